@@ -1,0 +1,5 @@
+#include "kit/runtime/OdString.h"
+
+int odCompareNoCase(const OdString& a, const OdString& b) {
+  return a.compare(b, Qt::CaseInsensitive);
+}
