@@ -45,6 +45,8 @@ OdRxClass& OdRxClass::add(const OdString& name, OdRxClass* parent, Creator creat
   return *c;
 }
 
+const void* OdRxClass::Owner::current_ = nullptr;
+
 OdRxClass* OdRxClass::find(const OdString& name) { return registry().byName.value(name); }
 
 const std::vector<OdRxClass*>& OdRxClass::all() { return registry().ordered; }
@@ -57,7 +59,14 @@ void OdRxClass::remove(const OdRxClass* type) {
   r.byName.remove(c->name_);
   r.ordered.erase(at);
   if (c->slot_) *c->slot_ = nullptr;
+  for (OdRxClass* other : r.ordered) other->delX(c);
   c->release();
+}
+
+void OdRxClass::removeAllOf(const void* owner) {
+  const std::vector<OdRxClass*> before = all();
+  for (auto c = before.rbegin(); c != before.rend(); ++c)
+    if ((*c)->owner_ == owner) remove(*c);
 }
 
 OdRxObjectPtr OdRxClass::create() const {

@@ -143,8 +143,22 @@ class OdRxClass : public OdRxObject {
     return c;
   }
   static OdRxClass* find(const OdString& name);        // null when there is none
-  static void remove(const OdRxClass* type);           // 255 when not registered
+  static void remove(const OdRxClass* type);           // 255 when not registered; its extensions go too
   static const std::vector<OdRxClass*>& all();         // in the order of registration
+
+  // While it lives, new classes belong to the owner (any address), so that they can go together.
+  class Owner {
+   public:
+    explicit Owner(const void* owner) : outer_(std::exchange(current_, owner)) {}
+    ~Owner() { current_ = outer_; }
+    Owner(const Owner&) = delete;
+
+   private:
+    friend class OdRxClass;
+    static const void* current_;
+    const void* outer_;
+  };
+  static void removeAllOf(const void* owner);
 
   const OdString& name() const { return name_; }
   OdRxClass* parent() const { return parent_; }
@@ -176,6 +190,7 @@ class OdRxClass : public OdRxObject {
   OdRxClass* parent_;
   Creator create_;
   OdRxClass** slot_ = nullptr;
+  const void* owner_ = Owner::current_;
   std::vector<std::pair<const OdRxClass*, OdRxObjectPtr>> extensions_;
 };
 

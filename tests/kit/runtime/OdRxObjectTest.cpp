@@ -30,7 +30,8 @@ class RxObject : public testing::Test {
     OdRxClass::add<Protocol>("Protocol");
   }
   void TearDown() override {
-    for (OdRxClass* c : {Derived::desc(), Base::desc(), Other::desc(), Protocol::desc()}) OdRxClass::remove(c);
+    for (OdRxClass* c : {Derived::desc(), Base::desc(), Other::desc(), Protocol::desc()})
+      OdRxClass::remove(c);
   }
 };
 

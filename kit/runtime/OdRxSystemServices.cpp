@@ -1,0 +1,75 @@
+#include "kit/runtime/OdRxSystemServices.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <cstdio>
+
+namespace {
+
+OdAssertFunction assertFunction = nullptr;
+OdTextFunction traceFunction = nullptr;
+
+// The file below a folder whose path has these parts, in whatever letter case.
+OdString fileBelow(OdString folder, const QStringList& parts) {
+  for (const QString& part : parts) {
+    const QDir dir(folder);
+    QString found = part;
+    if (!dir.exists(part)) {
+      found.clear();
+      for (const QString& entry :
+           dir.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))
+        if (odEqualNoCase(entry, part)) found = entry;
+      if (found.isEmpty()) return {};
+    }
+    folder = dir.filePath(found);
+  }
+  return QFileInfo(folder).isFile() ? QDir::toNativeSeparators(QDir::cleanPath(folder))
+                                    : OdString();
+}
+
+}  // namespace
+
+OdStreamBufPtr OdRxSystemServices::createFile(const OdString& path, uint32_t access, Share,
+                                              Disposition disposition) {
+  if (!(access & kGenericWrite)) return odNew<OdFileBuf>(path, QIODevice::ReadOnly);
+  const bool existing = disposition == kOpenExisting;
+  return odNew<OdFileBuf>(
+      path, QIODevice::ReadWrite | (existing ? QIODevice::ExistingOnly : QIODevice::Truncate));
+}
+
+bool OdRxSystemServices::accessFile(const OdString& path, uint32_t access) const {
+  const QFileInfo info(path);
+  return info.isFile() && (!(access & kGenericRead) || info.isReadable()) &&
+         (!(access & kGenericWrite) || info.isWritable());
+}
+
+OdString odFindFile(const OdString& path, const OdString& folder) {
+  if (path.isEmpty()) return {};
+  if (QFileInfo(path).isFile()) return QDir::toNativeSeparators(path);
+  static const QRegularExpression separators("[/\\\\]+"), drive("^[A-Za-z]:");
+  OdString plain = path;
+  const bool hasDrive = plain.contains(drive);
+  if (hasDrive) plain.remove(0, 2);
+  const QStringList parts = plain.split(separators, Qt::SkipEmptyParts);
+  if (!hasDrive && (plain[0] == '/' || plain[0] == '\\'))
+    if (const OdString found = fileBelow("/", parts); !found.isEmpty()) return found;
+  if (!folder.isEmpty())
+    for (int skip = 0; skip < parts.size(); ++skip)
+      if (const OdString found = fileBelow(folder, parts.mid(skip)); !found.isEmpty()) return found;
+  return {};
+}
+
+void odSetAssertFunction(OdAssertFunction f) { assertFunction = f; }
+void odSetTraceFunction(OdTextFunction f) { traceFunction = f; }
+
+void odAssertFailed(const char* expression, const char* file, int line) {
+  if (assertFunction) return assertFunction(expression, file, line);
+  odPrintConsole(odFormat("Assertion failed: '%s', file %s, line %d\n", expression, file, line));
+}
+
+void odTrace(const OdString& text) {
+  if (traceFunction) traceFunction(text);
+}
+
+void odPrintConsole(const OdString& text) { std::fputs(text.toUtf8().constData(), stderr); }
