@@ -1,0 +1,35 @@
+#include "kit/graphics/OdGiModule.h"
+
+#include "kit/graphics/OdGiDrawable.h"
+
+namespace {
+
+struct GraphicsModule : OdRxModule {
+  void initApp() override {
+    OdRxClass::add<OdGiSubEntityTraits>("OdGiSubEntityTraits");
+    OdRxClass::add<OdGiGeometry>("OdGiGeometry");
+    OdRxClass::add<OdGiContext>("OdGiContext");
+    OdRxClass::add<OdGiCommonDraw>("OdGiCommonDraw");
+    OdRxClass::add<OdGiWorldDraw>("OdGiWorldDraw");
+    OdRxClass::add<OdGiViewportDraw>("OdGiViewportDraw");
+    OdRxClass::add<OdGiDrawable>("AcGiDrawable");
+    OdRxClass::add("OdGiDefaultContext", OdGiContext::desc());
+    for (const char* name : {"OdGsDevice", "OdFont", "OdAbstractViewPE"})
+      OdRxClass::add(name, OdRxObject::desc());
+  }
+};
+
+struct RootModule : OdRxModule {
+  // Parents of classes of other modules; nothing here makes objects of them.
+  void initApp() override {
+    for (const char* name :
+         {"OdDbBaseHostAppServices", "OdRxOverrule", "OdSelectionSet", "OdSelectionSetIterator"})
+      OdRxClass::add(name, OdRxObject::desc());
+  }
+};
+
+}  // namespace
+
+const OdRxStaticModule kOdGiModules[] = {odStaticModule<GraphicsModule>("TD_Gi.dll"),
+                                         odStaticModule<RootModule>("TD_DbRoot.dll"),
+                                         {nullptr, nullptr}};
