@@ -1,0 +1,65 @@
+// A block: the entities of model space, of a sheet, or of something that is inserted.
+#pragma once
+
+#include "kit/database/OdDbEntity.h"
+#include "kit/database/OdDbSymbolTable.h"
+
+// The marks around a block's entities in a file.
+class OdDbBlockBegin : public OdDbEntity {
+  ODDB_DECLARE(OdDbBlockBegin, OdDbEntity)
+  void fields(OdDbFields& f) override;
+};
+class OdDbBlockEnd : public OdDbEntity {
+  ODDB_DECLARE(OdDbBlockEnd, OdDbEntity)
+};
+
+class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
+  ODDB_DECLARE(OdDbBlockTableRecord, OdDbSymbolTableRecord)
+  enum Flag { kAnonymous = 1, kHasAttributes = 2, kXref = 4, kOverlay = 8 };
+
+  const OdGePoint3d& origin() const { return origin_; }
+  void setOrigin(const OdGePoint3d& origin) { origin_ = origin; }
+  OdDbObjectId getLayoutId() const { return layout_; }
+  void setLayoutId(OdDbObjectId id) { layout_ = id; }
+  bool isLayout() const { return !layout_.isNull(); }
+  bool isFromExternalReference() const { return blockFlags_ & (kXref | kOverlay); }
+  const OdString& pathName() const { return path_; }
+  void setPathName(const OdString& path) { path_ = path; }
+  const OdString& comments() const { return description_; }
+  void setComments(const OdString& comments) { description_ = comments; }
+  int blockFlags() const { return blockFlags_; }
+  void setBlockFlags(int flags) { blockFlags_ = flags; }
+
+  // Adds a free-standing entity; its geometry may follow later.
+  OdDbObjectId appendOdDbEntity(const OdDbEntityPtr& entity, OdDbHandle handle = 0);
+  // In drawing order of the file, without erased ones.
+  std::vector<OdDbObjectId> entities() const;
+  template <class Each>
+  void forEachEntity(Each each) const {
+    for (OdDbObjectId id : entities_)
+      if (id.isValid() && !id.isErased())
+        if (auto* e = id.get<OdDbEntity>()) each(*e);
+  }
+  OdResult getGeomExtents(OdGeExtents3d& extents) const;
+
+  void fields(OdDbFields& f) override;
+  // What DXF files hold in the block's own section (BLOCK) in place of the table.
+  void blockSectionFields(OdDbFields& f);
+
+  // For the readers: an entity that is already in the database.
+  void append(OdDbObjectId id) { entities_.push_back(id); }
+  OdDbObjectId beginId, endId;  // the marks; writers make missing ones
+
+ private:
+  OdGePoint3d origin_;
+  OdDbObjectId layout_;
+  std::vector<OdDbObjectId> entities_;
+  std::vector<OdDbObjectId> references_;  // the block references to it, as a file lists them
+  OdString path_, description_;
+  OdBinaryData preview_;
+  int blockFlags_ = 0;
+  int units_ = 0;  // as INSUNITS
+  bool explodable_ = true;
+  int scaling_ = 0;  // 1: the same in all directions
+};
+using OdDbBlockTableRecordPtr = OdSmartPtr<OdDbBlockTableRecord>;

@@ -1,0 +1,96 @@
+// The register of all classes of drawings: one row for each, parents first.
+#include <QHash>
+
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbPolyline.h"
+#include "kit/database/OdDbRecords.h"
+
+namespace {
+
+struct Row {
+  OdRxClass& (*add)(const OdString&);
+  const char* name;
+  const char* dxfName;  // null for a class that files don't name
+};
+template <class T>
+constexpr Row row(const char* name, const char* dxfName = nullptr) {
+  return {&OdRxClass::add<T>, name, dxfName};
+}
+
+const Row kRows[] = {
+    row<OdResBuf>("OdResBuf"),
+    row<OdDbDatabase>("AcDbDatabase"),
+    row<OdDbObject>("AcDbObject"),
+    row<OdDbEntity>("AcDbEntity"),
+
+    row<OdDbSymbolTable>("AcDbSymbolTable"),
+    row<OdDbBlockTable>("AcDbBlockTable"),
+    row<OdDbLayerTable>("AcDbLayerTable"),
+    row<OdDbTextStyleTable>("AcDbTextStyleTable"),
+    row<OdDbLinetypeTable>("AcDbLinetypeTable"),
+    row<OdDbViewTable>("AcDbViewTable"),
+    row<OdDbUCSTable>("AcDbUCSTable"),
+    row<OdDbViewportTable>("AcDbViewportTable"),
+    row<OdDbRegAppTable>("AcDbRegAppTable"),
+    row<OdDbDimStyleTable>("AcDbDimStyleTable"),
+    row<OdDbSymbolTableRecord>("AcDbSymbolTableRecord"),
+    row<OdDbBlockTableRecord>("AcDbBlockTableRecord", "BLOCK_RECORD"),
+    row<OdDbLayerTableRecord>("AcDbLayerTableRecord", "LAYER"),
+    row<OdDbTextStyleTableRecord>("AcDbTextStyleTableRecord", "STYLE"),
+    row<OdDbLinetypeTableRecord>("AcDbLinetypeTableRecord", "LTYPE"),
+    row<OdDbDimStyleTableRecord>("AcDbDimStyleTableRecord", "DIMSTYLE"),
+    row<OdDbRegAppTableRecord>("AcDbRegAppTableRecord", "APPID"),
+    row<OdDbUCSTableRecord>("AcDbUCSTableRecord", "UCS"),
+    row<OdDbAbstractViewTableRecord>("AcDbAbstractViewTableRecord"),
+    row<OdDbViewTableRecord>("AcDbViewTableRecord", "VIEW"),
+    row<OdDbViewportTableRecord>("AcDbViewportTableRecord", "VPORT"),
+
+    row<OdDbDictionary>("AcDbDictionary", "DICTIONARY"),
+    row<OdDbDictionaryWithDefault>("AcDbDictionaryWithDefault", "ACDBDICTIONARYWDFLT"),
+    row<OdDbXrecord>("AcDbXrecord", "XRECORD"),
+    row<OdDbPlotSettings>("AcDbPlotSettings", "PLOTSETTINGS"),
+    row<OdDbLayout>("AcDbLayout", "LAYOUT"),
+
+    row<OdDbBlockBegin>("AcDbBlockBegin", "BLOCK"),
+    row<OdDbBlockEnd>("AcDbBlockEnd", "ENDBLK"),
+    row<OdDbSequenceEnd>("AcDbSequenceEnd", "SEQEND"),
+
+    row<OdDbCurve>("AcDbCurve"),
+    row<OdDbLine>("AcDbLine", "LINE"),
+    row<OdDbUnboundedLine>("AcDbUnboundedLine"),
+    row<OdDbRay>("AcDbRay", "RAY"),
+    row<OdDbXline>("AcDbXline", "XLINE"),
+    row<OdDbPoint>("AcDbPoint", "POINT"),
+    row<OdDbCircle>("AcDbCircle", "CIRCLE"),
+    row<OdDbArc>("AcDbArc", "ARC"),
+    row<OdDbPolyline>("AcDbPolyline", "LWPOLYLINE"),
+};
+
+QHash<OdString, OdRxClass*>& byDxfName() {
+  static QHash<OdString, OdRxClass*> names;
+  return names;
+}
+
+}  // namespace
+
+void odDbInitialize() {
+  if (OdRxClass::find("AcDbObject")) return;
+  for (const Row& r : kRows) {
+    OdRxClass& c = r.add(r.name);
+    if (!r.dxfName) continue;
+    c.dxfName = r.dxfName;
+    if (!byDxfName().contains(c.dxfName)) byDxfName().insert(c.dxfName, &c);
+  }
+}
+
+void odDbUninitialize() {
+  if (!OdRxClass::find("AcDbObject")) return;
+  byDxfName().clear();
+  for (size_t i = std::size(kRows); i-- > 0;) OdRxClass::remove(OdRxClass::find(kRows[i].name));
+}
+
+OdRxClass* odDbClassOfDxfName(const OdString& dxfName) { return byDxfName().value(dxfName); }

@@ -1,0 +1,174 @@
+#include "kit/database/OdDbCurves.h"
+
+#include "kit/database/OdDbFields.h"
+
+ODRX_DEFINE(OdDbCurve)
+ODRX_DEFINE(OdDbLine)
+ODRX_DEFINE(OdDbUnboundedLine)
+ODRX_DEFINE(OdDbRay)
+ODRX_DEFINE(OdDbXline)
+ODRX_DEFINE(OdDbPoint)
+ODRX_DEFINE(OdDbCircle)
+ODRX_DEFINE(OdDbArc)
+
+// A normal that a transformation turned; one that it flattened away stays.
+static void turnNormal(OdGeVector3d& normal, const OdGeMatrix3d& m) {
+  const OdGeVector3d x = normal.perpVector(), y = normal.cross(x);
+  OdGeVector3d turned = (m * x).cross(m * y);
+  if (turned.normalizeSafe()) normal = turned;
+}
+
+void OdDbLine::fields(OdDbFields& f) {
+  f.subclass("AcDbLine");
+  if (f.dwg() && f.since(OdDb::kR2000)) {
+    bool flat = start_.z == 0 && end_.z == 0;
+    f.flag(0, flat);
+    f.rawReal(10, start_.x);
+    f.realDefault(11, end_.x, start_.x);
+    f.rawReal(20, start_.y);
+    f.realDefault(21, end_.y, start_.y);
+    if (!flat) {
+      f.rawReal(30, start_.z);
+      f.realDefault(31, end_.z, start_.z);
+    }
+  } else {
+    f.point(10, start_);
+    f.point(11, end_);
+  }
+  f.thickness(thickness_);
+  f.normal(normal_);
+}
+
+OdResult OdDbLine::getGeomExtents(OdGeExtents3d& e) const {
+  e = {};
+  for (const OdGePoint3d& p : {start_, end_}) {
+    e.addPoint(p);
+    e.addPoint(p + normal_ * thickness_);
+  }
+  return eOk;
+}
+
+OdResult OdDbLine::transformBy(const OdGeMatrix3d& m) {
+  start_ = m * start_;
+  end_ = m * end_;
+  thickness_ *= (m * normal_).length();
+  turnNormal(normal_, m);
+  return eOk;
+}
+
+OdResult OdDbUnboundedLine::transformBy(const OdGeMatrix3d& m) {
+  OdGeVector3d turned = m * direction_;
+  if (!turned.normalizeSafe()) return eDegenerateGeometry;
+  direction_ = turned;
+  base_ = m * base_;
+  return eOk;
+}
+
+void OdDbRay::fields(OdDbFields& f) {
+  f.subclass("AcDbRay");
+  f.point(10, base_);
+  f.vector(11, direction_);
+}
+
+void OdDbXline::fields(OdDbFields& f) {
+  f.subclass("AcDbXline");
+  f.point(10, base_);
+  f.vector(11, direction_);
+}
+
+void OdDbPoint::fields(OdDbFields& f) {
+  f.subclass("AcDbPoint");
+  f.point(10, position_);
+  f.thickness(thickness_);
+  f.normal(normal_);
+  f.angle(50, ecsRotation_, 0);
+}
+
+OdResult OdDbPoint::getGeomExtents(OdGeExtents3d& e) const {
+  e = {position_, position_};
+  e.addPoint(position_ + normal_ * thickness_);
+  return eOk;
+}
+
+OdResult OdDbPoint::transformBy(const OdGeMatrix3d& m) {
+  position_ = m * position_;
+  turnNormal(normal_, m);
+  return eOk;
+}
+
+void OdDbCircle::setNormal(const OdGeVector3d& n) {
+  const OdGePoint3d world = center();
+  normal_ = n.normal();
+  setCenter(world);
+}
+
+void OdDbCircle::fields(OdDbFields& f) {
+  f.subclass("AcDbCircle");
+  f.point(10, center_);
+  f.real(40, radius_);
+  f.thickness(thickness_);
+  f.normal(normal_);
+}
+
+OdResult OdDbCircle::getGeomExtents(OdGeExtents3d& e) const {
+  // How far a circle reaches along an axis: the radius times the sine of the axis' angle to the normal.
+  const OdGePoint3d c = center();
+  const OdGeVector3d reach{radius_ * std::sqrt(std::max(0.0, 1 - normal_.x * normal_.x)),
+                           radius_ * std::sqrt(std::max(0.0, 1 - normal_.y * normal_.y)),
+                           radius_ * std::sqrt(std::max(0.0, 1 - normal_.z * normal_.z))};
+  e = {c - reach, c + reach};
+  e.addExt({c - reach + normal_ * thickness_, c + reach + normal_ * thickness_});
+  return eOk;
+}
+
+OdResult OdDbCircle::transformBy(const OdGeMatrix3d& m) {
+  const OdGeVector3d x = normal_.perpVector(), y = normal_.cross(x);
+  const double sx = (m * x).length(), sy = (m * y).length();
+  if (std::fabs(sx - sy) > 1e-9 * std::max(sx, sy) || !(m * x).isPerpendicularTo(m * y, 1e-9))
+    return eNotApplicable;  // it would become an ellipse
+  const OdGePoint3d world = m * center();
+  thickness_ *= (m * normal_).length();
+  radius_ *= sx;
+  turnNormal(normal_, m);
+  setCenter(world);
+  return eOk;
+}
+
+void OdDbArc::fields(OdDbFields& f) {
+  OdDbCircle::fields(f);
+  f.subclass("AcDbArc");
+  f.angle(50, startAngle_);
+  f.angle(51, endAngle_);
+}
+
+static OdGePoint3d onArc(const OdDbArc& arc, double angle) {
+  const OdGeVector3d x = arc.normal().perpVector(), y = arc.normal().cross(x);
+  return arc.center() + x * (arc.radius() * std::cos(angle)) + y * (arc.radius() * std::sin(angle));
+}
+
+OdResult OdDbArc::getGeomExtents(OdGeExtents3d& e) const {
+  e = {};
+  double sweep = std::fmod(endAngle_ - startAngle_, k2Pi);
+  if (sweep <= 0) sweep += k2Pi;
+  e.addPoint(onArc(*this, startAngle_));
+  e.addPoint(onArc(*this, startAngle_ + sweep));
+  // Where the tangent is parallel to a plane of coordinates.
+  const OdGeVector3d x = normal().perpVector(), y = normal().cross(x);
+  for (const auto& [cx, cy] : {std::pair(x.x, y.x), std::pair(x.y, y.y), std::pair(x.z, y.z)})
+    for (double extreme : {std::atan2(cy, cx), std::atan2(cy, cx) + kPi}) {
+      double from = std::fmod(extreme - startAngle_, k2Pi);
+      if (from < 0) from += k2Pi;
+      if (from < sweep) e.addPoint(onArc(*this, extreme));
+    }
+  return eOk;
+}
+
+OdResult OdDbArc::transformBy(const OdGeMatrix3d& m) {
+  const OdGePoint3d start = m * onArc(*this, startAngle_), end = m * onArc(*this, endAngle_);
+  const OdResult result = OdDbCircle::transformBy(m);
+  if (result != eOk) return result;
+  const OdGeVector3d x = normal().perpVector();
+  startAngle_ = x.angleTo(start - center(), normal());
+  endAngle_ = x.angleTo(end - center(), normal());
+  return eOk;
+}

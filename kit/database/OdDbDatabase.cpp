@@ -1,0 +1,192 @@
+#include "kit/database/OdDbDatabase.h"
+
+#include <algorithm>
+
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbRecords.h"
+
+ODRX_DEFINE(OdDbDatabase)
+
+OdDbDatabase::~OdDbDatabase() {
+  for (auto& [number, page] : pages_)
+    for (OdDbStub& stub : page->stubs)
+      if (OdDbObject* o = stub.object) {
+        o->stub_ = nullptr;  // whoever still holds it holds a free-standing object
+        stub.object = nullptr;
+        o->release();
+      }
+}
+
+OdDbObjectId OdDbDatabase::getOdDbObjectId(OdDbHandle handle, bool create) {
+  if (handle == 0) return {};
+  constexpr OdDbHandle kPageSize = std::size(Page().stubs);
+  auto at = pages_.find(handle / kPageSize);
+  if (at == pages_.end()) {
+    if (!create) return {};
+    at = pages_.emplace(handle / kPageSize, std::make_unique<Page>()).first;
+  }
+  OdDbStub& stub = at->second->stubs[handle % kPageSize];
+  if (!stub.database) {
+    if (!create) return {};
+    stub.handle = handle;
+    stub.database = this;
+    if (handle >= seed_ && handle + 1 != 0) seed_ = handle + 1;
+  }
+  return OdDbObjectId(&stub);
+}
+
+OdDbObjectId OdDbDatabase::addObject(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle) {
+  if (object->database()) throw OdError(eAlreadyInDb);
+  const OdDbObjectId id = getOdDbObjectId(handle ? handle : seed_, true);
+  if (id.isValid()) throw OdError(eHandleInUse);
+  object->addRef();
+  id.stub()->object = object.get();
+  object->stub_ = id.stub();
+  object->owner_ = owner;
+  return id;
+}
+
+std::vector<OdDbObjectId> OdDbDatabase::allObjects() const {
+  std::vector<OdDbObjectId> all;
+  for (const auto& [number, page] : pages_)
+    for (OdDbStub& stub : page->stubs)
+      if (stub.object) all.push_back(OdDbObjectId(&stub));
+  std::sort(all.begin(), all.end());
+  return all;
+}
+
+OdDbSymbolTable* OdDbDatabase::table(OdDbFields::Table table) const { return tables_[table].get<OdDbSymbolTable>(); }
+
+OdDbSymbolTable* OdDbDatabase::createTable(OdDbFields::Table kind, OdDbHandle handle) {
+  static constexpr const char* kClasses[] = {"AcDbBlockTable",    "AcDbLayerTable", "AcDbTextStyleTable",
+                                             "AcDbLinetypeTable", "AcDbViewTable",  "AcDbUCSTable",
+                                             "AcDbViewportTable", "AcDbRegAppTable", "AcDbDimStyleTable"};
+  tables_[kind] = addObject(OdRxClass::find(kClasses[kind])->create(), {}, handle);
+  return table(kind);
+}
+
+OdDbObjectId OdDbDatabase::recordNamed(OdDbFields::Table kind, const OdString& name) {
+  static constexpr const char* kClasses[] = {
+      "AcDbBlockTableRecord", "AcDbLayerTableRecord", "AcDbTextStyleTableRecord",
+      "AcDbLinetypeTableRecord", "AcDbViewTableRecord", "AcDbUCSTableRecord",
+      "AcDbViewportTableRecord", "AcDbRegAppTableRecord", "AcDbDimStyleTableRecord"};
+  OdDbSymbolTable* t = table(kind);
+  if (!t) t = createTable(kind);
+  if (const OdDbObjectId id = t->getAt(name)) return id;
+  OdDbSymbolTableRecordPtr record = OdRxClass::find(kClasses[kind])->create();
+  record->setName(name);
+  return t->add(record);
+}
+
+namespace {
+OdDbObjectId recordOf(const OdDbDatabase& db, OdDbFields::Table kind, const char* name) {
+  const OdDbSymbolTable* t = db.table(kind);
+  return t ? t->getAt(name) : OdDbObjectId();
+}
+}  // namespace
+
+OdDbObjectId OdDbDatabase::getModelSpaceId() const { return recordOf(*this, OdDbFields::kBlocks, "*Model_Space"); }
+OdDbObjectId OdDbDatabase::getPaperSpaceId() const { return recordOf(*this, OdDbFields::kBlocks, "*Paper_Space"); }
+OdDbObjectId OdDbDatabase::getLayerZeroId() const { return recordOf(*this, OdDbFields::kLayers, "0"); }
+OdDbObjectId OdDbDatabase::getLinetypeByLayerId() const { return recordOf(*this, OdDbFields::kLinetypes, "ByLayer"); }
+OdDbObjectId OdDbDatabase::getLinetypeByBlockId() const { return recordOf(*this, OdDbFields::kLinetypes, "ByBlock"); }
+OdDbObjectId OdDbDatabase::getLinetypeContinuousId() const {
+  return recordOf(*this, OdDbFields::kLinetypes, "Continuous");
+}
+OdDbObjectId OdDbDatabase::getTextStyleStandardId() const {
+  return recordOf(*this, OdDbFields::kTextStyles, "Standard");
+}
+OdDbObjectId OdDbDatabase::getDimStyleStandardId() const {
+  return recordOf(*this, OdDbFields::kDimStyles, "Standard");
+}
+OdDbObjectId OdDbDatabase::getRegisteredApp(const OdString& name) { return recordNamed(OdDbFields::kRegApps, name); }
+
+OdDbDictionary* OdDbDatabase::namedObjectsDictionary() const { return namedObjects_.get<OdDbDictionary>(); }
+
+OdDbDictionary* OdDbDatabase::dictionaryNamed(const OdString& name) {
+  if (!namedObjectsDictionary()) namedObjects_ = addObject(odNew<OdDbDictionary>(), {});
+  OdDbDictionary* all = namedObjectsDictionary();
+  if (OdDbDictionary* present = all->getAt(name).get<OdDbDictionary>()) return present;
+  return all->setAt(name, odNew<OdDbDictionary>()).get<OdDbDictionary>();
+}
+
+OdDbDatabasePtr OdDbDatabase::create(Measurement measurement) {
+  OdDbDatabasePtr db = odNew<OdDbDatabase>();
+  db->initialize(measurement);
+  return db;
+}
+
+void OdDbDatabase::initialize(Measurement measurement) {
+  const bool isNew = pages_.empty();
+  for (int kind = 0; kind < 9; ++kind)
+    if (!table(OdDbFields::Table(kind))) createTable(OdDbFields::Table(kind));
+  for (const char* name : {"ByBlock", "ByLayer", "Continuous"}) recordNamed(OdDbFields::kLinetypes, name);
+  recordNamed(OdDbFields::kLayers, "0");
+  recordNamed(OdDbFields::kTextStyles, "Standard");
+  recordNamed(OdDbFields::kDimStyles, "Standard");
+  recordNamed(OdDbFields::kRegApps, "ACAD");
+  if (table(OdDbFields::kViewports)->records().empty()) recordNamed(OdDbFields::kViewports, "*Active");
+
+  auto orElse = [](OdDbObjectId& id, OdDbObjectId usual) {
+    if (!id.isValid() || id.isErased()) id = usual;
+  };
+  orElse(header_.CLAYER, getLayerZeroId());
+  orElse(header_.CELTYPE, getLinetypeByLayerId());
+  orElse(header_.TEXTSTYLE, getTextStyleStandardId());
+  orElse(header_.DIMSTYLE, getDimStyleStandardId());
+  orElse(header_.DIMTXSTY, getTextStyleStandardId());
+
+  // Both spaces, each with its layout.
+  for (const auto& [block, name] : {std::pair("*Model_Space", "Model"), std::pair("*Paper_Space", "Layout1")}) {
+    auto* record = recordNamed(OdDbFields::kBlocks, block).get<OdDbBlockTableRecord>();
+    if (record->getLayoutId().get<OdDbLayout>()) continue;
+    OdDbDictionary* layouts = dictionaryNamed("ACAD_LAYOUT");
+    OdSmartPtr<OdDbLayout> layout = odNew<OdDbLayout>();
+    OdString free = name;
+    for (int n = 2; layouts->has(free); ++n) free = QStringLiteral("Layout%1").arg(n);
+    layout->setLayoutName(free);
+    layout->setBlockTableRecordId(record->objectId());
+    layout->setTabOrder(int(layouts->entries().size()));
+    record->setLayoutId(layouts->setAt(free, layout));
+  }
+  if (isNew) {
+    header_.MEASUREMENT = measurement;
+    if (measurement == kMetric) {
+      header_.INSUNITS = 4;
+      header_.LIMMAX = header_.PLIMMAX = {420, 297};
+    }
+  }
+}
+
+// --- file formats
+
+namespace {
+std::vector<OdDbFileFormat>& formats() {
+  static std::vector<OdDbFileFormat> all;
+  return all;
+}
+}  // namespace
+
+void odDbAddFileFormat(const OdDbFileFormat& format) {
+  for (const OdDbFileFormat& f : formats())
+    if (f.read == format.read) return;
+  formats().push_back(format);
+}
+
+void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover) {
+  stream->rewind();
+  std::vector<uint8_t> start(std::min<uint64_t>(stream->length(), 4096));
+  if (!start.empty()) stream->getBytes(start.data(), start.size());
+  stream->rewind();
+  for (const OdDbFileFormat& f : formats())
+    if (f.recognizes(OdByteReader(start))) return f.read(*this, stream, recover);
+  throw OdError(eUnknownFileType);
+}
+
+void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version, bool withThumbnail) {
+  for (const OdDbFileFormat& f : formats())
+    if (f.type == type && f.write) return f.write(*this, stream, version, withThumbnail);
+  throw OdError(eNotSupportedInApi);
+}

@@ -1,0 +1,162 @@
+// One drawing: its objects by handle, its tables, its header variables.
+#pragma once
+
+#include <unordered_map>
+
+#include "kit/database/OdDbFields.h"
+#include "kit/database/OdDbHeader.h"
+#include "kit/database/OdDbObject.h"
+#include "kit/runtime/OdStreamBuf.h"
+
+class OdDbBlockTableRecord;
+class OdDbDictionary;
+class OdDbSymbolTable;
+class OdDbSymbolTableRecord;
+
+// A class of a drawing's class section: objects of such classes are written under these names even
+// when this program doesn't know them.
+struct OdDbClassEntry {
+  int number = 0;  // 500 and above
+  OdString dxfName, cppName, appName;
+  int proxyFlags = 0;
+  int instances = 0;
+  bool wasProxy = false;
+  bool isEntity = false;
+  int dwgVersion = 0, maintenanceVersion = 0;
+};
+
+// The drawing's properties as a person enters them.
+struct OdDbSummaryInfo {
+  OdString title, subject, author, keywords, comments, lastSavedBy, revisionNumber, hyperlinkBase;
+  std::vector<std::pair<OdString, OdString>> custom;
+};
+
+class OdDbDatabase : public OdRxObject {
+  ODRX_DECLARE(OdDbDatabase, OdRxObject)
+  OdDbDatabase() = default;  // empty: no table, no object
+  OdDbDatabase(const OdDbDatabase&) = delete;
+  ~OdDbDatabase() override;
+
+  enum Measurement { kEnglish = 0, kMetric = 1 };
+  // With the tables, layer "0", the three line types, the Standard styles, model space and one paper
+  // space with their layouts.
+  static OdSmartPtr<OdDbDatabase> create(Measurement measurement = kMetric);
+  // Adds of that what is missing; readers call it last, so that every drawing has it.
+  void initialize(Measurement measurement = kMetric);
+
+  // --- objects
+  // The id of a handle; null when nothing was ever known under it, unless it is to be made. Making one
+  // moves the handle seed beyond it.
+  OdDbObjectId getOdDbObjectId(OdDbHandle handle, bool create = false);
+  // Takes a free-standing object in. 0 is the next free handle; one that is taken raises 15.
+  OdDbObjectId addObject(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle = 0);
+  OdDbHandle handseed() const { return seed_; }  // above every handle
+  void setHandseed(OdDbHandle seed) { seed_ = std::max(seed_, seed); }
+  // Every object that is there, erased ones too, by handle.
+  std::vector<OdDbObjectId> allObjects() const;
+
+  // --- tables and the objects that a drawing has one of
+  OdDbObjectId tableId(OdDbFields::Table table) const { return tables_[table]; }
+  OdDbSymbolTable* table(OdDbFields::Table table) const;
+  // The record of that name, made when missing: files refer to names that they don't define.
+  OdDbObjectId recordNamed(OdDbFields::Table table, const OdString& name);
+  OdDbObjectId getBlockTableId() const { return tables_[OdDbFields::kBlocks]; }
+  OdDbObjectId getLayerTableId() const { return tables_[OdDbFields::kLayers]; }
+  OdDbObjectId getTextStyleTableId() const { return tables_[OdDbFields::kTextStyles]; }
+  OdDbObjectId getLinetypeTableId() const { return tables_[OdDbFields::kLinetypes]; }
+  OdDbObjectId getViewTableId() const { return tables_[OdDbFields::kViews]; }
+  OdDbObjectId getUCSTableId() const { return tables_[OdDbFields::kUcs]; }
+  OdDbObjectId getViewportTableId() const { return tables_[OdDbFields::kViewports]; }
+  OdDbObjectId getRegAppTableId() const { return tables_[OdDbFields::kRegApps]; }
+  OdDbObjectId getDimStyleTableId() const { return tables_[OdDbFields::kDimStyles]; }
+
+  OdDbObjectId getModelSpaceId() const;
+  OdDbObjectId getPaperSpaceId() const;  // of the current layout
+  OdDbObjectId getLayerZeroId() const;
+  OdDbObjectId getLinetypeByLayerId() const;
+  OdDbObjectId getLinetypeByBlockId() const;
+  OdDbObjectId getLinetypeContinuousId() const;
+  OdDbObjectId getTextStyleStandardId() const;
+  OdDbObjectId getDimStyleStandardId() const;
+  OdDbObjectId getRegisteredApp(const OdString& name);  // registers it when it isn't
+
+  OdDbObjectId getNamedObjectsDictionaryId() const { return namedObjects_; }
+  OdDbDictionary* namedObjectsDictionary() const;
+  // A dictionary below the named objects dictionary, made when missing ("ACAD_LAYOUT", "ACAD_GROUP").
+  OdDbDictionary* dictionaryNamed(const OdString& name);
+
+  // --- header variables: db->header().LTSCALE, db->set(&OdDbHeader::LTSCALE, 2.0)
+  const OdDbHeader& header() const { return header_; }
+  // Raises 145 naming the variable when the value is outside its range.
+  template <class T, class Base>
+  void set(T Base::*variable, const std::common_type_t<T>& value) {
+    const T OdDbHeader::*member = variable;
+    setChecked(const_cast<T OdDbHeader::*>(member), value);
+  }
+  // For the readers, which take what a file holds.
+  OdDbHeader& rawHeader() { return header_; }
+
+  // --- the file
+  // The release that was read; the newest for a database that was never read from a drawing file.
+  OdDb::DwgVersion originalVersion() const { return version_; }
+  void setOriginalVersion(OdDb::DwgVersion version) { version_ = version; }
+  OdCodePageId codePage() const { return codePage_; }  // DWGCODEPAGE
+  void setCodePage(OdCodePageId codePage) { codePage_ = codePage; }
+
+  OdDbSummaryInfo summaryInfo;
+  std::vector<OdDbClassEntry> classes;  // as read; writers renew what they know better
+  OdBinaryData thumbnail;
+  // What was lost or mended while reading or writing, for the person who opens the drawing.
+  std::vector<OdString> messages;
+
+  // Reads what the stream holds: the format is found from its first bytes (58 when none fits, 428-like
+  // refusals name their reason). The database must be new and empty. Recovery takes what is sound of a
+  // damaged file and leaves messages about the rest.
+  void readFile(OdStreamBuf* stream, bool recover = false);
+  // Raises when the release can't be written in this format; never writes another one.
+  void writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version, bool withThumbnail = false);
+
+  // For the readers.
+  void setTableId(OdDbFields::Table table, OdDbObjectId id) { tables_[table] = id; }
+  void setNamedObjectsDictionaryId(OdDbObjectId id) { namedObjects_ = id; }
+  OdDbSymbolTable* createTable(OdDbFields::Table table, OdDbHandle handle = 0);
+
+ private:
+  template <class T>
+  void setChecked(T OdDbHeader::*member, const T& value) {
+    if constexpr (std::is_arithmetic_v<T>)
+      for (const OdDbHeaderVar& v : odDbHeaderVars())
+        if (auto* m = std::get_if<T OdDbHeader::*>(&v.member); m && *m == member) v.checkRange(double(value));
+    header_.*member = value;
+  }
+
+  // Handles lie close together, so stubs are kept in pages; their addresses never change.
+  struct Page {
+    OdDbStub stubs[32];
+  };
+  std::unordered_map<OdDbHandle, std::unique_ptr<Page>> pages_;
+  OdDbHandle seed_ = 1;
+  OdDbObjectId tables_[9];
+  OdDbObjectId namedObjects_;
+  OdDbHeader header_;
+  OdDb::DwgVersion version_ = OdDb::kNewest;
+  OdCodePageId codePage_ = kCodePage1252;
+};
+using OdDbDatabasePtr = OdSmartPtr<OdDbDatabase>;
+
+// A file format that databases are read from and written to. Each format's library adds its own in its
+// start-up function.
+struct OdDbFileFormat {
+  OdDb::SaveType type;
+  bool (*recognizes)(OdByteReader start);
+  void (*read)(OdDbDatabase&, OdStreamBuf*, bool recover);
+  void (*write)(OdDbDatabase&, OdStreamBuf*, OdDb::DwgVersion, bool withThumbnail);
+};
+void odDbAddFileFormat(const OdDbFileFormat& format);
+
+// Registers all classes of drawings; repeatable. Undone by odDbUninitialize.
+void odDbInitialize();
+void odDbUninitialize();
+
+// The class whose objects a DXF file calls so ("CIRCLE"); null when unknown.
+OdRxClass* odDbClassOfDxfName(const OdString& dxfName);

@@ -1,0 +1,94 @@
+// Everything that has a handle in a drawing.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "kit/database/OdDbObjectId.h"
+#include "kit/database/OdResBuf.h"
+
+class OdDbFields;
+
+// Objects that belong to one entity and follow it in a file: vertices, attributes, and their end mark.
+struct OdDbSubObjects {
+  std::vector<OdDbObjectId> ids;
+  OdDbObjectId end;
+};
+
+class OdDbObject : public OdRxObject {
+  ODRX_DECLARE(OdDbObject, OdRxObject)
+  OdDbObject() = default;
+  OdDbObject(const OdDbObject& o);  // a copy is free-standing: no id, no owner, no reactors
+
+  OdDbObjectId objectId() const { return OdDbObjectId(stub_); }
+  OdDbHandle handle() const { return stub_ ? stub_->handle : 0; }
+  OdDbDatabase* database() const { return stub_ ? stub_->database : nullptr; }
+  OdDbObjectId ownerId() const { return owner_; }
+  void setOwnerId(OdDbObjectId id) { owner_ = id; }
+
+  bool isErased() const { return erased_; }
+  virtual void erase(bool erasing = true);  // with its sub-objects
+
+  // The data of this class, stated once for all formats; see OdDbFields.h.
+  virtual void fields(OdDbFields&) {}
+  // Called once when the whole drawing has been read.
+  virtual void afterLoad() {}
+  virtual OdDbSubObjects* subObjects() { return nullptr; }
+  const OdDbSubObjects* subObjects() const { return const_cast<OdDbObject*>(this)->subObjects(); }
+
+  OdDbObjectId extensionDictionary() const { return extras_ ? extras_->dictionary : OdDbObjectId(); }
+  void setExtensionDictionary(OdDbObjectId id) { extras().dictionary = id; }
+  OdDbObjectId createExtensionDictionary();  // the present one when there is one
+
+  const std::vector<OdDbObjectId>& persistentReactors() const;
+  void addPersistentReactor(OdDbObjectId id);
+  void removePersistentReactor(OdDbObjectId id);
+
+  // Extended data: chains that each begin with a 1001 item naming their application.
+  OdResBufPtr xData(const OdString& application = {}) const;  // empty name: all, one behind the other
+  // Replaces the data of the application that the chain names; a chain of the 1001 item alone removes it.
+  void setXData(const OdResBufPtr& chain);
+
+  // Groups of a DXF file that no field of the class took; written back as they were.
+  struct RawGroup {
+    int code;
+    QByteArray value;
+  };
+  const std::vector<RawGroup>& unknownGroups() const;
+  void setUnknownGroups(std::vector<RawGroup> groups) { extras().unknown = std::move(groups); }
+
+ private:
+  friend class OdDbDatabase;
+  struct XData {
+    OdString application;
+    OdResBufPtr chain;
+  };
+  struct Extras {
+    OdDbObjectId dictionary;
+    std::vector<OdDbObjectId> reactors;
+    std::vector<XData> xdata;
+    std::vector<RawGroup> unknown;
+  };
+  Extras& extras() {
+    if (!extras_) extras_ = std::make_unique<Extras>();
+    return *extras_;
+  }
+
+  OdDbStub* stub_ = nullptr;
+  OdDbObjectId owner_;
+  std::unique_ptr<Extras> extras_;  // most objects have none of it
+  bool erased_ = false;
+};
+using OdDbObjectPtr = OdSmartPtr<OdDbObject>;
+
+// ODDB_DECLARE adds to ODRX_DECLARE what every concrete drawing object has.
+#define ODDB_DECLARE(Class, ParentClass) \
+  ODRX_DECLARE(Class, ParentClass)       \
+  OdRxObjectPtr clone() const override { return odNew<Class>(*this); }
+
+template <class T>
+T* OdDbObjectId::get() const {
+  OdDbObject* o = stub_ ? stub_->object : nullptr;
+  return o && !o->isErased() && o->isKindOf(T::desc()) ? static_cast<T*>(o) : nullptr;
+}
+inline bool OdDbObjectId::isErased() const { return isValid() && stub_->object->isErased(); }

@@ -1,0 +1,473 @@
+#include "kit/database/OdDbRecords.h"
+
+#include "kit/database/OdDbDatabase.h"
+
+ODRX_DEFINE(OdDbLayerTableRecord)
+ODRX_DEFINE(OdDbTextStyleTableRecord)
+ODRX_DEFINE(OdDbLinetypeTableRecord)
+ODRX_DEFINE(OdDbDimStyleTableRecord)
+ODRX_DEFINE(OdDbRegAppTableRecord)
+ODRX_DEFINE(OdDbUCSTableRecord)
+ODRX_DEFINE(OdDbAbstractViewTableRecord)
+ODRX_DEFINE(OdDbViewTableRecord)
+ODRX_DEFINE(OdDbViewportTableRecord)
+
+// --- layers
+
+OdDbObjectId OdDbLayerTableRecord::linetypeObjectId() const {
+  return linetype_ || !database() ? linetype_ : database()->getLinetypeContinuousId();
+}
+
+static constexpr const char* kLayerDescription = "AcAecLayerStandard";
+
+OdString OdDbLayerTableRecord::description() const {
+  const OdResBufPtr chain = xData(kLayerDescription);
+  OdResBufPtr last = chain ? chain->last() : nullptr;  // the data are two texts, the second one counts
+  return last && last->restype() == 1000 ? last->getString() : OdString();
+}
+
+void OdDbLayerTableRecord::setDescription(const OdString& description) {
+  database()->getRegisteredApp(kLayerDescription);
+  OdResBufPtr chain = OdResBuf::make(1001, kLayerDescription);
+  if (!description.isEmpty())
+    chain->setNext(OdResBuf::make(1000, ""))->setNext(OdResBuf::make(1000, description));
+  setXData(chain);
+}
+
+void OdDbLayerTableRecord::fields(OdDbFields& f) {
+  if (f.dxf()) {
+    nameFields(f, "AcDbLayerTableRecord", frozen_ | frozenInNew_ << 1 | locked_ << 2);
+    int index = off_ ? -color_.colorIndex() : color_.colorIndex();
+    f.int16(62, index);
+    if (f.reading()) {
+      frozen_ = flags_ & 1;
+      frozenInNew_ = flags_ & 2;
+      locked_ = flags_ & 4;
+      flags_ &= ~7;
+      off_ = index < 0;
+      color_ = OdCmColor::index(std::abs(index));
+    }
+    f.trueColor(62, color_);
+    f.record(6, linetype_, OdDbFields::kLinetypes);
+    if (f.since(OdDb::kR2000)) {
+      f.flag(290, plottable_, 1);
+      f.int16(370, lineWeight_);
+      f.ref(390, plotStyle_, OdDbFields::kHardPointer);
+    }
+    if (f.since(OdDb::kR2007)) f.ref(347, material_, OdDbFields::kHardPointer);
+    return;
+  }
+  nameFields(f, nullptr);
+  if (f.since(OdDb::kR2000)) {
+    
+    int packed = frozen_ | off_ << 1 | frozenInNew_ << 2 | locked_ << 3 | plottable_ << 4 |
+                 OdDb::lineWeightIndex(lineWeight_) << 5;
+    f.int16(0, packed);
+    if (f.reading()) {
+      frozen_ = packed & 1;
+      off_ = packed & 2;
+      frozenInNew_ = packed & 4;
+      locked_ = packed & 8;
+      plottable_ = packed & 16;
+      lineWeight_ = OdDb::lineWeightAt(packed >> 5 & 31);
+    }
+  } else {
+    f.flag(0, frozen_);
+    bool on = !off_;
+    f.flag(0, on);
+    off_ = !on;
+    f.flag(0, frozenInNew_);
+    f.flag(0, locked_);
+  }
+  f.color(62, color_);
+  if (f.since(OdDb::kR2000)) f.ref(390, plotStyle_, OdDbFields::kHardPointer);
+  if (f.since(OdDb::kR2007)) f.ref(347, material_, OdDbFields::kHardPointer);
+  f.ref(6, linetype_, OdDbFields::kHardPointer);
+  if (f.since(OdDb::kR2013)) f.ref(348, visualStyle_, OdDbFields::kHardPointer);
+}
+
+// --- text styles
+
+static constexpr int kBold = 0x2000000, kItalic = 0x1000000;
+
+void OdDbTextStyleTableRecord::setFileName(const OdString& name) {
+  fileName_ = name;
+  if (xData("ACAD")) setXData(OdResBuf::make(1001, "ACAD"));
+}
+
+OdDbTextStyleTableRecord::Font OdDbTextStyleTableRecord::font() const {
+  Font font;
+  for (OdResBufPtr item = xData("ACAD"); item; item = item->next()) {
+    if (item->restype() == 1000) font.typeface = item->getString();
+    if (item->restype() != 1071) continue;
+    const int bits = item->getInt();
+    font.bold = bits & kBold;
+    font.italic = bits & kItalic;
+    font.charset = bits >> 8 & 255;
+    font.pitchAndFamily = bits & 255;
+  }
+  return font;
+}
+
+void OdDbTextStyleTableRecord::setFont(const Font& font) {
+  OdResBufPtr chain = OdResBuf::make(1001, "ACAD");
+  if (!font.typeface.isEmpty()) {
+    const int bits = (font.bold ? kBold : 0) | (font.italic ? kItalic : 0) | (font.charset & 255) << 8 |
+                     (font.pitchAndFamily & 255);
+    chain->setNext(OdResBuf::make(1000, font.typeface))->setNext(OdResBuf::make(1071, bits));
+  }
+  setXData(chain);
+}
+
+void OdDbTextStyleTableRecord::fields(OdDbFields& f) {
+  nameFields(f, "AcDbTextStyleTableRecord", shapeFile_ | vertical_ << 2);
+  if (f.dxf()) {
+    if (f.reading()) {
+      shapeFile_ = flags_ & 1;
+      vertical_ = flags_ & 4;
+      flags_ &= ~5;
+    }
+  } else {
+    f.flag(0, shapeFile_);
+    f.flag(0, vertical_);
+  }
+  f.real(40, size_);
+  f.real(41, widthFactor_);
+  if (f.reading()) setXScale(widthFactor_);
+  f.angle(50, oblique_);
+  f.byte(71, generation_);
+  f.real(42, priorSize_);
+  f.text(3, fileName_);
+  f.text(4, bigFont_);
+}
+
+// --- line types
+
+void OdDbLinetypeTableRecord::fields(OdDbFields& f) {
+  nameFields(f, "AcDbLinetypeTableRecord");
+  f.text(3, comments_);
+  if (f.dxf()) {
+    int alignment = 'A';
+    f.int16(72, alignment);
+    int64_t n = int64_t(dashes_.size());
+    f.int16(73, n);
+    f.real(40, patternLength_);
+    f.listItems(49, n, dashes_, [&](Dash& d) {
+      f.real(49, d.length);
+      if (!f.since(OdDb::kR13)) return;
+      f.int16(74, d.flags);
+      if (!(d.flags & 6)) return;
+      f.int16(75, d.shapeNumber);
+      f.ref(340, d.style, OdDbFields::kHardPointer);
+      f.real(46, d.scale);
+      f.angle(50, d.rotation);
+      f.real(44, d.offset.x);
+      f.real(45, d.offset.y);
+      if (d.flags & 2) f.text(9, d.text);
+    });
+    return;
+  }
+  // Texts of dashes lie in one area behind them, found by the shape number as offset.
+  f.real(40, patternLength_);
+  int alignment = 'A';
+  f.byte(72, alignment);
+  int64_t n = int64_t(dashes_.size());
+  f.byte(73, n);
+  OdBinaryData area;
+  const bool wide = f.since(OdDb::kR2007);
+  auto putText = [&](Dash& d) {
+    if (!(d.flags & 2)) return;
+    d.shapeNumber = area.size();
+    if (wide) {
+      for (int i = 0; i <= d.text.size(); ++i) {
+        const ushort unit = i < d.text.size() ? d.text[i].unicode() : 0;
+        area.append(uint8_t(unit));
+        area.append(uint8_t(unit >> 8));
+      }
+    } else {
+      for (char c : odEncode(d.text, f.database()->codePage()) + '\0') area.append(uint8_t(c));
+    }
+  };
+  if (!f.reading()) {
+    area.append(0);  // offset 0 stands for no text
+    if (wide) area.append(0);
+    for (Dash& d : dashes_) putText(d);
+  }
+  bool hasText = false;
+  f.listItems(0, n, dashes_, [&](Dash& d) {
+    f.real(49, d.length);
+    f.int16(75, d.shapeNumber);
+    f.rawReal(44, d.offset.x);
+    f.rawReal(45, d.offset.y);
+    f.real(46, d.scale);
+    f.real(50, d.rotation);
+    f.int16(74, d.flags);
+    hasText = hasText || d.flags & 2;
+  });
+  // 256 bytes always before 2007, 512 only when there is text since.
+  const int size = wide ? hasText ? 512 : 0 : 256;
+  if (!f.reading()) area.resize(size, 0);
+  f.fixedBytes(size, area);
+  for (Dash& d : dashes_) {
+    f.ref(340, d.style, OdDbFields::kHardPointer);
+    if (!f.reading() || !(d.flags & 2) || d.shapeNumber < 0 || d.shapeNumber >= size) continue;
+    const uint8_t* text = area.getPtr() + d.shapeNumber;
+    const int left = size - d.shapeNumber;
+    if (wide) {
+      d.text.clear();
+      for (int i = 0; i + 1 < left && (text[i] || text[i + 1]); i += 2) d.text += QChar(text[i] | text[i + 1] << 8);
+    } else {
+      d.text = odDecode(reinterpret_cast<const char*>(text), qstrnlen(reinterpret_cast<const char*>(text), uint(left)),
+                        f.database()->codePage());
+    }
+    d.shapeNumber = 0;
+  }
+}
+
+// --- dimension styles
+
+void odDbDimVarFields(OdDbFields& f, OdDbDimVars& vars) {
+  for (const OdDbDimVar& v : odDbDimVars()) {
+    if (!f.since(v.since)) continue;
+    std::visit(
+        [&](auto member) {
+          auto& value = vars.*member;
+          using T = std::decay_t<decltype(value)>;
+          if constexpr (std::is_same_v<T, bool>) f.flag(v.code, value);
+          else if constexpr (std::is_same_v<T, int>) f.int16(v.code, value);
+          else if constexpr (std::is_same_v<T, double>) f.real(v.code, value);
+          else if constexpr (std::is_same_v<T, OdString>) f.text(v.code, value);
+          else if constexpr (std::is_same_v<T, OdDbObjectId>) f.ref(v.code, value, OdDbFields::kHardPointer);
+          else if constexpr (std::is_same_v<T, OdCmColor>) f.indexColor(v.code, value);
+        },
+        v.member);
+  }
+}
+
+void OdDbDimStyleTableRecord::fields(OdDbFields& f) {
+  nameFields(f, "AcDbDimStyleTableRecord");
+  odDbDimVarFields(f, vars);
+  if (f.dwg() && f.since(OdDb::kR2000)) {
+    bool unused = false;
+    f.flag(0, unused);
+  }
+}
+
+void OdDbRegAppTableRecord::fields(OdDbFields& f) {
+  nameFields(f, "AcDbRegAppTableRecord");
+  if (f.dwg()) {
+    int unused = 0;
+    f.byte(0, unused);
+  }
+}
+
+// --- coordinate systems
+
+void OdDbUCSTableRecord::fields(OdDbFields& f) {
+  nameFields(f, "AcDbUCSTableRecord");
+  f.point(10, origin);
+  f.vector(11, xAxis);
+  f.vector(12, yAxis);
+  if (!f.since(OdDb::kR2000)) return;
+  if (f.dxf()) {
+    f.int16(79, orthographicType_);
+    f.real(146, elevation_);
+    f.ref(346, base_, OdDbFields::kHardPointer);
+    f.listItems(71, OdDbFields::kAnyCount, origins_, [&](OrthographicOrigin& o) {
+      f.int16(71, o.type);
+      f.point(13, o.origin);
+    });
+    return;
+  }
+  f.real(146, elevation_);
+  f.int16(79, orthographicType_);
+  f.list(0, 71, origins_, [&](OrthographicOrigin& o) {
+    f.int16(71, o.type);
+    f.point(13, o.origin);
+  });
+  f.ref(346, base_, OdDbFields::kHardPointer);
+  f.ref(0, named_, OdDbFields::kHardPointer);
+}
+
+// --- views
+
+// The four switches that both formats keep as one number in DXF (71) and as bits in DWG.
+static void viewModeFields(OdDbFields& f, int& mode) {
+  if (f.dxf()) {
+    f.int16(71, mode);
+    return;
+  }
+  bool perspective = mode & 1, front = mode & 2, back = mode & 4, frontAtEye = !(mode & 16);
+  for (bool* bit : {&perspective, &front, &back, &frontAtEye}) f.flag(0, *bit);
+  if (f.reading()) mode = perspective | front << 1 | back << 2 | !frontAtEye << 4;
+}
+
+void OdDbViewTableRecord::fields(OdDbFields& f) {
+  nameFields(f, "AcDbViewTableRecord", isPaperspaceView);
+  if (f.dxf() && f.reading()) isPaperspaceView = flags_ & 1;
+  flags_ &= ~1;
+  f.real(40, height);
+  if (f.dwg()) f.real(41, width);
+  f.rawPoint2d(10, centerPoint);
+  if (f.dxf()) f.real(41, width);
+  if (f.dxf()) {
+    f.vector(11, viewDirection);
+    f.point(12, target);
+    f.real(42, lensLength);
+    f.real(43, frontClipDistance);
+    f.real(44, backClipDistance);
+    f.angle(50, viewTwist);
+  } else {
+    f.point(12, target);
+    f.vector(11, viewDirection);
+    f.real(50, viewTwist);
+    f.real(42, lensLength);
+    f.real(43, frontClipDistance);
+    f.real(44, backClipDistance);
+  }
+  viewModeFields(f, viewMode);
+  if (f.since(OdDb::kR2000)) f.byte(281, renderMode);
+  if (f.dwg() && f.since(OdDb::kR2007)) {
+    bool useDefaultLights = true;
+    int lightingType = 1;
+    double brightness = 0, contrast = 0;
+    OdCmColor ambient = OdCmColor::index(250);
+    f.flag(0, useDefaultLights);
+    f.byte(0, lightingType);
+    f.real(0, brightness);
+    f.real(0, contrast);
+    f.color(0, ambient);
+  }
+  if (f.dwg()) f.flag(0, isPaperspaceView);
+  if (!f.since(OdDb::kR2000)) return;
+  f.flag(72, hasUcs);
+  if (hasUcs) {
+    f.point(110, ucsOrigin);
+    f.vector(111, ucsXAxis);
+    f.vector(112, ucsYAxis);
+    if (f.dwg()) f.real(146, elevation);
+    f.int16(79, ucsOrthographicType);
+    if (f.dxf()) f.real(146, elevation);
+  }
+  if (f.since(OdDb::kR2007)) {
+    f.flag(73, cameraPlottable);
+    f.ref(332, background, OdDbFields::kSoftPointer);
+    f.ref(348, visualStyle, OdDbFields::kHardPointer);
+    f.ref(361, sun, OdDbFields::kHardOwner);
+  }
+  if (hasUcs) {
+    f.ref(346, baseUcs, OdDbFields::kHardPointer);
+    f.ref(345, namedUcs, OdDbFields::kHardPointer);
+  }
+  if (f.since(OdDb::kR2007)) f.ref(334, liveSection, OdDbFields::kSoftPointer);
+}
+
+void OdDbViewportTableRecord::fields(OdDbFields& f) {
+  nameFields(f, "AcDbViewportTableRecord");
+  double aspect = height != 0 ? width / height : 1;
+  if (f.dxf()) {
+    f.rawPoint2d(10, lowerLeft);
+    f.rawPoint2d(11, upperRight);
+    f.rawPoint2d(12, centerPoint);
+    f.rawPoint2d(13, snapBase);
+    f.rawPoint2d(14, snapIncrements);
+    f.rawPoint2d(15, gridIncrements);
+    f.vector(16, viewDirection);
+    f.point(17, target);
+    f.real(40, height);
+    f.real(41, aspect);
+    f.real(42, lensLength);
+    f.real(43, frontClipDistance);
+    f.real(44, backClipDistance);
+    f.angle(50, snapAngle);
+    f.angle(51, viewTwist);
+    int mode = viewMode | ucsPerViewport << 3;
+    f.int16(71, mode);
+    if (f.reading()) {
+      ucsPerViewport = mode & 8;
+      viewMode = mode & ~8;
+    }
+  } else {
+    f.real(40, height);
+    double viewWidth = aspect * height;
+    f.real(41, viewWidth);
+    if (f.reading() && height != 0) aspect = viewWidth / height;
+    f.rawPoint2d(12, centerPoint);
+    f.point(17, target);
+    f.vector(16, viewDirection);
+    f.real(51, viewTwist);
+    f.real(42, lensLength);
+    f.real(43, frontClipDistance);
+    f.real(44, backClipDistance);
+    viewModeFields(f, viewMode);
+    if (f.since(OdDb::kR2000)) f.byte(281, renderMode);
+    if (f.since(OdDb::kR2007)) {
+      f.flag(292, defaultLighting);
+      f.byte(282, defaultLightingType);
+      f.real(141, brightness);
+      f.real(142, contrast);
+      f.color(63, ambientColor);
+    }
+    f.rawPoint2d(10, lowerLeft);
+    f.rawPoint2d(11, upperRight);
+    f.flag(0, ucsPerViewport);
+  }
+  if (f.reading()) width = aspect * height;
+  f.int16(72, circleSides);
+  if (f.dxf()) {
+    f.int16(73, fastZoom);
+    int icon = ucsIcon | ucsAtOrigin << 1;
+    f.int16(74, icon);
+    if (f.reading()) {
+      ucsIcon = icon & 1;
+      ucsAtOrigin = icon & 2;
+    }
+    f.flag(75, snapEnabled);
+    f.flag(76, gridEnabled);
+    f.flag(77, isometricSnap);
+    f.int16(78, snapPair);
+  } else {
+    f.flag(73, fastZoom);
+    f.flag(74, ucsIcon);
+    f.flag(74, ucsAtOrigin);
+    f.flag(76, gridEnabled);
+    f.rawPoint2d(15, gridIncrements);
+    f.flag(75, snapEnabled);
+    f.flag(77, isometricSnap);
+    f.int16(78, snapPair);
+    f.real(50, snapAngle);
+    f.rawPoint2d(13, snapBase);
+    f.rawPoint2d(14, snapIncrements);
+  }
+  if (!f.since(OdDb::kR2000)) return;
+  if (f.dxf()) {
+    f.byte(281, renderMode);
+    f.flag(65, ucsPerViewport);
+  } else {
+    bool unused = false;
+    f.flag(0, unused);
+    f.flag(0, ucsPerViewport);
+  }
+  f.point(110, ucsOrigin);
+  f.vector(111, ucsXAxis);
+  f.vector(112, ucsYAxis);
+  if (f.dwg()) f.real(146, elevation);
+  f.int16(79, ucsOrthographicType);
+  if (f.dxf()) f.real(146, elevation);
+  if (f.since(OdDb::kR2007)) {
+    f.int16(60, gridFlags);
+    f.int16(61, gridMajor);
+    f.ref(332, background, OdDbFields::kSoftPointer);
+    f.ref(348, visualStyle, OdDbFields::kHardPointer);
+    f.ref(361, sun, OdDbFields::kHardOwner);
+    if (f.dxf()) {
+      f.flag(292, defaultLighting);
+      f.byte(282, defaultLightingType);
+      f.real(141, brightness);
+      f.real(142, contrast);
+      f.color(63, ambientColor);
+    }
+  }
+  f.ref(345, namedUcs, OdDbFields::kHardPointer);
+  f.ref(346, baseUcs, OdDbFields::kHardPointer);
+}

@@ -1,0 +1,107 @@
+#include "kit/database/OdDbSymbolTable.h"
+
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbFields.h"
+
+ODRX_DEFINE(OdDbSymbolTableRecord)
+ODRX_DEFINE(OdDbSymbolTable)
+ODRX_DEFINE(OdDbLayerTable)
+ODRX_DEFINE(OdDbTextStyleTable)
+ODRX_DEFINE(OdDbLinetypeTable)
+ODRX_DEFINE(OdDbViewTable)
+ODRX_DEFINE(OdDbUCSTable)
+ODRX_DEFINE(OdDbRegAppTable)
+ODRX_DEFINE(OdDbDimStyleTable)
+ODRX_DEFINE(OdDbViewportTable)
+ODRX_DEFINE(OdDbBlockTable)
+
+void OdDbSymbolTableRecord::setName(const OdString& name) {
+  OdDbSymbolTable* table = ownerId().get<OdDbSymbolTable>();
+  if (!table) {
+    name_ = name;
+    return;
+  }
+  const OdDbObjectId taken = table->getAt(name);
+  if (taken && taken != objectId() && table->namesAreUnique()) throw OdError_DuplicateRecordName(name);
+  if (table->byName_.value(name_.toCaseFolded()) == objectId()) table->byName_.remove(name_.toCaseFolded());
+  name_ = name;
+  table->indexName(*this);
+}
+
+void OdDbSymbolTableRecord::nameFields(OdDbFields& f, const char* marker, int ownFlags) {
+  f.subclass("AcDbSymbolTableRecord");
+  f.subclass(marker);
+  f.text(2, name_);
+  if (f.dxf()) {
+    int flags = flags_ | ownFlags;
+    f.int16(70, flags);
+    flags_ = flags;
+    return;
+  }
+  // 0x40: something refers to the record, 0x10: it depends on an external reference.
+  bool referenced = flags_ & 0x40, dependent = flags_ & 0x10;
+  int xrefIndex = flags_ & 0x20 ? 257 : 0;
+  if (f.since(OdDb::kR2007)) {
+    xrefIndex = dependent ? 256 : 0;
+    f.int16(0, xrefIndex);
+    dependent = xrefIndex != 0;
+  } else {
+    f.flag(0, referenced);
+    f.int16(0, xrefIndex);
+    f.flag(0, dependent);
+  }
+  f.ref(0, xrefBlock_, OdDbFields::kHardPointer);
+  if (f.reading()) flags_ = (referenced ? 0x40 : 0) | (dependent ? 0x10 : 0) | (xrefIndex > 256 ? 0x20 : 0);
+}
+
+OdDbObjectId OdDbSymbolTable::getAt(const OdString& name) const {
+  const OdDbObjectId id = byName_.value(name.toCaseFolded());
+  return id.isErased() ? OdDbObjectId() : id;
+}
+
+OdDbObjectId OdDbSymbolTable::add(OdDbSymbolTableRecord* record, OdDbHandle handle) {
+  const OdString name = completeName(record->getName());
+  if (name.isEmpty()) throw OdError(eEmptyRecordName);
+  if (namesAreUnique() && has(name)) throw OdError_DuplicateRecordName(name);
+  record->name_ = name;
+  const OdDbObjectId id = database()->addObject(record, objectId(), handle);
+  records_.push_back(id);
+  indexName(*record);
+  return id;
+}
+
+std::vector<OdDbObjectId> OdDbSymbolTable::records() const {
+  std::vector<OdDbObjectId> there;
+  there.reserve(records_.size());
+  for (OdDbObjectId id : records_)
+    if (id.isValid() && !id.isErased()) there.push_back(id);
+  return there;
+}
+
+void OdDbSymbolTable::indexName(const OdDbSymbolTableRecord& record) {
+  const OdString key = record.name_.toCaseFolded();
+  const OdDbObjectId present = byName_.value(key);
+  if (!present.isValid() || present.isErased()) byName_.insert(key, record.objectId());
+}
+
+void OdDbSymbolTable::fields(OdDbFields& f) {
+  // DXF files hold the records themselves in place of references.
+  if (f.dxf()) return;
+  std::vector<OdDbObjectId> all = records();
+  f.refs(70, 0, all, OdDbFields::kSoftOwner);
+  if (f.reading()) records_ = all;
+}
+
+void OdDbSymbolTable::afterLoad() {
+  for (OdDbObjectId id : records_)
+    if (auto* record = id.get<OdDbSymbolTableRecord>()) indexName(*record);
+}
+
+OdString OdDbBlockTable::completeName(const OdString& name) {
+  // "*U" asks for a number; "*U12" and "*Model_Space" are complete.
+  if (name.size() != 2 || name[0] != '*') return name;
+  OdString numbered;
+  do numbered = name + QString::number(++lastNumber_);
+  while (has(numbered));
+  return numbered;
+}

@@ -1,0 +1,92 @@
+// The nine tables of named records: blocks, layers, text styles, line types, views, coordinate systems,
+// viewports, applications, dimension styles.
+#pragma once
+
+#include <QHash>
+
+#include "kit/database/OdDbObject.h"
+
+class OdDbSymbolTableRecord : public OdDbObject {
+  ODRX_DECLARE(OdDbSymbolTableRecord, OdDbObject)
+  const OdString& getName() const { return name_; }
+  void setName(const OdString& name);  // 104 when another record of the table has it
+
+  bool isDependent() const { return flags_ & 0x10; }  // comes from an external reference
+  bool isResolved() const { return flags_ & 0x20; }
+
+ protected:
+  // Name and standard flags, which every record begins with. In DXF the flags (70) may hold bits of the
+  // record's own class.
+  void nameFields(OdDbFields& f, const char* marker, int ownFlags = 0);
+
+  int flags_ = 0;  // as group 70 has them, without the bits of the record's own class
+  OdDbObjectId xrefBlock_;
+
+ private:
+  friend class OdDbSymbolTable;
+  OdString name_;
+};
+
+class OdDbSymbolTable : public OdDbObject {
+  ODRX_DECLARE(OdDbSymbolTable, OdDbObject)
+  OdDbObjectId getAt(const OdString& name) const;  // without regard to case; null when absent
+  bool has(const OdString& name) const { return !getAt(name).isNull(); }
+  // Raises 104 for a name that is taken, 106 for an empty one. Viewports may share a name.
+  OdDbObjectId add(OdDbSymbolTableRecord* record, OdDbHandle handle = 0);
+
+  // The records that are there, in their order. Damaged files hold null entries; they are left out.
+  std::vector<OdDbObjectId> records() const;
+  template <class Record, class Each>
+  void forEach(Each each) const {
+    for (OdDbObjectId id : records())
+      if (Record* r = id.get<Record>()) each(*r);
+  }
+
+  void fields(OdDbFields& f) override;
+  void afterLoad() override;
+
+  // For the readers: takes an object that is already in the database.
+  void append(OdDbObjectId id) { records_.push_back(id); }
+  void indexName(const OdDbSymbolTableRecord& record);
+
+ protected:
+  virtual bool namesAreUnique() const { return true; }
+  // Numbers "*U", "*D", "*X" and the like.
+  virtual OdString completeName(const OdString& name) { return name; }
+
+ private:
+  friend class OdDbSymbolTableRecord;
+  std::vector<OdDbObjectId> records_;
+  QHash<OdString, OdDbObjectId> byName_;
+};
+
+// ODDB_TABLE(OdDbLayerTable) is a table without anything of its own.
+#define ODDB_TABLE(Class)                \
+  class Class : public OdDbSymbolTable { \
+    ODDB_DECLARE(Class, OdDbSymbolTable) \
+  }
+ODDB_TABLE(OdDbLayerTable);
+ODDB_TABLE(OdDbTextStyleTable);
+ODDB_TABLE(OdDbLinetypeTable);
+ODDB_TABLE(OdDbViewTable);
+ODDB_TABLE(OdDbUCSTable);
+ODDB_TABLE(OdDbRegAppTable);
+ODDB_TABLE(OdDbDimStyleTable);
+
+class OdDbViewportTable : public OdDbSymbolTable {
+  ODDB_DECLARE(OdDbViewportTable, OdDbSymbolTable)
+ protected:
+  bool namesAreUnique() const override { return false; }
+};
+
+class OdDbBlockTable : public OdDbSymbolTable {
+  ODDB_DECLARE(OdDbBlockTable, OdDbSymbolTable)
+ protected:
+  OdString completeName(const OdString& name) override;
+
+ private:
+  int lastNumber_ = 0;
+};
+
+using OdDbSymbolTableRecordPtr = OdSmartPtr<OdDbSymbolTableRecord>;
+using OdDbSymbolTablePtr = OdSmartPtr<OdDbSymbolTable>;
