@@ -36,3 +36,75 @@ OdResult OdDbBlockTableRecord::getGeomExtents(OdGeExtents3d& extents) const {
   });
   return extents.isValidExtents() ? eOk : eInvalidExtents;
 }
+
+void OdDbBlockTableRecord::fields(OdDbFields& f) {
+  if (f.dxf()) {
+    nameFields(f, "AcDbBlockTableRecord");
+    f.ref(340, layout_, OdDbFields::kHardPointer);
+    if (f.since(OdDb::kR2007)) {
+      f.int16(70, units_);
+      f.flag(280, explodable_);
+      f.byte(281, scaling_);
+    }
+    if (f.since(OdDb::kR2000)) f.bytes(0, 310, preview_);
+    return;
+  }
+  nameFields(f, nullptr);
+  for (int bit : {kAnonymous, kHasAttributes, kXref, kOverlay}) {
+    bool on = blockFlags_ & bit;
+    f.flag(70, on);
+    if (f.reading()) blockFlags_ = on ? blockFlags_ | bit : blockFlags_ & ~bit;
+  }
+  const bool isXref = blockFlags_ & (kXref | kOverlay);
+  if (f.since(OdDb::kR2000)) {
+    bool loaded = false;
+    f.flag(0, loaded);
+  }
+  int64_t owned = int64_t(entities_.size());
+  if (f.since(OdDb::kR2004) && !isXref) f.int32(0, owned);
+  f.point(10, origin_);
+  f.text(1, path_);
+  int64_t inserts = int64_t(references_.size());
+  if (f.since(OdDb::kR2000)) {
+    // As many bytes that aren't zero as there are references, then a zero.
+    int mark = 1;
+    if (f.reading()) {
+      for (inserts = 0; f.byte(0, mark), mark != 0;) ++inserts;
+    } else {
+      for (int64_t i = 0; i < inserts; ++i) f.byte(0, mark);
+      f.byte(0, mark = 0);
+    }
+    f.text(4, description_);
+    f.bytes(0, 310, preview_);
+  }
+  if (f.since(OdDb::kR2007)) {
+    f.int16(70, units_);
+    f.flag(280, explodable_);
+    f.byte(281, scaling_);
+  }
+  f.ref(0, beginId, OdDbFields::kHardOwner);
+  if (!isXref) {
+    if (f.since(OdDb::kR2004)) {
+      f.listItems(0, owned, entities_, [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kHardOwner); });
+    } else {
+      f.ref(0, firstInChain, OdDbFields::kSoftPointer);
+      f.ref(0, lastInChain, OdDbFields::kSoftPointer);
+    }
+  }
+  f.ref(0, endId, OdDbFields::kHardOwner);
+  if (f.since(OdDb::kR2000)) {
+    f.listItems(0, inserts, references_, [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kSoftPointer); });
+    f.ref(340, layout_, OdDbFields::kHardPointer);
+  }
+}
+
+void OdDbBlockTableRecord::blockSectionFields(OdDbFields& f) {
+  f.subclass("AcDbBlockBegin");
+  OdString name = getName();
+  f.text(2, name);
+  f.int16(70, blockFlags_);
+  f.point(10, origin_);
+  f.text(3, name);
+  f.text(1, path_);
+  f.text(4, description_, "");
+}

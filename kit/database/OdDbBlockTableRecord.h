@@ -49,6 +49,8 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   // For the readers: an entity that is already in the database.
   void append(OdDbObjectId id) { entities_.push_back(id); }
   OdDbObjectId beginId, endId;  // the marks; writers make missing ones
+  // DWG files before 2004 name the ends of a chain of entities in place of a list.
+  OdDbObjectId firstInChain, lastInChain;
 
  private:
   OdGePoint3d origin_;
