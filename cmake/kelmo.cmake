@@ -1,14 +1,19 @@
 # kelmo_library(kit_runtime LINKS Qt5::Core [PRIVATE ZLIB::ZLIB])
 # One library from all sources of this folder. LINKS are the arrows of the architecture: what isn't
-# named there can't be included. RECURSE takes the folders below it as well.
+# named there can't be included. RECURSE takes the folders below it as well. SHARED is for what has to
+# exist once for the program and its plug-ins.
 function(kelmo_library name)
-  cmake_parse_arguments(ARG "RECURSE" "" "LINKS;PRIVATE" ${ARGN})
+  cmake_parse_arguments(ARG "RECURSE;SHARED" "" "LINKS;PRIVATE" ${ARGN})
   if(ARG_RECURSE)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
   else()
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
   endif()
-  add_library(${name} STATIC ${sources})
+  if(ARG_SHARED)
+    add_library(${name} SHARED ${sources})
+  else()
+    add_library(${name} STATIC ${sources})
+  endif()
   # Headers are included by their path from the root of the tree: "kit/runtime/OdError.h".
   target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
   target_link_libraries(${name} PUBLIC ${ARG_LINKS} PRIVATE ${ARG_PRIVATE})
