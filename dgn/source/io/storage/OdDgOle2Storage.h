@@ -1,0 +1,58 @@
+// Storages and streams of a compound file, as the layers above see them.
+#pragma once
+
+#include <memory>
+
+#include "dgn/source/io/storage/SstgFile.h"
+
+// Read or written front to back.
+class OdDgOle2Stream {
+ public:
+  OdDgOle2Stream(std::shared_ptr<SstgFile> file, uint32_t number) : file_(std::move(file)), number_(number) {}
+  OdString getName() const { return file_->entry(number_).name; }
+  uint64_t size() const { return file_->streamSize(number_); }
+  void read(void* buffer, uint64_t count);  // raises 5 when fewer bytes remain
+  void write(const void* data, uint64_t count);
+  const std::vector<uint8_t>& bytes() const { return *file_->read(number_); }
+
+ private:
+  std::shared_ptr<SstgFile> file_;
+  uint32_t number_;
+  uint64_t position_ = 0;
+};
+using OdDgOle2StreamPtr = std::unique_ptr<OdDgOle2Stream>;
+
+class OdDgOle2Storage;
+using OdDgOle2StoragePtr = std::unique_ptr<OdDgOle2Storage>;
+
+// Handles keep the file alive. What fails gives null: no such name, another kind, a name that exists,
+// a stream whose sectors are damaged.
+class OdDgOle2Storage {
+ public:
+  OdDgOle2Storage(std::shared_ptr<SstgFile> file, uint32_t number) : file_(std::move(file)), number_(number) {}
+  OdString getName() const { return file_->entry(number_).name; }
+  OdDgOle2StreamPtr createStream(const OdString& name);
+  OdDgOle2StreamPtr openStream(const OdString& name) const;
+  OdDgOle2StoragePtr createStorage(const OdString& name);
+  OdDgOle2StoragePtr openStorage(const OdString& name) const;
+
+  struct Child {
+    OdString name;
+    bool isStorage;
+  };
+  std::vector<Child> children() const;  // "$2" before "$10"
+
+  // Writes the whole file, root or not; raises OdError_FileException. Nothing else touches the disk.
+  void save(const OdString& path) const { file_->save(path); }
+  void save(OdStreamBuf& to) const { file_->save(to); }
+
+ private:
+  std::shared_ptr<SstgFile> file_;
+  uint32_t number_;
+};
+
+// The root storage; null when the file is no compound file. Raises OdError_FileNotFound,
+// OdError_FileException or an OdError that tells the status.
+OdDgOle2StoragePtr openCompoundFile(const OdString& path);
+OdDgOle2StoragePtr openCompoundFile(std::vector<uint8_t> bytes);
+OdDgOle2StoragePtr createCompoundFile();
