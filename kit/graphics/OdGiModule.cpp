@@ -22,8 +22,7 @@ struct GraphicsModule : OdRxModule {
 struct RootModule : OdRxModule {
   // Parents of classes of other modules; nothing here makes objects of them.
   void initApp() override {
-    for (const char* name :
-         {"OdDbBaseHostAppServices", "OdRxOverrule", "OdSelectionSet", "OdSelectionSetIterator"})
+    for (const char* name : {"OdRxOverrule", "OdSelectionSet", "OdSelectionSetIterator"})
       OdRxClass::add(name, OdRxObject::desc());
   }
 };

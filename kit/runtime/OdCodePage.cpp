@@ -186,7 +186,7 @@ int hexNumber(QStringView digits, int n) {
 
 }  // namespace
 
-OdString odResolveEscapes(const OdString& text) {
+OdString odResolveEscapes(const OdString& text, bool multibyte) {
   int at = text.indexOf(QLatin1Char('\\'));
   if (at < 0) return text;
   OdString out;
@@ -202,7 +202,7 @@ OdString odResolveEscapes(const OdString& text) {
       if (c < 0) continue;
       found = QChar(ushort(c));
       length = 7;
-    } else if (kind == 'm') {
+    } else if (kind == 'm' && multibyte) {
       const int page = rest[2].unicode() - '0';
       const int c = hexNumber(rest.mid(3), 4);
       if (page < 1 || page >= int(std::size(kMultibytePages)) || c < 0) continue;

@@ -3,6 +3,7 @@
 #include <QHash>
 #include <algorithm>
 
+#include "kit/runtime/OdDbHostAppServices.h"
 #include "kit/runtime/OdEdCommand.h"
 #include "kit/runtime/OdRxDictionary.h"
 #include "kit/runtime/OdRxEvent.h"
@@ -115,6 +116,8 @@ void odInitialize(OdRxSystemServices* services) {
   OdRxClass::add<OdRxVariant>("OdRxVariant");
   OdRxClass::add<OdRxDictionary>("OdRxDictionary");
   OdRxClass::add<OdRxEventReactor>("OdRxEventReactor");
+  OdRxClass::add<OdDbBaseHostAppServices>("OdDbBaseHostAppServices");
+  OdRxClass::add<OdDbHostAppServices>("OdDbHostAppServices");
   OdRxClass::add<OdEdBaseUserIO>("OdEdBaseUserIO");
   OdRxClass::add<OdEdCommandContext>("OdEdCommandContext");
   OdRxClass::add<OdDbCommandContext>("OdDbCommandContext");

@@ -35,8 +35,8 @@ inline OdString odDecode(const QByteArray& text, OdCodePageId codePage) {
   return odDecode(text.constData(), text.size(), codePage);
 }
 QByteArray odEncode(const OdString& text, OdCodePageId codePage);
-// The second half of odDecode, for text that came another way.
-OdString odResolveEscapes(const OdString& text);
+// The second half of odDecode, for text that came another way; without multibyte only "\U+XXXX".
+OdString odResolveEscapes(const OdString& text, bool multibyte = true);
 
 // The page's name in a DXF header ("ANSI_1252"), and back (0 when unknown).
 const char* odCodePageName(OdCodePageId codePage);
