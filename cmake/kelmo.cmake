@@ -1,32 +1,22 @@
 # kelmo_library(kit_runtime LINKS Qt5::Core [PRIVATE ZLIB::ZLIB])
 # One library from all sources of this folder. LINKS are the arrows of the architecture: what isn't
-<<<<<<< HEAD
-# named there can't be included. RECURSE takes the folders below it as well. SHARED is for what has to
-# exist once for the program and its plug-ins.
+# named there can't be included. RECURSE takes the folders below it as well, but for EXCLUDE. SHARED is
+# for what has to exist once for the program and its plug-ins.
 function(kelmo_library name)
-  cmake_parse_arguments(ARG "RECURSE;SHARED" "" "LINKS;PRIVATE" ${ARGN})
-=======
-# named there can't be included. RECURSE takes the folders below it as well, but for EXCLUDE.
-function(kelmo_library name)
-  cmake_parse_arguments(ARG "RECURSE" "EXCLUDE" "LINKS;PRIVATE" ${ARGN})
->>>>>>> 563dd26 (Compound files of V8 designs are read and written)
+  cmake_parse_arguments(ARG "RECURSE;SHARED" "EXCLUDE" "LINKS;PRIVATE" ${ARGN})
   if(ARG_RECURSE)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
   else()
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
   endif()
-<<<<<<< HEAD
+  if(ARG_EXCLUDE)
+    list(FILTER sources EXCLUDE REGEX "/${ARG_EXCLUDE}/")
+  endif()
   if(ARG_SHARED)
     add_library(${name} SHARED ${sources})
   else()
     add_library(${name} STATIC ${sources})
   endif()
-=======
-  if(ARG_EXCLUDE)
-    list(FILTER sources EXCLUDE REGEX "/${ARG_EXCLUDE}/")
-  endif()
-  add_library(${name} STATIC ${sources})
->>>>>>> 563dd26 (Compound files of V8 designs are read and written)
   # Headers are included by their path from the root of the tree: "kit/runtime/OdError.h".
   target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
   target_link_libraries(${name} PUBLIC ${ARG_LINKS} PRIVATE ${ARG_PRIVATE})
