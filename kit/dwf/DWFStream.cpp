@@ -1,0 +1,26 @@
+#include "kit/dwf/DWFStream.h"
+
+#include <algorithm>
+#include <cstring>
+
+uint64_t DWFBufferInputStream::read(void* buffer, uint64_t n) {
+  n = std::min(n, available());
+  if (n) std::memcpy(buffer, bytes_.data() + pos_, n);
+  pos_ += n;
+  return n;
+}
+
+int64_t DWFBufferInputStream::seek(int origin, int64_t offset) {
+  const int64_t base = origin == 0 ? 0 : origin == 1 ? int64_t(pos_) : int64_t(bytes_.size());
+  const int64_t room = int64_t(bytes_.size()) - base;
+  pos_ = uint64_t(base + std::clamp(offset, -base, room));
+  return int64_t(pos_);
+}
+
+std::vector<uint8_t> dwfReadAll(DWFInputStream& stream) {
+  if (stream.available() > kDwfMaxUnpacked)
+    throw DWFException("DWFIOException", "a part of the package is too large");
+  std::vector<uint8_t> all(stream.available());
+  all.resize(stream.read(all.data(), all.size()));
+  return all;
+}

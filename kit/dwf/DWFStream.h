@@ -1,0 +1,66 @@
+// Byte sources that the readers of this folder take their files from, and the error they raise.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "kit/runtime/OdError.h"
+
+// Says by its type text what went wrong: "DWFInvalidPasswordException", "DWFIOException" (the
+// package can't be read as one) or "DWFUnexpectedException".
+class DWFException : public OdError {
+ public:
+  DWFException(const char* type, const OdString& text) : OdError(text), type_(type) {}
+  const char* type() const { return type_; }
+
+ private:
+  const char* type_;
+};
+
+// No stream or part may unpack to more: a few kilobytes can pretend to hold gigabytes.
+constexpr uint64_t kDwfMaxUnpacked = 256u << 20;
+
+class DWFInputStream {
+ public:
+  virtual ~DWFInputStream() = default;
+  virtual uint64_t available() const = 0;                // bytes left
+  virtual uint64_t read(void* buffer, uint64_t n) = 0;   // the number read: fewer than n at the end
+  virtual int64_t seek(int origin, int64_t offset) = 0;  // 0 start, 1 current position, 2 end
+};
+using DWFInputStreamPtr = std::unique_ptr<DWFInputStream>;
+
+class DWFBufferInputStream : public DWFInputStream {
+ public:
+  explicit DWFBufferInputStream(std::vector<uint8_t> bytes) : bytes_(std::move(bytes)) {}
+  uint64_t available() const override { return bytes_.size() - pos_; }
+  uint64_t read(void* buffer, uint64_t n) override;
+  int64_t seek(int origin, int64_t offset) override;
+
+ private:
+  std::vector<uint8_t> bytes_;
+  uint64_t pos_ = 0;
+};
+
+// Tells a monitor of every read.
+class DWFMonitoredInputStream : public DWFInputStream {
+ public:
+  struct Monitor {
+    virtual ~Monitor() = default;
+    virtual void notify(const void* buffer, uint64_t asked, uint64_t read) = 0;
+  };
+  DWFMonitoredInputStream(DWFInputStreamPtr source, Monitor& monitor)
+      : source_(std::move(source)), monitor_(monitor) {}
+  uint64_t available() const override { return source_->available(); }
+  uint64_t read(void* buffer, uint64_t n) override {
+    const uint64_t got = source_->read(buffer, n);
+    monitor_.notify(buffer, n, got);
+    return got;
+  }
+  int64_t seek(int origin, int64_t offset) override { return source_->seek(origin, offset); }
+
+ private:
+  DWFInputStreamPtr source_;
+  Monitor& monitor_;
+};
+
+std::vector<uint8_t> dwfReadAll(DWFInputStream& stream);
