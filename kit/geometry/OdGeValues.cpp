@@ -1,10 +1,11 @@
 #include "kit/geometry/OdGeValues.h"
 
-const OdGeVector3d OdGeVector3d::kIdentity{0, 0, 0};
-const OdGeVector3d OdGeVector3d::kXAxis{1, 0, 0};
-const OdGeVector3d OdGeVector3d::kYAxis{0, 1, 0};
-const OdGeVector3d OdGeVector3d::kZAxis{0, 0, 1};
-const OdGePoint3d OdGePoint3d::kOrigin{0, 0, 0};
+// Ready before any other static value is made.
+constexpr OdGeVector3d OdGeVector3d::kIdentity{0, 0, 0};
+constexpr OdGeVector3d OdGeVector3d::kXAxis{1, 0, 0};
+constexpr OdGeVector3d OdGeVector3d::kYAxis{0, 1, 0};
+constexpr OdGeVector3d OdGeVector3d::kZAxis{0, 0, 1};
+constexpr OdGePoint3d OdGePoint3d::kOrigin{0, 0, 0};
 
 OdGeVector3d OdGeVector3d::normal(double tol) const {
   OdGeVector3d v = *this;
@@ -35,7 +36,9 @@ bool OdGeVector3d::isPerpendicularTo(const OdGeVector3d& v, double tol) const {
   return std::fabs(a.dot(b)) <= tol;
 }
 
-double OdGeVector3d::angleTo(const OdGeVector3d& v) const { return std::atan2(cross(v).length(), dot(v)); }
+double OdGeVector3d::angleTo(const OdGeVector3d& v) const {
+  return std::atan2(cross(v).length(), dot(v));
+}
 
 double OdGeVector3d::angleTo(const OdGeVector3d& v, const OdGeVector3d& axis) const {
   const double a = angleTo(v);
@@ -69,11 +72,12 @@ OdGeMatrix3d OdGeMatrix3d::operator*(const OdGeMatrix3d& r) const {
 bool OdGeMatrix3d::operator==(const OdGeMatrix3d& o) const { return isEqualTo(o, 0); }
 
 OdGeMatrix3d OdGeMatrix3d::translation(const OdGeVector3d& v) {
-  return coordSystem({v.x, v.y, v.z}, OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, OdGeVector3d::kZAxis);
+  return coordSystem({v.x, v.y, v.z}, OdGeVector3d::kXAxis, OdGeVector3d::kYAxis,
+                     OdGeVector3d::kZAxis);
 }
 
-OdGeMatrix3d OdGeMatrix3d::coordSystem(const OdGePoint3d& o, const OdGeVector3d& x, const OdGeVector3d& y,
-                                       const OdGeVector3d& z) {
+OdGeMatrix3d OdGeMatrix3d::coordSystem(const OdGePoint3d& o, const OdGeVector3d& x,
+                                       const OdGeVector3d& y, const OdGeVector3d& z) {
   OdGeMatrix3d m;
   const double rows[3][4] = {{x.x, y.x, z.x, o.x}, {x.y, y.y, z.y, o.y}, {x.z, y.z, z.z, o.z}};
   for (int i = 0; i < 3; ++i) std::copy(rows[i], rows[i] + 4, m.entry[i]);
@@ -81,10 +85,12 @@ OdGeMatrix3d OdGeMatrix3d::coordSystem(const OdGePoint3d& o, const OdGeVector3d&
 }
 
 static OdGeMatrix3d about(const OdGePoint3d& center, const OdGeMatrix3d& m) {
-  return OdGeMatrix3d::translation(center.asVector()) * m * OdGeMatrix3d::translation(-center.asVector());
+  return OdGeMatrix3d::translation(center.asVector()) * m *
+         OdGeMatrix3d::translation(-center.asVector());
 }
 
-OdGeMatrix3d OdGeMatrix3d::rotation(double angle, const OdGeVector3d& axis, const OdGePoint3d& center) {
+OdGeMatrix3d OdGeMatrix3d::rotation(double angle, const OdGeVector3d& axis,
+                                    const OdGePoint3d& center) {
   return about(center, coordSystem({}, OdGeVector3d::kXAxis.rotateBy(angle, axis),
                                    OdGeVector3d::kYAxis.rotateBy(angle, axis),
                                    OdGeVector3d::kZAxis.rotateBy(angle, axis)));
@@ -95,10 +101,12 @@ OdGeMatrix3d OdGeMatrix3d::scaling(const OdGeScale3d& s, const OdGePoint3d& cent
 }
 
 // Each axis less a share of its component along the normal: 2 mirrors, 1 projects.
-static OdGeMatrix3d withoutNormal(const OdGePoint3d& onPlane, const OdGeVector3d& normal, double share) {
+static OdGeMatrix3d withoutNormal(const OdGePoint3d& onPlane, const OdGeVector3d& normal,
+                                  double share) {
   const OdGeVector3d n = normal.normal();
   auto turned = [&](const OdGeVector3d& v) { return v - n * (share * n.dot(v)); };
-  return about(onPlane, OdGeMatrix3d::coordSystem({}, turned(OdGeVector3d::kXAxis), turned(OdGeVector3d::kYAxis),
+  return about(onPlane, OdGeMatrix3d::coordSystem({}, turned(OdGeVector3d::kXAxis),
+                                                  turned(OdGeVector3d::kYAxis),
                                                   turned(OdGeVector3d::kZAxis)));
 }
 
@@ -117,7 +125,9 @@ OdGeMatrix3d OdGeMatrix3d::planeToWorld(const OdGeVector3d& normal) {
   return coordSystem({}, x, n.cross(x), n);
 }
 
-OdGeMatrix3d OdGeMatrix3d::worldToPlane(const OdGeVector3d& normal) { return planeToWorld(normal).transpose(); }
+OdGeMatrix3d OdGeMatrix3d::worldToPlane(const OdGeVector3d& normal) {
+  return planeToWorld(normal).transpose();
+}
 
 double OdGeMatrix3d::det() const { return axis(0).cross(axis(1)).dot(axis(2)); }
 
@@ -194,11 +204,14 @@ OdGeMatrix2d OdGeMatrix2d::operator*(const OdGeMatrix2d& r) const {
   OdGeMatrix2d m;
   for (int i = 0; i < 3; ++i)
     for (int j = 0; j < 3; ++j)
-      m.entry[i][j] = entry[i][0] * r.entry[0][j] + entry[i][1] * r.entry[1][j] + entry[i][2] * r.entry[2][j];
+      m.entry[i][j] =
+          entry[i][0] * r.entry[0][j] + entry[i][1] * r.entry[1][j] + entry[i][2] * r.entry[2][j];
   return m;
 }
 
-OdGeMatrix2d OdGeMatrix2d::translation(const OdGeVector2d& v) { return {{{1, 0, v.x}, {0, 1, v.y}, {0, 0, 1}}}; }
+OdGeMatrix2d OdGeMatrix2d::translation(const OdGeVector2d& v) {
+  return {{{1, 0, v.x}, {0, 1, v.y}, {0, 0, 1}}};
+}
 
 OdGeMatrix2d OdGeMatrix2d::rotation(double angle, const OdGePoint2d& center) {
   const double c = std::cos(angle), s = std::sin(angle);
@@ -212,7 +225,8 @@ OdGeMatrix2d OdGeMatrix2d::scaling(double f, const OdGePoint2d& center) {
 
 double OdGeMatrix2d::det() const {
   const auto& e = entry;
-  return e[0][0] * (e[1][1] * e[2][2] - e[1][2] * e[2][1]) - e[0][1] * (e[1][0] * e[2][2] - e[1][2] * e[2][0]) +
+  return e[0][0] * (e[1][1] * e[2][2] - e[1][2] * e[2][1]) -
+         e[0][1] * (e[1][0] * e[2][2] - e[1][2] * e[2][0]) +
          e[0][2] * (e[1][0] * e[2][1] - e[1][1] * e[2][0]);
 }
 
@@ -242,6 +256,7 @@ void OdGeExtents3d::transformBy(const OdGeMatrix3d& m) {
   if (!isValidExtents()) return;
   OdGeExtents3d turned;
   for (int i = 0; i < 8; ++i)
-    turned.addPoint(m * OdGePoint3d(i & 1 ? max.x : min.x, i & 2 ? max.y : min.y, i & 4 ? max.z : min.z));
+    turned.addPoint(
+        m * OdGePoint3d(i & 1 ? max.x : min.x, i & 2 ? max.y : min.y, i & 4 ? max.z : min.z));
   *this = turned;
 }

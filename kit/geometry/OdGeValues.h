@@ -12,8 +12,8 @@ constexpr double k2Pi = 2 * kPi;
 
 struct OdGeVector2d {
   double x = 0, y = 0;
-  OdGeVector2d() = default;
-  OdGeVector2d(double ax, double ay) : x(ax), y(ay) {}
+  constexpr OdGeVector2d() = default;
+  constexpr OdGeVector2d(double ax, double ay) : x(ax), y(ay) {}
 
   OdGeVector2d operator+(const OdGeVector2d& v) const { return {x + v.x, y + v.y}; }
   OdGeVector2d operator-(const OdGeVector2d& v) const { return {x - v.x, y - v.y}; }
@@ -32,13 +32,15 @@ struct OdGeVector2d {
   }
   OdGeVector2d perpVector() const { return {-y, x}; }
   bool isZeroLength(double tol = kGeTol) const { return length() <= tol; }
-  bool isEqualTo(const OdGeVector2d& v, double tol = kGeTol) const { return (*this - v).length() <= tol; }
+  bool isEqualTo(const OdGeVector2d& v, double tol = kGeTol) const {
+    return (*this - v).length() <= tol;
+  }
 };
 
 struct OdGePoint2d {
   double x = 0, y = 0;
-  OdGePoint2d() = default;
-  OdGePoint2d(double ax, double ay) : x(ax), y(ay) {}
+  constexpr OdGePoint2d() = default;
+  constexpr OdGePoint2d(double ax, double ay) : x(ax), y(ay) {}
 
   OdGePoint2d operator+(const OdGeVector2d& v) const { return {x + v.x, y + v.y}; }
   OdGePoint2d operator-(const OdGeVector2d& v) const { return {x - v.x, y - v.y}; }
@@ -53,8 +55,8 @@ struct OdGePoint2d {
 struct OdGeVector3d {
   double x = 0, y = 0, z = 0;
   static const OdGeVector3d kIdentity, kXAxis, kYAxis, kZAxis;
-  OdGeVector3d() = default;
-  OdGeVector3d(double ax, double ay, double az) : x(ax), y(ay), z(az) {}
+  constexpr OdGeVector3d() = default;
+  constexpr OdGeVector3d(double ax, double ay, double az) : x(ax), y(ay), z(az) {}
 
   OdGeVector3d operator+(const OdGeVector3d& v) const { return {x + v.x, y + v.y, z + v.z}; }
   OdGeVector3d operator-(const OdGeVector3d& v) const { return {x - v.x, y - v.y, z - v.z}; }
@@ -80,7 +82,9 @@ struct OdGeVector3d {
   bool normalizeSafe(double tol = kGeTol);
 
   bool isZeroLength(double tol = kGeTol) const { return length() <= tol; }
-  bool isEqualTo(const OdGeVector3d& v, double tol = kGeTol) const { return (*this - v).length() <= tol; }
+  bool isEqualTo(const OdGeVector3d& v, double tol = kGeTol) const {
+    return (*this - v).length() <= tol;
+  }
   bool isParallelTo(const OdGeVector3d& v, double tol = kGeTol) const;
   bool isCodirectionalTo(const OdGeVector3d& v, double tol = kGeTol) const;
   bool isPerpendicularTo(const OdGeVector3d& v, double tol = kGeTol) const;
@@ -96,8 +100,8 @@ struct OdGeVector3d {
 struct OdGePoint3d {
   double x = 0, y = 0, z = 0;
   static const OdGePoint3d kOrigin;
-  OdGePoint3d() = default;
-  OdGePoint3d(double ax, double ay, double az) : x(ax), y(ay), z(az) {}
+  constexpr OdGePoint3d() = default;
+  constexpr OdGePoint3d(double ax, double ay, double az) : x(ax), y(ay), z(az) {}
   explicit OdGePoint3d(const OdGePoint2d& p, double az = 0) : x(p.x), y(p.y), z(az) {}
 
   OdGePoint3d operator+(const OdGeVector3d& v) const { return {x + v.x, y + v.y, z + v.z}; }
@@ -131,19 +135,22 @@ struct OdGeMatrix3d {
   bool operator==(const OdGeMatrix3d& o) const;
 
   static OdGeMatrix3d translation(const OdGeVector3d& v);
-  static OdGeMatrix3d rotation(double angle, const OdGeVector3d& axis, const OdGePoint3d& center = {});
+  static OdGeMatrix3d rotation(double angle, const OdGeVector3d& axis,
+                               const OdGePoint3d& center = {});
   static OdGeMatrix3d scaling(const OdGeScale3d& s, const OdGePoint3d& center = {});
   static OdGeMatrix3d mirroring(const OdGePoint3d& onPlane, const OdGeVector3d& normal);
   // Along the plane's normal onto the plane.
   static OdGeMatrix3d projection(const OdGePoint3d& onPlane, const OdGeVector3d& normal);
-  static OdGeMatrix3d coordSystem(const OdGePoint3d& origin, const OdGeVector3d& x, const OdGeVector3d& y,
-                                  const OdGeVector3d& z);
+  static OdGeMatrix3d coordSystem(const OdGePoint3d& origin, const OdGeVector3d& x,
+                                  const OdGeVector3d& y, const OdGeVector3d& z);
   // Between the world and the coordinate system that the arbitrary axis rule gives to a normal.
   static OdGeMatrix3d planeToWorld(const OdGeVector3d& normal);
   static OdGeMatrix3d worldToPlane(const OdGeVector3d& normal);
 
   OdGePoint3d origin() const { return {entry[0][3], entry[1][3], entry[2][3]}; }
-  OdGeVector3d axis(int column) const { return {entry[0][column], entry[1][column], entry[2][column]}; }
+  OdGeVector3d axis(int column) const {
+    return {entry[0][column], entry[1][column], entry[2][column]};
+  }
   double det() const;    // of the upper left 3 x 3
   double scale() const;  // the longest of the three axes
   OdGeMatrix3d transpose() const;
@@ -213,7 +220,8 @@ struct OdGeInterval {
 class OdGeKnotVector : public OdArray<double> {
  public:
   explicit OdGeKnotVector(double tol = 1e-9) : tolerance_(tol) {}
-  OdGeKnotVector(const OdArray<double>& knots, double tol = 1e-9) : OdArray<double>(knots), tolerance_(tol) {}
+  OdGeKnotVector(const OdArray<double>& knots, double tol = 1e-9)
+      : OdArray<double>(knots), tolerance_(tol) {}
   double tolerance() const { return tolerance_; }
 
  private:
