@@ -122,7 +122,8 @@ TEST_P(AnyCurve, movedAndReversedItIsTheSameCurve) {
   const auto moved = c.clone();
   OdGeMatrix3d m = kSkew;
   if (c.type() == OdGe::kCircArc3d) {
-    EXPECT_THROW(moved->transformBy(m), OdError) << "would become an ellipse";
+    EXPECT_THROW(moved->transformBy(OdGeMatrix3d::scaling({1, 2, 3})), OdError)
+        << "would become an ellipse";
     m = OdGeMatrix3d::rotation(0.7, {1, 2, 3}, {4, 5, 6});
   }
   moved->transformBy(m);
