@@ -13,7 +13,8 @@ void OdDbBlockBegin::fields(OdDbFields& f) {
   f.text(2, name);
 }
 
-OdDbObjectId OdDbBlockTableRecord::appendOdDbEntity(const OdDbEntityPtr& entity, OdDbHandle handle) {
+OdDbObjectId OdDbBlockTableRecord::appendOdDbEntity(const OdDbEntityPtr& entity,
+                                                    OdDbHandle handle) {
   if (!database()) throw OdError(eNoDatabase);
   const OdDbObjectId id = database()->addObject(entity, objectId(), handle);
   entities_.push_back(id);
@@ -85,7 +86,8 @@ void OdDbBlockTableRecord::fields(OdDbFields& f) {
   f.ref(0, beginId, OdDbFields::kHardOwner);
   if (!isXref) {
     if (f.since(OdDb::kR2004)) {
-      f.listItems(0, owned, entities_, [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kHardOwner); });
+      f.listItems(0, owned, entities_,
+                  [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kHardOwner); });
     } else {
       f.ref(0, firstInChain, OdDbFields::kSoftPointer);
       f.ref(0, lastInChain, OdDbFields::kSoftPointer);
@@ -93,7 +95,8 @@ void OdDbBlockTableRecord::fields(OdDbFields& f) {
   }
   f.ref(0, endId, OdDbFields::kHardOwner);
   if (f.since(OdDb::kR2000)) {
-    f.listItems(0, inserts, references_, [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kSoftPointer); });
+    f.listItems(0, inserts, references_,
+                [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kSoftPointer); });
     f.ref(340, layout_, OdDbFields::kHardPointer);
   }
 }

@@ -111,7 +111,8 @@ void OdDbCircle::fields(OdDbFields& f) {
 }
 
 OdResult OdDbCircle::getGeomExtents(OdGeExtents3d& e) const {
-  // How far a circle reaches along an axis: the radius times the sine of the axis' angle to the normal.
+  // How far a circle reaches along an axis: the radius times the sine of the axis' angle to the
+  // normal.
   const OdGePoint3d c = center();
   const OdGeVector3d reach{radius_ * std::sqrt(std::max(0.0, 1 - normal_.x * normal_.x)),
                            radius_ * std::sqrt(std::max(0.0, 1 - normal_.y * normal_.y)),

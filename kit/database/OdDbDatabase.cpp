@@ -37,7 +37,8 @@ OdDbObjectId OdDbDatabase::getOdDbObjectId(OdDbHandle handle, bool create) {
   return OdDbObjectId(&stub);
 }
 
-OdDbObjectId OdDbDatabase::addObject(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle) {
+OdDbObjectId OdDbDatabase::addObject(const OdDbObjectPtr& object, OdDbObjectId owner,
+                                     OdDbHandle handle) {
   if (object->database()) throw OdError(eAlreadyInDb);
   const OdDbObjectId id = getOdDbObjectId(handle ? handle : seed_, true);
   if (id.isValid()) throw OdError(eHandleInUse);
@@ -57,20 +58,23 @@ std::vector<OdDbObjectId> OdDbDatabase::allObjects() const {
   return all;
 }
 
-OdDbSymbolTable* OdDbDatabase::table(OdDbFields::Table table) const { return tables_[table].get<OdDbSymbolTable>(); }
+OdDbSymbolTable* OdDbDatabase::table(OdDbFields::Table table) const {
+  return tables_[table].get<OdDbSymbolTable>();
+}
 
 OdDbSymbolTable* OdDbDatabase::createTable(OdDbFields::Table kind, OdDbHandle handle) {
-  static constexpr const char* kClasses[] = {"AcDbBlockTable",    "AcDbLayerTable", "AcDbTextStyleTable",
-                                             "AcDbLinetypeTable", "AcDbViewTable",  "AcDbUCSTable",
-                                             "AcDbViewportTable", "AcDbRegAppTable", "AcDbDimStyleTable"};
+  static constexpr const char* kClasses[] = {
+      "AcDbBlockTable",    "AcDbLayerTable",  "AcDbTextStyleTable",
+      "AcDbLinetypeTable", "AcDbViewTable",   "AcDbUCSTable",
+      "AcDbViewportTable", "AcDbRegAppTable", "AcDbDimStyleTable"};
   tables_[kind] = addObject(OdRxClass::find(kClasses[kind])->create(), {}, handle);
   return table(kind);
 }
 
 OdDbObjectId OdDbDatabase::recordNamed(OdDbFields::Table kind, const OdString& name) {
   static constexpr const char* kClasses[] = {
-      "AcDbBlockTableRecord", "AcDbLayerTableRecord", "AcDbTextStyleTableRecord",
-      "AcDbLinetypeTableRecord", "AcDbViewTableRecord", "AcDbUCSTableRecord",
+      "AcDbBlockTableRecord",    "AcDbLayerTableRecord",  "AcDbTextStyleTableRecord",
+      "AcDbLinetypeTableRecord", "AcDbViewTableRecord",   "AcDbUCSTableRecord",
       "AcDbViewportTableRecord", "AcDbRegAppTableRecord", "AcDbDimStyleTableRecord"};
   OdDbSymbolTable* t = table(kind);
   if (!t) t = createTable(kind);
@@ -87,11 +91,21 @@ OdDbObjectId recordOf(const OdDbDatabase& db, OdDbFields::Table kind, const char
 }
 }  // namespace
 
-OdDbObjectId OdDbDatabase::getModelSpaceId() const { return recordOf(*this, OdDbFields::kBlocks, "*Model_Space"); }
-OdDbObjectId OdDbDatabase::getPaperSpaceId() const { return recordOf(*this, OdDbFields::kBlocks, "*Paper_Space"); }
-OdDbObjectId OdDbDatabase::getLayerZeroId() const { return recordOf(*this, OdDbFields::kLayers, "0"); }
-OdDbObjectId OdDbDatabase::getLinetypeByLayerId() const { return recordOf(*this, OdDbFields::kLinetypes, "ByLayer"); }
-OdDbObjectId OdDbDatabase::getLinetypeByBlockId() const { return recordOf(*this, OdDbFields::kLinetypes, "ByBlock"); }
+OdDbObjectId OdDbDatabase::getModelSpaceId() const {
+  return recordOf(*this, OdDbFields::kBlocks, "*Model_Space");
+}
+OdDbObjectId OdDbDatabase::getPaperSpaceId() const {
+  return recordOf(*this, OdDbFields::kBlocks, "*Paper_Space");
+}
+OdDbObjectId OdDbDatabase::getLayerZeroId() const {
+  return recordOf(*this, OdDbFields::kLayers, "0");
+}
+OdDbObjectId OdDbDatabase::getLinetypeByLayerId() const {
+  return recordOf(*this, OdDbFields::kLinetypes, "ByLayer");
+}
+OdDbObjectId OdDbDatabase::getLinetypeByBlockId() const {
+  return recordOf(*this, OdDbFields::kLinetypes, "ByBlock");
+}
 OdDbObjectId OdDbDatabase::getLinetypeContinuousId() const {
   return recordOf(*this, OdDbFields::kLinetypes, "Continuous");
 }
@@ -101,9 +115,13 @@ OdDbObjectId OdDbDatabase::getTextStyleStandardId() const {
 OdDbObjectId OdDbDatabase::getDimStyleStandardId() const {
   return recordOf(*this, OdDbFields::kDimStyles, "Standard");
 }
-OdDbObjectId OdDbDatabase::getRegisteredApp(const OdString& name) { return recordNamed(OdDbFields::kRegApps, name); }
+OdDbObjectId OdDbDatabase::getRegisteredApp(const OdString& name) {
+  return recordNamed(OdDbFields::kRegApps, name);
+}
 
-OdDbDictionary* OdDbDatabase::namedObjectsDictionary() const { return namedObjects_.get<OdDbDictionary>(); }
+OdDbDictionary* OdDbDatabase::namedObjectsDictionary() const {
+  return namedObjects_.get<OdDbDictionary>();
+}
 
 OdDbDictionary* OdDbDatabase::dictionaryNamed(const OdString& name) {
   if (!namedObjectsDictionary()) namedObjects_ = addObject(odNew<OdDbDictionary>(), {});
@@ -122,12 +140,14 @@ void OdDbDatabase::initialize(Measurement measurement) {
   const bool isNew = pages_.empty();
   for (int kind = 0; kind < 9; ++kind)
     if (!table(OdDbFields::Table(kind))) createTable(OdDbFields::Table(kind));
-  for (const char* name : {"ByBlock", "ByLayer", "Continuous"}) recordNamed(OdDbFields::kLinetypes, name);
+  for (const char* name : {"ByBlock", "ByLayer", "Continuous"})
+    recordNamed(OdDbFields::kLinetypes, name);
   recordNamed(OdDbFields::kLayers, "0");
   recordNamed(OdDbFields::kTextStyles, "Standard");
   recordNamed(OdDbFields::kDimStyles, "Standard");
   recordNamed(OdDbFields::kRegApps, "ACAD");
-  if (table(OdDbFields::kViewports)->records().empty()) recordNamed(OdDbFields::kViewports, "*Active");
+  if (table(OdDbFields::kViewports)->records().empty())
+    recordNamed(OdDbFields::kViewports, "*Active");
 
   auto orElse = [](OdDbObjectId& id, OdDbObjectId usual) {
     if (!id.isValid() || id.isErased()) id = usual;
@@ -139,7 +159,8 @@ void OdDbDatabase::initialize(Measurement measurement) {
   orElse(header_.DIMTXSTY, getTextStyleStandardId());
 
   // Both spaces, each with its layout.
-  for (const auto& [block, name] : {std::pair("*Model_Space", "Model"), std::pair("*Paper_Space", "Layout1")}) {
+  for (const auto& [block, name] :
+       {std::pair("*Model_Space", "Model"), std::pair("*Paper_Space", "Layout1")}) {
     auto* record = recordNamed(OdDbFields::kBlocks, block).get<OdDbBlockTableRecord>();
     if (record->getLayoutId().get<OdDbLayout>()) continue;
     OdDbDictionary* layouts = dictionaryNamed("ACAD_LAYOUT");
@@ -185,7 +206,8 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover) {
   throw OdError(eUnknownFileType);
 }
 
-void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version, bool withThumbnail) {
+void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version,
+                             bool withThumbnail) {
   for (const OdDbFileFormat& f : formats())
     if (f.type == type && f.write) return f.write(*this, stream, version, withThumbnail);
   throw OdError(eNotSupportedInApi);

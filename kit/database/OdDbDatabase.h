@@ -38,15 +38,15 @@ class OdDbDatabase : public OdRxObject {
   ~OdDbDatabase() override;
 
   enum Measurement { kEnglish = 0, kMetric = 1 };
-  // With the tables, layer "0", the three line types, the Standard styles, model space and one paper
-  // space with their layouts.
+  // With the tables, layer "0", the three line types, the Standard styles, model space and one
+  // paper space with their layouts.
   static OdSmartPtr<OdDbDatabase> create(Measurement measurement = kMetric);
   // Adds of that what is missing; readers call it last, so that every drawing has it.
   void initialize(Measurement measurement = kMetric);
 
   // --- objects
-  // The id of a handle; null when nothing was ever known under it, unless it is to be made. Making one
-  // moves the handle seed beyond it.
+  // The id of a handle; null when nothing was ever known under it, unless it is to be made. Making
+  // one moves the handle seed beyond it.
   OdDbObjectId getOdDbObjectId(OdDbHandle handle, bool create = false);
   // Takes a free-standing object in. 0 is the next free handle; one that is taken raises 15.
   OdDbObjectId addObject(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle = 0);
@@ -82,7 +82,8 @@ class OdDbDatabase : public OdRxObject {
 
   OdDbObjectId getNamedObjectsDictionaryId() const { return namedObjects_; }
   OdDbDictionary* namedObjectsDictionary() const;
-  // A dictionary below the named objects dictionary, made when missing ("ACAD_LAYOUT", "ACAD_GROUP").
+  // A dictionary below the named objects dictionary, made when missing ("ACAD_LAYOUT",
+  // "ACAD_GROUP").
   OdDbDictionary* dictionaryNamed(const OdString& name);
 
   // --- header variables: db->header().LTSCALE, db->set(&OdDbHeader::LTSCALE, 2.0)
@@ -109,12 +110,13 @@ class OdDbDatabase : public OdRxObject {
   // What was lost or mended while reading or writing, for the person who opens the drawing.
   std::vector<OdString> messages;
 
-  // Reads what the stream holds: the format is found from its first bytes (58 when none fits, 428-like
-  // refusals name their reason). The database must be new and empty. Recovery takes what is sound of a
-  // damaged file and leaves messages about the rest.
+  // Reads what the stream holds: the format is found from its first bytes (58 when none fits,
+  // 428-like refusals name their reason). The database must be new and empty. Recovery takes what
+  // is sound of a damaged file and leaves messages about the rest.
   void readFile(OdStreamBuf* stream, bool recover = false);
   // Raises when the release can't be written in this format; never writes another one.
-  void writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version, bool withThumbnail = false);
+  void writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version,
+                 bool withThumbnail = false);
 
   // For the readers.
   void setTableId(OdDbFields::Table table, OdDbObjectId id) { tables_[table] = id; }
@@ -126,7 +128,8 @@ class OdDbDatabase : public OdRxObject {
   void setChecked(T OdDbHeader::*member, const T& value) {
     if constexpr (std::is_arithmetic_v<T>)
       for (const OdDbHeaderVar& v : odDbHeaderVars())
-        if (auto* m = std::get_if<T OdDbHeader::*>(&v.member); m && *m == member) v.checkRange(double(value));
+        if (auto* m = std::get_if<T OdDbHeader::*>(&v.member); m && *m == member)
+          v.checkRange(double(value));
     header_.*member = value;
   }
 
@@ -144,8 +147,8 @@ class OdDbDatabase : public OdRxObject {
 };
 using OdDbDatabasePtr = OdSmartPtr<OdDbDatabase>;
 
-// A file format that databases are read from and written to. Each format's library adds its own in its
-// start-up function.
+// A file format that databases are read from and written to. Each format's library adds its own in
+// its start-up function.
 struct OdDbFileFormat {
   OdDb::SaveType type;
   bool (*recognizes)(OdByteReader start);

@@ -9,7 +9,9 @@ ODRX_DEFINE(OdDbDictionary)
 ODRX_DEFINE(OdDbDictionaryWithDefault)
 ODRX_DEFINE(OdDbXrecord)
 
-int OdDbDictionary::indexOf(const OdString& name) const { return byName_.value(name.toCaseFolded(), -1); }
+int OdDbDictionary::indexOf(const OdString& name) const {
+  return byName_.value(name.toCaseFolded(), -1);
+}
 
 OdDbObjectId OdDbDictionary::getAt(const OdString& name) const {
   const int i = indexOf(name);
@@ -41,7 +43,8 @@ OdDbObjectId OdDbDictionary::remove(const OdString& name) {
   const OdDbObjectId id = entries_[size_t(i)].id;
   entries_.erase(entries_.begin() + i);
   byName_.clear();
-  for (size_t k = 0; k < entries_.size(); ++k) byName_.insert(entries_[k].name.toCaseFolded(), int(k));
+  for (size_t k = 0; k < entries_.size(); ++k)
+    byName_.insert(entries_[k].name.toCaseFolded(), int(k));
   return id;
 }
 
@@ -55,14 +58,17 @@ std::vector<OdDbDictionary::Entry> OdDbDictionary::sorted() const {
   std::vector<Entry> all;
   for (const Entry& e : entries_)
     if (!e.id.isErased()) all.push_back(e);
-  std::sort(all.begin(), all.end(), [](const Entry& a, const Entry& b) { return odCompareNoCase(a.name, b.name) < 0; });
+  std::sort(all.begin(), all.end(),
+            [](const Entry& a, const Entry& b) { return odCompareNoCase(a.name, b.name) < 0; });
   return all;
 }
 
 void OdDbDictionary::fields(OdDbFields& f) {
   f.subclass("AcDbDictionary");
   std::vector<Entry> all = sorted();
-  auto ref = [&](Entry& e) { f.ref(hard_ ? 360 : 350, e.id, hard_ ? OdDbFields::kHardOwner : OdDbFields::kSoftOwner); };
+  auto ref = [&](Entry& e) {
+    f.ref(hard_ ? 360 : 350, e.id, hard_ ? OdDbFields::kHardOwner : OdDbFields::kSoftOwner);
+  };
   if (f.dxf()) {
     f.flag(280, hard_, 0);
     f.int16(281, cloning_);

@@ -23,7 +23,7 @@ class OdDbDictionary : public OdDbObject {
   OdString nameAt(OdDbObjectId id) const;
 
   const std::vector<Entry>& entries() const { return entries_; }  // in the order they came
-  std::vector<Entry> sorted() const;                              // by name, erased objects left out
+  std::vector<Entry> sorted() const;  // by name, erased objects left out
 
   bool isTreatElementsAsHard() const { return hard_; }
   void setTreatElementsAsHard(bool hard) { hard_ = hard; }

@@ -6,7 +6,9 @@
 ODRX_DEFINE(OdDbEntity)
 ODRX_DEFINE(OdDbSequenceEnd)
 
-OdDbObjectId OdDbEntity::layerId() const { return layer_ || !database() ? layer_ : database()->getLayerZeroId(); }
+OdDbObjectId OdDbEntity::layerId() const {
+  return layer_ || !database() ? layer_ : database()->getLayerZeroId();
+}
 
 OdDbObjectId OdDbEntity::linetypeId() const {
   return linetype_ || !database() ? linetype_ : database()->getLinetypeByLayerId();

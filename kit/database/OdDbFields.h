@@ -1,6 +1,6 @@
 // The one description of an object's data. Every class of the drawing database states its fields
-// once, in `fields(OdDbFields& f)`; reading and writing DXF and DWG, comparing and dumping are visitors
-// that walk through that statement:
+// once, in `fields(OdDbFields& f)`; reading and writing DXF and DWG, comparing and dumping are
+// visitors that walk through that statement:
 //
 //   void OdDbCircle::fields(OdDbFields& f) {
 //     f.subclass("AcDbCircle");
@@ -10,11 +10,11 @@
 //     f.normal(normal_);
 //   }
 //
-// The order of the calls is the order of the data in a DWG file, and of the groups that a DXF file is
-// written with; a DXF file is read by group code, whatever its order. Where the two formats or their
-// releases differ, the statement branches on dxf(), dwg() and since(). A field whose last argument
-// names its usual value is left out of a DXF file when it has it. A group that is absent leaves the
-// member as the constructor made it.
+// The order of the calls is the order of the data in a DWG file, and of the groups that a DXF file
+// is written with; a DXF file is read by group code, whatever its order. Where the two formats or
+// their releases differ, the statement branches on dxf(), dwg() and since(). A field whose last
+// argument names its usual value is left out of a DXF file when it has it. A group that is absent
+// leaves the member as the constructor made it.
 #pragma once
 
 #include <vector>
@@ -32,7 +32,17 @@ class OdDbFields {
   // What a reference means; the number is its code in DWG files.
   enum Ref { kSoftOwner = 2, kHardOwner = 3, kSoftPointer = 4, kHardPointer = 5 };
   // Tables whose records DXF entities refer to by name.
-  enum Table { kBlocks, kLayers, kTextStyles, kLinetypes, kViews, kUcs, kViewports, kRegApps, kDimStyles };
+  enum Table {
+    kBlocks,
+    kLayers,
+    kTextStyles,
+    kLinetypes,
+    kViews,
+    kUcs,
+    kViewports,
+    kRegApps,
+    kDimStyles
+  };
 
   virtual ~OdDbFields() = default;
 
@@ -43,35 +53,59 @@ class OdDbFields {
   bool since(OdDb::DwgVersion v) const { return version_ >= v; }
   OdDbDatabase* database() const { return database_; }
 
-  // The section of a DXF object that the following fields belong to. False while reading a file that
-  // has sections but not this one.
+  // The section of a DXF object that the following fields belong to. False while reading a file
+  // that has sections but not this one.
   virtual bool subclass(const char* marker) = 0;
 
   // --- numbers. T is any integer, enumeration or bool.
   template <class T>
-  void flag(int code, T& v) { integer(code, kBit, v, nullptr); }
+  void flag(int code, T& v) {
+    integer(code, kBit, v, nullptr);
+  }
   template <class T>
-  void flag(int code, T& v, int64_t usual) { integer(code, kBit, v, &usual); }
+  void flag(int code, T& v, int64_t usual) {
+    integer(code, kBit, v, &usual);
+  }
   template <class T>
-  void bits2(int code, T& v) { integer(code, kBits2, v, nullptr); }
+  void bits2(int code, T& v) {
+    integer(code, kBits2, v, nullptr);
+  }
   template <class T>
-  void byte(int code, T& v) { integer(code, kByte, v, nullptr); }
+  void byte(int code, T& v) {
+    integer(code, kByte, v, nullptr);
+  }
   template <class T>
-  void byte(int code, T& v, int64_t usual) { integer(code, kByte, v, &usual); }
+  void byte(int code, T& v, int64_t usual) {
+    integer(code, kByte, v, &usual);
+  }
   template <class T>
-  void int16(int code, T& v) { integer(code, kBitInt16, v, nullptr); }
+  void int16(int code, T& v) {
+    integer(code, kBitInt16, v, nullptr);
+  }
   template <class T>
-  void int16(int code, T& v, int64_t usual) { integer(code, kBitInt16, v, &usual); }
+  void int16(int code, T& v, int64_t usual) {
+    integer(code, kBitInt16, v, &usual);
+  }
   template <class T>
-  void int32(int code, T& v) { integer(code, kBitInt32, v, nullptr); }
+  void int32(int code, T& v) {
+    integer(code, kBitInt32, v, nullptr);
+  }
   template <class T>
-  void int32(int code, T& v, int64_t usual) { integer(code, kBitInt32, v, &usual); }
+  void int32(int code, T& v, int64_t usual) {
+    integer(code, kBitInt32, v, &usual);
+  }
   template <class T>
-  void int64(int code, T& v) { integer(code, kBitInt64, v, nullptr); }
+  void int64(int code, T& v) {
+    integer(code, kBitInt64, v, nullptr);
+  }
   template <class T>
-  void rawInt16(int code, T& v) { integer(code, kRawInt16, v, nullptr); }
+  void rawInt16(int code, T& v) {
+    integer(code, kRawInt16, v, nullptr);
+  }
   template <class T>
-  void rawInt32(int code, T& v) { integer(code, kRawInt32, v, nullptr); }
+  void rawInt32(int code, T& v) {
+    integer(code, kRawInt32, v, nullptr);
+  }
 
   void real(int code, double& v) { number(code, kBitReal, v, nullptr); }
   void real(int code, double& v, double usual) { number(code, kBitReal, v, &usual); }
@@ -127,9 +161,9 @@ class OdDbFields {
   // To a table's record: by name in DXF, a hard pointer in DWG. DXF leaves out the usual name.
   virtual void record(int code, OdDbObjectId& id, Table table, const char* usual = nullptr) = 0;
 
-  // --- lists. In DWG files a count and the items. In DXF the count under countCode (0: none) and items
-  // that each begin with a group leadCode; within an item, fields are looked for only up to the next
-  // one. An item may hold lists itself.
+  // --- lists. In DWG files a count and the items. In DXF the count under countCode (0: none) and
+  // items that each begin with a group leadCode; within an item, fields are looked for only up to
+  // the next one. An item may hold lists itself.
   template <class List, class Each>
   void list(int countCode, int leadCode, List& items, Each each) {
     int64_t n = int64_t(items.size());

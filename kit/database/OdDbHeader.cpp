@@ -13,8 +13,9 @@ template struct OdDbVar<OdDbDimVars>;
 const std::vector<OdDbHeaderVar>& odDbHeaderVars() {
   static const std::vector<OdDbHeaderVar> rows = [] {
     const std::vector<OdDbHeaderVar> dim = {
-#define DIM(type, name, code, headerCode, initial, lowest, highest, since) \
-  {#name, static_cast<type OdDbHeader::*>(&OdDbDimVars::name), headerCode, lowest, highest, OdDb::since},
+#define DIM(type, name, code, headerCode, initial, lowest, highest, since)                       \
+  {#name,      static_cast<type OdDbHeader::*>(&OdDbDimVars::name), headerCode, lowest, highest, \
+   OdDb::since},
 #include "kit/database/OdDbDimVars.def"
 #undef DIM
     };
@@ -24,7 +25,9 @@ const std::vector<OdDbHeaderVar>& odDbHeaderVars() {
 #include "kit/database/OdDbHeaderVars.def"
 #undef VAR
     };
-    auto at = std::find_if(all.begin(), all.end(), [](auto& v) { return v.member == OdDbHeaderVar::Member(&OdDbHeader::LUNITS); });
+    auto at = std::find_if(all.begin(), all.end(), [](auto& v) {
+      return v.member == OdDbHeaderVar::Member(&OdDbHeader::LUNITS);
+    });
     all.insert(at, dim.begin(), dim.end());
     for (OdDbHeaderVar& v : all)
       if (*v.name == '_') ++v.name;  // names that begin with a digit

@@ -1,6 +1,6 @@
 // The header variables of a drawing, and the dimension variables that its header shares with the
-// dimension styles. Both come from one list each (OdDbHeaderVars.def, OdDbDimVars.def), so a variable
-// is a member here, a row of the tables below, and nothing else.
+// dimension styles. Both come from one list each (OdDbHeaderVars.def, OdDbDimVars.def), so a
+// variable is a member here, a row of the tables below, and nothing else.
 #pragma once
 
 #include <variant>
@@ -26,11 +26,12 @@ struct OdDbHeader : OdDbDimVars {
 // One row for a variable of Vars (OdDbHeader or OdDbDimVars).
 template <class Vars>
 struct OdDbVar {
-  using Member = std::variant<bool Vars::*, int Vars::*, double Vars::*, OdString Vars::*, OdCmColor Vars::*,
-                              OdGePoint2d Vars::*, OdGePoint3d Vars::*, OdDbObjectId Vars::*>;
+  using Member =
+      std::variant<bool Vars::*, int Vars::*, double Vars::*, OdString Vars::*, OdCmColor Vars::*,
+                   OdGePoint2d Vars::*, OdGePoint3d Vars::*, OdDbObjectId Vars::*>;
   const char* name;
   Member member;
-  int code;  // DXF group code: in the header, or in a dimension style
+  int code;                // DXF group code: in the header, or in a dimension style
   double lowest, highest;  // of numbers
   OdDb::DwgVersion since;
 

@@ -103,5 +103,6 @@ void OdDbLayout::fields(OdDbFields& f) {
   f.ref(346, baseUcs, OdDbFields::kHardPointer);
   f.ref(345, namedUcs, OdDbFields::kHardPointer);
   if (f.since(OdDb::kR2004))
-    f.listItems(0, n, viewports_, [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kSoftPointer); });
+    f.listItems(0, n, viewports_,
+                [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kSoftPointer); });
 }

@@ -24,7 +24,8 @@ class OdDbPlotSettings : public OdDbObject {
   double paperWidth = 0, paperHeight = 0;
   OdGePoint2d plotOrigin, windowMin, windowMax;
   double scaleNumerator = 1, scaleDenominator = 1;
-  int plotFlags = kPrintLineweights | kPlotPlotStyles | kUseStandardScale | kDrawViewportsFirst | kScaleLineweights;
+  int plotFlags = kPrintLineweights | kPlotPlotStyles | kUseStandardScale | kDrawViewportsFirst |
+                  kScaleLineweights;
   int plotPaperUnits = 0;  // 0 inches, 1 millimetres, 2 pixels
   int plotRotation = 0;    // quarter turns
   int plotType = 5;        // 0 display, 1 extents, 2 limits, 3 view, 4 window, 5 layout

@@ -34,7 +34,8 @@ void OdDbObject::erase(bool erasing) {
 }
 
 OdDbObjectId OdDbObject::createExtensionDictionary() {
-  if (extensionDictionary().isValid() && !extensionDictionary().isErased()) return extensionDictionary();
+  if (extensionDictionary().isValid() && !extensionDictionary().isErased())
+    return extensionDictionary();
   if (!database()) throw OdError(eNoDatabase);
   const OdDbObjectId id = database()->addObject(odNew<OdDbDictionary>(), objectId());
   setExtensionDictionary(id);
@@ -75,8 +76,10 @@ OdResBufPtr OdDbObject::xData(const OdString& application) const {
   for (const XData& x : extras_->xdata) {
     if (!application.isEmpty() && !odEqualNoCase(x.application, application)) continue;
     OdResBufPtr last, chain = copyOf(x.chain, &last);
-    if (end) end->setNext(chain);
-    else first = chain;
+    if (end)
+      end->setNext(chain);
+    else
+      first = chain;
     end = last;
   }
   return first;
@@ -94,7 +97,8 @@ void OdDbObject::setXData(const OdResBufPtr& chain) {
 
     const OdString name = from->getString();
     auto& all = extras().xdata;
-    auto at = std::find_if(all.begin(), all.end(), [&](const XData& x) { return odEqualNoCase(x.application, name); });
+    auto at = std::find_if(all.begin(), all.end(),
+                           [&](const XData& x) { return odEqualNoCase(x.application, name); });
     if (!from->next()) {
       if (at != all.end()) all.erase(at);
     } else if (at != all.end()) {

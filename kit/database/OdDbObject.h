@@ -9,7 +9,8 @@
 
 class OdDbFields;
 
-// Objects that belong to one entity and follow it in a file: vertices, attributes, and their end mark.
+// Objects that belong to one entity and follow it in a file: vertices, attributes, and their end
+// mark.
 struct OdDbSubObjects {
   std::vector<OdDbObjectId> ids;
   OdDbObjectId end;
@@ -36,7 +37,9 @@ class OdDbObject : public OdRxObject {
   virtual OdDbSubObjects* subObjects() { return nullptr; }
   const OdDbSubObjects* subObjects() const { return const_cast<OdDbObject*>(this)->subObjects(); }
 
-  OdDbObjectId extensionDictionary() const { return extras_ ? extras_->dictionary : OdDbObjectId(); }
+  OdDbObjectId extensionDictionary() const {
+    return extras_ ? extras_->dictionary : OdDbObjectId();
+  }
   void setExtensionDictionary(OdDbObjectId id) { extras().dictionary = id; }
   OdDbObjectId createExtensionDictionary();  // the present one when there is one
 
@@ -45,8 +48,10 @@ class OdDbObject : public OdRxObject {
   void removePersistentReactor(OdDbObjectId id);
 
   // Extended data: chains that each begin with a 1001 item naming their application.
-  OdResBufPtr xData(const OdString& application = {}) const;  // empty name: all, one behind the other
-  // Replaces the data of the application that the chain names; a chain of the 1001 item alone removes it.
+  OdResBufPtr xData(
+      const OdString& application = {}) const;  // empty name: all, one behind the other
+  // Replaces the data of the application that the chain names; a chain of the 1001 item alone
+  // removes it.
   void setXData(const OdResBufPtr& chain);
 
   // Groups of a DXF file that no field of the class took; written back as they were.

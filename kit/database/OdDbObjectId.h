@@ -1,4 +1,5 @@
-// The identity of an object in its drawing: small, cheap to copy, valid as long as the database lives.
+// The identity of an object in its drawing: small, cheap to copy, valid as long as the database
+// lives.
 #pragma once
 
 #include <cstdint>
@@ -24,7 +25,9 @@ class OdDbObjectId {
   explicit OdDbObjectId(OdDbStub* stub) : stub_(stub) {}
 
   bool isNull() const { return !stub_; }
-  bool isValid() const { return stub_ && stub_->object; }  // names an object that is there, erased or not
+  bool isValid() const {
+    return stub_ && stub_->object;
+  }  // names an object that is there, erased or not
   bool isErased() const;
   OdDbHandle handle() const { return stub_ ? stub_->handle : 0; }
   OdString handleText() const { return QString::number(handle(), 16).toUpper(); }
@@ -34,7 +37,8 @@ class OdDbObjectId {
   OdSmartPtr<OdDbObject> openObject(bool evenErased = false) const;
   // Raises 21, 88 or 89 instead.
   OdSmartPtr<OdDbObject> safeOpenObject(bool evenErased = false) const;
-  // The object as its class, null when it is absent, erased or of another class: the quick way to read.
+  // The object as its class, null when it is absent, erased or of another class: the quick way to
+  // read.
   template <class T>
   T* get() const;
 

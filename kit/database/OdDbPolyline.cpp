@@ -34,7 +34,8 @@ void OdDbPolyline::removeVertexAt(int index) {
 }
 
 bool OdDbPolyline::hasBulges() const {
-  return std::any_of(vertices_.begin(), vertices_.end(), [](const Vertex& v) { return v.bulge != 0; });
+  return std::any_of(vertices_.begin(), vertices_.end(),
+                     [](const Vertex& v) { return v.bulge != 0; });
 }
 
 void OdDbPolyline::fields(OdDbFields& f) {
@@ -59,7 +60,17 @@ void OdDbPolyline::fields(OdDbFields& f) {
     return;
   }
   auto any = [&](auto test) { return std::any_of(vertices_.begin(), vertices_.end(), test); };
-  enum { kNormal = 1, kThickness = 2, kWidth = 4, kElevation = 8, kBulges = 16, kWidths = 32, kPlinegen = 256, kClosed = 512, kIds = 1024 };
+  enum {
+    kNormal = 1,
+    kThickness = 2,
+    kWidth = 4,
+    kElevation = 8,
+    kBulges = 16,
+    kWidths = 32,
+    kPlinegen = 256,
+    kClosed = 512,
+    kIds = 1024
+  };
   int flags = 0;
   if (!f.reading()) {
     if (normal_ != OdGeVector3d::kZAxis) flags |= kNormal;
@@ -80,7 +91,8 @@ void OdDbPolyline::fields(OdDbFields& f) {
   if (flags & kThickness) f.real(39, thickness_);
   if (flags & kNormal) f.vector(210, normal_);
   f.int32(90, n);
-  int64_t bulges = flags & kBulges ? n : 0, ids = flags & kIds ? n : 0, widths = flags & kWidths ? n : 0;
+  int64_t bulges = flags & kBulges ? n : 0, ids = flags & kIds ? n : 0,
+          widths = flags & kWidths ? n : 0;
   if (flags & kBulges) f.int32(0, bulges);
   if (flags & kIds) f.int32(0, ids);
   if (flags & kWidths) f.int32(0, widths);
@@ -103,7 +115,8 @@ void OdDbPolyline::fields(OdDbFields& f) {
   each(bulges, [&](Vertex& v) { f.real(42, v.bulge); });
   each(ids, [&](Vertex& v) { f.int32(91, v.id); });
   each(widths, [&](Vertex& v) {
-    double start = v.startWidth < 0 ? width_ : v.startWidth, end = v.endWidth < 0 ? width_ : v.endWidth;
+    double start = v.startWidth < 0 ? width_ : v.startWidth,
+           end = v.endWidth < 0 ? width_ : v.endWidth;
     f.real(40, start);
     f.real(41, end);
     if (f.reading()) v.startWidth = start, v.endWidth = end;
@@ -119,11 +132,13 @@ OdResult OdDbPolyline::getGeomExtents(OdGeExtents3d& e) const {
     if (a.bulge == 0 || (i + 1 == n && !closed_)) continue;
     const OdGeVector2d chord = b.point - a.point;
     const double sweep = 4 * std::atan(a.bulge);
-    const OdGeVector2d toCenter = chord / 2 + chord.perpVector() * ((1 - a.bulge * a.bulge) / (4 * a.bulge));
+    const OdGeVector2d toCenter =
+        chord / 2 + chord.perpVector() * ((1 - a.bulge * a.bulge) / (4 * a.bulge));
     const double from = std::atan2(-toCenter.y, -toCenter.x);
     OdDbArc arc;
     arc.setNormal(normal_);
-    arc.setCenter(OdGeMatrix3d::planeToWorld(normal_) * OdGePoint3d(a.point + toCenter, elevation_));
+    arc.setCenter(OdGeMatrix3d::planeToWorld(normal_) *
+                  OdGePoint3d(a.point + toCenter, elevation_));
     arc.setRadius(toCenter.length());
     arc.setStartAngle(sweep > 0 ? from : from + sweep);
     arc.setEndAngle(sweep > 0 ? from + sweep : from);
@@ -137,11 +152,13 @@ OdResult OdDbPolyline::getGeomExtents(OdGeExtents3d& e) const {
 OdResult OdDbPolyline::transformBy(const OdGeMatrix3d& m) {
   const OdGeVector3d x = normal_.perpVector(), y = normal_.cross(x);
   const double scale = (m * x).length();
-  if (hasBulges() && (std::fabs(scale - (m * y).length()) > 1e-9 * scale || !(m * x).isPerpendicularTo(m * y, 1e-9)))
+  if (hasBulges() && (std::fabs(scale - (m * y).length()) > 1e-9 * scale ||
+                      !(m * x).isPerpendicularTo(m * y, 1e-9)))
     return eNotApplicable;  // arcs would become ellipses
   OdGeVector3d turned = (m * x).cross(m * y);
   if (!turned.normalizeSafe()) return eDegenerateGeometry;
-  const OdGeMatrix3d toOwn = OdGeMatrix3d::worldToPlane(turned) * m * OdGeMatrix3d::planeToWorld(normal_);
+  const OdGeMatrix3d toOwn =
+      OdGeMatrix3d::worldToPlane(turned) * m * OdGeMatrix3d::planeToWorld(normal_);
   double elevation = elevation_;
   for (Vertex& v : vertices_) {
     const OdGePoint3d p = toOwn * OdGePoint3d(v.point, elevation_);

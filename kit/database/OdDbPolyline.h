@@ -8,7 +8,9 @@ class OdDbPolyline : public OdDbCurve {
   int numVerts() const { return int(vertices_.size()); }
   OdGePoint3d getPointAt(int index) const;  // in the world
   OdGePoint2d getPoint2dAt(int index) const { return at(index).point; }
-  double getBulgeAt(int index) const { return at(index).bulge; }  // tangent of a quarter of the arc's sweep
+  double getBulgeAt(int index) const {
+    return at(index).bulge;
+  }  // tangent of a quarter of the arc's sweep
   void getWidthsAt(int index, double& start, double& end) const;
   // Widths below 0 mean the width of the whole polyline.
   void addVertexAt(int index, const OdGePoint2d& point, double bulge = 0, double startWidth = -1,

@@ -22,7 +22,8 @@ static constexpr const char* kLayerDescription = "AcAecLayerStandard";
 
 OdString OdDbLayerTableRecord::description() const {
   const OdResBufPtr chain = xData(kLayerDescription);
-  OdResBufPtr last = chain ? chain->last() : nullptr;  // the data are two texts, the second one counts
+  OdResBufPtr last =
+      chain ? chain->last() : nullptr;  // the data are two texts, the second one counts
   return last && last->restype() == 1000 ? last->getString() : OdString();
 }
 
@@ -59,7 +60,6 @@ void OdDbLayerTableRecord::fields(OdDbFields& f) {
   }
   nameFields(f, nullptr);
   if (f.since(OdDb::kR2000)) {
-    
     int packed = frozen_ | off_ << 1 | frozenInNew_ << 2 | locked_ << 3 | plottable_ << 4 |
                  OdDb::lineWeightIndex(lineWeight_) << 5;
     f.int16(0, packed);
@@ -112,8 +112,8 @@ OdDbTextStyleTableRecord::Font OdDbTextStyleTableRecord::font() const {
 void OdDbTextStyleTableRecord::setFont(const Font& font) {
   OdResBufPtr chain = OdResBuf::make(1001, "ACAD");
   if (!font.typeface.isEmpty()) {
-    const int bits = (font.bold ? kBold : 0) | (font.italic ? kItalic : 0) | (font.charset & 255) << 8 |
-                     (font.pitchAndFamily & 255);
+    const int bits = (font.bold ? kBold : 0) | (font.italic ? kItalic : 0) |
+                     (font.charset & 255) << 8 | (font.pitchAndFamily & 255);
     chain->setNext(OdResBuf::make(1000, font.typeface))->setNext(OdResBuf::make(1071, bits));
   }
   setXData(chain);
@@ -215,9 +215,11 @@ void OdDbLinetypeTableRecord::fields(OdDbFields& f) {
     const int left = size - d.shapeNumber;
     if (wide) {
       d.text.clear();
-      for (int i = 0; i + 1 < left && (text[i] || text[i + 1]); i += 2) d.text += QChar(text[i] | text[i + 1] << 8);
+      for (int i = 0; i + 1 < left && (text[i] || text[i + 1]); i += 2)
+        d.text += QChar(text[i] | text[i + 1] << 8);
     } else {
-      d.text = odDecode(reinterpret_cast<const char*>(text), qstrnlen(reinterpret_cast<const char*>(text), uint(left)),
+      d.text = odDecode(reinterpret_cast<const char*>(text),
+                        qstrnlen(reinterpret_cast<const char*>(text), uint(left)),
                         f.database()->codePage());
     }
     d.shapeNumber = 0;
@@ -233,12 +235,18 @@ void odDbDimVarFields(OdDbFields& f, OdDbDimVars& vars) {
         [&](auto member) {
           auto& value = vars.*member;
           using T = std::decay_t<decltype(value)>;
-          if constexpr (std::is_same_v<T, bool>) f.flag(v.code, value);
-          else if constexpr (std::is_same_v<T, int>) f.int16(v.code, value);
-          else if constexpr (std::is_same_v<T, double>) f.real(v.code, value);
-          else if constexpr (std::is_same_v<T, OdString>) f.text(v.code, value);
-          else if constexpr (std::is_same_v<T, OdDbObjectId>) f.ref(v.code, value, OdDbFields::kHardPointer);
-          else if constexpr (std::is_same_v<T, OdCmColor>) f.indexColor(v.code, value);
+          if constexpr (std::is_same_v<T, bool>)
+            f.flag(v.code, value);
+          else if constexpr (std::is_same_v<T, int>)
+            f.int16(v.code, value);
+          else if constexpr (std::is_same_v<T, double>)
+            f.real(v.code, value);
+          else if constexpr (std::is_same_v<T, OdString>)
+            f.text(v.code, value);
+          else if constexpr (std::is_same_v<T, OdDbObjectId>)
+            f.ref(v.code, value, OdDbFields::kHardPointer);
+          else if constexpr (std::is_same_v<T, OdCmColor>)
+            f.indexColor(v.code, value);
         },
         v.member);
   }

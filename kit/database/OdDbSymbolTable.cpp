@@ -22,8 +22,10 @@ void OdDbSymbolTableRecord::setName(const OdString& name) {
     return;
   }
   const OdDbObjectId taken = table->getAt(name);
-  if (taken && taken != objectId() && table->namesAreUnique()) throw OdError_DuplicateRecordName(name);
-  if (table->byName_.value(name_.toCaseFolded()) == objectId()) table->byName_.remove(name_.toCaseFolded());
+  if (taken && taken != objectId() && table->namesAreUnique())
+    throw OdError_DuplicateRecordName(name);
+  if (table->byName_.value(name_.toCaseFolded()) == objectId())
+    table->byName_.remove(name_.toCaseFolded());
   name_ = name;
   table->indexName(*this);
 }
@@ -51,7 +53,8 @@ void OdDbSymbolTableRecord::nameFields(OdDbFields& f, const char* marker, int ow
     f.flag(0, dependent);
   }
   f.ref(0, xrefBlock_, OdDbFields::kHardPointer);
-  if (f.reading()) flags_ = (referenced ? 0x40 : 0) | (dependent ? 0x10 : 0) | (xrefIndex > 256 ? 0x20 : 0);
+  if (f.reading())
+    flags_ = (referenced ? 0x40 : 0) | (dependent ? 0x10 : 0) | (xrefIndex > 256 ? 0x20 : 0);
 }
 
 OdDbObjectId OdDbSymbolTable::getAt(const OdString& name) const {

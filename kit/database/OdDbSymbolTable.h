@@ -1,5 +1,5 @@
-// The nine tables of named records: blocks, layers, text styles, line types, views, coordinate systems,
-// viewports, applications, dimension styles.
+// The nine tables of named records: blocks, layers, text styles, line types, views, coordinate
+// systems, viewports, applications, dimension styles.
 #pragma once
 
 #include <QHash>
@@ -15,8 +15,8 @@ class OdDbSymbolTableRecord : public OdDbObject {
   bool isResolved() const { return flags_ & 0x20; }
 
  protected:
-  // Name and standard flags, which every record begins with. In DXF the flags (70) may hold bits of the
-  // record's own class.
+  // Name and standard flags, which every record begins with. In DXF the flags (70) may hold bits of
+  // the record's own class.
   void nameFields(OdDbFields& f, const char* marker, int ownFlags = 0);
 
   int flags_ = 0;  // as group 70 has them, without the bits of the record's own class

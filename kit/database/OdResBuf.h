@@ -11,7 +11,20 @@ using OdResBufPtr = OdSmartPtr<OdResBuf>;
 
 class OdResBuf : public OdRxObject {
   ODRX_DECLARE(OdResBuf, OdRxObject)
-  enum Type { kNone, kText, kBool, kInt8, kInt16, kInt32, kInt64, kReal, kAngle, kPoint, kBinary, kHandle };
+  enum Type {
+    kNone,
+    kText,
+    kBool,
+    kInt8,
+    kInt16,
+    kInt32,
+    kInt64,
+    kReal,
+    kAngle,
+    kPoint,
+    kBinary,
+    kHandle
+  };
   // Which type the values under a code have; kNone for a code that holds none.
   static Type typeOfCode(int code);
 
@@ -55,7 +68,8 @@ class OdResBuf : public OdRxObject {
   OdDbObjectId getObjectId() const;
 
  private:
-  using Value = std::variant<std::monostate, OdString, int64_t, double, OdGePoint3d, OdBinaryData, OdDbObjectId>;
+  using Value = std::variant<std::monostate, OdString, int64_t, double, OdGePoint3d, OdBinaryData,
+                             OdDbObjectId>;
   int code_ = 0;
   Value value_;
   OdResBufPtr next_;

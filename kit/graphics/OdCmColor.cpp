@@ -13,7 +13,8 @@ std::array<uint32_t, 256> makePalette() {
   for (int i = 10; i < 250; ++i) {
     const int hue = (i - 10) / 10;
     const double up = kRamp[hue % 4], down = 1 - up;
-    const double full[6][3] = {{1, up, 0}, {down, 1, 0}, {0, 1, up}, {0, down, 1}, {up, 0, 1}, {1, 0, down}};
+    const double full[6][3] = {{1, up, 0},   {down, 1, 0}, {0, 1, up},
+                               {0, down, 1}, {up, 0, 1},   {1, 0, down}};
     uint32_t rgb = 0;
     for (double c : full[hue / 4]) {
       if (i % 2) c = (1 + c) / 2;
@@ -37,25 +38,37 @@ OdCmColor OdCmColor::index(int i) {
   return fromValue(uint32_t(kByIndex) << 24 | uint32_t(i));
 }
 
-uint32_t OdCmColor::paletteRgb(int index) { return index >= 0 && index < 256 ? kPalette[size_t(index)] : 0; }
+uint32_t OdCmColor::paletteRgb(int index) {
+  return index >= 0 && index < 256 ? kPalette[size_t(index)] : 0;
+}
 
 uint32_t OdCmColor::rgbValue() const {
   switch (method()) {
-    case kByColor: return value_ & 0xFFFFFF;
-    case kByIndex: return paletteRgb(int(value_ & 0xFFFF));
-    case kForeground: return 0xFFFFFF;
-    default: return 0;
+    case kByColor:
+      return value_ & 0xFFFFFF;
+    case kByIndex:
+      return paletteRgb(int(value_ & 0xFFFF));
+    case kForeground:
+      return 0xFFFFFF;
+    default:
+      return 0;
   }
 }
 
 int OdCmColor::colorIndex() const {
   switch (method()) {
-    case kByLayer: return 256;
-    case kByBlock: return 0;
-    case kByColor: return nearestIndex(value_ & 0xFFFFFF);
-    case kByIndex: return int(value_ & 0xFFFF);
-    case kForeground: return 7;
-    default: return 257;
+    case kByLayer:
+      return 256;
+    case kByBlock:
+      return 0;
+    case kByColor:
+      return nearestIndex(value_ & 0xFFFFFF);
+    case kByIndex:
+      return int(value_ & 0xFFFF);
+    case kForeground:
+      return 7;
+    default:
+      return 257;
   }
 }
 

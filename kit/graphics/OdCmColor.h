@@ -21,8 +21,8 @@ class OdCmColor {
   OdCmColor() = default;  // by layer
   explicit OdCmColor(Method method) { setMethod(method); }
   static OdCmColor rgb(int red, int green, int blue) {
-    return fromValue(uint32_t(kByColor) << 24 | uint32_t(red & 255) << 16 | uint32_t(green & 255) << 8 |
-                     uint32_t(blue & 255));
+    return fromValue(uint32_t(kByColor) << 24 | uint32_t(red & 255) << 16 |
+                     uint32_t(green & 255) << 8 | uint32_t(blue & 255));
   }
   // 0 is by block, 256 by layer, 257 none.
   static OdCmColor index(int colorIndex);

@@ -14,7 +14,8 @@
 class OdByteReader {
  public:
   OdByteReader() = default;
-  OdByteReader(const void* data, uint64_t size) : data_(static_cast<const uint8_t*>(data)), size_(size) {}
+  OdByteReader(const void* data, uint64_t size)
+      : data_(static_cast<const uint8_t*>(data)), size_(size) {}
   explicit OdByteReader(const std::vector<uint8_t>& v) : OdByteReader(v.data(), v.size()) {}
   explicit OdByteReader(const QByteArray& v) : OdByteReader(v.constData(), uint64_t(v.size())) {}
 

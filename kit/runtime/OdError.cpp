@@ -83,7 +83,8 @@ OdError::OdError(OdResult code) : OdError(odErrorText(code), code) {}
 OdError::OdError(const OdString& text, OdResult code)
     : code_(code), text_(text), what_(std::make_shared<const QByteArray>(text.toUtf8())) {}
 
-OdError::OdError(const OdError& previous, const OdString& text, OdResult code) : OdError(text, code) {
+OdError::OdError(const OdError& previous, const OdString& text, OdResult code)
+    : OdError(text, code) {
   previous_ = std::make_shared<const OdError>(previous);
   what_ = std::make_shared<const QByteArray>(description().toUtf8());
 }
@@ -95,7 +96,8 @@ OdString OdError::description() const {
   return all;
 }
 
-OdError_NotThatKindOfClass::OdError_NotThatKindOfClass(const OdRxClass* found, const OdRxClass* wanted)
+OdError_NotThatKindOfClass::OdError_NotThatKindOfClass(const OdRxClass* found,
+                                                       const OdRxClass* wanted)
     : OdError(eNotThatKindOfClass), found_(found), wanted_(wanted) {}
 
 OdError_DuplicateRecordName::OdError_DuplicateRecordName(const OdString& recordName)

@@ -5,7 +5,8 @@
 //     ...
 //   };
 //   ODRX_DEFINE(OdDbLine)                                  // in the .cpp
-//   OdRxClass::add<OdDbLine>("AcDbLine").dxfName = "LINE"; // in the library's start-up, parents first
+//   OdRxClass::add<OdDbLine>("AcDbLine").dxfName = "LINE"; // in the library's start-up, parents
+//   first
 #pragma once
 
 #include <atomic>
@@ -104,7 +105,8 @@ class OdSmartPtr {
     if constexpr (std::is_base_of_v<T, U>) {
       return from;
     } else {
-      if (!from || from->isKindOf(T::desc())) return static_cast<T*>(static_cast<OdRxObject*>(from));
+      if (!from || from->isKindOf(T::desc()))
+        return static_cast<T*>(static_cast<OdRxObject*>(from));
       throw OdError_NotThatKindOfClass(from->isA(), T::desc());
     }
   }
@@ -142,9 +144,9 @@ class OdRxClass : public OdRxObject {
     c.slot_ = &T::classSlot();
     return c;
   }
-  static OdRxClass* find(const OdString& name);        // null when there is none
-  static void remove(const OdRxClass* type);           // 255 when not registered; its extensions go too
-  static const std::vector<OdRxClass*>& all();         // in the order of registration
+  static OdRxClass* find(const OdString& name);  // null when there is none
+  static void remove(const OdRxClass* type);     // 255 when not registered; its extensions go too
+  static const std::vector<OdRxClass*>& all();   // in the order of registration
 
   // While it lives, new classes belong to the owner (any address), so that they can go together.
   class Owner {

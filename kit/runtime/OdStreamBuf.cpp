@@ -11,10 +11,11 @@ ODRX_DEFINE(OdFileBuf)
 namespace {
 
 uint64_t newPosition(int64_t offset, OdStreamBuf::SeekType from, uint64_t pos, uint64_t length) {
-  const uint64_t base = from == OdStreamBuf::kSeekFromStart ? 0
+  const uint64_t base = from == OdStreamBuf::kSeekFromStart     ? 0
                         : from == OdStreamBuf::kSeekFromCurrent ? pos
                                                                 : length;
-  if (offset < 0 ? uint64_t(0) - uint64_t(offset) > base : uint64_t(offset) > length - std::min(base, length))
+  if (offset < 0 ? uint64_t(0) - uint64_t(offset) > base
+                 : uint64_t(offset) > length - std::min(base, length))
     throw OdError(eEndOfFile);
   return base + uint64_t(offset);
 }

@@ -13,7 +13,8 @@ class OdStreamBuf : public OdRxObject {
   virtual OdString fileName() const { return {}; }
   virtual uint64_t length() const = 0;
   virtual uint64_t tell() const = 0;
-  virtual uint64_t seek(int64_t offset, SeekType from) = 0;  // the new position; 46 outside the stream
+  virtual uint64_t seek(int64_t offset,
+                        SeekType from) = 0;  // the new position; 46 outside the stream
   bool isEof() const { return tell() >= length(); }
 
   // Past the end: raises 46 and consumes nothing.
@@ -54,8 +55,8 @@ class OdMemoryStream : public OdStreamBuf {
   uint64_t pos_ = 0;
 };
 
-// Over bytes that somebody else keeps. Its visible end can be lowered and raised again; writing past
-// it raises 46.
+// Over bytes that somebody else keeps. Its visible end can be lowered and raised again; writing
+// past it raises 46.
 class OdFlatMemStream : public OdStreamBuf {
   ODRX_DECLARE(OdFlatMemStream, OdStreamBuf)
   OdFlatMemStream() = default;
@@ -99,5 +100,6 @@ class OdFileBuf : public OdStreamBuf {
 // A new or emptied file for writing.
 class OdWrFileBuf : public OdFileBuf {
  public:
-  explicit OdWrFileBuf(const OdString& path) : OdFileBuf(path, QIODevice::ReadWrite | QIODevice::Truncate) {}
+  explicit OdWrFileBuf(const OdString& path)
+      : OdFileBuf(path, QIODevice::ReadWrite | QIODevice::Truncate) {}
 };

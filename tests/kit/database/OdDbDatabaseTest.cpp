@@ -48,7 +48,8 @@ TEST_F(Database, HandlesAreUniqueAndAboveAllSeen) {
   EXPECT_EQ(db->getOdDbObjectId(0x9000), OdDbObjectId());
   OdSmartPtr<OdDbLine> line = OdDbLine::createObject();
   EXPECT_EQ(space->appendOdDbEntity(line, 0x8000), forward);
-  EXPECT_EQ(codeOf([&] { space->appendOdDbEntity(OdDbLine::createObject(), 0x8000); }), eHandleInUse);
+  EXPECT_EQ(codeOf([&] { space->appendOdDbEntity(OdDbLine::createObject(), 0x8000); }),
+            eHandleInUse);
   EXPECT_EQ(space->appendOdDbEntity(OdDbLine::createObject()).handle(), 0x8001u);
   EXPECT_EQ(codeOf([&] { OdDbObjectId().safeOpenObject(); }), eNullObjectId);
   line->erase();
@@ -65,7 +66,8 @@ TEST_F(Database, TableNamesIgnoreCaseAndCollide) {
   layer->setName("Doors");
   EXPECT_TRUE(db->table(OdDbFields::kLayers)->getAt("walls").isNull());
   EXPECT_EQ(codeOf([&] { layer->setName("0"); }), eDuplicateRecordName);
-  OdSmartPtr<OdDbBlockTableRecord> first = OdDbBlockTableRecord::createObject(), second = OdDbBlockTableRecord::createObject();
+  OdSmartPtr<OdDbBlockTableRecord> first = OdDbBlockTableRecord::createObject(),
+                                   second = OdDbBlockTableRecord::createObject();
   first->setName("*U");
   second->setName("*U");
   db->table(OdDbFields::kBlocks)->add(first);
@@ -107,7 +109,8 @@ TEST_F(Database, CurvesKeepTheirPlaceWhenTurned) {
   arc->setCenter({1, 2, 0});
   arc->setRadius(2);
   arc->setEndAngle(kPi / 2);
-  // Mirrored at the Y axis: from (-3, 2) to (-1, 4), seen from above still from the first to the second.
+  // Mirrored at the Y axis: from (-3, 2) to (-1, 4), seen from above still from the first to the
+  // second.
   ASSERT_EQ(arc->transformBy(OdGeMatrix3d::mirroring({}, OdGeVector3d::kXAxis)), eOk);
   OdGeExtents3d e;
   arc->getGeomExtents(e);

@@ -1,0 +1,285 @@
+#include "kit/dxf/DxfFieldReader.h"
+
+#include "kit/database/OdDbDatabase.h"
+
+void DxfFieldReader::start(std::vector<DxfGroup>& groups) {
+  groups_ = &groups;
+  window_ = {0, groups.size(), 0};
+  outer_.clear();
+  section_ = 0;
+  present_ = 0;
+  for (const DxfGroup& g : groups) present_ |= uint64_t(1) << (g.code & 63);
+  hasSections_ = false;
+  if (present_ >> (100 & 63) & 1)
+    for (const DxfGroup& g : groups) hasSections_ = hasSections_ || g.code == 100;
+}
+
+const DxfGroup* DxfFieldReader::take(int code) {
+  if (!(present_ >> (code & 63) & 1)) return nullptr;
+  std::vector<DxfGroup>& all = *groups_;
+  auto look = [&](size_t from, size_t to) -> const DxfGroup* {
+    for (size_t i = from; i < to; ++i)
+      if (all[i].code == code && !all[i].taken) {
+        all[i].taken = true;
+        window_.at = i + 1;
+        return &all[i];
+      }
+    return nullptr;
+  };
+  if (const DxfGroup* g = look(window_.at, window_.to)) return g;
+  return look(window_.from, window_.at);
+}
+
+bool DxfFieldReader::subclass(const char* marker) {
+  if (!hasSections_) return true;
+  std::vector<DxfGroup>& all = *groups_;
+  for (size_t i = section_; i < all.size(); ++i) {
+    if (all[i].code != 100 || !all[i].is(marker)) continue;
+    all[i].taken = true;
+    size_t end = i + 1;
+    while (end < all.size() && all[end].code != 100) ++end;
+    window_ = {i + 1, end, i + 1};
+    section_ = i + 1;
+    return true;
+  }
+  // Some programs leave markers out: any group that nobody took may belong here.
+  window_ = {0, all.size(), section_};
+  return false;
+}
+
+OdString DxfFieldReader::decode(const DxfGroup& g) const {
+  const std::string_view s = g.view();
+  OdString text = odDecode(s.data(), qsizetype(s.size()),
+                           version_ >= OdDb::kR2007 ? kCodePageUtf8 : database_->codePage());
+  // Control characters are written as "^" and a letter.
+  if (s.find('^') == s.npos) return text;
+  for (int i = text.indexOf('^'); i >= 0 && i + 1 < text.size(); i = text.indexOf('^', i + 1)) {
+    const ushort c = text[i + 1].unicode();
+    if (c != ' ' && (c < '@' || c > '_')) continue;
+    text.replace(i, 2, QChar(c == ' ' ? ushort('^') : ushort(c - '@')));
+  }
+  return text;
+}
+
+const DxfGroup* DxfFieldReader::coordinate(const DxfGroup* x, int code) {
+  const size_t behind = size_t(x - groups_->data()) + 1;
+  if (behind >= window_.to || (*groups_)[behind].code != code || (*groups_)[behind].taken)
+    return nullptr;
+  (*groups_)[behind].taken = true;
+  window_.at = behind + 1;
+  return &(*groups_)[behind];
+}
+
+void DxfFieldReader::point(int code, OdGePoint3d& p) {
+  const DxfGroup* x = take(code);
+  if (!x) return;
+  p.x = x->toReal();
+  const DxfGroup* y = coordinate(x, code + 10);
+  if (!y) y = take(code + 10);
+  if (!y) return;
+  p.y = y->toReal();
+  if (const DxfGroup* z = coordinate(y, code + 20)) p.z = z->toReal();
+}
+
+void DxfFieldReader::point2d(int code, OdGePoint2d& p) {
+  OdGePoint3d whole(p);
+  point(code, whole);
+  p = whole.convert2d();
+}
+
+void DxfFieldReader::normal(OdGeVector3d& v, int code) {
+  OdGePoint3d p{v.x, v.y, v.z};
+  point(code, p);
+  OdGeVector3d n = p.asVector();
+  v = n.normalizeSafe() ? n : OdGeVector3d::kZAxis;
+}
+
+void DxfFieldReader::text(int code, OdString& s) {
+  if (const DxfGroup* g = take(code)) s = decode(*g);
+}
+
+void DxfFieldReader::longText(int chunkCode, int code, OdString& s) {
+  OdString all;
+  bool any = false;
+  while (const DxfGroup* g = take(chunkCode)) {
+    all += decode(*g);
+    any = true;
+  }
+  if (const DxfGroup* g = take(code)) {
+    all += decode(*g);
+    any = true;
+  }
+  if (any) s = all;
+}
+
+static int hexDigit(char c) {
+  return c >= '0' && c <= '9'                 ? c - '0'
+         : (c | 32) >= 'a' && (c | 32) <= 'f' ? (c | 32) - 'a' + 10
+                                              : -1;
+}
+
+static void appendBytes(const DxfGroup& g, OdBinaryData& data) {
+  const std::string_view s = g.view();
+  if (g.kind == DxfGroup::kBytes) {
+    for (char c : s) data.append(uint8_t(c));
+    return;
+  }
+  for (size_t i = 0; i + 1 < s.size(); i += 2) {
+    const int high = hexDigit(s[i]), low = hexDigit(s[i + 1]);
+    if (high < 0 || low < 0) return;
+    data.append(uint8_t(high << 4 | low));
+  }
+}
+
+void DxfFieldReader::bytes(int lengthCode, int code, OdBinaryData& data) {
+  if (lengthCode) take(lengthCode);  // the lines themselves tell it
+  data.clear();
+  while (const DxfGroup* g = take(code)) appendBytes(*g, data);
+}
+
+OdResBufPtr DxfFieldReader::value(size_t& at, size_t end) {
+  std::vector<DxfGroup>& all = *groups_;
+  DxfGroup& g = all[at++];
+  g.taken = true;
+  const OdResBuf::Type type = OdResBuf::typeOfCode(g.code);
+  if (type == OdResBuf::kNone) return nullptr;
+  OdResBufPtr item = odNew<OdResBuf>(g.code);
+  switch (type) {
+    case OdResBuf::kText:
+      item->set(decode(g));
+      break;
+    case OdResBuf::kBool:
+      item->set(g.toInteger() != 0);
+      break;
+    case OdResBuf::kInt8:
+    case OdResBuf::kInt16:
+    case OdResBuf::kInt32:
+      item->set(int(g.toInteger()));
+      break;
+    case OdResBuf::kInt64:
+      item->set(g.toInteger());
+      break;
+    case OdResBuf::kReal:
+    case OdResBuf::kAngle:
+      item->set(g.toReal());
+      break;
+    case OdResBuf::kHandle:
+      item->set(database_->getOdDbObjectId(g.toHandle(), true));
+      break;
+    case OdResBuf::kBinary: {
+      OdBinaryData data;
+      appendBytes(g, data);
+      item->set(data);
+      break;
+    }
+    case OdResBuf::kPoint: {
+      OdGePoint3d p{g.toReal(), 0, 0};
+      for (double* c : {&p.y, &p.z}) {
+        if (at >= end || all[at].code != g.code + (c == &p.y ? 10 : 20)) break;
+        *c = all[at].toReal();
+        all[at++].taken = true;
+      }
+      item->set(p);
+      break;
+    }
+    case OdResBuf::kNone:
+      break;
+  }
+  return item;
+}
+
+void DxfFieldReader::values(OdResBufPtr& chain) {
+  OdResBufPtr last;
+  chain = nullptr;
+  for (size_t i = window_.at; i < window_.to;) {
+    if ((*groups_)[i].taken) {
+      ++i;
+      continue;
+    }
+    const OdResBufPtr item = value(i, window_.to);
+    if (!item) continue;
+    last = last ? last->setNext(item) : chain = item;
+  }
+}
+
+void DxfFieldReader::color(int code, OdCmColor& c) {
+  if (const DxfGroup* g = take(code)) c = OdCmColor::index(int(std::abs(g->toInteger())));
+  trueColor(code, c);
+}
+
+void DxfFieldReader::trueColor(int code, OdCmColor& c) {
+  // 62 has 420 and 430 beside it, 63 has 421 and 431.
+  if (const DxfGroup* g = take(code + 358))
+    c = OdCmColor::fromValue(uint32_t(OdCmColor::kByColor) << 24 |
+                             (uint32_t(g->toInteger()) & 0xFFFFFF));
+  if (const DxfGroup* g = take(code + 368)) c.setName(decode(*g));
+}
+
+void DxfFieldReader::rawColor(int code, OdCmColor& c) {
+  if (const DxfGroup* g = take(code)) c = OdCmColor::fromValue(uint32_t(g->toInteger()));
+}
+
+void DxfFieldReader::indexColor(int code, OdCmColor& c) {
+  if (const DxfGroup* g = take(code)) c = OdCmColor::index(int(g->toInteger()));
+}
+
+void DxfFieldReader::ref(int code, OdDbObjectId& id, Ref) {
+  if (const DxfGroup* g = take(code)) id = database_->getOdDbObjectId(g->toHandle(), true);
+}
+
+OdDbObjectId DxfFieldReader::recordOf(const DxfGroup& name, Table table) {
+  const auto [at, isNew] = names_[table].emplace(name.view(), OdDbObjectId());
+  if (isNew) {
+    const OdString text = decode(name);
+    if (!text.isEmpty()) at->second = database_->recordNamed(table, text);
+  }
+  return at->second;
+}
+
+void DxfFieldReader::record(int code, OdDbObjectId& id, Table table, const char*) {
+  if (const DxfGroup* g = take(code)) id = recordOf(*g, table);
+}
+
+void DxfFieldReader::number(int code, Real kind, double& v, const double*) {
+  if (const DxfGroup* g = take(code)) v = kind == kAngle ? g->toReal() * (kPi / 180) : g->toReal();
+}
+
+void DxfFieldReader::wholeNumber(int code, Int, int64_t& v, const int64_t*) {
+  if (const DxfGroup* g = take(code)) v = g->toInteger();
+}
+
+void DxfFieldReader::beginList(int countCode, int64_t& n) {
+  const DxfGroup* g = countCode ? take(countCode) : nullptr;
+  n = g ? std::max<int64_t>(0, g->toInteger()) : kAnyCount;
+}
+
+void DxfFieldReader::enterList() {
+  outer_.push_back(window_);
+  window_.to = window_.from = window_.at;
+}
+
+bool DxfFieldReader::nextItem(int leadCode) {
+  // An item reaches to the next group with its lead code, at most to the end of what encloses the
+  // list.
+  const size_t end = outer_.back().to;
+  const std::vector<DxfGroup>& all = *groups_;
+  auto find = [&](size_t from) {
+    while (from < end && (all[from].code != leadCode || all[from].taken)) ++from;
+    return from;
+  };
+  size_t lead = find(window_.to);
+  // A list may stand before the fields that were read before it.
+  if (lead == end && window_.from == window_.to) lead = find(outer_.back().from);
+  if (lead == end) return false;
+  size_t to = lead + 1;
+  while (to < end && all[to].code != leadCode) ++to;
+  window_ = {lead, to, lead};
+  return true;
+}
+
+void DxfFieldReader::leaveList() {
+  const size_t at = window_.at;
+  window_ = outer_.back();
+  outer_.pop_back();
+  window_.at = std::max(window_.at, at);
+}

@@ -1,0 +1,66 @@
+// Gives an object's fields the values of a DXF object's groups.
+#pragma once
+
+#include <unordered_map>
+
+#include "kit/database/OdDbFields.h"
+#include "kit/dxf/DxfGroups.h"
+
+class DxfFieldReader : public OdDbFields {
+ public:
+  DxfFieldReader(OdDbDatabase* database) : OdDbFields(true, true, OdDb::kNewest, database) {}
+
+  void setVersion(OdDb::DwgVersion version) { version_ = version; }
+  // The groups of the next object, without its code 0; the vector is the caller's.
+  void start(std::vector<DxfGroup>& groups);
+
+  // The next group of that code that no field has taken, in the section that is current; null when
+  // there is none. The reader looks on from where the last one was found.
+  const DxfGroup* take(int code);
+  OdString decode(const DxfGroup& group) const;
+  OdDbObjectId recordOf(const DxfGroup& name, Table table);
+  std::vector<DxfGroup>& groups() { return *groups_; }
+
+  bool subclass(const char* marker) override;
+  void point(int code, OdGePoint3d& p) override;
+  void rawPoint(int code, OdGePoint3d& p) override { point(code, p); }
+  void point2d(int code, OdGePoint2d& p) override;
+  void rawPoint2d(int code, OdGePoint2d& p) override { point2d(code, p); }
+  void normal(OdGeVector3d& v, int code) override;
+  void text(int code, OdString& s) override;
+  void longText(int chunkCode, int code, OdString& s) override;
+  void bytes(int lengthCode, int code, OdBinaryData& data) override;
+  void values(OdResBufPtr& chain) override;
+  void color(int code, OdCmColor& c) override;
+  void trueColor(int code, OdCmColor& c) override;
+  void rawColor(int code, OdCmColor& c) override;
+  void indexColor(int code, OdCmColor& c) override;
+  void ref(int code, OdDbObjectId& id, Ref kind) override;
+  void record(int code, OdDbObjectId& id, Table table, const char* usual) override;
+
+  // One item of a chain of values, with the points' other coordinates; null for codes that hold
+  // none.
+  OdResBufPtr value(size_t& at, size_t end);
+
+ protected:
+  void number(int code, Real kind, double& v, const double* usual) override;
+  void wholeNumber(int code, Int kind, int64_t& v, const int64_t* usual) override;
+  void beginList(int countCode, int64_t& n) override;
+  void enterList() override;
+  bool nextItem(int leadCode) override;
+  void leaveList() override;
+
+ private:
+  struct Window {
+    size_t from, to, at;
+  };
+  const DxfGroup* coordinate(const DxfGroup* x, int code);
+
+  std::vector<DxfGroup>* groups_ = nullptr;
+  Window window_{};
+  std::vector<Window> outer_;  // of the lists that are being read
+  size_t section_ = 0;         // where the next subclass marker is looked for
+  bool hasSections_ = false;
+  uint64_t present_ = 0;  // one bit for codes that leave the same rest by 64
+  std::unordered_map<std::string_view, OdDbObjectId> names_[9];
+};

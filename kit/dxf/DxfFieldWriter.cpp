@@ -1,0 +1,245 @@
+#include "kit/dxf/DxfFieldWriter.h"
+
+#include <charconv>
+
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbSymbolTable.h"
+#include "kit/dxf/DxfGroups.h"
+
+static constexpr size_t kFlushAt = 1 << 20;
+
+DxfFieldWriter::DxfFieldWriter(OdDbDatabase* database, OdStreamBuf* stream,
+                               OdDb::DwgVersion version, bool binary)
+    : OdDbFields(false, true, version, database), stream_(stream), binary_(binary) {
+  if (binary_) out_.assign("AutoCAD Binary DXF\r\n\x1a\0", 22);
+}
+
+void DxfFieldWriter::flush() {
+  stream_->putBytes(out_.data(), out_.size());
+  out_.clear();
+}
+
+void DxfFieldWriter::putCode(int code) {
+  if (out_.size() > kFlushAt) flush();
+  if (!binary_) {
+    char digits[8];
+    const auto end = std::to_chars(digits, digits + sizeof digits, code).ptr;
+    out_.append(size_t(std::max<ptrdiff_t>(0, 3 - (end - digits))), ' ');
+    out_.append(digits, end);
+    out_ += "\r\n";
+    return;
+  }
+  if (since(OdDb::kR13) || code >= 255) {
+    if (!since(OdDb::kR13)) out_ += char(0xFF);
+    out_ += char(code);
+    out_ += char(code >> 8);
+  } else {
+    out_ += char(code);
+  }
+}
+
+void DxfFieldWriter::put(int code, std::string_view text) {
+  putCode(code);
+  out_ += text;
+  if (binary_)
+    out_ += '\0';
+  else
+    out_ += "\r\n";
+}
+
+void DxfFieldWriter::putText(int code, const OdString& text) {
+  // A control character would end the line: "^" and a letter stand for it.
+  const QChar* begin = text.constData();
+  bool special = false;
+  for (const QChar* c = begin; c != begin + text.size(); ++c)
+    special = special || *c < ' ' || *c == '^';
+  const OdCodePageId page = since(OdDb::kR2007) ? kCodePageUtf8 : database_->codePage();
+  if (!special) return put(code, std::string_view(odEncode(text, page)));
+  OdString safe;
+  for (QChar c : text)
+    if (c < ' ')
+      safe += '^', safe += QChar(c.unicode() + '@');
+    else if (c == '^')
+      safe += "^ ";
+    else
+      safe += c;
+  put(code, std::string_view(odEncode(safe, page)));
+}
+
+void DxfFieldWriter::putReal(int code, double v) {
+  putCode(code);
+  if (binary_) {
+    out_.append(reinterpret_cast<const char*>(&v), sizeof v);
+    return;
+  }
+  // The shortest text that reads back as the same number; always with a period, an exponent with
+  // "E".
+  if (!(std::fabs(v) < 1e300)) v = 0;
+  char digits[40];
+  char* end = std::to_chars(digits, digits + 32, v).ptr;
+  char* e = std::find(digits, end, 'e');
+  if (std::find(digits, e, '.') == e) {
+    std::copy_backward(e, end, end + 2);
+    *e++ = '.';
+    *e++ = '0';
+    end += 2;
+  }
+  if (e != end) *std::find(digits, end, 'e') = 'E';
+  out_.append(digits, end);
+  out_ += "\r\n";
+}
+
+void DxfFieldWriter::putInteger(int code, int64_t v) {
+  const DxfValue type = dxfValueOfCode(code);
+  if (type == DxfValue::kReal) return putReal(code, double(v));
+  putCode(code);
+  if (binary_) {
+    const size_t size = type == DxfValue::kInt8    ? 1
+                        : type == DxfValue::kInt16 ? 2
+                        : type == DxfValue::kInt32 ? 4
+                                                   : 8;
+    out_.append(reinterpret_cast<const char*>(&v), size);
+    return;
+  }
+  char digits[24];
+  const char* end = std::to_chars(digits, digits + sizeof digits, v).ptr;
+  // Whole numbers stand right-justified, as everywhere in such files.
+  const ptrdiff_t width = type == DxfValue::kInt32 ? 9 : 6;
+  out_.append(size_t(std::max<ptrdiff_t>(0, width - (end - digits))), ' ');
+  out_.append(digits, size_t(end - digits));
+  out_ += "\r\n";
+}
+
+void DxfFieldWriter::putHandle(int code, OdDbHandle handle) {
+  char digits[20];
+  char* end = std::to_chars(digits, digits + sizeof digits, handle, 16).ptr;
+  for (char* c = digits; c != end; ++c)
+    if (*c >= 'a') *c -= 32;
+  put(code, std::string_view(digits, size_t(end - digits)));
+}
+
+void DxfFieldWriter::putPoint(int code, const OdGePoint3d& p) {
+  putReal(code, p.x);
+  putReal(code + 10, p.y);
+  putReal(code + 20, p.z);
+}
+
+void DxfFieldWriter::point2d(int code, OdGePoint2d& p) {
+  putReal(code, p.x);
+  putReal(code + 10, p.y);
+}
+
+void DxfFieldWriter::putBytes(int code, const uint8_t* data, size_t size) {
+  constexpr size_t kLine = 127;
+  for (size_t at = 0; at < size; at += kLine) {
+    const size_t n = std::min(kLine, size - at);
+    putCode(code);
+    if (binary_) {
+      out_ += char(n);
+      out_.append(reinterpret_cast<const char*>(data + at), n);
+      continue;
+    }
+    for (size_t i = at; i < at + n; ++i) {
+      out_ += "0123456789ABCDEF"[data[i] >> 4];
+      out_ += "0123456789ABCDEF"[data[i] & 15];
+    }
+    out_ += "\r\n";
+  }
+}
+
+void DxfFieldWriter::putChain(const OdResBufPtr& chain) {
+  for (OdResBufPtr item = chain; item; item = item->next()) {
+    const int code = item->restype();
+    switch (item->type()) {
+      case OdResBuf::kNone:
+        break;
+      case OdResBuf::kText:
+        putText(code, item->getString());
+        break;
+      case OdResBuf::kBool:
+        putInteger(code, item->getBool());
+        break;
+      case OdResBuf::kInt8:
+      case OdResBuf::kInt16:
+      case OdResBuf::kInt32:
+        putInteger(code, item->getInt());
+        break;
+      case OdResBuf::kInt64:
+        putInteger(code, item->getInt64());
+        break;
+      case OdResBuf::kReal:
+      case OdResBuf::kAngle:
+        putReal(code, item->getDouble());
+        break;
+      case OdResBuf::kPoint:
+        putPoint(code, item->getPoint3d());
+        break;
+      case OdResBuf::kHandle:
+        putHandle(code, item->getHandle());
+        break;
+      case OdResBuf::kBinary: {
+        const OdBinaryData data = item->getBinary();
+        putBytes(code, data.getPtr(), size_t(data.size()));
+        break;
+      }
+    }
+  }
+}
+
+bool DxfFieldWriter::subclass(const char* marker) {
+  if (since(OdDb::kR13) && marker) put(100, std::string_view(marker));
+  return true;
+}
+
+void DxfFieldWriter::normal(OdGeVector3d& v, int code) {
+  if (v != OdGeVector3d::kZAxis) putPoint(code, {v.x, v.y, v.z});
+}
+
+void DxfFieldWriter::longText(int chunkCode, int code, OdString& s) {
+  int at = 0;
+  while (s.size() - at > 250) {
+    // A pair of units that make one character stays together.
+    const int n = s.at(at + 249).isHighSurrogate() ? 249 : 250;
+    putText(chunkCode, s.mid(at, n));
+    at += n;
+  }
+  putText(code, s.mid(at));
+}
+
+void DxfFieldWriter::bytes(int lengthCode, int code, OdBinaryData& data) {
+  if (lengthCode) putInteger(lengthCode, data.size());
+  putBytes(code, data.getPtr(), size_t(data.size()));
+}
+
+void DxfFieldWriter::color(int code, OdCmColor& c) {
+  putInteger(code, c.colorIndex());
+  trueColor(code, c);
+}
+
+void DxfFieldWriter::trueColor(int code, OdCmColor& c) {
+  if (!since(OdDb::kR2004) || c.method() != OdCmColor::kByColor) return;
+  putInteger(code + 358, c.value() & 0xFFFFFF);
+  if (!c.name().isEmpty()) putText(code + 368, c.name());
+}
+
+void DxfFieldWriter::ref(int code, OdDbObjectId& id, Ref) {
+  if (!id.isNull()) putHandle(code, id.handle());
+}
+
+void DxfFieldWriter::record(int code, OdDbObjectId& id, Table, const char* usual) {
+  const auto* r = id.get<OdDbSymbolTableRecord>();
+  if (r && !(usual && r->getName() == QLatin1String(usual))) putText(code, r->getName());
+}
+
+void DxfFieldWriter::number(int code, Real kind, double& v, const double* usual) {
+  if (usual && kind != kRealWithDefault && v == *usual) return;
+  putReal(code, kind == kAngle ? v * (180 / kPi) : v);
+}
+
+void DxfFieldWriter::wholeNumber(int code, Int, int64_t& v, const int64_t* usual) {
+  if (!usual || v != *usual) putInteger(code, v);
+}
+
+void DxfFieldWriter::beginList(int countCode, int64_t& n) {
+  if (countCode) putInteger(countCode, n);
+}

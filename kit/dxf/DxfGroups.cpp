@@ -1,0 +1,176 @@
+#include "kit/dxf/DxfGroups.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+
+#include "kit/runtime/OdBytes.h"
+
+static constexpr std::string_view kBinaryMark("AutoCAD Binary DXF\r\n\x1a\0", 22);
+
+static std::string_view trimmed(std::string_view s) {
+  while (!s.empty() && uint8_t(s.front()) <= ' ') s.remove_prefix(1);
+  while (!s.empty() && uint8_t(s.back()) <= ' ') s.remove_suffix(1);
+  if (!s.empty() && s.front() == '+') s.remove_prefix(1);
+  return s;
+}
+
+double DxfGroup::toReal() const {
+  if (kind == kReal) return real;
+  if (kind == kInteger) return double(integer);
+  const std::string_view s = trimmed(view());
+  double v = 0;
+  std::from_chars(s.data(), s.data() + s.size(), v);
+  return v == v ? v : 0;
+}
+
+int64_t DxfGroup::toInteger() const {
+  if (kind == kInteger) return integer;
+  if (kind == kText) {
+    const std::string_view s = trimmed(view());
+    int64_t v = 0;
+    const auto [end, error] = std::from_chars(s.data(), s.data() + s.size(), v);
+    if (error == std::errc() && (end == s.data() + s.size() || *end != '.')) return v;
+  }
+  const double r = toReal();  // "1.0" where a whole number is due
+  return std::fabs(r) < 9e18 ? int64_t(r) : 0;
+}
+
+uint64_t DxfGroup::toHandle() const {
+  const std::string_view s = trimmed(view());
+  uint64_t v = 0;
+  std::from_chars(s.data(), s.data() + s.size(), v, 16);
+  return v;
+}
+
+DxfValue dxfValueOfCode(int code) {
+  struct Range {
+    int last;
+    DxfValue value;
+  };
+  static constexpr Range kRanges[] = {
+      {9, DxfValue::kText},    {59, DxfValue::kReal},   {79, DxfValue::kInt16},
+      {99, DxfValue::kInt32},  {109, DxfValue::kText},  {149, DxfValue::kReal},
+      {159, DxfValue::kText},  {169, DxfValue::kInt64}, {179, DxfValue::kInt16},
+      {209, DxfValue::kText},  {239, DxfValue::kReal},  {269, DxfValue::kText},
+      {279, DxfValue::kInt16}, {299, DxfValue::kInt8},  {309, DxfValue::kText},
+      {319, DxfValue::kBytes}, {369, DxfValue::kText},  {389, DxfValue::kInt16},
+      {399, DxfValue::kText},  {409, DxfValue::kInt16}, {419, DxfValue::kText},
+      {429, DxfValue::kInt32}, {439, DxfValue::kText},  {459, DxfValue::kInt32},
+      {469, DxfValue::kReal},  {1003, DxfValue::kText}, {1004, DxfValue::kBytes},
+      {1009, DxfValue::kText}, {1059, DxfValue::kReal}, {1070, DxfValue::kInt16},
+      {1071, DxfValue::kInt32}};
+  for (const Range& r : kRanges)
+    if (code <= r.last) return r.value;
+  return DxfValue::kText;
+}
+
+bool DxfGroups::isBinaryStart(const char* data, size_t size) {
+  return std::string_view(data, size).substr(0, kBinaryMark.size()) == kBinaryMark;
+}
+
+DxfGroups::DxfGroups(const char* data, size_t size)
+    : begin_(data), p_(data), end_(data + size), binary_(isBinaryStart(data, size)) {
+  if (binary_) {
+    p_ += kBinaryMark.size();
+    // The first group is 0 SECTION: its code takes one byte or two.
+    wideCodes_ = !(end_ - p_ > 1 && p_[0] == 0 && p_[1] == 'S');
+  } else if (size >= 3 && std::memcmp(data, "\xEF\xBB\xBF", 3) == 0) {
+    p_ += 3;
+  }
+}
+
+int DxfGroups::lineNumber() const { return int(std::count(begin_, std::min(p_, end_), '\n')) + 1; }
+
+bool DxfGroups::nextText(DxfGroup& group) {
+  auto line = [this]() -> std::string_view {
+    const char* start = p_;
+    const char* stop = static_cast<const char*>(std::memchr(p_, '\n', size_t(end_ - p_)));
+    if (!stop) stop = end_;
+    p_ = stop == end_ ? end_ : stop + 1;
+    if (stop != start && stop[-1] == '\r') --stop;
+    return {start, size_t(stop - start)};
+  };
+  if (p_ >= end_) return false;
+  std::string_view code = line();
+  // Comments and blank lines at the end are no groups.
+  const std::string_view digits = trimmed(code);
+  int n = 0;
+  const auto [stop, error] = std::from_chars(digits.data(), digits.data() + digits.size(), n);
+  if (error != std::errc() || stop != digits.data() + digits.size() || n < -5 || n > 32767) {
+    if (digits.empty() || digits[0] == '\x1a') {
+      if (std::all_of(p_, end_, [](char c) { return uint8_t(c) <= ' '; })) return false;
+    }
+    throw OdError(QStringLiteral("Line %1 holds no group code").arg(lineNumber() - 1),
+                  eDwgObjectImproperlyRead);
+  }
+  const std::string_view value = line();
+  group.code = int16_t(n);
+  group.kind = DxfGroup::kText;
+  group.taken = false;
+  group.length = uint32_t(value.size());
+  group.text = value.data();
+  return true;
+}
+
+bool DxfGroups::nextBinary(DxfGroup& group) {
+  OdByteReader in(p_, size_t(end_ - p_));
+  if (in.left() < 2) return false;
+  int code = wideCodes_ ? in.i16() : in.u8();
+  if (!wideCodes_ && code == 255) code = in.i16();
+  group.code = int16_t(code);
+  group.taken = false;
+  group.length = 0;
+  group.kind = DxfGroup::kInteger;
+  switch (dxfValueOfCode(code)) {
+    case DxfValue::kText: {
+      const char* text = p_ + in.tell();
+      const void* zero = std::memchr(text, 0, in.left());
+      if (!zero) throw OdError(eEndOfFile);
+      group.kind = DxfGroup::kText;
+      group.text = text;
+      group.length = uint32_t(static_cast<const char*>(zero) - text);
+      in.skip(group.length + 1u);
+      break;
+    }
+    case DxfValue::kBytes:
+      group.kind = DxfGroup::kBytes;
+      group.length = in.u8();
+      group.text = reinterpret_cast<const char*>(in.take(group.length));
+      break;
+    case DxfValue::kReal:
+      group.kind = DxfGroup::kReal;
+      group.real = in.f64();
+      break;
+    // Files hold two bytes for flags of one byte before 2000, one since; the writer's codes tell by
+    // what follows.
+    case DxfValue::kInt8:
+      group.integer = in.u8();
+      break;
+    case DxfValue::kInt16:
+      group.integer = in.i16();
+      break;
+    case DxfValue::kInt32:
+      group.integer = in.i32();
+      break;
+    case DxfValue::kInt64:
+      group.integer = in.i64();
+      break;
+  }
+  p_ += in.tell();
+  return true;
+}
+
+void DxfGroups::object(std::vector<DxfGroup>& groups) {
+  groups.clear();
+  for (const char* place = p_;; place = p_) {
+    DxfGroup g;
+    if (!next(g)) return;
+    if (g.code == 0) {
+      p_ = place;
+      return;
+    }
+    if (g.code != 999) groups.push_back(g);
+  }
+}

@@ -1,0 +1,60 @@
+// A DXF file as what it is at its base: a long list of groups, each a code and a value.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "kit/runtime/OdString.h"
+
+struct DxfGroup {
+  enum Kind : uint8_t { kText, kReal, kInteger, kBytes };
+  int16_t code = 0;
+  Kind kind = kText;
+  bool taken = false;  // a field has it
+  uint32_t length = 0;
+  union {
+    const char* text = nullptr;  // text and bytes: a view of the file
+    double real;
+    int64_t integer;
+  };
+
+  // Conversions from whatever the file holds; 0 and "" for what can't be read so.
+  double toReal() const;
+  int64_t toInteger() const;
+  uint64_t toHandle() const;  // hexadecimal
+  std::string_view view() const {
+    return kind == kText || kind == kBytes ? std::string_view{text, length} : std::string_view{};
+  }
+  bool is(std::string_view s) const { return view() == s; }
+};
+
+// Splits the bytes of a text or binary DXF file, which the caller keeps.
+class DxfGroups {
+ public:
+  DxfGroups(const char* data, size_t size);
+
+  // False at the end of the file. Raises 83 with the place where a text file holds no group code.
+  bool next(DxfGroup& group) { return binary_ ? nextBinary(group) : nextText(group); }
+  // All groups up to the next one with code 0, which is not consumed.
+  void object(std::vector<DxfGroup>& groups);
+
+  bool isBinary() const { return binary_; }
+  size_t tell() const { return size_t(p_ - begin_); }
+  void seek(size_t place) { p_ = begin_ + place; }
+  int lineNumber() const;
+
+  static bool isBinaryStart(const char* data, size_t size);
+
+ private:
+  bool nextText(DxfGroup& group);
+  bool nextBinary(DxfGroup& group);
+
+  const char *begin_, *p_, *end_;
+  bool binary_;
+  bool wideCodes_ = true;  // binary files before R13 have codes of one byte
+};
+
+// The type of a code's values in a binary file.
+enum class DxfValue { kText, kReal, kInt8, kInt16, kInt32, kInt64, kBytes };
+DxfValue dxfValueOfCode(int code);

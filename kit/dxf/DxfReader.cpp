@@ -1,0 +1,562 @@
+#include "kit/dxf/DxfFile.h"
+
+#include <algorithm>
+
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbRecords.h"
+#include "kit/dxf/DxfFieldReader.h"
+
+namespace {
+
+class DxfReader {
+ public:
+  DxfReader(OdDbDatabase& db, const char* data, size_t size)
+      : db_(db), in_(data, size), fields_(&db) {}
+  void read();
+
+ private:
+  // What the current object is called; its groups are in groups_.
+  bool nextObject();
+  bool inSection();  // moves on; false at the section's end
+
+  void readHeader();
+  void resolveHeaderNames();
+  void readClasses();
+  void readTables();
+  void readTable();
+  void readBlocks();
+  void readEntities(OdDbBlockTableRecord* block);
+  void readEntity(OdDbBlockTableRecord* block);
+  void readObjects();
+
+  // The object with its handle, extended data, reactors and fields; costs only itself when it is
+  // damaged.
+  OdDbObjectPtr makeObject();
+  void readData(OdDbObject& object, OdDbObjectId owner, bool withFields = true);
+  void readCommon(OdDbObject& object);
+  void readEntityCommon(OdDbEntity& entity);
+  void readExtendedData(OdDbObject& object, size_t from);
+  OdDbObjectId add(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle);
+  OdDbHandle handleOf(int code = 5) const;
+  void lost(const OdString& why);
+
+  OdDbDatabase& db_;
+  DxfGroups in_;
+  DxfFieldReader fields_;
+  std::string_view name_;
+  std::vector<DxfGroup> groups_;
+  size_t objectLine_ = 0;
+  std::unordered_map<std::string_view, OdRxClass*> classes_;
+  OdDbEntityPtr parent_;  // whose vertices or attributes are being read
+  std::vector<std::pair<const OdDbHeaderVar*, DxfGroup>>
+      headerNames_;  // known once the tables are read
+};
+
+bool DxfReader::nextObject() {
+  DxfGroup g;
+  objectLine_ = in_.tell();
+  do {
+    if (!in_.next(g)) return false;
+  } while (g.code != 0);
+  name_ = g.view();
+  return true;
+}
+
+bool DxfReader::inSection() {
+  if (!nextObject()) return false;
+  if (name_ == "ENDSEC" || name_ == "EOF") return false;
+  in_.object(groups_);
+  return true;
+}
+
+void DxfReader::lost(const OdString& why) {
+  db_.messages.push_back(QStringLiteral("%1 %2 is damaged and was left out: %3")
+                             .arg(QLatin1String(name_.data(), int(name_.size())))
+                             .arg(handleOf(), 0, 16)
+                             .arg(why));
+}
+
+void DxfReader::read() {
+  db_.setOriginalVersion(OdDb::kR12);  // of a file without header
+  fields_.setVersion(OdDb::kR12);
+  while (nextObject()) {
+    if (name_ == "EOF") break;
+    if (name_ != "SECTION") continue;
+    DxfGroup section;
+    if (!in_.next(section)) break;
+    if (section.is("HEADER"))
+      readHeader();
+    else if (section.is("CLASSES"))
+      readClasses();
+    else if (section.is("TABLES"))
+      readTables();
+    else if (section.is("BLOCKS"))
+      readBlocks();
+    else if (section.is("ENTITIES"))
+      readEntities(nullptr);
+    else if (section.is("OBJECTS"))
+      readObjects();
+    else
+      while (inSection()) {
+      }
+  }
+  resolveHeaderNames();
+  db_.initialize();
+  for (OdDbObjectId id : db_.allObjects()) id.stub()->object->afterLoad();
+}
+
+void DxfReader::readHeader() {
+  in_.object(groups_);
+  const std::vector<DxfGroup> all = groups_;
+  // The release and the code page first: they say how the texts are to be read.
+  auto valueOf = [&](std::string_view variable) -> const DxfGroup* {
+    for (size_t i = 0; i + 1 < all.size(); ++i)
+      if (all[i].code == 9 && all[i].is(variable)) return &all[i + 1];
+    return nullptr;
+  };
+  OdDb::DwgVersion version = OdDb::kR12;
+  if (const DxfGroup* g = valueOf("$ACADVER"))
+    for (const auto& [name, number] : kDxfVersions)
+      if (g->is(name)) version = number;
+  db_.setOriginalVersion(version);
+  fields_.setVersion(version);
+  if (const DxfGroup* g = valueOf("$DWGCODEPAGE"))
+    if (const OdCodePageId page = odCodePageFromName(QString::fromLatin1(g->text, int(g->length))))
+      db_.setCodePage(page);
+  if (const DxfGroup* g = valueOf("$HANDSEED"))
+    db_.setHandseed(std::min<uint64_t>(g->toHandle(), uint64_t(1) << 60));
+
+  for (size_t i = 0; i < all.size();) {
+    size_t end = i + 1;
+    while (end < all.size() && all[end].code != 9) ++end;
+    const std::string_view name = all[i].view();
+    const OdDbHeaderVar* row =
+        all[i].code == 9 && !name.empty()
+            ? odDbFindHeaderVar(QString::fromLatin1(name.data() + 1, int(name.size()) - 1))
+            : nullptr;
+    if (row) {
+      groups_.assign(all.begin() + long(i) + 1, all.begin() + long(end));
+      fields_.start(groups_);
+      OdDbHeader& h = db_.rawHeader();
+      const int code = groups_.empty() ? 0 : groups_[0].code;
+      std::visit(
+          [&](auto member) {
+            auto& value = h.*member;
+            using T = std::decay_t<decltype(value)>;
+            if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, int>)
+              fields_.int32(code, value);
+            else if constexpr (std::is_same_v<T, double>)
+              code == 50 ? fields_.angle(code, value) : fields_.real(code, value);
+            else if constexpr (std::is_same_v<T, OdString>)
+              fields_.text(code, value);
+            else if constexpr (std::is_same_v<T, OdCmColor>)
+              fields_.indexColor(code, value);
+            else if constexpr (std::is_same_v<T, OdDbObjectId>)
+              headerNames_.emplace_back(row, groups_.empty() ? DxfGroup() : groups_[0]);
+            else if constexpr (std::is_same_v<T, OdGePoint2d>)
+              fields_.point2d(code, value);
+            else
+              fields_.point(code, value);
+          },
+          row->member);
+    }
+    i = end;
+  }
+}
+
+void DxfReader::resolveHeaderNames() {
+  for (auto& [row, name] : headerNames_) {
+    OdDbObjectId& id = db_.rawHeader().*std::get<OdDbObjectId OdDbHeader::*>(row->member);
+    OdDbFields::Table table{};
+    switch (dxfHeaderName(*row, table)) {
+      case DxfHeaderName::kRecord:
+        if (const OdDbSymbolTable* t = db_.table(table)) id = t->getAt(fields_.decode(name));
+        break;
+      case DxfHeaderName::kMlineStyle:
+        id = db_.dictionaryNamed("ACAD_MLINESTYLE")->getAt(fields_.decode(name));
+        break;
+      case DxfHeaderName::kHandle:
+        id = db_.getOdDbObjectId(name.toHandle(), true);
+        break;
+    }
+  }
+}
+
+void DxfReader::readClasses() {
+  while (inSection()) {
+    if (name_ != "CLASS") continue;
+    fields_.start(groups_);
+    OdDbClassEntry c;
+    c.number = 500 + int(db_.classes.size());
+    fields_.text(1, c.dxfName);
+    fields_.text(2, c.cppName);
+    fields_.text(3, c.appName);
+    fields_.int32(90, c.proxyFlags);
+    fields_.int32(91, c.instances);
+    fields_.flag(280, c.wasProxy);
+    fields_.flag(281, c.isEntity);
+    db_.classes.push_back(c);
+  }
+}
+
+// --- objects
+
+OdDbHandle DxfReader::handleOf(int code) const {
+  for (const DxfGroup& g : groups_)
+    if (g.code == code) return g.toHandle();
+  return 0;
+}
+
+OdDbObjectId DxfReader::add(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle) {
+  if (db_.getOdDbObjectId(handle).isValid()) {
+    db_.messages.push_back(
+        QStringLiteral("Handle %1 stands twice in the file; the second object has a new one")
+            .arg(handle, 0, 16));
+    handle = 0;
+  }
+  return db_.addObject(object, owner, handle);
+}
+
+void DxfReader::readExtendedData(OdDbObject& object, size_t from) {
+  OdResBufPtr chain, last;
+  for (size_t i = from; i < groups_.size();) {
+    const OdResBufPtr item = fields_.value(i, groups_.size());
+    // Data before the first application's name belong to nobody.
+    if (!item || (!chain && item->restype() != 1001)) continue;
+    last = last ? last->setNext(item) : chain = item;
+  }
+  if (chain) object.setXData(chain);
+}
+
+void DxfReader::readCommon(OdDbObject& object) {
+  // Groups in front of the first section: handle, owner, and the lists between "{NAME" and "}".
+  size_t end = 0;
+  while (end < groups_.size() && groups_[end].code != 100 && groups_[end].code < 1000) ++end;
+  const bool sections = end < groups_.size() && groups_[end].code == 100;
+  for (size_t i = 0; i < end; ++i) {
+    DxfGroup& g = groups_[i];
+    if (g.code == 5 || (sections && (g.code == 330 || g.code == 105))) g.taken = true;
+    if (g.code != 102) continue;
+    const bool reactors = g.is("{ACAD_REACTORS"), dictionary = g.is("{ACAD_XDICTIONARY");
+    if (!reactors && !dictionary) continue;
+    for (; i < end && !groups_[i].is("}"); ++i) {
+      groups_[i].taken = true;
+      const OdDbObjectId id = groups_[i].code == 102
+                                  ? OdDbObjectId()
+                                  : db_.getOdDbObjectId(groups_[i].toHandle(), true);
+      if (!id) continue;
+      if (reactors)
+        object.addPersistentReactor(id);
+      else
+        object.setExtensionDictionary(id);
+    }
+    if (i < end) groups_[i].taken = true;
+  }
+}
+
+void DxfReader::readEntityCommon(OdDbEntity& entity) {
+  // In the section of the base class, or, in files without sections, anywhere.
+  bool sections = false;
+  OdBinaryData picture;
+  for (size_t i = 0; i < groups_.size(); ++i) {
+    DxfGroup& g = groups_[i];
+    if (g.code == 100) {
+      if (sections || !g.is("AcDbEntity")) break;
+      sections = g.taken = true;
+      continue;
+    }
+    bool taken = true;
+    switch (g.code) {
+      case 8:
+        entity.setLayer(fields_.recordOf(g, OdDbFields::kLayers));
+        break;
+      case 6:
+        entity.setLinetype(fields_.recordOf(g, OdDbFields::kLinetypes));
+        break;
+      case 62:
+        entity.setColor(OdCmColor::index(int(std::abs(g.toInteger()))));
+        break;
+      case 48:
+        entity.setLinetypeScale(g.toReal());
+        break;
+      case 60:
+        entity.setVisible(g.toInteger() == 0);
+        break;
+      case 67:
+        break;
+      default:
+        taken = false;
+    }
+    if (!taken && sections) {
+      taken = true;
+      switch (g.code) {
+        case 420: {
+          OdCmColor c = OdCmColor::fromValue(uint32_t(OdCmColor::kByColor) << 24 |
+                                             (uint32_t(g.toInteger()) & 0xFFFFFF));
+          c.setName(entity.color().name());
+          entity.setColor(c);
+          break;
+        }
+        case 430: {
+          OdCmColor c = entity.color();
+          c.setName(fields_.decode(g));
+          entity.setColor(c);
+          break;
+        }
+        case 440:
+          entity.setTransparency(uint32_t(g.toInteger()));
+          break;
+        case 370:
+          entity.setLineWeight(int(g.toInteger()));
+          break;
+        case 284:
+          entity.editRare().shadowFlags = int(g.toInteger());
+          break;
+        case 347:
+          entity.editRare().material = db_.getOdDbObjectId(g.toHandle(), true);
+          break;
+        case 348:
+          entity.editRare().fullVisualStyle = db_.getOdDbObjectId(g.toHandle(), true);
+          break;
+        case 390:
+          entity.editRare().plotStyle = db_.getOdDbObjectId(g.toHandle(), true);
+          break;
+        case 410:
+          break;  // the layout's name: the owner says the same
+        default:
+          taken = false;
+      }
+    }
+    g.taken = g.taken || taken;
+  }
+}
+
+void DxfReader::readData(OdDbObject& object, OdDbObjectId owner, bool withFields) {
+  object.setOwnerId(owner);
+  fields_.start(groups_);
+  const auto extended = std::find_if(groups_.begin(), groups_.end(),
+                                     [](const DxfGroup& g) { return g.code >= 1000; });
+  if (extended != groups_.end()) {
+    readExtendedData(object, size_t(extended - groups_.begin()));
+    groups_.erase(extended, groups_.end());
+    fields_.start(groups_);
+  }
+  readCommon(object);
+  if (auto* entity = dynamic_cast<OdDbEntity*>(&object)) readEntityCommon(*entity);
+  if (withFields) object.fields(fields_);
+}
+
+OdDbObjectPtr DxfReader::makeObject() {
+  auto [at, isNew] = classes_.emplace(name_, nullptr);
+  if (isNew) at->second = odDbClassOfDxfName(QString::fromLatin1(name_.data(), int(name_.size())));
+  return at->second ? OdDbObjectPtr(at->second->create()) : nullptr;
+}
+
+// --- tables
+
+void DxfReader::readTables() {
+  while (inSection())
+    if (name_ == "TABLE") readTable();
+}
+
+void DxfReader::readTable() {
+  const DxfGroup* kind = nullptr;
+  for (const DxfGroup& g : groups_)
+    if (g.code == 2 && !kind) kind = &g;
+  auto row = std::find_if(std::begin(kDxfTables), std::end(kDxfTables),
+                          [&](auto& t) { return kind && kind->is(t.first); });
+  if (row == std::end(kDxfTables)) {
+    while (inSection() && name_ != "ENDTAB") {
+    }
+    return;
+  }
+  OdDbSymbolTable* table = db_.table(row->second);
+  if (!table)
+    table =
+        db_.createTable(row->second, db_.getOdDbObjectId(handleOf()).isValid() ? 0 : handleOf());
+  readData(*table, {}, false);
+
+  // Records may name later ones, so all of them exist under their handles before the first is read.
+  struct Place {
+    OdDbObjectId id;
+    size_t at;
+  };
+  std::vector<Place> places;
+  while (nextObject() && name_ != "ENDTAB" && name_ != "ENDSEC") {
+    const size_t at = in_.tell();
+    in_.object(groups_);
+    try {
+      OdSmartPtr<OdDbSymbolTableRecord> record = OdDbSymbolTableRecord::cast(makeObject());
+      if (!record) continue;
+      fields_.start(groups_);
+      OdString name;
+      fields_.text(2, name);
+      record->setName(name);
+      const OdDbObjectId present =
+          row->second == OdDbFields::kViewports ? OdDbObjectId() : table->getAt(name);
+      if (present) {
+        places.push_back({present, at});  // made by a name in an earlier table
+        continue;
+      }
+      const OdDbObjectId id =
+          add(record, table->objectId(), handleOf(row->second == OdDbFields::kDimStyles ? 105 : 5));
+      table->append(id);
+      table->indexName(*record);
+      places.push_back({id, at});
+    } catch (const OdError& e) {
+      lost(e.description());
+    }
+  }
+  const size_t behind = in_.tell();
+  for (const Place& p : places) {
+    in_.seek(p.at);
+    in_.object(groups_);
+    try {
+      readData(*p.id.stub()->object, table->objectId());
+    } catch (const OdError& e) {
+      lost(e.description());
+    }
+  }
+  in_.seek(behind);
+}
+
+// --- blocks and entities
+
+void DxfReader::readBlocks() {
+  while (inSection()) {
+    if (name_ != "BLOCK") continue;
+    fields_.start(groups_);
+    OdString name;
+    fields_.text(2, name);
+    // R12 calls the spaces "$MODEL_SPACE" and "$PAPER_SPACE".
+    if (odEqualNoCase(name, "$MODEL_SPACE") || odEqualNoCase(name, "$PAPER_SPACE")) name[0] = '*';
+    if (name.isEmpty()) {
+      lost("it has no name");
+      while (nextObject() && name_ != "ENDBLK") {
+      }
+      continue;
+    }
+    auto* block = db_.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
+    OdSmartPtr<OdDbBlockBegin> begin = odNew<OdDbBlockBegin>();
+    block->beginId = add(begin, block->objectId(), handleOf());
+    readData(*begin, block->objectId(), false);
+    block->blockSectionFields(fields_);
+    readEntities(block);
+  }
+}
+
+// Up to the end of the section or, in a block, of the block.
+void DxfReader::readEntities(OdDbBlockTableRecord* block) {
+  parent_ = nullptr;
+  while (inSection()) {
+    if (name_ == "ENDBLK" && block) {
+      OdSmartPtr<OdDbBlockEnd> end = odNew<OdDbBlockEnd>();
+      block->endId = add(end, block->objectId(), handleOf());
+      readData(*end, block->objectId());
+      return;
+    }
+    try {
+      readEntity(block);
+    } catch (const OdError& e) {
+      lost(e.description());
+    }
+  }
+}
+
+void DxfReader::readEntity(OdDbBlockTableRecord* block) {
+  OdDbEntityPtr entity = OdDbEntity::cast(makeObject());
+  if (!entity) {
+    db_.messages.push_back(QStringLiteral("%1 is unknown and was left out")
+                               .arg(QLatin1String(name_.data(), int(name_.size()))));
+    return;
+  }
+  const bool isPart = name_ == "VERTEX" || name_ == "ATTRIB" || name_ == "SEQEND";
+  if (isPart) {
+    if (!parent_) return;
+    const OdDbObjectId id = add(entity, parent_->objectId(), handleOf());
+    readData(*entity, parent_->objectId());
+    OdDbSubObjects* parts = parent_->subObjects();
+    if (name_ != "SEQEND") {
+      parts->ids.push_back(id);
+    } else {
+      parts->end = id;
+      parent_ = nullptr;
+    }
+    return;
+  }
+  if (!block) {
+    OdDbObjectId owner;
+    bool paper = false;
+    for (const DxfGroup& g : groups_) {
+      if (g.code == 330 && !owner) owner = db_.getOdDbObjectId(g.toHandle());
+      if (g.code == 67) paper = g.toInteger() != 0;
+      if (g.code == 100 && !g.is("AcDbEntity")) break;
+    }
+    block = owner.get<OdDbBlockTableRecord>();
+    if (!block)
+      block = db_.recordNamed(OdDbFields::kBlocks, paper ? "*Paper_Space" : "*Model_Space")
+                  .get<OdDbBlockTableRecord>();
+  }
+  const OdDbObjectId id = add(entity, block->objectId(), handleOf());
+  try {
+    readData(*entity, block->objectId());
+  } catch (...) {
+    entity->erase();
+    throw;
+  }
+  block->append(id);
+  parent_ = entity->subObjects() ? entity : OdDbEntityPtr();
+}
+
+void DxfReader::readObjects() {
+  while (inSection()) {
+    try {
+      const OdDbObjectPtr object = makeObject();
+      if (!object) continue;
+      OdDbObjectId owner;
+      for (const DxfGroup& g : groups_) {
+        if (g.code == 100) break;
+        if (g.code == 330)
+          owner = db_.getOdDbObjectId(g.toHandle(), true);  // the last one; reactors come first
+      }
+      const OdDbObjectId id = add(object, owner, handleOf());
+      // The first dictionary is the root of all others.
+      if (!db_.namedObjectsDictionary() && object->isKindOf(OdDbDictionary::desc()))
+        db_.setNamedObjectsDictionaryId(id);
+      readData(*object, owner);
+    } catch (const OdError& e) {
+      lost(e.description());
+    }
+  }
+}
+
+}  // namespace
+
+void dxfRead(OdDbDatabase& database, const char* data, size_t size) {
+  DxfReader(database, data, size).read();
+}
+
+DxfHeaderName dxfHeaderName(const OdDbHeaderVar& v, OdDbFields::Table& table) {
+  switch (v.code) {
+    case 1:
+      table = OdDbFields::kBlocks;
+      return DxfHeaderName::kRecord;
+    case 6:
+      table = OdDbFields::kLinetypes;
+      return DxfHeaderName::kRecord;
+    case 7:
+      table = OdDbFields::kTextStyles;
+      return DxfHeaderName::kRecord;
+    case 8:
+      table = OdDbFields::kLayers;
+      return DxfHeaderName::kRecord;
+    case 2:
+      table = std::string_view(v.name) == "DIMSTYLE" ? OdDbFields::kDimStyles : OdDbFields::kUcs;
+      return std::string_view(v.name) == "CMLSTYLE" ? DxfHeaderName::kMlineStyle
+                                                    : DxfHeaderName::kRecord;
+    default:
+      return DxfHeaderName::kHandle;
+  }
+}

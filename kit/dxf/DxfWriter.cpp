@@ -1,0 +1,308 @@
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbRecords.h"
+#include "kit/dxf/DxfFieldWriter.h"
+#include "kit/dxf/DxfFile.h"
+
+namespace {
+
+class DxfWriter {
+ public:
+  DxfWriter(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version, bool binary)
+      : db_(db), out_(&db, stream, version, binary) {}
+  void write();
+
+ private:
+  void section(const char* name) {
+    out_.put(0, "SECTION");
+    out_.put(2, std::string_view(name));
+  }
+  void endSection() { out_.put(0, "ENDSEC"); }
+
+  void addMarks();
+  void writeHeader();
+  void writeClasses();
+  void writeTables();
+  void writeBlocks();
+  void writeEntities();
+  void writeObjects();
+
+  void writeStart(const char* name, const OdDbObject& object, int handleCode = 5);
+  void writeExtendedData(const OdDbObject& object);
+  void writeEntityCommon(const OdDbEntity& entity);
+  void writeEntity(OdDbEntity& entity);
+  OdDbObjectId paperSpaceInEntities() const { return db_.getPaperSpaceId(); }
+
+  OdDbDatabase& db_;
+  DxfFieldWriter out_;
+};
+
+void DxfWriter::write() {
+  db_.initialize();
+  addMarks();
+  writeHeader();
+  if (out_.since(OdDb::kR13)) writeClasses();
+  writeTables();
+  writeBlocks();
+  writeEntities();
+  if (out_.since(OdDb::kR13)) writeObjects();
+  out_.put(0, "EOF");
+  out_.flush();
+}
+
+// The marks around blocks and behind vertices and attributes have handles too; the header says how
+// far handles go, so all of them must exist before it.
+void DxfWriter::addMarks() {
+  for (OdDbObjectId id : db_.table(OdDbFields::kBlocks)->records()) {
+    auto* block = id.get<OdDbBlockTableRecord>();
+    if (!block->beginId.get<OdDbBlockBegin>())
+      block->beginId = db_.addObject(odNew<OdDbBlockBegin>(), id);
+    if (!block->endId.get<OdDbBlockEnd>()) block->endId = db_.addObject(odNew<OdDbBlockEnd>(), id);
+    block->forEachEntity([&](OdDbEntity& e) {
+      OdDbSubObjects* parts = e.subObjects();
+      if (!parts || parts->ids.empty() || parts->end.get<OdDbSequenceEnd>()) return;
+      OdSmartPtr<OdDbSequenceEnd> end = odNew<OdDbSequenceEnd>();
+      end->setLayer(e.layerId());
+      parts->end = db_.addObject(end, e.objectId());
+    });
+  }
+}
+
+void DxfWriter::writeHeader() {
+  section("HEADER");
+  auto variable = [&](const char* name) { out_.put(9, '$' + std::string(name)); };
+  variable("ACADVER");
+  for (const auto& [name, number] : kDxfVersions)
+    if (number == out_.version()) out_.put(1, name);
+  if (out_.since(OdDb::kR10)) {
+    variable("DWGCODEPAGE");
+    out_.put(3, std::string_view(odCodePageName(db_.codePage())));
+  }
+  for (const OdDbHeaderVar& v : odDbHeaderVars()) {
+    if (!out_.since(v.since)) continue;
+    std::visit(
+        [&](auto member) {
+          auto value = db_.header().*member;
+          using T = std::decay_t<decltype(value)>;
+          if constexpr (std::is_same_v<T, OdDbObjectId>) {
+            OdDbFields::Table table{};
+            OdString name;
+            switch (dxfHeaderName(v, table)) {
+              case DxfHeaderName::kHandle:
+                if (value.isNull()) return;
+                variable(v.name);
+                out_.putHandle(v.code, value.handle());
+                return;
+              case DxfHeaderName::kMlineStyle:
+                name = db_.dictionaryNamed("ACAD_MLINESTYLE")->nameAt(value);
+                break;
+              case DxfHeaderName::kRecord:
+                if (const auto* r = value.template get<OdDbSymbolTableRecord>())
+                  name = r->getName();
+                break;
+            }
+            variable(v.name);
+            out_.putText(v.code, name);
+            return;
+          } else {
+            variable(v.name);
+            if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, int>)
+              out_.putInteger(v.code, value);
+            else if constexpr (std::is_same_v<T, double>)
+              v.code == 50 ? out_.angle(v.code, value) : out_.real(v.code, value);
+            else if constexpr (std::is_same_v<T, OdString>)
+              out_.putText(v.code, value);
+            else if constexpr (std::is_same_v<T, OdCmColor>)
+              out_.indexColor(v.code, value);
+            else if constexpr (std::is_same_v<T, OdGePoint2d>)
+              out_.point2d(v.code, value);
+            else
+              out_.putPoint(v.code, value);
+          }
+        },
+        v.member);
+  }
+  if (out_.since(OdDb::kR13)) {
+    variable("HANDSEED");
+    out_.putHandle(5, db_.handseed());
+  }
+  endSection();
+}
+
+void DxfWriter::writeClasses() {
+  section("CLASSES");
+  for (const OdDbClassEntry& c : db_.classes) {
+    out_.put(0, "CLASS");
+    out_.putText(1, c.dxfName);
+    out_.putText(2, c.cppName);
+    out_.putText(3, c.appName);
+    out_.putInteger(90, c.proxyFlags);
+    if (out_.since(OdDb::kR2004)) out_.putInteger(91, c.instances);
+    out_.putInteger(280, c.wasProxy);
+    out_.putInteger(281, c.isEntity);
+  }
+  endSection();
+}
+
+// --- objects
+
+void DxfWriter::writeStart(const char* name, const OdDbObject& o, int handleCode) {
+  out_.put(0, std::string_view(name));
+  out_.putHandle(handleCode, o.handle());
+  if (!out_.since(OdDb::kR13)) return;
+  std::vector<OdDbObjectId> reactors;
+  for (OdDbObjectId id : o.persistentReactors())
+    if (id.isValid() && !id.isErased()) reactors.push_back(id);
+  if (!reactors.empty()) {
+    out_.put(102, "{ACAD_REACTORS");
+    for (OdDbObjectId id : reactors) out_.putHandle(330, id.handle());
+    out_.put(102, "}");
+  }
+  if (o.extensionDictionary().isValid() && !o.extensionDictionary().isErased()) {
+    out_.put(102, "{ACAD_XDICTIONARY");
+    out_.putHandle(360, o.extensionDictionary().handle());
+    out_.put(102, "}");
+  }
+  if (out_.since(OdDb::kR2000)) out_.putHandle(330, o.ownerId().handle());
+}
+
+void DxfWriter::writeExtendedData(const OdDbObject& o) { out_.putChain(o.xData()); }
+
+void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
+  out_.subclass("AcDbEntity");
+  if (out_.since(OdDb::kR12)) {
+    const OdDbObject* owner = e.ownerId().get<OdDbObject>();
+    while (owner && owner->isKindOf(OdDbEntity::desc())) owner = owner->ownerId().get<OdDbObject>();
+    if (owner && owner->objectId() == paperSpaceInEntities()) out_.putInteger(67, 1);
+  }
+  out_.putText(8, e.layer());
+  if (e.linetypeId() != db_.getLinetypeByLayerId()) out_.putText(6, e.linetype());
+  if (!e.color().isByLayer()) {
+    OdCmColor c = e.color();
+    out_.color(62, c);
+  }
+  if (!out_.since(OdDb::kR13)) return;
+  if (e.linetypeScale() != 1) out_.putReal(48, e.linetypeScale());
+  if (!e.isVisible()) out_.putInteger(60, 1);
+  if (out_.since(OdDb::kR2000) && e.lineWeight() != OdDb::kLnWtByLayer)
+    out_.putInteger(370, e.lineWeight());
+  if (out_.since(OdDb::kR2004) && e.transparency() != 0) out_.putInteger(440, e.transparency());
+  OdDbEntity::Rare rare = e.rare();
+  if (out_.since(OdDb::kR2000)) out_.ref(390, rare.plotStyle, OdDbFields::kHardPointer);
+  if (out_.since(OdDb::kR2007)) {
+    out_.ref(347, rare.material, OdDbFields::kHardPointer);
+    out_.ref(348, rare.fullVisualStyle, OdDbFields::kHardPointer);
+    if (rare.shadowFlags) out_.putInteger(284, rare.shadowFlags);
+  }
+}
+
+void DxfWriter::writeEntity(OdDbEntity& e) {
+  writeStart(e.isA()->dxfName.toLatin1(), e);
+  writeEntityCommon(e);
+  e.fields(out_);
+  writeExtendedData(e);
+  const OdDbSubObjects* parts = e.subObjects();
+  if (!parts || parts->ids.empty()) return;
+  for (OdDbObjectId id : parts->ids)
+    if (auto* part = id.get<OdDbEntity>()) writeEntity(*part);
+  writeEntity(*parts->end.get<OdDbEntity>());
+}
+
+// --- sections of objects
+
+void DxfWriter::writeTables() {
+  section("TABLES");
+  for (const auto& [name, kind] : kDxfTables) {
+    if (kind == OdDbFields::kBlocks && !out_.since(OdDb::kR13)) continue;
+    const OdDbSymbolTable& table = *db_.table(kind);
+    const std::vector<OdDbObjectId> records = table.records();
+    out_.put(0, "TABLE");
+    out_.put(2, name);
+    if (out_.since(OdDb::kR13)) {
+      out_.putHandle(5, table.handle());
+      if (out_.since(OdDb::kR2000)) out_.putHandle(330, 0);
+      out_.put(100, "AcDbSymbolTable");
+    }
+    out_.putInteger(70, int64_t(records.size()));
+    if (kind == OdDbFields::kDimStyles && out_.since(OdDb::kR2000)) {
+      out_.put(100, "AcDbDimStyleTable");
+      out_.putInteger(71, int64_t(records.size()));
+      for (OdDbObjectId id : records) out_.putHandle(340, id.handle());
+    }
+    for (OdDbObjectId id : records) {
+      OdDbObject& record = *id.stub()->object;
+      writeStart(record.isA()->dxfName.toLatin1(), record,
+                 kind == OdDbFields::kDimStyles ? 105 : 5);
+      record.fields(out_);
+      writeExtendedData(record);
+    }
+    out_.put(0, "ENDTAB");
+  }
+  endSection();
+}
+
+void DxfWriter::writeBlocks() {
+  section("BLOCKS");
+  for (OdDbObjectId id : db_.table(OdDbFields::kBlocks)->records()) {
+    auto* block = id.get<OdDbBlockTableRecord>();
+    if (!block) continue;
+    const bool inEntities = id == db_.getModelSpaceId() || id == paperSpaceInEntities();
+    if (inEntities && !out_.since(OdDb::kR13)) continue;
+    writeStart("BLOCK", *block->beginId.get<OdDbBlockBegin>());
+    writeEntityCommon(*block->beginId.get<OdDbBlockBegin>());
+    block->blockSectionFields(out_);
+    if (!inEntities) block->forEachEntity([&](OdDbEntity& e) { writeEntity(e); });
+    writeStart("ENDBLK", *block->endId.get<OdDbBlockEnd>());
+    writeEntityCommon(*block->endId.get<OdDbBlockEnd>());
+    out_.subclass("AcDbBlockEnd");
+  }
+  endSection();
+}
+
+void DxfWriter::writeEntities() {
+  section("ENTITIES");
+  for (OdDbObjectId id : {db_.getModelSpaceId(), paperSpaceInEntities()})
+    if (auto* space = id.get<OdDbBlockTableRecord>())
+      space->forEachEntity([&](OdDbEntity& e) { writeEntity(e); });
+  endSection();
+}
+
+void DxfWriter::writeObjects() {
+  section("OBJECTS");
+  auto write = [&](OdDbObject& o) {
+    writeStart(o.isA()->dxfName.toLatin1(), o);
+    o.fields(out_);
+    writeExtendedData(o);
+  };
+  // The root dictionary stands first: readers know it by that.
+  OdDbDictionary* root = db_.namedObjectsDictionary();
+  write(*root);
+  for (OdDbObjectId id : db_.allObjects()) {
+    OdDbObject& o = *id.stub()->object;
+    if (&o == root || o.isErased() || o.isKindOf(OdDbEntity::desc()) ||
+        o.isKindOf(OdDbSymbolTable::desc()) || o.isKindOf(OdDbSymbolTableRecord::desc()))
+      continue;
+    write(o);
+  }
+  endSection();
+}
+
+}  // namespace
+
+void dxfInitialize() {
+  odDbAddFileFormat({OdDb::kDxf,
+                     [](OdByteReader start) {
+                       // "0", "SECTION", or a comment in front of it
+                       const QByteArray text = QByteArray::fromRawData(
+                           reinterpret_cast<const char*>(start.data()), int(start.size()));
+                       return text.startsWith("AutoCAD Binary DXF") || text.contains("SECTION");
+                     },
+                     [](OdDbDatabase& db, OdStreamBuf* stream, bool) {
+                       const std::vector<uint8_t> bytes = stream->readAll();
+                       dxfRead(db, reinterpret_cast<const char*>(bytes.data()), bytes.size());
+                     },
+                     [](OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version, bool) {
+                       DxfWriter(db, stream, version, false).write();
+                     }});
+}

@@ -1,0 +1,104 @@
+#include "kit/dxf/DxfFile.h"
+
+#include <gtest/gtest.h>
+
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbPolyline.h"
+#include "kit/database/OdDbRecords.h"
+
+namespace {
+
+class DxfFile : public testing::Test {
+ protected:
+  void SetUp() override {
+    odDbInitialize();
+    dxfInitialize();
+  }
+  static OdDbDatabasePtr read(const QByteArray& text) {
+    OdDbDatabasePtr db = odNew<OdDbDatabase>();
+    dxfRead(*db, text.constData(), size_t(text.size()));
+    return db;
+  }
+  static QByteArray write(OdDbDatabase& db, OdDb::DwgVersion version) {
+    OdMemoryStream out;
+    db.writeFile(&out, OdDb::kDxf, version);
+    return QByteArray(reinterpret_cast<const char*>(out.bytes().data()), int(out.bytes().size()));
+  }
+  static std::vector<OdDbEntity*> modelSpace(const OdDbDatabase& db) {
+    std::vector<OdDbEntity*> all;
+    db.getModelSpaceId().get<OdDbBlockTableRecord>()->forEachEntity(
+        [&](OdDbEntity& e) { all.push_back(&e); });
+    return all;
+  }
+};
+
+TEST_F(DxfFile, OldFileWithoutTablesGetsItsLayers) {
+  const auto db = read(
+      "  0\nSECTION\n  2\nENTITIES\n  0\nLINE\n  8\nWalls\n 10\n1\n 20\n2\n 11\n3.5\n 21\n-4e1\n"
+      "  0\nCIRCLE\n  8\nWALLS\n 62\n3\n 10\n1\n 20\n1\n 40\n5\n  0\nENDSEC\n  0\nEOF\n");
+  const auto all = modelSpace(*db);
+  ASSERT_EQ(all.size(), 2u);
+  EXPECT_EQ(all[0]->layer(), "Walls");
+  EXPECT_EQ(all[1]->layerId(), all[0]->layerId());
+  EXPECT_EQ(OdDbLine::cast(all[0])->endPoint(), OdGePoint3d(3.5, -40, 0));
+  EXPECT_EQ(all[1]->color().colorIndex(), 3);
+  EXPECT_EQ(db->originalVersion(), OdDb::kR12);
+}
+
+TEST_F(DxfFile, DamagedObjectCostsOnlyItself) {
+  const auto db = read(
+      "0\nSECTION\n2\nENTITIES\n0\nLINE\n5\nA\n10\n1\n0\nNOSUCHTHING\n5\nB\n0\nLINE\n5\nA\n10\n2\n0"
+      "\nENDSEC\n0\nEOF\n");
+  EXPECT_EQ(modelSpace(*db).size(), 2u);
+  EXPECT_EQ(db->messages.size(), 2u);
+}
+
+TEST_F(DxfFile, DrawingComesBackTheSame) {
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  auto* space = db->getModelSpaceId().get<OdDbBlockTableRecord>();
+  OdSmartPtr<OdDbLayerTableRecord> layer = OdDbLayerTableRecord::createObject();
+  layer->setName(QString::fromUtf8("Türen"));
+  layer->setColor(OdCmColor::rgb(10, 20, 30));
+  layer->setIsOff(true);
+  layer->setIsLocked(true);
+  db->table(OdDbFields::kLayers)->add(layer);
+
+  OdSmartPtr<OdDbPolyline> line = OdDbPolyline::createObject();
+  line->addVertexAt(0, {0, 0}, 0.5);
+  line->addVertexAt(1, {1 / 3.0, 1e-7}, 0, 0.1, 0.2);
+  line->addVertexAt(2, {1e10, -1});
+  line->setClosed(true);
+  line->setElevation(7);
+  line->setNormal({0, 0, -1});
+  line->setLayer(layer->objectId());
+  OdResBufPtr data = OdResBuf::make(1001, "KELMO");
+  data->setNext(OdResBuf::make(1010, OdGePoint3d(1, 2, 3)))->setNext(OdResBuf::make(1000, "a:b^c"));
+  line->setXData(data);
+  space->appendOdDbEntity(line);
+
+  const QByteArray first = write(*db, OdDb::kR2007);
+  const OdDbDatabasePtr back = read(first);
+  EXPECT_TRUE(back->messages.empty());
+  EXPECT_TRUE(write(*back, OdDb::kR2007) == first);
+
+  const auto all = modelSpace(*back);
+  ASSERT_EQ(all.size(), 1u);
+  const OdSmartPtr<OdDbPolyline> same = OdDbPolyline::cast(all[0]);
+  EXPECT_EQ(same->handle(), line->handle());
+  ASSERT_EQ(same->numVerts(), 3);
+  EXPECT_EQ(same->getPointAt(1), line->getPointAt(1));
+  double start, end;
+  same->getWidthsAt(1, start, end);
+  EXPECT_EQ(end, 0.2);
+  EXPECT_EQ(same->getBulgeAt(0), 0.5);
+  EXPECT_EQ(same->getBulgeAt(1), 0);
+  EXPECT_EQ(same->xData("KELMO")->last()->getString(), "a:b^c");
+  const auto* sameLayer = same->layerId().get<OdDbLayerTableRecord>();
+  EXPECT_EQ(sameLayer->getName(), layer->getName());
+  EXPECT_EQ(sameLayer->color(), layer->color());
+  EXPECT_TRUE(sameLayer->isOff() && sameLayer->isLocked() && !sameLayer->isFrozen());
+}
+
+}  // namespace
