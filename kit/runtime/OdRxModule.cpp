@@ -5,11 +5,13 @@
 
 #include "kit/runtime/OdDbHostAppServices.h"
 #include "kit/runtime/OdEdCommand.h"
-#include "kit/runtime/OdRxDictionary.h"
+#include "kit/runtime/OdImportModule.h"
 #include "kit/runtime/OdRxEvent.h"
 #include "kit/runtime/OdRxSystemServices.h"
 
 ODRX_DEFINE(OdRxModule)
+ODRX_DEFINE(OdImporter)
+ODRX_DEFINE(OdImportModule)
 
 class OdRxLoader {
  public:
@@ -109,6 +111,8 @@ void odInitialize(OdRxSystemServices* services) {
   }
   OdRxClass::Owner owner(&runningServices);
   OdRxClass::add<OdRxModule>("OdRxModule");
+  OdRxClass::add<OdImportModule>("OdImportModule");
+  OdRxClass::add<OdImporter>("OdImporter");
   OdRxClass::add<OdStreamBuf>("OdStreamBuf");
   OdRxClass::add<OdMemoryStream>("OdMemoryStream");
   OdRxClass::add<OdFlatMemStream>("OdFlatMemStream");

@@ -1,0 +1,209 @@
+// The tables of a drawing: line types, dimension styles, layers, blocks with their layouts, views.
+#include <QDebug>
+#include <QFileInfo>
+
+#include "host/core/RFontList.h"
+#include "host/core/RSettings.h"
+#include "host/document/RBlock.h"
+#include "host/document/RLayer.h"
+#include "host/document/RLinetype.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbRecords.h"
+#include "plugin/RDwgImporter.h"
+
+template <class Record, class Each>
+void RDwgImporter::forEachRecord(const OdDbDatabase& database, int table, const char* where,
+                                 Each&& each) {
+  if (const OdDbSymbolTable* t = database.table(OdDbFields::Table(table)))
+    t->forEach<Record>(
+        [&](const Record& record) { contain(where, record.getName(), [&] { each(record); }); });
+}
+
+template <class F>
+void RDwgImporter::contain(const char* where, const QString& what, F&& part) {
+  try {
+    part();
+  } catch (const OdError& e) {
+    const QString message = QString("%1 %2 NOT imported").arg(where, what);
+    qWarning().noquote() << message << "OdError:" << RDwgServices::toQString(e.description());
+    noteDropped(message);
+  }
+}
+
+void RDwgImporter::store(const QSharedPointer<RObject>& object, OdDbHandle handle) {
+  if (handle) getDocument().getStorage().setObjectHandle(*object, RObject::Handle(handle));
+  importObjectP(object);
+}
+
+void RDwgImporter::importLinetypes(const OdDbDatabase& database) {
+  const bool metric = getDocument().isMetric();
+  forEachRecord<OdDbLinetypeTableRecord>(
+      database, OdDbFields::kLinetypes, "line type", [&](const auto& record) {
+        const auto& dashes = record.dashes();
+        QList<double> lengths;
+        for (const auto& dash : dashes) lengths.append(dash.length);
+        RLinetypePattern pattern(metric, text(record.getName()), text(record.comments()), lengths);
+        for (int i = 0; i < int(dashes.size()); ++i) {
+          const auto& dash = dashes[size_t(i)];
+          if (dash.text.isEmpty() && !dash.shapeNumber) continue;
+          const auto* style = dash.style.template get<OdDbTextStyleTableRecord>();
+          if (!style) {
+            qWarning().noquote()
+                << "RDwgImporter::importLinetypes: associated text style not found for text: "
+                << RDwgServices::toQString(dash.text);
+            continue;
+          }
+          const QString fontFile = RDwgServices::toQString(style->fileName());
+          pattern.setShapeTextStyleAt(i, fontFile);
+          if (dash.shapeNumber) {
+            pattern.setShapeNumberAt(i, dash.shapeNumber);
+            const QString lower = fontFile.toLower();
+            const RFont* font = lower.endsWith(".shp") || lower.endsWith(".shx")
+                                    ? RFontList::get(QFileInfo(fontFile).baseName())
+                                    : nullptr;
+            const QString name =
+                font ? font->getShapeName(QChar(dash.shapeNumber & 0xFF)) : QString();
+            if (!name.isEmpty()) pattern.setShapeTextAt(i, name);
+          } else {
+            pattern.setShapeTextAt(i, RDwgServices::toQString(dash.text));
+          }
+          pattern.setShapeScaleAt(i, dash.scale);
+          pattern.setShapeRotationAt(i, dash.rotation);
+          pattern.setShapeOffsetAt(i, toRVector(dash.offset));
+        }
+        RDxfServices::autoFixLinetypePattern(pattern);
+        pattern.updateShapes();
+        store(QSharedPointer<RLinetype>::create(&getDocument(), pattern), record.handle());
+      });
+}
+
+// The host has one font for all dimensions: that of the style which our own exporter writes.
+void RDwgImporter::importDimStyles(const OdDbDatabase& database) {
+  bool found = false;
+  forEachRecord<OdDbDimStyleTableRecord>(
+      database, OdDbFields::kDimStyles, "dimension style", [&](const auto& record) {
+        if (found || record.getName() != "KELMODimStyle") return;
+        found = true;
+        const auto* style = record.vars.DIMTXSTY.template get<OdDbTextStyleTableRecord>();
+        if (!style) return;
+        const OdString typeface = style->font().typeface;
+        getDocument().setDimensionFont(text(typeface.isEmpty() ? style->fileName() : typeface),
+                                       &getTransaction());
+      });
+}
+
+void RDwgImporter::importLayers(const OdDbDatabase& database) {
+  const bool showFrozen = RSettings::getBoolValue("LayerListZor/ShowFrozen", false);
+  const bool freeze = RSettings::getBoolValue("LayerListZor/FreezeLayer", true);
+  const RObject::Id continuous = getDocument().getLinetypeId("CONTINUOUS");
+  forEachRecord<OdDbLayerTableRecord>(
+      database, OdDbFields::kLayers, "layer", [&](const auto& record) {
+        RObject::Id linetype = continuous;
+        if (const auto* l = record.linetypeObjectId().template get<OdDbLinetypeTableRecord>())
+          linetype = getDocument().getLinetypeId(text(l->getName()));
+        if (linetype == RObject::INVALID_ID) linetype = continuous;
+
+        QString name = text(record.getName());
+        RDxfServices::fixLayerName(name);
+        bool frozen = record.isFrozen(), off = record.isOff();
+        if (!showFrozen) {
+          off = frozen || off;
+          frozen = freeze && off;
+        }
+        const OdCmColor& color = record.color();
+        const auto layer = QSharedPointer<RLayer>::create(
+            &getDocument(), name, frozen, false, RColor(color.red(), color.green(), color.blue()),
+            linetype, RLineweight::Lineweight(record.lineWeight()), off);
+        layer->setPlottable(record.isPlottable());
+        if (record.isLocked()) lockedLayers_.append(name);
+        if (xDataEnabled_) importXData(record, *layer);
+        const auto takeFlag = [&](const char* key, const char* value) {
+          const QVariant found = layer->getCustomProperty(appId_, key);
+          if (found.type() != QVariant::String || found.toString() != value) return false;
+          layer->removeCustomProperty(appId_, key);
+          return true;
+        };
+        if (takeFlag("collapsed", "1")) layer->setCollapsed(true);
+        if (takeFlag("snappable", "0")) layer->setSnappable(false);
+        store(layer, record.handle());
+      });
+}
+
+// The id of the new host layout. Raises when the drawing's isn't there.
+RObject::Id RDwgImporter::importLayout(OdDbObjectId id) {
+  const OdSmartPtr<OdDbLayout> from = id.safeOpenObject();
+  const auto to = QSharedPointer<RLayout>::create(&getDocument(), text(from->getLayoutName()));
+  to->tabOrder = from->getTabOrder();
+  to->minLimits = toRVector(from->limMin);
+  to->maxLimits = toRVector(from->limMax);
+  to->insertionBase = toRVector(from->insBase);
+  to->minExtents = toRVector(from->extMin);
+  to->maxExtents = toRVector(from->extMax);
+  to->leftMargin = from->marginLeft;
+  to->bottomMargin = from->marginBottom;
+  to->rightMargin = from->marginRight;
+  to->topMargin = from->marginTop;
+  to->plotPaperSize = RVector(from->paperWidth, from->paperHeight);
+  to->paperSizeName = RDwgServices::toQString(from->paperSizeName);
+  to->plotOrigin = toRVector(from->plotOrigin);
+  to->plotWindowMin = toRVector(from->windowMin);
+  to->plotWindowMax = toRVector(from->windowMax);
+  to->printScaleNumerator = from->scaleNumerator;
+  to->printScaleDenominator = from->scaleDenominator;
+  to->plotPaperUnits = from->plotPaperUnits;
+  to->plotRotation = from->plotRotation;
+  to->plotType = from->plotType;
+  to->useStandardScale = from->plotFlags & OdDbPlotSettings::kUseStandardScale;
+  to->standardScale = from->standardScale;
+  to->standardScaleType = from->standardScaleType;
+  importXData(*from, *to);
+  store(to, from->handle());
+  const std::vector<OdDbObjectId> viewports = from->viewports();
+  if (!viewports.empty()) overallViewports_.insert(viewports.front().handle());
+  return to->getId();
+}
+
+void RDwgImporter::importBlocks(const OdDbDatabase& database) {
+  const bool withDimBlocks = RSettings::getImportRecomputedDimBlocks();
+  forEachRecord<OdDbBlockTableRecord>(
+      database, OdDbFields::kBlocks, "block", [&](const auto& record) {
+        RObject::Id layout = RObject::INVALID_ID;
+        if (!record.getLayoutId().isNull()) layout = importLayout(record.getLayoutId());
+        QString name = text(record.getName());
+        if (!withDimBlocks && name.startsWith("*D")) return;
+        RDxfServices::fixBlockName(name);
+        const auto block =
+            QSharedPointer<RBlock>::create(&getDocument(), name, toRVector(record.origin()));
+        if (layout != RObject::INVALID_ID) block->setLayoutId(layout);
+        importXData(record, *block);
+        const QVariant hidden = block->getCustomProperty(appId_, "hidden");
+        if (hidden.type() == QVariant::String) {
+          if (!block->isModelSpace()) block->setHidden(hidden.toString().toLower() == "true");
+          block->removeCustomProperty(appId_, "hidden");
+        }
+        store(block, record.handle());
+      });
+}
+
+void RDwgImporter::importViews(const OdDbDatabase& database) {
+  forEachRecord<OdDbViewTableRecord>(database, OdDbFields::kViews, "view", [&](const auto& record) {
+    store(QSharedPointer<RView>::create(&getDocument(), text(record.getName()),
+                                        toRVector(record.centerPoint), record.width, record.height),
+          record.handle());
+  });
+}
+
+// The table also holds saved arrangements of viewports; only the active one is what the user last
+// saw.
+void RDwgImporter::importVPorts(const OdDbDatabase& database) {
+  forEachRecord<OdDbViewportTableRecord>(
+      database, OdDbFields::kViewports, "viewport", [&](const auto& record) {
+        if (!odEqualNoCase(record.getName(), "*Active")) return;
+        getDocument().setVariable("ViewportCenter",
+                                  QVariant::fromValue(toRVector(record.centerPoint)));
+        getDocument().setVariable("ViewportWidth", record.width);
+        getDocument().setVariable("ViewportHeight", record.height);
+      });
+}

@@ -1,0 +1,63 @@
+// Lines, points, arcs and other simple curves.
+#include "host/entities/RShapeEntities.h"
+#include "host/shapes/RMath.h"
+#include "kit/database/OdDbCurves.h"
+#include "plugin/entities/RDwgEntityImporter.h"
+
+namespace {
+
+void importLine(RDwgImporter& importer, const OdDbLine& line) {
+  rdwgAddEntity<RLineEntity>(
+      importer, line,
+      RLineData(importer.toRVector(line.startPoint()), importer.toRVector(line.endPoint())));
+}
+
+// Construction lines and rays, which may keep their angle while they are edited.
+template <class Entity, class Data>
+void importUnbounded(RDwgImporter& importer, const OdDbUnboundedLine& line) {
+  const auto entity = rdwgAddEntity<Entity>(
+      importer, line,
+      Data(importer.toRVector(line.basePoint()), importer.toRVector(line.unitDir())));
+  if (!entity || entity->getCustomProperty("KELMO", "fixedAngle", false) != QVariant(true)) return;
+  entity->getData().setFixedAngle(true);
+  entity->removeCustomProperty("KELMO", "fixedAngle");
+}
+void importXline(RDwgImporter& importer, const OdDbXline& line) {
+  importUnbounded<RXLineEntity, RXLineData>(importer, line);
+}
+void importRay(RDwgImporter& importer, const OdDbRay& line) {
+  importUnbounded<RRayEntity, RRayData>(importer, line);
+}
+
+void importPoint(RDwgImporter& importer, const OdDbPoint& point) {
+  rdwgAddEntity<RPointEntity>(importer, point, RPointData(importer.toRVector(point.position())));
+}
+
+void importCircle(RDwgImporter& importer, const OdDbCircle& circle) {
+  rdwgAddEntity<RCircleEntity>(importer, circle,
+                               RCircleData(importer.toRVector(circle.center()), circle.radius()));
+}
+
+void importArc(RDwgImporter& importer, const OdDbArc& arc) {
+  RArc shape(RVector(), arc.radius(), RMath::getNormalizedAngle(arc.startAngle()),
+             RMath::getNormalizedAngle(arc.endAngle()));
+  // Angles belong to the arc's own plane, which then is seen from behind.
+  if (RDwgServices::isExtrusionDirectionInverted(arc)) shape.flipHorizontal();
+  shape.move(importer.toRVector(arc.center()));
+  const auto entity = rdwgAddEntity<RArcEntity>(importer, arc, RArcData(shape));
+  if (!entity || entity->getCustomProperties().isEmpty()) return;
+  const QVariant reversed = entity->getCustomProperty(importer.getAppId(), "reversed", "0");
+  if (reversed.type() != QVariant::String || reversed.toString() != "1") return;
+  entity->getData().reverse();
+  entity->removeCustomProperty(importer.getAppId(), "reversed");
+}
+
+}  // namespace
+
+RDwgEntityImportList rdwgCurveImports() {
+  return {
+      rdwgEntityImport<OdDbLine, importLine>(),     rdwgEntityImport<OdDbXline, importXline>(),
+      rdwgEntityImport<OdDbRay, importRay>(),       rdwgEntityImport<OdDbPoint, importPoint>(),
+      rdwgEntityImport<OdDbCircle, importCircle>(), rdwgEntityImport<OdDbArc, importArc>(),
+  };
+}
