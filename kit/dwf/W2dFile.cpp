@@ -42,7 +42,7 @@ ObjectPtr makeTime(W2dArguments& a) {
 
 class WT_File::Parser {
  public:
-  explicit Parser(DWFInputStream& stream) : in_(stream) {}
+  Parser(WT_File& file, DWFInputStream& stream) : file_(file), in_(stream) {}
   ObjectPtr next();
 
  private:
@@ -185,6 +185,7 @@ class WT_File::Parser {
     return o;
   }
 
+  WT_File& file_;
   W2dInput in_;
   WT_Logical_Point at_;
   bool fill_ = false;
@@ -409,7 +410,15 @@ ObjectPtr WT_File::Parser::readBinary() {
   const int format = number;
   const bool image = (format >= WT_Raster::Bitonal_Mapped && format <= WT_Raster::Group4) ||
                      format == WT_Raster::PNG || format == WT_Raster::Group4X_Mapped;
-  if (image) return makeImage(format, in_.take(size - 2));
+  if (image) {
+    const OdByteReader content = in_.take(size - 2);
+    try {
+      return makeImage(format, content);
+    } catch (const OdError& e) {
+      file_.addLoss("a damaged image: " + e.description());
+      return nullptr;
+    }
+  }
   if (number == kColorMap) {
     OdByteReader r = in_.take(size - 2);
     colorMap_.colors = colors(r);
@@ -668,7 +677,7 @@ ObjectPtr WT_File::Parser::makeObject(const QByteArray& name, W2dArguments a) {
 }
 
 WT_File::WT_File() = default;
-WT_File::WT_File(DWFInputStream& stream) : parser_(std::make_unique<Parser>(stream)) {}
+WT_File::WT_File(DWFInputStream& stream) : parser_(std::make_unique<Parser>(*this, stream)) {}
 WT_File::~WT_File() = default;
 
 std::unique_ptr<WT_Object> WT_File::readNext() { return parser_->next(); }

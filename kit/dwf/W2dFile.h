@@ -34,6 +34,8 @@ class WT_File {
   // says why. Exceptions of an action pass through, and reading can go on after them.
   bool processNext();
   const OdString& error() const { return error_; }
+  // Damaged objects that were passed over.
+  const std::vector<OdString>& losses() const { return losses_; }
 
   WT_Rendition& rendition() { return rendition_; }
 
@@ -41,6 +43,9 @@ class WT_File {
   WT_File();
   // The next object; none at the end. Raises OdError where it can't be read.
   virtual std::unique_ptr<WT_Object> readNext();
+  void addLoss(const OdString& what) {
+    if (losses_.size() < 100) losses_.push_back(what);
+  }
 
  private:
   class Parser;
@@ -48,4 +53,5 @@ class WT_File {
   std::array<std::function<void(const WT_Object&)>, size_t(WT_ID::Count)> actions_;
   WT_Rendition rendition_;
   OdString error_;
+  std::vector<OdString> losses_;
 };

@@ -197,7 +197,8 @@ struct WT_Line_Style : WT_With_ID<WT_ID::Line_Style> {
   void applyTo(WT_Rendition& r) const override;
 };
 struct WT_Dash_Pattern : WT_With_ID<WT_ID::Dash_Pattern> {
-  int32_t number = -1;  // -1: none in force
+  static constexpr int kFirstUser = 36;  // lower numbers are those of the line patterns
+  int32_t number = -1;                   // -1: none in force
   std::vector<int16_t> dashes;
   void applyTo(WT_Rendition& r) const override;
 };

@@ -144,9 +144,13 @@ TEST(DWFPackage, RefusesWhatItCannotRead) {
   std::vector<uint8_t> cut = packDwf(parts);
   cut.resize(cut.size() - 30);
   EXPECT_EQ(outcome(cut), "DWFIOException");
-  const std::vector<PackagePart> bomb = {
-      {"manifest.xml", kManifest}, {"s1/descriptor.xml", std::string(kDwfMaxUnpacked + 1, ' ')}};
-  EXPECT_EQ(outcome(packDwf(bomb)), "DWFIOException");
+  // A part that says it unpacks to four gigabytes.
+  std::vector<uint8_t> bomb = packDwf(parts);
+  const uint8_t entry[] = {'P', 'K', 1, 2};
+  const auto second = std::search(std::search(bomb.begin(), bomb.end(), entry, entry + 4) + 4,
+                                  bomb.end(), entry, entry + 4);
+  std::fill_n(second + 24, 4, uint8_t(0xF0));
+  EXPECT_EQ(outcome(bomb), "DWFIOException");
 }
 
 TEST(DWFPackage, ADamagedDescriptorLeavesWhatCameBefore) {
