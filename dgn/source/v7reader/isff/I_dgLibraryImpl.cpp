@@ -1,0 +1,62 @@
+#include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
+
+#include <QSaveFile>
+
+#include "dgn/source/v7reader/isff/IsffRecords.h"
+#include "dgn/source/v7reader/records/CIsffSettings.h"
+
+std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readFile(const OdString& path,
+                                                       OdCodePageId codePage) {
+  try {
+    OdFileBuf file(path, QIODevice::ReadOnly);
+    return readStream(file, codePage);
+  } catch (const OdError& e) {
+    throw OdError(e, path, eInvalidInput);
+  }
+}
+
+std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readStream(OdStreamBuf& stream,
+                                                         OdCodePageId codePage) {
+  return readBytes(OdByteReader(stream.readAll()), codePage);
+}
+
+std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readBytes(OdByteReader bytes, OdCodePageId codePage) {
+  CIsffInStream s(bytes);
+  s.codePage = codePage;
+  // Other files are told by their first element, before their whole length is taken for elements.
+  while (!s.isListEnd() && s.nextHeader() & kIsffDeleted) s.readElementHeader();
+  const uint16_t first = s.isListEnd() ? 0 : s.nextHeader();
+  if (isffLevel(first) != 8 || (isffType(first) != 9 && isffType(first) != 5))
+    throw OdError(eInvalidInput);
+
+  auto design = std::make_unique<CIsffDesign>();
+  readIsffRecords(s, *design);
+  if (!design->getDesignHeader()) throw OdError(eInvalidInput);
+  OdByteReader behind = bytes;
+  behind.seek(s.nextElement());
+  if (behind.left() > 2) {
+    behind.skip(2);
+    design->trailer.resize(int(behind.left()));
+    std::memcpy(design->trailer.asArrayPtr(), behind.data() + behind.tell(), behind.left());
+  }
+  return design;
+}
+
+std::vector<uint8_t> I_dgLibraryImpl::writeBytes(CIsffDesign& design, OdCodePageId codePage) {
+  CIsffOutStream s;
+  s.codePage = codePage;
+  writeIsffRecords(s, design);
+  s.writeEndOfDesign(design.trailer);
+  return std::move(s.bytes.bytes);
+}
+
+void I_dgLibraryImpl::writeToPath(const OdString& path, CIsffDesign& design,
+                                  OdCodePageId codePage) {
+  const std::vector<uint8_t> bytes = writeBytes(design, codePage);
+  QSaveFile file(path);
+  if (!file.open(QIODevice::WriteOnly) ||
+      file.write(reinterpret_cast<const char*>(bytes.data()), qint64(bytes.size())) !=
+          qint64(bytes.size()) ||
+      !file.commit())
+    throw OdError_FileException(eFileAccessErr, path);
+}

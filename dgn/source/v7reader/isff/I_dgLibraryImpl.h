@@ -1,0 +1,27 @@
+// Whole V7 designs: the way in for everybody who reads or writes one.
+#pragma once
+
+#include "dgn/source/v7reader/records/CIsffRecordsList.h"
+#include "kit/runtime/OdStreamBuf.h"
+
+class CIsffDesign : public CIsffRecordsList {
+ public:
+  OdBinaryData trailer;  // what the file holds behind its last element
+};
+
+struct I_dgLibraryImpl {
+  // A design always begins with its header (getDesignHeader). Whatever else the data are, or when
+  // they can't be read: 5. The code page is that of texts, which V7 files don't name.
+  static std::unique_ptr<CIsffDesign> readFile(const OdString& path,
+                                               OdCodePageId codePage = kCodePage1252);
+  static std::unique_ptr<CIsffDesign> readStream(OdStreamBuf& stream,
+                                                 OdCodePageId codePage = kCodePage1252);
+  static std::unique_ptr<CIsffDesign> readBytes(OdByteReader bytes,
+                                                OdCodePageId codePage = kCodePage1252);
+
+  // Replaces the file only once the whole design is written.
+  static void writeToPath(const OdString& path, CIsffDesign& design,
+                          OdCodePageId codePage = kCodePage1252);
+  static std::vector<uint8_t> writeBytes(CIsffDesign& design,
+                                         OdCodePageId codePage = kCodePage1252);
+};

@@ -1,0 +1,135 @@
+#include "dgn/source/v7reader/isff/IsffRecords.h"
+
+#include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
+#include "dgn/source/v7reader/records/CIsffCellInst.h"
+#include "dgn/source/v7reader/records/CIsffDimension.h"
+#include "dgn/source/v7reader/records/CIsffMultiLine.h"
+#include "dgn/source/v7reader/records/CIsffRasterHeader.h"
+#include "dgn/source/v7reader/records/CIsffReference.h"
+#include "dgn/source/v7reader/records/CIsffSettings.h"
+#include "dgn/source/v7reader/records/CIsffShape.h"
+#include "dgn/source/v7reader/records/CIsffSurface3D.h"
+#include "dgn/source/v7reader/records/CIsffTables.h"
+#include "dgn/source/v7reader/records/CIsffTag.h"
+#include "dgn/source/v7reader/records/CIsffText.h"
+
+namespace {
+using Record = std::unique_ptr<CRecHeader>;
+template <class T>
+Record make(uint16_t header) {
+  return std::make_unique<T>(header);
+}
+
+// How the header word of a new record starts: with the level asked for, or with level 1, deleted or
+// not.
+enum Start { kAsked, kLevel1, kDeleted };
+struct Kind {
+  int type, level;  // -1: any
+  Record (*make)(uint16_t header);
+  Start start;
+};
+const Kind kKinds[] = {
+    {1, -1, make<CIsffCellHeader>, kAsked},
+    {2, -1, make<CIsffCellInst>, kDeleted},
+    {3, -1, make<CIsffLine>, kLevel1},
+    {4, -1, make<CIsffShape>, kLevel1},
+    {5, 1, make<CIsffColorMap>, kDeleted},
+    {5, 9, make<CIsffReference>, kAsked},
+    {6, -1, make<CIsffShape>, kLevel1},
+    {7, -1, make<CIsffTextNode>, kDeleted},
+    {9, 8, make<CIsffSettings>, kAsked},
+    {10, -1, make<CIsffLevelSymbology>, kAsked},
+    {11, -1, make<CIsffShape>, kLevel1},
+    {12, -1, make<CIsffComplexShape>, kDeleted},
+    {14, -1, make<CIsffComplexShape>, kDeleted},
+    {15, -1, make<CIsffArc>, kDeleted},
+    {16, -1, make<CIsffArc>, kDeleted},
+    {17, -1, make<CIsffText>, kDeleted},
+    {18, -1, make<CIsffSurface3D>, kDeleted},
+    {19, -1, make<CIsffSurface3D>, kDeleted},
+    {23, -1, make<CIsffCone3D>, kDeleted},
+    {24, -1, make<CIsffBSplineSurface>, kAsked},
+    {27, -1, make<CIsffBSplineCurve>, kDeleted},
+    {33, -1, make<CIsffDimension>, kLevel1},
+    {34, -1, make<CIsffSharedCellDef>, kDeleted},
+    {35, -1, make<CIsffSharedCellInst>, kDeleted},
+    {36, -1, make<CIsffMultiLine>, kDeleted},
+    {37, -1, make<CIsffTag>, kAsked},
+    {38, -1, make<CIsffDgnStoreComponent>, kLevel1},
+    {66, 5, make<CIsffReference>, kAsked},
+    {66, 6, make<CIsffNamedLevel>, kAsked},
+    {66, 7, make<CIsffMicroStationViews>, kAsked},
+    {66, 9, make<CIsffMicroStationTCB>, kAsked},
+    {66, 23, make<CIsffCustLineStyleDef>, kAsked},
+    {66, 24, make<CIsffTagSet>, kAsked},
+    {87, -1, make<CIsffRasterHeader>, kDeleted},
+    {88, -1, make<CIsffRasterData>, kDeleted},
+    {90, -1, make<CIsffRasterReference>, kAsked},
+};
+const Kind kUnknown = {-1, -1, make<CIsffUnknown>, kAsked};
+
+const Kind& kindOf(int type, int level) {
+  for (const Kind& k : kKinds)
+    if (k.type == type && (k.level < 0 || k.level == level)) return k;
+  return kUnknown;
+}
+
+// The record of the element whose header was just read.
+Record readRecord(CIsffInStream& s, uint16_t header) {
+  const int type = isffType(header), level = isffLevel(header);
+  // A cell library begins with an element that stands for a design header without saying anything.
+  if (type == 5 && level == 8 && s.elementCount() == 1)
+    return make<CIsffSettings>(uint16_t((header & 0xFF) | 9 << 8));
+  Record record;
+  if (type == 9 && s.elementCount() != 1)
+    record = make<CIsffUnknown>(header);  // only the first element is the design header
+  else if (type == 66 && level == 25 && CIsffReferenceOrder::isNext(s))
+    record = make<CIsffReferenceOrder>(header);
+  else
+    record = makeIsffRecord(header, s.is3d);
+  record->read(s);
+  return record;
+}
+}  // namespace
+
+Record makeIsffRecord(uint16_t header, bool is3d) {
+  if (isffType(header) == 22)
+    return is3d ? make<CIsffPointString3d>(header) : make<CIsffPointString2d>(header);
+  return kindOf(isffType(header), isffLevel(header)).make(header);
+}
+
+Record makeNewIsffRecord(int type, int level) {
+  type &= 0x7F;
+  const Kind& kind = kindOf(type, level & 0x3F);
+  if (kind.start != kAsked) level = 1;
+  return kind.make(
+      uint16_t((kind.start == kDeleted ? kIsffDeleted : 0) | type << 8 | (level & 0x3F)));
+}
+
+void readIsffRecords(CIsffInStream& s, CIsffRecordsList& list, CIsffInStream::Components which,
+                     bool (*belongs)(uint16_t header)) {
+  const CIsffInStream::List scope(s, which.end);
+  const int64_t last = which.count < 0 ? INT64_MAX : s.elementCount() + which.count;
+  while (s.elementCount() < last && !s.isListEnd()) {
+    const uint64_t at = s.nextElement();
+    const uint16_t header = s.nextHeader();
+    if (belongs && !(header & kIsffDeleted) && !belongs(header)) return;
+    try {
+      s.readElementHeader();
+      if (header & kIsffDeleted) continue;
+      Record record = readRecord(s, header);
+      auto* const levels = dynamic_cast<CIsffNamedLevel*>(record.get());
+      auto* const earlier =
+          dynamic_cast<CIsffNamedLevel*>(levels ? list.findRecord(66, 6) : nullptr);
+      earlier ? earlier->merge(*levels) : void(list.append(std::move(record)));
+    } catch (const OdError& e) {
+      qWarning("readIsffRecords: Element of type %d at byte %llu is left out: %s", isffType(header),
+               qulonglong(at), e.what());
+    }
+  }
+}
+
+void writeIsffRecords(CIsffOutStream& s, CIsffRecordsList& list) {
+  for (const Record& record : list)
+    if (!record->isDeleted()) record->write(s);
+}

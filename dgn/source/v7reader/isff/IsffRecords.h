@@ -1,0 +1,18 @@
+// Elements to records and back.
+#pragma once
+
+#include "dgn/source/v7reader/records/CIsffRecordsList.h"
+
+// The record for an element's header word.
+std::unique_ptr<CRecHeader> makeIsffRecord(uint16_t header, bool is3d);
+// The same for one that isn't in a file.
+std::unique_ptr<CRecHeader> makeNewIsffRecord(int type, int level);
+
+// Appends the elements that follow in the stream to the list: up to a position, so many of them
+// (those inside components count), or as long as their header words belong; else up to the end of
+// the design. Deleted elements are left out. A damaged one is, too, with a line in the log; its
+// neighbours stay.
+void readIsffRecords(CIsffInStream& s, CIsffRecordsList& list, CIsffInStream::Components which = {},
+                     bool (*belongs)(uint16_t header) = nullptr);
+// Deleted records are left out.
+void writeIsffRecords(CIsffOutStream& s, CIsffRecordsList& list);

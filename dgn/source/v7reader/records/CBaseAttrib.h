@@ -1,0 +1,179 @@
+// Attribute data: linkages that applications hang on an element.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "dgn/source/v7reader/isff/CIsffInStream.h"
+#include "dgn/source/v7reader/isff/CIsffOutStream.h"
+
+// A row {type, member, getter, setter} of a record; a start value may follow it. What stands behind
+// such rows in a class is protected.
+#define ISFF_VALUE(Type, member, getter, setter)     \
+ public:                                             \
+  const Type& getter() const { return member; }      \
+  void setter(const Type& value) { member = value; } \
+                                                     \
+ protected:                                          \
+  Type member
+
+enum IsffLinkageId : uint16_t {
+  kIsffFill = 65,
+  kIsffVertex = 20905,
+  kIsffLineStyle = 31225,
+  kIsffPattern = 32040,
+  kIsffAssociation = 32047,
+  kIsffText = 32980,
+};
+
+class CBaseAttrib {
+ public:
+  // Linkages come as the class of their id. One that is too short for its class is a CUnknownAttrib
+  // with the same id.
+  static std::unique_ptr<CBaseAttrib> read(CIsffInStream& s);
+  void write(CIsffOutStream& s);
+
+  virtual ~CBaseAttrib() = default;
+  uint16_t getLinkageId() const { return id_; }  // of a database linkage its first data word
+  virtual bool isDmrs() const { return false; }
+
+  // The fields behind the linkage's id.
+  virtual void layout(CIsffStream& s) = 0;
+
+ protected:
+  explicit CBaseAttrib(uint16_t id, uint8_t flags = 0x10) : id_(id), flags_(flags) {}
+  uint16_t id_;
+
+ private:
+  static std::unique_ptr<CBaseAttrib> make(uint16_t id, bool dmrs);
+  uint8_t flags_;
+  uint8_t words_ = 0;  // that follow the first one, as read; 0 for a new linkage
+  OdBinaryData rest_;
+};
+
+using CAttribs = std::vector<std::unique_ptr<CBaseAttrib>>;
+
+// The row of a database table that belongs to the element.
+class CDMRSAttrib : public CBaseAttrib {
+ public:
+  CDMRSAttrib() : CBaseAttrib(0, 0) {}
+  bool isDmrs() const override { return true; }
+  bool isZero() const { return !id_ && !words[0] && !words[1]; }
+  void layout(CIsffStream& s) override { s.raw(words); }
+
+  std::array<uint16_t, 2> words{};  // the second and the third data word
+};
+
+class CUnknownAttrib : public CBaseAttrib {
+ public:
+  explicit CUnknownAttrib(uint16_t id) : CBaseAttrib(id) {}
+  void layout(CIsffStream& s) override { s.rest(data); }
+
+  OdBinaryData data;  // everything behind the id
+};
+
+class CFillAttrib : public CBaseAttrib {
+ public:
+  CFillAttrib() : CBaseAttrib(kIsffFill) {}
+  void layout(CIsffStream& s) override {
+    s.raw(reserved_);
+    s.word(color);
+  }
+
+  uint16_t color = 0;  // the low byte is the colour index
+
+ private:
+  std::array<uint16_t, 2> reserved_{};
+};
+
+class CAssocAttrib : public CBaseAttrib {
+ public:
+  CAssocAttrib() : CBaseAttrib(kIsffAssociation) {}
+  void layout(CIsffStream& s) override { s.nativeLong(associationId); }
+
+  uint32_t associationId = 0;
+};
+
+// What the element's points have beyond the file's resolution.
+class CVertexAttrib : public CBaseAttrib {
+ public:
+  CVertexAttrib() : CBaseAttrib(kIsffVertex) {}
+  void layout(CIsffStream& s) override;
+
+  // What to add to each of n points; empty when the linkage isn't for so many. Dimensions and
+  // multilines in 2D files may have three values to a point.
+  OdGeVector3dArray fractions(int n, bool allowTriples = false) const;
+
+ private:
+  OdArray<int16_t> values_;
+  uint16_t reserved_ = 0;
+  bool is3d_ = false;
+};
+
+struct DG_TEXT_OPTIONS {
+  // Bit 0: a character spacing is given, with bit 1 the fixed width one; bit 2: underlined, at a
+  // distance of its own unless bit 4 is set; bit 3: slanted.
+  uint16_t flags = 0;
+  double interCharacterSpacing = 0;
+  double fixedWidthSpacing = 0;
+  double underlineSpacing = 0;
+  double slantAngle = 0;  // degrees
+};
+
+class CTextAttrib : public CBaseAttrib {
+ public:
+  CTextAttrib() : CBaseAttrib(kIsffText) {}
+  void layout(CIsffStream& s) override;
+
+  DG_TEXT_OPTIONS options;
+};
+
+// A line style by its number, with changes to it. A value counts when its modifier bit is set.
+class CCustStyleAttrib : public CBaseAttrib {
+ public:
+  CCustStyleAttrib() : CBaseAttrib(kIsffLineStyle) {}
+  void layout(CIsffStream& s) override;
+  // The parts of the layout, which a multiline stores apart, and without distances.
+  void styleNumberLayout(CIsffStream& s) { s.flippedLong(styleNumber_); }
+  void modifiersLayout(CIsffStream& s, bool withDistances);
+
+  ISFF_VALUE(uint32_t, styleNumber_, getStyleNumber, setStyleNumber) = 0;
+  ISFF_VALUE(uint32_t, modifiers_, getModifiers, setModifiers) = 0;
+  ISFF_VALUE(double, scale_, getScale, setScale) = 1;                             // bit 0
+  ISFF_VALUE(double, modifierValue3_, getModifierValue3, setModifierValue3) = 0;  // bit 3
+  ISFF_VALUE(double, modifierValue4_, getModifierValue4, setModifierValue4) = 0;  // bit 4
+  ISFF_VALUE(double, modifierValue5_, getModifierValue5, setModifierValue5) = 0;  // bit 5 or 6
+  // The same four as distances: bits 16, 17, 18, and 19 or 20.
+  std::array<double, 4> distances_{1, 0, 0, 0};
+};
+
+// A hatch, or a cell that is repeated over an area. A value counts when its option bit is set;
+// setters leave the options alone.
+class CPatternAttrib : public CBaseAttrib {
+ public:
+  CPatternAttrib() : CBaseAttrib(kIsffPattern) {}
+  void layout(CIsffStream& s) override;
+
+  OdString getCellName() const { return decodeRadix50(cellName_); }  // bit 5; padded with blanks
+  void setCellName(const OdString& name) { encodeRadix50(name, cellName_); }
+  // In a multiline: the two lines between which the pattern lies, high byte first.
+  std::array<uint8_t, 2> getIdBytes() const { return {uint8_t(id_ >> 8), uint8_t(id_)}; }
+  void setIdWord(uint16_t word) { id_ = word; }
+
+  ISFF_VALUE(uint16_t, options_, getOptions, setOptions) = 0;
+  ISFF_VALUE(uint16_t, secondOptions_, getSecondOptions, setSecondOptions) = 0;
+  ISFF_VALUE(double, spacing1_, getSpacing1, setSpacing1) = 0;       // bit 0
+  ISFF_VALUE(double, angle1_, getAngle1, setAngle1) = 0;             // bit 1
+  ISFF_VALUE(double, spacing2_, getSpacing2, setSpacing2) = 0;       // bit 2
+  ISFF_VALUE(double, angle2_, getAngle2, setAngle2) = 0;             // bit 3
+  ISFF_VALUE(double, scale_, getScale, setScale) = 0;                // bit 4
+  ISFF_VALUE(double, tolerance_, getTolerance, setTolerance) = 0;    // bit 6
+  ISFF_VALUE(uint16_t, symbology_, getSymbology, setSymbology) = 0;  // bits 7, 8, 9
+  ISFF_VALUE(OdGeMatrix3d, matrix_, getMatrix, setMatrix);           // bit 11; 2D: (2, 2) is 0
+  ISFF_VALUE(OdGePoint3d, offset_, getOffset, setOffset);            // bit 12
+  ISFF_VALUE(uint16_t, bit13Word_, getBit13Word, setBit13Word) = 0;  // bit 13
+  ISFF_VALUE(double, secondDouble_, getSecondDouble, setSecondDouble) = 0;  // second options, bit 1
+  ISFF_VALUE(uint16_t, secondWord_, getSecondWord, setSecondWord) = 0;      // second options, bit 2
+  ISFF_VALUE(uint8_t, extraByte_, getExtraByte, setExtraByte) = 0;          // never stored
+  uint32_t cellName_ = 0;
+};

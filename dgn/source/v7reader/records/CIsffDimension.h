@@ -1,0 +1,103 @@
+// Dimensions (type 33).
+#pragma once
+
+#include "dgn/source/v7reader/records/AssocPointData.h"
+#include "dgn/source/v7reader/records/CRecHeader.h"
+
+struct DimensionTextInfo {
+  double value1 = 0, value2 = 0;
+  uint8_t byte4 = 0, byte5 = 0;
+  uint32_t flags = 0;  // bits 0 to 13
+};
+
+struct DimensionTerminator {
+  uint8_t kind = 0;                // 0 to 7
+  OdString cellName;               // of kind 2: up to six characters
+  std::array<uint8_t, 4> bytes{};  // of the others
+};
+
+// Settings that a dimension has only where it differs from the usual. Each group counts when its
+// bit in flags is set.
+struct DimensionOptionData {
+  uint16_t flags = 0;
+  std::array<double, 6> values{};  // bit 0, with the next
+  std::array<uint8_t, 3> bytes{};
+  std::array<uint8_t, 2> block3{};  // bit 1
+  std::array<uint8_t, 2> block4{};  // bit 2
+  OdString name5, name6;            // bits 3 and 4: of up to six characters
+  std::array<uint8_t, 2> block7{};  // bit 5
+  std::array<uint8_t, 4> block8{};  // bit 6
+  uint16_t word11 = 0;              // bit 7, with the next
+  uint32_t long11 = 0;
+  std::array<DimensionTerminator, 4> terminators;  // bit 8
+  std::array<uint32_t, 2> longs9{};                // bit 9, with the next
+  std::array<OdString, 2> strings9;
+};
+
+class CIsffDimension : public CDispHeader {
+ public:
+  using Texts = std::array<OdString, 6>;
+
+  explicit CIsffDimension(uint16_t header) : CDispHeader(header) { setProperties(3); }
+
+  int getPointCount() const { return points_.size(); }
+  void setPointCount(int n) { points_.resize(n); }
+  const AssocPointData& getPoint(int i) const { return points_[i].place; }
+  // Bits 0 and 1: association mode; 2 to 7: which texts there are; 8 and 9: flags; 10 to 12:
+  // alignment, where 5 to 7 leave it as it was.
+  uint32_t getPointFlags(int i) const;
+  void setPoint(int i, const AssocPointData& place, uint32_t flags);
+  double getPointOffset(int i) const { return points_[i].offset; }
+  void setPointOffset(int i, double v) { points_[i].offset = v; }
+  // Texts that the point's flags don't name are empty.
+  Texts getPointTexts(int i) const;
+  void setPointTexts(int i, const Texts& texts) { points_[i].texts = texts; }
+
+  DimensionTextInfo getTextInfo() const;
+  void setTextInfo(const DimensionTextInfo& info);
+  // 58 bits that name the kinds of texts, lines and terminators.
+  std::array<uint32_t, 2> getFlags() const;
+  void setFlags(const std::array<uint32_t, 2>& flags);
+  // Blocks that are damaged count as absent.
+  DimensionOptionData getOptions() const;
+  void setOptions(const DimensionOptionData& options);
+
+  bool is3D() const { return is3d_; }
+  uint32_t getAssocId() const override { return associationId_; }
+  void setAssocId(uint32_t id) override { associationId_ = id; }
+
+  ISFF_VALUE(uint8_t, type_, getDimensionType, setDimensionType) = 0;
+  ISFF_VALUE(OdString, name_, getDimensionName, setDimensionName);  // of two characters
+  ISFF_VALUE(double, dimensionDouble_, getDimensionDouble, setDimensionDouble) = 1;
+  ISFF_VALUE(uint16_t, word2_, getDimensionWord2, setDimensionWord2) = 0;
+  ISFF_VALUE(uint8_t, byte3_, getDimensionByte3, setDimensionByte3) = 1;
+  ISFF_VALUE(uint8_t, byte8_, getDimensionByte8, setDimensionByte8) = 0x82;
+  ISFF_VALUE(uint8_t, byte9_, getDimensionByte9, setDimensionByte9) = 0x82;
+  using Geometry = std::array<double, 9>;
+  ISFF_VALUE(Geometry, geometry_, getGeometry, setGeometry){0, 0, 0.5, 0.5, 0, 0, 0, 0, 0};
+  ISFF_VALUE(OdGeMatrix3d, rotation_, getRotation, setRotation);
+
+ protected:
+  void layout(CIsffStream& s) override;
+
+ private:
+  struct Point {
+    AssocPointData place;
+    double offset = 0;
+    uint16_t textIndex = 0xFFFF;  // where its texts begin; 0xFFFF: none
+    uint16_t flags = 0x80;
+    Texts texts;
+  };
+  // The texts of all points as the file has them, one behind the other.
+  OdBinaryData packTexts();
+  void unpackTexts(const OdBinaryData& texts);
+
+  OdArray<Point> points_;
+  uint16_t word1_ = 0;
+  uint8_t byte1_ = 4, byte4_ = 0, byte5_ = 0, byte6_ = 0, byte7_ = 0;
+  double value1_ = 0, value2_ = 0;
+  bool is3d_ = false;
+  uint16_t word3_ = 0x00E1;
+  uint32_t long1_ = 0xA0200000, long2_ = 0x02490000, associationId_ = 0;
+  OdArray<OdBinaryData> optionBlocks_;
+};

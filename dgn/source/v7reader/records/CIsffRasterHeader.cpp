@@ -1,0 +1,106 @@
+#include "dgn/source/v7reader/records/CIsffRasterHeader.h"
+
+#include "dgn/source/v7reader/isff/IsffRecords.h"
+
+void CIsffRasterHeader::layout(CIsffStream& s) {
+  CDispHeader::layout(s);
+  s.descriptionLength(4);
+  s.word(flagWord_);
+  s.byte(byte2_);
+  s.byte(byte1_);
+  s.word(word2_);
+  s.word(word3_);
+  s.flippedLong(reserved_);
+  s.vaxDouble(double1_);
+  s.vaxDouble(double2_);
+  s.point3d(origin_);
+  s.count<uint16_t>(points_, s.pointSize());
+  for (OdGePoint3d& p : points_) s.point(p);
+}
+
+// A length that says too much takes in no other elements.
+void CIsffRasterHeader::readComponents(CIsffInStream& s) {
+  readIsffRecords(s, components_, s.components(),
+                  [](uint16_t header) { return isffType(header) == 88; });
+}
+
+void CIsffRasterData::setData(const OdBinaryData& data) {
+  data_ = data;
+  if (data_.size() % 2) data_.append(0);
+}
+
+void CIsffRasterData::layout(CIsffStream& s) {
+  CDispHeader::layout(s);
+  s.word(flagWord_);
+  s.byte(byte2_);
+  s.byte(byte1_);
+  s.word(word1_);
+  s.word(word2_);
+  s.word(dataLength_);
+  const int format = flagWord_ >> 3 & 31;
+  s.bytes(data_, format == 2 ? dataLength_ : format == 9 ? s.bytesLeft() : 0);
+}
+
+CIsffRasterReference::CIsffRasterReference(uint16_t header) : CDispHeader(header) {
+  if (isComponent()) return;
+  components_.append(
+      std::make_unique<CIsffRasterReference>(uint16_t(90 << 8 | getLevel() | kIsffComplex)));
+  setProperties(kHasAttributes);
+  attributesRest_.resize(144);
+}
+
+CIsffRasterReference::Component& CIsffRasterReference::component() {
+  auto* last =
+      static_cast<CIsffRasterReference*>(components_.getRecord(components_.getCount() - 1));
+  return last ? last->own_ : own_;
+}
+
+void CIsffRasterReference::setByte3(uint8_t color) {
+  byte3_ = color;
+  component().long1 = 0x80000000 | color;
+}
+
+// An IEEE double as it is; what is no number, or hardly one, counts as 0.
+static void ieeeDouble(CIsffStream& s, double& v) {
+  s.raw(&v, 8);
+  if (!std::isnormal(v)) v = 0;
+}
+
+void CIsffRasterReference::layout(CIsffStream& s) {
+  CDispHeader::layout(s);
+  if (isComponent()) {
+    s.byte(own_.kind);
+    s.byte(byte1_);
+    if (own_.kind == 1) {
+      s.flippedLong(own_.long1);
+      s.flippedLong(own_.long2);
+      s.byte(own_.byte);
+    } else if (own_.kind == 2 || own_.kind == 3) {
+      s.flippedLong(own_.long3);
+      s.byte(own_.byte2);
+    }
+    return;
+  }
+  s.descriptionLength(4);
+  s.byte(own_.kind);
+  s.byte(byte1_);
+  s.zeroTerminatedString(fileName_, 66);
+  s.byte(byte2_);
+  s.byte(byte3_);
+  s.longInt(reserved_);
+  for (double* v : {&origin_.x, &origin_.y, &origin_.z, &extent1_, &extent2_}) s.vaxDouble(*v);
+  s.zeroTerminatedString(logicalName_, 24);
+  s.zeroTerminatedString(description_, 42);
+  s.word(flagWord_);
+  s.vaxDouble(reserved2_);
+  ieeeDouble(s, value1_);
+  ieeeDouble(s, value2_);
+}
+
+void CIsffRasterReference::readComponents(CIsffInStream& s) {
+  components_ = {};
+  if (!isComponent())
+    readIsffRecords(s, components_, s.components(), [](uint16_t header) {
+      return isffType(header) == 90 && header & kIsffComplex;
+    });
+}

@@ -1,0 +1,101 @@
+// Raster images, inside the design and attached.
+#pragma once
+
+#include "dgn/source/v7reader/records/CIsffRecordsList.h"
+
+// Type 87; its components are CIsffRasterData.
+class CIsffRasterHeader : public CDispHeader {
+ public:
+  explicit CIsffRasterHeader(uint16_t header) : CDispHeader(header) {}
+  CIsffRecordsList* getComponents() override { return &components_; }
+
+  // Bits 0, 1, 2 and 9, and the format in bits 3 to 7.
+  ISFF_VALUE(uint16_t, flagWord_, getFlagWord, setFlagWord) = 0;
+  ISFF_VALUE(uint8_t, byte1_, getByte1, setByte1) = 0;       // foreground colour
+  ISFF_VALUE(uint8_t, byte2_, getByte2, setByte2) = 0;       // background colour
+  ISFF_VALUE(uint16_t, word2_, getWord2, setWord2) = 0;      // width
+  ISFF_VALUE(uint16_t, word3_, getWord3, setWord3) = 0;      // height
+  ISFF_VALUE(double, double2_, getDouble2, setDouble2) = 0;  // scale
+  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
+  ISFF_VALUE(OdGePoint3dArray, points_, getPoints, setPoints);
+
+ protected:
+  void layout(CIsffStream& s) override;
+  void readComponents(CIsffInStream& s) override;
+
+ private:
+  uint32_t reserved_ = 0;
+  double double1_ = 0;
+  CIsffRecordsList components_;
+};
+
+// Type 88.
+class CIsffRasterData : public CDispHeader {
+ public:
+  explicit CIsffRasterData(uint16_t header) : CDispHeader(header) {}
+
+  // As in the header; the format is 2 for as many bytes as the data length says, 9 for all that
+  // there are.
+  ISFF_VALUE(uint16_t, flagWord_, getFlagWord, setFlagWord) = 0;
+  ISFF_VALUE(uint8_t, byte1_, getByte1, setByte1) = 0;
+  ISFF_VALUE(uint8_t, byte2_, getByte2, setByte2) = 0;
+  ISFF_VALUE(uint16_t, word1_, getWord1, setWord1) = 0;                 // offset in x
+  ISFF_VALUE(uint16_t, word2_, getWord2, setWord2) = 0;                 // offset in y
+  ISFF_VALUE(uint16_t, dataLength_, getDataLength, setDataLength) = 0;  // number of pixels
+
+ public:
+  const OdBinaryData& getData() const { return data_; }
+  void setData(const OdBinaryData& data);  // fills up to a whole word
+
+ protected:
+  void layout(CIsffStream& s) override;
+
+ private:
+  OdBinaryData data_;
+};
+
+// An attached image (type 90), or one of the components that follow it: those have the complex bit.
+class CIsffRasterReference : public CDispHeader {
+ public:
+  // A new reference has one component, and 144 bytes of attribute data.
+  explicit CIsffRasterReference(uint16_t header);
+  CIsffRecordsList* getComponents() override { return isComponent() ? nullptr : &components_; }
+  bool isComponent() const { return header_ & kIsffComplex; }
+
+  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
+  ISFF_VALUE(double, extent1_, getExtent1, setExtent1) = 0;
+  ISFF_VALUE(double, extent2_, getExtent2, setExtent2) = 0;
+  ISFF_VALUE(OdString, fileName_, getFileName, setFileName);
+  ISFF_VALUE(OdString, logicalName_, getLogicalName, setLogicalName);
+  ISFF_VALUE(OdString, description_, getDescription, setDescription);
+  ISFF_VALUE(double, value1_, getValue1, setValue1) = 1;
+  ISFF_VALUE(double, value2_, getValue2, setValue2) = 1;
+  ISFF_VALUE(uint8_t, byte2_, getByte2, setByte2) = 0;
+  // Bits 15 down to 8: shown in views 1 to 8.
+  ISFF_VALUE(uint16_t, flagWord_, getFlagWord, setFlagWord) = 0xFF1B;
+
+ public:
+  uint8_t getByte3() const { return byte3_; }  // a colour index
+  void setByte3(uint8_t color);                // of the last component as well
+
+  // What the last component says; a component, or a reference without any, speaks for itself.
+  struct Component {
+    uint8_t kind = 1;
+    uint32_t long1 = 0x80000000, long2 = 0x80000000;  // kind 1; their low bytes are colour indices
+    uint8_t byte = 0;
+    uint32_t long3 = 0x80000000;  // kinds 2 and 3
+    uint8_t byte2 = 0;
+  };
+  Component& component();
+
+ protected:
+  void layout(CIsffStream& s) override;
+  void readComponents(CIsffInStream& s) override;
+
+ private:
+  Component own_;
+  uint8_t byte1_ = 1, byte3_ = 0;
+  uint32_t reserved_ = 0;
+  double reserved2_ = 0;
+  CIsffRecordsList components_;
+};

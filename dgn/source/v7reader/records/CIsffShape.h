@@ -1,0 +1,76 @@
+// Plain geometry: lines, line strings, shapes, curves, arcs and ellipses, point strings.
+#pragma once
+
+#include "dgn/source/v7reader/records/CRecHeader.h"
+
+// Line string (type 4), shape (6) or curve (11).
+class CIsffShape : public CDispHeader {
+ public:
+  explicit CIsffShape(uint16_t header) : CDispHeader(header) {}
+
+  int getVertexCount() const { return vertices_.size(); }
+  void setVertexCount(int n) { vertices_.resize(n); }
+  const OdGePoint3d& getVertex(int i) const { return vertices_[i]; }
+  void setVertex(int i, const OdGePoint3d& p) { vertices_[i] = p; }
+
+ protected:
+  void layout(CIsffStream& s) override;
+  OdGePoint3dArray vertices_;
+};
+
+// Type 3.
+class CIsffLine : public CIsffShape {
+ public:
+  explicit CIsffLine(uint16_t header) : CIsffShape(header) { vertices_.resize(2); }
+
+ protected:
+  void layout(CIsffStream& s) override;
+};
+
+// Ellipse (type 15) or arc (16).
+class CIsffArc : public CDispHeader {
+ public:
+  explicit CIsffArc(uint16_t header) : CDispHeader(header) {}
+
+  double getStartAngle() const { return startAngle_ / kIsffAnglesPerRadian; }
+  void setStartAngle(double radians);
+  // Turns clockwise when negative. Another sweep than 0 is at least 1e-7.
+  double getSweepAngle() const;
+  void setSweepAngle(double radians);
+  // Where the ray from the centre at an angle from the primary axis meets the ellipse, in its
+  // plane.
+  OdGePoint3d getPointAt(double angle) const;
+
+  ISFF_VALUE(double, primaryAxis_, getPrimaryAxis, setPrimaryAxis) = 0;  // half of it
+  ISFF_VALUE(double, secondaryAxis_, getSecondaryAxis, setSecondaryAxis) = 0;
+  ISFF_VALUE(OdGeMatrix3d, rotation_, getRotation, setRotation);
+  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
+
+ protected:
+  void layout(CIsffStream& s) override;
+
+ private:
+  int32_t startAngle_ = 0;
+  uint32_t sweepAngle_ = 0;  // bit 31: negative
+};
+
+// Type 22, a class for the files of each dimension. An orientation belongs to each point.
+class CIsffPointString2d : public CDispHeader {
+ public:
+  explicit CIsffPointString2d(uint16_t header) : CDispHeader(header) {}
+  OdGePoint2dArray points;
+  OdArray<OdGeMatrix2d> orientations;
+
+ protected:
+  void layout(CIsffStream& s) override;
+};
+
+class CIsffPointString3d : public CDispHeader {
+ public:
+  explicit CIsffPointString3d(uint16_t header) : CDispHeader(header) {}
+  OdGePoint3dArray points;
+  OdArray<IsffQuaternion> orientations;
+
+ protected:
+  void layout(CIsffStream& s) override;
+};

@@ -1,0 +1,174 @@
+#include "dgn/source/v7reader/records/CIsffTables.h"
+
+void CIsffColorMap::layout(CIsffStream& s) {
+  CDispHeader::layout(s);
+  s.word(screenFlag_);
+  s.raw(colors_);
+  s.word(descriptionLength_);
+  const uint64_t size =
+      std::max<uint64_t>(descriptionLength_, std::min<uint64_t>(64, s.bytesLeft()));
+  QByteArray text = description_.toLatin1();
+  if (s.isReading()) s.resize(text, size, 1);
+  s.raw(text.data(), uint64_t(text.size()));
+  if (s.isReading()) description_ = OdString::fromLatin1(text).leftJustified(64);
+}
+
+void CIsffLevelSymbology::layout(CIsffStream& s) {
+  s.raw(reserved_);
+  s.flippedLong(flags_);
+  s.raw(symbology_);
+}
+
+// An element has entries of one form: groups when bit 0 of its format is set, else levels. One that
+// ends too early keeps the entries that are whole.
+void CIsffNamedLevel::layout(CIsffStream& s) {
+  CDispHeader::layout(s);
+  s.word(reserved_);
+  s.word(format_);
+  const bool hasGroups = format_ & 1;
+  uint16_t count = uint16_t(hasGroups ? groups.size() : levels.size());
+  s.word(count);
+  for (int i = 0; i < count && (!s.isReading() || s.bytesLeft() >= (hasGroups ? 38 : 104)); ++i) {
+    if (hasGroups) {
+      Group g = s.isReading() ? Group() : groups[i];
+      s.fixedString(g.name, 16);
+      s.raw(g.reserved);
+      s.raw(g.words);
+      if (s.isReading()) groups.append(g);
+    } else {
+      Level l = s.isReading() ? Level() : levels[i];
+      s.word(l.number);
+      s.fixedString(l.name, 16);
+      s.raw(l.reserved);
+      s.fixedString(l.comment, 32);
+      s.raw(l.reserved2);
+      s.word(l.word);
+      if (s.isReading() && !find(l.number)) levels.append(l);
+    }
+  }
+}
+
+CIsffNamedLevel::Level* CIsffNamedLevel::find(int number) {
+  for (Level& l : levels)
+    if (l.number == number) return &l;
+  return nullptr;
+}
+
+void CIsffNamedLevel::merge(const CIsffNamedLevel& later) {
+  for (const Level& l : later.levels)
+    if (Level* same = find(l.number))
+      *same = l;
+    else
+      levels.append(l);
+  groups.append(later.groups);
+}
+
+CIsffMicroStationViews::ViewRect16 CIsffMicroStationViews::getViewRect(int view) const {
+  const Window& w = windows_[inside(view)];
+  return w.isOpen ? w.rect : ViewRect16();
+}
+
+void CIsffMicroStationViews::setViewRect(int view, const ViewRect16& r) {
+  Window& w = windows_[inside(view)];
+  w.rect = r;
+  w.isOpen = (r[2] - r[0]) * (r[3] - r[1]) > 0;
+}
+
+void CIsffMicroStationViews::layout(CIsffStream& s) {
+  CDispHeader::layout(s);
+  s.raw(reserved_);
+  s.raw(layoutRect_);
+  s.raw(reserved2_);
+  for (Window& w : windows_) {
+    s.word(w.isOpen);
+    s.raw(w.reserved);
+    s.raw(w.rect);
+  }
+  s.raw(reserved3_);
+}
+
+void CIsffMicroStationTCB::layout(CIsffStream& s) {
+  CDispHeader::layout(s);
+  MicroStationTcbData& d = data_;
+  for (double& v : d.values) s.vaxDouble(v);
+  for (TcbViewCamera& c : d.cameras) {
+    s.flippedLong(c.flags);
+    s.raw(c.words);
+    for (double* v :
+         {&c.reserved, &c.lensAngle, &c.focalLength, &c.position.x, &c.position.y, &c.position.z})
+      s.vaxDouble(*v);
+    s.raw(c.reserved2);
+  }
+  s.flippedLong(d.long1);
+  s.longInt(d.name1);
+  s.vaxDouble(d.double1);
+  s.longInt(d.name2);
+  s.longInt(d.long2);
+  s.vaxDouble(d.double2);
+  s.vaxDouble(d.double3);
+  s.longInt(d.long3);
+  s.longInt(d.name3);
+  s.vaxDouble(d.double4);
+  s.longInt(d.name4);
+  s.raw(d.words);
+  s.fixedString(d.text, 50);
+  s.raw(d.moreWords);
+}
+
+void CIsffCustLineStyleDef::layout(CIsffStream& s) {
+  CDispHeader::layout(s);
+  uint32_t size = 0;
+  for (const Style& style : styles) size += uint32_t(style.name.size()) + 5;
+  s.longInt(size);
+  if (s.isReading()) {
+    room_ = uint32_t(s.bytesLeft());
+    for (Style style; s.bytesLeft() >= 5;) {
+      s.longInt(style.number);
+      s.zeroTerminatedString(style.name);
+      if (style.name.isEmpty()) break;
+      styles.append(style);
+    }
+    OdBinaryData filler;
+    s.rest(filler);
+  } else {
+    for (Style& style : styles) {
+      s.longInt(style.number);
+      s.zeroTerminatedString(style.name);
+    }
+    OdBinaryData filler(int(std::max(size + 5, room_) - size));  // begins with an empty name
+    s.rest(filler);
+  }
+}
+
+bool CIsffReferenceOrder::isNext(const CIsffInStream& s) {
+  const char mark[] = "cTxU";
+  if (s.bytesLeft() < 48) return false;
+  for (uint64_t i = 0; i < 4; ++i)
+    if (s.peekByte(32 + i) != mark[i]) return false;
+  return s.peekWord(46) != 0;
+}
+
+// The numbers end before the second zero.
+void CIsffReferenceOrder::layout(CIsffStream& s) {
+  CElHeader::layout(s);
+  s.raw(reserved_);
+  s.raw(mark_);
+  s.raw(reserved2_);
+  if (s.isReading()) {
+    const auto& in = static_cast<CIsffInStream&>(s);
+    int n = 0;
+    for (int zeros = 0; uint64_t(n) < in.bytesLeft(); ++n)
+      if (!in.peekByte(uint64_t(n)) && ++zeros == 2) break;
+    order.resize(n);
+  }
+  s.raw(order.asArrayPtr(), uint64_t(order.size()));
+}
+
+void CIsffDgnStoreComponent::layout(CIsffStream& s) {
+  s.raw(displayHeader_);
+  for (uint32_t* v : {&pieceSize_, &typeTag_, &subTypeTag_, &pieceIndex_}) s.nativeLong(*v);
+  if (!pieceIndex_)
+    for (uint32_t* v : {&totalSize_, &firstPieceSize_, &checksum_}) s.nativeLong(*v);
+  s.bytes(data_, std::min<uint64_t>(pieceSize_, s.bytesLeft()));
+  s.rest(extraData_);
+}

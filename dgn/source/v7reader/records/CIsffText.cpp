@@ -1,0 +1,73 @@
+#include "dgn/source/v7reader/records/CIsffText.h"
+
+DG_TEXT_OPTIONS CIsffTextBase::getTextAttributes() const {
+  const auto* linkage = findAttribute<CTextAttrib>();
+  return linkage ? linkage->options : DG_TEXT_OPTIONS();
+}
+
+void CIsffTextBase::setTextAttributes(const DG_TEXT_OPTIONS& options) {
+  if (options.flags || findAttribute<CTextAttrib>())
+    ensureAttribute<CTextAttrib>().options = options;
+}
+
+void CIsffTextBase::placement(CIsffStream& s) {
+  s.scaledLong(lengthMultiplier_);
+  s.scaledLong(heightMultiplier_);
+  s.rotation(rotation_);
+  s.point(origin_);
+}
+
+// Texts begin with FF FE when they are UTF-16, and with FF FD when each pair of bytes has changed
+// places.
+static OdString decodeText(QByteArray bytes, OdCodePageId codePage) {
+  const bool isMarked = bytes.size() > 2 && bytes[0] == '\xFF';
+  if (isMarked && bytes[1] == '\xFE')
+    return OdString(reinterpret_cast<const QChar*>(bytes.constData() + 2), (bytes.size() - 2) / 2);
+  if (isMarked && bytes[1] == '\xFD') {
+    bytes.remove(0, 2);
+    for (int i = 1; i < bytes.size(); i += 2) std::swap(bytes.data()[i - 1], bytes.data()[i]);
+  }
+  return odDecode(bytes, codePage);
+}
+
+static QByteArray encodeText(const OdString& text, OdCodePageId codePage) {
+  const QByteArray bytes = odEncode(text, codePage);
+  if (odDecode(bytes, codePage) == text && !bytes.contains("\\U+")) return bytes;
+  return "\xFF\xFE" + odEncode(text, kCodePageUtf16);
+}
+
+void CIsffText::layout(CIsffStream& s) {
+  CDispHeader::layout(s);
+  s.byte(fontNumber_);
+  s.byte(justification_);
+  placement(s);
+  QByteArray bytes = s.isReading() ? QByteArray() : encodeText(text_, s.codePage);
+  s.count<uint8_t>(bytes, 1);
+  s.count<uint8_t>(enterDataFields_, 3);
+  s.raw(bytes.data(), uint64_t(bytes.size()));
+  for (EnterDataField& f : enterDataFields_)
+    for (uint8_t* v : {&f.start, &f.length, &f.justification}) s.byte(*v);
+  if (s.isReading()) text_ = decodeText(bytes, s.codePage);
+}
+
+void CIsffTextNode::layout(CIsffStream& s) {
+  CDispHeader::layout(s);
+  s.descriptionLength();
+  s.componentCount();
+  s.word(nodeNumber_);
+  s.byte(maxLength_);
+  uint8_t used = getMaxUsedLength();
+  s.byte(used);
+  s.byte(fontNumber_);
+  s.byte(justification_);
+  s.longInt(lineSpacing_);
+  placement(s);
+}
+
+uint8_t CIsffTextNode::getMaxUsedLength() const {
+  uint8_t longest = 0;
+  for (const auto& r : components_)
+    if (const auto* text = dynamic_cast<const CIsffText*>(r.get()))
+      longest = std::max(longest, uint8_t(text->getText().size()));
+  return longest;
+}

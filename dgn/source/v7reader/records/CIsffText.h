@@ -1,0 +1,60 @@
+// Texts and text nodes.
+#pragma once
+
+#include "dgn/source/v7reader/records/CIsffRecordsList.h"
+
+class CIsffTextBase : public CDispHeader {
+ public:
+  // All zero where the text has no such linkage. Setting zero flags makes none.
+  DG_TEXT_OPTIONS getTextAttributes() const;
+  void setTextAttributes(const DG_TEXT_OPTIONS& options);
+
+  ISFF_VALUE(uint8_t, fontNumber_, getFontNumber, setFontNumber) = 0;
+  ISFF_VALUE(uint8_t, justification_, getJustification, setJustification) = 0;
+  // The size of a character: 0.006 x the multiplier.
+  ISFF_VALUE(double, lengthMultiplier_, getLengthMultiplier, setLengthMultiplier) = 0;
+  ISFF_VALUE(double, heightMultiplier_, getHeightMultiplier, setHeightMultiplier) = 0;
+  ISFF_VALUE(OdGeMatrix3d, rotation_, getRotation, setRotation);
+  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
+
+ protected:
+  using CDispHeader::CDispHeader;
+  void placement(CIsffStream& s);
+};
+
+// Type 17.
+class CIsffText : public CIsffTextBase {
+ public:
+  struct EnterDataField {
+    uint8_t start = 0, length = 0, justification = 0;
+  };
+  explicit CIsffText(uint16_t header) : CIsffTextBase(header) {}
+
+  // Of up to 255 bytes: characters that the code page lacks need two.
+  ISFF_VALUE(OdString, text_, getText, setText);
+  ISFF_VALUE(OdArray<EnterDataField>, enterDataFields_, getEnterDataFields, setEnterDataFields);
+
+ protected:
+  void layout(CIsffStream& s) override;
+};
+
+// Type 7; its components are texts.
+class CIsffTextNode : public CIsffTextBase {
+ public:
+  explicit CIsffTextNode(uint16_t header) : CIsffTextBase(header) {
+    setLengthMultiplier(1);
+    setHeightMultiplier(1);
+  }
+  CIsffRecordsList* getComponents() override { return &components_; }
+  uint8_t getMaxUsedLength() const;  // of the longest text, modulo 256
+
+  ISFF_VALUE(uint16_t, nodeNumber_, getNodeNumber, setNodeNumber) = 0;
+  ISFF_VALUE(uint8_t, maxLength_, getMaxLength, setMaxLength) = 255;
+  ISFF_VALUE(int32_t, lineSpacing_, getLineSpacing, setLineSpacing) = 0;
+
+ protected:
+  void layout(CIsffStream& s) override;
+
+ private:
+  CIsffRecordsList components_;
+};
