@@ -1,0 +1,132 @@
+#include "kit/modeler/OdModelerBody.h"
+
+#include <unordered_set>
+
+#include "kit/geometry/OdGeNurbCurve3d.h"
+
+OdModelerBody::OdModelerBody(const QByteArray& data) : file_(data) {
+  for (size_t i = 0; i < file_.records().size(); ++i) {
+    if (file_.records()[i].name != "body") continue;
+    OdSatReader body = file_.open(int64_t(i), "body");
+    const int64_t lump = body.pointer();
+    body.pointer();  // wires
+    const int64_t transform = body.pointer();
+    lumps_ = chain(lump, "lump");
+    if (transform >= 0) {
+      OdSatReader t = file_.open(transform, "transform");
+      const OdGeVector3d x = t.vector(), y = t.vector(), z = t.vector();
+      const OdGePoint3d origin = t.point();
+      const double scale = t.number();
+      toWorld_ = OdGeMatrix3d::coordSystem(origin, x * scale, y * scale, z * scale);
+    }
+    break;
+  }
+}
+
+std::vector<int64_t> OdModelerBody::chain(int64_t first, const char* name) const {
+  std::vector<int64_t> records;
+  std::unordered_set<int64_t> seen;
+  for (int64_t r = first; r >= 0 && seen.insert(r).second; r = file_.open(r, name).pointer())
+    records.push_back(r);
+  return records;
+}
+
+OdGePoint3d OdModelerBody::vertex(int64_t record) const {
+  OdSatReader v = file_.open(record, "vertex");
+  int64_t point = -1;
+  while (!v.atEnd()) {
+    if (v.is<OdSatPointer>())
+      point = v.pointer();
+    else
+      v.skip();
+  }
+  return file_.open(point, "point").point();
+}
+
+OdModelerBody::Edge OdModelerBody::edge(int64_t record) const {
+  OdSatReader e = file_.open(record, "edge");
+  Edge edge{e.nextPointer(), e.nextPointer(), nullptr};
+  e.nextPointer();  // a user of the edge
+  const int64_t shape = e.nextPointer();
+  const bool reversed = e.is<bool>() && e.flag();
+  if (shape >= 0) edge.curve = curve(shape, reversed, vertex(edge.start), vertex(edge.end));
+  return edge;
+}
+
+OdSatReader OdModelerBody::openNested(OdSatReader in) const {
+  if (!in.is<OdSatBrace>()) throw OdError(eDwgObjectImproperlyRead);
+  in.skip();
+  if (in.word() != "ref") return in;
+  OdSatReader earlier = file_.nested(in.integer());
+  earlier.skip();
+  return earlier;
+}
+
+OdGeKnotVector OdModelerBody::readKnots(OdSatReader& in, int count) {
+  OdGeKnotVector knots;
+  for (int i = 0; i < count; ++i) {
+    const double value = in.number();
+    int times = in.integer() + (i == 0 || i == count - 1);
+    if (times < 1 || times > 64) throw OdError(eDwgObjectImproperlyRead);
+    while (times-- > 0) knots.append(value);
+  }
+  return knots;
+}
+
+OdGeCurve3dPtr OdModelerBody::curve(int64_t record, bool reversed, const OdGePoint3d& from,
+                                    const OdGePoint3d& to) const {
+  const std::string& kind = file_.name(record);
+  if (kind == "straight-curve") return std::make_shared<OdGeLineSeg3d>(from, to);
+  const bool closed = from.isEqualTo(to, 1e-6);
+  if (kind == "ellipse-curve") {
+    OdSatReader c = file_.open(record, kind.c_str());
+    const OdGePoint3d center = c.point();
+    const OdGeVector3d normal = c.vector().normal() * (reversed ? -1 : 1);
+    const OdGeVector3d major = c.vector();
+    const double radius = major.length(), minor = radius * c.number();
+    const OdGeVector3d x = major.normal(), y = normal.cross(x);
+    const auto angle = [&](const OdGePoint3d& p) {
+      return std::atan2((p - center).dot(y) / minor, (p - center).dot(x) / radius);
+    };
+    const double start = angle(from), end = closed ? start + k2Pi : angle(to);
+    if (std::fabs(minor - radius) < 1e-9 * radius)
+      return std::make_shared<OdGeCircArc3d>(center, normal, x, radius, start, end);
+    return std::make_shared<OdGeEllipArc3d>(center, x, y, radius, minor, start, end);
+  }
+  if (kind != "intcurve-curve") throw OdError(eNotImplementedYet);
+
+  OdSatReader c = file_.open(record, kind.c_str());
+  if (c.is<bool>() && c.flag()) reversed = !reversed;
+  OdSatReader s = openNested(c);
+  const std::string form = s.find({"nubs", "nurbs"});
+  if (form.empty()) throw OdError(eNotImplementedYet);
+  const int degree = s.integer();
+  s.skip();  // open, closed or periodic
+  const OdGeKnotVector knots = readKnots(s, s.integer());
+  OdGePoint3dArray points;
+  OdGeDoubleArray weights;
+  for (int i = 0; i < knots.size() - degree - 1; ++i) {
+    points.append(s.point());
+    if (form == "nurbs") weights.append(s.number());
+  }
+  auto nurb = std::make_shared<OdGeNurbCurve3d>(degree, knots, points, weights);
+  if (reversed) nurb->reverseParam();
+  if (!closed) {
+    const double start = nurb->paramOf(from), end = nurb->paramOf(to);
+    if (start < end) nurb->setInterval({start, end});
+  }
+  return nurb;
+}
+
+std::vector<OdGeCurve3dPtr> OdModelerBody::edges() const {
+  std::vector<OdGeCurve3dPtr> curves;
+  for (size_t i = 0; i < file_.records().size(); ++i) {
+    if (file_.records()[i].name != "edge") continue;
+    const Edge e = edge(int64_t(i));
+    if (!e.curve) continue;
+    std::unique_ptr<OdGeCurve3d> moved = e.curve->clone();
+    moved->transformBy(toWorld_);
+    curves.push_back(std::move(moved));
+  }
+  return curves;
+}

@@ -1,0 +1,374 @@
+// Faces become meshes through the geometry library.
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepMesh_IncrementalMesh.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Ellipse.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <Geom_ToroidalSurface.hxx>
+#include <Poly_PolygonOnTriangulation.hxx>
+#include <ShapeFix_Face.hxx>
+#include <Standard_Failure.hxx>
+#include <TColStd_Array1OfInteger.hxx>
+#include <TColStd_Array1OfReal.hxx>
+#include <TColStd_Array2OfReal.hxx>
+#include <TColgp_Array1OfPnt.hxx>
+#include <TColgp_Array2OfPnt.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Wire.hxx>
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "kit/geometry/OdGeNurbCurve3d.h"
+#include "kit/modeler/OdModelerBody.h"
+
+namespace {
+
+constexpr double kTolerance = 1e-6;
+constexpr double kMaxAngle = kPi / 9;  // between neighbouring lines of a curved face
+
+gp_Pnt toPnt(const OdGePoint3d& p) { return {p.x, p.y, p.z}; }
+gp_Dir toDir(const OdGeVector3d& v) { return {v.x, v.y, v.z}; }
+gp_Ax3 axes(const OdGePoint3d& origin, const OdGeVector3d& z, const OdGeVector3d& x) {
+  return {toPnt(origin), toDir(z), toDir(x)};
+}
+
+// Values and how often each occurs, from a vector that repeats them.
+void splitKnots(const OdGeKnotVector& all, std::vector<double>& knots, std::vector<int>& times) {
+  for (double k : all) {
+    if (knots.empty() || k - knots.back() > 1e-12) {
+      knots.push_back(k);
+      times.push_back(0);
+    }
+    ++times.back();
+  }
+}
+
+template <class Array, class T>
+Array toArray(const std::vector<T>& from) {
+  Array to(1, int(from.size()));
+  for (size_t i = 0; i < from.size(); ++i) to(int(i) + 1) = from[i];
+  return to;
+}
+
+Handle(Geom_Curve) toGeom(const OdGeCurve3d& curve) {
+  switch (curve.type()) {
+    case OdGe::kLineSeg3d: {
+      const OdGeVector3d d = curve.endPoint() - curve.startPoint();
+      return new Geom_Line(toPnt(curve.startPoint()), toDir(d));
+    }
+    case OdGe::kCircArc3d:
+    case OdGe::kEllipArc3d: {
+      const auto& arc = static_cast<const OdGeEllipArc3d&>(curve);
+      const gp_Ax2 at(toPnt(arc.center()), toDir(arc.normal()), toDir(arc.majorAxis()));
+      if (curve.type() == OdGe::kCircArc3d) return new Geom_Circle(at, arc.majorRadius());
+      if (arc.minorRadius() <= arc.majorRadius())
+        return new Geom_Ellipse(at, arc.majorRadius(), arc.minorRadius());
+      break;
+    }
+    default:
+      break;
+  }
+  const OdGeNurbCurve3d nurb = curve.type() == OdGe::kNurbCurve3d
+                                   ? static_cast<const OdGeNurbCurve3d&>(curve)
+                                   : OdGeNurbCurve3d(static_cast<const OdGeEllipArc3d&>(curve));
+  std::vector<double> knots;
+  std::vector<int> times;
+  splitKnots(nurb.knots(), knots, times);
+  std::vector<gp_Pnt> poles;
+  for (const OdGePoint3d& p : nurb.controlPoints()) poles.push_back(toPnt(p));
+  std::vector<double> weights(nurb.weights().begin(), nurb.weights().end());
+  weights.resize(poles.size(), 1);
+  return new Geom_BSplineCurve(
+      toArray<TColgp_Array1OfPnt>(poles), toArray<TColStd_Array1OfReal>(weights),
+      toArray<TColStd_Array1OfReal>(knots), toArray<TColStd_Array1OfInteger>(times), nurb.degree());
+}
+
+}  // namespace
+
+class OdModelerMesher {
+ public:
+  explicit OdModelerMesher(const OdModelerBody& body) : body_(body), file_(body.file_) {}
+
+  OdModelerMesh lump(int64_t record, int& lost) {
+    OdModelerMesh mesh;
+    points_.clear();
+    OdSatReader l = file_.open(record, "lump");
+    l.pointer();
+    for (int64_t shell : body_.chain(l.pointer(), "shell")) {
+      OdSatReader s = file_.open(shell, "shell");
+      s.pointer();
+      s.pointer();
+      for (int64_t f : body_.chain(s.pointer(), "face")) {
+        try {
+          addFace(f, mesh);
+        } catch (const Standard_Failure&) {
+          ++lost;
+        } catch (const OdError&) {
+          ++lost;
+        }
+      }
+    }
+    showEveryEdge(mesh);
+    return mesh;
+  }
+
+ private:
+  // Whoever draws a face leaves out its last edge, back to the first corner, and relies on the face
+  // beside it. So each face begins where that edge is hidden or drawn elsewhere.
+  static void showEveryEdge(OdModelerMesh& mesh) {
+    enum State { kNew, kDrawn, kOwed };
+    std::map<std::pair<int, int>, State> edges;
+    for (OdModelerMesh::Face& face : mesh.faces) {
+      const int count = face.corners[3] ? 4 : 3;
+      const auto edge = [&](int i) -> State& {
+        return edges[std::minmax(std::abs(face.corners[i % count]),
+                                 std::abs(face.corners[(i + 1) % count]))];
+      };
+      int last = 0, least = 3;
+      for (int i = 0; i < count; ++i) {
+        const int cost = face.corners[i] < 0 || edge(i) == kDrawn ? 0 : edge(i) == kNew ? 1 : 2;
+        if (cost < least) least = cost, last = i;
+      }
+      for (int i = 0; i < count; ++i)
+        if (face.corners[i] > 0 && edge(i) != kDrawn) edge(i) = i == last ? kOwed : kDrawn;
+      std::rotate(face.corners, face.corners + (last + 1) % count, face.corners + count);
+    }
+  }
+
+  void addFace(int64_t record, OdModelerMesh& mesh) {
+    OdSatReader f = file_.open(record, "face");
+    f.pointer();
+    const int64_t loop = f.pointer();
+    f.pointer();
+    f.pointer();
+    const int64_t surfaceRecord = f.pointer();
+    bool reversed = f.flag();
+    const bool flat = file_.name(surfaceRecord) == "plane-surface";
+    const std::vector<int64_t> loops = body_.chain(loop, "loop");
+    if (flat && loops.size() == 1 && addPolygon(loops.front(), mesh)) return;
+
+    const Handle(Geom_Surface) surface = readSurface(surfaceRecord, reversed);
+    TopoDS_Face face;
+    if (loops.empty()) {
+      face = BRepBuilderAPI_MakeFace(surface, kTolerance);
+    } else {
+      BRep_Builder builder;
+      builder.MakeFace(face, surface, kTolerance);
+      for (int64_t l : loops) builder.Add(face, wire(l, reversed));
+      ShapeFix_Face fix(face);
+      fix.SetPrecision(kTolerance);
+      fix.Perform();
+      face = fix.Face();
+    }
+    BRepMesh_IncrementalMesh(face, 0.05, true, kMaxAngle);
+    TopLoc_Location location;
+    const Handle(Poly_Triangulation) triangles = BRep_Tool::Triangulation(face, location);
+    if (triangles.IsNull()) throw OdError(eDegenerateGeometry);
+    addTriangles(face, *triangles, location, flat, mesh);
+  }
+
+  // A flat face between up to four straight edges needs no triangles.
+  bool addPolygon(int64_t loop, OdModelerMesh& mesh) {
+    OdSatReader l = file_.open(loop, "loop");
+    l.pointer();
+    std::vector<OdGePoint3d> corners;
+    for (int64_t coedge : body_.chain(l.pointer(), "coedge")) {
+      OdSatReader c = file_.open(coedge, "coedge");
+      for (int i = 0; i < 3; ++i) c.pointer();
+      const auto edge = body_.edge(c.pointer());
+      if (!edge.curve || edge.curve->type() != OdGe::kLineSeg3d || corners.size() == 4)
+        return false;
+      corners.push_back(body_.vertex(c.flag() ? edge.end : edge.start));
+    }
+    if (corners.size() < 3) return false;
+    OdModelerMesh::Face face{};
+    for (size_t i = 0; i < corners.size(); ++i) face.corners[i] = addPoint(corners[i], mesh);
+    mesh.faces.push_back(face);
+    return true;
+  }
+
+  // Faces meet in common points.
+  int addPoint(const OdGePoint3d& p, OdModelerMesh& mesh) {
+    const auto cell = [](double d) { return std::llround(d / kTolerance); };
+    const auto [at, isNew] = points_.emplace(std::make_tuple(cell(p.x), cell(p.y), cell(p.z)), 0);
+    if (isNew) {
+      mesh.points.push_back(body_.toWorld_ * p);
+      at->second = int(mesh.points.size());
+    }
+    return at->second;
+  }
+
+  // Shown are the borders of the face and, on curved ones, the lines that follow the surface.
+  void addTriangles(const TopoDS_Face& face, const Poly_Triangulation& triangles,
+                    const TopLoc_Location& location, bool flat, OdModelerMesh& mesh) {
+    std::set<std::pair<int, int>> border;
+    for (TopExp_Explorer e(face, TopAbs_EDGE); e.More(); e.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(e.Current());
+      const Handle(Poly_PolygonOnTriangulation) line =
+          BRep_Tool::PolygonOnTriangulation(edge, &triangles, location);
+      if (line.IsNull() || BRep_Tool::IsClosed(edge, face)) continue;  // a seam is no border
+      for (int i = 1; i < line->NbNodes(); ++i)
+        border.insert(std::minmax(line->Node(i), line->Node(i + 1)));
+    }
+    const bool hasUv = triangles.HasUVNodes();
+    const auto isShown = [&](int a, int b) {
+      if (border.count(std::minmax(a, b))) return true;
+      if (flat || !hasUv) return false;
+      const gp_Pnt2d p = triangles.UVNode(a), q = triangles.UVNode(b);
+      return std::fabs(p.X() - q.X()) < 1e-9 || std::fabs(p.Y() - q.Y()) < 1e-9;
+    };
+    std::vector<int> points(1);  // nodes count from 1
+    for (int i = 1; i <= triangles.NbNodes(); ++i) {
+      const gp_Pnt p = triangles.Node(i).Transformed(location.Transformation());
+      points.push_back(addPoint({p.X(), p.Y(), p.Z()}, mesh));
+    }
+    for (int i = 1; i <= triangles.NbTriangles(); ++i) {
+      int n[3];
+      triangles.Triangle(i).Get(n[0], n[1], n[2]);
+      OdModelerMesh::Face f{};
+      for (int k = 0; k < 3; ++k)
+        f.corners[k] = (isShown(n[k], n[(k + 1) % 3]) ? 1 : -1) * points[size_t(n[k])];
+      const int a = std::abs(f.corners[0]), b = std::abs(f.corners[1]), c = std::abs(f.corners[2]);
+      if (a != b && b != c && c != a) mesh.faces.push_back(f);
+    }
+  }
+
+  TopoDS_Wire wire(int64_t loop, bool reversed) {
+    OdSatReader l = file_.open(loop, "loop");
+    l.pointer();
+    BRep_Builder builder;
+    TopoDS_Wire wire;
+    builder.MakeWire(wire);
+    for (int64_t coedge : body_.chain(l.pointer(), "coedge")) {
+      OdSatReader c = file_.open(coedge, "coedge");
+      for (int i = 0; i < 3; ++i) c.pointer();
+      const TopoDS_Edge& e = edge(c.pointer());
+      if (e.IsNull()) continue;
+      builder.Add(wire, c.flag() != reversed ? e.Reversed() : TopoDS_Shape(e));
+    }
+    return wire;
+  }
+
+  const TopoDS_Vertex& vertex(int64_t record) {
+    TopoDS_Vertex& v = vertices_[record];
+    if (v.IsNull()) BRep_Builder().MakeVertex(v, toPnt(body_.vertex(record)), kTolerance);
+    return v;
+  }
+
+  const TopoDS_Edge& edge(int64_t record) {
+    TopoDS_Edge& e = edges_[record];
+    if (!e.IsNull()) return e;
+    const auto from = body_.edge(record);
+    if (!from.curve) return e;
+    const OdGeInterval range = from.curve->interval();
+    const bool line = from.curve->type() == OdGe::kLineSeg3d;
+    e = BRepBuilderAPI_MakeEdge(toGeom(*from.curve), vertex(from.start), vertex(from.end),
+                                line ? 0 : range.lower, line ? from.curve->length() : range.upper);
+    return e;
+  }
+
+  // reversed: turned over where the surface's own normal points the other way.
+  Handle(Geom_Surface) readSurface(int64_t record, bool& reversed) {
+    const std::string& kind = file_.name(record);
+    OdSatReader s = file_.open(record, kind.c_str());
+    if (kind == "plane-surface") {
+      const OdGePoint3d origin = s.point();
+      const OdGeVector3d normal = s.vector();
+      return new Geom_Plane(toPnt(origin), toDir(normal));
+    }
+    if (kind == "sphere-surface") {
+      const OdGePoint3d center = s.point();
+      const double radius = s.number();
+      const OdGeVector3d x = s.vector(), pole = s.vector();
+      if (radius < 0) reversed = !reversed;
+      return new Geom_SphericalSurface(axes(center, pole, x), std::fabs(radius));
+    }
+    if (kind == "torus-surface") {
+      const OdGePoint3d center = s.point();
+      const OdGeVector3d normal = s.vector();
+      const double major = s.number(), minor = s.number();
+      if (minor < 0) reversed = !reversed;
+      return new Geom_ToroidalSurface(axes(center, normal, s.vector()), major, std::fabs(minor));
+    }
+    if (kind == "cone-surface") {
+      const OdGePoint3d center = s.point();
+      const OdGeVector3d axis = s.vector(), major = s.vector();
+      const double ratio = s.number(), radius = major.length();
+      while (s.is<bool>()) s.skip();  // its range, which mostly has no end
+      const double sine = s.number(), cosine = s.number();
+      if (cosine < 0) reversed = !reversed;
+      if (std::fabs(ratio - 1) > 1e-9) {
+        if (std::fabs(sine) > 1e-9) throw OdError(eNotImplementedYet);
+        const OdGeEllipArc3d base(center, major.normal(), axis.cross(major).normal(), radius,
+                                  radius * ratio);
+        return new Geom_SurfaceOfLinearExtrusion(toGeom(base), toDir(axis));
+      }
+      if (std::fabs(sine) < 1e-12)
+        return new Geom_CylindricalSurface(axes(center, axis, major), radius);
+      return new Geom_ConicalSurface(axes(center, axis, major), std::atan(sine / cosine), radius);
+    }
+    if (kind == "spline-surface") {
+      if (s.is<bool>() && s.flag()) reversed = !reversed;
+      return readSplineSurface(body_.openNested(s));
+    }
+    throw OdError(eNotImplementedYet);
+  }
+
+  Handle(Geom_Surface) readSplineSurface(OdSatReader s) {
+    const std::string form = s.find({"nubs", "nurbs"});
+    if (form.empty()) throw OdError(eNotImplementedYet);
+    const bool rational = form == "nurbs";
+    const int degree[2] = {s.integer(), s.integer()};
+    // In which direction it is rational; then how each one closes and where it is singular.
+    for (int i = rational ? 5 : 4; i > 0; --i) s.skip();
+    const int counts[2] = {s.integer(), s.integer()};
+    std::vector<double> knots[2];
+    std::vector<int> times[2];
+    int points[2];
+    for (int d = 0; d < 2; ++d) {
+      const OdGeKnotVector all = OdModelerBody::readKnots(s, counts[d]);
+      splitKnots(all, knots[d], times[d]);
+      points[d] = all.size() - degree[d] - 1;
+      if (points[d] < 2) throw OdError(eDwgObjectImproperlyRead);
+    }
+    TColgp_Array2OfPnt poles(1, points[0], 1, points[1]);
+    TColStd_Array2OfReal weights(1, points[0], 1, points[1]);
+    for (int v = 1; v <= points[1]; ++v)
+      for (int u = 1; u <= points[0]; ++u) {
+        poles(u, v) = toPnt(s.point());
+        weights(u, v) = rational ? s.number() : 1;
+      }
+    return new Geom_BSplineSurface(
+        poles, weights, toArray<TColStd_Array1OfReal>(knots[0]),
+        toArray<TColStd_Array1OfReal>(knots[1]), toArray<TColStd_Array1OfInteger>(times[0]),
+        toArray<TColStd_Array1OfInteger>(times[1]), degree[0], degree[1]);
+  }
+
+  const OdModelerBody& body_;
+  const OdSatFile& file_;
+  std::map<std::tuple<long long, long long, long long>, int> points_;
+  std::map<int64_t, TopoDS_Vertex> vertices_;
+  std::map<int64_t, TopoDS_Edge> edges_;
+};
+
+std::vector<OdModelerMesh> OdModelerBody::meshes(int& lostFaces) const {
+  lostFaces = 0;
+  OdModelerMesher mesher(*this);
+  std::vector<OdModelerMesh> meshes;
+  for (int64_t lump : lumps_) meshes.push_back(mesher.lump(lump, lostFaces));
+  return meshes;
+}

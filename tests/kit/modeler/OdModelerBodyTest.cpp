@@ -1,0 +1,141 @@
+#include "kit/modeler/OdModelerBody.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+namespace {
+
+// Radius 2, from z = 0 to 5. Its side has a border at either end and no seam.
+const QByteArray kCylinder = R"(400 25 1 0
+body $-1 $1 $-1 $-1 #
+lump $-1 $-1 $2 $0 #
+shell $-1 $-1 $-1 $3 $-1 $1 #
+face $-1 $4 $6 $2 $-1 $10 forward single #
+face $-1 $5 $8 $2 $-1 $11 forward single #
+face $-1 $-1 $9 $2 $-1 $12 reversed single #
+loop $-1 $7 $13 $3 #
+loop $-1 $-1 $14 $3 #
+loop $-1 $-1 $15 $4 #
+loop $-1 $-1 $16 $5 #
+cone-surface $-1 0 0 0 0 0 1 2 0 0 1 I I 0 1 forward I I I I #
+plane-surface $-1 0 0 5 0 0 1 1 0 0 forward_v I I I I #
+plane-surface $-1 0 0 0 0 0 1 1 0 0 forward_v I I I I #
+coedge $-1 $13 $13 $16 $17 forward $6 $-1 #
+coedge $-1 $14 $14 $15 $18 reversed $7 $-1 #
+coedge $-1 $15 $15 $14 $18 forward $8 $-1 #
+coedge $-1 $16 $16 $13 $17 reversed $9 $-1 #
+edge $-1 $19 $19 $13 $21 forward #
+edge $-1 $20 $20 $14 $22 forward #
+vertex $-1 $17 $23 #
+vertex $-1 $18 $24 #
+ellipse-curve $-1 0 0 0 0 0 1 2 0 0 1 I I #
+ellipse-curve $-1 0 0 5 0 0 1 2 0 0 1 I I #
+point $-1 2 0 0 #
+point $-1 2 0 5 #
+)";
+
+// A flat triangle of a newer release, moved by 10 and twice as large; one edge is kept as a spline.
+const QByteArray kTriangle = R"(700 0 1 0
+@7 Program @3 ASM @4 Date
+1 9.9999999999999995e-007 1e-010
+body $-1 -1 $-1 $1 $-1 $2 #
+lump $-1 -1 $-1 $-1 $3 $0 #
+transform $-1 -1 1 0 0 0 1 0 0 0 1 10 0 0 2 no_rotate no_reflect no_shear #
+shell $-1 -1 $-1 $-1 $-1 $4 $-1 $1 #
+face $-1 -1 $-1 $-1 $5 $3 $-1 $6 forward double out #
+loop $-1 -1 $-1 $-1 $7 $4 #
+plane-surface $-1 -1 $-1 0 0 0 0 0 1 1 0 0 forward_v I I I I #
+coedge $-1 -1 $-1 $8 $9 $-1 $10 forward $5 $-1 #
+coedge $-1 -1 $-1 $9 $7 $-1 $11 forward $5 $-1 #
+coedge $-1 -1 $-1 $7 $8 $-1 $12 reversed $5 $-1 #
+edge $-1 -1 $-1 $13 0 $14 3 $7 $16 forward @7 unknown #
+edge $-1 -1 $-1 $14 0 $15 4 $8 $17 forward @7 unknown #
+edge $-1 -1 $-1 $13 0 $15 5 $9 $18 forward @7 unknown #
+vertex $-1 -1 $-1 $10 $19 #
+vertex $-1 -1 $-1 $11 $20 #
+vertex $-1 -1 $-1 $12 $21 #
+straight-curve $-1 -1 $-1 0 0 0 1 0 0 I I #
+straight-curve $-1 -1 $-1 3 0 0 0 1 0 I I #
+intcurve-curve $-1 -1 $-1 reversed { exactcur full nubs 1 open 2 0 1 5 1 3 4 0 0 0 0 0.001 null_surface null_surface nullbs nullbs } I I #
+point $-1 -1 $-1 0 0 0 #
+point $-1 -1 $-1 3 0 0 #
+point $-1 -1 $-1 3 4 0 #
+)";
+
+double area(const OdModelerMesh& mesh) {
+  double sum = 0;
+  for (const auto& f : mesh.faces) {
+    const auto p = [&](int i) { return mesh.points[size_t(std::abs(f.corners[i]) - 1)]; };
+    sum += (p(1) - p(0)).cross(p(2) - p(0)).length() / 2;
+    if (f.corners[3]) sum += (p(2) - p(0)).cross(p(3) - p(0)).length() / 2;
+  }
+  return sum;
+}
+
+// The length of the lines that a drawing of the mesh consists of: all edges of a face but its last
+// one.
+double drawnLength(const OdModelerMesh& mesh) {
+  std::map<std::pair<int, int>, double> lines;
+  for (const auto& f : mesh.faces)
+    for (int i = 0; i < (f.corners[3] ? 3 : 2); ++i) {
+      const int a = f.corners[i], b = std::abs(f.corners[i + 1]);
+      if (a > 0)
+        lines[std::minmax(a, b)] =
+            mesh.points[size_t(a - 1)].distanceTo(mesh.points[size_t(b - 1)]);
+    }
+  double sum = 0;
+  for (const auto& l : lines) sum += l.second;
+  return sum;
+}
+
+OdModelerMesh onlyMesh(const QByteArray& data) {
+  int lost = -1;
+  const std::vector<OdModelerMesh> meshes = OdModelerBody(data).meshes(lost);
+  EXPECT_EQ(lost, 0);
+  EXPECT_EQ(meshes.size(), 1u);
+  return meshes.empty() ? OdModelerMesh() : meshes.front();
+}
+
+TEST(ModelerBody, CylinderIsMeshedWhole) {
+  QByteArray scrambled = kCylinder;
+  for (char& c : scrambled)
+    if (c > ' ') c = char(159 - c);
+  for (const QByteArray& data : {kCylinder, scrambled}) {
+    const OdModelerMesh mesh = onlyMesh(data);
+    EXPECT_NEAR(area(mesh), 28 * kPi, 3);
+    // The two circles, and at least ten lines from one to the other.
+    EXPECT_GT(drawnLength(mesh), 2 * 4 * kPi * 0.98 + 10 * 5);
+    OdGeExtents3d box;
+    for (const OdGePoint3d& p : mesh.points) box.addPoint(p);
+    EXPECT_NEAR(box.max.z - box.min.z, 5, 1e-9);
+    EXPECT_NEAR(box.max.x, 2, 1e-6);
+  }
+  const std::vector<OdGeCurve3dPtr> edges = OdModelerBody(kCylinder).edges();
+  ASSERT_EQ(edges.size(), 2u);
+  for (const OdGeCurve3dPtr& e : edges) EXPECT_NEAR(e->length(), 4 * kPi, 1e-9);
+}
+
+TEST(ModelerBody, TransformAndSplineEdge) {
+  const OdModelerMesh mesh = onlyMesh(kTriangle);
+  EXPECT_NEAR(area(mesh), 24, 1e-9);
+  const std::vector<OdGeCurve3dPtr> edges = OdModelerBody(kTriangle).edges();
+  ASSERT_EQ(edges.size(), 3u);
+  EXPECT_EQ(edges[2]->type(), OdGe::kNurbCurve3d);
+  EXPECT_TRUE(edges[2]->startPoint().isEqualTo({10, 0, 0}, 1e-9));
+  EXPECT_TRUE(edges[2]->endPoint().isEqualTo({16, 8, 0}, 1e-9));
+}
+
+TEST(ModelerBody, DamageCostsTheFace) {
+  QByteArray damaged = kCylinder;
+  damaged.replace("loop $-1 $-1 $15 $4", "loop $-1 $-1 $99 $4");
+  int lost = 0;
+  EXPECT_EQ(OdModelerBody(damaged).meshes(lost).size(), 1u);
+  EXPECT_EQ(lost, 1);
+  for (const QByteArray& data :
+       {QByteArray(), QByteArray("Nothing of the kind"), QByteArray("ACIS BinaryFile"),
+        QByteArray("400 1 1 0 body $-1 $-1")})
+    EXPECT_THROW(OdModelerBody{data}, OdError) << data.constData();
+}
+
+}  // namespace
