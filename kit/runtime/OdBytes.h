@@ -91,8 +91,10 @@ class OdByteWriter {
   void f32(float v) { put(&v, sizeof v); }
   void f64(double v) { put(&v, sizeof v); }
   void put(const void* data, size_t n) {
-    auto* p = static_cast<const uint8_t*>(data);
-    bytes.insert(bytes.end(), p, p + n);
+    if (!n) return;
+    const size_t at = bytes.size();
+    bytes.resize(at + n);
+    std::memcpy(bytes.data() + at, data, n);
   }
   void zeros(size_t n) { bytes.insert(bytes.end(), n, 0); }
   // Overwrites what was written earlier, such as a size that is known only now.

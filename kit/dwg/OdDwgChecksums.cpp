@@ -1,0 +1,83 @@
+#include "kit/dwg/OdDwgChecksums.h"
+
+#include <zlib.h>
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr std::array<uint16_t, 256> crc16Table() {
+  std::array<uint16_t, 256> table{};
+  for (unsigned i = 0; i < 256; ++i) {
+    unsigned v = i;
+    for (int bit = 0; bit < 8; ++bit) v = v & 1 ? v >> 1 ^ 0xA001 : v >> 1;
+    table[i] = uint16_t(v);
+  }
+  return table;
+}
+constexpr std::array<uint16_t, 256> kCrc16 = crc16Table();
+
+constexpr std::array<uint64_t, 256> crc64Table() {
+  std::array<uint64_t, 256> table{};
+  for (unsigned i = 0; i < 256; ++i) {
+    uint64_t v = i;
+    for (int bit = 0; bit < 8; ++bit) v = v & 1 ? v >> 1 ^ 0x95AC9329AC4BC9B5ull : v >> 1;
+    table[i] = v;
+  }
+  return table;
+}
+constexpr std::array<uint64_t, 256> kCrc64 = crc64Table();
+
+// Both checks of 2007 start from a number made of the size, and take the bytes by pairs from back to
+// front: eight at a time, then four, then the rest as it stands.
+constexpr uint32_t scramble(uint32_t v) { return v * 0x343FD + 0x269EC3; }
+
+template <class Take>
+void inPairs(const uint8_t* p, size_t size, Take take) {
+  for (; size >= 8; p += 8, size -= 8)
+    for (int i : {6, 7, 4, 5, 2, 3, 0, 1}) take(p[i]);
+  if (size >= 4) {
+    for (int i : {2, 3, 0, 1}) take(p[i]);
+    p += 4, size -= 4;
+  }
+  for (size_t i = 0; i < size; ++i) take(p[i]);
+}
+
+}  // namespace
+
+uint16_t odDwgCrc16(uint16_t crc, const void* data, size_t size) {
+  auto* p = static_cast<const uint8_t*>(data);
+  for (size_t i = 0; i < size; ++i) crc = uint16_t(crc >> 8 ^ kCrc16[uint8_t(crc ^ p[i])]);
+  return crc;
+}
+
+// Both are zlib's functions with another seed.
+uint32_t odDwgPageSum(uint32_t seed, const void* data, size_t size) {
+  return size ? uint32_t(adler32_z(seed, static_cast<const Bytef*>(data), size)) : seed;
+}
+
+uint32_t odDwgCrc32(uint32_t seed, const void* data, size_t size) {
+  return size ? uint32_t(crc32_z(seed, static_cast<const Bytef*>(data), size)) : seed;
+}
+
+uint32_t odDwgPageSum21(const void* data, size_t size) {
+  const uint32_t seed = scramble(uint32_t(size));
+  uint64_t low = seed & 0xFFFF, high = seed >> 16;
+  auto* p = static_cast<const uint8_t*>(data);
+  for (size_t done = 0; done < size;) {
+    const size_t part = std::min<size_t>(size - done, 0x15B0);  // a multiple of eight
+    inPairs(p + done, part, [&](uint8_t b) { high += low += b; });
+    low %= 0xFFF1, high %= 0xFFF1;
+    done += part;
+  }
+  return uint32_t(high << 16 | low);
+}
+
+uint64_t odDwgCrc64(const void* data, size_t size) {
+  const uint32_t low = scramble(uint32_t(size));
+  uint64_t crc = ~(uint64_t(scramble(low)) << 32 | low);
+  inPairs(static_cast<const uint8_t*>(data), size,
+          [&](uint8_t b) { crc = crc >> 8 ^ kCrc64[uint8_t(crc ^ b)]; });
+  return crc;
+}

@@ -1,0 +1,14 @@
+// The two compressions of DWG sections, both of the LZ77 family: one for the files of 2004, 2010 and
+// later, another for those of 2007.
+#pragma once
+
+#include "kit/runtime/OdBytes.h"
+
+// Unpacks into exactly the bytes [out, out + size); what the packed data leaves open is zero. Raises
+// 83 for data that point outside and 46 for data that end early.
+void odDwgUnpack18(const OdByteReader& packed, uint8_t* out, uint64_t size);
+void odDwgUnpack21(const OdByteReader& packed, uint8_t* out, uint64_t size);
+
+// Needs at least four bytes.
+std::vector<uint8_t> odDwgPack18(const uint8_t* data, size_t size);
+std::vector<uint8_t> odDwgPack21(const uint8_t* data, size_t size);

@@ -1,0 +1,112 @@
+#include "kit/dwg/OdDwgFile.h"
+
+#include "kit/dwg/OdDwgContainer.h"
+
+namespace {
+
+struct Release {
+  const char* tag;
+  int number;  // 0: not read and not written
+  const char* name;
+};
+
+constexpr Release kReleases[] = {
+    {"AC1012", OdDb::kR13, "R13"},       {"AC1014", OdDb::kR14, "R14"},       {"AC1015", OdDb::kR2000, "R15 (2000)"},
+    {"AC1018", OdDb::kR2004, "R18 (2004)"}, {"AC1021", OdDb::kR2007, "R21 (2007)"}, {"AC1024", OdDb::kR2010, "R24 (2010)"},
+    {"AC1027", OdDb::kR2013, "R27 (2013)"}, {"AC1032", OdDb::kR2018, "R32 (2018)"}, {"AC1013", 0, "R14 Beta"},
+    {"AC1009", 0, "R11/R12"},         {"AC1006", 0, "R10"},             {"AC1004", 0, "R9"},
+    {"AC1003", 0, "R2.6"},            {"AC1002", 0, "R2.5"},            {"AC1001", 0, "R2.2"},
+    {"AC2.22", 0, "R2.2"},            {"AC2.21", 0, "R2.2"},            {"AC2.10", 0, "R2.1"},
+    {"AC1.50", 0, "R2.0"},            {"AC1.40", 0, "R1.4"},            {"AC1.2", 0, "R1.2"},
+    {"MC0.0", 0, "R1.0"},
+};
+
+}  // namespace
+
+OdDb::DwgVersion odDwgReleaseOf(const OdByteReader& file) {
+  if (file.size() >= 6) {
+    for (const Release& r : kReleases) {
+      if (std::memcmp(file.data(), r.tag, strlen(r.tag)) != 0) continue;
+      if (r.number) return OdDb::DwgVersion(r.number);
+      throw OdError(QStringLiteral("DWG files of release %1 can't be read; the oldest one is R13").arg(r.name),
+                    eUnknownFileType);
+    }
+  }
+  throw OdError(eUnknownFileType);
+}
+
+const char* odDwgReleaseTag(int release) {
+  for (const Release& r : kReleases)
+    if (r.number && r.number == release) return r.tag;
+  return nullptr;
+}
+
+void OdDwgFaults::damage(const OdString& text) {
+  if (!recovering_) throw OdError(text, eDwgObjectImproperlyRead);
+  note(text);
+}
+
+OdByteReader OdDwgFile::section(const char* name) const {
+  const auto at = sections.find(name);
+  return at == sections.end() ? OdByteReader() : at->second;
+}
+
+void OdDwgFile::add(const char* name, std::vector<uint8_t> bytes) {
+  unpacked.push_back(std::move(bytes));
+  sections[name] = OdByteReader(unpacked.back());
+}
+
+OdDwgFile odReadDwgFile(const OdByteReader& bytes, OdDwgFaults& faults) {
+  OdDwgFile file;
+  file.release = odDwgReleaseOf(bytes);
+  OdByteReader in = bytes;
+  in.seek(0x0B);
+  file.maintenance = in.u8();
+  in.seek(0x13);
+  file.codePage = in.u16();
+  if (file.release >= OdDb::kR2004) {
+    in.seek(0x18);
+    if (in.u32() & 1) throw OdError("The drawing is encrypted", eEncryptingError);
+  }
+  if (file.release < OdDb::kR2004) {
+    odReadDwgContainer15(bytes, file, faults);
+  } else if (file.release == OdDb::kR2007) {
+    odReadDwgContainer21(bytes, file, faults);
+  } else {
+    odReadDwgContainer18(bytes, file, faults);
+  }
+  return file;
+}
+
+std::vector<uint8_t> odWriteDwgFile(const OdDwgFile& file) {
+  if (file.release < OdDb::kR2004) return odWriteDwgContainer15(file);
+  return file.release == OdDb::kR2007 ? odWriteDwgContainer21(file) : odWriteDwgContainer18(file);
+}
+
+std::vector<uint8_t> odWriteDwgFileStart(const OdDwgFile& file, const std::map<std::string, uint32_t>& places) {
+  const auto placeOf = [&](const char* name) {
+    const auto at = places.find(name);
+    return at == places.end() ? 0 : at->second;
+  };
+  OdByteWriter out;
+  out.put(odDwgReleaseTag(file.release), 6);
+  out.zeros(5);
+  out.u8(file.maintenance);
+  out.u8(3);
+  out.u32(placeOf(OdDwgSection::kPreview));
+  out.u8(uint8_t(file.release));
+  out.u8(file.maintenance);
+  out.u16(uint16_t(file.codePage));
+  out.u8(0);
+  out.u8(uint8_t(file.release));
+  out.u8(file.maintenance);
+  out.u32(0);  // encryption
+  out.u32(0);
+  out.u32(placeOf(OdDwgSection::kSummaryInfo));
+  out.u32(0);  // macros
+  out.u32(0x80);
+  out.u32(placeOf(OdDwgSection::kAppInfo));
+  out.u32(placeOf(OdDwgSection::kAppInfoHistory));
+  out.zeros(0x80 - out.tell());
+  return std::move(out.bytes);
+}
