@@ -1,13 +1,20 @@
 // The register of all classes of drawings: one row for each, parents first.
 #include <QHash>
 
+#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbEllipse.h"
+#include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSolid.h"
+#include "kit/database/OdDbSpline.h"
+#include "kit/database/OdDbText.h"
 
 namespace {
 
@@ -68,6 +75,35 @@ const Row kRows[] = {
     row<OdDbCircle>("AcDbCircle", "CIRCLE"),
     row<OdDbArc>("AcDbArc", "ARC"),
     row<OdDbPolyline>("AcDbPolyline", "LWPOLYLINE"),
+    row<OdDbEllipse>("AcDbEllipse", "ELLIPSE"),
+    row<OdDbSpline>("AcDbSpline", "SPLINE"),
+    row<OdDbHelix>("AcDbHelix", "HELIX"),
+    row<OdDbSolid>("AcDbSolid", "SOLID"),
+    row<OdDbTrace>("AcDbTrace", "TRACE"),
+    row<OdDbFace>("AcDbFace", "3DFACE"),
+    row<OdDbHatch>("AcDbHatch", "HATCH"),
+
+    // Classes that share a name in DXF files: the first one is meant unless flags or a subclass marker
+    // say otherwise.
+    row<OdDbVertexSequence>("AcDbVertexSequence"),
+    row<OdDb2dPolyline>("AcDb2dPolyline", "POLYLINE"),
+    row<OdDb3dPolyline>("AcDb3dPolyline", "POLYLINE"),
+    row<OdDbPolygonMesh>("AcDbPolygonMesh", "POLYLINE"),
+    row<OdDbPolyFaceMesh>("AcDbPolyFaceMesh", "POLYLINE"),
+    row<OdDbVertex>("AcDbVertex"),
+    row<OdDb2dVertex>("AcDb2dVertex", "VERTEX"),
+    row<OdDb3dPolylineVertex>("AcDb3dPolylineVertex", "VERTEX"),
+    row<OdDbPolygonMeshVertex>("AcDbPolygonMeshVertex", "VERTEX"),
+    row<OdDbPolyFaceMeshVertex>("AcDbPolyFaceMeshVertex", "VERTEX"),
+    row<OdDbFaceRecord>("AcDbFaceRecord", "VERTEX"),
+
+    row<OdDbText>("AcDbText", "TEXT"),
+    row<OdDbMText>("AcDbMText", "MTEXT"),
+    row<OdDbAttributeBase>("AcDbAttributeBase"),
+    row<OdDbAttribute>("AcDbAttribute", "ATTRIB"),
+    row<OdDbAttributeDefinition>("AcDbAttributeDefinition", "ATTDEF"),
+    row<OdDbBlockReference>("AcDbBlockReference", "INSERT"),
+    row<OdDbMInsertBlock>("AcDbMInsertBlock", "INSERT"),
 };
 
 QHash<OdString, OdRxClass*>& byDxfName() {

@@ -25,6 +25,8 @@
 #include "kit/geometry/OdGeValues.h"
 #include "kit/graphics/OdCmColor.h"
 
+class OdDbEntity;
+
 class OdDbFields {
  public:
   // How a DWG file packs an integer.
@@ -145,6 +147,8 @@ class OdDbFields {
 
   // Bytes whose number is known, in DWG files alone.
   virtual void fixedBytes(int size, OdBinaryData& data) {}
+  // An entity inside of this one, with the properties that all entities have; in DWG files alone.
+  virtual void embedded(OdDbEntity& entity) {}
   // A chain of free values (an extended record's): all that is left of the section or the object.
   virtual void values(OdResBufPtr& chain) = 0;
 

@@ -7,6 +7,27 @@
 
 ODRX_DEFINE(OdDbObject)
 
+void OdDbSubObjects::referenceFields(OdDbFields& f, bool optional) {
+  if (!f.reading())
+    ids.erase(std::remove_if(ids.begin(), ids.end(), [](OdDbObjectId id) { return !id.isValid() || id.isErased(); }),
+              ids.end());
+  bool any = !optional || !ids.empty();
+  if (optional) f.flag(66, any);
+  if (!any) return;
+  if (f.since(OdDb::kR2004)) {
+    f.refs(0, 0, ids, OdDbFields::kHardOwner);
+  } else {
+    OdDbObjectId first = ids.empty() ? OdDbObjectId() : ids.front(), last = ids.empty() ? OdDbObjectId() : ids.back();
+    f.ref(0, first, OdDbFields::kSoftPointer);
+    f.ref(0, last, OdDbFields::kSoftPointer);
+    if (f.reading()) {
+      ids = {first, last};
+      isChain = true;
+    }
+  }
+  f.ref(0, end, OdDbFields::kHardOwner);
+}
+
 OdDbObjectPtr OdDbObjectId::openObject(bool evenErased) const {
   return isValid() && (evenErased || !isErased()) ? OdDbObjectPtr(stub_->object) : nullptr;
 }

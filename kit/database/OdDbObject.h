@@ -14,6 +14,12 @@ class OdDbFields;
 struct OdDbSubObjects {
   std::vector<OdDbObjectId> ids;
   OdDbObjectId end;
+  // DWG files before 2004 name only the first and the last of a chain: their reader then finds both here,
+  // and completes the list.
+  bool isChain = false;
+
+  // The references of a DWG file; optional ones begin with a bit that says whether there are any.
+  void referenceFields(OdDbFields& f, bool optional);
 };
 
 class OdDbObject : public OdRxObject {

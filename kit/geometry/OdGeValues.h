@@ -166,6 +166,14 @@ struct OdGeMatrix3d {
 OdGePoint3d operator*(const OdGeMatrix3d& m, const OdGePoint3d& p);    // with projective division
 OdGeVector3d operator*(const OdGeMatrix3d& m, const OdGeVector3d& v);  // without translation
 
+// A point between the world and the coordinate system of a normal; the Z axis changes nothing.
+inline OdGePoint3d odPlaneToWorld(const OdGeVector3d& normal, const OdGePoint3d& p) {
+  return normal == OdGeVector3d::kZAxis ? p : OdGeMatrix3d::planeToWorld(normal) * p;
+}
+inline OdGePoint3d odWorldToPlane(const OdGeVector3d& normal, const OdGePoint3d& p) {
+  return normal == OdGeVector3d::kZAxis ? p : OdGeMatrix3d::worldToPlane(normal) * p;
+}
+
 struct OdGeMatrix2d {
   double entry[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
   OdGeMatrix2d operator*(const OdGeMatrix2d& right) const;
@@ -219,13 +227,14 @@ struct OdGeInterval {
 // Appending keeps the order and duplicates; the tolerance only counts in comparisons.
 class OdGeKnotVector : public OdArray<double> {
  public:
-  explicit OdGeKnotVector(double tol = 1e-9) : tolerance_(tol) {}
+  OdGeKnotVector() = default;
+  explicit OdGeKnotVector(double tol) : tolerance_(tol) {}
   OdGeKnotVector(const OdArray<double>& knots, double tol = 1e-9)
       : OdArray<double>(knots), tolerance_(tol) {}
   double tolerance() const { return tolerance_; }
 
  private:
-  double tolerance_;
+  double tolerance_ = 1e-9;
 };
 
 using OdGePoint2dArray = OdArray<OdGePoint2d>;

@@ -1,0 +1,231 @@
+#include "kit/database/OdDb2dPolyline.h"
+
+#include <cstdlib>
+
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbPolyline.h"
+
+ODRX_DEFINE(OdDbVertex)
+ODRX_DEFINE(OdDb2dVertex)
+ODRX_DEFINE(OdDb3dPolylineVertex)
+ODRX_DEFINE(OdDbPolygonMeshVertex)
+ODRX_DEFINE(OdDbPolyFaceMeshVertex)
+ODRX_DEFINE(OdDbFaceRecord)
+ODRX_DEFINE(OdDbVertexSequence)
+ODRX_DEFINE(OdDb2dPolyline)
+ODRX_DEFINE(OdDb3dPolyline)
+ODRX_DEFINE(OdDbPolygonMesh)
+ODRX_DEFINE(OdDbPolyFaceMesh)
+
+// --- vertices
+
+void OdDbVertex::vertexFields(OdDbFields& f, const char* marker) {
+  f.subclass("AcDbVertex");
+  f.subclass(marker);
+  if (f.dwg()) f.byte(70, flags_);
+  f.point(10, position_);
+  if (f.dxf()) f.int16(70, flags_);
+}
+
+void OdDb2dVertex::fields(OdDbFields& f) {
+  if (f.dxf()) {
+    f.subclass("AcDbVertex");
+    f.subclass("AcDb2dVertex");
+    f.point(10, position_);
+    if (f.reading()) startWidth_ = endWidth_ = -1;  // without groups they are the polyline's: see afterLoad
+    f.real(40, startWidth_);
+    f.real(41, endWidth_);
+    f.real(42, bulge_, 0);
+    f.int16(70, flags_, 0);
+    if (f.reading() || flags_ & kTangentDefined) f.angle(50, tangent_);
+    if (f.since(OdDb::kR2010)) f.int32(91, id_, 0);
+    return;
+  }
+  f.byte(70, flags_);
+  f.point(10, position_);
+  // One negative number stands for two equal widths.
+  double start = startWidth_ != 0 && startWidth_ == endWidth_ ? -startWidth_ : startWidth_;
+  f.real(40, start);
+  if (f.reading()) startWidth_ = endWidth_ = std::fabs(start);
+  if (start >= 0) f.real(41, endWidth_);
+  f.real(42, bulge_);
+  if (f.since(OdDb::kR2010)) f.int32(91, id_);
+  f.real(50, tangent_);
+}
+
+static int checkedCorner(int corner) {
+  if (corner < 0 || corner > 3) throw OdError_InvalidIndex();
+  return corner;
+}
+int OdDbFaceRecord::getVertexAt(int corner) const { return vertices_[checkedCorner(corner)]; }
+void OdDbFaceRecord::setVertexAt(int corner, int vertex) {
+  if (std::abs(vertex) > 32767) throw OdError(eOutOfRange);
+  vertices_[checkedCorner(corner)] = vertex;
+}
+
+void OdDbFaceRecord::fields(OdDbFields& f) {
+  if (f.dxf()) {
+    f.subclass("AcDbFaceRecord");
+    f.point(10, position_);
+    f.int16(70, flags_);
+  }
+  for (int i = 0; i < 4; ++i) f.int16(71 + i, vertices_[i]);
+}
+
+// --- sequences
+
+std::vector<OdDbObjectId> OdDbVertexSequence::vertices() const {
+  std::vector<OdDbObjectId> there;
+  forEachVertex<OdDbVertex>([&](const OdDbVertex& v) { there.push_back(v.objectId()); });
+  return there;
+}
+
+OdDbObjectId OdDbVertexSequence::appendVertex(const OdSmartPtr<OdDbVertex>& vertex, OdDbHandle handle) {
+  if (!database()) throw OdError(eNoDatabase);
+  vertices_.ids.push_back(database()->addObject(vertex, objectId(), handle));
+  return vertices_.ids.back();
+}
+
+OdResult OdDbVertexSequence::getGeomExtents(OdGeExtents3d& e) const {
+  e = {};
+  forEachVertex<OdDbVertex>([&](const OdDbVertex& v) {
+    if (!v.isControlPoint() && !OdDbFaceRecord::cast(&v)) e.addPoint(v.position());
+  });
+  return e.isValidExtents() ? eOk : eInvalidExtents;
+}
+
+OdResult OdDbVertexSequence::transformBy(const OdGeMatrix3d& m) {
+  forEachVertex<OdDbVertex>([&](OdDbVertex& v) { v.setPosition(m * v.position()); });
+  return eOk;
+}
+
+void OdDbVertexSequence::sequenceFields(OdDbFields& f, const char* marker, double elevation) {
+  f.subclass(marker);
+  bool follow = true;
+  f.flag(66, follow);
+  OdGePoint3d base{0, 0, elevation};
+  f.point(10, base);
+  f.int16(70, flags_, 0);
+}
+
+// --- flat polylines
+
+OdGePoint3d OdDb2dPolyline::vertexPosition(const OdDb2dVertex& v) const {
+  return odPlaneToWorld(normal_, {v.position().x, v.position().y, elevation_});
+}
+
+void OdDb2dPolyline::fields(OdDbFields& f) {
+  if (f.dxf()) {
+    f.subclass("AcDb2dPolyline");
+    bool follow = true;
+    f.flag(66, follow);
+    OdGePoint3d base{0, 0, elevation_};
+    f.point(10, base);
+    elevation_ = base.z;
+    f.thickness(thickness_);
+    f.int16(70, flags_, 0);
+    f.real(40, startWidth_, 0);
+    f.real(41, endWidth_, 0);
+    f.int16(75, smoothType_, 0);
+    f.normal(normal_);
+    return;
+  }
+  f.int16(70, flags_);
+  f.int16(75, smoothType_);
+  f.real(40, startWidth_);
+  f.real(41, endWidth_);
+  f.thickness(thickness_);
+  f.real(10, elevation_);
+  f.normal(normal_);
+  vertices_.referenceFields(f, false);
+}
+
+void OdDb2dPolyline::afterLoad() {
+  forEachVertex<OdDb2dVertex>([&](OdDb2dVertex& v) {
+    if (v.startWidth_ < 0) v.startWidth_ = startWidth_;
+    if (v.endWidth_ < 0) v.endWidth_ = endWidth_;
+  });
+}
+
+// The same curve as one object, for what both kinds can do.
+static OdSmartPtr<OdDbPolyline> asOneObject(const OdDb2dPolyline& from) {
+  OdSmartPtr<OdDbPolyline> line = odNew<OdDbPolyline>();
+  from.forEachVertex<OdDb2dVertex>([&](const OdDb2dVertex& v) {
+    if (!v.isControlPoint())
+      line->addVertexAt(line->numVerts(), v.position().convert2d(), v.bulge(), v.startWidth(), v.endWidth());
+  });
+  line->setClosed(from.isClosed());
+  line->setElevation(from.elevation());
+  line->setThickness(from.thickness());
+  line->setNormal(from.normal());
+  return line;
+}
+
+OdResult OdDb2dPolyline::getGeomExtents(OdGeExtents3d& e) const { return asOneObject(*this)->getGeomExtents(e); }
+
+OdResult OdDb2dPolyline::transformBy(const OdGeMatrix3d& m) {
+  const OdSmartPtr<OdDbPolyline> line = asOneObject(*this);
+  const OdResult result = line->transformBy(m);
+  if (result != eOk) return result;
+  const OdGeMatrix3d toOwn = OdGeMatrix3d::worldToPlane(line->normal()) * m * OdGeMatrix3d::planeToWorld(normal_);
+  const double scale = (m * normal_.perpVector()).length();
+  forEachVertex<OdDb2dVertex>([&](OdDb2dVertex& v) {
+    const OdGePoint3d p = toOwn * OdGePoint3d(v.position().x, v.position().y, elevation_);
+    v.setPosition(p);
+    v.setStartWidth(v.startWidth() * scale);
+    v.setEndWidth(v.endWidth() * scale);
+  });
+  elevation_ = line->elevation();
+  thickness_ = line->thickness();
+  normal_ = line->normal();
+  startWidth_ *= scale;
+  endWidth_ *= scale;
+  return eOk;
+}
+
+// --- the others
+
+void OdDb3dPolyline::fields(OdDbFields& f) {
+  if (f.dxf()) {
+    sequenceFields(f, "AcDb3dPolyline");
+    f.int16(75, smoothType_, 0);
+    return;
+  }
+  // The kind of spline and the closing have a byte each.
+  int smooth = smoothType_ == 5 ? 1 : smoothType_ == 6 ? 2 : 0;
+  f.byte(75, smooth);
+  bool closed = isClosed();
+  f.byte(70, closed);
+  if (f.reading()) {
+    smoothType_ = smooth == 1 ? 5 : smooth == 2 ? 6 : 0;
+    flags_ = k3dPolyline | (closed ? kClosed : 0) | (smooth ? kSplineFit : 0);
+  }
+  vertices_.referenceFields(f, false);
+}
+
+void OdDbPolygonMesh::fields(OdDbFields& f) {
+  if (f.dxf()) {
+    sequenceFields(f, "AcDbPolygonMesh");
+  } else {
+    f.int16(70, flags_);
+    f.int16(75, smoothType_);
+  }
+  f.int16(71, mSize);
+  f.int16(72, nSize);
+  f.int16(73, mDensity);
+  f.int16(74, nDensity);
+  if (f.dxf()) f.int16(75, smoothType_, 0);
+  else vertices_.referenceFields(f, false);
+}
+
+void OdDbPolyFaceMesh::fields(OdDbFields& f) {
+  int vertices = 0, faces = 0;
+  if (!f.reading()) {
+    forEachVertex<OdDbPolyFaceMeshVertex>([&](auto&) { ++vertices; });
+    forEachVertex<OdDbFaceRecord>([&](auto&) { ++faces; });
+  }
+  if (f.dxf()) sequenceFields(f, "AcDbPolyFaceMesh");
+  f.int16(71, vertices);
+  f.int16(72, faces);
+  if (f.dwg()) vertices_.referenceFields(f, false);
+}

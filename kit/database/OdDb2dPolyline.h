@@ -1,0 +1,173 @@
+// The older polylines and meshes, whose vertices are objects of their own.
+#pragma once
+
+#include "kit/database/OdDbCurves.h"
+
+class OdDbVertex : public OdDbEntity {
+  ODRX_DECLARE(OdDbVertex, OdDbEntity)
+  enum Flag {
+    kCurveFit = 1,        // added by curve fitting
+    kTangentDefined = 2,
+    kSplineFit = 8,       // added by spline fitting
+    kSplineControl = 16,  // a point of the frame that the spline was made from
+    k3dPolyline = 32,
+    kMesh = 64,
+    kPolyFace = 128
+  };
+  int vertexFlags() const { return flags_; }
+  void setVertexFlags(int flags) { flags_ = flags; }
+  OdGePoint3d position() const { return position_; }
+  void setPosition(const OdGePoint3d& p) { position_ = p; }
+  // Not a point of the curve but of the frame behind it.
+  bool isControlPoint() const { return flags_ & kSplineControl; }
+
+ protected:
+  explicit OdDbVertex(int flags = 0) : flags_(flags) {}
+  void vertexFields(OdDbFields& f, const char* marker);
+  OdGePoint3d position_;
+  int flags_;
+};
+
+// Its position is in the polyline's own coordinate system: ask the polyline for the one in the world.
+class OdDb2dVertex : public OdDbVertex {
+  ODDB_DECLARE(OdDb2dVertex, OdDbVertex)
+  double startWidth() const { return startWidth_; }
+  void setStartWidth(double w) { startWidth_ = w; }
+  double endWidth() const { return endWidth_; }
+  void setEndWidth(double w) { endWidth_ = w; }
+  double bulge() const { return bulge_; }
+  void setBulge(double b) { bulge_ = b; }
+  double tangent() const { return tangent_; }
+  void setTangent(double angle) { tangent_ = angle; }
+  void fields(OdDbFields& f) override;
+
+ private:
+  friend class OdDb2dPolyline;
+  double startWidth_ = 0, endWidth_ = 0;
+  double bulge_ = 0, tangent_ = 0;
+  int id_ = 0;
+};
+
+class OdDb3dPolylineVertex : public OdDbVertex {
+  ODDB_DECLARE(OdDb3dPolylineVertex, OdDbVertex)
+  OdDb3dPolylineVertex() : OdDbVertex(k3dPolyline) {}
+  void fields(OdDbFields& f) override { vertexFields(f, "AcDb3dPolylineVertex"); }
+};
+class OdDbPolygonMeshVertex : public OdDbVertex {
+  ODDB_DECLARE(OdDbPolygonMeshVertex, OdDbVertex)
+  OdDbPolygonMeshVertex() : OdDbVertex(kMesh) {}
+  void fields(OdDbFields& f) override { vertexFields(f, "AcDbPolygonMeshVertex"); }
+};
+class OdDbPolyFaceMeshVertex : public OdDbVertex {
+  ODDB_DECLARE(OdDbPolyFaceMeshVertex, OdDbVertex)
+  OdDbPolyFaceMeshVertex() : OdDbVertex(kMesh | kPolyFace) {}
+  void fields(OdDbFields& f) override { vertexFields(f, "AcDbPolyFaceMeshVertex"); }
+};
+
+// One face of a polyface mesh: up to four vertices, counted from 1; a negative number hides the edge
+// that begins there, 0 is none.
+class OdDbFaceRecord : public OdDbVertex {
+  ODDB_DECLARE(OdDbFaceRecord, OdDbVertex)
+  OdDbFaceRecord() : OdDbVertex(kPolyFace) {}
+  int getVertexAt(int corner) const;
+  void setVertexAt(int corner, int vertex);
+  void fields(OdDbFields& f) override;
+
+ private:
+  int vertices_[4] = {};
+};
+
+// What the four of them share: a list of vertices.
+class OdDbVertexSequence : public OdDbCurve {
+  ODRX_DECLARE(OdDbVertexSequence, OdDbCurve)
+  enum Flag {
+    kClosed = 1,
+    kCurveFit = 2,
+    kSplineFit = 4,
+    k3dPolyline = 8,
+    kMesh = 16,
+    kMeshClosedInN = 32,
+    kPolyFace = 64,
+    kPlinegen = 128
+  };
+  // In the order of the file, without erased ones.
+  std::vector<OdDbObjectId> vertices() const;
+  template <class Vertex, class Each>
+  void forEachVertex(Each each) const {
+    for (OdDbObjectId id : vertices_.ids)
+      if (id.isValid() && !id.isErased())
+        if (auto* v = id.get<Vertex>()) each(*v);
+  }
+  // The sequence must be in a database.
+  OdDbObjectId appendVertex(const OdSmartPtr<OdDbVertex>& vertex, OdDbHandle handle = 0);
+  bool isClosed() const { return flags_ & kClosed; }
+  void setClosed(bool on) { setFlag(kClosed, on); }
+  // 0 none, 5 quadratic, 6 cubic B-spline, 8 Bezier surface.
+  int smoothType() const { return smoothType_; }
+  void setSmoothType(int type) { smoothType_ = type; }
+  bool isSplineFit() const { return flags_ & kSplineFit; }
+
+  OdDbSubObjects* subObjects() override { return &vertices_; }
+  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  OdResult transformBy(const OdGeMatrix3d& m) override;
+
+ protected:
+  explicit OdDbVertexSequence(int flags = 0) : flags_(flags) {}
+  void setFlag(int bit, bool on) { flags_ = on ? flags_ | bit : flags_ & ~bit; }
+  // The first groups of a DXF file's polylines of all kinds.
+  void sequenceFields(OdDbFields& f, const char* marker, double elevation = 0);
+
+  int flags_;
+  int smoothType_ = 0;
+  OdDbSubObjects vertices_;
+};
+
+class OdDb2dPolyline : public OdDbVertexSequence {
+  ODDB_DECLARE(OdDb2dPolyline, OdDbVertexSequence)
+  OdGePoint3d vertexPosition(const OdDb2dVertex& vertex) const;  // in the world
+  bool isCurveFit() const { return flags_ & kCurveFit; }
+  bool hasPlinegen() const { return flags_ & kPlinegen; }
+  void setPlinegen(bool on) { setFlag(kPlinegen, on); }
+  double defaultStartWidth() const { return startWidth_; }
+  void setDefaultStartWidth(double w) { startWidth_ = w; }
+  double defaultEndWidth() const { return endWidth_; }
+  void setDefaultEndWidth(double w) { endWidth_ = w; }
+  double elevation() const { return elevation_; }
+  void setElevation(double elevation) { elevation_ = elevation; }
+  double thickness() const { return thickness_; }
+  void setThickness(double t) { thickness_ = t; }
+  OdGeVector3d normal() const override { return normal_; }
+  void setNormal(const OdGeVector3d& n) { normal_ = n.normal(); }
+
+  void fields(OdDbFields& f) override;
+  void afterLoad() override;
+  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  OdResult transformBy(const OdGeMatrix3d& m) override;
+
+ private:
+  OdGeVector3d normal_{0, 0, 1};
+  double elevation_ = 0, thickness_ = 0, startWidth_ = 0, endWidth_ = 0;
+};
+
+class OdDb3dPolyline : public OdDbVertexSequence {
+  ODDB_DECLARE(OdDb3dPolyline, OdDbVertexSequence)
+  OdDb3dPolyline() : OdDbVertexSequence(k3dPolyline) {}
+  void fields(OdDbFields& f) override;
+};
+
+// M by N vertices.
+class OdDbPolygonMesh : public OdDbVertexSequence {
+  ODDB_DECLARE(OdDbPolygonMesh, OdDbVertexSequence)
+  OdDbPolygonMesh() : OdDbVertexSequence(kMesh) {}
+  int mSize = 0, nSize = 0, mDensity = 0, nDensity = 0;
+  bool isNClosed() const { return flags_ & kMeshClosedInN; }
+  void setNClosed(bool on) { setFlag(kMeshClosedInN, on); }
+  void fields(OdDbFields& f) override;
+};
+
+// Vertices, then face records that name them.
+class OdDbPolyFaceMesh : public OdDbVertexSequence {
+  ODDB_DECLARE(OdDbPolyFaceMesh, OdDbVertexSequence)
+  OdDbPolyFaceMesh() : OdDbVertexSequence(kPolyFace) {}
+  void fields(OdDbFields& f) override;
+};

@@ -1,0 +1,102 @@
+#include "kit/database/OdDbBlockReference.h"
+
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbText.h"
+
+ODRX_DEFINE(OdDbBlockReference)
+ODRX_DEFINE(OdDbMInsertBlock)
+
+void OdDbBlockReference::setNormal(const OdGeVector3d& n) {
+  const OdGePoint3d world = position();
+  normal_ = n.normal();
+  setPosition(world);
+}
+
+OdGeMatrix3d OdDbBlockReference::blockTransform() const {
+  const auto* block = block_.get<OdDbBlockTableRecord>();
+  const OdGeVector3d base = block ? block->origin().asVector() : OdGeVector3d();
+  return OdGeMatrix3d::planeToWorld(normal_) * OdGeMatrix3d::translation(position_.asVector()) *
+         OdGeMatrix3d::rotation(rotation_, OdGeVector3d::kZAxis) * OdGeMatrix3d::scaling(scale_) *
+         OdGeMatrix3d::translation(-base);
+}
+
+void OdDbBlockReference::setBlockTransform(const OdGeMatrix3d& m) {
+  const OdGeVector3d x = m.axis(0), y = m.axis(1), z = m.axis(2);
+  if (m.isSingular()) throw OdError(eDegenerateGeometry);
+  constexpr double kTol = 1e-6;
+  if (!x.isPerpendicularTo(y, kTol) || !y.isPerpendicularTo(z, kTol) || !x.isPerpendicularTo(z, kTol))
+    throw OdError(eNotApplicable);
+  const auto* block = block_.get<OdDbBlockTableRecord>();
+  const OdGePoint3d world = m * (block ? block->origin() : OdGePoint3d());
+  normal_ = z.normal();
+  scale_ = {x.length(), y.length(), z.length()};
+  if (m.det() < 0) scale_.sy = -scale_.sy;
+  rotation_ = normal_.perpVector().angleTo(x, normal_);
+  setPosition(world);
+}
+
+OdDbObjectId OdDbBlockReference::appendAttribute(const OdSmartPtr<OdDbAttribute>& attribute, OdDbHandle handle) {
+  if (!database()) throw OdError(eNoDatabase);
+  if (attribute->database()) attribute->setOwnerId(objectId());
+  else database()->addObject(attribute, objectId(), handle);
+  attributes_.ids.push_back(attribute->objectId());
+  return attribute->objectId();
+}
+
+std::vector<OdDbObjectId> OdDbBlockReference::attributes() const {
+  std::vector<OdDbObjectId> there;
+  for (OdDbObjectId id : attributes_.ids)
+    if (id.isValid() && !id.isErased()) there.push_back(id);
+  return there;
+}
+
+void OdDbBlockReference::referenceFields(OdDbFields& f, const char* marker) {
+  f.subclass(marker);
+  if (f.dxf()) {
+    bool follow = !attributes().empty();
+    f.flag(66, follow, 0);
+    f.record(2, block_, OdDbFields::kBlocks);
+    f.point(10, position_);
+    f.real(41, scale_.sx, 1);
+    f.real(42, scale_.sy, 1);
+    f.real(43, scale_.sz, 1);
+    f.angle(50, rotation_, 0);
+    f.normal(normal_);
+    return;
+  }
+  f.point(10, position_);
+  if (f.since(OdDb::kR2000)) {
+    enum { kAll, kXIsOne, kUniform, kAllOne };
+    int kind = scale_ == OdGeScale3d()                             ? kAllOne
+               : scale_.sx == scale_.sy && scale_.sx == scale_.sz ? kUniform
+               : scale_.sx == 1                                    ? kXIsOne
+                                                                   : kAll;
+    f.bits2(0, kind);
+    if (kind == kAll || kind == kUniform) f.rawReal(41, scale_.sx);
+    if (kind == kAll || kind == kXIsOne) {
+      f.realDefault(42, scale_.sy, scale_.sx);
+      f.realDefault(43, scale_.sz, scale_.sx);
+    } else if (f.reading()) {
+      scale_.sy = scale_.sz = scale_.sx;
+    }
+  } else {
+    f.real(41, scale_.sx);
+    f.real(42, scale_.sy);
+    f.real(43, scale_.sz);
+  }
+  f.real(50, rotation_);
+  f.vector(210, normal_);
+  f.ref(2, block_, OdDbFields::kHardPointer);
+  attributes_.referenceFields(f, true);
+}
+
+void OdDbBlockReference::fields(OdDbFields& f) { referenceFields(f, "AcDbBlockReference"); }
+
+void OdDbMInsertBlock::fields(OdDbFields& f) {
+  referenceFields(f, "AcDbMInsertBlock");
+  f.int16(70, columns_, 1);
+  f.int16(71, rows_, 1);
+  f.real(44, columnSpacing_, 0);
+  f.real(45, rowSpacing_, 0);
+}

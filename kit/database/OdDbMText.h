@@ -1,0 +1,80 @@
+// Text of several lines, with codes for fonts, heights, stacked fractions and the like in its contents.
+#pragma once
+
+#include "kit/database/OdDbEntity.h"
+
+class OdDbMText : public OdDbEntity {
+  ODDB_DECLARE(OdDbMText, OdDbEntity)
+  enum AttachmentPoint {
+    kTopLeft = 1,
+    kTopCenter,
+    kTopRight,
+    kMiddleLeft,
+    kMiddleCenter,
+    kMiddleRight,
+    kBottomLeft,
+    kBottomCenter,
+    kBottomRight
+  };
+  enum FlowDirection { kLtoR = 1, kTtoB = 3, kByStyle = 5 };
+
+  const OdString& contents() const { return contents_; }
+  void setContents(const OdString& contents) { contents_ = contents; }
+  const OdGePoint3d& location() const { return location_; }
+  void setLocation(const OdGePoint3d& p) { location_ = p; }
+  double textHeight() const { return textHeight_; }
+  void setTextHeight(double height);  // 5 unless it is above 0
+  double width() const { return width_; }  // lines are broken to it; 0: they are not
+  void setWidth(double width) { width_ = width; }
+  AttachmentPoint attachment() const { return attachment_; }
+  void setAttachment(AttachmentPoint point) { attachment_ = point; }
+  // The attachment point as texts of one line have it.
+  OdDb::TextHorzMode horizontalMode() const { return OdDb::TextHorzMode((attachment_ - 1) % 3); }
+  OdDb::TextVertMode verticalMode() const;
+  double rotation() const;  // of the direction, in the plane of the normal
+  void setRotation(double angle);
+  const OdGeVector3d& direction() const { return direction_; }
+  void setDirection(const OdGeVector3d& d) { direction_ = d.normal(); }
+  FlowDirection flowDirection() const { return flow_; }
+  void setFlowDirection(FlowDirection direction) { flow_ = direction; }
+  OdDb::LineSpacingStyle lineSpacingStyle() const { return spacingStyle_; }
+  void setLineSpacingStyle(OdDb::LineSpacingStyle style) { spacingStyle_ = style; }
+  double lineSpacingFactor() const { return spacingFactor_; }
+  void setLineSpacingFactor(double factor);  // 5 outside of 0.25 to 4
+  OdDbObjectId textStyle() const;            // Standard when none is set
+  void setTextStyle(OdDbObjectId id) { style_ = id; }
+  OdGeVector3d normal() const override { return normal_; }
+  void setNormal(const OdGeVector3d& n) { normal_ = n.normal(); }
+
+  // 1 a colour, 2 the drawing's own background, 16 a frame.
+  int backgroundFlags = 0;
+  double backgroundScale = 1.5;
+  OdCmColor backgroundColor;
+  int backgroundTransparency = 0;
+
+  // As the program that saved the text laid it out; 0 when unknown.
+  double actualWidth = 0, actualHeight = 0;
+
+  // 0 none, 1 columns one beside the other, 2 with a height each.
+  struct Columns {
+    int type = 0, count = 0;
+    bool autoHeight = false, reversed = false;
+    double width = 0, gutter = 0;
+    OdGeDoubleArray heights;
+  };
+  Columns columns;
+
+  void fields(OdDbFields& f) override;
+
+ private:
+  void newerFields(OdDbFields& f);
+
+  OdString contents_;
+  OdGePoint3d location_;
+  OdGeVector3d normal_{0, 0, 1}, direction_{1, 0, 0};
+  double textHeight_ = 0.2, width_ = 0, height_ = 0, spacingFactor_ = 1;
+  OdDbObjectId style_;
+  AttachmentPoint attachment_ = kTopLeft;
+  FlowDirection flow_ = kLtoR;
+  OdDb::LineSpacingStyle spacingStyle_ = OdDb::kAtLeast;
+};

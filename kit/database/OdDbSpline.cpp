@@ -1,0 +1,170 @@
+#include "kit/database/OdDbSpline.h"
+
+#include "kit/database/OdDbFields.h"
+
+ODRX_DEFINE(OdDbSpline)
+ODRX_DEFINE(OdDbHelix)
+
+void OdDbSpline::setFitData(const FitData& data) {
+  if (data.points.size() < 2) throw OdError(eInvalidInput);
+  fit_ = data;
+  nurbs_ = {};
+}
+
+OdDbSpline::NurbsData OdDbSpline::nurbsData() const {
+  if (!nurbs_.controlPoints.isEmpty() || !hasFitData()) return nurbs_;
+  const OdGeNurbCurve3d c = curve();
+  NurbsData data;
+  data.degree = c.degree();
+  data.controlPoints = c.controlPoints();
+  data.knots = c.knots();
+  data.weights = c.weights();
+  data.closed = c.isClosed();
+  return data;
+}
+
+OdGeNurbCurve3d OdDbSpline::curve() const {
+  if (!nurbs_.controlPoints.isEmpty())
+    return {nurbs_.degree, nurbs_.knots, nurbs_.controlPoints, nurbs_.weights, nurbs_.periodic};
+  OdGeNurbCurve3d::FitData fit;
+  fit.points = fit_.points;
+  fit.startTangent = fit_.startTangent;
+  fit.endTangent = fit_.endTangent;
+  if (knotParameterization_ <= OdGe::kUniform) fit.knots = OdGe::KnotParameterization(knotParameterization_);
+  return OdGeNurbCurve3d(fit);
+}
+
+void OdDbSpline::setCurve(const OdGeNurbCurve3d& c) {
+  NurbsData data;
+  data.degree = c.degree();
+  data.rational = c.isRational();
+  data.periodic = c.isPeriodic();
+  data.closed = c.isClosed();
+  data.controlPoints = c.controlPoints();
+  data.knots = c.knots();
+  data.weights = c.weights();
+  setNurbsData(data);
+  if (!c.fitData()) return;
+  fit_.points = c.fitData()->points;
+  fit_.startTangent = c.fitData()->startTangent;
+  fit_.endTangent = c.fitData()->endTangent;
+}
+
+void OdDbSpline::setNurbsData(const NurbsData& data) {
+  if (data.degree < 1 || data.controlPoints.size() <= data.degree) throw OdError(eInvalidInput);
+  if (!data.weights.isEmpty() && data.weights.size() != data.controlPoints.size()) throw OdError(eInvalidInput);
+  nurbs_ = data;
+  fit_ = {};
+}
+
+void OdDbSpline::fields(OdDbFields& f) {
+  f.subclass("AcDbSpline");
+  if (f.dxf() && !f.reading()) nurbs_ = nurbsData();  // readers count on control points
+  int64_t knots = nurbs_.knots.size(), controls = nurbs_.controlPoints.size(), fits = fit_.points.size();
+  int64_t weights = nurbs_.weights.size();
+  if (f.dxf()) {
+    int flags = nurbs_.closed | nurbs_.periodic << 1 | nurbs_.rational << 2;
+    f.int16(70, flags);
+    nurbs_.closed = flags & 1;
+    nurbs_.periodic = flags & 2;
+    nurbs_.rational = flags & 4;
+    f.int16(71, nurbs_.degree);
+    f.int16(72, knots);
+    f.int16(73, controls);
+    f.int16(74, fits);
+    f.real(42, knotTolerance_);
+    f.real(43, nurbs_.controlPointTolerance);
+    f.real(44, fit_.tolerance);
+    if (f.reading() || fit_.hasTangents()) {
+      f.vector(12, fit_.startTangent);
+      f.vector(13, fit_.endTangent);
+    }
+    // The counts are ignored: some programs write wrong ones.
+    const int64_t any = OdDbFields::kAnyCount;
+    f.listItems(40, any, nurbs_.knots, [&](double& k) { f.real(40, k); });
+    f.listItems(41, any, nurbs_.weights, [&](double& w) { f.real(41, w); });
+    f.listItems(10, any, nurbs_.controlPoints, [&](OdGePoint3d& p) { f.point(10, p); });
+    f.listItems(11, any, fit_.points, [&](OdGePoint3d& p) { f.point(11, p); });
+    if (f.reading()) {
+      fit_.degree = nurbs_.degree;
+      if (nurbs_.weights.size() != nurbs_.controlPoints.size()) nurbs_.weights.clear();
+    }
+    return;
+  }
+  enum { kByControlPoints = 1, kByFitPoints = 2 };
+  int scenario = controls > 0 ? kByControlPoints : kByFitPoints;
+  f.int32(0, scenario);
+  if (f.since(OdDb::kR2013)) {
+    if (!f.reading()) methodFlags_ = (scenario == kByFitPoints ? 1 : 0) | (nurbs_.closed ? 4 : 0);
+    f.int32(0, methodFlags_);
+    f.int32(0, knotParameterization_);
+    if (f.reading()) scenario = methodFlags_ & 1 && knotParameterization_ != 15 ? kByFitPoints : kByControlPoints;
+  }
+  f.int32(71, nurbs_.degree);
+  if (scenario == kByFitPoints) {
+    f.real(44, fit_.tolerance);
+    f.vector(12, fit_.startTangent);
+    f.vector(13, fit_.endTangent);
+    f.int32(74, fits);
+    f.listItems(11, fits, fit_.points, [&](OdGePoint3d& p) { f.point(11, p); });
+    fit_.degree = nurbs_.degree;
+    return;
+  }
+  f.flag(0, nurbs_.rational);
+  f.flag(0, nurbs_.closed);
+  f.flag(0, nurbs_.periodic);
+  f.real(42, knotTolerance_);
+  f.real(43, nurbs_.controlPointTolerance);
+  f.int32(72, knots);
+  f.int32(73, controls);
+  bool weighted = weights > 0;
+  f.flag(0, weighted);
+  f.listItems(40, knots, nurbs_.knots, [&](double& k) { f.real(40, k); });
+  struct Control {
+    OdGePoint3d point;
+    double weight = 1;
+  };
+  std::vector<Control> items;
+  if (!f.reading())
+    for (int i = 0; i < controls; ++i) items.push_back({nurbs_.controlPoints[i], weighted ? nurbs_.weights[i] : 1});
+  f.listItems(10, controls, items, [&](Control& c) {
+    f.point(10, c.point);
+    if (weighted) f.real(41, c.weight);
+  });
+  if (!f.reading()) return;
+  nurbs_.controlPoints.clear();
+  nurbs_.weights.clear();
+  for (const Control& c : items) {
+    nurbs_.controlPoints.append(c.point);
+    if (weighted) nurbs_.weights.append(c.weight);
+  }
+}
+
+OdResult OdDbSpline::getGeomExtents(OdGeExtents3d& e) const {
+  e = curve().extents();
+  return e.isValidExtents() ? eOk : eInvalidExtents;
+}
+
+OdResult OdDbSpline::transformBy(const OdGeMatrix3d& m) {
+  for (OdGePoint3d& p : nurbs_.controlPoints) p = m * p;
+  for (OdGePoint3d& p : fit_.points) p = m * p;
+  fit_.startTangent = m * fit_.startTangent;
+  fit_.endTangent = m * fit_.endTangent;
+  return eOk;
+}
+
+void OdDbHelix::fields(OdDbFields& f) {
+  OdDbSpline::fields(f);
+  f.subclass("AcDbHelix");
+  int release = 29, maintenance = 63;
+  f.int32(90, release);
+  f.int32(91, maintenance);
+  f.point(10, axisBase);
+  f.point(11, start);
+  f.vector(12, axis);
+  f.real(40, radius);
+  f.real(41, turns);
+  f.real(42, turnHeight);
+  f.flag(290, counterClockwise);
+  f.byte(280, constraint);
+}

@@ -1,0 +1,136 @@
+#include "kit/database/OdDbText.h"
+
+#include "kit/database/OdDbDatabase.h"
+
+ODRX_DEFINE(OdDbText)
+ODRX_DEFINE(OdDbAttributeBase)
+ODRX_DEFINE(OdDbAttribute)
+ODRX_DEFINE(OdDbAttributeDefinition)
+
+void OdDbText::setHeight(double height) {
+  if (!(height > 0)) throw OdError(eInvalidInput);
+  height_ = height;
+}
+
+OdDbObjectId OdDbText::textStyle() const {
+  return style_ || !database() ? style_ : database()->getTextStyleStandardId();
+}
+
+void OdDbText::setNormal(const OdGeVector3d& n) {
+  const OdGePoint3d position = this->position(), alignment = alignmentPoint();
+  normal_ = n.normal();
+  setPosition(position);
+  setAlignmentPoint(alignment);
+}
+
+void OdDbText::textFields(OdDbFields& f) {
+  f.subclass("AcDbText");
+  if (f.dxf()) {
+    f.thickness(thickness_);
+    f.point(10, position_);
+    f.real(40, height_);
+    f.text(1, text_);
+    f.angle(50, rotation_, 0);
+    f.real(41, widthFactor_, 1);
+    f.angle(51, oblique_, 0);
+    f.record(7, style_, OdDbFields::kTextStyles, "Standard");
+    f.int16(71, generation_, 0);
+    f.int16(72, horizontal_, 0);
+    if (f.reading() || !isDefaultAlignment()) f.point(11, alignment_);
+    f.normal(normal_);
+    return;
+  }
+  OdGePoint2d position = position_.convert2d(), alignment = alignment_.convert2d();
+  double& elevation = position_.z;
+  if (f.since(OdDb::kR2000)) {
+    // Each bit says that a value is left out because it is the usual one.
+    int usual = 0;
+    if (!f.reading())
+      usual = (elevation == 0) | (alignment == OdGePoint2d()) << 1 | (oblique_ == 0) << 2 | (rotation_ == 0) << 3 |
+              (widthFactor_ == 1) << 4 | (generation_ == 0) << 5 | (horizontal_ == 0) << 6 | (vertical_ == 0) << 7;
+    f.byte(0, usual);
+    if (!(usual & 1)) f.rawReal(30, elevation);
+    f.rawPoint2d(10, position);
+    if (!(usual & 2)) {
+      f.realDefault(11, alignment.x, position.x);
+      f.realDefault(21, alignment.y, position.y);
+    }
+    f.normal(normal_);
+    f.thickness(thickness_);
+    if (!(usual & 4)) f.rawReal(51, oblique_);
+    if (!(usual & 8)) f.rawReal(50, rotation_);
+    f.rawReal(40, height_);
+    if (!(usual & 16)) f.rawReal(41, widthFactor_);
+    f.text(1, text_);
+    if (!(usual & 32)) f.int16(71, generation_);
+    if (!(usual & 64)) f.int16(72, horizontal_);
+    if (!(usual & 128)) f.int16(73, vertical_);
+  } else {
+    f.real(30, elevation);
+    f.rawPoint2d(10, position);
+    f.rawPoint2d(11, alignment);
+    f.vector(210, normal_);
+    f.real(39, thickness_);
+    f.real(51, oblique_);
+    f.real(50, rotation_);
+    f.real(40, height_);
+    f.real(41, widthFactor_);
+    f.text(1, text_);
+    f.int16(71, generation_);
+    f.int16(72, horizontal_);
+    f.int16(73, vertical_);
+  }
+  f.record(7, style_, OdDbFields::kTextStyles);
+  if (f.reading()) {
+    position_ = OdGePoint3d(position, elevation);
+    alignment_ = OdGePoint3d(alignment, elevation);
+  }
+}
+
+void OdDbText::fields(OdDbFields& f) {
+  textFields(f);
+  if (!f.dxf()) return;
+  f.subclass("AcDbText");  // a second section of the same name
+  f.int16(73, vertical_, 0);
+}
+
+void OdDbAttributeBase::attributeFields(OdDbFields& f, const char* marker, OdString* prompt) {
+  textFields(f);
+  f.subclass(marker);
+  int version = 0;
+  if (f.dxf()) {
+    if (f.since(OdDb::kR2010)) f.byte(280, version);
+    if (prompt) f.text(3, *prompt);
+    f.text(2, tag_);
+    f.int16(70, flags_);
+    f.int16(73, fieldLength_, 0);
+    f.int16(74, vertical_, 0);
+    if (f.since(OdDb::kR2007)) f.byte(280, locked_);
+    return;
+  }
+  if (f.since(OdDb::kR2010)) f.byte(280, version);
+  if (f.since(OdDb::kR2018)) {
+    int type = !lines_ ? 1 : prompt ? 4 : 2;
+    f.byte(0, type);
+    if (type > 1) {
+      if (f.reading()) lines_ = odNew<OdDbMText>();
+      f.embedded(*lines_);
+      int annotationSize = 0;
+      f.int16(0, annotationSize);
+      OdBinaryData annotation;
+      if (annotationSize > 0) {
+        f.fixedBytes(annotationSize, annotation);
+        OdDbObjectId application;
+        f.ref(0, application, OdDbFields::kHardPointer);
+        f.int16(0, annotationSize);
+      }
+    }
+  }
+  f.text(2, tag_);
+  f.int16(73, fieldLength_);
+  f.byte(70, flags_);
+  if (f.since(OdDb::kR2007)) f.flag(280, locked_);
+  if (!prompt) return;
+  if (f.since(OdDb::kR2010)) f.byte(280, version);
+  f.text(3, *prompt);
+}
