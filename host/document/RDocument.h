@@ -97,13 +97,19 @@ class RDocument {
   const QString& getFileVersion() const { return fileVersion_; }
   void setFileVersion(const QString& version) { fileVersion_ = version; }
 
-  RBox getBoundingBox() const;  // of the model space
+  RBox getBoundingBox() const { return getBlockBoundingBox(modelSpaceBlockId_); }
+  // Remembered until an object is stored. Blocks that contain themselves count once.
+  RBox getBlockBoundingBox(Id blockId) const;
 
  private:
-  friend class RStorage;
+  RDocumentVariables& variables() const;
+
   RStorage storage_;
   Id modelSpaceBlockId_ = RObject::INVALID_ID, currentLayerId_ = RObject::INVALID_ID;
   Id variablesId_ = RObject::INVALID_ID;
   QMap<QString, QVariant> variables_;
+  mutable QHash<Id, RBox> blockBoxes_;
+  mutable quint64 blockBoxesVersion_ = 0;
+  mutable int blockBoxesDepth_ = 0;
   QString fileName_, fileVersion_;
 };

@@ -20,8 +20,6 @@ class RDocumentVariables : public RObjectOf<RDocumentVariables, RObject::Documen
   const QString& getDimensionFont() const { return dimensionFont_; }
   void setDimensionFont(const QString& name) { dimensionFont_ = name; }
 
-  static QString getVariableName(KV::KnownVariable variable);  // "DIMSCALE"
-
  private:
   QVector<QVariant> known_;
   QString dimensionFont_;

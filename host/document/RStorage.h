@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QSharedPointer>
+#include <unordered_map>
 #include <vector>
 
 #include "host/document/RObject.h"
@@ -15,8 +16,8 @@ class RStorage {
 
   // Stores this very object, so that later changes to it count, and gives it an id at once. An
   // object with an id takes the place of the one that has it; so does a table object of a name that
-  // is already there, with that one's id.
-  RObject::Id saveObject(const QSharedPointer<RObject>& object);
+  // is already there, with that one's id. forceNew: it becomes one more object, whatever its id.
+  RObject::Id saveObject(const QSharedPointer<RObject>& object, bool forceNew = false);
 
   // The handle under which the object came from a drawing; given before it is saved.
   void setObjectHandle(RObject& object, RObject::Handle handle);
@@ -32,6 +33,7 @@ class RStorage {
   const IdList& getBlockEntityIds(RObject::Id blockId) const;
   const IdList& getChildIds(RObject::Id parentId) const;  // attributes of a block reference
   int countEntities() const { return entityCount_; }
+  quint64 getVersion() const { return version_; }  // grows with every saved object
 
  private:
   struct Slot {
@@ -43,9 +45,13 @@ class RStorage {
   std::vector<Slot> slots_;  // by id
   IdList tables_[RObject::Point];
   QHash<QString, RObject::Id> names_[RObject::Point];  // in lower case
-  QHash<RObject::Id, IdList> blocks_, children_;
+  std::unordered_map<RObject::Id, IdList> blocks_, children_;
+  // The list that the last entity went to; most follow it there.
+  RObject::Id currentBlockId_ = RObject::INVALID_ID;
+  IdList* currentBlock_ = nullptr;
   mutable QHash<RObject::Handle, RObject::Id> handles_;  // built when first asked
   mutable size_t handlesUpTo_ = 0;
   RObject::Handle maxHandle_ = RObject::INVALID_HANDLE;
   int entityCount_ = 0;
+  quint64 version_ = 0;
 };

@@ -41,6 +41,7 @@ class RDimensionData : public REntityData {
 
  protected:
   virtual QList<RVector> getPoints() const = 0;
+  virtual QString formatValue(double value) const;
 
  private:
   RVector definitionPoint_, textPosition_;
@@ -202,6 +203,7 @@ class RDimAngularData : public RDimensionData {
 
  protected:
   QList<RVector> getPoints() const override;
+  QString formatValue(double value) const override;
 
  private:
   RVector extensionLine1Start_, extensionLine1End_, extensionLine2Start_, dimArcPosition_;

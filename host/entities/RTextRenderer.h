@@ -41,7 +41,7 @@ class RTextLayout {
 class RTextRenderer {
  public:
   explicit RTextRenderer(const RTextBasedData& text);
-  const QList<RTextLayout>& getTextLayouts() const { return layouts_; }
+  QList<RTextLayout> getTextLayouts() const { return layouts_; }
   RBox getBoundingBox() const;
 
  private:

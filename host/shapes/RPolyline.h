@@ -128,6 +128,7 @@ class RPolyline : public RShapeOf<RPolyline, RShape::Polyline> {
 
  private:
   void addShape(const RShape& shape, bool atStart);
+  QSharedPointer<RShape> getBent(const QTransform& transform) const;  // arcs become many
   bool isArcAt(int segment) const { return !isStraight(getBulgeAt(segment)); }
 
   std::vector<RVector> vertices_;

@@ -73,7 +73,7 @@ class RSpline : public RShapeOf<RSpline, RShape::Spline> {
   // Bezier pieces in order, of this degree; only those that touch a valid box.
   QList<RSpline> getBezierSegments(const RBox& box = RBox()) const;
   // Takes the control points and knots as they now are as the curve.
-  void updateFromControlPoints() { dirty_ = false; }
+  void updateFromControlPoints();
   // Equal tangents at start and end of a periodic spline, taken from the curve around them.
   void updateTangentsPeriodic();
 
@@ -112,13 +112,24 @@ class RSpline : public RShapeOf<RSpline, RShape::Spline> {
   QSharedPointer<RShape> getTransformed(const QTransform& transform) const override;
 
  private:
+  // What evaluation needs, made when it is first asked for after a change.
+  struct Curve;
+  const Curve& curve() const;
   void update() const;  // computes the control points from fit points that have changed
+  double getClosestParam(const RVector& point) const;
+  double getParamAtDistance(double distance) const;
+  // The part between two parameters, which it keeps.
+  RSpline getPart(double from, double to) const;
+  bool trimTo(double from, double to);
+  template <class Change>
+  void changePoints(Change change);
 
-  int degree_ = 3;
+  mutable int degree_ = 3;
   bool periodic_ = false;
-  mutable bool dirty_ = false;
+  mutable bool dirty_ = false;  // the fit points have changed since the control points were made
   mutable QList<RVector> controlPoints_;
   mutable QList<double> knotVector_;
+  mutable QSharedPointer<const Curve> curve_;
   QList<RVector> fitPoints_;
   RVector tangentAtStart_ = RVector::invalid, tangentAtEnd_ = RVector::invalid;
 };
