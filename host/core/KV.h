@@ -2,9 +2,11 @@
 // a number for the same thing.
 #pragma once
 
+#include <QMetaObject>
 #include <QStringList>
 
 namespace KV {
+Q_NAMESPACE
 
 constexpr double PointTolerance = 1e-9;  // equal points and lengths, drawing units
 constexpr double AngleTolerance = 1e-9;  // equal angles, radians
@@ -32,6 +34,8 @@ enum Unit {  // as $INSUNITS
   Lightyear,
   Parsec
 };
+
+Q_ENUM_NS(Unit)
 
 enum HAlign { HAlignLeft, HAlignCenter, HAlignRight, HAlignAlign, HAlignMid, HAlignFit };
 enum VAlign { VAlignTop, VAlignMiddle, VAlignBase, VAlignBottom };
@@ -67,6 +71,7 @@ enum KnownVariable {
   USERR2, USERR3, USERR4, USERR5, USRTIMER, VISRETAIN, WORLDVIEW,
   KnownVariableCount
 };
+Q_ENUM_NS(KnownVariable)
 // clang-format on
 
 // Folders that hold the host's data files of one kind ("patterns", "fonts"), first choice first.

@@ -17,6 +17,7 @@ class RDocumentVariables : public RObjectOf<RDocumentVariables, RObject::Documen
   void setKnownVariable(KV::KnownVariable variable, const RVector& value) {
     setKnownVariable(variable, QVariant::fromValue(value));
   }
+  static QString getVariableName(KV::KnownVariable variable);  // "DIMSCALE"
   const QString& getDimensionFont() const { return dimensionFont_; }
   void setDimensionFont(const QString& name) { dimensionFont_ = name; }
 
