@@ -1,6 +1,7 @@
 #include "kit/geometry/OdGeCurve3d.h"
 
 #include "kit/geometry/OdGePlane.h"
+#include "kit/geometry/OdGeRoot.h"
 
 namespace {
 constexpr int kMaxChordsPerPiece = 1000;
@@ -20,13 +21,13 @@ T gauss(double a, double b, F f) {
   return sum;
 }
 
-// Halves until both halves together agree with the whole, or the halvings are used up: a curve
-// as small as its coordinates' rounding never agrees.
+// Halves until both halves together agree with the whole; of a smooth curve they are then right to
+// the last digits. A curve as small as its coordinates' rounding never agrees and uses up the halvings.
 template <class F>
 double integrate(double a, double b, F f, double whole, int& halvings) {
   const double mid = (a + b) / 2;
   const double left = gauss<double>(a, mid, f), right = gauss<double>(mid, b, f);
-  if (--halvings < 0 || std::fabs(left + right - whole) <= 1e-11 * std::fabs(whole))
+  if (--halvings < 0 || std::fabs(left + right - whole) <= 1e-8 * std::fabs(whole))
     return left + right;
   return integrate(a, mid, f, left, halvings) + integrate(mid, b, f, right, halvings);
 }
@@ -39,23 +40,6 @@ double pieceLength(const OdGeCurve3d& c, double a, double b) {
   };
   int halvings = 60;
   return integrate(a, b, speed, gauss<double>(a, b, speed), halvings);
-}
-
-// The root of an increasing function's derivative-like g within [lo, hi]: Newton, kept in by
-// halving.
-template <class F>
-double solve(double lo, double hi, double t, F valueAndSlope) {
-  for (int i = 0; i < 60; ++i) {
-    double slope = 0;
-    const double value = valueAndSlope(t, slope);
-    (value > 0 ? hi : lo) = t;
-    double next = slope > 0 ? t - value / slope : lo - 1;
-    if (!(next > lo && next < hi)) next = (lo + hi) / 2;
-    const double step = std::fabs(next - t);
-    t = next;
-    if (step <= 1e-15 * (1 + std::fabs(t))) break;
-  }
-  return t;
 }
 }  // namespace
 
@@ -91,7 +75,7 @@ double OdGeCurve3d::paramAtLength(double from, double length) const {
     }
     // Measured from the last guess, so that each step only integrates what it moved by.
     double at = 0, measured = 0;
-    return a + (b - a) * solve(0, 1, whole > 0 ? rest / whole : 0, [&](double f, double& slope) {
+    return a + (b - a) * odGeRoot(0, 1, whole > 0 ? rest / whole : 0, [&](double f, double& slope) {
                  OdGeVector3d d;
                  evalPoint(a + (b - a) * f, &d);
                  slope = d.length() * std::fabs(b - a);
@@ -142,7 +126,7 @@ double OdGeCurve3d::paramOf(const OdGePoint3d& p) const {
     double slope;
     if (towards(a.t, slope) > 0 || towards(b.t, slope) < 0)
       continue;  // nearest at an end: a sample
-    const double t = solve(a.t, b.t, (a.t + b.t) / 2, towards);
+    const double t = odGeRoot(a.t, b.t, (a.t + b.t) / 2, towards);
     const OdGePoint3d at = evalPoint(t);
     if (at.distanceTo(p) < best.distance) best = {t, at.distanceTo(p), at};
   }
@@ -242,7 +226,7 @@ OdGeExtents3d OdGeCurve3d::extents() const {
       for (double OdGeVector3d::*axis : {&OdGeVector3d::x, &OdGeVector3d::y, &OdGeVector3d::z}) {
         if (!(d0.*axis * d1.*axis < 0)) continue;
         const double sign = d1.*axis > 0 ? 1 : -1;
-        box.addPoint(evalPoint(solve(t0, t1, (t0 + t1) / 2, [&](double t, double& slope) {
+        box.addPoint(evalPoint(odGeRoot(t0, t1, (t0 + t1) / 2, [&](double t, double& slope) {
           OdGeVector3d first, second;
           evalPoint(t, &first, &second);
           slope = sign * second.*axis;

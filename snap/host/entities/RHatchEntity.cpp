@@ -1,0 +1,139 @@
+#include "host/entities/RHatchEntity.h"
+
+#include <algorithm>
+
+#include "host/core/ROwnedProxy.h"
+#include "host/shapes/RLine.h"
+#include "host/shapes/RMath.h"
+#include "host/shapes/RPolyline.h"
+
+namespace {
+
+constexpr double kGap = 0.01;           // that a loop may have, as a part of its size
+constexpr int kMaxShapesToSort = 2000;  // of loops that don't come in order
+ROwnedProxy<RHatchProxy> proxy;
+
+using Loop = RHatchData::Loop;
+
+double gapBetween(const RVector& a, const RVector& b) { return (a - b).getMagnitude2D(); }
+
+bool isClosedShape(const RShape& shape) {
+  return shape.getShapeType() == RShape::Circle ||
+         gapBetween(shape.getStartPoint(), shape.getEndPoint()) <= KV::PointTolerance;
+}
+
+double sizeOf(const Loop& loop) {
+  RBox box;
+  for (const auto& shape : loop) box.growToInclude(shape->getBoundingBox());
+  return box.isValid() ? std::max(box.getWidth(), box.getHeight()) : 0;
+}
+
+// Turns the shape so that it starts where the last one ended. False if it is too far away.
+bool follow(RShape& shape, const RVector& end, double gap) {
+  const double toStart = gapBetween(end, shape.getStartPoint());
+  const double toEnd = gapBetween(end, shape.getEndPoint());
+  if (std::min(toStart, toEnd) > gap) return false;
+  return toStart <= toEnd || shape.reverse();
+}
+
+// For a loop whose shapes are in order, as they nearly always are.
+bool orderInPlace(const Loop& loop, double gap) {
+  if (loop.size() == 1) return isClosedShape(*loop[0]);
+  // The first shape ends where the second one is nearer.
+  RShape& first = *loop[0];
+  const RShape& second = *loop[1];
+  const auto toSecond = [&second](const RVector& point) {
+    return std::min(gapBetween(point, second.getStartPoint()),
+                    gapBetween(point, second.getEndPoint()));
+  };
+  if (toSecond(first.getStartPoint()) < toSecond(first.getEndPoint())) first.reverse();
+  for (int i = 1; i < loop.size(); ++i) {
+    if (!follow(*loop[i], loop[i - 1]->getEndPoint(), gap)) return false;
+  }
+  return gapBetween(loop.last()->getEndPoint(), first.getStartPoint()) <= gap;
+}
+
+// Puts together whatever closed loops the shapes form.
+bool sortIntoLoops(Loop shapes, double gap, QList<Loop>& loops) {
+  if (shapes.size() > kMaxShapesToSort) return false;
+  while (!shapes.isEmpty()) {
+    Loop loop = {shapes.takeFirst()};
+    while (!isClosedShape(*loop[0])) {
+      const RVector end = loop.last()->getEndPoint();
+      const double toStart = gapBetween(end, loop[0]->getStartPoint());
+      const auto next = std::min_element(shapes.begin(), shapes.end(), [&](auto& a, auto& b) {
+        const auto distance = [&](const RShape& shape) {
+          return std::min(gapBetween(end, shape.getStartPoint()),
+                          gapBetween(end, shape.getEndPoint()));
+        };
+        return distance(*a) < distance(*b);
+      });
+      const bool found = next != shapes.end() && follow(**next, end, gap);
+      if (loop.size() > 1 && toStart <= gap &&
+          (!found || toStart <= gapBetween(end, (*next)->getStartPoint()))) {
+        break;
+      }
+      if (!found) return false;
+      loop.append(*next);
+      shapes.erase(next);
+    }
+    loops.append(loop);
+  }
+  return true;
+}
+
+}  // namespace
+
+void RHatchData::setHatchProxy(RHatchProxy* newProxy) { proxy.set(newProxy); }
+RHatchProxy* RHatchData::getHatchProxy() { return proxy.get(); }
+
+QList<RPolyline> RHatchData::getBoundaryAsPolylines(double segmentLength) const {
+  return proxy.get() ? proxy.get()->getBoundaryAsPolylines(*this, segmentLength)
+                     : QList<RPolyline>();
+}
+
+void RHatchData::addBoundary(const QSharedPointer<RShape>& shape) {
+  if (boundary_.isEmpty()) newLoop();
+  boundary_.last().append(shape);
+}
+
+bool RHatchData::order() {
+  QList<Loop> ordered;
+  for (const Loop& loop : boundary_) {
+    if (loop.isEmpty()) continue;
+    const double gap = std::max(kGap * sizeOf(loop), KV::PointTolerance);
+    if (orderInPlace(loop, gap)) {
+      ordered.append(loop);
+    } else if (!sortIntoLoops(loop, gap, ordered)) {
+      return false;
+    }
+  }
+  boundary_ = ordered;
+  return true;
+}
+
+void RHatchData::mirror(const RLine& axis) {
+  for (const Loop& loop : boundary_) {
+    for (const auto& shape : loop) shape->mirror(axis);
+  }
+  const double twice = 2 * axis.getAngle();
+  const RLine throughOrigin(RVector(), axis.getEndPoint() - axis.getStartPoint());
+  RPattern pattern;
+  for (RPatternLine line : pattern_.getPatternLines()) {
+    line.angle = RMath::getNormalizedAngle(twice - line.angle);
+    line.basePoint.mirror(throughOrigin);
+    line.offset.mirror(throughOrigin);
+    pattern.addPatternLine(line);
+  }
+  pattern_ = pattern;
+  angle_ = RMath::getNormalizedAngle(twice - angle_);
+  originPoint_.mirror(axis);
+}
+
+RBox RHatchData::getBoundingBox() const {
+  RBox box;
+  for (const Loop& loop : boundary_) {
+    for (const auto& shape : loop) box.growToInclude(shape->getBoundingBox());
+  }
+  return box;
+}

@@ -1,0 +1,109 @@
+#include "host/shapes/RVector.h"
+
+#include <algorithm>
+
+#include "host/shapes/RBox.h"
+#include "host/shapes/RLine.h"
+#include "host/shapes/RMath.h"
+
+const RVector RVector::invalid(0, 0, 0, false);
+
+bool RVector::isZero() const {
+  return std::fabs(x) < KV::PointTolerance && std::fabs(y) < KV::PointTolerance &&
+         std::fabs(z) < KV::PointTolerance;
+}
+
+bool RVector::equalsFuzzy(const RVector& v, double tolerance) const {
+  return valid && v.valid && std::fabs(x - v.x) < tolerance && std::fabs(y - v.y) < tolerance &&
+         std::fabs(z - v.z) < tolerance;
+}
+
+void RVector::setMagnitude2D(double length) {
+  const double now = getMagnitude2D();
+  if (now == 0) return;
+  x *= length / now;
+  y *= length / now;
+}
+
+double RVector::getAngle() const { return RMath::getNormalizedAngle(std::atan2(y, x)); }
+
+RVector RVector::getUnitVector() const {
+  const double length = getMagnitude();
+  return length > 0 ? *this / length : invalid;
+}
+
+RVector& RVector::rotate(double angle) {
+  const double c = std::cos(angle), s = std::sin(angle);
+  const double newX = x * c - y * s;
+  y = x * s + y * c;
+  x = newX;
+  return *this;
+}
+
+RVector& RVector::rotate(double angle, const RVector& center) {
+  return *this = center + (*this - center).rotate(angle);
+}
+
+RVector& RVector::scale(const RVector& factors, const RVector& center) {
+  const RVector d = *this - center;
+  return *this = center + RVector(d.x * factors.x, d.y * factors.y, d.z * factors.z, valid);
+}
+
+RVector& RVector::mirror(const RLine& axis) {
+  const RVector p = axis.getStartPoint(), d = axis.getEndPoint() - p;
+  const double lengthSquare = d.x * d.x + d.y * d.y;
+  if (lengthSquare == 0) return *this;
+  const double along = ((x - p.x) * d.x + (y - p.y) * d.y) / lengthSquare;
+  x = 2 * (p.x + along * d.x) - x;
+  y = 2 * (p.y + along * d.y) - y;
+  return *this;
+}
+
+RVector RVector::getTransformed2D(const QTransform& transform) const {
+  RVector result = *this;
+  transform.map(x, y, &result.x, &result.y);
+  return result;
+}
+
+RVector RVector::getMinimum(const RVector& a, const RVector& b) {
+  return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z), a.valid && b.valid};
+}
+
+RVector RVector::getMaximum(const RVector& a, const RVector& b) {
+  return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z), a.valid && b.valid};
+}
+
+bool RVector::containsFuzzy(const QList<RVector>& list, const RVector& v, double tolerance) {
+  return std::any_of(list.begin(), list.end(),
+                     [&](const RVector& item) { return item.equalsFuzzy(v, tolerance); });
+}
+
+RVector RVector::getClosest(const QList<RVector>& list) const {
+  const auto closest = std::min_element(
+      list.begin(), list.end(),
+      [this](const RVector& a, const RVector& b) { return getDistanceTo(a) < getDistanceTo(b); });
+  return closest == list.end() ? invalid : *closest;
+}
+
+QList<RVector> RVector::getSortedByDistance(const QList<RVector>& list, const RVector& from) {
+  QList<RVector> sorted = list;
+  std::stable_sort(sorted.begin(), sorted.end(), [&from](const RVector& a, const RVector& b) {
+    return from.getDistanceTo(a) < from.getDistanceTo(b);
+  });
+  return sorted;
+}
+
+void RVector::rotateList(QList<RVector>& list, double angle, const RVector& center) {
+  for (RVector& v : list) v.rotate(angle, center);
+}
+
+void RBox::growToInclude(const RVector& point) {
+  if (!point.valid) return;
+  c1 = c1.valid ? RVector::getMinimum(c1, point) : point;
+  c2 = c2.valid ? RVector::getMaximum(c2, point) : point;
+}
+
+void RBox::growToInclude(const RBox& box) {
+  growToInclude(box.c1);
+  growToInclude(box.c2);
+}

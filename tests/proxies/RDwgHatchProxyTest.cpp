@@ -1,0 +1,44 @@
+#include "proxies/RDwgHatchProxy.h"
+
+#include <gtest/gtest.h>
+
+#include "host/shapes/RArc.h"
+#include "host/shapes/RLine.h"
+#include "host/shapes/RPolyline.h"
+
+namespace {
+void addSquare(RHatchData& hatch, double half, bool clockwise) {
+  QList<RVector> corners{{-half, -half}, {half, -half}, {half, half}, {-half, half}};
+  if (clockwise) std::reverse(corners.begin(), corners.end());
+  hatch.newLoop();
+  for (int i = 0; i < 4; ++i)
+    hatch.addBoundary(QSharedPointer<RShape>(new RLine(corners[i], corners[(i + 1) % 4])));
+}
+}  // namespace
+
+TEST(HatchProxy, loopsTurnByTheirNesting) {
+  for (int directions = 0; directions < 8; ++directions) {
+    RHatchData hatch;
+    for (int i = 0; i < 3; ++i) addSquare(hatch, 2 + i, directions >> i & 1);
+    addSquare(hatch, 4, false);  // touches the outermost from inside
+    hatch.newLoop();
+    const QList<RPolyline> loops = RDwgHatchProxy().getBoundaryAsPolylines(hatch, 1);
+    ASSERT_EQ(loops.size(), 5);
+    EXPECT_EQ(loops[1].getOrientation(), KV::CounterClockwise);
+    EXPECT_EQ(loops[0].getOrientation(), KV::Clockwise);
+    EXPECT_TRUE(loops[4].isEmpty());
+  }
+}
+
+TEST(HatchProxy, arcsBecomeSteps) {
+  RHatchData hatch;
+  const double radius = 10 / RMath::Pi;
+  hatch.newLoop();
+  hatch.addBoundary(QSharedPointer<RShape>(new RArc({0, 0}, radius, 0, RMath::Pi)));
+  hatch.addBoundary(QSharedPointer<RShape>(new RLine({-radius, 0}, {radius, 0})));
+  const RPolyline loop = RDwgHatchProxy().getBoundaryAsPolylines(hatch, 1)[0];
+  EXPECT_FALSE(loop.hasArcSegments());
+  EXPECT_EQ(loop.countVertices(), 12);
+  for (int i = 0; i < 11; ++i) EXPECT_NEAR(loop.getVertexAt(i).getMagnitude(), radius, 1e-9);
+  EXPECT_LE(RDwgHatchProxy().getBoundaryAsPolylines(hatch, 0)[0].countVertices(), 10002);
+}
