@@ -131,7 +131,7 @@ OdDbDatabasePtr RDwgImporter::openDrawing(const QString& path, const QString& sh
     }
     warn("Recovery complete");
   }
-  for (const OdString& message : database->messages) warn(message);
+  for (const OdString& message : database->messages) noteDropped(message);
   return database;
 }
 

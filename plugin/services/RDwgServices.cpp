@@ -6,6 +6,7 @@
 
 #include "host/core/RSettings.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/dxf/DxfFile.h"
 #include "kit/graphics/OdGiModule.h"
 #include "kit/runtime/OdRxModule.h"
 
@@ -41,6 +42,7 @@ RDwgServices* RDwgServices::init() {
   try {
     odInitialize(instance);
     odDbInitialize();
+    dxfInitialize();
   } catch (const OdError& e) {
     qWarning().noquote() << "Vizive Error: \n" << toQString(e.description());
     printErrorStackTrace(e);
