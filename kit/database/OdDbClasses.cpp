@@ -8,11 +8,14 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbEllipse.h"
+#include "kit/database/OdDbGroup.h"
 #include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbHyperlink.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
+#include "kit/database/OdDbSpatialFilter.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
 
@@ -59,6 +62,9 @@ const Row kRows[] = {
     row<OdDbDictionary>("AcDbDictionary", "DICTIONARY"),
     row<OdDbDictionaryWithDefault>("AcDbDictionaryWithDefault", "ACDBDICTIONARYWDFLT"),
     row<OdDbXrecord>("AcDbXrecord", "XRECORD"),
+    row<OdDbGroup>("AcDbGroup", "GROUP"),
+    row<OdDbSpatialFilter>("AcDbSpatialFilter", "SPATIAL_FILTER"),
+    row<OdDbEntityHyperlinkPE>("OdDbEntityHyperlinkPE"),
     row<OdDbPlotSettings>("AcDbPlotSettings", "PLOTSETTINGS"),
     row<OdDbLayout>("AcDbLayout", "LAYOUT"),
 
@@ -121,6 +127,8 @@ void odDbInitialize() {
     c.dxfName = r.dxfName;
     if (!byDxfName().contains(c.dxfName)) byDxfName().insert(c.dxfName, &c);
   }
+  static OdStaticRxObject<OdDbEntityHyperlinkPE> hyperlinks;
+  OdDbEntity::desc()->addX(OdDbEntityHyperlinkPE::desc(), &hyperlinks);
 }
 
 void odDbUninitialize() {

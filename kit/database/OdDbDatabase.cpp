@@ -181,6 +181,50 @@ void OdDbDatabase::initialize(Measurement measurement) {
   }
 }
 
+OdDbObjectId OdDbDatabase::createLayout(const OdString& name) {
+  OdDbDictionary* layouts = dictionaryNamed("ACAD_LAYOUT");
+  if (layouts->has(name)) throw OdError_DuplicateRecordName(name);
+  OdSmartPtr<OdDbLayout> layout = odNew<OdDbLayout>();
+  layout->setLayoutName(name);
+  layout->setTabOrder(int(layouts->entries().size()));
+  const OdDbObjectId id = layouts->setAt(name, layout);
+  const OdDbObjectId block = recordNamed(OdDbFields::kBlocks, freePaperSpaceName());
+  layout->setBlockTableRecordId(block);
+  block.get<OdDbBlockTableRecord>()->setLayoutId(id);
+  return id;
+}
+
+OdString OdDbDatabase::freePaperSpaceName() const {
+  const OdDbSymbolTable* blocks = table(OdDbFields::kBlocks);
+  OdString name = "*Paper_Space";
+  for (int n = 0; blocks->has(name); ++n) name = QStringLiteral("*Paper_Space%1").arg(n);
+  return name;
+}
+
+void OdDbDatabase::renameLayout(OdDbObjectId id, const OdString& name) {
+  OdDbDictionary* layouts = dictionaryNamed("ACAD_LAYOUT");
+  OdSmartPtr<OdDbLayout> layout = id.safeOpenObject();
+  const OdDbObjectId taken = layouts->getAt(name);
+  if (!taken.isNull() && taken != id) throw OdError_DuplicateRecordName(name);
+  layouts->remove(layout->getLayoutName());
+  layouts->setAt(name, id);
+  layout->setLayoutName(name);
+}
+
+void OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
+  const OdSmartPtr<OdDbLayout> layout = id.safeOpenObject();
+  auto* block = layout->getBlockTableRecordId().get<OdDbBlockTableRecord>();
+  if (!block) throw OdError(eSetActiveLayoutFailed);
+  header_.TILEMODE = block->objectId() == getModelSpaceId();
+  if (header_.TILEMODE || block->objectId() == getPaperSpaceId()) return;
+  const OdString name = block->getName();
+  if (auto* former = getPaperSpaceId().get<OdDbBlockTableRecord>()) {
+    block->setName(freePaperSpaceName());
+    former->setName(name);
+  }
+  block->setName("*Paper_Space");
+}
+
 // --- file formats
 
 namespace {

@@ -86,6 +86,14 @@ class OdDbDatabase : public OdRxObject {
   // "ACAD_GROUP").
   OdDbDictionary* dictionaryNamed(const OdString& name);
 
+  // --- layouts
+  // A new sheet with a block of its own; 104 for a name that is taken.
+  OdDbObjectId createLayout(const OdString& name);
+  void renameLayout(OdDbObjectId layout, const OdString& name);  // 104 likewise
+  // Shows a sheet, or the model. The block of the sheet shown last is the one that is called
+  // "*Paper_Space".
+  void setCurrentLayout(OdDbObjectId layout);
+
   // --- header variables: db->header().LTSCALE, db->set(&OdDbHeader::LTSCALE, 2.0)
   const OdDbHeader& header() const { return header_; }
   // Raises 145 naming the variable when the value is outside its range.
@@ -124,6 +132,7 @@ class OdDbDatabase : public OdRxObject {
   OdDbSymbolTable* createTable(OdDbFields::Table table, OdDbHandle handle = 0);
 
  private:
+  OdString freePaperSpaceName() const;
   template <class T>
   void setChecked(T OdDbHeader::*member, const T& value) {
     if constexpr (std::is_arithmetic_v<T>)
