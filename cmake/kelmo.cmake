@@ -31,6 +31,7 @@ function(kelmo_test folder)
     return()
   endif()
   add_executable(${name} ${sources})
+  target_compile_options(${name} PRIVATE -O0)  # half the time to build, and the libraries stay fast
   target_link_libraries(${name} PRIVATE ${ARG_LINKS} test_support GTest::gmock GTest::gtest)
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
 endfunction()
