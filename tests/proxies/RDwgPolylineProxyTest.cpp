@@ -200,19 +200,14 @@ TEST(PolylineOutline, coversTheWidthAllAlong) {
     const QList<RPolyline> contours = proxy.getOutline(line);
     for (double d = 0.5; d < line.getLength(); d += 0.37) {
       const Place place = placeAt(line, d);
+      // There a point may lie within the width of a neighbour.
+      if (place.at.getDistanceTo(place.at.getClosest(line.getVertices())) < 4) continue;
       const RVector aside(-place.along.y, place.along.x);
       for (double share : {-1.05, -0.95, -0.5, 0.1, 0.5, 0.95, 1.05}) {
         const RVector p = place.at + aside * (place.width / 2 * share);
         const bool covered = std::any_of(contours.begin(), contours.end(),
                                          [&](const RPolyline& c) { return c.contains(p); });
-        // Beyond its own width a point may lie within that of a neighbour.
-        bool nearCorner = false;
-        for (int i = 0; i < line.countVertices(); ++i)
-          nearCorner |= line.getVertexAt(i).getDistanceTo(place.at) < 4;
-        if (std::fabs(share) < 1)
-          EXPECT_TRUE(covered || nearCorner) << d << ' ' << share;
-        else if (!nearCorner)
-          EXPECT_FALSE(covered) << d << ' ' << share;
+        EXPECT_EQ(covered, std::fabs(share) < 1) << d << ' ' << share;
       }
     }
   }

@@ -97,8 +97,8 @@ TEST_F(SplineProxy, piecesAddUpToTheWhole) {
       ASSERT_EQ(pieces.size(), count);
       for (int i = 0; i < count; ++i) {
         EXPECT_NEAR(pieces[i].getLength(), length / count, 1e-5 * length);
-        if (i > 0)
-          EXPECT_TRUE(pieces[i].getStartPoint().equalsFuzzy(pieces[i - 1].getEndPoint(), 1e-9));
+        const RVector start = i > 0 ? pieces[i - 1].getEndPoint() : spline.getStartPoint();
+        EXPECT_TRUE(pieces[i].getStartPoint().equalsFuzzy(start, 1e-9));
       }
     }
   }
