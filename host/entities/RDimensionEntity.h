@@ -37,10 +37,10 @@ class RDimensionData : public REntityData {
   const QString& getDimBlockName() const { return dimBlockName_; }  // its drawn form, if a block
   void setDimBlockName(const QString& name) { dimBlockName_ = name; }
 
-  RBox getBoundingBox() const override;  // of its points
+  virtual QList<RVector> getPoints() const = 0;  // what it measures, then where it is drawn
+  RBox getBoundingBox() const override;
 
  protected:
-  virtual QList<RVector> getPoints() const = 0;
   virtual QString formatValue(double value) const;
 
  private:
@@ -73,7 +73,6 @@ class RDimLinearData : public RDimensionData {
   const RVector& getExtensionPoint2() const { return extensionPoint2_; }
   void setExtensionPoint2(const RVector& point) { extensionPoint2_ = point; }
 
- protected:
   QList<RVector> getPoints() const override;
 
  private:
@@ -117,7 +116,6 @@ class RDimRadialData : public RDimensionData {
   void setChordPoint(const RVector& point) { chordPoint_ = point; }
   double getMeasuredValue() const override;
 
- protected:
   QList<RVector> getPoints() const override { return {getCenter(), chordPoint_}; }
 
  private:
@@ -139,7 +137,6 @@ class RDimDiametricData : public RDimensionData {
   void setChordPoint(const RVector& point) { chordPoint_ = point; }
   double getMeasuredValue() const override;
 
- protected:
   QList<RVector> getPoints() const override { return {getFarChordPoint(), chordPoint_}; }
 
  private:
@@ -165,7 +162,6 @@ class RDimOrdinateData : public RDimensionData {
   void setMeasuringXAxis(bool on) { xType_ = on; }
   double getMeasuredValue() const override;
 
- protected:
   QList<RVector> getPoints() const override {
     return {getOrigin(), definingPoint_, leaderEndPoint_};
   }
@@ -201,8 +197,9 @@ class RDimAngularData : public RDimensionData {
   bool getAngles(double& angle1, double& angle2, bool& reversed, RVector& p1, RVector& p2) const;
   double getMeasuredValue() const override;
 
- protected:
   QList<RVector> getPoints() const override;
+
+ protected:
   QString formatValue(double value) const override;
 
  private:

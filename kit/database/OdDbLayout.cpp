@@ -106,3 +106,12 @@ void OdDbLayout::fields(OdDbFields& f) {
     f.listItems(0, n, viewports_,
                 [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kSoftPointer); });
 }
+
+std::vector<OdDbObjectId> OdDbLayout::viewports() const {
+  std::vector<OdDbObjectId> found;
+  const auto* block = block_.get<OdDbBlockTableRecord>();
+  if (!block) return found;
+  for (OdDbObjectId id : block->entities())
+    if (id.stub()->object->isA()->name() == "AcDbViewport") found.push_back(id);
+  return found;
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QStringList>
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+#include "host/core/RMessageHandler.h"
+
+// Standard error: messages, log lines, and on a terminal a line that shows long work going on.
+class Console : public RMainWindow, public RProgressHandler {
+ public:
+  Console();
+  ~Console() override;
+
+  void handleUserMessage(const QString& message, bool escape) override;
+  void handleUserInfo(const QString& message, bool escape) override;
+  void handleUserWarning(const QString& message, bool messageBox, bool escape) override;
+  const QStringList& getMessages() const { return messages_; }  // each once
+
+  void setProgress(int percent) override { percent_ = percent; }
+  void setProgressText(const QString& text) override;
+  void setProgressEnd() override {}
+
+  // Between these, messages and log lines wait. They are printed at the end unless the work has
+  // failed: then one line says so.
+  void beginWork(const QString& title);
+  void endWork();
+  void failWork(const QString& problem);
+
+ private:
+  static void log(QtMsgType type, const QMessageLogContext& context, const QString& text);
+  void showProgress();
+  void stopProgress();
+
+  QStringList messages_, waiting_;
+  QString title_;
+  std::thread thread_;
+  std::mutex mutex_;
+  std::condition_variable stop_;
+  bool stopped_ = true;
+  QString progressText_;
+  std::atomic<int> percent_{-1};
+};

@@ -1,0 +1,187 @@
+// kelmo: opens drawings, tells what they hold and saves them. Everything about their formats is in
+// the plug-in that it loads.
+#include <unistd.h>
+
+#include <QCommandLineParser>
+#include <QDir>
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QLoggingCategory>
+#include <cstdio>
+
+#include "app/Console.h"
+#include "app/EntityJson.h"
+#include "app/JsonWriter.h"
+#include "app/Summary.h"
+#include "host/core/RPluginInterface.h"
+#include "host/core/RSettings.h"
+#include "host/document/REntity.h"
+#include "host/exchange/RExporter.h"
+#include "host/exchange/RImporter.h"
+
+namespace {
+
+enum Status { kDone, kNotOpened, kWrongCall, kNotSaved };
+
+int fail(Status status, const QString& problem) {
+  fprintf(stderr, "kelmo: %s\n", qUtf8Printable(problem));
+  return status;
+}
+
+// An empty string, or what went wrong.
+QString loadDrawingPlugin() {
+  QString path = RSettings::getValue("PlugIns/Drawings").toString();
+  if (path.isEmpty()) {
+    const QDir libraries(RSettings::getApplicationPath() + "/../lib");
+    const QStringList names = libraries.entryList({"*kelmodrawings.so"}, QDir::Files);
+    if (names.isEmpty()) return "no drawing plug-in in " + QDir::cleanPath(libraries.path());
+    path = libraries.filePath(names.first());
+  }
+  return RPluginLoader::loadPlugin(path);
+}
+
+// Why a file can't be a drawing, as far as that shows from outside.
+QString problemWith(const QFileInfo& file) {
+  if (!file.exists()) return "there is no such file";
+  if (!file.isFile()) return "this is no file";
+  if (!file.isReadable()) return "you may not read it";
+  if (file.size() == 0) return "the file is empty";
+  return {};
+}
+
+bool open(RDocument& document, const QString& fileName, Console& console) {
+  const QString what = "kelmo: cannot open " + fileName;
+  const QString problem = problemWith(QFileInfo(fileName));
+  if (!problem.isEmpty()) {
+    console.failWork(what + ": " + problem);
+    return false;
+  }
+  const auto importer =
+      RFileImporterRegistry::getFileImporter(fileName, {}, document, &console, &console);
+  if (!importer) {
+    console.failWork(what + ": nobody knows this kind of file");
+    return false;
+  }
+  console.beginWork("Opening " + QFileInfo(fileName).fileName());
+  if (!importer->importFile(fileName, {})) {
+    console.failWork(what);
+    return false;
+  }
+  document.setFileName(fileName);
+  console.endWork();
+  return true;
+}
+
+// The exporter's filter that the user means, by its full text or a part of it.
+QString findFilter(const QString& wanted, const QString& suffix) {
+  QStringList found = RFileExporterRegistry::getFilterStrings().filter(wanted, Qt::CaseInsensitive);
+  const QStringList sameKind = found.filter("*." + suffix, Qt::CaseInsensitive);
+  if (!sameKind.isEmpty()) found = sameKind;
+  return found.value(0);
+}
+
+bool save(RDocument& document, const QString& fileName, const QString& filter, Console& console) {
+  const auto exporter =
+      RFileExporterRegistry::getFileExporter(fileName, filter, document, &console, &console);
+  const QString what = "kelmo: cannot save " + fileName;
+  if (!exporter) {
+    console.failWork(what + ": nobody can write this kind of file");
+    return false;
+  }
+  console.beginWork("Saving " + QFileInfo(fileName).fileName());
+  if (!exporter->exportFile(fileName, filter, false)) {
+    const QString reason = exporter->getErrorMessage();
+    console.failWork(reason.isEmpty() ? what : what + ": " + reason);
+    return false;
+  }
+  console.endWork();
+  return true;
+}
+
+void printEntities(const RDocument& document) {
+  constexpr int kChunk = 1 << 20;
+  JsonWriter json;
+  QByteArray lines;
+  const auto flush = [&lines] {
+    fwrite(lines.constData(), 1, lines.size(), stdout);
+    lines.resize(0);
+  };
+  for (const RObject::Id blockId : document.queryAllBlocks()) {
+    for (const RObject::Id id : document.queryBlockEntities(blockId)) {
+      const REntity& entity = *document.queryEntityDirect(id);
+      if (entity.isUndone()) continue;
+      writeEntity(json, entity);
+      lines += json.take() + '\n';
+      if (lines.size() > kChunk) flush();
+    }
+  }
+  flush();
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  Console console;
+  // Fonts are measured, but nothing is shown.
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  QGuiApplication application(argc, argv);
+  QCoreApplication::setApplicationName("kelmo");
+  QLoggingCategory::setFilterRules("default.debug=false");
+
+  QCommandLineParser parser;
+  parser.setApplicationDescription(
+      "Opens a drawing (DWG, DXF, DXB, DGN, DWF) and prints what it holds, or saves it as another "
+      "one.");
+  parser.addHelpOption();
+  parser.addPositionalArgument("DRAWING", "the drawing to open");
+  parser.addPositionalArgument("OUT", "save it there (dwg, dxf, dxb)", "[OUT]");
+  const QCommandLineOption json("json", "Print what it holds as JSON, in one line.");
+  const QCommandLineOption entities("entities", "After that a line of JSON for every entity.");
+  const QCommandLineOption as("as",
+                              "Save in the release and format that this names, as in "
+                              "\"R15 DXF\" or \"2013\".",
+                              "FILTER");
+  const QCommandLineOption set("set", "A setting, such as DxfDwg/ImportFlat=true.", "KEY=VALUE");
+  parser.addOptions({json, entities, as, set});
+  if (!parser.parse(QCoreApplication::arguments())) return fail(kWrongCall, parser.errorText());
+  if (parser.isSet("help")) {
+    fputs(qUtf8Printable(parser.helpText()), stdout);
+    return kDone;
+  }
+  const QStringList files = parser.positionalArguments();
+  if (files.isEmpty() || files.size() > 2) {
+    return fail(kWrongCall, "one drawing to open and perhaps one to save, please; see --help");
+  }
+  for (const QString& setting : parser.values(set)) {
+    const int equals = setting.indexOf('=');
+    if (equals < 1) return fail(kWrongCall, "--set wants KEY=VALUE, not " + setting);
+    RSettings::setValue(setting.left(equals), setting.mid(equals + 1));
+  }
+
+  const QString pluginProblem = loadDrawingPlugin();
+  if (!pluginProblem.isEmpty()) return fail(kNotOpened, pluginProblem);
+  QString filter;
+  if (parser.isSet(as)) {
+    filter = findFilter(parser.value(as), QFileInfo(files.value(1)).suffix());
+    if (filter.isEmpty()) {
+      return fail(kWrongCall, "no release is called " + parser.value(as) + "; there are\n  " +
+                                  RFileExporterRegistry::getFilterStrings().join("\n  "));
+    }
+  }
+
+  // Never taken apart: the process ends sooner.
+  static RDocument& document = *new RDocument;
+  int status = kDone;
+  if (!open(document, files[0], console)) {
+    status = kNotOpened;
+  } else if (files.size() == 2 && !save(document, files[1], filter, console)) {
+    status = kNotSaved;
+  } else if (parser.isSet(json) || parser.isSet(entities)) {
+    puts(summaryAsJson(document, console.getMessages()));
+    if (parser.isSet(entities)) printEntities(document);
+  } else if (files.size() == 1) {
+    fputs(qUtf8Printable(summaryAsText(document, files[0], isatty(STDOUT_FILENO))), stdout);
+  }
+  RPluginLoader::unloadPlugins();
+  return status;
+}
