@@ -2,6 +2,8 @@
 #include "host/entities/RShapeEntities.h"
 #include "host/shapes/RMath.h"
 #include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbEllipse.h"
+#include "kit/database/OdDbSpline.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
@@ -52,12 +54,48 @@ void importArc(RDwgImporter& importer, const OdDbArc& arc) {
   entity->removeCustomProperty(importer.getAppId(), "reversed");
 }
 
+void importEllipse(RDwgImporter& importer, const OdDbEllipse& ellipse) {
+  const RVector center = importer.toRVector(ellipse.center());
+  const RVector major = importer.toRVector(ellipse.majorAxis());
+  REllipse shape(center, major, ellipse.radiusRatio(), ellipse.startAngle(), ellipse.endAngle(),
+                 false);
+  if (RDwgServices::isExtrusionDirectionInverted(ellipse))
+    shape.mirror(RLine(center, center + major));
+  rdwgAddEntity<REllipseEntity>(importer, ellipse, REllipseData(shape));
+}
+
+void importSpline(RDwgImporter& importer, const OdDbSpline& spline) {
+  RSplineData data;
+  if (spline.hasFitData()) {
+    const OdDbSpline::FitData& fit = spline.fitData();
+    QList<RVector> points = RDwgServices::toRVectorList(fit.points, importer.isFlat());
+    const RVector start = importer.toRVector(fit.startTangent);
+    const RVector end = importer.toRVector(fit.endTangent);
+    // A closed smooth curve repeats its first point at the end.
+    if (points.size() > 2 && points.first().equalsFuzzy(points.last()) && !start.isZero() &&
+        !end.isZero() && start.equalsFuzzy(end)) {
+      data.setPeriodic(true);
+      points.removeLast();
+    }
+    data.setFitPoints(points);
+    if (fit.hasTangents()) data.setTangents(start, end);
+  } else {
+    const OdDbSpline::NurbsData nurbs = spline.nurbsData();
+    if (!RDwgServices::initSpline(
+            data, nurbs.degree, RDwgServices::toRVectorList(nurbs.controlPoints, importer.isFlat()),
+            nurbs.knots))
+      throw OdError(eDegenerateGeometry);
+  }
+  rdwgAddEntity<RSplineEntity>(importer, spline, data);
+}
+
 }  // namespace
 
 RDwgEntityImportList rdwgCurveImports() {
   return {
-      rdwgEntityImport<OdDbLine, importLine>(),     rdwgEntityImport<OdDbXline, importXline>(),
-      rdwgEntityImport<OdDbRay, importRay>(),       rdwgEntityImport<OdDbPoint, importPoint>(),
-      rdwgEntityImport<OdDbCircle, importCircle>(), rdwgEntityImport<OdDbArc, importArc>(),
+      rdwgEntityImport<OdDbLine, importLine>(),       rdwgEntityImport<OdDbXline, importXline>(),
+      rdwgEntityImport<OdDbRay, importRay>(),         rdwgEntityImport<OdDbPoint, importPoint>(),
+      rdwgEntityImport<OdDbCircle, importCircle>(),   rdwgEntityImport<OdDbArc, importArc>(),
+      rdwgEntityImport<OdDbEllipse, importEllipse>(), rdwgEntityImport<OdDbSpline, importSpline>(),
   };
 }

@@ -11,7 +11,8 @@ ODRX_DEFINE(RDwgEntityImporter)
 
 RDwgEntityImporters::RDwgEntityImporters() {
   RDwgEntityImporter::classSlot() = &OdRxClass::add("RDwgEntityImporter", OdRxObject::desc());
-  for (const auto& list : {rdwgCurveImports(), rdwgPolylineImports()})
+  for (const auto& list : {rdwgCurveImports(), rdwgPolylineImports(), rdwgAreaImports(),
+                           rdwgTextImports(), rdwgBlockReferenceImports()})
     for (const RDwgEntityImport& row : list)
       row.type()->addX(RDwgEntityImporter::desc(), odNew<RDwgEntityImporter>(row.import));
 }

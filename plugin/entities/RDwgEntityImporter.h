@@ -5,6 +5,8 @@
 
 #include "plugin/RDwgImporter.h"
 
+class OdDbAttribute;
+
 class RDwgEntityImporter : public OdRxObject {
   ODRX_DECLARE(RDwgEntityImporter, OdRxObject)
   using Import = void (*)(RDwgImporter&, const OdDbEntity&);
@@ -36,6 +38,13 @@ constexpr RDwgEntityImport rdwgEntityImport() {
 using RDwgEntityImportList = std::vector<RDwgEntityImport>;
 RDwgEntityImportList rdwgCurveImports();
 RDwgEntityImportList rdwgPolylineImports();
+RDwgEntityImportList rdwgAreaImports();
+RDwgEntityImportList rdwgTextImports();
+RDwgEntityImportList rdwgBlockReferenceImports();
+
+// For the reference that owns it.
+void rdwgImportAttribute(RDwgImporter& importer, const OdDbAttribute& attribute,
+                         RObject::Id blockReference);
 
 // The host entity of a drawing entity, with its shared properties, in the document. Null when it
 // had to be dropped.

@@ -1,5 +1,6 @@
 // All kinds of polylines arrive as one.
 #include "host/entities/RShapeEntities.h"
+#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbPolyline.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
@@ -24,8 +25,43 @@ void importPolyline(RDwgImporter& importer, const OdDbPolyline& line) {
   rdwgAddEntity<RPolylineEntity>(importer, line, data);
 }
 
+void importPolyline2d(RDwgImporter& importer, const OdDb2dPolyline& line) {
+  RPolylineData data;
+  data.setClosed(line.isClosed());
+  data.setPolylineGen(line.hasPlinegen());
+  const double turn = RDwgServices::isExtrusionDirectionInverted(line) ? -1 : 1;
+  line.forEachVertex<OdDb2dVertex>([&](const OdDb2dVertex& v) {
+    if (line.isSplineFit() && v.isControlPoint()) return;
+    data.appendVertex(importer.toRVector(line.vertexPosition(v)), turn * v.bulge(),
+                      std::max(v.startWidth(), 0.0), std::max(v.endWidth(), 0.0));
+  });
+  rdwgAddEntity<RPolylineEntity>(importer, line, data);
+}
+
+void importPolyline3d(RDwgImporter& importer, const OdDb3dPolyline& line) {
+  RPolylineData data;
+  data.setClosed(line.isClosed());
+  line.forEachVertex<OdDb3dPolylineVertex>([&](const OdDb3dPolylineVertex& v) {
+    if (!line.isSplineFit() || !v.isControlPoint())
+      data.appendVertex(importer.toRVector(v.position()));
+  });
+  rdwgAddEntity<RPolylineEntity>(importer, line, data);
+}
+
+// Its vertices; the faces between them have no place in a polyline.
+void importPolyFaceMesh(RDwgImporter& importer, const OdDbPolyFaceMesh& mesh) {
+  RPolylineData data;
+  mesh.forEachVertex<OdDbPolyFaceMeshVertex>([&](const OdDbPolyFaceMeshVertex& v) {
+    data.appendVertex(importer.toRVector(v.position()));
+  });
+  rdwgAddEntity<RPolylineEntity>(importer, mesh, data);
+}
+
 }  // namespace
 
 RDwgEntityImportList rdwgPolylineImports() {
-  return {rdwgEntityImport<OdDbPolyline, importPolyline>()};
+  return {rdwgEntityImport<OdDbPolyline, importPolyline>(),
+          rdwgEntityImport<OdDb2dPolyline, importPolyline2d>(),
+          rdwgEntityImport<OdDb3dPolyline, importPolyline3d>(),
+          rdwgEntityImport<OdDbPolyFaceMesh, importPolyFaceMesh>()};
 }

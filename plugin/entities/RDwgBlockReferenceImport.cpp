@@ -1,0 +1,57 @@
+// Blocks that are shown, with their attributes.
+#include <QDebug>
+
+#include "host/entities/RBlockReferenceEntity.h"
+#include "host/shapes/RLine.h"
+#include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbText.h"
+#include "plugin/entities/RDwgEntityImporter.h"
+
+namespace {
+
+void importReference(RDwgImporter& importer, const OdDbBlockReference& reference,
+                     RBlockReferenceData data) {
+  const auto* block = reference.blockTableRecord().get<OdDbBlockTableRecord>();
+  const QString name =
+      block ? importer.getVersion2BlockName(importer.text(block->getName())) : QString();
+  data.setReferencedBlockId(importer.getDocument().getBlockId(name));
+  if (data.getReferencedBlockId() == RObject::INVALID_ID) {
+    qWarning().noquote() << "RDwgImporter::importBlockReferenceCommon: "
+                         << "block reference references invalid block: " << name;
+    importer.noteDropped("block reference references invalid block: " + name);
+  }
+  data.setPosition(importer.toRVector(reference.position()));
+  data.setScaleFactors(importer.toRVector(reference.scaleFactors()));
+  data.setRotation(reference.rotation());
+  // Seen from behind: mirrored at the vertical line through its position.
+  if (RDwgServices::isExtrusionDirectionInverted(reference)) {
+    data.mirror(RLine(data.getPosition(), data.getPosition() + RVector(0, 1)));
+    data.setColumnSpacing(-data.getColumnSpacing());
+  }
+  const auto entity = rdwgAddEntity<RBlockReferenceEntity>(importer, reference, data);
+  if (!entity) return;
+  for (OdDbObjectId id : reference.attributes())
+    if (const auto* attribute = id.get<OdDbAttribute>())
+      rdwgImportAttribute(importer, *attribute, entity->getId());
+}
+
+void importBlockReference(RDwgImporter& importer, const OdDbBlockReference& reference) {
+  importReference(importer, reference, RBlockReferenceData());
+}
+
+void importMInsert(RDwgImporter& importer, const OdDbMInsertBlock& insert) {
+  RBlockReferenceData data;
+  data.setColumnCount(insert.columns());
+  data.setColumnSpacing(insert.columnSpacing());
+  data.setRowCount(insert.rows());
+  data.setRowSpacing(insert.rowSpacing());
+  importReference(importer, insert, data);
+}
+
+}  // namespace
+
+RDwgEntityImportList rdwgBlockReferenceImports() {
+  return {rdwgEntityImport<OdDbBlockReference, importBlockReference>(),
+          rdwgEntityImport<OdDbMInsertBlock, importMInsert>()};
+}

@@ -1,0 +1,121 @@
+// Texts, attribute definitions, and the attributes of block references.
+#include "host/entities/RTextEntity.h"
+#include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbText.h"
+#include "plugin/entities/RDwgEntityImporter.h"
+
+namespace {
+
+struct Style {
+  QString typeface, fontFile;
+  bool bold = false, italic = false;
+  double widthFactor = 1;
+};
+
+Style readStyle(const RDwgImporter& importer, OdDbObjectId id) {
+  const auto* record = id.get<OdDbTextStyleTableRecord>();
+  if (!record) return {};
+  const auto font = record->font();
+  return {importer.text(font.typeface), importer.text(record->fileName()), font.bold, font.italic,
+          record->xScale()};
+}
+
+void setFont(const RDwgImporter& importer, const OdDbEntity& text, const Style& style,
+             RTextBasedData& data) {
+  data.setFontFile(style.fontFile);
+  data.setFontName(
+      importer.getFontName(style.typeface, style.fontFile, text.objectId().handleText()));
+  data.setBold(style.bold);
+  data.setItalic(style.italic);
+}
+
+// What simple texts, attributes and their definitions share.
+void importTextCommon(const RDwgImporter& importer, const OdDbText& text, RTextBasedData& data) {
+  data.setSimple(true);
+  data.setText(importer.text(text.textString()));
+  data.setHAlign(RDwgServices::toHAlign(text.horizontalMode()));
+  data.setVAlign(text.horizontalMode() == OdDb::kTextMid
+                     ? KV::VAlignMiddle
+                     : RDwgServices::toVAlign(text.verticalMode()));
+  data.setAngle(text.rotation());
+  data.setXScale(text.widthFactor());
+  data.setTextHeight(text.height());
+
+  const Style style = readStyle(importer, text.textStyle());
+  setFont(importer, text, style, data);
+
+  const RVector position = importer.toRVector(text.position());
+  const RVector alignment = importer.toRVector(text.alignmentPoint());
+  data.setPosition(position);
+  // Texts that start at their position have no other point, and some programs write none for
+  // others.
+  const bool atPosition = data.getHAlign() == KV::HAlignLeft && data.getVAlign() == KV::VAlignBase;
+  const bool noAlignment = style.typeface.isEmpty() && style.fontFile == "txt" &&
+                           RVector(alignment.x, alignment.y).isZero();
+  data.setAlignmentPoint(atPosition || noAlignment ? position : alignment);
+}
+
+void importText(RDwgImporter& importer, const OdDbText& text) {
+  RTextData data(&importer.getDocument());
+  importTextCommon(importer, text, data);
+  rdwgAddEntity<RTextEntity>(importer, text, data);
+}
+
+void importAttributeDefinition(RDwgImporter& importer, const OdDbAttributeDefinition& definition) {
+  RTextData data;
+  importTextCommon(importer, definition, data);
+  rdwgAddEntity<RAttributeDefinitionEntity>(
+      importer, definition,
+      RAttributeDefinitionData(data, importer.text(definition.tag()),
+                               importer.text(definition.prompt())));
+}
+
+void importMText(RDwgImporter& importer, const OdDbMText& text) {
+  RTextData data(&importer.getDocument());
+  data.setSimple(false);
+  QString contents = importer.text(text.contents());
+  if (importer.getVersion2Compatibility()) importer.dxfServices().fixVersion2String(contents);
+  data.setText(contents);
+  data.setAlignmentPoint(importer.toRVector(text.location()));
+  data.setPosition(data.getAlignmentPoint());
+  data.setAngle(text.rotation());
+  data.setHAlign(RDwgServices::toHAlign(text.horizontalMode()));
+  data.setVAlign(RDwgServices::toVAlign(text.verticalMode()));
+  data.setTextHeight(text.textHeight());
+  data.setTextWidth(text.width());
+  data.setLineSpacingStyle(RDwgServices::toLineSpacingStyle(text.lineSpacingStyle()));
+  data.setLineSpacingFactor(text.lineSpacingFactor());
+  const bool down =
+      text.flowDirection() == OdDbMText::kTtoB || text.flowDirection() == OdDbMText::kByStyle;
+  data.setDrawingDirection(down ? KV::TopToBottom : KV::LeftToRight);
+  const Style style = readStyle(importer, text.textStyle());
+  setFont(importer, text, style, data);
+  if (style.widthFactor != 1) data.setXScale(style.widthFactor);
+
+  const auto entity = rdwgAddEntity<RTextEntity>(importer, text, data);
+  if (!entity || entity->getCustomProperties().isEmpty()) return;
+  // Drawings only hold factors from 0.25 to 4; the host's own stands beside.
+  const QVariant factor = entity->getCustomProperty(importer.getAppId(), "linespacingfactor");
+  bool isNumber = false;
+  const double number =
+      factor.type() == QVariant::String ? factor.toString().toDouble(&isNumber) : 0;
+  if (!isNumber) return;
+  entity->getData().setLineSpacingFactor(number);
+  entity->removeCustomProperty(importer.getAppId(), "linespacingfactor");
+}
+
+}  // namespace
+
+void rdwgImportAttribute(RDwgImporter& importer, const OdDbAttribute& attribute,
+                         RObject::Id blockReference) {
+  RTextData text;
+  importTextCommon(importer, attribute, text);
+  RAttributeData data(text, blockReference, RDwgServices::toQString(attribute.tag()));
+  data.setInvisible(attribute.isInvisible());
+  rdwgAddEntity<RAttributeEntity>(importer, attribute, data);
+}
+
+RDwgEntityImportList rdwgTextImports() {
+  return {rdwgEntityImport<OdDbText, importText>(), rdwgEntityImport<OdDbMText, importMText>(),
+          rdwgEntityImport<OdDbAttributeDefinition, importAttributeDefinition>()};
+}

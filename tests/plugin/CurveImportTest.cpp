@@ -1,0 +1,104 @@
+#include "host/core/RSettings.h"
+#include "host/entities/RShapeEntities.h"
+#include "tests/plugin/Import.h"
+
+namespace {
+
+TEST(CurveImport, ArcsSeenFromBehindAreMirrored) {
+  const auto drawing = Imported::dxf(R"(
+      0 SECTION
+      2 ENTITIES
+      0 ARC
+      8 0
+      10 10
+      20 5
+      40 2
+      50 0
+      51 90
+      0 ARC
+      8 0
+      10 10
+      20 5
+      40 2
+      50 0
+      51 90
+      210 0
+      220 0
+      230 -1
+      0 ENDSEC)");
+  ASSERT_TRUE(drawing->ok);
+  const auto arcs = drawing->all<RArcEntity>();
+  ASSERT_EQ(arcs.size(), 2);
+  const auto middle = [&](int i) { return arcs[i]->getData().getMiddlePoint(); };
+  expectPoint(middle(0), 10 + std::sqrt(2.0), 5 + std::sqrt(2.0));
+  expectPoint(middle(1), -10 - std::sqrt(2.0), 5 + std::sqrt(2.0));
+}
+
+TEST(CurveImport, FlatImportDropsHeights) {
+  const QString line = R"(
+      0 SECTION
+      2 ENTITIES
+      0 LINE
+      8 0
+      10 1
+      20 2
+      30 3
+      11 4
+      21 5
+      31 6
+      0 ENDSEC)";
+  for (const bool flat : {false, true}) {
+    RSettings::setValue("DxfDwg/ImportFlat", flat);
+    const auto drawing = Imported::dxf(line);
+    const auto lines = drawing->all<RLineEntity>();
+    ASSERT_EQ(lines.size(), 1);
+    expectPoint(lines[0]->getData().getEndPoint(), 4, 5, flat ? 0 : 6);
+  }
+  RSettings::removeValue("DxfDwg/ImportFlat");
+}
+
+TEST(CurveImport, OwnPropertiesBecomeFieldsAgain) {
+  const auto drawing = Imported::dxf(R"(
+      0 SECTION
+      2 ENTITIES
+      0 ARC
+      8 0
+      10 0
+      20 0
+      40 1
+      50 0
+      51 90
+      1001 KELMO
+      1000 reversed:1
+      1000 note:a:b
+      1001 OTHER
+      1070 7
+      1000 text
+      1010 1
+      1020 2
+      1030 3
+      0 RAY
+      8 0
+      100 AcDbRay
+      10 0
+      20 0
+      11 0
+      21 1
+      1001 KELMO
+      1000 fixedAngle:true
+      0 ENDSEC)");
+  const auto arcs = drawing->all<RArcEntity>();
+  ASSERT_EQ(arcs.size(), 1);
+  EXPECT_TRUE(arcs[0]->getData().isReversed());
+  expectPoint(arcs[0]->getData().getStartPoint(), 0, 1);
+  EXPECT_FALSE(arcs[0]->getCustomProperty("KELMO", "reversed").isValid());
+  EXPECT_EQ(arcs[0]->getCustomProperty("KELMO", "note"), QVariant("a:b"));
+  EXPECT_EQ(arcs[0]->getCustomProperty("OTHER", "0004_1070"), QVariant(7));
+  EXPECT_EQ(arcs[0]->getCustomProperty("OTHER", "0005_1000"), QVariant("text"));
+  EXPECT_EQ(drawing->messages.texts, QStringList("Unsupported XData type NOT imported: 1010"));
+  const auto rays = drawing->all<RRayEntity>();
+  ASSERT_EQ(rays.size(), 1);
+  EXPECT_TRUE(rays[0]->getData().isFixedAngle());
+}
+
+}  // namespace

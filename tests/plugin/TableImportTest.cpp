@@ -1,0 +1,158 @@
+#include "host/core/RSettings.h"
+#include "host/document/RBlock.h"
+#include "host/document/RLayer.h"
+#include "host/document/RLinetype.h"
+#include "host/entities/RShapeEntities.h"
+#include "tests/plugin/Import.h"
+
+namespace {
+
+const char kLayers[] = R"(
+    0 SECTION
+    2 HEADER
+    9 $CLAYER
+    8 Locked
+    9 $MEASUREMENT
+    70 1
+    9 $DIMSCALE
+    40 0
+    9 $INSUNITS
+    70 4
+    0 ENDSEC
+    0 SECTION
+    2 TABLES
+    0 TABLE
+    2 LTYPE
+    70 1
+    0 LTYPE
+    2 GAPS
+    70 0
+    3 long __ gap
+    72 65
+    73 2
+    40 3
+    49 2
+    49 -1
+    0 ENDTAB
+    0 TABLE
+    2 LAYER
+    70 3
+    0 LAYER
+    2 Locked
+    70 4
+    62 1
+    6 GAPS
+    0 LAYER
+    2 Frozen
+    70 1
+    62 3
+    6 CONTINUOUS
+    0 LAYER
+    2 Off
+    70 0
+    62 -5
+    6 UNKNOWN
+    0 ENDTAB
+    0 ENDSEC
+    0 SECTION
+    2 ENTITIES
+    0 LINE
+    8 Locked
+    10 0
+    20 0
+    11 1
+    21 1
+    0 ENDSEC)";
+
+TEST(TableImport, LayersAndLineTypes) {
+  const auto drawing = Imported::dxf(kLayers);
+  ASSERT_TRUE(drawing->ok);
+  const RDocument& d = drawing->document;
+  const auto layer = [&](const char* name) { return d.queryLayer(QString(name)); };
+  ASSERT_TRUE(layer("Locked") && layer("Frozen") && layer("Off"));
+  EXPECT_TRUE(layer("Locked")->isLocked());
+  EXPECT_EQ(drawing->all<RLineEntity>().size(), 1);
+  EXPECT_EQ(layer("Locked")->getColor(), RColor(255, 0, 0));
+  EXPECT_EQ(d.getLinetypeName(layer("Locked")->getLinetypeId()), "GAPS");
+  EXPECT_TRUE(layer("Frozen")->isFrozen() && layer("Frozen")->isOff());
+  EXPECT_TRUE(layer("Off")->isFrozen() && layer("Off")->isOff());
+  EXPECT_EQ(d.getCurrentLayerId(), d.getLayerId("Locked"));
+  const auto gaps = d.queryLinetype(d.getLinetypeId("gaps"));
+  ASSERT_TRUE(gaps);
+  EXPECT_EQ(gaps->getPattern().getNumDashes(), 2);
+  EXPECT_EQ(gaps->getPattern().getDashLengthAt(1), -1);
+  EXPECT_EQ(d.getKnownVariable(KV::DIMSCALE), QVariant(1.0));
+  EXPECT_EQ(d.getUnit(), KV::Millimeter);
+}
+
+TEST(TableImport, SettingsDecideHowHiddenLayersArrive) {
+  const struct {
+    bool showFrozen, freeze, frozenIsFrozen, frozenIsOff, offIsFrozen, offIsOff;
+  } cases[] = {{true, true, true, false, false, true},
+               {false, true, true, true, true, true},
+               {false, false, false, true, false, true}};
+  for (const auto& c : cases) {
+    RSettings::setValue("LayerListZor/ShowFrozen", c.showFrozen);
+    RSettings::setValue("LayerListZor/FreezeLayer", c.freeze);
+    const auto drawing = Imported::dxf(kLayers);
+    const auto frozen = drawing->document.queryLayer("Frozen"),
+               off = drawing->document.queryLayer("Off");
+    EXPECT_EQ(frozen->isFrozen(), c.frozenIsFrozen);
+    EXPECT_EQ(frozen->isOff(), c.frozenIsOff);
+    EXPECT_EQ(off->isFrozen(), c.offIsFrozen);
+    EXPECT_EQ(off->isOff(), c.offIsOff);
+  }
+  RSettings::removeValue("LayerListZor/ShowFrozen");
+  RSettings::removeValue("LayerListZor/FreezeLayer");
+}
+
+TEST(TableImport, BlocksAreFilledUnderTheirNames) {
+  const auto drawing = Imported::dxf(R"(
+      0 SECTION
+      2 BLOCKS
+      0 BLOCK
+      8 0
+      2 Door
+      70 0
+      10 1
+      20 2
+      0 LINE
+      8 0
+      10 0
+      20 0
+      11 5
+      21 0
+      0 ENDBLK
+      0 BLOCK
+      8 0
+      2 *D7
+      70 1
+      10 0
+      20 0
+      0 LINE
+      8 0
+      10 0
+      20 0
+      11 5
+      21 0
+      0 ENDBLK
+      0 ENDSEC
+      0 SECTION
+      2 ENTITIES
+      0 LINE
+      8 0
+      10 0
+      20 0
+      11 1
+      21 0
+      0 ENDSEC)");
+  const RDocument& d = drawing->document;
+  ASSERT_NE(d.getBlockId("Door"), RObject::INVALID_ID);
+  EXPECT_EQ(d.getBlockId("*D7"), RObject::INVALID_ID);
+  expectPoint(d.queryBlock(QString("Door"))->getOrigin(), 1, 2);
+  EXPECT_EQ(drawing->all<RLineEntity>("Door").size(), 1);
+  EXPECT_EQ(drawing->all<RLineEntity>().size(), 1);
+  EXPECT_EQ(drawing->messages.texts, QStringList());
+}
+
+}  // namespace
