@@ -7,17 +7,21 @@
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbGroup.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbHyperlink.h"
 #include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbPolyline.h"
+#include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpatialFilter.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
+#include "kit/database/OdDbViewport.h"
 
 namespace {
 
@@ -110,6 +114,29 @@ const Row kRows[] = {
     row<OdDbAttributeDefinition>("AcDbAttributeDefinition", "ATTDEF"),
     row<OdDbBlockReference>("AcDbBlockReference", "INSERT"),
     row<OdDbMInsertBlock>("AcDbMInsertBlock", "INSERT"),
+
+    row<OdDbDimStyled>("AcDbDimStyled"),
+    row<OdDbDimension>("AcDbDimension"),
+    row<OdDbAlignedDimension>("AcDbAlignedDimension", "DIMENSION"),
+    row<OdDbRotatedDimension>("AcDbRotatedDimension", "DIMENSION"),
+    row<OdDb2LineAngularDimension>("AcDb2LineAngularDimension", "DIMENSION"),
+    row<OdDb3PointAngularDimension>("AcDb3PointAngularDimension", "DIMENSION"),
+    row<OdDbRadialDimension>("AcDbRadialDimension", "DIMENSION"),
+    row<OdDbDiametricDimension>("AcDbDiametricDimension", "DIMENSION"),
+    row<OdDbOrdinateDimension>("AcDbOrdinateDimension", "DIMENSION"),
+    row<OdDbArcDimension>("AcDbArcDimension", "ARC_DIMENSION"),
+    row<OdDbRadialDimensionLarge>("AcDbRadialDimensionLarge", "LARGE_RADIAL_DIMENSION"),
+    row<OdDbLeader>("AcDbLeader", "LEADER"),
+    row<OdDbFcf>("AcDbFcf", "TOLERANCE"),
+
+    row<OdDbViewport>("AcDbViewport", "VIEWPORT"),
+    row<OdDbImage>("AcDbImage"),
+    row<OdDbRasterImage>("AcDbRasterImage", "IMAGE"),
+    row<OdDbWipeout>("AcDbWipeout", "WIPEOUT"),
+    row<OdDbRasterImageDef>("AcDbRasterImageDef", "IMAGEDEF"),
+    row<OdDbRasterImageDefReactor>("AcDbRasterImageDefReactor", "IMAGEDEF_REACTOR"),
+    row<OdDbRasterVariables>("AcDbRasterVariables", "RASTERVARIABLES"),
+    row<OdDbWipeoutVariables>("AcDbWipeoutVariables", "WIPEOUTVARIABLES"),
 };
 
 QHash<OdString, OdRxClass*>& byDxfName() {

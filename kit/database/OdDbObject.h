@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "kit/database/OdDb.h"
 #include "kit/database/OdDbObjectId.h"
 #include "kit/database/OdResBuf.h"
 
@@ -59,6 +60,8 @@ class OdDbObject : public OdRxObject {
   // Replaces the data of the application that the chain names; a chain of the 1001 item alone
   // removes it.
   void setXData(const OdResBufPtr& chain);
+  // What a file of that release gets: with data that older releases have no fields for.
+  virtual OdResBufPtr xDataToSave(OdDb::DwgVersion) const { return xData(); }
 
   // Groups of a DXF file that no field of the class took; written back as they were.
   struct RawGroup {

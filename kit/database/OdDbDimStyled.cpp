@@ -1,0 +1,125 @@
+#include "kit/database/OdDbDimStyled.h"
+
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbRecords.h"
+
+ODRX_DEFINE(OdDbDimStyled)
+
+OdDbObjectId OdDbDimStyled::dimensionStyle() const {
+  return dimStyle_ || !database() ? dimStyle_ : database()->getDimStyleStandardId();
+}
+
+// The extended data of the drawing program: others' items, and between "DSTYLE" and its closing brace
+// pairs of a variable's code (1070) and its value.
+namespace {
+
+struct Overrides {
+  std::vector<OdResBufPtr> others, pairs;
+
+  explicit Overrides(const OdDbObject& o) {
+    const OdResBufPtr chain = o.xData("ACAD");
+    bool inside = false;
+    int depth = 0;
+    for (OdResBufPtr item = chain ? chain->next() : nullptr; item; item = item->next()) {
+      const OdString text = item->type() == OdResBuf::kText ? item->getString() : OdString();
+      if (!inside && item->restype() == 1000 && text == "DSTYLE") {
+        inside = true;
+      } else if (!inside) {
+        others.push_back(item);
+      } else if (item->restype() == 1002) {
+        depth += text == "{" ? 1 : -1;
+        inside = depth > 0;
+      } else {
+        pairs.push_back(item);
+      }
+    }
+  }
+
+  void store(OdDbObject& o) const {
+    const OdResBufPtr first = OdResBuf::make(1001, "ACAD");
+    OdResBufPtr last = first;
+    auto add = [&](const OdResBufPtr& item) { last = last->setNext(odNew<OdResBuf>(*item)); };
+    for (const OdResBufPtr& item : others) add(item);
+    if (!pairs.empty()) {
+      add(OdResBuf::make(1000, "DSTYLE"));
+      add(OdResBuf::make(1002, "{"));
+      for (const OdResBufPtr& item : pairs) add(item);
+      add(OdResBuf::make(1002, "}"));
+    }
+    last->setNext(nullptr);
+    o.setXData(first);
+  }
+};
+
+OdResBufPtr valueOf(const OdDbDimVars& vars, const OdDbDimVar& row) {
+  return std::visit(
+      [&](auto member) -> OdResBufPtr {
+        const auto& value = vars.*member;
+        using T = std::decay_t<decltype(value)>;
+        if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, int>) return OdResBuf::make(1070, int(value));
+        else if constexpr (std::is_same_v<T, double>) return OdResBuf::make(1040, value);
+        else if constexpr (std::is_same_v<T, OdCmColor>) return OdResBuf::make(1070, value.colorIndex());
+        else if constexpr (std::is_same_v<T, OdString>) return OdResBuf::make(1000, value);
+        else if constexpr (std::is_same_v<T, OdDbObjectId>) return OdResBuf::make(1005, value);
+        else return nullptr;
+      },
+      row.member);
+}
+
+void assign(OdDbDimVars& vars, const OdDbDimVar& row, const OdResBuf& item) {
+  std::visit(
+      [&](auto member) {
+        auto& value = vars.*member;
+        using T = std::decay_t<decltype(value)>;
+        if constexpr (std::is_same_v<T, bool>) value = item.getInt() != 0;
+        else if constexpr (std::is_same_v<T, int>) value = item.getInt();
+        else if constexpr (std::is_same_v<T, double>) value = item.getDouble();
+        else if constexpr (std::is_same_v<T, OdCmColor>) value = OdCmColor::index(item.getInt());
+        else if constexpr (std::is_same_v<T, OdString>) value = item.getString();
+        else if constexpr (std::is_same_v<T, OdDbObjectId>) value = item.getObjectId();
+      },
+      row.member);
+}
+
+}  // namespace
+
+OdDbDimVars OdDbDimStyled::dimVars() const {
+  OdDbDimVars vars;
+  if (const auto* style = dimensionStyle().get<OdDbDimStyleTableRecord>()) vars = style->vars;
+  const std::vector<OdResBufPtr> pairs = Overrides(*this).pairs;
+  for (size_t i = 0; i + 1 < pairs.size(); i += 2) {
+    if (pairs[i]->restype() != 1070) break;
+    const int code = pairs[i]->getInt();
+    for (const OdDbDimVar& row : odDbDimVars()) {
+      if (row.code != code) continue;
+      // A value of another type says nothing.
+      if (valueOf(vars, row)->restype() == pairs[i + 1]->restype()) assign(vars, row, *pairs[i + 1]);
+      break;
+    }
+  }
+  return vars;
+}
+
+void OdDbDimStyled::setOverride(const OdDbDimVar::Member& variable, const OdDbDimVars& from) {
+  for (const OdDbDimVar& row : odDbDimVars()) {
+    if (row.member != variable) continue;
+    const OdResBufPtr value = valueOf(from, row);
+    if (value->type() == OdResBuf::kReal) row.checkRange(value->getDouble());
+    if (value->type() == OdResBuf::kInt16 && !std::holds_alternative<OdCmColor OdDbDimVars::*>(row.member))
+      row.checkRange(value->getInt());
+    Overrides all(*this);
+    size_t at = 0;
+    while (at < all.pairs.size() && !(all.pairs[at]->restype() == 1070 && all.pairs[at]->getInt() == row.code)) at += 2;
+    if (at + 1 < all.pairs.size()) all.pairs[at + 1] = value;
+    else all.pairs.insert(all.pairs.end(), {OdResBuf::make(1070, row.code), value});
+    if (database()) database()->getRegisteredApp("ACAD");
+    all.store(*this);
+    return;
+  }
+}
+
+void OdDbDimStyled::clearDimVars() {
+  Overrides all(*this);
+  all.pairs.clear();
+  all.store(*this);
+}

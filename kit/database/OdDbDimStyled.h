@@ -1,0 +1,28 @@
+// Entities that follow a dimension style and may have values of their own for some of its variables.
+#pragma once
+
+#include "kit/database/OdDbEntity.h"
+#include "kit/database/OdDbHeader.h"
+
+class OdDbDimStyled : public OdDbEntity {
+  ODRX_DECLARE(OdDbDimStyled, OdDbEntity)
+  OdDbObjectId dimensionStyle() const;  // Standard when none is set
+  void setDimensionStyle(OdDbObjectId id) { dimStyle_ = id; }
+  // What is in force: the style's variables with the entity's own ones in their place.
+  OdDbDimVars dimVars() const;
+  // dimension->setDimVar(&OdDbDimVars::DIMSCALE, 2.0); raises 145 like the header. Kept in extended
+  // data, as drawings do.
+  template <class T>
+  void setDimVar(T OdDbDimVars::*variable, const std::common_type_t<T>& value) {
+    OdDbDimVars vars;
+    vars.*variable = value;
+    setOverride(variable, vars);
+  }
+  void clearDimVars();
+
+ protected:
+  OdDbObjectId dimStyle_;
+
+ private:
+  void setOverride(const OdDbDimVar::Member& variable, const OdDbDimVars& from);
+};

@@ -1,0 +1,249 @@
+#include "kit/database/OdDbDimension.h"
+
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDatabase.h"
+
+ODRX_DEFINE(OdDbDimension)
+ODRX_DEFINE(OdDbAlignedDimension)
+ODRX_DEFINE(OdDbRotatedDimension)
+ODRX_DEFINE(OdDb2LineAngularDimension)
+ODRX_DEFINE(OdDb3PointAngularDimension)
+ODRX_DEFINE(OdDbArcDimension)
+ODRX_DEFINE(OdDbRadialDimension)
+ODRX_DEFINE(OdDbRadialDimensionLarge)
+ODRX_DEFINE(OdDbDiametricDimension)
+ODRX_DEFINE(OdDbOrdinateDimension)
+
+void OdDbDimension::setNormal(const OdGeVector3d& n) {
+  const OdGePoint3d text = textPosition(), insertion = odPlaneToWorld(normal_, insertion_);
+  normal_ = n.normal();
+  setTextPosition(text);
+  insertion_ = odWorldToPlane(normal_, insertion);
+}
+
+void OdDbDimension::dimensionFields(OdDbFields& f) {
+  f.subclass("AcDbDimension");
+  int version = 0;
+  enum { kOwnsBlock = 32, kXType = 64, kUserPosition = 128 };
+  if (f.dxf()) {
+    if (f.since(OdDb::kR2010)) f.byte(280, version);
+    f.record(2, block_, OdDbFields::kBlocks);
+    f.point(10, definition_);
+    f.point(11, textPosition_);
+    int flags = (type_ == kArcLength ? k3PointAngular : type_) | (ownsBlock_ ? kOwnsBlock : 0) |
+                (xType_ ? kXType : 0) | (userPosition_ ? kUserPosition : 0);
+    f.int16(70, flags);
+    ownsBlock_ = flags & kOwnsBlock;
+    xType_ = flags & kXType;
+    userPosition_ = flags & kUserPosition;
+    f.text(1, text_, "");
+    if (f.since(OdDb::kR2000)) {
+      f.int16(71, attachment_);
+      f.int16(72, spacingStyle_, OdDb::kAtLeast);
+      f.real(41, spacingFactor_, 1);
+      if (!f.reading()) savedMeasurement_ = measurement();
+      f.real(42, savedMeasurement_);
+    }
+    if (f.since(OdDb::kR2007)) {
+      f.flag(74, flipArrow1_, 0);
+      f.flag(75, flipArrow2_, 0);
+    }
+    f.angle(53, textRotation_, 0);
+    f.angle(51, horizontalRotation_, 0);
+    f.normal(normal_);
+    f.record(3, dimStyle_, OdDbFields::kDimStyles);
+    return;
+  }
+  if (f.since(OdDb::kR2010)) f.byte(280, version);
+  f.vector(210, normal_);
+  OdGePoint2d text = textPosition_.convert2d();
+  f.rawPoint2d(11, text);
+  f.real(31, textPosition_.z);
+  // The first bit says the opposite of the DXF flag.
+  int flags = (userPosition_ ? 0 : 1) | (ownsBlock_ ? 2 : 0);
+  f.byte(70, flags);
+  f.text(1, text_);
+  f.real(53, textRotation_);
+  f.real(51, horizontalRotation_);
+  f.real(41, blockScale_.sx);
+  f.real(42, blockScale_.sy);
+  f.real(43, blockScale_.sz);
+  f.real(54, blockRotation_);
+  if (f.since(OdDb::kR2000)) {
+    f.int16(71, attachment_);
+    f.int16(72, spacingStyle_);
+    f.real(41, spacingFactor_);
+    if (!f.reading()) savedMeasurement_ = measurement();
+    f.real(42, savedMeasurement_);
+  }
+  if (f.since(OdDb::kR2007)) {
+    bool unused = false;
+    f.flag(73, unused);
+    f.flag(74, flipArrow1_);
+    f.flag(75, flipArrow2_);
+  }
+  OdGePoint2d insertion = insertion_.convert2d();
+  f.rawPoint2d(12, insertion);
+  if (f.reading()) {
+    userPosition_ = !(flags & 1);
+    ownsBlock_ = flags & 2;
+    textPosition_ = OdGePoint3d(text, textPosition_.z);
+    insertion_ = OdGePoint3d(insertion, textPosition_.z);
+  }
+  f.record(3, dimStyle_, OdDbFields::kDimStyles);
+  f.ref(2, block_, OdDbFields::kHardPointer);
+}
+
+OdResult OdDbDimension::getGeomExtents(OdGeExtents3d& e) const {
+  if (const auto* block = block_.get<OdDbBlockTableRecord>(); block && block->getGeomExtents(e) == eOk) return eOk;
+  e = {};
+  for (const OdGePoint3d* p : const_cast<OdDbDimension*>(this)->points()) e.addPoint(*p);
+  return eOk;
+}
+
+OdResult OdDbDimension::transformBy(const OdGeMatrix3d& m) {
+  const OdGeVector3d x = normal_.perpVector(), turnedX = m * x;
+  OdGeVector3d normal = turnedX.cross(m * normal_.cross(x));
+  if (!normal.normalizeSafe()) return eDegenerateGeometry;
+  const OdGePoint3d text = m * textPosition(), insertion = m * odPlaneToWorld(normal_, insertion_);
+  normal_ = normal;
+  setTextPosition(text);
+  insertion_ = odWorldToPlane(normal_, insertion);
+  for (OdGePoint3d* p : points()) *p = m * *p;
+  turnBy(normal_.perpVector().angleTo(turnedX, normal_));
+  return eOk;
+}
+
+OdResult OdDbDimension::explode(std::vector<OdDbEntityPtr>& into) const {
+  const auto* block = block_.get<OdDbBlockTableRecord>();
+  if (!block) return eCannotExplodeEntity;
+  block->forEachEntity([&](const OdDbEntity& e) { into.push_back(e.clone()); });
+  return eOk;
+}
+
+// --- the kinds
+
+void OdDbAlignedDimension::fields(OdDbFields& f) {
+  dimensionFields(f);
+  f.subclass("AcDbAlignedDimension");
+  f.point(13, xLine1_);
+  f.point(14, xLine2_);
+  if (f.dwg()) f.point(10, definition_);
+  f.angle(52, oblique_, 0);
+}
+
+double OdDbRotatedDimension::measurement() const {
+  const OdGeVector3d direction = normal().perpVector().rotateBy(rotation_, normal());
+  return std::fabs((xLine2_ - xLine1_).dot(direction));
+}
+
+void OdDbRotatedDimension::fields(OdDbFields& f) {
+  OdDbAlignedDimension::fields(f);
+  f.angle(50, rotation_, 0);
+  f.subclass("AcDbRotatedDimension");
+}
+
+bool OdDb2LineAngularDimension::center(OdGePoint3d& p) const {
+  const OdGeVector3d a = xLine1End_ - xLine1Start_, b = definition_ - xLine2Start_, n = a.cross(b);
+  if (n.lengthSqrd() <= 1e-20 * a.lengthSqrd() * b.lengthSqrd()) return false;
+  p = xLine1Start_ + a * ((xLine2Start_ - xLine1Start_).cross(b).dot(n) / n.lengthSqrd());
+  return true;
+}
+
+// The lines cross in four angles; the arc point lies in the one that is meant.
+double OdDb2LineAngularDimension::measurement() const {
+  OdGePoint3d c;
+  if (!center(c)) return 0;
+  const OdGeVector3d a = xLine1End_ - xLine1Start_, b = definition_ - xLine2Start_, n = a.cross(b), to = arcPoint_ - c;
+  const double angle = a.angleTo(b), sa = to.cross(b).dot(n), sb = a.cross(to).dot(n);
+  return (sa >= 0) == (sb >= 0) ? angle : kPi - angle;
+}
+
+void OdDb2LineAngularDimension::fields(OdDbFields& f) {
+  dimensionFields(f);
+  f.subclass("AcDb2LineAngularDimension");
+  if (f.dwg()) {
+    OdGePoint2d arc = arcPoint_.convert2d();
+    f.rawPoint2d(16, arc);
+    if (f.reading()) arcPoint_ = OdGePoint3d(arc, elevation());
+  }
+  f.point(13, xLine1Start_);
+  f.point(14, xLine1End_);
+  f.point(15, xLine2Start_);
+  if (f.dwg()) f.point(10, definition_);
+  else f.point(16, arcPoint_);
+}
+
+double OdDb3PointAngularDimension::measurement() const {
+  const OdGeVector3d a = xLine1_ - center_, b = xLine2_ - center_, arc = definition_ - center_;
+  const double angle = a.angleTo(b, normal());
+  return a.angleTo(arc, normal()) <= angle ? angle : k2Pi - angle;
+}
+
+void OdDb3PointAngularDimension::fields(OdDbFields& f) {
+  dimensionFields(f);
+  f.subclass("AcDb3PointAngularDimension");
+  if (f.dwg()) f.point(10, definition_);
+  f.point(13, xLine1_);
+  f.point(14, xLine2_);
+  f.point(15, center_);
+}
+
+double OdDbArcDimension::measurement() const {
+  return OdDb3PointAngularDimension::measurement() * center_.distanceTo(xLine1_);
+}
+
+void OdDbArcDimension::fields(OdDbFields& f) {
+  dimensionFields(f);
+  f.subclass("AcDbArcDimension");
+  if (f.dwg()) f.point(10, definition_);
+  f.point(13, xLine1_);
+  f.point(14, xLine2_);
+  f.point(15, center_);
+  f.flag(70, isPartial);
+  f.real(40, arcStartParam);
+  f.real(41, arcEndParam);
+  f.flag(71, hasLeader);
+  f.point(16, leader1Point);
+  f.point(17, leader2Point);
+}
+
+void OdDbRadialDimension::fields(OdDbFields& f) {
+  dimensionFields(f);
+  f.subclass("AcDbRadialDimension");
+  if (f.dwg()) f.point(10, definition_);
+  f.point(15, chord_);
+  f.real(40, leaderLength_);
+}
+
+void OdDbRadialDimensionLarge::fields(OdDbFields& f) {
+  dimensionFields(f);
+  f.subclass("AcDbRadialDimensionLarge");
+  if (f.dwg()) f.point(10, definition_);
+  f.point(13, overrideCenter);
+  f.point(14, jogPoint);
+  f.point(15, chord_);
+  f.real(40, jogAngle);
+}
+
+void OdDbDiametricDimension::fields(OdDbFields& f) {
+  dimensionFields(f);
+  f.subclass("AcDbDiametricDimension");
+  f.point(15, chord_);
+  if (f.dwg()) f.point(10, definition_);
+  f.real(40, leaderLength_);
+}
+
+double OdDbOrdinateDimension::measurement() const {
+  const OdGeVector3d x = normal().perpVector().rotateBy(-horizontalRotation(), normal());
+  return std::fabs((feature_ - definition_).dot(xType_ ? x : normal().cross(x)));
+}
+
+void OdDbOrdinateDimension::fields(OdDbFields& f) {
+  dimensionFields(f);
+  f.subclass("AcDbOrdinateDimension");
+  if (f.dwg()) f.point(10, definition_);
+  f.point(13, feature_);
+  f.point(14, leaderEnd_);
+  if (f.dwg()) f.byte(70, xType_);
+}

@@ -1,0 +1,242 @@
+// Dimensions of every kind. Their points are world coordinates; what is drawn of them is a block of its
+// own, which programs make anew when the dimension changes.
+#pragma once
+
+#include "kit/database/OdDbDimStyled.h"
+
+class OdDbDimension : public OdDbDimStyled {
+  ODRX_DECLARE(OdDbDimension, OdDbDimStyled)
+  // "" and "<>" stand for the measured value.
+  const OdString& dimensionText() const { return text_; }
+  void setDimensionText(const OdString& text) { text_ = text; }
+  OdGePoint3d textPosition() const { return odPlaneToWorld(normal_, textPosition_); }
+  void setTextPosition(const OdGePoint3d& p) { textPosition_ = odWorldToPlane(normal_, p); }
+  bool isUsingDefaultTextPosition() const { return !userPosition_; }
+  void useDefaultTextPosition() { userPosition_ = false; }
+  void useSetTextPosition() { userPosition_ = true; }
+  double textRotation() const { return textRotation_; }
+  void setTextRotation(double angle) { textRotation_ = angle; }
+  int textAttachment() const { return attachment_; }  // as a multi-line text's
+  void setTextAttachment(int attachment) { attachment_ = attachment; }
+  OdDb::LineSpacingStyle textLineSpacingStyle() const { return spacingStyle_; }
+  void setTextLineSpacingStyle(OdDb::LineSpacingStyle style) { spacingStyle_ = style; }
+  double textLineSpacingFactor() const { return spacingFactor_; }
+  void setTextLineSpacingFactor(double factor) { spacingFactor_ = factor; }
+  double horizontalRotation() const { return horizontalRotation_; }
+  void setHorizontalRotation(double angle) { horizontalRotation_ = angle; }
+  double elevation() const { return textPosition_.z; }
+  bool isArrowFlipped(bool second) const { return second ? flipArrow2_ : flipArrow1_; }
+  void setArrowFlipped(bool second, bool flipped) { (second ? flipArrow2_ : flipArrow1_) = flipped; }
+  OdGeVector3d normal() const override { return normal_; }
+  void setNormal(const OdGeVector3d& n);
+
+  // The block with the lines, arrows and text as they were last drawn; null: nobody drew them yet.
+  OdDbObjectId dimBlockId() const { return block_; }
+  void setDimBlockId(OdDbObjectId id) { block_ = id; }
+  // The measured length or angle, without the style's factors.
+  virtual double measurement() const = 0;
+
+  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  OdResult transformBy(const OdGeMatrix3d& m) override;  // the block stays as it is
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
+
+ protected:
+  enum Type { kRotated, kAligned, k2LineAngular, kDiametric, kRadial, k3PointAngular, kOrdinate, kArcLength };
+  explicit OdDbDimension(Type type) : type_(type) {}
+  // Common data; in DXF files with the point of group 10, which every kind has.
+  void dimensionFields(OdDbFields& f);
+  // All points in the world that the kind has, for transformations and extents.
+  virtual std::vector<OdGePoint3d*> points() = 0;
+  virtual void turnBy(double angle) {}  // own angles, by the turn of the plane
+
+  OdGePoint3d definition_;  // group 10
+  bool xType_ = false;      // of an ordinate dimension
+
+ private:
+  Type type_;
+  OdDbObjectId block_;
+  OdString text_;
+  OdGeVector3d normal_{0, 0, 1};
+  OdGePoint3d textPosition_, insertion_;  // in the dimension's own coordinate system
+  double textRotation_ = 0, horizontalRotation_ = 0, blockRotation_ = 0, spacingFactor_ = 1;
+  double savedMeasurement_ = 0;
+  OdGeScale3d blockScale_;
+  int attachment_ = 5;
+  OdDb::LineSpacingStyle spacingStyle_ = OdDb::kAtLeast;
+  bool userPosition_ = false, ownsBlock_ = true, flipArrow1_ = false, flipArrow2_ = false;
+};
+
+// Between two points, along the line through them.
+class OdDbAlignedDimension : public OdDbDimension {
+  ODDB_DECLARE(OdDbAlignedDimension, OdDbDimension)
+  OdDbAlignedDimension() : OdDbDimension(kAligned) {}
+  const OdGePoint3d& xLine1Point() const { return xLine1_; }
+  void setXLine1Point(const OdGePoint3d& p) { xLine1_ = p; }
+  const OdGePoint3d& xLine2Point() const { return xLine2_; }
+  void setXLine2Point(const OdGePoint3d& p) { xLine2_ = p; }
+  const OdGePoint3d& dimLinePoint() const { return definition_; }
+  void setDimLinePoint(const OdGePoint3d& p) { definition_ = p; }
+  double oblique() const { return oblique_; }
+  void setOblique(double angle) { oblique_ = angle; }
+  double measurement() const override { return xLine1_.distanceTo(xLine2_); }
+  void fields(OdDbFields& f) override;
+
+ protected:
+  explicit OdDbAlignedDimension(Type type) : OdDbDimension(type) {}
+  std::vector<OdGePoint3d*> points() override { return {&xLine1_, &xLine2_, &definition_}; }
+  OdGePoint3d xLine1_, xLine2_;
+  double oblique_ = 0;
+};
+
+// Between two points, measured in a direction.
+class OdDbRotatedDimension : public OdDbAlignedDimension {
+  ODDB_DECLARE(OdDbRotatedDimension, OdDbAlignedDimension)
+  OdDbRotatedDimension() : OdDbAlignedDimension(kRotated) {}
+  double rotation() const { return rotation_; }
+  void setRotation(double angle) { rotation_ = angle; }
+  double measurement() const override;
+  void fields(OdDbFields& f) override;
+
+ protected:
+  void turnBy(double angle) override { rotation_ += angle; }
+
+ private:
+  double rotation_ = 0;
+};
+
+// Between two lines, the second of which ends at the point of group 10.
+class OdDb2LineAngularDimension : public OdDbDimension {
+  ODDB_DECLARE(OdDb2LineAngularDimension, OdDbDimension)
+  OdDb2LineAngularDimension() : OdDbDimension(k2LineAngular) {}
+  const OdGePoint3d& xLine1Start() const { return xLine1Start_; }
+  void setXLine1Start(const OdGePoint3d& p) { xLine1Start_ = p; }
+  const OdGePoint3d& xLine1End() const { return xLine1End_; }
+  void setXLine1End(const OdGePoint3d& p) { xLine1End_ = p; }
+  const OdGePoint3d& xLine2Start() const { return xLine2Start_; }
+  void setXLine2Start(const OdGePoint3d& p) { xLine2Start_ = p; }
+  const OdGePoint3d& xLine2End() const { return definition_; }
+  void setXLine2End(const OdGePoint3d& p) { definition_ = p; }
+  const OdGePoint3d& arcPoint() const { return arcPoint_; }
+  void setArcPoint(const OdGePoint3d& p) { arcPoint_ = p; }
+  // Where the two lines meet; false for parallel ones.
+  bool center(OdGePoint3d& p) const;
+  double measurement() const override;
+  void fields(OdDbFields& f) override;
+
+ protected:
+  std::vector<OdGePoint3d*> points() override {
+    return {&xLine1Start_, &xLine1End_, &xLine2Start_, &definition_, &arcPoint_};
+  }
+
+ private:
+  OdGePoint3d xLine1Start_, xLine1End_, xLine2Start_, arcPoint_;
+};
+
+// Between two points, seen from a centre.
+class OdDb3PointAngularDimension : public OdDbDimension {
+  ODDB_DECLARE(OdDb3PointAngularDimension, OdDbDimension)
+  OdDb3PointAngularDimension() : OdDbDimension(k3PointAngular) {}
+  const OdGePoint3d& centerPoint() const { return center_; }
+  void setCenterPoint(const OdGePoint3d& p) { center_ = p; }
+  const OdGePoint3d& xLine1Point() const { return xLine1_; }
+  void setXLine1Point(const OdGePoint3d& p) { xLine1_ = p; }
+  const OdGePoint3d& xLine2Point() const { return xLine2_; }
+  void setXLine2Point(const OdGePoint3d& p) { xLine2_ = p; }
+  const OdGePoint3d& arcPoint() const { return definition_; }
+  void setArcPoint(const OdGePoint3d& p) { definition_ = p; }
+  double measurement() const override;
+  void fields(OdDbFields& f) override;
+
+ protected:
+  explicit OdDb3PointAngularDimension(Type type) : OdDbDimension(type) {}
+  std::vector<OdGePoint3d*> points() override { return {&center_, &xLine1_, &xLine2_, &definition_}; }
+  OdGePoint3d center_, xLine1_, xLine2_;
+};
+
+// The length of an arc.
+class OdDbArcDimension : public OdDb3PointAngularDimension {
+  ODDB_DECLARE(OdDbArcDimension, OdDb3PointAngularDimension)
+  OdDbArcDimension() : OdDb3PointAngularDimension(kArcLength) {}
+  bool isPartial = false, hasLeader = false;
+  double arcStartParam = 0, arcEndParam = 0;
+  OdGePoint3d leader1Point, leader2Point;
+  double measurement() const override;
+  void fields(OdDbFields& f) override;
+
+ protected:
+  std::vector<OdGePoint3d*> points() override {
+    return {&center_, &xLine1_, &xLine2_, &definition_, &leader1Point, &leader2Point};
+  }
+};
+
+class OdDbRadialDimension : public OdDbDimension {
+  ODDB_DECLARE(OdDbRadialDimension, OdDbDimension)
+  OdDbRadialDimension() : OdDbDimension(kRadial) {}
+  const OdGePoint3d& center() const { return definition_; }
+  void setCenter(const OdGePoint3d& p) { definition_ = p; }
+  const OdGePoint3d& chordPoint() const { return chord_; }
+  void setChordPoint(const OdGePoint3d& p) { chord_ = p; }
+  double leaderLength() const { return leaderLength_; }
+  void setLeaderLength(double length) { leaderLength_ = length; }
+  double measurement() const override { return definition_.distanceTo(chord_); }
+  void fields(OdDbFields& f) override;
+
+ protected:
+  std::vector<OdGePoint3d*> points() override { return {&definition_, &chord_}; }
+  OdGePoint3d chord_;
+  double leaderLength_ = 0;
+};
+
+// With a jog in its line, for centres that lie far away.
+class OdDbRadialDimensionLarge : public OdDbRadialDimension {
+  ODDB_DECLARE(OdDbRadialDimensionLarge, OdDbRadialDimension)
+  OdGePoint3d overrideCenter, jogPoint;
+  double jogAngle = 0;
+  void fields(OdDbFields& f) override;
+
+ protected:
+  std::vector<OdGePoint3d*> points() override { return {&definition_, &chord_, &overrideCenter, &jogPoint}; }
+};
+
+class OdDbDiametricDimension : public OdDbDimension {
+  ODDB_DECLARE(OdDbDiametricDimension, OdDbDimension)
+  OdDbDiametricDimension() : OdDbDimension(kDiametric) {}
+  const OdGePoint3d& chordPoint() const { return chord_; }
+  void setChordPoint(const OdGePoint3d& p) { chord_ = p; }
+  const OdGePoint3d& farChordPoint() const { return definition_; }
+  void setFarChordPoint(const OdGePoint3d& p) { definition_ = p; }
+  double leaderLength() const { return leaderLength_; }
+  void setLeaderLength(double length) { leaderLength_ = length; }
+  double measurement() const override { return definition_.distanceTo(chord_); }
+  void fields(OdDbFields& f) override;
+
+ protected:
+  std::vector<OdGePoint3d*> points() override { return {&definition_, &chord_}; }
+
+ private:
+  OdGePoint3d chord_;
+  double leaderLength_ = 0;
+};
+
+// How far a point lies from an origin along one axis.
+class OdDbOrdinateDimension : public OdDbDimension {
+  ODDB_DECLARE(OdDbOrdinateDimension, OdDbDimension)
+  OdDbOrdinateDimension() : OdDbDimension(kOrdinate) {}
+  const OdGePoint3d& origin() const { return definition_; }
+  void setOrigin(const OdGePoint3d& p) { definition_ = p; }
+  const OdGePoint3d& definingPoint() const { return feature_; }
+  void setDefiningPoint(const OdGePoint3d& p) { feature_ = p; }
+  const OdGePoint3d& leaderEndPoint() const { return leaderEnd_; }
+  void setLeaderEndPoint(const OdGePoint3d& p) { leaderEnd_ = p; }
+  bool isUsingXAxis() const { return xType_; }
+  void useXAxis() { xType_ = true; }
+  void useYAxis() { xType_ = false; }
+  double measurement() const override;
+  void fields(OdDbFields& f) override;
+
+ protected:
+  std::vector<OdGePoint3d*> points() override { return {&definition_, &feature_, &leaderEnd_}; }
+
+ private:
+  OdGePoint3d feature_, leaderEnd_;
+};

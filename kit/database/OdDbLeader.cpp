@@ -1,0 +1,130 @@
+#include "kit/database/OdDbLeader.h"
+
+#include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbFields.h"
+#include "kit/database/OdDbMText.h"
+
+ODRX_DEFINE(OdDbLeader)
+ODRX_DEFINE(OdDbFcf)
+
+void OdDbLeader::attachAnnotation(OdDbObjectId id) {
+  if (id.get<OdDbMText>()) annotationType_ = kMText;
+  else if (id.get<OdDbFcf>()) annotationType_ = kFcf;
+  else if (id.get<OdDbBlockReference>()) annotationType_ = kBlockRef;
+  else throw OdError(eIllegalEntityType);
+  annotation_ = id;
+  id.openObject()->addPersistentReactor(objectId());
+}
+
+void OdDbLeader::fields(OdDbFields& f) {
+  f.subclass("AcDbLeader");
+  if (f.dxf()) {
+    f.record(3, dimStyle_, OdDbFields::kDimStyles);
+    f.flag(71, arrow_);
+    f.int16(72, spline_);
+    f.int16(73, annotationType_);
+    f.flag(74, hookLineAlongX_);
+    f.flag(75, hookLine_);
+    f.real(40, textHeight_);
+    f.real(41, textWidth_);
+    f.list(76, 10, vertices_, [&](OdGePoint3d& p) { f.point(10, p); });
+    f.indexColor(77, color_);
+    f.ref(340, annotation_, OdDbFields::kHardPointer);
+    f.vector(210, normal_);
+    f.vector(211, xDirection_);
+    f.vector(212, blockOffset_);
+    if (f.since(OdDb::kR14)) f.vector(213, textOffset_);
+    return;
+  }
+  bool unused = false;
+  f.flag(0, unused);
+  f.int16(73, annotationType_);
+  f.int16(72, spline_);
+  f.list(76, 10, vertices_, [&](OdGePoint3d& p) { f.point(10, p); });
+  OdGePoint3d origin;
+  f.point(0, origin);
+  f.vector(210, normal_);
+  f.vector(211, xDirection_);
+  f.vector(212, blockOffset_);
+  if (f.since(OdDb::kR14)) f.vector(213, textOffset_);
+  const OdDbDimVars vars = f.reading() || f.since(OdDb::kR2000) ? OdDbDimVars() : dimVars();
+  if (!f.since(OdDb::kR2000)) {
+    double gap = vars.DIMGAP * vars.DIMSCALE;
+    f.real(0, gap);
+  }
+  if (!f.since(OdDb::kR2010)) {
+    f.real(40, textHeight_);
+    f.real(41, textWidth_);
+  }
+  f.flag(74, hookLineAlongX_);
+  f.flag(71, arrow_);
+  int number = 0;
+  if (!f.since(OdDb::kR2000)) {
+    f.int16(0, number);
+    double arrowSize = vars.DIMASZ * vars.DIMSCALE;
+    f.real(0, arrowSize);
+    f.flag(0, unused);
+    f.flag(0, unused);
+    f.int16(0, number);
+    int color = color_.colorIndex();
+    f.int16(77, color);
+    f.flag(0, unused);
+    f.flag(0, unused);
+  } else {
+    f.int16(0, number);
+    f.flag(0, unused);
+    f.flag(0, unused);
+  }
+  f.ref(340, annotation_, OdDbFields::kSoftPointer);
+  f.record(3, dimStyle_, OdDbFields::kDimStyles);
+}
+
+OdResult OdDbLeader::getGeomExtents(OdGeExtents3d& e) const {
+  e = {};
+  for (const OdGePoint3d& p : vertices_) e.addPoint(p);
+  return e.isValidExtents() ? eOk : eInvalidExtents;
+}
+
+OdResult OdDbLeader::transformBy(const OdGeMatrix3d& m) {
+  for (OdGePoint3d& p : vertices_) p = m * p;
+  for (OdGeVector3d* v : {&xDirection_, &blockOffset_, &textOffset_}) *v = m * *v;
+  xDirection_.normalizeSafe();
+  const OdGeVector3d x = normal_.perpVector();
+  OdGeVector3d normal = (m * x).cross(m * normal_.cross(x));
+  if (normal.normalizeSafe()) normal_ = normal;
+  return eOk;
+}
+
+void OdDbFcf::fields(OdDbFields& f) {
+  f.subclass("AcDbFcf");
+  if (f.dxf()) f.record(3, dimStyle_, OdDbFields::kDimStyles);
+  if (f.dwg() && !f.since(OdDb::kR2000)) {
+    const OdDbDimVars vars = f.reading() ? OdDbDimVars() : dimVars();
+    int unused = 0;
+    double height = vars.DIMTXT * vars.DIMSCALE, gap = vars.DIMGAP * vars.DIMSCALE;
+    f.int16(0, unused);
+    f.real(0, height);
+    f.real(0, gap);
+  }
+  f.point(10, location_);
+  if (f.dxf()) {
+    f.text(1, text_);
+    f.normal(normal_);
+    f.vector(11, direction_);
+    return;
+  }
+  f.vector(11, direction_);
+  f.vector(210, normal_);
+  f.text(1, text_);
+  f.record(3, dimStyle_, OdDbFields::kDimStyles);
+}
+
+OdResult OdDbFcf::transformBy(const OdGeMatrix3d& m) {
+  const OdGeVector3d y = normal_.cross(direction_);
+  OdGeVector3d direction = m * direction_, normal = direction.cross(m * y);
+  if (!direction.normalizeSafe() || !normal.normalizeSafe()) return eDegenerateGeometry;
+  location_ = m * location_;
+  direction_ = direction;
+  normal_ = normal;
+  return eOk;
+}

@@ -1,0 +1,87 @@
+// A window on a sheet through which the model is seen.
+#pragma once
+
+#include "kit/database/OdDbEntity.h"
+
+class OdDbViewport : public OdDbEntity {
+  ODDB_DECLARE(OdDbViewport, OdDbEntity)
+  enum Status {
+    kPerspective = 1,
+    kFrontClip = 2,
+    kBackClip = 4,
+    kUcsFollow = 8,
+    kFrontClipNotAtEye = 0x10,
+    kUcsIconVisible = 0x20,
+    kUcsIconAtOrigin = 0x40,
+    kFastZoom = 0x80,
+    kSnap = 0x100,
+    kGrid = 0x200,
+    kIsometricSnap = 0x400,
+    kHidePlot = 0x800,
+    kLocked = 0x4000,
+    kNonRectClip = 0x10000,
+    kOff = 0x20000
+  };
+  int number() const { return number_; }  // 1 is the sheet itself, 0 not shown
+  void setNumber(int n) { number_ = n; }
+  const OdGePoint3d& centerPoint() const { return center_; }
+  void setCenterPoint(const OdGePoint3d& p) { center_ = p; }
+  // On the sheet; both raise 5 below 1e-50.
+  double width() const { return width_; }
+  void setWidth(double width);
+  double height() const { return height_; }
+  void setHeight(double height);
+  double viewHeight() const { return viewHeight_; }  // what is seen, in the model's units
+  void setViewHeight(double height) { viewHeight_ = height; }
+  double customScale() const { return viewHeight_ != 0 ? height_ / viewHeight_ : 1; }
+  void setCustomScale(double scale);  // of the height as it is now; raises 5 up to 1e-10
+  const OdGePoint2d& viewCenter() const { return viewCenter_; }
+  void setViewCenter(const OdGePoint2d& p) { viewCenter_ = p; }
+  const OdGePoint3d& viewTarget() const { return target_; }
+  void setViewTarget(const OdGePoint3d& p) { target_ = p; }
+  const OdGeVector3d& viewDirection() const { return direction_; }
+  void setViewDirection(const OdGeVector3d& d) { direction_ = d; }
+  double twistAngle() const { return twist_; }
+  void setTwistAngle(double angle) { twist_ = angle; }
+  bool isOn() const { return !(status & kOff); }
+  void setOn(bool on) { status = on ? status & ~kOff : status | kOff; }
+  OdDbObjectId nonRectClipEntityId() const { return clip_; }
+  void setNonRectClipEntityId(OdDbObjectId id);
+  // From the model to the sheet.
+  OdGeMatrix3d modelToPaper() const;
+
+  int status = kUcsIconVisible | kFastZoom;
+  double lensLength = 50, frontClipDistance = 0, backClipDistance = 0, snapAngle = 0;
+  OdGePoint2d snapBase, snapIncrements{0.5, 0.5}, gridIncrements{0.5, 0.5};
+  int circleSides = 100, gridMajor = 5, renderMode = 0, shadePlot = 0;
+  std::vector<OdDbObjectId> frozenLayers;
+  OdString styleSheet;
+  bool ucsPerViewport = true, ucsAtOrigin = false;
+  OdGePoint3d ucsOrigin;
+  OdGeVector3d ucsXAxis{1, 0, 0}, ucsYAxis{0, 1, 0};
+  int ucsOrthographicType = 0;
+  double elevation = 0;
+  OdDbObjectId namedUcs, baseUcs, background, visualStyle, shadePlotObject, sun;
+  bool defaultLighting = true;
+  int defaultLightingType = 1;
+  double brightness = 0, contrast = 0;
+  OdCmColor ambientColor = OdCmColor::index(250);
+
+  void fields(OdDbFields& f) override;
+  OdResBufPtr xDataToSave(OdDb::DwgVersion version) const override;
+  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+
+ private:
+  void viewFields(OdDbFields& f);
+  // Before 2000 the view was extended data: one list of values in a fixed order.
+  template <class Visitor>
+  void visitOldView(Visitor&& v);
+  void takeOldView();
+
+  OdGePoint3d center_, target_;
+  OdGeVector3d direction_{0, 0, 1};
+  double width_ = 0, height_ = 0, viewHeight_ = 1, twist_ = 0;
+  OdGePoint2d viewCenter_;
+  int number_ = 0;
+  OdDbObjectId clip_, entityHeader_;
+};
