@@ -1,17 +1,41 @@
 #include "plugin/RDwgPlugin.h"
 
 #include "host/core/RSettings.h"
+#include "host/document/RLayer.h"
+#include "host/entities/RHatchEntity.h"
+#include "host/entities/RTextEntity.h"
+#include "host/shapes/REllipse.h"
+#include "host/shapes/RPolyline.h"
+#include "host/shapes/RSpline.h"
 #include "plugin/RDwgImporterFactory.h"
 #include "plugin/services/RDwgServices.h"
+#include "proxies/RDwgEllipseProxy.h"
+#include "proxies/RDwgHatchProxy.h"
+#include "proxies/RDwgLayerProxy.h"
+#include "proxies/RDwgPolylineProxy.h"
+#include "proxies/RDwgSplineProxy.h"
+#include "proxies/RDwgTextProxy.h"
 
 bool RDwgPlugin::init() {
   RSettings::setXDataEnabled(true);
   RDwgImporterFactory::registerFileImporter();
+  REllipse::setEllipseProxy(new RDwgEllipseProxy);
+  RHatchData::setHatchProxy(new RDwgHatchProxy);
+  RPolyline::setPolylineProxy(new RDwgPolylineProxy);
+  RSpline::setSplineProxy(new RDwgSplineProxy);
+  RTextBasedData::setTextProxy(new RDwgTextProxy);
+  RLayer::setLayerProxy(new RDwgLayerProxy);
   return true;
 }
 
 void RDwgPlugin::uninit(bool) {
   RDwgImporterFactory::unregisterFileImporter();
+  REllipse::setEllipseProxy(nullptr);
+  RHatchData::setHatchProxy(nullptr);
+  RPolyline::setPolylineProxy(nullptr);
+  RSpline::setSplineProxy(nullptr);
+  RTextBasedData::setTextProxy(nullptr);
+  RLayer::setLayerProxy(nullptr);
   // That plug-in works on the same platform.
   if (!RPluginLoader::hasPlugin("Torv")) RDwgServices::uninit();
 }

@@ -1,5 +1,6 @@
 // Texts, attribute definitions, and the attributes of block references.
 #include "host/entities/RTextEntity.h"
+#include "host/shapes/RMath.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbText.h"
 #include "plugin/entities/RDwgEntityImporter.h"
@@ -29,6 +30,22 @@ void setFont(const RDwgImporter& importer, const OdDbEntity& text, const Style& 
   data.setItalic(style.italic);
 }
 
+// The host can't draw letters from behind. A text that is seen so stays readable in the same place:
+// it runs the other way, from its other end.
+void turnFromBehind(const OdDbEntity& text, RTextBasedData& data) {
+  if (!RDwgServices::isExtrusionDirectionInverted(text)) return;
+  data.setAngle(RMath::getNormalizedAngle(RMath::TwoPi - data.getAngle()));
+  const KV::HAlign align = data.getHAlign();
+  if (align == KV::HAlignLeft || align == KV::HAlignRight) {
+    data.setHAlign(align == KV::HAlignLeft ? KV::HAlignRight : KV::HAlignLeft);
+    data.setPosition(data.getAlignmentPoint());
+  } else if (align == KV::HAlignAlign || align == KV::HAlignFit) {
+    const RVector start = data.getPosition();
+    data.setPosition(data.getAlignmentPoint());
+    data.setAlignmentPoint(start);
+  }
+}
+
 // What simple texts, attributes and their definitions share.
 void importTextCommon(const RDwgImporter& importer, const OdDbText& text, RTextBasedData& data) {
   data.setSimple(true);
@@ -53,6 +70,7 @@ void importTextCommon(const RDwgImporter& importer, const OdDbText& text, RTextB
   const bool noAlignment = style.typeface.isEmpty() && style.fontFile == "txt" &&
                            RVector(alignment.x, alignment.y).isZero();
   data.setAlignmentPoint(atPosition || noAlignment ? position : alignment);
+  turnFromBehind(text, data);
 }
 
 void importText(RDwgImporter& importer, const OdDbText& text) {
@@ -88,6 +106,7 @@ void importMText(RDwgImporter& importer, const OdDbMText& text) {
   const bool down =
       text.flowDirection() == OdDbMText::kTtoB || text.flowDirection() == OdDbMText::kByStyle;
   data.setDrawingDirection(down ? KV::TopToBottom : KV::LeftToRight);
+  turnFromBehind(text, data);
   const Style style = readStyle(importer, text.textStyle());
   setFont(importer, text, style, data);
   if (style.widthFactor != 1) data.setXScale(style.widthFactor);

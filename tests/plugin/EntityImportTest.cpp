@@ -1,0 +1,164 @@
+#include "host/entities/RBlockReferenceEntity.h"
+#include "host/entities/RHatchEntity.h"
+#include "host/entities/RShapeEntities.h"
+#include "host/entities/RTextEntity.h"
+#include "tests/plugin/Import.h"
+
+namespace {
+
+QSharedPointer<Imported> entities(const char* pairs) {
+  return Imported::dxf("0 SECTION\n2 ENTITIES\n" + QString(pairs) + "\n0 ENDSEC");
+}
+
+TEST(EntityImport, ReferencesFromBehindAreMirrored) {
+  const auto drawing = Imported::dxf(R"(
+      0 SECTION
+      2 BLOCKS
+      0 BLOCK
+      8 0
+      2 Flag
+      70 0
+      10 0
+      20 0
+      0 LINE
+      8 0
+      10 0
+      20 0
+      11 1
+      21 0
+      0 ENDBLK
+      0 ENDSEC
+      0 SECTION
+      2 ENTITIES
+      0 INSERT
+      8 0
+      2 Flag
+      66 1
+      10 10
+      20 5
+      41 2
+      42 3
+      50 30
+      210 0
+      220 0
+      230 -1
+      0 ATTRIB
+      8 0
+      10 1
+      20 1
+      40 2
+      1 Hello
+      2 TAG
+      70 1
+      0 SEQEND
+      8 0
+      0 INSERT
+      8 0
+      2 Missing
+      10 1
+      20 2
+      0 ENDSEC)");
+  const auto references = drawing->all<RBlockReferenceEntity>();
+  ASSERT_EQ(references.size(), 2);
+  const RBlockReferenceData& flag = references[0]->getData();
+  expectPoint(flag.getPosition(), -10, 5);
+  // The end of the line: 30 degrees up, but to the left.
+  const QPointF end = flag.getTransform().map(QPointF(1, 0));
+  EXPECT_NEAR(end.x(), -10 - 2 * std::cos(RMath::Pi / 6), 1e-9);
+  EXPECT_NEAR(end.y(), 5 + 2 * std::sin(RMath::Pi / 6), 1e-9);
+
+  const auto attributes = drawing->all<RAttributeEntity>();
+  ASSERT_EQ(attributes.size(), 1);
+  EXPECT_EQ(attributes[0]->getParentId(), references[0]->getId());
+  EXPECT_EQ(attributes[0]->getData().getTag(), "TAG");
+  EXPECT_EQ(attributes[0]->getData().getText(), "Hello");
+  EXPECT_TRUE(attributes[0]->getData().isInvisible());
+}
+
+TEST(EntityImport, TextsStandWhereTheirAlignmentSays) {
+  const struct {
+    const char* groups;
+    KV::HAlign horizontal;
+    KV::VAlign vertical;
+    double x, angle;
+  } cases[] = {
+      {"10 1\n20 0\n50 90", KV::HAlignLeft, KV::VAlignBase, 1, RMath::Pi / 2},
+      {"10 1\n20 0\n11 5\n21 0\n72 1", KV::HAlignCenter, KV::VAlignBase, 5, 0},
+      {"10 1\n20 0\n11 5\n21 0\n72 4", KV::HAlignMid, KV::VAlignMiddle, 5, 0},
+      {"10 1\n20 0\n11 5\n21 0\n72 2\n73 3", KV::HAlignRight, KV::VAlignTop, 5, 0},
+      // From behind: it runs to the left, 30 degrees up.
+      {"10 1\n20 0\n50 30\n210 0\n220 0\n230 -1", KV::HAlignRight, KV::VAlignBase, -1,
+       RMath::TwoPi - RMath::Pi / 6},
+  };
+  for (const auto& c : cases) {
+    const auto drawing =
+        entities((QByteArray("0 TEXT\n8 0\n40 2\n1 A%%dB\n") + c.groups).constData());
+    const auto texts = drawing->all<RTextEntity>();
+    ASSERT_EQ(texts.size(), 1);
+    const RTextData& text = texts[0]->getData();
+    EXPECT_EQ(text.getText(), "A%%dB");
+    EXPECT_EQ(text.getHAlign(), c.horizontal) << c.groups;
+    EXPECT_EQ(text.getVAlign(), c.vertical) << c.groups;
+    EXPECT_NEAR(text.getAlignmentPoint().x, c.x, 1e-9) << c.groups;
+    EXPECT_NEAR(text.getAngle(), c.angle, 1e-9) << c.groups;
+  }
+}
+
+TEST(EntityImport, HatchLoopsOfAllEdgeKinds) {
+  // A half disc: a clockwise arc over the top, then the line back.
+  const QByteArray halfDisc =
+      "0 HATCH\n8 0\n10 0\n20 0\n30 0\n210 0\n220 0\n230 %1\n2 ansi31\n70 0\n71 0\n91 1\n92 1\n93 "
+      "2\n"
+      "72 2\n10 5\n20 0\n40 2\n50 180\n51 360\n73 0\n"
+      "72 1\n10 7\n20 0\n11 3\n21 0\n97 0\n75 0\n76 1\n52 0\n41 1\n77 0\n78 1\n"
+      "53 45\n43 0\n44 0\n45 -2\n46 2\n79 0\n98 0";
+  for (const int side : {1, -1}) {
+    const auto drawing = entities(QString(halfDisc).arg(side).toUtf8().constData());
+    const auto hatches = drawing->all<RHatchEntity>();
+    ASSERT_EQ(hatches.size(), 1);
+    const RHatchData& hatch = hatches[0]->getData();
+    EXPECT_EQ(hatch.getPatternName(), "ANSI31");
+    EXPECT_EQ(hatch.getCustomPattern().getPatternLines().size(), 1);
+    ASSERT_EQ(hatch.getLoopCount(), 1);
+    const RBox box = hatch.getBoundingBox();
+    expectPoint(box.c1, side > 0 ? 3 : -7, 0);
+    expectPoint(box.c2, side > 0 ? 7 : -3, 2);
+  }
+  const auto polyline = entities(
+      "0 HATCH\n8 0\n10 0\n20 0\n30 0\n210 0\n220 0\n230 1\n2 SOLID\n70 1\n71 0\n91 1\n92 3\n72 1\n"
+      "73 1\n93 2\n10 0\n20 0\n42 1\n10 4\n20 0\n42 0\n97 0\n75 0\n76 1\n98 0");
+  const auto hatches = polyline->all<RHatchEntity>();
+  ASSERT_EQ(hatches.size(), 1);
+  EXPECT_TRUE(hatches[0]->getData().isSolid());
+  expectPoint(hatches[0]->getData().getBoundingBox().c1, 0, -2);
+}
+
+TEST(EntityImport, OldPolylinesLoseTheFrameOfTheirSpline) {
+  const auto drawing = entities(
+      "0 POLYLINE\n8 0\n66 1\n70 5\n210 0\n220 0\n230 -1\n10 0\n20 0\n30 7\n"
+      "0 VERTEX\n8 0\n10 1\n20 0\n42 0.5\n70 8\n0 VERTEX\n8 0\n10 9\n20 9\n70 16\n"
+      "0 VERTEX\n8 0\n10 3\n20 1\n70 8\n0 SEQEND\n8 0");
+  const auto lines = drawing->all<RPolylineEntity>();
+  ASSERT_EQ(lines.size(), 1);
+  const RPolyline& line = lines[0]->getData();
+  ASSERT_EQ(line.countVertices(), 2);
+  EXPECT_TRUE(line.isClosed());
+  expectPoint(line.getVertexAt(0), -1, 0, -7);
+  EXPECT_EQ(line.getBulgeAt(0), -0.5);
+}
+
+TEST(EntityImport, FitPointsOfAClosedSplineCountOnce) {
+  const QByteArray spline =
+      "0 SPLINE\n8 0\n100 AcDbSpline\n210 0\n220 0\n230 1\n70 0\n71 3\n72 0\n73 0\n74 4\n%1\n"
+      "11 0\n21 0\n11 4\n21 0\n11 2\n21 3\n11 0\n21 0";
+  for (const bool smooth : {true, false}) {
+    const QString tangents = smooth ? "12 1\n22 0\n13 1\n23 0\n" : "";
+    const auto drawing = entities(QString(spline).arg(tangents).toUtf8().constData());
+    const auto splines = drawing->all<RSplineEntity>();
+    ASSERT_EQ(splines.size(), 1);
+    EXPECT_EQ(splines[0]->getData().isPeriodic(), smooth);
+    EXPECT_EQ(splines[0]->getData().getFitPoints().size(), smooth ? 3 : 4);
+  }
+}
+
+}  // namespace
