@@ -19,7 +19,8 @@ double OdGeCompositeCurve3d::globalParam(double localParam, int component) const
   return starts_.at(component) + (localParam - components_.at(component)->interval().lower);
 }
 
-OdGePoint3d OdGeCompositeCurve3d::evalPoint(double param, OdGeVector3d* first, OdGeVector3d* second) const {
+OdGePoint3d OdGeCompositeCurve3d::evalPoint(double param, OdGeVector3d* first,
+                                            OdGeVector3d* second) const {
   int component;
   const double local = localParam(param, component);
   return components_[component]->evalPoint(local, first, second);
@@ -67,7 +68,8 @@ void OdGeCompositeCurve3d::appendBreaks(OdGeDoubleArray& params) const {
   }
 }
 
-OdGePoint3d OdGeOffsetCurve3d::evalPoint(double param, OdGeVector3d* first, OdGeVector3d* second) const {
+OdGePoint3d OdGeOffsetCurve3d::evalPoint(double param, OdGeVector3d* first,
+                                         OdGeVector3d* second) const {
   OdGeVector3d d1, d2;
   const OdGePoint3d p = base_->evalPoint(param, &d1, &d2);
   // The side is the unit vector along normal x d1; its change is what the base turns by.
@@ -88,7 +90,8 @@ OdGePoint3d OdGeOffsetCurve3d::evalPoint(double param, OdGeVector3d* first, OdGe
     // The base's third derivative is nowhere to be had: take the difference of two slopes.
     const OdGeInterval range = interval();
     const double step = 1e-5 * (range.isBounded() ? range.length() : 1);
-    const double from = std::max(range.lower, param - step), to = std::min(range.upper, param + step);
+    const double from = std::max(range.lower, param - step),
+                 to = std::min(range.upper, param + step);
     OdGeVector3d a1, a2, b1, b2;
     base_->evalPoint(from, &a1, &a2);
     base_->evalPoint(to, &b1, &b2);

@@ -5,7 +5,8 @@
 
 #include "kit/geometry/OdGeCurve3d.h"
 
-// The components follow one another; each keeps the length of its interval, and the first begins at 0.
+// The components follow one another; each keeps the length of its interval, and the first begins at
+// 0.
 class OdGeCompositeCurve3d : public OdGeCurve3d {
  public:
   OdGeCompositeCurve3d() = default;
@@ -17,9 +18,12 @@ class OdGeCompositeCurve3d : public OdGeCurve3d {
   double globalParam(double localParam, int component) const;
 
   OdGe::EntityId type() const override { return OdGe::kCompositeCurve3d; }
-  std::unique_ptr<OdGeCurve3d> clone() const override { return std::make_unique<OdGeCompositeCurve3d>(*this); }
+  std::unique_ptr<OdGeCurve3d> clone() const override {
+    return std::make_unique<OdGeCompositeCurve3d>(*this);
+  }
   OdGeInterval interval() const override { return {0, starts_.back()}; }
-  OdGePoint3d evalPoint(double param, OdGeVector3d* first = nullptr, OdGeVector3d* second = nullptr) const override;
+  OdGePoint3d evalPoint(double param, OdGeVector3d* first = nullptr,
+                        OdGeVector3d* second = nullptr) const override;
   void transformBy(const OdGeMatrix3d& m) override;
   void reverseParam() override;
   void setInterval(const OdGeInterval& i) override;
@@ -40,9 +44,12 @@ class OdGeOffsetCurve3d : public OdGeCurve3d {
   double distance() const { return distance_; }
 
   OdGe::EntityId type() const override { return OdGe::kOffsetCurve3d; }
-  std::unique_ptr<OdGeCurve3d> clone() const override { return std::make_unique<OdGeOffsetCurve3d>(*this); }
+  std::unique_ptr<OdGeCurve3d> clone() const override {
+    return std::make_unique<OdGeOffsetCurve3d>(*this);
+  }
   OdGeInterval interval() const override { return base_->interval(); }
-  OdGePoint3d evalPoint(double param, OdGeVector3d* first = nullptr, OdGeVector3d* second = nullptr) const override;
+  OdGePoint3d evalPoint(double param, OdGeVector3d* first = nullptr,
+                        OdGeVector3d* second = nullptr) const override;
   // Raises 5 for a transformation that doesn't keep the distance even.
   void transformBy(const OdGeMatrix3d& m) override;
   void reverseParam() override;

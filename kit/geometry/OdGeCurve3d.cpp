@@ -22,7 +22,8 @@ T gauss(double a, double b, F f) {
 }
 
 // Halves until both halves together agree with the whole; of a smooth curve they are then right to
-// the last digits. A curve as small as its coordinates' rounding never agrees and uses up the halvings.
+// the last digits. A curve as small as its coordinates' rounding never agrees and uses up the
+// halvings.
 template <class F>
 double integrate(double a, double b, F f, double whole, int& halvings) {
   const double mid = (a + b) / 2;

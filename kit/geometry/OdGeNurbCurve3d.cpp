@@ -1,9 +1,9 @@
 #include "kit/geometry/OdGeNurbCurve3d.h"
 
 #include <GeomAdaptor_Curve.hxx>
-#include <Geom_BSplineCurve.hxx>
 #include <Standard_Failure.hxx>
 
+#include "kit/geometry/KernelSplines.h"
 #include "kit/geometry/OdGePlane.h"
 
 struct OdGeNurbCurve3d::Kernel {
@@ -15,10 +15,6 @@ struct OdGeNurbCurve3d::Kernel {
 };
 
 namespace {
-gp_Pnt toKernel(const OdGePoint3d& p) { return {p.x, p.y, p.z}; }
-OdGePoint3d fromKernel(const gp_Pnt& p) { return {p.X(), p.Y(), p.Z()}; }
-OdGeVector3d fromKernel(const gp_Vec& v) { return {v.X(), v.Y(), v.Z()}; }
-
 [[noreturn]] void noCurve() { throw OdError(eGeneralModelingFailure); }
 
 bool isFinite(const OdGePoint3d& p) {
@@ -162,33 +158,17 @@ OdGeNurbCurve3d::OdGeNurbCurve3d(const OdGeLineSeg3d& line)
 const OdGeNurbCurve3d::Kernel& OdGeNurbCurve3d::kernel() const {
   if (kernel_) return *kernel_;
   if (isEmpty()) throw OdError(eDegenerateGeometry);
-  OdArray<double> values;
-  OdArray<int> counts;
-  for (double k : knots_) {
-    if (!values.isEmpty() && k <= values.last() + knots_.tolerance()) {
-      ++counts.last();
-    } else {
-      values.append(k);
-      counts.append(1);
-    }
-  }
+  const KernelKnots knots(knots_);
   const int n = controlPoints_.size();
   TColgp_Array1OfPnt poles(1, n);
-  TColStd_Array1OfReal knots(1, values.size());
-  TColStd_Array1OfInteger multiplicities(1, values.size());
   for (int i = 0; i < n; ++i) poles(i + 1) = toKernel(controlPoints_.at(i));
-  for (int i = 0; i < values.size(); ++i) {
-    knots(i + 1) = values.at(i);
-    multiplicities(i + 1) = counts.at(i);
-  }
   try {
     Handle(Geom_BSplineCurve) curve;
     if (isRational()) {
-      TColStd_Array1OfReal weights(1, n);
-      for (int i = 0; i < n; ++i) weights(i + 1) = weights_.at(i);
-      curve = new Geom_BSplineCurve(poles, weights, knots, multiplicities, degree_);
+      const TColStd_Array1OfReal weights(weights_.at(0), 1, n);
+      curve = new Geom_BSplineCurve(poles, weights, knots.values(), knots.counts(), degree_);
     } else {
-      curve = new Geom_BSplineCurve(poles, knots, multiplicities, degree_);
+      curve = new Geom_BSplineCurve(poles, knots.values(), knots.counts(), degree_);
     }
     kernel_ = std::make_shared<Kernel>(curve);
   } catch (const Standard_Failure&) {
@@ -262,16 +242,7 @@ OdGeNurbCurve3d OdGeNurbCurve3d::part(double from, double to) const {
   } catch (const Standard_Failure&) {
     noCurve();
   }
-  OdGePoint3dArray points;
-  OdGeDoubleArray weights;
-  OdGeKnotVector knots(knots_.tolerance());
-  for (int i = 1; i <= c->NbPoles(); ++i) {
-    points.append(fromKernel(c->Pole(i)));
-    if (isRational()) weights.append(c->Weight(i));
-  }
-  for (int i = 1; i <= c->NbKnots(); ++i)
-    for (int k = 0; k < c->Multiplicity(i); ++k) knots.append(c->Knot(i));
-  return {degree_, knots, points, weights};
+  return fromKernel(c, knots_.tolerance());
 }
 
 void OdGeNurbCurve3d::setInterval(const OdGeInterval& i) {

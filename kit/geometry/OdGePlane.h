@@ -1,4 +1,4 @@
-// Planes, and where lines meet lines, planes and arcs.
+// Planes, through a point or fitted to many.
 #pragma once
 
 #include "kit/geometry/OdGeValues.h"

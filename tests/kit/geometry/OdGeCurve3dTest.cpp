@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "kit/geometry/OdGeCompositeCurve3d.h"
 #include "kit/geometry/OdGeNurbCurve3d.h"
 #include "kit/geometry/OdGePlane.h"
 
@@ -206,4 +207,38 @@ TEST(OdGePlane, throughPoints) {
   }
   EXPECT_EQ(OdGePlane({0, 0, 2}, {0, 0, 9}).project({1, 1, 0}, {1, 0, 1}), OdGePoint3d(3, 1, 2));
   EXPECT_THROW(OdGePlane().project({1, 1, 5}, {1, 0, 0}), OdError);
+}
+
+TEST(OdGeCompositeCurve3d, parametersOfWholeAndComponents) {
+  const OdGeCompositeCurve3d c({curve(OdGeLineSeg3d({0, 0, 0}, OdGePoint3d(1, 0, 0))),
+                                curve(OdGeCircArc3d({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 1, 2, 4))});
+  int component = -1;
+  EXPECT_EQ(c.localParam(0.25, component), 0.25);
+  EXPECT_EQ(component, 0);
+  EXPECT_EQ(c.localParam(1.5, component), 2.5);
+  EXPECT_EQ(component, 1);
+  EXPECT_EQ(c.globalParam(2.5, 1), 1.5);
+  EXPECT_THROW(OdGeCompositeCurve3d().localParam(0, component), OdError);
+}
+
+TEST(OdGeOffsetCurve3d, keepsItsDistanceOnTheLeft) {
+  const OdGeNurbCurve3d base(3, OdGeKnotVector(),
+                             {{0, 0, 0}, {10, 0, 0}, {20, 10, 0}, {30, 10, 0}, {50, -5, 0}});
+  for (double distance : {1.5, -1.5}) {
+    OdGeOffsetCurve3d offset(base, {0, 0, 1}, distance);
+    for (double f : {0.0, 0.3, 0.8, 1.0}) {
+      const double t = base.interval().upper * f;
+      OdGeVector3d along, parallel, second;
+      const OdGePoint3d p = base.evalPoint(t, &along), q = offset.evalPoint(t, &parallel, &second);
+      EXPECT_NEAR(along.cross(q - p).z, distance * along.length(), 1e-9);
+      EXPECT_NEAR(base.distanceTo(q), 1.5, 1e-9);
+      EXPECT_TRUE(parallel.isCodirectionalTo(along, 1e-9));
+    }
+    const OdGeMatrix3d mirror = OdGeMatrix3d::mirroring({3, 3, 3}, {1, 2, 0});
+    const OdGePoint3d expected = mirror * offset.evalPoint(1);
+    offset.transformBy(mirror);
+    EXPECT_TRUE(offset.evalPoint(1).isEqualTo(expected, 1e-9));
+    offset.reverseParam();
+    EXPECT_TRUE(offset.evalPoint(1).isEqualTo(expected, 1e-9)) << "halfway";
+  }
 }

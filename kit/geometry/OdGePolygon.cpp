@@ -1,0 +1,235 @@
+#include "kit/geometry/OdGePolygon.h"
+
+#include <geos_c.h>
+
+#include <map>
+
+#include "kit/geometry/OdGePlane.h"
+
+namespace {
+// The library's state; its complaints show in missing results.
+GEOSContextHandle_t geos() {
+  static thread_local const std::shared_ptr<GEOSContextHandle_HS> context(GEOS_init_r(),
+                                                                          GEOS_finish_r);
+  return context.get();
+}
+
+struct DeleteGeometry {
+  void operator()(GEOSGeometry* g) const { GEOSGeom_destroy_r(geos(), g); }
+};
+using Geometry = std::unique_ptr<GEOSGeometry, DeleteGeometry>;
+
+GEOSGeometry* ringOf(const OdGePoint2dArray& loop) {
+  OdGePoint2dArray points;
+  for (const OdGePoint2d& p : loop) {
+    if (!std::isfinite(p.x) || !std::isfinite(p.y)) return nullptr;
+    if (points.isEmpty() || points.last() != p) points.append(p);
+  }
+  while (points.size() > 1 && points.last() == points.first()) points.removeLast();
+  if (points.size() < 3) return nullptr;
+  GEOSCoordSequence* sequence = GEOSCoordSeq_create_r(geos(), points.size() + 1, 2);
+  for (int i = 0; i <= points.size(); ++i) {
+    const OdGePoint2d& p = points.at(i % points.size());
+    GEOSCoordSeq_setXY_r(geos(), sequence, i, p.x, p.y);
+  }
+  return GEOSGeom_createLinearRing_r(geos(), sequence);
+}
+
+Geometry empty() { return Geometry(GEOSGeom_createEmptyPolygon_r(geos())); }
+
+// The area within an odd number of the loops from first to last.
+Geometry oddArea(const OdArray<OdGePoint2dArray>& loops, int first, int last) {
+  if (first == last) return empty();
+  if (last - first > 1) {
+    const int middle = (first + last) / 2;
+    const Geometry a = oddArea(loops, first, middle), b = oddArea(loops, middle, last);
+    Geometry both(GEOSSymDifference_r(geos(), a.get(), b.get()));
+    return both ? std::move(both) : empty();
+  }
+  GEOSGeometry* ring = ringOf(loops.at(first));
+  if (!ring) return empty();
+  Geometry polygon(GEOSGeom_createPolygon_r(geos(), ring, nullptr, 0));
+  if (GEOSisValid_r(geos(), polygon.get()) == 1) return polygon;
+  Geometry valid(GEOSMakeValid_r(geos(), polygon.get()));
+  return valid ? std::move(valid) : empty();
+}
+
+// Every polygon in a geometry; lines and points that an operation left behind are no area.
+template <class Visit>
+void forEachPolygon(const GEOSGeometry* g, Visit visit) {
+  const int type = GEOSGeomTypeId_r(geos(), g);
+  if (type == GEOS_POLYGON) {
+    if (GEOSisEmpty_r(geos(), g) == 0) visit(g);
+  } else if (type == GEOS_MULTIPOLYGON || type == GEOS_GEOMETRYCOLLECTION) {
+    for (int i = 0; i < GEOSGetNumGeometries_r(geos(), g); ++i)
+      forEachPolygon(GEOSGetGeometryN_r(geos(), g, i), visit);
+  }
+}
+
+double doubleArea(const OdGePoint2dArray& points) {
+  double sum = 0;
+  for (int i = 1; i + 1 < points.size(); ++i)
+    sum += (points.at(i) - points.at(0)).cross(points.at(i + 1) - points.at(0));
+  return sum;
+}
+
+// Without the repeated end, counter-clockwise or clockwise.
+OdGePoint2dArray pointsOf(const GEOSGeometry* ring, bool clockwise) {
+  const GEOSCoordSequence* sequence = GEOSGeom_getCoordSeq_r(geos(), ring);
+  unsigned count = 0;
+  GEOSCoordSeq_getSize_r(geos(), sequence, &count);
+  OdGePoint2dArray points;
+  for (unsigned i = 0; i + 1 < count; ++i) {
+    OdGePoint2d p;
+    GEOSCoordSeq_getXY_r(geos(), sequence, i, &p.x, &p.y);
+    points.append(p);
+  }
+  if ((doubleArea(points) < 0) != clockwise) std::reverse(points.begin(), points.end());
+  return points;
+}
+
+OdGePoint2dArray trianglesOf(const GEOSGeometry* area) {
+  OdGePoint2dArray result;
+  forEachPolygon(area, [&](const GEOSGeometry* polygon) {
+    const Geometry parts(GEOSConstrainedDelaunayTriangulation_r(geos(), polygon));
+    if (!parts) return;
+    forEachPolygon(parts.get(), [&](const GEOSGeometry* triangle) {
+      result.append(pointsOf(GEOSGetExteriorRing_r(geos(), triangle), false));
+    });
+  });
+  return result;
+}
+}  // namespace
+
+struct OdGeArea::Shape {
+  explicit Shape(Geometry g) : geometry(g ? std::move(g) : empty()) {}
+  Geometry geometry;
+};
+
+OdGeArea::OdGeArea() : OdGeArea(OdArray<OdGePoint2dArray>()) {}
+
+OdGeArea::OdGeArea(const OdArray<OdGePoint2dArray>& loops)
+    : shape_(std::make_shared<Shape>(oddArea(loops, 0, loops.size()))) {}
+
+bool OdGeArea::isEmpty() const {
+  double area = 0;
+  return GEOSArea_r(geos(), shape_->geometry.get(), &area) != 1 || area == 0;
+}
+
+OdGeArea OdGeArea::intersection(const OdGeArea& other) const {
+  return OdGeArea(std::make_shared<Shape>(
+      Geometry(GEOSIntersection_r(geos(), shape_->geometry.get(), other.shape_->geometry.get()))));
+}
+
+OdGeArea OdGeArea::difference(const OdGeArea& other) const {
+  return OdGeArea(std::make_shared<Shape>(
+      Geometry(GEOSDifference_r(geos(), shape_->geometry.get(), other.shape_->geometry.get()))));
+}
+
+OdArray<OdGeArea::Contour> OdGeArea::contours() const {
+  OdArray<Contour> result;
+  forEachPolygon(shape_->geometry.get(), [&](const GEOSGeometry* polygon) {
+    result.append({pointsOf(GEOSGetExteriorRing_r(geos(), polygon), false), false});
+    for (int i = 0; i < GEOSGetNumInteriorRings_r(geos(), polygon); ++i)
+      result.append({pointsOf(GEOSGetInteriorRingN_r(geos(), polygon, i), true), true});
+  });
+  return result;
+}
+
+OdGePoint2dArray OdGeArea::triangles() const { return trianglesOf(shape_->geometry.get()); }
+
+void OdGe::triangulate(const OdGePoint2dArray& vertices, const OdArray<int>& face,
+                       const OdArray<OdArray<int>>& holes, OdArray<int>& triangles) {
+  std::map<std::pair<double, double>, int> indexOf;
+  const auto loopOf = [&](const OdArray<int>& indices) {
+    OdGePoint2dArray loop;
+    for (int i : indices) {
+      loop.append(vertices.at(i));
+      indexOf.emplace(std::make_pair(vertices.at(i).x, vertices.at(i).y), i);
+    }
+    return loop;
+  };
+  const OdGePoint2dArray outline = loopOf(face);
+  if (outline.size() < 3) return;
+  OdArray<OdGePoint2dArray> loops{outline};
+  for (const OdArray<int>& hole : holes) loops.append(loopOf(hole));
+
+  const bool clockwise = doubleArea(outline) < 0;
+  OdGePoint2dArray corners;
+  if (face.size() > 3 || !holes.isEmpty()) corners = OdGeArea(loops).triangles();
+  OdArray<int> found;
+  for (const OdGePoint2d& p : corners) {
+    const auto at = indexOf.find({p.x, p.y});
+    if (at != indexOf.end()) found.append(at->second);
+  }
+  if (found.isEmpty() || found.size() != corners.size()) {
+    // A single triangle, or a face that crosses itself between its vertices: a fan has to do.
+    for (int i = 1; i + 1 < face.size(); ++i)
+      for (int corner : {face.at(0), face.at(i), face.at(i + 1)}) triangles.append(corner);
+    return;
+  }
+  for (int i = 0; i < found.size(); i += 3)
+    for (int corner :
+         {found.at(i), found.at(clockwise ? i + 2 : i + 1), found.at(clockwise ? i + 1 : i + 2)})
+      triangles.append(corner);
+}
+
+OdGe::Location OdGe::locate(const OdGePoint2d& p, const OdGePoint2dArray& polygon,
+                            double xTolerance, double yTolerance) {
+  bool inside = false;
+  for (int i = 0; i < polygon.size(); ++i) {
+    const OdGePoint2d &a = polygon.at(i), &b = polygon.at((i + 1) % polygon.size());
+    const bool between =
+        p.x >= std::min(a.x, b.x) - xTolerance && p.x <= std::max(a.x, b.x) + xTolerance &&
+        p.y >= std::min(a.y, b.y) - yTolerance && p.y <= std::max(a.y, b.y) + yTolerance;
+    const double dx = b.x - a.x, dy = b.y - a.y, side = dx * (p.y - a.y) - dy * (p.x - a.x);
+    if (between && (std::fabs(side) <= std::fabs(dx) * yTolerance + std::fabs(dy) * xTolerance))
+      return kOnOutline;
+    if ((a.y > p.y) != (b.y > p.y) && (side > 0) == (dy > 0)) inside = !inside;
+  }
+  return inside ? kInside : kOutside;
+}
+
+OdArray<OdArray<int>> OdGe::outlines(const OdArray<int>& faces) {
+  // The open edges by their start; an edge and its reverse cancel out.
+  std::multimap<int, int> edges;
+  for (int at = 0; at < faces.size();) {
+    const qint64 count = std::abs(qint64(faces.at(at)));
+    if (count > faces.size() - at - 1) throw OdError_InvalidIndex();
+    for (int i = 0; i < count; ++i) {
+      const int from = faces.at(at + 1 + i), to = faces.at(at + 1 + int((i + 1) % count));
+      const auto [first, last] = edges.equal_range(to);
+      const auto reverse =
+          std::find_if(first, last, [from](const auto& edge) { return edge.second == from; });
+      if (reverse != last)
+        edges.erase(reverse);
+      else
+        edges.emplace(from, to);
+    }
+    at += int(count) + 1;
+  }
+  OdArray<OdArray<int>> loops;
+  while (!edges.empty()) {
+    OdArray<int> loop;
+    auto edge = edges.begin();
+    while (edge != edges.end()) {
+      loop.append(edge->first);
+      const int next = edge->second;
+      edges.erase(edge);
+      edge = next == loop.first() ? edges.end() : edges.find(next);
+    }
+    loops.append(loop);
+  }
+  return loops;
+}
+
+void OdGe::clip(OdGePoint3dArray& polygon, const OdGePlane& plane) {
+  OdGePoint3dArray kept;
+  for (int i = 0; i < polygon.size(); ++i) {
+    const OdGePoint3d &a = polygon.at(i), &b = polygon.at((i + 1) % polygon.size());
+    const double da = plane.signedDistanceTo(a), db = plane.signedDistanceTo(b);
+    if (da >= 0) kept.append(a);
+    if ((da < 0) != (db < 0) && da != 0 && db != 0) kept.append(a + (b - a) * (da / (da - db)));
+  }
+  polygon = kept;
+}

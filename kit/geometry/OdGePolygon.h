@@ -1,0 +1,56 @@
+// Areas within closed loops of points in the plane: what they have in common, their triangles, and
+// what lies inside.
+#pragma once
+
+#include <memory>
+
+#include "kit/geometry/OdGeValues.h"
+
+class OdGePlane;
+
+// What lies within an odd number of loops. Loops may cross themselves and one another, touch,
+// repeat or be empty; an area may be empty as well.
+class OdGeArea {
+ public:
+  struct Contour {
+    OdGePoint2dArray points;  // without the first one at the end
+    bool isHole = false;
+  };
+
+  OdGeArea();
+  explicit OdGeArea(const OdArray<OdGePoint2dArray>& loops);
+
+  bool isEmpty() const;
+  OdGeArea intersection(const OdGeArea& other) const;
+  OdGeArea difference(const OdGeArea& other) const;
+
+  // Clean outlines: outer ones counter-clockwise, each followed by its holes, which run clockwise.
+  OdArray<Contour> contours() const;
+  // Three points each, counter-clockwise.
+  OdGePoint2dArray triangles() const;
+
+ private:
+  struct Shape;  // of the polygon library
+  explicit OdGeArea(std::shared_ptr<const Shape> shape) : shape_(std::move(shape)) {}
+  std::shared_ptr<const Shape> shape_;
+};
+
+namespace OdGe {
+enum Location { kInside, kOnOutline, kOutside };
+
+// Cuts a face with holes, given by vertex indices, into triangles over the same vertices; appends
+// three indices for each, in the direction of the face.
+void triangulate(const OdGePoint2dArray& vertices, const OdArray<int>& face,
+                 const OdArray<OdArray<int>>& holes, OdArray<int>& triangles);
+
+// The outline counts as far as the tolerance goes along each axis.
+Location locate(const OdGePoint2d& p, const OdGePoint2dArray& polygon, double xTolerance = kGeTol,
+                double yTolerance = kGeTol);
+
+// The loops of the edges that no two faces run along in opposite directions. Faces are a list of
+// counts, each followed by that many vertex indices; holes have negative counts.
+OdArray<OdArray<int>> outlines(const OdArray<int>& faces);
+
+// Leaves what lies on the side that the plane's normal points to.
+void clip(OdGePoint3dArray& polygon, const OdGePlane& plane);
+}  // namespace OdGe
