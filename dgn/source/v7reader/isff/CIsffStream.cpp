@@ -67,22 +67,29 @@ void CIsffStream::vaxPoint(OdGePoint3d& p) {
   if (is3d) vaxDouble(p.z);
 }
 
-void CIsffStream::rotation(OdGeMatrix3d& m) { rotationBy(m, &CIsffStream::scaledLong); }
-void CIsffStream::nativeRotation(OdGeMatrix3d& m) { rotationBy(m, &CIsffStream::nativeScaledLong); }
-
-void CIsffStream::rotationBy(OdGeMatrix3d& m, Entry entry) {
-  if (is3d) {
-    IsffQuaternion q = reading_ ? IsffQuaternion() : matrixToIsffQuaternion(m);
-    for (double* v : {&q.w, &q.x, &q.y, &q.z}) (this->*entry)(*v, kIsffWhole);
-    if (reading_) m = quaternionToMatrix(q);
-  } else {
-    double angle = reading_ ? 0 : std::atan2(m(1, 0), m(1, 1));
-    (this->*entry)(angle, kIsffAnglesPerRadian);
-    if (reading_) m = OdGeMatrix3d::rotation(angle, OdGeVector3d::kZAxis);
-  }
+static OdGeMatrix3d decodeRotation(const std::array<int32_t, 4>& stored, bool is3d) {
+  if (!is3d) return OdGeMatrix3d::rotation(stored[0] / kIsffAnglesPerRadian, OdGeVector3d::kZAxis);
+  return quaternionToMatrix({stored[0] / kIsffWhole, stored[1] / kIsffWhole, stored[2] / kIsffWhole,
+                             stored[3] / kIsffWhole});
 }
 
-void CIsffStream::nativeOrientation(OdGeMatrix3d& m) {
+static std::array<int32_t, 4> encodeRotation(const OdGeMatrix3d& m, bool is3d) {
+  if (!is3d) return {toLong(std::atan2(m(1, 0), m(1, 1)) * kIsffAnglesPerRadian)};
+  const IsffQuaternion q = matrixToIsffQuaternion(m);
+  return {toLong(q.w * kIsffWhole), toLong(q.x * kIsffWhole), toLong(q.y * kIsffWhole),
+          toLong(q.z * kIsffWhole)};
+}
+
+void CIsffStream::rotationBy(IsffRotation& m, void (CIsffStream::*longField)(int32_t&)) {
+  if (!reading_ && !(decodeRotation(m.stored, is3d) == m)) m.stored = encodeRotation(m, is3d);
+  for (size_t i = 0; i < (is3d ? 4 : 1); ++i) (this->*longField)(m.stored[i]);
+  if (reading_) static_cast<OdGeMatrix3d&>(m) = decodeRotation(m.stored, is3d);
+}
+
+void CIsffStream::rotation(IsffRotation& m) { rotationBy(m, &CIsffStream::longInt); }
+void CIsffStream::nativeRotation(IsffRotation& m) { rotationBy(m, &CIsffStream::nativeLong); }
+
+void CIsffStream::nativeOrientation(IsffRotation& m) {
   is3d ? nativeRotation(m) : matrixBy(m, &CIsffStream::nativeScaledLong, kIsffWhole);
 }
 
@@ -90,7 +97,8 @@ void CIsffStream::scaledMatrix(OdGeMatrix3d& m) {
   matrixBy(m, &CIsffStream::scaledLong, 214748.36475);
 }
 
-void CIsffStream::matrixBy(OdGeMatrix3d& m, Entry entry, double perUnit) {
+void CIsffStream::matrixBy(OdGeMatrix3d& m, void (CIsffStream::*entry)(double&, double),
+                           double perUnit) {
   const int n = is3d ? 3 : 2;
   for (int row = 0; row < n; ++row)
     for (int column = 0; column < n; ++column) (this->*entry)(m(row, column), perUnit);

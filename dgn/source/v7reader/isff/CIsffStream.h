@@ -10,6 +10,14 @@
 #include "dgn/source/v7reader/isff/IsffCodes.h"
 #include "kit/runtime/OdBytes.h"
 
+// A rotation that remembers the numbers it was read from: as long as it isn't changed, they are
+// written again.
+struct IsffRotation : OdGeMatrix3d {
+  IsffRotation() = default;
+  IsffRotation(const OdGeMatrix3d& m) : OdGeMatrix3d(m) {}
+  std::array<int32_t, 4> stored{};
+};
+
 class CIsffStream {
  public:
   virtual ~CIsffStream() = default;
@@ -46,9 +54,9 @@ class CIsffStream {
   uint64_t pointSize() const { return is3d ? 12 : 8; }
 
   // Matrices: in 2D files only the upper left 2 x 2 is stored, or the angle that it turns by.
-  void rotation(OdGeMatrix3d& m);
-  void nativeRotation(OdGeMatrix3d& m);
-  void nativeOrientation(OdGeMatrix3d& m);
+  void rotation(IsffRotation& m);
+  void nativeRotation(IsffRotation& m);
+  void nativeOrientation(IsffRotation& m);
   void scaledMatrix(OdGeMatrix3d& m);
   // 72 bytes in any file; 2D ones don't use the last 40 of them, which can be kept apart.
   using UnusedByMatrix = std::array<uint8_t, 40>;
@@ -97,8 +105,7 @@ class CIsffStream {
   explicit CIsffStream(bool reading) : reading_(reading) {}
 
  private:
-  using Entry = void (CIsffStream::*)(double& v, double perUnit);
-  void rotationBy(OdGeMatrix3d& m, Entry entry);
-  void matrixBy(OdGeMatrix3d& m, Entry entry, double perUnit);
+  void rotationBy(IsffRotation& m, void (CIsffStream::*longField)(int32_t&));
+  void matrixBy(OdGeMatrix3d& m, void (CIsffStream::*entry)(double&, double), double perUnit);
   const bool reading_;
 };

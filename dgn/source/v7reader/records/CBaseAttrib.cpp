@@ -95,8 +95,9 @@ void CTextAttrib::layout(CIsffStream& s) {
   if (o.flags & 1)
     s.nativeScaledLong(o.flags & 2 ? o.fixedWidthSpacing : o.interCharacterSpacing, kTextUnits);
   if (o.flags & 8) {
+    if (o.slantAngle < 0) o.slantAngle += 360;
     s.nativeScaledLong(o.slantAngle, 360000);
-    if (s.isReading() && o.slantAngle > 90) o.slantAngle -= 360;
+    if (o.slantAngle > 90) o.slantAngle -= 360;
   }
   if ((o.flags & 0x14) == 4) s.nativeScaledLong(o.underlineSpacing, kTextUnits);
 }

@@ -58,7 +58,6 @@ class CDMRSAttrib : public CBaseAttrib {
  public:
   CDMRSAttrib() : CBaseAttrib(0, 0) {}
   bool isDmrs() const override { return true; }
-  bool isZero() const { return !id_ && !words[0] && !words[1]; }
   void layout(CIsffStream& s) override { s.raw(words); }
 
   std::array<uint16_t, 2> words{};  // the second and the third data word
@@ -169,7 +168,7 @@ class CPatternAttrib : public CBaseAttrib {
   ISFF_VALUE(double, scale_, getScale, setScale) = 0;                // bit 4
   ISFF_VALUE(double, tolerance_, getTolerance, setTolerance) = 0;    // bit 6
   ISFF_VALUE(uint16_t, symbology_, getSymbology, setSymbology) = 0;  // bits 7, 8, 9
-  ISFF_VALUE(OdGeMatrix3d, matrix_, getMatrix, setMatrix);           // bit 11; 2D: (2, 2) is 0
+  ISFF_VALUE(IsffRotation, matrix_, getMatrix, setMatrix);           // bit 11; 2D: (2, 2) is 0
   ISFF_VALUE(OdGePoint3d, offset_, getOffset, setOffset);            // bit 12
   ISFF_VALUE(uint16_t, bit13Word_, getBit13Word, setBit13Word) = 0;  // bit 13
   ISFF_VALUE(double, secondDouble_, getSecondDouble, setSecondDouble) = 0;  // second options, bit 1

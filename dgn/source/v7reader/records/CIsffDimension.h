@@ -75,7 +75,7 @@ class CIsffDimension : public CDispHeader {
   ISFF_VALUE(uint8_t, byte9_, getDimensionByte9, setDimensionByte9) = 0x82;
   using Geometry = std::array<double, 9>;
   ISFF_VALUE(Geometry, geometry_, getGeometry, setGeometry){0, 0, 0.5, 0.5, 0, 0, 0, 0, 0};
-  ISFF_VALUE(OdGeMatrix3d, rotation_, getRotation, setRotation);
+  ISFF_VALUE(IsffRotation, rotation_, getRotation, setRotation);
 
  protected:
   void layout(CIsffStream& s) override;

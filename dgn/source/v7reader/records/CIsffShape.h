@@ -43,7 +43,7 @@ class CIsffArc : public CDispHeader {
 
   ISFF_VALUE(double, primaryAxis_, getPrimaryAxis, setPrimaryAxis) = 0;  // half of it
   ISFF_VALUE(double, secondaryAxis_, getSecondaryAxis, setSecondaryAxis) = 0;
-  ISFF_VALUE(OdGeMatrix3d, rotation_, getRotation, setRotation);
+  ISFF_VALUE(IsffRotation, rotation_, getRotation, setRotation);
   ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
 
  protected:

@@ -31,7 +31,7 @@ class CIsffCone3D : public CDispHeader {
   bool getFlagBit15() const { return flags_ >> 15; }
   void setFlagBit15(bool on) { flags_ = uint16_t((flags_ & 0x7FFF) | on << 15); }
 
-  ISFF_VALUE(OdGeMatrix3d, rotation_, getRotation, setRotation);
+  ISFF_VALUE(IsffRotation, rotation_, getRotation, setRotation);
   ISFF_VALUE(OdGePoint3d, firstCenter_, getFirstCenter, setFirstCenter);
   ISFF_VALUE(double, firstRadius_, getFirstRadius, setFirstRadius) = 0;
   ISFF_VALUE(OdGePoint3d, secondCenter_, getSecondCenter, setSecondCenter);

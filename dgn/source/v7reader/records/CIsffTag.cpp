@@ -1,9 +1,9 @@
 #include "dgn/source/v7reader/records/CIsffTag.h"
 
 void IsffTagValue::valueLayout(CIsffStream& s, bool isTag, uint64_t binarySize) {
-  // The value that there is, or an empty one of the type to be read.
   const auto value = [&](auto empty) -> decltype(empty)& {
-    return set(type_, s.isReading() ? empty : std::get<decltype(empty)>(value_));
+    if (s.isReading()) value_ = empty;
+    return std::get<decltype(empty)>(value_);
   };
   switch (type_) {
     case 1:

@@ -37,9 +37,9 @@ class IsffTagValue {
     return std::get<T>(value_);
   }
   template <class T>
-  T& set(int type, const T& v) {
+  void set(int type, const T& v) {
     type_ = uint16_t(type);
-    return value_.emplace<T>(v);
+    value_ = v;
   }
   std::variant<std::monostate, OdString, int16_t, int32_t, double, OdBinaryData> value_;
 };
@@ -96,7 +96,7 @@ class CIsffTag : public CDispHeader, public IsffTagValue {
   ISFF_VALUE(double, textLength_, getTextLength,
              setTextLength) = 0;  // the width and height of a character
   ISFF_VALUE(double, textHeight_, getTextHeight, setTextHeight) = 0;
-  ISFF_VALUE(OdGeMatrix3d, rotation_, getRotation, setRotation);
+  ISFF_VALUE(IsffRotation, rotation_, getRotation, setRotation);
   ISFF_VALUE(uint8_t, fontNumber_, getFontNumber, setFontNumber) = 0;
   ISFF_VALUE(uint8_t, justification_, getJustification, setJustification) = 0;
 

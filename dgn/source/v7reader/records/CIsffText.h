@@ -14,7 +14,7 @@ class CIsffTextBase : public CDispHeader {
   // The size of a character: 0.006 x the multiplier.
   ISFF_VALUE(double, lengthMultiplier_, getLengthMultiplier, setLengthMultiplier) = 0;
   ISFF_VALUE(double, heightMultiplier_, getHeightMultiplier, setHeightMultiplier) = 0;
-  ISFF_VALUE(OdGeMatrix3d, rotation_, getRotation, setRotation);
+  ISFF_VALUE(IsffRotation, rotation_, getRotation, setRotation);
   ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
 
  protected:

@@ -46,18 +46,13 @@ void CDispHeader::layout(CIsffStream& s) {
 }
 
 void CDispHeader::readAttributes(CIsffInStream& s) {
-  CIsffInStream::Attributes data(s);
-  // Some complex elements are born with an empty database linkage, which their file mostly has as
-  // well.
-  const bool born = !attributes_.empty();
+  const CIsffInStream::Attributes data(s);
+  attributes_.clear();
   while (s.bytesLeft() >= 4) {
     const uint8_t words = s.peekByte(0);
     const bool dmrs = !(s.peekByte(1) & 0x10);
     if ((dmrs ? 8 : words ? 2 * words + 2 : 10) > int64_t(s.bytesLeft())) break;
-    std::unique_ptr<CBaseAttrib> attrib = CBaseAttrib::read(s);
-    if (born && attributes_.size() == 1 && dmrs && static_cast<CDMRSAttrib&>(*attrib).isZero())
-      attributes_.clear();
-    attributes_.push_back(std::move(attrib));
+    attributes_.push_back(CBaseAttrib::read(s));
   }
   s.rest(attributesRest_);
 }
