@@ -10,8 +10,12 @@
 
 namespace {
 
-constexpr int kLengthParts = 16;
 ROwnedProxy<REllipseProxy> proxy;
+
+// Into how many parts a length is cut: the flatter the ellipse, the quicker it turns at its tips.
+int lengthParts(const REllipse& ellipse) {
+  return int(std::min(std::max(12 / ellipse.getRatio(), 16.0), 256.0));
+}
 
 }  // namespace
 
@@ -89,7 +93,7 @@ static auto speedOf(const REllipse& ellipse) {
 double REllipse::getLength() const { return getDistanceAtParam(startParam_ + getSweep()); }
 
 double REllipse::getDistanceAtParam(double param) const {
-  return std::fabs(RCurveMath::integrate(speedOf(*this), startParam_, param, kLengthParts));
+  return std::fabs(RCurveMath::integrate(speedOf(*this), startParam_, param, lengthParts(*this)));
 }
 
 double REllipse::getParamAtDistance(double distance) const {
@@ -97,7 +101,7 @@ double REllipse::getParamAtDistance(double distance) const {
   const double direction = reversed_ ? -1 : 1;
   return startParam_ + direction * RCurveMath::paramAtLength(
                                        [&](double t) { return speed(startParam_ + direction * t); },
-                                       0, std::fabs(getSweep()), distance, kLengthParts);
+                                       0, std::fabs(getSweep()), distance, lengthParts(*this));
 }
 
 static RVector tangentAt(const REllipse& ellipse, double t) {

@@ -368,9 +368,10 @@ bool RPolyline::reverse() {
   RPolyline result;
   result.reserve(count);
   for (int i = 0; i < count; ++i) {
-    // The segment from here on was the one that led here; the last vertex keeps the closing one.
-    const int segment = i < count - 1 ? count - 2 - i : count - 1;
-    result.appendVertex(vertices_[count - 1 - i], -getBulgeAt(segment), getEndWidthAt(segment),
+    // A closed one keeps its start. The segment from here on is the one that led here.
+    const int vertex = closed_ ? (count - i) % count : count - 1 - i;
+    const int segment = (vertex + count - 1) % count;
+    result.appendVertex(vertices_[vertex], -getBulgeAt(segment), getEndWidthAt(segment),
                         getStartWidthAt(segment));
   }
   result.closed_ = closed_;

@@ -72,6 +72,10 @@ Points ellipseEllipse(const REllipse& walked, const REllipse& border) {
     return std::hypot(p.x / a, p.y / b) - 1;
   };
   Points points;
+  const auto add = [&](double t) {
+    const RVector point = walked.getPointAt(t);
+    if (!RVector::containsFuzzy(points, point, 1e-6 * a)) points.append(point);
+  };
   const double step = RMath::TwoPi / kSteps;
   double before = outside(-step), here = outside(0);
   for (int i = 0; i < kSteps; ++i) {
@@ -82,12 +86,12 @@ Points ellipseEllipse(const REllipse& walked, const REllipse& border) {
         const double middle = (low + high) / 2;
         ((outside(middle) < 0) == (here < 0) ? low : high) = middle;
       }
-      points.append(walked.getPointAt(low));
+      add(low);
     } else if (std::fabs(here) < std::fabs(before) && std::fabs(here) <= std::fabs(next)) {
       // The closest approach without a change of side: they may touch.
       const double t = RCurveMath::minimize([&](double u) { return std::fabs(outside(u)); },
                                             low - step, high, 8);
-      if (std::fabs(outside(t)) < 1e-9) points.append(walked.getPointAt(t));
+      if (std::fabs(outside(t)) < 1e-9) add(t);
     }
     before = here;
     here = next;

@@ -367,6 +367,13 @@ bool RSpline::reverse() {
   update();
   std::reverse(controlPoints_.begin(), controlPoints_.end());
   std::reverse(fitPoints_.begin(), fitPoints_.end());
+  if (periodic_ && isValid()) {
+    // Back to the same start: the last of the wrapped points comes first.
+    const int count = controlPoints_.size();
+    std::rotate(controlPoints_.begin(), controlPoints_.begin() + (count - degree_ % count) % count,
+                controlPoints_.end());
+    if (hasFitPoints()) fitPoints_.prepend(fitPoints_.takeLast());
+  }
   std::swap(tangentAtStart_, tangentAtEnd_);
   tangentAtStart_ = -tangentAtStart_;
   tangentAtEnd_ = -tangentAtEnd_;
