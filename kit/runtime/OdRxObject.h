@@ -43,9 +43,10 @@ class OdRxObject {
     if (refs_.load(std::memory_order_relaxed) >= 0) refs_.fetch_add(1, std::memory_order_relaxed);
   }
   void release() const {
-    if (refs_.load(std::memory_order_relaxed) >= 0 &&
-        refs_.fetch_sub(1, std::memory_order_acq_rel) == 1)
-      const_cast<OdRxObject*>(this)->destroy();
+    const int n = refs_.load(std::memory_order_relaxed);
+    if (n < 0) return;
+    if (n == 2) const_cast<OdRxObject*>(this)->onLastUserGoes();
+    if (refs_.fetch_sub(1, std::memory_order_acq_rel) == 1) const_cast<OdRxObject*>(this)->destroy();
   }
   int numRefs() const {
     int n = refs_.load();
@@ -60,6 +61,8 @@ class OdRxObject {
 
  protected:
   virtual void destroy() { delete this; }
+  // The reference that goes leaves a single one, which for objects in a database is the database's own.
+  virtual void onLastUserGoes() {}
   void makeStatic() { refs_ = -1; }
 
  private:

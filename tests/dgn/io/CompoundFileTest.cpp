@@ -60,8 +60,8 @@ TEST(CompoundFile, RealFileComesBackThroughTheWriter) {
   EXPECT_EQ(again, streams);
 }
 
-// Sizes around the limits of a mini sector, of a sector and of the mini stream; enough streams for a
-// deep name tree; enough bytes for a sector table that needs a list of its own (7 MB and more).
+// Sizes around the limits of a mini sector, of a sector and of the mini stream; enough streams for
+// a deep name tree; enough bytes for a sector table that needs a list of its own (7 MB and more).
 TEST(CompoundFile, AllSizesAndManyNames) {
   const OdDgOle2StoragePtr root = createCompoundFile();
   const OdDgOle2StoragePtr folder = root->createStorage("Folder");
@@ -126,7 +126,8 @@ TEST(CompoundFile, Damage) {
     EXPECT_EQ(file->openStream("a")->bytes(), a);
   }
   EXPECT_EQ(openCompoundFile(with(entries + 128 + 68, 0x80000000))->openStream("a")->size(), 0u);
-  // The directory's own chain loops; a sector size beyond reason; a sector table larger than the file.
+  // The directory's own chain loops; a sector size beyond reason; a sector table larger than the
+  // file.
   EXPECT_THROW(openCompoundFile(with(table + 4 * directory, directory)), OdError);
   EXPECT_THROW(openCompoundFile(with(30, 31)), OdError);
   EXPECT_THROW(openCompoundFile(with(44, 0x10000000)), OdError);

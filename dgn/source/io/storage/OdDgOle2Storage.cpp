@@ -45,12 +45,17 @@ std::vector<OdDgOle2Storage::Child> OdDgOle2Storage::children() const {
   return out;
 }
 
-static OdDgOle2StoragePtr rootOf(std::shared_ptr<SstgFile> file, SstgStatus status, const OdString& path) {
+static OdDgOle2StoragePtr rootOf(std::shared_ptr<SstgFile> file, SstgStatus status,
+                                 const OdString& path) {
   switch (status) {
-    case kSstgOk: return std::make_unique<OdDgOle2Storage>(std::move(file), 0);
-    case kSstgNotCompoundFile: return nullptr;
-    case kSstgCannotOpen: throw OdError_FileNotFound(path);
-    default: throw OdError(odFormat("openStructuredStorageEx(): error %d", int(status)));
+    case kSstgOk:
+      return std::make_unique<OdDgOle2Storage>(std::move(file), 0);
+    case kSstgNotCompoundFile:
+      return nullptr;
+    case kSstgCannotOpen:
+      throw OdError_FileNotFound(path);
+    default:
+      throw OdError(odFormat("openStructuredStorageEx(): error %d", int(status)));
   }
 }
 
@@ -66,4 +71,6 @@ OdDgOle2StoragePtr openCompoundFile(std::vector<uint8_t> bytes) {
   return rootOf(std::move(file), status, {});
 }
 
-OdDgOle2StoragePtr createCompoundFile() { return rootOf(std::make_shared<SstgFile>(), kSstgOk, {}); }
+OdDgOle2StoragePtr createCompoundFile() {
+  return rootOf(std::make_shared<SstgFile>(), kSstgOk, {});
+}

@@ -8,7 +8,8 @@
 // Read or written front to back.
 class OdDgOle2Stream {
  public:
-  OdDgOle2Stream(std::shared_ptr<SstgFile> file, uint32_t number) : file_(std::move(file)), number_(number) {}
+  OdDgOle2Stream(std::shared_ptr<SstgFile> file, uint32_t number)
+      : file_(std::move(file)), number_(number) {}
   OdString getName() const { return file_->entry(number_).name; }
   uint64_t size() const { return file_->streamSize(number_); }
   void read(void* buffer, uint64_t count);  // raises 5 when fewer bytes remain
@@ -25,11 +26,12 @@ using OdDgOle2StreamPtr = std::unique_ptr<OdDgOle2Stream>;
 class OdDgOle2Storage;
 using OdDgOle2StoragePtr = std::unique_ptr<OdDgOle2Storage>;
 
-// Handles keep the file alive. What fails gives null: no such name, another kind, a name that exists,
-// a stream whose sectors are damaged.
+// Handles keep the file alive. What fails gives null: no such name, another kind, a name that
+// exists, a stream whose sectors are damaged.
 class OdDgOle2Storage {
  public:
-  OdDgOle2Storage(std::shared_ptr<SstgFile> file, uint32_t number) : file_(std::move(file)), number_(number) {}
+  OdDgOle2Storage(std::shared_ptr<SstgFile> file, uint32_t number)
+      : file_(std::move(file)), number_(number) {}
   OdString getName() const { return file_->entry(number_).name; }
   OdDgOle2StreamPtr createStream(const OdString& name);
   OdDgOle2StreamPtr openStream(const OdString& name) const;
@@ -40,9 +42,11 @@ class OdDgOle2Storage {
     OdString name;
     bool isStorage;
   };
+  bool has(const OdString& name) const { return file_->find(number_, name); }
   std::vector<Child> children() const;  // "$2" before "$10"
 
-  // Writes the whole file, root or not; raises OdError_FileException. Nothing else touches the disk.
+  // Writes the whole file, root or not; raises OdError_FileException. Nothing else touches the
+  // disk.
   void save(const OdString& path) const { file_->save(path); }
   void save(OdStreamBuf& to) const { file_->save(to); }
 

@@ -45,7 +45,8 @@ struct SstgFile::Loader {
   OdByteReader sector(uint32_t n) const {
     if (n >= sectors) throw OdError(eEndOfFile);
     const uint64_t at = (uint64_t(n) + 1) * f.sectorSize_;
-    return in.slice(at, std::min<uint64_t>(f.sectorSize_, in.size() - at));  // the last may be cut off
+    return in.slice(at,
+                    std::min<uint64_t>(f.sectorSize_, in.size() - at));  // the last may be cut off
   }
 
   std::vector<uint32_t> chain(uint32_t start) {
@@ -85,7 +86,8 @@ struct SstgFile::Loader {
     if (fatSectors > sectors) throw OdError(eEndOfFile);
 
     std::vector<uint32_t> fatList;
-    while (fatList.size() < std::min<uint64_t>(fatSectors, kHeaderDifat)) fatList.push_back(in.u32());
+    while (fatList.size() < std::min<uint64_t>(fatSectors, kHeaderDifat))
+      fatList.push_back(in.u32());
     while (fatList.size() < fatSectors) {
       if (nextDifat >= sectors || taken[nextDifat]) throw OdError(eEndOfFile);
       taken[nextDifat] = true;
@@ -204,7 +206,8 @@ SstgStatus SstgFile::open(const OdString& path) {
   QFile file(path);
   if (!file.open(QIODevice::ReadOnly)) return kSstgCannotOpen;
   std::vector<uint8_t> bytes(uint64_t(file.size()));
-  if (file.read(reinterpret_cast<char*>(bytes.data()), file.size()) != file.size()) return kSstgIoFailure;
+  if (file.read(reinterpret_cast<char*>(bytes.data()), file.size()) != file.size())
+    return kSstgIoFailure;
   return parse(std::move(bytes));
 }
 
@@ -226,14 +229,16 @@ SstgStatus SstgFile::parse(std::vector<uint8_t> bytes) {
 
 uint32_t SstgFile::find(uint32_t storage, const OdString& name) const {
   const std::vector<uint32_t>& list = entries_[storage].children;
-  auto it = std::lower_bound(list.begin(), list.end(), name, [&](uint32_t n, const OdString& wanted) {
-    return sstgNameLess(entries_[n].name, wanted);
-  });
+  auto it = std::lower_bound(
+      list.begin(), list.end(), name,
+      [&](uint32_t n, const OdString& wanted) { return sstgNameLess(entries_[n].name, wanted); });
   return it != list.end() && !sstgNameLess(name, entries_[*it].name) ? *it : 0;
 }
 
-SstgStatus SstgFile::create(uint32_t storage, const OdString& name, SstgEntry::Type type, uint32_t& number) {
-  if (name.isEmpty() || name.size() > kMaxNameUnits || !entries_[storage].isStorage()) return kSstgIllegalCall;
+SstgStatus SstgFile::create(uint32_t storage, const OdString& name, SstgEntry::Type type,
+                            uint32_t& number) {
+  if (name.isEmpty() || name.size() > kMaxNameUnits || !entries_[storage].isStorage())
+    return kSstgIllegalCall;
   if (find(storage, name)) return kSstgNameExists;
   number = count();
   SstgEntry e;
@@ -296,7 +301,8 @@ struct SstgFile::Writer {
   };
   std::vector<Node> nodes;
 
-  explicit Writer(SstgFile& file) : f(file), start(file.count(), kEndOfChain), nodes(file.count()) {}
+  explicit Writer(SstgFile& file)
+      : f(file), start(file.count(), kEndOfChain), nodes(file.count()) {}
 
   uint32_t put(const std::vector<uint8_t>& data) {
     if (data.empty()) return kEndOfChain;
@@ -313,7 +319,8 @@ struct SstgFile::Writer {
 
   // The middle entry becomes the root of a subtree, so that only the last level is incomplete; that
   // level is red, all others black, which is a valid red-black tree.
-  uint32_t tree(const std::vector<uint32_t>& sorted, size_t from, size_t to, size_t depth, size_t lastLevel) {
+  uint32_t tree(const std::vector<uint32_t>& sorted, size_t from, size_t to, size_t depth,
+                size_t lastLevel) {
     if (from == to) return kNoEntry;
     const size_t middle = (from + to) / 2;
     Node& n = nodes[sorted[middle]];
@@ -374,7 +381,8 @@ struct SstgFile::Writer {
         start[i] = uint32_t(miniFat.size());
         miniStream.insert(miniStream.end(), data.begin(), data.end());
         miniStream.resize(ceilDiv(miniStream.size(), 64) * 64);
-        while (miniFat.size() < miniStream.size() / 64) miniFat.push_back(uint32_t(miniFat.size()) + 1);
+        while (miniFat.size() < miniStream.size() / 64)
+          miniFat.push_back(uint32_t(miniFat.size()) + 1);
         miniFat.back() = kEndOfChain;
       }
     }
@@ -426,7 +434,8 @@ struct SstgFile::Writer {
     h.u32(uint32_t(miniFat.size() / perSector));
     h.u32(difatSectors ? firstDifat : kEndOfChain);
     h.u32(uint32_t(difatSectors));
-    for (uint64_t i = 0; i < kHeaderDifat; ++i) h.u32(i < fatSectors ? uint32_t(content + i) : kFree);
+    for (uint64_t i = 0; i < kHeaderDifat; ++i)
+      h.u32(i < fatSectors ? uint32_t(content + i) : kFree);
     std::memcpy(out.bytes.data(), h.bytes.data(), h.bytes.size());
   }
 };
@@ -436,7 +445,8 @@ void SstgFile::save(const OdString& path) {
   w.write();
   QSaveFile file(path);  // writes beside the target
   if (!file.open(QIODevice::WriteOnly) ||
-      file.write(reinterpret_cast<const char*>(w.out.bytes.data()), qint64(w.out.tell())) != qint64(w.out.tell()) ||
+      file.write(reinterpret_cast<const char*>(w.out.bytes.data()), qint64(w.out.tell())) !=
+          qint64(w.out.tell()) ||
       !file.commit())
     throw OdError_FileException(eFileAccessErr, path);
 }

@@ -34,9 +34,9 @@ struct SstgEntry {
  private:
   friend class SstgFile;
   uint64_t size = 0;
-  uint32_t start = 0;            // first sector in the file that was read
-  bool damaged = false;          // its sectors are missing or belong to somebody else
-  bool loaded = false;           // the bytes are in `data`
+  uint32_t start = 0;    // first sector in the file that was read
+  bool damaged = false;  // its sectors are missing or belong to somebody else
+  bool loaded = false;   // the bytes are in `data`
   std::vector<uint8_t> data;
 };
 

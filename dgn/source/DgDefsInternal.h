@@ -1,0 +1,60 @@
+// Values and small functions that all families of DGN elements share.
+#pragma once
+
+#include <cstdint>
+
+#include "kit/geometry/OdGeValues.h"
+
+// Marks in place of a colour index, a line weight or a line style's entry id.
+constexpr uint32_t kDgByLevel = 0xFFFFFFFF, kDgByCell = 0xFFFFFFFE;
+constexpr uint32_t kDgLineStyleByLevel = 0x7FFFFFFF, kDgLineStyleByCell = 0x7FFFFFFE;
+constexpr uint32_t kDgDefaultLevel = 64;
+
+// A rotation as design files store it: the inverse of the usual convention. Only the functions
+// below turn it into something else.
+struct OdGeQuaternion {
+  double w = 1, x = 0, y = 0, z = 0;
+  bool operator==(const OdGeQuaternion& q) const {
+    return w == q.w && x == q.x && y == q.y && z == q.z;
+  }
+};
+OdGeMatrix3d quaternionToMatrix3d(const OdGeQuaternion& q);
+OdGeQuaternion matrixToQuaternion(const OdGeMatrix3d& m);  // of a rotation without scale
+OdGeVector3d rotateVectorByQuaternion(const OdGeQuaternion& q, const OdGeVector3d& v);
+
+// numerator of these units make denominator metres.
+struct UnitDescription {
+  int32_t base = 1;
+  int32_t system = 2;  // 1 English, 2 metric
+  double numerator = 1, denominator = 1;
+  OdString label = "m";
+};
+// Codes as models store them: 10 km, 20 m, 30 cm, 40 mm, 50 um, 110 mi, 120 yd, 130 ft, 140 in, 150
+// mil, 160 microinch; metres for any other.
+UnitDescription unitDefinition(int code);
+
+// Text bytes with or without the marks of UTF-16.
+OdString decodeDgnTextBytes(const uint8_t* bytes, size_t size);
+// What decodeDgnTextBytes reads: 8-bit where the text survives it, else (or when asked for) marked
+// UTF-16.
+std::vector<uint8_t> encodeDgnTextBytes(const OdString& text, bool wide = false);
+
+// Into (-2 pi, 2 pi), keeping the sign; 0 for values that can't be angles.
+double normalizeAngle(double angle);
+// Coordinates beyond 1e100 mark missing points and read as 0.
+double clampHugeCoordinate(double v);
+
+// The nearest of the entries 1 to 255 of a table of 0x00BBGGRR values, the lowest on ties.
+int nearestColorIndex(const uint32_t table[256], int red, int green, int blue);
+
+// Unit normal of points that lie in a plane; the Z axis for points that span none. For points on a
+// line, a normal to that line. Without keepOrientation it never looks down.
+OdGeVector3d computePointsNormal(const OdGePoint3dArray& points, bool keepOrientation);
+
+// Milliseconds since 1970, in whole seconds.
+double currentTimeStampMs();
+
+// One edge, line or text: how it is drawn.
+struct SymbologyRecord {
+  uint32_t lineStyle = 0, lineWeight = 0, color = 0;
+};

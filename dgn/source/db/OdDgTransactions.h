@@ -1,0 +1,47 @@
+// Nested transactions over the elements of a database. The first change of an element within a
+// level keeps its former state; aborting the level brings all of them back, the newest first.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "dgn/source/db/OdDgElementId.h"
+
+class OdDgTransactionReactor : public OdRxObject {
+  ODRX_DECLARE(OdDgTransactionReactor, OdRxObject)
+  virtual void beforeStart(OdDgDatabase* database) {}
+  virtual void afterStart(OdDgDatabase* database) {}
+  virtual void beforeEnd(OdDgDatabase* database) {}
+  virtual void afterEnd(OdDgDatabase* database) {}
+  virtual void beforeAbort(OdDgDatabase* database) {}
+  virtual void afterAbort(OdDgDatabase* database) {}
+};
+
+class OdDgTransactions {
+ public:
+  explicit OdDgTransactions(OdDgDatabase& database) : database_(database) {}
+
+  int depth() const { return int(marks_.size()); }
+  void start();
+  void end();    // both raise 192 without a transaction
+  void abort();  // goes on after an error and raises the first one at the end
+
+  void addReactor(OdDgTransactionReactor* reactor) { reactors_.push_back(reactor); }
+  void removeReactor(OdDgTransactionReactor* reactor);
+
+  void beforeWrite(OdDgElement& element);
+  // A step that is no change of one element's data, with what takes it back.
+  void record(OdDgElement& element, std::function<void()> undo);
+
+ private:
+  void enroll(OdDgElement& element);
+  void closeAll();
+  void tell(void (OdDgTransactionReactor::*notification)(OdDgDatabase*));
+
+  OdDgDatabase& database_;
+  std::vector<std::function<void()>> records_;
+  std::vector<size_t> marks_;            // where each open transaction's records begin
+  std::vector<OdDgElementPtr> touched_;  // since the outermost start
+  std::vector<OdSmartPtr<OdDgTransactionReactor>> reactors_;
+  bool undoing_ = false;
+};

@@ -1,0 +1,58 @@
+#include "dgn/source/db/OdDgnModule.h"
+
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/elements/OdDgProxyElement.h"
+#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
+
+#define FAMILY(Name) void registerDg##Name();
+#include "dgn/source/families.def"
+#undef FAMILY
+
+void registerDgCore() {
+  OdRxClass::add<OdDgElement>("OdDgElement");
+  OdRxClass::add<OdDgProxyElement>("OdDgProxyElement");
+  OdRxClass::add<OdDgComplexProxyElement>("OdDgComplexProxyElement");
+  OdRxClass::add<OdDgDatabase>("OdDgDatabase");
+  OdRxClass::add<OdDgElementReactor>("OdDgElementReactor");
+  OdRxClass::add<OdDgDatabaseReactor>("OdDgDatabaseReactor");
+  OdRxClass::add<OdDgTransactionReactor>("OdDgTransactionReactor");
+}
+
+void registerDgXAttributes() {
+  OdRxClass::add<OdDgXAttribute>("OdDgXAttribute");
+  OdRxClass::add<OdDgProxyXAttribute>("OdDgProxyXAttribute");
+  OdRxClass::add<OdDgXmlXAttribute>("OdDgXmlXAttribute");
+  OdRxClass::add<OdDgProcessedXmlXAttribute>("OdDgProcessedXmlXAttribute");
+  OdRxClass::add<OdDgZippedXAttribute>("OdDgZippedXAttribute");
+  OdRxClass::add<OdDgStringXAttribute>("OdDgStringXAttribute");
+  registerDgXAttribute<OdDgExtendedElementTypeXAttribute>("OdDgExtendedElementTypeXAttribute");
+  registerDgXAttribute<OdDgTrueColorXAttribute>("OdDgTrueColorXAttribute");
+  registerDgXAttribute<OdDgMaterialXAttribute>("OdDgMaterialXAttribute");
+  registerDgXAttribute<OdDgEnvironmentMapXAttribute>("OdDgEnvironmentMapXAttribute");
+  registerDgXAttribute<OdDgLuxologySetupXAttribute>("OdDgLuxologySetupXAttribute");
+  registerDgXAttribute<OdDgDisplayStyleExtXAttribute>("OdDgDisplayStyleExtXAttribute");
+  registerDgXAttribute<OdDgItemLibNameXAttribute>("OdDgItemLibNameXAttribute");
+  registerDgXAttribute<OdDgItemLibVersionXAttribute>("OdDgItemLibVersionXAttribute");
+  registerDgXAttribute<OdDgItemLibProviderXAttribute>("OdDgItemLibProviderXAttribute");
+}
+
+namespace {
+
+struct OdDgnModule : OdRxModule {
+  void initApp() override {
+    for (const char* name : {"TD_DbRoot.dll", "TD_Gi.dll"}) odrxLoadModule(name);
+#define FAMILY(Name) registerDg##Name();
+#include "dgn/source/families.def"
+#undef FAMILY
+  }
+  void uninitApp() override {
+    ElementClassMap::clear();
+    LinkageFactoryMap::clear();
+    XAttributeClassMap::clear();
+    for (const char* name : {"TD_Gi.dll", "TD_DbRoot.dll"}) odrxUnloadModule(name);
+  }
+};
+
+}  // namespace
+
+const OdRxStaticModule kOdDgnModules[] = {odStaticModule<OdDgnModule>("DA_Da"), {nullptr, nullptr}};

@@ -1,0 +1,74 @@
+#include "dgn/source/elements/CDGComplexGeneral.h"
+
+#include <algorithm>
+
+#include "dgn/source/db/OdDgDatabase.h"
+
+CDGComplexGeneral::~CDGComplexGeneral() {
+  for (const auto& stub : temporary_) stub->element->id_ = {};
+}
+
+void CDGComplexGeneral::append(OdDgElement* child) {
+  if (!child) return;
+  if (!owner_.isAllowedChild(child->isA())) throw OdError(eNotThatKindOfClass);
+  if (owner_.isDatabaseResident()) {
+    OdDgDatabase* database = owner_.database();
+    if (!child->isDatabaseResident()) {
+      database->addElement(child, owner_.elementId());
+    } else {
+      if (child->database() != database) throw OdError(eWrongDatabase);
+      if (!child->ownerId().isNull() && child->ownerId() != owner_.elementId())
+        throw OdError(eInvalidOwnerObject);
+      child->setOwnerId(owner_.elementId());
+    }
+    owner_.prepareWrite();
+    ids_.push_back(child->elementId());
+  } else if (child->isDatabaseResident()) {
+    ids_.push_back(child->elementId());
+  } else {
+    auto stub = std::make_unique<OdDgStub>();
+    stub->element = child;
+    child->id_ = OdDgElementId(stub.get());
+    ids_.push_back(child->id_);
+    temporary_.push_back(std::move(stub));
+  }
+}
+
+void CDGComplexGeneral::enterDatabase() {
+  const std::vector<OdDgElementId> outside = std::move(ids_);
+  const auto stubs = std::move(temporary_);
+  ids_.clear();
+  temporary_.clear();
+  for (OdDgElementId id : outside) {
+    const OdDgElementPtr child = id.openElement();
+    if (!child) continue;
+    if (!child->isDatabaseResident()) child->id_ = {};
+    append(child);
+  }
+}
+
+void CDGComplexGeneral::remove(OdDgElementId child) {
+  const auto it = std::find(ids_.begin(), ids_.end(), child);
+  if (it == ids_.end()) return;
+  owner_.prepareWrite();
+  ids_.erase(it);
+  if (owner_.isDatabaseResident())
+    if (const OdDgElementPtr e = child.openElement(kOdDgForWrite, true)) e->setOwnerId({});
+}
+
+bool CDGComplexGeneral::contains(OdDgElementId child) const {
+  return std::find(ids_.begin(), ids_.end(), child) != ids_.end();
+}
+
+uint32_t CDGComplexGeneral::countComponents() const {
+  uint32_t count = 0;
+  forEach(kOdDgForRead, [&count](OdDgElement& child) {
+    count += 1 + (child.components() ? child.components()->countComponents() : 0);
+  });
+  return count;
+}
+
+void CDGComplexGeneral::copyTo(CDGComplexGeneral& target) const {
+  forEach(kOdDgForRead,
+          [&target](OdDgElement& child) { target.append(OdDgElementPtr(child.clone())); });
+}

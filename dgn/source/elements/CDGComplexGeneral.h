@@ -1,0 +1,37 @@
+// The components of a complex element: elements of their own, which the complex one names in order.
+#pragma once
+
+#include "dgn/source/elements/OdDgElement.h"
+
+class CDGComplexGeneral {
+ public:
+  explicit CDGComplexGeneral(OdDgElement& owner) : owner_(owner) {}
+  ~CDGComplexGeneral();
+
+  // Erased ones included. While the owner is in no database, so are its components, under ids that
+  // are good for opening them and nothing else.
+  const std::vector<OdDgElementId>& ids() const { return ids_; }
+  // Each component that is not erased, those that are added meanwhile included.
+  template <class Each>
+  void forEach(OdDgOpenMode mode, Each each) const {
+    for (size_t i = 0; i < ids_.size(); ++i)
+      if (const OdDgElementPtr child = ids_[i].openElement(mode)) each(*child);
+  }
+
+  // Takes a free-standing element in, or one of the same database that has no other owner. Raises
+  // 63, 40 or 187.
+  void append(OdDgElement* child);
+  void remove(OdDgElementId child);
+  bool contains(OdDgElementId child) const;
+  uint32_t countComponents() const;  // at all depths, without erased ones
+  void copyTo(CDGComplexGeneral& target) const;
+
+ private:
+  friend class OdDgDatabase;
+  friend class OdDgElement;
+  void enterDatabase();
+
+  OdDgElement& owner_;
+  std::vector<OdDgElementId> ids_;
+  std::vector<std::unique_ptr<OdDgStub>> temporary_;  // behind the ids outside of a database
+};

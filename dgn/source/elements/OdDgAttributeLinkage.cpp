@@ -1,0 +1,56 @@
+#include "dgn/source/elements/OdDgAttributeLinkage.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+ODRX_DEFINE(OdDgAttributeLinkage)
+ODRX_DEFINE(OdDgProxyLinkage)
+
+static std::unordered_map<uint16_t, OdDgLinkageCreator>& creators() {
+  static auto* map = new std::unordered_map<uint16_t, OdDgLinkageCreator>;
+  return *map;
+}
+
+void OdDgAttributeLinkage::read(const LinkageMap::Linkage& from, OdDgDatabase* database) {
+  OdDgFiler f(from.payload(), OdDgFiler::kFile, database);
+  fields(f);
+  flag15 = from.header().getBit15();
+  tail_.clear();
+  const OdByteReader rest = f.in().slice(f.tell(), f.left());
+  const uint8_t* end = rest.data() + rest.size();
+  if (std::any_of(rest.data(), end, [](uint8_t b) { return b; })) tail_.assign(rest.data(), end);
+}
+
+std::vector<uint8_t> OdDgAttributeLinkage::getData() {
+  OdByteWriter out;
+  OdDgFiler f(out);
+  fields(f);
+  out.put(tail_.data(), tail_.size());
+  return std::move(out.bytes);
+}
+
+OdDgLinkageCreator LinkageFactoryMap::registerCreator(uint16_t id, OdDgLinkageCreator creator) {
+  OdDgLinkageCreator& entry = creators()[id];
+  std::swap(entry, creator);
+  return creator;
+}
+
+void LinkageFactoryMap::clear() { creators().clear(); }
+
+OdDgAttributeLinkagePtr LinkageFactoryMap::createLinkage(const LinkageMap::Linkage& from,
+                                                         OdDgDatabase* database) {
+  const auto it = creators().find(from.id);
+  if (it != creators().end() && it->second) {
+    try {
+      if (OdDgAttributeLinkagePtr made = it->second(from.payload())) {
+        made->read(from, database);
+        return made;
+      }
+    } catch (const OdError&) {
+      // Its bytes survive as a proxy.
+    }
+  }
+  OdDgAttributeLinkagePtr proxy = odNew<OdDgProxyLinkage>(from.id);
+  proxy->read(from, database);
+  return proxy;
+}

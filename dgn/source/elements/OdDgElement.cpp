@@ -1,0 +1,465 @@
+#include "dgn/source/elements/OdDgElement.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/elements/OdDgStringLinkage.h"
+
+ODRX_DEFINE(OdDgElement)
+ODRX_DEFINE(OdDgElementReactor)
+
+OdDgElement::OdDgElement() = default;
+
+OdDgElement::~OdDgElement() {
+  notify([](OdDgElementReactor& r, OdDgElement* e) { r.elementDeleted(e); });
+}
+
+void OdDgElement::makeComplex() {
+  header_.set(CDGDispHeader::kComplex, true);
+  if (!components_) components_ = std::make_unique<CDGComplexGeneral>(*this);
+}
+
+// --- the place in a database
+
+OdDgElementId OdDgElement::ownerId() const {
+  return OdDgElementId(id_.stub() ? id_.stub()->owner : nullptr);
+}
+
+OdDgDatabase* OdDgElement::database() const {
+  return isDatabaseResident() ? id_.database() : database_;
+}
+
+void OdDgElement::setDatabase(OdDgDatabase* database) {
+  if (isDatabaseResident()) throw OdError(eAlreadyInDb);
+  database_ = database;
+}
+
+void OdDgElement::setOwnerId(OdDgElementId owner) {
+  if (!id_.stub()) throw OdError(eNotInDatabase);
+  OdDgStub* s = id_.stub();
+  if (OdDgDatabase* db = database(); db && !db->isQuiet() && s->owner != owner.stub())
+    db->transactions().record(*this, [s, before = s->owner] { s->owner = before; });
+  s->owner = owner.stub();
+}
+
+// --- changes
+
+void OdDgElement::prepareWrite() {
+  if (!writable_) throw OdError(eNotOpenForWrite);
+  if (!isDatabaseResident()) return;
+  OdDgDatabase* db = database();
+  if (db->isQuiet()) return;
+  if (!modified_) {
+    modified_ = true;
+    if (!isNew_) {
+      db->notify(&OdDgDatabaseReactor::elementOpenedForModify, this);
+      notify([](OdDgElementReactor& r, OdDgElement* e) { r.openedForModify(e); });
+    }
+  }
+  db->transactions().beforeWrite(*this);
+}
+
+OdResult OdDgElement::erase(bool erasing) {
+  if (!isDatabaseResident()) return eNoDatabase;
+  if (isErased() == erasing) return eOk;
+  if (const OdResult refused = onErase(erasing)) return refused;
+  const OdDgElementPtr self = this;
+  id_.stub()->erased = erasing;
+  if (!database()->isQuiet()) {
+    modified_ = true;
+    database()->transactions().record(*this, [self, erasing] { self->erase(!erasing); });
+  }
+  return eOk;
+}
+
+void OdDgElement::handOverTo(OdDgElement* successor) {
+  if (!isDatabaseResident() || successor->isDatabaseResident()) throw OdError(eIllegalReplacement);
+  const OdDgElementPtr self = this;  // the id's reference goes
+  OdDgDatabase* db = database();
+  OdDgStub* s = id_.stub();
+  successor->header_.elementId = s->handle;
+  successor->reactors_ = std::move(reactors_);
+  successor->isNew_ = isNew_;
+  successor->modified_ = !db->isQuiet();
+  successor->erasedWhenClosed_ = erasedWhenClosed_;
+  reactors_.clear();
+  id_ = {};
+  database_ = db;
+  s->element = successor;
+  successor->id_ = OdDgElementId(s);
+  successor->database_ = nullptr;
+  if (successor->components_) successor->components_->enterDatabase();
+  if (!db->isQuiet())
+    db->transactions().record(*successor,
+                              [self, to = OdDgElementPtr(successor)] { to->handOverTo(self); });
+}
+
+template <class Notification>
+void OdDgElement::notify(Notification notification) {
+  const auto snapshot = reactors_;
+  for (const auto& r : snapshot)
+    if (std::find(reactors_.begin(), reactors_.end(), r) != reactors_.end())
+      notification(*r.get(), this);
+}
+
+void OdDgElement::addReactor(OdDgElementReactor* reactor) { reactors_.push_back(reactor); }
+
+void OdDgElement::removeReactor(OdDgElementReactor* reactor) {
+  const auto it = std::find(reactors_.begin(), reactors_.end(), reactor);
+  if (it != reactors_.end()) reactors_.erase(it);
+}
+
+void OdDgElement::close() {
+  if (!isDatabaseResident() || !modified_) return;
+  OdDgDatabase* db = database();
+  const bool erased = isErased(), wasNew = isNew_, undone = undone_;
+  isNew_ = modified_ = undone_ = false;
+  if (wasNew && erased) return;  // never announced
+  if (wasNew) db->notify(&OdDgDatabaseReactor::elementAppended, this);
+  if (undone) notify([](OdDgElementReactor& r, OdDgElement* e) { r.modifiedByUndo(e); });
+  if (erased != erasedWhenClosed_) {
+    erasedWhenClosed_ = erased;
+    notify([=](OdDgElementReactor& r, OdDgElement* e) { r.elementErased(e, erased); });
+    db->notify(&OdDgDatabaseReactor::elementErased, this, erased);
+  }
+  notify([](OdDgElementReactor& r, OdDgElement* e) { r.elementModified(e); });
+  db->notify(&OdDgDatabaseReactor::elementModified, this);
+}
+
+// Runs inside of destructors, so nothing may leave it.
+void OdDgElement::onLastUserGoes() {
+  if (!isDatabaseResident() || !writable_) return;
+  try {
+    onClose();
+    close();
+  } catch (const std::exception& e) {
+    qWarning("OdDgElement::close: %s", e.what());
+  }
+  writable_ = false;
+}
+
+std::function<void()> OdDgElement::keepState() {
+  OdByteWriter out;
+  writeRecord(out, OdDgFiler::kUndo);
+  auto record = std::make_shared<std::vector<uint8_t>>(std::move(out.bytes));
+  auto set = xAttributes_ ? *xAttributes_ : OdDgXAttributeSet();
+  auto ids = components_ ? components_->ids_ : std::vector<OdDgElementId>();
+  return [self = OdDgElementPtr(this), record, set = std::move(set), ids = std::move(ids)] {
+    if (self->components_) self->components_->ids_ = ids;
+    self->readRecord(OdByteReader(*record), OdDgFiler::kUndo, self->database());
+    self->loadXAttributes(set);
+    self->undone_ = self->modified_ = true;
+  };
+}
+
+// --- geometry
+
+OdResult OdDgElement::transformBy(const OdGeMatrix3d& m) {
+  prepareWrite();
+  OdGeVector3d normal;
+  const bool hasNormal = getElementNormal(normal);
+  if (const OdResult failed = transformByOwn(m)) return failed;
+  if (components_)
+    components_->forEach(kOdDgForWrite, [&m](OdDgElement& child) { child.transformBy(m); });
+  const bool rigid = std::fabs(m.axis(0).length() - 1) <= kGeTol &&
+                     std::fabs(m.axis(1).length() - 1) <= kGeTol &&
+                     std::fabs(m.axis(2).length() - 1) <= kGeTol;
+  if (!rigid)
+    changeLinkages(
+        [&](OdDgAttributeLinkage& l) { return l.transformBy(m, hasNormal ? &normal : nullptr); });
+  notify([&m](OdDgElementReactor& r, OdDgElement* e) { r.transformed(e, m); });
+  return eOk;
+}
+
+void OdDgElement::scaleOwn(double factor) {
+  transformByOwn(OdGeMatrix3d::scaling(OdGeScale3d(factor)));
+}
+
+void OdDgElement::scale(double factor) {
+  scaleOwn(factor);
+  if (const auto thickness = findLinkage<OdDgThicknessLinkage>()) {
+    thickness->thickness *= factor;
+    replaceLinkage(thickness.get());
+  }
+  if (components_)
+    components_->forEach(kOdDgForRead, [=](OdDgElement& child) { child.scale(factor); });
+}
+
+// --- attached data
+
+static std::vector<OdDgAttributeLinkagePtr> objects(const LinkageMap& map, size_t from, size_t to,
+                                                    OdDgDatabase* db) {
+  std::vector<OdDgAttributeLinkagePtr> out;
+  for (size_t i = from; i < to; ++i)
+    out.push_back(LinkageFactoryMap::createLinkage(map.all()[i], db));
+  return out;
+}
+
+std::vector<OdDgAttributeLinkagePtr> OdDgElement::getLinkages(uint16_t id) const {
+  const auto [first, last] = linkages_.equalRange(id);
+  return objects(linkages_, first, last, database());
+}
+
+std::vector<OdDgAttributeLinkagePtr> OdDgElement::getAllLinkages() const {
+  return objects(linkages_, 0, linkages_.all().size(), database());
+}
+
+LinkageMap& OdDgElement::editLinkages() {
+  prepareWrite();
+  return linkages_;
+}
+
+void OdDgElement::addLinkage(OdDgAttributeLinkage* linkage) {
+  editLinkages().insert(linkage->getPrimaryId(), linkage->getData(), linkage->flag15);
+}
+
+void OdDgElement::removeLinkages(uint16_t id) {
+  const auto [first, last] = linkages_.equalRange(id);
+  if (first != last) editLinkages().erase(first, last);
+}
+
+void OdDgElement::replaceLinkages(const std::vector<OdRxClass*>& classes, uint16_t id,
+                                  OdDgAttributeLinkage* linkage) {
+  auto [first, last] = linkages_.equalRange(id);
+  while (first < last) {
+    const auto object = LinkageFactoryMap::createLinkage(linkages_.all()[first], database());
+    const bool goes = std::any_of(classes.begin(), classes.end(),
+                                  [&](OdRxClass* c) { return object->isKindOf(c); });
+    if (!goes) {
+      ++first;
+      continue;
+    }
+    editLinkages().erase(first, first + 1);
+    --last;
+  }
+  if (linkage) addLinkage(linkage);
+}
+
+template <class Change>
+void OdDgElement::changeLinkages(Change change) {
+  for (size_t i = 0; i < linkages_.all().size(); ++i) {
+    const auto linkage = LinkageFactoryMap::createLinkage(linkages_.all()[i], database());
+    if (change(*linkage)) linkages_.replace(i, linkage->getData());
+  }
+}
+
+OdString OdDgElement::getStringLinkage(uint32_t stringId) const {
+  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgStringLinkage::kPrimaryId))
+    if (l->isA() == OdDgStringLinkage::desc() &&
+        static_cast<OdDgStringLinkage&>(*l).stringId == stringId)
+      return static_cast<OdDgStringLinkage&>(*l).text;
+  return {};
+}
+
+void OdDgElement::setStringLinkage(uint32_t stringId, const OdString& text) {
+  const auto data = [&] {
+    OdDgStringLinkage linkage;
+    linkage.stringId = stringId;
+    linkage.text = text;
+    return linkage.getData();
+  };
+  const auto [first, last] = linkages_.equalRange(OdDgStringLinkage::kPrimaryId);
+  for (size_t i = first; i < last; ++i) {
+    OdByteReader payload = linkages_.all()[i].payload();
+    if (payload.left() < 4 || payload.u32() != stringId) continue;
+    if (text.isEmpty())
+      editLinkages().erase(i, i + 1);
+    else
+      editLinkages().replace(i, data());
+    return;
+  }
+  if (!text.isEmpty()) editLinkages().insert(OdDgStringLinkage::kPrimaryId, data());
+}
+
+std::vector<OdDgXAttributePtr> OdDgElement::getXAttributes(uint32_t handlerId) const {
+  std::vector<OdDgXAttributePtr> out;
+  if (xAttributes_)
+    for (const XAttributeSetEntry& e : xAttributes_->entries())
+      if (e.handlerId == handlerId)
+        out.push_back(XAttributeClassMap::createXAttribute(e, database()));
+  return out;
+}
+
+std::vector<OdDgXAttributePtr> OdDgElement::getAllXAttributes() const {
+  std::vector<OdDgXAttributePtr> out;
+  if (xAttributes_)
+    for (const XAttributeSetEntry& e : xAttributes_->entries())
+      out.push_back(XAttributeClassMap::createXAttribute(e, database()));
+  return out;
+}
+
+void OdDgElement::addXAttribute(OdDgXAttribute* x) {
+  prepareWrite();
+  if (!xAttributes_) xAttributes_ = std::make_unique<OdDgXAttributeSet>();
+  xAttributes_->ownerId = id_.getHandle();
+  OdByteWriter payload;
+  x->writeData(payload);
+  XAttributeSetEntry e;
+  e.handlerId = x->getHandlerId();
+  e.xAttributeId = x->getXAttributeId();
+  e.payload.resize(int(payload.tell()));
+  std::copy(payload.bytes.begin(), payload.bytes.end(), e.payload.begin());
+  xAttributes_->addEntry(std::move(e));
+}
+
+void OdDgElement::removeXAttributes(uint32_t handlerId) {
+  if (!xAttributes_) return;
+  prepareWrite();
+  xAttributes_->removeEntries(handlerId);
+}
+
+// --- the record
+
+void OdDgElement::readRecord(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
+                             OdString* warning) {
+  CDGDispHeader header;
+  OdDgFiler start(record, kind, database);
+  header.fields(start);
+  const uint64_t size = header.recordSize();
+  if (size < start.tell() || size > record.size()) throw OdError(eEndOfFile);
+  uint64_t fieldsEnd = std::min(size, header.fieldsEnd());
+  if (fieldsEnd < start.tell()) {
+    if (warning)
+      *warning = odFormat("Dgn element %s<%llX> has invalid header data", qPrintable(isA()->name()),
+                          static_cast<unsigned long long>(header.elementId));
+    fieldsEnd = size;
+  }
+
+  OdDgFiler f(record.slice(0, fieldsEnd), kind, database);
+  f.in().seek(start.tell());
+  if (isDatabaseResident()) header.elementId = id_.stub()->handle;
+  header_ = header;
+  if (header_.has(CDGDispHeader::kComplex)) {
+    makeComplex();
+    uint32_t components = 0;  // counted anew when written
+    f.u32(components);
+  }
+  fields(f);
+  linkages_.loadAttributeArea(record.slice(fieldsEnd, size - fieldsEnd));
+}
+
+void OdDgElement::loadXAttributes(OdDgXAttributeSet set) {
+  // Files hold empty sets too.
+  const bool there = set.ownerId || !set.entries().empty();
+  xAttributes_ = there ? std::make_unique<OdDgXAttributeSet>(std::move(set)) : nullptr;
+  attachedDataLoaded();
+}
+
+// Of these types the file keeps the kind where others have their level.
+static bool keepsKindAsLevel(int type) {
+  return type == 5 || type == 39 || type == 66 || type == 95 || type == 96;
+}
+
+void OdDgElement::writeRecord(OdByteWriter& out, OdDgFiler::Kind kind) {
+  prepareAttachedData();
+  if (!header_.type) {
+    header_.type = uint16_t(getElementType());
+    if (keepsKindAsLevel(header_.type)) header_.levelEntryId = uint32_t(getElementSubType());
+  }
+  if (kind == OdDgFiler::kFile) {
+    OdGeExtents3d extents;
+    if (header_.hasDisplay() && getGeomExtents(extents) == eOk) header_.display.setRange(extents);
+    const OdDgElementPtr owner = ownerId().openElement();
+    header_.set(CDGDispHeader::kComponent, owner && owner->components());
+  }
+
+  const uint64_t start = out.tell();
+  OdDgFiler f(out, kind, database());
+  header_.fields(f);
+  if (header_.has(CDGDispHeader::kComplex)) {
+    uint32_t count = components_->countComponents();
+    f.u32(count);
+  }
+  fields(f);
+  if ((out.tell() - start) % 2) out.u8(0);
+  header_.attributeOffset = uint32_t((out.tell() - start - 4) / 2);
+  linkages_.serialize(out);
+  header_.wordsToFollow = uint32_t((out.tell() - start - 4) / 2);
+  out.patch(start + 8, header_.wordsToFollow);
+  out.patch(start + 12, header_.attributeOffset);
+}
+
+// --- copies
+
+OdRxObjectPtr OdDgElement::clone() const {
+  const OdDgElementPtr copy = isA()->create();
+  copy->copyFrom(this);
+  return copy;
+}
+
+static void copyRecord(const OdDgElement& from, OdDgElement& to, OdDgFiler::Kind kind) {
+  OdByteWriter out;
+  const_cast<OdDgElement&>(from).writeRecord(out, kind);
+  to.readRecord(OdByteReader(out.bytes), kind, from.database());
+}
+
+void OdDgElement::copyFrom(const OdRxObject* source) {
+  if (!source) throw OdError(eNullObjectPointer);
+  if (!source->isKindOf(desc())) throw OdError_NotThatKindOfClass(source->isA(), desc());
+  if (source->isA() != isA()) throw OdError(eWrongObjectType);
+  const auto& from = static_cast<const OdDgElement&>(*source);
+  if (from.database()) {
+    if (!database()) setDatabase(from.database());
+    if (database() != from.database()) throw OdError(eWrongDatabase);
+  }
+  prepareWrite();
+  copyRecord(from, *this, OdDgFiler::kCopy);
+  loadXAttributes(from.xAttributes_ ? *from.xAttributes_ : OdDgXAttributeSet());
+  if (from.components_) from.components_->copyTo(*components_);
+}
+
+OdDgElementPtr OdDgElement::convertTo(bool is3d) const {
+  const int type = getElementType();
+  // Every other type has one form for both.
+  static constexpr int kTwoForms[] = {2, 3, 4, 6, 7, 11, 13, 15, 16, 17, 21, 22, 27, 87};
+  const bool both =
+      std::find(std::begin(kTwoForms), std::end(kTwoForms), type) != std::end(kTwoForms);
+  if (!both || (getElementSubType() & 1) == int(is3d)) return this;
+  const OdDgElementPtr other = ElementClassMap::createElement(type, getElementSubType() ^ 1);
+  if (!other) throw OdError(eNotApplicable);
+  other->setDatabase(database());
+  copyRecord(*this, *other, is3d ? OdDgFiler::k2dTo3d : OdDgFiler::k3dTo2d);
+  other->changeLinkages([=](OdDgAttributeLinkage& l) { return l.convertTo(is3d); });
+  other->loadXAttributes(xAttributes_ ? *xAttributes_ : OdDgXAttributeSet());
+  if (components_)
+    components_->forEach(kOdDgForRead, [&](OdDgElement& child) {
+      const OdDgElementPtr converted = child.convertTo(is3d);
+      other->components_->append(converted == &child ? OdDgElementPtr(child.clone()) : converted);
+    });
+  return other;
+}
+
+void OdDgElement::references(OdDgReferenceVisitor& v) {
+  if (header_.hasDisplay()) {
+    v.level(header_.levelEntryId);
+    v.lineStyle(header_.display.lineStyle);
+    v.color(header_.display.color);
+  }
+  changeLinkages([&v](OdDgAttributeLinkage& l) {
+    const std::vector<uint8_t> before = l.getData();
+    l.references(v);
+    return l.getData() != before;
+  });
+}
+
+// --- classes
+
+static std::unordered_map<uint32_t, OdRxClass*>& elementClasses() {
+  static auto* map = new std::unordered_map<uint32_t, OdRxClass*>;
+  return *map;
+}
+
+void ElementClassMap::setClass(int type, int subType, OdRxClass* elementClass) {
+  elementClasses()[uint32_t(type) << 16 | uint32_t(subType & 0xFF)] = elementClass;
+}
+
+OdDgElementPtr ElementClassMap::createElement(int type, int subType) {
+  const auto it = elementClasses().find(uint32_t(type) << 16 | uint32_t(subType & 0xFF));
+  return it == elementClasses().end() || !it->second ? nullptr
+                                                     : OdDgElementPtr(it->second->create());
+}
+
+void ElementClassMap::clear() { elementClasses().clear(); }

@@ -1,0 +1,221 @@
+// The root of everything that a design holds: lines, cells, tables, styles, views, models. One
+// class serves as the object that callers use and as the record that files hold:
+//
+//   class OdDgAcme : public OdDgGraphicsElement {
+//     ODDG_ELEMENT(OdDgAcme, OdDgGraphicsElement, 77, 0)  // element type and kind in files
+//     const OdGePoint3d& getOrigin() const { return origin_; }
+//     void setOrigin(const OdGePoint3d& p) { prepareWrite(); origin_ = p; }
+//     bool worldDraw(OdGiWorldDraw& draw) const override;
+//    protected:
+//     void fields(OdDgFiler& f) override { f.point3d(origin_); }
+//     OdResult transformByOwn(const OdGeMatrix3d& m) override;
+//    private:
+//     OdGePoint3d origin_;
+//   };
+//   ODRX_DEFINE(OdDgAcme)
+//   registerDgElement<OdDgAcme>("OdDgAcme");  // in the family's registration function
+//
+// Reading, writing, copying, undo and the change between 2D and 3D follow from `fields`.
+#pragma once
+
+#include <functional>
+
+#include "dgn/source/db/OdDgElementId.h"
+#include "dgn/source/elements/CDGDispHeader.h"
+#include "dgn/source/elements/OdDgAttributeLinkage.h"
+#include "dgn/source/xattributes/OdDgXAttribute.h"
+#include "kit/graphics/OdGiDrawable.h"
+
+class CDGComplexGeneral;
+class OdDgElementReactor;
+class OdDgReferenceVisitor;
+
+class OdDgElement : public OdGiDrawable {
+  ODRX_DECLARE(OdDgElement, OdGiDrawable)
+  OdDgElement();
+  ~OdDgElement() override;
+
+  virtual int getElementType() const { return header_.type; }
+  virtual int getElementSubType() const { return 255; }
+
+  // For an element whose content tells that another class of its type fits better: the kind of that
+  // class.
+  virtual int getSpecialSubType() const { return -1; }
+
+  // --- the place in a database
+  OdDgElementId elementId() const { return id_; }
+  OdDgElementId ownerId() const;
+  OdDgDatabase* database() const;  // also that of an element which is meant for one; may be null
+  bool isDatabaseResident() const { return id_.stub() && id_.stub()->handle; }
+  bool isErased() const { return id_.stub() && id_.stub()->erased; }
+  void setDatabase(OdDgDatabase* database);  // of a free-standing element; else 31
+  void setOwnerId(OdDgElementId owner);      // 138 without an id
+
+  // --- changes
+  // Every operation that changes an element calls this first. 62 unless the element is new or open
+  // for write. In a transaction it keeps what the element was, once for each level.
+  void prepareWrite();
+  bool isWriteEnabled() const { return writable_; }
+  OdResult erase(bool erasing = true);  // or bring back
+  // Gives the id, the owner and the reactors to a new object, which from now on is the element. 44
+  // when this one has no id or that one has.
+  void handOverTo(OdDgElement* successor);
+  void addReactor(OdDgElementReactor* reactor);
+  void removeReactor(OdDgElementReactor* reactor);
+
+  // --- components, of complex elements; null for others
+  CDGComplexGeneral* components() const { return components_.get(); }
+  virtual bool isAllowedChild(const OdRxClass* type) const { return true; }
+
+  // --- geometry. The first applies to components and to the sizes that linkages hold as well.
+  OdResult transformBy(const OdGeMatrix3d& m);
+  void scale(double factor);  // a change of units: no rotation, nothing but lengths
+  virtual OdResult explode(std::vector<OdDgElementPtr>& into) const { return eCannotExplodeEntity; }
+
+  // --- attached data. Linkages of one id keep their order.
+  std::vector<OdDgAttributeLinkagePtr> getLinkages(uint16_t id) const;
+  std::vector<OdDgAttributeLinkagePtr> getAllLinkages() const;
+  void addLinkage(OdDgAttributeLinkage* linkage);
+  void removeLinkages(uint16_t id);
+  // The first of a class, or null. Replacing takes away all of the class and adds the given one, if
+  // any; others of the same id stay.
+  template <class T>
+  OdSmartPtr<T> findLinkage() const {
+    for (const OdDgAttributeLinkagePtr& l : getLinkages(T::kPrimaryId))
+      if (l->isKindOf(T::desc())) return static_cast<T*>(l.get());
+    return nullptr;
+  }
+  template <class T>
+  void replaceLinkage(T* linkage) {
+    replaceLinkages({T::desc()}, T::kPrimaryId, linkage);
+  }
+  void replaceLinkages(const std::vector<OdRxClass*>& classes, uint16_t id,
+                       OdDgAttributeLinkage* linkage);
+  const LinkageMap& linkages() const { return linkages_; }
+  LinkageMap& editLinkages();  // as bytes
+
+  // Texts that an element keeps in linkages: 1 is its name, 2 its description.
+  OdString getStringLinkage(uint32_t stringId) const;
+  void setStringLinkage(uint32_t stringId, const OdString& text);  // empty removes it
+
+  std::vector<OdDgXAttributePtr> getXAttributes(uint32_t handlerId) const;
+  std::vector<OdDgXAttributePtr> getAllXAttributes() const;
+  template <class T>
+  OdSmartPtr<T> findXAttribute() const {
+    for (const OdDgXAttributePtr& x : getXAttributes(T::kHandlerId))
+      if (x->isKindOf(T::desc())) return static_cast<T*>(x.get());
+    return nullptr;
+  }
+  void addXAttribute(OdDgXAttribute* xAttribute);
+  void removeXAttributes(uint32_t handlerId);
+  const OdDgXAttributeSet* xAttributes() const { return xAttributes_.get(); }
+
+  // --- the record
+  const CDGDispHeader& header() const { return header_; }
+  CDGDispHeader& editHeader() {
+    prepareWrite();
+    return header_;
+  }
+  // Raises 5 or 46 for a record that can't be read; a warning tells of a header that had to be
+  // mended.
+  void readRecord(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
+                  OdString* warning = nullptr);
+  void writeRecord(OdByteWriter& out, OdDgFiler::Kind kind);
+  // The last step of reading, also for an element without any.
+  void loadXAttributes(OdDgXAttributeSet set);
+
+  // --- copies
+  OdRxObjectPtr clone() const override;  // with its components
+  void copyFrom(const OdRxObject* source) override;
+  // The element itself, or a new one of the other form, where its type has both.
+  OdDgElementPtr convertTo(bool is3d) const;
+  // The ids of other elements, levels, styles and colours that this one names.
+  virtual void references(OdDgReferenceVisitor& v);
+
+  OdGiId drawableId() const override { return id_; }
+
+ protected:
+  // What stands in the record between the header and the linkages.
+  virtual void fields(OdDgFiler& f) {}
+  virtual OdResult transformByOwn(const OdGeMatrix3d& m) { return eOk; }
+  virtual void scaleOwn(double factor);  // as transformByOwn does, unless a class knows better
+  // The direction that the element's own plane has as Z; false when it has none.
+  virtual bool getElementNormal(OdGeVector3d& normal) const { return false; }
+
+  // For members that live in linkages or XAttributes: after these were read, and before they are
+  // written.
+  virtual void attachedDataLoaded() {}
+  virtual void prepareAttachedData() {}
+  virtual void onClose() {}
+  virtual OdResult onErase(bool erasing) { return eOk; }  // may refuse
+
+  void makeComplex();  // called by the constructors of classes with components
+  void onLastUserGoes() override;
+
+  CDGDispHeader header_;
+
+ private:
+  friend class OdDgDatabase;
+  friend class OdDgTransactions;
+  friend class OdDgElementId;
+  friend class CDGComplexGeneral;
+
+  void close();
+  template <class Notification>
+  void notify(Notification notification);
+  // Calls a change on every linkage object, and stores those that answer true.
+  template <class Change>
+  void changeLinkages(Change change);
+  std::function<void()> keepState();  // that brings back what the element is now
+
+  OdDgElementId id_;
+  OdDgDatabase* database_ = nullptr;  // while there is no id
+  LinkageMap linkages_;
+  std::unique_ptr<OdDgXAttributeSet> xAttributes_;
+  std::unique_ptr<CDGComplexGeneral> components_;
+  std::vector<OdSmartPtr<OdDgElementReactor>> reactors_;
+  int undoDepth_ = 0;  // of the transaction that has kept the element's former state
+
+  // Since it was last closed.
+  bool writable_ = true;
+  bool isNew_ = true;
+  bool modified_ = false;
+  bool undone_ = false;
+  bool erasedWhenClosed_ = false;
+};
+
+template <class T>
+OdSmartPtr<T> OdDgElementId::open(OdDgOpenMode mode, bool openErased) const {
+  const OdDgElementPtr e = openElement(mode, openErased);
+  return e && e->isKindOf(T::desc()) ? static_cast<T*>(e.get()) : nullptr;
+}
+
+#define ODDG_ELEMENT(Class, ParentClass, Type, SubType)                \
+  ODRX_DECLARE(Class, ParentClass)                                     \
+  static constexpr int kElementType = Type, kElementSubType = SubType; \
+  int getElementType() const override { return Type; }                 \
+  int getElementSubType() const override { return SubType; }
+
+// Told what has happened to an element when the last user who had it open for write lets it go.
+class OdDgElementReactor : public OdRxObject {
+  ODRX_DECLARE(OdDgElementReactor, OdRxObject)
+  virtual void elementErased(OdDgElement* element, bool erased) {}
+  virtual void elementDeleted(OdDgElement* element) {}
+  virtual void openedForModify(OdDgElement* element) {}
+  virtual void elementModified(OdDgElement* element) {}
+  virtual void modifiedByUndo(OdDgElement* element) {}
+  virtual void transformed(OdDgElement* element, const OdGeMatrix3d& m) {}  // at once
+};
+
+// Which class stands for a record: by element type, and by the kind that some types have besides.
+class ElementClassMap {
+ public:
+  static void setClass(int type, int subType, OdRxClass* elementClass);
+  static OdDgElementPtr createElement(int type, int subType);  // null when there is no class
+  static void clear();
+};
+
+template <class T>
+void registerDgElement(const char* name) {
+  ElementClassMap::setClass(T::kElementType, T::kElementSubType, &OdRxClass::add<T>(name));
+}

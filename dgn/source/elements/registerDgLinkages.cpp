@@ -1,0 +1,104 @@
+// Which class stands for which linkage.
+#include "dgn/source/elements/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/OdDgDimensionTextLinkage.h"
+#include "dgn/source/elements/OdDgMaterialLinkage.h"
+#include "dgn/source/elements/OdDgSheetModelLinkage.h"
+#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/linestyles/OdDgFillLinkage.h"
+#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+
+static OdDgAttributeLinkagePtr createDgnDimensionLinkage(OdByteReader payload) {
+  switch (payload.u16()) {
+    case OdDgDimensionLinkage::kOverall:
+      return odNew<OdDgDimensionOverallLinkage>();
+    case OdDgDimensionLinkage::kSegment:
+      return odNew<OdDgDimensionSegmentLinkage>();
+    case OdDgDimensionLinkage::kPoint:
+      return odNew<OdDgDimensionPointLinkage>();
+    case OdDgDimensionLinkage::kSegmentFlags:
+      return odNew<OdDgDimensionSegmentFlagsLinkage>();
+    case OdDgDimensionLinkage::kRefValue:
+      return odNew<OdDgDimensionRefValueLinkage>();
+    case OdDgDimensionLinkage::kTextItem:
+      return odNew<OdDgDimensionTextItemLinkage>();
+    case OdDgDimensionLinkage::kInfo:
+      return odNew<OdDgDimensionInfoLinkage>();
+    default:
+      return nullptr;
+  }
+}
+
+static OdDgAttributeLinkagePtr createDgnMaskLinkage(OdByteReader payload) {
+  if (payload.u8() == 6) return odNew<OdDgTextWhiteSpaceLinkage>();
+  return odNew<OdDgBitMaskLinkage>();
+}
+
+template <int... Kind>
+static void registerDBLinkages(std::integer_sequence<int, Kind...>) {
+  (LinkageFactoryMap::registerCreator(
+       OdDgDBLinkage::kIds[Kind],
+       [](OdByteReader) -> OdDgAttributeLinkagePtr { return odNew<OdDgDBLinkage>(Kind); }),
+   ...);
+}
+
+void registerDgLinkages() {
+  OdRxClass::add<OdDgAttributeLinkage>("OdDgAttributeLinkage");
+  OdRxClass::add<OdDgProxyLinkage>("OdDgProxyLinkage");
+  registerDgLinkage<OdDgStringLinkage>("OdDgStringLinkage");
+  registerDgLinkage<OdDgDependencyLinkage>("OdDgDependencyLinkage");
+  registerDgLinkage<OdDgBrepLinkage>("OdDgBrepLinkage");
+  registerDgLinkage<OdDgByteArrayLinkage>("OdDgByteArrayLinkage");
+  registerDgLinkage<OdDgDoubleArrayLinkage>("OdDgDoubleArrayLinkage");
+  registerDgLinkage<OdDgFilterMemberLinkage>("OdDgFilterMemberLinkage");
+  registerDgLinkage<OdDgTextIndentationLinkage>("OdDgTextIndentationLinkage");
+  registerDgLinkage<OdDgLineStyleModificationLinkage>("OdDgLineStyleModificationLinkage");
+  registerDgLinkage<OdDgSeedPointsLinkage>("OdDgSeedPointsLinkage");
+  registerDgLinkage<OdDgNoteLinkage>("OdDgNoteLinkage");
+  registerDgLinkage<OdDgDimensionTextStyleDataLinkage>("OdDgDimensionTextStyleDataLinkage");
+  registerDgLinkage<OdDgThicknessLinkage>("OdDgThicknessLinkage");
+  registerDgLinkage<OdDgInfiniteLineLinkage>("OdDgInfiniteLineLinkage");
+  registerDgLinkage<OdDgSheetModelLinkage>("OdDgSheetModelLinkage");
+  registerDgLinkage<OdDgSheetAnnotationScaleLinkage>("OdDgSheetAnnotationScaleLinkage");
+  registerDgLinkage<OdDgSheetModelExtensionLinkage>("OdDgSheetModelExtensionLinkage");
+  registerDgLinkage<OdDgDMRSLinkage>("OdDgDMRSLinkage");
+  registerDgLinkage<OdDgMaterialLinkage>("OdDgMaterialLinkage");
+  registerDgLinkage<OdDgReferenceAttachPathLinkage>("OdDgReferenceAttachPathLinkage");
+  registerDgLinkage<OdDgOleLinkage>("OdDgOleLinkage");
+  registerDgLinkage<OdDgBoundaryClipLinkage>("OdDgBoundaryClipLinkage");
+
+  OdRxClass::add<OdDgDBLinkage>("OdDgDBLinkage");
+  registerDBLinkages(std::make_integer_sequence<int, 10>());
+
+  OdRxClass::add<OdDgBitMaskLinkage>("OdDgBitMaskLinkage");
+  OdRxClass::add<OdDgTextWhiteSpaceLinkage>("OdDgTextWhiteSpaceLinkage");
+  LinkageFactoryMap::registerCreator(OdDgBitMaskLinkage::kPrimaryId, createDgnMaskLinkage);
+
+  OdRxClass::add<OdDgPatternLinkage>("OdDgPatternLinkage");
+  OdRxClass::add<OdDgLinearPatternLinkage>("OdDgLinearPatternLinkage");
+  OdRxClass::add<OdDgCrossPatternLinkage>("OdDgCrossPatternLinkage");
+  OdRxClass::add<OdDgSymbolPatternLinkage>("OdDgSymbolPatternLinkage");
+  OdRxClass::add<OdDgDWGPatternLinkage>("OdDgDWGPatternLinkage");
+  OdRxClass::add<OdDgProxyPatternLinkage>("OdDgProxyPatternLinkage");
+  LinkageFactoryMap::registerCreator(OdDgPatternLinkage::kPrimaryId, createDgnPatternLinkage);
+
+  OdRxClass::add<OdDgFillLinkage>("OdDgFillLinkage");
+  OdRxClass::add<OdDgFillColorLinkage>("OdDgFillColorLinkage");
+  OdRxClass::add<OdDgGradientFillLinkage>("OdDgGradientFillLinkage");
+  OdRxClass::add<OdDgTransparencyLinkage>("OdDgTransparencyLinkage");
+  OdRxClass::add<OdDgInternalMaterialLinkage>("OdDgInternalMaterialLinkage");
+  OdRxClass::add<OdDgDisplayStyleLinkage>("OdDgDisplayStyleLinkage");
+  LinkageFactoryMap::registerCreator(OdDgFillLinkage::kPrimaryId, createDgnFillLinkage);
+
+  OdRxClass::add<OdDgDimensionLinkage>("OdDgDimensionLinkage");
+  OdRxClass::add<OdDgMaskedDimensionLinkage>("OdDgMaskedDimensionLinkage");
+  OdRxClass::add<OdDgDimensionOverallLinkage>("OdDgDimensionOverallLinkage");
+  OdRxClass::add<OdDgDimensionSegmentLinkage>("OdDgDimensionSegmentLinkage");
+  OdRxClass::add<OdDgDimensionPointLinkage>("OdDgDimensionPointLinkage");
+  OdRxClass::add<OdDgDimensionSegmentFlagsLinkage>("OdDgDimensionSegmentFlagsLinkage");
+  OdRxClass::add<OdDgDimensionRefValueLinkage>("OdDgDimensionRefValueLinkage");
+  OdRxClass::add<OdDgDimensionTextItemLinkage>("OdDgDimensionTextItemLinkage");
+  OdRxClass::add<OdDgDimensionInfoLinkage>("OdDgDimensionInfoLinkage");
+  LinkageFactoryMap::registerCreator(OdDgDimensionLinkage::kPrimaryId, createDgnDimensionLinkage);
+}

@@ -1,0 +1,9 @@
+// Compressed parts of design files: zlib streams.
+#pragma once
+
+#include "kit/runtime/OdBytes.h"
+
+std::vector<uint8_t> compressToString(const void* data, size_t size);
+
+// Raises 5 for damaged data, and for data that grows beyond all reason.
+std::vector<uint8_t> uncompressToString(OdByteReader packed);

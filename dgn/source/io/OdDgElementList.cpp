@@ -1,0 +1,280 @@
+#include "dgn/source/io/OdDgElementList.h"
+
+#include <algorithm>
+
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgProxyElement.h"
+#include "dgn/source/io/DgZlib.h"
+
+namespace {
+
+constexpr uint64_t kChunkPlainSize = 16;
+constexpr size_t kMaxNesting = 100;
+constexpr uint32_t kMaxChunkRecords = 999;
+constexpr uint64_t kMaxChunkSize = 0x80000;
+
+// The kind that selects the class within an element type.
+int subTypeOf(const CDGDispHeader& h, const OdByteReader& record, uint32_t tableKind) {
+  auto field = [&record](uint64_t at, int size) {
+    OdByteReader r = record.slice(at, uint64_t(size));
+    return size == 1 ? r.u8() : size == 2 ? r.u16() : int(r.u32() & 0xFF);
+  };
+  switch (h.type) {
+    case 2:
+    case 3:
+    case 4:
+    case 6:
+    case 7:
+    case 11:
+    case 13:
+    case 15:
+    case 16:
+    case 17:
+    case 21:
+    case 22:
+    case 27:
+    case 87:
+      return h.hasDisplay() && h.display.properties & DisplayBlock::k3d ? 1 : 0;
+    case 5:
+    case 39:
+    case 66:
+    case 96:
+      return int(h.levelEntryId);
+    case 95:
+      return int(h.levelEntryId ? h.levelEntryId : tableKind);
+    case 33:
+      return field(137, 1);
+    case 91:
+      return field(36, 2);
+    case 105:
+      return field(112, 4);
+    default:
+      return 0;
+  }
+}
+
+void warn(const OdDgWarning& warning, const OdString& text) {
+  if (warning && !text.isEmpty()) warning(text);
+}
+
+}  // namespace
+
+std::vector<uint8_t> unpackStream(const std::vector<uint8_t>& stored, uint64_t plainSize) {
+  if (stored.size() <= plainSize) return stored;
+  const OdByteReader all(stored);
+  const std::vector<uint8_t> rest =
+      uncompressToString(all.slice(plainSize, all.size() - plainSize));
+  std::vector<uint8_t> content(stored.begin(), stored.begin() + long(plainSize));
+  content.insert(content.end(), rest.begin(), rest.end());
+  return content;
+}
+
+std::vector<uint8_t> packStream(const std::vector<uint8_t>& content, uint64_t plainSize) {
+  std::vector<uint8_t> stored(
+      content.begin(), content.begin() + long(std::min<uint64_t>(plainSize, content.size())));
+  if (content.size() > plainSize) {
+    const std::vector<uint8_t> rest =
+        compressToString(content.data() + plainSize, content.size() - plainSize);
+    stored.insert(stored.end(), rest.begin(), rest.end());
+  }
+  return stored;
+}
+
+OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database,
+                                 OdDgXAttributeSet xAttributes, uint32_t kind,
+                                 const OdDgWarning& warning) {
+  CDGDispHeader header;
+  OdDgFiler f(record);
+  header.fields(f);
+  auto make = [&](OdDgElementPtr element) {
+    element->setDatabase(database);
+    OdString mended;
+    element->readRecord(record, OdDgFiler::kFile, database, &mended);
+    element->loadXAttributes(xAttributes);
+    warn(warning, mended);
+    return element;
+  };
+
+  OdDgElementPtr element =
+      ElementClassMap::createElement(header.type, subTypeOf(header, record, kind));
+  if (!element)
+    element = header.has(header.kComplex) ? OdDgElementPtr(odNew<OdDgComplexProxyElement>())
+                                          : OdDgElementPtr(odNew<OdDgProxyElement>());
+  element = make(element);
+  // What an element holds may tell that it is something more special.
+  const int special = element->getSpecialSubType();
+  if (special >= 0)
+    if (const OdDgElementPtr other = ElementClassMap::createElement(header.type, special))
+      element = make(other);
+  return element;
+}
+
+std::vector<OdByteReader> OdDgElementListReader::splitRecords(const std::vector<uint8_t>& chunk) {
+  OdByteReader in(chunk);
+  const uint32_t announced = in.u32();
+  in.seek(std::min(kChunkPlainSize, in.size()));
+  std::vector<OdByteReader> records;
+  while (records.size() < announced && in.left() >= CDGDispHeader::kSize) {
+    OdByteReader start = in.slice(in.tell(), 12);
+    const uint32_t first = start.u32();
+    start.skip(4);
+    const uint64_t size = 4 + 2 * uint64_t(start.u32());
+    if (first || size < CDGDispHeader::kSize || size > in.left()) break;
+    records.push_back(in.part(size));
+  }
+  return records;
+}
+
+OdDgElementListReader::XAttributes OdDgElementListReader::readXAttributes(
+    const std::vector<uint8_t>& chunk) {
+  XAttributes sets;
+  OdDgFiler f{OdByteReader(chunk)};
+  uint32_t count = 0, end = 0;
+  f.u32(count);
+  f.in().seek(std::min(kChunkPlainSize, uint64_t(chunk.size())));
+  for (uint32_t i = 0; i < count; ++i) {
+    OdDgXAttributeSet set;
+    set.fields(f);
+    f.u32(end);
+    sets[set.ownerId] = std::move(set);
+  }
+  return sets;
+}
+
+void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttributes& xAttributes,
+                                      OdDgElementId owner, std::vector<OdDgElementPtr>& top) {
+  const std::vector<OdByteReader> records = splitRecords(chunk);
+  const uint32_t announced = OdByteReader(chunk).u32();
+  if (records.size() < announced)
+    warn(warning_,
+         odFormat("%u element records can't be found", unsigned(announced - records.size())));
+
+  struct Open {
+    OdDgElementPtr element;  // null: its components go with it
+    size_t end;
+  };
+  std::vector<Open> open;
+  uint32_t tableKind = 0;
+  for (size_t i = 0; i < records.size(); ++i) {
+    while (!open.empty() && open.back().end <= i) open.pop_back();
+    CDGDispHeader header;
+    OdDgElementPtr element;
+    try {
+      OdDgFiler f(records[i]);
+      header.fields(f);
+      if (header.type == 96)
+        tableKind = header.levelEntryId;
+      else if (header.type != 95)
+        tableKind = 0;
+      const bool lost = !open.empty() && !open.back().element;
+      if (!lost) {
+        const auto set = xAttributes.find(header.elementId);
+        element = readElementRecord(records[i], &database_,
+                                    set == xAttributes.end() ? OdDgXAttributeSet() : set->second,
+                                    tableKind, warning_);
+        if (!open.empty() && !open.back().element->isAllowedChild(element->isA()))
+          throw OdError_NotThatKindOfClass(element->isA(), open.back().element->isA());
+      }
+    } catch (const OdError& e) {
+      element = nullptr;
+      warn(warning_, odFormat("Element %llX of type %d is left out: ",
+                              static_cast<unsigned long long>(header.elementId), int(header.type)) +
+                         e.description());
+    }
+
+    if (element) {
+      database_.addElement(element, open.empty() ? owner : open.back().element->elementId(),
+                           header.elementId);
+      if (open.empty())
+        top.push_back(element);
+      else
+        open.back().element->components()->append(element);
+    }
+    if (!header.has(CDGDispHeader::kComplex) || records[i].size() < header.headerEnd() + 4)
+      continue;
+    const uint64_t components = records[i].slice(header.headerEnd(), 4).u32();
+    const size_t limit = open.empty() ? records.size() : open.back().end;
+    if (components > limit - i - 1)
+      warn(warning_, odFormat("Element %llX announces more components than there are",
+                              static_cast<unsigned long long>(header.elementId)));
+    if (open.size() >= kMaxNesting) element = nullptr;
+    open.push_back({element, size_t(std::min<uint64_t>(limit, i + 1 + components))});
+  }
+}
+
+std::vector<OdDgElementPtr> OdDgElementListReader::read(const OdDgOle2Storage& parent,
+                                                        const OdString& name, OdDgElementId owner) {
+  std::vector<OdDgElementPtr> top;
+  const OdDgOle2StoragePtr list = parent.openStorage(name), beside = parent.openStorage(name + "A");
+  if (!list) return top;
+  auto unpacked = [this](const OdDgOle2Storage& from,
+                         const OdString& stream) -> std::vector<uint8_t> {
+    try {
+      if (const OdDgOle2StreamPtr s = from.openStream(stream))
+        return unpackStream(s->bytes(), kChunkPlainSize);
+      warn(warning_, "Stream " + stream + " can't be read");
+    } catch (const OdError& e) {
+      warn(warning_, "Stream " + stream + " can't be unpacked: " + e.description());
+    }
+    return {};
+  };
+  for (const OdDgOle2Storage::Child& child : list->children()) {
+    if (child.isStorage || !child.name.startsWith('$')) continue;
+    const std::vector<uint8_t> chunk = unpacked(*list, child.name);
+    XAttributes xAttributes;
+    try {
+      if (beside && beside->has(child.name))
+        if (const std::vector<uint8_t> sets = unpacked(*beside, child.name); !sets.empty())
+          xAttributes = readXAttributes(sets);
+    } catch (const OdError& e) {
+      warn(warning_, "The XAttributes of " + child.name + " are damaged: " + e.description());
+    }
+    if (chunk.size() >= 4) readChunk(chunk, xAttributes, owner, top);
+  }
+  return top;
+}
+
+void OdDgElementListWriter::addRecord(Chunk& chunk, OdDgElement& element) {
+  element.writeRecord(chunk.records, OdDgFiler::kFile);
+  ++chunk.recordCount;
+  if (const OdDgXAttributeSet* set = element.xAttributes()) {
+    OdDgXAttributeSet copy = *set;
+    copy.ownerId = element.elementId().getHandle();
+    OdDgFiler f(chunk.xAttributes);
+    copy.fields(f);
+    chunk.xAttributes.u32(1);
+    ++chunk.setCount;
+  }
+  if (element.components())
+    element.components()->forEach(kOdDgForRead,
+                                  [&](OdDgElement& child) { addRecord(chunk, child); });
+}
+
+void OdDgElementListWriter::add(OdDgElement& element) {
+  const uint32_t records = 1 + (element.components() ? element.components()->countComponents() : 0);
+  if (chunks_.empty() || chunks_.back().recordCount + records > kMaxChunkRecords ||
+      chunks_.back().records.tell() >= kMaxChunkSize)
+    chunks_.emplace_back();
+  addRecord(chunks_.back(), element);
+}
+
+void OdDgElementListWriter::write(OdDgOle2Storage& parent, const OdString& name) {
+  auto put = [](OdDgOle2Storage& into, size_t number, uint32_t count, uint32_t third,
+                const OdByteWriter& content) {
+    OdByteWriter out;
+    for (uint32_t word : {count, 2u, third, count}) out.u32(word);
+    out.put(content.bytes.data(), content.bytes.size());
+    const std::vector<uint8_t> stored = packStream(out.bytes, kChunkPlainSize);
+    into.createStream(OdString("$%1").arg(number))->write(stored.data(), stored.size());
+  };
+  const OdDgOle2StoragePtr list = parent.createStorage(name);
+  OdDgOle2StoragePtr beside;
+  for (size_t i = 0; i < chunks_.size(); ++i) {
+    const Chunk& c = chunks_[i];
+    put(*list, i + 1, c.recordCount, uint32_t(i + 1), c.records);
+    if (!c.setCount) continue;
+    if (!beside) beside = parent.createStorage(name + "A");
+    put(*beside, i + 1, c.setCount, 0, c.xAttributes);
+  }
+}

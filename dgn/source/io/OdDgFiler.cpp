@@ -1,0 +1,12 @@
+#include "dgn/source/io/OdDgFiler.h"
+
+void OdDgFiler::text(OdString& s, int units) {
+  if (reading()) s.clear();
+  bool ended = false;
+  for (int i = 0; i < units; ++i) {
+    uint16_t unit = !reading() && i < s.size() ? s[i].unicode() : 0;
+    u16(unit);
+    ended |= !unit;
+    if (reading() && !ended) s += QChar(unit);
+  }
+}

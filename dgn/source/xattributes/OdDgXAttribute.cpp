@@ -1,0 +1,90 @@
+#include "dgn/source/xattributes/OdDgXAttribute.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+ODRX_DEFINE(OdDgXAttribute)
+ODRX_DEFINE(OdDgProxyXAttribute)
+
+void OdDgXAttributeSet::fields(OdDgFiler& f) {
+  f.u32(header_[0]);
+  // The size of what follows the first 24 bytes; a reader goes on behind it whatever the entries
+  // say.
+  uint64_t size = 4;
+  for (const XAttributeSetEntry& e : entries_) size += 16 + uint64_t(e.payload.size());
+  f.u32(size);
+  f.u32(header_[1]);
+  f.u32(header_[2]);
+  f.u64(ownerId);
+  OdDgFiler body = f.reading() ? OdDgFiler(f.in().part(size)) : f;
+  uint64_t count = entries_.size();
+  body.u32(count);
+  body.list(entries_, count, 16, [&body](XAttributeSetEntry& e) {
+    body.u32(e.handlerId);
+    body.u32(e.xAttributeId);
+    uint32_t length = uint32_t(e.payload.size()) | (e.flag ? 0x80000000 : 0);
+    body.u32(length);
+    body.u32(e.preserved);
+    if (body.reading()) {
+      e.flag = length >> 31;
+      length &= 0x7FFFFFFF;
+      const uint8_t* bytes = body.in().take(length);
+      e.payload.resize(int(length));
+      std::copy(bytes, bytes + length, e.payload.begin());
+    } else {
+      body.out().put(e.payload.getPtr(), size_t(e.payload.size()));
+    }
+  });
+}
+
+uint32_t OdDgXAttributeSet::nextXAttributeId(uint32_t handlerId) const {
+  uint32_t next = 0;
+  for (const XAttributeSetEntry& e : entries_)
+    if (e.handlerId == handlerId) next = std::max(next, e.xAttributeId + 1);
+  return next;
+}
+
+void OdDgXAttributeSet::addEntry(XAttributeSetEntry entry) {
+  if (!entry.xAttributeId) entry.xAttributeId = nextXAttributeId(entry.handlerId);
+  entries_.push_back(std::move(entry));
+}
+
+void OdDgXAttributeSet::removeEntries(uint32_t handlerId) {
+  entries_.erase(
+      std::remove_if(entries_.begin(), entries_.end(),
+                     [=](const XAttributeSetEntry& e) { return e.handlerId == handlerId; }),
+      entries_.end());
+}
+
+static std::unordered_map<uint32_t, OdRxClass*>& classes() {
+  static auto* map = new std::unordered_map<uint32_t, OdRxClass*>;
+  return *map;
+}
+
+OdRxClass* XAttributeClassMap::registerClass(uint32_t handlerId, OdRxClass* type) {
+  if (type && !type->isDerivedFrom(OdDgXAttribute::desc())) throw OdError(eNotThatKindOfClass);
+  OdRxClass*& entry = classes()[handlerId];
+  std::swap(entry, type);
+  return type;
+}
+
+void XAttributeClassMap::clear() { classes().clear(); }
+
+OdDgXAttributePtr XAttributeClassMap::createXAttribute(const XAttributeSetEntry& from,
+                                                       OdDgDatabase* database) {
+  const OdByteReader payload(from.payload.getPtr(), uint64_t(from.payload.size()));
+  auto filled = [&](OdDgXAttributePtr x) {
+    x->setXAttributeId(from.xAttributeId);
+    x->readData(payload, database);
+    return x;
+  };
+  const auto it = classes().find(from.handlerId);
+  if (it != classes().end() && it->second) {
+    try {
+      return filled(it->second->create());
+    } catch (const OdError&) {
+      // Its bytes survive as a proxy.
+    }
+  }
+  return filled(odNew<OdDgProxyXAttribute>(from.handlerId));
+}

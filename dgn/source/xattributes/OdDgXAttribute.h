@@ -1,0 +1,88 @@
+// XAttributes: records of any length that an element carries beside its own, told apart by a
+// handler id (their kind) and a number. The element keeps them as bytes in a set; the objects are
+// made from those when somebody asks, and changing one changes no element.
+#pragma once
+
+#include "dgn/source/io/OdDgFiler.h"
+#include "kit/runtime/OdArray.h"
+#include "kit/runtime/OdRxObject.h"
+
+class OdDgXAttribute : public OdRxObject {
+  ODRX_DECLARE(OdDgXAttribute, OdRxObject)
+  virtual uint32_t getHandlerId() const = 0;
+  // Number 0 of a new one is replaced by the next free number of its kind when it is added.
+  uint32_t getXAttributeId() const { return number_; }
+  void setXAttributeId(uint32_t number) { number_ = number; }
+
+  virtual void readData(OdByteReader payload, OdDgDatabase* database) {
+    OdDgFiler f(payload, OdDgFiler::kFile, database);
+    fields(f);
+  }
+  virtual void writeData(OdByteWriter& payload) {
+    OdDgFiler f(payload);
+    fields(f);
+  }
+
+ protected:
+  virtual void fields(OdDgFiler& f) {}
+
+ private:
+  uint32_t number_ = 0;
+};
+using OdDgXAttributePtr = OdSmartPtr<OdDgXAttribute>;
+
+// Of a kind without a class, or with bytes that its class can't read.
+class OdDgProxyXAttribute : public OdDgXAttribute {
+  ODRX_DECLARE(OdDgProxyXAttribute, OdDgXAttribute)
+  explicit OdDgProxyXAttribute(uint32_t handlerId = 0) : handlerId_(handlerId) {}
+  uint32_t getHandlerId() const override { return handlerId_; }
+  std::vector<uint8_t> data;
+
+ protected:
+  void fields(OdDgFiler& f) override { f.rest(data); }
+
+ private:
+  uint32_t handlerId_;
+};
+
+struct XAttributeSetEntry {
+  uint32_t handlerId = 0;
+  uint32_t xAttributeId = 0;
+  bool flag = false;  // carried
+  uint32_t preserved = 0;
+  OdBinaryData payload;
+};
+
+// The XAttributes of one element.
+class OdDgXAttributeSet {
+ public:
+  uint64_t ownerId = 0;
+
+  void fields(OdDgFiler& f);  // as a stored record
+  const std::vector<XAttributeSetEntry>& entries() const { return entries_; }
+  void addEntry(XAttributeSetEntry entry);  // numbers it when it has none
+  void removeEntries(uint32_t handlerId);
+
+ private:
+  uint32_t nextXAttributeId(uint32_t handlerId) const;
+  uint32_t header_[3] = {0xA11B, 0xAA, 0};  // carried
+  std::vector<XAttributeSetEntry> entries_;
+};
+
+class XAttributeClassMap {
+ public:
+  // The former class is handed back; null removes. 63 for a class of another kind.
+  static OdRxClass* registerClass(uint32_t handlerId, OdRxClass* type);
+  static OdDgXAttributePtr createXAttribute(const XAttributeSetEntry& from, OdDgDatabase* database);
+  static void clear();
+};
+
+#define ODDG_XATTRIBUTE(Class, ParentClass, HandlerId) \
+  ODRX_DECLARE(Class, ParentClass)                     \
+  static constexpr uint32_t kHandlerId = HandlerId;    \
+  uint32_t getHandlerId() const override { return HandlerId; }
+
+template <class T>
+void registerDgXAttribute(const char* name) {
+  XAttributeClassMap::registerClass(T::kHandlerId, &OdRxClass::add<T>(name));
+}

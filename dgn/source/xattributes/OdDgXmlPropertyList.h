@@ -1,0 +1,71 @@
+// An XML element as a list of named values: attributes, texts, and nested lists.
+#pragma once
+
+#include <vector>
+
+#include "kit/geometry/OdGeValues.h"
+
+class OdDgXmlProperty;
+
+class OdDgXmlPropertyList {
+ public:
+  // The name of a value that stands for the text between an element's tags.
+  static const char kText[];
+
+  OdString name;  // of the element
+  std::vector<OdDgXmlProperty> items;
+
+  bool hasProperty(const OdString& name) const { return find(name) >= 0; }
+  const OdDgXmlProperty* findProperty(
+      const OdString& name) const;  // the first; null when there is none
+  OdString getValue(const OdString& name, const OdString& usual = {}) const;
+  void setProperty(const OdDgXmlProperty& p);  // in place of the first of that name, or behind all
+  bool removeProperty(const OdString& name);
+  // A value that equals the usual one is not kept.
+  void setPropertyUnlessDefault(const OdDgXmlProperty& p, const OdString& usual);
+  // Nested lists are joined rather than replaced.
+  void mergeProperty(const OdDgXmlProperty& p);
+
+ private:
+  int find(const OdString& name) const;
+};
+
+class OdDgXmlProperty {
+ public:
+  OdDgXmlProperty() = default;
+  OdDgXmlProperty(const OdString& name, const OdString& value, bool element = false)
+      : name_(name), value_(value), element_(element) {}
+  OdDgXmlProperty(const OdString& name, double value, int precision) : name_(name) {
+    setDoubleValue(value, precision);
+  }
+  explicit OdDgXmlProperty(const OdDgXmlPropertyList& list)
+      : name_(list.name), list_(list), complex_(true) {}
+
+  const OdString& getName() const { return name_; }
+  bool isComplex() const { return complex_; }  // a nested list, without a value
+  bool isElement() const { return element_; }  // written as <name>value</name>, not as an attribute
+  const OdDgXmlPropertyList& getList() const { return list_; }
+
+  // Numbers have a period, whatever the locale; what isn't one reads as 0.
+  const OdString& getValue() const { return value_; }
+  int getIntValue() const;
+  double getDoubleValue() const;
+  bool getBoolValue(const OdString& trueText) const { return odEqualNoCase(value_, trueText); }
+  OdGePoint2d getPoint2dValue() const;
+  void setValue(const OdString& value) { *this = {name_, value}; }
+  void setDoubleValue(double value, int precision) {
+    setValue(OdString::number(value, 'f', precision));
+  }
+  void setPoint2dValue(const OdGePoint2d& p, int precision);
+
+ private:
+  OdString name_, value_;
+  OdDgXmlPropertyList list_;
+  bool complex_ = false, element_ = false;
+};
+
+void mergeXmlPropertyLists(const OdDgXmlPropertyList& from, OdDgXmlPropertyList& into);
+
+// Empty for text that is no XML. Blanks within texts count as one when condensed.
+OdDgXmlPropertyList readXmlPropertyList(const OdString& xml, bool condense = true);
+OdString writeXmlPropertyList(const OdDgXmlPropertyList& list);

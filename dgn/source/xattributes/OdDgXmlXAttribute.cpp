@@ -1,0 +1,69 @@
+#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
+
+#include "dgn/source/io/DgZlib.h"
+
+ODRX_DEFINE(OdDgZippedXAttribute)
+ODRX_DEFINE(OdDgXmlXAttribute)
+ODRX_DEFINE(OdDgProcessedXmlXAttribute)
+ODRX_DEFINE(OdDgStringXAttribute)
+ODRX_DEFINE(OdDgExtendedElementTypeXAttribute)
+ODRX_DEFINE(OdDgTrueColorXAttribute)
+ODRX_DEFINE(OdDgMaterialXAttribute)
+ODRX_DEFINE(OdDgEnvironmentMapXAttribute)
+ODRX_DEFINE(OdDgLuxologySetupXAttribute)
+ODRX_DEFINE(OdDgDisplayStyleExtXAttribute)
+ODRX_DEFINE(OdDgItemLibNameXAttribute)
+ODRX_DEFINE(OdDgItemLibVersionXAttribute)
+ODRX_DEFINE(OdDgItemLibProviderXAttribute)
+
+namespace {
+
+enum Mode : uint32_t { kStored = 2, kPacked = 3 };
+
+std::vector<uint8_t> unpack(OdByteReader payload) {
+  const uint32_t mode = payload.u32(), size = payload.u32();
+  if (mode == kStored && size == payload.left())
+    return {payload.data() + 8, payload.data() + payload.size()};
+  if (payload.atEnd()) return {};
+  return uncompressToString(payload.part(payload.left()));
+}
+
+void pack(const void* data, size_t size, OdByteWriter& out) {
+  out.u32(kPacked);
+  out.u32(uint32_t(size));
+  if (!size) return;
+  const std::vector<uint8_t> packed = compressToString(data, size);
+  out.put(packed.data(), packed.size());
+}
+
+}  // namespace
+
+void OdDgZippedXAttribute::readData(OdByteReader payload, OdDgDatabase*) { data = unpack(payload); }
+void OdDgZippedXAttribute::writeData(OdByteWriter& payload) {
+  pack(data.data(), data.size(), payload);
+}
+
+bool OdDgXmlXAttribute::setXmlString(const OdString& xml) {
+  xml_ = xml;
+  return true;
+}
+
+void OdDgXmlXAttribute::readData(OdByteReader payload, OdDgDatabase*) {
+  const std::vector<uint8_t> units = unpack(payload);
+  xml_ = OdString(int(units.size() / 2), QChar());
+  std::memcpy(xml_.data(), units.data(), units.size() / 2 * 2);
+  if (xml_.endsWith(QChar())) xml_.chop(1);
+}
+
+void OdDgXmlXAttribute::writeData(OdByteWriter& payload) {
+  pack(xml_.utf16(), size_t(xml_.size() + 1) * 2, payload);  // with the zero behind it
+}
+
+void OdDgStringXAttribute::fields(OdDgFiler& f) {
+  uint32_t kind = 1, size = uint32_t(string.size() + 1) * 2;
+  f.u32(kind);
+  f.u32(size);
+  if (kind != 1) throw OdError(eNotApplicable);
+  if (f.reading()) f.in().checkedCount(size, 1);
+  f.text(string, int(size / 2));
+}

@@ -1,0 +1,77 @@
+// The forms that most XAttributes share: packed bytes, packed XML, one text. A concrete kind adds
+// its handler id, and what it makes of the content.
+#pragma once
+
+#include "dgn/source/xattributes/OdDgXAttribute.h"
+#include "dgn/source/xattributes/OdDgXmlPropertyList.h"
+
+class OdDgZippedXAttribute : public OdDgXAttribute {
+  ODRX_DECLARE(OdDgZippedXAttribute, OdDgXAttribute)
+  std::vector<uint8_t> data;  // unpacked
+  void readData(OdByteReader payload, OdDgDatabase* database) override;
+  void writeData(OdByteWriter& payload) override;
+};
+
+class OdDgXmlXAttribute : public OdDgXAttribute {
+  ODRX_DECLARE(OdDgXmlXAttribute, OdDgXAttribute)
+  const OdString& getXmlString() const { return xml_; }
+  virtual bool setXmlString(const OdString& xml);  // false when a kind refuses it
+  void readData(OdByteReader payload, OdDgDatabase* database) override;
+  void writeData(OdByteWriter& payload) override;
+
+ private:
+  OdString xml_;
+};
+
+class OdDgProcessedXmlXAttribute : public OdDgXmlXAttribute {
+  ODRX_DECLARE(OdDgProcessedXmlXAttribute, OdDgXmlXAttribute)
+  OdDgXmlPropertyList getPropertyList() const { return readXmlPropertyList(getXmlString()); }
+  void setPropertyList(const OdDgXmlPropertyList& list) {
+    setXmlString(writeXmlPropertyList(list));
+  }
+};
+
+class OdDgStringXAttribute : public OdDgXAttribute {
+  ODRX_DECLARE(OdDgStringXAttribute, OdDgXAttribute)
+  OdString string;
+
+ protected:
+  void fields(OdDgFiler& f) override;
+};
+
+// What an element is whose type serves for several things.
+class OdDgExtendedElementTypeXAttribute : public OdDgXAttribute {
+  ODDG_XATTRIBUTE(OdDgExtendedElementTypeXAttribute, OdDgXAttribute, 0x56EC0000)
+  uint32_t elementType = 0, data = 0;
+
+ protected:
+  void fields(OdDgFiler& f) override {
+    f.u32(elementType);
+    f.u32(data);
+  }
+};
+
+class OdDgTrueColorXAttribute : public OdDgXmlXAttribute {
+  ODDG_XATTRIBUTE(OdDgTrueColorXAttribute, OdDgXmlXAttribute, 0x57090000)
+};
+class OdDgMaterialXAttribute : public OdDgXmlXAttribute {
+  ODDG_XATTRIBUTE(OdDgMaterialXAttribute, OdDgXmlXAttribute, 0x57080000)
+};
+class OdDgEnvironmentMapXAttribute : public OdDgXmlXAttribute {
+  ODDG_XATTRIBUTE(OdDgEnvironmentMapXAttribute, OdDgXmlXAttribute, 0x58750001)
+};
+class OdDgLuxologySetupXAttribute : public OdDgXmlXAttribute {
+  ODDG_XATTRIBUTE(OdDgLuxologySetupXAttribute, OdDgXmlXAttribute, 0x58750000)
+};
+class OdDgDisplayStyleExtXAttribute : public OdDgProcessedXmlXAttribute {
+  ODDG_XATTRIBUTE(OdDgDisplayStyleExtXAttribute, OdDgProcessedXmlXAttribute, 0x58660000)
+};
+class OdDgItemLibNameXAttribute : public OdDgStringXAttribute {
+  ODDG_XATTRIBUTE(OdDgItemLibNameXAttribute, OdDgStringXAttribute, 0x56D2003D)
+};
+class OdDgItemLibVersionXAttribute : public OdDgStringXAttribute {
+  ODDG_XATTRIBUTE(OdDgItemLibVersionXAttribute, OdDgStringXAttribute, 0x56D20050)
+};
+class OdDgItemLibProviderXAttribute : public OdDgStringXAttribute {
+  ODDG_XATTRIBUTE(OdDgItemLibProviderXAttribute, OdDgStringXAttribute, 0x56D20054)
+};
