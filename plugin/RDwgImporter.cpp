@@ -131,7 +131,6 @@ OdDbDatabasePtr RDwgImporter::openDrawing(const QString& path, const QString& sh
     }
     warn("Recovery complete");
   }
-  for (const OdString& message : database->messages) noteDropped(message);
   return database;
 }
 
@@ -150,7 +149,9 @@ OdDbDatabasePtr RDwgImporter::convertDrawing(const QString& module, const QStrin
   if (properties->has("Services")) properties->putAt("Services", RDwgServices::init());
   properties->put(kind + "Path", path);
   if (properties->has("PaperWidth")) {
-    properties->putAt("Database", OdDbDatabase::create(OdDbDatabase::kEnglish));
+    const OdDbDatabasePtr database = OdDbDatabase::create(OdDbDatabase::kEnglish);
+    database->setAppServices(RDwgServices::init());
+    properties->putAt("Database", database);
     properties->put("Password", OdString());
     properties->put("PaperWidth", 297.0);
     properties->put("PaperHeight", 210.0);
@@ -172,6 +173,7 @@ OdDbDatabasePtr RDwgImporter::convertDrawing(const QString& module, const QStrin
 }
 
 void RDwgImporter::importDatabase(const OdDbDatabase& database, const QString& suffix) {
+  for (const OdString& message : database.messages) noteDropped(message);
   const int codePage = RSettings::getIntValue("DxfDwg/ImportCodePage", -1);
   if (codePage != -1) const_cast<OdDbDatabase&>(database).setCodePage(codePage);
   int version = database.originalVersion();

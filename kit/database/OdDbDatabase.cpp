@@ -6,10 +6,13 @@
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/runtime/OdDbHostAppServices.h"
+#include "kit/runtime/OdRxEvent.h"
 
 ODRX_DEFINE(OdDbDatabase)
 
 OdDbDatabase::~OdDbDatabase() {
+  odrxFireDatabaseToBeDestroyed(this);
   for (auto& [number, page] : pages_)
     for (OdDbStub& stub : page->stubs)
       if (OdDbObject* o = stub.object) {
@@ -225,6 +228,11 @@ void OdDbDatabase::setCurrentLayout(OdDbObjectId id) {
   block->setName("*Paper_Space");
 }
 
+OdDbHostAppServices& OdDbDatabase::appServices() const {
+  static OdStaticRxObject<OdDbHostAppServices> stock;
+  return services_ ? *services_ : stock;
+}
+
 // --- file formats
 
 namespace {
@@ -253,6 +261,9 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover) {
 void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version,
                              bool withThumbnail) {
   for (const OdDbFileFormat& f : formats())
-    if (f.type == type && f.write) return f.write(*this, stream, version, withThumbnail);
+    if (f.type == type && f.write) {
+      odrxFireBeginSave(this, stream->fileName());
+      return f.write(*this, stream, version, withThumbnail);
+    }
   throw OdError(eNotSupportedInApi);
 }

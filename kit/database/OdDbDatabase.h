@@ -9,6 +9,7 @@
 #include "kit/runtime/OdStreamBuf.h"
 
 class OdDbBlockTableRecord;
+class OdDbHostAppServices;
 class OdDbDictionary;
 class OdDbSymbolTable;
 class OdDbSymbolTableRecord;
@@ -105,6 +106,10 @@ class OdDbDatabase : public OdRxObject {
   // For the readers, which take what a file holds.
   OdDbHeader& rawHeader() { return header_; }
 
+  // --- what the program offers to the drawing; the stock services unless it is told others
+  OdDbHostAppServices& appServices() const;
+  void setAppServices(OdDbHostAppServices* services) { services_ = services; }
+
   // --- the file
   // The release that was read; the newest for a database that was never read from a drawing file.
   OdDb::DwgVersion originalVersion() const { return version_; }
@@ -153,6 +158,7 @@ class OdDbDatabase : public OdRxObject {
   OdDbHeader header_;
   OdDb::DwgVersion version_ = OdDb::kNewest;
   OdCodePageId codePage_ = kCodePage1252;
+  OdDbHostAppServices* services_ = nullptr;
 };
 using OdDbDatabasePtr = OdSmartPtr<OdDbDatabase>;
 

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "kit/dwf/W2dGroup3.h"
 #include "kit/dwf/W2dList.h"
 
 namespace {
@@ -441,6 +442,11 @@ ObjectPtr WT_File::Parser::makeImage(int format, OdByteReader r) {
     if (hasColorMap(format)) o->colorMap = colors(r);
     OdByteReader data = r.part(r.u32());
     o->data.assign(data.data(), data.data() + data.size());
+    if (format == WT_Raster::Indexed) o->colorMap = colorMap_.colors;
+    if (format == WT_Raster::Group3X_Mapped) {
+      o->data = w2dUnpackGroup3(o->data, o->columns, o->rows);
+      o->format = WT_Raster::Bitonal_Mapped;
+    }
     return o;
   };
   return format <= WT_Raster::JPEG ? make(std::make_unique<WT_Image>())

@@ -4,10 +4,9 @@
 #include <QHash>
 #include <QImageReader>
 #include <QXmlStreamReader>
-#include <cstring>
 
+#include "kit/dwf/DWFFont.h"
 #include "kit/dwf/XamlGeometry.h"
-#include "kit/runtime/OdBytes.h"
 
 namespace {
 
@@ -59,34 +58,6 @@ WT_RGBA32 parseColor(const QStringRef& text) {
   c.g = uint8_t(v >> 8);
   c.b = uint8_t(v);
   return c;
-}
-
-// The family name of a TrueType font. Packages hide its first 32 bytes, but not the list of tables
-// behind them.
-OdString fontFamily(const std::vector<uint8_t>& font) {
-  const OdByteReader file(font);
-  const auto big16 = [](const uint8_t* p) { return uint32_t(p[0] << 8 | p[1]); };
-  const auto big32 = [&](const uint8_t* p) { return big16(p) << 16 | big16(p + 2); };
-  try {
-    for (int i = 2; i < 64; ++i) {
-      const uint8_t* entry = file.slice(uint64_t(12 + 16 * i), 16).data();
-      if (std::memcmp(entry, "name", 4)) continue;
-      const OdByteReader table = file.slice(big32(entry + 8), big32(entry + 12));
-      const uint32_t count = big16(table.slice(2, 2).data()),
-                     texts = big16(table.slice(4, 2).data());
-      for (uint32_t n = 0; n < count; ++n) {
-        const uint8_t* r = table.slice(6 + 12 * n, 12).data();
-        if (big16(r) != 3 || big16(r + 6) != 1) continue;  // Windows, family name
-        const OdByteReader name = table.slice(texts + big16(r + 10), big16(r + 8));
-        OdString family;
-        for (uint64_t k = 0; k + 1 < name.size(); k += 2)
-          family += QChar(ushort(big16(name.data() + k)));
-        return family;
-      }
-    }
-  } catch (const OdError&) {
-  }
-  return {};
 }
 
 }  // namespace
@@ -434,7 +405,7 @@ void WT_XAML_File::Reader::drawGlyphs(const Node& glyphs) {
   const OdGeVector2d along = m * OdGeVector2d(1, 0);
   WT_Font font;
   const OdString uri = glyphs["FontUri"].toString();
-  if (!families_.contains(uri)) families_[uri] = fontFamily(part(glyphs["FontUri"]));
+  if (!families_.contains(uri)) families_[uri] = dwfFontFamily(part(glyphs["FontUri"]));
   if (!families_[uri].isEmpty()) font.name = families_[uri];
   const QStringRef style = glyphs["StyleSimulations"];
   font.bold = style.contains(QLatin1String("Bold"));

@@ -18,6 +18,10 @@ OdString OdDbBaseHostAppServices::findFile(const OdString& fileName, OdRxObject*
   return {};
 }
 
+OdString OdDbBaseHostAppServices::pictureFolder() const {
+  return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/kelmo/pictures";
+}
+
 OdDbHostAppProgressMeter& OdDbBaseHostAppServices::progressMeter() {
   static OdDbHostAppProgressMeter quiet;
   return quiet;

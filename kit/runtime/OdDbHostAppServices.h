@@ -34,6 +34,9 @@ class OdDbBaseHostAppServices : public OdRxObject {
                             FindFileHint hint = kDefault);
   QStringList searchFolders;
 
+  // Where pictures go that a file carries inside itself; drawings refer to them there.
+  virtual OdString pictureFolder() const;
+
   virtual OdString getPreferableFont(const OdString& fontName, FontType) { return fontName; }
   virtual bool getPassword(const OdString& drawing, bool isXref, OdString& password) {
     return false;

@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "dwfimport/DwfImport.h"
 #include "host/core/RSettings.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/dxf/DxfFile.h"
@@ -36,6 +37,7 @@ RDwgServices* RDwgServices::init() {
   if (instance) return instance;
   instance = new OdStaticRxObject<RDwgServices>;
   odrxAddStaticModules(kOdGiModules);
+  odrxAddStaticModules(TD_DWF_IMPORT::kDwfImportModules);
   odrxAddStaticModules(kModules);
   odSetAssertFunction(assertFailed);
   qDebug() << "calling odInitialize";

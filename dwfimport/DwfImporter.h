@@ -1,0 +1,74 @@
+// One import of a DWF file: the way through the package, and the state that the conversion of its
+// sheets and models shares.
+#pragma once
+
+#include "dwfimport/DwfEntityWriter.h"
+#include "dwfimport/DwfImageTable.h"
+#include "dwfimport/DwfPageMapper.h"
+#include "dwfimport/DwfProgress.h"
+#include "dwfimport/DwfProperties.h"
+#include "dwfimport/DwfTables.h"
+#include "kit/dwf/DWFPackage.h"
+
+class OdDbRasterImage;
+
+namespace TD_DWF_IMPORT {
+
+class DwfImporter : public OdImporter {
+ public:
+  DwfImporter() : properties_(odNew<DwfProperties>()) {}
+  int import() override;
+  OdRxDictionaryPtr properties() override { return properties_; }
+
+  // --- what the conversions share
+  OdDbDatabase& database() const { return *properties_->database; }
+  DwfProperties& options() const { return *properties_; }
+  // Tells the person who opens the drawing what was lost.
+  void addMessage(const OdString& text);
+
+  bool xamlInput = false;
+  DwfPageMapper pageMapper;
+  DwfEntityWriter entityWriter;
+  DwfFontTable fontTable{*this};
+  DwfImageTable imageTable{*this};
+  DwfLinetypeTable linetypeTable{*this};
+
+ private:
+  enum Pass { kMeasure, kDraw };
+
+  void hideImageFrames();
+  int importInput(OdStreamBuf& stream);
+  int importStream(OdStreamBuf& stream);
+  int importPackage(OdStreamBuf& stream);
+  int importPlotSection(DWFPackageReader& reader, DWFSection& section, ProgressScope& progress,
+                        int shares);
+  int importW3dSection(DWFPackageReader& reader, DWFSection& section, ProgressScope& progress,
+                       int shares);
+
+  OdString sectionLayoutName(const DWFSection& section) const;
+  void makeSectionLayout(OdString name);
+  std::vector<OdSmartPtr<OdDbRasterImage>> importRasterOverlays(DWFPackageReader& reader,
+                                                                const DWFSection& section);
+  void loadEmbeddedFonts(DWFPackageReader& reader, const DWFSection& section);
+
+  int measureStreamingGraphics(DWFPackageReader& reader, const DWFSection& section);
+  int importW2dResources(DWFPackageReader& reader, const DWFSection& section, const char* role,
+                         Pass pass, ProgressScope& progress, int shares);
+  void importXamlResources(DWFPackageReader& reader, const DWFSection& section, const char* role,
+                           Pass pass);
+  // Reads every object of a sheet's graphics.
+  void processW2dStream(WT_File& file, Pass pass, const OdString& name);
+  // Installs what becomes of the objects that describe the sheet.
+  void describeSheet(WT_File& file);
+  void showInitialView(const WT_View& view);
+  void addNamedView(const WT_Named_View& view);
+  void startViewport(const WT_Viewport& viewport, const WT_Rendition& rendition);
+  void resetState();
+
+  OdSmartPtr<DwfProperties> properties_;
+  std::vector<OdString> usedLayoutNames_;
+  // Whether anything could be read, and whether anything couldn't.
+  bool readSomething_ = false, lostSomething_ = false;
+};
+
+}  // namespace TD_DWF_IMPORT
