@@ -1,6 +1,6 @@
 #include "kit/graphics/OdGiModule.h"
 
-#include "kit/graphics/OdGiDrawable.h"
+#include "kit/graphics/OdGiGeometrySimplifier.h"
 
 namespace {
 
@@ -13,6 +13,8 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::add<OdGiWorldDraw>("OdGiWorldDraw");
     OdRxClass::add<OdGiViewportDraw>("OdGiViewportDraw");
     OdRxClass::add<OdGiDrawable>("AcGiDrawable");
+    OdRxClass::add<OdGiGeometrySimplifier>("OdGiGeometrySimplifier");
+    OdRxClass::add<OdGiBaseVectorizer>("OdGiBaseVectorizer");
     OdRxClass::add("OdGiDefaultContext", OdGiContext::desc());
     for (const char* name : {"OdGsDevice", "OdFont", "OdAbstractViewPE"})
       OdRxClass::add(name, OdRxObject::desc());

@@ -1,0 +1,209 @@
+#include "kit/graphics/OdGiGeometrySimplifier.h"
+
+#include "kit/geometry/OdGeNurbCurve3d.h"
+
+ODRX_DEFINE(OdGiGeometrySimplifier)
+ODRX_DEFINE(OdGiBaseVectorizer)
+
+const OdGiTraits& OdGiGeometrySimplifier::traits() const {
+  static const OdGiTraits usual;
+  return vectorizer_ ? vectorizer_->subEntityTraits().get() : usual;
+}
+
+void OdGiGeometrySimplifier::polygonOut(int count, const OdGePoint3d* points) {
+  if (count < 1) return;
+  std::vector<OdGePoint3d> closed(points, points + count);
+  closed.push_back(closed.front());
+  polylineOut(int(closed.size()), closed.data());
+}
+
+void OdGiGeometrySimplifier::curveOut(const OdGeCurve3d& c) {
+  OdGePoint3dArray points;
+  c.samplePoints(deviation, points);
+  polylineOut(points.size(), points.getPtr());
+}
+
+void OdGiGeometrySimplifier::shellOut(int count, const OdGePoint3d* points, int faceListSize,
+                                      const int* faceList, const OdGiEdgeData*, const OdGiFaceData*,
+                                      const OdGiVertexData*) {
+  std::vector<OdGePoint3d> outline;
+  for (int i = 0; i < faceListSize;) {
+    const int vertices = std::abs(faceList[i++]);
+    if (vertices > faceListSize - i) return;
+    outline.clear();
+    for (int v = 0; v < vertices; ++v)
+      if (const int at = faceList[i + v]; at >= 0 && at < count) outline.push_back(points[at]);
+    polygonOut(int(outline.size()), outline.data());
+    i += vertices;
+  }
+}
+
+void OdGiGeometrySimplifier::popModelTransform() {
+  if (transforms_.size() > 1) transforms_.pop_back();
+}
+
+void OdGiGeometrySimplifier::curve(const OdGeCurve3d& c, OdGiArcType type,
+                                   const OdGePoint3d* center) {
+  if (type == kOdGiArcSimple) {
+    curveOut(c);
+    return;
+  }
+  OdGePoint3dArray points;
+  c.samplePoints(deviation, points);
+  if (type == kOdGiArcSector && center) points.append(*center);
+  polygonOut(points.size(), points.getPtr());
+}
+
+void OdGiGeometrySimplifier::circle(const OdGePoint3d& center, double radius,
+                                    const OdGeVector3d& normal) {
+  circularArc(center, radius, normal, normal.perpVector(), k2Pi, kOdGiArcSimple);
+}
+
+void OdGiGeometrySimplifier::circle(const OdGePoint3d& p1, const OdGePoint3d& p2,
+                                    const OdGePoint3d& p3) {
+  OdGeCircArc3d arc;
+  if (arc.set(p1, p2, p3)) circle(arc.center(), arc.radius(), arc.normal());
+}
+
+void OdGiGeometrySimplifier::circularArc(const OdGePoint3d& center, double radius,
+                                         const OdGeVector3d& normal, const OdGeVector3d& start,
+                                         double sweep, OdGiArcType type) {
+  OdGeVector3d n = normal, x = start;
+  if (!n.normalizeSafe() || !x.normalizeSafe()) return;
+  if (sweep < 0) n = -n;
+  ellipArc(OdGeCircArc3d(center, n, x, radius, 0, std::fabs(sweep)), nullptr, type);
+}
+
+void OdGiGeometrySimplifier::circularArc(const OdGePoint3d& start, const OdGePoint3d& onArc,
+                                         const OdGePoint3d& end, OdGiArcType type) {
+  OdGeCircArc3d arc;
+  if (arc.set(start, onArc, end)) {
+    ellipArc(arc, nullptr, type);
+  } else {
+    const OdGePoint3d line[] = {start, end};
+    polyline(2, line, nullptr, kNoMarker);
+  }
+}
+
+void OdGiGeometrySimplifier::ellipArc(const OdGeEllipArc3d& arc, const OdGePoint3d*,
+                                      OdGiArcType type) {
+  // A circle may become an ellipse on the way to the world.
+  OdGeEllipArc3d c(arc.center(), arc.majorAxis(), arc.minorAxis(), arc.majorRadius(),
+                   arc.minorRadius(), arc.startAng(), arc.endAng());
+  c.transformBy(toWorld());
+  const OdGePoint3d center = c.center();
+  curve(c, type, &center);
+}
+
+void OdGiGeometrySimplifier::nurbs(const OdGeNurbCurve3d& spline) {
+  const std::unique_ptr<OdGeCurve3d> c = spline.clone();
+  c->transformBy(toWorld());
+  curve(*c);
+}
+
+static std::vector<OdGePoint3d> transformed(const OdGeMatrix3d& m, int count,
+                                            const OdGePoint3d* points) {
+  std::vector<OdGePoint3d> out(points, points + std::max(count, 0));
+  for (OdGePoint3d& p : out) p = m * p;
+  return out;
+}
+
+void OdGiGeometrySimplifier::polyline(int count, const OdGePoint3d* points, const OdGeVector3d*,
+                                      Marker) {
+  if (count > 0) polylineOut(count, transformed(toWorld(), count, points).data());
+}
+
+void OdGiGeometrySimplifier::polygon(int count, const OdGePoint3d* points, const OdGeVector3d*) {
+  if (count > 0) polygonOut(count, transformed(toWorld(), count, points).data());
+}
+
+void OdGiGeometrySimplifier::pline(const OdGiPolyline& line, int first, int segments) {
+  const int vertices = int(line.vertices.size()), all = line.closed ? vertices : vertices - 1;
+  const int last = segments ? std::min(all, first + segments) : all;
+  const OdGiPushedTransform plane(*this, OdGeMatrix3d::planeToWorld(line.normal) *
+                                             OdGeMatrix3d::translation({0, 0, line.elevation}));
+  OdGePoint3dArray points;
+  for (int i = std::max(first, 0); i < last; ++i) {
+    const OdGiPolyline::Vertex &a = line.vertices[size_t(i)],
+                               &b = line.vertices[size_t((i + 1) % vertices)];
+    if (points.isEmpty()) points.append(OdGePoint3d(a.point));
+    if (std::fabs(a.bulge) > 1e-10) {
+      // The arc's middle lies beside that of the chord, by the bulge's part of half the chord.
+      const OdGeVector2d chord = b.point - a.point;
+      const OdGePoint2d middle = a.point + chord / 2 - chord.perpVector() * (a.bulge / 2);
+      OdGeCircArc3d arc;
+      if (arc.set(OdGePoint3d(a.point), OdGePoint3d(middle), OdGePoint3d(b.point))) {
+        OdGePoint3dArray onArc;
+        arc.samplePoints(deviation / std::max(toWorld().scale(), 1e-100), onArc);
+        for (int k = 1; k < onArc.size() - 1; ++k) points.append(onArc[k]);
+      }
+    }
+    points.append(OdGePoint3d(b.point));
+  }
+  polyline(points.size(), points.getPtr(), nullptr, kNoMarker);
+}
+
+void OdGiGeometrySimplifier::mesh(int rows, int columns, const OdGePoint3d* points,
+                                  const OdGiEdgeData* edges, const OdGiFaceData* faces,
+                                  const OdGiVertexData* vertices) {
+  std::vector<int> faceList;
+  for (int r = 0; r + 1 < rows; ++r)
+    for (int c = 0; c + 1 < columns; ++c) {
+      const int at = r * columns + c;
+      faceList.insert(faceList.end(), {4, at, at + 1, at + columns + 1, at + columns});
+    }
+  shell(rows * columns, points, int(faceList.size()), faceList.data(), edges, faces, vertices);
+}
+
+void OdGiGeometrySimplifier::shell(int count, const OdGePoint3d* points, int faceListSize,
+                                   const int* faceList, const OdGiEdgeData* edges,
+                                   const OdGiFaceData* faces, const OdGiVertexData* vertices) {
+  shellOut(count, transformed(toWorld(), count, points).data(), faceListSize, faceList, edges,
+           faces, vertices);
+}
+
+void OdGiGeometrySimplifier::text(const OdGePoint3d& position, const OdGeVector3d& normal,
+                                  const OdGeVector3d& direction, const OdString& string, bool raw,
+                                  const OdGiTextStyle* style) {
+  textOut(toWorld() * position, toWorld() * normal, toWorld() * direction, string, raw, style);
+}
+
+void OdGiGeometrySimplifier::worldLine(const OdGePoint3d& start, const OdGePoint3d& end) {
+  const OdGePoint3d line[] = {start, end};
+  polylineOut(2, line);
+}
+
+void OdGiGeometrySimplifier::draw(const OdGiDrawable* drawable) {
+  if (drawable && vectorizer_) vectorizer_->draw(*drawable);
+}
+
+OdGiBaseVectorizer::OdGiBaseVectorizer(OdGiGeometrySimplifier& output, OdGiContext* context,
+                                       OdGiRegenType type)
+    : output_(output), traits_(context), type_(type) {
+  output.vectorizer_ = this;
+}
+
+void OdGiBaseVectorizer::draw(const OdGiDrawable& object) {
+  constexpr int kMaxNesting = 100;  // of objects that draw others, perhaps themselves
+  if (depth_ >= kMaxNesting) return;
+  struct Deeper {
+    int& depth;
+    explicit Deeper(int& d) : depth(++d) {}
+    ~Deeper() { --depth; }
+  } deeper(depth_);
+  odgiDraw(object, *this, nullptr, freshTraits);
+}
+
+OdResult odgiDrawnExtents(const OdGiDrawable& object, OdGeExtents3d& extents,
+                          OdGiContext* context) {
+  struct Box : OdGiGeometrySimplifier {
+    OdGeExtents3d all;
+    void polylineOut(int count, const OdGePoint3d* points) override {
+      for (int i = 0; i < count; ++i) all.addPoint(points[i]);
+    }
+    void curveOut(const OdGeCurve3d& curve) override { all.addExt(curve.extents()); }
+  } box;
+  OdGiBaseVectorizer(box, context, kOdGiForExtents).draw(object);
+  extents = box.all;
+  return extents.isValidExtents() ? eOk : eInvalidExtents;
+}
