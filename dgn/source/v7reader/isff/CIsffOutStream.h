@@ -3,14 +3,19 @@
 
 #include "dgn/source/v7reader/isff/CIsffStream.h"
 
+class IsffCellSplitter;
+
 class CIsffOutStream final : public CIsffStream {
  public:
-  CIsffOutStream() : CIsffStream(false) {}
+  // A length counter takes elements of any length.
+  enum Purpose { kFile, kLengthCounter };
+  explicit CIsffOutStream(Purpose purpose = kFile) : CIsffStream(false), purpose_(purpose) {}
 
   OdByteWriter bytes;
   // How many complex elements are being written around this one; their components carry the complex
   // bit.
   int complexDepth = 0;
+  IsffCellSplitter* splitter = nullptr;  // for cells that are too long
 
   void raw(void* data, uint64_t n) override { bytes.put(data, n); }
   using CIsffStream::raw;
@@ -38,6 +43,7 @@ class CIsffOutStream final : public CIsffStream {
   void componentCount() override;
 
  private:
+  const Purpose purpose_;
   void patchWords(uint64_t at, uint64_t from, int bytesOfField);
   uint64_t elementStart_ = 0, attributeIndexAt_ = 0;
   int64_t elementCount_ = 0;

@@ -2,6 +2,7 @@
 
 #include <QSaveFile>
 
+#include "dgn/source/v7reader/isff/IsffCells.h"
 #include "dgn/source/v7reader/isff/IsffRecords.h"
 #include "dgn/source/v7reader/records/CIsffSettings.h"
 
@@ -45,7 +46,10 @@ std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readBytes(OdByteReader bytes, OdCo
 std::vector<uint8_t> I_dgLibraryImpl::writeBytes(CIsffDesign& design, OdCodePageId codePage) {
   CIsffOutStream s;
   s.codePage = codePage;
+  IsffCellSplitter splitter(design);
+  s.splitter = &splitter;
   writeIsffRecords(s, design);
+  splitter.writeDefinitions(s);
   s.writeEndOfDesign(design.trailer);
   return std::move(s.bytes.bytes);
 }

@@ -1,7 +1,7 @@
 #include "dgn/source/v7reader/isff/IsffRecords.h"
 
+#include "dgn/source/v7reader/isff/IsffCells.h"
 #include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
-#include "dgn/source/v7reader/records/CIsffCellInst.h"
 #include "dgn/source/v7reader/records/CIsffDimension.h"
 #include "dgn/source/v7reader/records/CIsffMultiLine.h"
 #include "dgn/source/v7reader/records/CIsffRasterHeader.h"
@@ -131,5 +131,5 @@ void readIsffRecords(CIsffInStream& s, CIsffRecordsList& list, CIsffInStream::Co
 
 void writeIsffRecords(CIsffOutStream& s, CIsffRecordsList& list) {
   for (const Record& record : list)
-    if (!record->isDeleted()) record->write(s);
+    if (!record->isDeleted() && !(s.splitter && s.splitter->write(s, *record))) record->write(s);
 }

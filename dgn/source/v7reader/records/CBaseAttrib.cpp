@@ -104,7 +104,8 @@ void CTextAttrib::layout(CIsffStream& s) {
 
 void CCustStyleAttrib::layout(CIsffStream& s) {
   styleNumberLayout(s);
-  if (s.isReading() ? s.bytesLeft() >= 4 : modifiers_ != 0) modifiersLayout(s, true);
+  if (s.isReading()) hasFlags_ = s.bytesLeft() >= 4;
+  if (hasFlags_ || modifiers_) modifiersLayout(s, true);
 }
 
 // The file has two words of flags, the second one for distances instead of factors.

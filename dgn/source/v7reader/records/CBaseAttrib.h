@@ -144,6 +144,7 @@ class CCustStyleAttrib : public CBaseAttrib {
   ISFF_VALUE(double, modifierValue5_, getModifierValue5, setModifierValue5) = 0;  // bit 5 or 6
   // The same four as distances: bits 16, 17, 18, and 19 or 20.
   std::array<double, 4> distances_{1, 0, 0, 0};
+  bool hasFlags_ = false;
 };
 
 // A hatch, or a cell that is repeated over an area. A value counts when its option bit is set;

@@ -1,7 +1,7 @@
 #include "dgn/source/v7reader/records/CIsffRecordsList.h"
 
+#include "dgn/source/v7reader/isff/IsffCells.h"
 #include "dgn/source/v7reader/isff/IsffRecords.h"
-#include "dgn/source/v7reader/records/CIsffCellInst.h"
 #include "dgn/source/v7reader/records/CIsffSettings.h"
 #include "dgn/source/v7reader/records/CIsffTables.h"
 
@@ -15,8 +15,31 @@ CRecHeader* CIsffRecordsList::append(std::unique_ptr<CRecHeader> record) {
   return records_.back().get();
 }
 
+std::vector<std::unique_ptr<CRecHeader>> CIsffRecordsList::take() {
+  byAssociation_.clear();
+  return std::exchange(records_, {});
+}
+
 CRecHeader* CIsffRecordsList::Create(int type, int level) {
   return append(makeNewIsffRecord(type, level));
+}
+
+CIsffSharedCellDef* CIsffRecordsList::createSharedCellDef(CRecHeader& cell) {
+  const OdString name = isffCellName(cell);
+  if (name.isEmpty()) return nullptr;
+  const CIsffSettings* const header = getDesignHeader();
+  CIsffOutStream copy(CIsffOutStream::kLengthCounter);
+  copy.is3d = header && header->is3D();
+  copy.complexDepth = 1;
+  writeIsffRecords(copy, *cell.getComponents());
+
+  auto definition = std::make_unique<CIsffSharedCellDef>(uint16_t(34 << 8));
+  definition->setName(name);
+  CIsffInStream s{OdByteReader(copy.bytes.bytes)};
+  s.is3d = copy.is3d;
+  readIsffRecords(s, *definition->getComponents());
+  setExtentOfComponents(*definition);
+  return static_cast<CIsffSharedCellDef*>(append(std::move(definition)));
 }
 
 template <class Record>

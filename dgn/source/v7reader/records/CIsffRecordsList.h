@@ -19,6 +19,7 @@ class CIsffRecordsList {
   auto end() const { return records_.end(); }
 
   CRecHeader* append(std::unique_ptr<CRecHeader> record);
+  std::vector<std::unique_ptr<CRecHeader>> take();  // all of them, which leaves the list empty
   // An empty record for an element type and, for types 5, 9 and 66, a level. Most other types fix
   // their level themselves.
   CRecHeader* Create(int type, int level);

@@ -1,0 +1,283 @@
+// What the reading loop, the record factory and the writer do beyond single elements.
+#include <gmock/gmock.h>
+
+#include <QTemporaryDir>
+
+#include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
+#include "dgn/source/v7reader/isff/IsffCells.h"
+#include "dgn/source/v7reader/isff/IsffRecords.h"
+#include "dgn/source/v7reader/records/CIsffDimension.h"
+#include "dgn/source/v7reader/records/CIsffRasterHeader.h"
+#include "dgn/source/v7reader/records/CIsffReference.h"
+#include "dgn/source/v7reader/records/CIsffSettings.h"
+#include "dgn/source/v7reader/records/CIsffShape.h"
+#include "dgn/source/v7reader/records/CIsffTables.h"
+#include "dgn/source/v7reader/records/CIsffTag.h"
+#include "dgn/source/v7reader/records/CIsffText.h"
+#include "tests/dgn/v7reader/IsffText.h"
+#include "tests/support/samples.h"
+
+using testing::ElementsAre;
+
+static const QByteArray kEnd = "\xFF\xFF";
+static QByteArray line(int level) {
+  return isffBytes("3/" + QByteArray::number(level) + " H L1 L2 L3 L4", false);
+}
+
+// "type/level" of each record, with those of its components in brackets.
+static std::string outline(const CIsffRecordsList& list) {
+  QStringList records;
+  for (const auto& r : list) {
+    OdString text = OdString("%1/%2").arg(r->getType()).arg(r->getLevel());
+    if (const auto* components = r->getComponents())
+      text += OdString::fromStdString("[" + outline(*components) + "]");
+    records += text;
+  }
+  return records.join(' ').toStdString();
+}
+static std::string outline(const QByteArray& bytes) {
+  CIsffInStream s{OdByteReader(bytes)};
+  CIsffRecordsList list;
+  readIsffRecords(s, list);
+  return outline(list);
+}
+
+TEST(V7List, EndsAndSkipsWhereItShould) {
+  const QByteArray cell = isffBytes(
+      "2/0 H W2 L0 w1 z8 L0 L0 L0 L0 L0 L0 L0 L0 L0 L0\n*3/5 H L1 L2 L3 L4\n*3/6 H L1 L2 L3 L4",
+      false);
+  QByteArray deleted = line(2);
+  deleted[1] = char(deleted[1] | 0x80);
+  QByteArray longer = cell;  // says that the next element is a component
+  longer[36] = char(longer[36] + 5);
+  const QByteArray chain = isffBytes("12/0 H W2 C\n*3/5 H L1 L2 L3 L4", false);
+  const QByteArray image = isffBytes(
+      "87/1 H W4 w72 b2 b1 w1 w1 f5 d1 d2 L1 L2 L3 w0\n*88/1 H w16 b2 b1 w3 w4 w2 xAABB", false);
+  QByteArray longerImage = image;
+  longerImage[38] = char(longerImage[38] + 100);
+  const QByteArray spline = isffBytes("27/1 H W4 w17 w2 w0", false);
+
+  const struct {
+    QByteArray bytes;
+    const char* records;
+  } cases[] = {
+      {kEnd, ""},
+      {"", ""},
+      {line(1) + line(2) + kEnd + line(3), "3/1 3/2"},
+      {line(1) + line(2), "3/1 3/2"},       // no end word
+      {line(1) + "\x01\x03\x02", "3/1"},    // nor a whole element
+      {line(1) + line(2).left(50), "3/1"},  // a truncated one
+      {line(1) + deleted + line(3), "3/1 3/3"},
+      {line(1) + isffBytes("4/2 H w100 L1 L2", false) + line(3),
+       "3/1 3/3"},  // a count that can't be
+      {cell + line(1), "2/0[3/5 3/6] 3/1"},
+      {longer + line(1) + line(2), "2/0[3/5 3/6 3/1] 3/2"},
+      {chain + line(1), "12/0[3/5] 3/1"},
+      {longerImage + line(1) + line(2), "87/1[88/1] 3/1 3/2"},  // an image takes in nothing else
+      {isffBytes("88/1 H w16 b2 b1 w3 w4 w2 xAABB", false) + line(1), "88/1 3/1"},
+      {spline + line(1), "27/1 3/1"},  // without its poles
+      {isffBytes("66/6 H w0 w0 w0", false) + isffBytes("66/6 H w0 w0 w0", false), "66/6"},
+      {isffBytes("9/8 R z1240", false) + isffBytes("9/8 R z1240", false), "9/8 9/8"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(outline(c.bytes), c.records);
+}
+
+TEST(V7List, NestsOnlySoDeep) {
+  QByteArray bytes;
+  for (int i = 0; i < 5000; ++i) bytes += isffBytes("12/0 H w9 w60000", false);
+  CIsffInStream s{OdByteReader(bytes)};
+  CIsffRecordsList list;
+  readIsffRecords(s, list);
+  int depth = 0;
+  for (CIsffRecordsList* l = &list; l && l->getCount(); l = l->getRecord(0)->getComponents())
+    ++depth;
+  EXPECT_EQ(depth, CIsffInStream::List::kMaxDepth - 1);  // the last list would hold plain elements
+}
+
+TEST(V7List, MergesNamedLevels) {
+  const QByteArray first = isffBytes(
+      "66/6 H w0 w0 w3 w5 sWalls z11 z18 z32 z34 w1 w5 sAgain z11 z18 z32 z34 w1 w6 sRoof z12 z18 "
+      "z32 z34 w1",
+      false);
+  const QByteArray second =
+      isffBytes("66/6 H w0 w0 w9 w5 sOuter z11 z18 z32 z34 w1", false);  // says 9, has 1
+  const QByteArray bytes = first + second;
+  CIsffInStream s{OdByteReader(bytes)};
+  CIsffRecordsList list;
+  readIsffRecords(s, list);
+  const auto& levels = dynamic_cast<CIsffNamedLevel&>(*list.getRecord(0)).levels;
+  ASSERT_EQ(levels.size(), 2);
+  EXPECT_EQ(levels[0].name, "Outer");
+  EXPECT_EQ(levels[1].name, "Roof");
+}
+
+TEST(V7List, MakesNewRecords) {
+  CIsffRecordsList list;
+  const struct {
+    int type, level, madeType, madeLevel;
+    bool deleted;
+  } cases[] = {{10, 0, 10, 0, false},  {2, 7, 2, 1, true},     {22, 0, 22, 0, false},
+               {200, 3, 72, 3, false}, {5, 1, 5, 1, true},     {38, 12, 38, 1, false},
+               {33, 9, 33, 1, false},  {66, 24, 66, 24, false}};
+  for (const auto& c : cases) {
+    const CRecHeader& r = *list.Create(c.type, c.level);
+    EXPECT_EQ(r.getType(), c.madeType);
+    EXPECT_EQ(r.getLevel(), c.madeLevel);
+    EXPECT_EQ(r.isDeleted(), c.deleted) << c.type;
+  }
+  EXPECT_TRUE(dynamic_cast<CIsffUnknown*>(list.getRecord(2)));
+  EXPECT_EQ(list.getRecord(8), nullptr);
+  EXPECT_EQ(list.getLevelSymbology(), list.getRecord(0));
+
+  // Each new record can be written once it is valid, and read again.
+  for (int type :
+       {1, 2, 3, 4, 7, 9, 10, 12, 15, 16, 17, 18, 23, 24, 27, 33, 34, 35, 36, 37, 38, 87, 88, 90}) {
+    CIsffRecordsList one;
+    one.Create(type, 8)->setValid(true);
+    CIsffOutStream s;
+    writeIsffRecords(s, one);
+    EXPECT_EQ(outline(QByteArray(reinterpret_cast<const char*>(s.bytes.bytes.data()),
+                                 int(s.bytes.tell()))),
+              outline(one));
+  }
+}
+
+TEST(V7List, FindsRecordsByAssociation) {
+  CIsffRecordsList list;
+  CIsffCellInst& cell = dynamic_cast<CIsffCellInst&>(*list.Create(2, 0));
+  auto& inside = dynamic_cast<CIsffLine&>(*cell.getComponents()->Create(3, 0));
+  inside.setAssocId(7);
+  dynamic_cast<CDispHeader&>(*list.Create(33, 0)).setAssocId(8);
+  EXPECT_EQ(list.findByAssociationId(7), &inside);
+  EXPECT_EQ(list.findByAssociationId(8), list.getRecord(1));
+  EXPECT_EQ(list.findByAssociationId(9), nullptr);
+  EXPECT_EQ(list.findRecord(3, 1), nullptr);
+  EXPECT_EQ(list.findRecord(3, 1, true), &inside);
+}
+
+TEST(V7Design, IsToldFromOtherFiles) {
+  for (const QByteArray& bytes : {QByteArray(), kEnd, line(1), QByteArray("AC1015 and more"),
+                                  isffBytes("9/8 R w0", false) + line(1)})
+    EXPECT_THROW(I_dgLibraryImpl::readBytes(OdByteReader(bytes)), OdError)
+        << bytes.toHex().constData();
+  EXPECT_THROW(I_dgLibraryImpl::readFile("/no/such.dgn"), OdError);
+
+  // A cell library has no header of its own.
+  const QByteArray library = isffBytes("5/8 w1 w2", false) + line(1) + kEnd;
+  const auto design = I_dgLibraryImpl::readBytes(OdByteReader(library));
+  EXPECT_EQ(outline(*design), "9/8 3/1");
+  EXPECT_EQ(design->getDesignHeader()->getWorkingUnits().uorsPerSubunit, 1u);
+}
+
+TEST(V7Design, IsSavedWholeOrNotAtAll) {
+  const QTemporaryDir folder;
+  const QString path = folder.filePath("a.dgn");
+  CIsffDesign design;
+  design.Create(9, 8);
+  I_dgLibraryImpl::writeToPath(path, design);
+  const QByteArray before = readFile(path);
+  EXPECT_EQ(before.size(), 2048);
+
+  auto& line = dynamic_cast<CIsffLine&>(*design.Create(3, 0));
+  line.setVertex(0, {3e9, 0, 0});
+  EXPECT_THROW(I_dgLibraryImpl::writeToPath(path, design), OdError);
+  EXPECT_EQ(readFile(path), before);
+}
+
+TEST(V7Design, PutsLongCellsIntoSharedCells) {
+  CIsffDesign design;
+  design.Create(9, 8);
+  auto& cell = dynamic_cast<CIsffCellInst&>(*design.Create(2, 0));
+  cell.setValid(true);
+  cell.setName("HOUSE");
+  for (int i = 0; i < 5000; ++i) {  // of 52 bytes each
+    auto& line = dynamic_cast<CIsffLine&>(*cell.getComponents()->Create(3, 0));
+    line.setLevel(1 + i % 3);
+    line.setRange({{0, 0, 0}, {double(i), 1, 0}});
+  }
+  const std::vector<uint8_t> bytes = I_dgLibraryImpl::writeBytes(design);
+  EXPECT_EQ(cell.getComponents()->getCount(), 5000);
+
+  const auto again = I_dgLibraryImpl::readBytes(OdByteReader(bytes));
+  ASSERT_EQ(again->getCount(), 5);
+  EXPECT_EQ(outline(*again->getRecord(1)->getComponents()), "35/1 35/1 35/1");
+  int lines = 0;
+  for (int i = 0; i < 3; ++i) {
+    auto& definition = dynamic_cast<CIsffSharedCellDef&>(*again->getRecord(2 + i));
+    const auto& instance =
+        dynamic_cast<CIsffSharedCellInst&>(*again->getRecord(1)->getComponents()->getRecord(i));
+    EXPECT_EQ(definition.getName(), OdString("HOUSE%1").arg(i));
+    EXPECT_EQ(instance.getName(), definition.getName());
+    EXPECT_EQ(instance.getLevelMask(), 7u);
+    lines += definition.getComponents()->getCount();
+  }
+  EXPECT_EQ(lines, 5000);
+}
+
+TEST(V7Design, CopiesACellIntoASharedOne) {
+  CIsffDesign design;
+  auto& cell = dynamic_cast<CIsffCellInst&>(*design.Create(2, 0));
+  cell.setName("DOOR");
+  auto& line = dynamic_cast<CIsffLine&>(*cell.getComponents()->Create(3, 0));
+  line.setLevel(5);
+  line.setVertex(1, {40, 50, 0});
+  line.setRange({{0, 0, 0}, {40, 50, 0}});
+  const CIsffSharedCellDef& definition = *design.createSharedCellDef(cell);
+  EXPECT_EQ(definition.getName(), "DOOR");
+  EXPECT_EQ(definition.getLevelMask(), 1u << 4);
+  EXPECT_EQ(definition.getCellRange().max, OdGePoint3d(40, 50, 0));
+  EXPECT_EQ(outline(design), "2/1[3/5] 34/0[3/5]");
+  EXPECT_EQ(design.createSharedCellDef(line), nullptr);
+}
+
+TEST(V7Codes, HoldNumbersAndNames) {
+  uint8_t bytes[8];
+  for (double v : {0.0, 1.0, -1.0, 2.0, 0.1, -12345.678, 1e30}) {
+    encodeVaxDouble(v, bytes);
+    EXPECT_EQ(decodeVaxDouble(bytes), v);
+  }
+  encodeVaxDouble(-5e-8, bytes);
+  EXPECT_THAT(bytes, testing::Each(0));
+  EXPECT_THROW(encodeVaxDouble(1e39, bytes), OdError);
+
+  uint32_t pair = 5;
+  EXPECT_TRUE(encodeRadix50("ab", pair));
+  EXPECT_EQ(pair, 1680u << 16);
+  EXPECT_TRUE(encodeRadix50("A_1.$9", pair));
+  EXPECT_EQ(decodeRadix50(pair), "A_1.$9");
+  EXPECT_FALSE(encodeRadix50("SEVENTH", pair));
+
+  const OdGeMatrix3d turn = OdGeMatrix3d::rotation(2, OdGeVector3d(1, 2, 3).normal());
+  EXPECT_TRUE(quaternionToMatrix(matrixToIsffQuaternion(turn)).isEqualTo(turn, 1e-9));
+  EXPECT_TRUE(quaternionToMatrix({}) == OdGeMatrix3d());
+}
+
+TEST(V7Dimension, TranslatesItsFlags) {
+  CIsffDimension d(33 << 8);
+  EXPECT_EQ(d.getTextInfo().flags, 0u);
+  const auto flags = d.getFlags();
+  EXPECT_EQ(flags[1] >> 15 & 1, 1u);
+  d.setFlags({0xFEFFFFFF, 0x03FFFFFF});
+  EXPECT_THAT(d.getFlags(), ElementsAre(0xFEFFFFFF, 0x03FFFFFF));
+  d.setFlags(flags);
+  EXPECT_EQ(d.getFlags(), flags);
+
+  d.setPointCount(1);
+  for (uint32_t alignment = 0; alignment < 8; ++alignment) {
+    d.setPoint(0, {}, 0x13 << 2 | alignment << 10);
+    EXPECT_EQ(d.getPointFlags(0), 0x13 << 2 | std::min(alignment, 4u) << 10);
+  }
+  d.setPointTexts(0, {"a", "b", "c", "d", "e", "f"});
+  EXPECT_THAT(d.getPointTexts(0), ElementsAre("a", "b", "", "", "e", ""));
+
+  DimensionOptionData options;
+  options.flags = 0x03FF;
+  options.values[5] = 6;
+  options.name6 = "CELL";
+  options.strings9[1] = "in";
+  d.setOptions(options);
+  EXPECT_EQ(d.getOptions().flags, 0x03FF);
+  EXPECT_EQ(d.getOptions().values[5], 6);
+  EXPECT_EQ(d.getOptions().name6.trimmed(), "CELL");
+  EXPECT_EQ(d.getOptions().strings9[1], "in");
+}
