@@ -1,5 +1,6 @@
 #include "plugin/RDwgPlugin.h"
 
+#include "export/RDwgExporterFactory.h"
 #include "host/core/RSettings.h"
 #include "host/document/RLayer.h"
 #include "host/entities/RHatchEntity.h"
@@ -19,6 +20,7 @@
 bool RDwgPlugin::init() {
   RSettings::setXDataEnabled(true);
   RDwgImporterFactory::registerFileImporter();
+  RDwgExporterFactory::registerFileExporter();
   REllipse::setEllipseProxy(new RDwgEllipseProxy);
   RHatchData::setHatchProxy(new RDwgHatchProxy);
   RPolyline::setPolylineProxy(new RDwgPolylineProxy);
@@ -30,6 +32,7 @@ bool RDwgPlugin::init() {
 
 void RDwgPlugin::uninit(bool) {
   RDwgImporterFactory::unregisterFileImporter();
+  RDwgExporterFactory::unregisterFileExporter();
   REllipse::setEllipseProxy(nullptr);
   RHatchData::setHatchProxy(nullptr);
   RPolyline::setPolylineProxy(nullptr);

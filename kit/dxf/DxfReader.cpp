@@ -21,6 +21,7 @@ class DxfReader {
   bool nextObject();
   bool inSection();  // moves on; false at the section's end
 
+  void reserveHandles();
   void readHeader();
   void resolveHeaderNames();
   void readClasses();
@@ -81,6 +82,7 @@ void DxfReader::lost(const OdString& why) {
 void DxfReader::read() {
   db_.setOriginalVersion(OdDb::kR12);  // of a file without header
   fields_.setVersion(OdDb::kR12);
+  reserveHandles();
   while (nextObject()) {
     if (name_ == "EOF") break;
     if (name_ != "SECTION") continue;
@@ -107,6 +109,17 @@ void DxfReader::read() {
   for (OdDbObjectId id : db_.allObjects()) id.stub()->object->afterLoad();
 }
 
+// What a file leaves without a handle, and what it only names, gets one above all of its own.
+void DxfReader::reserveHandles() {
+  const size_t back = in_.tell();
+  OdDbHandle highest = 0;
+  for (DxfGroup g; in_.next(g);)
+    if (g.code == 5 || g.code == 105) highest = std::max(highest, g.toHandle());
+  in_.seek(back);
+  constexpr OdDbHandle kHighest = OdDbHandle(1) << 60;
+  if (highest < kHighest) db_.setHandseed(highest + 1);
+}
+
 void DxfReader::readHeader() {
   in_.object(groups_);
   const std::vector<DxfGroup> all = groups_;
@@ -125,8 +138,6 @@ void DxfReader::readHeader() {
   if (const DxfGroup* g = valueOf("$DWGCODEPAGE"))
     if (const OdCodePageId page = odCodePageFromName(QString::fromLatin1(g->text, int(g->length))))
       db_.setCodePage(page);
-  if (const DxfGroup* g = valueOf("$HANDSEED"))
-    db_.setHandseed(std::min<uint64_t>(g->toHandle(), uint64_t(1) << 60));
 
   for (size_t i = 0; i < all.size();) {
     size_t end = i + 1;

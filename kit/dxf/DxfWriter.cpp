@@ -123,10 +123,12 @@ void DxfWriter::writeHeader() {
         },
         v.member);
   }
-  if (out_.since(OdDb::kR13)) {
-    variable("HANDSEED");
-    out_.putHandle(5, db_.handseed());
+  if (!out_.since(OdDb::kR13)) {
+    variable("HANDLING");  // objects have handles
+    out_.putInteger(70, 1);
   }
+  variable("HANDSEED");
+  out_.putHandle(5, db_.handseed());
   endSection();
 }
 

@@ -1,9 +1,12 @@
 // Between the host's shapes and the curves of drawings.
+#include <QDebug>
+
 #include "host/shapes/RArc.h"
 #include "host/shapes/REllipse.h"
 #include "host/shapes/RLine.h"
 #include "host/shapes/RSpline.h"
-#include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbEllipse.h"
+#include "kit/database/OdDbSpline.h"
 #include "plugin/services/RDwgServices.h"
 
 void RDwgServices::initOdLine(OdDbLine& line, const RLine& shape) {
@@ -22,6 +25,41 @@ void RDwgServices::initOdArc(OdDbArc& arc, const RArc& shape) {
 void RDwgServices::initOdCircle(OdDbCircle& circle, const RCircle& shape) {
   circle.setCenter(toOdGePoint3d(shape.getCenter()));
   circle.setRadius(shape.getRadius());
+}
+
+void RDwgServices::initOdEllipse(OdDbEllipse& ellipse, const REllipse& shape) {
+  double start = shape.getStartParam(), end = shape.getEndParam();
+  if (shape.isReversed()) std::swap(start, end);
+  if (shape.isFullEllipse()) start = 0, end = k2Pi;
+  ellipse.set(toOdGePoint3d(shape.getCenter()), OdGeVector3d::kZAxis, toOdGeVector3d(shape.getMajorPoint()),
+              shape.getRatio(), start, end);
+}
+
+void RDwgServices::initOdSpline(OdDbSpline& spline, const RSpline& shape) {
+  OdDbSpline::NurbsData data;
+  data.degree = shape.getDegree();
+  data.rational = true;
+  data.closed = data.periodic = shape.isClosed();
+  data.controlPoints = toOdGePoint3dArray(shape.getControlPointsWrapped());
+  // The host leaves out the outer two knots.
+  QList<double> knots = shape.getActualKnotVector();
+  if (!knots.isEmpty()) {
+    knots.prepend(knots.first());
+    knots.append(knots.last());
+  }
+  data.knots = toOdGeKnotVector(knots);
+  data.controlPointTolerance = 0.001;
+  spline.setNurbsData(data);
+}
+
+bool RDwgServices::initSpline(RSpline& spline, const OdDbSpline& entity, bool flat) {
+  try {
+    const OdDbSpline::NurbsData data = entity.nurbsData();
+    return initSpline(spline, data.degree, toRVectorList(data.controlPoints, flat), data.knots);
+  } catch (const OdError& e) {
+    qDebug() << "OdError caught:" << toQString(e.description());
+    return false;
+  }
 }
 
 bool RDwgServices::initSpline(RSpline& spline, int degree, const QList<RVector>& controlPoints,
@@ -52,5 +90,9 @@ OdDbEntityPtr RDwgServices::getOdEntity(const RShape& shape) {
   if (auto* arc = dynamic_cast<const RArc*>(&shape)) return make(odNew<OdDbArc>(), initOdArc, arc);
   if (auto* circle = dynamic_cast<const RCircle*>(&shape))
     return make(odNew<OdDbCircle>(), initOdCircle, circle);
+  if (auto* ellipse = dynamic_cast<const REllipse*>(&shape))
+    return make(odNew<OdDbEllipse>(), initOdEllipse, ellipse);
+  if (auto* spline = dynamic_cast<const RSpline*>(&shape))
+    return make(odNew<OdDbSpline>(), initOdSpline, spline);
   return nullptr;
 }

@@ -1,0 +1,128 @@
+// The way of a save: a new drawing database, the document's walk into it, the file.
+#include "export/RDwgExporter.h"
+
+#include <QDebug>
+#include <QDir>
+#include <QFileInfo>
+#include <QTemporaryFile>
+#include <cstdio>
+#include <sys/stat.h>
+
+#include "host/core/RSettings.h"
+#include "host/core/RUnit.h"
+#include "host/entities/RDimensionEntity.h"
+#include "kit/database/OdDbRecords.h"
+#include "plugin/services/RDwgServices.h"
+
+QString RDwgExporter::getCorrectedFileName(const QString& fileName, const QString& nameFilter) {
+  const QString suffix = QFileInfo(fileName).suffix().toLower(), filter = nameFilter.toLower();
+  for (const char* format : {"dxf", "dwg", "dxb"})
+    if (suffix != QLatin1String(format) && filter.contains(QLatin1String(format)))
+      return fileName + '.' + format;
+  return fileName;
+}
+
+static OdDb::SaveType saveTypeOf(const QString& fileName, const QString& nameFilter) {
+  static constexpr std::pair<const char*, OdDb::SaveType> kTypes[] = {
+      {"dxf", OdDb::kDxf}, {"dwg", OdDb::kDwg}, {"dxb", OdDb::kDxb}};
+  const QString suffix = QFileInfo(fileName).suffix().toLower(), filter = nameFilter.toLower();
+  for (const auto& [name, type] : kTypes)
+    if (suffix == QLatin1String(name)) return type;
+  for (const auto& [name, type] : kTypes)
+    if (filter.contains(QLatin1String(name))) return type;
+  return OdDb::kDxf;
+}
+
+bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter, bool setFileName) {
+  RDwgServices* services = RDwgServices::init();
+  textStyleCounter = 0;
+  paperSpaceLayoutDone = false;
+  dxfServices.reset();
+  anonymousBlockIds.clear();
+  symbolTableNames.clear();
+  dimensionStyleId = OdDbObjectId();
+  dimensionBlockNames = RDimensionEntity::getDimensionBlockNames(getDocument());
+  setErrorMessage({});
+  bool result = false;
+  try {
+    version = RDwgServices::toOdVersion(nameFilter);
+    const int codePage = RSettings::getIntValue("DxfDwg/ExportCodePage", kCodePage1252);
+    if (codePage != kCodePageDefault) services->setSystemCodePage(codePage);
+    prepareDatabase();
+    database->setCodePage(services->systemCodePage());
+    result = exportDocument();
+    exportActiveViewport();
+    // Half a drawing is better than none, but not better than the one that is there.
+    if (result || !QFileInfo::exists(fileName)) writeDatabase(fileName, saveTypeOf(fileName, nameFilter));
+    if (result && setFileName) getDocument().setFileName(fileName);
+  } catch (const OdError& e) {
+    RDwgServices::printErrorStackTrace(e);
+    setErrorMessage(RDwgServices::toQString(e.description()));
+    result = false;
+  } catch (const std::exception& e) {
+    qWarning() << "RDwgExporter::exportFile: unknown error thrown" << e.what();
+    setErrorMessage(QString::fromLocal8Bit(e.what()));
+    result = false;
+  }
+  entityInWork_ = nullptr;
+  database = nullptr;
+  return result;
+}
+
+void RDwgExporter::prepareDatabase() {
+  database = odNew<OdDbDatabase>();
+  // What the drawing needs itself gets handles above those of the document, which its entities keep.
+  database->getOdDbObjectId(OdDbHandle(getDocument().getStorage().getMaxHandle()) + 1, true);
+  database->initialize(RUnit::isMetric(getDocument().getUnit()) ? OdDbDatabase::kMetric : OdDbDatabase::kEnglish);
+  applicationId = RSettings::getAppId();
+  database->getRegisteredApp(RDwgServices::toOdString(applicationId));
+}
+
+void RDwgExporter::exportActiveViewport() {
+  const RDocument& document = getDocument();
+  const QVariant center = document.getVariable("ViewportCenter"), width = document.getVariable("ViewportWidth"),
+                 height = document.getVariable("ViewportHeight");
+  if (!center.isValid() || !width.isValid() || !height.isValid()) return;
+  if (!(width.toDouble() > 0) || !(height.toDouble() > 0)) return;
+  database->table(OdDbFields::kViewports)->forEach<OdDbViewportTableRecord>([&](OdDbViewportTableRecord& view) {
+    if (!odEqualNoCase(view.getName(), "*Active")) return;
+    view.centerPoint = RDwgServices::toOdGePoint2d(center.value<RVector>());
+    view.width = width.toDouble();
+    view.height = height.toDouble();
+  });
+}
+
+void RDwgExporter::writeDatabase(const QString& fileName, OdDb::SaveType type) {
+  // Written beside the target, on the disk before it takes the target's place. A link stays a link.
+  const QFileInfo target(fileName);
+  const QString path = target.exists() ? target.canonicalFilePath() : target.absoluteFilePath();
+  if (target.exists() && (!target.isFile() || !target.isWritable())) throw OdError_FileException(eFileAccessErr, fileName);
+  QTemporaryFile place(path + ".XXXXXX");
+  if (!place.open()) throw OdError_FileException(eFileAccessErr, fileName);
+  {
+    OdWrFileBuf stream(place.fileName());
+    database->writeFile(&stream, type, version, true);
+    stream.close();
+  }
+  for (const OdString& message : database->messages) qWarning().noquote() << message;
+  struct stat old;
+  const QByteArray from = QFile::encodeName(place.fileName()), to = QFile::encodeName(path);
+  const mode_t mask = umask(0);
+  umask(mask);
+  chmod(from, stat(to, &old) == 0 ? old.st_mode & 07777 : 0666 & ~mask);
+  if (std::rename(from, to) != 0) throw OdError_FileException(eFileAccessErr, fileName);
+  place.setAutoRemove(false);
+}
+
+// --- names
+
+QString RDwgExporter::fixSymbolTableName(const QString& kind, const QString& name) {
+  if (!name.startsWith(' ') && !name.endsWith(' ')) return name;
+  QMap<QString, QString>& names = symbolTableNames[kind];
+  if (!names.contains(name)) names.insert(name, name.trimmed());
+  return names.value(name);
+}
+
+QString RDwgExporter::getSymbolTableName(const QString& kind, const QString& name) const {
+  return symbolTableNames.value(kind).value(name, name);
+}

@@ -1,0 +1,122 @@
+// Saves a host document: fills a new drawing database, part by part as the host's export walks through
+// the document, and writes it as DWG, DXF or DXB in the release that the filter names.
+#pragma once
+
+#include <QMap>
+#include <QSet>
+
+#include "host/core/RDxfServices.h"
+#include "host/exchange/RExporter.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbEntity.h"
+
+class OdDbBlockTableRecord;
+class OdDbDimension;
+class OdDbText;
+class OdDbViewport;
+class RAttributeDefinitionEntity;
+class RBlockReferenceEntity;
+class RDimensionEntity;
+class RHatchEntity;
+class RLayout;
+class RImageEntity;
+class RLeaderEntity;
+class RSplineEntity;
+class RTextBasedData;
+class RTextBasedEntity;
+class RTextEntity;
+class RViewportEntity;
+
+class RDwgExporter : public RFileExporter {
+ public:
+  using RFileExporter::RFileExporter;
+
+  QString getCorrectedFileName(const QString& fileName, const QString& nameFilter) override;
+  // A file that is there already is only replaced by a whole new one.
+  bool exportFile(const QString& fileName, const QString& nameFilter, bool setFileName) override;
+
+  bool exportDocumentSettings() override;
+  void exportDocumentSetting(const QString& key, const QVariant& value, const QString& dictionaryName) override;
+  void exportIntListWithName(const QString& applicationName, const QString& dictionaryName,
+                             const QString& recordName, QList<qint64>& values) override;
+  void exportLinetype(RLinetype& linetype) override;
+  void exportLayer(RLayer& layer) override;
+  void exportBlock(RBlock& block) override;
+  void exportView(RView& view) override;
+  void exportEntity(REntity& entity, bool preview, bool allBlocks, bool forceSelected) override;
+
+ protected:
+  using PropertyMap = QMap<QString, QVariant>;  // of one application
+
+  // --- the file
+  void prepareDatabase();
+  void exportActiveViewport();
+  void writeDatabase(const QString& fileName, OdDb::SaveType type);
+
+  OdDbBlockTableRecord* exportLayout(const RLayout& source);
+
+  // --- names that drawings refuse and what they are called instead
+  QString fixSymbolTableName(const QString& kind, const QString& name);
+  QString getSymbolTableName(const QString& kind, const QString& name) const;
+
+  // --- custom data
+  void addXRecord(const QString& key, const QVariant& value, const QString& dictionaryName);
+  // derived: properties of the host's own that follow from the object; they replace stored ones.
+  void exportXData(const RObject& object, OdDbObject& drawingObject, const PropertyMap& derived = {});
+
+  // --- entities: each writer returns its entity, in the block already, or null with a reason logged
+  OdDbEntityPtr exportGeometry(OdDbBlockTableRecord& block, REntity& entity);
+  OdDbEntityPtr exportSplineEntity(OdDbBlockTableRecord& block, RSplineEntity& entity);
+  OdDbEntityPtr exportHatchEntity(OdDbBlockTableRecord& block, RHatchEntity& entity);
+  OdDbEntityPtr exportTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity);
+  OdDbEntityPtr exportSimpleTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity);
+  OdDbEntityPtr exportMTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity);
+  OdDbEntityPtr exportAttributeDefinitionEntity(OdDbBlockTableRecord& block, RAttributeDefinitionEntity& entity);
+  OdDbEntityPtr exportBlockReferenceEntity(OdDbBlockTableRecord& block, RBlockReferenceEntity& entity);
+  OdDbEntityPtr exportDimensionEntity(OdDbBlockTableRecord& block, RDimensionEntity& entity);
+  OdDbEntityPtr exportLeaderEntity(OdDbBlockTableRecord& block, RLeaderEntity& entity);
+  OdDbEntityPtr exportImageEntity(OdDbBlockTableRecord& block, RImageEntity& entity);
+  // Fills a given viewport, or a new one in the block.
+  OdDbEntityPtr exportViewportEntity(OdDbBlockTableRecord& block, RViewportEntity& entity,
+                                     OdDbViewport* given = nullptr);
+
+  // Under the host's handle where that is free. defaults: with the database's current properties.
+  void addEntityToBlock(OdDbBlockTableRecord& block, const OdDbEntityPtr& entity, const REntity& source,
+                        bool defaults = true, bool append = true);
+  template <class T>
+  OdSmartPtr<T> newEntity(OdDbBlockTableRecord& block, const REntity& source) {
+    OdSmartPtr<T> entity = odNew<T>();
+    addEntityToBlock(block, entity, source);
+    return entity;
+  }
+  // Layer, line type, colour and the like, and the custom properties.
+  void exportEntityCommon(const REntity& source, OdDbEntity& entity);
+  OdDbBlockTableRecord* blockOf(const REntity& entity);
+  void warnUser(const QString& text);
+
+  // --- texts and dimensions
+  struct TextStyle {
+    double width = 1;
+    QString fontFile, typeface;
+    bool bold = false, italic = false;
+  };
+  OdDbObjectId addTextStyle(const QString& name, const TextStyle& style);
+  OdDbObjectId addNumberedTextStyle(const TextStyle& style);  // "textstyle0" and so on
+  void initSimpleTextBased(OdDbText& text, const RTextBasedData& data);
+  OdDbObjectId addDimStyle(const QString& name);
+  void exportDimCommon(OdDbDimension& dimension, RDimensionEntity& entity);
+  double knownNumber(KV::KnownVariable variable, double defaultValue) const;
+
+ private:
+  RDxfServices dxfServices;
+  OdDbDatabasePtr database;
+  OdDbObjectId dimensionStyleId;
+  int textStyleCounter = 0;
+  OdDb::DwgVersion version = OdDb::kNewest;
+  QString applicationId;
+  QMap<QString, OdDbObjectId> anonymousBlockIds;                // by the host's block name
+  QMap<QString, QMap<QString, QString>> symbolTableNames;       // kind, host name, written name
+  QSet<QString> dimensionBlockNames;                            // in upper case
+  bool paperSpaceLayoutDone = false;
+  OdDbEntityPtr entityInWork_;  // added for the host entity that is being written
+};
