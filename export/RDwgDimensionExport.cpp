@@ -48,7 +48,8 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   return id;
 }
 
-OdDbEntityPtr RDwgExporter::exportDimensionEntity(OdDbBlockTableRecord& block, RDimensionEntity& entity) {
+OdDbEntityPtr RDwgExporter::exportDimensionEntity(OdDbBlockTableRecord& block,
+                                                  RDimensionEntity& entity) {
   const auto point = [](const RVector& v) { return RDwgServices::toOdGePoint3d(v); };
   const auto setLinear = [&](OdDbAlignedDimension& dimension, const RDimLinearData& data) {
     dimension.setXLine1Point(point(data.getExtensionPoint1()));
@@ -93,8 +94,10 @@ OdDbEntityPtr RDwgExporter::exportDimensionEntity(OdDbBlockTableRecord& block, R
       ordinate->setOrigin(point(data.getOrigin()));
       ordinate->setDefiningPoint(point(data.getDefiningPoint()));
       ordinate->setLeaderEndPoint(point(data.getLeaderEndPoint()));
-      if (data.isMeasuringXAxis()) ordinate->useXAxis();
-      else ordinate->useYAxis();
+      if (data.isMeasuringXAxis())
+        ordinate->useXAxis();
+      else
+        ordinate->useYAxis();
       dimension = ordinate;
       break;
     }
@@ -112,8 +115,9 @@ OdDbEntityPtr RDwgExporter::exportDimensionEntity(OdDbBlockTableRecord& block, R
       const RVector center = data.getCenter();
       if (center.isValid() && data.getAngles(angle1, angle2, reversed, p1, p2)) {
         if (reversed) std::swap(angle1, angle2);
-        arcPoint = center + RVector::createPolar(data.getDimArcPosition().getDistanceTo(center),
-                                                 angle1 + RMath::getAngleDifference(angle1, angle2) / 3);
+        arcPoint =
+            center + RVector::createPolar(data.getDimArcPosition().getDistanceTo(center),
+                                          angle1 + RMath::getAngleDifference(angle1, angle2) / 3);
       }
       angular->setArcPoint(point(arcPoint));
       dimension = angular;
@@ -134,15 +138,20 @@ void RDwgExporter::exportDimCommon(OdDbDimension& dimension, RDimensionEntity& e
   // As typed: with the measured number in it, the label would never change again.
   dimension.setDimensionText(RDwgServices::toOdString(data.getMeasurement(false)));
   dimension.setTextPosition(RDwgServices::toOdGePoint3d(data.getTextPosition()));
-  if (data.hasCustomTextPosition()) dimension.useSetTextPosition();
-  else dimension.useDefaultTextPosition();
+  if (data.hasCustomTextPosition())
+    dimension.useSetTextPosition();
+  else
+    dimension.useDefaultTextPosition();
   for (auto color : {&OdDbDimVars::DIMCLRD, &OdDbDimVars::DIMCLRE, &OdDbDimVars::DIMCLRT})
     dimension.setDimVar(color, OdCmColor(OdCmColor::kByBlock));
 
-  const bool linearDiffers = !RMath::fuzzyCompare(data.getLinearFactor(), knownNumber(KV::DIMLFAC, 1.0));
-  const bool scaleDiffers = !RMath::fuzzyCompare(data.getDimScale(true), knownNumber(KV::DIMSCALE, 1.0));
+  const bool linearDiffers =
+      !RMath::fuzzyCompare(data.getLinearFactor(), knownNumber(KV::DIMLFAC, 1.0));
+  const bool scaleDiffers =
+      !RMath::fuzzyCompare(data.getDimScale(true), knownNumber(KV::DIMSCALE, 1.0));
   if (linearDiffers) dimension.setDimVar(&OdDbDimVars::DIMLFAC, data.getLinearFactor());
-  if (linearDiffers || scaleDiffers) dimension.setDimVar(&OdDbDimVars::DIMSCALE, data.getDimScale(true));
+  if (linearDiffers || scaleDiffers)
+    dimension.setDimVar(&OdDbDimVars::DIMSCALE, data.getDimScale(true));
 
   const OdDbObjectId drawn = anonymousBlockIds.value(data.getDimBlockName());
   if (!drawn.isNull()) dimension.setDimBlockId(drawn);
@@ -152,7 +161,8 @@ OdDbEntityPtr RDwgExporter::exportLeaderEntity(OdDbBlockTableRecord& block, RLea
   const RLeaderData& data = entity.getData();
   auto leader = newEntity<OdDbLeader>(block, entity);
   leader->setDimensionStyle(dimensionStyleId);
-  for (int i = 0; i < data.countVertices(); ++i) leader->appendVertex(RDwgServices::toOdGePoint3d(data.getVertexAt(i)));
+  for (int i = 0; i < data.countVertices(); ++i)
+    leader->appendVertex(RDwgServices::toOdGePoint3d(data.getVertexAt(i)));
   if (!RMath::fuzzyCompare(data.getDimScale(true), knownNumber(KV::DIMSCALE, 1.0))) {
     qDebug() << "writing dimscale override: " << data.getDimScale(true);
     leader->setDimVar(&OdDbDimVars::DIMASZ, knownNumber(KV::DIMASZ, 2.5));

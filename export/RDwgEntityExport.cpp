@@ -22,8 +22,10 @@
 static QString handleText(const RObject& object) { return QString::number(object.getHandle(), 16); }
 
 void RDwgExporter::warnUser(const QString& text) {
-  if (RMainWindow* window = RMainWindow::getMainWindow()) window->handleUserWarning(text, false, true);
-  else if (getMessageHandler()) getMessageHandler()->handleUserWarning(text, false, true);
+  if (RMainWindow* window = RMainWindow::getMainWindow())
+    window->handleUserWarning(text, false, true);
+  else if (getMessageHandler())
+    getMessageHandler()->handleUserWarning(text, false, true);
 }
 
 void RDwgExporter::exportEntity(REntity& entity, bool, bool, bool) {
@@ -35,13 +37,17 @@ void RDwgExporter::exportEntity(REntity& entity, bool, bool, bool) {
   }
   // The drawn form of dimensions that are gone.
   const QString blockName = getDocument().getBlockName(entity.getBlockId());
-  if (blockName.startsWith("*D", Qt::CaseInsensitive) && !dimensionBlockNames.contains(blockName.toUpper())) return;
+  if (blockName.startsWith("*D", Qt::CaseInsensitive) &&
+      !dimensionBlockNames.contains(blockName.toUpper()))
+    return;
 
   entityInWork_ = nullptr;
   try {
     OdDbBlockTableRecord* block = blockOf(entity);
     if (!block) {
-      qWarning().noquote() << "RDwgExporter::exportEntity: entity NOT saved (parent block not found):" << blockName + ")";
+      qWarning().noquote()
+          << "RDwgExporter::exportEntity: entity NOT saved (parent block not found):"
+          << blockName + ")";
       qWarning() << entity;
       return;
     }
@@ -67,17 +73,19 @@ OdDbBlockTableRecord* RDwgExporter::blockOf(const REntity& entity) {
   if (name.compare(RBlock::modelSpaceName, Qt::CaseInsensitive) == 0)
     return database->getModelSpaceId().get<OdDbBlockTableRecord>();
   const auto renamed = anonymousBlockIds.constFind(name);
-  const OdDbObjectId id = renamed != anonymousBlockIds.constEnd()
-                              ? *renamed
-                              : database->table(OdDbFields::kBlocks)->getAt(RDwgServices::toOdString(name));
+  const OdDbObjectId id =
+      renamed != anonymousBlockIds.constEnd()
+          ? *renamed
+          : database->table(OdDbFields::kBlocks)->getAt(RDwgServices::toOdString(name));
   return id.get<OdDbBlockTableRecord>();
 }
 
-void RDwgExporter::addEntityToBlock(OdDbBlockTableRecord& block, const OdDbEntityPtr& entity, const REntity& source,
-                                    bool defaults, bool append) {
+void RDwgExporter::addEntityToBlock(OdDbBlockTableRecord& block, const OdDbEntityPtr& entity,
+                                    const REntity& source, bool defaults, bool append) {
   const OdDbHandle handle = source.getHandle();
   if (database->getOdDbObjectId(handle).isValid()) {
-    qDebug().noquote() << "existing handle caught: " << handleText(source) << ", using new handle instead";
+    qDebug().noquote() << "existing handle caught: " << handleText(source)
+                       << ", using new handle instead";
     database->addObject(entity, block.objectId());
   } else {
     database->addObject(entity, block.objectId(), handle);
@@ -88,12 +96,14 @@ void RDwgExporter::addEntityToBlock(OdDbBlockTableRecord& block, const OdDbEntit
 }
 
 void RDwgExporter::exportEntityCommon(const REntity& source, OdDbEntity& entity) {
-  const QString layer = getSymbolTableName("layer", getDocument().getLayerName(source.getLayerId()));
+  const QString layer =
+      getSymbolTableName("layer", getDocument().getLayerName(source.getLayerId()));
   entity.setLayer(database->recordNamed(OdDbFields::kLayers, RDwgServices::toOdString(layer)));
 
   const QString linetype = getDocument().getLinetypeName(source.getLinetypeId());
-  const OdDbObjectId linetypeId = database->table(OdDbFields::kLinetypes)
-                                      ->getAt(RDwgServices::toOdString(getSymbolTableName("linetype", linetype)));
+  const OdDbObjectId linetypeId =
+      database->table(OdDbFields::kLinetypes)
+          ->getAt(RDwgServices::toOdString(getSymbolTableName("linetype", linetype)));
   if (linetypeId.isNull()) qWarning() << "RDwgExporter::exportEntityCommon: line type not found.";
   entity.setLinetype(linetypeId.isNull() ? database->getLinetypeByLayerId() : linetypeId);
   entity.setLinetypeScale(source.getLinetypeScale());
@@ -107,10 +117,12 @@ void RDwgExporter::exportEntityCommon(const REntity& source, OdDbEntity& entity)
     if (arc->getData().isReversed()) derived.insert("reversed", "1");
   } else if (const auto* viewport = dynamic_cast<const RViewportEntity*>(&source)) {
     const double rotation = viewport->getData().rotation;
-    if (std::fabs(rotation) > KV::PointTolerance) derived.insert("rotation", QString::number(rotation, 'f', 12));
+    if (std::fabs(rotation) > KV::PointTolerance)
+      derived.insert("rotation", QString::number(rotation, 'f', 12));
   } else if (const auto* text = dynamic_cast<const RTextEntity*>(&source)) {
     const double factor = text->getData().getLineSpacingFactor();
-    if (factor > 4.0 || factor < 0.25) derived.insert("linespacingfactor", QString::number(factor, 'f', 12));
+    if (factor > 4.0 || factor < 0.25)
+      derived.insert("linespacingfactor", QString::number(factor, 'f', 12));
   }
   exportXData(source, entity, derived);
 }
@@ -121,17 +133,20 @@ OdDbEntityPtr RDwgExporter::exportGeometry(OdDbBlockTableRecord& block, REntity&
   // The corners of a host entity; the last one is repeated where it has fewer than four.
   const auto setCorners = [](const RPolyline& corners, auto set) {
     for (int i = 0; i < 4; ++i)
-      set(i, RDwgServices::toOdGePoint3d(corners.getVertexAt(std::min(i, corners.countVertices() - 1))));
+      set(i, RDwgServices::toOdGePoint3d(
+                 corners.getVertexAt(std::min(i, corners.countVertices() - 1))));
   };
   const auto setUnbounded = [&](const auto& data, OdDbUnboundedLine& line) {
     line.setBasePoint(RDwgServices::toOdGePoint3d(data.getBasePoint()));
     line.setUnitDir(RDwgServices::toOdGeVector3d(data.getDirectionVector()));
-    if (RSettings::isXDataEnabled()) entity.setCustomProperty("KELMO", "fixedAngle", data.isFixedAngle());
+    if (RSettings::isXDataEnabled())
+      entity.setCustomProperty("KELMO", "fixedAngle", data.isFixedAngle());
   };
   switch (entity.getType()) {
     case RObject::Point: {
       auto point = newEntity<OdDbPoint>(block, entity);
-      point->setPosition(RDwgServices::toOdGePoint3d(static_cast<RPointEntity&>(entity).getData().getPosition()));
+      point->setPosition(
+          RDwgServices::toOdGePoint3d(static_cast<RPointEntity&>(entity).getData().getPosition()));
       return point;
     }
     case RObject::Line: {
@@ -156,12 +171,14 @@ OdDbEntityPtr RDwgExporter::exportGeometry(OdDbBlockTableRecord& block, REntity&
     }
     case RObject::Circle: {
       auto circle = newEntity<OdDbCircle>(block, entity);
-      RDwgServices::initOdCircle(*circle, static_cast<RCircleEntity&>(entity).getData().getCircle());
+      RDwgServices::initOdCircle(*circle,
+                                 static_cast<RCircleEntity&>(entity).getData().getCircle());
       return circle;
     }
     case RObject::Ellipse: {
       auto ellipse = newEntity<OdDbEllipse>(block, entity);
-      RDwgServices::initOdEllipse(*ellipse, static_cast<REllipseEntity&>(entity).getData().getEllipse());
+      RDwgServices::initOdEllipse(*ellipse,
+                                  static_cast<REllipseEntity&>(entity).getData().getEllipse());
       return ellipse;
     }
     case RObject::Solid:
@@ -184,26 +201,34 @@ OdDbEntityPtr RDwgExporter::exportGeometry(OdDbBlockTableRecord& block, REntity&
       const RPolylineData& data = static_cast<RPolylineEntity&>(entity).getData();
       for (int i = 0; i < data.countVertices(); ++i) {
         const double bulge = data.getBulgeAt(i);
-        polyline->addVertexAt(i, RDwgServices::toOdGePoint2d(data.getVertexAt(i)), RPolyline::isStraight(bulge) ? 0 : bulge,
-                              data.getStartWidthAt(i), data.getEndWidthAt(i));
+        polyline->addVertexAt(i, RDwgServices::toOdGePoint2d(data.getVertexAt(i)),
+                              RPolyline::isStraight(bulge) ? 0 : bulge, data.getStartWidthAt(i),
+                              data.getEndWidthAt(i));
       }
       polyline->setClosed(data.isClosed());
       polyline->setPlinegen(data.getPolylineGen());
       return polyline;
     }
-    case RObject::Spline: return exportSplineEntity(block, static_cast<RSplineEntity&>(entity));
-    case RObject::Text: return exportTextEntity(block, static_cast<RTextEntity&>(entity));
-    case RObject::Hatch: return exportHatchEntity(block, static_cast<RHatchEntity&>(entity));
-    case RObject::Image: return exportImageEntity(block, static_cast<RImageEntity&>(entity));
+    case RObject::Spline:
+      return exportSplineEntity(block, static_cast<RSplineEntity&>(entity));
+    case RObject::Text:
+      return exportTextEntity(block, static_cast<RTextEntity&>(entity));
+    case RObject::Hatch:
+      return exportHatchEntity(block, static_cast<RHatchEntity&>(entity));
+    case RObject::Image:
+      return exportImageEntity(block, static_cast<RImageEntity&>(entity));
     case RObject::DimAligned:
     case RObject::DimRotated:
     case RObject::DimRadial:
     case RObject::DimDiametric:
     case RObject::DimOrdinate:
-    case RObject::DimAngular: return exportDimensionEntity(block, static_cast<RDimensionEntity&>(entity));
-    case RObject::Leader: return exportLeaderEntity(block, static_cast<RLeaderEntity&>(entity));
+    case RObject::DimAngular:
+      return exportDimensionEntity(block, static_cast<RDimensionEntity&>(entity));
+    case RObject::Leader:
+      return exportLeaderEntity(block, static_cast<RLeaderEntity&>(entity));
     case RObject::AttributeDefinition:
-      return exportAttributeDefinitionEntity(block, static_cast<RAttributeDefinitionEntity&>(entity));
+      return exportAttributeDefinitionEntity(block,
+                                             static_cast<RAttributeDefinitionEntity&>(entity));
     case RObject::BlockReference:
       return exportBlockReferenceEntity(block, static_cast<RBlockReferenceEntity&>(entity));
     case RObject::Viewport: {
@@ -211,7 +236,8 @@ OdDbEntityPtr RDwgExporter::exportGeometry(OdDbBlockTableRecord& block, REntity&
       auto& viewport = static_cast<RViewportEntity&>(entity);
       return viewport.getData().overall ? OdDbEntityPtr() : exportViewportEntity(block, viewport);
     }
-    default: return nullptr;  // attributes go with their block reference
+    default:
+      return nullptr;  // attributes go with their block reference
   }
 }
 
@@ -240,7 +266,8 @@ OdDbEntityPtr RDwgExporter::exportSplineEntity(OdDbBlockTableRecord& block, RSpl
   return spline;
 }
 
-OdDbEntityPtr RDwgExporter::exportBlockReferenceEntity(OdDbBlockTableRecord& block, RBlockReferenceEntity& entity) {
+OdDbEntityPtr RDwgExporter::exportBlockReferenceEntity(OdDbBlockTableRecord& block,
+                                                       RBlockReferenceEntity& entity) {
   const RBlockReferenceData& data = entity.getData();
   const QString name = data.getReferencedBlockName();
   if (name.isEmpty()) {
@@ -263,9 +290,10 @@ OdDbEntityPtr RDwgExporter::exportBlockReferenceEntity(OdDbBlockTableRecord& blo
   if (std::fabs(scale.sz) < KV::PointTolerance) scale.sz = 1;
   reference->setScaleFactors(scale);
   reference->setRotation(data.getRotation());
-  const OdDbObjectId shown = anonymousBlockIds.contains(name)
-                                 ? anonymousBlockIds.value(name)
-                                 : database->table(OdDbFields::kBlocks)->getAt(RDwgServices::toOdString(name));
+  const OdDbObjectId shown =
+      anonymousBlockIds.contains(name)
+          ? anonymousBlockIds.value(name)
+          : database->table(OdDbFields::kBlocks)->getAt(RDwgServices::toOdString(name));
   if (shown.isNull()) throw OdError(QString("Block \"%1\" is missing").arg(name), eNullObjectId);
   reference->setBlockTableRecord(shown);
 

@@ -1,12 +1,12 @@
 // The way of a save: a new drawing database, the document's walk into it, the file.
 #include "export/RDwgExporter.h"
 
+#include <sys/stat.h>
 #include <QDebug>
 #include <QDir>
 #include <QFileInfo>
 #include <QTemporaryFile>
 #include <cstdio>
-#include <sys/stat.h>
 
 #include "host/core/RSettings.h"
 #include "host/core/RUnit.h"
@@ -33,7 +33,8 @@ static OdDb::SaveType saveTypeOf(const QString& fileName, const QString& nameFil
   return OdDb::kDxf;
 }
 
-bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter, bool setFileName) {
+bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter,
+                              bool setFileName) {
   RDwgServices* services = RDwgServices::init();
   textStyleCounter = 0;
   paperSpaceLayoutDone = false;
@@ -53,7 +54,8 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
     result = exportDocument();
     exportActiveViewport();
     // Half a drawing is better than none, but not better than the one that is there.
-    if (result || !QFileInfo::exists(fileName)) writeDatabase(fileName, saveTypeOf(fileName, nameFilter));
+    if (result || !QFileInfo::exists(fileName))
+      writeDatabase(fileName, saveTypeOf(fileName, nameFilter));
     if (result && setFileName) getDocument().setFileName(fileName);
   } catch (const OdError& e) {
     RDwgServices::printErrorStackTrace(e);
@@ -71,32 +73,37 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
 
 void RDwgExporter::prepareDatabase() {
   database = odNew<OdDbDatabase>();
-  // What the drawing needs itself gets handles above those of the document, which its entities keep.
+  // What the drawing needs itself gets handles above those of the document, which its entities
+  // keep.
   database->getOdDbObjectId(OdDbHandle(getDocument().getStorage().getMaxHandle()) + 1, true);
-  database->initialize(RUnit::isMetric(getDocument().getUnit()) ? OdDbDatabase::kMetric : OdDbDatabase::kEnglish);
+  database->initialize(RUnit::isMetric(getDocument().getUnit()) ? OdDbDatabase::kMetric
+                                                                : OdDbDatabase::kEnglish);
   applicationId = RSettings::getAppId();
   database->getRegisteredApp(RDwgServices::toOdString(applicationId));
 }
 
 void RDwgExporter::exportActiveViewport() {
   const RDocument& document = getDocument();
-  const QVariant center = document.getVariable("ViewportCenter"), width = document.getVariable("ViewportWidth"),
+  const QVariant center = document.getVariable("ViewportCenter"),
+                 width = document.getVariable("ViewportWidth"),
                  height = document.getVariable("ViewportHeight");
   if (!center.isValid() || !width.isValid() || !height.isValid()) return;
   if (!(width.toDouble() > 0) || !(height.toDouble() > 0)) return;
-  database->table(OdDbFields::kViewports)->forEach<OdDbViewportTableRecord>([&](OdDbViewportTableRecord& view) {
-    if (!odEqualNoCase(view.getName(), "*Active")) return;
-    view.centerPoint = RDwgServices::toOdGePoint2d(center.value<RVector>());
-    view.width = width.toDouble();
-    view.height = height.toDouble();
-  });
+  database->table(OdDbFields::kViewports)
+      ->forEach<OdDbViewportTableRecord>([&](OdDbViewportTableRecord& view) {
+        if (!odEqualNoCase(view.getName(), "*Active")) return;
+        view.centerPoint = RDwgServices::toOdGePoint2d(center.value<RVector>());
+        view.width = width.toDouble();
+        view.height = height.toDouble();
+      });
 }
 
 void RDwgExporter::writeDatabase(const QString& fileName, OdDb::SaveType type) {
   // Written beside the target, on the disk before it takes the target's place. A link stays a link.
   const QFileInfo target(fileName);
   const QString path = target.exists() ? target.canonicalFilePath() : target.absoluteFilePath();
-  if (target.exists() && (!target.isFile() || !target.isWritable())) throw OdError_FileException(eFileAccessErr, fileName);
+  if (target.exists() && (!target.isFile() || !target.isWritable()))
+    throw OdError_FileException(eFileAccessErr, fileName);
   QTemporaryFile place(path + ".XXXXXX");
   if (!place.open()) throw OdError_FileException(eFileAccessErr, fileName);
   {

@@ -1,5 +1,5 @@
-// Saves a host document: fills a new drawing database, part by part as the host's export walks through
-// the document, and writes it as DWG, DXF or DXB in the release that the filter names.
+// Saves a host document: fills a new drawing database, part by part as the host's export walks
+// through the document, and writes it as DWG, DXF or DXB in the release that the filter names.
 #pragma once
 
 #include <QMap>
@@ -36,7 +36,8 @@ class RDwgExporter : public RFileExporter {
   bool exportFile(const QString& fileName, const QString& nameFilter, bool setFileName) override;
 
   bool exportDocumentSettings() override;
-  void exportDocumentSetting(const QString& key, const QVariant& value, const QString& dictionaryName) override;
+  void exportDocumentSetting(const QString& key, const QVariant& value,
+                             const QString& dictionaryName) override;
   void exportIntListWithName(const QString& applicationName, const QString& dictionaryName,
                              const QString& recordName, QList<qint64>& values) override;
   void exportLinetype(RLinetype& linetype) override;
@@ -62,17 +63,21 @@ class RDwgExporter : public RFileExporter {
   // --- custom data
   void addXRecord(const QString& key, const QVariant& value, const QString& dictionaryName);
   // derived: properties of the host's own that follow from the object; they replace stored ones.
-  void exportXData(const RObject& object, OdDbObject& drawingObject, const PropertyMap& derived = {});
+  void exportXData(const RObject& object, OdDbObject& drawingObject,
+                   const PropertyMap& derived = {});
 
-  // --- entities: each writer returns its entity, in the block already, or null with a reason logged
+  // --- entities: each writer returns its entity, in the block already, or null with a reason
+  // logged
   OdDbEntityPtr exportGeometry(OdDbBlockTableRecord& block, REntity& entity);
   OdDbEntityPtr exportSplineEntity(OdDbBlockTableRecord& block, RSplineEntity& entity);
   OdDbEntityPtr exportHatchEntity(OdDbBlockTableRecord& block, RHatchEntity& entity);
   OdDbEntityPtr exportTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity);
   OdDbEntityPtr exportSimpleTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity);
   OdDbEntityPtr exportMTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity);
-  OdDbEntityPtr exportAttributeDefinitionEntity(OdDbBlockTableRecord& block, RAttributeDefinitionEntity& entity);
-  OdDbEntityPtr exportBlockReferenceEntity(OdDbBlockTableRecord& block, RBlockReferenceEntity& entity);
+  OdDbEntityPtr exportAttributeDefinitionEntity(OdDbBlockTableRecord& block,
+                                                RAttributeDefinitionEntity& entity);
+  OdDbEntityPtr exportBlockReferenceEntity(OdDbBlockTableRecord& block,
+                                           RBlockReferenceEntity& entity);
   OdDbEntityPtr exportDimensionEntity(OdDbBlockTableRecord& block, RDimensionEntity& entity);
   OdDbEntityPtr exportLeaderEntity(OdDbBlockTableRecord& block, RLeaderEntity& entity);
   OdDbEntityPtr exportImageEntity(OdDbBlockTableRecord& block, RImageEntity& entity);
@@ -81,8 +86,8 @@ class RDwgExporter : public RFileExporter {
                                      OdDbViewport* given = nullptr);
 
   // Under the host's handle where that is free. defaults: with the database's current properties.
-  void addEntityToBlock(OdDbBlockTableRecord& block, const OdDbEntityPtr& entity, const REntity& source,
-                        bool defaults = true, bool append = true);
+  void addEntityToBlock(OdDbBlockTableRecord& block, const OdDbEntityPtr& entity,
+                        const REntity& source, bool defaults = true, bool append = true);
   template <class T>
   OdSmartPtr<T> newEntity(OdDbBlockTableRecord& block, const REntity& source) {
     OdSmartPtr<T> entity = odNew<T>();
@@ -114,9 +119,9 @@ class RDwgExporter : public RFileExporter {
   int textStyleCounter = 0;
   OdDb::DwgVersion version = OdDb::kNewest;
   QString applicationId;
-  QMap<QString, OdDbObjectId> anonymousBlockIds;                // by the host's block name
-  QMap<QString, QMap<QString, QString>> symbolTableNames;       // kind, host name, written name
-  QSet<QString> dimensionBlockNames;                            // in upper case
+  QMap<QString, OdDbObjectId> anonymousBlockIds;           // by the host's block name
+  QMap<QString, QMap<QString, QString>> symbolTableNames;  // kind, host name, written name
+  QSet<QString> dimensionBlockNames;                       // in upper case
   bool paperSpaceLayoutDone = false;
   OdDbEntityPtr entityInWork_;  // added for the host entity that is being written
 };

@@ -31,8 +31,10 @@ Edge arcEdge(const RVector& center, double radius, double start, double end, boo
 RHatchData::Loop simpleShapes(const RHatchData::Loop& loop) {
   RHatchData::Loop shapes;
   for (const auto& shape : loop)
-    if (shape->getShapeType() == RShape::Polyline) shapes += static_cast<const RPolyline&>(*shape).getExploded();
-    else shapes += shape;
+    if (shape->getShapeType() == RShape::Polyline)
+      shapes += static_cast<const RPolyline&>(*shape).getExploded();
+    else
+      shapes += shape;
   return shapes;
 }
 
@@ -60,10 +62,14 @@ std::vector<Edge> edgesOf(const RHatchData::Loop& loop) {
       }
       case RShape::Arc: {
         const auto& arc = static_cast<const RArc&>(shape);
-        const double start = RMath::getNormalizedAngle(arc.isReversed() ? -arc.getStartAngle() : arc.getStartAngle());
-        const double end = RMath::getNormalizedAngle(arc.isReversed() ? -arc.getEndAngle() : arc.getEndAngle());
-        if (arc.isFullCircle()) edges.push_back(arcEdge(arc.getCenter(), arc.getRadius(), 0, k2Pi, false));
-        else edges.push_back(arcEdge(arc.getCenter(), arc.getRadius(), start, end, arc.isReversed()));
+        const double start = RMath::getNormalizedAngle(arc.isReversed() ? -arc.getStartAngle()
+                                                                        : arc.getStartAngle());
+        const double end =
+            RMath::getNormalizedAngle(arc.isReversed() ? -arc.getEndAngle() : arc.getEndAngle());
+        if (arc.isFullCircle())
+          edges.push_back(arcEdge(arc.getCenter(), arc.getRadius(), 0, k2Pi, false));
+        else
+          edges.push_back(arcEdge(arc.getCenter(), arc.getRadius(), start, end, arc.isReversed()));
         previousEnd = arc.getEndPoint();
         break;
       }
@@ -74,8 +80,8 @@ std::vector<Edge> edgesOf(const RHatchData::Loop& loop) {
       }
       case RShape::Ellipse: {
         const auto& ellipse = static_cast<const REllipse&>(shape);
-        Edge edge = arcEdge(ellipse.getCenter(), ellipse.getRatio(), ellipse.getStartParam(), ellipse.getEndParam(),
-                            ellipse.isReversed());
+        Edge edge = arcEdge(ellipse.getCenter(), ellipse.getRatio(), ellipse.getStartParam(),
+                            ellipse.getEndParam(), ellipse.isReversed());
         edge.type = Edge::kEllipArc;
         edge.end = RDwgServices::toOdGePoint2d(ellipse.getMajorPoint());
         if (ellipse.isFullEllipse()) {
@@ -108,7 +114,8 @@ std::vector<Edge> edgesOf(const RHatchData::Loop& loop) {
         previousEnd = spline.getEndPoint();
         break;
       }
-      default: break;
+      default:
+        break;
     }
   }
   const double gap = loopStart.getDistanceTo(previousEnd);
@@ -127,8 +134,9 @@ OdDbEntityPtr RDwgExporter::exportHatchEntity(OdDbBlockTableRecord& block, RHatc
   if (data.isSolid()) {
     hatch->setPattern(OdDbHatch::kPreDefined, "SOLID");
   } else {
-    const RPattern* known = getDocument().isMetric() ? RPatternListMetric::get(data.getPatternName())
-                                                     : RPatternListImperial::get(data.getPatternName());
+    const RPattern* known = getDocument().isMetric()
+                                ? RPatternListMetric::get(data.getPatternName())
+                                : RPatternListImperial::get(data.getPatternName());
     RPattern pattern;
     if (data.hasCustomPattern()) {
       // At the hatch's scale and angle; drawings are given it without.
@@ -140,11 +148,13 @@ OdDbEntityPtr RDwgExporter::exportHatchEntity(OdDbBlockTableRecord& block, RHatc
     }
     std::vector<OdHatchPatternLine> lines;
     for (const RPatternLine& line : pattern.getPatternLines())
-      lines.push_back({line.angle, RDwgServices::toOdGePoint2d(line.basePoint), RDwgServices::toOdGeVector2d(line.offset),
+      lines.push_back({line.angle, RDwgServices::toOdGePoint2d(line.basePoint),
+                       RDwgServices::toOdGeVector2d(line.offset),
                        RDwgServices::toOdGeDoubleArray(line.dashes)});
     const bool isStandard = known && !data.hasCustomPattern() && data.getOriginPoint().isZero();
-    hatch->setPattern(isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kUserDefined, name, data.getAngle(), scale,
-                      lines, RDwgServices::toOdGePoint2d(data.getOriginPoint()));
+    hatch->setPattern(isStandard ? OdDbHatch::kPreDefined : OdDbHatch::kUserDefined, name,
+                      data.getAngle(), scale, lines,
+                      RDwgServices::toOdGePoint2d(data.getOriginPoint()));
   }
   for (const RHatchData::Loop& shapes : data.getBoundary()) {
     OdDbHatch::Loop loop;

@@ -30,8 +30,8 @@ OdDbEntityPtr RDwgExporter::exportImageEntity(OdDbBlockTableRecord& block, RImag
   return image;
 }
 
-OdDbEntityPtr RDwgExporter::exportViewportEntity(OdDbBlockTableRecord& block, RViewportEntity& entity,
-                                                 OdDbViewport* given) {
+OdDbEntityPtr RDwgExporter::exportViewportEntity(OdDbBlockTableRecord& block,
+                                                 RViewportEntity& entity, OdDbViewport* given) {
   const RViewportData& data = entity.getData();
   OdSmartPtr<OdDbViewport> viewport = given;
   if (!viewport) viewport = newEntity<OdDbViewport>(block, entity);

@@ -15,19 +15,22 @@ struct Range {
   int lowest, highest;
 };
 constexpr Range kRanges[] = {
-    {KV::ATTMODE, 0, 2},       {KV::AUNITS, 0, 4},     {KV::AUPREC, 0, 8},    {KV::CMLJUST, 0, 2},
-    {KV::DIMADEC, -1, 8},      {KV::DIMALTZ, 0, 11},   {KV::DIMATFIT, 0, 3},  {KV::DIMAUNIT, 0, 3},
-    {KV::DIMAZIN, 0, 3},       {KV::DIMFRAC, 0, 2},    {KV::DIMJUST, 0, 4},   {KV::DIMLUNIT, 1, 6},
-    {KV::DIMLWD, -4, 211},     {KV::DIMLWE, -4, 211},  {KV::DIMTAD, 0, 4},    {KV::DIMTOLJ, 0, 2},
-    {KV::DIMTZIN, 0, 12},      {KV::DIMZIN, 0, 12},    {KV::DRAWORDERCTL, 0, 3}, {KV::INSUNITS, 0, 20},
-    {KV::ISOLINES, 0, 2047},   {KV::LUNITS, 1, 5},     {KV::LUPREC, 0, 8},    {KV::PROXYGRAPHICS, 0, 1},
-    {KV::SHADEDGE, 0, 3},      {KV::SPLINETYPE, 5, 6}, {KV::SURFU, 0, 200},   {KV::SURFV, 0, 200},
-    {KV::TEXTQLTY, 0, 100},    {KV::UNITMODE, 0, 1}};
+    {KV::ATTMODE, 0, 2},      {KV::AUNITS, 0, 4},     {KV::AUPREC, 0, 8},
+    {KV::CMLJUST, 0, 2},      {KV::DIMADEC, -1, 8},   {KV::DIMALTZ, 0, 11},
+    {KV::DIMATFIT, 0, 3},     {KV::DIMAUNIT, 0, 3},   {KV::DIMAZIN, 0, 3},
+    {KV::DIMFRAC, 0, 2},      {KV::DIMJUST, 0, 4},    {KV::DIMLUNIT, 1, 6},
+    {KV::DIMLWD, -4, 211},    {KV::DIMLWE, -4, 211},  {KV::DIMTAD, 0, 4},
+    {KV::DIMTOLJ, 0, 2},      {KV::DIMTZIN, 0, 12},   {KV::DIMZIN, 0, 12},
+    {KV::DRAWORDERCTL, 0, 3}, {KV::INSUNITS, 0, 20},  {KV::ISOLINES, 0, 2047},
+    {KV::LUNITS, 1, 5},       {KV::LUPREC, 0, 8},     {KV::PROXYGRAPHICS, 0, 1},
+    {KV::SHADEDGE, 0, 3},     {KV::SPLINETYPE, 5, 6}, {KV::SURFU, 0, 200},
+    {KV::SURFV, 0, 200},      {KV::TEXTQLTY, 0, 100}, {KV::UNITMODE, 0, 1}};
 
 // The value as the drawing is to have it; invalid when the drawing keeps its own.
 QVariant corrected(KV::KnownVariable variable, const QVariant& value) {
   for (const Range& r : kRanges)
-    if (r.variable == variable && (value.toInt() < r.lowest || value.toInt() > r.highest)) return {};
+    if (r.variable == variable && (value.toInt() < r.lowest || value.toInt() > r.highest))
+      return {};
   switch (variable) {
     // References, and the user's coordinate system, are the drawing's own.
     case KV::PUCSORG:
@@ -35,14 +38,22 @@ QVariant corrected(KV::KnownVariable variable, const QVariant& value) {
     case KV::PUCSYDIR:
     case KV::UCSORG:
     case KV::UCSXDIR:
-    case KV::UCSYDIR: return {};
-    case KV::DIMTXT: return value.toDouble() > KV::PointTolerance ? value : QVariant();
-    case KV::LTSCALE: return value.toDouble() > 1e-6 ? value : QVariant();
-    case KV::MAXACTVP: return 64;
-    case KV::MEASUREMENT: return value.toInt() != 0 ? 1 : 0;
-    case KV::SURFTYPE: return value == 5 || value == 6 || value == 8 ? value : QVariant();
-    case KV::TEXTSIZE: return std::fabs(value.toDouble()) < KV::PointTolerance ? QVariant(1.0) : value;
-    default: return value;
+    case KV::UCSYDIR:
+      return {};
+    case KV::DIMTXT:
+      return value.toDouble() > KV::PointTolerance ? value : QVariant();
+    case KV::LTSCALE:
+      return value.toDouble() > 1e-6 ? value : QVariant();
+    case KV::MAXACTVP:
+      return 64;
+    case KV::MEASUREMENT:
+      return value.toInt() != 0 ? 1 : 0;
+    case KV::SURFTYPE:
+      return value == 5 || value == 6 || value == 8 ? value : QVariant();
+    case KV::TEXTSIZE:
+      return std::fabs(value.toDouble()) < KV::PointTolerance ? QVariant(1.0) : value;
+    default:
+      return value;
   }
 }
 
@@ -85,7 +96,8 @@ bool RDwgExporter::exportDocumentSettings() {
     dimensionStyleId = addDimStyle("KELMODimStyle");
   } catch (const OdError& e) {
     RDwgServices::printErrorStackTrace(e);
-    setErrorMessage("Error while writing dimension style: " + RDwgServices::toQString(e.description()));
+    setErrorMessage("Error while writing dimension style: " +
+                    RDwgServices::toQString(e.description()));
     return false;
   }
   return true;
@@ -100,49 +112,67 @@ double RDwgExporter::knownNumber(KV::KnownVariable variable, double defaultValue
 // One value as an item of a record; null for what records can't hold.
 static OdResBufPtr itemOf(const QVariant& value) {
   switch (int(value.type())) {
-    case QVariant::Invalid: return nullptr;
-    case QVariant::Bool: return OdResBuf::make(290, value.toBool());
-    case QVariant::Int: return OdResBuf::make(90, value.toInt());
-    case QVariant::Double: return OdResBuf::make(40, value.toDouble());
-    case QVariant::String: return OdResBuf::make(1000, RDwgServices::toOdString(value.toString()));
-    case QVariant::Font: return OdResBuf::make(1000, RDwgServices::toOdString(value.value<QFont>().toString()));
-    case QVariant::UserType:
-      if (value.canConvert<RColor>()) return OdResBuf::make(1000, RDwgServices::toOdString(value.value<RColor>().name()));
+    case QVariant::Invalid:
       return nullptr;
-    default: qWarning() << "RDwgExporter::setXData: unsupported extension data type: " << value.type(); return nullptr;
+    case QVariant::Bool:
+      return OdResBuf::make(290, value.toBool());
+    case QVariant::Int:
+      return OdResBuf::make(90, value.toInt());
+    case QVariant::Double:
+      return OdResBuf::make(40, value.toDouble());
+    case QVariant::String:
+      return OdResBuf::make(1000, RDwgServices::toOdString(value.toString()));
+    case QVariant::Font:
+      return OdResBuf::make(1000, RDwgServices::toOdString(value.value<QFont>().toString()));
+    case QVariant::UserType:
+      if (value.canConvert<RColor>())
+        return OdResBuf::make(1000, RDwgServices::toOdString(value.value<RColor>().name()));
+      return nullptr;
+    default:
+      qWarning() << "RDwgExporter::setXData: unsupported extension data type: " << value.type();
+      return nullptr;
   }
 }
 
-void RDwgExporter::exportDocumentSetting(const QString& key, const QVariant& value, const QString& dictionaryName) {
+void RDwgExporter::exportDocumentSetting(const QString& key, const QVariant& value,
+                                         const QString& dictionaryName) {
   if (key != "AcadDim") addXRecord(key, value, dictionaryName);
 }
 
-void RDwgExporter::addXRecord(const QString& key, const QVariant& value, const QString& dictionaryName) {
+void RDwgExporter::addXRecord(const QString& key, const QVariant& value,
+                              const QString& dictionaryName) {
   OdDbXrecordPtr record = odNew<OdDbXrecord>();
   const bool isList = value.type() == QVariant::List;
-  static const QStringList kPageSettings{"PageSettings/PaperWidth", "PageSettings/PaperHeight", "PageSettings/OffsetX",
-                                         "PageSettings/OffsetY"};
-  if (!isList) record->setFromRbChain(itemOf(value));
-  else if (kPageSettings.contains(key)) record->setFromRbChain(itemOf(value.toList().value(0)));
-  database->dictionaryNamed(RDwgServices::toOdString(dictionaryName))->setAt(RDwgServices::toOdString(key), record);
+  static const QStringList kPageSettings{"PageSettings/PaperWidth", "PageSettings/PaperHeight",
+                                         "PageSettings/OffsetX", "PageSettings/OffsetY"};
+  if (!isList)
+    record->setFromRbChain(itemOf(value));
+  else if (kPageSettings.contains(key))
+    record->setFromRbChain(itemOf(value.toList().value(0)));
+  database->dictionaryNamed(RDwgServices::toOdString(dictionaryName))
+      ->setAt(RDwgServices::toOdString(key), record);
 }
 
-void RDwgExporter::exportIntListWithName(const QString& applicationName, const QString& dictionaryName,
-                                         const QString& recordName, QList<qint64>& values) {
+void RDwgExporter::exportIntListWithName(const QString& applicationName,
+                                         const QString& dictionaryName, const QString& recordName,
+                                         QList<qint64>& values) {
   database->getRegisteredApp(RDwgServices::toOdString(applicationName));
   const OdResBufPtr chain = OdResBuf::make(1001, RDwgServices::toOdString(applicationName));
   OdResBufPtr last = chain;
   for (qint64 value : values) last = last->setNext(OdResBuf::make(160, int64_t(value)));
   OdDbXrecordPtr record = odNew<OdDbXrecord>();
   record->setFromRbChain(chain);
-  database->dictionaryNamed(RDwgServices::toOdString(dictionaryName))->setAt(RDwgServices::toOdString(recordName), record);
+  database->dictionaryNamed(RDwgServices::toOdString(dictionaryName))
+      ->setAt(RDwgServices::toOdString(recordName), record);
 }
 
 // --- custom properties
 
-void RDwgExporter::exportXData(const RObject& object, OdDbObject& drawingObject, const PropertyMap& derived) {
+void RDwgExporter::exportXData(const RObject& object, OdDbObject& drawingObject,
+                               const PropertyMap& derived) {
   RObject::CustomProperties all = object.getCustomProperties();
-  for (auto it = derived.begin(); it != derived.end(); ++it) all[applicationId].insert(it.key(), it.value());
+  for (auto it = derived.begin(); it != derived.end(); ++it)
+    all[applicationId].insert(it.key(), it.value());
 
   for (auto application = all.begin(); application != all.end(); ++application) {
     if (application.key().isEmpty()) continue;
@@ -153,23 +183,35 @@ void RDwgExporter::exportXData(const RObject& object, OdDbObject& drawingObject,
       if (p.key().isEmpty()) continue;
       if (application.key() == applicationId) {
         last = last->setNext(OdResBuf::make(
-            1000, RDwgServices::toOdString(p.key() + RDwgServices::keyValueSeparator + p.value().toString())));
+            1000, RDwgServices::toOdString(p.key() + RDwgServices::keyValueSeparator +
+                                           p.value().toString())));
         continue;
       }
-      // Properties of other applications came from a drawing and are called "0003_1070": place and code.
+      // Properties of other applications came from a drawing and are called "0003_1070": place and
+      // code.
       bool isNumber = false;
-      const int code = p.key().section('_', p.key().contains('_') ? 1 : 0, p.key().contains('_') ? 1 : 0).toInt(&isNumber);
+      const int code =
+          p.key()
+              .section('_', p.key().contains('_') ? 1 : 0, p.key().contains('_') ? 1 : 0)
+              .toInt(&isNumber);
       if (!isNumber || OdResBuf::typeOfCode(code) == OdResBuf::kNone) continue;
       const OdResBufPtr item = odNew<OdResBuf>(code);
       try {
         switch (p.value().type()) {
-          case QVariant::Bool: item->set(int(p.value().toBool())); break;
+          case QVariant::Bool:
+            item->set(int(p.value().toBool()));
+            break;
           case QVariant::Int:
             if (code == 1070 || code == 1071) item->set(p.value().toInt());
             break;
-          case QVariant::Double: item->set(p.value().toDouble()); break;
-          case QVariant::String: item->set(RDwgServices::toOdString(p.value().toString())); break;
-          default: continue;
+          case QVariant::Double:
+            item->set(p.value().toDouble());
+            break;
+          case QVariant::String:
+            item->set(RDwgServices::toOdString(p.value().toString()));
+            break;
+          default:
+            continue;
         }
       } catch (const OdError& e) {
         RDwgServices::printErrorStackTrace(e);

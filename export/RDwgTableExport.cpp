@@ -14,10 +14,12 @@
 #include "plugin/services/RDwgServices.h"
 
 // Adds a record under its name or, where the table refuses that, under one with a number behind it.
-static OdString addUnderFreeName(OdDbSymbolTable& table, const OdSmartPtr<OdDbSymbolTableRecord>& record,
+static OdString addUnderFreeName(OdDbSymbolTable& table,
+                                 const OdSmartPtr<OdDbSymbolTableRecord>& record,
                                  const OdString& name, const OdString& fallback) {
   OdString free = name.isEmpty() ? fallback : name;
-  for (int n = 1; table.has(free); ++n) free = (name.isEmpty() ? fallback : name) + '_' + QString::number(n);
+  for (int n = 1; table.has(free); ++n)
+    free = (name.isEmpty() ? fallback : name) + '_' + QString::number(n);
   record->setName(free);
   table.add(record);
   return free;
@@ -40,7 +42,8 @@ void RDwgExporter::exportLayer(RLayer& layer) {
   record->setLineWeight(RDwgServices::toOdDbLineWeight(layer.getLineweight()));
 
   const OdDbSymbolTable& linetypes = *database->table(OdDbFields::kLinetypes);
-  const QString linetype = getSymbolTableName("linetype", getDocument().getLinetypeName(layer.getLinetypeId()));
+  const QString linetype =
+      getSymbolTableName("linetype", getDocument().getLinetypeName(layer.getLinetypeId()));
   OdDbObjectId linetypeId = linetypes.getAt(RDwgServices::toOdString(linetype));
   if (linetypeId.isNull()) {
     qWarning() << "RDwgExporter::exportLayer: linetypeId is NULL";
@@ -59,7 +62,8 @@ void RDwgExporter::exportLayer(RLayer& layer) {
     if (!layer.isSnappable()) derived.insert("snappable", "0");
     exportXData(layer, *record, derived);
   }
-  if (layer.getId() == getDocument().getCurrentLayerId()) database->rawHeader().CLAYER = record->objectId();
+  if (layer.getId() == getDocument().getCurrentLayerId())
+    database->rawHeader().CLAYER = record->objectId();
 }
 
 void RDwgExporter::exportLinetype(RLinetype& linetype) {
@@ -84,16 +88,18 @@ void RDwgExporter::exportLinetype(RLinetype& linetype) {
     if (isText) dash.text = RDwgServices::toOdString(pattern.getShapeTextAt(i));
     if (isShape) dash.shapeNumber = pattern.getShapeNumberAt(i);
     dash.flags = isText ? 2 : isShape ? 4 : 0;
-    if (pattern.hasShapeOffsetAt(i)) dash.offset = RDwgServices::toOdGePoint2d(pattern.getShapeOffsetAt(i));
+    if (pattern.hasShapeOffsetAt(i))
+      dash.offset = RDwgServices::toOdGePoint2d(pattern.getShapeOffsetAt(i));
     if (pattern.hasShapeScaleAt(i)) dash.scale = pattern.getShapeScaleAt(i);
     if (pattern.hasShapeRotationAt(i)) dash.rotation = pattern.getShapeRotationAt(i);
   }
   record->setDashes(dashes);
 
   const QString name = fixSymbolTableName("linetype", linetype.getName());
-  const OdString written =
-      addUnderFreeName(*database->table(OdDbFields::kLinetypes), record, RDwgServices::toOdString(name), "linetype");
-  if (written != linetype.getName()) symbolTableNames["linetype"].insert(linetype.getName(), written);
+  const OdString written = addUnderFreeName(*database->table(OdDbFields::kLinetypes), record,
+                                            RDwgServices::toOdString(name), "linetype");
+  if (written != linetype.getName())
+    symbolTableNames["linetype"].insert(linetype.getName(), written);
 }
 
 // The viewport that stands for the sheet itself comes first in its block.
@@ -109,7 +115,8 @@ static OdSmartPtr<OdDbViewport> overallViewport(OdDbBlockTableRecord& sheet) {
 void RDwgExporter::exportBlock(RBlock& block) {
   const QString name = block.getName();
   if (name.isEmpty() || block.isModelSpace()) return;
-  if (name.startsWith("*D", Qt::CaseInsensitive) && !dimensionBlockNames.contains(name.toUpper())) return;
+  if (name.startsWith("*D", Qt::CaseInsensitive) && !dimensionBlockNames.contains(name.toUpper()))
+    return;
 
   OdSmartPtr<OdDbBlockTableRecord> record;
   const bool isAnonymous = name.startsWith('*');
@@ -131,10 +138,11 @@ void RDwgExporter::exportBlock(RBlock& block) {
   } else {
     record = odNew<OdDbBlockTableRecord>();
     // The drawing numbers blocks without a name of their own.
-    if (isAnonymous) record->setName(name.left(2)), database->table(OdDbFields::kBlocks)->add(record);
+    if (isAnonymous)
+      record->setName(name.left(2)), database->table(OdDbFields::kBlocks)->add(record);
     else {
-      const OdString written =
-          addUnderFreeName(*database->table(OdDbFields::kBlocks), record, RDwgServices::toOdString(name), "block");
+      const OdString written = addUnderFreeName(*database->table(OdDbFields::kBlocks), record,
+                                                RDwgServices::toOdString(name), "block");
       if (written != name) anonymousBlockIds.insert(name, record->objectId());
     }
   }
@@ -149,7 +157,8 @@ OdDbBlockTableRecord* RDwgExporter::exportLayout(const RLayout& source) {
   const OdString name = RDwgServices::toOdString(source.getName());
   OdDbLayout* layout = nullptr;
   if (!paperSpaceLayoutDone) {
-    layout = database->getPaperSpaceId().get<OdDbBlockTableRecord>()->getLayoutId().get<OdDbLayout>();
+    layout =
+        database->getPaperSpaceId().get<OdDbBlockTableRecord>()->getLayoutId().get<OdDbLayout>();
     paperSpaceLayoutDone = true;
     try {
       database->renameLayout(layout->objectId(), name);
@@ -173,9 +182,11 @@ OdDbBlockTableRecord* RDwgExporter::exportLayout(const RLayout& source) {
   setWithin(layout->plotPaperUnits, source.plotPaperUnits, 2);
   setWithin(layout->plotRotation, source.plotRotation, 3);
   constexpr int kWindow = 4;
-  if (source.plotType != kWindow || layout->windowMin != layout->windowMax) setWithin(layout->plotType, source.plotType, 5);
-  layout->plotFlags = source.useStandardScale ? layout->plotFlags | OdDbPlotSettings::kUseStandardScale
-                                              : layout->plotFlags & ~OdDbPlotSettings::kUseStandardScale;
+  if (source.plotType != kWindow || layout->windowMin != layout->windowMax)
+    setWithin(layout->plotType, source.plotType, 5);
+  layout->plotFlags = source.useStandardScale
+                          ? layout->plotFlags | OdDbPlotSettings::kUseStandardScale
+                          : layout->plotFlags & ~OdDbPlotSettings::kUseStandardScale;
   if (source.standardScale > 0) layout->standardScale = source.standardScale;
   setWithin(layout->standardScaleType, source.standardScaleType, 34);
   return layout->getBlockTableRecordId().get<OdDbBlockTableRecord>();
@@ -186,5 +197,6 @@ void RDwgExporter::exportView(RView& view) {
   record->centerPoint = RDwgServices::toOdGePoint2d(view.getCenter());
   record->width = view.getWidth();
   record->height = view.getHeight();
-  addUnderFreeName(*database->table(OdDbFields::kViews), record, RDwgServices::toOdString(view.getName()), "view");
+  addUnderFreeName(*database->table(OdDbFields::kViews), record,
+                   RDwgServices::toOdString(view.getName()), "view");
 }

@@ -1,5 +1,5 @@
-// Texts. The host keeps the font with each text, drawings keep it in a style, so that every text gets
-// a style of its own.
+// Texts. The host keeps the font with each text, drawings keep it in a style, so that every text
+// gets a style of its own.
 #include "export/RDwgExporter.h"
 #include "host/core/RFontList.h"
 #include "host/entities/RTextEntity.h"
@@ -33,20 +33,29 @@ void RDwgExporter::initSimpleTextBased(OdDbText& text, const RTextBasedData& dat
   style.width = data.getXScale();
   style.bold = data.isBold();
   style.italic = data.isItalic();
-  (RFontList::isCadFont(data.getFontName(), data.getFontFile()) ? style.fontFile : style.typeface) = data.getFontName();
+  (RFontList::isCadFont(data.getFontName(), data.getFontFile()) ? style.fontFile : style.typeface) =
+      data.getFontName();
   const OdDbObjectId styleId = addNumberedTextStyle(style);
 
   text.setDatabaseDefaults(database);
   const bool atStart = data.getVAlign() == KV::VAlignBase && data.getHAlign() == KV::HAlignLeft;
-  text.setPosition(RDwgServices::toOdGePoint3d(atStart ? data.getAlignmentPoint() : data.getPosition()));
+  text.setPosition(
+      RDwgServices::toOdGePoint3d(atStart ? data.getAlignmentPoint() : data.getPosition()));
   text.setHeight(data.getTextHeight());
   text.setAlignmentPoint(RDwgServices::toOdGePoint3d(data.getAlignmentPoint()));
   text.setHorizontalMode(OdDb::TextHorzMode(data.getHAlign()));
   switch (data.getVAlign()) {
-    case KV::VAlignTop: text.setVerticalMode(OdDb::kTextTop); break;
-    case KV::VAlignMiddle: text.setVerticalMode(OdDb::kTextVertMid); break;
-    case KV::VAlignBase: text.setVerticalMode(OdDb::kTextBase); break;
-    default: text.setVerticalMode(OdDb::kTextBottom);
+    case KV::VAlignTop:
+      text.setVerticalMode(OdDb::kTextTop);
+      break;
+    case KV::VAlignMiddle:
+      text.setVerticalMode(OdDb::kTextVertMid);
+      break;
+    case KV::VAlignBase:
+      text.setVerticalMode(OdDb::kTextBase);
+      break;
+    default:
+      text.setVerticalMode(OdDb::kTextBottom);
   }
   text.setTextString(RDwgServices::toOdString(data.getEscapedText(false)));
   text.setRotation(data.getAngle());
@@ -55,10 +64,12 @@ void RDwgExporter::initSimpleTextBased(OdDbText& text, const RTextBasedData& dat
 }
 
 OdDbEntityPtr RDwgExporter::exportTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity) {
-  return entity.getData().isSimple() ? exportSimpleTextEntity(block, entity) : exportMTextEntity(block, entity);
+  return entity.getData().isSimple() ? exportSimpleTextEntity(block, entity)
+                                     : exportMTextEntity(block, entity);
 }
 
-OdDbEntityPtr RDwgExporter::exportSimpleTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity) {
+OdDbEntityPtr RDwgExporter::exportSimpleTextEntity(OdDbBlockTableRecord& block,
+                                                   RTextEntity& entity) {
   OdSmartPtr<OdDbText> text = odNew<OdDbText>();
   initSimpleTextBased(*text, entity.getData());
   addEntityToBlock(block, text, entity, false);
@@ -77,7 +88,9 @@ OdDbEntityPtr RDwgExporter::exportAttributeDefinitionEntity(OdDbBlockTableRecord
 
 static OdDbMText::AttachmentPoint attachmentOf(KV::VAlign vAlign, KV::HAlign hAlign) {
   const int row = vAlign == KV::VAlignTop ? 0 : vAlign == KV::VAlignMiddle ? 1 : 2;
-  const int column = hAlign == KV::HAlignCenter || hAlign == KV::HAlignMid ? 1 : hAlign == KV::HAlignRight ? 2 : 0;
+  const int column = hAlign == KV::HAlignCenter || hAlign == KV::HAlignMid ? 1
+                     : hAlign == KV::HAlignRight                           ? 2
+                                                                           : 0;
   return OdDbMText::AttachmentPoint(1 + 3 * row + column);
 }
 
@@ -97,7 +110,8 @@ OdDbEntityPtr RDwgExporter::exportMTextEntity(OdDbBlockTableRecord& block, RText
   style.bold = data.isBold();
   style.italic = data.isItalic();
   style.typeface = data.getFontName();
-  if (RFontList::isCadFont(data.getFontName(), data.getFontFile())) style.fontFile = data.getFontName();
+  if (RFontList::isCadFont(data.getFontName(), data.getFontFile()))
+    style.fontFile = data.getFontName();
   text->setTextStyle(addNumberedTextStyle(style));
   return text;
 }
