@@ -35,6 +35,7 @@ class DxfReader {
   // The object with its handle, extended data, reactors and fields; costs only itself when it is
   // damaged.
   OdDbObjectPtr makeObject();
+  const char* namesakeClass() const;
   void readData(OdDbObject& object, OdDbObjectId owner, bool withFields = true);
   void readCommon(OdDbObject& object);
   void readEntityCommon(OdDbEntity& entity);
@@ -359,7 +360,33 @@ void DxfReader::readData(OdDbObject& object, OdDbObjectId owner, bool withFields
   if (withFields) object.fields(fields_);
 }
 
+// Polylines, their vertices and dimensions are of several classes under one name each; their flags
+// tell them apart. Null for other names.
+const char* DxfReader::namesakeClass() const {
+  const bool isPolyline = name_ == "POLYLINE", isVertex = name_ == "VERTEX";
+  if (!isPolyline && !isVertex && name_ != "DIMENSION") return nullptr;
+  int flags = 0;
+  for (const DxfGroup& g : groups_)
+    if (g.code == 70) flags = int(g.toInteger());
+  if (isPolyline)
+    return flags & 64   ? "AcDbPolyFaceMesh"
+           : flags & 16 ? "AcDbPolygonMesh"
+           : flags & 8  ? "AcDb3dPolyline"
+                        : "AcDb2dPolyline";
+  if (isVertex)
+    return flags & 128  ? flags & 64 ? "AcDbPolyFaceMeshVertex" : "AcDbFaceRecord"
+           : flags & 64 ? "AcDbPolygonMeshVertex"
+           : flags & 32 ? "AcDb3dPolylineVertex"
+                        : "AcDb2dVertex";
+  static constexpr const char* kDimensions[] = {
+      "AcDbRotatedDimension",   "AcDbAlignedDimension", "AcDb2LineAngularDimension",
+      "AcDbDiametricDimension", "AcDbRadialDimension",  "AcDb3PointAngularDimension",
+      "AcDbOrdinateDimension",  "AcDbRotatedDimension"};
+  return kDimensions[flags & 7];
+}
+
 OdDbObjectPtr DxfReader::makeObject() {
+  if (const char* name = namesakeClass()) return OdRxClass::find(name)->create();
   auto [at, isNew] = classes_.emplace(name_, nullptr);
   if (isNew) at->second = odDbClassOfDxfName(QString::fromLatin1(name_.data(), int(name_.size())));
   return at->second ? OdDbObjectPtr(at->second->create()) : nullptr;
