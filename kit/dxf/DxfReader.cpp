@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr OdDbHandle kHighestHandle = OdDbHandle(1) << 60;  // higher ones are damage
+
 class DxfReader {
  public:
   DxfReader(OdDbDatabase& db, const char* data, size_t size)
@@ -117,8 +119,7 @@ void DxfReader::reserveHandles() {
   for (DxfGroup g; in_.next(g);)
     if (g.code == 5 || g.code == 105) highest = std::max(highest, g.toHandle());
   in_.seek(back);
-  constexpr OdDbHandle kHighest = OdDbHandle(1) << 60;
-  if (highest < kHighest) db_.setHandseed(highest + 1);
+  if (highest < kHighestHandle) db_.setHandseed(highest + 1);
 }
 
 void DxfReader::readHeader() {
@@ -139,6 +140,9 @@ void DxfReader::readHeader() {
   if (const DxfGroup* g = valueOf("$DWGCODEPAGE"))
     if (const OdCodePageId page = odCodePageFromName(QString::fromLatin1(g->text, int(g->length))))
       db_.setCodePage(page);
+
+  if (const DxfGroup* g = valueOf("$HANDSEED"))
+    if (g->toHandle() < kHighestHandle) db_.setHandseed(g->toHandle());
 
   for (size_t i = 0; i < all.size();) {
     size_t end = i + 1;
