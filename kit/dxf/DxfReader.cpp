@@ -115,11 +115,16 @@ void DxfReader::read() {
 // What a file leaves without a handle, and what it only names, gets one above all of its own.
 void DxfReader::reserveHandles() {
   const size_t back = in_.tell();
-  OdDbHandle highest = 0;
-  for (DxfGroup g; in_.next(g);)
-    if (g.code == 5 || g.code == 105) highest = std::max(highest, g.toHandle());
+  OdDbHandle seed = 1;
+  int previous = 0;
+  for (DxfGroup g; in_.next(g); previous = g.code) {
+    if (g.code != 5 && g.code != 105) continue;
+    // Behind a variable's name stands the seed that the file gives itself.
+    const OdDbHandle next = g.toHandle() + (previous == 9 ? 0 : 1);
+    if (next < kHighestHandle) seed = std::max(seed, next);
+  }
   in_.seek(back);
-  if (highest < kHighestHandle) db_.setHandseed(highest + 1);
+  db_.setHandseed(seed);
 }
 
 void DxfReader::readHeader() {
@@ -140,9 +145,6 @@ void DxfReader::readHeader() {
   if (const DxfGroup* g = valueOf("$DWGCODEPAGE"))
     if (const OdCodePageId page = odCodePageFromName(QString::fromLatin1(g->text, int(g->length))))
       db_.setCodePage(page);
-
-  if (const DxfGroup* g = valueOf("$HANDSEED"))
-    if (g->toHandle() < kHighestHandle) db_.setHandseed(g->toHandle());
 
   for (size_t i = 0; i < all.size();) {
     size_t end = i + 1;
