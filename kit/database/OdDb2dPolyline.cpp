@@ -32,7 +32,8 @@ void OdDb2dVertex::fields(OdDbFields& f) {
     f.subclass("AcDbVertex");
     f.subclass("AcDb2dVertex");
     f.point(10, position_);
-    if (f.reading()) startWidth_ = endWidth_ = -1;  // without groups they are the polyline's: see afterLoad
+    if (f.reading())
+      startWidth_ = endWidth_ = -1;  // without groups they are the polyline's: see afterLoad
     f.real(40, startWidth_);
     f.real(41, endWidth_);
     f.real(42, bulge_, 0);
@@ -74,14 +75,12 @@ void OdDbFaceRecord::fields(OdDbFields& f) {
 
 // --- sequences
 
-std::vector<OdDbObjectId> OdDbVertexSequence::vertices() const {
-  std::vector<OdDbObjectId> there;
-  forEachVertex<OdDbVertex>([&](const OdDbVertex& v) { there.push_back(v.objectId()); });
-  return there;
-}
-
-OdDbObjectId OdDbVertexSequence::appendVertex(const OdSmartPtr<OdDbVertex>& vertex, OdDbHandle handle) {
-  if (!database()) throw OdError(eNoDatabase);
+OdDbObjectId OdDbVertexSequence::appendVertex(const OdSmartPtr<OdDbVertex>& vertex,
+                                              OdDbHandle handle) {
+  if (!database()) {
+    vertices_.loose.push_back(vertex);
+    return {};
+  }
   vertices_.ids.push_back(database()->addObject(vertex, objectId(), handle));
   return vertices_.ids.back();
 }
@@ -152,7 +151,8 @@ static OdSmartPtr<OdDbPolyline> asOneObject(const OdDb2dPolyline& from) {
   OdSmartPtr<OdDbPolyline> line = odNew<OdDbPolyline>();
   from.forEachVertex<OdDb2dVertex>([&](const OdDb2dVertex& v) {
     if (!v.isControlPoint())
-      line->addVertexAt(line->numVerts(), v.position().convert2d(), v.bulge(), v.startWidth(), v.endWidth());
+      line->addVertexAt(line->numVerts(), v.position().convert2d(), v.bulge(), v.startWidth(),
+                        v.endWidth());
   });
   line->setClosed(from.isClosed());
   line->setElevation(from.elevation());
@@ -161,13 +161,16 @@ static OdSmartPtr<OdDbPolyline> asOneObject(const OdDb2dPolyline& from) {
   return line;
 }
 
-OdResult OdDb2dPolyline::getGeomExtents(OdGeExtents3d& e) const { return asOneObject(*this)->getGeomExtents(e); }
+OdResult OdDb2dPolyline::getGeomExtents(OdGeExtents3d& e) const {
+  return asOneObject(*this)->getGeomExtents(e);
+}
 
 OdResult OdDb2dPolyline::transformBy(const OdGeMatrix3d& m) {
   const OdSmartPtr<OdDbPolyline> line = asOneObject(*this);
   const OdResult result = line->transformBy(m);
   if (result != eOk) return result;
-  const OdGeMatrix3d toOwn = OdGeMatrix3d::worldToPlane(line->normal()) * m * OdGeMatrix3d::planeToWorld(normal_);
+  const OdGeMatrix3d toOwn =
+      OdGeMatrix3d::worldToPlane(line->normal()) * m * OdGeMatrix3d::planeToWorld(normal_);
   const double scale = (m * normal_.perpVector()).length();
   forEachVertex<OdDb2dVertex>([&](OdDb2dVertex& v) {
     const OdGePoint3d p = toOwn * OdGePoint3d(v.position().x, v.position().y, elevation_);
@@ -214,8 +217,10 @@ void OdDbPolygonMesh::fields(OdDbFields& f) {
   f.int16(72, nSize);
   f.int16(73, mDensity);
   f.int16(74, nDensity);
-  if (f.dxf()) f.int16(75, smoothType_, 0);
-  else vertices_.referenceFields(f, false);
+  if (f.dxf())
+    f.int16(75, smoothType_, 0);
+  else
+    vertices_.referenceFields(f, false);
 }
 
 void OdDbPolyFaceMesh::fields(OdDbFields& f) {

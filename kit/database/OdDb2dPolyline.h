@@ -6,7 +6,7 @@
 class OdDbVertex : public OdDbEntity {
   ODRX_DECLARE(OdDbVertex, OdDbEntity)
   enum Flag {
-    kCurveFit = 1,        // added by curve fitting
+    kCurveFit = 1,  // added by curve fitting
     kTangentDefined = 2,
     kSplineFit = 8,       // added by spline fitting
     kSplineControl = 16,  // a point of the frame that the spline was made from
@@ -28,7 +28,8 @@ class OdDbVertex : public OdDbEntity {
   int flags_;
 };
 
-// Its position is in the polyline's own coordinate system: ask the polyline for the one in the world.
+// Its position is in the polyline's own coordinate system: ask the polyline for the one in the
+// world.
 class OdDb2dVertex : public OdDbVertex {
   ODDB_DECLARE(OdDb2dVertex, OdDbVertex)
   double startWidth() const { return startWidth_; }
@@ -64,8 +65,8 @@ class OdDbPolyFaceMeshVertex : public OdDbVertex {
   void fields(OdDbFields& f) override { vertexFields(f, "AcDbPolyFaceMeshVertex"); }
 };
 
-// One face of a polyface mesh: up to four vertices, counted from 1; a negative number hides the edge
-// that begins there, 0 is none.
+// One face of a polyface mesh: up to four vertices, counted from 1; a negative number hides the
+// edge that begins there, 0 is none.
 class OdDbFaceRecord : public OdDbVertex {
   ODDB_DECLARE(OdDbFaceRecord, OdDbVertex)
   OdDbFaceRecord() : OdDbVertex(kPolyFace) {}
@@ -90,15 +91,12 @@ class OdDbVertexSequence : public OdDbCurve {
     kPolyFace = 64,
     kPlinegen = 128
   };
-  // In the order of the file, without erased ones.
-  std::vector<OdDbObjectId> vertices() const;
+  // In the order of the file, without erased ones: of one class, or all as OdDbVertex.
   template <class Vertex, class Each>
   void forEachVertex(Each each) const {
-    for (OdDbObjectId id : vertices_.ids)
-      if (id.isValid() && !id.isErased())
-        if (auto* v = id.get<Vertex>()) each(*v);
+    vertices_.forEach<Vertex>(each);
   }
-  // The sequence must be in a database.
+  // Null while the sequence is in no database.
   OdDbObjectId appendVertex(const OdSmartPtr<OdDbVertex>& vertex, OdDbHandle handle = 0);
   bool isClosed() const { return flags_ & kClosed; }
   void setClosed(bool on) { setFlag(kClosed, on); }

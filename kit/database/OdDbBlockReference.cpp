@@ -25,7 +25,8 @@ void OdDbBlockReference::setBlockTransform(const OdGeMatrix3d& m) {
   const OdGeVector3d x = m.axis(0), y = m.axis(1), z = m.axis(2);
   if (m.isSingular()) throw OdError(eDegenerateGeometry);
   constexpr double kTol = 1e-6;
-  if (!x.isPerpendicularTo(y, kTol) || !y.isPerpendicularTo(z, kTol) || !x.isPerpendicularTo(z, kTol))
+  if (!x.isPerpendicularTo(y, kTol) || !y.isPerpendicularTo(z, kTol) ||
+      !x.isPerpendicularTo(z, kTol))
     throw OdError(eNotApplicable);
   const auto* block = block_.get<OdDbBlockTableRecord>();
   const OdGePoint3d world = m * (block ? block->origin() : OdGePoint3d());
@@ -36,10 +37,13 @@ void OdDbBlockReference::setBlockTransform(const OdGeMatrix3d& m) {
   setPosition(world);
 }
 
-OdDbObjectId OdDbBlockReference::appendAttribute(const OdSmartPtr<OdDbAttribute>& attribute, OdDbHandle handle) {
+OdDbObjectId OdDbBlockReference::appendAttribute(const OdSmartPtr<OdDbAttribute>& attribute,
+                                                 OdDbHandle handle) {
   if (!database()) throw OdError(eNoDatabase);
-  if (attribute->database()) attribute->setOwnerId(objectId());
-  else database()->addObject(attribute, objectId(), handle);
+  if (attribute->database())
+    attribute->setOwnerId(objectId());
+  else
+    database()->addObject(attribute, objectId(), handle);
   attributes_.ids.push_back(attribute->objectId());
   return attribute->objectId();
 }
@@ -68,10 +72,10 @@ void OdDbBlockReference::referenceFields(OdDbFields& f, const char* marker) {
   f.point(10, position_);
   if (f.since(OdDb::kR2000)) {
     enum { kAll, kXIsOne, kUniform, kAllOne };
-    int kind = scale_ == OdGeScale3d()                             ? kAllOne
+    int kind = scale_ == OdGeScale3d()                            ? kAllOne
                : scale_.sx == scale_.sy && scale_.sx == scale_.sz ? kUniform
-               : scale_.sx == 1                                    ? kXIsOne
-                                                                   : kAll;
+               : scale_.sx == 1                                   ? kXIsOne
+                                                                  : kAll;
     f.bits2(0, kind);
     if (kind == kAll || kind == kUniform) f.rawReal(41, scale_.sx);
     if (kind == kAll || kind == kXIsOne) {

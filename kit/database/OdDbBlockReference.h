@@ -18,7 +18,8 @@ class OdDbBlockReference : public OdDbEntity {
   OdGeVector3d normal() const override { return normal_; }
   void setNormal(const OdGeVector3d& n);  // the position stays where it is in the world
 
-  // From the block's coordinates to the world's; the block's base point comes to lie on the position.
+  // From the block's coordinates to the world's; the block's base point comes to lie on the
+  // position.
   OdGeMatrix3d blockTransform() const;
   // Raises 4 for a matrix whose axes aren't perpendicular.
   void setBlockTransform(const OdGeMatrix3d& m);

@@ -7,6 +7,7 @@
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbGroup.h"
@@ -14,9 +15,13 @@
 #include "kit/database/OdDbHyperlink.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbLeader.h"
+#include "kit/database/OdDbMLeader.h"
+#include "kit/database/OdDbMline.h"
+#include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbShape.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpatialFilter.h"
 #include "kit/database/OdDbSpline.h"
@@ -93,8 +98,8 @@ const Row kRows[] = {
     row<OdDbFace>("AcDbFace", "3DFACE"),
     row<OdDbHatch>("AcDbHatch", "HATCH"),
 
-    // Classes that share a name in DXF files: the first one is meant unless flags or a subclass marker
-    // say otherwise.
+    // Classes that share a name in DXF files: the first one is meant unless flags or a subclass
+    // marker say otherwise.
     row<OdDbVertexSequence>("AcDbVertexSequence"),
     row<OdDb2dPolyline>("AcDb2dPolyline", "POLYLINE"),
     row<OdDb3dPolyline>("AcDb3dPolyline", "POLYLINE"),
@@ -128,6 +133,16 @@ const Row kRows[] = {
     row<OdDbRadialDimensionLarge>("AcDbRadialDimensionLarge", "LARGE_RADIAL_DIMENSION"),
     row<OdDbLeader>("AcDbLeader", "LEADER"),
     row<OdDbFcf>("AcDbFcf", "TOLERANCE"),
+    row<OdDbMLeader>("AcDbMLeader", "MULTILEADER"),
+    row<OdDbMLeaderStyle>("AcDbMLeaderStyle", "MLEADERSTYLE"),
+    row<OdDbMline>("AcDbMline", "MLINE"),
+    row<OdDbMlineStyle>("AcDbMlineStyle", "MLINESTYLE"),
+    row<OdDbShape>("AcDbShape", "SHAPE"),
+    row<OdDbOle2Frame>("AcDbOle2Frame", "OLE2FRAME"),
+    row<OdDbModelerGeometry>("AcDbModelerGeometry"),
+    row<OdDbRegion>("AcDbRegion", "REGION"),
+    row<OdDbBody>("AcDbBody", "BODY"),
+    row<OdDb3dSolid>("AcDb3dSolid", "3DSOLID"),
 
     row<OdDbViewport>("AcDbViewport", "VIEWPORT"),
     row<OdDbImage>("AcDbImage"),
@@ -137,6 +152,10 @@ const Row kRows[] = {
     row<OdDbRasterImageDefReactor>("AcDbRasterImageDefReactor", "IMAGEDEF_REACTOR"),
     row<OdDbRasterVariables>("AcDbRasterVariables", "RASTERVARIABLES"),
     row<OdDbWipeoutVariables>("AcDbWipeoutVariables", "WIPEOUTVARIABLES"),
+    row<OdDbDictionaryVar>("AcDbDictionaryVar", "DICTIONARYVAR"),
+    row<OdDbPlaceHolder>("AcDbPlaceHolder", "ACDBPLACEHOLDER"),
+    row<OdDbSortentsTable>("AcDbSortentsTable", "SORTENTSTABLE"),
+    row<OdDbScale>("AcDbScale", "SCALE"),
 };
 
 QHash<OdString, OdRxClass*>& byDxfName() {

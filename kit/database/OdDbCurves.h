@@ -9,6 +9,10 @@ class OdDbCurve : public OdDbEntity {
   ODRX_DECLARE(OdDbCurve, OdDbEntity)
 };
 
+class OdGeCurve3d;
+// A free-standing entity of that shape; null where no entity has it.
+OdDbEntityPtr odDbCurveOf(const OdGeCurve3d& curve);
+
 class OdDbLine : public OdDbCurve {
   ODDB_DECLARE(OdDbLine, OdDbCurve)
   const OdGePoint3d& startPoint() const { return start_; }

@@ -9,8 +9,8 @@ OdDbObjectId OdDbDimStyled::dimensionStyle() const {
   return dimStyle_ || !database() ? dimStyle_ : database()->getDimStyleStandardId();
 }
 
-// The extended data of the drawing program: others' items, and between "DSTYLE" and its closing brace
-// pairs of a variable's code (1070) and its value.
+// The extended data of the drawing program: others' items, and between "DSTYLE" and its closing
+// brace pairs of a variable's code (1070) and its value.
 namespace {
 
 struct Overrides {
@@ -56,12 +56,18 @@ OdResBufPtr valueOf(const OdDbDimVars& vars, const OdDbDimVar& row) {
       [&](auto member) -> OdResBufPtr {
         const auto& value = vars.*member;
         using T = std::decay_t<decltype(value)>;
-        if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, int>) return OdResBuf::make(1070, int(value));
-        else if constexpr (std::is_same_v<T, double>) return OdResBuf::make(1040, value);
-        else if constexpr (std::is_same_v<T, OdCmColor>) return OdResBuf::make(1070, value.colorIndex());
-        else if constexpr (std::is_same_v<T, OdString>) return OdResBuf::make(1000, value);
-        else if constexpr (std::is_same_v<T, OdDbObjectId>) return OdResBuf::make(1005, value);
-        else return nullptr;
+        if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, int>)
+          return OdResBuf::make(1070, int(value));
+        else if constexpr (std::is_same_v<T, double>)
+          return OdResBuf::make(1040, value);
+        else if constexpr (std::is_same_v<T, OdCmColor>)
+          return OdResBuf::make(1070, value.colorIndex());
+        else if constexpr (std::is_same_v<T, OdString>)
+          return OdResBuf::make(1000, value);
+        else if constexpr (std::is_same_v<T, OdDbObjectId>)
+          return OdResBuf::make(1005, value);
+        else
+          return nullptr;
       },
       row.member);
 }
@@ -71,12 +77,18 @@ void assign(OdDbDimVars& vars, const OdDbDimVar& row, const OdResBuf& item) {
       [&](auto member) {
         auto& value = vars.*member;
         using T = std::decay_t<decltype(value)>;
-        if constexpr (std::is_same_v<T, bool>) value = item.getInt() != 0;
-        else if constexpr (std::is_same_v<T, int>) value = item.getInt();
-        else if constexpr (std::is_same_v<T, double>) value = item.getDouble();
-        else if constexpr (std::is_same_v<T, OdCmColor>) value = OdCmColor::index(item.getInt());
-        else if constexpr (std::is_same_v<T, OdString>) value = item.getString();
-        else if constexpr (std::is_same_v<T, OdDbObjectId>) value = item.getObjectId();
+        if constexpr (std::is_same_v<T, bool>)
+          value = item.getInt() != 0;
+        else if constexpr (std::is_same_v<T, int>)
+          value = item.getInt();
+        else if constexpr (std::is_same_v<T, double>)
+          value = item.getDouble();
+        else if constexpr (std::is_same_v<T, OdCmColor>)
+          value = OdCmColor::index(item.getInt());
+        else if constexpr (std::is_same_v<T, OdString>)
+          value = item.getString();
+        else if constexpr (std::is_same_v<T, OdDbObjectId>)
+          value = item.getObjectId();
       },
       row.member);
 }
@@ -93,7 +105,8 @@ OdDbDimVars OdDbDimStyled::dimVars() const {
     for (const OdDbDimVar& row : odDbDimVars()) {
       if (row.code != code) continue;
       // A value of another type says nothing.
-      if (valueOf(vars, row)->restype() == pairs[i + 1]->restype()) assign(vars, row, *pairs[i + 1]);
+      if (valueOf(vars, row)->restype() == pairs[i + 1]->restype())
+        assign(vars, row, *pairs[i + 1]);
       break;
     }
   }
@@ -105,13 +118,18 @@ void OdDbDimStyled::setOverride(const OdDbDimVar::Member& variable, const OdDbDi
     if (row.member != variable) continue;
     const OdResBufPtr value = valueOf(from, row);
     if (value->type() == OdResBuf::kReal) row.checkRange(value->getDouble());
-    if (value->type() == OdResBuf::kInt16 && !std::holds_alternative<OdCmColor OdDbDimVars::*>(row.member))
+    if (value->type() == OdResBuf::kInt16 &&
+        !std::holds_alternative<OdCmColor OdDbDimVars::*>(row.member))
       row.checkRange(value->getInt());
     Overrides all(*this);
     size_t at = 0;
-    while (at < all.pairs.size() && !(all.pairs[at]->restype() == 1070 && all.pairs[at]->getInt() == row.code)) at += 2;
-    if (at + 1 < all.pairs.size()) all.pairs[at + 1] = value;
-    else all.pairs.insert(all.pairs.end(), {OdResBuf::make(1070, row.code), value});
+    while (at < all.pairs.size() &&
+           !(all.pairs[at]->restype() == 1070 && all.pairs[at]->getInt() == row.code))
+      at += 2;
+    if (at + 1 < all.pairs.size())
+      all.pairs[at + 1] = value;
+    else
+      all.pairs.insert(all.pairs.end(), {OdResBuf::make(1070, row.code), value});
     if (database()) database()->getRegisteredApp("ACAD");
     all.store(*this);
     return;

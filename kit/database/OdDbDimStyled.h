@@ -1,4 +1,5 @@
-// Entities that follow a dimension style and may have values of their own for some of its variables.
+// Entities that follow a dimension style and may have values of their own for some of its
+// variables.
 #pragma once
 
 #include "kit/database/OdDbEntity.h"

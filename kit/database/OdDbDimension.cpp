@@ -95,7 +95,9 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
 }
 
 OdResult OdDbDimension::getGeomExtents(OdGeExtents3d& e) const {
-  if (const auto* block = block_.get<OdDbBlockTableRecord>(); block && block->getGeomExtents(e) == eOk) return eOk;
+  if (const auto* block = block_.get<OdDbBlockTableRecord>();
+      block && block->getGeomExtents(e) == eOk)
+    return eOk;
   e = {};
   for (const OdGePoint3d* p : const_cast<OdDbDimension*>(this)->points()) e.addPoint(*p);
   return eOk;
@@ -154,7 +156,8 @@ bool OdDb2LineAngularDimension::center(OdGePoint3d& p) const {
 double OdDb2LineAngularDimension::measurement() const {
   OdGePoint3d c;
   if (!center(c)) return 0;
-  const OdGeVector3d a = xLine1End_ - xLine1Start_, b = definition_ - xLine2Start_, n = a.cross(b), to = arcPoint_ - c;
+  const OdGeVector3d a = xLine1End_ - xLine1Start_, b = definition_ - xLine2Start_, n = a.cross(b),
+                     to = arcPoint_ - c;
   const double angle = a.angleTo(b), sa = to.cross(b).dot(n), sb = a.cross(to).dot(n);
   return (sa >= 0) == (sb >= 0) ? angle : kPi - angle;
 }
@@ -170,8 +173,10 @@ void OdDb2LineAngularDimension::fields(OdDbFields& f) {
   f.point(13, xLine1Start_);
   f.point(14, xLine1End_);
   f.point(15, xLine2Start_);
-  if (f.dwg()) f.point(10, definition_);
-  else f.point(16, arcPoint_);
+  if (f.dwg())
+    f.point(10, definition_);
+  else
+    f.point(16, arcPoint_);
 }
 
 double OdDb3PointAngularDimension::measurement() const {

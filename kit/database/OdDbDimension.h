@@ -1,5 +1,5 @@
-// Dimensions of every kind. Their points are world coordinates; what is drawn of them is a block of its
-// own, which programs make anew when the dimension changes.
+// Dimensions of every kind. Their points are world coordinates; what is drawn of them is a block of
+// its own, which programs make anew when the dimension changes.
 #pragma once
 
 #include "kit/database/OdDbDimStyled.h"
@@ -26,7 +26,9 @@ class OdDbDimension : public OdDbDimStyled {
   void setHorizontalRotation(double angle) { horizontalRotation_ = angle; }
   double elevation() const { return textPosition_.z; }
   bool isArrowFlipped(bool second) const { return second ? flipArrow2_ : flipArrow1_; }
-  void setArrowFlipped(bool second, bool flipped) { (second ? flipArrow2_ : flipArrow1_) = flipped; }
+  void setArrowFlipped(bool second, bool flipped) {
+    (second ? flipArrow2_ : flipArrow1_) = flipped;
+  }
   OdGeVector3d normal() const override { return normal_; }
   void setNormal(const OdGeVector3d& n);
 
@@ -41,7 +43,16 @@ class OdDbDimension : public OdDbDimStyled {
   OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 
  protected:
-  enum Type { kRotated, kAligned, k2LineAngular, kDiametric, kRadial, k3PointAngular, kOrdinate, kArcLength };
+  enum Type {
+    kRotated,
+    kAligned,
+    k2LineAngular,
+    kDiametric,
+    kRadial,
+    k3PointAngular,
+    kOrdinate,
+    kArcLength
+  };
   explicit OdDbDimension(Type type) : type_(type) {}
   // Common data; in DXF files with the point of group 10, which every kind has.
   void dimensionFields(OdDbFields& f);
@@ -149,7 +160,9 @@ class OdDb3PointAngularDimension : public OdDbDimension {
 
  protected:
   explicit OdDb3PointAngularDimension(Type type) : OdDbDimension(type) {}
-  std::vector<OdGePoint3d*> points() override { return {&center_, &xLine1_, &xLine2_, &definition_}; }
+  std::vector<OdGePoint3d*> points() override {
+    return {&center_, &xLine1_, &xLine2_, &definition_};
+  }
   OdGePoint3d center_, xLine1_, xLine2_;
 };
 
@@ -195,7 +208,9 @@ class OdDbRadialDimensionLarge : public OdDbRadialDimension {
   void fields(OdDbFields& f) override;
 
  protected:
-  std::vector<OdGePoint3d*> points() override { return {&definition_, &chord_, &overrideCenter, &jogPoint}; }
+  std::vector<OdGePoint3d*> points() override {
+    return {&definition_, &chord_, &overrideCenter, &jogPoint};
+  }
 };
 
 class OdDbDiametricDimension : public OdDbDimension {

@@ -4,8 +4,9 @@
 
 ODRX_DEFINE(OdDbEllipse)
 
-void OdDbEllipse::set(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGeVector3d& majorAxis,
-                      double radiusRatio, double startAngle, double endAngle) {
+void OdDbEllipse::set(const OdGePoint3d& center, const OdGeVector3d& normal,
+                      const OdGeVector3d& majorAxis, double radiusRatio, double startAngle,
+                      double endAngle) {
   if (majorAxis.isZeroLength()) throw OdError(eDegenerateGeometry);
   normal_ = normal.normal();
   center_ = center;
@@ -19,8 +20,10 @@ void OdDbEllipse::fields(OdDbFields& f) {
   f.subclass("AcDbEllipse");
   f.point(10, center_);
   f.vector(11, major_);
-  if (f.dxf()) f.normal(normal_);
-  else f.vector(210, normal_);
+  if (f.dxf())
+    f.normal(normal_);
+  else
+    f.vector(210, normal_);
   f.real(40, ratio_);
   f.real(41, start_);
   f.real(42, end_);
@@ -33,7 +36,8 @@ OdResult OdDbEllipse::getGeomExtents(OdGeExtents3d& e) const {
   e.addPoint(pointAt(start_));
   e.addPoint(pointAt(start_ + sweep));
   const OdGeVector3d minor = minorAxis();
-  for (double extreme : {std::atan2(minor.x, major_.x), std::atan2(minor.y, major_.y), std::atan2(minor.z, major_.z)})
+  for (double extreme : {std::atan2(minor.x, major_.x), std::atan2(minor.y, major_.y),
+                         std::atan2(minor.z, major_.z)})
     for (double a : {extreme, extreme + kPi}) {
       double from = std::fmod(a - start_, k2Pi);
       if (from < 0) from += k2Pi;
@@ -48,7 +52,8 @@ OdResult OdDbEllipse::transformBy(const OdGeMatrix3d& m) {
   if (!normal.normalizeSafe(1e-100)) return eDegenerateGeometry;
   // a and b are conjugate half-diameters of the new ellipse; its axes lie a parameter shift away.
   const double shift = std::atan2(2 * a.dot(b), a.lengthSqrd() - b.lengthSqrd()) / 2;
-  OdGeVector3d major = a * std::cos(shift) + b * std::sin(shift), minor = b * std::cos(shift) - a * std::sin(shift);
+  OdGeVector3d major = a * std::cos(shift) + b * std::sin(shift),
+               minor = b * std::cos(shift) - a * std::sin(shift);
   center_ = m * center_;
   normal_ = normal;
   major_ = major;

@@ -5,10 +5,10 @@
 
 class OdDbEllipse : public OdDbCurve {
   ODDB_DECLARE(OdDbEllipse, OdDbCurve)
-  // The major axis leads from the centre to the curve. Angles are parameters: 0 on the major axis, a
-  // quarter turn on the minor one. A ratio above 1 makes the "minor" axis the longer one.
-  void set(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGeVector3d& majorAxis, double radiusRatio,
-           double startAngle = 0, double endAngle = k2Pi);
+  // The major axis leads from the centre to the curve. Angles are parameters: 0 on the major axis,
+  // a quarter turn on the minor one. A ratio above 1 makes the "minor" axis the longer one.
+  void set(const OdGePoint3d& center, const OdGeVector3d& normal, const OdGeVector3d& majorAxis,
+           double radiusRatio, double startAngle = 0, double endAngle = k2Pi);
   const OdGePoint3d& center() const { return center_; }
   void setCenter(const OdGePoint3d& p) { center_ = p; }
   const OdGeVector3d& majorAxis() const { return major_; }
@@ -19,7 +19,9 @@ class OdDbEllipse : public OdDbCurve {
   double endAngle() const { return end_; }
   void setEndAngle(double a) { end_ = a; }
   OdGeVector3d normal() const override { return normal_; }
-  OdGePoint3d pointAt(double angle) const { return center_ + major_ * std::cos(angle) + minorAxis() * std::sin(angle); }
+  OdGePoint3d pointAt(double angle) const {
+    return center_ + major_ * std::cos(angle) + minorAxis() * std::sin(angle);
+  }
 
   void fields(OdDbFields& f) override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;

@@ -162,6 +162,8 @@ class OdDbFields {
 
   // --- references
   virtual void ref(int code, OdDbObjectId& id, Ref kind) = 0;
+  // A handle that stands among the data of a DWG file, not with the references behind them.
+  virtual void dataRef(OdDbObjectId& id) {}
   // To a table's record: by name in DXF, a hard pointer in DWG. DXF leaves out the usual name.
   virtual void record(int code, OdDbObjectId& id, Table table, const char* usual = nullptr) = 0;
 
@@ -197,6 +199,31 @@ class OdDbFields {
   }
   void reals(int countCode, int code, OdGeDoubleArray& values) {
     list(countCode, code, values, [&](double& v) { real(code, v); });
+  }
+
+  // What DXF files put in braces: "LEADER{" under one code to "}" under another. False while reading when
+  // there is none left. DWG files have no such marks.
+  virtual bool open(int code, const char* name, int closeCode) { return true; }
+  virtual void close(int closeCode) {}
+  template <class List, class Each>
+  void bracedList(int code, const char* name, int closeCode, List& items, Each each) {
+    if (!dxf_) {
+      list(0, 0, items, each);
+    } else if (!reading_) {
+      for (auto& item : items) {
+        open(code, name, closeCode);
+        each(item);
+        close(closeCode);
+      }
+    } else {
+      items.clear();
+      while (open(code, name, closeCode)) {
+        typename List::value_type item{};
+        each(item);
+        close(closeCode);
+        items.push_back(std::move(item));
+      }
+    }
   }
 
  protected:

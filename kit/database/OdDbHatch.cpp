@@ -10,17 +10,22 @@ ODRX_DEFINE(OdDbHatch)
 
 OdGeCurve2dPtr OdDbHatch::Edge::curve() const {
   switch (type) {
-    case kLine: return std::make_shared<OdGeLineSeg2d>(start, end);
-    case kCircArc: return std::make_shared<OdGeCircArc2d>(start, radius, startAngle, endAngle, !counterClockwise);
+    case kLine:
+      return std::make_shared<OdGeLineSeg2d>(start, end);
+    case kCircArc:
+      return std::make_shared<OdGeCircArc2d>(start, radius, startAngle, endAngle,
+                                             !counterClockwise);
     case kEllipArc: {
       const OdGeVector2d major = end.asVector();
       const double length = major.length();
       if (length == 0) throw OdError(eGeneralModelingFailure);
       const OdGeVector2d axis = major / length;
-      return std::make_shared<OdGeEllipArc2d>(start, axis, counterClockwise ? axis.perpVector() : -axis.perpVector(),
-                                              length, length * radius, startAngle, endAngle);
+      return std::make_shared<OdGeEllipArc2d>(
+          start, axis, counterClockwise ? axis.perpVector() : -axis.perpVector(), length,
+          length * radius, startAngle, endAngle);
     }
-    case kSpline: return std::make_shared<OdGeNurbCurve2d>(degree, knots, points, weights, periodic);
+    case kSpline:
+      return std::make_shared<OdGeNurbCurve2d>(degree, knots, points, weights, periodic);
   }
   throw OdError(eGeneralModelingFailure);
 }
@@ -65,12 +70,14 @@ OdDbHatch::Edge OdDbHatch::Edge::of(const OdGeCurve2d& curve) {
       e.weights = spline.weights();
       return e;
     }
-    default: throw OdError(eIllegalEntityType);
+    default:
+      throw OdError(eIllegalEntityType);
   }
 }
 
 bool OdDbHatch::Loop::hasBulges() const {
-  return std::any_of(vertices.begin(), vertices.end(), [](const Vertex& v) { return v.bulge != 0; });
+  return std::any_of(vertices.begin(), vertices.end(),
+                     [](const Vertex& v) { return v.bulge != 0; });
 }
 
 OdGeCurve2dArray OdDbHatch::Loop::curves() const {
@@ -87,11 +94,13 @@ OdGeCurve2dArray OdDbHatch::Loop::curves() const {
       continue;
     }
     const OdGeVector2d chord = b.point - a.point;
-    const OdGeVector2d toCenter = chord / 2 + chord.perpVector() * ((1 - a.bulge * a.bulge) / (4 * a.bulge));
+    const OdGeVector2d toCenter =
+        chord / 2 + chord.perpVector() * ((1 - a.bulge * a.bulge) / (4 * a.bulge));
     const bool clockwise = a.bulge < 0;
     const double from = (-toCenter).angle(), sweep = 4 * std::atan(std::fabs(a.bulge));
     const double start = clockwise ? -from : from;
-    all.append(std::make_shared<OdGeCircArc2d>(a.point + toCenter, toCenter.length(), start, start + sweep, clockwise));
+    all.append(std::make_shared<OdGeCircArc2d>(a.point + toCenter, toCenter.length(), start,
+                                               start + sweep, clockwise));
   }
   return all;
 }
@@ -133,7 +142,8 @@ std::vector<OdHatchPatternLine> OdDbHatch::patternLines() const {
 }
 
 void OdDbHatch::setPattern(PatternType type, const OdString& name, double angle, double scale,
-                           const std::vector<OdHatchPatternLine>& lines, const OdGePoint2d& origin) {
+                           const std::vector<OdHatchPatternLine>& lines,
+                           const OdGePoint2d& origin) {
   if (!(scale > 0)) throw OdError(eInvalidInput);
   patternType_ = type;
   patternName_ = name;
@@ -202,7 +212,8 @@ void OdDbHatch::edgeFields(OdDbFields& f, Edge& e) {
   };
   std::vector<Control> items;
   if (!f.reading())
-    for (int i = 0; i < controls; ++i) items.push_back({e.points[i], i < e.weights.size() ? e.weights[i] : 1});
+    for (int i = 0; i < controls; ++i)
+      items.push_back({e.points[i], i < e.weights.size() ? e.weights[i] : 1});
   f.listItems(10, controls, items, [&](Control& c) {
     f.rawPoint2d(10, c.point);
     if (e.rational) f.real(42, c.weight);
@@ -259,7 +270,8 @@ void OdDbHatch::patternFields(OdDbFields& f) {
       f.listItems(49, dashes, l.dashes, [&](double& d) { f.real(49, d); });
     });
   }
-  const bool derived = std::any_of(loops_.begin(), loops_.end(), [](const Loop& l) { return l.type & kDerived; });
+  const bool derived =
+      std::any_of(loops_.begin(), loops_.end(), [](const Loop& l) { return l.type & kDerived; });
   if (derived || (f.dxf() && f.reading())) f.real(47, pixelSize_);
   f.list(98, 10, seedPoints, [&](OdGePoint2d& p) { f.rawPoint2d(10, p); });
 }

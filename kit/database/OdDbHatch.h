@@ -33,8 +33,9 @@ class OdDbHatch : public OdDbEntity {
   struct Edge {
     enum Type { kLine = 1, kCircArc = 2, kEllipArc = 3, kSpline = 4 };
     Type type = kLine;
-    OdGePoint2d start, end;  // of a line; start is the centre of an arc, end a vector to its major axis' end
-    double radius = 0;       // of an ellipse: minor axis by major axis
+    OdGePoint2d start,
+        end;  // of a line; start is the centre of an arc, end a vector to its major axis' end
+    double radius = 0;  // of an ellipse: minor axis by major axis
     double startAngle = 0, endAngle = 0;
     bool counterClockwise = true;  // angles of clockwise arcs grow clockwise
     int degree = 3;

@@ -15,7 +15,9 @@ void OdDbMText::setLineSpacingFactor(double factor) {
 }
 
 OdDb::TextVertMode OdDbMText::verticalMode() const {
-  return attachment_ <= kTopRight ? OdDb::kTextTop : attachment_ <= kMiddleRight ? OdDb::kTextVertMid : OdDb::kTextBottom;
+  return attachment_ <= kTopRight      ? OdDb::kTextTop
+         : attachment_ <= kMiddleRight ? OdDb::kTextVertMid
+                                       : OdDb::kTextBottom;
 }
 
 OdDbObjectId OdDbMText::textStyle() const {
@@ -24,7 +26,9 @@ OdDbObjectId OdDbMText::textStyle() const {
 
 double OdDbMText::rotation() const { return normal_.perpVector().angleTo(direction_, normal_); }
 
-void OdDbMText::setRotation(double angle) { direction_ = normal_.perpVector().rotateBy(angle, normal_); }
+void OdDbMText::setRotation(double angle) {
+  direction_ = normal_.perpVector().rotateBy(angle, normal_);
+}
 
 void OdDbMText::fields(OdDbFields& f) {
   f.subclass("AcDbMText");
@@ -107,7 +111,8 @@ void OdDbMText::newerFields(OdDbFields& f) {
   f.real(43, extentsHeight);
   f.int16(71, columns.type);
   if (columns.type == 0) return;
-  int64_t heights = columns.type == 2 && !columns.autoHeight ? columns.heights.size() : columns.count;
+  int64_t heights =
+      columns.type == 2 && !columns.autoHeight ? columns.heights.size() : columns.count;
   f.int32(72, heights);
   columns.count = int(heights);
   f.real(44, columns.width);

@@ -1,4 +1,5 @@
-// Text of several lines, with codes for fonts, heights, stacked fractions and the like in its contents.
+// Text of several lines, with codes for fonts, heights, stacked fractions and the like in its
+// contents.
 #pragma once
 
 #include "kit/database/OdDbEntity.h"
@@ -23,7 +24,7 @@ class OdDbMText : public OdDbEntity {
   const OdGePoint3d& location() const { return location_; }
   void setLocation(const OdGePoint3d& p) { location_ = p; }
   double textHeight() const { return textHeight_; }
-  void setTextHeight(double height);  // 5 unless it is above 0
+  void setTextHeight(double height);       // 5 unless it is above 0
   double width() const { return width_; }  // lines are broken to it; 0: they are not
   void setWidth(double width) { width_ = width; }
   AttachmentPoint attachment() const { return attachment_; }

@@ -7,6 +7,10 @@
 
 ODRX_DEFINE(OdDbObject)
 
+OdDbSubObjects::OdDbSubObjects(const OdDbSubObjects& o) {
+  o.forEach<OdDbObject>([&](const OdDbObject& part) { loose.push_back(part.clone()); });
+}
+
 void OdDbSubObjects::referenceFields(OdDbFields& f, bool optional) {
   if (!f.reading())
     ids.erase(std::remove_if(ids.begin(), ids.end(), [](OdDbObjectId id) { return !id.isValid() || id.isErased(); }),

@@ -13,11 +13,19 @@ class OdDbFields;
 // Objects that belong to one entity and follow it in a file: vertices, attributes, and their end
 // mark.
 struct OdDbSubObjects {
+  OdDbSubObjects() = default;
+  OdDbSubObjects(const OdDbSubObjects& o);  // a copy has copies of the parts, which are in no database
+
   std::vector<OdDbObjectId> ids;
+  std::vector<OdSmartPtr<OdDbObject>> loose;  // of an entity that is in no database; they go in with it
   OdDbObjectId end;
   // DWG files before 2004 name only the first and the last of a chain: their reader then finds both here,
   // and completes the list.
   bool isChain = false;
+
+  // Those that are there and of a class, in their order.
+  template <class Part, class Each>
+  void forEach(Each each) const;
 
   // The references of a DWG file; optional ones begin with a bit that says whether there are any.
   void referenceFields(OdDbFields& f, bool optional);
@@ -104,5 +112,12 @@ template <class T>
 T* OdDbObjectId::get() const {
   OdDbObject* o = stub_ ? stub_->object : nullptr;
   return o && !o->isErased() && o->isKindOf(T::desc()) ? static_cast<T*>(o) : nullptr;
+}
+template <class Part, class Each>
+void OdDbSubObjects::forEach(Each each) const {
+  for (OdDbObjectId id : ids)
+    if (Part* part = id.get<Part>()) each(*part);
+  for (const OdDbObjectPtr& o : loose)
+    if (o->isKindOf(Part::desc())) each(static_cast<Part&>(*o));
 }
 inline bool OdDbObjectId::isErased() const { return isValid() && stub_->object->isErased(); }

@@ -76,7 +76,8 @@ void OdDbRasterImage::getOrientation(OdGePoint3d& origin, OdGeVector3d& u, OdGeV
   v = v_ * size_.y;
 }
 
-void OdDbRasterImage::setOrientation(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v) {
+void OdDbRasterImage::setOrientation(const OdGePoint3d& origin, const OdGeVector3d& u,
+                                     const OdGeVector3d& v) {
   origin_ = origin;
   u_ = size_.x != 0 ? u / size_.x : u;
   v_ = size_.y != 0 ? v / size_.y : v;
@@ -103,7 +104,8 @@ OdGePoint3dArray OdDbRasterImage::getVertices() const {
     corners = {a, {b.x, a.y}, b, {a.x, b.y}};
   }
   OdGePoint3dArray points;
-  for (const OdGePoint2d& p : corners) points.append(origin_ + u_ * (p.x + 0.5) + v_ * (size_.y - p.y - 0.5));
+  for (const OdGePoint2d& p : corners)
+    points.append(origin_ + u_ * (p.x + 0.5) + v_ * (size_.y - p.y - 0.5));
   return points;
 }
 
@@ -132,8 +134,10 @@ void OdDbRasterImage::imageFields(OdDbFields& f, const char* marker) {
   int type = clip_.size() > 2 ? 2 : 1;
   f.int16(71, type);
   int64_t n = clip_.size();
-  if (f.dxf() || type == 2) f.int32(91, n);
-  else n = 2;
+  if (f.dxf() || type == 2)
+    f.int32(91, n);
+  else
+    n = 2;
   f.listItems(14, n, clip_, [&](OdGePoint2d& p) { f.rawPoint2d(14, p); });
   if (f.dxf() && f.since(OdDb::kR2010)) f.flag(290, clipInverted_);
   if (f.dxf()) return;

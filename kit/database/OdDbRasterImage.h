@@ -59,7 +59,9 @@ class OdDbRasterImage : public OdDbImage {
   void setOrientation(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v);
   OdGePoint2d imageSize() const { return size_; }  // pixels
   bool isSetDisplayOpt(DisplayOption option) const { return display_ & option; }
-  void setDisplayOpt(DisplayOption option, bool on) { display_ = on ? display_ | option : display_ & ~option; }
+  void setDisplayOpt(DisplayOption option, bool on) {
+    display_ = on ? display_ | option : display_ & ~option;
+  }
   // 0 to 100; others answer 5 and change nothing.
   int brightness() const { return brightness_; }
   OdResult setBrightness(int value) { return setPercent(brightness_, value); }

@@ -11,14 +11,17 @@ static int checkedCorner(int index) {
   return index;
 }
 
-OdGePoint3d OdDbSolid::getPointAt(int index) const { return odPlaneToWorld(normal_, corners_[checkedCorner(index)]); }
+OdGePoint3d OdDbSolid::getPointAt(int index) const {
+  return odPlaneToWorld(normal_, corners_[checkedCorner(index)]);
+}
 
 void OdDbSolid::setPointAt(int index, const OdGePoint3d& p) {
   corners_[checkedCorner(index)] = odWorldToPlane(normal_, p);
 }
 
 void OdDbSolid::setNormal(const OdGeVector3d& n) {
-  const OdGeMatrix3d toNew = OdGeMatrix3d::worldToPlane(n.normal()) * OdGeMatrix3d::planeToWorld(normal_);
+  const OdGeMatrix3d toNew =
+      OdGeMatrix3d::worldToPlane(n.normal()) * OdGeMatrix3d::planeToWorld(normal_);
   normal_ = n.normal();
   for (OdGePoint3d& p : corners_) p = toNew * p;
 }
@@ -27,7 +30,8 @@ void OdDbSolid::cornerFields(OdDbFields& f, const char* marker) {
   f.subclass(marker);
   if (f.dxf()) {
     for (int i = 0; i < 4; ++i) {
-      if (f.reading() && i == 3) corners_[3] = corners_[2];  // older files leave a triangle's last corner out
+      if (f.reading() && i == 3)
+        corners_[3] = corners_[2];  // older files leave a triangle's last corner out
       f.point(10 + i, corners_[i]);
     }
     f.thickness(thickness_);
@@ -58,7 +62,8 @@ OdResult OdDbSolid::transformBy(const OdGeMatrix3d& m) {
   const OdGeVector3d x = normal_.perpVector();
   OdGeVector3d turned = (m * x).cross(m * normal_.cross(x));
   if (!turned.normalizeSafe()) return eDegenerateGeometry;
-  const OdGeMatrix3d toOwn = OdGeMatrix3d::worldToPlane(turned) * m * OdGeMatrix3d::planeToWorld(normal_);
+  const OdGeMatrix3d toOwn =
+      OdGeMatrix3d::worldToPlane(turned) * m * OdGeMatrix3d::planeToWorld(normal_);
   for (OdGePoint3d& p : corners_) p = toOwn * p;
   thickness_ *= (m * normal_).length();
   normal_ = turned;

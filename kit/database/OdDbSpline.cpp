@@ -30,7 +30,8 @@ OdGeNurbCurve3d OdDbSpline::curve() const {
   fit.points = fit_.points;
   fit.startTangent = fit_.startTangent;
   fit.endTangent = fit_.endTangent;
-  if (knotParameterization_ <= OdGe::kUniform) fit.knots = OdGe::KnotParameterization(knotParameterization_);
+  if (knotParameterization_ <= OdGe::kUniform)
+    fit.knots = OdGe::KnotParameterization(knotParameterization_);
   return OdGeNurbCurve3d(fit);
 }
 
@@ -52,7 +53,8 @@ void OdDbSpline::setCurve(const OdGeNurbCurve3d& c) {
 
 void OdDbSpline::setNurbsData(const NurbsData& data) {
   if (data.degree < 1 || data.controlPoints.size() <= data.degree) throw OdError(eInvalidInput);
-  if (!data.weights.isEmpty() && data.weights.size() != data.controlPoints.size()) throw OdError(eInvalidInput);
+  if (!data.weights.isEmpty() && data.weights.size() != data.controlPoints.size())
+    throw OdError(eInvalidInput);
   nurbs_ = data;
   fit_ = {};
 }
@@ -60,7 +62,8 @@ void OdDbSpline::setNurbsData(const NurbsData& data) {
 void OdDbSpline::fields(OdDbFields& f) {
   f.subclass("AcDbSpline");
   if (f.dxf() && !f.reading()) nurbs_ = nurbsData();  // readers count on control points
-  int64_t knots = nurbs_.knots.size(), controls = nurbs_.controlPoints.size(), fits = fit_.points.size();
+  int64_t knots = nurbs_.knots.size(), controls = nurbs_.controlPoints.size(),
+          fits = fit_.points.size();
   int64_t weights = nurbs_.weights.size();
   if (f.dxf()) {
     int flags = nurbs_.closed | nurbs_.periodic << 1 | nurbs_.rational << 2;
@@ -98,7 +101,8 @@ void OdDbSpline::fields(OdDbFields& f) {
     if (!f.reading()) methodFlags_ = (scenario == kByFitPoints ? 1 : 0) | (nurbs_.closed ? 4 : 0);
     f.int32(0, methodFlags_);
     f.int32(0, knotParameterization_);
-    if (f.reading()) scenario = methodFlags_ & 1 && knotParameterization_ != 15 ? kByFitPoints : kByControlPoints;
+    if (f.reading())
+      scenario = methodFlags_ & 1 && knotParameterization_ != 15 ? kByFitPoints : kByControlPoints;
   }
   f.int32(71, nurbs_.degree);
   if (scenario == kByFitPoints) {
@@ -126,7 +130,8 @@ void OdDbSpline::fields(OdDbFields& f) {
   };
   std::vector<Control> items;
   if (!f.reading())
-    for (int i = 0; i < controls; ++i) items.push_back({nurbs_.controlPoints[i], weighted ? nurbs_.weights[i] : 1});
+    for (int i = 0; i < controls; ++i)
+      items.push_back({nurbs_.controlPoints[i], weighted ? nurbs_.weights[i] : 1});
   f.listItems(10, controls, items, [&](Control& c) {
     f.point(10, c.point);
     if (weighted) f.real(41, c.weight);

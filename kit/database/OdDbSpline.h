@@ -17,7 +17,7 @@ class OdDbSpline : public OdDbCurve {
     int degree = 3;
     bool rational = false, closed = false, periodic = false;
     OdGePoint3dArray controlPoints;
-    OdGeKnotVector knots;  // the whole vector: control points + degree + 1
+    OdGeKnotVector knots;     // the whole vector: control points + degree + 1
     OdGeDoubleArray weights;  // none: all 1
     double controlPointTolerance = 1e-7;
   };

@@ -46,8 +46,9 @@ void OdDbText::textFields(OdDbFields& f) {
     // Each bit says that a value is left out because it is the usual one.
     int usual = 0;
     if (!f.reading())
-      usual = (elevation == 0) | (alignment == OdGePoint2d()) << 1 | (oblique_ == 0) << 2 | (rotation_ == 0) << 3 |
-              (widthFactor_ == 1) << 4 | (generation_ == 0) << 5 | (horizontal_ == 0) << 6 | (vertical_ == 0) << 7;
+      usual = (elevation == 0) | (alignment == OdGePoint2d()) << 1 | (oblique_ == 0) << 2 |
+              (rotation_ == 0) << 3 | (widthFactor_ == 1) << 4 | (generation_ == 0) << 5 |
+              (horizontal_ == 0) << 6 | (vertical_ == 0) << 7;
     f.byte(0, usual);
     if (!(usual & 1)) f.rawReal(30, elevation);
     f.rawPoint2d(10, position);

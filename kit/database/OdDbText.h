@@ -7,13 +7,15 @@ class OdDbText : public OdDbEntity {
   ODDB_DECLARE(OdDbText, OdDbEntity)
   const OdString& textString() const { return text_; }
   void setTextString(const OdString& text) { text_ = text; }
-  // The start of the base line. Texts that are not left on their base line stand at the alignment point
-  // instead, and the position follows from it.
+  // The start of the base line. Texts that are not left on their base line stand at the alignment
+  // point instead, and the position follows from it.
   OdGePoint3d position() const { return odPlaneToWorld(normal_, position_); }
   void setPosition(const OdGePoint3d& p) { position_ = odWorldToPlane(normal_, p); }
   OdGePoint3d alignmentPoint() const { return odPlaneToWorld(normal_, alignment_); }
   void setAlignmentPoint(const OdGePoint3d& p) { alignment_ = odWorldToPlane(normal_, p); }
-  bool isDefaultAlignment() const { return horizontal_ == OdDb::kTextLeft && vertical_ == OdDb::kTextBase; }
+  bool isDefaultAlignment() const {
+    return horizontal_ == OdDb::kTextLeft && vertical_ == OdDb::kTextBase;
+  }
   OdDb::TextHorzMode horizontalMode() const { return horizontal_; }
   void setHorizontalMode(OdDb::TextHorzMode mode) { horizontal_ = mode; }
   OdDb::TextVertMode verticalMode() const { return vertical_; }

@@ -31,8 +31,9 @@ OdGeMatrix3d OdDbViewport::modelToPaper() const {
                               OdGeMatrix3d::worldToPlane(direction_) *
                               OdGeMatrix3d::translation(-target_.asVector());
   const OdGeVector3d toCenter{-viewCenter_.x, -viewCenter_.y, 0};
-  return OdGeMatrix3d::translation(center_.asVector()) * OdGeMatrix3d::scaling(OdGeScale3d(customScale())) *
-         OdGeMatrix3d::translation(toCenter) * toView;
+  return OdGeMatrix3d::translation(center_.asVector()) *
+         OdGeMatrix3d::scaling(OdGeScale3d(customScale())) * OdGeMatrix3d::translation(toCenter) *
+         toView;
 }
 
 void OdDbViewport::fields(OdDbFields& f) {
@@ -45,15 +46,18 @@ void OdDbViewport::fields(OdDbFields& f) {
     f.int16(68, on);
     f.int16(69, number_);
   }
-  if (f.since(OdDb::kR2000)) viewFields(f);
-  else if (f.dwg()) f.ref(0, entityHeader_, OdDbFields::kHardPointer);
+  if (f.since(OdDb::kR2000))
+    viewFields(f);
+  else if (f.dwg())
+    f.ref(0, entityHeader_, OdDbFields::kHardPointer);
   if (f.reading() && !f.since(OdDb::kR2000)) takeOldView();
 }
 
 template <class Visitor>
 void OdDbViewport::visitOldView(Visitor&& v) {
   int version = 16, mode = status & 31, hidden = (status & kHidePlot) != 0;
-  int fastZoom = (status & kFastZoom) != 0, snap = (status & kSnap) != 0, grid = (status & kGrid) != 0;
+  int fastZoom = (status & kFastZoom) != 0, snap = (status & kSnap) != 0,
+      grid = (status & kGrid) != 0;
   int icon = (status & kUcsIconVisible ? 1 : 0) | (status & kUcsIconAtOrigin ? 2 : 0);
   int isometric = (status & kIsometricSnap) != 0, pair = 0;
   v(version);
@@ -61,16 +65,17 @@ void OdDbViewport::visitOldView(Visitor&& v) {
   OdGePoint3d direction = OdGePoint3d() + direction_;
   v(direction);
   direction_ = direction.asVector();
-  for (double* d : {&twist_, &viewHeight_, &viewCenter_.x, &viewCenter_.y, &lensLength, &frontClipDistance, &backClipDistance})
+  for (double* d : {&twist_, &viewHeight_, &viewCenter_.x, &viewCenter_.y, &lensLength,
+                    &frontClipDistance, &backClipDistance})
     v(*d);
   for (int* i : {&mode, &circleSides, &fastZoom, &icon, &snap, &grid, &isometric, &pair}) v(*i);
-  for (double* d : {&snapAngle, &snapBase.x, &snapBase.y, &snapIncrements.x, &snapIncrements.y, &gridIncrements.x,
-                    &gridIncrements.y})
+  for (double* d : {&snapAngle, &snapBase.x, &snapBase.y, &snapIncrements.x, &snapIncrements.y,
+                    &gridIncrements.x, &gridIncrements.y})
     v(*d);
   v(hidden);
-  status = (status & ~0xFFF) | (mode & 31) | (icon & 1 ? kUcsIconVisible : 0) | (icon & 2 ? kUcsIconAtOrigin : 0) |
-           (fastZoom ? kFastZoom : 0) | (snap ? kSnap : 0) | (grid ? kGrid : 0) | (isometric ? kIsometricSnap : 0) |
-           (hidden ? kHidePlot : 0);
+  status = (status & ~0xFFF) | (mode & 31) | (icon & 1 ? kUcsIconVisible : 0) |
+           (icon & 2 ? kUcsIconAtOrigin : 0) | (fastZoom ? kFastZoom : 0) | (snap ? kSnap : 0) |
+           (grid ? kGrid : 0) | (isometric ? kIsometricSnap : 0) | (hidden ? kHidePlot : 0);
 }
 
 void OdDbViewport::takeOldView() {
@@ -96,7 +101,8 @@ void OdDbViewport::takeOldView() {
   };
   visitOldView(Take{item});
   for (; item; item = item->next())
-    if (item->restype() == 1003) frozenLayers.push_back(database()->recordNamed(OdDbFields::kLayers, item->getString()));
+    if (item->restype() == 1003)
+      frozenLayers.push_back(database()->recordNamed(OdDbFields::kLayers, item->getString()));
   setXData(OdResBuf::make(1001, "ACAD"));
 }
 
@@ -105,7 +111,9 @@ OdResBufPtr OdDbViewport::xDataToSave(OdDb::DwgVersion version) const {
   if (version >= OdDb::kR2000) return all;
   const OdResBufPtr first = OdResBuf::make(1001, "ACAD");
   OdResBufPtr last = first;
-  auto add = [&](int code, const auto& value) { last = last->setNext(OdResBuf::make(code, value)); };
+  auto add = [&](int code, const auto& value) {
+    last = last->setNext(OdResBuf::make(code, value));
+  };
   add(1000, "MVIEW");
   add(1002, "{");
   struct Put {
@@ -126,7 +134,8 @@ OdResBufPtr OdDbViewport::xDataToSave(OdDb::DwgVersion version) const {
 
 void OdDbViewport::viewFields(OdDbFields& f) {
   auto frozen = [&] {
-    f.refs(0, 331, frozenLayers, f.since(OdDb::kR2004) ? OdDbFields::kSoftPointer : OdDbFields::kHardPointer);
+    f.refs(0, 331, frozenLayers,
+           f.since(OdDb::kR2004) ? OdDbFields::kSoftPointer : OdDbFields::kHardPointer);
   };
   if (f.dxf()) {
     f.rawPoint2d(12, viewCenter_);

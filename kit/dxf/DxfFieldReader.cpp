@@ -283,3 +283,24 @@ void DxfFieldReader::leaveList() {
   outer_.pop_back();
   window_.at = std::max(window_.at, at);
 }
+
+bool DxfFieldReader::open(int code, const char* name, int closeCode) {
+  std::vector<DxfGroup>& all = *groups_;
+  size_t at = window_.at;
+  while (at < window_.to && (all[at].code != code || all[at].taken || !all[at].is(name))) ++at;
+  if (at == window_.to) return false;
+  size_t end = at + 1;
+  while (end < window_.to && all[end].code != closeCode) ++end;
+  all[at].taken = true;
+  outer_.push_back(window_);
+  window_ = {at + 1, end, at + 1};
+  return true;
+}
+
+void DxfFieldReader::close(int) {
+  const size_t end = window_.to;
+  window_ = outer_.back();
+  outer_.pop_back();
+  if (end < window_.to) (*groups_)[end].taken = true;
+  window_.at = std::min(end + 1, window_.to);
+}

@@ -37,6 +37,8 @@ class DxfFieldReader : public OdDbFields {
   void indexColor(int code, OdCmColor& c) override;
   void ref(int code, OdDbObjectId& id, Ref kind) override;
   void record(int code, OdDbObjectId& id, Table table, const char* usual) override;
+  bool open(int code, const char* name, int closeCode) override;
+  void close(int closeCode) override;
 
   // One item of a chain of values, with the points' other coordinates; null for codes that hold
   // none.

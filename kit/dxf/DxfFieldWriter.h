@@ -35,6 +35,11 @@ class DxfFieldWriter : public OdDbFields {
   void indexColor(int code, OdCmColor& c) override { putInteger(code, c.colorIndex()); }
   void ref(int code, OdDbObjectId& id, Ref kind) override;
   void record(int code, OdDbObjectId& id, Table table, const char* usual) override;
+  bool open(int code, const char* name, int closeCode) override {
+    put(code, std::string_view(name));
+    return true;
+  }
+  void close(int closeCode) override { put(closeCode, "}"); }
 
  protected:
   void number(int code, Real kind, double& v, const double* usual) override;

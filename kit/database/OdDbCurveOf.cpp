@@ -1,0 +1,54 @@
+#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbEllipse.h"
+#include "kit/database/OdDbSpline.h"
+
+OdDbEntityPtr odDbCurveOf(const OdGeCurve3d& curve) {
+  switch (curve.type()) {
+    case OdGe::kLineSeg3d: {
+      OdSmartPtr<OdDbLine> line = odNew<OdDbLine>();
+      line->setStartPoint(curve.startPoint());
+      line->setEndPoint(curve.endPoint());
+      return line;
+    }
+    case OdGe::kCircArc3d:
+    case OdGe::kEllipArc3d: {
+      OdGeEllipArc3d arc = static_cast<const OdGeEllipArc3d&>(curve);
+      if (!arc.orthogonalizeAxes()) return nullptr;
+      const OdGeVector3d major = arc.majorAxis() * arc.majorRadius();
+      if (!arc.isCircular(1e-9 * std::fabs(arc.majorRadius()))) {
+        OdSmartPtr<OdDbEllipse> ellipse = odNew<OdDbEllipse>();
+        ellipse->set(arc.center(), arc.normal(), major,
+                     std::fabs(arc.minorRadius() / arc.majorRadius()), arc.startAng(),
+                     arc.endAng());
+        return ellipse;
+      }
+      OdSmartPtr<OdDbCircle> circle =
+          arc.isFull() ? odNew<OdDbCircle>() : OdSmartPtr<OdDbCircle>(odNew<OdDbArc>());
+      circle->setNormal(arc.normal());
+      circle->setCenter(arc.center());
+      circle->setRadius(std::fabs(arc.majorRadius()));
+      if (auto* part = dynamic_cast<OdDbArc*>(circle.get())) {
+        const OdGeVector3d n = circle->normal(), x = n.perpVector();
+        part->setStartAngle(x.angleTo(arc.startPoint() - arc.center(), n));
+        part->setEndAngle(x.angleTo(arc.endPoint() - arc.center(), n));
+      }
+      return circle;
+    }
+    case OdGe::kNurbCurve3d: {
+      OdSmartPtr<OdDbSpline> spline = odNew<OdDbSpline>();
+      spline->setCurve(static_cast<const OdGeNurbCurve3d&>(curve));
+      return spline;
+    }
+    case OdGe::kPolyline3d: {
+      OdSmartPtr<OdDb3dPolyline> line = odNew<OdDb3dPolyline>();
+      for (const OdGePoint3d& p : static_cast<const OdGePolyline3d&>(curve).points()) {
+        OdSmartPtr<OdDb3dPolylineVertex> vertex = odNew<OdDb3dPolylineVertex>();
+        vertex->setPosition(p);
+        line->appendVertex(vertex);
+      }
+      return line;
+    }
+    default:
+      return nullptr;
+  }
+}

@@ -1,0 +1,137 @@
+// Leaders with their text or block as one object, and the styles they follow.
+#pragma once
+
+#include "kit/database/OdDbEntity.h"
+
+class OdDbMText;
+
+// Of a text's ends at which a leader may arrive: 0 top of its first line, 1 middle of it, 2 middle
+// of the text, 3 middle of the last line, 4 bottom of it, 5 bottom line, 6 underlined, 9 centre.
+struct OdDbMLeaderAttachments {
+  int left = 1, right = 1, top = 9, bottom = 9;
+};
+
+class OdDbMLeaderStyle : public OdDbObject {
+  ODDB_DECLARE(OdDbMLeaderStyle, OdDbObject)
+  int contentType = 2;  // 0 none, 1 block, 2 text
+  int drawOrder = 1, leaderDrawOrder = 0, maxLeaderPoints = 2;
+  double firstSegmentAngle = 0, secondSegmentAngle = 0;
+  int leaderType = 1;  // 0 none, 1 straight, 2 spline
+  OdCmColor leaderColor{OdCmColor::kByBlock}, textColor{OdCmColor::kByBlock},
+      blockColor{OdCmColor::kByBlock};
+  OdDbObjectId leaderLinetype, arrow, textStyle, block;
+  int leaderWeight = OdDb::kLnWtByBlock;
+  bool landing = true, dogleg = true;
+  double landingGap = 0.09, doglegLength = 0.36, arrowSize = 0.18, textHeight = 0.18,
+         alignSpace = 0.18;
+  OdString description, defaultText;
+  OdDbMLeaderAttachments attachments;
+  int textAngleType = 1, textAlignment = 0, attachmentDirection = 0;
+  bool textFrame = false, alwaysLeft = false, blockScaled = true, blockRotated = true;
+  OdGeScale3d blockScale;
+  double blockRotation = 0, scale = 1, breakSize = 0.125;
+  int blockConnection = 0;
+  bool overwrites = false, annotative = false, extendsToText = false;
+
+  void fields(OdDbFields& f) override;
+};
+
+class OdDbMLeader : public OdDbEntity {
+  ODDB_DECLARE(OdDbMLeader, OdDbEntity)
+  enum ContentType { kNoneContent = 0, kBlockContent = 1, kMTextContent = 2 };
+  struct Break {
+    OdGePoint3d start, end;
+  };
+  // A line from its arrow (or from its first point) up to the landing of its leader.
+  struct Line {
+    OdGePoint3dArray points;
+    struct SegmentBreaks {
+      int segment = 0;
+      std::vector<Break> breaks;
+    };
+    std::vector<SegmentBreaks> breaks;
+    int index = 0, type = 1, weight = OdDb::kLnWtByLayer, overrides = 0;
+    OdCmColor color{OdCmColor::kByBlock};
+    OdDbObjectId linetype, arrow;
+    double arrowSize = 0;
+  };
+  struct Leader {
+    bool isValid = true, unused = true;
+    OdGePoint3d landing;  // where its lines end and the dogleg begins
+    OdGeVector3d doglegDirection{1, 0, 0};
+    double doglegLength = 0;
+    std::vector<Break> breaks;
+    int index = 0, attachmentDirection = 0;
+    std::vector<Line> lines;
+  };
+  std::vector<Leader> leaders;
+
+  // The text as an entity of its own; null where there is none.
+  OdSmartPtr<OdDbMText> mText() const;
+  void setMText(const OdDbMText& text);
+  void setBlockContent(OdDbObjectId block, const OdGePoint3d& position);
+
+  OdDbObjectId style;
+  ContentType contentType = kMTextContent;
+  int leaderType = 1, leaderWeight = OdDb::kLnWtByBlock, overrides = 0;
+  OdCmColor leaderColor{OdCmColor::kByBlock}, textColor{OdCmColor::kByBlock},
+      blockColor{OdCmColor::kByBlock};
+  OdDbObjectId leaderLinetype, arrow, textStyle, block;
+  bool landing = true, dogleg = true, textFrame = false, annotative = false, extendsToText = false;
+  double doglegLength = 0.36, arrowSize = 0.18, scale = 1, blockRotation = 0;
+  OdDbMLeaderAttachments attachments;
+  int textAngleType = 1, textAlignment = 0, attachmentDirection = 0, blockConnection = 0,
+      justification = 0;
+  OdGeScale3d blockScale;
+  struct BlockLabel {
+    OdDbObjectId definition;
+    int index = 0;
+    double width = 0;
+    OdString text;
+  };
+  std::vector<BlockLabel> blockLabels;
+
+  // What is shown, with all factors applied.
+  struct Content {
+    double scale = 1, textHeight = 0.18, arrowSize = 0.18, landingGap = 0.09;
+    OdGePoint3d base;
+    int leftAttachment = 1, rightAttachment = 1, topAttachment = 9, bottomAttachment = 9;
+    int alignment = 0, connection = 0;
+    bool hasText = false, hasBlock = false;
+
+    OdString text;
+    OdGeVector3d normal{0, 0, 1}, direction{1, 0, 0};
+    OdGePoint3d location;
+    OdDbObjectId textStyle, block;
+    double rotation = 0, width = 0, height = 0, spacingFactor = 1;
+    int spacingStyle = 1, attachment = 1, flow = 1;
+    OdCmColor textColor{OdCmColor::kByBlock}, fillColor{OdCmColor::kByBlock},
+        blockColor{OdCmColor::kByBlock};
+    double fillScale = 1.5;
+    int fillTransparency = 0;
+    bool fill = false, maskFill = false;
+    int columnType = 0;
+    bool autoHeight = false, columnsReversed = false, wordBreak = true;
+    double columnWidth = 0, columnGutter = 0;
+    OdGeDoubleArray columnHeights;
+
+    OdGeScale3d blockScale;
+    OdGeMatrix3d blockTransform;
+
+    OdGePoint3d planeOrigin;
+    OdGeVector3d planeX{1, 0, 0}, planeY{0, 1, 0};
+    bool normalReversed = false;
+  };
+  Content content;
+
+  OdGeVector3d normal() const override { return content.planeX.cross(content.planeY); }
+  void fields(OdDbFields& f) override;
+  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+
+ private:
+  void contextFields(OdDbFields& f);
+  void leaderFields(OdDbFields& f);
+  void lineFields(OdDbFields& f, Line& line);
+  void textFields(OdDbFields& f);
+  void blockFields(OdDbFields& f);
+};
