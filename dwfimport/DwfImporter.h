@@ -27,6 +27,8 @@ class DwfImporter : public OdImporter {
   void addMessage(const OdString& text);
 
   bool xamlInput = false;
+  // The blocks of model segments by the latest use of their names.
+  std::map<OdString, OdDbObjectId> w3dSegments;
   DwfPageMapper pageMapper;
   DwfEntityWriter entityWriter;
   DwfFontTable fontTable{*this};

@@ -1,4 +1,172 @@
+#include "dwfimport/DwfModel.h"
+
 #include "dwfimport/DwfImporter.h"
+#include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+
 namespace TD_DWF_IMPORT {
-int DwfImporter::importW3dSection(DWFPackageReader&, DWFSection&, ProgressScope&, int) { return 0; }
+
+namespace {
+
+// Models stand with y up, drawings with z up.
+const OdGeMatrix3d kUpright = OdGeMatrix3d::coordSystem(
+    {}, OdGeVector3d(1, 0, 0), OdGeVector3d(0, 0, 1), OdGeVector3d(0, -1, 0));
+constexpr size_t kMaxDepth = 100;
+constexpr int kMaxExploded = 1000000;
+
+int segmentCounter = 1;
+
+OdString decodeName(const QByteArray& name) { return odDecode(name, kCodePageDefault); }
+
+bool isLibrary(const OdString& blockName) {
+  return blockName.startsWith("_Include Library_") || blockName.startsWith("_Style Library_");
+}
+
+// For matrices that no block reference can have: its content, transformed one by one.
+void explodeIntoBlock(const DwfModel::Output& to, const OdDbBlockTableRecord& from,
+                      const OdGeMatrix3d& matrix, int& budget) {
+  from.forEachEntity([&](const OdDbEntity& entity) {
+    if (--budget < 0) throw OdError("a model with too many skewed parts");
+    if (auto* reference = dynamic_cast<const OdDbBlockReference*>(&entity)) {
+      if (auto* inner = reference->blockTableRecord().get<OdDbBlockTableRecord>())
+        explodeIntoBlock(to, *inner, matrix * reference->blockTransform(), budget);
+      return;
+    }
+    const OdDbEntityPtr copy = entity.clone();
+    to.block.appendOdDbEntity(copy);
+    if (copy->transformBy(matrix) != eOk) copy->erase();
+  });
+}
+
+}  // namespace
+
+OdDbDatabase& DwfModel::database() const { return importer_.database(); }
+
+void DwfModel::Output::append(OdDbEntity& entity, uint32_t kinds) const {
+  block.appendOdDbEntity(&entity);
+  if (kinds & attributes.colourMask) entity.setColor(attributes.colour);
+  if (kinds & attributes.visibilityMask) entity.setVisible(kinds & attributes.visibilityValue);
+}
+
+void DwfModel::openSegment(const QByteArray& name) {
+  const OdString decoded = decodeName(name);
+  OdDbSymbolTable& blocks = *database().table(OdDbFields::kBlocks);
+  OdString blockName = validSymbolName(decoded);
+  if (blockName.isEmpty())
+    blockName = "*U";
+  else if (blocks.has(blockName))
+    blockName = uniqueSymbolName(blockName + '_', blocks, segmentCounter);
+
+  W3dSegmentState segment;
+  if (!open_.empty()) segment.attributes = open_.back().attributes;
+  if (open_.size() >= kMaxDepth) {
+    segment.block = open_.back().block;  // deeper ones would only make deeper blocks
+  } else {
+    const OdSmartPtr<OdDbBlockTableRecord> block = odNew<OdDbBlockTableRecord>();
+    block->setName(blockName);
+    segment.block = blocks.add(block);
+    if (!isLibrary(blockName)) {
+      const OdSmartPtr<OdDbBlockReference> reference = odNew<OdDbBlockReference>();
+      const OdDbObjectId parent = open_.empty() ? database().getModelSpaceId() : open_.back().block;
+      parent.get<OdDbBlockTableRecord>()->appendOdDbEntity(reference);
+      reference->setBlockTableRecord(segment.block);
+      if (open_.empty()) reference->setBlockTransform(kUpright);
+    }
+  }
+  importer_.w3dSegments[decoded.isEmpty() ? blockName : decoded] = segment.block;
+  open_.push_back(std::move(segment));
+}
+
+void DwfModel::closeSegment() {
+  if (open_.empty()) return;
+  W3dSegmentState segment = std::move(open_.back());
+  open_.pop_back();
+  auto& block = *segment.block.get<OdDbBlockTableRecord>();
+  for (W3dSegmentState::Pending& p : segment.pending) {
+    p.attributes.matrix = segment.attributes.matrix;
+    try {
+      p.draw({block, p.attributes});
+    } catch (const OdError& e) {
+      importer_.addMessage(block.getName() + ": " + e.description());
+    }
+  }
+}
+
+void DwfModel::closeAll() {
+  while (!open_.empty()) closeSegment();
+}
+
+// Geometry before the first segment, or after the last one, gets one of its own.
+DwfModel::W3dSegmentState& DwfModel::current() {
+  if (open_.empty()) openSegment("Model");
+  return open_.back();
+}
+
+W3dAttributes& DwfModel::attributes() {
+  static W3dAttributes nowhere;
+  return open_.empty() ? nowhere = {} : open_.back().attributes;
+}
+
+void DwfModel::addW3dEntity(Draw draw) {
+  W3dSegmentState& segment = current();
+  segment.pending.push_back({std::move(draw), segment.attributes});
+}
+
+void DwfModel::includeSegment(const QByteArray& name) {
+  const auto found = importer_.w3dSegments.find(decodeName(name));
+  if (found == importer_.w3dSegments.end()) return;
+  const OdDbObjectId block = found->second;
+  for (const W3dSegmentState& s : open_)
+    if (s.block == block) return;  // it would contain itself
+  addW3dEntity([block](const Output& out) {
+    const OdSmartPtr<OdDbBlockReference> reference = odNew<OdDbBlockReference>();
+    reference->setBlockTableRecord(block);
+    try {
+      reference->setBlockTransform(out.matrix());
+    } catch (const OdError&) {
+      int budget = kMaxExploded;
+      explodeIntoBlock(out, *block.get<OdDbBlockTableRecord>(), out.matrix(), budget);
+      return;
+    }
+    out.append(*reference, 0);
+  });
+}
+
+int DwfImporter::importW3dSection(DWFPackageReader& reader, DWFSection& section,
+                                  ProgressScope& progress, int shares) {
+  try {
+    section.readDescriptor(reader);
+  } catch (const DWFException& e) {
+    addMessage(section.title + ": " + e.description());
+  }
+  const auto resources = section.resourcesByRole("3d streaming graphics");
+  if (resources.empty()) return kCannotOpenFile;
+  const DWFResource& model = *resources[0];
+  if (model.mime == "application/x-w3d-s") return kDecryptionError;
+
+  BStreamFileToolkit toolkit;
+  DwfModel converter(*this);
+  converter.install(toolkit);
+  OdString error;
+  try {
+    DWFInputStreamPtr stream = reader.open(model.href);
+    ProgressMonitor monitor(progress, stream->available(), 100.0 / shares);
+    DWFMonitoredInputStream source(std::move(stream), monitor);
+    uint8_t piece[16384];
+    while (const uint64_t n = source.read(piece, sizeof piece))
+      if (toolkit.parse(piece, n) != BStreamFileToolkit::kMore) break;
+    toolkit.finish();
+    error = toolkit.error();
+  } catch (const DWFException& e) {
+    error = e.description();
+  }
+  converter.closeAll();
+  readSomething_ = readSomething_ || !w3dSegments.empty();
+  if (!error.isEmpty()) {
+    addMessage(section.title + ": " + error);
+    lostSomething_ = true;
+  }
+  return kSuccess;
+}
+
 }  // namespace TD_DWF_IMPORT

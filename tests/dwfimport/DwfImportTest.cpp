@@ -2,20 +2,40 @@
 
 #include <gmock/gmock.h>
 
+#include <QDir>
+#include <QImage>
+#include <QTemporaryDir>
 #include <map>
+#include <set>
 
+#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbEllipse.h"
+#include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbHyperlink.h"
 #include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbRasterImage.h"
+#include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSpatialFilter.h"
+#include "kit/database/OdDbText.h"
 #include "kit/database/OdDbViewport.h"
+#include "kit/dwf/HsfToolkit.h"
+#include "kit/runtime/OdDbHostAppServices.h"
+#include "kit/runtime/OdEdCommand.h"
+#include "kit/runtime/OdRxEvent.h"
 #include "kit/runtime/OdRxSystemServices.h"
+#include "tests/kit/dwf/HsfBuilder.h"
+#include "tests/kit/dwf/PackageBuilder.h"
+#include "tests/kit/dwf/W2dBuilder.h"
 #include "tests/support/samples.h"
 
 namespace {
 
 using namespace TD_DWF_IMPORT;
+using testing::ElementsAre;
 
 class DwfImport : public testing::Test {
  protected:
@@ -121,6 +141,356 @@ TEST_F(DwfImport, TwoSheetsLieOnTheirPaper) {
     EXPECT_GT(drawn.max.x, 0.9 * sheet.width);
     EXPECT_EQ(layers, sheet.layers);
   }
+}
+
+// --- files that the tests make
+
+std::string text(const std::vector<uint8_t>& bytes) { return {bytes.begin(), bytes.end()}; }
+
+struct Sheet {
+  std::string name, properties, paper, resources;
+};
+
+// A package with plot sections "s0", "s1" and so on, and the parts that they name.
+std::vector<uint8_t> package(const std::vector<Sheet>& sheets, std::vector<PackagePart> parts,
+                             const char* type = "com.autodesk.dwf.ePlot",
+                             const char* password = nullptr,
+                             const std::string& head = "(DWF V06.00)") {
+  std::string manifest = "<dwf:Manifest xmlns:dwf='DWF-Manifest:6.0'><dwf:Sections>";
+  for (size_t i = 0; i < sheets.size(); ++i) {
+    const std::string folder = "s" + std::to_string(i);
+    manifest += "<dwf:Section type='" + std::string(type) + "' name='" + folder + "' title='" +
+                sheets[i].name + "'><dwf:Toc><dwf:Resource role='descriptor' href='" + folder +
+                "/descriptor.xml'/></dwf:Toc></dwf:Section>";
+    parts.push_back({folder + "/descriptor.xml", "<Page><Properties>" + sheets[i].properties +
+                                                     "</Properties>" + sheets[i].paper +
+                                                     "<Resources>" + sheets[i].resources +
+                                                     "</Resources></Page>"});
+  }
+  parts.push_back({"manifest.xml", manifest + "</dwf:Sections></dwf:Manifest>"});
+  return packDwf(parts, password, head);
+}
+
+const char kA4[] = "<Paper units='mm' width='297' height='210' color='17 34 51'/>";
+const char kMain[] =
+    "<GraphicResource role='2d streaming graphics' mime='application/x-w2d' href='main.w2d'/>";
+
+std::string layoutName(const char* name) {
+  return std::string("<Property name='Layout Name' value='") + name + "'/>";
+}
+
+class DwfFiles : public DwfImport {
+ protected:
+  void SetUp() override {
+    DwfImport::SetUp();
+    pictures.folder = folder.path();
+    db->setAppServices(&pictures);
+  }
+  int import(std::vector<uint8_t> file) {
+    importer->properties()->putAt("Stream", odNew<OdMemoryStream>(std::move(file)));
+    return importer->import();
+  }
+  OdDbBlockTableRecord& space(const char* layout) {
+    return *db->dictionaryNamed("ACAD_LAYOUT")
+                ->getAt(layout)
+                .get<OdDbLayout>()
+                ->getBlockTableRecordId()
+                .get<OdDbBlockTableRecord>();
+  }
+  // The only entity of the class in a block.
+  template <class T>
+  T& only(const OdDbBlockTableRecord& block) {
+    T* found = nullptr;
+    block.forEachEntity([&](OdDbEntity& e) {
+      if (auto* t = dynamic_cast<T*>(&e)) {
+        EXPECT_FALSE(found);
+        found = t;
+      }
+    });
+    if (!found) throw std::runtime_error("no such entity");
+    return *found;
+  }
+
+  struct Services : OdStaticRxObject<OdDbHostAppServices> {
+    OdString folder;
+    OdString pictureFolder() const override { return folder; }
+  } pictures;
+  QTemporaryDir folder;
+};
+
+std::string at(const OdGePoint3d& p) {
+  return odFormat("%.4g,%.4g,%.4g", p.x, p.y, p.z).toStdString();
+}
+
+TEST_F(DwfFiles, AStreamFitsThePaper) {
+  W2dBuilder w;
+  w << "(Author 'Ann')(Created 1 'today')"
+    << "L 0,0 5940,0 "
+    << "L 0,0 0,1000 ";
+  ASSERT_EQ(import(w.done()), OdImporter::kSuccess);
+  std::vector<std::string> ends;
+  space("Model").forEachEntity(
+      [&](OdDbEntity& e) { ends.push_back(at(dynamic_cast<OdDbLine&>(e).endPoint())); });
+  EXPECT_THAT(ends, ElementsAre("282.1,0,0", "0,47.5,0"));
+  EXPECT_EQ(db->summaryInfo.author, "Ann");
+  ASSERT_EQ(db->summaryInfo.custom.size(), 1u);
+  EXPECT_EQ(db->summaryInfo.custom[0].second, "today");
+}
+
+TEST_F(DwfFiles, PropertiesFollowTheStream) {
+  W2dBuilder w;
+  w << "(Units '' ((10 0 0 0)(0 10 0 0)(0 0 1 0)(0 0 0 1)))";
+  w << "L 0,0 1,1 ";  // nothing said yet
+  w << "(Layer 3 'A|B')(URL (1 'http://x' 'X'))" << uint8_t(3) << 0xFF102030u << uint8_t(0x17)
+    << 10;
+  w << uint8_t(0xCC) << uint8_t(2) << "(LineStyle (LinePatternScale 590))"
+    << "L 0,0 2,2 ";
+  w << "(URL )(Node 7 '')(DashPattern 40 2 1,1)"
+    << "v"
+    << "L 0,0 3,3 ";
+  ASSERT_EQ(import(w.done()), OdImporter::kSuccess);
+  std::vector<std::string> lines;
+  space("Model").forEachEntity([&](OdDbEntity& e) {
+    const auto links = OdDbEntityHyperlinkPE::cast(&e)->hyperlinks(&e);
+    lines.push_back((e.layer() + ' ' + QString::number(e.color().value(), 16) + ' ' + e.linetype() +
+                     ' ' + QString::number(e.lineWeight()) + (e.isVisible() ? "" : " hidden") +
+                     (links.empty() ? "" : " " + links[0].name))
+                        .toStdString());
+  });
+  ASSERT_EQ(lines.size(), 3u);
+  EXPECT_EQ(lines[0], "0 c0000000 Continuous 0");
+  EXPECT_EQ(lines[1], "A_B c2302010 Dashed 20 http://x");
+  EXPECT_THAT(lines[2], testing::MatchesRegex("A_B c2302010 LineType[0-9]+ 20 hidden"));
+  auto& dashed = *db->table(OdDbFields::kLinetypes)->getAt("Dashed").get<OdDbLinetypeTableRecord>();
+  EXPECT_NEAR(dashed.patternLength(), 59, 1e-9);
+  EXPECT_NEAR(dashed.dashes().at(1).length, -12, 1e-9);
+  EXPECT_TRUE(db->dictionaryNamed("ACAD_GROUP")->has("Node7"));
+}
+
+TEST_F(DwfFiles, ShapesBecomeWhatTheyLookLike) {
+  W2dBuilder w;
+  w << "(Units '' ((10 0 0 0)(0 10 0 0)(0 0 1 0)(0 0 0 1)))";
+  w << "R 100,100 50 "
+    << "E 0,0 20,40 " << uint8_t(0x92) << 100 << 0 << 10 << uint16_t(0) << uint16_t(0x4000);
+  w << "F"
+    << "P 4 0,0 100,0 100,100 100,100 "
+    << "f"
+    << "T 5 0,0 0,10 10,0 10,10 20,0 ";
+  ASSERT_EQ(import(w.done()), OdImporter::kSuccess);
+  std::vector<std::string> made;
+  space("Model").forEachEntity([&](OdDbEntity& e) {
+    std::string s = e.isA()->name().toStdString();
+    if (auto* arc = dynamic_cast<OdDbArc*>(&e))
+      s += ' ' + at(arc->center()) +
+           odFormat(" %g %g", arc->radius(), arc->endAngle()).toStdString();
+    else if (auto* circle = dynamic_cast<OdDbCircle*>(&e))
+      s += ' ' + at(circle->center()) + odFormat(" %g", circle->radius()).toStdString();
+    if (auto* ellipse = dynamic_cast<OdDbEllipse*>(&e))
+      s += odFormat(" %.3g %g", ellipse->majorAxis().y, ellipse->radiusRatio()).toStdString();
+    if (auto* hatch = dynamic_cast<OdDbHatch*>(&e))
+      for (const auto& v : hatch->getLoopAt(0).vertices)
+        s += odFormat(" %g,%g", v.point.x, v.point.y).toStdString();
+    made.push_back(s);
+  });
+  EXPECT_THAT(made,
+              ElementsAre("AcDbCircle 10,10,0 5", "AcDbEllipse 4 0.5", "AcDbArc 10,0,0 1 1.5708",
+                          "AcDbHatch 0,0 10,0 10,10", "AcDbHatch 0,0 1,0 2,0 1,1 0,1"));
+}
+
+TEST_F(DwfFiles, PicturesLieInFiles) {
+  W2dBuilder w;
+  w << "(Units '' ((10 0 0 0)(0 10 0 0)(0 0 1 0)(0 0 0 1)))";
+  const std::string pixels =
+      "\x01\x02\x03\x04\x05\x06\x07\x08\x09"
+      "abcdefghi";  // 3 x 2, red, green, blue
+  for (int twice = 0; twice < 2; ++twice) {
+    w << "{" << uint32_t(2 + 4 + 16 + 4 + 4 + pixels.size() + 1) << uint16_t(WT_Raster::RGB);
+    w << uint16_t(3) << uint16_t(2) << 0 << 0 << 300 << 200 << 5 << uint32_t(pixels.size())
+      << pixels << "}";
+  }
+  ASSERT_EQ(import(w.done()), OdImporter::kSuccess);
+  std::set<OdDbObjectId> definitions;
+  space("Model").forEachEntity([&](OdDbEntity& e) {
+    auto& image = dynamic_cast<OdDbRasterImage&>(e);
+    definitions.insert(image.imageDefId());
+    OdGePoint3d origin;
+    OdGeVector3d u, v;
+    image.getOrientation(origin, u, v);
+    EXPECT_NEAR(u.x, 30, 1e-9);
+    EXPECT_NEAR(v.y, 20, 1e-9);
+  });
+  ASSERT_EQ(definitions.size(), 1u);
+  const QImage picture(definitions.begin()->get<OdDbRasterImageDef>()->sourceFileName());
+  ASSERT_EQ(picture.size(), QSize(3, 2));
+  EXPECT_EQ(picture.pixel(0, 0), qRgb(1, 2, 3));
+  EXPECT_EQ(picture.pixel(2, 1), qRgb('g', 'h', 'i'));
+}
+
+TEST_F(DwfFiles, ViewportsCutTheirContentOff) {
+  W2dBuilder w;
+  w << "(Units '' ((10 0 0 0)(0 10 0 0)(0 0 1 0)(0 0 0 1)))"
+    << "L 0,0 1000,1000 ";
+  w << "(Viewport a (Contour 1 5 0,0 100,0 100,100 0,100 0,0))"
+    << "L 10,10 900,10 "
+    << "(Viewport '')";
+  w << "R 5,5 5 ";
+  ASSERT_EQ(import(w.done()), OdImporter::kSuccess);
+  auto& reference = only<OdDbBlockReference>(space("Model"));
+  only<OdDbCircle>(space("Model"));
+  auto& block = *reference.blockTableRecord().get<OdDbBlockTableRecord>();
+  EXPECT_EQ(at(only<OdDbLine>(block).endPoint()), "90,1,0");
+  const OdDbSpatialFilter* filter = OdDbSpatialFilter::of(&reference);
+  ASSERT_TRUE(filter);
+  EXPECT_EQ(filter->boundary, (OdGePoint2dArray{{0, 0}, {10, 0}, {10, 10}, {0, 10}}));
+}
+
+TEST_F(DwfFiles, SheetsGetLayoutsOfTheirOwn) {
+  const std::string drawing = text((W2dBuilder() << "L 0,0 10,10 ").done());
+  const std::vector<uint8_t> file = package({{"A", layoutName("Sheet"), kA4, kMain},
+                                             {"B", layoutName("Sheet"), kA4, kMain},
+                                             {"C", layoutName("Model"), kA4, kMain}},
+                                            {{"main.w2d", drawing}});
+  ASSERT_EQ(import(file), OdImporter::kSuccess);
+  for (const char* layout : {"Sheet", "s1", "Model"}) only<OdDbLine>(space(layout));
+  EXPECT_EQ(importer->properties()->get<int32_t>("Background"), 0x332211);
+
+  const auto drawn = [&](int layoutNumber) {
+    db = OdDbDatabase::create();
+    importer = createDwfImporter();
+    importer->properties()->putAt("Database", db);
+    importer->properties()->put("LayoutNumber", layoutNumber);
+    const int result = import(file);
+    return result ? -result : int(db->dictionaryNamed("ACAD_LAYOUT")->entries().size()) - 2;
+  };
+  EXPECT_EQ(drawn(1), 1);
+  EXPECT_EQ(drawn(3), 0);
+  EXPECT_EQ(drawn(4), -OdImporter::kUnknownError);
+}
+
+TEST_F(DwfFiles, APageOfADwfxPackage) {
+  const std::string page =
+      "<FixedPage Width='960' Height='480'><Path Data='M 96,96 L 192,96' "
+      "Stroke='#FF0000'/></FixedPage>";
+  const auto file = package({{"A", layoutName("Page"), "<Paper units='in' width='10' height='5'/>",
+                              "<GraphicResource role='2d streaming graphics' href='p.fpage'/>"}},
+                            {{"p.fpage", page}}, "com.autodesk.dwf.ePlot", nullptr, "");
+  ASSERT_EQ(import(file), OdImporter::kSuccess);
+  const OdDbLine& line = only<OdDbLine>(space("Page"));
+  EXPECT_EQ(at(line.startPoint()) + ' ' + at(line.endPoint()), "1,4,0 2,4,0");
+  EXPECT_EQ(line.color(), OdCmColor::rgb(255, 0, 0));
+}
+
+TEST_F(DwfFiles, AModelOfSegments) {
+  HsfBuilder b;
+  b.open("House").u8(TKE_Color_RGB);
+  b.u8(TKO_Geo_Face);
+  b.floats({1, 0, 0}).open("Wall");
+  // A square with a square hole, 2 units up; its matrix follows the geometry.
+  b.shell({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {1, 1, 0}, {2, 1, 0}, {2, 2, 0}, {1, 2, 0}},
+          {4, 0, 1, 2, 3, -4, 4, 5, 6, 7});
+  b.u8(TKE_Text);
+  b.floats({1, 0, 0}).name("Door");
+  b.u8(TKE_Modelling_Matrix);
+  b.floats({1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 2, 0, 1});
+  b.close().close().u8(0);
+  const auto file =
+      package({{"M", "", "", "<GraphicResource role='3d streaming graphics' href='m.w3d'/>"}},
+              {{"m.w3d", text(b.bytes)}}, "com.autodesk.dwf.eModel");
+  ASSERT_EQ(import(file), OdImporter::kSuccess);
+  EXPECT_TRUE(db->messages.empty());
+  auto& house = only<OdDbBlockReference>(space("Model"));
+  auto& houseBlock = *house.blockTableRecord().get<OdDbBlockTableRecord>();
+  EXPECT_EQ(houseBlock.getName(), "House");
+  auto& wall = only<OdDbBlockReference>(houseBlock);
+  auto& wallBlock = *wall.blockTableRecord().get<OdDbBlockTableRecord>();
+  const OdGeMatrix3d place = house.blockTransform() * wall.blockTransform();
+  EXPECT_EQ(at(place * only<OdDbText>(wallBlock).position()), "1,0,2");
+  auto& mesh = only<OdDbPolyFaceMesh>(wallBlock);
+  EXPECT_EQ(mesh.color(), OdCmColor::rgb(255, 0, 0));
+  std::vector<OdGePoint3d> points;
+  mesh.forEachVertex<OdDbPolyFaceMeshVertex>(
+      [&](const OdDbPolyFaceMeshVertex& v) { points.push_back(place * v.position()); });
+  ASSERT_EQ(points.size(), 8u);
+  EXPECT_EQ(at(points[2]), "3,0,5");
+  double area = 0;
+  mesh.forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& f) {
+    const auto corner = [&](int i) { return points.at(size_t(f.getVertexAt(i) - 1)); };
+    area += (corner(1) - corner(0)).cross(corner(2) - corner(0)).length() / 2;
+  });
+  EXPECT_NEAR(area, 8, 1e-9);
+}
+
+TEST_F(DwfFiles, RefusesOrOpensWhatIsSound) {
+  W2dBuilder cut;
+  cut << "L 0,0 10,10 "
+      << "p" << uint8_t(200);
+  W2dBuilder broken;
+  broken << uint8_t(0xFE);
+  const std::string secured =
+      "<GraphicResource role='2d streaming graphics' mime='application/x-w2d-s' href='m'/>";
+  const std::string outside =
+      "<ImageResource role='raster overlay' mime='image/png' href='..\\..\\a.png' extents='0 0 4 "
+      "2' "
+      "transform='1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1'/>";
+  const struct {
+    const char* what;
+    std::vector<uint8_t> file;
+    int result;
+    const char* message;
+  } cases[] = {
+      {"too short", {'(', 'D'}, OdImporter::kCannotOpenFile, ""},
+      {"something else", std::vector<uint8_t>(100, 'x'), OdImporter::kCannotOpenFile, ""},
+      {"password",
+       package({{"A", "", kA4, kMain}}, {{"main.w2d", text(cut.bytes)}}, "com.autodesk.dwf.ePlot",
+               "x"),
+       OdImporter::kInvalidPassword, "the package asks for another password"},
+      {"secured", package({{"A", "", kA4, secured}}, {}), OdImporter::kDecryptionError, ""},
+      {"cut stream", package({{"A", "", kA4, kMain}}, {{"main.w2d", text(cut.bytes)}}),
+       OdImporter::kSuccess, "A, 2d streaming graphics: Unexpected end of file"},
+      {"missing part", package({{"A", "", kA4, kMain}}, {}), OdImporter::kUnknownError,
+       "A, 2d streaming graphics: the package has no part main.w2d"},
+      {"unreadable", broken.bytes, OdImporter::kUnknownError,
+       "the drawing: no object begins with 0xFE"},
+      {"name that leads outside",
+       package({{"A", layoutName("../../x"), kA4, outside}}, {{"../../a.png", "no"}}),
+       OdImporter::kSuccess, ""},
+  };
+  for (const auto& c : cases) {
+    db = OdDbDatabase::create();
+    db->setAppServices(&pictures);
+    importer = createDwfImporter();
+    importer->properties()->putAt("Database", db);
+    EXPECT_EQ(import(c.file), c.result) << c.what;
+    const std::string message = db->messages.empty() ? "" : db->messages[0].toStdString();
+    EXPECT_EQ(message, c.message) << c.what;
+  }
+  EXPECT_TRUE(db->dictionaryNamed("ACAD_LAYOUT")->has(".._.._x"));
+
+  // Saved as a drawing, the picture goes beside it and nowhere else.
+  QTemporaryDir target;
+  QDir(target.path()).mkpath("a/b");
+  odrxFireBeginSave(db, target.path() + "/a/b/plan.dwg");
+  EXPECT_THAT(QDir(target.path() + "/a/b").entryList(QDir::Files), ElementsAre("plan_a.png"));
+  EXPECT_TRUE(QDir(target.path()).entryList(QDir::Files).isEmpty());
+
+  importer = createDwfImporter();
+  EXPECT_EQ(importer->import(), OdImporter::kInvalidFile);  // no drawing to fill
+}
+
+TEST(DwfOptions, HaveKindsAndDefaults) {
+  odInitialize();
+  odDbInitialize();
+  odrxAddStaticModules(kDwfImportModules);
+  const OdRxDictionaryPtr options = createDwfImporter()->properties();
+  EXPECT_EQ(options->numEntries(), 13u);
+  EXPECT_EQ(options->get<double>("PaperWidth"), 297);
+  EXPECT_EQ(options->get<int32_t>("LayoutNumber"), -1);
+  EXPECT_TRUE(options->getAt("Database").isNull());
+  options->put("LayoutNumber", true);
+  EXPECT_EQ(options->get<int32_t>("LayoutNumber"), 1);
+  EXPECT_THROW(options->put("ImportW3d", int32_t(1)), OdError_InvalidVariantType);
+  EXPECT_THROW(options->putAt("Stream", OdDbDatabase::create()), OdError_NotThatKindOfClass);
+  EXPECT_TRUE(odedRegCmds().lookupCommand("imports", "DWFIN"));
 }
 
 }  // namespace

@@ -1,0 +1,66 @@
+// A W3D model becomes blocks: one for each segment, the inner ones inserted into the outer ones.
+#pragma once
+
+#include <functional>
+
+#include "kit/database/OdDbEntity.h"
+#include "kit/dwf/HsfToolkit.h"
+
+class OdDbBlockTableRecord;
+
+namespace TD_DWF_IMPORT {
+
+class DwfImporter;
+
+// What holds for the geometry of a segment; inner segments begin with it.
+struct W3dAttributes {
+  OdGeMatrix3d matrix;
+  double textSize = 0;  // 0: the usual height
+  OdCmColor colour;
+  // Kinds of geometry (TK_Geometry) that take the colour, and those whose visibility is set.
+  uint32_t colourMask = 0, visibilityMask = 0, visibilityValue = ~0u;
+};
+
+class DwfModel {
+ public:
+  // Takes entities whose points are transformed already.
+  struct Output {
+    OdDbBlockTableRecord& block;
+    const W3dAttributes& attributes;
+    const OdGeMatrix3d& matrix() const { return attributes.matrix; }
+    void append(OdDbEntity& entity, uint32_t kinds) const;
+  };
+  using Draw = std::function<void(const Output&)>;
+
+  explicit DwfModel(DwfImporter& importer) : importer_(importer) {}
+  ~DwfModel() { closeAll(); }
+  void install(BStreamFileToolkit& toolkit);
+
+  void openSegment(const QByteArray& name);
+  void closeSegment();
+  void closeAll();
+  void includeSegment(const QByteArray& name);
+  W3dAttributes& attributes();
+  // Drawn when the segment ends: its matrix may come after its geometry.
+  void addW3dEntity(Draw draw);
+
+  OdDbDatabase& database() const;
+  DwfImporter& importer() const { return importer_; }
+
+ private:
+  struct W3dSegmentState {
+    OdDbObjectId block;
+    W3dAttributes attributes;
+    struct Pending {
+      Draw draw;
+      W3dAttributes attributes;
+    };
+    std::vector<Pending> pending;
+  };
+  W3dSegmentState& current();
+
+  DwfImporter& importer_;
+  std::vector<W3dSegmentState> open_;
+};
+
+}  // namespace TD_DWF_IMPORT

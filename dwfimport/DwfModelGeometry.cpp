@@ -1,0 +1,430 @@
+// What the opcodes of a W3D model draw.
+#include <unordered_map>
+
+#include "dwfimport/DwfImporter.h"
+#include "dwfimport/DwfModel.h"
+#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbEllipse.h"
+#include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSolid.h"
+#include "kit/database/OdDbSpline.h"
+#include "kit/database/OdDbText.h"
+#include "kit/geometry/OdGeCurve3d.h"
+#include "kit/geometry/OdGePolygon.h"
+
+namespace TD_DWF_IMPORT {
+
+namespace {
+
+using Output = DwfModel::Output;
+
+// A handler that reads as the toolkit's own and hands the result to the model.
+template <class Handler>
+struct DD_TK : Handler {
+  explicit DD_TK(DwfModel& m) : model(m) {}
+  DwfModel& model;
+};
+
+OdCmColor toColor(const float* rgb) {
+  const auto part = [](float v) { return int(v * 255) & 255; };
+  return OdCmColor::rgb(part(rgb[0]), part(rgb[1]), part(rgb[2]));
+}
+
+// --- segments and attributes
+
+struct DD_TK_Open_Segment : DD_TK<TK_Open_Segment> {
+  using DD_TK::DD_TK;
+  void execute() override { model.openSegment(name); }
+};
+struct DD_TK_Close_Segment : DD_TK<TK_Close_Segment> {
+  using DD_TK::DD_TK;
+  void execute() override { model.closeSegment(); }
+};
+struct DD_TK_Referenced_Segment : DD_TK<TK_Referenced_Segment> {
+  using DD_TK::DD_TK;
+  void execute() override { model.includeSegment(name); }
+};
+struct DD_TK_Matrix : DD_TK<TK_Matrix> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    OdGeMatrix3d m;
+    for (int i = 0; i < 16; ++i) {
+      if (!std::isfinite(matrix[i])) return;
+      m(i % 4, i / 4) = matrix[i];
+    }
+    model.attributes().matrix = model.attributes().matrix * m;
+  }
+};
+struct DD_TK_Color_RGB : DD_TK<TK_Color_RGB> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    model.attributes().colour = toColor(rgb);
+    model.attributes().colourMask |= mask;
+  }
+};
+struct DD_TK_Visibility : DD_TK<TK_Visibility> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    model.attributes().visibilityMask = mask;
+    model.attributes().visibilityValue = value;
+  }
+};
+struct DD_TK_Text_Font : DD_TK<TK_Text_Font> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    WT_Font font;
+    if (options & Names) font.name = odDecode(names, kCodePageDefault);
+    if (options & Rotation) font.rotation = uint16_t(int(rotation / 360 * 65536));
+    if (options & Width_Scale) font.widthScale = uint16_t(int(widthScale * 1024));
+    if (options & Extra_Space) font.spacing = uint16_t(int(extraSpace * 1024 + 1));
+    if (options & Underline) font.flags |= WT_Font::Underscore;
+    if (options & Strikethrough) font.flags |= WT_Font::Strikethrough;
+    if (options & Overline) font.flags |= WT_Font::Overscore;
+    model.importer().fontTable.setCurrentFont(font);
+    if (options & Size) model.attributes().textSize = size;
+  }
+};
+
+// --- lines
+
+void addLine(const Output& out, const OdGePoint3d& from, const OdGePoint3d& to) {
+  const OdSmartPtr<OdDbLine> line = odNew<OdDbLine>();
+  line->setStartPoint(out.matrix() * from);
+  line->setEndPoint(out.matrix() * to);
+  out.append(*line, TKO_Geo_Line);
+}
+
+struct DD_TK_Line : DD_TK<TK_Line> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    model.addW3dEntity(
+        [from = points[0], to = points[1]](const Output& out) { addLine(out, from, to); });
+  }
+};
+
+struct DD_TK_Polypoint : DD_TK<TK_Polypoint> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    if (points.isEmpty()) return;
+    model.addW3dEntity([points = points, isPolygon = opcode == TKE_Polygon](const Output& out) {
+      const OdSmartPtr<OdDb3dPolyline> line = odNew<OdDb3dPolyline>();
+      out.append(*line, TKO_Geo_Line);
+      for (const OdGePoint3d& p : points) {
+        const OdSmartPtr<OdDb3dPolylineVertex> vertex = odNew<OdDb3dPolylineVertex>();
+        vertex->setPosition(out.matrix() * p);
+        line->appendVertex(vertex);
+      }
+      if (!isPolygon || points.size() > 4) return;
+      const OdSmartPtr<OdDbFace> face = odNew<OdDbFace>();
+      for (int i = 0; i < 4; ++i)
+        face->setVertexAt(i, out.matrix() * points[std::min(i, points.size() - 1)]);
+      out.append(*face, TKO_Geo_Face);
+    });
+  }
+};
+
+struct DD_TK_Circle : DD_TK<TK_Circle> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    model.addW3dEntity(
+        [start = start, middle = middle, end = end, opcode = opcode](const Output& out) {
+          OdGeCircArc3d curve;
+          if (!curve.set(out.matrix() * start, out.matrix() * middle, out.matrix() * end))
+            return addLine(out, start, end);
+          if (opcode != TKE_Circle && opcode != TKE_Circular_Arc) return;
+          const bool isArc = opcode == TKE_Circular_Arc;
+          const OdSmartPtr<OdDbCircle> circle =
+              isArc ? OdSmartPtr<OdDbCircle>(odNew<OdDbArc>()) : odNew<OdDbCircle>();
+          circle->setNormal(curve.normal());
+          circle->setCenter(curve.center());
+          circle->setRadius(curve.radius());
+          if (isArc) {
+            auto& arc = static_cast<OdDbArc&>(*circle);
+            const OdGeVector3d first = OdGeMatrix3d::worldToPlane(curve.normal()) * curve.refVec();
+            arc.setStartAngle(std::atan2(first.y, first.x));
+            arc.setEndAngle(arc.startAngle() + curve.endAng() - curve.startAng());
+          }
+          out.append(*circle, TKO_Geo_Line);
+        });
+  }
+};
+
+struct DD_TK_Ellipse : DD_TK<TK_Ellipse> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    model.addW3dEntity([center = center, major = major, minor = minor, start = limits[0] * k2Pi,
+                        end = limits[1] * k2Pi,
+                        isFilled = opcode == TKE_Ellipse](const Output& out) {
+      const OdGeVector3d a = out.matrix() * major, b = out.matrix() * minor;
+      const OdGeVector3d across = a.cross(b);
+      if (across.isZeroLength()) {  // flat: a line, or nothing
+        const OdGeVector3d half = major.length() > minor.length() ? major : minor;
+        if (!half.isZeroLength()) addLine(out, center - half, center + half);
+        return;
+      }
+      const OdGeVector3d normal = across.normal();
+      const OdSmartPtr<OdDbEllipse> ellipse = odNew<OdDbEllipse>();
+      ellipse->set(out.matrix() * center, normal, a, std::min(1.0, b.length() / a.length()), start,
+                   end);
+      out.append(*ellipse, TKO_Geo_Line);
+      if (!isFilled) return;
+      const OdSmartPtr<OdDbHatch> hatch = odNew<OdDbHatch>();
+      const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal);
+      const OdGePoint3d middle = toPlane * ellipse->center();
+      hatch->setNormal(normal);
+      hatch->setElevation(middle.z);
+      hatch->setPattern(OdDbHatch::kPreDefined, "SOLID");
+      hatch->setAssociative(true);
+      OdDbHatch::Loop loop;
+      loop.type = OdDbHatch::kOutermost;
+      loop.sources = {ellipse->objectId()};
+      OdDbHatch::Edge edge;
+      edge.type = OdDbHatch::Edge::kEllipArc;
+      edge.start = middle.convert2d();
+      const OdGeVector2d axis = (toPlane * a).convert2d();
+      edge.end = {axis.x, axis.y};
+      edge.radius = ellipse->radiusRatio();
+      edge.endAngle = k2Pi;
+      loop.edges.push_back(edge);
+      hatch->appendLoop(std::move(loop));
+      out.append(*hatch, TKO_Geo_Face);
+      ellipse->addPersistentReactor(hatch->objectId());
+    });
+  }
+};
+
+struct DD_TK_NURBS_Curve : DD_TK<TK_NURBS_Curve> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    OdDbSpline::NurbsData data;
+    data.degree = degree;
+    data.controlPoints = points;
+    data.knots = OdGeKnotVector(knots);
+    data.weights = weights;
+    data.rational = !weights.isEmpty();
+    model.addW3dEntity([data](const Output& out) {
+      OdDbSpline::NurbsData placed = data;
+      for (OdGePoint3d& p : placed.controlPoints) p = out.matrix() * p;
+      const OdSmartPtr<OdDbSpline> spline = odNew<OdDbSpline>();
+      try {
+        spline->setNurbsData(placed);
+        spline->curve();
+      } catch (const OdError&) {
+        return;  // no curve is defined by it
+      }
+      out.append(*spline, TKO_Geo_Line);
+    });
+  }
+};
+
+struct DD_TK_Text : DD_TK<TK_Text> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    const bool isWide = encoding == 4 || encoding == 5;
+    const OdString decoded = odDecode(string, isWide ? kCodePageUtf16 : kCodePageDefault);
+    model.addW3dEntity([position = position, decoded](const Output& out) {
+      const OdSmartPtr<OdDbText> text = odNew<OdDbText>();
+      const OdGeMatrix3d& m = out.matrix();
+      const OdGeVector3d along = m.axis(0), normal = along.cross(m.axis(1));
+      if (!normal.isZeroLength()) {
+        text->setNormal(normal.normal());
+        const OdGeVector3d x = OdGeMatrix3d::worldToPlane(text->normal()) * along;
+        text->setRotation(std::atan2(x.y, x.x));
+      }
+      const double size = out.attributes.textSize > 0 ? out.attributes.textSize : text->height();
+      const double height = size * m.axis(1).length();
+      if (height > kGeTol) text->setHeight(height);
+      text->setPosition(m * position);
+      text->setTextString(decoded);
+      out.append(*text, TKO_Geo_Text);
+    });
+  }
+};
+
+// --- faces
+
+// Meshes number their vertices with 16 bits: a large shell becomes several.
+class MeshBuilder {
+ public:
+  MeshBuilder(const Output& out, const OdGePoint3dArray& points) : out_(out), points_(points) {
+    begin();
+  }
+
+  void addFace(const int* corners, int n, const OdCmColor* colour) {
+    if (places_.size() + size_t(n) > kMaxVertices) begin();
+    const OdSmartPtr<OdDbFaceRecord> face = odNew<OdDbFaceRecord>();
+    for (int i = 0; i < n; ++i) face->setVertexAt(i, placeOf(corners[i]));
+    if (colour) face->setColor(*colour);
+    faces_.push_back(face);
+  }
+  // Faces follow the vertices.
+  void finish() {
+    for (const auto& face : faces_) mesh_->appendVertex(face);
+    faces_.clear();
+  }
+
+ private:
+  static constexpr size_t kMaxVertices = 32767;
+
+  void begin() {
+    finish();
+    places_.clear();
+    mesh_ = odNew<OdDbPolyFaceMesh>();
+    out_.append(*mesh_, TKO_Geo_Face);
+    if (size_t(points_.size()) <= kMaxVertices)
+      for (int i = 0; i < points_.size(); ++i) placeOf(i);
+  }
+  int placeOf(int point) {
+    const auto [place, isNew] = places_.emplace(point, int(places_.size()) + 1);
+    if (isNew) {
+      const OdSmartPtr<OdDbPolyFaceMeshVertex> vertex = odNew<OdDbPolyFaceMeshVertex>();
+      vertex->setPosition(out_.matrix() * points_[point]);
+      mesh_->appendVertex(vertex);
+    }
+    return place->second;
+  }
+
+  const Output& out_;
+  const OdGePoint3dArray& points_;
+  OdSmartPtr<OdDbPolyFaceMesh> mesh_;
+  std::unordered_map<int, int> places_;
+  std::vector<OdSmartPtr<OdDbFaceRecord>> faces_;
+};
+
+// Cuts a face with holes into triangles, in its own plane.
+std::vector<int> trianglesOf(const OdGePoint3dArray& points,
+                             const std::vector<std::vector<int>>& loops) {
+  OdGeVector3d normal;  // as long as the area is large, whatever the outline's shape
+  const std::vector<int>& outer = loops[0];
+  for (size_t i = 0; i < outer.size(); ++i)
+    normal += points[outer[i]].asVector().cross(points[outer[(i + 1) % outer.size()]].asVector());
+  if (!normal.normalizeSafe(1e-30)) return {};
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal);
+  OdGePoint2dArray flat;
+  std::vector<int> indices;
+  OdArray<OdArray<int>> contours;
+  for (const std::vector<int>& loop : loops) {
+    OdArray<int> contour;
+    for (int i : loop) {
+      contour.append(flat.size());
+      flat.append((toPlane * points[i]).convert2d());
+      indices.push_back(i);
+    }
+    contours.append(contour);
+  }
+  const OdArray<int> face = contours[0];
+  contours.removeAt(0);
+  OdArray<int> triangles;
+  OdGe::triangulate(flat, face, contours, triangles);
+  std::vector<int> corners;
+  for (int i : triangles) corners.push_back(indices[size_t(i)]);
+  return corners;
+}
+
+struct DD_TK_Shell : DD_TK<TK_Shell> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    model.addW3dEntity([points = points, faces = faces, colors = faceColors](const Output& out) {
+      MeshBuilder mesh(out, points);
+      size_t attribute = 0;
+      // The next loop of the list; false when it leads outside of it or names points that aren't
+      // there.
+      const auto takeLoop = [&](size_t& at, std::vector<int>& loop) {
+        const size_t n = size_t(std::abs(int64_t(faces[at++])));
+        if (n > faces.size() - at) {
+          at = faces.size();
+          return false;
+        }
+        loop.assign(faces.begin() + long(at), faces.begin() + long(at + n));
+        at += n;
+        return std::all_of(loop.begin(), loop.end(),
+                           [&](int i) { return i >= 0 && i < points.size(); });
+      };
+      for (size_t at = 0; at < faces.size();) {
+        const size_t first = attribute;
+        std::vector<std::vector<int>> loops(1);
+        bool isSound = faces[at] > 0;
+        isSound &= takeLoop(at, loops[0]);
+        ++attribute;
+        while (at < faces.size() && faces[at] < 0) {
+          loops.emplace_back();
+          isSound &= takeLoop(at, loops.back());
+          ++attribute;
+        }
+        if (!isSound) continue;
+        const OdCmColor colour =
+            first < colors.size() ? toColor(colors[first].data()) : OdCmColor();
+        const OdCmColor* own = first < colors.size() ? &colour : nullptr;
+        if (loops.size() == 1 && loops[0].size() <= 4) {
+          mesh.addFace(loops[0].data(), int(loops[0].size()), own);
+          continue;
+        }
+        const std::vector<int> corners = trianglesOf(points, loops);
+        for (size_t i = 0; i + 2 < corners.size(); i += 3) mesh.addFace(&corners[i], 3, own);
+      }
+      mesh.finish();
+    });
+  }
+};
+
+// --- views
+
+struct DD_TK_Camera : DD_TK<TK_Camera> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    OdGeVector3d direction = position - target, upward = up;
+    OdDbObjectId id;
+    if (opcode == TKE_View) {
+      // As the model itself, from y up to z up.
+      const auto upright = [](const OdGeVector3d& v) { return OdGeVector3d(v.x, -v.z, v.y); };
+      direction = upright(direction);
+      upward = upright(upward);
+      id = model.database().recordNamed(OdDbFields::kViewports, "*Active");
+    } else {
+      OdString viewName = validSymbolName(odDecode(name, kCodePageDefault));
+      static int counter = 1;
+      if (viewName.isEmpty())
+        viewName = uniqueSymbolName("View", *model.database().table(OdDbFields::kViews), counter);
+      id = model.database().recordNamed(OdDbFields::kViews, viewName);
+    }
+    if (direction.isZeroLength()) return;
+    auto& view = *id.get<OdDbAbstractViewTableRecord>();
+    view.target = target;
+    view.viewDirection = direction;
+    view.centerPoint = {};
+    if (width > 0) view.width = width;
+    if (height > 0) view.height = height;
+    view.viewMode = perspective ? view.viewMode | 1 : view.viewMode & ~1;
+    // How far the view is turned from where the direction's own "up" would be.
+    const OdGeVector3d x = direction.perpVector(), across = upward.cross(direction);
+    view.viewTwist = across.isZeroLength() ? 0 : across.angleTo(x, direction);
+  }
+};
+
+}  // namespace
+
+void DwfModel::install(BStreamFileToolkit& toolkit) {
+  const auto on = [&](auto handler, std::initializer_list<TK_Opcode> opcodes) {
+    for (TK_Opcode o : opcodes) toolkit.setHandler(o, handler);
+  };
+  on(std::make_shared<DD_TK_Open_Segment>(*this), {TKE_Open_Segment});
+  on(std::make_shared<DD_TK_Close_Segment>(*this), {TKE_Close_Segment});
+  on(std::make_shared<DD_TK_Referenced_Segment>(*this), {TKE_Include_Segment, TKE_Style_Segment});
+  on(std::make_shared<DD_TK_Matrix>(*this), {TKE_Modelling_Matrix});
+  on(std::make_shared<DD_TK_Color_RGB>(*this), {TKE_Color_RGB});
+  on(std::make_shared<DD_TK_Visibility>(*this), {TKE_Visibility});
+  on(std::make_shared<DD_TK_Text_Font>(*this), {TKE_Text_Font});
+  on(std::make_shared<DD_TK_Line>(*this), {TKE_Line});
+  on(std::make_shared<DD_TK_Polypoint>(*this), {TKE_Polyline, TKE_Polygon});
+  on(std::make_shared<DD_TK_Circle>(*this),
+     {TKE_Circle, TKE_Circular_Arc, TKE_Circular_Chord, TKE_Circular_Wedge});
+  on(std::make_shared<DD_TK_Ellipse>(*this), {TKE_Ellipse, TKE_Elliptical_Arc});
+  on(std::make_shared<DD_TK_NURBS_Curve>(*this), {TKE_NURBS_Curve});
+  on(std::make_shared<DD_TK_Shell>(*this), {TKE_Shell});
+  on(std::make_shared<DD_TK_Text>(*this), {TKE_Text, TKE_Text_With_Encoding});
+  on(std::make_shared<DD_TK_Camera>(*this), {TKE_Camera, TKE_View});
+}
+
+}  // namespace TD_DWF_IMPORT
