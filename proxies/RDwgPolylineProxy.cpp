@@ -163,7 +163,6 @@ bool RDwgPolylineProxy::relocateStartPoint(RPolyline& polyline, const RVector& p
 }
 
 int RDwgPolylineProxy::getSegmentAtDistance(const RPolyline& polyline, double distance) {
-  if (distance < 0) return 0;
   const int count = polyline.countSegments();
   double sum = 0;
   for (int i = 0; i < count; ++i)

@@ -141,7 +141,7 @@ void RArc::moveEndPoint(const RVector& point) {
 RPolyline RArc::approximateWithLines(double segmentLength) const {
   constexpr double kMaxSegments = 10000;
   const double wanted = segmentLength > 0 ? std::ceil(getLength() / segmentLength) : kMaxSegments;
-  const int segments = int(std::min(std::max(wanted, 1.0), kMaxSegments));
+  const int segments = wanted > 1 ? int(std::min(wanted, kMaxSegments)) : 1;
   RPolyline polyline;
   polyline.reserve(segments + 1);
   for (int i = 0; i <= segments; ++i) {
