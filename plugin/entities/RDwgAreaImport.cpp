@@ -99,7 +99,7 @@ void importHatch(RDwgImporter& importer, const OdDbHatch& hatch) {
     data.setPattern(lines);
   }
   if (RDwgServices::isExtrusionDirectionInverted(hatch)) data.mirror(RLine(0, 0, 0, 1));
-  rdwgAddEntity<RHatchEntity>(importer, hatch, data);
+  rdwgAddEntity<RHatchEntity>(importer, hatch, std::move(data));
 }
 
 }  // namespace

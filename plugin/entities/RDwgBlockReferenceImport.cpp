@@ -29,7 +29,7 @@ void importReference(RDwgImporter& importer, const OdDbBlockReference& reference
     data.mirror(RLine(data.getPosition(), data.getPosition() + RVector(0, 1)));
     data.setColumnSpacing(-data.getColumnSpacing());
   }
-  const auto entity = rdwgAddEntity<RBlockReferenceEntity>(importer, reference, data);
+  const auto entity = rdwgAddEntity<RBlockReferenceEntity>(importer, reference, std::move(data));
   if (!entity) return;
   for (OdDbObjectId id : reference.attributes())
     if (const auto* attribute = id.get<OdDbAttribute>())

@@ -86,7 +86,7 @@ void importSpline(RDwgImporter& importer, const OdDbSpline& spline) {
             nurbs.knots))
       throw OdError(eDegenerateGeometry);
   }
-  rdwgAddEntity<RSplineEntity>(importer, spline, data);
+  rdwgAddEntity<RSplineEntity>(importer, spline, std::move(data));
 }
 
 }  // namespace

@@ -49,8 +49,7 @@ void rdwgImportAttribute(RDwgImporter& importer, const OdDbAttribute& attribute,
 // The host entity of a drawing entity, with its shared properties, in the document. Null when it
 // had to be dropped.
 template <class Entity, class Data>
-QSharedPointer<Entity> rdwgAddEntity(RDwgImporter& importer, const OdDbEntity& source,
-                                     const Data& data) {
-  auto entity = QSharedPointer<Entity>::create(&importer.getDocument(), data);
+QSharedPointer<Entity> rdwgAddEntity(RDwgImporter& importer, const OdDbEntity& source, Data data) {
+  auto entity = QSharedPointer<Entity>::create(&importer.getDocument(), std::move(data));
   return importer.importCommon(source, entity) ? entity : nullptr;
 }

@@ -22,7 +22,7 @@ void importPolyline(RDwgImporter& importer, const OdDbPolyline& line) {
                       bulges ? turn * line.getBulgeAt(i) : 0, std::max(start, 0.0),
                       std::max(end, 0.0));
   }
-  rdwgAddEntity<RPolylineEntity>(importer, line, data);
+  rdwgAddEntity<RPolylineEntity>(importer, line, std::move(data));
 }
 
 void importPolyline2d(RDwgImporter& importer, const OdDb2dPolyline& line) {
@@ -35,7 +35,7 @@ void importPolyline2d(RDwgImporter& importer, const OdDb2dPolyline& line) {
     data.appendVertex(importer.toRVector(line.vertexPosition(v)), turn * v.bulge(),
                       std::max(v.startWidth(), 0.0), std::max(v.endWidth(), 0.0));
   });
-  rdwgAddEntity<RPolylineEntity>(importer, line, data);
+  rdwgAddEntity<RPolylineEntity>(importer, line, std::move(data));
 }
 
 void importPolyline3d(RDwgImporter& importer, const OdDb3dPolyline& line) {
@@ -45,7 +45,7 @@ void importPolyline3d(RDwgImporter& importer, const OdDb3dPolyline& line) {
     if (!line.isSplineFit() || !v.isControlPoint())
       data.appendVertex(importer.toRVector(v.position()));
   });
-  rdwgAddEntity<RPolylineEntity>(importer, line, data);
+  rdwgAddEntity<RPolylineEntity>(importer, line, std::move(data));
 }
 
 // Its vertices; the faces between them have no place in a polyline.
@@ -54,7 +54,7 @@ void importPolyFaceMesh(RDwgImporter& importer, const OdDbPolyFaceMesh& mesh) {
   mesh.forEachVertex<OdDbPolyFaceMeshVertex>([&](const OdDbPolyFaceMeshVertex& v) {
     data.appendVertex(importer.toRVector(v.position()));
   });
-  rdwgAddEntity<RPolylineEntity>(importer, mesh, data);
+  rdwgAddEntity<RPolylineEntity>(importer, mesh, std::move(data));
 }
 
 }  // namespace

@@ -76,7 +76,7 @@ void importTextCommon(const RDwgImporter& importer, const OdDbText& text, RTextB
 void importText(RDwgImporter& importer, const OdDbText& text) {
   RTextData data(&importer.getDocument());
   importTextCommon(importer, text, data);
-  rdwgAddEntity<RTextEntity>(importer, text, data);
+  rdwgAddEntity<RTextEntity>(importer, text, std::move(data));
 }
 
 void importAttributeDefinition(RDwgImporter& importer, const OdDbAttributeDefinition& definition) {
@@ -111,7 +111,7 @@ void importMText(RDwgImporter& importer, const OdDbMText& text) {
   setFont(importer, text, style, data);
   if (style.widthFactor != 1) data.setXScale(style.widthFactor);
 
-  const auto entity = rdwgAddEntity<RTextEntity>(importer, text, data);
+  const auto entity = rdwgAddEntity<RTextEntity>(importer, text, std::move(data));
   if (!entity || entity->getCustomProperties().isEmpty()) return;
   // Drawings only hold factors from 0.25 to 4; the host's own stands beside.
   const QVariant factor = entity->getCustomProperty(importer.getAppId(), "linespacingfactor");
@@ -131,7 +131,7 @@ void rdwgImportAttribute(RDwgImporter& importer, const OdDbAttribute& attribute,
   importTextCommon(importer, attribute, text);
   RAttributeData data(text, blockReference, RDwgServices::toQString(attribute.tag()));
   data.setInvisible(attribute.isInvisible());
-  rdwgAddEntity<RAttributeEntity>(importer, attribute, data);
+  rdwgAddEntity<RAttributeEntity>(importer, attribute, std::move(data));
 }
 
 RDwgEntityImportList rdwgTextImports() {

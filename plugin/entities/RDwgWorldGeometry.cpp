@@ -123,14 +123,14 @@ void RDwgWorldGeometry::nurbs(const OdGeNurbCurve3d& curve) {
   for (const OdGePoint3d& p : curve.controlPoints()) points.append(point(p));
   RSplineData data;
   if (RDwgServices::initSpline(data, curve.degree(), points, curve.knots()))
-    rdwgAddEntity<RSplineEntity>(importer_, entity_, data);
+    rdwgAddEntity<RSplineEntity>(importer_, entity_, std::move(data));
 }
 
 void RDwgWorldGeometry::polyline(int count, const OdGePoint3d* points, const OdGeVector3d*,
                                  Marker) {
   RPolylineData data;
   for (int i = 0; i < count; ++i) data.appendVertex(point(points[i]));
-  if (count > 0) rdwgAddEntity<RPolylineEntity>(importer_, entity_, data);
+  if (count > 0) rdwgAddEntity<RPolylineEntity>(importer_, entity_, std::move(data));
 }
 
 void RDwgWorldGeometry::pline(const OdGiPolyline& line, int first, int segments) {
@@ -146,7 +146,7 @@ void RDwgWorldGeometry::pline(const OdGiPolyline& line, int first, int segments)
     data.appendVertex(point(toWorld * OdGePoint3d(v.point, line.elevation)), turn * v.bulge,
                       v.startWidth, v.endWidth);
   }
-  if (data.countVertices()) rdwgAddEntity<RPolylineEntity>(importer_, entity_, data);
+  if (data.countVertices()) rdwgAddEntity<RPolylineEntity>(importer_, entity_, std::move(data));
 }
 
 // The third and fourth corner of a solid change places on the way round.
