@@ -64,7 +64,7 @@ class ArcFitter {
  private:
   // Parameters at equal steps of length, as exact as a comparison of points needs them.
   void divide(double from, double to, double* at) const {
-    constexpr int kParts = 16;
+    constexpr int kParts = 8;
     const double h = (to - from) / kParts;
     double speed[kParts + 1], length[kParts + 1] = {0};
     const auto speedAt = [&](double part) {

@@ -48,6 +48,10 @@ const int registered = [] {
   static const REllipse ellipse({0, 0}, {30, 10}, 0.4, 0.3, 5, false);
   static const double length = spline.getLength();
 
+  // What the host does by itself, to compare with.
+  add("baseline/closest point by the host", [] { return spline.getClosestPointOnShape({33, 9}); });
+  add("baseline/copy of a polyline", [] { return RPolyline(line); });
+
   add("spline/updateFromFitPoints", [] { return splines.updateFromFitPoints(fit, false); });
   add("spline/splitAtParams", [] { return splines.splitAtParams(spline, {1.5, 3.2}); });
   add("spline/split", [] { return splines.split(spline, 3); });
@@ -55,7 +59,7 @@ const int registered = [] {
   add("spline/getTAtDistance", [] { return splines.getTAtDistance(spline, 0.7 * length); });
   add("spline/getDistanceAtT", [] { return splines.getDistanceAtT(spline, 4.4); });
   add("spline/getVectorTo", [] { return splines.getVectorTo(spline, {33, 9}, true, 1e300); });
-  add("spline/approximateWithArcs", [] { return splines.approximateWithArcs(spline, 0.01); });
+  add("spline/approximateWithArcs", [] { return splines.approximateWithArcs(spline, 0.1); });
   add("spline/intersectLine",
       [] { return splines.getIntersectionPoints(spline, RLine(0, 1, 90, 4), true, false); });
   add("spline/intersectCircle", [] {

@@ -3,6 +3,8 @@
 OdGePlane::FitResult OdGePlane::fit(const OdGePoint3dArray& points, double tol) {
   if (points.isEmpty()) return kCoincident;
   const OdGePoint3d& origin = points.first();
+  // Far from the world's origin coordinates are not more exact than this.
+  for (const OdGePoint3d& p : points) tol = std::max(tol, 2e-15 * p.asVector().length());
   // The longest way from the first point and what lies farthest beside it span the plane.
   OdGeVector3d along, across;
   for (const OdGePoint3d& p : points)

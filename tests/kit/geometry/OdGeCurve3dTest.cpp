@@ -205,6 +205,11 @@ TEST(OdGePlane, throughPoints) {
     EXPECT_EQ(plane.normal(),
               c.result == OdGePlane::kFitted ? OdGeVector3d(0, 0, 1) : OdGeVector3d(1, 0, 0));
   }
+  OdGePoint3dArray turned;
+  for (int i = 0; i < 9; ++i)
+    turned.append(OdGeMatrix3d::rotation(1, {1, 2, 3}) *
+                  OdGePoint3d(1e8 + i % 3, 1e8 + i * 7 % 5, 1e8));
+  EXPECT_EQ(OdGePlane().fit(turned), OdGePlane::kFitted) << "but for the rounding far away";
   EXPECT_EQ(OdGePlane({0, 0, 2}, {0, 0, 9}).project({1, 1, 0}, {1, 0, 1}), OdGePoint3d(3, 1, 2));
   EXPECT_THROW(OdGePlane().project({1, 1, 5}, {1, 0, 0}), OdError);
 }
