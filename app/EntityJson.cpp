@@ -200,6 +200,7 @@ void writeEntity(JsonWriter& json, const REntity& entity) {
       .put("linetype", document.getLinetypeName(entity.getLinetypeId()))
       .put("lineweight", int(entity.getLineweight()))
       .put("handle", QString::number(entity.getHandle(), 16).toUpper());
+  if (entity.getData().isHidden()) json.put("hidden", true);
   writeGeometry(json, entity);
   json.end('}');
 }

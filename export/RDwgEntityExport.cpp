@@ -109,6 +109,7 @@ void RDwgExporter::exportEntityCommon(const REntity& source, OdDbEntity& entity)
   entity.setLinetypeScale(source.getLinetypeScale());
   entity.setLineWeight(RDwgServices::toOdDbLineWeight(source.getLineweight()));
   entity.setColor(RDwgServices::toOdCmColor(source.getColor()));
+  entity.setVisible(!source.getData().isHidden());
 
   if (!RSettings::isXDataEnabled()) return;
   // What the host knows of an entity and drawings have no place for.

@@ -29,6 +29,9 @@ class REntityData {
   void setLineweight(RLineweight::Lineweight weight) { lineweight_ = weight; }
   const RColor& getColor() const { return color_; }
   void setColor(const RColor& color) { color_ = color; }
+  // Kept but not shown, such as the texts that only a search finds.
+  bool isHidden() const { return hidden_; }
+  void setHidden(bool on) { hidden_ = on; }
   // Layer, block, line type, scale, weight and colour of another entity.
   void copyAttributesFrom(const REntityData& other);
 
@@ -51,7 +54,7 @@ class REntityData {
   RObject::Id parentId_ = RObject::INVALID_ID, linetypeId_ = RObject::INVALID_ID;
   RColor color_;
   RLineweight::Lineweight lineweight_ = RLineweight::WeightByLayer;
-  bool updatesEnabled_ = true, autoUpdatesBlocked_ = false;
+  bool hidden_ = false, updatesEnabled_ = true, autoUpdatesBlocked_ = false;
 };
 
 class REntity : public RObject {

@@ -122,6 +122,7 @@ bool RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<R
   data.setLinetypeScale(source.linetypeScale() > 0 ? source.linetypeScale() : 1.0);
   data.setColor(RDwgServices::toRColor(source.color()));
   data.setBlockId(getCurrentBlockId());
+  data.setHidden(!source.isVisible());
   if (xDataEnabled_) importXData(source, *entity);
   store(entity, source.handle());
   return true;

@@ -112,6 +112,17 @@ TEST_F(Exporter, CustomPropertiesComeBackAndDerivedOnesWin) {
             (QList<QVariant>{"text", 7, 0, 2.5}));
 }
 
+TEST_F(Exporter, HiddenEntitiesStayHidden) {
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->getData().setHidden(true);
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}));
+  ASSERT_TRUE(save());
+  const auto back = reopened();
+  const auto lines = all<RLineEntity>(*back);
+  ASSERT_EQ(lines.size(), 2);
+  EXPECT_TRUE(lines[0]->getData().isHidden());
+  EXPECT_FALSE(lines[1]->getData().isHidden());
+}
+
 TEST_F(Exporter, OneEntityThatCantBeWrittenCostsOnlyItself) {
   RTextData flat;
   flat.setText("no height");
