@@ -29,7 +29,8 @@ void Console::log(QtMsgType, const QMessageLogContext&, const QString& text) {
 }
 
 void Console::handleUserMessage(const QString& message, bool) {
-  if (messages_.contains(message)) return;
+  if (known_.contains(message)) return;
+  known_.insert(message);
   messages_.append(message);
   waiting_.append(message);
 }
@@ -59,7 +60,11 @@ void Console::beginWork(const QString& title) {
 
 void Console::endWork() {
   stopProgress();
-  for (const QString& line : waiting_) print(line);
+  constexpr int kMaxLines = 30;
+  for (const QString& line : waiting_.mid(0, kMaxLines)) print(line);
+  if (waiting_.size() > kMaxLines) {
+    print(QString("and %L1 more messages; --json lists them").arg(waiting_.size() - kMaxLines));
+  }
   waiting_.clear();
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QElapsedTimer>
+#include <QSet>
 #include <QStringList>
 #include <atomic>
 #include <condition_variable>
@@ -36,6 +36,7 @@ class Console : public RMainWindow, public RProgressHandler {
   void stopProgress();
 
   QStringList messages_, waiting_;
+  QSet<QString> known_;
   QString title_;
   std::thread thread_;
   std::mutex mutex_;

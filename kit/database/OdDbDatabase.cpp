@@ -251,6 +251,7 @@ void odDbAddFileFormat(const OdDbFileFormat& format) {
 }
 
 void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover) {
+  header_.INSUNITS = 0;  // of a file that names no unit
   stream->rewind();
   std::vector<uint8_t> start(std::min<uint64_t>(stream->length(), 4096));
   if (!start.empty()) stream->getBytes(start.data(), start.size());
