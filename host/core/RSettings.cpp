@@ -1,6 +1,6 @@
 #include "host/core/RSettings.h"
 
-#include <QCoreApplication>
+#include <QFileInfo>
 #include <QHash>
 
 namespace {
@@ -38,7 +38,11 @@ QString RSettings::getAppId() {
   return id;
 }
 
-QString RSettings::getApplicationPath() { return QCoreApplication::applicationDirPath(); }
+QString RSettings::getApplicationPath() {
+  // QCoreApplication knows it too, but only once there is one.
+  static const QString path = QFileInfo(QFile::symLinkTarget("/proc/self/exe")).path();
+  return path;
+}
 
 bool RSettings::isXDataEnabled() { return xDataEnabled; }
 
