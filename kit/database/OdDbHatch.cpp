@@ -277,7 +277,7 @@ void OdDbHatch::patternFields(OdDbFields& f) {
 }
 
 void OdDbHatch::gradientFields(OdDbFields& f) {
-  if (f.dxf() && !f.reading() && !gradient.on) return;
+  if (f.dxf() && !f.reading() && !gradient.on && gradient.colors.empty()) return;
   int reserved = 0;
   f.int32(450, gradient.on);
   f.int32(451, reserved);

@@ -153,7 +153,14 @@ void OdDbMLeader::lineFields(OdDbFields& f, Line& line) {
 }
 
 void OdDbMLeader::leaderFields(OdDbFields& f) {
+  // A DXF file is searched for groups, and those of the lines must not be taken for the leader's
+  // own.
+  const bool searching = f.dxf() && f.reading();
   f.bracedList(302, "LEADER{", 303, leaders, [&](Leader& l) {
+    auto lines = [&] {
+      f.bracedList(304, "LEADER_LINE{", 305, l.lines, [&](Line& line) { lineFields(f, line); });
+    };
+    if (searching) lines();
     f.flag(290, l.isValid);
     f.flag(291, l.unused);
     f.point(10, l.landing);
@@ -161,7 +168,7 @@ void OdDbMLeader::leaderFields(OdDbFields& f) {
     breakFields(f, 12, l.breaks);
     f.int32(90, l.index);
     f.real(40, l.doglegLength);
-    f.bracedList(304, "LEADER_LINE{", 305, l.lines, [&](Line& line) { lineFields(f, line); });
+    if (!searching) lines();
     if (f.since(OdDb::kR2010)) f.int16(271, l.attachmentDirection);
   });
 }
@@ -210,7 +217,8 @@ void OdDbMLeader::blockFields(OdDbFields& f) {
 }
 
 void OdDbMLeader::contextFields(OdDbFields& f) {
-  if (f.dwg()) leaderFields(f);
+  const bool leadersFirst = f.dwg() || f.reading();
+  if (leadersFirst) leaderFields(f);
   f.real(40, content.scale);
   f.point(10, content.base);
   f.real(41, content.textHeight);
@@ -228,7 +236,7 @@ void OdDbMLeader::contextFields(OdDbFields& f) {
   f.vector(111, content.planeX);
   f.vector(112, content.planeY);
   f.flag(297, content.normalReversed);
-  if (f.dxf()) leaderFields(f);
+  if (!leadersFirst) leaderFields(f);
   if (!f.since(OdDb::kR2010)) return;
   f.int16(f.dxf() ? 272 : 273, f.dxf() ? content.bottomAttachment : content.topAttachment);
   f.int16(f.dxf() ? 273 : 272, f.dxf() ? content.topAttachment : content.bottomAttachment);

@@ -66,11 +66,12 @@ void OdDbSpline::fields(OdDbFields& f) {
           fits = fit_.points.size();
   int64_t weights = nurbs_.weights.size();
   if (f.dxf()) {
-    int flags = nurbs_.closed | nurbs_.periodic << 1 | nurbs_.rational << 2;
+    int flags = nurbs_.closed | nurbs_.periodic << 1 | nurbs_.rational << 2 | otherFlags_;
     f.int16(70, flags);
     nurbs_.closed = flags & 1;
     nurbs_.periodic = flags & 2;
     nurbs_.rational = flags & 4;
+    otherFlags_ = flags & ~7;
     f.int16(71, nurbs_.degree);
     f.int16(72, knots);
     f.int16(73, controls);
@@ -161,9 +162,8 @@ OdResult OdDbSpline::transformBy(const OdGeMatrix3d& m) {
 void OdDbHelix::fields(OdDbFields& f) {
   OdDbSpline::fields(f);
   f.subclass("AcDbHelix");
-  int release = 29, maintenance = 63;
-  f.int32(90, release);
-  f.int32(91, maintenance);
+  f.int32(90, release_);
+  f.int32(91, maintenance_);
   f.point(10, axisBase);
   f.point(11, start);
   f.vector(12, axis);

@@ -41,6 +41,7 @@ class OdDbSpline : public OdDbCurve {
   NurbsData nurbs_;
   double knotTolerance_ = 1e-7;
   int knotParameterization_ = 0;  // 0 chord, 1 square root of the chord, 2 uniform, 15 custom
+  int otherFlags_ = 0;            // of DXF files: 8 planar, 16 a line, and ones of the program
   int methodFlags_ = 0;           // of DWG files since 2013: 1 made from fit points, 4 closed
 };
 
@@ -53,4 +54,7 @@ class OdDbHelix : public OdDbSpline {
   bool counterClockwise = true;
   int constraint = 1;  // what stays when the rest is edited: 0 turn height, 1 turns, 2 height
   void fields(OdDbFields& f) override;
+
+ private:
+  int release_ = 29, maintenance_ = 63;  // of the program that made it
 };

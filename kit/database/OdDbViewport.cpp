@@ -42,8 +42,9 @@ void OdDbViewport::fields(OdDbFields& f) {
   f.real(40, width_);
   f.real(41, height_);
   if (f.dxf()) {
-    int on = isOn() ? 1 : 0;
-    f.int16(68, on);
+    int order = isOn() ? order_ : 0;
+    f.int16(68, order);
+    order_ = std::max(1, order);
     f.int16(69, number_);
   }
   if (f.since(OdDb::kR2000))

@@ -83,5 +83,6 @@ class OdDbViewport : public OdDbEntity {
   double width_ = 0, height_ = 0, viewHeight_ = 1, twist_ = 0;
   OdGePoint2d viewCenter_;
   int number_ = 0;
+  int order_ = 1;  // in which viewports are redrawn
   OdDbObjectId clip_, entityHeader_;
 };

@@ -112,29 +112,10 @@ void DxfFieldReader::longText(int chunkCode, int code, OdString& s) {
   if (any) s = all;
 }
 
-static int hexDigit(char c) {
-  return c >= '0' && c <= '9'                 ? c - '0'
-         : (c | 32) >= 'a' && (c | 32) <= 'f' ? (c | 32) - 'a' + 10
-                                              : -1;
-}
-
-static void appendBytes(const DxfGroup& g, OdBinaryData& data) {
-  const std::string_view s = g.view();
-  if (g.kind == DxfGroup::kBytes) {
-    for (char c : s) data.append(uint8_t(c));
-    return;
-  }
-  for (size_t i = 0; i + 1 < s.size(); i += 2) {
-    const int high = hexDigit(s[i]), low = hexDigit(s[i + 1]);
-    if (high < 0 || low < 0) return;
-    data.append(uint8_t(high << 4 | low));
-  }
-}
-
 void DxfFieldReader::bytes(int lengthCode, int code, OdBinaryData& data) {
   if (lengthCode) take(lengthCode);  // the lines themselves tell it
   data.clear();
-  while (const DxfGroup* g = take(code)) appendBytes(*g, data);
+  while (const DxfGroup* g = take(code)) g->appendBytes(data);
 }
 
 OdResBufPtr DxfFieldReader::value(size_t& at, size_t end) {
@@ -168,7 +149,7 @@ OdResBufPtr DxfFieldReader::value(size_t& at, size_t end) {
       break;
     case OdResBuf::kBinary: {
       OdBinaryData data;
-      appendBytes(g, data);
+      g.appendBytes(data);
       item->set(data);
       break;
     }

@@ -186,8 +186,55 @@ void DxfFieldWriter::putChain(const OdResBufPtr& chain) {
   }
 }
 
+void DxfFieldWriter::setRest(const std::vector<OdDbObject::RawGroup>* rest) {
+  // Groups of a newer release than the file's would make it unreadable.
+  rest_ = rest && !rest->empty() && since(std::max(OdDb::kR13, database_->originalVersion()))
+              ? rest
+              : nullptr;
+  section_ = nullptr;
+  written_.assign(rest_ ? rest_->size() : 0, false);
+}
+
+void DxfFieldWriter::putRaw(const OdDbObject::RawGroup& raw) {
+  const DxfValue type = dxfValueOfCode(raw.code);
+  if (type == DxfValue::kText) return putText(raw.code, QString::fromUtf8(raw.value));
+  DxfGroup group;
+  group.text = raw.value.constData();
+  group.length = uint32_t(raw.value.size());
+  if (!binary_) return put(raw.code, group.view());
+  if (type == DxfValue::kReal) return putReal(raw.code, group.toReal());
+  if (type != DxfValue::kBytes) return putInteger(raw.code, group.toInteger());
+  const QByteArray bytes = QByteArray::fromHex(raw.value);
+  putBytes(raw.code, reinterpret_cast<const uint8_t*>(bytes.constData()), size_t(bytes.size()));
+}
+
+void DxfFieldWriter::putRestOfSection() {
+  if (!rest_) return;
+  bool inside = !section_;
+  for (size_t i = 0; i < rest_->size(); ++i) {
+    const OdDbObject::RawGroup& g = (*rest_)[i];
+    if (g.code == 100) {
+      inside = section_ && g.value == section_ && !written_[i];
+      if (inside) written_[i] = true;
+    } else if (inside && !written_[i]) {
+      putRaw(g);
+      written_[i] = true;
+    }
+  }
+}
+
+void DxfFieldWriter::putRest() {
+  putRestOfSection();
+  for (size_t i = 0; i < written_.size(); ++i)
+    if (!written_[i]) putRaw((*rest_)[i]);
+  rest_ = nullptr;
+}
+
 bool DxfFieldWriter::subclass(const char* marker) {
-  if (since(OdDb::kR13) && marker) put(100, std::string_view(marker));
+  if (!since(OdDb::kR13) || !marker) return true;
+  putRestOfSection();
+  section_ = marker;
+  put(100, std::string_view(marker));
   return true;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "kit/database/OdDbFields.h"
+#include "kit/database/OdDbObject.h"
 #include "kit/runtime/OdStreamBuf.h"
 
 class DxfFieldWriter : public OdDbFields {
@@ -18,6 +19,10 @@ class DxfFieldWriter : public OdDbFields {
   void putPoint(int code, const OdGePoint3d& p);
   void putChain(const OdResBufPtr& chain);
   void flush();
+  // Groups that nobody understood when the object was read: each follows the section that it stood
+  // in, when that section is written, or else behind the last one.
+  void setRest(const std::vector<OdDbObject::RawGroup>* rest);
+  void putRest();  // what is left of them
 
   bool subclass(const char* marker) override;
   void point(int code, OdGePoint3d& p) override { putPoint(code, p); }
@@ -49,8 +54,13 @@ class DxfFieldWriter : public OdDbFields {
  private:
   void putCode(int code);
   void putBytes(int code, const uint8_t* data, size_t size);
+  void putRaw(const OdDbObject::RawGroup& group);
+  void putRestOfSection();
 
   OdStreamBuf* stream_;
   bool binary_;
   std::string out_;  // what is not in the stream yet
+  const std::vector<OdDbObject::RawGroup>* rest_ = nullptr;
+  std::vector<bool> written_;
+  const char* section_ = nullptr;
 };

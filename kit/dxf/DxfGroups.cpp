@@ -44,6 +44,39 @@ uint64_t DxfGroup::toHandle() const {
   return v;
 }
 
+QByteArray DxfGroup::toBytes() const {
+  switch (kind) {
+    case kText:
+      return {text, int(length)};
+    case kBytes:
+      return QByteArray::fromRawData(text, int(length)).toHex().toUpper();
+    case kReal:
+      return QByteArray::number(real, 'g', 17);
+    case kInteger:
+      break;
+  }
+  return QByteArray::number(qlonglong(integer));
+}
+
+static int hexDigit(char c) {
+  return c >= '0' && c <= '9'                 ? c - '0'
+         : (c | 32) >= 'a' && (c | 32) <= 'f' ? (c | 32) - 'a' + 10
+                                              : -1;
+}
+
+void DxfGroup::appendBytes(OdBinaryData& data) const {
+  const std::string_view s = view();
+  if (kind == kBytes) {
+    for (char c : s) data.append(uint8_t(c));
+    return;
+  }
+  for (size_t i = 0; i + 1 < s.size(); i += 2) {
+    const int high = hexDigit(s[i]), low = hexDigit(s[i + 1]);
+    if (high < 0 || low < 0) return;
+    data.append(uint8_t(high << 4 | low));
+  }
+}
+
 DxfValue dxfValueOfCode(int code) {
   struct Range {
     int last;

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "kit/runtime/OdArray.h"
 #include "kit/runtime/OdString.h"
 
 struct DxfGroup {
@@ -22,7 +23,9 @@ struct DxfGroup {
   // Conversions from whatever the file holds; 0 and "" for what can't be read so.
   double toReal() const;
   int64_t toInteger() const;
-  uint64_t toHandle() const;  // hexadecimal
+  uint64_t toHandle() const;                   // hexadecimal
+  QByteArray toBytes() const;                  // as a text file has it
+  void appendBytes(OdBinaryData& data) const;  // binary data, in text files hexadecimal
   std::string_view view() const {
     return kind == kText || kind == kBytes ? std::string_view{text, length} : std::string_view{};
   }

@@ -42,6 +42,7 @@ class DxfReader {
   void readCommon(OdDbObject& object);
   void readEntityCommon(OdDbEntity& entity);
   void readExtendedData(OdDbObject& object, size_t from);
+  void keepRest(OdDbObject& object);
   OdDbObjectId add(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle);
   OdDbHandle handleOf(int code = 5) const;
   void lost(const OdString& why);
@@ -278,6 +279,7 @@ void DxfReader::readEntityCommon(OdDbEntity& entity) {
   // In the section of the base class, or, in files without sections, anywhere.
   bool sections = false;
   OdBinaryData picture;
+  int64_t pictureSize = 0;
   for (size_t i = 0; i < groups_.size(); ++i) {
     DxfGroup& g = groups_[i];
     if (g.code == 100) {
@@ -343,12 +345,20 @@ void DxfReader::readEntityCommon(OdDbEntity& entity) {
           break;
         case 410:
           break;  // the layout's name: the owner says the same
+        case 92:
+        case 160:
+          pictureSize = g.toInteger();
+          break;
+        case 310:
+          g.appendBytes(picture);
+          break;
         default:
           taken = false;
       }
     }
     g.taken = g.taken || taken;
   }
+  if (pictureSize > 0 && !picture.isEmpty()) entity.editRare().proxyGraphics = picture;
 }
 
 void DxfReader::readData(OdDbObject& object, OdDbObjectId owner, bool withFields) {
@@ -363,17 +373,50 @@ void DxfReader::readData(OdDbObject& object, OdDbObjectId owner, bool withFields
   }
   readCommon(object);
   if (auto* entity = dynamic_cast<OdDbEntity*>(&object)) readEntityCommon(*entity);
-  if (withFields) object.fields(fields_);
+  if (!withFields) return;
+  object.fields(fields_);
+  keepRest(object);
 }
 
-// Polylines, their vertices and dimensions are of several classes under one name each; their flags
-// tell them apart. Null for other names.
+// What no field took stays with the object, behind the marks of the sections that it stood in.
+void DxfReader::keepRest(OdDbObject& object) {
+  std::vector<OdDbObject::RawGroup> rest;
+  bool hasSections = false, inBraces = false;
+  const DxfGroup* section = nullptr;  // whose mark isn't in the list yet
+  for (const DxfGroup& g : groups_) {
+    if (g.code == 100) {
+      hasSections = true;
+      section = &g;
+      if (g.taken) continue;
+    } else if (!hasSections) {
+      // In front of the sections only what applications put into braces.
+      const bool opens = g.code == 102 && !g.taken;
+      if (!opens && (g.taken || !inBraces)) continue;
+      if (opens) inBraces = !g.is("}");
+    } else if (g.taken) {
+      continue;
+    }
+    if (section) rest.push_back({100, section->toBytes()});
+    if (section != &g)
+      rest.push_back({g.code, dxfValueOfCode(g.code) == DxfValue::kText ? fields_.decode(g).toUtf8()
+                                                                        : g.toBytes()});
+    section = nullptr;
+  }
+  if (hasSections && !rest.empty()) object.setUnknownGroups(std::move(rest));
+}
+
+// Polylines, their vertices, block references and dimensions are of several classes under one name
+// each; their flags tell them apart. Null for other names.
 const char* DxfReader::namesakeClass() const {
   const bool isPolyline = name_ == "POLYLINE", isVertex = name_ == "VERTEX";
-  if (!isPolyline && !isVertex && name_ != "DIMENSION") return nullptr;
-  int flags = 0;
-  for (const DxfGroup& g : groups_)
+  const bool isInsert = name_ == "INSERT";
+  if (!isPolyline && !isVertex && !isInsert && name_ != "DIMENSION") return nullptr;
+  int flags = 0, rows = 1;
+  for (const DxfGroup& g : groups_) {
     if (g.code == 70) flags = int(g.toInteger());
+    if (g.code == 71) rows = int(g.toInteger());
+  }
+  if (isInsert) return flags > 1 || rows > 1 ? "AcDbMInsertBlock" : "AcDbBlockReference";
   if (isPolyline)
     return flags & 64   ? "AcDbPolyFaceMesh"
            : flags & 16 ? "AcDbPolygonMesh"
@@ -475,7 +518,8 @@ void DxfReader::readBlocks() {
     OdString name;
     fields_.text(2, name);
     // R12 calls the spaces "$MODEL_SPACE" and "$PAPER_SPACE".
-    if (odEqualNoCase(name, "$MODEL_SPACE") || odEqualNoCase(name, "$PAPER_SPACE")) name[0] = '*';
+    const bool isSpace = odEqualNoCase(name, "$MODEL_SPACE") || odEqualNoCase(name, "$PAPER_SPACE");
+    if (isSpace && db_.originalVersion() <= OdDb::kR12) name[0] = '*';
     if (name.isEmpty()) {
       lost("it has no name");
       while (nextObject() && name_ != "ENDBLK") {

@@ -29,7 +29,7 @@ class DxfWriter {
   void writeObjects();
 
   void writeStart(const char* name, const OdDbObject& object, int handleCode = 5);
-  void writeExtendedData(const OdDbObject& object);
+  void writeEnd(const OdDbObject& object);
   void writeEntityCommon(const OdDbEntity& entity);
   void writeEntity(OdDbEntity& entity);
   OdDbObjectId paperSpaceInEntities() const { return db_.getPaperSpaceId(); }
@@ -150,6 +150,7 @@ void DxfWriter::writeClasses() {
 // --- objects
 
 void DxfWriter::writeStart(const char* name, const OdDbObject& o, int handleCode) {
+  out_.setRest(&o.unknownGroups());
   out_.put(0, std::string_view(name));
   out_.putHandle(handleCode, o.handle());
   if (!out_.since(OdDb::kR13)) return;
@@ -169,7 +170,10 @@ void DxfWriter::writeStart(const char* name, const OdDbObject& o, int handleCode
   if (out_.since(OdDb::kR2000)) out_.putHandle(330, o.ownerId().handle());
 }
 
-void DxfWriter::writeExtendedData(const OdDbObject& o) { out_.putChain(o.xData()); }
+void DxfWriter::writeEnd(const OdDbObject& o) {
+  out_.putRest();
+  out_.putChain(o.xDataToSave(out_.version()));
+}
 
 void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
   out_.subclass("AcDbEntity");
@@ -197,13 +201,15 @@ void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
     out_.ref(348, rare.fullVisualStyle, OdDbFields::kHardPointer);
     if (rare.shadowFlags) out_.putInteger(284, rare.shadowFlags);
   }
+  if (!rare.proxyGraphics.isEmpty())
+    out_.bytes(out_.since(OdDb::kR2010) ? 160 : 92, 310, rare.proxyGraphics);
 }
 
 void DxfWriter::writeEntity(OdDbEntity& e) {
   writeStart(e.isA()->dxfName.toLatin1(), e);
   writeEntityCommon(e);
   e.fields(out_);
-  writeExtendedData(e);
+  writeEnd(e);
   const OdDbSubObjects* parts = e.subObjects();
   if (!parts || parts->ids.empty()) return;
   for (OdDbObjectId id : parts->ids)
@@ -237,7 +243,7 @@ void DxfWriter::writeTables() {
       writeStart(record.isA()->dxfName.toLatin1(), record,
                  kind == OdDbFields::kDimStyles ? 105 : 5);
       record.fields(out_);
-      writeExtendedData(record);
+      writeEnd(record);
     }
     out_.put(0, "ENDTAB");
   }
@@ -275,7 +281,7 @@ void DxfWriter::writeObjects() {
   auto write = [&](OdDbObject& o) {
     writeStart(o.isA()->dxfName.toLatin1(), o);
     o.fields(out_);
-    writeExtendedData(o);
+    writeEnd(o);
   };
   // The root dictionary stands first: readers know it by that.
   OdDbDictionary* root = db_.namedObjectsDictionary();
