@@ -4,7 +4,7 @@
 #include "kit/geometry/OdGeRoot.h"
 
 namespace {
-constexpr int kMaxChordsPerPiece = 1000;
+constexpr int kMaxChords = 20000, kMaxChordsPerPiece = 1000;
 
 // Nodes and weights of the 8 point Gauss rule on [-1, 1]; it is symmetric.
 constexpr double kNode[] = {0.1834346424956498, 0.5255324099163290, 0.7966664774136267,
@@ -145,6 +145,7 @@ void OdGeCurve3d::samplePoints(double from, double to, double deviation, OdGePoi
     }
     deviation = std::max((box.max - box.min).length() / 1000, kGeTol);
   }
+  const int most = std::max(4, std::min(kMaxChordsPerPiece, kMaxChords / borders.size()));
   const auto add = [&](double t) {
     points.append(evalPoint(t));
     if (params) params->append(t);
@@ -163,8 +164,7 @@ void OdGeCurve3d::samplePoints(double from, double to, double deviation, OdGePoi
     int chords = 1;
     if (across > 1e-9 * bend) {
       const double wanted = std::fabs(b - a) * std::sqrt(bend / (8 * deviation));
-      chords = wanted < kMaxChordsPerPiece ? std::max(1, int(std::ceil(wanted - 1e-9)))
-                                           : kMaxChordsPerPiece;
+      chords = wanted < most ? std::max(1, int(std::ceil(wanted - 1e-9))) : most;
     }
     for (int k = 1; k < chords; ++k) add(a + (b - a) * k / chords);
     add(b);
@@ -264,18 +264,59 @@ double OdGeLineSeg3d::paramOf(const OdGePoint3d& p) const {
   return whole > 0 ? std::min(1.0, std::max(0.0, (p - start_).dot(direction_) / whole)) : 0;
 }
 
+int OdGePolyline3d::segmentAt(double param) const {
+  const int last = points_.size() - 2;
+  return param > 0 ? int(std::min<double>(param, last)) : 0;
+}
+
 OdGePoint3d OdGePolyline3d::evalPoint(double param, OdGeVector3d* first,
                                       OdGeVector3d* second) const {
   if (first) *first = {};
   if (second) *second = {};
   if (points_.size() < 2) return points_.isEmpty() ? OdGePoint3d() : points_.first();
-  const int last = points_.size() - 2;
-  const int i = param <= 0 ? 0 : param >= last ? last : int(param);
+  const int i = segmentAt(param);
   const OdGeVector3d along = points_[i + 1] - points_[i];
   if (first) *first = along;
   // From the nearer vertex, so that a vertex comes out as it went in.
   return param - i > 0.5 ? points_[i + 1] + along * (param - i - 1)
                          : points_[i] + along * (param - i);
+}
+
+double OdGePolyline3d::length(double from, double to) const {
+  if (to < from) std::swap(from, to);
+  double sum = 0;
+  for (int i = segmentAt(from), last = segmentAt(to); i <= last && i + 1 < points_.size(); ++i) {
+    const double start = i == segmentAt(from) ? from : i, end = i == last ? to : i + 1;
+    sum += (end - start) * points_.at(i).distanceTo(points_.at(i + 1));
+  }
+  return sum;
+}
+
+double OdGePolyline3d::paramAtLength(double from, double length) const {
+  if (points_.size() < 2) return from;
+  const int step = length < 0 ? -1 : 1, last = length < 0 ? 0 : points_.size() - 2;
+  double rest = std::fabs(length);
+  int i = segmentAt(from);
+  if (length < 0 && i == from && i > 0) --i;
+  for (;; i += step) {
+    const double whole = points_.at(i).distanceTo(points_.at(i + 1));
+    const double end = length < 0 ? i : i + 1, left = std::fabs(end - from) * whole;
+    if (rest <= left || i == last) return whole > 0 ? from + step * rest / whole : from;
+    rest -= left;
+    from = end;
+  }
+}
+
+double OdGePolyline3d::paramOf(const OdGePoint3d& p) const {
+  double best = 0, distance = 1e300;
+  for (int i = 0; i + 1 < points_.size(); ++i) {
+    const OdGeLineSeg3d segment(points_.at(i), points_.at(i + 1));
+    const double t = segment.paramOf(p), d = segment.evalPoint(t).distanceTo(p);
+    if (d >= distance) continue;
+    distance = d;
+    best = i + t;
+  }
+  return best;
 }
 
 void OdGePolyline3d::transformBy(const OdGeMatrix3d& m) {

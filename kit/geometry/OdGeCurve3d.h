@@ -132,9 +132,13 @@ class OdGePolyline3d : public OdGeCurve3d {
   void transformBy(const OdGeMatrix3d& m) override;
   void reverseParam() override { std::reverse(points_.begin(), points_.end()); }
   void setInterval(const OdGeInterval& i) override;
+  double length(double from, double to) const override;
+  double paramAtLength(double from, double length) const override;
+  double paramOf(const OdGePoint3d& p) const override;
   void appendBreaks(OdGeDoubleArray& params) const override;
 
  private:
+  int segmentAt(double param) const;  // the outer ones go on for ever
   OdGePoint3dArray points_;
 };
 
