@@ -30,6 +30,8 @@ class RDwgImporter : public RFileImporter {
   bool importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity);
   // Hands an entity to the importer of its class. An error costs that entity only.
   void importEntity(const OdDbEntity& entity);
+  // The same for a free-standing piece of an entity, which gives it its properties.
+  void importPiece(const OdDbEntity& piece, const OdDbEntity& of);
   // The entities of a block, into the host's block of the same name. A block that is being walked
   // already is not entered again.
   void importEntities(const OdDbBlockTableRecord& block);
@@ -128,6 +130,7 @@ class RDwgImporter : public RFileImporter {
   QString currentLayer_, appId_;
   QSet<OdDbHandle> overallViewports_;
   std::vector<RObject::Id> walkedBlocks_;
+  const OdDbEntity* pieceOf_ = nullptr;
   QMap<QString, int> dropped_;
   bool flat_ = false, xDataEnabled_ = false;
 };

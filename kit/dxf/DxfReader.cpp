@@ -408,6 +408,11 @@ void DxfReader::keepRest(OdDbObject& object) {
 // Polylines, their vertices, block references and dimensions are of several classes under one name
 // each; their flags tell them apart. Null for other names.
 const char* DxfReader::namesakeClass() const {
+  if (name_ == "INSERT") {
+    for (const DxfGroup& g : groups_)
+      if ((g.code == 70 || g.code == 71) && g.toInteger() > 1) return "AcDbMInsertBlock";
+    return nullptr;
+  }
   const bool isPolyline = name_ == "POLYLINE", isVertex = name_ == "VERTEX";
   const bool isInsert = name_ == "INSERT";
   if (!isPolyline && !isVertex && !isInsert && name_ != "DIMENSION") return nullptr;

@@ -6,13 +6,15 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbSymbolTable.h"
+#include "plugin/entities/RDwgWorldGeometry.h"
 
 ODRX_DEFINE(RDwgEntityImporter)
 
 RDwgEntityImporters::RDwgEntityImporters() {
   RDwgEntityImporter::classSlot() = &OdRxClass::add("RDwgEntityImporter", OdRxObject::desc());
-  for (const auto& list : {rdwgCurveImports(), rdwgPolylineImports(), rdwgAreaImports(),
-                           rdwgTextImports(), rdwgBlockReferenceImports()})
+  for (const auto& list :
+       {rdwgCurveImports(), rdwgPolylineImports(), rdwgAreaImports(), rdwgTextImports(),
+        rdwgBlockReferenceImports(), rdwgDimensionImports(), rdwgObjectImports()})
     for (const RDwgEntityImport& row : list)
       row.type()->addX(RDwgEntityImporter::desc(), odNew<RDwgEntityImporter>(row.import));
 }
@@ -44,6 +46,12 @@ void RDwgImporter::importEntity(const OdDbEntity& entity) {
     qWarning() << "std exception: " << e.what();
     lost();
   }
+}
+
+void RDwgImporter::importPiece(const OdDbEntity& piece, const OdDbEntity& of) {
+  const OdDbEntity* const outer = std::exchange(pieceOf_, &of);
+  importEntity(piece);  // raises nothing
+  pieceOf_ = outer;
 }
 
 // Blocks first that others refer to, then the spaces and the anonymous blocks. The drawn blocks of
@@ -95,7 +103,8 @@ void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
   }
 }
 
-bool RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity) {
+bool RDwgImporter::importCommon(const OdDbEntity& drawn, const QSharedPointer<REntity>& entity) {
+  const OdDbEntity& source = pieceOf_ ? *pieceOf_ : drawn;
   REntityData& data = entity->getData();
   const OdDbObjectId layer = source.layerId();
   auto l = layerIds_.find(layer);

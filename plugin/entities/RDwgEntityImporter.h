@@ -41,6 +41,8 @@ RDwgEntityImportList rdwgPolylineImports();
 RDwgEntityImportList rdwgAreaImports();
 RDwgEntityImportList rdwgTextImports();
 RDwgEntityImportList rdwgBlockReferenceImports();
+RDwgEntityImportList rdwgDimensionImports();
+RDwgEntityImportList rdwgObjectImports();
 
 // For the reference that owns it.
 void rdwgImportAttribute(RDwgImporter& importer, const OdDbAttribute& attribute,

@@ -4,6 +4,7 @@
 #include "host/entities/RShapeEntities.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/geometry/OdGeNurbCurve3d.h"
+#include "kit/graphics/OdGiProxyGraphics.h"
 
 namespace {
 
@@ -36,7 +37,9 @@ class WorldDraw : public OdGiWorldDraw {
 
 void rdwgImportDrawn(RDwgImporter& importer, const OdDbEntity& entity) {
   OdStaticRxObject<WorldDraw> draw(importer, entity);
-  entity.worldDraw(&draw);
+  const OdBinaryData& picture = entity.rare().proxyGraphics;
+  odgiPlayProxyGraphics(OdByteReader(picture.getPtr(), uint64_t(picture.size())), draw,
+                        entity.database()->codePage());
 }
 
 void RDwgWorldGeometry::lose(const char* what) {

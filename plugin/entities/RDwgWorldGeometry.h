@@ -70,5 +70,5 @@ class RDwgWorldGeometry : public OdGiGeometry {
   std::vector<QTransform> transforms_;
 };
 
-// Lets the entity draw itself into the document.
+// Draws the picture that the drawing keeps of the entity into the document.
 void rdwgImportDrawn(RDwgImporter& importer, const OdDbEntity& entity);

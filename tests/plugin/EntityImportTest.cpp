@@ -1,4 +1,5 @@
 #include "host/entities/RBlockReferenceEntity.h"
+#include "host/entities/RDimensionEntity.h"
 #include "host/entities/RHatchEntity.h"
 #include "host/entities/RShapeEntities.h"
 #include "host/entities/RTextEntity.h"
@@ -39,6 +40,10 @@ TEST(EntityImport, ReferencesFromBehindAreMirrored) {
       41 2
       42 3
       50 30
+      70 3
+      71 2
+      44 20
+      45 15
       210 0
       220 0
       230 -1
@@ -62,10 +67,14 @@ TEST(EntityImport, ReferencesFromBehindAreMirrored) {
   ASSERT_EQ(references.size(), 2);
   const RBlockReferenceData& flag = references[0]->getData();
   expectPoint(flag.getPosition(), -10, 5);
-  // The end of the line: 30 degrees up, but to the left.
+  EXPECT_EQ(flag.getColumnCount(), 3);
+  EXPECT_EQ(flag.getRowCount(), 2);
+  // The end of the line, and the next column: 30 degrees up, but to the left.
   const QPointF end = flag.getTransform().map(QPointF(1, 0));
   EXPECT_NEAR(end.x(), -10 - 2 * std::cos(RMath::Pi / 6), 1e-9);
   EXPECT_NEAR(end.y(), 5 + 2 * std::sin(RMath::Pi / 6), 1e-9);
+  const RVector column = RVector::createPolar(flag.getColumnSpacing(), flag.getRotation());
+  expectPoint(column, -20 * std::cos(RMath::Pi / 6), 20 * std::sin(RMath::Pi / 6));
 
   const auto attributes = drawing->all<RAttributeEntity>();
   ASSERT_EQ(attributes.size(), 1);
@@ -159,6 +168,93 @@ TEST(EntityImport, FitPointsOfAClosedSplineCountOnce) {
     EXPECT_EQ(splines[0]->getData().isPeriodic(), smooth);
     EXPECT_EQ(splines[0]->getData().getFitPoints().size(), smooth ? 3 : 4);
   }
+}
+
+TEST(EntityImport, DimensionsTakeTheirPointsAndOverrides) {
+  const auto drawing = entities(
+      // Rotated by 90 degrees, twice as large as the document's, with a text moved by the user.
+      "0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n10 7\n20 3\n11 8\n21 2\n70 128\n"
+      "1 <> mm\n3 Standard\n100 AcDbAlignedDimension\n13 1\n23 0\n14 5\n24 3\n50 90\n"
+      "100 AcDbRotatedDimension\n"
+      "1001 ACAD\n1000 DSTYLE\n1002 {\n1070 40\n1040 2.0\n1070 144\n1040 25.4\n1002 }\n"
+      "0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n10 2\n20 2\n70 5\n3 Standard\n"
+      "100 AcDb3PointAngularDimension\n13 4\n23 0\n14 0\n24 4\n15 0\n25 0");
+  const auto rotated = drawing->all<RDimRotatedEntity>();
+  ASSERT_EQ(rotated.size(), 1);
+  const RDimRotatedData& d = rotated[0]->getData();
+  EXPECT_NEAR(d.getRotation(), RMath::Pi / 2, 1e-9);
+  expectPoint(d.getExtensionPoint1(), 1, 0);
+  expectPoint(d.getExtensionPoint2(), 5, 3);
+  expectPoint(d.getDefinitionPoint(), 7, 3);
+  EXPECT_TRUE(d.hasCustomTextPosition());
+  EXPECT_EQ(d.getText(), "<> mm");
+  EXPECT_EQ(d.getDimScale(false), 2);
+  EXPECT_EQ(d.getLinearFactor(), 25.4);
+  const auto angular = drawing->all<RDimAngularEntity>();
+  ASSERT_EQ(angular.size(), 1);
+  EXPECT_NEAR(angular[0]->getData().getMeasuredValue(), RMath::Pi / 2, 1e-9);
+  EXPECT_EQ(angular[0]->getData().getDimScale(false), 0);
+}
+
+TEST(EntityImport, ImagesHaveThePixelAsUnit) {
+  const auto drawing = Imported::dxf(R"(
+      0 SECTION
+      2 HEADER
+      9 $ACADVER
+      1 AC1015
+      0 ENDSEC
+      0 SECTION
+      2 ENTITIES
+      0 IMAGE
+      5 A1
+      8 0
+      100 AcDbEntity
+      100 AcDbRasterImage
+      10 1
+      20 2
+      30 0
+      11 0.1
+      21 0
+      31 0
+      12 0
+      22 0.2
+      32 0
+      13 200
+      23 100
+      340 B1
+      281 60
+      282 40
+      283 10
+      0 IMAGE
+      5 A2
+      8 0
+      100 AcDbEntity
+      100 AcDbRasterImage
+      10 1
+      20 2
+      30 0
+      13 0
+      23 0
+      340 B1
+      0 ENDSEC
+      0 SECTION
+      2 OBJECTS
+      0 IMAGEDEF
+      5 B1
+      100 AcDbRasterImageDef
+      1 site.png
+      10 200
+      20 100
+      0 ENDSEC)");
+  const auto images = drawing->all<RImageEntity>();
+  ASSERT_EQ(images.size(), 1);
+  const RImageData& image = images[0]->getData();
+  EXPECT_EQ(image.getFileName(), "site.png");
+  expectPoint(image.getInsertionPoint(), 1, 2);
+  expectPoint(image.getUVector(), 0.1, 0);
+  expectPoint(image.getVVector(), 0, 0.2);
+  EXPECT_EQ(image.getBrightness(), 60);
+  expectPoint(image.getBoundingBox().c2, 21, 22);
 }
 
 }  // namespace
