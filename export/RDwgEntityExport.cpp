@@ -10,6 +10,7 @@
 #include "host/entities/RHatchEntity.h"
 #include "host/entities/RShapeEntities.h"
 #include "host/entities/RTextEntity.h"
+#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbEllipse.h"
@@ -108,7 +109,7 @@ void RDwgExporter::exportEntityCommon(const REntity& source, OdDbEntity& entity)
   entity.setLinetype(linetypeId.isNull() ? database->getLinetypeByLayerId() : linetypeId);
   entity.setLinetypeScale(source.getLinetypeScale());
   entity.setLineWeight(RDwgServices::toOdDbLineWeight(source.getLineweight()));
-  entity.setColor(RDwgServices::toOdCmColor(source.getColor()));
+  entity.setColor(colorFor(source.getColor()));
   entity.setVisible(!source.getData().isHidden());
 
   if (!RSettings::isXDataEnabled()) return;
@@ -197,19 +198,8 @@ OdDbEntityPtr RDwgExporter::exportGeometry(OdDbBlockTableRecord& block, REntity&
                  [&](int i, const OdGePoint3d& p) { face->setVertexAt(i, p); });
       return face;
     }
-    case RObject::Polyline: {
-      auto polyline = newEntity<OdDbPolyline>(block, entity);
-      const RPolylineData& data = static_cast<RPolylineEntity&>(entity).getData();
-      for (int i = 0; i < data.countVertices(); ++i) {
-        const double bulge = data.getBulgeAt(i);
-        polyline->addVertexAt(i, RDwgServices::toOdGePoint2d(data.getVertexAt(i)),
-                              RPolyline::isStraight(bulge) ? 0 : bulge, data.getStartWidthAt(i),
-                              data.getEndWidthAt(i));
-      }
-      polyline->setClosed(data.isClosed());
-      polyline->setPlinegen(data.getPolylineGen());
-      return polyline;
-    }
+    case RObject::Polyline:
+      return exportPolylineEntity(block, static_cast<RPolylineEntity&>(entity));
     case RObject::Spline:
       return exportSplineEntity(block, static_cast<RSplineEntity&>(entity));
     case RObject::Text:
@@ -240,6 +230,38 @@ OdDbEntityPtr RDwgExporter::exportGeometry(OdDbBlockTableRecord& block, REntity&
     default:
       return nullptr;  // attributes go with their block reference
   }
+}
+
+OdDbEntityPtr RDwgExporter::exportPolylineEntity(OdDbBlockTableRecord& block,
+                                                 RPolylineEntity& entity) {
+  const RPolylineData& data = entity.getData();
+  const double height = data.getVertexAt(0).z;
+  bool flat = true;
+  for (int i = 1; i < data.countVertices(); ++i)
+    flat = flat && std::fabs(data.getVertexAt(i).z - height) < KV::PointTolerance;
+
+  // Only polylines without arcs and widths can climb.
+  if (!flat && !data.hasArcSegments() && !data.hasWidths()) {
+    auto polyline = newEntity<OdDb3dPolyline>(block, entity);
+    for (int i = 0; i < data.countVertices(); ++i) {
+      OdSmartPtr<OdDb3dPolylineVertex> vertex = odNew<OdDb3dPolylineVertex>();
+      vertex->setPosition(RDwgServices::toOdGePoint3d(data.getVertexAt(i)));
+      polyline->appendVertex(vertex);
+    }
+    polyline->setClosed(data.isClosed());
+    return polyline;
+  }
+  auto polyline = newEntity<OdDbPolyline>(block, entity);
+  for (int i = 0; i < data.countVertices(); ++i) {
+    const double bulge = data.getBulgeAt(i);
+    polyline->addVertexAt(i, RDwgServices::toOdGePoint2d(data.getVertexAt(i)),
+                          RPolyline::isStraight(bulge) ? 0 : bulge, data.getStartWidthAt(i),
+                          data.getEndWidthAt(i));
+  }
+  if (flat && data.countVertices() > 0) polyline->setElevation(height);
+  polyline->setClosed(data.isClosed());
+  polyline->setPlinegen(data.getPolylineGen());
+  return polyline;
 }
 
 OdDbEntityPtr RDwgExporter::exportSplineEntity(OdDbBlockTableRecord& block, RSplineEntity& entity) {

@@ -16,11 +16,13 @@ class OdDbText;
 class OdDbViewport;
 class RAttributeDefinitionEntity;
 class RBlockReferenceEntity;
+class RColor;
 class RDimensionEntity;
 class RHatchEntity;
 class RLayout;
 class RImageEntity;
 class RLeaderEntity;
+class RPolylineEntity;
 class RSplineEntity;
 class RTextBasedData;
 class RTextBasedEntity;
@@ -69,6 +71,7 @@ class RDwgExporter : public RFileExporter {
   // --- entities: each writer returns its entity, in the block already, or null with a reason
   // logged
   OdDbEntityPtr exportGeometry(OdDbBlockTableRecord& block, REntity& entity);
+  OdDbEntityPtr exportPolylineEntity(OdDbBlockTableRecord& block, RPolylineEntity& entity);
   OdDbEntityPtr exportSplineEntity(OdDbBlockTableRecord& block, RSplineEntity& entity);
   OdDbEntityPtr exportHatchEntity(OdDbBlockTableRecord& block, RHatchEntity& entity);
   OdDbEntityPtr exportTextEntity(OdDbBlockTableRecord& block, RTextEntity& entity);
@@ -94,6 +97,8 @@ class RDwgExporter : public RFileExporter {
     addEntityToBlock(block, entity, source);
     return entity;
   }
+  // Old releases have no black of their own, and show it as white on their black background.
+  OdCmColor colorFor(const RColor& color) const;
   // Layer, line type, colour and the like, and the custom properties.
   void exportEntityCommon(const REntity& source, OdDbEntity& entity);
   OdDbBlockTableRecord* blockOf(const REntity& entity);

@@ -25,16 +25,20 @@ static OdString addUnderFreeName(OdDbSymbolTable& table,
   return free;
 }
 
+OdCmColor RDwgExporter::colorFor(const RColor& color) const {
+  const OdCmColor own = RDwgServices::toOdCmColor(color);
+  const bool isBlack = own.method() == OdCmColor::kByColor && own.rgbValue() == 0;
+  return isBlack && version <= OdDb::kR2000 ? OdCmColor::rgb(255, 255, 255) : own;
+}
+
 void RDwgExporter::exportLayer(RLayer& layer) {
   OdDbSymbolTable& table = *database->table(OdDbFields::kLayers);
   OdSmartPtr<OdDbLayerTableRecord> record = odNew<OdDbLayerTableRecord>();
   if (layer.getName() == "0") record = database->getLayerZeroId().get<OdDbLayerTableRecord>();
 
+  // A layer always has a colour of its own.
   const RColor& color = layer.getColor();
-  OdCmColor own = OdCmColor::rgb(color.red(), color.green(), color.blue());
-  // Old programs show black as it is, on their black background.
-  if (version <= OdDb::kR2000 && own.rgbValue() == 0) own = OdCmColor::rgb(255, 255, 255);
-  record->setColor(own);
+  record->setColor(colorFor(RColor(color.red(), color.green(), color.blue())));
   record->setIsOff(layer.isOff());
   record->setIsFrozen(layer.isFrozen());
   record->setIsLocked(layer.isLocked());
