@@ -116,29 +116,49 @@ DxfGroups::DxfGroups(const char* data, size_t size)
 
 int DxfGroups::lineNumber() const { return int(std::count(begin_, std::min(p_, end_), '\n')) + 1; }
 
+std::string_view DxfGroups::line() {
+  const char* start = p_;
+  const char* stop = static_cast<const char*>(std::memchr(p_, '\n', size_t(end_ - p_)));
+  if (!stop) stop = end_;
+  p_ = stop == end_ ? end_ : stop + 1;
+  if (stop != start && stop[-1] == '\r') --stop;
+  return {start, size_t(stop - start)};
+}
+
+// To the next place that looks like the start of an object: a zero, and a name below it.
+void DxfGroups::skipToObject() {
+  while (p_ < end_) {
+    const char* const place = p_;
+    if (trimmed(line()) != "0") continue;
+    const char* const behind = p_;
+    const std::string_view name = trimmed(line());
+    p_ = behind;
+    if (name.size() > 1 && std::all_of(name.begin(), name.end(), [](char c) {
+          return (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
+        })) {
+      p_ = place;
+      return;
+    }
+  }
+}
+
 bool DxfGroups::nextText(DxfGroup& group) {
-  auto line = [this]() -> std::string_view {
-    const char* start = p_;
-    const char* stop = static_cast<const char*>(std::memchr(p_, '\n', size_t(end_ - p_)));
-    if (!stop) stop = end_;
-    p_ = stop == end_ ? end_ : stop + 1;
-    if (stop != start && stop[-1] == '\r') --stop;
-    return {start, size_t(stop - start)};
-  };
   if (p_ >= end_) return false;
-  std::string_view code = line();
+  std::string_view value = line();
   // Comments and blank lines at the end are no groups.
-  const std::string_view digits = trimmed(code);
+  const std::string_view digits = trimmed(value);
   int n = 0;
   const auto [stop, error] = std::from_chars(digits.data(), digits.data() + digits.size(), n);
-  if (error != std::errc() || stop != digits.data() + digits.size() || n < -5 || n > 32767) {
-    if (digits.empty() || digits[0] == '\x1a') {
-      if (std::all_of(p_, end_, [](char c) { return uint8_t(c) <= ' '; })) return false;
+  if (error == std::errc() && stop == digits.data() + digits.size() && n >= -5 && n <= 32767) {
+    value = line();
+  } else {
+    if ((digits.empty() || digits[0] == '\x1a') &&
+        std::all_of(p_, end_, [](char c) { return uint8_t(c) <= ' '; })) {
+      return false;
     }
-    throw OdError(QStringLiteral("Line %1 holds no group code").arg(lineNumber() - 1),
-                  eDwgObjectImproperlyRead);
+    n = DxfGroup::kDamage;
+    skipToObject();
   }
-  const std::string_view value = line();
   group.code = int16_t(n);
   group.kind = DxfGroup::kText;
   group.taken = false;

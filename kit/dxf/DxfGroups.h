@@ -9,6 +9,10 @@
 #include "kit/runtime/OdString.h"
 
 struct DxfGroup {
+  // Stands where a text file holds no group; its text is the line. The rest of the object is left
+  // out.
+  static constexpr int16_t kDamage = -32768;
+
   enum Kind : uint8_t { kText, kReal, kInteger, kBytes };
   int16_t code = 0;
   Kind kind = kText;
@@ -37,7 +41,7 @@ class DxfGroups {
  public:
   DxfGroups(const char* data, size_t size);
 
-  // False at the end of the file. Raises 83 with the place where a text file holds no group code.
+  // False at the end of the file.
   bool next(DxfGroup& group) { return binary_ ? nextBinary(group) : nextText(group); }
   // All groups up to the next one with code 0, which is not consumed.
   void object(std::vector<DxfGroup>& groups);
@@ -51,6 +55,8 @@ class DxfGroups {
 
  private:
   bool nextText(DxfGroup& group);
+  std::string_view line();
+  void skipToObject();
   bool nextBinary(DxfGroup& group);
 
   const char *begin_, *p_, *end_;

@@ -87,9 +87,11 @@ void DxfReader::read() {
   db_.setOriginalVersion(OdDb::kR12);  // of a file without header
   fields_.setVersion(OdDb::kR12);
   reserveHandles();
+  bool hasSections = false;
   while (nextObject()) {
     if (name_ == "EOF") break;
     if (name_ != "SECTION") continue;
+    hasSections = true;
     DxfGroup section;
     if (!in_.next(section)) break;
     if (section.is("HEADER"))
@@ -108,6 +110,7 @@ void DxfReader::read() {
       while (inSection()) {
       }
   }
+  if (!hasSections) throw OdError(eUnknownFileType);
   resolveHeaderNames();
   db_.initialize();
   for (OdDbObjectId id : db_.allObjects()) id.stub()->object->afterLoad();
@@ -440,6 +443,11 @@ const char* DxfReader::namesakeClass() const {
 }
 
 OdDbObjectPtr DxfReader::makeObject() {
+  if (!groups_.empty() && groups_.back().code == DxfGroup::kDamage) {
+    throw OdError(QStringLiteral("\"%1\" stands where a group code is due")
+                      .arg(QString::fromLatin1(groups_.back().text, int(groups_.back().length))),
+                  eDwgObjectImproperlyRead);
+  }
   if (const char* name = namesakeClass()) return OdRxClass::find(name)->create();
   auto [at, isNew] = classes_.emplace(name_, nullptr);
   if (isNew) at->second = odDbClassOfDxfName(QString::fromLatin1(name_.data(), int(name_.size())));

@@ -55,6 +55,18 @@ TEST_F(DxfFile, DamagedObjectCostsOnlyItself) {
   EXPECT_EQ(db->messages.size(), 2u);
 }
 
+TEST_F(DxfFile, GoesOnBehindLinesThatAreNoGroups) {
+  const auto db = read(
+      "0\nSECTION\n2\nENTITIES\n0\nLINE\n10\n1\n2x\n2\n11\n3\n0\n5\n0\nLINE\n10\n7\n0\nENDSEC\n0\nE"
+      "OF\n");
+  const auto all = modelSpace(*db);
+  ASSERT_EQ(all.size(), 1u);
+  EXPECT_EQ(OdDbLine::cast(all[0])->startPoint().x, 7);
+  ASSERT_EQ(db->messages.size(), 1u);
+  EXPECT_TRUE(db->messages[0].contains("2x"));
+  EXPECT_THROW(read("0\nhello\nworld\n"), OdError);
+}
+
 TEST_F(DxfFile, DrawingComesBackTheSame) {
   const OdDbDatabasePtr db = OdDbDatabase::create();
   auto* space = db->getModelSpaceId().get<OdDbBlockTableRecord>();
