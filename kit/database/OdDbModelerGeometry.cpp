@@ -27,10 +27,6 @@ constexpr char kNewerBinaryEnd[] =
     "ASM\x0D\x04"
     "data";
 
-bool isBinary(const QByteArray& body) {
-  return body.startsWith("ACIS Binary") || body.startsWith("ASM Binary");
-}
-
 // In DWG files binary data end with a record that says so; they have no length.
 void binaryFields(OdDbFields& f, QByteArray& body) {
   OdBinaryData chunk;
@@ -98,14 +94,14 @@ void lineFields(OdDbFields& f, QByteArray& body) {
 
 void OdDbModelerGeometry::bodyFields(OdDbFields& f) {
   f.subclass("AcDbModelerGeometry");
-  int version = isBinary(body_) ? 2 : 1;
+  int version = isBinary() ? 2 : 1;
   if (f.dxf()) {
-    if (f.since(OdDb::kR2013)) {
-      // The data themselves stand in a section of their own.
-      bool elsewhere = !body_.isEmpty();
-      f.flag(290, elsewhere, 0);
+    // Since 2013 binary data stand in a section of their own.
+    bool elsewhere = isBinary();
+    f.flag(290, elsewhere, 0);
+    if (elsewhere) {
       f.text(2, guid_, "");
-      if (!f.reading()) return;
+      return;
     }
     f.int16(70, version);
     lineFields(f, body_);

@@ -11,6 +11,9 @@ class OdDbModelerGeometry : public OdDbEntity {
   // In the world; text, or the modeler's binary form. Empty: nothing.
   const QByteArray& body() const { return body_; }
   void setBody(const QByteArray& body) { body_ = body; }
+  bool isBinary() const {
+    return body_.startsWith("ACIS Binary") || body_.startsWith("ASM Binary");
+  }
 
   void fields(OdDbFields& f) override { bodyFields(f); }
   OdResult getGeomExtents(OdGeExtents3d& e) const override;

@@ -6,6 +6,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldReader.h"
 
 namespace {
@@ -106,6 +107,8 @@ void DxfReader::read() {
       readEntities(nullptr);
     else if (section.is("OBJECTS"))
       readObjects();
+    else if (section.is("ACDSDATA"))
+      while (inSection()) dxfReadStoreRecord(db_, groups_);
     else
       while (inSection()) {
       }

@@ -1,7 +1,9 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldWriter.h"
 #include "kit/dxf/DxfFile.h"
 
@@ -36,6 +38,7 @@ class DxfWriter {
 
   OdDbDatabase& db_;
   DxfFieldWriter out_;
+  std::vector<const OdDbModelerGeometry*> storedSolids_;
 };
 
 void DxfWriter::write() {
@@ -47,6 +50,7 @@ void DxfWriter::write() {
   writeBlocks();
   writeEntities();
   if (out_.since(OdDb::kR13)) writeObjects();
+  dxfWriteStore(out_, storedSolids_);
   out_.put(0, "EOF");
   out_.flush();
 }
@@ -206,6 +210,15 @@ void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
 }
 
 void DxfWriter::writeEntity(OdDbEntity& e) {
+  if (auto* solid = dynamic_cast<OdDbModelerGeometry*>(&e); solid && solid->isBinary()) {
+    if (!out_.since(OdDb::kR2013)) {
+      db_.messages.push_back(
+          QStringLiteral("The shape of the solid %1 can't be held by this release; it was left out")
+              .arg(e.handle(), 0, 16));
+      return;
+    }
+    storedSolids_.push_back(solid);
+  }
   writeStart(e.isA()->dxfName.toLatin1(), e);
   writeEntityCommon(e);
   e.fields(out_);
