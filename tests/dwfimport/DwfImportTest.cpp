@@ -23,6 +23,7 @@
 #include "kit/database/OdDbText.h"
 #include "kit/database/OdDbViewport.h"
 #include "kit/dwf/HsfToolkit.h"
+#include "kit/dxf/DxfFile.h"
 #include "kit/runtime/OdDbHostAppServices.h"
 #include "kit/runtime/OdEdCommand.h"
 #include "kit/runtime/OdRxEvent.h"
@@ -63,11 +64,7 @@ void forEachVisible(const OdDbBlockTableRecord& block,
   });
 }
 
-TEST_F(DwfImport, TwoSheetsLieOnTheirPaper) {
-  REQUIRE_SAMPLE(path, "two-sheets.dwf");
-  importer->properties()->put("DwfPath", path);
-  ASSERT_EQ(importer->import(), OdImporter::kSuccess);
-  EXPECT_TRUE(db->messages.empty());
+void expectBothSheets(OdDbDatabase& db) {
   const struct {
     const char* name;
     double width, height, millimeters;
@@ -117,7 +114,7 @@ TEST_F(DwfImport, TwoSheetsLieOnTheirPaper) {
         {"_MARKUP", 46}}},
   };
   for (const auto& sheet : sheets) {
-    auto* layout = db->dictionaryNamed("ACAD_LAYOUT")->getAt(sheet.name).get<OdDbLayout>();
+    auto* layout = db.dictionaryNamed("ACAD_LAYOUT")->getAt(sheet.name).get<OdDbLayout>();
     ASSERT_TRUE(layout) << sheet.name;
     EXPECT_NEAR(layout->limMax.x, sheet.width, 1e-5);
     EXPECT_NEAR(layout->limMax.y, sheet.height, 1e-5);
@@ -140,6 +137,24 @@ TEST_F(DwfImport, TwoSheetsLieOnTheirPaper) {
     EXPECT_LT(drawn.max.y, sheet.height);
     EXPECT_GT(drawn.max.x, 0.9 * sheet.width);
     EXPECT_EQ(layers, sheet.layers);
+  }
+}
+
+TEST_F(DwfImport, TwoSheetsLieOnTheirPaper) {
+  REQUIRE_SAMPLE(path, "two-sheets.dwf");
+  importer->properties()->put("DwfPath", path);
+  ASSERT_EQ(importer->import(), OdImporter::kSuccess);
+  EXPECT_TRUE(db->messages.empty());
+  expectBothSheets(*db);
+  dxfInitialize();
+  for (OdDb::SaveType type : {OdDb::kDxf}) {
+    SCOPED_TRACE(type);
+    const OdSmartPtr<OdMemoryStream> file = odNew<OdMemoryStream>();
+    db->writeFile(file, type, OdDb::kR2018);
+    file->rewind();
+    const OdDbDatabasePtr reopened = odNew<OdDbDatabase>();
+    reopened->readFile(file);
+    expectBothSheets(*reopened);
   }
 }
 
