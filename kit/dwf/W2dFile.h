@@ -12,6 +12,7 @@
 #include "kit/dwf/W2dObjects.h"
 
 class DWFInputStream;
+class W2dParser;
 
 // Where the objects come from: a W2D stream here, a page of markup in WT_XAML_File.
 class WT_File {
@@ -48,8 +49,8 @@ class WT_File {
   }
 
  private:
-  class Parser;
-  std::unique_ptr<Parser> parser_;
+  friend class W2dParser;
+  std::unique_ptr<W2dParser> parser_;
   std::array<std::function<void(const WT_Object&)>, size_t(WT_ID::Count)> actions_;
   WT_Rendition rendition_;
   OdString error_;
