@@ -125,7 +125,11 @@ RPolyline RDwgSplineProxy::approximateWithArcs(const RSpline& spline, double tol
   try {
     OdGeNurbCurve3d curve = toCurve(spline);
     curve.transformBy(OdGeMatrix3d::projection({}, OdGeVector3d::kZAxis));
-    ArcFitter fitter(curve, tolerance);
+    // Below this the curve's own numbers are no better.
+    RBox box;
+    for (const OdGePoint3d& p : curve.controlPoints()) box.growToInclude(flat(p));
+    const double exact = std::max(KV::PointTolerance, 1e-10 * (box.c2 - box.c1).getMagnitude2D());
+    ArcFitter fitter(curve, tolerance > exact ? tolerance : exact);
     fitter.fit(curve.interval().lower, curve.interval().upper, 0);
     fitter.result.appendVertex(flat(curve.endPoint()));
     return fitter.result;
