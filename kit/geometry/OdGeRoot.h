@@ -7,16 +7,17 @@
 // as value = f(x, slope).
 template <class F>
 double odGeRoot(double lo, double hi, double start, F valueAndSlope) {
+  const double width = hi - lo;
   double x = start;
   for (int i = 0; i < 60; ++i) {
     double slope = 0;
     const double value = valueAndSlope(x, slope);
     (value > 0 ? hi : lo) = x;
-    double next = slope > 0 ? x - value / slope : lo - 1;
-    if (!(next > lo && next < hi)) next = (lo + hi) / 2;
-    const double step = std::fabs(next - x);
-    x = next;
-    if (step <= 1e-15 * (1 + std::fabs(x))) break;
+    const double newton = slope > 0 ? x - value / slope : lo;
+    // Each of Newton's steps doubles the digits that are right: after a small one none are missing.
+    if (slope > 0 && std::fabs(newton - x) <= 1e-9 * width + 1e-15 * std::fabs(x))
+      return std::fmin(hi, std::fmax(lo, newton));
+    x = newton > lo && newton < hi ? newton : (lo + hi) / 2;
   }
   return x;
 }
