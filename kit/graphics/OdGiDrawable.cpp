@@ -1,7 +1,10 @@
 #include "kit/graphics/OdGiDrawable.h"
 
+#include "kit/graphics/OdGiDgLineStyleModifiers.h"
+
 ODRX_DEFINE(OdGiSubEntityTraits)
 ODRX_DEFINE(OdGiGeometry)
+ODRX_DEFINE(OdGiDgLineStyleModifiers)
 ODRX_DEFINE(OdGiContext)
 ODRX_DEFINE(OdGiCommonDraw)
 ODRX_DEFINE(OdGiWorldDraw)

@@ -1,5 +1,6 @@
 #include "kit/graphics/OdGiModule.h"
 
+#include "kit/graphics/OdGiDgLineStyleModifiers.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 
 namespace {
@@ -15,6 +16,7 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::add<OdGiDrawable>("AcGiDrawable");
     OdRxClass::add<OdGiGeometrySimplifier>("OdGiGeometrySimplifier");
     OdRxClass::add<OdGiBaseVectorizer>("OdGiBaseVectorizer");
+    OdRxClass::add<OdGiDgLineStyleModifiers>("OdGiDgLineStyleModifiers");
     OdRxClass::add("OdGiDefaultContext", OdGiContext::desc());
     for (const char* name : {"OdGsDevice", "OdFont", "OdAbstractViewPE"})
       OdRxClass::add(name, OdRxObject::desc());

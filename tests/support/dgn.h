@@ -3,12 +3,14 @@
 
 #include "dgn/source/db/OdDgnModule.h"
 #include "kit/graphics/OdGiModule.h"
+#include "kit/runtime/OdRxSystemServices.h"
 
 struct DgnModule {
   DgnModule() {
+    odInitialize();
     odrxAddStaticModules(kOdGiModules);
     odrxAddStaticModules(kOdDgnModules);
     odrxLoadModule("DA_Da");
   }
-  ~DgnModule() { odrxUnloadModule("DA_Da"); }
+  ~DgnModule() { odUninitialize(); }
 };

@@ -2,12 +2,32 @@
 
 #include <algorithm>
 
+#include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/io/OdDgn8File.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
 
 ODRX_DEFINE(OdDgDatabase)
 ODRX_DEFINE(OdDgDatabaseReactor)
+ODRX_DEFINE(OdDgn7IOModule)
 
-OdDgDatabase::OdDgDatabase() = default;
+OdDgDatabase::OdDgDatabase()
+    : models_(std::make_unique<OdDgModelTable>(*this)),
+      workingUnit_(kMasterUnits),
+      fileHeader_(1596),
+      settings_(208, 0xFF),
+      modelFragment_(276),
+      services_(odNew<OdDgHostAppServices>()) {
+  fileHeader_.setAll<uint16_t>({{0, 1}, {2, 4}});
+  fileHeader_.setAll<uint32_t>(
+      {{296, 8}, {300, 5}, {304, 2}, {308, UINT32_MAX}, {336, 1}, {808, 2}});
+  modelFragment_[0] = 0x10;
+  modelFragment_[1] = 1;
+}
 
 OdDgDatabase::~OdDgDatabase() {
   notify(&OdDgDatabaseReactor::databaseClosing);
@@ -67,11 +87,141 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
   s->owner = owner.stub();
   element->id_ = OdDgElementId(s);
   element->database_ = nullptr;
+  element->isNew_ = !quiet_;
   element->header_.elementId = handle;
   if (!quiet_) {
     element->modified_ = true;
     transactions_.record(*element, [e = OdDgElementPtr(element)] { e->erase(); });
   }
+  if (const OdDgElementPtr e = owner.openElement()) element->ownerChanged(*e);
   if (element->components_) element->components_->enterDatabase();
   return element->id_;
+}
+
+void OdDgDatabase::setHostAppServices(OdDgHostAppServices* services) { services_ = services; }
+
+// --- files
+
+void OdDgDatabase::readFile(const OdString& path) {
+  fileName_ = path;
+  auto warning = [this](const OdString& text) { services_->warning(text); };
+  if (const OdDgOle2StoragePtr root = openCompoundFile(path)) {
+    OdDgn8FileController(*this, warning).load(*root);
+    return;
+  }
+  const OdRxModulePtr module = odrxLoadModule("DA_Dov7EV");
+  if (!module->isKindOf(OdDgn7IOModule::desc())) throw OdError(eNotThatKindOfClass);
+  static_cast<OdDgn7IOModule&>(*module).readDesignFile(*this, path);
+  fileVersion_ = 7;
+}
+
+void OdDgDatabase::writeFile(const OdString& path) {
+  auto warning = [this](const OdString& text) { services_->warning(text); };
+  const OdDgOle2StoragePtr root = createCompoundFile();
+  OdDgn8FileController(*this, warning).save(*root);
+  root->save(path);
+}
+
+void OdDgDatabase::createDefaultContent(bool is3d) {
+  addNonModelElement(odNew<OdDgDesignFileHeader>());
+  for (int kind = 1; kind < 20; ++kind) {
+    const OdDgElementPtr table = ElementClassMap::createElement(96, kind);
+    if (!table || !openTable(96, kind).isNull()) continue;
+    addNonModelElement(table);
+    static_cast<OdDgTable&>(*table).createDefaultRecords();
+  }
+  const OdDgModelPtr model = odNew<OdDgModel>();
+  model->setName("Model");
+  model->setDescription("Default Model");
+  model->set3dFlag(is3d);
+  models_->add(model, true);
+  const auto header = getDesignFileHeader(kOdDgForWrite);
+  header->setActiveModelNumber(model->getEntryId());
+  forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&header](OdDgViewGroup& group) {
+    header->setActiveViewGroupHandle(group.elementId().getHandle());
+  });
+}
+
+// --- what belongs to no model
+
+void OdDgDatabase::addNonModelElement(OdDgElement* element) {
+  if (!element) throw OdError(eNullObjectPointer);
+  if (!element->isDatabaseResident()) addElement(element);
+  if (element->database() != this) throw OdError(eWrongDatabase);
+  const OdDgElementId id = element->elementId();
+  nonModelElements_.push_back(id);
+  if (element->isKindOf(OdDgTable::desc()) && !static_cast<OdDgTable*>(element)->isMainTable())
+    return;
+  // Of several display style tables the first one counts, of others the last one.
+  const int type = element->getElementType(), key = type << 8 | element->getElementSubType();
+  if (type == 107)
+    tables_.emplace(key, id);
+  else
+    tables_[key] = id;
+}
+
+OdDgElementPtr OdDgDatabase::openTable(int type, int kind, OdDgOpenMode mode) const {
+  const auto it = tables_.find(type << 8 | kind);
+  return it == tables_.end() ? nullptr : it->second.openElement(mode);
+}
+
+OdDgLevelTablePtr OdDgDatabase::findReferenceLevelTable(OdDgElementId attachment) const {
+  OdDgLevelTablePtr found;
+  forEachNonModelElement<OdDgLevelTable>(kOdDgForRead, [&](OdDgLevelTable& table) {
+    if (!found && table.getReferenceAttachmentHandle() == attachment.getHandle()) found = &table;
+  });
+  return found;
+}
+
+OdDgElementId OdDgDatabase::getLineStyleId(uint32_t entryId) const {
+  const OdDgElementPtr table = openTable(96, 7);
+  return table && table->isKindOf(OdDgTable::desc())
+             ? static_cast<OdDgTable&>(*table).getAt(entryId)
+             : OdDgElementId();
+}
+
+OdDgDesignFileHeaderPtr OdDgDatabase::getDesignFileHeader(OdDgOpenMode mode) {
+  return getTable<OdDgDesignFileHeader>(mode);
+}
+
+// --- models
+
+void OdDgDatabase::setWorkingUnit(OdDgModelUnitKind kind) {
+  models_->forEach(kOdDgForWrite, [kind](OdDgModel& model) { model.setWorkingUnit(kind); });
+  workingUnit_ = kind;
+}
+
+OdDgElementId OdDgDatabase::getDefaultModelId() {
+  constexpr size_t kDefaultModel = 312;
+  OdDgElementId id = models_->getAt(fileHeader_.get<uint32_t>(kDefaultModel));
+  if (id.isNull())
+    models_->forEach(kOdDgForRead, [&id](OdDgModel& model) {
+      if (id.isNull()) id = model.elementId();
+    });
+  if (const auto model = id.open<OdDgModel>()) fileHeader_.set(kDefaultModel, model->getEntryId());
+  return id;
+}
+
+OdDgElementId OdDgDatabase::getActiveModelId() {
+  return models_->getAt(getDesignFileHeader()->getActiveModelNumber());
+}
+
+void OdDgDatabase::setActiveModelId(OdDgElementId id) {
+  const auto model = id.open<OdDgModel>();
+  if (!model && !id.isNull()) throw OdError(eInvalidInput);
+  getDesignFileHeader(kOdDgForWrite)->setActiveModelNumber(model ? model->getEntryId() : 0);
+}
+
+// --- colours beyond the palette
+
+uint32_t OdDgDatabase::appendExtendedColor(const OdCmColor& color) {
+  const uint32_t place = uint32_t(extendedColors_.size());
+  extendedColors_.push_back(color);
+  extendedColorPlaces_[color.value()] = place;
+  return place;
+}
+
+uint32_t OdDgDatabase::addExtendedColor(const OdCmColor& color) {
+  const auto it = extendedColorPlaces_.find(color.value());
+  return it == extendedColorPlaces_.end() ? appendExtendedColor(color) : it->second;
 }

@@ -1,11 +1,18 @@
-// One design: its elements by handle, its tables and models.
+// One design: its elements by handle, its tables and models, and the file that it comes from.
 #pragma once
 
 #include <deque>
 #include <unordered_map>
 
 #include "dgn/source/db/OdDgTransactions.h"
-#include "kit/graphics/OdGiDrawable.h"
+#include "dgn/source/elements/OdDgElement.h"
+#include "dgn/source/io/OdDgRawRecord.h"
+
+class OdDgDesignFileHeader;
+class OdDgHostAppServices;
+class OdDgLevelTable;
+class OdDgModelTable;
+enum OdDgModelUnitKind : int;
 
 class OdDgDatabaseReactor : public OdRxObject {
   ODRX_DECLARE(OdDgDatabaseReactor, OdRxObject)
@@ -22,6 +29,13 @@ class OdDgDatabase : public OdGiDrawable {
   OdDgDatabase(const OdDgDatabase&) = delete;
   ~OdDgDatabase() override;
 
+  // --- files. Both raise errors; a file that can't be written stays as it was.
+  void readFile(const OdString& path);
+  void writeFile(const OdString& path);  // as V8
+  const OdString& getFilename() const { return fileName_; }
+  int getFileVersion() const { return fileVersion_; }  // 8, or 7 after reading an older one
+  void createDefaultContent(bool is3d);                // of a new design
+
   // --- elements. 0 or a handle that another element has give the next free one. An element of this
   // database stays as it is (null), one of another raises 31.
   OdDgElementId addElement(OdDgElement* element, OdDgElementId owner = {}, uint64_t handle = 0);
@@ -29,6 +43,52 @@ class OdDgDatabase : public OdGiDrawable {
   // later.
   OdDgElementId getElementId(uint64_t handle, bool create = false);
   uint64_t getNextHandle() const { return nextHandle_; }
+
+  // --- what belongs to no model: tables, view groups, shared cell definitions, …; in file order,
+  // erased ones included
+  void addNonModelElement(OdDgElement* element);
+  const std::vector<OdDgElementId>& nonModelElements() const { return nonModelElements_; }
+  template <class T, class Each>
+  void forEachNonModelElement(OdDgOpenMode mode, Each each) const {
+    for (size_t i = 0; i < nonModelElements_.size(); ++i)
+      if (const auto e = nonModelElements_[i].open<T>(mode)) each(*e);
+  }
+  // The one table of a class. One that the design doesn't have is made when it is wanted for write;
+  // for read an empty one outside of the database stands in for it.
+  template <class T>
+  OdSmartPtr<T> getTable(OdDgOpenMode mode = kOdDgForRead) {
+    const OdDgElementPtr e = openTable(T::kElementType, T::kElementSubType, mode);
+    if (e && e->isKindOf(T::desc())) return static_cast<T*>(e.get());
+    const OdSmartPtr<T> made = odNew<T>();
+    if (mode == kOdDgForWrite)
+      addNonModelElement(made.get());
+    else
+      made->setDatabase(this);
+    return made;
+  }
+  OdDgElementPtr openTable(int type, int kind, OdDgOpenMode mode = kOdDgForRead) const;
+  // The levels of an attached design; null when they aren't kept here.
+  OdSmartPtr<OdDgLevelTable> findReferenceLevelTable(OdDgElementId attachment) const;
+  // What drawings get as linetype for a line style's entry id.
+  OdDgElementId getLineStyleId(uint32_t entryId) const;
+
+  // --- models
+  OdDgModelTable& models() { return *models_; }
+  OdDgElementId getDefaultModelId();
+  OdDgElementId getActiveModelId();
+  void setActiveModelId(OdDgElementId model);  // 5 for something else
+  uint32_t getLastModelNumber() const { return fileHeader_.get<uint32_t>(308); }
+  void setLastModelNumber(uint32_t number) { fileHeader_.set(308, number); }
+  OdDgModelUnitKind getWorkingUnit() const { return workingUnit_; }  // of all models
+  void setWorkingUnit(OdDgModelUnitKind kind);
+
+  // --- colours beyond the palette
+  const std::vector<OdCmColor>& extendedColors() const { return extendedColors_; }
+  uint32_t addExtendedColor(const OdCmColor& color);  // or the place of an equal one
+
+  OdSmartPtr<OdDgDesignFileHeader> getDesignFileHeader(OdDgOpenMode mode = kOdDgForRead);
+  OdDgHostAppServices& hostAppServices() const { return *services_; }
+  void setHostAppServices(OdDgHostAppServices* services);
 
   // --- transactions
   void startTransaction() { transactions_.start(); }
@@ -46,11 +106,27 @@ class OdDgDatabase : public OdGiDrawable {
 
  private:
   friend class OdDgQuietChanges;
+  friend class OdDgn8FileController;
   OdDgStub* stub(uint64_t handle);
+  uint32_t appendExtendedColor(const OdCmColor& color);
 
   std::deque<OdDgStub> stubs_;  // their addresses never change
   std::unordered_map<uint64_t, OdDgStub*> byHandle_;
   uint64_t nextHandle_ = 1;
+  std::vector<OdDgElementId> nonModelElements_;
+  std::unordered_map<int, OdDgElementId> tables_;
+  std::unique_ptr<OdDgModelTable> models_;
+  OdDgModelUnitKind workingUnit_;
+  std::vector<OdCmColor> extendedColors_;
+  std::unordered_map<uint32_t, uint32_t> extendedColorPlaces_;
+
+  // Three records that a file has beside its elements.
+  OdDgRawRecord fileHeader_;
+  std::vector<uint8_t> settings_, modelFragment_;
+  OdString fileName_;
+  int fileVersion_ = 8;
+
+  OdSmartPtr<OdDgHostAppServices> services_;
   OdDgTransactions transactions_{*this};
   std::vector<OdSmartPtr<OdDgDatabaseReactor>> reactors_;
   bool quiet_ = false;

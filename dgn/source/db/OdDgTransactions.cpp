@@ -55,6 +55,7 @@ void OdDgTransactions::abort() {
     }
   }
   undoing_ = false;
+  ++abortCount_;
   marks_.pop_back();
   if (marks_.empty()) closeAll();
   tell(&OdDgTransactionReactor::afterAbort);

@@ -26,6 +26,8 @@ class OdDgTransactions {
   void end();    // both raise 192 without a transaction
   void abort();  // goes on after an error and raises the first one at the end
 
+  int abortCount() const { return abortCount_; }  // for those who keep what they once found
+
   void addReactor(OdDgTransactionReactor* reactor) { reactors_.push_back(reactor); }
   void removeReactor(OdDgTransactionReactor* reactor);
 
@@ -44,4 +46,5 @@ class OdDgTransactions {
   std::vector<OdDgElementPtr> touched_;  // since the outermost start
   std::vector<OdSmartPtr<OdDgTransactionReactor>> reactors_;
   bool undoing_ = false;
+  int abortCount_ = 0;
 };

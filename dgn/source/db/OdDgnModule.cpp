@@ -1,7 +1,11 @@
 #include "dgn/source/db/OdDgnModule.h"
 
-#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdDgn7IOModule.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 #define FAMILY(Name) void registerDg##Name();
@@ -13,9 +17,17 @@ void registerDgCore() {
   OdRxClass::add<OdDgProxyElement>("OdDgProxyElement");
   OdRxClass::add<OdDgComplexProxyElement>("OdDgComplexProxyElement");
   OdRxClass::add<OdDgDatabase>("OdDgDatabase");
+  OdRxClass::add<OdDgHostAppServices>("OdDgHostAppServices");
+  OdRxClass::add<OdDgn7IOModule>("OdDgn7IOModule");
   OdRxClass::add<OdDgElementReactor>("OdDgElementReactor");
   OdRxClass::add<OdDgDatabaseReactor>("OdDgDatabaseReactor");
   OdRxClass::add<OdDgTransactionReactor>("OdDgTransactionReactor");
+}
+
+void registerDgGraphics() {
+  OdRxClass::add<OdDgGraphicsElement>("OdDgGraphicsElement");
+  OdRxClass::add<OdGiContextForDgDatabase>("OdGiContextForDgDatabase");
+  registerDgLinkage<OdDgLevelIndexBitsLinkage>("OdDgLevelIndexBitsLinkage");
 }
 
 void registerDgXAttributes() {

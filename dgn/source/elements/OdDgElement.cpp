@@ -43,11 +43,13 @@ void OdDgElement::setOwnerId(OdDgElementId owner) {
   if (OdDgDatabase* db = database(); db && !db->isQuiet() && s->owner != owner.stub())
     db->transactions().record(*this, [s, before = s->owner] { s->owner = before; });
   s->owner = owner.stub();
+  if (const OdDgElementPtr e = owner.openElement()) ownerChanged(*e);
 }
 
 // --- changes
 
 void OdDgElement::prepareWrite() {
+  if (isWriting_) return;  // what is changed now only follows from what the element holds
   if (!writable_) throw OdError(eNotOpenForWrite);
   if (!isDatabaseResident()) return;
   OdDgDatabase* db = database();
@@ -185,7 +187,7 @@ void OdDgElement::scale(double factor) {
     replaceLinkage(thickness.get());
   }
   if (components_)
-    components_->forEach(kOdDgForRead, [=](OdDgElement& child) { child.scale(factor); });
+    components_->forEach(kOdDgForWrite, [=](OdDgElement& child) { child.scale(factor); });
 }
 
 // --- attached data
@@ -354,7 +356,14 @@ static bool keepsKindAsLevel(int type) {
 }
 
 void OdDgElement::writeRecord(OdByteWriter& out, OdDgFiler::Kind kind) {
-  prepareAttachedData();
+  isWriting_ = true;
+  try {
+    prepareAttachedData();
+  } catch (...) {
+    isWriting_ = false;
+    throw;
+  }
+  isWriting_ = false;
   if (!header_.type) {
     header_.type = uint16_t(getElementType());
     if (keepsKindAsLevel(header_.type)) header_.levelEntryId = uint32_t(getElementSubType());

@@ -132,6 +132,9 @@ class OdDgElement : public OdGiDrawable {
   // The ids of other elements, levels, styles and colours that this one names.
   virtual void references(OdDgReferenceVisitor& v);
 
+  // Told when the whole file that the element comes from has been read.
+  virtual void onLoaded() {}
+
   OdGiId drawableId() const override { return id_; }
 
  protected:
@@ -146,6 +149,7 @@ class OdDgElement : public OdGiDrawable {
   // written.
   virtual void attachedDataLoaded() {}
   virtual void prepareAttachedData() {}
+  virtual void ownerChanged(OdDgElement& owner) {}
   virtual void onClose() {}
   virtual OdResult onErase(bool erasing) { return eOk; }  // may refuse
 
@@ -178,6 +182,7 @@ class OdDgElement : public OdGiDrawable {
 
   // Since it was last closed.
   bool writable_ = true;
+  bool isWriting_ = false;
   bool isNew_ = true;
   bool modified_ = false;
   bool undone_ = false;

@@ -268,6 +268,7 @@ void OdDgElementListWriter::write(OdDgOle2Storage& parent, const OdString& name)
     const std::vector<uint8_t> stored = packStream(out.bytes, kChunkPlainSize);
     into.createStream(OdString("$%1").arg(number))->write(stored.data(), stored.size());
   };
+  if (chunks_.empty()) chunks_.emplace_back();
   const OdDgOle2StoragePtr list = parent.createStorage(name);
   OdDgOle2StoragePtr beside;
   for (size_t i = 0; i < chunks_.size(); ++i) {

@@ -1,5 +1,7 @@
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
+#include <cstdio>
+
 #include "dgn/source/io/DgZlib.h"
 
 ODRX_DEFINE(OdDgZippedXAttribute)
@@ -66,4 +68,39 @@ void OdDgStringXAttribute::fields(OdDgFiler& f) {
   if (kind != 1) throw OdError(eNotApplicable);
   if (f.reading()) f.in().checkedCount(size, 1);
   f.text(string, int(size / 2));
+}
+
+std::vector<OdCmColor> OdDgTrueColorXAttribute::getColors() const {
+  std::vector<OdCmColor> colors;
+  const OdDgXmlPropertyList document = readXmlPropertyList(getXmlString());
+  if (document.name != "ExtendedColors") return colors;
+  for (const OdDgXmlProperty& p : document.items) {
+    if (!p.isComplex() || p.getName() != "Entry") continue;
+    const OdDgXmlPropertyList entry = p.getList();
+    int red, green, blue;
+    if (std::sscanf(entry.getValue("Color").toUtf8().constData(), "(%d,%d,%d)", &red, &green,
+                    &blue) != 3)
+      continue;
+    OdCmColor color = OdCmColor::rgb(red, green, blue);
+    const OdString book = entry.getValue("Book"), name = entry.getValue("Name");
+    if (!book.isEmpty() && !name.isEmpty()) color.setName(book + '$' + name);
+    colors.push_back(color);
+  }
+  return colors;
+}
+
+void OdDgTrueColorXAttribute::setColors(const std::vector<OdCmColor>& colors) {
+  OdDgXmlPropertyList document;
+  document.name = "ExtendedColors";
+  for (const OdCmColor& c : colors) {
+    OdDgXmlPropertyList entry;
+    entry.name = "Entry";
+    entry.items.emplace_back("Color", odFormat("(%d,%d,%d)", c.red(), c.green(), c.blue()));
+    if (c.name().contains('$')) {
+      entry.items.emplace_back("Book", c.name().section('$', 0, 0));
+      entry.items.emplace_back("Name", c.name().section('$', 1));
+    }
+    document.items.emplace_back(entry);
+  }
+  setXmlString(colors.empty() ? OdString() : writeXmlPropertyList(document));
 }

@@ -4,6 +4,7 @@
 
 #include "dgn/source/xattributes/OdDgXAttribute.h"
 #include "dgn/source/xattributes/OdDgXmlPropertyList.h"
+#include "kit/graphics/OdCmColor.h"
 
 class OdDgZippedXAttribute : public OdDgXAttribute {
   ODRX_DECLARE(OdDgZippedXAttribute, OdDgXAttribute)
@@ -51,8 +52,11 @@ class OdDgExtendedElementTypeXAttribute : public OdDgXAttribute {
   }
 };
 
+// The colours of a design that its palette doesn't have.
 class OdDgTrueColorXAttribute : public OdDgXmlXAttribute {
   ODDG_XATTRIBUTE(OdDgTrueColorXAttribute, OdDgXmlXAttribute, 0x57090000)
+  std::vector<OdCmColor> getColors() const;
+  void setColors(const std::vector<OdCmColor>& colors);
 };
 class OdDgMaterialXAttribute : public OdDgXmlXAttribute {
   ODDG_XATTRIBUTE(OdDgMaterialXAttribute, OdDgXmlXAttribute, 0x57080000)

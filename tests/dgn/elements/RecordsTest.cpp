@@ -91,7 +91,7 @@ TEST_F(Records, OfARealFileComeBack) {
                                                {"OdDgByteArrayLinkage", 1},
                                                {"OdDgDimensionInfoLinkage", 1},
                                                {"OdDgLineStyleModificationLinkage", 1},
-                                               {"OdDgProxyLinkage", 8}};
+                                               {"OdDgLevelIndexBitsLinkage", 8}};
   EXPECT_EQ(kinds, expected);
 }
 

@@ -1,0 +1,56 @@
+#include "dgn/source/curves/OdDgLine.h"
+
+#include "dgn/source/elements/OdDgStringLinkage.h"
+
+ODRX_DEFINE(OdDgLine)
+ODRX_DEFINE(OdDgLine2d)
+ODRX_DEFINE(OdDgLine3d)
+
+void OdDgLine::fields(OdDgFiler& f) {
+  point(f, start_);
+  point(f, end_);
+}
+
+OdResult OdDgLine::transformByOwn(const OdGeMatrix3d& m) {
+  start_ = transformed(m, start_);
+  end_ = transformed(m, end_);
+  return eOk;
+}
+
+OdGeCurve3dPtr OdDgLine::getGeCurve() const {
+  return start_.isEqualTo(end_) ? nullptr : std::make_shared<OdGeLineSeg3d>(start_, end_);
+}
+
+OdResult OdDgLine::setFromGeCurve(const OdGeCurve3d& curve) {
+  prepareWrite();
+  if (curve.type() != OdGe::kLineSeg3d) return eWrongObjectType;
+  start_ = transformed({}, curve.startPoint());
+  end_ = transformed({}, curve.endPoint());
+  return eOk;
+}
+
+bool OdDgLine::worldDraw(OdGiWorldDraw& draw) const {
+  const OdGePoint3d points[] = {start_, end_};
+  // Extruded across the line, upwards as far as it can.
+  OdGeVector3d normal = OdGeVector3d::kXAxis, along = end_ - start_;
+  if (along.normalizeSafe() && !along.isParallelTo(OdGeVector3d::kZAxis))
+    normal = (OdGeVector3d::kZAxis - along * along.z).normal();
+  const bool thick = is3dForm() && std::fabs(getThickness()) > kGeTol;
+  draw.geometry().polyline(2, points, thick ? &normal : nullptr);
+  return true;
+}
+
+OdResult OdDgLine::getGeomExtents(OdGeExtents3d& extents) const {
+  extents = {};
+  if (findLinkage<OdDgInfiniteLineLinkage>()) return eOk;
+  extents.addPoint(start_);
+  extents.addPoint(end_);
+  return eOk;
+}
+
+void registerDgCurves() {
+  OdRxClass::add<OdDgCurveElement>("OdDgCurveElement");
+  OdRxClass::add<OdDgLine>("OdDgLine");
+  registerDgElement<OdDgLine2d>("OdDgLine2d");
+  registerDgElement<OdDgLine3d>("OdDgLine3d");
+}

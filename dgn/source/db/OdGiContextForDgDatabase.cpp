@@ -1,0 +1,111 @@
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+
+#include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgView.h"
+
+ODRX_DEFINE(OdGiContextForDgDatabase)
+
+OdGiDrawablePtr OdGiContextForDgDatabase::openDrawable(OdGiId id) {
+  return OdDgElementId::from(id).openElement();
+}
+
+OdDgViewPtr OdGiContextForDgDatabase::openView() const { return view_.open<OdDgView>(); }
+
+namespace {
+
+// By cell, by level, and the level's part, for each of the three.
+struct Kind {
+  uint32_t byCell, byLevel;
+  bool (OdDgLevelTableRecord::*isOverridden)() const;
+  uint32_t (OdDgLevelTableRecord::*overriding)() const;
+  uint32_t (OdDgLevelTableRecord::*ofElements)() const;
+};
+using Level = OdDgLevelTableRecord;
+const Kind kColor = {kDgByCell, kDgByLevel, &Level::getUseOverrideColorFlag,
+                     &Level::getOverrideColorIndex, &Level::getElementColorIndex};
+const Kind kWeight = {kDgByCell, kDgByLevel, &Level::getUseOverrideLineWeightFlag,
+                      &Level::getOverrideLineWeight, &Level::getElementLineWeight};
+const Kind kStyle = {kDgLineStyleByCell, kDgLineStyleByLevel, &Level::getUseOverrideLineStyleFlag,
+                     &Level::getOverrideLineStyleEntryId, &Level::getElementLineStyleEntryId};
+
+const Kind& kindOf(uint32_t SymbologyRecord::*member) {
+  return member == &SymbologyRecord::color        ? kColor
+         : member == &SymbologyRecord::lineWeight ? kWeight
+                                                  : kStyle;
+}
+
+}  // namespace
+
+uint32_t OdGiContextForDgDatabase::resolve(uint32_t SymbologyRecord::*member, uint32_t value,
+                                           const OdDgLevelTableRecord* level, bool& ok) const {
+  const Kind& kind = kindOf(member);
+  const OdDgViewPtr view = openView();
+  const bool byView = view && view->getLevelSymbologyFlag();
+  ok = database_ && (level || !byView);
+  if (!ok) return 0;
+  if (byView && (level->*kind.isOverridden)()) value = (level->*kind.overriding)();
+  if (value == kind.byCell) value = cell_.*member;
+  if (value != kind.byLevel) return value;
+  ok = level;
+  return level ? (level->*kind.ofElements)() : 0;
+}
+
+bool OdGiContextForDgDatabase::resolveColor(uint32_t color, const OdDgLevelTableRecord* level,
+                                            OdCmColor& out) const {
+  bool ok = bool(database_);
+  const uint32_t index =
+      overrides.color && ok ? *overrides.color : resolve(&SymbologyRecord::color, color, level, ok);
+  if (!ok) return false;
+  out = index > 255 && isValidColorIndex(database_.get(), index)
+            ? getColorByIndex(database_.get(), index)
+            : OdCmColor::fromValue(uint32_t(OdCmColor::kByDgnIndex) << 24 | (index & 255));
+  return true;
+}
+
+bool OdGiContextForDgDatabase::resolveLineWeight(uint32_t weight, const OdDgLevelTableRecord* level,
+                                                 uint32_t& out) const {
+  bool ok = true;
+  const uint32_t resolved = overrides.lineWeight
+                                ? *overrides.lineWeight
+                                : resolve(&SymbologyRecord::lineWeight, weight, level, ok);
+  if (!ok) return false;
+  const OdDgViewPtr view = openView();
+  out = view && !view->getShowLineWeightsFlag() ? 0 : resolved;
+  return true;
+}
+
+bool OdGiContextForDgDatabase::resolveLineStyle(uint32_t style, const OdDgLevelTableRecord* level,
+                                                uint32_t& out) const {
+  bool ok = true;
+  const uint32_t resolved = overrides.lineStyle
+                                ? *overrides.lineStyle
+                                : resolve(&SymbologyRecord::lineStyle, style, level, ok);
+  if (!ok) return false;
+  const OdDgViewPtr view = openView();
+  out = view && view->getSolidLineStylesFlag() && resolved > 7 ? 0 : resolved;
+  return true;
+}
+
+OdGiContextForDgDatabase::Cell::Cell(OdGiContextForDgDatabase& context, const SymbologyRecord& s)
+    : context_(context), outer_(context.cell_) {
+  if (s.color != kDgByCell) context.cell_.color = s.color;
+  if (s.lineWeight != kDgByCell) context.cell_.lineWeight = s.lineWeight;
+  if (s.lineStyle != kDgLineStyleByCell) context.cell_.lineStyle = s.lineStyle;
+}
+
+OdGiContextForDgDatabase* dgContextFromTraits(const OdGiSubEntityTraits& traits) {
+  OdGiContext* context = traits.context();
+  return context && context->isKindOf(OdGiContextForDgDatabase::desc())
+             ? static_cast<OdGiContextForDgDatabase*>(context)
+             : nullptr;
+}
+
+int dgnWeightToLineWeight(uint32_t weight) {
+  constexpr int kThin[] = {0, 35, 48};
+  return weight < 3 ? kThin[weight] : weight < 32 ? 14 * (int(weight) + 1) : int(weight);
+}
+
+uint32_t lineWeightToDgnWeight(int hundredths) {
+  return hundredths ? uint32_t(int(std::floor(hundredths / 14.1 + 0.5)) - 1) : 0;
+}

@@ -1,0 +1,62 @@
+// The drawing of a design: resolves what elements say about their colour, weight and line style,
+// with the settings of the view that is drawn.
+#pragma once
+
+#include <optional>
+
+#include "dgn/source/db/OdDgDatabase.h"
+
+class OdDgLevelTableRecord;
+class OdDgView;
+
+// What replaces the symbology of everything that is drawn.
+struct OdDgSymbologyOverrides {
+  std::optional<uint32_t> color, lineStyle, lineWeight;
+  std::optional<double> transparency;
+  OdDgElementId material;
+};
+
+class OdGiContextForDgDatabase : public OdGiContext {
+  ODRX_DECLARE(OdGiContextForDgDatabase, OdGiContext)
+  explicit OdGiContextForDgDatabase(OdDgDatabase* database = nullptr, OdDgElementId view = {})
+      : database_(database), view_(view) {}
+
+  OdRxObject* database() const override { return database_.get(); }
+  OdDgDatabase* dgnDatabase() const { return database_.get(); }
+  OdGiDrawablePtr openDrawable(OdGiId id) override;
+  OdSmartPtr<OdDgView> openView() const;  // may be null
+  OdDgSymbologyOverrides overrides;
+
+  // Elements by cell take theirs from the cell that is being drawn, elements by level from the
+  // level. False without a database, or without a level that is needed.
+  bool resolveColor(uint32_t color, const OdDgLevelTableRecord* level, OdCmColor& out) const;
+  bool resolveLineWeight(uint32_t weight, const OdDgLevelTableRecord* level, uint32_t& out) const;
+  bool resolveLineStyle(uint32_t style, const OdDgLevelTableRecord* level, uint32_t& out) const;
+
+  // While it lives, a cell's symbology holds for its elements. Values that are by cell themselves
+  // leave the outer cell's in force.
+  class Cell {
+   public:
+    Cell(OdGiContextForDgDatabase& context, const SymbologyRecord& symbology);
+    ~Cell() { context_.cell_ = outer_; }
+    Cell(const Cell&) = delete;
+
+   private:
+    OdGiContextForDgDatabase& context_;
+    const SymbologyRecord outer_;
+  };
+
+ private:
+  uint32_t resolve(uint32_t SymbologyRecord::*member, uint32_t value,
+                   const OdDgLevelTableRecord* level, bool& ok) const;
+  OdDgDatabasePtr database_;
+  OdDgElementId view_;
+  SymbologyRecord cell_;
+};
+
+// Null when the traits belong to another kind of drawing.
+OdGiContextForDgDatabase* dgContextFromTraits(const OdGiSubEntityTraits& traits);
+
+// Weights 0 to 31 in 1/100 mm, and the nearest weight of a width. Others stay as they are.
+int dgnWeightToLineWeight(uint32_t weight);
+uint32_t lineWeightToDgnWeight(int hundredths);

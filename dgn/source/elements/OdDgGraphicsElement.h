@@ -1,0 +1,83 @@
+// Everything that is drawn: its level, symbology and fill. A class adds its geometry:
+//
+//   bool worldDraw(OdGiWorldDraw& draw) const override;
+//
+// Its attributes are set before that is called, and its extents are those of what it draws.
+#pragma once
+
+#include "dgn/source/elements/OdDgAccessors.h"
+#include "dgn/source/elements/OdDgElement.h"
+#include "dgn/source/linestyles/OdDgFillLinkage.h"
+
+class OdDgLevelTableRecord;
+class OdDgView;
+class OdGiContextForDgDatabase;
+
+class OdDgGraphicsElement : public OdDgElement {
+  ODRX_DECLARE(OdDgGraphicsElement, OdDgElement)
+  OdDgGraphicsElement() { header_.createDisplayBlock(); }
+
+  // --- symbology. kDgByLevel and kDgByCell are good for colour and weight.
+  ODDG_VALUE(uint32_t, LevelEntryId, header_.levelEntryId)
+  ODDG_VALUE(uint32_t, ColorIndex, header_.display.color)
+  ODDG_VALUE(uint32_t, LineStyleEntryId, header_.display.lineStyle)
+  uint32_t getLineWeight() const { return header_.display.lineWeight; }
+  void setLineWeight(uint32_t weight);  // 0 to 31, else 5
+  OdCmColor getColor() const;           // 4 for an index that the design doesn't know
+  void setColor(const OdCmColor& color);
+  OdDgElementId getLevelId() const;  // null for a level that isn't there
+  void setLevelId(OdDgElementId level);
+
+  uint32_t getGraphicGroup() const { return header_.display.graphicGroup; }
+  void setGraphicGroup(uint32_t group);  // 5 above 0xFFFF
+  enum Class { kPrimary = 0, kPattern = 1, kConstruction = 2 };
+  int getElementClass() const { return header_.display.properties & DisplayBlock::kClassMask; }
+  void setElementClass(int elementClass);
+  int getDisplayPriority() const;
+  void setDisplayPriority(int priority);
+  ODDG_FLAG(Invisible, header_.display.properties, DisplayBlock::kInvisible)
+  ODDG_FLAG(3d, header_.display.properties, DisplayBlock::k3d)
+  ODDG_FLAG(PropertyBit12, header_.display.properties, DisplayBlock::kBit12)
+  ODDG_FLAG(PropertyBit13, header_.display.properties, DisplayBlock::kBit13)
+  ODDG_FLAG(PropertyBit14, header_.display.properties, DisplayBlock::kBit14)
+  ODDG_FLAG(PropertyBit15, header_.display.properties, DisplayBlock::kBit15)
+  double getThickness() const;
+  void setThickness(double thickness);
+
+  // --- fill and material
+  virtual bool isClosedElement() const;  // that an area lies inside of it
+  enum FillType { kNoFill = 0, kColorFill = 1, kGradientFill = 2 };
+  FillType getFillType() const;
+  uint32_t getFillColor() const;  // an index; 0 without one
+  OdDgGradientFill getGradientFill() const;
+  // Each replaces the former fill, and does nothing to an element that isn't closed.
+  void setFillColor(uint32_t index);
+  void setGradientFill(const OdDgGradientFill& gradient);
+  void removeFill();
+  double getTransparency() const;  // 1 is invisible
+  void setTransparency(double transparency);
+  bool canHaveMaterial() const;
+  OdDgElementId getMaterial() const;
+  void setMaterial(OdDgElementId material);  // null takes it away
+
+  // The level that new elements of the design get.
+  void applyDatabaseDefaults(OdDgDatabase* database = nullptr);
+
+  // --- drawing
+  uint32_t setAttributes(OdGiSubEntityTraits& traits) const override;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  // By the element's own settings and those of the view that is drawn.
+  bool isDisplayedInView(const OdGiContextForDgDatabase* context) const;
+  // By the level and the view's masks. The view may be null.
+  bool isVisible(const OdDgView* view) const;
+
+ protected:
+  // For classes that have one form for 2D and 3D: they are what their owner is.
+  bool is3dAsOwner_ = false;
+  void ownerChanged(OdDgElement& owner) override;
+
+ private:
+  void setLineStyleTraits(const OdGiContextForDgDatabase& context,
+                          const OdDgLevelTableRecord* level, OdGiTraits& traits) const;
+};
+using OdDgGraphicsElementPtr = OdSmartPtr<OdDgGraphicsElement>;

@@ -1,0 +1,148 @@
+#include "dgn/source/io/OdDgn8File.h"
+
+#include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/models/OdDgSheetModel.h"
+#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
+
+namespace {
+
+constexpr char kHeader[] = "Dgn~H", kSettings[] = "Dgn~S", kFragment[] = "Dgn~Mf",
+               kEnciphered[] = "Dgn~ULC", kIndexStorage[] = "Dgn^Ix", kIndex[] = "Dgn~Mix",
+               kModels[] = "Dgn-Md", kModelHeader[] = "Dgn~Mh", kGraphic[] = "Dgn^G",
+               kControl[] = "Dgn^C", kNonModel[] = "Dgn^Nm";
+constexpr uint64_t kHeaderPlainSize = 20, kShortHeaderSize = 824;
+constexpr size_t kHighestElementId = 316, kTime = 324;
+
+void put(OdDgOle2Storage& into, const char* name, const std::vector<uint8_t>& bytes) {
+  into.createStream(name)->write(bytes.data(), bytes.size());
+}
+
+}  // namespace
+
+std::vector<uint8_t> OdDgn8FileController::record(const OdDgOle2Storage& root, const char* name,
+                                                  uint64_t plainSize, uint64_t minimum) const {
+  const OdDgOle2StreamPtr stream = root.openStream(name);
+  if (!stream) throw OdError(eInvalidInput);
+  const std::vector<uint8_t> bytes = unpackStream(stream->bytes(), plainSize);
+  if (bytes.size() < minimum) throw OdError(eInvalidInput);
+  return bytes;
+}
+
+void OdDgn8FileController::load(const OdDgOle2Storage& root) {
+  const OdDgQuietChanges quiet(&database_);
+  if (root.has(kEnciphered)) throw OdError(eEncryptingError);
+  const auto header = record(root, kHeader, kHeaderPlainSize, kShortHeaderSize);
+  std::vector<uint8_t>& into = database_.fileHeader_.bytes;
+  std::copy_n(header.begin(), header.size() < into.size() ? kShortHeaderSize : into.size(),
+              into.begin());
+  const uint64_t highest = database_.fileHeader_.get<uint64_t>(kHighestElementId);
+  if (highest != UINT64_MAX) database_.nextHandle_ = std::max(database_.nextHandle_, highest + 1);
+  const OdDgOle2StreamPtr settings = root.openStream(kSettings);
+  if (!settings) throw OdError(eInvalidInput);
+  database_.settings_ = settings->bytes();
+  database_.modelFragment_ = record(root, kFragment, 0, 0);
+
+  loadModels(root);
+  if (!root.openStorage(kNonModel)) throw OdError(eInvalidInput);
+  for (const OdDgElementPtr& e : OdDgElementListReader(database_, warning_).read(root, kNonModel))
+    database_.addNonModelElement(e);
+
+  const auto design = database_.getDesignFileHeader(kOdDgForWrite);
+  if (const auto colors = design->findXAttribute<OdDgTrueColorXAttribute>())
+    for (const OdCmColor& c : colors->getColors()) database_.appendExtendedColor(c);
+  database_.setWorkingUnit(kMasterUnits);
+  auto finish = [](OdDgElement& e) { e.onLoaded(); };
+  database_.forEachNonModelElement<OdDgElement>(kOdDgForWrite, finish);
+  database_.models().forEach(kOdDgForWrite,
+                             [&](OdDgModel& m) { m.forEachElement(kOdDgForWrite, finish); });
+}
+
+void OdDgn8FileController::loadModels(const OdDgOle2Storage& root) {
+  std::vector<OdDgModelPtr> models;
+  try {
+    if (const auto index = root.openStorage(kIndexStorage); index && index->has(kIndex))
+      models = database_.models().readIndex(OdByteReader(record(*index, kIndex, 0, 0)));
+  } catch (const OdError& e) {
+    warning_("The model index is damaged: " + e.description());
+  }
+  const OdDgOle2StoragePtr all = root.openStorage(kModels);
+  if (!all) return;
+  if (models.empty())
+    for (const OdDgOle2Storage::Child& child : all->children()) {
+      uint32_t number = 0;
+      if (!child.isStorage || !getModelNumberOfStorage(child.name, number)) continue;
+      models.push_back(odNew<OdDgModel>());
+      models.back()->set3dFlag(false);
+      models.back()->setName("Model");
+      models.back()->setEntryId(number);
+    }
+  for (const OdDgModelPtr& model : models) {
+    const OdString name = getModelStorageName(model->getEntryId());
+    if (const OdDgOle2StoragePtr storage = all->openStorage(name))
+      loadModel(*storage, *model);
+    else
+      warning_("Model " + model->getName() + " is missing");
+  }
+}
+
+void OdDgn8FileController::loadModel(const OdDgOle2Storage& storage, OdDgModel& model) {
+  try {
+    if (storage.has(kModelHeader))
+      model.readHeaderChunk(record(storage, kModelHeader, 0, 0), &database_);
+  } catch (const OdError& e) {
+    warning_("The settings of model " + model.getName() + " are damaged: " + e.description());
+  }
+  database_.models().addLoaded(&model);
+  OdDgElementListReader reader(database_, warning_);
+  for (const char* list : {kGraphic, kControl})
+    for (const OdDgElementPtr& e : reader.read(storage, list, model.elementId()))
+      model.appendElementId(e->elementId(), list == kControl);
+}
+
+void OdDgn8FileController::save(OdDgOle2Storage& root) {
+  const OdDgQuietChanges quiet(&database_);
+  struct InUors {  // while the file is written
+    OdDgDatabase& database;
+    const OdDgModelUnitKind before = database.getWorkingUnit();
+    explicit InUors(OdDgDatabase& d) : database(d) { database.setWorkingUnit(kUors); }
+    ~InUors() { database.setWorkingUnit(before); }
+  } const inUors(database_);
+
+  if (!database_.extendedColors().empty()) {
+    OdDgTrueColorXAttribute colors;
+    colors.setColors(database_.extendedColors());
+    const auto design = database_.getDesignFileHeader(kOdDgForWrite);
+    const auto known = design->findXAttribute<OdDgTrueColorXAttribute>();
+    if (!known || known->getXmlString() != colors.getXmlString()) {
+      design->removeXAttributes(colors.kHandlerId);
+      design->addXAttribute(&colors);
+    }
+  }
+
+  const OdDgOle2StoragePtr models = root.createStorage(kModels);
+  database_.models().forEach(kOdDgForWrite, [&](OdDgModel& model) {
+    const auto storage = models->createStorage(getModelStorageName(model.getEntryId()));
+    put(*storage, kModelHeader, packStream(model.writeHeaderChunk(), 0));
+    auto write = [&](const std::vector<OdDgElementId>& ids, const char* name) {
+      OdDgElementListWriter writer;
+      for (OdDgElementId id : ids)
+        if (const OdDgElementPtr e = id.openElement(kOdDgForWrite)) writer.add(*e);
+      writer.write(*storage, name);
+    };
+    write(model.graphicElements(), kGraphic);
+    write(model.controlElements(), kControl);
+  });
+  put(*root.createStorage(kIndexStorage), kIndex, packStream(database_.models().writeIndex(), 0));
+
+  OdDgElementListWriter writer;
+  for (OdDgElementId id : database_.nonModelElements())
+    if (const OdDgElementPtr e = id.openElement(kOdDgForWrite)) writer.add(*e);
+  writer.write(root, kNonModel);
+
+  database_.fileHeader_.set(kHighestElementId, database_.getNextHandle() - 1);
+  database_.fileHeader_.set(kTime, currentTimeStampMs());
+  put(root, kHeader, packStream(database_.fileHeader_.bytes, kHeaderPlainSize));
+  put(root, kSettings, database_.settings_);
+  put(root, kFragment, packStream(database_.modelFragment_, 0));
+}

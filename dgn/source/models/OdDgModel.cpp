@@ -1,0 +1,232 @@
+#include "dgn/source/models/OdDgModel.h"
+
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+
+ODRX_DEFINE(OdDgModel)
+
+namespace {
+
+constexpr size_t kRecordSize = 464, kLastModified = 104, kRange = 112, kColorValue = 172,
+                 kUorsPerStorageUnit = 192, kFrameOrigin = 232, kBackground = 416;
+
+// Where a unit's base and system, its numerator and its label are kept.
+struct UnitPlace {
+  size_t word, numerator;
+  uint32_t label;
+};
+UnitPlace placeOf(OdDgModelUnitKind kind) {
+  if (kind == kMasterUnits) return {40, 48, 19};
+  if (kind == kSubUnits) return {44, 64, 20};
+  return {32, 200, 0};
+}
+
+}  // namespace
+
+OdDgModel::OdDgModel() : record_(kRecordSize) {
+  preamble_.set<uint32_t>(0, 1);
+  record_.setAll<uint16_t>({{0, 4}, {4, 1}});
+  record_.setAll<uint32_t>({{28, 10}, {32, 0x11}, {36, 1}, {40, 0x11}, {44, 0x11}});
+  record_.setAll<double>(
+      {{kUorsPerStorageUnit, 10000}, {216, 1e7}, {328, 1000}, {336, 1000}, {344, 1}});
+  storeUnit(kStorageUnits, {});
+  storeUnit(kMasterUnits, unitDefinition(20));
+  storeUnit(kSubUnits, unitDefinition(40));
+}
+
+void OdDgModel::checkUnlocked() const {
+  if (getLockedFlag()) throw OdError(eNotApplicable);
+}
+
+void OdDgModel::setName(const OdString& name) {
+  checkUnlocked();
+  setStringLinkage(1, name);
+}
+
+void OdDgModel::setDescription(const OdString& text) {
+  checkUnlocked();
+  setStringLinkage(2, text);
+}
+
+// --- elements
+
+OdDgElementId OdDgModel::addElement(OdDgElement* element) {
+  if (!element) throw OdError(eAlreadyInDb);
+  prepareWrite();
+  checkUnlocked();
+  if (element->getElementType() == 90) preamble_.setAll<uint8_t>({{4, 0}, {8, 0}});
+  if (!element->isDatabaseResident()) {
+    if (!database()) throw OdError(eNoDatabase);
+    database()->addElement(element, elementId());
+  } else {
+    if (element->database() != database()) throw OdError(eWrongDatabase);
+    if (!element->ownerId().isNull() && element->ownerId() != elementId())
+      throw OdError(eInvalidOwnerObject);
+    element->setOwnerId(elementId());
+  }
+  appendElementId(element->elementId(), !element->header().blockFollows());
+  return element->elementId();
+}
+
+OdResult OdDgModel::getGeomExtents(OdGeExtents3d& extents) const {
+  extents = {};
+  forEachElement(kOdDgForRead, [&extents](OdDgElement& e) {
+    OdGeExtents3d own;
+    if (e.header().hasDisplay() && e.getGeomExtents(own) == eOk) extents.addExt(own);
+  });
+  return eOk;
+}
+
+OdDgModelPtr odDgModelOf(const OdDgElement& element) {
+  OdDgElementPtr e = &element;
+  while (e && !e->isKindOf(OdDgModel::desc())) e = e->ownerId().openElement();
+  return e ? static_cast<OdDgModel*>(e.get()) : nullptr;
+}
+
+bool OdDgModel::worldDraw(OdGiWorldDraw& draw) const {
+  forEachElement(kOdDgForRead, [&draw](OdDgElement& e) {
+    if (!draw.regenAbort()) draw.geometry().draw(&e);
+  });
+  return true;
+}
+
+// --- units
+
+UnitDescription OdDgModel::unit(OdDgModelUnitKind kind) const {
+  const UnitPlace at = placeOf(kind);
+  const uint32_t word = record_.get<uint32_t>(at.word), system = word >> 3 & 7;
+  return {(word & 7) == 1, system == 1 || system == 2 ? int(system) : 0,
+          positive(record_.get<double>(at.numerator)),
+          positive(record_.get<double>(at.numerator + 8)),
+          at.label ? getStringLinkage(at.label) : OdString()};
+}
+
+void OdDgModel::storeUnit(OdDgModelUnitKind kind, const UnitDescription& u) {
+  const UnitPlace at = placeOf(kind);
+  const uint32_t word = record_.get<uint32_t>(at.word) & ~63u;
+  record_.set(at.word, word | uint32_t(u.base == 1) | uint32_t(u.system) << 3);
+  record_.setAll<double>({{at.numerator, u.numerator}, {at.numerator + 8, u.denominator}});
+  if (at.label) setStringLinkage(at.label, u.label);
+}
+
+void OdDgModel::setUnit(OdDgModelUnitKind kind, const UnitDescription& u) {
+  if (!(u.numerator > 0 && u.denominator > 0) || (kind != kStorageUnits && u.label.isEmpty()))
+    throw OdError(eInvalidInput);
+  prepareWrite();
+  const OdDgModelUnitKind before = workingUnit_;
+  if (before == kind) setWorkingUnit(kUors);
+  storeUnit(kind, u);
+  setWorkingUnit(before);
+}
+
+void OdDgModel::setStorageUnit(const UnitDescription& u, double uorsPerUnit) {
+  if (!(uorsPerUnit > 0)) throw OdError(eInvalidInput);
+  const OdDgModelUnitKind before = workingUnit_;
+  if (before == kStorageUnits) setWorkingUnit(kUors);
+  setUnit(kStorageUnits, u);
+  record_.set(kUorsPerStorageUnit, uorsPerUnit);
+  setWorkingUnit(before);
+}
+
+double OdDgModel::getUnitConversionFactor(OdDgModelUnitKind from, OdDgModelUnitKind to) const {
+  auto perMeter = [this](OdDgModelUnitKind kind) {
+    if (kind == kMeters) return 1.0;
+    const UnitDescription u = unit(kind == kUors ? kStorageUnits : kind);
+    return u.numerator / u.denominator * (kind == kUors ? getUorsPerStorageUnit() : 1);
+  };
+  const double factor = from == to ? 1 : perMeter(to) / perMeter(from);
+  return positive(factor);
+}
+
+void OdDgModel::setWorkingUnit(OdDgModelUnitKind kind) {
+  const double factor = getUnitConversionFactor(workingUnit_, kind);
+  workingUnit_ = kind;
+  if (factor == 1) return;
+  const OdDgQuietChanges quiet(database());
+  auto scale = [factor](OdDgElement& e) { e.scale(factor); };
+  scaleOwn(factor);
+  forEachElement(kOdDgForWrite, scale);
+  if (!database()) return;
+  database()->forEachNonModelElement<OdDgViewGroup>(kOdDgForWrite, [&](OdDgViewGroup& group) {
+    if (group.getModelNumber() == number_) scale(group);
+  });
+  database()->forEachNonModelElement<OdDgView>(kOdDgForWrite, [&](OdDgView& view) {
+    if (view.getModelNumber() == number_) scale(view);
+  });
+}
+
+void OdDgModel::scaleOwn(double factor) {
+  for (size_t at : {size_t(80), kFrameOrigin})
+    record_.setPoint(at, OdGePoint3d() + record_.point(at).asVector() * factor);
+}
+
+// --- the record
+
+uint32_t OdDgModel::getBackgroundColor() const {
+  return record_.bit(36, 4) ? record_.get<uint32_t>(kBackground) & 0xFFFFFF
+                            : getColorPalette(database())[255];
+}
+
+void OdDgModel::setBackgroundColor(uint32_t color) {
+  prepareWrite();
+  const uint32_t kept = record_.get<uint32_t>(kBackground) & 0xFF000000;
+  record_.set(kBackground, kept | (color & 0xFFFFFF));
+  record_.setBit(36, 4, true);
+}
+
+void OdDgModel::references(OdDgReferenceVisitor& v) {
+  OdDgElement::references(v);
+  auto visit = [&](size_t at, auto value, auto visitor) {
+    (v.*visitor)(value);
+    record_.set(at, value);
+  };
+  visit(164, getLineStyleEntryId(), &OdDgReferenceVisitor::lineStyle);
+  visit(kColorValue, record_.get<uint32_t>(kColorValue), &OdDgReferenceVisitor::color);
+  visit(224, getAssociatedElementHandle(), &OdDgReferenceVisitor::element);
+}
+
+void OdDgModel::fields(OdDgFiler& f) {
+  f.bytes(record_.bytes, kRecordSize);
+  if (f.filerKind() == OdDgFiler::kFile) return;
+  f.bytes(preamble_.bytes, preamble_.bytes.size());
+  f.u8(workingUnit_);
+}
+
+void OdDgModel::readHeaderChunk(const std::vector<uint8_t>& chunk, OdDgDatabase* database) {
+  const OdByteReader in(chunk);
+  const OdByteReader preamble = in.slice(0, preamble_.bytes.size());
+  const OdString name = getName(), description = getDescription();
+  preamble_.bytes.assign(preamble.data(), preamble.data() + preamble.size());
+  readRecord(in.slice(preamble.size(), in.size() - preamble.size()), OdDgFiler::kFile, database);
+  // The index may tell what the record doesn't.
+  if (getName().isEmpty() && !name.isEmpty()) setStringLinkage(1, name);
+  if (getDescription().isEmpty() && !description.isEmpty()) setStringLinkage(2, description);
+}
+
+// The former range stays when there is none or it doesn't fit.
+void OdDgModel::storeRange() {
+  OdGeExtents3d extents;
+  if (getGeomExtents(extents) != eOk || !extents.isValidExtents()) return;
+  const double values[6] = {extents.min.x, extents.min.y, extents.min.z,
+                            extents.max.x, extents.max.y, extents.max.z};
+  int64_t uors[6];
+  for (int i = 0; i < 6; ++i) {
+    const double v = convertWorkingUnitsToUORs(values[i]);
+    if (!(std::fabs(v) < 9223372036854775808.0)) return;  // 2^63
+    uors[i] = int64_t(v);
+  }
+  for (size_t i = 0; i < 6; ++i) record_.set(kRange + 8 * i, uors[i]);
+}
+
+std::vector<uint8_t> OdDgModel::writeHeaderChunk() {
+  header_.levelEntryId = kElementSubType;
+  header_.lastModified = currentTimeStampMs();
+  record_.set(kLastModified, header_.lastModified);
+  storeRange();
+  OdByteWriter out;
+  out.put(preamble_.bytes.data(), preamble_.bytes.size());
+  writeRecord(out, OdDgFiler::kFile);
+  return out.bytes;
+}

@@ -1,0 +1,37 @@
+// The models of a design, in the order of its model index.
+#pragma once
+
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgElementIndex.h"
+
+class OdDgModelTable {
+ public:
+  explicit OdDgModelTable(OdDgDatabase& database) : database_(database) {}
+
+  const std::vector<OdDgElementId>& ids() const { return ids_; }  // erased ones included
+  template <class Each>
+  void forEach(OdDgOpenMode mode, Each each) const {
+    for (size_t i = 0; i < ids_.size(); ++i)
+      if (const auto model = ids_[i].open<OdDgModel>(mode)) each(*model);
+  }
+  OdDgElementId getAt(uint32_t number) const;
+  OdDgElementId getAt(const OdString& name) const;  // letter case doesn't count
+
+  // Gives the model its number, and a view group where one is wanted.
+  void add(OdDgModel* model, bool withViews = false);
+  // Of a file: the number and the handle that it has.
+  void addLoaded(OdDgModel* model);
+
+  // What the stream "Dgn~Mix" holds; the models come without their elements.
+  std::vector<OdDgModelPtr> readIndex(OdByteReader in) const;
+  std::vector<uint8_t> writeIndex() const;
+
+ private:
+  OdDgDatabase& database_;
+  std::vector<OdDgElementId> ids_;
+  mutable OdDgElementIndex<uint32_t> numbers_;
+};
+
+// "#00000a", and back; false for other names.
+OdString getModelStorageName(uint32_t number);
+bool getModelNumberOfStorage(const OdString& name, uint32_t& number);

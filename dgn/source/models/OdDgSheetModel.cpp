@@ -1,0 +1,170 @@
+#include "dgn/source/models/OdDgSheetModel.h"
+
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/tables/OdDgTable.h"
+
+ODRX_DEFINE(OdDgSheetModel)
+
+namespace {
+
+struct SheetSize {
+  const char* name;
+  double width, height, margin;  // metres
+};
+constexpr double kCut = 0.00635;
+constexpr SheetSize kSheetSizes[] = {{"CUSTOM", 0, 0, 0},
+                                     {"ANSI A", 0.2794, 0.2159, 0},
+                                     {"ANSI A (Cut Sheet)", 0.2794, 0.2159, kCut},
+                                     {"ANSI B", 0.4318, 0.2794, 0},
+                                     {"ANSI B (Cut Sheet)", 0.4318, 0.2794, kCut},
+                                     {"ANSI C", 0.5588, 0.4318, 0},
+                                     {"ANSI C (Cut Sheet)", 0.5588, 0.4318, kCut},
+                                     {"ANSI D", 0.8636, 0.5588, 0},
+                                     {"ANSI D (Cut Sheet)", 0.8636, 0.5588, kCut},
+                                     {"ANSI E)", 1.1176, 0.8636, 0},
+                                     {"ANSI E (Cut Sheet)", 1.1176, 0.8636, kCut},
+                                     {"Arch A", 0.3048, 0.2286, 0},
+                                     {"Arch B", 0.4572, 0.3048, 0},
+                                     {"Arch C", 0.6096, 0.4572, 0},
+                                     {"Arch D", 0.9144, 0.6096, 0},
+                                     {"Arch E", 1.2192, 0.9144, 0},
+                                     {"Arch F", 1.0668, 0.762, 0},
+                                     {"ISO A0", 1.189, 0.841, 0},
+                                     {"ISO A1", 0.841, 0.594, 0},
+                                     {"ISO A2", 0.594, 0.42, 0},
+                                     {"ISO A3", 0.42, 0.297, 0},
+                                     {"ISO A4", 0.297, 0.21, 0}};
+
+}  // namespace
+
+OdDgSheetModel::Linkage OdDgSheetModel::sheet() const {
+  Linkage linkage = findLinkage<OdDgSheetModelLinkage>();
+  if (!linkage) {
+    linkage = odNew<OdDgSheetModelLinkage>();
+    linkage->sheetFlags = 0;
+    linkage->paperUnit = unitDefinition(40);
+    linkage->width = linkage->height = 0;
+  }
+  const double uors = getUnitConversionFactor(kMeters, kUors);
+  if (!(linkage->width > kGeTol)) linkage->width = 0.297 * uors;
+  if (!(linkage->height > kGeTol)) linkage->height = 0.21 * uors;
+  for (double* margin :
+       {&linkage->leftMargin, &linkage->rightMargin, &linkage->topMargin, &linkage->bottomMargin})
+    if (!(*margin >= 0)) *margin = 0;
+  return linkage;
+}
+
+void OdDgSheetModel::setLength(double OdDgSheetModelLinkage::*member, double value, double above) {
+  if (!(value >= 0) || (above > 0 && value <= above)) return;
+  const Linkage linkage = sheet();
+  linkage.get()->*member = convertWorkingUnitsToUORs(value);
+  replaceLinkage(linkage.get());
+}
+
+void OdDgSheetModel::setFlag(OdDgSheetModelLinkage::SheetFlag flag, bool on) {
+  const Linkage linkage = sheet();
+  linkage->sheetFlags = on ? linkage->sheetFlags | flag : linkage->sheetFlags & ~flag;
+  replaceLinkage(linkage.get());
+}
+
+OdGePoint2d OdDgSheetModel::getSheetOrigin() const {
+  return {length(&OdDgSheetModelLinkage::originX), length(&OdDgSheetModelLinkage::originY)};
+}
+
+void OdDgSheetModel::setSheetOrigin(const OdGePoint2d& origin) {
+  const Linkage linkage = sheet();
+  linkage->originX = convertWorkingUnitsToUORs(origin.x);
+  linkage->originY = convertWorkingUnitsToUORs(origin.y);
+  replaceLinkage(linkage.get());
+}
+
+void OdDgSheetModel::setSheetRotation(double angle) {
+  const Linkage linkage = sheet();
+  linkage->rotation = angle;
+  replaceLinkage(linkage.get());
+}
+
+void OdDgSheetModel::setSheetUnits(const UnitDescription& unit) {
+  const Linkage linkage = sheet();
+  linkage->paperUnit = unit;
+  replaceLinkage(linkage.get());
+}
+
+double OdDgSheetModel::getAnnotationScale() const {
+  const auto linkage = findLinkage<OdDgSheetAnnotationScaleLinkage>();
+  return linkage && linkage->annotationScale > kGeTol ? linkage->annotationScale : 1;
+}
+
+void OdDgSheetModel::setAnnotationScale(double scale) {
+  if (!(scale > kGeTol)) return;
+  auto linkage = findLinkage<OdDgSheetAnnotationScaleLinkage>();
+  if (!linkage) linkage = odNew<OdDgSheetAnnotationScaleLinkage>();
+  linkage->annotationScale = scale;
+  replaceLinkage(linkage.get());
+}
+
+uint32_t OdDgSheetModel::getSheetNumber() const {
+  const auto linkage = findLinkage<OdDgSheetModelExtensionLinkage>();
+  return linkage ? linkage->sheetNumber : 0;
+}
+
+void OdDgSheetModel::setSheetNumber(uint32_t number) {
+  auto linkage = findLinkage<OdDgSheetModelExtensionLinkage>();
+  if (!linkage) linkage = odNew<OdDgSheetModelExtensionLinkage>();
+  linkage->sheetNumber = number;
+  replaceLinkage(linkage.get());
+}
+
+void OdDgSheetModel::setStandardSheetSize(int index) {
+  if (index < 0 || index >= int(std::size(kSheetSizes))) return;
+  const SheetSize& size = kSheetSizes[index];
+  setSheetSizeName(size.name);
+  if (!index) return;
+  const double unit = getUnitConversionFactor(kMeters, getWorkingUnit());
+  setSheetWidth(size.width * unit);
+  setSheetHeight(size.height * unit);
+  for (auto set : {&OdDgSheetModel::setLeftMargin, &OdDgSheetModel::setRightMargin,
+                   &OdDgSheetModel::setTopMargin, &OdDgSheetModel::setBottomMargin})
+    (this->*set)(size.margin * unit);
+}
+
+OdGePoint3dArray OdDgSheetModel::corners(bool withMargins) const {
+  const Linkage l = sheet();
+  const double f = convertUORsToWorkingUnits(1) * getAnnotationScale(), m = withMargins ? f : 0;
+  const OdGeVector3d x = OdGeVector3d::kXAxis.rotateBy(l->rotation, OdGeVector3d::kZAxis);
+  const OdGeVector3d y = OdGeVector3d::kYAxis.rotateBy(l->rotation, OdGeVector3d::kZAxis);
+  const OdGePoint3d origin(l->originX * f, l->originY * f, 0);
+  const double left = -l->leftMargin * m, right = l->width * f + l->rightMargin * m,
+               bottom = -l->bottomMargin * m, top = l->height * f + l->topMargin * m;
+  return {origin + x * left + y * bottom, origin + x * right + y * bottom,
+          origin + x * right + y * top, origin + x * left + y * top};
+}
+
+OdResult OdDgSheetModel::getGeomExtents(OdGeExtents3d& extents) const {
+  OdDgModel::getGeomExtents(extents);
+  if (getShowBorder())
+    for (const OdGePoint3d& corner : getSheetBoundary()) extents.addPoint(corner);
+  return extents.isValidExtents() ? eOk : eInvalidExtents;
+}
+
+// The frame in grey, its print area dashed.
+bool OdDgSheetModel::worldDraw(OdGiWorldDraw& draw) const {
+  auto frame = [&](OdGePoint3dArray corners, uint32_t lineStyle) {
+    const OdGiSavedTraits saved(draw.subEntityTraits());
+    OdGiTraits traits = draw.subEntityTraits().get();
+    traits.color = OdCmColor::rgb(74, 74, 74);
+    traits.lineWeight = 0;
+    traits.linetype = database() ? database()->getLineStyleId(lineStyle) : OdDgElementId();
+    draw.subEntityTraits().setAll(traits);
+    corners.append(corners[0]);
+    draw.geometry().polyline(corners.size(), corners.begin());
+  };
+  if (getShowBorder()) {
+    const OdGePoint3dArray boundary = getSheetBoundary(), printArea = getSheetPrintArea();
+    frame(boundary, 0);
+    bool margins = false;
+    for (int i = 0; i < 4; ++i) margins |= !boundary[i].isEqualTo(printArea[i]);
+    if (getShowPrintArea() && margins) frame(printArea, 2);
+  }
+  return OdDgModel::worldDraw(draw);
+}

@@ -1,0 +1,65 @@
+// A model that is a sheet of paper. Lengths are in the model's working units.
+#pragma once
+
+#include "dgn/source/elements/OdDgSheetModelLinkage.h"
+#include "dgn/source/models/OdDgModel.h"
+
+class OdDgSheetModel : public OdDgModel {
+  ODRX_DECLARE(OdDgSheetModel, OdDgModel)
+  OdDgSheetModel() { setType(kSheetModel); }
+
+  bool getShowBorder() const {
+    return sheet()->sheetFlags & OdDgSheetModelLinkage::kShowSheetBorder;
+  }
+  void setShowBorder(bool on) { setFlag(OdDgSheetModelLinkage::kShowSheetBorder, on); }
+  bool getShowPrintArea() const {
+    return sheet()->sheetFlags & OdDgSheetModelLinkage::kShowPrintArea;
+  }
+  void setShowPrintArea(bool on) { setFlag(OdDgSheetModelLinkage::kShowPrintArea, on); }
+
+  // The print area, and the paper beyond it. Sizes that are no sizes are ignored.
+  OdGePoint2d getSheetOrigin() const;
+  void setSheetOrigin(const OdGePoint2d& origin);
+  double getSheetRotation() const { return sheet()->rotation; }
+  void setSheetRotation(double angle);
+  double getSheetWidth() const { return length(&OdDgSheetModelLinkage::width); }
+  double getSheetHeight() const { return length(&OdDgSheetModelLinkage::height); }
+  double getLeftMargin() const { return length(&OdDgSheetModelLinkage::leftMargin); }
+  double getRightMargin() const { return length(&OdDgSheetModelLinkage::rightMargin); }
+  double getTopMargin() const { return length(&OdDgSheetModelLinkage::topMargin); }
+  double getBottomMargin() const { return length(&OdDgSheetModelLinkage::bottomMargin); }
+  void setSheetWidth(double v) { setLength(&OdDgSheetModelLinkage::width, v, kGeTol); }
+  void setSheetHeight(double v) { setLength(&OdDgSheetModelLinkage::height, v, kGeTol); }
+  void setLeftMargin(double v) { setLength(&OdDgSheetModelLinkage::leftMargin, v, 0); }
+  void setRightMargin(double v) { setLength(&OdDgSheetModelLinkage::rightMargin, v, 0); }
+  void setTopMargin(double v) { setLength(&OdDgSheetModelLinkage::topMargin, v, 0); }
+  void setBottomMargin(double v) { setLength(&OdDgSheetModelLinkage::bottomMargin, v, 0); }
+
+  double getAnnotationScale() const;  // of the whole frame
+  void setAnnotationScale(double scale);
+  uint32_t getSheetNumber() const;
+  void setSheetNumber(uint32_t number);
+  OdString getSheetSizeName() const { return getStringLinkage(53); }
+  void setSheetSizeName(const OdString& name) { setStringLinkage(53, name); }
+  // 1 to 21, from "ANSI A" to "ISO A4"; 0 is "CUSTOM" and changes no size.
+  void setStandardSheetSize(int index);
+  UnitDescription getSheetUnits() const { return sheet()->paperUnit; }
+  void setSheetUnits(const UnitDescription& unit);
+
+  // Four corners from the lower left one on: of the paper, and of the print area within it.
+  OdGePoint3dArray getSheetBoundary() const { return corners(true); }
+  OdGePoint3dArray getSheetPrintArea() const { return corners(false); }
+
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;  // 35 when there are none
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+
+ private:
+  using Linkage = OdSmartPtr<OdDgSheetModelLinkage>;
+  Linkage sheet() const;  // lengths in UORs
+  double length(double OdDgSheetModelLinkage::*member) const {
+    return convertUORsToWorkingUnits(sheet().get()->*member);
+  }
+  void setLength(double OdDgSheetModelLinkage::*member, double value, double above);
+  void setFlag(OdDgSheetModelLinkage::SheetFlag flag, bool on);
+  OdGePoint3dArray corners(bool withMargins) const;
+};

@@ -1,0 +1,58 @@
+#include "dgn/source/tables/OdDgFontTable.h"
+
+ODRX_DEFINE(OdDgFontTableRecord)
+ODRX_DEFINE(OdDgFontTable)
+
+std::map<uint32_t, OdString>& resourceFontNames() {
+  static std::map<uint32_t, OdString> names;
+  return names;
+}
+
+void OdDgFontTableRecord::fields(OdDgFiler& f) {
+  for (uint32_t& word : words_) f.u32(word);
+  f.u32(entryId_);
+  uint32_t size = uint32_t(name_.size()) * 2;
+  if (size > 0xFFFF) throw OdError(eStringTooLong);
+  f.u16(size);
+  f.text(name_, int(size / 2));
+  if (!f.reading()) return;
+  if (entryId_ < 256)
+    kind_ = kResource;
+  else if (entryId_ >= 512 && entryId_ < 1024)
+    kind_ = kShape;
+  else if (entryId_ >= 1024 && entryId_ < 65535)
+    kind_ = kTrueType;
+}
+
+void OdDgFontTable::prepareNewRecord(OdDgTableRecord& record) {
+  auto& font = static_cast<OdDgFontTableRecord&>(record);
+  if (font.getKind() == font.kResource) throw OdError(eAlreadyInDb);
+  if (font.getKind() == font.kNoKind) throw OdError(eInvalidInput);
+  const bool shape = font.getKind() == font.kShape;
+  const uint32_t notFrom = shape ? 1023 : 65534;
+  const uint32_t number = getFreeEntryId(shape ? 512 : 1024, notFrom);
+  if (number == notFrom) throw OdError(eInvalidInput);
+  font.setEntryId(number);
+}
+
+static OdDgFontTableRecordPtr resourceFont(const OdDgFontTable& table, uint32_t number,
+                                           const OdString& name) {
+  const OdDgFontTableRecordPtr font = odNew<OdDgFontTableRecord>();
+  font->setDatabase(table.database());
+  font->setKind(font->kResource);
+  font->setEntryId(number);
+  font->setName(name);
+  return font;
+}
+
+OdDgFontTableRecordPtr OdDgFontTable::getFontByNumber(uint32_t number) const {
+  if (const OdDgFontTableRecordPtr font = openRecord(number)) return font;
+  const auto it = resourceFontNames().find(number);
+  return it == resourceFontNames().end() ? nullptr : resourceFont(*this, number, it->second);
+}
+
+OdDgFontTableRecordPtr OdDgFontTable::getFontByName(const OdString& name) const {
+  for (const auto& [number, known] : resourceFontNames())
+    if (odEqualNoCase(known, name)) return resourceFont(*this, number, name);
+  return getAt(name).open<OdDgFontTableRecord>();
+}

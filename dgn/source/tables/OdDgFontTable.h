@@ -1,0 +1,43 @@
+// The fonts that texts refer to by number.
+#pragma once
+
+#include "dgn/source/tables/OdDgTable.h"
+
+class OdDgFontTableRecord : public OdDgTableRecord {
+  ODDG_ELEMENT(OdDgFontTableRecord, OdDgTableRecord, 95, 2)
+  enum Kind { kNoKind = 0, kShape = 1, kTrueType = 2, kResource = 5 };
+  OdDgFontTableRecord() { header_.set(CDGDispHeader::kComponent, true); }
+
+  OdString getName() const override { return name_; }
+  uint32_t getNumber() const { return getEntryId(); }
+  Kind getKind() const { return kind_; }  // told by the number of a font that has one
+  void setKind(Kind kind) {
+    prepareWrite();
+    kind_ = kind;
+  }
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  void storeName(const OdString& name) override { name_ = name; }
+
+ private:
+  uint32_t words_[2] = {};
+  Kind kind_ = kNoKind;
+  OdString name_;
+};
+using OdDgFontTableRecordPtr = OdSmartPtr<OdDgFontTableRecord>;
+
+// The names of the fonts 0 to 255, as far as resource files have told them.
+std::map<uint32_t, OdString>& resourceFontNames();
+
+class OdDgFontTable : public OdDgTable {
+  ODDG_TABLE(OdDgFontTable, OdDgFontTableRecord)
+
+  // Resource fonts have the numbers below 256. They are in no table: what comes back for one is a
+  // record of its own. Null for a font that isn't known.
+  OdDgFontTableRecordPtr getFontByNumber(uint32_t number) const;
+  OdDgFontTableRecordPtr getFontByName(const OdString& name) const;
+
+ protected:
+  void prepareNewRecord(OdDgTableRecord& record) override;
+};

@@ -1,0 +1,184 @@
+#include "dgn/source/tables/OdDgLevelMask.h"
+
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+
+ODRX_DEFINE(OdDgLevelMaskIndexTableRecord)
+ODRX_DEFINE(OdDgLevelMaskIndexTable)
+ODRX_DEFINE(OdDgLevelIndexBitsLinkage)
+ODRX_DEFINE(OdDgLevelMask)
+
+namespace {
+// No design has more levels; higher ids come from damaged files.
+constexpr uint32_t kMaxEntryId = 0x100000;
+}  // namespace
+
+void OdDgLevelMaskIndexTableRecord::fields(OdDgFiler& f) {
+  f.u32(entryId_);
+  for (uint32_t& word : carried_) f.u32(word);
+}
+
+void OdDgLevelMaskIndexTable::fields(OdDgFiler& f) {
+  f.u32(carried_[0]);
+  f.u32(maxEntryId_);
+  f.u32(carried_[1]);
+}
+
+uint32_t OdDgLevelMaskIndexTable::getIndexByName(const OdString& name) const {
+  const auto record = getAt(name).open<OdDgLevelMaskIndexTableRecord>();
+  return record ? record->getEntryId() : 0;
+}
+
+uint32_t OdDgLevelMaskIndexTable::addName(const OdString& name) {
+  if (const uint32_t known = getIndexByName(name); known || name.isEmpty()) return known;
+  const auto record = odNew<OdDgLevelMaskIndexTableRecord>();
+  record->setName(name);
+  record->setEntryId(getMaxIndex() + 1);
+  add(record);
+  maxEntryId_ = std::max(maxEntryId_, record->getEntryId());
+  return record->getEntryId();
+}
+
+OdDgLevelIndexBitsLinkage::State OdDgLevelIndexBitsLinkage::get(uint32_t index) const {
+  const size_t entry = size_t(index) - 1;
+  if (entry >= entryCount_ || entry / 8 >= bits_.size()) return kNotStored;
+  const int bits = bits_[entry / 8] >> entry % 8 * 2 & 3;
+  return bits & 2 ? kNotStored : bits ? kVisible : kHidden;
+}
+
+void OdDgLevelIndexBitsLinkage::grow(uint32_t count) {
+  entryCount_ = std::max(entryCount_, count);
+  if (bits_.size() < (size_t(count) + 7) / 8) bits_.resize((size_t(count) + 7) / 8, 0xAAAA);
+}
+
+void OdDgLevelIndexBitsLinkage::set(uint32_t index, bool visible) {
+  if (!index || index > kMaxEntryId) return;
+  grow(index);
+  uint16_t& word = bits_[(index - 1) / 8];
+  const int shift = int(index - 1) % 8 * 2;
+  word = uint16_t((word & ~(3 << shift)) | int(visible) << shift);
+}
+
+void OdDgLevelIndexBitsLinkage::fields(OdDgFiler& f) {
+  uint32_t words = uint32_t(bits_.size());
+  f.u16(format1_);
+  f.u16(format2_);
+  f.u32(format3_);
+  f.u32(entryCount_);
+  f.u32(words);
+  f.list(bits_, words, 2, [&f](uint16_t& word) { f.u16(word); });
+}
+
+OdDgLevelMask::OdDgLevelMask() {
+  header_.set(CDGDispHeader::kControl, true);
+  header_.set(CDGDispHeader::kComponent, true);
+}
+
+void OdDgLevelMask::fields(OdDgFiler& f) {
+  f.u16(leadingWord_);
+  f.u32(leadingValue_);
+  f.u16(viewIndex_);
+  f.u64(referenceAttachment_);
+  f.u32(levelCount_);
+  f.list(levelBits_, (uint64_t(levelCount_) + 15) / 16, 2, [&f](uint16_t& word) { f.u16(word); });
+}
+
+void OdDgLevelMask::references(OdDgReferenceVisitor& v) {
+  OdDgElement::references(v);
+  v.element(referenceAttachment_);
+}
+
+void OdDgLevelMask::setViewIndex(uint16_t index) {
+  if (index > 7) throw OdError(eInvalidInput);
+  prepareWrite();
+  viewIndex_ = index;
+}
+
+OdDgElementId OdDgLevelMask::getReferenceAttachmentId() const {
+  if (database() && referenceAttachment_) return database()->getElementId(referenceAttachment_);
+  const OdDgElementPtr owner = ownerId().openElement();
+  return owner && owner->getElementType() == 100 ? ownerId() : OdDgElementId();
+}
+
+OdDgLevelTablePtr OdDgLevelMask::levelTable() const {
+  const OdDgElementId attachment = getReferenceAttachmentId();
+  return attachment.isNull() ? database()->getTable<OdDgLevelTable>()
+                             : database()->findReferenceLevelTable(attachment);
+}
+
+bool OdDgLevelMask::isBitSet(uint32_t entryId) const {
+  const size_t bit = size_t(entryId) - 1;
+  return !entryId || bit >= levelCount_ || levelBits_[bit / 16] >> bit % 16 & 1;
+}
+
+bool OdDgLevelMask::getLevelIsVisible(uint32_t entryId) const {
+  const Bits bits = findLinkage<OdDgLevelIndexBitsLinkage>();
+  if (!bits) return isBitSet(entryId);
+  const OdDgLevelTablePtr table = database() ? levelTable() : nullptr;
+  const OdDgLevelTableRecordPtr level = table ? table->openRecord(entryId) : nullptr;
+  if (!level) return false;
+  const uint32_t index =
+      database()->getTable<OdDgLevelMaskIndexTable>()->getIndexByName(level->getName());
+  const auto state = bits->get(index);
+  return state == bits->kNotStored ? isBitSet(entryId) : state == bits->kVisible;
+}
+
+// What the levels themselves say is what a mask without names starts from.
+OdDgLevelMask::Bits OdDgLevelMask::buildLevelIndexBits(OdDgLevelMaskIndexTable& names) const {
+  const Bits bits = odNew<OdDgLevelIndexBitsLinkage>();
+  if (const OdDgLevelTablePtr table = levelTable())
+    table->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
+      bits->set(names.addName(level.getName()), level.getIsDisplayedFlag());
+    });
+  return bits;
+}
+
+void OdDgLevelMask::setLevelIsVisible(uint32_t entryId, bool visible) {
+  prepareWrite();
+  Bits bits = findLinkage<OdDgLevelIndexBitsLinkage>();
+  const OdDgLevelTablePtr table = database() ? levelTable() : nullptr;
+  const OdDgLevelTableRecordPtr level = table ? table->openRecord(entryId) : nullptr;
+  if (level) {
+    auto names = database()->getTable<OdDgLevelMaskIndexTable>();
+    if (!bits && (names->getMaxIndex() || !getReferenceAttachmentId().isNull())) {
+      names = database()->getTable<OdDgLevelMaskIndexTable>(kOdDgForWrite);
+      bits = buildLevelIndexBits(*names);
+    }
+    if (bits) {
+      names = database()->getTable<OdDgLevelMaskIndexTable>(kOdDgForWrite);
+      bits->set(names->addName(level->getName()), visible);
+      replaceLinkage(bits.get());
+    }
+  }
+  if (!entryId || entryId > kMaxEntryId) return;
+  levelCount_ = std::max(levelCount_, entryId);
+  if (levelBits_.size() < (size_t(levelCount_) + 15) / 16)
+    levelBits_.resize((size_t(levelCount_) + 15) / 16, 0xFFFF);
+  uint16_t& word = levelBits_[(entryId - 1) / 16];
+  const uint16_t mask = uint16_t(1 << (entryId - 1) % 16);
+  word = uint16_t(visible ? word | mask : word & ~mask);
+}
+
+uint32_t OdDgLevelMask::getMaxLevelIndex() const {
+  const Bits bits = findLinkage<OdDgLevelIndexBitsLinkage>();
+  if (!bits) return levelCount_;
+  const uint32_t count = bits->getCount();
+  return count && count < kDgDefaultLevel ? count - 1 : count;
+}
+
+bool OdDgLevelMask::getLevelVisibilityByIndex(uint32_t index, OdString& name,
+                                              OdDgLevelIndexBitsLinkage::State& state) const {
+  const Bits bits = findLinkage<OdDgLevelIndexBitsLinkage>();
+  if (bits && index < bits->getCount()) {
+    if (!database()) return false;
+    const auto record = database()->getTable<OdDgLevelMaskIndexTable>()->openRecord(index + 1);
+    if (!record) return false;
+    name = record->getName();
+    state = bits->get(index + 1);
+    return true;
+  }
+  name.clear();
+  state = !index || index > levelCount_ ? bits->kNotStored
+          : isBitSet(index)             ? bits->kVisible
+                                        : bits->kHidden;
+  return false;
+}

@@ -1,0 +1,83 @@
+// Which levels a view shows, of the design itself or of one reference.
+#pragma once
+
+#include "dgn/source/elements/OdDgAccessors.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+
+// The numbers by which level masks know levels of the same name in whatever table.
+class OdDgLevelMaskIndexTableRecord : public OdDgTableRecord {
+  ODDG_ELEMENT(OdDgLevelMaskIndexTableRecord, OdDgTableRecord, 95, 19)
+  OdDgLevelMaskIndexTableRecord() { header_.set(CDGDispHeader::kComponent, true); }
+
+ protected:
+  void fields(OdDgFiler& f) override;
+
+ private:
+  uint32_t carried_[3] = {};
+};
+
+class OdDgLevelMaskIndexTable : public OdDgTable {
+  ODDG_TABLE(OdDgLevelMaskIndexTable, OdDgLevelMaskIndexTableRecord)
+  uint32_t getIndexByName(const OdString& name) const;  // 0: none
+  uint32_t getMaxIndex() const { return std::max(maxEntryId_, getMaxEntryId()); }
+  // The number of a name, a new one where it has none; 0 without a name.
+  uint32_t addName(const OdString& name);
+
+ protected:
+  void fields(OdDgFiler& f) override;
+
+ private:
+  uint32_t carried_[2] = {};
+  uint32_t maxEntryId_ = 0;
+};
+
+// What a mask says about names; what it doesn't tell, its level bits do.
+class OdDgLevelIndexBitsLinkage : public OdDgAttributeLinkage {
+  ODDG_LINKAGE(OdDgLevelIndexBitsLinkage, OdDgAttributeLinkage, 0x5710)
+  enum State { kNotStored = 0, kVisible = 1, kHidden = 2 };
+  State get(uint32_t index) const;  // from 1
+  void set(uint32_t index, bool visible);
+  void grow(uint32_t count);
+  uint32_t getCount() const { return entryCount_; }
+  void fields(OdDgFiler& f) override;
+
+ private:
+  uint16_t format1_ = 1, format2_ = 2;
+  uint32_t format3_ = 2, entryCount_ = 0;
+  std::vector<uint16_t> bits_;  // eight entries each, two bits an entry
+};
+
+class OdDgLevelMask : public OdDgElement {
+  ODDG_ELEMENT(OdDgLevelMask, OdDgElement, 99, 0)
+  OdDgLevelMask();
+
+  uint16_t getViewIndex() const { return viewIndex_; }
+  void setViewIndex(uint16_t index);               // 0 to 7, else 5
+  OdDgElementId getReferenceAttachmentId() const;  // null for the design's own levels
+  ODDG_VALUE(uint64_t, ReferenceAttachmentHandle, referenceAttachment_)
+
+  bool getLevelIsVisible(uint32_t entryId) const;
+  void setLevelIsVisible(uint32_t entryId, bool visible);
+
+  // All that the mask says, up to the highest index. With names, true and the name; without them
+  // the index is an entry id.
+  uint32_t getMaxLevelIndex() const;
+  bool getLevelVisibilityByIndex(uint32_t index, OdString& name,
+                                 OdDgLevelIndexBitsLinkage::State& state) const;
+
+  void references(OdDgReferenceVisitor& v) override;
+
+ protected:
+  void fields(OdDgFiler& f) override;
+
+ private:
+  using Bits = OdSmartPtr<OdDgLevelIndexBitsLinkage>;
+  OdDgLevelTablePtr levelTable() const;  // that the mask speaks of
+  bool isBitSet(uint32_t entryId) const;
+  Bits buildLevelIndexBits(OdDgLevelMaskIndexTable& names) const;
+
+  uint16_t leadingWord_ = 0, viewIndex_ = 0;
+  uint32_t leadingValue_ = 0, levelCount_ = kDgDefaultLevel;
+  uint64_t referenceAttachment_ = 0;
+  std::vector<uint16_t> levelBits_ = std::vector<uint16_t>(4, 0xFFFF);
+};

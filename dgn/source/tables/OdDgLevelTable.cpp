@@ -1,0 +1,196 @@
+#include "dgn/source/tables/OdDgLevelTable.h"
+
+#include <QStringList>
+
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/linestyles/OdDgFillLinkage.h"
+#include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+
+ODRX_DEFINE(OdDgLevelTableRecord)
+ODRX_DEFINE(OdDgLevelTable)
+
+namespace {
+
+enum StringId : uint32_t {
+  kOverrideColorText = 67,
+  kElementColorText,
+  kOverrideLineStyleName,
+  kElementLineStyleName,
+  kFirstMaterialText
+};
+
+// Red, green and blue, then book and name of a colour that has them.
+OdString colorText(const OdDgDatabase* database, uint32_t index) {
+  if (index < 256 || !isValidColorIndex(database, index)) return {};
+  const OdCmColor c = getColorByIndex(database, index);
+  OdString text = odFormat("%d %d %d", c.red(), c.green(), c.blue());
+  const int dollar = c.name().indexOf('$');
+  if (dollar > 0) text += " \"" + c.name().left(dollar) + '"';
+  if (!c.name().isEmpty()) text += " \"" + c.name().mid(dollar + 1) + '"';
+  return text;
+}
+
+}  // namespace
+
+void OdDgLevelTableRecord::Symbology::fields(OdDgFiler& f) {
+  SymbologyRecord written = *this;
+  if (!f.reading() && color < 256) extendedColor = color;
+  if (!f.reading() && color > 255 && isValidColorIndex(f.database(), color)) {
+    if ((extendedColor & 0xFFFFFF00) != color) {
+      const OdCmColor c = getColorByIndex(f.database(), color);
+      extendedColor = color + uint32_t(nearestColorIndex(getColorPalette(f.database()).data(),
+                                                         c.red(), c.green(), c.blue()));
+    }
+    written.color = extendedColor & 0xFF;
+  }
+  f.symbology(written);
+  f.u32(extendedColor);
+  if (!f.reading()) return;
+  static_cast<SymbologyRecord&>(*this) = written;
+  if (extendedColor != color && color == (extendedColor & 0xFF)) color = extendedColor & 0xFFFFFF00;
+}
+
+void OdDgLevelTableRecord::fields(OdDgFiler& f) {
+  f.u32(entryId_);
+  f.u32(value4_);
+  f.u16(value8_);
+  f.u16(flags_);
+  f.u32(value12_);
+  override_.fields(f);
+  element_.fields(f);
+  f.f32(transparency_);
+  f.i32(displayPriority_);
+  f.u32(value56_);
+  f.u32(levelNumber_);
+  f.rest(tail_);  // of old files nothing
+}
+
+void OdDgLevelTableRecord::setDisplayPriority(int priority) {
+  prepareWrite();
+  displayPriority_ = std::clamp(priority, -500, 500) * 1000;
+}
+
+void OdDgLevelTableRecord::prepareAttachedData() {
+  auto keep = [this](uint32_t id, const OdString& text) {
+    if (getStringLinkage(id) != text) setStringLinkage(id, text);
+  };
+  keep(kElementColorText, colorText(database(), element_.color));
+  keep(kOverrideColorText, colorText(database(), override_.color));
+  const OdDgElementPtr styles = database() ? database()->openTable(96, 7) : nullptr;
+  if (!styles || !styles->isKindOf(OdDgTable::desc())) return;
+  auto keepStyleName = [&](uint32_t id, uint32_t entryId) {
+    if (entryId <= 8 || entryId >= kDgLineStyleByCell) return;
+    const auto style = static_cast<OdDgTable&>(*styles).getAt(entryId).open<OdDgTableRecord>();
+    if (style && !style->getName().isEmpty()) keep(id, style->getName());
+  };
+  keepStyleName(kElementLineStyleName, element_.lineStyle);
+  keepStyleName(kOverrideLineStyleName, override_.lineStyle);
+}
+
+// "qualifier" "name"; a text without quotes is the name.
+OdDgLevelTableRecord::Material OdDgLevelTableRecord::getMaterial(MaterialKind kind) const {
+  Material m;
+  const OdString text = getStringLinkage(kFirstMaterialText + uint32_t(kind));
+  const QStringList parts = text.split('"');
+  if (parts.size() < 3) {
+    m.name = text;
+  } else {
+    m.name = parts[parts.size() - 2];
+    if (parts.size() > 4) m.qualifier = parts.mid(1, parts.size() - 4).join('"');
+  }
+  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFillLinkage::kPrimaryId))
+    if (l->isA() == OdDgInternalMaterialLinkage::desc() && database()) {
+      const auto& material = static_cast<OdDgInternalMaterialLinkage&>(*l);
+      if (material.materialKind == kind) m.id = database()->getElementId(material.materialId);
+    }
+  return m;
+}
+
+void OdDgLevelTableRecord::setMaterial(MaterialKind kind, const Material& m) {
+  const bool named = !m.name.isEmpty() || !m.qualifier.isEmpty();
+  setStringLinkage(kFirstMaterialText + uint32_t(kind),
+                   named ? '"' + m.qualifier + "\" \"" + m.name + '"' : OdString());
+  const auto others = getLinkages(OdDgFillLinkage::kPrimaryId);
+  removeLinkages(OdDgFillLinkage::kPrimaryId);
+  for (const OdDgAttributeLinkagePtr& l : others)
+    if (l->isA() != OdDgInternalMaterialLinkage::desc() ||
+        static_cast<OdDgInternalMaterialLinkage&>(*l).materialKind != kind)
+      addLinkage(l);
+  if (m.id.isNull()) return;
+  OdDgInternalMaterialLinkage linkage;
+  linkage.materialId = m.id.getHandle();
+  linkage.materialKind = kind;
+  addLinkage(&linkage);
+}
+
+void OdDgLevelTableRecord::references(OdDgReferenceVisitor& v) {
+  OdDgTableRecord::references(v);
+  v.lineStyle(element_.lineStyle);
+  v.color(element_.color);
+  if (getUseOverrideLineStyleFlag()) v.lineStyle(override_.lineStyle);
+  if (getUseOverrideColorFlag()) v.color(override_.color);
+}
+
+void OdDgLevelTable::fields(OdDgFiler& f) {
+  f.u16(value0_);
+  f.u16(flags_);
+  f.u64(referenceAttachment_);
+  f.real(value12_);
+  f.real(value20_);
+}
+
+void OdDgLevelTable::createDefaultRecords() {
+  const OdDgLevelTableRecordPtr level = odNew<OdDgLevelTableRecord>();
+  level->setName("Default");
+  level->setEntryId(kDgDefaultLevel);
+  components()->append(level);
+}
+
+OdDgElementId OdDgLevelTable::getLevelIdByNumber(uint32_t number) const {
+  OdDgElementId found;
+  forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
+    if (found.isNull() && level.getLevelNumber() == number) found = level.elementId();
+  });
+  return found;
+}
+
+uint32_t OdDgLevelTable::getMaxLevelNumber() const {
+  uint32_t highest = 0;
+  forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
+    highest = std::max(highest, level.getLevelNumber());
+  });
+  return highest;
+}
+
+void OdDgLevelTable::prepareNewRecord(OdDgTableRecord& record) {
+  auto& level = static_cast<OdDgLevelTableRecord&>(record);
+  if (!level.getEntryId() || !getAt(level.getEntryId()).isNull()) {
+    uint32_t highest = 0;
+    for (const auto& [entryId, id] : byEntryId())
+      if (entryId != kDgDefaultLevel && !id.isErased()) highest = entryId;
+    uint32_t next = highest + 1;
+    if (!next) next = getFreeEntryId(1, UINT32_MAX);
+    level.setEntryId(next == kDgDefaultLevel ? next + 1 : next);
+  }
+  if (level.getLevelNumber() && getLevelIdByNumber(level.getLevelNumber()).isNull()) return;
+  const uint32_t wanted = level.getEntryId();
+  level.setLevelNumber(getLevelIdByNumber(wanted).isNull() ? wanted : getMaxLevelNumber() + 1);
+}
+
+void OdDgLevelTable::add(OdDgTableRecord* record) {
+  OdDgTable::add(record);
+  if (!database() || !isMainTable()) return;
+  const auto& level = static_cast<OdDgLevelTableRecord&>(*record);
+  database()->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
+    group.components()->forEach(kOdDgForRead, [&](OdDgElement& view) {
+      view.components()->forEach(kOdDgForWrite, [&](OdDgElement& child) {
+        if (child.isA() == OdDgLevelMask::desc() &&
+            static_cast<OdDgLevelMask&>(child).getReferenceAttachmentId().isNull())
+          static_cast<OdDgLevelMask&>(child).setLevelIsVisible(level.getEntryId(),
+                                                               level.isVisible());
+      });
+    });
+  });
+}

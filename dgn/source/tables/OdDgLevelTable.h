@@ -1,0 +1,94 @@
+// Levels: what elements belong to, and take their symbology from where they say so.
+#pragma once
+
+#include "dgn/source/elements/OdDgAccessors.h"
+#include "dgn/source/tables/OdDgTable.h"
+#include "kit/graphics/OdCmColor.h"
+
+class OdDgLevelTableRecord : public OdDgTableRecord {
+  ODDG_ELEMENT(OdDgLevelTableRecord, OdDgTableRecord, 95, 1)
+  OdDgLevelTableRecord() { header_.set(CDGDispHeader::kComponent, true); }
+
+  ODDG_VALUE(uint32_t, LevelNumber, levelNumber_)  // as V7 files count levels
+  OdString getDescription() const { return getStringLinkage(2); }
+  void setDescription(const OdString& text) { setStringLinkage(2, text); }
+
+  // What "by level" means for the elements of the level.
+  ODDG_VALUE(uint32_t, ElementColorIndex, element_.color)
+  ODDG_VALUE(uint32_t, ElementLineStyleEntryId, element_.lineStyle)
+  ODDG_VALUE(uint32_t, ElementLineWeight, element_.lineWeight)
+  // What replaces the symbology of all its elements, in views that want it.
+  ODDG_VALUE(uint32_t, OverrideColorIndex, override_.color)
+  ODDG_VALUE(uint32_t, OverrideLineStyleEntryId, override_.lineStyle)
+  ODDG_VALUE(uint32_t, OverrideLineWeight, override_.lineWeight)
+  ODDG_FLAG(UseOverrideColor, flags_, 0x1)
+  ODDG_FLAG(UseOverrideLineStyle, flags_, 0x2)
+  ODDG_FLAG(UseOverrideLineWeight, flags_, 0x4)
+
+  ODDG_FLAG(IsDisplayed, flags_, 0x20)
+  ODDG_FLAG(IsPlot, flags_, 0x40)
+  ODDG_FLAG(LevelFlag10, flags_, 0x400)
+  ODDG_FLAG(LevelFlag11, flags_, 0x800)
+  ODDG_FLAG(IsFrozen, flags_, 0x4000)
+  int getAccess() const { return flags_ >> 12 & 3; }  // 1: locked
+  bool isVisible() const { return getIsDisplayedFlag() && !getIsFrozenFlag(); }
+
+  ODDG_VALUE(double, Transparency, transparency_)  // 1 is invisible
+  int getDisplayPriority() const { return displayPriority_ / 1000; }
+  void setDisplayPriority(int priority);  // within -500 and 500
+
+  // The materials of the level's elements.
+  struct Material {
+    OdString qualifier, name;
+    OdDgElementId id;  // null for one of a palette file
+  };
+  enum MaterialKind { kFirstMaterial = 0, kSecondMaterial = 1 };
+  Material getMaterial(MaterialKind kind) const;
+  void setMaterial(MaterialKind kind, const Material& material);
+
+  void references(OdDgReferenceVisitor& v) override;
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  void prepareAttachedData() override;
+
+ private:
+  // A colour beyond the palette is written as the nearest index of it, and beside that in full.
+  struct Symbology : SymbologyRecord {
+    uint32_t extendedColor = 0;
+    void fields(OdDgFiler& f);
+  };
+  uint32_t value4_ = 0xFFFFFFFF, value12_ = 0xFFFFFFFF, value56_ = 0;
+  uint16_t value8_ = 2, flags_ = 0x260;
+  Symbology override_, element_;
+  float transparency_ = 0;
+  int32_t displayPriority_ = 0;
+  uint32_t levelNumber_ = 0;
+  std::vector<uint8_t> tail_ = std::vector<uint8_t>(8);
+};
+using OdDgLevelTableRecordPtr = OdSmartPtr<OdDgLevelTableRecord>;
+
+class OdDgLevelTable : public OdDgTable {
+  ODDG_TABLE(OdDgLevelTable, OdDgLevelTableRecord)
+
+  void createDefaultRecords() override;  // "Default"
+  // Also tells the level masks of all views whether the level is visible.
+  void add(OdDgTableRecord* record) override;
+  OdDgElementId getLevelIdByNumber(uint32_t levelNumber) const;
+
+  // The levels of a reference have a table of their own.
+  ODDG_VALUE(uint64_t, ReferenceAttachmentHandle, referenceAttachment_)
+  bool isMainTable() const override { return !referenceAttachment_; }
+  ODDG_FLAG(LevelTable, flags_, 1)
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  void prepareNewRecord(OdDgTableRecord& record) override;
+
+ private:
+  uint32_t getMaxLevelNumber() const;
+  uint16_t value0_ = 0, flags_ = 0;
+  uint64_t referenceAttachment_ = 0;
+  double value12_ = 0, value20_ = 0;
+};
+using OdDgLevelTablePtr = OdSmartPtr<OdDgLevelTable>;

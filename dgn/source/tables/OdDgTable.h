@@ -1,0 +1,83 @@
+// Tables of a design and what they hold: levels, fonts, styles. A new kind of table is two classes:
+//
+//   class OdDgAcmeTableRecord : public OdDgTableRecord {
+//     ODDG_ELEMENT(OdDgAcmeTableRecord, OdDgTableRecord, 95, 77)
+//     void fields(OdDgFiler& f) override { f.u32(entryId_); … }
+//   };
+//   class OdDgAcmeTable : public OdDgTable {
+//     ODDG_TABLE(OdDgAcmeTable, OdDgAcmeTableRecord)
+//   };
+//
+// and is reached through database->getTable<OdDgAcmeTable>().
+#pragma once
+
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/tables/OdDgElementIndex.h"
+
+class OdDgTableRecord : public OdDgElement {
+  ODRX_DECLARE(OdDgTableRecord, OdDgElement)
+  OdDgTableRecord() { header_.set(CDGDispHeader::kControl, true); }
+  virtual OdString getName() const { return getStringLinkage(1); }
+  uint32_t getEntryId() const { return entryId_; }  // by which elements refer to the record
+  void setName(const OdString& name);
+  void setEntryId(uint32_t entryId);
+
+ protected:
+  friend class OdDgTable;
+  virtual void storeName(const OdString& name) { setStringLinkage(1, name); }
+  uint32_t entryId_ = 0;
+
+ private:
+  void keyChanged();
+};
+using OdDgTableRecordPtr = OdSmartPtr<OdDgTableRecord>;
+
+class OdDgTable : public OdDgElement {
+  ODRX_DECLARE(OdDgTable, OdDgElement)
+  OdDgTable();
+  int getElementType() const override { return 96; }
+
+  // Null for erased ones unless they are asked for. Names are compared exactly.
+  OdDgElementId getAt(uint32_t entryId, bool getErased = false) const;
+  OdDgElementId getAt(const OdString& name, bool getErased = false) const;
+  bool has(OdDgElementId record) const { return components()->contains(record); }
+  // Gives the record an entry id where it has none or a taken one. One whose name an erased record
+  // has takes that one's place. Raises 20, 63, 106 without a name and 104 for a taken name.
+  virtual void add(OdDgTableRecord* record);
+
+  uint32_t getMaxEntryId() const;                                   // 0 in an empty table
+  uint32_t getFreeEntryId(uint32_t first, uint32_t notFrom) const;  // the latter when none is free
+
+  bool isAllowedChild(const OdRxClass* type) const override {
+    return type->isDerivedFrom(OdDgTableRecord::desc());
+  }
+  virtual void createDefaultRecords() {}  // of a new design
+  // The one of its kind that the database's elements refer to.
+  virtual bool isMainTable() const { return true; }
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  // For a record with a new name.
+  virtual void prepareNewRecord(OdDgTableRecord& record);
+  const std::map<uint32_t, OdDgElementId>& byEntryId() const;
+
+ private:
+  friend class OdDgTableRecord;
+  std::vector<uint8_t> data_;  // means nothing to us
+  mutable OdDgElementIndex<OdString> names_;
+  mutable OdDgElementIndex<uint32_t> entryIds_;
+};
+
+#define ODDG_TABLE(Class, RecordClass)                                                        \
+  ODDG_ELEMENT(Class, OdDgTable, 96, RecordClass::kElementSubType)                            \
+  using Record = RecordClass;                                                                 \
+  bool isAllowedChild(const OdRxClass* type) const override {                                 \
+    return type->isDerivedFrom(RecordClass::desc());                                          \
+  }                                                                                           \
+  OdSmartPtr<RecordClass> openRecord(uint32_t entryId) const {                                \
+    return getAt(entryId).open<RecordClass>();                                                \
+  }                                                                                           \
+  template <class Each>                                                                       \
+  void forEachRecord(OdDgOpenMode mode, Each each) const {                                    \
+    components()->forEach(mode, [&](OdDgElement& e) { each(static_cast<RecordClass&>(e)); }); \
+  }

@@ -1,0 +1,206 @@
+#include "dgn/source/tables/OdDgView.h"
+
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+
+ODRX_DEFINE(OdDgView)
+
+OdDgView::OdDgView() {
+  makeComplex();
+  header_.flags |= 0x4C40;
+  header_.levelEntryId = 1;
+}
+
+void OdDgView::fields(OdDgFiler& f) {
+  f.u32(word0_);
+  f.rotationMatrix3d(rotation_);
+  for (double& v : normalizedWindow_) f.real(v);
+  f.point3d(origin_);
+  f.vector3d(delta_);
+  f.point3d(eye_);
+  f.real(lensAngle_);
+  f.real(focalLength_);
+  f.real(length196_);
+  for (uint16_t* v : {&window_.left, &window_.top, &window_.right, &window_.bottom}) f.u16(*v);
+  f.u32(flags1_);
+  f.u32(flags2_);
+  f.u32(word220_);
+  for (uint16_t* v : {&word224_, &viewOn_, &index_, &word230_}) f.u16(*v);
+  f.u32(modelNumber_);
+  f.u32(backgroundColor_);
+  for (uint32_t& word : words240_) f.u32(word);
+}
+
+void OdDgView::setVisibleFlag(bool on) {
+  prepareWrite();
+  flags1_ = on ? flags1_ | 0x80 : flags1_ & ~0x80u;
+  viewOn_ = on;
+}
+
+void OdDgView::setDisplayMode(int mode) {
+  prepareWrite();
+  flags1_ = (flags1_ & ~(63u << 23)) | uint32_t(mode & 63) << 23;
+}
+
+OdDgElementId OdDgView::getModelId() const {
+  return database() && modelNumber_ != kNoModel ? database()->models().getAt(modelNumber_)
+                                                : OdDgElementId();
+}
+
+bool OdDgView::isLevelVisible(const OdDgLevelTableRecord& level) const {
+  OdDgElementPtr mask;
+  if (!pushedMasks_.empty()) {
+    mask = pushedMasks_.back().openElement();
+  } else {
+    for (OdDgElementId id : components()->ids())
+      if (!mask) mask = id.openElement();
+  }
+  return !mask || mask->isA() != OdDgLevelMask::desc() ||
+         static_cast<OdDgLevelMask&>(*mask).getLevelIsVisible(level.getEntryId());
+}
+
+OdDgElementId OdDgView::dependency(uint16_t applicationValue) const {
+  if (!database()) return {};
+  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
+    if (l->isA() != OdDgDependencyLinkage::desc()) continue;
+    const auto& linkage = static_cast<OdDgDependencyLinkage&>(*l);
+    if (linkage.rootKind != linkage.kElementId || linkage.applicationValue != applicationValue)
+      continue;
+    for (const auto& root : linkage.roots)
+      if (const OdDgElementId id = database()->getElementId(root.elementId); !id.isNull())
+        return id;
+  }
+  return {};
+}
+
+void OdDgView::setNormalizedWindowRectangle(const OdGeExtents2d& r) {
+  if (!(r.min.x >= 0 && r.min.x < r.max.x && r.max.x <= 1 && r.min.y >= 0 && r.min.y < r.max.y &&
+        r.max.y <= 1))
+    throw OdError(eInvalidInput);
+  prepareWrite();
+  const double values[4] = {r.min.x, r.min.y, r.max.x, r.max.y};
+  std::copy(values, values + 4, normalizedWindow_);
+}
+
+// --- geometry
+
+void OdDgView::scaleOwn(double factor) {
+  origin_ = OdGePoint3d::kOrigin + origin_.asVector() * factor;
+  eye_ = OdGePoint3d::kOrigin + eye_.asVector() * factor;
+  delta_ = delta_ * factor;
+  focalLength_ *= factor;
+  length196_ *= factor;
+}
+
+OdGeExtents3d OdDgView::getExtents() const {
+  const OdGePoint3d corner = rotation_ * origin_;
+  return {corner, corner + delta_};
+}
+
+void OdDgView::setExtents(const OdGeExtents3d& box) {
+  prepareWrite();
+  origin_ = rotation_.transpose() * box.min;
+  delta_ = box.max - box.min;
+}
+
+void OdDgView::turnTo(const OdGeMatrix3d& r) {
+  for (int i = 0; i < 3; ++i)
+    if (r.axis(i).cross(r.axis((i + 1) % 3)).length() <= kGeTol) throw OdError(eInvalidInput);
+  prepareWrite();
+  const OdGePoint3d corner = rotation_ * origin_;
+  rotation_ = r;
+  origin_ = rotation_.transpose() * corner;
+}
+
+double OdDgView::getBackClippingDistance() const {
+  const OdGeExtents3d box = getExtents();
+  const double back = zOf(eye_) - box.min.z, front = zOf(eye_) - box.max.z;
+  return back >= 0 || front >= 0 ? back : std::max(back, front);
+}
+
+double OdDgView::getFrontClippingDistance() const {
+  const OdGeExtents3d box = getExtents();
+  const double back = zOf(eye_) - box.min.z, front = zOf(eye_) - box.max.z;
+  return back >= 0 || front >= 0 ? front : std::min(back, front);
+}
+
+void OdDgView::setBackClippingDistance(double distance) {
+  OdGeExtents3d box = getExtents();
+  box.min.z = zOf(eye_) - std::max(distance, zOf(eye_) - box.max.z);
+  setExtents(box);
+}
+
+void OdDgView::setFrontClippingDistance(double distance) {
+  OdGeExtents3d box = getExtents();
+  box.max.z = zOf(eye_) - std::min(distance, zOf(eye_) - box.min.z);
+  setExtents(box);
+}
+
+// How much longer the way to the middle of a camera's window is than the focal length.
+static double slant(const OdDgView::Camera& c) {
+  const double x = (c.extents.min.x + c.extents.max.x) / 2,
+               y = (c.extents.min.y + c.extents.max.y) / 2;
+  return c.focalLength == 0 ? 1 : std::sqrt((x * x + y * y) / (c.focalLength * c.focalLength) + 1);
+}
+
+constexpr double kHalfFilm = 5.8;  // what the lens angle spans at the focal length
+
+OdDgView::Camera OdDgView::getCamera() const {
+  Camera c;
+  c.position = eye_;
+  c.rotation = rotation_;
+  c.lensAngle = lensAngle_;
+  c.focalLength = focalLength_;
+  if (c.focalLength == 0 && lensAngle_ != 0) c.focalLength = kHalfFilm / std::tan(lensAngle_ / 2);
+  const OdGeVector3d v = rotation_ * (origin_ - eye_);
+  c.extents = {{v.x, v.y}, {v.x + delta_.x, v.y + delta_.y}};
+  const double s = slant(c);
+  c.backClip = -v.z > 0 ? -v.z : -v.z / s;
+  c.frontClip = delta_.z > 0 ? -v.z - delta_.z : delta_.z / s;
+  return c;
+}
+
+void OdDgView::setCamera(const Camera& c) {
+  prepareWrite();
+  const double depth = c.backClip - c.frontClip, s = slant(c);
+  const bool ahead = depth > 0 && c.frontClip >= 0;
+  focalLength_ = c.focalLength;
+  lensAngle_ = c.lensAngle != 0 ? c.lensAngle : 2 * std::atan2(kHalfFilm, c.focalLength);
+  eye_ = c.position;
+  rotation_ = c.rotation;
+  delta_ = {c.extents.max.x - c.extents.min.x, c.extents.max.y - c.extents.min.y,
+            ahead ? depth : c.frontClip * s};
+  origin_ = eye_ + rotation_.transpose() * OdGeVector3d{c.extents.min.x, c.extents.min.y,
+                                                        ahead ? -c.backClip : -c.backClip * s};
+}
+
+void OdDgView::fitToModelExtents() {
+  const auto model = getModelId().open<OdDgModel>();
+  OdGeExtents3d extents;
+  if (!model || model->getGeomExtents(extents) != eOk || !extents.isValidExtents()) return;
+  OdGeExtents3d box;
+  for (int corner = 0; corner < 8; ++corner)
+    box.addPoint(rotation_ * OdGePoint3d{corner & 1 ? extents.max.x : extents.min.x,
+                                         corner & 2 ? extents.max.y : extents.min.y,
+                                         corner & 4 ? extents.max.z : extents.min.z});
+  const double diagonal = box.min.distanceTo(box.max);
+  box.min.z -= diagonal / 2;
+  box.max.z += diagonal / 2;
+  // As wide or as high as the window asks for, with a margin.
+  const double width = window_.right - window_.left, height = window_.bottom - window_.top;
+  if (width != 0 && height != 0) {
+    const OdGeVector3d d = box.max - box.min;
+    OdGeVector3d pad;
+    if (d.x / width <= d.y / height)
+      pad.x = (width * d.y / height - d.x) / 2;
+    else
+      pad.y = (d.x * height / width - d.y) / 2;
+    const double margin = 0.01 * std::max(d.x, d.y);
+    pad = pad + OdGeVector3d{margin, margin, margin};
+    box = {box.min - pad, box.max + pad};
+  }
+  setExtents(box);
+  length196_ = 0;
+}

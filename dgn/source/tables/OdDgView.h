@@ -1,0 +1,123 @@
+// A view of a model: from where, how much of it, and what of its elements is shown. Its components
+// are level masks.
+#pragma once
+
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgAccessors.h"
+
+class OdDgLevelTableRecord;
+class OdDgModel;
+
+class OdDgView : public OdDgElement {
+  ODDG_ELEMENT(OdDgView, OdDgElement, 98, 0)
+  OdDgView();
+
+  static constexpr uint16_t kNoIndex = 0xFFFF;
+  static constexpr uint32_t kNoModel = 0xFFFFFFFF;
+
+  OdString getName() const { return getStringLinkage(1); }
+  ODDG_VALUE(uint16_t, Index, index_)  // 0 to 7 in a view group
+  ODDG_VALUE(uint32_t, ModelNumber, modelNumber_)
+  OdDgElementId getModelId() const;
+  ODDG_FLAG(IsNamed, flags2_, 0x8000)  // not part of a view group
+
+  bool getVisibleFlag() const { return flags1_ & 0x80; }  // the view is open
+  void setVisibleFlag(bool on);
+
+  // --- what is shown, and how
+  ODDG_FLAG(HideText, flags1_, 0x2)
+  ODDG_FLAG(ShowLineWeights, flags1_, 0x8)
+  ODDG_FLAG(ShowPatterns, flags1_, 0x10)
+  ODDG_FLAG(ShowTextNodes, flags1_, 0x20)
+  ODDG_FLAG(ShowDataFields, flags1_, 0x40)
+  ODDG_FLAG(LevelSymbology, flags1_, 0x400)
+  ODDG_FLAG(ShowConstructions, flags1_, 0x1000)
+  ODDG_FLAG(ShowDimensions, flags1_, 0x2000)
+  ODDG_FLAG(ShowFills, flags1_, 0x10000)
+  ODDG_FLAG(ShowBackground, flags1_, 0x20000000)
+  ODDG_FLAG(ShowShadows, flags2_, 0x8)
+  ODDG_FLAG(ShowImageMaps, flags2_, 0x10)
+  ODDG_FLAG(ShowTransparency, flags2_, 0x40)
+  ODDG_FLAG(SolidLineStyles, flags2_, 0x100)  // beyond the built-in ones
+  ODDG_FLAG_INVERTED(ShowTags, flags2_, 0x1000)
+  ODDG_FLAG(UseBackgroundColor, flags2_, 0x20000)
+  ODDG_FLAG_INVERTED(UseFrontClipping, flags2_, 0x40000)
+  ODDG_FLAG_INVERTED(UseBackClipping, flags2_, 0x80000)
+  ODDG_FLAG_INVERTED(UseClipVolume, flags2_, 0x100000)
+  ODDG_VALUE(uint32_t, Flags1, flags1_)  // all of them, with those that mean nothing to us
+  ODDG_VALUE(uint32_t, Flags2, flags2_)
+  ODDG_VALUE(uint32_t, BackgroundColor, backgroundColor_)  // 0x00BBGGRR
+  int getDisplayMode() const { return int(flags1_ >> 23 & 63); }
+  void setDisplayMode(int mode);
+
+  // By the pushed mask or the view's first one. A view without masks shows every level.
+  bool isLevelVisible(const OdDgLevelTableRecord& level) const;
+  // A reference is drawn with a mask of its own.
+  void pushLevelMask(OdDgElementId mask) const { pushedMasks_.push_back(mask); }
+  void popLevelMask() const {
+    if (!pushedMasks_.empty()) pushedMasks_.pop_back();
+  }
+
+  // --- where the view stands. View coordinates are world coordinates turned by the rotation; the
+  // box lies between its origin and its size.
+  ODDG_VALUE(OdGeMatrix3d, Rotation, rotation_)
+  ODDG_VALUE(OdGePoint3d, Origin, origin_)
+  ODDG_VALUE(OdGeVector3d, Delta, delta_)
+  ODDG_VALUE(OdGePoint3d, CameraPosition, eye_)
+  ODDG_VALUE(double, LensAngle, lensAngle_)
+  ODDG_VALUE(double, FocalLength, focalLength_)
+  ODDG_FLAG(UseCamera, flags1_, 0x400000)
+
+  // Seen from above: a box in view coordinates, and the same view of the world from another side.
+  OdGeExtents3d getExtents() const;
+  void setExtents(const OdGeExtents3d& box);
+  void turnTo(const OdGeMatrix3d& rotation);  // about the world's origin; 5 for skewed axes
+  double getBackClippingDistance() const;     // from the camera position
+  double getFrontClippingDistance() const;
+  void setBackClippingDistance(double distance);
+  void setFrontClippingDistance(double distance);
+  void fitToModelExtents();
+
+  // What a camera sees, derived from the box and the eye, and stored back into them.
+  struct Camera {
+    OdGePoint3d position;
+    OdGeMatrix3d rotation;
+    double focalLength = 1, lensAngle = 0;
+    OdGeExtents2d extents;
+    double frontClip = 0, backClip = 1;
+  };
+  Camera getCamera() const;
+  void setCamera(const Camera& camera);
+
+  struct Window {
+    uint16_t left, top, right, bottom;
+  };
+  ODDG_VALUE(Window, WindowRectangle, window_)
+  // In parts of the screen; 5 for an empty one or one beyond it.
+  void setNormalizedWindowRectangle(const OdGeExtents2d& r);
+
+  // The element that clips what the view shows; null for none.
+  OdDgElementId getDependencyElementId() const { return dependency(2); }
+  OdDgElementId getSecondDependencyElementId() const { return dependency(11); }
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  void scaleOwn(double factor) override;
+
+ private:
+  OdDgElementId dependency(uint16_t applicationValue) const;
+  double zOf(const OdGePoint3d& p) const { return (rotation_ * p).z; }
+
+  uint32_t word0_ = 0, word220_ = 0;
+  uint16_t word224_ = 0, viewOn_ = 0, index_ = 0, word230_ = 0;
+  OdGeMatrix3d rotation_;
+  double normalizedWindow_[4] = {0, 0, 1, 1};
+  OdGePoint3d origin_, eye_;
+  OdGeVector3d delta_{10000000, 10000000, 0};
+  double lensAngle_ = 0, focalLength_ = 1, length196_ = 100000;
+  Window window_{0, 0, 1024, 768};
+  uint32_t flags1_ = 0x0005B278, flags2_ = 0x000C0000;
+  uint32_t modelNumber_ = 0, backgroundColor_ = 0, words240_[7] = {};
+  mutable std::vector<OdDgElementId> pushedMasks_;
+};
+using OdDgViewPtr = OdSmartPtr<OdDgView>;

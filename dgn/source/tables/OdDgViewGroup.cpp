@@ -1,0 +1,125 @@
+#include "dgn/source/tables/OdDgViewGroup.h"
+
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+
+ODRX_DEFINE(OdDgViewGroup)
+
+OdDgViewGroup::OdDgViewGroup() {
+  makeComplex();
+  header_.flags |= 0x0C40;
+  header_.levelEntryId = 1;
+}
+
+void OdDgViewGroup::fields(OdDgFiler& f) {
+  for (uint16_t& word : words0_) f.u16(word);
+  f.u32(levelEntryId_);
+  f.symbology(symbology_);
+  f.u32(word20_);
+  for (uint16_t& word : words24_) f.u16(word);
+  for (double& v : values36_) f.real(v);
+}
+
+void OdDgViewGroup::references(OdDgReferenceVisitor& v) {
+  OdDgElement::references(v);
+  v.level(levelEntryId_);
+  v.lineStyle(symbology_.lineStyle);
+  v.color(symbology_.color);
+}
+
+void OdDgViewGroup::add(OdDgView* view) {
+  if (!view) throw OdError(eNullObjectPointer);
+  if (!view->getIndex()) {
+    int next = 0;
+    forEachView(kOdDgForRead, [&next](OdDgView& v) {
+      if (v.getIndex() != v.kNoIndex) next = std::max(next, v.getIndex() + 1);
+    });
+    if (next > 7) throw OdError(eInvalidInput);
+    view->setIndex(uint16_t(next));
+  }
+  components()->append(view);
+}
+
+uint32_t OdDgViewGroup::getModelNumber() const {
+  uint32_t number = OdDgView::kNoModel;
+  forEachView(kOdDgForRead, [&number](OdDgView& v) {
+    if (number == v.kNoModel && v.getIndex() != v.kNoIndex) number = v.getModelNumber();
+  });
+  return number;
+}
+
+OdDgElementId OdDgViewGroup::getModelId() const {
+  const uint32_t number = getModelNumber();
+  return database() && number != OdDgView::kNoModel ? database()->models().getAt(number)
+                                                    : OdDgElementId();
+}
+
+void OdDgViewGroup::setModel(const OdDgModel& model) {
+  forEachView(kOdDgForWrite, [&model](OdDgView& v) {
+    if (v.getIndex() != v.kNoIndex) v.setModelNumber(model.getEntryId());
+  });
+}
+
+void OdDgViewGroup::fitViewsToModel() {
+  forEachView(kOdDgForWrite, [](OdDgView& v) { v.fitToModelExtents(); });
+}
+
+void OdDgViewGroup::setupStandardViews(const OdDgView::Window& a, const OdDgView::Window& b) {
+  const OdGeVector3d x = OdGeVector3d::kXAxis, y = OdGeVector3d::kYAxis, z = OdGeVector3d::kZAxis;
+  auto turn = [](double angle, const OdGeVector3d& axis) {
+    return OdGeMatrix3d::rotation(angle, axis);
+  };
+  const double q = kPi / 4, h = kPi / 2;
+  const OdGeMatrix3d rotations[8] = {
+      {},                         // top
+      turn(q, -x) * turn(q, z),   // from the left front corner, above
+      turn(h, -x),                // front
+      turn(h, -z) * turn(h, -y),  // right
+      {},                         // top
+      turn(q, -x) * turn(q, -z),  // from the right front corner, above
+      turn(h, x) * turn(kPi, y),  // back
+      turn(h, z) * turn(h, y)};   // left
+  const OdDgView::Window windows[4] = {
+      a, {b.left, a.top, b.right, a.bottom}, {a.left, b.top, a.right, b.bottom}, b};
+  int i = 0;
+  forEachView(kOdDgForWrite, [&](OdDgView& v) {
+    if (i < 8) v.setRotation(rotations[i]);
+    if (i < 4) {
+      const OdGePoint2d corner{0.5 * (i % 2), 0.5 * (i / 2)};
+      v.setWindowRectangle(windows[i]);
+      v.setNormalizedWindowRectangle({corner, corner + OdGeVector2d{0.5, 0.5}});
+    }
+    ++i;
+  });
+}
+
+OdDgViewGroupPtr createViewGroup(OdDgDatabase& database, const OdString& name, int viewsOn) {
+  const OdDgViewGroupPtr group = odNew<OdDgViewGroup>();
+  group->setName(name);
+  database.addNonModelElement(group);
+  for (int i = 0; i < 8; ++i) {
+    const OdDgViewPtr view = odNew<OdDgView>();
+    if (i < viewsOn) view->setVisibleFlag(true);
+    group->add(view);
+    view->components()->append(odNew<OdDgLevelMask>());
+  }
+  return group;
+}
+
+OdDgViewGroupPtr createViewGroupForModel(const OdDgModel& model) {
+  const OdDgViewGroupPtr group =
+      createViewGroup(*model.database(), "Default for " + model.getName(), model.is3d() ? 4 : 1);
+  if (model.is3d()) group->setupStandardViews({99, 82, 540, 342}, {563, 384, 1004, 643});
+  group->setModel(model);
+  return group;
+}
+
+OdDgElementId findViewGroup(const OdDgDatabase& database, const OdString& name) {
+  OdDgElementId found;
+  database.forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
+    if (found.isNull() && odEqualNoCase(group.getName(), name)) found = group.elementId();
+  });
+  return found;
+}

@@ -1,0 +1,28 @@
+#include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/models/OdDgSheetModel.h"
+#include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgFontTable.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+
+void registerDgTables() {
+  OdRxClass::add<OdDgTableRecord>("OdDgTableRecord");
+  OdRxClass::add<OdDgTable>("OdDgTable");
+  registerDgElement<OdDgLevelTableRecord>("OdDgLevelTableRecord");
+  registerDgElement<OdDgLevelTable>("OdDgLevelTable");
+  registerDgElement<OdDgFontTableRecord>("OdDgFontTableRecord");
+  registerDgElement<OdDgFontTable>("OdDgFontTable");
+  registerDgElement<OdDgLevelMaskIndexTableRecord>("OdDgLevelMaskIndexTableRecord");
+  registerDgElement<OdDgLevelMaskIndexTable>("OdDgLevelMaskIndexTable");
+  registerDgElement<OdDgColorTable>("OdDgColorTable");
+  registerDgElement<OdDgLevelMask>("OdDgLevelMask");
+  registerDgElement<OdDgView>("OdDgView");
+  registerDgElement<OdDgViewGroup>("OdDgViewGroup");
+  registerDgElement<OdDgDesignFileHeader>("OdDgDesignFileHeader");
+}
+
+// Models come out of the model index, never out of a list of elements.
+void registerDgModels() {
+  OdRxClass::add<OdDgModel>("OdDgModel");
+  OdRxClass::add<OdDgSheetModel>("OdDgSheetModel");
+}

@@ -1,0 +1,219 @@
+// Whole designs: a real one, and our own through a file and back.
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/io/OdDgn8File.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/models/OdDgSheetModel.h"
+#include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgFontTable.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+#include "kit/graphics/OdGiGeometrySimplifier.h"
+#include "tests/support/dgn.h"
+#include "tests/support/samples.h"
+
+namespace {
+
+struct Database : testing::Test {
+  DgnModule module;
+  QTemporaryDir folder;
+  OdString path(const char* name) const { return folder.filePath(name); }
+};
+
+OdDgDatabasePtr open(const OdString& path) {
+  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  database->readFile(path);
+  return database;
+}
+
+TEST_F(Database, OpensARealSheet) {
+  REQUIRE_SAMPLE(path, "v8.dgn");
+  const OdDgDatabasePtr database = open(path);
+  EXPECT_EQ(database->getFileVersion(), 8);
+  EXPECT_EQ(database->getDesignFileHeader()->elementId().getHandle(), 113u);
+  EXPECT_EQ(database->getDesignFileHeader()->getActiveLevelEntryId(), 64u);
+  EXPECT_EQ(database->getDesignFileHeader()->getTextSettings().fontEntryId, 1025u);
+
+  ASSERT_EQ(database->models().ids().size(), 1u);
+  const auto sheet = database->getDefaultModelId().open<OdDgSheetModel>();
+  ASSERT_TRUE(sheet);
+  EXPECT_EQ(sheet->getName(), "Default Sheet");
+  EXPECT_EQ(sheet->getDescription(), "Sheet Model");
+  EXPECT_EQ(sheet->getEntryId(), 0u);
+  EXPECT_EQ(sheet->getMasterUnit().label, "mm");
+  EXPECT_EQ(sheet->getWorkingUnit(), kMasterUnits);
+  EXPECT_EQ(sheet->getUnitConversionFactor(kMasterUnits, kUors), 1000);
+  EXPECT_EQ(sheet->getSheetSizeName(), "ISO A1");
+  EXPECT_DOUBLE_EQ(sheet->getSheetWidth(), 841);
+  EXPECT_DOUBLE_EQ(sheet->getSheetHeight(), 594);
+
+  const auto levels = database->getTable<OdDgLevelTable>();
+  const auto level = levels->openRecord(64);
+  ASSERT_TRUE(level);
+  EXPECT_EQ(level->getName(), "Default");
+  EXPECT_EQ(levels->getAt(OdString("Default")), level->elementId());
+  EXPECT_TRUE(level->isVisible());
+  EXPECT_EQ(database->getTable<OdDgFontTable>()->openRecord(1025)->getName(), "Arial");
+  EXPECT_EQ(database->getTable<OdDgFontTable>()->openRecord(1025)->getKind(),
+            OdDgFontTableRecord::kTrueType);
+
+  const auto views = findViewGroup(*database, "default views").open<OdDgViewGroup>();
+  ASSERT_TRUE(views);
+  EXPECT_EQ(views->getModelId(), sheet->elementId());
+  std::vector<int> indexes, open;
+  views->forEachView(kOdDgForRead, [&](OdDgView& view) {
+    indexes.push_back(view.getIndex());
+    if (view.getVisibleFlag()) open.push_back(view.getIndex());
+    EXPECT_TRUE(view.isLevelVisible(*level));
+  });
+  EXPECT_EQ(indexes, (std::vector<int>{0, 1, 2, 3, 4, 5, 6, 7}));
+  EXPECT_EQ(open, std::vector<int>{1});
+}
+
+// Every element's record, as it stands in the open design.
+std::map<uint64_t, std::vector<uint8_t>> records(OdDgDatabase& database) {
+  std::map<uint64_t, std::vector<uint8_t>> out;
+  std::function<void(OdDgElement&)> add = [&](OdDgElement& e) {
+    OdByteWriter record;
+    e.writeRecord(record, OdDgFiler::kUndo);
+    out[e.elementId().getHandle()] = record.bytes;
+    if (e.components()) e.components()->forEach(kOdDgForRead, add);
+  };
+  database.forEachNonModelElement<OdDgElement>(kOdDgForRead, add);
+  database.models().forEach(kOdDgForRead,
+                            [&](OdDgModel& model) { model.forEachElement(kOdDgForRead, add); });
+  return out;
+}
+
+TEST_F(Database, SavesARealSheetAsItWas) {
+  REQUIRE_SAMPLE(sample, "v8.dgn");
+  const OdDgDatabasePtr database = open(sample);
+  const auto before = records(*database);
+  database->writeFile(path("saved.dgn"));
+  const auto after = records(*open(path("saved.dgn")));
+  ASSERT_EQ(after.size(), before.size());
+  const OdDgDatabasePtr again = open(path("saved.dgn"));
+  for (const auto& [handle, record] : before) {
+    const auto view = database->getElementId(handle).open<OdDgView>();
+    if (!view) {
+      EXPECT_EQ(after.at(handle), record) << handle;
+      continue;
+    }
+    // Where a view stands has been through a change of units.
+    const auto other = again->getElementId(handle).open<OdDgView>();
+    EXPECT_TRUE(other->getOrigin().isEqualTo(view->getOrigin(), 1e-6));
+    EXPECT_TRUE(other->getDelta().isEqualTo(view->getDelta(), 1e-6));
+    EXPECT_EQ(other->getRotation(), view->getRotation());
+    EXPECT_EQ(other->getFlags1(), view->getFlags1());
+    EXPECT_EQ(other->getIndex(), view->getIndex());
+  }
+  const auto sheet = again->getDefaultModelId().open<OdDgSheetModel>();
+  EXPECT_EQ(sheet->getSheetSizeName(), "ISO A1");
+  EXPECT_DOUBLE_EQ(sheet->getSheetWidth(), 841);
+}
+
+struct Drawn {
+  std::vector<OdGePoint3d> points;
+  OdGiTraits traits;
+};
+struct Sink : OdGiGeometrySimplifier {
+  std::vector<Drawn> lines;
+  void polylineOut(int count, const OdGePoint3d* points) override {
+    lines.push_back({{points, points + count}, traits()});
+  }
+};
+std::vector<Drawn> draw(const OdGiDrawable& object, OdDgDatabase* database) {
+  Sink sink;
+  OdGiContextForDgDatabase context(database);
+  OdGiBaseVectorizer(sink, &context).draw(object);
+  return sink.lines;
+}
+
+TEST_F(Database, LinesComeBackFromAFileAndAreDrawn) {
+  {
+    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+    database->createDefaultContent(true);
+    const auto level = odNew<OdDgLevelTableRecord>();
+    level->setName("Walls");
+    level->setElementColorIndex(3);
+    level->setElementLineWeight(5);
+    database->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+
+    const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+    const auto flat = odNew<OdDgLine2d>();
+    flat->setEndPoint({3, 4, 0});
+    flat->setLevelId(level->elementId());
+    flat->setColorIndex(kDgByLevel);
+    flat->setLineWeight(kDgByLevel);
+    model->addElement(flat);
+    const auto steep = odNew<OdDgLine3d>();
+    steep->setStartPoint({1, 2, 3});
+    steep->setEndPoint({0.125, -7.5, 1e6});
+    model->addElement(steep);
+    steep->setColor(OdCmColor::rgb(1, 2, 3));
+    database->writeFile(path("lines.dgn"));
+    EXPECT_EQ(steep->getEndPoint(), OdGePoint3d(0.125, -7.5, 1e6));
+  }
+  const OdDgDatabasePtr database = open(path("lines.dgn"));
+  const auto model = database->getActiveModelId().open<OdDgModel>();
+  ASSERT_EQ(model->graphicElements().size(), 2u);
+  const auto flat = model->graphicElements()[0].open<OdDgLine2d>();
+  const auto steep = model->graphicElements()[1].open<OdDgLine3d>();
+  ASSERT_TRUE(flat && steep);
+  EXPECT_EQ(flat->getEndPoint(), OdGePoint3d(3, 4, 0));
+  EXPECT_EQ(steep->getStartPoint(), OdGePoint3d(1, 2, 3));
+  EXPECT_TRUE(steep->getEndPoint().isEqualTo({0.125, -7.5, 1e6}, 1e-9));
+  EXPECT_EQ(odDgModelOf(*flat), model);
+
+  const std::vector<Drawn> lines = draw(*model, database);
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_EQ(lines[0].points[1], OdGePoint3d(3, 4, 0));
+  EXPECT_EQ(lines[0].traits.color.method(), OdCmColor::kByDgnIndex);
+  EXPECT_EQ(lines[0].traits.color.value() & 0xFF, 3u);
+  EXPECT_EQ(lines[0].traits.lineWeight, 84);
+  EXPECT_EQ(lines[0].traits.layer,
+            OdGiId(database->getTable<OdDgLevelTable>()->getAt(OdString("Walls"))));
+  EXPECT_EQ(lines[1].traits.color, OdCmColor::rgb(1, 2, 3));
+  EXPECT_EQ(lines[1].traits.lineWeight, 0);
+
+  // Undo brings back what was changed, and takes away what was added.
+  database->startTransaction();
+  {
+    const auto open = model->elementId().open<OdDgModel>(kOdDgForWrite);
+    flat->elementId().open<OdDgLine2d>(kOdDgForWrite)->setEndPoint({9, 9, 0});
+    open->addElement(odNew<OdDgLine2d>());
+    open->setMasterUnit(unitDefinition(40));
+  }
+  EXPECT_EQ(draw(*model, database).size(), 3u);
+  EXPECT_EQ(flat->getEndPoint(), OdGePoint3d(9000, 9000, 0));
+  database->abortTransaction();
+  EXPECT_EQ(draw(*model, database).size(), 2u);
+  EXPECT_EQ(flat->getEndPoint(), OdGePoint3d(3, 4, 0));
+}
+
+TEST_F(Database, LoadsALargeDesign) {
+  constexpr int kLines = 100000;
+  {
+    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+    database->createDefaultContent(false);
+    const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+    for (int i = 0; i < kLines; ++i) {
+      const auto line = odNew<OdDgLine2d>();
+      line->setEndPoint({double(i), 1, 0});
+      model->addElement(line);
+    }
+    database->writeFile(path("large.dgn"));
+  }
+  const OdDgDatabasePtr database = open(path("large.dgn"));
+  const auto model = database->getActiveModelId().open<OdDgModel>();
+  ASSERT_EQ(model->graphicElements().size(), size_t(kLines));
+  EXPECT_DOUBLE_EQ(model->graphicElements().back().open<OdDgLine2d>()->getEndPoint().x, kLines - 1);
+}
+
+}  // namespace
