@@ -170,6 +170,9 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
   forEachRecord<OdDbBlockTableRecord>(
       database, OdDbFields::kBlocks, "block", [&](const auto& record) {
         RObject::Id layout = RObject::INVALID_ID;
+        // Some programs leave empty sheets behind whose layout is gone.
+        const bool isRemoved = !record.getLayoutId().isNull() && !record.getLayoutId().isValid();
+        if (isRemoved && record.entities().empty()) return;
         if (!record.getLayoutId().isNull()) layout = importLayout(record.getLayoutId());
         QString name = text(record.getName());
         if (!withDimBlocks && name.startsWith("*D")) return;

@@ -4,6 +4,7 @@
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_Circle.hxx>
@@ -161,7 +162,7 @@ class OdModelerMesher {
     const std::vector<int64_t> loops = body_.chain(loop, "loop");
     if (flat && loops.size() == 1 && addPolygon(loops.front(), mesh)) return;
 
-    const Handle(Geom_Surface) surface = readSurface(surfaceRecord, reversed);
+    const Handle(Geom_Surface) surface = readSurface(surfaceRecord, reversed, cornersOf(loops));
     TopoDS_Face face;
     if (loops.empty()) {
       face = BRepBuilderAPI_MakeFace(surface, kTolerance);
@@ -179,6 +180,20 @@ class OdModelerMesher {
     const Handle(Poly_Triangulation) triangles = BRep_Tool::Triangulation(face, location);
     if (triangles.IsNull()) throw OdError(eDegenerateGeometry);
     addTriangles(face, *triangles, location, flat, mesh);
+  }
+
+  std::vector<OdGePoint3d> cornersOf(const std::vector<int64_t>& loops) {
+    std::vector<OdGePoint3d> corners;
+    for (int64_t loop : loops) {
+      OdSatReader l = file_.open(loop, "loop");
+      l.pointer();
+      for (int64_t coedge : body_.chain(l.pointer(), "coedge")) {
+        OdSatReader c = file_.open(coedge, "coedge");
+        for (int i = 0; i < 3; ++i) c.pointer();
+        corners.push_back(body_.vertex(body_.edge(c.pointer()).start));
+      }
+    }
+    return corners;
   }
 
   // A flat face between up to four straight edges needs no triangles.
@@ -281,8 +296,10 @@ class OdModelerMesher {
     return e;
   }
 
-  // reversed: turned over where the surface's own normal points the other way.
-  Handle(Geom_Surface) readSurface(int64_t record, bool& reversed) {
+  // reversed: turned over where the surface's own normal points the other way. Corners: points on
+  // it.
+  Handle(Geom_Surface)
+      readSurface(int64_t record, bool& reversed, const std::vector<OdGePoint3d>& corners) {
     const std::string& kind = file_.name(record);
     OdSatReader s = file_.open(record, kind.c_str());
     if (kind == "plane-surface") {
@@ -323,12 +340,26 @@ class OdModelerMesher {
     }
     if (kind == "spline-surface") {
       if (s.is<bool>() && s.flag()) reversed = !reversed;
-      return readSplineSurface(body_.openNested(s));
+      // Files differ in the direction that their control points follow first.
+      const OdSatReader definition = body_.openNested(s);
+      const Handle(Geom_Surface) byU = readSplineSurface(definition, true);
+      const auto distance = [&](const Handle(Geom_Surface) & surface) {
+        double sum = 0;
+        for (const OdGePoint3d& p : corners) {
+          const GeomAPI_ProjectPointOnSurf foot(toPnt(p), surface);
+          sum += foot.NbPoints() ? foot.LowerDistance() : 1e9;
+        }
+        return sum;
+      };
+      const double off = distance(byU);
+      if (off < kTolerance * (1 + double(corners.size()))) return byU;
+      const Handle(Geom_Surface) byV = readSplineSurface(definition, false);
+      return distance(byV) < off ? byV : byU;
     }
     throw OdError(eNotImplementedYet);
   }
 
-  Handle(Geom_Surface) readSplineSurface(OdSatReader s) {
+  Handle(Geom_Surface) readSplineSurface(OdSatReader s, bool uFirst) {
     const std::string form = s.find({"nubs", "nurbs"});
     if (form.empty()) throw OdError(eNotImplementedYet);
     const bool rational = form == "nurbs";
@@ -347,11 +378,12 @@ class OdModelerMesher {
     }
     TColgp_Array2OfPnt poles(1, points[0], 1, points[1]);
     TColStd_Array2OfReal weights(1, points[0], 1, points[1]);
-    for (int v = 1; v <= points[1]; ++v)
-      for (int u = 1; u <= points[0]; ++u) {
-        poles(u, v) = toPnt(s.point());
-        weights(u, v) = rational ? s.number() : 1;
-      }
+    for (int i = 0; i < points[0] * points[1]; ++i) {
+      const int u = 1 + (uFirst ? i % points[0] : i / points[1]);
+      const int v = 1 + (uFirst ? i / points[0] : i % points[1]);
+      poles(u, v) = toPnt(s.point());
+      weights(u, v) = rational ? s.number() : 1;
+    }
     return new Geom_BSplineSurface(
         poles, weights, toArray<TColStd_Array1OfReal>(knots[0]),
         toArray<TColStd_Array1OfReal>(knots[1]), toArray<TColStd_Array1OfInteger>(times[0]),

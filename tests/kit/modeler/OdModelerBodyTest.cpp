@@ -126,6 +126,49 @@ TEST(ModelerBody, TransformAndSplineEdge) {
   EXPECT_TRUE(edges[2]->endPoint().isEqualTo({16, 8, 0}, 1e-9));
 }
 
+TEST(ModelerBody, SplineSurfacesInEitherOrderOfTheirPoints) {
+  // A roof over (0, 0) to (4, 2), 1 high in the middle: quadratic along x, straight along y.
+  const char* const points[] = {"0 0 0 2 0 2 4 0 0 0 2 0 2 2 2 4 2 0",
+                                "0 0 0 0 2 0 2 0 2 2 2 2 4 0 0 4 2 0"};
+  for (const char* order : points) {
+    const QByteArray roof = R"(400 1 1 0
+body $-1 $1 $-1 $-1 #
+lump $-1 $-1 $2 $0 #
+shell $-1 $-1 $-1 $3 $-1 $1 #
+face $-1 $-1 $4 $2 $-1 $5 forward single #
+loop $-1 $-1 $6 $3 #
+spline-surface $-1 forward { exactsur full nubs 2 1 open open none none 2 2 0 2 1 2 0 1 1 1 )" +
+                            QByteArray(order) + R"( 0 } I I I I #
+coedge $-1 $7 $9 $-1 $10 forward $4 $-1 #
+coedge $-1 $8 $6 $-1 $11 forward $4 $-1 #
+coedge $-1 $9 $7 $-1 $12 forward $4 $-1 #
+coedge $-1 $6 $8 $-1 $13 forward $4 $-1 #
+edge $-1 $14 $15 $6 $18 forward #
+edge $-1 $15 $16 $7 $19 forward #
+edge $-1 $16 $17 $8 $20 forward #
+edge $-1 $17 $14 $9 $21 forward #
+vertex $-1 $10 $22 #
+vertex $-1 $11 $23 #
+vertex $-1 $12 $24 #
+vertex $-1 $13 $25 #
+intcurve-curve $-1 forward { exactcur full nubs 2 open 2 0 2 1 2 0 0 0 2 0 2 4 0 0 0 } I I #
+straight-curve $-1 4 0 0 0 1 0 I I #
+intcurve-curve $-1 forward { exactcur full nubs 2 open 2 0 2 1 2 4 2 0 2 2 2 0 2 0 0 } I I #
+straight-curve $-1 0 2 0 0 -1 0 I I #
+point $-1 0 0 0 #
+point $-1 4 0 0 #
+point $-1 4 2 0 #
+point $-1 0 2 0 #
+)";
+    const OdModelerMesh mesh = onlyMesh(roof);
+    OdGeExtents3d box;
+    for (const OdGePoint3d& p : mesh.points) box.addPoint(p);
+    EXPECT_NEAR(box.max.z, 1, 0.05);
+    // Twice the length of the parabola.
+    EXPECT_NEAR(area(mesh), 2 * 4.5911, 0.1);
+  }
+}
+
 TEST(ModelerBody, DamageCostsTheFace) {
   QByteArray damaged = kCylinder;
   damaged.replace("loop $-1 $-1 $15 $4", "loop $-1 $-1 $99 $4");
