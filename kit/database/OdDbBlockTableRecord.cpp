@@ -8,9 +8,8 @@ ODRX_DEFINE(OdDbBlockTableRecord)
 
 void OdDbBlockBegin::fields(OdDbFields& f) {
   if (f.dxf()) return;  // DXF files write the whole block record there
-  OdString name;
-  if (const auto* block = ownerId().get<OdDbBlockTableRecord>()) name = block->getName();
-  f.text(2, name);
+  if (const auto* block = f.reading() ? nullptr : ownerId().get<OdDbBlockTableRecord>()) name_ = block->getName();
+  f.text(2, name_);
 }
 
 OdDbObjectId OdDbBlockTableRecord::appendOdDbEntity(const OdDbEntityPtr& entity,
@@ -61,11 +60,14 @@ void OdDbBlockTableRecord::fields(OdDbFields& f) {
     bool loaded = false;
     f.flag(0, loaded);
   }
-  int64_t owned = int64_t(entities_.size());
+  std::vector<OdDbObjectId> held;
+  for (OdDbObjectId id : entities_)
+    if (f.holds(id)) held.push_back(id);
+  int64_t owned = int64_t(held.size());
   if (f.since(OdDb::kR2004) && !isXref) f.int32(0, owned);
   f.point(10, origin_);
   f.text(1, path_);
-  int64_t inserts = int64_t(references_.size());
+  int64_t inserts = int64_t(references.size());
   if (f.since(OdDb::kR2000)) {
     // As many bytes that aren't zero as there are references, then a zero.
     int mark = 1;
@@ -86,8 +88,8 @@ void OdDbBlockTableRecord::fields(OdDbFields& f) {
   f.ref(0, beginId, OdDbFields::kHardOwner);
   if (!isXref) {
     if (f.since(OdDb::kR2004)) {
-      f.listItems(0, owned, entities_,
-                  [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kHardOwner); });
+      f.listItems(0, owned, held, [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kHardOwner); });
+      if (f.reading()) entities_ = held;
     } else {
       f.ref(0, firstInChain, OdDbFields::kSoftPointer);
       f.ref(0, lastInChain, OdDbFields::kSoftPointer);
@@ -95,7 +97,7 @@ void OdDbBlockTableRecord::fields(OdDbFields& f) {
   }
   f.ref(0, endId, OdDbFields::kHardOwner);
   if (f.since(OdDb::kR2000)) {
-    f.listItems(0, inserts, references_,
+    f.listItems(0, inserts, references,
                 [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kSoftPointer); });
     f.ref(340, layout_, OdDbFields::kHardPointer);
   }

@@ -8,6 +8,10 @@
 class OdDbBlockBegin : public OdDbEntity {
   ODDB_DECLARE(OdDbBlockBegin, OdDbEntity)
   void fields(OdDbFields& f) override;
+  const OdString& nameInFile() const { return name_; }
+
+ private:
+  OdString name_;
 };
 class OdDbBlockEnd : public OdDbEntity {
   ODDB_DECLARE(OdDbBlockEnd, OdDbEntity)
@@ -51,12 +55,12 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   OdDbObjectId beginId, endId;  // the marks; writers make missing ones
   // DWG files before 2004 name the ends of a chain of entities in place of a list.
   OdDbObjectId firstInChain, lastInChain;
+  std::vector<OdDbObjectId> references;  // the block references to it; DWG files list them, their writer renews them
 
  private:
   OdGePoint3d origin_;
   OdDbObjectId layout_;
   std::vector<OdDbObjectId> entities_;
-  std::vector<OdDbObjectId> references_;  // the block references to it, as a file lists them
   OdString path_, description_;
   OdBinaryData preview_;
   int blockFlags_ = 0;

@@ -19,6 +19,7 @@
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbPolyline.h"
+#include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbShape.h"
@@ -80,6 +81,9 @@ const Row kRows[] = {
     row<OdDbBlockBegin>("AcDbBlockBegin", "BLOCK"),
     row<OdDbBlockEnd>("AcDbBlockEnd", "ENDBLK"),
     row<OdDbSequenceEnd>("AcDbSequenceEnd", "SEQEND"),
+
+    row<OdDbProxyObject>("AcDbProxyObject", "ACAD_PROXY_OBJECT"),
+    row<OdDbProxyEntity>("AcDbProxyEntity", "ACAD_PROXY_ENTITY"),
 
     row<OdDbCurve>("AcDbCurve"),
     row<OdDbLine>("AcDbLine", "LINE"),

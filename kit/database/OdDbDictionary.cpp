@@ -66,6 +66,8 @@ std::vector<OdDbDictionary::Entry> OdDbDictionary::sorted() const {
 void OdDbDictionary::fields(OdDbFields& f) {
   f.subclass("AcDbDictionary");
   std::vector<Entry> all = sorted();
+  if (!f.reading())
+    all.erase(std::remove_if(all.begin(), all.end(), [&](const Entry& e) { return !f.holds(e.id); }), all.end());
   auto ref = [&](Entry& e) {
     f.ref(hard_ ? 360 : 350, e.id, hard_ ? OdDbFields::kHardOwner : OdDbFields::kSoftOwner);
   };
@@ -85,12 +87,12 @@ void OdDbDictionary::fields(OdDbFields& f) {
       f.byte(0, unused);
     }
     if (f.since(OdDb::kR2000)) {
-      f.rawInt16(281, cloning_);
+      f.int16(281, cloning_);
       f.byte(280, hard_);
     }
     f.listItems(3, n, all, [&](Entry& e) {
       f.text(3, e.name);
-      ref(e);
+      f.ref(0, e.id, OdDbFields::kSoftOwner);
     });
   }
   if (!f.reading()) return;

@@ -54,6 +54,9 @@ class OdDbFields {
   OdDb::DwgVersion version() const { return version_; }
   bool since(OdDb::DwgVersion v) const { return version_ >= v; }
   OdDbDatabase* database() const { return database_; }
+  // Whether a file that is being written has this object: some releases can't hold every class. Lists leave
+  // the others out.
+  virtual bool holds(OdDbObjectId id) const { return id.isValid() && !id.isErased(); }
 
   // The section of a DXF object that the following fields belong to. False while reading a file
   // that has sections but not this one.

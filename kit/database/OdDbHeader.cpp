@@ -12,13 +12,14 @@ template struct OdDbVar<OdDbDimVars>;
 
 const std::vector<OdDbHeaderVar>& odDbHeaderVars() {
   static const std::vector<OdDbHeaderVar> rows = [] {
-    const std::vector<OdDbHeaderVar> dim = {
+    std::vector<OdDbHeaderVar> dim = {
 #define DIM(type, name, code, headerCode, initial, lowest, highest, since)                       \
   {#name,      static_cast<type OdDbHeader::*>(&OdDbDimVars::name), headerCode, lowest, highest, \
    OdDb::since},
 #include "kit/database/OdDbDimVars.def"
 #undef DIM
     };
+    dim.erase(std::remove_if(dim.begin(), dim.end(), [](auto& v) { return !v.code; }), dim.end());
     std::vector<OdDbHeaderVar> all = {
 #define VAR(type, name, code, initial, lowest, highest, since) \
   {#name, &OdDbHeader::name, code, lowest, highest, OdDb::since},

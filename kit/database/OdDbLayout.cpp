@@ -56,7 +56,7 @@ void OdDbPlotSettings::fields(OdDbFields& f) {
     f.int16(76, shadePlot);
     f.int16(77, shadePlotResolution);
     f.int16(78, shadePlotDpi);
-    f.ref(6, plotView, OdDbFields::kSoftPointer);
+    f.ref(6, plotView, OdDbFields::kHardPointer);
   }
   if (f.since(OdDb::kR2007)) f.ref(333, shadePlotVisualStyle, OdDbFields::kSoftPointer);
 }

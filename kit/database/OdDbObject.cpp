@@ -13,8 +13,7 @@ OdDbSubObjects::OdDbSubObjects(const OdDbSubObjects& o) {
 
 void OdDbSubObjects::referenceFields(OdDbFields& f, bool optional) {
   if (!f.reading())
-    ids.erase(std::remove_if(ids.begin(), ids.end(), [](OdDbObjectId id) { return !id.isValid() || id.isErased(); }),
-              ids.end());
+    ids.erase(std::remove_if(ids.begin(), ids.end(), [&](OdDbObjectId id) { return !f.holds(id); }), ids.end());
   bool any = !optional || !ids.empty();
   if (optional) f.flag(66, any);
   if (!any) return;

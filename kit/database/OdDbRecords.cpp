@@ -189,8 +189,6 @@ void OdDbLinetypeTableRecord::fields(OdDbFields& f) {
     }
   };
   if (!f.reading()) {
-    area.append(0);  // offset 0 stands for no text
-    if (wide) area.append(0);
     for (Dash& d : dashes_) putText(d);
   }
   bool hasText = false;
@@ -228,9 +226,41 @@ void OdDbLinetypeTableRecord::fields(OdDbFields& f) {
 
 // --- dimension styles
 
+// DWG files before 2000 have an order of their own, and name the arrow blocks.
+static void oldDimVarFields(OdDbFields& f, OdDbDimVars& v) {
+  for (bool* x : {&v.DIMTOL, &v.DIMLIM, &v.DIMTIH, &v.DIMTOH, &v.DIMSE1, &v.DIMSE2, &v.DIMALT, &v.DIMTOFL, &v.DIMSAH,
+                  &v.DIMTIX, &v.DIMSOXD})
+    f.flag(0, *x);
+  f.byte(0, v.DIMALTD);
+  f.byte(0, v.DIMZIN);
+  f.flag(0, v.DIMSD1);
+  f.flag(0, v.DIMSD2);
+  f.byte(0, v.DIMTOLJ);
+  f.byte(0, v.DIMJUST);
+  f.byte(0, v.DIMATFIT);
+  f.flag(0, v.DIMUPT);
+  for (int* x : {&v.DIMTZIN, &v.DIMALTZ, &v.DIMALTTZ, &v.DIMTAD}) f.byte(0, *x);
+  for (int* x : {&v.DIMLUNIT, &v.DIMAUNIT, &v.DIMDEC, &v.DIMTDEC, &v.DIMALTU, &v.DIMALTTD}) f.int16(0, *x);
+  f.ref(0, v.DIMTXSTY, OdDbFields::kHardPointer);
+  for (double* x : {&v.DIMSCALE, &v.DIMASZ, &v.DIMEXO, &v.DIMDLI, &v.DIMEXE, &v.DIMRND, &v.DIMDLE, &v.DIMTP, &v.DIMTM,
+                    &v.DIMTXT, &v.DIMCEN, &v.DIMTSZ, &v.DIMALTF, &v.DIMLFAC, &v.DIMTVP, &v.DIMTFAC, &v.DIMGAP})
+    f.real(0, *x);
+  f.text(0, v.DIMPOST);
+  f.text(0, v.DIMAPOST);
+  const OdDbSymbolTable* blocks = f.database()->table(OdDbFields::kBlocks);
+  for (OdDbObjectId* x : {&v.DIMBLK, &v.DIMBLK1, &v.DIMBLK2}) {
+    const auto* block = x->get<OdDbSymbolTableRecord>();
+    OdString name = block ? block->getName() : OdString();
+    f.text(0, name);
+    if (f.reading()) *x = blocks ? blocks->getAt(name) : OdDbObjectId();
+  }
+  for (OdCmColor* x : {&v.DIMCLRD, &v.DIMCLRE, &v.DIMCLRT}) f.indexColor(0, *x);
+}
+
 void odDbDimVarFields(OdDbFields& f, OdDbDimVars& vars) {
+  if (f.dwg() && !f.since(OdDb::kR2000)) return oldDimVarFields(f, vars);
   for (const OdDbDimVar& v : odDbDimVars()) {
-    if (!f.since(v.since)) continue;
+    if (!f.since(v.since) || (f.dxf() && !v.code)) continue;
     std::visit(
         [&](auto member) {
           auto& value = vars.*member;
@@ -310,6 +340,14 @@ static void viewModeFields(OdDbFields& f, int& mode) {
   if (f.reading()) mode = perspective | front << 1 | back << 2 | !frontAtEye << 4;
 }
 
+void OdDbAbstractViewTableRecord::lightFields(OdDbFields& f) {
+  f.flag(292, defaultLighting);
+  f.byte(282, defaultLightingType);
+  f.real(141, brightness);
+  f.real(142, contrast);
+  f.color(63, ambientColor);
+}
+
 void OdDbViewTableRecord::fields(OdDbFields& f) {
   nameFields(f, "AcDbViewTableRecord", isPaperspaceView);
   if (f.dxf() && f.reading()) isPaperspaceView = flags_ & 1;
@@ -335,17 +373,7 @@ void OdDbViewTableRecord::fields(OdDbFields& f) {
   }
   viewModeFields(f, viewMode);
   if (f.since(OdDb::kR2000)) f.byte(281, renderMode);
-  if (f.dwg() && f.since(OdDb::kR2007)) {
-    bool useDefaultLights = true;
-    int lightingType = 1;
-    double brightness = 0, contrast = 0;
-    OdCmColor ambient = OdCmColor::index(250);
-    f.flag(0, useDefaultLights);
-    f.byte(0, lightingType);
-    f.real(0, brightness);
-    f.real(0, contrast);
-    f.color(0, ambient);
-  }
+  if (f.dwg() && f.since(OdDb::kR2007)) lightFields(f);
   if (f.dwg()) f.flag(0, isPaperspaceView);
   if (!f.since(OdDb::kR2000)) return;
   f.flag(72, hasUcs);
@@ -389,10 +417,10 @@ void OdDbViewportTableRecord::fields(OdDbFields& f) {
     f.real(44, backClipDistance);
     f.angle(50, snapAngle);
     f.angle(51, viewTwist);
-    int mode = viewMode | ucsPerViewport << 3;
+    int mode = viewMode | ucsFollow << 3;
     f.int16(71, mode);
     if (f.reading()) {
-      ucsPerViewport = mode & 8;
+      ucsFollow = mode & 8;
       viewMode = mode & ~8;
     }
   } else {
@@ -409,16 +437,10 @@ void OdDbViewportTableRecord::fields(OdDbFields& f) {
     f.real(44, backClipDistance);
     viewModeFields(f, viewMode);
     if (f.since(OdDb::kR2000)) f.byte(281, renderMode);
-    if (f.since(OdDb::kR2007)) {
-      f.flag(292, defaultLighting);
-      f.byte(282, defaultLightingType);
-      f.real(141, brightness);
-      f.real(142, contrast);
-      f.color(63, ambientColor);
-    }
+    if (f.since(OdDb::kR2007)) lightFields(f);
     f.rawPoint2d(10, lowerLeft);
     f.rawPoint2d(11, upperRight);
-    f.flag(0, ucsPerViewport);
+    f.flag(71, ucsFollow);
   }
   if (f.reading()) width = aspect * height;
   f.int16(72, circleSides);
@@ -468,13 +490,7 @@ void OdDbViewportTableRecord::fields(OdDbFields& f) {
     f.ref(332, background, OdDbFields::kSoftPointer);
     f.ref(348, visualStyle, OdDbFields::kHardPointer);
     f.ref(361, sun, OdDbFields::kHardOwner);
-    if (f.dxf()) {
-      f.flag(292, defaultLighting);
-      f.byte(282, defaultLightingType);
-      f.real(141, brightness);
-      f.real(142, contrast);
-      f.color(63, ambientColor);
-    }
+    if (f.dxf()) lightFields(f);
   }
   f.ref(345, namedUcs, OdDbFields::kHardPointer);
   f.ref(346, baseUcs, OdDbFields::kHardPointer);

@@ -150,6 +150,13 @@ class OdDbAbstractViewTableRecord : public OdDbSymbolTableRecord {
   double elevation = 0;
   int ucsOrthographicType = 0;
   OdDbObjectId namedUcs, baseUcs, visualStyle, background, sun;
+  bool defaultLighting = true;
+  int defaultLightingType = 1;
+  double brightness = 0, contrast = 0;
+  OdCmColor ambientColor = OdCmColor::index(250);
+
+ protected:
+  void lightFields(OdDbFields& f);
 };
 
 class OdDbViewTableRecord : public OdDbAbstractViewTableRecord {
@@ -164,12 +171,8 @@ class OdDbViewportTableRecord : public OdDbAbstractViewTableRecord {
   OdGePoint2d lowerLeft, upperRight{1, 1};  // on the screen
   OdGePoint2d snapBase, snapIncrements{0.5, 0.5}, gridIncrements{0.5, 0.5};
   bool snapEnabled = false, gridEnabled = false, isometricSnap = false, fastZoom = true;
-  bool ucsPerViewport = true, ucsAtOrigin = true, ucsIcon = true;
+  bool ucsFollow = false, ucsPerViewport = true, ucsAtOrigin = true, ucsIcon = true;
   double snapAngle = 0;
   int snapPair = 0, circleSides = 1000, gridFlags = 3, gridMajor = 5;
-  bool defaultLighting = true;
-  int defaultLightingType = 1;
-  double brightness = 0, contrast = 0;
-  OdCmColor ambientColor = OdCmColor::index(250);
   void fields(OdDbFields& f) override;
 };

@@ -1,5 +1,7 @@
 #include "kit/database/OdDbSymbolTable.h"
 
+#include <algorithm>
+
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbFields.h"
 
@@ -30,10 +32,22 @@ void OdDbSymbolTableRecord::setName(const OdString& name) {
   table->indexName(*this);
 }
 
+OdString odDbUnnumbered(const OdString& name) {
+  if (!name.startsWith('*')) return name;
+  int end = name.size();
+  while (name[end - 1].isDigit()) --end;
+  return name.left(end);
+}
+
 void OdDbSymbolTableRecord::nameFields(OdDbFields& f, const char* marker, int ownFlags) {
   f.subclass("AcDbSymbolTableRecord");
   f.subclass(marker);
-  f.text(2, name_);
+  if (f.dwg() && !f.reading()) {
+    OdString name = odDbUnnumbered(name_);
+    f.text(2, name);
+  } else {
+    f.text(2, name_);
+  }
   if (f.dxf()) {
     int flags = flags_ | ownFlags;
     f.int16(70, flags);
@@ -90,9 +104,25 @@ void OdDbSymbolTable::indexName(const OdDbSymbolTableRecord& record) {
 void OdDbSymbolTable::fields(OdDbFields& f) {
   // DXF files hold the records themselves in place of references.
   if (f.dxf()) return;
-  std::vector<OdDbObjectId> all = records();
-  f.refs(70, 0, all, OdDbFields::kSoftOwner);
-  if (f.reading()) records_ = all;
+  std::vector<OdDbObjectId> all = records(), fixed;
+  if (!f.reading())
+    all.erase(std::remove_if(all.begin(), all.end(), [&](OdDbObjectId id) { return !f.holds(id); }), all.end());
+  // Records that every drawing has stand uncounted behind the others.
+  for (const char* name : fixedRecords()) {
+    fixed.push_back(getAt(name));
+    all.erase(std::remove(all.begin(), all.end(), fixed.back()), all.end());
+  }
+  int64_t n = int64_t(all.size());
+  f.int32(70, n);
+  int64_t more = 0;
+  if (f.since(OdDb::kR2000) && hasMoreReferences()) f.byte(0, more);
+  f.listItems(0, n, all, [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kSoftOwner); });
+  for (OdDbObjectId& id : fixed) f.ref(0, id, OdDbFields::kHardOwner);
+  std::vector<OdDbObjectId> unused;
+  f.listItems(0, more, unused, [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kHardPointer); });
+  if (!f.reading()) return;
+  records_ = all;
+  records_.insert(records_.end(), fixed.begin(), fixed.end());
 }
 
 void OdDbSymbolTable::afterLoad() {

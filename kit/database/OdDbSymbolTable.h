@@ -6,6 +6,10 @@
 
 #include "kit/database/OdDbObject.h"
 
+// The records of anonymous blocks and further sheets ("*U12", "*Paper_Space0") have no number in DWG files;
+// it stands in the mark at the block's begin.
+OdString odDbUnnumbered(const OdString& name);
+
 class OdDbSymbolTableRecord : public OdDbObject {
   ODRX_DECLARE(OdDbSymbolTableRecord, OdDbObject)
   const OdString& getName() const { return name_; }
@@ -53,6 +57,9 @@ class OdDbSymbolTable : public OdDbObject {
   virtual bool namesAreUnique() const { return true; }
   // Numbers "*U", "*D", "*X" and the like.
   virtual OdString completeName(const OdString& name) { return name; }
+  // What DWG files list apart: see fields().
+  virtual std::vector<const char*> fixedRecords() const { return {}; }
+  virtual bool hasMoreReferences() const { return false; }
 
  private:
   friend class OdDbSymbolTableRecord;
@@ -67,11 +74,21 @@ class OdDbSymbolTable : public OdDbObject {
   }
 ODDB_TABLE(OdDbLayerTable);
 ODDB_TABLE(OdDbTextStyleTable);
-ODDB_TABLE(OdDbLinetypeTable);
 ODDB_TABLE(OdDbViewTable);
 ODDB_TABLE(OdDbUCSTable);
 ODDB_TABLE(OdDbRegAppTable);
-ODDB_TABLE(OdDbDimStyleTable);
+
+class OdDbLinetypeTable : public OdDbSymbolTable {
+  ODDB_DECLARE(OdDbLinetypeTable, OdDbSymbolTable)
+ protected:
+  std::vector<const char*> fixedRecords() const override { return {"ByBlock", "ByLayer"}; }
+};
+
+class OdDbDimStyleTable : public OdDbSymbolTable {
+  ODDB_DECLARE(OdDbDimStyleTable, OdDbSymbolTable)
+ protected:
+  bool hasMoreReferences() const override { return true; }
+};
 
 class OdDbViewportTable : public OdDbSymbolTable {
   ODDB_DECLARE(OdDbViewportTable, OdDbSymbolTable)
@@ -83,6 +100,7 @@ class OdDbBlockTable : public OdDbSymbolTable {
   ODDB_DECLARE(OdDbBlockTable, OdDbSymbolTable)
  protected:
   OdString completeName(const OdString& name) override;
+  std::vector<const char*> fixedRecords() const override { return {"*Model_Space", "*Paper_Space"}; }
 
  private:
   int lastNumber_ = 0;

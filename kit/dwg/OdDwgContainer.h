@@ -43,3 +43,7 @@ constexpr OdDwgSectionKind kDwgSectionKinds[] = {
 
 // The plain start of a paged file, 0x80 bytes; places are those of the sections' data in the file.
 std::vector<uint8_t> odWriteDwgFileStart(const OdDwgFile& file, const std::map<std::string, uint32_t>& places);
+
+// The pictures of a preview are found by their place in the file: moves them along with the section,
+// which is to stand there.
+std::vector<uint8_t> odPlaceDwgPreview(const OdByteReader& section, uint64_t at);

@@ -170,8 +170,10 @@ std::vector<uint8_t> odWriteDwgContainer15(const OdDwgFile& file) {
 
   Locators places;
   for (unsigned i = 0; i < locators; ++i) places[i] = {};
+  const std::vector<uint8_t> preview = odPlaceDwgPreview(
+      file.section(OdDwgSection::kPreview), out.tell() + file.section(OdDwgSection::kAuxHeader).size());
   const auto put = [&](const char* name) {
-    const OdByteReader section = file.section(name);
+    const OdByteReader section = name == OdDwgSection::kPreview ? OdByteReader(preview) : file.section(name);
     for (unsigned i = 0; i < locators; ++i)
       if (section.size() && !strcmp(kLocated[i], name))
         places[i] = {uint32_t(out.tell()), uint32_t(section.size())};

@@ -311,7 +311,10 @@ std::vector<uint8_t> odWriteDwgContainer18(const OdDwgFile& file) {
     listed[id] = std::move(entry.bytes);
   };
   for (const OdDwgSectionKind& kind : kDwgSectionKinds) {
-    const OdByteReader section = file.section(kind.name);
+    const std::vector<uint8_t> placed = kind.name == OdDwgSection::kPreview
+                                            ? odPlaceDwgPreview(file.section(kind.name), out.tell() + 32)
+                                            : std::vector<uint8_t>();
+    const OdByteReader section = placed.empty() ? file.section(kind.name) : OdByteReader(placed);
     if (!section.size()) continue;
     places[kind.name] = uint32_t(out.tell() + 32);
     OdByteWriter own;

@@ -230,6 +230,11 @@ std::vector<uint8_t> pack(const std::vector<uint8_t>& plain) {
   return packed.size() < plain.size() ? packed : plain;
 }
 
+uint64_t wordsFor(uint64_t plainSize) {
+  const uint64_t word = OdDwgReedSolomon::system().dataSize();
+  return std::max<uint64_t>(4, up(2 * plainSize, word) / word);
+}
+
 // A system page holds its data as many times as fit.
 WrittenPage writeSystemPage(const std::vector<uint8_t>& plain) {
   const OdDwgReedSolomon& code = OdDwgReedSolomon::system();
@@ -240,7 +245,7 @@ WrittenPage writeSystemPage(const std::vector<uint8_t>& plain) {
   page.crc = odDwgCrc64(plain.data(), plain.size());
   data.resize(up(data.size(), 8));
   // Readers find the number of words from the number of copies: they have to agree.
-  uint64_t words = std::max<uint64_t>(4, up(2 * plain.size(), code.dataSize()) / code.dataSize());
+  uint64_t words = wordsFor(plain.size());
   for (;; ++words) {
     page.copies = words * code.dataSize() / data.size();
     if (up(page.copies * data.size(), code.dataSize()) == words * code.dataSize()) break;
@@ -250,6 +255,20 @@ WrittenPage writeSystemPage(const std::vector<uint8_t>& plain) {
   page.bytes = writeWords(all, words, code);
   page.bytes.resize(up(page.bytes.size(), 32));
   return page;
+}
+
+uint64_t pageSizeOf(const OdDwgSectionKind& kind, uint64_t size) {
+  return kind.packed ? kind.pageSize : up(size, kind.unit);
+}
+
+// The list of pages stands before the pages, and has to have its size before they are made.
+uint64_t roomForPageMap(const OdDwgFile& file) {
+  uint64_t pages = 4;
+  for (const OdDwgSectionKind& kind : kDwgSectionKinds)
+    if (const uint64_t size = file.section(kind.name).size(); size && kind.hash)
+      pages += (size - 1) / pageSizeOf(kind, size) + 1;
+  const uint64_t words = wordsFor(pages * 16);
+  return up((words > 4 ? words + words / 2 + 2 : words) * OdDwgReedSolomon::kWord, 32);
 }
 
 std::vector<uint8_t> writeOpenPage(const OdByteReader& section, uint64_t size) {
@@ -289,13 +308,16 @@ std::vector<uint8_t> odWriteDwgContainer21(const OdDwgFile& file) {
   std::vector<std::vector<uint8_t>> pages;  // the data pages; numbers count from 1
   std::vector<std::vector<uint8_t>> listed;
   std::map<std::string, uint32_t> places;
-  uint64_t dataSize = 0;
+  const uint64_t mapRoom = roomForPageMap(file);
+  uint64_t at = kPagesAt + 2 * mapRoom;
   for (const OdDwgSectionKind& kind : kDwgSectionKinds) {
-    const OdByteReader section = file.section(kind.name);
+    const std::vector<uint8_t> placed =
+        kind.name == OdDwgSection::kPreview ? odPlaceDwgPreview(file.section(kind.name), at) : std::vector<uint8_t>();
+    const OdByteReader section = placed.empty() ? file.section(kind.name) : OdByteReader(placed);
     if (!section.size() || !kind.hash) continue;
-    places[kind.name] = uint32_t(dataSize);
+    places[kind.name] = uint32_t(at);
     OdByteWriter own;
-    const uint64_t pageSize = kind.packed ? kind.pageSize : up(section.size(), kind.unit);
+    const uint64_t pageSize = pageSizeOf(kind, section.size());
     for (uint64_t start = 0; start < section.size(); start += pageSize) {
       const OdByteReader part = section.slice(start, std::min(pageSize, section.size() - start));
       std::vector<uint8_t> data(part.data(), part.data() + part.size());
@@ -309,7 +331,7 @@ std::vector<uint8_t> odWriteDwgContainer21(const OdDwgFile& file) {
       } else {
         data = writeOpenPage(part, pageSize);
       }
-      dataSize += data.size();
+      at += data.size();
       pages.push_back(std::move(data));
     }
     OdByteWriter entry;
@@ -338,25 +360,21 @@ std::vector<uint8_t> odWriteDwgContainer21(const OdDwgFile& file) {
   header.sectionMapCrc = sections.crc;
   header.sectionMapPackedCrc = sections.packedCrc;
 
-  // The list of pages names its own two pages, whose size depends on it.
-  WrittenPage map;
-  for (uint64_t size = 0x400; map.bytes.size() != size; size = std::max<uint64_t>(size, map.bytes.size())) {
-    OdByteWriter list;
-    put64(list, {size, header.pageMap, size, header.pageMap2});
-    for (size_t i = 0; i < pages.size(); ++i) put64(list, {pages[i].size(), i + 1});
-    put64(list, {sections.bytes.size(), header.sectionMap, sections.bytes.size(), header.sectionMap2});
-    map = writeSystemPage(list.bytes);
-    if (map.bytes.size() < size) map.bytes.resize(size);
-    header.pageMapSize = list.tell();
-  }
+  OdByteWriter list;
+  put64(list, {mapRoom, header.pageMap, mapRoom, header.pageMap2});
+  for (size_t i = 0; i < pages.size(); ++i) put64(list, {pages[i].size(), i + 1});
+  put64(list, {sections.bytes.size(), header.sectionMap, sections.bytes.size(), header.sectionMap2});
+  WrittenPage map = writeSystemPage(list.bytes);
+  if (map.bytes.size() > mapRoom) throw OdError(eOutOfRange);
+  map.bytes.resize(mapRoom);
+  header.pageMapSize = list.tell();
   header.pageMapPacked = map.packed;
   header.pageMapCopies = map.copies;
   header.pageMapCrc = map.crc;
   header.pageMapPackedCrc = map.packedCrc;
-  header.pageMap2At = map.bytes.size();
-  header.header2At = 2 * map.bytes.size() + dataSize + 2 * sections.bytes.size();
+  header.pageMap2At = mapRoom;
+  header.header2At = at - kPagesAt + 2 * sections.bytes.size();
   header.fileSize = kPagesAt + header.header2At + kHeaderSize;
-  for (auto& [name, place] : places) place += uint32_t(kPagesAt + 2 * map.bytes.size());
 
   OdByteWriter out;
   const std::vector<uint8_t> start = odWriteDwgFileStart(file, places), headerPage = writeFileHeader(header);

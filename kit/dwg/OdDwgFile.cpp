@@ -110,3 +110,17 @@ std::vector<uint8_t> odWriteDwgFileStart(const OdDwgFile& file, const std::map<s
   out.zeros(0x80 - out.tell());
   return std::move(out.bytes);
 }
+
+std::vector<uint8_t> odPlaceDwgPreview(const OdByteReader& section, uint64_t at) {
+  OdByteWriter out;
+  out.put(section.data(), section.size());
+  if (section.size() < 21) return std::move(out.bytes);
+  const unsigned count = section.data()[20];
+  uint32_t first = 0;
+  for (unsigned i = 0; i < count && 30 + 9 * i <= section.size(); ++i) {
+    const uint32_t start = section.slice(22 + 9 * i, 4).u32();
+    if (!i) first = start;
+    out.patch(22 + 9 * i, uint32_t(at + 21 + 9 * count + (start - first)));
+  }
+  return std::move(out.bytes);
+}

@@ -1,0 +1,36 @@
+// Objects of classes that this program doesn't know. Their data are carried as the DWG file holds them,
+// and written back; an entity may show a stored picture of itself.
+#pragma once
+
+#include "kit/database/OdDb.h"
+#include "kit/database/OdDbEntity.h"
+
+struct OdDbForeignData {
+  OdString className, dxfName;  // as the drawing's class section names them
+  int dwgType = 0;              // of a class that has a fixed number; else 0
+  bool isProxy = false;         // the file held it as a proxy already
+  // What follows the common part of the record, in the layout of this release.
+  OdDb::DwgVersion version = OdDb::kVersionUnknown;
+  std::vector<uint8_t> data;
+  uint64_t bits = 0;
+  struct Reference {
+    uint8_t kind;  // OdDbFields::Ref
+    OdDbObjectId id;
+  };
+  std::vector<Reference> references;
+};
+
+class OdDbProxyObject : public OdDbObject {
+  ODDB_DECLARE(OdDbProxyObject, OdDbObject)
+  OdDbForeignData foreign;
+  const OdString& originalClassName() const { return foreign.className; }
+  const OdString& originalDxfName() const { return foreign.dxfName; }
+};
+
+class OdDbProxyEntity : public OdDbEntity {
+  ODDB_DECLARE(OdDbProxyEntity, OdDbEntity)
+  OdDbForeignData foreign;
+  const OdString& originalClassName() const { return foreign.className; }
+  const OdString& originalDxfName() const { return foreign.dxfName; }
+  bool worldDraw(OdGiWorldDraw* draw) const override;
+};

@@ -1,0 +1,147 @@
+#include "kit/dwg/OdDwgObjectMap.h"
+
+#include "kit/dwg/OdDwgChecksums.h"
+
+// The map comes in parts of at most 2032 bytes: size, differences to the entry before, checksum. Size
+// and checksum have their high byte first. An empty part ends it.
+
+std::vector<OdDwgMapEntry> odReadDwgObjectMap(const OdByteReader& section, OdDwgFaults& faults) {
+  std::vector<OdDwgMapEntry> entries;
+  OdByteReader in = section;
+  try {
+    for (;;) {
+      const uint64_t start = in.tell();
+      const unsigned size = in.u8() << 8 | in.u8();
+      if (size <= 2) break;
+      OdDwgBitReader bits(in.part(size - 2));
+      const uint16_t crc = odDwgCrc16(kDwgCrcSeed, section.data() + start, size);
+      if ((in.u8() << 8 | in.u8()) != crc) {
+        faults.damage("A part of the object map is damaged");
+        continue;
+      }
+      OdDwgMapEntry entry{0, 0};
+      while (bits.left()) {
+        entry.handle += bits.mc();
+        entry.offset += uint64_t(bits.mcs());
+        entries.push_back(entry);
+      }
+    }
+  } catch (const OdError& e) {
+    if (!faults.recovering()) throw;
+    faults.note("The object map ends early");
+  }
+  return entries;
+}
+
+std::vector<uint8_t> odWriteDwgObjectMap(const std::vector<OdDwgMapEntry>& entries) {
+  constexpr size_t kLargest = 2032;
+  OdByteWriter out;
+  OdDwgBitWriter part, pair;
+  const auto endPart = [&] {
+    const size_t start = out.tell(), size = part.bytes().size() + 2;
+    out.u8(uint8_t(size >> 8)), out.u8(uint8_t(size));
+    out.put(part.bytes().data(), part.bytes().size());
+    const uint16_t crc = odDwgCrc16(kDwgCrcSeed, out.bytes.data() + start, size);
+    out.u8(uint8_t(crc >> 8)), out.u8(uint8_t(crc));
+    part.clear();
+  };
+  OdDwgMapEntry last{0, 0};
+  for (const OdDwgMapEntry& entry : entries) {
+    const auto encode = [&] {
+      pair.clear();
+      pair.mc(entry.handle - last.handle);
+      pair.mcs(int64_t(entry.offset - last.offset));
+    };
+    encode();
+    if (part.bytes().size() + pair.bytes().size() + 2 > kLargest) {
+      endPart();
+      last = {0, 0};
+      encode();
+    }
+    part.append(pair);
+    last = entry;
+  }
+  if (part.tell()) endPart();
+  endPart();
+  return std::move(out.bytes);
+}
+
+OdDwgRecord odReadDwgRecord(const OdByteReader& objects, uint64_t at, OdDb::DwgVersion version) {
+  OdByteReader in = objects;
+  in.seek(at);
+  uint64_t size = 0;
+  for (unsigned shift = 0;; shift += 15) {
+    const uint16_t word = in.u16();
+    size |= uint64_t(word & 0x7FFF) << shift;
+    if (!(word & 0x8000)) break;
+    if (shift > 15) throw OdError(eDwgObjectImproperlyRead);
+  }
+  OdDwgRecord record;
+  if (version >= OdDb::kR2010) {
+    for (unsigned shift = 0;; shift += 7) {
+      const uint8_t byte = in.u8();
+      record.handleBits |= uint64_t(byte & 0x7F) << shift;
+      if (!(byte & 0x80)) break;
+      if (shift > 28) throw OdError(eDwgObjectImproperlyRead);
+    }
+    if (record.handleBits > size * 8) throw OdError(eDwgObjectImproperlyRead);
+  }
+  record.data = in.part(size);
+  const uint64_t end = in.tell();
+  record.summed = objects.slice(at, end - at);
+  record.checksum = in.u16();
+  return record;
+}
+
+bool OdDwgRecord::isSound() const { return odDwgCrc16(kDwgCrcSeed, summed.data(), summed.size()) == checksum; }
+
+void odWriteDwgRecord(OdByteWriter& out, const std::vector<uint8_t>& data, uint64_t handleBits,
+                      OdDb::DwgVersion version) {
+  const size_t start = out.tell();
+  OdDwgBitWriter sizes;
+  sizes.ms(uint32_t(data.size()));
+  if (version >= OdDb::kR2010) sizes.mc(handleBits);
+  out.put(sizes.bytes().data(), sizes.bytes().size());
+  out.put(data.data(), data.size());
+  out.u16(odDwgCrc16(kDwgCrcSeed, out.bytes.data() + start, out.tell() - start));
+}
+
+OdDwgIdentity odReadDwgIdentity(OdDwgBitReader& in, const OdDwgRecord& record, OdDb::DwgVersion version) {
+  OdDwgIdentity identity;
+  if (version >= OdDb::kR2010) {
+    const unsigned kind = in.bb();
+    identity.type = kind == 0 ? in.rc() : kind == 1 ? in.rc() + 0x1F0 : in.rs();
+    identity.handlesAt = in.end() - record.handleBits;
+  } else {
+    identity.type = uint16_t(in.bs());
+    if (version >= OdDb::kR2000) identity.handlesAt = in.rl();
+  }
+  identity.handle = in.h().value;
+  if (identity.handlesAt > in.end()) throw OdError(eDwgObjectImproperlyRead);
+  return identity;
+}
+
+std::vector<OdDwgMapEntry> odFindDwgRecords(const OdByteReader& objects, OdDb::DwgVersion version) {
+  std::vector<OdDwgMapEntry> found;
+  // Sums over what only looks like a record are bounded, or a crafted file would take forever.
+  uint64_t budget = objects.size() * 64;
+  for (uint64_t at = 0; at + 8 < objects.size();) {
+    uint64_t next = at + 1;
+    try {
+      const OdDwgRecord record = odReadDwgRecord(objects, at, version);
+      OdDwgBitReader bits(record.data);
+      const OdDwgIdentity identity = odReadDwgIdentity(bits, record, version);
+      if (identity.handle && identity.type && record.data.size() < budget) {
+        if (record.isSound()) {
+          found.push_back({identity.handle, at});
+          next = at + record.summed.size() + 2;
+        } else {
+          budget -= record.data.size();
+        }
+      }
+    } catch (const OdError&) {
+    }
+    at = next;
+  }
+  return found;
+}

@@ -1,0 +1,339 @@
+#include <algorithm>
+#include <unordered_map>
+
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbProxy.h"
+#include "kit/database/OdDbSymbolTable.h"
+#include "kit/dwg/OdDwgCommon.h"
+#include "kit/dwg/OdDwgFormat.h"
+#include "kit/dwg/OdDwgHeader.h"
+#include "kit/dwg/OdDwgInfo.h"
+#include "kit/dwg/OdDwgObjectMap.h"
+#include "kit/dwg/OdDwgTypes.h"
+#include "kit/dwg/OdDwgValues.h"
+#include "kit/dwg/OdDwgWriter.h"
+
+namespace {
+
+class Reader {
+ public:
+  Reader(OdDbDatabase& db, const OdDwgFile& file, OdDwgFaults& faults)
+      : db_(db), file_(file), faults_(faults), objects_(file.section(OdDwgSection::kObjects)), fields_(&db, file.release) {
+    fields_.roots = &roots_;
+  }
+
+  void read();
+
+ private:
+  struct Entry {
+    OdDwgMapEntry place;
+    int type = 0;
+  };
+  std::vector<Entry> findObjects();
+  void readRoots();
+  void readHeader();
+  // Reads the object under its handle; what is wrong with it is noted.
+  void readObject(const OdDwgMapEntry& place);
+  OdDbObjectPtr createObject(int type, bool& isEntity, const OdDbClassEntry*& entry) const;
+  void readExtendedData(OdDbObject& o);
+  void readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntry* entry);
+  void completeChains();
+  void numberBlocks();
+  std::vector<OdDbObjectId> chain(OdDbObjectId first, OdDbObjectId last) const;
+
+  OdDbDatabase& db_;
+  const OdDwgFile& file_;
+  OdDwgFaults& faults_;
+  OdByteReader objects_;
+  OdDwgFieldReader fields_;
+  OdDwgRoots roots_;
+  std::unordered_map<int, const OdDbClassEntry*> classes_;
+  std::unordered_map<OdDbStub*, OdDbObjectId> next_;
+};
+
+std::vector<Reader::Entry> Reader::findObjects() {
+  std::vector<OdDwgMapEntry> map;
+  if (file_.section(OdDwgSection::kHandles).size()) {
+    map = odReadDwgObjectMap(file_.section(OdDwgSection::kHandles), faults_);
+  } else {
+    faults_.damage("The object map is missing");
+  }
+  std::vector<Entry> entries;
+  entries.reserve(map.size());
+  size_t lost = 0;
+  const auto add = [&](const OdDwgMapEntry& place) {
+    try {
+      const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
+      OdDwgBitReader bits(record.data);
+      const OdDwgIdentity identity = odReadDwgIdentity(bits, record, file_.release);
+      if (identity.handle != place.handle || !record.isSound()) throw OdError(eDwgObjectImproperlyRead);
+      entries.push_back({place, identity.type});
+      return true;
+    } catch (const OdError&) {
+      return false;
+    }
+  };
+  for (const OdDwgMapEntry& place : map)
+    if (!add(place)) {
+      ++lost;
+      if (!faults_.recovering()) faults_.note(QStringLiteral("The object %1 is damaged and was left out").arg(place.handle, 0, 16));
+    }
+  if (!faults_.recovering()) return entries;
+  // The map may be old or damaged: take everything that is sound, whether it is listed or not.
+  if (lost || map.empty()) {
+    std::unordered_map<OdDbHandle, bool> listed;
+    for (const Entry& e : entries) listed[e.place.handle] = true;
+    size_t found = 0;
+    for (const OdDwgMapEntry& place : odFindDwgRecords(objects_, file_.release))
+      if (!listed[place.handle] && add(place)) listed[place.handle] = true, ++found;
+    if (lost > found) faults_.note(QStringLiteral("%1 objects are damaged and were left out").arg(lost - found));
+  }
+  return entries;
+}
+
+void Reader::readRoots() {
+  try {
+    odReadDwgClasses(file_, db_, faults_);
+  } catch (const OdError&) {
+    if (!faults_.recovering()) throw;
+    faults_.note("The list of classes is damaged");
+  }
+  for (const OdDbClassEntry& c : db_.classes) classes_[c.number] = &c;
+  readHeader();
+}
+
+void Reader::readHeader() {
+  try {
+    odReadDwgHeader(file_, db_, roots_, faults_);
+  } catch (const OdError&) {
+    if (!faults_.recovering()) throw;
+    faults_.note("The header variables are damaged; the usual ones were taken");
+  }
+}
+
+OdDbObjectPtr Reader::createObject(int type, bool& isEntity, const OdDbClassEntry*& entry) const {
+  entry = nullptr;
+  OdRxClass* known = nullptr;
+  if (const OdDwgFixedType* fixed = odDwgFixedType(type)) {
+    isEntity = fixed->isEntity;
+    known = OdRxClass::find(fixed->className);
+  } else {
+    const auto at = classes_.find(type);
+    if (at == classes_.end()) throw OdError("Its class isn't listed", eDwgObjectImproperlyRead);
+    entry = at->second;
+    isEntity = entry->isEntity;
+    known = OdRxClass::find(entry->cppName);
+  }
+  const OdRxClass* base = isEntity ? OdDbEntity::desc() : OdDbObject::desc();
+  if (known && known->isDerivedFrom(base)) return known->create();
+  return isEntity ? OdDbObjectPtr(odNew<OdDbProxyEntity>()) : OdDbObjectPtr(odNew<OdDbProxyObject>());
+}
+
+// Applications and layers, which extended data name, are there already.
+void Reader::readExtendedData(OdDbObject& o) {
+  OdDwgBitReader& in = fields_.data;
+  while (const unsigned size = uint16_t(in.bs())) {
+    const OdDbHandle application = in.h().value;
+    std::vector<uint8_t> bytes(std::min<uint64_t>(size, in.left() / 8));
+    if (bytes.size() < size) throw OdError(eEndOfFile);
+    in.bytes(bytes.data(), size);
+    const auto* record = db_.getOdDbObjectId(application).get<OdDbSymbolTableRecord>();
+    if (!record) continue;
+    try {
+      const OdResBufPtr chain = OdResBuf::make(1001, record->getName());
+      chain->setNext(odReadDwgExtendedData(OdByteReader(bytes), db_, file_.release));
+      o.setXData(chain);
+    } catch (const OdError&) {
+      faults_.note(QStringLiteral("Extended data of the object %1 are damaged").arg(fields_.self, 0, 16));
+    }
+  }
+}
+
+void Reader::readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntry* entry) {
+  foreign.version = file_.release;
+  OdDwgBitReader& in = fields_.data;
+  // Data older than the file have no texts apart, so the bit that says so isn't theirs.
+  const auto dropStringBit = [&] {
+    if (file_.release >= OdDb::kR2007 && foreign.version < OdDb::kR2007 && in.left()) in.setEnd(in.end() - 1);
+  };
+  if (type == kDwgProxyEntity || type == kDwgProxyObject) {
+    foreign.isProxy = true;
+    const auto original = classes_.find(in.bl());
+    if (original == classes_.end()) throw OdError("Its class isn't listed", eDwgObjectImproperlyRead);
+    entry = original->second;
+    if (file_.release >= OdDb::kR2000) {
+      foreign.version = OdDb::DwgVersion((in.bl() & 0xFFFF) | 1);
+      if (file_.release >= OdDb::kR2018) in.bl();
+      in.b();
+      dropStringBit();
+    }
+  }
+  if (entry) {
+    foreign.className = entry->cppName;
+    foreign.dxfName = entry->dxfName;
+  } else {
+    foreign.dwgType = type;
+    foreign.className = odDwgFixedType(type)->className;
+  }
+  foreign.bits = in.left();
+  foreign.data.reserve(foreign.bits / 8 + 1);
+  OdDwgBitWriter copy;
+  while (in.left() >= 32) copy.bits(in.bits(32), 32);
+  if (in.left()) {
+    const unsigned rest = unsigned(in.left());
+    copy.bits(in.bits(rest), rest);
+  }
+  foreign.data = copy.take();
+  // References fill the rest up to the last byte.
+  OdDwgBitReader& refs = fields_.handles;
+  while (refs.left() >= 8) {
+    const OdDwgHandle h = refs.h();
+    const uint8_t kind = h.code >= 2 && h.code <= 5 ? h.code : uint8_t(OdDbFields::kSoftPointer);
+    foreign.references.push_back({kind, db_.getOdDbObjectId(h.absolute(fields_.self), true)});
+  }
+}
+
+void Reader::readObject(const OdDwgMapEntry& place) {
+  OdDbObjectPtr object;
+  try {
+    const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
+    fields_.data = OdDwgBitReader(record.data);
+    OdDwgIdentity identity = odReadDwgIdentity(fields_.data, record, file_.release);
+    fields_.self = identity.handle;
+    bool isEntity;
+    const OdDbClassEntry* entry;
+    object = createObject(identity.type, isEntity, entry);
+    readExtendedData(*object);
+    OdBinaryData picture;
+    if (isEntity && fields_.data.b()) {
+      const uint64_t size = file_.release >= OdDb::kR2010 ? fields_.data.bll() : fields_.data.rl();
+      if (size > fields_.data.left() / 8) throw OdError(eEndOfFile);
+      fields_.fixedBytes(int(size), picture);
+    }
+    if (!identity.handlesAt) identity.handlesAt = fields_.data.rl();
+
+    fields_.handles = OdDwgBitReader(record.data);
+    fields_.handles.seek(identity.handlesAt);
+    fields_.data.setEnd(identity.handlesAt);
+    if (file_.release >= OdDb::kR2007) fields_.findStrings(identity.handlesAt);
+
+    if (isEntity) {
+      auto* entity = static_cast<OdDbEntity*>(object.get());
+      OdDwgLinks links;
+      // What the record doesn't name are its neighbours.
+      if (file_.release < OdDb::kR2004) links.next = db_.getOdDbObjectId(identity.handle + 1, true);
+      odDwgEntityFields(fields_, *entity, roots_, links);
+      if (file_.release < OdDb::kR2004) next_[db_.getOdDbObjectId(identity.handle, true).stub()] = links.next;
+      if (!picture.isEmpty()) entity->editRare().proxyGraphics = picture;
+    } else {
+      odDwgObjectFields(fields_, *object);
+    }
+    if (auto* proxy = dynamic_cast<OdDbProxyEntity*>(object.get())) {
+      readForeign(proxy->foreign, identity.type, entry);
+    } else if (auto* proxy = dynamic_cast<OdDbProxyObject*>(object.get())) {
+      readForeign(proxy->foreign, identity.type, entry);
+    } else {
+      object->fields(fields_);
+    }
+    db_.addObject(object, object->ownerId(), identity.handle);
+  } catch (const OdError& e) {
+    faults_.note(QStringLiteral("The object %1 (%2) was left out: %3")
+                     .arg(place.handle, 0, 16)
+                     .arg(object ? object->isA()->name() : OdString("?"), e.description()));
+  }
+}
+
+std::vector<OdDbObjectId> Reader::chain(OdDbObjectId first, OdDbObjectId last) const {
+  std::vector<OdDbObjectId> ids;
+  for (OdDbObjectId id = first; !id.isNull() && ids.size() <= next_.size();) {
+    ids.push_back(id);
+    const auto next = next_.find(id.stub());
+    if (id == last || next == next_.end()) break;
+    id = next->second;
+  }
+  return ids;
+}
+
+void Reader::completeChains() {
+  for (OdDbObjectId id : db_.allObjects()) {
+    auto* object = id.stub()->object;
+    if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(object)) {
+      for (OdDbObjectId entity : chain(block->firstInChain, block->lastInChain)) block->append(entity);
+    } else if (OdDbSubObjects* sub = object->subObjects(); sub && sub->isChain && sub->ids.size() == 2) {
+      sub->ids = chain(sub->ids[0], sub->ids[1]);
+      sub->isChain = false;
+    }
+  }
+}
+
+void Reader::numberBlocks() {
+  OdDbSymbolTable* blocks = db_.table(OdDbFields::kBlocks);
+  if (!blocks) return;
+  int last = 0;
+  blocks->forEach<OdDbBlockTableRecord>([&](OdDbBlockTableRecord& block) {
+    const OdString name = block.getName();
+    if (!name.startsWith('*') || block.objectId() == roots_.paperSpace || block.objectId() == roots_.modelSpace) return;
+    const auto* begin = block.beginId.get<OdDbBlockBegin>();
+    OdString full = begin && odDbUnnumbered(begin->nameInFile()) == name ? begin->nameInFile() : name;
+    while (full == name || (blocks->has(full) && blocks->getAt(full) != block.objectId()))
+      full = name + QString::number(last++);
+    block.setName(full);
+  });
+  if (auto* paperSpace = roots_.paperSpace.get<OdDbBlockTableRecord>()) blocks->indexName(*paperSpace);
+}
+
+void Reader::read() {
+  readRoots();
+  std::vector<Entry> entries = findObjects();
+  // Extended data name applications and layers, and old dimension styles name blocks: those come first.
+  constexpr int kFirst[] = {0x43, 0x33, 0x31, 0x30};
+  const auto rank = [&](const Entry& e) { return std::find(std::begin(kFirst), std::end(kFirst), e.type); };
+  auto rest = std::stable_partition(entries.begin(), entries.end(), [&](auto& e) { return rank(e) != std::end(kFirst); });
+  std::stable_sort(entries.begin(), rest, [&](auto& a, auto& b) { return rank(a) < rank(b); });
+  for (auto e = entries.begin(); e != rest; ++e) readObject(e->place);
+  for (int kind = 0; kind < 9; ++kind)
+    if (!roots_.tables[kind].isNull()) db_.setTableId(OdDbFields::Table(kind), roots_.tables[kind]);
+  if (file_.release < OdDb::kR2000) {
+    if (auto* blocks = db_.table(OdDbFields::kBlocks)) blocks->afterLoad();
+    readHeader();
+  }
+  for (auto e = rest; e != entries.end(); ++e) readObject(e->place);
+  if (file_.release < OdDb::kR2004) completeChains();
+
+  db_.setNamedObjectsDictionaryId(roots_.namedObjects);
+  db_.setHandseed(roots_.seed);
+  for (OdDbObjectId id : db_.allObjects()) id.stub()->object->afterLoad();
+  numberBlocks();
+}
+
+void readDwg(OdDbDatabase& db, OdStreamBuf* stream, bool recover) {
+  const std::vector<uint8_t> bytes = stream->readAll();
+  OdDwgFaults faults(recover);
+  const OdDwgFile file = odReadDwgFile(OdByteReader(bytes), faults);
+  db.setCodePage(file.codePage);
+  Reader(db, file, faults).read();
+  odReadDwgInfo(file, db, faults);
+  db.initialize();
+  db.setOriginalVersion(file.release);
+  db.messages.insert(db.messages.end(), faults.texts().begin(), faults.texts().end());
+}
+
+bool isDwg(OdByteReader start) {
+  try {
+    odDwgReleaseOf(start);
+    return true;
+  } catch (const OdError& e) {
+    // Old releases are refused by name when they are read.
+    return e.description() != odErrorText(eUnknownFileType);
+  }
+}
+
+}  // namespace
+
+void odDwgInitialize() {
+  odDbAddFileFormat({OdDb::kDwg, isDwg, readDwg,
+                     [](OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version, bool withThumbnail) {
+                       odWriteDwg(db, stream, version, withThumbnail);
+                     }});
+}

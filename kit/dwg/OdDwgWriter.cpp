@@ -1,0 +1,346 @@
+#include "kit/dwg/OdDwgWriter.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbProxy.h"
+#include "kit/database/OdDbText.h"
+#include "kit/dwg/OdDwgCommon.h"
+#include "kit/dwg/OdDwgHeader.h"
+#include "kit/dwg/OdDwgInfo.h"
+#include "kit/dwg/OdDwgObjectMap.h"
+#include "kit/dwg/OdDwgTypes.h"
+#include "kit/dwg/OdDwgValues.h"
+
+namespace {
+
+class Writer {
+ public:
+  Writer(OdDbDatabase& db, OdDb::DwgVersion version) : db_(db), fields_(&db, version) {
+    fields_.roots = &roots_;
+    file_.release = version;
+    file_.codePage = db.codePage();
+  }
+  std::vector<uint8_t> write(bool withThumbnail);
+
+ private:
+  void completeMarks();
+  void findRoots();
+  void linkChains();
+  void link(std::vector<OdDbObjectId> ids);
+  // The number of the object's class in this file; 0 when the release can't hold it.
+  int typeOf(const OdDbObject& o);
+  int classNumber(const OdString& cppName, const OdString& dxfName, const OdRxClass* type, bool isEntity);
+  void writeObject(OdDbObject& o, int type, OdByteWriter& out);
+  void writeExtendedData(const OdDbObject& o);
+  void writeForeign(const OdDbForeignData& foreign, int type);
+  void writeViewportHeaders(OdByteWriter& out);
+
+  OdDbDatabase& db_;
+  OdDwgFieldWriter fields_;
+  OdDwgFile file_;
+  OdDwgRoots roots_;
+  std::vector<OdDbClassEntry> classes_;
+  std::unordered_map<OdDbStub*, OdDwgLinks> links_;
+};
+
+// What a file states although it follows from the objects: marks at either end of a block and behind the parts
+// of an entity, the references to a block, and what kind of block it is.
+void Writer::completeMarks() {
+  std::unordered_map<OdDbStub*, std::vector<OdDbObjectId>> references;
+  for (OdDbObjectId id : db_.allObjects()) {
+    OdDbObject* o = id.stub()->object;
+    if (o->isErased()) continue;
+    const auto complete = [&](OdDbObjectId& mark, const OdDbEntityPtr& fresh) {
+      if (!mark.isValid() || mark.isErased()) mark = db_.addObject(fresh, id);
+    };
+    if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(o)) {
+      complete(block->beginId, odNew<OdDbBlockBegin>());
+      complete(block->endId, odNew<OdDbBlockEnd>());
+    } else if (OdDbSubObjects* sub = o->subObjects(); sub && !sub->ids.empty()) {
+      complete(sub->end, odNew<OdDbSequenceEnd>());
+    }
+    if (auto* reference = dynamic_cast<OdDbBlockReference*>(o)) references[reference->blockTableRecord().stub()].push_back(id);
+  }
+  db_.table(OdDbFields::kBlocks)->forEach<OdDbBlockTableRecord>([&](OdDbBlockTableRecord& block) {
+    block.references = references[block.objectId().stub()];
+    bool hasAttributes = false;
+    block.forEachEntity([&](const OdDbEntity& e) { hasAttributes |= e.isKindOf(OdDbAttributeDefinition::desc()); });
+    int flags = block.blockFlags() & ~(OdDbBlockTableRecord::kAnonymous | OdDbBlockTableRecord::kHasAttributes);
+    if (block.getName().startsWith('*') && !block.isLayout()) flags |= OdDbBlockTableRecord::kAnonymous;
+    if (hasAttributes) flags |= OdDbBlockTableRecord::kHasAttributes;
+    block.setBlockFlags(flags);
+  });
+}
+
+void Writer::findRoots() {
+  for (int kind = 0; kind < 9; ++kind) roots_.tables[kind] = db_.tableId(OdDbFields::Table(kind));
+  roots_.namedObjects = db_.getNamedObjectsDictionaryId();
+  const auto dictionary = [&](const char* name) { return db_.namedObjectsDictionary()->getAt(name); };
+  roots_.groups = db_.dictionaryNamed("ACAD_GROUP")->objectId();
+  roots_.multilineStyles = db_.dictionaryNamed("ACAD_MLINESTYLE")->objectId();
+  roots_.layouts = db_.dictionaryNamed("ACAD_LAYOUT")->objectId();
+  roots_.plotSettings = db_.dictionaryNamed("ACAD_PLOTSETTINGS")->objectId();
+  roots_.plotStyles = dictionary("ACAD_PLOTSTYLENAME");
+  roots_.materials = dictionary("ACAD_MATERIAL");
+  roots_.colors = dictionary("ACAD_COLOR");
+  roots_.visualStyles = dictionary("ACAD_VISUALSTYLE");
+  roots_.modelSpace = db_.getModelSpaceId();
+  roots_.paperSpace = db_.getPaperSpaceId();
+  roots_.byLayer = db_.getLinetypeByLayerId();
+  roots_.byBlock = db_.getLinetypeByBlockId();
+  roots_.continuous = db_.getLinetypeContinuousId();
+  if (file_.release < OdDb::kR2004) {
+    for (OdDbObjectId id : db_.allObjects())
+      if (auto* proxy = id.get<OdDbProxyObject>(); proxy && proxy->foreign.dwgType == kDwgViewportHeaders)
+        roots_.viewportHeaders = id;
+    if (roots_.viewportHeaders.isNull()) roots_.viewportHeaders = db_.getOdDbObjectId(db_.handseed(), true);
+  }
+}
+
+void Writer::link(std::vector<OdDbObjectId> ids) {
+  ids.erase(std::remove_if(ids.begin(), ids.end(), [&](OdDbObjectId id) { return !fields_.holds(id); }), ids.end());
+  for (size_t i = 0; i < ids.size(); ++i)
+    links_[ids[i].stub()] = {i ? ids[i - 1] : OdDbObjectId(), i + 1 < ids.size() ? ids[i + 1] : OdDbObjectId()};
+}
+
+void Writer::linkChains() {
+  for (OdDbObjectId id : db_.allObjects()) {
+    OdDbObject* o = id.stub()->object;
+    if (o->isErased()) continue;
+    if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(o)) {
+      std::vector<OdDbObjectId> entities = block->entities();
+      entities.erase(std::remove_if(entities.begin(), entities.end(), [&](auto id) { return !fields_.holds(id); }), entities.end());
+      block->firstInChain = entities.empty() ? OdDbObjectId() : entities.front();
+      block->lastInChain = entities.empty() ? OdDbObjectId() : entities.back();
+      link(entities);
+    } else if (const OdDbSubObjects* sub = o->subObjects()) {
+      link(sub->ids);
+    }
+  }
+}
+
+int Writer::classNumber(const OdString& cppName, const OdString& dxfName, const OdRxClass* type, bool isEntity) {
+  int next = kDwgFirstClass;
+  for (OdDbClassEntry& c : classes_) {
+    if (c.cppName == cppName) {
+      ++c.instances;
+      return c.number;
+    }
+    next = std::max(next, c.number + 1);
+  }
+  OdDbClassEntry fresh;
+  fresh.number = next;
+  fresh.cppName = cppName;
+  fresh.dxfName = dxfName;
+  fresh.appName = type && !type->appName.isEmpty() ? type->appName : OdString("ObjectDBX Classes");
+  if (type) {
+    fresh.proxyFlags = type->proxyFlags;
+    fresh.dwgVersion = type->dwgVersion;
+    fresh.maintenanceVersion = type->maintenanceVersion;
+  }
+  fresh.isEntity = isEntity;
+  fresh.instances = 1;
+  classes_.push_back(fresh);
+  return next;
+}
+
+int Writer::typeOf(const OdDbObject& o) {
+  const bool isEntity = dynamic_cast<const OdDbEntity*>(&o);
+  const OdDbForeignData* foreign = nullptr;
+  if (auto* proxy = dynamic_cast<const OdDbProxyEntity*>(&o)) foreign = &proxy->foreign;
+  if (auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o)) foreign = &proxy->foreign;
+  if (foreign) {
+    if (foreign->dwgType) return foreign->version == file_.release ? foreign->dwgType : 0;
+    const int number = classNumber(foreign->className, foreign->dxfName, nullptr, isEntity);
+    if (foreign->version == file_.release && !foreign->isProxy) return number;
+    return file_.release < OdDb::kR2000 ? 0 : isEntity ? kDwgProxyEntity : kDwgProxyObject;
+  }
+  const OdRxClass* type = o.isA();
+  const OdDwgFixedType* fixed = odDwgFixedType(odDwgFixedNumber(type->name().toLatin1()));
+  if (fixed && file_.release >= fixed->since) return fixed->number;
+  if (type->dxfName.isEmpty()) return 0;
+  return classNumber(type->name(), type->dxfName, type, isEntity);
+}
+
+void Writer::writeExtendedData(const OdDbObject& o) {
+  for (OdResBufPtr item = o.xData(); item;) {
+    const OdDbObjectId application = db_.getRegisteredApp(item->getString());
+    const OdResBufPtr first = item->next();
+    OdResBufPtr last = item;
+    while (last->next() && last->next()->restype() != 1001) last = last->next();
+    const OdResBufPtr rest = last->next();
+    last->setNext(nullptr);
+    const std::vector<uint8_t> bytes = odWriteDwgExtendedData(first, db_, file_.release);
+    if (bytes.size() && bytes.size() <= 0x7FFF) {
+      fields_.data.bs(int16_t(bytes.size()));
+      fields_.data.h(OdDbFields::kHardPointer, application.handle());
+      fields_.data.bytes(bytes.data(), bytes.size());
+    } else if (!bytes.empty()) {
+      db_.messages.push_back(QStringLiteral("Extended data of the object %1 are too long to be saved").arg(o.handle(), 0, 16));
+    }
+    item = rest;
+  }
+  fields_.data.bs(0);
+}
+
+void Writer::writeForeign(const OdDbForeignData& foreign, int type) {
+  if (type == kDwgProxyEntity || type == kDwgProxyObject) {
+    for (const OdDbClassEntry& c : classes_)
+      if (c.cppName == foreign.className) fields_.data.bl(c.number);
+    fields_.data.bl(foreign.version);
+    if (file_.release >= OdDb::kR2018) fields_.data.bl(0);
+    fields_.data.b(false);  // the data are as in a DWG file
+  }
+  fields_.data.append(foreign.data.data(), foreign.bits);
+  for (const OdDbForeignData::Reference& r : foreign.references) fields_.ref(r.id, OdDbFields::Ref(r.kind));
+}
+
+void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
+  OdDwgBitWriter& data = fields_.data;
+  fields_.clear();
+  uint64_t sizeAt = 0;
+  const OdDb::DwgVersion version = file_.release;
+  if (version >= OdDb::kR2010) {
+    if (type < 0x100) {
+      data.bb(0), data.rc(uint8_t(type));
+    } else if (type >= 0x1F0 && type < 0x2F0) {
+      data.bb(1), data.rc(uint8_t(type - 0x1F0));
+    } else {
+      data.bb(2), data.rs(uint16_t(type));
+    }
+  } else {
+    data.bs(int16_t(type));
+    sizeAt = data.tell();
+    if (version >= OdDb::kR2000) data.rl(0);
+  }
+  data.h(0, o.handle());
+  writeExtendedData(o);
+
+  auto* entity = dynamic_cast<OdDbEntity*>(&o);
+  if (entity) {
+    const OdBinaryData& picture = entity->rare().proxyGraphics;
+    data.b(!picture.isEmpty());
+    if (!picture.isEmpty()) {
+      if (version >= OdDb::kR2010) {
+        data.bll(uint64_t(picture.size()));
+      } else {
+        data.rl(uint32_t(picture.size()));
+      }
+      data.bytes(picture.getPtr(), uint64_t(picture.size()));
+    }
+  }
+  if (version < OdDb::kR2000) {
+    sizeAt = data.tell();
+    data.rl(0);
+  }
+  if (entity) {
+    odDwgEntityFields(fields_, *entity, roots_, links_[o.objectId().stub()]);
+  } else {
+    odDwgObjectFields(fields_, o);
+  }
+  bool hasOwnStrings = false;
+  if (auto* proxy = dynamic_cast<OdDbProxyEntity*>(&o)) {
+    writeForeign(proxy->foreign, type);
+    hasOwnStrings = proxy->foreign.version >= OdDb::kR2007;
+  } else if (auto* proxy = dynamic_cast<OdDbProxyObject*>(&o)) {
+    writeForeign(proxy->foreign, type);
+    hasOwnStrings = proxy->foreign.version >= OdDb::kR2007;
+  } else {
+    o.fields(fields_);
+  }
+  if (version >= OdDb::kR2007 && !hasOwnStrings) fields_.endStrings();
+  if (version < OdDb::kR2010) data.patchRl(sizeAt, uint32_t(data.tell()));
+  data.append(fields_.handles);
+  // References end with the last byte: the room behind them counts as theirs.
+  const uint64_t handleBits = data.bytes().size() * 8 - (data.tell() - fields_.handles.tell());
+  odWriteDwgRecord(out, data.bytes(), handleBits, version);
+}
+
+// Before 2004 drawings have one more table, which is empty here.
+void Writer::writeViewportHeaders(OdByteWriter& out) {
+  OdDwgBitWriter data;
+  data.bs(kDwgViewportHeaders);
+  uint64_t sizeAt = data.tell();
+  if (file_.release >= OdDb::kR2000) data.rl(0);
+  data.h(0, roots_.viewportHeaders.handle());
+  data.bs(0);  // no extended data
+  if (file_.release < OdDb::kR2000) {
+    sizeAt = data.tell();
+    data.rl(0);
+  }
+  data.bl(0);  // no reactor
+  data.bl(0);  // no entry
+  data.patchRl(sizeAt, uint32_t(data.tell()));
+  data.h(OdDbFields::kSoftPointer, 0);
+  data.h(OdDbFields::kHardOwner, 0);
+  odWriteDwgRecord(out, data.bytes(), 0, file_.release);
+}
+
+std::vector<uint8_t> Writer::write(bool withThumbnail) {
+  db_.initialize();
+  for (OdDbClassEntry c : db_.classes) {
+    c.instances = 0;
+    classes_.push_back(c);
+  }
+  completeMarks();
+  findRoots();
+
+  std::vector<std::pair<OdDbObject*, int>> all;  // with the number of their class
+  for (OdDbObjectId id : db_.allObjects()) {
+    OdDbObject* o = id.stub()->object;
+    if (o->isErased()) continue;
+    if (const int type = typeOf(*o)) {
+      all.push_back({o, type});
+    } else {
+      fields_.leftOut.insert(id.stub());
+    }
+  }
+  if (file_.release < OdDb::kR2004) linkChains();
+  OdByteWriter objects;
+  if (file_.release >= OdDb::kR2004) objects.u32(0x0DCA);
+  std::vector<OdDwgMapEntry> map;
+  for (const auto& [object, type] : all) {
+    map.push_back({object->handle(), objects.tell()});
+    writeObject(*object, type, objects);
+  }
+  if (file_.release < OdDb::kR2004 && !roots_.viewportHeaders.isValid()) {
+    map.push_back({roots_.viewportHeaders.handle(), objects.tell()});
+    writeViewportHeaders(objects);
+  }
+  if (const size_t left = fields_.leftOut.size())
+    db_.messages.push_back(QStringLiteral("%1 objects can't be held by this release and were left out").arg(left));
+
+  roots_.seed = db_.handseed();
+  odWriteDwgInfo(file_, db_, map.size(), withThumbnail);
+  file_.add(OdDwgSection::kClasses, odWriteDwgClasses(file_, db_, classes_));
+  file_.add(OdDwgSection::kHeader, odWriteDwgHeader(file_, db_, roots_));
+  const uint64_t start = odDwgObjectsStart(file_);
+  for (OdDwgMapEntry& entry : map) entry.offset += start;
+  std::sort(map.begin(), map.end(), [](auto& a, auto& b) { return a.handle < b.handle; });
+  file_.add(OdDwgSection::kObjects, std::move(objects.bytes));
+  file_.add(OdDwgSection::kHandles, odWriteDwgObjectMap(map));
+  file_.rootHandles = {roots_.seed};
+  for (int table : {OdDbFields::kBlocks, OdDbFields::kLayers, OdDbFields::kTextStyles, OdDbFields::kLinetypes,
+                    OdDbFields::kViews, OdDbFields::kUcs, OdDbFields::kViewports, OdDbFields::kRegApps,
+                    OdDbFields::kDimStyles})
+    file_.rootHandles.push_back(roots_.tables[table].handle());
+  for (OdDbObjectId id : {roots_.viewportHeaders, roots_.namedObjects, roots_.multilineStyles, roots_.groups})
+    file_.rootHandles.push_back(id.handle());
+  return odWriteDwgFile(file_);
+}
+
+}  // namespace
+
+void odWriteDwg(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version, bool withThumbnail) {
+  // Both numbers of a release mean the same files.
+  if (version == OdDb::kR2000 - 1 || version >= OdDb::kR2004 - 1) version = OdDb::DwgVersion(version | 1);
+  if (!odDwgReleaseTag(version))
+    throw OdError("DWG files of this release can't be written; the oldest one is R13", eNotSupportedInApi);
+  const std::vector<uint8_t> bytes = Writer(db, version).write(withThumbnail);
+  stream->putBytes(bytes.data(), bytes.size());
+}
