@@ -95,9 +95,10 @@ void CTextAttrib::layout(CIsffStream& s) {
   if (o.flags & 1)
     s.nativeScaledLong(o.flags & 2 ? o.fixedWidthSpacing : o.interCharacterSpacing, kTextUnits);
   if (o.flags & 8) {
-    if (o.slantAngle < 0) o.slantAngle += 360;
+    // Stored from 0 to 360 degrees, for us -270 to 90.
+    if (o.slantAngle < 0 && o.slantAngle > -270) o.slantAngle += 360;
     s.nativeScaledLong(o.slantAngle, 360000);
-    if (o.slantAngle > 90) o.slantAngle -= 360;
+    while (o.slantAngle > 90) o.slantAngle -= 360;
   }
   if ((o.flags & 0x14) == 4) s.nativeScaledLong(o.underlineSpacing, kTextUnits);
 }

@@ -160,7 +160,7 @@ void CIsffBSplineSurface::readComponents(CIsffInStream& s) {
     (i < announcedKnotsU_ ? knotsU_ : knotsV_).append(knots[i]);
 
   // Boundaries come in order, each in one element or several.
-  for (;;) {
+  while (announcedBoundaries_) {
     Boundary b;
     if (!readNext(s, b)) break;
     if (!b.number || b.number > announcedBoundaries_ || b.number > boundaries_.size() + 1)

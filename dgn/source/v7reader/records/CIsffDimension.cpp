@@ -216,9 +216,8 @@ void CIsffDimension::layout(CIsffStream& s) {
   for (int i = 0; i < optionBlocks; ++i) {
     uint64_t size = 0;
     if (s.isReading()) {
-      if (s.bytesLeft() < 2) break;
-      size = std::min<uint64_t>(2 * static_cast<CIsffInStream&>(s).peekByte(0), s.bytesLeft());
-      if (!size) break;
+      size = s.bytesLeft() ? 2 * uint64_t(static_cast<CIsffInStream&>(s).peekByte(0)) : 0;
+      if (!size || size > s.bytesLeft()) break;
       optionBlocks_.append(OdBinaryData());
     }
     s.bytes(optionBlocks_[i], size);

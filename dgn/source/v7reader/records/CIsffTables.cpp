@@ -10,7 +10,7 @@ void CIsffColorMap::layout(CIsffStream& s) {
   QByteArray text = description_.toLatin1();
   if (s.isReading()) s.resize(text, size, 1);
   s.raw(text.data(), uint64_t(text.size()));
-  if (s.isReading()) description_ = OdString::fromLatin1(text).leftJustified(64);
+  if (s.isReading()) description_ = OdString::fromLatin1(text.constData(), text.size()).leftJustified(64);
 }
 
 void CIsffLevelSymbology::layout(CIsffStream& s) {

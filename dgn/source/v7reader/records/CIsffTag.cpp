@@ -46,6 +46,17 @@ void CIsffTagSet::layout(CIsffStream& s) {
     }
 }
 
+DG_TEXT_OPTIONS CIsffTag::getTextAttributes() const {
+  DG_TEXT_OPTIONS options = textAttributes_;
+  options.slantAngle = slant_ / kPi * 180;
+  return options;
+}
+
+void CIsffTag::setTextAttributes(const DG_TEXT_OPTIONS& options) {
+  textAttributes_ = options;
+  slant_ = options.slantAngle * kPi / 180;
+}
+
 void CIsffTag::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   s.nativeLong(leadingLong_);
@@ -60,9 +71,7 @@ void CIsffTag::layout(CIsffStream& s) {
   s.word(type_);
   s.raw(reserved_);
   s.word(textAttributes_.flags);
-  double slant = textAttributes_.slantAngle * kPi / 180;
-  s.vaxDouble(slant);
-  textAttributes_.slantAngle = slant / kPi * 180;
+  s.vaxDouble(slant_);
   s.vaxDouble(textAttributes_.interCharacterSpacing);
   s.vaxDouble(textAttributes_.underlineSpacing);
   s.nativeScaledLong(textLength_, 1 / 0.006);

@@ -84,6 +84,8 @@ class CIsffTag : public CDispHeader, public IsffTagValue {
   bool isVisible() const { return !(flags_ & 4); }
   void setVisible(bool on) { flags_ = uint8_t(on ? flags_ & ~4 : flags_ | 4); }
   void setAssocId(uint32_t id) override { leadingLong_ = id; }
+  DG_TEXT_OPTIONS getTextAttributes() const;
+  void setTextAttributes(const DG_TEXT_OPTIONS& options);
 
   ISFF_VALUE(uint32_t, leadingLong_, getLeadingLong, setLeadingLong) = 0;
   // The place on the tagged element, and how far the tag lies from it.
@@ -92,7 +94,6 @@ class CIsffTag : public CDispHeader, public IsffTagValue {
   ISFF_VALUE(uint32_t, tagSetSignature_, getTagSetSignature,
              setTagSetSignature) = 0;  // association id of the set
   ISFF_VALUE(uint16_t, tagId_, getTagId, setTagId) = 0;
-  ISFF_VALUE(DG_TEXT_OPTIONS, textAttributes_, getTextAttributes, setTextAttributes);
   ISFF_VALUE(double, textLength_, getTextLength,
              setTextLength) = 0;  // the width and height of a character
   ISFF_VALUE(double, textHeight_, getTextHeight, setTextHeight) = 0;
@@ -104,6 +105,8 @@ class CIsffTag : public CDispHeader, public IsffTagValue {
   void layout(CIsffStream& s) override;
 
  private:
+  DG_TEXT_OPTIONS textAttributes_;
+  double slant_ = 0;  // radians, unlike that of the attributes
   uint16_t word_ = 3;
   uint8_t flags_ = 0x0B, byte_ = 0, binaryLength_ = 0, byte5_ = 0;
   uint16_t lengthWord_ = 0;
