@@ -101,14 +101,22 @@ TEST(V7List, MergesNamedLevels) {
       false);
   const QByteArray second =
       isffBytes("66/6 H w0 w0 w9 w5 sOuter z11 z18 z32 z34 w1", false);  // says 9, has 1
-  const QByteArray bytes = first + second;
+  const QByteArray groups = isffBytes("66/6 H w0 w1 w1 sHouse z11 z18 w1 w2", false);
+  const QByteArray bytes = first + second + groups;
   CIsffInStream s{OdByteReader(bytes)};
   CIsffRecordsList list;
   readIsffRecords(s, list);
+  ASSERT_EQ(list.getCount(), 1);
   const auto& levels = dynamic_cast<CIsffNamedLevel&>(*list.getRecord(0)).levels;
   ASSERT_EQ(levels.size(), 2);
   EXPECT_EQ(levels[0].name, "Outer");
   EXPECT_EQ(levels[1].name, "Roof");
+
+  CIsffOutStream out;
+  writeIsffRecords(out, list);
+  const QByteArray written(reinterpret_cast<const char*>(out.bytes.bytes.data()),
+                           int(out.bytes.tell()));
+  EXPECT_TRUE(written.contains("Outer") && written.contains("Roof") && written.endsWith(groups));
 }
 
 TEST(V7List, MakesNewRecords) {

@@ -229,16 +229,17 @@ const Case kCases[] = {
        EXPECT_EQ(r.getBoundaryElementCount(), 1);
        EXPECT_EQ(r.getComponents()->getCount(), 1);
      })},
-    {"point string", "22/1 H w1 L1 L2 {L3} L4 L5 L6 L7",
+    {"point string", "22/1 H w1 L1 L2 {L3} L0 L-2147483647 L0 L2147483647",
      [](CRecHeader& r, bool is3d) {
        if (is3d) {
          const auto& string = dynamic_cast<CIsffPointString3d&>(r);
          EXPECT_EQ(string.points[0], OdGePoint3d(1, 2, 3));
-         EXPECT_EQ(string.orientations[0].w, 7);
+         EXPECT_EQ(string.orientations[0].w, 1);
+         EXPECT_EQ(string.orientations[0].y, -1);
        } else {
          const auto& string = dynamic_cast<CIsffPointString2d&>(r);
          EXPECT_EQ(string.points[0], OdGePoint2d(1, 2));
-         EXPECT_EQ(string.orientations[0].entry[0][1], 5);
+         EXPECT_EQ(string.orientations[0].entry[0][1], -1);
        }
      }},
     {"cone", "23/1 H w-32767 " + QByteArray(kQuarter) + " d1 d2 {d3} d4 d10 d2 {d1} d0.5",

@@ -47,9 +47,9 @@ void CIsffOutStream::patchWords(uint64_t at, uint64_t from, int bytesOfField) {
     bytes.patch(at, uint32_t(words << 16 | words >> 16));
 }
 
-void CIsffOutStream::writeEndOfDesign(const OdBinaryData& trailer) {
+void CIsffOutStream::writeEndOfDesign(const std::vector<uint8_t>& trailer) {
   bytes.u16(0xFFFF);
-  bytes.put(trailer.getPtr(), size_t(trailer.size()));
+  bytes.put(trailer.data(), trailer.size());
   if (const uint64_t over = bytes.tell() % 512) bytes.zeros(512 - over);
 }
 

@@ -36,15 +36,15 @@ class CIsffOutStream final : public CIsffStream {
   void endComponents(const Description& d);
 
   // The end word, then what the file held behind it, then zeros up to a multiple of 512 bytes.
-  void writeEndOfDesign(const OdBinaryData& trailer);
+  void writeEndOfDesign(const std::vector<uint8_t>& trailer);
 
   void attributeIndex() override;
   void descriptionLength(int bytes) override;
   void componentCount() override;
 
  private:
-  const Purpose purpose_;
   void patchWords(uint64_t at, uint64_t from, int bytesOfField);
+  const Purpose purpose_;
   uint64_t elementStart_ = 0, attributeIndexAt_ = 0;
   int64_t elementCount_ = 0;
   Description description_;

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <array>
+#include <limits>
 
 #include "dgn/source/v7reader/isff/IsffCodes.h"
 #include "kit/runtime/OdBytes.h"
@@ -70,7 +71,7 @@ class CIsffStream {
 
   // Bytes and words as they are. Everything that has no meaning to us goes through here, so that it
   // comes back as it was.
-  void bytes(OdBinaryData& data, uint64_t n);
+  void bytes(OdBinaryData& data, uint64_t n);  // writes all that there are
   void rest(OdBinaryData& data) { bytes(data, bytesLeft()); }
   template <class T, size_t N>
   void raw(std::array<T, N>& items) {

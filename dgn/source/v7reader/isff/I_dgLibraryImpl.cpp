@@ -33,13 +33,8 @@ std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readBytes(OdByteReader bytes, OdCo
   auto design = std::make_unique<CIsffDesign>();
   readIsffRecords(s, *design);
   if (!design->getDesignHeader()) throw OdError(eInvalidInput);
-  OdByteReader behind = bytes;
-  behind.seek(s.nextElement());
-  if (behind.left() > 2) {
-    behind.skip(2);
-    design->trailer.resize(int(behind.left()));
-    std::memcpy(design->trailer.asArrayPtr(), behind.data() + behind.tell(), behind.left());
-  }
+  const uint64_t behind = std::min(s.nextElement() + 2, bytes.size());
+  design->trailer.assign(bytes.data() + behind, bytes.data() + bytes.size());
   return design;
 }
 

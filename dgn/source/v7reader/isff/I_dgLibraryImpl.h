@@ -6,7 +6,7 @@
 
 class CIsffDesign : public CIsffRecordsList {
  public:
-  OdBinaryData trailer;  // what the file holds behind its last element
+  std::vector<uint8_t> trailer;  // what the file holds behind its end word
 };
 
 struct I_dgLibraryImpl {

@@ -46,7 +46,7 @@ struct Extent {
   }
 };
 
-uint64_t lengthOf(CRecHeader& record, const CIsffOutStream& like) {
+uint64_t countRecordLength(CRecHeader& record, const CIsffOutStream& like) {
   CIsffOutStream counter(CIsffOutStream::kLengthCounter);
   counter.is3d = like.is3d;
   counter.codePage = like.codePage;
@@ -58,22 +58,23 @@ uint64_t lengthOf(CRecHeader& record, const CIsffOutStream& like) {
 void setExtentOfComponents(CIsffSharedCellDef& definition) {
   Extent all;
   all.add(*definition.getComponents());
+  if (!all.range.isValidExtents()) all.range = {{}, {}};
   definition.setLevelMask(all.levels);
   definition.setClass(all.classes);
   definition.setRange(all.range);
   definition.setCellRange(all.range);
 }
 
-bool IsffCellSplitter::write(CIsffOutStream& s, CRecHeader& record) {
+bool IsffCellSplitter::splitLargeCell(CIsffOutStream& s, CRecHeader& record) {
   const int type = record.getType();
-  if ((type != 2 && type != 34) || lengthOf(record, s) < kMaxLength) return false;
+  if ((type != 2 && type != 34) || countRecordLength(record, s) < kMaxLength) return false;
   if (!names_) names_ = std::make_unique<CellNameSet>(design_);
 
   splits_.push_back({record.getComponents(), {}});
   auto& definitions = splits_.back().definitions;
-  uint64_t length = kMaxLength;
+  uint64_t length = 0;
   for (auto& component : record.getComponents()->take()) {
-    const uint64_t more = lengthOf(*component, s);
+    const uint64_t more = countRecordLength(*component, s);
     if (length + more > kMaxLength || definitions.empty()) {
       definitions.push_back(std::make_unique<CIsffSharedCellDef>(uint16_t(34 << 8)));
       definitions.back()->setName(names_->makeUniqueName(isffCellName(record)));

@@ -33,7 +33,7 @@ class IsffCellSplitter {
   explicit IsffCellSplitter(CIsffRecordsList& design) : design_(design) {}
   ~IsffCellSplitter();
   // False when the record isn't a long cell: then it is still to be written.
-  bool write(CIsffOutStream& s, CRecHeader& record);
+  bool splitLargeCell(CIsffOutStream& s, CRecHeader& record);
   // Behind all elements of the design.
   void writeDefinitions(CIsffOutStream& s);
 

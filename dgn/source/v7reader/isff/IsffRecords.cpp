@@ -80,25 +80,18 @@ Record readRecord(CIsffInStream& s, uint16_t header) {
   // A cell library begins with an element that stands for a design header without saying anything.
   if (type == 5 && level == 8 && s.elementCount() == 1)
     return make<CIsffSettings>(uint16_t((header & 0xFF) | 9 << 8));
-  Record record;
-  if (type == 9 && s.elementCount() != 1)
-    record = make<CIsffUnknown>(header);  // only the first element is the design header
-  else if (type == 66 && level == 25 && CIsffReferenceOrder::isNext(s))
-    record = make<CIsffReferenceOrder>(header);
-  else
-    record = makeIsffRecord(header, s.is3d);
+  auto* maker = kindOf(type, level).make;
+  if (type == 9 && s.elementCount() != 1) maker = kUnknown.make;  // the design has one header
+  if (type == 22) maker = s.is3d ? make<CIsffPointString3d> : make<CIsffPointString2d>;
+  if (type == 66 && level == 25 && CIsffReferenceOrder::isNext(s))
+    maker = make<CIsffReferenceOrder>;
+  Record record = maker(header);
   record->read(s);
   return record;
 }
 }  // namespace
 
-Record makeIsffRecord(uint16_t header, bool is3d) {
-  if (isffType(header) == 22)
-    return is3d ? make<CIsffPointString3d>(header) : make<CIsffPointString2d>(header);
-  return kindOf(isffType(header), isffLevel(header)).make(header);
-}
-
-Record makeNewIsffRecord(int type, int level) {
+Record makeIsffRecord(int type, int level) {
   type &= 0x7F;
   const Kind& kind = kindOf(type, level & 0x3F);
   if (kind.start != kAsked) level = 1;
@@ -131,5 +124,6 @@ void readIsffRecords(CIsffInStream& s, CIsffRecordsList& list, CIsffInStream::Co
 
 void writeIsffRecords(CIsffOutStream& s, CIsffRecordsList& list) {
   for (const Record& record : list)
-    if (!record->isDeleted() && !(s.splitter && s.splitter->write(s, *record))) record->write(s);
+    if (!record->isDeleted() && !(s.splitter && s.splitter->splitLargeCell(s, *record)))
+      record->write(s);
 }

@@ -3,10 +3,8 @@
 
 #include "dgn/source/v7reader/records/CIsffRecordsList.h"
 
-// The record for an element's header word.
-std::unique_ptr<CRecHeader> makeIsffRecord(uint16_t header, bool is3d);
-// The same for one that isn't in a file.
-std::unique_ptr<CRecHeader> makeNewIsffRecord(int type, int level);
+// An empty record that is in no file yet; see CIsffRecordsList::Create.
+std::unique_ptr<CRecHeader> makeIsffRecord(int type, int level);
 
 // Appends the elements that follow in the stream to the list: up to a position, so many of them
 // (those inside components count), or as long as their header words belong; else up to the end of

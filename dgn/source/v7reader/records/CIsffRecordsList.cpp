@@ -21,7 +21,7 @@ std::vector<std::unique_ptr<CRecHeader>> CIsffRecordsList::take() {
 }
 
 CRecHeader* CIsffRecordsList::Create(int type, int level) {
-  return append(makeNewIsffRecord(type, level));
+  return append(makeIsffRecord(type, level));
 }
 
 CIsffSharedCellDef* CIsffRecordsList::createSharedCellDef(CRecHeader& cell) {

@@ -31,8 +31,8 @@ class CIsffReference : public CDispHeader {
   Overrides getSymbologyOverrideFlags() const;
   void setSymbologyOverrideFlags(const Overrides& o);
 
-  ISFF_VALUE(uint8_t, referenceNumber_, getReferenceNumber,
-             setReferenceNumber) = 0;  // for the reference order
+  // By which the reference order names it.
+  ISFF_VALUE(uint8_t, referenceNumber_, getReferenceNumber, setReferenceNumber) = 0;
   ISFF_VALUE(OdGePoint3d, masterOrigin_, getMasterOrigin, setMasterOrigin);
   ISFF_VALUE(OdGePoint3d, referenceOrigin_, getReferenceOrigin, setReferenceOrigin);
   ISFF_VALUE(OdGeMatrix3d, transformation_, getTransformation, setTransformation);

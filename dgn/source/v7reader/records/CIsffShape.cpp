@@ -59,7 +59,7 @@ void CIsffPointString2d::layout(CIsffStream& s) {
   orientations.resize(points.size());
   for (OdGeMatrix2d& m : orientations)
     for (double* v : {&m.entry[0][0], &m.entry[0][1], &m.entry[1][0], &m.entry[1][1]})
-      s.scaledLong(*v);
+      s.scaledLong(*v, kIsffWhole);
 }
 
 void CIsffPointString3d::layout(CIsffStream& s) {
@@ -68,5 +68,5 @@ void CIsffPointString3d::layout(CIsffStream& s) {
   for (OdGePoint3d& p : points) s.point3d(p);
   orientations.resize(points.size());
   for (IsffQuaternion& q : orientations)
-    for (double* v : {&q.z, &q.y, &q.x, &q.w}) s.scaledLong(*v);
+    for (double* v : {&q.z, &q.y, &q.x, &q.w}) s.scaledLong(*v, kIsffWhole);
 }

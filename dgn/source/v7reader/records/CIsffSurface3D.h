@@ -11,8 +11,8 @@ class CIsffSurface3D : public CDispHeader {
   CIsffRecordsList* getComponents() override { return &components_; }
 
   ISFF_VALUE(uint8_t, surfaceType_, getSurfaceType, setSurfaceType) = 0;
-  ISFF_VALUE(uint8_t, boundaryCount_, getBoundaryElementCount,
-             setBoundaryElementCount) = 0;  // as stored
+  // As stored; nothing compares it with the components.
+  ISFF_VALUE(uint8_t, boundaryCount_, getBoundaryElementCount, setBoundaryElementCount) = 0;
 
  protected:
   void layout(CIsffStream& s) override;

@@ -10,7 +10,8 @@ void CIsffColorMap::layout(CIsffStream& s) {
   QByteArray text = description_.toLatin1();
   if (s.isReading()) s.resize(text, size, 1);
   s.raw(text.data(), uint64_t(text.size()));
-  if (s.isReading()) description_ = OdString::fromLatin1(text.constData(), text.size()).leftJustified(64);
+  if (s.isReading())
+    description_ = OdString::fromLatin1(text.constData(), text.size()).leftJustified(64);
 }
 
 void CIsffLevelSymbology::layout(CIsffStream& s) {
@@ -30,13 +31,13 @@ void CIsffNamedLevel::layout(CIsffStream& s) {
   s.word(count);
   for (int i = 0; i < count && (!s.isReading() || s.bytesLeft() >= (hasGroups ? 38 : 104)); ++i) {
     if (hasGroups) {
-      Group g = s.isReading() ? Group() : groups[i];
+      LevelGroupEntry g = s.isReading() ? LevelGroupEntry() : groups[i];
       s.fixedString(g.name, 16);
       s.raw(g.reserved);
       s.raw(g.words);
       if (s.isReading()) groups.append(g);
     } else {
-      Level l = s.isReading() ? Level() : levels[i];
+      NamedLevelEntry l = s.isReading() ? NamedLevelEntry() : levels[i];
       s.word(l.number);
       s.fixedString(l.name, 16);
       s.raw(l.reserved);
@@ -48,15 +49,25 @@ void CIsffNamedLevel::layout(CIsffStream& s) {
   }
 }
 
-CIsffNamedLevel::Level* CIsffNamedLevel::find(int number) {
-  for (Level& l : levels)
+void CIsffNamedLevel::write(CIsffOutStream& s) {
+  const uint16_t format = format_;
+  for (uint16_t form : {0, 1})
+    if (form ? !groups.isEmpty() : !levels.isEmpty() || groups.isEmpty()) {
+      format_ = uint16_t((format & ~1) | form);
+      CDispHeader::write(s);
+    }
+  format_ = format;
+}
+
+NamedLevelEntry* CIsffNamedLevel::find(int number) {
+  for (NamedLevelEntry& l : levels)
     if (l.number == number) return &l;
   return nullptr;
 }
 
 void CIsffNamedLevel::merge(const CIsffNamedLevel& later) {
-  for (const Level& l : later.levels)
-    if (Level* same = find(l.number))
+  for (const NamedLevelEntry& l : later.levels)
+    if (NamedLevelEntry* same = find(l.number))
       *same = l;
     else
       levels.append(l);
@@ -118,11 +129,11 @@ void CIsffMicroStationTCB::layout(CIsffStream& s) {
 void CIsffCustLineStyleDef::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   uint32_t size = 0;
-  for (const Style& style : styles) size += uint32_t(style.name.size()) + 5;
+  for (const CustLineStyleEntry& style : styles) size += uint32_t(style.name.size()) + 5;
   s.longInt(size);
   if (s.isReading()) {
     room_ = uint32_t(s.bytesLeft());
-    for (Style style; s.bytesLeft() >= 5;) {
+    for (CustLineStyleEntry style; s.bytesLeft() >= 5;) {
       s.longInt(style.number);
       s.zeroTerminatedString(style.name);
       if (style.name.isEmpty()) break;
@@ -131,7 +142,7 @@ void CIsffCustLineStyleDef::layout(CIsffStream& s) {
     OdBinaryData filler;
     s.rest(filler);
   } else {
-    for (Style& style : styles) {
+    for (CustLineStyleEntry& style : styles) {
       s.longInt(style.number);
       s.zeroTerminatedString(style.name);
     }

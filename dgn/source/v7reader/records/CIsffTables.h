@@ -15,9 +15,8 @@ class CIsffColorMap : public CDispHeader {
   ISFF_VALUE(Table, colors_, getColorTable, setColors);
 
  public:
-  const OdString& getDescription() const {
-    return description_;
-  }  // filled with blanks to 64 characters
+  // Filled with blanks to 64 characters.
+  const OdString& getDescription() const { return description_; }
   // Others than 0 are the colours of a second screen.
   uint16_t getScreenFlag() const { return screenFlag_; }
 
@@ -61,28 +60,30 @@ class CIsffLevelSymbology : public CRecHeader {
   std::array<uint16_t, 64> symbology_{};
 };
 
+struct NamedLevelEntry {
+  uint16_t number = 0;
+  OdString name, comment;  // of 16 and 32 characters
+  uint16_t word = 0;
+  std::array<uint16_t, 9> reserved{};
+  std::array<uint16_t, 17> reserved2{};
+};
+struct LevelGroupEntry {
+  OdString name;  // of 16 characters
+  std::array<uint16_t, 2> words{};
+  std::array<uint16_t, 9> reserved{};
+};
+
 // Type 66 level 6. A design has one record for all its elements of the kind.
 class CIsffNamedLevel : public CDispHeader {
  public:
   explicit CIsffNamedLevel(uint16_t header) : CDispHeader(header) {}
-  struct Level {
-    uint16_t number = 0;
-    OdString name, comment;  // of 16 and 32 characters
-    uint16_t word = 0;
-    std::array<uint16_t, 9> reserved{};
-    std::array<uint16_t, 17> reserved2{};
-  };
-  struct Group {
-    OdString name;  // of 16 characters
-    std::array<uint16_t, 2> words{};
-    std::array<uint16_t, 9> reserved{};
-  };
-  OdArray<Level> levels;
-  OdArray<Group> groups;
+  OdArray<NamedLevelEntry> levels;
+  OdArray<LevelGroupEntry> groups;
 
-  Level* find(int number);  // null when there is none
+  NamedLevelEntry* find(int number);  // null when there is none
   // Takes the entries of a later element; a level that is there already is renamed.
   void merge(const CIsffNamedLevel& later);
+  void write(CIsffOutStream& s) override;
 
  protected:
   void layout(CIsffStream& s) override;
@@ -155,15 +156,16 @@ class CIsffMicroStationTCB : public CDispHeader {
   void layout(CIsffStream& s) override;
 };
 
+struct CustLineStyleEntry {
+  uint32_t number = 0;
+  OdString name;
+};
+
 // Type 66 level 23: the names of line styles by their number.
 class CIsffCustLineStyleDef : public CDispHeader {
  public:
   explicit CIsffCustLineStyleDef(uint16_t header) : CDispHeader(header) {}
-  struct Style {
-    uint32_t number = 0;
-    OdString name;
-  };
-  OdArray<Style> styles;
+  OdArray<CustLineStyleEntry> styles;
 
  protected:
   void layout(CIsffStream& s) override;

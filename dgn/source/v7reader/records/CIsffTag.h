@@ -10,9 +10,8 @@
 // the type.
 class IsffTagValue {
  public:
-  int getValueType() const {
-    return type_;
-  }  // 1 text, 2 and 3 whole number, 4 double, 5 bytes; others: none
+  // 1 text, 2 and 3 whole numbers, 4 double, 5 bytes; others: no value.
+  int getValueType() const { return type_; }
   const OdString& getStringValue() const { return get<1, OdString>(); }
   int16_t getShortValue() const { return get<2, int16_t>(); }
   int32_t getLongValue() const { return get<3, int32_t>(); }
@@ -91,11 +90,11 @@ class CIsffTag : public CDispHeader, public IsffTagValue {
   // The place on the tagged element, and how far the tag lies from it.
   ISFF_VALUE(AssocPointData, association_, getOriginAssociation, setOriginAssociation);
   ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
-  ISFF_VALUE(uint32_t, tagSetSignature_, getTagSetSignature,
-             setTagSetSignature) = 0;  // association id of the set
+  // The association id of the set.
+  ISFF_VALUE(uint32_t, tagSetSignature_, getTagSetSignature, setTagSetSignature) = 0;
   ISFF_VALUE(uint16_t, tagId_, getTagId, setTagId) = 0;
-  ISFF_VALUE(double, textLength_, getTextLength,
-             setTextLength) = 0;  // the width and height of a character
+  // The width and the height of a character.
+  ISFF_VALUE(double, textLength_, getTextLength, setTextLength) = 0;
   ISFF_VALUE(double, textHeight_, getTextHeight, setTextHeight) = 0;
   ISFF_VALUE(IsffRotation, rotation_, getRotation, setRotation);
   ISFF_VALUE(uint8_t, fontNumber_, getFontNumber, setFontNumber) = 0;

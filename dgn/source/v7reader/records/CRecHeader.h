@@ -31,7 +31,7 @@ class CRecHeader {
 
   // The element whose header the stream has just read, with its components; and back.
   void read(CIsffInStream& s);
-  void write(CIsffOutStream& s);
+  virtual void write(CIsffOutStream& s);
 
  protected:
   explicit CRecHeader(uint16_t header) : header_(header) {}
