@@ -78,8 +78,8 @@ void OdDgn8FileController::loadModels(const OdDgOle2Storage& root) {
       models.back()->setEntryId(number);
     }
   for (const OdDgModelPtr& model : models) {
-    const OdString name = getModelStorageName(model->getEntryId());
-    if (const OdDgOle2StoragePtr storage = all->openStorage(name))
+    const OdDgOle2StoragePtr storage = all->openStorage(getModelStorageName(model->getEntryId()));
+    if (storage && database_.models().getAt(model->getEntryId()).isNull())
       loadModel(*storage, *model);
     else
       warning_("Model " + model->getName() + " is missing");

@@ -3,14 +3,14 @@
 void OdDgOle2Stream::read(void* buffer, uint64_t count) {
   const std::vector<uint8_t>& data = bytes();
   if (count > data.size() - position_) throw OdError(eInvalidInput);
-  std::memcpy(buffer, data.data() + position_, count);
+  std::copy_n(data.data() + position_, count, static_cast<uint8_t*>(buffer));
   position_ += count;
 }
 
 void OdDgOle2Stream::write(const void* source, uint64_t count) {
   std::vector<uint8_t>& data = file_->edit(number_);
   if (data.size() < position_ + count) data.resize(position_ + count);
-  std::memcpy(data.data() + position_, source, count);
+  std::copy_n(static_cast<const uint8_t*>(source), count, data.data() + position_);
   position_ += count;
 }
 

@@ -1,0 +1,63 @@
+// A whole design: opened, drawn, changed to other units, saved and opened again. The input holds
+// the streams of its file one after the other, each behind its size and not packed.
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/io/OdDgn8File.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "kit/graphics/OdGiGeometrySimplifier.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+struct Stream {
+  const char *folder, *storage, *name;
+  uint64_t plainSize;
+};
+constexpr char kModels[] = "Dgn-Md", kModel[] = "#000000";
+constexpr Stream kStreams[] = {
+    {nullptr, nullptr, "Dgn~H", 20}, {nullptr, "Dgn^Ix", "Dgn~Mix", 0},
+    {kModels, kModel, "Dgn~Mh", 0},  {nullptr, "Dgn^Nm", "$1", 16},
+    {kModels, "Dgn^G", "$1", 16},    {kModels, "Dgn^C", "$1", 16},
+    {nullptr, "Dgn^NmA", "$1", 16},
+};
+
+void put(OdDgOle2Storage& into, const char* name, const std::vector<uint8_t>& bytes) {
+  into.createStream(name)->write(bytes.data(), bytes.size());
+}
+
+OdDgOle2StoragePtr file(OdByteReader in) {
+  OdDgOle2StoragePtr root = createCompoundFile();
+  put(*root, "Dgn~S", {});
+  put(*root, "Dgn~Mf", {});
+  const OdDgOle2StoragePtr model = root->createStorage(kModels)->createStorage(kModel);
+  for (const Stream& s : kStreams) {
+    const OdByteReader part = in.part(in.u32());
+    const std::vector<uint8_t> bytes =
+        packStream({part.data(), part.data() + part.size()}, s.plainSize);
+    if (!s.storage)
+      put(*root, s.name, bytes);
+    else if (s.storage == kModel)
+      put(*model, s.name, bytes);
+    else
+      put(*(s.folder ? *model : *root).createStorage(s.storage), s.name, bytes);
+  }
+  return root;
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  static const DgnModule module;
+  try {
+    const OdDgDatabasePtr database = odNew<OdDgDatabase>(), again = odNew<OdDgDatabase>();
+    OdDgn8FileController(*database, [](const OdString&) {}).load(*file({data, size}));
+    OdGiContextForDgDatabase context(database.get());
+    OdGiGeometrySimplifier sink;
+    database->models().forEach(kOdDgForRead,
+                               [&](OdDgModel& m) { OdGiBaseVectorizer(sink, &context).draw(m); });
+    const OdDgOle2StoragePtr saved = createCompoundFile();
+    OdDgn8FileController(*database, [](const OdString&) {}).save(*saved);
+    OdDgn8FileController(*again, [](const OdString&) {}).load(*saved);
+  } catch (const OdError&) {
+  }
+  return 0;
+}
