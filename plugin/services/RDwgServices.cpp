@@ -7,6 +7,7 @@
 #include "dwfimport/DwfImport.h"
 #include "host/core/RSettings.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/dwg/OdDwgFormat.h"
 #include "kit/dxf/DxfFile.h"
 #include "kit/graphics/OdGiModule.h"
 #include "kit/runtime/OdRxModule.h"
@@ -45,6 +46,7 @@ RDwgServices* RDwgServices::init() {
     odInitialize(instance);
     odDbInitialize();
     dxfInitialize();
+    odDwgInitialize();
   } catch (const OdError& e) {
     qWarning().noquote() << "Vizive Error: \n" << toQString(e.description());
     printErrorStackTrace(e);
