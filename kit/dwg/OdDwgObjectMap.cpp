@@ -93,7 +93,12 @@ OdDwgRecord odReadDwgRecord(const OdByteReader& objects, uint64_t at, OdDb::DwgV
   return record;
 }
 
-bool OdDwgRecord::isSound() const { return odDwgCrc16(kDwgCrcSeed, summed.data(), summed.size()) == checksum; }
+bool OdDwgRecord::isSound() const {
+#ifdef KELMO_NO_CHECKSUMS
+  return true;
+#endif
+  return odDwgCrc16(kDwgCrcSeed, summed.data(), summed.size()) == checksum;
+}
 
 void odWriteDwgRecord(OdByteWriter& out, const std::vector<uint8_t>& data, uint64_t handleBits,
                       OdDb::DwgVersion version) {

@@ -1,8 +1,11 @@
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "kit/dwg/OdDwgCommon.h"
@@ -32,6 +35,7 @@ class Reader {
   };
   std::vector<Entry> findObjects();
   void readRoots();
+  void findRoots(const std::vector<Entry>& entries);
   void readHeader();
   // Reads the object under its handle; what is wrong with it is noted.
   void readObject(const OdDwgMapEntry& place);
@@ -255,15 +259,53 @@ std::vector<OdDbObjectId> Reader::chain(OdDbObjectId first, OdDbObjectId last) c
   return ids;
 }
 
+// Before 2004 entities name their neighbours in place of being listed. A damaged one breaks the chain, so what
+// belongs to an owner without being linked is appended.
 void Reader::completeChains() {
-  for (OdDbObjectId id : db_.allObjects()) {
-    auto* object = id.stub()->object;
+  std::unordered_map<OdDbStub*, std::vector<OdDbObjectId>> owned;
+  const std::vector<OdDbObjectId> all = db_.allObjects();
+  for (OdDbObjectId id : all)
+    if (next_.count(id.stub())) owned[id.stub()->object->ownerId().stub()].push_back(id);
+  const auto complete = [&](OdDbObjectId owner, OdDbObjectId first, OdDbObjectId last,
+                            std::initializer_list<OdDbObjectId> marks) {
+    std::vector<OdDbObjectId> ids = chain(first, last);
+    std::unordered_set<OdDbStub*> linked;
+    for (OdDbObjectId id : ids) linked.insert(id.stub());
+    for (OdDbObjectId id : marks) linked.insert(id.stub());
+    for (OdDbObjectId id : owned[owner.stub()])
+      if (!linked.count(id.stub())) ids.push_back(id);
+    return ids;
+  };
+  for (OdDbObjectId id : all) {
+    OdDbObject* object = id.stub()->object;
     if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(object)) {
-      for (OdDbObjectId entity : chain(block->firstInChain, block->lastInChain)) block->append(entity);
+      for (OdDbObjectId entity :
+           complete(id, block->firstInChain, block->lastInChain, {block->beginId, block->endId}))
+        block->append(entity);
     } else if (OdDbSubObjects* sub = object->subObjects(); sub && sub->isChain && sub->ids.size() == 2) {
-      sub->ids = chain(sub->ids[0], sub->ids[1]);
+      sub->ids = complete(id, sub->ids[0], sub->ids[1], {sub->end});
       sub->isChain = false;
     }
+  }
+}
+
+// Without header variables a drawing is entered by what its objects are.
+void Reader::findRoots(const std::vector<Entry>& entries) {
+  constexpr std::pair<int, OdDbFields::Table> kTables[] = {
+      {0x30, OdDbFields::kBlocks},   {0x32, OdDbFields::kLayers},    {0x34, OdDbFields::kTextStyles},
+      {0x38, OdDbFields::kLinetypes}, {0x3C, OdDbFields::kViews},    {0x3E, OdDbFields::kUcs},
+      {0x40, OdDbFields::kViewports}, {0x42, OdDbFields::kRegApps}, {0x44, OdDbFields::kDimStyles}};
+  for (const Entry& e : entries) {
+    const OdDbObjectId id = db_.getOdDbObjectId(e.place.handle, true);
+    for (const auto& [type, table] : kTables)
+      if (e.type == type && roots_.tables[table].isNull()) roots_.tables[table] = id;
+    const auto* record = id.get<OdDbSymbolTableRecord>();
+    const auto named = [&](const char* name, OdDbObjectId& root) {
+      if (record && root.isNull() && odEqualNoCase(record->getName(), name)) root = id;
+    };
+    if (e.type == 0x31) named("*Model_Space", roots_.modelSpace), named("*Paper_Space", roots_.paperSpace);
+    if (e.type == 0x39)
+      named("ByLayer", roots_.byLayer), named("ByBlock", roots_.byBlock), named("Continuous", roots_.continuous);
   }
 }
 
@@ -286,12 +328,14 @@ void Reader::numberBlocks() {
 void Reader::read() {
   readRoots();
   std::vector<Entry> entries = findObjects();
-  // Extended data name applications and layers, and old dimension styles name blocks: those come first.
-  constexpr int kFirst[] = {0x43, 0x33, 0x31, 0x30};
+  // Extended data name applications and layers, old dimension styles name blocks, and recovery finds the line
+  // types by name: those come first.
+  constexpr int kFirst[] = {0x43, 0x33, 0x31, 0x30, 0x39};
   const auto rank = [&](const Entry& e) { return std::find(std::begin(kFirst), std::end(kFirst), e.type); };
   auto rest = std::stable_partition(entries.begin(), entries.end(), [&](auto& e) { return rank(e) != std::end(kFirst); });
   std::stable_sort(entries.begin(), rest, [&](auto& a, auto& b) { return rank(a) < rank(b); });
   for (auto e = entries.begin(); e != rest; ++e) readObject(e->place);
+  if (faults_.recovering()) findRoots(entries);
   for (int kind = 0; kind < 9; ++kind)
     if (!roots_.tables[kind].isNull()) db_.setTableId(OdDbFields::Table(kind), roots_.tables[kind]);
   if (file_.release < OdDb::kR2000) {
@@ -301,9 +345,19 @@ void Reader::read() {
   for (auto e = rest; e != entries.end(); ++e) readObject(e->place);
   if (file_.release < OdDb::kR2004) completeChains();
 
+  if (faults_.recovering() && !roots_.namedObjects.get<OdDbDictionary>())
+    for (OdDbObjectId id : db_.allObjects())
+      if (const auto* all = id.get<OdDbDictionary>(); all && all->ownerId().isNull()) roots_.namedObjects = id;
   db_.setNamedObjectsDictionaryId(roots_.namedObjects);
   db_.setHandseed(roots_.seed);
-  for (OdDbObjectId id : db_.allObjects()) id.stub()->object->afterLoad();
+  for (OdDbObjectId id : db_.allObjects()) {
+    OdDbObject* object = id.stub()->object;
+    object->afterLoad();
+    // Older files tell only from a layout which block is its own.
+    if (file_.release < OdDb::kR2000)
+      if (auto* layout = dynamic_cast<OdDbLayout*>(object))
+        if (auto* block = layout->getBlockTableRecordId().get<OdDbBlockTableRecord>()) block->setLayoutId(id);
+  }
   numberBlocks();
 }
 

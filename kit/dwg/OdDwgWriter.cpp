@@ -18,6 +18,8 @@
 
 namespace {
 
+bool isViewportHeader(int dwgType) { return dwgType == kDwgViewportHeaders || dwgType == kDwgViewportHeaders + 1; }
+
 class Writer {
  public:
   Writer(OdDbDatabase& db, OdDb::DwgVersion version) : db_(db), fields_(&db, version) {
@@ -30,6 +32,7 @@ class Writer {
  private:
   void completeMarks();
   void findRoots();
+  OdDbObjectId viewportHeaders();
   void linkChains();
   void link(std::vector<OdDbObjectId> ids);
   // The number of the object's class in this file; 0 when the release can't hold it.
@@ -38,7 +41,6 @@ class Writer {
   void writeObject(OdDbObject& o, int type, OdByteWriter& out);
   void writeExtendedData(const OdDbObject& o);
   void writeForeign(const OdDbForeignData& foreign, int type);
-  void writeViewportHeaders(OdByteWriter& out);
 
   OdDbDatabase& db_;
   OdDwgFieldWriter fields_;
@@ -94,12 +96,23 @@ void Writer::findRoots() {
   roots_.byLayer = db_.getLinetypeByLayerId();
   roots_.byBlock = db_.getLinetypeByBlockId();
   roots_.continuous = db_.getLinetypeContinuousId();
-  if (file_.release < OdDb::kR2004) {
-    for (OdDbObjectId id : db_.allObjects())
-      if (auto* proxy = id.get<OdDbProxyObject>(); proxy && proxy->foreign.dwgType == kDwgViewportHeaders)
-        roots_.viewportHeaders = id;
-    if (roots_.viewportHeaders.isNull()) roots_.viewportHeaders = db_.getOdDbObjectId(db_.handseed(), true);
-  }
+  if (file_.release < OdDb::kR2004) roots_.viewportHeaders = viewportHeaders();
+}
+
+// Before 2004 drawings have one more table, which describes the viewports of sheets once more. An empty one will
+// do: programs that want it make it anew.
+OdDbObjectId Writer::viewportHeaders() {
+  for (OdDbObjectId id : db_.allObjects())
+    if (auto* proxy = id.get<OdDbProxyObject>())
+      if (proxy->foreign.dwgType == kDwgViewportHeaders && proxy->foreign.version == file_.release) return id;
+  OdSmartPtr<OdDbProxyObject> table = odNew<OdDbProxyObject>();
+  table->foreign.dwgType = kDwgViewportHeaders;
+  table->foreign.version = file_.release;
+  OdDwgBitWriter noEntries;
+  noEntries.bl(0);
+  table->foreign.bits = noEntries.tell();
+  table->foreign.data = noEntries.take();
+  return db_.addObject(table, {});
 }
 
 void Writer::link(std::vector<OdDbObjectId> ids) {
@@ -261,26 +274,6 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
   odWriteDwgRecord(out, data.bytes(), handleBits, version);
 }
 
-// Before 2004 drawings have one more table, which is empty here.
-void Writer::writeViewportHeaders(OdByteWriter& out) {
-  OdDwgBitWriter data;
-  data.bs(kDwgViewportHeaders);
-  uint64_t sizeAt = data.tell();
-  if (file_.release >= OdDb::kR2000) data.rl(0);
-  data.h(0, roots_.viewportHeaders.handle());
-  data.bs(0);  // no extended data
-  if (file_.release < OdDb::kR2000) {
-    sizeAt = data.tell();
-    data.rl(0);
-  }
-  data.bl(0);  // no reactor
-  data.bl(0);  // no entry
-  data.patchRl(sizeAt, uint32_t(data.tell()));
-  data.h(OdDbFields::kSoftPointer, 0);
-  data.h(OdDbFields::kHardOwner, 0);
-  odWriteDwgRecord(out, data.bytes(), 0, file_.release);
-}
-
 std::vector<uint8_t> Writer::write(bool withThumbnail) {
   db_.initialize();
   for (OdDbClassEntry c : db_.classes) {
@@ -290,6 +283,7 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
   completeMarks();
   findRoots();
 
+  size_t lost = 0;
   std::vector<std::pair<OdDbObject*, int>> all;  // with the number of their class
   for (OdDbObjectId id : db_.allObjects()) {
     OdDbObject* o = id.stub()->object;
@@ -298,6 +292,8 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
       all.push_back({o, type});
     } else {
       fields_.leftOut.insert(id.stub());
+      const auto* proxy = dynamic_cast<OdDbProxyObject*>(o);
+      lost += !proxy || !isViewportHeader(proxy->foreign.dwgType);
     }
   }
   if (file_.release < OdDb::kR2004) linkChains();
@@ -308,12 +304,8 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
     map.push_back({object->handle(), objects.tell()});
     writeObject(*object, type, objects);
   }
-  if (file_.release < OdDb::kR2004 && !roots_.viewportHeaders.isValid()) {
-    map.push_back({roots_.viewportHeaders.handle(), objects.tell()});
-    writeViewportHeaders(objects);
-  }
-  if (const size_t left = fields_.leftOut.size())
-    db_.messages.push_back(QStringLiteral("%1 objects can't be held by this release and were left out").arg(left));
+  if (lost)
+    db_.messages.push_back(QStringLiteral("%1 objects can't be held by this release and were left out").arg(lost));
 
   roots_.seed = db_.handseed();
   odWriteDwgInfo(file_, db_, map.size(), withThumbnail);

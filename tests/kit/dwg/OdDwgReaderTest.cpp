@@ -1,40 +1,67 @@
 #include <gmock/gmock.h>
 
+#include <functional>
 #include <map>
+#include <set>
 
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/dwg/OdDwgFormat.h"
+#include "kit/dwg/OdDwgObjectMap.h"
+#include "kit/dwg/OdDwgTypes.h"
 #include "tests/support/samples.h"
 
 namespace {
 
+constexpr OdDb::DwgVersion kReleases[] = {OdDb::kR13,   OdDb::kR14,   OdDb::kR2000, OdDb::kR2004,
+                                          OdDb::kR2007, OdDb::kR2010, OdDb::kR2013, OdDb::kR2018};
+constexpr const char* kSamples[] = {"r2000.dwg", "r2000-text.dwg", "r2004.dwg", "damaged-r2004.dwg",
+                                    "r2007.dwg", "r2010.dwg",      "r2013.dwg", "r2018.dwg"};
+
 class OdDwgReader : public testing::Test {
  protected:
+  using Bytes = std::vector<uint8_t>;
+  using Counts = std::map<std::string, int>;
+
   void SetUp() override {
     odDbInitialize();
     odDwgInitialize();
   }
-  static OdDbDatabasePtr open(const QString& path) {
-    OdFileBuf file(path, QIODevice::ReadOnly);
+  static Bytes load(const QString& path) { return OdFileBuf(path, QIODevice::ReadOnly).readAll(); }
+  static OdDbDatabasePtr open(const Bytes& bytes, bool recover = false) {
+    OdMemoryStream file(bytes);
     OdDbDatabasePtr db = odNew<OdDbDatabase>();
-    db->readFile(&file);
+    db->readFile(&file, recover);
     return db;
   }
+  static Bytes save(OdDbDatabase& db, OdDb::DwgVersion version) {
+    OdMemoryStream file;
+    db.writeFile(&file, OdDb::kDwg, version, true);
+    return file.bytes();
+  }
   // How many entities of each class the drawing's blocks hold.
-  static std::map<OdString, int> entities(const OdDbDatabase& db) {
-    std::map<OdString, int> counts;
+  static Counts entities(const OdDbDatabase& db) {
+    Counts counts;
     db.table(OdDbFields::kBlocks)->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
-      block.forEachEntity([&](const OdDbEntity& e) { ++counts[e.isA()->name()]; });
+      block.forEachEntity([&](const OdDbEntity& e) { ++counts[e.isA()->name().toStdString()]; });
     });
     return counts;
+  }
+  static int total(const OdDbDatabase& db) {
+    int n = 0;
+    for (const auto& [type, count] : entities(db)) n += count;
+    return n;
+  }
+  static std::string messages(const OdDbDatabase& db) {
+    std::string all;
+    for (const OdString& m : db.messages) all += m.toStdString() + '\n';
+    return all;
   }
 };
 
 }  // namespace
 
 TEST_F(OdDwgReader, opensDrawingsOfEveryRelease) {
-  using Counts = std::map<OdString, int>;
   struct {
     const char* name;
     OdDb::DwgVersion version;
@@ -46,16 +73,141 @@ TEST_F(OdDwgReader, opensDrawingsOfEveryRelease) {
       {"damaged-r2004.dwg", OdDb::kR2004, {{"AcDbMText", 1}}},
       {"r2007.dwg", OdDb::kR2007, {{"AcDbMText", 7}}},
       {"r2010.dwg", OdDb::kR2010, {{"AcDbMText", 7}}},
-      {"r2013.dwg", OdDb::kR2013, {{"AcDbBlockReference", 126}, {"AcDbHatch", 27}, {"AcDbAttributeDefinition", 41}}},
+      {"r2013.dwg", OdDb::kR2013, {{"AcDbBlockReference", 126}, {"AcDbHatch", 27}, {"AcDb2dPolyline", 58}}},
       {"r2018.dwg", OdDb::kR2018, {{"AcDbPolyline", 2}, {"AcDbCircle", 1}, {"AcDbArc", 1}}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     REQUIRE_SAMPLE(path, c.name);
-    const OdDbDatabasePtr db = open(path);
-    EXPECT_THAT(db->messages, testing::IsEmpty());
+    const OdDbDatabasePtr db = open(load(path));
+    EXPECT_EQ(messages(*db), "");
     EXPECT_EQ(db->originalVersion(), c.version);
-    const Counts found = entities(*db);
-    for (const auto& [type, count] : c.expected) EXPECT_EQ(found.count(type) ? found.at(type) : 0, count) << type.toStdString();
+    Counts found = entities(*db);
+    for (const auto& [type, count] : c.expected) EXPECT_EQ(found[type], count) << type;
+  }
+}
+
+// What a drawing written from the reopened one differs in is what the first saving or reading lost.
+TEST_F(OdDwgReader, drawingsSurviveEveryRelease) {
+  for (const char* name : kSamples) {
+    REQUIRE_SAMPLE(path, name);
+    const OdDbDatabasePtr original = open(load(path));
+    const Counts before = entities(*original);
+    for (OdDb::DwgVersion release : kReleases) {
+      SCOPED_TRACE(std::string(name) + " as " + odDwgReleaseTag(release));
+      const Bytes saved = save(*original, release);
+      const OdDbDatabasePtr again = open(saved);
+      EXPECT_EQ(messages(*again), "");
+      EXPECT_EQ(entities(*again), before);
+      EXPECT_TRUE(save(*again, release) == saved);
+    }
+  }
+}
+
+// Saved in the release that it comes from, an object keeps every bit that the other program wrote.
+TEST_F(OdDwgReader, objectsAreSavedAsTheyWere) {
+  struct Object {
+    int type;
+    std::vector<bool> data;
+  };
+  const auto objects = [](const Bytes& bytes) {
+    std::map<OdDbHandle, Object> all;
+    OdDwgFaults faults(false);
+    const OdDwgFile file = odReadDwgFile(OdByteReader(bytes), faults);
+    for (const OdDwgMapEntry& e : odReadDwgObjectMap(file.section(OdDwgSection::kHandles), faults)) {
+      const OdDwgRecord record = odReadDwgRecord(file.section(OdDwgSection::kObjects), e.offset, file.release);
+      OdDwgBitReader bits(record.data);
+      const OdDwgIdentity identity = odReadDwgIdentity(bits, record, file.release);
+      Object& object = all[e.handle] = {identity.type, {}};
+      while (bits.tell() < identity.handlesAt) object.data.push_back(bits.b());
+    }
+    return all;
+  };
+  // Lists that we write without their null entries, and sheets whose pictures we don't keep.
+  const std::set<int> mayDiffer{odDwgFixedNumber("AcDbLinetypeTable"), odDwgFixedNumber("AcDbViewTable"),
+                                odDwgFixedNumber("AcDbDimStyleTable"), odDwgFixedNumber("AcDbLayout")};
+  for (const char* name : {"r2000-text.dwg", "r2004.dwg", "damaged-r2004.dwg", "r2007.dwg", "r2010.dwg", "r2018.dwg"}) {
+    SCOPED_TRACE(name);
+    REQUIRE_SAMPLE(path, name);
+    const Bytes original = load(path);
+    const OdDbDatabasePtr db = open(original);
+    const auto before = objects(original), after = objects(save(*db, db->originalVersion()));
+    for (const auto& [handle, object] : before) {
+      ASSERT_TRUE(after.count(handle)) << std::hex << handle;
+      EXPECT_TRUE(mayDiffer.count(object.type) || after.at(handle).data == object.data)
+          << std::hex << handle << " of type " << object.type;
+    }
+  }
+}
+
+TEST_F(OdDwgReader, recoversWhatIsSound) {
+  const auto overwrite = [](size_t at, size_t n) {
+    return [=](Bytes& b) { std::fill_n(b.begin() + long(at), n, uint8_t(0xA5)); };
+  };
+  const auto cut = [](double part) { return [=](Bytes& b) { b.resize(size_t(double(b.size()) * part)); }; };
+  struct {
+    const char* name;
+    const char* damage;
+    std::function<void(Bytes&)> apply;
+    bool opensPlainly;
+    int entities;  // that must be left
+  } const cases[] = {
+      {"r2000.dwg", "one object", overwrite(0x40000, 16), true, 6990},
+      {"r2000.dwg", "file header", overwrite(0x15, 40), false, 6990},
+      {"r2000.dwg", "object map", overwrite(0xA0C30, 0x3000), false, 6990},
+      {"r2000.dwg", "cut short", cut(0.6), false, 3000},
+      {"r2007.dwg", "a few bytes, mended by the code", overwrite(0xC400, 40), true, 7},
+      {"r2013.dwg", "file header", overwrite(0x80, 60), false, 540},
+      {"r2013.dwg", "a page of objects", overwrite(0x10000, 100), false, 100},
+      {"r2013.dwg", "cut short", cut(0.7), false, 100},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.name) + ": " + c.damage);
+    REQUIRE_SAMPLE(path, c.name);
+    Bytes bytes = load(path);
+    c.apply(bytes);
+    if (c.opensPlainly) {
+      EXPECT_GE(total(*open(bytes)), c.entities);
+    } else {
+      EXPECT_THROW(open(bytes), OdError);
+    }
+    const OdDbDatabasePtr db = open(bytes, true);
+    EXPECT_GE(total(*db), c.entities);
+    EXPECT_TRUE(c.opensPlainly || !db->messages.empty());
+    // What was recovered is a whole drawing again.
+    EXPECT_GE(total(*open(save(*db, OdDb::kR2018))), c.entities);
+  }
+}
+
+TEST_F(OdDwgReader, refusesByName) {
+  const auto refusal = [&](const Bytes& bytes) {
+    try {
+      open(bytes, true);
+    } catch (const OdError& e) {
+      return e.description().toStdString();
+    }
+    return std::string("opened");
+  };
+  const std::string old = "AC1009 and more";
+  EXPECT_THAT(refusal(Bytes(old.begin(), old.end())), testing::HasSubstr("R11/R12"));
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  Bytes encrypted = save(*db, OdDb::kR2010);
+  encrypted[0x18] = 1;
+  EXPECT_THAT(refusal(encrypted), testing::HasSubstr("encrypted"));
+  for (OdDb::DwgVersion release : {OdDb::kR12, OdDb::kR14Beta}) EXPECT_THROW(save(*db, release), OdError);
+}
+
+TEST_F(OdDwgReader, keepsPropertiesAndPreview) {
+  for (OdDb::DwgVersion release : {OdDb::kR2004, OdDb::kR2007, OdDb::kR2018}) {
+    SCOPED_TRACE(release);
+    const OdDbDatabasePtr db = OdDbDatabase::create();
+    db->summaryInfo.title = QString::fromUtf8("Gr\u00fc\u00dfe");
+    db->summaryInfo.custom = {{"Project", "12"}, {"Floor", ""}};
+    db->thumbnail = OdBinaryData(5000, 3);
+    const OdDbDatabasePtr again = open(save(*db, release));
+    EXPECT_EQ(again->summaryInfo.title, db->summaryInfo.title);
+    EXPECT_EQ(again->summaryInfo.custom, db->summaryInfo.custom);
+    EXPECT_EQ(again->thumbnail, db->thumbnail);
+    EXPECT_EQ(again->header().MEASUREMENT, 1);
   }
 }
