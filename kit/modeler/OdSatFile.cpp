@@ -263,7 +263,7 @@ const std::string& OdSatFile::name(int64_t record) const {
 }
 
 OdSatReader OdSatFile::open(int64_t record, const char* wanted) const {
-  if (name(record) != wanted) throw OdError(eKeyNotFound);
+  if (name(record).empty() || name(record) != wanted) throw OdError(eKeyNotFound);
   const auto& tokens = records_[size_t(record)].tokens;
   OdSatReader in(tokens.data(), tokens.data() + tokens.size());
   in.pointer();  // its attributes
