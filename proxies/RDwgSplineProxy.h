@@ -28,8 +28,9 @@ class RDwgSplineProxy : public RSplineProxy {
   // Smoothly joined arcs, with lines where the spline is straight.
   RPolyline approximateWithArcs(const RSpline& spline, double tolerance) override;
 
-  // With a spline, a straight line, a circle, an arc or an ellipse, in the plane. Only pieces of
-  // degree 2 and 3 take part. same: the other shape is this spline; a crossing is then met twice.
+  // With a spline, a straight line, a circle, an arc or an ellipse, in the plane. Splines of a
+  // degree above 3 meet nothing. same: the other shape is this spline; a crossing is then met
+  // twice.
   QList<RVector> getIntersectionPoints(const RSpline& spline, const RShape& other, bool limited,
                                        bool same) override;
 };

@@ -11,26 +11,21 @@ constexpr double kTouching =
     1e-6;  // drawing units: nearer than this a piece meets a line or an ellipse
 constexpr double kMeeting = 1e-4;  // the same for two splines
 
-// A piece of degree 2 or 3 over 0 to 1.
+// A piece of degree 1 to 3 over 0 to 1.
 struct Bezier {
   Polynomial x, y;
   RVector start, end;
   RBox box;
 
-  Bezier(const QList<RVector>& p) : start(p.first()), end(p.last()) {
-    if (p.size() == 3) {
-      const auto coordinate = [](double a, double b, double c) {
-        return Polynomial{a, 2 * (b - a), a - 2 * b + c};
-      };
-      x = coordinate(p[0].x, p[1].x, p[2].x);
-      y = coordinate(p[0].y, p[1].y, p[2].y);
-    } else {
-      const auto coordinate = [](double a, double b, double c, double d) {
-        return Polynomial{a, 3 * (b - a), 3 * (a - 2 * b + c), d - a + 3 * (b - c)};
-      };
-      x = coordinate(p[0].x, p[1].x, p[2].x, p[3].x);
-      y = coordinate(p[0].y, p[1].y, p[2].y, p[3].y);
-    }
+  explicit Bezier(const QList<RVector>& p) : start(p.first()), end(p.last()) {
+    const auto coordinate = [&p](double RVector::*c) {
+      const double a = p[0].*c, b = p[1].*c;
+      if (p.size() == 2) return Polynomial{a, b - a};
+      if (p.size() == 3) return Polynomial{a, 2 * (b - a), a - 2 * b + p[2].*c};
+      return Polynomial{a, 3 * (b - a), 3 * (a - 2 * b + p[2].*c), p[3].*c - a + 3 * (b - p[2].*c)};
+    };
+    x = coordinate(&RVector::x);
+    y = coordinate(&RVector::y);
     for (const RVector& v : p) box.growToInclude(RVector(v.x, v.y));
   }
   RVector pointAt(double t) const { return {x.valueAt(t), y.valueAt(t)}; }
@@ -61,8 +56,7 @@ bool areApart(const RBox& a, const RBox& b, double gap) {
 std::vector<Bezier> piecesOf(const RSpline& spline) {
   std::vector<Bezier> pieces;
   for (const RSpline& segment : spline.getBezierSegments())
-    if (segment.getDegree() == 2 || segment.getDegree() == 3)
-      pieces.emplace_back(segment.getControlPoints());
+    if (segment.getDegree() <= 3) pieces.emplace_back(segment.getControlPoints());
   return pieces;
 }
 

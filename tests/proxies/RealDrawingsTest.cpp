@@ -1,5 +1,5 @@
-// The proxies on the curves of drawings by other programs: what they return is compared, at points all
-// along, with what the definition of each curve gives there.
+// The proxies on the curves of drawings by other programs: what they return is compared, at points
+// all along, with what the definition of each curve gives there.
 #include <gtest/gtest.h>
 
 #include "host/document/RDocument.h"
@@ -38,12 +38,15 @@ int forEach(const QString& path, Visit visit) {
 }
 
 RVector pointAt(const RPolyline& p, double distance) {
-  return p.getPointsWithDistanceToEnd(distance, KV::FromStart | KV::AlongPolyline).value(0, RVector::invalid);
+  return p.getPointsWithDistanceToEnd(distance, KV::FromStart | KV::AlongPolyline)
+      .value(0, RVector::invalid);
 }
 
 void checkSpline(const RSpline& spline) {
   const double length = spline.getLength();
-  const auto at = [&](double f) { return spline.getPointAt(spline.getTMin() + f * (spline.getTMax() - spline.getTMin())); };
+  const auto at = [&](double f) {
+    return spline.getPointAt(spline.getTMin() + f * (spline.getTMax() - spline.getTMin()));
+  };
   ASSERT_GT(length, 0);
 
   double sum = 0;
@@ -85,18 +88,30 @@ void checkTrims(const RPolyline& polyline) {
   }
 }
 
+void checkNewStart(const RPolyline& polyline) {
+  const double length = polyline.getLength(), shift = 0.37 * length;
+  RPolyline moved = polyline;
+  ASSERT_TRUE(polylines.relocateStartPoint(moved, shift));
+  for (int i = 0; i < 20; ++i) {
+    const double d = i / 20.0 * length, there = std::fmod(d + shift, length);
+    EXPECT_TRUE(pointAt(moved, d).equalsFuzzy(pointAt(polyline, there), 1e-8 * (1 + length)));
+  }
+}
+
 void checkOutline(const RPolyline& polyline) {
   if (!polyline.hasWidths()) return;
   const QList<RPolyline> contours = polylines.getOutline(polyline);
   const auto isCovered = [&](const RVector& p) {
-    return std::any_of(contours.begin(), contours.end(), [&](const RPolyline& c) { return c.contains(p, true); });
+    return std::any_of(contours.begin(), contours.end(),
+                       [&](const RPolyline& c) { return c.contains(p, true); });
   };
   for (int i = 0; i < polyline.countSegments(); ++i) {
     const double width = std::min(polyline.getStartWidthAt(i), polyline.getEndWidthAt(i));
     const QSharedPointer<RShape> segment = polyline.getSegmentAt(i);
     const RVector middle = segment->getMiddlePoint();
     // Across the way there.
-    const RVector ahead = segment->getPointsWithDistanceToEnd(0.501 * segment->getLength(), KV::FromStart).value(0);
+    const RVector ahead =
+        segment->getPointsWithDistanceToEnd(0.501 * segment->getLength(), KV::FromStart).value(0);
     const RVector aside = RVector::createPolar(width / 2, middle.getAngleTo(ahead) + RMath::Pi / 2);
     for (double share : {-0.98, 0.0, 0.98}) EXPECT_TRUE(isCovered(middle + aside * share));
   }
@@ -114,7 +129,8 @@ void checkBoundary(const RHatchData& hatch) {
     for (const QSharedPointer<RShape>& shape : shapes) defined.last().appendShape(*shape);
   }
   for (int i = 0; i < 400; ++i) {
-    const RVector p = box.c1 + RVector((i % 20 + 0.43) / 20 * box.getWidth(), (i / 20 + 0.57) / 20 * box.getHeight());
+    const RVector p = box.c1 + RVector((i % 20 + 0.43) / 20 * box.getWidth(),
+                                       (i / 20 + 0.57) / 20 * box.getHeight());
     int inside = 0, expected = 0;
     bool onBorder = false;
     for (int k = 0; k < loops.size(); ++k) {
@@ -134,8 +150,10 @@ TEST(RealDrawings, splines) {
   const struct {
     const char* name;
     int splines;
-  } cases[] = {{"dxf/ocs2wcs1.dxf", 8}, {"dxf/spline-weight.dxf", 3}};
-  RSpline::setSplineProxy(new RDwgSplineProxy);  // splines may arrive as the points they pass through
+  } cases[] = {
+      {"r2000.dwg", 271}, {"r2013.dwg", 4}, {"dxf/ocs2wcs1.dxf", 8}, {"dxf/spline-weight.dxf", 3}};
+  RSpline::setSplineProxy(
+      new RDwgSplineProxy);  // splines may arrive as the points they pass through
   for (const auto& c : cases) {
     REQUIRE_SAMPLE(path, c.name);
     EXPECT_EQ(forEach<RSplineEntity>(path, checkSpline), c.splines) << c.name;
@@ -147,7 +165,7 @@ TEST(RealDrawings, polylines) {
   const struct {
     const char* name;
     int polylines;
-  } cases[] = {{"r12-text.dxf", 654}, {"dxf/ocs2wcs1.dxf", 8}};
+  } cases[] = {{"r12-text.dxf", 654}, {"r2013.dwg", 64}, {"dxf/ocs2wcs1.dxf", 8}};
   for (const auto& c : cases) {
     REQUIRE_SAMPLE(path, c.name);
     const int count = forEach<RPolylineEntity>(path, [](const RPolyline& polyline) {
@@ -155,9 +173,11 @@ TEST(RealDrawings, polylines) {
       checkTrims(polyline);
       checkOutline(polyline);
       if (!polyline.isClosed()) return;
+      checkNewStart(polyline);
       RHatchData hatch;
       hatch.newLoop();
-      for (const QSharedPointer<RShape>& segment : polyline.getExploded()) hatch.addBoundary(segment);
+      for (const QSharedPointer<RShape>& segment : polyline.getExploded())
+        hatch.addBoundary(segment);
       checkBoundary(hatch);
     });
     EXPECT_EQ(count, c.polylines) << c.name;
@@ -168,7 +188,7 @@ TEST(RealDrawings, hatches) {
   const struct {
     const char* name;
     int hatches;
-  } cases[] = {{"dxf/hatch.dxf", 3}, {"dxf/ocs2wcs1.dxf", 4}};
+  } cases[] = {{"r2013.dwg", 27}, {"dxf/hatch.dxf", 3}, {"dxf/ocs2wcs1.dxf", 4}};
   for (const auto& c : cases) {
     REQUIRE_SAMPLE(path, c.name);
     EXPECT_EQ(forEach<RHatchEntity>(path, checkBoundary), c.hatches) << c.name;
