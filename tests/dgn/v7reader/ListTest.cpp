@@ -68,6 +68,7 @@ TEST(V7List, EndsAndSkipsWhereItShould) {
       {line(1) + "\x01\x03\x02", "3/1"},    // nor a whole element
       {line(1) + line(2).left(50), "3/1"},  // a truncated one
       {line(1) + deleted + line(3), "3/1 3/3"},
+      {line(1) + QByteArray(512, 0) + line(3), "3/1 3/3"},
       {line(1) + isffBytes("4/2 H w100 L1 L2", false) + line(3),
        "3/1 3/3"},  // a count that can't be
       {cell + line(1), "2/0[3/5 3/6] 3/1"},
@@ -175,6 +176,12 @@ TEST(V7Design, IsToldFromOtherFiles) {
   const auto design = I_dgLibraryImpl::readBytes(OdByteReader(library));
   EXPECT_EQ(outline(*design), "9/8 3/1");
   EXPECT_EQ(design->getDesignHeader()->getWorkingUnits().uorsPerSubunit, 1u);
+
+  const QByteArray library3d =
+      isffBytes("5/136 w1 w2", true) + isffBytes("3/1 H L1 L2 L3 L4 L5 L6", true) + kEnd;
+  const auto design3d = I_dgLibraryImpl::readBytes(OdByteReader(library3d));
+  EXPECT_TRUE(design3d->getDesignHeader()->is3D());
+  EXPECT_EQ(dynamic_cast<CIsffLine&>(*design3d->getRecord(1)).getVertex(1), OdGePoint3d(4, 5, 6));
 }
 
 TEST(V7Design, IsSavedWholeOrNotAtAll) {

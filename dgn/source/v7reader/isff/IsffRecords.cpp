@@ -77,9 +77,12 @@ const Kind& kindOf(int type, int level) {
 // The record of the element whose header was just read.
 Record readRecord(CIsffInStream& s, uint16_t header) {
   const int type = isffType(header), level = isffLevel(header);
-  // A cell library begins with an element that stands for a design header without saying anything.
-  if (type == 5 && level == 8 && s.elementCount() == 1)
+  // A cell library begins with an element that stands for a design header and only says whether
+  // the library is 3D.
+  if (type == 5 && level == 8 && s.elementCount() == 1) {
+    s.is3d = header & kIsffComplex;
     return make<CIsffSettings>(uint16_t((header & 0xFF) | 9 << 8));
+  }
   auto* maker = kindOf(type, level).make;
   if (type == 9 && s.elementCount() != 1) maker = kUnknown.make;  // the design has one header
   if (type == 22) maker = s.is3d ? make<CIsffPointString3d> : make<CIsffPointString2d>;
@@ -109,7 +112,8 @@ void readIsffRecords(CIsffInStream& s, CIsffRecordsList& list, CIsffInStream::Co
     if (belongs && !(header & kIsffDeleted) && !belongs(header)) return;
     try {
       s.readElementHeader();
-      if (header & kIsffDeleted) continue;
+      const bool isFiller = !isffType(header) && !s.bytesLeft();  // of zeros there can be millions
+      if (header & kIsffDeleted || isFiller) continue;
       Record record = readRecord(s, header);
       auto* const levels = dynamic_cast<CIsffNamedLevel*>(record.get());
       auto* const earlier =
