@@ -5,6 +5,7 @@
 #include "host/document/REntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "plugin/entities/RDwgWorldGeometry.h"
 
@@ -24,18 +25,27 @@ RDwgEntityImporters::~RDwgEntityImporters() {
   RDwgEntityImporter::classSlot() = nullptr;
 }
 
+QString rdwgKindOf(const OdDbEntity& entity) {
+  QStringList names{entity.isA()->dxfName, entity.isA()->name()};
+  if (const auto* unknown = dynamic_cast<const OdDbProxyEntity*>(&entity))
+    names = QStringList{unknown->originalDxfName(), unknown->originalClassName()} + names;
+  names.removeAll(QString());
+  return names.value(0);
+}
+
 void RDwgImporter::importEntity(const OdDbEntity& entity) {
   const OdRxClass* type = entity.isA();
   const auto* importer =
       static_cast<const RDwgEntityImporter*>(type->getX(RDwgEntityImporter::desc()));
-  const QString kind = importer                  ? QString()
-                       : type->dxfName.isEmpty() ? type->name()
-                                                 : type->dxfName;
-  if (!importer) return noteDropped(kind + " NOT imported");
+  if (!importer) {
+    // Many drawings hold a picture of what other programs can't know.
+    if (!entity.rare().proxyGraphics.isEmpty()) return rdwgImportDrawn(*this, entity);
+    return noteDropped(rdwgKindOf(entity) + " NOT imported");
+  }
   const auto lost = [&] {
     qWarning().noquote() << "RDwgImporter::importEntity: entity NOT imported: "
                          << entity.objectId().handleText();
-    noteDropped("damaged " + type->dxfName + " NOT imported");
+    noteDropped("damaged " + rdwgKindOf(entity) + " NOT imported");
   };
   try {
     importer->import(*this, entity);

@@ -44,6 +44,9 @@ RDwgEntityImportList rdwgBlockReferenceImports();
 RDwgEntityImportList rdwgDimensionImports();
 RDwgEntityImportList rdwgObjectImports();
 
+// What messages call an entity: "MLINE".
+QString rdwgKindOf(const OdDbEntity& entity);
+
 // For the reference that owns it.
 void rdwgImportAttribute(RDwgImporter& importer, const OdDbAttribute& attribute,
                          RObject::Id blockReference);

@@ -43,7 +43,7 @@ void rdwgImportDrawn(RDwgImporter& importer, const OdDbEntity& entity) {
 }
 
 void RDwgWorldGeometry::lose(const char* what) {
-  importer_.noteDropped(QString("%1 drawn by %2 NOT imported").arg(what, entity_.isA()->name()));
+  importer_.noteDropped(QString("%1 drawn by %2 NOT imported").arg(what, rdwgKindOf(entity_)));
 }
 
 void RDwgWorldGeometry::pushModelTransform(const OdGeMatrix3d& m) {

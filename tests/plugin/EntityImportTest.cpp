@@ -3,6 +3,7 @@
 #include "host/entities/RHatchEntity.h"
 #include "host/entities/RShapeEntities.h"
 #include "host/entities/RTextEntity.h"
+#include "kit/runtime/OdBytes.h"
 #include "tests/plugin/Import.h"
 
 namespace {
@@ -255,6 +256,49 @@ TEST(EntityImport, ImagesHaveThePixelAsUnit) {
   expectPoint(image.getVVector(), 0, 0.2);
   EXPECT_EQ(image.getBrightness(), 60);
   expectPoint(image.getBoundingBox().c2, 21, 22);
+}
+
+TEST(EntityImport, PicturesOfUnknownEntities) {
+  OdByteWriter picture;
+  picture.zeros(8);
+  const auto call = [&](uint32_t kind, std::initializer_list<double> numbers, int count = -1,
+                        const char* end = nullptr) {
+    OdByteWriter data;
+    if (count >= 0) data.u32(uint32_t(count));
+    for (double d : numbers) data.f64(d);
+    if (end) data.put(end, 4);
+    picture.u32(uint32_t(data.bytes.size()) + 8);
+    picture.u32(kind);
+    picture.put(data.bytes.data(), data.bytes.size());
+  };
+  call(29, {1, 0, 0, 5, 0, 1, 0, 5, 0, 0, 1, 0, 0, 0, 0, 1});  // push: moved by (5, 5)
+  call(6, {0, 0, 0, 10, 0, 0, 10, 10, 0}, 3);                  // polyline
+  call(31, {});                                                // pop
+  call(7, {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}, 4);            // polygon
+  call(7, {0, 0, 0, 1, 0, 0, 2, 1, 0, 1, 2, 0, 0, 1, 0}, 5);
+  call(4, {0, 0, 0, 2, 0, 0, -1, 1, 0, 0, RMath::Pi / 2}, -1, "\0\0\0");  // arc from below
+  call(10, {0, 0, 0, 0, 0, 1, 1, 0, 0, 1, 1, 0}, -1, "hi\0");             // text
+  const QByteArray bytes(reinterpret_cast<const char*>(picture.bytes.data()),
+                         int(picture.bytes.size()));
+  const auto drawing = Imported::dxf(
+      QString("0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1015\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n"
+              "0 ACAD_PROXY_ENTITY\n5 77\n100 AcDbEntity\n8 Far\n62 1\n92 %1\n310 %2\n100 "
+              "AcDbForeign\n0 ENDSEC")
+          .arg(bytes.size())
+          .arg(QString(bytes.toHex())));
+  const auto lines = drawing->all<RPolylineEntity>();
+  ASSERT_EQ(lines.size(), 1);
+  expectPoint(lines[0]->getData().getVertexAt(2), 15, 15);
+  EXPECT_EQ(lines[0]->getColor(), RColor(255, 0, 0));
+  EXPECT_EQ(drawing->document.getLayerName(lines[0]->getLayerId()), "Far");
+  const auto solids = drawing->all<RSolidEntity>();
+  ASSERT_EQ(solids.size(), 1);
+  expectPoint(solids[0]->getData().getVertexAt(2), 0, 1);
+  EXPECT_EQ(drawing->all<RHatchEntity>().size(), 1);
+  const auto arcs = drawing->all<RArcEntity>();
+  ASSERT_EQ(arcs.size(), 1);
+  EXPECT_NEAR(arcs[0]->getData().getSweep(), -RMath::Pi / 2, 1e-9);
+  EXPECT_EQ(drawing->messages.texts, QStringList("text drawn by ACAD_PROXY_ENTITY NOT imported"));
 }
 
 }  // namespace
