@@ -8,6 +8,7 @@
 #include <QGuiApplication>
 #include <QLoggingCategory>
 #include <cstdio>
+#include <cstdlib>
 
 #include "app/Console.h"
 #include "app/EntityJson.h"
@@ -23,7 +24,7 @@ namespace {
 
 enum Status { kDone, kNotOpened, kWrongCall, kNotSaved };
 
-int fail(Status status, const QString& problem) {
+Status fail(Status status, const QString& problem) {
   fprintf(stderr, "kelmo: %s\n", qUtf8Printable(problem));
   return status;
 }
@@ -118,16 +119,7 @@ void printEntities(const RDocument& document) {
   flush();
 }
 
-}  // namespace
-
-int main(int argc, char** argv) {
-  Console console;
-  // Fonts are measured, but nothing is shown.
-  qputenv("QT_QPA_PLATFORM", "offscreen");
-  QGuiApplication application(argc, argv);
-  QCoreApplication::setApplicationName("kelmo");
-  QLoggingCategory::setFilterRules("default.debug=false");
-
+Status run(Console& console) {
   QCommandLineParser parser;
   parser.setApplicationDescription(
       "Opens a drawing (DWG, DXF, DXB, DGN, DWF) and prints what it holds, or saves it as another "
@@ -169,9 +161,8 @@ int main(int argc, char** argv) {
     }
   }
 
-  // Never taken apart: the process ends sooner.
-  static RDocument& document = *new RDocument;
-  int status = kDone;
+  RDocument& document = *new RDocument;  // never taken apart, so that the process ends sooner
+  Status status = kDone;
   if (!open(document, files[0], console)) {
     status = kNotOpened;
   } else if (files.size() == 2 && !save(document, files[1], filter, console)) {
@@ -184,4 +175,18 @@ int main(int argc, char** argv) {
   }
   RPluginLoader::unloadPlugins();
   return status;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  Console console;
+  // Fonts are measured, but nothing is shown.
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  QGuiApplication application(argc, argv);
+  QCoreApplication::setApplicationName("kelmo");
+  QLoggingCategory::setFilterRules("default.debug=false");
+  const Status status = run(console);
+  fflush(stdout);
+  std::_Exit(status);
 }

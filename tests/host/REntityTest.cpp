@@ -129,8 +129,9 @@ TEST(RTextBasedData, PlainTextWithoutCodes) {
 
 TEST(RTextRenderer, PutsRunsWhereTheirAlignmentSays) {
   qputenv("QT_QPA_PLATFORM", "offscreen");
-  int argc = 0;
-  QGuiApplication application(argc, nullptr);
+  static int argc = 0;
+  new QGuiApplication(argc,
+                      nullptr);  // for the rest of the process; it leaks when it is taken apart
   RTextBasedData text;
   text.setFontName("DejaVu Sans");
   text.setText("HH\\P{\\H0.5x;\\C1;H}H");
