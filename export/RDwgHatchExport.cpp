@@ -103,13 +103,7 @@ std::vector<Edge> edgesOf(const RHatchData::Loop& loop) {
         edge.degree = spline.getDegree();
         edge.periodic = spline.isPeriodic();
         edge.points = RDwgServices::toOdGePoint2dArray(spline.getControlPointsWrapped());
-        // The host leaves out the outer two knots.
-        QList<double> knots = spline.getActualKnotVector();
-        if (!knots.isEmpty()) {
-          knots.prepend(knots.first());
-          knots.append(knots.last());
-        }
-        edge.knots = RDwgServices::toOdGeKnotVector(knots);
+        edge.knots = RDwgServices::toOdGeKnotVector(spline);
         edges.push_back(edge);
         previousEnd = spline.getEndPoint();
         break;

@@ -3,12 +3,12 @@
 #include <QDebug>
 
 #include "host/shapes/RPolyline.h"
+#include "plugin/services/RDwgServices.h"
 #include "proxies/SplineCurve.h"
 
 namespace {
-OdGePoint3d toPoint(const RVector& v) { return {v.x, v.y, v.z}; }
 OdGeVector3d toTangent(const RVector& v) {
-  return v.isValid() ? OdGeVector3d(v.x, v.y, v.z) : OdGeVector3d();
+  return v.isValid() ? RDwgServices::toOdGeVector3d(v) : OdGeVector3d();
 }
 
 // What a question about a spline answers; the fallback where there is no curve.
@@ -51,7 +51,7 @@ RSpline RDwgSplineProxy::updateFromFitPoints(const RSpline& spline, bool tangent
   result.setDegree(3);
   OdGeNurbCurve3d::FitData fit;
   fit.tolerance = KV::PointTolerance;
-  for (const RVector& p : spline.getFitPoints()) fit.points.append(toPoint(p));
+  for (const RVector& p : spline.getFitPoints()) fit.points.append(RDwgServices::toOdGePoint3d(p));
   if (fit.points.isEmpty()) return result;
   if (spline.isPeriodic()) fit.points.append(fit.points.first());
   fit.startTangent = toTangent(spline.getTangentAtStart());
@@ -72,10 +72,8 @@ RSpline RDwgSplineProxy::updateFromFitPoints(const RSpline& spline, bool tangent
 
 QList<RSpline> RDwgSplineProxy::splitAtParams(const RSpline& spline, const QList<double>& params) {
   return ask(spline, QList<RSpline>(), [&](const OdGeNurbCurve3d& curve) {
-    OdGeDoubleArray at;
-    for (double t : params) at.append(t);
     QList<RSpline> pieces;
-    for (const OdGeNurbCurve3d& piece : curve.splitAt(at)) {
+    for (const OdGeNurbCurve3d& piece : curve.splitAt(RDwgServices::toOdGeDoubleArray(params))) {
       const RSpline shape = toSpline(piece);
       if (shape.isValid()) pieces.append(shape);
     }
@@ -96,8 +94,9 @@ QList<RSpline> RDwgSplineProxy::split(const RSpline& spline, int pieces) {
 }
 
 double RDwgSplineProxy::getTAtPoint(const RSpline& spline, const RVector& point) {
-  return ask(spline, 0.0,
-             [&](const OdGeNurbCurve3d& curve) { return curve.paramOf(toPoint(point)); });
+  return ask(spline, 0.0, [&](const OdGeNurbCurve3d& curve) {
+    return curve.paramOf(RDwgServices::toOdGePoint3d(point));
+  });
 }
 
 double RDwgSplineProxy::getTAtDistance(const RSpline& spline, double distance) {
@@ -117,7 +116,8 @@ double RDwgSplineProxy::getDistanceAtT(const RSpline& spline, double t) {
 
 RVector RDwgSplineProxy::getVectorTo(const RSpline& spline, const RVector& point, bool, double) {
   return ask(spline, RVector::invalid, [&](const OdGeNurbCurve3d& curve) {
-    const OdGeVector3d way = toPoint(point) - curve.evalPoint(curve.paramOf(toPoint(point)));
-    return RVector(way.x, way.y, way.z);
+    const OdGeVector3d way = RDwgServices::toOdGePoint3d(point) -
+                             curve.evalPoint(curve.paramOf(RDwgServices::toOdGePoint3d(point)));
+    return RDwgServices::toRVector(way);
   });
 }

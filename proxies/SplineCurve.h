@@ -1,5 +1,4 @@
-// Host splines as curves of the geometry kit. The host's knot vector lacks the first and the last
-// knot, which are as good as their neighbours.
+// Host splines as curves of the geometry kit.
 #pragma once
 
 #include "host/shapes/RSpline.h"

@@ -82,7 +82,8 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
   static OdGePoint2dArray toOdGePoint2dArray(const QList<RVector>& points);
   static OdGePoint3dArray toOdGePoint3dArray(const QList<RVector>& points);
   static OdGeDoubleArray toOdGeDoubleArray(const QList<double>& numbers);
-  static OdGeKnotVector toOdGeKnotVector(const QList<double>& knots);
+  // All knots: a host spline leaves out the outer two.
+  static OdGeKnotVector toOdGeKnotVector(const RSpline& spline);
   static QList<double> toDoubleList(const OdGeKnotVector& knots);
 
   // Whether the entity is seen from below: its arcs and bulges then turn the other way.

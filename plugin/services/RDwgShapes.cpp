@@ -35,19 +35,23 @@ void RDwgServices::initOdEllipse(OdDbEllipse& ellipse, const REllipse& shape) {
               shape.getRatio(), start, end);
 }
 
+OdGeKnotVector RDwgServices::toOdGeKnotVector(const RSpline& spline) {
+  OdGeKnotVector knots;
+  const QList<double> inner = spline.getActualKnotVector();
+  if (inner.isEmpty()) return knots;
+  knots.append(inner.first());
+  for (double k : inner) knots.append(k);
+  knots.append(inner.last());
+  return knots;
+}
+
 void RDwgServices::initOdSpline(OdDbSpline& spline, const RSpline& shape) {
   OdDbSpline::NurbsData data;
   data.degree = shape.getDegree();
   data.rational = true;
   data.closed = data.periodic = shape.isClosed();
   data.controlPoints = toOdGePoint3dArray(shape.getControlPointsWrapped());
-  // The host leaves out the outer two knots.
-  QList<double> knots = shape.getActualKnotVector();
-  if (!knots.isEmpty()) {
-    knots.prepend(knots.first());
-    knots.append(knots.last());
-  }
-  data.knots = toOdGeKnotVector(knots);
+  data.knots = toOdGeKnotVector(shape);
   data.controlPointTolerance = 0.001;
   spline.setNurbsData(data);
 }
