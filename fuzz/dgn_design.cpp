@@ -17,7 +17,7 @@ constexpr Stream kStreams[] = {
     {nullptr, nullptr, "Dgn~H", 20}, {nullptr, "Dgn^Ix", "Dgn~Mix", 0},
     {kModels, kModel, "Dgn~Mh", 0},  {nullptr, "Dgn^Nm", "$1", 16},
     {kModels, "Dgn^G", "$1", 16},    {kModels, "Dgn^C", "$1", 16},
-    {nullptr, "Dgn^NmA", "$1", 16},
+    {nullptr, "Dgn^NmA", "$1", 16},  {nullptr, nullptr, "\5SummaryInformation", 0},
 };
 
 void put(OdDgOle2Storage& into, const char* name, const std::vector<uint8_t>& bytes) {
@@ -30,9 +30,9 @@ OdDgOle2StoragePtr file(OdByteReader in) {
   put(*root, "Dgn~Mf", {});
   const OdDgOle2StoragePtr model = root->createStorage(kModels)->createStorage(kModel);
   for (const Stream& s : kStreams) {
-    const OdByteReader part = in.part(in.u32());
-    const std::vector<uint8_t> bytes =
-        packStream({part.data(), part.data() + part.size()}, s.plainSize);
+    const OdByteReader part = in.left() > 4 ? in.part(in.u32()) : OdByteReader();
+    std::vector<uint8_t> bytes(part.data(), part.data() + part.size());
+    if (s.name[0] != 5) bytes = packStream(bytes, s.plainSize);
     if (!s.storage)
       put(*root, s.name, bytes);
     else if (s.storage == kModel)

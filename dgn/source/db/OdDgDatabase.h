@@ -4,6 +4,7 @@
 #include <deque>
 #include <unordered_map>
 
+#include "dgn/source/db/OdDgSummaryInformation.h"
 #include "dgn/source/db/OdDgTransactions.h"
 #include "dgn/source/elements/OdDgElement.h"
 #include "dgn/source/io/OdDgRawRecord.h"
@@ -86,6 +87,7 @@ class OdDgDatabase : public OdGiDrawable {
   const std::vector<OdCmColor>& extendedColors() const { return extendedColors_; }
   uint32_t addExtendedColor(const OdCmColor& color);  // or the place of an equal one
 
+  const OdDgSummaryInformation& getSummaryInformation() const { return summary_; }
   OdSmartPtr<OdDgDesignFileHeader> getDesignFileHeader(OdDgOpenMode mode = kOdDgForRead);
   OdDgHostAppServices& hostAppServices() const { return *services_; }
   void setHostAppServices(OdDgHostAppServices* services);
@@ -123,6 +125,8 @@ class OdDgDatabase : public OdGiDrawable {
   // Three records that a file has beside its elements.
   OdDgRawRecord fileHeader_;
   std::vector<uint8_t> settings_, modelFragment_;
+  std::map<OdString, std::vector<uint8_t>> propertySets_;
+  OdDgSummaryInformation summary_;
   OdString fileName_;
   int fileVersion_ = 8;
 

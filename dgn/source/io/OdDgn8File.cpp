@@ -11,10 +11,13 @@ constexpr char kHeader[] = "Dgn~H", kSettings[] = "Dgn~S", kFragment[] = "Dgn~Mf
                kEnciphered[] = "Dgn~ULC", kIndexStorage[] = "Dgn^Ix", kIndex[] = "Dgn~Mix",
                kModels[] = "Dgn-Md", kModelHeader[] = "Dgn~Mh", kGraphic[] = "Dgn^G",
                kControl[] = "Dgn^C", kNonModel[] = "Dgn^Nm";
+constexpr QChar kPropertySet(5);
+const OdString kSummary = kPropertySet + OdString("SummaryInformation"),
+               kDocumentSummary = kPropertySet + OdString("DocumentSummaryInformation");
 constexpr uint64_t kHeaderPlainSize = 20, kShortHeaderSize = 824;
 constexpr size_t kHighestElementId = 316, kTime = 324;
 
-void put(OdDgOle2Storage& into, const char* name, const std::vector<uint8_t>& bytes) {
+void put(OdDgOle2Storage& into, const OdString& name, const std::vector<uint8_t>& bytes) {
   into.createStream(name)->write(bytes.data(), bytes.size());
 }
 
@@ -42,6 +45,17 @@ void OdDgn8FileController::load(const OdDgOle2Storage& root) {
   if (!settings) throw OdError(eInvalidInput);
   database_.settings_ = settings->bytes();
   database_.modelFragment_ = record(root, kFragment, 0, 0);
+
+  for (const OdDgOle2Storage::Child& child : root.children())
+    if (!child.isStorage && child.name.startsWith(kPropertySet))
+      if (const OdDgOle2StreamPtr stream = root.openStream(child.name))
+        database_.propertySets_[child.name] = stream->bytes();
+  try {
+    database_.summary_.readSummary(OdByteReader(database_.propertySets_[kSummary]));
+    database_.summary_.readDocumentSummary(OdByteReader(database_.propertySets_[kDocumentSummary]));
+  } catch (const OdError& e) {
+    warning_("The summary of the design is damaged: " + e.description());
+  }
 
   loadModels(root);
   if (!root.openStorage(kNonModel)) throw OdError(eInvalidInput);
@@ -143,6 +157,7 @@ void OdDgn8FileController::save(OdDgOle2Storage& root) {
   database_.fileHeader_.set(kHighestElementId, database_.getNextHandle() - 1);
   database_.fileHeader_.set(kTime, currentTimeStampMs());
   put(root, kHeader, packStream(database_.fileHeader_.bytes, kHeaderPlainSize));
+  for (const auto& [name, stream] : database_.propertySets_) put(root, name, stream);
   put(root, kSettings, database_.settings_);
   put(root, kFragment, packStream(database_.modelFragment_, 0));
 }

@@ -4,8 +4,10 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
+#include "dgn/source/raster/OdDgDgnStoreComponent.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
@@ -290,6 +292,29 @@ TEST_F(Tables, ModelsAreNumberedAndMeasured) {
             eInvalidOwnerObject);
   second->setLockedFlag(true);
   EXPECT_EQ(thrownBy([&] { second->addElement(odNew<OdDgLine3d>()); }), eNotApplicable);
+}
+
+TEST_F(Tables, DataOfAnySizeIsKeptInPieces) {
+  const auto* abcde = reinterpret_cast<const uint8_t*>("abcde");
+  EXPECT_EQ(dgnStoreChecksum(abcde, 0), 0u);
+  EXPECT_EQ(dgnStoreChecksum(abcde, 3), 0x00636261u);
+  EXPECT_EQ(dgnStoreChecksum(abcde, 5), 0x64636204u);
+
+  const auto owner = odNew<OdDgComplexProxyElement>();
+  database->addNonModelElement(owner);
+  std::vector<uint8_t> data(300001);
+  for (size_t i = 0; i < data.size(); ++i) data[i] = uint8_t(i * 7);
+  setDgnStoreData(*owner, {1, 2, 3}, 1, 2);
+  setDgnStoreData(*owner, data, 0x64537472, 0x42526570);
+  EXPECT_EQ(owner->components()->ids().size(), 3u);
+  EXPECT_EQ(getDgnStoreData(*owner), data);
+
+  const auto last = owner->components()->ids()[2].openElement();
+  OdByteWriter out;
+  last->writeRecord(out, OdDgFiler::kFile);
+  const auto again = odNew<OdDgDgnStoreComponent>();
+  again->readRecord(OdByteReader(out.bytes), OdDgFiler::kFile, database);
+  EXPECT_EQ(again->getData().size(), 300001u - 2 * 130870);
 }
 
 TEST_F(Tables, LinesAnswerAsCurves) {
