@@ -141,6 +141,7 @@ int DwfImporter::importStream(OdStreamBuf& stream) {
 int DwfImporter::importPackage(OdStreamBuf& stream) {
   DWFPackageReader reader(stream.readAll(), properties_->password);
   std::vector<DWFSection> sections = reader.manifestSections();
+  if (!reader.damage().isEmpty()) addMessage(reader.damage());
   int count = 0;
   for (const DWFSection& s : sections) count += s.type == kPlot || s.type == kModel;
   const int wanted = properties_->layoutNumber;

@@ -166,8 +166,10 @@ OdDbDatabasePtr RDwgImporter::convertDrawing(const QString& module, const QStrin
   }
   static const char* const kTexts[] = {"Unknown error.", "Invalid password.", "Cannot open file.",
                                        "Invalid file.", "Decryption error."};
-  const char* text = kTexts[result >= 1 && result <= 5 ? result - 1 : 0];
-  qWarning() << text;
+  QString text = kTexts[result >= 1 && result <= 5 ? result - 1 : 0];
+  qWarning().noquote() << text;
+  const OdDbDatabasePtr unfinished = properties->getAt("Database");
+  if (unfinished && !unfinished->messages.empty()) text += ' ' + unfinished->messages.back();
   warn(text);
   return nullptr;
 }

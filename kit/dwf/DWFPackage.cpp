@@ -8,6 +8,8 @@
 #include <cmath>
 #include <cstring>
 
+#include "kit/dwf/DWFRecovery.h"
+
 namespace {
 
 constexpr char kIOException[] = "DWFIOException";
@@ -122,18 +124,25 @@ DWFPackageReader::Archive& DWFPackageReader::archive() {
   auto archive = std::make_unique<Archive>();
   zip_error_t error;
   zip_error_init(&error);
-  // Some writers count the archive's offsets from the file's start, some from behind the 12 bytes.
-  for (const size_t head : {size_t(0), size_t(12)}) {
-    if (archive->zip || file_.size() <= head) continue;
+  const auto openFrom = [&](size_t start) {
+    if (archive->zip || file_.size() <= start) return;
     zip_source_t* source =
-        zip_source_buffer_create(file_.data() + head, file_.size() - head, 0, &error);
-    if (!source) break;
+        zip_source_buffer_create(file_.data() + start, file_.size() - start, 0, &error);
+    if (!source) throw OdError(eOutOfMemory);
     archive->zip = zip_open_from_source(source, ZIP_RDONLY, &error);
     if (!archive->zip) zip_source_free(source);
-  }
+  };
+  // Some writers count the archive's offsets from the file's start, some from behind the 12 bytes.
+  openFrom(0);
+  openFrom(12);
   const OdString reason = zip_error_strerror(&error);
+  if (!archive->zip) {
+    damage_ = "the package is damaged: " + reason;
+    file_ = dwfWithNewDirectory(std::move(file_));
+    openFrom(0);
+  }
   zip_error_fini(&error);
-  if (!archive->zip) throw DWFException(kIOException, "the package can't be opened: " + reason);
+  if (!archive->zip) throw DWFException(kIOException, damage_);
   if (!password_.isEmpty()) zip_set_default_password(archive->zip, password_.constData());
   const zip_int64_t count = zip_get_num_entries(archive->zip, 0);
   for (zip_int64_t i = 0; i < count; ++i)
@@ -157,11 +166,11 @@ DWFInputStreamPtr DWFPackageReader::open(const OdString& href) {
   zip_stat_index(a.zip, *found, 0, &stat);
   const bool encrypted =
       (stat.valid & ZIP_STAT_ENCRYPTION_METHOD) && stat.encryption_method != ZIP_EM_NONE;
-  const auto fail = [&](const OdString& reason) {
-    // A wrong password is noticed at once or, now and then, only by what the part unpacks to.
+  // A wrong password is noticed at once or, now and then, only by what the part unpacks to.
+  const auto damage = [&](const OdString& reason) {
     if (encrypted)
       throw DWFException("DWFInvalidPasswordException", "the package asks for another password");
-    throw DWFException(kIOException, href + " can't be unpacked: " + reason);
+    return href + " can't be unpacked: " + reason;
   };
   const auto checkSize = [&](uint64_t size) {
     if (size > kDwfMaxUnpacked)
@@ -170,12 +179,17 @@ DWFInputStreamPtr DWFPackageReader::open(const OdString& href) {
   if (stat.valid & ZIP_STAT_SIZE) checkSize(stat.size);
   const std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> part(zip_fopen_index(a.zip, *found, 0),
                                                                zip_fclose);
-  if (!part) fail(zip_strerror(a.zip));
+  if (!part) throw DWFException(kIOException, damage(zip_strerror(a.zip)));
+  constexpr uint64_t kPiece = 4096;  // the one that damage lies in is lost
   std::vector<uint8_t> bytes;
   for (uint64_t size = 0;;) {
-    bytes.resize(size + (1 << 16));
-    const zip_int64_t n = zip_fread(part.get(), bytes.data() + size, 1 << 16);
-    if (n < 0) fail(zip_file_strerror(part.get()));
+    bytes.resize(size + kPiece);
+    const zip_int64_t n = zip_fread(part.get(), bytes.data() + size, kPiece);
+    if (n < 0) {
+      bytes.resize(size);
+      return std::make_unique<DWFBufferInputStream>(std::move(bytes),
+                                                    damage(zip_file_strerror(part.get())));
+    }
     size += uint64_t(n);
     checkSize(size);
     if (n == 0) {

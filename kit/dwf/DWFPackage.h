@@ -76,6 +76,8 @@ class DWFPackageReader {
   // The unpacked bytes of a part; its path may have either separator.
   DWFInputStreamPtr open(const OdString& href);
   bool has(const OdString& href);
+  // Why the package is read without its own directory; mostly empty.
+  const OdString& damage() const { return damage_; }
 
  private:
   struct Archive;
@@ -83,5 +85,6 @@ class DWFPackageReader {
   OdString findManifest();
   std::vector<uint8_t> file_;
   QByteArray password_;
+  OdString damage_;
   std::unique_ptr<Archive> archive_;
 };

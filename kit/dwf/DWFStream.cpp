@@ -4,6 +4,7 @@
 #include <cstring>
 
 uint64_t DWFBufferInputStream::read(void* buffer, uint64_t n) {
+  if (available() == 0 && n && !damage_.isEmpty()) throw DWFException("DWFIOException", damage_);
   n = std::min(n, available());
   if (n) std::memcpy(buffer, bytes_.data() + pos_, n);
   pos_ += n;
@@ -22,5 +23,7 @@ std::vector<uint8_t> dwfReadAll(DWFInputStream& stream) {
     throw DWFException("DWFIOException", "a part of the package is too large");
   std::vector<uint8_t> all(stream.available());
   all.resize(stream.read(all.data(), all.size()));
+  uint8_t more;
+  stream.read(&more, 1);  // raises where the part is damaged
   return all;
 }

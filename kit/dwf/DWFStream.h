@@ -31,7 +31,9 @@ using DWFInputStreamPtr = std::unique_ptr<DWFInputStream>;
 
 class DWFBufferInputStream : public DWFInputStream {
  public:
-  explicit DWFBufferInputStream(std::vector<uint8_t> bytes) : bytes_(std::move(bytes)) {}
+  // damage: why there are no more bytes than these; raised by whoever reads on behind them.
+  explicit DWFBufferInputStream(std::vector<uint8_t> bytes, OdString damage = {})
+      : bytes_(std::move(bytes)), damage_(std::move(damage)) {}
   uint64_t available() const override { return bytes_.size() - pos_; }
   uint64_t read(void* buffer, uint64_t n) override;
   int64_t seek(int origin, int64_t offset) override;
@@ -39,6 +41,7 @@ class DWFBufferInputStream : public DWFInputStream {
  private:
   std::vector<uint8_t> bytes_;
   uint64_t pos_ = 0;
+  OdString damage_;
 };
 
 // Tells a monitor of every read.

@@ -143,6 +143,8 @@ TEST(DWFPackage, RefusesWhatItCannotRead) {
   EXPECT_EQ(outcome(packDwf({{"other.xml", ""}})), "DWFUnexpectedException");
   std::vector<uint8_t> cut = packDwf(parts);
   cut.resize(cut.size() - 30);
+  EXPECT_EQ(outcome(cut), "read");  // only the directory of its parts is gone
+  cut.resize(20);
   EXPECT_EQ(outcome(cut), "DWFIOException");
   // A part that says it unpacks to four gigabytes.
   std::vector<uint8_t> bomb = packDwf(parts);
@@ -151,6 +153,21 @@ TEST(DWFPackage, RefusesWhatItCannotRead) {
                                   bomb.end(), entry, entry + 4);
   std::fill_n(second + 24, 4, uint8_t(0xF0));
   EXPECT_EQ(outcome(bomb), "DWFIOException");
+}
+
+TEST(DWFPackage, ADamagedPartGivesWhatComesBeforeTheDamage) {
+  std::string content;
+  for (int i = 0; i < 20000; ++i) content += std::to_string(i * 7919 % 10007) + ' ';
+  std::vector<uint8_t> file = packDwf({{"a.w2d", content}});
+  file[file.size() / 2] ^= 0x55;
+  DWFPackageReader reader(file, {});
+  const DWFInputStreamPtr part = reader.open("a.w2d");
+  std::string sound(part->available(), ' ');
+  EXPECT_GT(sound.size(), content.size() / 4);
+  part->read(sound.data(), sound.size());
+  EXPECT_EQ(sound.substr(0, content.size() / 4), content.substr(0, content.size() / 4));
+  char more;
+  EXPECT_THROW(part->read(&more, 1), DWFException);
 }
 
 TEST(DWFPackage, ADamagedDescriptorLeavesWhatCameBefore) {
