@@ -73,14 +73,16 @@ bool RDwgServices::initSpline(RSpline& spline, int degree, const QList<RVector>&
   bool wrapped = true;
   for (int i = 0; i < degree && wrapped; ++i)
     wrapped = controlPoints[i].equalsFuzzy(controlPoints[count - degree + i]);
+  const QList<double> inner = toDoubleList(knots).mid(1, knots.size() - 2);
+  const double step = (inner.last() - inner.first()) / (inner.size() - 1);
+  bool even = true;
+  for (int i = 1; i < inner.size() && even; ++i)
+    even = std::fabs(inner[i] - inner[i - 1] - step) <= 1e-9 * step;
   spline.setDegree(degree);
-  if (wrapped) {
-    spline.setControlPoints(controlPoints.mid(0, count - degree));
-    spline.setPeriodic(true);
-  } else {
-    spline.setControlPoints(controlPoints);
-    spline.setKnotVector(toDoubleList(knots).mid(1, knots.size() - 2));
-  }
+  spline.setControlPoints(wrapped ? controlPoints.mid(0, count - degree) : controlPoints);
+  if (wrapped) spline.setPeriodic(true);
+  // A periodic spline without knots has even ones.
+  spline.setKnotVector(wrapped && even ? QList<double>() : inner);
   return true;
 }
 

@@ -6,6 +6,7 @@
 
 #include "host/core/RPluginInterface.h"
 #include "host/shapes/RSpline.h"
+#include "kit/geometry/OdGeNurbCurve3d.h"
 #include "plugin/RDwgImporterFactory.h"
 
 namespace {
@@ -54,6 +55,17 @@ TEST(Services, SplinesLoseTheirOuterKnots) {
   ASSERT_TRUE(RDwgServices::initSpline(spline, 3, ring, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10}));
   EXPECT_TRUE(spline.isPeriodic());
   EXPECT_EQ(spline.countControlPoints(), 4);
+  EXPECT_TRUE(spline.getKnotVector().isEmpty());
+
+  // Uneven knots give the ring another shape.
+  RSpline uneven;
+  const OdGeDoubleArray knots{0, 1, 2, 3, 4, 4, 7, 8, 9, 10, 10};
+  ASSERT_TRUE(RDwgServices::initSpline(uneven, 3, ring, knots));
+  const OdGeNurbCurve3d curve(3, knots, RDwgServices::toOdGePoint3dArray(ring));
+  for (double t : {3.0, 3.5, 4.0, 6.3, 7.0}) {
+    const OdGePoint3d p = curve.evalPoint(t);
+    EXPECT_TRUE(uneven.getPointAt(t).equalsFuzzy(RVector(p.x, p.y)));
+  }
 
   EXPECT_FALSE(RDwgServices::initSpline(spline, 3, points.mid(0, 3), {0, 0, 0, 1, 1, 1, 1}));
   EXPECT_FALSE(RDwgServices::initSpline(spline, 3, points, {0, 1}));
