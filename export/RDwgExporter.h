@@ -128,5 +128,6 @@ class RDwgExporter : public RFileExporter {
   QMap<QString, QMap<QString, QString>> symbolTableNames;  // kind, host name, written name
   QSet<QString> dimensionBlockNames;                       // in upper case
   bool paperSpaceLayoutDone = false;
+  RObject::Id shownLayoutId_ = RObject::INVALID_ID;  // takes over the drawing's own sheet
   OdDbEntityPtr entityInWork_;  // added for the host entity that is being written
 };

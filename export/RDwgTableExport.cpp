@@ -8,6 +8,7 @@
 #include "host/document/RLinetype.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbViewport.h"
@@ -106,12 +107,19 @@ void RDwgExporter::exportLinetype(RLinetype& linetype) {
     symbolTableNames["linetype"].insert(linetype.getName(), written);
 }
 
-// The viewport that stands for the sheet itself comes first in its block.
-static OdSmartPtr<OdDbViewport> overallViewport(OdDbBlockTableRecord& sheet) {
-  for (OdDbObjectId id : sheet.entities())
-    if (auto* present = id.get<OdDbViewport>()) return present;
+// Every sheet has a viewport that stands for the sheet itself and comes first: programs take the
+// first one for it.
+static OdSmartPtr<OdDbViewport> addOverallViewport(OdDbBlockTableRecord& sheet) {
   OdSmartPtr<OdDbViewport> viewport = odNew<OdDbViewport>();
   viewport->setNumber(1);
+  const auto* layout = sheet.getLayoutId().get<OdDbLayout>();
+  const OdGeVector2d size = layout->limMax - layout->limMin;
+  const OdGePoint2d center = layout->limMin + size / 2;
+  viewport->setCenterPoint(OdGePoint3d(center));
+  viewport->setViewCenter(center);
+  viewport->setWidth(size.x > 0 ? size.x : 1);
+  viewport->setHeight(size.y > 0 ? size.y : 1);
+  viewport->setCustomScale(1);
   sheet.appendOdDbEntity(viewport);
   return viewport;
 }
@@ -129,12 +137,13 @@ void RDwgExporter::exportBlock(RBlock& block) {
                               : nullptr;
   if (layout) {
     record = exportLayout(*layout);
+    const OdSmartPtr<OdDbViewport> overall = addOverallViewport(*record);
     for (RObject::Id id : getDocument().queryBlockEntities(block.getId())) {
       auto* viewport = dynamic_cast<RViewportEntity*>(getDocument().queryEntityDirect(id));
       if (!viewport || !viewport->getData().overall || viewport->isUndone()) continue;
       // A page without a proper view of itself is no reason to lose the page.
       try {
-        exportViewportEntity(*record, *viewport, overallViewport(*record));
+        exportViewportEntity(*record, *viewport, overall);
       } catch (const OdError& e) {
         RDwgServices::printErrorStackTrace(e);
       }
@@ -156,21 +165,26 @@ void RDwgExporter::exportBlock(RBlock& block) {
     exportXData(block, *record, block.isHidden() ? PropertyMap{{"hidden", true}} : PropertyMap());
 }
 
-// The first layout takes over the one that every drawing has.
+// The sheet that was shown last takes over the one that every drawing has.
 OdDbBlockTableRecord* RDwgExporter::exportLayout(const RLayout& source) {
-  const OdString name = RDwgServices::toOdString(source.getName());
-  OdDbLayout* layout = nullptr;
+  OdDbLayout* own =
+      database->getPaperSpaceId().get<OdDbBlockTableRecord>()->getLayoutId().get<OdDbLayout>();
   if (!paperSpaceLayoutDone) {
-    layout =
-        database->getPaperSpaceId().get<OdDbBlockTableRecord>()->getLayoutId().get<OdDbLayout>();
+    const RBlock* shown = getDocument().queryBlockDirect(getDocument().getBlockId("*Paper_Space"));
+    const RLayout* last = shown ? getDocument().queryLayoutDirect(shown->getLayoutId()) : nullptr;
+    if (!last) last = &source;
+    shownLayoutId_ = last->getId();
     paperSpaceLayoutDone = true;
-    try {
-      database->renameLayout(layout->objectId(), name);
-    } catch (const OdError& e) {
-      RDwgServices::printErrorStackTrace(e);
-    }
-  } else {
-    layout = database->createLayout(name).get<OdDbLayout>();
+    if (!last->getName().isEmpty())
+      database->renameLayout(own->objectId(), RDwgServices::toOdString(last->getName()));
+  }
+  OdDbLayout* layout = own;
+  if (source.getId() != shownLayoutId_) {
+    const OdString name = RDwgServices::toOdString(source.getName());
+    const OdDbDictionary& taken = *database->dictionaryNamed("ACAD_LAYOUT");
+    OdString free = name;
+    for (int n = 1; free.isEmpty() || taken.has(free); ++n) free = name + QString::number(n);
+    layout = database->createLayout(free).get<OdDbLayout>();
   }
   layout->setTabOrder(source.tabOrder);
   layout->limMin = RDwgServices::toOdGePoint2d(source.minLimits);

@@ -181,7 +181,7 @@ int Writer::typeOf(const OdDbObject& o) {
 }
 
 void Writer::writeExtendedData(const OdDbObject& o) {
-  for (OdResBufPtr item = o.xData(); item;) {
+  for (OdResBufPtr item = o.xDataToSave(file_.release); item;) {
     const OdDbObjectId application = db_.getRegisteredApp(item->getString());
     const OdResBufPtr first = item->next();
     OdResBufPtr last = item;
