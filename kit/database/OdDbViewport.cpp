@@ -51,7 +51,11 @@ void OdDbViewport::fields(OdDbFields& f) {
     viewFields(f);
   else if (f.dwg())
     f.ref(0, entityHeader_, OdDbFields::kHardPointer);
-  if (f.reading() && !f.since(OdDb::kR2000)) takeOldView();
+}
+
+// Only then are the layers that it names all there.
+void OdDbViewport::afterLoad() {
+  if (database()->originalVersion() < OdDb::kR2000) takeOldView();
 }
 
 template <class Visitor>

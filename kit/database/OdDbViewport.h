@@ -68,6 +68,7 @@ class OdDbViewport : public OdDbEntity {
   OdCmColor ambientColor = OdCmColor::index(250);
 
   void fields(OdDbFields& f) override;
+  void afterLoad() override;
   OdResBufPtr xDataToSave(OdDb::DwgVersion version) const override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
 

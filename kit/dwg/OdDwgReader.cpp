@@ -366,10 +366,10 @@ void readDwg(OdDbDatabase& db, OdStreamBuf* stream, bool recover) {
   OdDwgFaults faults(recover);
   const OdDwgFile file = odReadDwgFile(OdByteReader(bytes), faults);
   db.setCodePage(file.codePage);
+  db.setOriginalVersion(file.release);
   Reader(db, file, faults).read();
   odReadDwgInfo(file, db, faults);
   db.initialize();
-  db.setOriginalVersion(file.release);
   db.messages.insert(db.messages.end(), faults.texts().begin(), faults.texts().end());
 }
 
