@@ -25,9 +25,8 @@ class RDwgImporter : public RFileImporter {
   // --- what the importers of single entities need (RDwgEntityImporter.h)
 
   // Takes the properties that all entities share from the source and puts the new entity into the
-  // document, in the block that is being walked. False when its layer isn't there; it is dropped
-  // then.
-  bool importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity);
+  // document, in the block that is being walked.
+  void importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity);
   // Hands an entity to the importer of its class. An error costs that entity only.
   void importEntity(const OdDbEntity& entity);
   // The same for a free-standing piece of an entity, which gives it its properties.

@@ -30,7 +30,6 @@ void importReference(RDwgImporter& importer, const OdDbBlockReference& reference
     data.setColumnSpacing(-data.getColumnSpacing());
   }
   const auto entity = rdwgAddEntity<RBlockReferenceEntity>(importer, reference, std::move(data));
-  if (!entity) return;
   for (OdDbObjectId id : reference.attributes())
     if (const auto* attribute = id.get<OdDbAttribute>())
       rdwgImportAttribute(importer, *attribute, entity->getId());

@@ -20,7 +20,7 @@ void importUnbounded(RDwgImporter& importer, const OdDbUnboundedLine& line) {
   const auto entity = rdwgAddEntity<Entity>(
       importer, line,
       Data(importer.toRVector(line.basePoint()), importer.toRVector(line.unitDir())));
-  if (!entity || entity->getCustomProperty("KELMO", "fixedAngle", false) != QVariant(true)) return;
+  if (entity->getCustomProperty("KELMO", "fixedAngle", false) != QVariant(true)) return;
   entity->getData().setFixedAngle(true);
   entity->removeCustomProperty("KELMO", "fixedAngle");
 }
@@ -47,7 +47,7 @@ void importArc(RDwgImporter& importer, const OdDbArc& arc) {
   if (RDwgServices::isExtrusionDirectionInverted(arc)) shape.flipHorizontal();
   shape.move(importer.toRVector(arc.center()));
   const auto entity = rdwgAddEntity<RArcEntity>(importer, arc, RArcData(shape));
-  if (!entity || entity->getCustomProperties().isEmpty()) return;
+  if (entity->getCustomProperties().isEmpty()) return;
   const QVariant reversed = entity->getCustomProperty(importer.getAppId(), "reversed", "0");
   if (reversed.type() != QVariant::String || reversed.toString() != "1") return;
   entity->getData().reverse();

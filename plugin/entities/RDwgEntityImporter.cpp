@@ -113,19 +113,20 @@ void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
   }
 }
 
-bool RDwgImporter::importCommon(const OdDbEntity& drawn, const QSharedPointer<REntity>& entity) {
+void RDwgImporter::importCommon(const OdDbEntity& drawn, const QSharedPointer<REntity>& entity) {
   const OdDbEntity& source = pieceOf_ ? *pieceOf_ : drawn;
   REntityData& data = entity->getData();
   const OdDbObjectId layer = source.layerId();
   auto l = layerIds_.find(layer);
   if (l == layerIds_.end()) {
     const QString name = dxfServices_.getVersion2LayerName(text(source.layer())).trimmed();
-    const RObject::Id id = getDocument().getLayerId(name);
+    RObject::Id id = getDocument().getLayerId(name);
     if (id == RObject::INVALID_ID) {
+      // Its record is damaged; the entity isn't.
       qWarning().noquote() << "RDwgEntityImporter::import: Invalid layer found: " << name
                            << " / original name: " << RDwgServices::toQString(source.layer());
-      noteDropped("entity on unknown layer " + name + " NOT imported");
-      return false;
+      noteDropped("Entities of the missing layer \"" + name + "\" are on layer 0");
+      id = getDocument().getLayerId("0");
     }
     l = layerIds_.emplace(layer, id).first;
   }
@@ -144,5 +145,4 @@ bool RDwgImporter::importCommon(const OdDbEntity& drawn, const QSharedPointer<RE
   data.setHidden(!source.isVisible());
   if (xDataEnabled_) importXData(source, *entity);
   store(entity, source.handle());
-  return true;
 }

@@ -51,10 +51,10 @@ QString rdwgKindOf(const OdDbEntity& entity);
 void rdwgImportAttribute(RDwgImporter& importer, const OdDbAttribute& attribute,
                          RObject::Id blockReference);
 
-// The host entity of a drawing entity, with its shared properties, in the document. Null when it
-// had to be dropped.
+// The host entity of a drawing entity, with its shared properties, in the document.
 template <class Entity, class Data>
 QSharedPointer<Entity> rdwgAddEntity(RDwgImporter& importer, const OdDbEntity& source, Data data) {
   auto entity = QSharedPointer<Entity>::create(&importer.getDocument(), std::move(data));
-  return importer.importCommon(source, entity) ? entity : nullptr;
+  importer.importCommon(source, entity);
+  return entity;
 }

@@ -39,7 +39,6 @@ void importViewport(RDwgImporter& importer, const OdDbViewport& viewport) {
   data.viewCenter = importer.toRVector(viewport.viewCenter());
   data.viewTarget = importer.toRVector(viewport.viewTarget());
   const auto entity = rdwgAddEntity<RViewportEntity>(importer, viewport, std::move(data));
-  if (!entity) return;
   const QVariant rotation = entity->getCustomProperty(importer.getAppId(), "rotation");
   bool isNumber = false;
   const double angle =

@@ -112,7 +112,7 @@ void importMText(RDwgImporter& importer, const OdDbMText& text) {
   if (style.widthFactor != 1) data.setXScale(style.widthFactor);
 
   const auto entity = rdwgAddEntity<RTextEntity>(importer, text, std::move(data));
-  if (!entity || entity->getCustomProperties().isEmpty()) return;
+  if (entity->getCustomProperties().isEmpty()) return;
   // Drawings only hold factors from 0.25 to 4; the host's own stands beside.
   const QVariant factor = entity->getCustomProperty(importer.getAppId(), "linespacingfactor");
   bool isNumber = false;

@@ -1,0 +1,135 @@
+// Drawings by other programs, from the file to the host document.
+#include <QMap>
+
+#include "host/document/RBlock.h"
+#include "host/entities/RBlockReferenceEntity.h"
+#include "host/entities/RHatchEntity.h"
+#include "host/entities/RTextEntity.h"
+#include "tests/plugin/Import.h"
+#include "tests/support/samples.h"
+
+namespace {
+
+using Counts = QMap<QString, int>;
+
+Counts count(const RDocument& d) {
+  Counts counts;
+  for (RObject::Id block : d.queryAllBlocks())
+    for (RObject::Id id : d.queryBlockEntities(block))
+      ++counts[RObject::getTypeName(d.queryEntityDirect(id)->getType())];
+  return counts;
+}
+
+TEST(Samples, EveryEntityArrives) {
+  const Counts small{{"Text", 7}};
+  const struct {
+    const char* file;
+    Counts counts;
+    size_t layers, linetypes, views;
+    const char* version;
+  } cases[] = {
+      {"r2000.dwg", {{"Line", 5394}, {"Ellipse", 1331}, {"Spline", 271}}, 2, 16, 0, "R15 (2000)"},
+      {"r2004.dwg", small, 1, 3, 0, "R18 (2004)"},
+      {"r2007.dwg", small, 1, 3, 0, "R21 (2007)"},
+      {"r2010.dwg", small, 1, 3, 0, "R24 (2010)"},
+      {"r2013.dwg",
+       {{"Arc", 39},
+        {"Attribute", 17},
+        {"AttributeDefinition", 41},
+        {"BlockReference", 126},
+        {"Circle", 11},
+        {"Hatch", 27},
+        {"Line", 193},
+        {"Point", 11},
+        {"Polyline", 64},
+        {"Spline", 4},
+        {"Text", 22},
+        {"Viewport", 1}},
+       92,
+       9,
+       3,
+       "R27 (2013)"},
+      {"r2018.dwg",
+       {{"Arc", 1}, {"Circle", 1}, {"Polyline", 2}, {"Viewport", 1}},
+       2,
+       64,
+       0,
+       "R32 (2018)"},
+      {"r12-text.dxf",
+       {{"Circle", 9}, {"Line", 189}, {"Polyline", 654}, {"Solid", 6}, {"Text", 376}},
+       7,
+       3,
+       0,
+       "R11/R12"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.file);
+    REQUIRE_SAMPLE(path, c.file);
+    const Imported drawing(path);
+    EXPECT_TRUE(drawing.ok);
+    EXPECT_EQ(count(drawing.document).keys(), c.counts.keys());
+    EXPECT_EQ(count(drawing.document).values(), c.counts.values());
+    EXPECT_EQ(drawing.document.queryAllLayers().size(), c.layers);
+    EXPECT_EQ(drawing.document.queryAllLinetypes().size(), c.linetypes);
+    EXPECT_EQ(drawing.document.queryAllViews().size(), c.views);
+    EXPECT_TRUE(drawing.document.getFileVersion().startsWith(c.version));
+  }
+}
+
+TEST(Samples, PartsBelongTogether) {
+  REQUIRE_SAMPLE(path, "r2013.dwg");
+  const Imported drawing(path);
+  const RDocument& d = drawing.document;
+  for (const RAttributeEntity* a : drawing.all<RAttributeEntity>("*Paper_Space")) {
+    const auto* owner = dynamic_cast<RBlockReferenceEntity*>(d.queryEntityDirect(a->getParentId()));
+    ASSERT_TRUE(owner);
+    // Each fills a field that its block defines.
+    bool isDefined = false;
+    for (auto* field :
+         drawing.all<RAttributeDefinitionEntity>(owner->getData().getReferencedBlockName()))
+      isDefined |= field->getData().getTag() == a->getData().getTag();
+    EXPECT_TRUE(isDefined) << qPrintable(a->getData().getTag());
+  }
+  for (RObject::Id block : d.queryAllBlocks())
+    for (const RHatchEntity* h : drawing.all<RHatchEntity>(d.getBlockName(block))) {
+      EXPECT_GT(h->getData().getLoopCount(), 0);
+      for (const auto& loop : h->getData().getBoundary())
+        EXPECT_TRUE(loop.first()->getStartPoint().equalsFuzzy(loop.last()->getEndPoint(), 1e-3));
+    }
+}
+
+TEST(Samples, DamagedFilesAreRecoveredAndForeignOnesRefused) {
+  REQUIRE_SAMPLE(path, "r2000.dwg");
+  const QByteArray bytes = readFile(path);
+  QTemporaryDir folder;
+  const auto import = [&](const char* name, const QByteArray& data) {
+    QFile file(folder.filePath(name));
+    file.open(QIODevice::WriteOnly);
+    file.write(data);
+    file.close();
+    return QSharedPointer<Imported>::create(file.fileName());
+  };
+  // Damage in the middle costs the objects there, a cut the list of all objects.
+  QByteArray overwritten = bytes;
+  std::fill_n(overwritten.begin() + bytes.size() / 2, 2000, char(0xA5));
+  const auto holed = import("holed.dwg", overwritten);
+  EXPECT_TRUE(holed->ok);
+  EXPECT_FALSE(holed->messages.texts.isEmpty());
+  EXPECT_GT(count(holed->document)["Line"], 5000);
+
+  const auto cut = import("cut.dwg", bytes.left(bytes.size() * 9 / 10));
+  EXPECT_TRUE(cut->ok);
+  ASSERT_GE(cut->messages.texts.size(), 2);
+  EXPECT_EQ(cut->messages.texts[0], "Recovering file: " + folder.filePath("cut.dwg") + "...");
+  EXPECT_EQ(cut->messages.texts[1], "Recovery complete");
+  EXPECT_GT(count(cut->document)["Line"], 3000);
+
+  const auto foreign = import("foreign.dwg", "\x89PNG\r\n\x1A\n and so on");
+  EXPECT_FALSE(foreign->ok);
+  EXPECT_EQ(foreign->messages.texts.size(), 1);
+  EXPECT_FALSE(import("empty.dwg", "")->ok);
+  EXPECT_FALSE(Imported(folder.filePath("missing.dwg")).ok);
+  EXPECT_TRUE(Imported(path).ok);  // nothing is left behind by those before
+}
+
+}  // namespace
