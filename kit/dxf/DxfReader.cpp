@@ -126,9 +126,11 @@ void DxfReader::reserveHandles() {
   int previous = 0;
   for (DxfGroup g; in_.next(g); previous = g.code) {
     if (g.code != 5 && g.code != 105) continue;
+    const OdDbHandle handle = g.toHandle();
+    if (handle >= kHighestHandle) continue;
     // Behind a variable's name stands the seed that the file gives itself.
-    const OdDbHandle next = g.toHandle() + (previous == 9 ? 0 : 1);
-    if (next < kHighestHandle) seed = std::max(seed, next);
+    seed = std::max(seed, previous == 9 ? handle : handle + 1);
+    if (previous == 9) break;
   }
   in_.seek(back);
   db_.setHandseed(seed);
