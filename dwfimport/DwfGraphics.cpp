@@ -26,7 +26,7 @@ void removeRepeatedPoints(OdGePoint2dArray& points) {
 
 OdCmColor toColor(const WT_RGBA32& c) { return OdCmColor::rgb(c.r, c.g, c.b); }
 
-// Draws what lies between two units objects of one stream.
+// Draws the objects of one stream.
 class Drawing {
  public:
   Drawing(DwfImporter& importer, WT_File& file) : importer_(importer), file_(file) {}

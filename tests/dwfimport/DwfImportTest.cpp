@@ -23,6 +23,7 @@
 #include "kit/database/OdDbText.h"
 #include "kit/database/OdDbViewport.h"
 #include "kit/dwf/HsfToolkit.h"
+#include "kit/dwg/OdDwgFormat.h"
 #include "kit/dxf/DxfFile.h"
 #include "kit/runtime/OdDbHostAppServices.h"
 #include "kit/runtime/OdEdCommand.h"
@@ -147,7 +148,8 @@ TEST_F(DwfImport, TwoSheetsLieOnTheirPaper) {
   EXPECT_TRUE(db->messages.empty());
   expectBothSheets(*db);
   dxfInitialize();
-  for (OdDb::SaveType type : {OdDb::kDxf}) {
+  odDwgInitialize();
+  for (OdDb::SaveType type : {OdDb::kDxf, OdDb::kDwg}) {
     SCOPED_TRACE(type);
     const OdSmartPtr<OdMemoryStream> file = odNew<OdMemoryStream>();
     db->writeFile(file, type, OdDb::kR2018);
