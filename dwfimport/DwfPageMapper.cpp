@@ -59,6 +59,7 @@ void DwfPageMapper::setupPage(OdDbDatabase& database, OdDbLayout& layout, double
   layout.paperHeight = paperHeight_ * toMillimeters;
   layout.plotRotation = 0;
   database.set(&OdDbHeader::MEASUREMENT, metric);
+  database.set(&OdDbHeader::INSUNITS, metric ? 4 : 1);  // unless the stream names others
   layout.plotPaperUnits = metric ? 1 : 0;
 
   layout.limMin = {};

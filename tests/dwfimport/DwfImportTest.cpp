@@ -249,6 +249,7 @@ TEST_F(DwfFiles, AStreamFitsThePaper) {
   space("Model").forEachEntity(
       [&](OdDbEntity& e) { ends.push_back(at(dynamic_cast<OdDbLine&>(e).endPoint())); });
   EXPECT_THAT(ends, ElementsAre("282.1,0,0", "0,47.5,0"));
+  EXPECT_EQ(db->header().INSUNITS, 4);
   EXPECT_EQ(db->summaryInfo.author, "Ann");
   ASSERT_EQ(db->summaryInfo.custom.size(), 1u);
   EXPECT_EQ(db->summaryInfo.custom[0].second, "today");
