@@ -3,14 +3,7 @@
 
 #include "kit/database/OdDbEntity.h"
 #include "kit/geometry/OdGeCurve2d.h"
-
-// One family of parallel lines, at scale 1 and angle 0 of its pattern.
-struct OdHatchPatternLine {
-  double angle = 0;
-  OdGePoint2d basePoint;
-  OdGeVector2d offset;     // from one line to the next, in the pattern's axes
-  OdGeDoubleArray dashes;  // negative: gaps; none: solid
-};
+#include "kit/graphics/OdHatchPatternLine.h"
 
 class OdDbHatch : public OdDbEntity {
   ODDB_DECLARE(OdDbHatch, OdDbEntity)

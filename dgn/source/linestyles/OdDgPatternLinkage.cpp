@@ -54,7 +54,8 @@ void OdDgPatternLinkage::fields(OdDgFiler& f) {
     uint64_t count = lines.size();
     f.u16(count);
     f.list(lines, count, 42, [&f](OdHatchPatternLine& l) {
-      for (double* v : {&l.angle, &l.base.x, &l.base.y, &l.offset.x, &l.offset.y}) f.real(*v);
+      for (double* v : {&l.angle, &l.basePoint.x, &l.basePoint.y, &l.offset.x, &l.offset.y})
+        f.real(*v);
       uint64_t dashes = l.dashes.size();
       f.u16(dashes);
       f.list(l.dashes, dashes, 8, [&f](double& dash) { f.real(dash); });

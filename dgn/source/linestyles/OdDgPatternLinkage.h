@@ -5,13 +5,7 @@
 #include <optional>
 
 #include "dgn/source/elements/OdDgAttributeLinkage.h"
-
-struct OdHatchPatternLine {
-  double angle = 0;
-  OdGePoint2d base;
-  OdGeVector2d offset;
-  std::vector<double> dashes;
-};
+#include "kit/graphics/OdHatchPatternLine.h"
 
 // The lines of a multiline between which it is patterned.
 struct OdDgMultilineRange {
