@@ -63,8 +63,10 @@ RArc RArc::createFrom3Points(const RVector& start, const RVector& onArc, const R
   const RCircle circle = RCircle::createFrom3Points(start, onArc, end);
   const RVector a = onArc - start, b = end - onArc;
   const RVector& center = circle.getCenter();
-  return {center, circle.getRadius(), center.getAngleTo(start), center.getAngleTo(end),
-          a.x * b.y - a.y * b.x < 0};
+  const RArc arc(center, circle.getRadius(), center.getAngleTo(start), center.getAngleTo(end),
+                 a.x * b.y - a.y * b.x < 0);
+  // An arc too flat for its angles to differ would be taken for a full circle.
+  return arc.isFullCircle() ? RArc(RVector::invalid, 0, 0, 0) : arc;
 }
 
 RArc RArc::createFrom2PBulge(const RVector& start, const RVector& end, double bulge) {

@@ -7,6 +7,7 @@
 #include "host/shapes/RArc.h"
 #include "host/shapes/REllipse.h"
 #include "host/shapes/RLine.h"
+#include "host/shapes/RMath.h"
 #include "host/shapes/RSpline.h"
 
 namespace {
@@ -17,12 +18,14 @@ ROwnedProxy<RPolylineProxy> proxy;
 // Replaces a curve by arcs, each through three of its points.
 template <class PointAt>
 void appendCurve(RPolyline& polyline, PointAt pointAt, double from, double to, int pieces) {
+  const double step = (to - from) / pieces;
   RVector start = pointAt(from);
   for (int i = 0; i < pieces; ++i) {
-    const double step = (to - from) / pieces;
-    const RVector end = pointAt(from + (i + 1) * step);
-    const RArc arc = RArc::createFrom3Points(start, pointAt(from + (i + 0.5) * step), end);
-    polyline.appendVertex(start, arc.isValid() ? arc.getBulge() : 0);
+    const RVector middle = pointAt(from + (i + 0.5) * step), end = pointAt(from + (i + 1) * step);
+    // The chords turn by half the arc's sweep, wherever on it the middle point lies.
+    const double turn =
+        RMath::getAngleDifference180(start.getAngleTo(middle), middle.getAngleTo(end));
+    polyline.appendVertex(start, std::tan(turn / 2));
     start = end;
   }
   polyline.appendVertex(start);

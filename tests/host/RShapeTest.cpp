@@ -189,6 +189,9 @@ TEST(RArc, FullCirclesHalvesAndBulges) {
     EXPECT_NEAR(again.getSweep(), arc.getSweep(), 1e-9);
   }
   EXPECT_FALSE(RArc::createFrom3Points({0, 0}, {1, 1}, {3, 3}).isValid());
+  // Nearly straight, seen from far away: no full circle.
+  EXPECT_FALSE(
+      RArc::createFrom3Points({900, 400}, {900.001, 400 + 1e-13}, {900.002, 400}).isValid());
 
   // Flipping keeps the start at the mirrored start.
   RArc arc({0, 0}, 2, 0, kPi / 2);
@@ -263,6 +266,11 @@ TEST(RPolyline, GrowsByShapesAtBothEnds) {
   EXPECT_TRUE(polyline.isOnShape({6, 2}));
   EXPECT_TRUE(polyline.isOnShape({3.5, 3}, true, 1e-6));
   EXPECT_NEAR(polyline.getLength(), 9 + 2 * kPi + 9.688448220547675 / 4, 1e-5);
+
+  RPolyline flat;
+  flat.appendShape(
+      RSpline({{900, 400}, {900.001, 400 + 1e-12}, {900.002, 400}, {900.003, 400}}, 3));
+  EXPECT_NEAR(flat.getLength(), 0.003, 1e-9);
 
   RPolyline circle;
   circle.appendShape(RCircle({1, 1}, 3));
