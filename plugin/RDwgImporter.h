@@ -30,7 +30,7 @@ class RDwgImporter : public RFileImporter {
   // Hands an entity to the importer of its class. An error costs that entity only.
   void importEntity(const OdDbEntity& entity);
   // The same for a free-standing piece of an entity, which gives it its properties.
-  void importPiece(const OdDbEntity& piece, const OdDbEntity& of);
+  void importSubEntity(const OdDbEntity& piece, const OdDbEntity& of);
   // The entities of a block, into the host's block of the same name. A block that is being walked
   // already is not entered again.
   void importEntities(const OdDbBlockTableRecord& block);

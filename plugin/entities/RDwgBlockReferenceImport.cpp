@@ -5,7 +5,6 @@
 #include "host/shapes/RLine.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
-#include "kit/database/OdDbText.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
@@ -30,27 +29,29 @@ void importReference(RDwgImporter& importer, const OdDbBlockReference& reference
     data.setColumnSpacing(-data.getColumnSpacing());
   }
   const auto entity = rdwgAddEntity<RBlockReferenceEntity>(importer, reference, std::move(data));
-  for (OdDbObjectId id : reference.attributes())
-    if (const auto* attribute = id.get<OdDbAttribute>())
-      rdwgImportAttribute(importer, *attribute, entity->getId());
+  importBlockAttributes(importer, reference, entity->getId());
 }
 
-void importBlockReference(RDwgImporter& importer, const OdDbBlockReference& reference) {
-  importReference(importer, reference, RBlockReferenceData());
-}
+struct RDwgBlockReferenceImporter {
+  static void import(RDwgImporter& importer, const OdDbBlockReference& reference) {
+    importReference(importer, reference, RBlockReferenceData());
+  }
+};
 
-void importMInsert(RDwgImporter& importer, const OdDbMInsertBlock& insert) {
-  RBlockReferenceData data;
-  data.setColumnCount(insert.columns());
-  data.setColumnSpacing(insert.columnSpacing());
-  data.setRowCount(insert.rows());
-  data.setRowSpacing(insert.rowSpacing());
-  importReference(importer, insert, data);
-}
+struct RDwgMInsertBlockImporter {
+  static void import(RDwgImporter& importer, const OdDbMInsertBlock& insert) {
+    RBlockReferenceData data;
+    data.setColumnCount(insert.columns());
+    data.setColumnSpacing(insert.columnSpacing());
+    data.setRowCount(insert.rows());
+    data.setRowSpacing(insert.rowSpacing());
+    importReference(importer, insert, data);
+  }
+};
 
 }  // namespace
 
 RDwgEntityImportList rdwgBlockReferenceImports() {
-  return {rdwgEntityImport<OdDbBlockReference, importBlockReference>(),
-          rdwgEntityImport<OdDbMInsertBlock, importMInsert>()};
+  return {rdwgEntityImport<OdDbBlockReference, RDwgBlockReferenceImporter>(),
+          rdwgEntityImport<OdDbMInsertBlock, RDwgMInsertBlockImporter>()};
 }

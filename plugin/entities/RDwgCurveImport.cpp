@@ -8,11 +8,13 @@
 
 namespace {
 
-void importLine(RDwgImporter& importer, const OdDbLine& line) {
-  rdwgAddEntity<RLineEntity>(
-      importer, line,
-      RLineData(importer.toRVector(line.startPoint()), importer.toRVector(line.endPoint())));
-}
+struct RDwgLineImporter {
+  static void import(RDwgImporter& importer, const OdDbLine& line) {
+    rdwgAddEntity<RLineEntity>(
+        importer, line,
+        RLineData(importer.toRVector(line.startPoint()), importer.toRVector(line.endPoint())));
+  }
+};
 
 // Construction lines and rays, which may keep their angle while they are edited.
 template <class Entity, class Data>
@@ -24,78 +26,96 @@ void importUnbounded(RDwgImporter& importer, const OdDbUnboundedLine& line) {
   entity->getData().setFixedAngle(true);
   entity->removeCustomProperty("KELMO", "fixedAngle");
 }
-void importXline(RDwgImporter& importer, const OdDbXline& line) {
-  importUnbounded<RXLineEntity, RXLineData>(importer, line);
-}
-void importRay(RDwgImporter& importer, const OdDbRay& line) {
-  importUnbounded<RRayEntity, RRayData>(importer, line);
-}
-
-void importPoint(RDwgImporter& importer, const OdDbPoint& point) {
-  rdwgAddEntity<RPointEntity>(importer, point, RPointData(importer.toRVector(point.position())));
-}
-
-void importCircle(RDwgImporter& importer, const OdDbCircle& circle) {
-  rdwgAddEntity<RCircleEntity>(importer, circle,
-                               RCircleData(importer.toRVector(circle.center()), circle.radius()));
-}
-
-void importArc(RDwgImporter& importer, const OdDbArc& arc) {
-  RArc shape(RVector(), arc.radius(), RMath::getNormalizedAngle(arc.startAngle()),
-             RMath::getNormalizedAngle(arc.endAngle()));
-  // Angles belong to the arc's own plane, which then is seen from behind.
-  if (RDwgServices::isExtrusionDirectionInverted(arc)) shape.flipHorizontal();
-  shape.move(importer.toRVector(arc.center()));
-  const auto entity = rdwgAddEntity<RArcEntity>(importer, arc, RArcData(shape));
-  if (entity->getCustomProperties().isEmpty()) return;
-  const QVariant reversed = entity->getCustomProperty(importer.getAppId(), "reversed", "0");
-  if (reversed.type() != QVariant::String || reversed.toString() != "1") return;
-  entity->getData().reverse();
-  entity->removeCustomProperty(importer.getAppId(), "reversed");
-}
-
-void importEllipse(RDwgImporter& importer, const OdDbEllipse& ellipse) {
-  const RVector center = importer.toRVector(ellipse.center());
-  const RVector major = importer.toRVector(ellipse.majorAxis());
-  REllipse shape(center, major, ellipse.radiusRatio(), ellipse.startAngle(), ellipse.endAngle(),
-                 false);
-  if (RDwgServices::isExtrusionDirectionInverted(ellipse))
-    shape.mirror(RLine(center, center + major));
-  rdwgAddEntity<REllipseEntity>(importer, ellipse, REllipseData(shape));
-}
-
-void importSpline(RDwgImporter& importer, const OdDbSpline& spline) {
-  RSplineData data;
-  if (spline.hasFitData()) {
-    const OdDbSpline::FitData& fit = spline.fitData();
-    QList<RVector> points = RDwgServices::toRVectorList(fit.points, importer.isFlat());
-    const RVector start = importer.toRVector(fit.startTangent);
-    const RVector end = importer.toRVector(fit.endTangent);
-    // A closed smooth curve repeats its first point at the end.
-    if (points.size() > 2 && points.first().equalsFuzzy(points.last()) && !start.isZero() &&
-        !end.isZero() && start.equalsFuzzy(end)) {
-      data.setPeriodic(true);
-      points.removeLast();
-    }
-    data.setFitPoints(points);
-    if (fit.hasTangents()) data.setTangents(start, end);
-  } else {
-    const OdDbSpline::NurbsData nurbs = spline.nurbsData();
-    if (!RDwgServices::initSpline(
-            data, nurbs.degree, RDwgServices::toRVectorList(nurbs.controlPoints, importer.isFlat()),
-            nurbs.knots))
-      throw OdError(eDegenerateGeometry);
+struct RDwgXLineImporter {
+  static void import(RDwgImporter& importer, const OdDbXline& line) {
+    importUnbounded<RXLineEntity, RXLineData>(importer, line);
   }
-  rdwgAddEntity<RSplineEntity>(importer, spline, std::move(data));
-}
+};
+struct RDwgRayImporter {
+  static void import(RDwgImporter& importer, const OdDbRay& line) {
+    importUnbounded<RRayEntity, RRayData>(importer, line);
+  }
+};
+
+struct RDwgPointImporter {
+  static void import(RDwgImporter& importer, const OdDbPoint& point) {
+    rdwgAddEntity<RPointEntity>(importer, point, RPointData(importer.toRVector(point.position())));
+  }
+};
+
+struct RDwgCircleImporter {
+  static void import(RDwgImporter& importer, const OdDbCircle& circle) {
+    rdwgAddEntity<RCircleEntity>(importer, circle,
+                                 RCircleData(importer.toRVector(circle.center()), circle.radius()));
+  }
+};
+
+struct RDwgArcImporter {
+  static void import(RDwgImporter& importer, const OdDbArc& arc) {
+    RArc shape(RVector(), arc.radius(), RMath::getNormalizedAngle(arc.startAngle()),
+               RMath::getNormalizedAngle(arc.endAngle()));
+    // Angles belong to the arc's own plane, which then is seen from behind.
+    if (RDwgServices::isExtrusionDirectionInverted(arc)) shape.flipHorizontal();
+    shape.move(importer.toRVector(arc.center()));
+    const auto entity = rdwgAddEntity<RArcEntity>(importer, arc, RArcData(shape));
+    if (entity->getCustomProperties().isEmpty()) return;
+    const QVariant reversed = entity->getCustomProperty(importer.getAppId(), "reversed", "0");
+    if (reversed.type() != QVariant::String || reversed.toString() != "1") return;
+    entity->getData().reverse();
+    entity->removeCustomProperty(importer.getAppId(), "reversed");
+  }
+};
+
+struct RDwgEllipseImporter {
+  static void import(RDwgImporter& importer, const OdDbEllipse& ellipse) {
+    const RVector center = importer.toRVector(ellipse.center());
+    const RVector major = importer.toRVector(ellipse.majorAxis());
+    REllipse shape(center, major, ellipse.radiusRatio(), ellipse.startAngle(), ellipse.endAngle(),
+                   false);
+    if (RDwgServices::isExtrusionDirectionInverted(ellipse))
+      shape.mirror(RLine(center, center + major));
+    rdwgAddEntity<REllipseEntity>(importer, ellipse, REllipseData(shape));
+  }
+};
+
+struct RDwgSplineImporter {
+  static void import(RDwgImporter& importer, const OdDbSpline& spline) {
+    RSplineData data;
+    if (spline.hasFitData()) {
+      const OdDbSpline::FitData& fit = spline.fitData();
+      QList<RVector> points = RDwgServices::toRVectorList(fit.points, importer.isFlat());
+      const RVector start = importer.toRVector(fit.startTangent);
+      const RVector end = importer.toRVector(fit.endTangent);
+      // A closed smooth curve repeats its first point at the end.
+      if (points.size() > 2 && points.first().equalsFuzzy(points.last()) && !start.isZero() &&
+          !end.isZero() && start.equalsFuzzy(end)) {
+        data.setPeriodic(true);
+        points.removeLast();
+      }
+      data.setFitPoints(points);
+      if (fit.hasTangents()) data.setTangents(start, end);
+    } else {
+      const OdDbSpline::NurbsData nurbs = spline.nurbsData();
+      if (!RDwgServices::initSpline(
+              data, nurbs.degree,
+              RDwgServices::toRVectorList(nurbs.controlPoints, importer.isFlat()), nurbs.knots))
+        throw OdError(eDegenerateGeometry);
+    }
+    rdwgAddEntity<RSplineEntity>(importer, spline, std::move(data));
+  }
+};
 
 }  // namespace
 
 RDwgEntityImportList rdwgCurveImports() {
   return {
-      rdwgEntityImport<OdDbLine, importLine>(),       rdwgEntityImport<OdDbXline, importXline>(),
-      rdwgEntityImport<OdDbRay, importRay>(),         rdwgEntityImport<OdDbPoint, importPoint>(),
-      rdwgEntityImport<OdDbCircle, importCircle>(),   rdwgEntityImport<OdDbArc, importArc>(),
-      rdwgEntityImport<OdDbEllipse, importEllipse>(), rdwgEntityImport<OdDbSpline, importSpline>(),
+      rdwgEntityImport<OdDbLine, RDwgLineImporter>(),
+      rdwgEntityImport<OdDbXline, RDwgXLineImporter>(),
+      rdwgEntityImport<OdDbRay, RDwgRayImporter>(),
+      rdwgEntityImport<OdDbPoint, RDwgPointImporter>(),
+      rdwgEntityImport<OdDbCircle, RDwgCircleImporter>(),
+      rdwgEntityImport<OdDbArc, RDwgArcImporter>(),
+      rdwgEntityImport<OdDbEllipse, RDwgEllipseImporter>(),
+      rdwgEntityImport<OdDbSpline, RDwgSplineImporter>(),
   };
 }

@@ -51,120 +51,141 @@ void setLinear(const RDwgImporter& importer, const OdDbAlignedDimension& from, R
   to.setDefinitionPoint(importer.toRVector(from.dimLinePoint()));
 }
 
-void importAligned(RDwgImporter& importer, const OdDbAlignedDimension& dimension) {
-  RDimAlignedData data(&importer.getDocument());
-  setLinear(importer, dimension, data);
-  addDimension<RDimAlignedEntity>(importer, dimension, data);
-}
+struct RDwgDimAlignedImporter {
+  static void import(RDwgImporter& importer, const OdDbAlignedDimension& dimension) {
+    RDimAlignedData data(&importer.getDocument());
+    setLinear(importer, dimension, data);
+    addDimension<RDimAlignedEntity>(importer, dimension, data);
+  }
+};
 
-void importRotated(RDwgImporter& importer, const OdDbRotatedDimension& dimension) {
-  RDimRotatedData data(&importer.getDocument());
-  data.setRotation(dimension.rotation());
-  setLinear(importer, dimension, data);
-  addDimension<RDimRotatedEntity>(importer, dimension, data);
-}
+struct RDwgDimRotatedImporter {
+  static void import(RDwgImporter& importer, const OdDbRotatedDimension& dimension) {
+    RDimRotatedData data(&importer.getDocument());
+    data.setRotation(dimension.rotation());
+    setLinear(importer, dimension, data);
+    addDimension<RDimRotatedEntity>(importer, dimension, data);
+  }
+};
 
-void import2LineAngular(RDwgImporter& importer, const OdDb2LineAngularDimension& dimension) {
-  RDimAngularData data(&importer.getDocument());
-  data.setExtensionLine1Start(importer.toRVector(dimension.xLine1Start()));
-  data.setExtensionLine1End(importer.toRVector(dimension.xLine1End()));
-  data.setExtensionLine2Start(importer.toRVector(dimension.xLine2Start()));
-  data.setExtensionLine2End(importer.toRVector(dimension.xLine2End()));
-  data.setDimArcPosition(importer.toRVector(dimension.arcPoint()));
-  addDimension<RDimAngularEntity>(importer, dimension, data);
-}
+struct RDwgDimAngularImporter {
+  static void import(RDwgImporter& importer, const OdDb2LineAngularDimension& dimension) {
+    RDimAngularData data(&importer.getDocument());
+    data.setExtensionLine1Start(importer.toRVector(dimension.xLine1Start()));
+    data.setExtensionLine1End(importer.toRVector(dimension.xLine1End()));
+    data.setExtensionLine2Start(importer.toRVector(dimension.xLine2Start()));
+    data.setExtensionLine2End(importer.toRVector(dimension.xLine2End()));
+    data.setDimArcPosition(importer.toRVector(dimension.arcPoint()));
+    addDimension<RDimAngularEntity>(importer, dimension, data);
+  }
+};
 
 // Two lines that both begin in the vertex.
-void import3PointAngular(RDwgImporter& importer, const OdDb3PointAngularDimension& dimension) {
-  RDimAngularData data(&importer.getDocument());
-  data.setExtensionLine1Start(importer.toRVector(dimension.centerPoint()));
-  data.setExtensionLine2Start(importer.toRVector(dimension.centerPoint()));
-  data.setExtensionLine1End(importer.toRVector(dimension.xLine1Point()));
-  data.setExtensionLine2End(importer.toRVector(dimension.xLine2Point()));
-  data.setDimArcPosition(importer.toRVector(dimension.arcPoint()));
-  addDimension<RDimAngularEntity>(importer, dimension, data);
-}
+struct RDwgDimAngular3PImporter {
+  static void import(RDwgImporter& importer, const OdDb3PointAngularDimension& dimension) {
+    RDimAngularData data(&importer.getDocument());
+    data.setExtensionLine1Start(importer.toRVector(dimension.centerPoint()));
+    data.setExtensionLine2Start(importer.toRVector(dimension.centerPoint()));
+    data.setExtensionLine1End(importer.toRVector(dimension.xLine1Point()));
+    data.setExtensionLine2End(importer.toRVector(dimension.xLine2Point()));
+    data.setDimArcPosition(importer.toRVector(dimension.arcPoint()));
+    addDimension<RDimAngularEntity>(importer, dimension, data);
+  }
+};
 
-void importOrdinate(RDwgImporter& importer, const OdDbOrdinateDimension& dimension) {
-  RDimOrdinateData data(&importer.getDocument());
-  data.setOrigin(importer.toRVector(dimension.origin()));
-  data.setDefiningPoint(importer.toRVector(dimension.definingPoint()));
-  data.setLeaderEndPoint(importer.toRVector(dimension.leaderEndPoint()));
-  data.setMeasuringXAxis(dimension.isUsingXAxis());
-  addDimension<RDimOrdinateEntity>(importer, dimension, data);
-}
+struct RDwgDimOrdinateImporter {
+  static void import(RDwgImporter& importer, const OdDbOrdinateDimension& dimension) {
+    RDimOrdinateData data(&importer.getDocument());
+    data.setOrigin(importer.toRVector(dimension.origin()));
+    data.setDefiningPoint(importer.toRVector(dimension.definingPoint()));
+    data.setLeaderEndPoint(importer.toRVector(dimension.leaderEndPoint()));
+    data.setMeasuringXAxis(dimension.isUsingXAxis());
+    addDimension<RDimOrdinateEntity>(importer, dimension, data);
+  }
+};
 
-void importDiametric(RDwgImporter& importer, const OdDbDiametricDimension& dimension) {
-  RDimDiametricData data(&importer.getDocument());
-  data.setChordPoint(importer.toRVector(dimension.chordPoint()));
-  data.setFarChordPoint(importer.toRVector(dimension.farChordPoint()));
-  addDimension<RDimDiametricEntity>(importer, dimension, data);
-}
+struct RDwgDimDiametricImporter {
+  static void import(RDwgImporter& importer, const OdDbDiametricDimension& dimension) {
+    RDimDiametricData data(&importer.getDocument());
+    data.setChordPoint(importer.toRVector(dimension.chordPoint()));
+    data.setFarChordPoint(importer.toRVector(dimension.farChordPoint()));
+    addDimension<RDimDiametricEntity>(importer, dimension, data);
+  }
+};
 
-void importRadial(RDwgImporter& importer, const OdDbRadialDimension& dimension) {
-  RDimRadialData data(&importer.getDocument());
-  data.setCenter(importer.toRVector(dimension.center()));
-  data.setChordPoint(importer.toRVector(dimension.chordPoint()));
-  addDimension<RDimRadialEntity>(importer, dimension, data);
-}
+struct RDwgDimRadialImporter {
+  static void import(RDwgImporter& importer, const OdDbRadialDimension& dimension) {
+    RDimRadialData data(&importer.getDocument());
+    data.setCenter(importer.toRVector(dimension.center()));
+    data.setChordPoint(importer.toRVector(dimension.chordPoint()));
+    addDimension<RDimRadialEntity>(importer, dimension, data);
+  }
+};
 
 // Kinds that the host doesn't know, though the class they derive from arrives.
 template <class Entity>
-void importNothing(RDwgImporter& importer, const Entity& entity) {
-  importer.noteDropped(entity.isA()->dxfName + " NOT imported");
-}
-
-void importLeader(RDwgImporter& importer, const OdDbLeader& leader) {
-  const RDocument& document = importer.getDocument();
-  RLeaderData data(&importer.getDocument());
-  for (int i = 0; i < leader.numVertices(); ++i)
-    data.appendVertex(importer.toRVector(leader.vertexAt(i)));
-  data.setArrowHead(leader.hasArrowHead());
-  const OdDbDimVars style = leader.dimVars();
-  if (style.DIMASZ != document.getKnownVariable(KV::DIMASZ, -1.0).toDouble())
-    data.setDimaszOverride(style.DIMASZ);
-  if (style.DIMSCALE != document.getKnownVariable(KV::DIMSCALE, -1.0).toDouble())
-    data.setDimScaleOverride(style.DIMSCALE);
-  if (const auto* block = style.DIMLDRBLK.get<OdDbBlockTableRecord>()) {
-    const QString name = importer.getVersion2BlockName(importer.text(block->getName()));
-    const RObject::Id id = document.getBlockId(name);
-    if (id != RObject::INVALID_ID) data.setDimLeaderBlockId(id);
+struct NoImporter {
+  static void import(RDwgImporter& importer, const Entity& entity) {
+    importer.noteDropped(entity.isA()->dxfName + " NOT imported");
   }
-  rdwgAddEntity<RLeaderEntity>(importer, leader, std::move(data));
-}
+};
+
+struct RDwgLeaderImporter {
+  static void import(RDwgImporter& importer, const OdDbLeader& leader) {
+    const RDocument& document = importer.getDocument();
+    RLeaderData data(&importer.getDocument());
+    for (int i = 0; i < leader.numVertices(); ++i)
+      data.appendVertex(importer.toRVector(leader.vertexAt(i)));
+    data.setArrowHead(leader.hasArrowHead());
+    const OdDbDimVars style = leader.dimVars();
+    if (style.DIMASZ != document.getKnownVariable(KV::DIMASZ, -1.0).toDouble())
+      data.setDimaszOverride(style.DIMASZ);
+    if (style.DIMSCALE != document.getKnownVariable(KV::DIMSCALE, -1.0).toDouble())
+      data.setDimScaleOverride(style.DIMSCALE);
+    if (const auto* block = style.DIMLDRBLK.get<OdDbBlockTableRecord>()) {
+      const QString name = importer.getVersion2BlockName(importer.text(block->getName()));
+      const RObject::Id id = document.getBlockId(name);
+      if (id != RObject::INVALID_ID) data.setDimLeaderBlockId(id);
+    }
+    rdwgAddEntity<RLeaderEntity>(importer, leader, std::move(data));
+  }
+};
 
 // A leader of the host for every line, each with the dogleg that leads on to the text.
-void importMLeader(RDwgImporter& importer, const OdDbMLeader& mleader) {
-  for (const OdDbMLeader::Leader& leader : mleader.leaders) {
-    const RVector landing = importer.toRVector(leader.landing);
-    RVector dogleg = importer.toRVector(leader.doglegDirection);
-    dogleg.setMagnitude2D(leader.doglegLength);
-    for (const OdDbMLeader::Line& line : leader.lines) {
-      RLeaderData data(&importer.getDocument());
-      for (const OdGePoint3d& p : line.points) data.appendVertex(importer.toRVector(p));
-      if (!data.getEndPoint().equalsFuzzy(landing)) data.appendVertex(landing);
-      if (mleader.dogleg && leader.doglegLength > KV::PointTolerance)
-        data.appendVertex(data.getEndPoint() + dogleg);
-      rdwgAddEntity<RLeaderEntity>(importer, mleader, std::move(data));
+struct RDwgMLeaderImporter {
+  static void import(RDwgImporter& importer, const OdDbMLeader& mleader) {
+    for (const OdDbMLeader::Leader& leader : mleader.leaders) {
+      const RVector landing = importer.toRVector(leader.landing);
+      RVector dogleg = importer.toRVector(leader.doglegDirection);
+      dogleg.setMagnitude2D(leader.doglegLength);
+      for (const OdDbMLeader::Line& line : leader.lines) {
+        RLeaderData data(&importer.getDocument());
+        for (const OdGePoint3d& p : line.points) data.appendVertex(importer.toRVector(p));
+        if (!data.getEndPoint().equalsFuzzy(landing)) data.appendVertex(landing);
+        if (mleader.dogleg && leader.doglegLength > KV::PointTolerance)
+          data.appendVertex(data.getEndPoint() + dogleg);
+        rdwgAddEntity<RLeaderEntity>(importer, mleader, std::move(data));
+      }
     }
+    if (const OdSmartPtr<OdDbMText> text = mleader.mText())
+      importer.importSubEntity(*text, mleader);
+    if (mleader.contentType == OdDbMLeader::kBlockContent)
+      importer.noteDropped("block of MULTILEADER NOT imported");
   }
-  if (const OdSmartPtr<OdDbMText> text = mleader.mText()) importer.importPiece(*text, mleader);
-  if (mleader.contentType == OdDbMLeader::kBlockContent)
-    importer.noteDropped("block of MULTILEADER NOT imported");
-}
+};
 
 }  // namespace
 
 RDwgEntityImportList rdwgDimensionImports() {
-  return {rdwgEntityImport<OdDbAlignedDimension, importAligned>(),
-          rdwgEntityImport<OdDbRotatedDimension, importRotated>(),
-          rdwgEntityImport<OdDb2LineAngularDimension, import2LineAngular>(),
-          rdwgEntityImport<OdDb3PointAngularDimension, import3PointAngular>(),
-          rdwgEntityImport<OdDbArcDimension, importNothing<OdDbArcDimension>>(),
-          rdwgEntityImport<OdDbOrdinateDimension, importOrdinate>(),
-          rdwgEntityImport<OdDbDiametricDimension, importDiametric>(),
-          rdwgEntityImport<OdDbRadialDimension, importRadial>(),
-          rdwgEntityImport<OdDbRadialDimensionLarge, importNothing<OdDbRadialDimensionLarge>>(),
-          rdwgEntityImport<OdDbLeader, importLeader>(),
-          rdwgEntityImport<OdDbMLeader, importMLeader>()};
+  return {rdwgEntityImport<OdDbAlignedDimension, RDwgDimAlignedImporter>(),
+          rdwgEntityImport<OdDbRotatedDimension, RDwgDimRotatedImporter>(),
+          rdwgEntityImport<OdDb2LineAngularDimension, RDwgDimAngularImporter>(),
+          rdwgEntityImport<OdDb3PointAngularDimension, RDwgDimAngular3PImporter>(),
+          rdwgEntityImport<OdDbArcDimension, NoImporter<OdDbArcDimension>>(),
+          rdwgEntityImport<OdDbOrdinateDimension, RDwgDimOrdinateImporter>(),
+          rdwgEntityImport<OdDbDiametricDimension, RDwgDimDiametricImporter>(),
+          rdwgEntityImport<OdDbRadialDimension, RDwgDimRadialImporter>(),
+          rdwgEntityImport<OdDbRadialDimensionLarge, NoImporter<OdDbRadialDimensionLarge>>(),
+          rdwgEntityImport<OdDbLeader, RDwgLeaderImporter>(),
+          rdwgEntityImport<OdDbMLeader, RDwgMLeaderImporter>()};
 }

@@ -58,7 +58,7 @@ void RDwgImporter::importEntity(const OdDbEntity& entity) {
   }
 }
 
-void RDwgImporter::importPiece(const OdDbEntity& piece, const OdDbEntity& of) {
+void RDwgImporter::importSubEntity(const OdDbEntity& piece, const OdDbEntity& of) {
   const OdDbEntity* const outer = std::exchange(pieceOf_, &of);
   importEntity(piece);  // raises nothing
   pieceOf_ = outer;

@@ -1,11 +1,11 @@
-// Each class of drawing entities is brought into the host by a function of its own. While a file is
-// imported, the functions are attached to the classes, so that a class without one is served by
-// that of its nearest parent.
+// Each class of drawing entities is brought into the host by an importer of its own: a class with
+// the function `import`. While a file is imported, the functions are attached to the classes, so
+// that a class without one is served by that of its nearest parent.
 #pragma once
 
 #include "plugin/RDwgImporter.h"
 
-class OdDbAttribute;
+class OdDbBlockReference;
 
 class RDwgEntityImporter : public OdRxObject {
   ODRX_DECLARE(RDwgEntityImporter, OdRxObject)
@@ -27,10 +27,10 @@ struct RDwgEntityImport {
   OdRxClass* (*type)();
   RDwgEntityImporter::Import import;
 };
-template <class Entity, void (*Import)(RDwgImporter&, const Entity&)>
+template <class Entity, class Importer>
 constexpr RDwgEntityImport rdwgEntityImport() {
   return {&Entity::desc, [](RDwgImporter& importer, const OdDbEntity& e) {
-            Import(importer, static_cast<const Entity&>(e));
+            Importer::import(importer, static_cast<const Entity&>(e));
           }};
 }
 
@@ -47,9 +47,9 @@ RDwgEntityImportList rdwgObjectImports();
 // What messages call an entity: "MLINE".
 QString rdwgKindOf(const OdDbEntity& entity);
 
-// For the reference that owns it.
-void rdwgImportAttribute(RDwgImporter& importer, const OdDbAttribute& attribute,
-                         RObject::Id blockReference);
+// The attributes of a reference, for the host's block reference with this id.
+void importBlockAttributes(RDwgImporter& importer, const OdDbBlockReference& reference,
+                           RObject::Id blockReference);
 
 // The host entity of a drawing entity, with its shared properties, in the document.
 template <class Entity, class Data>

@@ -12,83 +12,93 @@
 
 namespace {
 
-void importImage(RDwgImporter& importer, const OdDbRasterImage& image) {
-  const auto* definition = image.imageDefId().get<OdDbRasterImageDef>();
-  if (!definition) return importer.noteDropped(image.isA()->dxfName + " without file NOT imported");
-  const OdGePoint2d size = image.imageSize();
-  if (!(size.x >= 1 && size.y >= 1))
-    return importer.noteDropped("IMAGE without pixels NOT imported");
-  OdGePoint3d origin;
-  OdGeVector3d u, v;
-  image.getOrientation(origin, u, v);
-  RImageData data(RDwgServices::toQString(definition->sourceFileName()), importer.toRVector(origin),
-                  importer.toRVector(u / size.x), importer.toRVector(v / size.y),
-                  image.brightness(), image.contrast(), image.fade());
-  data.setPixelSize(QSize(int(std::min(size.x, 1e9)), int(std::min(size.y, 1e9))));
-  rdwgAddEntity<RImageEntity>(importer, image, std::move(data));
-}
+struct RDwgImageImporter {
+  static void import(RDwgImporter& importer, const OdDbRasterImage& image) {
+    const auto* definition = image.imageDefId().get<OdDbRasterImageDef>();
+    if (!definition)
+      return importer.noteDropped(image.isA()->dxfName + " without file NOT imported");
+    const OdGePoint2d size = image.imageSize();
+    if (!(size.x >= 1 && size.y >= 1))
+      return importer.noteDropped("IMAGE without pixels NOT imported");
+    OdGePoint3d origin;
+    OdGeVector3d u, v;
+    image.getOrientation(origin, u, v);
+    RImageData data(RDwgServices::toQString(definition->sourceFileName()),
+                    importer.toRVector(origin), importer.toRVector(u / size.x),
+                    importer.toRVector(v / size.y), image.brightness(), image.contrast(),
+                    image.fade());
+    data.setPixelSize(QSize(int(std::min(size.x, 1e9)), int(std::min(size.y, 1e9))));
+    rdwgAddEntity<RImageEntity>(importer, image, std::move(data));
+  }
+};
 
-void importViewport(RDwgImporter& importer, const OdDbViewport& viewport) {
-  if (importer.isOverallViewport(viewport.handle())) return;  // the sheet itself
-  RViewportData data(&importer.getDocument());
-  data.viewportNumber = viewport.number();
-  data.center = importer.toRVector(viewport.centerPoint());
-  data.width = viewport.width();
-  data.height = viewport.height();
-  data.scale = viewport.customScale();
-  data.viewCenter = importer.toRVector(viewport.viewCenter());
-  data.viewTarget = importer.toRVector(viewport.viewTarget());
-  const auto entity = rdwgAddEntity<RViewportEntity>(importer, viewport, std::move(data));
-  const QVariant rotation = entity->getCustomProperty(importer.getAppId(), "rotation");
-  bool isNumber = false;
-  const double angle =
-      rotation.type() == QVariant::String ? rotation.toString().toDouble(&isNumber) : 0;
-  if (!isNumber || std::fabs(angle) < KV::PointTolerance) return;
-  entity->getData().rotation = angle;
-  entity->removeCustomProperty(importer.getAppId(), "rotation");
-}
+struct RDwgViewportImporter {
+  static void import(RDwgImporter& importer, const OdDbViewport& viewport) {
+    if (importer.isOverallViewport(viewport.handle())) return;  // the sheet itself
+    RViewportData data(&importer.getDocument());
+    data.viewportNumber = viewport.number();
+    data.center = importer.toRVector(viewport.centerPoint());
+    data.width = viewport.width();
+    data.height = viewport.height();
+    data.scale = viewport.customScale();
+    data.viewCenter = importer.toRVector(viewport.viewCenter());
+    data.viewTarget = importer.toRVector(viewport.viewTarget());
+    const auto entity = rdwgAddEntity<RViewportEntity>(importer, viewport, std::move(data));
+    const QVariant rotation = entity->getCustomProperty(importer.getAppId(), "rotation");
+    bool isNumber = false;
+    const double angle =
+        rotation.type() == QVariant::String ? rotation.toString().toDouble(&isNumber) : 0;
+    if (!isNumber || std::fabs(angle) < KV::PointTolerance) return;
+    entity->getData().rotation = angle;
+    entity->removeCustomProperty(importer.getAppId(), "rotation");
+  }
+};
 
 // The edges that are shown of its faces, each once.
-void import3dSolid(RDwgImporter& importer, const OdDb3dSolid& solid) {
-  std::vector<OdModelerMesh> meshes;
-  int lostFaces = 0;
-  try {
-    meshes = OdModelerBody(solid.body()).meshes(lostFaces);
-  } catch (const OdError& e) {
-    RDwgServices::printErrorStackTrace(e);
-  }
-  if (meshes.empty()) {
-    qWarning() << "3dSolid NOT exploded";
-    return importer.noteDropped("3dSolid NOT exploded");
-  }
-  for (int i = 0; i < lostFaces; ++i) importer.noteDropped("face of a 3dSolid NOT imported");
+struct RDwg3dSolidImporter {
+  static void import(RDwgImporter& importer, const OdDb3dSolid& solid) {
+    std::vector<OdModelerMesh> meshes;
+    int lostFaces = 0;
+    try {
+      meshes = OdModelerBody(solid.body()).meshes(lostFaces);
+    } catch (const OdError& e) {
+      RDwgServices::printErrorStackTrace(e);
+    }
+    if (meshes.empty()) {
+      qWarning() << "3dSolid NOT exploded";
+      return importer.noteDropped("3dSolid NOT exploded");
+    }
+    for (int i = 0; i < lostFaces; ++i) importer.noteDropped("face of a 3dSolid NOT imported");
 
-  const RDwgImporter::WithoutXData linesHaveNone(importer);
-  for (const OdModelerMesh& mesh : meshes) {
-    std::set<std::pair<int, int>> drawn;
-    for (const OdModelerMesh::Face& face : mesh.faces)
-      for (int i = 0; i < (face.corners[3] ? 3 : 2); ++i) {
-        const int from = face.corners[i], to = std::abs(face.corners[i + 1]);
-        if (from < 0 || !drawn.insert(std::minmax(from, to)).second) continue;
-        rdwgAddEntity<RLineEntity>(importer, solid,
-                                   RLineData(importer.toRVector(mesh.points[size_t(from - 1)]),
-                                             importer.toRVector(mesh.points[size_t(to - 1)])));
-      }
+    const RDwgImporter::WithoutXData linesHaveNone(importer);
+    for (const OdModelerMesh& mesh : meshes) {
+      std::set<std::pair<int, int>> drawn;
+      for (const OdModelerMesh::Face& face : mesh.faces)
+        for (int i = 0; i < (face.corners[3] ? 3 : 2); ++i) {
+          const int from = face.corners[i], to = std::abs(face.corners[i + 1]);
+          if (from < 0 || !drawn.insert(std::minmax(from, to)).second) continue;
+          rdwgAddEntity<RLineEntity>(importer, solid,
+                                     RLineData(importer.toRVector(mesh.points[size_t(from - 1)]),
+                                               importer.toRVector(mesh.points[size_t(to - 1)])));
+        }
+    }
   }
-}
+};
 
-void importRegion(RDwgImporter& importer, const OdDbRegion& region) {
-  std::vector<OdDbEntityPtr> pieces;
-  if (region.explode(pieces) != eOk || pieces.empty())
-    return importer.noteDropped("REGION NOT exploded");
-  for (const OdDbEntityPtr& piece : pieces) importer.importPiece(*piece, region);
-}
+struct RDwgRegionImporter {
+  static void import(RDwgImporter& importer, const OdDbRegion& region) {
+    std::vector<OdDbEntityPtr> pieces;
+    if (region.explode(pieces) != eOk || pieces.empty())
+      return importer.noteDropped("REGION NOT exploded");
+    for (const OdDbEntityPtr& piece : pieces) importer.importSubEntity(*piece, region);
+  }
+};
 
 }  // namespace
 
 RDwgEntityImportList rdwgObjectImports() {
-  return {rdwgEntityImport<OdDbRasterImage, importImage>(),
-          rdwgEntityImport<OdDbViewport, importViewport>(),
-          rdwgEntityImport<OdDb3dSolid, import3dSolid>(),
-          rdwgEntityImport<OdDbRegion, importRegion>()};
+  return {rdwgEntityImport<OdDbRasterImage, RDwgImageImporter>(),
+          rdwgEntityImport<OdDbViewport, RDwgViewportImporter>(),
+          rdwgEntityImport<OdDb3dSolid, RDwg3dSolidImporter>(),
+          rdwgEntityImport<OdDbRegion, RDwgRegionImporter>()};
 }

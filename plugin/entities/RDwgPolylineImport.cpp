@@ -6,62 +6,70 @@
 
 namespace {
 
-void importPolyline(RDwgImporter& importer, const OdDbPolyline& line) {
-  RPolylineData data;
-  data.setClosed(line.isClosed());
-  data.setPolylineGen(line.hasPlinegen());
-  // Bulges belong to the polyline's own plane, which then is seen from behind.
-  const double turn = RDwgServices::isExtrusionDirectionInverted(line) ? -1 : 1;
-  const bool bulges = line.hasBulges();
-  const int count = line.numVerts();
-  data.reserve(count);
-  for (int i = 0; i < count; ++i) {
-    double start, end;
-    line.getWidthsAt(i, start, end);
-    data.appendVertex(importer.toRVector(line.getPointAt(i)),
-                      bulges ? turn * line.getBulgeAt(i) : 0, std::max(start, 0.0),
-                      std::max(end, 0.0));
+struct RDwgPolylineImporter {
+  static void import(RDwgImporter& importer, const OdDbPolyline& line) {
+    RPolylineData data;
+    data.setClosed(line.isClosed());
+    data.setPolylineGen(line.hasPlinegen());
+    // Bulges belong to the polyline's own plane, which then is seen from behind.
+    const double turn = RDwgServices::isExtrusionDirectionInverted(line) ? -1 : 1;
+    const bool bulges = line.hasBulges();
+    const int count = line.numVerts();
+    data.reserve(count);
+    for (int i = 0; i < count; ++i) {
+      double start, end;
+      line.getWidthsAt(i, start, end);
+      data.appendVertex(importer.toRVector(line.getPointAt(i)),
+                        bulges ? turn * line.getBulgeAt(i) : 0, std::max(start, 0.0),
+                        std::max(end, 0.0));
+    }
+    rdwgAddEntity<RPolylineEntity>(importer, line, std::move(data));
   }
-  rdwgAddEntity<RPolylineEntity>(importer, line, std::move(data));
-}
+};
 
-void importPolyline2d(RDwgImporter& importer, const OdDb2dPolyline& line) {
-  RPolylineData data;
-  data.setClosed(line.isClosed());
-  data.setPolylineGen(line.hasPlinegen());
-  const double turn = RDwgServices::isExtrusionDirectionInverted(line) ? -1 : 1;
-  line.forEachVertex<OdDb2dVertex>([&](const OdDb2dVertex& v) {
-    if (line.isSplineFit() && v.isControlPoint()) return;
-    data.appendVertex(importer.toRVector(line.vertexPosition(v)), turn * v.bulge(),
-                      std::max(v.startWidth(), 0.0), std::max(v.endWidth(), 0.0));
-  });
-  rdwgAddEntity<RPolylineEntity>(importer, line, std::move(data));
-}
+struct RDwgPolyline2dImporter {
+  static void import(RDwgImporter& importer, const OdDb2dPolyline& line) {
+    RPolylineData data;
+    data.setClosed(line.isClosed());
+    data.setPolylineGen(line.hasPlinegen());
+    const double turn = RDwgServices::isExtrusionDirectionInverted(line) ? -1 : 1;
+    line.forEachVertex<OdDb2dVertex>([&](const OdDb2dVertex& v) {
+      if (line.isSplineFit() && v.isControlPoint()) return;
+      data.appendVertex(importer.toRVector(line.vertexPosition(v)), turn * v.bulge(),
+                        std::max(v.startWidth(), 0.0), std::max(v.endWidth(), 0.0));
+    });
+    rdwgAddEntity<RPolylineEntity>(importer, line, std::move(data));
+  }
+};
 
-void importPolyline3d(RDwgImporter& importer, const OdDb3dPolyline& line) {
-  RPolylineData data;
-  data.setClosed(line.isClosed());
-  line.forEachVertex<OdDb3dPolylineVertex>([&](const OdDb3dPolylineVertex& v) {
-    if (!line.isSplineFit() || !v.isControlPoint())
-      data.appendVertex(importer.toRVector(v.position()));
-  });
-  rdwgAddEntity<RPolylineEntity>(importer, line, std::move(data));
-}
+struct RDwgPolyline3dImporter {
+  static void import(RDwgImporter& importer, const OdDb3dPolyline& line) {
+    RPolylineData data;
+    data.setClosed(line.isClosed());
+    line.forEachVertex<OdDb3dPolylineVertex>([&](const OdDb3dPolylineVertex& v) {
+      if (!line.isSplineFit() || !v.isControlPoint())
+        data.appendVertex(importer.toRVector(v.position()));
+    });
+    rdwgAddEntity<RPolylineEntity>(importer, line, std::move(data));
+  }
+};
 
 // Its vertices; the faces between them have no place in a polyline.
-void importPolyFaceMesh(RDwgImporter& importer, const OdDbPolyFaceMesh& mesh) {
-  RPolylineData data;
-  mesh.forEachVertex<OdDbPolyFaceMeshVertex>([&](const OdDbPolyFaceMeshVertex& v) {
-    data.appendVertex(importer.toRVector(v.position()));
-  });
-  rdwgAddEntity<RPolylineEntity>(importer, mesh, std::move(data));
-}
+struct RDwgPolyFaceMeshImporter {
+  static void import(RDwgImporter& importer, const OdDbPolyFaceMesh& mesh) {
+    RPolylineData data;
+    mesh.forEachVertex<OdDbPolyFaceMeshVertex>([&](const OdDbPolyFaceMeshVertex& v) {
+      data.appendVertex(importer.toRVector(v.position()));
+    });
+    rdwgAddEntity<RPolylineEntity>(importer, mesh, std::move(data));
+  }
+};
 
 }  // namespace
 
 RDwgEntityImportList rdwgPolylineImports() {
-  return {rdwgEntityImport<OdDbPolyline, importPolyline>(),
-          rdwgEntityImport<OdDb2dPolyline, importPolyline2d>(),
-          rdwgEntityImport<OdDb3dPolyline, importPolyline3d>(),
-          rdwgEntityImport<OdDbPolyFaceMesh, importPolyFaceMesh>()};
+  return {rdwgEntityImport<OdDbPolyline, RDwgPolylineImporter>(),
+          rdwgEntityImport<OdDb2dPolyline, RDwgPolyline2dImporter>(),
+          rdwgEntityImport<OdDb3dPolyline, RDwgPolyline3dImporter>(),
+          rdwgEntityImport<OdDbPolyFaceMesh, RDwgPolyFaceMeshImporter>()};
 }

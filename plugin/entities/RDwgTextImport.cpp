@@ -1,6 +1,7 @@
 // Texts, attribute definitions, and the attributes of block references.
 #include "host/entities/RTextEntity.h"
 #include "host/shapes/RMath.h"
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbText.h"
 #include "plugin/entities/RDwgEntityImporter.h"
@@ -73,68 +74,79 @@ void importTextCommon(const RDwgImporter& importer, const OdDbText& text, RTextB
   turnFromBehind(text, data);
 }
 
-void importText(RDwgImporter& importer, const OdDbText& text) {
-  RTextData data(&importer.getDocument());
-  importTextCommon(importer, text, data);
-  rdwgAddEntity<RTextEntity>(importer, text, std::move(data));
-}
+struct RDwgTextImporter {
+  static void import(RDwgImporter& importer, const OdDbText& text) {
+    RTextData data(&importer.getDocument());
+    importTextCommon(importer, text, data);
+    rdwgAddEntity<RTextEntity>(importer, text, std::move(data));
+  }
+};
 
-void importAttributeDefinition(RDwgImporter& importer, const OdDbAttributeDefinition& definition) {
-  RTextData data;
-  importTextCommon(importer, definition, data);
-  rdwgAddEntity<RAttributeDefinitionEntity>(
-      importer, definition,
-      RAttributeDefinitionData(data, importer.text(definition.tag()),
-                               importer.text(definition.prompt())));
-}
+struct RDwgAttributeDefinitionImporter {
+  static void import(RDwgImporter& importer, const OdDbAttributeDefinition& definition) {
+    RTextData data;
+    importTextCommon(importer, definition, data);
+    rdwgAddEntity<RAttributeDefinitionEntity>(
+        importer, definition,
+        RAttributeDefinitionData(data, importer.text(definition.tag()),
+                                 importer.text(definition.prompt())));
+  }
+};
 
-void importMText(RDwgImporter& importer, const OdDbMText& text) {
-  RTextData data(&importer.getDocument());
-  data.setSimple(false);
-  QString contents = importer.text(text.contents());
-  if (importer.getVersion2Compatibility()) importer.dxfServices().fixVersion2String(contents);
-  data.setText(contents);
-  data.setAlignmentPoint(importer.toRVector(text.location()));
-  data.setPosition(data.getAlignmentPoint());
-  data.setAngle(text.rotation());
-  data.setHAlign(RDwgServices::toHAlign(text.horizontalMode()));
-  data.setVAlign(RDwgServices::toVAlign(text.verticalMode()));
-  data.setTextHeight(text.textHeight());
-  data.setTextWidth(text.width());
-  data.setLineSpacingStyle(RDwgServices::toLineSpacingStyle(text.lineSpacingStyle()));
-  data.setLineSpacingFactor(text.lineSpacingFactor());
-  const bool down =
-      text.flowDirection() == OdDbMText::kTtoB || text.flowDirection() == OdDbMText::kByStyle;
-  data.setDrawingDirection(down ? KV::TopToBottom : KV::LeftToRight);
-  turnFromBehind(text, data);
-  const Style style = readStyle(importer, text.textStyle());
-  setFont(importer, text, style, data);
-  if (style.widthFactor != 1) data.setXScale(style.widthFactor);
+struct RDwgMTextImporter {
+  static void import(RDwgImporter& importer, const OdDbMText& text) {
+    RTextData data(&importer.getDocument());
+    data.setSimple(false);
+    QString contents = importer.text(text.contents());
+    if (importer.getVersion2Compatibility()) importer.dxfServices().fixVersion2String(contents);
+    data.setText(contents);
+    data.setAlignmentPoint(importer.toRVector(text.location()));
+    data.setPosition(data.getAlignmentPoint());
+    data.setAngle(text.rotation());
+    data.setHAlign(RDwgServices::toHAlign(text.horizontalMode()));
+    data.setVAlign(RDwgServices::toVAlign(text.verticalMode()));
+    data.setTextHeight(text.textHeight());
+    data.setTextWidth(text.width());
+    data.setLineSpacingStyle(RDwgServices::toLineSpacingStyle(text.lineSpacingStyle()));
+    data.setLineSpacingFactor(text.lineSpacingFactor());
+    const bool down =
+        text.flowDirection() == OdDbMText::kTtoB || text.flowDirection() == OdDbMText::kByStyle;
+    data.setDrawingDirection(down ? KV::TopToBottom : KV::LeftToRight);
+    turnFromBehind(text, data);
+    const Style style = readStyle(importer, text.textStyle());
+    setFont(importer, text, style, data);
+    if (style.widthFactor != 1) data.setXScale(style.widthFactor);
 
-  const auto entity = rdwgAddEntity<RTextEntity>(importer, text, std::move(data));
-  if (entity->getCustomProperties().isEmpty()) return;
-  // Drawings only hold factors from 0.25 to 4; the host's own stands beside.
-  const QVariant factor = entity->getCustomProperty(importer.getAppId(), "linespacingfactor");
-  bool isNumber = false;
-  const double number =
-      factor.type() == QVariant::String ? factor.toString().toDouble(&isNumber) : 0;
-  if (!isNumber) return;
-  entity->getData().setLineSpacingFactor(number);
-  entity->removeCustomProperty(importer.getAppId(), "linespacingfactor");
-}
+    const auto entity = rdwgAddEntity<RTextEntity>(importer, text, std::move(data));
+    if (entity->getCustomProperties().isEmpty()) return;
+    // Drawings only hold factors from 0.25 to 4; the host's own stands beside.
+    const QVariant factor = entity->getCustomProperty(importer.getAppId(), "linespacingfactor");
+    bool isNumber = false;
+    const double number =
+        factor.type() == QVariant::String ? factor.toString().toDouble(&isNumber) : 0;
+    if (!isNumber) return;
+    entity->getData().setLineSpacingFactor(number);
+    entity->removeCustomProperty(importer.getAppId(), "linespacingfactor");
+  }
+};
 
 }  // namespace
 
-void rdwgImportAttribute(RDwgImporter& importer, const OdDbAttribute& attribute,
-                         RObject::Id blockReference) {
-  RTextData text;
-  importTextCommon(importer, attribute, text);
-  RAttributeData data(text, blockReference, RDwgServices::toQString(attribute.tag()));
-  data.setInvisible(attribute.isInvisible());
-  rdwgAddEntity<RAttributeEntity>(importer, attribute, std::move(data));
+void importBlockAttributes(RDwgImporter& importer, const OdDbBlockReference& reference,
+                           RObject::Id blockReference) {
+  for (OdDbObjectId id : reference.attributes()) {
+    const auto* attribute = id.get<OdDbAttribute>();
+    if (!attribute) continue;
+    RTextData text;
+    importTextCommon(importer, *attribute, text);
+    RAttributeData data(text, blockReference, RDwgServices::toQString(attribute->tag()));
+    data.setInvisible(attribute->isInvisible());
+    rdwgAddEntity<RAttributeEntity>(importer, *attribute, std::move(data));
+  }
 }
 
 RDwgEntityImportList rdwgTextImports() {
-  return {rdwgEntityImport<OdDbText, importText>(), rdwgEntityImport<OdDbMText, importMText>(),
-          rdwgEntityImport<OdDbAttributeDefinition, importAttributeDefinition>()};
+  return {rdwgEntityImport<OdDbText, RDwgTextImporter>(),
+          rdwgEntityImport<OdDbMText, RDwgMTextImporter>(),
+          rdwgEntityImport<OdDbAttributeDefinition, RDwgAttributeDefinitionImporter>()};
 }

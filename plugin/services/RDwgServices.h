@@ -33,6 +33,8 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
 
   OdString findFile(const OdString& fileName, OdRxObject* database, FindFileHint hint) override;
 
+  void aborted() { progressMeter().stop(); }
+
   // Logs an error with those that led to it.
   static void printErrorStackTrace(const OdError& error);
 
