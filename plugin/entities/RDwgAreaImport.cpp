@@ -53,9 +53,7 @@ QSharedPointer<RShape> toShape(const OdDbHatch::Edge& edge) {
   const OdGeCurve2dPtr curve = edge.curve();
   const auto& nurb = static_cast<const OdGeNurbCurve2d&>(*curve);
   const auto spline = QSharedPointer<RSpline>::create();
-  if (!RDwgServices::initSpline(*spline, nurb.degree(),
-                                RDwgServices::toRVectorList(nurb.controlPoints()), nurb.knots()))
-    throw OdError(eDegenerateGeometry);
+  if (!RDwgServices::initSpline(*spline, nurb.in3d(), true)) throw OdError(eDegenerateGeometry);
   return spline;
 }
 

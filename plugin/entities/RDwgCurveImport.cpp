@@ -94,12 +94,8 @@ struct RDwgSplineImporter {
       }
       data.setFitPoints(points);
       if (fit.hasTangents()) data.setTangents(start, end);
-    } else {
-      const OdDbSpline::NurbsData nurbs = spline.nurbsData();
-      if (!RDwgServices::initSpline(
-              data, nurbs.degree,
-              RDwgServices::toRVectorList(nurbs.controlPoints, importer.isFlat()), nurbs.knots))
-        throw OdError(eDegenerateGeometry);
+    } else if (!RDwgServices::initSpline(data, spline, importer.isFlat())) {
+      throw OdError(eDegenerateGeometry);
     }
     rdwgAddEntity<RSplineEntity>(importer, spline, std::move(data));
   }

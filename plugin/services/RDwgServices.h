@@ -17,6 +17,7 @@ class OdDbCircle;
 class OdDbEllipse;
 class OdDbLine;
 class OdDbSpline;
+class OdGeNurbCurve3d;
 class QTextCodec;
 class RArc;
 class RCircle;
@@ -104,6 +105,7 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
   static bool initSpline(RSpline& spline, int degree, const QList<RVector>& controlPoints,
                          const OdGeDoubleArray& knots);
   static bool initSpline(RSpline& spline, const OdDbSpline& entity, bool flat);
+  static bool initSpline(RSpline& spline, const OdGeNurbCurve3d& curve, bool flat);
   // A free-standing entity; null for shapes other than those above.
   static OdDbEntityPtr getOdEntity(const RShape& shape);
 };

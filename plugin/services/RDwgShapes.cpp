@@ -1,5 +1,6 @@
 // Between the host's shapes and the curves of drawings.
 #include <QDebug>
+#include <algorithm>
 
 #include "host/shapes/RArc.h"
 #include "host/shapes/REllipse.h"
@@ -31,8 +32,8 @@ void RDwgServices::initOdEllipse(OdDbEllipse& ellipse, const REllipse& shape) {
   double start = shape.getStartParam(), end = shape.getEndParam();
   if (shape.isReversed()) std::swap(start, end);
   if (shape.isFullEllipse()) start = 0, end = k2Pi;
-  ellipse.set(toOdGePoint3d(shape.getCenter()), OdGeVector3d::kZAxis, toOdGeVector3d(shape.getMajorPoint()),
-              shape.getRatio(), start, end);
+  ellipse.set(toOdGePoint3d(shape.getCenter()), OdGeVector3d::kZAxis,
+              toOdGeVector3d(shape.getMajorPoint()), shape.getRatio(), start, end);
 }
 
 OdGeKnotVector RDwgServices::toOdGeKnotVector(const RSpline& spline) {
@@ -58,12 +59,34 @@ void RDwgServices::initOdSpline(OdDbSpline& spline, const RSpline& shape) {
 
 bool RDwgServices::initSpline(RSpline& spline, const OdDbSpline& entity, bool flat) {
   try {
-    const OdDbSpline::NurbsData data = entity.nurbsData();
-    return initSpline(spline, data.degree, toRVectorList(data.controlPoints, flat), data.knots);
+    return initSpline(spline, entity.curve(), flat);
   } catch (const OdError& e) {
     qDebug() << "OdError caught:" << toQString(e.description());
     return false;
   }
+}
+
+bool RDwgServices::initSpline(RSpline& spline, const OdGeNurbCurve3d& curve, bool flat) {
+  const auto [least, most] = std::minmax_element(curve.weights().begin(), curve.weights().end());
+  if (!curve.isRational() || *most - *least <= 1e-9 * *most)
+    return initSpline(spline, curve.degree(), toRVectorList(curve.controlPoints(), flat),
+                      curve.knots());
+
+  // The host knows no weights, and without them the shape would be another one. So the spline
+  // passes through points of the curve.
+  OdGePoint3dArray points;
+  curve.samplePoints(0, points);
+  OdGeVector3d start, end;
+  curve.evalPoint(curve.interval().lower, &start);
+  curve.evalPoint(curve.interval().upper, &end);
+  if (points.size() < 2 || !start.normalizeSafe() || !end.normalizeSafe()) return false;
+  QList<RVector> fit = toRVectorList(points, flat);
+  const bool ring = fit.first().equalsFuzzy(fit.last()) && start.isEqualTo(end, 1e-6);
+  if (ring) fit.removeLast();
+  spline.setPeriodic(ring);
+  spline.setFitPoints(fit);
+  spline.setTangents(toRVector(start, flat), toRVector(end, flat));
+  return true;
 }
 
 bool RDwgServices::initSpline(RSpline& spline, int degree, const QList<RVector>& controlPoints,

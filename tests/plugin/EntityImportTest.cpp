@@ -171,6 +171,19 @@ TEST(EntityImport, FitPointsOfAClosedSplineCountOnce) {
   }
 }
 
+TEST(EntityImport, WeightedSplinesKeepTheirShape) {
+  // A quarter of a circle.
+  const auto drawing = entities(
+      "0 SPLINE\n8 0\n100 AcDbSpline\n70 4\n71 2\n72 6\n73 3\n74 0\n40 0\n40 0\n40 0\n40 1\n40 1\n"
+      "40 1\n41 1\n41 0.7071067811865476\n41 1\n10 10\n20 0\n10 10\n20 10\n10 0\n20 10");
+  const auto splines = drawing->all<RSplineEntity>();
+  ASSERT_EQ(splines.size(), 1);
+  const QList<RVector>& points = splines[0]->getData().getFitPoints();
+  ASSERT_GT(points.size(), 5);
+  for (const RVector& p : points) EXPECT_NEAR(p.getMagnitude(), 10, 1e-9);
+  expectPoint(splines[0]->getData().getTangentAtStart(), 0, 1);
+}
+
 TEST(EntityImport, DimensionsTakeTheirPointsAndOverrides) {
   const auto drawing = entities(
       // Rotated by 90 degrees, twice as large as the document's, with a text moved by the user.
