@@ -1,7 +1,7 @@
 #include "kit/dwf/DWFPackage.h"
 
 // The ZIP library loses some bytes with every part that it can't open.
-extern "C" const char* __lsan_default_suppressions() { return "leak:zip_fopen_index_encrypted"; }
+extern "C" const char* __lsan_default_suppressions() { return "leak:libzip"; }
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   try {
