@@ -45,7 +45,7 @@ void DwfEntityWriter::setEntityProperties(OdDbEntity& entity, const WT_Rendition
   entity.setColor(colorOf(rendition));
   entity.setVisible(rendition.visibility.on);
   entity.setLinetype(linetype);
-  entity.setLineWeight(lineWeightOf(rendition.lineWeight.weight));
+  entity.setLineWeight(lineWeightFromRendition(rendition));
   const auto layer = layers_.find(rendition.layer.number);
   entity.setLayer(layer == layers_.end() ? database_->getLayerZeroId() : layer->second);
 }
@@ -101,10 +101,10 @@ void DwfEntityWriter::startStream() {
   group_ = {};
 }
 
-int lineWeightOf(int32_t weight) {
+int lineWeightFromRendition(const WT_Rendition& rendition) {
   static constexpr int kWeights[] = {0,  5,  9,  13, 15, 18,  20,  25,  30,  35,  40,  50,
                                      53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211};
-  const double x = weight * 2.11;
+  const double x = rendition.lineWeight.weight * 2.11;
   int nearest = 0;
   for (int w : kWeights)
     if (std::fabs(x - w) < std::fabs(x - nearest)) nearest = w;

@@ -45,8 +45,8 @@ class DwfEntityWriter {
   std::map<uint32_t, int> palette_;  // red in the low byte, as DwfPalette has it
 };
 
-// The nearest line weight, in hundredths of a millimetre, to one of 1200ths of an inch.
-int lineWeightOf(int32_t weight);
+// The nearest line weight, in hundredths of a millimetre; streams have 1200ths of an inch.
+int lineWeightFromRendition(const WT_Rendition& rendition);
 
 // A name that every table takes; empty when nothing is left of it.
 OdString validSymbolName(const OdString& name);

@@ -327,23 +327,22 @@ void Drawing::draw(const WT_Text& o) {
 
 }  // namespace
 
-void DwfImporter::processW2dStream(WT_File& file, Pass pass, const OdString& name) {
-  const bool measuring = pass == kMeasure;
+void DwfImporter::processW2dStream(WT_File& file, bool measuringPass, const OdString& name) {
   Drawing drawing(*this, file);
   // One object that can't be converted costs that object.
   const auto guarded = [&](const char* kind, auto action) {
     try {
       action();
     } catch (const OdError& e) {
-      if (!measuring)
+      if (!measuringPass)
         addMessage(odFormat("%ls: %s: ", qUtf16Printable(name), kind) + e.description());
     }
   };
   const auto onDrawable = [&](auto type) {
     using T = decltype(type);
-    file.on<T>([&, measuring](const T& o) {
+    file.on<T>([&, measuringPass](const T& o) {
       readSomething_ = true;
-      if (measuring)
+      if (measuringPass)
         pageMapper.updateExtents(o, file.rendition());
       else
         guarded(w2dName(T::kId), [&] { drawing.draw(o); });
@@ -364,7 +363,7 @@ void DwfImporter::processW2dStream(WT_File& file, Pass pass, const OdString& nam
 
   file.on<WT_Units>([&](const WT_Units& o) {
     pageMapper.setUnits(o);
-    if (measuring) return;
+    if (measuringPass) return;
     static const QStringList kNames = {"",
                                        "Inches",
                                        "Feet",
@@ -388,7 +387,7 @@ void DwfImporter::processW2dStream(WT_File& file, Pass pass, const OdString& nam
                                        "Parsecs"};
     database().set(&OdDbHeader::INSUNITS, std::max(0, kNames.indexOf(o.name)));
   });
-  if (measuring) {
+  if (measuringPass) {
     file.on<WT_Plot_Info>([&](const WT_Plot_Info& o) {
       pageMapper.setPaper(o.width, o.height,
                           o.millimeters ? DwfPageMapper::kMillimeters : DwfPageMapper::kInches);
@@ -419,7 +418,7 @@ void DwfImporter::processW2dStream(WT_File& file, Pass pass, const OdString& nam
   while (file.processNext()) {
   }
   pageMapper.setClipBox({});
-  if (measuring) return;
+  if (measuringPass) return;
   for (const OdString& loss : file.losses()) addMessage(name + ": " + loss);
   if (!file.error().isEmpty()) {
     addMessage(name + ": " + file.error());

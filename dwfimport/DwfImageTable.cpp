@@ -61,14 +61,14 @@ class DwfEventReactor : public OdRxEventReactor {
     }
     return *reactor;
   }
-  void addImage(EmbeddedImage image) { images_.push_back(std::move(image)); }
+  void addImage(EmbeddedImageDef image) { images_.push_back(std::move(image)); }
 
   void beginSave(OdDbDatabase* database, const OdString& fileName) override {
     const auto own = all().find(database);
     if (own == all().end() || own->second != this || fileName.isEmpty()) return;
-    for (const EmbeddedImage& image : images_)
+    for (const EmbeddedImageDef& image : images_)
       if (auto* definition = image.definition.get<OdDbRasterImageDef>())
-        image.writeBeside(fileName, *definition);
+        image.writeImageFile(fileName, *definition);
   }
   void databaseToBeDestroyed(OdDbDatabase* database) override {
     const auto own = all().find(database);
@@ -83,12 +83,12 @@ class DwfEventReactor : public OdRxEventReactor {
     static std::map<OdDbDatabase*, OdSmartPtr<DwfEventReactor>> reactors;
     return reactors;
   }
-  std::vector<EmbeddedImage> images_;
+  std::vector<EmbeddedImageDef> images_;
 };
 
 }  // namespace
 
-std::vector<uint8_t> encodeImage(const WT_Raster& raster) {
+std::vector<uint8_t> encodeImageStream(const WT_Raster& raster) {
   const int bytesPerPixel = formOf(raster.format).bytesPerPixel;
   if (bytesPerPixel < 0) return raster.data;
   const uint64_t columns = uint64_t(std::max(raster.columns, 0)),
@@ -131,7 +131,7 @@ std::vector<uint8_t> encodeImage(const WT_Raster& raster) {
   return w.bytes;
 }
 
-void EmbeddedImage::writeBeside(const OdString& drawing, OdDbRasterImageDef& target) const {
+void EmbeddedImageDef::writeImageFile(const OdString& drawing, OdDbRasterImageDef& target) const {
   const QFileInfo file(drawing);
   const QDir folder = file.absoluteDir();
   OdString path;
@@ -153,12 +153,12 @@ void DwfImageTable::importImage(const WT_Raster& raster, const WT_Rendition& ren
   const int32_t identifier = raster.identifier ? raster.identifier : counter++;
   OdDbObjectId& definition = definitions_[identifier];
   if (definition.isNull()) {
-    EmbeddedImage image;
-    image.bytes = encodeImage(raster);
+    EmbeddedImageDef image;
+    image.bytes = encodeImageStream(raster);
     image.extension = form.extension;
     image.columns = raster.columns;
     image.rows = raster.rows;
-    definition = addDefinition(std::move(image));
+    definition = createEmbeddedImageDef(std::move(image));
   }
   const OdSmartPtr<OdDbRasterImage> entity = odNew<OdDbRasterImage>();
   importer_.entityWriter.setEntityProperties(*entity, rendition,
@@ -169,7 +169,7 @@ void DwfImageTable::importImage(const WT_Raster& raster, const WT_Rendition& ren
            form.transparent);
 }
 
-OdDbObjectId DwfImageTable::addDefinition(EmbeddedImage image) {
+OdDbObjectId DwfImageTable::createEmbeddedImageDef(EmbeddedImageDef image) {
   OdDbDatabase& database = importer_.database();
   auto* dictionary = OdDbRasterImageDef::createImageDictionary(&database).get<OdDbDictionary>();
   static int counter = 1;

@@ -11,21 +11,21 @@ namespace TD_DWF_IMPORT {
 
 class DwfImporter;
 
-struct EmbeddedImage {
+struct EmbeddedImageDef {
   std::vector<uint8_t> bytes;  // as a file holds them
   OdString extension;          // with the dot; empty where the stable name has one
   OdString stableName;         // of its files; empty: the first free number
   int columns = 0, rows = 0;
   OdDbObjectId definition;
 
-  void writeBeside(const OdString& drawing, OdDbRasterImageDef& definition) const;
+  void writeImageFile(const OdString& drawing, OdDbRasterImageDef& definition) const;
 };
 
 class DwfImageTable {
  public:
   explicit DwfImageTable(DwfImporter& importer) : importer_(importer) {}
   void importImage(const WT_Raster& raster, const WT_Rendition& rendition);
-  OdDbObjectId addDefinition(EmbeddedImage image);
+  OdDbObjectId createEmbeddedImageDef(EmbeddedImageDef image);
   // u and v span the whole picture.
   void setImage(OdDbRasterImage& entity, OdDbObjectId definition, const OdGePoint3d& origin,
                 const OdGeVector3d& u, const OdGeVector3d& v, bool transparent) const;
@@ -37,6 +37,6 @@ class DwfImageTable {
 };
 
 // The picture as a file: as the stream has it where that is a file, else a Windows bitmap.
-std::vector<uint8_t> encodeImage(const WT_Raster& raster);
+std::vector<uint8_t> encodeImageStream(const WT_Raster& raster);
 
 }  // namespace TD_DWF_IMPORT

@@ -122,7 +122,7 @@ int DwfImporter::importStream(OdStreamBuf& stream) {
   {
     DWFInputStreamWrapper source(stream);
     WT_File file(source);
-    processW2dStream(file, kMeasure, {});
+    processW2dStream(file, true, {});
   }
   stream.seek(int64_t(start), OdStreamBuf::kSeekFromStart);
   ProgressScope progress(database());
@@ -133,7 +133,7 @@ int DwfImporter::importStream(OdStreamBuf& stream) {
                        DwfPageMapper::kMillimeters);
   pageMapper.fitToPaper(database(), layout);
   WT_File file(source);
-  processW2dStream(file, kDraw, "the drawing");
+  processW2dStream(file, false, "the drawing");
   resetState();
   return readSomething_ || !lostSomething_ ? kSuccess : kUnknownError;
 }
@@ -146,7 +146,7 @@ int DwfImporter::importPackage(OdStreamBuf& stream) {
   for (const DWFSection& s : sections) count += s.type == kPlot || s.type == kModel;
   const int wanted = properties_->layoutNumber;
   if (wanted > count) return kUnknownError;
-  const int shares = wanted == -1 ? count : 1;
+  const int layoutCount = wanted == -1 ? count : 1;
 
   ProgressScope progress(database());
   int plots = 0;
@@ -154,9 +154,9 @@ int DwfImporter::importPackage(OdStreamBuf& stream) {
     int result = kSuccess;
     if (section.type == kPlot) {
       if (wanted == -1 || plots++ == wanted)
-        result = importPlotSection(reader, section, progress, shares);
+        result = importPlotSection(reader, section, progress, layoutCount);
     } else if (section.type == kModel && properties_->importW3d) {
-      result = importW3dSection(reader, section, progress, shares);
+      result = importW3dSection(reader, section, progress, layoutCount);
     }
     if (result != kSuccess) return result;
   }
@@ -164,7 +164,7 @@ int DwfImporter::importPackage(OdStreamBuf& stream) {
 }
 
 int DwfImporter::importPlotSection(DWFPackageReader& reader, DWFSection& section,
-                                   ProgressScope& progress, int shares) {
+                                   ProgressScope& progress, int layoutCount) {
   try {
     section.readDescriptor(reader);
   } catch (const DWFException& e) {
@@ -179,14 +179,17 @@ int DwfImporter::importPlotSection(DWFPackageReader& reader, DWFSection& section
   const auto overlays = importRasterOverlays(reader, section);
   OdDbLayout& layout = entityWriter.currentLayout();
 
+  ResourcePass pass{reader, section, progress, layoutCount, kGraphics, true};
+
   if (xamlInput) {
-    for (Pass pass : {kMeasure, kDraw}) {
-      if (pass == kDraw) {
-        pageMapper.setupPage(database(), layout, paper.width, paper.height, units);
-        pageMapper.fitToPaper(database(), layout);
+    for (pass.measuringPass = true;; pass.measuringPass = false) {
+      for (const char* role : {kGraphics, kOverlay}) {
+        pass.role = role;
+        importXamlResources(pass);
       }
-      for (const char* role : {kGraphics, kOverlay})
-        importXamlResources(reader, section, role, pass);
+      if (!pass.measuringPass) break;
+      pageMapper.setupPage(database(), layout, paper.width, paper.height, units);
+      pageMapper.fitToPaper(database(), layout);
     }
     resetState();
     return kSuccess;
@@ -197,12 +200,14 @@ int DwfImporter::importPlotSection(DWFPackageReader& reader, DWFSection& section
   // Pictures are placed on the paper; the graphics may have another origin.
   if (pageMapper.isMatrixActive())
     for (const auto& image : overlays) image->transformBy(pageMapper.pageMatrix());
-  if (result == kSuccess)
-    result = importW2dResources(reader, section, kOverlay, kMeasure, progress, shares);
+  pass.role = kOverlay;
+  if (result == kSuccess) result = importW2dResources(pass);
   if (result != kSuccess) return result;
   pageMapper.setupPage(database(), layout, paper.width, paper.height, units);
+  pass.measuringPass = false;
   for (const char* role : {kGraphics, kOverlay, kMarkup}) {
-    result = importW2dResources(reader, section, role, kDraw, progress, shares);
+    pass.role = role;
+    result = importW2dResources(pass);
     if (result != kSuccess) return result;
   }
   resetState();
@@ -245,7 +250,7 @@ std::vector<OdSmartPtr<OdDbRasterImage>> DwfImporter::importRasterOverlays(
     try {
       const double width = std::fabs(r->extents[2] - r->extents[0]);
       const double height = std::fabs(r->extents[3] - r->extents[1]);
-      EmbeddedImage image;
+      EmbeddedImageDef image;
       image.bytes = dwfReadAll(*reader.open(r->href));
       image.stableName = lastPart(r->href);
       image.columns = int(std::min(width, 1e9));
@@ -253,7 +258,7 @@ std::vector<OdSmartPtr<OdDbRasterImage>> DwfImporter::importRasterOverlays(
       const OdSmartPtr<OdDbRasterImage> entity = odNew<OdDbRasterImage>();
       entityWriter.currentBlock().appendOdDbEntity(entity);
       const OdGeMatrix3d place = matrixFromRows(r->transform);
-      imageTable.setImage(*entity, imageTable.addDefinition(std::move(image)),
+      imageTable.setImage(*entity, imageTable.createEmbeddedImageDef(std::move(image)),
                           place * OdGePoint3d(), place.axis(0) * width, place.axis(1) * height,
                           false);
       images.push_back(entity);
@@ -286,7 +291,7 @@ int DwfImporter::measureStreamingGraphics(DWFPackageReader& reader, const DWFSec
   try {
     const DWFInputStreamPtr stream = reader.open(main.href);
     WT_File file(*stream);
-    processW2dStream(file, kMeasure, {});
+    processW2dStream(file, true, {});
   } catch (const DWFException&) {
     // Told when it is drawn.
   }
@@ -294,33 +299,29 @@ int DwfImporter::measureStreamingGraphics(DWFPackageReader& reader, const DWFSec
   return kSuccess;
 }
 
-int DwfImporter::importW2dResources(DWFPackageReader& reader, const DWFSection& section,
-                                    const char* role, Pass pass, ProgressScope& progress,
-                                    int shares) {
-  for (const DWFResource* r : section.resourcesByRole(role)) {
+int DwfImporter::importW2dResources(const ResourcePass& pass) {
+  for (const DWFResource* r : pass.section.resourcesByRole(pass.role)) {
     if (r->mime == kSecuredW2d) return kDecryptionError;
     pageMapper.placeResource(matrixFromRows(r->transform));
-    const OdString name = section.title + ", " + role;
+    const OdString name = pass.section.title + ", " + pass.role;
     try {
-      DWFInputStreamPtr stream = reader.open(r->href);
-      ProgressMonitor monitor(progress, stream->available(), pass == kDraw ? 100.0 / shares : 0);
+      DWFInputStreamPtr stream = pass.reader.open(r->href);
+      const double share = pass.measuringPass ? 0 : 100.0 / pass.layoutCount;
+      ProgressMonitor monitor(pass.progress, stream->available(), share);
       DWFMonitoredInputStream source(std::move(stream), monitor);
-      if (pass == kDraw) pageMapper.fitToPaper(database(), entityWriter.currentLayout());
+      if (!pass.measuringPass) pageMapper.fitToPaper(database(), entityWriter.currentLayout());
       WT_File file(source);
-      processW2dStream(file, pass, name);
+      processW2dStream(file, pass.measuringPass, name);
     } catch (const DWFException& e) {
-      if (pass == kMeasure) continue;
-      addMessage(name + ": " + e.description());
-      lostSomething_ = true;
+      loseResource(pass, name, e);
     }
   }
   return kSuccess;
 }
 
-void DwfImporter::importXamlResources(DWFPackageReader& reader, const DWFSection& section,
-                                      const char* role, Pass pass) {
-  const DWFPaper& paper = section.paper();
-  for (const DWFResource* r : section.resourcesByRole(role)) {
+void DwfImporter::importXamlResources(const ResourcePass& pass) {
+  const DWFPaper& paper = pass.section.paper();
+  for (const DWFResource* r : pass.section.resourcesByRole(pass.role)) {
     WT_XAML_Page sheet;
     sheet.paperWidth = paper.width;
     sheet.paperHeight = paper.height;
@@ -331,18 +332,24 @@ void DwfImporter::importXamlResources(DWFPackageReader& reader, const DWFSection
       sheet.transform.entry[i][1] = t[4 + i];
       sheet.transform.entry[i][2] = t[12 + i];
     }
-    const OdString name = section.title + ", " + role;
+    const OdString name = pass.section.title + ", " + pass.role;
     try {
-      const DWFInputStreamPtr stream = reader.open(r->href);
-      Access parts(reader, section);
+      const DWFInputStreamPtr stream = pass.reader.open(r->href);
+      Access parts(pass.reader, pass.section);
       WT_XAML_File file(*stream, sheet, parts);
-      processW2dStream(file, pass, name);
+      processW2dStream(file, pass.measuringPass, name);
     } catch (const DWFException& e) {
-      if (pass == kMeasure) continue;
-      addMessage(name + ": " + e.description());
-      lostSomething_ = true;
+      loseResource(pass, name, e);
     }
   }
+}
+
+// Told once, when it should be drawn.
+void DwfImporter::loseResource(const ResourcePass& pass, const OdString& name,
+                               const DWFException& why) {
+  if (pass.measuringPass) return;
+  addMessage(name + ": " + why.description());
+  lostSomething_ = true;
 }
 
 void DwfImporter::resetState() {

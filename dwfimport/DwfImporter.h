@@ -36,16 +36,25 @@ class DwfImporter : public OdImporter {
   DwfLinetypeTable linetypeTable{*this};
 
  private:
-  enum Pass { kMeasure, kDraw };
+  // One walk over a section's graphics of one role. The measuring pass only collects what the page
+  // set-up needs.
+  struct ResourcePass {
+    DWFPackageReader& reader;
+    const DWFSection& section;
+    ProgressScope& progress;
+    int layoutCount;  // the sheets and models that share the progress
+    const char* role;
+    bool measuringPass;
+  };
 
   void hideImageFrames();
   int importInput(OdStreamBuf& stream);
   int importStream(OdStreamBuf& stream);
   int importPackage(OdStreamBuf& stream);
   int importPlotSection(DWFPackageReader& reader, DWFSection& section, ProgressScope& progress,
-                        int shares);
+                        int layoutCount);
   int importW3dSection(DWFPackageReader& reader, DWFSection& section, ProgressScope& progress,
-                       int shares);
+                       int layoutCount);
 
   OdString sectionLayoutName(const DWFSection& section) const;
   void makeSectionLayout(OdString name);
@@ -54,12 +63,11 @@ class DwfImporter : public OdImporter {
   void loadEmbeddedFonts(DWFPackageReader& reader, const DWFSection& section);
 
   int measureStreamingGraphics(DWFPackageReader& reader, const DWFSection& section);
-  int importW2dResources(DWFPackageReader& reader, const DWFSection& section, const char* role,
-                         Pass pass, ProgressScope& progress, int shares);
-  void importXamlResources(DWFPackageReader& reader, const DWFSection& section, const char* role,
-                           Pass pass);
+  int importW2dResources(const ResourcePass& pass);
+  void importXamlResources(const ResourcePass& pass);
+  void loseResource(const ResourcePass& pass, const OdString& name, const DWFException& why);
   // Reads every object of a sheet's graphics.
-  void processW2dStream(WT_File& file, Pass pass, const OdString& name);
+  void processW2dStream(WT_File& file, bool measuringPass, const OdString& name);
   // Installs what becomes of the objects that describe the sheet.
   void describeSheet(WT_File& file);
   void showInitialView(const WT_View& view);

@@ -133,7 +133,7 @@ void DwfModel::includeSegment(const QByteArray& name) {
 }
 
 int DwfImporter::importW3dSection(DWFPackageReader& reader, DWFSection& section,
-                                  ProgressScope& progress, int shares) {
+                                  ProgressScope& progress, int layoutCount) {
   try {
     section.readDescriptor(reader);
   } catch (const DWFException& e) {
@@ -150,7 +150,7 @@ int DwfImporter::importW3dSection(DWFPackageReader& reader, DWFSection& section,
   OdString error;
   try {
     DWFInputStreamPtr stream = reader.open(model.href);
-    ProgressMonitor monitor(progress, stream->available(), 100.0 / shares);
+    ProgressMonitor monitor(progress, stream->available(), 100.0 / layoutCount);
     DWFMonitoredInputStream source(std::move(stream), monitor);
     uint8_t piece[16384];
     while (const uint64_t n = source.read(piece, sizeof piece))

@@ -27,10 +27,11 @@ struct DD_TK : Handler {
   DwfModel& model;
 };
 
-int whole(double v) { return std::isfinite(v) ? int(std::clamp(v, -2e9, 2e9)) : 0; }
-
 OdCmColor toColor(const float* rgb) {
-  return OdCmColor::rgb(whole(rgb[0] * 255.), whole(rgb[1] * 255.), whole(rgb[2] * 255.));
+  const auto part = [](float v) {
+    return std::isfinite(v) ? int(std::clamp(v, 0.f, 1.f) * 255) : 0;
+  };
+  return OdCmColor::rgb(part(rgb[0]), part(rgb[1]), part(rgb[2]));
 }
 
 // --- segments and attributes
@@ -75,15 +76,7 @@ struct DD_TK_Visibility : DD_TK<TK_Visibility> {
 struct DD_TK_Text_Font : DD_TK<TK_Text_Font> {
   using DD_TK::DD_TK;
   void execute() override {
-    WT_Font font;
-    if (options & Names) font.name = odDecode(names, kCodePageDefault);
-    if (options & Rotation) font.rotation = uint16_t(whole(rotation / 360. * 65536));
-    if (options & Width_Scale) font.widthScale = uint16_t(whole(widthScale * 1024.));
-    if (options & Extra_Space) font.spacing = uint16_t(whole(extraSpace * 1024. + 1));
-    if (options & Underline) font.flags |= WT_Font::Underscore;
-    if (options & Strikethrough) font.flags |= WT_Font::Strikethrough;
-    if (options & Overline) font.flags |= WT_Font::Overscore;
-    model.importer().fontTable.setCurrentFont(font);
+    model.importer().fontTable.setFontFromW3d(*this);
     if (options & Size && std::isfinite(size)) model.attributes().textSize = size;
   }
 };

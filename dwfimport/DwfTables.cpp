@@ -2,6 +2,7 @@
 
 #include "dwfimport/DwfImporter.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/dwf/HsfToolkit.h"
 #include "kit/graphics/OdFont.h"
 
 namespace TD_DWF_IMPORT {
@@ -122,6 +123,21 @@ void DwfFontTable::setCurrentFont(const WT_Font& font) {
     style->setIsUpsideDown(font.flags & WT_Font::Mirrored_Y);
   }
   database.set(&OdDbHeader::TEXTSTYLE, entries_.back().style);
+}
+
+void DwfFontTable::setFontFromW3d(const TK_Text_Font& w3d) {
+  const auto whole = [](double v) {
+    return std::isfinite(v) ? uint16_t(int(std::clamp(v, -2e9, 2e9))) : uint16_t(0);
+  };
+  WT_Font font;
+  if (w3d.options & TK_Text_Font::Names) font.name = odDecode(w3d.names, kCodePageDefault);
+  if (w3d.options & TK_Text_Font::Rotation) font.rotation = whole(w3d.rotation / 360. * 65536);
+  if (w3d.options & TK_Text_Font::Width_Scale) font.widthScale = whole(w3d.widthScale * 1024.);
+  if (w3d.options & TK_Text_Font::Extra_Space) font.spacing = whole(w3d.extraSpace * 1024. + 1);
+  if (w3d.options & TK_Text_Font::Underline) font.flags |= WT_Font::Underscore;
+  if (w3d.options & TK_Text_Font::Strikethrough) font.flags |= WT_Font::Strikethrough;
+  if (w3d.options & TK_Text_Font::Overline) font.flags |= WT_Font::Overscore;
+  setCurrentFont(font);
 }
 
 double DwfFontTable::textHeight(double fontHeight) const {

@@ -6,6 +6,8 @@
 #include "kit/database/OdDbObjectId.h"
 #include "kit/dwf/W2dObjects.h"
 
+struct TK_Text_Font;
+
 namespace TD_DWF_IMPORT {
 
 class DwfImporter;
@@ -27,6 +29,7 @@ class DwfFontTable {
   explicit DwfFontTable(DwfImporter& importer) : importer_(importer) {}
   // Makes a text style for the font, or finds it, and makes it the drawing's current one.
   void setCurrentFont(const WT_Font& font);
+  void setFontFromW3d(const TK_Text_Font& font);
   // Heights of fonts are those of their em square, heights of drawing texts those of a capital
   // letter.
   double textHeight(double fontHeight) const;
