@@ -11,7 +11,7 @@ void readFile(const uint8_t* data, size_t size) {
   OdDbDatabasePtr db = odNew<OdDbDatabase>();
   db->readFile(&file, true);
   OdMemoryStream out;
-  db->writeFile(&out, OdDb::kDwg, db->originalVersion());
+  db->writeFile(&out, OdDb::kDwg, OdDb::kR2000);
 }
 
 void readObject(const uint8_t* data, size_t size) {

@@ -1,4 +1,5 @@
-// Numbers that drawings use, shared by everything above.
+// Numbers that drawings use, shared by everything above. Those that files hold have a fixed type: a damaged file
+// may bring any value.
 #pragma once
 
 namespace OdDb {
@@ -32,8 +33,8 @@ enum LineWeight : short { kLnWtByLayer = -1, kLnWtByBlock = -2, kLnWtByDefault =
 int lineWeightIndex(int lineWeight);
 int lineWeightAt(int index);
 
-enum TextHorzMode { kTextLeft, kTextCenter, kTextRight, kTextAlign, kTextMid, kTextFit };
-enum TextVertMode { kTextBase, kTextBottom, kTextVertMid, kTextTop };
-enum LineSpacingStyle { kAtLeast = 1, kExactly = 2 };
+enum TextHorzMode : int { kTextLeft, kTextCenter, kTextRight, kTextAlign, kTextMid, kTextFit };
+enum TextVertMode : int { kTextBase, kTextBottom, kTextVertMid, kTextTop };
+enum LineSpacingStyle : int { kAtLeast = 1, kExactly = 2 };
 
 }  // namespace OdDb

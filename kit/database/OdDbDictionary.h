@@ -11,7 +11,7 @@ class OdDbDictionary : public OdDbObject {
     OdString name;
     OdDbObjectId id;
   };
-  enum Cloning { kNotApplicable = 0, kIgnore = 1, kReplace = 2 };
+  enum Cloning : int { kNotApplicable = 0, kIgnore = 1, kReplace = 2 };
 
   // Names are told apart without regard to case.
   OdDbObjectId getAt(const OdString& name) const;

@@ -43,7 +43,7 @@ class OdDbDimension : public OdDbDimStyled {
   OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 
  protected:
-  enum Type {
+  enum Type : int {
     kRotated,
     kAligned,
     k2LineAngular,

@@ -7,7 +7,7 @@
 
 class OdDbHatch : public OdDbEntity {
   ODDB_DECLARE(OdDbHatch, OdDbEntity)
-  enum LoopType {
+  enum LoopType : int {
     kDefault = 0,
     kExternal = 1,
     kPolyline = 2,
@@ -19,12 +19,12 @@ class OdDbHatch : public OdDbEntity {
     kTextIsland = 128,
     kDuplicate = 256
   };
-  enum PatternType { kUserDefined = 0, kPreDefined = 1, kCustomDefined = 2 };
-  enum HatchStyle { kNormal = 0, kOuter = 1, kIgnore = 2 };
+  enum PatternType : int { kUserDefined = 0, kPreDefined = 1, kCustomDefined = 2 };
+  enum HatchStyle : int { kNormal = 0, kOuter = 1, kIgnore = 2 };
 
   // An edge as files have it; curve() is what it looks like.
   struct Edge {
-    enum Type { kLine = 1, kCircArc = 2, kEllipArc = 3, kSpline = 4 };
+    enum Type : int { kLine = 1, kCircArc = 2, kEllipArc = 3, kSpline = 4 };
     Type type = kLine;
     OdGePoint2d start,
         end;  // of a line; start is the centre of an arc, end a vector to its major axis' end

@@ -5,7 +5,7 @@
 
 class OdDbLeader : public OdDbDimStyled {
   ODDB_DECLARE(OdDbLeader, OdDbDimStyled)
-  enum AnnotationType { kMText = 0, kFcf = 1, kBlockRef = 2, kNoAnno = 3 };
+  enum AnnotationType : int { kMText = 0, kFcf = 1, kBlockRef = 2, kNoAnno = 3 };
   int numVertices() const { return vertices_.size(); }
   const OdGePoint3d& vertexAt(int index) const { return vertices_[index]; }
   void appendVertex(const OdGePoint3d& p) { vertices_.append(p); }

@@ -38,7 +38,7 @@ class OdDbMLeaderStyle : public OdDbObject {
 
 class OdDbMLeader : public OdDbEntity {
   ODDB_DECLARE(OdDbMLeader, OdDbEntity)
-  enum ContentType { kNoneContent = 0, kBlockContent = 1, kMTextContent = 2 };
+  enum ContentType : int { kNoneContent = 0, kBlockContent = 1, kMTextContent = 2 };
   struct Break {
     OdGePoint3d start, end;
   };

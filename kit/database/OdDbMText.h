@@ -6,7 +6,7 @@
 
 class OdDbMText : public OdDbEntity {
   ODDB_DECLARE(OdDbMText, OdDbEntity)
-  enum AttachmentPoint {
+  enum AttachmentPoint : int {
     kTopLeft = 1,
     kTopCenter,
     kTopRight,
@@ -17,7 +17,7 @@ class OdDbMText : public OdDbEntity {
     kBottomCenter,
     kBottomRight
   };
-  enum FlowDirection { kLtoR = 1, kTtoB = 3, kByStyle = 5 };
+  enum FlowDirection : int { kLtoR = 1, kTtoB = 3, kByStyle = 5 };
 
   const OdString& contents() const { return contents_; }
   void setContents(const OdString& contents) { contents_ = contents; }

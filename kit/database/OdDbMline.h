@@ -31,7 +31,7 @@ class OdDbMlineStyle : public OdDbObject {
 
 class OdDbMline : public OdDbCurve {
   ODDB_DECLARE(OdDbMline, OdDbCurve)
-  enum Justification { kTop = 0, kZero = 1, kBottom = 2 };
+  enum Justification : int { kTop = 0, kZero = 1, kBottom = 2 };
   enum Flag { kHasVertices = 1, kClosed = 2, kNoStartCaps = 4, kNoEndCaps = 8 };
 
   OdDbObjectId style() const { return style_; }

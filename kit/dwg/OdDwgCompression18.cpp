@@ -136,7 +136,7 @@ std::vector<uint8_t> odDwgPack18(const uint8_t* data, size_t size) {
     }
     writeRun(out, data + written, at - written, countAt);
     countAt = writeMatch(out, match.length, match.distance);
-    for (size_t i = 1; i < match.length; ++i) matcher.enter(at + i);
+    matcher.enterRest(at, match.length);
     written = at += match.length;
   }
   writeRun(out, data + written, size - written, countAt);

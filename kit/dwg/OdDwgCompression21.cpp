@@ -187,7 +187,7 @@ std::vector<uint8_t> odDwgPack21(const uint8_t* data, size_t size) {
     const bool afterMatch = written == at;
     writeRun(out, data + written, at - written, countAt);
     countAt = writeMatch(out, match.length, match.distance, afterMatch);
-    for (size_t i = 1; i < match.length; ++i) matcher.enter(at + i);
+    matcher.enterRest(at, match.length);
     written = at += match.length;
   }
   writeRun(out, data + written, size - written, countAt);

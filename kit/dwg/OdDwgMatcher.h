@@ -14,7 +14,7 @@ class OdDwgMatcher {
   };
 
   OdDwgMatcher(const uint8_t* data, size_t size, size_t window)
-      : data_(data), size_(size), window_(window), heads_(kHeads, kNone), previous_(size, kNone) {}
+      : data_(data), size_(size), window_(window), heads_(kHeads, kNone), previous_(size) {}
 
   // The longest match within the window, from the candidates tried; also enters the position.
   Match find(size_t at) {
@@ -31,6 +31,10 @@ class OdDwgMatcher {
     }
     enter(at);
     return best;
+  }
+  // The rest of a match that began there: of a long one, which is mostly a run, only its end.
+  void enterRest(size_t at, size_t length) {
+    for (size_t i = length > 64 ? length - 32 : 1; i < length; ++i) enter(at + i);
   }
   void enter(size_t at) {
     if (size_ - at < 4) return;

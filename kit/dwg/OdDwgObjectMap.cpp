@@ -126,26 +126,48 @@ OdDwgIdentity odReadDwgIdentity(OdDwgBitReader& in, const OdDwgRecord& record, O
   return identity;
 }
 
+// Tells most places where no record begins, without the cost of an exception.
+static bool mayBeRecord(const OdByteReader& objects, uint64_t at, OdDb::DwgVersion version) {
+  OdByteReader in = objects.slice(at, objects.size() - at);
+  uint64_t size = in.u16();
+  if (size & 0x8000) size = (size & 0x7FFF) | uint64_t(in.u16()) << 15;
+  if (version >= OdDb::kR2010)
+    for (int i = 0; in.u8() & 0x80;)
+      if (++i > 4) return false;
+  // Type, size and handle take 16 bytes at most.
+  if (size < 8 || size > in.left() || in.left() < 16) return false;
+  OdDwgBitReader bits(in.part(in.left()));
+  if (version >= OdDb::kR2010) {
+    const unsigned kind = bits.bb();
+    bits.skip(kind < 2 ? 8 : 16);
+  } else {
+    if (!bits.bs()) return false;
+    if (version >= OdDb::kR2000 && bits.rl() > size * 8) return false;
+  }
+  const uint32_t code = bits.bits(8);
+  return code >= 1 && code <= 8;
+}
+
 std::vector<OdDwgMapEntry> odFindDwgRecords(const OdByteReader& objects, OdDb::DwgVersion version) {
   std::vector<OdDwgMapEntry> found;
   // Sums over what only looks like a record are bounded, or a crafted file would take forever.
   uint64_t budget = objects.size() * 64;
-  for (uint64_t at = 0; at + 8 < objects.size();) {
+  for (uint64_t at = 0; at + 32 < objects.size();) {
     uint64_t next = at + 1;
-    try {
-      const OdDwgRecord record = odReadDwgRecord(objects, at, version);
-      OdDwgBitReader bits(record.data);
-      const OdDwgIdentity identity = odReadDwgIdentity(bits, record, version);
-      if (identity.handle && identity.type && record.data.size() < budget) {
-        if (record.isSound()) {
-          found.push_back({identity.handle, at});
-          next = at + record.summed.size() + 2;
-        } else {
-          budget -= record.data.size();
+    if (mayBeRecord(objects, at, version)) try {
+        const OdDwgRecord record = odReadDwgRecord(objects, at, version);
+        OdDwgBitReader bits(record.data);
+        const OdDwgIdentity identity = odReadDwgIdentity(bits, record, version);
+        if (identity.handle && identity.type && record.data.size() < budget) {
+          if (record.isSound()) {
+            found.push_back({identity.handle, at});
+            next = at + record.summed.size() + 2;
+          } else {
+            budget -= record.data.size();
+          }
         }
+      } catch (const OdError&) {
       }
-    } catch (const OdError&) {
-    }
     at = next;
   }
   return found;
