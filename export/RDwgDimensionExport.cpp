@@ -168,6 +168,8 @@ OdDbEntityPtr RDwgExporter::exportLeaderEntity(OdDbBlockTableRecord& block, RLea
     leader->setDimVar(&OdDbDimVars::DIMASZ, knownNumber(KV::DIMASZ, 2.5));
     leader->setDimVar(&OdDbDimVars::DIMSCALE, data.getDimScale(true));
   }
+  if (data.getDimaszOverride() != 0)
+    leader->setDimVar(&OdDbDimVars::DIMASZ, data.getDimaszOverride());
   leader->enableArrowHead(data.hasArrowHead());
   return leader;
 }

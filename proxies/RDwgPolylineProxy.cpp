@@ -223,7 +223,7 @@ RVector RDwgPolylineProxy::getPointInside(const RPolyline& polyline) {
     widest = xs[i] - xs[i - 1];
     x = (xs[i] + xs[i - 1]) / 2;
   }
-  QList<RVector> crossings = RShape::getIntersectionPointsLX(RLine(x, 0, x, 1), polyline, false);
+  QList<RVector> crossings = RLine(x, 0, x, 1).getIntersectionPoints(polyline, false);
   if (crossings.size() < 2) return RVector::invalid;
   std::sort(crossings.begin(), crossings.end(),
             [](const RVector& a, const RVector& b) { return a.y < b.y; });

@@ -38,5 +38,4 @@ class RPluginLoader {
   static void unloadPlugins();
   // Whether a plug-in of this name or identifier is loaded.
   static bool hasPlugin(const QString& name);
-  static QList<RPluginInfo> getPluginInfos();
 };

@@ -39,9 +39,3 @@ bool RPluginLoader::hasPlugin(const QString& name) {
   }
   return false;
 }
-
-QList<RPluginInfo> RPluginLoader::getPluginInfos() {
-  QList<RPluginInfo> infos;
-  for (const Plugin& plugin : plugins()) infos.append(plugin.info);
-  return infos;
-}

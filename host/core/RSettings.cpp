@@ -11,7 +11,6 @@ QHash<QString, QVariant>& values() {
 }
 
 bool xDataEnabled = false;
-bool importRecomputedDimBlocks = false;
 
 }  // namespace
 
@@ -48,6 +47,6 @@ bool RSettings::isXDataEnabled() { return xDataEnabled; }
 
 void RSettings::setXDataEnabled(bool on) { xDataEnabled = on; }
 
-bool RSettings::getImportRecomputedDimBlocks() { return importRecomputedDimBlocks; }
-
-void RSettings::setImportRecomputedDimBlocks(bool on) { importRecomputedDimBlocks = on; }
+bool RSettings::getImportRecomputedDimBlocks() {
+  return getBoolValue("DxfDwg/ImportRecomputedDimBlocks", false);
+}

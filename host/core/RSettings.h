@@ -20,7 +20,6 @@ class RSettings {
   static bool isXDataEnabled();
   static void setXDataEnabled(bool on);
 
-  // Whether the drawn blocks of dimensions are imported as blocks.
+  // "DxfDwg/ImportRecomputedDimBlocks": whether the drawn form of dimensions is imported as blocks.
   static bool getImportRecomputedDimBlocks();
-  static void setImportRecomputedDimBlocks(bool on);
 };

@@ -70,12 +70,6 @@ QSharedPointer<RBlock> RDocument::queryBlock(Id id) const { return copyOf(queryB
 QSharedPointer<RBlock> RDocument::queryBlock(const QString& name) const {
   return queryBlock(getBlockId(name));
 }
-QSharedPointer<RLinetype> RDocument::queryLinetype(Id id) const {
-  return copyOf(queryLinetypeDirect(id));
-}
-QSharedPointer<RLayout> RDocument::queryLayout(Id id) const {
-  return copyOf(queryLayoutDirect(id));
-}
 QSharedPointer<REntity> RDocument::queryEntity(Id id) const {
   return copyOf<REntity>(queryEntityDirect(id));
 }

@@ -37,8 +37,6 @@ class RDocument {
   QSharedPointer<RLayer> queryLayer(Id id) const;
   QSharedPointer<RBlock> queryBlock(const QString& name) const;
   QSharedPointer<RBlock> queryBlock(Id id) const;
-  QSharedPointer<RLinetype> queryLinetype(Id id) const;
-  QSharedPointer<RLayout> queryLayout(Id id) const;
   QSharedPointer<REntity> queryEntity(Id id) const;
   QSharedPointer<RDocumentVariables> queryDocumentVariables() const;
 

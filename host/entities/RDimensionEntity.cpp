@@ -132,10 +132,6 @@ QString RDimAngularData::formatValue(double value) const {
   return QString::number(value * 180 / RMath::Pi, 'f', qBound(0, decimals, 8)) + QChar(0xb0);
 }
 
-double RLeaderData::getDimasz(bool fromDocument) const {
-  return dimasz_ == 0 && fromDocument ? known(getDocument(), KV::DIMASZ, 2.5) : dimasz_;
-}
-
 double RLeaderData::getDimScale(bool fromDocument) const {
   return dimScale_ == 0 && fromDocument ? known(getDocument(), KV::DIMSCALE, 1) : dimScale_;
 }

@@ -216,8 +216,7 @@ class RLeaderData : public REntityData, public RPolyline {
   using REntityData::REntityData;
   bool hasArrowHead() const { return arrowHead_; }
   void setArrowHead(bool on) { arrowHead_ = on; }
-  // 0: no value of its own. fromDocument: the document's instead.
-  double getDimasz(bool fromDocument = true) const;
+  double getDimaszOverride() const { return dimasz_; }  // 0: none
   void setDimaszOverride(double size) { dimasz_ = size; }
   double getDimScale(bool fromDocument = true) const;
   void setDimScaleOverride(double scale) { dimScale_ = scale; }

@@ -132,14 +132,6 @@ void RArc::setSweep(double sweep) {
 
 double RArc::getBulge() const { return std::tan(getSweep() / 4); }
 
-void RArc::moveStartPoint(const RVector& point) {
-  *this = createFrom2PBulge(point, getEndPoint(), getBulge());
-}
-
-void RArc::moveEndPoint(const RVector& point) {
-  *this = createFrom2PBulge(getStartPoint(), point, getBulge());
-}
-
 RPolyline RArc::approximateWithLines(double segmentLength) const {
   constexpr double kMaxSegments = 10000;
   const double wanted = segmentLength > 0 ? std::ceil(getLength() / segmentLength) : kMaxSegments;

@@ -85,9 +85,6 @@ class RArc : public RShapeOf<RArc, RShape::Arc> {
   RVector getPointAtAngle(double angle) const {
     return center_ + RVector::createPolar(radius_, angle);
   }
-  // Moves one end and keeps the bulge.
-  void moveStartPoint(const RVector& point);
-  void moveEndPoint(const RVector& point);
   // Chords of at most this length; their number has an upper bound.
   RPolyline approximateWithLines(double segmentLength) const;
 

@@ -62,7 +62,9 @@ class REllipse : public RShapeOf<REllipse, RShape::Ellipse> {
   double getLength() const override;
   RVector getStartPoint() const override { return getPointAt(startParam_); }
   RVector getEndPoint() const override { return getPointAt(endParam_); }
-  RVector getMiddlePoint() const override { return getPointAt(getParamAtDistance(getLength() / 2)); }
+  RVector getMiddlePoint() const override {
+    return getPointAt(getParamAtDistance(getLength() / 2));
+  }
   double getDirection1() const override;
   double getDirection2() const override;
   RVector getClosestPointOnShape(const RVector& point, bool limited = true,

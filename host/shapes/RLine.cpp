@@ -98,8 +98,6 @@ QSharedPointer<RShape> RLine::clone() const { return QSharedPointer<RShape>(new 
 
 bool RLine::isVertical(double tolerance) const { return std::fabs(p1_.x - p2_.x) < tolerance; }
 
-bool RLine::isHorizontal(double tolerance) const { return std::fabs(p1_.y - p2_.y) < tolerance; }
-
 bool RLine::reverse() {
   std::swap(p1_, p2_);
   return true;

@@ -81,8 +81,6 @@ class RLine : public RStraight {
   void setStartPoint(const RVector& point) { p1_ = point; }
   void setEndPoint(const RVector& point) { p2_ = point; }
   bool isVertical(double tolerance = KV::PointTolerance) const;
-  bool isHorizontal(double tolerance = KV::PointTolerance) const;
-  void to2D() { p1_.z = p2_.z = 0; }
   bool reverse() override;
   QSharedPointer<RShape> getTransformed(const QTransform& transform) const override;
 };

@@ -17,10 +17,6 @@ double RMath::getAngleDifference180(double from, double to) {
   return difference > Pi ? difference - TwoPi : difference;
 }
 
-double RMath::getRelativeAngle(double angle, double baseAngle) {
-  return getAngleDifference180(baseAngle, angle);
-}
-
 bool RMath::isAngleBetween(double angle, double start, double end, bool reversed) {
   if (reversed) std::swap(start, end);
   const double way = getAngleDifference(start, angle);

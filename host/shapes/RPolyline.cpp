@@ -240,20 +240,15 @@ double RPolyline::getSegmentsLength(int from, int to) const {
   return length;
 }
 
-void RPolyline::addShape(const RShape& shape, bool atStart) {
-  const bool closed = closed_;
-  RPolyline first = atStart ? toPolyline(shape) : std::move(*this);
-  const RPolyline second = atStart ? std::move(*this) : toPolyline(shape);
-  if (!first.isEmpty() && !second.isEmpty() &&
-      first.vertices_.back().equalsFuzzy(second.vertices_.front(), kGap)) {
-    first.removeLastVertex();
+void RPolyline::appendShape(const RShape& shape) {
+  const RPolyline more = toPolyline(shape);
+  if (!isEmpty() && !more.isEmpty() && vertices_.back().equalsFuzzy(more.vertices_.front(), kGap)) {
+    removeLastVertex();
   }
-  for (int i = 0; i < second.countVertices(); ++i) {
-    first.appendVertex(second.vertices_[i], second.getBulgeAt(i), second.getStartWidthAt(i),
-                       second.getEndWidthAt(i));
+  for (int i = 0; i < more.countVertices(); ++i) {
+    appendVertex(more.vertices_[i], more.getBulgeAt(i), more.getStartWidthAt(i),
+                 more.getEndWidthAt(i));
   }
-  *this = std::move(first);
-  closed_ = closed;
 }
 
 bool RPolyline::contains(const RVector& point, bool borderIsInside, double tolerance) const {
@@ -324,7 +319,7 @@ double RPolyline::getDirection1() const {
 }
 
 double RPolyline::getDirection2() const {
-  const auto segment = getLastSegment();
+  const auto segment = getSegmentAt(countSegments() - 1);
   return segment ? segment->getDirection2() : 0;
 }
 

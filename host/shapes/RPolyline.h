@@ -73,15 +73,13 @@ class RPolyline : public RShapeOf<RPolyline, RShape::Polyline> {
   int countSegments() const;
   QSharedPointer<RShape> getSegmentAt(int index) const;  // null where there is none
   QSharedPointer<RShape> getFirstSegment() const { return getSegmentAt(0); }
-  QSharedPointer<RShape> getLastSegment() const { return getSegmentAt(countSegments() - 1); }
   QList<QSharedPointer<RShape>> getExploded() const;
   int getClosestSegment(const RVector& point) const;  // -1 without segments
   double getSegmentsLength(int from, int to) const;   // of the segments from, …, to - 1
 
-  // Adds a shape to one end, which it has to meet. Ellipses and splines are approximated, so is a
-  // full circle by two arcs; the segments of a polyline keep their widths.
-  void appendShape(const RShape& shape) { addShape(shape, false); }
-  void prependShape(const RShape& shape) { addShape(shape, true); }
+  // Goes on with a shape; a gap before it is bridged by a line. Ellipses and splines are
+  // approximated, a full circle becomes two arcs, and the segments of a polyline keep their widths.
+  void appendShape(const RShape& shape);
 
   // An open polyline counts as if it were closed by a line.
   bool contains(const RVector& point, bool borderIsInside = false,
@@ -127,7 +125,6 @@ class RPolyline : public RShapeOf<RPolyline, RShape::Polyline> {
   static RPolylineProxy* getPolylineProxy();
 
  private:
-  void addShape(const RShape& shape, bool atStart);
   QSharedPointer<RShape> getBent(const QTransform& transform) const;  // arcs become many
   bool isArcAt(int segment) const { return !isStraight(getBulgeAt(segment)); }
 

@@ -243,11 +243,4 @@ QList<RVector> RShape::getIntersectionPoints(const RShape& other, bool limited, 
   return intersect(*this, other, limited, limited);
 }
 
-QList<RVector> RShape::getIntersectionPointsLX(const RLine& line, const RShape& shape,
-                                               bool limited) {
-  return line.getIntersectionPoints(shape, limited);
-}
-
 void RShape::flipHorizontal() { mirror(RLine(0, 0, 0, 1)); }
-
-void RShape::flipVertical() { mirror(RLine(0, 0, 1, 0)); }

@@ -38,13 +38,10 @@ class RShape {
   virtual QList<RVector> getPointsWithDistanceToEnd(double distance,
                                                     int from = KV::FromAny) const = 0;
 
-  // limited: points on both shapes, not on their extensions. same: both are the same object.
-  // force: also where the bounding boxes are apart.
+  // limited: points on both shapes, not on their extensions; polylines are never extended. same:
+  // both are the same object. force: also where the bounding boxes are apart.
   QList<RVector> getIntersectionPoints(const RShape& other, bool limited = true, bool same = false,
                                        bool force = false) const;
-  // With a line. Unlimited, the line and simple shapes are extended, a polyline's segments are not.
-  static QList<RVector> getIntersectionPointsLX(const RLine& line, const RShape& shape,
-                                                bool limited = true);
 
   // Cut or extend one end to a point on the shape or its extension. The click point says which part
   // stays where both could; extend: never shorten a closed shape.
@@ -66,7 +63,6 @@ class RShape {
   virtual void scale(const RVector& factors, const RVector& center = RVector()) = 0;
   virtual void mirror(const RLine& axis) = 0;
   void flipHorizontal();  // mirrors at the vertical axis through the origin
-  void flipVertical();
   // A circle or arc that a transform bends becomes an ellipse.
   virtual QSharedPointer<RShape> getTransformed(const QTransform& transform) const = 0;
 };

@@ -161,11 +161,6 @@ void RSpline::setControlPoints(const QList<RVector>& points) {
   updateFromControlPoints();
 }
 
-void RSpline::appendControlPoint(const RVector& point) {
-  controlPoints_.append(point);
-  updateFromControlPoints();
-}
-
 void RSpline::appendControlPoints(const QList<RVector>& points) {
   controlPoints_ += points;
   updateFromControlPoints();

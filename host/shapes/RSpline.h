@@ -47,7 +47,6 @@ class RSpline : public RShapeOf<RSpline, RShape::Spline> {
   QList<RVector> getControlPoints() const;
   QList<RVector> getControlPointsWrapped() const;
   void setControlPoints(const QList<RVector>& points);
-  void appendControlPoint(const RVector& point);
   void appendControlPoints(const QList<RVector>& points);
   int countControlPoints() const { return getControlPoints().size(); }
 
@@ -64,7 +63,6 @@ class RSpline : public RShapeOf<RSpline, RShape::Spline> {
   const RVector& getTangentAtStart() const { return tangentAtStart_; }  // invalid: none
   const RVector& getTangentAtEnd() const { return tangentAtEnd_; }
   void setTangents(const RVector& start, const RVector& end);
-  void unsetTangents() { setTangents(RVector::invalid, RVector::invalid); }
 
   // The host's own; the proxy relies on them.
   RVector getPointAt(double t) const;

@@ -85,18 +85,6 @@ RVector RVector::getClosest(const QList<RVector>& list) const {
   return closest == list.end() ? invalid : *closest;
 }
 
-QList<RVector> RVector::getSortedByDistance(const QList<RVector>& list, const RVector& from) {
-  QList<RVector> sorted = list;
-  std::stable_sort(sorted.begin(), sorted.end(), [&from](const RVector& a, const RVector& b) {
-    return from.getDistanceTo(a) < from.getDistanceTo(b);
-  });
-  return sorted;
-}
-
-void RVector::rotateList(QList<RVector>& list, double angle, const RVector& center) {
-  for (RVector& v : list) v.rotate(angle, center);
-}
-
 void RBox::growToInclude(const RVector& point) {
   if (!point.valid) return;
   c1 = c1.valid ? RVector::getMinimum(c1, point) : point;

@@ -23,7 +23,6 @@ class RVector {
   static RVector createPolar(double radius, double angle) {
     return {radius * std::cos(angle), radius * std::sin(angle)};
   }
-  void setPolar(double radius, double angle) { *this = createPolar(radius, angle); }
 
   bool isValid() const { return valid; }
   bool isZero() const;  // within the point tolerance
@@ -35,7 +34,6 @@ class RVector {
   double getAngle() const;             // 0 to 2 pi
   double getAngleTo(const RVector& v) const { return (v - *this).getAngle(); }
   double getDistanceTo(const RVector& v) const { return (v - *this).getMagnitude(); }
-  RVector getLerp(const RVector& v, double t) const { return *this + (v - *this) * t; }
   RVector getUnitVector() const;
 
   RVector& move(const RVector& offset) { return *this += offset; }
@@ -64,18 +62,12 @@ class RVector {
   static double getDotProduct(const RVector& a, const RVector& b) {
     return a.x * b.x + a.y * b.y + a.z * b.z;
   }
-  static RVector getCrossProduct(const RVector& a, const RVector& b) {
-    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
-  }
   static RVector getMinimum(const RVector& a, const RVector& b);  // of each coordinate
   static RVector getMaximum(const RVector& a, const RVector& b);
-  static RVector getAverage(const RVector& a, const RVector& b) { return (a + b) * 0.5; }
 
   static bool containsFuzzy(const QList<RVector>& list, const RVector& v,
                             double tolerance = KV::PointTolerance);
   RVector getClosest(const QList<RVector>& list) const;  // invalid for an empty list
-  static QList<RVector> getSortedByDistance(const QList<RVector>& list, const RVector& from);
-  static void rotateList(QList<RVector>& list, double angle, const RVector& center = RVector());
 };
 Q_DECLARE_TYPEINFO(RVector, Q_MOVABLE_TYPE);
 Q_DECLARE_METATYPE(RVector)

@@ -222,6 +222,22 @@ TEST_F(Exporter, DimensionsKeepTheirLabelsOpen) {
   EXPECT_EQ(dimension->dimensionStyle().get<OdDbSymbolTableRecord>()->getName(), "KELMODimStyle");
 }
 
+TEST_F(Exporter, LeadersKeepTheSizeOfTheirArrow) {
+  document.setKnownVariable(KV::DIMASZ, 2.5);
+  RLeaderData leader(&document);
+  leader.appendVertex({0, 0});
+  leader.appendVertex({5, 5});
+  add<RLeaderEntity>(leader);
+  leader.setDimaszOverride(7);
+  add<RLeaderEntity>(leader);
+  ASSERT_TRUE(save());
+  const auto back = reopened();
+  const auto leaders = all<RLeaderEntity>(*back);
+  ASSERT_EQ(leaders.size(), 2);
+  EXPECT_EQ(leaders[0]->getData().getDimaszOverride(), 0);
+  EXPECT_EQ(leaders[1]->getData().getDimaszOverride(), 7);
+}
+
 TEST_F(Exporter, FailedSaveLeavesTheOldFileWhole) {
   add<RLineEntity>(RLineData({0, 0}, {1, 1}));
   const QString old = folder.filePath("out.dwg");

@@ -255,13 +255,11 @@ TEST(RPolyline, InsideOutsideAndOrientation) {
   EXPECT_EQ(shape.getOrientation(true), KV::Clockwise);
 }
 
-TEST(RPolyline, GrowsByShapesAtBothEnds) {
-  RPolyline polyline;
+TEST(RPolyline, GrowsByShapes) {
+  RPolyline polyline({{0, 5}});
   polyline.appendShape(RLine(0, 0, 4, 0));
   polyline.appendShape(RArc({4, 2}, 2, -kPi / 2, kPi / 2));
   polyline.appendShape(REllipse({4, 3}, {0, 1}, 0.5, 0, kPi, false));  // from the top down its left
-  polyline.prependShape(RLine(0, 5, 0, 0));
-  EXPECT_THAT(polyline.getStartPoint(), IsNear(RVector(0, 5)));
   EXPECT_THAT(polyline.getEndPoint(), IsNear(RVector(4, 2)));
   EXPECT_TRUE(polyline.isOnShape({6, 2}));
   EXPECT_TRUE(polyline.isOnShape({3.5, 3}, true, 1e-6));

@@ -77,7 +77,7 @@ TEST(TableImport, LayersAndLineTypes) {
   EXPECT_TRUE(layer("Frozen")->isFrozen() && layer("Frozen")->isOff());
   EXPECT_TRUE(layer("Off")->isFrozen() && layer("Off")->isOff());
   EXPECT_EQ(d.getCurrentLayerId(), d.getLayerId("Locked"));
-  const auto gaps = d.queryLinetype(d.getLinetypeId("gaps"));
+  const auto* gaps = d.queryLinetypeDirect(d.getLinetypeId("gaps"));
   ASSERT_TRUE(gaps);
   EXPECT_EQ(gaps->getPattern().getNumDashes(), 2);
   EXPECT_EQ(gaps->getPattern().getDashLengthAt(1), -1);
