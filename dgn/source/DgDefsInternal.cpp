@@ -37,6 +37,13 @@ OdGeVector3d rotateVectorByQuaternion(const OdGeQuaternion& q, const OdGeVector3
   return quaternionToMatrix3d(q) * v;
 }
 
+OdGeMatrix3d rotationFromAxes(OdGeVector3d x, OdGeVector3d y) {
+  if (!x.normalizeSafe()) x = y.normalizeSafe() ? y.cross(y.perpVector()) : OdGeVector3d::kXAxis;
+  y -= x * x.dot(y);
+  if (!y.normalizeSafe()) y = x == OdGeVector3d::kXAxis ? OdGeVector3d::kYAxis : x.perpVector();
+  return OdGeMatrix3d::coordSystem({}, x, y, x.cross(y));
+}
+
 UnitDescription unitDefinition(int code) {
   switch (code) {
     case 10:

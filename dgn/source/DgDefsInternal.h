@@ -21,6 +21,9 @@ struct OdGeQuaternion {
 OdGeMatrix3d quaternionToMatrix3d(const OdGeQuaternion& q);
 OdGeQuaternion matrixToQuaternion(const OdGeMatrix3d& m);  // of a rotation without scale
 OdGeVector3d rotateVectorByQuaternion(const OdGeQuaternion& q, const OdGeVector3d& v);
+// The rotation whose X axis points along x and whose XY plane holds y, for axes that a
+// transformation has left skewed, mirrored or without length.
+OdGeMatrix3d rotationFromAxes(OdGeVector3d x, OdGeVector3d y);
 
 // numerator of these units make denominator metres.
 struct UnitDescription {

@@ -1,20 +1,18 @@
 #include "dgn/source/curves/OdDgCurveElement.h"
 
+#include <numeric>
+
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/tables/OdDgView.h"
+#include "kit/geometry/OdGePlane.h"
+
 ODRX_DEFINE(OdDgCurveElement)
 
 void OdDgCurveElement::point(OdDgFiler& f, OdGePoint3d& p) const {
-  if (is3dForm()) {
-    f.point3d(p);
-  } else {
-    OdGePoint2d flat = p.convert2d();
-    f.point2d(flat);
-    p = OdGePoint3d(flat);
-  }
-}
-
-OdGePoint3d OdDgCurveElement::transformed(const OdGeMatrix3d& m, const OdGePoint3d& p) const {
-  const OdGePoint3d moved = m * p;
-  return is3dForm() ? moved : OdGePoint3d(moved.convert2d());
+  if (is3dForm()) return f.point3d(p);
+  OdGePoint2d flat = p.convert2d();
+  f.point2d(flat);
+  p = OdGePoint3d(flat);
 }
 
 void OdDgCurveElement::reverse() {
@@ -25,6 +23,28 @@ void OdDgCurveElement::reverse() {
   }
 }
 
+bool OdDgCurveElement::getElementNormal(OdGeVector3d& normal) const {
+  normal = OdGeVector3d::kZAxis;
+  if (!is3dForm()) return true;
+  const OdGeCurve3dPtr curve = getGeCurve();
+  OdGePlane plane;
+  if (!curve || !curve->isPlanar(plane)) return false;
+  normal = plane.normal();
+  return true;
+}
+
+OdResult OdDgCurveElement::getStartPoint(OdGePoint3d& point) const {
+  const OdGeCurve3dPtr curve = getGeCurve();
+  if (curve) point = curve->startPoint();
+  return curve ? eOk : eDegenerateGeometry;
+}
+
+OdResult OdDgCurveElement::getEndPoint(OdGePoint3d& point) const {
+  const OdGeCurve3dPtr curve = getGeCurve();
+  if (curve) point = curve->endPoint();
+  return curve ? eOk : eDegenerateGeometry;
+}
+
 bool OdDgCurveElement::getStrokePoints(OdGePoint3dArray& points, double deviation) const {
   const OdGeCurve3dPtr curve = getGeCurve();
   if (curve) curve->samplePoints(deviation, points);
@@ -32,20 +52,27 @@ bool OdDgCurveElement::getStrokePoints(OdGePoint3dArray& points, double deviatio
 }
 
 double OdDgCurveElement::toGeParam(const OdGeCurve3d& curve, double param) const {
-  return paramIsLength() ? curve.paramAtLength(curve.interval().lower, param) : param;
+  if (!paramIsLength()) return param;
+  const double length = curve.length();
+  if (isPeriodic() && (param < 0 || param > length))
+    param -= std::floor(param / length) * length;  // once more around
+  return curve.paramAtLength(curve.interval().lower, param);
+}
+
+double OdDgCurveElement::fromGeParam(const OdGeCurve3d& curve, double param) const {
+  return paramIsLength() ? curve.length(curve.interval().lower, param) : param;
 }
 
 OdResult OdDgCurveElement::getStartParam(double& param) const {
-  param = 0;
   const OdGeCurve3dPtr curve = paramIsLength() ? nullptr : getGeCurve();
-  if (curve) param = curve->interval().lower;
+  param = curve ? fromGeParam(*curve, curve->interval().lower) : 0;
   return paramIsLength() || curve ? eOk : eDegenerateGeometry;
 }
 
 OdResult OdDgCurveElement::getEndParam(double& param) const {
   const OdGeCurve3dPtr curve = getGeCurve();
-  param = !curve ? 0 : paramIsLength() ? curve->length() : curve->interval().upper;
-  return curve || paramIsLength() ? eOk : eDegenerateGeometry;
+  param = curve ? fromGeParam(*curve, curve->interval().upper) : 0;
+  return paramIsLength() || curve ? eOk : eDegenerateGeometry;
 }
 
 OdResult OdDgCurveElement::getPointAtParam(double param, OdGePoint3d& point) const {
@@ -60,21 +87,24 @@ OdResult OdDgCurveElement::getParamAtPoint(const OdGePoint3d& point, double& par
   param = 0;
   if (!curve) return eDegenerateGeometry;
   const double at = curve->paramOf(point);
-  param = paramIsLength() ? curve->length(curve->interval().lower, at) : at;
-  return curve->evalPoint(at).isEqualTo(point) ? eOk : eInvalidInput;
+  param = fromGeParam(*curve, at);
+  // Far from the origin, rounding alone is more than the usual tolerance.
+  const double size = std::max({std::fabs(point.x), std::fabs(point.y), std::fabs(point.z)});
+  return curve->evalPoint(at).isEqualTo(point, std::max(kGeTol, 1e-14 * size)) ? eOk
+                                                                               : eInvalidInput;
 }
 
 OdResult OdDgCurveElement::getDistAtParam(double param, double& distance) const {
   const OdGeCurve3dPtr curve = paramIsLength() ? nullptr : getGeCurve();
   distance = param;
-  if (curve) distance = curve->length(curve->interval().lower, param);
+  if (curve) distance = curve->length(curve->interval().lower, toGeParam(*curve, param));
   return paramIsLength() || curve ? eOk : eDegenerateGeometry;
 }
 
 OdResult OdDgCurveElement::getParamAtDist(double distance, double& param) const {
   const OdGeCurve3dPtr curve = paramIsLength() ? nullptr : getGeCurve();
   param = distance;
-  if (curve) param = curve->paramAtLength(curve->interval().lower, distance);
+  if (curve) param = fromGeParam(*curve, curve->paramAtLength(curve->interval().lower, distance));
   return paramIsLength() || curve ? eOk : eDegenerateGeometry;
 }
 
@@ -112,6 +142,20 @@ OdResult OdDgCurveElement::getArea(double& area) const {
   if (curve && !curve->area(curve->interval().lower, curve->interval().upper, area))
     return eInvalidInput;
   return eOk;
+}
+
+void OdDgCurveElement::drawArea(OdGiWorldDraw& draw, const std::function<void()>& outline) const {
+  OdGiSubEntityTraits& traits = draw.subEntityTraits();
+  OdGiSavedTraits saved(traits);
+  if (showsFill(draw)) traits.set(&OdGiTraits::fillType, kOdGiFillAlways);
+  outline();
+}
+
+void OdDgCurveElement::drawFace(OdGiGeometry& out, const OdGePoint3dArray& outline) {
+  std::vector<int> face(size_t(outline.size()) + 1);
+  std::iota(face.begin(), face.end(), -1);
+  face[0] = outline.size();
+  out.shell(outline.size(), outline.getPtr(), int(face.size()), face.data());
 }
 
 OdSmartPtr<OdDgCurveElement> createFromGeCurve(const OdGeCurve3d& curve) {

@@ -6,14 +6,12 @@
 //     void fields(OdDgFiler& f) override { point(f, center_); }
 //     …
 //   };
-//   class OdDgAcme2d : public OdDgAcme {
-//     ODDG_ELEMENT(OdDgAcme2d, OdDgAcme, 77, 0)
-//   };
-//   class OdDgAcme3d : public OdDgAcme {
-//     ODDG_ELEMENT(OdDgAcme3d, OdDgAcme, 77, 1)
-//     OdDgAcme3d() { set3dFlag(true); }
-//   };
+//   ODDG_2D_AND_3D(OdDgAcme, 77)         // OdDgAcme2d and OdDgAcme3d, element type 77
+//   ODDG_DEFINE_2D_AND_3D(OdDgAcme)      // in the source
+//   ODDG_REGISTER_2D_AND_3D(OdDgAcme);   // in the family's registration function
 #pragma once
+
+#include <functional>
 
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "kit/geometry/OdGeCurve3d.h"
@@ -26,8 +24,11 @@ class OdDgCurveElement : public OdDgGraphicsElement {
   virtual OdResult setFromGeCurve(const OdGeCurve3d& curve) = 0;  // 39 for another kind of curve
   virtual bool isClosed() const { return false; }
   virtual bool isPeriodic() const { return isClosed(); }
-  void reverse();
-  // For drawing, and for chains of curves. False when there are none.
+  virtual void reverse();
+  // Both also of a curve without length, as long as it has a place.
+  virtual OdResult getStartPoint(OdGePoint3d& point) const;
+  virtual OdResult getEndPoint(OdGePoint3d& point) const;
+  // For drawing, and for chains of curves: appends. False when there are none.
   virtual bool getStrokePoints(OdGePoint3dArray& points, double deviation) const;
 
   // Parameters are lengths from the start, or what the curve's own kind counts in. These answer 147
@@ -46,13 +47,45 @@ class OdDgCurveElement : public OdDgGraphicsElement {
 
  protected:
   virtual bool paramIsLength() const { return true; }
-  bool is3dForm() const { return getElementSubType() & 1; }
-  void point(OdDgFiler& f, OdGePoint3d& p) const;
-  OdGePoint3d transformed(const OdGeMatrix3d& m, const OdGePoint3d& p) const;
+  virtual double toGeParam(const OdGeCurve3d& curve, double param) const;
+  virtual double fromGeParam(const OdGeCurve3d& curve, double param) const;
 
- private:
-  double toGeParam(const OdGeCurve3d& curve, double param) const;
+  virtual bool is3dForm() const { return getElementSubType() & 1; }
+  void point(OdDgFiler& f, OdGePoint3d& p) const;
+  OdGePoint3d inOwnForm(const OdGePoint3d& p) const {
+    return is3dForm() ? p : OdGePoint3d(p.convert2d());
+  }
+  bool getElementNormal(OdGeVector3d& normal) const override;
+
+  // Draws an outline as an area, filled where the drawing shows fills.
+  void drawArea(OdGiWorldDraw& draw, const std::function<void()>& outline) const;
+  static void drawFace(OdGiGeometry& out, const OdGePoint3dArray& outline);
 };
 
 // The element that a curve becomes, always in its 3D form; null for a kind that none fits.
 OdSmartPtr<OdDgCurveElement> createFromGeCurve(const OdGeCurve3d& curve);
+
+// A new element in the form that is wanted: odNewInForm<OdDgLine>(is3d).
+template <class T>
+OdSmartPtr<T> odNewInForm(bool is3d);
+
+#define ODDG_2D_AND_3D(Class, Type)                                                       \
+  class Class##2d : public Class{ODDG_ELEMENT(Class##2d, Class, Type, 0)};                \
+  class Class##3d                                                                         \
+      : public Class{ODDG_ELEMENT(Class##3d, Class, Type, 1) Class##3d(){set3dFlag(true); \
+  }                                                                                       \
+  }                                                                                       \
+  ;                                                                                       \
+  using Class##2dPtr = OdSmartPtr<Class##2d>;                                             \
+  using Class##3dPtr = OdSmartPtr<Class##3d>;                                             \
+  template <>                                                                             \
+  inline OdSmartPtr<Class> odNewInForm<Class>(bool is3d) {                                \
+    if (is3d) return odNew<Class##3d>();                                                  \
+    return odNew<Class##2d>();                                                            \
+  }
+#define ODDG_DEFINE_2D_AND_3D(Class) \
+  ODRX_DEFINE(Class) ODRX_DEFINE(Class##2d) ODRX_DEFINE(Class##3d)
+#define ODDG_REGISTER_2D_AND_3D(Class)       \
+  OdRxClass::add<Class>(#Class);             \
+  registerDgElement<Class##2d>(#Class "2d"); \
+  registerDgElement<Class##3d>(#Class "3d")

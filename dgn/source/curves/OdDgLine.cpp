@@ -2,9 +2,7 @@
 
 #include "dgn/source/elements/OdDgStringLinkage.h"
 
-ODRX_DEFINE(OdDgLine)
-ODRX_DEFINE(OdDgLine2d)
-ODRX_DEFINE(OdDgLine3d)
+ODDG_DEFINE_2D_AND_3D(OdDgLine)
 
 void OdDgLine::fields(OdDgFiler& f) {
   point(f, start_);
@@ -12,8 +10,8 @@ void OdDgLine::fields(OdDgFiler& f) {
 }
 
 OdResult OdDgLine::transformByOwn(const OdGeMatrix3d& m) {
-  start_ = transformed(m, start_);
-  end_ = transformed(m, end_);
+  start_ = inOwnForm(m * start_);
+  end_ = inOwnForm(m * end_);
   return eOk;
 }
 
@@ -24,9 +22,15 @@ OdGeCurve3dPtr OdDgLine::getGeCurve() const {
 OdResult OdDgLine::setFromGeCurve(const OdGeCurve3d& curve) {
   prepareWrite();
   if (curve.type() != OdGe::kLineSeg3d) return eWrongObjectType;
-  start_ = transformed({}, curve.startPoint());
-  end_ = transformed({}, curve.endPoint());
+  start_ = inOwnForm(curve.startPoint());
+  end_ = inOwnForm(curve.endPoint());
   return eOk;
+}
+
+bool OdDgLine::getStrokePoints(OdGePoint3dArray& points, double) const {
+  points.append(start_);
+  points.append(end_);
+  return true;
 }
 
 bool OdDgLine::worldDraw(OdGiWorldDraw& draw) const {
@@ -46,11 +50,4 @@ OdResult OdDgLine::getGeomExtents(OdGeExtents3d& extents) const {
   extents.addPoint(start_);
   extents.addPoint(end_);
   return eOk;
-}
-
-void registerDgCurves() {
-  OdRxClass::add<OdDgCurveElement>("OdDgCurveElement");
-  OdRxClass::add<OdDgLine>("OdDgLine");
-  registerDgElement<OdDgLine2d>("OdDgLine2d");
-  registerDgElement<OdDgLine3d>("OdDgLine3d");
 }

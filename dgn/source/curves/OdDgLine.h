@@ -5,28 +5,26 @@
 
 class OdDgLine : public OdDgCurveElement {
   ODRX_DECLARE(OdDgLine, OdDgCurveElement)
-  ODDG_VALUE(OdGePoint3d, StartPoint, start_)
-  ODDG_VALUE(OdGePoint3d, EndPoint, end_)
+  const OdGePoint3d& getStartPoint() const { return start_; }
+  const OdGePoint3d& getEndPoint() const { return end_; }
+  void setStartPoint(const OdGePoint3d& p) { prepareWrite(), start_ = inOwnForm(p); }
+  void setEndPoint(const OdGePoint3d& p) { prepareWrite(), end_ = inOwnForm(p); }
 
   OdGeCurve3dPtr getGeCurve() const override;
   OdResult setFromGeCurve(const OdGeCurve3d& curve) override;
+  OdResult getStartPoint(OdGePoint3d& point) const override { return point = start_, eOk; }
+  OdResult getEndPoint(OdGePoint3d& point) const override { return point = end_, eOk; }
+  bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
   bool worldDraw(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;  // none for an infinite line
 
  protected:
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
+  bool getElementNormal(OdGeVector3d& normal) const override { return false; }
 
  private:
   OdGePoint3d start_, end_;
 };
 
-class OdDgLine2d : public OdDgLine {
-  ODDG_ELEMENT(OdDgLine2d, OdDgLine, 3, 0)
-};
-class OdDgLine3d : public OdDgLine {
-  ODDG_ELEMENT(OdDgLine3d, OdDgLine, 3, 1)
-  OdDgLine3d() { set3dFlag(true); }
-};
-using OdDgLine2dPtr = OdSmartPtr<OdDgLine2d>;
-using OdDgLine3dPtr = OdSmartPtr<OdDgLine3d>;
+ODDG_2D_AND_3D(OdDgLine, 3)

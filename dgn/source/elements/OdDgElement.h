@@ -128,7 +128,7 @@ class OdDgElement : public OdGiDrawable {
   OdRxObjectPtr clone() const override;  // with its components
   void copyFrom(const OdRxObject* source) override;
   // The element itself, or a new one of the other form, where its type has both.
-  OdDgElementPtr convertTo(bool is3d) const;
+  virtual OdDgElementPtr convertTo(bool is3d) const;
   // The ids of other elements, levels, styles and colours that this one names.
   virtual void references(OdDgReferenceVisitor& v);
 

@@ -86,6 +86,17 @@ void OdDgGraphicsElement::setThickness(double thickness) {
   replaceLinkage(std::fabs(thickness) > kGeTol ? &linkage : nullptr);
 }
 
+void OdDgGraphicsElement::copySymbologyFrom(const OdDgGraphicsElement& other) {
+  if (!database() && other.database()) setDatabase(other.database());
+  setLevelEntryId(other.getLevelEntryId());
+  setColorIndex(other.getColorIndex());
+  setLineWeight(other.getLineWeight());
+  setLineStyleEntryId(other.getLineStyleEntryId());
+  const auto changes = other.findLinkage<OdDgLineStyleModificationLinkage>();
+  if (changes && !changes->has(changes->kMultilineTarget) && getLineStyleEntryId() > 7)
+    replaceLinkage(changes.get());
+}
+
 void OdDgGraphicsElement::applyDatabaseDefaults(OdDgDatabase* target) {
   prepareWrite();
   if (!database() && !target) throw OdError(eNoDatabase);
@@ -274,7 +285,21 @@ uint32_t OdDgGraphicsElement::setAttributes(OdGiSubEntityTraits& subEntityTraits
   return kDrawnHere | (isDisplayedInView(context) ? 0 : kInvisible);
 }
 
+bool OdDgGraphicsElement::showsFill(const OdGiCommonDraw& draw) {
+  if (draw.regenType() == kOdGiHideOrShade || draw.regenType() == kOdGiRender) return true;
+  const OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
+  const OdDgViewPtr view = context ? context->openView() : nullptr;
+  return view && view->getShowFillsFlag() &&
+         draw.subEntityTraits().get().drawFlags & OdGiTraits::kFillInSecondaryColor;
+}
+
 OdResult OdDgGraphicsElement::getGeomExtents(OdGeExtents3d& extents) const {
   OdGiContextForDgDatabase context(database());
   return odgiDrawnExtents(*this, extents, &context);
+}
+
+double scaledDrawDeviation(const OdGiCommonDraw& draw, OdGiDeviationType type,
+                           const OdGePoint3d& at) {
+  return draw.deviation(type, at) /
+         std::max(draw.geometry().getModelToWorldTransform().scale(), 1e-100);
 }

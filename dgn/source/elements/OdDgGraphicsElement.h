@@ -60,6 +60,8 @@ class OdDgGraphicsElement : public OdDgElement {
   OdDgElementId getMaterial() const;
   void setMaterial(OdDgElementId material);  // null takes it away
 
+  // Colour, weight, line style and level, for an element that comes out of another one.
+  void copySymbologyFrom(const OdDgGraphicsElement& other);
   // The level that new elements of the design get.
   void applyDatabaseDefaults(OdDgDatabase* database = nullptr);
 
@@ -74,6 +76,8 @@ class OdDgGraphicsElement : public OdDgElement {
  protected:
   // For classes that have one form for 2D and 3D: they are what their owner is.
   bool is3dAsOwner_ = false;
+  // Whether the element's fill is to be seen in what is being drawn.
+  static bool showsFill(const OdGiCommonDraw& draw);
   void ownerChanged(OdDgElement& owner) override;
 
  private:
@@ -81,3 +85,8 @@ class OdDgGraphicsElement : public OdDgElement {
                           const OdDgLevelTableRecord* level, OdGiTraits& traits) const;
 };
 using OdDgGraphicsElementPtr = OdSmartPtr<OdDgGraphicsElement>;
+
+// How far drawn lines may lie from a curve, in the units that the curve is drawn in; 0 leaves it to
+// the curve.
+double scaledDrawDeviation(const OdGiCommonDraw& draw, OdGiDeviationType type,
+                           const OdGePoint3d& at);

@@ -1,0 +1,229 @@
+#include "dgn/source/curves/OdDgArc.h"
+
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+
+ODRX_DEFINE(OdDgEllipticCurve)
+ODDG_DEFINE_2D_AND_3D(OdDgEllipse)
+ODDG_DEFINE_2D_AND_3D(OdDgArc)
+
+void OdDgEllipticCurve::setOrigin(const OdGePoint3d& origin) {
+  prepareWrite();
+  origin_ = inOwnForm(origin);
+}
+
+OdGeMatrix3d OdDgEllipticCurve::getAxes() const {
+  return is3dForm() ? quaternionToMatrix3d(quaternion_)
+                    : OdGeMatrix3d::rotation(angle_, OdGeVector3d::kZAxis);
+}
+
+void OdDgEllipticCurve::setAxes(const OdGeMatrix3d& axes) {
+  prepareWrite();
+  if (is3dForm())
+    quaternion_ = matrixToQuaternion(axes);
+  else
+    angle_ = std::atan2(axes(1, 0), axes(0, 0));
+}
+
+void OdDgEllipticCurve::fields(OdDgFiler& f) {
+  f.real(primary_);
+  f.real(secondary_);
+  // What is written has the form of the element that will read it.
+  const bool converts = !f.reading() && f.filerKind() == (is3dForm() ? f.k3dTo2d : f.k2dTo3d);
+  double angle = converts ? std::atan2(getAxes()(1, 0), getAxes()(0, 0)) : angle_;
+  OdGeQuaternion quaternion = converts ? matrixToQuaternion(getAxes()) : quaternion_;
+  if (is3dForm() != converts)
+    f.quaternion(quaternion);
+  else
+    f.real(angle);
+  if (f.reading()) angle_ = angle, quaternion_ = quaternion;
+  point(f, origin_);
+}
+
+OdResult OdDgEllipticCurve::transformByOwn(const OdGeMatrix3d& m) {
+  OdGeEllipArc3d arc = getEllipArc();
+  arc.transformBy(is3dForm() ? m : OdGeMatrix3d::projection({}, OdGeVector3d::kZAxis) * m);
+  (void)arc.orthogonalizeAxes();  // one without area keeps its axes
+  setEllipArc(arc);
+  return eOk;
+}
+
+void OdDgEllipticCurve::scaleOwn(double factor) {
+  prepareWrite();
+  origin_ = {origin_.x * factor, origin_.y * factor, origin_.z * factor};
+  primary_ *= factor;
+  secondary_ *= factor;
+}
+
+bool OdDgEllipticCurve::getElementNormal(OdGeVector3d& normal) const {
+  normal = is3dForm() ? getEllipArc().normal() : OdGeVector3d::kZAxis;
+  return !normal.isZeroLength();
+}
+
+OdGeCurve3dPtr OdDgEllipticCurve::getGeCurve() const {
+  const OdGeEllipArc3d arc = getEllipArc();
+  const double p = arc.majorRadius(), s = arc.minorRadius();
+  if (std::max(std::fabs(p), std::fabs(s)) <= kGeTol || arc.interval().length() <= kGeTol)
+    return nullptr;
+  if (p != s) return std::make_shared<OdGeEllipArc3d>(arc);
+  return std::make_shared<OdGeCircArc3d>(arc.center(), arc.normal(), arc.majorAxis(), p,
+                                         arc.startAng(), arc.endAng());
+}
+
+void OdDgEllipticCurve::setEllipArc(const OdGeEllipArc3d& arc) {
+  prepareWrite();
+  // Seen from below, a flat curve runs the other way round.
+  const double side = !is3dForm() && arc.normal().z < 0 ? -1 : 1;
+  setAxes(rotationFromAxes(arc.majorAxis(), arc.minorAxis() * side));
+  setOrigin(arc.center());
+  primary_ = arc.majorRadius();
+  secondary_ = arc.minorRadius();
+  setRange(arc.startAng() * side, arc.interval().length() * side);
+}
+
+OdResult OdDgEllipticCurve::setFromGeCurve(const OdGeCurve3d& curve) {
+  prepareWrite();
+  if (curve.type() != OdGe::kCircArc3d && curve.type() != OdGe::kEllipArc3d)
+    return eWrongObjectType;
+  setEllipArc(static_cast<const OdGeEllipArc3d&>(curve));
+  return eOk;
+}
+
+OdResult OdDgEllipticCurve::getStartPoint(OdGePoint3d& point) const {
+  point = getEllipArc().startPoint();
+  return eOk;
+}
+
+OdResult OdDgEllipticCurve::getEndPoint(OdGePoint3d& point) const {
+  point = getEllipArc().endPoint();
+  return eOk;
+}
+
+bool OdDgEllipticCurve::getStrokePoints(OdGePoint3dArray& points, double deviation) const {
+  getEllipArc().samplePoints(deviation, points);
+  return true;
+}
+
+OdDgElementPtr OdDgEllipticCurve::convertTo(bool is3d) const {
+  if (is3d || !is3dForm()) return OdDgElement::convertTo(is3d);
+  OdGeEllipArc3d flat = getEllipArc();
+  flat.transformBy(OdGeMatrix3d::projection({}, OdGeVector3d::kZAxis));
+  const double least = isClosed() ? 1e-10 : 1e-5, parallel = isClosed() ? 1e-6 : 1e-5;
+  const auto hasWidth = [least](double radius) {
+    return std::fabs(radius) > least && std::fabs(radius) <= 1e25;
+  };
+  if (!hasWidth(flat.majorRadius()) || !hasWidth(flat.minorRadius()) ||
+      flat.majorAxis().isParallelTo(flat.minorAxis(), parallel) || !flat.orthogonalizeAxes())
+    return edge(flat);
+  const OdRxObjectPtr copy = clone();
+  auto& inPlane = static_cast<OdDgEllipticCurve&>(*copy);
+  inPlane.setEllipArc(flat);
+  return inPlane.OdDgElement::convertTo(false);
+}
+
+OdDgElementPtr OdDgEllipticCurve::edge(const OdGeEllipArc3d& flat) const {
+  const OdGeExtents3d box = flat.extents();
+  const OdGeVector3d major = flat.majorAxis() * flat.majorRadius(),
+                     minor = flat.minorAxis() * flat.minorRadius(),
+                     along = major.length() >= minor.length() ? major : minor;
+  const bool falls = along.x * along.y < 0;
+  const auto line = odNew<OdDgLine2d>();
+  line->copySymbologyFrom(*this);
+  line->setElementClass(getElementClass());
+  line->setStartPoint({box.min.x, falls ? box.max.y : box.min.y, 0});
+  line->setEndPoint({box.max.x, falls ? box.min.y : box.max.y, 0});
+  for (const OdDgAttributeLinkagePtr& l : getAllLinkages())
+    if (!l->isKindOf(OdDgPatternLinkage::desc()) && !l->isKindOf(OdDgThicknessLinkage::desc()) &&
+        !l->isKindOf(OdDgFillColorLinkage::desc()))
+      line->addLinkage(l.get());
+  if (xAttributes()) line->loadXAttributes(*xAttributes());
+  return line;
+}
+
+// --- ellipses
+
+OdGeEllipArc3d OdDgEllipse::getEllipArc() const {
+  const OdGeMatrix3d axes = getAxes();
+  return {getOrigin(), axes.axis(0), axes.axis(1), primary_, secondary_};
+}
+
+OdResult OdDgEllipse::setFromGeCurve(const OdGeCurve3d& curve) {
+  return curve.isClosed() ? OdDgEllipticCurve::setFromGeCurve(curve) : eWrongObjectType;
+}
+
+void OdDgEllipse::reverse() {
+  prepareWrite();
+  const OdGeMatrix3d axes = getAxes();
+  if (is3dForm()) return setAxes(rotationFromAxes(axes.axis(0), -axes.axis(1)));
+  primary_ = -primary_;
+  setRotationAngle(getRotationAngle() + kPi);
+}
+
+bool OdDgEllipse::worldDraw(OdGiWorldDraw& draw) const {
+  const double thickness = is3dForm() ? std::fabs(getThickness()) : 0;
+  const auto outline = [&] {
+    OdGeVector3d normal = getNormal();
+    if (thickness > kGeTol && std::fabs(primary_ - secondary_) <= kGeTol)
+      return draw.geometry().circle(getOrigin(), primary_, normal);
+    OdGiSubEntityTraits& traits = draw.subEntityTraits();
+    traits.set(&OdGiTraits::drawFlags,
+               traits.get().drawFlags | OdGiTraits::kOneLinetypeForPolyline);
+    OdGePoint3dArray points;
+    getStrokePoints(points, scaledDrawDeviation(draw, kOdGiCurveDeviation, getOrigin()));
+    if (thickness <= kGeTol) return draw.geometry().polygon(points.size(), points.getPtr());
+    if (normal.z < -kGeTol) normal = -normal;
+    draw.geometry().polyline(points.size(), points.getPtr(), &normal);
+  };
+  drawArea(draw, outline);
+  return true;
+}
+
+// --- arcs
+
+void OdDgArc::fields(OdDgFiler& f) {
+  // An arc that is seen from below when it becomes flat runs the other way round.
+  const bool turns = !f.reading() && is3dForm() && f.filerKind() == f.k3dTo2d && getNormal().z < 0;
+  double start = turns ? -start_ : start_, sweep = turns ? -sweep_ : sweep_;
+  f.real(start);
+  f.real(sweep);
+  if (f.reading()) setRange(start, sweep);
+  OdDgEllipticCurve::fields(f);
+}
+
+OdGeEllipArc3d OdDgArc::getEllipArc() const {
+  const OdGeMatrix3d axes = getAxes();
+  // Files may hold any angles; more than once around is once around.
+  const double start = normalizeAngle(start_), end = start + std::clamp(sweep_, -k2Pi, k2Pi);
+  OdGeEllipArc3d arc(getOrigin(), axes.axis(0), axes.axis(1), primary_, secondary_,
+                     std::min(start, end), std::max(start, end));
+  if (sweep_ < 0) arc.reverseParam();
+  return arc;
+}
+
+void OdDgArc::reverse() {
+  prepareWrite();
+  setRange(start_ + sweep_, -sweep_);
+}
+
+bool OdDgArc::worldDraw(OdGiWorldDraw& draw) const {
+  const OdGeEllipArc3d arc = getEllipArc();
+  if (!is3dForm() || std::fabs(getThickness()) <= kGeTol) {
+    draw.geometry().ellipArc(arc);
+    return true;
+  }
+  const bool down = arc.normal().z < -kGeTol;
+  const OdGeVector3d normal = down ? -arc.normal() : arc.normal();
+  if (arc.isCircular()) {
+    const OdGePoint3d from = down ? arc.endPoint() : arc.startPoint();
+    draw.geometry().circularArc(arc.center(), arc.majorRadius(), normal, from - arc.center(),
+                                arc.interval().length());
+    return true;
+  }
+  OdGePoint3dArray points;
+  getStrokePoints(points, scaledDrawDeviation(draw, kOdGiCurveDeviation, getOrigin()));
+  OdGiSubEntityTraits& traits = draw.subEntityTraits();
+  traits.set(&OdGiTraits::drawFlags, traits.get().drawFlags | OdGiTraits::kOneLinetypeForPolyline);
+  draw.geometry().polyline(points.size(), points.getPtr(), &normal);
+  return true;
+}

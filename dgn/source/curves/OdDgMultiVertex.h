@@ -1,0 +1,71 @@
+// Elements that are a list of points: line strings, shapes, conics, and, in files of their own,
+// curves and point strings.
+#pragma once
+
+#include "dgn/source/curves/OdDgCurveElement.h"
+
+class OdDgMultiVertex : public OdDgCurveElement {
+  ODRX_DECLARE(OdDgMultiVertex, OdDgCurveElement)
+  // A vertex beyond 1e100 is none: it parts the line in two.
+  static bool isBreak(const OdGePoint3d& p);
+
+  // All that take an index raise 28 for one that isn't there.
+  const OdGePoint3dArray& vertices() const { return vertices_; }
+  uint32_t getVerticesCount() const { return uint32_t(vertices_.size()); }
+  OdGePoint3d getVertexAt(int index) const { return vertices_.at(index); }
+  void setVertexAt(int index, const OdGePoint3d& p);
+  void addVertex(const OdGePoint3d& p);
+  void setVertices(const OdGePoint3dArray& points);
+  virtual void removeVertexAt(int index);
+  void removeLastVertex() { removeVertexAt(vertices_.size() - 1); }
+  virtual void removeAllVertices();
+
+  // What the curve goes through: no breaks, no point twice in a row, and closed where the element
+  // is.
+  virtual OdGePoint3dArray getCurvePoints() const;
+  OdGeCurve3dPtr getGeCurve() const override;                  // null with breaks
+  OdResult setFromGeCurve(const OdGeCurve3d& curve) override;  // its samples where it is curved
+  OdResult getStartPoint(OdGePoint3d& point) const override;
+  OdResult getEndPoint(OdGePoint3d& point) const override;
+  bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
+  void reverse() override;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  OdResult transformByOwn(const OdGeMatrix3d& m) override;
+  bool getElementNormal(OdGeVector3d& normal) const override;
+  virtual int bytesPerVertex() const { return is3dForm() ? 24 : 16; }
+  // Lines between neighbouring vertices.
+  OdResult explodeToLines(std::vector<OdDgElementPtr>& into) const;
+
+ private:
+  uint32_t word_ = 0;  // means nothing to us
+  OdGePoint3dArray vertices_;
+};
+
+class OdDgLineString : public OdDgMultiVertex {
+  ODRX_DECLARE(OdDgLineString, OdDgMultiVertex)
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  OdResult explode(std::vector<OdDgElementPtr>& into) const override {
+    return explodeToLines(into);
+  }
+};
+ODDG_2D_AND_3D(OdDgLineString, 4)
+
+// An area within a closed line string.
+class OdDgShape : public OdDgMultiVertex {
+  ODRX_DECLARE(OdDgShape, OdDgMultiVertex)
+  bool isClosed() const override { return true; }
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  OdResult explode(std::vector<OdDgElementPtr>& into) const override {
+    return explodeToLines(into);
+  }
+};
+ODDG_2D_AND_3D(OdDgShape, 6)
+
+// Shows nothing of itself.
+class OdDgConic : public OdDgMultiVertex {
+  ODRX_DECLARE(OdDgConic, OdDgMultiVertex)
+};
+ODDG_2D_AND_3D(OdDgConic, 13)

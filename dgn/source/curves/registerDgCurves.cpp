@@ -1,0 +1,18 @@
+#include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgCurve.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgPointString.h"
+
+void registerDgCurves() {
+  OdRxClass::add<OdDgCurveElement>("OdDgCurveElement");
+  ODDG_REGISTER_2D_AND_3D(OdDgLine);
+  OdRxClass::add<OdDgMultiVertex>("OdDgMultiVertex");
+  ODDG_REGISTER_2D_AND_3D(OdDgLineString);
+  ODDG_REGISTER_2D_AND_3D(OdDgShape);
+  ODDG_REGISTER_2D_AND_3D(OdDgConic);
+  ODDG_REGISTER_2D_AND_3D(OdDgCurve);
+  ODDG_REGISTER_2D_AND_3D(OdDgPointString);
+  OdRxClass::add<OdDgEllipticCurve>("OdDgEllipticCurve");
+  ODDG_REGISTER_2D_AND_3D(OdDgEllipse);
+  ODDG_REGISTER_2D_AND_3D(OdDgArc);
+}

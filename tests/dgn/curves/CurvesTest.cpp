@@ -1,0 +1,230 @@
+// Every kind of geometry through records, files, undo and copies, and what each one draws.
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgCurve.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgPointString.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "tests/dgn/curves/Drawn.h"
+#include "tests/dgn/curves/EachKind.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+struct EachKind : testing::TestWithParam<bool> {
+  DgnModule module;
+};
+INSTANTIATE_TEST_SUITE_P(, EachKind, testing::Bool(),
+                         [](const auto& info) { return info.param ? "3d" : "2d"; });
+
+TEST_P(EachKind, ComesBackFromItsRecord) {
+  for (const Kind& kind : oneOfEachKind(GetParam())) {
+    SCOPED_TRACE(kind.name);
+    kind.element->setThickness(0.5);  // a linkage behind the fields
+    const std::vector<uint8_t> record = recordOf(*kind.element);
+    EXPECT_EQ(kind.element->header().fieldsEnd() - kind.element->header().headerEnd(),
+              unsigned(kind.fieldBytes));
+    const OdDgElementPtr again = readElementRecord(OdByteReader(record), nullptr);
+    ASSERT_EQ(again->isA(), kind.element->isA());
+    EXPECT_EQ(recordOf(*again), record);
+    EXPECT_TRUE(isNear(drawn(*again), drawn(*kind.element), 0));
+
+    // What is cut short is refused; what counts more than there is has what there is.
+    EXPECT_THROW(readElementRecord({record.data(), 80}, nullptr), OdError);
+  }
+}
+
+TEST_P(EachKind, ChangesItsForm) {
+  for (const Kind& kind : oneOfEachKind(GetParam())) {
+    SCOPED_TRACE(kind.name);
+    const OdDgElementPtr other = kind.element->convertTo(!GetParam());
+    ASSERT_NE(other->isA(), kind.element->isA());
+    std::vector<Drawn> expected = drawn(*kind.element), got = drawn(*other);
+    ASSERT_EQ(got.size(), expected.size());
+    const OdSmartPtr<OdDgCurveElement> curve = OdDgCurveElement::cast(other.get());
+    const OdGeCurve3dPtr path = curve ? curve->getGeCurve() : nullptr;
+    for (size_t i = 0; i < got.size(); ++i) {
+      for (OdGePoint3d& p : expected[i].points) {
+        p.z = 0;
+        EXPECT_LT(path ? path->distanceTo(p) : 0, kind.strays);
+      }
+      EXPECT_TRUE(path || isNear(got[i].points, expected[i].points));
+    }
+    EXPECT_EQ(other->convertTo(GetParam())->isA(), kind.element->isA());
+  }
+}
+
+TEST_P(EachKind, SurvivesFileUndoAndCopies) {
+  QTemporaryDir folder;
+  const OdString path = folder.filePath("all.dgn");
+  std::vector<std::vector<Drawn>> expected;
+  std::vector<OdRxClass*> classes;
+  {
+    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+    database->createDefaultContent(GetParam());
+    const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+    for (const Kind& kind : oneOfEachKind(GetParam())) {
+      SCOPED_TRACE(kind.name);
+      const OdDgElementId id = model->addElement(kind.element.get());
+      expected.push_back(drawn(*kind.element, database));
+      classes.push_back(kind.element->isA());
+      const OdRxObjectPtr copy = kind.element->clone();
+      EXPECT_TRUE(isNear(drawn(static_cast<OdDgElement&>(*copy), database), expected.back(), 0));
+
+      const std::vector<uint8_t> before = recordOf(*kind.element, OdDgFiler::kUndo);
+      database->startTransaction();
+      const OdGeMatrix3d turn = OdGeMatrix3d::rotation(1, OdGeVector3d::kZAxis, {1, 2, 0});
+      id.openElement(kOdDgForWrite)->transformBy(turn);
+      std::vector<Drawn> turned = expected.back();
+      for (Drawn& d : turned)
+        for (OdGePoint3d& p : d.points) p = turn * p;
+      EXPECT_TRUE(isNear(drawn(*kind.element, database), turned, kind.strays));
+      database->abortTransaction();
+      EXPECT_EQ(recordOf(*kind.element, OdDgFiler::kUndo), before);
+    }
+    database->writeFile(path);
+  }
+  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  database->readFile(path);
+  const auto model = database->getActiveModelId().open<OdDgModel>();
+  ASSERT_EQ(model->graphicElements().size(), expected.size());
+  for (size_t i = 0; i < expected.size(); ++i) {
+    const OdDgElementPtr e = model->graphicElements()[i].openElement();
+    EXPECT_EQ(e->isA(), classes[i]);
+    EXPECT_TRUE(isNear(drawn(*e, database), expected[i])) << qPrintable(e->isA()->name());
+  }
+}
+
+struct Curves : testing::Test {
+  DgnModule module;
+};
+
+template <class T>
+OdSmartPtr<T> through(const OdGePoint3dArray& points) {
+  const OdSmartPtr<T> e = odNew<T>();
+  e->setVertices(points);
+  return e;
+}
+
+TEST_F(Curves, LineStringsHaveGaps) {
+  const auto e =
+      through<OdDgLineString2d>({{0, 0, 0}, {1, 0, 0}, {1e101, 0, 0}, {2, 0, 0}, {3, 0, 0}});
+  e->transformBy(OdGeMatrix3d::scaling(OdGeScale3d(0.001)));
+  e->scale(1000);
+  const std::vector<Drawn> lines = drawn(*e);
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_TRUE(isNear(lines[0].points, {{0, 0, 0}, {1, 0, 0}}));
+  EXPECT_TRUE(isNear(lines[1].points, {{2, 0, 0}, {3, 0, 0}}));
+  std::vector<OdDgElementPtr> parts;
+  EXPECT_EQ(e->explode(parts), eOk);
+  ASSERT_EQ(parts.size(), 2u);
+  EXPECT_EQ(parts[1]->isA(), OdDgLine2d::desc());
+  EXPECT_EQ(e->getGeCurve(), nullptr);
+  EXPECT_THROW(e->setVertexAt(5, {}), OdError_InvalidIndex);
+}
+
+TEST_F(Curves, AnswerByLengthAndAngle) {
+  const auto shape = through<OdDgShape2d>({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}});
+  OdGePoint3d p;
+  double v = 0;
+  EXPECT_EQ(shape->getEndParam(v), eOk);
+  EXPECT_DOUBLE_EQ(v, 12);
+  EXPECT_EQ(shape->getPointAtParam(13, p), eOk);
+  EXPECT_TRUE(p.isEqualTo({1, 0, 0}));
+  shape->getPointAtParam(-1, p);
+  EXPECT_TRUE(p.isEqualTo({0.8, 0.6, 0}));
+  EXPECT_EQ(shape->getArea(v), eOk);
+  EXPECT_DOUBLE_EQ(v, 6);
+  EXPECT_EQ(shape->getParamAtPoint({9, 9, 9}, v), eInvalidInput);
+
+  const auto arc = odNew<OdDgArc3d>();
+  arc->setPrimaryAxis(2);
+  arc->setSecondaryAxis(2);
+  arc->setStartAngle(0.5);
+  arc->setSweepAngle(1);
+  OdGePoint3d before, after, start;
+  arc->getPointAtParam(1.2, before);
+  arc->reverse();
+  arc->getPointAtParam(1.2, after);
+  EXPECT_TRUE(before.isEqualTo(after));
+  arc->getStartPoint(start);
+  EXPECT_TRUE(start.isEqualTo({2 * std::cos(1.5), 2 * std::sin(1.5), 0}));
+  EXPECT_EQ(arc->getParamAtPoint(before, v), eOk);
+  EXPECT_NEAR(v, 1.2, 1e-9);
+  EXPECT_EQ(arc->getDistAtParam(0.5, v), eOk);
+  EXPECT_NEAR(v, 2, 1e-9);
+}
+
+// Tangents at the points by hand from the rule.
+TEST_F(Curves, CurvesRunSmoothlyBetweenTheirInnerPoints) {
+  const auto e = through<OdDgCurve3d>(
+      {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 1, 0}, {4, 2, 0}, {5, 2, 0}, {6, 2, 0}});
+  OdGeNurbCurve3d curve;
+  ASSERT_TRUE(e->getNurbCurve(curve));
+  const OdGeVector3d expected[] = {{0.8536, 0.3536, 0}, {0.7071, 0.7071, 0}, {0.8536, 0.3536, 0}};
+  for (int i = 0; i < 3; ++i) {
+    OdGeVector3d tangent;
+    const double t = curve.paramOf(e->getVertexAt(i + 2));
+    EXPECT_TRUE(curve.evalPoint(t, &tangent).isEqualTo(e->getVertexAt(i + 2)));
+    EXPECT_TRUE(tangent.isEqualTo(expected[i], 1e-4)) << i;
+  }
+  OdGeExtents3d box;
+  e->getGeomExtents(box);
+  EXPECT_EQ(box.min, OdGePoint3d(2, 0, 0));
+  // With five vertices a single point is left, with four nothing.
+  e->removeLastVertex();
+  e->removeLastVertex();
+  ASSERT_EQ(drawn(*e).size(), 1u);
+  EXPECT_TRUE(isNear(drawn(*e)[0].points, {{2, 0, 0}, {2, 0, 0}}));
+  e->removeLastVertex();
+  EXPECT_TRUE(drawn(*e).empty());
+}
+
+TEST_F(Curves, ArcsStayInPlaceHoweverTheyAreTurned) {
+  const auto arc = odNew<OdDgArc2d>();
+  arc->setPrimaryAxis(3);
+  arc->setSecondaryAxis(1);
+  arc->setStartAngle(0.3);
+  arc->setSweepAngle(-1.2);
+  arc->setRotationAngle(0.7);
+  OdGeMatrix3d skew;
+  skew(0, 1) = 0.5;
+  for (const OdGeMatrix3d& m :
+       {OdGeMatrix3d::mirroring({1, 0, 0}, {1, 0, 0}), skew, OdGeMatrix3d::scaling({1, -2, 1})}) {
+    Points expected = drawn(*arc)[0].points;
+    for (OdGePoint3d& p : expected) p = m * p;
+    arc->transformBy(m);
+    const Points got = drawn(*arc)[0].points;
+    EXPECT_TRUE(got.front().isEqualTo(expected.front()));
+    EXPECT_TRUE(got.back().isEqualTo(expected.back()));
+    OdGeEllipArc3d curve = arc->getEllipArc();
+    for (const OdGePoint3d& p : expected) EXPECT_LT(curve.distanceTo(p), 1e-7);
+  }
+
+  // Seen from its edge, an ellipse is a line.
+  const auto ellipse = odNew<OdDgEllipse3d>();
+  ellipse->setPrimaryAxis(2);
+  ellipse->setSecondaryAxis(1);
+  ellipse->setOrigin({0, 0, 5});
+  ellipse->setAxes(OdGeMatrix3d::coordSystem({}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}));
+  ellipse->setColorIndex(7);
+  ellipse->setThickness(1);
+  const OdDgElementPtr line = ellipse->convertTo(false);
+  ASSERT_EQ(line->isA(), OdDgLine2d::desc());
+  EXPECT_NEAR(std::fabs(static_cast<OdDgLine2d&>(*line).getEndPoint().y), 2, 1e-9);
+  EXPECT_EQ(static_cast<OdDgLine2d&>(*line).getColorIndex(), 7u);
+  EXPECT_EQ(static_cast<OdDgLine2d&>(*line).getThickness(), 0);
+}
+
+TEST_F(Curves, DamagedCountsTakeWhatIsThere) {
+  const auto e = through<OdDgLineString2d>({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}});
+  std::vector<uint8_t> record = recordOf(*e);
+  record[108] = record[109] = record[110] = record[111] = 0xFF;
+  const OdDgElementPtr again = readElementRecord(OdByteReader(record), nullptr);
+  EXPECT_EQ(static_cast<OdDgLineString2d&>(*again).getVerticesCount(), 3u);
+}
+
+}  // namespace
