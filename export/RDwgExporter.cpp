@@ -106,10 +106,12 @@ void RDwgExporter::writeDatabase(const QString& fileName, OdDb::SaveType type) {
     throw OdError_FileException(eFileAccessErr, fileName);
   QTemporaryFile place(path + ".XXXXXX");
   if (!place.open()) throw OdError_FileException(eFileAccessErr, fileName);
-  {
+  try {
     OdWrFileBuf stream(place.fileName());
     database->writeFile(&stream, type, version, true);
     stream.close();
+  } catch (const OdError_FileException& e) {
+    throw OdError_FileException(e.code(), fileName);  // people know this name, not the other
   }
   for (const OdString& message : database->messages) qWarning().noquote() << message;
   struct stat old;
