@@ -3,7 +3,9 @@
 #include <cstdlib>
 
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbOwnPlane.h"
 #include "kit/database/OdDbPolyline.h"
+#include "kit/database/OdDbSolid.h"
 
 ODRX_DEFINE(OdDbVertex)
 ODRX_DEFINE(OdDb2dVertex)
@@ -146,43 +148,48 @@ void OdDb2dPolyline::afterLoad() {
   });
 }
 
-// The same curve as one object, for what both kinds can do.
-static OdSmartPtr<OdDbPolyline> asOneObject(const OdDb2dPolyline& from) {
+OdSmartPtr<OdDbPolyline> OdDb2dPolyline::toPolyline() const {
   OdSmartPtr<OdDbPolyline> line = odNew<OdDbPolyline>();
-  from.forEachVertex<OdDb2dVertex>([&](const OdDb2dVertex& v) {
+  line->setPropertiesFrom(this);
+  forEachVertex<OdDb2dVertex>([&](const OdDb2dVertex& v) {
     if (!v.isControlPoint())
       line->addVertexAt(line->numVerts(), v.position().convert2d(), v.bulge(), v.startWidth(),
                         v.endWidth());
   });
-  line->setClosed(from.isClosed());
-  line->setElevation(from.elevation());
-  line->setThickness(from.thickness());
-  line->setNormal(from.normal());
+  line->setClosed(isClosed());
+  line->setPlinegen(hasPlinegen());
+  line->setElevation(elevation_);
+  line->setThickness(thickness_);
+  line->setNormal(normal_);
   return line;
 }
 
-OdResult OdDb2dPolyline::getGeomExtents(OdGeExtents3d& e) const {
-  return asOneObject(*this)->getGeomExtents(e);
+std::unique_ptr<OdGeCurve3d> OdDb2dPolyline::getGeCurve() const {
+  return toPolyline()->getGeCurve();
+}
+
+OdResult OdDb2dPolyline::explode(std::vector<OdDbEntityPtr>& into) const {
+  return toPolyline()->explode(into);
 }
 
 OdResult OdDb2dPolyline::transformBy(const OdGeMatrix3d& m) {
-  const OdSmartPtr<OdDbPolyline> line = asOneObject(*this);
-  const OdResult result = line->transformBy(m);
-  if (result != eOk) return result;
-  const OdGeMatrix3d toOwn =
-      OdGeMatrix3d::worldToPlane(line->normal()) * m * OdGeMatrix3d::planeToWorld(normal_);
-  const double scale = (m * normal_.perpVector()).length();
+  OdDbOwnPlane plane;
+  if (!plane.set(normal_, m)) return eDegenerateGeometry;
+  if (!plane.isUniform() && toPolyline()->hasBulges()) return eNotApplicable;
+  double elevation = elevation_;
   forEachVertex<OdDb2dVertex>([&](OdDb2dVertex& v) {
-    const OdGePoint3d p = toOwn * OdGePoint3d(v.position().x, v.position().y, elevation_);
+    const OdGePoint3d p = plane.toOwn * OdGePoint3d(v.position().x, v.position().y, elevation_);
     v.setPosition(p);
-    v.setStartWidth(v.startWidth() * scale);
-    v.setEndWidth(v.endWidth() * scale);
+    v.setStartWidth(v.startWidth() * plane.scale);
+    v.setEndWidth(v.endWidth() * plane.scale);
+    v.setTangent(plane.turned(v.tangent()));
+    elevation = p.z;
   });
-  elevation_ = line->elevation();
-  thickness_ = line->thickness();
-  normal_ = line->normal();
-  startWidth_ *= scale;
-  endWidth_ *= scale;
+  elevation_ = elevation;
+  thickness_ *= plane.thickness;
+  normal_ = plane.normal;
+  startWidth_ *= plane.scale;
+  endWidth_ *= plane.scale;
   return eOk;
 }
 
@@ -233,4 +240,78 @@ void OdDbPolyFaceMesh::fields(OdDbFields& f) {
   f.int16(71, vertices);
   f.int16(72, faces);
   if (f.dwg()) vertices_.referenceFields(f, false);
+}
+
+// --- what they are made of
+
+std::unique_ptr<OdGeCurve3d> OdDb3dPolyline::getGeCurve() const {
+  OdGePoint3dArray points;
+  forEachVertex<OdDbVertex>([&](const OdDbVertex& v) {
+    if (!v.isControlPoint()) points.append(v.position());
+  });
+  if (points.size() < 2) return nullptr;
+  if (isClosed()) points.append(OdGePoint3d(points.first()));
+  return std::make_unique<OdGePolyline3d>(points);
+}
+
+OdResult OdDb3dPolyline::explode(std::vector<OdDbEntityPtr>& into) const {
+  const std::unique_ptr<OdGeCurve3d> curve = getGeCurve();
+  if (!curve) return eCannotExplodeEntity;
+  const OdGePoint3dArray& points = static_cast<const OdGePolyline3d&>(*curve).points();
+  for (int i = 0; i + 1 < points.size(); ++i) {
+    OdSmartPtr<OdDbLine> line = odNew<OdDbLine>();
+    line->setPropertiesFrom(this);
+    line->setStartPoint(points[i]);
+    line->setEndPoint(points[i + 1]);
+    into.push_back(line);
+  }
+  return eOk;
+}
+
+static void addFace(const OdDbEntity& from, const OdGePoint3d* (&corners)[4], int hiddenEdges,
+                    std::vector<OdDbEntityPtr>& into) {
+  OdSmartPtr<OdDbFace> face = odNew<OdDbFace>();
+  face->setPropertiesFrom(&from);
+  for (int i = 0; i < 4; ++i) {
+    face->setVertexAt(i, *corners[i]);
+    face->makeEdgeVisibleAt(i, !(hiddenEdges >> i & 1));
+  }
+  into.push_back(face);
+}
+
+OdResult OdDbPolygonMesh::explode(std::vector<OdDbEntityPtr>& into) const {
+  // A smoothed surface has vertices of its own beside those of the frame.
+  std::vector<OdGePoint3d> points;
+  forEachVertex<OdDbVertex>([&](const OdDbVertex& v) {
+    if (!isSplineFit() || v.vertexFlags() & OdDbVertex::kSplineFit) points.push_back(v.position());
+  });
+  const int m = isSplineFit() ? mDensity : mSize, n = isSplineFit() ? nDensity : nSize;
+  if (m < 2 || n < 2 || int64_t(m) * n != int64_t(points.size())) return eCannotExplodeEntity;
+  for (int i = 0; i < m - !isClosed(); ++i)
+    for (int j = 0; j < n - !isNClosed(); ++j) {
+      const int i2 = (i + 1) % m, j2 = (j + 1) % n;
+      const OdGePoint3d* corners[4] = {&points[size_t(i * n + j)], &points[size_t(i * n + j2)],
+                                       &points[size_t(i2 * n + j2)], &points[size_t(i2 * n + j)]};
+      addFace(*this, corners, 0, into);
+    }
+  return eOk;
+}
+
+OdResult OdDbPolyFaceMesh::explode(std::vector<OdDbEntityPtr>& into) const {
+  std::vector<OdGePoint3d> points;
+  forEachVertex<OdDbPolyFaceMeshVertex>(
+      [&](const OdDbVertex& v) { points.push_back(v.position()); });
+  forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& f) {
+    const OdGePoint3d* corners[4] = {};
+    int hidden = 0;
+    for (int i = 0; i < 4; ++i) {
+      const size_t vertex = size_t(std::abs(f.getVertexAt(i)));
+      if (vertex > 0 && vertex <= points.size()) corners[i] = &points[vertex - 1];
+      if (f.getVertexAt(i) < 0) hidden |= 1 << i;
+    }
+    if (!corners[0] || !corners[1] || !corners[2]) return;
+    if (!corners[3]) corners[3] = corners[2];
+    addFace(f, corners, hidden, into);
+  });
+  return eOk;
 }

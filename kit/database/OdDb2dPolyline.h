@@ -3,6 +3,8 @@
 
 #include "kit/database/OdDbCurves.h"
 
+class OdDbPolyline;
+
 class OdDbVertex : public OdDbEntity {
   ODRX_DECLARE(OdDbVertex, OdDbEntity)
   enum Flag {
@@ -137,9 +139,14 @@ class OdDb2dPolyline : public OdDbVertexSequence {
   OdGeVector3d normal() const override { return normal_; }
   void setNormal(const OdGeVector3d& n) { normal_ = n.normal(); }
 
+  // The same curve as one object, without the frame of a spline.
+  OdSmartPtr<OdDbPolyline> toPolyline() const;
+
   void fields(OdDbFields& f) override;
   void afterLoad() override;
-  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
+  OdResult getGeomExtents(OdGeExtents3d& e) const override { return OdDbCurve::getGeomExtents(e); }
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;
 
  private:
@@ -151,6 +158,8 @@ class OdDb3dPolyline : public OdDbVertexSequence {
   ODDB_DECLARE(OdDb3dPolyline, OdDbVertexSequence)
   OdDb3dPolyline() : OdDbVertexSequence(k3dPolyline) {}
   void fields(OdDbFields& f) override;
+  std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 };
 
 // M by N vertices.
@@ -161,6 +170,7 @@ class OdDbPolygonMesh : public OdDbVertexSequence {
   bool isNClosed() const { return flags_ & kMeshClosedInN; }
   void setNClosed(bool on) { setFlag(kMeshClosedInN, on); }
   void fields(OdDbFields& f) override;
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 };
 
 // Vertices, then face records that name them.
@@ -168,4 +178,5 @@ class OdDbPolyFaceMesh : public OdDbVertexSequence {
   ODDB_DECLARE(OdDbPolyFaceMesh, OdDbVertexSequence)
   OdDbPolyFaceMesh() : OdDbVertexSequence(kPolyFace) {}
   void fields(OdDbFields& f) override;
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 };

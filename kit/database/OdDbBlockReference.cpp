@@ -1,7 +1,10 @@
 #include "kit/database/OdDbBlockReference.h"
 
+#include <unordered_map>
+
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbOwnPlane.h"
 #include "kit/database/OdDbText.h"
 
 ODRX_DEFINE(OdDbBlockReference)
@@ -103,4 +106,100 @@ void OdDbMInsertBlock::fields(OdDbFields& f) {
   f.int16(71, rows_, 1);
   f.real(44, columnSpacing_, 0);
   f.real(45, rowSpacing_, 0);
+}
+
+// --- geometry
+
+static constexpr size_t kMaxPlacements = 10000;
+
+namespace {
+// The boxes of the blocks within one question: a block that is inserted often is measured once, and
+// one that contains itself has no box yet when it comes around again.
+struct Measured {
+  std::unordered_map<const OdDbBlockTableRecord*, OdGeExtents3d> boxes;
+  int depth = 0;
+};
+}  // namespace
+
+OdResult OdDbBlockReference::getGeomExtents(OdGeExtents3d& e) const {
+  static thread_local Measured measured;
+  e = {};
+  const auto* block = block_.get<OdDbBlockTableRecord>();
+  if (!block) return eInvalidExtents;
+  ++measured.depth;
+  const bool isNew = measured.boxes.try_emplace(block).second;
+  OdGeExtents3d inner;
+  if (isNew && block->getGeomExtents(inner) == eOk) measured.boxes[block] = inner;
+  inner = measured.boxes[block];
+  if (--measured.depth == 0) measured.boxes.clear();
+  if (!inner.isValidExtents()) return eInvalidExtents;
+  for (const OdGeMatrix3d& m : placements()) {
+    OdGeExtents3d placed = inner;
+    placed.transformBy(m);
+    e.addExt(placed);
+  }
+  return eOk;
+}
+
+OdResult OdDbBlockReference::transformBy(const OdGeMatrix3d& m) {
+  const OdGeScale3d signs = scale_;
+  try {
+    setBlockTransform(m * blockTransform());
+  } catch (const OdError& e) {
+    return e.code();
+  }
+  // A reference that was mirrored by two negative factors stays so.
+  if (signs.sx < 0 && signs.sy < 0 && scale_.sx > 0 && scale_.sy > 0) {
+    scale_.sx = -scale_.sx;
+    scale_.sy = -scale_.sy;
+    rotation_ = std::fmod(rotation_ + kPi, k2Pi);
+  }
+  attributes_.forEach<OdDbAttribute>([&](OdDbAttribute& a) { a.transformBy(m); });
+  return eOk;
+}
+
+OdResult OdDbBlockReference::explode(std::vector<OdDbEntityPtr>& into) const {
+  const auto* block = block_.get<OdDbBlockTableRecord>();
+  if (!block) return eCannotExplodeEntity;
+  for (const OdGeMatrix3d& m : placements())
+    block->forEachEntity([&](const OdDbEntity& e) {
+      if (e.isKindOf(OdDbAttributeDefinition::desc())) return;
+      OdDbEntityPtr copy = e.getTransformedCopy(m);
+      if (!copy) return;
+      // What takes its looks from the block takes them from the reference now.
+      if (copy->color().isByBlock()) copy->setColor(color());
+      if (database() && copy->linetypeId() == database()->getLinetypeByBlockId())
+        copy->setLinetype(linetypeId());
+      if (copy->lineWeight() == OdDb::kLnWtByBlock) copy->setLineWeight(lineWeight());
+      if (database() && copy->layerId() == database()->getLayerZeroId()) copy->setLayer(layerId());
+      into.push_back(copy);
+    });
+  attributes_.forEach<OdDbAttribute>([&](const OdDbAttribute& a) {
+    if (a.isInvisible()) return;
+    OdSmartPtr<OdDbText> text = odNew<OdDbText>(a);
+    into.push_back(text);
+  });
+  return eOk;
+}
+
+std::vector<OdGeMatrix3d> OdDbMInsertBlock::placements() const {
+  std::vector<OdGeMatrix3d> all;
+  const OdGeMatrix3d first = blockTransform(), toWorld = OdGeMatrix3d::planeToWorld(normal()),
+                     turn = OdGeMatrix3d::rotation(rotation(), OdGeVector3d::kZAxis);
+  for (int row = 0; row < rows_; ++row)
+    for (int column = 0; column < columns_ && all.size() < kMaxPlacements; ++column) {
+      const OdGeVector3d step{column * columnSpacing_, row * rowSpacing_, 0};
+      all.push_back(OdGeMatrix3d::translation(toWorld * (turn * step)) * first);
+    }
+  return all;
+}
+
+OdResult OdDbMInsertBlock::transformBy(const OdGeMatrix3d& m) {
+  OdDbOwnPlane plane;
+  if (!plane.set(normal(), m)) return eDegenerateGeometry;
+  const OdResult result = OdDbBlockReference::transformBy(m);
+  if (result != eOk) return result;
+  columnSpacing_ *= plane.scale;
+  rowSpacing_ *= plane.scale;
+  return eOk;
 }

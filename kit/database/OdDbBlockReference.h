@@ -30,8 +30,14 @@ class OdDbBlockReference : public OdDbEntity {
 
   void fields(OdDbFields& f) override;
   OdDbSubObjects* subObjects() override { return &attributes_; }
+  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  OdResult transformBy(const OdGeMatrix3d& m) override;
+  // The block's entities in their places, and the attributes as texts.
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 
  protected:
+  // Where the block is shown; a multiple reference shows it several times.
+  virtual std::vector<OdGeMatrix3d> placements() const { return {blockTransform()}; }
   void referenceFields(OdDbFields& f, const char* marker);
 
  private:
@@ -55,6 +61,10 @@ class OdDbMInsertBlock : public OdDbBlockReference {
   void setRowSpacing(double s) { rowSpacing_ = s; }
 
   void fields(OdDbFields& f) override;
+  OdResult transformBy(const OdGeMatrix3d& m) override;
+
+ protected:
+  std::vector<OdGeMatrix3d> placements() const override;
 
  private:
   int columns_ = 1, rows_ = 1;

@@ -1,6 +1,7 @@
 #include "kit/database/OdDbCurves.h"
 
 #include "kit/database/OdDbFields.h"
+#include "kit/database/OdDbOwnPlane.h"
 
 ODRX_DEFINE(OdDbCurve)
 ODRX_DEFINE(OdDbLine)
@@ -11,11 +12,25 @@ ODRX_DEFINE(OdDbPoint)
 ODRX_DEFINE(OdDbCircle)
 ODRX_DEFINE(OdDbArc)
 
-// A normal that a transformation turned; one that it flattened away stays.
-static void turnNormal(OdGeVector3d& normal, const OdGeMatrix3d& m) {
-  const OdGeVector3d x = normal.perpVector(), y = normal.cross(x);
-  OdGeVector3d turned = (m * x).cross(m * y);
-  if (turned.normalizeSafe()) normal = turned;
+OdResult OdDbCurve::getGeomExtents(OdGeExtents3d& e) const {
+  try {
+    const std::unique_ptr<OdGeCurve3d> curve = getGeCurve();
+    if (!curve) return eInvalidExtents;
+    e = curve->extents();
+    return eOk;
+  } catch (const OdError& error) {
+    return error.code();
+  }
+}
+
+OdDbEntityPtr OdDbCurve::getTransformedCopy(const OdGeMatrix3d& m) const {
+  if (OdDbEntityPtr copy = OdDbEntity::getTransformedCopy(m)) return copy;
+  const std::unique_ptr<OdGeCurve3d> curve = getGeCurve();
+  if (!curve) return nullptr;
+  curve->transformBy(m);
+  const OdDbEntityPtr other = odDbCurveOf(*curve);
+  if (other) other->setPropertiesFrom(this);
+  return other;
 }
 
 void OdDbLine::fields(OdDbFields& f) {
@@ -39,6 +54,10 @@ void OdDbLine::fields(OdDbFields& f) {
   f.normal(normal_);
 }
 
+std::unique_ptr<OdGeCurve3d> OdDbLine::getGeCurve() const {
+  return std::make_unique<OdGeLineSeg3d>(start_, end_);
+}
+
 OdResult OdDbLine::getGeomExtents(OdGeExtents3d& e) const {
   e = {};
   for (const OdGePoint3d& p : {start_, end_}) {
@@ -51,8 +70,10 @@ OdResult OdDbLine::getGeomExtents(OdGeExtents3d& e) const {
 OdResult OdDbLine::transformBy(const OdGeMatrix3d& m) {
   start_ = m * start_;
   end_ = m * end_;
-  thickness_ *= (m * normal_).length();
-  turnNormal(normal_, m);
+  if (OdDbOwnPlane plane; plane.set(normal_, m)) {
+    normal_ = plane.normal;
+    thickness_ *= plane.thickness;
+  }
   return eOk;
 }
 
@@ -92,7 +113,10 @@ OdResult OdDbPoint::getGeomExtents(OdGeExtents3d& e) const {
 
 OdResult OdDbPoint::transformBy(const OdGeMatrix3d& m) {
   position_ = m * position_;
-  turnNormal(normal_, m);
+  if (OdDbOwnPlane plane; plane.set(normal_, m)) {
+    normal_ = plane.normal;
+    thickness_ *= plane.thickness;
+  }
   return eOk;
 }
 
@@ -122,17 +146,23 @@ OdResult OdDbCircle::getGeomExtents(OdGeExtents3d& e) const {
   return eOk;
 }
 
-OdResult OdDbCircle::transformBy(const OdGeMatrix3d& m) {
-  const OdGeVector3d x = normal_.perpVector(), y = normal_.cross(x);
-  const double sx = (m * x).length(), sy = (m * y).length();
-  if (std::fabs(sx - sy) > 1e-9 * std::max(sx, sy) || !(m * x).isPerpendicularTo(m * y, 1e-9))
-    return eNotApplicable;  // it would become an ellipse
-  const OdGePoint3d world = m * center();
-  thickness_ *= (m * normal_).length();
-  radius_ *= sx;
-  turnNormal(normal_, m);
-  setCenter(world);
+OdResult OdDbCircle::turn(const OdGeMatrix3d& m, OdDbOwnPlane& plane) {
+  if (!plane.set(normal_, m)) return eDegenerateGeometry;
+  if (!plane.isUniform()) return eNotApplicable;  // it would become an ellipse
+  center_ = plane.toOwn * center_;
+  radius_ *= plane.scale;
+  thickness_ *= plane.thickness;
+  normal_ = plane.normal;
   return eOk;
+}
+
+OdResult OdDbCircle::transformBy(const OdGeMatrix3d& m) {
+  OdDbOwnPlane plane;
+  return turn(m, plane);
+}
+
+std::unique_ptr<OdGeCurve3d> OdDbCircle::getGeCurve() const {
+  return std::make_unique<OdGeCircArc3d>(center(), normal_, normal_.perpVector(), radius_);
 }
 
 void OdDbArc::fields(OdDbFields& f) {
@@ -165,11 +195,15 @@ OdResult OdDbArc::getGeomExtents(OdGeExtents3d& e) const {
 }
 
 OdResult OdDbArc::transformBy(const OdGeMatrix3d& m) {
-  const OdGePoint3d start = m * onArc(*this, startAngle_), end = m * onArc(*this, endAngle_);
-  const OdResult result = OdDbCircle::transformBy(m);
+  OdDbOwnPlane plane;
+  const OdResult result = turn(m, plane);
   if (result != eOk) return result;
-  const OdGeVector3d x = normal().perpVector();
-  startAngle_ = x.angleTo(start - center(), normal());
-  endAngle_ = x.angleTo(end - center(), normal());
+  startAngle_ = plane.turned(startAngle_);
+  endAngle_ = plane.turned(endAngle_);
   return eOk;
+}
+
+std::unique_ptr<OdGeCurve3d> OdDbArc::getGeCurve() const {
+  return std::make_unique<OdGeCircArc3d>(center(), normal(), normal().perpVector(), radius(),
+                                         startAngle_, endAngle_);
 }

@@ -3,13 +3,21 @@
 #pragma once
 
 #include "kit/database/OdDbEntity.h"
+#include "kit/geometry/OdGeCurve3d.h"
+
+struct OdDbOwnPlane;
 
 // Test for "something with a start and an end".
 class OdDbCurve : public OdDbEntity {
   ODRX_DECLARE(OdDbCurve, OdDbEntity)
+  // Its shape in the world, without widths and thickness; null for a curve without end or without
+  // points. Raises 144 for data that are no curve.
+  virtual std::unique_ptr<OdGeCurve3d> getGeCurve() const { return nullptr; }
+
+  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  OdDbEntityPtr getTransformedCopy(const OdGeMatrix3d& m) const override;
 };
 
-class OdGeCurve3d;
 // A free-standing entity of that shape; null where no entity has it.
 OdDbEntityPtr odDbCurveOf(const OdGeCurve3d& curve);
 
@@ -25,6 +33,7 @@ class OdDbLine : public OdDbCurve {
   void setNormal(const OdGeVector3d& n) { normal_ = n.normal(); }
 
   void fields(OdDbFields& f) override;
+  std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;
 
@@ -89,8 +98,12 @@ class OdDbCircle : public OdDbCurve {
   void setNormal(const OdGeVector3d& n);  // the centre stays where it is in the world
 
   void fields(OdDbFields& f) override;
+  std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;
+
+ protected:
+  OdResult turn(const OdGeMatrix3d& m, OdDbOwnPlane& plane);
 
  private:
   OdGePoint3d center_;  // in the circle's own coordinate system, as files have it
@@ -106,6 +119,7 @@ class OdDbArc : public OdDbCircle {
   void setEndAngle(double a) { endAngle_ = a; }
 
   void fields(OdDbFields& f) override;
+  std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;
 

@@ -2,6 +2,7 @@
 
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDimensionPainter.h"
 
 ODRX_DEFINE(OdDbDimension)
 ODRX_DEFINE(OdDbAlignedDimension)
@@ -251,4 +252,136 @@ void OdDbOrdinateDimension::fields(OdDbFields& f) {
   f.point(13, feature_);
   f.point(14, leaderEnd_);
   if (f.dwg()) f.byte(70, xType_);
+}
+
+// --- what they show
+
+void OdDbDimension::recomputeDimBlock() {
+  if (!database()) throw OdError(eNoDatabase);
+  auto* block = block_.get<OdDbBlockTableRecord>();
+  if (!block) {
+    block_ = database()->recordNamed(OdDbFields::kBlocks, "*D");
+    block = block_.get<OdDbBlockTableRecord>();
+    block->setBlockFlags(OdDbBlockTableRecord::kAnonymous);
+  }
+  for (OdDbObjectId id : block->entities()) id.openObject()->erase();
+  OdDbDimensionPainter painter(*this, *block);
+  draw(painter);
+  for (const OdGePoint3d* p : points()) painter.definitionPoint(*p);
+  if (isUsingDefaultTextPosition()) {
+    textPosition_.x = painter.textPosition().x;
+    textPosition_.y = painter.textPosition().y;
+  }
+}
+
+double OdDbAlignedDimension::lineAngle() const {
+  return normal().perpVector().angleTo(xLine2_ - xLine1_, normal());
+}
+
+void OdDbAlignedDimension::draw(OdDbDimensionPainter& to) const {
+  const double angle = lineAngle(), slant = oblique_ != 0 ? oblique_ : kPi / 2;
+  const OdGeVector2d along(std::cos(angle), std::sin(angle)), across = along.perpVector();
+  const OdGeVector2d extension(std::cos(angle + slant), std::sin(angle + slant));
+  const OdGePoint2d through = to.own(definition_);
+  OdGePoint2d ends[2] = {to.own(xLine1_), to.own(xLine2_)};
+  for (OdGePoint2d& p : ends) {
+    const OdGePoint2d measured = p;
+    p = measured + extension * ((through - measured).dot(across) / extension.dot(across));
+    to.extensionLine(measured, p, &p != ends);
+  }
+  to.dimensionLine(ends[0], ends[1], to.complete(odDbFormatLength(measurement(), to.vars)));
+}
+
+// From the angle of one direction to that of another, the way that leads past a third.
+static void arcBetween(const OdGeVector2d& a, const OdGeVector2d& b, const OdGeVector2d& past,
+                       double& from, double& to) {
+  const auto behind = [](double angle, double start) {
+    return angle < start ? angle + k2Pi : angle;
+  };
+  from = a.angle();
+  to = behind(b.angle(), from);
+  if (behind(past.angle(), from) <= to) return;
+  from = b.angle();
+  to = behind(a.angle(), from);
+}
+
+void OdDb2LineAngularDimension::draw(OdDbDimensionPainter& to) const {
+  OdGePoint3d meeting;
+  if (!center(meeting)) return;
+  const OdGePoint2d c = to.own(meeting);
+  const OdGeVector2d past = to.own(arcPoint_) - c;
+  const OdGePoint2d lines[2][2] = {{to.own(xLine1Start_), to.own(xLine1End_)},
+                                   {to.own(xLine2Start_), to.own(definition_)}};
+  // Each line runs to both sides of the meeting point; the side of the arc counts.
+  OdGeVector2d sides[2];
+  for (int i = 0; i < 2; ++i)
+    sides[i] = (lines[i][1] - lines[i][0]) / (lines[i][1] - lines[i][0]).length();
+  if (past.cross(sides[1]) * sides[0].cross(sides[1]) < 0) sides[0] = -sides[0];
+  if (past.cross(sides[0]) * sides[1].cross(sides[0]) < 0) sides[1] = -sides[1];
+  for (int i = 0; i < 2; ++i) {
+    const OdGePoint2d end = c + sides[i] * past.length();
+    double reach = -1e100;
+    for (const OdGePoint2d& p : lines[i]) reach = std::max(reach, (p - c).dot(sides[i]));
+    if (reach < past.length()) to.extensionLine(c + sides[i] * reach, end, i);
+  }
+  double start, stop;
+  arcBetween(sides[0], sides[1], past, start, stop);
+  to.dimensionArc(c, past.length(), start, stop,
+                  to.complete(odDbFormatAngle(stop - start, to.vars)));
+}
+
+void OdDb3PointAngularDimension::draw(OdDbDimensionPainter& to) const {
+  const OdGePoint2d c = to.own(center_), ends[2] = {to.own(xLine1_), to.own(xLine2_)};
+  const OdGeVector2d past = to.own(definition_) - c;
+  const double radius = past.length();
+  for (const OdGePoint2d& p : ends) {
+    const OdGeVector2d side = p - c;
+    if (!side.isZeroLength()) to.extensionLine(p, c + side * (radius / side.length()), &p != ends);
+  }
+  double start, stop;
+  arcBetween(ends[0] - c, ends[1] - c, past, start, stop);
+  const bool isLength = isKindOf(OdDbArcDimension::desc());
+  to.dimensionArc(c, radius, start, stop,
+                  to.complete(isLength ? odDbFormatLength(measurement(), to.vars)
+                                       : odDbFormatAngle(stop - start, to.vars)));
+}
+
+void OdDbRadialDimension::draw(OdDbDimensionPainter& to) const {
+  const OdGePoint2d c = to.own(definition_), chord = to.own(chord_);
+  const double radius = chord.distanceTo(c);
+  if (radius == 0) return;
+  const OdGeVector2d out = (chord - c) / radius;
+  to.text(to.complete(odDbFormatLength(radius, to.vars), "R"),
+          chord + out * (leaderLength_ + 2 * to.arrowSize + to.gap + to.textHeight), out.angle());
+  const bool outside = (to.textPosition() - c).length() > radius;
+  to.arrow(chord, outside ? -out : out, false);
+  to.line(outside ? chord + out * to.arrowSize : chord - out * to.arrowSize, to.textPosition());
+  to.centerMark(c, radius);
+}
+
+void OdDbDiametricDimension::draw(OdDbDimensionPainter& to) const {
+  const OdGePoint2d a = to.own(definition_), b = to.own(chord_);
+  to.dimensionLine(a, b, to.complete(odDbFormatLength(measurement(), to.vars), "%%c"));
+  to.centerMark(a + (b - a) / 2, a.distanceTo(b) / 2);
+}
+
+void OdDbOrdinateDimension::draw(OdDbDimensionPainter& to) const {
+  const OdGePoint2d feature = to.own(feature_), end = to.own(leaderEnd_);
+  const double turn = -horizontalRotation();
+  const OdGeVector2d x(std::cos(turn), std::sin(turn)), axis = xType_ ? x.perpVector() : x;
+  const double length = (end - feature).dot(axis), side = length < 0 ? -1 : 1;
+  const double offset = to.vars.DIMEXO * to.scale;
+  const OdGePoint2d start = feature + axis * (side * offset);
+  if (std::fabs((end - feature).cross(axis)) < kGeTol) {
+    to.line(start, end);
+  } else {
+    // The line steps sideways near its end.
+    const OdGePoint2d second = end - axis * (side * to.arrowSize);
+    const OdGePoint2d first = feature + axis * (length - side * 2 * to.arrowSize);
+    to.line(start, first);
+    to.line(first, second);
+    to.line(second, end);
+  }
+  to.text(to.complete(odDbFormatLength(measurement(), to.vars)),
+          end + axis * (side * (to.gap + to.textHeight)), (axis * side).angle());
 }

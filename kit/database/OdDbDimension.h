@@ -4,6 +4,8 @@
 
 #include "kit/database/OdDbDimStyled.h"
 
+class OdDbDimensionPainter;
+
 class OdDbDimension : public OdDbDimStyled {
   ODRX_DECLARE(OdDbDimension, OdDbDimStyled)
   // "" and "<>" stand for the measured value.
@@ -35,6 +37,8 @@ class OdDbDimension : public OdDbDimStyled {
   // The block with the lines, arrows and text as they were last drawn; null: nobody drew them yet.
   OdDbObjectId dimBlockId() const { return block_; }
   void setDimBlockId(OdDbObjectId id) { block_ = id; }
+  // Draws that block anew, and makes it when it is missing. The dimension must be in a database.
+  void recomputeDimBlock();
   // The measured length or angle, without the style's factors.
   virtual double measurement() const = 0;
 
@@ -43,6 +47,7 @@ class OdDbDimension : public OdDbDimStyled {
   OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 
  protected:
+  virtual void draw(OdDbDimensionPainter& painter) const = 0;
   enum Type : int {
     kRotated,
     kAligned,
@@ -93,6 +98,8 @@ class OdDbAlignedDimension : public OdDbDimension {
   void fields(OdDbFields& f) override;
 
  protected:
+  virtual double lineAngle() const;  // of the dimension line
+  void draw(OdDbDimensionPainter& painter) const override;
   explicit OdDbAlignedDimension(Type type) : OdDbDimension(type) {}
   std::vector<OdGePoint3d*> points() override { return {&xLine1_, &xLine2_, &definition_}; }
   OdGePoint3d xLine1_, xLine2_;
@@ -109,6 +116,7 @@ class OdDbRotatedDimension : public OdDbAlignedDimension {
   void fields(OdDbFields& f) override;
 
  protected:
+  double lineAngle() const override { return rotation_; }
   void turnBy(double angle) override { rotation_ += angle; }
 
  private:
@@ -135,6 +143,7 @@ class OdDb2LineAngularDimension : public OdDbDimension {
   void fields(OdDbFields& f) override;
 
  protected:
+  void draw(OdDbDimensionPainter& painter) const override;
   std::vector<OdGePoint3d*> points() override {
     return {&xLine1Start_, &xLine1End_, &xLine2Start_, &definition_, &arcPoint_};
   }
@@ -159,6 +168,7 @@ class OdDb3PointAngularDimension : public OdDbDimension {
   void fields(OdDbFields& f) override;
 
  protected:
+  void draw(OdDbDimensionPainter& painter) const override;
   explicit OdDb3PointAngularDimension(Type type) : OdDbDimension(type) {}
   std::vector<OdGePoint3d*> points() override {
     return {&center_, &xLine1_, &xLine2_, &definition_};
@@ -195,6 +205,7 @@ class OdDbRadialDimension : public OdDbDimension {
   void fields(OdDbFields& f) override;
 
  protected:
+  void draw(OdDbDimensionPainter& painter) const override;
   std::vector<OdGePoint3d*> points() override { return {&definition_, &chord_}; }
   OdGePoint3d chord_;
   double leaderLength_ = 0;
@@ -226,6 +237,7 @@ class OdDbDiametricDimension : public OdDbDimension {
   void fields(OdDbFields& f) override;
 
  protected:
+  void draw(OdDbDimensionPainter& painter) const override;
   std::vector<OdGePoint3d*> points() override { return {&definition_, &chord_}; }
 
  private:
@@ -250,6 +262,7 @@ class OdDbOrdinateDimension : public OdDbDimension {
   void fields(OdDbFields& f) override;
 
  protected:
+  void draw(OdDbDimensionPainter& painter) const override;
   std::vector<OdGePoint3d*> points() override { return {&definition_, &feature_, &leaderEnd_}; }
 
  private:

@@ -29,6 +29,14 @@ void OdDbEllipse::fields(OdDbFields& f) {
   f.real(42, end_);
 }
 
+std::unique_ptr<OdGeCurve3d> OdDbEllipse::getGeCurve() const {
+  const double length = major_.length();
+  if (length == 0) throw OdError(eDegenerateGeometry);
+  const OdGeVector3d axis = major_ / length;
+  return std::make_unique<OdGeEllipArc3d>(center_, axis, normal_.cross(axis), length,
+                                          length * ratio_, start_, end_);
+}
+
 OdResult OdDbEllipse::getGeomExtents(OdGeExtents3d& e) const {
   e = {};
   double sweep = std::fmod(end_ - start_, k2Pi);

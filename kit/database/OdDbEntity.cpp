@@ -61,3 +61,8 @@ void OdDbEntity::setPropertiesFrom(const OdDbEntity* other) {
     editRare().proxyGraphics.clear();
   }
 }
+
+OdDbEntityPtr OdDbEntity::getTransformedCopy(const OdGeMatrix3d& m) const {
+  const OdDbEntityPtr copy = clone();
+  return copy->transformBy(m) == eOk ? copy : nullptr;
+}

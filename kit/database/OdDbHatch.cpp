@@ -89,18 +89,7 @@ OdGeCurve2dArray OdDbHatch::Loop::curves() const {
   for (size_t i = 0; i < vertices.size(); ++i) {
     const Vertex &a = vertices[i], &b = vertices[(i + 1) % vertices.size()];
     if (i + 1 == vertices.size() && (!closed || a.point == b.point)) break;
-    if (a.bulge == 0) {
-      all.append(std::make_shared<OdGeLineSeg2d>(a.point, b.point));
-      continue;
-    }
-    const OdGeVector2d chord = b.point - a.point;
-    const OdGeVector2d toCenter =
-        chord / 2 + chord.perpVector() * ((1 - a.bulge * a.bulge) / (4 * a.bulge));
-    const bool clockwise = a.bulge < 0;
-    const double from = (-toCenter).angle(), sweep = 4 * std::atan(std::fabs(a.bulge));
-    const double start = clockwise ? -from : from;
-    all.append(std::make_shared<OdGeCircArc2d>(a.point + toCenter, toCenter.length(), start,
-                                               start + sweep, clockwise));
+    all.append(odGeSegment(a.point, b.point, a.bulge));
   }
   return all;
 }

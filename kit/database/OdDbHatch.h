@@ -104,6 +104,9 @@ class OdDbHatch : public OdDbEntity {
 
   void fields(OdDbFields& f) override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  OdResult transformBy(const OdGeMatrix3d& m) override;
+  // Lines of a pattern, areas of a fill.
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 
  private:
   void loopFields(OdDbFields& f, Loop& loop);

@@ -1,6 +1,8 @@
 #include "kit/database/OdDbMText.h"
 
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbText.h"
+#include "kit/graphics/OdFont.h"
 
 ODRX_DEFINE(OdDbMText)
 
@@ -121,4 +123,132 @@ void OdDbMText::newerFields(OdDbFields& f) {
   f.flag(74, columns.reversed);
   if (columns.type == 2 && !columns.autoHeight)
     f.listItems(46, heights, columns.heights, [&](double& h) { f.real(46, h); });
+}
+
+// --- lines
+
+namespace {
+
+// Contents without their codes; line breaks are "\n".
+OdString withoutCodes(const OdString& s) {
+  OdString plain;
+  for (int i = 0; i < s.size(); ++i) {
+    const QChar c = s[i];
+    if (c == '{' || c == '}') continue;
+    if (c == '^' && i + 1 < s.size()) {
+      const QChar control = s[++i];
+      plain += control == 'J'   ? QChar('\n')
+               : control == 'I' ? QChar(' ')
+               : control == 'M' ? QChar()
+                                : control;
+      continue;
+    }
+    if (c != '\\' || i + 1 == s.size()) {
+      plain += c;
+      continue;
+    }
+    const QChar code = s[++i];
+    if (code == 'P' || code == 'X' || code == 'N') {
+      plain += '\n';
+    } else if (code == '~') {
+      plain += QChar(0xA0);
+    } else if (code == '\\' || code == '{' || code == '}') {
+      plain += code;
+    } else if (code == 'U' && s.mid(i + 1, 1) == "+") {
+      plain += QChar(s.mid(i + 2, 4).toInt(nullptr, 16));
+      i += 5;
+    } else if (code == 'S') {  // a fraction: its parts stand one above the other
+      const int end = s.indexOf(';', i);
+      OdString parts = s.mid(i + 1, end < 0 ? -1 : end - i - 1);
+      plain += parts.replace('#', '/').replace('^', ' ').trimmed();
+      i = end < 0 ? s.size() : end;
+    } else if (OdString("ACcFfHQTWp").contains(code)) {  // these have a value up to a semicolon
+      const int end = s.indexOf(';', i);
+      if (end < 0) break;
+      i = end;
+    }  // the others switch something on or off
+  }
+  return plain;
+}
+
+}  // namespace
+
+std::vector<OdString> OdDbMText::lines() const {
+  std::vector<OdString> all;
+  const auto wide = [&](const OdString& s) {
+    return width_ > 0 && OdFont::textExtents(s, textHeight_).max.x > width_;
+  };
+  for (const OdString& paragraph : withoutCodes(contents_).split('\n')) {
+    OdString line;
+    for (const OdString& word : paragraph.split(' ')) {
+      const OdString longer = line.isEmpty() ? word : line + ' ' + word;
+      if (!line.isEmpty() && wide(longer)) {
+        all.push_back(line);
+        line = word;
+      } else {
+        line = longer;
+      }
+    }
+    all.push_back(line);
+  }
+  return all;
+}
+
+std::vector<OdDbMText::Place> OdDbMText::layOut() const {
+  std::vector<Place> places;
+  const double pitch = textHeight_ * spacingFactor_ * 5 / 3;  // from base line to base line
+  for (const OdString& line : lines()) {
+    const double width = OdFont::textExtents(line, textHeight_).max.x;
+    places.push_back(
+        {line, -width * ((attachment_ - 1) % 3) / 2, -pitch * double(places.size()), width});
+  }
+  // So far from the first base line; the block of lines begins a text height above it.
+  const double total = textHeight_ + pitch * double(places.size() - 1);
+  const double up = (attachment_ - 1) / 3 * total / 2 - textHeight_;
+  for (Place& p : places) p.y += up;
+  return places;
+}
+
+OdResult OdDbMText::getGeomExtents(OdGeExtents3d& e) const {
+  e = {};
+  const OdGeVector3d up = normal_.cross(direction_);
+  for (const Place& p : layOut()) {
+    if (p.text.isEmpty()) continue;
+    e.addPoint(location_ + direction_ * p.x + up * p.y);
+    e.addPoint(location_ + direction_ * (p.x + p.width) + up * p.y);
+    e.addPoint(location_ + direction_ * p.x + up * (p.y + textHeight_));
+    e.addPoint(location_ + direction_ * (p.x + p.width) + up * (p.y + textHeight_));
+  }
+  return e.isValidExtents() ? eOk : eInvalidExtents;
+}
+
+OdResult OdDbMText::transformBy(const OdGeMatrix3d& m) {
+  const OdGeVector3d along = m * direction_, up = m * normal_.cross(direction_);
+  OdGeVector3d normal = along.cross(up);
+  if (!normal.normalizeSafe(1e-100)) return eDegenerateGeometry;
+  const double height = along.cross(up).length() / along.length();
+  location_ = m * location_;
+  direction_ = along / along.length();
+  normal_ = normal;
+  textHeight_ *= height;
+  for (double* d : {&width_, &actualWidth, &columns.width, &columns.gutter}) *d *= along.length();
+  for (double* d : {&height_, &actualHeight}) *d *= height;
+  return eOk;
+}
+
+OdResult OdDbMText::explode(std::vector<OdDbEntityPtr>& into) const {
+  const OdGeVector3d up = normal_.cross(direction_);
+  for (const Place& p : layOut()) {
+    if (p.text.trimmed().isEmpty()) continue;
+    OdSmartPtr<OdDbText> text = odNew<OdDbText>();
+    text->setPropertiesFrom(this);
+    text->setTextString(p.text);
+    text->setNormal(normal_);
+    text->setPosition(location_ + direction_ * p.x + up * p.y);
+    text->setHeight(textHeight_);
+    text->setRotation(rotation());
+    text->setTextStyle(style_);
+    into.push_back(text);
+  }
+  return eOk;
 }

@@ -65,9 +65,20 @@ class OdDbMText : public OdDbEntity {
   };
   Columns columns;
 
+  // The lines as they are shown, without the codes, broken to the width.
+  std::vector<OdString> lines() const;
+
   void fields(OdDbFields& f) override;
+  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  OdResult transformBy(const OdGeMatrix3d& m) override;
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;  // one text for each line
 
  private:
+  struct Place {
+    OdString text;
+    double x = 0, y = 0, width = 0;  // of the line's start, from the location
+  };
+  std::vector<Place> layOut() const;
   void newerFields(OdDbFields& f);
 
   OdString contents_;

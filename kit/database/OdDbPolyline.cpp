@@ -3,6 +3,9 @@
 #include <algorithm>
 
 #include "kit/database/OdDbFields.h"
+#include "kit/database/OdDbOwnPlane.h"
+#include "kit/geometry/OdGeCompositeCurve3d.h"
+#include "kit/geometry/OdGeCurve2d.h"
 
 ODRX_DEFINE(OdDbPolyline)
 
@@ -123,53 +126,46 @@ void OdDbPolyline::fields(OdDbFields& f) {
   });
 }
 
-OdResult OdDbPolyline::getGeomExtents(OdGeExtents3d& e) const {
-  e = {};
-  const int n = numVerts();
-  for (int i = 0; i < n; ++i) {
-    const Vertex &a = at(i), &b = at((i + 1) % n);
-    e.addPoint(getPointAt(i));
-    if (a.bulge == 0 || (i + 1 == n && !closed_)) continue;
-    const OdGeVector2d chord = b.point - a.point;
-    const double sweep = 4 * std::atan(a.bulge);
-    const OdGeVector2d toCenter =
-        chord / 2 + chord.perpVector() * ((1 - a.bulge * a.bulge) / (4 * a.bulge));
-    const double from = std::atan2(-toCenter.y, -toCenter.x);
-    OdDbArc arc;
-    arc.setNormal(normal_);
-    arc.setCenter(OdGeMatrix3d::planeToWorld(normal_) *
-                  OdGePoint3d(a.point + toCenter, elevation_));
-    arc.setRadius(toCenter.length());
-    arc.setStartAngle(sweep > 0 ? from : from + sweep);
-    arc.setEndAngle(sweep > 0 ? from + sweep : from);
-    OdGeExtents3d own;
-    arc.getGeomExtents(own);
-    e.addExt(own);
-  }
-  return e.isValidExtents() ? eOk : eInvalidExtents;
+std::unique_ptr<OdGeCurve3d> OdDbPolyline::getSegmentAt(int index) const {
+  const Vertex &a = at(index), &b = at((index + 1) % numVerts());
+  std::unique_ptr<OdGeCurve3d> segment = odGeSegment(a.point, b.point, a.bulge)->in3d().clone();
+  segment->transformBy(OdGeMatrix3d::planeToWorld(normal_) *
+                       OdGeMatrix3d::translation({0, 0, elevation_}));
+  return segment;
+}
+
+std::unique_ptr<OdGeCurve3d> OdDbPolyline::getGeCurve() const {
+  const int segments = numVerts() - (closed_ ? 0 : 1);
+  if (segments < 1) return nullptr;
+  std::vector<OdGeCurve3dPtr> all;
+  for (int i = 0; i < segments; ++i) all.push_back(getSegmentAt(i));
+  return std::make_unique<OdGeCompositeCurve3d>(std::move(all));
+}
+
+OdResult OdDbPolyline::explode(std::vector<OdDbEntityPtr>& into) const {
+  for (int i = 0; i < numVerts() - (closed_ ? 0 : 1); ++i)
+    if (const OdDbEntityPtr segment = odDbCurveOf(*getSegmentAt(i))) {
+      segment->setPropertiesFrom(this);
+      into.push_back(segment);
+    }
+  return eOk;
 }
 
 OdResult OdDbPolyline::transformBy(const OdGeMatrix3d& m) {
-  const OdGeVector3d x = normal_.perpVector(), y = normal_.cross(x);
-  const double scale = (m * x).length();
-  if (hasBulges() && (std::fabs(scale - (m * y).length()) > 1e-9 * scale ||
-                      !(m * x).isPerpendicularTo(m * y, 1e-9)))
-    return eNotApplicable;  // arcs would become ellipses
-  OdGeVector3d turned = (m * x).cross(m * y);
-  if (!turned.normalizeSafe()) return eDegenerateGeometry;
-  const OdGeMatrix3d toOwn =
-      OdGeMatrix3d::worldToPlane(turned) * m * OdGeMatrix3d::planeToWorld(normal_);
+  OdDbOwnPlane plane;
+  if (!plane.set(normal_, m)) return eDegenerateGeometry;
+  if (hasBulges() && !plane.isUniform()) return eNotApplicable;  // arcs would become ellipses
   double elevation = elevation_;
   for (Vertex& v : vertices_) {
-    const OdGePoint3d p = toOwn * OdGePoint3d(v.point, elevation_);
+    const OdGePoint3d p = plane.toOwn * OdGePoint3d(v.point, elevation_);
     v.point = p.convert2d();
     elevation = p.z;
-    if (v.startWidth > 0) v.startWidth *= scale;
-    if (v.endWidth > 0) v.endWidth *= scale;
+    if (v.startWidth > 0) v.startWidth *= plane.scale;
+    if (v.endWidth > 0) v.endWidth *= plane.scale;
   }
-  thickness_ *= (m * normal_).length();
   elevation_ = elevation;
-  width_ *= scale;
-  normal_ = turned;
+  thickness_ *= plane.thickness;
+  width_ *= plane.scale;
+  normal_ = plane.normal;
   return eOk;
 }

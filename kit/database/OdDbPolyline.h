@@ -32,8 +32,12 @@ class OdDbPolyline : public OdDbCurve {
   OdGeVector3d normal() const override { return normal_; }
   void setNormal(const OdGeVector3d& n) { normal_ = n.normal(); }
 
+  // The line or arc that begins at a vertex, in the world.
+  std::unique_ptr<OdGeCurve3d> getSegmentAt(int index) const;
+
   void fields(OdDbFields& f) override;
-  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  std::unique_ptr<OdGeCurve3d> getGeCurve() const override;
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;
 
  private:

@@ -1,6 +1,7 @@
 #include "kit/database/OdDbSolid.h"
 
 #include "kit/database/OdDbFields.h"
+#include "kit/database/OdDbOwnPlane.h"
 
 ODRX_DEFINE(OdDbSolid)
 ODRX_DEFINE(OdDbTrace)
@@ -59,14 +60,11 @@ OdResult OdDbSolid::getGeomExtents(OdGeExtents3d& e) const {
 }
 
 OdResult OdDbSolid::transformBy(const OdGeMatrix3d& m) {
-  const OdGeVector3d x = normal_.perpVector();
-  OdGeVector3d turned = (m * x).cross(m * normal_.cross(x));
-  if (!turned.normalizeSafe()) return eDegenerateGeometry;
-  const OdGeMatrix3d toOwn =
-      OdGeMatrix3d::worldToPlane(turned) * m * OdGeMatrix3d::planeToWorld(normal_);
-  for (OdGePoint3d& p : corners_) p = toOwn * p;
-  thickness_ *= (m * normal_).length();
-  normal_ = turned;
+  OdDbOwnPlane plane;
+  if (!plane.set(normal_, m)) return eDegenerateGeometry;
+  for (OdGePoint3d& p : corners_) p = plane.toOwn * p;
+  thickness_ *= plane.thickness;
+  normal_ = plane.normal;
   return eOk;
 }
 

@@ -146,11 +146,6 @@ void OdDbSpline::fields(OdDbFields& f) {
   }
 }
 
-OdResult OdDbSpline::getGeomExtents(OdGeExtents3d& e) const {
-  e = curve().extents();
-  return e.isValidExtents() ? eOk : eInvalidExtents;
-}
-
 OdResult OdDbSpline::transformBy(const OdGeMatrix3d& m) {
   for (OdGePoint3d& p : nurbs_.controlPoints) p = m * p;
   for (OdGePoint3d& p : fit_.points) p = m * p;

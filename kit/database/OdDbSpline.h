@@ -33,7 +33,9 @@ class OdDbSpline : public OdDbCurve {
   void setCurve(const OdGeNurbCurve3d& curve);
 
   void fields(OdDbFields& f) override;
-  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  std::unique_ptr<OdGeCurve3d> getGeCurve() const override {
+    return std::make_unique<OdGeNurbCurve3d>(curve());
+  }
   OdResult transformBy(const OdGeMatrix3d& m) override;
 
  private:

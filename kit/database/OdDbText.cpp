@@ -1,6 +1,8 @@
 #include "kit/database/OdDbText.h"
 
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbOwnPlane.h"
+#include "kit/graphics/OdFont.h"
 
 ODRX_DEFINE(OdDbText)
 ODRX_DEFINE(OdDbAttributeBase)
@@ -86,6 +88,72 @@ void OdDbText::textFields(OdDbFields& f) {
     position_ = OdGePoint3d(position, elevation);
     alignment_ = OdGePoint3d(alignment, elevation);
   }
+}
+
+void OdDbText::corners(OdGePoint3d (&points)[4]) const {
+  const OdGeExtents2d box = OdFont::textExtents(text_, height_);
+  const OdGeVector2d x{std::cos(rotation_) * widthFactor_, std::sin(rotation_) * widthFactor_};
+  const OdGeVector2d y{std::cos(rotation_ + kPi / 2 - oblique_) / std::cos(oblique_),
+                       std::sin(rotation_ + kPi / 2 - oblique_) / std::cos(oblique_)};
+  const OdGePoint2d at[] = {box.min, {box.max.x, box.min.y}, box.max, {box.min.x, box.max.y}};
+  for (int i = 0; i < 4; ++i) {
+    const OdGeVector2d v = x * at[i].x + y * at[i].y;
+    points[i] = position_ + OdGeVector3d(v.x, v.y, 0);
+  }
+}
+
+OdResult OdDbText::getGeomExtents(OdGeExtents3d& e) const {
+  if (text_.trimmed().isEmpty()) return eInvalidExtents;
+  OdGePoint3d points[4];
+  corners(points);
+  e = {};
+  for (const OdGePoint3d& p : points) e.addPoint(odPlaneToWorld(normal_, p));
+  return eOk;
+}
+
+void OdDbText::adjustAlignment() {
+  if (isDefaultAlignment()) return;
+  const OdGeExtents2d box = OdFont::textExtents(text_, height_);
+  if (horizontal_ == OdDb::kTextAlign || horizontal_ == OdDb::kTextFit) {
+    // Between two points: the text's width follows from them.
+    const OdGeVector2d line = alignment_.convert2d() - position_.convert2d();
+    const double width = box.max.x * widthFactor_;
+    if (line.isZeroLength() || !(width > 0)) return;
+    rotation_ = line.angle();
+    if (horizontal_ == OdDb::kTextFit)
+      widthFactor_ *= line.length() / width;
+    else
+      height_ *= line.length() / width;
+    return;
+  }
+  const double share = horizontal_ == OdDb::kTextRight                                     ? 1
+                       : horizontal_ == OdDb::kTextCenter || horizontal_ == OdDb::kTextMid ? 0.5
+                                                                                           : 0;
+  const double up = horizontal_ == OdDb::kTextMid || vertical_ == OdDb::kTextVertMid ? height_ / 2
+                    : vertical_ == OdDb::kTextTop                                    ? height_
+                    : vertical_ == OdDb::kTextBottom                                 ? box.min.y
+                                                                                     : 0;
+  const double along = box.max.x * widthFactor_ * share;
+  const double c = std::cos(rotation_), s = std::sin(rotation_);
+  position_ = alignment_ - OdGeVector3d(c * along - s * up, s * along + c * up, 0);
+}
+
+OdResult OdDbText::transformBy(const OdGeMatrix3d& m) {
+  OdDbOwnPlane plane;
+  if (!plane.set(normal_, m)) return eDegenerateGeometry;
+  position_ = plane.toOwn * position_;
+  alignment_ = plane.toOwn * alignment_;
+  // The height grows as what stands upright on the base line does.
+  const OdGeVector3d along =
+      plane.toOwn * OdGeVector3d(std::cos(rotation_), std::sin(rotation_), 0);
+  const OdGeVector3d up = plane.toOwn * OdGeVector3d(-std::sin(rotation_), std::cos(rotation_), 0);
+  const double height = along.cross(up).length() / along.length();
+  rotation_ = plane.turned(rotation_);
+  height_ *= height;
+  widthFactor_ *= along.length() / height;
+  thickness_ *= plane.thickness;
+  normal_ = plane.normal;
+  return eOk;
 }
 
 void OdDbText::fields(OdDbFields& f) {

@@ -41,8 +41,15 @@ class OdDbText : public OdDbEntity {
   void setNormal(const OdGeVector3d& n);  // the points stay where they are in the world
 
   void fields(OdDbFields& f) override;
+  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  OdResult transformBy(const OdGeMatrix3d& m) override;
+  // Moves the position to where the alignment point and the modes want it; needed after a change of
+  // the text, its height or its modes.
+  void adjustAlignment();
 
  protected:
+  // The corners of the text as it is drawn from the position, in the text's own coordinate system.
+  void corners(OdGePoint3d (&points)[4]) const;
   void textFields(OdDbFields& f);
 
   OdDb::TextVertMode vertical_ = OdDb::kTextBase;

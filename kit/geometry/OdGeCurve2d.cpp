@@ -56,3 +56,16 @@ OdGeNurbCurve2d::OdGeNurbCurve2d(const OdGeNurbCurve3d& curve) : OdGeCurve2dOf(c
   curve_.transformBy(OdGeMatrix3d::projection({}, OdGeVector3d::kZAxis));
 }
 OdGePoint2dArray OdGeNurbCurve2d::controlPoints() const { return flat(curve_.controlPoints()); }
+
+std::unique_ptr<OdGeCurve2d> odGeSegment(const OdGePoint2d& start, const OdGePoint2d& end,
+                                         double bulge) {
+  const OdGeVector2d chord = end - start;
+  if (std::fabs(bulge) <= kGeTol || chord.isZeroLength(0))
+    return std::make_unique<OdGeLineSeg2d>(start, end);
+  const OdGeVector2d toCenter =
+      chord / 2 + chord.perpVector() * ((1 - bulge * bulge) / (4 * bulge));
+  const bool clockwise = bulge < 0;
+  const double from = clockwise ? -(-toCenter).angle() : (-toCenter).angle();
+  return std::make_unique<OdGeCircArc2d>(start + toCenter, toCenter.length(), from,
+                                         from + 4 * std::atan(std::fabs(bulge)), clockwise);
+}

@@ -104,3 +104,8 @@ class OdGeNurbCurve2d : public OdGeCurve2dOf<OdGeNurbCurve2d, OdGeNurbCurve3d, O
   OdGePoint2dArray controlPoints() const;
   const OdGeDoubleArray& weights() const { return curve_.weights(); }
 };
+
+// The segment of a polyline that begins at a vertex: a line, or an arc whose sweep is four times
+// the arc tangent of the bulge.
+std::unique_ptr<OdGeCurve2d> odGeSegment(const OdGePoint2d& start, const OdGePoint2d& end,
+                                         double bulge);

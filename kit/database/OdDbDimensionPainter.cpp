@@ -1,0 +1,297 @@
+#include "kit/database/OdDbDimensionPainter.h"
+
+#include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbMText.h"
+#include "kit/database/OdDbSolid.h"
+#include "kit/graphics/OdFont.h"
+
+// --- numbers
+
+namespace {
+
+// 1 leaves out a zero before the point, 2 zeros at the end; as DIMAZIN has them.
+OdString decimal(double value, int places, int zeros, QChar point) {
+  OdString s = QString::number(value, 'f', places);
+  if (zeros & 2 && s.contains('.')) {
+    while (s.endsWith('0')) s.chop(1);
+    if (s.endsWith('.')) s.chop(1);
+  }
+  if (zeros & 1) {
+    if (s.startsWith("0.")) s.remove(0, 1);
+    if (s.startsWith("-0.")) s.remove(1, 1);
+  }
+  return s.replace('.', point);
+}
+
+OdString fraction(double value, int places) {
+  const int64_t parts = int64_t(1) << places;
+  int64_t n = std::llround(value * double(parts));
+  int64_t whole = n / parts, rest = n % parts, below = parts;
+  while (rest && rest % 2 == 0) rest /= 2, below /= 2;
+  OdString s = whole || !rest ? QString::number(whole) : OdString();
+  if (rest) s += (s.isEmpty() ? "" : " ") + QStringLiteral("%1/%2").arg(rest).arg(below);
+  return s;
+}
+
+OdString length(double value, const OdDbDimVars& v, int places, int zeros) {
+  const int ends = zeros >> 2 & 3;
+  const QChar point(v.DIMDSEP ? v.DIMDSEP : '.');
+  switch (v.DIMLUNIT) {
+    case 1:
+      return QString::number(value, 'E', places);
+    case 3:
+    case 4: {  // feet and inches
+      const double feet = std::floor(value / 12), inches = value - 12 * feet;
+      const OdString small =
+          v.DIMLUNIT == 3 ? decimal(inches, places, ends, point) : fraction(inches, places);
+      if (feet == 0) return small + '"';
+      return QStringLiteral("%1'-%2\"").arg(feet, 0, 'f', 0).arg(small);
+    }
+    case 5:
+      return fraction(value, places);
+    default:
+      return decimal(value, places, ends, point);
+  }
+}
+
+}  // namespace
+
+OdString odDbFormatLength(double value, const OdDbDimVars& v) {
+  value *= std::fabs(v.DIMLFAC);
+  if (v.DIMRND > 0) value = std::round(value / v.DIMRND) * v.DIMRND;
+  const auto tolerance = [&](double t) { return length(t, v, v.DIMTDEC, v.DIMTZIN); };
+  if (v.DIMLIM)
+    return QStringLiteral("\\S%1^%2;")
+        .arg(length(value + v.DIMTP, v, v.DIMDEC, v.DIMZIN),
+             length(value - v.DIMTM, v, v.DIMDEC, v.DIMZIN));
+  OdString s = length(value, v, v.DIMDEC, v.DIMZIN);
+  if (v.DIMTOL && v.DIMTP == v.DIMTM)
+    s += QStringLiteral("%%p") + tolerance(v.DIMTP);
+  else if (v.DIMTOL)
+    s += QStringLiteral("\\S+%1^-%2;").arg(tolerance(v.DIMTP), tolerance(v.DIMTM));
+  return s;
+}
+
+OdString odDbFormatAngle(double angle, const OdDbDimVars& v) {
+  const int places = v.DIMADEC >= 0 ? v.DIMADEC : v.DIMDEC;
+  const double degrees = angle * 180 / kPi;
+  const QChar point(v.DIMDSEP ? v.DIMDSEP : '.');
+  switch (v.DIMAUNIT) {
+    case 1: {
+      const int64_t seconds = std::llround(degrees * 3600);
+      return QStringLiteral("%1%%d%2'%3\"")
+          .arg(seconds / 3600)
+          .arg(seconds / 60 % 60)
+          .arg(seconds % 60);
+    }
+    case 2:
+      return decimal(angle * 200 / kPi, places, v.DIMAZIN, point) + 'g';
+    case 3:
+      return decimal(angle, places, v.DIMAZIN, point) + 'r';
+    default:
+      return decimal(degrees, places, v.DIMAZIN, point) + "%%d";
+  }
+}
+
+// --- drawing
+
+static double positive(double scale) { return scale > 0 ? scale : 1; }
+
+OdDbDimensionPainter::OdDbDimensionPainter(const OdDbDimension& dimension,
+                                           OdDbBlockTableRecord& block)
+    : vars(dimension.dimVars()),
+      scale(positive(vars.DIMSCALE)),
+      arrowSize(vars.DIMASZ * scale),
+      textHeight(vars.DIMTXT * scale),
+      gap(std::fabs(vars.DIMGAP) * scale),
+      dimension_(dimension),
+      block_(block),
+      toWorld_(OdGeMatrix3d::planeToWorld(dimension.normal()) *
+               OdGeMatrix3d::translation({0, 0, dimension.elevation()})),
+      textPosition_(own(dimension.textPosition())) {}
+
+OdGePoint2d OdDbDimensionPainter::own(const OdGePoint3d& p) const {
+  return odWorldToPlane(dimension_.normal(), p).convert2d();
+}
+OdGePoint3d OdDbDimensionPainter::world(const OdGePoint2d& p) const {
+  return toWorld_ * OdGePoint3d(p);
+}
+
+void OdDbDimensionPainter::add(OdDbEntity* entity, const OdCmColor& color, int lineWeight) {
+  entity->setColor(color);
+  entity->setLineWeight(lineWeight);
+  entity->setLinetype(block_.database()->getLinetypeByBlockId());
+  block_.appendOdDbEntity(entity);
+}
+
+void OdDbDimensionPainter::line(const OdGePoint2d& from, const OdGePoint2d& to) {
+  OdSmartPtr<OdDbLine> l = odNew<OdDbLine>();
+  l->setStartPoint(world(from));
+  l->setEndPoint(world(to));
+  add(l, vars.DIMCLRD, vars.DIMLWD);
+}
+
+void OdDbDimensionPainter::definitionPoint(const OdGePoint3d& p) {
+  OdSmartPtr<OdDbPoint> point = odNew<OdDbPoint>();
+  point->setPosition(p);
+  add(point, OdCmColor(OdCmColor::kByBlock), OdDb::kLnWtByBlock);
+  point->setLayer(block_.database()->recordNamed(OdDbFields::kLayers, "Defpoints"));
+}
+
+void OdDbDimensionPainter::extensionLine(const OdGePoint2d& from, const OdGePoint2d& to,
+                                         bool second) {
+  OdGeVector2d direction = to - from;
+  const double length = direction.length(), offset = vars.DIMEXO * scale;
+  if ((second ? vars.DIMSE2 : vars.DIMSE1) || length <= offset) return;
+  direction = direction / length;
+  OdGePoint2d start = from + direction * offset;
+  if (vars.DIMFXLON && vars.DIMFXL * scale < length - offset)
+    start = to - direction * (vars.DIMFXL * scale);
+  OdSmartPtr<OdDbLine> l = odNew<OdDbLine>();
+  l->setStartPoint(world(start));
+  l->setEndPoint(world(to + direction * (vars.DIMEXE * scale)));
+  add(l, vars.DIMCLRE, vars.DIMLWE);
+}
+
+void OdDbDimensionPainter::arrow(const OdGePoint2d& tip, const OdGeVector2d& direction,
+                                 bool second) {
+  if (vars.DIMTSZ > 0) {
+    const OdGeVector2d half = (direction + direction.perpVector()) * (vars.DIMTSZ * scale);
+    return line(tip - half, tip + half);
+  }
+  const OdDbObjectId own = vars.DIMSAH ? second ? vars.DIMBLK2 : vars.DIMBLK1 : vars.DIMBLK;
+  if (own.get<OdDbBlockTableRecord>()) {
+    OdSmartPtr<OdDbBlockReference> reference = odNew<OdDbBlockReference>();
+    reference->setBlockTableRecord(own);
+    reference->setNormal(dimension_.normal());
+    reference->setPosition(world(tip));
+    reference->setRotation(direction.angle());
+    reference->setScaleFactors(OdGeScale3d(arrowSize));
+    return add(reference, vars.DIMCLRD, vars.DIMLWD);
+  }
+  const OdGePoint2d back = tip - direction * arrowSize;
+  const OdGeVector2d half = direction.perpVector() * (arrowSize / 6);
+  OdSmartPtr<OdDbSolid> solid = odNew<OdDbSolid>();
+  solid->setNormal(dimension_.normal());
+  solid->setPointAt(0, world(back - half));
+  solid->setPointAt(1, world(back + half));
+  solid->setPointAt(2, world(tip));
+  solid->setPointAt(3, world(tip));
+  add(solid, vars.DIMCLRD, vars.DIMLWD);
+}
+
+double OdDbDimensionPainter::textWidth(const OdString& text) const {
+  return text.isEmpty() ? 0 : OdFont::textExtents(text, textHeight).max.x + 2 * gap;
+}
+
+void OdDbDimensionPainter::dimensionLine(const OdGePoint2d& from, const OdGePoint2d& to,
+                                         const OdString& label) {
+  const OdGeVector2d whole = to - from;
+  const double length = whole.length();
+  const OdGeVector2d along = length > 0 ? whole / length : OdGeVector2d(1, 0);
+  const bool onLine = vars.DIMTAD == 0, ticks = vars.DIMTSZ > 0;
+  const double width = textWidth(label);
+  const bool inside = ticks || length >= 2 * arrowSize + (onLine ? width : 0);
+
+  const OdGePoint2d middle = from + whole / 2;
+  double angle = along.angle();
+  if (angle > kPi / 2 + 1e-6 && angle <= 3 * kPi / 2 + 1e-6) angle -= kPi;  // readable from below
+  const OdGeVector2d up(-std::sin(angle), std::cos(angle));
+  text(label, onLine ? middle : middle + up * (gap + textHeight / 2), angle);
+
+  if (!inside) {
+    arrow(from, along, false);
+    arrow(to, -along, true);
+    if (!vars.DIMSOXD) {
+      line(from - along * arrowSize, from - along * (2 * arrowSize));
+      line(to + along * arrowSize, to + along * (2 * arrowSize));
+    }
+    if (vars.DIMTOFL) line(from, to);
+    return;
+  }
+  arrow(from, -along, false);
+  arrow(to, along, true);
+  const OdGePoint2d a = ticks ? from : from + along * arrowSize,
+                    b = ticks ? to : to - along * arrowSize;
+  // The line makes way for a text that lies on it.
+  const double at = (textPosition_ - from).dot(along), off = (textPosition_ - from).cross(along);
+  const bool isCut = width > 0 && std::fabs(off) < textHeight / 2 + gap && at > 0 && at < length;
+  if (!isCut) return line(a, b);
+  const OdGePoint2d before = from + along * (at - width / 2),
+                    behind = from + along * (at + width / 2);
+  if ((before - a).dot(along) > 0) line(a, before);
+  if ((b - behind).dot(along) > 0) line(behind, b);
+}
+
+void OdDbDimensionPainter::dimensionArc(const OdGePoint2d& center, double radius, double from,
+                                        double to, const OdString& label) {
+  const auto at = [&](double a) {
+    return center + OdGeVector2d(std::cos(a), std::sin(a)) * radius;
+  };
+  const auto tangent = [&](double a) { return OdGeVector2d(-std::sin(a), std::cos(a)); };
+  const double middle = (from + to) / 2, head = radius > 0 ? arrowSize / radius : 0;
+  const bool inside = to - from > 2 * head;
+  arrow(at(from), inside ? -tangent(from) : tangent(from), false);
+  arrow(at(to), inside ? tangent(to) : -tangent(to), true);
+  double angle = tangent(middle).angle();
+  if (angle > kPi / 2 + 1e-6 && angle <= 3 * kPi / 2 + 1e-6) angle -= kPi;
+  const OdGeVector2d out(std::cos(middle), std::sin(middle));
+  text(label, at(middle) + out * (vars.DIMTAD == 0 ? 0 : gap + textHeight / 2), angle);
+
+  const auto arc = [&](double a, double b) {
+    if (!(b > a)) return;
+    OdSmartPtr<OdDbArc> part = odNew<OdDbArc>();
+    part->setNormal(dimension_.normal());
+    part->setCenter(world(center));
+    part->setRadius(radius);
+    part->setStartAngle(a);
+    part->setEndAngle(b);
+    add(part, vars.DIMCLRD, vars.DIMLWD);
+  };
+  const double a = inside ? from + head : from, b = inside ? to - head : to;
+  const OdGeVector2d toText = textPosition_ - center;
+  double place = toText.angle();
+  while (place < from) place += k2Pi;
+  const double half = radius > 0 ? textWidth(label) / 2 / radius : 0;
+  if (std::fabs(toText.length() - radius) > textHeight / 2 + gap || place > to) return arc(a, b);
+  arc(a, place - half);
+  arc(place + half, b);
+}
+
+void OdDbDimensionPainter::centerMark(const OdGePoint2d& center, double radius) {
+  const double size = std::fabs(vars.DIMCEN) * scale;
+  if (size == 0) return;
+  for (const OdGeVector2d& axis : {OdGeVector2d(1, 0), OdGeVector2d(0, 1)}) {
+    line(center - axis * size, center + axis * size);
+    if (vars.DIMCEN > 0 || radius <= 2 * size) continue;
+    line(center - axis * (radius + size), center - axis * (2 * size));  // lines beyond the circle
+    line(center + axis * (2 * size), center + axis * (radius + size));
+  }
+}
+
+OdString OdDbDimensionPainter::complete(const OdString& measured, const char* prefix) const {
+  OdString value = vars.DIMPOST.isEmpty()        ? prefix + measured
+                   : vars.DIMPOST.contains("<>") ? OdString(vars.DIMPOST).replace("<>", measured)
+                                                 : prefix + measured + vars.DIMPOST;
+  const OdString& own = dimension_.dimensionText();
+  return own.isEmpty() ? value : OdString(own).replace("<>", value);
+}
+
+void OdDbDimensionPainter::text(const OdString& label, const OdGePoint2d& usual, double lineAngle) {
+  if (dimension_.isUsingDefaultTextPosition()) textPosition_ = usual;
+  if (label.trimmed().isEmpty()) return;
+  OdSmartPtr<OdDbMText> t = odNew<OdDbMText>();
+  t->setContents(label);
+  t->setNormal(dimension_.normal());
+  t->setLocation(world(textPosition_));
+  t->setAttachment(OdDbMText::kMiddleCenter);
+  if (textHeight > 0) t->setTextHeight(textHeight);
+  const double own = dimension_.textRotation();
+  t->setRotation(own != 0 ? own : vars.DIMTIH ? -dimension_.horizontalRotation() : lineAngle);
+  t->setTextStyle(vars.DIMTXSTY);
+  add(t, vars.DIMCLRT, OdDb::kLnWtByBlock);
+}
