@@ -26,6 +26,7 @@
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpatialFilter.h"
 #include "kit/database/OdDbSpline.h"
+#include "kit/database/OdDbTable.h"
 #include "kit/database/OdDbText.h"
 #include "kit/database/OdDbViewport.h"
 
@@ -35,11 +36,16 @@ struct Row {
   OdRxClass& (*add)(const OdString&);
   const char* name;
   const char* dxfName;  // null for a class that files don't name
+  // Of a class that a drawing must list when it holds objects of it.
+  const char* appName;
+  int proxyFlags;  // what may be done with them where the class is unknown
 };
 template <class T>
-constexpr Row row(const char* name, const char* dxfName = nullptr) {
-  return {&OdRxClass::add<T>, name, dxfName};
+constexpr Row row(const char* name, const char* dxfName = nullptr, const char* appName = nullptr,
+                  int proxyFlags = 0) {
+  return {&OdRxClass::add<T>, name, dxfName, appName, proxyFlags};
 }
+constexpr char kObjects[] = "ObjectDBX Classes", kImages[] = "ISM", kWipeouts[] = "WipeOut";
 
 const Row kRows[] = {
     row<OdResBuf>("OdResBuf"),
@@ -70,13 +76,13 @@ const Row kRows[] = {
     row<OdDbViewportTableRecord>("AcDbViewportTableRecord", "VPORT"),
 
     row<OdDbDictionary>("AcDbDictionary", "DICTIONARY"),
-    row<OdDbDictionaryWithDefault>("AcDbDictionaryWithDefault", "ACDBDICTIONARYWDFLT"),
+    row<OdDbDictionaryWithDefault>("AcDbDictionaryWithDefault", "ACDBDICTIONARYWDFLT", kObjects),
     row<OdDbXrecord>("AcDbXrecord", "XRECORD"),
     row<OdDbGroup>("AcDbGroup", "GROUP"),
-    row<OdDbSpatialFilter>("AcDbSpatialFilter", "SPATIAL_FILTER"),
+    row<OdDbSpatialFilter>("AcDbSpatialFilter", "SPATIAL_FILTER", kObjects),
     row<OdDbEntityHyperlinkPE>("OdDbEntityHyperlinkPE"),
-    row<OdDbPlotSettings>("AcDbPlotSettings", "PLOTSETTINGS"),
-    row<OdDbLayout>("AcDbLayout", "LAYOUT"),
+    row<OdDbPlotSettings>("AcDbPlotSettings", "PLOTSETTINGS", kObjects),
+    row<OdDbLayout>("AcDbLayout", "LAYOUT", kObjects),
 
     row<OdDbBlockBegin>("AcDbBlockBegin", "BLOCK"),
     row<OdDbBlockEnd>("AcDbBlockEnd", "ENDBLK"),
@@ -84,6 +90,7 @@ const Row kRows[] = {
 
     row<OdDbProxyObject>("AcDbProxyObject", "ACAD_PROXY_OBJECT"),
     row<OdDbProxyEntity>("AcDbProxyEntity", "ACAD_PROXY_ENTITY"),
+    row<OdDbArcAlignedText>("AcDbArcAlignedText", "ARCALIGNEDTEXT", "ATEXT", 0),
 
     row<OdDbCurve>("AcDbCurve"),
     row<OdDbLine>("AcDbLine", "LINE"),
@@ -96,7 +103,7 @@ const Row kRows[] = {
     row<OdDbPolyline>("AcDbPolyline", "LWPOLYLINE"),
     row<OdDbEllipse>("AcDbEllipse", "ELLIPSE"),
     row<OdDbSpline>("AcDbSpline", "SPLINE"),
-    row<OdDbHelix>("AcDbHelix", "HELIX"),
+    row<OdDbHelix>("AcDbHelix", "HELIX", kObjects, 4095),
     row<OdDbSolid>("AcDbSolid", "SOLID"),
     row<OdDbTrace>("AcDbTrace", "TRACE"),
     row<OdDbFace>("AcDbFace", "3DFACE"),
@@ -123,6 +130,7 @@ const Row kRows[] = {
     row<OdDbAttributeDefinition>("AcDbAttributeDefinition", "ATTDEF"),
     row<OdDbBlockReference>("AcDbBlockReference", "INSERT"),
     row<OdDbMInsertBlock>("AcDbMInsertBlock", "INSERT"),
+    row<OdDbTable>("AcDbTable", "ACAD_TABLE", kObjects, 1025),
 
     row<OdDbDimStyled>("AcDbDimStyled"),
     row<OdDbDimension>("AcDbDimension"),
@@ -133,12 +141,13 @@ const Row kRows[] = {
     row<OdDbRadialDimension>("AcDbRadialDimension", "DIMENSION"),
     row<OdDbDiametricDimension>("AcDbDiametricDimension", "DIMENSION"),
     row<OdDbOrdinateDimension>("AcDbOrdinateDimension", "DIMENSION"),
-    row<OdDbArcDimension>("AcDbArcDimension", "ARC_DIMENSION"),
-    row<OdDbRadialDimensionLarge>("AcDbRadialDimensionLarge", "LARGE_RADIAL_DIMENSION"),
+    row<OdDbArcDimension>("AcDbArcDimension", "ARC_DIMENSION", kObjects, 4095),
+    row<OdDbRadialDimensionLarge>("AcDbRadialDimensionLarge", "LARGE_RADIAL_DIMENSION", kObjects,
+                                  4095),
     row<OdDbLeader>("AcDbLeader", "LEADER"),
     row<OdDbFcf>("AcDbFcf", "TOLERANCE"),
-    row<OdDbMLeader>("AcDbMLeader", "MULTILEADER"),
-    row<OdDbMLeaderStyle>("AcDbMLeaderStyle", "MLEADERSTYLE"),
+    row<OdDbMLeader>("AcDbMLeader", "MULTILEADER", "ACDB_MLEADER_CLASS", 3071),
+    row<OdDbMLeaderStyle>("AcDbMLeaderStyle", "MLEADERSTYLE", "ACDB_MLEADERSTYLE_CLASS", 4095),
     row<OdDbMline>("AcDbMline", "MLINE"),
     row<OdDbMlineStyle>("AcDbMlineStyle", "MLINESTYLE"),
     row<OdDbShape>("AcDbShape", "SHAPE"),
@@ -150,16 +159,16 @@ const Row kRows[] = {
 
     row<OdDbViewport>("AcDbViewport", "VIEWPORT"),
     row<OdDbImage>("AcDbImage"),
-    row<OdDbRasterImage>("AcDbRasterImage", "IMAGE"),
-    row<OdDbWipeout>("AcDbWipeout", "WIPEOUT"),
-    row<OdDbRasterImageDef>("AcDbRasterImageDef", "IMAGEDEF"),
-    row<OdDbRasterImageDefReactor>("AcDbRasterImageDefReactor", "IMAGEDEF_REACTOR"),
-    row<OdDbRasterVariables>("AcDbRasterVariables", "RASTERVARIABLES"),
-    row<OdDbWipeoutVariables>("AcDbWipeoutVariables", "WIPEOUTVARIABLES"),
-    row<OdDbDictionaryVar>("AcDbDictionaryVar", "DICTIONARYVAR"),
-    row<OdDbPlaceHolder>("AcDbPlaceHolder", "ACDBPLACEHOLDER"),
-    row<OdDbSortentsTable>("AcDbSortentsTable", "SORTENTSTABLE"),
-    row<OdDbScale>("AcDbScale", "SCALE"),
+    row<OdDbRasterImage>("AcDbRasterImage", "IMAGE", kImages, 2175),
+    row<OdDbWipeout>("AcDbWipeout", "WIPEOUT", kWipeouts, 2175),
+    row<OdDbRasterImageDef>("AcDbRasterImageDef", "IMAGEDEF", kImages),
+    row<OdDbRasterImageDefReactor>("AcDbRasterImageDefReactor", "IMAGEDEF_REACTOR", kImages, 1),
+    row<OdDbRasterVariables>("AcDbRasterVariables", "RASTERVARIABLES", kImages),
+    row<OdDbWipeoutVariables>("AcDbWipeoutVariables", "WIPEOUTVARIABLES", kWipeouts),
+    row<OdDbDictionaryVar>("AcDbDictionaryVar", "DICTIONARYVAR", kObjects),
+    row<OdDbPlaceHolder>("AcDbPlaceHolder", "ACDBPLACEHOLDER", kObjects),
+    row<OdDbSortentsTable>("AcDbSortentsTable", "SORTENTSTABLE", kObjects),
+    row<OdDbScale>("AcDbScale", "SCALE", kObjects, 1153),
 };
 
 QHash<OdString, OdRxClass*>& byDxfName() {
@@ -175,6 +184,8 @@ void odDbInitialize() {
     OdRxClass& c = r.add(r.name);
     if (!r.dxfName) continue;
     c.dxfName = r.dxfName;
+    c.appName = r.appName;
+    c.proxyFlags = r.proxyFlags;
     if (!byDxfName().contains(c.dxfName)) byDxfName().insert(c.dxfName, &c);
   }
   static OdStaticRxObject<OdDbEntityHyperlinkPE> hyperlinks;

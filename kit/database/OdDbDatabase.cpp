@@ -4,6 +4,7 @@
 
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/runtime/OdDbHostAppServices.h"
@@ -261,11 +262,19 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover) {
   throw OdError(eUnknownFileType);
 }
 
+// Other programs show a dimension's block, not its points.
+void OdDbDatabase::drawMissingDimensions() {
+  for (OdDbObjectId id : allObjects())
+    if (auto* d = id.get<OdDbDimension>(); d && !d->dimBlockId().get<OdDbBlockTableRecord>())
+      d->recomputeDimBlock();
+}
+
 void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version,
                              bool withThumbnail) {
   for (const OdDbFileFormat& f : formats())
     if (f.type == type && f.write) {
       odrxFireBeginSave(this, stream->fileName());
+      drawMissingDimensions();
       return f.write(*this, stream, version, withThumbnail);
     }
   throw OdError(eNotSupportedInApi);

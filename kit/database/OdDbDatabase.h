@@ -137,6 +137,7 @@ class OdDbDatabase : public OdRxObject {
   OdDbSymbolTable* createTable(OdDbFields::Table table, OdDbHandle handle = 0);
 
  private:
+  void drawMissingDimensions();
   OdString freePaperSpaceName() const;
   template <class T>
   void setChecked(T OdDbHeader::*member, const T& value) {

@@ -67,7 +67,9 @@ void OdDbDictionary::fields(OdDbFields& f) {
   f.subclass("AcDbDictionary");
   std::vector<Entry> all = sorted();
   if (!f.reading())
-    all.erase(std::remove_if(all.begin(), all.end(), [&](const Entry& e) { return !f.holds(e.id); }), all.end());
+    all.erase(
+        std::remove_if(all.begin(), all.end(), [&](const Entry& e) { return !f.holds(e.id); }),
+        all.end());
   auto ref = [&](Entry& e) {
     f.ref(hard_ ? 360 : 350, e.id, hard_ ? OdDbFields::kHardOwner : OdDbFields::kSoftOwner);
   };

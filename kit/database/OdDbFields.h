@@ -54,8 +54,8 @@ class OdDbFields {
   OdDb::DwgVersion version() const { return version_; }
   bool since(OdDb::DwgVersion v) const { return version_ >= v; }
   OdDbDatabase* database() const { return database_; }
-  // Whether a file that is being written has this object: some releases can't hold every class. Lists leave
-  // the others out.
+  // Whether a file that is being written has this object: some releases can't hold every class.
+  // Lists leave the others out.
   virtual bool holds(OdDbObjectId id) const { return id.isValid() && !id.isErased(); }
 
   // The section of a DXF object that the following fields belong to. False while reading a file
@@ -198,14 +198,19 @@ class OdDbFields {
   }
   // Lists of plain values, which are one field each.
   void refs(int countCode, int code, std::vector<OdDbObjectId>& ids, Ref kind) {
-    list(countCode, code, ids, [&](OdDbObjectId& id) { ref(code, id, kind); });
+    auto each = [&](OdDbObjectId& id) { ref(code, id, kind); };
+    if (reading_) return list(countCode, code, ids, each);
+    std::vector<OdDbObjectId> there;
+    for (OdDbObjectId id : ids)
+      if (holds(id)) there.push_back(id);
+    list(countCode, code, there, each);
   }
   void reals(int countCode, int code, OdGeDoubleArray& values) {
     list(countCode, code, values, [&](double& v) { real(code, v); });
   }
 
-  // What DXF files put in braces: "LEADER{" under one code to "}" under another. False while reading when
-  // there is none left. DWG files have no such marks.
+  // What DXF files put in braces: "LEADER{" under one code to "}" under another. False while
+  // reading when there is none left. DWG files have no such marks.
   virtual bool open(int code, const char* name, int closeCode) { return true; }
   virtual void close(int closeCode) {}
   template <class List, class Each>

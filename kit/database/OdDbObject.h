@@ -47,6 +47,8 @@ class OdDbObject : public OdRxObject {
 
   // The data of this class, stated once for all formats; see OdDbFields.h.
   virtual void fields(OdDbFields&) {}
+  // The class under which a file gets the object; it goes with what fields() writes.
+  virtual const OdRxClass* saveAs(const OdDbFields&) const { return isA(); }
   // Called once when the whole drawing has been read.
   virtual void afterLoad() {}
   virtual OdDbSubObjects* subObjects() { return nullptr; }

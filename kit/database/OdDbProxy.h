@@ -1,5 +1,6 @@
-// Objects of classes that this program doesn't know. Their data are carried as the DWG file holds them,
-// and written back; an entity may show a stored picture of itself.
+// Objects of classes that this program doesn't know. Their data are carried as the DWG file holds
+// them, or as the groups of a DXF file, and written back; an entity may show a stored picture of
+// itself.
 #pragma once
 
 #include "kit/database/OdDb.h"
@@ -18,11 +19,15 @@ struct OdDbForeignData {
     OdDbObjectId id;
   };
   std::vector<Reference> references;
+
+  // The groups of a DXF file's proxy, whose data are those of a DWG file.
+  void fields(OdDbFields& f, const char* marker);
 };
 
 class OdDbProxyObject : public OdDbObject {
   ODDB_DECLARE(OdDbProxyObject, OdDbObject)
   OdDbForeignData foreign;
+  void fields(OdDbFields& f) override { foreign.fields(f, "AcDbProxyObject"); }
   const OdString& originalClassName() const { return foreign.className; }
   const OdString& originalDxfName() const { return foreign.dxfName; }
 };
@@ -30,7 +35,12 @@ class OdDbProxyObject : public OdDbObject {
 class OdDbProxyEntity : public OdDbEntity {
   ODDB_DECLARE(OdDbProxyEntity, OdDbEntity)
   OdDbForeignData foreign;
+  void fields(OdDbFields& f) override { foreign.fields(f, "AcDbProxyEntity"); }
   const OdString& originalClassName() const { return foreign.className; }
   const OdString& originalDxfName() const { return foreign.dxfName; }
   bool worldDraw(OdGiWorldDraw* draw) const override;
+};
+
+class OdDbArcAlignedText : public OdDbProxyEntity {
+  ODDB_DECLARE(OdDbArcAlignedText, OdDbProxyEntity)
 };

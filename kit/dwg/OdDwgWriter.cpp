@@ -173,7 +173,7 @@ int Writer::typeOf(const OdDbObject& o) {
     if (foreign->version == file_.release && !foreign->isProxy) return number;
     return file_.release < OdDb::kR2000 ? 0 : isEntity ? kDwgProxyEntity : kDwgProxyObject;
   }
-  const OdRxClass* type = o.isA();
+  const OdRxClass* type = o.saveAs(fields_);
   const OdDwgFixedType* fixed = odDwgFixedType(odDwgFixedNumber(type->name().toLatin1()));
   if (fixed && file_.release >= fixed->since) return fixed->number;
   if (type->dxfName.isEmpty()) return 0;

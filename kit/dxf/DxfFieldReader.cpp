@@ -90,8 +90,9 @@ void DxfFieldReader::point2d(int code, OdGePoint2d& p) {
 void DxfFieldReader::normal(OdGeVector3d& v, int code) {
   OdGePoint3d p{v.x, v.y, v.z};
   point(code, p);
-  OdGeVector3d n = p.asVector();
-  v = n.normalizeSafe() ? n : OdGeVector3d::kZAxis;
+  v = p.asVector();
+  // Rounding is left alone, so that what is read and written stays the same.
+  if (std::fabs(v.lengthSqrd() - 1) > 1e-12 && !v.normalizeSafe()) v = OdGeVector3d::kZAxis;
 }
 
 void DxfFieldReader::text(int code, OdString& s) {

@@ -89,6 +89,16 @@ void DxfFieldWriter::putReal(int code, double v) {
   out_ += "\r\n";
 }
 
+// To 15 digits, which survive the way to radians and back.
+void DxfFieldWriter::putDegrees(int code, double radians) {
+  const double v = radians * (180 / kPi);
+  char digits[40];
+  char* end = std::to_chars(digits, digits + sizeof digits, v, std::chars_format::general, 15).ptr;
+  double rounded = v;
+  std::from_chars(digits, end, rounded);
+  putReal(code, rounded);
+}
+
 void DxfFieldWriter::putInteger(int code, int64_t v) {
   const DxfValue type = dxfValueOfCode(code);
   if (type == DxfValue::kReal) return putReal(code, double(v));
@@ -270,7 +280,7 @@ void DxfFieldWriter::trueColor(int code, OdCmColor& c) {
 }
 
 void DxfFieldWriter::ref(int code, OdDbObjectId& id, Ref) {
-  if (!id.isNull()) putHandle(code, id.handle());
+  if (holds(id)) putHandle(code, id.handle());
 }
 
 void DxfFieldWriter::record(int code, OdDbObjectId& id, Table, const char* usual) {
@@ -280,7 +290,7 @@ void DxfFieldWriter::record(int code, OdDbObjectId& id, Table, const char* usual
 
 void DxfFieldWriter::number(int code, Real kind, double& v, const double* usual) {
   if (usual && kind != kRealWithDefault && v == *usual) return;
-  putReal(code, kind == kAngle ? v * (180 / kPi) : v);
+  kind == kAngle ? putDegrees(code, v) : putReal(code, v);
 }
 
 void DxfFieldWriter::wholeNumber(int code, Int, int64_t& v, const int64_t* usual) {

@@ -1,6 +1,8 @@
 // Writes groups, and objects' fields as groups, into a text or binary DXF file.
 #pragma once
 
+#include <unordered_set>
+
 #include "kit/database/OdDbFields.h"
 #include "kit/database/OdDbObject.h"
 #include "kit/runtime/OdStreamBuf.h"
@@ -14,11 +16,17 @@ class DxfFieldWriter : public OdDbFields {
   void put(int code, std::string_view text);
   void putText(int code, const OdString& text);
   void putReal(int code, double v);
+  void putDegrees(int code, double radians);
   void putInteger(int code, int64_t v);
   void putHandle(int code, OdDbHandle handle);
   void putPoint(int code, const OdGePoint3d& p);
   void putChain(const OdResBufPtr& chain);
   void flush();
+  // An object that this file can't hold.
+  void omit(OdDbObjectId id) { omitted_.insert(id); }
+  bool holds(OdDbObjectId id) const override {
+    return OdDbFields::holds(id) && (omitted_.empty() || !omitted_.count(id));
+  }
   // Groups that nobody understood when the object was read: each follows the section that it stood
   // in, when that section is written, or else behind the last one.
   void setRest(const std::vector<OdDbObject::RawGroup>* rest);
@@ -60,6 +68,7 @@ class DxfFieldWriter : public OdDbFields {
   OdStreamBuf* stream_;
   bool binary_;
   std::string out_;  // what is not in the stream yet
+  std::unordered_set<OdDbObjectId> omitted_;
   const std::vector<OdDbObject::RawGroup>* rest_ = nullptr;
   std::vector<bool> written_;
   const char* section_ = nullptr;

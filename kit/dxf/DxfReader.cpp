@@ -5,6 +5,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldReader.h"
@@ -38,6 +39,8 @@ class DxfReader {
   // The object with its handle, extended data, reactors and fields; costs only itself when it is
   // damaged.
   OdDbObjectPtr makeObject();
+  template <class Proxy>
+  OdSmartPtr<Proxy> makeForeign();
   const char* namesakeClass() const;
   void readData(OdDbObject& object, OdDbObjectId owner, bool withFields = true);
   void readCommon(OdDbObject& object);
@@ -456,7 +459,26 @@ OdDbObjectPtr DxfReader::makeObject() {
   if (const char* name = namesakeClass()) return OdRxClass::find(name)->create();
   auto [at, isNew] = classes_.emplace(name_, nullptr);
   if (isNew) at->second = odDbClassOfDxfName(QString::fromLatin1(name_.data(), int(name_.size())));
-  return at->second ? OdDbObjectPtr(at->second->create()) : nullptr;
+  if (!at->second) return nullptr;
+  OdDbObjectPtr object = at->second->create();
+  if (name_ == "ACAD_PROXY_ENTITY") OdDbProxyEntity::cast(object)->foreign.isProxy = true;
+  if (name_ == "ACAD_PROXY_OBJECT") OdDbProxyObject::cast(object)->foreign.isProxy = true;
+  return object;
+}
+
+// For an object of an unknown class, which keeps its groups; null in old files, whose groups say
+// nothing of classes.
+template <class Proxy>
+OdSmartPtr<Proxy> DxfReader::makeForeign() {
+  const auto section = std::find_if(groups_.rbegin(), groups_.rend(),
+                                    [](const DxfGroup& g) { return g.code == 100; });
+  if (section == groups_.rend()) return nullptr;
+  OdSmartPtr<Proxy> proxy = odNew<Proxy>();
+  proxy->foreign.dxfName = QString::fromLatin1(name_.data(), int(name_.size()));
+  proxy->foreign.className = fields_.decode(*section);
+  for (const OdDbClassEntry& c : db_.classes)
+    if (c.dxfName == proxy->foreign.dxfName) proxy->foreign.className = c.cppName;
+  return proxy;
 }
 
 // --- tables
@@ -573,6 +595,7 @@ void DxfReader::readEntities(OdDbBlockTableRecord* block) {
 
 void DxfReader::readEntity(OdDbBlockTableRecord* block) {
   OdDbEntityPtr entity = OdDbEntity::cast(makeObject());
+  if (!entity) entity = makeForeign<OdDbProxyEntity>();
   if (!entity) {
     db_.messages.push_back(QStringLiteral("%1 is unknown and was left out")
                                .arg(QLatin1String(name_.data(), int(name_.size()))));
@@ -619,7 +642,8 @@ void DxfReader::readEntity(OdDbBlockTableRecord* block) {
 void DxfReader::readObjects() {
   while (inSection()) {
     try {
-      const OdDbObjectPtr object = makeObject();
+      OdDbObjectPtr object = makeObject();
+      if (!object) object = makeForeign<OdDbProxyObject>();
       if (!object) continue;
       OdDbObjectId owner;
       for (const DxfGroup& g : groups_) {

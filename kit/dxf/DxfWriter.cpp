@@ -1,7 +1,10 @@
+#include <unordered_map>
+
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbModelerGeometry.h"
+#include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldWriter.h"
@@ -23,6 +26,9 @@ class DxfWriter {
   void endSection() { out_.put(0, "ENDSEC"); }
 
   void addMarks();
+  // Under which name the file holds an object; empty when it can't.
+  QByteArray nameOf(const OdDbObject& object) const;
+  void registerClasses();
   void writeHeader();
   void writeClasses();
   void writeTables();
@@ -44,6 +50,7 @@ class DxfWriter {
 void DxfWriter::write() {
   db_.initialize();
   addMarks();
+  registerClasses();
   writeHeader();
   if (out_.since(OdDb::kR13)) writeClasses();
   writeTables();
@@ -71,6 +78,71 @@ void DxfWriter::addMarks() {
       parts->end = db_.addObject(end, e.objectId());
     });
   }
+}
+
+static const OdDbForeignData* foreignOf(const OdDbObject& o) {
+  if (auto* proxy = dynamic_cast<const OdDbProxyEntity*>(&o)) return &proxy->foreign;
+  if (auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o)) return &proxy->foreign;
+  return nullptr;
+}
+
+QByteArray DxfWriter::nameOf(const OdDbObject& o) const {
+  if (const OdDbForeignData* foreign = foreignOf(o)) {
+    // Data of a DWG file travel as a proxy's; groups only fit where they came from.
+    if (!foreign->data.empty())
+      return !out_.since(OdDb::kR14)               ? ""
+             : o.isKindOf(OdDbProxyEntity::desc()) ? "ACAD_PROXY_ENTITY"
+                                                   : "ACAD_PROXY_OBJECT";
+    if (!out_.since(std::max(OdDb::kR13, db_.originalVersion()))) return "";
+    if (!foreign->dxfName.isEmpty()) return foreign->dxfName.toLatin1();
+  }
+  // Binary shapes of solids have had their place in such files since 2013.
+  const auto* solid = dynamic_cast<const OdDbModelerGeometry*>(&o);
+  if (solid && solid->isBinary() && !out_.since(OdDb::kR2013)) return "";
+  return o.saveAs(out_)->dxfName.toLatin1();
+}
+
+// Classes beyond the ones that every reader knows are listed, with the number of their objects.
+void DxfWriter::registerClasses() {
+  std::unordered_map<OdString, OdDbClassEntry*> byName;
+  for (OdDbClassEntry& c : db_.classes) {
+    c.instances = 0;
+    byName[c.cppName] = &c;
+  }
+  size_t lost = 0;
+  for (OdDbObjectId id : db_.allObjects()) {
+    const OdDbObject& o = *id.stub()->object;
+    if (o.isErased()) continue;
+    if (nameOf(o).isEmpty() && !o.isKindOf(OdDbSymbolTable::desc())) {
+      out_.omit(id);
+      ++lost;
+      continue;
+    }
+    const OdDbForeignData* foreign = foreignOf(o);
+    const OdRxClass* type = o.saveAs(out_);
+    if (!foreign && type->appName.isEmpty()) continue;
+    const OdString name =
+        foreign && !foreign->className.isEmpty() ? foreign->className : type->name();
+    OdDbClassEntry*& entry = byName[name];
+    if (!entry) {
+      OdDbClassEntry c;
+      c.cppName = name;
+      c.dxfName = foreign && !foreign->dxfName.isEmpty() ? foreign->dxfName : type->dxfName;
+      c.appName = foreign ? OdString("ObjectDBX Classes") : type->appName;
+      c.proxyFlags = type->proxyFlags;
+      c.isEntity = o.isKindOf(OdDbEntity::desc());
+      c.number = 500;
+      for (const OdDbClassEntry& other : db_.classes)
+        c.number = std::max(c.number, other.number + 1);
+      // The list may move: the places are looked up anew.
+      db_.classes.push_back(c);
+      for (OdDbClassEntry& other : db_.classes) byName[other.cppName] = &other;
+    }
+    ++byName[name]->instances;
+  }
+  if (lost)
+    db_.messages.push_back(
+        QStringLiteral("%1 objects can't be held by this release and were left out").arg(lost));
 }
 
 void DxfWriter::writeHeader() {
@@ -210,16 +282,11 @@ void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
 }
 
 void DxfWriter::writeEntity(OdDbEntity& e) {
+  if (!out_.holds(e.objectId())) return;
   if (auto* solid = dynamic_cast<OdDbModelerGeometry*>(&e); solid && solid->isBinary()) {
-    if (!out_.since(OdDb::kR2013)) {
-      db_.messages.push_back(
-          QStringLiteral("The shape of the solid %1 can't be held by this release; it was left out")
-              .arg(e.handle(), 0, 16));
-      return;
-    }
     storedSolids_.push_back(solid);
   }
-  writeStart(e.isA()->dxfName.toLatin1(), e);
+  writeStart(nameOf(e), e);
   writeEntityCommon(e);
   e.fields(out_);
   writeEnd(e);
@@ -292,7 +359,7 @@ void DxfWriter::writeEntities() {
 void DxfWriter::writeObjects() {
   section("OBJECTS");
   auto write = [&](OdDbObject& o) {
-    writeStart(o.isA()->dxfName.toLatin1(), o);
+    writeStart(nameOf(o), o);
     o.fields(out_);
     writeEnd(o);
   };
@@ -302,7 +369,8 @@ void DxfWriter::writeObjects() {
   for (OdDbObjectId id : db_.allObjects()) {
     OdDbObject& o = *id.stub()->object;
     if (&o == root || o.isErased() || o.isKindOf(OdDbEntity::desc()) ||
-        o.isKindOf(OdDbSymbolTable::desc()) || o.isKindOf(OdDbSymbolTableRecord::desc()))
+        o.isKindOf(OdDbSymbolTable::desc()) || o.isKindOf(OdDbSymbolTableRecord::desc()) ||
+        !out_.holds(o.objectId()))
       continue;
     write(o);
   }
