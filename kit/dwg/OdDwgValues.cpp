@@ -1,5 +1,7 @@
 #include "kit/dwg/OdDwgValues.h"
 
+#include <QtEndian>
+
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbSymbolTable.h"
 
@@ -128,6 +130,7 @@ std::vector<uint8_t> odWriteDwgValues(const OdResBufPtr& chain, const OdDbDataba
   return std::move(out.bytes);
 }
 
+// Handles have their highest byte first here, unlike everywhere else.
 OdResBufPtr odReadDwgExtendedData(OdByteReader in, OdDbDatabase& db, OdDb::DwgVersion version) {
   Chain chain;
   while (!in.atEnd()) {
@@ -144,12 +147,12 @@ OdResBufPtr odReadDwgExtendedData(OdByteReader in, OdDbDatabase& db, OdDb::DwgVe
         break;
       case 1002: chain.add(code, in.u8() ? "}" : "{"); break;
       case 1003: {
-        const auto* layer = db.getOdDbObjectId(in.u64()).get<OdDbSymbolTableRecord>();
+        const auto* layer = db.getOdDbObjectId(qbswap(quint64(in.u64()))).get<OdDbSymbolTableRecord>();
         chain.add(code, layer ? layer->getName() : OdString("0"));
         break;
       }
       case 1004: chain.add(code, readBytes(in)); break;
-      case 1005: chain.add(code, db.getOdDbObjectId(in.u64(), true)); break;
+      case 1005: chain.add(code, db.getOdDbObjectId(qbswap(quint64(in.u64())), true)); break;
       case 1010:
       case 1011:
       case 1012:
@@ -185,7 +188,7 @@ std::vector<uint8_t> odWriteDwgExtendedData(const OdResBufPtr& chain, const OdDb
       case 1002: out.u8(item->getString() == "}"); break;
       case 1003: {
         const OdDbObjectId layer = db.table(OdDbFields::kLayers)->getAt(item->getString());
-        out.u64(layer.isNull() ? db.getLayerZeroId().handle() : layer.handle());
+        out.u64(qbswap(quint64((layer.isNull() ? db.getLayerZeroId() : layer).handle())));
         break;
       }
       case 1004: {
@@ -194,7 +197,7 @@ std::vector<uint8_t> odWriteDwgExtendedData(const OdResBufPtr& chain, const OdDb
         for (int from = 255; from < bytes.size(); from += 255) out.u8(4), writeBytes(out, bytes, from);
         break;
       }
-      case 1005: out.u64(item->getHandle()); break;
+      case 1005: out.u64(qbswap(quint64(item->getHandle()))); break;
       case 1010:
       case 1011:
       case 1012:
