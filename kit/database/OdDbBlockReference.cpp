@@ -158,21 +158,30 @@ OdResult OdDbBlockReference::transformBy(const OdGeMatrix3d& m) {
   return eOk;
 }
 
+// What takes its looks from the block takes them from the reference now.
+OdDbEntityPtr OdDbBlockReference::withOwnLooks(const OdDbEntityPtr& part) const {
+  const OdDbDatabase* db = database();
+  if (part->color().isByBlock()) part->setColor(color());
+  if (part->lineWeight() == OdDb::kLnWtByBlock) part->setLineWeight(lineWeight());
+  if (db && part->linetypeId() == db->getLinetypeByBlockId()) part->setLinetype(linetypeId());
+  if (db && part->layerId() == db->getLayerZeroId()) part->setLayer(layerId());
+  return part;
+}
+
 OdResult OdDbBlockReference::explode(std::vector<OdDbEntityPtr>& into) const {
   const auto* block = block_.get<OdDbBlockTableRecord>();
   if (!block) return eCannotExplodeEntity;
   for (const OdGeMatrix3d& m : placements())
     block->forEachEntity([&](const OdDbEntity& e) {
       if (e.isKindOf(OdDbAttributeDefinition::desc())) return;
-      OdDbEntityPtr copy = e.getTransformedCopy(m);
-      if (!copy) return;
-      // What takes its looks from the block takes them from the reference now.
-      if (copy->color().isByBlock()) copy->setColor(color());
-      if (database() && copy->linetypeId() == database()->getLinetypeByBlockId())
-        copy->setLinetype(linetypeId());
-      if (copy->lineWeight() == OdDb::kLnWtByBlock) copy->setLineWeight(lineWeight());
-      if (database() && copy->layerId() == database()->getLayerZeroId()) copy->setLayer(layerId());
-      into.push_back(copy);
+      std::vector<OdDbEntityPtr> copies{e.getTransformedCopy(m)}, parts;
+      if (!copies[0]) {
+        copies.clear();
+        if (e.explode(parts) == eOk)
+          for (const OdDbEntityPtr& part : parts) copies.push_back(part->getTransformedCopy(m));
+      }
+      for (const OdDbEntityPtr& copy : copies)
+        if (copy) into.push_back(withOwnLooks(copy));
     });
   attributes_.forEach<OdDbAttribute>([&](const OdDbAttribute& a) {
     if (a.isInvisible()) return;

@@ -41,6 +41,8 @@ class OdDbBlockReference : public OdDbEntity {
   void referenceFields(OdDbFields& f, const char* marker);
 
  private:
+  OdDbEntityPtr withOwnLooks(const OdDbEntityPtr& part) const;
+
   OdDbObjectId block_;
   OdGePoint3d position_;  // in the reference's own coordinate system
   OdGeScale3d scale_;

@@ -14,6 +14,11 @@ OdDbEntityPtr odDbCurveOf(const OdGeCurve3d& curve) {
     case OdGe::kEllipArc3d: {
       OdGeEllipArc3d arc = static_cast<const OdGeEllipArc3d&>(curve);
       if (!arc.orthogonalizeAxes()) return nullptr;
+      // The longer axis is the major one in files.
+      const double longer = std::fabs(arc.majorRadius()), shorter = std::fabs(arc.minorRadius());
+      if (shorter > longer)
+        arc = OdGeEllipArc3d(arc.center(), arc.minorAxis(), -arc.majorAxis(), arc.minorRadius(),
+                             arc.majorRadius(), arc.startAng() - kPi / 2, arc.endAng() - kPi / 2);
       const OdGeVector3d major = arc.majorAxis() * arc.majorRadius();
       if (!arc.isCircular(1e-9 * std::fabs(arc.majorRadius()))) {
         OdSmartPtr<OdDbEllipse> ellipse = odNew<OdDbEllipse>();

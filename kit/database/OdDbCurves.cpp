@@ -25,8 +25,10 @@ OdResult OdDbCurve::getGeomExtents(OdGeExtents3d& e) const {
 
 OdDbEntityPtr OdDbCurve::getTransformedCopy(const OdGeMatrix3d& m) const {
   if (OdDbEntityPtr copy = OdDbEntity::getTransformedCopy(m)) return copy;
-  const std::unique_ptr<OdGeCurve3d> curve = getGeCurve();
+  std::unique_ptr<OdGeCurve3d> curve = getGeCurve();
   if (!curve) return nullptr;
+  if (curve->type() == OdGe::kCircArc3d)  // as an ellipse it can take any shape
+    curve = std::make_unique<OdGeEllipArc3d>(static_cast<const OdGeEllipArc3d&>(*curve));
   curve->transformBy(m);
   const OdDbEntityPtr other = odDbCurveOf(*curve);
   if (other) other->setPropertiesFrom(this);

@@ -55,6 +55,20 @@ OdDbObjectId OdDbDatabase::addObject(const OdDbObjectPtr& object, OdDbObjectId o
   return id;
 }
 
+void OdDbDatabase::removeObject(OdDbObjectId id) {
+  if (!id.isValid() || id.database() != this) return;
+  OdDbObject* o = id.stub()->object;
+  if (OdDbSubObjects* parts = o->subObjects()) {
+    for (OdDbObjectId part : parts->ids) removeObject(part);
+    removeObject(parts->end);
+    parts->ids.clear();
+    parts->end = {};
+  }
+  o->stub_ = nullptr;
+  id.stub()->object = nullptr;
+  o->release();
+}
+
 std::vector<OdDbObjectId> OdDbDatabase::allObjects() const {
   std::vector<OdDbObjectId> all;
   for (const auto& [number, page] : pages_)

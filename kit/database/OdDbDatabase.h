@@ -51,6 +51,8 @@ class OdDbDatabase : public OdRxObject {
   OdDbObjectId getOdDbObjectId(OdDbHandle handle, bool create = false);
   // Takes a free-standing object in. 0 is the next free handle; one that is taken raises 15.
   OdDbObjectId addObject(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle = 0);
+  // Takes an object out again, with its parts; whoever holds it holds a free-standing object then.
+  void removeObject(OdDbObjectId id);
   OdDbHandle handseed() const { return seed_; }  // above every handle
   void setHandseed(OdDbHandle seed) { seed_ = std::max(seed_, seed); }
   // Every object that is there, erased ones too, by handle.

@@ -99,6 +99,28 @@ OdString odDbFormatAngle(double angle, const OdDbDimVars& v) {
 
 // --- drawing
 
+OdDbEntityPtr odDbArrow(OdDbObjectId block, const OdGePoint3d& tip, const OdGeVector3d& direction,
+                        const OdGeVector3d& normal, double size) {
+  if (block.get<OdDbBlockTableRecord>()) {
+    OdSmartPtr<OdDbBlockReference> reference = odNew<OdDbBlockReference>();
+    reference->setBlockTableRecord(block);
+    reference->setNormal(normal);
+    reference->setPosition(tip);
+    reference->setRotation(normal.perpVector().angleTo(direction, normal));
+    reference->setScaleFactors(OdGeScale3d(size));
+    return reference;
+  }
+  const OdGePoint3d back = tip - direction * size;
+  const OdGeVector3d half = normal.cross(direction) * (size / 6);
+  OdSmartPtr<OdDbSolid> solid = odNew<OdDbSolid>();
+  solid->setNormal(normal);
+  solid->setPointAt(0, back - half);
+  solid->setPointAt(1, back + half);
+  solid->setPointAt(2, tip);
+  solid->setPointAt(3, tip);
+  return solid;
+}
+
 static double positive(double scale) { return scale > 0 ? scale : 1; }
 
 OdDbDimensionPainter::OdDbDimensionPainter(const OdDbDimension& dimension,
@@ -164,24 +186,9 @@ void OdDbDimensionPainter::arrow(const OdGePoint2d& tip, const OdGeVector2d& dir
     return line(tip - half, tip + half);
   }
   const OdDbObjectId own = vars.DIMSAH ? second ? vars.DIMBLK2 : vars.DIMBLK1 : vars.DIMBLK;
-  if (own.get<OdDbBlockTableRecord>()) {
-    OdSmartPtr<OdDbBlockReference> reference = odNew<OdDbBlockReference>();
-    reference->setBlockTableRecord(own);
-    reference->setNormal(dimension_.normal());
-    reference->setPosition(world(tip));
-    reference->setRotation(direction.angle());
-    reference->setScaleFactors(OdGeScale3d(arrowSize));
-    return add(reference, vars.DIMCLRD, vars.DIMLWD);
-  }
-  const OdGePoint2d back = tip - direction * arrowSize;
-  const OdGeVector2d half = direction.perpVector() * (arrowSize / 6);
-  OdSmartPtr<OdDbSolid> solid = odNew<OdDbSolid>();
-  solid->setNormal(dimension_.normal());
-  solid->setPointAt(0, world(back - half));
-  solid->setPointAt(1, world(back + half));
-  solid->setPointAt(2, world(tip));
-  solid->setPointAt(3, world(tip));
-  add(solid, vars.DIMCLRD, vars.DIMLWD);
+  const OdGeVector3d inWorld = toWorld_ * OdGeVector3d(direction.x, direction.y, 0);
+  add(odDbArrow(own, world(tip), inWorld, dimension_.normal(), arrowSize), vars.DIMCLRD,
+      vars.DIMLWD);
 }
 
 double OdDbDimensionPainter::textWidth(const OdString& text) const {

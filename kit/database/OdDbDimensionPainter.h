@@ -12,6 +12,11 @@ class OdDbEntity;
 OdString odDbFormatLength(double length, const OdDbDimVars& vars);
 OdString odDbFormatAngle(double angle, const OdDbDimVars& vars);
 
+// An arrow head with its tip at a point of the world: the block's picture, or the usual filled one.
+OdSmartPtr<OdDbEntity> odDbArrow(OdDbObjectId block, const OdGePoint3d& tip,
+                                 const OdGeVector3d& direction, const OdGeVector3d& normal,
+                                 double size);
+
 class OdDbDimensionPainter {
  public:
   OdDbDimensionPainter(const OdDbDimension& dimension, OdDbBlockTableRecord& block);

@@ -1,8 +1,11 @@
 #include "kit/database/OdDbLeader.h"
 
 #include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbDimensionPainter.h"
 #include "kit/database/OdDbFields.h"
 #include "kit/database/OdDbMText.h"
+#include "kit/geometry/OdGeNurbCurve3d.h"
 
 ODRX_DEFINE(OdDbLeader)
 ODRX_DEFINE(OdDbFcf)
@@ -130,5 +133,45 @@ OdResult OdDbFcf::transformBy(const OdGeMatrix3d& m) {
   location_ = m * location_;
   direction_ = direction;
   normal_ = normal;
+  return eOk;
+}
+
+OdResult OdDbLeader::explode(std::vector<OdDbEntityPtr>& into) const {
+  if (vertices_.size() < 2) return eCannotExplodeEntity;
+  OdDbEntityPtr line;
+  if (spline_ && vertices_.size() > 2) {
+    OdGeNurbCurve3d::FitData fit;
+    fit.points = vertices_;
+    line = odDbCurveOf(OdGeNurbCurve3d(fit));
+  } else {
+    line = odDbCurveOf(OdGePolyline3d(vertices_));
+  }
+  const OdDbDimVars vars = dimVars();
+  const double scale = vars.DIMSCALE > 0 ? vars.DIMSCALE : 1;
+  std::vector<OdDbEntityPtr> pieces{line};
+  const OdGeVector3d back = vertices_[0] - vertices_[1];
+  if (arrow_ && !back.isZeroLength())
+    pieces.push_back(
+        odDbArrow(vars.DIMLDRBLK, vertices_[0], back.normal(), normal_, vars.DIMASZ * scale));
+  for (const OdDbEntityPtr& piece : pieces) {
+    piece->setPropertiesFrom(this);
+    if (!vars.DIMCLRD.isByBlock()) piece->setColor(vars.DIMCLRD);
+    into.push_back(piece);
+  }
+  return eOk;
+}
+
+OdResult OdDbFcf::explode(std::vector<OdDbEntityPtr>& into) const {
+  const OdDbDimVars vars = dimVars();
+  OdSmartPtr<OdDbMText> text = odNew<OdDbMText>();
+  text->setPropertiesFrom(this);
+  text->setContents(OdString(text_).replace("%%v", " | "));
+  text->setNormal(normal_);
+  text->setDirection(direction_);
+  text->setLocation(location_);
+  text->setAttachment(OdDbMText::kMiddleLeft);
+  const double height = vars.DIMTXT * (vars.DIMSCALE > 0 ? vars.DIMSCALE : 1);
+  if (height > 0) text->setTextHeight(height);
+  into.push_back(text);
   return eOk;
 }

@@ -25,6 +25,7 @@ class OdDbLeader : public OdDbDimStyled {
   void fields(OdDbFields& f) override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 
  private:
   OdGePoint3dArray vertices_;
@@ -51,6 +52,7 @@ class OdDbFcf : public OdDbDimStyled {
 
   void fields(OdDbFields& f) override;
   OdResult transformBy(const OdGeMatrix3d& m) override;
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 
  private:
   OdString text_;

@@ -1,6 +1,9 @@
 #include "kit/database/OdDbMLeader.h"
 
+#include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDimensionPainter.h"
 #include "kit/database/OdDbMText.h"
 
 ODRX_DEFINE(OdDbMLeaderStyle)
@@ -315,4 +318,72 @@ OdResult OdDbMLeader::getGeomExtents(OdGeExtents3d& e) const {
       for (const OdGePoint3d& p : line.points) e.addPoint(p);
   }
   return e.isValidExtents() ? eOk : eInvalidExtents;
+}
+
+OdResult OdDbMLeader::transformBy(const OdGeMatrix3d& m) {
+  const OdGeVector3d x = m * content.planeX, y = m * content.planeY;
+  const double scale = x.length();
+  OdGeVector3d normal = x.cross(y);
+  if (!normal.normalizeSafe(1e-100)) return eDegenerateGeometry;
+  const auto turn = [&](OdGeVector3d& v) {
+    v = m * v;
+    v.normalizeSafe();
+  };
+  for (Leader& l : leaders) {
+    l.landing = m * l.landing;
+    turn(l.doglegDirection);
+    l.doglegLength *= scale;
+    for (Break& b : l.breaks) b = {m * b.start, m * b.end};
+    for (Line& line : l.lines) {
+      for (OdGePoint3d& p : line.points) p = m * p;
+      for (Line::SegmentBreaks& s : line.breaks)
+        for (Break& b : s.breaks) b = {m * b.start, m * b.end};
+    }
+  }
+  for (OdGePoint3d* p : {&content.base, &content.location, &content.planeOrigin}) *p = m * *p;
+  for (OdGeVector3d* v : {&content.direction, &content.planeX, &content.planeY}) turn(*v);
+  content.normal = normal;
+  for (double* d : {&content.scale, &content.textHeight, &content.arrowSize, &content.landingGap,
+                    &content.width, &content.height, &doglegLength, &arrowSize, &this->scale})
+    *d *= scale;
+  content.blockScale = {content.blockScale.sx * scale, content.blockScale.sy * scale,
+                        content.blockScale.sz * scale};
+  content.blockTransform = m * content.blockTransform;
+  return eOk;
+}
+
+OdResult OdDbMLeader::explode(std::vector<OdDbEntityPtr>& into) const {
+  const auto add = [&](const OdDbEntityPtr& e, const OdCmColor& color) {
+    if (!e) return;
+    e->setPropertiesFrom(this);
+    if (!color.isByBlock()) e->setColor(color);
+    into.push_back(e);
+  };
+  const OdDbObjectId usualArrow = arrow;
+  for (const Leader& l : leaders) {
+    const OdGePoint3d end = l.landing + l.doglegDirection * (dogleg ? l.doglegLength : 0);
+    for (const Line& line : l.lines) {
+      OdGePoint3dArray points = line.points;
+      points.append(OdGePoint3d(l.landing));
+      if (!end.isEqualTo(l.landing)) points.append(end);
+      if (points.size() < 2) continue;
+      add(odDbCurveOf(OdGePolyline3d(points)), leaderColor);
+      const OdGeVector3d back = points[0] - points[1];
+      if (content.arrowSize > 0 && !back.isZeroLength())
+        add(odDbArrow(line.arrow ? line.arrow : usualArrow, points[0], back.normal(), normal(),
+                      content.arrowSize),
+            leaderColor);
+    }
+  }
+  if (const OdSmartPtr<OdDbMText> text = mText()) into.push_back(text);
+  if (content.hasBlock && content.block.get<OdDbObject>()) {
+    OdSmartPtr<OdDbBlockReference> reference = odNew<OdDbBlockReference>();
+    reference->setBlockTableRecord(content.block);
+    reference->setNormal(content.normal);
+    reference->setPosition(content.location);
+    reference->setScaleFactors(content.blockScale);
+    reference->setRotation(content.rotation);
+    add(reference, blockColor);
+  }
+  return eOk;
 }

@@ -127,6 +127,8 @@ class OdDbMLeader : public OdDbEntity {
   OdGeVector3d normal() const override { return content.planeX.cross(content.planeY); }
   void fields(OdDbFields& f) override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  OdResult transformBy(const OdGeMatrix3d& m) override;
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 
  private:
   void contextFields(OdDbFields& f);

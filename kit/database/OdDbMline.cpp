@@ -152,3 +152,34 @@ OdResult OdDbMline::transformBy(const OdGeMatrix3d& m) {
   isLaidOut_ = false;
   return eOk;
 }
+
+OdResult OdDbMline::explode(std::vector<OdDbEntityPtr>& into) const {
+  if (!isLaidOut_) {
+    OdDbMline laidOut(*this);
+    laidOut.layOut();
+    return laidOut.explode(into);
+  }
+  const auto* style = style_.get<OdDbMlineStyle>();
+  const size_t n = vertices_.size();
+  if (n < 2) return eCannotExplodeEntity;
+  for (size_t line = 0; line < vertices_[0].cuts.size(); ++line)
+    for (size_t i = 0; i < n - !isClosed(); ++i) {
+      OdGePoint3d ends[2];
+      for (int k = 0; k < 2; ++k) {
+        const Vertex& v = vertices_[(i + size_t(k)) % n];
+        const bool has = line < v.cuts.size() && !v.cuts[line].lines.isEmpty();
+        ends[k] = v.point + v.miter * (has ? v.cuts[line].lines[0] : 0);
+      }
+      OdSmartPtr<OdDbLine> piece = odNew<OdDbLine>();
+      piece->setPropertiesFrom(this);
+      piece->setStartPoint(ends[0]);
+      piece->setEndPoint(ends[1]);
+      if (style && line < style->elements.size()) {
+        const OdDbMlineStyle::Element& e = style->elements[line];
+        if (!e.color.isByLayer()) piece->setColor(e.color);
+        if (e.linetype) piece->setLinetype(e.linetype);
+      }
+      into.push_back(piece);
+    }
+  return eOk;
+}

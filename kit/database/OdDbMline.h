@@ -55,6 +55,7 @@ class OdDbMline : public OdDbCurve {
   void fields(OdDbFields& f) override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;  // lines, without breaks
 
  private:
   struct Vertex {

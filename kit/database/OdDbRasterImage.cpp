@@ -1,5 +1,6 @@
 #include "kit/database/OdDbRasterImage.h"
 
+#include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 
@@ -157,5 +158,14 @@ OdResult OdDbRasterImage::transformBy(const OdGeMatrix3d& m) {
   origin_ = m * origin_;
   u_ = m * u_;
   v_ = m * v_;
+  return eOk;
+}
+
+OdResult OdDbRasterImage::explode(std::vector<OdDbEntityPtr>& into) const {
+  OdGePoint3dArray corners = getVertices();
+  corners.append(OdGePoint3d(corners[0]));
+  const OdDbEntityPtr frame = odDbCurveOf(OdGePolyline3d(corners));
+  frame->setPropertiesFrom(this);
+  into.push_back(frame);
   return eOk;
 }

@@ -82,6 +82,7 @@ class OdDbRasterImage : public OdDbImage {
   void fields(OdDbFields& f) override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;
+  OdResult explode(std::vector<OdDbEntityPtr>& into) const override;  // its frame
 
  protected:
   void imageFields(OdDbFields& f, const char* marker);

@@ -273,9 +273,14 @@ void odDbDimVarFields(OdDbFields& f, OdDbDimVars& vars) {
             f.real(v.code, value);
           else if constexpr (std::is_same_v<T, OdString>)
             f.text(v.code, value);
-          else if constexpr (std::is_same_v<T, OdDbObjectId>)
-            f.ref(v.code, value, OdDbFields::kHardPointer);
-          else if constexpr (std::is_same_v<T, OdCmColor>)
+          else if constexpr (std::is_same_v<T, OdDbObjectId>) {
+            // Before 2000 DXF files name arrow blocks.
+            const int name = v.code - 342 + 5;
+            if (f.dxf() && !f.since(OdDb::kR2000) && v.code >= 342 && v.code <= 344)
+              f.record(name, value, OdDbFields::kBlocks);
+            else
+              f.ref(v.code, value, OdDbFields::kHardPointer);
+          } else if constexpr (std::is_same_v<T, OdCmColor>)
             f.indexColor(v.code, value);
         },
         v.member);

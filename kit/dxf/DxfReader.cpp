@@ -265,9 +265,10 @@ void DxfReader::readCommon(OdDbObject& object) {
   size_t end = 0;
   while (end < groups_.size() && groups_[end].code != 100 && groups_[end].code < 1000) ++end;
   const bool sections = end < groups_.size() && groups_[end].code == 100;
+  const int handleCode = dynamic_cast<OdDbDimStyleTableRecord*>(&object) ? 105 : 5;
   for (size_t i = 0; i < end; ++i) {
     DxfGroup& g = groups_[i];
-    if (g.code == 5 || (sections && (g.code == 330 || g.code == 105))) g.taken = true;
+    if (g.code == handleCode || (sections && g.code == 330)) g.taken = true;
     if (g.code != 102) continue;
     const bool reactors = g.is("{ACAD_REACTORS"), dictionary = g.is("{ACAD_XDICTIONARY");
     if (!reactors && !dictionary) continue;

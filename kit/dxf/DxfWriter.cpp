@@ -1,3 +1,4 @@
+#include <map>
 #include <unordered_map>
 
 #include "kit/database/OdDbBlockTableRecord.h"
@@ -9,6 +10,7 @@
 #include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldWriter.h"
 #include "kit/dxf/DxfFile.h"
+#include "kit/dxf/DxfSimplify.h"
 
 namespace {
 
@@ -16,6 +18,7 @@ class DxfWriter {
  public:
   DxfWriter(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version, bool binary)
       : db_(db), out_(&db, stream, version, binary) {}
+  ~DxfWriter();
   void write();
 
  private:
@@ -26,6 +29,10 @@ class DxfWriter {
   void endSection() { out_.put(0, "ENDSEC"); }
 
   void addMarks();
+  void addMark(OdDbEntity& entity);
+  // Puts simpler entities in the place of those that the release doesn't know.
+  void simplify();
+  void simplifyIn(OdDbBlockTableRecord& block);
   // Under which name the file holds an object; empty when it can't.
   QByteArray nameOf(const OdDbObject& object) const;
   void registerClasses();
@@ -45,10 +52,33 @@ class DxfWriter {
   OdDbDatabase& db_;
   DxfFieldWriter out_;
   std::vector<const OdDbModelerGeometry*> storedSolids_;
+  // What is written in the place of an entity; these are in the database only while it is saved.
+  std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> standIns_;
+  std::map<OdString, std::pair<int, int>> simplified_;  // by name: how many, and how many were lost
 };
+
+// The first release that knows an entity, for those younger than R9. From 2000 on every kind has
+// its place, known or not.
+OdDb::DwgVersion firstRelease(const QByteArray& name) {
+  static const std::unordered_map<std::string_view, OdDb::DwgVersion> known = {
+      {"LINE", OdDb::kR9},       {"POINT", OdDb::kR9},       {"CIRCLE", OdDb::kR9},
+      {"ARC", OdDb::kR9},        {"TRACE", OdDb::kR9},       {"SOLID", OdDb::kR9},
+      {"TEXT", OdDb::kR9},       {"SHAPE", OdDb::kR9},       {"INSERT", OdDb::kR9},
+      {"ATTDEF", OdDb::kR9},     {"ATTRIB", OdDb::kR9},      {"POLYLINE", OdDb::kR9},
+      {"VERTEX", OdDb::kR9},     {"SEQEND", OdDb::kR9},      {"DIMENSION", OdDb::kR9},
+      {"3DFACE", OdDb::kR9},     {"VIEWPORT", OdDb::kR12},   {"ELLIPSE", OdDb::kR13},
+      {"SPLINE", OdDb::kR13},    {"MTEXT", OdDb::kR13},      {"LEADER", OdDb::kR13},
+      {"TOLERANCE", OdDb::kR13}, {"RAY", OdDb::kR13},        {"XLINE", OdDb::kR13},
+      {"3DSOLID", OdDb::kR13},   {"REGION", OdDb::kR13},     {"BODY", OdDb::kR13},
+      {"MLINE", OdDb::kR13},     {"LWPOLYLINE", OdDb::kR14}, {"HATCH", OdDb::kR14},
+      {"IMAGE", OdDb::kR14},     {"OLE2FRAME", OdDb::kR14}};
+  const auto at = known.find({name.constData(), size_t(name.size())});
+  return at == known.end() ? OdDb::kR2000 : at->second;
+}
 
 void DxfWriter::write() {
   db_.initialize();
+  if (!out_.since(OdDb::kR2000)) simplify();
   addMarks();
   registerClasses();
   writeHeader();
@@ -62,6 +92,51 @@ void DxfWriter::write() {
   out_.flush();
 }
 
+DxfWriter::~DxfWriter() {
+  for (const auto& [from, to] : standIns_)
+    for (OdDbObjectId id : to) db_.removeObject(id);
+}
+
+void DxfWriter::simplify() {
+  int sheets = 0;
+  for (OdDbObjectId id : db_.table(OdDbFields::kBlocks)->records())
+    if (auto* block = id.get<OdDbBlockTableRecord>()) {
+      simplifyIn(*block);
+      const bool isCurrent = id == db_.getModelSpaceId() || id == paperSpaceInEntities();
+      sheets += block->isLayout() && !isCurrent && !block->entities().empty();
+    }
+  if (sheets && !out_.since(OdDb::kR13))
+    db_.messages.push_back(
+        QStringLiteral("%1 sheets NOT saved: this release has but one").arg(sheets));
+  for (const auto& [name, counts] : simplified_) {
+    const auto [all, lost] = counts;
+    if (all > lost)
+      db_.messages.push_back(
+          QStringLiteral("%1 %2 saved as simpler entities: this release has none")
+              .arg(all - lost)
+              .arg(name));
+    if (lost)
+      db_.messages.push_back(
+          QStringLiteral("%1 %2 NOT saved: this release has nothing like it").arg(lost).arg(name));
+  }
+}
+
+void DxfWriter::simplifyIn(OdDbBlockTableRecord& block) {
+  const auto holds = [this](const OdDbEntity& e) {
+    const QByteArray name = nameOf(e);
+    return !name.isEmpty() && out_.since(firstRelease(name));
+  };
+  block.forEachEntity([&](const OdDbEntity& e) {
+    if (holds(e)) return;
+    std::vector<OdDbObjectId>& to = standIns_[e.objectId()];
+    for (const OdDbEntityPtr& piece : dxfSimplify(e, holds))
+      to.push_back(db_.addObject(piece, block.objectId()));
+    auto& [all, lost] = simplified_[e.isA()->dxfName];
+    ++all;
+    if (to.empty()) ++lost;
+  });
+}
+
 // The marks around blocks and behind vertices and attributes have handles too; the header says how
 // far handles go, so all of them must exist before it.
 void DxfWriter::addMarks() {
@@ -70,14 +145,18 @@ void DxfWriter::addMarks() {
     if (!block->beginId.get<OdDbBlockBegin>())
       block->beginId = db_.addObject(odNew<OdDbBlockBegin>(), id);
     if (!block->endId.get<OdDbBlockEnd>()) block->endId = db_.addObject(odNew<OdDbBlockEnd>(), id);
-    block->forEachEntity([&](OdDbEntity& e) {
-      OdDbSubObjects* parts = e.subObjects();
-      if (!parts || parts->ids.empty() || parts->end.get<OdDbSequenceEnd>()) return;
-      OdSmartPtr<OdDbSequenceEnd> end = odNew<OdDbSequenceEnd>();
-      end->setLayer(e.layerId());
-      parts->end = db_.addObject(end, e.objectId());
-    });
+    block->forEachEntity([&](OdDbEntity& e) { addMark(e); });
   }
+  for (const auto& [from, to] : standIns_)
+    for (OdDbObjectId id : to) addMark(*id.get<OdDbEntity>());
+}
+
+void DxfWriter::addMark(OdDbEntity& e) {
+  OdDbSubObjects* parts = e.subObjects();
+  if (!parts || parts->ids.empty() || parts->end.get<OdDbSequenceEnd>()) return;
+  OdSmartPtr<OdDbSequenceEnd> end = odNew<OdDbSequenceEnd>();
+  end->setLayer(e.layerId());
+  parts->end = db_.addObject(end, e.objectId());
 }
 
 static const OdDbForeignData* foreignOf(const OdDbObject& o) {
@@ -112,7 +191,7 @@ void DxfWriter::registerClasses() {
   size_t lost = 0;
   for (OdDbObjectId id : db_.allObjects()) {
     const OdDbObject& o = *id.stub()->object;
-    if (o.isErased()) continue;
+    if (o.isErased() || standIns_.count(id)) continue;
     if (nameOf(o).isEmpty() && !o.isKindOf(OdDbSymbolTable::desc())) {
       out_.omit(id);
       ++lost;
@@ -199,12 +278,14 @@ void DxfWriter::writeHeader() {
         },
         v.member);
   }
-  if (!out_.since(OdDb::kR13)) {
+  if (!out_.since(OdDb::kR13) && out_.since(OdDb::kR10)) {
     variable("HANDLING");  // objects have handles
     out_.putInteger(70, 1);
   }
-  variable("HANDSEED");
-  out_.putHandle(5, db_.handseed());
+  if (out_.since(OdDb::kR10)) {
+    variable("HANDSEED");
+    out_.putHandle(5, db_.handseed());
+  }
   endSection();
 }
 
@@ -228,7 +309,9 @@ void DxfWriter::writeClasses() {
 void DxfWriter::writeStart(const char* name, const OdDbObject& o, int handleCode) {
   out_.setRest(&o.unknownGroups());
   out_.put(0, std::string_view(name));
-  out_.putHandle(handleCode, o.handle());
+  // Old files have handles for entities alone.
+  if (out_.since(OdDb::kR13) || (out_.since(OdDb::kR10) && o.isKindOf(OdDbEntity::desc())))
+    out_.putHandle(handleCode, o.handle());
   if (!out_.since(OdDb::kR13)) return;
   std::vector<OdDbObjectId> reactors;
   for (OdDbObjectId id : o.persistentReactors())
@@ -248,7 +331,7 @@ void DxfWriter::writeStart(const char* name, const OdDbObject& o, int handleCode
 
 void DxfWriter::writeEnd(const OdDbObject& o) {
   out_.putRest();
-  out_.putChain(o.xDataToSave(out_.version()));
+  if (out_.since(OdDb::kR12)) out_.putChain(o.xDataToSave(out_.version()));
 }
 
 void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
@@ -282,10 +365,13 @@ void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
 }
 
 void DxfWriter::writeEntity(OdDbEntity& e) {
-  if (!out_.holds(e.objectId())) return;
-  if (auto* solid = dynamic_cast<OdDbModelerGeometry*>(&e); solid && solid->isBinary()) {
-    storedSolids_.push_back(solid);
+  if (const auto at = standIns_.find(e.objectId()); at != standIns_.end()) {
+    for (OdDbObjectId id : at->second) writeEntity(*id.get<OdDbEntity>());
+    return;
   }
+  if (!out_.holds(e.objectId())) return;
+  if (auto* solid = dynamic_cast<OdDbModelerGeometry*>(&e); solid && solid->isBinary())
+    storedSolids_.push_back(solid);
   writeStart(nameOf(e), e);
   writeEntityCommon(e);
   e.fields(out_);
@@ -302,7 +388,12 @@ void DxfWriter::writeEntity(OdDbEntity& e) {
 void DxfWriter::writeTables() {
   section("TABLES");
   for (const auto& [name, kind] : kDxfTables) {
-    if (kind == OdDbFields::kBlocks && !out_.since(OdDb::kR13)) continue;
+    const OdDb::DwgVersion first =
+        kind == OdDbFields::kBlocks                                      ? OdDb::kR13
+        : kind == OdDbFields::kRegApps || kind == OdDbFields::kDimStyles ? OdDb::kR12
+        : kind == OdDbFields::kUcs || kind == OdDbFields::kViewports     ? OdDb::kR10
+                                                                         : OdDb::kR9;
+    if (!out_.since(first)) continue;
     const OdDbSymbolTable& table = *db_.table(kind);
     const std::vector<OdDbObjectId> records = table.records();
     out_.put(0, "TABLE");
@@ -336,7 +427,8 @@ void DxfWriter::writeBlocks() {
     auto* block = id.get<OdDbBlockTableRecord>();
     if (!block) continue;
     const bool inEntities = id == db_.getModelSpaceId() || id == paperSpaceInEntities();
-    if (inEntities && !out_.since(OdDb::kR13)) continue;
+    // Old files have one sheet, and R10 has none.
+    if (!out_.since(OdDb::kR13) && (inEntities || block->isLayout())) continue;
     writeStart("BLOCK", *block->beginId.get<OdDbBlockBegin>());
     writeEntityCommon(*block->beginId.get<OdDbBlockBegin>());
     block->blockSectionFields(out_);
@@ -351,8 +443,8 @@ void DxfWriter::writeBlocks() {
 void DxfWriter::writeEntities() {
   section("ENTITIES");
   for (OdDbObjectId id : {db_.getModelSpaceId(), paperSpaceInEntities()})
-    if (auto* space = id.get<OdDbBlockTableRecord>())
-      space->forEachEntity([&](OdDbEntity& e) { writeEntity(e); });
+    if (id == db_.getModelSpaceId() || out_.since(OdDb::kR12))
+      id.get<OdDbBlockTableRecord>()->forEachEntity([&](OdDbEntity& e) { writeEntity(e); });
   endSection();
 }
 

@@ -1,0 +1,85 @@
+#include "kit/dxf/DxfSimplify.h"
+
+#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbPolyline.h"
+
+namespace {
+
+using Holds = std::function<bool(const OdDbEntity&)>;
+
+OdSmartPtr<OdDb2dPolyline> oldPolyline(const OdDbPolyline& from) {
+  OdSmartPtr<OdDb2dPolyline> line = odNew<OdDb2dPolyline>();
+  line->setPropertiesFrom(&from);
+  line->setClosed(from.isClosed());
+  line->setPlinegen(from.hasPlinegen());
+  line->setElevation(from.elevation());
+  line->setThickness(from.thickness());
+  line->setNormal(from.normal());
+  line->setDefaultStartWidth(from.constantWidth());
+  line->setDefaultEndWidth(from.constantWidth());
+  for (int i = 0; i < from.numVerts(); ++i) {
+    OdSmartPtr<OdDb2dVertex> v = odNew<OdDb2dVertex>();
+    v->setLayer(from.layerId());
+    v->setPosition(OdGePoint3d(from.getPoint2dAt(i), from.elevation()));
+    v->setBulge(from.getBulgeAt(i));
+    double start, end;
+    from.getWidthsAt(i, start, end);
+    v->setStartWidth(start);
+    v->setEndWidth(end);
+    line->appendVertex(v);
+  }
+  return line;
+}
+
+OdDbEntityPtr sampled(const OdDbCurve& from) {
+  const std::unique_ptr<OdGeCurve3d> curve = from.getGeCurve();
+  if (!curve) return nullptr;
+  OdGePoint3dArray points;
+  curve->samplePoints(0, points);
+  const bool isClosed = points.size() > 3 && points.first().isEqualTo(points.last(), 1e-9);
+  if (isClosed) points.removeLast();
+  OdSmartPtr<OdDb3dPolyline> line = odNew<OdDb3dPolyline>();
+  line->setPropertiesFrom(&from);
+  line->setClosed(isClosed);
+  for (const OdGePoint3d& p : points) {
+    OdSmartPtr<OdDb3dPolylineVertex> v = odNew<OdDb3dPolylineVertex>();
+    v->setLayer(from.layerId());
+    v->setPosition(p);
+    line->appendVertex(v);
+  }
+  return line;
+}
+
+constexpr int kMaxDepth = 16;  // blocks may contain themselves
+
+void simplify(const OdDbEntity& e, const Holds& holds, std::vector<OdDbEntityPtr>& into,
+              int depth) {
+  if (depth > kMaxDepth) return;
+  std::vector<OdDbEntityPtr> pieces;
+  try {
+    if (auto* line = dynamic_cast<const OdDbPolyline*>(&e)) pieces.push_back(oldPolyline(*line));
+    // A flat polyline may be known by its pieces, other curves only by points along them.
+    if (pieces.empty() || !holds(*pieces[0])) {
+      pieces.clear();
+      if (e.explode(pieces) != eOk) pieces.clear();
+    }
+    if (pieces.empty())
+      if (auto* curve = dynamic_cast<const OdDbCurve*>(&e))
+        if (const OdDbEntityPtr line = sampled(*curve)) pieces.push_back(line);
+  } catch (const OdError&) {
+    return;
+  }
+  for (const OdDbEntityPtr& piece : pieces)
+    if (holds(*piece))
+      into.push_back(piece);
+    else if (piece->isA() != e.isA())
+      simplify(*piece, holds, into, depth + 1);
+}
+
+}  // namespace
+
+std::vector<OdDbEntityPtr> dxfSimplify(const OdDbEntity& entity, const Holds& holds) {
+  std::vector<OdDbEntityPtr> all;
+  simplify(entity, holds, all, 0);
+  return all;
+}
