@@ -22,7 +22,7 @@ class Console : public RMainWindow, public RProgressHandler {
 
   void setProgress(int percent) override { percent_ = percent; }
   void setProgressText(const QString& text) override;
-  void setProgressEnd() override {}
+  void setProgressEnd() override { percent_ = -1; }  // what follows takes as long as it takes
 
   // Between these, messages and log lines wait. They are printed at the end unless the work has
   // failed: then one line says so.

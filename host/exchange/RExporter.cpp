@@ -51,6 +51,8 @@ void RExporter::exportVariables() {
   const QMap<QString, QVariant>& variables = document_->getVariables();
   QMap<QString, QList<qint64>> intLists;
   for (auto variable = variables.begin(); variable != variables.end(); ++variable) {
+    // Drawings have no record for a point; that of the view goes into their own viewport.
+    if (variable->userType() == qMetaTypeId<RVector>()) continue;
     const QList<qint64> values = toIntList(*variable);
     if (values.isEmpty()) {
       exportDocumentSetting(variable.key(), *variable, application);

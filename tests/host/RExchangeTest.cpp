@@ -48,6 +48,7 @@ TEST(RExporter, WalksSettingsTablesAndEntitiesInThisOrder) {
   document.setVariable("Grid/Points", QVariantList{1, qint64(2)});
   document.setVariable("PageSettings/PaperWidth", QVariantList{210.0, 297.0});
   document.setVariable("Scale", "1:1");
+  document.setVariable("ViewportCenter", QVariant::fromValue(RVector(1, 2)));
   const RObject::Id door = save(new RBlock(&document, "Door", {}));
   save(new RView(&document, "Front", {}, 1, 1));
   auto* deleted = new RLayer(&document, "Old");
