@@ -70,7 +70,7 @@ void DwfEntityWriter::setCurrentLayer(const WT_Layer& layer) {
     database_->set(&OdDbHeader::CLAYER, known->second);
     return;
   }
-  OdString name = validSymbolName(layer.name);
+  OdString name = odDbValidName(layer.name);
   if (name == "0") {
     layers_[layer.number] = database_->getLayerZeroId();
     return;
@@ -87,7 +87,7 @@ void DwfEntityWriter::setCurrentNode(int32_t number, const OdString& name) {
   OdDbObjectId& known = groups_[number];
   if (known.isNull()) {
     OdDbDictionary* groups = database_->dictionaryNamed("ACAD_GROUP");
-    OdString key = validSymbolName(name);
+    OdString key = odDbValidName(name);
     for (int64_t n = number; key.isEmpty() || groups->has(key); ++n)
       key = QStringLiteral("Node%1").arg(n);
     known = groups->setAt(key, odNew<OdDbGroup>());
@@ -109,13 +109,6 @@ int lineWeightFromRendition(const WT_Rendition& rendition) {
   for (int w : kWeights)
     if (std::fabs(x - w) < std::fabs(x - nearest)) nearest = w;
   return nearest;
-}
-
-OdString validSymbolName(const OdString& name) {
-  OdString valid = name.trimmed().left(255);
-  for (QChar& c : valid)
-    if (c.unicode() < ' ' || OdString("|<>/\\*?='\":;,`").contains(c)) c = '_';
-  return valid;
 }
 
 OdString uniqueSymbolName(const OdString& prefix, const OdDbSymbolTable& table, int& counter) {

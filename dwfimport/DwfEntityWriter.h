@@ -48,8 +48,6 @@ class DwfEntityWriter {
 // The nearest line weight, in hundredths of a millimetre; streams have 1200ths of an inch.
 int lineWeightFromRendition(const WT_Rendition& rendition);
 
-// A name that every table takes; empty when nothing is left of it.
-OdString validSymbolName(const OdString& name);
 // The prefix with the first number from the counter on that makes a new name.
 OdString uniqueSymbolName(const OdString& prefix, const OdDbSymbolTable& table, int& counter);
 

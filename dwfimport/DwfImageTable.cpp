@@ -9,6 +9,7 @@
 
 #include "dwfimport/DwfImporter.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbSymbolTable.h"
 #include "kit/runtime/OdRxEvent.h"
 
 namespace TD_DWF_IMPORT {
@@ -179,7 +180,7 @@ OdDbObjectId DwfImageTable::createEmbeddedImageDef(EmbeddedImageDef image) {
   } while (dictionary->has(key));
   if (image.stableName.isEmpty() && importer_.options().useStableImageNames) image.stableName = key;
   // The name may come out of the file.
-  image.stableName = validSymbolName(image.stableName);
+  image.stableName = odDbValidName(image.stableName);
   if (image.stableName == "." || image.stableName == "..") image.stableName = key;
 
   const OdSmartPtr<OdDbRasterImageDef> definition = odNew<OdDbRasterImageDef>();

@@ -224,8 +224,8 @@ OdString DwfImporter::sectionLayoutName(const DWFSection& section) const {
   const DWFProperty* property = section.property("Layout Name", "");
   if (!property) property = section.property("Layout Name", "AutoCAD Drawing");
   if (!property) return {};
-  OdString name = validSymbolName(property->value.isEmpty() ? section.title : property->value);
-  if (isUsed(name)) name = validSymbolName(section.name);
+  OdString name = odDbValidName(property->value.isEmpty() ? section.title : property->value);
+  if (isUsed(name)) name = odDbValidName(section.name);
   return isUsed(name) ? OdString() : name;
 }
 

@@ -51,7 +51,7 @@ void DwfModel::Output::append(OdDbEntity& entity, uint32_t kinds) const {
 void DwfModel::openSegment(const QByteArray& name) {
   const OdString decoded = decodeName(name);
   OdDbSymbolTable& blocks = *database().table(OdDbFields::kBlocks);
-  OdString blockName = validSymbolName(decoded);
+  OdString blockName = odDbValidName(decoded);
   if (blockName.isEmpty())
     blockName = "*U";
   else if (blocks.has(blockName))

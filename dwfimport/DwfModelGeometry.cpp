@@ -377,7 +377,7 @@ struct DD_TK_Camera : DD_TK<TK_Camera> {
       upward = upright(upward);
       id = model.database().recordNamed(OdDbFields::kViewports, "*Active");
     } else {
-      OdString viewName = validSymbolName(odDecode(name, kCodePageDefault));
+      OdString viewName = odDbValidName(odDecode(name, kCodePageDefault));
       static int counter = 1;
       if (viewName.isEmpty())
         viewName = uniqueSymbolName("View", *model.database().table(OdDbFields::kViews), counter);

@@ -62,7 +62,7 @@ void DwfImporter::showInitialView(const WT_View& o) {
 }
 
 void DwfImporter::addNamedView(const WT_Named_View& o) {
-  const OdString name = validSymbolName(o.name);
+  const OdString name = odDbValidName(o.name);
   if (name.isEmpty() || !isArea(o.box)) return;
   auto& view = *database().recordNamed(OdDbFields::kViews, name).get<OdDbViewTableRecord>();
   Window(pageMapper, o.box).show(view);

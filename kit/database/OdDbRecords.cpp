@@ -35,6 +35,21 @@ void OdDbLayerTableRecord::setDescription(const OdString& description) {
   setXData(chain);
 }
 
+static constexpr const char* kLayerTransparency = "AcCmTransparency";
+
+uint32_t OdDbLayerTableRecord::transparency() const {
+  const OdResBufPtr chain = xData(kLayerTransparency);
+  const OdResBufPtr value = chain ? chain->next() : nullptr;
+  return value && value->restype() == 1071 ? uint32_t(value->getInt()) : 0;
+}
+
+void OdDbLayerTableRecord::setTransparency(uint32_t transparency) {
+  database()->getRegisteredApp(kLayerTransparency);
+  const OdResBufPtr chain = OdResBuf::make(1001, kLayerTransparency);
+  if (transparency) chain->setNext(OdResBuf::make(1071, int(transparency)));
+  setXData(chain);
+}
+
 void OdDbLayerTableRecord::fields(OdDbFields& f) {
   if (f.dxf()) {
     nameFields(f, "AcDbLayerTableRecord", frozen_ | frozenInNew_ << 1 | locked_ << 2);

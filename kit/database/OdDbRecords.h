@@ -24,9 +24,11 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   void setLinetypeObjectId(OdDbObjectId id) { linetype_ = id; }
   OdDbObjectId materialId() const { return material_; }
   void setMaterialId(OdDbObjectId id) { material_ = id; }
-  // Kept in extended data, as drawings do.
+  // Both kept in extended data, as drawings do. Transparency is that of entities.
   OdString description() const;
   void setDescription(const OdString& description);
+  uint32_t transparency() const;
+  void setTransparency(uint32_t transparency);
 
   void fields(OdDbFields& f) override;
 

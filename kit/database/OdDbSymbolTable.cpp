@@ -32,6 +32,13 @@ void OdDbSymbolTableRecord::setName(const OdString& name) {
   table->indexName(*this);
 }
 
+OdString odDbValidName(const OdString& name) {
+  OdString valid = name.trimmed().left(255);
+  for (QChar& c : valid)
+    if (c.unicode() < ' ' || OdString("|<>/\\*?='\":;,`").contains(c)) c = '_';
+  return valid;
+}
+
 OdString odDbUnnumbered(const OdString& name) {
   if (!name.startsWith('*')) return name;
   int end = name.size();

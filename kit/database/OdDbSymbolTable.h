@@ -10,6 +10,9 @@
 // it stands in the mark at the block's begin.
 OdString odDbUnnumbered(const OdString& name);
 
+// A name that every table takes; empty when nothing is left of it.
+OdString odDbValidName(const OdString& name);
+
 class OdDbSymbolTableRecord : public OdDbObject {
   ODRX_DECLARE(OdDbSymbolTableRecord, OdDbObject)
   const OdString& getName() const { return name_; }

@@ -4,6 +4,8 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "dgn/source/db/OdDgnModule.h"
+#include "dgnimport/DgnImport.h"
 #include "dwfimport/DwfImport.h"
 #include "host/core/RSettings.h"
 #include "kit/database/OdDbDatabase.h"
@@ -21,7 +23,6 @@ const OdRxStaticModule kModules[] = {
     odStaticModule<OdRxModule>("ModelerGeometry"),
     odStaticModule<OdRxModule>("RecomputeDimBlock"),
     odStaticModule<OdRxModule>("ExFieldEvaluator.drx"),
-    odStaticModule<OdRxModule>("DA_Da"),
     {nullptr, nullptr},
 };
 
@@ -39,6 +40,8 @@ RDwgServices* RDwgServices::init() {
   instance = new OdStaticRxObject<RDwgServices>;
   odrxAddStaticModules(kOdGiModules);
   odrxAddStaticModules(TD_DWF_IMPORT::kDwfImportModules);
+  odrxAddStaticModules(kOdDgnModules);
+  odrxAddStaticModules(TD_DGN_IMPORT::kDgnImportModules);
   odrxAddStaticModules(kModules);
   odSetAssertFunction(assertFailed);
   qDebug() << "calling odInitialize";

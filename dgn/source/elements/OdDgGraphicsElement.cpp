@@ -222,6 +222,24 @@ bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* cont
          !(elementClass == kConstruction && type != 2 && !view->getShowConstructionsFlag());
 }
 
+OdSmartPtr<OdGiDgLineStyleModifiers> OdDgGraphicsElement::getLineStyleModifiers() const {
+  const auto linkage = findLinkage<OdDgLineStyleModificationLinkage>();
+  if (!linkage) return nullptr;
+  const auto modifiers = odNew<OdGiDgLineStyleModifiers>();
+  if (linkage->has(linkage->kDashScale)) modifiers->dashScale = linkage->dashScale;
+  if (linkage->has(linkage->kGapScale)) modifiers->gapScale = linkage->gapScale;
+  modifiers->absoluteWidths = linkage->has(linkage->kAbsoluteWidths);
+  const OdDgModelPtr model = odDgModelOf(*this);
+  const double unit = modifiers->absoluteWidths && model ? model->convertUORsToWorkingUnits(1) : 1;
+  if (linkage->getWidthMode() > 0) modifiers->startWidth = linkage->startWidth * unit;
+  if (linkage->getWidthMode() > 1) modifiers->endWidth = linkage->endWidth * unit;
+  modifiers->shiftMode = OdGiDgLineStyleModifiers::ShiftMode(linkage->getShiftMode());
+  modifiers->shift =
+      modifiers->shiftMode == modifiers->kFraction ? linkage->fraction : linkage->shift;
+  modifiers->cornerMode = linkage->getCornerMode();
+  return modifiers->isEmpty() ? nullptr : modifiers;
+}
+
 void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& context,
                                              const OdDgLevelTableRecord* level,
                                              OdGiTraits& traits) const {
@@ -239,20 +257,8 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
     if (std::fabs(scale) > kGeTol) traits.linetypeScale = scale;
   }
   const auto linkage = findLinkage<OdDgLineStyleModificationLinkage>();
-  if (!linkage) return;
-  if (linkage->has(linkage->kScale)) traits.linetypeScale *= linkage->scale;
-  const auto modifiers = odNew<OdGiDgLineStyleModifiers>();
-  if (linkage->has(linkage->kDashScale)) modifiers->dashScale = linkage->dashScale;
-  if (linkage->has(linkage->kGapScale)) modifiers->gapScale = linkage->gapScale;
-  modifiers->absoluteWidths = linkage->has(linkage->kAbsoluteWidths);
-  const double unit = modifiers->absoluteWidths && model ? model->convertUORsToWorkingUnits(1) : 1;
-  if (linkage->getWidthMode() > 0) modifiers->startWidth = linkage->startWidth * unit;
-  if (linkage->getWidthMode() > 1) modifiers->endWidth = linkage->endWidth * unit;
-  modifiers->shiftMode = OdGiDgLineStyleModifiers::ShiftMode(linkage->getShiftMode());
-  modifiers->shift =
-      modifiers->shiftMode == modifiers->kFraction ? linkage->fraction : linkage->shift;
-  modifiers->cornerMode = linkage->getCornerMode();
-  if (!modifiers->isEmpty()) traits.lineStyleModifiers = modifiers;
+  if (linkage && linkage->has(linkage->kScale)) traits.linetypeScale *= linkage->scale;
+  traits.lineStyleModifiers = getLineStyleModifiers();
 }
 
 uint32_t OdDgGraphicsElement::setAttributes(OdGiSubEntityTraits& subEntityTraits) const {

@@ -12,6 +12,7 @@
 class OdDgLevelTableRecord;
 class OdDgView;
 class OdGiContextForDgDatabase;
+class OdGiDgLineStyleModifiers;
 
 class OdDgGraphicsElement : public OdDgElement {
   ODRX_DECLARE(OdDgGraphicsElement, OdDgElement)
@@ -23,6 +24,8 @@ class OdDgGraphicsElement : public OdDgElement {
   ODDG_VALUE(uint32_t, LineStyleEntryId, header_.display.lineStyle)
   uint32_t getLineWeight() const { return header_.display.lineWeight; }
   void setLineWeight(uint32_t weight);  // 0 to 31, else 5
+  // What the element changes about its line style beside the scale; null when that is nothing.
+  OdSmartPtr<OdGiDgLineStyleModifiers> getLineStyleModifiers() const;
   OdCmColor getColor() const;           // 4 for an index that the design doesn't know
   void setColor(const OdCmColor& color);
   OdDgElementId getLevelId() const;  // null for a level that isn't there

@@ -56,6 +56,7 @@ class OdDgLevelMask : public OdDgElement {
   OdDgElementId getReferenceAttachmentId() const;  // null for the design's own levels
   ODDG_VALUE(uint64_t, ReferenceAttachmentHandle, referenceAttachment_)
 
+  OdDgLevelTablePtr levelTable() const;  // that the mask speaks of; null when it isn't kept here
   bool getLevelIsVisible(uint32_t entryId) const;
   void setLevelIsVisible(uint32_t entryId, bool visible);
 
@@ -72,7 +73,6 @@ class OdDgLevelMask : public OdDgElement {
 
  private:
   using Bits = OdSmartPtr<OdDgLevelIndexBitsLinkage>;
-  OdDgLevelTablePtr levelTable() const;  // that the mask speaks of
   bool isBitSet(uint32_t entryId) const;
   Bits buildLevelIndexBits(OdDgLevelMaskIndexTable& names) const;
 

@@ -1,0 +1,112 @@
+#include "dgnimport/Models.h"
+
+#include <algorithm>
+
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgnimport/DgnImporter.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
+#include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbLayout.h"
+
+namespace TD_DGN_IMPORT {
+
+std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model) {
+  std::vector<OdDgViewPtr> views;
+  model.database()->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
+    if (views.empty() && group.getModelId() == model.elementId())
+      group.forEachView(kOdDgForRead, [&views](OdDgView& view) { views.push_back(&view); });
+  });
+  return views;
+}
+
+void moveNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const OdGeVector3d& by) {
+  if (by.isZeroLength()) return;
+  for (OdDbObjectId id : block.entities()) {
+    auto* entity = id.handle() >= since ? id.get<OdDbEntity>() : nullptr;
+    if (!entity) continue;
+    // What a dimension shows lies in its own plane.
+    if (const auto* dimension = id.get<OdDbDimension>())
+      if (auto* picture = dimension->dimBlockId().get<OdDbBlockTableRecord>())
+        picture->forEachEntity([&](OdDbEntity& e) {
+          e.transformBy(
+              OdGeMatrix3d::translation(OdGeMatrix3d::worldToPlane(dimension->normal()) * by));
+        });
+    entity->transformBy(OdGeMatrix3d::translation(by));
+  }
+}
+
+void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
+  OdDgnImportContext& context = OdDgnImportContext::current();
+  const int index = context.options().importViewIndex;
+  OdDgViewPtr view = context.activeView;
+  std::optional<std::map<uint32_t, bool>> mask = context.levelMask;
+  for (const OdDgViewPtr& v : viewsOfModel(model)) {
+    if (v->getIndex() != index) continue;
+    if (!view) view = v;
+    OdSmartPtr<OdDgLevelMask> levels;
+    if (!v->components()->ids().empty())
+      levels = v->components()->ids().front().open<OdDgLevelMask>();
+    mask = readLevelMask(levels, *model.database()->getTable<OdDgLevelTable>());
+  }
+  const OdDgnTemporary governing(context.activeView, view);
+  const OdDgnTemporary shown(context.levelMask, mask);
+  context.setBackgroundColor(model.getBackgroundColor());
+
+  struct Control {
+    int order;
+    OdDgElementPtr element;
+  };
+  std::vector<Control> controls;
+  for (OdDgElementId id : model.controlElements())
+    if (const OdDgElementPtr element = id.openElement())
+      if (const auto order = OdDgnImportPE::drawingOrder(*element))
+        controls.push_back({*order, element});
+  std::stable_sort(controls.begin(), controls.end(),
+                   [](const Control& a, const Control& b) { return a.order < b.order; });
+  const auto above =
+      std::find_if(controls.begin(), controls.end(), [](const Control& c) { return c.order >= 0; });
+
+  for (auto c = controls.begin(); c != above; ++c) OdDgnImportPE::importElement(*c->element, into);
+  for (OdDgElementId id : model.graphicElements())
+    if (const OdDgElementPtr element = id.openElement())
+      OdDgnImportPE::importElement(*element, into);
+  for (auto c = above; c != controls.end(); ++c) OdDgnImportPE::importElement(*c->element, into);
+}
+
+void importModelToModelSpace(const OdDgModel& model) {
+  OdDgnImportContext& context = OdDgnImportContext::current();
+  OdDbDatabase& drawing = context.importer->drawing();
+  const OdDbHandle before = drawing.handseed();
+  auto& space = *drawing.getModelSpaceId().get<OdDbBlockTableRecord>();
+  for (const OdDgViewPtr& view : viewsOfModel(model))
+    if (view->getIndex() == context.options().importViewIndex)
+      drawing.set(&OdDbHeader::LWDISPLAY, view->getShowLineWeightsFlag());
+  importModelElements(model, space);
+  moveNewEntities(space, before, -model.getGlobalOrigin().asVector());
+}
+
+void importSheetModelAsLayout(const OdDgSheetModel& model) {
+  OdDbDatabase& drawing = OdDgnImportContext::current().importer->drawing();
+  const OdDbDictionary& layouts = *drawing.dictionaryNamed("ACAD_LAYOUT");
+  OdString name = odDbValidName(model.getName());
+  if (name.isEmpty()) name = "Sheet";
+  OdString free = name;
+  for (int n = 1; layouts.has(free); ++n) free = name + odFormat("_%d", n);
+  OdDbLayout& layout = *drawing.createLayout(free).get<OdDbLayout>();
+  const double toMillimeters =
+      1000 * model.getUnitConversionFactor(model.getWorkingUnit(), kMeters);
+  layout.paperWidth = model.getSheetWidth() * toMillimeters;
+  layout.paperHeight = model.getSheetHeight() * toMillimeters;
+  layout.plotPaperUnits = 1;
+
+  const OdDbHandle before = drawing.handseed();
+  auto& block = *layout.getBlockTableRecordId().get<OdDbBlockTableRecord>();
+  importModelElements(model, block);
+  moveNewEntities(block, before, -model.getGlobalOrigin().asVector());
+}
+
+}  // namespace TD_DGN_IMPORT

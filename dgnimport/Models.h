@@ -1,0 +1,23 @@
+// Models of a design on their way into a block of a drawing.
+#pragma once
+
+#include "dgn/source/models/OdDgSheetModel.h"
+#include "dgn/source/tables/OdDgView.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+
+namespace TD_DGN_IMPORT {
+
+// Their global origin becomes the origin of the drawing.
+void importModelToModelSpace(const OdDgModel& model);
+void importSheetModelAsLayout(const OdDgSheetModel& model);
+
+// All elements where they are, seen as the view of the option "ImportViewIndex" shows them.
+void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into);
+
+// Those of the first view group that is the model's.
+std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model);
+
+// Entities of a block from a handle on, with the pictures of dimensions.
+void moveNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const OdGeVector3d& by);
+
+}  // namespace TD_DGN_IMPORT

@@ -1,0 +1,40 @@
+// The services that designs get from an import whose caller has none for them.
+#pragma once
+
+#include "dgn/source/db/OdDgHostAppServices.h"
+
+namespace TD_DGN_IMPORT {
+
+class DgnImporter;
+
+// Tells on the console how far work is.
+class OdExDgnHostAppProgressMeter : public OdDbHostAppProgressMeter {
+ public:
+  void start(const OdString& text) override;
+  void setLimit(int steps) override;
+  void meterProgress() override;
+  void stop() override;
+
+  OdString prefix;  // of each line
+  bool disableOutput = false;
+
+ private:
+  void print(const OdString& text) const;
+  double percent(int steps) const { return 100.0 * steps / limit_; }
+  int limit_ = 0, done_ = 0, printed_ = 0;
+};
+
+// Looks for files where the drawing's services do, and adds warnings to the import's own messages.
+class OdExDgnHostAppServices : public OdDgHostAppServices {
+ public:
+  explicit OdExDgnHostAppServices(DgnImporter& importer);
+  OdDbHostAppProgressMeter& progressMeter() override { return meter_; }
+  using OdDgHostAppServices::warning;
+  void warning(const OdString& text) override;
+
+ private:
+  DgnImporter& importer_;
+  OdExDgnHostAppProgressMeter meter_;
+};
+
+}  // namespace TD_DGN_IMPORT

@@ -1,0 +1,146 @@
+#include "dgnimport/Symbology.h"
+
+#include <cmath>
+
+#include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/DgnImporter.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/Visibility.h"
+#include "kit/database/OdDbRecords.h"
+
+namespace TD_DGN_IMPORT {
+
+OdCmColor dgnColorIndexToCmColor(const OdDgDatabase* design, uint32_t color) {
+  if (color == kDgByLevel) return OdCmColor(OdCmColor::kByLayer);
+  if (color == kDgByCell) return OdCmColor(OdCmColor::kByBlock);
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  if (color < 256 && context.colorIndexes[color] &&
+      !context.options().convertDgnColorIndicesToTrueColors)
+    return OdCmColor::index(context.colorIndexes[color]);
+  return getColorByIndex(design, color);
+}
+
+int dgnWeightToLineWeight(uint32_t weight) {
+  return OdDgnImportContext::current().options().lineWeightsMap->getLineWeightAt(weight);
+}
+
+OdDbObjectId lineStyleToLinetypeId(const OdDbDatabase& drawing, const OdDgDatabase* design,
+                                   uint32_t lineStyle) {
+  OdDbObjectId id;
+  if (lineStyle == kDgLineStyleByLevel)
+    id = drawing.getLinetypeByLayerId();
+  else if (lineStyle == kDgLineStyleByCell)
+    id = drawing.getLinetypeByBlockId();
+  else if (lineStyle > 0 && lineStyle < 8)
+    id = drawing.table(OdDbFields::kLinetypes)->getAt(odFormat("DGN%u", lineStyle));
+  else if (lineStyle && design)
+    id = OdDgnImportContext::current().getImportedObjectId(design->getLineStyleId(lineStyle));
+  return id.isNull() ? drawing.getLinetypeContinuousId() : id;
+}
+
+double getElementLineStyleScale(const OdDgGraphicsElement& element) {
+  const std::optional<double> given = OdDgnImportContext::current().lineStyleScale;
+  const OdDgModelPtr model = given ? nullptr : odDgModelOf(element);
+  double scale = given ? *given : model ? model->getLineStyleScale() : 1;
+  if (std::fabs(scale) <= kGeTol && element.database())
+    scale = element.database()->getDesignFileHeader()->getLineStyleScale();
+  return std::fabs(scale) <= kGeTol ? 1 : scale;
+}
+
+void setEntityLineStyleModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifiers& m,
+                                 double scale) {
+  // The values follow the options, in the order of their bits.
+  using Linkage = OdDgLineStyleModificationLinkage;
+  uint32_t options = 0;
+  if (m.absoluteWidths) options |= Linkage::kAbsoluteWidths;
+  std::vector<double> values;
+  const auto store = [&](uint32_t option, double value) {
+    options |= option;
+    values.push_back(value);
+  };
+  const double widthScale = m.absoluteWidths ? 1 : scale;
+  if (std::fabs(scale - 1) > kGeTol) store(Linkage::kScale, scale);
+  if (m.dashScale) store(Linkage::kDashScale, *m.dashScale);
+  if (m.gapScale) store(Linkage::kGapScale, *m.gapScale);
+  if (m.startWidth) store(Linkage::kStartWidth, *m.startWidth * widthScale);
+  if (m.startWidth && m.endWidth) store(Linkage::kEndWidth, *m.endWidth * widthScale);
+  if (m.shiftMode == m.kDistance) store(Linkage::kShift, m.shift);
+  if (m.shiftMode == m.kFraction) store(Linkage::kFraction, m.shift);
+  if (m.shiftMode == m.kCentered) options |= Linkage::kCentered;
+  if (m.cornerMode) options |= m.cornerMode == 1 ? Linkage::kCorner1 : Linkage::kCorner2;
+
+  constexpr const char* kApplication = "ACAD_DGNLS";
+  entity.database()->getRegisteredApp(kApplication);
+  const OdResBufPtr chain = OdResBuf::make(1001, kApplication);
+  OdResBufPtr last = chain->setNext(OdResBuf::make(1071, int(options)));
+  for (double value : values) last = last->setNext(OdResBuf::make(1040, value));
+  entity.setXData(chain);
+}
+
+namespace {
+
+// What a layer and an element leave through together; by layer for an opaque element.
+uint32_t transparencyOf(const OdDgGraphicsElement& element, const OdDbLayerTableRecord& layer) {
+  const double opacity = std::clamp(1 - element.getTransparency(), 0.0, 1.0);
+  if (opacity > 1 - kGeTol) return 0;
+  const uint32_t ofLayer = layer.transparency() >> 24 == 2 ? layer.transparency() & 255 : 255;
+  return 2u << 24 | uint32_t(int(opacity * 255) / 255.0 * ofLayer);
+}
+
+}  // namespace
+
+void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity) {
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  const OdDbDatabase& drawing = *entity.database();
+  uint32_t color = element.getColorIndex(), weight = element.getLineWeight(),
+           style = element.getLineStyleEntryId();
+  if (context.activeView && context.activeView->getLevelSymbologyFlag())
+    applyLevelOverrideSymbology(element.getLevelId(), color, weight, style);
+
+  OdDbObjectId layer = context.getImportedObjectId(element.getLevelId());
+  if (!layer.get<OdDbLayerTableRecord>()) layer = drawing.getLayerZeroId();
+  entity.setLayer(layer);
+  entity.setColor(dgnColorIndexToCmColor(element.database(), color));
+  entity.setTransparency(transparencyOf(element, *layer.get<OdDbLayerTableRecord>()));
+  applyElementVisibility(element, entity);
+  if (const OdDbObjectId material = context.getImportedObjectId(element.getMaterial()))
+    entity.editRare().material = material;
+
+  const auto modification = element.findLinkage<OdDgLineStyleModificationLinkage>();
+  const bool isScaled = modification && modification->has(modification->kScale);
+  const double ownScale = isScaled ? modification->scale : 1;
+  if (const auto modifiers = element.getLineStyleModifiers()) {
+    if (const OdDgModelPtr model = odDgModelOf(element);
+        model && modifiers->shiftMode == modifiers->kDistance)
+      modifiers->shift = model->convertUORsToWorkingUnits(modifiers->shift);
+    setEntityLineStyleModifiers(entity, *modifiers, ownScale);
+  }
+  if (isScaled) entity.setLinetypeScale(ownScale);
+  entity.setLinetypeScale(entity.linetypeScale() * getElementLineStyleScale(element));
+  entity.setLineWeight(dgnWeightToLineWeight(weight));
+  entity.setLinetype(lineStyleToLinetypeId(drawing, element.database(), style));
+}
+
+void applyLevelOverrideSymbology(OdDgElementId levelId, uint32_t& color, uint32_t& weight,
+                                 uint32_t& style) {
+  const auto level = levelId.open<OdDgLevelTableRecord>();
+  if (!level) return;
+  if (level->getUseOverrideColorFlag()) color = level->getOverrideColorIndex();
+  if (level->getUseOverrideLineWeightFlag()) weight = level->getOverrideLineWeight();
+  if (level->getUseOverrideLineStyleFlag()) style = level->getOverrideLineStyleEntryId();
+}
+
+OdDbObjectId appendImportedEntity(const OdDgGraphicsElement& element, const OdDbEntityPtr& entity,
+                                  OdDbBlockTableRecord& owner) {
+  entity->setDatabaseDefaults(owner.database());
+  const OdDbObjectId id = owner.appendOdDbEntity(entity);
+  copyEntityProperties(element, *entity);
+  OdDgnImportContext::current().registerImportedObjects(element.elementId(), {{id}, {}});
+  return id;
+}
+
+}  // namespace TD_DGN_IMPORT

@@ -1,0 +1,46 @@
+// The tables of a design on their way into a drawing: levels to layers, styles, views and so on.
+// One more table is a function and its row in tables.def:
+//
+//   void importDgnFonts(const DgnTables& t) {
+//     forEachDgnRecord<OdDgFontTable>(t, "Font", [&](OdDgFontTableRecord& font) { … });
+//   }
+#pragma once
+
+#include "dgn/source/models/OdDgModel.h"
+#include "dgnimport/DgnImporter.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "kit/database/OdDbSymbolTable.h"
+
+namespace TD_DGN_IMPORT {
+
+struct DgnTables {
+  OdDgDatabase& design;
+  DgnImporter& importer;
+  OdDgModelPtr model;  // whose views and units count; may be null
+  // Of a design that another one refers to: what has the name of something else gets a new one.
+  bool isReference = false;
+
+  OdDbDatabase& drawing() const { return importer.drawing(); }
+  // For a record that takes over its handle, so that both can be told to be the same.
+  OdDbHandle freeHandle(const OdDgElement& record) const;
+};
+
+void importDgnTables(const DgnTables& tables);
+
+// Each record of a table; one that fails costs that record.
+template <class Table, class Each>
+void forEachDgnRecord(const DgnTables& t, const char* kind, Each each) {
+  t.design.getTable<Table>()->forEachRecord(kOdDgForRead, [&](typename Table::Record& record) {
+    t.importer.guard(odFormat("%s \"%ls\"", kind, qUtf16Printable(record.getName())),
+                     [&] { each(record); });
+  });
+}
+
+// What was made for a record of a table; `isNew` unless the drawing had it before.
+void registerDgnRecord(const DgnTables& t, const OdDgElement& record, OdDbObjectId object,
+                       bool isNew);
+
+// The name itself, or with the first number behind it that makes a new one: "Walls_1".
+OdString freeSymbolName(const OdDbSymbolTable& table, const OdString& name);
+
+}  // namespace TD_DGN_IMPORT

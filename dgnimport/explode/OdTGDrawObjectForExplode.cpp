@@ -1,0 +1,321 @@
+#include "dgnimport/explode/OdTGDrawObjectForExplode.h"
+
+#include <cmath>
+
+#include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/tables/OdDgTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgnimport/DgnImporter.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/Polylines.h"
+#include "dgnimport/Symbology.h"
+#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSolid.h"
+
+namespace TD_DGN_IMPORT {
+
+namespace {
+
+// The view whose settings decide what elements show; null when there is none.
+OdDgViewPtr governingView(OdDgDatabase* design) {
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  if (context.activeView || !design) return context.activeView;
+  const int index = context.options().importViewIndex;
+  const uint64_t activeGroup = design->getDesignFileHeader()->getActiveViewGroupHandle();
+  OdDgViewPtr found;
+  if (const auto group = design->getElementId(activeGroup).open<OdDgViewGroup>())
+    group->forEachView(kOdDgForRead, [&](OdDgView& view) {
+      if (!found && (index < 0 || index > 7 || view.getIndex() == index)) found = &view;
+    });
+  return found;
+}
+
+// Patterns are shown or not for the length of a scope.
+class ShownPatterns {
+ public:
+  ShownPatterns(const OdDgViewPtr& view, bool on) {
+    if (!view || view->getShowPatternsFlag() == on) return;
+    view_ = view->elementId().open<OdDgView>(kOdDgForWrite);
+    if (view_) view_->setShowPatternsFlag(on);
+  }
+  ~ShownPatterns() {
+    if (view_) view_->setShowPatternsFlag(!view_->getShowPatternsFlag());
+  }
+  ShownPatterns(const ShownPatterns&) = delete;
+
+ private:
+  OdDgViewPtr view_;
+};
+
+// Draws for whoever asks for a view as for one from the top.
+class TopView : public OdGiViewportDraw {
+ public:
+  explicit TopView(OdGiBaseVectorizer& vectorizer) : vectorizer_(vectorizer) {}
+  OdGiSubEntityTraits& subEntityTraits() const override { return vectorizer_.subEntityTraits(); }
+  OdGiGeometry& geometry() const override { return vectorizer_.geometry(); }
+  OdGiContext* context() const override { return vectorizer_.context(); }
+
+ private:
+  OdGiBaseVectorizer& vectorizer_;
+};
+
+enum ElementType {
+  kCell = 2,
+  kShape = 6,
+  kComplexShape = 14,
+  kSurface = 18,
+  kSolid = 19,
+  kCone = 23
+};
+
+}  // namespace
+
+bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner, bool symbolsAlone) {
+  if (!element.isKindOf(OdDgGraphicsElement::desc())) return false;
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  const OdDgViewPtr view = governingView(element.database());
+  const ShownPatterns patterns(view, symbolsAlone || !context.hidePatterns);
+  OdTGDrawObjectForExplode sink(element.database(), view ? view->elementId() : OdDgElementId(),
+                                *owner.database(), symbolsAlone);
+  const auto draw = [&] { sink.draw(&element); };
+  if (context.importer)
+    context.importer->guard(odFormat("A part of an element of type %d", element.getElementType()),
+                            draw);
+  else
+    draw();
+  for (const OdDbEntityPtr& entity : sink.entities) owner.appendOdDbEntity(entity);
+  return !sink.entities.empty();
+}
+
+bool OdTGDrawObjectForExplode::isDrawnFilled(const OdGiDrawable& drawable) const {
+  if (!drawable.isKindOf(OdDgGraphicsElement::desc())) return false;
+  const auto& element = static_cast<const OdDgGraphicsElement&>(drawable);
+  const DgnProperties& options = OdDgnImportContext::current().options();
+  switch (element.getElementType()) {
+    case kSolid:
+    case kSurface:
+      return true;
+    case kCell:
+      return element.isClosedElement();
+    case kShape:
+    case kComplexShape:
+      return (element.get3dFlag() ? options.shape3dImportMode : options.shape2dImportMode) == 2;
+    default:
+      return false;
+  }
+}
+
+void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
+  constexpr int kMaxDepth = 100;  // of objects that draw others, perhaps themselves
+  if (!drawable || state_.depth >= kMaxDepth) return;
+  const bool isFilled = isDrawnFilled(*drawable);
+  OdGeExtents3d extents;
+  if (isFilled) drawable->getGeomExtents(extents);
+  const double lineDeviation =
+      extents.isValidExtents() ? extents.min.distanceTo(extents.max) / 2000 : 0;
+
+  OdGiSubEntityTraits& traits = vectorizer_.subEntityTraits();
+  const OdGiSavedTraits outerTraits(traits);
+  OdGiTraits fresh;
+  fresh.fillType = isFilled ? kOdGiFillAlways : kOdGiFillNever;
+  traits.setAll(fresh);
+  State state = state_;
+  ++state.depth;
+  // Unlike on a screen, what is invisible arrives as well, and stays invisible.
+  if (drawable->setAttributes(traits) & OdGiDrawable::kInvisible) state.isVisible = false;
+  state.isCone = drawable->isKindOf(OdDgElement::desc()) &&
+                 static_cast<const OdDgElement*>(drawable)->getElementType() == kCone;
+  const OdDgnTemporary inside(state_, state);
+  const OdDgnTemporary fineness(deviation, lineDeviation);
+  const OdDgnTemporary type(vectorizer_.type, isFilled ? kOdGiHideOrShade : kOdGiStandardDisplay);
+  if (!drawable->worldDraw(vectorizer_)) {
+    TopView view(vectorizer_);
+    drawable->viewportDraw(view);
+  }
+}
+
+void OdTGDrawObjectForExplode::add(const OdDbEntityPtr& entity) {
+  if (symbolsAlone_ && !transforms_) return;
+  applyTraits(*entity);
+  entities.push_back(entity);
+}
+
+void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  const OdGiTraits& t = traits();
+  const OdDgDatabase* design = context_.dgnDatabase();
+
+  const auto level = OdDgElementId::from(t.layer).open<OdDgTableRecord>();
+  const OdDbObjectId layer = context.getImportedObjectId(OdDgElementId::from(t.layer));
+  entity.setLayer(layer.get<OdDbLayerTableRecord>() ? layer : drawing_.getLayerZeroId());
+  entity.setVisible(state_.isVisible && (!level || context.isLevelVisible(level->getEntryId())));
+
+  entity.setColor(t.color.method() == OdCmColor::kByDgnIndex
+                      ? dgnColorIndexToCmColor(design, t.color.value() & 0xFF)
+                      : t.color);
+  entity.setLineWeight(dgnWeightToLineWeight(lineWeightToDgnWeight(t.lineWeight)));
+  const auto style = OdDgElementId::from(t.linetype).open<OdDgTableRecord>();
+  entity.setLinetype(lineStyleToLinetypeId(drawing_, design, style ? style->getEntryId() : 0));
+  entity.setLinetypeScale(t.linetypeScale);
+  if ((t.transparency & 255) < 255) entity.setTransparency(t.transparency);
+  if (const auto material = context.getImportedObjectId(OdDgElementId::from(t.material)))
+    entity.editRare().material = material;
+}
+
+// --- transforms
+
+void OdTGDrawObjectForExplode::pushModelTransform(const OdGeMatrix3d& m) {
+  ++transforms_;
+  OdGiGeometrySimplifier::pushModelTransform(m);
+}
+
+void OdTGDrawObjectForExplode::popModelTransform() {
+  if (transforms_) --transforms_;
+  OdGiGeometrySimplifier::popModelTransform();
+}
+
+// --- lines and areas
+
+void OdTGDrawObjectForExplode::polyline(int count, const OdGePoint3d* points,
+                                        const OdGeVector3d* normal, Marker marker) {
+  const OdDgnTemporary extruded(extrusion_, normal ? toWorld() * *normal : OdGeVector3d());
+  OdGiGeometrySimplifier::polyline(count, points, normal, marker);
+}
+
+void OdTGDrawObjectForExplode::polylineOut(int count, const OdGePoint3d* points) {
+  if (count < 2) return;
+  const double thickness = traits().thickness;
+  if (count == 2) {
+    const auto line = odNew<OdDbLine>();
+    line->setStartPoint(points[0]);
+    line->setEndPoint(points[1]);
+    line->setThickness(thickness);
+    if (!extrusion_.isZeroLength()) line->setNormal(extrusion_);
+    add(line);
+    return;
+  }
+  const bool isClosed = points[0].isEqualTo(points[count - 1]);
+  OdGePoint3dArray vertices;
+  for (int i = 0; i < count - isClosed; ++i) vertices.append(points[i]);
+  if (const OdDbPolylinePtr flat = createPolyline(vertices, isClosed, thickness)) {
+    add(flat);
+    return;
+  }
+  const auto spatial = odNew<OdDb3dPolyline>();
+  for (const OdGePoint3d& p : vertices) {
+    const auto vertex = odNew<OdDb3dPolylineVertex>();
+    vertex->setPosition(p);
+    applyTraits(*vertex);
+    spatial->appendVertex(vertex);
+  }
+  spatial->setClosed(isClosed);
+  add(spatial);
+}
+
+void OdTGDrawObjectForExplode::polygonOut(int count, const OdGePoint3d* points) {
+  if (count > 1 && points[0].isEqualTo(points[count - 1])) --count;
+  if (count < 2) return;
+  std::vector<OdGePoint3d> closed(points, points + count);
+  closed.push_back(points[0]);
+  const auto outline = [&] { polylineOut(count + 1, closed.data()); };
+  if ((traits().fillType != kOdGiFillAlways && !state_.isCone) || count < 3) return outline();
+
+  OdGePoint3dArray corners;
+  for (int i = 0; i < count; ++i) corners.append(points[i]);
+  OdDbEntityPtr area;
+  if (count > 4) {
+    area = createSolidHatch(corners);
+  } else {
+    const auto solid = odNew<OdDbSolid>();
+    if (const auto plane = findPlane(corners)) solid->setNormal(plane->normal);
+    constexpr int kPlaces[] = {0, 1, 3, 2};
+    for (int i = 0; i < 4; ++i) solid->setPointAt(kPlaces[i], points[std::min(i, count - 1)]);
+    area = solid;
+  }
+  if (!area) return outline();
+  // A fill in another colour than that of the outline leaves the outline to be drawn.
+  const bool isTwoColored = traits().drawFlags & OdGiTraits::kFillInSecondaryColor;
+  {
+    OdGiSubEntityTraits& t = vectorizer_.subEntityTraits();
+    const OdGiSavedTraits saved(t);
+    if (isTwoColored) t.set(&OdGiTraits::color, t.get().secondaryColor);
+    add(area);
+  }
+  if (isTwoColored) outline();
+}
+
+void OdTGDrawObjectForExplode::circularArc(const OdGePoint3d& center, double radius,
+                                           const OdGeVector3d& normal,
+                                           const OdGeVector3d& startVector, double sweep,
+                                           OdGiArcType type) {
+  OdGeVector3d n = normal;
+  if (transforms_ || !n.normalizeSafe() || startVector.isZeroLength()) {
+    OdGiGeometrySimplifier::circularArc(center, radius, normal, startVector, sweep, type);
+    return;
+  }
+  const bool isFull = std::fabs(std::fabs(sweep) - k2Pi) <= kGeTol;
+  const OdSmartPtr<OdDbCircle> curve =
+      isFull ? odNew<OdDbCircle>() : OdSmartPtr<OdDbCircle>(odNew<OdDbArc>());
+  curve->setNormal(n);
+  curve->setCenter(center);
+  curve->setRadius(radius);
+  curve->setThickness(traits().thickness);
+  const double start = n.perpVector().angleTo(startVector, n);
+  const double from = std::min(start, start + sweep), to = std::max(start, start + sweep);
+  if (!isFull) {
+    static_cast<OdDbArc&>(*curve).setStartAngle(from);
+    static_cast<OdDbArc&>(*curve).setEndAngle(to);
+  }
+  add(curve);
+  if (isFull || type == kOdGiArcSimple) return;
+
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(n);
+  const OdGePoint3d middle = toPlane * center;
+  OdDbHatch::Loop loop;
+  loop.type = OdDbHatch::kOutermost;
+  OdDbHatch::Edge arc;
+  arc.type = arc.kCircArc;
+  arc.start = middle.convert2d();
+  arc.radius = radius;
+  arc.startAngle = from;
+  arc.endAngle = to;
+  loop.edges.push_back(arc);
+  const auto addLine = [&loop](const OdGePoint2d& a, const OdGePoint2d& b) {
+    OdDbHatch::Edge line;
+    line.start = a;
+    line.end = b;
+    loop.edges.push_back(line);
+  };
+  const auto onArc = [&](double angle) {
+    return arc.start + OdGeVector2d(std::cos(angle), std::sin(angle)) * radius;
+  };
+  if (type == kOdGiArcSector) {
+    addLine(onArc(to), arc.start);
+    addLine(arc.start, onArc(from));
+  } else {
+    addLine(onArc(to), onArc(from));
+  }
+  const auto hatch = odNew<OdDbHatch>();
+  hatch->setNormal(n);
+  hatch->setElevation(middle.z);
+  hatch->setPattern(OdDbHatch::kPreDefined, "SOLID");
+  hatch->appendLoop(loop);
+  add(hatch);
+}
+
+void OdTGDrawObjectForExplode::xline(const OdGePoint3d& p1, const OdGePoint3d& p2) {
+  const auto line = odNew<OdDbXline>();
+  line->setBasePoint(toWorld() * p1);
+  line->setUnitDir(toWorld() * p2 - toWorld() * p1);
+  add(line);
+}
+
+void OdTGDrawObjectForExplode::ray(const OdGePoint3d& base, const OdGePoint3d& through) {
+  const auto line = odNew<OdDbRay>();
+  line->setBasePoint(toWorld() * base);
+  line->setUnitDir(toWorld() * through - toWorld() * base);
+  add(line);
+}
+
+}  // namespace TD_DGN_IMPORT

@@ -1,0 +1,90 @@
+// The way into a drawing for elements that have no other: they are drawn, and what they draw
+// becomes entities.
+#pragma once
+
+#include <optional>
+
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/graphics/OdGiGeometrySimplifier.h"
+
+namespace TD_DGN_IMPORT {
+
+// What an element shows, put into a block. False when that is nothing; errors cost the rest of the
+// element and are told in the drawing's messages. With `symbolsAlone` only what it draws under a
+// transform of its own: the symbols of a pattern without the outline around them.
+bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner,
+                    bool symbolsAlone = false);
+
+class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
+ public:
+  OdTGDrawObjectForExplode(OdDgDatabase* design, OdDgElementId view, OdDbDatabase& drawing,
+                           bool symbolsAlone)
+      : context_(design, view), drawing_(drawing), symbolsAlone_(symbolsAlone) {}
+
+  // Free-standing, in the order in which they were drawn.
+  std::vector<OdDbEntityPtr> entities;
+
+  void draw(const OdGiDrawable* drawable) override;
+
+ protected:
+  void polylineOut(int count, const OdGePoint3d* points) override;
+  void polygonOut(int count, const OdGePoint3d* points) override;
+  void shellOut(int count, const OdGePoint3d* points, int faceListSize, const int* faceList,
+                const OdGiEdgeData* edges, const OdGiFaceData* faces,
+                const OdGiVertexData* vertices) override;
+
+  using OdGiGeometrySimplifier::pushModelTransform;
+  void pushModelTransform(const OdGeMatrix3d& m) override;
+  void popModelTransform() override;
+  void polyline(int count, const OdGePoint3d* points, const OdGeVector3d* normal,
+                Marker marker) override;
+  void circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal,
+                   const OdGeVector3d& startVector, double sweep, OdGiArcType type) override;
+  void mesh(int rows, int columns, const OdGePoint3d* points, const OdGiEdgeData* edges,
+            const OdGiFaceData* faces, const OdGiVertexData* vertices) override;
+  void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
+            double height, double widthFactor, double oblique, const OdString& text) override;
+  void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
+            const OdString& text, bool raw, const OdGiTextStyle* style) override;
+  void xline(const OdGePoint3d& p1, const OdGePoint3d& p2) override;
+  void ray(const OdGePoint3d& base, const OdGePoint3d& through) override;
+
+ private:
+  // What holds for the object that is being drawn, and for those that it draws itself.
+  struct State {
+    bool isVisible = true;
+    bool isCone = false;  // its polygons are always filled
+    int depth = 0;
+  };
+  // How an element is drawn in which areas are filled, whatever it says itself.
+  bool isDrawnFilled(const OdGiDrawable& drawable) const;
+
+  void add(const OdDbEntityPtr& entity);
+  void applyTraits(OdDbEntity& entity) const;
+  // Where a text comes to lie in the world, and how much larger it gets.
+  struct TextPlace {
+    OdGePoint3d position;
+    OdGeVector3d normal;
+    double rotation = 0, heightScale = 1, widthScale = 1;
+  };
+  std::optional<TextPlace> placeText(const OdGePoint3d& position, const OdGeVector3d& normal,
+                                     const OdGeVector3d& direction) const;
+  void addTextLine(const TextPlace& place, const OdGiTextStyle& style, const OdString& text);
+
+  struct Vectorizer : OdGiBaseVectorizer {
+    using OdGiBaseVectorizer::OdGiBaseVectorizer;
+    OdGiRegenType type = kOdGiStandardDisplay;
+    OdGiRegenType regenType() const override { return type; }
+  };
+
+  OdGiContextForDgDatabase context_;
+  Vectorizer vectorizer_{*this, &context_};
+  OdDbDatabase& drawing_;
+  const bool symbolsAlone_;
+  State state_;
+  int transforms_ = 0;  // that have been pushed
+  OdGeVector3d extrusion_;
+};
+
+}  // namespace TD_DGN_IMPORT

@@ -1,0 +1,46 @@
+// Levels become layers.
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/Symbology.h"
+#include "dgnimport/Tables.h"
+#include "kit/database/OdDbRecords.h"
+
+namespace TD_DGN_IMPORT {
+
+static void applyLevelToLayer(const OdDgLevelTableRecord& level, OdDbLayerTableRecord& layer) {
+  const OdDgDatabase* design = level.database();
+  // A layer has no other one to take its symbology from.
+  const uint32_t color = level.getElementColorIndex(), style = level.getElementLineStyleEntryId();
+  layer.setColor(color < kDgByCell ? dgnColorIndexToCmColor(design, color) : OdCmColor::index(7));
+  const int weight = dgnWeightToLineWeight(level.getElementLineWeight());
+  layer.setLineWeight(weight < 0 ? OdDb::kLnWtByDefault : weight);
+  layer.setLinetypeObjectId(lineStyleToLinetypeId(
+      *layer.database(), design,
+      style == kDgLineStyleByLevel || style == kDgLineStyleByCell ? 0 : style));
+  layer.setIsFrozen(level.getIsFrozenFlag());
+  layer.setIsOff(!level.getIsDisplayedFlag());
+  layer.setIsLocked(level.getAccess() == 1);
+  layer.setIsPlottable(level.getIsPlotFlag());
+  // A layer that leaves nothing to be seen would hide what the level shows.
+  const double opacity = 1 - level.getTransparency();
+  if (opacity > 0 && opacity < 1) layer.setTransparency(2u << 24 | uint32_t(opacity * 255));
+  if (!level.getDescription().isEmpty()) layer.setDescription(level.getDescription());
+  const OdDgElementId material = level.getMaterial(level.kFirstMaterial).id;
+  if (const OdDbObjectId id = OdDgnImportContext::current().getImportedObjectId(material))
+    layer.setMaterialId(id);
+}
+
+void importDgnLevels(const DgnTables& t) {
+  OdDbSymbolTable& layers = *t.drawing().table(OdDbFields::kLayers);
+  forEachDgnRecord<OdDgLevelTable>(t, "Level", [&](const OdDgLevelTableRecord& level) {
+    OdString name = odDbValidName(level.getName());
+    if (name.isEmpty()) return;
+    if (odEqualNoCase(name, "default")) name = "0";
+    if (t.isReference) name = freeSymbolName(layers, name);
+    const bool isNew = !layers.has(name);
+    const OdDbObjectId id = t.drawing().recordNamed(OdDbFields::kLayers, name);
+    registerDgnRecord(t, level, id, isNew);
+    applyLevelToLayer(level, *id.get<OdDbLayerTableRecord>());
+  });
+}
+
+}  // namespace TD_DGN_IMPORT
