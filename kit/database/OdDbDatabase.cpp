@@ -5,7 +5,9 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/runtime/OdDbHostAppServices.h"
 #include "kit/runtime/OdRxEvent.h"
@@ -135,6 +137,10 @@ OdDbObjectId OdDbDatabase::getTextStyleStandardId() const {
 OdDbObjectId OdDbDatabase::getDimStyleStandardId() const {
   return recordOf(*this, OdDbFields::kDimStyles, "Standard");
 }
+OdDbObjectId OdDbDatabase::getPlotStyleNormalId() const {
+  const auto* styles = namedObjectsDictionary()->getAt("ACAD_PLOTSTYLENAME").get<OdDbDictionary>();
+  return styles ? styles->getAt("Normal") : OdDbObjectId();
+}
 OdDbObjectId OdDbDatabase::getRegisteredApp(const OdString& name) {
   return recordNamed(OdDbFields::kRegApps, name);
 }
@@ -177,6 +183,21 @@ void OdDbDatabase::initialize(Measurement measurement) {
   orElse(header_.TEXTSTYLE, getTextStyleStandardId());
   orElse(header_.DIMSTYLE, getDimStyleStandardId());
   orElse(header_.DIMTXSTY, getTextStyleStandardId());
+
+  // What every drawing lists by name even when nothing uses it.
+  for (const char* name : {"ACAD_GROUP", "ACAD_PLOTSETTINGS"}) dictionaryNamed(name);
+  OdDbDictionary* multilineStyles = dictionaryNamed("ACAD_MLINESTYLE");
+  if (!multilineStyles->has("Standard")) {
+    OdSmartPtr<OdDbMlineStyle> standard = odNew<OdDbMlineStyle>();
+    standard->name = "Standard";
+    multilineStyles->setAt("Standard", standard);
+  }
+  orElse(header_.CMLSTYLE, multilineStyles->getAt("Standard"));
+  if (!namedObjectsDictionary()->has("ACAD_PLOTSTYLENAME")) {
+    OdSmartPtr<OdDbDictionaryWithDefault> plotStyles = odNew<OdDbDictionaryWithDefault>();
+    namedObjectsDictionary()->setAt("ACAD_PLOTSTYLENAME", plotStyles);
+    plotStyles->setDefaultId(plotStyles->setAt("Normal", odNew<OdDbPlaceHolder>()));
+  }
 
   // Both spaces, each with its layout.
   for (const auto& [block, name] :

@@ -81,6 +81,7 @@ class OdDbDatabase : public OdRxObject {
   OdDbObjectId getLinetypeContinuousId() const;
   OdDbObjectId getTextStyleStandardId() const;
   OdDbObjectId getDimStyleStandardId() const;
+  OdDbObjectId getPlotStyleNormalId() const;
   OdDbObjectId getRegisteredApp(const OdString& name);  // registers it when it isn't
 
   OdDbObjectId getNamedObjectsDictionaryId() const { return namedObjects_; }

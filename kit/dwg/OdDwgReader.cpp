@@ -328,9 +328,9 @@ void Reader::numberBlocks() {
 void Reader::read() {
   readRoots();
   std::vector<Entry> entries = findObjects();
-  // Extended data name applications and layers, old dimension styles name blocks, and recovery finds the line
-  // types by name: those come first.
-  constexpr int kFirst[] = {0x43, 0x33, 0x31, 0x30, 0x39};
+  // Extended data name applications and layers, old dimension styles name blocks, and multiline styles number the
+  // line types: those come first.
+  constexpr int kFirst[] = {0x43, 0x33, 0x31, 0x30, 0x39, 0x38};
   const auto rank = [&](const Entry& e) { return std::find(std::begin(kFirst), std::end(kFirst), e.type); };
   auto rest = std::stable_partition(entries.begin(), entries.end(), [&](auto& e) { return rank(e) != std::end(kFirst); });
   std::stable_sort(entries.begin(), rest, [&](auto& a, auto& b) { return rank(a) < rank(b); });

@@ -1,6 +1,7 @@
 #include "kit/dwg/OdDwgWriter.h"
 
 #include <algorithm>
+#include <map>
 #include <unordered_map>
 
 #include "kit/database/OdDbBlockReference.h"
@@ -18,7 +19,20 @@
 
 namespace {
 
+// The objects that R13 and R14 know beside those with a fixed number. Entities of later classes are written to
+// their files all the same: newer programs find them there.
+constexpr const char* kOldClasses[] = {"AcDbDictionaryVar",  "AcDbRasterImageDef", "AcDbRasterImageDefReactor",
+                                       "AcDbRasterVariables", "AcDbSortentsTable", "AcDbSpatialFilter",
+                                       "AcDbXrecord",         "AcDbIdBuffer",      "AcDbLayerIndex",
+                                       "AcDbSpatialIndex"};
+
 bool isViewportHeader(int dwgType) { return dwgType == kDwgViewportHeaders || dwgType == kDwgViewportHeaders + 1; }
+
+OdString nameOf(const OdDbObject& o) {
+  if (auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o)) return proxy->originalClassName();
+  if (auto* proxy = dynamic_cast<const OdDbProxyEntity*>(&o)) return proxy->originalClassName();
+  return o.isA()->name();
+}
 
 class Writer {
  public:
@@ -33,6 +47,7 @@ class Writer {
   void completeMarks();
   void findRoots();
   OdDbObjectId viewportHeaders();
+  void dropEmptied(std::vector<std::pair<OdDbObject*, int>>& all);
   void linkChains();
   void link(std::vector<OdDbObjectId> ids);
   // The number of the object's class in this file; 0 when the release can't hold it.
@@ -73,7 +88,7 @@ void Writer::completeMarks() {
     bool hasAttributes = false;
     block.forEachEntity([&](const OdDbEntity& e) { hasAttributes |= e.isKindOf(OdDbAttributeDefinition::desc()); });
     int flags = block.blockFlags() & ~(OdDbBlockTableRecord::kAnonymous | OdDbBlockTableRecord::kHasAttributes);
-    if (block.getName().startsWith('*') && !block.isLayout()) flags |= OdDbBlockTableRecord::kAnonymous;
+    if (block.getName().startsWith('*') && odDbUnnumbered(block.getName()).size() == 2) flags |= OdDbBlockTableRecord::kAnonymous;
     if (hasAttributes) flags |= OdDbBlockTableRecord::kHasAttributes;
     block.setBlockFlags(flags);
   });
@@ -177,6 +192,9 @@ int Writer::typeOf(const OdDbObject& o) {
   const OdDwgFixedType* fixed = odDwgFixedType(odDwgFixedNumber(type->name().toLatin1()));
   if (fixed && file_.release >= fixed->since) return fixed->number;
   if (type->dxfName.isEmpty()) return 0;
+  if (file_.release < OdDb::kR2000 && !isEntity &&
+      std::none_of(std::begin(kOldClasses), std::end(kOldClasses), [&](const char* c) { return type->name() == c; }))
+    return 0;
   return classNumber(type->name(), type->dxfName, type, isEntity);
 }
 
@@ -274,6 +292,19 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
   odWriteDwgRecord(out, data.bytes(), handleBits, version);
 }
 
+// Dictionaries all of whose entries are left out mean nothing to the release either.
+void Writer::dropEmptied(std::vector<std::pair<OdDbObject*, int>>& all) {
+  if (fields_.leftOut.empty()) return;
+  const auto isEmptied = [&](const std::pair<OdDbObject*, int>& item) {
+    const auto* dictionary = dynamic_cast<OdDbDictionary*>(item.first);
+    if (!dictionary || dictionary->entries().empty()) return false;
+    for (const OdDbDictionary::Entry& e : dictionary->entries())
+      if (fields_.holds(e.id)) return false;
+    return fields_.leftOut.insert(item.first->objectId().stub()).second;
+  };
+  all.erase(std::remove_if(all.begin(), all.end(), isEmptied), all.end());
+}
+
 std::vector<uint8_t> Writer::write(bool withThumbnail) {
   db_.initialize();
   for (OdDbClassEntry c : db_.classes) {
@@ -283,8 +314,8 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
   completeMarks();
   findRoots();
 
-  size_t lost = 0;
   std::vector<std::pair<OdDbObject*, int>> all;  // with the number of their class
+  std::map<OdString, int> lost;
   for (OdDbObjectId id : db_.allObjects()) {
     OdDbObject* o = id.stub()->object;
     if (o->isErased()) continue;
@@ -293,9 +324,10 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
     } else {
       fields_.leftOut.insert(id.stub());
       const auto* proxy = dynamic_cast<OdDbProxyObject*>(o);
-      lost += !proxy || !isViewportHeader(proxy->foreign.dwgType);
+      if (!proxy || !isViewportHeader(proxy->foreign.dwgType)) ++lost[nameOf(*o)];
     }
   }
+  dropEmptied(all);
   if (file_.release < OdDb::kR2004) linkChains();
   OdByteWriter objects;
   if (file_.release >= OdDb::kR2004) objects.u32(0x0DCA);
@@ -304,8 +336,11 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
     map.push_back({object->handle(), objects.tell()});
     writeObject(*object, type, objects);
   }
-  if (lost)
-    db_.messages.push_back(QStringLiteral("%1 objects can't be held by this release and were left out").arg(lost));
+  if (!lost.empty()) {
+    QStringList names;
+    for (const auto& [name, count] : lost) names << QStringLiteral("%1 %2").arg(count).arg(name);
+    db_.messages.push_back("This release can't hold, so they were left out: " + names.join(", "));
+  }
 
   roots_.seed = db_.handseed();
   odWriteDwgInfo(file_, db_, map.size(), withThumbnail);

@@ -52,6 +52,25 @@ class OdDwgReader : public testing::Test {
     for (const auto& [type, count] : entities(db)) n += count;
     return n;
   }
+  // The objects of a file with their data, up to the references where the release tells their place.
+  struct Object {
+    int type;
+    std::vector<bool> data;
+    bool operator==(const Object& o) const { return type == o.type && data == o.data; }
+  };
+  static std::map<OdDbHandle, Object> objects(const Bytes& bytes) {
+    std::map<OdDbHandle, Object> all;
+    OdDwgFaults faults(false);
+    const OdDwgFile file = odReadDwgFile(OdByteReader(bytes), faults);
+    for (const OdDwgMapEntry& e : odReadDwgObjectMap(file.section(OdDwgSection::kHandles), faults)) {
+      const OdDwgRecord record = odReadDwgRecord(file.section(OdDwgSection::kObjects), e.offset, file.release);
+      OdDwgBitReader bits(record.data);
+      const OdDwgIdentity identity = odReadDwgIdentity(bits, record, file.release);
+      Object& object = all[e.handle] = {identity.type, {}};
+      while (bits.tell() < (identity.handlesAt ? identity.handlesAt : bits.end())) object.data.push_back(bits.b());
+    }
+    return all;
+  }
   static std::string messages(const OdDbDatabase& db) {
     std::string all;
     for (const OdString& m : db.messages) all += m.toStdString() + '\n';
@@ -99,30 +118,22 @@ TEST_F(OdDwgReader, drawingsSurviveEveryRelease) {
       const OdDbDatabasePtr again = open(saved);
       EXPECT_EQ(messages(*again), "");
       EXPECT_EQ(entities(*again), before);
-      EXPECT_TRUE(save(*again, release) == saved);
+      const Bytes second = save(*again, release);
+      if (release >= OdDb::kR2000) {
+        EXPECT_TRUE(second == saved);
+        continue;
+      }
+      // These don't hold layouts and the like, which a drawing gets anew when it is opened.
+      const auto after = objects(second);
+      for (const auto& [handle, object] : objects(saved))
+        EXPECT_TRUE(object.type == odDwgFixedNumber("AcDbDictionary") || (after.count(handle) && after.at(handle) == object))
+            << std::hex << handle << " of type " << object.type;
     }
   }
 }
 
 // Saved in the release that it comes from, an object keeps every bit that the other program wrote.
 TEST_F(OdDwgReader, objectsAreSavedAsTheyWere) {
-  struct Object {
-    int type;
-    std::vector<bool> data;
-  };
-  const auto objects = [](const Bytes& bytes) {
-    std::map<OdDbHandle, Object> all;
-    OdDwgFaults faults(false);
-    const OdDwgFile file = odReadDwgFile(OdByteReader(bytes), faults);
-    for (const OdDwgMapEntry& e : odReadDwgObjectMap(file.section(OdDwgSection::kHandles), faults)) {
-      const OdDwgRecord record = odReadDwgRecord(file.section(OdDwgSection::kObjects), e.offset, file.release);
-      OdDwgBitReader bits(record.data);
-      const OdDwgIdentity identity = odReadDwgIdentity(bits, record, file.release);
-      Object& object = all[e.handle] = {identity.type, {}};
-      while (bits.tell() < identity.handlesAt) object.data.push_back(bits.b());
-    }
-    return all;
-  };
   // Lists that we write without their null entries, and sheets whose pictures we don't keep.
   const std::set<int> mayDiffer{odDwgFixedNumber("AcDbLinetypeTable"), odDwgFixedNumber("AcDbViewTable"),
                                 odDwgFixedNumber("AcDbDimStyleTable"), odDwgFixedNumber("AcDbLayout")};
