@@ -245,6 +245,12 @@ OdGeNurbCurve3d OdGeNurbCurve3d::part(double from, double to) const {
   return fromKernel(c, knots_.tolerance());
 }
 
+void OdGeNurbCurve3d::clampEnds() {
+  const OdGeInterval range = interval();
+  if (knots_.first() < range.lower - kGeTol || knots_.last() > range.upper + kGeTol)
+    *this = part(range.lower, range.upper);
+}
+
 void OdGeNurbCurve3d::setInterval(const OdGeInterval& i) {
   const OdGeInterval range = interval();
   const double from = std::max(i.lower, range.lower), to = std::min(i.upper, range.upper);

@@ -42,6 +42,8 @@ class OdGeNurbCurve3d : public OdGeCurve3d {
   // Null unless the curve was made from points and has not been trimmed since.
   const FitData* fitData() const { return fit_.get(); }
 
+  // The same curve, beginning at its first control point and ending at its last.
+  void clampEnds();
   // The pieces between the parameters, in the order of the curve. Parameters may come unsorted and
   // repeated; those at or beyond the ends split nothing.
   OdArray<OdGeNurbCurve3d> splitAt(const OdGeDoubleArray& params) const;

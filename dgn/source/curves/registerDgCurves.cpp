@@ -1,4 +1,6 @@
 #include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgBSplineCurve.h"
+#include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgPointString.h"
@@ -15,4 +17,8 @@ void registerDgCurves() {
   OdRxClass::add<OdDgEllipticCurve>("OdDgEllipticCurve");
   ODDG_REGISTER_2D_AND_3D(OdDgEllipse);
   ODDG_REGISTER_2D_AND_3D(OdDgArc);
+  ODDG_REGISTER_2D_AND_3D(OdDgBSplineCurve);
+  OdRxClass::add<OdDgComplexCurve>("OdDgComplexCurve");
+  registerDgElement<OdDgComplexString>("OdDgComplexString");
+  registerDgElement<OdDgComplexShape>("OdDgComplexShape");
 }

@@ -56,6 +56,11 @@ void CDGComplexGeneral::remove(OdDgElementId child) {
     if (const OdDgElementPtr e = child.openElement(kOdDgForWrite, true)) e->setOwnerId({});
 }
 
+void CDGComplexGeneral::reverse() {
+  owner_.prepareWrite();
+  std::reverse(ids_.begin(), ids_.end());
+}
+
 bool CDGComplexGeneral::contains(OdDgElementId child) const {
   return std::find(ids_.begin(), ids_.end(), child) != ids_.end();
 }

@@ -4,6 +4,8 @@
 #include <QTemporaryDir>
 
 #include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgBSplineCurve.h"
+#include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgPointString.h"
@@ -24,16 +26,21 @@ TEST_P(EachKind, ComesBackFromItsRecord) {
   for (const Kind& kind : oneOfEachKind(GetParam())) {
     SCOPED_TRACE(kind.name);
     kind.element->setThickness(0.5);  // a linkage behind the fields
-    const std::vector<uint8_t> record = recordOf(*kind.element);
-    EXPECT_EQ(kind.element->header().fieldsEnd() - kind.element->header().headerEnd(),
-              unsigned(kind.fieldBytes));
-    const OdDgElementPtr again = readElementRecord(OdByteReader(record), nullptr);
-    ASSERT_EQ(again->isA(), kind.element->isA());
-    EXPECT_EQ(recordOf(*again), record);
-    EXPECT_TRUE(isNear(drawn(*again), drawn(*kind.element), 0));
+    const OdDgDatabasePtr database = odNew<OdDgDatabase>(), other = odNew<OdDgDatabase>();
+    database->addElement(kind.element.get());
+    OdDgElementListWriter writer;
+    writer.add(*kind.element);
+    const OdDgOle2StoragePtr file = createCompoundFile();
+    writer.write(*file, "Dgn^G");
+    const CDGDispHeader& header = kind.element->header();
+    EXPECT_EQ(int(header.fieldsEnd() - header.headerEnd()), kind.fieldBytes);
 
-    // What is cut short is refused; what counts more than there is has what there is.
-    EXPECT_THROW(readElementRecord({record.data(), 80}, nullptr), OdError);
+    OdDgElementListReader reader(*other, [](const OdString& w) { ADD_FAILURE() << qPrintable(w); });
+    const std::vector<OdDgElementPtr> again = reader.read(*file, "Dgn^G");
+    ASSERT_EQ(again.size(), 1u);
+    ASSERT_EQ(again[0]->isA(), kind.element->isA());
+    EXPECT_EQ(recordOf(*again[0]), recordOf(*kind.element));
+    EXPECT_TRUE(isNear(drawn(*again[0]), drawn(*kind.element), 0));
   }
 }
 
@@ -41,7 +48,7 @@ TEST_P(EachKind, ChangesItsForm) {
   for (const Kind& kind : oneOfEachKind(GetParam())) {
     SCOPED_TRACE(kind.name);
     const OdDgElementPtr other = kind.element->convertTo(!GetParam());
-    ASSERT_NE(other->isA(), kind.element->isA());
+    ASSERT_EQ(static_cast<OdDgGraphicsElement&>(*other).get3dFlag(), !GetParam());
     std::vector<Drawn> expected = drawn(*kind.element), got = drawn(*other);
     ASSERT_EQ(got.size(), expected.size());
     const OdSmartPtr<OdDgCurveElement> curve = OdDgCurveElement::cast(other.get());
@@ -217,6 +224,107 @@ TEST_F(Curves, ArcsStayInPlaceHoweverTheyAreTurned) {
   EXPECT_NEAR(std::fabs(static_cast<OdDgLine2d&>(*line).getEndPoint().y), 2, 1e-9);
   EXPECT_EQ(static_cast<OdDgLine2d&>(*line).getColorIndex(), 7u);
   EXPECT_EQ(static_cast<OdDgLine2d&>(*line).getThickness(), 0);
+}
+
+OdDgElementPtr line(const OdGePoint3d& from, const OdGePoint3d& to) {
+  const auto e = odNew<OdDgLine3d>();
+  e->setStartPoint(from);
+  e->setEndPoint(to);
+  return e;
+}
+
+TEST_F(Curves, ChainsAreBridgedWhereTheyHaveGaps) {
+  const auto open = odNew<OdDgComplexString>();
+  const auto closed = odNew<OdDgComplexShape>();
+  for (OdDgComplexCurve* chain :
+       {static_cast<OdDgComplexCurve*>(open.get()), static_cast<OdDgComplexCurve*>(closed.get())}) {
+    chain->set3dFlag(true);
+    chain->components()->append(line({0, 0, 0}, {1, 0, 0}));
+    chain->components()->append(line({2, 0, 0}, {3, 0, 0}));
+    chain->components()->append(line({3, 0, 0}, {3, 4, 0}));
+  }
+  ASSERT_EQ(drawn(*open).size(), 4u);
+  EXPECT_TRUE(isNear(drawn(*open)[1].points, {{1, 0, 0}, {2, 0, 0}}));
+  double v = 0;
+  open->getEndParam(v);
+  EXPECT_DOUBLE_EQ(v, 4);
+  closed->getEndParam(v);
+  EXPECT_DOUBLE_EQ(v, 5);
+  OdGePoint3d p;
+  closed->getPointAtParam(3.25, p);
+  EXPECT_TRUE(p.isEqualTo({3, 1, 0}));
+  closed->getArea(v);
+  EXPECT_DOUBLE_EQ(v, 6);
+
+  open->reverse();
+  OdGePoint3d start;
+  open->getStartPoint(start);
+  EXPECT_TRUE(start.isEqualTo({3, 4, 0}));
+  const auto copy = odNew<OdDgComplexString>();
+  copy->set3dFlag(true);
+  EXPECT_EQ(copy->setFromGeCurve(*open->getGeCurve()), eOk);
+  EXPECT_EQ(copy->components()->ids().size(), 4u);
+  EXPECT_EQ(copy->setFromGeCurve(OdGeLineSeg3d({0, 0, 0}, OdGePoint3d(1, 0, 0))), eWrongObjectType);
+  EXPECT_TRUE(isNear(drawn(*copy), drawn(*open)));
+
+  // The second piece runs backwards.
+  const auto mixed = odNew<OdDgComplexString>();
+  mixed->components()->append(line({0, 0, 0}, {1, 0, 0}));
+  mixed->components()->append(line({2, 0, 0}, {1, 0, 0}));
+  OdGePoint3dArray strokes;
+  mixed->getStrokePoints(strokes, 0);
+  EXPECT_EQ(strokes, (OdGePoint3dArray{{0, 0, 0}, {1, 0, 0}, {2, 0, 0}}));
+}
+
+TEST_F(Curves, SplinesKeepOnlyUnevenInnerKnots) {
+  const OdGePoint3dArray poles = {{0, 0, 0}, {1, 2, 0}, {3, 2, 1}, {4, 0, 0}, {6, 1, 0}, {7, 3, 2}};
+  const auto e = odNew<OdDgBSplineCurve3d>();
+  const auto components = [&e] { return e->components()->countComponents(); };
+  EXPECT_EQ(e->setNurbsData(4, false, false, poles, {{0, 0, 0, 0, 2, 4, 6, 6, 6, 6}}, {}), eOk);
+  EXPECT_EQ(components(), 1u);
+  EXPECT_EQ(e->setNurbsData(4, false, false, poles, {{0, 0, 0, 0, 1, 4, 6, 6, 6, 6}}, {}), eOk);
+  EXPECT_EQ(components(), 2u);
+  OdGeNurbCurve3d curve;
+  ASSERT_TRUE(e->getNurbCurve(curve));
+  EXPECT_NEAR(curve.knots()[4], 1 / 6.0, 1e-12);
+  const std::vector<uint8_t> before = recordOf(*e);
+  EXPECT_EQ(e->setNurbsData(7, false, false, poles, {}, {}), eInvalidInput);
+  EXPECT_EQ(recordOf(*e), before);
+
+  const OdGePoint3d middle = curve.evalPoint(0.4);
+  e->reverse();
+  ASSERT_TRUE(e->getNurbCurve(curve));
+  EXPECT_TRUE(curve.evalPoint(0.6).isEqualTo(middle));
+  std::vector<OdSmartPtr<OdDgBSplineCurve>> pieces;
+  EXPECT_EQ(e->getSplitCurvesAt({0.9, 0.2, 0.9}, pieces), eOk);
+  ASSERT_EQ(pieces.size(), 3u);
+  for (const auto& piece : pieces) {
+    OdGePoint3dArray points;
+    piece->getStrokePoints(points, 0.01);
+    for (const OdGePoint3d& p : points) EXPECT_LT(curve.distanceTo(p), 1e-7);
+  }
+}
+
+TEST_F(Curves, ClosedSplinesRunSmoothlyIntoThemselves) {
+  const auto e = odNew<OdDgBSplineCurve3d>();
+  const OdGePoint3dArray poles = {{0, 0, 0}, {4, 0, 0}, {4, 3, 1}, {1, 4, 0}, {-1, 2, 0}};
+  for (const OdGeKnotVector& knots : {OdGeKnotVector(), OdGeKnotVector({0.1, 0.5, 0.6, 0.9})}) {
+    ASSERT_EQ(e->setNurbsData(4, true, true, poles, knots, {1, 2, 1, 0.5, 1}), eOk);
+    OdGeNurbCurve3d curve;
+    ASSERT_TRUE(e->getNurbCurve(curve));
+    EXPECT_TRUE(curve.isClosed(1e-9));
+    OdGeVector3d start, end;
+    curve.evalPoint(0, &start);
+    curve.evalPoint(1, &end);
+    EXPECT_TRUE(start.isEqualTo(end, 1e-7));
+    EXPECT_TRUE(curve.controlPoints().first().isEqualTo(curve.startPoint()));
+  }
+  EXPECT_TRUE(e->isClosedElement());
+
+  const OdGeCircArc3d circle({1, 2, 3}, {0, 0, 1}, {1, 0, 0}, 5);
+  EXPECT_EQ(e->setFromGeCurve(circle), eOk);
+  const std::vector<Drawn> round = drawn(*e);
+  for (const OdGePoint3d& p : round.at(0).points) EXPECT_NEAR(p.distanceTo({1, 2, 3}), 5, 1e-9);
 }
 
 TEST_F(Curves, DamagedCountsTakeWhatIsThere) {

@@ -1,9 +1,12 @@
 #include "tests/dgn/curves/EachKind.h"
 
 #include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgBSplineCurve.h"
+#include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgPointString.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
 
 static const OdGePoint3dArray kPoints = {{0, 0, 1},  {1, 0.5, 1}, {2, 0, 2}, {3, 1, 1},
                                          {4, 2, -1}, {5, 2, 1},   {6, 2, 1}};
@@ -25,6 +28,40 @@ static OdSmartPtr<T> elliptic(bool is3d) {
   return e;
 }
 
+static OdDgGraphicsElementPtr spline(bool is3d, bool closed, bool rational) {
+  const auto e = odNewInForm<OdDgBSplineCurve>(is3d);
+  const OdGeKnotVector knots = closed ? OdGeKnotVector() : OdGeKnotVector({0.1, 0.4, 0.9});
+  const OdGeDoubleArray weights = {1, 2, 1, 0.5, 1, 1, 1};
+  e->setNurbsData(4, rational, closed, kPoints, knots, rational ? weights : OdGeDoubleArray());
+  return e;
+}
+
+static OdDgGraphicsElementPtr splineThroughPoints(bool is3d) {
+  OdGeNurbCurve3d::FitData fit;
+  fit.points = is3d ? kPoints : OdGePoint3dArray{{0, 0, 0}, {1, 1, 0}, {3, 0, 0}, {4, 4, 0}};
+  fit.startTangent = {0, 1, 0};
+  const auto e = odNewInForm<OdDgBSplineCurve>(is3d);
+  e->setNurbCurve(OdGeNurbCurve3d(fit));
+  return e;
+}
+
+// A line, and an arc that runs back to it but for a gap.
+template <class T>
+static OdDgGraphicsElementPtr chain(bool is3d) {
+  const auto line = odNewInForm<OdDgLine>(is3d);
+  line->setStartPoint({-2, 0, 0});
+  line->setEndPoint({2, 0, 0});
+  const auto arc = odNewInForm<OdDgArc>(is3d);
+  arc->setPrimaryAxis(2.5);
+  arc->setSecondaryAxis(2.5);
+  arc->setSweepAngle(3);
+  const auto e = odNew<T>();
+  e->set3dFlag(is3d);
+  e->components()->append(line);
+  e->components()->append(arc);
+  return e;
+}
+
 std::vector<Kind> oneOfEachKind(bool is3d) {
   const int point = is3d ? 24 : 16, points = 8 + 7 * point;
   const auto line = odNewInForm<OdDgLine>(is3d);
@@ -43,5 +80,12 @@ std::vector<Kind> oneOfEachKind(bool is3d) {
       {"point string", pointString, points + 7 * 32},
       {"ellipse", elliptic<OdDgEllipse>(is3d), is3d ? 72 : 40},
       {"arc", arc, is3d ? 88 : 56},
+      // Behind the number of components.
+      {"complex string", chain<OdDgComplexString>(is3d), 4 + 4},
+      {"complex shape", chain<OdDgComplexShape>(is3d), 4 + 4},
+      {"spline", spline(is3d, false, false), 4 + 12},
+      {"rational spline", spline(is3d, false, true), 4 + 12},
+      {"closed spline", spline(is3d, true, true), 4 + 12},
+      {"spline through points", splineThroughPoints(is3d), 4 + 12, is3d ? 0.1 : 1e-9},
   };
 }

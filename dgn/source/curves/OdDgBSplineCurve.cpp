@@ -1,0 +1,282 @@
+#include "dgn/source/curves/OdDgBSplineCurve.h"
+
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/solids/NURBSTools2.h"
+#include "dgn/source/solids/OdDgBSplineData.h"
+#include "kit/geometry/OdGePlane.h"
+
+ODDG_DEFINE_2D_AND_3D(OdDgBSplineCurve)
+
+namespace {
+constexpr uint32_t kRational = 0x80, kClosed = 0x100, kKind = 0x1E0000, kThroughPoints = 0x20000,
+                   kKnotsStored = 0x1000000, kFullKnots = 0x8000000;
+
+template <class T>
+OdSmartPtr<T> component(const OdDgElement& owner, OdDgOpenMode mode = kOdDgForRead) {
+  OdSmartPtr<T> last;
+  owner.components()->forEach(mode, [&](OdDgElement& e) {
+    if (e.isKindOf(T::desc())) last = static_cast<T*>(&e);
+  });
+  return last;
+}
+
+// Writes a list into its component, which is there only while the list has something in it.
+template <class T, class List>
+void keep(OdDgElement& owner, const List& list, void (T::*set)(const List&),
+          const OdSmartPtr<T>& fresh) {
+  OdSmartPtr<T> e = component<T>(owner, kOdDgForWrite);
+  if (e && list.isEmpty()) {
+    owner.components()->remove(e->elementId());
+    e->erase();
+  } else if (e) {
+    ((*e).*set)(list);
+  } else if (!list.isEmpty()) {
+    ((*fresh).*set)(list);
+    owner.components()->append(fresh.get());
+  }
+}
+}  // namespace
+
+// Of a curve through points, these are followed by two more: the first one moved along the curve's
+// direction there, and the last one moved against it.
+struct OdDgBSplineCurve::Definition {
+  uint32_t flags = 0;
+  OdGePoint3dArray points;
+  OdGeKnotVector knots;
+  OdGeDoubleArray weights;
+
+  bool has(uint32_t flag) const { return flags & flag; }
+  void set(uint32_t flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
+  bool isThroughPoints() const { return (flags & kKind) == kThroughPoints; }
+
+  OdGeNurbCurve3d::FitData fitData() const {
+    OdGeNurbCurve3d::FitData fit;
+    fit.points = points;
+    fit.knots = has(kKnotsStored) ? OdGe::kChord : OdGe::kUniform;
+    const int n = points.size();
+    if (n < 4) return fit;
+    fit.startTangent = points[n - 2] - points[0];
+    fit.endTangent = points[n - 3] - points[n - 1];
+    fit.points.resize(n - 2);
+    if (has(kClosed) && fit.startTangent.isZeroLength() && fit.endTangent.isZeroLength())
+      fit.startTangent = fit.endTangent = (points[n - 3] - points[n - 4]) + (points[1] - points[0]);
+    return fit;
+  }
+
+  OdGeNurbCurve3d curve() const {
+    if (isThroughPoints()) return OdGeNurbCurve3d(fitData());
+    OdGeDoubleArray w = weights;
+    if (has(kRational)) w.resize(points.size(), 1.0);
+    return NURBSTools2::makeCurve(int(flags & 31) + 2, has(kClosed), points, knots,
+                                  has(kRational) ? w : OdGeDoubleArray());
+  }
+};
+
+void OdDgBSplineCurve::fields(OdDgFiler& f) {
+  f.u32(flags_);
+  uint32_t counts[2] = {};  // told by the components
+  if (!f.reading()) {
+    if (const auto poles = component<OdDgBSplinePoles>(*this))
+      counts[0] = uint32_t(poles->getPoles().size());
+    if (const auto knots = component<OdDgBSplineKnots>(*this))
+      counts[1] = uint32_t(knots->getKnots().size());
+  }
+  for (uint32_t& count : counts) f.u32(count);
+}
+
+OdDgBSplineCurve::Definition OdDgBSplineCurve::definition() const {
+  Definition d;
+  d.flags = flags_;
+  if (const auto poles = component<OdDgBSplinePoles>(*this)) d.points = poles->getPoles();
+  if (const auto knots = component<OdDgBSplineKnots>(*this)) d.knots = knots->getKnots();
+  if (const auto weights = component<OdDgBSplineWeights>(*this)) d.weights = weights->getWeights();
+  return d;
+}
+
+OdResult OdDgBSplineCurve::setDefinition(const Definition& d) {
+  prepareWrite();
+  try {
+    d.curve();
+  } catch (const OdError& e) {
+    return e.code();
+  }
+  flags_ = d.flags & ~(kKnotsStored | kFullKnots);
+  if (!d.knots.isEmpty()) flags_ |= kKnotsStored;
+  const OdSmartPtr<OdDgBSplinePoles> poles =
+      is3dForm() ? OdSmartPtr<OdDgBSplinePoles>(odNew<OdDgBSplinePoles3d>().get())
+                 : OdSmartPtr<OdDgBSplinePoles>(odNew<OdDgBSplinePoles2d>().get());
+  OdGePoint3dArray points = d.points;
+  for (OdGePoint3d& p : points) p = inOwnForm(p);
+  keep(*this, points, &OdDgBSplinePoles::setPoles, poles);
+  keep<OdDgBSplineKnots, OdGeDoubleArray>(*this, d.knots, &OdDgBSplineKnots::setKnots,
+                                          odNew<OdDgBSplineKnots>());
+  keep(*this, d.has(kRational) ? d.weights : OdGeDoubleArray(), &OdDgBSplineWeights::setWeights,
+       odNew<OdDgBSplineWeights>());
+  return eOk;
+}
+
+bool OdDgBSplineCurve::getNurbCurve(OdGeNurbCurve3d& curve) const {
+  try {
+    curve = definition().curve();
+    return true;
+  } catch (const OdError&) {
+    return false;
+  }
+}
+
+OdGeCurve3dPtr OdDgBSplineCurve::getGeCurve() const {
+  const auto curve = std::make_shared<OdGeNurbCurve3d>();
+  return getNurbCurve(*curve) ? curve : nullptr;
+}
+
+OdGePoint3dArray OdDgBSplineCurve::getPoles() const {
+  if (!isFitPointCurve()) return definition().points;
+  OdGeNurbCurve3d curve;
+  return getNurbCurve(curve) ? curve.controlPoints() : OdGePoint3dArray();
+}
+
+OdGePoint3dArray OdDgBSplineCurve::getFitPoints() const {
+  return isFitPointCurve() ? definition().fitData().points : OdGePoint3dArray();
+}
+
+OdResult OdDgBSplineCurve::setNurbsData(int order, bool rational, bool closed,
+                                        const OdGePoint3dArray& poles, const OdGeKnotVector& knots,
+                                        const OdGeDoubleArray& weights) {
+  prepareWrite();
+  if (order < 2 || order > 33) return eInvalidInput;
+  Definition d;
+  d.flags = (flags_ & ~(kKind | 31)) | uint32_t(order - 2);
+  d.set(kRational, rational);
+  d.set(kClosed, closed);
+  d.points = poles;
+  d.weights = weights;
+  if (rational) d.weights.resize(poles.size(), 1.0);
+  try {
+    d.knots = NURBSTools2::makeStoredKnots(knots, order, poles.size(), closed);
+  } catch (const OdError& e) {
+    return e.code();
+  }
+  return setDefinition(d);
+}
+
+OdResult OdDgBSplineCurve::setNurbCurve(const OdGeNurbCurve3d& curve) {
+  const OdGeNurbCurve3d::FitData* fit = curve.fitData();
+  if (!fit || !fit->tangents.isEmpty() || fit->knots == OdGe::kSqrtChord) {
+    OdGeNurbCurve3d c = curve;
+    c.clampEnds();
+    return setNurbsData(c.degree() + 1, c.isRational(), false, c.controlPoints(), c.knots(),
+                        c.weights());
+  }
+  Definition d;
+  d.flags = (flags_ & ~(kKind | kRational | 31)) | kThroughPoints | 0xE00002;
+  d.set(kClosed, curve.isClosed());
+  d.points = fit->points;
+  d.points.append(fit->points.first() + fit->startTangent);
+  d.points.append(fit->points.last() - fit->endTangent);
+  if (fit->knots == OdGe::kChord) {
+    d.flags |= kKnotsStored;
+    for (double k : curve.knots()) d.knots.append(k / curve.knots().last());
+  }
+  return setDefinition(d);
+}
+
+OdResult OdDgBSplineCurve::setClosed(bool closed) {
+  if (closed == isClosed()) return eOk;
+  Definition d = definition();
+  d.set(kClosed, closed);
+  const int n = d.points.size();
+  if (!d.isThroughPoints()) {
+    const int inner = closed ? n - 1 : n - getOrder();
+    if (d.knots.size() != inner) d.knots.clear();
+  } else if (closed && n >= 4) {
+    OdGeNurbCurve3d::FitData fit = d.fitData();
+    if ((d.points[n - 2] - d.points[0]).isZeroLength())
+      fit.startTangent = (fit.points.at(1) - fit.points.last()).normal();
+    if (!fit.points.first().isEqualTo(fit.points.last()))
+      fit.points.append(OdGePoint3d(d.points[0]));
+    d.points = fit.points;
+    d.points.append(fit.points.first() + fit.startTangent);
+    d.points.append(fit.points.last() - fit.startTangent);
+  }
+  return setDefinition(d);
+}
+
+void OdDgBSplineCurve::reverse() {
+  Definition d = definition();
+  const int n = d.points.size();
+  // The two points behind the last one of a curve through points change places.
+  const int body = d.isThroughPoints() && n >= 4 ? n - 2 : n;
+  std::reverse(d.points.begin(), d.points.begin() + body);
+  std::reverse(d.points.begin() + body, d.points.end());
+  std::reverse(d.weights.begin(), d.weights.end());
+  std::reverse(d.knots.begin(), d.knots.end());
+  for (double& k : d.knots) k = 1 - k;
+  setDefinition(d);
+}
+
+OdResult OdDgBSplineCurve::getSplitCurvesAt(
+    const OdGeDoubleArray& params, std::vector<OdSmartPtr<OdDgBSplineCurve>>& pieces) const {
+  OdGeNurbCurve3d curve;
+  if (!getNurbCurve(curve)) return eDegenerateGeometry;
+  for (const OdGeNurbCurve3d& part : curve.splitAt(params)) {
+    const auto piece = odNewInForm<OdDgBSplineCurve>(is3dForm());
+    piece->copySymbologyFrom(*this);
+    if (const OdResult failed = piece->setNurbCurve(part)) return failed;
+    pieces.push_back(piece);
+  }
+  return eOk;
+}
+
+OdResult OdDgBSplineCurve::setFromGeCurve(const OdGeCurve3d& curve) {
+  prepareWrite();
+  switch (curve.type()) {
+    case OdGe::kNurbCurve3d:
+      return setNurbCurve(static_cast<const OdGeNurbCurve3d&>(curve));
+    case OdGe::kCircArc3d:
+    case OdGe::kEllipArc3d:
+      return setNurbCurve(OdGeNurbCurve3d(static_cast<const OdGeEllipArc3d&>(curve)));
+    case OdGe::kLineSeg3d:
+      return setNurbCurve(OdGeNurbCurve3d(static_cast<const OdGeLineSeg3d&>(curve)));
+    default:
+      return eNotImplementedYet;
+  }
+}
+
+bool OdDgBSplineCurve::worldDraw(OdGiWorldDraw& draw) const {
+  OdGeNurbCurve3d curve;
+  if (!getNurbCurve(curve)) return true;
+  OdGiGeometry& out = draw.geometry();
+  OdGiSubEntityTraits& traits = draw.subEntityTraits();
+  const auto shape = [&] {
+    const bool thick = is3dForm() && std::fabs(getThickness()) > kGeTol;
+    if (!isClosed() && !thick) return out.nurbs(curve);
+    OdGePoint3dArray points;
+    curve.samplePoints(scaledDrawDeviation(draw, kOdGiCurveDeviation, curve.startPoint()), points);
+    OdGiSavedTraits saved(traits);
+    traits.set(&OdGiTraits::drawFlags,
+               traits.get().drawFlags | OdGiTraits::kOneLinetypeForPolyline);
+    OdGePlane plane;
+    if (thick && plane.fit(points, 1e-6) != OdGePlane::kNotCoplanar) {
+      const OdGeVector3d normal = computePointsNormal(points, false);
+      return out.polyline(points.size(), points.getPtr(), &normal);
+    }
+    if (!isClosed()) return out.nurbs(curve);
+    is3dForm() ? drawFace(out, points) : out.polygon(points.size(), points.getPtr());
+  };
+  if (getCurveDisplayFlag() && isClosed())
+    drawArea(draw, shape);
+  else if (getCurveDisplayFlag())
+    shape();
+
+  if (!getPolygonDisplayFlag() || isFitPointCurve()) return true;
+  const OdGePoint3dArray poles = getPoles();
+  OdGiSavedTraits saved(traits);
+  const int weight = traits.get().lineWeight;
+  traits.set(&OdGiTraits::lineWeight, 5);
+  out.polypoint(poles.size(), poles.getPtr());
+  traits.set(&OdGiTraits::lineWeight, weight);
+  if (database()) traits.set(&OdGiTraits::linetype, OdGiId(database()->getLineStyleId(2)));
+  out.polyline(poles.size(), poles.getPtr());
+  return true;
+}
