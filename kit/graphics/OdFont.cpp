@@ -1,5 +1,7 @@
 #include "kit/graphics/OdFont.h"
 
+#include "kit/graphics/OdGiTextStyle.h"
+
 namespace {
 
 // Of the characters from space to tilde, in thousandths.
@@ -34,5 +36,35 @@ OdGeExtents2d OdFont::textExtents(const OdString& text, double height) {
   const double em = height / kCapital;
   box.addPoint({width * em, below ? -kDescent * em : 0});
   if (!text.isEmpty()) box.addPoint({0, height});
+  return box;
+}
+
+OdFont::TextBox OdFont::textExtents(const OdString& text, const OdGiTextStyle& style) {
+  const double size = std::fabs(style.textSize);
+  const double wide = style.widthFactor > 0 ? style.widthFactor : 1;
+  TextBox box;
+  box.ink.addPoint({0, 0});
+  if (text.isEmpty()) return box;
+  const int gaps = text.size() - 1;
+  if (style.vertical) {
+    double width = 0;
+    for (QChar c : text) width = std::max(width, advance(c) / kCapital * size * wide);
+    const double pitch = style.fixedWidth ? style.characterSpacing : size + style.characterSpacing;
+    box.ink.addPoint({width / 2, 0});
+    box.ink.addPoint({-width / 2, -(pitch * gaps + size)});
+    box.end = {0, -pitch * (gaps + 1)};
+    return box;
+  }
+  const OdGeExtents2d plain = textExtents(text, size);
+  const double spacing = style.characterSpacing;
+  const double last = advance(text.back()) / kCapital * size * wide;
+  const double width = style.fixedWidth ? spacing * gaps + last
+                                        : plain.max.x * wide * style.tracking + spacing * gaps;
+  box.end = {style.fixedWidth ? spacing * (gaps + 1) : width + spacing, 0};
+  const double lean = std::tan(style.obliquingAngle);
+  for (double y : {plain.min.y, plain.max.y}) {
+    box.ink.addPoint({y * lean, y});
+    box.ink.addPoint({width + y * lean, y});
+  }
   return box;
 }

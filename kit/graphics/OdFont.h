@@ -4,6 +4,8 @@
 
 #include "kit/geometry/OdGeValues.h"
 
+struct OdGiTextStyle;
+
 class OdFont {
  public:
   // In parts of the em square.
@@ -14,4 +16,12 @@ class OdFont {
   static double advance(QChar c);
   // Of one plain line that starts at the origin, with capital letters of the given height.
   static OdGeExtents2d textExtents(const OdString& text, double height);
+
+  // The same of a text as a style draws it, before it is mirrored. Vertical text runs down from the
+  // origin, its characters centred below one another.
+  struct TextBox {
+    OdGeExtents2d ink;
+    OdGePoint2d end;  // where the next character would begin
+  };
+  static TextBox textExtents(const OdString& text, const OdGiTextStyle& style);
 };

@@ -1,6 +1,8 @@
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 
 #include "kit/geometry/OdGeNurbCurve3d.h"
+#include "kit/graphics/OdFont.h"
+#include "kit/graphics/OdGiTextStyle.h"
 
 ODRX_DEFINE(OdGiGeometrySimplifier)
 ODRX_DEFINE(OdGiBaseVectorizer)
@@ -183,6 +185,25 @@ OdGiBaseVectorizer::OdGiBaseVectorizer(OdGiGeometrySimplifier& output, OdGiConte
   output.vectorizer_ = this;
 }
 
+namespace {
+
+// What objects draw into that look different in each view.
+struct TopView : OdGiViewportDraw {
+  explicit TopView(const OdGiBaseVectorizer& all) : all_(all) {}
+  OdGiRegenType regenType() const override { return all_.regenType(); }
+  OdGiSubEntityTraits& subEntityTraits() const override { return all_.subEntityTraits(); }
+  OdGiGeometry& geometry() const override { return all_.geometry(); }
+  OdGiContext* context() const override { return all_.context(); }
+  double deviation(OdGiDeviationType type, const OdGePoint3d& at) const override {
+    return all_.deviation(type, at);
+  }
+
+ private:
+  const OdGiBaseVectorizer& all_;
+};
+
+}  // namespace
+
 void OdGiBaseVectorizer::draw(const OdGiDrawable& object) {
   constexpr int kMaxNesting = 100;  // of objects that draw others, perhaps themselves
   if (depth_ >= kMaxNesting) return;
@@ -191,7 +212,8 @@ void OdGiBaseVectorizer::draw(const OdGiDrawable& object) {
     explicit Deeper(int& d) : depth(++d) {}
     ~Deeper() { --depth; }
   } deeper(depth_);
-  odgiDraw(object, *this, nullptr, freshTraits);
+  TopView view(*this);
+  odgiDraw(object, *this, &view, freshTraits);
 }
 
 OdResult odgiDrawnExtents(const OdGiDrawable& object, OdGeExtents3d& extents,
@@ -202,6 +224,20 @@ OdResult odgiDrawnExtents(const OdGiDrawable& object, OdGeExtents3d& extents,
       for (int i = 0; i < count; ++i) all.addPoint(points[i]);
     }
     void curveOut(const OdGeCurve3d& curve) override { all.addExt(curve.extents()); }
+    using OdGiGeometrySimplifier::text;
+    void text(const OdGePoint3d& position, const OdGeVector3d& normal,
+              const OdGeVector3d& direction, const OdString& text, bool,
+              const OdGiTextStyle* given) override {
+      if (text.isEmpty()) return;
+      const OdGiTextStyle style = given ? *given : OdGiTextStyle();
+      OdGeVector3d x = direction.normal(), y = normal.normal().cross(x);
+      if (style.backwards) x = -x;
+      if (style.upsideDown) y = -y;
+      const OdGeExtents2d ink = OdFont::textExtents(text, style).ink;
+      for (double along : {ink.min.x, ink.max.x})
+        for (double up : {ink.min.y, ink.max.y})
+          all.addPoint(toWorld() * (position + x * along + y * up));
+    }
   } box;
   OdGiBaseVectorizer(box, context, kOdGiForExtents).draw(object);
   extents = box.all;

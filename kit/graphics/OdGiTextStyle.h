@@ -17,6 +17,10 @@ struct OdGiTextStyle {
   double textSize = 1;
   double widthFactor = 1;
   double tracking = 1;        // of the distance between characters
+  // A length that is added behind each character, or with fixedWidth the distance from the start of
+  // one to that of the next.
+  double characterSpacing = 0;
+  bool fixedWidth = false;
   double obliquingAngle = 0;  // radians
   bool vertical = false, upsideDown = false, backwards = false;
   bool underlined = false, overlined = false;

@@ -13,31 +13,15 @@ void OdDgEllipticCurve::setOrigin(const OdGePoint3d& origin) {
   origin_ = inOwnForm(origin);
 }
 
-OdGeMatrix3d OdDgEllipticCurve::getAxes() const {
-  return is3dForm() ? quaternionToMatrix3d(quaternion_)
-                    : OdGeMatrix3d::rotation(angle_, OdGeVector3d::kZAxis);
-}
-
 void OdDgEllipticCurve::setAxes(const OdGeMatrix3d& axes) {
   prepareWrite();
-  if (is3dForm())
-    quaternion_ = matrixToQuaternion(axes);
-  else
-    angle_ = std::atan2(axes(1, 0), axes(0, 0));
+  orientation_.setAxes(axes, is3dForm());
 }
 
 void OdDgEllipticCurve::fields(OdDgFiler& f) {
   f.real(primary_);
   f.real(secondary_);
-  // What is written has the form of the element that will read it.
-  const bool converts = !f.reading() && f.filerKind() == (is3dForm() ? f.k3dTo2d : f.k2dTo3d);
-  double angle = converts ? std::atan2(getAxes()(1, 0), getAxes()(0, 0)) : angle_;
-  OdGeQuaternion quaternion = converts ? matrixToQuaternion(getAxes()) : quaternion_;
-  if (is3dForm() != converts)
-    f.quaternion(quaternion);
-  else
-    f.real(angle);
-  if (f.reading()) angle_ = angle, quaternion_ = quaternion;
+  orientation_.fields(f, is3dForm());
   point(f, origin_);
 }
 

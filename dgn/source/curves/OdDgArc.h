@@ -12,9 +12,9 @@ class OdDgEllipticCurve : public OdDgCurveElement {
   ODDG_VALUE(double, SecondaryAxis, secondary_)
   OdGePoint3d getOrigin() const { return origin_; }
   void setOrigin(const OdGePoint3d& origin);
-  ODDG_VALUE(double, RotationAngle, angle_)          // of the 2D form
-  ODDG_VALUE(OdGeQuaternion, Rotation, quaternion_)  // of the 3D form
-  OdGeMatrix3d getAxes() const;                      // of either
+  ODDG_VALUE(double, RotationAngle, orientation_.angle)                   // of the 2D form
+  ODDG_VALUE(OdGeQuaternion, Rotation, orientation_.quaternion)           // of the 3D form
+  OdGeMatrix3d getAxes() const { return orientation_.axes(is3dForm()); }  // of either
   void setAxes(const OdGeMatrix3d& axes);
   OdGeVector3d getNormal() const { return getAxes().axis(2); }
 
@@ -42,8 +42,7 @@ class OdDgEllipticCurve : public OdDgCurveElement {
 
  private:
   OdDgElementPtr edge(const OdGeEllipArc3d& flat) const;
-  double angle_ = 0;
-  OdGeQuaternion quaternion_;
+  OdDgOrientation orientation_;
   OdGePoint3d origin_;
 };
 

@@ -8,13 +8,6 @@
 
 ODRX_DEFINE(OdDgCurveElement)
 
-void OdDgCurveElement::point(OdDgFiler& f, OdGePoint3d& p) const {
-  if (is3dForm()) return f.point3d(p);
-  OdGePoint2d flat = p.convert2d();
-  f.point2d(flat);
-  p = OdGePoint3d(flat);
-}
-
 void OdDgCurveElement::reverse() {
   if (const OdGeCurve3dPtr curve = getGeCurve()) {
     const std::unique_ptr<OdGeCurve3d> turned = curve->clone();

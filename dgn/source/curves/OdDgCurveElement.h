@@ -1,19 +1,9 @@
-// Elements that are one curve. A kind of curve that files have in a 2D and a 3D form is written
-// once, with 3D points whose z is 0 in the 2D form:
-//
-//   class OdDgAcme : public OdDgCurveElement {
-//     ODRX_DECLARE(OdDgAcme, OdDgCurveElement)
-//     void fields(OdDgFiler& f) override { point(f, center_); }
-//     …
-//   };
-//   ODDG_2D_AND_3D(OdDgAcme, 77)         // OdDgAcme2d and OdDgAcme3d, element type 77
-//   ODDG_DEFINE_2D_AND_3D(OdDgAcme)      // in the source
-//   ODDG_REGISTER_2D_AND_3D(OdDgAcme);   // in the family's registration function
+// Elements that are one curve. See OdDgTwoForms.h for how to write a new kind.
 #pragma once
 
 #include <functional>
 
-#include "dgn/source/elements/OdDgGraphicsElement.h"
+#include "dgn/source/elements/OdDgTwoForms.h"
 #include "kit/geometry/OdGeCurve3d.h"
 
 class OdDgCurveElement : public OdDgGraphicsElement {
@@ -50,11 +40,6 @@ class OdDgCurveElement : public OdDgGraphicsElement {
   virtual double toGeParam(const OdGeCurve3d& curve, double param) const;
   virtual double fromGeParam(const OdGeCurve3d& curve, double param) const;
 
-  virtual bool is3dForm() const { return getElementSubType() & 1; }
-  void point(OdDgFiler& f, OdGePoint3d& p) const;
-  OdGePoint3d inOwnForm(const OdGePoint3d& p) const {
-    return is3dForm() ? p : OdGePoint3d(p.convert2d());
-  }
   bool getElementNormal(OdGeVector3d& normal) const override;
 
   // Draws an outline as an area, filled where the drawing shows fills.
@@ -64,28 +49,3 @@ class OdDgCurveElement : public OdDgGraphicsElement {
 
 // The element that a curve becomes, always in its 3D form; null for a kind that none fits.
 OdSmartPtr<OdDgCurveElement> createFromGeCurve(const OdGeCurve3d& curve);
-
-// A new element in the form that is wanted: odNewInForm<OdDgLine>(is3d).
-template <class T>
-OdSmartPtr<T> odNewInForm(bool is3d);
-
-#define ODDG_2D_AND_3D(Class, Type)                                                       \
-  class Class##2d : public Class{ODDG_ELEMENT(Class##2d, Class, Type, 0)};                \
-  class Class##3d                                                                         \
-      : public Class{ODDG_ELEMENT(Class##3d, Class, Type, 1) Class##3d(){set3dFlag(true); \
-  }                                                                                       \
-  }                                                                                       \
-  ;                                                                                       \
-  using Class##2dPtr = OdSmartPtr<Class##2d>;                                             \
-  using Class##3dPtr = OdSmartPtr<Class##3d>;                                             \
-  template <>                                                                             \
-  inline OdSmartPtr<Class> odNewInForm<Class>(bool is3d) {                                \
-    if (is3d) return odNew<Class##3d>();                                                  \
-    return odNew<Class##2d>();                                                            \
-  }
-#define ODDG_DEFINE_2D_AND_3D(Class) \
-  ODRX_DEFINE(Class) ODRX_DEFINE(Class##2d) ODRX_DEFINE(Class##3d)
-#define ODDG_REGISTER_2D_AND_3D(Class)       \
-  OdRxClass::add<Class>(#Class);             \
-  registerDgElement<Class##2d>(#Class "2d"); \
-  registerDgElement<Class##3d>(#Class "3d")

@@ -24,7 +24,19 @@ void OdDgGraphicsElement::ownerChanged(OdDgElement& owner) {
     set3dFlag(static_cast<OdDgGraphicsElement&>(owner).get3dFlag());
 }
 
+void OdDgGraphicsElement::point(OdDgFiler& f, OdGePoint3d& p) const {
+  if (is3dForm()) return f.point3d(p);
+  OdGePoint2d flat = p.convert2d();
+  f.point2d(flat);
+  p = OdGePoint3d(flat);
+}
+
 // --- symbology
+
+void OdDgGraphicsElement::setColorIndex(uint32_t index) {
+  prepareWrite();
+  header_.display.color = index;
+}
 
 void OdDgGraphicsElement::setLineWeight(uint32_t weight) {
   if (weight > 31 && weight < kDgByCell) throw OdError(eInvalidInput);

@@ -20,7 +20,8 @@ class OdDgGraphicsElement : public OdDgElement {
 
   // --- symbology. kDgByLevel and kDgByCell are good for colour and weight.
   ODDG_VALUE(uint32_t, LevelEntryId, header_.levelEntryId)
-  ODDG_VALUE(uint32_t, ColorIndex, header_.display.color)
+  virtual uint32_t getColorIndex() const { return header_.display.color; }
+  virtual void setColorIndex(uint32_t index);
   ODDG_VALUE(uint32_t, LineStyleEntryId, header_.display.lineStyle)
   uint32_t getLineWeight() const { return header_.display.lineWeight; }
   void setLineWeight(uint32_t weight);  // 0 to 31, else 5
@@ -81,6 +82,12 @@ class OdDgGraphicsElement : public OdDgElement {
   bool is3dAsOwner_ = false;
   // Whether the element's fill is to be seen in what is being drawn.
   static bool showsFill(const OdGiCommonDraw& draw);
+  // For those that have two: the 2D form keeps points without z.
+  virtual bool is3dForm() const { return getElementSubType() & 1; }
+  void point(OdDgFiler& f, OdGePoint3d& p) const;
+  OdGePoint3d inOwnForm(const OdGePoint3d& p) const {
+    return is3dForm() ? p : OdGePoint3d(p.convert2d());
+  }
   void ownerChanged(OdDgElement& owner) override;
 
  private:

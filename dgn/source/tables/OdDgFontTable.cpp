@@ -1,5 +1,8 @@
 #include "dgn/source/tables/OdDgFontTable.h"
 
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "kit/graphics/OdGiTextStyle.h"
+
 ODRX_DEFINE(OdDgFontTableRecord)
 ODRX_DEFINE(OdDgFontTable)
 
@@ -22,6 +25,16 @@ void OdDgFontTableRecord::fields(OdDgFiler& f) {
     kind_ = kShape;
   else if (entryId_ >= 1024 && entryId_ < 65535)
     kind_ = kTrueType;
+}
+
+void OdDgFontTableRecord::setFontOf(OdGiTextStyle& style, bool bold, bool italic) const {
+  const bool typeface = kind_ == kTrueType;
+  style.typeface = typeface ? name_ : OdString();
+  style.fileName = typeface ? OdString() : name_;
+  if (kind_ != kShape) style.bigFontFileName.clear();
+  style.bold = typeface && bold;
+  style.italic = typeface && italic;
+  style.charset = style.pitchAndFamily = 0;
 }
 
 void OdDgFontTable::prepareNewRecord(OdDgTableRecord& record) {
@@ -55,4 +68,9 @@ OdDgFontTableRecordPtr OdDgFontTable::getFontByName(const OdString& name) const 
   for (const auto& [number, known] : resourceFontNames())
     if (odEqualNoCase(known, name)) return resourceFont(*this, number, name);
   return getAt(name).open<OdDgFontTableRecord>();
+}
+
+OdDgFontTableRecordPtr OdDgFontTable::getFontOrDefault(uint32_t number) const {
+  if (const OdDgFontTableRecordPtr font = getFontByNumber(number)) return font;
+  return database() ? getFontByName(database()->hostAppServices().defaultFontName) : nullptr;
 }

@@ -3,6 +3,8 @@
 
 #include "dgn/source/tables/OdDgTable.h"
 
+struct OdGiTextStyle;
+
 class OdDgFontTableRecord : public OdDgTableRecord {
   ODDG_ELEMENT(OdDgFontTableRecord, OdDgTableRecord, 95, 2)
   enum Kind { kNoKind = 0, kShape = 1, kTrueType = 2, kResource = 5 };
@@ -15,6 +17,8 @@ class OdDgFontTableRecord : public OdDgTableRecord {
     prepareWrite();
     kind_ = kind;
   }
+  // Lets a text be drawn in this font. Only typefaces can be bold or italic.
+  void setFontOf(OdGiTextStyle& style, bool bold, bool italic) const;
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -37,6 +41,8 @@ class OdDgFontTable : public OdDgTable {
   // record of its own. Null for a font that isn't known.
   OdDgFontTableRecordPtr getFontByNumber(uint32_t number) const;
   OdDgFontTableRecordPtr getFontByName(const OdString& name) const;
+  // That of a number, else the one that the program gives for missing fonts; may be null as well.
+  OdDgFontTableRecordPtr getFontOrDefault(uint32_t number) const;
 
  protected:
   void prepareNewRecord(OdDgTableRecord& record) override;

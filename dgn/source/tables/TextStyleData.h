@@ -41,6 +41,16 @@ struct TextStyleData {
   uint32_t reservedWords[3] = {};
   double reservedDoubleB = 0;
 
+  uint32_t lineSpacingType() const { return (textFlags & kLineSpacingTypeMask) >> 14; }
+
+  void scale(double factor) {
+    for (double* length : {&width, &height, &underlineOffset, &overlineOffset, &textOffset.x,
+                           &textOffset.y, &backgroundBorderPadding.x, &backgroundBorderPadding.y})
+      *length *= factor;
+    if (lineSpacingType() != 3) lineSpacing *= factor;
+    if (!(textFlags & kSpacingIsFactor)) characterSpacing *= factor;
+  }
+
   void fields(OdDgFiler& f) {
     f.u32(fontEntryId);
     f.u32(bigFontEntryId);

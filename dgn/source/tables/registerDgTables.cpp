@@ -3,6 +3,7 @@
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
 void registerDgTables() {
@@ -12,6 +13,8 @@ void registerDgTables() {
   registerDgElement<OdDgLevelTable>("OdDgLevelTable");
   registerDgElement<OdDgFontTableRecord>("OdDgFontTableRecord");
   registerDgElement<OdDgFontTable>("OdDgFontTable");
+  registerDgElement<OdDgTextStyleTableRecord>("OdDgTextStyleTableRecord");
+  registerDgElement<OdDgTextStyleTable>("OdDgTextStyleTable");
   registerDgElement<OdDgLevelMaskIndexTableRecord>("OdDgLevelMaskIndexTableRecord");
   registerDgElement<OdDgLevelMaskIndexTable>("OdDgLevelMaskIndexTable");
   registerDgElement<OdDgColorTable>("OdDgColorTable");

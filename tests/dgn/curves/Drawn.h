@@ -7,13 +7,16 @@
 #include "dgn/source/io/OdDgElementList.h"
 #include "kit/geometry/OdGeCurve3d.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
+#include "kit/graphics/OdGiTextStyle.h"
 
 using Points = std::vector<OdGePoint3d>;
 
 struct Drawn {
-  enum Kind { kLine, kPolygon, kCurve, kFace } kind;
-  Points points;  // of curves: 9 at even parameters
+  enum Kind { kLine, kPolygon, kCurve, kFace, kText } kind;
+  Points points;  // of curves: 9 at even parameters; of texts: the origin, and one unit along
   OdGiTraits traits;
+  OdString text;
+  OdGiTextStyle style;
 };
 
 struct DrawnList : OdGiGeometrySimplifier {
@@ -21,7 +24,7 @@ struct DrawnList : OdGiGeometrySimplifier {
 
  protected:
   void add(Drawn::Kind kind, int count, const OdGePoint3d* points) {
-    all.push_back({kind, {points, points + count}, traits()});
+    all.push_back({kind, {points, points + count}, traits(), {}, {}});
   }
   void polylineOut(int count, const OdGePoint3d* points) override {
     add(Drawn::kLine, count, points);
@@ -39,6 +42,10 @@ struct DrawnList : OdGiGeometrySimplifier {
   void shellOut(int count, const OdGePoint3d* points, int, const int*, const OdGiEdgeData*,
                 const OdGiFaceData*, const OdGiVertexData*) override {
     add(Drawn::kFace, count, points);
+  }
+  void textOut(const OdGePoint3d& position, const OdGeVector3d&, const OdGeVector3d& direction,
+               const OdString& text, bool, const OdGiTextStyle* style) override {
+    all.push_back({Drawn::kText, {position, position + direction}, traits(), text, *style});
   }
 };
 
@@ -58,7 +65,7 @@ inline bool isNear(const Points& a, const Points& b, double tol = 1e-9) {
 }
 inline bool isNear(const std::vector<Drawn>& a, const std::vector<Drawn>& b, double tol = 1e-9) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(), [tol](const Drawn& x, const Drawn& y) {
-    return x.kind == y.kind && isNear(x.points, y.points, tol);
+    return x.kind == y.kind && x.text == y.text && isNear(x.points, y.points, tol);
   });
 }
 

@@ -1,0 +1,50 @@
+// Kinds of elements that files have in a 2D and a 3D form. Such a kind is written once, with 3D
+// points whose z is 0 in the 2D form:
+//
+//   class OdDgAcme : public OdDgGraphicsElement {
+//     ODRX_DECLARE(OdDgAcme, OdDgGraphicsElement)
+//     void fields(OdDgFiler& f) override { point(f, origin_), orientation_.fields(f, is3dForm()); }
+//     …
+//   };
+//   ODDG_2D_AND_3D(OdDgAcme, 77)         // OdDgAcme2d and OdDgAcme3d, element type 77
+//   ODDG_DEFINE_2D_AND_3D(OdDgAcme)      // in the source
+//   ODDG_REGISTER_2D_AND_3D(OdDgAcme);   // in the family's registration function
+#pragma once
+
+#include "dgn/source/elements/OdDgGraphicsElement.h"
+
+// How an element is turned.
+struct OdDgOrientation {
+  double angle = 0;           // of the 2D form, about Z
+  OdGeQuaternion quaternion;  // of the 3D form
+
+  OdGeMatrix3d axes(bool is3d) const;
+  void setAxes(const OdGeMatrix3d& axes, bool is3d);
+  // Written in the form that the reading element has.
+  void fields(OdDgFiler& f, bool is3d);
+};
+
+// A new element in the form that is wanted: odNewInForm<OdDgLine>(is3d).
+template <class T>
+OdSmartPtr<T> odNewInForm(bool is3d);
+
+#define ODDG_2D_AND_3D(Class, Type)                                                       \
+  class Class##2d : public Class{ODDG_ELEMENT(Class##2d, Class, Type, 0)};                \
+  class Class##3d                                                                         \
+      : public Class{ODDG_ELEMENT(Class##3d, Class, Type, 1) Class##3d(){set3dFlag(true); \
+  }                                                                                       \
+  }                                                                                       \
+  ;                                                                                       \
+  using Class##2dPtr = OdSmartPtr<Class##2d>;                                             \
+  using Class##3dPtr = OdSmartPtr<Class##3d>;                                             \
+  template <>                                                                             \
+  inline OdSmartPtr<Class> odNewInForm<Class>(bool is3d) {                                \
+    if (is3d) return odNew<Class##3d>();                                                  \
+    return odNew<Class##2d>();                                                            \
+  }
+#define ODDG_DEFINE_2D_AND_3D(Class) \
+  ODRX_DEFINE(Class) ODRX_DEFINE(Class##2d) ODRX_DEFINE(Class##3d)
+#define ODDG_REGISTER_2D_AND_3D(Class)       \
+  OdRxClass::add<Class>(#Class);             \
+  registerDgElement<Class##2d>(#Class "2d"); \
+  registerDgElement<Class##3d>(#Class "3d")

@@ -1,0 +1,215 @@
+#include "dgn/source/text/OdDgText.h"
+
+#include "dgn/source/db/OdDgDatabase.h"
+#include "kit/graphics/OdFont.h"
+#include "kit/graphics/OdGiTextStyle.h"
+
+ODDG_DEFINE_2D_AND_3D(OdDgText)
+
+OdDgText::OdDgText() {
+  fontEntryId_ = 127;
+  lengthMultiplier_ = heightMultiplier_ = 25400000;
+}
+
+void OdDgText::fields(OdDgFiler& f) {
+  // Mirrored text that is laid flat stands where it stood, with its letters upright.
+  OdGePoint3d origin = origin_;
+  const OdGeMatrix3d axes = getAxes();
+  if (!f.reading() && is3dForm() && f.filerKind() == f.k3dTo2d && axes.axis(2).z < 0) {
+    const OdGeVector3d x = OdGeVector3d(axes(0, 0), axes(1, 0), 0).normal();
+    origin += x.cross(OdGeVector3d::kZAxis) * getHeightMultiplier();
+  }
+
+  std::vector<uint8_t> text;
+  if (!f.reading()) text = encodeText();
+  uint64_t size = text.size(), count = std::min<size_t>(fields_.size(), 0xFFFF);
+  f.u32(fontEntryId_);
+  f.u16(justification_);
+  f.u16(size);
+  multiplierFields(f);
+  f.real(textWidth_);
+  f.real(textHeight_);
+  orientation_.fields(f, is3dForm());
+  point(f, origin);
+  f.u16(count);
+  f.bytes(text, size);
+  if (f.reading()) {
+    origin_ = origin;
+    text_.clear();
+    unread_ = std::move(text);
+    if (count * 3 > f.left()) count = 0;
+    fields_.resize(count);
+  }
+  for (size_t i = 0; i < count; ++i) {
+    f.u8(fields_[i].start);
+    f.u8(fields_[i].length);
+    f.u8(fields_[i].justification);
+  }
+}
+
+// --- the letters
+
+const OdString& OdDgText::getText() const {
+  if (!unread_.empty()) {
+    text_ = decodeTextBytes(unread_);
+    unread_.clear();
+  }
+  return text_;
+}
+
+void OdDgText::setText(const OdString& text) {
+  prepareWrite();
+  text_ = text;
+  unread_.clear();
+}
+
+// Behind FF FE 01 00 stands 8-bit text in the element's own code page, behind FF FE and FF FD
+// UTF-16. Text without a mark is always Western.
+OdString OdDgText::decodeTextBytes(const std::vector<uint8_t>& bytes) const {
+  const auto narrow = [&bytes](size_t from, OdCodePageId codePage) {
+    const char* text = reinterpret_cast<const char*>(bytes.data()) + from;
+    return odDecode(text, qsizetype(strnlen(text, bytes.size() - from)), codePage);
+  };
+  const bool marked =
+      bytes.size() > 1 && bytes[0] == 0xFF && (bytes[1] == 0xFE || bytes[1] == 0xFD);
+  if (!marked) return narrow(0, kCodePage1252);
+  if (bytes.size() > 3 && bytes[1] == 0xFE && bytes[2] == 1 && bytes[3] == 0) {
+    const OdCodePageId own =
+        getCodePageFlag() ? odCodePageFromWindows(int(getCodePage())) : kCodePageUndefined;
+    return narrow(4, own ? own : kCodePage1252);
+  }
+  OdString text;
+  for (size_t i = 2; i + 1 < bytes.size(); i += 2) {
+    const auto unit = ushort(bytes[i] | bytes[i + 1] << 8);
+    if (!unit) break;
+    text += QChar(unit);
+  }
+  return text;
+}
+
+std::vector<uint8_t> OdDgText::encodeText() const {
+  constexpr uint32_t kFirstTypeface = 1024;
+  const bool typeface = fontEntryId_ >= kFirstTypeface;
+  const OdString& text = getText();
+  std::vector<uint8_t> narrow, wide{0xFF, uint8_t(typeface ? 0xFE : 0xFD)};
+  if (typeface) {
+    narrow = {0xFF, 0xFE, 1, 0};
+    for (QChar c : text) narrow.push_back(uint8_t(c.unicode()));
+  } else {
+    const QByteArray western = odEncode(text, kCodePage1252);
+    narrow.assign(western.begin(), western.end());
+  }
+  const size_t mark = typeface ? 4 : 0;
+  if (narrow.size() == size_t(text.size()) + mark && narrow.size() < 0x10000 &&
+      decodeTextBytes(narrow) == text)
+    return narrow;
+
+  int length = std::min(text.size(), (0xFFFF - 2) / 2);
+  if (length < text.size() && text[length - 1].isHighSurrogate()) --length;
+  for (int i = 0; i < length; ++i) {
+    wide.push_back(uint8_t(text[i].unicode()));
+    wide.push_back(uint8_t(text[i].unicode() >> 8));
+  }
+  // A text may look like the other mark.
+  if (wide.size() > 3 && wide[2] == 1 && wide[3] == 0) wide[1] = 0xFD;
+  return wide;
+}
+
+// --- fields to fill in
+
+OdDgText::EnterDataField OdDgText::getEnterDataField(int index) const {
+  return index >= 0 && index < getEnterDataFieldCount() ? fields_[size_t(index)] : EnterDataField();
+}
+
+void OdDgText::addEnterDataField(const EnterDataField& field) {
+  prepareWrite();
+  fields_.push_back(field);
+}
+
+void OdDgText::setEnterDataField(int index, const EnterDataField& field) {
+  prepareWrite();
+  if (index >= 0 && index < getEnterDataFieldCount()) fields_[size_t(index)] = field;
+}
+
+void OdDgText::removeEnterDataField(int index) {
+  prepareWrite();
+  if (index >= 0 && index < getEnterDataFieldCount()) fields_.erase(fields_.begin() + index);
+}
+
+// --- measures
+
+void OdDgText::scaleLengths(double along, double across) {
+  OdDgTextExtendedProperties::scaleLengths(along, across);
+  textWidth_ *= along;
+  textHeight_ *= across;
+}
+
+OdDgText::Measures OdDgText::measureText() const {
+  Measures m;
+  const double width = std::fabs(getLengthMultiplier());
+  m.advance = getText().size() * width;
+  m.width = std::fabs(textWidth_) > kGeTol ? std::fabs(textWidth_) : m.advance;
+  m.height = m.cellHeight = std::fabs(getHeightMultiplier());
+  if (!database()) return m;
+
+  OdGiTextStyle style = getGiTextStyle();
+  style.vertical = false;
+  if (isScript()) style.textSize *= kScriptSize;
+  const OdFont::TextBox box = OdFont::textExtents(getText(), style);
+  m.width = std::fabs(box.ink.max.x);
+  m.advance = std::fabs(box.end.x);
+  m.cellHeight = m.height * (OdFont::kCapital + OdFont::kDescent) / OdFont::kCapital;
+  return m;
+}
+
+OdDgText::Measures OdDgText::measureVerticalText() const {
+  Measures m;
+  m.width = m.advance = std::fabs(getLengthMultiplier());
+  m.height = m.cellHeight = std::fabs(getHeightMultiplier());
+  m.lineFactor = 0;
+  if (!database()) return m;
+
+  OdGiTextStyle style = getGiTextStyle();
+  style.vertical = true;
+  const double size = isScript() ? kScriptSize : 1;
+  const OdFont::TextBox box = OdFont::textExtents(getText(), style);
+  m.width = m.advance = (box.ink.max.x - box.ink.min.x) * size;
+  m.height = m.cellHeight = -box.ink.min.y * size;
+  m.lineFactor = style.textSize * size * OdFont::kDescent / OdFont::kHeight;
+  return m;
+}
+
+OdGeVector3d OdDgText::toPosition() const {
+  const double width = getLengthMultiplier(), height = getHeightMultiplier();
+  const OdDgTextAnchor anchor(justification_);
+  if (!anchor.isKnown || std::fabs(width) <= kGeTol || std::fabs(height) <= kGeTol) return {};
+  const bool vertical = getVerticalFlag();
+  double length = std::fabs(textWidth_), up = std::fabs(height);
+  if (!database()) {
+    if (length <= kGeTol) length = getText().size() * std::fabs(width);
+  } else if (length <= kGeTol || vertical) {
+    const OdFont::TextBox box = OdFont::textExtents(getText(), getGiTextStyle());
+    length = box.ink.max.x;
+    if (vertical) up = -box.ink.min.y;
+  }
+
+  constexpr double kBelowBaseline = 0.3;
+  double level = anchor.isBaseline ? -kBelowBaseline : anchor.up;
+  if (vertical) --level;  // its origin is at the top
+  const OdGeMatrix3d axes = getAxes();
+  OdGeVector3d x = axes.axis(0), y = axes.axis(1);
+  if (!is3dForm() && isBackwards()) x = -x;
+  if (!is3dForm() && isUpsideDown()) y = -y;
+  return x * (anchor.along * length) + y * (level * up);
+}
+
+OdResult OdDgText::getGeomExtents(OdGeExtents3d& extents) const {
+  if (OdDgGraphicsElement::getGeomExtents(extents) == eOk) return eOk;
+  const double width =
+      std::fabs(textWidth_) > kGeTol ? textWidth_ : getLengthMultiplier() * getText().size();
+  const OdGeMatrix3d axes = getAxes();
+  for (double x : {0.0, width})
+    for (double y : {0.0, getHeightMultiplier()})
+      extents.addPoint(origin_ + axes.axis(0) * x + axes.axis(1) * y);
+  return eOk;
+}

@@ -1,0 +1,81 @@
+// One run of letters.
+#pragma once
+
+#include "dgn/source/text/OdDgTextExtendedProperties.h"
+
+class OdDgText : public OdDgTextExtendedProperties {
+  ODRX_DECLARE(OdDgText, OdDgTextExtendedProperties)
+  OdDgText();
+
+  // The origin is where the base line begins.
+  const OdString& getText() const;
+  void setText(const OdString& text);
+  ODDG_VALUE(double, TextWidth, textWidth_)  // as the file tells them; may be 0
+  ODDG_VALUE(double, TextHeight, textHeight_)
+  // In a text node, the next text begins a new line.
+  bool isEndOfParagraph() const { return extendedProperties().get(Data::kExtByte); }
+  void setEndOfParagraph(bool on) { change({}).set(Data::kExtByte, on); }
+
+  // Parts of a stacked fraction, for the layout of text nodes.
+  enum FractionSection { kNoFraction = 0, kNumerator = 1, kDenominator = 2 };
+  enum FractionType { kStacked = 0, kSideBySide = 2 };
+  int getFractionSection() const { return int(extendedProperties().get(Data::kFractionSection)); }
+  void setFractionSection(int v) { change({}).set(Data::kFractionSection, uint32_t(v)); }
+  int getFractionAlignment() const {  // 0 top, 1 centre, 2 bottom
+    return int(extendedProperties().get(Data::kFractionAlignment));
+  }
+  void setFractionAlignment(int v) { change({}).set(Data::kFractionAlignment, uint32_t(v)); }
+  int getFractionType() const { return int(extendedProperties().get(Data::kFractionType)); }
+  void setFractionType(int v) { change({}).set(Data::kFractionType, uint32_t(v)); }
+
+  // Parts of the text that are there to be filled in.
+  struct EnterDataField {
+    uint8_t start = 0;  // its first character, counted from 1
+    uint8_t length = 0;
+    uint8_t justification = 0;
+  };
+  int getEnterDataFieldCount() const { return int(fields_.size()); }
+  EnterDataField getEnterDataField(int index) const;  // all 0 for an index that isn't there
+  void addEnterDataField(const EnterDataField& field);
+  // Neither does anything at an index that isn't there.
+  void setEnterDataField(int index, const EnterDataField& field);
+  void removeEnterDataField(int index);
+
+  // The point that the justification names.
+  OdGePoint3d getPosition() const { return origin_ + toPosition(); }
+  void setPosition(const OdGePoint3d& point) { setOrigin(point - toPosition()); }
+
+  struct Measures {
+    double width = 0;    // of the letters
+    double advance = 0;  // to where the next text would begin
+    double height = 0;   // of a letter; of vertical text, the length of the column
+    double cellHeight = 0;
+    double lineFactor = 1;  // of vertical text, how far it reaches below the column
+  };
+  Measures measureText() const;
+  Measures measureVerticalText() const;
+
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  void viewportDraw(OdGiViewportDraw& draw) const override;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  void scaleLengths(double along, double across) override;
+
+ private:
+  static constexpr double kScriptSize = 0.3;  // of text above or below the line
+  bool isScript() const { return getSubscriptFlag() || getSuperscriptFlag(); }
+  std::vector<uint8_t> encodeText() const;
+  OdString decodeTextBytes(const std::vector<uint8_t>& bytes) const;
+  OdGeVector3d toPosition() const;
+  void drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const;
+
+  double textWidth_ = 0, textHeight_ = 0;
+  // What a file holds is read with the help of the design's fonts, so not before it is asked for.
+  mutable OdString text_;
+  mutable std::vector<uint8_t> unread_;
+  std::vector<EnterDataField> fields_;
+};
+using OdDgTextPtr = OdSmartPtr<OdDgText>;
+ODDG_2D_AND_3D(OdDgText, 17)

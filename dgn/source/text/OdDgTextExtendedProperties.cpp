@@ -1,0 +1,363 @@
+#include "dgn/source/text/OdDgTextExtendedProperties.h"
+
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgFontTable.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "kit/graphics/OdGiTextStyle.h"
+
+ODRX_DEFINE(OdDgTextExtendedProperties)
+
+OdDgTextAnchor::OdDgTextAnchor(int code) {
+  isBaseline = code == 16 || code == 20 || code == 24;
+  isKnown = isBaseline || (code >= 0 && code < 15);
+  if (!isKnown) return;
+  along = isBaseline ? (code - 16) / 8.0 : code < 6 ? 0 : code < 9 ? 0.5 : 1;
+  up = isBaseline ? 0 : 1 - code % 3 / 2.0;
+}
+
+// --- place
+
+void OdDgTextExtendedProperties::setOrigin(const OdGePoint3d& origin) {
+  prepareWrite();
+  origin_ = inOwnForm(origin);
+}
+
+void OdDgTextExtendedProperties::setAxes(const OdGeMatrix3d& axes) {
+  prepareWrite();
+  orientation_.setAxes(axes, is3dForm());
+}
+
+bool OdDgTextExtendedProperties::getElementNormal(OdGeVector3d& normal) const {
+  normal = getAxes().axis(2);
+  return true;
+}
+
+void OdDgTextExtendedProperties::scaleLengths(double along, double across) {
+  lengthMultiplier_ *= along;
+  heightMultiplier_ *= across;
+  properties_.scaleXY(along, across);
+}
+
+void OdDgTextExtendedProperties::scaleOwn(double factor) {
+  prepareWrite();
+  origin_ = {origin_.x * factor, origin_.y * factor, origin_.z * factor};
+  scaleLengths(factor, factor);
+}
+
+OdResult OdDgTextExtendedProperties::transformByOwn(const OdGeMatrix3d& m) {
+  const OdGeMatrix3d axes = getAxes();
+  OdGeVector3d x = m * axes.axis(0), y = m * axes.axis(1);
+  origin_ = inOwnForm(m * origin_);
+  if (is3dForm()) {
+    scaleLengths(x.length(), y.length());
+    setAxes(rotationFromAxes(x, y));
+    return eOk;
+  }
+  x.z = y.z = 0;
+  const double size = std::max(x.length(), y.length());
+  scaleLengths(size, size);
+  if (x.x * y.y - x.y * y.x < 0) {  // mirrored: the letters are, and the line keeps its direction
+    x = -x;
+    properties_.set(Data::kBackwards, !getBackwardsFlag());
+  }
+  if (x.length() > kGeTol) setAxes(rotationFromAxes(x, x.perpVector()));
+  return eOk;
+}
+
+void OdDgTextExtendedProperties::multiplierFields(OdDgFiler& f) {
+  double width = lengthMultiplier_, height = heightMultiplier_;
+  if (!f.reading() && is3dForm() && f.filerKind() == f.k3dTo2d) {
+    const auto shorten = [this](double& size, int axis) {
+      const double flat = getAxes().axis(axis).convert2d().length();
+      if (flat > kGeTol) size *= flat;
+    };
+    shorten(width, 0);
+    shorten(height, 1);
+  }
+  f.real(width);
+  f.real(height);
+  if (f.reading()) lengthMultiplier_ = width, heightMultiplier_ = height;
+}
+
+// --- properties
+
+TextExtendedPropertiesData& OdDgTextExtendedProperties::change(
+    std::initializer_list<int> ownProperties) {
+  prepareWrite();
+  for (int property : ownProperties) setOverride(property, true);
+  return properties_;
+}
+
+void OdDgTextExtendedProperties::setOverride(int property, bool on) {
+  prepareWrite();
+  properties_.setOverride(property, on);
+  if (property < 32) properties_.set(Data::kStyleOverrides, true);
+}
+
+void OdDgTextExtendedProperties::setFontEntryId(uint32_t font) {
+  prepareWrite();
+  if (font > 255 && database() && !database()->getTable<OdDgFontTable>()->getFontByNumber(font))
+    return;
+  fontEntryId_ = font;
+  setFontOverride(true);
+}
+
+void OdDgTextExtendedProperties::setBigFont(uint32_t font) {
+  prepareWrite();
+  if (font && database() && !database()->getTable<OdDgFontTable>()->getFontByNumber(font)) return;
+  change({OdDgTextStyleOverrideFlags::kBigFont}).bigFont = font;
+  properties_.set(Data::kBigFont, font);
+}
+
+void OdDgTextExtendedProperties::setTextStyleId(uint32_t entryId) {
+  prepareWrite();
+  if (database() && database()->getTable<OdDgTextStyleTable>()->getAt(entryId).isNull()) return;
+  properties_.textStyleId = entryId;
+  properties_.set(Data::kTextStyle, true);
+}
+
+void OdDgTextExtendedProperties::setJustification(uint32_t code) {
+  prepareWrite();
+  justification_ = uint16_t(code);
+  setJustificationOverride(true);
+}
+
+void OdDgTextExtendedProperties::setMultiplier(double& member, double value, int property) {
+  prepareWrite();
+  if (acceptsMultiplier(value)) member = value / kMultiplierUnit;
+  setOverride(property, true);
+}
+
+uint32_t OdDgTextExtendedProperties::getColorIndex() const {
+  return getColorFlag() ? properties_.color : OdDgGraphicsElement::getColorIndex();
+}
+
+void OdDgTextExtendedProperties::setColorIndex(uint32_t index) {
+  prepareWrite();
+  if (properties_.textStyleId && properties_.textStyleId != UINT32_MAX) {
+    change({kColorFlag, OdDgTextStyleOverrideFlags::kColor}).color = index;
+    properties_.set(Data::kColor, true);
+  }
+  OdDgGraphicsElement::setColorIndex(index);
+}
+
+double OdDgTextExtendedProperties::getCharacterSpacing(int* type) const {
+  if (type)
+    *type = getAbsoluteSpacingFlag()     ? kAbsolute
+            : getFixedWidthSpacingFlag() ? kFixedWidth
+            : getSpacingFactorFlag()     ? kFactor
+                                         : kNormalSpacing;
+  return properties_.characterSpacing;
+}
+
+void OdDgTextExtendedProperties::setCharacterSpacing(double value, int type) {
+  change({}).characterSpacing = value;
+  if (type < kNormalSpacing || type > kFactor) return;
+  properties_.set(Data::kAbsoluteSpacing, type == kAbsolute);
+  properties_.set(Data::kFixedWidthSpacing, type == kFixedWidth);
+  properties_.set(Data::kSpacingFactor, type == kFactor);
+  if (type) properties_.set(Data::kStyleOverrides, true);
+}
+
+void OdDgTextExtendedProperties::setLineSpacingType(int type) {
+  change({OdDgTextStyleOverrideFlags::kLineSpacingType})
+      .set(Data::kLineSpacingType, uint32_t(type));
+}
+
+void OdDgTextExtendedProperties::setSlant(double angle) {
+  change({OdDgTextStyleOverrideFlags::kSlant}).slant = angle;
+  if (std::fabs(angle) > kGeTol) change({kSlantFlag}).set(Data::kSlanted, true);
+}
+
+void OdDgTextExtendedProperties::setUnderlineOffset(double offset) {
+  setUnderlineFlag(true);
+  change({OdDgTextStyleOverrideFlags::kUnderlineOffset}).underlineOffset = offset;
+}
+
+void OdDgTextExtendedProperties::setOverlineOffset(double offset) {
+  setOverlineFlag(true);
+  change({OdDgTextStyleOverrideFlags::kOverlineOffset}).overlineOffset = offset;
+}
+
+void OdDgTextExtendedProperties::setOffset(const OdGePoint2d& offset) {
+  change({OdDgTextStyleOverrideFlags::kOffset}).offset = offset;
+  properties_.set(Data::kOffset, true);
+}
+
+void OdDgTextExtendedProperties::setCodePage(uint32_t windowsNumber) {
+  change({}).codePage = windowsNumber;
+  properties_.set(Data::kCodePage, true);
+}
+
+void OdDgTextExtendedProperties::setExtLength(double length) {
+  change({}).extLength = length;
+  properties_.set(Data::kExtLength, true);
+}
+
+void OdDgTextExtendedProperties::setUnderlineStyle(const SymbologyRecord& style) {
+  setUnderlineStyleFlag(true);
+  change({kUnderlineWeight, kUnderlineColor}).underline = style;
+}
+
+void OdDgTextExtendedProperties::setOverlineStyle(const SymbologyRecord& style) {
+  setOverlineStyleFlag(true);
+  change({kOverlineWeight, kOverlineColor}).overline = style;
+}
+
+void OdDgTextExtendedProperties::setBackground(const SymbologyRecord& border, uint32_t fillColor,
+                                               const OdGePoint2d& padding) {
+  Data& data =
+      change({OdDgTextStyleOverrideFlags::kBackground, kBackgroundLineStyle, kBackgroundWeight,
+              kBackgroundBorderColor, kBackgroundFillColor, kBackgroundPadding});
+  data.set(Data::kBackground, true);
+  data.backgroundBorder = border;
+  data.backgroundFillColor = fillColor;
+  data.backgroundPaddingX = padding.x;
+  data.backgroundPaddingY = padding.y;
+}
+
+// --- text styles
+
+bool OdDgTextExtendedProperties::applyTextStyle(OdDgElementId id) {
+  OdDgTextStyleTableRecordPtr style;
+  if (!id.isNull()) {
+    const OdDgElementPtr e = id.openElementOrThrow();
+    if (!e->isKindOf(OdDgTextStyleTableRecord::desc()))
+      throw OdError_NotThatKindOfClass(e->isA(), OdDgTextStyleTableRecord::desc());
+    style = static_cast<OdDgTextStyleTableRecord*>(e.get());
+  } else if (database()) {
+    style = database()->getTable<OdDgTextStyleTable>()->getActiveTextStyle();
+  }
+  if (!style) return false;
+  OdDgModelPtr model = odDgModelOf(*this);
+  if (!model && database()) model = database()->getActiveModelId().open<OdDgModel>();
+  if (!model) return false;
+
+  // Styles are measured in the UORs of the first model.
+  OdDgModelPtr first = model;
+  model->database()->models().forEach(kOdDgForRead, [&first, found = false](OdDgModel& m) mutable {
+    if (!found) first = &m;
+    found = true;
+  });
+  const auto perMeter = [](const UnitDescription& u) { return u.numerator / u.denominator; };
+  const double unit = first->getUnitConversionFactor(kUors, kMasterUnits) *
+                      perMeter(model->getMasterUnit()) / perMeter(first->getMasterUnit()) *
+                      model->getUnitConversionFactor(kMasterUnits, model->getWorkingUnit());
+  TextStyleData settings = style->getSettings();
+  settings.scale(std::isfinite(unit) && unit > 0 ? unit : 1);
+  prepareWrite();
+  setTextStyleId(style->getEntryId());
+  takeSettings(settings);
+  return true;
+}
+
+void OdDgTextExtendedProperties::takeSettings(const TextStyleData& s) {
+  using Style = TextStyleData;
+  const auto flag = [&s](uint32_t f) { return bool(s.textFlags & f); };
+  setFontEntryId(s.fontEntryId);
+  setJustification(s.justification);
+  setLengthMultiplier(s.width);
+  setHeightMultiplier(s.height);
+  setCharacterSpacing(s.characterSpacing, flag(Style::kFixedWidthSpacing) ? kFixedWidth
+                                          : flag(Style::kSpacingIsFactor) ? kFactor
+                                                                          : kNormalSpacing);
+  setSlant(s.slant);
+  setOffset(s.textOffset);
+  setBigFont(s.bigFontEntryId);
+  setBackground(s.backgroundBorder, s.backgroundFillColor, s.backgroundBorderPadding);
+  setUnderlineOffset(s.underlineOffset);
+  setOverlineOffset(s.overlineOffset);
+  setUnderlineStyle(s.underline);
+  setOverlineStyle(s.overline);
+  if (flag(Style::kColorFlag)) setColorIndex(s.color);
+
+  setExtFlag20(flag(Style::kFullJustification));
+  setSlantFlag(flag(Style::kItalic));
+  setBackgroundFlag(flag(Style::kBackground));
+  setUnderlineFlag(flag(Style::kUnderline));
+  setUnderlineStyleFlag(flag(Style::kUnderlineSymbology));
+  setOverlineFlag(flag(Style::kOverline));
+  setOverlineStyleFlag(flag(Style::kOverlineSymbology));
+  setColorFlag(flag(Style::kColorFlag));
+  setSubscriptFlag(flag(Style::kSubscript));
+  setSuperscriptFlag(flag(Style::kSuperscript));
+  setBoldFlag(flag(Style::kBold));
+  setVerticalFlag(s.textDirection & Style::kVertical);
+  setBackwardsFlag(s.textDirection & Style::kBackwards);
+  setUpsideDownFlag(s.textDirection & Style::kUpsideDown);
+
+  // From here on these follow the style. The size stays the element's own.
+  using Flags = OdDgTextStyleOverrideFlags;
+  for (int property : {int(kFont),
+                       int(Flags::kBigFont),
+                       int(Flags::kSlant),
+                       6,
+                       int(Flags::kUnderlineOffset),
+                       int(Flags::kOverlineOffset),
+                       int(kJustification),
+                       int(Flags::kUnderline),
+                       int(Flags::kOverline),
+                       int(Flags::kFixedWidthSpacing),
+                       int(Flags::kBackground),
+                       int(kBackgroundLineStyle),
+                       int(kBackgroundWeight),
+                       int(kBackgroundBorderColor),
+                       int(kBackgroundFillColor),
+                       int(kBackgroundPadding),
+                       int(Flags::kUnderlineStyle),
+                       int(kUnderlineWeight),
+                       int(kUnderlineColor),
+                       int(Flags::kOverlineStyle),
+                       int(kOverlineWeight),
+                       int(kOverlineColor),
+                       int(Flags::kOffset),
+                       int(Flags::kColor),
+                       int(kExtFlag20),
+                       int(Flags::kSpacingFactor)})
+    setOverride(property, false);
+}
+
+OdGiTextStyle OdDgTextExtendedProperties::getGiTextStyle() const {
+  OdGiTextStyle style;
+  const double width = getLengthMultiplier(), height = getHeightMultiplier();
+  const bool leans = getSlantFlag() && std::fabs(getSlant()) > kGeTol;
+  if (database()) {
+    const auto styles = database()->getTable<OdDgTextStyleTable>();
+    const uint32_t id = getTextStyleFlag() ? getTextStyleId() : 0;
+    style = styles->getStyleOrActive(id)->getGiTextStyle();
+    const auto fonts = database()->getTable<OdDgFontTable>();
+    if (const OdDgFontTableRecordPtr font = fonts->getFontOrDefault(fontEntryId_))
+      font->setFontOf(style, getBoldFlag(), getSlantFlag() && !leans);
+  }
+  style.textSize = std::fabs(height);
+  style.widthFactor = std::fabs(height) > kGeTol && width ? std::fabs(width / height) : 1;
+  int spacing = 0;
+  const double value = getCharacterSpacing(&spacing);
+  style.tracking = spacing == kFactor ? std::clamp(value, 0.75, 4.0) : 1;
+  style.characterSpacing = spacing == kFactor ? 0 : width < 0 ? -value : value;
+  style.fixedWidth = spacing == kFixedWidth;
+  style.vertical = getVerticalFlag();
+  style.backwards = isBackwards();
+  style.upsideDown = isUpsideDown();
+  style.obliquingAngle = !leans || style.vertical              ? 0
+                         : style.backwards != style.upsideDown ? -getSlant()
+                                                               : getSlant();
+  style.underlined = style.overlined = false;  // they are drawn as lines
+  return style;
+}
+
+void OdDgTextExtendedProperties::references(OdDgReferenceVisitor& v) {
+  OdDgGraphicsElement::references(v);
+  v.font(fontEntryId_);
+  if (properties_.has(Data::kBigFont)) v.font(properties_.bigFont);
+  if (properties_.has(Data::kTextStyle)) v.textStyle(properties_.textStyleId);
+  if (properties_.has(Data::kColor)) v.color(properties_.color);
+  const auto symbology = [&v](SymbologyRecord& s) { v.lineStyle(s.lineStyle), v.color(s.color); };
+  if (properties_.has(Data::kUnderlineStyle)) symbology(properties_.underline);
+  if (properties_.has(Data::kOverlineStyle)) symbology(properties_.overline);
+  if (properties_.has(Data::kBackground)) {
+    symbology(properties_.backgroundBorder);
+    v.color(properties_.backgroundFillColor);
+  }
+}

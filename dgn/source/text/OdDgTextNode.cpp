@@ -1,0 +1,119 @@
+#include "dgn/source/text/OdDgTextNode.h"
+
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/tables/OdDgView.h"
+#include "dgn/source/tables/TextStyleData.h"
+#include "kit/graphics/OdFont.h"
+#include "kit/graphics/OdGiTextStyle.h"
+
+ODDG_DEFINE_2D_AND_3D(OdDgTextNode)
+
+void OdDgTextNode::fields(OdDgFiler& f) {
+  f.u32(number_);
+  f.u32(fontEntryId_);
+  f.u16(maxLength_);
+  f.u16(justification_);
+  f.real(lineSpacing_);
+  multiplierFields(f);
+  orientation_.fields(f, is3dForm());
+  point(f, origin_);
+}
+
+void OdDgTextNode::add(OdDgElement* text) {
+  prepareWrite();
+  components()->append(text);
+}
+
+void OdDgTextNode::setLineSpacing(double spacing) {
+  prepareWrite();
+  if (spacing >= 0) lineSpacing_ = spacing;
+  setLineSpacingOverride(true);
+}
+
+void OdDgTextNode::scaleLengths(double along, double across) {
+  OdDgTextExtendedProperties::scaleLengths(along, across);
+  if (getLineSpacingType() != 3) lineSpacing_ *= across;
+}
+
+void OdDgTextNode::takeSettings(const TextStyleData& settings) {
+  OdDgTextExtendedProperties::takeSettings(settings);
+  setLineSpacingType(int(settings.lineSpacingType()));
+  setLineSpacing(settings.lineSpacing);
+  setMaxLength(settings.textNodeShort);
+  for (int property : {int(OdDgTextStyleOverrideFlags::kLineSpacing),
+                       int(OdDgTextStyleOverrideFlags::kLineSpacingType), int(kMaxLength)})
+    setOverride(property, false);
+}
+
+OdResult OdDgTextNode::explode(std::vector<OdDgElementPtr>& into) const {
+  components()->forEach(kOdDgForRead, [&into](OdDgElement& text) { into.push_back(text.clone()); });
+  return eOk;
+}
+
+// --- drawing
+
+bool OdDgTextNode::worldDraw(OdGiWorldDraw& draw) const {
+  if (getPropertyBit12Flag() && std::fabs(getThickness()) <= kGeTol) return false;
+  drawContent(draw);
+  return true;
+}
+
+void OdDgTextNode::viewportDraw(OdGiViewportDraw& draw) const {
+  const OdGeMatrix3d view = draw.getEyeToWorldTransform();
+  const OdGeMatrix3d turn = OdGeMatrix3d::coordSystem({}, view.axis(0).normal(),
+                                                      view.axis(1).normal(), view.axis(2).normal());
+  const OdGiPushedTransform turned(draw.geometry(),
+                                   OdGeMatrix3d::translation(origin_ - turn * origin_) * turn);
+  drawContent(draw);
+}
+
+void OdDgTextNode::drawContent(OdGiCommonDraw& draw) const {
+  drawMarker(draw);
+  components()->forEach(kOdDgForRead, [&draw](OdDgElement& text) { draw.geometry().draw(&text); });
+}
+
+// A cross at the origin with the node's number beside it, for those who edit texts.
+void OdDgTextNode::drawMarker(OdGiCommonDraw& draw) const {
+  constexpr uint16_t kNoteLinkage = 0x562E;
+  const OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
+  const OdDgViewPtr shown = context ? context->openView() : nullptr;
+  const double width = getLengthMultiplier(), height = getHeightMultiplier();
+  if (!shown || !shown->getShowTextNodesFlag() || std::fabs(width) <= kGeTol ||
+      std::fabs(height) <= kGeTol || !database() || !getLinkages(kNoteLinkage).empty())
+    return;
+  const OdGeMatrix3d axes = getAxes();
+  const OdGeVector3d x = axes.axis(0), y = axes.axis(1);
+  for (const OdGeVector3d& half : {x * (width / 2), y * (height / 2)}) {
+    const OdGePoint3d points[] = {origin_ - half, origin_ + half};
+    draw.geometry().polyline(2, points);
+  }
+
+  const OdString number = OdString::number(number_);
+  const OdGiTextStyle style = getGiTextStyle();
+  const OdDgTextAnchor anchor(justification_);
+  const double length = OdFont::textExtents(number, style).ink.max.x;
+  const double up = !anchor.isKnown || style.upsideDown ? 0 : anchor.isBaseline ? -0.3 : anchor.up;
+  OdGePoint3d at = origin_ - x * (anchor.along * length) - y * (up * height);
+  if (getOffsetFlag()) at += x * getOffset().x + y * getOffset().y;
+  const OdGiSavedTraits saved(draw.subEntityTraits());
+  draw.subEntityTraits().set(&OdGiTraits::fillType, kOdGiFillAlways);
+  draw.geometry().text(at, axes.axis(2), x, number, true, &style);
+}
+
+// With the cross, whether a view shows it or not.
+OdResult OdDgTextNode::getGeomExtents(OdGeExtents3d& extents) const {
+  const double digits = is3dForm() ? OdString::number(number_).size() : 0.5;
+  const double width = getLengthMultiplier() * digits;
+  const double height = getHeightMultiplier() * (is3dForm() ? 1 : 0.5);
+  extents = {};
+  for (double side : {-1.0, 1.0}) {
+    extents.addPoint(origin_ + getAxes().axis(0) * (side * width));
+    extents.addPoint(origin_ + getAxes().axis(1) * (side * height));
+  }
+  components()->forEach(kOdDgForRead, [&extents](OdDgElement& text) {
+    OdGeExtents3d box;
+    if (text.getGeomExtents(box) == eOk) extents.addExt(box);
+  });
+  return eOk;
+}

@@ -1,0 +1,48 @@
+// A block of text: texts as components, and what their lines share.
+#pragma once
+
+#include "dgn/source/text/OdDgText.h"
+
+class OdDgTextNode : public OdDgTextExtendedProperties {
+  ODRX_DECLARE(OdDgTextNode, OdDgTextExtendedProperties)
+  OdDgTextNode() { makeComplex(); }
+
+  void add(OdDgElement* text);                   // as the last one
+  ODDG_VALUE(uint32_t, TextNodeNumber, number_)  // that some views show
+  ODDG_VALUE(uint16_t, MaxLength, maxLength_)    // of a line, in characters; 0: any
+  // What lies between two lines; with the line spacing type 3, a factor. Never negative.
+  double getLineSpacing() const { return lineSpacing_; }
+  void setLineSpacing(double spacing);
+
+  // Breaks the texts into lines, as their white space and the widths say, and moves each to its
+  // place around the node's origin. Lines of vertical text are columns.
+  struct Block {
+    double width = 0, height = 0;
+    double largestCharacter = 0;  // its height, of vertical text its width
+    double lastDescent = 0;       // how far the last line reaches below itself
+  };
+  Block layoutLines(int justification, double maxLineWidth = 0);
+  Block layoutVerticalLines(int justification, double maxColumnLength = 0);
+  // The box around the texts where they are, along the node's own axes.
+  Block getChildTextExtents() const;
+
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  void viewportDraw(OdGiViewportDraw& draw) const override;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult explode(std::vector<OdDgElementPtr>& into) const override;  // into copies of the texts
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  void scaleLengths(double along, double across) override;
+  void takeSettings(const TextStyleData& settings) override;
+  bool acceptsMultiplier(double value) const override { return value > 0; }
+
+ private:
+  void drawContent(OdGiCommonDraw& draw) const;
+  void drawMarker(OdGiCommonDraw& draw) const;
+
+  uint32_t number_ = 0;
+  uint16_t maxLength_ = 0;
+  double lineSpacing_ = 0;
+};
+ODDG_2D_AND_3D(OdDgTextNode, 7)

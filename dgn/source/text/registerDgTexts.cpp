@@ -1,0 +1,7 @@
+#include "dgn/source/text/OdDgTextNode.h"
+
+void registerDgTexts() {
+  OdRxClass::add<OdDgTextExtendedProperties>("OdDgTextExtendedProperties");
+  ODDG_REGISTER_2D_AND_3D(OdDgText);
+  ODDG_REGISTER_2D_AND_3D(OdDgTextNode);
+}
