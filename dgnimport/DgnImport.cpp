@@ -28,6 +28,7 @@ const OdRxPropertyMap& DgnProperties::propertyMap() const {
       odProperty("2dClosedBSplineCurveImportMode", &P::closedBSplineCurve2dImportMode),
       odProperty("shxFontsPath", &P::shxFontsPath),
       odProperty("BreakDimensionAssociation", &P::breakDimensionAssociation),
+      odReadOnly(odProperty("LineStyleImporter", &P::lineStyleImporter)),
       odReadOnly(odProperty("LineWeightsMap", &P::lineWeightsMap)),
       odProperty("ConvertDgnColorIndicesToTrueColors", &P::convertDgnColorIndicesToTrueColors),
       odProperty("ConvertEmptyDataFieldsToSpaces", &P::convertEmptyDataFieldsToSpaces),
@@ -43,6 +44,7 @@ class DgnImportModule : public OdImportModule {
   void initApp() override {
     odrxLoadModule("DA_Da");
     OdRxClass::add<OdDgnImportPE>("OdDgnImportPE");
+    OdRxClass::add<OdDgnImportLineStyle>("OdDgnImportLineStyle");
     OdRxClass::add<OdDgnImportLineWeightsMap>("OdDgnImportLineWeightsMap");
   }
   void uninitApp() override { odrxUnloadModule("DA_Da"); }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgnimport/OdDgnImportLineStyle.h"
 #include "dgnimport/OdDgnImportLineWeightsMap.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/runtime/OdRxDictionary.h"
@@ -38,6 +39,7 @@ class DgnProperties : public OdRxDispatchImpl {
   bool eraseUnusedResources = false;
   OdString shxFontsPath;  // where fonts go that the drawing needs as files
   OdSmartPtr<OdDgnImportLineWeightsMap> lineWeightsMap = odNew<OdDgnImportLineWeightsMap>();
+  OdSmartPtr<OdDgnImportLineStyle> lineStyleImporter = odNew<OdDgnImportLineStyle>();
 
   const OdRxPropertyMap& propertyMap() const override;
 };

@@ -159,6 +159,7 @@ OdDbDatabasePtr RDwgImporter::convertDrawing(const QString& module, const QStrin
     properties->put("LayoutNumber", -1);
     properties->put("ImportW3d", true);
   }
+  RDwgServices::init()->lastWarning.clear();
   const int result = importer->import();
   if (result == OdImporter::kSuccess) {
     qDebug().noquote() << "importing" << kind.toUpper() << "file: success";
@@ -166,11 +167,13 @@ OdDbDatabasePtr RDwgImporter::convertDrawing(const QString& module, const QStrin
   }
   static const char* const kTexts[] = {"Unknown error.", "Invalid password.", "Cannot open file.",
                                        "Invalid file.", "Decryption error."};
-  QString text = kTexts[result >= 1 && result <= 5 ? result - 1 : 0];
+  const QString text = kTexts[result >= 1 && result <= 5 ? result - 1 : 0];
   qWarning().noquote() << text;
   const OdDbDatabasePtr unfinished = properties->getAt("Database");
-  if (unfinished && !unfinished->messages.empty()) text += ' ' + unfinished->messages.back();
-  warn(text);
+  const QString reason = unfinished && !unfinished->messages.empty()
+                             ? unfinished->messages.back()
+                             : RDwgServices::init()->lastWarning;
+  warn((text + ' ' + reason).trimmed());
   return nullptr;
 }
 

@@ -1,6 +1,7 @@
 // Line styles become line types.
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgnimport/OdDgnImportLineStyle.h"
 #include "dgnimport/Tables.h"
 #include "kit/database/OdDbRecords.h"
 
@@ -27,23 +28,38 @@ static double pixelSize(OdDgDatabase& design) {
   return size.value_or(1);
 }
 
-void importDgnLineStyles(const DgnTables& t) {
-  const double pixel = pixelSize(t.design);
-  for (unsigned i = 0; i < std::size(kBuiltIn); ++i) {
-    const OdString name = odFormat("DGN%u", i + 1);
-    if (t.drawing().table(OdDbFields::kLinetypes)->has(name)) continue;
-    auto& linetype =
-        *t.drawing().recordNamed(OdDbFields::kLinetypes, name).get<OdDbLinetypeTableRecord>();
-    linetype.setComments("internal stroke component");
-    std::vector<OdDbLinetypeTableRecord::Dash> dashes(kBuiltIn[i].size());
-    double length = 0;
-    for (size_t d = 0; d < dashes.size(); ++d) {
-      dashes[d].length = kBuiltIn[i][d] * pixel;
-      length += std::fabs(dashes[d].length);
-    }
-    linetype.setDashes(dashes);
-    linetype.setPatternLength(length);
+// One of the seven, by its number.
+static OdDbObjectId builtInLinetype(OdDgDatabase& design, OdDbDatabase& drawing, size_t code) {
+  const OdString name = odFormat("DGN%zu", code);
+  if (const OdDbObjectId present = drawing.table(OdDbFields::kLinetypes)->getAt(name))
+    return present;
+  const OdDbObjectId id = drawing.recordNamed(OdDbFields::kLinetypes, name);
+  auto& linetype = *id.get<OdDbLinetypeTableRecord>();
+  linetype.setComments("internal stroke component");
+  const double pixel = pixelSize(design);
+  std::vector<OdDbLinetypeTableRecord::Dash> dashes;
+  double length = 0;
+  for (double pixels : kBuiltIn[code - 1]) {
+    dashes.emplace_back().length = pixels * pixel;
+    length += std::fabs(pixels * pixel);
   }
+  linetype.setDashes(dashes);
+  linetype.setPatternLength(length);
+  return id;
+}
+
+void importDgnLineStyles(const DgnTables& t) {
+  for (size_t code = 1; code <= std::size(kBuiltIn); ++code)
+    builtInLinetype(t.design, t.drawing(), code);
+}
+
+ODRX_DEFINE(OdDgnImportLineStyle)
+
+OdDbObjectId OdDgnImportLineStyle::importLineStyle(OdDgDatabase& design, OdDbDatabase& drawing,
+                                                   const OdString& name) const {
+  const int code = name.size() == 4 && name.startsWith("DGN") ? name[3].unicode() - '0' : -1;
+  if (code == 0) return drawing.getLinetypeContinuousId();
+  return code > 0 && code < 8 ? builtInLinetype(design, drawing, size_t(code)) : OdDbObjectId();
 }
 
 }  // namespace TD_DGN_IMPORT

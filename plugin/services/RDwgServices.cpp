@@ -76,6 +76,11 @@ OdString RDwgServices::findFile(const OdString& fileName, OdRxObject* database, 
   return {};
 }
 
+void RDwgServices::warning(const OdString& text) {
+  lastWarning = text;
+  OdDbHostAppServices::warning(text);
+}
+
 void RDwgServices::printErrorStackTrace(const OdError& error) {
   qDebug().noquote()
       << QString("RDwgServices::printErrorStackTrace: %1").arg(toQString(error.description()));

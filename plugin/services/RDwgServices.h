@@ -33,6 +33,9 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
   static void uninit();
 
   OdString findFile(const OdString& fileName, OdRxObject* database, FindFileHint hint) override;
+  using OdDbHostAppServices::warning;
+  void warning(const OdString& text) override;
+  OdString lastWarning;
 
   void aborted() { progressMeter().stop(); }
 

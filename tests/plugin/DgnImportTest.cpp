@@ -1,0 +1,51 @@
+// A design file, written by the test, in the host document.
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "host/document/RLayer.h"
+#include "host/entities/RShapeEntities.h"
+#include "plugin/services/RDwgServices.h"
+#include "tests/plugin/Import.h"
+
+namespace {
+
+TEST(DgnImport, ADesignArrivesInTheHost) {
+  RDwgServices::init();
+  QTemporaryDir folder;
+  const QString path = folder.filePath("house.dgn");
+  {
+    const OdDgDatabasePtr design = odNew<OdDgDatabase>();
+    design->createDefaultContent(false);
+    const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+    model->setMasterUnit(unitDefinition(20));
+    const auto level = odNew<OdDgLevelTableRecord>();
+    level->setName("Walls");
+    level->setElementColorIndex(3);
+    design->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+    const auto line = odNew<OdDgLine2d>();
+    line->setStartPoint({1, 2, 0});
+    line->setEndPoint({4, 6, 0});
+    line->setLevelId(level->elementId());
+    line->setColorIndex(4);
+    line->setLineWeight(5);
+    line->setLineStyleEntryId(3);
+    model->addElement(line);
+    design->writeFile(path);
+  }
+  const Imported imported(path);
+  ASSERT_TRUE(imported.ok);
+  EXPECT_TRUE(imported.messages.texts.isEmpty());
+  EXPECT_EQ(imported.document.getUnit(), KV::Meter);
+  const QList<const RLineEntity*> lines = imported.all<RLineEntity>();
+  ASSERT_EQ(lines.size(), 1);
+  const RLineEntity& line = *lines[0];
+  expectPoint(line.getData().getStartPoint(), 1, 2);
+  expectPoint(line.getData().getEndPoint(), 4, 6);
+  EXPECT_EQ(imported.document.getLayerName(line.getLayerId()), "Walls");
+  EXPECT_EQ(line.getColor(), RColor(255, 255, 0));
+  EXPECT_EQ(line.getLineweight(), RLineweight::Weight070);
+  EXPECT_EQ(imported.document.getLinetypeName(line.getLinetypeId()), "DGN3");
+  EXPECT_EQ(imported.document.queryLayer("Walls")->getColor(), RColor(255, 0, 0));
+}
+
+}  // namespace
