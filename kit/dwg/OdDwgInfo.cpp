@@ -1,6 +1,11 @@
 #include "kit/dwg/OdDwgInfo.h"
 
+#include <cmath>
+#include <map>
+#include <tuple>
+
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDictionary.h"
 #include "kit/dwg/OdDwgSentinels.h"
 
 namespace {
@@ -74,6 +79,51 @@ std::vector<uint8_t> writeSummary(const OdDwgFile& file, const OdDbDatabase& db)
   for (size_t i = 0; i < n; ++i) text(info.custom[i].first), text(info.custom[i].second);
   out.u32(0), out.u32(0);
   return std::move(out.bytes);
+}
+
+// Before 2004 they are an extended record of this name.
+constexpr char kOldSummary[] = "DWGPROPS";
+constexpr int kCustomProperties = 10;  // from group 300 on, each as NAME=VALUE
+
+OdDbSummaryInfo oldSummary(const OdDbDatabase& db) {
+  const OdDbDictionary* all = db.namedObjectsDictionary();
+  const auto* record = all ? all->getAt(kOldSummary).get<OdDbXrecord>() : nullptr;
+  OdDbSummaryInfo info;
+  if (!record) return info;
+  std::map<int, OdString*> texts = {{2, &info.title},    {3, &info.subject},      {4, &info.author},
+                                    {6, &info.comments}, {7, &info.keywords},     {8, &info.lastSavedBy},
+                                    {9, &info.revisionNumber}};
+  for (OdResBufPtr item = record->rbChain(); item; item = item->next()) {
+    const int code = item->restype();
+    if (const auto text = texts.find(code); text != texts.end()) *text->second = item->getString();
+    if (code == 1) info.hyperlinkBase = item->getString();  // the last one; the first is a mark
+    if (code < 300 || code >= 300 + kCustomProperties) continue;
+    const OdString property = item->getString();
+    if (property.size() > 1) info.custom.push_back({property.section('=', 0, 0), property.section('=', 1)});
+  }
+  return info;
+}
+
+void readOldSummary(const OdDwgFile&, OdDbDatabase& db) { db.summaryInfo = oldSummary(db); }
+
+void writeOldSummary(OdDbDatabase& db) {
+  const OdDbSummaryInfo& info = db.summaryInfo;
+  OdResBufPtr first, last;
+  const auto add = [&](int code, const auto& value) {
+    const OdResBufPtr item = OdResBuf::make(code, value);
+    last = last ? last->setNext(item) : first = item;
+  };
+  add(1, "DWGPROPS COOKIE");
+  add(2, info.title), add(3, info.subject), add(4, info.author), add(6, info.comments), add(7, info.keywords);
+  add(8, info.lastSavedBy), add(9, info.revisionNumber);
+  for (size_t i = 0; i < kCustomProperties; ++i)
+    add(300 + int(i), i < info.custom.size() ? info.custom[i].first + '=' + info.custom[i].second : OdString("="));
+  add(40, db.header().TDINDWG), add(41, db.header().TDCREATE), add(42, db.header().TDUPDATE);
+  add(1, info.hyperlinkBase);
+  add(90, int(std::min<size_t>(info.custom.size(), kCustomProperties)));
+  auto* record = db.namedObjectsDictionary()->getAt(kOldSummary).get<OdDbXrecord>();
+  if (!record) record = db.namedObjectsDictionary()->setAt(kOldSummary, odNew<OdDbXrecord>()).get<OdDbXrecord>();
+  record->setFromRbChain(first);
 }
 
 // The preview holds pictures of several kinds, each found by its place in the file.
@@ -208,9 +258,18 @@ void odReadDwgInfo(const OdDwgFile& file, OdDbDatabase& db, OdDwgFaults& faults)
       faults.note(lost);
     }
   };
-  attempt(readSummary, "The drawing's properties are damaged");
+  attempt(file.release < OdDb::kR2004 ? readOldSummary : readSummary, "The drawing's properties are damaged");
   attempt(readPreview, "The preview is damaged");
   attempt(readTemplate, "The measurement system is unknown");
+}
+
+void odPrepareDwgInfo(OdDbDatabase& db, OdDb::DwgVersion version) {
+  const auto all = [](const OdDbSummaryInfo& i) {
+    return std::tie(i.title, i.subject, i.author, i.keywords, i.comments, i.lastSavedBy, i.revisionNumber,
+                    i.hyperlinkBase, i.custom);
+  };
+  const OdDbSummaryInfo present = oldSummary(db);
+  if (version < OdDb::kR2004 && all(present) != all(db.summaryInfo)) writeOldSummary(db);
 }
 
 void odWriteDwgInfo(OdDwgFile& file, const OdDbDatabase& db, size_t objects, bool withThumbnail) {

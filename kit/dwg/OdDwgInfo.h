@@ -8,5 +8,7 @@ class OdDbDatabase;
 
 // Takes summary information, preview and measurement; damaged ones are noted and left.
 void odReadDwgInfo(const OdDwgFile& file, OdDbDatabase& db, OdDwgFaults& faults);
+// Before the objects are written: old releases keep the properties among them.
+void odPrepareDwgInfo(OdDbDatabase& db, OdDb::DwgVersion version);
 // Adds all sections but header variables, classes, objects and their map.
 void odWriteDwgInfo(OdDwgFile& file, const OdDbDatabase& db, size_t objects, bool withThumbnail);

@@ -6,9 +6,11 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "kit/dwg/OdDwgCommon.h"
+#include "kit/dwg/OdDwgDataStore.h"
 #include "kit/dwg/OdDwgFormat.h"
 #include "kit/dwg/OdDwgHeader.h"
 #include "kit/dwg/OdDwgInfo.h"
@@ -343,6 +345,9 @@ void Reader::read() {
     readHeader();
   }
   for (auto e = rest; e != entries.end(); ++e) readObject(e->place);
+  for (const auto& [handle, data] : odReadDwgDataStore(file_, faults_))
+    if (auto* solid = db_.getOdDbObjectId(handle).get<OdDbModelerGeometry>(); solid && solid->body().isEmpty())
+      solid->setBody({reinterpret_cast<const char*>(data.data()), int(data.size())});
   if (file_.release < OdDb::kR2004) completeChains();
 
   if (faults_.recovering() && !roots_.namedObjects.get<OdDbDictionary>())

@@ -307,6 +307,7 @@ void Writer::dropEmptied(std::vector<std::pair<OdDbObject*, int>>& all) {
 
 std::vector<uint8_t> Writer::write(bool withThumbnail) {
   db_.initialize();
+  odPrepareDwgInfo(db_, file_.release);
   for (OdDbClassEntry c : db_.classes) {
     c.instances = 0;
     classes_.push_back(c);

@@ -209,7 +209,7 @@ TEST_F(OdDwgReader, refusesByName) {
 }
 
 TEST_F(OdDwgReader, keepsPropertiesAndPreview) {
-  for (OdDb::DwgVersion release : {OdDb::kR2004, OdDb::kR2007, OdDb::kR2018}) {
+  for (OdDb::DwgVersion release : {OdDb::kR14, OdDb::kR2000, OdDb::kR2004, OdDb::kR2007, OdDb::kR2018}) {
     SCOPED_TRACE(release);
     const OdDbDatabasePtr db = OdDbDatabase::create();
     db->summaryInfo.title = QString::fromUtf8("Gr\u00fc\u00dfe");
