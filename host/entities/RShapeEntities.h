@@ -36,11 +36,13 @@ class RLineEntity : public REntityOf<RLineEntity, RLineData, RObject::Line> {
   using REntityOf::REntityOf;
 };
 
-class RXLineData : public RShapeData<RXLine> {
+// Construction lines and rays.
+template <class Shape>
+class REndlessData : public RShapeData<Shape> {
  public:
-  using RShapeData::RShapeData;
-  RXLineData(const RVector& basePoint, const RVector& direction)
-      : RShapeData(RXLine(basePoint, direction)) {}
+  using RShapeData<Shape>::RShapeData;
+  REndlessData(const RVector& basePoint, const RVector& direction)
+      : RShapeData<Shape>(Shape(basePoint, direction)) {}
   // The line keeps its angle while it is edited.
   bool isFixedAngle() const { return fixedAngle_; }
   void setFixedAngle(bool on) { fixedAngle_ = on; }
@@ -48,21 +50,19 @@ class RXLineData : public RShapeData<RXLine> {
  private:
   bool fixedAngle_ = false;
 };
+
+class RXLineData : public REndlessData<RXLine> {
+ public:
+  using REndlessData::REndlessData;
+};
 class RXLineEntity : public REntityOf<RXLineEntity, RXLineData, RObject::XLine> {
  public:
   using REntityOf::REntityOf;
 };
 
-class RRayData : public RShapeData<RRay> {
+class RRayData : public REndlessData<RRay> {
  public:
-  using RShapeData::RShapeData;
-  RRayData(const RVector& basePoint, const RVector& direction)
-      : RShapeData(RRay(basePoint, direction)) {}
-  bool isFixedAngle() const { return fixedAngle_; }
-  void setFixedAngle(bool on) { fixedAngle_ = on; }
-
- private:
-  bool fixedAngle_ = false;
+  using REndlessData::REndlessData;
 };
 class RRayEntity : public REntityOf<RRayEntity, RRayData, RObject::Ray> {
  public:
