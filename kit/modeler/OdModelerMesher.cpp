@@ -17,6 +17,8 @@
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
+#include <ShapeAnalysis_Surface.hxx>
+#include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Face.hxx>
 #include <Standard_Failure.hxx>
 #include <TColStd_Array1OfInteger.hxx>
@@ -169,8 +171,13 @@ class OdModelerMesher {
     } else {
       BRep_Builder builder;
       builder.MakeFace(face, surface, kTolerance);
-      for (int64_t l : loops) builder.Add(face, wire(l, reversed));
+      for (int64_t l : loops) {
+        const TopoDS_Wire border = wire(l, reversed);
+        if (border.NbChildren()) builder.Add(face, border);  // an apex has no border
+      }
+      requireEdgesOn(face);
       ShapeFix_Face fix(face);
+      fix.SetContext(new ShapeBuild_ReShape);  // cones with an apex crash without one
       fix.SetPrecision(kTolerance);
       fix.Perform();
       face = fix.Face();
@@ -276,6 +283,24 @@ class OdModelerMesher {
       builder.Add(wire, c.flag() != reversed ? e.Reversed() : TopoDS_Shape(e));
     }
     return wire;
+  }
+
+  // The geometry library crashes on edges that leave their face.
+  static void requireEdgesOn(const TopoDS_Face& face) {
+    ShapeAnalysis_Surface surface(BRep_Tool::Surface(face));
+    for (TopExp_Explorer e(face, TopAbs_EDGE); e.More(); e.Next()) {
+      double from, to, length = 0, gap = 0;
+      const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(e.Current()), from, to);
+      gp_Pnt last = curve->Value(from);
+      for (int i = 1; i <= 8; ++i) {
+        const gp_Pnt p = curve->Value(from + (to - from) * i / 8);
+        surface.ValueOfUV(p, kTolerance);
+        gap = std::max(gap, surface.Gap());
+        length += last.Distance(p);
+        last = p;
+      }
+      if (!(gap <= kTolerance + length / 100)) throw OdError(eDegenerateGeometry);
+    }
   }
 
   const TopoDS_Vertex& vertex(int64_t record) {

@@ -49,6 +49,12 @@ std::string bytes(OdByteReader& in, uint64_t n) {
 
 }  // namespace
 
+double OdSatReader::number() {
+  const double d = next<double>();
+  if (!(std::fabs(d) < 1e11)) throw OdError(eDwgObjectImproperlyRead);
+  return d;
+}
+
 int OdSatReader::integer() {
   const double d = number();
   if (!(std::fabs(d) < 1e9)) throw OdError(eDwgObjectImproperlyRead);

@@ -26,7 +26,7 @@ class OdSatReader {
 
   bool atEnd() const { return at_ == end_; }
   int64_t pointer() { return next<OdSatPointer>().record; }
-  double number() { return next<double>(); }
+  double number();  // 83 also for sizes that no model has
   int integer();
   bool flag() { return next<bool>(); }
   std::string word() { return next<std::string>(); }

@@ -116,6 +116,37 @@ TEST(ModelerBody, CylinderIsMeshedWhole) {
   for (const OdGeCurve3dPtr& e : edges) EXPECT_NEAR(e->length(), 4 * kPi, 1e-9);
 }
 
+TEST(ModelerBody, ConeEndsInItsApex) {
+  // The upper border shrinks to an edge without a curve, and its disk goes.
+  QByteArray cone = kCylinder;
+  cone.replace("face $-1 $4 $6", "face $-1 $5 $6");
+  cone.replace("I I 0 1 forward", "I I -0.4472135955 0.894427191 forward");
+  cone.replace("$20 $20 $14 $22", "$20 $20 $14 $-1");
+  cone.replace("point $-1 2 0 5", "point $-1 0 0 4");
+  EXPECT_NEAR(area(onlyMesh(cone)), kPi * (4 + 2 * std::sqrt(20)), 1.5);
+}
+
+TEST(ModelerBody, ClosedSurfaces) {
+  const QByteArray ball = R"(400 1 1 0
+body $-1 $1 $-1 $-1 #
+lump $-1 $-1 $2 $0 #
+shell $-1 $-1 $-1 $3 $-1 $1 #
+face $-1 $-1 $-1 $2 $-1 $4 forward single #
+sphere-surface $-1 0 0 0 2 1 0 0 0 0 1 forward_v I I I I #
+)";
+  EXPECT_NEAR(area(onlyMesh(ball)), 16 * kPi, 2);
+  QByteArray ring = ball;
+  ring.replace("sphere-surface $-1 0 0 0 2 1 0 0 0 0 1", "torus-surface $-1 0 0 0 0 0 1 4 1 1 0 0");
+  EXPECT_NEAR(area(onlyMesh(ring)), 16 * kPi * kPi, 8);
+
+  QByteArray dome = kCylinder;
+  dome.replace("face $-1 $4 $6", "face $-1 $5 $6");
+  dome.replace("loop $-1 $7 $13", "loop $-1 $-1 $13");
+  dome.replace("cone-surface $-1 0 0 0 0 0 1 2 0 0 1 I I 0 1 forward",
+               "sphere-surface $-1 0 0 0 2 1 0 0 0 0 1 forward_v");
+  EXPECT_NEAR(area(onlyMesh(dome)), 12 * kPi, 2);
+}
+
 TEST(ModelerBody, TransformAndSplineEdge) {
   const OdModelerMesh mesh = onlyMesh(kTriangle);
   EXPECT_NEAR(area(mesh), 24, 1e-9);

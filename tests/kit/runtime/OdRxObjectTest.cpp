@@ -67,6 +67,7 @@ TEST_F(RxObject, ExtensionsAreInheritedAndReplaced) {
   EXPECT_EQ(Derived::desc()->delX(Protocol::desc()).get(), &second);
   EXPECT_EQ(Protocol::cast(d).get(), &first);
   EXPECT_TRUE(Protocol::cast(Other::createObject()).isNull());
+  EXPECT_EQ(Base::desc()->delX(Protocol::desc()).get(), &first);
 }
 
 TEST_F(RxObject, RegistrationRefusesWhatIsTakenOrGone) {
