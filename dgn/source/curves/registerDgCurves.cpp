@@ -3,6 +3,7 @@
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/curves/OdDgPointString.h"
 
 void registerDgCurves() {
@@ -21,4 +22,5 @@ void registerDgCurves() {
   OdRxClass::add<OdDgComplexCurve>("OdDgComplexCurve");
   registerDgElement<OdDgComplexString>("OdDgComplexString");
   registerDgElement<OdDgComplexShape>("OdDgComplexShape");
+  registerDgElement<OdDgMultiline>("OdDgMultiline");
 }

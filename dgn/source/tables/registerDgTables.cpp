@@ -3,6 +3,7 @@
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgMultilineStyleTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
@@ -17,6 +18,8 @@ void registerDgTables() {
   registerDgElement<OdDgTextStyleTable>("OdDgTextStyleTable");
   registerDgElement<OdDgLevelMaskIndexTableRecord>("OdDgLevelMaskIndexTableRecord");
   registerDgElement<OdDgLevelMaskIndexTable>("OdDgLevelMaskIndexTable");
+  registerDgElement<OdDgMultilineStyleTableRecord>("OdDgMultilineStyleTableRecord");
+  registerDgElement<OdDgMultilineStyleTable>("OdDgMultilineStyleTable");
   registerDgElement<OdDgColorTable>("OdDgColorTable");
   registerDgElement<OdDgLevelMask>("OdDgLevelMask");
   registerDgElement<OdDgView>("OdDgView");

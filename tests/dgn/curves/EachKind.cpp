@@ -5,6 +5,7 @@
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/curves/OdDgPointString.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 
@@ -62,6 +63,28 @@ static OdDgGraphicsElementPtr chain(bool is3d) {
   return e;
 }
 
+static OdDgGraphicsElementPtr multiline(bool is3d) {
+  const auto e = odNew<OdDgMultiline>();
+  e->set3dFlag(is3d);
+  for (double offset : {-1.0, 0.0, 0.5}) {
+    OdDgMultilineProfile profile;
+    profile.offset = offset;
+    e->addProfile(profile);
+  }
+  for (int i = 0; i < 4; ++i) {
+    OdDgMultilinePoint point;
+    point.position = OdGePoint3d(10.0 * i, i % 2 ? 5 : 0, 0);
+    if (i == 1) point.breaks = {{5, 0, 2, 3, 0}};
+    e->addPoint(point);
+  }
+  OdDgMultilineSymbology cap;
+  cap.set(cap.kCapLine | cap.kCapOuterArc);
+  e->setCap(e->kStartCap, cap);
+  e->setOriginCapAngle(1);
+  e->setEndCapAngle(kPi / 2);
+  return e;
+}
+
 std::vector<Kind> oneOfEachKind(bool is3d) {
   const int point = is3d ? 24 : 16, points = 8 + 7 * point;
   const auto line = odNewInForm<OdDgLine>(is3d);
@@ -83,6 +106,7 @@ std::vector<Kind> oneOfEachKind(bool is3d) {
       // Behind the number of components.
       {"complex string", chain<OdDgComplexString>(is3d), 4 + 4},
       {"complex shape", chain<OdDgComplexShape>(is3d), 4 + 4},
+      {"multiline", multiline(is3d), 152 + 3 * 32 + 4 * 40 + 32},
       {"spline", spline(is3d, false, false), 4 + 12},
       {"rational spline", spline(is3d, false, true), 4 + 12},
       {"closed spline", spline(is3d, true, true), 4 + 12},

@@ -1,0 +1,116 @@
+#include "dgn/source/curves/OdDgMultiline.h"
+
+ODRX_DEFINE(OdDgMultiline)
+
+void OdDgMultiline::addProfile(const OdDgMultilineProfile& profile) {
+  prepareWrite();
+  if (profiles_.size() >= 15) throw OdError(eInvalidInput);
+  profiles_.push_back(profile);
+  uint32_t& level = profiles_.back().symbology.level;
+  if (level == UINT32_MAX) level = getLevelEntryId();
+}
+
+void OdDgMultiline::removeAllProfiles() {
+  prepareWrite();
+  profiles_.clear();
+}
+
+void OdDgMultiline::addPoint(const OdDgMultilinePoint& point) {
+  prepareWrite();
+  if (points_.size() >= 255) throw OdError(eInvalidIndex);
+  if (point.breaks.size() > 0xFFFF) throw OdError(eInvalidInput);
+  points_.push_back(point);
+}
+
+void OdDgMultiline::removeAllPoints() {
+  prepareWrite();
+  points_.clear();
+}
+
+void OdDgMultiline::setCap(Cap which, const OdDgMultilineSymbology& cap) {
+  prepareWrite();
+  caps_[which] = cap;
+  if (cap.level == UINT32_MAX) caps_[which].level = getLevelEntryId();
+}
+
+void OdDgMultiline::setAngle(int which, double angle) {
+  prepareWrite();
+  angles_[which] = std::fabs(angle) <= k2Pi ? angle : normalizeAngle(angle);
+}
+
+void OdDgMultiline::fields(OdDgFiler& f) {
+  auto pointCount = uint32_t(points_.size()), profileCount = uint32_t(profiles_.size());
+  uint32_t version = 3, breakCount = 0;
+  for (const OdDgMultilinePoint& p : points_) breakCount += uint32_t(p.breaks.size());
+
+  for (double& angle : angles_) f.real(angle);
+  f.u32(behindAngles_);
+  f.u16(pointCount);
+  f.u8(version);
+  f.u8(profileCount);
+  f.u8(behindCount_);
+  f.u8(breakCount);
+  f.u16(flags_);
+  f.kept(behindFlags_);
+  f.u8(justification_);
+  f.real(beforeStyle_);
+  f.u64(styleId_);
+  f.real(behindStyle_);
+  for (OdDgMultilineSymbology& cap : caps_) cap.fields(f);
+  f.kept(behindCaps_);
+  f.real(normal_.x), f.real(normal_.y), f.real(normal_.z);  // three in 2D as well
+  f.list(profiles_, profileCount, 32, [&f](OdDgMultilineProfile& p) { p.fields(f); });
+
+  uint32_t before = 0;
+  std::vector<uint32_t> counts;
+  f.list(points_, pointCount, 32, [&](OdDgMultilinePoint& p) {
+    auto count = uint32_t(p.breaks.size());
+    f.point3d(p.position);
+    if (f.reading() && !get3dFlag()) p.position.z = 0;
+    f.u32(p.words[0]);
+    f.u16(before);
+    f.u16(count);
+    f.u32(p.words[1]);
+    f.u32(p.words[2]);
+    before += count;
+    counts.push_back(count);
+  });
+  try {
+    for (size_t i = 0; i < points_.size(); ++i)
+      f.list(points_[i].breaks, counts[i], 32, [&f](OdDgMultilineBreak& b) {
+        f.u32(b.lines), f.u32(b.flags);
+        f.real(b.offset), f.real(b.length), f.real(b.value);
+      });
+  } catch (const OdError&) {
+    // The lines are worth more than their gaps.
+    for (OdDgMultilinePoint& p : points_) p.breaks.clear();
+  }
+}
+
+OdResult OdDgMultiline::transformByOwn(const OdGeMatrix3d& m) {
+  const double scale = m.scale();
+  for (OdDgMultilineProfile& p : profiles_) p.offset *= scale;
+  for (OdDgMultilinePoint& p : points_) {
+    p.position = m * p.position;
+    if (!get3dFlag()) p.position.z = 0;
+    for (OdDgMultilineBreak& b : p.breaks) b.offset *= scale, b.length *= scale;
+  }
+  // Each line stays on its side, also in a mirror.
+  if (!normal_.isZeroLength()) {
+    const OdGeVector3d x = normal_.perpVector();
+    OdGeVector3d turned = (m * x).cross(m * normal_.normal().cross(x));
+    if (turned.normalizeSafe()) normal_ = turned;
+  }
+  return eOk;
+}
+
+void OdDgMultiline::references(OdDgReferenceVisitor& v) {
+  OdDgGraphicsElement::references(v);
+  if (styleId_) v.element(styleId_);
+  const auto visit = [&v](OdDgMultilineSymbology& s) {
+    s.references(v);
+    v.level(s.level);
+  };
+  for (OdDgMultilineSymbology& cap : caps_) visit(cap);
+  for (OdDgMultilineProfile& p : profiles_) visit(p.symbology);
+}

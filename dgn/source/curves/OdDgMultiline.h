@@ -1,0 +1,79 @@
+// Parallel lines along a row of points.
+#pragma once
+
+#include "dgn/source/curves/OdDgMultilineSymbology.h"
+#include "dgn/source/elements/OdDgGraphicsElement.h"
+
+// A gap in some of the lines behind a point.
+struct OdDgMultilineBreak {
+  enum Flag { kToEnd = 0x4000, kFromStart = 0x8000 };
+  uint32_t lines = 0;  // a bit for each
+  uint32_t flags = 0;  // one of the above, or any other value: from the offset on, for the length
+  double offset = 0, length = 0;
+  double value = 0;  // means nothing to us
+};
+
+struct OdDgMultilinePoint {
+  OdGePoint3d position;
+  std::vector<OdDgMultilineBreak> breaks;
+  uint32_t words[3] = {};  // mean nothing to us
+};
+
+class OdDgMultiline : public OdDgGraphicsElement {
+  ODDG_ELEMENT(OdDgMultiline, OdDgGraphicsElement, 36, 0)
+  OdDgMultiline() { is3dAsOwner_ = true; }
+
+  // 5 for more than 15 profiles, 28 for more than 255 points; files may hold more.
+  const std::vector<OdDgMultilineProfile>& profiles() const { return profiles_; }
+  void addProfile(const OdDgMultilineProfile& profile);
+  void removeAllProfiles();
+  const std::vector<OdDgMultilinePoint>& points() const { return points_; }
+  void addPoint(const OdDgMultilinePoint& point);
+  void removeAllPoints();
+
+  // A profile or cap that names no level gets the element's.
+  enum Cap { kStartCap, kEndCap, kJointCap };
+  const OdDgMultilineSymbology& getCap(Cap which) const { return caps_[which]; }
+  void setCap(Cap which, const OdDgMultilineSymbology& cap);
+  double getOriginCapAngle() const { return angles_[0]; }  // between the points and the cap
+  double getEndCapAngle() const { return angles_[1]; }
+  void setOriginCapAngle(double angle) { setAngle(0, angle); }
+  void setEndCapAngle(double angle) { setAngle(1, angle); }
+
+  ODDG_FLAG(Closed, flags_, 1)
+  ODDG_VALUE(OdGeVector3d, ZVector, normal_)
+  ODDG_VALUE(uint64_t, MultilineStyleId, styleId_)
+  // Which line the points lie on, where the flag says so: the middle of all (1), the one with the
+  // greatest offset (2) or with the least (3).
+  ODDG_FLAG(ApplyJustification, flags_, 0x8000)
+  ODDG_VALUE(uint8_t, Justification, justification_)
+
+  // The area between two lines, or between the outermost when both are the same; empty when there
+  // is none. Points that are closer than the deviation count as one.
+  OdGePoint3dArray getPatternBoundary(double deviation, int line, int otherLine) const;
+
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  OdResult explode(std::vector<OdDgElementPtr>& into) const override;
+  void references(OdDgReferenceVisitor& v) override;
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  OdResult transformByOwn(const OdGeMatrix3d& m) override;
+  bool getElementNormal(OdGeVector3d& normal) const override { return normal = normal_, true; }
+
+ private:
+  void setAngle(int which, double angle);
+
+  double angles_[2] = {};
+  uint8_t justification_ = 0;
+  uint16_t flags_ = 0;
+  uint64_t styleId_ = 0;
+  OdDgMultilineSymbology caps_[3];
+  OdGeVector3d normal_ = OdGeVector3d::kZAxis;
+  std::vector<OdDgMultilineProfile> profiles_;
+  std::vector<OdDgMultilinePoint> points_;
+  // These mean nothing to us.
+  uint32_t behindAngles_ = 0;
+  uint8_t behindCount_ = 0, behindFlags_[3] = {}, behindCaps_[12] = {};
+  double beforeStyle_ = 0, behindStyle_ = 0;
+};

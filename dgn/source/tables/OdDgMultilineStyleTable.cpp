@@ -1,0 +1,37 @@
+#include "dgn/source/tables/OdDgMultilineStyleTable.h"
+
+ODRX_DEFINE(OdDgMultilineStyleTableRecord)
+ODRX_DEFINE(OdDgMultilineStyleTable)
+
+void OdDgMultilineStyleTableRecord::setProfiles(const std::vector<OdDgMultilineProfile>& profiles) {
+  if (profiles.size() > 255) throw OdError(eInvalidInput);
+  prepareWrite();
+  profiles_ = profiles;
+}
+
+void OdDgMultilineStyleTableRecord::storeName(const OdString& name) {
+  name_ = name.left(63);
+  OdDgTableRecord::storeName(name_);
+}
+
+void OdDgMultilineStyleTableRecord::fields(OdDgFiler& f) {
+  auto count = uint32_t(profiles_.size());
+  f.kept(start_);
+  f.text(name_, 64);
+  f.kept(behindName_);
+  for (double& angle : angles_) f.real(angle);
+  for (OdDgMultilineSymbology& cap : caps_) cap.fields(f);
+  f.kept(behindCaps_);
+  f.u8(count);
+  f.kept(behindCount_);
+  f.u32(fillColor_);
+  f.u16(flags_);
+  f.kept(behindFlags_);
+  f.list(profiles_, count, 32, [&f](OdDgMultilineProfile& p) { p.fields(f); });
+}
+
+void OdDgMultilineStyleTableRecord::references(OdDgReferenceVisitor& v) {
+  OdDgTableRecord::references(v);
+  for (OdDgMultilineSymbology& cap : caps_) cap.references(v);
+  for (OdDgMultilineProfile& p : profiles_) p.symbology.references(v);
+}

@@ -1,0 +1,39 @@
+// Named templates for multilines.
+#pragma once
+
+#include "dgn/source/curves/OdDgMultilineSymbology.h"
+#include "dgn/source/elements/OdDgAccessors.h"
+#include "dgn/source/tables/OdDgTable.h"
+
+class OdDgMultilineStyleTableRecord : public OdDgTableRecord {
+  ODDG_ELEMENT(OdDgMultilineStyleTableRecord, OdDgTableRecord, 95, 6)
+  std::vector<OdDgMultilineProfile> getProfiles() const { return profiles_; }
+  void setProfiles(const std::vector<OdDgMultilineProfile>& profiles);  // 5 for more than 255
+  ODDG_VALUE(OdDgMultilineSymbology, StartCap, caps_[0])
+  ODDG_VALUE(OdDgMultilineSymbology, EndCap, caps_[1])
+  ODDG_VALUE(OdDgMultilineSymbology, JointCap, caps_[2])
+  ODDG_VALUE(double, OriginCapAngle, angles_[0])  // in degrees, those of multilines are not
+  ODDG_VALUE(double, EndCapAngle, angles_[1])
+  ODDG_FLAG(Fill, flags_, 2)
+  ODDG_VALUE(uint32_t, FillColor, fillColor_)
+  void references(OdDgReferenceVisitor& v) override;
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  void storeName(const OdString& name) override;
+
+ private:
+  OdString name_;
+  double angles_[2] = {};
+  OdDgMultilineSymbology caps_[3];
+  std::vector<OdDgMultilineProfile> profiles_;
+  uint32_t fillColor_ = 0;
+  uint16_t flags_ = 0;
+  // These mean nothing to us.
+  uint8_t start_[10] = {}, behindName_[6] = {}, behindCaps_[12] = {}, behindCount_[3] = {},
+          behindFlags_[14] = {};
+};
+
+class OdDgMultilineStyleTable : public OdDgTable {
+  ODDG_TABLE(OdDgMultilineStyleTable, OdDgMultilineStyleTableRecord)
+};
