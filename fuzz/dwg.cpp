@@ -1,5 +1,5 @@
-// Damaged and hostile DWG files, read as recovery does and saved again; or, when the input is no file, the
-// data of one object of any class in any release.
+// Damaged and hostile DWG files, read as recovery does and saved again; or, when the input is no
+// file, the data of one object of any class in any release.
 #include "kit/database/OdDbDatabase.h"
 #include "kit/dwg/OdDwgFields.h"
 #include "kit/dwg/OdDwgFormat.h"
@@ -44,8 +44,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   odDbInitialize();
   odDwgInitialize();
   try {
-    if (size > 6 && !std::memcmp(data, "AC10", 4)) readFile(data, size);
-    else readObject(data, size);
+    if (size > 6 && !std::memcmp(data, "AC10", 4))
+      readFile(data, size);
+    else
+      readObject(data, size);
   } catch (const OdError&) {
   }
   return 0;

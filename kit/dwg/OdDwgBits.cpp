@@ -4,18 +4,25 @@
 
 int16_t OdDwgBitReader::bs() {
   switch (bb()) {
-    case 0: return int16_t(rs());
-    case 1: return rc();
-    case 2: return 0;
-    default: return 256;
+    case 0:
+      return int16_t(rs());
+    case 1:
+      return rc();
+    case 2:
+      return 0;
+    default:
+      return 256;
   }
 }
 
 int32_t OdDwgBitReader::bl() {
   switch (bb()) {
-    case 0: return int32_t(rl());
-    case 1: return rc();
-    default: return 0;
+    case 0:
+      return int32_t(rl());
+    case 1:
+      return rc();
+    default:
+      return 0;
   }
 }
 
@@ -28,9 +35,12 @@ uint64_t OdDwgBitReader::bll() {
 
 double OdDwgBitReader::bd() {
   switch (bb()) {
-    case 0: return rd();
-    case 1: return 1;
-    default: return 0;
+    case 0:
+      return rd();
+    case 1:
+      return 1;
+    default:
+      return 0;
   }
 }
 

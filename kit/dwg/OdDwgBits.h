@@ -2,8 +2,8 @@
 // the format's description does, so that a field list reads like it:
 //
 //   b 1 bit            bs 16-bit number    bd double               rc rs rl rd  plain numbers
-//   bb 2 bits          bl 32-bit number    dd double near another  mc ms        7 and 15 bits a step
-//   bits n bits        bll 64-bit number   h handle
+//   bb 2 bits          bl 32-bit number    dd double near another  mc ms        7 and 15 bits a
+//   step bits n bits        bll 64-bit number   h handle
 #pragma once
 
 #include <cstring>
@@ -18,11 +18,16 @@ struct OdDwgHandle {
   // The handle that is meant, for a reference stored in the object with the handle `owner`.
   uint64_t absolute(uint64_t owner) const {
     switch (code) {
-      case 6: return owner + 1;
-      case 8: return owner - 1;
-      case 10: return owner + value;
-      case 12: return owner - value;
-      default: return value;
+      case 6:
+        return owner + 1;
+      case 8:
+        return owner - 1;
+      case 10:
+        return owner + value;
+      case 12:
+        return owner - value;
+      default:
+        return value;
     }
   }
 };

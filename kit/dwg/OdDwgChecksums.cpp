@@ -29,8 +29,8 @@ constexpr std::array<uint64_t, 256> crc64Table() {
 }
 constexpr std::array<uint64_t, 256> kCrc64 = crc64Table();
 
-// Both checks of 2007 start from a number made of the size, and take the bytes by pairs from back to
-// front: eight at a time, then four, then the rest as it stands.
+// Both checks of 2007 start from a number made of the size, and take the bytes by pairs from back
+// to front: eight at a time, then four, then the rest as it stands.
 constexpr uint32_t scramble(uint32_t v) { return v * 0x343FD + 0x269EC3; }
 
 template <class Take>

@@ -18,8 +18,10 @@ struct Attachments {
     for (OdDbObjectId id : o.persistentReactors()) reactors += f.holds(id);
     noDictionary = !f.holds(o.extensionDictionary());
     f.int32(0, reactors);
-    if (f.since(OdDb::kR2004)) f.flag(0, noDictionary);
-    else if (f.reading()) noDictionary = false;
+    if (f.since(OdDb::kR2004))
+      f.flag(0, noDictionary);
+    else if (f.reading())
+      noDictionary = false;
     if (f.since(OdDb::kR2013)) {
       bool dataElsewhere = false;  // modeler data in a section of their own
       f.flag(0, dataElsewhere);
@@ -56,7 +58,8 @@ void odDwgObjectFields(OdDwgFields& f, OdDbObject& o) {
 }
 
 void odDwgEntityFields(OdDwgFields& f, OdDbEntity& e, const OdDwgRoots& roots, OdDwgLinks& links) {
-  const bool r2000 = f.since(OdDb::kR2000), r2004 = f.since(OdDb::kR2004), r2007 = f.since(OdDb::kR2007);
+  const bool r2000 = f.since(OdDb::kR2000), r2004 = f.since(OdDb::kR2004),
+             r2007 = f.since(OdDb::kR2007);
   const OdDbObjectId self = e.objectId();
 
   // The owner is model space, the current paper space, or named.
@@ -67,14 +70,18 @@ void odDwgEntityFields(OdDwgFields& f, OdDbEntity& e, const OdDwgRoots& roots, O
   attachments.counts(f, e);
 
   OdDbObjectId linetype = e.linetypeId();
-  unsigned linetypeKind = is(linetype, roots.byLayer) ? 0 : linetype == roots.byBlock ? 1 : linetype == roots.continuous ? 2 : kNamed;
+  unsigned linetypeKind = is(linetype, roots.byLayer)    ? 0
+                          : linetype == roots.byBlock    ? 1
+                          : linetype == roots.continuous ? 2
+                                                         : kNamed;
   if (!r2000) {
     bool byLayer = linetypeKind == 0;
     f.flag(0, byLayer);
     linetypeKind = byLayer ? 0 : kNamed;
   }
   // Neighbours in a chain mostly have neighbouring handles.
-  bool neighbours = links.previous.handle() + 1 == self.handle() && links.next.handle() == self.handle() + 1;
+  bool neighbours =
+      links.previous.handle() + 1 == self.handle() && links.next.handle() == self.handle() + 1;
   if (!r2004) f.flag(0, neighbours);
 
   OdCmColor color = e.color();
@@ -83,7 +90,8 @@ void odDwgEntityFields(OdDwgFields& f, OdDbEntity& e, const OdDwgRoots& roots, O
   double scale = e.linetypeScale();
   f.real(48, scale);
   OdDbEntity::Rare rare = e.rare();
-  unsigned plotStyleKind = rare.plotStyle.isNull() ? 0 : kNamed, materialKind = rare.material.isNull() ? 0 : kNamed;
+  unsigned plotStyleKind = rare.plotStyle.isNull() ? 0 : kNamed,
+           materialKind = rare.material.isNull() ? 0 : kNamed;
   if (r2000) {
     f.bits2(0, linetypeKind);
     f.bits2(0, plotStyleKind);
@@ -92,7 +100,8 @@ void odDwgEntityFields(OdDwgFields& f, OdDbEntity& e, const OdDwgRoots& roots, O
     f.bits2(0, materialKind);
     f.byte(0, rare.shadowFlags);
   }
-  OdDbObjectId* const styles[] = {&rare.fullVisualStyle, &rare.faceVisualStyle, &rare.edgeVisualStyle};
+  OdDbObjectId* const styles[] = {&rare.fullVisualStyle, &rare.faceVisualStyle,
+                                  &rare.edgeVisualStyle};
   bool hasStyle[3];
   for (int i = 0; i < 3; ++i) {
     hasStyle[i] = !styles[i]->isNull() && f.since(OdDb::kR2010);
@@ -130,13 +139,17 @@ void odDwgEntityFields(OdDwgFields& f, OdDbEntity& e, const OdDwgRoots& roots, O
   if (!f.reading()) return;
   e.setOwnerId(mode == 2 ? roots.modelSpace : mode == 1 ? roots.paperSpace : owner);
   e.setLayer(layer);
-  e.setLinetype(linetypeKind == 0 ? OdDbObjectId() : linetypeKind == 1 ? roots.byBlock : linetypeKind == 2 ? roots.continuous : linetype);
+  e.setLinetype(linetypeKind == 0   ? OdDbObjectId()
+                : linetypeKind == 1 ? roots.byBlock
+                : linetypeKind == 2 ? roots.continuous
+                                    : linetype);
   e.setColor(color);
   e.setTransparency(transparency);
   e.setLinetypeScale(scale);
   e.setVisible(!(invisible & 1));
   if (r2000) e.setLineWeight(OdDb::lineWeightAt(weight));
-  if (plotStyleKind == kNamed || materialKind == kNamed || rare.shadowFlags || hasStyle[0] || hasStyle[1] || hasStyle[2])
+  if (plotStyleKind == kNamed || materialKind == kNamed || rare.shadowFlags || hasStyle[0] ||
+      hasStyle[1] || hasStyle[2])
     e.editRare() = rare;
 }
 

@@ -1,5 +1,5 @@
-// What the records of all objects begin with: owner, reactors, extension dictionary, and the properties
-// that all entities share.
+// What the records of all objects begin with: owner, reactors, extension dictionary, and the
+// properties that all entities share.
 #pragma once
 
 #include "kit/database/OdDbEntity.h"

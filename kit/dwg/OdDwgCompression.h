@@ -1,11 +1,11 @@
-// The two compressions of DWG sections, both of the LZ77 family: one for the files of 2004, 2010 and
-// later, another for those of 2007.
+// The two compressions of DWG sections, both of the LZ77 family: one for the files of 2004, 2010
+// and later, another for those of 2007.
 #pragma once
 
 #include "kit/runtime/OdBytes.h"
 
-// Unpacks into exactly the bytes [out, out + size); what the packed data leaves open is zero. Raises
-// 83 for data that point outside and 46 for data that end early.
+// Unpacks into exactly the bytes [out, out + size); what the packed data leaves open is zero.
+// Raises 83 for data that point outside and 46 for data that end early.
 void odDwgUnpack18(const OdByteReader& packed, uint8_t* out, uint64_t size);
 void odDwgUnpack21(const OdByteReader& packed, uint8_t* out, uint64_t size);
 

@@ -2,8 +2,8 @@
 #include "kit/dwg/OdDwgMatcher.h"
 
 // A stream is a run of plain bytes, then matches (length, distance), each followed by plain bytes:
-// one to three are counted in the low bits of the match, more by a run code, a byte with a high half
-// of zero.
+// one to three are counted in the low bits of the match, more by a run code, a byte with a high
+// half of zero.
 //
 //   0x40..0xFF        length 3 to 14, distance up to 0x400, one more byte
 //   0x21..0x3F, 0x20  length 3 to 33 or more, distance up to 0x4000, two more bytes

@@ -2,18 +2,19 @@
 #include "kit/dwg/OdDwgMatcher.h"
 
 // Like its older sister, a run of plain bytes, then matches. The last byte of a match counts up to
-// seven plain bytes after it in its low bits; more are announced by a run code, which has a high half
-// of zero. A match whose code has a high half of zero too is therefore written with 0xF there when it
-// follows another match directly.
+// seven plain bytes after it in its low bits; more are announced by a run code, which has a high
+// half of zero. A match whose code has a high half of zero too is therefore written with 0xF there
+// when it follows another match directly.
 
 namespace {
 
 // Plain bytes stand in the stream by pieces from back to front; for each length up to 31 the sizes
 // of the pieces as they come out. Longer runs are cut into 32 bytes of four pieces.
-constexpr const char* kPieces[32] = {
-    "",     "1",     "11",     "111",     "4",   "14",   "141",   "1141",   "8",    "18",    "181",
-    "1181", "48",    "148",    "1481",    "11481", "88", "818",   "1881",   "11188", "488",  "1488",
-    "11488", "111488", "888",  "8188",    "18188", "118188", "4888", "14888", "114888", "1488811"};
+constexpr const char* kPieces[32] = {"",     "1",     "11",     "111",    "4",    "14",    "141",
+                                     "1141", "8",     "18",     "181",    "1181", "48",    "148",
+                                     "1481", "11481", "88",     "818",    "1881", "11188", "488",
+                                     "1488", "11488", "111488", "888",    "8188", "18188", "118188",
+                                     "4888", "14888", "114888", "1488811"};
 
 // Copies a run and turns its pieces round, on the way in or out.
 void copyRun(uint8_t* to, const uint8_t* from, uint64_t n, bool packing) {

@@ -18,9 +18,9 @@ std::vector<uint8_t> odWriteDwgContainer21(const OdDwgFile& file);
 // How the paged containers keep each section, in the order of the pages in a file.
 struct OdDwgSectionKind {
   const char* name;
-  uint32_t id;      // since 2004
-  bool packed;      // if not, the section is a single open page
-  uint32_t unit;    // to whose multiple an open section is filled up
+  uint32_t id;    // since 2004
+  bool packed;    // if not, the section is a single open page
+  uint32_t unit;  // to whose multiple an open section is filled up
   uint32_t encryption;
   uint32_t hash;      // of the name, in 2007
   uint32_t pageSize;  // of a packed section in 2007; 0: 2007 doesn't have it
@@ -42,8 +42,9 @@ constexpr OdDwgSectionKind kDwgSectionKinds[] = {
     {OdDwgSection::kHeader, 1, true, 0, 0, 0x32B803D9, 0x800}};
 
 // The plain start of a paged file, 0x80 bytes; places are those of the sections' data in the file.
-std::vector<uint8_t> odWriteDwgFileStart(const OdDwgFile& file, const std::map<std::string, uint32_t>& places);
+std::vector<uint8_t> odWriteDwgFileStart(const OdDwgFile& file,
+                                         const std::map<std::string, uint32_t>& places);
 
-// The pictures of a preview are found by their place in the file: moves them along with the section,
-// which is to stand there.
+// The pictures of a preview are found by their place in the file: moves them along with the
+// section, which is to stand there.
 std::vector<uint8_t> odPlaceDwgPreview(const OdByteReader& section, uint64_t at);

@@ -6,18 +6,21 @@
 namespace {
 
 // By locator number. R13 has the first three, R14 five.
-constexpr const char* kLocated[] = {OdDwgSection::kHeader,       OdDwgSection::kClasses,
-                                    OdDwgSection::kHandles,      OdDwgSection::kObjFreeSpace,
-                                    OdDwgSection::kTemplate,     OdDwgSection::kAuxHeader};
+constexpr const char* kLocated[] = {OdDwgSection::kHeader,   OdDwgSection::kClasses,
+                                    OdDwgSection::kHandles,  OdDwgSection::kObjFreeSpace,
+                                    OdDwgSection::kTemplate, OdDwgSection::kAuxHeader};
 constexpr uint32_t kMaxLocators = 16;
 
 uint64_t headerSize(unsigned locators) { return 0x15 + 4 + 9 * locators + 2 + 16; }
-unsigned locatorsOf(int release) { return release == OdDb::kR13 ? 3 : release == OdDb::kR14 ? 5 : 6; }
+unsigned locatorsOf(int release) {
+  return release == OdDb::kR13 ? 3 : release == OdDb::kR14 ? 5 : 6;
+}
 
 // The last place of these bytes; the size when there is none.
 uint64_t findLast(const OdByteReader& bytes, const OdDwgSentinel& what) {
   const std::string_view all(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  const size_t at = all.rfind(std::string_view(reinterpret_cast<const char*>(what.data()), what.size()));
+  const size_t at =
+      all.rfind(std::string_view(reinterpret_cast<const char*>(what.data()), what.size()));
   return at == std::string_view::npos ? bytes.size() : at;
 }
 
@@ -70,7 +73,8 @@ OdByteReader framed(const OdByteReader& bytes, uint64_t at, const OdDwgSentinel&
 }
 
 // Begins with a copy of the file's first bytes; those must stand already.
-void writeSecondHeader(OdByteWriter& out, const Locators& places, const std::vector<uint64_t>& roots) {
+void writeSecondHeader(OdByteWriter& out, const Locators& places,
+                       const std::vector<uint64_t>& roots) {
   const OdByteReader start(out.bytes);
   OdDwgBitWriter bits;
   bits.rl(0);  // the size
@@ -121,11 +125,12 @@ void odReadDwgContainer15(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
     try {
       file.sections[kLocated[number]] = bytes.slice(place.first, place.second);
     } catch (const OdError&) {
-      faults.damage(QStringLiteral("The section %1 reaches past the end of the file").arg(kLocated[number]));
+      faults.damage(
+          QStringLiteral("The section %1 reaches past the end of the file").arg(kLocated[number]));
     }
   }
-  const std::pair<const char*, OdDwgSentinel> marked[] = {{OdDwgSection::kHeader, kDwgVariablesStart},
-                                                          {OdDwgSection::kClasses, kDwgClassesStart}};
+  const std::pair<const char*, OdDwgSentinel> marked[] = {
+      {OdDwgSection::kHeader, kDwgVariablesStart}, {OdDwgSection::kClasses, kDwgClassesStart}};
   for (const auto& [name, start] : marked) {
     if (!faults.recovering() || file.sections.count(name)) continue;
     try {
@@ -170,10 +175,12 @@ std::vector<uint8_t> odWriteDwgContainer15(const OdDwgFile& file) {
 
   Locators places;
   for (unsigned i = 0; i < locators; ++i) places[i] = {};
-  const std::vector<uint8_t> preview = odPlaceDwgPreview(
-      file.section(OdDwgSection::kPreview), out.tell() + file.section(OdDwgSection::kAuxHeader).size());
+  const std::vector<uint8_t> preview =
+      odPlaceDwgPreview(file.section(OdDwgSection::kPreview),
+                        out.tell() + file.section(OdDwgSection::kAuxHeader).size());
   const auto put = [&](const char* name) {
-    const OdByteReader section = name == OdDwgSection::kPreview ? OdByteReader(preview) : file.section(name);
+    const OdByteReader section =
+        name == OdDwgSection::kPreview ? OdByteReader(preview) : file.section(name);
     for (unsigned i = 0; i < locators; ++i)
       if (section.size() && !strcmp(kLocated[i], name))
         places[i] = {uint32_t(out.tell()), uint32_t(section.size())};

@@ -18,7 +18,8 @@ constexpr char kFileId[12] = "AcFssFcAJMB";
 
 // The masked file header, in field order.
 struct FileHeader {
-  uint32_t zero = 0, size = kFileHeaderSize, four = 4, rootGap = 0, leftGap = 0, rightGap = 0, one = 1;
+  uint32_t zero = 0, size = kFileHeaderSize, four = 4, rootGap = 0, leftGap = 0, rightGap = 0,
+           one = 1;
   uint32_t lastPage = 0;
   uint64_t pagesEnd = 0, copyAt = 0;
   uint32_t gaps = 0, pages = 0, x20 = 0x20, x80 = 0x80, x40 = 0x40, pageMap = 0;
@@ -27,7 +28,8 @@ struct FileHeader {
 
   template <class F>
   void fields(F&& f) {
-    f(zero), f(size), f(four), f(rootGap), f(leftGap), f(rightGap), f(one), f(lastPage), f(pagesEnd);
+    f(zero), f(size), f(four), f(rootGap), f(leftGap), f(rightGap), f(one), f(lastPage),
+        f(pagesEnd);
     f(copyAt), f(gaps), f(pages), f(x20), f(x80), f(x40), f(pageMap), f(pageMapAt), f(sectionMap);
     f(pageIds), f(gapIds), f(crc);
   }
@@ -93,7 +95,8 @@ std::vector<uint8_t> readSystemPage(const OdByteReader& file, uint64_t at, uint3
   OdByteReader header = in.part(20);
   std::vector<uint8_t> plain(header.data(), header.data() + 16);
   plain.resize(20);
-  const uint32_t found = header.u32(), size = header.u32(), packed = header.u32(), kind = header.u32();
+  const uint32_t found = header.u32(), size = header.u32(), packed = header.u32(),
+                 kind = header.u32();
   const OdByteReader data = in.part(packed);
   const uint32_t sum = odDwgPageSum(odDwgPageSum(0, plain.data(), 20), data.data(), data.size());
   // No packed byte can stand for more than 255 others.
@@ -118,7 +121,8 @@ struct Section {
 };
 
 std::map<int32_t, uint64_t> readPageMap(const OdByteReader& file, const FileHeader& header) {
-  const std::vector<uint8_t> map = readSystemPage(file, header.pageMapAt + kFirstPage, kPageMapType);
+  const std::vector<uint8_t> map =
+      readSystemPage(file, header.pageMapAt + kFirstPage, kPageMapType);
   std::map<int32_t, uint64_t> places;
   OdByteReader in(map);
   uint64_t at = kFirstPage;
@@ -135,7 +139,8 @@ std::map<int32_t, uint64_t> readPageMap(const OdByteReader& file, const FileHead
   return places;
 }
 
-std::vector<Section> readSectionMap(const std::vector<uint8_t>& map, const std::map<int32_t, uint64_t>& places,
+std::vector<Section> readSectionMap(const std::vector<uint8_t>& map,
+                                    const std::map<int32_t, uint64_t>& places,
                                     OdDwgFaults& faults) {
   std::vector<Section> sections;
   OdByteReader in(map);
@@ -188,7 +193,8 @@ std::vector<Section> findPages(const OdByteReader& file) {
 // What is wrong with the page; null when nothing is.
 const char* readPage(const OdByteReader& file, const Section& section, const Page& page,
                      std::vector<uint8_t>& into) {
-  if (page.start >= into.size() || page.at > file.size() || file.size() - page.at < 32) return "lost";
+  if (page.start >= into.size() || page.at > file.size() || file.size() - page.at < 32)
+    return "lost";
   const OdByteReader raw = file.slice(page.at, 32);
   const PageHeader h = readPageHeader(raw, page.at);
   if (h.type != kDataType || h.section != section.id) return "overwritten";
@@ -223,7 +229,8 @@ void odReadDwgContainer18(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
   std::vector<Section> sections;
   try {
     std::optional<FileHeader> header;
-    if (bytes.size() >= 0x80 + kFileHeaderSize) header = readFileHeader(bytes.slice(0x80, kFileHeaderSize));
+    if (bytes.size() >= 0x80 + kFileHeaderSize)
+      header = readFileHeader(bytes.slice(0x80, kFileHeaderSize));
     if (!header) {
       faults.damage("The file header is damaged");
       header = readFileHeader(bytes.slice(bytes.size() - kFileHeaderSize, kFileHeaderSize));
@@ -232,7 +239,8 @@ void odReadDwgContainer18(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
     const auto places = readPageMap(bytes, *header);
     const auto sectionMap = places.find(int32_t(header->sectionMap));
     if (sectionMap == places.end()) throw OdError(eDwgObjectImproperlyRead);
-    sections = readSectionMap(readSystemPage(bytes, sectionMap->second, kSectionMapType), places, faults);
+    sections =
+        readSectionMap(readSystemPage(bytes, sectionMap->second, kSectionMapType), places, faults);
   } catch (const OdError& e) {
     if (!faults.recovering() || e.code() == eEncryptingError) throw;
     faults.note("The list of pages is damaged; the pages were looked for in the whole file");
@@ -242,7 +250,8 @@ void odReadDwgContainer18(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
     if (s.name.empty() || s.pages.empty()) continue;
     // What the pages can't fill isn't there, whatever size the list gives.
     const uint64_t possible = s.packed ? s.pages.size() * uint64_t(s.pageSize) : bytes.size();
-    if (s.size > possible || s.pageSize > std::max<uint64_t>(bytes.size(), 0x100000) || s.size > 0x7FFFFFFF) {
+    if (s.size > possible || s.pageSize > std::max<uint64_t>(bytes.size(), 0x100000) ||
+        s.size > 0x7FFFFFFF) {
       faults.damage(QStringLiteral("The section %1 has an impossible size").arg(s.name.c_str()));
       continue;
     }
@@ -260,10 +269,12 @@ void fillUp(OdByteWriter& out) {
   for (size_t i = 0; out.tell() % 32; ++i) out.u8(filler()[i]);
 }
 
-void writeDataPage(OdByteWriter& out, uint32_t section, uint64_t start, const std::vector<uint8_t>& data) {
+void writeDataPage(OdByteWriter& out, uint32_t section, uint64_t start,
+                   const std::vector<uint8_t>& data) {
   const uint32_t size = uint32_t(data.size() + 32 + 31) & ~31u;
   OdByteWriter header;
-  for (uint32_t v : {kDataType, section, uint32_t(data.size()), size, uint32_t(start), uint32_t(start >> 32), 0u, 0u})
+  for (uint32_t v : {kDataType, section, uint32_t(data.size()), size, uint32_t(start),
+                     uint32_t(start >> 32), 0u, 0u})
     header.u32(v);
   const uint32_t dataSum = odDwgPageSum(0, data.data(), data.size());
   header.patch(0x1C, dataSum);
@@ -279,7 +290,8 @@ void writeSystemPage(OdByteWriter& out, uint32_t type, const std::vector<uint8_t
   const std::vector<uint8_t> data = odDwgPack18(plain.data(), plain.size());
   OdByteWriter header;
   for (uint32_t v : {type, uint32_t(plain.size()), uint32_t(data.size()), 2u, 0u}) header.u32(v);
-  header.patch(0x10, odDwgPageSum(odDwgPageSum(0, header.bytes.data(), 20), data.data(), data.size()));
+  header.patch(0x10,
+               odDwgPageSum(odDwgPageSum(0, header.bytes.data(), 20), data.data(), data.size()));
   out.put(header.bytes.data(), 20);
   out.put(data.data(), data.size());
   // An empty page header ends the list.
@@ -300,26 +312,30 @@ std::vector<uint8_t> odWriteDwgContainer18(const OdDwgFile& file) {
   };
   std::map<std::string, uint32_t> places;
   std::map<uint32_t, std::vector<uint8_t>, std::greater<>> listed;  // by section number
-  const auto list = [&](const char* name, uint32_t id, bool packed, uint32_t encrypted, uint64_t size,
-                        uint32_t pageSize, const OdByteWriter& pagesOfIt) {
+  const auto list = [&](const char* name, uint32_t id, bool packed, uint32_t encrypted,
+                        uint64_t size, uint32_t pageSize, const OdByteWriter& pagesOfIt) {
     OdByteWriter entry;
     entry.u64(size);
-    for (uint32_t v : {uint32_t(pagesOfIt.tell() / 16), pageSize, 1u, packed ? 2u : 1u, id, encrypted}) entry.u32(v);
+    for (uint32_t v :
+         {uint32_t(pagesOfIt.tell() / 16), pageSize, 1u, packed ? 2u : 1u, id, encrypted})
+      entry.u32(v);
     entry.put(name, strlen(name));
     entry.zeros(64 - strlen(name));
     entry.put(pagesOfIt.bytes.data(), pagesOfIt.tell());
     listed[id] = std::move(entry.bytes);
   };
   for (const OdDwgSectionKind& kind : kDwgSectionKinds) {
-    const std::vector<uint8_t> placed = kind.name == OdDwgSection::kPreview
-                                            ? odPlaceDwgPreview(file.section(kind.name), out.tell() + 32)
-                                            : std::vector<uint8_t>();
+    const std::vector<uint8_t> placed =
+        kind.name == OdDwgSection::kPreview
+            ? odPlaceDwgPreview(file.section(kind.name), out.tell() + 32)
+            : std::vector<uint8_t>();
     const OdByteReader section = placed.empty() ? file.section(kind.name) : OdByteReader(placed);
     if (!section.size()) continue;
     places[kind.name] = uint32_t(out.tell() + 32);
     OdByteWriter own;
     const uint32_t pageSize =
-        kind.packed ? kDataPageSize : uint32_t((section.size() + kind.unit - 1) / kind.unit * kind.unit);
+        kind.packed ? kDataPageSize
+                    : uint32_t((section.size() + kind.unit - 1) / kind.unit * kind.unit);
     for (uint64_t start = 0; start < section.size(); start += pageSize) {
       const uint64_t n = std::min<uint64_t>(pageSize, section.size() - start);
       std::vector<uint8_t> data(section.data() + start, section.data() + start + n);
@@ -335,7 +351,8 @@ std::vector<uint8_t> odWriteDwgContainer18(const OdDwgFile& file) {
   }
   list("", 0, true, 0, 0, kDataPageSize, {});
 
-  for (uint32_t v : {uint32_t(listed.size()), 2u, kDataPageSize, 0u, uint32_t(listed.size())}) sectionMap.u32(v);
+  for (uint32_t v : {uint32_t(listed.size()), 2u, kDataPageSize, 0u, uint32_t(listed.size())})
+    sectionMap.u32(v);
   // The nameless one comes first, then from the highest number down.
   sectionMap.put(listed[0].data(), listed[0].size());
   for (const auto& [id, entry] : listed)

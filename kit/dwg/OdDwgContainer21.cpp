@@ -5,10 +5,10 @@
 #include "kit/dwg/OdDwgContainer.h"
 #include "kit/dwg/OdDwgReedSolomon.h"
 
-// Behind the plain start stands the file header, 0x400 bytes, then pages, then a copy of the header.
-// Pages are made of words of the error-correcting code. The words of a page are interleaved: first the
-// first byte of each, then the second ones. Only open data pages keep their data in one piece, with the
-// check bytes behind it.
+// Behind the plain start stands the file header, 0x400 bytes, then pages, then a copy of the
+// header. Pages are made of words of the error-correcting code. The words of a page are
+// interleaved: first the first byte of each, then the second ones. Only open data pages keep their
+// data in one piece, with the check bytes behind it.
 
 namespace {
 
@@ -26,7 +26,8 @@ struct FileHeader {
   uint64_t pageMap2At = 0, pageMap2 = 0, pageMapAt = 0, pageMap = 0, header2At = 0;
   uint64_t pageMapPacked = 0, pageMapSize = 0, pages = 0, maxPage = 0, x20 = 0x20, x40 = 0x40;
   uint64_t pageMapCrc = 0, xF800 = 0xF800, x4 = 4, x1 = 1, sections = 0;
-  uint64_t sectionMapCrc = 0, sectionMapPacked = 0, sectionMap2 = 0, sectionMap = 0, sectionMapSize = 0;
+  uint64_t sectionMapCrc = 0, sectionMapPacked = 0, sectionMap2 = 0, sectionMap = 0,
+           sectionMapSize = 0;
   uint64_t sectionMapPackedCrc = 0, sectionMapCopies = 0, sectionMapCrcSeed = 0xE40109854D10C258;
   uint64_t streamVersion = 0x60100, crcSeed = 0, crcSeedEncoded = 0x370A60B5171C850D;
   uint64_t randomSeed = 0xF74ECBBE0B498712, crc = 0;
@@ -34,7 +35,8 @@ struct FileHeader {
 static_assert(sizeof(FileHeader) == 34 * 8);
 
 // The data of interleaved words, mended where that is wanted and possible.
-std::vector<uint8_t> readWords(OdByteReader in, uint64_t words, const OdDwgReedSolomon& code, bool mend) {
+std::vector<uint8_t> readWords(OdByteReader in, uint64_t words, const OdDwgReedSolomon& code,
+                               bool mend) {
   const OdByteReader raw = in.part(words * OdDwgReedSolomon::kWord);
   std::vector<uint8_t> data(words * code.dataSize());
   uint8_t word[OdDwgReedSolomon::kWord];
@@ -47,12 +49,15 @@ std::vector<uint8_t> readWords(OdByteReader in, uint64_t words, const OdDwgReedS
   return data;
 }
 
-std::vector<uint8_t> writeWords(const std::vector<uint8_t>& data, uint64_t words, const OdDwgReedSolomon& code) {
+std::vector<uint8_t> writeWords(const std::vector<uint8_t>& data, uint64_t words,
+                                const OdDwgReedSolomon& code) {
   std::vector<uint8_t> out(words * OdDwgReedSolomon::kWord);
   for (uint64_t w = 0; w < words; ++w) {
     uint8_t word[OdDwgReedSolomon::kWord] = {};
     const uint64_t from = w * code.dataSize();
-    if (from < data.size()) std::memcpy(word, data.data() + from, std::min<uint64_t>(code.dataSize(), data.size() - from));
+    if (from < data.size())
+      std::memcpy(word, data.data() + from,
+                  std::min<uint64_t>(code.dataSize(), data.size() - from));
     code.encode(word);
     for (unsigned i = 0; i < OdDwgReedSolomon::kWord; ++i) out[i * words + w] = word[i];
   }
@@ -97,14 +102,16 @@ struct SystemPage {
 };
 
 std::vector<uint8_t> readSystemPage(const OdByteReader& file, const SystemPage& page) {
-  if (!page.copies || page.copies > 0x10000 || page.packed > kMaxPage) throw OdError(eDwgObjectImproperlyRead);
+  if (!page.copies || page.copies > 0x10000 || page.packed > kMaxPage)
+    throw OdError(eDwgObjectImproperlyRead);
   OdByteReader in = file;
   in.seek(page.at + kPagesAt);
   const OdDwgReedSolomon& code = OdDwgReedSolomon::system();
   const uint64_t words = up(up(page.packed, 8) * page.copies, code.dataSize()) / code.dataSize();
   for (bool mend : {false, true}) {
     const std::vector<uint8_t> data = readWords(in, words, code, mend);
-    if (odDwgCrc64(data.data(), page.packed) == page.packedCrc) return unpack(data.data(), page.packed, page.size);
+    if (odDwgCrc64(data.data(), page.packed) == page.packedCrc)
+      return unpack(data.data(), page.packed, page.size);
   }
   throw OdError(eDwgObjectImproperlyRead);
 }
@@ -132,11 +139,12 @@ struct DataPage {
 };
 
 // What is wrong with the page; null when nothing is.
-const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place>& places, bool interleaved,
-                         const DataPage& page, std::vector<uint8_t>& into) {
+const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place>& places,
+                         bool interleaved, const DataPage& page, std::vector<uint8_t>& into) {
   const auto place = places.find(int64_t(page.id));
   if (place == places.end()) return "missing";
-  if (page.start > into.size() || page.size > into.size() - page.start || page.packed > kMaxPage) return "damaged";
+  if (page.start > into.size() || page.size > into.size() - page.start || page.packed > kMaxPage)
+    return "damaged";
   const OdDwgReedSolomon& code = OdDwgReedSolomon::data();
   try {
     const OdByteReader raw = file.slice(kPagesAt + place->second.at, place->second.size);
@@ -158,8 +166,8 @@ const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place
   return nullptr;
 }
 
-void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map, const std::map<int64_t, Place>& places,
-                  OdDwgFile& file, OdDwgFaults& faults) {
+void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map,
+                  const std::map<int64_t, Place>& places, OdDwgFile& file, OdDwgFaults& faults) {
   OdByteReader in(map);
   while (in.left() >= 64) {
     const uint64_t size = in.u64(), pageSize = in.u64(), encryption = in.u64();
@@ -172,12 +180,15 @@ void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map, co
     std::string name;
     for (uint64_t i = 0; i + 1 < nameSize && text.data()[i]; i += 2) name += char(text.data()[i]);
     in.checkedCount(pages, 56);
-    const bool possible = pageSize <= kMaxPage && size <= pages * std::max<uint64_t>(pageSize, 1) && size <= kMaxPage * 4;
-    if (!possible) faults.damage(QStringLiteral("The section %1 has an impossible size").arg(name.c_str()));
+    const bool possible = pageSize <= kMaxPage && size <= pages * std::max<uint64_t>(pageSize, 1) &&
+                          size <= kMaxPage * 4;
+    if (!possible)
+      faults.damage(QStringLiteral("The section %1 has an impossible size").arg(name.c_str()));
     std::vector<uint8_t> all(possible ? size : 0);
     for (uint64_t i = 0; i < pages; ++i) {
       DataPage page;
-      for (uint64_t* v : {&page.start, &page.pageSize, &page.id, &page.size, &page.packed, &page.sum, &page.crc})
+      for (uint64_t* v :
+           {&page.start, &page.pageSize, &page.id, &page.size, &page.packed, &page.sum, &page.crc})
         *v = in.u64();
       if (!possible) continue;
       if (const char* fault = readDataPage(bytes, places, encoding == 4, page, all))
@@ -194,7 +205,8 @@ void odReadDwgContainer21(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
   if (bytes.size() >= kPagesAt) header = readFileHeader(bytes.slice(kHeaderAt, kHeaderSize));
   if (!header) {
     faults.damage("The file header is damaged");
-    if (bytes.size() >= kPagesAt) header = readFileHeader(bytes.slice(bytes.size() - kHeaderSize, kHeaderSize));
+    if (bytes.size() >= kPagesAt)
+      header = readFileHeader(bytes.slice(bytes.size() - kHeaderSize, kHeaderSize));
     if (!header) throw OdError("The file header is damaged", eDwgObjectImproperlyRead);
   }
   // Each of the two lists is there twice.
@@ -209,11 +221,14 @@ void odReadDwgContainer21(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
   };
   const FileHeader& h = *header;
   const auto places = readPageMap(
-      twice({h.pageMapAt, h.pageMapPacked, h.pageMapSize, h.pageMapCopies, h.pageMapPackedCrc}, h.pageMap2At));
-  const auto first = places.find(int64_t(h.sectionMap)), second = places.find(int64_t(h.sectionMap2));
+      twice({h.pageMapAt, h.pageMapPacked, h.pageMapSize, h.pageMapCopies, h.pageMapPackedCrc},
+            h.pageMap2At));
+  const auto first = places.find(int64_t(h.sectionMap)),
+             second = places.find(int64_t(h.sectionMap2));
   if (first == places.end() || second == places.end()) throw OdError(eDwgObjectImproperlyRead);
   const std::vector<uint8_t> sectionMap =
-      twice({first->second.at, h.sectionMapPacked, h.sectionMapSize, h.sectionMapCopies, h.sectionMapPackedCrc},
+      twice({first->second.at, h.sectionMapPacked, h.sectionMapSize, h.sectionMapCopies,
+             h.sectionMapPackedCrc},
             second->second.at);
   readSections(bytes, sectionMap, places, file, faults);
 }
@@ -289,17 +304,27 @@ void put64(OdByteWriter& out, std::initializer_list<uint64_t> values) {
   for (uint64_t v : values) out.u64(v);
 }
 
+// The packed numbers stand in the header page as often as they fit. The other values are checks
+// over sequences that the random seed determines, so they go with the seeds above.
 std::vector<uint8_t> writeFileHeader(FileHeader header) {
   const auto* fields = reinterpret_cast<const uint8_t*>(&header);
+  header.crc = odDwgCrc64(fields, sizeof header);
   const std::vector<uint8_t> packed = odDwgPack21(fields, sizeof header);
-  OdByteWriter data;
-  put64(data, {0, 0, odDwgCrc64(packed.data(), packed.size())});
-  data.u32(uint32_t(packed.size()));
-  data.u32(0);
-  data.put(packed.data(), packed.size());
-  std::vector<uint8_t> page = writeWords(data.bytes, kHeaderWords, OdDwgReedSolomon::system());
-  page.resize(kHeaderSize);
-  return page;
+  OdByteWriter block;
+  put64(block, {0x6B25C3E76BCC4885, 0x339973C62CE9A3C4, odDwgCrc64(packed.data(), packed.size())});
+  block.u32(uint32_t(packed.size()));
+  block.u32(0);
+  block.put(packed.data(), packed.size());
+  block.zeros(up(block.tell(), 8) - block.tell());
+  std::vector<uint8_t> data;
+  while (data.size() + block.tell() <= kHeaderWords * OdDwgReedSolomon::system().dataSize())
+    data.insert(data.end(), block.bytes.begin(), block.bytes.end());
+  OdByteWriter page;
+  page.bytes = writeWords(data, kHeaderWords, OdDwgReedSolomon::system());
+  page.zeros(kHeaderSize - 40 - page.tell());
+  put64(page, {0x00EC46DC12D2C5CF, 0x3FC473C6E7D9ECC6, 0x5179F464B3AA7977, 0xCB7488C803BB9BB7,
+               0x555A5CD45D38678B});
+  return std::move(page.bytes);
 }
 
 }  // namespace
@@ -311,8 +336,9 @@ std::vector<uint8_t> odWriteDwgContainer21(const OdDwgFile& file) {
   const uint64_t mapRoom = roomForPageMap(file);
   uint64_t at = kPagesAt + 2 * mapRoom;
   for (const OdDwgSectionKind& kind : kDwgSectionKinds) {
-    const std::vector<uint8_t> placed =
-        kind.name == OdDwgSection::kPreview ? odPlaceDwgPreview(file.section(kind.name), at) : std::vector<uint8_t>();
+    const std::vector<uint8_t> placed = kind.name == OdDwgSection::kPreview
+                                            ? odPlaceDwgPreview(file.section(kind.name), at)
+                                            : std::vector<uint8_t>();
     const OdByteReader section = placed.empty() ? file.section(kind.name) : OdByteReader(placed);
     if (!section.size() || !kind.hash) continue;
     places[kind.name] = uint32_t(at);
@@ -323,7 +349,8 @@ std::vector<uint8_t> odWriteDwgContainer21(const OdDwgFile& file) {
       std::vector<uint8_t> data(part.data(), part.data() + part.size());
       const uint32_t sum = odDwgPageSum21(data.data(), data.size());
       if (kind.packed) data = pack(data);
-      put64(own, {start, pageSize, pages.size() + 1, part.size(), data.size(), sum, odDwgCrc64(data.data(), data.size())});
+      put64(own, {start, pageSize, pages.size() + 1, part.size(), data.size(), sum,
+                  odDwgCrc64(data.data(), data.size())});
       if (kind.packed) {
         const OdDwgReedSolomon& code = OdDwgReedSolomon::data();
         data = writeWords(data, up(up(data.size(), 8), code.dataSize()) / code.dataSize(), code);
@@ -336,14 +363,15 @@ std::vector<uint8_t> odWriteDwgContainer21(const OdDwgFile& file) {
     }
     OdByteWriter entry;
     const QString name = QString(kind.name) + QChar(0);
-    put64(entry, {section.size(), pageSize, kind.encryption, kind.hash, uint64_t(name.size()) * 2, 0,
-                  kind.packed ? 4u : 1u, own.tell() / 56});
+    put64(entry, {section.size(), pageSize, kind.encryption, kind.hash, uint64_t(name.size()) * 2,
+                  0, kind.packed ? 4u : 1u, own.tell() / 56});
     entry.put(name.utf16(), size_t(name.size()) * 2);
     entry.put(own.bytes.data(), own.tell());
     listed.push_back(std::move(entry.bytes));
   }
   OdByteWriter sectionMap;
-  for (auto entry = listed.rbegin(); entry != listed.rend(); ++entry) sectionMap.put(entry->data(), entry->size());
+  for (auto entry = listed.rbegin(); entry != listed.rend(); ++entry)
+    sectionMap.put(entry->data(), entry->size());
   put64(sectionMap, {0, 0xF800, 0, 0, 0, 0, 4, 0});
   const WrittenPage sections = writeSystemPage(sectionMap.bytes);
 
@@ -363,7 +391,8 @@ std::vector<uint8_t> odWriteDwgContainer21(const OdDwgFile& file) {
   OdByteWriter list;
   put64(list, {mapRoom, header.pageMap, mapRoom, header.pageMap2});
   for (size_t i = 0; i < pages.size(); ++i) put64(list, {pages[i].size(), i + 1});
-  put64(list, {sections.bytes.size(), header.sectionMap, sections.bytes.size(), header.sectionMap2});
+  put64(list,
+        {sections.bytes.size(), header.sectionMap, sections.bytes.size(), header.sectionMap2});
   WrittenPage map = writeSystemPage(list.bytes);
   if (map.bytes.size() > mapRoom) throw OdError(eOutOfRange);
   map.bytes.resize(mapRoom);
@@ -377,7 +406,8 @@ std::vector<uint8_t> odWriteDwgContainer21(const OdDwgFile& file) {
   header.fileSize = kPagesAt + header.header2At + kHeaderSize;
 
   OdByteWriter out;
-  const std::vector<uint8_t> start = odWriteDwgFileStart(file, places), headerPage = writeFileHeader(header);
+  const std::vector<uint8_t> start = odWriteDwgFileStart(file, places),
+                             headerPage = writeFileHeader(header);
   const auto put = [&](const std::vector<uint8_t>& bytes) { out.put(bytes.data(), bytes.size()); };
   put(start), put(headerPage), put(map.bytes), put(map.bytes);
   for (const auto& page : pages) put(page);

@@ -1,7 +1,7 @@
 #include "kit/dwg/OdDwgDataStore.h"
 
-// A file within the file: a header, then segments, one of which lists where the others stand. An index
-// names the records: their data segment and their place in its list of entries.
+// A file within the file: a header, then segments, one of which lists where the others stand. An
+// index names the records: their data segment and their place in its list of entries.
 
 namespace {
 
@@ -68,7 +68,8 @@ class Store {
 
  private:
   OdByteReader whole(uint32_t segment) const {
-    if (segment >= segments_.size() || !segments_[segment].at) throw OdError(eDwgObjectImproperlyRead);
+    if (segment >= segments_.size() || !segments_[segment].at)
+      throw OdError(eDwgObjectImproperlyRead);
     return all_.slice(segments_[segment].at, segments_[segment].size);
   }
   OdByteReader content(uint32_t segment) const {
@@ -84,7 +85,8 @@ class Store {
 
 }  // namespace
 
-std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const OdDwgFile& file, OdDwgFaults& faults) {
+std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const OdDwgFile& file,
+                                                                        OdDwgFaults& faults) {
   std::unordered_map<OdDbHandle, std::vector<uint8_t>> found;
   const OdByteReader section = file.section(OdDwgSection::kAcDs);
   if (!section.size()) return found;

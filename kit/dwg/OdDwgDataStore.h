@@ -1,4 +1,5 @@
-// Since 2013 the modeler data of solids stand in a section of their own, found by the solid's handle.
+// Since 2013 the modeler data of solids stand in a section of their own, found by the solid's
+// handle.
 #pragma once
 
 #include <unordered_map>
@@ -7,4 +8,5 @@
 #include "kit/dwg/OdDwgFile.h"
 
 // What the section holds for each object; damaged parts are noted and left out.
-std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const OdDwgFile& file, OdDwgFaults& faults);
+std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const OdDwgFile& file,
+                                                                        OdDwgFaults& faults);

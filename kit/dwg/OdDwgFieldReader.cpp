@@ -33,10 +33,16 @@ OdDbObjectId OdDwgFieldReader::ref() {
   return database_->getOdDbObjectId(h.absolute(self), true);
 }
 
-void OdDwgFieldReader::dataRef(OdDbObjectId& id) { id = database_->getOdDbObjectId(data.h().absolute(self), true); }
+void OdDwgFieldReader::dataRef(OdDbObjectId& id) {
+  id = database_->getOdDbObjectId(data.h().absolute(self), true);
+}
 
-void OdDwgFieldReader::point(int, OdGePoint3d& p) { p.x = data.bd(), p.y = data.bd(), p.z = data.bd(); }
-void OdDwgFieldReader::rawPoint(int, OdGePoint3d& p) { p.x = data.rd(), p.y = data.rd(), p.z = data.rd(); }
+void OdDwgFieldReader::point(int, OdGePoint3d& p) {
+  p.x = data.bd(), p.y = data.bd(), p.z = data.bd();
+}
+void OdDwgFieldReader::rawPoint(int, OdGePoint3d& p) {
+  p.x = data.rd(), p.y = data.rd(), p.z = data.rd();
+}
 void OdDwgFieldReader::point2d(int, OdGePoint2d& p) { p.x = data.bd(), p.y = data.bd(); }
 void OdDwgFieldReader::rawPoint2d(int, OdGePoint2d& p) { p.x = data.rd(), p.y = data.rd(); }
 
@@ -83,7 +89,8 @@ void OdDwgFieldReader::fixedBytes(int size, OdBinaryData& into) {
 void OdDwgFieldReader::values(OdResBufPtr& chain) {
   OdBinaryData block;
   bytes(0, 0, block);
-  chain = odReadDwgValues(OdByteReader(block.getPtr(), uint64_t(block.size())), *database_, version_);
+  chain =
+      odReadDwgValues(OdByteReader(block.getPtr(), uint64_t(block.size())), *database_, version_);
 }
 
 void OdDwgFieldReader::color(int, OdCmColor& c) {
@@ -124,23 +131,46 @@ bool OdDwgFieldReader::entityColor(OdCmColor& c, uint32_t& transparency) {
 
 void OdDwgFieldReader::number(int, Real kind, double& v, const double* usual) {
   switch (kind) {
-    case kRawReal: v = data.rd(); break;
-    case kThickness: v = since(OdDb::kR2000) && data.b() ? 0 : data.bd(); break;
-    case kRealWithDefault: v = since(OdDb::kR2000) ? data.dd(*usual) : data.bd(); break;
-    default: v = data.bd();
+    case kRawReal:
+      v = data.rd();
+      break;
+    case kThickness:
+      v = since(OdDb::kR2000) && data.b() ? 0 : data.bd();
+      break;
+    case kRealWithDefault:
+      v = since(OdDb::kR2000) ? data.dd(*usual) : data.bd();
+      break;
+    default:
+      v = data.bd();
   }
 }
 
 void OdDwgFieldReader::wholeNumber(int, Int kind, int64_t& v, const int64_t*) {
   switch (kind) {
-    case kBit: v = data.b(); break;
-    case kBits2: v = data.bb(); break;
-    case kByte: v = data.rc(); break;
-    case kRawInt16: v = int16_t(data.rs()); break;
-    case kRawInt32: v = int32_t(data.rl()); break;
-    case kBitInt16: v = data.bs(); break;
-    case kBitInt32: v = data.bl(); break;
-    case kBitInt64: v = int64_t(data.bll()); break;
+    case kBit:
+      v = data.b();
+      break;
+    case kBits2:
+      v = data.bb();
+      break;
+    case kByte:
+      v = data.rc();
+      break;
+    case kRawInt16:
+      v = int16_t(data.rs());
+      break;
+    case kRawInt32:
+      v = int32_t(data.rl());
+      break;
+    case kBitInt16:
+      v = data.bs();
+      break;
+    case kBitInt32:
+      v = data.bl();
+      break;
+    case kBitInt64:
+      v = int64_t(data.bll());
+      break;
   }
 }
 

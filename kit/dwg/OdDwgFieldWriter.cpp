@@ -52,7 +52,9 @@ void OdDwgFieldWriter::bytes(int, int, OdBinaryData& from) {
   fixedBytes(from.size(), from);
 }
 
-void OdDwgFieldWriter::fixedBytes(int size, OdBinaryData& from) { data.bytes(from.getPtr(), uint64_t(size)); }
+void OdDwgFieldWriter::fixedBytes(int size, OdBinaryData& from) {
+  data.bytes(from.getPtr(), uint64_t(size));
+}
 
 void OdDwgFieldWriter::values(OdResBufPtr& chain) {
   const std::vector<uint8_t> block = odWriteDwgValues(chain, *database_, version_);
@@ -94,7 +96,9 @@ bool OdDwgFieldWriter::entityColor(OdCmColor& c, uint32_t& transparency) {
 
 void OdDwgFieldWriter::number(int, Real kind, double& v, const double* usual) {
   switch (kind) {
-    case kRawReal: data.rd(v); break;
+    case kRawReal:
+      data.rd(v);
+      break;
     case kThickness:
       if (since(OdDb::kR2000)) {
         data.b(v == 0);
@@ -108,19 +112,36 @@ void OdDwgFieldWriter::number(int, Real kind, double& v, const double* usual) {
         break;
       }
       [[fallthrough]];
-    default: data.bd(v);
+    default:
+      data.bd(v);
   }
 }
 
 void OdDwgFieldWriter::wholeNumber(int, Int kind, int64_t& v, const int64_t*) {
   switch (kind) {
-    case kBit: data.b(v); break;
-    case kBits2: data.bb(unsigned(v)); break;
-    case kByte: data.rc(uint8_t(v)); break;
-    case kRawInt16: data.rs(uint16_t(v)); break;
-    case kRawInt32: data.rl(uint32_t(v)); break;
-    case kBitInt16: data.bs(int16_t(v)); break;
-    case kBitInt32: data.bl(int32_t(v)); break;
-    case kBitInt64: data.bll(uint64_t(v)); break;
+    case kBit:
+      data.b(v);
+      break;
+    case kBits2:
+      data.bb(unsigned(v));
+      break;
+    case kByte:
+      data.rc(uint8_t(v));
+      break;
+    case kRawInt16:
+      data.rs(uint16_t(v));
+      break;
+    case kRawInt32:
+      data.rl(uint32_t(v));
+      break;
+    case kBitInt16:
+      data.bs(int16_t(v));
+      break;
+    case kBitInt32:
+      data.bl(int32_t(v));
+      break;
+    case kBitInt64:
+      data.bll(uint64_t(v));
+      break;
   }
 }

@@ -1,5 +1,5 @@
-// The field list of a class as DWG files hold it: numbers in one stream of bits, texts and references
-// in streams of their own where the release keeps them apart.
+// The field list of a class as DWG files hold it: numbers in one stream of bits, texts and
+// references in streams of their own where the release keeps them apart.
 #pragma once
 
 #include <unordered_set>
@@ -30,7 +30,8 @@ class OdDwgFieldReader final : public OdDwgFields {
  public:
   OdDwgFieldReader(OdDbDatabase* database, OdDb::DwgVersion version);
 
-  OdDwgBitReader data;     // to its end; where strings and handles stand there too, they are read from it
+  OdDwgBitReader
+      data;  // to its end; where strings and handles stand there too, they are read from it
   OdDwgBitReader strings;  // since 2007
   OdDwgBitReader handles;
   bool handlesInData = false;  // header variables before 2007
@@ -83,7 +84,9 @@ class OdDwgFieldWriter final : public OdDwgFields {
   bool handlesInData = false;
   std::unordered_set<const OdDbStub*> leftOut;  // objects that the release can't hold
 
-  bool holds(OdDbObjectId id) const override { return OdDbFields::holds(id) && !leftOut.count(id.stub()); }
+  bool holds(OdDbObjectId id) const override {
+    return OdDbFields::holds(id) && !leftOut.count(id.stub());
+  }
   void clear() { data.clear(), strings.clear(), handles.clear(); }
   // Since 2007: puts the texts behind the numbers.
   void endStrings();

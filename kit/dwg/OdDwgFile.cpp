@@ -11,13 +11,27 @@ struct Release {
 };
 
 constexpr Release kReleases[] = {
-    {"AC1012", OdDb::kR13, "R13"},       {"AC1014", OdDb::kR14, "R14"},       {"AC1015", OdDb::kR2000, "R15 (2000)"},
-    {"AC1018", OdDb::kR2004, "R18 (2004)"}, {"AC1021", OdDb::kR2007, "R21 (2007)"}, {"AC1024", OdDb::kR2010, "R24 (2010)"},
-    {"AC1027", OdDb::kR2013, "R27 (2013)"}, {"AC1032", OdDb::kR2018, "R32 (2018)"}, {"AC1013", 0, "R14 Beta"},
-    {"AC1009", 0, "R11/R12"},         {"AC1006", 0, "R10"},             {"AC1004", 0, "R9"},
-    {"AC1003", 0, "R2.6"},            {"AC1002", 0, "R2.5"},            {"AC1001", 0, "R2.2"},
-    {"AC2.22", 0, "R2.2"},            {"AC2.21", 0, "R2.2"},            {"AC2.10", 0, "R2.1"},
-    {"AC1.50", 0, "R2.0"},            {"AC1.40", 0, "R1.4"},            {"AC1.2", 0, "R1.2"},
+    {"AC1012", OdDb::kR13, "R13"},
+    {"AC1014", OdDb::kR14, "R14"},
+    {"AC1015", OdDb::kR2000, "R15 (2000)"},
+    {"AC1018", OdDb::kR2004, "R18 (2004)"},
+    {"AC1021", OdDb::kR2007, "R21 (2007)"},
+    {"AC1024", OdDb::kR2010, "R24 (2010)"},
+    {"AC1027", OdDb::kR2013, "R27 (2013)"},
+    {"AC1032", OdDb::kR2018, "R32 (2018)"},
+    {"AC1013", 0, "R14 Beta"},
+    {"AC1009", 0, "R11/R12"},
+    {"AC1006", 0, "R10"},
+    {"AC1004", 0, "R9"},
+    {"AC1003", 0, "R2.6"},
+    {"AC1002", 0, "R2.5"},
+    {"AC1001", 0, "R2.2"},
+    {"AC2.22", 0, "R2.2"},
+    {"AC2.21", 0, "R2.2"},
+    {"AC2.10", 0, "R2.1"},
+    {"AC1.50", 0, "R2.0"},
+    {"AC1.40", 0, "R1.4"},
+    {"AC1.2", 0, "R1.2"},
     {"MC0.0", 0, "R1.0"},
 };
 
@@ -28,7 +42,8 @@ OdDb::DwgVersion odDwgReleaseOf(const OdByteReader& file) {
     for (const Release& r : kReleases) {
       if (std::memcmp(file.data(), r.tag, strlen(r.tag)) != 0) continue;
       if (r.number) return OdDb::DwgVersion(r.number);
-      throw OdError(QStringLiteral("DWG files of release %1 can't be read; the oldest one is R13").arg(r.name),
+      throw OdError(QStringLiteral("DWG files of release %1 can't be read; the oldest one is R13")
+                        .arg(r.name),
                     eUnknownFileType);
     }
   }
@@ -83,7 +98,8 @@ std::vector<uint8_t> odWriteDwgFile(const OdDwgFile& file) {
   return file.release == OdDb::kR2007 ? odWriteDwgContainer21(file) : odWriteDwgContainer18(file);
 }
 
-std::vector<uint8_t> odWriteDwgFileStart(const OdDwgFile& file, const std::map<std::string, uint32_t>& places) {
+std::vector<uint8_t> odWriteDwgFileStart(const OdDwgFile& file,
+                                         const std::map<std::string, uint32_t>& places) {
   const auto placeOf = [&](const char* name) {
     const auto at = places.find(name);
     return at == places.end() ? 0 : at->second;

@@ -30,8 +30,8 @@ constexpr const char* kFileDepList = "AcDb:FileDepList";
 constexpr const char* kAcDs = "AcDb:AcDsPrototype_1b";
 }  // namespace OdDwgSection
 
-// What is wrong with a file. A plain read ends at the first damage; a recovering one notes it, saves
-// what is sound and goes on.
+// What is wrong with a file. A plain read ends at the first damage; a recovering one notes it,
+// saves what is sound and goes on.
 class OdDwgFaults {
  public:
   explicit OdDwgFaults(bool recovering) : recovering_(recovering) {}
@@ -74,12 +74,12 @@ struct OdDwgFile {
   void add(const char* name, std::vector<uint8_t> bytes);
 };
 
-// The bytes must outlive the result. Raises 58 for what is no drawing of a known release and 428 for
-// an encrypted one.
+// The bytes must outlive the result. Raises 58 for what is no drawing of a known release and 428
+// for an encrypted one.
 OdDwgFile odReadDwgFile(const OdByteReader& bytes, OdDwgFaults& faults);
 
-// Where kObjects begins in the file before 2004, when the sections that stand before it are there: the
-// object map counts from the start of the file then. 0 for later releases.
+// Where kObjects begins in the file before 2004, when the sections that stand before it are there:
+// the object map counts from the start of the file then. 0 for later releases.
 uint64_t odDwgObjectsStart(const OdDwgFile& file);
 
 std::vector<uint8_t> odWriteDwgFile(const OdDwgFile& file);

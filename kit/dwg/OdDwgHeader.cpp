@@ -12,19 +12,23 @@ bool hasLongSize(const OdDwgFile& file) {
 }
 
 // The bytes between the frame, their checksum verified.
-OdByteReader unframe(const OdDwgFile& file, const char* name, const OdDwgSentinel& start, OdDwgFaults& faults) {
+OdByteReader unframe(const OdDwgFile& file, const char* name, const OdDwgSentinel& start,
+                     OdDwgFaults& faults) {
   OdByteReader in = file.section(name);
-  if (in.left() < 16 || std::memcmp(in.take(16), start.data(), 16) != 0) throw OdError(eDwgObjectImproperlyRead);
+  if (in.left() < 16 || std::memcmp(in.take(16), start.data(), 16) != 0)
+    throw OdError(eDwgObjectImproperlyRead);
   const uint8_t* summed = in.data() + 16;
   const uint32_t size = in.u32();
   if (hasLongSize(file)) in.u32();
   const OdByteReader body = in.part(size);
   const uint16_t crc = odDwgCrc16(kDwgCrcSeed, summed, size_t(in.data() + in.tell() - summed));
-  if (in.u16() != crc) faults.damage(QStringLiteral("The section %1 has a wrong checksum").arg(name));
+  if (in.u16() != crc)
+    faults.damage(QStringLiteral("The section %1 has a wrong checksum").arg(name));
   return body;
 }
 
-std::vector<uint8_t> frame(const OdDwgFile& file, const OdDwgSentinel& start, const std::vector<uint8_t>& body) {
+std::vector<uint8_t> frame(const OdDwgFile& file, const OdDwgSentinel& start,
+                           const std::vector<uint8_t>& body) {
   OdByteWriter out;
   out.put(start.data(), 16);
   out.u32(uint32_t(body.size()));
@@ -76,7 +80,8 @@ void classFields(OdDwgFields& f, OdDbClassEntry& c) {
 
 }  // namespace
 
-void odReadDwgHeader(const OdDwgFile& file, OdDbDatabase& db, OdDwgRoots& roots, OdDwgFaults& faults) {
+void odReadDwgHeader(const OdDwgFile& file, OdDbDatabase& db, OdDwgRoots& roots,
+                     OdDwgFaults& faults) {
   const OdByteReader body = unframe(file, OdDwgSection::kHeader, kDwgVariablesStart, faults);
   OdDwgFieldReader f(&db, file.release);
   splitStreams(f, body);

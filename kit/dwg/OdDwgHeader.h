@@ -8,8 +8,10 @@
 // The objects that a drawing is entered by. They stand among the header variables.
 struct OdDwgRoots {
   OdDbObjectId tables[9];  // by OdDbFields::Table
-  OdDbObjectId viewportHeaders, groups, multilineStyles, namedObjects, layouts, plotSettings, plotStyles;
-  OdDbObjectId materials, colors, visualStyles, paperSpace, modelSpace, byLayer, byBlock, continuous;
+  OdDbObjectId viewportHeaders, groups, multilineStyles, namedObjects, layouts, plotSettings,
+      plotStyles;
+  OdDbObjectId materials, colors, visualStyles, paperSpace, modelSpace, byLayer, byBlock,
+      continuous;
   OdDbHandle seed = 0;
 };
 
@@ -17,7 +19,8 @@ struct OdDwgRoots {
 void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots);
 
 // Whole sections, with their frame and checksum.
-void odReadDwgHeader(const OdDwgFile& file, OdDbDatabase& db, OdDwgRoots& roots, OdDwgFaults& faults);
+void odReadDwgHeader(const OdDwgFile& file, OdDbDatabase& db, OdDwgRoots& roots,
+                     OdDwgFaults& faults);
 std::vector<uint8_t> odWriteDwgHeader(const OdDwgFile& file, OdDbDatabase& db, OdDwgRoots& roots);
 void odReadDwgClasses(const OdDwgFile& file, OdDbDatabase& db, OdDwgFaults& faults);
 std::vector<uint8_t> odWriteDwgClasses(const OdDwgFile& file, OdDbDatabase& db,

@@ -3,7 +3,8 @@
 
 namespace {
 
-// What the format holds beyond the variables that drawings know: fixed values, or ones of no use here.
+// What the format holds beyond the variables that drawings know: fixed values, or ones of no use
+// here.
 struct Unused {
   OdDwgFields& f;
   void bit(bool v = false) { f.flag(0, v); }
@@ -33,7 +34,8 @@ void chars(OdDwgFields& f, std::initializer_list<int*> all) {
 void reals(OdDwgFields& f, std::initializer_list<double*> all) {
   for (double* v : all) f.real(0, *v);
 }
-void refs(OdDwgFields& f, std::initializer_list<OdDbObjectId*> all, OdDbFields::Ref kind = OdDbFields::kHardPointer) {
+void refs(OdDwgFields& f, std::initializer_list<OdDbObjectId*> all,
+          OdDbFields::Ref kind = OdDbFields::kHardPointer) {
   for (OdDbObjectId* v : all) f.ref(0, *v, kind);
 }
 void points(OdDwgFields& f, std::initializer_list<OdGePoint3d*> all) {
@@ -42,8 +44,9 @@ void points(OdDwgFields& f, std::initializer_list<OdGePoint3d*> all) {
 
 // One number for several variables.
 void packedFlags(OdDwgFields& f, OdDbHeader& h) {
-  int packed = OdDb::lineWeightIndex(h.CELWEIGHT) | h.ENDCAPS << 5 | h.JOINSTYLE << 7 | !h.LWDISPLAY << 9 |
-               !h.XEDIT << 10 | h.EXTNAMES << 11 | h.PSTYLEMODE << 13 | h.OLESTARTUP << 14;
+  int packed = OdDb::lineWeightIndex(h.CELWEIGHT) | h.ENDCAPS << 5 | h.JOINSTYLE << 7 |
+               !h.LWDISPLAY << 9 | !h.XEDIT << 10 | h.EXTNAMES << 11 | h.PSTYLEMODE << 13 |
+               h.OLESTARTUP << 14;
   f.int32(0, packed);
   if (!f.reading()) return;
   h.CELWEIGHT = OdDb::lineWeightAt(packed & 31);
@@ -59,7 +62,8 @@ void packedFlags(OdDwgFields& f, OdDbHeader& h) {
 }  // namespace
 
 void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
-  const bool r2000 = f.since(OdDb::kR2000), r2004 = f.since(OdDb::kR2004), r2007 = f.since(OdDb::kR2007);
+  const bool r2000 = f.since(OdDb::kR2000), r2004 = f.since(OdDb::kR2004),
+             r2007 = f.since(OdDb::kR2007);
   Unused unused{f};
   if (f.since(OdDb::kR2013)) {
     int64_t required = 0;
@@ -72,7 +76,8 @@ void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
   if (!r2004) unused.ref();  // the current viewport's header
   flags(f, {&h.DIMASO, &h.DIMSHO});
   if (!r2000) unused.bit();
-  flags(f, {&h.PLINEGEN, &h.ORTHOMODE, &h.REGENMODE, &h.FILLMODE, &h.QTEXTMODE, &h.PSLTSCALE, &h.LIMCHECK});
+  flags(f, {&h.PLINEGEN, &h.ORTHOMODE, &h.REGENMODE, &h.FILLMODE, &h.QTEXTMODE, &h.PSLTSCALE,
+            &h.LIMCHECK});
   if (!r2000 || r2004) unused.bit();
   flags(f, {&h.USRTIMER, &h.SKPOLY, &h.ANGDIR, &h.SPLFRAME});
   if (!r2000) unused.bit(), unused.bit();
@@ -91,14 +96,15 @@ void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
   f.int16(0, h.PDMODE);
   if (!r2000) unused.int16(1);
   if (r2004) unused.int32(), unused.int32(), unused.int32();
-  shorts(f, {&h.USERI1, &h.USERI2, &h.USERI3, &h.USERI4, &h.USERI5, &h.SPLINESEGS, &h.SURFU, &h.SURFV, &h.SURFTYPE,
-             &h.SURFTAB1, &h.SURFTAB2, &h.SPLINETYPE, &h.SHADEDGE, &h.SHADEDIF, &h.UNITMODE, &h.MAXACTVP});
+  shorts(f, {&h.USERI1, &h.USERI2, &h.USERI3, &h.USERI4, &h.USERI5, &h.SPLINESEGS, &h.SURFU,
+             &h.SURFV, &h.SURFTYPE, &h.SURFTAB1, &h.SURFTAB2, &h.SPLINETYPE, &h.SHADEDGE,
+             &h.SHADEDIF, &h.UNITMODE, &h.MAXACTVP});
   unused.int16(4);
   f.int16(0, h.CMLJUST);
   unused.int16(50);
-  reals(f, {&h.LTSCALE, &h.TEXTSIZE, &h.TRACEWID, &h.SKETCHINC, &h.FILLETRAD, &h.THICKNESS, &h.ANGBASE, &h.PDSIZE,
-            &h.PLINEWID, &h.USERR1, &h.USERR2, &h.USERR3, &h.USERR4, &h.USERR5, &h.CHAMFERA, &h.CHAMFERB, &h.CHAMFERC,
-            &h.CHAMFERD});
+  reals(f, {&h.LTSCALE, &h.TEXTSIZE, &h.TRACEWID, &h.SKETCHINC, &h.FILLETRAD, &h.THICKNESS,
+            &h.ANGBASE, &h.PDSIZE, &h.PLINEWID, &h.USERR1, &h.USERR2, &h.USERR3, &h.USERR4,
+            &h.USERR5, &h.CHAMFERA, &h.CHAMFERB, &h.CHAMFERC, &h.CHAMFERD});
   unused.real(0.5);
   reals(f, {&h.CMLSCALE, &h.CELTSCALE});
   f.text(0, h.MENU);
@@ -121,7 +127,8 @@ void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
     f.ref(0, h.PUCSORTHOREF, OdDbFields::kHardPointer);
     f.int16(0, h.PUCSORTHOVIEW);
     f.ref(0, h.PUCSBASE, OdDbFields::kHardPointer);
-    points(f, {&h.PUCSORGTOP, &h.PUCSORGBOTTOM, &h.PUCSORGLEFT, &h.PUCSORGRIGHT, &h.PUCSORGFRONT, &h.PUCSORGBACK});
+    points(f, {&h.PUCSORGTOP, &h.PUCSORGBOTTOM, &h.PUCSORGLEFT, &h.PUCSORGRIGHT, &h.PUCSORGFRONT,
+               &h.PUCSORGBACK});
   }
   points(f, {&h.INSBASE, &h.EXTMIN, &h.EXTMAX});
   f.rawPoint2d(0, h.LIMMIN), f.rawPoint2d(0, h.LIMMAX);
@@ -132,13 +139,14 @@ void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
     f.ref(0, h.UCSORTHOREF, OdDbFields::kHardPointer);
     f.int16(0, h.UCSORTHOVIEW);
     f.ref(0, h.UCSBASE, OdDbFields::kHardPointer);
-    points(f, {&h.UCSORGTOP, &h.UCSORGBOTTOM, &h.UCSORGLEFT, &h.UCSORGRIGHT, &h.UCSORGFRONT, &h.UCSORGBACK});
+    points(f, {&h.UCSORGTOP, &h.UCSORGBOTTOM, &h.UCSORGLEFT, &h.UCSORGRIGHT, &h.UCSORGFRONT,
+               &h.UCSORGBACK});
   }
   odDbDimVarFields(f, h);
 
-  for (int table : {OdDbFields::kBlocks, OdDbFields::kLayers, OdDbFields::kTextStyles, OdDbFields::kLinetypes,
-                    OdDbFields::kViews, OdDbFields::kUcs, OdDbFields::kViewports, OdDbFields::kRegApps,
-                    OdDbFields::kDimStyles})
+  for (int table : {OdDbFields::kBlocks, OdDbFields::kLayers, OdDbFields::kTextStyles,
+                    OdDbFields::kLinetypes, OdDbFields::kViews, OdDbFields::kUcs,
+                    OdDbFields::kViewports, OdDbFields::kRegApps, OdDbFields::kDimStyles})
     f.ref(0, roots.tables[table], OdDbFields::kHardOwner);
   if (!r2004) f.ref(0, roots.viewportHeaders, OdDbFields::kHardOwner);
   refs(f, {&roots.groups, &roots.multilineStyles});
@@ -161,7 +169,8 @@ void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
     chars(f, {&h.OBSLTYPE, &h.INTERSECTIONDISPLAY});
     f.text(0, h.PROJECTNAME);
   }
-  refs(f, {&roots.paperSpace, &roots.modelSpace, &roots.byLayer, &roots.byBlock, &roots.continuous});
+  refs(f,
+       {&roots.paperSpace, &roots.modelSpace, &roots.byLayer, &roots.byBlock, &roots.continuous});
   if (r2007) {
     f.flag(0, h.CAMERADISPLAY);
     unused.int32(), unused.int32(), unused.real();

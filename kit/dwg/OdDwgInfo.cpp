@@ -18,8 +18,9 @@ struct TextReader {
   OdString operator()() {
     const uint64_t n = in.u16();
     const OdByteReader bytes = in.part(wide ? n * 2 : n);
-    OdString s = wide ? OdString(reinterpret_cast<const QChar*>(bytes.data()), int(n))
-                      : odDecode(reinterpret_cast<const char*>(bytes.data()), qsizetype(n), codePage);
+    OdString s =
+        wide ? OdString(reinterpret_cast<const QChar*>(bytes.data()), int(n))
+             : odDecode(reinterpret_cast<const char*>(bytes.data()), qsizetype(n), codePage);
     while (s.endsWith(QChar(0))) s.chop(1);
     return s;
   }
@@ -55,8 +56,8 @@ void readSummary(const OdDwgFile& file, OdDbDatabase& db) {
   if (!section.size()) return;
   TextReader text{section, file.release >= OdDb::kR2007, file.codePage};
   OdDbSummaryInfo info;
-  for (OdString* s : {&info.title, &info.subject, &info.author, &info.keywords, &info.comments, &info.lastSavedBy,
-                      &info.revisionNumber, &info.hyperlinkBase})
+  for (OdString* s : {&info.title, &info.subject, &info.author, &info.keywords, &info.comments,
+                      &info.lastSavedBy, &info.revisionNumber, &info.hyperlinkBase})
     *s = text();
   text.in.skip(24);  // three dates, which the header variables have as well
   for (unsigned n = text.in.u16(); n--;) {
@@ -70,10 +71,12 @@ std::vector<uint8_t> writeSummary(const OdDwgFile& file, const OdDbDatabase& db)
   OdByteWriter out;
   TextWriter text{out, file.release >= OdDb::kR2007, file.codePage};
   const OdDbSummaryInfo& info = db.summaryInfo;
-  for (const OdString* s : {&info.title, &info.subject, &info.author, &info.keywords, &info.comments,
-                            &info.lastSavedBy, &info.revisionNumber, &info.hyperlinkBase})
+  for (const OdString* s :
+       {&info.title, &info.subject, &info.author, &info.keywords, &info.comments, &info.lastSavedBy,
+        &info.revisionNumber, &info.hyperlinkBase})
     text(*s);
-  for (double days : {db.header().TDINDWG, db.header().TDCREATE, db.header().TDUPDATE}) putDays(out, days);
+  for (double days : {db.header().TDINDWG, db.header().TDCREATE, db.header().TDUPDATE})
+    putDays(out, days);
   const size_t n = std::min<size_t>(info.custom.size(), 0xFFFF);
   out.u16(uint16_t(n));
   for (size_t i = 0; i < n; ++i) text(info.custom[i].first), text(info.custom[i].second);
@@ -90,16 +93,17 @@ OdDbSummaryInfo oldSummary(const OdDbDatabase& db) {
   const auto* record = all ? all->getAt(kOldSummary).get<OdDbXrecord>() : nullptr;
   OdDbSummaryInfo info;
   if (!record) return info;
-  std::map<int, OdString*> texts = {{2, &info.title},    {3, &info.subject},      {4, &info.author},
-                                    {6, &info.comments}, {7, &info.keywords},     {8, &info.lastSavedBy},
-                                    {9, &info.revisionNumber}};
+  std::map<int, OdString*> texts = {
+      {2, &info.title},    {3, &info.subject},     {4, &info.author},        {6, &info.comments},
+      {7, &info.keywords}, {8, &info.lastSavedBy}, {9, &info.revisionNumber}};
   for (OdResBufPtr item = record->rbChain(); item; item = item->next()) {
     const int code = item->restype();
     if (const auto text = texts.find(code); text != texts.end()) *text->second = item->getString();
     if (code == 1) info.hyperlinkBase = item->getString();  // the last one; the first is a mark
     if (code < 300 || code >= 300 + kCustomProperties) continue;
     const OdString property = item->getString();
-    if (property.size() > 1) info.custom.push_back({property.section('=', 0, 0), property.section('=', 1)});
+    if (property.size() > 1)
+      info.custom.push_back({property.section('=', 0, 0), property.section('=', 1)});
   }
   return info;
 }
@@ -114,15 +118,19 @@ void writeOldSummary(OdDbDatabase& db) {
     last = last ? last->setNext(item) : first = item;
   };
   add(1, "DWGPROPS COOKIE");
-  add(2, info.title), add(3, info.subject), add(4, info.author), add(6, info.comments), add(7, info.keywords);
+  add(2, info.title), add(3, info.subject), add(4, info.author), add(6, info.comments),
+      add(7, info.keywords);
   add(8, info.lastSavedBy), add(9, info.revisionNumber);
   for (size_t i = 0; i < kCustomProperties; ++i)
-    add(300 + int(i), i < info.custom.size() ? info.custom[i].first + '=' + info.custom[i].second : OdString("="));
+    add(300 + int(i), i < info.custom.size() ? info.custom[i].first + '=' + info.custom[i].second
+                                             : OdString("="));
   add(40, db.header().TDINDWG), add(41, db.header().TDCREATE), add(42, db.header().TDUPDATE);
   add(1, info.hyperlinkBase);
   add(90, int(std::min<size_t>(info.custom.size(), kCustomProperties)));
   auto* record = db.namedObjectsDictionary()->getAt(kOldSummary).get<OdDbXrecord>();
-  if (!record) record = db.namedObjectsDictionary()->setAt(kOldSummary, odNew<OdDbXrecord>()).get<OdDbXrecord>();
+  if (!record)
+    record =
+        db.namedObjectsDictionary()->setAt(kOldSummary, odNew<OdDbXrecord>()).get<OdDbXrecord>();
   record->setFromRbChain(first);
 }
 
@@ -161,7 +169,8 @@ std::vector<uint8_t> writePreview(const OdBinaryData& picture) {
   const uint32_t data = uint32_t(out.tell()) + 9 * count;
   if (count) {
     out.u8(kPictureHeader), out.u32(data), out.u32(kHeaderSize);
-    out.u8(png ? kPicturePng : kPictureBitmap), out.u32(data + kHeaderSize), out.u32(uint32_t(picture.size()));
+    out.u8(png ? kPicturePng : kPictureBitmap), out.u32(data + kHeaderSize),
+        out.u32(uint32_t(picture.size()));
     out.zeros(kHeaderSize);
     out.put(picture.getPtr(), size_t(picture.size()));
   }
@@ -258,15 +267,16 @@ void odReadDwgInfo(const OdDwgFile& file, OdDbDatabase& db, OdDwgFaults& faults)
       faults.note(lost);
     }
   };
-  attempt(file.release < OdDb::kR2004 ? readOldSummary : readSummary, "The drawing's properties are damaged");
+  attempt(file.release < OdDb::kR2004 ? readOldSummary : readSummary,
+          "The drawing's properties are damaged");
   attempt(readPreview, "The preview is damaged");
   attempt(readTemplate, "The measurement system is unknown");
 }
 
 void odPrepareDwgInfo(OdDbDatabase& db, OdDb::DwgVersion version) {
   const auto all = [](const OdDbSummaryInfo& i) {
-    return std::tie(i.title, i.subject, i.author, i.keywords, i.comments, i.lastSavedBy, i.revisionNumber,
-                    i.hyperlinkBase, i.custom);
+    return std::tie(i.title, i.subject, i.author, i.keywords, i.comments, i.lastSavedBy,
+                    i.revisionNumber, i.hyperlinkBase, i.custom);
   };
   const OdDbSummaryInfo present = oldSummary(db);
   if (version < OdDb::kR2004 && all(present) != all(db.summaryInfo)) writeOldSummary(db);

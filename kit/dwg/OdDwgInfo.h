@@ -1,5 +1,5 @@
-// The small sections around a drawing's objects: its properties, its preview, and what the format wants
-// to know about the file.
+// The small sections around a drawing's objects: its properties, its preview, and what the format
+// wants to know about the file.
 #pragma once
 
 #include "kit/dwg/OdDwgFile.h"

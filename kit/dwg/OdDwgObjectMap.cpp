@@ -2,8 +2,8 @@
 
 #include "kit/dwg/OdDwgChecksums.h"
 
-// The map comes in parts of at most 2032 bytes: size, differences to the entry before, checksum. Size
-// and checksum have their high byte first. An empty part ends it.
+// The map comes in parts of at most 2032 bytes: size, differences to the entry before, checksum.
+// Size and checksum have their high byte first. An empty part ends it.
 
 std::vector<OdDwgMapEntry> odReadDwgObjectMap(const OdByteReader& section, OdDwgFaults& faults) {
   std::vector<OdDwgMapEntry> entries;
@@ -111,7 +111,8 @@ void odWriteDwgRecord(OdByteWriter& out, const std::vector<uint8_t>& data, uint6
   out.u16(odDwgCrc16(kDwgCrcSeed, out.bytes.data() + start, out.tell() - start));
 }
 
-OdDwgIdentity odReadDwgIdentity(OdDwgBitReader& in, const OdDwgRecord& record, OdDb::DwgVersion version) {
+OdDwgIdentity odReadDwgIdentity(OdDwgBitReader& in, const OdDwgRecord& record,
+                                OdDb::DwgVersion version) {
   OdDwgIdentity identity;
   if (version >= OdDb::kR2010) {
     const unsigned kind = in.bb();

@@ -36,4 +36,5 @@ struct OdDwgIdentity {
   uint64_t handlesAt = 0;  // the bit where references begin; 0: told later in the data (R13, R14)
 };
 // Leaves the reader behind the handle.
-OdDwgIdentity odReadDwgIdentity(OdDwgBitReader& in, const OdDwgRecord& record, OdDb::DwgVersion version);
+OdDwgIdentity odReadDwgIdentity(OdDwgBitReader& in, const OdDwgRecord& record,
+                                OdDb::DwgVersion version);

@@ -24,7 +24,11 @@ namespace {
 class Reader {
  public:
   Reader(OdDbDatabase& db, const OdDwgFile& file, OdDwgFaults& faults)
-      : db_(db), file_(file), faults_(faults), objects_(file.section(OdDwgSection::kObjects)), fields_(&db, file.release) {
+      : db_(db),
+        file_(file),
+        faults_(faults),
+        objects_(file.section(OdDwgSection::kObjects)),
+        fields_(&db, file.release) {
     fields_.roots = &roots_;
   }
 
@@ -73,7 +77,8 @@ std::vector<Reader::Entry> Reader::findObjects() {
       const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
       OdDwgBitReader bits(record.data);
       const OdDwgIdentity identity = odReadDwgIdentity(bits, record, file_.release);
-      if (identity.handle != place.handle || !record.isSound()) throw OdError(eDwgObjectImproperlyRead);
+      if (identity.handle != place.handle || !record.isSound())
+        throw OdError(eDwgObjectImproperlyRead);
       entries.push_back({place, identity.type});
       return true;
     } catch (const OdError&) {
@@ -83,7 +88,9 @@ std::vector<Reader::Entry> Reader::findObjects() {
   for (const OdDwgMapEntry& place : map)
     if (!add(place)) {
       ++lost;
-      if (!faults_.recovering()) faults_.note(QStringLiteral("The object %1 is damaged and was left out").arg(place.handle, 0, 16));
+      if (!faults_.recovering())
+        faults_.note(
+            QStringLiteral("The object %1 is damaged and was left out").arg(place.handle, 0, 16));
     }
   if (!faults_.recovering()) return entries;
   // The map may be old or damaged: take everything that is sound, whether it is listed or not.
@@ -93,7 +100,8 @@ std::vector<Reader::Entry> Reader::findObjects() {
     size_t found = 0;
     for (const OdDwgMapEntry& place : odFindDwgRecords(objects_, file_.release))
       if (!listed[place.handle] && add(place)) listed[place.handle] = true, ++found;
-    if (lost > found) faults_.note(QStringLiteral("%1 objects are damaged and were left out").arg(lost - found));
+    if (lost > found)
+      faults_.note(QStringLiteral("%1 objects are damaged and were left out").arg(lost - found));
   }
   return entries;
 }
@@ -133,7 +141,8 @@ OdDbObjectPtr Reader::createObject(int type, bool& isEntity, const OdDbClassEntr
   }
   const OdRxClass* base = isEntity ? OdDbEntity::desc() : OdDbObject::desc();
   if (known && known->isDerivedFrom(base)) return known->create();
-  return isEntity ? OdDbObjectPtr(odNew<OdDbProxyEntity>()) : OdDbObjectPtr(odNew<OdDbProxyObject>());
+  return isEntity ? OdDbObjectPtr(odNew<OdDbProxyEntity>())
+                  : OdDbObjectPtr(odNew<OdDbProxyObject>());
 }
 
 // Applications and layers, which extended data name, are there already.
@@ -151,7 +160,8 @@ void Reader::readExtendedData(OdDbObject& o) {
       chain->setNext(odReadDwgExtendedData(OdByteReader(bytes), db_, file_.release));
       o.setXData(chain);
     } catch (const OdError&) {
-      faults_.note(QStringLiteral("Extended data of the object %1 are damaged").arg(fields_.self, 0, 16));
+      faults_.note(
+          QStringLiteral("Extended data of the object %1 are damaged").arg(fields_.self, 0, 16));
     }
   }
 }
@@ -161,12 +171,14 @@ void Reader::readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntr
   OdDwgBitReader& in = fields_.data;
   // Data older than the file have no texts apart, so the bit that says so isn't theirs.
   const auto dropStringBit = [&] {
-    if (file_.release >= OdDb::kR2007 && foreign.version < OdDb::kR2007 && in.left()) in.setEnd(in.end() - 1);
+    if (file_.release >= OdDb::kR2007 && foreign.version < OdDb::kR2007 && in.left())
+      in.setEnd(in.end() - 1);
   };
   if (type == kDwgProxyEntity || type == kDwgProxyObject) {
     foreign.isProxy = true;
     const auto original = classes_.find(in.bl());
-    if (original == classes_.end()) throw OdError("Its class isn't listed", eDwgObjectImproperlyRead);
+    if (original == classes_.end())
+      throw OdError("Its class isn't listed", eDwgObjectImproperlyRead);
     entry = original->second;
     if (file_.release >= OdDb::kR2000) {
       foreign.version = OdDb::DwgVersion((in.bl() & 0xFFFF) | 1);
@@ -230,7 +242,8 @@ void Reader::readObject(const OdDwgMapEntry& place) {
       // What the record doesn't name are its neighbours.
       if (file_.release < OdDb::kR2004) links.next = db_.getOdDbObjectId(identity.handle + 1, true);
       odDwgEntityFields(fields_, *entity, roots_, links);
-      if (file_.release < OdDb::kR2004) next_[db_.getOdDbObjectId(identity.handle, true).stub()] = links.next;
+      if (file_.release < OdDb::kR2004)
+        next_[db_.getOdDbObjectId(identity.handle, true).stub()] = links.next;
       if (!picture.isEmpty()) entity->editRare().proxyGraphics = picture;
     } else {
       odDwgObjectFields(fields_, *object);
@@ -261,8 +274,8 @@ std::vector<OdDbObjectId> Reader::chain(OdDbObjectId first, OdDbObjectId last) c
   return ids;
 }
 
-// Before 2004 entities name their neighbours in place of being listed. A damaged one breaks the chain, so what
-// belongs to an owner without being linked is appended.
+// Before 2004 entities name their neighbours in place of being listed. A damaged one breaks the
+// chain, so what belongs to an owner without being linked is appended.
 void Reader::completeChains() {
   std::unordered_map<OdDbStub*, std::vector<OdDbObjectId>> owned;
   const std::vector<OdDbObjectId> all = db_.allObjects();
@@ -284,7 +297,8 @@ void Reader::completeChains() {
       for (OdDbObjectId entity :
            complete(id, block->firstInChain, block->lastInChain, {block->beginId, block->endId}))
         block->append(entity);
-    } else if (OdDbSubObjects* sub = object->subObjects(); sub && sub->isChain && sub->ids.size() == 2) {
+    } else if (OdDbSubObjects* sub = object->subObjects();
+               sub && sub->isChain && sub->ids.size() == 2) {
       sub->ids = complete(id, sub->ids[0], sub->ids[1], {sub->end});
       sub->isChain = false;
     }
@@ -294,8 +308,8 @@ void Reader::completeChains() {
 // Without header variables a drawing is entered by what its objects are.
 void Reader::findRoots(const std::vector<Entry>& entries) {
   constexpr std::pair<int, OdDbFields::Table> kTables[] = {
-      {0x30, OdDbFields::kBlocks},   {0x32, OdDbFields::kLayers},    {0x34, OdDbFields::kTextStyles},
-      {0x38, OdDbFields::kLinetypes}, {0x3C, OdDbFields::kViews},    {0x3E, OdDbFields::kUcs},
+      {0x30, OdDbFields::kBlocks},    {0x32, OdDbFields::kLayers},  {0x34, OdDbFields::kTextStyles},
+      {0x38, OdDbFields::kLinetypes}, {0x3C, OdDbFields::kViews},   {0x3E, OdDbFields::kUcs},
       {0x40, OdDbFields::kViewports}, {0x42, OdDbFields::kRegApps}, {0x44, OdDbFields::kDimStyles}};
   for (const Entry& e : entries) {
     const OdDbObjectId id = db_.getOdDbObjectId(e.place.handle, true);
@@ -305,9 +319,11 @@ void Reader::findRoots(const std::vector<Entry>& entries) {
     const auto named = [&](const char* name, OdDbObjectId& root) {
       if (record && root.isNull() && odEqualNoCase(record->getName(), name)) root = id;
     };
-    if (e.type == 0x31) named("*Model_Space", roots_.modelSpace), named("*Paper_Space", roots_.paperSpace);
+    if (e.type == 0x31)
+      named("*Model_Space", roots_.modelSpace), named("*Paper_Space", roots_.paperSpace);
     if (e.type == 0x39)
-      named("ByLayer", roots_.byLayer), named("ByBlock", roots_.byBlock), named("Continuous", roots_.continuous);
+      named("ByLayer", roots_.byLayer), named("ByBlock", roots_.byBlock),
+          named("Continuous", roots_.continuous);
   }
 }
 
@@ -317,24 +333,31 @@ void Reader::numberBlocks() {
   int last = 0;
   blocks->forEach<OdDbBlockTableRecord>([&](OdDbBlockTableRecord& block) {
     const OdString name = block.getName();
-    if (!name.startsWith('*') || block.objectId() == roots_.paperSpace || block.objectId() == roots_.modelSpace) return;
+    if (!name.startsWith('*') || block.objectId() == roots_.paperSpace ||
+        block.objectId() == roots_.modelSpace)
+      return;
     const auto* begin = block.beginId.get<OdDbBlockBegin>();
-    OdString full = begin && odDbUnnumbered(begin->nameInFile()) == name ? begin->nameInFile() : name;
+    OdString full =
+        begin && odDbUnnumbered(begin->nameInFile()) == name ? begin->nameInFile() : name;
     while (full == name || (blocks->has(full) && blocks->getAt(full) != block.objectId()))
       full = name + QString::number(last++);
     block.setName(full);
   });
-  if (auto* paperSpace = roots_.paperSpace.get<OdDbBlockTableRecord>()) blocks->indexName(*paperSpace);
+  if (auto* paperSpace = roots_.paperSpace.get<OdDbBlockTableRecord>())
+    blocks->indexName(*paperSpace);
 }
 
 void Reader::read() {
   readRoots();
   std::vector<Entry> entries = findObjects();
-  // Extended data name applications and layers, old dimension styles name blocks, and multiline styles number the
-  // line types: those come first.
+  // Extended data name applications and layers, old dimension styles name blocks, and multiline
+  // styles number the line types: those come first.
   constexpr int kFirst[] = {0x43, 0x33, 0x31, 0x30, 0x39, 0x38};
-  const auto rank = [&](const Entry& e) { return std::find(std::begin(kFirst), std::end(kFirst), e.type); };
-  auto rest = std::stable_partition(entries.begin(), entries.end(), [&](auto& e) { return rank(e) != std::end(kFirst); });
+  const auto rank = [&](const Entry& e) {
+    return std::find(std::begin(kFirst), std::end(kFirst), e.type);
+  };
+  auto rest = std::stable_partition(entries.begin(), entries.end(),
+                                    [&](auto& e) { return rank(e) != std::end(kFirst); });
   std::stable_sort(entries.begin(), rest, [&](auto& a, auto& b) { return rank(a) < rank(b); });
   for (auto e = entries.begin(); e != rest; ++e) readObject(e->place);
   if (faults_.recovering()) findRoots(entries);
@@ -346,13 +369,15 @@ void Reader::read() {
   }
   for (auto e = rest; e != entries.end(); ++e) readObject(e->place);
   for (const auto& [handle, data] : odReadDwgDataStore(file_, faults_))
-    if (auto* solid = db_.getOdDbObjectId(handle).get<OdDbModelerGeometry>(); solid && solid->body().isEmpty())
+    if (auto* solid = db_.getOdDbObjectId(handle).get<OdDbModelerGeometry>();
+        solid && solid->body().isEmpty())
       solid->setBody({reinterpret_cast<const char*>(data.data()), int(data.size())});
   if (file_.release < OdDb::kR2004) completeChains();
 
   if (faults_.recovering() && !roots_.namedObjects.get<OdDbDictionary>())
     for (OdDbObjectId id : db_.allObjects())
-      if (const auto* all = id.get<OdDbDictionary>(); all && all->ownerId().isNull()) roots_.namedObjects = id;
+      if (const auto* all = id.get<OdDbDictionary>(); all && all->ownerId().isNull())
+        roots_.namedObjects = id;
   db_.setNamedObjectsDictionaryId(roots_.namedObjects);
   db_.setHandseed(roots_.seed);
   for (OdDbObjectId id : db_.allObjects()) {
@@ -361,7 +386,8 @@ void Reader::read() {
     // Older files tell only from a layout which block is its own.
     if (file_.release < OdDb::kR2000)
       if (auto* layout = dynamic_cast<OdDbLayout*>(object))
-        if (auto* block = layout->getBlockTableRecordId().get<OdDbBlockTableRecord>()) block->setLayoutId(id);
+        if (auto* block = layout->getBlockTableRecordId().get<OdDbBlockTableRecord>())
+          block->setLayoutId(id);
   }
   numberBlocks();
 }
@@ -392,7 +418,6 @@ bool isDwg(OdByteReader start) {
 
 void odDwgInitialize() {
   odDbAddFileFormat({OdDb::kDwg, isDwg, readDwg,
-                     [](OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version, bool withThumbnail) {
-                       odWriteDwg(db, stream, version, withThumbnail);
-                     }});
+                     [](OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version,
+                        bool withThumbnail) { odWriteDwg(db, stream, version, withThumbnail); }});
 }

@@ -2,8 +2,8 @@
 
 #include <cstring>
 
-// A word is the polynomial whose lowest power stands first. Read the other way round, the roots of the
-// generator are the negative powers of the field's base; so is everything here.
+// A word is the polynomial whose lowest power stands first. Read the other way round, the roots of
+// the generator are the negative powers of the field's base; so is everything here.
 
 const OdDwgReedSolomon& OdDwgReedSolomon::system() {
   static const OdDwgReedSolomon code(0x169, 16);
@@ -78,7 +78,8 @@ bool OdDwgReedSolomon::correct(uint8_t* word) const {
   // Roots of the locator are the places; the values follow from the syndromes (Forney).
   uint8_t values[16] = {};
   for (unsigned i = 0; i < checks_; ++i)
-    for (unsigned k = 0; k <= i && k <= errors; ++k) values[i] ^= multiply(locator[k], syndromes[i - k]);
+    for (unsigned k = 0; k <= i && k <= errors; ++k)
+      values[i] ^= multiply(locator[k], syndromes[i - k]);
   unsigned found = 0;
   for (unsigned place = 0; place < kWord; ++place) {
     const uint8_t back = power_[254 - place];
@@ -91,7 +92,8 @@ bool OdDwgReedSolomon::correct(uint8_t* word) const {
     }
     if (at || !slope) continue;
     step = 1;
-    for (unsigned i = 0; i < errors; ++i, step = multiply(step, back)) value ^= multiply(values[i], step);
+    for (unsigned i = 0; i < errors; ++i, step = multiply(step, back))
+      value ^= multiply(values[i], step);
     word[place] ^= multiply(multiply(value, back), inverse(slope));
     ++found;
   }

@@ -1,5 +1,5 @@
-// The error-correcting code around the pages of 2007 files: words of 255 bytes, which end in 16 check
-// bytes in system pages and in 4 in data pages.
+// The error-correcting code around the pages of 2007 files: words of 255 bytes, which end in 16
+// check bytes in system pages and in 4 in data pages.
 #pragma once
 
 #include <cstdint>
@@ -20,9 +20,7 @@ class OdDwgReedSolomon {
 
  private:
   OdDwgReedSolomon(unsigned polynomial, unsigned checks);
-  uint8_t multiply(uint8_t a, uint8_t b) const {
-    return a && b ? power_[log_[a] + log_[b]] : 0;
-  }
+  uint8_t multiply(uint8_t a, uint8_t b) const { return a && b ? power_[log_[a] + log_[b]] : 0; }
   uint8_t inverse(uint8_t a) const { return power_[255 - log_[a]]; }
 
   unsigned checks_;

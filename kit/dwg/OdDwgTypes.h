@@ -4,7 +4,8 @@
 
 #include "kit/database/OdDb.h"
 
-constexpr int kDwgViewportHeaders = 0x46, kDwgProxyEntity = 498, kDwgProxyObject = 499, kDwgFirstClass = 500;
+constexpr int kDwgViewportHeaders = 0x46, kDwgProxyEntity = 498, kDwgProxyObject = 499,
+              kDwgFirstClass = 500;
 
 struct OdDwgFixedType {
   int number;

@@ -39,7 +39,9 @@ OdGePoint3d readPoint(OdByteReader& in) {
   return p;
 }
 
-void writePoint(OdByteWriter& out, const OdGePoint3d& p) { out.f64(p.x), out.f64(p.y), out.f64(p.z); }
+void writePoint(OdByteWriter& out, const OdGePoint3d& p) {
+  out.f64(p.x), out.f64(p.y), out.f64(p.z);
+}
 
 OdBinaryData readBytes(OdByteReader& in) {
   const int n = in.u8();
@@ -72,17 +74,36 @@ OdResBufPtr odReadDwgValues(OdByteReader in, OdDbDatabase& db, OdDb::DwgVersion 
             chain.add(code, readNarrow(in, n, codePage));
           }
           break;
-        case OdResBuf::kBool: chain.add(code, in.u8() != 0); break;
-        case OdResBuf::kInt8: chain.add(code, int(in.i8())); break;
-        case OdResBuf::kInt16: chain.add(code, int(in.i16())); break;
-        case OdResBuf::kInt32: chain.add(code, in.i32()); break;
-        case OdResBuf::kInt64: chain.add(code, in.i64()); break;
+        case OdResBuf::kBool:
+          chain.add(code, in.u8() != 0);
+          break;
+        case OdResBuf::kInt8:
+          chain.add(code, int(in.i8()));
+          break;
+        case OdResBuf::kInt16:
+          chain.add(code, int(in.i16()));
+          break;
+        case OdResBuf::kInt32:
+          chain.add(code, in.i32());
+          break;
+        case OdResBuf::kInt64:
+          chain.add(code, in.i64());
+          break;
         case OdResBuf::kReal:
-        case OdResBuf::kAngle: chain.add(code, in.f64()); break;
-        case OdResBuf::kPoint: chain.add(code, readPoint(in)); break;
-        case OdResBuf::kBinary: chain.add(code, readBytes(in)); break;
-        case OdResBuf::kHandle: chain.add(code, db.getOdDbObjectId(in.u64(), true)); break;
-        case OdResBuf::kNone: throw OdError(eDwgObjectImproperlyRead);
+        case OdResBuf::kAngle:
+          chain.add(code, in.f64());
+          break;
+        case OdResBuf::kPoint:
+          chain.add(code, readPoint(in));
+          break;
+        case OdResBuf::kBinary:
+          chain.add(code, readBytes(in));
+          break;
+        case OdResBuf::kHandle:
+          chain.add(code, db.getOdDbObjectId(in.u64(), true));
+          break;
+        case OdResBuf::kNone:
+          throw OdError(eDwgObjectImproperlyRead);
       }
     }
   } catch (const OdError&) {
@@ -91,7 +112,8 @@ OdResBufPtr odReadDwgValues(OdByteReader in, OdDbDatabase& db, OdDb::DwgVersion 
   return chain.first;
 }
 
-std::vector<uint8_t> odWriteDwgValues(const OdResBufPtr& chain, const OdDbDatabase& db, OdDb::DwgVersion version) {
+std::vector<uint8_t> odWriteDwgValues(const OdResBufPtr& chain, const OdDbDatabase& db,
+                                      OdDb::DwgVersion version) {
   OdByteWriter out;
   for (OdResBufPtr item = chain; item; item = item->next()) {
     const int code = item->restype();
@@ -109,22 +131,40 @@ std::vector<uint8_t> odWriteDwgValues(const OdResBufPtr& chain, const OdDbDataba
           out.put(narrow.constData(), size_t(narrow.size()));
         }
         break;
-      case OdResBuf::kBool: out.u8(item->getBool()); break;
-      case OdResBuf::kInt8: out.u8(uint8_t(item->getInt())); break;
-      case OdResBuf::kInt16: out.i16(int16_t(item->getInt())); break;
-      case OdResBuf::kInt32: out.i32(item->getInt()); break;
-      case OdResBuf::kInt64: out.i64(item->getInt64()); break;
+      case OdResBuf::kBool:
+        out.u8(item->getBool());
+        break;
+      case OdResBuf::kInt8:
+        out.u8(uint8_t(item->getInt()));
+        break;
+      case OdResBuf::kInt16:
+        out.i16(int16_t(item->getInt()));
+        break;
+      case OdResBuf::kInt32:
+        out.i32(item->getInt());
+        break;
+      case OdResBuf::kInt64:
+        out.i64(item->getInt64());
+        break;
       case OdResBuf::kReal:
-      case OdResBuf::kAngle: out.f64(item->getDouble()); break;
-      case OdResBuf::kPoint: writePoint(out, item->getPoint3d()); break;
+      case OdResBuf::kAngle:
+        out.f64(item->getDouble());
+        break;
+      case OdResBuf::kPoint:
+        writePoint(out, item->getPoint3d());
+        break;
       case OdResBuf::kBinary: {
         const OdBinaryData bytes = item->getBinary();
         writeBytes(out, bytes, 0);
-        for (int from = 255; from < bytes.size(); from += 255) out.i16(int16_t(code)), writeBytes(out, bytes, from);
+        for (int from = 255; from < bytes.size(); from += 255)
+          out.i16(int16_t(code)), writeBytes(out, bytes, from);
         break;
       }
-      case OdResBuf::kHandle: out.u64(item->getHandle()); break;
-      case OdResBuf::kNone: break;
+      case OdResBuf::kHandle:
+        out.u64(item->getHandle());
+        break;
+      case OdResBuf::kNone:
+        break;
     }
   }
   return std::move(out.bytes);
@@ -145,24 +185,40 @@ OdResBufPtr odReadDwgExtendedData(OdByteReader in, OdDbDatabase& db, OdDb::DwgVe
           chain.add(code, readNarrow(in, n, codePage));
         }
         break;
-      case 1002: chain.add(code, in.u8() ? "}" : "{"); break;
+      case 1002:
+        chain.add(code, in.u8() ? "}" : "{");
+        break;
       case 1003: {
-        const auto* layer = db.getOdDbObjectId(qbswap(quint64(in.u64()))).get<OdDbSymbolTableRecord>();
+        const auto* layer =
+            db.getOdDbObjectId(qbswap(quint64(in.u64()))).get<OdDbSymbolTableRecord>();
         chain.add(code, layer ? layer->getName() : OdString("0"));
         break;
       }
-      case 1004: chain.add(code, readBytes(in)); break;
-      case 1005: chain.add(code, db.getOdDbObjectId(qbswap(quint64(in.u64())), true)); break;
+      case 1004:
+        chain.add(code, readBytes(in));
+        break;
+      case 1005:
+        chain.add(code, db.getOdDbObjectId(qbswap(quint64(in.u64())), true));
+        break;
       case 1010:
       case 1011:
       case 1012:
-      case 1013: chain.add(code, readPoint(in)); break;
+      case 1013:
+        chain.add(code, readPoint(in));
+        break;
       case 1040:
       case 1041:
-      case 1042: chain.add(code, in.f64()); break;
-      case 1070: chain.add(code, int(in.i16())); break;
-      case 1071: chain.add(code, in.i32()); break;
-      default: throw OdError(eDwgObjectImproperlyRead);
+      case 1042:
+        chain.add(code, in.f64());
+        break;
+      case 1070:
+        chain.add(code, int(in.i16()));
+        break;
+      case 1071:
+        chain.add(code, in.i32());
+        break;
+      default:
+        throw OdError(eDwgObjectImproperlyRead);
     }
   }
   return chain.first;
@@ -185,7 +241,9 @@ std::vector<uint8_t> odWriteDwgExtendedData(const OdResBufPtr& chain, const OdDb
           out.put(narrow.constData(), size_t(narrow.size()));
         }
         break;
-      case 1002: out.u8(item->getString() == "}"); break;
+      case 1002:
+        out.u8(item->getString() == "}");
+        break;
       case 1003: {
         const OdDbObjectId layer = db.table(OdDbFields::kLayers)->getAt(item->getString());
         out.u64(qbswap(quint64((layer.isNull() ? db.getLayerZeroId() : layer).handle())));
@@ -194,20 +252,32 @@ std::vector<uint8_t> odWriteDwgExtendedData(const OdResBufPtr& chain, const OdDb
       case 1004: {
         const OdBinaryData bytes = item->getBinary();
         writeBytes(out, bytes, 0);
-        for (int from = 255; from < bytes.size(); from += 255) out.u8(4), writeBytes(out, bytes, from);
+        for (int from = 255; from < bytes.size(); from += 255)
+          out.u8(4), writeBytes(out, bytes, from);
         break;
       }
-      case 1005: out.u64(qbswap(quint64(item->getHandle()))); break;
+      case 1005:
+        out.u64(qbswap(quint64(item->getHandle())));
+        break;
       case 1010:
       case 1011:
       case 1012:
-      case 1013: writePoint(out, item->getPoint3d()); break;
+      case 1013:
+        writePoint(out, item->getPoint3d());
+        break;
       case 1040:
       case 1041:
-      case 1042: out.f64(item->getDouble()); break;
-      case 1070: out.i16(int16_t(item->getInt())); break;
-      case 1071: out.i32(item->getInt()); break;
-      default: out.bytes.pop_back();  // no item of extended data
+      case 1042:
+        out.f64(item->getDouble());
+        break;
+      case 1070:
+        out.i16(int16_t(item->getInt()));
+        break;
+      case 1071:
+        out.i32(item->getInt());
+        break;
+      default:
+        out.bytes.pop_back();  // no item of extended data
     }
   }
   return std::move(out.bytes);

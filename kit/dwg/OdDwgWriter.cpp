@@ -19,14 +19,17 @@
 
 namespace {
 
-// The objects that R13 and R14 know beside those with a fixed number. Entities of later classes are written to
-// their files all the same: newer programs find them there.
-constexpr const char* kOldClasses[] = {"AcDbDictionaryVar",  "AcDbRasterImageDef", "AcDbRasterImageDefReactor",
-                                       "AcDbRasterVariables", "AcDbSortentsTable", "AcDbSpatialFilter",
-                                       "AcDbXrecord",         "AcDbIdBuffer",      "AcDbLayerIndex",
-                                       "AcDbSpatialIndex"};
+// The objects that R13 and R14 know beside those with a fixed number. Entities of later classes are
+// written to their files all the same: newer programs find them there.
+constexpr const char* kOldClasses[] = {
+    "AcDbDictionaryVar",   "AcDbRasterImageDef", "AcDbRasterImageDefReactor",
+    "AcDbRasterVariables", "AcDbSortentsTable",  "AcDbSpatialFilter",
+    "AcDbXrecord",         "AcDbIdBuffer",       "AcDbLayerIndex",
+    "AcDbSpatialIndex"};
 
-bool isViewportHeader(int dwgType) { return dwgType == kDwgViewportHeaders || dwgType == kDwgViewportHeaders + 1; }
+bool isViewportHeader(int dwgType) {
+  return dwgType == kDwgViewportHeaders || dwgType == kDwgViewportHeaders + 1;
+}
 
 OdString nameOf(const OdDbObject& o) {
   if (auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o)) return proxy->originalClassName();
@@ -52,7 +55,8 @@ class Writer {
   void link(std::vector<OdDbObjectId> ids);
   // The number of the object's class in this file; 0 when the release can't hold it.
   int typeOf(const OdDbObject& o);
-  int classNumber(const OdString& cppName, const OdString& dxfName, const OdRxClass* type, bool isEntity);
+  int classNumber(const OdString& cppName, const OdString& dxfName, const OdRxClass* type,
+                  bool isEntity);
   void writeObject(OdDbObject& o, int type, OdByteWriter& out);
   void writeExtendedData(const OdDbObject& o);
   void writeForeign(const OdDbForeignData& foreign, int type);
@@ -65,8 +69,8 @@ class Writer {
   std::unordered_map<OdDbStub*, OdDwgLinks> links_;
 };
 
-// What a file states although it follows from the objects: marks at either end of a block and behind the parts
-// of an entity, the references to a block, and what kind of block it is.
+// What a file states although it follows from the objects: marks at either end of a block and
+// behind the parts of an entity, the references to a block, and what kind of block it is.
 void Writer::completeMarks() {
   std::unordered_map<OdDbStub*, std::vector<OdDbObjectId>> references;
   for (OdDbObjectId id : db_.allObjects()) {
@@ -81,14 +85,18 @@ void Writer::completeMarks() {
     } else if (OdDbSubObjects* sub = o->subObjects(); sub && !sub->ids.empty()) {
       complete(sub->end, odNew<OdDbSequenceEnd>());
     }
-    if (auto* reference = dynamic_cast<OdDbBlockReference*>(o)) references[reference->blockTableRecord().stub()].push_back(id);
+    if (auto* reference = dynamic_cast<OdDbBlockReference*>(o))
+      references[reference->blockTableRecord().stub()].push_back(id);
   }
   db_.table(OdDbFields::kBlocks)->forEach<OdDbBlockTableRecord>([&](OdDbBlockTableRecord& block) {
     block.references = references[block.objectId().stub()];
     bool hasAttributes = false;
-    block.forEachEntity([&](const OdDbEntity& e) { hasAttributes |= e.isKindOf(OdDbAttributeDefinition::desc()); });
-    int flags = block.blockFlags() & ~(OdDbBlockTableRecord::kAnonymous | OdDbBlockTableRecord::kHasAttributes);
-    if (block.getName().startsWith('*') && odDbUnnumbered(block.getName()).size() == 2) flags |= OdDbBlockTableRecord::kAnonymous;
+    block.forEachEntity(
+        [&](const OdDbEntity& e) { hasAttributes |= e.isKindOf(OdDbAttributeDefinition::desc()); });
+    int flags = block.blockFlags() &
+                ~(OdDbBlockTableRecord::kAnonymous | OdDbBlockTableRecord::kHasAttributes);
+    if (block.getName().startsWith('*') && odDbUnnumbered(block.getName()).size() == 2)
+      flags |= OdDbBlockTableRecord::kAnonymous;
     if (hasAttributes) flags |= OdDbBlockTableRecord::kHasAttributes;
     block.setBlockFlags(flags);
   });
@@ -97,7 +105,9 @@ void Writer::completeMarks() {
 void Writer::findRoots() {
   for (int kind = 0; kind < 9; ++kind) roots_.tables[kind] = db_.tableId(OdDbFields::Table(kind));
   roots_.namedObjects = db_.getNamedObjectsDictionaryId();
-  const auto dictionary = [&](const char* name) { return db_.namedObjectsDictionary()->getAt(name); };
+  const auto dictionary = [&](const char* name) {
+    return db_.namedObjectsDictionary()->getAt(name);
+  };
   roots_.groups = db_.dictionaryNamed("ACAD_GROUP")->objectId();
   roots_.multilineStyles = db_.dictionaryNamed("ACAD_MLINESTYLE")->objectId();
   roots_.layouts = db_.dictionaryNamed("ACAD_LAYOUT")->objectId();
@@ -114,12 +124,13 @@ void Writer::findRoots() {
   if (file_.release < OdDb::kR2004) roots_.viewportHeaders = viewportHeaders();
 }
 
-// Before 2004 drawings have one more table, which describes the viewports of sheets once more. An empty one will
-// do: programs that want it make it anew.
+// Before 2004 drawings have one more table, which describes the viewports of sheets once more. An
+// empty one will do: programs that want it make it anew.
 OdDbObjectId Writer::viewportHeaders() {
   for (OdDbObjectId id : db_.allObjects())
     if (auto* proxy = id.get<OdDbProxyObject>())
-      if (proxy->foreign.dwgType == kDwgViewportHeaders && proxy->foreign.version == file_.release) return id;
+      if (proxy->foreign.dwgType == kDwgViewportHeaders && proxy->foreign.version == file_.release)
+        return id;
   OdSmartPtr<OdDbProxyObject> table = odNew<OdDbProxyObject>();
   table->foreign.dwgType = kDwgViewportHeaders;
   table->foreign.version = file_.release;
@@ -131,9 +142,12 @@ OdDbObjectId Writer::viewportHeaders() {
 }
 
 void Writer::link(std::vector<OdDbObjectId> ids) {
-  ids.erase(std::remove_if(ids.begin(), ids.end(), [&](OdDbObjectId id) { return !fields_.holds(id); }), ids.end());
+  ids.erase(
+      std::remove_if(ids.begin(), ids.end(), [&](OdDbObjectId id) { return !fields_.holds(id); }),
+      ids.end());
   for (size_t i = 0; i < ids.size(); ++i)
-    links_[ids[i].stub()] = {i ? ids[i - 1] : OdDbObjectId(), i + 1 < ids.size() ? ids[i + 1] : OdDbObjectId()};
+    links_[ids[i].stub()] = {i ? ids[i - 1] : OdDbObjectId(),
+                             i + 1 < ids.size() ? ids[i + 1] : OdDbObjectId()};
 }
 
 void Writer::linkChains() {
@@ -142,7 +156,9 @@ void Writer::linkChains() {
     if (o->isErased()) continue;
     if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(o)) {
       std::vector<OdDbObjectId> entities = block->entities();
-      entities.erase(std::remove_if(entities.begin(), entities.end(), [&](auto id) { return !fields_.holds(id); }), entities.end());
+      entities.erase(std::remove_if(entities.begin(), entities.end(),
+                                    [&](auto id) { return !fields_.holds(id); }),
+                     entities.end());
       block->firstInChain = entities.empty() ? OdDbObjectId() : entities.front();
       block->lastInChain = entities.empty() ? OdDbObjectId() : entities.back();
       link(entities);
@@ -152,7 +168,8 @@ void Writer::linkChains() {
   }
 }
 
-int Writer::classNumber(const OdString& cppName, const OdString& dxfName, const OdRxClass* type, bool isEntity) {
+int Writer::classNumber(const OdString& cppName, const OdString& dxfName, const OdRxClass* type,
+                        bool isEntity) {
   int next = kDwgFirstClass;
   for (OdDbClassEntry& c : classes_) {
     if (c.cppName == cppName) {
@@ -193,7 +210,8 @@ int Writer::typeOf(const OdDbObject& o) {
   if (fixed && file_.release >= fixed->since) return fixed->number;
   if (type->dxfName.isEmpty()) return 0;
   if (file_.release < OdDb::kR2000 && !isEntity &&
-      std::none_of(std::begin(kOldClasses), std::end(kOldClasses), [&](const char* c) { return type->name() == c; }))
+      std::none_of(std::begin(kOldClasses), std::end(kOldClasses),
+                   [&](const char* c) { return type->name() == c; }))
     return 0;
   return classNumber(type->name(), type->dxfName, type, isEntity);
 }
@@ -212,7 +230,9 @@ void Writer::writeExtendedData(const OdDbObject& o) {
       fields_.data.h(OdDbFields::kHardPointer, application.handle());
       fields_.data.bytes(bytes.data(), bytes.size());
     } else if (!bytes.empty()) {
-      db_.messages.push_back(QStringLiteral("Extended data of the object %1 are too long to be saved").arg(o.handle(), 0, 16));
+      db_.messages.push_back(
+          QStringLiteral("Extended data of the object %1 are too long to be saved")
+              .arg(o.handle(), 0, 16));
     }
     item = rest;
   }
@@ -228,7 +248,8 @@ void Writer::writeForeign(const OdDbForeignData& foreign, int type) {
     fields_.data.b(false);  // the data are as in a DWG file
   }
   fields_.data.append(foreign.data.data(), foreign.bits);
-  for (const OdDbForeignData::Reference& r : foreign.references) fields_.ref(r.id, OdDbFields::Ref(r.kind));
+  for (const OdDbForeignData::Reference& r : foreign.references)
+    fields_.ref(r.id, OdDbFields::Ref(r.kind));
 }
 
 void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
@@ -353,22 +374,26 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
   file_.add(OdDwgSection::kObjects, std::move(objects.bytes));
   file_.add(OdDwgSection::kHandles, odWriteDwgObjectMap(map));
   file_.rootHandles = {roots_.seed};
-  for (int table : {OdDbFields::kBlocks, OdDbFields::kLayers, OdDbFields::kTextStyles, OdDbFields::kLinetypes,
-                    OdDbFields::kViews, OdDbFields::kUcs, OdDbFields::kViewports, OdDbFields::kRegApps,
-                    OdDbFields::kDimStyles})
+  for (int table : {OdDbFields::kBlocks, OdDbFields::kLayers, OdDbFields::kTextStyles,
+                    OdDbFields::kLinetypes, OdDbFields::kViews, OdDbFields::kUcs,
+                    OdDbFields::kViewports, OdDbFields::kRegApps, OdDbFields::kDimStyles})
     file_.rootHandles.push_back(roots_.tables[table].handle());
-  for (OdDbObjectId id : {roots_.viewportHeaders, roots_.namedObjects, roots_.multilineStyles, roots_.groups})
+  for (OdDbObjectId id :
+       {roots_.viewportHeaders, roots_.namedObjects, roots_.multilineStyles, roots_.groups})
     file_.rootHandles.push_back(id.handle());
   return odWriteDwgFile(file_);
 }
 
 }  // namespace
 
-void odWriteDwg(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version, bool withThumbnail) {
+void odWriteDwg(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version,
+                bool withThumbnail) {
   // Both numbers of a release mean the same files.
-  if (version == OdDb::kR2000 - 1 || version >= OdDb::kR2004 - 1) version = OdDb::DwgVersion(version | 1);
+  if (version == OdDb::kR2000 - 1 || version >= OdDb::kR2004 - 1)
+    version = OdDb::DwgVersion(version | 1);
   if (!odDwgReleaseTag(version))
-    throw OdError("DWG files of this release can't be written; the oldest one is R13", eNotSupportedInApi);
+    throw OdError("DWG files of this release can't be written; the oldest one is R13",
+                  eNotSupportedInApi);
   const std::vector<uint8_t> bytes = Writer(db, version).write(withThumbnail);
   stream->putBytes(bytes.data(), bytes.size());
 }

@@ -27,10 +27,12 @@ TEST(OdDwgFile, sectionsOfAnyDrawingPackIntoEveryRelease) {
       const std::vector<uint8_t> written = odWriteDwgFile(original);
       const OdDwgFile again = odReadDwgFile(OdByteReader(written), faults);
       EXPECT_EQ(again.release, release);
-      for (const char* section : {OdDwgSection::kHeader, OdDwgSection::kClasses, OdDwgSection::kHandles})
+      for (const char* section :
+           {OdDwgSection::kHeader, OdDwgSection::kClasses, OdDwgSection::kHandles})
         EXPECT_EQ(copy(again.section(section)), copy(original.section(section))) << section;
       const OdByteReader objects = original.section(OdDwgSection::kObjects);
-      EXPECT_EQ(copy(again.section(OdDwgSection::kObjects).slice(odDwgObjectsStart(original), objects.size())),
+      EXPECT_EQ(copy(again.section(OdDwgSection::kObjects)
+                         .slice(odDwgObjectsStart(original), objects.size())),
                 copy(objects));
     }
   }

@@ -1,5 +1,5 @@
-// What the format prescribes for the files that we write, recomputed from its description: nothing here
-// uses the writer's code or its checksums.
+// What the format prescribes for the files that we write, recomputed from its description: nothing
+// here uses the writer's code or its checksums.
 #include <gmock/gmock.h>
 
 #include "kit/database/OdDbBlockTableRecord.h"
@@ -59,7 +59,9 @@ uint32_t pageSum(uint32_t seed, const uint8_t* p, size_t n) {
 
 template <class T>
 T at(const Bytes& bytes, size_t place) {
-  return OdByteReader(bytes).slice(place, sizeof(T)).size() ? *reinterpret_cast<const T*>(bytes.data() + place) : T();
+  return OdByteReader(bytes).slice(place, sizeof(T)).size()
+             ? *reinterpret_cast<const T*>(bytes.data() + place)
+             : T();
 }
 
 // Every object that the map lists has a record there whose size and checksum fit.
@@ -97,7 +99,8 @@ void checkObjects(const Bytes& map, const Bytes& objects, size_t expected, bool 
       }
       record.skip(bytes);
       const size_t summed = record.tell() - size_t(offset);
-      ASSERT_EQ(crc16(objects.data() + offset, summed), record.u16()) << "object " << std::hex << handle;
+      ASSERT_EQ(crc16(objects.data() + offset, summed), record.u16())
+          << "object " << std::hex << handle;
       ++found;
     }
     ASSERT_EQ(crc16(map.data() + start, size), in.u8() << 8 | in.u8());
@@ -118,12 +121,14 @@ TEST(OdDwgLayout, openSectionsUpTo2000) {
     const size_t headerEnd = 0x19 + 9 * locators;
     EXPECT_EQ(crc16(file.data(), headerEnd), at<uint16_t>(file, headerEnd));
     for (unsigned i = 0; i < 2; ++i) {  // header variables, classes
-      const size_t place = at<uint32_t>(file, 0x1A + 9 * i), size = at<uint32_t>(file, 0x1E + 9 * i);
+      const size_t place = at<uint32_t>(file, 0x1A + 9 * i),
+                   size = at<uint32_t>(file, 0x1E + 9 * i);
       ASSERT_LE(place + size, file.size());
       const uint32_t inner = at<uint32_t>(file, place + 16);
       ASSERT_EQ(inner + 38, size);
       EXPECT_EQ(crc16(file.data() + place + 16, inner + 4), at<uint16_t>(file, place + 20 + inner));
-      for (size_t k = 0; k < 16; ++k) EXPECT_EQ(file[place + k] ^ file[place + size - 16 + k], 0xFF);
+      for (size_t k = 0; k < 16; ++k)
+        EXPECT_EQ(file[place + k] ^ file[place + size - 16 + k], 0xFF);
     }
     const size_t map = at<uint32_t>(file, 0x1A + 18), mapSize = at<uint32_t>(file, 0x1E + 18);
     checkObjects({file.begin() + long(map), file.begin() + long(map + mapSize)}, file, 4000, false);
@@ -137,7 +142,8 @@ TEST(OdDwgLayout, packedPagesSince2004) {
     SCOPED_TRACE(version);
     const Bytes file = written(version);
     Bytes header(file.begin() + 0x80, file.begin() + 0xEC);
-    EXPECT_TRUE(std::equal(header.begin(), header.end(), file.end() - 0x6C)) << "the copy at the end";
+    EXPECT_TRUE(std::equal(header.begin(), header.end(), file.end() - 0x6C))
+        << "the copy at the end";
     uint32_t random = 1;
     for (uint8_t& b : header) {
       random = random * 0x343FD + 0x269EC3;
@@ -150,7 +156,8 @@ TEST(OdDwgLayout, packedPagesSince2004) {
 
     const auto systemPage = [&](size_t place) {
       Bytes start(file.begin() + long(place), file.begin() + long(place) + 20);
-      const uint32_t size = at<uint32_t>(start, 4), packed = at<uint32_t>(start, 8), sum = at<uint32_t>(start, 16);
+      const uint32_t size = at<uint32_t>(start, 4), packed = at<uint32_t>(start, 8),
+                     sum = at<uint32_t>(start, 16);
       std::fill(start.end() - 4, start.end(), 0);
       EXPECT_EQ(pageSum(pageSum(0, start.data(), 20), file.data() + place + 20, packed), sum);
       Bytes out(size);
@@ -202,13 +209,16 @@ TEST(OdDwgLayout, packedPagesSince2004) {
         std::fill(page.begin() + 0x18, page.begin() + 0x1C, 0);
         EXPECT_EQ(pageSum(dataSum, page.data(), 32), headerSum) << name;
         const OdByteReader data = OdByteReader(file).slice(place + 32, dataSize);
-        if (packed) odDwgUnpack18(data, all.data() + size_t(p) * pageSize, pageSize);
-        else std::memcpy(all.data(), data.data(), dataSize);
+        if (packed)
+          odDwgUnpack18(data, all.data() + size_t(p) * pageSize, pageSize);
+        else
+          std::memcpy(all.data(), data.data(), dataSize);
       }
       all.resize(size);
       sections[name] = all;
     }
-    checkObjects(sections["AcDb:Handles"], sections["AcDb:AcDbObjects"], 4000, version >= OdDb::kR2010);
+    checkObjects(sections["AcDb:Handles"], sections["AcDb:AcDbObjects"], 4000,
+                 version >= OdDb::kR2010);
     // The plain start of the file points at the preview and the summary information.
     EXPECT_EQ(file[at<uint32_t>(file, 0x0D)], 0x1F);
     EXPECT_EQ(at<uint16_t>(file, at<uint32_t>(file, 0x20)), 7) << "the title's length";
@@ -217,8 +227,8 @@ TEST(OdDwgLayout, packedPagesSince2004) {
 
 namespace {
 
-// Words of the error-correcting code: the polynomial of 255 bytes, lowest power first, has the first
-// powers of 2 as roots.
+// Words of the error-correcting code: the polynomial of 255 bytes, lowest power first, has the
+// first powers of 2 as roots.
 bool isCodeWord(const std::array<uint8_t, 255>& word, unsigned polynomial, unsigned checks) {
   const auto times = [&](unsigned a, unsigned b) {
     unsigned product = 0;
@@ -239,12 +249,14 @@ bool isCodeWord(const std::array<uint8_t, 255>& word, unsigned polynomial, unsig
   return true;
 }
 
-Bytes interleaved(const Bytes& file, size_t place, size_t words, unsigned polynomial, unsigned checks) {
+Bytes interleaved(const Bytes& file, size_t place, size_t words, unsigned polynomial,
+                  unsigned checks) {
   Bytes data;
   for (size_t w = 0; w < words; ++w) {
     std::array<uint8_t, 255> word;
     for (size_t i = 0; i < 255; ++i) word[i] = file.at(place + i * words + w);
-    EXPECT_TRUE(isCodeWord(word, polynomial, checks)) << "word " << w << " at " << std::hex << place;
+    EXPECT_TRUE(isCodeWord(word, polynomial, checks))
+        << "word " << w << " at " << std::hex << place;
     data.insert(data.end(), word.begin(), word.end() - checks);
   }
   return data;
@@ -277,26 +289,32 @@ uint64_t crc64(const uint8_t* p, size_t n) {
 
 TEST(OdDwgLayout, errorCorrectingPagesOf2007) {
   const Bytes file = written(OdDb::kR2007);
-  EXPECT_TRUE(std::equal(file.begin() + 0x80, file.begin() + 0x480, file.end() - 0x400)) << "the copy at the end";
+  EXPECT_TRUE(std::equal(file.begin() + 0x80, file.begin() + 0x480, file.end() - 0x400))
+      << "the copy at the end";
   const Bytes start = interleaved(file, 0x80, 3, 0x169, 16);
   Bytes raw(0x110);
   odDwgUnpack21(OdByteReader(start).slice(32, at<uint32_t>(start, 24)), raw.data(), raw.size());
   const auto header = [&](size_t field) { return at<uint64_t>(raw, field * 8); };
   EXPECT_EQ(header(1), file.size());
 
-  const auto systemPage = [&](size_t place, uint64_t packed, uint64_t size, uint64_t copies, uint64_t packedCrc, uint64_t crc) {
+  const auto systemPage = [&](size_t place, uint64_t packed, uint64_t size, uint64_t copies,
+                              uint64_t packedCrc, uint64_t crc) {
     const uint64_t unit = (packed + 7) / 8 * 8;
     const Bytes data = interleaved(file, 0x480 + place, (unit * copies + 238) / 239, 0x169, 16);
     for (uint64_t c = 1; c < copies; ++c)
-      EXPECT_TRUE(std::equal(data.begin(), data.begin() + long(packed), data.begin() + long(unit * c)));
+      EXPECT_TRUE(
+          std::equal(data.begin(), data.begin() + long(packed), data.begin() + long(unit * c)));
     EXPECT_EQ(crc64(data.data(), packed), packedCrc);
     Bytes out(size);
-    if (packed < size) odDwgUnpack21({data.data(), packed}, out.data(), size);
-    else std::copy_n(data.begin(), size, out.begin());
+    if (packed < size)
+      odDwgUnpack21({data.data(), packed}, out.data(), size);
+    else
+      std::copy_n(data.begin(), size, out.begin());
     EXPECT_EQ(crc64(out.data(), size), crc);
     return out;
   };
-  const Bytes pageMap = systemPage(header(7), header(10), header(11), header(3), header(2), header(16));
+  const Bytes pageMap =
+      systemPage(header(7), header(10), header(11), header(3), header(2), header(16));
   std::map<uint64_t, size_t> places;
   size_t end = 0;
   for (size_t i = 0; i < pageMap.size(); i += 16) {
@@ -304,7 +322,8 @@ TEST(OdDwgLayout, errorCorrectingPagesOf2007) {
     end += at<uint64_t>(pageMap, i);
   }
   EXPECT_EQ(end, header(9)) << "the header's copy follows the last page";
-  const Bytes sectionMap = systemPage(places.at(header(24)), header(22), header(25), header(27), header(26), header(21));
+  const Bytes sectionMap =
+      systemPage(places.at(header(24)), header(22), header(25), header(27), header(26), header(21));
   std::map<std::u16string, Bytes> sections;
   OdByteReader in(sectionMap);
   uint64_t count = 0;
@@ -322,7 +341,8 @@ TEST(OdDwgLayout, errorCorrectingPagesOf2007) {
       const size_t place = places.at(in.u64());
       const uint64_t plainSize = in.u64(), packed = in.u64(), sum = in.u64(), crc = in.u64();
       Bytes data(file.begin() + long(0x480 + place), file.begin() + long(0x480 + place + packed));
-      if (encoding == 4) data = interleaved(file, 0x480 + place, ((packed + 7) / 8 * 8 + 250) / 251, 0x11D, 4);
+      if (encoding == 4)
+        data = interleaved(file, 0x480 + place, ((packed + 7) / 8 * 8 + 250) / 251, 0x11D, 4);
       EXPECT_EQ(crc64(data.data(), packed), crc);
       Bytes plain(data.begin(), data.begin() + long(packed));
       if (packed < plainSize) {
@@ -330,11 +350,13 @@ TEST(OdDwgLayout, errorCorrectingPagesOf2007) {
         odDwgUnpack21({data.data(), packed}, plain.data(), plainSize);
       }
       const Bytes ordered = inPairs(plain.data(), plain.size());
-      EXPECT_EQ(pageSum(uint32_t(plainSize) * 0x343FD + 0x269EC3, ordered.data(), ordered.size()), sum);
+      EXPECT_EQ(pageSum(uint32_t(plainSize) * 0x343FD + 0x269EC3, ordered.data(), ordered.size()),
+                sum);
       std::copy(plain.begin(), plain.end(), all.begin() + long(from));
     }
     sections[name] = all;
   }
   EXPECT_EQ(count, header(20));
-  checkObjects(sections[std::u16string(u"AcDb:Handles\0", 13)], sections[std::u16string(u"AcDb:AcDbObjects\0", 17)], 4000, false);
+  checkObjects(sections[std::u16string(u"AcDb:Handles\0", 13)],
+               sections[std::u16string(u"AcDb:AcDbObjects\0", 17)], 4000, false);
 }

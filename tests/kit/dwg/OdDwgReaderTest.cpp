@@ -42,9 +42,11 @@ class OdDwgReader : public testing::Test {
   // How many entities of each class the drawing's blocks hold.
   static Counts entities(const OdDbDatabase& db) {
     Counts counts;
-    db.table(OdDbFields::kBlocks)->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
-      block.forEachEntity([&](const OdDbEntity& e) { ++counts[e.isA()->name().toStdString()]; });
-    });
+    db.table(OdDbFields::kBlocks)
+        ->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
+          block.forEachEntity(
+              [&](const OdDbEntity& e) { ++counts[e.isA()->name().toStdString()]; });
+        });
     return counts;
   }
   static int total(const OdDbDatabase& db) {
@@ -52,7 +54,8 @@ class OdDwgReader : public testing::Test {
     for (const auto& [type, count] : entities(db)) n += count;
     return n;
   }
-  // The objects of a file with their data, up to the references where the release tells their place.
+  // The objects of a file with their data, up to the references where the release tells their
+  // place.
   struct Object {
     int type;
     std::vector<bool> data;
@@ -62,12 +65,15 @@ class OdDwgReader : public testing::Test {
     std::map<OdDbHandle, Object> all;
     OdDwgFaults faults(false);
     const OdDwgFile file = odReadDwgFile(OdByteReader(bytes), faults);
-    for (const OdDwgMapEntry& e : odReadDwgObjectMap(file.section(OdDwgSection::kHandles), faults)) {
-      const OdDwgRecord record = odReadDwgRecord(file.section(OdDwgSection::kObjects), e.offset, file.release);
+    for (const OdDwgMapEntry& e :
+         odReadDwgObjectMap(file.section(OdDwgSection::kHandles), faults)) {
+      const OdDwgRecord record =
+          odReadDwgRecord(file.section(OdDwgSection::kObjects), e.offset, file.release);
       OdDwgBitReader bits(record.data);
       const OdDwgIdentity identity = odReadDwgIdentity(bits, record, file.release);
       Object& object = all[e.handle] = {identity.type, {}};
-      while (bits.tell() < (identity.handlesAt ? identity.handlesAt : bits.end())) object.data.push_back(bits.b());
+      while (bits.tell() < (identity.handlesAt ? identity.handlesAt : bits.end()))
+        object.data.push_back(bits.b());
     }
     return all;
   }
@@ -87,12 +93,16 @@ TEST_F(OdDwgReader, opensDrawingsOfEveryRelease) {
     Counts expected;
   } const cases[] = {
       {"r2000.dwg", OdDb::kR2000, {{"AcDbLine", 5394}, {"AcDbEllipse", 1331}, {"AcDbSpline", 271}}},
-      {"r2000-text.dwg", OdDb::kR2000, {{"AcDbText", 1}, {"AcDbMText", 1}, {"AcDbAttributeDefinition", 1}}},
+      {"r2000-text.dwg",
+       OdDb::kR2000,
+       {{"AcDbText", 1}, {"AcDbMText", 1}, {"AcDbAttributeDefinition", 1}}},
       {"r2004.dwg", OdDb::kR2004, {{"AcDbMText", 7}}},
       {"damaged-r2004.dwg", OdDb::kR2004, {{"AcDbMText", 1}}},
       {"r2007.dwg", OdDb::kR2007, {{"AcDbMText", 7}}},
       {"r2010.dwg", OdDb::kR2010, {{"AcDbMText", 7}}},
-      {"r2013.dwg", OdDb::kR2013, {{"AcDbBlockReference", 126}, {"AcDbHatch", 27}, {"AcDb2dPolyline", 58}}},
+      {"r2013.dwg",
+       OdDb::kR2013,
+       {{"AcDbBlockReference", 126}, {"AcDbHatch", 27}, {"AcDb2dPolyline", 58}}},
       {"r2018.dwg", OdDb::kR2018, {{"AcDbPolyline", 2}, {"AcDbCircle", 1}, {"AcDbArc", 1}}},
   };
   for (const auto& c : cases) {
@@ -126,7 +136,8 @@ TEST_F(OdDwgReader, drawingsSurviveEveryRelease) {
       // These don't hold layouts and the like, which a drawing gets anew when it is opened.
       const auto after = objects(second);
       for (const auto& [handle, object] : objects(saved))
-        EXPECT_TRUE(object.type == odDwgFixedNumber("AcDbDictionary") || (after.count(handle) && after.at(handle) == object))
+        EXPECT_TRUE(object.type == odDwgFixedNumber("AcDbDictionary") ||
+                    (after.count(handle) && after.at(handle) == object))
             << std::hex << handle << " of type " << object.type;
     }
   }
@@ -135,9 +146,11 @@ TEST_F(OdDwgReader, drawingsSurviveEveryRelease) {
 // Saved in the release that it comes from, an object keeps every bit that the other program wrote.
 TEST_F(OdDwgReader, objectsAreSavedAsTheyWere) {
   // Lists that we write without their null entries, and sheets whose pictures we don't keep.
-  const std::set<int> mayDiffer{odDwgFixedNumber("AcDbLinetypeTable"), odDwgFixedNumber("AcDbViewTable"),
-                                odDwgFixedNumber("AcDbDimStyleTable"), odDwgFixedNumber("AcDbLayout")};
-  for (const char* name : {"r2000-text.dwg", "r2004.dwg", "damaged-r2004.dwg", "r2007.dwg", "r2010.dwg", "r2018.dwg"}) {
+  const std::set<int> mayDiffer{
+      odDwgFixedNumber("AcDbLinetypeTable"), odDwgFixedNumber("AcDbViewTable"),
+      odDwgFixedNumber("AcDbDimStyleTable"), odDwgFixedNumber("AcDbLayout")};
+  for (const char* name : {"r2000-text.dwg", "r2004.dwg", "damaged-r2004.dwg", "r2007.dwg",
+                           "r2010.dwg", "r2018.dwg"}) {
     SCOPED_TRACE(name);
     REQUIRE_SAMPLE(path, name);
     const Bytes original = load(path);
@@ -155,7 +168,9 @@ TEST_F(OdDwgReader, recoversWhatIsSound) {
   const auto overwrite = [](size_t at, size_t n) {
     return [=](Bytes& b) { std::fill_n(b.begin() + long(at), n, uint8_t(0xA5)); };
   };
-  const auto cut = [](double part) { return [=](Bytes& b) { b.resize(size_t(double(b.size()) * part)); }; };
+  const auto cut = [](double part) {
+    return [=](Bytes& b) { b.resize(size_t(double(b.size()) * part)); };
+  };
   struct {
     const char* name;
     const char* damage;
@@ -205,11 +220,13 @@ TEST_F(OdDwgReader, refusesByName) {
   Bytes encrypted = save(*db, OdDb::kR2010);
   encrypted[0x18] = 1;
   EXPECT_THAT(refusal(encrypted), testing::HasSubstr("encrypted"));
-  for (OdDb::DwgVersion release : {OdDb::kR12, OdDb::kR14Beta}) EXPECT_THROW(save(*db, release), OdError);
+  for (OdDb::DwgVersion release : {OdDb::kR12, OdDb::kR14Beta})
+    EXPECT_THROW(save(*db, release), OdError);
 }
 
 TEST_F(OdDwgReader, keepsPropertiesAndPreview) {
-  for (OdDb::DwgVersion release : {OdDb::kR14, OdDb::kR2000, OdDb::kR2004, OdDb::kR2007, OdDb::kR2018}) {
+  for (OdDb::DwgVersion release :
+       {OdDb::kR14, OdDb::kR2000, OdDb::kR2004, OdDb::kR2007, OdDb::kR2018}) {
     SCOPED_TRACE(release);
     const OdDbDatabasePtr db = OdDbDatabase::create();
     db->summaryInfo.title = QString::fromUtf8("Gr\u00fc\u00dfe");
