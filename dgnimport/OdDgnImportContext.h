@@ -11,6 +11,7 @@
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgnimport/DgnProperties.h"
+#include "dgnimport/MLineStyles.h"
 
 class OdDbDimension;
 class OdDgLevelMask;
@@ -91,6 +92,8 @@ class OdDgnImportContext {
   void registerImportedObjects(OdDgElementId element, ImportedObjects objects);
   std::vector<OdDbObjectId> ownerObjectIds;  // those block references
   std::set<OdGiId> skippedElements;          // that another converter has taken care of
+
+  std::map<OdDbObjectId, OdDgnMLineStyleDescription> mlineStyles;  // that this import has made
 
   // --- names that have been given: the number that the next of the same name gets
   std::map<OdString, uint32_t> cellNameCounters, layoutNameCounters;

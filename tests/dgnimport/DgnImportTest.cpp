@@ -12,6 +12,8 @@
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgnimport/DgnImporter.h"
+#include "dgnimport/MLineStyles.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "kit/database/OdDb2dPolyline.h"
@@ -19,6 +21,7 @@
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
@@ -248,6 +251,49 @@ TEST_F(DgnImport, TheGoverningViewHides) {
   importer->properties()->put("DontImportInvisibleElements", true);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_EQ(all<OdDbLine>().size(), 1u);
+}
+
+TEST_F(DgnImport, EqualMultilinesShareAStyle) {
+  drawing = OdDbDatabase::create();
+  DgnImporter running;
+  const OdDgnImportContext::Scope scope(running);
+  OdDgnMLineStyleDescription wall;
+  wall.name = "Dashed Double";
+  wall.lines = {{0, 3, 0}, {1, 4, 2}};
+  wall.justification = wall.kCentered;
+  const OdDbObjectId id = createMLineStyle(wall, *drawing, design);
+  const auto& style = *id.get<OdDbMlineStyle>();
+  EXPECT_EQ(style.name, "DashedDouble");
+  EXPECT_EQ(style.elements[0].offset, 0.5);
+  EXPECT_EQ(style.elements[1].offset, -0.5);
+  EXPECT_EQ(style.elements[1].color.rgbValue(), 0xFF0000u);
+  EXPECT_EQ(createMLineStyle(wall, *drawing, design).get<OdDbMlineStyle>()->name, "MLStyle_1");
+
+  EXPECT_EQ(findMLineStyle(wall), id);
+  OdDgnMLineStyleDescription other = wall;
+  other.lines[0].offset = 2;
+  other.lines[1].offset = 3;
+  EXPECT_TRUE(findMLineStyle(other).isNull());
+  other.justification = other.kToOneSide;
+  EXPECT_EQ(findMLineStyle(other), id) << "only the distance counts";
+  other.lines[1].colorIndex = 5;
+  EXPECT_TRUE(findMLineStyle(other).isNull());
+}
+
+TEST_F(DgnImport, ReferencesAreFollowedAsDeepAsTheyShow) {
+  const auto allows = [](std::vector<uint32_t> depths) {
+    std::vector<std::unique_ptr<OdDgnReferenceChain>> chain;
+    for (uint32_t depth : depths)
+      chain.push_back(std::make_unique<OdDgnReferenceChain>(odFormat("%zu", chain.size()),
+                                                            OdDgElementId(), depth));
+    const bool answer = OdDgnReferenceChain::allows("other");
+    EXPECT_FALSE(OdDgnReferenceChain::allows("0") && !chain.empty()) << "it is on the way already";
+    while (!chain.empty()) chain.pop_back();
+    return answer;
+  };
+  EXPECT_TRUE(allows({}));
+  EXPECT_TRUE(allows({2, 1}));
+  EXPECT_FALSE(allows({1, 1}));
 }
 
 // What an element draws, told by the test.
