@@ -1,14 +1,6 @@
 // Designs that the tests write themselves, and a real one, become drawings.
-#include "dgnimport/DgnImport.h"
-
-#include <gmock/gmock.h>
-
-#include <QTemporaryDir>
-
-#include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
-#include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -17,7 +9,6 @@
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "kit/database/OdDb2dPolyline.h"
-#include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLayout.h"
@@ -27,7 +18,7 @@
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbText.h"
 #include "kit/graphics/OdGiTextStyle.h"
-#include "tests/support/dgn.h"
+#include "tests/dgnimport/DgnImported.h"
 #include "tests/support/samples.h"
 
 namespace {
@@ -35,70 +26,6 @@ namespace {
 using namespace TD_DGN_IMPORT;
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-// A design with one model in millimetres, in a file.
-class DgnImport : public testing::Test {
- protected:
-  DgnImport() {
-    odDbInitialize();
-    odrxAddStaticModules(kDgnImportModules);
-    importer = createDgnImporter();
-    importer->properties()->putAt("Services", &services);
-    design = odNew<OdDgDatabase>();
-    design->createDefaultContent(true);
-    model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-    model->setMasterUnit(unitDefinition(40));
-  }
-  ~DgnImport() override {
-    importer = nullptr;
-    odDbUninitialize();
-  }
-
-  OdDgLevelTableRecordPtr addLevel(const char* name) {
-    const auto level = odNew<OdDgLevelTableRecord>();
-    level->setName(name);
-    design->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
-    return level;
-  }
-  OdDgLine3dPtr addLine(const OdGePoint3d& start, const OdGePoint3d& end, OdDgModel* to = nullptr) {
-    const auto line = odNew<OdDgLine3d>();
-    line->setStartPoint(start);
-    line->setEndPoint(end);
-    line->setLevelEntryId(kDgDefaultLevel);
-    (to ? to : model.get())->addElement(line);
-    return line;
-  }
-
-  int import() {
-    const OdString path = folder.filePath("design.dgn");
-    design->writeFile(path);
-    return import(path);
-  }
-  int import(const OdString& path) {
-    importer->properties()->put("DgnPath", path);
-    const int result = importer->import();
-    drawing = importer->properties()->getAt("Database");
-    return result;
-  }
-  template <class Entity>
-  std::vector<const Entity*> all(OdDbObjectId block = {}) const {
-    std::vector<const Entity*> found;
-    (block.isNull() ? drawing->getModelSpaceId() : block)
-        .get<OdDbBlockTableRecord>()
-        ->forEachEntity([&found](const OdDbEntity& e) {
-          if (e.isKindOf(Entity::desc())) found.push_back(static_cast<const Entity*>(&e));
-        });
-    return found;
-  }
-
-  DgnModule module;
-  OdStaticRxObject<OdDbHostAppServices> services;
-  QTemporaryDir folder;
-  OdImporterPtr importer;
-  OdDgDatabasePtr design;
-  OdDgModelPtr model;
-  OdDbDatabasePtr drawing;
-};
 
 TEST_F(DgnImport, LinesKeepPlaceLevelAndSymbology) {
   const auto walls = addLevel("Walls|new");

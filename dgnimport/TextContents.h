@@ -1,0 +1,32 @@
+// Texts of designs in the form that drawings have for them.
+#pragma once
+
+#include "dgn/source/text/OdDgTextNode.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/graphics/OdCmColor.h"
+#include "kit/graphics/OdGiTextStyle.h"
+
+namespace TD_DGN_IMPORT {
+
+// What holds at the end of the contents so far: the codes for the next run of letters tell only
+// what is different.
+struct MTextFormatState {
+  OdGiTextStyle style;
+  OdCmColor color;
+};
+
+// The texts of a node with the codes of multi-line text. The state is what the text itself has.
+OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state);
+
+// The letters of a text; where the import wants it, the blanks to be filled in are underscores.
+OdString lettersOf(const OdDgText& text);
+
+// By the text itself or else by its text style.
+bool isTextUnderlined(const OdDgTextExtendedProperties& text);
+bool isTextOverlined(const OdDgTextExtendedProperties& text);
+
+// The drawing's text style for the text: the one made for its text style, or where the text has a
+// font of its own, "Style-" and that font.
+OdDbObjectId textStyleFor(const OdDgTextExtendedProperties& text, OdDbDatabase& drawing);
+
+}  // namespace TD_DGN_IMPORT

@@ -1,0 +1,115 @@
+// Texts stay texts, and text nodes become texts of several lines.
+#include <cmath>
+
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
+#include "dgnimport/Symbology.h"
+#include "dgnimport/TextContents.h"
+#include "kit/database/OdDbText.h"
+
+namespace TD_DGN_IMPORT {
+
+namespace {
+
+class OdDgTextImportPE : public OdDgnImportPE {
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    const auto& from = static_cast<const OdDgText&>(element);
+    const OdGiTextStyle style = from.getGiTextStyle();
+    OdString letters = lettersOf(from);
+    if (!(style.textSize > kGeTol) || letters.isEmpty()) return;
+    if (isTextUnderlined(from)) letters.prepend("%%u");
+    if (isTextOverlined(from)) letters.prepend("%%o");
+
+    const auto text = odNew<OdDbText>();
+    const OdGeMatrix3d axes = from.getAxes();
+    const OdGeVector3d normal = axes.axis(2).normal();
+    text->setNormal(normal);
+    text->setRotation(normal.perpVector().angleTo(axes.axis(0), normal));
+    text->setTextString(letters);
+    text->setHeight(style.textSize);
+    text->setWidthFactor(style.widthFactor);
+    text->mirrorInX(style.backwards);
+    text->mirrorInY(style.upsideDown);
+    constexpr double kMaxSlant = 85 * kPi / 180;
+    if (std::fabs(style.obliquingAngle) <= kMaxSlant) text->setOblique(style.obliquingAngle);
+    text->setTextStyle(textStyleFor(from, *owner.database()));
+
+    const OdDgTextAnchor anchor(int(from.getJustification()));
+    text->setHorizontalMode(OdDb::TextHorzMode(anchor.along * 2));
+    text->setVerticalMode(anchor.up == 1     ? OdDb::kTextTop
+                          : anchor.up == 0.5 ? OdDb::kTextVertMid
+                                             : OdDb::kTextBase);
+    OdGePoint3d place = from.getPosition();
+    if (from.getOffsetFlag())
+      place += axes * OdGeVector3d(from.getOffset().x, from.getOffset().y, 0);
+    text->setPosition(place);
+    text->setAlignmentPoint(place);
+    appendImportedEntity(from, text, owner);
+    text->adjustAlignment();
+  }
+};
+
+// The attachment point as a text node's justification code names it.
+OdDbMText::AttachmentPoint attachmentOf(uint32_t justification) {
+  const OdDgTextAnchor anchor{int(justification)};
+  const int row = anchor.up == 1 ? 0 : anchor.up == 0.5 ? 1 : 2;
+  return OdDbMText::AttachmentPoint(1 + row * 3 + int(anchor.along * 2));
+}
+
+class OdDgnTextNodeImportPE : public OdDgnImportPE {
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    const auto& node = static_cast<const OdDgTextNode&>(element);
+    bool areTexts = true;
+    double height = std::fabs(node.getHeightMultiplier()),
+           width = std::fabs(node.getLengthMultiplier());
+    node.components()->forEach(kOdDgForRead, [&](const OdDgElement& child) {
+      areTexts = areTexts && child.isKindOf(OdDgText::desc());
+      if (!areTexts || height > kGeTol) return;
+      height = std::fabs(static_cast<const OdDgText&>(child).getHeightMultiplier());
+      width = std::fabs(static_cast<const OdDgText&>(child).getLengthMultiplier());
+    });
+    if (!areTexts || !(height > kGeTol) || OdDgnImportContext::current().explodeTextNodes) {
+      node.components()->forEach(
+          kOdDgForRead, [&owner](const OdDgElement& child) { importElement(child, owner); });
+      return;
+    }
+
+    const auto text = odNew<OdDbMText>();
+    text->setTextHeight(height);
+    text->setTextStyle(textStyleFor(node, *owner.database()));
+    appendImportedEntity(node, text, owner);
+    MTextFormatState state{node.getGiTextStyle(), text->color()};
+    state.style.textSize = height;
+    state.style.bold = state.style.italic = state.style.underlined = state.style.overlined = false;
+    text->setContents(textNodeToMTextContents(node, state));
+
+    // As wide as its lines may be, but not much wider than they are.
+    const double allowed =
+        (node.getMaxLength() ? node.getMaxLength() : 255) * (width > kGeTol ? width : height);
+    text->setWidth(allowed);
+    OdGeExtents3d extents;
+    if (text->getGeomExtents(extents) == eOk)
+      text->setWidth(std::min(allowed, 1.1 * (extents.max.x - extents.min.x)));
+
+    const OdGeMatrix3d axes = node.getAxes();
+    text->setNormal(axes.axis(2).normal());
+    text->setDirection(axes.axis(0));
+    text->setLocation(node.getOrigin());
+    text->setAttachment(attachmentOf(node.getJustification()));
+    const double spacing = node.getLineSpacing();
+    const bool isAtLeast = node.getLineSpacingType();
+    text->setLineSpacingStyle(isAtLeast ? OdDb::kAtLeast : OdDb::kExactly);
+    text->setLineSpacingFactor(
+        std::clamp(isAtLeast ? spacing : (spacing + height) / height * 3 / 5, 0.25, 4.0));
+  }
+};
+
+}  // namespace
+
+void attachDgnTextsImport(OdDgnImportPEs& all) {
+  all.attach<OdDgText, OdDgTextImportPE>();
+  all.attach<OdDgTextNode, OdDgnTextNodeImportPE>();
+}
+
+}  // namespace TD_DGN_IMPORT

@@ -1,0 +1,120 @@
+// Texts of designs in drawings.
+#include "dgn/source/elements/OdDgByteArrayLinkage.h"
+#include "dgn/source/tables/OdDgFontTable.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "dgn/source/text/OdDgTextNode.h"
+#include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbText.h"
+#include "tests/dgnimport/DgnImported.h"
+
+namespace {
+
+class TextImport : public DgnImport {
+ protected:
+  TextImport() {
+    for (const char* name : {"Arial", "Times"}) {
+      const auto font = odNew<OdDgFontTableRecord>();
+      font->setKind(font->kTrueType);
+      font->setName(name);
+      design->getTable<OdDgFontTable>(kOdDgForWrite)->add(font);
+    }
+  }
+  template <class T>
+  OdSmartPtr<T> make(double height) {
+    const auto e = odNew<T>();
+    e->setDatabase(design);
+    e->setLevelEntryId(kDgDefaultLevel);
+    e->setFontEntryId(1024);
+    e->setHeightMultiplier(height);
+    e->setLengthMultiplier(height / 2);
+    return e;
+  }
+  OdDgText3dPtr text(const OdString& letters, double height) {
+    const auto e = make<OdDgText3d>(height);
+    e->setText(letters);
+    return e;
+  }
+};
+
+TEST_F(TextImport, TextsStandWhereTheyStood) {
+  const auto style = odNew<OdDgTextStyleTableRecord>();
+  style->setName("Notes");
+  style->setFontEntryId(1025);
+  style->setHeight(2000);  // UORs
+  style->setUnderline(true);
+  design->getTable<OdDgTextStyleTable>(kOdDgForWrite)->add(style);
+
+  const auto turned = text("{a\\b}", 3);
+  turned->setJustification(13);  // right, middle
+  turned->setAxes(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis));
+  turned->setSlant(kPi / 12);
+  turned->setSlantFlag(true);
+  turned->setPosition({10, 20, 5});
+  model->addElement(turned);
+  const auto noted = text("see", 1);
+  noted->setTextStyleId(style->getEntryId());
+  noted->setFontEntryId(1025);
+  noted->setUnderlineOverride(false);
+  model->addElement(noted);
+  const auto flat = make<OdDgText2d>(1);
+  flat->setText("gnol");
+  flat->setBackwardsFlag(true);
+  model->addElement(flat);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(drawing->messages, testing::IsEmpty());
+
+  const auto texts = all<OdDbText>();
+  ASSERT_EQ(texts.size(), 3u);
+  EXPECT_EQ(texts[0]->textString(), "{a\\b}") << "there are no codes in such texts";
+  EXPECT_EQ(texts[0]->horizontalMode(), OdDb::kTextRight);
+  EXPECT_EQ(texts[0]->verticalMode(), OdDb::kTextVertMid);
+  EXPECT_TRUE(texts[0]->alignmentPoint().isEqualTo({10, 20, 5}, 1e-6));
+  EXPECT_NEAR(texts[0]->rotation(), kPi / 2, 1e-9);
+  EXPECT_NEAR(texts[0]->height(), 3, 1e-9);
+  EXPECT_NEAR(texts[0]->widthFactor(), 0.5, 1e-9);
+  EXPECT_NEAR(texts[0]->oblique(), kPi / 12, 1e-9);
+  const auto* own = texts[0]->textStyle().get<OdDbTextStyleTableRecord>();
+  EXPECT_EQ(own->getName(), "Style-Arial");
+  EXPECT_EQ(own->font().typeface, "Arial");
+  EXPECT_EQ(own->textSize(), 0);
+
+  const auto* notes = texts[1]->textStyle().get<OdDbTextStyleTableRecord>();
+  EXPECT_EQ(notes->getName(), "Notes");
+  EXPECT_EQ(notes->font().typeface, "Times");
+  EXPECT_EQ(texts[1]->textString(), "%%usee");
+  EXPECT_TRUE(texts[2]->isMirroredInX());
+}
+
+TEST_F(TextImport, NodesBecomeOneTextWithCodes) {
+  const auto node = make<OdDgTextNode3d>(2);
+  node->setOrigin({1, 2, 3});
+  node->setJustification(6);  // centre, top
+  const auto plain = text("{1}", 2), large = text("two", 4), red = text("three", 2);
+  plain->setEndOfParagraph(true);
+  const auto breaks = odNew<OdDgTextWhiteSpaceLinkage>();
+  breaks->codes = {breaks->kLineBreak, breaks->kTab};
+  plain->addLinkage(breaks);
+  large->setFontEntryId(1025);
+  red->setColorIndex(3);
+  for (OdDgElement* e : {plain.get(), large.get(), red.get()}) node->add(e);
+  model->addElement(node);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(drawing->messages, testing::IsEmpty());
+
+  const auto lines = all<OdDbMText>();
+  ASSERT_EQ(lines.size(), 1u);
+  EXPECT_EQ(lines[0]->contents(),
+            "\\{1\\}\\P\t\\fTimes|b0|i0|c0|p0;\\H2.000000x;two"
+            "\\fArial|b0|i0|c0|p0;\\C1;\\H0.500000x;three");
+  EXPECT_EQ(lines[0]->attachment(), OdDbMText::kTopCenter);
+  EXPECT_TRUE(lines[0]->location().isEqualTo({1, 2, 3}, 1e-6));
+  EXPECT_NEAR(lines[0]->textHeight(), 2, 1e-9);
+
+  importer->properties()->put("ExplodeTextNodes", true);
+  importer->properties()->putAt("Database", nullptr);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_EQ(all<OdDbText>().size(), 3u);
+  EXPECT_TRUE(all<OdDbMText>().empty());
+}
+
+}  // namespace
