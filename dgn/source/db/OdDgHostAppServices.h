@@ -15,7 +15,7 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   int surfaceRuleLines = 10;     // of surfaces that don't tell
   bool openReferences = true;
   bool remapColors = true;  // of elements that are copied into another design
-  bool drawSolids = false;
+  bool viewDependentWireframe = false;  // solids are shown by their edges, as each view sees them
   bool showActiveLevel = false;  // even when it is switched off
   bool moveTags = true;          // with the elements that they belong to
 

@@ -1,4 +1,6 @@
 #include "dgn/source/solids/OdDgBSplineData.h"
+#include "dgn/source/solids/OdDgCone.h"
+#include "dgn/source/solids/OdDgSurface.h"
 
 void registerDgSolids() {
   OdRxClass::add<OdDgBSplinePoles>("OdDgBSplinePoles");
@@ -7,4 +9,8 @@ void registerDgSolids() {
   registerDgElement<OdDgBSplineKnots>("OdDgBSplineKnots");
   registerDgElement<OdDgBSplineWeights>("OdDgBSplineWeights");
   registerDgElement<OdDgBSplineBoundary>("OdDgBSplineBoundary");
+  OdRxClass::add<OdDgSurfaceOrSolid>("OdDgSurfaceOrSolid");
+  registerDgElement<OdDgSurface>("OdDgSurface");
+  registerDgElement<OdDgSolid>("OdDgSolid");
+  registerDgElement<OdDgCone>("OdDgCone");
 }

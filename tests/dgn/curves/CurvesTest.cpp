@@ -46,6 +46,7 @@ TEST_P(EachKind, ComesBackFromItsRecord) {
 
 TEST_P(EachKind, ChangesItsForm) {
   for (const Kind& kind : oneOfEachKind(GetParam())) {
+    if (!kind.is2dAsWell) continue;
     SCOPED_TRACE(kind.name);
     const OdDgElementPtr other = kind.element->convertTo(!GetParam());
     ASSERT_EQ(static_cast<OdDgGraphicsElement&>(*other).get3dFlag(), !GetParam());

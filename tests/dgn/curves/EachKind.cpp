@@ -8,6 +8,8 @@
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/curves/OdDgPointString.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/solids/OdDgCone.h"
+#include "dgn/source/solids/OdDgSurface.h"
 
 static const OdGePoint3dArray kPoints = {{0, 0, 1},  {1, 0.5, 1}, {2, 0, 2}, {3, 1, 1},
                                          {4, 2, -1}, {5, 2, 1},   {6, 2, 1}};
@@ -85,6 +87,46 @@ static OdDgGraphicsElementPtr multiline(bool is3d) {
   return e;
 }
 
+// Between two shapes, joined by lines or turned around an axis.
+template <class T>
+static OdDgGraphicsElementPtr swept(bool around) {
+  const auto e = odNew<T>();
+  const auto add = [&e](const OdDgGraphicsElementPtr& part, int elementClass) {
+    part->setElementClass(elementClass);
+    e->components()->append(part.get());
+  };
+  const OdGePoint3dArray square = {{2, 0, 0}, {4, 0, 0}, {4, 0, 2}, {2, 0, 2}};
+  const OdGeMatrix3d m = around ? OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis)
+                                : OdGeMatrix3d::translation({0, 5, 0});
+  for (const OdGeMatrix3d& place : {OdGeMatrix3d(), m}) {
+    const auto shape = odNew<OdDgShape3d>();
+    shape->setVertices(square);
+    shape->transformBy(place);
+    add(shape, 0);
+  }
+  for (const OdGePoint3d& p : square) {
+    const auto line = odNew<OdDgLine3d>();
+    line->setStartPoint(p);
+    line->setEndPoint(m * p);
+    const auto arc = odNew<OdDgArc3d>();
+    arc->setOrigin({0, 0, p.z});
+    arc->setPrimaryAxis(p.x);
+    arc->setSecondaryAxis(p.x);
+    arc->setSweepAngle(kPi / 2);
+    add(around ? OdDgGraphicsElementPtr(arc.get()) : OdDgGraphicsElementPtr(line.get()), 4);
+  }
+  return e;
+}
+
+static OdDgGraphicsElementPtr cone() {
+  const auto e = odNew<OdDgCone>();
+  e->setCenter1({1, 2, 3});
+  e->setCenter2({1, 2, 8});
+  e->setRadius1(2);
+  e->setRadius2(1);
+  return e;
+}
+
 std::vector<Kind> oneOfEachKind(bool is3d) {
   const int point = is3d ? 24 : 16, points = 8 + 7 * point;
   const auto line = odNewInForm<OdDgLine>(is3d);
@@ -94,7 +136,7 @@ std::vector<Kind> oneOfEachKind(bool is3d) {
   const auto arc = elliptic<OdDgArc>(is3d);
   arc->setStartAngle(0.25);
   arc->setSweepAngle(-2);
-  return {
+  std::vector<Kind> kinds = {
       {"line", line, 2 * point},
       {"line string", withPoints<OdDgLineString>(is3d), points},
       {"shape", withPoints<OdDgShape>(is3d), points},
@@ -112,4 +154,10 @@ std::vector<Kind> oneOfEachKind(bool is3d) {
       {"closed spline", spline(is3d, true, true), 4 + 12},
       {"spline through points", splineThroughPoints(is3d), 4 + 12, is3d ? 0.1 : 1e-9},
   };
+  if (is3d)
+    for (const Kind& kind : {Kind{"surface", swept<OdDgSurface>(false), 4 + 12, 1e-9, false},
+                             Kind{"solid", swept<OdDgSolid>(true), 4 + 12, 1e-9, false},
+                             Kind{"cone", cone(), 104, 4.1, false}})
+      kinds.push_back(kind);
+  return kinds;
 }

@@ -8,5 +8,6 @@ struct Kind {
   OdDgGraphicsElementPtr element;
   int fieldBytes;        // between header and linkages, by the description of the format
   double strays = 1e-9;  // how far the shape may follow other ways in another direction or form
+  bool is2dAsWell = true;
 };
 std::vector<Kind> oneOfEachKind(bool is3d);

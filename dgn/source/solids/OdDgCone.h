@@ -1,0 +1,35 @@
+// Cylinders and cones with flat ends.
+#pragma once
+
+#include "dgn/source/elements/OdDgGraphicsElement.h"
+
+class OdDgCone : public OdDgGraphicsElement {
+  ODDG_ELEMENT(OdDgCone, OdDgGraphicsElement, 23, 0)
+  OdDgCone() { set3dFlag(true); }
+  // Of the circles at the ends. Radii may be negative.
+  ODDG_VALUE(OdGePoint3d, Center1, center1_)
+  ODDG_VALUE(OdGePoint3d, Center2, center2_)
+  ODDG_VALUE(double, Radius1, radius1_)
+  ODDG_VALUE(double, Radius2, radius2_)
+  ODDG_VALUE(OdGeQuaternion, Rotation, rotation_)  // turns the Z axis into the cone's
+  ODDG_FLAG_INVERTED(Capped, flags_, 0x8000)
+  int getConeType() const { return flags_ & 7; }  // carried
+  void setConeType(int type) { prepareWrite(), flags_ = uint16_t((flags_ & ~7) | (type & 7)); }
+
+  OdResult explode(std::vector<OdDgElementPtr>& into) const override;  // circles and four lines
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  void viewportDraw(OdGiViewportDraw& draw) const override;
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  OdResult transformByOwn(const OdGeMatrix3d& m) override;
+  bool getElementNormal(OdGeVector3d& normal) const override { return normal = axis(), true; }
+
+ private:
+  OdGeVector3d axis() const { return rotateVectorByQuaternion(rotation_, OdGeVector3d::kZAxis); }
+
+  uint16_t flags_ = 0, words_[3] = {};
+  OdGeQuaternion rotation_{-1, 0, 0, 0};
+  OdGePoint3d center1_, center2_;
+  double radius1_ = 0, radius2_ = 0;
+};

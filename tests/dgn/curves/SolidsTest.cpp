@@ -1,0 +1,124 @@
+// The faces of surfaces, solids and cones.
+#include <gtest/gtest.h>
+
+#include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/solids/OdDgCone.h"
+#include "dgn/source/solids/OdDgSurface.h"
+#include "tests/dgn/curves/Drawn.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+// Adds up what shells enclose.
+struct Volume : OdGiGeometrySimplifier {
+  double volume = 0, area = 0;
+  int shells = 0, lines = 0;
+
+ protected:
+  void shellOut(int, const OdGePoint3d* points, int size, const int* list, const OdGiEdgeData*,
+                const OdGiFaceData*, const OdGiVertexData*) override {
+    ++shells;
+    for (int i = 0; i < size; i += 1 + std::abs(list[i])) {
+      for (int k = 2; k < std::abs(list[i]); ++k) {
+        const OdGeVector3d a = points[list[i + 1]].asVector(), b = points[list[i + k]].asVector(),
+                           c = points[list[i + k + 1]].asVector();
+        volume += a.dot(b.cross(c)) / 6;
+        area += (b - a).cross(c - a).length() / 2;
+      }
+    }
+  }
+  void polylineOut(int, const OdGePoint3d*) override { ++lines; }
+};
+
+Volume measure(const OdDgElement& e, double deviation = 1e-4) {
+  Volume v;
+  v.deviation = deviation;
+  OdGiBaseVectorizer(v).draw(e);
+  return v;
+}
+
+struct Solids : testing::Test {
+  DgnModule module;
+  OdSmartPtr<OdDgSolid> solid = odNew<OdDgSolid>();
+
+  void add(const OdDgGraphicsElementPtr& part, int elementClass) {
+    part->setElementClass(elementClass);
+    solid->components()->append(part.get());
+  }
+  void addShape(const OdGePoint3dArray& points) {
+    const auto shape = odNew<OdDgShape3d>();
+    shape->setVertices(points);
+    add(shape, 0);
+  }
+  void addLine(const OdGePoint3d& from, const OdGePoint3d& to, int elementClass = 4) {
+    const auto line = odNew<OdDgLine3d>();
+    line->setStartPoint(from);
+    line->setEndPoint(to);
+    add(line, elementClass);
+  }
+};
+
+TEST_F(Solids, EncloseTheirVolume) {
+  addShape({{0, 0, 0}, {2, 0, 0}, {2, 3, 0}, {0, 3, 0}});
+  addShape({{0, 0, 4}, {2, 0, 4}, {2, 3, 4}, {0, 3, 4}});
+  addLine({0, 0, 0}, {0, 0, 4});
+  const Volume box = measure(*solid);
+  EXPECT_EQ(box.shells, 3);
+  EXPECT_NEAR(std::fabs(box.volume), 24, 1e-9);
+  EXPECT_NEAR(box.area, 2 * (6 + 8 + 12), 1e-9);
+  EXPECT_EQ(recordOf(*solid)[112], 0);  // a profile of one element, less one
+
+  // Where the classes don't tell rules from profiles, their types do.
+  solid->components()->forEach(kOdDgForWrite, [](OdDgElement& e) {
+    static_cast<OdDgGraphicsElement&>(e).setElementClass(0);
+  });
+  EXPECT_NEAR(std::fabs(measure(*solid).volume), 24, 1e-9);
+}
+
+TEST_F(Solids, TurnProfilesAroundAnAxis) {
+  const OdGePoint3dArray square = {{3, 0, 0}, {5, 0, 0}, {5, 0, 1}, {3, 0, 1}};
+  addShape(square);
+  addShape({{-3, 0, 0}, {-5, 0, 0}, {-5, 0, 1}, {-3, 0, 1}});
+  const auto arc = odNew<OdDgArc3d>();
+  arc->setPrimaryAxis(3);
+  arc->setSecondaryAxis(3);
+  arc->setSweepAngle(kPi);
+  add(arc, 4);
+  EXPECT_NEAR(std::fabs(measure(*solid).volume), kPi * 4 * 2, 0.01);
+}
+
+TEST_F(Solids, WithoutAShapeShowTheirCurves) {
+  addShape({{0, 0, 0}, {2, 0, 0}, {2, 3, 0}, {0, 3, 0}});
+  addShape({{0, 0, 4}, {2, 0, 4}, {2, 3, 4}});
+  addLine({0, 0, 0}, {0, 0, 4});
+  const Volume v = measure(*solid);
+  EXPECT_EQ(v.shells, 0);
+  EXPECT_EQ(v.lines, 3);
+}
+
+TEST_F(Solids, ConesAreClosedAndExplode) {
+  const auto cone = odNew<OdDgCone>();
+  cone->setCenter2({0, 0, 5});
+  cone->setRadius1(2);
+  cone->setRadius2(1);
+  std::vector<OdDgElementPtr> parts;
+  EXPECT_EQ(cone->explode(parts), eOk);
+  ASSERT_EQ(parts.size(), 6u);
+  const auto& line = static_cast<OdDgLine3d&>(*parts[3]);
+  EXPECT_TRUE(line.getStartPoint().isEqualTo({0, 2, 0}));
+  EXPECT_TRUE(line.getEndPoint().isEqualTo({0, 1, 5}));
+  EXPECT_EQ(drawn(*cone).size(), 3u);
+  cone->setCappedFlag(false);
+  EXPECT_EQ(drawn(*cone).size(), 1u);
+
+  // Half a turn about X, and twice as large.
+  cone->transformBy(OdGeMatrix3d::rotation(kPi, OdGeVector3d::kXAxis) *
+                    OdGeMatrix3d::scaling(OdGeScale3d(2)));
+  EXPECT_TRUE(cone->getCenter2().isEqualTo({0, 0, -10}));
+  EXPECT_DOUBLE_EQ(cone->getRadius1(), 4);
+  EXPECT_TRUE(rotateVectorByQuaternion(cone->getRotation(), {0, 0, 1}).isEqualTo({0, 0, -1}));
+}
+
+}  // namespace
