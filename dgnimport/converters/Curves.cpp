@@ -1,12 +1,53 @@
-// Curves arrive as the entities of the same shape.
+// Curves arrive as the entities of the same shape, closed ones with the colour inside.
+#include <cmath>
+
+#include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgBSplineCurve.h"
+#include "dgn/source/curves/OdDgComplexCurve.h"
+#include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
+#include "dgnimport/Polylines.h"
 #include "dgnimport/Symbology.h"
-#include "kit/database/OdDbCurves.h"
+#include "dgnimport/explode/OdTGDrawObjectForExplode.h"
+#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbSolid.h"
 
 namespace TD_DGN_IMPORT {
 
 namespace {
+
+// What lies inside of an outline where that is a single colour. It comes before the outline, so
+// that this is seen.
+void importColorFill(const OdDgGraphicsElement& element, const OdGePoint3dArray& outline,
+                     OdDbBlockTableRecord& owner) {
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  if (element.getFillType() != element.kColorFill || context.convertingCellComponents ||
+      (context.activeView && !context.activeView->getShowPatternsFlag()))
+    return;
+  const auto hatch = createSolidHatch(outline);
+  if (!hatch) return;
+  owner.appendOdDbEntity(hatch);
+  copyEntityProperties(element, *hatch);
+  hatch->setColor(dgnColorIndexToCmColor(element.database(), element.getFillColor()));
+}
+
+// Gradients and patterns are seen only where the element is drawn.
+bool hasFillToDraw(const OdDgGraphicsElement& element) {
+  return !OdDgnImportContext::current().convertingCellComponents &&
+         (element.getFillType() == element.kGradientFill ||
+          element.findLinkage<OdDgPatternLinkage>());
+}
+
+int shapeMode(const OdDgGraphicsElement& element) {
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  if (context.convertingCellComponents) return 0;
+  return element.get3dFlag() ? context.options().shape3dImportMode
+                             : context.options().shape2dImportMode;
+}
 
 class OdDgnLineImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
@@ -19,8 +60,105 @@ class OdDgnLineImportPE : public OdDgnImportPE {
   }
 };
 
+// Null for a curve without length. Arcs of drawings run counter-clockwise about their normal, which
+// is that of the element whichever way it runs.
+std::shared_ptr<OdGeCurve3d> shapeOf(const OdDgCurveElement& element) {
+  const OdGeCurve3dPtr curve = element.getGeCurve();
+  std::shared_ptr<OdGeCurve3d> shape = curve ? curve->clone() : nullptr;
+  if (shape && element.isKindOf(OdDgEllipticCurve::desc()) &&
+      static_cast<const OdGeEllipArc3d&>(*shape).normal().dot(
+          static_cast<const OdDgEllipticCurve&>(element).getNormal()) < 0)
+    shape->reverseParam();
+  return shape;
+}
+
+// Arcs, ellipses and splines.
+class OdDgCurveImportPE : public OdDgnImportPE {
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    const auto& from = static_cast<const OdDgCurveElement&>(element);
+    const auto shape = hasFillToDraw(from) ? nullptr : shapeOf(from);
+    const OdDbEntityPtr curve = shape ? odDbCurveOf(*shape) : nullptr;
+    if (!curve) {
+      explodeElement(element, owner);
+      return;
+    }
+    if (from.isClosed()) {
+      OdGePoint3dArray outline;
+      shape->samplePoints(0, outline);
+      importColorFill(from, outline, owner);
+    }
+    if (curve->isKindOf(OdDbCircle::desc()))
+      static_cast<OdDbCircle&>(*curve).setThickness(from.getThickness());
+    appendImportedEntity(from, curve, owner);
+  }
+};
+
+class OdDgLineStringImportPE : public OdDgnImportPE {
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    const auto& from = static_cast<const OdDgMultiVertex&>(element);
+    const OdGePoint3dArray& points = from.vertices();
+    if (points.isEmpty()) return;
+    const auto parts = std::find_if(points.begin(), points.end(), OdDgMultiVertex::isBreak);
+    if (parts != points.end() || points.size() < 3) {
+      explodeElement(element, owner);
+      return;
+    }
+    OdDbEntityPtr line = createPolyline(points, false, from.getThickness());
+    if (!line) line = odDbCurveOf(OdGePolyline3d(points));
+    appendImportedEntity(from, line, owner);
+  }
+};
+
+class OdDgShapeImportPE : public OdDgnImportPE {
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    const auto& from = static_cast<const OdDgShape&>(element);
+    OdGePoint3dArray corners = from.vertices();
+    if (corners.size() > 1 && corners.first().isEqualTo(corners.last())) corners.removeLast();
+    const int mode = shapeMode(from);
+    const OdDbEntityPtr outline = mode == 2 || hasFillToDraw(from) || corners.size() < 3
+                                      ? nullptr
+                                      : createPolyline(corners, true, from.getThickness());
+    if (!outline) {
+      explodeElement(element, owner);
+      return;
+    }
+    const auto level = from.getLevelId().open<OdDgLevelTableRecord>();
+    const bool isFace = mode && corners.size() <= 4 && from.getFillType() == from.kNoFill &&
+                        std::fabs(from.getThickness()) <= kGeTol &&
+                        (!level || level->getElementLineStyleEntryId() == 0);
+    if (isFace) {
+      const auto face = odNew<OdDbFace>();
+      for (int i = 0; i < 4; ++i) face->setVertexAt(i, corners[std::min(i, corners.size() - 1)]);
+      appendImportedEntity(from, face, owner);
+      return;
+    }
+    importColorFill(from, corners, owner);
+    appendImportedEntity(from, outline, owner);
+  }
+};
+
+class OdDgComplexCurveImportPE : public OdDgnImportPE {
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    const auto& from = static_cast<const OdDgComplexCurve&>(element);
+    const bool isDrawn = (from.isClosed() && shapeMode(from) == 2) || hasFillToDraw(from);
+    OdGePoint3dArray outline;
+    if (!isDrawn && from.isClosed() && from.getStrokePoints(outline, 0))
+      importColorFill(from, outline, owner);
+    if (isDrawn || !importComplexChainAsPolyline(from, owner, from.isClosed()))
+      explodeElement(element, owner);
+  }
+};
+
 }  // namespace
 
-void attachDgnCurvesImport(OdDgnImportPEs& all) { all.attach<OdDgLine, OdDgnLineImportPE>(); }
+void attachDgnCurvesImport(OdDgnImportPEs& all) {
+  all.attach<OdDgLine, OdDgnLineImportPE>();
+  all.attach<OdDgEllipticCurve, OdDgCurveImportPE>();
+  all.attach<OdDgCurve, OdDgCurveImportPE>();
+  all.attach<OdDgBSplineCurve, OdDgCurveImportPE>();
+  all.attach<OdDgLineString, OdDgLineStringImportPE>();
+  all.attach<OdDgShape, OdDgShapeImportPE>();
+  all.attach<OdDgComplexCurve, OdDgComplexCurveImportPE>();
+}
 
 }  // namespace TD_DGN_IMPORT

@@ -1,0 +1,99 @@
+// Curves of designs in drawings: by their converters, and drawn where these don't apply.
+#include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgBSplineCurve.h"
+#include "dgn/source/curves/OdDgComplexCurve.h"
+#include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbEllipse.h"
+#include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbPolyline.h"
+#include "kit/database/OdDbSolid.h"
+#include "kit/database/OdDbSpline.h"
+#include "tests/dgnimport/DgnImported.h"
+
+namespace {
+
+class CurveImport : public DgnImport {
+ protected:
+  template <class T>
+  OdSmartPtr<T> add() {
+    const auto e = odNew<T>();
+    e->setLevelEntryId(kDgDefaultLevel);
+    model->addElement(e);
+    return e;
+  }
+  template <class T>
+  OdSmartPtr<T> add(const OdGePoint3dArray& vertices) {
+    const auto e = add<T>();
+    e->setVertices(vertices);
+    return e;
+  }
+  // Of the entities alone, in their order.
+  std::vector<OdString> kinds() const {
+    std::vector<OdString> names;
+    for (const OdDbEntity* e : all<OdDbEntity>()) names.push_back(e->isA()->name().mid(4));
+    return names;
+  }
+};
+
+TEST_F(CurveImport, EachKindArrivesAsWhatItIs) {
+  const OdGePoint3dArray flat{{0, 0, 2}, {4, 0, 2}, {4, 3, 2}, {1, 5, 2}, {-1, 3, 2}};
+  const OdGePoint3dArray square{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 0, 0}};
+  const auto arc = [](const OdDgArc3dPtr& a, double x, double y) {
+    a->setPrimaryAxis(x);
+    a->setSecondaryAxis(y);
+    a->setOrigin({1, 2, 3});
+    a->setStartAngle(0.5);
+    a->setSweepAngle(-1);
+  };
+  add<OdDgLineString3d>(flat);
+  add<OdDgLineString3d>({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {1, 1, 1}});
+  arc(add<OdDgArc3d>(), 5, 5);
+  arc(add<OdDgArc3d>(), 5, 2);
+  add<OdDgShape2d>(square);
+  add<OdDgShape3d>(square);
+  add<OdDgShape2d>(square)->setFillColor(3);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(drawing->messages, testing::IsEmpty());
+  EXPECT_THAT(kinds(), testing::ElementsAre("Polyline", "3dPolyline", "Arc", "Ellipse", "Polyline",
+                                            "Face", "Hatch", "Polyline"));
+  const auto polylines = all<OdDbPolyline>();
+  EXPECT_NEAR(polylines[0]->elevation(), 2, 1e-9);
+  EXPECT_FALSE(polylines[0]->isClosed());
+  EXPECT_EQ(polylines[1]->numVerts(), 4);
+  EXPECT_TRUE(polylines[1]->isClosed());
+  EXPECT_EQ(all<OdDbHatch>()[0]->color().rgbValue(), 0xFF0000u);
+  EXPECT_NEAR(all<OdDbArc>()[0]->startAngle(), k2Pi - 0.5, 1e-9);
+  EXPECT_NEAR(all<OdDbArc>()[0]->endAngle(), 0.5, 1e-9);
+}
+
+TEST_F(CurveImport, ChainsBecomeOnePolyline) {
+  const auto chain = odNew<OdDgComplexShape>();
+  chain->setLevelEntryId(kDgDefaultLevel);
+  const auto bottom = odNew<OdDgLineString3d>(), top = odNew<OdDgLineString3d>();
+  bottom->setVertices({{0, 0, 5}, {2, 0, 5}, {4, 0, 5}});
+  top->setVertices({{4, 2, 5}, {0, 2, 5}, {0, 0, 5}});
+  const auto turn = odNew<OdDgArc3d>();
+  turn->setPrimaryAxis(1);
+  turn->setSecondaryAxis(1);
+  turn->setOrigin({4, 1, 5});
+  turn->setStartAngle(-kPi / 2);
+  turn->setSweepAngle(kPi);
+  for (OdDgElement* part :
+       {OdDgElementPtr(bottom).get(), OdDgElementPtr(turn).get(), OdDgElementPtr(top).get()})
+    chain->components()->append(part);
+  model->addElement(chain);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto polylines = all<OdDbPolyline>();
+  ASSERT_EQ(all<OdDbEntity>().size(), 1u);
+  ASSERT_EQ(polylines.size(), 1u);
+  const OdDbPolyline& p = *polylines[0];
+  EXPECT_EQ(p.numVerts(), 5);
+  EXPECT_TRUE(p.isClosed());
+  EXPECT_NEAR(p.getBulgeAt(2), 1, 1e-9);
+  EXPECT_EQ(p.getBulgeAt(3), 0);
+  EXPECT_TRUE(p.getPointAt(3).isEqualTo({4, 2, 5}, 1e-9));
+}
+
+}  // namespace
