@@ -5,6 +5,7 @@
 #include <QFileInfo>
 
 #include "dgn/source/db/OdDgnModule.h"
+#include "dgn/source/v7reader/convert/OdDgn7IOModuleImpl.h"
 #include "dgnimport/DgnImport.h"
 #include "dwfimport/DwfImport.h"
 #include "host/core/RSettings.h"
@@ -41,6 +42,7 @@ RDwgServices* RDwgServices::init() {
   odrxAddStaticModules(kOdGiModules);
   odrxAddStaticModules(TD_DWF_IMPORT::kDwfImportModules);
   odrxAddStaticModules(kOdDgnModules);
+  odrxAddStaticModules(kOdDgn7Modules);
   odrxAddStaticModules(TD_DGN_IMPORT::kDgnImportModules);
   odrxAddStaticModules(kModules);
   odSetAssertFunction(assertFailed);

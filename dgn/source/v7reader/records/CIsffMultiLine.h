@@ -31,8 +31,10 @@ class CIsffMultiLine : public CDispHeader {
   }
   void setBreakCount(int i, int n) { points_[i].breaks.resize(n); }
   MultiLineBreak& getBreak(int i, int k) { return points_[i].breaks[k]; }
+  const MultiLineBreak& getBreak(int i, int k) const { return points_[i].breaks[k]; }
 
   std::vector<CPatternAttrib>& getPatterns() { return patterns_; }
+  const std::vector<CPatternAttrib>& getPatterns() const { return patterns_; }
   // Of lines 0 to 15, and 16, 17, 18 of the caps at the origin, the end and in the middle. Null
   // when it has none.
   CCustStyleAttrib* getLineStyleAttribute(int k) const { return lineStyles_[inside(k)].get(); }

@@ -1,0 +1,94 @@
+#include "dgn/source/v7reader/convert/Dgn7Converter.h"
+
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/v7reader/convert/Converters.h"
+#include "dgn/source/v7reader/records/CIsffSettings.h"
+
+namespace {
+
+// Whether the design shows less without it. Others are settings of programs.
+bool isMissed(const CRecHeader& r) {
+  const int type = r.getType(), level = r.getLevel();
+  if (type == 5 || type == 66) return level == (type == 5 ? 9 : 5);  // attached designs
+  return (type < 40 && (type < 8 || type > 10)) || (type >= 87 && type <= 90);
+}
+
+void addTo(OdDgElement& parent, OdDgElement* element) {
+  OdDgDatabase& database = *parent.database();
+  if (element->isKindOf(OdDgModel::desc()))
+    database.models().add(static_cast<OdDgModel*>(element));
+  else if (parent.isKindOf(OdDgModel::desc()))
+    static_cast<OdDgModel&>(parent).addElement(element);
+  else if (parent.components())
+    parent.components()->append(element);
+  else
+    throw OdError(eInvalidOwnerObject);
+}
+
+}  // namespace
+
+Dgn7Converter::Dgn7Converter(OdDgDatabase& database, CIsffRecordsList* design)
+    : database_(database),
+      design_(design),
+      is3d_(design && design->getDesignHeader() && design->getDesignHeader()->is3D()) {}
+
+void Dgn7Converter::warning(const OdString& text) const {
+  database_.hostAppServices().warning(text);
+}
+
+OdDgElementId Dgn7Converter::elementOf(const CRecHeader& record) const {
+  const auto it = elements_.find(&record);
+  return it == elements_.end() ? OdDgElementId() : it->second;
+}
+
+OdDgElementId Dgn7Converter::lookupMappedId(uint32_t associationId) const {
+  const CRecHeader* const record =
+      design_ && associationId ? design_->findByAssociationId(associationId) : nullptr;
+  return record ? elementOf(*record) : OdDgElementId();
+}
+
+void Dgn7Converter::convertDesign() {
+  if (!design_ || !design_->getDesignHeader()) throw OdError(eInvalidInput);
+  database_.createDefaultContent(is3d_);
+  {
+    const OdDgElementPtr model = database_.getActiveModelId().openElementOrThrow(kOdDgForWrite);
+    if (!model->isKindOf(OdDgModel::desc())) throw OdError(eNotThatKindOfClass);
+    convertDesignSettings(*this, static_cast<OdDgModel&>(*model));
+    convertRecordsInto(*design_, *model);
+  }
+  finish();
+  database_.setWorkingUnit(kMasterUnits);
+}
+
+void Dgn7Converter::convertRecordsInto(const CIsffRecordsList& records, OdDgElement& parent) {
+  for (const auto& record : records)
+    guard(odFormat("Element of type %d is left out", record->getType()),
+          [&] { convertV7Record(*record, parent); });
+}
+
+void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
+  const ConvertV7Record convert = findV7Converter(record);
+  if (!convert) {
+    if (isMissed(record)) ++leftOut_[record.getType()];
+    return;
+  }
+  const OdDgElementPtr element = convert(*this, record);
+  if (!element) return;
+  if (auto* const displayed = dynamic_cast<CDispHeader*>(&record)) {
+    if (element->isKindOf(OdDgGraphicsElement::desc()))
+      applyV7DisplayProperties(*displayed, static_cast<OdDgGraphicsElement&>(*element), parent);
+    applyV7Linkages(*this, *displayed, *element);
+  }
+  addTo(parent, element);
+  elements_[&record] = element->elementId();
+  if (const CIsffRecordsList* components = record.getComponents())
+    convertRecordsInto(*components, *element);
+}
+
+void Dgn7Converter::finish() {
+  for (const auto& [type, count] : leftOut_)
+    warning(odFormat("%d elements of type %d are left out", count, type));
+  leftOut_.clear();
+}

@@ -1,0 +1,64 @@
+// Turns the records of a V7 design into elements, tables and views of a database.
+//
+// Each class of record has one function that makes an element of it and copies what only this class
+// has (Converters.h). Level, symbology, attribute data and components are the same for all, and
+// follow here. A record that can't be converted is left out with a warning; its neighbours arrive.
+//
+// While a design is converted its models are in UORs, as the records are.
+#pragma once
+
+#include <map>
+
+#include "dgn/source/elements/OdDgTwoForms.h"
+#include "dgn/source/v7reader/records/CIsffRecordsList.h"
+
+class OdDgModel;
+
+class Dgn7Converter {
+ public:
+  // Elements that come without a design are 2D, and refer to nothing.
+  explicit Dgn7Converter(OdDgDatabase& database, CIsffRecordsList* design = nullptr);
+
+  void convertDesign();
+  // What can't be a component of the parent is left out, too.
+  void convertRecordsInto(const CIsffRecordsList& records, OdDgElement& parent);
+  // What has to wait until all elements are there; and tells what was left out.
+  void finish();
+
+  // --- for the functions in Converters.h
+  OdDgDatabase& database() const { return database_; }
+  CIsffRecordsList* design() const { return design_; }  // may be null
+  bool is3d() const { return is3d_; }
+  template <class T>
+  OdSmartPtr<T> make() const {
+    return odNewInForm<T>(is3d_);
+  }
+  void warning(const OdString& text) const;
+  // Runs a step that may fail on its own, and tells so.
+  template <class Step>
+  bool guard(const OdString& what, Step step) const {
+    try {
+      step();
+      return true;
+    } catch (const OdError& e) {
+      warning(what + ": " + e.description());
+      return false;
+    }
+  }
+
+  // The element that was made of a record, and the one that has an association id; null for none.
+  OdDgElementId elementOf(const CRecHeader& record) const;
+  OdDgElementId lookupMappedId(uint32_t associationId) const;
+
+  // Line styles have numbers in V7 designs, and entry ids of their own in the database; 0: unknown.
+  std::map<uint32_t, uint32_t> lineStyles;
+
+ private:
+  void convertV7Record(CRecHeader& record, OdDgElement& parent);
+
+  OdDgDatabase& database_;
+  CIsffRecordsList* design_;
+  bool is3d_ = false;
+  std::map<const CRecHeader*, OdDgElementId> elements_;
+  std::map<int, int> leftOut_;  // by type
+};

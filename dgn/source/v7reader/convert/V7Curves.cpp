@@ -1,0 +1,88 @@
+#include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgBSplineCurve.h"
+#include "dgn/source/curves/OdDgComplexCurve.h"
+#include "dgn/source/curves/OdDgCurve.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgPointString.h"
+#include "dgn/source/v7reader/convert/V7Elements.h"
+#include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
+#include "dgn/source/v7reader/records/CIsffCellInst.h"
+#include "dgn/source/v7reader/records/CIsffShape.h"
+
+OdDgElementPtr convertV7Line(const Dgn7Converter& c, const CIsffLine& r) {
+  const auto line = c.make<OdDgLine>();
+  line->setStartPoint(r.getVertex(0));
+  line->setEndPoint(r.getVertex(1));
+  return line;
+}
+
+OdDgElementPtr convertV7MultiVertex(const Dgn7Converter& c, const CIsffShape& r) {
+  OdSmartPtr<OdDgMultiVertex> element;
+  if (r.getType() == 4) element = c.make<OdDgLineString>();
+  if (r.getType() == 6) element = c.make<OdDgShape>();
+  if (r.getType() == 11) element = c.make<OdDgCurve>();
+  if (!element) return nullptr;
+  for (int i = 0; i < r.getVertexCount(); ++i) element->addVertex(r.getVertex(i));
+  return element;
+}
+
+OdDgElementPtr convertV7Arc(const Dgn7Converter& c, const CIsffArc& r) {
+  OdSmartPtr<OdDgEllipticCurve> element;
+  if (r.getType() == 16) {
+    const auto arc = c.make<OdDgArc>();
+    arc->setStartAngle(r.getStartAngle());
+    arc->setSweepAngle(r.getSweepAngle());
+    element = arc;
+  } else {
+    element = c.make<OdDgEllipse>();
+  }
+  element->setOrigin(r.getOrigin());
+  element->setPrimaryAxis(r.getPrimaryAxis());
+  element->setSecondaryAxis(r.getSecondaryAxis());
+  element->setAxes(r.getRotation());
+  return element;
+}
+
+OdDgElementPtr convertV7PointString2d(const Dgn7Converter&, const CIsffPointString2d& r) {
+  const auto element = odNew<OdDgPointString2d>();
+  for (int i = 0; i < r.points.size(); ++i) {
+    const OdGeMatrix2d& m = r.orientations.at(i);
+    OdGeMatrix3d rotation;
+    for (int row : {0, 1})
+      for (int column : {0, 1}) rotation(row, column) = m.entry[row][column];
+    element->addVertex(OdGePoint3d(r.points[i]), rotation);
+  }
+  return element;
+}
+
+OdDgElementPtr convertV7PointString3d(const Dgn7Converter&, const CIsffPointString3d& r) {
+  const auto element = odNew<OdDgPointString3d>();
+  for (int i = 0; i < r.points.size(); ++i) {
+    const IsffQuaternion& q = r.orientations.at(i);
+    element->addVertex(r.points[i], quaternionToMatrix3d({q.w, q.x, q.y, q.z}));
+  }
+  return element;
+}
+
+OdDgElementPtr convertV7ComplexChain(const Dgn7Converter&, const CIsffComplexShape& r) {
+  if (r.getType() == 12) return odNew<OdDgComplexString>();
+  return odNew<OdDgComplexShape>();
+}
+
+OdDgElementPtr convertV7BSplineCurve(const Dgn7Converter& c, const CIsffBSplineCurve& r) {
+  OdGePoint3dArray poles;
+  for (int i = 0; i < r.getPoleCount(); ++i) poles.append(r.getPole(i));
+  OdGeKnotVector knots;
+  for (int i = 0; i < r.getKnotCount(); ++i) knots.append(r.getKnot(i));
+  OdGeDoubleArray weights;
+  if (r.getWeightCount() == r.getPoleCount())
+    for (int i = 0; i < r.getWeightCount(); ++i) weights.append(r.getWeight(i));
+
+  const auto curve = c.make<OdDgBSplineCurve>();
+  curve->setCurveDisplayFlag(r.isCurveDisplayed());
+  curve->setPolygonDisplayFlag(r.isPolygonDisplayed());
+  const OdResult result =
+      curve->setNurbsData(r.getOrder(), !weights.isEmpty(), r.isClosed(), poles, knots, weights);
+  if (result != eOk) throw OdError(result);
+  return curve;
+}

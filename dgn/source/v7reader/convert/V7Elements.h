@@ -1,0 +1,10 @@
+// The functions behind findV7Converter, one for each class of record.
+#pragma once
+
+#include "dgn/source/v7reader/convert/Converters.h"
+
+#define V7_ELEMENT(Record, convert) \
+  class Record;                     \
+  OdDgElementPtr convert(const Dgn7Converter&, const Record&);
+#include "dgn/source/v7reader/convert/elements.def"
+#undef V7_ELEMENT

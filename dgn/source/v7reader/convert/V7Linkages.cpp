@@ -1,0 +1,150 @@
+// What displayed records and elements have in common: their look, and attribute data.
+#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/linestyles/OdDgFillLinkage.h"
+#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/v7reader/convert/Converters.h"
+
+namespace {
+
+// Rules of surfaces and solids have classes of their own, which mean nothing elsewhere.
+int elementClass(int v7Class, OdDgElement& parent) {
+  constexpr int kPrimaryRule = 4, kConstructionRule = 6;
+  if (v7Class != kPrimaryRule && v7Class != kConstructionRule) return v7Class;
+  for (OdDgElementPtr e = &parent; e; e = e->ownerId().openElement())
+    if (e->getElementType() == 18 || e->getElementType() == 19) return v7Class;
+  return v7Class == kPrimaryRule ? OdDgGraphicsElement::kPrimary
+                                 : OdDgGraphicsElement::kConstruction;
+}
+
+OdDgAttributeLinkagePtr convertDatabaseRow(const CDMRSAttrib& a) {
+  const auto row = odNew<OdDgDMRSLinkage>();
+  row->tableId = a.getLinkageId();
+  row->setRowId(a.words[0] | uint32_t(a.words[1] & 0xFF) << 16);
+  row->linkType = uint8_t(a.words[1] >> 8);
+  return row;
+}
+
+OdDgAttributeLinkagePtr convertFill(const CFillAttrib& a) {
+  const auto fill = odNew<OdDgFillColorLinkage>();
+  fill->color = a.color & 0xFF;
+  return fill;
+}
+
+OdDgAttributeLinkagePtr convertLineStyle(const Dgn7Converter& converter, const CCustStyleAttrib& a,
+                                         OdDgElement& element) {
+  const auto style = converter.lineStyles.find(a.getStyleNumber() & 0xFFFFFF);
+  if (style == converter.lineStyles.end()) return nullptr;
+  if (element.isKindOf(OdDgGraphicsElement::desc()))
+    static_cast<OdDgGraphicsElement&>(element).setLineStyleEntryId(style->second);
+  return convertV7LineStyleModifiers(a);
+}
+
+// Goes along as it is, whatever it means.
+OdDgAttributeLinkagePtr convertOther(const CUnknownAttrib& a) {
+  constexpr uint16_t kWithPrefix = 21038;
+  constexpr int kPrefix = 8;  // bytes that only V7 designs have
+  switch (a.getLinkageId()) {
+    case kIsffFill:  // too short to be one
+    case kIsffVertex:
+    case kIsffLineStyle:
+    case kIsffPattern:
+    case kIsffAssociation:
+    case kIsffText:
+      return nullptr;
+  }
+  const int skipped = a.getLinkageId() == kWithPrefix ? kPrefix : 0;
+  if (a.data.size() < skipped) return nullptr;
+  const auto other = odNew<OdDgProxyLinkage>(a.getLinkageId());
+  other->payload.assign(a.data.begin() + skipped, a.data.end());
+  return other;
+}
+
+}  // namespace
+
+OdSmartPtr<OdDgLineStyleModificationLinkage> convertV7LineStyleModifiers(
+    const CCustStyleAttrib& a) {
+  using Linkage = OdDgLineStyleModificationLinkage;
+  const uint32_t options = a.getModifiers() & (Linkage::kScale | Linkage::kStartWidth |
+                                               Linkage::kEndWidth | Linkage::kShift);
+  if (!options) return nullptr;
+  const auto changes = odNew<Linkage>();
+  changes->options = options;
+  if (changes->has(Linkage::kScale)) changes->scale = a.getScale();
+  if (changes->has(Linkage::kStartWidth)) changes->startWidth = a.getModifierValue3();
+  if (changes->has(Linkage::kEndWidth)) changes->endWidth = a.getModifierValue4();
+  if (changes->has(Linkage::kShift)) changes->shift = a.getModifierValue5();
+  return changes;
+}
+
+OdSmartPtr<OdDgPatternLinkage> convertV7Pattern(const CPatternAttrib& a) {
+  const uint16_t options = a.getOptions(), symbology = a.getSymbology();
+  enum Option { kSpace1 = 1, kAngle1 = 2, kSpace2 = 4, kAngle2 = 8, kScale = 0x10, kCell = 0x20 };
+  OdSmartPtr<OdDgPatternLinkage> p;
+  if (options & kCell)
+    p = odNew<OdDgSymbolPatternLinkage>();
+  else if ((options & kSpace1) && (options & kSpace2))
+    p = odNew<OdDgCrossPatternLinkage>();
+  else if (options & kSpace1)
+    p = odNew<OdDgLinearPatternLinkage>();
+  else
+    p = odNew<OdDgProxyPatternLinkage>();
+
+  // A spacing brings its angle along, even one that isn't given.
+  if (options & kSpace1) p->space1 = a.getSpacing1(), p->angle1 = a.getAngle1();
+  if (options & kSpace2) p->space2 = a.getSpacing2(), p->angle2 = a.getAngle2();
+  if (options & kAngle1) p->angle1 = a.getAngle1();
+  if (options & kAngle2) p->angle2 = a.getAngle2();
+  if (options & kScale) p->scale = a.getScale();
+  if (options & 0x40) p->auxValue1 = a.getTolerance();
+  if (options & 0x1000) p->offset = a.getOffset();
+  if (options & 0x800) {
+    if (a.getMatrix()(2, 2) == 0)
+      p->setRotation2d(a.getMatrix());
+    else
+      p->rotation = matrixToQuaternion(a.getMatrix());
+  }
+  if (p->getType() != p->kProxyPattern) {
+    p->auxFlag1 = options & 0x400;
+    if (options & 0x80) p->lineStyle = symbology & 7;
+    if (options & 0x100) p->lineWeight = symbology >> 3 & 31;
+    if (options & 0x200) p->lineColor = symbology >> 8;
+    return p;
+  }
+  if (options & 0x2000) p->auxWord1 = a.getBit13Word();
+  if (a.getSecondOptions() & 2) p->auxValue2 = a.getSecondDouble();
+  if (a.getSecondOptions() & 4) p->auxWord2 = a.getSecondWord();
+  if (a.getSecondOptions() & 8) p->auxFlag2 = a.getExtraByte();
+  return p;
+}
+
+void applyV7DisplayProperties(const CDispHeader& r, OdDgGraphicsElement& e, OdDgElement& parent) {
+  const uint16_t symbology = r.getSymbology(), properties = r.getProperties();
+  e.setLevelEntryId(r.getLevel() ? uint32_t(r.getLevel()) : kDgDefaultLevel);
+  e.setColorIndex(symbology >> 8);
+  e.setLineStyleEntryId(symbology & 7);
+  e.setLineWeight(symbology >> 3 & 31);
+  e.setGraphicGroup(r.getGraphicGroup());
+  e.setElementClass(elementClass(properties & 15, parent));
+  e.setPropertyBit12Flag(properties & DisplayBlock::kBit12);
+  e.setPropertyBit13Flag(properties & DisplayBlock::kBit13);
+  e.setPropertyBit14Flag(properties & DisplayBlock::kBit14);
+  e.setPropertyBit15Flag(properties & DisplayBlock::kBit15);
+}
+
+void applyV7Linkages(const Dgn7Converter& converter, CDispHeader& record, OdDgElement& element) {
+  for (const auto& attrib : record.getAttributes()) {
+    OdDgAttributeLinkagePtr linkage;
+    if (const auto* row = dynamic_cast<CDMRSAttrib*>(attrib.get()))
+      linkage = convertDatabaseRow(*row);
+    else if (const auto* fill = dynamic_cast<CFillAttrib*>(attrib.get()))
+      linkage = convertFill(*fill);
+    else if (const auto* style = dynamic_cast<CCustStyleAttrib*>(attrib.get()))
+      linkage = convertLineStyle(converter, *style, element);
+    else if (const auto* pattern = dynamic_cast<CPatternAttrib*>(attrib.get()))
+      linkage = convertV7Pattern(*pattern);
+    else if (const auto* other = dynamic_cast<CUnknownAttrib*>(attrib.get()))
+      linkage = convertOther(*other);
+    if (linkage) element.addLinkage(linkage);
+  }
+}

@@ -1,0 +1,72 @@
+#include "dgn/source/curves/OdDgMultiline.h"
+#include "dgn/source/v7reader/convert/V7Elements.h"
+#include "dgn/source/v7reader/records/CIsffMultiLine.h"
+
+namespace {
+
+OdDgMultilineSymbology convertMultilineSymbology(uint32_t word) {
+  OdDgMultilineSymbology s;
+  s.style = word & 7;
+  s.weight = word >> 3 & 31;
+  s.color = word >> 8 & 0xFF;
+  s.level = word >> 24 & 0x7F;
+  s.flags = word & 0x80FF0000;
+  return s;
+}
+
+}  // namespace
+
+OdDgElementPtr convertV7MultiLine(const Dgn7Converter& c, const CIsffMultiLine& r) {
+  const auto element = odNew<OdDgMultiline>();
+  element->setOriginCapAngle(r.getOriginCapAngle());
+  element->setEndCapAngle(r.getEndCapAngle());
+  element->setClosedFlag(r.isClosed());
+
+  std::vector<OdDgMultilineProfile> lines(size_t(r.getProfileCount()));
+  for (size_t j = 0; j < lines.size(); ++j) {
+    lines[j].offset = r.getProfileOffset(int(j));
+    lines[j].symbology = convertMultilineSymbology(r.getProfileSymbology(int(j)));
+  }
+  OdDgMultilineSymbology caps[] = {convertMultilineSymbology(r.getOriginCapSymbology()),
+                                   convertMultilineSymbology(r.getEndCapSymbology()),
+                                   convertMultilineSymbology(r.getMiddleCapSymbology())};
+  constexpr int kLines = 16;  // as many can have line styles, and the caps behind them
+  for (int k = 0; k < kLines + 3; ++k) {
+    const CCustStyleAttrib* const style = r.getLineStyleAttribute(k);
+    const auto number = c.lineStyles.find(style ? style->getStyleNumber() & 0xFFFFFF : 0);
+    if (!style || number == c.lineStyles.end() || (k < kLines && k >= int(lines.size()))) continue;
+    (k < kLines ? lines[size_t(k)].symbology : caps[k - kLines]).style = number->second;
+    const auto changes = convertV7LineStyleModifiers(*style);
+    if (!changes) continue;
+    changes->set(changes->kMultilineTarget);
+    if (k < kLines)
+      changes->multilineLines = {uint32_t(k)};
+    else
+      changes->multilineTarget = uint32_t(k - kLines + 1);
+    element->addLinkage(changes);
+  }
+  for (const OdDgMultilineProfile& line : lines) element->addProfile(line);
+  for (auto cap : {element->kStartCap, element->kEndCap, element->kJointCap})
+    element->setCap(cap, caps[cap]);
+
+  for (int i = 0; i < r.getPointCount(); ++i) {
+    OdDgMultilinePoint point;
+    point.position = r.getPoint(i).point;
+    constexpr int kFromFirstPoint = 2;
+    if (i && r.getPointMode(i) == kFromFirstPoint) point.position += r.getPoint(0).point.asVector();
+    for (int k = 0; k < r.getBreakCount(i); ++k) {
+      const MultiLineBreak& b = r.getBreak(i, k);
+      point.breaks.push_back({b.word2, b.word1, b.from, b.length});
+    }
+    element->addPoint(point);
+  }
+
+  for (const CPatternAttrib& a : r.getPatterns()) {
+    const auto pattern = convertV7Pattern(a);
+    if (pattern->getType() == pattern->kProxyPattern) continue;
+    const auto between = a.getIdBytes();
+    pattern->multilineLines = {between[0], between[1]};
+    element->addLinkage(pattern);
+  }
+  return element;
+}

@@ -1,0 +1,174 @@
+// What belongs to the whole design: units, levels, views and colours.
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgn/source/v7reader/convert/Converters.h"
+#include "dgn/source/v7reader/records/CIsffSettings.h"
+#include "dgn/source/v7reader/records/CIsffTables.h"
+
+namespace {
+
+constexpr uint32_t kLevels = 63;
+
+// --- units
+
+UnitDescription masterUnit(const IsffWorkingUnits& units) {
+  static const UnitDescription kUnits[] = {
+      {1, 2, 1, 1000, "km"},       {1, 2, 1, 1, "m"},          {1, 2, 10, 1, "dm"},
+      {1, 2, 100, 1, "cm"},        {1, 2, 1000, 1, "mm"},      {1, 2, 1e6, 1, "um"},
+      {1, 1, 1e4, 16093440, "mi"}, {1, 1, 1e4, 9144, "yd"},    {1, 1, 1e4, 3048, "ft"},
+      {1, 1, 1e4, 254, "in"},      {1, 1, 39370, 12000, "sf"}, {1, 1, 1e10, 254, "ui"}};
+  const auto named = [](const OdString& name) {
+    return std::find_if(std::begin(kUnits), std::end(kUnits),
+                        [&](const UnitDescription& u) { return u.label == name; });
+  };
+  auto unit = named(units.masterUnitName.toLower());
+  // Whatever has twelve parts is taken for feet.
+  if (unit == std::end(kUnits) && units.subunitsPerMasterUnit == 12) unit = named("ft");
+  UnitDescription u = unit == std::end(kUnits) ? UnitDescription() : *unit;
+  u.label = units.masterUnitName.isEmpty() ? OdString("mu") : units.masterUnitName;
+  return u;
+}
+
+void convertUnits(const CIsffSettings& header, OdDgModel& model) {
+  const IsffWorkingUnits units = header.getWorkingUnits();
+  const double subunits = units.subunitsPerMasterUnit ? units.subunitsPerMasterUnit : 10;
+  const double uors = units.uorsPerSubunit ? units.uorsPerSubunit : 1000;
+  UnitDescription unit = masterUnit(units);
+  model.setStorageUnit(unit, uors * subunits);
+  model.setMasterUnit(unit);
+  unit.numerator *= subunits;
+  unit.label = units.subunitName.isEmpty() ? OdString("su") : units.subunitName;
+  model.setSubUnit(unit);
+}
+
+// --- levels
+
+void convertLevels(const Dgn7Converter& converter) {
+  const CIsffRecordsList& design = *converter.design();
+  auto* const named = dynamic_cast<CIsffNamedLevel*>(design.findRecord(66, 6));
+  const auto* const symbology = dynamic_cast<CIsffLevelSymbology*>(design.findRecord(10, 0));
+  const auto table = converter.database().getTable<OdDgLevelTable>(kOdDgForWrite);
+  for (uint32_t n = 1; n <= kLevels; ++n) {
+    const auto level = odNew<OdDgLevelTableRecord>();
+    const NamedLevelEntry* const entry = named ? named->find(int(n)) : nullptr;
+    OdString name = entry ? entry->name.trimmed() : OdString();
+    if (name.isEmpty()) name = odFormat("Level %d", int(n));
+    OdString unique = name;
+    for (int k = 0; !table->getAt(unique).isNull(); ++k)
+      unique = odFormat("%ls-%d", qUtf16Printable(name), k);
+    level->setName(unique);
+    if (entry) level->setDescription(entry->comment.trimmed());
+    level->setEntryId(n);  // by which the elements name it
+    level->setLevelNumber(n);
+    if (symbology) {
+      const uint16_t word = symbology->getSymbology(int(n));
+      level->setOverrideColorIndex(word >> 8);
+      level->setOverrideLineStyleEntryId(word & 7);
+      level->setOverrideLineWeight(word >> 3 & 31);
+      level->setUseOverrideColorFlag(symbology->getUseOverrideColor());
+      level->setUseOverrideLineStyleFlag(symbology->getUseOverrideStyle());
+      level->setUseOverrideLineWeightFlag(symbology->getUseOverrideWeight());
+    }
+    table->add(level);
+  }
+  if (const auto level = table->getAt(kDgDefaultLevel).open<OdDgLevelTableRecord>(kOdDgForWrite)) {
+    level->setUseOverrideColorFlag(true);
+    level->setUseOverrideLineStyleFlag(true);
+    level->setUseOverrideLineWeightFlag(true);
+  }
+}
+
+// --- views
+
+// Both formats keep a view's place and its flags in the same way.
+void convertView(const CIsffViewInfo& info, const TcbViewCamera* camera, OdDgView& view) {
+  constexpr uint32_t kSharedFlags = 0x76F9, kIsOpen = 0x80, kShowFills = 0x10000;
+  const OdGeMatrix3d& rotation = info.getRotation();
+  view.setRotation(rotation.isSingular(kGeTol) ? OdGeMatrix3d() : rotation);
+  view.setOrigin(info.getOrigin());
+  view.setDelta(info.getDelta().asVector());
+  view.setFlags1((view.getFlags1() & ~(kSharedFlags | kShowFills)) |
+                 (info.getFlags() & kSharedFlags));
+  view.setVisibleFlag(info.getFlags() & kIsOpen);
+  view.setUseFrontClippingFlag(false);
+  view.setUseBackClippingFlag(false);
+  view.setUseClipVolumeFlag(false);
+  if (!camera) return;
+  view.setShowFillsFlag(camera->flags & kShowFills);
+  // Without a focal length there is nothing to be seen through the camera.
+  if (!(camera->flags & 1 << 22) || !(camera->focalLength > 0)) return;
+  view.setUseCameraFlag(true);
+  view.setCameraPosition(camera->position);
+  view.setFocalLength(camera->focalLength);
+  if (std::fabs(camera->lensAngle) > kGeTol) view.setLensAngle(camera->lensAngle);
+}
+
+void convertLevelMask(uint64_t levels, OdDgView& view) {
+  OdSmartPtr<OdDgLevelMask> mask;
+  view.components()->forEach(kOdDgForWrite, [&mask](OdDgElement& e) {
+    if (!mask && e.isKindOf(OdDgLevelMask::desc())) mask = static_cast<OdDgLevelMask*>(&e);
+  });
+  if (!mask) {
+    mask = odNew<OdDgLevelMask>();
+    view.components()->append(mask);
+  }
+  for (uint32_t n = 1; n <= kLevels; ++n) mask->setLevelIsVisible(n, levels >> (n - 1) & 1);
+}
+
+void convertV7Views(const Dgn7Converter& converter, const OdDgModel& model) {
+  const CIsffRecordsList& design = *converter.design();
+  CIsffSettings& header = *design.getDesignHeader();
+  const CIsffMicroStationTCB* const cameras = design.getMicroStationTCB();
+  const auto* const windows = dynamic_cast<CIsffMicroStationViews*>(design.findRecord(66, 7));
+
+  OdDgViewGroupPtr group;
+  converter.database().forEachNonModelElement<OdDgViewGroup>(kOdDgForWrite, [&](OdDgViewGroup& g) {
+    if (!group && g.getModelNumber() == model.getEntryId()) group = &g;
+  });
+  if (!group) throw OdError(eKeyNotFound);
+  group->setName("Default view group");
+  group->setStringLinkage(2, "Created by Dgn7 converter");
+  int i = 0;
+  group->forEachView(kOdDgForWrite, [&](OdDgView& view) {
+    if (i >= header.getViewCount()) return;
+    const CIsffViewInfo& info = header.getViewInfo(i);
+    convertView(info, cameras ? &cameras->getData().cameras[size_t(i)] : nullptr, view);
+    if (windows) {
+      const auto r = windows->getViewRect(i);
+      if (r[0] != r[2] && r[1] != r[3]) view.setWindowRectangle({r[0], r[1], r[2], r[3]});
+    }
+    convertLevelMask(info.getLevelMask(), view);
+    ++i;
+  });
+}
+
+// --- colours
+
+void convertColors(const Dgn7Converter& converter) {
+  const CIsffColorMap* const map = converter.design()->getColorMapInterface();
+  if (!map) return;
+  OdDgPalette palette;
+  for (size_t i = 0; i < palette.size(); ++i) {
+    const auto& c = map->getColorTable()[(i + 1) % palette.size()];  // the first is the background
+    palette[i] = uint32_t(c.r | c.g << 8 | c.b << 16);
+  }
+  converter.database().getTable<OdDgColorTable>(kOdDgForWrite)->setPalette(palette);
+}
+
+}  // namespace
+
+void convertDesignSettings(const Dgn7Converter& converter, OdDgModel& model) {
+  const CIsffSettings& header = *converter.design()->getDesignHeader();
+  model.setName("Default");
+  model.setType(2);
+  model.setBRepScaleBase(0);
+  convertUnits(header, model);
+  converter.database().setWorkingUnit(kUors);
+  model.setGlobalOrigin(header.getGlobalOrigin());
+  convertColors(converter);
+  convertLevels(converter);
+  convertV7Views(converter, model);  // which of the levels they show comes last
+}

@@ -1,0 +1,48 @@
+#include "dgn/source/text/OdDgTextNode.h"
+#include "dgn/source/v7reader/convert/V7Elements.h"
+#include "dgn/source/v7reader/records/CIsffText.h"
+
+namespace {
+
+constexpr double kMultiplierUnit = 0.006;  // a character's size is so many of them
+
+void applyPlacement(const CIsffTextBase& r, OdDgTextExtendedProperties& text) {
+  text.setFontEntryId(r.getFontNumber());
+  text.setJustification(r.getJustification());
+  text.setHeightMultiplier(r.getHeightMultiplier() * kMultiplierUnit);
+  text.setLengthMultiplier(r.getLengthMultiplier() * kMultiplierUnit);
+  text.setOrigin(r.getOrigin());
+  text.setAxes(r.getRotation());
+}
+
+}  // namespace
+
+OdDgElementPtr convertV7Text(const Dgn7Converter& c, const CIsffText& r) {
+  const auto text = c.make<OdDgText>();
+  for (const CIsffText::EnterDataField& f : r.getEnterDataFields())
+    text->addEnterDataField({f.start, f.length, f.justification});
+  text->setText(r.getText());
+  text->setTextHeight(r.getHeightMultiplier() * kMultiplierUnit);
+  applyPlacement(r, *text);
+  text->setEndOfParagraph(true);
+
+  const DG_TEXT_OPTIONS options = r.getTextAttributes();
+  text->setSlant(options.slantAngle * kPi / 180);
+  text->setUnderlineOffset(options.underlineSpacing);  // which also switches the underline on
+  text->setUnderlineFlag(options.flags & 4);
+  text->setVerticalFlag(options.flags & 16);
+  if ((options.flags & 3) == 3)
+    text->setCharacterSpacing(options.fixedWidthSpacing, text->kFixedWidth);
+  else if (options.flags & 1)
+    text->setCharacterSpacing(options.interCharacterSpacing, text->kAbsolute);
+  return text;
+}
+
+OdDgElementPtr convertV7TextNode(const Dgn7Converter& c, const CIsffTextNode& r) {
+  const auto node = c.make<OdDgTextNode>();
+  applyPlacement(r, *node);
+  node->setTextNodeNumber(r.getNodeNumber());
+  if (r.getLineSpacing() > 0) node->setLineSpacing(r.getLineSpacing());
+  node->setMaxLength(r.getMaxLength());
+  return node;
+}

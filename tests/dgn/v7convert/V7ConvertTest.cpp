@@ -1,0 +1,375 @@
+// V7 designs, a real one and some of our own, become elements, levels and views of a database.
+#include <gmock/gmock.h>
+
+#include <QTemporaryDir>
+
+#include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgBSplineCurve.h"
+#include "dgn/source/curves/OdDgComplexCurve.h"
+#include "dgn/source/curves/OdDgCurve.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgMultiline.h"
+#include "dgn/source/curves/OdDgPointString.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgn/source/text/OdDgTextNode.h"
+#include "dgn/source/v7reader/convert/OdDgn7IOModuleImpl.h"
+#include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
+#include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
+#include "dgn/source/v7reader/records/CIsffCellInst.h"
+#include "dgn/source/v7reader/records/CIsffMultiLine.h"
+#include "dgn/source/v7reader/records/CIsffSettings.h"
+#include "dgn/source/v7reader/records/CIsffShape.h"
+#include "dgn/source/v7reader/records/CIsffTables.h"
+#include "dgn/source/v7reader/records/CIsffText.h"
+#include "tests/support/dgn.h"
+#include "tests/support/samples.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+struct Services : OdDgHostAppServices {
+  void warning(const OdString& text) override { warnings += text; }
+  QStringList warnings;
+};
+
+class V7Convert : public testing::Test {
+ protected:
+  V7Convert() { odrxAddStaticModules(kOdDgn7Modules); }
+
+  // Opens the file, and leaves the model's elements behind.
+  void open(const OdString& path) {
+    database = odNew<OdDgDatabase>();
+    database->setHostAppServices(&services);
+    database->readFile(path);
+    model = database->getActiveModelId().open<OdDgModel>();
+    ASSERT_TRUE(model);
+  }
+  void open(CIsffDesign& design) {
+    const OdString path = folder.filePath("design.dgn");
+    I_dgLibraryImpl::writeToPath(path, design);
+    open(path);
+  }
+  template <class T>
+  std::vector<OdSmartPtr<T>> all(const OdDgElement& in) const {
+    std::vector<OdSmartPtr<T>> found;
+    const auto add = [&found](OdDgElement& e) {
+      if (e.isKindOf(T::desc())) found.push_back(static_cast<T*>(&e));
+    };
+    if (in.isKindOf(OdDgModel::desc()))
+      static_cast<const OdDgModel&>(in).forEachElement(kOdDgForRead, add);
+    else
+      in.components()->forEach(kOdDgForRead, add);
+    return found;
+  }
+
+  DgnModule module;
+  OdStaticRxObject<Services> services;
+  QTemporaryDir folder;
+  OdDgDatabasePtr database;
+  OdDgModelPtr model;
+};
+
+// Master units of ten subunits with a thousand UORs each.
+std::unique_ptr<CIsffDesign> newDesign(bool is3d) {
+  auto design = std::make_unique<CIsffDesign>();
+  auto& header = static_cast<CIsffSettings&>(*design->Create(9, 8));
+  header.set3D(is3d);
+  header.setWorkingUnits({"m", "dm", 10, 1000});
+  return design;
+}
+
+template <class Record>
+Record& add(CIsffRecordsList& list, int type) {
+  auto& record = dynamic_cast<Record&>(*list.Create(type, 0));
+  record.setValid(true);
+  record.setLevel(5);
+  record.setSymbology(0x0A1B);
+  return record;
+}
+
+TEST_F(V7Convert, DesignsOfOthersArriveWhole) {
+  REQUIRE_SAMPLE(path, "v7.dgn");
+  open(path);
+  EXPECT_FALSE(model->is3d());
+  EXPECT_EQ(model->getName(), "Default");
+  EXPECT_EQ(model->getMasterUnit().label, "ft");
+  EXPECT_EQ(all<OdDgText>(*model).size(), 49u);
+  const auto nodes = all<OdDgTextNode>(*model);
+  ASSERT_EQ(nodes.size(), 1u);
+  EXPECT_EQ(all<OdDgText>(*nodes[0]).size(), 3u);
+
+  // What the other program noted of its lines: their box in UORs, level, colour and weight.
+  const auto design = I_dgLibraryImpl::readFile(path);
+  const auto lines = all<OdDgLine>(*model);
+  ASSERT_EQ(lines.size(), 24u);
+  size_t i = 0;
+  for (const auto& record : *design) {
+    const auto* const r = dynamic_cast<const CIsffLine*>(record.get());
+    if (!r) continue;
+    const OdDgLine& line = *lines[i++];
+    OdGeExtents3d box;
+    ASSERT_EQ(line.getGeomExtents(box), eOk);
+    EXPECT_TRUE(box.min.convert2d().isEqualTo(
+        OdGePoint2d{r->getRange().min.x / 100, r->getRange().min.y / 100}, 1e-6));
+    EXPECT_TRUE(box.max.convert2d().isEqualTo(
+        OdGePoint2d{r->getRange().max.x / 100, r->getRange().max.y / 100}, 1e-6));
+    EXPECT_EQ(line.getLevelEntryId(), uint32_t(r->getLevel()));
+    EXPECT_EQ(line.getColorIndex(), uint32_t(r->getSymbology() >> 8));
+    EXPECT_EQ(line.getLineWeight(), uint32_t(r->getSymbology() >> 3 & 31));
+  }
+}
+
+class V7Elements : public V7Convert, public testing::WithParamInterface<bool> {
+ protected:
+  const bool is3d = GetParam();
+  // In metres, as the design has them after opening.
+  OdGePoint3d at(double x, double y, double z) const { return {x, y, is3d ? z : 0}; }
+  std::unique_ptr<CIsffDesign> design = newDesign(is3d);
+};
+INSTANTIATE_TEST_SUITE_P(Designs, V7Elements, testing::Bool(),
+                         [](const auto& p) { return std::string(p.param ? "3d" : "2d"); });
+
+TEST_P(V7Elements, CurvesKeepPlaceAndLook) {
+  const OdGePoint3d points[] = {{10000, 20000, 30000}, {40000, 20000, 30000},
+                                {40000, 50000, 30000}, {70000, 50000, 30000},
+                                {70000, 80000, 30000}, {90000, 80000, 30000}};
+  for (int type : {3, 4, 6, 11}) {
+    auto& r = add<CIsffShape>(*design, type);
+    r.setVertexCount(type == 3 ? 2 : 6);
+    for (int i = 0; i < r.getVertexCount(); ++i) r.setVertex(i, points[i]);
+  }
+  const OdGeMatrix3d quarter = OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis);
+  for (int type : {15, 16}) {
+    auto& r = add<CIsffArc>(*design, type);
+    r.setOrigin(points[0]);
+    r.setPrimaryAxis(20000);
+    r.setSecondaryAxis(10000);
+    r.setRotation(quarter);
+    if (type == 15) continue;
+    r.setStartAngle(kPi / 2);
+    r.setSweepAngle(-kPi / 2);
+  }
+  auto& spline = add<CIsffBSplineCurve>(*design, 27);
+  spline.setOrder(3);
+  spline.setPoleCount(4);
+  for (int i = 0; i < 4; ++i) spline.setPole(i, points[i]);
+  spline.setKnotCount(1);
+  spline.setKnot(0, 0.25);
+  auto& chain = add<CIsffComplexShape>(*design, 14);
+  auto& side = add<CIsffLine>(*chain.getComponents(), 3);
+  side.setVertex(1, points[1]);
+  open(*design);
+
+  EXPECT_THAT(services.warnings, IsEmpty());
+  EXPECT_EQ(model->is3d(), is3d);
+  const auto elements = all<OdDgGraphicsElement>(*model);
+  ASSERT_EQ(elements.size(), 8u);
+  for (const auto& e : elements) {
+    EXPECT_EQ(e->getElementSubType() & 1, is3d && !e->isKindOf(OdDgComplexCurve::desc()));
+    EXPECT_EQ(e->getLevelEntryId(), 5u);
+    EXPECT_EQ(e->getColorIndex(), 10u);
+    EXPECT_EQ(e->getLineStyleEntryId(), 3u);
+    EXPECT_EQ(e->getLineWeight(), 3u);
+  }
+  const auto line = all<OdDgLine>(*model).at(0);
+  EXPECT_EQ(line->getStartPoint(), at(1, 2, 3));
+  EXPECT_EQ(line->getEndPoint(), at(4, 2, 3));
+  const auto strings = all<OdDgMultiVertex>(*model);
+  ASSERT_EQ(strings.size(), 3u);
+  EXPECT_TRUE(strings[0]->isKindOf(OdDgLineString::desc()));
+  EXPECT_TRUE(strings[1]->isKindOf(OdDgShape::desc()));
+  EXPECT_TRUE(strings[2]->isKindOf(OdDgCurve::desc()));
+  for (const auto& e : strings) EXPECT_EQ(e->vertices().last(), at(9, 8, 3));
+
+  const auto ellipse = all<OdDgEllipse>(*model).at(0);
+  EXPECT_EQ(ellipse->getOrigin(), at(1, 2, 3));
+  EXPECT_NEAR(ellipse->getPrimaryAxis(), 2, 1e-9);
+  OdGePoint3d start, end;  // of an arc from the short axis back to the long one
+  const auto arc = all<OdDgArc>(*model).at(0);
+  ASSERT_EQ(arc->getStartPoint(start), eOk);
+  ASSERT_EQ(arc->getEndPoint(end), eOk);
+  EXPECT_TRUE(start.isEqualTo(at(0, 2, 3), 1e-6));
+  EXPECT_TRUE(end.isEqualTo(at(1, 4, 3), 1e-6));
+
+  OdGeNurbCurve3d nurbs;
+  const auto curve = all<OdDgBSplineCurve>(*model).at(0);
+  ASSERT_TRUE(curve->getNurbCurve(nurbs));
+  EXPECT_EQ(curve->getOrder(), 3);
+  EXPECT_EQ(curve->getPoles().last(), at(7, 5, 3));
+  EXPECT_NEAR(nurbs.knots()[3], 0.25, 1e-9);
+
+  const auto shape = all<OdDgComplexShape>(*model).at(0);
+  EXPECT_EQ(all<OdDgLine>(*shape).at(0)->getEndPoint(), at(4, 2, 3));
+}
+
+TEST_P(V7Elements, PointStringsAndMultilines) {
+  const OdGeMatrix3d quarter = OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis);
+  constexpr uint16_t kPoints = 22 << 8 | 5;
+  if (is3d) {
+    auto points = std::make_unique<CIsffPointString3d>(kPoints);
+    points->points.append({10000, 20000, 30000});
+    points->orientations.append(matrixToIsffQuaternion(quarter));
+    design->append(std::move(points));
+  } else {
+    auto points = std::make_unique<CIsffPointString2d>(kPoints);
+    points->points.append({10000, 20000});
+    points->orientations.append(OdGeMatrix2d::rotation(kPi / 2));
+    design->append(std::move(points));
+  }
+  auto& r = add<CIsffMultiLine>(*design, 36);
+  r.setProfileCount(2);
+  r.setProfile(0, 0x01070A1B, 0);
+  r.setProfile(1, 0, 5000);
+  r.setEndCapSymbology(0x00200000);
+  r.setPointCount(2);
+  r.setPoint(0, {{10000, 20000, 30000}}, 0);
+  r.setPoint(1, {{30000, 0, 0}}, 2);  // from the first one on
+  r.setBreakCount(0, 1);
+  r.getBreak(0, 0) = {0x8000, 2, 0, 10000};
+  open(*design);
+
+  EXPECT_THAT(services.warnings, IsEmpty());
+  const auto points = all<OdDgPointString>(*model).at(0);
+  EXPECT_EQ(points->getVertexAt(0), at(1, 2, 3));
+  EXPECT_TRUE(points->getOrientationAt(0).isEqualTo(quarter, 1e-6));
+
+  const auto multiline = all<OdDgMultiline>(*model).at(0);
+  ASSERT_EQ(multiline->profiles().size(), 2u);
+  EXPECT_NEAR(multiline->profiles()[1].offset, 0.5, 1e-9);
+  const OdDgMultilineSymbology& look = multiline->profiles()[0].symbology;
+  EXPECT_THAT((std::vector{look.style, look.weight, look.color, look.level, look.flags}),
+              ElementsAre(3u, 3u, 10u, 1u, look.kUseStyle | look.kUseWeight | look.kUseColor));
+  EXPECT_TRUE(multiline->getCap(multiline->kEndCap).has(look.kCapLine));
+  ASSERT_EQ(multiline->points().size(), 2u);
+  EXPECT_EQ(multiline->points()[1].position, at(4, 2, 3));
+  const OdDgMultilineBreak& gap = multiline->points()[0].breaks.at(0);
+  EXPECT_EQ(gap.lines, 2u);
+  EXPECT_EQ(gap.flags, uint32_t(gap.kFromStart));
+  EXPECT_NEAR(gap.length, 1, 1e-9);
+}
+
+TEST_P(V7Elements, TextsKeepSizeAndManners) {
+  const auto fill = [](CIsffTextBase& r) {
+    r.setOrigin({10000, 20000, 30000});
+    r.setRotation(OdGeMatrix3d::rotation(kPi / 6, OdGeVector3d::kZAxis));
+    r.setHeightMultiplier(1e6);
+    r.setLengthMultiplier(5e5);
+    r.setFontNumber(3);
+    r.setJustification(7);
+  };
+  auto& r = add<CIsffText>(*design, 17);
+  fill(r);
+  r.setText("Height #1");
+  r.setEnterDataFields({{8, 2, 1}});
+  r.setTextAttributes({1 | 4 | 8, 2000, 0, 1000, 30});
+  auto& block = add<CIsffTextNode>(*design, 7);
+  fill(block);
+  block.setLineSpacing(5000);
+  block.setNodeNumber(12);
+  fill(add<CIsffText>(*block.getComponents(), 17));
+  open(*design);
+
+  EXPECT_THAT(services.warnings, IsEmpty());
+  const auto text = all<OdDgText>(*model).at(0);
+  const auto node = all<OdDgTextNode>(*model).at(0);
+  for (const OdDgTextExtendedProperties* t :
+       {static_cast<OdDgTextExtendedProperties*>(text.get()),
+        static_cast<OdDgTextExtendedProperties*>(node.get())}) {
+    EXPECT_EQ(t->getOrigin(), at(1, 2, 3));
+    EXPECT_NEAR(t->getHeightMultiplier(), 0.6, 1e-9);
+    EXPECT_NEAR(t->getLengthMultiplier(), 0.3, 1e-9);
+    EXPECT_NEAR(t->getAxes()(1, 0), 0.5, 1e-6);
+    EXPECT_EQ(t->getFontEntryId(), 3u);
+    EXPECT_EQ(t->getJustification(), 7u);
+  }
+  EXPECT_EQ(text->getText(), "Height #1");
+  EXPECT_EQ(text->getEnterDataField(0).start, 8);
+  int spacing = 0;
+  EXPECT_NEAR(text->getCharacterSpacing(&spacing), 0.2, 1e-6);
+  EXPECT_EQ(spacing, text->kAbsolute);
+  EXPECT_TRUE(text->getUnderlineFlag());
+  EXPECT_NEAR(text->getSlant(), kPi / 6, 1e-6);
+  EXPECT_EQ(node->getTextNodeNumber(), 12u);
+  EXPECT_NEAR(node->getLineSpacing(), 0.5, 1e-9);
+  EXPECT_EQ(all<OdDgText>(*node).size(), 1u);
+}
+
+TEST_F(V7Convert, LevelsViewsAndColours) {
+  const auto design = newDesign(true);
+  auto& header = *design->getDesignHeader();
+  header.setWorkingUnits({"FT", "in", 12, 8000});
+  CIsffViewInfo& info = header.getViewInfo(1);
+  info.setFlags(0x0088);
+  info.setLevelMask(0x5);
+  info.setOrigin({96000, 0, 0});
+  info.setDelta({192000, 96000, 0});
+  auto& names = static_cast<CIsffNamedLevel&>(*design->Create(66, 6));
+  for (const auto& [number, name] : {std::pair(5, "Walls"), {7, "Walls"}, {3, "Default"}}) {
+    NamedLevelEntry entry;
+    entry.number = uint16_t(number);
+    entry.name = name;
+    names.levels.append(entry);
+  }
+  auto& symbology = *design->getLevelSymbology();
+  symbology.setSymbology(3, 0x0A1B);
+  symbology.setUseOverrideColor(true);
+  auto& colors = static_cast<CIsffColorMap&>(*design->Create(5, 1));
+  colors.setValid(true);
+  CIsffColorMap::Table table{};
+  table[0] = {1, 2, 3};
+  table[1] = {255, 0, 0};
+  colors.setColors(table);
+  open(*design);
+
+  EXPECT_EQ(model->getUorsPerStorageUnit(), 96000);
+  EXPECT_NEAR(model->getMasterUnit().numerator / model->getMasterUnit().denominator, 1 / 0.3048,
+              1e-9);
+  const auto levels = database->getTable<OdDgLevelTable>();
+  const auto name = [&](uint32_t n) { return levels->openRecord(n)->getName().toStdString(); };
+  EXPECT_THAT((std::vector{name(3), name(5), name(6), name(7), name(63), name(64)}),
+              ElementsAre("Default-0", "Walls", "Level 6", "Walls-0", "Level 63", "Default"));
+  EXPECT_EQ(levels->openRecord(3)->getOverrideColorIndex(), 10u);
+  EXPECT_TRUE(levels->openRecord(3)->getUseOverrideColorFlag());
+  EXPECT_EQ(getColorPalette(database.get())[0], 0x0000FFu);
+  EXPECT_EQ(getColorPalette(database.get())[255], 0x030201u);
+
+  OdDgViewPtr view;
+  database->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
+    group.forEachView(kOdDgForRead, [&](OdDgView& v) {
+      if (v.getIndex() == 1) view = &v;
+    });
+  });
+  ASSERT_TRUE(view);
+  EXPECT_TRUE(view->getVisibleFlag());
+  EXPECT_TRUE(view->getShowLineWeightsFlag());
+  EXPECT_FALSE(view->getShowPatternsFlag());
+  EXPECT_TRUE(view->getExtents().max.convert2d().isEqualTo({3, 1}, 1e-6));
+  for (const auto& [level, visible] : {std::pair(1u, true), {2u, false}, {3u, true}, {4u, false}})
+    EXPECT_EQ(view->isLevelVisible(*levels->openRecord(level)), visible) << level;
+}
+
+TEST_F(V7Convert, WhatIsDamagedCostsOnlyItself) {
+  const auto design = newDesign(false);
+  add<CIsffBSplineCurve>(*design, 27).setPoleCount(1);  // no curve
+  add<CIsffLine>(*design, 3);
+  open(*design);
+  EXPECT_EQ(services.warnings.size(), 1);
+  EXPECT_EQ(all<OdDgElement>(*model).size(), 1u);
+}
+
+TEST_F(V7Convert, OtherFilesAreRefused) {
+  const OdString path = folder.filePath("other.dgn");
+  QFile file(path);
+  ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+  file.write("no design at all");
+  file.close();
+  EXPECT_THROW(odNew<OdDgDatabase>()->readFile(path), OdError);
+}
+
+}  // namespace
