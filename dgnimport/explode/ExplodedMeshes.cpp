@@ -93,27 +93,6 @@ void applyFaceData(const OdGiFaceData& faces, size_t face, OdDbEntity& record) {
 
 }  // namespace
 
-void OdTGDrawObjectForExplode::mesh(int rows, int columns, const OdGePoint3d* points,
-                                    const OdGiEdgeData* edges, const OdGiFaceData* faces,
-                                    const OdGiVertexData* vertices) {
-  if (rows < 2 || columns < 2) return;
-  if (faces || rows > kMaxVertices || columns > kMaxVertices) {
-    OdGiGeometrySimplifier::mesh(rows, columns, points, edges, faces, vertices);
-    return;
-  }
-  const auto grid = odNew<OdDbPolygonMesh>();
-  grid->mSize = rows;
-  grid->nSize = columns;
-  applyTraits(*grid);
-  for (int i = 0; i < rows * columns; ++i) {
-    const auto vertex = odNew<OdDbPolygonMeshVertex>();
-    vertex->setPropertiesFrom(grid);
-    vertex->setPosition(toWorld() * points[i]);
-    grid->appendVertex(vertex);
-  }
-  add(grid);
-}
-
 void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, int faceListSize,
                                         const int* faceList, const OdGiEdgeData* edges,
                                         const OdGiFaceData* faceData, const OdGiVertexData*) {

@@ -41,8 +41,6 @@ class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
                 Marker marker) override;
   void circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal,
                    const OdGeVector3d& startVector, double sweep, OdGiArcType type) override;
-  void mesh(int rows, int columns, const OdGePoint3d* points, const OdGiEdgeData* edges,
-            const OdGiFaceData* faces, const OdGiVertexData* vertices) override;
   void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
             double height, double widthFactor, double oblique, const OdString& text) override;
   void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
