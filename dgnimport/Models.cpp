@@ -23,19 +23,20 @@ std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model) {
   return views;
 }
 
-void moveNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const OdGeVector3d& by) {
-  if (by.isZeroLength()) return;
+void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const OdGeMatrix3d& m) {
+  if (m.isIdentity()) return;
   for (OdDbObjectId id : block.entities()) {
     auto* entity = id.handle() >= since ? id.get<OdDbEntity>() : nullptr;
     if (!entity) continue;
     // What a dimension shows lies in its own plane.
     if (const auto* dimension = id.get<OdDbDimension>())
-      if (auto* picture = dimension->dimBlockId().get<OdDbBlockTableRecord>())
-        picture->forEachEntity([&](OdDbEntity& e) {
-          e.transformBy(
-              OdGeMatrix3d::translation(OdGeMatrix3d::worldToPlane(dimension->normal()) * by));
-        });
-    entity->transformBy(OdGeMatrix3d::translation(by));
+      if (auto* picture = dimension->dimBlockId().get<OdDbBlockTableRecord>()) {
+        const OdGeVector3d n = dimension->normal();
+        const OdGeMatrix3d inPlane =
+            OdGeMatrix3d::worldToPlane(n) * m * OdGeMatrix3d::planeToWorld(n);
+        picture->forEachEntity([&](OdDbEntity& e) { e.transformBy(inPlane); });
+      }
+    entity->transformBy(m);
   }
 }
 
@@ -86,7 +87,8 @@ void importModelToModelSpace(const OdDgModel& model) {
     if (view->getIndex() == context.options().importViewIndex)
       drawing.set(&OdDbHeader::LWDISPLAY, view->getShowLineWeightsFlag());
   importModelElements(model, space);
-  moveNewEntities(space, before, -model.getGlobalOrigin().asVector());
+  transformNewEntities(space, before,
+                       OdGeMatrix3d::translation(-model.getGlobalOrigin().asVector()));
 }
 
 void importSheetModelAsLayout(const OdDgSheetModel& model) {
@@ -106,7 +108,8 @@ void importSheetModelAsLayout(const OdDgSheetModel& model) {
   const OdDbHandle before = drawing.handseed();
   auto& block = *layout.getBlockTableRecordId().get<OdDbBlockTableRecord>();
   importModelElements(model, block);
-  moveNewEntities(block, before, -model.getGlobalOrigin().asVector());
+  transformNewEntities(block, before,
+                       OdGeMatrix3d::translation(-model.getGlobalOrigin().asVector()));
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -18,6 +18,6 @@ void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into);
 std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model);
 
 // Entities of a block from a handle on, with the pictures of dimensions.
-void moveNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const OdGeVector3d& by);
+void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const OdGeMatrix3d& m);
 
 }  // namespace TD_DGN_IMPORT
