@@ -8,16 +8,17 @@ struct Release {
   const char* tag;
   int number;  // 0: not read and not written
   const char* name;
+  uint8_t maintenance = 0;  // of the layout that we write: that of the release as it shipped last
 };
 
 constexpr Release kReleases[] = {
     {"AC1012", OdDb::kR13, "R13"},
     {"AC1014", OdDb::kR14, "R14"},
-    {"AC1015", OdDb::kR2000, "R15 (2000)"},
-    {"AC1018", OdDb::kR2004, "R18 (2004)"},
-    {"AC1021", OdDb::kR2007, "R21 (2007)"},
-    {"AC1024", OdDb::kR2010, "R24 (2010)"},
-    {"AC1027", OdDb::kR2013, "R27 (2013)"},
+    {"AC1015", OdDb::kR2000, "R15 (2000)", 15},
+    {"AC1018", OdDb::kR2004, "R18 (2004)", 104},
+    {"AC1021", OdDb::kR2007, "R21 (2007)", 50},
+    {"AC1024", OdDb::kR2010, "R24 (2010)", 6},
+    {"AC1027", OdDb::kR2013, "R27 (2013)", 57},
     {"AC1032", OdDb::kR2018, "R32 (2018)"},
     {"AC1013", 0, "R14 Beta"},
     {"AC1009", 0, "R11/R12"},
@@ -54,6 +55,12 @@ const char* odDwgReleaseTag(int release) {
   for (const Release& r : kReleases)
     if (r.number && r.number == release) return r.tag;
   return nullptr;
+}
+
+uint8_t odDwgMaintenance(int release) {
+  for (const Release& r : kReleases)
+    if (r.number && r.number == release) return r.maintenance;
+  return 0;
 }
 
 void OdDwgFaults::damage(const OdString& text) {

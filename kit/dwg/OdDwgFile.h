@@ -12,6 +12,8 @@
 OdDb::DwgVersion odDwgReleaseOf(const OdByteReader& file);
 // The six letters for a release; null for one whose files can't be written.
 const char* odDwgReleaseTag(int release);
+// The number of the release's last change of layout, which some fields depend on.
+uint8_t odDwgMaintenance(int release);
 
 namespace OdDwgSection {
 constexpr const char* kHeader = "AcDb:Header";

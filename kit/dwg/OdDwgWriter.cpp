@@ -42,6 +42,7 @@ class Writer {
   Writer(OdDbDatabase& db, OdDb::DwgVersion version) : db_(db), fields_(&db, version) {
     fields_.roots = &roots_;
     file_.release = version;
+    file_.maintenance = odDwgMaintenance(version);
     file_.codePage = db.codePage();
   }
   std::vector<uint8_t> write(bool withThumbnail);
@@ -188,6 +189,7 @@ int Writer::classNumber(const OdString& cppName, const OdString& dxfName, const 
     fresh.dwgVersion = type->dwgVersion;
     fresh.maintenanceVersion = type->maintenanceVersion;
   }
+  if (!fresh.dwgVersion) fresh.dwgVersion = OdDb::kR2000 - 1;
   fresh.isEntity = isEntity;
   fresh.instances = 1;
   classes_.push_back(fresh);
