@@ -43,8 +43,9 @@ class Reader {
   void readRoots();
   void findRoots(const std::vector<Entry>& entries);
   void readHeader();
-  // Reads the object under its handle; what is wrong with it is noted.
-  void readObject(const OdDwgMapEntry& place);
+  // Reads the object under its handle; what is wrong with it is noted. One whose data don't fit
+  // their class is carried as they are.
+  void readObject(const OdDwgMapEntry& place, bool asForeign = false);
   OdDbObjectPtr createObject(int type, bool& isEntity, const OdDbClassEntry*& entry) const;
   void readExtendedData(OdDbObject& o);
   void readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntry* entry);
@@ -212,7 +213,7 @@ void Reader::readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntr
   }
 }
 
-void Reader::readObject(const OdDwgMapEntry& place) {
+void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
   OdDbObjectPtr object;
   try {
     const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
@@ -222,6 +223,9 @@ void Reader::readObject(const OdDwgMapEntry& place) {
     bool isEntity;
     const OdDbClassEntry* entry;
     object = createObject(identity.type, isEntity, entry);
+    if (asForeign)
+      object = isEntity ? OdDbObjectPtr(odNew<OdDbProxyEntity>())
+                        : OdDbObjectPtr(odNew<OdDbProxyObject>());
     readExtendedData(*object);
     OdBinaryData picture;
     if (isEntity && fields_.data.b()) {
@@ -257,6 +261,14 @@ void Reader::readObject(const OdDwgMapEntry& place) {
     }
     db_.addObject(object, object->ownerId(), identity.handle);
   } catch (const OdError& e) {
+    if (object && !asForeign && object->isA() != OdDbProxyEntity::desc() &&
+        object->isA() != OdDbProxyObject::desc()) {
+      faults_.note(
+          QStringLiteral("The data of the object %1 don't fit its class %2; they are kept unread")
+              .arg(place.handle, 0, 16)
+              .arg(object->isA()->name()));
+      return readObject(place, true);
+    }
     faults_.note(QStringLiteral("The object %1 (%2) was left out: %3")
                      .arg(place.handle, 0, 16)
                      .arg(object ? object->isA()->name() : OdString("?"), e.description()));
