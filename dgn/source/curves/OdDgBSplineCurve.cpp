@@ -26,12 +26,11 @@ template <class T, class List>
 void keep(OdDgElement& owner, const List& list, void (T::*set)(const List&),
           const OdSmartPtr<T>& fresh) {
   OdSmartPtr<T> e = component<T>(owner, kOdDgForWrite);
-  if (e && list.isEmpty()) {
-    owner.components()->remove(e->elementId());
-    e->erase();
+  if (list.isEmpty()) {
+    owner.components()->eraseAll(T::desc());
   } else if (e) {
     ((*e).*set)(list);
-  } else if (!list.isEmpty()) {
+  } else {
     ((*fresh).*set)(list);
     owner.components()->append(fresh.get());
   }

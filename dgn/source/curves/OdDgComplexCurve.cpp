@@ -48,12 +48,7 @@ OdResult OdDgComplexCurve::setFromGeCurve(const OdGeCurve3d& curve) {
     part->copySymbologyFrom(*this);
     parts.push_back(part->convertTo(is3dForm()));
   }
-  const std::vector<OdDgElementId> former = components()->ids();
-  for (OdDgElementId id : former)
-    if (const OdDgElementPtr e = id.openElement(kOdDgForWrite)) {
-      components()->remove(id);
-      e->erase();
-    }
+  components()->eraseAll(OdDgElement::desc());
   for (const OdDgElementPtr& part : parts) components()->append(part);
   return eOk;
 }

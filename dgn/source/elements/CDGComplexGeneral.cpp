@@ -56,6 +56,16 @@ void CDGComplexGeneral::remove(OdDgElementId child) {
     if (const OdDgElementPtr e = child.openElement(kOdDgForWrite, true)) e->setOwnerId({});
 }
 
+void CDGComplexGeneral::eraseAll(const OdRxClass* type) {
+  const std::vector<OdDgElementId> all = ids_;
+  for (OdDgElementId id : all) {
+    const OdDgElementPtr e = id.openElement(kOdDgForWrite);
+    if (!e || !e->isKindOf(type)) continue;
+    remove(id);
+    e->erase();
+  }
+}
+
 void CDGComplexGeneral::reverse() {
   owner_.prepareWrite();
   std::reverse(ids_.begin(), ids_.end());

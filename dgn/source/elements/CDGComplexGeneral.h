@@ -22,7 +22,8 @@ class CDGComplexGeneral {
   // 63, 40 or 187.
   void append(OdDgElement* child);
   void remove(OdDgElementId child);
-  void reverse();  // the order alone
+  void eraseAll(const OdRxClass* type);  // out of the database as well
+  void reverse();                        // the order alone
   bool contains(OdDgElementId child) const;
   uint32_t countComponents() const;  // at all depths, without erased ones
   void copyTo(CDGComplexGeneral& target) const;

@@ -1,4 +1,5 @@
 #include "dgn/source/solids/OdDgBSplineData.h"
+#include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/solids/OdDgSurface.h"
 
@@ -13,4 +14,5 @@ void registerDgSolids() {
   registerDgElement<OdDgSurface>("OdDgSurface");
   registerDgElement<OdDgSolid>("OdDgSolid");
   registerDgElement<OdDgCone>("OdDgCone");
+  registerDgElement<OdDgBSplineSurface>("OdDgBSplineSurface");
 }

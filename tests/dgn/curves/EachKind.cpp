@@ -8,6 +8,7 @@
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/curves/OdDgPointString.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/solids/OdDgSurface.h"
 
@@ -118,6 +119,21 @@ static OdDgGraphicsElementPtr swept(bool around) {
   return e;
 }
 
+// A bent patch with a hole.
+static OdDgGraphicsElementPtr patch() {
+  OdGePoint3dArray poles;
+  OdGeDoubleArray weights;
+  for (int v = 0; v < 4; ++v)
+    for (int u = 0; u < 5; ++u) {
+      poles.append({double(u), double(v), u * v * 0.1});
+      weights.append(u == 2 ? 2 : 1);
+    }
+  const auto e = odNew<OdDgBSplineSurface>();
+  e->setNurbsData({3, 5, false, {{0.2, 0.5}}}, {3, 4, false, {}}, poles, weights);
+  e->addBoundary({{0.4, 0.4}, {0.6, 0.4}, {0.5, 0.7}});
+  return e;
+}
+
 static OdDgGraphicsElementPtr cone() {
   const auto e = odNew<OdDgCone>();
   e->setCenter1({1, 2, 3});
@@ -155,7 +171,8 @@ std::vector<Kind> oneOfEachKind(bool is3d) {
       {"spline through points", splineThroughPoints(is3d), 4 + 12, is3d ? 0.1 : 1e-9},
   };
   if (is3d)
-    for (const Kind& kind : {Kind{"surface", swept<OdDgSurface>(false), 4 + 12, 1e-9, false},
+    for (const Kind& kind : {Kind{"spline surface", patch(), 4 + 36, 1e-9, false},
+                             Kind{"surface", swept<OdDgSurface>(false), 4 + 12, 1e-9, false},
                              Kind{"solid", swept<OdDgSolid>(true), 4 + 12, 1e-9, false},
                              Kind{"cone", cone(), 104, 4.1, false}})
       kinds.push_back(kind);

@@ -4,6 +4,7 @@
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/solids/OdDgSurface.h"
 #include "tests/dgn/curves/Drawn.h"
@@ -119,6 +120,57 @@ TEST_F(Solids, ConesAreClosedAndExplode) {
   EXPECT_TRUE(cone->getCenter2().isEqualTo({0, 0, -10}));
   EXPECT_DOUBLE_EQ(cone->getRadius1(), 4);
   EXPECT_TRUE(rotateVectorByQuaternion(cone->getRotation(), {0, 0, 1}).isEqualTo({0, 0, -1}));
+}
+
+// A flat patch with even poles, so that parameters are lengths over 4.
+OdSmartPtr<OdDgBSplineSurface> flatPatch() {
+  OdGePoint3dArray poles;
+  for (int v = 0; v < 5; ++v)
+    for (int u = 0; u < 2; ++u) poles.append({4.0 * u, double(v), 0});
+  const auto e = odNew<OdDgBSplineSurface>();
+  EXPECT_EQ(e->setNurbsData({2, 2, false, {}}, {2, 5, false, {}}, poles, {}), eOk);
+  return e;
+}
+
+TEST_F(Solids, SplineSurfacesAreTrimmed) {
+  const auto e = flatPatch();
+  EXPECT_NEAR(measure(*e).area, 16, 1e-9);
+  // A round hole of more points than one component holds.
+  OdGePoint2dArray hole;
+  for (int i = 0; i < 304; ++i)
+    hole.append({0.5 + 0.25 * std::cos(i * k2Pi / 304), 0.5 + 0.25 * std::sin(i * k2Pi / 304)});
+  EXPECT_EQ(e->addBoundary(hole), eOk);
+  EXPECT_EQ(e->addBoundary({{0, 0}, {1, 1}}), eInvalidInput);
+  ASSERT_EQ(e->getBoundaries().size(), 1);
+  EXPECT_EQ(e->getBoundaries()[0].size(), 304);
+  EXPECT_NEAR(measure(*e).area, 16 - kPi, 0.001);
+  e->setBoundariesEncloseFlag(true);
+  EXPECT_NEAR(measure(*e).area, kPi, 0.001);
+
+  // Three rules leave one in the middle of each direction.
+  e->setBoundariesEncloseFlag(false);
+  e->setNumberOfURules(3);
+  e->setNumberOfVRules(3);
+  std::vector<OdDgElementPtr> parts;
+  EXPECT_EQ(e->explode(parts), eOk);
+  ASSERT_EQ(parts.size(), 6u);  // both cut in two by the hole, and two outlines
+  EXPECT_TRUE(isNear({drawn(*parts[0])[0].points.back()}, {{2, 1, 0}}, 1e-3));
+}
+
+TEST_F(Solids, ClosedSplineSurfacesGoAllTheWayRound) {
+  OdGePoint3dArray poles;
+  for (int v = 0; v < 2; ++v)
+    for (int u = 0; u < 12; ++u)
+      poles.append({std::cos(u * k2Pi / 12), std::sin(u * k2Pi / 12), 3.0 * v});
+  const auto e = odNew<OdDgBSplineSurface>();
+  ASSERT_EQ(e->setNurbsData({4, 12, true, {}}, {2, 2, false, {}}, poles, {}), eOk);
+  OdGeNurbSurface s;
+  ASSERT_TRUE(e->getNurbSurface(s));
+  EXPECT_TRUE(s.evalPoint(0, 0.5).isEqualTo(s.evalPoint(1, 0.5)));
+  const double radius = s.evalPoint(0, 0).asVector().length();
+  EXPECT_NEAR(measure(*e).area, k2Pi * radius * 3, 0.1);
+  EXPECT_EQ(e->setNurbsData({4, 3, true, {}}, {2, 2, false, {}}, poles, {}), eInvalidInput);
+  EXPECT_TRUE(e->getNurbSurface(s));
 }
 
 }  // namespace

@@ -1,0 +1,177 @@
+#include "dgn/source/solids/OdDgBSplineSurface.h"
+
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/solids/OdDgBSplineData.h"
+
+ODRX_DEFINE(OdDgBSplineSurface)
+
+namespace {
+constexpr uint32_t kRational = 0x80, kUClosed = 0x100, kVClosed = 0x40;
+
+template <class T, class Each>
+void forEachPart(const OdDgElement& owner, Each each) {
+  owner.components()->forEach(kOdDgForRead, [&each](OdDgElement& e) {
+    if (e.isKindOf(T::desc())) each(static_cast<T&>(e));
+  });
+}
+}  // namespace
+
+struct OdDgBSplineSurface::Definition {
+  NURBSTools2::Direction u, v;
+  OdGePoint3dArray poles;
+  OdGeDoubleArray weights;
+
+  // Raises 5 or 144.
+  OdGeNurbSurface surface() const {
+    if (qint64(u.poles) * v.poles != poles.size() ||
+        (!weights.isEmpty() && weights.size() != poles.size()))
+      throw OdError(eInvalidInput);
+    const auto direction = [](NURBSTools2::Direction d) {
+      d.knots = NURBSTools2::makeStoredKnots(d.knots, d.order, d.poles, d.closed);
+      return OdGeNurbSurface::Direction{d.order - 1, d.poles + (d.closed ? d.order - 1 : 0),
+                                        NURBSTools2::makeFullKnots(d)};
+    };
+    const OdGeNurbSurface::Direction along = direction(u), across = direction(v);
+    OdGePoint3dArray net;
+    OdGeDoubleArray netWeights;
+    for (int i = 0; i < along.controlPoints; ++i)
+      for (int j = 0; j < across.controlPoints; ++j) {
+        const int at = i % u.poles + j % v.poles * u.poles;
+        net.append(poles.at(at));
+        if (!weights.isEmpty()) netWeights.append(weights.at(at));
+      }
+    return OdGeNurbSurface(along, across, net, netWeights);
+  }
+};
+
+void OdDgBSplineSurface::fields(OdDgFiler& f) {
+  uint32_t poles = 0, rows = 0, vKnots = 0, boundaries = 0;  // told by the components
+  if (!f.reading()) {
+    forEachPart<OdDgBSplinePoles>(*this, [&](OdDgBSplinePoles& row) {
+      poles = uint32_t(row.getPoles().size());
+      ++rows;
+    });
+    forEachPart<OdDgBSplineKnots>(*this, [&](OdDgBSplineKnots& knots) {
+      vKnots =
+          uint32_t(knots.getKnots().size()) - std::min(uKnots_, uint32_t(knots.getKnots().size()));
+    });
+    forEachPart<OdDgBSplineBoundary>(*this, [&](OdDgBSplineBoundary&) { ++boundaries; });
+  }
+  for (uint32_t* word :
+       {&uFlags_, &poles, &uKnots_, &uRules_, &vFlags_, &rows, &vKnots, &vRules_, &boundaries})
+    f.u32(*word);
+}
+
+OdDgBSplineSurface::Definition OdDgBSplineSurface::definition() const {
+  Definition d;
+  d.u.order = int(uFlags_ & 31) + 2;
+  d.v.order = int(vFlags_ & 31) + 2;
+  d.u.closed = uFlags_ & kUClosed;
+  d.v.closed = vFlags_ & kVClosed;
+  forEachPart<OdDgBSplinePoles>(*this, [&d](OdDgBSplinePoles& row) {
+    if (!d.v.poles++) d.u.poles = row.getPoles().size();
+    if (row.getPoles().size() != d.u.poles) throw OdError(eInvalidInput);
+    d.poles.append(row.getPoles());
+  });
+  if (uFlags_ & kRational)
+    forEachPart<OdDgBSplineWeights>(
+        *this, [&d](OdDgBSplineWeights& row) { d.weights.append(row.getWeights()); });
+  forEachPart<OdDgBSplineKnots>(*this, [&](OdDgBSplineKnots& knots) {
+    const OdGeDoubleArray all = knots.getKnots();
+    for (int i = 0; i < all.size(); ++i)
+      (uint32_t(i) < uKnots_ ? d.u : d.v).knots.append(all.at(i));
+  });
+  return d;
+}
+
+bool OdDgBSplineSurface::getNurbSurface(OdGeNurbSurface& surface) const {
+  try {
+    surface = definition().surface();
+    return true;
+  } catch (const OdError&) {
+    return false;
+  }
+}
+
+OdResult OdDgBSplineSurface::setNurbsData(const NURBSTools2::Direction& u,
+                                          const NURBSTools2::Direction& v,
+                                          const OdGePoint3dArray& poles,
+                                          const OdGeDoubleArray& weights) {
+  prepareWrite();
+  Definition d{u, v, poles, weights};
+  if (std::max(u.order, v.order) > 33) return eInvalidInput;
+  try {
+    d.surface();
+    for (NURBSTools2::Direction* way : {&d.u, &d.v})
+      way->knots = NURBSTools2::makeStoredKnots(way->knots, way->order, way->poles, way->closed);
+  } catch (const OdError& e) {
+    return e.code();
+  }
+  constexpr uint32_t kShown = 0x60;
+  uFlags_ = (uFlags_ & kShown) | uint32_t(u.order - 2) | (u.closed ? kUClosed : 0) |
+            (weights.isEmpty() ? 0 : kRational);
+  vFlags_ = uint32_t(v.order - 2) | (v.closed ? kVClosed : 0);
+  uKnots_ = uint32_t(d.u.knots.size());
+
+  for (const OdRxClass* part :
+       {OdDgBSplinePoles::desc(), OdDgBSplineWeights::desc(), OdDgBSplineKnots::desc()})
+    components()->eraseAll(part);
+  const auto part = [](const auto& all, int from, int count) {
+    std::decay_t<decltype(all)> some;
+    for (int i = 0; i < count; ++i) some.append(all.at(from + i));
+    return some;
+  };
+  for (int row = 0; row < v.poles; ++row) {
+    const auto e = odNew<OdDgBSplinePoles3d>();
+    e->setPoles(part(poles, row * u.poles, u.poles));
+    components()->append(e);
+  }
+  for (int row = 0; row < v.poles && !weights.isEmpty(); ++row) {
+    const auto e = odNew<OdDgBSplineWeights>();
+    e->setWeights(part(weights, row * u.poles, u.poles));
+    components()->append(e);
+  }
+  OdGeDoubleArray knots = d.u.knots;
+  knots.append(d.v.knots);
+  if (knots.isEmpty()) return eOk;
+  const auto e = odNew<OdDgBSplineKnots>();
+  e->setKnots(knots);
+  components()->append(e);
+  return eOk;
+}
+
+OdArray<OdGePoint2dArray> OdDgBSplineSurface::getBoundaries() const {
+  OdArray<OdGePoint2dArray> loops;
+  OdArray<uint32_t> numbers;
+  forEachPart<OdDgBSplineBoundary>(*this, [&](OdDgBSplineBoundary& e) {
+    int at = numbers.indexOf(e.getBoundaryNumber());
+    if (at < 0) {
+      at = numbers.size();
+      numbers.append(e.getBoundaryNumber());
+      loops.append(OdGePoint2dArray());
+    }
+    loops[at].append(e.getVertices());
+  });
+  return loops;
+}
+
+OdResult OdDgBSplineSurface::addBoundary(const OdGePoint2dArray& loop) {
+  prepareWrite();
+  if (loop.size() < 3) return eInvalidInput;
+  uint32_t number = 1;
+  forEachPart<OdDgBSplineBoundary>(*this, [&number](OdDgBSplineBoundary& e) {
+    number = std::max(number, e.getBoundaryNumber() + 1);
+  });
+  // In even parts: some readers pass over those of one or two points.
+  const int parts = (loop.size() - 1) / OdDgBSplineBoundary::kMaxVertices + 1;
+  for (int i = 0; i < parts; ++i) {
+    OdGePoint2dArray points;
+    const auto border = [&](int part) { return int(qint64(loop.size()) * part / parts); };
+    for (int k = border(i); k < border(i + 1); ++k) points.append(loop.at(k));
+    const auto e = odNew<OdDgBSplineBoundary>();
+    e->setBoundaryNumber(number);
+    e->setVertices(points);
+    components()->append(e);
+  }
+  return eOk;
+}

@@ -1,0 +1,44 @@
+// B-spline surfaces, trimmed by loops in their parameters. What they are made of lies in
+// components, which the surface makes and replaces itself. Parameters run from 0 to 1.
+#pragma once
+
+#include "dgn/source/elements/OdDgGraphicsElement.h"
+#include "dgn/source/solids/NURBSTools2.h"
+#include "kit/geometry/OdGeNurbSurface.h"
+
+class OdDgBSplineSurface : public OdDgGraphicsElement {
+  ODDG_ELEMENT(OdDgBSplineSurface, OdDgGraphicsElement, 24, 0)
+  OdDgBSplineSurface() {
+    makeComplex();
+    set3dFlag(true);
+  }
+  ODDG_FLAG(SurfaceDisplay, uFlags_, 0x20)
+  ODDG_FLAG(ControlNetDisplay, uFlags_, 0x40)
+  ODDG_VALUE(uint32_t, NumberOfURules, uRules_)  // curves that show it where it isn't shaded
+  ODDG_VALUE(uint32_t, NumberOfVRules, vRules_)
+
+  // In the net u runs fastest. Knots as for curves; no weights: not rational. A definition that is
+  // no surface is refused with a status, and changes nothing.
+  OdResult setNurbsData(const NURBSTools2::Direction& u, const NURBSTools2::Direction& v,
+                        const OdGePoint3dArray& poles, const OdGeDoubleArray& weights);
+  bool getNurbSurface(OdGeNurbSurface& surface) const;  // false when the definition is none
+
+  // They cut holes, unless they alone enclose the surface.
+  OdArray<OdGePoint2dArray> getBoundaries() const;
+  OdResult addBoundary(const OdGePoint2dArray& loop);  // 5 for fewer than three points
+  ODDG_FLAG(BoundariesEnclose, header_.display.properties, DisplayBlock::kBit15)
+
+  OdResult explode(std::vector<OdDgElementPtr>& into) const override;  // its rules and outlines
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+
+ protected:
+  void fields(OdDgFiler& f) override;
+
+ private:
+  struct Definition;
+  Definition definition() const;
+  OdArray<OdGePoint2dArray> outlines() const;
+  std::vector<OdGeNurbCurve3d> rules(const OdGeNurbSurface& surface) const;
+
+  uint32_t uFlags_ = 0x20, vFlags_ = 0, uKnots_ = 0, uRules_ = 10, vRules_ = 10;
+};
