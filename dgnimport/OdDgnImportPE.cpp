@@ -1,5 +1,7 @@
 #include "dgnimport/OdDgnImportPE.h"
 
+#include <map>
+
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgnimport/DgnImporter.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -35,16 +37,33 @@ static const OdDgnImportPE& converterOf(const OdDgElement& element) {
   return static_cast<const OdDgnImportPE&>(*element.isA()->getX(OdDgnImportPE::desc()));
 }
 
+// What a person calls the elements of a type.
+static OdString kindOf(const OdDgElement& element) {
+  static const std::map<int, const char*> kNames = {
+      {2, "cell"},     {17, "text"},      {18, "surface"},     {19, "solid"},
+      {24, "surface"}, {33, "dimension"}, {35, "shared cell"}, {36, "multiline"},
+      {37, "tag"},     {87, "image"},     {90, "image"},       {100, "reference to another file"},
+      {105, "mesh"}};
+  const auto it = kNames.find(element.getElementType());
+  return it == kNames.end() ? odFormat("element of type %d", element.getElementType()) : it->second;
+}
+
+std::optional<int> OdDgnImportPE::getDrawingOrder(const OdDgElement& element) const {
+  // Where nothing can show images and references, importing them tells so.
+  constexpr int kImage = 90, kReference = 100;
+  const int type = element.getElementType();
+  return type == kImage || type == kReference ? std::optional<int>(0) : std::nullopt;
+}
+
 std::optional<int> OdDgnImportPE::drawingOrder(const OdDgElement& element) {
   return converterOf(element).getDrawingOrder(element);
 }
 
 void OdDgnImportPE::importElement(const OdDgElement& element, OdDbBlockTableRecord& owner) {
   DgnImporter* importer = OdDgnImportContext::current().importer;
-  const int type = element.getElementType();
   if (importer && (element.isKindOf(OdDgProxyElement::desc()) ||
                    element.isKindOf(OdDgComplexProxyElement::desc()))) {
-    importer->addMessage(odFormat("Elements of type %d can't be shown", type));
+    importer->addMessage(kindOf(element) + " NOT imported");
     return;
   }
   const OdDgnImportPE& converter = converterOf(element);
@@ -56,7 +75,7 @@ void OdDgnImportPE::importElement(const OdDgElement& element, OdDbBlockTableReco
     for (OdDbObjectId id : owner.entities())
       if (id.handle() >= before) id.openObject()->erase();
     if (!explodeElement(element, owner) && importer)
-      importer->addMessage(odFormat("An element of type %d was lost: ", type) + e.description());
+      importer->addMessage(kindOf(element) + " NOT imported: " + e.description());
   }
 }
 

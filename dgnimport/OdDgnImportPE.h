@@ -34,7 +34,7 @@ class OdDgnImportPE : public OdRxObject {
  protected:
   virtual bool allowImportElement(const OdDgElement& element) const;
   virtual void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const;
-  virtual std::optional<int> getDrawingOrder(const OdDgElement& element) const { return {}; }
+  virtual std::optional<int> getDrawingOrder(const OdDgElement& element) const;
 };
 
 // The converters, attached to the classes of elements for as long as this lives. Inside of another

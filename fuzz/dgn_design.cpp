@@ -1,9 +1,15 @@
-// A whole design: opened, drawn, changed to other units, saved and opened again. The input holds
-// the streams of its file one after the other, each behind its size and not packed.
+// A whole design: opened, drawn, changed to other units, saved and opened again, and imported into
+// a drawing. The input holds the streams of its file one after the other, each behind its size and
+// not packed.
+#include <unistd.h>
+
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/io/OdDgn8File.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgnimport/DgnImport.h"
+#include "kit/database/OdDbDatabase.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
+#include "kit/runtime/OdDbHostAppServices.h"
 #include "tests/support/dgn.h"
 
 namespace {
@@ -43,6 +49,21 @@ OdDgOle2StoragePtr file(OdByteReader in) {
   return root;
 }
 
+void importDesign(OdDgOle2Storage& saved) {
+  static const OdString path = odFormat("/dev/shm/fuzz_dgn_design_%d", getpid());
+  static OdStaticRxObject<OdDbHostAppServices> services;
+  static const bool isStarted = [] {
+    odDbInitialize();
+    odrxAddStaticModules(TD_DGN_IMPORT::kDgnImportModules);
+    return true;
+  }();
+  saved.save(path);
+  const OdImporterPtr importer = TD_DGN_IMPORT::createDgnImporter();
+  importer->properties()->putAt("Services", &services);
+  importer->properties()->put("DgnPath", path);
+  if (isStarted) importer->import();
+}
+
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
@@ -57,6 +78,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     const OdDgOle2StoragePtr saved = createCompoundFile();
     OdDgn8FileController(*database, [](const OdString&) {}).save(*saved);
     OdDgn8FileController(*again, [](const OdString&) {}).load(*saved);
+    importDesign(*saved);
   } catch (const OdError&) {
   }
   return 0;

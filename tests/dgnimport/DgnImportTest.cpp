@@ -144,6 +144,30 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
   }
 }
 
+TEST_F(DgnImport, AGivenDrawingKeepsWhatItHas) {
+  drawing = OdDbDatabase::create();
+  const auto old = odNew<OdDbLine>();
+  old->setEndPoint({7, 0, 0});
+  drawing->getModelSpaceId().get<OdDbBlockTableRecord>()->appendOdDbEntity(old);
+  const OdDbObjectId walls = drawing->recordNamed(OdDbFields::kLayers, "Walls");
+  addLevel("Walls");
+  addLevel("Unused");
+  addLine({100, 0, 0}, {101, 0, 0})->setLevelId(addLevel("Used")->elementId());
+  model->setGlobalOrigin({100, 0, 0});
+  importer->properties()->putAt("Database", drawing);
+  importer->properties()->put("EraseUnusedResources", true);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+
+  EXPECT_EQ(old->endPoint(), OdGePoint3d(7, 0, 0)) << "only what is new moves to the origin";
+  const auto lines = all<OdDbLine>();
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_NEAR(lines[1]->endPoint().x, 1, 1e-9);
+  EXPECT_EQ(lines[1]->layer(), "Used");
+  EXPECT_FALSE(walls.isErased());
+  EXPECT_TRUE(drawing->table(OdDbFields::kLayers)->has("0"));
+  EXPECT_FALSE(drawing->table(OdDbFields::kLayers)->has("Unused"));
+}
+
 TEST_F(DgnImport, TheGoverningViewHides) {
   const auto hidden = addLevel("Hidden"), frozen = addLevel("Frozen");
   frozen->setIsFrozenFlag(true);
