@@ -246,15 +246,17 @@ void odReadDwgContainer18(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
     faults.note("The list of pages is damaged; the pages were looked for in the whole file");
     sections = findPages(bytes);
   }
+  uint64_t left = bytes.size() * kDwgMaxRatio;
   for (const Section& s : sections) {
     if (s.name.empty() || s.pages.empty()) continue;
     // What the pages can't fill isn't there, whatever size the list gives.
     const uint64_t possible = s.packed ? s.pages.size() * uint64_t(s.pageSize) : bytes.size();
-    if (s.size > possible || s.pageSize > std::max<uint64_t>(bytes.size(), 0x100000) ||
-        s.size > 0x7FFFFFFF) {
+    if (s.size > std::min(possible, left) ||
+        s.pageSize > std::max<uint64_t>(bytes.size(), 0x100000)) {
       faults.damage(QStringLiteral("The section %1 has an impossible size").arg(s.name.c_str()));
       continue;
     }
+    left -= s.size;
     std::vector<uint8_t> all(s.size);
     for (const Page& page : s.pages)
       if (const char* fault = readPage(bytes, s, page, all))

@@ -169,6 +169,7 @@ const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place
 void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map,
                   const std::map<int64_t, Place>& places, OdDwgFile& file, OdDwgFaults& faults) {
   OdByteReader in(map);
+  uint64_t left = bytes.size() * kDwgMaxRatio;
   while (in.left() >= 64) {
     const uint64_t size = in.u64(), pageSize = in.u64(), encryption = in.u64();
     in.skip(8);
@@ -180,8 +181,9 @@ void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map,
     std::string name;
     for (uint64_t i = 0; i + 1 < nameSize && text.data()[i]; i += 2) name += char(text.data()[i]);
     in.checkedCount(pages, 56);
-    const bool possible = pageSize <= kMaxPage && size <= pages * std::max<uint64_t>(pageSize, 1) &&
-                          size <= kMaxPage * 4;
+    const bool possible =
+        pageSize <= kMaxPage && size <= left && size / std::max<uint64_t>(pageSize, 1) <= pages;
+    if (possible) left -= size;
     if (!possible)
       faults.damage(QStringLiteral("The section %1 has an impossible size").arg(name.c_str()));
     std::vector<uint8_t> all(possible ? size : 0);

@@ -9,6 +9,7 @@
 #include "kit/dwg/OdDwgFormat.h"
 #include "kit/dwg/OdDwgObjectMap.h"
 #include "kit/dwg/OdDwgTypes.h"
+#include "kit/dxf/DxfFile.h"
 #include "tests/support/samples.h"
 
 namespace {
@@ -140,6 +141,30 @@ TEST_F(OdDwgReader, drawingsSurviveEveryRelease) {
                     (after.count(handle) && after.at(handle) == object))
             << std::hex << handle << " of type " << object.type;
     }
+  }
+}
+
+TEST_F(OdDwgReader, drawingsSurviveDxf) {
+  dxfInitialize();
+  for (const char* name : kSamples) {
+    SCOPED_TRACE(name);
+    REQUIRE_SAMPLE(path, name);
+    const OdDbDatabasePtr original = open(load(path));
+    OdMemoryStream dxf;
+    original->writeFile(&dxf, OdDb::kDxf, OdDb::kR2018);
+    const OdDbDatabasePtr again = open(dxf.bytes());
+    EXPECT_EQ(entities(*again), entities(*original));
+    // Angles are degrees there, and lose a last digit now and then.
+    const auto before = objects(save(*original, OdDb::kR2018)),
+               after = objects(save(*again, OdDb::kR2018));
+    EXPECT_GE(after.size(), before.size());
+    size_t entitiesChanged = 0;
+    for (const auto& [handle, object] : before) {
+      const OdDwgFixedType* type = odDwgFixedType(object.type);
+      entitiesChanged +=
+          type && type->isEntity && !(after.count(handle) && after.at(handle) == object);
+    }
+    EXPECT_LE(entitiesChanged * 20, before.size());
   }
 }
 
