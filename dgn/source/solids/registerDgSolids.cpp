@@ -1,7 +1,9 @@
 #include "dgn/source/solids/OdDgBSplineData.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
+#include "dgn/source/solids/OdDgMesh.h"
 #include "dgn/source/solids/OdDgSurface.h"
+#include "dgn/source/tables/OdDgMatrix.h"
 
 void registerDgSolids() {
   OdRxClass::add<OdDgBSplinePoles>("OdDgBSplinePoles");
@@ -15,4 +17,15 @@ void registerDgSolids() {
   registerDgElement<OdDgSolid>("OdDgSolid");
   registerDgElement<OdDgCone>("OdDgCone");
   registerDgElement<OdDgBSplineSurface>("OdDgBSplineSurface");
+  registerDgElement<OdDgMatrixHeader>("OdDgMatrixHeader");
+  registerDgElement<OdDgMatrixIntegerData>("OdDgMatrixIntegerData");
+  registerDgElement<OdDgMatrixDoubleData>("OdDgMatrixDoubleData");
+  OdRxClass::add<OdDgMesh>("OdDgMesh");
+  OdRxClass::add<OdDgMeshOfRows>("OdDgMeshOfRows");
+  registerDgElement<OdDgMeshFaceLoops>("OdDgMeshFaceLoops");
+  registerDgElement<OdDgMeshPointCloud>("OdDgMeshPointCloud");
+  registerDgElement<OdDgMeshTriangleList>("OdDgMeshTriangleList");
+  registerDgElement<OdDgMeshQuadList>("OdDgMeshQuadList");
+  registerDgElement<OdDgMeshTriangleGrid>("OdDgMeshTriangleGrid");
+  registerDgElement<OdDgMeshQuadGrid>("OdDgMeshQuadGrid");
 }

@@ -10,6 +10,7 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
+#include "dgn/source/solids/OdDgMesh.h"
 #include "dgn/source/solids/OdDgSurface.h"
 
 static const OdGePoint3dArray kPoints = {{0, 0, 1},  {1, 0.5, 1}, {2, 0, 2}, {3, 1, 1},
@@ -143,6 +144,36 @@ static OdDgGraphicsElementPtr cone() {
   return e;
 }
 
+template <class T>
+static OdDgGraphicsElementPtr mesh(int perRow) {
+  std::vector<OdGePoint3dArray> rows(3);
+  for (int r = 0; r < 3; ++r)
+    for (int c = 0; c < perRow; ++c) rows[size_t(r)].append({double(r), double(c), r * c * 0.5});
+  const auto e = odNew<T>();
+  e->set3dFlag(true);
+  e->setRows(rows);
+  return e;
+}
+
+static OdDgGraphicsElementPtr faces() {
+  OdDgMeshFaceLoops::Faces f;
+  f.points = {{0, 0, 0}, {4, 0, 0}, {4, 4, 1}, {0, 4, 0}, {2, 2, 5}};
+  for (int i = 0; i < 4; ++i) {
+    f.loops.emplace_back(3);
+    f.loops.back()[0].pointIndex = i;
+    f.loops.back()[1].pointIndex = (i + 1) % 4;
+    f.loops.back()[2].pointIndex = 4;
+    f.loops.back()[1].edgeVisible = i > 0;
+    f.loops.back()[0].normal = {1, 0, double(i)};
+    f.loops.back()[0].doubleColor = {0.5, 0, i / 4.0};
+  }
+  f.useDoubleColors = f.useNormals = f.useTextureParams = true;
+  const auto e = odNew<OdDgMeshFaceLoops>();
+  e->set3dFlag(true);
+  e->setFaces(f);
+  return e;
+}
+
 std::vector<Kind> oneOfEachKind(bool is3d) {
   const int point = is3d ? 24 : 16, points = 8 + 7 * point;
   const auto line = odNewInForm<OdDgLine>(is3d);
@@ -171,10 +202,17 @@ std::vector<Kind> oneOfEachKind(bool is3d) {
       {"spline through points", splineThroughPoints(is3d), 4 + 12, is3d ? 0.1 : 1e-9},
   };
   if (is3d)
-    for (const Kind& kind : {Kind{"spline surface", patch(), 4 + 36, 1e-9, false},
-                             Kind{"surface", swept<OdDgSurface>(false), 4 + 12, 1e-9, false},
-                             Kind{"solid", swept<OdDgSolid>(true), 4 + 12, 1e-9, false},
-                             Kind{"cone", cone(), 104, 4.1, false}})
+    for (const Kind& kind :
+         {Kind{"face mesh", faces(), 4 + 4, 1e-9, false},
+          Kind{"point cloud", mesh<OdDgMeshPointCloud>(5), 4 + 4, 1e-9, false},
+          Kind{"triangles", mesh<OdDgMeshTriangleList>(3), 4 + 4, 1e-9, false},
+          Kind{"quads", mesh<OdDgMeshQuadList>(4), 4 + 4, 1e-9, false},
+          Kind{"triangle grid", mesh<OdDgMeshTriangleGrid>(4), 4 + 4, 1e-9, false},
+          Kind{"quad grid", mesh<OdDgMeshQuadGrid>(4), 4 + 4, 1e-9, false},
+          Kind{"spline surface", patch(), 4 + 36, 1e-9, false},
+          Kind{"surface", swept<OdDgSurface>(false), 4 + 12, 1e-9, false},
+          Kind{"solid", swept<OdDgSolid>(true), 4 + 12, 1e-9, false},
+          Kind{"cone", cone(), 104, 4.1, false}})
       kinds.push_back(kind);
   return kinds;
 }

@@ -6,6 +6,7 @@
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
+#include "dgn/source/solids/OdDgMesh.h"
 #include "dgn/source/solids/OdDgSurface.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
@@ -171,6 +172,62 @@ TEST_F(Solids, ClosedSplineSurfacesGoAllTheWayRound) {
   EXPECT_NEAR(measure(*e).area, k2Pi * radius * 3, 0.1);
   EXPECT_EQ(e->setNurbsData({4, 3, true, {}}, {2, 2, false, {}}, poles, {}), eInvalidInput);
   EXPECT_TRUE(e->getNurbSurface(s));
+}
+
+TEST_F(Solids, MeshesOfRowsHaveTheirCells) {
+  const auto grid = odNew<OdDgMeshTriangleGrid>();
+  grid->setRows({{{0, 0, 0}, {0, 1, 0}, {0, 2, 0}}, {{3, 0, 0}, {3, 1, 0}, {3, 2, 0}}});
+  EXPECT_NEAR(measure(*grid).area, 6, 1e-12);
+  std::vector<OdDgElementPtr> parts;
+  EXPECT_EQ(grid->explode(parts), eOk);
+  EXPECT_EQ(parts.size(), 4u);
+  EXPECT_THROW(grid->setRows({{{0, 0, 0}}, {}}), OdError);
+  EXPECT_THROW(odNew<OdDgMeshQuadList>()->setRows({{{0, 0, 0}}}), OdError);
+
+  // More points than one component holds.
+  const auto cloud = odNew<OdDgMeshPointCloud>();
+  OdGePoint3dArray points;
+  for (int i = 0; i < 40000; ++i) points.append({double(i), 1, 2});
+  cloud->setRows({points});
+  EXPECT_EQ(cloud->components()->countComponents(), 9u);
+  ASSERT_EQ(cloud->getRows().size(), 1u);
+  EXPECT_EQ(cloud->getRows()[0], points);
+}
+
+TEST_F(Solids, FacesKeepWhatTheirVerticesTell) {
+  const auto e = odNew<OdDgMeshFaceLoops>();
+  OdDgMeshFaceLoops::Faces f;
+  f.points = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+  f.loops = {std::vector<OdDgMeshFaceLoops::FaceVertex>(4),
+             std::vector<OdDgMeshFaceLoops::FaceVertex>(3)};
+  for (auto& loop : f.loops)
+    for (size_t i = 0; i < loop.size(); ++i) {
+      loop[i].pointIndex = int(i);
+      loop[i].edgeVisible = i != 1;
+      loop[i].colorIndex = loop.size() == 3 ? 5 : -1;
+      loop[i].normal = {0, double(i), 1};
+      loop[i].textureParam = {double(i), 7};
+    }
+  f.useColorIndices = f.useNormals = f.useTextureParams = true;
+  e->setColorIndex(3);
+  e->setFaces(f);
+  const OdDgMeshFaceLoops::Faces got = e->getFaces();
+  EXPECT_EQ(got.points, f.points);
+  EXPECT_TRUE(got.useColorIndices && got.useNormals && got.useTextureParams);
+  EXPECT_FALSE(got.useDoubleColors);
+  ASSERT_EQ(got.loops.size(), 2u);
+  for (size_t k = 0; k < 2; ++k) {
+    ASSERT_EQ(got.loops[k].size(), f.loops[k].size());
+    for (size_t i = 0; i < got.loops[k].size(); ++i) {
+      EXPECT_EQ(got.loops[k][i].pointIndex, int(i));
+      EXPECT_EQ(got.loops[k][i].edgeVisible, i != 1);
+      EXPECT_EQ(got.loops[k][i].colorIndex, k ? 5 : 3);
+      EXPECT_EQ(got.loops[k][i].normal, f.loops[k][i].normal);
+      EXPECT_EQ(got.loops[k][i].textureParam, f.loops[k][i].textureParam);
+    }
+  }
+  f.loops[0][0].pointIndex = 4;
+  EXPECT_THROW(e->setFaces(f), OdError);
 }
 
 }  // namespace

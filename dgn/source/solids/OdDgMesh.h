@@ -1,0 +1,82 @@
+// Meshes of six kinds. Their points lie in components, which a mesh makes and replaces itself.
+#pragma once
+
+#include "dgn/source/elements/OdDgGraphicsElement.h"
+
+class OdDgMesh : public OdDgGraphicsElement {
+  ODRX_DECLARE(OdDgMesh, OdDgGraphicsElement)
+  OdDgMesh() {
+    makeComplex();
+    is3dAsOwner_ = true;
+  }
+
+ protected:
+  void fields(OdDgFiler& f) override;
+
+  // The arrays that components hold, by what they are. Reading raises 5 for damaged ones.
+  std::vector<int32_t> integers(int kind) const;
+  std::vector<double> doubles(int kind, int valuesPerEntry, int* entriesPerRow = nullptr) const;
+  void store(int kind, const std::vector<int32_t>& values, int usedBy);
+  void store(int kind, const std::vector<double>& values, int valuesPerEntry, int entriesPerRow,
+             int usedBy);
+  OdDgElementPtr shape(const OdGePoint3dArray& corners) const;
+};
+
+// The points of a cloud, of each triangle or quad, or of each row of a grid.
+class OdDgMeshOfRows : public OdDgMesh {
+  ODRX_DECLARE(OdDgMeshOfRows, OdDgMesh)
+  std::vector<OdGePoint3dArray> getRows() const;            // none when they are damaged
+  void setRows(const std::vector<OdGePoint3dArray>& rows);  // 5 for rows that don't fit the kind
+  OdResult explode(std::vector<OdDgElementPtr>& into) const override;
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+
+ protected:
+  virtual int pointsPerRow() const { return 0; }  // 0: any number, but the same in all rows
+};
+
+class OdDgMeshPointCloud : public OdDgMeshOfRows {
+  ODDG_ELEMENT(OdDgMeshPointCloud, OdDgMeshOfRows, 105, 2)
+};
+class OdDgMeshTriangleList : public OdDgMeshOfRows {
+  ODDG_ELEMENT(OdDgMeshTriangleList, OdDgMeshOfRows, 105, 3)
+ private:
+  int pointsPerRow() const override { return 3; }
+};
+class OdDgMeshQuadList : public OdDgMeshOfRows {
+  ODDG_ELEMENT(OdDgMeshQuadList, OdDgMeshOfRows, 105, 4)
+ private:
+  int pointsPerRow() const override { return 4; }
+};
+class OdDgMeshTriangleGrid : public OdDgMeshOfRows {
+  ODDG_ELEMENT(OdDgMeshTriangleGrid, OdDgMeshOfRows, 105, 5)
+};
+class OdDgMeshQuadGrid : public OdDgMeshOfRows {
+  ODDG_ELEMENT(OdDgMeshQuadGrid, OdDgMeshOfRows, 105, 6)
+};
+
+// Faces of any number of corners over common points.
+class OdDgMeshFaceLoops : public OdDgMesh {
+  ODDG_ELEMENT(OdDgMeshFaceLoops, OdDgMesh, 105, 1)
+  struct FaceVertex {
+    int pointIndex = 0;
+    bool edgeVisible = true;               // the one to the next vertex
+    int colorIndex = -1;                   // -1: the element's
+    OdGeVector3d doubleColor{-1, -1, -1};  // red, green, blue from 0 to 1; else the element's
+    OdGeVector3d normal = OdGeVector3d::kZAxis;
+    OdGePoint2d textureParam;
+  };
+  struct Faces {
+    OdGePoint3dArray points;
+    std::vector<std::vector<FaceVertex>> loops;
+    // What the vertices tell besides.
+    bool useColorIndices = false, useDoubleColors = false, useNormals = false,
+         useTextureParams = false;
+  };
+  Faces getFaces() const;  // none when they are damaged; those with impossible corners are left out
+  void setFaces(const Faces& faces);
+
+  OdResult explode(std::vector<OdDgElementPtr>& into) const override;
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+};
