@@ -118,15 +118,24 @@ bool OdDwgFieldReader::entityColor(OdCmColor& c, uint32_t& transparency) {
     c = OdCmColor::index(int(packed));
     return false;
   }
-  if (packed & 0x8000) {
-    uint32_t value = uint32_t(data.bl());
-    if (value >> 24 < OdCmColor::kByLayer) value |= uint32_t(OdCmColor::kByColor) << 24;
-    c = OdCmColor::fromValue(value);
-  } else {
-    c = OdCmColor::index(packed & 0x1FF);
+  c = OdCmColor::index(packed & 0x1FF);
+  const bool rgb = packed & 0x8000, named = packed & 0x4000, transparent = packed & 0x2000;
+  // A colour has its method in the top byte, 0xC0 or more; that tells it from a transparency,
+  // whichever comes first. A named colour may leave its own out.
+  for (int i = rgb + transparent; i--;) {
+    const uint64_t at = data.tell();
+    const uint32_t value = uint32_t(data.bl());
+    if (value >> 24 >= OdCmColor::kByLayer) {
+      c = OdCmColor::fromValue(value);
+    } else if (transparent && !transparency) {
+      transparency = value;
+    } else if (named) {
+      data.seek(at);
+    } else {
+      c = OdCmColor::fromValue(uint32_t(OdCmColor::kByColor) << 24 | value);
+    }
   }
-  if (packed & 0x2000) transparency = uint32_t(data.bl());
-  return packed & 0x4000;
+  return named;
 }
 
 void OdDwgFieldReader::number(int, Real kind, double& v, const double* usual) {

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/dwg/OdDwgFormat.h"
 #include "kit/dwg/OdDwgObjectMap.h"
@@ -262,5 +263,28 @@ TEST_F(OdDwgReader, keepsPropertiesAndPreview) {
     EXPECT_EQ(again->summaryInfo.custom, db->summaryInfo.custom);
     EXPECT_EQ(again->thumbnail, db->thumbnail);
     EXPECT_EQ(again->header().MEASUREMENT, 1);
+  }
+}
+
+TEST_F(OdDwgReader, coloursAndTransparencyOfEntities) {
+  const std::pair<OdCmColor, uint32_t> cases[] = {{OdCmColor(), 0},
+                                                  {OdCmColor::index(3), 0},
+                                                  {OdCmColor::index(0), 0x02000080},
+                                                  {OdCmColor::rgb(1, 2, 3), 0},
+                                                  {OdCmColor::rgb(250, 0, 9), 0x0200007F}};
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  std::vector<OdDbHandle> handles;
+  for (const auto& [color, transparency] : cases) {
+    const OdDbEntityPtr entity = odNew<OdDbPoint>();
+    entity->setColor(color);
+    entity->setTransparency(transparency);
+    handles.push_back(
+        db->getModelSpaceId().get<OdDbBlockTableRecord>()->appendOdDbEntity(entity).handle());
+  }
+  const OdDbDatabasePtr again = open(save(*db, OdDb::kR2018));
+  for (size_t i = 0; i < handles.size(); ++i) {
+    const auto* entity = again->getOdDbObjectId(handles[i]).get<OdDbEntity>();
+    EXPECT_TRUE(entity->color() == cases[i].first) << i;
+    EXPECT_EQ(entity->transparency(), cases[i].second) << i;
   }
 }
