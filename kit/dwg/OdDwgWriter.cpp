@@ -71,7 +71,8 @@ class Writer {
 };
 
 // What a file states although it follows from the objects: marks at either end of a block and
-// behind the parts of an entity, the references to a block, and what kind of block it is.
+// behind the parts of an entity, the references to a block and its kind, and the applications that
+// extended data name.
 void Writer::completeMarks() {
   std::unordered_map<OdDbStub*, std::vector<OdDbObjectId>> references;
   for (OdDbObjectId id : db_.allObjects()) {
@@ -86,6 +87,8 @@ void Writer::completeMarks() {
     } else if (OdDbSubObjects* sub = o->subObjects(); sub && !sub->ids.empty()) {
       complete(sub->end, odNew<OdDbSequenceEnd>());
     }
+    for (OdResBufPtr item = o->xDataToSave(file_.release); item; item = item->next())
+      if (item->restype() == 1001) db_.getRegisteredApp(item->getString());
     if (auto* reference = dynamic_cast<OdDbBlockReference*>(o))
       references[reference->blockTableRecord().stub()].push_back(id);
   }
@@ -357,8 +360,16 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
   if (file_.release >= OdDb::kR2004) objects.u32(0x0DCA);
   std::vector<OdDwgMapEntry> map;
   for (const auto& [object, type] : all) {
-    map.push_back({object->handle(), objects.tell()});
-    writeObject(*object, type, objects);
+    const size_t start = objects.tell();
+    try {
+      writeObject(*object, type, objects);
+      map.push_back({object->handle(), start});
+    } catch (const OdError& e) {
+      objects.bytes.resize(start);
+      db_.messages.push_back(QStringLiteral("The object %1 (%2) can't be saved: %3")
+                                 .arg(object->handle(), 0, 16)
+                                 .arg(nameOf(*object), e.description()));
+    }
   }
   if (!lost.empty()) {
     QStringList names;

@@ -288,3 +288,31 @@ TEST_F(OdDwgReader, coloursAndTransparencyOfEntities) {
     EXPECT_EQ(entity->transparency(), cases[i].second) << i;
   }
 }
+
+TEST_F(OdDwgReader, extendedDataBringTheirApplication) {
+  for (OdDb::DwgVersion release : {OdDb::kR14, OdDb::kR2000, OdDb::kR2018}) {
+    SCOPED_TRACE(release);
+    const OdDbDatabasePtr db = OdDbDatabase::create();
+    const OdDbEntityPtr entity = odNew<OdDbPoint>();
+    const OdDbObjectId id =
+        db->getModelSpaceId().get<OdDbBlockTableRecord>()->appendOdDbEntity(entity);
+    const OdResBufPtr chain = OdResBuf::make(1001, "NEVER_REGISTERED");
+    chain->setNext(OdResBuf::make(1000, QString::fromUtf8("\u00e4")))
+        ->setNext(OdResBuf::make(1003, "0"))
+        ->setNext(OdResBuf::make(1005, id))
+        ->setNext(OdResBuf::make(1040, 0.1))
+        ->setNext(OdResBuf::make(1071, -5));
+    entity->setXData(chain);
+    const OdDbDatabasePtr again = open(save(*db, release));
+    OdResBufPtr item =
+        again->getOdDbObjectId(id.handle()).safeOpenObject()->xData("NEVER_REGISTERED");
+    std::vector<int> codes;
+    for (OdResBufPtr i = item; i; i = i->next()) codes.push_back(i->restype());
+    ASSERT_THAT(codes, testing::ElementsAre(1001, 1000, 1003, 1005, 1040, 1071));
+    EXPECT_EQ((item = item->next())->getString(), QString(QChar(0xE4)));
+    EXPECT_EQ((item = item->next())->getString(), "0");
+    EXPECT_EQ((item = item->next())->getHandle(), id.handle());
+    EXPECT_EQ((item = item->next())->getDouble(), 0.1);
+    EXPECT_EQ((item = item->next())->getInt(), -5);
+  }
+}
