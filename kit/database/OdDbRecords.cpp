@@ -253,10 +253,25 @@ static void oldDimVarFields(OdDbFields& f, OdDbDimVars& v) {
   f.flag(0, v.DIMSD2);
   f.byte(0, v.DIMTOLJ);
   f.byte(0, v.DIMJUST);
-  f.byte(0, v.DIMATFIT);
+  // One number for DIMATFIT and DIMTMOVE: 4 and 5 say how a text moves that doesn't fit.
+  int fit = v.DIMTMOVE ? v.DIMTMOVE + 3 : v.DIMATFIT;
+  f.byte(0, fit);
+  if (f.reading()) {
+    v.DIMTMOVE = fit > 3 ? fit - 3 : 0;
+    v.DIMATFIT = std::min(fit, 3);
+  }
   f.flag(0, v.DIMUPT);
   for (int* x : {&v.DIMTZIN, &v.DIMALTZ, &v.DIMALTTZ, &v.DIMTAD}) f.byte(0, *x);
-  for (int* x : {&v.DIMLUNIT, &v.DIMAUNIT, &v.DIMDEC, &v.DIMTDEC, &v.DIMALTU, &v.DIMALTTD}) f.int16(0, *x);
+  // One number for DIMLUNIT and DIMFRAC: 6 and 7 are 4 and 5 with fractions that don't stack.
+  constexpr int kNotStacked = 2;
+  const bool hasFractions = v.DIMLUNIT == 4 || v.DIMLUNIT == 5;
+  int unit = v.DIMLUNIT == 6 ? 8 : v.DIMLUNIT + (hasFractions && v.DIMFRAC == kNotStacked ? 2 : 0);
+  f.int16(0, unit);
+  if (f.reading()) {
+    v.DIMFRAC = unit == 6 || unit == 7 ? kNotStacked : 0;
+    v.DIMLUNIT = unit == 8 ? 6 : unit > 5 ? unit - 2 : unit;
+  }
+  for (int* x : {&v.DIMAUNIT, &v.DIMDEC, &v.DIMTDEC, &v.DIMALTU, &v.DIMALTTD}) f.int16(0, *x);
   f.ref(0, v.DIMTXSTY, OdDbFields::kHardPointer);
   for (double* x : {&v.DIMSCALE, &v.DIMASZ, &v.DIMEXO, &v.DIMDLI, &v.DIMEXE, &v.DIMRND, &v.DIMDLE, &v.DIMTP, &v.DIMTM,
                     &v.DIMTXT, &v.DIMCEN, &v.DIMTSZ, &v.DIMALTF, &v.DIMLFAC, &v.DIMTVP, &v.DIMTFAC, &v.DIMGAP})

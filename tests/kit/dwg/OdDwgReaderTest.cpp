@@ -7,6 +7,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/dwg/OdDwgFormat.h"
 #include "kit/dwg/OdDwgObjectMap.h"
 #include "kit/dwg/OdDwgTypes.h"
@@ -315,4 +316,19 @@ TEST_F(OdDwgReader, extendedDataBringTheirApplication) {
     EXPECT_EQ((item = item->next())->getDouble(), 0.1);
     EXPECT_EQ((item = item->next())->getInt(), -5);
   }
+}
+
+// R13 and R14 keep four of the dimension variables as two, and name the arrow blocks.
+TEST_F(OdDwgReader, dimensionVariablesOfOldReleases) {
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  auto& vars = db->getDimStyleStandardId().get<OdDbDimStyleTableRecord>()->vars;
+  vars.DIMLUNIT = 5, vars.DIMFRAC = 2, vars.DIMTMOVE = 1;
+  vars.DIMBLK = db->recordNamed(OdDbFields::kBlocks, "_Dot");
+  const OdDbDatabasePtr again = open(save(*db, OdDb::kR14));
+  const auto& read = again->getDimStyleStandardId().get<OdDbDimStyleTableRecord>()->vars;
+  EXPECT_EQ(read.DIMLUNIT, 5);
+  EXPECT_EQ(read.DIMFRAC, 2);
+  EXPECT_EQ(read.DIMTMOVE, 1);
+  EXPECT_EQ(read.DIMATFIT, 3);
+  EXPECT_EQ(read.DIMBLK.handle(), vars.DIMBLK.handle());
 }
