@@ -144,3 +144,19 @@ class OdGiPushedTransform {
  private:
   OdGiGeometry& geometry_;
 };
+
+// Clips for the length of a scope; null doesn't.
+class OdGiPushedClip {
+ public:
+  OdGiPushedClip(OdGiGeometry& geometry, const OdGiClipBoundary* boundary)
+      : geometry_(boundary ? &geometry : nullptr) {
+    if (boundary) geometry.pushClipBoundary(*boundary);
+  }
+  ~OdGiPushedClip() {
+    if (geometry_) geometry_->popClipBoundary();
+  }
+  OdGiPushedClip(const OdGiPushedClip&) = delete;
+
+ private:
+  OdGiGeometry* geometry_;
+};

@@ -160,6 +160,22 @@ void OdDgDatabase::addNonModelElement(OdDgElement* element) {
     tables_[key] = id;
 }
 
+OdDgElementId OdDgDatabase::findNonModelElement(int type, const OdString& name) {
+  if (namedAborts_ != transactions_.abortCount()) forgetNames();
+  namedAborts_ = transactions_.abortCount();
+  for (; namedCount_ < nonModelElements_.size(); ++namedCount_) {
+    const OdDgElementId id = nonModelElements_[namedCount_];
+    const OdDgElementPtr e = id.openElement(kOdDgForRead, true);
+    const OdString own = e ? e->getStringLinkage(1) : OdString();
+    if (!own.isEmpty()) named_[{e->getElementType(), own.toCaseFolded()}].push_back(id);
+  }
+  const auto it = named_.find({type, name.toCaseFolded()});
+  if (it != named_.end())
+    for (OdDgElementId id : it->second)
+      if (!id.isErased()) return id;
+  return {};
+}
+
 OdDgElementPtr OdDgDatabase::openTable(int type, int kind, OdDgOpenMode mode) const {
   const auto it = tables_.find(type << 8 | kind);
   return it == tables_.end() ? nullptr : it->second.openElement(mode);

@@ -54,6 +54,9 @@ class OdDgDatabase : public OdGiDrawable {
     for (size_t i = 0; i < nonModelElements_.size(); ++i)
       if (const auto e = nonModelElements_[i].open<T>(mode)) each(*e);
   }
+  // The first one of an element type under a name, whatever the letters' case.
+  OdDgElementId findNonModelElement(int type, const OdString& name);
+  void forgetNames() { named_.clear(), namedCount_ = 0; }  // after one of them has changed
   // The one table of a class. One that the design doesn't have is made when it is wanted for write;
   // for read an empty one outside of the database stands in for it.
   template <class T>
@@ -116,6 +119,9 @@ class OdDgDatabase : public OdGiDrawable {
   std::unordered_map<uint64_t, OdDgStub*> byHandle_;
   uint64_t nextHandle_ = 1;
   std::vector<OdDgElementId> nonModelElements_;
+  std::map<std::pair<int, OdString>, std::vector<OdDgElementId>> named_;
+  size_t namedCount_ = 0;  // of nonModelElements_, those that are in there
+  int namedAborts_ = 0;
   std::unordered_map<int, OdDgElementId> tables_;
   std::unique_ptr<OdDgModelTable> models_;
   OdDgModelUnitKind workingUnit_;

@@ -16,6 +16,14 @@ struct OdDgSymbologyOverrides {
   OdDgElementId material;
 };
 
+// What the instance of a shared cell puts in place of its elements' own while it is drawn.
+struct OdDgInstanceOverrides {
+  std::optional<uint32_t> level, color, lineStyle, lineWeight;
+  std::optional<int> elementClass;
+  uint32_t defaultLevel = kDgDefaultLevel;  // of elements on the default level
+  OdDgElementId model;                      // the elements themselves are in none
+};
+
 class OdGiContextForDgDatabase : public OdGiContext {
   ODRX_DECLARE(OdGiContextForDgDatabase, OdGiContext)
   explicit OdGiContextForDgDatabase(OdDgDatabase* database = nullptr, OdDgElementId view = {})
@@ -46,12 +54,28 @@ class OdGiContextForDgDatabase : public OdGiContext {
     const SymbologyRecord outer_;
   };
 
+  class Instance {
+   public:
+    Instance(OdGiContextForDgDatabase& context, const OdDgInstanceOverrides& overrides)
+        : context_(context), outer_(context.instance_) {
+      context.instance_ = &overrides;
+    }
+    ~Instance() { context_.instance_ = outer_; }
+    Instance(const Instance&) = delete;
+
+   private:
+    OdGiContextForDgDatabase& context_;
+    const OdDgInstanceOverrides* outer_;
+  };
+  const OdDgInstanceOverrides* instance() const { return instance_; }  // null outside of one
+
  private:
   uint32_t resolve(uint32_t SymbologyRecord::*member, uint32_t value,
                    const OdDgLevelTableRecord* level, bool& ok) const;
   OdDgDatabasePtr database_;
   OdDgElementId view_;
   SymbologyRecord cell_;
+  const OdDgInstanceOverrides* instance_ = nullptr;
 };
 
 // Null when the traits belong to another kind of drawing.

@@ -89,9 +89,9 @@ void OdDgAssocPointRoot::fields(OdDgFiler& f) {
 void OdDgDependencyLinkage::fields(OdDgFiler& f) {
   f.u16(applicationKey);
   f.u16(applicationValue);
-  uint16_t flags = uint16_t((otherFlags_ & 0xC0FF) | (copyOption & 3) << 8 | rootKind << 10);
+  uint16_t flags = uint16_t((otherFlags & 0xC0FF) | (copyOption & 3) << 8 | rootKind << 10);
   f.u16(flags);
-  otherFlags_ = flags;
+  otherFlags = flags;
   copyOption = flags >> 8 & 3;
   rootKind = RootKind(flags >> 10 & 15);
   if (rootKind > kPath) throw OdError(eInvalidInput);

@@ -59,13 +59,11 @@ class OdDgDependencyLinkage : public OdDgAttributeLinkage {
   uint16_t applicationKey = 0, applicationValue = 0;  // who made it, and for what
   RootKind rootKind;
   uint16_t copyOption = 1;  // 0 to 3; 0: not copied with the element
+  uint16_t otherFlags = 0;  // carried
   std::vector<Root> roots;
 
   void fields(OdDgFiler& f) override;
   void references(OdDgReferenceVisitor& v) override;
-
- private:
-  uint16_t otherFlags_ = 0;
 };
 
 class OdDgElement;

@@ -62,6 +62,7 @@ class OdDgElement : public OdGiDrawable {
   void handOverTo(OdDgElement* successor);
   void addReactor(OdDgElementReactor* reactor);
   void removeReactor(OdDgElementReactor* reactor);
+  const std::vector<OdSmartPtr<OdDgElementReactor>>& reactors() const { return reactors_; }
 
   // --- components, of complex elements; null for others
   CDGComplexGeneral* components() const { return components_.get(); }
@@ -70,6 +71,8 @@ class OdDgElement : public OdGiDrawable {
   // --- geometry. The first applies to components and to the sizes that linkages hold as well.
   OdResult transformBy(const OdGeMatrix3d& m);
   void scale(double factor);  // a change of units: no rotation, nothing but lengths
+  // The direction that the element's own plane has as Z; false when it has none.
+  virtual bool getElementNormal(OdGeVector3d& normal) const { return false; }
   virtual OdResult explode(std::vector<OdDgElementPtr>& into) const { return eCannotExplodeEntity; }
 
   // --- attached data. Linkages of one id keep their order.
@@ -142,8 +145,6 @@ class OdDgElement : public OdGiDrawable {
   virtual void fields(OdDgFiler& f) {}
   virtual OdResult transformByOwn(const OdGeMatrix3d& m) { return eOk; }
   virtual void scaleOwn(double factor);  // as transformByOwn does, unless a class knows better
-  // The direction that the element's own plane has as Z; false when it has none.
-  virtual bool getElementNormal(OdGeVector3d& normal) const { return false; }
 
   // For members that live in linkages or XAttributes: after these were read, and before they are
   // written.

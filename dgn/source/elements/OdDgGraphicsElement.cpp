@@ -218,8 +218,32 @@ bool OdDgGraphicsElement::isVisible(const OdDgView* view) const {
   return !view || getElementClass() != kConstruction || view->getShowConstructionsFlag();
 }
 
+OdDgLook OdDgGraphicsElement::lookIn(const OdGiContextForDgDatabase* context) const {
+  OdDgLook look;
+  look.color = getColorIndex();
+  look.lineStyle = getLineStyleEntryId();
+  look.lineWeight = getLineWeight();
+  look.level = getLevelEntryId();
+  look.elementClass = getElementClass();
+  const OdDgInstanceOverrides* instance = context ? context->instance() : nullptr;
+  if (!instance) return look;
+  if (look.level == kDgDefaultLevel) look.level = instance->defaultLevel;
+  look.level = instance->level.value_or(look.level);
+  look.color = instance->color.value_or(look.color);
+  look.lineStyle = instance->lineStyle.value_or(look.lineStyle);
+  look.lineWeight = instance->lineWeight.value_or(look.lineWeight);
+  look.elementClass = instance->elementClass.value_or(look.elementClass);
+  return look;
+}
+
+OdDgLevelTableRecordPtr OdDgGraphicsElement::openLevelIn(
+    const OdGiContextForDgDatabase* context) const {
+  return database() ? database()->getTable<OdDgLevelTable>()->openRecord(lookIn(context).level)
+                    : nullptr;
+}
+
 bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* context) const {
-  const int elementClass = getElementClass(), type = getElementType();
+  const int elementClass = lookIn(context).elementClass, type = getElementType();
   if (getInvisibleFlag() || elementClass == 5 || elementClass == 6) return false;
   // Marks of elements that have no place.
   for (int i = 0; i < (get3dFlag() ? 3 : 2); ++i)
@@ -256,13 +280,14 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
                                              const OdDgLevelTableRecord* level,
                                              OdGiTraits& traits) const {
   uint32_t style = 0;
-  if (!context.resolveLineStyle(getLineStyleEntryId(), level, style)) return;
+  if (!context.resolveLineStyle(lookIn(&context).lineStyle, level, style)) return;
   if (database()) traits.linetype = database()->getLineStyleId(style);
   traits.linetypeScale = 1;
   traits.lineStyleModifiers = nullptr;
   if (style <= 7) return;
 
-  const OdDgModelPtr model = odDgModelOf(*this);
+  const OdDgModelPtr model = context.instance() ? context.instance()->model.open<OdDgModel>()
+                                                : odDgModelOf(*this);
   if (model && !model->getIgnoreLineStyleScaleFlag()) {
     double scale = model->getLineStyleScale();
     if (std::fabs(scale) <= kGeTol) scale = database()->getDesignFileHeader()->getLineStyleScale();
@@ -275,19 +300,20 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
 
 uint32_t OdDgGraphicsElement::setAttributes(OdGiSubEntityTraits& subEntityTraits) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(subEntityTraits);
-  const auto level = getLevelId().open<OdDgLevelTableRecord>();
+  const OdDgLook look = lookIn(context);
+  const OdDgLevelTableRecordPtr level = openLevelIn(context);
   OdGiTraits traits = subEntityTraits.get();
-  traits.layer = getLevelId();
+  traits.layer = level ? level->elementId() : OdDgElementId();
 
   double opacity = 1 - getTransparency();
   if (level) opacity *= 1 - level->getTransparency();
   if (context) {
-    context->resolveColor(getColorIndex(), level.get(), traits.color);
+    context->resolveColor(look.color, level.get(), traits.color);
     if (const auto fill = findLinkage<OdDgFillColorLinkage>())
       if (context->resolveColor(fill->color, level.get(), traits.secondaryColor))
         traits.drawFlags |= OdGiTraits::kFillInSecondaryColor;
     uint32_t weight = 0;
-    if (context->resolveLineWeight(getLineWeight(), level.get(), weight))
+    if (context->resolveLineWeight(look.lineWeight, level.get(), weight))
       traits.lineWeight = dgnWeightToLineWeight(weight);
     setLineStyleTraits(*context, level.get(), traits);
     if (context->overrides.transparency) opacity = 1 - *context->overrides.transparency;

@@ -14,6 +14,13 @@ class OdDgView;
 class OdGiContextForDgDatabase;
 class OdGiDgLineStyleModifiers;
 
+// How an element is to be drawn, unresolved: its own values, or those of the shared cell's instance
+// that it is drawn in.
+struct OdDgLook : SymbologyRecord {
+  uint32_t level = kDgDefaultLevel;
+  int elementClass = 0;
+};
+
 class OdDgGraphicsElement : public OdDgElement {
   ODRX_DECLARE(OdDgGraphicsElement, OdDgElement)
   OdDgGraphicsElement() { header_.createDisplayBlock(); }
@@ -72,6 +79,8 @@ class OdDgGraphicsElement : public OdDgElement {
   // --- drawing
   uint32_t setAttributes(OdGiSubEntityTraits& traits) const override;
   OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdDgLook lookIn(const OdGiContextForDgDatabase* context) const;
+  OdSmartPtr<OdDgLevelTableRecord> openLevelIn(const OdGiContextForDgDatabase* context) const;
   // By the element's own settings and those of the view that is drawn.
   bool isDisplayedInView(const OdGiContextForDgDatabase* context) const;
   // By the level and the view's masks. The view may be null.

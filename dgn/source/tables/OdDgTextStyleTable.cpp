@@ -244,8 +244,13 @@ void OdDgTextStyleTable::setActiveTextStyle(const OdDgTextStyleTableRecord* styl
     database()->getDesignFileHeader(kOdDgForWrite)->setTextSettings(style->getOwnSettings());
 }
 
-OdDgTextStyleTableRecordPtr OdDgTextStyleTable::getStyleOrActive(uint32_t entryId) const {
-  OdDgTextStyleTableRecordPtr style;
-  if (int32_t(entryId) > 0) style = openRecord(entryId);
-  return style ? style : getActiveTextStyle();
+OdGiTextStyle OdDgTextStyleTable::getGiTextStyle(uint32_t entryId, uint32_t fontNumber, bool bold,
+                                                 bool italic) const {
+  OdDgTextStyleTableRecordPtr record;
+  if (int32_t(entryId) > 0) record = openRecord(entryId);
+  OdGiTextStyle style = (record ? record : getActiveTextStyle())->getGiTextStyle();
+  if (database())
+    if (const auto font = database()->getTable<OdDgFontTable>()->getFontOrDefault(fontNumber))
+      font->setFontOf(style, bold, italic);
+  return style;
 }

@@ -137,6 +137,6 @@ class OdDgTextStyleTable : public OdDgTable {
   // The settings for new texts, as a style of its own that is in no table.
   OdDgTextStyleTableRecordPtr getActiveTextStyle() const;
   void setActiveTextStyle(const OdDgTextStyleTableRecord* style);
-  // The style of an entry id, else the active one.
-  OdDgTextStyleTableRecordPtr getStyleOrActive(uint32_t entryId) const;
+  // How texts are drawn that name this style, or a style that isn't there, and a font.
+  OdGiTextStyle getGiTextStyle(uint32_t entryId, uint32_t font, bool bold, bool italic) const;
 };

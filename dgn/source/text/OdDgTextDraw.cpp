@@ -93,7 +93,7 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
                   style.upsideDown ? -y : y,
                   normal,
                   dgContextFromTraits(draw.subEntityTraits()),
-                  getLevelId().open<OdDgLevelTableRecord>()};
+                  openLevelIn(dgContextFromTraits(draw.subEntityTraits()))};
   if (getOffsetFlag()) picture.origin += x * own.offset.x + y * own.offset.y;
   const double slant = getSlantFlag() ? getSlant() : 0;
   picture.up = picture.up.rotateBy(-slant, normal);

@@ -322,14 +322,10 @@ OdGiTextStyle OdDgTextExtendedProperties::getGiTextStyle() const {
   OdGiTextStyle style;
   const double width = getLengthMultiplier(), height = getHeightMultiplier();
   const bool leans = getSlantFlag() && std::fabs(getSlant()) > kGeTol;
-  if (database()) {
-    const auto styles = database()->getTable<OdDgTextStyleTable>();
-    const uint32_t id = getTextStyleFlag() ? getTextStyleId() : 0;
-    style = styles->getStyleOrActive(id)->getGiTextStyle();
-    const auto fonts = database()->getTable<OdDgFontTable>();
-    if (const OdDgFontTableRecordPtr font = fonts->getFontOrDefault(fontEntryId_))
-      font->setFontOf(style, getBoldFlag(), getSlantFlag() && !leans);
-  }
+  if (database())
+    style = database()->getTable<OdDgTextStyleTable>()->getGiTextStyle(
+        getTextStyleFlag() ? getTextStyleId() : 0, fontEntryId_, getBoldFlag(),
+        getSlantFlag() && !leans);
   style.textSize = std::fabs(height);
   style.widthFactor = std::fabs(height) > kGeTol && width ? std::fabs(width / height) : 1;
   int spacing = 0;

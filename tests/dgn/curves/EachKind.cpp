@@ -214,5 +214,6 @@ std::vector<Kind> oneOfEachKind(bool is3d) {
           Kind{"solid", swept<OdDgSolid>(true), 4 + 12, 1e-9, false},
           Kind{"cone", cone(), 104, 4.1, false}})
       kinds.push_back(kind);
+  addCells(kinds, is3d);
   return kinds;
 }

@@ -11,3 +11,4 @@ struct Kind {
   bool is2dAsWell = true;
 };
 std::vector<Kind> oneOfEachKind(bool is3d);
+void addCells(std::vector<Kind>& kinds, bool is3d);

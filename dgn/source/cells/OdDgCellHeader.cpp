@@ -1,0 +1,357 @@
+#include "dgn/source/cells/OdDgCellHeader.h"
+
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/cells/OdDgTagDefinitionSet.h"
+#include "dgn/source/curves/OdDgCurveElement.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/OdDgMaterialLinkage.h"
+#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/raster/OdDgDgnStoreComponent.h"
+#include "kit/graphics/OdGiGeometrySimplifier.h"
+
+ODDG_DEFINE_2D_AND_3D(OdDgCellHeader)
+ODRX_DEFINE(OdDgAnnotationCellHeader2d)
+ODRX_DEFINE(OdDgAnnotationCellHeader3d)
+ODRX_DEFINE(OdDgAnnotationCellXAttribute)
+
+namespace {
+
+constexpr uint16_t kFeatureLinkage = 0x5229;
+constexpr uint16_t kAnnotationCell = 0x1;
+
+// A cell, seen from its own coordinate system.
+struct InFrame : OdGiDrawable {
+  InFrame(const OdDgElement& owner, const OdGeMatrix3d& toFrame) : owner_(owner), m_(toFrame) {}
+  bool worldDraw(OdGiWorldDraw& draw) const override {
+    const OdGiPushedTransform pushed(draw.geometry(), m_);
+    owner_.components()->forEach(kOdDgForRead, [&](OdDgElement& e) { draw.geometry().draw(&e); });
+    return true;
+  }
+
+ private:
+  const OdDgElement& owner_;
+  const OdGeMatrix3d& m_;
+};
+
+OdGeMatrix3d withoutOrigin(OdGeMatrix3d m) {
+  for (int row = 0; row < 3; ++row) m(row, 3) = 0;
+  return m;
+}
+
+OdGeMatrix3d flattened(OdGeMatrix3d m) {
+  for (int i = 0; i < 4; ++i) m(2, i) = m(i, 2) = i == 2;
+  return m;
+}
+
+}  // namespace
+
+OdDgCellHeader::OdDgCellHeader() {
+  makeComplex();
+  header_.levelEntryId = 0;
+  header_.display.properties |= DisplayBlock::kBit15 | DisplayBlock::kBit14 | DisplayBlock::kCell;
+}
+
+void OdDgCellHeader::add(OdDgElement* element) {
+  prepareWrite();
+  components()->append(element);
+}
+
+// --- the record
+
+uint16_t OdDgCellHeader::getClassMap() const { return classMapOf(*this); }
+
+OdGeExtents3d OdDgCellHeader::measure() const {
+  OdGeExtents3d box;
+  OdGeMatrix3d toFrame;
+  if (std::fabs(transformation_.det()) > 1e-6 &&
+      (OdGeMatrix3d::translation(origin_.asVector()) * transformation_).inverse(toFrame)) {
+    OdGiContextForDgDatabase context(database());
+    (void)odgiDrawnExtents(InFrame(*this, toFrame), box, &context);
+  }
+  return box;
+}
+
+void OdDgCellHeader::fields(OdDgFiler& f) {
+  if (!f.reading() && f.filerKind() == f.kFile) {
+    classMap_ = getClassMap();
+    range_ = measure();
+  }
+  f.u16(classMap_);
+  f.u16(flags_);
+  point(f, range_.min);
+  point(f, range_.max);
+
+  // Laid flat, a cell keeps only its rotation; its elements have the rest.
+  OdGeMatrix3d m = transformation_;
+  const bool converts = !f.reading() && f.filerKind() == (is3dForm() ? f.k3dTo2d : f.k2dTo3d);
+  if (converts && is3dForm()) {
+    const OdGeVector3d x = m.axis(0), y = m.axis(1);
+    const double angle = x.convert2d().length() > kGeTol   ? std::atan2(x.y, x.x)
+                         : y.convert2d().length() > kGeTol ? std::atan2(-y.x, y.y)
+                                                           : 0;
+    m = OdGeMatrix3d::rotation(angle, OdGeVector3d::kZAxis);
+  }
+  if (is3dForm() == converts)
+    for (int i = 0; i < 4; ++i) f.real(m(i / 2, i % 2));
+  else
+    f.rotationMatrix3d(m);
+  if (f.reading()) transformation_ = m;
+  point(f, origin_);
+}
+
+int OdDgCellHeader::getSpecialSubType() const {
+  static constexpr const char* kLights[] = {"DISTLT", "PNTLT", "SPOTLT", "AREALT", "SKYLT"};
+  if (findLinkage<OdDgOleLinkage>()) return get3dFlag() ? 10 : 9;
+  const OdString name = getName();
+  for (int i = 0; i < 5 && get3dFlag(); ++i)
+    if (name == kLights[i]) return i + 2;
+  if (flags_ & kAnnotationCell) return get3dFlag() ? 21 : 20;
+  return -1;
+}
+
+// --- geometry
+
+void OdDgCellHeader::setTransformation(const OdGeMatrix3d& m, bool transformComponents) {
+  prepareWrite();
+  transformation_ = is3dForm() ? withoutOrigin(m) : flattened(withoutOrigin(m));
+  if (!transformComponents) return;
+  // Axes without length turn the elements as if they had one.
+  OdGeVector3d x = transformation_.axis(0), y = transformation_.axis(1),
+               z = transformation_.axis(2);
+  if (x.isZeroLength() || y.isZeroLength() || z.isZeroLength()) {
+    const OdGeMatrix3d whole = rotationFromAxes(x, y.isZeroLength() ? z.cross(x) : y);
+    if (x.isZeroLength()) x = whole.axis(0);
+    if (y.isZeroLength()) y = whole.axis(1);
+    if (z.isZeroLength()) z = whole.axis(2);
+  }
+  const OdGeMatrix3d placed = OdGeMatrix3d::translation(origin_.asVector()) *
+                              OdGeMatrix3d::coordSystem({}, x, y, z) *
+                              OdGeMatrix3d::translation(-origin_.asVector());
+  components()->forEach(kOdDgForWrite, [&placed](OdDgElement& e) { e.transformBy(placed); });
+}
+
+OdResult OdDgCellHeader::transformByOwn(const OdGeMatrix3d& m) {
+  const OdGeMatrix3d own = is3dForm() ? m : flattened(m);
+  origin_ = own * origin_;
+  transformation_ = withoutOrigin(own * transformation_);
+  return eOk;
+}
+
+void OdDgCellHeader::scaleOwn(double factor) {
+  prepareWrite();
+  for (OdGePoint3d* p : {&origin_, &range_.min, &range_.max})
+    *p = {p->x * factor, p->y * factor, p->z * factor};
+}
+
+bool OdDgCellHeader::getElementNormal(OdGeVector3d& normal) const {
+  normal = OdGeVector3d::kZAxis;
+  bool found = !is3dForm();
+  components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
+    if (!found) found = e.getElementNormal(normal);
+  });
+  return found;
+}
+
+OdResult OdDgCellHeader::getGeomExtents(OdGeExtents3d& extents) const {
+  extents = {};
+  components()->forEach(kOdDgForRead, [&extents](OdDgElement& e) {
+    OdGeExtents3d box;
+    if (e.getGeomExtents(box) == eOk) extents.addExt(box);
+  });
+  return eOk;
+}
+
+// Of several elements, every one but the first is marked as a hole.
+static bool isArea(const OdDgElement& cell, int& elements) {
+  bool isFirst = true, closed = true;
+  cell.components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
+    if (!closed) return;
+    const auto part = OdDgGraphicsElement::cast(&e);
+    closed = part && part->getElementType() != 36 && part->isClosedElement() &&
+             part->getPropertyBit15Flag() != isFirst;
+    isFirst = false;
+    elements += part && part->getElementType() == 2 ? 2 : 1;
+  });
+  return closed;
+}
+
+bool OdDgCellHeader::isClosedElement() const {
+  int elements = 0;
+  return isArea(*this, elements) && elements > 0;
+}
+
+bool OdDgCellHeader::hasClosedGeometry() const {
+  int elements = 0;
+  return isArea(*this, elements) && elements > 1;
+}
+
+OdDgElementPtr OdDgCellHeader::convertTo(bool is3d) const {
+  const OdDgElementPtr other = OdDgGraphicsElement::convertTo(is3d);
+  if (is3d || other == this) return other;
+  // A solid has no place in the plane.
+  other->removeLinkages(OdDgBrepLinkage::kPrimaryId);
+  other->removeLinkages(kFeatureLinkage);
+  const std::vector<OdDgElementId> ids = other->components()->ids();
+  for (OdDgElementId id : ids)
+    if (!id.open<OdDgGraphicsElement>() && !findLinkage<OdDgOleLinkage>())
+      other->components()->remove(id);
+  return other;
+}
+
+OdResult OdDgCellHeader::explode(std::vector<OdDgElementPtr>& into) const {
+  if (findLinkage<OdDgOleLinkage>()) return eCannotExplodeEntity;
+  components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
+    if (!e.isKindOf(OdDgGraphicsElement::desc())) return;
+    const OdDgElementPtr copy = e.clone();
+    auto& part = static_cast<OdDgGraphicsElement&>(*copy);
+    if (part.getColorIndex() == kDgByCell) part.setColorIndex(getColorIndex());
+    if (part.getLineStyleEntryId() == kDgLineStyleByCell)
+      part.setLineStyleEntryId(getLineStyleEntryId());
+    if (part.getLineWeight() == kDgByCell) part.setLineWeight(getLineWeight());
+    into.push_back(copy);
+  });
+  return eOk;
+}
+
+// --- annotation cells
+
+bool OdDgCellHeader::isAnnotationCell() const {
+  return bool(findXAttribute<OdDgAnnotationCellXAttribute>());
+}
+
+double OdDgCellHeader::getAnnotationScale() const {
+  const auto scale = findXAttribute<OdDgAnnotationCellXAttribute>();
+  return scale && scale->annotationScale > 0 ? scale->annotationScale : 1;
+}
+
+void OdDgCellHeader::setAnnotationScale(double newScale) {
+  prepareWrite();
+  if (!(newScale > 0)) return;
+  const OdGeMatrix3d change =
+      OdGeMatrix3d::scaling(OdGeScale3d(newScale / getAnnotationScale()), origin_);
+  removeXAttributes(OdDgAnnotationCellXAttribute::kHandlerId);
+  OdDgAnnotationCellXAttribute scale;
+  scale.annotationScale = newScale;
+  addXAttribute(&scale);
+  transformBy(change);
+}
+
+// --- solids
+
+OdDgCellHeader::BRepType OdDgCellHeader::getBRepEntityType() const {
+  const bool hasBody = bool(findLinkage<OdDgBrepLinkage>());
+  if (hasBody && !getLinkages(kFeatureLinkage).empty()) return kFeatureSolid;
+  OdString name = getName();
+  // Old files fill the short names up with blanks.
+  while (name.startsWith("SM") && name.endsWith(' ')) name.chop(1);
+  const struct {
+    const char* name;
+    BRepType type;
+  } kNames[] = {{"Smart Surface", kSmartSurface},
+                {"SMSURF", kSmartSurface},
+                {"Smart Solid", kSmartSolid},
+                {"SMSLD", kSmartSolid},
+                {"Feature Solid", kFeatureSolid}};
+  for (const auto& known : kNames)
+    if (odEqualNoCase(name, known.name)) return known.type;
+  return hasBody ? kSmartSolid : kNoBRep;
+}
+
+std::vector<uint8_t> OdDgCellHeader::getBRepData() const {
+  constexpr uint16_t kApplication = 10000, kBody = 3;
+  if (getBRepEntityType() == kNoBRep) return {};
+  const auto link = findDependencyLinkage(*this, kApplication, kBody);
+  if (link && !link->roots.empty() && database())
+    if (const OdDgElementPtr store =
+            database()->getElementId(link->roots[0].elementId).openElement())
+      return storedDataOf(*store);
+  std::vector<uint8_t> data;
+  components()->forEach(kOdDgForRead, [&data](OdDgElement& e) {
+    if (data.empty() && e.getElementType() == 39) data = storedDataOf(e);
+  });
+  return data.empty() ? getDgnStoreData(*this) : data;
+}
+
+// --- drawing
+
+bool getLinkedClipBoundary(const OdDgElement& element, double unit, const OdGeMatrix3d& placement,
+                           OdGiClipBoundary& boundary) {
+  const auto linkage = element.findLinkage<OdDgBoundaryClipLinkage>();
+  if (!linkage) return false;
+  boundary = {};
+  for (const OdGePoint2d& p : linkage->points) {
+    const OdGePoint3d own = linkage->rotation * OdGePoint3d(p) + linkage->origin.asVector();
+    boundary.points.append((placement * OdGePoint3d(own.x * unit, own.y * unit, 0)).convert2d());
+  }
+  return true;
+}
+
+bool OdDgCellHeader::getClipBoundary(OdGiClipBoundary& boundary) const {
+  const OdDgModelPtr model = odDgModelOf(*this);
+  return getLinkedClipBoundary(*this, model ? model->convertUORsToWorkingUnits(1) : 1,
+                               OdGeMatrix3d::translation(origin_.asVector()) * transformation_,
+                               boundary);
+}
+
+bool OdDgCellHeader::worldDraw(OdGiWorldDraw& draw) const {
+  OdGiClipBoundary boundary;
+  const OdGiPushedClip clip(draw.geometry(), getClipBoundary(boundary) ? &boundary : nullptr);
+  if (hasClosedGeometry() && drawAsRegion(draw)) return true;
+  components()->forEach(kOdDgForRead, [&draw](OdDgElement& e) {
+    if (!draw.regenAbort()) draw.geometry().draw(&e);
+  });
+  return true;
+}
+
+// The first element is the outline, the others are holes in it.
+bool OdDgCellHeader::drawAsRegion(OdGiWorldDraw& draw) const {
+  OdGiSubEntityTraits& traits = draw.subEntityTraits();
+  const OdGiSavedTraits saved(traits);
+  OdGePoint3dArray points;
+  std::vector<int> face;
+  OdGeVector3d normal;
+  bool isRegion = true;
+  components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
+    const auto curve = OdDgCurveElement::cast(&e);
+    OdGePoint3dArray loop;
+    isRegion =
+        isRegion && curve &&
+        curve->getStrokePoints(loop, scaledDrawDeviation(draw, kOdGiCurveDeviation, origin_)) &&
+        loop.size() > 2;
+    if (!isRegion) return;
+    const OdGeVector3d own = computePointsNormal(loop, true);
+    if (face.empty()) {
+      curve->setAttributes(traits);
+      isRegion = showsFill(draw);
+      normal = own;
+    } else {
+      isRegion = own.isParallelTo(normal, 0.01);
+    }
+    face.push_back(face.empty() ? loop.size() : -loop.size());
+    for (int i = 0; i < loop.size(); ++i) face.push_back(points.size() + i);
+    points.append(loop);
+  });
+  if (!isRegion || face.empty()) return false;
+
+  const bool ownFill = traits.get().drawFlags & OdGiTraits::kFillInSecondaryColor;
+  if (ownFill) traits.set(&OdGiTraits::color, traits.get().secondaryColor);
+  traits.set(&OdGiTraits::fillType, kOdGiFillAlways);
+  OdGiEdgeData edges;
+  if (ownFill) edges.visibilities.assign(size_t(points.size()), 0);
+  draw.geometry().shell(points.size(), points.getPtr(), int(face.size()), face.data(),
+                        ownFill ? &edges : nullptr);
+  if (!ownFill) return true;
+  // The outlines, each in its own colour.
+  for (OdDgElementId id : components()->ids())
+    if (const auto curve = id.open<OdDgCurveElement>()) {
+      OdGePoint3dArray loop;
+      curve->getStrokePoints(loop, scaledDrawDeviation(draw, kOdGiCurveDeviation, origin_));
+      curve->setAttributes(traits);
+      draw.geometry().polyline(loop.size(), loop.getPtr());
+    }
+  return true;
+}

@@ -1,0 +1,81 @@
+// A group of elements under a name. The elements lie where they are to be seen; origin and
+// transformation only tell how the group was placed.
+#pragma once
+
+#include "dgn/source/elements/OdDgTwoForms.h"
+#include "dgn/source/xattributes/OdDgXAttribute.h"
+
+struct OdGiClipBoundary;
+
+class OdDgCellHeader : public OdDgGraphicsElement {
+  ODRX_DECLARE(OdDgCellHeader, OdDgGraphicsElement)
+  OdDgCellHeader();
+
+  OdString getName() const { return getStringLinkage(1); }
+  void setName(const OdString& name) { setStringLinkage(1, name); }
+  ODDG_VALUE(OdGePoint3d, Origin, origin_)
+  const OdGeMatrix3d& getTransformation() const { return transformation_; }  // without the origin
+  void setTransformation(const OdGeMatrix3d& m, bool transformComponents = true);
+  void add(OdDgElement* element);
+
+  // Its elements are one area with holes.
+  bool isClosedElement() const override;
+  bool hasClosedGeometry() const;  // and at least one hole
+
+  // Annotation cells keep their size on paper.
+  bool isAnnotationCell() const;
+  double getAnnotationScale() const;         // 1 for others
+  void setAnnotationScale(double newScale);  // of the elements too; does nothing unless above 0
+
+  // In the coordinates that the cell lies in; false when it isn't clipped.
+  bool getClipBoundary(OdGiClipBoundary& boundary) const;
+  // Solids are cells with the body's bytes beside its edges.
+  enum BRepType { kNoBRep = 0, kSmartSolid = 1, kSmartSurface = 2, kFeatureSolid = 3 };
+  BRepType getBRepEntityType() const;
+  std::vector<uint8_t> getBRepData() const;
+
+  uint16_t getClassMap() const;  // a bit for each class that is found in it
+  int getSpecialSubType() const override;
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;      // eOk for an empty cell too
+  OdResult explode(std::vector<OdDgElementPtr>& into) const override;  // 153 for embedded objects
+  OdDgElementPtr convertTo(bool is3d) const override;
+  bool getElementNormal(OdGeVector3d& normal) const override;
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  OdResult transformByOwn(const OdGeMatrix3d& m) override;
+  void scaleOwn(double factor) override;
+  bool is3dForm() const override { return get3dFlag(); }
+
+ private:
+  OdGeExtents3d measure() const;
+  bool drawAsRegion(OdGiWorldDraw& draw) const;
+
+  uint16_t classMap_ = 1, flags_ = 0;
+  OdGeExtents3d range_;  // in the cell's own coordinates, as of the last writing
+  OdGeMatrix3d transformation_;
+  OdGePoint3d origin_;
+};
+using OdDgCellHeaderPtr = OdSmartPtr<OdDgCellHeader>;
+ODDG_2D_AND_3D(OdDgCellHeader, 2)
+
+class OdDgAnnotationCellHeader2d : public OdDgCellHeader2d {
+  ODDG_ELEMENT(OdDgAnnotationCellHeader2d, OdDgCellHeader2d, 2, 20)
+};
+class OdDgAnnotationCellHeader3d : public OdDgCellHeader3d {
+  ODDG_ELEMENT(OdDgAnnotationCellHeader3d, OdDgCellHeader3d, 2, 21)
+};
+
+class OdDgAnnotationCellXAttribute : public OdDgXAttribute {
+  ODDG_XATTRIBUTE(OdDgAnnotationCellXAttribute, OdDgXAttribute, 0x57020000)
+  double annotationScale = 1;
+
+ protected:
+  void fields(OdDgFiler& f) override { f.real(annotationScale); }
+};
+
+// The clip boundary that an element's linkage tells, whose lengths are in `unit`s, placed as the
+// element is.
+bool getLinkedClipBoundary(const OdDgElement& element, double unit, const OdGeMatrix3d& placement,
+                           OdGiClipBoundary& boundary);

@@ -1,0 +1,225 @@
+#include "dgn/source/cells/OdDgSharedCell.h"
+
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/models/OdDgModel.h"
+
+ODRX_DEFINE(OdDgSharedCellDefinition)
+ODRX_DEFINE(OdDgSharedCellReference)
+
+uint16_t classMapOf(const OdDgGraphicsElement& element) {
+  uint16_t map = uint16_t(1u << element.getElementClass());
+  const auto add = [&map](OdDgElement& e) {
+    if (const auto part = OdDgGraphicsElement::cast(&e))
+      map |= part->getElementType() == 2 || part->getElementType() == 35
+                 ? classMapOf(*part)
+                 : uint16_t(1u << part->getElementClass());
+  };
+  if (const auto reference = OdDgSharedCellReference::cast(&element)) {
+    if (const OdDgSharedCellDefinitionPtr definition = reference->findDefinition())
+      definition->forEachElement(add);
+  } else if (element.components()) {
+    element.components()->forEach(kOdDgForRead, add);
+  }
+  return map;
+}
+
+// --- the definition
+
+OdDgSharedCellDefinition::OdDgSharedCellDefinition() {
+  makeComplex();
+  header_.set(CDGDispHeader::kControl, true);
+}
+
+void OdDgSharedCellDefinition::setName(const OdString& name) {
+  setStringLinkage(1, name);
+  if (database()) database()->forgetNames();
+}
+
+void OdDgSharedCellDefinition::add(OdDgElement* element) {
+  prepareWrite();
+  components()->append(element);
+}
+
+void OdDgSharedCellDefinition::fields(OdDgFiler& f) {
+  if (!f.reading() && f.filerKind() == f.kFile) (void)getGeomExtents(range_);
+  f.u8(byte1_);
+  f.u8(byte2_);
+  f.u16(word_);
+  f.point3d(range_.min);
+  f.point3d(range_.max);
+  f.rotationMatrix3d(transformation_);
+  f.point3d(origin_);
+}
+
+void OdDgSharedCellDefinition::scaleOwn(double factor) {
+  prepareWrite();
+  origin_ = {origin_.x * factor, origin_.y * factor, origin_.z * factor};
+}
+
+bool OdDgSharedCellDefinition::worldDraw(OdGiWorldDraw& draw) const {
+  forEachElement([&draw](OdDgElement& e) {
+    if (!draw.regenAbort()) draw.geometry().draw(&e);
+  });
+  return true;
+}
+
+OdResult OdDgSharedCellDefinition::explode(std::vector<OdDgElementPtr>& into) const {
+  forEachElement([&into](OdDgElement& e) {
+    if (e.isKindOf(OdDgGraphicsElement::desc())) into.push_back(e.clone());
+  });
+  return eOk;
+}
+
+// --- the reference
+
+void OdDgSharedCellReference::fields(OdDgFiler& f) {
+  if (!f.reading() && f.filerKind() == f.kFile)
+    if (const OdDgSharedCellDefinitionPtr definition = findDefinition()) {
+      classMap_ = classMapOf(*this);
+      (void)definition->getGeomExtents(range_);
+    }
+  f.u32(word_);
+  f.u16(flags_);
+  f.u16(classMap_);
+  f.point3d(range_.min);
+  f.point3d(range_.max);
+  f.rotationMatrix3d(transformation_);
+  f.point3d(origin_);
+}
+
+OdDgSharedCellDefinitionPtr OdDgSharedCellReference::findDefinition() const {
+  if (const auto known = definition_.open<OdDgSharedCellDefinition>()) return known;
+  if (!database()) return nullptr;
+  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
+    if (!l->isKindOf(OdDgDependencyLinkage::desc())) continue;
+    const auto& roots = static_cast<OdDgDependencyLinkage&>(*l).roots;
+    definition_ = roots.empty() ? OdDgElementId() : database()->getElementId(roots[0].elementId);
+    if (const auto linked = definition_.open<OdDgSharedCellDefinition>()) return linked;
+  }
+  const OdString name = getDefinitionName();
+  definition_ = name.isEmpty() ? OdDgElementId() : database()->findNonModelElement(34, name);
+  return definition_.open<OdDgSharedCellDefinition>();
+}
+
+void OdDgSharedCellReference::setTransformation(const OdGeMatrix3d& m) {
+  prepareWrite();
+  transformation_ = m;
+  for (int row = 0; row < 3; ++row) transformation_(row, 3) = 0;
+}
+
+OdGeMatrix3d OdDgSharedCellReference::getPlacement() const {
+  return OdGeMatrix3d::translation(origin_.asVector()) * transformation_;
+}
+
+OdResult OdDgSharedCellReference::transformByOwn(const OdGeMatrix3d& m) {
+  origin_ = m * origin_;
+  setTransformation(m * transformation_);
+  return eOk;
+}
+
+void OdDgSharedCellReference::scaleOwn(double factor) {
+  transformByOwn(OdGeMatrix3d::scaling(OdGeScale3d(factor)));
+}
+
+void OdDgSharedCellReference::references(OdDgReferenceVisitor& v) {
+  OdDgGraphicsElement::references(v);
+  // The name leads to the copy of the definition.
+  if (const OdDgSharedCellDefinitionPtr definition = findDefinition()) {
+    uint64_t handle = definition->elementId().getHandle();
+    v.element(handle);
+  }
+  definition_ = {};
+}
+
+bool OdDgSharedCellReference::getClipBoundary(OdGiClipBoundary& boundary) const {
+  return getLinkedClipBoundary(*this, 1, getPlacement(), boundary);
+}
+
+bool OdDgSharedCellReference::worldDraw(OdGiWorldDraw& draw) const {
+  if (getPropertyBit12Flag() && draw.regenType() != kOdGiForExtents) return false;
+  OdGiClipBoundary boundary;
+  const OdGiPushedClip clip(draw.geometry(), getClipBoundary(boundary) ? &boundary : nullptr);
+  drawDefinition(draw, getPlacement());
+  return true;
+}
+
+void OdDgSharedCellReference::viewportDraw(OdGiViewportDraw& draw) const {
+  const OdGeMatrix3d view = draw.getEyeToWorldTransform();
+  drawDefinition(draw, OdGeMatrix3d::translation(origin_.asVector()) *
+                           rotationFromAxes(view.axis(0), view.axis(1)) * transformation_);
+}
+
+void OdDgSharedCellReference::drawDefinition(OdGiCommonDraw& draw,
+                                             const OdGeMatrix3d& placement) const {
+  const OdDgSharedCellDefinitionPtr definition = findDefinition();
+  if (!definition) return;
+  const OdGiPushedTransform placed(draw.geometry(), placement);
+  OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
+  const auto drawElements = [&] {
+    definition->forEachElement([&draw](OdDgElement& e) {
+      if (!draw.regenAbort()) draw.geometry().draw(&e);
+    });
+  };
+  if (!context) return drawElements();
+
+  const OdDgLook look = lookIn(context);
+  OdDgInstanceOverrides own;
+  if (context->instance()) {
+    own = *context->instance();  // the outer reference decides for all that is in it
+  } else {
+    if (getLevelOverride()) own.level = look.level;
+    if (getColorOverride()) own.color = look.color;
+    if (getStyleOverride()) own.lineStyle = look.lineStyle;
+    if (getWeightOverride()) own.lineWeight = look.lineWeight;
+    if (getClassOverride()) own.elementClass = look.elementClass;
+    if (const OdDgModelPtr model = odDgModelOf(*this)) own.model = model->elementId();
+  }
+  own.defaultLevel = look.level;
+  const OdGiContextForDgDatabase::Cell cell(*context, look);
+  const OdGiContextForDgDatabase::Instance instance(*context, own);
+  drawElements();
+}
+
+OdResult OdDgSharedCellReference::explode(std::vector<OdDgElementPtr>& into) const {
+  const OdDgSharedCellDefinitionPtr definition = findDefinition();
+  if (!definition) return eOk;
+  const OdDgCellHeaderPtr cell = odNewInForm<OdDgCellHeader>(get3dFlag());
+  cell->copySymbologyFrom(*this);
+  cell->setElementClass(getElementClass());
+  const double scale = getPlacement().scale();
+  definition->forEachElement([&](OdDgElement& e) {
+    const OdDgElementPtr copy = e.clone();
+    if (copy->isKindOf(OdDgGraphicsElement::desc())) {
+      auto& part = static_cast<OdDgGraphicsElement&>(*copy);
+      if (getColorOverride() || part.getColorIndex() == kDgByCell)
+        part.setColorIndex(getColorIndex());
+      if (getStyleOverride() || part.getLineStyleEntryId() == kDgLineStyleByCell)
+        part.setLineStyleEntryId(getLineStyleEntryId());
+      if (getWeightOverride() || part.getLineWeight() == kDgByCell)
+        part.setLineWeight(getLineWeight());
+      if (getLevelOverride()) part.setLevelEntryId(getLevelEntryId());
+      if (getClassOverride()) part.setElementClass(getElementClass());
+      if (const auto changes = part.findLinkage<OdDgLineStyleModificationLinkage>()) {
+        changes->startWidth *= scale;
+        changes->endWidth *= scale;
+        part.replaceLinkage(changes.get());
+      }
+    }
+    cell->add(copy);
+  });
+  cell->transformBy(getPlacement());
+  into.push_back(cell);
+  return eOk;
+}
+
+OdDgElementPtr OdDgSharedCellReference::convertTo(bool is3d) const {
+  if (get3dFlag() == is3d) return this;
+  std::vector<OdDgElementPtr> parts;
+  explode(parts);
+  if (parts.empty()) return this;
+  return parts[0]->convertTo(is3d);
+}

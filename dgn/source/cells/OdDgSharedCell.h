@@ -1,0 +1,108 @@
+// Shared cells: a definition holds a group of elements once, references show it in many places,
+// each with its own placement and symbology.
+#pragma once
+
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgGraphicsElement.h"
+
+struct OdGiClipBoundary;
+
+// Belongs to no model. Its lengths are UORs, whatever the models are in: the transformations of its
+// references bring them into the units of their model.
+class OdDgSharedCellDefinition : public OdDgGraphicsElement {
+  ODDG_ELEMENT(OdDgSharedCellDefinition, OdDgGraphicsElement, 34, 0)
+  OdDgSharedCellDefinition();
+
+  OdString getName() const { return getStringLinkage(1); }
+  void setName(const OdString& name);
+  OdString getDescription() const { return getStringLinkage(2); }
+  ODDG_VALUE(OdGePoint3d, Origin, origin_)
+  ODDG_VALUE(OdGeMatrix3d, Transformation, transformation_)
+  void add(OdDgElement* element);
+
+  // Does nothing while it runs already: in a damaged file a definition may hold itself.
+  template <class Each>
+  void forEachElement(Each each) const {
+    if (busy_) return;
+    const Busy busy(busy_);
+    components()->forEach(kOdDgForRead, each);
+  }
+
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  OdResult explode(std::vector<OdDgElementPtr>& into) const override;
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  void scaleOwn(double factor) override;
+
+ private:
+  struct Busy {
+    explicit Busy(bool& flag) : flag(flag) { flag = true; }
+    ~Busy() { flag = false; }
+    bool& flag;
+  };
+  mutable bool busy_ = false;
+  uint8_t byte1_ = 0, byte2_ = 0;  // carried, as is the word
+  uint16_t word_ = 1;
+  OdGeExtents3d range_;  // as of the last writing
+  OdGeMatrix3d transformation_;
+  OdGePoint3d origin_;
+};
+using OdDgSharedCellDefinitionPtr = OdSmartPtr<OdDgSharedCellDefinition>;
+
+class OdDgSharedCellReference : public OdDgGraphicsElement {
+  ODDG_ELEMENT(OdDgSharedCellReference, OdDgGraphicsElement, 35, 0)
+  OdDgSharedCellReference() { is3dAsOwner_ = true; }
+
+  // The definition's name, whatever its letters' case.
+  OdString getDefinitionName() const { return getStringLinkage(1); }
+  void setDefinitionName(const OdString& name) { setStringLinkage(1, name); }
+  OdDgSharedCellDefinitionPtr findDefinition() const;  // may be null
+  ODDG_VALUE(OdGePoint3d, Origin, origin_)
+  const OdGeMatrix3d& getTransformation() const { return transformation_; }  // without the origin
+  void setTransformation(const OdGeMatrix3d& m);
+  OdGeMatrix3d getPlacement() const;  // both
+
+  // What the reference sets for all elements. Elements by cell take its symbology in any case.
+#define ODDG_CELL_OVERRIDE(Name, bit)                                 \
+  bool get##Name() const { return flags_ & (bit); }                   \
+  void set##Name(bool on) {                                           \
+    prepareWrite();                                                   \
+    flags_ = uint16_t(on ? flags_ | (bit) : flags_ & ~unsigned(bit)); \
+  }
+  ODDG_CELL_OVERRIDE(LevelOverride, 0x1)
+  ODDG_CELL_OVERRIDE(OverrideFlagBit1, 0x2)
+  ODDG_CELL_OVERRIDE(ClassOverride, 0x4)
+  ODDG_CELL_OVERRIDE(ColorOverride, 0x8)
+  ODDG_CELL_OVERRIDE(WeightOverride, 0x10)
+  ODDG_CELL_OVERRIDE(StyleOverride, 0x20)
+  ODDG_CELL_OVERRIDE(OverrideFlagBit6, 0x40)
+#undef ODDG_CELL_OVERRIDE
+  void setClassMap(uint16_t map) { classMap_ = map; }
+
+  bool getClipBoundary(OdGiClipBoundary& boundary) const;
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  void viewportDraw(OdGiViewportDraw& draw) const override;
+  OdResult explode(std::vector<OdDgElementPtr>& into) const override;  // into one cell
+  OdDgElementPtr convertTo(bool is3d) const override;                  // a cell as well
+  void references(OdDgReferenceVisitor& v) override;
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  OdResult transformByOwn(const OdGeMatrix3d& m) override;
+  void scaleOwn(double factor) override;
+
+ private:
+  void drawDefinition(OdGiCommonDraw& draw, const OdGeMatrix3d& placement) const;
+
+  uint32_t word_ = 0;  // carried
+  uint16_t flags_ = 0, classMap_ = 1;
+  OdGeExtents3d range_;
+  OdGeMatrix3d transformation_;
+  OdGePoint3d origin_;
+  mutable OdDgElementId definition_;  // as last found
+};
+using OdDgSharedCellReferencePtr = OdSmartPtr<OdDgSharedCellReference>;
+
+// A bit for each element class that is found in an element, at any depth.
+uint16_t classMapOf(const OdDgGraphicsElement& element);

@@ -1,0 +1,387 @@
+#include "dgn/source/cells/OdDgTagElement.h"
+
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgBSplineCurve.h"
+#include "dgn/source/curves/OdDgComplexCurve.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/tables/OdDgFontTable.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "dgn/source/text/OdDgText.h"
+#include "kit/graphics/OdFont.h"
+#include "kit/graphics/OdGiTextStyle.h"
+
+ODRX_DEFINE(OdDgTagElement)
+
+namespace {
+
+constexpr uint16_t kHostKey = 10000, kSetKey = 10007;
+constexpr uint16_t kHasJustification = 0x8, kHiddenInSharedCells = 0x10;
+constexpr double kScriptSize = 0.3;
+
+OdSmartPtr<OdDgTagElement> openTag(OdDgElementId id) {
+  return id.open<OdDgTagElement>(kOdDgForWrite);
+}
+
+void removeDependencies(OdDgElement& e, uint16_t applicationKey) {
+  for (size_t i = e.linkages().all().size(); i-- > 0;) {
+    const LinkageMap::Linkage& l = e.linkages().all()[i];
+    if (l.id == OdDgDependencyLinkage::kPrimaryId && l.payload().left() >= 2 &&
+        l.payload().u16() == applicationKey)
+      e.editLinkages().erase(i, i + 1);
+  }
+}
+
+}  // namespace
+
+// Sits on the host.
+class OdDgTagAssociationReactor : public OdDgElementReactor {
+  ODRX_DECLARE(OdDgTagAssociationReactor, OdDgElementReactor)
+  explicit OdDgTagAssociationReactor(OdDgElementId tagId = {}) : tag(tagId) {}
+  const OdDgElementId tag;
+  void elementModified(OdDgElement* host) override {
+    const OdDgTagElementPtr e = openTag(tag);
+    if (e && e->getAssociatedElementId() == host->elementId()) e->anchorOnHost();
+  }
+  void transformed(OdDgElement* host, const OdGeMatrix3d& m) override {
+    const OdDgTagElementPtr e = openTag(tag);
+    if (e && e->getAssociatedElementId() == host->elementId()) e->followHost(m);
+  }
+};
+ODRX_DEFINE(OdDgTagAssociationReactor)
+
+class OdDgTagTransactionReactor : public OdDgTransactionReactor {
+  ODRX_DECLARE(OdDgTagTransactionReactor, OdDgTransactionReactor)
+  explicit OdDgTagTransactionReactor(OdDgElementId tagId = {}) : tag_(tagId) {}
+  void afterEnd(OdDgDatabase* database) override { finish(*database); }
+  void afterAbort(OdDgDatabase* database) override { finish(*database); }
+
+ private:
+  void finish(OdDgDatabase& database) {
+    const OdRxObjectPtr self = this;
+    database.transactions().removeReactor(this);
+    if (const auto tag = tag_.open<OdDgTagElement>(kOdDgForRead, true)) tag->endMoves();
+  }
+  OdDgElementId tag_;
+};
+ODRX_DEFINE(OdDgTagTransactionReactor)
+
+// --- the record
+
+void OdDgTagElement::fields(OdDgFiler& f) {
+  f.point3d(point1_);
+  f.point3d(point2_);
+  f.u16(word1_);
+  f.u16(flags_);
+  f.u32(word2_);
+  f.point3d(origin_);
+  f.vector3d(offset_);
+  f.u16(definitionId_);
+  int type = value_.getType();
+  f.u16(type);
+  if (f.reading()) value_ = OdDgTagValue(type);
+  f.u16(word3_);
+  f.u16(textFlags_);
+  for (double* v : {&slant_, &spacing_, &lineBelowOffset_, &width_, &height_}) f.real(*v);
+  orientation_.fields(f, is3dForm());
+  // The angle of the 2D form has the room of a quaternion.
+  const bool converts = !f.reading() && (f.filerKind() == f.k3dTo2d || f.filerKind() == f.k2dTo3d);
+  double nothing = 0;
+  for (int i = 0; i < 3 && is3dForm() == converts; ++i) f.real(nothing);
+  for (uint32_t* v : {&textWord_, &textStyleEntryId_, &secondFontEntryId_, &fontEntryId_})
+    f.u32(*v);
+  f.u16(justification_);
+  f.u8(byte1_);
+  f.u8(byte2_);
+  f.u32(hidden_);
+  uint64_t size = f.reading() ? 0 : value_.size();
+  f.u16(size);
+  f.u16(word4_);
+  f.u32(word5_);
+  value_.fields(f, size);
+}
+
+void OdDgTagElement::references(OdDgReferenceVisitor& v) {
+  OdDgGraphicsElement::references(v);
+  if (int32_t(textStyleEntryId_) > 0 && textStyleEntryId_ < kDgLineStyleByCell)
+    v.textStyle(textStyleEntryId_);
+  if (secondFontEntryId_) v.font(secondFontEntryId_);
+  v.font(fontEntryId_);
+}
+
+// --- what it says
+
+void OdDgTagElement::setTagDefinitionId(OdDgElementId id, uint16_t definitionId) {
+  prepareWrite();
+  const OdDgElementPtr e = id.openElementOrThrow();
+  const auto set = OdDgTagDefinitionSet::cast(e.get());
+  if (!set) throw OdError_NotThatKindOfClass(e->isA(), OdDgTagDefinitionSet::desc());
+  const OdDgTagDefinition* definition = set->getDefinitionById(definitionId);
+  if (!definition) throw OdError(eInvalidIndex);
+  definitionId_ = definitionId;
+  value_ = definition->defaultValue;
+  removeDependencies(*this, kSetKey);
+  OdDgDependencyLinkage link;
+  link.applicationKey = kSetKey;
+  link.copyOption = 2;
+  link.roots.emplace_back().elementId = id.getHandle();
+  addLinkage(&link);
+}
+
+OdSmartPtr<OdDgTagDefinitionSet> OdDgTagElement::getTagDefinitionSet() const {
+  const auto link = findDependencyLinkage(*this, kSetKey);
+  return link && !link->roots.empty() && database()
+             ? database()->getElementId(link->roots[0].elementId).open<OdDgTagDefinitionSet>()
+             : nullptr;
+}
+
+OdString OdDgTagElement::getDisplayText(bool inSharedCell) const {
+  OdString text;
+  if (!getForceValueFlag() && !inSharedCell)
+    if (const auto set = getTagDefinitionSet())
+      if (const OdDgTagDefinition* definition = set->getDefinitionById(definitionId_))
+        text = definition->getName();
+  return text.isEmpty() ? value_.toString() : text;
+}
+
+void OdDgTagElement::setJustification(int code) {
+  prepareWrite();
+  if (code < 0 || code >= 15) throw OdError(eInvalidInput);
+  justification_ = uint16_t((justification_ & ~31) | code);
+  flags_ |= kHasJustification;
+}
+
+void OdDgTagElement::setSize(double& member, double value) {
+  prepareWrite();
+  if (!value) throw OdError(eInvalidInput);
+  member = value / kMultiplierUnit;
+}
+
+void OdDgTagElement::setFontEntryId(uint32_t font) {
+  prepareWrite();
+  if (!database() || database()->getTable<OdDgFontTable>()->getFontByNumber(font))
+    fontEntryId_ = font;
+}
+
+// --- the host
+
+OdDgElementId OdDgTagElement::getAssociatedElementId() const {
+  OdDgElementId host;
+  if (!database()) return host;
+  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
+    if (!l->isKindOf(OdDgDependencyLinkage::desc())) continue;
+    const auto& link = static_cast<OdDgDependencyLinkage&>(*l);
+    const bool points = link.rootKind == link.kAssocPoint || link.rootKind == link.kAssocPointI;
+    if (!points && link.rootKind != link.kElementId) continue;
+    for (const OdDgDependencyLinkage::Root& root : link.roots) {
+      const OdDgElementId id =
+          database()->getElementId(points ? root.point.elementId : root.elementId);
+      const OdDgElementPtr e = id.openElement();
+      if (!e || e->getElementType() == 39) continue;
+      host = id;
+      if (points) break;
+    }
+  }
+  return host;
+}
+
+void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
+  prepareWrite();
+  removeDependencies(*this, kHostKey);
+  if (host.isNull()) return;
+  OdDgDependencyLinkage link(OdDgDependencyLinkage::kAssocPoint);
+  link.applicationKey = kHostKey;
+  link.applicationValue = 1;
+  link.otherFlags = 2;
+  OdDgAssocPointRoot& point = link.roots.emplace_back().point;
+  point.type = OdDgAssocPointRoot::kOrigin;
+  point.elementId = host.getHandle();
+  addLinkage(&link);
+  watchHost();
+  if (!anchor) return;
+  const OdGePoint3d before = origin_;
+  origin_ = getTargetReferencePoint(host.openElement().get(), origin_);
+  offset_ += before - origin_;
+}
+
+// A reactor of a former host finds out that the tag has left.
+void OdDgTagElement::watchHost() {
+  const OdDgElementPtr host = getAssociatedElementId().openElement();
+  if (!host || !isDatabaseResident()) return;
+  for (const OdSmartPtr<OdDgElementReactor>& r : host->reactors())
+    if (const auto known = OdDgTagAssociationReactor::cast(r.get());
+        known && known->tag == elementId())
+      return;
+  host->addReactor(odNew<OdDgTagAssociationReactor>(elementId()));
+}
+
+void OdDgTagElement::anchorOnHost() {
+  if (hostMoved_ || !database() || !database()->hostAppServices().moveTags) return;
+  const OdGePoint3d at =
+      getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
+  if (at != origin_) setOrigin(at);
+}
+
+// Without a transaction nobody tells what belongs to one move.
+bool OdDgTagElement::isInMove() const {
+  return isDatabaseResident() && database()->numActiveTransactions() &&
+         database()->hostAppServices().moveTags;
+}
+
+OdResult OdDgTagElement::transformByOwn(const OdGeMatrix3d& m) {
+  const bool follows = isInMove() && !getAssociatedElementId().isNull();
+  if (follows) {
+    if (skipNextMove_) {
+      skipNextMove_ = false;
+      return eOk;
+    }
+    beginMove();
+    moves_.push_back({m, origin_, offset_, flags_});
+  }
+  move(m, !follows);
+  return eOk;
+}
+
+void OdDgTagElement::move(const OdGeMatrix3d& m, bool withHost) {
+  OdGeVector3d x = m * getAxes().axis(0), y = m * getAxes().axis(1);
+  offset_ = m * offset_;
+  if (!is3dForm()) x.z = y.z = 0;
+  const double along = is3dForm() ? x.length() : std::max(x.length(), y.length()),
+               across = is3dForm() ? y.length() : along;
+  width_ *= along;
+  spacing_ *= along;
+  height_ *= across;
+  lineBelowOffset_ *= across;
+  orientation_.setAxes(rotationFromAxes(x, is3dForm() ? y : OdGeVector3d(-x.y, x.x, 0)),
+                       is3dForm());
+  const OdGePoint3d moved = m * origin_;
+  if (withHost) {
+    origin_ = moved;
+    return;
+  }
+  // The origin stays on the host.
+  const OdGeVector3d way = moved - origin_;
+  if (getUseOffsetFlag()) {
+    offset_ += way;
+    return;
+  }
+  const OdGePoint3d before = origin_;
+  origin_ = getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
+  offset_ = way + (before - origin_);
+  flags_ |= 0x2;
+}
+
+void OdDgTagElement::followHost(const OdGeMatrix3d& m) {
+  if (!isInMove()) return;
+  prepareWrite();
+  OdGeMatrix3d back;
+  if (!moves_.empty() && moves_.back().m.inverse(back)) {
+    const Move own = moves_.back();
+    move(back, true);
+    origin_ = own.origin;
+    offset_ = own.offset;
+    flags_ = own.flags;
+  }
+  if (!moves_.empty()) moves_.pop_back();
+  move(m, true);
+  beginMove();
+  skipNextMove_ = hostMoved_ = true;
+}
+
+void OdDgTagElement::beginMove() {
+  if (transactionReactor_) return;
+  const auto reactor = odNew<OdDgTagTransactionReactor>(elementId());
+  transactionReactor_ = reactor;
+  database()->transactions().addReactor(reactor);
+}
+
+void OdDgTagElement::endMoves() {
+  moves_.clear();
+  skipNextMove_ = hostMoved_ = false;
+  transactionReactor_ = nullptr;
+}
+
+void OdDgTagElement::scaleOwn(double factor) {
+  prepareWrite();
+  origin_ = {origin_.x * factor, origin_.y * factor, origin_.z * factor};
+  offset_ = offset_ * factor;
+  for (double* v : {&width_, &height_, &lineBelowOffset_, &spacing_}) *v *= factor;
+}
+
+OdGePoint3d getTargetReferencePoint(const OdDgElement* target, const OdGePoint3d& otherwise) {
+  if (!target) return otherwise;
+  if (const auto e = OdDgTextExtendedProperties::cast(target)) return e->getOrigin();
+  if (const auto e = OdDgEllipticCurve::cast(target)) return e->getOrigin();
+  if (const auto e = OdDgCellHeader::cast(target)) return e->getOrigin();
+  if (const auto e = OdDgTagElement::cast(target)) return e->getOrigin();
+  if (const auto e = OdDgSharedCellReference::cast(target)) return e->getOrigin();
+  const auto curve = OdDgCurveElement::cast(target);
+  const bool isArea = curve && curve->isClosed() && OdDgBSplineCurve::cast(target);
+  OdGePoint3d point;
+  if (curve && !isArea && !curve->components() && curve->getStartPoint(point) == eOk) return point;
+  if (curve && !isArea && OdDgBSplineCurve::cast(target) && curve->getStartPoint(point) == eOk)
+    return point;
+  OdGeExtents3d box;
+  return target->getGeomExtents(box) == eOk && box.isValidExtents() ? box.min : otherwise;
+}
+
+// --- drawing
+
+bool OdDgTagElement::worldDraw(OdGiWorldDraw& draw) const {
+  OdGiSubEntityTraits& traits = draw.subEntityTraits();
+  const OdGiContextForDgDatabase* context = dgContextFromTraits(traits);
+  const bool inSharedCell = context && context->instance();
+  if (hidden_ || !database() || std::fabs(height_) <= kGeTol ||
+      (inSharedCell && flags_ & kHiddenInSharedCells))
+    return true;
+  const OdString text = getDisplayText(inSharedCell);
+
+  const bool leans = getSlantFlag() && std::fabs(slant_) > kGeTol;
+  OdGiTextStyle style = database()->getTable<OdDgTextStyleTable>()->getGiTextStyle(
+      textStyleEntryId_ < kDgLineStyleByCell ? textStyleEntryId_ : 0, fontEntryId_,
+      textWord_ & 0x8000, getSlantFlag() && !leans);
+  style.textSize = std::fabs(getHeight());
+  style.widthFactor = std::fabs(width_ / height_);
+  style.tracking = 1;
+  style.obliquingAngle = leans ? slant_ : 0;
+  style.characterSpacing = getTextFlagBit0Flag() ? spacing_ : 0;
+  style.fixedWidth = getTextFlagBit0Flag() && getTextFlagBit1Flag();
+  style.vertical = getVerticalFlag() && style.typeface.isEmpty();
+  style.backwards = style.upsideDown = style.underlined = style.overlined = false;
+
+  const OdGeExtents2d box = OdFont::textExtents(text, style).ink;
+  double width = box.max.x, height = style.textSize;
+  const OdGeMatrix3d axes = getAxes();
+  const OdGeVector3d x = axes.axis(0), y = axes.axis(1);
+  OdGePoint3d at = origin_;
+  if (flags_ & kHasJustification) {
+    // The codes 3 to 5 and 9 to 11 have changed places with those of texts.
+    const int code = getJustification(), column = code / 3;
+    const OdDgTextAnchor anchor(column == 1 ? code + 9 : column == 3 ? code - 9 : code);
+    const double up = anchor.isBaseline ? -0.3 : anchor.up;
+    if (anchor.isKnown) at -= x * (anchor.along * width) + y * (up * height);
+  }
+  if (getUseOffsetFlag()) at += offset_;
+  if (getSubscriptFlag() || getSuperscriptFlag()) {
+    at += y * (height * (getSubscriptFlag() ? -0.25 : 0.75));
+    for (double* size : {&style.textSize, &width, &height}) *size *= kScriptSize;
+  }
+  const double lean = leans && std::fabs(std::cos(slant_)) > kGeTol ? std::cos(slant_) : 1;
+  const auto line = [&](double level) {
+    const OdGePoint3d from = at + y * (level / lean), points[] = {from, from + x * width};
+    draw.geometry().polyline(2, points);
+  };
+  if (getLineBelowFlag()) line(-std::fabs(lineBelowOffset_));
+  if (textWord_ & 1) line(height);
+  // On no level of its own, it lies on that of the shared cell that it belongs to.
+  const auto host = getAssociatedElementId().open<OdDgSharedCellReference>();
+  const OdGiSavedTraits saved(traits);
+  if (host && getLevelEntryId() == kDgDefaultLevel)
+    traits.set(&OdGiTraits::layer, OdGiId(host->getLevelId()));
+  draw.geometry().text(at, axes.axis(2), x, text, true, &style);
+  return true;
+}

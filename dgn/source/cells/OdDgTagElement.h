@@ -1,0 +1,113 @@
+// A value that belongs to another element, its host, and is shown as text near it.
+#pragma once
+
+#include "dgn/source/cells/OdDgTagDefinitionSet.h"
+#include "dgn/source/elements/OdDgTwoForms.h"
+
+class OdDgTagElement : public OdDgGraphicsElement {
+  ODDG_ELEMENT(OdDgTagElement, OdDgGraphicsElement, 37, 0)
+  OdDgTagElement() { is3dAsOwner_ = true; }
+
+  // --- what it says
+  const OdDgTagValue& getValue() const { return value_; }
+  // 5 for a value of another type than the definition's.
+  template <class T>
+  void setValue(const T& value) {
+    prepareWrite();
+    value_.set(value);
+  }
+  // Takes over the definition's type and default value. 28 for an id that the set doesn't have.
+  void setTagDefinitionId(OdDgElementId definitionSet, uint16_t id);
+  uint16_t getTagDefinitionId() const { return definitionId_; }
+  OdSmartPtr<OdDgTagDefinitionSet> getTagDefinitionSet() const;  // may be null
+  // The value, or the definition's name for tags that don't force their value.
+  OdString getDisplayText(bool inSharedCell = false) const;
+  ODDG_FLAG(ForceValue, flags_, 0x1)
+
+  // --- the host. A tag moves with it; moved alone, it keeps its distance in the offset.
+  OdDgElementId getAssociatedElementId() const;
+  // A null id detaches it. With anchor, the origin moves onto the host and the text stays.
+  void setAssociatedElement(OdDgElementId host, bool anchor);
+
+  // --- place. The text lies at the origin, or if so wished at its offset from there.
+  ODDG_VALUE(OdGePoint3d, Origin, origin_)
+  ODDG_VALUE(OdGeVector3d, Offset, offset_)
+  ODDG_FLAG(UseOffset, flags_, 0x2)
+  ODDG_VALUE(double, Rotation2d, orientation_.angle)
+  ODDG_VALUE(OdGeQuaternion, Rotation3d, orientation_.quaternion)
+  OdGeMatrix3d getAxes() const { return orientation_.axes(is3dForm()); }
+  int getJustification() const { return justification_ & 31; }
+  void setJustification(int code);  // 5 from 15 on
+
+  // --- letters
+  double getWidth() const { return width_ * kMultiplierUnit; }
+  void setWidth(double width) { setSize(width_, width); }  // both refuse 0 with 5
+  double getHeight() const { return height_ * kMultiplierUnit; }
+  void setHeight(double height) { setSize(height_, height); }
+  ODDG_FLAG(TextFlagBit0, textFlags_, 0x1)  // the spacing counts
+  ODDG_FLAG(TextFlagBit1, textFlags_, 0x2)  // from the start of one letter to the next
+  ODDG_FLAG(LineBelow, textFlags_, 0x4)
+  ODDG_FLAG(Slant, textFlags_, 0x8)
+  ODDG_FLAG(Vertical, textFlags_, 0x10)
+  ODDG_FLAG(Subscript, textFlags_, 0x1000)
+  ODDG_FLAG(Superscript, textFlags_, 0x2000)
+  ODDG_FLAG(UseTextStyle, textFlags_, 0x8000)
+  ODDG_VALUE(double, Slant, slant_)
+  ODDG_VALUE(double, Spacing, spacing_)
+  ODDG_VALUE(double, LineBelowOffset, lineBelowOffset_)
+  uint32_t getTextStyleEntryId() const { return textStyleEntryId_; }
+  uint32_t getFontEntryId() const { return fontEntryId_; }
+  void setFontEntryId(uint32_t font);  // one that the design doesn't have changes nothing
+
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  void references(OdDgReferenceVisitor& v) override;
+  void onLoaded() override { watchHost(); }
+
+ protected:
+  void fields(OdDgFiler& f) override;
+  OdResult transformByOwn(const OdGeMatrix3d& m) override;
+  void scaleOwn(double factor) override;
+  bool is3dForm() const override { return get3dFlag(); }
+
+ private:
+  friend class OdDgTagAssociationReactor;
+  friend class OdDgTagTransactionReactor;
+  static constexpr double kMultiplierUnit = 0.006;
+  void setSize(double& member, double value);
+  void watchHost();
+  void anchorOnHost();
+  bool isInMove() const;
+  void followHost(const OdGeMatrix3d& m);
+  void move(const OdGeMatrix3d& m, bool withHost);
+  void beginMove();
+  void endMoves();
+
+  OdGePoint3d point1_, point2_;  // these and all without a meaning of their own are carried
+  uint16_t word1_ = 3, flags_ = 0, word3_ = 0, word4_ = 0;
+  uint32_t word2_ = 0, word5_ = 0;
+  uint8_t byte1_ = 0, byte2_ = 0;
+  OdGePoint3d origin_;
+  OdGeVector3d offset_;
+  uint16_t definitionId_ = 0, textFlags_ = 0, justification_ = 0;
+  double slant_ = 0, spacing_ = 0, lineBelowOffset_ = 0, width_ = 0, height_ = 0;
+  OdDgOrientation orientation_;
+  uint32_t textWord_ = 0, textStyleEntryId_ = 0, secondFontEntryId_ = 0, fontEntryId_ = 0;
+  uint32_t hidden_ = 0;
+  OdDgTagValue value_;
+
+  // Within one transaction both the tag and its host may be moved, in any order. The tag takes part
+  // once.
+  struct Move {
+    OdGeMatrix3d m;
+    OdGePoint3d origin;
+    OdGeVector3d offset;
+    uint16_t flags;
+  };
+  std::vector<Move> moves_;
+  bool skipNextMove_ = false, hostMoved_ = false;
+  OdRxObjectPtr transactionReactor_;
+};
+using OdDgTagElementPtr = OdSmartPtr<OdDgTagElement>;
+
+// The point of an element that tags are tied to; the given one for an element without a place.
+OdGePoint3d getTargetReferencePoint(const OdDgElement* target, const OdGePoint3d& otherwise);

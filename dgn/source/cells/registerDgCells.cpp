@@ -1,0 +1,14 @@
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/cells/OdDgTagElement.h"
+
+void registerDgCells() {
+  ODDG_REGISTER_2D_AND_3D(OdDgCellHeader);
+  registerDgElement<OdDgAnnotationCellHeader2d>("OdDgAnnotationCellHeader2d");
+  registerDgElement<OdDgAnnotationCellHeader3d>("OdDgAnnotationCellHeader3d");
+  registerDgElement<OdDgSharedCellDefinition>("OdDgSharedCellDefinition");
+  registerDgElement<OdDgSharedCellReference>("OdDgSharedCellReference");
+  registerDgElement<OdDgTagDefinitionSet>("OdDgTagDefinitionSet");
+  registerDgElement<OdDgTagElement>("OdDgTagElement");
+  registerDgXAttribute<OdDgAnnotationCellXAttribute>("OdDgAnnotationCellXAttribute");
+}

@@ -1,0 +1,331 @@
+// Cells, shared cells and tags: what they draw, and how they follow what they belong to.
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/cells/OdDgTagElement.h"
+#include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgCurve.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/elements/OdDgMaterialLinkage.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgView.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+#include "tests/dgn/curves/Drawn.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+OdSmartPtr<OdDgLine3d> line(const OdGePoint3d& from, const OdGePoint3d& to, uint32_t color = 0) {
+  const auto e = odNew<OdDgLine3d>();
+  e->setStartPoint(from);
+  e->setEndPoint(to);
+  e->setColorIndex(color);
+  return e;
+}
+
+struct Cells : testing::Test {
+  DgnModule module;
+  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  OdDgModelPtr model;
+  Cells() {
+    database->createDefaultContent(true);
+    model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+  }
+
+  OdDgSharedCellDefinitionPtr define(const char* name) {
+    const auto definition = odNew<OdDgSharedCellDefinition>();
+    database->addNonModelElement(definition);
+    definition->setName(name);
+    return definition;
+  }
+  OdDgSharedCellReferencePtr refer(const char* name, const OdGePoint3d& at = {}) {
+    const auto reference = odNew<OdDgSharedCellReference>();
+    reference->setDatabase(database);
+    reference->setDefinitionName(name);
+    reference->setOrigin(at);
+    return reference;
+  }
+};
+
+TEST_F(Cells, AreMovedWithTheirElements) {
+  const auto cell = odNew<OdDgCellHeader3d>();
+  cell->add(line({1, 0, 0}, {2, 0, 0}));
+  cell->setOrigin({1, 0, 0});
+  const auto lies = [&cell](const Points& points) {
+    const std::vector<Drawn> all = drawn(*cell);
+    return all.size() == 1 && isNear(all[0].points, points);
+  };
+  cell->transformBy(OdGeMatrix3d::translation({0, 5, 0}) *
+                    OdGeMatrix3d::scaling(OdGeScale3d(2, -2, 2)));
+  EXPECT_TRUE(lies({{2, 5, 0}, {4, 5, 0}}));
+  EXPECT_TRUE(cell->getOrigin().isEqualTo({2, 5, 0}));
+  EXPECT_TRUE(cell->getTransformation().isEqualTo(OdGeMatrix3d::scaling(OdGeScale3d(2, -2, 2))));
+  cell->setTransformation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis));
+  EXPECT_TRUE(lies({{2, 5, 0}, {2, 7, 0}}));
+  cell->setTransformation(OdGeMatrix3d(), false);
+  EXPECT_TRUE(lies({{2, 5, 0}, {2, 7, 0}}));
+  cell->setAnnotationScale(3);
+  EXPECT_TRUE(lies({{2, 5, 0}, {2, 11, 0}}));
+  cell->setAnnotationScale(1);
+  EXPECT_TRUE(lies({{2, 5, 0}, {2, 7, 0}}));
+
+  // Laid flat, it keeps its rotation and nothing else.
+  cell->setTransformation(
+      OdGeMatrix3d::rotation(0.5, OdGeVector3d::kZAxis) * OdGeMatrix3d::scaling(OdGeScale3d(2)),
+      false);
+  const OdDgElementPtr flat = cell->convertTo(false);
+  EXPECT_TRUE(static_cast<OdDgCellHeader&>(*flat).getTransformation().isEqualTo(
+      OdGeMatrix3d::rotation(0.5, OdGeVector3d::kZAxis)));
+}
+
+TEST_F(Cells, WithHolesAreDrawnAsOneArea) {
+  const auto cell = odNew<OdDgCellHeader2d>();
+  for (double size : {4.0, 1.0}) {
+    const auto shape = odNew<OdDgShape2d>();
+    shape->setVertices({{0, 0, 0}, {size, 0, 0}, {size, size, 0}, {0, size, 0}, {0, 0, 0}});
+    shape->setFillColor(3);
+    shape->setPropertyBit15Flag(size == 1);
+    cell->add(shape);
+  }
+  EXPECT_TRUE(cell->hasClosedGeometry());
+  const std::vector<Drawn> all = drawn(*cell, database, kOdGiRender);
+  ASSERT_EQ(all.size(), 3u);  // the area, then both outlines
+  EXPECT_EQ(all[0].kind, Drawn::kFace);
+  EXPECT_EQ(all[0].points.size(), 10u);
+  EXPECT_EQ(all[0].traits.color.value() & 255, 3u);
+  EXPECT_EQ(drawn(*cell).size(), 2u);  // where fills aren't shown
+  cell->add(odNew<OdDgLine2d>());
+  EXPECT_FALSE(cell->isClosedElement());
+}
+
+TEST_F(Cells, TellWhatTheyAre) {
+  const struct {
+    const char* name;
+    std::vector<uint16_t> linkages;
+    int solid, kind;
+  } cases[] = {
+      {"", {}, 0, 1},
+      {"smart solid", {}, 1, 1},
+      {"SMSLD   ", {}, 1, 1},
+      {"SMSLDX", {}, 0, 1},
+      {"SMSURF", {0x522E}, 2, 1},
+      {"any", {0x522E}, 1, 1},
+      {"any", {0x522E, 0x5229}, 3, 1},
+  };
+  for (const auto& c : cases) {
+    const auto cell = odNew<OdDgCellHeader3d>();
+    cell->setName(c.name);
+    for (uint16_t id : c.linkages) cell->editLinkages().insert(id, std::vector<uint8_t>(12));
+    EXPECT_EQ(cell->getBRepEntityType(), c.solid) << c.name;
+    const OdDgElementPtr again = readElementRecord(OdByteReader(recordOf(*cell)), database);
+    EXPECT_EQ(again->getElementSubType(), c.kind);
+  }
+  const auto cell = odNew<OdDgCellHeader3d>();
+  std::vector<uint8_t> record = recordOf(*cell);
+  record[cell->header().headerEnd() + 4 + 2] = 1;  // the flag of annotation cells
+  EXPECT_EQ(readElementRecord(OdByteReader(record), database)->isA(),
+            OdDgAnnotationCellHeader3d::desc());
+}
+
+TEST_F(Cells, SharedOnesLookAsTheirReferenceSays) {
+  const OdDgSharedCellDefinitionPtr outer = define("Outer"), inner = define("inner");
+  inner->add(line({0, 0, 0}, {1, 0, 0}, 5));
+  inner->add(line({0, 0, 0}, {0, 1, 0}, kDgByCell));
+  outer->add(refer("INNER", {10, 0, 0}));
+  outer->add(refer("outer"));  // itself
+  const OdDgSharedCellReferencePtr reference = refer("OUTER", {0, 100, 0});
+  reference->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(2)));
+  reference->setColorIndex(7);
+
+  const auto colors = [&] {
+    std::vector<uint32_t> all;
+    for (const Drawn& d : drawn(*reference, database)) all.push_back(d.traits.color.value() & 255);
+    return all;
+  };
+  const std::vector<Drawn> all = drawn(*reference, database);
+  ASSERT_EQ(all.size(), 2u);
+  EXPECT_TRUE(isNear(all[0].points, {{20, 100, 0}, {22, 100, 0}}));
+  EXPECT_EQ(colors(), (std::vector<uint32_t>{5, 0}));  // the inner reference has colour 0
+  reference->setColorOverride(true);
+  EXPECT_EQ(colors(), (std::vector<uint32_t>{7, 7}));
+  EXPECT_EQ(inner->components()->ids()[0].open<OdDgLine3d>()->getColorIndex(), 5u);
+
+  std::vector<OdDgElementPtr> parts;
+  EXPECT_EQ(refer("inner", {1, 0, 0})->explode(parts), eOk);
+  ASSERT_EQ(parts.size(), 1u);
+  EXPECT_TRUE(isNear(drawn(*parts[0], database)[0].points, {{1, 0, 0}, {2, 0, 0}}));
+  EXPECT_EQ(classMapOf(*reference), 1);
+
+  // A renamed definition is found under its new name only; lengths of definitions stay UORs.
+  inner->setName("other");
+  EXPECT_TRUE(refer("inner")->findDefinition().isNull());
+  const auto id = model->addElement(refer("other", {3, 0, 0}));
+  model->setWorkingUnit(kUors);
+  const double uors = model->getUnitConversionFactor(kMasterUnits, kUors);
+  const std::vector<Drawn> scaled = drawn(*id.openElement(), database);
+  EXPECT_TRUE(isNear(scaled[0].points, {{3 * uors, 0, 0}, {4 * uors, 0, 0}}, 1e-6));
+}
+
+TEST_F(Cells, AreClippedByTheirBoundary) {
+  const OdDgSharedCellReferencePtr reference = refer("any", {1, 2, 0});
+  OdGiClipBoundary boundary;
+  EXPECT_FALSE(reference->getClipBoundary(boundary));
+  OdDgBoundaryClipLinkage clip;
+  clip.origin = {10, 0, 0};
+  clip.points = {{0, 0}, {4, 0}, {4, 4}};
+  reference->addLinkage(&clip);
+  ASSERT_TRUE(reference->getClipBoundary(boundary));
+  EXPECT_EQ(boundary.points, (OdGePoint2dArray{{11, 2}, {15, 2}, {15, 6}}));
+}
+
+// --- tags
+
+struct Tags : Cells {
+  OdSmartPtr<OdDgTagDefinitionSet> set = odNew<OdDgTagDefinitionSet>();
+  Tags() {
+    set->setName("Doors");
+    database->addNonModelElement(set);
+    set->addDefinition(OdDgTagValue::kString, "Maker").defaultValue.set(OdString("Smith"));
+    set->addDefinition(OdDgTagValue::kShort, "Width").defaultValue.set(int16_t(-7));
+    set->addDefinition(OdDgTagValue::kLong, "Price").defaultValue.set(1 << 20);
+    set->addDefinition(OdDgTagValue::kDouble, "Weight").defaultValue.set(2.5);
+    set->addDefinition(OdDgTagValue::kBinary, "Photo")
+        .defaultValue.set(OdDgTagValue::Bytes{1, 2, 3});
+  }
+  OdDgTagElementPtr tag(uint16_t definition) {
+    const auto e = odNew<OdDgTagElement>();
+    e->setDatabase(database);
+    e->setTagDefinitionId(set->elementId(), definition);
+    e->setForceValueFlag(true);
+    e->setHeight(1);
+    e->setWidth(1);
+    return e;
+  }
+};
+
+TEST_F(Tags, ValuesOfAllTypesComeBack) {
+  EXPECT_THROW(set->addDefinition(7, "x"), OdError);
+  EXPECT_THROW(set->addDefinition(1, "Maker"), OdError);
+  EXPECT_EQ(set->addDefinition(1, "maker").getId(), 5);
+  const OdDgElementPtr again = readElementRecord(OdByteReader(recordOf(*set)), database);
+  const auto& copy = static_cast<OdDgTagDefinitionSet&>(*again);
+  ASSERT_EQ(copy.definitions().size(), 6u);
+  EXPECT_EQ(recordOf(*again), recordOf(*set));
+  EXPECT_EQ(copy.getDefinitionByName("Photo")->defaultValue.get<OdDgTagValue::Bytes>(),
+            (OdDgTagValue::Bytes{1, 2, 3}));
+
+  const char* const texts[] = {"Smith", "-7", "1048576", "2.5", ""};
+  for (uint16_t i = 0; i < 5; ++i) {
+    const OdDgTagElementPtr e = tag(i);
+    if (i == 0) e->setValue(OdString::fromUtf8("Müller \u0416"));
+    const OdDgElementPtr read = readElementRecord(OdByteReader(recordOf(*e)), database);
+    const auto& other = static_cast<OdDgTagElement&>(*read);
+    EXPECT_EQ(other.getDisplayText(), i ? texts[i] : OdString::fromUtf8("Müller \u0416"));
+    EXPECT_EQ(other.getTagDefinitionSet(), set);
+    EXPECT_TRUE(other.getAssociatedElementId().isNull());
+    if (i != 4) {
+      EXPECT_THROW(e->setValue(OdDgTagValue::Bytes()), OdError);
+    }
+  }
+  const OdDgTagElementPtr e = tag(0);
+  e->setForceValueFlag(false);
+  EXPECT_EQ(e->getDisplayText(), "Maker");
+  EXPECT_EQ(e->getDisplayText(true), "Smith");
+
+  // What isn't understood is kept.
+  std::vector<uint8_t> record = recordOf(*set);
+  const size_t type = size_t(set->header().headerEnd()) + 24 + 6 + 2 + 1;
+  record[type] = 9;
+  const OdDgElementPtr raw = readElementRecord(OdByteReader(record), database);
+  EXPECT_TRUE(static_cast<OdDgTagDefinitionSet&>(*raw).definitions().empty());
+  EXPECT_EQ(recordOf(*raw), record);
+}
+
+TEST_F(Tags, AreDrawnAsText) {
+  const OdDgTagElementPtr e = tag(3);
+  e->setOrigin({10, 20, 0});
+  e->setOffset({1, 1, 0});
+  e->setJustification(6);  // centre, top
+  const double width = (0.556 * 2 + 0.278) / 0.718;
+  std::vector<Drawn> all = drawn(*e, database);
+  ASSERT_EQ(all.size(), 1u);
+  EXPECT_EQ(all[0].text, "2.5");
+  EXPECT_TRUE(isNear(all[0].points, {{10 - width / 2, 19, 0}, {11 - width / 2, 19, 0}}));
+  e->setUseOffsetFlag(true);
+  e->setLineBelowFlag(true);
+  e->setLineBelowOffset(0.25);
+  all = drawn(*e, database);
+  ASSERT_EQ(all.size(), 2u);
+  EXPECT_TRUE(isNear(all[0].points, {{11 - width / 2, 19.75, 0}, {11 + width / 2, 19.75, 0}}));
+}
+
+TEST_F(Tags, FollowTheirHost) {
+  const auto host = line({0, 0, 0}, {5, 0, 0});
+  const OdDgTagElementPtr e = tag(1);
+  e->setOrigin({1, 1, 0});
+  const OdDgElementId hostId = model->addElement(host), id = model->addElement(e);
+  e->setAssociatedElement(hostId, true);
+  EXPECT_EQ(e->getAssociatedElementId(), hostId);
+  e->setUseOffsetFlag(true);
+  const auto shownAt = [&] {
+    const auto t = id.open<OdDgTagElement>();
+    return t->getOrigin() + t->getOffset();
+  };
+  EXPECT_TRUE(e->getOrigin().isEqualTo({0, 0, 0}));
+  EXPECT_TRUE(shownAt().isEqualTo({1, 1, 0}));
+
+  const OdGeMatrix3d move = OdGeMatrix3d::translation({10, 0, 0});
+  const struct {
+    std::vector<OdDgElementId> moved;
+    OdGePoint3d origin, shown;
+  } cases[] = {
+      {{hostId}, {10, 0, 0}, {11, 1, 0}},
+      {{id}, {0, 0, 0}, {11, 1, 0}},
+      {{hostId, id}, {10, 0, 0}, {11, 1, 0}},
+      {{id, hostId}, {10, 0, 0}, {11, 1, 0}},
+  };
+  for (const auto& c : cases) {
+    database->startTransaction();
+    database->startTransaction();
+    for (OdDgElementId moved : c.moved) moved.openElement(kOdDgForWrite)->transformBy(move);
+    EXPECT_TRUE(e->getOrigin().isEqualTo(c.origin));
+    EXPECT_TRUE(shownAt().isEqualTo(c.shown));
+    database->endTransaction();
+    database->abortTransaction();
+    EXPECT_TRUE(shownAt().isEqualTo({1, 1, 0}));
+  }
+  e->setAssociatedElement({}, false);
+  EXPECT_TRUE(e->getAssociatedElementId().isNull());
+}
+
+TEST_F(Tags, SurviveAFileWithTheirHostsAndCells) {
+  const auto cell = odNew<OdDgCellHeader3d>();
+  cell->setName("Door");
+  cell->add(line({0, 0, 0}, {1, 0, 0}));
+  const OdDgTagElementPtr e = tag(0);
+  const OdDgElementId hostId = model->addElement(cell);
+  model->addElement(e);
+  e->setAssociatedElement(hostId, false);
+  define("Window")->add(line({0, 0, 0}, {1000, 0, 0}));
+  const OdDgSharedCellReferencePtr window = refer("window", {5, 5, 0});
+  window->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(0.001)));
+  model->addElement(window);
+
+  QTemporaryDir folder;
+  database->writeFile(folder.filePath("cells.dgn"));
+  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  again->readFile(folder.filePath("cells.dgn"));
+  const auto ids = again->getActiveModelId().open<OdDgModel>()->graphicElements();
+  ASSERT_EQ(ids.size(), 3u);
+  EXPECT_EQ(ids[0].open<OdDgCellHeader3d>()->getName(), "Door");
+  const auto read = ids[1].open<OdDgTagElement>();
+  EXPECT_EQ(read->getAssociatedElementId(), ids[0]);
+  EXPECT_EQ(read->getDisplayText(), "Smith");
+  EXPECT_EQ(ids[0].openElement()->reactors().size(), 1u);
+  EXPECT_TRUE(isNear(drawn(*ids[2].openElement(), again)[0].points, {{5, 5, 0}, {6, 5, 0}}));
+}
+
+}  // namespace
