@@ -67,6 +67,7 @@ void OdDgText::setText(const OdString& text) {
 // UTF-16. Text without a mark is always Western.
 OdString OdDgText::decodeTextBytes(const std::vector<uint8_t>& bytes) const {
   const auto narrow = [&bytes](size_t from, OdCodePageId codePage) {
+    if (from == bytes.size()) return OdString();
     const char* text = reinterpret_cast<const char*>(bytes.data()) + from;
     return odDecode(text, qsizetype(strnlen(text, bytes.size() - from)), codePage);
   };
