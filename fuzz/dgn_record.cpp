@@ -1,10 +1,20 @@
 // An element record, with those of its components behind it: read, drawn, taken apart, and written
 // back as it was.
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/io/OdDgElementList.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "tests/support/dgn.h"
+
+static OdDgElementPtr read(OdByteReader& in, int depth = 0) {
+  const uint64_t length = 4 + 2 * uint64_t(in.slice(in.tell() + 8, 4).u32());
+  const OdByteReader record = in.part(std::min(length, in.left()));
+  const OdDgElementPtr e = readElementRecord(record, nullptr);
+  if (!e->components() || depth > 5) return e;
+  const uint32_t count = record.slice(e->header().headerEnd(), 4).u32();
+  while (in.left() && e->components()->countComponents() < count)
+    e->components()->append(read(in, depth + 1));
+  return e;
+}
 
 static std::vector<uint8_t> write(OdDgElement& e) {
   OdByteWriter out;
@@ -14,21 +24,13 @@ static std::vector<uint8_t> write(OdDgElement& e) {
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static const DgnModule module;
-  OdByteReader in(data, size);
-  const auto next = [&in]() -> OdDgElementPtr {
-    const uint64_t length = 4 + 2 * uint64_t(in.slice(in.tell() + 8, 4).u32());
-    return readElementRecord(in.part(std::min(length, in.left())), nullptr);
-  };
   try {
-    const OdDgElementPtr e = next();
+    OdByteReader in(data, size);
+    const OdDgElementPtr e = read(in);
     for (const OdDgAttributeLinkagePtr& l : e->getAllLinkages()) l->getData();
-    try {
-      while (e->components() && in.left()) e->components()->append(next());
-    } catch (const OdError&) {
-    }
     const std::vector<uint8_t> record = write(*e);
-    const OdDgElementPtr again = readElementRecord(OdByteReader(record), nullptr);
-    if (!e->components() && write(*again) != record) __builtin_trap();
+    if (!e->components() && write(*readElementRecord(OdByteReader(record), nullptr)) != record)
+      __builtin_trap();
 
     OdGiGeometrySimplifier sink;
     OdGiBaseVectorizer(sink).draw(*e);

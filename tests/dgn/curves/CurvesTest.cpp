@@ -306,6 +306,26 @@ TEST_F(Curves, SplinesKeepOnlyUnevenInnerKnots) {
   }
 }
 
+TEST_F(Curves, NewDefinitionsOfSplinesAreUndone) {
+  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  database->createDefaultContent(true);
+  const auto curve = odNew<OdDgBSplineCurve3d>();
+  const OdGePoint3dArray poles = {{0, 0, 0}, {1, 2, 0}, {3, 2, 1}, {4, 0, 0}, {6, 1, 0}};
+  curve->setNurbsData(3, true, false, poles, {{0.1, 0.5}}, {1, 2, 3, 2, 1});
+  const OdDgElementId id =
+      database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(curve.get());
+  const std::vector<uint8_t> before = recordOf(*curve, OdDgFiler::kUndo);
+  const std::vector<Drawn> look = drawn(*curve, database);
+  database->startTransaction();
+  EXPECT_EQ(id.open<OdDgBSplineCurve>(kOdDgForWrite)
+                ->setNurbsData(2, false, false, {{0, 0, 0}, {9, 9, 9}}, {}, {}),
+            eOk);
+  EXPECT_EQ(curve->components()->countComponents(), 1u);
+  database->abortTransaction();
+  EXPECT_EQ(recordOf(*curve, OdDgFiler::kUndo), before);
+  EXPECT_TRUE(isNear(drawn(*curve, database), look, 0));
+}
+
 TEST_F(Curves, ClosedSplinesRunSmoothlyIntoThemselves) {
   const auto e = odNew<OdDgBSplineCurve3d>();
   const OdGePoint3dArray poles = {{0, 0, 0}, {4, 0, 0}, {4, 3, 1}, {1, 4, 0}, {-1, 2, 0}};
