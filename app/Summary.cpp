@@ -2,7 +2,6 @@
 
 #include <QMap>
 #include <algorithm>
-#include <cmath>
 
 #include "app/JsonWriter.h"
 #include "host/core/RUnit.h"
@@ -61,14 +60,6 @@ QString plural(const QString& name) {
 
 QString count(int number, const QString& name) {
   return QString("%L1 %2").arg(number).arg(number == 1 ? inWords(name) : plural(name));
-}
-
-// A length in five digits, without an exponent.
-QString inDigits(double length) {
-  const int digits = length >= 1 ? int(std::log10(length)) + 1 : 1;
-  QString text = QString("%L1").arg(length, 0, 'f', std::max(0, 5 - digits));
-  while (text.contains('.') && (text.endsWith('0') || text.endsWith('.'))) text.chop(1);
-  return text;
 }
 
 QString swatch(const RColor& color, bool colors) {
@@ -138,7 +129,7 @@ QByteArray summaryAsJson(const RDocument& document, const QStringList& messages)
 }
 
 QString summaryAsText(const RDocument& document, const QString& title, bool colors) {
-  constexpr size_t kMaxLayers = 30;
+  constexpr int kMaxLayers = 30;
   const Counts counts(document);
   QStringList lines = {title};
 
@@ -148,7 +139,8 @@ QString summaryAsText(const RDocument& document, const QString& title, bool colo
   }
   const RBox box = document.getBoundingBox();
   if (box.isValid()) {
-    QString size = inDigits(box.getWidth()) + " x " + inDigits(box.getHeight());
+    QString size =
+        QString("%1 x %2").arg(box.getWidth(), 0, 'g', 6).arg(box.getHeight(), 0, 'g', 6);
     if (document.getUnit() != KV::None) {
       size += ' ' + plural(RUnit::toString(document.getUnit()));
     }
@@ -173,31 +165,28 @@ QString summaryAsText(const RDocument& document, const QString& title, bool colo
                      .arg(counts.all == 1 ? "1 entity" : QString("%L1 entities").arg(counts.all),
                           kinds.join(", "));
 
-  const int layerCount = int(document.queryAllLayers().size());
-  RStorage::IdList layers;  // of many, only those with something on them
+  const RStorage::IdList& layers = document.queryAllLayers();
   int nameWidth = 0, linetypeWidth = 0;
-  for (const RObject::Id id : document.queryAllLayers()) {
-    if (layerCount > int(kMaxLayers) && !counts.byLayer.contains(id)) continue;
-    if (layers.size() == kMaxLayers) break;
-    layers.push_back(id);
-    const RLayer& layer = *document.queryLayerDirect(id);
+  for (size_t i = 0; i < layers.size() && i < kMaxLayers; ++i) {
+    const RLayer& layer = *document.queryLayerDirect(layers[i]);
     nameWidth = std::max(nameWidth, layer.getName().size());
     linetypeWidth = std::max(linetypeWidth, document.getLinetypeName(layer.getLinetypeId()).size());
   }
-  lines += "\n  " + count(layerCount, "Layer");
-  for (const RObject::Id id : layers) {
-    const RLayer& layer = *document.queryLayerDirect(id);
+  lines += QString("\n  %1").arg(count(int(layers.size()), "Layer"));
+  for (size_t i = 0; i < layers.size() && i < kMaxLayers; ++i) {
+    const RLayer& layer = *document.queryLayerDirect(layers[i]);
     QString line = QString("    %1  %L2  %3  %4  %5")
                        .arg(layer.getName(), -nameWidth)
-                       .arg(counts.byLayer.value(id), 7)
+                       .arg(counts.byLayer.value(layer.getId()), 7)
                        .arg(swatch(layer.getColor(), colors))
                        .arg(document.getLinetypeName(layer.getLinetypeId()), -linetypeWidth)
                        .arg(layerState(layer));
     while (line.endsWith(' ')) line.chop(1);
     lines += line;
   }
-  const int more = layerCount - int(layers.size());
-  if (more > 0) lines += QString("    and %1 more; --json lists them all").arg(more);
+  if (layers.size() > kMaxLayers) {
+    lines += QString("    and %1 more; --json lists them all").arg(layers.size() - kMaxLayers);
+  }
 
   QStringList blocks;
   for (const RObject::Id id : document.queryAllBlocks()) {

@@ -8,7 +8,6 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
-#include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbText.h"
 #include "kit/dwg/OdDwgCommon.h"
@@ -28,12 +27,8 @@ constexpr const char* kOldClasses[] = {
     "AcDbXrecord",         "AcDbIdBuffer",       "AcDbLayerIndex",
     "AcDbSpatialIndex"};
 
-// What a release may go without, and nobody misses.
-bool meansNothing(const OdDbObject& o) {
-  if (auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o))
-    return proxy->foreign.dwgType == kDwgViewportHeaders ||
-           proxy->foreign.dwgType == kDwgViewportHeaders + 1;
-  return o.isKindOf(OdDbPlaceHolder::desc()) || o.isKindOf(OdDbDictionaryWithDefault::desc());
+bool isViewportHeader(int dwgType) {
+  return dwgType == kDwgViewportHeaders || dwgType == kDwgViewportHeaders + 1;
 }
 
 OdString nameOf(const OdDbObject& o) {
@@ -355,7 +350,8 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
       all.push_back({o, type});
     } else {
       fields_.leftOut.insert(id.stub());
-      if (!meansNothing(*o)) ++lost[nameOf(*o)];
+      const auto* proxy = dynamic_cast<OdDbProxyObject*>(o);
+      if (!proxy || !isViewportHeader(proxy->foreign.dwgType)) ++lost[nameOf(*o)];
     }
   }
   dropEmptied(all);

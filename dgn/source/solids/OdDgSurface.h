@@ -10,6 +10,8 @@ class OdDgSurfaceOrSolid : public OdDgGraphicsElement {
     set3dFlag(true);
   }
   ODDG_VALUE(uint16_t, Type, type_)  // carried
+  // Of a profile; complex ones count with their components.
+  void setBoundaryElementCount(int count) { prepareWrite(), boundaryCount_ = count; }
 
   // One profile, with the curves that lead to it. The components' classes tell what they are:
   // profiles have 0 to 2, rules 4 or 6. Where files have other classes, the order of the components
@@ -33,7 +35,7 @@ class OdDgSurfaceOrSolid : public OdDgGraphicsElement {
   int boundaryCount() const;
   bool drawSections(OdGiWorldDraw& draw) const;
 
-  int boundaryCount_ = 0;  // elements of a profile, complex ones with their components; 0: not told
+  int boundaryCount_ = 0;  // 0: not told
   uint16_t type_ = 0, words_[3] = {};
 };
 

@@ -66,6 +66,7 @@ void OdDgText::setText(const OdString& text) {
 // Behind FF FE 01 00 stands 8-bit text in the element's own code page, behind FF FE and FF FD
 // UTF-16. Text without a mark is always Western.
 OdString OdDgText::decodeTextBytes(const std::vector<uint8_t>& bytes) const {
+  if (bytes.empty()) return {};
   const auto narrow = [&bytes](size_t from, OdCodePageId codePage) {
     if (from == bytes.size()) return OdString();
     const char* text = reinterpret_cast<const char*>(bytes.data()) + from;

@@ -3,6 +3,9 @@
 
 #include <QTemporaryDir>
 
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/cells/OdDgTagElement.h"
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/curves/OdDgComplexCurve.h"
@@ -11,7 +14,12 @@
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/curves/OdDgPointString.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/solids/OdDgBSplineSurface.h"
+#include "dgn/source/solids/OdDgCone.h"
+#include "dgn/source/solids/OdDgSurface.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -23,7 +31,9 @@
 #include "dgn/source/v7reader/records/CIsffMultiLine.h"
 #include "dgn/source/v7reader/records/CIsffSettings.h"
 #include "dgn/source/v7reader/records/CIsffShape.h"
+#include "dgn/source/v7reader/records/CIsffSurface3D.h"
 #include "dgn/source/v7reader/records/CIsffTables.h"
+#include "dgn/source/v7reader/records/CIsffTag.h"
 #include "dgn/source/v7reader/records/CIsffText.h"
 #include "tests/support/dgn.h"
 #include "tests/support/samples.h"
@@ -103,6 +113,12 @@ TEST_F(V7Convert, DesignsOfOthersArriveWhole) {
   const auto nodes = all<OdDgTextNode>(*model);
   ASSERT_EQ(nodes.size(), 1u);
   EXPECT_EQ(all<OdDgText>(*nodes[0]).size(), 3u);
+  const auto cells = all<OdDgCellHeader>(*model);
+  ASSERT_EQ(cells.size(), 24u);
+  for (const auto& cell : cells) {
+    EXPECT_EQ(cell->getName(), "DIVIOF");
+    EXPECT_EQ(all<OdDgLine>(*cell).size(), 7u);
+  }
 
   // What the other program noted of its lines: their box in UORs, level, colour and weight.
   const auto design = I_dgLibraryImpl::readFile(path);
@@ -298,6 +314,243 @@ TEST_P(V7Elements, TextsKeepSizeAndManners) {
   EXPECT_EQ(node->getTextNodeNumber(), 12u);
   EXPECT_NEAR(node->getLineSpacing(), 0.5, 1e-9);
   EXPECT_EQ(all<OdDgText>(*node).size(), 1u);
+}
+
+TEST_P(V7Elements, CellsAndSharedCells) {
+  const OdGeMatrix3d quarter = OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis);
+  auto& cell = add<CIsffCellInst>(*design, 2);
+  cell.setName("DOOR");
+  cell.setOrigin({10000, 20000, 30000});
+  cell.setTransformation(quarter);
+  add<CIsffLine>(*cell.getComponents(), 3).setVertex(1, {10000, 0, 0});
+  auto& definition = add<CIsffSharedCellDef>(*design, 34);
+  definition.setName("Window left");
+  add<CIsffLine>(*definition.getComponents(), 3).setVertex(1, {10000, 0, 0});
+  auto& instance = add<CIsffSharedCellInst>(*design, 35);
+  instance.setName("Window left");
+  instance.setTransformation(quarter);
+  AssocPointData place;
+  place.point = {50000, 0, 0};
+  instance.setOrigin(place, false);
+  instance.setFlag(3, true);
+  auto& shape = add<CIsffShape>(*design, 6);
+  CPatternAttrib pattern;
+  pattern.setOptions(0x31);
+  pattern.setSpacing1(2000);
+  pattern.setScale(1);
+  pattern.setCellName("WINDOW");
+  shape.getAttributes().push_back(std::make_unique<CPatternAttrib>(pattern));
+  shape.setProperties(CDispHeader::kHasAttributes);
+  auto& symbol = add<CIsffSharedCellDef>(*design, 34);
+  symbol.setName("WINDOW");
+  open(*design);
+
+  EXPECT_THAT(services.warnings, IsEmpty());
+  const auto door = all<OdDgCellHeader>(*model).at(0);
+  EXPECT_EQ(door->getName(), "DOOR");
+  EXPECT_EQ(door->getOrigin(), at(1, 2, 3));
+  EXPECT_TRUE(door->getTransformation().isEqualTo(quarter, 1e-4));
+  EXPECT_EQ(all<OdDgLine>(*door).at(0)->getEndPoint(), OdGePoint3d(1, 0, 0));
+
+  const auto window = all<OdDgSharedCellReference>(*model).at(0);
+  EXPECT_TRUE(window->getColorOverride());
+  EXPECT_FALSE(window->getWeightOverride());
+  ASSERT_TRUE(window->findDefinition());
+  OdGeExtents3d box;  // of the definition's line, where the instance puts it
+  ASSERT_EQ(window->getGeomExtents(box), eOk);
+  EXPECT_TRUE(box.min.isEqualTo({5, 0, 0}, 1e-4));
+  EXPECT_TRUE(box.max.isEqualTo({5, 1, 0}, 1e-4));
+
+  const auto area = all<OdDgShape>(*model).at(0);
+  const auto hatch = area->findLinkage<OdDgSymbolPatternLinkage>();
+  ASSERT_TRUE(hatch);
+  EXPECT_NEAR(*hatch->space1, 2000, 1e-9);  // linkages stay in UORs
+  const auto link = findDependencyLinkage(*area, 10004);
+  ASSERT_TRUE(link);
+  EXPECT_EQ(database->getElementId(link->roots.at(0).elementId).openElement()->getStringLinkage(1),
+            "WINDOW");
+}
+
+TEST_P(V7Elements, TagsFindTheirElements) {
+  const auto set = [&](uint32_t id, std::initializer_list<std::pair<int, const char*>> names) {
+    auto& r = static_cast<CIsffTagSet&>(*design->Create(66, 24));
+    r.setName("Door");
+    r.setAssocId(id);
+    for (const auto& [number, name] : names) {
+      TagDefinition definition;
+      definition.setId(uint16_t(number));
+      definition.setName(name);
+      definition.setLongValue(1);
+      r.definitions.append(definition);
+    }
+  };
+  set(100, {{1, "Width"}, {2, "Width"}, {3, ""}});
+  set(101, {{4, "Height"}});
+  const auto tag = [&](uint32_t setId, int number, uint32_t host) {
+    auto& r = add<CIsffTag>(*design, 37);
+    r.setTagSetSignature(setId);
+    r.setTagId(uint16_t(number));
+    r.setLongValue(42);
+    r.setTextHeight(5000);
+    r.setTextLength(5000);
+    AssocPointData place;
+    place.assocType = 7;
+    place.assocId = host;
+    r.setOriginAssociation(place);
+    r.setOrigin({1000, 0, 0});
+  };
+  constexpr uint32_t kText = 7, kMissing = 8;
+  tag(100, 2, kText);  // before its element
+  tag(100, 4, kText);
+  auto& text = add<CIsffText>(*design, 17);
+  text.setOrigin({10000, 20000, 30000});
+  text.setAssocId(kText);
+  tag(100, 9, kText);  // a definition that there isn't
+  tag(100, 1, kMissing);
+  open(*design);
+
+  EXPECT_EQ(services.warnings.size(), 4) << services.warnings.join("\n").toStdString();
+  const auto tags = all<OdDgTagElement>(*model);
+  ASSERT_EQ(tags.size(), 3u);
+  EXPECT_EQ(tags[0]->getOrigin(), at(1, 2, 3));
+  EXPECT_NEAR(tags[0]->getOffset().x, 0.1, 1e-9);
+  EXPECT_NEAR(tags[0]->getHeight(), 0.5, 1e-6);
+  EXPECT_EQ(tags[0]->getDisplayText(), "42");
+  EXPECT_EQ(tags[0]->getAssociatedElementId(), all<OdDgText>(*model).at(0)->elementId());
+  EXPECT_TRUE(tags[2]->getInvisibleFlag());
+  const auto definitions = tags[1]->getTagDefinitionSet();
+  std::vector<std::string> names;
+  for (const OdDgTagDefinition& d : definitions->definitions())
+    names.push_back(d.getName().toStdString());
+  EXPECT_THAT(names, ElementsAre("Width", "Width #1 (duplicate name)", "Unnamed #1", "Height"));
+  EXPECT_EQ(definitions->getDefinitionById(tags[1]->getTagDefinitionId())->getName(), "Height");
+}
+
+TEST_F(V7Convert, SplineSurfacesKeepPolesAndOutlines) {
+  const auto design = newDesign(true);
+  auto& r = add<CIsffBSplineSurface>(*design, 24);
+  r.setFlags(2 | 2 << 5 | 0x400);
+  r.setPoleCounts(2, 3);
+  for (int u : {0, 1})
+    for (int v : {0, 1, 2}) r.setPole(u, v, {10000.0 * u, 10000.0 * v, 0});
+  r.setBoundaryCount(1);
+  r.setBoundaryVertexCount(0, 3);
+  r.setBoundaryVertex(0, 1, {0.5, 0});
+  r.setBoundaryVertex(0, 2, {0.5, 0.5});
+  open(*design);
+
+  EXPECT_THAT(services.warnings, IsEmpty());
+  const auto surface = all<OdDgBSplineSurface>(*model).at(0);
+  OdGeNurbSurface nurbs;
+  ASSERT_TRUE(surface->getNurbSurface(nurbs));
+  EXPECT_TRUE(nurbs.evalPoint(1, 1).isEqualTo({1, 2, 0}, 1e-9));
+  EXPECT_EQ(surface->getBoundaries().size(), 1);
+}
+
+TEST_F(V7Convert, CellsOfALibraryAreModels) {
+  const auto design = newDesign(false);
+  auto& cell = static_cast<CIsffCellHeader&>(*design->Create(1, 0));
+  cell.setName("DOOR");
+  cell.setDescription("OPENS");
+  add<CIsffLine>(*cell.getComponents(), 3).setVertex(1, {10000, 0, 0});
+  open(*design);
+  const auto door = database->models().getAt(OdString("DOOR")).open<OdDgModel>();
+  ASSERT_TRUE(door);
+  EXPECT_EQ(door->getDescription(), "OPENS");
+  EXPECT_EQ(all<OdDgLine>(*door).at(0)->getEndPoint(), OdGePoint3d(1, 0, 0));
+}
+
+TEST_F(V7Convert, SolidsKeepTheirCurvesAlone) {
+  const auto design = newDesign(true);
+  auto& solid = add<CIsffSurface3D>(*design, 19);
+  solid.setSurfaceType(8);
+  add<CIsffLine>(*solid.getComponents(), 3).setProperties(4);
+  add<CIsffText>(*solid.getComponents(), 17);
+  add<CIsffLine>(*design, 3).setProperties(4);
+  auto& cone = add<CIsffCone3D>(*design, 23);
+  cone.setFirstCenter({10000, 0, 0});
+  cone.setSecondCenter({10000, 0, 50000});
+  cone.setFirstRadius(20000);
+  cone.setFlagBit15(true);
+  open(*design);
+
+  EXPECT_THAT(services.warnings, IsEmpty());
+  const auto converted = all<OdDgSolid>(*model).at(0);
+  EXPECT_EQ(converted->getType(), 1);
+  const auto rules = all<OdDgGraphicsElement>(*converted);
+  ASSERT_EQ(rules.size(), 1u);
+  EXPECT_EQ(rules[0]->getElementClass(), 4);  // which means nothing outside
+  EXPECT_EQ(all<OdDgLine>(*model).at(0)->getElementClass(), 0);
+  EXPECT_EQ(all<OdDgText>(*model).size(), 1u);
+  const auto shape = all<OdDgCone>(*model).at(0);
+  EXPECT_EQ(shape->getCenter2(), OdGePoint3d(1, 0, 5));
+  EXPECT_EQ(shape->getRadius1(), 2);
+  EXPECT_FALSE(shape->getCappedFlag());
+}
+
+// The first point of a multiline, tied to one of the elements around it.
+TEST_F(V7Convert, AssociatedPointsLieOnTheirElements) {
+  const auto at = [](int type, uint32_t id, auto... fill) {
+    AssocPointData a;
+    a.assocType = type;
+    a.assocId = id;
+    (fill(a), ...);
+    return a;
+  };
+  enum Id : uint32_t { kLine = 1, kCrossing, kArc, kText, kItself, kMissing };
+  const auto crossing = [](uint32_t with, uint8_t selector) {
+    return [=](AssocPointData& a) { a.intersectIdB = with, a.intersectSelectorB = selector; };
+  };
+  const struct {
+    AssocPointData point;
+    OdGePoint2d place;
+  } cases[] = {
+      {at(1, kLine, [](auto& a) { a.linearNumerator = 1, a.linearDivisor = 4; }), {1, 0}},
+      {at(1, kLine), {0, 0}},
+      {at(3, kArc, [](auto& a) { a.arcKeyPoint = 1; }), {2, 0}},
+      {at(3, kArc, [](auto& a) { a.arcKeyPoint = 3; }), {3, 0}},
+      {at(4, kLine), {2, 0}},
+      {at(4, kLine, [](auto& a) { a.projectionWord = 0x80; }), {0, 0}},
+      {at(7, kText), {8, 9}},
+      {at(8, kLine, crossing(kCrossing, 0)), {2, 0}},
+      {at(8, kArc, crossing(kLine, 0)), {1, 0}},
+      {at(8, kArc, crossing(kLine, 1)), {3, 0}},
+  };
+  const auto design = newDesign(false);
+  const auto line = [&design](uint32_t id, const OdGePoint3d& start, const OdGePoint3d& end) {
+    auto& r = add<CIsffLine>(*design, 3);
+    r.setVertex(0, start);
+    r.setVertex(1, end);
+    r.setAssocId(id);
+  };
+  const auto multiline = [&design](const AssocPointData& point, uint32_t id = 0) {
+    auto& r = add<CIsffMultiLine>(*design, 36);
+    r.setPointCount(2);
+    r.setPoint(0, point, 1);
+    if (id) r.setAssocId(id);
+  };
+  for (const auto& c : cases) multiline(c.point);
+  multiline(at(4, kMissing));
+  multiline(at(4, kItself), kItself);
+  line(kLine, {}, {40000, 0, 0});
+  line(kCrossing, {20000, 10000, 0}, {20000, 20000, 0});
+  auto& arc = add<CIsffArc>(*design, 15);
+  arc.setOrigin({20000, 0, 0});
+  arc.setPrimaryAxis(10000);
+  arc.setSecondaryAxis(10000);
+  arc.setAssocId(kArc);
+  auto& text = add<CIsffText>(*design, 17);
+  text.setOrigin({80000, 90000, 0});
+  text.setAssocId(kText);
+  open(*design);
+
+  EXPECT_EQ(services.warnings.size(), 2);
+  const auto found = all<OdDgMultiline>(*model);
+  ASSERT_EQ(found.size(), std::size(cases));
+  for (size_t i = 0; i < found.size(); ++i) {
+    const OdGePoint2d p = found[i]->points()[0].position.convert2d();
+    EXPECT_TRUE(p.isEqualTo(cases[i].place, 1e-4)) << i << ": " << p.x << ", " << p.y;
+  }
 }
 
 TEST_F(V7Convert, LevelsViewsAndColours) {

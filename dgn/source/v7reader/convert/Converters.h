@@ -6,17 +6,29 @@
 #include "dgn/source/v7reader/convert/Dgn7Converter.h"
 
 // Null for records that no element stands for.
-using ConvertV7Record = OdDgElementPtr (*)(const Dgn7Converter&, const CRecHeader&);
+using ConvertV7Record = OdDgElementPtr (*)(Dgn7Converter&, const CRecHeader&);
 ConvertV7Record findV7Converter(const CRecHeader& record);  // null for classes without one
 
-// Units, levels, views, line styles and colours.
-void convertDesignSettings(const Dgn7Converter& converter, OdDgModel& model);
+// Units, levels, views and colours.
+void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model);
+// The sets that say which tags there are, and what they say when nothing else is said.
+void convertV7TagSets(Dgn7Converter& converter);
 
 // Level, colour, weight, line style, class and group of a displayed record.
 void applyV7DisplayProperties(const CDispHeader& record, OdDgGraphicsElement& element,
                               OdDgElement& parent);
-void applyV7Linkages(const Dgn7Converter& converter, CDispHeader& record, OdDgElement& element);
-OdSmartPtr<OdDgPatternLinkage> convertV7Pattern(const CPatternAttrib& pattern);
+void applyV7Linkages(Dgn7Converter& converter, CDispHeader& record, OdDgElement& element);
+// For an element that is still to get it.
+OdSmartPtr<OdDgPatternLinkage> convertV7Pattern(Dgn7Converter& converter,
+                                                const CPatternAttrib& pattern,
+                                                OdDgElement& element);
 // Null when it changes nothing.
 OdSmartPtr<OdDgLineStyleModificationLinkage> convertV7LineStyleModifiers(
     const CCustStyleAttrib& style);
+
+struct AssocPointData;
+class CIsffMultiLine;
+// Where a point lies, also one that is tied to another element: raises an error when that isn't
+// there. Points of multilines may count from the first one.
+OdGePoint3d resolveV7Point(const Dgn7Converter& converter, const AssocPointData& place);
+OdGePoint3d getV7Point(const Dgn7Converter& converter, const CIsffMultiLine& record, int i);

@@ -15,9 +15,25 @@ bool isMissed(const CRecHeader& r) {
   return (type < 40 && (type < 8 || type > 10)) || (type >= 87 && type <= 90);
 }
 
+bool isSurface(const OdDgElement& e) {
+  return e.getElementType() == 18 || e.getElementType() == 19;
+}
+
+// Surfaces and solids are made of curves. Others that V7 designs keep in them lie beside them.
+bool fitsIntoSurface(CRecHeader& r) {
+  const int type = r.getType();
+  if (type == 7 || type == 17 || type == 18 || type == 19 || type == 23) return false;
+  if (type == 2)
+    for (const auto& component : *r.getComponents())
+      if (!fitsIntoSurface(*component)) return false;
+  return true;
+}
+
 void addTo(OdDgElement& parent, OdDgElement* element) {
   OdDgDatabase& database = *parent.database();
-  if (element->isKindOf(OdDgModel::desc()))
+  if (element->getElementType() == 34)  // shared cells belong to no model
+    database.addNonModelElement(element);
+  else if (element->isKindOf(OdDgModel::desc()))
     database.models().add(static_cast<OdDgModel*>(element));
   else if (parent.isKindOf(OdDgModel::desc()))
     static_cast<OdDgModel&>(parent).addElement(element);
@@ -81,13 +97,17 @@ void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
       applyV7DisplayProperties(*displayed, static_cast<OdDgGraphicsElement&>(*element), parent);
     applyV7Linkages(*this, *displayed, *element);
   }
-  addTo(parent, element);
+  OdDgElementPtr owner = &parent;
+  while (isSurface(*owner) && !fitsIntoSurface(record))
+    owner = owner->ownerId().openElementOrThrow(kOdDgForWrite);
+  addTo(*owner, element);
   elements_[&record] = element->elementId();
   if (const CIsffRecordsList* components = record.getComponents())
     convertRecordsInto(*components, *element);
 }
 
 void Dgn7Converter::finish() {
+  for (const auto& step : std::exchange(later_, {})) guard("V7 design", step);
   for (const auto& [type, count] : leftOut_)
     warning(odFormat("%d elements of type %d are left out", count, type));
   leftOut_.clear();

@@ -7,6 +7,7 @@
 // While a design is converted its models are in UORs, as the records are.
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "dgn/source/elements/OdDgTwoForms.h"
@@ -50,8 +51,17 @@ class Dgn7Converter {
   OdDgElementId elementOf(const CRecHeader& record) const;
   OdDgElementId lookupMappedId(uint32_t associationId) const;
 
-  // Line styles have numbers in V7 designs, and entry ids of their own in the database; 0: unknown.
+  // Done once all elements are there.
+  void later(std::function<void()> step) { later_.push_back(std::move(step)); }
+
+  // Line styles have numbers in V7 designs, and entry ids of their own in the database.
   std::map<uint32_t, uint32_t> lineStyles;
+  // By the association id of the set's record: what became of the set, and of its definitions.
+  struct TagSet {
+    OdDgElementId set;
+    std::map<uint16_t, uint16_t> definitions;
+  };
+  std::map<uint32_t, TagSet> tagSets;
 
  private:
   void convertV7Record(CRecHeader& record, OdDgElement& parent);
@@ -61,4 +71,5 @@ class Dgn7Converter {
   bool is3d_ = false;
   std::map<const CRecHeader*, OdDgElementId> elements_;
   std::map<int, int> leftOut_;  // by type
+  std::vector<std::function<void()>> later_;
 };

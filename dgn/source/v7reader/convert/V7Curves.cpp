@@ -9,14 +9,14 @@
 #include "dgn/source/v7reader/records/CIsffCellInst.h"
 #include "dgn/source/v7reader/records/CIsffShape.h"
 
-OdDgElementPtr convertV7Line(const Dgn7Converter& c, const CIsffLine& r) {
+OdDgElementPtr convertV7Line(Dgn7Converter& c, const CIsffLine& r) {
   const auto line = c.make<OdDgLine>();
   line->setStartPoint(r.getVertex(0));
   line->setEndPoint(r.getVertex(1));
   return line;
 }
 
-OdDgElementPtr convertV7MultiVertex(const Dgn7Converter& c, const CIsffShape& r) {
+OdDgElementPtr convertV7MultiVertex(Dgn7Converter& c, const CIsffShape& r) {
   OdSmartPtr<OdDgMultiVertex> element;
   if (r.getType() == 4) element = c.make<OdDgLineString>();
   if (r.getType() == 6) element = c.make<OdDgShape>();
@@ -26,7 +26,7 @@ OdDgElementPtr convertV7MultiVertex(const Dgn7Converter& c, const CIsffShape& r)
   return element;
 }
 
-OdDgElementPtr convertV7Arc(const Dgn7Converter& c, const CIsffArc& r) {
+OdDgElementPtr convertV7Arc(Dgn7Converter& c, const CIsffArc& r) {
   OdSmartPtr<OdDgEllipticCurve> element;
   if (r.getType() == 16) {
     const auto arc = c.make<OdDgArc>();
@@ -43,7 +43,7 @@ OdDgElementPtr convertV7Arc(const Dgn7Converter& c, const CIsffArc& r) {
   return element;
 }
 
-OdDgElementPtr convertV7PointString2d(const Dgn7Converter&, const CIsffPointString2d& r) {
+OdDgElementPtr convertV7PointString2d(Dgn7Converter&, const CIsffPointString2d& r) {
   const auto element = odNew<OdDgPointString2d>();
   for (int i = 0; i < r.points.size(); ++i) {
     const OdGeMatrix2d& m = r.orientations.at(i);
@@ -55,7 +55,7 @@ OdDgElementPtr convertV7PointString2d(const Dgn7Converter&, const CIsffPointStri
   return element;
 }
 
-OdDgElementPtr convertV7PointString3d(const Dgn7Converter&, const CIsffPointString3d& r) {
+OdDgElementPtr convertV7PointString3d(Dgn7Converter&, const CIsffPointString3d& r) {
   const auto element = odNew<OdDgPointString3d>();
   for (int i = 0; i < r.points.size(); ++i) {
     const IsffQuaternion& q = r.orientations.at(i);
@@ -64,12 +64,12 @@ OdDgElementPtr convertV7PointString3d(const Dgn7Converter&, const CIsffPointStri
   return element;
 }
 
-OdDgElementPtr convertV7ComplexChain(const Dgn7Converter&, const CIsffComplexShape& r) {
+OdDgElementPtr convertV7ComplexChain(Dgn7Converter&, const CIsffComplexShape& r) {
   if (r.getType() == 12) return odNew<OdDgComplexString>();
   return odNew<OdDgComplexShape>();
 }
 
-OdDgElementPtr convertV7BSplineCurve(const Dgn7Converter& c, const CIsffBSplineCurve& r) {
+OdDgElementPtr convertV7BSplineCurve(Dgn7Converter& c, const CIsffBSplineCurve& r) {
   OdGePoint3dArray poles;
   for (int i = 0; i < r.getPoleCount(); ++i) poles.append(r.getPole(i));
   OdGeKnotVector knots;

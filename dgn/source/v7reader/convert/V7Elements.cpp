@@ -7,11 +7,14 @@
 #include "dgn/source/v7reader/records/CIsffCellInst.h"
 #include "dgn/source/v7reader/records/CIsffMultiLine.h"
 #include "dgn/source/v7reader/records/CIsffShape.h"
+#include "dgn/source/v7reader/records/CIsffSurface3D.h"
+#include "dgn/source/v7reader/records/CIsffTables.h"
+#include "dgn/source/v7reader/records/CIsffTag.h"
 #include "dgn/source/v7reader/records/CIsffText.h"
 
 namespace {
-template <class Record, OdDgElementPtr (*convert)(const Dgn7Converter&, const Record&)>
-OdDgElementPtr as(const Dgn7Converter& c, const CRecHeader& r) {
+template <class Record, OdDgElementPtr (*convert)(Dgn7Converter&, const Record&)>
+OdDgElementPtr as(Dgn7Converter& c, const CRecHeader& r) {
   return convert(c, static_cast<const Record&>(r));
 }
 }  // namespace

@@ -5,6 +5,6 @@
 
 #define V7_ELEMENT(Record, convert) \
   class Record;                     \
-  OdDgElementPtr convert(const Dgn7Converter&, const Record&);
+  OdDgElementPtr convert(Dgn7Converter&, const Record&);
 #include "dgn/source/v7reader/convert/elements.def"
 #undef V7_ELEMENT

@@ -1,4 +1,6 @@
 // What displayed records and elements have in common: their look, and attribute data.
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgStringLinkage.h"
 #include "dgn/source/linestyles/OdDgFillLinkage.h"
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
@@ -31,7 +33,7 @@ OdDgAttributeLinkagePtr convertFill(const CFillAttrib& a) {
   return fill;
 }
 
-OdDgAttributeLinkagePtr convertLineStyle(const Dgn7Converter& converter, const CCustStyleAttrib& a,
+OdDgAttributeLinkagePtr convertLineStyle(Dgn7Converter& converter, const CCustStyleAttrib& a,
                                          OdDgElement& element) {
   const auto style = converter.lineStyles.find(a.getStyleNumber() & 0xFFFFFF);
   if (style == converter.lineStyles.end()) return nullptr;
@@ -60,6 +62,19 @@ OdDgAttributeLinkagePtr convertOther(const CUnknownAttrib& a) {
   return other;
 }
 
+// Tells an element with a symbol pattern which shared cell the symbol is.
+void nameSymbol(OdDgDatabase& database, const OdString& name, OdDgElement& element) {
+  constexpr int kSharedCellDefinition = 34;
+  constexpr uint16_t kPatternSymbol = 10004;
+  const OdDgElementId cell =
+      name.isEmpty() ? OdDgElementId() : database.findNonModelElement(kSharedCellDefinition, name);
+  if (cell.isNull() || !element.isDatabaseResident()) return;
+  OdDgDependencyLinkage link;
+  link.applicationKey = kPatternSymbol;
+  link.roots.emplace_back().elementId = cell.getHandle();
+  element.addLinkage(&link);
+}
+
 }  // namespace
 
 OdSmartPtr<OdDgLineStyleModificationLinkage> convertV7LineStyleModifiers(
@@ -77,18 +92,23 @@ OdSmartPtr<OdDgLineStyleModificationLinkage> convertV7LineStyleModifiers(
   return changes;
 }
 
-OdSmartPtr<OdDgPatternLinkage> convertV7Pattern(const CPatternAttrib& a) {
+OdSmartPtr<OdDgPatternLinkage> convertV7Pattern(Dgn7Converter& converter, const CPatternAttrib& a,
+                                                OdDgElement& element) {
   const uint16_t options = a.getOptions(), symbology = a.getSymbology();
   enum Option { kSpace1 = 1, kAngle1 = 2, kSpace2 = 4, kAngle2 = 8, kScale = 0x10, kCell = 0x20 };
   OdSmartPtr<OdDgPatternLinkage> p;
-  if (options & kCell)
+  if (options & kCell) {
     p = odNew<OdDgSymbolPatternLinkage>();
-  else if ((options & kSpace1) && (options & kSpace2))
+    converter.later([&converter, name = a.getCellName().trimmed(), e = OdDgElementPtr(&element)] {
+      nameSymbol(converter.database(), name, *e);
+    });
+  } else if ((options & kSpace1) && (options & kSpace2)) {
     p = odNew<OdDgCrossPatternLinkage>();
-  else if (options & kSpace1)
+  } else if (options & kSpace1) {
     p = odNew<OdDgLinearPatternLinkage>();
-  else
+  } else {
     p = odNew<OdDgProxyPatternLinkage>();
+  }
 
   // A spacing brings its angle along, even one that isn't given.
   if (options & kSpace1) p->space1 = a.getSpacing1(), p->angle1 = a.getAngle1();
@@ -132,7 +152,7 @@ void applyV7DisplayProperties(const CDispHeader& r, OdDgGraphicsElement& e, OdDg
   e.setPropertyBit15Flag(properties & DisplayBlock::kBit15);
 }
 
-void applyV7Linkages(const Dgn7Converter& converter, CDispHeader& record, OdDgElement& element) {
+void applyV7Linkages(Dgn7Converter& converter, CDispHeader& record, OdDgElement& element) {
   for (const auto& attrib : record.getAttributes()) {
     OdDgAttributeLinkagePtr linkage;
     if (const auto* row = dynamic_cast<CDMRSAttrib*>(attrib.get()))
@@ -142,7 +162,7 @@ void applyV7Linkages(const Dgn7Converter& converter, CDispHeader& record, OdDgEl
     else if (const auto* style = dynamic_cast<CCustStyleAttrib*>(attrib.get()))
       linkage = convertLineStyle(converter, *style, element);
     else if (const auto* pattern = dynamic_cast<CPatternAttrib*>(attrib.get()))
-      linkage = convertV7Pattern(*pattern);
+      linkage = convertV7Pattern(converter, *pattern, element);
     else if (const auto* other = dynamic_cast<CUnknownAttrib*>(attrib.get()))
       linkage = convertOther(*other);
     if (linkage) element.addLinkage(linkage);

@@ -16,7 +16,7 @@ OdDgMultilineSymbology convertMultilineSymbology(uint32_t word) {
 
 }  // namespace
 
-OdDgElementPtr convertV7MultiLine(const Dgn7Converter& c, const CIsffMultiLine& r) {
+OdDgElementPtr convertV7MultiLine(Dgn7Converter& c, const CIsffMultiLine& r) {
   const auto element = odNew<OdDgMultiline>();
   element->setOriginCapAngle(r.getOriginCapAngle());
   element->setEndCapAngle(r.getEndCapAngle());
@@ -51,9 +51,7 @@ OdDgElementPtr convertV7MultiLine(const Dgn7Converter& c, const CIsffMultiLine& 
 
   for (int i = 0; i < r.getPointCount(); ++i) {
     OdDgMultilinePoint point;
-    point.position = r.getPoint(i).point;
-    constexpr int kFromFirstPoint = 2;
-    if (i && r.getPointMode(i) == kFromFirstPoint) point.position += r.getPoint(0).point.asVector();
+    point.position = getV7Point(c, r, i);
     for (int k = 0; k < r.getBreakCount(i); ++k) {
       const MultiLineBreak& b = r.getBreak(i, k);
       point.breaks.push_back({b.word2, b.word1, b.from, b.length});
@@ -62,7 +60,7 @@ OdDgElementPtr convertV7MultiLine(const Dgn7Converter& c, const CIsffMultiLine& 
   }
 
   for (const CPatternAttrib& a : r.getPatterns()) {
-    const auto pattern = convertV7Pattern(a);
+    const auto pattern = convertV7Pattern(c, a, *element);
     if (pattern->getType() == pattern->kProxyPattern) continue;
     const auto between = a.getIdBytes();
     pattern->multilineLines = {between[0], between[1]};

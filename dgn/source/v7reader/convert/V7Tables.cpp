@@ -46,7 +46,7 @@ void convertUnits(const CIsffSettings& header, OdDgModel& model) {
 
 // --- levels
 
-void convertLevels(const Dgn7Converter& converter) {
+void convertLevels(Dgn7Converter& converter) {
   const CIsffRecordsList& design = *converter.design();
   auto* const named = dynamic_cast<CIsffNamedLevel*>(design.findRecord(66, 6));
   const auto* const symbology = dynamic_cast<CIsffLevelSymbology*>(design.findRecord(10, 0));
@@ -72,7 +72,7 @@ void convertLevels(const Dgn7Converter& converter) {
       level->setUseOverrideLineStyleFlag(symbology->getUseOverrideStyle());
       level->setUseOverrideLineWeightFlag(symbology->getUseOverrideWeight());
     }
-    table->add(level);
+    table->OdDgTable::add(level);  // the views' masks are set below
   }
   if (const auto level = table->getAt(kDgDefaultLevel).open<OdDgLevelTableRecord>(kOdDgForWrite)) {
     level->setUseOverrideColorFlag(true);
@@ -118,7 +118,7 @@ void convertLevelMask(uint64_t levels, OdDgView& view) {
   for (uint32_t n = 1; n <= kLevels; ++n) mask->setLevelIsVisible(n, levels >> (n - 1) & 1);
 }
 
-void convertV7Views(const Dgn7Converter& converter, const OdDgModel& model) {
+void convertV7Views(Dgn7Converter& converter, const OdDgModel& model) {
   const CIsffRecordsList& design = *converter.design();
   CIsffSettings& header = *design.getDesignHeader();
   const CIsffMicroStationTCB* const cameras = design.getMicroStationTCB();
@@ -147,7 +147,7 @@ void convertV7Views(const Dgn7Converter& converter, const OdDgModel& model) {
 
 // --- colours
 
-void convertColors(const Dgn7Converter& converter) {
+void convertColors(Dgn7Converter& converter) {
   const CIsffColorMap* const map = converter.design()->getColorMapInterface();
   if (!map) return;
   OdDgPalette palette;
@@ -160,7 +160,7 @@ void convertColors(const Dgn7Converter& converter) {
 
 }  // namespace
 
-void convertDesignSettings(const Dgn7Converter& converter, OdDgModel& model) {
+void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model) {
   const CIsffSettings& header = *converter.design()->getDesignHeader();
   model.setName("Default");
   model.setType(2);
@@ -171,4 +171,5 @@ void convertDesignSettings(const Dgn7Converter& converter, OdDgModel& model) {
   convertColors(converter);
   convertLevels(converter);
   convertV7Views(converter, model);  // which of the levels they show comes last
+  convertV7TagSets(converter);
 }

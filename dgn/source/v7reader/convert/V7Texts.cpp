@@ -17,7 +17,7 @@ void applyPlacement(const CIsffTextBase& r, OdDgTextExtendedProperties& text) {
 
 }  // namespace
 
-OdDgElementPtr convertV7Text(const Dgn7Converter& c, const CIsffText& r) {
+OdDgElementPtr convertV7Text(Dgn7Converter& c, const CIsffText& r) {
   const auto text = c.make<OdDgText>();
   for (const CIsffText::EnterDataField& f : r.getEnterDataFields())
     text->addEnterDataField({f.start, f.length, f.justification});
@@ -38,7 +38,7 @@ OdDgElementPtr convertV7Text(const Dgn7Converter& c, const CIsffText& r) {
   return text;
 }
 
-OdDgElementPtr convertV7TextNode(const Dgn7Converter& c, const CIsffTextNode& r) {
+OdDgElementPtr convertV7TextNode(Dgn7Converter& c, const CIsffTextNode& r) {
   const auto node = c.make<OdDgTextNode>();
   applyPlacement(r, *node);
   node->setTextNodeNumber(r.getNodeNumber());

@@ -1,0 +1,57 @@
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/v7reader/convert/V7Elements.h"
+#include "dgn/source/v7reader/records/CIsffCellInst.h"
+
+namespace {
+OdString nameOf(const CIsffSharedCell& r) { return r.getName() + r.getNameContinuation(); }
+}  // namespace
+
+OdDgElementPtr convertV7Cell(Dgn7Converter& c, const CIsffCellInst& r) {
+  const auto cell = c.make<OdDgCellHeader>();
+  cell->setOrigin(r.getOrigin());
+  cell->setTransformation(r.getTransformation(), false);
+  cell->setName(r.getName().trimmed());
+  return cell;
+}
+
+OdDgElementPtr convertV7SharedCellDef(Dgn7Converter& c, const CIsffSharedCellDef& r) {
+  const auto definition = odNew<OdDgSharedCellDefinition>();
+  definition->setName(nameOf(r));
+  definition->setOrigin(r.getOrigin());
+  definition->set3dFlag(c.is3d());
+  return definition;
+}
+
+OdDgElementPtr convertV7SharedCellInst(Dgn7Converter& c, const CIsffSharedCellInst& r) {
+  const auto cell = odNew<OdDgSharedCellReference>();
+  cell->setDefinitionName(nameOf(r));
+  cell->setOrigin(r.isOriginAssociative() ? resolveV7Point(c, r.getOrigin()) : r.getOrigin().point);
+  cell->setTransformation(r.getTransformation());
+  cell->setClassMap(r.getClass());
+  cell->setLevelOverride(r.getFlag(0));
+  cell->setOverrideFlagBit1(r.getFlag(1));
+  cell->setClassOverride(r.getFlag(2));
+  cell->setColorOverride(r.getFlag(3));
+  cell->setWeightOverride(r.getFlag(4));
+  cell->setStyleOverride(r.getFlag(5));
+  return cell;
+}
+
+// The cells of a cell library become models, in the units of the design.
+OdDgElementPtr convertV7ToModel(Dgn7Converter& c, const CIsffCellHeader& r) {
+  const auto main = c.database().getDefaultModelId().open<OdDgModel>();
+  const auto model = odNew<OdDgModel>();
+  model->setName(r.getName().trimmed());
+  model->setDescription(r.getDescription().trimmed());
+  model->set3dFlag(c.is3d());
+  model->setType(2);
+  model->setBRepScaleBase(0);
+  if (!main) return model;
+  model->setStorageUnit(main->getStorageUnit(), main->getUorsPerStorageUnit());
+  model->setMasterUnit(main->getMasterUnit());
+  model->setSubUnit(main->getSubUnit());
+  return model;
+}

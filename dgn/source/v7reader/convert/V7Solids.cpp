@@ -1,0 +1,75 @@
+#include "dgn/source/raster/OdDgDgnStoreComponent.h"
+#include "dgn/source/solids/OdDgBSplineSurface.h"
+#include "dgn/source/solids/OdDgCone.h"
+#include "dgn/source/solids/OdDgSurface.h"
+#include "dgn/source/v7reader/convert/V7Elements.h"
+#include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
+#include "dgn/source/v7reader/records/CIsffSurface3D.h"
+#include "dgn/source/v7reader/records/CIsffTables.h"
+
+OdDgElementPtr convertV7SurfaceOrSolid(Dgn7Converter&, const CIsffSurface3D& r) {
+  constexpr uint8_t kCappedSurface = 8;  // which solids call 1
+  OdSmartPtr<OdDgSurfaceOrSolid> element;
+  if (r.getType() == 19)
+    element = odNew<OdDgSolid>();
+  else
+    element = odNew<OdDgSurface>();
+  const uint8_t type = r.getSurfaceType();
+  element->setType(r.getType() == 19 && type == kCappedSurface ? 1 : type);
+  element->setBoundaryElementCount(r.getBoundaryElementCount() + 1);
+  return element;
+}
+
+OdDgElementPtr convertV7Cone(Dgn7Converter&, const CIsffCone3D& r) {
+  const auto cone = odNew<OdDgCone>();
+  cone->setCenter1(r.getFirstCenter());
+  cone->setCenter2(r.getSecondCenter());
+  cone->setRadius1(r.getFirstRadius());
+  cone->setRadius2(r.getSecondRadius());
+  cone->setRotation(matrixToQuaternion(r.getRotation()));
+  cone->setConeType(r.getConeType());
+  cone->setCappedFlag(!r.getFlagBit15());
+  return cone;
+}
+
+OdDgElementPtr convertV7BSplineSurface(Dgn7Converter&, const CIsffBSplineSurface& r) {
+  const uint16_t flags = r.getFlags();
+  const bool rational = flags & 0x1000;
+  NURBSTools2::Direction u{flags & 31, r.getPoleCountU(), bool(flags & 0x2000), {}};
+  NURBSTools2::Direction v{flags >> 5 & 31, r.getPoleCountV(), bool(flags & 0x4000), {}};
+  for (int i = 0; i < r.getKnotCountU(); ++i) u.knots.append(r.getKnotU(i));
+  for (int i = 0; i < r.getKnotCountV(); ++i) v.knots.append(r.getKnotV(i));
+  OdGePoint3dArray poles;
+  OdGeDoubleArray weights;
+  for (int row = 0; row < v.poles; ++row)
+    for (int i = 0; i < u.poles; ++i) {
+      poles.append(r.getPole(i, row));
+      if (rational) weights.append(r.getWeight(i, row));
+    }
+
+  const auto surface = odNew<OdDgBSplineSurface>();
+  const OdResult result = surface->setNurbsData(u, v, poles, weights);
+  if (result != eOk) throw OdError(result);
+  for (int b = 0; b < r.getBoundaryCount(); ++b) {
+    OdGePoint2dArray loop;
+    for (int i = 0; i < r.getBoundaryVertexCount(b); ++i) loop.append(r.getBoundaryVertex(b, i));
+    if (surface->addBoundary(loop) != eOk) throw OdError(eInvalidInput);
+  }
+  surface->setSurfaceDisplayFlag(flags & 0x400);
+  surface->setControlNetDisplayFlag(flags & 0x800);
+  surface->setNumberOfURules(r.getRuleLinesU());
+  surface->setNumberOfVRules(r.getRuleLinesV());
+  return surface;
+}
+
+OdDgElementPtr convertV7DgnStoreComponent(Dgn7Converter&, const CIsffDgnStoreComponent& r) {
+  const auto piece = odNew<OdDgDgnStoreComponent>();
+  piece->setPieceSize(r.getPieceSize());
+  piece->setPieceIndex(r.getPieceIndex());
+  piece->setTypeTag(r.getTypeTag());
+  piece->setSubTypeTag(r.getSubTypeTag());
+  piece->setTotalSize(r.getTotalSize());
+  piece->setChecksum(r.getChecksum());
+  piece->setData(r.getData().getPtr(), size_t(r.getData().size()));
+  return piece;
+}

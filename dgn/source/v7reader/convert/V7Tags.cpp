@@ -1,0 +1,115 @@
+#include "dgn/source/cells/OdDgTagElement.h"
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/v7reader/convert/V7Elements.h"
+#include "dgn/source/v7reader/records/CIsffTag.h"
+
+namespace {
+
+constexpr int kTagSet = 39;  // element type
+constexpr int kLongestName = 32;
+
+// Other designs may have definitions without a name, or two of the same name.
+OdString makeUniqueTagDefinitionName(const Dgn7Converter& converter,
+                                     const OdDgTagDefinitionSet& set, const OdString& name) {
+  if (!name.isEmpty() && !set.getDefinitionByName(name)) return name;
+  converter.warning(
+      odFormat("V7-V8 converter: a tag definition with %s name was renamed automatically",
+               name.isEmpty() ? "empty" : "duplicate"));
+  for (int i = 1;; ++i) {
+    const OdString other = name.isEmpty()
+                               ? odFormat("Unnamed #%d", i)
+                               : odFormat("%ls #%d (duplicate name)", qUtf16Printable(name), i);
+    if (!set.getDefinitionByName(other)) return other;
+  }
+}
+
+// Hands the value over in its own type; bytes aren't taken along.
+template <class Set>
+void passValue(const IsffTagValue& v, Set set) {
+  switch (v.getValueType()) {
+    case OdDgTagValue::kString:
+      return set(v.getStringValue());
+    case OdDgTagValue::kShort:
+      return set(v.getShortValue());
+    case OdDgTagValue::kLong:
+      return set(v.getLongValue());
+    case OdDgTagValue::kDouble:
+      return set(v.getDoubleValue());
+  }
+}
+
+void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
+  OdDgDatabase& database = converter.database();
+  // Sets of one name are one set.
+  const OdString name = r.getName().left(kLongestName);
+  auto set = database.findNonModelElement(kTagSet, name).open<OdDgTagDefinitionSet>(kOdDgForWrite);
+  if (!set) {
+    set = odNew<OdDgTagDefinitionSet>();
+    set->setName(name);
+    database.addNonModelElement(set);
+  }
+  Dgn7Converter::TagSet& entry = converter.tagSets[r.getAssocId()];
+  entry.set = set->elementId();
+  for (const TagDefinition& d : r.definitions) {
+    OdDgTagDefinition& definition = set->addDefinition(
+        d.getValueType(), makeUniqueTagDefinitionName(converter, *set, d.getName()));
+    definition.prompt = d.getPrompt();
+    passValue(d, [&definition](const auto& value) { definition.defaultValue.set(value); });
+    entry.definitions[d.getId()] = definition.getId();
+  }
+}
+
+}  // namespace
+
+void convertV7TagSets(Dgn7Converter& converter) {
+  for (const auto& record : *converter.design())
+    if (const auto* const set = dynamic_cast<const CIsffTagSet*>(record.get()))
+      converter.guard("Tag set \"" + set->getName() + '"', [&] { convertTagSet(converter, *set); });
+  // A tag may name one of several equal sets, and a definition of another.
+  for (auto& [id, set] : converter.tagSets)
+    for (const auto& [otherId, other] : converter.tagSets)
+      if (other.set == set.set)
+        set.definitions.insert(other.definitions.begin(), other.definitions.end());
+}
+
+OdDgElementPtr convertV7Tag(Dgn7Converter& c, const CIsffTag& r) {
+  const auto set = c.tagSets.find(r.getTagSetSignature());
+  if (set == c.tagSets.end()) throw OdError("The tag's set isn't there");
+  const auto definition = set->second.definitions.find(r.getTagId());
+  if (definition == set->second.definitions.end())
+    throw OdError("The tag's definition isn't there");
+
+  const auto tag = odNew<OdDgTagElement>();
+  tag->set3dFlag(c.is3d());
+  tag->setTagDefinitionId(set->second.set, definition->second);
+  passValue(r, [&tag](const auto& value) { tag->setValue(value); });
+  tag->setForceValueFlag(true);
+
+  const DG_TEXT_OPTIONS text = r.getTextAttributes();
+  tag->setSlant(text.slantAngle * kPi / 180);
+  tag->setSlantFlag(text.flags & 8);
+  tag->setLineBelowOffset(text.underlineSpacing);
+  tag->setLineBelowFlag(text.flags & 4);
+  tag->setVerticalFlag(text.flags & 16);
+  tag->setSpacing(text.interCharacterSpacing);
+  tag->setTextFlagBit0Flag(text.flags & 1);
+  tag->setTextFlagBit1Flag(text.flags & 2);
+  tag->setFontEntryId(r.getFontNumber());
+  tag->setJustification(r.getJustification());
+  if (r.getTextLength() != 0) tag->setWidth(r.getTextLength());
+  if (r.getTextHeight() != 0) tag->setHeight(r.getTextHeight());
+  if (c.is3d())
+    tag->setRotation3d(matrixToQuaternion(r.getRotation()));
+  else
+    tag->setRotation2d(std::atan2(r.getRotation()(1, 0), r.getRotation()(0, 0)));
+
+  const AssocPointData& place = r.getOriginAssociation();
+  const bool isPlaced =
+      c.guard("A tag has lost its element", [&] { tag->setOrigin(resolveV7Point(c, place)); });
+  tag->setInvisibleFlag(!r.isVisible() || !isPlaced);
+  tag->setOffset(r.getOrigin().asVector());
+  tag->setUseOffsetFlag(true);
+  c.later(
+      [&c, id = place.assocId, tag] { tag->setAssociatedElement(c.lookupMappedId(id), false); });
+  return tag;
+}

@@ -1,0 +1,32 @@
+// A V7 design that becomes elements, is drawn and saved.
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/io/OdDgn8File.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/v7reader/convert/Dgn7Converter.h"
+#include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
+#include "kit/graphics/OdGiGeometrySimplifier.h"
+#include "tests/support/dgn.h"
+
+struct QuietServices : OdDgHostAppServices {
+  void warning(const OdString&) override {}
+};
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  static const DgnModule module;
+  static OdStaticRxObject<QuietServices> services;
+  qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
+  try {
+    const auto design = I_dgLibraryImpl::readBytes(OdByteReader(data, size));
+    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+    database->setHostAppServices(&services);
+    Dgn7Converter(*database, design.get()).convertDesign();
+    OdGiContextForDgDatabase context(database.get());
+    OdGiGeometrySimplifier sink;
+    database->models().forEach(kOdDgForRead,
+                               [&](OdDgModel& m) { OdGiBaseVectorizer(sink, &context).draw(m); });
+    OdDgn8FileController(*database, [](const OdString&) {}).save(*createCompoundFile());
+  } catch (const OdError&) {
+  }
+  return 0;
+}
