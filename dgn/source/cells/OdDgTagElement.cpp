@@ -213,7 +213,7 @@ void OdDgTagElement::watchHost() {
   const OdDgElementPtr host = getAssociatedElementId().openElement();
   if (!host || !isDatabaseResident()) return;
   for (const OdSmartPtr<OdDgElementReactor>& r : host->reactors())
-    if (const auto known = OdDgTagAssociationReactor::cast(r.get());
+    if (const auto* const known = dynamic_cast<const OdDgTagAssociationReactor*>(r.get());
         known && known->tag == elementId())
       return;
   host->addReactor(odNew<OdDgTagAssociationReactor>(elementId()));
