@@ -98,9 +98,9 @@ void OdDgnImportContext::registerImportedObjects(OdDgElementId element, Imported
 }
 
 void OdDgnImportContext::restoreDimensionAssociations() {
-  for (const auto& [id, associate] : std::exchange(dimensionAssociations, {}))
-    if (auto* dimension = id.get<OdDbDimension>())
-      importer->guard("A dimension", [&] { associate(*dimension); });
+  for (const auto& association : std::exchange(dimensionAssociations, {}))
+    if (auto* dimension = association.first.get<OdDbDimension>())
+      importer->guard("The tie of a dimension", [&] { association.second(*dimension); });
 }
 
 std::map<uint32_t, bool> readLevelMask(const OdDgLevelMask* mask, const OdDgLevelTable& levels) {

@@ -134,31 +134,44 @@ OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState stat
   return contents;
 }
 
-OdDbObjectId textStyleFor(const OdDgTextExtendedProperties& text, OdDbDatabase& drawing) {
+OdDbObjectId textStyleFor(OdDgDatabase* design, uint32_t styleEntryId, uint32_t fontEntryId,
+                          bool vertical, OdDbDatabase& drawing) {
   OdDgnImportContext& context = OdDgnImportContext::current();
-  const auto record = styleRecordOf(text);
-  if (record && record->getFontEntryId() == text.getFontEntryId())
+  const auto record = design && styleEntryId
+                          ? design->getTable<OdDgTextStyleTable>()->openRecord(styleEntryId)
+                          : nullptr;
+  if (record && record->getFontEntryId() == fontEntryId)
     if (const OdDbObjectId id = context.getImportedObjectId(record->elementId())) return id;
 
-  OdGiTextStyle style = text.getGiTextStyle();
-  const OdString font = style.isShapeFont() ? style.fileName : style.typeface;
-  if (font.isEmpty()) return drawing.getTextStyleStandardId();
-  OdDbSymbolTable& table = *drawing.table(OdDbFields::kTextStyles);
-  const OdString name = odDbValidName((style.vertical ? "Style-V-" : "Style-") + font);
-  if (const OdDbObjectId present = table.getAt(name)) {
+  const auto font =
+      design ? design->getTable<OdDgFontTable>()->getFontOrDefault(fontEntryId) : nullptr;
+  if (!font) return drawing.getTextStyleStandardId();
+  const OdString name = odDbValidName((vertical ? "Style-V-" : "Style-") + font->getName());
+  if (const OdDbObjectId present = drawing.table(OdDbFields::kTextStyles)->getAt(name)) {
     if (context.importer) context.importer->flagResourceUsed(present);
     return present;
   }
-  // What belongs to single texts stays with them.
-  OdGiTextStyle plain;
-  plain.typeface = style.typeface;
-  plain.fileName = style.fileName;
-  plain.bigFontFileName = style.bigFontFileName;
-  plain.vertical = style.vertical;
-  plain.textSize = 0;
+  OdGiTextStyle style;
+  font->setFontOf(style, false, false);
+  style.vertical = vertical;
+  style.textSize = 0;  // each text has its own
   const OdDbObjectId id = drawing.recordNamed(OdDbFields::kTextStyles, name);
-  applyGiTextStyle(plain, *id.get<OdDbTextStyleTableRecord>());
+  applyGiTextStyle(style, *id.get<OdDbTextStyleTableRecord>());
   return id;
+}
+
+void placeText(OdDbText& text, const OdGeMatrix3d& axes, int justification,
+               const OdGePoint3d& point) {
+  const OdGeVector3d normal = axes.axis(2).normal();
+  text.setNormal(normal);
+  text.setRotation(normal.perpVector().angleTo(axes.axis(0), normal));
+  const OdDgTextAnchor anchor(justification);
+  text.setHorizontalMode(OdDb::TextHorzMode(anchor.along * 2));
+  text.setVerticalMode(anchor.up == 1     ? OdDb::kTextTop
+                       : anchor.up == 0.5 ? OdDb::kTextVertMid
+                                          : OdDb::kTextBase);
+  text.setPosition(point);
+  text.setAlignmentPoint(point);
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -3,6 +3,7 @@
 
 #include "dgn/source/text/OdDgTextNode.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbText.h"
 #include "kit/graphics/OdCmColor.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
@@ -25,8 +26,13 @@ OdString lettersOf(const OdDgText& text);
 bool isTextUnderlined(const OdDgTextExtendedProperties& text);
 bool isTextOverlined(const OdDgTextExtendedProperties& text);
 
-// The drawing's text style for the text: the one made for its text style, or where the text has a
+// The drawing's text style for a text: the one made for its text style, or where the text has a
 // font of its own, "Style-" and that font.
-OdDbObjectId textStyleFor(const OdDgTextExtendedProperties& text, OdDbDatabase& drawing);
+OdDbObjectId textStyleFor(OdDgDatabase* design, uint32_t styleEntryId, uint32_t fontEntryId,
+                          bool vertical, OdDbDatabase& drawing);
+
+// Where and how a text stands: at a point that its justification names, along the axes.
+void placeText(OdDbText& text, const OdGeMatrix3d& axes, int justification,
+               const OdGePoint3d& point);
 
 }  // namespace TD_DGN_IMPORT

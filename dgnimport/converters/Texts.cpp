@@ -12,6 +12,11 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
+OdDbObjectId styleFor(const OdDgTextExtendedProperties& text, const OdDbBlockTableRecord& owner) {
+  return textStyleFor(text.database(), text.getTextStyleFlag() ? text.getTextStyleId() : 0,
+                      text.getFontEntryId(), text.getVerticalFlag(), *owner.database());
+}
+
 class OdDgTextImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& from = static_cast<const OdDgText&>(element);
@@ -22,10 +27,6 @@ class OdDgTextImportPE : public OdDgnImportPE {
     if (isTextOverlined(from)) letters.prepend("%%o");
 
     const auto text = odNew<OdDbText>();
-    const OdGeMatrix3d axes = from.getAxes();
-    const OdGeVector3d normal = axes.axis(2).normal();
-    text->setNormal(normal);
-    text->setRotation(normal.perpVector().angleTo(axes.axis(0), normal));
     text->setTextString(letters);
     text->setHeight(style.textSize);
     text->setWidthFactor(style.widthFactor);
@@ -33,18 +34,13 @@ class OdDgTextImportPE : public OdDgnImportPE {
     text->mirrorInY(style.upsideDown);
     constexpr double kMaxSlant = 85 * kPi / 180;
     if (std::fabs(style.obliquingAngle) <= kMaxSlant) text->setOblique(style.obliquingAngle);
-    text->setTextStyle(textStyleFor(from, *owner.database()));
+    text->setTextStyle(styleFor(from, owner));
 
-    const OdDgTextAnchor anchor(int(from.getJustification()));
-    text->setHorizontalMode(OdDb::TextHorzMode(anchor.along * 2));
-    text->setVerticalMode(anchor.up == 1     ? OdDb::kTextTop
-                          : anchor.up == 0.5 ? OdDb::kTextVertMid
-                                             : OdDb::kTextBase);
+    const OdGeMatrix3d axes = from.getAxes();
     OdGePoint3d place = from.getPosition();
     if (from.getOffsetFlag())
       place += axes * OdGeVector3d(from.getOffset().x, from.getOffset().y, 0);
-    text->setPosition(place);
-    text->setAlignmentPoint(place);
+    placeText(*text, axes, int(from.getJustification()), place);
     appendImportedEntity(from, text, owner);
     text->adjustAlignment();
   }
@@ -77,7 +73,7 @@ class OdDgnTextNodeImportPE : public OdDgnImportPE {
 
     const auto text = odNew<OdDbMText>();
     text->setTextHeight(height);
-    text->setTextStyle(textStyleFor(node, *owner.database()));
+    text->setTextStyle(styleFor(node, owner));
     appendImportedEntity(node, text, owner);
     MTextFormatState state{node.getGiTextStyle(), text->color()};
     state.style.textSize = height;

@@ -1,0 +1,125 @@
+// Cells of designs in drawings.
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/cells/OdDgTagElement.h"
+#include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbSymbolTable.h"
+#include "kit/database/OdDbText.h"
+#include "tests/dgnimport/DgnImported.h"
+
+namespace {
+
+class CellImport : public DgnImport {
+ protected:
+  static OdDgLine3dPtr line(const OdGePoint3d& start, const OdGePoint3d& end) {
+    const auto e = odNew<OdDgLine3d>();
+    e->setStartPoint(start);
+    e->setEndPoint(end);
+    e->setLevelEntryId(kDgDefaultLevel);
+    return e;
+  }
+  // Where the lines of model space are seen, those in blocks included.
+  std::vector<OdGePoint3d> seenEnds(OdDbObjectId block = {}, const OdGeMatrix3d& m = {}) const {
+    std::vector<OdGePoint3d> ends;
+    for (const OdDbLine* l : all<OdDbLine>(block)) ends.push_back(m * l->endPoint());
+    for (const OdDbBlockReference* r : all<OdDbBlockReference>(block))
+      for (const OdGePoint3d& p : seenEnds(r->blockTableRecord(), m * r->blockTransform()))
+        ends.push_back(p);
+    return ends;
+  }
+};
+
+MATCHER_P(Near, p, "") { return arg.isEqualTo(p, 1e-6); }
+
+TEST_F(CellImport, CellsBecomeBlocksWhereTheyStood) {
+  for (const char* name : {"Door", "Door", ""}) {
+    const auto cell = odNew<OdDgCellHeader3d>();
+    cell->setName(name);
+    cell->setLevelEntryId(kDgDefaultLevel);
+    cell->setOrigin({10, 20, 0});
+    cell->setTransformation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis) *
+                                OdGeMatrix3d::scaling(OdGeScale3d(2)),
+                            false);
+    cell->add(line({10, 20, 0}, {10, 22, 0}));
+    const auto inner = odNew<OdDgCellHeader3d>();
+    inner->setName("Handle");
+    inner->setLevelEntryId(kDgDefaultLevel);
+    inner->add(line({10, 21, 0}, {9, 21, 0}));
+    cell->add(inner);
+    model->addElement(cell);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(drawing->messages, testing::IsEmpty());
+  const auto references = all<OdDbBlockReference>();
+  ASSERT_EQ(references.size(), 3u);
+  std::vector<OdString> names;
+  for (const OdDbBlockReference* r : references)
+    names.push_back(r->blockTableRecord().get<OdDbBlockTableRecord>()->getName());
+  EXPECT_THAT(names, testing::ElementsAre("Door", "Door_1", "AnonymusCell1"));
+  EXPECT_TRUE(references[0]->position().isEqualTo({10, 20, 0}, 1e-6));
+  EXPECT_NEAR(references[0]->rotation(), kPi / 2, 1e-9);
+  EXPECT_NEAR(references[0]->scaleFactors().sx, 2, 1e-9);
+  EXPECT_TRUE(
+      all<OdDbLine>(references[0]->blockTableRecord())[0]->endPoint().isEqualTo({1, 0, 0}, 1e-6));
+  const OdGePoint3d outer{10, 22, 0}, inner{9, 21, 0};
+  EXPECT_THAT(seenEnds(), testing::ElementsAre(Near(outer), Near(inner), Near(outer), Near(inner),
+                                               Near(outer), Near(inner)));
+}
+
+TEST_F(CellImport, SharedCellsAreOneBlock) {
+  const auto definition = odNew<OdDgSharedCellDefinition>();
+  definition->setName("Tree");
+  definition->add(line({0, 0, 0}, {1000, 0, 0}));  // in UORs
+  design->addNonModelElement(definition);
+  for (double x : {5, 50}) {
+    const auto reference = odNew<OdDgSharedCellReference>();
+    reference->setDefinitionName("Tree");
+    reference->setLevelEntryId(kDgDefaultLevel);
+    reference->setOrigin({x, 0, 0});
+    reference->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(0.001)));
+    model->addElement(reference);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(drawing->messages, testing::IsEmpty());
+  const auto references = all<OdDbBlockReference>();
+  ASSERT_EQ(references.size(), 2u);
+  EXPECT_EQ(references[0]->blockTableRecord(), references[1]->blockTableRecord());
+  EXPECT_THAT(seenEnds(),
+              testing::ElementsAre(Near(OdGePoint3d{6, 0, 0}), Near(OdGePoint3d{51, 0, 0})));
+}
+
+TEST_F(CellImport, TagsBelongToTheirCell) {
+  const auto set = odNew<OdDgTagDefinitionSet>();
+  set->setName("Doors");
+  const uint16_t width = set->addDefinition(OdDgTagValue::kLong, "Clear width").getId();
+  design->addNonModelElement(set);
+  const auto cell = odNew<OdDgCellHeader3d>();
+  cell->setName("Door");
+  cell->setLevelEntryId(kDgDefaultLevel);
+  cell->add(line({0, 0, 0}, {900, 0, 0}));
+  model->addElement(cell);
+  for (bool isTied : {true, false}) {
+    const auto tag = odNew<OdDgTagElement>();
+    model->addElement(tag);
+    tag->setTagDefinitionId(set->elementId(), width);
+    tag->setValue(int32_t(900));
+    tag->setHeight(50);
+    tag->setWidth(50);
+    tag->setOrigin({10, 20, 0});
+    tag->setLevelEntryId(kDgDefaultLevel);
+    if (isTied) tag->setAssociatedElement(cell->elementId(), false);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(drawing->messages, testing::IsEmpty());
+  const auto attributes = all<OdDbBlockReference>()[0]->attributes();
+  ASSERT_EQ(attributes.size(), 1u);
+  const auto& attribute = *attributes[0].get<OdDbAttribute>();
+  EXPECT_EQ(attribute.tag(), "Clear_width");
+  EXPECT_EQ(attribute.textString(), "900");
+  EXPECT_NEAR(attribute.height(), 50, 1e-6);
+  ASSERT_EQ(all<OdDbText>().size(), 1u);
+  EXPECT_TRUE(all<OdDbText>()[0]->alignmentPoint().isEqualTo({10, 20, 0}, 1e-6));
+}
+
+}  // namespace
