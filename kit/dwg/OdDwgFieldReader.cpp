@@ -30,7 +30,8 @@ void OdDwgFieldReader::findStrings(uint64_t end) {
 
 OdDbObjectId OdDwgFieldReader::ref() {
   const OdDwgHandle h = handlesInData ? data.h() : handles.h();
-  return database_->getOdDbObjectId(h.absolute(self), true);
+  const uint64_t handle = h.absolute(self);
+  return handle < kDwgMaxHandle ? database_->getOdDbObjectId(handle, true) : OdDbObjectId();
 }
 
 void OdDwgFieldReader::dataRef(OdDbObjectId& id) {

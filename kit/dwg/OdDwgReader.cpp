@@ -78,7 +78,7 @@ std::vector<Reader::Entry> Reader::findObjects() {
       const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
       OdDwgBitReader bits(record.data);
       const OdDwgIdentity identity = odReadDwgIdentity(bits, record, file_.release);
-      if (identity.handle != place.handle || !record.isSound())
+      if (identity.handle != place.handle || identity.handle >= kDwgMaxHandle || !record.isSound())
         throw OdError(eDwgObjectImproperlyRead);
       entries.push_back({place, identity.type});
       return true;
@@ -87,7 +87,7 @@ std::vector<Reader::Entry> Reader::findObjects() {
     }
   };
   for (const OdDwgMapEntry& place : map)
-    if (!add(place)) {
+    if (place.offset && !add(place)) {
       ++lost;
       if (!faults_.recovering())
         faults_.note(
@@ -209,7 +209,9 @@ void Reader::readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntr
   while (refs.left() >= 8) {
     const OdDwgHandle h = refs.h();
     const uint8_t kind = h.code >= 2 && h.code <= 5 ? h.code : uint8_t(OdDbFields::kSoftPointer);
-    foreign.references.push_back({kind, db_.getOdDbObjectId(h.absolute(fields_.self), true)});
+    const uint64_t to = h.absolute(fields_.self);
+    foreign.references.push_back(
+        {kind, to < kDwgMaxHandle ? db_.getOdDbObjectId(to, true) : OdDbObjectId()});
   }
 }
 
@@ -391,7 +393,7 @@ void Reader::read() {
       if (const auto* all = id.get<OdDbDictionary>(); all && all->ownerId().isNull())
         roots_.namedObjects = id;
   db_.setNamedObjectsDictionaryId(roots_.namedObjects);
-  db_.setHandseed(roots_.seed);
+  if (roots_.seed < kDwgMaxHandle) db_.setHandseed(roots_.seed);
   for (OdDbObjectId id : db_.allObjects()) {
     OdDbObject* object = id.stub()->object;
     object->afterLoad();
