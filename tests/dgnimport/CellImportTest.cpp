@@ -2,11 +2,13 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
+#include "dgn/source/v7reader/convert/OdDgn7IOModuleImpl.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "kit/database/OdDbText.h"
 #include "tests/dgnimport/DgnImported.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -120,6 +122,47 @@ TEST_F(CellImport, TagsBelongToTheirCell) {
   EXPECT_NEAR(attribute.height(), 50, 1e-6);
   ASSERT_EQ(all<OdDbText>().size(), 1u);
   EXPECT_TRUE(all<OdDbText>()[0]->alignmentPoint().isEqualTo({10, 20, 0}, 1e-6));
+}
+
+// What an entity shows, in blocks as well.
+OdGeExtents3d seenBox(const OdDbEntity& e) {
+  OdGeExtents3d box;
+  if (!e.isKindOf(OdDbBlockReference::desc())) {
+    e.getGeomExtents(box);
+    return box;
+  }
+  const auto& reference = static_cast<const OdDbBlockReference&>(e);
+  reference.blockTableRecord().get<OdDbBlockTableRecord>()->forEachEntity(
+      [&box](const OdDbEntity& part) { box.addExt(seenBox(part)); });
+  if (box.isValidExtents()) box.transformBy(reference.blockTransform());
+  return box;
+}
+
+TEST_F(CellImport, ARealMapLiesWhereItsElementsLie) {
+  REQUIRE_SAMPLE(path, "v7.dgn");
+  odrxAddStaticModules(kOdDgn7Modules);
+  ASSERT_EQ(import(path), OdImporter::kSuccess);
+  const OdDgDatabasePtr map = odNew<OdDgDatabase>();
+  map->readFile(path);
+  const auto from = map->getActiveModelId().open<OdDgModel>();
+  const OdGeVector3d origin = from->getGlobalOrigin().asVector();
+
+  // One entity for each element, in their order.
+  const auto entities = all<OdDbEntity>();
+  std::vector<OdDgElementPtr> elements;
+  for (OdDgElementId id : from->graphicElements()) elements.push_back(id.openElement());
+  ASSERT_EQ(entities.size(), elements.size());
+  std::map<int, int> types;
+  for (size_t i = 0; i < elements.size(); ++i) {
+    ++types[elements[i]->getElementType()];
+    OdGeExtents3d box;
+    ASSERT_EQ(elements[i]->getGeomExtents(box), eOk);
+    const OdGeExtents3d seen = seenBox(*entities[i]);
+    const double size = box.min.distanceTo(box.max);
+    EXPECT_LT((seen.center() + origin).distanceTo(box.center()), 0.2 * size)
+        << entities[i]->isA()->name().toStdString() << " " << i;
+  }
+  EXPECT_EQ(types, (std::map<int, int>{{2, 24}, {3, 24}, {17, 49}, {7, 1}}));
 }
 
 }  // namespace
