@@ -24,7 +24,8 @@ Console::~Console() {
   console = nullptr;
 }
 
-void Console::log(QtMsgType, const QMessageLogContext&, const QString& text) {
+void Console::log(QtMsgType type, const QMessageLogContext&, const QString& text) {
+  if (type == QtFatalMsg) print(text);  // the process ends here
   console->waiting_.append(text.trimmed());
 }
 
