@@ -14,6 +14,7 @@
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/curves/OdDgPointString.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
@@ -26,6 +27,7 @@
 #include "dgn/source/text/OdDgTextNode.h"
 #include "dgn/source/v7reader/convert/OdDgn7IOModuleImpl.h"
 #include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
+#include "dgn/source/v7reader/isff/IsffRecords.h"
 #include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
 #include "dgn/source/v7reader/records/CIsffCellInst.h"
 #include "dgn/source/v7reader/records/CIsffMultiLine.h"
@@ -371,6 +373,21 @@ TEST_P(V7Elements, CellsAndSharedCells) {
             "WINDOW");
 }
 
+TEST_F(V7Convert, SolidsOwnTheirEdges) {
+  const auto design = newDesign(true);
+  auto& definition = add<CIsffSharedCellDef>(*design, 34);
+  definition.setName("EDGES");
+  add<CIsffLine>(*definition.getComponents(), 3).setVertex(1, {10000, 0, 0});
+  auto& solid = add<CIsffCellInst>(*design, 2);
+  solid.setName("SMSLD");
+  add<CIsffSharedCellInst>(*solid.getComponents(), 35).setName("EDGES");
+  open(*design);
+  const auto cell = all<OdDgCellHeader>(*model).at(0);
+  const auto edges = all<OdDgElement>(*cell);
+  ASSERT_EQ(edges.size(), 1u);
+  EXPECT_EQ(all<OdDgLine>(*cell).at(0)->getEndPoint(), OdGePoint3d(1, 0, 0));
+}
+
 TEST_P(V7Elements, TagsFindTheirElements) {
   const auto set = [&](uint32_t id, std::initializer_list<std::pair<int, const char*>> names) {
     auto& r = static_cast<CIsffTagSet&>(*design->Create(66, 24));
@@ -614,6 +631,25 @@ TEST_F(V7Convert, WhatIsDamagedCostsOnlyItself) {
   open(*design);
   EXPECT_EQ(services.warnings.size(), 1);
   EXPECT_EQ(all<OdDgElement>(*model).size(), 1u);
+}
+
+// As line styles keep their symbols.
+TEST_F(V7Convert, ElementsWithoutADesign) {
+  CIsffRecordsList records;
+  add<CIsffLine>(records, 3).setVertex(1, {10, 20, 0});
+  add<CIsffMultiLine>(records, 36).setPointCount(1);
+  CIsffOutStream bytes;
+  writeIsffRecords(bytes, records);
+
+  const OdDgDatabasePtr target = odNew<OdDgDatabase>();
+  target->createDefaultContent(true);
+  const auto cell = odNew<OdDgCellHeader3d>();
+  target->addNonModelElement(cell);
+  const OdRxModulePtr reader = odrxLoadModule("DA_Dov7EV");
+  static_cast<OdDgn7IOModule&>(*reader).convertV7ElementData(*cell,
+                                                             OdByteReader(bytes.bytes.bytes));
+  EXPECT_EQ(all<OdDgLine>(*cell).at(0)->getEndPoint(), OdGePoint3d(10, 20, 0));
+  EXPECT_EQ(all<OdDgMultiline>(*cell).size(), 1u);
 }
 
 TEST_F(V7Convert, OtherFilesAreRefused) {

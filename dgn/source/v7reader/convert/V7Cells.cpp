@@ -6,7 +6,21 @@
 #include "dgn/source/v7reader/records/CIsffCellInst.h"
 
 namespace {
+
 OdString nameOf(const CIsffSharedCell& r) { return r.getName() + r.getNameContinuation(); }
+
+// The edges of a solid are its own elements.
+void explodeSharedCells(OdDgCellHeader& solid) {
+  std::vector<OdDgElementPtr> parts;
+  solid.components()->forEach(kOdDgForWrite, [&parts](OdDgElement& e) {
+    if (e.isKindOf(OdDgSharedCellReference::desc()) && e.explode(parts) == eOk) e.erase();
+  });
+  for (const OdDgElementPtr& cell : parts)
+    cell->components()->forEach(kOdDgForRead, [&solid](OdDgElement& e) {
+      solid.add(static_cast<OdDgElement*>(e.clone().get()));
+    });
+}
+
 }  // namespace
 
 OdDgElementPtr convertV7Cell(Dgn7Converter& c, const CIsffCellInst& r) {
@@ -14,6 +28,10 @@ OdDgElementPtr convertV7Cell(Dgn7Converter& c, const CIsffCellInst& r) {
   cell->setOrigin(r.getOrigin());
   cell->setTransformation(r.getTransformation(), false);
   cell->setName(r.getName().trimmed());
+  if (c.is3d())
+    c.later([cell] {
+      if (cell->getBRepEntityType() != cell->kNoBRep) explodeSharedCells(*cell);
+    });
   return cell;
 }
 
