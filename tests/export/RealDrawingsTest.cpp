@@ -79,6 +79,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"r2013.dwg", "R27 [2013] DWG"}, Case{"r2013.dwg", "R15 [2000/LT2000] DXF"},
                     Case{"r2018.dwg", "R24 [2010] DWG"}, Case{"r2007.dwg", "R18 [2004/LT2004] DWG"},
                     Case{"r12-text.dxf", "R15 [2000/LT2000] DWG"},
-                    Case{"dxf/ocs2wcs1.dxf", "R32 [2018] DXF"}));
+                    Case{"dxf/ocs2wcs1.dxf", "R32 [2018] DXF"}, Case{"v7.dgn", "R32 [2018] DWG"},
+                    Case{"v7.dgn", "R15 [2000/LT2000] DXF"}));
 
 }  // namespace

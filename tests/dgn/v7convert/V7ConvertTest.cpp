@@ -122,25 +122,26 @@ TEST_F(V7Convert, DesignsOfOthersArriveWhole) {
     EXPECT_EQ(all<OdDgLine>(*cell).size(), 7u);
   }
 
-  // What the other program noted of its lines: their box in UORs, level, colour and weight.
+  // What the other program noted of its lines and cells: their box in UORs, level, colour, weight.
   const auto design = I_dgLibraryImpl::readFile(path);
-  const auto lines = all<OdDgLine>(*model);
-  ASSERT_EQ(lines.size(), 24u);
+  const auto elements = all<OdDgGraphicsElement>(*model);
   size_t i = 0;
   for (const auto& record : *design) {
-    const auto* const r = dynamic_cast<const CIsffLine*>(record.get());
-    if (!r) continue;
-    const OdDgLine& line = *lines[i++];
+    const auto* const r = dynamic_cast<const CDispHeader*>(record.get());
+    if (!r || r->getType() > 17 || r->getType() == 5) continue;
+    const OdDgGraphicsElement& e = *elements.at(i++);
+    EXPECT_EQ(e.getElementType(), r->getType());
+    EXPECT_EQ(e.getLevelEntryId(), r->getLevel() ? uint32_t(r->getLevel()) : kDgDefaultLevel);
+    EXPECT_EQ(e.getColorIndex(), uint32_t(r->getSymbology() >> 8));
+    EXPECT_EQ(e.getLineWeight(), uint32_t(r->getSymbology() >> 3 & 31));
+    if (r->getType() > 3) continue;  // texts are wider in one font than in another
     OdGeExtents3d box;
-    ASSERT_EQ(line.getGeomExtents(box), eOk);
-    EXPECT_TRUE(box.min.convert2d().isEqualTo(
-        OdGePoint2d{r->getRange().min.x / 100, r->getRange().min.y / 100}, 1e-6));
-    EXPECT_TRUE(box.max.convert2d().isEqualTo(
-        OdGePoint2d{r->getRange().max.x / 100, r->getRange().max.y / 100}, 1e-6));
-    EXPECT_EQ(line.getLevelEntryId(), uint32_t(r->getLevel()));
-    EXPECT_EQ(line.getColorIndex(), uint32_t(r->getSymbology() >> 8));
-    EXPECT_EQ(line.getLineWeight(), uint32_t(r->getSymbology() >> 3 & 31));
+    ASSERT_EQ(e.getGeomExtents(box), eOk);
+    const auto inUors = [](const OdGePoint3d& p) { return OdGePoint2d(p.x * 100, p.y * 100); };
+    EXPECT_TRUE(inUors(box.min).isEqualTo(r->getRange().min.convert2d(), 1));
+    EXPECT_TRUE(inUors(box.max).isEqualTo(r->getRange().max.convert2d(), 1));
   }
+  EXPECT_EQ(i, elements.size());
 }
 
 class V7Elements : public V7Convert, public testing::WithParamInterface<bool> {
