@@ -12,6 +12,7 @@
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Polylines.h"
 #include "dgnimport/Symbology.h"
+#include "dgnimport/converters/Fills.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbSolid.h"
@@ -19,28 +20,6 @@
 namespace TD_DGN_IMPORT {
 
 namespace {
-
-// What lies inside of an outline where that is a single colour. It comes before the outline, so
-// that this is seen.
-void importColorFill(const OdDgGraphicsElement& element, const OdGePoint3dArray& outline,
-                     OdDbBlockTableRecord& owner) {
-  const OdDgnImportContext& context = OdDgnImportContext::current();
-  if (element.getFillType() != element.kColorFill || context.convertingCellComponents ||
-      (context.activeView && !context.activeView->getShowPatternsFlag()))
-    return;
-  const auto hatch = createSolidHatch(outline);
-  if (!hatch) return;
-  owner.appendOdDbEntity(hatch);
-  copyEntityProperties(element, *hatch);
-  hatch->setColor(dgnColorIndexToCmColor(element.database(), element.getFillColor()));
-}
-
-// Gradients and patterns are seen only where the element is drawn.
-bool hasFillToDraw(const OdDgGraphicsElement& element) {
-  return !OdDgnImportContext::current().convertingCellComponents &&
-         (element.getFillType() == element.kGradientFill ||
-          element.findLinkage<OdDgPatternLinkage>());
-}
 
 int shapeMode(const OdDgGraphicsElement& element) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
@@ -85,7 +64,7 @@ class OdDgCurveImportPE : public OdDgnImportPE {
     if (from.isClosed()) {
       OdGePoint3dArray outline;
       shape->samplePoints(0, outline);
-      importColorFill(from, outline, owner);
+      importFill(from, outline, owner);
     }
     if (curve->isKindOf(OdDbCircle::desc()))
       static_cast<OdDbCircle&>(*curve).setThickness(from.getThickness());
@@ -124,6 +103,7 @@ class OdDgShapeImportPE : public OdDgnImportPE {
     }
     const auto level = from.getLevelId().open<OdDgLevelTableRecord>();
     const bool isFace = mode && corners.size() <= 4 && from.getFillType() == from.kNoFill &&
+                        !from.findLinkage<OdDgPatternLinkage>() &&
                         std::fabs(from.getThickness()) <= kGeTol &&
                         (!level || level->getElementLineStyleEntryId() == 0);
     if (isFace) {
@@ -132,7 +112,7 @@ class OdDgShapeImportPE : public OdDgnImportPE {
       appendImportedEntity(from, face, owner);
       return;
     }
-    importColorFill(from, corners, owner);
+    importFill(from, corners, owner);
     appendImportedEntity(from, outline, owner);
   }
 };
@@ -143,7 +123,7 @@ class OdDgComplexCurveImportPE : public OdDgnImportPE {
     const bool isDrawn = (from.isClosed() && shapeMode(from) == 2) || hasFillToDraw(from);
     OdGePoint3dArray outline;
     if (!isDrawn && from.isClosed() && from.getStrokePoints(outline, 0))
-      importColorFill(from, outline, owner);
+      importFill(from, outline, owner);
     if (isDrawn || !importComplexChainAsPolyline(from, owner, from.isClosed()))
       explodeElement(element, owner);
   }

@@ -4,6 +4,7 @@
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
@@ -66,6 +67,33 @@ TEST_F(CurveImport, EachKindArrivesAsWhatItIs) {
   EXPECT_EQ(all<OdDbHatch>()[0]->color().rgbValue(), 0xFF0000u);
   EXPECT_NEAR(all<OdDbArc>()[0]->startAngle(), k2Pi - 0.5, 1e-9);
   EXPECT_NEAR(all<OdDbArc>()[0]->endAngle(), 0.5, 1e-9);
+}
+
+TEST_F(CurveImport, PatternsOfLinesBecomeHatches) {
+  const OdGePoint3dArray square{{100, 100, 0}, {104, 100, 0}, {104, 104, 0}, {100, 104, 0}};
+  OdDgLinearPatternLinkage linear;
+  linear.space1 = model->convertWorkingUnitsToUORs(0.5);
+  linear.angle1 = 0.25;
+  linear.lineColor = 3;
+  add<OdDgShape2d>(square)->addLinkage(&linear);
+  OdDgCrossPatternLinkage cross;
+  cross.space1 = cross.space2 = model->convertWorkingUnitsToUORs(2);
+  cross.angle2 = kPi / 2;
+  cross.offset = {model->convertWorkingUnitsToUORs(5), 0, 0};
+  add<OdDgShape3d>(square)->addLinkage(&cross);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(kinds(), testing::ElementsAre("Hatch", "Polyline", "Hatch", "Polyline"));
+  const auto hatches = all<OdDbHatch>();
+  EXPECT_EQ(hatches[0]->patternName(), "_USER");
+  EXPECT_NEAR(hatches[0]->patternAngle(), 0.25, 1e-9);
+  EXPECT_EQ(hatches[0]->color().rgbValue(), 0xFF0000u);
+  ASSERT_EQ(hatches[0]->patternLines().size(), 1u);
+  EXPECT_NEAR(hatches[0]->patternLines()[0].offset.y, 0.5, 1e-9);
+  const auto lines = hatches[1]->patternLines();
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_TRUE(lines[0].offset.isEqualTo({0, 2}, 1e-9));
+  EXPECT_TRUE(lines[1].offset.isEqualTo({-2, 0}, 1e-9));
+  EXPECT_TRUE(hatches[1]->originPoint().isEqualTo({105, 100}, 1e-6));
 }
 
 TEST_F(CurveImport, ChainsBecomeOnePolyline) {
