@@ -336,7 +336,8 @@ bool OdDgTagElement::worldDraw(OdGiWorldDraw& draw) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(traits);
   const bool inSharedCell = context && context->instance();
   if (hidden_ || !database() || std::fabs(height_) <= kGeTol ||
-      (inSharedCell && flags_ & kHiddenInSharedCells))
+      (inSharedCell && flags_ & kHiddenInSharedCells) ||
+      (context && !context->attachments().empty() && !getForceValueFlag()))
     return true;
   const OdString text = getDisplayText(inSharedCell);
 

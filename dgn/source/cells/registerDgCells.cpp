@@ -1,4 +1,5 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
 
@@ -10,5 +11,8 @@ void registerDgCells() {
   registerDgElement<OdDgSharedCellReference>("OdDgSharedCellReference");
   registerDgElement<OdDgTagDefinitionSet>("OdDgTagDefinitionSet");
   registerDgElement<OdDgTagElement>("OdDgTagElement");
+  registerDgElement<OdDgReferenceAttachmentHeader>("OdDgReferenceAttachmentHeader");
+  registerDgElement<OdDgReferenceOrder>("OdDgReferenceOrder");
+  registerDgElement<OdDgReferenceOverride>("OdDgReferenceOverride");
   registerDgXAttribute<OdDgAnnotationCellXAttribute>("OdDgAnnotationCellXAttribute");
 }

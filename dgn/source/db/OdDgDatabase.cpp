@@ -1,5 +1,7 @@
 #include "dgn/source/db/OdDgDatabase.h"
 
+#include <QFileInfo>
+#include <QScopedValueRollback>
 #include <algorithm>
 
 #include "dgn/source/db/OdDgDesignFileHeader.h"
@@ -113,6 +115,39 @@ void OdDgDatabase::readFile(const OdString& path) {
   if (!module->isKindOf(OdDgn7IOModule::desc())) throw OdError(eNotThatKindOfClass);
   static_cast<OdDgn7IOModule&>(*module).readDesignFile(*this, path);
   fileVersion_ = 7;
+}
+
+struct OdDgDatabase::ReferencedFiles {
+  OdDgDatabase* first;
+  std::map<OdString, OdDgDatabasePtr> byPath;
+  bool loading = false;
+};
+
+OdDgDatabasePtr OdDgDatabase::openReferencedFile(const OdString& given) {
+  const OdString path = QFileInfo(given).canonicalFilePath();
+  if (given.isEmpty() || path.isEmpty() || !services_->openReferences) return nullptr;
+  std::shared_ptr<ReferencedFiles> files = sharedFiles_.lock();
+  if (!files) {
+    if (!ownFiles_) ownFiles_ = std::make_shared<ReferencedFiles>(ReferencedFiles{this, {}});
+    files = ownFiles_;
+  }
+  for (OdDgDatabase* open : {this, files->first})
+    if (path == QFileInfo(open->fileName_).canonicalFilePath()) return open;
+  const auto known = files->byPath.find(path);
+  if (known != files->byPath.end()) return known->second;
+  if (files->loading) return nullptr;
+
+  const QScopedValueRollback<bool> loading(files->loading, true);
+  OdDgDatabasePtr database;
+  try {
+    database = services_->createDatabase();
+    database->sharedFiles_ = files;
+    database->readFile(path);
+  } catch (const OdError& e) {
+    services_->warning(odFormat("%s can't be read: %s", qUtf8Printable(path), e.what()));
+    database = nullptr;
+  }
+  return files->byPath[path] = database;
 }
 
 void OdDgDatabase::writeFile(const OdString& path) {

@@ -36,6 +36,9 @@ class OdDgDatabase : public OdGiDrawable {
   const OdString& getFilename() const { return fileName_; }
   int getFileVersion() const { return fileVersion_; }  // 8, or 7 after reading an older one
   void createDefaultContent(bool is3d);                // of a new design
+  // A design that this one refers to, opened once for all that are opened this way. Null for one
+  // that can't be read, or while another one is being read.
+  OdSmartPtr<OdDgDatabase> openReferencedFile(const OdString& path);
 
   // --- elements. 0 or a handle that another element has give the next free one. An element of this
   // database stays as it is (null), one of another raises 31.
@@ -114,6 +117,10 @@ class OdDgDatabase : public OdGiDrawable {
   friend class OdDgn8FileController;
   OdDgStub* stub(uint64_t handle);
   uint32_t appendExtendedColor(const OdCmColor& color);
+
+  struct ReferencedFiles;
+  std::shared_ptr<ReferencedFiles> ownFiles_;  // of the design that everything began with
+  std::weak_ptr<ReferencedFiles> sharedFiles_;
 
   std::deque<OdDgStub> stubs_;  // their addresses never change
   std::unordered_map<uint64_t, OdDgStub*> byHandle_;

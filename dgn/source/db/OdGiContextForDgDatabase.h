@@ -7,6 +7,7 @@
 #include "dgn/source/db/OdDgDatabase.h"
 
 class OdDgLevelTableRecord;
+class OdDgReferenceAttachmentHeader;
 class OdDgView;
 
 // What replaces the symbology of everything that is drawn.
@@ -69,6 +70,34 @@ class OdGiContextForDgDatabase : public OdGiContext {
   };
   const OdDgInstanceOverrides* instance() const { return instance_; }  // null outside of one
 
+  // While it lives, the elements belong to the design that a reference shows.
+  class Reference {
+   public:
+    Reference(OdGiContextForDgDatabase& context, const OdDgReferenceAttachmentHeader& attachment,
+              OdDgDatabase* shown, double lineStyleScale)
+        : context_(context), database_(context.database_), scale_(context.lineStyleScale_) {
+      context.attachments_.push_back(&attachment);
+      context.database_ = shown;
+      context.lineStyleScale_ = lineStyleScale;
+    }
+    ~Reference() {
+      context_.attachments_.pop_back();
+      context_.database_ = database_;
+      context_.lineStyleScale_ = scale_;
+    }
+    Reference(const Reference&) = delete;
+
+   private:
+    OdGiContextForDgDatabase& context_;
+    const OdDgDatabasePtr database_;
+    const std::optional<double> scale_;
+  };
+  // The outermost first; none for the design's own elements.
+  const std::vector<const OdDgReferenceAttachmentHeader*>& attachments() const {
+    return attachments_;
+  }
+  std::optional<double> lineStyleScale() const { return lineStyleScale_; }  // in a reference
+
  private:
   uint32_t resolve(uint32_t SymbologyRecord::*member, uint32_t value,
                    const OdDgLevelTableRecord* level, bool& ok) const;
@@ -76,6 +105,8 @@ class OdGiContextForDgDatabase : public OdGiContext {
   OdDgElementId view_;
   SymbologyRecord cell_;
   const OdDgInstanceOverrides* instance_ = nullptr;
+  std::vector<const OdDgReferenceAttachmentHeader*> attachments_;
+  std::optional<double> lineStyleScale_;
 };
 
 // Null when the traits belong to another kind of drawing.

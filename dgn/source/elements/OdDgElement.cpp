@@ -370,7 +370,7 @@ void OdDgElement::writeRecord(OdByteWriter& out, OdDgFiler::Kind kind) {
   }
   if (kind == OdDgFiler::kFile) {
     OdGeExtents3d extents;
-    if (header_.hasDisplay() && getGeomExtents(extents) == eOk) header_.display.setRange(extents);
+    if (header_.blockFollows() && getGeomExtents(extents) == eOk) header_.display.setRange(extents);
     const OdDgElementPtr owner = ownerId().openElement();
     header_.set(CDGDispHeader::kComponent, owner && owner->components());
   }

@@ -289,7 +289,7 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
   const OdDgModelPtr model = context.instance() ? context.instance()->model.open<OdDgModel>()
                                                 : odDgModelOf(*this);
   if (model && !model->getIgnoreLineStyleScaleFlag()) {
-    double scale = model->getLineStyleScale();
+    double scale = context.lineStyleScale().value_or(model->getLineStyleScale());
     if (std::fabs(scale) <= kGeTol) scale = database()->getDesignFileHeader()->getLineStyleScale();
     if (std::fabs(scale) > kGeTol) traits.linetypeScale = scale;
   }

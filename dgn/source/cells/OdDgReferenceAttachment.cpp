@@ -1,0 +1,251 @@
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
+
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+
+ODRX_DEFINE(OdDgReferenceAttachmentHeader)
+ODRX_DEFINE(OdDgReferenceOrder)
+ODRX_DEFINE(OdDgReferenceOverride)
+
+OdDgReferenceAttachmentHeader::OdDgReferenceAttachmentHeader() {
+  makeComplex();
+  for (ViewFlagSet& flags : viewFlags_) flags = {0, 0, 0};
+}
+
+void OdDgReferenceAttachmentHeader::fields(OdDgFiler& f) {
+  f.u32(word1_);
+  f.u32(word2_);
+  f.u32(attachNumber_);
+  f.u64(relatedElement_);
+  f.u32(flags1_);
+  f.u32(flags2_);
+  f.u32(attachmentKey_);
+  for (ViewFlagSet& v : viewFlags_) f.u32(v.flags1), f.u32(v.flags2), f.u32(v.carried);
+  f.u16(short1_);
+  f.u16(short2_);
+  f.point3d(referenceOrigin_);
+  f.point3d(masterOrigin_);
+  f.rotationMatrix3d(rotation_);
+  f.real(scale_);
+  f.point2d(point2d_);
+  f.real(clipDepth1_);
+  f.real(clipDepth2_);
+  f.point3d(point3d_);
+  f.real(double_);
+  f.u16(nestDepth_);
+  f.u16(short3_);
+  f.u16(storedUnits_);
+  uint64_t count = clipPoints_.size();
+  f.u16(count);
+  f.list(clipPoints_, count, 16, [&f](OdGePoint2d& p) { f.point2d(p); });
+}
+
+void OdDgReferenceAttachmentHeader::references(OdDgReferenceVisitor& v) {
+  OdDgGraphicsElement::references(v);
+  if (relatedElement_) v.element(relatedElement_);
+}
+
+void OdDgReferenceAttachmentHeader::add(OdDgElement* element) {
+  prepareWrite();
+  components()->append(element);
+}
+
+OdDgReferenceAttachmentHeader::ViewFlagSet OdDgReferenceAttachmentHeader::getViewFlags(
+    int view) const {
+  return view >= 0 && view < 8 ? viewFlags_[view] : ViewFlagSet();
+}
+
+// --- where
+
+void OdDgReferenceAttachmentHeader::setScale(double scale) {
+  prepareWrite();
+  if (!(scale > 0)) throw OdError(eInvalidInput);
+  scale_ = scale;
+}
+
+OdResult OdDgReferenceAttachmentHeader::transformByOwn(const OdGeMatrix3d& m) {
+  for (OdGePoint2d& p : clipPoints_)
+    if (p.x <= kSeparator) p = (m * OdGePoint3d(p)).convert2d();
+  masterOrigin_ = m * masterOrigin_;
+  rotation_ = m * rotation_;
+  for (int row = 0; row < 3; ++row) rotation_(row, 3) = 0;
+  return eOk;
+}
+
+void OdDgReferenceAttachmentHeader::scaleOwn(double factor) {
+  prepareWrite();
+  for (OdGePoint2d& p : clipPoints_)
+    if (p.x <= kSeparator) p = {p.x * factor, p.y * factor};
+  masterOrigin_ = {masterOrigin_.x * factor, masterOrigin_.y * factor, masterOrigin_.z * factor};
+  clipDepth1_ *= factor;
+  clipDepth2_ *= factor;
+}
+
+double OdDgReferenceAttachmentHeader::getEffectiveScale() const {
+  const OdDgModelPtr owner = odDgModelOf(*this), shown = getReferencedModel();
+  if (!owner || !shown) throw OdError(eNotApplicable);
+  const OdDgModelUnitKind kind = flags2_ & 0x2000     ? kMeters
+                                 : flags2_ & 0x800000 ? kStorageUnits
+                                                      : kUors;
+  const double factor = shown->getUnitConversionFactor(shown->getWorkingUnit(), kind) *
+                        owner->getUnitConversionFactor(kind, owner->getWorkingUnit());
+  return std::fabs(scale_) <= kGeTol ? factor : scale_ * factor;
+}
+
+OdGeMatrix3d OdDgReferenceAttachmentHeader::getPlacement() const {
+  const double scale = getEffectiveScale();
+  const OdGeVector3d origin =
+      referenceOrigin_.asVector() * getReferencedModel()->convertUORsToWorkingUnits(1);
+  return OdGeMatrix3d::translation(masterOrigin_.asVector()) * rotation_ *
+         OdGeMatrix3d::scaling(OdGeScale3d(scale)) * OdGeMatrix3d::translation(-origin);
+}
+
+int OdDgReferenceAttachmentHeader::getStoredUnits() const {
+  if (storedUnits_ == 0xFFFF) return 0;
+  const int code = storedUnits_ >> 4 & 15;
+  const auto decode = [code](std::initializer_list<std::pair<int, int>> codes) {
+    for (const auto& [known, unit] : codes)
+      if (known == code) return unit;
+    return 0;
+  };
+  if (storedUnits_ & 0x800) return decode({{0, 8}, {1, 7}, {3, 6}, {4, 5}, {6, 4}});
+  if (storedUnits_ & 0x400) return decode({{1, 14}, {3, 13}, {4, 12}, {6, 11}, {9, 9}, {14, 10}});
+  if (!(storedUnits_ & 0x300)) return 0;
+  static constexpr int kPlain[] = {3, 1, 2, 0};
+  return kPlain[storedUnits_ & 3];
+}
+
+double unitToMeters(int unit) {
+  static constexpr double kMeters[] = {1,    1,       0.1,     1,      1e-6,   0.001,  0.01,    1,
+                                       1000, 2.54e-8, 2.54e-5, 0.0254, 0.3048, 0.9144, 1609.344};
+  return unit >= 0 && unit < int(std::size(kMeters)) ? kMeters[unit] : 1;
+}
+
+// --- what is shown
+
+OdDgDatabasePtr OdDgReferenceAttachmentHeader::getReferencedDatabase() const {
+  OdDgDatabase* own = database();
+  if (!own) return nullptr;
+  const OdString name = getFileName(), model = getString36();
+  if (name.isEmpty() || (!model.isEmpty() && !own->models().getAt(model).isNull())) return own;
+  for (const OdString& candidate : {name, getFullFileName()}) {
+    if (candidate.isEmpty()) continue;
+    const OdString path =
+        own->hostAppServices().findFile(candidate, own, OdDgHostAppServices::kXRefDrawing);
+    if (const OdDgDatabasePtr found = own->openReferencedFile(path)) return found;
+  }
+  return nullptr;
+}
+
+OdDgModelPtr OdDgReferenceAttachmentHeader::getReferencedModel() const {
+  const OdDgDatabasePtr from = getReferencedDatabase();
+  if (!from) return nullptr;
+  const OdString first = getString36(), second = getModelName();
+  if (!first.isEmpty())
+    if (const auto model = from->models().getAt(first).open<OdDgModel>()) return model;
+  return (second.isEmpty() ? from->getDefaultModelId() : from->models().getAt(second))
+      .open<OdDgModel>();
+}
+
+OdDgLevelTablePtr OdDgReferenceAttachmentHeader::getLevelTable(OdDgOpenMode mode) const {
+  constexpr uint64_t kUnbound = UINT64_MAX;
+  constexpr uint32_t kModelName = 42;
+  if (!isDatabaseResident()) return nullptr;
+  OdDgLevelTablePtr table = database()->findReferenceLevelTable(elementId());
+  if (!table)
+    database()->forEachNonModelElement<OdDgLevelTable>(kOdDgForRead, [&](OdDgLevelTable& t) {
+      if (!table && t.getReferenceAttachmentHandle() == kUnbound &&
+          t.getStringLinkage(1) == getFileName() &&
+          t.getStringLinkage(kModelName) == getModelName())
+        table = &t;
+    });
+  if (table) return table->elementId().open<OdDgLevelTable>(mode);
+  if (mode == kOdDgForRead) return nullptr;
+
+  table = odNew<OdDgLevelTable>();
+  table->setReferenceAttachmentHandle(elementId().getHandle());
+  table->setStringLinkage(1, getFileName());
+  table->setStringLinkage(kModelName, getModelName());
+  database()->addNonModelElement(table);
+  const OdDgDatabasePtr from = getReferencedDatabase();
+  if (from && from != database())
+    from->getTable<OdDgLevelTable>()->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& l) {
+      OdByteWriter record;
+      l.writeRecord(record, OdDgFiler::kCopy);
+      const auto copy = odNew<OdDgLevelTableRecord>();
+      copy->readRecord(OdByteReader(record.bytes), OdDgFiler::kCopy, database());
+      copy->loadXAttributes({});
+      table->components()->append(copy);
+    });
+  return table;
+}
+
+// --- the order, and references within references
+
+void OdDgReferenceOrder::fields(OdDgFiler& f) {
+  f.u32(word_);
+  uint64_t count = attachments_.size();
+  f.u32(count);
+  f.list(attachments_, count, 8, [&f](uint64_t& handle) { f.u64(handle); });
+}
+
+uint64_t OdDgReferenceOrder::getAttachmentAt(int index) const {
+  return index >= 0 && index < getAttachmentCount() ? attachments_[size_t(index)] : 0;
+}
+
+void OdDgReferenceOrder::insertAttachmentAt(uint64_t attachment, int index) {
+  prepareWrite();
+  const bool within = index >= 0 && index < getAttachmentCount();
+  attachments_.insert(within ? attachments_.begin() + index : attachments_.end(), attachment);
+}
+
+void OdDgReferenceOrder::references(OdDgReferenceVisitor& v) {
+  OdDgElement::references(v);
+  for (uint64_t& attachment : attachments_)
+    if (attachment) v.element(attachment);
+}
+
+void OdDgReferenceOverride::fields(OdDgFiler& f) {
+  constexpr size_t kLongest = 20;
+  f.u32(word0_);
+  path_.resize(kLongest);
+  for (uint64_t& handle : path_) f.u64(handle);
+  path_.erase(std::find(path_.begin(), path_.end(), 0), path_.end());
+  for (uint32_t* word : {&mask_, &values_, &word3_, &word4_}) f.u32(*word);
+  for (uint32_t& word : data_) f.u32(word);
+}
+
+void OdDgReferenceOverride::setAttachmentPath(const std::vector<uint64_t>& path) {
+  prepareWrite();
+  path_ = path;
+}
+
+std::optional<bool> OdDgReferenceOverride::isDisplayed() const {
+  return mask_ & 1 ? std::optional<bool>(values_ & 1) : std::nullopt;
+}
+
+void OdDgReferenceOverride::setDisplayed(std::optional<bool> displayed) {
+  prepareWrite();
+  mask_ = displayed ? mask_ | 1 : mask_ & ~1u;
+  values_ = displayed.value_or(false) ? values_ | 1 : values_ & ~1u;
+}
+
+// The others belong to other designs.
+void OdDgReferenceOverride::references(OdDgReferenceVisitor& v) {
+  OdDgElement::references(v);
+  if (!path_.empty()) v.element(path_[0]);
+}
+
+OdSmartPtr<OdDgReferenceOverride> findReferenceOverrideByPath(
+    const std::vector<uint64_t>& path, const OdDgReferenceAttachmentHeader& attachment) {
+  OdSmartPtr<OdDgReferenceOverride> found;
+  if (path.empty()) return found;
+  attachment.components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
+    const auto settings = OdDgReferenceOverride::cast(&e);
+    if (!found && settings && settings->getAttachmentPath() == path) found = settings;
+  });
+  return found;
+}
