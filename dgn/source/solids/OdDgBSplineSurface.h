@@ -29,6 +29,7 @@ class OdDgBSplineSurface : public OdDgGraphicsElement {
   ODDG_FLAG(BoundariesEnclose, header_.display.properties, DisplayBlock::kBit15)
 
   OdResult explode(std::vector<OdDgElementPtr>& into) const override;  // its rules and outlines
+  OdDgElementPtr convertTo(bool is3d) const override;                  // a cell in 2D
   bool worldDraw(OdGiWorldDraw& draw) const override;
 
  protected:

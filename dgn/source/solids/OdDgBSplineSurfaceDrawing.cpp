@@ -4,6 +4,7 @@
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
+#include "dgn/source/solids/toFlatCell.h"
 #include "kit/geometry/OdGePolygon.h"
 
 namespace {
@@ -168,4 +169,8 @@ OdResult OdDgBSplineSurface::explode(std::vector<OdDgElementPtr>& into) const {
     add(line.get());
   }
   return eOk;
+}
+
+OdDgElementPtr OdDgBSplineSurface::convertTo(bool is3d) const {
+  return is3d ? OdDgElementPtr(this) : toFlatCell(*this);
 }

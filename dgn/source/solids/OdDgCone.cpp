@@ -3,6 +3,7 @@
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/solids/toFlatCell.h"
 
 ODRX_DEFINE(OdDgCone)
 
@@ -55,6 +56,13 @@ OdResult OdDgCone::explode(std::vector<OdDgElementPtr>& into) const {
     out = axis().cross(out);
   }
   return eOk;
+}
+
+OdDgElementPtr OdDgCone::convertTo(bool is3d) const {
+  if (is3d) return this;
+  std::vector<OdDgElementPtr> parts;
+  explode(parts);
+  return toFlatCell(*this, {parts[0], parts[1], parts[2], parts[4]});
 }
 
 bool OdDgCone::worldDraw(OdGiWorldDraw& draw) const {

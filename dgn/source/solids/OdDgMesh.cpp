@@ -81,6 +81,15 @@ void OdDgMesh::fields(OdDgFiler& f) {
   f.i32(kind);
 }
 
+OdDgElementPtr OdDgMesh::convertTo(bool is3d) const {
+  if (get3dFlag() == is3d) return this;
+  const OdRxObjectPtr copy = clone();
+  auto& other = static_cast<OdDgMesh&>(*copy);
+  other.set3dFlag(is3d);
+  if (!is3d) other.transformBy(OdGeMatrix3d::projection({}, OdGeVector3d::kZAxis));
+  return &other;
+}
+
 std::vector<int32_t> OdDgMesh::integers(int kind) const {
   std::vector<int32_t> values;
   if (const auto h = matrix(*this, kind)) append<OdDgMatrixIntegerData>(*h, values);

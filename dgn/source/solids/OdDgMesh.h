@@ -9,6 +9,7 @@ class OdDgMesh : public OdDgGraphicsElement {
     makeComplex();
     is3dAsOwner_ = true;
   }
+  OdDgElementPtr convertTo(bool is3d) const override;
 
  protected:
   void fields(OdDgFiler& f) override;

@@ -3,6 +3,7 @@
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/solids/toFlatCell.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 
 ODRX_DEFINE(OdDgSurfaceOrSolid)
@@ -124,6 +125,10 @@ OdResult OdDgSurfaceOrSolid::explode(std::vector<OdDgElementPtr>& into) const {
     into.push_back(static_cast<OdDgElement*>(copy.get()));
   }
   return eOk;
+}
+
+OdDgElementPtr OdDgSurfaceOrSolid::convertTo(bool is3d) const {
+  return is3d ? OdDgElementPtr(this) : toFlatCell(*this);
 }
 
 uint32_t OdDgSolid::setAttributes(OdGiSubEntityTraits& traits) const {

@@ -22,6 +22,7 @@ class OdDgSurfaceOrSolid : public OdDgGraphicsElement {
   std::vector<BoundaryGroup> collectBoundaryGroups() const;
 
   OdResult explode(std::vector<OdDgElementPtr>& into) const override;
+  OdDgElementPtr convertTo(bool is3d) const override;  // a cell in 2D
   // Its curves alone when the components don't fit together.
   bool worldDraw(OdGiWorldDraw& draw) const override;
 

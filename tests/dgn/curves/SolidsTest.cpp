@@ -9,6 +9,7 @@
 #include "dgn/source/solids/OdDgMesh.h"
 #include "dgn/source/solids/OdDgSurface.h"
 #include "tests/dgn/curves/Drawn.h"
+#include "tests/dgn/curves/EachKind.h"
 #include "tests/support/dgn.h"
 
 namespace {
@@ -172,6 +173,20 @@ TEST_F(Solids, ClosedSplineSurfacesGoAllTheWayRound) {
   EXPECT_NEAR(measure(*e).area, k2Pi * radius * 3, 0.1);
   EXPECT_EQ(e->setNurbsData({4, 3, true, {}}, {2, 2, false, {}}, poles, {}), eInvalidInput);
   EXPECT_TRUE(e->getNurbSurface(s));
+}
+
+TEST_F(Solids, BecomeFlatInTwoDimensions) {
+  for (const Kind& kind : oneOfEachKind(true)) {
+    if (kind.is2dAsWell) continue;
+    SCOPED_TRACE(kind.name);
+    const OdDgElementPtr flat = kind.element->convertTo(false);
+    EXPECT_FALSE(static_cast<OdDgGraphicsElement&>(*flat).get3dFlag());
+    OdGeExtents3d was, is;
+    kind.element->getGeomExtents(was);
+    EXPECT_EQ(flat->getGeomExtents(is), eOk);
+    EXPECT_TRUE(is.min.isEqualTo({was.min.x, was.min.y, 0}, 0.01));
+    EXPECT_TRUE(is.max.isEqualTo({was.max.x, was.max.y, 0}, 0.01));
+  }
 }
 
 TEST_F(Solids, MeshesOfRowsHaveTheirCells) {
