@@ -15,6 +15,22 @@ bool isMissed(const CRecHeader& r) {
   return (type < 40 && (type < 8 || type > 10)) || (type >= 87 && type <= 90);
 }
 
+OdString nameOf(int type) {
+  switch (type) {
+    case 5:
+    case 66:
+      return "attached designs";
+    case 33:
+      return "dimensions";
+    case 87:
+    case 88:
+    case 90:
+      return "images";
+    default:
+      return odFormat("elements of type %d", type);
+  }
+}
+
 bool isSurface(const OdDgElement& e) {
   return e.getElementType() == 18 || e.getElementType() == 19;
 }
@@ -79,15 +95,17 @@ void Dgn7Converter::convertDesign() {
 }
 
 void Dgn7Converter::convertRecordsInto(const CIsffRecordsList& records, OdDgElement& parent) {
-  for (const auto& record : records)
-    guard(odFormat("Element of type %d is left out", record->getType()),
-          [&] { convertV7Record(*record, parent); });
+  for (const auto& record : records) try {
+      convertV7Record(*record, parent);
+    } catch (const OdError& e) {
+      warning(odFormat("Element of type %d is left out: ", record->getType()) + e.description());
+    }
 }
 
 void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
   const ConvertV7Record convert = findV7Converter(record);
   if (!convert) {
-    if (isMissed(record)) ++leftOut_[record.getType()];
+    if (isMissed(record)) ++leftOut_[nameOf(record.getType())];
     return;
   }
   const OdDgElementPtr element = convert(*this, record);
@@ -108,7 +126,7 @@ void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
 
 void Dgn7Converter::finish() {
   for (const auto& step : std::exchange(later_, {})) guard("V7 design", step);
-  for (const auto& [type, count] : leftOut_)
-    warning(odFormat("%d elements of type %d are left out", count, type));
+  for (const auto& [name, count] : leftOut_)
+    warning(odFormat("Left out: %d %ls", count, qUtf16Printable(name)));
   leftOut_.clear();
 }

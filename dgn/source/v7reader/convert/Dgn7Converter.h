@@ -9,6 +9,7 @@
 
 #include <functional>
 #include <map>
+#include <unordered_map>
 
 #include "dgn/source/elements/OdDgTwoForms.h"
 #include "dgn/source/v7reader/records/CIsffRecordsList.h"
@@ -69,7 +70,7 @@ class Dgn7Converter {
   OdDgDatabase& database_;
   CIsffRecordsList* design_;
   bool is3d_ = false;
-  std::map<const CRecHeader*, OdDgElementId> elements_;
-  std::map<int, int> leftOut_;  // by type
+  std::unordered_map<const CRecHeader*, OdDgElementId> elements_;
+  std::map<OdString, int> leftOut_;  // by what they are
   std::vector<std::function<void()>> later_;
 };

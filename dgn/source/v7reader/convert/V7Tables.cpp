@@ -158,6 +158,14 @@ void convertColors(Dgn7Converter& converter) {
   converter.database().getTable<OdDgColorTable>(kOdDgForWrite)->setPalette(palette);
 }
 
+// Their elements are drawn in the plain style that they name besides.
+void warnOfLineStyles(const Dgn7Converter& converter) {
+  const auto* const names =
+      dynamic_cast<const CIsffCustLineStyleDef*>(converter.design()->findRecord(66, 23));
+  if (names && !names->styles.isEmpty())
+    converter.warning(odFormat("Left out: %d line styles", names->styles.size()));
+}
+
 }  // namespace
 
 void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model) {
@@ -172,4 +180,5 @@ void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model) {
   convertLevels(converter);
   convertV7Views(converter, model);  // which of the levels they show comes last
   convertV7TagSets(converter);
+  warnOfLineStyles(converter);
 }
