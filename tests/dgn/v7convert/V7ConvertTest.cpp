@@ -4,6 +4,7 @@
 #include <QTemporaryDir>
 
 #include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
 #include "dgn/source/curves/OdDgArc.h"
@@ -31,6 +32,7 @@
 #include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
 #include "dgn/source/v7reader/records/CIsffCellInst.h"
 #include "dgn/source/v7reader/records/CIsffMultiLine.h"
+#include "dgn/source/v7reader/records/CIsffReference.h"
 #include "dgn/source/v7reader/records/CIsffSettings.h"
 #include "dgn/source/v7reader/records/CIsffShape.h"
 #include "dgn/source/v7reader/records/CIsffSurface3D.h"
@@ -124,7 +126,13 @@ TEST_F(V7Convert, DesignsOfOthersArriveWhole) {
 
   // What the other program noted of its lines and cells: their box in UORs, level, colour, weight.
   const auto design = I_dgLibraryImpl::readFile(path);
-  const auto elements = all<OdDgGraphicsElement>(*model);
+  const auto references = all<OdDgReferenceAttachmentHeader>(*model);
+  ASSERT_EQ(references.size(), 10u);
+  EXPECT_EQ(references[0]->components()->ids().size(), 8u);  // a level mask for each view
+  auto elements = all<OdDgGraphicsElement>(*model);
+  elements.erase(std::remove_if(elements.begin(), elements.end(),
+                                [](const auto& e) { return e->getElementType() == 100; }),
+                 elements.end());
   size_t i = 0;
   for (const auto& record : *design) {
     const auto* const r = dynamic_cast<const CDispHeader*>(record.get());
@@ -387,6 +395,62 @@ TEST_F(V7Convert, SolidsOwnTheirEdges) {
   const auto edges = all<OdDgElement>(*cell);
   ASSERT_EQ(edges.size(), 1u);
   EXPECT_EQ(all<OdDgLine>(*cell).at(0)->getEndPoint(), OdGePoint3d(1, 0, 0));
+}
+
+TEST_F(V7Convert, AttachedDesignsKeepPlaceAndLevels) {
+  const auto attached = newDesign(false);
+  add<CIsffLine>(*attached, 3).setVertex(1, {10000, 0, 0});
+  I_dgLibraryImpl::writeToPath(folder.filePath("plan.dgn"), *attached);
+
+  const auto design = newDesign(false);
+  const auto attach = [&design](const char* file, int number) {
+    auto& r = dynamic_cast<CIsffReference&>(*design->Create(5, 9));
+    r.setFileSpecification(file);
+    r.setReferenceNumber(uint8_t(number));
+    r.setMasterOrigin({50000, 0, 0});
+    r.setScale(2);
+    r.setLogicalName("PLAN");
+    r.setClipPoints({{0, 0}, {10000, 0}, {10000, 10000}});
+    r.setLevelMask(1, 0x5);
+    r.setLevelSymbology(4, 0x0A1B);
+    r.setSymbologyOverrideFlags({true, false, false});
+  };
+  auto order = std::make_unique<CIsffReferenceOrder>(uint16_t(66 << 8 | 25));
+  order->order = {2, 0, 1, 9};
+  design->append(std::move(order));
+  attach("c:\\dgn\\plan.dgn", 1);
+  attach("missing.dgn", 2);
+  open(*design);
+
+  const auto found = all<OdDgReferenceAttachmentHeader>(*model);
+  ASSERT_EQ(found.size(), 2u);
+  const OdDgReferenceAttachmentHeader& plan = *found[0];
+  EXPECT_EQ(plan.getFileName(), "plan.dgn");
+  EXPECT_EQ(plan.getFullFileName(), "c:\\dgn\\plan.dgn");
+  EXPECT_EQ(found[1]->getFullFileName(), "");
+  EXPECT_EQ(plan.getString4(), "PLAN");
+  EXPECT_EQ(plan.getClipPointsCount(), 3);
+  EXPECT_EQ(plan.getPlacement() * OdGePoint3d(1, 0, 0), OdGePoint3d(7, 0, 0));
+  ASSERT_TRUE(plan.getReferencedModel());
+  EXPECT_EQ(all<OdDgLine>(*plan.getReferencedModel()).size(), 1u);
+  const auto levels = plan.getLevelTable();
+  ASSERT_TRUE(levels);
+  const auto level = levels->getLevelIdByNumber(5).open<OdDgLevelTableRecord>();
+  ASSERT_TRUE(level);
+  EXPECT_EQ(level->getOverrideColorIndex(), 10u);
+  EXPECT_TRUE(level->getUseOverrideColorFlag());
+  const auto masks = all<OdDgLevelMask>(plan);
+  ASSERT_EQ(masks.size(), 8u);
+  for (const auto& [number, visible] : {std::pair(1u, true), {2u, false}, {3u, true}})
+    EXPECT_EQ(masks[1]->getLevelIsVisible(number), visible) << number;
+
+  OdSmartPtr<OdDgReferenceOrder> drawn;
+  model->forEachElement(kOdDgForRead, [&drawn](OdDgElement& e) {
+    if (e.isKindOf(OdDgReferenceOrder::desc())) drawn = static_cast<OdDgReferenceOrder*>(&e);
+  });
+  ASSERT_TRUE(drawn);
+  EXPECT_THAT(drawn->getAttachments(), ElementsAre(found[1]->elementId().getHandle(), 0,
+                                                   found[0]->elementId().getHandle(), 0));
 }
 
 TEST_P(V7Elements, TagsFindTheirElements) {

@@ -8,18 +8,16 @@
 
 namespace {
 
+constexpr int kReference = 100, kSharedCellDefinition = 34;
+
 // Whether the design shows less without it. Others are settings of programs.
 bool isMissed(const CRecHeader& r) {
-  const int type = r.getType(), level = r.getLevel();
-  if (type == 5 || type == 66) return level == (type == 5 ? 9 : 5);  // attached designs
-  return (type < 40 && (type < 8 || type > 10)) || (type >= 87 && type <= 90);
+  const int type = r.getType();
+  return (type < 40 && type != 5 && (type < 8 || type > 10)) || (type >= 87 && type <= 90);
 }
 
 OdString nameOf(int type) {
   switch (type) {
-    case 5:
-    case 66:
-      return "attached designs";
     case 33:
       return "dimensions";
     case 87:
@@ -47,7 +45,7 @@ bool fitsIntoSurface(CRecHeader& r) {
 
 void addTo(OdDgElement& parent, OdDgElement* element) {
   OdDgDatabase& database = *parent.database();
-  if (element->getElementType() == 34)  // shared cells belong to no model
+  if (element->getElementType() == kSharedCellDefinition)  // shared cells belong to no model
     database.addNonModelElement(element);
   else if (element->isKindOf(OdDgModel::desc()))
     database.models().add(static_cast<OdDgModel*>(element));
@@ -110,7 +108,9 @@ void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
   }
   const OdDgElementPtr element = convert(*this, record);
   if (!element) return;
-  if (auto* const displayed = dynamic_cast<CDispHeader*>(&record)) {
+  // The levels of references are none: they tell what the record is.
+  auto* const displayed = dynamic_cast<CDispHeader*>(&record);
+  if (displayed && element->getElementType() != kReference) {
     if (element->isKindOf(OdDgGraphicsElement::desc()))
       applyV7DisplayProperties(*displayed, static_cast<OdDgGraphicsElement&>(*element), parent);
     applyV7Linkages(*this, *displayed, *element);

@@ -1,0 +1,89 @@
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/v7reader/convert/V7Elements.h"
+#include "dgn/source/v7reader/records/CIsffReference.h"
+#include "dgn/source/v7reader/records/CIsffTables.h"
+
+namespace {
+
+constexpr uint32_t kLevels = 63;
+
+// The levels of the attached design, as this attachment shows them. The design may not be there.
+void convertLevels(const CIsffReference& r, const OdDgReferenceAttachmentHeader& attachment) {
+  const auto table = attachment.getLevelTable(kOdDgForWrite);
+  if (!table) return;
+  const CIsffReference::Overrides overrides = r.getSymbologyOverrideFlags();
+  for (uint32_t n = 1; n <= kLevels; ++n) {
+    auto level = table->getLevelIdByNumber(n).open<OdDgLevelTableRecord>(kOdDgForWrite);
+    if (!level) {
+      level = odNew<OdDgLevelTableRecord>();
+      level->setName(odFormat("Level %d", int(n)));
+      level->setLevelNumber(n);
+      if (!table->getAt(level->getName()).isNull()) continue;
+      table->add(level);
+    }
+    const uint16_t symbology = r.getLevelSymbology(int(n) - 1);
+    level->setUseOverrideColorFlag(overrides.color);
+    level->setUseOverrideLineStyleFlag(overrides.style);
+    level->setUseOverrideLineWeightFlag(overrides.weight);
+    level->setOverrideColorIndex(symbology >> 8);
+    level->setOverrideLineStyleEntryId(symbology & 7);
+    level->setOverrideLineWeight(symbology >> 3 & 31);
+  }
+}
+
+void addLevelMasks(const CIsffReference& r, OdDgReferenceAttachmentHeader& attachment) {
+  for (int view = 0; view < 8; ++view) {
+    const auto mask = odNew<OdDgLevelMask>();
+    mask->setViewIndex(uint16_t(view));
+    attachment.add(mask);
+    for (uint32_t n = 1; n <= kLevels; ++n)
+      mask->setLevelIsVisible(n, r.getLevelMask(view) >> (n - 1) & 1);
+  }
+}
+
+}  // namespace
+
+OdDgElementPtr convertV7Reference(Dgn7Converter& c, const CIsffReference& r) {
+  const auto attachment = odNew<OdDgReferenceAttachmentHeader>();
+  const OdString path = r.getFileSpecification();
+  const int folder = path.lastIndexOf('\\');
+  if (folder >= 0) attachment->setFullFileName(path);
+  attachment->setFileName(path.mid(folder + 1));
+  attachment->setString4(r.getLogicalName());
+  attachment->setString2(r.getDescription());
+  attachment->setReferenceOrigin(r.getReferenceOrigin());
+  attachment->setMasterOrigin(r.getMasterOrigin());
+  attachment->setRotation(r.getTransformation());
+  attachment->setScale(r.getScale());
+  attachment->setDisplayFlag(r.getWord2Bit1());
+  attachment->setFlag1Bit0Flag(r.getWord1Bit1());
+  const OdGePoint2dArray& clip = r.getClipPoints();
+  attachment->setClipPointsCount(clip.size());
+  for (int i = 0; i < clip.size(); ++i) attachment->setClipPoint(i, clip[i]);
+
+  // New levels change the masks, so these come last.
+  c.later([attachment, &r] {
+    convertLevels(r, *attachment);
+    addLevelMasks(r, *attachment);
+  });
+  return attachment;
+}
+
+// V7 designs number their attachments.
+OdDgElementPtr convertV7ReferenceOrder(Dgn7Converter& c, const CIsffReferenceOrder& r) {
+  const auto order = odNew<OdDgReferenceOrder>();
+  c.later([order, &c, &r] {
+    std::vector<uint64_t> attachments;
+    for (const uint8_t number : r.order) {
+      OdDgElementId found;
+      for (const auto& record : *c.design())
+        if (const auto* const reference = dynamic_cast<const CIsffReference*>(record.get());
+            reference && number && found.isNull() && reference->getReferenceNumber() == number)
+          found = c.elementOf(*reference);
+      attachments.push_back(found.getHandle());
+    }
+    order->setAttachments(attachments);
+  });
+  return order;
+}
