@@ -138,7 +138,8 @@ OdDbObjectId OdDbDatabase::getDimStyleStandardId() const {
   return recordOf(*this, OdDbFields::kDimStyles, "Standard");
 }
 OdDbObjectId OdDbDatabase::getPlotStyleNormalId() const {
-  const auto* styles = namedObjectsDictionary()->getAt("ACAD_PLOTSTYLENAME").get<OdDbDictionary>();
+  const OdDbDictionary* all = namedObjectsDictionary();
+  const auto* styles = all ? all->getAt("ACAD_PLOTSTYLENAME").get<OdDbDictionary>() : nullptr;
   return styles ? styles->getAt("Normal") : OdDbObjectId();
 }
 OdDbObjectId OdDbDatabase::getRegisteredApp(const OdString& name) {

@@ -31,7 +31,9 @@ void OdDbMlineStyle::fields(OdDbFields& f) {
       // The place in the table of line types; 32767 is by layer, 32766 by block.
       constexpr int kByLayer = 32767, kByBlock = 32766;
       const OdDbDatabase& db = *f.database();
-      const std::vector<OdDbObjectId> all = db.table(OdDbFields::kLinetypes)->records();
+      const OdDbSymbolTable* linetypes = db.table(OdDbFields::kLinetypes);
+      const std::vector<OdDbObjectId> all =
+          linetypes ? linetypes->records() : std::vector<OdDbObjectId>();
       int index = e.linetype == db.getLinetypeByBlockId() ? kByBlock : kByLayer;
       for (size_t i = 0; !f.reading() && i < all.size(); ++i)
         if (all[i] == e.linetype && index == kByLayer && e.linetype != db.getLinetypeByLayerId())
