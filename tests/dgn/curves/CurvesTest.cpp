@@ -191,6 +191,28 @@ TEST_F(Curves, CurvesRunSmoothlyBetweenTheirInnerPoints) {
   EXPECT_TRUE(drawn(*e).empty());
 }
 
+TEST_F(Curves, ArcsRunByTheirAngles) {
+  for (const bool is3d : {false, true})
+    for (const double sweep : {2.0, -2.0}) {
+      const auto arc = odNewInForm<OdDgArc>(is3d);
+      arc->setPrimaryAxis(3);
+      arc->setSecondaryAxis(1);
+      arc->setOrigin({5, 6, 7});
+      arc->setStartAngle(0.5);
+      arc->setSweepAngle(sweep);
+      const OdGeMatrix3d axes =
+          OdGeMatrix3d::rotation(0.7, is3d ? OdGeVector3d(1, -1, 2) : OdGeVector3d::kZAxis);
+      arc->setAxes(axes);
+      Points expected;
+      for (int i = 0; i <= 8; ++i) {
+        const double t = 0.5 + sweep * i / 8;
+        expected.push_back(arc->getOrigin() + axes.axis(0) * (3 * std::cos(t)) +
+                           axes.axis(1) * std::sin(t));
+      }
+      EXPECT_TRUE(isNear(drawn(*arc)[0].points, expected)) << is3d << sweep;
+    }
+}
+
 TEST_F(Curves, ArcsStayInPlaceHoweverTheyAreTurned) {
   const auto arc = odNew<OdDgArc2d>();
   arc->setPrimaryAxis(3);
