@@ -538,6 +538,7 @@ TEST_F(V7Convert, CellsOfALibraryAreModels) {
   open(*design);
   const auto door = database->models().getAt(OdString("DOOR")).open<OdDgModel>();
   ASSERT_TRUE(door);
+  EXPECT_EQ(door->elementId(), model->elementId());  // the active one
   EXPECT_EQ(door->getDescription(), "OPENS");
   EXPECT_EQ(all<OdDgLine>(*door).at(0)->getEndPoint(), OdGePoint3d(1, 0, 0));
 }

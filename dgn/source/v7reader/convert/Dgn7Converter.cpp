@@ -45,16 +45,18 @@ bool fitsIntoSurface(CRecHeader& r) {
 
 void addTo(OdDgElement& parent, OdDgElement* element) {
   OdDgDatabase& database = *parent.database();
-  if (element->getElementType() == kSharedCellDefinition)  // shared cells belong to no model
+  if (element->getElementType() == kSharedCellDefinition) {  // belongs to no model
     database.addNonModelElement(element);
-  else if (element->isKindOf(OdDgModel::desc()))
+  } else if (element->isKindOf(OdDgModel::desc())) {
     database.models().add(static_cast<OdDgModel*>(element));
-  else if (parent.isKindOf(OdDgModel::desc()))
+    database.setActiveModelId(element->elementId());  // a cell library has nothing else to show
+  } else if (parent.isKindOf(OdDgModel::desc())) {
     static_cast<OdDgModel&>(parent).addElement(element);
-  else if (parent.components())
+  } else if (parent.components()) {
     parent.components()->append(element);
-  else
+  } else {
     throw OdError(eInvalidOwnerObject);
+  }
 }
 
 }  // namespace
