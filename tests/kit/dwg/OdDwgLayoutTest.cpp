@@ -59,9 +59,9 @@ uint32_t pageSum(uint32_t seed, const uint8_t* p, size_t n) {
 
 template <class T>
 T at(const Bytes& bytes, size_t place) {
-  return OdByteReader(bytes).slice(place, sizeof(T)).size()
-             ? *reinterpret_cast<const T*>(bytes.data() + place)
-             : T();
+  T value;
+  std::memcpy(&value, OdByteReader(bytes).slice(place, sizeof value).data(), sizeof value);
+  return value;
 }
 
 // Every object that the map lists has a record there whose size and checksum fit.
