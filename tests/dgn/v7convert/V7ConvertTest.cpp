@@ -17,6 +17,7 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/OdDgStringLinkage.h"
 #include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
@@ -451,6 +452,50 @@ TEST_F(V7Convert, AttachedDesignsKeepPlaceAndLevels) {
   ASSERT_TRUE(drawn);
   EXPECT_THAT(drawn->getAttachments(), ElementsAre(found[1]->elementId().getHandle(), 0,
                                                    found[0]->elementId().getHandle(), 0));
+}
+
+TEST_F(V7Convert, AttributeDataGoAlong) {
+  const auto design = newDesign(false);
+  auto& r = add<CIsffShape>(*design, 6);
+  r.setVertexCount(3);
+  auto row = std::make_unique<CDMRSAttrib>();
+  row->words = {1, 0x0305};
+  auto old = std::make_unique<CUnknownAttrib>(uint16_t(21038));
+  for (uint8_t i = 0; i < 12; ++i) old->data.append(i);
+  auto other = std::make_unique<CUnknownAttrib>(uint16_t(45086));
+  other->data = {1, 2, 3, 4};
+  r.getAttributes().push_back(std::move(row));
+  r.getAttributes().push_back(std::move(old));
+  r.getAttributes().push_back(std::move(other));
+  r.setProperties(CDispHeader::kHasAttributes);
+  r.setFillColor(7);
+  open(*design);
+
+  EXPECT_THAT(services.warnings, IsEmpty());
+  const auto shape = all<OdDgShape>(*model).at(0);
+  EXPECT_EQ(shape->getFillColor(), 7u);
+  const auto link = shape->findLinkage<OdDgDMRSLinkage>();
+  ASSERT_TRUE(link);
+  EXPECT_EQ(link->getRowId(), 0x050001u);
+  EXPECT_EQ(link->linkType, 3);
+  const auto payload = [&shape](uint16_t id) {
+    const OdByteReader bytes =
+        shape->linkages().all()[shape->linkages().equalRange(id).first].payload();
+    return std::vector<int>(bytes.data(), bytes.data() + bytes.size());
+  };
+  EXPECT_THAT(payload(21038), ElementsAre(8, 9, 10, 11));  // without what only V7 files have
+  EXPECT_THAT(payload(45086), ElementsAre(1, 2, 3, 4));
+}
+
+TEST_F(V7Convert, DesignsMayBeAttachedToEachOther) {
+  for (const auto& [name, other] : {std::pair("a.dgn", "b.dgn"), {"b.dgn", "a.dgn"}}) {
+    const auto design = newDesign(false);
+    for (const char* file : {name, other})
+      dynamic_cast<CIsffReference&>(*design->Create(5, 9)).setFileSpecification(file);
+    I_dgLibraryImpl::writeToPath(folder.filePath(name), *design);
+  }
+  open(folder.filePath("a.dgn"));
+  EXPECT_EQ(all<OdDgReferenceAttachmentHeader>(*model).size(), 2u);
 }
 
 TEST_P(V7Elements, TagsFindTheirElements) {

@@ -11,6 +11,8 @@ ConvertV7Record findV7Converter(const CRecHeader& record);  // null for classes 
 
 // Units, levels, views and colours.
 void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model);
+class OdDgLevelTableRecord;
+void setOverrideSymbology(OdDgLevelTableRecord& level, uint16_t v7Symbology);
 // The sets that say which tags there are, and what they say when nothing else is said.
 void convertV7TagSets(Dgn7Converter& converter);
 

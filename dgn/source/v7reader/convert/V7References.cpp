@@ -22,13 +22,10 @@ void convertLevels(const CIsffReference& r, const OdDgReferenceAttachmentHeader&
       if (!table->getAt(level->getName()).isNull()) continue;
       table->add(level);
     }
-    const uint16_t symbology = r.getLevelSymbology(int(n) - 1);
+    setOverrideSymbology(*level, r.getLevelSymbology(int(n) - 1));
     level->setUseOverrideColorFlag(overrides.color);
     level->setUseOverrideLineStyleFlag(overrides.style);
     level->setUseOverrideLineWeightFlag(overrides.weight);
-    level->setOverrideColorIndex(symbology >> 8);
-    level->setOverrideLineStyleEntryId(symbology & 7);
-    level->setOverrideLineWeight(symbology >> 3 & 31);
   }
 }
 

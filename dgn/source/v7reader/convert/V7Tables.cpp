@@ -64,10 +64,7 @@ void convertLevels(Dgn7Converter& converter) {
     level->setEntryId(n);  // by which the elements name it
     level->setLevelNumber(n);
     if (symbology) {
-      const uint16_t word = symbology->getSymbology(int(n));
-      level->setOverrideColorIndex(word >> 8);
-      level->setOverrideLineStyleEntryId(word & 7);
-      level->setOverrideLineWeight(word >> 3 & 31);
+      setOverrideSymbology(*level, symbology->getSymbology(int(n)));
       level->setUseOverrideColorFlag(symbology->getUseOverrideColor());
       level->setUseOverrideLineStyleFlag(symbology->getUseOverrideStyle());
       level->setUseOverrideLineWeightFlag(symbology->getUseOverrideWeight());
@@ -167,6 +164,12 @@ void warnOfLineStyles(const Dgn7Converter& converter) {
 }
 
 }  // namespace
+
+void setOverrideSymbology(OdDgLevelTableRecord& level, uint16_t word) {
+  level.setOverrideColorIndex(word >> 8);
+  level.setOverrideLineStyleEntryId(word & 7);
+  level.setOverrideLineWeight(word >> 3 & 31);
+}
 
 void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model) {
   const CIsffSettings& header = *converter.design()->getDesignHeader();
