@@ -18,7 +18,4 @@ sanitize:
 SECONDS ?= 60
 fuzz:
 	PRESET=fuzz cmake/build.sh fuzzers
-	cd fuzz && ls ../build-fuzz/bin | sed s/fuzz_// | xargs -P"$$(nproc)" -I{} sh -c ' \
-	  corpus=$$(mktemp -d) && mkdir -p seeds/{} && \
-	  ../build-fuzz/bin/fuzz_{} -max_total_time=$(SECONDS) -timeout=10 -rss_limit_mb=1000 -print_final_stats=0 \
-	    -verbosity=0 -artifact_prefix=../build-fuzz/{}- $$corpus seeds/{} || exit 255; rm -r $$corpus'
+	ls build-fuzz/bin | sed s/fuzz_// | xargs -P"$$(nproc)" -I{} fuzz/run.sh {} $(SECONDS)

@@ -1,0 +1,17 @@
+#!/bin/sh
+# run.sh NAME SECONDS: fuzzes one format from its seeds; tells what it found.
+cd "$(dirname "$0")"
+corpus=$(mktemp -d)
+mkdir -p "seeds/$1"
+../build-fuzz/bin/fuzz_$1 -max_total_time="$2" -timeout=10 -rss_limit_mb=1000 \
+  -artifact_prefix="../build-fuzz/$1-" "$corpus" "seeds/$1" >"$corpus.log" 2>&1
+status=$?
+rm -r "$corpus"
+if [ $status = 0 ]; then
+  echo "fuzz_$1: $(grep -oE 'Done [0-9]+ runs' "$corpus.log"), nothing found"
+  rm "$corpus.log"
+else
+  tail -n 60 "$corpus.log"
+  echo "fuzz_$1 FAILED; its input is in build-fuzz/$1-*"
+  exit 255  # xargs stops
+fi
