@@ -48,6 +48,8 @@ void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
   for (const OdDgViewPtr& v : viewsOfModel(model)) {
     if (v->getIndex() != index) continue;
     if (!view) view = v;
+    // What is seen through a reference has been decided by it.
+    if (!OdDgnReferenceChain::attachments().empty()) continue;
     OdSmartPtr<OdDgLevelMask> levels;
     if (!v->components()->ids().empty())
       levels = v->components()->ids().front().open<OdDgLevelMask>();

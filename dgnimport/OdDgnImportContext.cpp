@@ -45,7 +45,6 @@ OdDgnImportContext::Scope::Scope(DgnImporter& importer) {
   context->importer = &importer;
   context->explodeTextNodes = importer.options().explodeTextNodes;
   context->importInvisible = !importer.options().dontImportInvisibleElements;
-  if (isImporting()) context->levelMask = current().levelMask;
   contexts().push_back(std::move(context));
 }
 

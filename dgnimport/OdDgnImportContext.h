@@ -54,8 +54,7 @@ class OdDgnImportContext {
   static OdDgnImportContext& current();
   static bool isImporting();
 
-  // While it lives, an import has a context of its own. Inside another import, which is then one of
-  // a reference, it takes over the levels that are shown.
+  // While it lives, an import has a context of its own.
   class Scope {
    public:
     explicit Scope(DgnImporter& importer);
@@ -97,7 +96,8 @@ class OdDgnImportContext {
 
   // --- names that have been given: the number that the next of the same name gets
   std::map<OdString, uint32_t> cellNameCounters, layoutNameCounters;
-  std::map<OdString, OdDbObjectId> referenceBlocks;  // by file, model and visible levels
+  std::map<OdString, OdDbObjectId> referenceBlocks;  // by file, model and what is seen of it
+  std::set<const OdDgDatabase*> designs;             // whose tables have been imported
 
   // Ties imported dimensions to what they measure. Done when all elements are there.
   std::map<OdDbObjectId, std::function<void(OdDbDimension&)>> dimensionAssociations;

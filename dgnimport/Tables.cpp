@@ -7,6 +7,7 @@ namespace TD_DGN_IMPORT {
 #undef DGN_TABLE
 
 void importDgnTables(const DgnTables& t) {
+  if (!OdDgnImportContext::current().designs.insert(&t.design).second) return;
 #define DGN_TABLE(Name, ofReferences) \
   if (ofReferences || !t.isReference) t.importer.guard(#Name, [&t] { importDgn##Name(t); });
 #include "dgnimport/tables.def"

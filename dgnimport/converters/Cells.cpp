@@ -11,17 +11,13 @@
 #include "dgnimport/Polylines.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/Tables.h"
+#include "dgnimport/converters/Clips.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
-#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbSpatialFilter.h"
-#include "kit/graphics/OdGiGeometry.h"
 
 namespace TD_DGN_IMPORT {
 
-namespace {
-
-// Cuts a reference off where its element is cut off.
-void applyCellClip(const OdGiClipBoundary& boundary, OdDbBlockReference& reference) {
+void applyClip(const OdGiClipBoundary& boundary, OdDbBlockReference& reference) {
   OdDbSpatialFilter& filter = *OdDbSpatialFilter::of(&reference, true);
   filter.boundary = boundary.points;
   filter.normal = boundary.normal;
@@ -33,6 +29,8 @@ void applyCellClip(const OdGiClipBoundary& boundary, OdDbBlockReference& referen
   filter.clipSpaceTransform = boundary.toClipSpace;
   filter.inverseBlockTransform = reference.blockTransform().inverse();
 }
+
+namespace {
 
 OdDbBlockTableRecord& makeBlock(OdDbDatabase& drawing, const OdString& name) {
   const auto block = odNew<OdDbBlockTableRecord>();
@@ -94,7 +92,7 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
     transformNewEntities(block, 0, placement.inverse());
     reference->setBlockTransform(placement);
     OdGiClipBoundary boundary;
-    if (cell.getClipBoundary(boundary)) applyCellClip(boundary, *reference);
+    if (cell.getClipBoundary(boundary)) applyClip(boundary, *reference);
   }
 };
 
@@ -117,7 +115,7 @@ class OdDgSharedCellReferenceImportPE : public OdDgnImportPE {
     appendImportedEntity(from, reference, owner);
     reference->setBlockTransform(placement);
     OdGiClipBoundary boundary;
-    if (from.getClipBoundary(boundary)) applyCellClip(boundary, *reference);
+    if (from.getClipBoundary(boundary)) applyClip(boundary, *reference);
   }
 };
 

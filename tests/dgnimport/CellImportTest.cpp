@@ -147,10 +147,12 @@ TEST_F(CellImport, ARealMapLiesWhereItsElementsLie) {
   const auto from = map->getActiveModelId().open<OdDgModel>();
   const OdGeVector3d origin = from->getGlobalOrigin().asVector();
 
-  // One entity for each element, in their order.
+  // One entity for each element, in their order. The designs that it refers to aren't there.
+  constexpr int kReference = 100;
   const auto entities = all<OdDbEntity>();
   std::vector<OdDgElementPtr> elements;
-  for (OdDgElementId id : from->graphicElements()) elements.push_back(id.openElement());
+  for (OdDgElementId id : from->graphicElements())
+    if (id.openElement()->getElementType() != kReference) elements.push_back(id.openElement());
   ASSERT_EQ(entities.size(), elements.size());
   std::map<int, int> types;
   for (size_t i = 0; i < elements.size(); ++i) {

@@ -1,0 +1,119 @@
+// The models that a design shows, of its own or of other files, become blocks.
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/Models.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
+#include "dgnimport/Tables.h"
+#include "dgnimport/converters/Clips.h"
+#include "kit/database/OdDbRecords.h"
+
+namespace TD_DGN_IMPORT {
+
+namespace {
+
+// Which levels of the shown design are seen through a reference.
+std::map<uint32_t, bool> levelsSeenThrough(const OdDgReferenceAttachmentHeader& attachment,
+                                           const OdDgModel& shown) {
+  OdSmartPtr<OdDgLevelMask> mask;
+  const int view = OdDgnImportContext::current().options().importViewIndex;
+  for (OdDgElementId id : attachment.components()->ids())
+    if (const auto m = id.open<OdDgLevelMask>())
+      if (!mask && m->getViewIndex() == view) mask = m;
+  return readLevelMask(mask, *shown.database()->getTable<OdDgLevelTable>());
+}
+
+// The outline in the coordinate system that a filter has for its normal, without holes.
+OdGiClipBoundary outlineOf(OdGiClipBoundary boundary) {
+  const OdGeMatrix3d plane = boundary.inverseBlockTransform;
+  boundary.toClipSpace = (OdGeMatrix3d::translation(boundary.point.asVector()) *
+                          OdGeMatrix3d::planeToWorld(boundary.normal))
+                             .inverse();
+  OdGePoint2dArray outline;
+  for (int i = 0; i < boundary.loops.front(); ++i)
+    outline.append((boundary.toClipSpace * plane * OdGePoint3d(boundary.points[i])).convert2d());
+  boundary.points = outline;
+  return boundary;
+}
+
+class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
+  bool allowImportElement(const OdDgElement& element) const override {
+    const auto& attachment = static_cast<const OdDgReferenceAttachmentHeader&>(element);
+    const OdDgnImportContext& context = OdDgnImportContext::current();
+    if (context.importInvisible || !context.levelMask || attachment.getFlag2Bit22Flag())
+      return true;
+    const auto level = attachment.getLevelId().open<OdDgLevelTableRecord>();
+    return !level || (level->isVisible() && context.isLevelVisible(level->getEntryId()));
+  }
+
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    const auto& attachment = static_cast<const OdDgReferenceAttachmentHeader&>(element);
+    OdDgnImportContext& context = OdDgnImportContext::current();
+    const bool isNested = !OdDgnReferenceChain::attachments().empty();
+    if (!context.importer || !context.options().xRefImportMode ||
+        (isNested && attachment.getHideWhenNestedFlag()))
+      return;
+    const OdDgModelPtr shown = attachment.getReferencedModel();
+    if (!shown) {
+      context.importer->addMessage(odFormat("reference to \"%ls\" NOT imported: no such design",
+                                            qUtf16Printable(attachment.getFileName())));
+      return;
+    }
+    const OdString key = shown->database()->getFilename() +
+                         odFormat("%08llX", (unsigned long long)shown->elementId().getHandle());
+    if (!OdDgnReferenceChain::allows(key)) return;
+
+    const OdDgnTemporary seen(context.levelMask,
+                              std::optional(levelsSeenThrough(attachment, *shown)));
+    // How deep the references in it are shown depends on all that lead to it.
+    OdString blockKey = key + '/' + context.getLevelMaskKey();
+    for (OdDgElementId id : OdDgnReferenceChain::attachments())
+      blockKey += odFormat("/%llX", (unsigned long long)id.getHandle());
+    blockKey += odFormat("/%d", attachment.getNestDepth());
+    const auto known = context.referenceBlocks.find(blockKey);
+    const OdDbObjectId block = known != context.referenceBlocks.end()
+                                   ? known->second
+                                   : importModel(attachment, *shown, key, *owner.database());
+    context.referenceBlocks[blockKey] = block;
+
+    const auto reference = odNew<OdDbBlockReference>();
+    reference->setDatabaseDefaults(owner.database());
+    reference->setBlockTableRecord(block);
+    owner.appendOdDbEntity(reference);
+    const OdDbObjectId layer = context.getImportedObjectId(attachment.getLevelId());
+    reference->setLayer(layer.get<OdDbLayerTableRecord>() ? layer
+                                                          : owner.database()->getLayerZeroId());
+    reference->setBlockTransform(attachment.getPlacement());
+    reference->setVisible(attachment.getDisplayFlag());
+    OdGiClipBoundary boundary;
+    if (attachment.getClipBoundary(boundary)) applyClip(outlineOf(boundary), *reference);
+  }
+
+  static OdDbObjectId importModel(const OdDgReferenceAttachmentHeader& attachment,
+                                  const OdDgModel& shown, const OdString& key,
+                                  OdDbDatabase& drawing) {
+    OdDgnImportContext& context = OdDgnImportContext::current();
+    const OdDgnReferenceChain chain(key, attachment.elementId(), attachment.getNestDepth());
+    const OdDgnTemporary owners(context.ownerObjectIds, {});
+    const OdDgnTemporary colors(context.colorIndexes, context.colorIndexes);
+    context.setColorPalette(getColorPalette(shown.database()));
+    importDgnTables({*shown.database(), *context.importer, &shown, true});
+
+    OdDbSymbolTable& blocks = *drawing.table(OdDbFields::kBlocks);
+    const OdString name = odDbValidName(shown.getName());
+    const auto block = odNew<OdDbBlockTableRecord>();
+    block->setName(freeSymbolName(blocks, name.isEmpty() ? "DgnModel" : name));
+    const OdDbObjectId id = blocks.add(block);
+    importModelElements(shown, *id.get<OdDbBlockTableRecord>());
+    return id;
+  }
+};
+
+}  // namespace
+
+void attachDgnReferencesImport(OdDgnImportPEs& all) {
+  all.attach<OdDgReferenceAttachmentHeader, OdDgReferenceAttachmentImportPE>();
+}
+
+}  // namespace TD_DGN_IMPORT
