@@ -40,6 +40,7 @@
 #include "dgn/source/v7reader/records/CIsffTables.h"
 #include "dgn/source/v7reader/records/CIsffTag.h"
 #include "dgn/source/v7reader/records/CIsffText.h"
+#include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
 #include "tests/support/samples.h"
 
@@ -151,6 +152,23 @@ TEST_F(V7Convert, DesignsOfOthersArriveWhole) {
     EXPECT_TRUE(inUors(box.max).isEqualTo(r->getRange().max.convert2d(), 1));
   }
   EXPECT_EQ(i, elements.size());
+}
+
+TEST_F(V7Convert, DesignsOfOthersAreTheSameAsV8Files) {
+  REQUIRE_SAMPLE(path, "v7.dgn");
+  open(path);
+  const std::vector<Drawn> before = drawn(*model, database);
+  database->writeFile(folder.filePath("again.dgn"));
+  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  again->readFile(folder.filePath("again.dgn"));
+  const std::vector<Drawn> after = drawn(*again->getActiveModelId().open<OdDgModel>(), again);
+  EXPECT_GT(before.size(), 240u);
+  EXPECT_TRUE(isNear(after, before, 1e-6));
+  for (size_t i = 0; i < std::min(before.size(), after.size()); ++i) {
+    EXPECT_NEAR(after[i].style.textSize, before[i].style.textSize, 1e-9);
+    EXPECT_EQ(after[i].style.typeface + after[i].style.fileName,
+              before[i].style.typeface + before[i].style.fileName);
+  }
 }
 
 class V7Elements : public V7Convert, public testing::WithParamInterface<bool> {
