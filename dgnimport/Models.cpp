@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -59,25 +60,34 @@ void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
   const OdDgnTemporary shown(context.levelMask, mask);
   context.setBackgroundColor(model.getBackgroundColor());
 
-  struct Control {
+  struct Placed {
     int order;
     OdDgElementPtr element;
   };
-  std::vector<Control> controls;
-  for (OdDgElementId id : model.controlElements())
-    if (const OdDgElementPtr element = id.openElement())
-      if (const auto order = OdDgnImportPE::drawingOrder(*element))
-        controls.push_back({*order, element});
-  std::stable_sort(controls.begin(), controls.end(),
-                   [](const Control& a, const Control& b) { return a.order < b.order; });
-  const auto above =
-      std::find_if(controls.begin(), controls.end(), [](const Control& c) { return c.order >= 0; });
-
-  for (auto c = controls.begin(); c != above; ++c) OdDgnImportPE::importElement(*c->element, into);
+  std::vector<Placed> all;
+  std::vector<uint64_t> order;  // of the references; 0 stands for the model's own elements
+  for (OdDgElementId id : model.controlElements()) {
+    const OdDgElementPtr element = id.openElement();
+    if (const auto references = OdDgReferenceOrder::cast(element.get()))
+      order = references->getAttachments();
+    else if (const auto place = element ? OdDgnImportPE::drawingOrder(*element) : std::nullopt)
+      all.push_back({*place, element});
+  }
   for (OdDgElementId id : model.graphicElements())
-    if (const OdDgElementPtr element = id.openElement())
-      OdDgnImportPE::importElement(*element, into);
-  for (auto c = above; c != controls.end(); ++c) OdDgnImportPE::importElement(*c->element, into);
+    if (const OdDgElementPtr element = id.openElement()) all.push_back({0, element});
+
+  const auto placeOf = [&order](uint64_t handle) {
+    return int(std::find(order.begin(), order.end(), handle) - order.begin());
+  };
+  const int end = int(order.size()), own = placeOf(0);
+  for (Placed& p : all) {
+    if (!p.element->isKindOf(OdDgReferenceAttachmentHeader::desc())) continue;
+    const int place = placeOf(p.element->elementId().getHandle());
+    p.order = place == end ? end + 1 : place - own;
+  }
+  std::stable_sort(all.begin(), all.end(),
+                   [](const Placed& a, const Placed& b) { return a.order < b.order; });
+  for (const Placed& p : all) OdDgnImportPE::importElement(*p.element, into);
 }
 
 void importModelToModelSpace(const OdDgModel& model) {

@@ -52,7 +52,7 @@ std::optional<int> OdDgnImportPE::getDrawingOrder(const OdDgElement& element) co
   // Where nothing can show images and references, importing them tells so.
   constexpr int kImage = 90, kReference = 100;
   const int type = element.getElementType();
-  return type == kImage || type == kReference ? std::optional<int>(0) : std::nullopt;
+  return type == kImage || type == kReference ? std::optional<int>(1) : std::nullopt;
 }
 
 std::optional<int> OdDgnImportPE::drawingOrder(const OdDgElement& element) {

@@ -36,17 +36,21 @@ TEST_F(ReferenceImport, ShownDesignsAreBlocksOnce) {
   hidden->setClipPointsCount(4);
   for (int i = 0; i < 4; ++i) hidden->setClipPoint(i, corners[i]);
   attach("lost.dgn", 1);
+  const auto order = odNew<OdDgReferenceOrder>();
+  order->setAttachments({hidden->elementId().getHandle(), 0});
+  model->addElement(order);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(drawing->messages,
               testing::ElementsAre("reference to \"lost.dgn\" NOT imported: no such design"));
   const auto references = all<OdDbBlockReference>();
   ASSERT_EQ(references.size(), 3u);
-  const OdDbBlockReference& inner = *references[1];
-  EXPECT_EQ(inner.blockTableRecord(), references[2]->blockTableRecord());
+  EXPECT_EQ(all<OdDbEntity>()[0], references[0]);  // below the line
+  EXPECT_FALSE(references[0]->isVisible());
+  const OdDbBlockReference& inner = *references[2];
   EXPECT_TRUE(inner.isVisible());
-  EXPECT_FALSE(references[2]->isVisible());
+  EXPECT_EQ(inner.blockTableRecord(), references[0]->blockTableRecord());
   const OdDbSpatialFilter* clip =
-      OdDbSpatialFilter::of(references[2]->objectId().get<OdDbBlockReference>());
+      OdDbSpatialFilter::of(references[0]->objectId().get<OdDbBlockReference>());
   ASSERT_TRUE(clip);
   EXPECT_TRUE(
       (clip->clipSpaceTransform.inverse() * OdGePoint3d(clip->boundary[2])).isEqualTo({109, 5, 0}));
