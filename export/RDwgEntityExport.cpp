@@ -252,6 +252,7 @@ OdDbEntityPtr RDwgExporter::exportPolylineEntity(OdDbBlockTableRecord& block,
     return polyline;
   }
   auto polyline = newEntity<OdDbPolyline>(block, entity);
+  polyline->reserveVertices(data.countVertices());
   for (int i = 0; i < data.countVertices(); ++i) {
     const double bulge = data.getBulgeAt(i);
     polyline->addVertexAt(i, RDwgServices::toOdGePoint2d(data.getVertexAt(i)),

@@ -4,8 +4,8 @@
 
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDictionary.h"
-#include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbDictionaryVar.h"
+#include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbRecords.h"
@@ -52,6 +52,7 @@ OdDbObjectId OdDbDatabase::addObject(const OdDbObjectPtr& object, OdDbObjectId o
   id.stub()->object = object.get();
   object->stub_ = id.stub();
   object->owner_ = owner;
+  hasDimensions_ = hasDimensions_ || object->isKindOf(OdDbDimension::desc());
   if (OdDbSubObjects* parts = object->subObjects())
     for (const OdDbObjectPtr& part : std::exchange(parts->loose, {})) parts->ids.push_back(addObject(part, id));
   return id;
@@ -72,11 +73,14 @@ void OdDbDatabase::removeObject(OdDbObjectId id) {
 }
 
 std::vector<OdDbObjectId> OdDbDatabase::allObjects() const {
+  std::vector<std::pair<OdDbHandle, Page*>> pages;
+  pages.reserve(pages_.size());
+  for (const auto& [number, page] : pages_) pages.emplace_back(number, page.get());
+  std::sort(pages.begin(), pages.end());
   std::vector<OdDbObjectId> all;
-  for (const auto& [number, page] : pages_)
+  for (const auto& [number, page] : pages)
     for (OdDbStub& stub : page->stubs)
       if (stub.object) all.push_back(OdDbObjectId(&stub));
-  std::sort(all.begin(), all.end());
   return all;
 }
 
@@ -113,20 +117,26 @@ OdDbObjectId recordOf(const OdDbDatabase& db, OdDbFields::Table kind, const char
 }
 }  // namespace
 
+OdDbObjectId OdDbDatabase::lastingRecord(OdDbObjectId& known, OdDbFields::Table kind,
+                                         const char* name) const {
+  if (!known.isValid() || known.isErased()) known = recordOf(*this, kind, name);
+  return known;
+}
+
 OdDbObjectId OdDbDatabase::getModelSpaceId() const {
-  return recordOf(*this, OdDbFields::kBlocks, "*Model_Space");
+  return lastingRecord(modelSpace_, OdDbFields::kBlocks, "*Model_Space");
 }
 OdDbObjectId OdDbDatabase::getPaperSpaceId() const {
   return recordOf(*this, OdDbFields::kBlocks, "*Paper_Space");
 }
 OdDbObjectId OdDbDatabase::getLayerZeroId() const {
-  return recordOf(*this, OdDbFields::kLayers, "0");
+  return lastingRecord(layerZero_, OdDbFields::kLayers, "0");
 }
 OdDbObjectId OdDbDatabase::getLinetypeByLayerId() const {
-  return recordOf(*this, OdDbFields::kLinetypes, "ByLayer");
+  return lastingRecord(byLayer_, OdDbFields::kLinetypes, "ByLayer");
 }
 OdDbObjectId OdDbDatabase::getLinetypeByBlockId() const {
-  return recordOf(*this, OdDbFields::kLinetypes, "ByBlock");
+  return lastingRecord(byBlock_, OdDbFields::kLinetypes, "ByBlock");
 }
 OdDbObjectId OdDbDatabase::getLinetypeContinuousId() const {
   return recordOf(*this, OdDbFields::kLinetypes, "Continuous");
@@ -163,6 +173,27 @@ OdDbDatabasePtr OdDbDatabase::create(Measurement measurement) {
   return db;
 }
 
+// What other programs expect to find below the named objects dictionary.
+void OdDbDatabase::addUsualObjects() {
+  for (const char* name : {"ACAD_GROUP", "ACAD_PLOTSETTINGS"}) dictionaryNamed(name);
+  OdDbDictionary* lines = dictionaryNamed("ACAD_MLINESTYLE");
+  if (!lines->has("Standard")) {
+    OdSmartPtr<OdDbMlineStyle> style = odNew<OdDbMlineStyle>();
+    style->name = QStringLiteral("Standard");
+    lines->setAt(style->name, style);
+  }
+  if (!header_.CMLSTYLE.isValid() || header_.CMLSTYLE.isErased())
+    header_.CMLSTYLE = lines->getAt("Standard");
+  if (getPlotStyleNormalId()) return;
+  OdSmartPtr<OdDbDictionaryWithDefault> plotStyles =
+      namedObjectsDictionary()->getAt("ACAD_PLOTSTYLENAME").openObject();
+  if (!plotStyles) {
+    plotStyles = odNew<OdDbDictionaryWithDefault>();
+    namedObjectsDictionary()->setAt("ACAD_PLOTSTYLENAME", plotStyles);
+  }
+  plotStyles->setDefaultId(plotStyles->setAt("Normal", odNew<OdDbPlaceHolder>()));
+}
+
 void OdDbDatabase::initialize(Measurement measurement) {
   const bool isNew = pages_.empty();
   for (int kind = 0; kind < 9; ++kind)
@@ -185,20 +216,7 @@ void OdDbDatabase::initialize(Measurement measurement) {
   orElse(header_.DIMSTYLE, getDimStyleStandardId());
   orElse(header_.DIMTXSTY, getTextStyleStandardId());
 
-  // What every drawing lists by name even when nothing uses it.
-  for (const char* name : {"ACAD_GROUP", "ACAD_PLOTSETTINGS"}) dictionaryNamed(name);
-  OdDbDictionary* multilineStyles = dictionaryNamed("ACAD_MLINESTYLE");
-  if (!multilineStyles->has("Standard")) {
-    OdSmartPtr<OdDbMlineStyle> standard = odNew<OdDbMlineStyle>();
-    standard->name = "Standard";
-    multilineStyles->setAt("Standard", standard);
-  }
-  orElse(header_.CMLSTYLE, multilineStyles->getAt("Standard"));
-  if (!namedObjectsDictionary()->has("ACAD_PLOTSTYLENAME")) {
-    OdSmartPtr<OdDbDictionaryWithDefault> plotStyles = odNew<OdDbDictionaryWithDefault>();
-    namedObjectsDictionary()->setAt("ACAD_PLOTSTYLENAME", plotStyles);
-    plotStyles->setDefaultId(plotStyles->setAt("Normal", odNew<OdDbPlaceHolder>()));
-  }
+  addUsualObjects();
 
   // Both spaces, each with its layout.
   for (const auto& [block, name] :
@@ -300,6 +318,7 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover) {
 
 // Other programs show a dimension's block, not its points.
 void OdDbDatabase::drawMissingDimensions() {
+  if (!hasDimensions_) return;
   for (OdDbObjectId id : allObjects())
     if (auto* d = id.get<OdDbDimension>(); d && !d->dimBlockId().get<OdDbBlockTableRecord>())
       d->recomputeDimBlock();

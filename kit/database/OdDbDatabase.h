@@ -140,7 +140,10 @@ class OdDbDatabase : public OdRxObject {
   OdDbSymbolTable* createTable(OdDbFields::Table table, OdDbHandle handle = 0);
 
  private:
+  void addUsualObjects();
   void drawMissingDimensions();
+  // A record that every drawing has, remembered because entities ask for it one after the other.
+  OdDbObjectId lastingRecord(OdDbObjectId& known, OdDbFields::Table table, const char* name) const;
   OdString freePaperSpaceName() const;
   template <class T>
   void setChecked(T OdDbHeader::*member, const T& value) {
@@ -155,6 +158,8 @@ class OdDbDatabase : public OdRxObject {
   struct Page {
     OdDbStub stubs[32];
   };
+  mutable OdDbObjectId modelSpace_, layerZero_, byLayer_, byBlock_;
+  bool hasDimensions_ = false;  // there was one at least
   std::unordered_map<OdDbHandle, std::unique_ptr<Page>> pages_;
   OdDbHandle seed_ = 1;
   OdDbObjectId tables_[9];

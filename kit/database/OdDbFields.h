@@ -188,6 +188,7 @@ class OdDbFields {
       return;
     }
     items.clear();
+    if (n > 0) items.reserve(int(std::min<int64_t>(n, 1000)));  // more only for what is there
     enterList();
     for (int64_t i = 0; (n == kAnyCount || i < n) && nextItem(leadCode); ++i) {
       typename List::value_type item{};

@@ -41,6 +41,14 @@ bool OdDbPolyline::hasBulges() const {
                      [](const Vertex& v) { return v.bulge != 0; });
 }
 
+// Whether some vertex has widths other than the whole polyline's.
+bool OdDbPolyline::hasOwnWidths() const {
+  return std::any_of(vertices_.begin(), vertices_.end(), [this](const Vertex& v) {
+    return (v.startWidth >= 0 && v.startWidth != width_) ||
+           (v.endWidth >= 0 && v.endWidth != width_);
+  });
+}
+
 void OdDbPolyline::fields(OdDbFields& f) {
   f.subclass("AcDbPolyline");
   int64_t n = numVerts();
@@ -50,13 +58,23 @@ void OdDbPolyline::fields(OdDbFields& f) {
     f.int16(70, flags);
     closed_ = flags & 1;
     plinegen_ = flags & 128;
-    f.real(43, width_, 0);
+    // Either one width for all or two for each vertex.
+    const bool ownWidths = f.reading() || hasOwnWidths();
+    if (f.reading() || !ownWidths) f.real(43, width_, 0);
     f.real(38, elevation_, 0);
     f.thickness(thickness_);
     f.listItems(10, n, vertices_, [&](Vertex& v) {
       f.rawPoint2d(10, v.point);
-      f.real(40, v.startWidth, -1);
-      f.real(41, v.endWidth, -1);
+      if (ownWidths) {
+        double start = v.startWidth, end = v.endWidth;
+        if (!f.reading()) {
+          if (start < 0) start = width_;
+          if (end < 0) end = width_;
+        }
+        f.real(40, start);
+        f.real(41, end);
+        if (f.reading()) v.startWidth = start, v.endWidth = end;
+      }
       f.real(42, v.bulge, 0);
     });
     f.normal(normal_);
@@ -81,7 +99,7 @@ void OdDbPolyline::fields(OdDbFields& f) {
     if (width_ != 0) flags |= kWidth;
     if (elevation_ != 0) flags |= kElevation;
     if (hasBulges()) flags |= kBulges;
-    if (any([](const Vertex& v) { return v.startWidth >= 0 || v.endWidth >= 0; })) flags |= kWidths;
+    if (hasOwnWidths()) flags |= kWidths;
     if (f.since(OdDb::kR2010) && any([](const Vertex& v) { return v.id != 0; })) flags |= kIds;
     flags |= plinegen_ ? kPlinegen : 0;
     flags |= closed_ ? kClosed : 0;

@@ -15,6 +15,7 @@ class OdDbPolyline : public OdDbCurve {
   // Widths below 0 mean the width of the whole polyline.
   void addVertexAt(int index, const OdGePoint2d& point, double bulge = 0, double startWidth = -1,
                    double endWidth = -1);
+  void reserveVertices(int count) { vertices_.reserve(size_t(count)); }
   void removeVertexAt(int index);
   void setPointAt(int index, const OdGePoint2d& point) { at(index).point = point; }
   void setBulgeAt(int index, double bulge) { at(index).bulge = bulge; }
@@ -47,6 +48,7 @@ class OdDbPolyline : public OdDbCurve {
     double startWidth = -1, endWidth = -1;
     int id = 0;
   };
+  bool hasOwnWidths() const;
   const Vertex& at(int index) const;
   Vertex& at(int index) { return const_cast<Vertex&>(std::as_const(*this).at(index)); }
 

@@ -1,6 +1,7 @@
 #include "kit/dxf/DxfFieldWriter.h"
 
 #include <charconv>
+#include <cstring>
 
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbSymbolTable.h"
@@ -11,6 +12,7 @@ static constexpr size_t kFlushAt = 1 << 20;
 DxfFieldWriter::DxfFieldWriter(OdDbDatabase* database, OdStreamBuf* stream,
                                OdDb::DwgVersion version, bool binary)
     : OdDbFields(false, true, version, database), stream_(stream), binary_(binary) {
+  out_.reserve(kFlushAt + 4096);
   if (binary_) out_.assign("AutoCAD Binary DXF\r\n\x1a\0", 22);
 }
 
@@ -19,14 +21,48 @@ void DxfFieldWriter::flush() {
   out_.clear();
 }
 
+namespace {
+
+// The lines of all codes that files use, made once.
+struct CodeLine {
+  char text[8];
+  uint8_t size;
+};
+const std::vector<CodeLine> kCodeLines = [] {
+  std::vector<CodeLine> all(1072);
+  for (int code = 0; code < int(all.size()); ++code)
+    all[size_t(code)].size = uint8_t(std::snprintf(all[size_t(code)].text, 8, "%3d\r\n", code));
+  return all;
+}();
+
+// One group of a text file, put together before it is appended.
+class GroupText {
+ public:
+  explicit GroupText(int code) {
+    if (size_t(code) >= kCodeLines.size()) throw OdError(eInvalidInput);
+    const CodeLine& line = kCodeLines[size_t(code)];
+    std::memcpy(text_, line.text, sizeof line.text);
+    end = text_ + line.size;
+  }
+  void appendTo(std::string& out) {
+    *end++ = '\r';
+    *end++ = '\n';
+    out.append(text_, end);
+  }
+  char* end;
+  char* limit() { return text_ + sizeof text_ - 4; }
+
+ private:
+  char text_[64];
+};
+
+}  // namespace
+
 void DxfFieldWriter::putCode(int code) {
   if (out_.size() > kFlushAt) flush();
   if (!binary_) {
-    char digits[8];
-    const auto end = std::to_chars(digits, digits + sizeof digits, code).ptr;
-    out_.append(size_t(std::max<ptrdiff_t>(0, 3 - (end - digits))), ' ');
-    out_.append(digits, end);
-    out_ += "\r\n";
+    if (size_t(code) >= kCodeLines.size()) throw OdError(eInvalidInput);
+    out_.append(kCodeLines[size_t(code)].text, kCodeLines[size_t(code)].size);
     return;
   }
   if (since(OdDb::kR13) || code >= 255) {
@@ -47,36 +83,65 @@ void DxfFieldWriter::put(int code, std::string_view text) {
     out_ += "\r\n";
 }
 
-void DxfFieldWriter::putText(int code, const OdString& text) {
+void DxfFieldWriter::appendText(const OdString& text, std::string& to) const {
   // A control character would end the line: "^" and a letter stand for it.
-  const QChar* begin = text.constData();
-  bool special = false;
-  for (const QChar* c = begin; c != begin + text.size(); ++c)
-    special = special || *c < ' ' || *c == '^';
-  const OdCodePageId page = since(OdDb::kR2007) ? kCodePageUtf8 : database_->codePage();
-  if (!special) return put(code, std::string_view(odEncode(text, page)));
+  bool isPlain = true, isSafe = true;
+  for (const QChar* c = text.constData(); c != text.constData() + text.size(); ++c) {
+    isSafe = isSafe && *c >= ' ' && *c != '^';
+    isPlain = isPlain && c->unicode() < 0x80;
+  }
+  if (isSafe && isPlain) {
+    for (const QChar c : text) to += char(c.unicode());
+    return;
+  }
   OdString safe;
-  for (QChar c : text)
+  for (const QChar c : text)
     if (c < ' ')
       safe += '^', safe += QChar(c.unicode() + '@');
     else if (c == '^')
       safe += "^ ";
     else
       safe += c;
-  put(code, std::string_view(odEncode(safe, page)));
+  const QByteArray bytes =
+      odEncode(safe, since(OdDb::kR2007) ? kCodePageUtf8 : database_->codePage());
+  to.append(bytes.constData(), size_t(bytes.size()));
+}
+
+void DxfFieldWriter::putText(int code, const OdString& text) {
+  putCode(code);
+  appendText(text, out_);
+  if (binary_)
+    out_ += '\0';
+  else
+    out_ += "\r\n";
+}
+
+void DxfFieldWriter::putName(int code, OdDbObjectId record) {
+  const auto [at, isNew] = names_.try_emplace(record);
+  if (isNew)
+    if (const auto* r = record.get<OdDbSymbolTableRecord>()) appendText(r->getName(), at->second);
+  put(code, std::string_view(at->second));
 }
 
 void DxfFieldWriter::putReal(int code, double v) {
-  putCode(code);
+  if (!(std::fabs(v) < 1e300)) v = 0;
   if (binary_) {
+    putCode(code);
     out_.append(reinterpret_cast<const char*>(&v), sizeof v);
     return;
   }
+  if (out_.size() > kFlushAt) flush();
+  GroupText group(code);
+  char* const digits = group.end;
+  if (const int whole = std::fabs(v) < 1e9 ? int(v) : 0; double(whole) == v) {
+    group.end = std::to_chars(digits, group.limit(), whole).ptr;
+    *group.end++ = '.';
+    *group.end++ = '0';
+    return group.appendTo(out_);
+  }
   // The shortest text that reads back as the same number; always with a period, an exponent with
   // "E".
-  if (!(std::fabs(v) < 1e300)) v = 0;
-  char digits[40];
-  char* end = std::to_chars(digits, digits + 32, v).ptr;
+  char* end = std::to_chars(digits, group.limit(), v).ptr;
   char* e = std::find(digits, end, 'e');
   if (std::find(digits, e, '.') == e) {
     std::copy_backward(e, end, end + 2);
@@ -85,8 +150,8 @@ void DxfFieldWriter::putReal(int code, double v) {
     end += 2;
   }
   if (e != end) *std::find(digits, end, 'e') = 'E';
-  out_.append(digits, end);
-  out_ += "\r\n";
+  group.end = end;
+  group.appendTo(out_);
 }
 
 // To 15 digits, which survive the way to radians and back.
@@ -102,8 +167,8 @@ void DxfFieldWriter::putDegrees(int code, double radians) {
 void DxfFieldWriter::putInteger(int code, int64_t v) {
   const DxfValue type = dxfValueOfCode(code);
   if (type == DxfValue::kReal) return putReal(code, double(v));
-  putCode(code);
   if (binary_) {
+    putCode(code);
     const size_t size = type == DxfValue::kInt8    ? 1
                         : type == DxfValue::kInt16 ? 2
                         : type == DxfValue::kInt32 ? 4
@@ -111,13 +176,15 @@ void DxfFieldWriter::putInteger(int code, int64_t v) {
     out_.append(reinterpret_cast<const char*>(&v), size);
     return;
   }
+  if (out_.size() > kFlushAt) flush();
   char digits[24];
   const char* end = std::to_chars(digits, digits + sizeof digits, v).ptr;
   // Whole numbers stand right-justified, as everywhere in such files.
   const ptrdiff_t width = type == DxfValue::kInt32 ? 9 : 6;
-  out_.append(size_t(std::max<ptrdiff_t>(0, width - (end - digits))), ' ');
-  out_.append(digits, size_t(end - digits));
-  out_ += "\r\n";
+  GroupText group(code);
+  group.end = std::fill_n(group.end, std::max<ptrdiff_t>(0, width - (end - digits)), ' ');
+  group.end = std::copy(static_cast<const char*>(digits), end, group.end);
+  group.appendTo(out_);
 }
 
 void DxfFieldWriter::putHandle(int code, OdDbHandle handle) {
@@ -269,7 +336,12 @@ void DxfFieldWriter::bytes(int lengthCode, int code, OdBinaryData& data) {
 }
 
 void DxfFieldWriter::color(int code, OdCmColor& c) {
-  putInteger(code, c.colorIndex());
+  // Colours repeat from object to object.
+  if (c.value() != lastColor_) {
+    lastColor_ = c.value();
+    lastIndex_ = c.colorIndex();
+  }
+  putInteger(code, lastIndex_);
   trueColor(code, c);
 }
 
@@ -285,7 +357,7 @@ void DxfFieldWriter::ref(int code, OdDbObjectId& id, Ref) {
 
 void DxfFieldWriter::record(int code, OdDbObjectId& id, Table, const char* usual) {
   const auto* r = id.get<OdDbSymbolTableRecord>();
-  if (r && !(usual && r->getName() == QLatin1String(usual))) putText(code, r->getName());
+  if (r && !(usual && r->getName() == QLatin1String(usual))) putName(code, id);
 }
 
 void DxfFieldWriter::number(int code, Real kind, double& v, const double* usual) {

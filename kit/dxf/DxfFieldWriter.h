@@ -1,6 +1,7 @@
 // Writes groups, and objects' fields as groups, into a text or binary DXF file.
 #pragma once
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "kit/database/OdDbFields.h"
@@ -18,6 +19,7 @@ class DxfFieldWriter : public OdDbFields {
   void putReal(int code, double v);
   void putDegrees(int code, double radians);
   void putInteger(int code, int64_t v);
+  void putName(int code, OdDbObjectId record);  // of a record of a table
   void putHandle(int code, OdDbHandle handle);
   void putPoint(int code, const OdGePoint3d& p);
   void putChain(const OdResBufPtr& chain);
@@ -62,12 +64,16 @@ class DxfFieldWriter : public OdDbFields {
  private:
   void putCode(int code);
   void putBytes(int code, const uint8_t* data, size_t size);
+  void appendText(const OdString& text, std::string& to) const;
   void putRaw(const OdDbObject::RawGroup& group);
   void putRestOfSection();
 
   OdStreamBuf* stream_;
   bool binary_;
   std::string out_;  // what is not in the stream yet
+  std::unordered_map<OdDbObjectId, std::string> names_;  // as this file spells them
+  uint32_t lastColor_ = 0;                               // and its nearest index
+  int lastIndex_ = 0;
   std::unordered_set<OdDbObjectId> omitted_;
   const std::vector<OdDbObject::RawGroup>* rest_ = nullptr;
   std::vector<bool> written_;

@@ -33,6 +33,12 @@ class DxfWriter {
   // Puts simpler entities in the place of those that the release doesn't know.
   void simplify();
   void simplifyIn(OdDbBlockTableRecord& block);
+  // What the objects of one class have in common.
+  struct Kind {
+    QByteArray name;
+    bool isPlain = false;  // the same name for all of them, and no entry in the list of classes
+  };
+  const Kind& kindOf(const OdDbObject& object);
   // Under which name the file holds an object; empty when it can't.
   QByteArray nameOf(const OdDbObject& object) const;
   void registerClasses();
@@ -47,10 +53,13 @@ class DxfWriter {
   void writeEnd(const OdDbObject& object);
   void writeEntityCommon(const OdDbEntity& entity);
   void writeEntity(OdDbEntity& entity);
-  OdDbObjectId paperSpaceInEntities() const { return db_.getPaperSpaceId(); }
 
   OdDbDatabase& db_;
   DxfFieldWriter out_;
+  // Asked for with every entity.
+  OdDbObjectId model_, paper_, byLayer_;
+  std::unordered_map<const OdRxClass*, Kind> kinds_;
+  std::vector<OdDbObjectId> objects_;  // that are neither entities nor records
   std::vector<const OdDbModelerGeometry*> storedSolids_;
   // What is written in the place of an entity; these are in the database only while it is saved.
   std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> standIns_;
@@ -78,6 +87,9 @@ OdDb::DwgVersion firstRelease(const QByteArray& name) {
 
 void DxfWriter::write() {
   db_.initialize();
+  model_ = db_.getModelSpaceId();
+  paper_ = db_.getPaperSpaceId();
+  byLayer_ = db_.getLinetypeByLayerId();
   if (!out_.since(OdDb::kR2000)) simplify();
   addMarks();
   registerClasses();
@@ -102,7 +114,7 @@ void DxfWriter::simplify() {
   for (OdDbObjectId id : db_.table(OdDbFields::kBlocks)->records())
     if (auto* block = id.get<OdDbBlockTableRecord>()) {
       simplifyIn(*block);
-      const bool isCurrent = id == db_.getModelSpaceId() || id == paperSpaceInEntities();
+      const bool isCurrent = id == model_ || id == paper_;
       sheets += block->isLayout() && !isCurrent && !block->entities().empty();
     }
   if (sheets && !out_.since(OdDb::kR13))
@@ -145,10 +157,7 @@ void DxfWriter::addMarks() {
     if (!block->beginId.get<OdDbBlockBegin>())
       block->beginId = db_.addObject(odNew<OdDbBlockBegin>(), id);
     if (!block->endId.get<OdDbBlockEnd>()) block->endId = db_.addObject(odNew<OdDbBlockEnd>(), id);
-    block->forEachEntity([&](OdDbEntity& e) { addMark(e); });
   }
-  for (const auto& [from, to] : standIns_)
-    for (OdDbObjectId id : to) addMark(*id.get<OdDbEntity>());
 }
 
 void DxfWriter::addMark(OdDbEntity& e) {
@@ -163,6 +172,16 @@ static const OdDbForeignData* foreignOf(const OdDbObject& o) {
   if (auto* proxy = dynamic_cast<const OdDbProxyEntity*>(&o)) return &proxy->foreign;
   if (auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o)) return &proxy->foreign;
   return nullptr;
+}
+
+const DxfWriter::Kind& DxfWriter::kindOf(const OdDbObject& o) {
+  const auto [at, isNew] = kinds_.try_emplace(o.isA());
+  if (isNew) {
+    at->second.name = nameOf(o);
+    at->second.isPlain = !at->second.name.isEmpty() && o.isA()->appName.isEmpty() &&
+                         !foreignOf(o) && !o.isKindOf(OdDbModelerGeometry::desc());
+  }
+  return at->second;
 }
 
 QByteArray DxfWriter::nameOf(const OdDbObject& o) const {
@@ -190,9 +209,14 @@ void DxfWriter::registerClasses() {
   }
   size_t lost = 0;
   for (OdDbObjectId id : db_.allObjects()) {
-    const OdDbObject& o = *id.stub()->object;
-    if (o.isErased() || standIns_.count(id)) continue;
-    if (nameOf(o).isEmpty() && !o.isKindOf(OdDbSymbolTable::desc())) {
+    OdDbObject& o = *id.stub()->object;
+    if (o.isErased() || (!standIns_.empty() && standIns_.count(id))) continue;
+    const bool isTable = o.isKindOf(OdDbSymbolTable::desc());
+    const bool isEntity = !isTable && o.isKindOf(OdDbEntity::desc());
+    if (!isEntity && !isTable && !o.isKindOf(OdDbSymbolTableRecord::desc())) objects_.push_back(id);
+    if (isEntity) addMark(static_cast<OdDbEntity&>(o));
+    if (kindOf(o).isPlain || isTable) continue;
+    if (nameOf(o).isEmpty()) {
       out_.omit(id);
       ++lost;
       continue;
@@ -339,10 +363,10 @@ void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
   if (out_.since(OdDb::kR12)) {
     const OdDbObject* owner = e.ownerId().get<OdDbObject>();
     while (owner && owner->isKindOf(OdDbEntity::desc())) owner = owner->ownerId().get<OdDbObject>();
-    if (owner && owner->objectId() == paperSpaceInEntities()) out_.putInteger(67, 1);
+    if (owner && owner->objectId() == paper_) out_.putInteger(67, 1);
   }
-  out_.putText(8, e.layer());
-  if (e.linetypeId() != db_.getLinetypeByLayerId()) out_.putText(6, e.linetype());
+  out_.putName(8, e.layerId());
+  if (const OdDbObjectId linetype = e.linetypeId(); linetype != byLayer_) out_.putName(6, linetype);
   if (!e.color().isByLayer()) {
     OdCmColor c = e.color();
     out_.color(62, c);
@@ -372,7 +396,8 @@ void DxfWriter::writeEntity(OdDbEntity& e) {
   if (!out_.holds(e.objectId())) return;
   if (auto* solid = dynamic_cast<OdDbModelerGeometry*>(&e); solid && solid->isBinary())
     storedSolids_.push_back(solid);
-  writeStart(nameOf(e), e);
+  const Kind& kind = kindOf(e);
+  writeStart(kind.isPlain ? kind.name : nameOf(e), e);
   writeEntityCommon(e);
   e.fields(out_);
   writeEnd(e);
@@ -426,7 +451,7 @@ void DxfWriter::writeBlocks() {
   for (OdDbObjectId id : db_.table(OdDbFields::kBlocks)->records()) {
     auto* block = id.get<OdDbBlockTableRecord>();
     if (!block) continue;
-    const bool inEntities = id == db_.getModelSpaceId() || id == paperSpaceInEntities();
+    const bool inEntities = id == model_ || id == paper_;
     // Old files have one sheet, and R10 has none.
     if (!out_.since(OdDb::kR13) && (inEntities || block->isLayout())) continue;
     writeStart("BLOCK", *block->beginId.get<OdDbBlockBegin>());
@@ -442,8 +467,8 @@ void DxfWriter::writeBlocks() {
 
 void DxfWriter::writeEntities() {
   section("ENTITIES");
-  for (OdDbObjectId id : {db_.getModelSpaceId(), paperSpaceInEntities()})
-    if (id == db_.getModelSpaceId() || out_.since(OdDb::kR12))
+  for (OdDbObjectId id : {model_, paper_})
+    if (id == model_ || out_.since(OdDb::kR12))
       id.get<OdDbBlockTableRecord>()->forEachEntity([&](OdDbEntity& e) { writeEntity(e); });
   endSection();
 }
@@ -458,14 +483,8 @@ void DxfWriter::writeObjects() {
   // The root dictionary stands first: readers know it by that.
   OdDbDictionary* root = db_.namedObjectsDictionary();
   write(*root);
-  for (OdDbObjectId id : db_.allObjects()) {
-    OdDbObject& o = *id.stub()->object;
-    if (&o == root || o.isErased() || o.isKindOf(OdDbEntity::desc()) ||
-        o.isKindOf(OdDbSymbolTable::desc()) || o.isKindOf(OdDbSymbolTableRecord::desc()) ||
-        !out_.holds(o.objectId()))
-      continue;
-    write(o);
-  }
+  for (OdDbObjectId id : objects_)
+    if (id.stub()->object != root && out_.holds(id)) write(*id.stub()->object);
   endSection();
 }
 
@@ -480,8 +499,12 @@ void dxfInitialize() {
                        return text.startsWith("AutoCAD Binary DXF") || text.contains("SECTION");
                      },
                      [](OdDbDatabase& db, OdStreamBuf* stream, bool) {
-                       const std::vector<uint8_t> bytes = stream->readAll();
-                       dxfRead(db, reinterpret_cast<const char*>(bytes.data()), bytes.size());
+                       // Large files: not even filled with zeros before they are read.
+                       const size_t size = stream->length();
+                       const std::unique_ptr<char[]> bytes(new char[size]);
+                       stream->rewind();
+                       stream->getBytes(bytes.get(), size);
+                       dxfRead(db, bytes.get(), size);
                      },
                      [](OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version, bool) {
                        DxfWriter(db, stream, version, false).write();
