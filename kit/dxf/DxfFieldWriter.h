@@ -70,7 +70,7 @@ class DxfFieldWriter : public OdDbFields {
 
   OdStreamBuf* stream_;
   bool binary_;
-  std::string out_;  // what is not in the stream yet
+  std::string out_;                                      // what is not in the stream yet
   std::unordered_map<OdDbObjectId, std::string> names_;  // as this file spells them
   uint32_t lastColor_ = 0;                               // and its nearest index
   int lastIndex_ = 0;

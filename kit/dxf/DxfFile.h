@@ -7,12 +7,17 @@
 #include "kit/database/OdDbHeader.h"
 
 class OdDbDatabase;
+class OdStreamBuf;
 
 // Text and binary. Objects that are damaged cost only themselves and a message each.
 void dxfRead(OdDbDatabase& database, const char* data, size_t size);
 
-// Registers the format with the drawing database.
+// The same file in its binary form, which writeFile doesn't choose.
+void dxfWriteBinary(OdDbDatabase& database, OdStreamBuf* stream, OdDb::DwgVersion version);
+
+// Register DXF, and DXB with it, with the drawing database.
 void dxfInitialize();
+void dxbInitialize();
 
 // --- what reading and writing share
 

@@ -87,7 +87,7 @@ DxfValue dxfValueOfCode(int code) {
       {99, DxfValue::kInt32},  {109, DxfValue::kText},  {149, DxfValue::kReal},
       {159, DxfValue::kText},  {169, DxfValue::kInt64}, {179, DxfValue::kInt16},
       {209, DxfValue::kText},  {239, DxfValue::kReal},  {269, DxfValue::kText},
-      {279, DxfValue::kInt16}, {299, DxfValue::kInt8},  {309, DxfValue::kText},
+      {289, DxfValue::kInt16}, {299, DxfValue::kInt8},  {309, DxfValue::kText},
       {319, DxfValue::kBytes}, {369, DxfValue::kText},  {389, DxfValue::kInt16},
       {399, DxfValue::kText},  {409, DxfValue::kInt16}, {419, DxfValue::kText},
       {429, DxfValue::kInt32}, {439, DxfValue::kText},  {459, DxfValue::kInt32},
@@ -196,8 +196,6 @@ bool DxfGroups::nextBinary(DxfGroup& group) {
       group.kind = DxfGroup::kReal;
       group.real = in.f64();
       break;
-    // Files hold two bytes for flags of one byte before 2000, one since; the writer's codes tell by
-    // what follows.
     case DxfValue::kInt8:
       group.integer = in.u8();
       break;

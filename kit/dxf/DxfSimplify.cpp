@@ -1,6 +1,7 @@
 #include "kit/dxf/DxfSimplify.h"
 
 #include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbPolyline.h"
 
 namespace {
@@ -78,8 +79,24 @@ void simplify(const OdDbEntity& e, const Holds& holds, std::vector<OdDbEntityPtr
 
 }  // namespace
 
-std::vector<OdDbEntityPtr> dxfSimplify(const OdDbEntity& entity, const Holds& holds) {
+std::vector<OdDbEntityPtr> DxfSimplifier::operator()(const OdDbEntity& entity) {
   std::vector<OdDbEntityPtr> all;
-  simplify(entity, holds, all, 0);
+  simplify(entity, holds_, all, 0);
+  Count& count = counts_[entity.isA()->dxfName];
+  ++count.all;
+  if (all.empty()) ++count.lost;
   return all;
+}
+
+void DxfSimplifier::report(OdDbDatabase& db) const {
+  for (const auto& [name, count] : counts_) {
+    if (count.all > count.lost)
+      db.messages.push_back(QStringLiteral("%1 %2 saved as simpler entities: this release has none")
+                                .arg(count.all - count.lost)
+                                .arg(name));
+    if (count.lost)
+      db.messages.push_back(QStringLiteral("%1 %2 NOT saved: this release has nothing like it")
+                                .arg(count.lost)
+                                .arg(name));
+  }
 }

@@ -1,12 +1,27 @@
-// Old releases and DXB files know few kinds of entities. What they don't know goes into them as simpler
-// ones that look the same: a spline as a polyline, a text of several lines as several texts.
+// Old releases and DXB files know few kinds of entities. What they don't know goes into them as
+// simpler ones that look the same: a spline as a polyline, a text of several lines as several
+// texts.
 #pragma once
 
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "kit/database/OdDbEntity.h"
 
-// Free-standing entities of kinds that the format holds; none when nothing can stand for the entity.
-std::vector<OdDbEntityPtr> dxfSimplify(const OdDbEntity& entity,
-                                       const std::function<bool(const OdDbEntity&)>& holds);
+class DxfSimplifier {
+ public:
+  explicit DxfSimplifier(std::function<bool(const OdDbEntity&)> holds) : holds_(std::move(holds)) {}
+  // Free-standing entities of kinds that the format holds; none when nothing can stand for the
+  // entity.
+  std::vector<OdDbEntityPtr> operator()(const OdDbEntity& entity);
+  // Leaves a message in the database for each kind that was replaced or lost.
+  void report(OdDbDatabase& database) const;
+
+ private:
+  struct Count {
+    int all = 0, lost = 0;
+  };
+  std::function<bool(const OdDbEntity&)> holds_;
+  std::map<OdString, Count> counts_;
+};

@@ -1,4 +1,3 @@
-#include <map>
 #include <unordered_map>
 
 #include "kit/database/OdDbBlockTableRecord.h"
@@ -33,6 +32,7 @@ class DxfWriter {
   // Puts simpler entities in the place of those that the release doesn't know.
   void simplify();
   void simplifyIn(OdDbBlockTableRecord& block);
+  bool knows(const OdDbEntity& entity) const;
   // What the objects of one class have in common.
   struct Kind {
     QByteArray name;
@@ -63,7 +63,7 @@ class DxfWriter {
   std::vector<const OdDbModelerGeometry*> storedSolids_;
   // What is written in the place of an entity; these are in the database only while it is saved.
   std::unordered_map<OdDbObjectId, std::vector<OdDbObjectId>> standIns_;
-  std::map<OdString, std::pair<int, int>> simplified_;  // by name: how many, and how many were lost
+  DxfSimplifier simplifier_{[this](const OdDbEntity& e) { return knows(e); }};
 };
 
 // The first release that knows an entity, for those younger than R9. From 2000 on every kind has
@@ -120,32 +120,20 @@ void DxfWriter::simplify() {
   if (sheets && !out_.since(OdDb::kR13))
     db_.messages.push_back(
         QStringLiteral("%1 sheets NOT saved: this release has but one").arg(sheets));
-  for (const auto& [name, counts] : simplified_) {
-    const auto [all, lost] = counts;
-    if (all > lost)
-      db_.messages.push_back(
-          QStringLiteral("%1 %2 saved as simpler entities: this release has none")
-              .arg(all - lost)
-              .arg(name));
-    if (lost)
-      db_.messages.push_back(
-          QStringLiteral("%1 %2 NOT saved: this release has nothing like it").arg(lost).arg(name));
-  }
+  simplifier_.report(db_);
+}
+
+bool DxfWriter::knows(const OdDbEntity& e) const {
+  const QByteArray name = nameOf(e);
+  return !name.isEmpty() && out_.since(firstRelease(name));
 }
 
 void DxfWriter::simplifyIn(OdDbBlockTableRecord& block) {
-  const auto holds = [this](const OdDbEntity& e) {
-    const QByteArray name = nameOf(e);
-    return !name.isEmpty() && out_.since(firstRelease(name));
-  };
   block.forEachEntity([&](const OdDbEntity& e) {
-    if (holds(e)) return;
+    if (knows(e)) return;
     std::vector<OdDbObjectId>& to = standIns_[e.objectId()];
-    for (const OdDbEntityPtr& piece : dxfSimplify(e, holds))
+    for (const OdDbEntityPtr& piece : simplifier_(e))
       to.push_back(db_.addObject(piece, block.objectId()));
-    auto& [all, lost] = simplified_[e.isA()->dxfName];
-    ++all;
-    if (to.empty()) ++lost;
   });
 }
 
@@ -490,7 +478,12 @@ void DxfWriter::writeObjects() {
 
 }  // namespace
 
+void dxfWriteBinary(OdDbDatabase& database, OdStreamBuf* stream, OdDb::DwgVersion version) {
+  DxfWriter(database, stream, version, true).write();
+}
+
 void dxfInitialize() {
+  dxbInitialize();
   odDbAddFileFormat({OdDb::kDxf,
                      [](OdByteReader start) {
                        // "0", "SECTION", or a comment in front of it

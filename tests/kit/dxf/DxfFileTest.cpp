@@ -5,8 +5,10 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSpline.h"
 
 namespace {
 
@@ -111,6 +113,66 @@ TEST_F(DxfFile, DrawingComesBackTheSame) {
   EXPECT_EQ(sameLayer->getName(), layer->getName());
   EXPECT_EQ(sameLayer->color(), layer->color());
   EXPECT_TRUE(sameLayer->isOff() && sameLayer->isLocked() && !sameLayer->isFrozen());
+}
+
+// Lines, an arc, a polyline with a width, a spline and a text of two lines.
+OdDbDatabasePtr smallDrawing() {
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  auto* space = db->getModelSpaceId().get<OdDbBlockTableRecord>();
+  OdSmartPtr<OdDbLine> line = odNew<OdDbLine>();
+  line->setEndPoint({1, 2, 3});
+  line->setColor(OdCmColor::index(5));
+  OdSmartPtr<OdDbArc> arc = odNew<OdDbArc>();
+  arc->setRadius(2);
+  arc->setEndAngle(1);
+  OdSmartPtr<OdDbPolyline> polyline = odNew<OdDbPolyline>();
+  polyline->addVertexAt(0, {0, 0}, 0.5, 0.1, 0.2);
+  polyline->addVertexAt(1, {4, 0});
+  OdSmartPtr<OdDbSpline> spline = odNew<OdDbSpline>();
+  OdDbSpline::FitData fit;
+  fit.points = {{0, 0, 0}, {1, 1, 0}, {2, 0, 0}};
+  spline->setFitData(fit);
+  OdSmartPtr<OdDbMText> text = odNew<OdDbMText>();
+  text->setContents("one\\Ptwo");
+  for (const OdDbEntityPtr& e : std::vector<OdDbEntityPtr>{line, arc, polyline, spline, text})
+    space->appendOdDbEntity(e);
+  return db;
+}
+
+TEST_F(DxfFile, BinaryFileHoldsTheSame) {
+  const OdDbDatabasePtr db = smallDrawing();
+  OdMemoryStream out;
+  dxfWriteBinary(*db, &out, OdDb::kR2010);
+  const OdDbDatabasePtr back = odNew<OdDbDatabase>();
+  back->readFile(&out);
+  EXPECT_TRUE(back->messages.empty());
+  EXPECT_TRUE(write(*back, OdDb::kR2010) == write(*db, OdDb::kR2010));
+}
+
+TEST_F(DxfFile, OldReleaseGetsWhatItKnows) {
+  const OdDbDatabasePtr db = smallDrawing();
+  const size_t objects = db->allObjects().size();
+  const OdDbDatabasePtr back = read(write(*db, OdDb::kR12));
+  std::vector<OdString> names;
+  for (OdDbEntity* e : modelSpace(*back)) names.push_back(e->isA()->dxfName);
+  EXPECT_EQ(names, (std::vector<OdString>{"LINE", "ARC", "POLYLINE", "POLYLINE", "TEXT", "TEXT"}));
+  EXPECT_EQ(db->messages.size(), 3u);  // a polyline, a spline and a text became something else
+  EXPECT_LE(db->allObjects().size(), objects + 10);  // the stand-ins are gone again
+}
+
+TEST_F(DxfFile, DxbHoldsFlatGeometry) {
+  const OdDbDatabasePtr db = smallDrawing();
+  OdMemoryStream out;
+  db->writeFile(&out, OdDb::kDxb, OdDb::kNewest);
+  const OdDbDatabasePtr back = odNew<OdDbDatabase>();
+  back->readFile(&out);
+  EXPECT_TRUE(back->messages.empty()) << back->messages[0].toStdString();
+  const auto all = modelSpace(*back);
+  ASSERT_GT(all.size(), 3u);
+  EXPECT_EQ(OdDbLine::cast(all[0])->endPoint(), OdGePoint3d(1, 2, 3));
+  EXPECT_EQ(all[0]->color().colorIndex(), 5);
+  EXPECT_NEAR(OdDbArc::cast(all[1])->endAngle(), 1, 1e-12);
+  EXPECT_EQ(db->messages.size(), 3u);  // the text is lost, polyline and spline are replaced
 }
 
 }  // namespace
