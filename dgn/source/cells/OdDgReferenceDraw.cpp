@@ -57,7 +57,9 @@ bool OdDgReferenceAttachmentHeader::worldDraw(OdGiWorldDraw& draw) const {
   OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
   const Attachments outer = context ? context->attachments() : Attachments();
   const OdDgModelPtr owner = odDgModelOf(*this);
-  if (!owner || !context || !isShown(*this, outer) || !isDeepEnough(outer)) return true;
+  if (!owner || !context || !isShown(*this, outer) || !isDeepEnough(outer) ||
+      !context->mayDrawNested(true))
+    return true;
   const OdDgModelPtr shown = getReferencedModel();
   // A model that shows itself does so once.
   const bool again = !outer.empty() && odDgModelOf(*outer.back()) == owner;

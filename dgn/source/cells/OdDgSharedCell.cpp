@@ -1,5 +1,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 
+#include <set>
+
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
@@ -10,21 +12,33 @@
 ODRX_DEFINE(OdDgSharedCellDefinition)
 ODRX_DEFINE(OdDgSharedCellReference)
 
-uint16_t classMapOf(const OdDgGraphicsElement& element) {
+namespace {
+
+using Definitions = std::set<const OdDgSharedCellDefinition*>;
+
+// Looks into each definition once.
+uint16_t classMapOf(const OdDgGraphicsElement& element, Definitions& seen) {
   uint16_t map = uint16_t(1u << element.getElementClass());
-  const auto add = [&map](OdDgElement& e) {
+  const auto add = [&](OdDgElement& e) {
     if (const auto part = OdDgGraphicsElement::cast(&e))
       map |= part->getElementType() == 2 || part->getElementType() == 35
-                 ? classMapOf(*part)
+                 ? classMapOf(*part, seen)
                  : uint16_t(1u << part->getElementClass());
   };
   if (const auto reference = OdDgSharedCellReference::cast(&element)) {
-    if (const OdDgSharedCellDefinitionPtr definition = reference->findDefinition())
-      definition->forEachElement(add);
+    const OdDgSharedCellDefinitionPtr definition = reference->findDefinition();
+    if (definition && seen.insert(definition.get()).second) definition->forEachElement(add);
   } else if (element.components()) {
     element.components()->forEach(kOdDgForRead, add);
   }
   return map;
+}
+
+}  // namespace
+
+uint16_t classMapOf(const OdDgGraphicsElement& element) {
+  Definitions seen;
+  return classMapOf(element, seen);
 }
 
 // --- the definition
@@ -165,6 +179,7 @@ void OdDgSharedCellReference::drawDefinition(OdGiCommonDraw& draw,
     });
   };
   if (!context) return drawElements();
+  if (!context->mayDrawNested(false)) return;
 
   const OdDgLook look = lookIn(context);
   OdDgInstanceOverrides own;
@@ -217,9 +232,10 @@ OdResult OdDgSharedCellReference::explode(std::vector<OdDgElementPtr>& into) con
 }
 
 OdDgElementPtr OdDgSharedCellReference::convertTo(bool is3d) const {
-  if (get3dFlag() == is3d) return this;
+  const OdDgSharedCellDefinitionPtr definition = findDefinition();
+  if (get3dFlag() == is3d || !definition || definition->busy_) return this;
   std::vector<OdDgElementPtr> parts;
   explode(parts);
-  if (parts.empty()) return this;
+  const OdDgSharedCellDefinition::Busy busy(definition->busy_);
   return parts[0]->convertTo(is3d);
 }

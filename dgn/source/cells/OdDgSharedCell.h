@@ -36,6 +36,7 @@ class OdDgSharedCellDefinition : public OdDgGraphicsElement {
   void scaleOwn(double factor) override;
 
  private:
+  friend class OdDgSharedCellReference;
   struct Busy {
     explicit Busy(bool& flag) : flag(flag) { flag = true; }
     ~Busy() { flag = false; }

@@ -1,5 +1,6 @@
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 
+#include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgView.h"
@@ -92,6 +93,17 @@ OdGiContextForDgDatabase::Cell::Cell(OdGiContextForDgDatabase& context, const Sy
   if (s.color != kDgByCell) context.cell_.color = s.color;
   if (s.lineWeight != kDgByCell) context.cell_.lineWeight = s.lineWeight;
   if (s.lineStyle != kDgLineStyleByCell) context.cell_.lineStyle = s.lineStyle;
+}
+
+bool OdGiContextForDgDatabase::mayDrawNested(bool isReference) {
+  constexpr int kMostCells = 100000, kMostReferences = 1000;  // in one that isn't nested itself
+  const bool isNested = isReference ? !attachments_.empty() : bool(instance_);
+  int& count = isReference ? nestedReferences_ : nestedCells_;
+  const int most = isReference ? kMostReferences : kMostCells;
+  count = isNested ? count + 1 : 0;
+  if (count == most && database_)
+    database_->hostAppServices().warning("Cells or references that hold one another are cut short");
+  return count < most;
 }
 
 OdGiContextForDgDatabase* dgContextFromTraits(const OdGiSubEntityTraits& traits) {

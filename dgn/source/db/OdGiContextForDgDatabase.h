@@ -98,6 +98,10 @@ class OdGiContextForDgDatabase : public OdGiContext {
   }
   std::optional<double> lineStyleScale() const { return lineStyleScale_; }  // in a reference
 
+  // A few elements of a damaged file can show one another millions of times. Told of each shared
+  // cell or reference that is about to be drawn; false, with a warning, when it is too much.
+  bool mayDrawNested(bool isReference);
+
  private:
   uint32_t resolve(uint32_t SymbologyRecord::*member, uint32_t value,
                    const OdDgLevelTableRecord* level, bool& ok) const;
@@ -107,6 +111,7 @@ class OdGiContextForDgDatabase : public OdGiContext {
   const OdDgInstanceOverrides* instance_ = nullptr;
   std::vector<const OdDgReferenceAttachmentHeader*> attachments_;
   std::optional<double> lineStyleScale_;
+  int nestedCells_ = 0, nestedReferences_ = 0;
 };
 
 // Null when the traits belong to another kind of drawing.

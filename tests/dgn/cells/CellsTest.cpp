@@ -169,6 +169,21 @@ TEST_F(Cells, SharedOnesLookAsTheirReferenceSays) {
   EXPECT_TRUE(isNear(scaled[0].points, {{3 * uors, 0, 0}, {4 * uors, 0, 0}}, 1e-6));
 }
 
+// Thirty cells, each of which shows the next one twice.
+TEST_F(Cells, NestedWithoutEndAreCutShort) {
+  for (int i = 0; i < 30; ++i) {
+    const OdDgSharedCellDefinitionPtr cell = define(qPrintable(OdString::number(i)));
+    for (int twice = 0; twice < 2; ++twice) cell->add(refer(qPrintable(OdString::number(i + 1))));
+  }
+  define("30")->add(line({0, 0, 0}, {1, 0, 0}));
+  const OdDgSharedCellReferencePtr reference = refer("0");
+  EXPECT_LT(drawn(*reference, database).size(), 100000u);
+  EXPECT_EQ(classMapOf(*reference), 1);
+  // One that holds itself can still change its form.
+  define("self")->add(refer("self"));
+  EXPECT_EQ(refer("self")->convertTo(true)->getElementType(), 2);
+}
+
 TEST_F(Cells, AreClippedByTheirBoundary) {
   const OdDgSharedCellReferencePtr reference = refer("any", {1, 2, 0});
   OdGiClipBoundary boundary;
