@@ -5,9 +5,9 @@
 #include "dgnimport/Models.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
+#include "dgnimport/Symbology.h"
 #include "dgnimport/Tables.h"
 #include "dgnimport/converters/Clips.h"
-#include "kit/database/OdDbRecords.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -55,9 +55,11 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
         (isNested && attachment.getHideWhenNestedFlag()))
       return;
     const OdDgModelPtr shown = attachment.getReferencedModel();
-    if (!shown) {
-      context.importer->addMessage(odFormat("reference to \"%ls\" NOT imported: no such design",
-                                            qUtf16Printable(attachment.getFileName())));
+    constexpr size_t kMaxBlocks = 10000;  // that models which show each other would exceed
+    if (!shown || context.referenceBlocks.size() > kMaxBlocks) {
+      context.importer->addMessage(odFormat("reference to \"%ls\" NOT imported: %s",
+                                            qUtf16Printable(attachment.getFileName()),
+                                            shown ? "there are too many" : "no such design"));
       return;
     }
     const OdString key = shown->database()->getFilename() +
@@ -78,12 +80,8 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     context.referenceBlocks[blockKey] = block;
 
     const auto reference = odNew<OdDbBlockReference>();
-    reference->setDatabaseDefaults(owner.database());
     reference->setBlockTableRecord(block);
-    owner.appendOdDbEntity(reference);
-    const OdDbObjectId layer = context.getImportedObjectId(attachment.getLevelId());
-    reference->setLayer(layer.get<OdDbLayerTableRecord>() ? layer
-                                                          : owner.database()->getLayerZeroId());
+    appendImportedEntity(attachment, reference, owner);
     reference->setBlockTransform(attachment.getPlacement());
     reference->setVisible(attachment.getDisplayFlag());
     OdGiClipBoundary boundary;
@@ -98,7 +96,11 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     const OdDgnTemporary owners(context.ownerObjectIds, {});
     const OdDgnTemporary colors(context.colorIndexes, context.colorIndexes);
     context.setColorPalette(getColorPalette(shown.database()));
-    importDgnTables({*shown.database(), *context.importer, &shown, true});
+    {
+      // The tables are there for all references to this design.
+      const OdDgnTemporary seen(context.levelMask, {});
+      importDgnTables({*shown.database(), *context.importer, &shown, true});
+    }
 
     OdDbSymbolTable& blocks = *drawing.table(OdDbFields::kBlocks);
     const OdString name = odDbValidName(shown.getName());
