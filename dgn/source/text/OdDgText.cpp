@@ -207,6 +207,7 @@ OdGeVector3d OdDgText::toPosition() const {
 
 OdResult OdDgText::getGeomExtents(OdGeExtents3d& extents) const {
   if (OdDgGraphicsElement::getGeomExtents(extents) == eOk) return eOk;
+  if (!isDisplayedInView(nullptr)) return eInvalidExtents;
   const double width =
       std::fabs(textWidth_) > kGeTol ? textWidth_ : getLengthMultiplier() * getText().size();
   const OdGeMatrix3d axes = getAxes();
