@@ -8,7 +8,6 @@
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgMaterialLinkage.h"
 #include "dgn/source/elements/OdDgStringLinkage.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/raster/OdDgDgnStoreComponent.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"

@@ -2,6 +2,7 @@
 
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgByteArrayLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -56,6 +57,30 @@ void OdDgReferenceAttachmentHeader::add(OdDgElement* element) {
 OdDgReferenceAttachmentHeader::ViewFlagSet OdDgReferenceAttachmentHeader::getViewFlags(
     int view) const {
   return view >= 0 && view < 8 ? viewFlags_[view] : ViewFlagSet();
+}
+
+constexpr uint32_t kTransparency = 14;  // other elements have a linkage of its own for it
+
+static bool isTransparency(const OdDgAttributeLinkage& l) {
+  const auto array = OdDgDoubleArrayLinkage::cast(&l);
+  return array && array->arrayType == kTransparency && array->values.size() == 1;
+}
+
+double OdDgReferenceAttachmentHeader::getTransparency() const {
+  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDoubleArrayLinkage::kPrimaryId))
+    if (isTransparency(*l)) return static_cast<OdDgDoubleArrayLinkage&>(*l).values[0];
+  return 0;
+}
+
+void OdDgReferenceAttachmentHeader::setTransparency(double transparency) {
+  const auto linkages = getLinkages(OdDgDoubleArrayLinkage::kPrimaryId);
+  removeLinkages(OdDgDoubleArrayLinkage::kPrimaryId);
+  for (const OdDgAttributeLinkagePtr& l : linkages)
+    if (!isTransparency(*l)) addLinkage(l.get());
+  OdDgDoubleArrayLinkage own;
+  own.arrayType = kTransparency;
+  own.values = {transparency};
+  addLinkage(&own);
 }
 
 // --- where

@@ -65,8 +65,8 @@ class OdDgGraphicsElement : public OdDgElement {
   void setFillColor(uint32_t index);
   void setGradientFill(const OdDgGradientFill& gradient);
   void removeFill();
-  double getTransparency() const;  // 1 is invisible
-  void setTransparency(double transparency);
+  virtual double getTransparency() const;  // 1 is invisible
+  virtual void setTransparency(double transparency);
   bool canHaveMaterial() const;
   OdDgElementId getMaterial() const;
   void setMaterial(OdDgElementId material);  // null takes it away

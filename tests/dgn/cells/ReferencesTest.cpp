@@ -104,6 +104,16 @@ TEST_F(References, ShowWhatTheyLeadToAsDeepAsTheySay) {
   EXPECT_EQ(lengths(*database), (std::vector<double>{7}));
 }
 
+TEST_F(References, AreAsTransparentAsTheySay) {
+  const auto attachment = odNew<OdDgReferenceAttachmentHeader>();
+  EXPECT_EQ(attachment->getTransparency(), 0);
+  for (double t : {0.5, 0.25}) {
+    attachment->setTransparency(t);
+    EXPECT_EQ(attachment->getTransparency(), t);
+    EXPECT_EQ(attachment->linkages().all().size(), 1u);
+  }
+}
+
 TEST_F(References, ADesignShowsItselfOnce) {
   const OdDgDatabasePtr database = design(3);
   attach(*modelOf(*database), "", 9)->setMasterOrigin({0, 5, 0});
