@@ -1,7 +1,13 @@
 // Faces become meshes through the geometry library.
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepMesh_Context.hxx>
+#include <BRepMesh_DefaultRangeSplitter.hxx>
+#include <BRepMesh_DelaunayBaseMeshAlgo.hxx>
+#include <BRepMesh_FaceDiscret.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
+#include <BRepMesh_MeshAlgoFactory.hxx>
+#include <BRepMesh_NodeInsertionMeshAlgo.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
@@ -100,6 +106,31 @@ Handle(Geom_Curve) toGeom(const OdGeCurve3d& curve) {
       toArray<TColStd_Array1OfReal>(knots), toArray<TColStd_Array1OfInteger>(times), nurb.degree());
 }
 
+// Cones are meshed between their borders, as cylinders are. The library by itself puts rows of
+// points across them, millions on a slender one.
+class MeshAlgoFactory : public BRepMesh_MeshAlgoFactory {
+ public:
+  Handle(IMeshTools_MeshAlgo)
+      GetAlgo(GeomAbs_SurfaceType type, const IMeshTools_Parameters& parameters) const override {
+    if (type == GeomAbs_Cone)
+      return new BRepMesh_NodeInsertionMeshAlgo<BRepMesh_DefaultRangeSplitter,
+                                                BRepMesh_DelaunayBaseMeshAlgo>;
+    return BRepMesh_MeshAlgoFactory::GetAlgo(type, parameters);
+  }
+};
+
+void meshFace(const TopoDS_Face& face) {
+  const Handle(BRepMesh_Context) context = new BRepMesh_Context;
+  context->SetFaceDiscret(new BRepMesh_FaceDiscret(new MeshAlgoFactory));
+  context->SetPreProcessor(nullptr);  // which divides the seams of cones to match such rows
+  BRepMesh_IncrementalMesh mesh;
+  mesh.SetShape(face);
+  mesh.ChangeParameters().Deflection = 0.05;
+  mesh.ChangeParameters().Relative = true;
+  mesh.ChangeParameters().Angle = kMaxAngle;
+  mesh.Perform(context);
+}
+
 }  // namespace
 
 class OdModelerMesher {
@@ -182,7 +213,7 @@ class OdModelerMesher {
       fix.Perform();
       face = fix.Face();
     }
-    BRepMesh_IncrementalMesh(face, 0.05, true, kMaxAngle);
+    meshFace(face);
     TopLoc_Location location;
     const Handle(Poly_Triangulation) triangles = BRep_Tool::Triangulation(face, location);
     if (triangles.IsNull()) throw OdError(eDegenerateGeometry);
@@ -399,7 +430,7 @@ class OdModelerMesher {
       const OdGeKnotVector all = OdModelerBody::readKnots(s, counts[d]);
       splitKnots(all, knots[d], times[d]);
       points[d] = all.size() - degree[d] - 1;
-      if (points[d] < 2) throw OdError(eDwgObjectImproperlyRead);
+      if (points[d] <= degree[d]) throw OdError(eDwgObjectImproperlyRead);
     }
     TColgp_Array2OfPnt poles(1, points[0], 1, points[1]);
     TColStd_Array2OfReal weights(1, points[0], 1, points[1]);

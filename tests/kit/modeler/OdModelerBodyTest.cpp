@@ -116,14 +116,20 @@ TEST(ModelerBody, CylinderIsMeshedWhole) {
   for (const OdGeCurve3dPtr& e : edges) EXPECT_NEAR(e->length(), 4 * kPi, 1e-9);
 }
 
-TEST(ModelerBody, ConeEndsInItsApex) {
+TEST(ModelerBody, ConesEndInTheirApex) {
   // The upper border shrinks to an edge without a curve, and its disk goes.
-  QByteArray cone = kCylinder;
-  cone.replace("face $-1 $4 $6", "face $-1 $5 $6");
-  cone.replace("I I 0 1 forward", "I I -0.4472135955 0.894427191 forward");
-  cone.replace("$20 $20 $14 $22", "$20 $20 $14 $-1");
-  cone.replace("point $-1 2 0 5", "point $-1 0 0 4");
-  EXPECT_NEAR(area(onlyMesh(cone)), kPi * (4 + 2 * std::sqrt(20)), 1.5);
+  for (const double height : {4.0, 4000.0}) {
+    const double side = std::hypot(2, height);
+    QByteArray cone = kCylinder;
+    cone.replace("face $-1 $4 $6", "face $-1 $5 $6");
+    cone.replace("I I 0 1 forward", "I I " + QByteArray::number(-2 / side, 'g', 17) + ' ' +
+                                        QByteArray::number(height / side, 'g', 17) + " forward");
+    cone.replace("$20 $20 $14 $22", "$20 $20 $14 $-1");
+    cone.replace("point $-1 2 0 5", "point $-1 0 0 " + QByteArray::number(height));
+    const OdModelerMesh mesh = onlyMesh(cone);
+    EXPECT_NEAR(area(mesh) / (kPi * (4 + 2 * side)), 1, 0.03);
+    EXPECT_LT(mesh.points.size(), 100u);
+  }
 }
 
 TEST(ModelerBody, ClosedSurfaces) {
