@@ -516,6 +516,8 @@ void DxfReader::readTable() {
     const size_t at = in_.tell();
     in_.object(groups_);
     try {
+      // Records are called like their table.
+      if (name_ != row->first) continue;
       OdSmartPtr<OdDbSymbolTableRecord> record = OdDbSymbolTableRecord::cast(makeObject());
       if (!record) continue;
       fields_.start(groups_);

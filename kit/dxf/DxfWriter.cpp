@@ -142,6 +142,7 @@ void DxfWriter::simplifyIn(OdDbBlockTableRecord& block) {
 void DxfWriter::addMarks() {
   for (OdDbObjectId id : db_.table(OdDbFields::kBlocks)->records()) {
     auto* block = id.get<OdDbBlockTableRecord>();
+    if (!block) continue;
     if (!block->beginId.get<OdDbBlockBegin>())
       block->beginId = db_.addObject(odNew<OdDbBlockBegin>(), id);
     if (!block->endId.get<OdDbBlockEnd>()) block->endId = db_.addObject(odNew<OdDbBlockEnd>(), id);
@@ -378,7 +379,8 @@ void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
 
 void DxfWriter::writeEntity(OdDbEntity& e) {
   if (const auto at = standIns_.find(e.objectId()); at != standIns_.end()) {
-    for (OdDbObjectId id : at->second) writeEntity(*id.get<OdDbEntity>());
+    for (OdDbObjectId id : at->second)
+      if (auto* piece = id.get<OdDbEntity>()) writeEntity(*piece);
     return;
   }
   if (!out_.holds(e.objectId())) return;
@@ -393,7 +395,7 @@ void DxfWriter::writeEntity(OdDbEntity& e) {
   if (!parts || parts->ids.empty()) return;
   for (OdDbObjectId id : parts->ids)
     if (auto* part = id.get<OdDbEntity>()) writeEntity(*part);
-  writeEntity(*parts->end.get<OdDbEntity>());
+  if (auto* end = parts->end.get<OdDbEntity>()) writeEntity(*end);
 }
 
 // --- sections of objects

@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
@@ -9,6 +13,7 @@
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSpline.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -173,6 +178,24 @@ TEST_F(DxfFile, DxbHoldsFlatGeometry) {
   EXPECT_EQ(all[0]->color().colorIndex(), 5);
   EXPECT_NEAR(OdDbArc::cast(all[1])->endAngle(), 1, 1e-12);
   EXPECT_EQ(db->messages.size(), 3u);  // the text is lost, polyline and spline are replaced
+}
+
+// A script that knows nothing but the reference of the format looks at what is written.
+TEST_F(DxfFile, WrittenFilesKeepToTheReference) {
+  QTemporaryDir folder;
+  QStringList arguments{testData("check_dxf.py")};
+  for (OdDb::DwgVersion version : {OdDb::kR12, OdDb::kR2000, OdDb::kR2018}) {
+    QFile file(folder.filePath(QString::number(version) + ".dxf"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(write(*smallDrawing(), version));
+    arguments << file.fileName();
+  }
+  QProcess script;
+  script.setProcessChannelMode(QProcess::MergedChannels);
+  script.start("python3", arguments);
+  if (!script.waitForStarted()) GTEST_SKIP() << "no python3";
+  ASSERT_TRUE(script.waitForFinished(60000));
+  EXPECT_EQ(script.exitCode(), 0) << script.readAll().toStdString();
 }
 
 }  // namespace
