@@ -207,5 +207,5 @@ OdResult OdDbArc::transformBy(const OdGeMatrix3d& m) {
 
 std::unique_ptr<OdGeCurve3d> OdDbArc::getGeCurve() const {
   return std::make_unique<OdGeCircArc3d>(center(), normal(), normal().perpVector(), radius(),
-                                         startAngle_, endAngle_);
+                                         startAngle_, odWithinOneTurn(startAngle_, endAngle_));
 }

@@ -1,6 +1,7 @@
 #include "kit/database/OdDbEllipse.h"
 
 #include "kit/database/OdDbFields.h"
+#include "kit/database/OdDbOwnPlane.h"
 
 ODRX_DEFINE(OdDbEllipse)
 
@@ -34,7 +35,8 @@ std::unique_ptr<OdGeCurve3d> OdDbEllipse::getGeCurve() const {
   if (length == 0) throw OdError(eDegenerateGeometry);
   const OdGeVector3d axis = major_ / length;
   return std::make_unique<OdGeEllipArc3d>(center_, axis, normal_.cross(axis), length,
-                                          length * ratio_, start_, end_);
+                                          length * ratio_, start_,
+                                          odWithinOneTurn(start_, end_));
 }
 
 OdResult OdDbEllipse::getGeomExtents(OdGeExtents3d& e) const {

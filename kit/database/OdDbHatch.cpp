@@ -3,16 +3,14 @@
 #include <algorithm>
 
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbOwnPlane.h"
 
 ODRX_DEFINE(OdDbHatch)
 
 // --- loops
 
 OdGeCurve2dPtr OdDbHatch::Edge::curve() const {
-  // Damaged angles go around thousands of times.
-  double endAngle = this->endAngle;
-  if (!(std::fabs(endAngle - startAngle) <= k2Pi + 1e-9))
-    endAngle = startAngle + std::fmod(endAngle - startAngle, k2Pi);
+  const double endAngle = odWithinOneTurn(startAngle, this->endAngle);
   switch (type) {
     case kLine:
       return std::make_shared<OdGeLineSeg2d>(start, end);

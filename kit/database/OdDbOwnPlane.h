@@ -19,3 +19,8 @@ struct OdDbOwnPlane {
   bool isUniform() const;
   double turned(double angle) const;  // the new angle of a direction
 };
+
+// The end angle of an arc within one turn of its start: damaged ones go around thousands of times.
+inline double odWithinOneTurn(double start, double end) {
+  return std::fabs(end - start) <= k2Pi + 1e-9 ? end : start + std::fmod(end - start, k2Pi);
+}
