@@ -59,7 +59,8 @@ class GroupText {
 }  // namespace
 
 void DxfFieldWriter::putCode(int code) {
-  if (out_.size() > kFlushAt) flush();
+  // Only between objects: one that turns out to be damaged is taken back whole.
+  if (code == 0 && out_.size() > kFlushAt) flush();
   if (!binary_) {
     if (size_t(code) >= kCodeLines.size()) throw OdError(eInvalidInput);
     out_.append(kCodeLines[size_t(code)].text, kCodeLines[size_t(code)].size);
@@ -130,7 +131,6 @@ void DxfFieldWriter::putReal(int code, double v) {
     out_.append(reinterpret_cast<const char*>(&v), sizeof v);
     return;
   }
-  if (out_.size() > kFlushAt) flush();
   GroupText group(code);
   char* const digits = group.end;
   if (const int whole = std::fabs(v) < 1e9 ? int(v) : 0; double(whole) == v) {
@@ -176,7 +176,6 @@ void DxfFieldWriter::putInteger(int code, int64_t v) {
     out_.append(reinterpret_cast<const char*>(&v), size);
     return;
   }
-  if (out_.size() > kFlushAt) flush();
   char digits[24];
   const char* end = std::to_chars(digits, digits + sizeof digits, v).ptr;
   // Whole numbers stand right-justified, as everywhere in such files.

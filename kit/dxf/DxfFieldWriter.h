@@ -24,6 +24,9 @@ class DxfFieldWriter : public OdDbFields {
   void putPoint(int code, const OdGePoint3d& p);
   void putChain(const OdResBufPtr& chain);
   void flush();
+  // Marks the start of an object, which can then be taken back.
+  size_t tell() const { return out_.size(); }
+  void takeBack(size_t place) { out_.resize(place); }
   // An object that this file can't hold.
   void omit(OdDbObjectId id) { omitted_.insert(id); }
   bool holds(OdDbObjectId id) const override {

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr size_t kRoom = 1 << 19;  // the writer's text is put into the file before it is full
+
 class DxfWriter {
  public:
   DxfWriter(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version, bool binary)
@@ -387,10 +389,21 @@ void DxfWriter::writeEntity(OdDbEntity& e) {
   if (auto* solid = dynamic_cast<OdDbModelerGeometry*>(&e); solid && solid->isBinary())
     storedSolids_.push_back(solid);
   const Kind& kind = kindOf(e);
-  writeStart(kind.isPlain ? kind.name : nameOf(e), e);
-  writeEntityCommon(e);
-  e.fields(out_);
-  writeEnd(e);
+  if (out_.tell() > kRoom) out_.flush();
+  const size_t before = out_.tell();
+  try {
+    writeStart(kind.isPlain ? kind.name : nameOf(e), e);
+    writeEntityCommon(e);
+    e.fields(out_);
+    writeEnd(e);
+  } catch (const OdError& error) {
+    out_.takeBack(before);
+    db_.messages.push_back(QStringLiteral("%1 %2 NOT saved: %3")
+                               .arg(e.isA()->dxfName)
+                               .arg(e.handle(), 0, 16)
+                               .arg(error.description()));
+    return;
+  }
   const OdDbSubObjects* parts = e.subObjects();
   if (!parts || parts->ids.empty()) return;
   for (OdDbObjectId id : parts->ids)
