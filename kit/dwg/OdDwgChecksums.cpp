@@ -29,6 +29,17 @@ constexpr std::array<uint64_t, 256> crc64Table() {
 }
 constexpr std::array<uint64_t, 256> kCrc64 = crc64Table();
 
+// Row n: what a byte adds when n more bytes follow it, so that eight are taken at a time.
+constexpr std::array<std::array<uint16_t, 256>, 8> crc16Rows() {
+  std::array<std::array<uint16_t, 256>, 8> rows{};
+  rows[0] = kCrc16;
+  for (size_t n = 1; n < 8; ++n)
+    for (size_t b = 0; b < 256; ++b)
+      rows[n][b] = uint16_t(rows[n - 1][b] >> 8 ^ kCrc16[uint8_t(rows[n - 1][b])]);
+  return rows;
+}
+constexpr std::array<std::array<uint16_t, 256>, 8> kCrc16Rows = crc16Rows();
+
 // Both checks of 2007 start from a number made of the size, and take the bytes by pairs from back
 // to front: eight at a time, then four, then the rest as it stands.
 constexpr uint32_t scramble(uint32_t v) { return v * 0x343FD + 0x269EC3; }
@@ -48,6 +59,11 @@ void inPairs(const uint8_t* p, size_t size, Take take) {
 
 uint16_t odDwgCrc16(uint16_t crc, const void* data, size_t size) {
   auto* p = static_cast<const uint8_t*>(data);
+  for (; size >= 8; p += 8, size -= 8) {
+    const uint8_t first = uint8_t(crc ^ p[0]), second = uint8_t(crc >> 8 ^ p[1]);
+    crc = uint16_t(kCrc16Rows[7][first] ^ kCrc16Rows[6][second]);
+    for (size_t i = 2; i < 8; ++i) crc ^= kCrc16Rows[7 - i][p[i]];
+  }
   for (size_t i = 0; i < size; ++i) crc = uint16_t(crc >> 8 ^ kCrc16[uint8_t(crc ^ p[i])]);
   return crc;
 }
