@@ -36,16 +36,15 @@ void RDwgExporter::exportEntity(REntity& entity, bool, bool, bool) {
     warnUser(QString("Entity NOT saved: %1").arg(handleText(entity)));
     return;
   }
-  // The drawn form of dimensions that are gone.
-  const QString blockName = getDocument().getBlockName(entity.getBlockId());
-  if (blockName.startsWith("*D", Qt::CaseInsensitive) &&
-      !dimensionBlockNames.contains(blockName.toUpper()))
-    return;
-
   entityInWork_ = nullptr;
   try {
     OdDbBlockTableRecord* block = blockOf(entity);
     if (!block) {
+      const QString blockName = getDocument().getBlockName(entity.getBlockId());
+      // The drawn form of dimensions that are gone.
+      if (blockName.startsWith("*D", Qt::CaseInsensitive) &&
+          !dimensionBlockNames.contains(blockName.toUpper()))
+        return;
       qWarning().noquote()
           << "RDwgExporter::exportEntity: entity NOT saved (parent block not found):"
           << blockName + ")";
@@ -69,16 +68,25 @@ void RDwgExporter::exportEntity(REntity& entity, bool, bool, bool) {
   entityInWork_ = nullptr;
 }
 
+// Looked up by name once: every entity asks for its block, layer and line type.
+template <class Find>
+OdDbObjectId RDwgExporter::recordOf(RObject::Id hostId, Find find) {
+  const auto known = recordIds_.constFind(hostId);
+  return known != recordIds_.constEnd() ? *known : *recordIds_.insert(hostId, find());
+}
+
 OdDbBlockTableRecord* RDwgExporter::blockOf(const REntity& entity) {
-  const QString name = getDocument().getBlockName(entity.getBlockId());
-  if (name.compare(RBlock::modelSpaceName, Qt::CaseInsensitive) == 0)
-    return database->getModelSpaceId().get<OdDbBlockTableRecord>();
-  const auto renamed = anonymousBlockIds.constFind(name);
-  const OdDbObjectId id =
-      renamed != anonymousBlockIds.constEnd()
-          ? *renamed
-          : database->table(OdDbFields::kBlocks)->getAt(RDwgServices::toOdString(name));
-  return id.get<OdDbBlockTableRecord>();
+  return recordOf(
+             entity.getBlockId(),
+             [&]() -> OdDbObjectId {
+               const QString name = getDocument().getBlockName(entity.getBlockId());
+               if (name.compare(RBlock::modelSpaceName, Qt::CaseInsensitive) == 0)
+                 return database->getModelSpaceId();
+               const auto renamed = anonymousBlockIds.constFind(name);
+               if (renamed != anonymousBlockIds.constEnd()) return *renamed;
+               return database->table(OdDbFields::kBlocks)->getAt(RDwgServices::toOdString(name));
+             })
+      .get<OdDbBlockTableRecord>();
 }
 
 void RDwgExporter::addEntityToBlock(OdDbBlockTableRecord& block, const OdDbEntityPtr& entity,
@@ -97,16 +105,18 @@ void RDwgExporter::addEntityToBlock(OdDbBlockTableRecord& block, const OdDbEntit
 }
 
 void RDwgExporter::exportEntityCommon(const REntity& source, OdDbEntity& entity) {
-  const QString layer =
-      getSymbolTableName("layer", getDocument().getLayerName(source.getLayerId()));
-  entity.setLayer(database->recordNamed(OdDbFields::kLayers, RDwgServices::toOdString(layer)));
-
-  const QString linetype = getDocument().getLinetypeName(source.getLinetypeId());
-  const OdDbObjectId linetypeId =
-      database->table(OdDbFields::kLinetypes)
-          ->getAt(RDwgServices::toOdString(getSymbolTableName("linetype", linetype)));
-  if (linetypeId.isNull()) qWarning() << "RDwgExporter::exportEntityCommon: line type not found.";
-  entity.setLinetype(linetypeId.isNull() ? database->getLinetypeByLayerId() : linetypeId);
+  entity.setLayer(recordOf(source.getLayerId(), [&] {
+    const QString name = getDocument().getLayerName(source.getLayerId());
+    return database->recordNamed(OdDbFields::kLayers,
+                                 RDwgServices::toOdString(getSymbolTableName("layer", name)));
+  }));
+  const OdDbObjectId linetype = recordOf(source.getLinetypeId(), [&] {
+    const QString name = getDocument().getLinetypeName(source.getLinetypeId());
+    return database->table(OdDbFields::kLinetypes)
+        ->getAt(RDwgServices::toOdString(getSymbolTableName("linetype", name)));
+  });
+  if (linetype.isNull()) qWarning() << "RDwgExporter::exportEntityCommon: line type not found.";
+  entity.setLinetype(linetype.isNull() ? database->getLinetypeByLayerId() : linetype);
   entity.setLinetypeScale(source.getLinetypeScale());
   entity.setLineWeight(RDwgServices::toOdDbLineWeight(source.getLineweight()));
   entity.setColor(colorFor(source.getColor()));

@@ -41,6 +41,7 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
   dxfServices.reset();
   anonymousBlockIds.clear();
   symbolTableNames.clear();
+  recordIds_.clear();
   dimensionStyleId = OdDbObjectId();
   dimensionBlockNames = RDimensionEntity::getDimensionBlockNames(getDocument());
   setErrorMessage({});

@@ -2,6 +2,7 @@
 // through the document, and writes it as DWG, DXF or DXB in the release that the filter names.
 #pragma once
 
+#include <QHash>
 #include <QMap>
 #include <QSet>
 
@@ -102,6 +103,8 @@ class RDwgExporter : public RFileExporter {
   // Layer, line type, colour and the like, and the custom properties.
   void exportEntityCommon(const REntity& source, OdDbEntity& entity);
   OdDbBlockTableRecord* blockOf(const REntity& entity);
+  template <class Find>
+  OdDbObjectId recordOf(RObject::Id hostId, Find find);
   void warnUser(const QString& text);
 
   // --- texts and dimensions
@@ -129,5 +132,6 @@ class RDwgExporter : public RFileExporter {
   QSet<QString> dimensionBlockNames;                       // in upper case
   bool paperSpaceLayoutDone = false;
   RObject::Id shownLayoutId_ = RObject::INVALID_ID;  // takes over the drawing's own sheet
+  QHash<RObject::Id, OdDbObjectId> recordIds_;       // of the host's blocks, layers, line types
   OdDbEntityPtr entityInWork_;  // added for the host entity that is being written
 };
