@@ -125,14 +125,15 @@ void RDwgExporter::exportEntityCommon(const REntity& source, OdDbEntity& entity)
   if (!RSettings::isXDataEnabled()) return;
   // What the host knows of an entity and drawings have no place for.
   PropertyMap derived;
-  if (const auto* arc = dynamic_cast<const RArcEntity*>(&source)) {
-    if (arc->getData().isReversed()) derived.insert("reversed", "1");
-  } else if (const auto* viewport = dynamic_cast<const RViewportEntity*>(&source)) {
-    const double rotation = viewport->getData().rotation;
+  if (source.getType() == RObject::Arc) {
+    if (static_cast<const RArcEntity&>(source).getData().isReversed())
+      derived.insert("reversed", "1");
+  } else if (source.getType() == RObject::Viewport) {
+    const double rotation = static_cast<const RViewportEntity&>(source).getData().rotation;
     if (std::fabs(rotation) > KV::PointTolerance)
       derived.insert("rotation", QString::number(rotation, 'f', 12));
-  } else if (const auto* text = dynamic_cast<const RTextEntity*>(&source)) {
-    const double factor = text->getData().getLineSpacingFactor();
+  } else if (source.getType() == RObject::Text) {
+    const double factor = static_cast<const RTextEntity&>(source).getData().getLineSpacingFactor();
     if (factor > 4.0 || factor < 0.25)
       derived.insert("linespacingfactor", QString::number(factor, 'f', 12));
   }

@@ -142,14 +142,22 @@ void DxfFieldWriter::putReal(int code, double v) {
   // The shortest text that reads back as the same number; always with a period, an exponent with
   // "E".
   char* end = std::to_chars(digits, group.limit(), v).ptr;
-  char* e = std::find(digits, end, 'e');
-  if (std::find(digits, e, '.') == e) {
+  char* e = end;
+  bool period = false;
+  for (char* c = digits; c != end; ++c) {
+    if (*c == '.') period = true;
+    if (*c == 'e') {
+      e = c;
+      break;
+    }
+  }
+  if (!period) {
     std::copy_backward(e, end, end + 2);
     *e++ = '.';
     *e++ = '0';
     end += 2;
   }
-  if (e != end) *std::find(digits, end, 'e') = 'E';
+  if (e != end) *e = 'E';
   group.end = end;
   group.appendTo(out_);
 }
