@@ -139,6 +139,21 @@ void DxfFieldWriter::putReal(int code, double v) {
     *group.end++ = '0';
     return group.appendTo(out_);
   }
+  // Most coordinates have few decimals, which are written far faster as whole numbers. A quotient that
+  // gives the number again is read as that number again.
+  constexpr double kMillion = 1e6;
+  const double millionths = std::nearbyint(v * kMillion);
+  if (std::fabs(millionths) < 9e15 && millionths / kMillion == v) {
+    const uint64_t n = uint64_t(std::fabs(millionths));
+    if (v < 0) *group.end++ = '-';
+    group.end = std::to_chars(group.end, group.limit(), n / 1000000).ptr;
+    *group.end = '.';
+    uint64_t decimals = n % 1000000;
+    for (int i = 6; i > 0; --i, decimals /= 10) group.end[i] = char('0' + decimals % 10);
+    group.end += 7;
+    while (group.end[-1] == '0') --group.end;
+    return group.appendTo(out_);
+  }
   // The shortest text that reads back as the same number; always with a period, an exponent with
   // "E".
   char* end = std::to_chars(digits, group.limit(), v).ptr;
