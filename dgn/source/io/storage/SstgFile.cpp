@@ -130,8 +130,10 @@ struct SstgFile::Loader {
       if (at.entry >= all.size() || seen[at.entry]) continue;
       seen[at.entry] = true;
       const Links& l = links[at.entry];
-      stack.push_back({l.left, at.parent});
-      stack.push_back({l.right, at.parent});
+      if (at.parent != kNoEntry) {  // the root has nothing beside it
+        stack.push_back({l.left, at.parent});
+        stack.push_back({l.right, at.parent});
+      }
       if (all[at.entry].type == SstgEntry::kUnallocated) continue;
       const auto number = uint32_t(reached.size());
       if (at.parent != kNoEntry) reached[at.parent].children.push_back(number);
