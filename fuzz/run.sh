@@ -1,9 +1,10 @@
 #!/bin/sh
-# run.sh NAME SECONDS: fuzzes one format from its seeds; tells what it found.
+# run.sh NAME SECONDS: fuzzes one format from its seeds; tells what it found. SEED is that of its
+# random numbers: the same one gives the same inputs, 0 new ones each time.
 cd "$(dirname "$0")"
 corpus=$(mktemp -d)
 mkdir -p "seeds/$1"
-../build-fuzz/bin/fuzz_$1 -max_total_time="$2" -timeout=10 -rss_limit_mb=1000 \
+../build-fuzz/bin/fuzz_$1 -max_total_time="$2" -timeout=10 -rss_limit_mb=1000 -seed="${SEED:-0}" \
   -artifact_prefix="../build-fuzz/$1-" "$corpus" "seeds/$1" >"$corpus.log" 2>&1
 status=$?
 rm -r "$corpus"
