@@ -2,6 +2,7 @@
 
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbFields.h"
+#include "kit/database/OdDbViewport.h"
 
 ODRX_DEFINE(OdDbPlotSettings)
 ODRX_DEFINE(OdDbLayout)
@@ -105,6 +106,15 @@ void OdDbLayout::fields(OdDbFields& f) {
   if (f.since(OdDb::kR2004))
     f.listItems(0, n, viewports_,
                 [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kSoftPointer); });
+}
+
+void OdDbLayout::afterLoad() {
+  int number = 0;
+  for (OdDbObjectId id : viewports()) {
+    ++number;
+    auto* viewport = id.get<OdDbViewport>();
+    if (viewport->number() == 0) viewport->setNumber(number);
+  }
 }
 
 std::vector<OdDbObjectId> OdDbLayout::viewports() const {

@@ -48,6 +48,7 @@ class OdDbLayout : public OdDbPlotSettings {
   void setTabOrder(int order) { tabOrder_ = order; }
   // The viewports in the order in which they lie in the block; the first one is the sheet itself.
   std::vector<OdDbObjectId> viewports() const;
+  void afterLoad() override;  // numbers them: DWG files don't
 
   int layoutFlags = 1;
   OdGePoint2d limMin, limMax{12, 9};

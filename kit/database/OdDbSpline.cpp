@@ -59,9 +59,25 @@ void OdDbSpline::setNurbsData(const NurbsData& data) {
   fit_ = {};
 }
 
+bool OdDbSpline::followsFitPoints() const {
+  if (fit_.points.isEmpty() || nurbs_.controlPoints.isEmpty()) return !fit_.points.isEmpty();
+  OdDbSpline made;
+  made.setFitData(fit_);
+  const OdGePoint3dArray &own = nurbs_.controlPoints, theirs = made.nurbsData().controlPoints;
+  const double tolerance = 1e-6 * (1 + own.first().distanceTo(own.last()));
+  return own.size() == theirs.size() &&
+         std::equal(own.begin(), own.end(), theirs.begin(),
+                    [&](auto& a, auto& b) { return a.isEqualTo(b, tolerance); });
+}
+
 void OdDbSpline::fields(OdDbFields& f) {
+  if (f.dxf() && !f.reading() && nurbs_.controlPoints.isEmpty()) {
+    // Readers of DXF files count on control points.
+    OdDbSpline whole(*this);
+    whole.nurbs_ = nurbsData();
+    return whole.fields(f);
+  }
   f.subclass("AcDbSpline");
-  if (f.dxf() && !f.reading()) nurbs_ = nurbsData();  // readers count on control points
   int64_t knots = nurbs_.knots.size(), controls = nurbs_.controlPoints.size(),
           fits = fit_.points.size();
   int64_t weights = nurbs_.weights.size();
@@ -96,7 +112,7 @@ void OdDbSpline::fields(OdDbFields& f) {
     return;
   }
   enum { kByControlPoints = 1, kByFitPoints = 2 };
-  int scenario = controls > 0 ? kByControlPoints : kByFitPoints;
+  int scenario = !f.reading() && followsFitPoints() ? kByFitPoints : kByControlPoints;
   f.int32(0, scenario);
   if (f.since(OdDb::kR2013)) {
     if (!f.reading()) methodFlags_ = (scenario == kByFitPoints ? 1 : 0) | (nurbs_.closed ? 4 : 0);

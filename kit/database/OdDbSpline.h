@@ -39,6 +39,9 @@ class OdDbSpline : public OdDbCurve {
   OdResult transformBy(const OdGeMatrix3d& m) override;
 
  private:
+  // Whether the fit points alone say it all: DWG files hold one of the two.
+  bool followsFitPoints() const;
+
   FitData fit_;
   NurbsData nurbs_;
   double knotTolerance_ = 1e-7;
