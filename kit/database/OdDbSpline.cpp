@@ -75,7 +75,7 @@ void OdDbSpline::fields(OdDbFields& f) {
     // Readers of DXF files count on control points.
     OdDbSpline whole(*this);
     whole.nurbs_ = nurbsData();
-    return whole.fields(f);
+    if (!whole.nurbs_.controlPoints.isEmpty()) return whole.fields(f);
   }
   f.subclass("AcDbSpline");
   int64_t knots = nurbs_.knots.size(), controls = nurbs_.controlPoints.size(),
