@@ -193,7 +193,7 @@ TEST_F(DxfFile, WrittenFilesKeepToTheReference) {
   QProcess script;
   script.setProcessChannelMode(QProcess::MergedChannels);
   script.start("python3", arguments);
-  if (!script.waitForStarted()) GTEST_SKIP() << "no python3";
+  ASSERT_TRUE(script.waitForStarted()) << "no python3";
   ASSERT_TRUE(script.waitForFinished(60000));
   EXPECT_EQ(script.exitCode(), 0) << script.readAll().toStdString();
 }
