@@ -192,23 +192,31 @@ class OdDbArcDimension : public OdDb3PointAngularDimension {
   }
 };
 
-class OdDbRadialDimension : public OdDbDimension {
-  ODDB_DECLARE(OdDbRadialDimension, OdDbDimension)
-  OdDbRadialDimension() : OdDbDimension(kRadial) {}
-  const OdGePoint3d& center() const { return definition_; }
-  void setCenter(const OdGePoint3d& p) { definition_ = p; }
+// From the centre or the far side of a circle to a point on it.
+class OdDbChordDimension : public OdDbDimension {
+ public:
   const OdGePoint3d& chordPoint() const { return chord_; }
   void setChordPoint(const OdGePoint3d& p) { chord_ = p; }
   double leaderLength() const { return leaderLength_; }
   void setLeaderLength(double length) { leaderLength_ = length; }
   double measurement() const override { return definition_.distanceTo(chord_); }
+
+ protected:
+  using OdDbDimension::OdDbDimension;
+  std::vector<OdGePoint3d*> points() override { return {&definition_, &chord_}; }
+  OdGePoint3d chord_;
+  double leaderLength_ = 0;
+};
+
+class OdDbRadialDimension : public OdDbChordDimension {
+  ODDB_DECLARE(OdDbRadialDimension, OdDbDimension)
+  OdDbRadialDimension() : OdDbChordDimension(kRadial) {}
+  const OdGePoint3d& center() const { return definition_; }
+  void setCenter(const OdGePoint3d& p) { definition_ = p; }
   void fields(OdDbFields& f) override;
 
  protected:
   void draw(OdDbDimensionPainter& painter) const override;
-  std::vector<OdGePoint3d*> points() override { return {&definition_, &chord_}; }
-  OdGePoint3d chord_;
-  double leaderLength_ = 0;
 };
 
 // With a jog in its line, for centres that lie far away.
@@ -224,25 +232,15 @@ class OdDbRadialDimensionLarge : public OdDbRadialDimension {
   }
 };
 
-class OdDbDiametricDimension : public OdDbDimension {
+class OdDbDiametricDimension : public OdDbChordDimension {
   ODDB_DECLARE(OdDbDiametricDimension, OdDbDimension)
-  OdDbDiametricDimension() : OdDbDimension(kDiametric) {}
-  const OdGePoint3d& chordPoint() const { return chord_; }
-  void setChordPoint(const OdGePoint3d& p) { chord_ = p; }
+  OdDbDiametricDimension() : OdDbChordDimension(kDiametric) {}
   const OdGePoint3d& farChordPoint() const { return definition_; }
   void setFarChordPoint(const OdGePoint3d& p) { definition_ = p; }
-  double leaderLength() const { return leaderLength_; }
-  void setLeaderLength(double length) { leaderLength_ = length; }
-  double measurement() const override { return definition_.distanceTo(chord_); }
   void fields(OdDbFields& f) override;
 
  protected:
   void draw(OdDbDimensionPainter& painter) const override;
-  std::vector<OdGePoint3d*> points() override { return {&definition_, &chord_}; }
-
- private:
-  OdGePoint3d chord_;
-  double leaderLength_ = 0;
 };
 
 // How far a point lies from an origin along one axis.
