@@ -1,0 +1,98 @@
+// What lies inside of closed elements, and what elements are made of.
+#include <algorithm>
+
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgGraphicsElement.h"
+#include "dgn/source/elements/OdDgMaterialLinkage.h"
+#include "dgn/source/tables/OdDgTable.h"
+
+bool OdDgGraphicsElement::isClosedElement() const {
+  const int type = getElementType();
+  return type == 2 || type == 6 || type == 14 || type == 15;
+}
+
+OdDgGraphicsElement::FillType OdDgGraphicsElement::getFillType() const {
+  if (isClosedElement())
+    for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFillLinkage::kPrimaryId)) {
+      if (l->isA() == OdDgGradientFillLinkage::desc()) return kGradientFill;
+      if (l->isA() == OdDgFillColorLinkage::desc()) return kColorFill;
+    }
+  return kNoFill;
+}
+
+uint32_t OdDgGraphicsElement::getFillColor() const {
+  const auto fill = findLinkage<OdDgFillColorLinkage>();
+  return fill && isClosedElement() ? fill->color : 0;
+}
+
+OdDgGradientFill OdDgGraphicsElement::getGradientFill() const {
+  const auto fill = findLinkage<OdDgGradientFillLinkage>();
+  return fill && isClosedElement() ? fill->gradient : OdDgGradientFill();
+}
+
+void OdDgGraphicsElement::removeFill() {
+  replaceLinkages({OdDgFillColorLinkage::desc(), OdDgGradientFillLinkage::desc()},
+                  OdDgFillLinkage::kPrimaryId, nullptr);
+}
+
+void OdDgGraphicsElement::setFillColor(uint32_t index) {
+  if (!isClosedElement()) return;
+  removeFill();
+  OdDgFillColorLinkage fill;
+  fill.color = index;
+  addLinkage(&fill);
+}
+
+void OdDgGraphicsElement::setGradientFill(const OdDgGradientFill& gradient) {
+  if (!isClosedElement()) return;
+  removeFill();
+  OdDgGradientFillLinkage fill;
+  fill.gradient = gradient;
+  addLinkage(&fill);
+}
+
+double OdDgGraphicsElement::getTransparency() const {
+  const auto linkage = findLinkage<OdDgTransparencyLinkage>();
+  return linkage ? linkage->transparency : 0;
+}
+
+void OdDgGraphicsElement::setTransparency(double transparency) {
+  OdDgTransparencyLinkage linkage;
+  linkage.transparency = transparency;
+  replaceLinkage(std::fabs(transparency) > kGeTol ? &linkage : nullptr);
+  if (components())
+    components()->forEach(kOdDgForWrite, [transparency](OdDgElement& e) {
+      if (e.isKindOf(desc())) static_cast<OdDgGraphicsElement&>(e).setTransparency(transparency);
+    });
+}
+
+bool OdDgGraphicsElement::canHaveMaterial() const {
+  static constexpr int kTypes[] = {0, 2, 6, 13, 14, 15, 17, 18, 19, 23, 24, 27, 105};
+  return std::find(std::begin(kTypes), std::end(kTypes), getElementType()) != std::end(kTypes);
+}
+
+OdDgElementId OdDgGraphicsElement::getMaterial() const {
+  if (!canHaveMaterial() || !database()) return {};
+  const OdDgElementPtr table = database()->openTable(96, 18);
+  if (!table || !table->isKindOf(OdDgTable::desc())) return {};
+  if (const auto linkage = findLinkage<OdDgInternalMaterialLinkage>()) {
+    const OdDgElementId id = database()->getElementId(linkage->materialId);
+    if (static_cast<OdDgTable&>(*table).has(id)) return id;
+  }
+  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgMaterialLinkage::kPrimaryId))
+    if (l->isA() == OdDgMaterialLinkage::desc()) {
+      const OdDgElementId id =
+          static_cast<OdDgTable&>(*table).getAt(static_cast<OdDgMaterialLinkage&>(*l).name);
+      if (!id.isNull()) return id;
+    }
+  return {};
+}
+
+void OdDgGraphicsElement::setMaterial(OdDgElementId material) {
+  if (!canHaveMaterial()) return;
+  removeLinkages(OdDgMaterialLinkage::kPrimaryId);
+  OdDgInternalMaterialLinkage linkage;
+  linkage.materialId = material.getHandle();
+  replaceLinkage(material.isNull() ? nullptr : &linkage);
+}
