@@ -312,7 +312,8 @@ TEST_P(V7Elements, TextsKeepSizeAndManners) {
   auto& r = add<CIsffText>(*design, 17);
   fill(r);
   r.setText("Height #1");
-  r.setEnterDataFields({{8, 2, 1}});
+  r.setEnterDataFieldCount(1);
+  r.setEnterDataField(0, {8, 2, 1});
   r.setTextAttributes({1 | 4 | 8, 2000, 0, 1000, 30});
   auto& block = add<CIsffTextNode>(*design, 7);
   fill(block);
@@ -429,13 +430,15 @@ TEST_F(V7Convert, AttachedDesignsKeepPlaceAndLevels) {
     r.setMasterOrigin({50000, 0, 0});
     r.setScale(2);
     r.setLogicalName("PLAN");
-    r.setClipPoints({{0, 0}, {10000, 0}, {10000, 10000}});
+    r.setClipPointCount(3);
+    r.setClipPoint(1, {10000, 0});
+    r.setClipPoint(2, {10000, 10000});
     r.setLevelMask(1, 0x5);
     r.setLevelSymbology(4, 0x0A1B);
     r.setSymbologyOverrideFlags({true, false, false});
   };
   auto order = std::make_unique<CIsffReferenceOrder>(uint16_t(66 << 8 | 25));
-  order->order = {2, 0, 1, 9};
+  for (uint8_t number : {2, 0, 1, 9}) order->appendEntry(number);
   design->append(std::move(order));
   attach("c:\\dgn\\plan.dgn", 1);
   attach("missing.dgn", 2);
@@ -526,7 +529,8 @@ TEST_P(V7Elements, TagsFindTheirElements) {
       definition.setId(uint16_t(number));
       definition.setName(name);
       definition.setLongValue(1);
-      r.definitions.append(definition);
+      r.setDefinitionCount(r.getDefinitionCount() + 1);
+      r.setDefinition(r.getDefinitionCount() - 1, definition);
     }
   };
   set(100, {{1, "Width"}, {2, "Width"}, {3, ""}});
@@ -709,21 +713,20 @@ TEST_F(V7Convert, LevelsViewsAndColours) {
   info.setOrigin({96000, 0, 0});
   info.setDelta({192000, 96000, 0});
   auto& names = static_cast<CIsffNamedLevel&>(*design->Create(66, 6));
-  for (const auto& [number, name] : {std::pair(5, "Walls"), {7, "Walls"}, {3, "Default"}}) {
+  const std::pair<uint16_t, const char*> named[] = {{5, "Walls"}, {7, "Walls"}, {3, "Default"}};
+  names.setLevelCount(3);
+  for (int i = 0; i < 3; ++i) {
     NamedLevelEntry entry;
-    entry.number = uint16_t(number);
-    entry.name = name;
-    names.levels.append(entry);
+    std::tie(entry.number, entry.name) = named[i];
+    names.setLevelEntry(i, entry);
   }
   auto& symbology = *design->getLevelSymbology();
   symbology.setSymbology(3, 0x0A1B);
   symbology.setUseOverrideColor(true);
   auto& colors = static_cast<CIsffColorMap&>(*design->Create(5, 1));
   colors.setValid(true);
-  CIsffColorMap::Table table{};
-  table[0] = {1, 2, 3};
-  table[1] = {255, 0, 0};
-  colors.setColors(table);
+  const CIsffColorMap::Rgb first[] = {{1, 2, 3}, {255, 0, 0}};
+  colors.setColors(0, 2, first);
   open(*design);
 
   EXPECT_EQ(model->getUorsPerStorageUnit(), 96000);

@@ -108,10 +108,10 @@ TEST(V7List, MergesNamedLevels) {
   CIsffRecordsList list;
   readIsffRecords(s, list);
   ASSERT_EQ(list.getCount(), 1);
-  const auto& levels = dynamic_cast<CIsffNamedLevel&>(*list.getRecord(0)).levels;
-  ASSERT_EQ(levels.size(), 2);
-  EXPECT_EQ(levels[0].name, "Outer");
-  EXPECT_EQ(levels[1].name, "Roof");
+  const auto& levels = dynamic_cast<CIsffNamedLevel&>(*list.getRecord(0));
+  ASSERT_EQ(levels.getLevelCount(), 2);
+  EXPECT_EQ(levels.getLevelEntry(0).name, "Outer");
+  EXPECT_EQ(levels.getLevelEntry(1).name, "Roof");
 
   CIsffOutStream out;
   writeIsffRecords(out, list);
@@ -243,6 +243,61 @@ TEST(V7Design, CopiesACellIntoASharedOne) {
   EXPECT_EQ(definition.getCellRange().max, OdGePoint3d(40, 50, 0));
   EXPECT_EQ(outline(design), "2/1[3/5] 34/0[3/5]");
   EXPECT_EQ(design.createSharedCellDef(line), nullptr);
+}
+
+TEST(V7Design, BeginsWithASeedFile) {
+  const QTemporaryDir folder;
+  const QString before = QDir::currentPath();
+  QDir::setCurrent(folder.path());
+  CIsffDesign seed;
+  static_cast<CIsffSettings&>(*seed.Create(9, 8)).set3D(true);
+  I_dgLibraryImpl::writeToPath("seed3d.dgn", seed);
+  EXPECT_TRUE(I_dgLibraryImpl::readSeedFile(true)->getDesignHeader()->is3D());
+  EXPECT_THROW(I_dgLibraryImpl::readSeedFile(false), OdError);
+  QDir::setCurrent(before);
+}
+
+TEST(V7Settings, RebuildTheirEightBytes) {
+  CIsffSettings header(9 << 8 | 8);
+  IsffDesignSettings settings;
+  settings.eightBytes = {0x88, 0x77, 0x66, 0x55, 0x44, 0x33, 0x22, 0x11};
+  settings.firstByte = 0x99;
+  settings.lastByte = -2;
+  header.setDesignSettings(settings);
+  EXPECT_THAT(header.getDesignSettings().eightBytes,
+              ElementsAre(0x99, 0x77, 0x66, 0x55, 0, 0, 0, 0));
+  EXPECT_EQ(header.getDesignSettings().lastByte, -2);
+}
+
+TEST(V7Linkages, KnowTheirSize) {
+  const auto size = [](auto attrib, auto fill) {
+    fill(attrib);
+    return attrib.getSizeInWords();
+  };
+  const auto pattern = [&](uint16_t options) {
+    return size(CPatternAttrib(), [=](auto& a) { a.setOptions(options); });
+  };
+  const auto text = [&](uint16_t flags) {
+    return size(CTextAttrib(), [=](auto& a) { a.options.flags = flags; });
+  };
+  const auto style = [&](uint32_t modifiers) {
+    return size(CCustStyleAttrib(), [=](auto& a) { a.setModifiers(modifiers); });
+  };
+  EXPECT_THAT((std::vector{CDMRSAttrib().getSizeInWords(), CFillAttrib().getSizeInWords(),
+                           CAssocAttrib().getSizeInWords(), pattern(0x23), pattern(0x1800),
+                           text(0x0D), text(0x1D), style(0), style(0x61)}),
+              ElementsAre(4, 5, 4, 14, 18, 9, 7, 4, 14));
+}
+
+TEST(V7Images, AreAsTheirLastComponentSays) {
+  CIsffRasterReference image(90 << 8 | 1);
+  image.setByte3(5);
+  image.setComponentColor(7);
+  image.setKind(2);
+  auto& component = static_cast<CIsffRasterReference&>(*image.getComponents()->getRecord(0));
+  EXPECT_EQ(component.getComponentLong1(), 0x80000005);
+  EXPECT_EQ(component.getComponentLong2(), 0x80000007);
+  EXPECT_EQ(component.getKind(), 2);
 }
 
 TEST(V7Codes, HoldNumbersAndNames) {

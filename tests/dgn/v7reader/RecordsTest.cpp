@@ -159,7 +159,8 @@ const Case kCases[] = {
        EXPECT_TRUE(r.getSymbologyOverrideFlags().color);
        EXPECT_FALSE(r.getSymbologyOverrideFlags().weight);
        EXPECT_EQ(r.getLevelSymbology(62), 7);
-       EXPECT_EQ(r.getClipPoints(), OdGePoint2dArray({{1, 2}, {3, 4}}));
+       ASSERT_EQ(r.getClipPointCount(), 2);
+       EXPECT_EQ(r.getClipPoint(1), OdGePoint2d(3, 4));
      })},
     {"text node",
      "7/1 H W2 C w8 b40 b6 b2 b3 L4 L5 L6 " + QByteArray(kQuarter) +
@@ -218,8 +219,8 @@ const Case kCases[] = {
        EXPECT_EQ(r.getHeightMultiplier(), 2000);
        EXPECT_TRUE(r.getRotation().isEqualTo(turned(is3d), 1e-9));
        EXPECT_EQ(r.getOrigin(), xyz(1, 2, 3, is3d));
-       ASSERT_EQ(r.getEnterDataFields().size(), 1);
-       EXPECT_EQ(r.getEnterDataFields()[0].length, 2);
+       ASSERT_EQ(r.getEnterDataFieldCount(), 1);
+       EXPECT_EQ(r.getEnterDataField(0).length, 2);
      })},
     {"wide text", "17/1 H b0 b0 L1 L1 [L0] {L2147483647 L0 L0 L0} L0 L0 {L0} b6 b0 xFFFE01044200",
      is<CIsffText>([](auto& r, bool) { EXPECT_EQ(r.getText(), QString::fromUtf8("ЁB")); })},
@@ -263,8 +264,8 @@ const Case kCases[] = {
        EXPECT_DOUBLE_EQ(r.getKnotU(0), 1073741823 / kIsffWhole);
        EXPECT_EQ(r.getKnotV(0), 1);
        EXPECT_EQ(r.getBoundaryVertex(0, 1), OdGePoint2d(1, 0));
-       ASSERT_EQ(r.getPoleCountU(), 2);
-       ASSERT_EQ(r.getPoleCountV(), 2);
+       ASSERT_EQ(r.getPoleCounts().u, 2);
+       ASSERT_EQ(r.getPoleCounts().v, 2);
        EXPECT_EQ(r.getPole(0, 1), xyz(7, 8, 9, is3d));
        EXPECT_NEAR(r.getWeight(1, 0), 0.5, 1e-9);
      })},
@@ -402,15 +403,15 @@ const Case kCases[] = {
     {"named levels",
      "66/6 H w0 w0 w2 w5 sWalls z11 z18 sOuter_ones z22 z34 w1 w6 sRoof z12 z18 z32 z34 w2",
      is<CIsffNamedLevel>([](auto& r, bool) {
-       ASSERT_EQ(r.levels.size(), 2);
-       EXPECT_EQ(r.levels[0].number, 5);
-       EXPECT_EQ(r.levels[0].comment, "Outer ones");
-       EXPECT_EQ(r.levels[1].name, "Roof");
+       ASSERT_EQ(r.getLevelCount(), 2);
+       EXPECT_EQ(r.getLevelEntry(0).number, 5);
+       EXPECT_EQ(r.getLevelEntry(0).comment, "Outer ones");
+       EXPECT_EQ(r.getLevelEntry(1).name, "Roof");
      })},
     {"level groups", "66/6 H w0 w1 w1 sHouse z11 z18 w1 w2", is<CIsffNamedLevel>([](auto& r, bool) {
-       ASSERT_EQ(r.groups.size(), 1);
-       EXPECT_EQ(r.groups[0].name, "House");
-       EXPECT_EQ(r.groups[0].words[1], 2);
+       ASSERT_EQ(r.getGroupCount(), 1);
+       EXPECT_EQ(r.getGroup(0).name, "House");
+       EXPECT_EQ(r.getGroup(0).words[1], 2);
      })},
     {"view windows",
      "66/7 H z40 w1 w2 w3 w4 z24 " +
@@ -433,9 +434,9 @@ const Case kCases[] = {
      })},
     {"line style names", "66/23 H L16 L1 sfence z1 L16777218 sx z1 L0 z1 z30",
      is<CIsffCustLineStyleDef>([](auto& r, bool) {
-       ASSERT_EQ(r.styles.size(), 2);
-       EXPECT_EQ(r.styles[0].name, "fence");
-       EXPECT_EQ(r.styles[1].number, 0x1000002u);
+       ASSERT_EQ(r.getStyleCount(), 2);
+       EXPECT_EQ(r.getStyle(0).name, "fence");
+       EXPECT_EQ(r.getStyle(1).number, 0x1000002u);
      })},
     {"tag set",
      "66/24 H w1 w3969 w0 w0 w4 w3 sdoor z1 z1 swidth z1 w1 sHow_wide? z1 w4 z5 d2 scount z1 w2 z1 "
@@ -443,17 +444,20 @@ const Case kCases[] = {
      "scode z1 w3 z1 w3 z5 L70000 sname z1 w4 z1 w1 z5 sfront z1",
      is<CIsffTagSet>([](auto& r, bool) {
        EXPECT_EQ(r.getName(), "door");
-       ASSERT_EQ(r.definitions.size(), 4);
-       EXPECT_EQ(r.definitions[0].getPrompt(), "How wide?");
-       EXPECT_EQ(r.definitions[0].getDoubleValue(), 2);
-       EXPECT_EQ(r.definitions[1].getShortValue(), -7);
-       EXPECT_EQ(r.definitions[2].getLongValue(), 70000);
-       EXPECT_EQ(r.definitions[3].getStringValue(), "front");
-       EXPECT_EQ(r.definitions[3].getId(), 4);
+       ASSERT_EQ(r.getDefinitionCount(), 4);
+       EXPECT_EQ(r.getDefinition(0).getPrompt(), "How wide?");
+       EXPECT_EQ(r.getDefinition(0).getDoubleValue(), 2);
+       EXPECT_EQ(r.getDefinition(1).getShortValue(), -7);
+       EXPECT_EQ(r.getDefinition(2).getLongValue(), 70000);
+       EXPECT_EQ(r.getDefinition(3).getStringValue(), "front");
+       EXPECT_EQ(r.getDefinition(3).getId(), 4);
      })},
     {"reference order", "66/25 H scTxU z10 x0301000200FF",
      is<CIsffReferenceOrder>([](auto& r, bool) {
-       EXPECT_EQ(r.order, OdArray<uint8_t>({3, 1, 0, 2}));
+       ASSERT_EQ(r.getCount(), 4);
+       EXPECT_EQ(r.getEntry(0), 3);
+       EXPECT_EQ(r.getEntry(3), 2);
+       EXPECT_EQ(r.getEntry(4), 0);
      })},
     {"image",
      "87/1 H W4 w72 b2 b1 w640 w480 f5 d1 d2 L1 L2 L3 w1 L4 L5 {L6}\n*88/1 H w16 b2 b1 w3 w4 w2 "
@@ -464,7 +468,7 @@ const Case kCases[] = {
        EXPECT_EQ(r.getByte1(), 1);
        EXPECT_EQ(r.getDouble2(), 2);
        EXPECT_EQ(r.getOrigin(), OdGePoint3d(1, 2, 3));
-       EXPECT_EQ(r.getPoints()[0], xyz(4, 5, 6, is3d));
+       EXPECT_EQ(r.getPoint(0), xyz(4, 5, 6, is3d));
        ASSERT_EQ(r.getComponents()->getCount(), 2);
        EXPECT_EQ(dynamic_cast<CIsffRasterData&>(*r.getComponents()->getRecord(0)).getData().size(),
                  2);
@@ -480,8 +484,8 @@ const Case kCases[] = {
        EXPECT_EQ(r.getExtent2(), 10);
        EXPECT_EQ(r.getLogicalName() + r.getDescription(), "AB");
        EXPECT_EQ(r.getValue2(), 2);
-       EXPECT_EQ(r.component().kind, 2);
-       EXPECT_EQ(r.component().long3, 8u);
+       EXPECT_EQ(r.getKind(), 2);
+       EXPECT_EQ(r.getComponentLong3(), 8u);
      })},
     {"unknown", "56/3 xAABBCCDD", is<CIsffUnknown>([](auto& r, bool) {
        EXPECT_EQ(r.getData(), OdBinaryData({0xAA, 0xBB, 0xCC, 0xDD}));

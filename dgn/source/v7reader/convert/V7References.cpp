@@ -55,9 +55,8 @@ OdDgElementPtr convertV7Reference(Dgn7Converter& c, const CIsffReference& r) {
   attachment->setScale(r.getScale());
   attachment->setDisplayFlag(r.getWord2Bit1());
   attachment->setFlag1Bit0Flag(r.getWord1Bit1());
-  const OdGePoint2dArray& clip = r.getClipPoints();
-  attachment->setClipPointsCount(clip.size());
-  for (int i = 0; i < clip.size(); ++i) attachment->setClipPoint(i, clip[i]);
+  attachment->setClipPointsCount(r.getClipPointCount());
+  for (int i = 0; i < r.getClipPointCount(); ++i) attachment->setClipPoint(i, r.getClipPoint(i));
 
   // New levels change the masks, so these come last.
   c.later([attachment, &r] {
@@ -72,7 +71,8 @@ OdDgElementPtr convertV7ReferenceOrder(Dgn7Converter& c, const CIsffReferenceOrd
   const auto order = odNew<OdDgReferenceOrder>();
   c.later([order, &c, &r] {
     std::vector<uint64_t> attachments;
-    for (const uint8_t number : r.order) {
+    for (int i = 0; i < r.getCount(); ++i) {
+      const uint8_t number = r.getEntry(i);
       OdDgElementId found;
       for (const auto& record : *c.design())
         if (const auto* const reference = dynamic_cast<const CIsffReference*>(record.get());

@@ -35,10 +35,11 @@ OdDgElementPtr convertV7Cone(Dgn7Converter&, const CIsffCone3D& r) {
 OdDgElementPtr convertV7BSplineSurface(Dgn7Converter&, const CIsffBSplineSurface& r) {
   const uint16_t flags = r.getFlags();
   const bool rational = flags & 0x1000;
-  NURBSTools2::Direction u{flags & 31, r.getPoleCountU(), bool(flags & 0x2000), {}};
-  NURBSTools2::Direction v{flags >> 5 & 31, r.getPoleCountV(), bool(flags & 0x4000), {}};
-  for (int i = 0; i < r.getKnotCountU(); ++i) u.knots.append(r.getKnotU(i));
-  for (int i = 0; i < r.getKnotCountV(); ++i) v.knots.append(r.getKnotV(i));
+  const auto poleCounts = r.getPoleCounts(), knotCounts = r.getKnotCounts();
+  NURBSTools2::Direction u{flags & 31, poleCounts.u, bool(flags & 0x2000), {}};
+  NURBSTools2::Direction v{flags >> 5 & 31, poleCounts.v, bool(flags & 0x4000), {}};
+  for (int i = 0; i < knotCounts.u; ++i) u.knots.append(r.getKnotU(i));
+  for (int i = 0; i < knotCounts.v; ++i) v.knots.append(r.getKnotV(i));
   OdGePoint3dArray poles;
   OdGeDoubleArray weights;
   for (int row = 0; row < v.poles; ++row)

@@ -159,8 +159,8 @@ void convertColors(Dgn7Converter& converter) {
 void warnOfLineStyles(const Dgn7Converter& converter) {
   const auto* const names =
       dynamic_cast<const CIsffCustLineStyleDef*>(converter.design()->findRecord(66, 23));
-  if (names && !names->styles.isEmpty())
-    converter.warning(odFormat("Left out: %d line styles", names->styles.size()));
+  if (names && names->getStyleCount())
+    converter.warning(odFormat("Left out: %d line styles", names->getStyleCount()));
 }
 
 }  // namespace

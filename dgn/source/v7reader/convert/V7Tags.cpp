@@ -50,7 +50,8 @@ void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
   }
   Dgn7Converter::TagSet& entry = converter.tagSets[r.getAssocId()];
   entry.set = set->elementId();
-  for (const TagDefinition& d : r.definitions) {
+  for (int i = 0; i < r.getDefinitionCount(); ++i) {
+    const TagDefinition& d = r.getDefinition(i);
     OdDgTagDefinition& definition = set->addDefinition(
         d.getValueType(), makeUniqueTagDefinitionName(converter, *set, d.getName()));
     definition.prompt = d.getPrompt();

@@ -19,8 +19,10 @@ void applyPlacement(const CIsffTextBase& r, OdDgTextExtendedProperties& text) {
 
 OdDgElementPtr convertV7Text(Dgn7Converter& c, const CIsffText& r) {
   const auto text = c.make<OdDgText>();
-  for (const CIsffText::EnterDataField& f : r.getEnterDataFields())
+  for (int i = 0; i < r.getEnterDataFieldCount(); ++i) {
+    const CIsffText::EnterDataField& f = r.getEnterDataField(i);
     text->addEnterDataField({f.start, f.length, f.justification});
+  }
   text->setText(r.getText());
   text->setTextHeight(r.getHeightMultiplier() * kMultiplierUnit);
   applyPlacement(r, *text);

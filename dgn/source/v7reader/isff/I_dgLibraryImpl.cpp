@@ -6,14 +6,35 @@
 #include "dgn/source/v7reader/isff/IsffRecords.h"
 #include "dgn/source/v7reader/records/CIsffSettings.h"
 
-std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readFile(const OdString& path,
-                                                       OdCodePageId codePage) {
+static std::unique_ptr<CIsffDesign> readRecords(OdByteReader bytes, OdCodePageId codePage) {
+  CIsffInStream s(bytes);
+  s.codePage = codePage;
+  auto design = std::make_unique<CIsffDesign>();
+  readIsffRecords(s, *design);
+  const uint64_t behind = std::min(s.nextElement() + 2, bytes.size());
+  design->trailer.assign(bytes.data() + behind, bytes.data() + bytes.size());
+  return design;
+}
+
+template <class Read>
+static std::unique_ptr<CIsffDesign> readPath(const OdString& path, Read read) {
   try {
     OdFileBuf file(path, QIODevice::ReadOnly);
-    return readStream(file, codePage);
+    return read(file);
   } catch (const OdError& e) {
     throw OdError(e, path, eInvalidInput);
   }
+}
+
+std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readFile(const OdString& path,
+                                                       OdCodePageId codePage) {
+  return readPath(path, [codePage](OdStreamBuf& file) { return readStream(file, codePage); });
+}
+
+std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readSeedFile(bool is3d) {
+  return readPath(is3d ? "seed3d.dgn" : "seed2d.dgn", [](OdStreamBuf& file) {
+    return readRecords(OdByteReader(file.readAll()), kCodePage1252);
+  });
 }
 
 std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readStream(OdStreamBuf& stream,
@@ -23,18 +44,14 @@ std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readStream(OdStreamBuf& stream,
 
 std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readBytes(OdByteReader bytes, OdCodePageId codePage) {
   CIsffInStream s(bytes);
-  s.codePage = codePage;
   // Other files are told by their first element, before their whole length is taken for elements.
   while (!s.isListEnd() && s.nextHeader() & kIsffDeleted) s.readElementHeader();
   const uint16_t first = s.isListEnd() ? 0 : s.nextHeader();
   if (isffLevel(first) != 8 || (isffType(first) != 9 && isffType(first) != 5))
     throw OdError(eInvalidInput);
 
-  auto design = std::make_unique<CIsffDesign>();
-  readIsffRecords(s, *design);
+  auto design = readRecords(bytes, codePage);
   if (!design->getDesignHeader()) throw OdError(eInvalidInput);
-  const uint64_t behind = std::min(s.nextElement() + 2, bytes.size());
-  design->trailer.assign(bytes.data() + behind, bytes.data() + bytes.size());
   return design;
 }
 
@@ -58,4 +75,18 @@ void I_dgLibraryImpl::writeToPath(const OdString& path, CIsffDesign& design,
           qint64(bytes.size()) ||
       !file.commit())
     throw OdError_FileException(eFileAccessErr, path);
+}
+
+uint64_t I_dgLibraryImpl::countListLength(CIsffRecordsList& list) {
+  CIsffOutStream counter(CIsffOutStream::kLengthCounter);
+  writeIsffRecords(counter, list);
+  return counter.bytes.tell();
+}
+
+uint64_t I_dgLibraryImpl::countRecordLength(CRecHeader& record, bool is3d, OdCodePageId codePage) {
+  CIsffOutStream counter(CIsffOutStream::kLengthCounter);
+  counter.is3d = is3d;
+  counter.codePage = codePage;
+  record.write(counter);
+  return counter.bytes.tell();
 }

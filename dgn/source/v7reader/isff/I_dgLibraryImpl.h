@@ -19,9 +19,17 @@ struct I_dgLibraryImpl {
   static std::unique_ptr<CIsffDesign> readBytes(OdByteReader bytes,
                                                 OdCodePageId codePage = kCodePage1252);
 
+  // What new designs begin with: "seed3d.dgn" or "seed2d.dgn" in the current folder.
+  static std::unique_ptr<CIsffDesign> readSeedFile(bool is3d);
+
   // Replaces the file only once the whole design is written.
   static void writeToPath(const OdString& path, CIsffDesign& design,
                           OdCodePageId codePage = kCodePage1252);
   static std::vector<uint8_t> writeBytes(CIsffDesign& design,
                                          OdCodePageId codePage = kCodePage1252);
+
+  // How many bytes they take when they are written, however many that are.
+  static uint64_t countListLength(CIsffRecordsList& list);
+  static uint64_t countRecordLength(CRecHeader& record, bool is3d,
+                                    OdCodePageId codePage = kCodePage1252);
 };

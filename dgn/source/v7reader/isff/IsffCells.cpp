@@ -1,6 +1,6 @@
 #include "dgn/source/v7reader/isff/IsffCells.h"
 
-#include "dgn/source/v7reader/isff/IsffRecords.h"
+#include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
 
 OdString CellNameSet::makeUniqueName(const OdString& base) {
   const OdString stem = base.section(' ', 0, 0);
@@ -46,12 +46,8 @@ struct Extent {
   }
 };
 
-uint64_t countRecordLength(CRecHeader& record, const CIsffOutStream& like) {
-  CIsffOutStream counter(CIsffOutStream::kLengthCounter);
-  counter.is3d = like.is3d;
-  counter.codePage = like.codePage;
-  record.write(counter);
-  return counter.bytes.tell();
+uint64_t lengthOf(CRecHeader& record, const CIsffOutStream& s) {
+  return I_dgLibraryImpl::countRecordLength(record, s.is3d, s.codePage);
 }
 }  // namespace
 
@@ -67,14 +63,14 @@ void setExtentOfComponents(CIsffSharedCellDef& definition) {
 
 bool IsffCellSplitter::splitLargeCell(CIsffOutStream& s, CRecHeader& record) {
   const int type = record.getType();
-  if ((type != 2 && type != 34) || countRecordLength(record, s) < kMaxLength) return false;
+  if ((type != 2 && type != 34) || lengthOf(record, s) < kMaxLength) return false;
   if (!names_) names_ = std::make_unique<CellNameSet>(design_);
 
   splits_.push_back({record.getComponents(), {}});
   auto& definitions = splits_.back().definitions;
   uint64_t length = 0;
   for (auto& component : record.getComponents()->take()) {
-    const uint64_t more = countRecordLength(*component, s);
+    const uint64_t more = lengthOf(*component, s);
     if (length + more > kMaxLength || definitions.empty()) {
       definitions.push_back(std::make_unique<CIsffSharedCellDef>(uint16_t(34 << 8)));
       definitions.back()->setName(names_->makeUniqueName(isffCellName(record)));

@@ -49,20 +49,26 @@ std::unique_ptr<CBaseAttrib> CBaseAttrib::read(CIsffInStream& s) {
   }
 }
 
+uint64_t CBaseAttrib::getSizeInWords() {
+  CIsffOutStream s(CIsffOutStream::kLengthCounter);
+  layout(s);
+  s.rest(rest_);
+  return 2 + (s.bytes.tell() + 1) / 2;
+}
+
 void CBaseAttrib::write(CIsffOutStream& s) {
   const uint64_t start = s.bytes.tell();
-  s.byte(words_);
+  uint64_t words = getSizeInWords();
+  // As long as it was, else a multiple of four words.
+  if (words != words_ + 1u) words = std::max<uint64_t>((words + 3) / 4 * 4, words_ + 1u);
+  if (words > 256) throw OdError(eInvalidInput);
+  uint8_t wordsBehind = isDmrs() ? words_ : uint8_t(words - 1);
+  s.byte(wordsBehind);
   s.byte(flags_);
   s.word(id_);
   layout(s);
   s.rest(rest_);
-  if (isDmrs()) return;
-  uint64_t words = (s.bytes.tell() - start + 1) / 2;
-  // As long as it was, else a multiple of four words.
-  if (words != words_ + 1u) words = std::max<uint64_t>((words + 3) / 4 * 4, words_ + 1u);
-  if (words > 256) throw OdError(eInvalidInput);
-  s.bytes.zeros(size_t(start + 2 * words - s.bytes.tell()));
-  s.bytes.patch(start, uint8_t(words - 1));
+  if (!isDmrs()) s.bytes.zeros(size_t(start + 2 * words - s.bytes.tell()));
 }
 
 void CVertexAttrib::layout(CIsffStream& s) {

@@ -17,6 +17,18 @@
  protected:                                          \
   Type member
 
+// The same for a list: {type of an item, member, getter and setter of the number of items, getter
+// and setter of item i}.
+#define ISFF_LIST(Type, member, getCount, setCount, getItem, setItem) \
+ public:                                                              \
+  int getCount() const { return member.size(); }                      \
+  void setCount(int n) { member.resize(n); }                          \
+  const Type& getItem(int i) const { return member[i]; }              \
+  void setItem(int i, const Type& value) { member[i] = value; }       \
+                                                                      \
+ protected:                                                           \
+  OdArray<Type> member
+
 enum IsffLinkageId : uint16_t {
   kIsffFill = 65,
   kIsffVertex = 20905,
@@ -36,6 +48,7 @@ class CBaseAttrib {
   virtual ~CBaseAttrib() = default;
   uint16_t getLinkageId() const { return id_; }  // of a database linkage its first data word
   virtual bool isDmrs() const { return false; }
+  uint64_t getSizeInWords();  // without what writing fills up with
 
   // The fields behind the linkage's id.
   virtual void layout(CIsffStream& s) = 0;

@@ -113,7 +113,7 @@ void CIsffBSplineSurface::setFlags(uint16_t f) {
 }
 
 const CIsffBSplineSurface::Row& CIsffBSplineSurface::row(int v) const {
-  if (v < 0 || v >= getPoleCountV()) throw OdError_InvalidIndex();
+  if (v < 0 || v >= int(rows_.size())) throw OdError_InvalidIndex();
   return rows_[size_t(v)];
 }
 
@@ -141,7 +141,7 @@ void CIsffBSplineSurface::setBoundaryVertex(int b, int i, const OdGePoint2d& uv)
 void CIsffBSplineSurface::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   s.descriptionLength(4);
-  uint16_t poles = uint16_t(getPoleCountU());
+  uint16_t poles = uint16_t(rows_.empty() ? 0 : getPoleCounts().u);
   if (!s.isReading()) {
     announcedKnotsU_ = uint16_t(knotsU_.size());
     announcedKnotsV_ = uint16_t(knotsV_.size());

@@ -95,16 +95,17 @@ class CIsffBSplineSurface : public CIsffBSpline {
   ISFF_VALUE(uint16_t, ruleLinesV_, getRuleLinesV, setRuleLinesV) = 0;
 
  public:
-  int getPoleCountU() const { return rows_.empty() ? 0 : rows_[0].poles.points.size(); }
-  int getPoleCountV() const { return int(rows_.size()); }
+  struct Counts {
+    int u, v;
+  };
+  Counts getPoleCounts() const { return {row(0).poles.points.size(), int(rows_.size())}; }
   void setPoleCounts(int u, int v);
   const OdGePoint3d& getPole(int u, int v) const { return row(v).poles.points[u]; }
   void setPole(int u, int v, const OdGePoint3d& p) { row(v).poles.points[u] = p; }
   double getWeight(int u, int v) const;  // 1 when the surface has none
   void setWeight(int u, int v, double w) { setIsffFraction(row(v).weights, u, w); }
 
-  int getKnotCountU() const { return knotsU_.size(); }
-  int getKnotCountV() const { return knotsV_.size(); }
+  Counts getKnotCounts() const { return {knotsU_.size(), knotsV_.size()}; }
   void setKnotCounts(int u, int v) { knotsU_.resize(u), knotsV_.resize(v); }
   double getKnotU(int i) const { return isffFraction(knotsU_, i); }
   double getKnotV(int i) const { return isffFraction(knotsV_, i); }

@@ -14,7 +14,7 @@ CCustStyleAttrib& CIsffMultiLine::createLineStyleAttribute(int k) {
 }
 
 void CIsffMultiLine::setFillColor(int color) {
-  flags_ = uint16_t((flags_ & ~2) | (color < 0 ? 0 : 2));
+  setFlagBit1(color >= 0);
   fillColor_ = uint8_t(color < 0 ? 0 : color);
 }
 

@@ -42,7 +42,9 @@ class CIsffMultiLine : public CDispHeader {
 
   bool isClosed() const { return flags_ & 1; }
   void setClosed(bool on) { flags_ = uint16_t((flags_ & ~1) | int(on)); }
-  int getFillColor() const override { return flags_ & 2 ? fillColor_ : -1; }
+  bool getFlagBit1() const { return flags_ & 2; }  // filled
+  void setFlagBit1(bool on) { flags_ = uint16_t((flags_ & ~2) | on << 1); }
+  int getFillColor() const override { return getFlagBit1() ? fillColor_ : -1; }
   void setFillColor(int color) override;  // below 0: not filled
   uint32_t getAssocId() const override { return associationId_; }
   void setAssocId(uint32_t id) override { associationId_ = id; }

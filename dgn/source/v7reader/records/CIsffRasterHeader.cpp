@@ -49,15 +49,15 @@ CIsffRasterReference::CIsffRasterReference(uint16_t header) : CDispHeader(header
   attributesRest_.resize(144);
 }
 
-CIsffRasterReference::Component& CIsffRasterReference::component() {
-  auto* last =
+const CIsffRasterReference::Component& CIsffRasterReference::component() const {
+  const auto* last =
       static_cast<CIsffRasterReference*>(components_.getRecord(components_.getCount() - 1));
   return last ? last->own_ : own_;
 }
 
 void CIsffRasterReference::setByte3(uint8_t color) {
   byte3_ = color;
-  component().long1 = 0x80000000 | color;
+  setComponentLong1(0x80000000 | color);
 }
 
 // An IEEE double as it is; what is no number, or hardly one, counts as 0.

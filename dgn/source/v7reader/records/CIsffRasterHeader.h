@@ -17,7 +17,7 @@ class CIsffRasterHeader : public CDispHeader {
   ISFF_VALUE(uint16_t, word3_, getWord3, setWord3) = 0;      // height
   ISFF_VALUE(double, double2_, getDouble2, setDouble2) = 0;  // scale
   ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
-  ISFF_VALUE(OdGePoint3dArray, points_, getPoints, setPoints);
+  ISFF_LIST(OdGePoint3d, points_, getPointCount, setPointCount, getPoint, setPoint);
 
  protected:
   void layout(CIsffStream& s) override;
@@ -79,20 +79,33 @@ class CIsffRasterReference : public CDispHeader {
   void setByte3(uint8_t color);                // of the last component as well
 
   // What the last component says; a component, or a reference without any, speaks for itself.
-  struct Component {
-    uint8_t kind = 1;
-    uint32_t long1 = 0x80000000, long2 = 0x80000000;  // kind 1; their low bytes are colour indices
-    uint8_t byte = 0;
-    uint32_t long3 = 0x80000000;  // kinds 2 and 3
-    uint8_t byte2 = 0;
-  };
-  Component& component();
+#define ISFF_OF_COMPONENT(Type, field, getter, setter) \
+  Type getter() const { return component().field; }    \
+  void setter(Type value) { const_cast<Component&>(component()).field = value; }
+  ISFF_OF_COMPONENT(uint8_t, kind, getKind, setKind)
+  ISFF_OF_COMPONENT(uint32_t, long1, getComponentLong1, setComponentLong1)  // kind 1, and the next
+  ISFF_OF_COMPONENT(uint32_t, long2, getComponentLong2, setComponentLong2)
+  ISFF_OF_COMPONENT(uint8_t, byte, getComponentByte, setComponentByte)
+  ISFF_OF_COMPONENT(uint32_t, long3, getComponentLong3, setComponentLong3)  // kinds 2 and 3
+  ISFF_OF_COMPONENT(uint8_t, byte2, getComponentByte2, setComponentByte2)
+#undef ISFF_OF_COMPONENT
+  // The low byte is a colour index, counted from 1.
+  uint32_t getComponentColor() const { return getComponentLong2(); }
+  void setComponentColor(uint8_t color) { setComponentLong2(0x80000000 | color); }
 
  protected:
   void layout(CIsffStream& s) override;
   void readComponents(CIsffInStream& s) override;
 
  private:
+  struct Component {
+    uint8_t kind = 1;
+    uint32_t long1 = 0x80000000, long2 = 0x80000000;
+    uint8_t byte = 0;
+    uint32_t long3 = 0x80000000;
+    uint8_t byte2 = 0;
+  };
+  const Component& component() const;
   Component own_;
   uint8_t byte1_ = 1, byte3_ = 0;
   uint32_t reserved_ = 0;

@@ -38,7 +38,8 @@ class CIsffReference : public CDispHeader {
   ISFF_VALUE(OdGeMatrix3d, transformation_, getTransformation, setTransformation);
   ISFF_VALUE(double, scale_, getScale, setScale) = 1;
   // None is stored as the whole design.
-  ISFF_VALUE(OdGePoint2dArray, clipPoints_, getClipPoints, setClipPoints);
+  ISFF_LIST(OdGePoint2d, clipPoints_, getClipPointCount, setClipPointCount, getClipPoint,
+            setClipPoint);
 
  protected:
   void layout(CIsffStream& s) override;

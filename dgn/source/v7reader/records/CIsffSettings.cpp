@@ -6,6 +6,21 @@ IsffWorkingUnits CIsffSettings::getWorkingUnits() const {
   return units;
 }
 
+IsffDesignSettings CIsffSettings::getDesignSettings() const {
+  IsffDesignSettings settings = settings_;
+  settings.firstByte = settings.eightBytes[0];
+  settings.lastByte = tail_.isEmpty() ? 0 : int8_t(tail_.last());
+  return settings;
+}
+
+void CIsffSettings::setDesignSettings(const IsffDesignSettings& settings) {
+  settings_ = settings;
+  auto& bytes = settings_.eightBytes;
+  bytes[0] = uint8_t(settings.firstByte);
+  std::fill(bytes.begin() + 4, bytes.end(), uint8_t(0));
+  if (!tail_.isEmpty()) tail_.last() = uint8_t(settings.lastByte);
+}
+
 CIsffViewInfo& CIsffSettings::getViewInfo(int i) {
   if (i < 0 || i >= int(views_.size())) throw OdError_InvalidIndex();
   return views_[size_t(i)];
@@ -27,8 +42,8 @@ void CIsffSettings::layout(CIsffStream& s) {
   CElHeader::layout(s);
   s.word(settings_.headerWord);
   s.vaxDouble(units_.value);
-  s.longInt(longA_);
-  s.word(wordB_);
+  s.longInt(longAWordB_.longA);
+  s.word(longAWordB_.wordB);
   s.raw(bytes_);
   for (CIsffViewInfo& v : views_) v.layout(s);
   s.longInt(longC_);

@@ -33,10 +33,12 @@ struct IsffDesignSettings {
   uint16_t word = 2;
   std::array<uint8_t, 4> moreBytes{};
   double double7 = 0;
-  std::array<uint8_t, 8> eightBytes{};
+  std::array<uint8_t, 8> eightBytes{};  // the first one is firstByte's, see setDesignSettings
   std::array<uint16_t, 3> words{};
   uint16_t headerWord = 0;
   OdGePoint3d pointA{-1, -1, -1}, pointB{1, 1, 1}, origin;
+  uint32_t firstByte = 0;
+  int32_t lastByte = 0;  // of the whole design header
 };
 
 class CIsffSettings : public CElHeader {
@@ -51,7 +53,14 @@ class CIsffSettings : public CElHeader {
   void setWorkingUnits(const IsffWorkingUnits& units) { units_ = units; }
   const OdGePoint3d& getGlobalOrigin() const { return settings_.origin; }
   void setGlobalOrigin(const OdGePoint3d& p) { settings_.origin = p; }
-  ISFF_VALUE(IsffDesignSettings, settings_, getDesignSettings, setDesignSettings);
+  IsffDesignSettings getDesignSettings() const;
+  // Of the eight bytes the first becomes firstByte, and the last four 0.
+  void setDesignSettings(const IsffDesignSettings& settings);
+  struct LongAWordB {
+    uint32_t longA = 0;
+    uint16_t wordB = 0;
+  };
+  ISFF_VALUE(LongAWordB, longAWordB_, getLongAWordB, setLongAWordB);
 
  public:
   int getViewCount() const { return 8; }
@@ -62,9 +71,9 @@ class CIsffSettings : public CElHeader {
 
  private:
   IsffWorkingUnits units_;
+  IsffDesignSettings settings_;
   std::array<CIsffViewInfo, 9> views_;
-  uint32_t longA_ = 0, longC_ = 0;
-  uint16_t wordB_ = 0;
+  uint32_t longC_ = 0;
   std::array<uint8_t, 2> bytes_{};
   OdBinaryData tail_;
 };

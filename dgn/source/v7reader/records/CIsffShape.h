@@ -6,22 +6,20 @@
 // Line string (type 4), shape (6) or curve (11).
 class CIsffShape : public CDispHeader {
  public:
-  explicit CIsffShape(uint16_t header) : CDispHeader(header) {}
+  explicit CIsffShape(uint16_t header) : CDispHeader(header) {
+    if (getType() == 3 || getType() == 4) vertices_.resize(2);
+  }
 
-  int getVertexCount() const { return vertices_.size(); }
-  void setVertexCount(int n) { vertices_.resize(n); }
-  const OdGePoint3d& getVertex(int i) const { return vertices_[i]; }
-  void setVertex(int i, const OdGePoint3d& p) { vertices_[i] = p; }
+  ISFF_LIST(OdGePoint3d, vertices_, getVertexCount, setVertexCount, getVertex, setVertex);
 
  protected:
   void layout(CIsffStream& s) override;
-  OdGePoint3dArray vertices_;
 };
 
 // Type 3.
 class CIsffLine : public CIsffShape {
  public:
-  explicit CIsffLine(uint16_t header) : CIsffShape(header) { vertices_.resize(2); }
+  explicit CIsffLine(uint16_t header) : CIsffShape(header) {}
 
  protected:
   void layout(CIsffStream& s) override;

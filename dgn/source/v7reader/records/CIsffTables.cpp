@@ -1,5 +1,10 @@
 #include "dgn/source/v7reader/records/CIsffTables.h"
 
+void CIsffColorMap::setColors(int first, int count, const Rgb* colors) {
+  if (first < 0 || count <= 0 || first > int(colors_.size()) - count) return;
+  std::copy(colors, colors + count, colors_.begin() + first);
+}
+
 void CIsffColorMap::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   s.word(screenFlag_);
@@ -27,24 +32,24 @@ void CIsffNamedLevel::layout(CIsffStream& s) {
   s.word(reserved_);
   s.word(format_);
   const bool hasGroups = format_ & 1;
-  uint16_t count = uint16_t(hasGroups ? groups.size() : levels.size());
+  uint16_t count = uint16_t(hasGroups ? groups_.size() : levels_.size());
   s.word(count);
   for (int i = 0; i < count && (!s.isReading() || s.bytesLeft() >= (hasGroups ? 38 : 104)); ++i) {
     if (hasGroups) {
-      LevelGroupEntry g = s.isReading() ? LevelGroupEntry() : groups[i];
+      LevelGroupEntry g = s.isReading() ? LevelGroupEntry() : groups_[i];
       s.fixedString(g.name, 16);
       s.raw(g.reserved);
       s.raw(g.words);
-      if (s.isReading()) groups.append(g);
+      if (s.isReading()) groups_.append(g);
     } else {
-      NamedLevelEntry l = s.isReading() ? NamedLevelEntry() : levels[i];
+      NamedLevelEntry l = s.isReading() ? NamedLevelEntry() : levels_[i];
       s.word(l.number);
       s.fixedString(l.name, 16);
       s.raw(l.reserved);
       s.fixedString(l.comment, 32);
       s.raw(l.reserved2);
       s.word(l.word);
-      if (s.isReading() && !find(l.number)) levels.append(l);
+      if (s.isReading() && !find(l.number)) levels_.append(l);
     }
   }
 }
@@ -52,7 +57,7 @@ void CIsffNamedLevel::layout(CIsffStream& s) {
 void CIsffNamedLevel::write(CIsffOutStream& s) {
   const uint16_t format = format_;
   for (uint16_t form : {0, 1})
-    if (form ? !groups.isEmpty() : !levels.isEmpty() || groups.isEmpty()) {
+    if (form ? !groups_.isEmpty() : !levels_.isEmpty() || groups_.isEmpty()) {
       format_ = uint16_t((format & ~1) | form);
       CDispHeader::write(s);
     }
@@ -60,18 +65,18 @@ void CIsffNamedLevel::write(CIsffOutStream& s) {
 }
 
 NamedLevelEntry* CIsffNamedLevel::find(int number) {
-  for (NamedLevelEntry& l : levels)
+  for (NamedLevelEntry& l : levels_)
     if (l.number == number) return &l;
   return nullptr;
 }
 
 void CIsffNamedLevel::merge(const CIsffNamedLevel& later) {
-  for (const NamedLevelEntry& l : later.levels)
+  for (const NamedLevelEntry& l : later.levels_)
     if (NamedLevelEntry* same = find(l.number))
       *same = l;
     else
-      levels.append(l);
-  groups.append(later.groups);
+      levels_.append(l);
+  groups_.append(later.groups_);
 }
 
 CIsffMicroStationViews::ViewRect16 CIsffMicroStationViews::getViewRect(int view) const {
@@ -129,7 +134,7 @@ void CIsffMicroStationTCB::layout(CIsffStream& s) {
 void CIsffCustLineStyleDef::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   uint32_t size = 0;
-  for (const CustLineStyleEntry& style : styles) size += uint32_t(style.name.size()) + 5;
+  for (const CustLineStyleEntry& style : styles_) size += uint32_t(style.name.size()) + 5;
   s.longInt(size);
   if (s.isReading()) {
     room_ = uint32_t(s.bytesLeft());
@@ -137,12 +142,12 @@ void CIsffCustLineStyleDef::layout(CIsffStream& s) {
       s.longInt(style.number);
       s.zeroTerminatedString(style.name);
       if (style.name.isEmpty()) break;
-      styles.append(style);
+      styles_.append(style);
     }
     OdBinaryData filler;
     s.rest(filler);
   } else {
-    for (CustLineStyleEntry& style : styles) {
+    for (CustLineStyleEntry& style : styles_) {
       s.longInt(style.number);
       s.zeroTerminatedString(style.name);
     }
@@ -159,6 +164,14 @@ bool CIsffReferenceOrder::isNext(const CIsffInStream& s) {
   return s.peekWord(46) != 0;
 }
 
+void CIsffReferenceOrder::setEntry(int i, uint8_t number) {
+  if (i < getCount()) order_[i] = number;
+}
+
+void CIsffReferenceOrder::removeEntry(int i) {
+  if (i < getCount()) order_.removeAt(i);
+}
+
 // The numbers end before the second zero.
 void CIsffReferenceOrder::layout(CIsffStream& s) {
   CElHeader::layout(s);
@@ -170,9 +183,9 @@ void CIsffReferenceOrder::layout(CIsffStream& s) {
     int n = 0;
     for (int zeros = 0; uint64_t(n) < in.bytesLeft(); ++n)
       if (!in.peekByte(uint64_t(n)) && ++zeros == 2) break;
-    order.resize(n);
+    order_.resize(n);
   }
-  s.raw(order.asArrayPtr(), uint64_t(order.size()));
+  s.raw(order_.asArrayPtr(), uint64_t(order_.size()));
 }
 
 void CIsffDgnStoreComponent::layout(CIsffStream& s) {

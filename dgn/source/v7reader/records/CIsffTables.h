@@ -12,9 +12,8 @@ class CIsffColorMap : public CDispHeader {
     uint8_t r = 0, g = 0, b = 0;
   };
   using Table = std::array<Rgb, 256>;  // by colour index; 0 is the background
-  ISFF_VALUE(Table, colors_, getColorTable, setColors);
-
- public:
+  const Table& getColorTable() const { return colors_; }
+  void setColors(int first, int count, const Rgb* colors);  // none when they go beyond the table
   // Filled with blanks to 64 characters.
   const OdString& getDescription() const { return description_; }
   // Others than 0 are the colours of a second screen.
@@ -24,6 +23,7 @@ class CIsffColorMap : public CDispHeader {
   void layout(CIsffStream& s) override;
 
  private:
+  Table colors_{};
   uint16_t screenFlag_ = 0, descriptionLength_ = 25;
   OdString description_ = OdString("user attached from dialog").leftJustified(64);
 };
@@ -77,9 +77,10 @@ struct LevelGroupEntry {
 class CIsffNamedLevel : public CDispHeader {
  public:
   explicit CIsffNamedLevel(uint16_t header) : CDispHeader(header) {}
-  OdArray<NamedLevelEntry> levels;
-  OdArray<LevelGroupEntry> groups;
+  ISFF_LIST(NamedLevelEntry, levels_, getLevelCount, setLevelCount, getLevelEntry, setLevelEntry);
+  ISFF_LIST(LevelGroupEntry, groups_, getGroupCount, setGroupCount, getGroup, setGroup);
 
+ public:
   NamedLevelEntry* find(int number);  // null when there is none
   // Takes the entries of a later element; a level that is there already is renamed.
   void merge(const CIsffNamedLevel& later);
@@ -165,7 +166,7 @@ struct CustLineStyleEntry {
 class CIsffCustLineStyleDef : public CDispHeader {
  public:
   explicit CIsffCustLineStyleDef(uint16_t header) : CDispHeader(header) {}
-  OdArray<CustLineStyleEntry> styles;
+  ISFF_LIST(CustLineStyleEntry, styles_, getStyleCount, setStyleCount, getStyle, setStyle);
 
  protected:
   void layout(CIsffStream& s) override;
@@ -182,12 +183,18 @@ class CIsffReferenceOrder : public CElHeader {
   // Whether the element that the stream is about to read is one.
   static bool isNext(const CIsffInStream& s);
 
-  OdArray<uint8_t> order;
+  int getCount() const { return order_.size(); }
+  // Outside the list there are only zeros, which can't be changed.
+  uint8_t getEntry(int i) const { return i < getCount() ? order_[i] : 0; }
+  void setEntry(int i, uint8_t number);
+  void appendEntry(uint8_t number) { order_.append(number); }
+  void removeEntry(int i);
 
  protected:
   void layout(CIsffStream& s) override;
 
  private:
+  OdArray<uint8_t> order_;
   std::array<uint8_t, 8> reserved_{};
   std::array<uint8_t, 4> mark_{'c', 'T', 'x', 'U'};
   std::array<uint8_t, 10> reserved2_{};

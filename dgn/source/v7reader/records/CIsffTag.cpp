@@ -32,17 +32,17 @@ void TagDefinition::layout(CIsffStream& s) {
 void CIsffTagSet::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   s.raw(words_);
-  s.count<uint16_t>(definitions, 11);
+  s.count<uint16_t>(definitions_, 11);
   s.word(word5_);
   s.zeroTerminatedString(name_);
   s.zeroTerminatedString(secondName_);
-  for (int i = 0; i < definitions.size(); ++i) try {
-      definitions[i].layout(s);
+  for (int i = 0; i < definitions_.size(); ++i) try {
+      definitions_[i].layout(s);
     } catch (const OdError& e) {
       if (!s.isReading()) throw;
-      qWarning("CIsffTagSet: %d definitions of %s are left out: %s", definitions.size() - i,
+      qWarning("CIsffTagSet: %d definitions of %s are left out: %s", definitions_.size() - i,
                qPrintable(name_), e.what());
-      definitions.resize(i);
+      definitions_.resize(i);
     }
 }
 

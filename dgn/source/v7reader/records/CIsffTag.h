@@ -61,10 +61,9 @@ class CIsffTagSet : public CDispHeader {
  public:
   explicit CIsffTagSet(uint16_t header) : CDispHeader(header) {}
   ISFF_VALUE(OdString, name_, getName, setName);
-
- public:
   // Of a set with a definition of unknown type only those before it.
-  OdArray<TagDefinition> definitions;
+  ISFF_LIST(TagDefinition, definitions_, getDefinitionCount, setDefinitionCount, getDefinition,
+            setDefinition);
 
  protected:
   void layout(CIsffStream& s) override;

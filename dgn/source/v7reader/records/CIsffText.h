@@ -32,7 +32,8 @@ class CIsffText : public CIsffTextBase {
 
   // Of up to 255 bytes: characters that the code page lacks need two.
   ISFF_VALUE(OdString, text_, getText, setText);
-  ISFF_VALUE(OdArray<EnterDataField>, enterDataFields_, getEnterDataFields, setEnterDataFields);
+  ISFF_LIST(EnterDataField, enterDataFields_, getEnterDataFieldCount, setEnterDataFieldCount,
+            getEnterDataField, setEnterDataField);
 
  protected:
   void layout(CIsffStream& s) override;
