@@ -264,9 +264,9 @@ std::vector<uint8_t> OdDgCellHeader::getBRepData() const {
   constexpr uint16_t kApplication = 10000, kBody = 3;
   if (getBRepEntityType() == kNoBRep) return {};
   const auto link = findDependencyLinkage(*this, kApplication, kBody);
-  if (link && !link->roots.empty() && database())
+  if (link && link->getCount() && database())
     if (const OdDgElementPtr store =
-            database()->getElementId(link->roots[0].elementId).openElement())
+            database()->getElementId(link->getElementIds()[0]).openElement())
       return storedDataOf(*store);
   std::vector<uint8_t> data;
   components()->forEach(kOdDgForRead, [&data](OdDgElement& e) {

@@ -128,9 +128,9 @@ bool OdDgReferenceAttachmentHeader::getClipBoundary(OdGiClipBoundary& boundary) 
   OdGeMatrix3d plane = stored;
   OdSmartPtr<OdDgCurveElement> outline;
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
-    const auto link = OdDgDependencyLinkage::cast(l.get());
-    if (link && link->rootKind == link->kElementId && !link->roots.empty() && database())
-      outline = database()->getElementId(link->roots[0].elementId).open<OdDgCurveElement>();
+    const auto link = OdDgDepLinkageElementId::cast(l.get());
+    if (link && link->getCount() && database())
+      outline = database()->getElementId(link->getAt(0)).open<OdDgCurveElement>();
     break;
   }
   OdGePoint3dArray stroked;

@@ -109,9 +109,9 @@ OdDgSharedCellDefinitionPtr OdDgSharedCellReference::findDefinition() const {
   if (const auto known = definition_.open<OdDgSharedCellDefinition>()) return known;
   if (!database()) return nullptr;
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
-    if (!l->isKindOf(OdDgDependencyLinkage::desc())) continue;
-    const auto& roots = static_cast<OdDgDependencyLinkage&>(*l).roots;
-    definition_ = roots.empty() ? OdDgElementId() : database()->getElementId(roots[0].elementId);
+    const auto link = OdDgDependencyLinkage::cast(l.get());
+    if (!link || !link->getCount()) continue;
+    definition_ = database()->getElementId(link->getElementIds()[0]);
     if (const auto linked = definition_.open<OdDgSharedCellDefinition>()) return linked;
   }
   const OdString name = getDefinitionName();

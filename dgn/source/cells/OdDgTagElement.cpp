@@ -124,18 +124,17 @@ void OdDgTagElement::setTagDefinitionId(OdDgElementId id, uint16_t definitionId)
   if (!definition) throw OdError(eInvalidIndex);
   definitionId_ = definitionId;
   value_ = definition->defaultValue;
-  removeDependencies(*this, kSetKey);
-  OdDgDependencyLinkage link;
+  OdDgDepLinkageElementId link;
   link.applicationKey = kSetKey;
   link.copyOption = 2;
-  link.roots.emplace_back().elementId = id.getHandle();
-  addLinkage(&link);
+  link.add(id.getHandle());
+  link.storeInMap(editLinkages());
 }
 
 OdSmartPtr<OdDgTagDefinitionSet> OdDgTagElement::getTagDefinitionSet() const {
-  const auto link = findDependencyLinkage(*this, kSetKey);
-  return link && !link->roots.empty() && database()
-             ? database()->getElementId(link->roots[0].elementId).open<OdDgTagDefinitionSet>()
+  const auto link = findDependencyLinkage<OdDgDepLinkageElementId>(*this, kSetKey);
+  return link && link->getCount() && database()
+             ? database()->getElementId(link->getAt(0)).open<OdDgTagDefinitionSet>()
              : nullptr;
 }
 
@@ -173,13 +172,13 @@ OdDgElementId OdDgTagElement::getAssociatedElementId() const {
   OdDgElementId host;
   if (!database()) return host;
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
-    if (!l->isKindOf(OdDgDependencyLinkage::desc())) continue;
-    const auto& link = static_cast<OdDgDependencyLinkage&>(*l);
-    const bool points = link.rootKind == link.kAssocPoint || link.rootKind == link.kAssocPointI;
-    if (!points && link.rootKind != link.kElementId) continue;
-    for (const OdDgDependencyLinkage::Root& root : link.roots) {
-      const OdDgElementId id =
-          database()->getElementId(points ? root.point.elementId : root.elementId);
+    const auto link = OdDgDependencyLinkage::cast(l.get());
+    if (!link) continue;
+    const bool points =
+        link->getRootKind() == link->kAssocPoint || link->getRootKind() == link->kAssocPointI;
+    if (!points && link->getRootKind() != link->kElementId) continue;
+    for (uint64_t root : link->getElementIds()) {
+      const OdDgElementId id = database()->getElementId(root);
       const OdDgElementPtr e = id.openElement();
       if (!e || e->getElementType() == 39) continue;
       host = id;
@@ -193,13 +192,13 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
   prepareWrite();
   removeDependencies(*this, kHostKey);
   if (host.isNull()) return;
-  OdDgDependencyLinkage link(OdDgDependencyLinkage::kAssocPoint);
+  OdDgDepLinkageAssocPoint link;
   link.applicationKey = kHostKey;
   link.applicationValue = 1;
   link.otherFlags = 2;
-  OdDgAssocPointRoot& point = link.roots.emplace_back().point;
-  point.type = OdDgAssocPointRoot::kOrigin;
-  point.elementId = host.getHandle();
+  const auto point = odNew<OdDgOriginAssociation>();
+  point->elementId = host.getHandle();
+  link.add(point);
   addLinkage(&link);
   watchHost();
   if (!anchor) return;

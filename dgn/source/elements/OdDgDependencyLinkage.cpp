@@ -3,135 +3,132 @@
 #include "dgn/source/elements/OdDgElement.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 
+using Visit = OdDgAssocPointRoot::Visit;
+
 ODRX_DEFINE(OdDgDependencyLinkage)
+#define EACH_DEPENDENCY(DO)       \
+  DO(OdDgDepLinkageElementId)     \
+  DO(OdDgDepLinkageElementIdV)    \
+  DO(OdDgDepLinkageAssocPoint)    \
+  DO(OdDgDepLinkageAssocPointI)   \
+  DO(OdDgDepLinkageFarElementId)  \
+  DO(OdDgDepLinkageFarElementIdV) \
+  DO(OdDgDepLinkagePath)
+EACH_DEPENDENCY(ODRX_DEFINE)
+
+// --- one root of each kind: its record, and the elements that it names
 
 namespace {
 
-// Bytes that a record leaves free.
-void zeros(OdDgFiler& f, size_t n) {
-  uint8_t free[24] = {};
-  f.bytes(free, n);
+void record(OdDgFiler& f, uint64_t& id) { f.u64(id); }
+void record(OdDgFiler& f, OdDgElementIdV& r) { f.u64(r.elementId), f.real(r.value); }
+void record(OdDgFiler& f, OdDgAssocPointRootPtr& point) { associationRecord(f, point); }
+void record(OdDgFiler& f, OdDgAssocPointI& r) {
+  associationRecord(f, r.point), f.i32(r.integer1), f.i32(r.integer2);
 }
+void record(OdDgFiler& f, OdDgFarElementId& r) { f.u64(r.elementId), f.u64(r.refAttachmentId); }
+void record(OdDgFiler& f, OdDgFarElementIdV& r) {
+  f.u64(r.elementId), f.real(r.value), f.u64(r.refAttachmentId);
+}
+void record(OdDgFiler& f, OdDgElementPath& r) {
+  uint64_t length = r.elementIds.size();
+  uint32_t reserved = 0;
+  f.u32(length), f.u32(reserved), f.real(r.value);
+  f.list(r.elementIds, length, 8, [&f](uint64_t& id) { f.u64(id); });
+}
+
+void visitNear(uint64_t& id, const Visit& visit) {
+  uint64_t attachment = 0;
+  visit(id, attachment);
+}
+void visitRoot(uint64_t& id, const Visit& visit) { visitNear(id, visit); }
+void visitRoot(OdDgElementIdV& r, const Visit& visit) { visitNear(r.elementId, visit); }
+void visitRoot(OdDgAssocPointRootPtr& point, const Visit& visit) { point->forEachElement(visit); }
+void visitRoot(OdDgAssocPointI& r, const Visit& visit) { r.point->forEachElement(visit); }
+void visitRoot(OdDgFarElementId& r, const Visit& visit) { visit(r.elementId, r.refAttachmentId); }
+void visitRoot(OdDgFarElementIdV& r, const Visit& visit) { visit(r.elementId, r.refAttachmentId); }
+void visitRoot(OdDgElementPath& r, const Visit& visit) {
+  if (!r.elementIds.empty()) visitNear(r.elementIds[0], visit);
+}
+
+constexpr uint64_t kSmallestRoot = 8;
 
 }  // namespace
 
-void OdDgAssocPointRoot::fields(OdDgFiler& f) {
-  f.u8(type);
-  switch (type) {
-    case kLinear:
-    case kProjection:
-    case kMultiline:
-    case kArc:
-    case kOrigin:
-    case kBSplineCurve:
-    case kBSplineSurface:
-    case kIntersect:
-      zeros(f, 1);
-      break;
-    case kIntersect2:
-      f.u8(index);
-      break;
-    case kMeshVertex:
-    case kMeshEdge:
-      zeros(f, 3);
-      break;
-    default:
-      f.bytes(unknown_, sizeof unknown_);
-      if (f.reading()) {
-        std::memcpy(&elementId, unknown_ + 7, 8);
-        std::memcpy(&refAttachmentId, unknown_ + 15, 8);
-      }
-      return;
-  }
-
-  // Bytes 2 to 7.
-  if (type == kLinear) {
-    f.u16(vertex), f.u16(numerator), f.u16(divisor);
-    if (!divisor) divisor = 1;
-  } else if (type == kProjection) {
-    f.u16(vertex), f.u16(numerator), zeros(f, 2);
-  } else if (type == kMultiline) {
-    f.u16(vertex);
-    uint16_t bits = uint16_t(index | flag1 << 8 | flag2 << 9);
-    f.u16(bits);
-    index = uint8_t(bits), flag1 = bits & 0x100, flag2 = bits & 0x200;
-    zeros(f, 2);
-  } else if (type == kArc || type == kOrigin) {
-    f.i16(option), zeros(f, 4);
-  } else if (type == kIntersect) {
-    f.u8(index), zeros(f, 5);
-  } else if (type == kIntersect2) {
-    f.u8(index1), f.u8(index2), f.u16(value1), f.u16(value2);
-  } else if (type == kMeshVertex || type == kMeshEdge) {
-    f.u32(meshIndex);
-  } else {
-    zeros(f, 6);
-  }
-
-  f.u64(elementId);
-  f.u64(refAttachmentId);
-  if (type == kIntersect || type == kIntersect2) {
-    f.u64(secondElementId);
-    f.u64(secondRefAttachmentId);
-  } else if (type == kLinear) {
-    f.u16(auxCount), zeros(f, 14);
-  } else if (type == kMeshVertex || type == kMeshEdge) {
-    f.real(parameter), f.u32(auxIndex), zeros(f, 4);
-  } else if (type == kMultiline) {
-    f.real(parameter), f.u16(auxCount), zeros(f, 6);
-  } else if (type == kBSplineSurface) {
-    f.real(parameter), f.real(parameter2), zeros(f, 4);
-  } else {
-    f.real(parameter), zeros(f, 8);
-  }
+template <class Root, OdDgDependencyLinkage::RootKind kKind>
+void OdDgDependencyLinkageTemplate<Root, kKind>::rootFields(OdDgFiler& f) {
+  uint64_t count = roots_.size();
+  f.u16(count);
+  f.list(roots_, count, kSmallestRoot, [&f](Root& r) { record(f, r); });
 }
 
+template <class Root, OdDgDependencyLinkage::RootKind kKind>
+void OdDgDependencyLinkageTemplate<Root, kKind>::forEachElement(const Visit& visit) {
+  for (Root& r : roots_) visitRoot(r, visit);
+}
+
+// --- the linkage
+
 void OdDgDependencyLinkage::fields(OdDgFiler& f) {
+  constexpr uint16_t kOthers = 0xC0FF;
   f.u16(applicationKey);
   f.u16(applicationValue);
-  uint16_t flags = uint16_t((otherFlags & 0xC0FF) | (copyOption & 3) << 8 | rootKind << 10);
+  uint16_t flags =
+      uint16_t((otherFlags & kOthers) | (copyOption & 3) << 8 | uint16_t(getRootKind()) << 10);
   f.u16(flags);
-  otherFlags = flags;
+  otherFlags = flags & kOthers;
   copyOption = flags >> 8 & 3;
-  rootKind = RootKind(flags >> 10 & 15);
-  if (rootKind > kPath) throw OdError(eInvalidInput);
-  uint64_t count = roots.size();
-  f.u16(count);
-  f.list(roots, count, 8, [this, &f](Root& r) {
-    if (rootKind == kPath) {
-      uint64_t length = r.path.size(), reserved = 0;
-      f.u32(length);
-      f.u32(reserved);
-      f.real(r.value);
-      f.list(r.path, length, 8, [&f](uint64_t& id) { f.u64(id); });
-      return;
-    }
-    if (rootKind == kAssocPoint || rootKind == kAssocPointI)
-      r.point.fields(f);
-    else
-      f.u64(r.elementId);
-    if (rootKind == kAssocPointI) f.i32(r.integer1), f.i32(r.integer2);
-    if (rootKind == kElementIdV || rootKind == kFarElementIdV) f.real(r.value);
-    if (rootKind == kFarElementId || rootKind == kFarElementIdV) f.u64(r.refAttachmentId);
-  });
+  rootFields(f);
+}
+
+std::vector<uint64_t> OdDgDependencyLinkage::getElementIds() const {
+  std::vector<uint64_t> ids;
+  const_cast<OdDgDependencyLinkage*>(this)->forEachElement(
+      [&ids](uint64_t& id, uint64_t&) { ids.push_back(id); });
+  return ids;
 }
 
 void OdDgDependencyLinkage::references(OdDgReferenceVisitor& v) {
-  for (Root& r : roots) {
-    for (uint64_t* id :
-         {&r.elementId, &r.refAttachmentId, &r.point.elementId, &r.point.refAttachmentId,
-          &r.point.secondElementId, &r.point.secondRefAttachmentId})
-      if (*id) v.element(*id);
-    for (uint64_t& id : r.path) v.element(id);
-  }
+  if (!copyOption) return;
+  forEachElement(
+      [&v](uint64_t& id, uint64_t& attachment) { v.element(attachment ? attachment : id); });
 }
 
-OdSmartPtr<OdDgDependencyLinkage> findDependencyLinkage(const OdDgElement& element, uint16_t key,
+void OdDgDependencyLinkage::storeInMap(LinkageMap& map) {
+  const auto [first, last] = map.equalRange(kPrimaryId);
+  for (size_t i = first; i < last; ++i) {
+    OdByteReader payload = map.all()[i].payload();
+    if (payload.left() >= 2 && payload.u16() == applicationKey) return map.replace(i, getData());
+  }
+  map.insert(kPrimaryId, getData(), flag15);
+}
+
+OdSmartPtr<OdDgDependencyLinkage> findDependencyLinkage(const OdDgElement& element,
+                                                        const OdRxClass* type, uint16_t key,
                                                         int value) {
   for (const OdDgAttributeLinkagePtr& l : element.getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
-    if (l->isA() != OdDgDependencyLinkage::desc()) continue;
+    if (!l->isKindOf(type)) continue;
     auto& d = static_cast<OdDgDependencyLinkage&>(*l);
     if (d.applicationKey == key && (value < 0 || d.applicationValue == value)) return &d;
   }
   return nullptr;
+}
+
+static OdDgAttributeLinkagePtr createDgnDependencyLinkage(OdByteReader payload) {
+  payload.seek(4);
+  const int kind = payload.u16() >> 10 & 15;
+#define CREATE(Class) \
+  if (kind == Class::kRootKind) return odNew<Class>();
+  EACH_DEPENDENCY(CREATE)
+#undef CREATE
+  return nullptr;
+}
+
+void registerDgDependencies() {
+  registerDgAssociations();
+  OdRxClass::add<OdDgDependencyLinkage>("OdDgDependencyLinkage");
+#define REGISTER(Class) OdRxClass::add<Class>(#Class);
+  EACH_DEPENDENCY(REGISTER)
+#undef REGISTER
+  LinkageFactoryMap::registerCreator(OdDgDependencyLinkage::kPrimaryId, createDgnDependencyLinkage);
 }

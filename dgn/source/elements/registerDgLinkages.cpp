@@ -47,7 +47,6 @@ void registerDgLinkages() {
   OdRxClass::add<OdDgAttributeLinkage>("OdDgAttributeLinkage");
   OdRxClass::add<OdDgProxyLinkage>("OdDgProxyLinkage");
   registerDgLinkage<OdDgStringLinkage>("OdDgStringLinkage");
-  registerDgLinkage<OdDgDependencyLinkage>("OdDgDependencyLinkage");
   registerDgLinkage<OdDgBrepLinkage>("OdDgBrepLinkage");
   registerDgLinkage<OdDgByteArrayLinkage>("OdDgByteArrayLinkage");
   registerDgLinkage<OdDgDoubleArrayLinkage>("OdDgDoubleArrayLinkage");
@@ -70,6 +69,8 @@ void registerDgLinkages() {
 
   OdRxClass::add<OdDgDBLinkage>("OdDgDBLinkage");
   registerDBLinkages(std::make_integer_sequence<int, 10>());
+
+  registerDgDependencies();
 
   OdRxClass::add<OdDgBitMaskLinkage>("OdDgBitMaskLinkage");
   OdRxClass::add<OdDgTextWhiteSpaceLinkage>("OdDgTextWhiteSpaceLinkage");

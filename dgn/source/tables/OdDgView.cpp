@@ -64,13 +64,10 @@ bool OdDgView::isLevelVisible(const OdDgLevelTableRecord& level) const {
 OdDgElementId OdDgView::dependency(uint16_t applicationValue) const {
   if (!database()) return {};
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
-    if (l->isA() != OdDgDependencyLinkage::desc()) continue;
-    const auto& linkage = static_cast<OdDgDependencyLinkage&>(*l);
-    if (linkage.rootKind != linkage.kElementId || linkage.applicationValue != applicationValue)
-      continue;
-    for (const auto& root : linkage.roots)
-      if (const OdDgElementId id = database()->getElementId(root.elementId); !id.isNull())
-        return id;
+    const auto linkage = OdDgDepLinkageElementId::cast(l.get());
+    if (!linkage || linkage->applicationValue != applicationValue) continue;
+    for (uint64_t root : linkage->getElementIds())
+      if (const OdDgElementId id = database()->getElementId(root); !id.isNull()) return id;
   }
   return {};
 }

@@ -151,8 +151,8 @@ TEST_F(References, AreClippedByPointsAndElements) {
 
   const auto shape = odNew<OdDgShape3d>();
   shape->setVertices({{50, 0, 0}, {60, 0, 0}, {60, 10, 0}, {50, 0, 0}});
-  OdDgDependencyLinkage link;
-  link.roots.emplace_back().elementId = model->addElement(shape).getHandle();
+  OdDgDepLinkageElementId link;
+  link.add(model->addElement(shape).getHandle());
   attachment->addLinkage(&link);
   ASSERT_TRUE(attachment->getClipBoundary(boundary));
   EXPECT_EQ(boundary.loops, (std::vector<int>{4}));  // stored outlines don't count beside it

@@ -398,7 +398,7 @@ TEST_P(V7Elements, CellsAndSharedCells) {
   EXPECT_NEAR(*hatch->space1, 2000, 1e-9);  // linkages stay in UORs
   const auto link = findDependencyLinkage(*area, 10004);
   ASSERT_TRUE(link);
-  EXPECT_EQ(database->getElementId(link->roots.at(0).elementId).openElement()->getStringLinkage(1),
+  EXPECT_EQ(database->getElementId(link->getElementIds().at(0)).openElement()->getStringLinkage(1),
             "WINDOW");
 }
 

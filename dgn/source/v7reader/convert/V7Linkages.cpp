@@ -69,9 +69,9 @@ void nameSymbol(OdDgDatabase& database, const OdString& name, OdDgElement& eleme
   const OdDgElementId cell =
       name.isEmpty() ? OdDgElementId() : database.findNonModelElement(kSharedCellDefinition, name);
   if (cell.isNull() || !element.isDatabaseResident()) return;
-  OdDgDependencyLinkage link;
+  OdDgDepLinkageElementId link;
   link.applicationKey = kPatternSymbol;
-  link.roots.emplace_back().elementId = cell.getHandle();
+  link.add(cell.getHandle());
   element.addLinkage(&link);
 }
 
