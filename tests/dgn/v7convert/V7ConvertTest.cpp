@@ -144,6 +144,7 @@ TEST_F(V7Convert, DesignsOfOthersArriveWhole) {
     EXPECT_EQ(e.getLevelEntryId(), r->getLevel() ? uint32_t(r->getLevel()) : kDgDefaultLevel);
     EXPECT_EQ(e.getColorIndex(), uint32_t(r->getSymbology() >> 8));
     EXPECT_EQ(e.getLineWeight(), uint32_t(r->getSymbology() >> 3 & 31));
+    EXPECT_EQ(e.header().display.range().max, r->getRange().max);
     if (r->getType() > 3) continue;  // texts are wider in one font than in another
     OdGeExtents3d box;
     ASSERT_EQ(e.getGeomExtents(box), eOk);
@@ -535,7 +536,7 @@ TEST_P(V7Elements, TagsFindTheirElements) {
   };
   set(100, {{1, "Width"}, {2, "Width"}, {3, ""}});
   set(101, {{4, "Height"}});
-  const auto tag = [&](uint32_t setId, int number, uint32_t host) {
+  const auto tag = [&](uint32_t setId, int number, uint32_t host) -> CIsffTag& {
     auto& r = add<CIsffTag>(*design, 37);
     r.setTagSetSignature(setId);
     r.setTagId(uint16_t(number));
@@ -547,6 +548,7 @@ TEST_P(V7Elements, TagsFindTheirElements) {
     place.assocId = host;
     r.setOriginAssociation(place);
     r.setOrigin({1000, 0, 0});
+    return r;
   };
   constexpr uint32_t kText = 7, kMissing = 8;
   tag(100, 2, kText);  // before its element
@@ -556,9 +558,10 @@ TEST_P(V7Elements, TagsFindTheirElements) {
   text.setAssocId(kText);
   tag(100, 9, kText);  // a definition that there isn't
   tag(100, 1, kMissing);
+  tag(100, 1, kText).setStringValue("wide");  // for a whole number
   open(*design);
 
-  EXPECT_EQ(services.warnings.size(), 4) << services.warnings.join("\n").toStdString();
+  EXPECT_EQ(services.warnings.size(), 5) << services.warnings.join("\n").toStdString();
   const auto tags = all<OdDgTagElement>(*model);
   ASSERT_EQ(tags.size(), 3u);
   EXPECT_EQ(tags[0]->getOrigin(), at(1, 2, 3));
@@ -777,11 +780,24 @@ TEST_F(V7Convert, ElementsWithoutADesign) {
   target->createDefaultContent(true);
   const auto cell = odNew<OdDgCellHeader3d>();
   target->addNonModelElement(cell);
-  const OdRxModulePtr reader = odrxLoadModule("DA_Dov7EV");
-  static_cast<OdDgn7IOModule&>(*reader).convertV7ElementData(*cell,
-                                                             OdByteReader(bytes.bytes.bytes));
-  EXPECT_EQ(all<OdDgLine>(*cell).at(0)->getEndPoint(), OdGePoint3d(10, 20, 0));
+  const OdRxModulePtr module = odrxLoadModule("DA_Dov7EV");
+  auto& reader = static_cast<OdDgn7IOModule&>(*module);
+  reader.convertV7ElementData(*cell, OdByteReader(bytes.bytes.bytes));
+  const auto line = all<OdDgLine>(*cell).at(0);
+  EXPECT_EQ(line->getEndPoint(), OdGePoint3d(10, 20, 0));
+  reader.convertV7ElementData(*line, OdByteReader(bytes.bytes.bytes));  // has no components
   EXPECT_EQ(all<OdDgMultiline>(*cell).size(), 1u);
+}
+
+TEST_F(V7Convert, DesignsAreReadFromStreamsToo) {
+  const auto design = newDesign(true);
+  add<CIsffLine>(*design, 3);
+  OdStaticRxObject<OdMemoryStream> stream(I_dgLibraryImpl::writeBytes(*design));
+  database = odNew<OdDgDatabase>();
+  const OdRxModulePtr reader = odrxLoadModule("DA_Dov7EV");
+  static_cast<OdDgn7IOModule&>(*reader).readDesignStream(*database, stream);
+  EXPECT_EQ(all<OdDgLine>(*database->getActiveModelId().open<OdDgModel>()).size(), 1u);
+  EXPECT_THROW(static_cast<OdDgn7IOModule&>(*reader).writeDesignFile(*database, "a.dgn"), OdError);
 }
 
 TEST_F(V7Convert, OtherFilesAreRefused) {

@@ -52,10 +52,8 @@ void addTo(OdDgElement& parent, OdDgElement* element) {
     database.setActiveModelId(element->elementId());  // a cell library has nothing else to show
   } else if (parent.isKindOf(OdDgModel::desc())) {
     static_cast<OdDgModel&>(parent).addElement(element);
-  } else if (parent.components()) {
-    parent.components()->append(element);
   } else {
-    throw OdError(eInvalidOwnerObject);
+    parent.components()->append(element);
   }
 }
 
@@ -95,6 +93,7 @@ void Dgn7Converter::convertDesign() {
 }
 
 void Dgn7Converter::convertRecordsInto(const CIsffRecordsList& records, OdDgElement& parent) {
+  if (!parent.components() && !parent.isKindOf(OdDgModel::desc())) return;
   for (const auto& record : records) try {
       convertV7Record(*record, parent);
     } catch (const OdError& e) {

@@ -17,6 +17,11 @@ struct OdDgn7IOModuleImpl : OdDgn7IOModule {
     Dgn7Converter(database, design.get()).convertDesign();
   }
 
+  void readDesignStream(OdDgDatabase& database, OdStreamBuf& stream) override {
+    const auto design = I_dgLibraryImpl::readStream(stream);
+    Dgn7Converter(database, design.get()).convertDesign();
+  }
+
   void convertV7ElementData(OdDgElement& parent, OdByteReader elements) override {
     if (!parent.database()) throw OdError(eNoDatabase);
     CIsffInStream s(elements);

@@ -150,6 +150,10 @@ void applyV7DisplayProperties(const CDispHeader& r, OdDgGraphicsElement& e, OdDg
   e.setPropertyBit13Flag(properties & DisplayBlock::kBit13);
   e.setPropertyBit14Flag(properties & DisplayBlock::kBit14);
   e.setPropertyBit15Flag(properties & DisplayBlock::kBit15);
+
+  OdGeExtents3d range = r.getRange();
+  if (range.max.z < range.min.z) std::swap(range.min.z, range.max.z);
+  e.editHeader().display.setRange(range);
 }
 
 void applyV7Linkages(Dgn7Converter& converter, CDispHeader& record, OdDgElement& element) {

@@ -26,6 +26,10 @@ void convertLevels(const CIsffReference& r, const OdDgReferenceAttachmentHeader&
     level->setUseOverrideColorFlag(overrides.color);
     level->setUseOverrideLineStyleFlag(overrides.style);
     level->setUseOverrideLineWeightFlag(overrides.weight);
+    level->setIsDisplayedFlag(true);
+    level->setIsPlotFlag(true);
+    level->setIsFrozenFlag(false);
+    level->setLevelFlag10Flag(false);
   }
 }
 

@@ -80,6 +80,12 @@ OdDgElementPtr convertV7Tag(Dgn7Converter& c, const CIsffTag& r) {
   if (definition == set->second.definitions.end())
     throw OdError("The tag's definition isn't there");
 
+  const auto definitions = set->second.set.open<OdDgTagDefinitionSet>();
+  const OdDgTagDefinition* const d =
+      definitions ? definitions->getDefinitionById(definition->second) : nullptr;
+  if (!d || d->getType() != r.getValueType())
+    throw OdError("The tag's value isn't of the type that its definition says");
+
   const auto tag = odNew<OdDgTagElement>();
   tag->set3dFlag(c.is3d());
   tag->setTagDefinitionId(set->second.set, definition->second);
