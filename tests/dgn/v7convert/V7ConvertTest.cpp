@@ -155,6 +155,19 @@ TEST_F(V7Convert, DesignsOfOthersArriveWhole) {
   EXPECT_EQ(i, elements.size());
 }
 
+// Of all elements of a model, components included.
+std::vector<std::vector<uint8_t>> records(const OdDgModel& model) {
+  std::vector<std::vector<uint8_t>> all;
+  const std::function<void(OdDgElement&)> add = [&](OdDgElement& e) {
+    OdByteWriter record;
+    e.writeRecord(record, OdDgFiler::kCopy);
+    all.push_back(record.bytes);
+    if (e.components()) e.components()->forEach(kOdDgForRead, add);
+  };
+  model.forEachElement(kOdDgForRead, add);
+  return all;
+}
+
 TEST_F(V7Convert, DesignsOfOthersAreTheSameAsV8Files) {
   REQUIRE_SAMPLE(path, "v7.dgn");
   open(path);
@@ -163,6 +176,7 @@ TEST_F(V7Convert, DesignsOfOthersAreTheSameAsV8Files) {
   const OdDgDatabasePtr again = odNew<OdDgDatabase>();
   again->readFile(folder.filePath("again.dgn"));
   const std::vector<Drawn> after = drawn(*again->getActiveModelId().open<OdDgModel>(), again);
+  EXPECT_EQ(records(*again->getActiveModelId().open<OdDgModel>()), records(*model));
   EXPECT_GT(before.size(), 240u);
   EXPECT_TRUE(isNear(after, before, 1e-6));
   for (size_t i = 0; i < std::min(before.size(), after.size()); ++i) {
