@@ -93,7 +93,8 @@ class OdDgDatabase : public OdGiDrawable {
   const std::vector<OdCmColor>& extendedColors() const { return extendedColors_; }
   uint32_t addExtendedColor(const OdCmColor& color);  // or the place of an equal one
 
-  const OdDgSummaryInformation& getSummaryInformation() const { return summary_; }
+  OdDgSummaryInformation& getSummaryInformation() { return summary_; }
+  OdDgDocumentSummaryInformation& getDocumentSummaryInformation() { return documentSummary_; }
   OdSmartPtr<OdDgDesignFileHeader> getDesignFileHeader(OdDgOpenMode mode = kOdDgForRead);
   OdDgHostAppServices& hostAppServices() const { return *services_; }
   void setHostAppServices(OdDgHostAppServices* services);
@@ -140,6 +141,7 @@ class OdDgDatabase : public OdGiDrawable {
   std::vector<uint8_t> settings_, modelFragment_;
   std::map<OdString, std::vector<uint8_t>> propertySets_;
   OdDgSummaryInformation summary_;
+  OdDgDocumentSummaryInformation documentSummary_;
   OdString fileName_;
   int fileVersion_ = 8;
 

@@ -1,51 +1,73 @@
 // What a design's file says about itself: who made it and when, and a small picture.
 #pragma once
 
-#include <QDateTime>
-#include <map>
-#include <variant>
+#include "dgn/source/db/OdDgPropertySet.h"
 
-#include "kit/runtime/OdBytes.h"
-#include "kit/runtime/OdString.h"
+#define ODDG_TEXT_PROPERTY(Name, id)              \
+  OdString get##Name() const { return text(id); } \
+  void set##Name(const OdString& value) { setText(id, value); }
+#define ODDG_TIME_PROPERTY(Name, id)               \
+  QDateTime get##Name() const { return time(id); } \
+  void set##Name(const QDateTime& value) { setTime(id, value); }
 
-class OdDgSummaryInformation {
+class OdDgSummaryInformation : public OdDgPropertySet {
  public:
-  using Value = std::variant<std::monostate, int64_t, double, OdString, std::vector<uint8_t>>;
-  enum Property : uint32_t {
-    kTitle = 2,
-    kSubject = 3,
-    kAuthor = 4,
-    kKeywords = 5,
-    kComments = 6,
-    kTemplate = 7,
-    kLastSavedBy = 8,
-    kRevisionNumber = 9,
-    kTotalEditingTime = 10,  // milliseconds
-    kLastPrinted = 11,
-    kCreated = 12,
-    kLastSaved = 13,
-    kThumbnail = 17,
-    kApplicationName = 18,
-    kSecurity = 19,
-    // of the second set
-    kCategory = 2,
-    kManager = 14,
-    kCompany = 15
-  };
+  static const OdString kStreamName;
+  OdDgSummaryInformation();
+  void read(OdByteReader stream);
+  std::vector<uint8_t> write() const;
 
-  // The streams "\5SummaryInformation" and "\5DocumentSummaryInformation".
-  void readSummary(OdByteReader stream);
-  void readDocumentSummary(OdByteReader stream);
+  ODDG_TEXT_PROPERTY(Title, 2)
+  ODDG_TEXT_PROPERTY(Subject, 3)
+  ODDG_TEXT_PROPERTY(Author, 4)
+  ODDG_TEXT_PROPERTY(Keywords, 5)
+  ODDG_TEXT_PROPERTY(Comments, 6)
+  ODDG_TEXT_PROPERTY(Template, 7)
+  ODDG_TEXT_PROPERTY(LastSavedBy, 8)
+  ODDG_TEXT_PROPERTY(RevisionNumber, 9)
+  ODDG_TEXT_PROPERTY(ApplicationName, 18)
+  // Invalid when it isn't told.
+  ODDG_TIME_PROPERTY(LastPrintedTime, 11)
+  ODDG_TIME_PROPERTY(CreatedTime, 12)
+  ODDG_TIME_PROPERTY(LastSavedTime, 13)
+  int64_t getTotalEditingTime() const;  // milliseconds, in whole seconds
+  void setTotalEditingTime(int64_t milliseconds);
+  int getSecurity() const { return int(number(kSecurity, false)); }
+  void setSecurity(int value) { store(kSecurity, {OdDgPropertyValue::kUInt32, int64_t(value)}); }
 
-  OdString getText(Property p) const { return text(summary_, p); }
-  OdString getDocumentText(Property p) const { return text(document_, p); }
-  QDateTime getTime(Property p) const;  // invalid when it isn't told
+  // A bitmap without its file header; empty when there is none.
   std::vector<uint8_t> getThumbnailBitmap() const;
-  const std::map<OdString, Value>& userProperties() const { return user_; }
+  void setThumbnailBitmap(const std::vector<uint8_t>& bitmap);
+
+  void setProperty(uint32_t id, const OdDgPropertyValue& value);  // 4 for times and security
 
  private:
-  using Values = std::map<uint32_t, Value>;
-  static OdString text(const Values& values, uint32_t id);
-  Values summary_, document_;
-  std::map<OdString, Value> user_;
+  enum { kTotalEditingTime = 10, kLastSaved = 13, kThumbnail = 17, kSecurity = 19 };
 };
+
+class OdDgDocumentSummaryInformation : public OdDgPropertySet {
+ public:
+  static const OdString kStreamName;
+  OdDgDocumentSummaryInformation();
+  void read(OdByteReader stream);
+  std::vector<uint8_t> write() const;
+
+  ODDG_TEXT_PROPERTY(Category, 2)
+  ODDG_TEXT_PROPERTY(Manager, 14)
+  ODDG_TEXT_PROPERTY(Company, 15)
+  void setProperty(uint32_t id, const OdDgPropertyValue& value) { store(id, value); }
+
+  // Properties that users have made, in their order.
+  const std::vector<Named>& getUserProperties() const { return user_; }
+  void setUserProperties(const std::vector<Named>& properties);
+  const OdDgPropertyValue* getUserProperty(const OdString& name) const;  // null when there is none
+  void setUserProperty(const OdString& name, const OdDgPropertyValue& value);
+  void removeUserProperty(const OdString& name);
+
+ private:
+  std::vector<Named> user_;
+};
+
+// The small picture of a design that isn't opened for it. False for one without, and for files of
+// the older format; raises an error for a file that can't be read.
+bool readDgnFileThumbnail(const OdString& path, std::vector<uint8_t>& bitmap);

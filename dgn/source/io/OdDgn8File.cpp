@@ -12,8 +12,6 @@ constexpr char kHeader[] = "Dgn~H", kSettings[] = "Dgn~S", kFragment[] = "Dgn~Mf
                kModels[] = "Dgn-Md", kModelHeader[] = "Dgn~Mh", kGraphic[] = "Dgn^G",
                kControl[] = "Dgn^C", kNonModel[] = "Dgn^Nm";
 constexpr QChar kPropertySet(5);
-const OdString kSummary = kPropertySet + OdString("SummaryInformation"),
-               kDocumentSummary = kPropertySet + OdString("DocumentSummaryInformation");
 constexpr uint64_t kHeaderPlainSize = 20, kShortHeaderSize = 824;
 constexpr size_t kHighestElementId = 316, kTime = 324;
 
@@ -51,8 +49,11 @@ void OdDgn8FileController::load(const OdDgOle2Storage& root) {
       if (const OdDgOle2StreamPtr stream = root.openStream(child.name))
         database_.propertySets_[child.name] = stream->bytes();
   try {
-    database_.summary_.readSummary(OdByteReader(database_.propertySets_[kSummary]));
-    database_.summary_.readDocumentSummary(OdByteReader(database_.propertySets_[kDocumentSummary]));
+    auto read = [&](auto& set) {
+      set.read(OdByteReader(database_.propertySets_[set.kStreamName]));
+    };
+    read(database_.summary_);
+    read(database_.documentSummary_);
   } catch (const OdError& e) {
     warning_("The summary of the design is damaged: " + e.description());
   }
@@ -157,6 +158,12 @@ void OdDgn8FileController::save(OdDgOle2Storage& root) {
   database_.fileHeader_.set(kHighestElementId, database_.getNextHandle() - 1);
   database_.fileHeader_.set(kTime, currentTimeStampMs());
   put(root, kHeader, packStream(database_.fileHeader_.bytes, kHeaderPlainSize));
+  auto refresh = [&](const auto& set) {
+    std::vector<uint8_t>& stream = database_.propertySets_[set.kStreamName];
+    if (stream.empty() || set.isModified()) stream = set.write();
+  };
+  refresh(database_.summary_);
+  refresh(database_.documentSummary_);
   for (const auto& [name, stream] : database_.propertySets_) put(root, name, stream);
   put(root, kSettings, database_.settings_);
   put(root, kFragment, packStream(database_.modelFragment_, 0));

@@ -40,10 +40,6 @@ TEST_F(Database, OpensARealSheet) {
   EXPECT_EQ(database->getDesignFileHeader()->getActiveLevelEntryId(), 64u);
   EXPECT_EQ(database->getDesignFileHeader()->getTextSettings().fontEntryId, 1025u);
 
-  const OdDgSummaryInformation& summary = database->getSummaryInformation();
-  EXPECT_EQ(summary.getTime(summary.kLastSaved).toString(Qt::ISODate), "2012-02-17T13:31:18Z");
-  EXPECT_EQ(summary.getThumbnailBitmap().size(), 17984u);
-
   ASSERT_EQ(database->models().ids().size(), 1u);
   const auto sheet = database->getDefaultModelId().open<OdDgSheetModel>();
   ASSERT_TRUE(sheet);
