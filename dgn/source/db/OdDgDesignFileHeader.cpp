@@ -4,41 +4,30 @@ ODRX_DEFINE(OdDgDesignFileHeader)
 
 namespace {
 constexpr size_t kRecordSize = 10312, kTextSettings = 312, kTextSettingsSize = 192,
-                 kTextUnits = 512;
+                 kTextUnits = 512, kImageName = 6160;
+constexpr int kImageNameSize = 256;
 constexpr size_t kLineStyle = 220, kLineStyleValues = 240;
 }  // namespace
 
 OdDgDesignFileHeader::OdDgDesignFileHeader() : record_(kRecordSize) {
   header_.set(CDGDispHeader::kControl, true);
-  record_.setAll<uint32_t>({{0, 8},
-                            {16, 0x30200600},
-                            {192, kDgDefaultLevel},
-                            {204, 2},
-                            {208, 0xFFFFFFFF},
-                            {704, 1},
-                            {5080, 5},
-                            {5084, 7},
-                            {5496, 0x66000A01},
-                            {5500, 2001},
-                            {5724, 2000},
-                            {5900, 5}});
-  record_.setAll<uint16_t>({{12, 70},       {14, 1040},  {212, 2048}, {508, 1},       {572, 2},
-                            {574, 2},       {582, 5},    {584, 256},  {586, 1},       {5240, 6},
-                            {5242, 3},      {5244, 4},   {5246, 2},   {5248, 2},      {5254, 1},
-                            {5480, 0x3955}, {5484, 512}, {5488, 39},  {5492, 0xFFB5}, {5722, 7}});
-  record_.setAll<uint8_t>({{5251, 3}, {5252, 1}, {5253, 1}, {5490, 56}, {5494, 9}});
+#define FIELD(Type, place, value) record_.set<Type>(place, value);
+#include "dgn/source/db/OdDgDesignFileHeader.def"
+#undef FIELD
+  record_.setAll<uint32_t>({{192, kDgDefaultLevel}, {704, 1}, {5496, 0x66000A01}, {5500, 2001}});
+  record_.setAll<uint16_t>(
+      {{582, 5}, {5254, 1}, {5480, 0x3955}, {5484, 512}, {5488, 39}, {5492, 0xFFB5}});
+  record_.setAll<uint8_t>({{5253, 1}, {5490, 56}, {5494, 9}});
   record_.setAll<double>(
-      {{24, 1000},    {40, 1},       {48, 10000},   {64, 1},       {72, 1},       {80, 1},
-       {88, 1},       {96, 1},       {152, -1866},  {160, -1886},  {168, 100000}, {176, 100000},
-       {184, 100000}, {2768, 1},     {3800, 1},     {3808, 45},    {3816, -45},   {3824, 1000},
-       {3832, 10000}, {5024, 1000},  {5032, 2000},  {5088, 90},    {5104, 10000}, {5112, 10000},
-       {5120, 10},    {5128, 10000}, {5136, 10000}, {5152, 10000}, {5160, 10000}, {5176, 30},
-       {5184, 10000}, {5192, 10000}, {5200, 10000}, {5208, 10000}, {5216, 10000}, {5224, 90},
-       {5232, 10000}, {5280, 1},     {5312, 1},     {5344, 1},     {5504, -5},    {5528, 1},
-       {5552, 1},     {5560, 1},     {5568, 1},     {5576, 1},     {5584, 1},     {5592, 1},
-       {5600, 1},     {5608, 1},     {5616, 0.3},   {5624, 1},     {5632, 1},     {5640, 1},
-       {5648, 1},     {5664, 0.75},  {5680, 1},     {5688, 1},     {5696, 1},     {5704, 0.02},
-       {5712, 0.5}});
+      {{24, 1000}, {40, 1}, {48, 10000}, {5280, 1}, {5312, 1}, {5344, 1}, {5504, -5}});
+  setDesignPoint1({0, -1866, -1886});
+  setDesignPoint2({100000, 100000, 100000});
+  setSolarDirection({0, 0, 1});
+  setPointAt5536({0, 0, 1});
+  setPointAt5680({1, 1, 1});
+  setSolarColor({1, 1, 1, 1});
+  setAmbientColor({1, 1, 1, 0.3});
+  setValuesAt5624({1, 1, 1, 1});
   TextStyleData text;
   text.fontEntryId = 3;
   text.width = text.height = text.lineSpacing = 5000;
@@ -70,23 +59,66 @@ OdDgDesignFileHeader::LineStyleInfo OdDgDesignFileHeader::getLineStyleInfo() con
 }
 
 void OdDgDesignFileHeader::setLineStyleInfo(const LineStyleInfo& info) {
-  setValueAt(kLineStyle, info.entryId);
+  prepareWrite();
+  record_.set(kLineStyle, info.entryId);
   for (size_t i = 0; i < 4; ++i) record_.set(kLineStyleValues + 8 * i, info.values[i]);
 }
 
-OdString OdDgDesignFileHeader::getTextAt(size_t offset) const {
+OdDgDesignFileHeader::Light OdDgDesignFileHeader::getLight(size_t at) const {
+  auto value = [&](size_t i) { return record_.get<double>(at + 8 * i); };
+  return {value(0), value(1), value(2), value(3)};
+}
+
+void OdDgDesignFileHeader::setLight(size_t at, const Light& light) {
+  prepareWrite();
+  record_.set(at, light);
+}
+
+void OdDgDesignFileHeader::setSolarMonthIndex(int month) {
+  prepareWrite();
+  record_.set(5499, uint8_t((record_.get<uint8_t>(5499) & 0xF0) | (month & 15)));
+}
+
+void OdDgDesignFileHeader::setValueAt704(uint16_t value) {
+  prepareWrite();
+  record_.set<uint32_t>(704, value);
+}
+
+int OdDgDesignFileHeader::getValueAt9692() const {
+  const int value = record_.get<uint16_t>(9692);
+  return value <= 20 ? value : 0;
+}
+
+void OdDgDesignFileHeader::setValueAt9692(uint16_t value) {
+  prepareWrite();
+  record_.set(9692, value);
+}
+
+void OdDgDesignFileHeader::setBit(size_t at, int number, bool on) {
+  prepareWrite();
+  record_.setBit(at, number, on);
+}
+
+OdString OdDgDesignFileHeader::getText(size_t at) const {
   OdString text;
-  OdDgFiler(OdByteReader(record_.bytes).slice(offset, 2 * kTextUnits)).text(text, kTextUnits);
+  OdDgFiler(OdByteReader(record_.bytes).slice(at, 2 * kTextUnits)).text(text, kTextUnits);
   return text;
 }
 
-void OdDgDesignFileHeader::setTextAt(size_t offset, const OdString& text) {
+void OdDgDesignFileHeader::setText(size_t at, const OdString& text) {
   prepareWrite();
   for (int i = 0; i < int(kTextUnits); ++i)
-    record_.set(offset + 2 * size_t(i), uint16_t(i < text.size() ? text[i].unicode() : 0));
+    record_.set(at + 2 * size_t(i), uint16_t(i < text.size() ? text[i].unicode() : 0));
 }
 
 OdString OdDgDesignFileHeader::getBackgroundImageName() const {
-  const auto* bytes = reinterpret_cast<const char*>(record_.bytes.data()) + 6160;
-  return OdString::fromLocal8Bit(bytes, int(strnlen(bytes, 256)));
+  const auto* bytes = reinterpret_cast<const char*>(record_.bytes.data()) + kImageName;
+  return odDecode(bytes, qsizetype(strnlen(bytes, kImageNameSize)), kCodePageDefault);
+}
+
+void OdDgDesignFileHeader::setBackgroundImageName(const OdString& name) {
+  prepareWrite();
+  const QByteArray bytes = odEncode(name, kCodePageDefault).left(kImageNameSize);
+  uint8_t* to = record_.bytes.data() + kImageName;
+  std::fill(std::copy(bytes.begin(), bytes.end(), to), to + kImageNameSize, 0);
 }
