@@ -14,6 +14,7 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/curves/OdDgPointString.h"
+#include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
@@ -747,6 +748,7 @@ TEST_F(V7Convert, LevelsViewsAndColours) {
   open(*design);
 
   EXPECT_EQ(model->getUorsPerStorageUnit(), 96000);
+  EXPECT_EQ(database->getDesignFileHeader()->getDesignPoint2(), OdGePoint3d(96000, 96000, 96000));
   EXPECT_NEAR(model->getMasterUnit().numerator / model->getMasterUnit().denominator, 1 / 0.3048,
               1e-9);
   const auto levels = database->getTable<OdDgLevelTable>();

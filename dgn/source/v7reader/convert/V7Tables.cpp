@@ -1,4 +1,5 @@
 // What belongs to the whole design: units, levels, views and colours.
+#include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
@@ -42,6 +43,17 @@ void convertUnits(const CIsffSettings& header, OdDgModel& model) {
   unit.numerator *= subunits;
   unit.label = units.subunitName.isEmpty() ? OdString("su") : units.subunitName;
   model.setSubUnit(unit);
+}
+
+// The header has two points in master units; a count that isn't given is none.
+void convertDesignPoints(const CIsffSettings& header, OdDgDatabase& database) {
+  const IsffWorkingUnits units = header.getWorkingUnits();
+  const double subunits = units.subunitsPerMasterUnit, uors = units.uorsPerSubunit;
+  const double factor = subunits != 0 && uors != 0 ? subunits * uors : subunits + uors;
+  const IsffDesignSettings settings = header.getDesignSettings();
+  const auto to = database.getDesignFileHeader(kOdDgForWrite);
+  to->setDesignPoint1(OdGePoint3d() + settings.pointA.asVector() * factor);
+  to->setDesignPoint2(OdGePoint3d() + settings.pointB.asVector() * factor);
 }
 
 // --- levels
@@ -177,6 +189,7 @@ void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model) {
   model.setType(2);
   model.setBRepScaleBase(0);
   convertUnits(header, model);
+  convertDesignPoints(header, converter.database());
   converter.database().setWorkingUnit(kUors);
   model.setGlobalOrigin(header.getGlobalOrigin());
   convertColors(converter);
