@@ -34,12 +34,12 @@ bool isSurface(const OdDgElement& e) {
 }
 
 // Surfaces and solids are made of curves. Others that V7 designs keep in them lie beside them.
-bool fitsIntoSurface(CRecHeader& r) {
+bool isValidSurfaceComponent(CRecHeader& r) {
   const int type = r.getType();
   if (type == 7 || type == 17 || type == 18 || type == 19 || type == 23) return false;
   if (type == 2)
     for (const auto& component : *r.getComponents())
-      if (!fitsIntoSurface(*component)) return false;
+      if (!isValidSurfaceComponent(*component)) return false;
   return true;
 }
 
@@ -117,7 +117,7 @@ void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
     applyV7Linkages(*this, *displayed, *element);
   }
   OdDgElementPtr owner = &parent;
-  while (isSurface(*owner) && !fitsIntoSurface(record))
+  while (isSurface(*owner) && !isValidSurfaceComponent(record))
     owner = owner->ownerId().openElementOrThrow(kOdDgForWrite);
   addTo(*owner, element);
   elements_[&record] = element->elementId();

@@ -23,11 +23,11 @@ class Resolver {
  public:
   explicit Resolver(const Dgn7Converter& converter)
       : design_(converter.design() ? *converter.design() : kNothing) {}
-  OdGePoint3d resolve(const AssocPointData& a);
+  OdGePoint3d resolveAssociation(const AssocPointData& a);
   // Point i of a dimension or multiline, which may be associated itself.
   template <class Record>
   OdGePoint3d pointOf(const Record& r, int i, int mode) {
-    if (mode == kAssociated && r.getPoint(i).assocType) return resolve(r.getPoint(i));
+    if (mode == kAssociated && r.getPoint(i).assocType) return resolveAssociation(r.getPoint(i));
     const OdGePoint3d& p = r.getPoint(i).point;
     return i && mode == kFromFirstPoint ? p + r.getPoint(0).point.asVector() : p;
   }
@@ -39,8 +39,9 @@ class Resolver {
     return *record;
   }
   Segment segment(CRecHeader& target, int vertex);
-  OdGePoint3d keyPoint(CRecHeader& target);
-  OdGePoint3d intersection(CRecHeader& a, CRecHeader& b, int vertexA, int vertexB, int selector);
+  OdGePoint3d keyPointOfElement(CRecHeader& target);
+  OdGePoint3d intersectionPoint(CRecHeader& a, CRecHeader& b, int vertexA, int vertexB,
+                                int selector);
 
   const CIsffRecordsList& design_;
   int depth_ = 0;
@@ -55,7 +56,7 @@ Segment Resolver::segment(CRecHeader& target, int i) {
     return {pointOf(*lines, i, lines->getPointMode(i)),
             pointOf(*lines, next, lines->getPointMode(next))};
   }
-  const OdGePoint3d p = keyPoint(target);
+  const OdGePoint3d p = keyPointOfElement(target);
   return {p, p};
 }
 
@@ -76,7 +77,7 @@ void addExtents(const CIsffRecordsList& components, OdGeExtents3d& extents) {
   }
 }
 
-OdGePoint3d Resolver::keyPoint(CRecHeader& r) {
+OdGePoint3d Resolver::keyPointOfElement(CRecHeader& r) {
   if (const auto* const cell = dynamic_cast<CIsffCellInst*>(&r)) return cell->getOrigin();
   if (const auto* const shape = dynamic_cast<CIsffShape*>(&r))
     return shape->getVertex(shape->getType() == 11 ? 2 : 0);
@@ -85,7 +86,8 @@ OdGePoint3d Resolver::keyPoint(CRecHeader& r) {
   if (const auto* const definition = dynamic_cast<CIsffSharedCellDef*>(&r))
     return definition->getOrigin();
   if (const auto* const cell = dynamic_cast<CIsffSharedCellInst*>(&r))
-    return cell->isOriginAssociative() ? resolve(cell->getOrigin()) : cell->getOrigin().point;
+    return cell->isOriginAssociative() ? resolveAssociation(cell->getOrigin())
+                                       : cell->getOrigin().point;
   if (const auto* const dimension = dynamic_cast<CIsffDimension*>(&r))
     return pointOf(*dimension, 0, int(dimension->getPointFlags(0) & 3));
   if (auto* const chain = dynamic_cast<CIsffComplexShape*>(&r)) {
@@ -110,8 +112,8 @@ OdGeEllipArc3d curveOf(const CIsffArc& r) {
 }
 
 // Straight elements count as endless among each other, but not where they meet an arc.
-OdGePoint3d Resolver::intersection(CRecHeader& a, CRecHeader& b, int vertexA, int vertexB,
-                                   int selector) {
+OdGePoint3d Resolver::intersectionPoint(CRecHeader& a, CRecHeader& b, int vertexA, int vertexB,
+                                        int selector) {
   const auto* const arcA = dynamic_cast<CIsffArc*>(&a);
   const auto* const arcB = dynamic_cast<CIsffArc*>(&b);
   OdGePoint3dArray crossings;
@@ -145,7 +147,7 @@ OdGePoint3d Resolver::intersection(CRecHeader& a, CRecHeader& b, int vertexA, in
   return crossings[firstComesLater == !selector ? 0 : 1];
 }
 
-OdGePoint3d Resolver::resolve(const AssocPointData& a) {
+OdGePoint3d Resolver::resolveAssociation(const AssocPointData& a) {
   constexpr int kMaxDepth = 32;  // points may lead back to themselves
   if (depth_ >= kMaxDepth) throw OdError("A point hangs on itself");
   const struct Deeper {
@@ -161,11 +163,11 @@ OdGePoint3d Resolver::resolve(const AssocPointData& a) {
       return a.linearDivisor ? s.at(double(a.linearNumerator) / a.linearDivisor) : s.start;
     }
     case 2:
-      return intersection(target, find(a.intersectId), a.intersectVertex1, a.intersectVertex2,
-                          a.intersectSelector);
+      return intersectionPoint(target, find(a.intersectId), a.intersectVertex1, a.intersectVertex2,
+                               a.intersectSelector);
     case 3: {
       const auto* const arc = dynamic_cast<CIsffArc*>(&target);
-      if (!arc || a.arcKeyPoint == 1) return keyPoint(target);
+      if (!arc || a.arcKeyPoint == 1) return keyPointOfElement(target);
       const double angles[] = {a.arcAngle, 0, arc->getStartAngle(),
                                arc->getStartAngle() + arc->getSweepAngle()};
       return a.arcKeyPoint > 3 ? OdGePoint3d() : arc->getPointAt(angles[a.arcKeyPoint]);
@@ -177,10 +179,10 @@ OdGePoint3d Resolver::resolve(const AssocPointData& a) {
     case 6:
       return segment(target, a.segmentVertex).at(a.segmentFraction);
     case 7:
-      return keyPoint(target);
+      return keyPointOfElement(target);
     case 8:
-      return intersection(target, find(a.intersectIdB), a.intersectVertexB1, a.intersectVertexB2,
-                          a.intersectSelectorB);
+      return intersectionPoint(target, find(a.intersectIdB), a.intersectVertexB1,
+                               a.intersectVertexB2, a.intersectSelectorB);
     default:
       return {};
   }
@@ -189,7 +191,7 @@ OdGePoint3d Resolver::resolve(const AssocPointData& a) {
 }  // namespace
 
 OdGePoint3d resolveV7Point(const Dgn7Converter& converter, const AssocPointData& place) {
-  return place.assocType ? Resolver(converter).resolve(place) : place.point;
+  return place.assocType ? Resolver(converter).resolveAssociation(place) : place.point;
 }
 
 OdGePoint3d getV7Point(const Dgn7Converter& converter, const CIsffMultiLine& r, int i) {

@@ -63,7 +63,7 @@ OdDgAttributeLinkagePtr convertOther(const CUnknownAttrib& a) {
 }
 
 // Tells an element with a symbol pattern which shared cell the symbol is.
-void nameSymbol(OdDgDatabase& database, const OdString& name, OdDgElement& element) {
+void addSharedCellDependency(OdDgDatabase& database, const OdString& name, OdDgElement& element) {
   constexpr int kSharedCellDefinition = 34;
   constexpr uint16_t kPatternSymbol = 10004;
   const OdDgElementId cell =
@@ -100,7 +100,7 @@ OdSmartPtr<OdDgPatternLinkage> convertV7Pattern(Dgn7Converter& converter, const 
   if (options & kCell) {
     p = odNew<OdDgSymbolPatternLinkage>();
     converter.later([&converter, name = a.getCellName().trimmed(), e = OdDgElementPtr(&element)] {
-      nameSymbol(converter.database(), name, *e);
+      addSharedCellDependency(converter.database(), name, *e);
     });
   } else if ((options & kSpace1) && (options & kSpace2)) {
     p = odNew<OdDgCrossPatternLinkage>();
