@@ -13,6 +13,7 @@ class OdDgDesignFileHeader;
 class OdDgHostAppServices;
 class OdDgLevelTable;
 class OdDgModelTable;
+class OdDgn8FileController;
 enum OdDgModelUnitKind : int;
 
 class OdDgDatabaseReactor : public OdRxObject {
@@ -35,7 +36,9 @@ class OdDgDatabase : public OdGiDrawable {
   void writeFile(const OdString& path);  // as V8
   const OdString& getFilename() const { return fileName_; }
   int getFileVersion() const { return fileVersion_; }  // 8, or 7 after reading an older one
-  void createDefaultContent(bool is3d);                // of a new design
+  // While a V8 file is being loaded; otherwise null.
+  OdDgn8FileController* fileController() const { return fileController_; }
+  void createDefaultContent(bool is3d);  // of a new design
   // A design that this one refers to, opened once for all that are opened this way. Null for one
   // that can't be read, or while another one is being read.
   OdSmartPtr<OdDgDatabase> openReferencedFile(const OdString& path);
@@ -144,6 +147,7 @@ class OdDgDatabase : public OdGiDrawable {
   OdDgDocumentSummaryInformation documentSummary_;
   OdString fileName_;
   int fileVersion_ = 8;
+  OdDgn8FileController* fileController_ = nullptr;
 
   OdSmartPtr<OdDgHostAppServices> services_;
   OdDgTransactions transactions_{*this};

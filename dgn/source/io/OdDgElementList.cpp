@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/io/DgZlib.h"
@@ -54,6 +54,8 @@ int subTypeOf(const CDGDispHeader& h, const OdByteReader& record, uint32_t table
   }
 }
 
+unsigned long long ull(uint64_t handle) { return handle; }
+
 void warn(const OdDgWarning& warning, const OdString& text) {
   if (warning && !text.isEmpty()) warning(text);
 }
@@ -104,10 +106,36 @@ OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database,
   element = make(element);
   // What an element holds may tell that it is something more special.
   const int special = element->getSpecialSubType();
-  if (special >= 0)
-    if (const OdDgElementPtr other = ElementClassMap::createElement(header.type, special))
-      element = make(other);
-  return element;
+  const OdDgElementPtr other =
+      special < 0 ? nullptr : ElementClassMap::createElement(header.type, special);
+  if (!other) return element;
+  try {
+    return make(other);
+  } catch (const OdError& e) {
+    warn(warning, odFormat("Element %llX is kept as %s: ", ull(header.elementId),
+                           qPrintable(element->isA()->name())) +
+                      e.description());
+    return element;
+  }
+}
+
+std::vector<uint8_t> writeElementWithComponents(OdDgElement& element) {
+  OdByteWriter out;
+  element.writeRecord(out, OdDgFiler::kFile);
+  if (element.components())
+    element.components()->forEach(
+        kOdDgForRead, [&out](OdDgElement& child) { child.writeRecord(out, OdDgFiler::kFile); });
+  return std::move(out.bytes);
+}
+
+uint64_t numElementRecords(const OdDgOle2Storage& parent, const OdString& name) {
+  uint64_t count = 0;
+  if (const OdDgOle2StoragePtr list = parent.openStorage(name))
+    for (const OdDgOle2Storage::Child& child : list->children())
+      if (const OdDgOle2StreamPtr stream = list->openStream(child.name);
+          stream && child.name.startsWith('$') && stream->size() >= 4)
+        count += OdByteReader(stream->bytes()).u32();
+  return count;
 }
 
 std::vector<OdByteReader> OdDgElementListReader::splitRecords(const std::vector<uint8_t>& chunk) {
@@ -126,20 +154,23 @@ std::vector<OdByteReader> OdDgElementListReader::splitRecords(const std::vector<
   return records;
 }
 
-OdDgElementListReader::XAttributes OdDgElementListReader::readXAttributes(
-    const std::vector<uint8_t>& chunk) {
-  XAttributes sets;
+void OdDgElementListReader::readXAttributes(const std::vector<uint8_t>& chunk, XAttributes& sets) {
   OdDgFiler f{OdByteReader(chunk)};
   uint32_t count = 0, end = 0;
   f.u32(count);
   f.in().seek(std::min(kChunkPlainSize, uint64_t(chunk.size())));
   for (uint32_t i = 0; i < count; ++i) {
     OdDgXAttributeSet set;
-    set.fields(f);
+    const uint64_t start = f.tell();
+    try {
+      set.fields(f);
+      sets[set.ownerId] = std::move(set);
+    } catch (const OdError&) {
+      warn(warning_, odFormat("The XAttributes of element %llX are damaged", ull(set.ownerId)));
+      f.in().seek(start + 24 + f.in().slice(start + 4, 4).u32());  // where the next set begins
+    }
     f.u32(end);
-    sets[set.ownerId] = std::move(set);
   }
-  return sets;
 }
 
 void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttributes& xAttributes,
@@ -156,7 +187,8 @@ void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttrib
   };
   std::vector<Open> open;
   uint32_t tableKind = 0;
-  for (size_t i = 0; i < records.size(); ++i) {
+  OdDbHostAppProgressMeter& meter = database_.hostAppServices().progressMeter();
+  for (size_t i = 0; i < records.size(); ++i, meter.meterProgress()) {
     while (!open.empty() && open.back().end <= i) open.pop_back();
     CDGDispHeader header;
     OdDgElementPtr element;
@@ -178,8 +210,8 @@ void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttrib
       }
     } catch (const OdError& e) {
       element = nullptr;
-      warn(warning_, odFormat("Element %llX of type %d is left out: ",
-                              static_cast<unsigned long long>(header.elementId), int(header.type)) +
+      warn(warning_, odFormat("Element %llX of type %d is left out: ", ull(header.elementId),
+                              int(header.type)) +
                          e.description());
     }
 
@@ -197,8 +229,12 @@ void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttrib
     const size_t limit = open.empty() ? records.size() : open.back().end;
     if (components > limit - i - 1)
       warn(warning_, odFormat("Element %llX announces more components than there are",
-                              static_cast<unsigned long long>(header.elementId)));
-    if (open.size() >= kMaxNesting) element = nullptr;
+                              ull(header.elementId)));
+    if (open.size() >= kMaxNesting && element) {
+      warn(warning_, odFormat("Element %llX loses its components: they are nested too deeply",
+                              ull(header.elementId)));
+      element = nullptr;
+    }
     open.push_back({element, size_t(std::min<uint64_t>(limit, i + 1 + components))});
   }
 }
@@ -226,9 +262,9 @@ std::vector<OdDgElementPtr> OdDgElementListReader::read(const OdDgOle2Storage& p
     try {
       if (beside && beside->has(child.name))
         if (const std::vector<uint8_t> sets = unpacked(*beside, child.name); !sets.empty())
-          xAttributes = readXAttributes(sets);
+          readXAttributes(sets, xAttributes);
     } catch (const OdError& e) {
-      warn(warning_, "The XAttributes of " + child.name + " are damaged: " + e.description());
+      warn(warning_, "XAttributes of " + child.name + " are lost: " + e.description());
     }
     if (chunk.size() >= 4) readChunk(chunk, xAttributes, owner, top);
   }

@@ -22,6 +22,13 @@ OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database,
                                  OdDgXAttributeSet xAttributes = {}, uint32_t kind = 0,
                                  const OdDgWarning& warning = {});
 
+// The record of a free-standing or stored element, with those of its direct components behind it.
+// They are read back one by one.
+std::vector<uint8_t> writeElementWithComponents(OdDgElement& element);
+
+// How many records a list announces.
+uint64_t numElementRecords(const OdDgOle2Storage& parent, const OdString& name);
+
 class OdDgElementListReader {
  public:
   OdDgElementListReader(OdDgDatabase& database, OdDgWarning warning)
@@ -36,7 +43,7 @@ class OdDgElementListReader {
  private:
   using XAttributes = std::map<uint64_t, OdDgXAttributeSet>;
   static std::vector<OdByteReader> splitRecords(const std::vector<uint8_t>& chunk);
-  XAttributes readXAttributes(const std::vector<uint8_t>& chunk);
+  void readXAttributes(const std::vector<uint8_t>& chunk, XAttributes& sets);
   void readChunk(const std::vector<uint8_t>& chunk, XAttributes& xAttributes, OdDgElementId owner,
                  std::vector<OdDgElementPtr>& top);
 

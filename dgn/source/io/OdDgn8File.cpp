@@ -1,6 +1,11 @@
 #include "dgn/source/io/OdDgn8File.h"
 
+#include <QScopedValueRollback>
+#include <climits>
+#include <set>
+
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
@@ -30,9 +35,46 @@ std::vector<uint8_t> OdDgn8FileController::record(const OdDgOle2Storage& root, c
   return bytes;
 }
 
+static uint64_t numElementRecords(const OdDgOle2Storage& root) {
+  uint64_t count = numElementRecords(root, kNonModel);
+  if (const OdDgOle2StoragePtr models = root.openStorage(kModels))
+    for (const OdDgOle2Storage::Child& child : models->children())
+      if (const OdDgOle2StoragePtr model = models->openStorage(child.name))
+        count += numElementRecords(*model, kGraphic) + numElementRecords(*model, kControl);
+  return count;
+}
+
+// As long as it lives, the controller is the database's current one and the meter runs.
+struct OdDgn8FileController::Loading {
+  Loading(OdDgn8FileController& controller, const OdDgOle2Storage& root)
+      : current(controller.database_.fileController_, &controller),
+        meter(controller.database_.hostAppServices().progressMeter()) {
+    meter.start("Loading DGN file...");
+    meter.setLimit(int(std::min<uint64_t>(numElementRecords(root), INT_MAX)));
+  }
+  ~Loading() { meter.stop(); }
+  const QScopedValueRollback<OdDgn8FileController*> current;
+  OdDbHostAppProgressMeter& meter;
+};
+
+void OdDgn8FileController::runPostLoadActions() {
+  while (!actions_.empty()) {
+    const std::function<void()> action = std::move(actions_.back());
+    actions_.pop_back();  // first: it may add others
+    try {
+      action();
+    } catch (const OdError& e) {
+      warning_("An element can't be completed: " + e.description());
+    }
+  }
+}
+
 void OdDgn8FileController::load(const OdDgOle2Storage& root) {
   const OdDgQuietChanges quiet(&database_);
-  if (root.has(kEnciphered)) throw OdError(eEncryptingError);
+  const Loading loading(*this, root);
+  if (root.openStorage(kEnciphered)) throw OdError(eEncryptingError);
+  for (const OdString& name : root.lostEntries())
+    warning_("Part " + name + " of the file is damaged and left out");
   const auto header = record(root, kHeader, kHeaderPlainSize, kShortHeaderSize);
   std::vector<uint8_t>& into = database_.fileHeader_.bytes;
   std::copy_n(header.begin(), header.size() < into.size() ? kShortHeaderSize : into.size(),
@@ -67,6 +109,7 @@ void OdDgn8FileController::load(const OdDgOle2Storage& root) {
   if (const auto colors = design->findXAttribute<OdDgTrueColorXAttribute>())
     for (const OdCmColor& c : colors->getColors()) database_.appendExtendedColor(c);
   database_.setWorkingUnit(kMasterUnits);
+  runPostLoadActions();
   auto finish = [](OdDgElement& e) { e.onLoaded(); };
   database_.forEachNonModelElement<OdDgElement>(kOdDgForWrite, finish);
   database_.models().forEach(kOdDgForWrite,
@@ -75,18 +118,24 @@ void OdDgn8FileController::load(const OdDgOle2Storage& root) {
 
 void OdDgn8FileController::loadModels(const OdDgOle2Storage& root) {
   std::vector<OdDgModelPtr> models;
+  bool isWhole = false;
   try {
-    if (const auto index = root.openStorage(kIndexStorage); index && index->has(kIndex))
-      models = database_.models().readIndex(OdByteReader(record(*index, kIndex, 0, 0)));
+    if (const auto index = root.openStorage(kIndexStorage); index && index->has(kIndex)) {
+      database_.models().readIndex(OdByteReader(record(*index, kIndex, 0, 0)), models);
+      isWhole = !models.empty();
+    }
   } catch (const OdError& e) {
     warning_("The model index is damaged: " + e.description());
   }
   const OdDgOle2StoragePtr all = root.openStorage(kModels);
   if (!all) return;
-  if (models.empty())
+  std::set<uint32_t> listed;
+  for (const OdDgModelPtr& model : models) listed.insert(model->getEntryId());
+  if (!isWhole)
     for (const OdDgOle2Storage::Child& child : all->children()) {
       uint32_t number = 0;
-      if (!child.isStorage || !getModelNumberOfStorage(child.name, number)) continue;
+      if (!child.isStorage || !getModelNumberOfStorage(child.name, number) || listed.count(number))
+        continue;
       models.push_back(odNew<OdDgModel>());
       models.back()->set3dFlag(false);
       models.back()->setName("Model");

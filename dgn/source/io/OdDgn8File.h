@@ -17,7 +17,14 @@ class OdDgn8FileController {
   void load(const OdDgOle2Storage& root);
   void save(OdDgOle2Storage& root);
 
+  // For elements that depend on others which come later in the file: the action runs when all are
+  // there, the last one added first. While a file is being loaded, OdDgDatabase::fileController()
+  // answers the controller.
+  void addPostLoadAction(std::function<void()> action) { actions_.push_back(std::move(action)); }
+
  private:
+  struct Loading;
+  void runPostLoadActions();
   std::vector<uint8_t> record(const OdDgOle2Storage& root, const char* name, uint64_t plainSize,
                               uint64_t minimum) const;
   void loadModels(const OdDgOle2Storage& root);
@@ -25,4 +32,5 @@ class OdDgn8FileController {
 
   OdDgDatabase& database_;
   OdDgWarning warning_;
+  std::vector<std::function<void()>> actions_;
 };

@@ -55,12 +55,11 @@ enum EntryFlag { k3d = 1, kLocked = 2, kModelFlag3 = 4, kIndexFlag = 8 };
 
 }  // namespace
 
-std::vector<OdDgModelPtr> OdDgModelTable::readIndex(OdByteReader in) const {
-  std::vector<OdDgModelPtr> models;
+void OdDgModelTable::readIndex(OdByteReader in, std::vector<OdDgModelPtr>& models) const {
   in.skip(8);
   const uint64_t count = in.u32();
   in.skip(4);
-  for (uint64_t i = 0; i < count && in.left() >= kEntrySize; ++i) {
+  for (uint64_t i = 0; i < count; ++i) {
     const uint64_t start = in.tell();
     OdDgFiler f(in.part(kEntrySize));
     uint16_t type = 0, flags = 0, size = 0, name = 0, description = 0, skipped = 0, extra = 0,
@@ -78,7 +77,7 @@ std::vector<OdDgModelPtr> OdDgModelTable::readIndex(OdByteReader in) const {
     model->setName(text);
     OdDgFiler(in.part(description)).text(text, description / 2);
     model->setDescription(text);
-    OdDgFiler(in.part(extra)).rest(model->indexData.extra);
+    OdDgFiler(in.part(std::min<uint64_t>(extra, in.left()))).rest(model->indexData.extra);
     model->setEntryId(number);
     model->setType(OdDgModel::Type(type));
     model->set3dFlag(flags & k3d);
@@ -87,10 +86,9 @@ std::vector<OdDgModelPtr> OdDgModelTable::readIndex(OdByteReader in) const {
     model->setIndexWord(word);
     model->setLockedFlag(flags & kLocked);
     models.push_back(model);
-    if (size < in.tell() - start) break;
+    if (size < in.tell() - start) throw OdError(eInvalidInput);
     in.seek(std::min(start + size, in.size()));
   }
-  return models;
 }
 
 std::vector<uint8_t> OdDgModelTable::writeIndex() const {

@@ -22,8 +22,9 @@ class OdDgModelTable {
   // Of a file: the number and the handle that it has.
   void addLoaded(OdDgModel* model);
 
-  // What the stream "Dgn~Mix" holds; the models come without their elements.
-  std::vector<OdDgModelPtr> readIndex(OdByteReader in) const;
+  // What the stream "Dgn~Mix" holds; the models come without their elements. Raises an error where
+  // it is damaged, behind the models that could be read.
+  void readIndex(OdByteReader in, std::vector<OdDgModelPtr>& models) const;
   std::vector<uint8_t> writeIndex() const;
 
  private:

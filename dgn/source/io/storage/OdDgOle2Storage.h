@@ -44,6 +44,8 @@ class OdDgOle2Storage {
   };
   bool has(const OdString& name) const { return file_->find(number_, name); }
   std::vector<Child> children() const;  // "$2" before "$10"
+  // Names, of the whole file, that its directory has and that can't be reached or read.
+  const std::vector<OdString>& lostEntries() const { return file_->lostEntries(); }
 
   // Writes the whole file, root or not; raises OdError_FileException. Nothing else touches the
   // disk.

@@ -1,17 +1,23 @@
 #include "dgn/source/io/storage/SstgFile.h"
 
+#include <QDateTime>
 #include <QFile>
 #include <QSaveFile>
 #include <algorithm>
 
 namespace {
 
-constexpr uint32_t kFree = 0xFFFFFFFF, kEndOfChain = 0xFFFFFFFE, kDifatSector = 0xFFFFFFFC;
+constexpr uint32_t kFree = 0xFFFFFFFF, kEndOfChain = 0xFFFFFFFE, kDifatSector = 0xFFFFFFFC,
+                   kNoSector = kDifatSector;  // leads nowhere
 constexpr uint32_t kNoEntry = 0xFFFFFFFF;
 constexpr uint64_t kEntrySize = 128, kHeaderDifat = 109;
 constexpr uint8_t kSignature[8] = {0xD0, 0xCF, 0x11, 0xE0, 0xA1, 0xB1, 0x1A, 0xE1};
 
 uint64_t ceilDiv(uint64_t a, uint64_t b) { return (a + b - 1) / b; }
+
+uint64_t currentFileTime() {
+  return uint64_t(QDateTime::currentMSecsSinceEpoch()) * 10000 + 116444736000000000;
+}
 
 }  // namespace
 
@@ -32,7 +38,8 @@ SstgFile::SstgFile() {
 }
 
 // Reads the sector tables and the directory. Every chain is followed once, and no sector may belong
-// to two of them: so all streams together are never larger than the file.
+// to two of them: so all streams together are never larger than the file. Only the header and the
+// directory have to be whole; other damage costs the streams that it lies in.
 struct SstgFile::Loader {
   SstgFile& f;
   OdByteReader in;
@@ -49,10 +56,14 @@ struct SstgFile::Loader {
                     std::min<uint64_t>(f.sectorSize_, in.size() - at));  // the last may be cut off
   }
 
-  std::vector<uint32_t> chain(uint32_t start) {
+  // As far as it can be followed.
+  std::vector<uint32_t> chain(uint32_t start, bool* broken = nullptr) {
     std::vector<uint32_t> out;
     for (uint32_t n = start; n != kEndOfChain && n != kFree; n = f.fat_[n]) {
-      if (n >= f.fat_.size() || n >= sectors || taken[n]) throw OdError(eEndOfFile);
+      if (n >= f.fat_.size() || n >= sectors || taken[n]) {
+        if (broken) *broken = true;
+        break;
+      }
       taken[n] = true;
       out.push_back(n);
     }
@@ -60,8 +71,12 @@ struct SstgFile::Loader {
   }
 
   void table(const std::vector<uint32_t>& from, std::vector<uint32_t>& into) {
-    for (uint32_t n : from)
-      for (OdByteReader s = sector(n); s.left() >= 4;) into.push_back(s.u32());
+    for (uint32_t n : from) {
+      const size_t end = into.size() + f.sectorSize_ / 4;
+      if (n < sectors)
+        for (OdByteReader s = sector(n); s.left() >= 4;) into.push_back(s.u32());
+      into.resize(end, kNoSector);
+    }
   }
 
   void load() {
@@ -98,12 +113,16 @@ struct SstgFile::Loader {
     }
     table(fatList, f.fat_);
     if (miniFatSectors) table(chain(firstMiniFat), f.miniFat_);
-    directory(chain(firstDirectory));
+    bool broken = false;
+    const std::vector<uint32_t> directorySectors = chain(firstDirectory, &broken);
+    if (broken) throw OdError(eEndOfFile);
+    directory(directorySectors);
     streams();
   }
 
   struct Links {
     uint32_t left = kNoEntry, right = kNoEntry, child = kNoEntry;
+    bool broken = false;
   };
 
   void directory(const std::vector<uint32_t>& chain) {
@@ -135,11 +154,14 @@ struct SstgFile::Loader {
         stack.push_back({l.right, at.parent});
       }
       if (all[at.entry].type == SstgEntry::kUnallocated) continue;
+      if (l.broken) f.lostEntries_.push_back(all[at.entry].name);
       const auto number = uint32_t(reached.size());
       if (at.parent != kNoEntry) reached[at.parent].children.push_back(number);
       if (all[at.entry].isStorage()) stack.push_back({l.child, number});
       reached.push_back(std::move(all[at.entry]));
     }
+    for (size_t i = 0; i < all.size(); ++i)
+      if (!seen[i] && all[i].type != SstgEntry::kUnallocated) f.lostEntries_.push_back(all[i].name);
     for (SstgEntry& e : reached)
       std::stable_sort(e.children.begin(), e.children.end(), [&](uint32_t a, uint32_t b) {
         return sstgNameLess(reached[a].name, reached[b].name);
@@ -158,13 +180,14 @@ struct SstgFile::Loader {
     }
     const uint8_t type = s.u8();
     s.skip(1);
-    links = {s.u32(), s.u32(), s.u32()};
-    for (uint32_t link : {links.left, links.right, links.child})
-      if (link >= 0x80000000 && link != kNoEntry) {  // a broken entry reads as an empty stream
-        links = {};
-        return e;
-      }
-    if (type > 2 && type != SstgEntry::kRoot) throw OdError(eInvalidInput);
+    links = {s.u32(), s.u32(), s.u32(), false};
+    if (type != SstgEntry::kUnallocated) {
+      links.broken = type > SstgEntry::kStream && type != SstgEntry::kRoot;
+      for (uint32_t link : {links.left, links.right, links.child})
+        links.broken |= link >= 0x80000000 && link != kNoEntry;
+    }
+    // Reads as an empty stream; the entries beside it stay within reach.
+    if (links.broken) return e;
     e.type = SstgEntry::Type(type);
     if (type == SstgEntry::kUnallocated) links = {};
     std::memcpy(e.classId.data(), s.take(16), 16);
@@ -222,8 +245,8 @@ SstgStatus SstgFile::parse(std::vector<uint8_t> bytes) {
   fresh.bytes_ = std::move(bytes);
   try {
     Loader(fresh).load();
-  } catch (const OdError& e) {
-    return e.code() == eInvalidInput ? kSstgIllegalCall : kSstgCorrupt;
+  } catch (const OdError&) {
+    return kSstgCorrupt;
   }
   *this = std::move(fresh);
   return kSstgOk;
@@ -246,6 +269,7 @@ SstgStatus SstgFile::create(uint32_t storage, const OdString& name, SstgEntry::T
   SstgEntry e;
   e.name = name;
   e.type = type;
+  e.created = e.modified = currentFileTime();
   e.loaded = true;
   entries_.push_back(std::move(e));
   std::vector<uint32_t>& list = entries_[storage].children;
@@ -272,6 +296,7 @@ std::vector<uint8_t>& SstgFile::edit(uint32_t stream) {
   SstgEntry& e = entries_[stream];
   e.damaged = false;
   e.loaded = true;
+  e.modified = currentFileTime();
   return e.data;
 }
 

@@ -46,9 +46,12 @@ class SstgFile {
 
   SstgFile();  // empty, with a root
 
-  // On failure the file stays as it was. Single damaged entries don't fail the whole.
+  // On failure the file stays as it was. Damaged streams and entries don't fail the whole.
   SstgStatus open(const OdString& path);
   SstgStatus parse(std::vector<uint8_t> bytes);
+
+  // Entries that the file has but that can't be read or reached any more.
+  const std::vector<OdString>& lostEntries() const { return lostEntries_; }
 
   // Number 0 is the root. References hold until the next creation.
   uint32_t count() const { return uint32_t(entries_.size()); }
@@ -77,6 +80,7 @@ class SstgFile {
   std::vector<uint8_t> readChain(const SstgEntry& e) const;
 
   std::vector<SstgEntry> entries_;
+  std::vector<OdString> lostEntries_;
   std::vector<uint8_t> bytes_;  // the file as it was read
   uint32_t sectorSize_ = 512, miniSectorSize_ = 64, miniCutoff_ = 4096;
   std::vector<uint32_t> fat_, miniFat_;

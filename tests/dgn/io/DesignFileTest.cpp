@@ -1,0 +1,282 @@
+// How a design lies in its file: what damage costs, and what is told meanwhile.
+#include <gtest/gtest.h>
+
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/io/OdDgn8File.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+struct Services : OdDgHostAppServices, OdDbHostAppProgressMeter {
+  OdDbHostAppProgressMeter& progressMeter() override { return *this; }
+  void start(const OdString& text) override { log << text; }
+  void setLimit(int steps) override { limit = steps; }
+  void meterProgress() override { ++done; }
+  void stop() override { log << "stopped"; }
+  QStringList log;
+  int limit = 0, done = 0;
+};
+
+Bytes saved(const OdDgOle2Storage& root) {
+  OdMemoryStream stream;
+  root.save(stream);
+  return stream.bytes();
+}
+
+// An element that needs others which come later in the file.
+struct Early : OdDgElement {
+  ODDG_ELEMENT(Early, OdDgElement, 200, 0)
+  static QStringList log;
+  void fields(OdDgFiler& f) override {
+    uint32_t needs = 201;
+    f.u32(needs);
+    if (!f.reading() || !f.database() || !f.database()->fileController()) return;
+    f.database()->fileController()->addPostLoadAction([this, database = f.database()] {
+      const bool there =
+          database->models().getAt(1).open<OdDgModel>()->graphicElements().size() == 3;
+      log << odFormat("%llu %d", static_cast<unsigned long long>(elementId().getHandle()), there);
+    });
+  }
+};
+QStringList Early::log;
+ODRX_DEFINE(Early)
+
+// Model "Model" has 1500 lines in two streams, model "Annex" three, with an XAttribute each.
+struct DesignFile : testing::Test {
+  DgnModule module;
+  const OdSmartPtr<Services> services = odNew<Services>();
+  QStringList warnings;
+  Bytes good;
+
+  DesignFile() {
+    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+    database->createDefaultContent(true);
+    const OdDgModelPtr annex = odNew<OdDgModel>();
+    annex->setName("Annex");
+    database->models().add(annex);
+    auto fill = [](OdDgModel& model, int count) {
+      for (int i = 0; i < count; ++i) {
+        const auto line = odNew<OdDgLine3d>();
+        if (count == 3) {
+          const auto note = odNew<OdDgProxyXAttribute>(0x1234);
+          note->data = {1, 2, 3, 4};
+          line->addXAttribute(note.get());
+        }
+        line->setEndPoint({std::sin(i) * 1e4, std::cos(i) * 1e4, i + 0.5});
+        model.addElement(line);
+      }
+    };
+    fill(*database->getActiveModelId().open<OdDgModel>(kOdDgForWrite), 1500);
+    fill(*annex, 3);
+    const OdDgOle2StoragePtr root = createCompoundFile();
+    OdDgn8FileController(*database, {}).save(*root);
+    good = saved(*root);
+  }
+
+  OdDgDatabasePtr load(const OdDgOle2Storage& root) {
+    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+    database->setHostAppServices(services.get());
+    OdDgn8FileController(*database, [this](const OdString& w) { warnings << w; }).load(root);
+    return database;
+  }
+};
+
+// Changes what a stream holds, unpacked behind its plain bytes.
+void change(OdDgOle2Storage& folder, const char* name, uint64_t plainSize,
+            const std::function<void(Bytes&)>& how) {
+  const OdDgOle2StreamPtr stream = folder.openStream(name);
+  Bytes bytes = unpackStream(stream->bytes(), plainSize);
+  how(bytes);
+  bytes = packStream(bytes, plainSize);
+  bytes.resize(std::max<size_t>(bytes.size(), stream->size()));
+  stream->write(bytes.data(), bytes.size());
+}
+
+size_t entryOf(const Bytes& file, const QString& name) {
+  const auto* text = reinterpret_cast<const uint8_t*>(name.utf16());
+  return size_t(std::search(file.begin(), file.end(), text, text + 2 * name.size() + 2) -
+                file.begin());
+}
+template <class T>
+T& at(Bytes& bytes, size_t place) {
+  return *reinterpret_cast<T*>(&bytes[place]);
+}
+
+TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
+  struct Damage {
+    const char* where;
+    std::function<void(Bytes& file)> toFile;
+    std::function<void(OdDgOle2Storage& root)> toStream;
+    int lines, annexLines;
+    const char* told;  // in the only warning
+    int noted = 3;     // lines of the annex that have their XAttributes, of those that came
+  };
+  auto model = [](OdDgOle2Storage& root, const char* name) {
+    return root.openStorage("Dgn-Md")->openStorage(name);
+  };
+  const Damage kDamages[] = {
+      {"nowhere", {}, {}, 1500, 3, nullptr},
+      {"sector table",
+       [](Bytes& f) {
+         const size_t table = (at<uint32_t>(f, 76) + 1) * 512;
+         const uint32_t start = at<uint32_t>(f, entryOf(f, "$2") + 116);
+         at<uint32_t>(f, table + 4 * start) = 0x7FFFFFFF;
+       },
+       {},
+       999,
+       3,
+       "$2"},
+      {"type of a directory entry",
+       [](Bytes& f) { f[entryOf(f, "$2") + 66] = 77; },
+       {},
+       999,
+       3,
+       "$2"},
+      {"link of a directory entry",
+       [](Bytes& f) { at<uint32_t>(f, entryOf(f, "$2") + 72) = 0x80000001; },
+       {},
+       999,
+       3,
+       "$2"},
+      {"model index",
+       {},
+       [](OdDgOle2Storage& root) {  // the second entry is too short for its texts
+         change(*root.openStorage("Dgn^Ix"), "Dgn~Mix", 0,
+                [](Bytes& b) { at<uint16_t>(b, 16 + at<uint16_t>(b, 16 + 16) + 16) = 7; });
+       },
+       1500,
+       3,
+       "model index"},
+      {"model header",
+       {},
+       [&](OdDgOle2Storage& root) {
+         change(*model(root, "#000001"), "Dgn~Mh", 0, [](Bytes& b) { b.resize(50); });
+       },
+       1500,
+       3,
+       "Annex"},
+      {"packed bytes of a chunk",
+       {},
+       [&](OdDgOle2Storage& root) {
+         const auto stream = model(root, "#000000")->openStorage("Dgn^G")->openStream("$1");
+         Bytes bytes = stream->bytes();
+         bytes[100] ^= 0xFF;
+         stream->write(bytes.data(), bytes.size());
+       },
+       501,
+       3,
+       "$1"},
+      {"fields of a record",
+       {},
+       [&](OdDgOle2Storage& root) {  // they end too early
+         change(*model(root, "#000001")->openStorage("Dgn^G"), "$1", 16,
+                [](Bytes& b) { at<uint32_t>(b, 16 + 12) -= 8; });
+       },
+       1500,
+       2,
+       "Element"},
+      {"size of a record",
+       {},
+       [&](OdDgOle2Storage& root) {
+         change(*model(root, "#000001")->openStorage("Dgn^G"), "$1", 16, [](Bytes& b) {
+           at<uint32_t>(b, 16 + 4 + 2 * at<uint32_t>(b, 16 + 8) + 8) = 0x7FFFFFFF;
+         });
+       },
+       1500,
+       1,
+       "2 element records"},
+      {"an XAttribute",
+       {},
+       [&](OdDgOle2Storage& root) {  // claims more bytes than its set has
+         change(*model(root, "#000001")->openStorage("Dgn^GA"), "$1", 16,
+                [](Bytes& b) { at<uint32_t>(b, 16 + 28 + 8) = 1000; });
+       },
+       1500,
+       3,
+       "XAttributes of element",
+       2},
+  };
+  for (const Damage& damage : kDamages) {
+    Bytes file = good;
+    if (damage.toFile) damage.toFile(file);
+    const OdDgOle2StoragePtr root = openCompoundFile(file);
+    if (damage.toStream) damage.toStream(*root);
+    warnings.clear();
+    const OdDgDatabasePtr database = load(*root);
+    auto lines = [&](uint32_t number) {
+      const auto m = database->models().getAt(number).open<OdDgModel>();
+      return m ? int(m->graphicElements().size()) : -1;
+    };
+    EXPECT_EQ(lines(0), damage.lines) << damage.where;
+    EXPECT_EQ(lines(1), damage.annexLines) << damage.where;
+    int noted = 0;
+    for (OdDgElementId id : database->models().getAt(1).open<OdDgModel>()->graphicElements())
+      noted += int(id.openElement()->getXAttributes(0x1234).size());
+    EXPECT_EQ(noted, std::min(damage.noted, damage.annexLines)) << damage.where;
+    EXPECT_EQ(warnings.size(), damage.told ? 1 : 0) << damage.where;
+    EXPECT_TRUE(warnings.join("\n").contains(damage.told))
+        << damage.where << ": " << warnings.join("\n").toStdString();
+  }
+}
+
+// Without these nothing can be read; the meter stops all the same.
+TEST_F(DesignFile, WhatADesignCantDoWithout) {
+  struct Damage {
+    std::function<void(OdDgOle2Storage& root)> how;
+    OdResult error;
+  };
+  auto resize = [](uint64_t size) {
+    return [size](OdDgOle2Storage& root) {
+      change(root, "Dgn~H", 20, [size](Bytes& b) { b.resize(size); });
+    };
+  };
+  const Damage kDamages[] = {
+      {resize(823), eInvalidInput},
+      {resize(824), eOk},
+      {[](OdDgOle2Storage& root) { root.createStorage("Dgn~ULC"); }, eEncryptingError},
+      {[](OdDgOle2Storage& root) { root.createStream("Dgn~ULC"); }, eOk},
+  };
+  for (const Damage& damage : kDamages) {
+    const OdDgOle2StoragePtr root = openCompoundFile(good);
+    damage.how(*root);
+    OdResult error = eOk;
+    try {
+      load(*root);
+    } catch (const OdError& e) {
+      error = e.code();
+    }
+    EXPECT_EQ(error, damage.error);
+    EXPECT_EQ(services->log.takeLast(), "stopped");
+  }
+}
+
+TEST_F(DesignFile, ProgressCountsElements) {
+  const OdDgDatabasePtr database = load(*openCompoundFile(good));
+  EXPECT_EQ(services->log, (QStringList{"Loading DGN file...", "stopped"}));
+  EXPECT_GT(services->limit, 1503);
+  EXPECT_EQ(services->done, services->limit);
+  EXPECT_FALSE(database->fileController());
+}
+
+TEST_F(DesignFile, ElementsAreCompletedWhenAllAreThere) {
+  registerDgElement<Early>("Early");
+  const OdDgDatabasePtr database = load(*openCompoundFile(good));
+  uint64_t handles[2];
+  for (uint64_t& handle : handles) {
+    const auto early = odNew<Early>();
+    database->models().getAt(0).open<OdDgModel>(kOdDgForWrite)->addElement(early);
+    handle = early->elementId().getHandle();
+  }
+  const OdDgOle2StoragePtr root = createCompoundFile();
+  OdDgn8FileController(*database, {}).save(*root);
+  load(*root);
+  EXPECT_EQ(Early::log,
+            (QStringList{QString("%1 1").arg(handles[1]), QString("%1 1").arg(handles[0])}));
+}
+
+}  // namespace
