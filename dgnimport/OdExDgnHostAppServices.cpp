@@ -28,6 +28,7 @@ void OdExDgnHostAppProgressMeter::meterProgress() {
 
 OdExDgnHostAppServices::OdExDgnHostAppServices(DgnImporter& importer) : importer_(importer) {
   searchFolders = importer.options().services->searchFolders;
+  meter_.disableOutput = true;  // the program that imports shows in its own way that work goes on
 }
 
 void OdExDgnHostAppServices::warning(const OdString& text) { importer_.addMessage(text); }
