@@ -424,7 +424,7 @@ OdDgElementPtr OdDgElement::convertTo(bool is3d) const {
   const int type = getElementType();
   // A class for each form, or one whose header tells the form. Every other type is the same in both.
   static constexpr int kTwoClasses[] = {2, 3, 4, 6, 7, 11, 13, 15, 16, 17, 21, 22, 27, 87};
-  static constexpr int kOneClass[] = {12, 14, 36, 37};
+  static constexpr int kOneClass[] = {12, 14, 33, 36, 37};
   const auto isIn = [type](const auto& types) {
     return std::find(std::begin(types), std::end(types), type) != std::end(types);
   };

@@ -1,0 +1,232 @@
+// Dimensions: measured points, how they are drawn, and how their texts read. All kinds hold the
+// same settings; each draws them in its own way and makes use of some.
+//
+// Lengths are in the units of the model, except for those in the info linkage and the proxy cell.
+#pragma once
+
+#include <map>
+#include <optional>
+
+#include "dgn/source/dimensions/OdDgDimOption.h"
+#include "dgn/source/dimensions/OdDgDimValues.h"
+#include "dgn/source/elements/OdDgDimensionTextLinkage.h"
+#include "dgn/source/elements/OdDgGraphicsElement.h"
+
+class OdDgTextStyleTableRecord;
+
+class OdDgDimension : public OdDgGraphicsElement {
+  ODRX_DECLARE(OdDgDimension, OdDgGraphicsElement)
+  enum Type {
+    kSizeArrow = 1,
+    kSizeStroke = 2,
+    kSingleLocation = 3,
+    kStackedLocation = 4,
+    kAngleSize = 5,
+    kArcSize = 6,
+    kAngleLocation = 7,
+    kArcLocation = 8,
+    kAngleLines = 9,
+    kRadius = 11,
+    kDiameter = 12,
+    kDiameterParallel = 13,
+    kDiameterPerpendicular = 14,
+    kCustomLinear = 15,
+    kOrdinate = 16,
+    kRadiusExtended = 17,
+    kDiameterExtended = 18,
+    kCenter = 19,
+    kAngleAxisX = 50,
+    kAngleAxisY = 51,
+    kLabelLine = 52,
+    kNote = 53
+  };
+  // Setters don't take values that can't be; they leave the former one without a word.
+  Type getDimensionType() const { return Type(getElementSubType()); }
+  bool isAngular() const;
+  bool showsAngle() const {
+    return isAngular() && textFormat_.flags[OdDgDimTextFormat::kShowAngle];
+  }
+  // What the record says, which decides about the class when a file is read.
+  int getStoredType() const { return storedType_; }
+  void setStoredType(int type);
+
+  // --- points, 255 at most: 5 for more, 28 for one that isn't there
+  int getPointsCount() const { return int(points_.size()); }
+  void setPointCount(int count);  // of new points
+  const OdDgDimPoint& getPoint(int index) const;
+  // Leaves texts as they are that the new point has none for, and the justification for kManual.
+  void setPoint(int index, const OdDgDimPoint& point);
+  void addPoint(const OdDgDimPoint& point);
+  OdGePoint3d getPosition(int index) const;  // also of a relative point
+
+  // --- text and geometry
+  OdDgDimTextInfo getTextInfo() const;  // colour and weight are the element's where it has no other
+  void setTextInfo(const OdDgDimTextInfo& info);  // 5 for a font that the design doesn't have
+  const OdDgDimTextFormat& getTextFormat() const { return textFormat_; }
+  void setTextFormat(const OdDgDimTextFormat& format);
+  OdDgDimGeometry getGeometry() const;
+  void setGeometry(const OdDgDimGeometry& geometry);
+  double getScaleFactor() const { return scaleFactor_; }  // from lengths to the numbers in texts
+  void setScaleFactor(double factor);
+  int getRecordCode() const { return recordCode_; }
+  void setRecordCode(int code);  // 0 to 7
+  // The axes of the dimension, in its model.
+  OdGeMatrix3d getRotation() const;
+  void setRotation(const OdGeMatrix3d& rotation);
+  OdGeMatrix3d getViewRotation() const;  // of the view that the dimension was made in
+
+  // --- how it is drawn
+  uint32_t getFlag(OdDgDimFlag f) const { return flags_[f]; }
+  void setFlag(OdDgDimFlag f, uint32_t value);  // a drawn form that came with the file stays valid
+  uint32_t getExtraFlag(OdDgDimExtraFlag f) const { return extraFlags_[f]; }
+  void setExtraFlag(OdDgDimExtraFlag f, uint32_t value);
+  bool isDrawn() const { return !drawSuppression_; }
+
+  // Values that mean nothing read as 0.
+  uint32_t getToolSetting(OdDgDimTool t) const;
+  void setToolSetting(OdDgDimTool t, uint32_t value);
+  // The same for settings that the kind of the dimension makes use of; nothing for others.
+  bool hasTool(OdDgDimTool t) const;
+  uint32_t getTool(OdDgDimTool t) const { return hasTool(t) ? getToolSetting(t) : 0; }
+  void setTool(OdDgDimTool t, uint32_t value);
+  // How radii and diameters are drawn; shares its place with the first terminator.
+  uint32_t getRadialMode() const;
+  void setRadialMode(uint32_t mode);  // 0 to 3
+  void resetToolSettings();           // to what is usual for the kind
+
+  // Of extension lines that are to look different.
+  const SymbologyRecord& getAltSymbology() const { return altSymbology_; }
+  void setAltSymbology(const SymbologyRecord& symbology);
+
+  // --- blocks of options. Null where there is none. The block is the dimension's own: setOption
+  // makes changes to it count.
+  OdDgDimOptionPtr getOption(int type) const;
+  template <class T>
+  OdSmartPtr<T> getOption() const {
+    return getOption(T::kType);
+  }
+  void setOption(OdDgDimOption* option);
+
+  // --- what lies in linkages
+  bool getInfoFlag(OdDgDimInfoFlag f) const;
+  void setInfoFlag(OdDgDimInfoFlag f, bool on);
+  bool hasInfoValue(OdDgDimInfoValue v) const;
+  double getInfoValue(OdDgDimInfoValue v) const;  // what is usual for one that isn't there
+  void setInfoValue(OdDgDimInfoValue v, double value);
+#define ODDG_DIM_CHOICE(Name, choice)                                           \
+  int get##Name() const { return getChoice(OdDgDimensionInfoLinkage::choice); } \
+  void set##Name(int value) { setChoice(OdDgDimensionInfoLinkage::choice, value); }
+  ODDG_DIM_CHOICE(FitMode, kCNumber)       // how lines and text make do with little room, 0 to 7
+  ODDG_DIM_CHOICE(LabelLineMode, kAStyle)  // which of length and angle stand where, 0 to 7
+  ODDG_DIM_CHOICE(NoteSetting, kBKind)     // the terminator of a note
+  ODDG_DIM_CHOICE(NoteSetting2,
+                  kBSide)  // its text runs along 0 the view's X, 1 its Y, 2 the leader
+#undef ODDG_DIM_CHOICE
+  // Where the text lies: 0 in the line, 1 above it, 2 on the side away from the measured points.
+  int getTextLocation() const;
+  void setTextLocation(int location);
+  // Of tolerances; without one it is that of the value.
+  std::optional<uint32_t> getToleranceAccuracy(bool secondary) const;
+  void setToleranceAccuracy(bool secondary, uint32_t accuracy);
+  double getOverallAngle() const;  // between the dimension line and the extension lines
+  void setOverallAngle(double angle);
+  double getOrdinateValue() const;  // that of the first point
+  void setOrdinateValue(double value);
+  double getLeaderElbowLength() const;  // 0: the usual one
+  void setLeaderElbowLength(double length);
+
+  // Texts that replace the measured one of a segment, each with a look of its own.
+  std::vector<OdSmartPtr<OdDgDimensionTextItemLinkage>> getTextItems(uint32_t segment) const;
+
+  // --- styles
+  uint32_t getTextStyleEntryId() const { return textStyleEntryId_; }
+  void setTextStyleEntryId(uint32_t entryId);
+  // How texts look beyond what the dimension says itself; may be null.
+  OdSmartPtr<OdDgTextStyleTableRecord> getTextStyleOverride() const;
+  uint64_t getDimStyleHandle() const { return dimStyleHandle_; }
+  void setDimStyleHandle(uint64_t handle);
+
+  void references(OdDgReferenceVisitor& v) override;
+
+ protected:
+  explicit OdDgDimension(Type type);
+  bool is3dForm() const override { return get3dFlag(); }
+  void fields(OdDgFiler& f) override;
+  OdResult transformByOwn(const OdGeMatrix3d& m) override;
+  void scaleOwn(double factor) override;
+  void attachedDataLoaded() override;
+  void prepareAttachedData() override;
+  bool getElementNormal(OdGeVector3d& normal) const override;
+
+ private:
+  struct Point : OdDgDimPoint {
+    uint32_t kept = 0;
+    uint32_t pack(std::vector<uint8_t>& area) const;  // the texts; answers where they begin
+    void unpack(OdByteReader area, uint32_t offset);
+  };
+  struct ForeignOption {
+    uint8_t type = 0;
+    std::vector<uint8_t> data;
+  };
+  static uint32_t usualTools(Type type);
+  void change();  // before every change that the proxy cell doesn't show
+  double uorsPerUnit() const;
+  OdSmartPtr<OdDgDimensionInfoLinkage> info() const;  // an empty one when there is none
+  template <class Change>
+  void changeInfo(Change change);
+  int getChoice(OdDgDimensionInfoLinkage::Choice choice) const;
+  void setChoice(OdDgDimensionInfoLinkage::Choice choice, int value);
+  bool isRelative(int point) const;
+  void scaleSizes(double x, double y);
+  void rotationFields(OdDgFiler& f);
+  void optionFields(OdDgFiler& f, uint32_t count);
+
+  uint64_t dimStyleHandle_ = 0;
+  uint32_t textStyleEntryId_ = 0;
+  double scaleFactor_ = 1;
+  uint32_t drawSuppression_ = 0;
+  uint8_t recordVersion_ = 11, storedType_, recordCode_ = 0;
+  OdDgDimBits<OdDgDimExtraFlag> extraFlags_;
+  SymbologyRecord altSymbology_;
+  OdDgDimTextInfo textInfo_;
+  OdDgDimTextFormat textFormat_;
+  OdDgDimGeometry geometry_;
+  OdDgDimBits<OdDgDimFlag> flags_;
+  OdDgDimBits<OdDgDimTool> tools_;
+  OdGeQuaternion rotation3d_;  // the one or the other, as the element's form is
+  std::array<double, 4> rotation2d_ = {1, 0, 0, 1};  // by rows
+  std::vector<Point> points_;
+  std::map<int, OdDgDimOptionPtr> options_;
+  std::vector<ForeignOption> foreignOptions_;  // of types that mean nothing to us
+  // These do neither.
+  uint32_t kept12_ = 0;
+  uint8_t kept33_ = 0;
+  uint16_t kept86_ = 0;
+
+  // Whether the proxy cell shows what the dimension is now.
+  mutable bool isProxyCellValid_ = false;
+  std::optional<uint16_t> recordSum_;  // while the element is read or written
+};
+using OdDgDimensionPtr = OdSmartPtr<OdDgDimension>;
+
+template <int kDimensionType>
+class OdDgDimensionOf : public OdDgDimension {
+  ODDG_ELEMENT(OdDgDimensionOf, OdDgDimension, 33, kDimensionType)
+  OdDgDimensionOf() : OdDgDimension(Type(kDimensionType)) {}
+};
+template <int kDimensionType>
+OdRxClass*& OdDgDimensionOf<kDimensionType>::classSlot() {
+  static OdRxClass* slot;
+  return slot;
+}
+#define ODDG_DIMENSION_KINDS(X)                                                            \
+  X(SizeArrow)                                                                             \
+  X(SizeStroke)                                                                            \
+  X(SingleLocation)                                                                        \
+  X(StackedLocation) X(AngleSize) X(ArcSize) X(AngleLocation) X(ArcLocation) X(AngleLines) \
+      X(Radius) X(RadiusExtended) X(Diameter) X(DiameterExtended) X(DiameterParallel)      \
+          X(DiameterPerpendicular) X(CustomLinear) X(Ordinate) X(Center) X(AngleAxisX)     \
+              X(AngleAxisY) X(Note) X(LabelLine)
+#define X(Kind) using OdDgDim##Kind = OdDgDimensionOf<OdDgDimension::k##Kind>;
+ODDG_DIMENSION_KINDS(X)
+#undef X
