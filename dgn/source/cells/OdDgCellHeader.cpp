@@ -4,6 +4,7 @@
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/curves/OdDgCurveElement.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/detailing/OdDgDetailingSymbol.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgMaterialLinkage.h"
@@ -109,7 +110,7 @@ int OdDgCellHeader::getSpecialSubType() const {
   for (int i = 0; i < 5 && get3dFlag(); ++i)
     if (name == kLights[i]) return i + 2;
   if (flags_ & kAnnotationCell) return get3dFlag() ? 21 : 20;
-  return -1;
+  return OdDgDetailingSymbol::getSubTypeOf(*this);
 }
 
 // --- geometry

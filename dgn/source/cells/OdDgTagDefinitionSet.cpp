@@ -5,6 +5,7 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/raster/OdDgDgnStoreComponent.h"
+#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 ODRX_DEFINE(OdDgTagDefinitionSet)
 
@@ -143,6 +144,17 @@ void OdDgTagDefinitionSet::setName(const OdString& name) {
   if (name.size() > 32) throw OdError(eStringTooLong);
   setStringLinkage(1, name);
   if (database()) database()->forgetNames();
+}
+
+int OdDgTagDefinitionSet::getSpecialSubType() const {
+  enum { kXmlSchemaContainer = 237, kItemTypeLibrary = 238 };
+  const auto type = findXAttribute<OdDgExtendedElementTypeXAttribute>();
+  if (!type || type->elementType != 0xEC340000) return -1;
+  const OdString prefix = "DgnCustomItemTypes_";
+  const auto name = findXAttribute<OdDgItemLibNameXAttribute>();
+  return name && name->string.size() > prefix.size() && name->string.startsWith(prefix)
+             ? kItemTypeLibrary
+             : kXmlSchemaContainer;
 }
 
 void OdDgTagDefinitionSet::readDefinitions(OdDgFiler& f) {

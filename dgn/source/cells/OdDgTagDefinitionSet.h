@@ -69,6 +69,7 @@ class OdDgTagDefinitionSet : public OdDgElement {
   enum Kind : uint32_t { kTags = 0x74536574, kStore = 0x64537472, kXml = 0x584D4C66 };
   uint32_t getKind() const { return kind_; }
   const std::vector<uint8_t>& getData() const { return data_; }  // of the other kinds
+  int getSpecialSubType() const override;
 
  protected:
   void fields(OdDgFiler& f) override;

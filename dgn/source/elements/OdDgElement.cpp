@@ -422,19 +422,20 @@ void OdDgElement::copyFrom(const OdRxObject* source) {
 
 OdDgElementPtr OdDgElement::convertTo(bool is3d) const {
   const int type = getElementType();
-  // A class for each form, or one whose header tells the form. Every other type is the same in both.
+  // A class for each form, or one whose header tells the form. Every other type is the same in
+  // both.
   static constexpr int kTwoClasses[] = {2, 3, 4, 6, 7, 11, 13, 15, 16, 17, 21, 22, 27, 87};
   static constexpr int kOneClass[] = {12, 14, 33, 36, 37};
   const auto isIn = [type](const auto& types) {
     return std::find(std::begin(types), std::end(types), type) != std::end(types);
   };
   const bool twoClasses = isIn(kTwoClasses);
-  const bool was3d =
-      twoClasses ? getElementSubType() & 1 : bool(header_.display.properties & DisplayBlock::k3d);
+  const bool was3d = twoClasses && type != 2  // there are many kinds of cells
+                         ? getElementSubType() & 1
+                         : bool(header_.display.properties & DisplayBlock::k3d);
   if ((!twoClasses && !isIn(kOneClass)) || was3d == is3d) return this;
-  const OdDgElementPtr other = twoClasses
-                                   ? ElementClassMap::createElement(type, getElementSubType() ^ 1)
-                                   : OdDgElementPtr(isA()->create());
+  const OdDgElementPtr other =
+      twoClasses ? ElementClassMap::createElement(type, is3d) : OdDgElementPtr(isA()->create());
   if (!other) throw OdError(eNotApplicable);
   other->setDatabase(database());
   copyRecord(*this, *other, is3d ? OdDgFiler::k2dTo3d : OdDgFiler::k3dTo2d);

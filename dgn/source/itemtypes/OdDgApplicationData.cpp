@@ -1,0 +1,21 @@
+#include "dgn/source/itemtypes/OdDgApplicationData.h"
+
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
+
+ODRX_DEFINE(OdDgApplicationData)
+
+void registerDgApplicationData() { registerDgElement<OdDgApplicationData>("OdDgApplicationData"); }
+
+int OdDgApplicationData::getSpecialSubType() const {
+  enum { kElementIdPath = 237, kLinkSet = 238, kElementTemplate = 239 };
+  switch (signature_) {
+    case 0x583B:
+      return getXAttributes(0x583B0001).empty() ? -1 : kElementTemplate;
+    case 0x5842:
+      return getXAttributes(0x56F50000).empty() ? -1 : kLinkSet;
+    case 0x56E6:
+      return findLinkage<OdDgDepLinkagePath>() ? kElementIdPath : -1;
+    default:
+      return -1;
+  }
+}

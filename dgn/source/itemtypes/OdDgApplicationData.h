@@ -1,0 +1,23 @@
+// What applications keep in a design beside its drawing: bytes behind a signature that tells whose
+// they are.
+#pragma once
+
+#include "dgn/source/elements/OdDgAccessors.h"
+#include "dgn/source/elements/OdDgElement.h"
+
+class OdDgApplicationData : public OdDgElement {
+  ODDG_ELEMENT(OdDgApplicationData, OdDgElement, 66, 20)
+  ODDG_VALUE(uint16_t, Signature, signature_)
+  ODDG_VALUE(std::vector<uint8_t>, Data, data_)
+  int getSpecialSubType() const override;
+
+ protected:
+  void fields(OdDgFiler& f) override {
+    f.u16(signature_);
+    f.rest(data_);
+  }
+
+ private:
+  uint16_t signature_ = 0;
+  std::vector<uint8_t> data_;
+};
