@@ -251,7 +251,7 @@ TEST_F(DgnImport, ReferencesAreFollowedAsDeepAsTheyShow) {
 class Sketch : public OdDgGraphicsElement {
   ODDG_ELEMENT(Sketch, OdDgGraphicsElement, 3, 77)
   std::function<void(OdGiWorldDraw&)> picture;
-  bool worldDraw(OdGiWorldDraw& draw) const override {
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override {
     picture(draw);
     return true;
   }

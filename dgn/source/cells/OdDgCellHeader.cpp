@@ -156,7 +156,7 @@ bool OdDgCellHeader::getElementNormal(OdGeVector3d& normal) const {
   return found;
 }
 
-OdResult OdDgCellHeader::getGeomExtents(OdGeExtents3d& extents) const {
+OdResult OdDgCellHeader::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   extents = {};
   components()->forEach(kOdDgForRead, [&extents](OdDgElement& e) {
     OdGeExtents3d box;
@@ -202,7 +202,7 @@ OdDgElementPtr OdDgCellHeader::convertTo(bool is3d) const {
   return other;
 }
 
-OdResult OdDgCellHeader::explode(std::vector<OdDgElementPtr>& into) const {
+OdResult OdDgCellHeader::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   if (findLinkage<OdDgOleLinkage>()) return eCannotExplodeEntity;
   components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
     if (!e.isKindOf(OdDgGraphicsElement::desc())) return;
@@ -297,7 +297,7 @@ bool OdDgCellHeader::getClipBoundary(OdGiClipBoundary& boundary) const {
                                boundary);
 }
 
-bool OdDgCellHeader::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgCellHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGiClipBoundary boundary;
   const OdGiPushedClip clip(draw.geometry(), getClipBoundary(boundary) ? &boundary : nullptr);
   if (hasClosedGeometry() && drawAsRegion(draw)) return true;

@@ -36,9 +36,10 @@ class OdDgCellHeader : public OdDgGraphicsElement {
 
   uint16_t getClassMap() const;  // a bit for each class that is found in it
   int getSpecialSubType() const override;
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;      // eOk for an empty cell too
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override;  // 153 for embedded objects
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // eOk for an empty cell too
+  OdResult explodeOwn(
+      std::vector<OdDgElementPtr>& into) const override;  // 153 for embedded objects
   OdDgElementPtr convertTo(bool is3d) const override;
   bool getElementNormal(OdGeVector3d& normal) const override;
 

@@ -80,8 +80,8 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   bool getClipBoundary(OdGiClipBoundary& boundary) const;
 
   void add(OdDgElement* element);  // level masks, and the settings of references within
-  uint32_t setAttributes(OdGiSubEntityTraits& traits) const override;
-  bool worldDraw(OdGiWorldDraw& draw) const override;
+  uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void references(OdDgReferenceVisitor& v) override;
 
  protected:

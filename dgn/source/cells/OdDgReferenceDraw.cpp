@@ -34,7 +34,7 @@ bool isShown(const OdDgReferenceAttachmentHeader& own, const Attachments& outer)
 
 }  // namespace
 
-uint32_t OdDgReferenceAttachmentHeader::setAttributes(OdGiSubEntityTraits& traits) const {
+uint32_t OdDgReferenceAttachmentHeader::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   traits.set(&OdGiTraits::layer, getFlag2Bit22Flag() ? OdGiId() : OdGiId(getLevelId()));
   return kDrawnHere;
 }
@@ -53,7 +53,7 @@ double OdDgReferenceAttachmentHeader::lineStyleScale(
   return byMode[getLineStyleScaleMode()];
 }
 
-bool OdDgReferenceAttachmentHeader::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgReferenceAttachmentHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
   const Attachments outer = context ? context->attachments() : Attachments();
   const OdDgModelPtr owner = odDgModelOf(*this);

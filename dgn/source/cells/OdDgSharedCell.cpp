@@ -74,14 +74,14 @@ void OdDgSharedCellDefinition::scaleOwn(double factor) {
   origin_ = {origin_.x * factor, origin_.y * factor, origin_.z * factor};
 }
 
-bool OdDgSharedCellDefinition::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgSharedCellDefinition::worldDrawOwn(OdGiWorldDraw& draw) const {
   forEachElement([&draw](OdDgElement& e) {
     if (!draw.regenAbort()) draw.geometry().draw(&e);
   });
   return true;
 }
 
-OdResult OdDgSharedCellDefinition::explode(std::vector<OdDgElementPtr>& into) const {
+OdResult OdDgSharedCellDefinition::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   forEachElement([&into](OdDgElement& e) {
     if (e.isKindOf(OdDgGraphicsElement::desc())) into.push_back(e.clone());
   });
@@ -153,7 +153,7 @@ bool OdDgSharedCellReference::getClipBoundary(OdGiClipBoundary& boundary) const 
   return getLinkedClipBoundary(*this, 1, getPlacement(), boundary);
 }
 
-bool OdDgSharedCellReference::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgSharedCellReference::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (getPropertyBit12Flag() && draw.regenType() != kOdGiForExtents) return false;
   OdGiClipBoundary boundary;
   const OdGiPushedClip clip(draw.geometry(), getClipBoundary(boundary) ? &boundary : nullptr);
@@ -161,7 +161,7 @@ bool OdDgSharedCellReference::worldDraw(OdGiWorldDraw& draw) const {
   return true;
 }
 
-void OdDgSharedCellReference::viewportDraw(OdGiViewportDraw& draw) const {
+void OdDgSharedCellReference::viewportDrawOwn(OdGiViewportDraw& draw) const {
   const OdGeMatrix3d view = draw.getEyeToWorldTransform();
   drawDefinition(draw, OdGeMatrix3d::translation(origin_.asVector()) *
                            rotationFromAxes(view.axis(0), view.axis(1)) * transformation_);
@@ -199,7 +199,7 @@ void OdDgSharedCellReference::drawDefinition(OdGiCommonDraw& draw,
   drawElements();
 }
 
-OdResult OdDgSharedCellReference::explode(std::vector<OdDgElementPtr>& into) const {
+OdResult OdDgSharedCellReference::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   const OdDgSharedCellDefinitionPtr definition = findDefinition();
   if (!definition) return eOk;
   const OdDgCellHeaderPtr cell = odNewInForm<OdDgCellHeader>(get3dFlag());

@@ -28,8 +28,8 @@ class OdDgSharedCellDefinition : public OdDgGraphicsElement {
     components()->forEach(kOdDgForRead, each);
   }
 
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -82,10 +82,10 @@ class OdDgSharedCellReference : public OdDgGraphicsElement {
   void setClassMap(uint16_t map) { classMap_ = map; }
 
   bool getClipBoundary(OdGiClipBoundary& boundary) const;
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  void viewportDraw(OdGiViewportDraw& draw) const override;
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override;  // into one cell
-  OdDgElementPtr convertTo(bool is3d) const override;                  // a cell as well
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  void viewportDrawOwn(OdGiViewportDraw& draw) const override;
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;  // into one cell
+  OdDgElementPtr convertTo(bool is3d) const override;                     // a cell as well
   void references(OdDgReferenceVisitor& v) override;
 
  protected:

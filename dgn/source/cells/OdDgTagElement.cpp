@@ -330,7 +330,7 @@ OdGePoint3d getTargetReferencePoint(const OdDgElement* target, const OdGePoint3d
 
 // --- drawing
 
-bool OdDgTagElement::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgTagElement::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
   const OdGiContextForDgDatabase* context = dgContextFromTraits(traits);
   const bool inSharedCell = context && context->instance();

@@ -59,7 +59,7 @@ class OdDgTagElement : public OdDgGraphicsElement {
   uint32_t getFontEntryId() const { return fontEntryId_; }
   void setFontEntryId(uint32_t font);  // one that the design doesn't have changes nothing
 
-  bool worldDraw(OdGiWorldDraw& draw) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void references(OdDgReferenceVisitor& v) override;
   void onLoaded() override { watchHost(); }
 

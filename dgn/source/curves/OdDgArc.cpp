@@ -144,7 +144,7 @@ void OdDgEllipse::reverse() {
   setRotationAngle(getRotationAngle() + kPi);
 }
 
-bool OdDgEllipse::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgEllipse::worldDrawOwn(OdGiWorldDraw& draw) const {
   const double thickness = is3dForm() ? std::fabs(getThickness()) : 0;
   const auto outline = [&] {
     OdGeVector3d normal = getNormal();
@@ -190,7 +190,7 @@ void OdDgArc::reverse() {
   setRange(start_ + sweep_, -sweep_);
 }
 
-bool OdDgArc::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgArc::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdGeEllipArc3d arc = getEllipArc();
   if (!is3dForm() || std::fabs(getThickness()) <= kGeTol) {
     draw.geometry().ellipArc(arc);

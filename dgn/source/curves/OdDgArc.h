@@ -52,7 +52,7 @@ class OdDgEllipse : public OdDgEllipticCurve {
   OdGeEllipArc3d getEllipArc() const override;
   OdResult setFromGeCurve(const OdGeCurve3d& curve) override;  // 39 for an open one
   void reverse() override;
-  bool worldDraw(OdGiWorldDraw& draw) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 };
 ODDG_2D_AND_3D(OdDgEllipse, 15)
 
@@ -63,7 +63,7 @@ class OdDgArc : public OdDgEllipticCurve {
   ODDG_VALUE(double, SweepAngle, sweep_)
   OdGeEllipArc3d getEllipArc() const override;
   void reverse() override;
-  bool worldDraw(OdGiWorldDraw& draw) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
  protected:
   void fields(OdDgFiler& f) override;

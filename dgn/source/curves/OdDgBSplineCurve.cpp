@@ -242,7 +242,7 @@ OdResult OdDgBSplineCurve::setFromGeCurve(const OdGeCurve3d& curve) {
   }
 }
 
-bool OdDgBSplineCurve::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgBSplineCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGeNurbCurve3d curve;
   if (!getNurbCurve(curve)) return true;
   OdGiGeometry& out = draw.geometry();

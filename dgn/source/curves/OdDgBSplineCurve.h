@@ -36,7 +36,7 @@ class OdDgBSplineCurve : public OdDgCurveElement {
   OdGeCurve3dPtr getGeCurve() const override;
   OdResult setFromGeCurve(const OdGeCurve3d& curve) override;
   void reverse() override;
-  bool worldDraw(OdGiWorldDraw& draw) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
  protected:
   void fields(OdDgFiler& f) override;

@@ -85,14 +85,14 @@ bool OdDgComplexCurve::collectStrokes(OdGePoint3dArray& points, double deviation
   return !all.isEmpty();
 }
 
-OdResult OdDgComplexCurve::explode(std::vector<OdDgElementPtr>& into) const {
+OdResult OdDgComplexCurve::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   components()->forEach(kOdDgForRead, [&into](OdDgElement& e) {
     if (e.isKindOf(OdDgGraphicsElement::desc())) into.push_back(OdDgElementPtr(e.clone()));
   });
   return eOk;
 }
 
-OdResult OdDgComplexCurve::getGeomExtents(OdGeExtents3d& extents) const {
+OdResult OdDgComplexCurve::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   extents = {};
   components()->forEach(kOdDgForRead, [&extents](OdDgElement& e) {
     OdGeExtents3d box;
@@ -119,7 +119,7 @@ double OdDgComplexCurve::fromGeParam(const OdGeCurve3d& curve, double param) con
   return i + part.length(part.interval().lower, local) / part.length();
 }
 
-bool OdDgComplexString::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgComplexString::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGePoint3d end;
   bool any = false;
   components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
@@ -136,7 +136,7 @@ bool OdDgComplexString::worldDraw(OdGiWorldDraw& draw) const {
   return true;
 }
 
-bool OdDgComplexShape::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgComplexShape::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGeExtents3d box;
   getGeomExtents(box);
   OdGePoint3dArray outline;

@@ -20,8 +20,8 @@ class OdDgComplexCurve : public OdDgCurveElement {
     return collectStrokes(points, deviation, false);
   }
   bool collectStrokes(OdGePoint3dArray& points, double deviation, bool keepOrientation) const;
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
 
  protected:
   void fields(OdDgFiler& f) override { f.u32(word_); }
@@ -37,12 +37,12 @@ class OdDgComplexCurve : public OdDgCurveElement {
 
 class OdDgComplexString : public OdDgComplexCurve {
   ODDG_ELEMENT(OdDgComplexString, OdDgComplexCurve, 12, 0)
-  bool worldDraw(OdGiWorldDraw& draw) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 };
 
 // An area within a closed chain.
 class OdDgComplexShape : public OdDgComplexCurve {
   ODDG_ELEMENT(OdDgComplexShape, OdDgComplexCurve, 14, 0)
   bool isClosed() const override { return true; }
-  bool worldDraw(OdGiWorldDraw& draw) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 };

@@ -59,7 +59,7 @@ bool OdDgCurve::getStrokePoints(OdGePoint3dArray& points, double deviation) cons
   return true;
 }
 
-bool OdDgCurve::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGeNurbCurve3d curve;
   OdGePoint3dArray points;
   if (getNurbCurve(curve))
@@ -69,7 +69,7 @@ bool OdDgCurve::worldDraw(OdGiWorldDraw& draw) const {
   return true;
 }
 
-OdResult OdDgCurve::getGeomExtents(OdGeExtents3d& extents) const {
+OdResult OdDgCurve::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   extents = {};
   for (const OdGePoint3d& p : getCurvePoints()) extents.addPoint(p);
   return eOk;

@@ -14,8 +14,8 @@ class OdDgCurve : public OdDgMultiVertex {
   OdGeCurve3dPtr getGeCurve() const override;
   OdResult setFromGeCurve(const OdGeCurve3d& curve) override;
   bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
 
  protected:
   bool paramIsLength() const override { return false; }

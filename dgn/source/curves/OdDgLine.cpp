@@ -33,7 +33,7 @@ bool OdDgLine::getStrokePoints(OdGePoint3dArray& points, double) const {
   return true;
 }
 
-bool OdDgLine::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgLine::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdGePoint3d points[] = {start_, end_};
   // Extruded across the line, upwards as far as it can.
   OdGeVector3d normal = OdGeVector3d::kXAxis, along = end_ - start_;
@@ -44,7 +44,7 @@ bool OdDgLine::worldDraw(OdGiWorldDraw& draw) const {
   return true;
 }
 
-OdResult OdDgLine::getGeomExtents(OdGeExtents3d& extents) const {
+OdResult OdDgLine::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   extents = {};
   if (findLinkage<OdDgInfiniteLineLinkage>()) return eOk;
   extents.addPoint(start_);

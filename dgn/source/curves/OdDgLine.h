@@ -15,8 +15,8 @@ class OdDgLine : public OdDgCurveElement {
   OdResult getStartPoint(OdGePoint3d& point) const override { return point = start_, eOk; }
   OdResult getEndPoint(OdGePoint3d& point) const override { return point = end_, eOk; }
   bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;  // none for an infinite line
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // none for an infinite line
 
  protected:
   void fields(OdDgFiler& f) override;

@@ -108,7 +108,7 @@ void OdDgMultiVertex::reverse() {
   std::reverse(vertices_.begin(), vertices_.end());
 }
 
-OdResult OdDgMultiVertex::getGeomExtents(OdGeExtents3d& extents) const {
+OdResult OdDgMultiVertex::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   extents = {};
   for (const OdGePoint3d& p : vertices_)
     if (!isBreak(p)) extents.addPoint(p);
@@ -128,7 +128,7 @@ OdResult OdDgMultiVertex::explodeToLines(std::vector<OdDgElementPtr>& into) cons
   return eOk;
 }
 
-bool OdDgLineString::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgLineString::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGeVector3d normal;
   const bool thick = is3dForm() && std::fabs(getThickness()) > kGeTol;
   if (thick) {
@@ -145,7 +145,7 @@ bool OdDgLineString::worldDraw(OdGiWorldDraw& draw) const {
   return true;
 }
 
-bool OdDgShape::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgShape::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGePoint3dArray points;
   getStrokePoints(points, 0);
   const int n = points.size();

@@ -29,7 +29,7 @@ class OdDgMultiVertex : public OdDgCurveElement {
   OdResult getEndPoint(OdGePoint3d& point) const override;
   bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
   void reverse() override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -46,8 +46,8 @@ class OdDgMultiVertex : public OdDgCurveElement {
 
 class OdDgLineString : public OdDgMultiVertex {
   ODRX_DECLARE(OdDgLineString, OdDgMultiVertex)
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override {
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override {
     return explodeToLines(into);
   }
 };
@@ -57,8 +57,8 @@ ODDG_2D_AND_3D(OdDgLineString, 4)
 class OdDgShape : public OdDgMultiVertex {
   ODRX_DECLARE(OdDgShape, OdDgMultiVertex)
   bool isClosed() const override { return true; }
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override {
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override {
     return explodeToLines(into);
   }
 };

@@ -52,8 +52,8 @@ class OdDgMultiline : public OdDgGraphicsElement {
   // is none. Points that are closer than the deviation count as one.
   OdGePoint3dArray getPatternBoundary(double deviation, int line, int otherLine) const;
 
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
   void references(OdDgReferenceVisitor& v) override;
 
  protected:

@@ -313,7 +313,7 @@ static OdDgElementPtr toElement(const OdDgMultiline& e, const Piece& piece) {
   return part.get();
 }
 
-bool OdDgMultiline::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgMultiline::worldDrawOwn(OdGiWorldDraw& draw) const {
   Layout layout = layOut(*this, [&draw](const OdGePoint3d& at) {
     return scaledDrawDeviation(draw, kOdGiCurveDeviation, at);
   });
@@ -360,7 +360,7 @@ bool OdDgMultiline::worldDraw(OdGiWorldDraw& draw) const {
   return true;
 }
 
-OdResult OdDgMultiline::explode(std::vector<OdDgElementPtr>& into) const {
+OdResult OdDgMultiline::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   const size_t before = into.size();
   Layout layout = layOut(*this, [](const OdGePoint3d&) { return kGeTol; });
   if (!layout.corners.empty())

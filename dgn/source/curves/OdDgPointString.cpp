@@ -81,7 +81,7 @@ OdResult OdDgPointString::transformByOwn(const OdGeMatrix3d& m) {
   return OdDgMultiVertex::transformByOwn(m);
 }
 
-bool OdDgPointString::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgPointString::worldDrawOwn(OdGiWorldDraw& draw) const {
   const int n = vertices().size();
   if (!getContinuousFlag())
     draw.geometry().polypoint(n, vertices().getPtr());

@@ -18,7 +18,7 @@ class OdDgPointString : public OdDgMultiVertex {
   void removeVertexAt(int index) override;
   void removeAllVertices() override;
   void reverse() override;
-  bool worldDraw(OdGiWorldDraw& draw) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
  protected:
   void fields(OdDgFiler& f) override;

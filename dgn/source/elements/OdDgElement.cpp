@@ -190,6 +190,21 @@ void OdDgElement::scale(double factor) {
     components_->forEach(kOdDgForWrite, [=](OdDgElement& child) { child.scale(factor); });
 }
 
+OdResult OdDgElement::getGeomExtentsOwn(OdGeExtents3d& extents) const {
+  extents = {};
+  return eNotApplicable;
+}
+
+OdResult OdDgElement::explode(std::vector<OdDgElementPtr>& into) const {
+  std::vector<OdDgElementPtr> parts;
+  if (const OdResult failed = explodeOwn(parts)) return failed;
+  for (const OdDgElementPtr& part : parts) {
+    part->setDatabase(database());
+    into.push_back(part);
+  }
+  return eOk;
+}
+
 // --- attached data
 
 static std::vector<OdDgAttributeLinkagePtr> objects(const LinkageMap& map, size_t from, size_t to,

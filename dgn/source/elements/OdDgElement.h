@@ -5,7 +5,7 @@
 //     ODDG_ELEMENT(OdDgAcme, OdDgGraphicsElement, 77, 0)  // element type and kind in files
 //     const OdGePoint3d& getOrigin() const { return origin_; }
 //     void setOrigin(const OdGePoint3d& p) { prepareWrite(); origin_ = p; }
-//     bool worldDraw(OdGiWorldDraw& draw) const override;
+//     bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 //    protected:
 //     void fields(OdDgFiler& f) override { f.point3d(origin_); }
 //     OdResult transformByOwn(const OdGeMatrix3d& m) override;
@@ -73,7 +73,16 @@ class OdDgElement : public OdGiDrawable {
   void scale(double factor);  // a change of units: no rotation, nothing but lengths
   // The direction that the element's own plane has as Z; false when it has none.
   virtual bool getElementNormal(OdGeVector3d& normal) const { return false; }
-  virtual OdResult explode(std::vector<OdDgElementPtr>& into) const { return eCannotExplodeEntity; }
+  // Into simpler elements for the same database.
+  OdResult explode(std::vector<OdDgElementPtr>& into) const;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const final { return getGeomExtentsOwn(extents); }
+
+  // --- drawing. Classes give the …Own functions.
+  uint32_t setAttributes(OdGiSubEntityTraits& traits) const final {
+    return setAttributesOwn(traits);
+  }
+  bool worldDraw(OdGiWorldDraw& draw) const final { return worldDrawOwn(draw); }
+  void viewportDraw(OdGiViewportDraw& draw) const final { viewportDrawOwn(draw); }
 
   // --- attached data. Linkages of one id keep their order.
   std::vector<OdDgAttributeLinkagePtr> getLinkages(uint16_t id) const;
@@ -139,6 +148,15 @@ class OdDgElement : public OdGiDrawable {
   virtual void onLoaded() {}
 
   OdGiId drawableId() const override { return id_; }
+
+  virtual uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const { return kNone; }
+  virtual bool worldDrawOwn(OdGiWorldDraw& draw) const { return true; }
+  virtual void viewportDrawOwn(OdGiViewportDraw& draw) const {}
+  // Of an element that isn't drawn: an empty box, and 4.
+  virtual OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const;
+  virtual OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const {
+    return eCannotExplodeEntity;
+  }
 
  protected:
   // What stands in the record between the header and the linkages.

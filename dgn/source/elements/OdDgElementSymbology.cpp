@@ -99,7 +99,7 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
   traits.lineStyleModifiers = getLineStyleModifiers();
 }
 
-uint32_t OdDgGraphicsElement::setAttributes(OdGiSubEntityTraits& subEntityTraits) const {
+uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTraits) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(subEntityTraits);
   const OdDgLook look = lookIn(context);
   const OdDgLevelTableRecordPtr level = openLevelIn(context);

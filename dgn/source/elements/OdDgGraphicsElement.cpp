@@ -116,7 +116,7 @@ void OdDgGraphicsElement::applyDatabaseDefaults(OdDgDatabase* target) {
 
 // --- drawing
 
-OdResult OdDgGraphicsElement::getGeomExtents(OdGeExtents3d& extents) const {
+OdResult OdDgGraphicsElement::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   OdGiContextForDgDatabase context(database());
   return odgiDrawnExtents(*this, extents, &context);
 }

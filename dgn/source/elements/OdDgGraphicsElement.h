@@ -1,6 +1,6 @@
 // Everything that is drawn: its level, symbology and fill. A class adds its geometry:
 //
-//   bool worldDraw(OdGiWorldDraw& draw) const override;
+//   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 //
 // Its attributes are set before that is called, and its extents are those of what it draws.
 #pragma once
@@ -34,7 +34,7 @@ class OdDgGraphicsElement : public OdDgElement {
   void setLineWeight(uint32_t weight);  // 0 to 31, else 5
   // What the element changes about its line style beside the scale; null when that is nothing.
   OdSmartPtr<OdGiDgLineStyleModifiers> getLineStyleModifiers() const;
-  OdCmColor getColor() const;           // 4 for an index that the design doesn't know
+  OdCmColor getColor() const;  // 4 for an index that the design doesn't know
   void setColor(const OdCmColor& color);
   OdDgElementId getLevelId() const;  // null for a level that isn't there
   void setLevelId(OdDgElementId level);
@@ -77,8 +77,8 @@ class OdDgGraphicsElement : public OdDgElement {
   void applyDatabaseDefaults(OdDgDatabase* database = nullptr);
 
   // --- drawing
-  uint32_t setAttributes(OdGiSubEntityTraits& traits) const override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
   OdDgLook lookIn(const OdGiContextForDgDatabase* context) const;
   OdSmartPtr<OdDgLevelTableRecord> openLevelIn(const OdGiContextForDgDatabase* context) const;
   // By the element's own settings and those of the view that is drawn.

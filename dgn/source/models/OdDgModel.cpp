@@ -70,7 +70,7 @@ OdDgElementId OdDgModel::addElement(OdDgElement* element) {
   return element->elementId();
 }
 
-OdResult OdDgModel::getGeomExtents(OdGeExtents3d& extents) const {
+OdResult OdDgModel::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   extents = {};
   forEachElement(kOdDgForRead, [&extents](OdDgElement& e) {
     OdGeExtents3d own;
@@ -85,7 +85,7 @@ OdDgModelPtr odDgModelOf(const OdDgElement& element) {
   return e ? static_cast<OdDgModel*>(e.get()) : nullptr;
 }
 
-bool OdDgModel::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgModel::worldDrawOwn(OdGiWorldDraw& draw) const {
   forEachElement(kOdDgForRead, [&draw](OdDgElement& e) {
     if (!draw.regenAbort()) draw.geometry().draw(&e);
   });

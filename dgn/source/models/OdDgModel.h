@@ -46,8 +46,8 @@ class OdDgModel : public OdDgElement {
   void appendElementId(OdDgElementId element, bool control) {  // of an element that is in the model
     (control ? controlElements_ : graphicElements_).push_back(element);
   }
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;  // eOk for an empty model too
-  bool worldDraw(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // eOk for an empty model too
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
   // --- units
   UnitDescription getMasterUnit() const { return unit(kMasterUnits); }

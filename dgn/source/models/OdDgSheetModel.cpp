@@ -140,15 +140,15 @@ OdGePoint3dArray OdDgSheetModel::corners(bool withMargins) const {
           origin + x * right + y * top, origin + x * left + y * top};
 }
 
-OdResult OdDgSheetModel::getGeomExtents(OdGeExtents3d& extents) const {
-  OdDgModel::getGeomExtents(extents);
+OdResult OdDgSheetModel::getGeomExtentsOwn(OdGeExtents3d& extents) const {
+  OdDgModel::getGeomExtentsOwn(extents);
   if (getShowBorder())
     for (const OdGePoint3d& corner : getSheetBoundary()) extents.addPoint(corner);
   return extents.isValidExtents() ? eOk : eInvalidExtents;
 }
 
 // The frame in grey, its print area dashed.
-bool OdDgSheetModel::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgSheetModel::worldDrawOwn(OdGiWorldDraw& draw) const {
   auto frame = [&](OdGePoint3dArray corners, uint32_t lineStyle) {
     const OdGiSavedTraits saved(draw.subEntityTraits());
     OdGiTraits traits = draw.subEntityTraits().get();
@@ -166,5 +166,5 @@ bool OdDgSheetModel::worldDraw(OdGiWorldDraw& draw) const {
     for (int i = 0; i < 4; ++i) margins |= !boundary[i].isEqualTo(printArea[i]);
     if (getShowPrintArea() && margins) frame(printArea, 2);
   }
-  return OdDgModel::worldDraw(draw);
+  return OdDgModel::worldDrawOwn(draw);
 }

@@ -50,8 +50,8 @@ class OdDgSheetModel : public OdDgModel {
   OdGePoint3dArray getSheetBoundary() const { return corners(true); }
   OdGePoint3dArray getSheetPrintArea() const { return corners(false); }
 
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;  // 35 when there are none
-  bool worldDraw(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // 35 when there are none
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
  private:
   using Linkage = OdSmartPtr<OdDgSheetModelLinkage>;

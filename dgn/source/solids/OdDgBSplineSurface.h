@@ -28,9 +28,9 @@ class OdDgBSplineSurface : public OdDgGraphicsElement {
   OdResult addBoundary(const OdGePoint2dArray& loop);  // 5 for fewer than three points
   ODDG_FLAG(BoundariesEnclose, header_.display.properties, DisplayBlock::kBit15)
 
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override;  // its rules and outlines
-  OdDgElementPtr convertTo(bool is3d) const override;                  // a cell in 2D
-  bool worldDraw(OdGiWorldDraw& draw) const override;
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;  // its rules and outlines
+  OdDgElementPtr convertTo(bool is3d) const override;                     // a cell in 2D
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
  protected:
   void fields(OdDgFiler& f) override;

@@ -131,7 +131,7 @@ std::vector<OdGeNurbCurve3d> OdDgBSplineSurface::rules(const OdGeNurbSurface& su
   return curves;
 }
 
-bool OdDgBSplineSurface::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgBSplineSurface::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGeNurbSurface surface;
   if (!getNurbSurface(surface)) return true;
   const OdDgDatabase* db = database();
@@ -151,7 +151,7 @@ bool OdDgBSplineSurface::worldDraw(OdGiWorldDraw& draw) const {
   return true;
 }
 
-OdResult OdDgBSplineSurface::explode(std::vector<OdDgElementPtr>& into) const {
+OdResult OdDgBSplineSurface::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   OdGeNurbSurface surface;
   if (!getNurbSurface(surface)) return eOk;
   const auto add = [&](const OdDgGraphicsElementPtr& e) {

@@ -30,7 +30,7 @@ OdResult OdDgCone::transformByOwn(const OdGeMatrix3d& m) {
   return eOk;
 }
 
-OdResult OdDgCone::explode(std::vector<OdDgElementPtr>& into) const {
+OdResult OdDgCone::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   const auto add = [&](const OdDgGraphicsElementPtr& e) {
     e->copySymbologyFrom(*this);
     e->setElementClass(getElementClass());
@@ -65,7 +65,7 @@ OdDgElementPtr OdDgCone::convertTo(bool is3d) const {
   return toFlatCell(*this, {parts[0], parts[1], parts[2], parts[4]});
 }
 
-bool OdDgCone::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgCone::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (draw.regenType() == kOdGiStandardDisplay && database() &&
       database()->hostAppServices().viewDependentWireframe)
     return false;
@@ -95,7 +95,7 @@ bool OdDgCone::worldDraw(OdGiWorldDraw& draw) const {
   return true;
 }
 
-void OdDgCone::viewportDraw(OdGiViewportDraw& draw) const {
+void OdDgCone::viewportDrawOwn(OdGiViewportDraw& draw) const {
   OdGiGeometry& out = draw.geometry();
   out.circle(center1_, std::fabs(radius1_), axis());
   out.circle(center2_, std::fabs(radius2_), axis());

@@ -16,10 +16,10 @@ class OdDgCone : public OdDgGraphicsElement {
   int getConeType() const { return flags_ & 7; }  // carried
   void setConeType(int type) { prepareWrite(), flags_ = uint16_t((flags_ & ~7) | (type & 7)); }
 
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override;  // circles and four lines
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;  // circles and four lines
   OdDgElementPtr convertTo(bool is3d) const override;  // a cell in 2D, with two of the lines
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  void viewportDraw(OdGiViewportDraw& draw) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  void viewportDrawOwn(OdGiViewportDraw& draw) const override;
 
  protected:
   void fields(OdDgFiler& f) override;

@@ -188,14 +188,14 @@ static void forEachCell(const OdDgMeshOfRows& mesh, const std::vector<OdGePoint3
     }
 }
 
-OdResult OdDgMeshOfRows::explode(std::vector<OdDgElementPtr>& into) const {
+OdResult OdDgMeshOfRows::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   if (getElementSubType() == 2) return eCannotExplodeEntity;
   forEachCell(*this, getRows(),
               [&](const OdGePoint3dArray& corners) { into.push_back(shape(corners)); });
   return eOk;
 }
 
-bool OdDgMeshOfRows::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgMeshOfRows::worldDrawOwn(OdGiWorldDraw& draw) const {
   const std::vector<OdGePoint3dArray> rows = getRows();
   if (getElementSubType() == 6 && !rows.empty()) {
     OdGePoint3dArray points;
@@ -216,7 +216,7 @@ bool OdDgMeshOfRows::worldDraw(OdGiWorldDraw& draw) const {
   return true;
 }
 
-OdResult OdDgMeshOfRows::getGeomExtents(OdGeExtents3d& extents) const {
+OdResult OdDgMeshOfRows::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   extents = {};
   for (const OdGePoint3dArray& row : getRows())
     for (const OdGePoint3d& p : row) extents.addPoint(p);
@@ -369,7 +369,7 @@ void OdDgMeshFaceLoops::setFaces(const Faces& f) {
   if (f.useTextureParams) storeTable(textures, kTextureLists, kTextures, 2, kTextureLists);
 }
 
-OdResult OdDgMeshFaceLoops::explode(std::vector<OdDgElementPtr>& into) const {
+OdResult OdDgMeshFaceLoops::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   const Faces f = getFaces();
   for (const std::vector<FaceVertex>& loop : f.loops) {
     OdGePoint3dArray corners;
@@ -379,7 +379,7 @@ OdResult OdDgMeshFaceLoops::explode(std::vector<OdDgElementPtr>& into) const {
   return eOk;
 }
 
-bool OdDgMeshFaceLoops::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgMeshFaceLoops::worldDrawOwn(OdGiWorldDraw& draw) const {
   const Faces f = getFaces();
   std::vector<int> list;
   OdGiEdgeData edges;
@@ -408,7 +408,7 @@ bool OdDgMeshFaceLoops::worldDraw(OdGiWorldDraw& draw) const {
   return true;
 }
 
-OdResult OdDgMeshFaceLoops::getGeomExtents(OdGeExtents3d& extents) const {
+OdResult OdDgMeshFaceLoops::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   extents = {};
   for (const OdGePoint3d& p : getFaces().points) extents.addPoint(p);
   return eOk;

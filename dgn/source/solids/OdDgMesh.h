@@ -28,9 +28,9 @@ class OdDgMeshOfRows : public OdDgMesh {
   ODRX_DECLARE(OdDgMeshOfRows, OdDgMesh)
   std::vector<OdGePoint3dArray> getRows() const;            // none when they are damaged
   void setRows(const std::vector<OdGePoint3dArray>& rows);  // 5 for rows that don't fit the kind
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override;
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
 
  protected:
   virtual int pointsPerRow() const { return 0; }  // 0: any number, but the same in all rows
@@ -77,7 +77,7 @@ class OdDgMeshFaceLoops : public OdDgMesh {
   Faces getFaces() const;  // none when they are damaged; those with impossible corners are left out
   void setFaces(const Faces& faces);
 
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override;
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
 };

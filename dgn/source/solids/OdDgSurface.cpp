@@ -118,7 +118,7 @@ std::vector<OdDgSurfaceOrSolid::BoundaryGroup> OdDgSurfaceOrSolid::collectBounda
   return groups;
 }
 
-OdResult OdDgSurfaceOrSolid::explode(std::vector<OdDgElementPtr>& into) const {
+OdResult OdDgSurfaceOrSolid::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   for (const OdDgGraphicsElementPtr& part : graphicComponents()) {
     const OdRxObjectPtr copy = part->clone();
     static_cast<OdDgGraphicsElement&>(*copy).setElementClass(getElementClass());
@@ -131,8 +131,8 @@ OdDgElementPtr OdDgSurfaceOrSolid::convertTo(bool is3d) const {
   return is3d ? OdDgElementPtr(this) : toFlatCell(*this);
 }
 
-uint32_t OdDgSolid::setAttributes(OdGiSubEntityTraits& traits) const {
-  const uint32_t flags = OdDgSurfaceOrSolid::setAttributes(traits);
+uint32_t OdDgSolid::setAttributesOwn(OdGiSubEntityTraits& traits) const {
+  const uint32_t flags = OdDgSurfaceOrSolid::setAttributesOwn(traits);
   const OdGiContextForDgDatabase* context = dgContextFromTraits(traits);
   if (!context || components()->ids().empty()) return flags;
   const auto first = components()->ids()[0].open<OdDgGraphicsElement>();

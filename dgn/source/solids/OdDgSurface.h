@@ -21,10 +21,10 @@ class OdDgSurfaceOrSolid : public OdDgGraphicsElement {
   };
   std::vector<BoundaryGroup> collectBoundaryGroups() const;
 
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override;
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
   OdDgElementPtr convertTo(bool is3d) const override;  // a cell in 2D
   // Its curves alone when the components don't fit together.
-  bool worldDraw(OdGiWorldDraw& draw) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -46,7 +46,8 @@ class OdDgSurface : public OdDgSurfaceOrSolid {
 
 class OdDgSolid : public OdDgSurfaceOrSolid {
   ODDG_ELEMENT(OdDgSolid, OdDgSurfaceOrSolid, 19, 0)
-  uint32_t setAttributes(OdGiSubEntityTraits& traits) const override;  // colour of its first curve
+  uint32_t setAttributesOwn(
+      OdGiSubEntityTraits& traits) const override;  // colour of its first curve
 
  private:
   bool hasCaps() const override { return true; }

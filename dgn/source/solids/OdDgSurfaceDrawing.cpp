@@ -152,7 +152,7 @@ bool OdDgSurfaceOrSolid::drawSections(OdGiWorldDraw& draw) const {
   return true;
 }
 
-bool OdDgSurfaceOrSolid::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgSurfaceOrSolid::worldDrawOwn(OdGiWorldDraw& draw) const {
   const bool wireframe = draw.regenType() == kOdGiStandardDisplay && database() &&
                          database()->hostAppServices().viewDependentWireframe;
   if (wireframe || !drawSections(draw))

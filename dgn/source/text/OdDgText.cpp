@@ -205,8 +205,8 @@ OdGeVector3d OdDgText::toPosition() const {
   return x * (anchor.along * length) + y * (level * up);
 }
 
-OdResult OdDgText::getGeomExtents(OdGeExtents3d& extents) const {
-  if (OdDgGraphicsElement::getGeomExtents(extents) == eOk) return eOk;
+OdResult OdDgText::getGeomExtentsOwn(OdGeExtents3d& extents) const {
+  if (OdDgGraphicsElement::getGeomExtentsOwn(extents) == eOk) return eOk;
   if (!isDisplayedInView(nullptr)) return eInvalidExtents;
   const double width =
       std::fabs(textWidth_) > kGeTol ? textWidth_ : getLengthMultiplier() * getText().size();

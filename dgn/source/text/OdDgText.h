@@ -55,9 +55,9 @@ class OdDgText : public OdDgTextExtendedProperties {
   Measures measureText() const;
   Measures measureVerticalText() const;
 
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  void viewportDraw(OdGiViewportDraw& draw) const override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  void viewportDrawOwn(OdGiViewportDraw& draw) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
 
  protected:
   void fields(OdDgFiler& f) override;

@@ -56,7 +56,7 @@ constexpr uint32_t kTextFieldXAttribute = 0x57050000;
 
 }  // namespace
 
-bool OdDgText::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgText::worldDrawOwn(OdGiWorldDraw& draw) const {
   // Some texts face every viewer, unless their node does so as a whole.
   const OdDgElementPtr owner = ownerId().openElement();
   const bool inNode = owner && owner->getElementType() == 7;
@@ -65,7 +65,7 @@ bool OdDgText::worldDraw(OdGiWorldDraw& draw) const {
   return true;
 }
 
-void OdDgText::viewportDraw(OdGiViewportDraw& draw) const {
+void OdDgText::viewportDrawOwn(OdGiViewportDraw& draw) const {
   const OdGeMatrix3d view =
       draw.geometry().getWorldToModelTransform() * draw.getEyeToWorldTransform();
   drawText(draw, OdGeMatrix3d::coordSystem({}, view.axis(0).normal(), view.axis(1).normal(),

@@ -46,20 +46,20 @@ void OdDgTextNode::takeSettings(const TextStyleData& settings) {
     setOverride(property, false);
 }
 
-OdResult OdDgTextNode::explode(std::vector<OdDgElementPtr>& into) const {
+OdResult OdDgTextNode::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   components()->forEach(kOdDgForRead, [&into](OdDgElement& text) { into.push_back(text.clone()); });
   return eOk;
 }
 
 // --- drawing
 
-bool OdDgTextNode::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgTextNode::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (getPropertyBit12Flag() && std::fabs(getThickness()) <= kGeTol) return false;
   drawContent(draw);
   return true;
 }
 
-void OdDgTextNode::viewportDraw(OdGiViewportDraw& draw) const {
+void OdDgTextNode::viewportDrawOwn(OdGiViewportDraw& draw) const {
   const OdGeMatrix3d view = draw.getEyeToWorldTransform();
   const OdGeMatrix3d turn = OdGeMatrix3d::coordSystem({}, view.axis(0).normal(),
                                                       view.axis(1).normal(), view.axis(2).normal());
@@ -102,7 +102,7 @@ void OdDgTextNode::drawMarker(OdGiCommonDraw& draw) const {
 }
 
 // With the cross, whether a view shows it or not.
-OdResult OdDgTextNode::getGeomExtents(OdGeExtents3d& extents) const {
+OdResult OdDgTextNode::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   const double digits = is3dForm() ? OdString::number(number_).size() : 0.5;
   const double width = getLengthMultiplier() * digits;
   const double height = getHeightMultiplier() * (is3dForm() ? 1 : 0.5);

@@ -26,10 +26,11 @@ class OdDgTextNode : public OdDgTextExtendedProperties {
   // The box around the texts where they are, along the node's own axes.
   Block getChildTextExtents() const;
 
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  void viewportDraw(OdGiViewportDraw& draw) const override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
-  OdResult explode(std::vector<OdDgElementPtr>& into) const override;  // into copies of the texts
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  void viewportDrawOwn(OdGiViewportDraw& draw) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
+  OdResult explodeOwn(
+      std::vector<OdDgElementPtr>& into) const override;  // into copies of the texts
 
  protected:
   void fields(OdDgFiler& f) override;
