@@ -105,6 +105,11 @@ void OdDgSharedCellReference::fields(OdDgFiler& f) {
   f.point3d(origin_);
 }
 
+void OdDgSharedCellReference::setDefinition(const OdDgSharedCellDefinition& definition) {
+  setDefinitionName(definition.getName());
+  definition_ = definition.elementId();
+}
+
 OdDgSharedCellDefinitionPtr OdDgSharedCellReference::findDefinition() const {
   if (const auto known = definition_.open<OdDgSharedCellDefinition>()) return known;
   if (!database()) return nullptr;

@@ -62,6 +62,10 @@ OdGePoint3d OdDgDimension::getPosition(int index) const {
   return isRelative(index) ? points_[0].position + p.asVector() : p;
 }
 
+int OdDgDimension::getSegmentAt(int index) const {
+  return std::max(0, index - (isAngular() ? 2 : 1));
+}
+
 void OdDgDimension::setPoint(int index, const OdDgDimPoint& point) {
   getPoint(index);
   change();

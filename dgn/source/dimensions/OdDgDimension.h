@@ -12,6 +12,7 @@
 #include "dgn/source/elements/OdDgDimensionTextLinkage.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 
+class OdDgDimDrawListener;
 class OdDgTextStyleTableRecord;
 
 class OdDgDimension : public OdDgGraphicsElement {
@@ -58,6 +59,7 @@ class OdDgDimension : public OdDgGraphicsElement {
   void setPoint(int index, const OdDgDimPoint& point);
   void addPoint(const OdDgDimPoint& point);
   OdGePoint3d getPosition(int index) const;  // also of a relative point
+  int getSegmentAt(int index) const;         // the one that ends there, from 0
 
   // --- text and geometry
   OdDgDimTextInfo getTextInfo() const;  // colour and weight are the element's where it has no other
@@ -80,7 +82,6 @@ class OdDgDimension : public OdDgGraphicsElement {
   void setFlag(OdDgDimFlag f, uint32_t value);  // a drawn form that came with the file stays valid
   uint32_t getExtraFlag(OdDgDimExtraFlag f) const { return extraFlags_[f]; }
   void setExtraFlag(OdDgDimExtraFlag f, uint32_t value);
-  bool isDrawn() const { return !drawSuppression_; }
 
   // Values that mean nothing read as 0.
   uint32_t getToolSetting(OdDgDimTool t) const;
@@ -135,7 +136,7 @@ class OdDgDimension : public OdDgGraphicsElement {
   double getLeaderElbowLength() const;  // 0: the usual one
   void setLeaderElbowLength(double length);
 
-  // Texts that replace the measured one of a segment, each with a look of its own.
+  // Texts of a segment with a look of their own; a * in them stands for the measured one.
   std::vector<OdSmartPtr<OdDgDimensionTextItemLinkage>> getTextItems(uint32_t segment) const;
 
   // --- styles
@@ -146,6 +147,10 @@ class OdDgDimension : public OdDgGraphicsElement {
   uint64_t getDimStyleHandle() const { return dimStyleHandle_; }
   void setDimStyleHandle(uint64_t handle);
 
+  bool worldDraw(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  // For somebody who wants to know more than is drawn. Never draws the proxy cell.
+  void drawTo(OdGiWorldDraw& draw, OdDgDimDrawListener& listener) const;
   void references(OdDgReferenceVisitor& v) override;
 
  protected:
@@ -168,6 +173,7 @@ class OdDgDimension : public OdDgGraphicsElement {
     uint8_t type = 0;
     std::vector<uint8_t> data;
   };
+  static constexpr uint16_t kProxyCellDependency = 7;
   static uint32_t usualTools(Type type);
   void change();  // before every change that the proxy cell doesn't show
   double uorsPerUnit() const;
@@ -178,6 +184,7 @@ class OdDgDimension : public OdDgGraphicsElement {
   void setChoice(OdDgDimensionInfoLinkage::Choice choice, int value);
   bool isRelative(int point) const;
   void scaleSizes(double x, double y);
+  bool drawProxyCell(OdGiWorldDraw& draw) const;
   void rotationFields(OdDgFiler& f);
   void optionFields(OdDgFiler& f, uint32_t count);
 
@@ -219,14 +226,16 @@ OdRxClass*& OdDgDimensionOf<kDimensionType>::classSlot() {
   static OdRxClass* slot;
   return slot;
 }
-#define ODDG_DIMENSION_KINDS(X)                                                            \
-  X(SizeArrow)                                                                             \
-  X(SizeStroke)                                                                            \
-  X(SingleLocation)                                                                        \
-  X(StackedLocation) X(AngleSize) X(ArcSize) X(AngleLocation) X(ArcLocation) X(AngleLines) \
-      X(Radius) X(RadiusExtended) X(Diameter) X(DiameterExtended) X(DiameterParallel)      \
-          X(DiameterPerpendicular) X(CustomLinear) X(Ordinate) X(Center) X(AngleAxisX)     \
-              X(AngleAxisY) X(Note) X(LabelLine)
+#define ODDG_DIMENSION_KINDS(X)                                                                    \
+  X(SizeArrow)                                                                                     \
+  X(SizeStroke)                                                                                    \
+  X(SingleLocation)                                                                                \
+  X(StackedLocation)                                                                               \
+  X(AngleSize)                                                                                     \
+  X(ArcSize)                                                                                       \
+  X(AngleLocation) X(ArcLocation) X(AngleLines) X(Radius) X(RadiusExtended) X(Diameter)            \
+      X(DiameterExtended) X(DiameterParallel) X(DiameterPerpendicular) X(CustomLinear) X(Ordinate) \
+          X(Center) X(AngleAxisX) X(AngleAxisY) X(Note) X(LabelLine)
 #define X(Kind) using OdDgDim##Kind = OdDgDimensionOf<OdDgDimension::k##Kind>;
 ODDG_DIMENSION_KINDS(X)
 #undef X

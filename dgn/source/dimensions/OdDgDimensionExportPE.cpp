@@ -1,0 +1,32 @@
+#include "dgn/source/dimensions/OdDgDimensionExportPE.h"
+
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "kit/graphics/OdGiGeometrySimplifier.h"
+
+OdDgDimensionExportPE::OdDgDimensionExportPE(const OdDgDimension& dimension) {
+  struct Collector : OdDgDimDrawListener {
+    std::vector<Text> texts;
+    void textDrawn(const Text& text) override { texts.push_back(text); }
+  } collector;
+  OdGiGeometrySimplifier nowhere;
+  OdGiContextForDgDatabase context(dimension.database());
+  OdGiBaseVectorizer draw(nowhere, &context);
+  dimension.drawTo(draw, collector);
+  texts_ = std::move(collector.texts);
+}
+
+OdDgDimensionExportPE::Text OdDgDimensionExportPE::getText(int number) const {
+  for (const Text& text : texts_)
+    if (text.number == number) return text;
+  return {};
+}
+
+void OdDgDimensionExportPE::drawSegment(const OdDgDimension& dimension, OdGiWorldDraw& draw,
+                                        int segment) {
+  struct Chooser : OdDgDimDrawListener {
+    int wanted;
+    bool wantsSegment(int s) const override { return s == wanted; }
+  } chooser;
+  chooser.wanted = segment;
+  dimension.drawTo(draw, chooser);
+}

@@ -1,0 +1,25 @@
+// What only the drawing of a dimension can tell: where its texts stand, and what each segment looks
+// like alone.
+//
+//   const OdDgDimensionExportPE drawing(dimension);
+//   place(drawing.getText(1).origin, drawing.getText(1).direction);
+//
+// The texts of linear dimensions count by the point where their segment ends, from 1, those of
+// ordinate dimensions by their place in the drawing, all others from 0.
+#pragma once
+
+#include "dgn/source/dimensions/OdDgDimDrawing.h"
+
+class OdDgDimensionExportPE {
+ public:
+  using Text = OdDgDimDrawListener::Text;
+  explicit OdDgDimensionExportPE(const OdDgDimension& dimension);
+  // For one that isn't there: no size, at the origin, along X.
+  Text getText(int number) const;
+
+  // Segments count from 0.
+  static void drawSegment(const OdDgDimension& dimension, OdGiWorldDraw& draw, int segment);
+
+ private:
+  std::vector<Text> texts_;
+};

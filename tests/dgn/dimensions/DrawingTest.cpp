@@ -1,0 +1,204 @@
+// What dimensions draw, in a database whose units are those of its elements.
+#include <gtest/gtest.h>
+
+#include "dgn/source/dimensions/OdDgDimensionExportPE.h"
+#include "tests/dgn/curves/Drawn.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+struct DimensionDrawings : testing::Test {
+  DgnModule module;
+  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+
+  // Letters 1 wide and high, arrows 2 long and 1 high, other distances of 0.5. The number comes
+  // with the first or, of angles, the second point.
+  OdDgDimensionPtr dimension(int type, const Points& points, double offset = 0) {
+    const OdDgDimensionPtr d = ElementClassMap::createElement(33, type);
+    d->setDatabase(database.get());
+    for (const OdGePoint3d& p : points) {
+      OdDgDimPoint point;
+      point.position = p;
+      if (d->getPointsCount() == (d->isAngular() ? 1 : 0)) point.offset1 = offset;
+      point.setJustification(OdDgDimPoint::kCenter);
+      d->addPoint(point);
+    }
+    OdDgDimTextInfo info;
+    info.textWidth = info.textHeight = 1;
+    d->setTextInfo(info);
+    OdDgDimGeometry g;
+    for (double* distance : g.distances()) *distance = 0.5;
+    g.terminatorWidth = 2;
+    g.terminatorHeight = 1;
+    d->setGeometry(g);
+    return d;
+  }
+  std::vector<Drawn> drawing(const OdDgDimensionPtr& d) { return drawn(*d, database.get()); }
+};
+
+// Whether one of the lines runs through these points, in any direction.
+bool hasLine(const std::vector<Drawn>& all, Points points) {
+  for (int i = 0; i < 2; ++i, std::reverse(points.begin(), points.end()))
+    for (const Drawn& x : all)
+      if (x.kind == Drawn::kLine && isNear(x.points, points)) return true;
+  return false;
+}
+int count(const std::vector<Drawn>& all, Drawn::Kind kind) {
+  return int(std::count_if(all.begin(), all.end(), [=](const Drawn& x) { return x.kind == kind; }));
+}
+// The middle of a text, at the height of its base line.
+OdGePoint3d middle(const OdDgDimensionExportPE::Text& t) {
+  return t.origin + t.direction * (t.width / 2);
+}
+
+TEST_F(DimensionDrawings, LinesBetweenPoints) {
+  const OdDgDimensionPtr d =
+      dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {20, 1, 0}, {40, 0, 0}}, 5);
+  const std::vector<Drawn> all = drawing(d);
+  EXPECT_EQ(count(all, Drawn::kLine), 10);
+  EXPECT_EQ(count(all, Drawn::kText), 2);
+  EXPECT_TRUE(hasLine(all, {{0, 0.5, 0}, {0, 5.5, 0}}));
+  EXPECT_TRUE(hasLine(all, {{20, 1.5, 0}, {20, 5.5, 0}}));
+  EXPECT_TRUE(hasLine(all, {{20, 5, 0}, {40, 5, 0}}));
+  EXPECT_TRUE(hasLine(all, {{2, 5.5, 0}, {0, 5, 0}, {2, 4.5, 0}}));
+  EXPECT_TRUE(hasLine(all, {{38, 4.5, 0}, {40, 5, 0}, {38, 5.5, 0}}));
+  const OdDgDimensionExportPE texts(*d);
+  EXPECT_TRUE(middle(texts.getText(1)).isEqualTo({10, 5.5, 0}));
+  EXPECT_TRUE(middle(texts.getText(2)).isEqualTo({30, 5.5, 0}));
+  EXPECT_EQ(texts.getText(3).width, 0);
+
+  // In the line, the text parts it.
+  d->setTextLocation(0);
+  const OdDgDimensionExportPE::Text text = OdDgDimensionExportPE(*d).getText(1);
+  EXPECT_TRUE(middle(text).isEqualTo({10, 4.5, 0}));
+  EXPECT_TRUE(hasLine(drawing(d), {{0, 5, 0}, {10 - text.width / 2 - 0.5, 5, 0}}));
+
+  // Without room, text and arrows go outside.
+  d->setTextLocation(1);
+  d->setFlag(kDimFitOverride, 3);
+  EXPECT_TRUE(hasLine(drawing(d), {{-2, 5.5, 0}, {0, 5, 0}, {-2, 4.5, 0}}));
+
+  // One segment alone, with its own lines.
+  DrawnList alone;
+  OdGiContextForDgDatabase context(database);
+  OdGiBaseVectorizer draw(alone, &context);
+  d->setFlag(kDimFitOverride, 0);
+  OdDgDimensionExportPE::drawSegment(*d, draw, 1);
+  EXPECT_EQ(count(alone.all, Drawn::kLine), 5);
+  EXPECT_FALSE(hasLine(alone.all, {{0, 0.5, 0}, {0, 5.5, 0}}));
+}
+
+TEST_F(DimensionDrawings, StackedLinesStartAtTheFirstPoint) {
+  const OdDgDimensionPtr d =
+      dimension(OdDgDimension::kStackedLocation, {{0, 0, 0}, {20, 0, 0}, {40, 0, 0}}, 2);
+  OdDgDimGeometry g = d->getGeometry();
+  g.stackOffset = 5;
+  d->setGeometry(g);
+  const std::vector<Drawn> all = drawing(d);
+  EXPECT_TRUE(hasLine(all, {{0, 2, 0}, {20, 2, 0}}));
+  EXPECT_TRUE(hasLine(all, {{0, 7, 0}, {40, 7, 0}}));
+}
+
+TEST_F(DimensionDrawings, RadiusAndDiameter) {
+  const Points outside{{0, 0, 0}, {0, 5, 0}, {8, 0, 0}}, inside{{0, 0, 0}, {0, 5, 0}, {2, 0, 0}};
+  const OdDgDimensionPtr radius = dimension(OdDgDimension::kRadius, outside);
+  radius->setRadialMode(0);
+  radius->setTextLocation(0);
+  std::vector<Drawn> all = drawing(radius);
+  ASSERT_EQ(count(all, Drawn::kLine), 2);
+  EXPECT_TRUE(hasLine(all, {{5, 0, 0}, {8, 0, 0}}));
+  EXPECT_TRUE(hasLine(all, {{7, 0.5, 0}, {5, 0, 0}, {7, -0.5, 0}}));
+  EXPECT_TRUE(OdDgDimensionExportPE(*radius).getText(0).origin.isEqualTo({8.5, -0.5, 0}));
+
+  const OdDgDimensionPtr diameter = dimension(OdDgDimension::kDiameter, inside);
+  all = drawing(diameter);
+  EXPECT_TRUE(hasLine(all, {{-5, 0, 0}, {5, 0, 0}}));
+  EXPECT_TRUE(middle(OdDgDimensionExportPE(*diameter).getText(0)).isEqualTo({0, 0.5, 0}));
+
+  // The elbow of a leader to the left leads to the left, and the text ends there.
+  const OdDgDimensionPtr left =
+      dimension(OdDgDimension::kRadius, {{0, 0, 0}, {0, 5, 0}, {-8, 0, 0}});
+  left->setFlag(kDimTextHorizontal, 1);
+  const OdDgDimensionExportPE::Text text = OdDgDimensionExportPE(*left).getText(0);
+  EXPECT_TRUE(text.direction.isEqualTo(OdGeVector3d::kXAxis));
+  EXPECT_NEAR(text.origin.x + text.width, -10.5, 1e-9);
+}
+
+TEST_F(DimensionDrawings, DiametersBesideTheirCircle) {
+  const OdDgDimensionPtr d =
+      dimension(OdDgDimension::kDiameterParallel, {{0, 0, 0}, {2, 0, 0}, {0, 9, 0}});
+  d->setFlag(kDimAlignment, 1);
+  const std::vector<Drawn> all = drawing(d);
+  EXPECT_TRUE(hasLine(all, {{-2, 0, 0}, {-2, 9.5, 0}}));
+  EXPECT_TRUE(hasLine(all, {{2, 0, 0}, {2, 9.5, 0}}));
+  EXPECT_TRUE(hasLine(all, {{-2, 9, 0}, {2, 9, 0}}));
+}
+
+TEST_F(DimensionDrawings, Angles) {
+  const OdDgDimensionPtr d =
+      dimension(OdDgDimension::kAngleSize, {{0, 0, 0}, {10, 0, 0}, {0, 10, 0}}, 10);
+  std::vector<Drawn> all = drawing(d);
+  EXPECT_TRUE(hasLine(all, {{10.5, 0, 0}, {20.5, 0, 0}}));
+  EXPECT_TRUE(hasLine(all, {{0, 10.5, 0}, {0, 20.5, 0}}));
+  ASSERT_EQ(count(all, Drawn::kCurve), 1);
+  for (const Drawn& x : all)
+    for (const OdGePoint3d& p : x.points)
+      EXPECT_TRUE(x.kind != Drawn::kCurve || std::fabs(p.distanceTo({}) - 20) < 1e-9);
+  // Tip and back of an arrow lie on the arc.
+  const auto arrow = std::find_if(all.begin(), all.end(), [](const Drawn& x) {
+    return x.points.size() == 3 && x.points[1].isEqualTo({20, 0, 0});
+  });
+  ASSERT_NE(arrow, all.end());
+  const OdGePoint3d back = arrow->points[0] + (arrow->points[2] - arrow->points[0]) / 2;
+  EXPECT_NEAR(back.distanceTo({}), 20, 1e-2);
+  const OdGePoint3d place = middle(OdDgDimensionExportPE(*d).getText(0));
+  EXPECT_NEAR(place.x, place.y, 1e-9);
+
+  // What remains of the circle.
+  d->setExtraFlag(kDimOtherAngle, 1);
+  const OdGePoint3d opposite = middle(OdDgDimensionExportPE(*d).getText(0));
+  EXPECT_NEAR(opposite.x, opposite.y, 1e-9);
+  EXPECT_LT(opposite.x, 0);
+}
+
+TEST_F(DimensionDrawings, OrdinatesGiveWay) {
+  const OdDgDimensionPtr d =
+      dimension(OdDgDimension::kOrdinate, {{0, 0, 0}, {0, 1.5, 0}, {0, 1, 0}});
+  for (int i = 0; i < 3; ++i) {
+    OdDgDimPoint p = d->getPoint(i);
+    p.offset1 = 10;
+    d->setPoint(i, p);
+  }
+  d->setTextLocation(0);
+  d->setToolSetting(kDimStacked, 1);
+  const OdDgDimensionExportPE texts(*d);
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(texts.getText(i).origin.y, 1.5 * i - 0.5, 1e-9);
+}
+
+TEST_F(DimensionDrawings, TurnWithTheirElement) {
+  const OdGeMatrix3d turn =
+      OdGeMatrix3d::translation({100, -50, 0}) * OdGeMatrix3d::rotation(0.3, OdGeVector3d::kZAxis);
+  for (const int type :
+       {1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 13, 14, 15, 16, 17, 18, 50, 51, 52, 53}) {
+    SCOPED_TRACE(type);
+    const OdDgDimensionPtr d =
+        dimension(type, {{0, 0, 0}, {10, 0, 0}, {12, 12, 0}, {-5, 30, 0}}, 8);
+    for (int i = 0; i < 4; ++i) {
+      OdDgDimPoint p = d->getPoint(i);
+      p.offset1 = 8;
+      d->setPoint(i, p);
+    }
+    d->setFlag(kDimAlignment, 2);
+    d->setLabelLineMode(2);
+    if (type == 3) d->setToolSetting(kDimFirstTerminator, kDimArrow);  // circles begin anywhere
+    const OdDgDimensionPtr turned = d->clone();
+    ASSERT_EQ(turned->transformBy(turn), eOk);
+    std::vector<Drawn> expected = drawing(d);
+    for (Drawn& x : expected)
+      for (OdGePoint3d& p : x.points) p = turn * p;
+    ASSERT_FALSE(expected.empty());
+    EXPECT_TRUE(isNear(drawing(turned), expected, 1e-6));
+  }
+}
+
+}  // namespace
