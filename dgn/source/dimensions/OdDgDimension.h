@@ -147,8 +147,8 @@ class OdDgDimension : public OdDgGraphicsElement {
   uint64_t getDimStyleHandle() const { return dimStyleHandle_; }
   void setDimStyleHandle(uint64_t handle);
 
-  bool worldDraw(OdGiWorldDraw& draw) const override;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const override;
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
   // For somebody who wants to know more than is drawn. Never draws the proxy cell.
   void drawTo(OdGiWorldDraw& draw, OdDgDimDrawListener& listener) const;
   void references(OdDgReferenceVisitor& v) override;

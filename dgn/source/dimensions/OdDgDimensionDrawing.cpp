@@ -4,15 +4,15 @@
 #include "dgn/source/dimensions/OdDgDimDrawing.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 
-bool OdDgDimension::worldDraw(OdGiWorldDraw& draw) const {
+bool OdDgDimension::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (drawSuppression_ || drawProxyCell(draw)) return true;
   OdDgDimDrawListener nobody;
   drawTo(draw, nobody);
   return true;
 }
 
-OdResult OdDgDimension::getGeomExtents(OdGeExtents3d& extents) const {
-  return drawSuppression_ ? eInvalidExtents : OdDgGraphicsElement::getGeomExtents(extents);
+OdResult OdDgDimension::getGeomExtentsOwn(OdGeExtents3d& extents) const {
+  return drawSuppression_ ? eInvalidExtents : OdDgGraphicsElement::getGeomExtentsOwn(extents);
 }
 
 void OdDgDimension::drawTo(OdGiWorldDraw& draw, OdDgDimDrawListener& listener) const {
