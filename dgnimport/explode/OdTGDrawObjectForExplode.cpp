@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/tables/OdDgTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/DgnImporter.h"
@@ -22,9 +21,8 @@ OdDgViewPtr governingView(OdDgDatabase* design) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   if (context.activeView || !design) return context.activeView;
   const int index = context.options().importViewIndex;
-  const uint64_t activeGroup = design->getDesignFileHeader()->getActiveViewGroupHandle();
   OdDgViewPtr found;
-  if (const auto group = design->getElementId(activeGroup).open<OdDgViewGroup>())
+  if (const auto group = design->getActiveViewGroupId().open<OdDgViewGroup>())
     group->forEachView(kOdDgForRead, [&](OdDgView& view) {
       if (!found && (index < 0 || index > 7 || view.getIndex() == index)) found = &view;
     });

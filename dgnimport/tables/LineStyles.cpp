@@ -1,5 +1,4 @@
 // Line styles become line types.
-#include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/OdDgnImportLineStyle.h"
 #include "dgnimport/Tables.h"
@@ -13,8 +12,7 @@ static const std::vector<double> kBuiltIn[] = {
 
 // Drawing units in a pixel of the first view, as the design was last seen.
 static double pixelSize(OdDgDatabase& design) {
-  const uint64_t group = design.getDesignFileHeader()->getActiveViewGroupHandle();
-  const auto views = design.getElementId(group).open<OdDgViewGroup>();
+  const auto views = design.getActiveViewGroupId().open<OdDgViewGroup>();
   std::optional<double> size;
   if (views)
     views->forEachView(kOdDgForRead, [&size](const OdDgView& view) {

@@ -1,6 +1,7 @@
 #include "kit/graphics/OdGiModule.h"
 
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
+#include "kit/graphics/OdDbUnitsFormatter.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 
 namespace {
@@ -17,6 +18,7 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::add<OdGiGeometrySimplifier>("OdGiGeometrySimplifier");
     OdRxClass::add<OdGiBaseVectorizer>("OdGiBaseVectorizer");
     OdRxClass::add<OdGiDgLineStyleModifiers>("OdGiDgLineStyleModifiers");
+    OdRxClass::add<OdDbBaseUnitsFormatter>("OdDbBaseUnitsFormatter");
     OdRxClass::add("OdGiDefaultContext", OdGiContext::desc());
     for (const char* name : {"OdGsDevice", "OdFont", "OdAbstractViewPE"})
       OdRxClass::add(name, OdRxObject::desc());

@@ -12,6 +12,7 @@
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgn/source/text/OdDgTextNode.h"
 
 ODRX_DEFINE(OdDgDatabase)
 ODRX_DEFINE(OdDgDatabaseReactor)
@@ -83,6 +84,7 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
   // A stub that waits for its element isn't taken.
   if (!handle || handle == UINT64_MAX || getElementId(handle).openElement(kOdDgForRead, true))
     handle = nextHandle_;
+  if (element->isKindOf(OdDgTextNode::desc())) numberTextNode(static_cast<OdDgTextNode&>(*element));
   OdDgStub* s = stub(handle);
   s->element = element;
   s->erased = false;
@@ -98,6 +100,14 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
   if (const OdDgElementPtr e = owner.openElement()) element->ownerChanged(*e);
   if (element->components_) element->components_->enterDatabase();
   return element->id_;
+}
+
+void OdDgDatabase::numberTextNode(OdDgTextNode& node) {
+  constexpr size_t kNextTextNode = 336;
+  if (node.getTextNodeNumber()) return;
+  const uint32_t number = fileHeader_.get<uint32_t>(kNextTextNode);
+  node.setTextNodeNumber(number);
+  fileHeader_.set(kNextTextNode, number + 1);
 }
 
 void OdDgDatabase::setHostAppServices(OdDgHostAppServices* services) { services_ = services; }
@@ -261,6 +271,19 @@ void OdDgDatabase::setActiveModelId(OdDgElementId id) {
   const auto model = id.open<OdDgModel>();
   if (!model && !id.isNull()) throw OdError(eInvalidInput);
   getDesignFileHeader(kOdDgForWrite)->setActiveModelNumber(model ? model->getEntryId() : 0);
+}
+
+OdDgElementId OdDgDatabase::getActiveViewGroupId() {
+  return getElementId(getDesignFileHeader()->getActiveViewGroupHandle());
+}
+
+OdDgElementId OdDgDatabase::getViewGroupIdOfActiveModel() {
+  OdDgElementId found;
+  const OdDgElementId model = getActiveModelId();
+  forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
+    if (found.isNull() && !model.isNull() && group.getModelId() == model) found = group.elementId();
+  });
+  return found;
 }
 
 // --- colours beyond the palette

@@ -4,8 +4,10 @@
 #include <deque>
 #include <unordered_map>
 
+#include "dgn/source/db/OdDgPageSetup.h"
 #include "dgn/source/db/OdDgSummaryInformation.h"
 #include "dgn/source/db/OdDgTransactions.h"
+#include "dgn/source/db/OdDgUnitsFormatter.h"
 #include "dgn/source/elements/OdDgElement.h"
 #include "dgn/source/io/OdDgRawRecord.h"
 
@@ -14,6 +16,7 @@ class OdDgHostAppServices;
 class OdDgLevelTable;
 class OdDgModelTable;
 class OdDgn8FileController;
+class OdDgTextNode;
 enum OdDgModelUnitKind : int;
 
 class OdDgDatabaseReactor : public OdRxObject {
@@ -87,6 +90,8 @@ class OdDgDatabase : public OdGiDrawable {
   OdDgElementId getDefaultModelId();
   OdDgElementId getActiveModelId();
   void setActiveModelId(OdDgElementId model);  // 5 for something else
+  OdDgElementId getActiveViewGroupId();
+  OdDgElementId getViewGroupIdOfActiveModel();  // its first one; null when it has none
   uint32_t getLastModelNumber() const { return fileHeader_.get<uint32_t>(308); }
   void setLastModelNumber(uint32_t number) { fileHeader_.set(308, number); }
   OdDgModelUnitKind getWorkingUnit() const { return workingUnit_; }  // of all models
@@ -99,6 +104,8 @@ class OdDgDatabase : public OdGiDrawable {
   OdDgSummaryInformation& getSummaryInformation() { return summary_; }
   OdDgDocumentSummaryInformation& getDocumentSummaryInformation() { return documentSummary_; }
   OdSmartPtr<OdDgDesignFileHeader> getDesignFileHeader(OdDgOpenMode mode = kOdDgForRead);
+  OdDgPageSetup& pageSetup() { return pageSetup_; }
+  const OdDgUnitsFormatter& getUnitsFormatter() const { return unitsFormatter_; }
   OdDgHostAppServices& hostAppServices() const { return *services_; }
   void setHostAppServices(OdDgHostAppServices* services);
 
@@ -121,6 +128,7 @@ class OdDgDatabase : public OdGiDrawable {
   friend class OdDgn8FileController;
   OdDgStub* stub(uint64_t handle);
   uint32_t appendExtendedColor(const OdCmColor& color);
+  void numberTextNode(OdDgTextNode& node);
 
   struct ReferencedFiles;
   std::shared_ptr<ReferencedFiles> ownFiles_;  // of the design that everything began with
@@ -145,6 +153,8 @@ class OdDgDatabase : public OdGiDrawable {
   std::map<OdString, std::vector<uint8_t>> propertySets_;
   OdDgSummaryInformation summary_;
   OdDgDocumentSummaryInformation documentSummary_;
+  OdDgPageSetup pageSetup_;
+  OdStaticRxObject<OdDgUnitsFormatter> unitsFormatter_;
   OdString fileName_;
   int fileVersion_ = 8;
   OdDgn8FileController* fileController_ = nullptr;

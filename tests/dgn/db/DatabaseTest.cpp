@@ -14,6 +14,7 @@
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgn/source/text/OdDgTextNode.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "tests/support/dgn.h"
 #include "tests/support/samples.h"
@@ -195,6 +196,37 @@ TEST_F(Database, LinesComeBackFromAFileAndAreDrawn) {
   database->abortTransaction();
   EXPECT_EQ(draw(*model, database).size(), 2u);
   EXPECT_EQ(flat->getEndPoint(), OdGePoint3d(3, 4, 0));
+}
+
+TEST_F(Database, TextNodesAreNumbered) {
+  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  database->createDefaultContent(true);
+  const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+  auto add = [&](uint32_t number) {
+    const auto node = odNew<OdDgTextNode3d>();
+    node->setTextNodeNumber(number);
+    model->addElement(node);
+    return node->getTextNodeNumber();
+  };
+  EXPECT_EQ(add(0), 1u);
+  EXPECT_EQ(add(7), 7u);
+  EXPECT_EQ(add(0), 2u);
+}
+
+TEST_F(Database, ViewGroupsBelongToModels) {
+  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  database->createDefaultContent(true);
+  const OdDgElementId first = database->getViewGroupIdOfActiveModel();
+  EXPECT_EQ(database->getActiveViewGroupId(), first);
+  EXPECT_FALSE(first.isNull());
+  const auto model = odNew<OdDgModel>();
+  database->models().add(model, true);
+  database->setActiveModelId(model->elementId());
+  const auto group = database->getViewGroupIdOfActiveModel().open<OdDgViewGroup>();
+  EXPECT_EQ(group->getModelId(), model->elementId());
+  EXPECT_EQ(database->getActiveViewGroupId(), first);
+  database->setActiveModelId({});
+  EXPECT_EQ(database->getViewGroupIdOfActiveModel(), first);
 }
 
 TEST_F(Database, LoadsALargeDesign) {

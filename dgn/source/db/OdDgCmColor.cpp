@@ -1,0 +1,92 @@
+#include "dgn/source/db/OdDgCmColor.h"
+
+#include "kit/runtime/OdError.h"
+
+static uint32_t word(OdCmColor::Method method, uint32_t value) {
+  return uint32_t(method) << 24 | value;
+}
+
+void OdDgCmColor::set(uint32_t value) {
+  const OdString kept = name();
+  static_cast<OdCmColor&>(*this) = fromValue(value);
+  setName(kept);
+}
+
+bool OdDgCmColor::is(Method own, uint32_t index) const {
+  return method() == own || value() == word(kByIndex, index);
+}
+
+void OdDgCmColor::setColorMethod(Method method) {
+  switch (method) {
+    case kByLayer:
+    case kByBlock:
+    case kByColor:
+    case kNone:
+      return set(word(method, 0));
+    case kByIndex:
+    case kByPen:
+    case kByDgnIndex:
+      return set(word(method, value() & 0xFFFF));
+    case kForeground:
+      return set(word(kByIndex, 7));
+    default:
+      throw OdError(eInvalidInput);
+  }
+}
+
+void OdDgCmColor::setRgbmValue(uint32_t value) {
+  const auto method = Method(value >> 24);
+  const uint32_t index = value & 0xFFFF;
+  if (method == kByIndex || method == kByDgnIndex) {
+    if (index > 257) throw OdError(eInvalidInput);
+    return set(OdCmColor::index(int(index)).value());
+  }
+  setColorMethod(method);
+  if (method == kByColor) set(value);
+  if (method == kByPen) set(word(kByPen, index));
+}
+
+void OdDgCmColor::setColorIndex(uint16_t index) {
+  if (index == 0xFFFF) return set(word(kByLayer, 0));
+  if (index == 0xFFFE) return set(word(kByBlock, 0));
+  if (index & 0x8000) throw OdError(eInvalidInput);
+  set(word(kByDgnIndex, index));
+}
+
+int OdDgCmColor::getColorIndex() const {
+  if (isByDgnIndex()) return int(value() & 0xFFFF);
+  return method() == kByPen ? 7 : colorIndex();
+}
+
+int OdDgCmColor::part(int shift) const {
+  const uint32_t rgb = isByColor() ? value() : isByDgnIndex() ? paletteRgb(int(value() & 255)) : 0;
+  return int(rgb >> shift & 255);
+}
+
+void OdDgCmColor::setPart(int shift, int v) {
+  if (!isByColor()) throw OdError(eNotApplicable);
+  set((value() & ~(255u << shift)) | uint32_t(v & 255) << shift);
+}
+
+bool OdDgCmColor::setNames(const OdString& colorName, const OdString& bookName) {
+  setName(colorName.isEmpty() || bookName.isEmpty() ? colorName : bookName + '$' + colorName);
+  return !colorName.isEmpty() || bookName.isEmpty();
+}
+
+OdString OdDgCmColor::getDisplayName() const {
+  if (!name().isEmpty()) return getColorName();
+  switch (method()) {
+    case kByLayer:
+      return "BYLEVEL";
+    case kByBlock:
+      return "BYCELL";
+    case kByColor:
+      return odFormat("%d,%d,%d", getRed(), getGreen(), getBlue());
+    case kByDgnIndex:
+      return OdString::number(value() & 0xFFFF);
+    case kNone:
+      return "None";
+    default:
+      return "INVALID";
+  }
+}
