@@ -205,7 +205,8 @@ void OdDgDatabase::addNonModelElement(OdDgElement* element) {
     tables_[key] = id;
 }
 
-OdDgElementId OdDgDatabase::findNonModelElement(int type, const OdString& name) {
+OdDgElementId OdDgDatabase::findNonModelElement(int type, const OdString& name,
+                                                const OdRxClass* of) {
   if (namedAborts_ != transactions_.abortCount()) forgetNames();
   namedAborts_ = transactions_.abortCount();
   for (; namedCount_ < nonModelElements_.size(); ++namedCount_) {
@@ -217,7 +218,7 @@ OdDgElementId OdDgDatabase::findNonModelElement(int type, const OdString& name) 
   const auto it = named_.find({type, name.toCaseFolded()});
   if (it != named_.end())
     for (OdDgElementId id : it->second)
-      if (!id.isErased()) return id;
+      if (!id.isErased() && (!of || id.openElement()->isA() == of)) return id;
   return {};
 }
 

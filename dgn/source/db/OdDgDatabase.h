@@ -13,6 +13,7 @@
 
 class OdDgDesignFileHeader;
 class OdDgHostAppServices;
+class OdDgIdMapping;
 class OdDgLevelTable;
 class OdDgModelTable;
 class OdDgn8FileController;
@@ -54,6 +55,18 @@ class OdDgDatabase : public OdGiDrawable {
   OdDgElementId getElementId(uint64_t handle, bool create = false);
   uint64_t getNextHandle() const { return nextHandle_; }
 
+  // --- copies of elements, with their components, in this design or in that of the owner: a model,
+  // a table or a complex element. What belongs to no model goes to no model there either. An
+  // element that can't be copied is told as a warning. Of `duplicates` 2 lets copies replace
+  // records of the same name, 1, 4 and 5 keep those. Deferred, the copies have no place and refer
+  // to nothing until a call of the same mapping isn't. Raise 188, 122, 40, 5 and 187.
+  void cloneElementsToOwnerId(const std::vector<OdDgElementId>& ids, OdDgElementId owner,
+                              OdDgIdMapping& mapping, int duplicates = 1,
+                              bool deferTranslation = false);
+  void cloneElementsToOwner(const std::vector<OdDgElementId>& ids, OdDgElement* owner,
+                            OdDgIdMapping& mapping, int duplicates = 1,
+                            bool deferTranslation = false);
+
   // --- what belongs to no model: tables, view groups, shared cell definitions, …; in file order,
   // erased ones included
   void addNonModelElement(OdDgElement* element);
@@ -63,8 +76,9 @@ class OdDgDatabase : public OdGiDrawable {
     for (size_t i = 0; i < nonModelElements_.size(); ++i)
       if (const auto e = nonModelElements_[i].open<T>(mode)) each(*e);
   }
-  // The first one of an element type under a name, whatever the letters' case.
-  OdDgElementId findNonModelElement(int type, const OdString& name);
+  // The first one of an element type, or of a class of it, under a name, whatever the letters'
+  // case.
+  OdDgElementId findNonModelElement(int type, const OdString& name, const OdRxClass* of = nullptr);
   void forgetNames() { named_.clear(), namedCount_ = 0; }  // after one of them has changed
   // The one table of a class. One that the design doesn't have is made when it is wanted for write;
   // for read an empty one outside of the database stands in for it.

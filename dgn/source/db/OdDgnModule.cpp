@@ -1,6 +1,7 @@
 #include "dgn/source/db/OdDgnModule.h"
 
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
@@ -18,6 +19,7 @@ void registerDgCore() {
   OdRxClass::add<OdDgComplexProxyElement>("OdDgComplexProxyElement");
   OdRxClass::add<OdDgDatabase>("OdDgDatabase");
   OdRxClass::add<OdDgHostAppServices>("OdDgHostAppServices");
+  OdRxClass::add<OdDgIdMapping>("OdDgIdMapping");
   OdRxClass::add<OdDgn7IOModule>("OdDgn7IOModule");
   OdRxClass::add<OdDgElementReactor>("OdDgElementReactor");
   OdRxClass::add<OdDgDatabaseReactor>("OdDgDatabaseReactor");

@@ -308,17 +308,23 @@ std::vector<OdDgXAttributePtr> OdDgElement::getAllXAttributes() const {
   return out;
 }
 
+static OdBinaryData dataOf(OdDgXAttribute& x) {
+  OdByteWriter payload;
+  x.writeData(payload);
+  OdBinaryData data;
+  data.resize(int(payload.tell()));
+  std::copy(payload.bytes.begin(), payload.bytes.end(), data.begin());
+  return data;
+}
+
 void OdDgElement::addXAttribute(OdDgXAttribute* x) {
   prepareWrite();
   if (!xAttributes_) xAttributes_ = std::make_unique<OdDgXAttributeSet>();
   xAttributes_->ownerId = id_.getHandle();
-  OdByteWriter payload;
-  x->writeData(payload);
   XAttributeSetEntry e;
   e.handlerId = x->getHandlerId();
   e.xAttributeId = x->getXAttributeId();
-  e.payload.resize(int(payload.tell()));
-  std::copy(payload.bytes.begin(), payload.bytes.end(), e.payload.begin());
+  e.payload = dataOf(*x);
   xAttributes_->addEntry(std::move(e));
 }
 
@@ -470,11 +476,27 @@ void OdDgElement::references(OdDgReferenceVisitor& v) {
     v.lineStyle(header_.display.lineStyle);
     v.color(header_.display.color);
   }
+}
+
+void OdDgElement::linkageReferences(OdDgReferenceVisitor& v) {
   changeLinkages([&v](OdDgAttributeLinkage& l) {
     const std::vector<uint8_t> before = l.getData();
     l.references(v);
     return l.getData() != before;
   });
+}
+
+void OdDgElement::xAttributeReferences(OdDgReferenceVisitor& v) {
+  if (!xAttributes_) return;
+  for (size_t i = 0; i < xAttributes_->entries().size(); ++i) {
+    const XAttributeSetEntry& e = xAttributes_->entries()[i];
+    if (!XAttributeClassMap::hasReferences(e.handlerId)) continue;
+    const OdDgXAttributePtr x = XAttributeClassMap::createXAttribute(e, database());
+    const OdBinaryData before = dataOf(*x);
+    x->references(v);
+    if (OdBinaryData after = dataOf(*x); after != before)
+      xAttributes_->replaceData(i, std::move(after));
+  }
 }
 
 // --- classes

@@ -28,6 +28,7 @@
 
 class CDGComplexGeneral;
 class OdDgElementReactor;
+class OdDgIdMapping;
 class OdDgReferenceVisitor;
 
 class OdDgElement : public OdGiDrawable {
@@ -141,8 +142,20 @@ class OdDgElement : public OdGiDrawable {
   void copyFrom(const OdRxObject* source) override;
   // The element itself, or a new one of the other form, where its type has both.
   virtual OdDgElementPtr convertTo(bool is3d) const;
-  // The ids of other elements, levels, styles and colours that this one names.
+  // With the components, into the mapping's destination, where the copy is nobody's yet. The second
+  // one brings along what the element refers to. Null when something stands for the element
+  // already. See OdDgDatabase::cloneElementsToOwnerId.
+  OdDgElementPtr deepClone(OdDgIdMapping& mapping);
+  OdDgElementPtr wblockClone(OdDgIdMapping& mapping);
+  // The other elements, levels, styles and colours that this one names, in its own record and in
+  // what is attached to it.
   virtual void references(OdDgReferenceVisitor& v);
+  void linkageReferences(OdDgReferenceVisitor& v);
+  void xAttributeReferences(OdDgReferenceVisitor& v);
+  // Make a copy name other copies.
+  void remapSymbologyIds(OdDgIdMapping& mapping);
+  virtual void remapLinkageIds(OdDgIdMapping& mapping);
+  virtual void remapXAttributeIds(OdDgIdMapping& mapping);
 
   // Told when the whole file that the element comes from has been read.
   virtual void onLoaded() {}

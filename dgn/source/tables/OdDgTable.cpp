@@ -75,7 +75,7 @@ void OdDgTable::add(OdDgTableRecord* record) {
   const OdString name = record->getName();
   if (name.isEmpty()) throw OdError(eEmptyRecordName);
   const auto former = getAt(name, true).open<OdDgTableRecord>(kOdDgForWrite, true);
-  if (!former) {
+  if (!former || (former->isErased() && record->isDatabaseResident())) {
     prepareNewRecord(*record);
     components()->append(record);
   } else if (former->isErased()) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 
 ODRX_DEFINE(OdDgXAttribute)
 ODRX_DEFINE(OdDgProxyXAttribute)
@@ -68,7 +69,18 @@ OdRxClass* XAttributeClassMap::registerClass(uint32_t handlerId, OdRxClass* type
   return type;
 }
 
-void XAttributeClassMap::clear() { classes().clear(); }
+static std::unordered_set<uint32_t>& referring() {
+  static auto* kinds = new std::unordered_set<uint32_t>;
+  return *kinds;
+}
+
+bool XAttributeClassMap::hasReferences(uint32_t handlerId) { return referring().count(handlerId); }
+void XAttributeClassMap::setHasReferences(uint32_t handlerId) { referring().insert(handlerId); }
+
+void XAttributeClassMap::clear() {
+  classes().clear();
+  referring().clear();
+}
 
 OdDgXAttributePtr XAttributeClassMap::createXAttribute(const XAttributeSetEntry& from,
                                                        OdDgDatabase* database) {

@@ -7,6 +7,8 @@
 #include "kit/runtime/OdArray.h"
 #include "kit/runtime/OdRxObject.h"
 
+class OdDgReferenceVisitor;
+
 class OdDgXAttribute : public OdRxObject {
   ODRX_DECLARE(OdDgXAttribute, OdRxObject)
   virtual uint32_t getHandlerId() const = 0;
@@ -22,6 +24,7 @@ class OdDgXAttribute : public OdRxObject {
     OdDgFiler f(payload);
     fields(f);
   }
+  virtual void references(OdDgReferenceVisitor& v) {}
 
  protected:
   virtual void fields(OdDgFiler& f) {}
@@ -62,6 +65,7 @@ class OdDgXAttributeSet {
   const std::vector<XAttributeSetEntry>& entries() const { return entries_; }
   void addEntry(XAttributeSetEntry entry);  // numbers it when it has none
   void removeEntries(uint32_t handlerId);
+  void replaceData(size_t index, OdBinaryData data) { entries_[index].payload = std::move(data); }
 
  private:
   uint32_t nextXAttributeId(uint32_t handlerId) const;
@@ -74,6 +78,9 @@ class XAttributeClassMap {
   // The former class is handed back; null removes. 63 for a class of another kind.
   static OdRxClass* registerClass(uint32_t handlerId, OdRxClass* type);
   static OdDgXAttributePtr createXAttribute(const XAttributeSetEntry& from, OdDgDatabase* database);
+  // Whether those of a kind refer to anything; told when their class is registered.
+  static bool hasReferences(uint32_t handlerId);
+  static void setHasReferences(uint32_t handlerId);
   static void clear();
 };
 
@@ -85,4 +92,6 @@ class XAttributeClassMap {
 template <class T>
 void registerDgXAttribute(const char* name) {
   XAttributeClassMap::registerClass(T::kHandlerId, &OdRxClass::add<T>(name));
+  if (!std::is_same_v<decltype(&T::references), decltype(&OdDgXAttribute::references)>)
+    XAttributeClassMap::setHasReferences(T::kHandlerId);
 }

@@ -1,0 +1,389 @@
+// Copies of elements: first the records, with all that they refer to; then the places of the
+// copies; and when everything is there, what they name.
+#include <algorithm>
+#include <unordered_set>
+
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+
+namespace {
+
+OdDgElementId findRecord(const OdDgDatabase& database, int tableKind, uint32_t entryId) {
+  constexpr int kLineStyles = 7;
+  if (tableKind == kLineStyles && (entryId <= 7 || entryId >= kDgLineStyleByCell)) return {};
+  const auto table = OdDgTable::cast(database.openTable(96, tableKind));
+  return table ? table->getAt(entryId) : OdDgElementId();
+}
+
+class Collector : public OdDgReferenceVisitor {
+ public:
+  Collector(OdDgDatabase& from, std::vector<OdDgElementId>& into) : from_(from), into_(into) {}
+  void element(uint64_t& handle) override { add(from_.getElementId(handle)); }
+  void model(uint32_t&) override {}  // would bring along all that is in it
+  void color(uint32_t&) override {}
+
+ private:
+  void record(int tableKind, uint32_t& entryId) override {
+    add(findRecord(from_, tableKind, entryId));
+  }
+  void add(OdDgElementId id) {
+    if (!id.isErased()) into_.push_back(id);
+  }
+  OdDgDatabase& from_;
+  std::vector<OdDgElementId>& into_;
+};
+
+class Translator : public OdDgReferenceVisitor {
+ public:
+  explicit Translator(OdDgIdMapping& mapping) : mapping_(mapping) {}
+  void element(uint64_t& handle) override { handle = translateHandleByIdMapping(handle, mapping_); }
+  void color(uint32_t& index) override { index = translateColorIndexByIdMapping(index, mapping_); }
+  void model(uint32_t& number) override {
+    translate<OdDgModel>(mapping_.origDb()->models().getAt(number), number);
+  }
+
+ private:
+  void record(int tableKind, uint32_t& entryId) override {
+    translate<OdDgTableRecord>(findRecord(*mapping_.origDb(), tableKind, entryId), entryId);
+  }
+  template <class T>
+  void translate(OdDgElementId original, uint32_t& number) {
+    if (const auto copy = mapping_.findCopy(original).open<T>()) number = copy->getEntryId();
+  }
+  OdDgIdMapping& mapping_;
+};
+
+// Those of a design's own elements that are known by their names. Tables have rules of their own.
+bool hasUniqueName(const OdDgElement& e) {
+  static constexpr std::pair<int, int> kKinds[] = {
+      {34, 0}, {39, 0}, {39, 238}, {66, 17}, {66, 238}, {66, 239}, {97, 0}, {98, 0}, {107, 5}};
+  const std::pair<int, int> kind{e.getElementType(), e.getElementSubType()};
+  return std::find(std::begin(kKinds), std::end(kKinds), kind) != std::end(kKinds);
+}
+
+// A design has one of each, and what refers to them doesn't tell which.
+bool isOneOfItsKind(const OdDgElement& e) {
+  const auto table = OdDgTable::cast(&e);
+  return e.getElementType() == 5 || e.getElementType() == 9 || (table && table->isMainTable());
+}
+
+// How long a UOR is in the element's coordinates.
+double unitOf(const OdDgElement& e) {
+  const OdDgModelPtr model = odDgModelOf(e);
+  return model ? model->convertUORsToWorkingUnits(1) : 1;
+}
+
+}  // namespace
+
+class OdDgCloning {
+ public:
+  // The copies bring along what they refer to, or go on referring to it.
+  OdDgCloning(OdDgIdMapping& mapping, OdDgDatabase& from, bool bringsAlong, int duplicates = 1);
+
+  // Null when something stands for the original already.
+  OdDgElementPtr copy(OdDgElement& original, const OdDgElementPtr& owner = nullptr);
+  void copyWanted();
+  void finish();
+
+ private:
+  using Copy = OdDgIdMapping::Copy;
+  OdDgElementPtr copyWithComponents(OdDgElement& original, OdDgElementId replaced,
+                                    const OdDgElementPtr& owner, bool isComponent);
+  OdDgElementId findExisting(const OdDgElement& original, const OdDgElement* owner) const;
+  void wantContents(const OdDgElement& original);
+  void place(const Copy& c);
+  OdDgElementPtr openOwner(const Copy& c);
+
+  OdDgIdMapping& m_;
+  OdDgDatabase &from_, &to_;
+  bool bringsAlong_;
+};
+
+OdDgCloning::OdDgCloning(OdDgIdMapping& mapping, OdDgDatabase& from, bool bringsAlong,
+                         int duplicates)
+    : m_(mapping), from_(from), to_(*mapping.destDb()), bringsAlong_(bringsAlong) {
+  if (m_.from_ && m_.from_ != &from) throw OdError(eWrongDatabase);
+  if (!m_.from_) m_.duplicates_ = duplicates;
+  m_.from_ = &from;
+}
+
+OdDgElementId OdDgCloning::findExisting(const OdDgElement& original,
+                                        const OdDgElement* owner) const {
+  const int type = original.getElementType(), kind = original.getElementSubType();
+  if (const auto record = OdDgTableRecord::cast(&original)) {
+    const OdDgElementPtr theirs = record->ownerId().openElement();
+    const auto table = OdDgTable::cast(
+        owner || !theirs ? OdDgElementPtr(owner)
+                         : to_.openTable(theirs->getElementType(), theirs->getElementSubType()));
+    return table && !record->getName().isEmpty() ? table->getAt(record->getName())
+                                                 : OdDgElementId();
+  }
+  if (const auto model = OdDgModel::cast(&original)) return to_.models().getAt(model->getName());
+  if (!original.ownerId().isNull()) return {};
+  if (isOneOfItsKind(original)) {
+    const OdDgElementPtr existing = to_.openTable(type, kind);
+    return existing ? existing->elementId() : OdDgElementId();
+  }
+  const OdString name = hasUniqueName(original) ? original.getStringLinkage(1) : OdString();
+  return name.isEmpty() ? OdDgElementId() : to_.findNonModelElement(type, name, original.isA());
+}
+
+OdDgElementPtr OdDgCloning::copy(OdDgElement& original, const OdDgElementPtr& given) {
+  if (!m_.findCopy(original.elementId()).isNull()) return nullptr;
+  const OdDgElementPtr owner = given ? given : m_.findCopy(original.ownerId()).openElement();
+  const OdDgElementId existing = findExisting(original, owner);
+  const bool replaces =
+      m_.duplicates_ == kOdDgReplaceExisting && bringsAlong_ && !isOneOfItsKind(original);
+  if (existing.isNull() || replaces) return copyWithComponents(original, existing, owner, false);
+  m_.assign({original.elementId(), existing, false, true});
+  if (bringsAlong_) wantContents(original);
+  return nullptr;
+}
+
+// What refers to a record or a model that is replaced knows it by its number.
+static void takeNumber(OdDgElement& copy, const OdDgElement& replaced) {
+  if (const auto record = OdDgTableRecord::cast(&copy))
+    record->setEntryId(static_cast<const OdDgTableRecord&>(replaced).getEntryId());
+  if (const auto level = OdDgLevelTableRecord::cast(&copy))
+    level->setLevelNumber(static_cast<const OdDgLevelTableRecord&>(replaced).getLevelNumber());
+  if (const auto model = OdDgModel::cast(&copy))
+    model->setEntryId(static_cast<const OdDgModel&>(replaced).getEntryId());
+}
+
+OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElementId replaced,
+                                               const OdDgElementPtr& owner, bool isComponent) {
+  OdByteWriter record;
+  original.writeRecord(record, OdDgFiler::kWblockClone);
+  const OdDgElementPtr copy = original.isA()->create();
+  copy->setDatabase(&to_);
+  copy->readRecord(OdByteReader(record.bytes), OdDgFiler::kWblockClone, &to_);
+  copy->loadXAttributes(original.xAttributes() ? *original.xAttributes() : OdDgXAttributeSet());
+  if (const OdDgElementPtr former = replaced.openElement(kOdDgForWrite)) {
+    takeNumber(*copy, *former);
+    former->handOverTo(copy);
+  } else {
+    to_.addElement(copy);
+  }
+  m_.assign({original.elementId(), copy->elementId(), true, isComponent || replaced.isValid()});
+  m_.unfinished_.push_back({&original, copy, owner});
+
+  if (bringsAlong_) {
+    Collector collector(from_, m_.wanted_);
+    original.references(collector);
+    original.linkageReferences(collector);
+    original.xAttributeReferences(collector);
+    wantContents(original);
+  }
+  if (original.components())
+    original.components()->forEach(kOdDgForRead, [&](OdDgElement& component) {
+      // One that something has referred to may be there already, alone.
+      OdDgIdPair early{component.elementId(), {}};
+      if (m_.compute(early) && early.isCloned && !early.isOwnerTranslated) {
+        copy->components()->append(early.value.openElement(kOdDgForWrite));
+        early.isOwnerTranslated = true;
+        m_.assign(early);
+      } else {
+        copy->components()->append(copyWithComponents(component, {}, nullptr, true));
+      }
+    });
+  return copy;
+}
+
+void OdDgCloning::wantContents(const OdDgElement& original) {
+  const auto want = [this](const OdDgElement& e) { m_.wanted_.push_back(e.elementId()); };
+  if (const auto model = OdDgModel::cast(&original)) {
+    model->forEachElement(kOdDgForRead, want);
+    from_.forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
+      if (group.getModelNumber() == model->getEntryId()) want(group);
+    });
+    from_.forEachNonModelElement<OdDgView>(kOdDgForRead, [&](OdDgView& view) {
+      if (view.getModelNumber() == model->getEntryId()) want(view);
+    });
+  } else if (isOneOfItsKind(original) && original.components()) {
+    original.components()->forEach(kOdDgForRead, want);
+  } else if (OdDgReferenceAttachmentHeader::cast(&original)) {
+    if (const OdDgLevelTablePtr levels = from_.findReferenceLevelTable(original.elementId()))
+      want(*levels);
+  }
+}
+
+void OdDgCloning::copyWanted() {
+  for (size_t i = 0; i < m_.wanted_.size(); ++i)
+    if (const OdDgElementPtr original = m_.wanted_[i].openElement()) copy(*original);
+  m_.wanted_.clear();
+}
+
+// --- places
+
+OdDgElementPtr OdDgCloning::openOwner(const Copy& c) {
+  const OdDgElementId id = c.owner ? c.owner->elementId() : m_.findCopy(c.original->ownerId());
+  if (!id.isNull()) return id.openElement(kOdDgForWrite);
+  if (c.owner) return c.owner;  // in no database yet
+
+  const OdDgElementPtr theirs = c.original->ownerId().openElement();
+  if (OdDgTable::cast(theirs)) {
+    const int type = theirs->getElementType(), kind = theirs->getElementSubType();
+    if (const OdDgElementPtr table = to_.openTable(type, kind, kOdDgForWrite)) return table;
+    const OdDgElementPtr table = theirs->isA()->create();
+    to_.addNonModelElement(table);
+    return table;
+  }
+  return to_.getActiveModelId().openElement(kOdDgForWrite);
+}
+
+void OdDgCloning::place(const Copy& c) {
+  OdDgIdPair pair{c.original->elementId(), {}};
+  if (!m_.compute(pair) || pair.isOwnerTranslated) return;
+  pair.isOwnerTranslated = true;
+  try {
+    if (const auto model = OdDgModel::cast(c.copy)) {
+      to_.models().add(model);
+    } else if (c.original->ownerId().isNull()) {
+      to_.addNonModelElement(c.copy);
+    } else {
+      const OdDgElementPtr owner = openOwner(c);
+      const auto table = OdDgTable::cast(owner);
+      const auto record = OdDgTableRecord::cast(c.copy);
+      if (const auto model = OdDgModel::cast(owner))
+        model->addElement(c.copy);
+      else if (table && record && !record->getName().isEmpty())
+        table->add(record);
+      else if (owner && owner->components())
+        owner->components()->append(c.copy);
+      else
+        throw OdError(eInvalidOwnerObject);
+    }
+  } catch (const OdError& e) {
+    c.copy->erase();
+    to_.hostAppServices().warning(
+        odFormat("Element %llX can't be copied: ",
+                 static_cast<unsigned long long>(c.original->elementId().getHandle())) +
+        e.description());
+    pair = {pair.key, {}, false, true};
+  }
+  m_.assign(pair);
+}
+
+void OdDgCloning::finish() {
+  const std::vector<Copy> copies = std::move(m_.unfinished_);
+  m_.unfinished_.clear();
+  // Models come last: in the table they take the database's units, with all that is in them.
+  for (bool models : {false, true})
+    for (const Copy& c : copies)
+      if (c.copy->isKindOf(OdDgModel::desc()) == models) place(c);
+  for (const Copy& c : copies) {
+    if (c.copy->isErased()) continue;
+    c.copy->remapSymbologyIds(m_);
+    c.copy->remapLinkageIds(m_);
+    c.copy->remapXAttributeIds(m_);
+  }
+}
+
+// --- the public operations
+
+static OdDgElementPtr cloneAlone(OdDgElement& e, OdDgIdMapping& mapping, bool bringsAlong) {
+  if (!mapping.destDb()) throw OdError(eNoDatabase);
+  OdDgCloning cloning(mapping, *e.database(), bringsAlong);
+  const OdDgElementPtr copy = cloning.copy(e);
+  cloning.copyWanted();
+  return copy;
+}
+
+OdDgElementPtr OdDgElement::deepClone(OdDgIdMapping& mapping) {
+  return cloneAlone(*this, mapping, false);
+}
+
+OdDgElementPtr OdDgElement::wblockClone(OdDgIdMapping& mapping) {
+  return cloneAlone(*this, mapping, true);
+}
+
+void OdDgDatabase::cloneElementsToOwner(const std::vector<OdDgElementId>& ids, OdDgElement* owner,
+                                        OdDgIdMapping& mapping, int duplicates,
+                                        bool deferTranslation) {
+  if (!owner) throw OdError(eOwnerNotSet);
+  if (!mapping.destDb()) mapping.setDestDb(owner->database());
+  if (!mapping.destDb()) throw OdError(eNoDatabase);
+  if (owner->database() != mapping.destDb()) throw OdError(eWrongDatabase);
+  if (duplicates < 1 || duplicates == 3 || duplicates > 5) throw OdError(eInvalidInput);
+  if (!owner->components() && !owner->isKindOf(OdDgModel::desc()))
+    throw OdError(eInvalidOwnerObject);
+
+  OdDgCloning cloning(mapping, *this, mapping.destDb() != this, duplicates);
+  std::unordered_set<OdGiId> listed(ids.begin(), ids.end());
+  for (OdDgElementId id : ids) {
+    const OdDgElementPtr original = id.openElementOrThrow();
+    const OdDgElementId theirs = original->ownerId();
+    if (owner->isDatabaseResident() && !theirs.isNull() && !listed.count(theirs) &&
+        mapping.findCopy(theirs).isNull())
+      mapping.assign({theirs, owner->elementId(), false, true});
+    cloning.copy(*original, owner);
+  }
+  cloning.copyWanted();
+  if (!deferTranslation) cloning.finish();
+}
+
+void OdDgDatabase::cloneElementsToOwnerId(const std::vector<OdDgElementId>& ids,
+                                          OdDgElementId owner, OdDgIdMapping& mapping,
+                                          int duplicates, bool deferTranslation) {
+  if (owner.isNull()) throw OdError(eOwnerNotSet);
+  cloneElementsToOwner(ids, owner.openElementOrThrow(kOdDgForWrite), mapping, duplicates,
+                       deferTranslation);
+}
+
+// --- what copies refer to
+
+void OdDgElement::remapSymbologyIds(OdDgIdMapping& mapping) {
+  prepareWrite();
+  Translator translator(mapping);
+  references(translator);
+}
+
+void OdDgElement::remapLinkageIds(OdDgIdMapping& mapping) {
+  prepareWrite();
+  if (linkages_.isEmpty()) return;
+  if (mapping.origDb() != mapping.destDb()) {
+    auto [i, last] = linkages_.equalRange(OdDgDependencyLinkage::kPrimaryId);
+    while (i < last) {
+      const auto linkage = LinkageFactoryMap::createLinkage(linkages_.all()[i], database());
+      const auto dependency = OdDgDependencyLinkage::cast(linkage);
+      if (dependency && !dependency->copyOption)
+        linkages_.erase(i, i + 1), --last;
+      else
+        ++i;
+    }
+  }
+  Translator translator(mapping);
+  linkageReferences(translator);
+
+  // Lengths that are UORs whatever the model's coordinates are.
+  const auto hasAny = [this](uint16_t id) {
+    const auto [first, last] = linkages_.equalRange(id);
+    return first != last;
+  };
+  if (!hasAny(OdDgLineStyleModificationLinkage::kPrimaryId) &&
+      !hasAny(OdDgPatternLinkage::kPrimaryId))
+    return;
+  const OdDgElementPtr original = mapping.findOriginal(elementId()).openElement();
+  const double factor = original ? unitOf(*original) / unitOf(*this) : 1;
+  if (std::fabs(factor - 1) <= kGeTol) return;
+  const OdGeMatrix3d scaling = OdGeMatrix3d::scaling(OdGeScale3d(factor));
+  for (uint16_t id : {OdDgLineStyleModificationLinkage::kPrimaryId, OdDgPatternLinkage::kPrimaryId})
+    for (auto [i, last] = linkages_.equalRange(id); i < last; ++i) {
+      const auto linkage = LinkageFactoryMap::createLinkage(linkages_.all()[i], database());
+      if (linkage->transformBy(scaling, nullptr)) linkages_.replace(i, linkage->getData());
+    }
+}
+
+void OdDgElement::remapXAttributeIds(OdDgIdMapping& mapping) {
+  prepareWrite();
+  Translator translator(mapping);
+  xAttributeReferences(translator);
+}

@@ -1,0 +1,270 @@
+// Elements that are copied within a design and into another one.
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+#include <chrono>
+
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/curves/OdDgComplexCurve.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgFontTable.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgn/source/text/OdDgText.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+constexpr uint16_t kMine = 20123;
+
+struct PartnerXAttribute : OdDgXAttribute {
+  ODDG_XATTRIBUTE(PartnerXAttribute, OdDgXAttribute, 0x7FFF0001)
+  uint64_t partner = 0;
+  void references(OdDgReferenceVisitor& v) override { v.element(partner); }
+  void fields(OdDgFiler& f) override { f.u64(partner); }
+};
+ODRX_DEFINE(PartnerXAttribute)
+
+// Two designs that have other levels, styles and colours under the same numbers.
+struct Cloning : testing::Test {
+  DgnModule module;
+  QTemporaryDir folder;
+  OdDgDatabasePtr source = design(), target = design();
+  OdDgIdMappingPtr mapping = odNew<OdDgIdMapping>();
+
+  Cloning() { registerDgXAttribute<PartnerXAttribute>("PartnerXAttribute"); }
+  ~Cloning() override { OdRxClass::remove(PartnerXAttribute::desc()); }
+
+  static OdDgDatabasePtr design() {
+    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+    database->createDefaultContent(true);
+    return database;
+  }
+  static OdDgModelPtr model(OdDgDatabase& database) {
+    return database.getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+  }
+  static uint32_t addLevel(OdDgDatabase& database, const char* name, uint32_t color = 0) {
+    const auto level = odNew<OdDgLevelTableRecord>();
+    level->setName(name);
+    level->setElementColorIndex(color);
+    database.getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+    return level->getEntryId();
+  }
+  static uint32_t addFont(OdDgDatabase& database, const char* name) {
+    const auto font = odNew<OdDgFontTableRecord>();
+    font->setKind(font->kTrueType);
+    font->setName(name);
+    database.getTable<OdDgFontTable>(kOdDgForWrite)->add(font);
+    return font->getEntryId();
+  }
+  static uint32_t addTextStyle(OdDgDatabase& database, const char* name, uint32_t font) {
+    const auto style = odNew<OdDgTextStyleTableRecord>();
+    style->setDatabase(&database);
+    style->setName(name);
+    style->setFontEntryId(font);
+    database.getTable<OdDgTextStyleTable>(kOdDgForWrite)->add(style);
+    return style->getEntryId();
+  }
+  template <class T>
+  OdSmartPtr<T> copyOf(const OdSmartPtr<T>& original) {
+    return mapping->findCopy(original->elementId()).template open<T>(kOdDgForWrite);
+  }
+};
+
+template <class Table>
+OdString nameAt(OdDgDatabase& database, uint32_t entryId) {
+  const auto record = database.getTable<Table>()->openRecord(entryId);
+  return record ? record->getName() : OdString("nothing");
+}
+
+uint64_t partnerOf(const OdDgElement& e) {
+  const auto link = findDependencyLinkage<OdDgDepLinkageElementId>(e, kMine);
+  return link && link->getCount() ? link->getAt(0) : 0;
+}
+
+TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
+  // Unlike numbers for like names.
+  for (const char* name : {"A", "B", "Walls"}) addLevel(*target, name, 1);
+  for (const char* name : {"Arial", "Courier"}) addFont(*target, name);
+  target->addExtendedColor(OdCmColor::rgb(9, 9, 9));
+  const uint32_t orange = (source->addExtendedColor(OdCmColor::rgb(250, 120, 3)) + 1) << 8;
+  const uint32_t walls = addLevel(*source, "Walls", 2), doors = addLevel(*source, "Doors", orange);
+  const uint32_t font = addFont(*source, "Courier");
+  const uint32_t style = addTextStyle(*source, "Notes", font);
+
+  const auto partner = odNew<OdDgLine3d>();
+  partner->setLevelEntryId(doors);
+  model(*source)->addElement(partner);
+  const auto text = odNew<OdDgText3d>();
+  text->setDatabase(source);
+  text->setText("Exit");
+  text->setFontEntryId(font);
+  text->setTextStyleId(style);
+  text->setLevelEntryId(walls);
+  text->setColorIndex(orange);
+  OdDgDepLinkageElementId link;
+  link.applicationKey = kMine;
+  link.add(partner->elementId().getHandle());
+  text->addLinkage(&link);
+  PartnerXAttribute beside;
+  beside.partner = partner->elementId().getHandle();
+  text->addXAttribute(&beside);
+  model(*source)->addElement(text);
+
+  const size_t levels = target->getTable<OdDgLevelTable>()->components()->ids().size();
+  target->startTransaction();
+  source->cloneElementsToOwnerId({text->elementId()}, target->getActiveModelId(), *mapping);
+  const auto check = [&](OdDgDatabase& database, OdDgElementId copyId) {
+    const auto copy = copyId.open<OdDgText3d>();
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->getText(), "Exit");
+    EXPECT_EQ(nameAt<OdDgLevelTable>(database, copy->getLevelEntryId()), "Walls");
+    EXPECT_EQ(nameAt<OdDgFontTable>(database, copy->getFontEntryId()), "Courier");
+    EXPECT_EQ(nameAt<OdDgTextStyleTable>(database, copy->getTextStyleId()), "Notes");
+    EXPECT_EQ(getColorByIndex(&database, copy->getColorIndex()), OdCmColor::rgb(250, 120, 3));
+    const auto notes = database.getTable<OdDgTextStyleTable>()->openRecord(copy->getTextStyleId());
+    EXPECT_EQ(nameAt<OdDgFontTable>(database, notes->getFontEntryId()), "Courier");
+    const auto other = database.getElementId(partnerOf(*copy)).open<OdDgLine3d>();
+    ASSERT_TRUE(other);
+    EXPECT_EQ(nameAt<OdDgLevelTable>(database, other->getLevelEntryId()), "Doors");
+    EXPECT_EQ(copy->findXAttribute<PartnerXAttribute>()->partner, other->elementId().getHandle());
+    EXPECT_EQ(odDgModelOf(*other), model(database));
+    const auto level = database.getTable<OdDgLevelTable>()->openRecord(other->getLevelEntryId());
+    EXPECT_EQ(getColorByIndex(&database, level->getElementColorIndex()),
+              OdCmColor::rgb(250, 120, 3));
+  };
+  check(*target, copyOf(text)->elementId());
+  // The level that was there is as it was.
+  EXPECT_EQ(target->getTable<OdDgLevelTable>()
+                ->getAt(OdString("Walls"))
+                .open<OdDgLevelTableRecord>()
+                ->getElementColorIndex(),
+            1u);
+  EXPECT_EQ(target->getTable<OdDgLevelTable>()->components()->ids().size(), levels + 1);
+  EXPECT_EQ(text->getLevelEntryId(), walls);
+  EXPECT_EQ(partnerOf(*text), partner->elementId().getHandle());
+
+  const OdString path = folder.filePath("copy.dgn");
+  target->writeFile(path);
+  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  again->readFile(path);
+  const OdDgModelPtr saved = model(*again);
+  ASSERT_EQ(saved->graphicElements().size(), 2u);
+  check(*again, saved->graphicElements()[0]);
+
+  target->abortTransaction();
+  EXPECT_EQ(target->getTable<OdDgLevelTable>()->components()->ids().size(), levels);
+  model(*target)->forEachElement(kOdDgForRead, [](OdDgElement&) { ADD_FAILURE(); });
+}
+
+TEST_F(Cloning, CopiesOfOneDesignReferToEachOther) {
+  const auto other = odNew<OdDgModel>();
+  other->setName("Other");
+  source->models().add(other);
+  const auto a = odNew<OdDgLine3d>(), b = odNew<OdDgLine3d>(), outside = odNew<OdDgLine3d>();
+  for (const auto& e : {a, b, outside}) model(*source)->addElement(e);
+  const auto link = [](OdDgElement& from, const OdDgElement& to) {
+    OdDgDepLinkageElementId l;
+    l.applicationKey = kMine;
+    l.add(to.elementId().getHandle());
+    from.addLinkage(&l);
+  };
+  link(*a, *b);
+  link(*b, *outside);
+  source->cloneElementsToOwnerId({a->elementId(), b->elementId()}, other->elementId(), *mapping);
+  ASSERT_EQ(other->graphicElements().size(), 2u);
+  EXPECT_EQ(copyOf(a)->ownerId(), other->elementId());
+  EXPECT_EQ(partnerOf(*copyOf(a)), copyOf(b)->elementId().getHandle());
+  EXPECT_EQ(partnerOf(*copyOf(b)), outside->elementId().getHandle());
+  EXPECT_EQ(partnerOf(*a), b->elementId().getHandle());
+}
+
+TEST_F(Cloning, ComplexElementsBringTheirComponentsInOrder) {
+  const auto cell = odNew<OdDgCellHeader3d>();
+  const auto chain = odNew<OdDgComplexString>();
+  std::vector<OdSmartPtr<OdDgLine3d>> lines;
+  for (int i = 0; i < 3; ++i) {
+    lines.push_back(odNew<OdDgLine3d>());
+    lines.back()->setEndPoint({double(i), 0, 0});
+    chain->components()->append(lines.back());
+  }
+  cell->add(chain);
+  model(*source)->addElement(cell);
+  // Something that depends on the middle of the chain comes first.
+  const auto early = odNew<OdDgLine3d>();
+  OdDgDepLinkageElementId l;
+  l.applicationKey = kMine;
+  l.add(lines[1]->elementId().getHandle());
+  early->addLinkage(&l);
+  model(*source)->addElement(early);
+
+  const OdDgElementId to = target->getActiveModelId();
+  source->cloneElementsToOwnerId({early->elementId()}, to, *mapping, 1, true);
+  source->cloneElementsToOwnerId({cell->elementId()}, to, *mapping);
+  std::vector<double> ends;
+  copyOf(chain)->components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
+    ends.push_back(static_cast<OdDgLine3d&>(e).getEndPoint().x);
+  });
+  EXPECT_EQ(ends, (std::vector<double>{0, 1, 2}));
+  EXPECT_EQ(partnerOf(*copyOf(early)), copyOf(lines[1])->elementId().getHandle());
+  EXPECT_EQ(model(*target)->graphicElements().size(), 2u);
+}
+
+TEST_F(Cloning, RecordsOfTheSameNameAreKeptOrReplaced) {
+  const uint32_t mine = addLevel(*source, "Walls", 2);
+  addLevel(*target, "First");
+  const uint32_t theirs = addLevel(*target, "Walls", 1);
+  const auto line = odNew<OdDgLine3d>(), old = odNew<OdDgLine3d>();
+  line->setLevelEntryId(mine);
+  model(*source)->addElement(line);
+  old->setLevelEntryId(theirs);
+  model(*target)->addElement(old);
+  const auto color = [&] {
+    return target->getTable<OdDgLevelTable>()->openRecord(theirs)->getElementColorIndex();
+  };
+  const OdDgElementId to = target->getActiveModelId();
+  source->cloneElementsToOwnerId({line->elementId()}, to, *mapping, kOdDgKeepExisting);
+  EXPECT_EQ(copyOf(line)->getLevelEntryId(), theirs);
+  EXPECT_EQ(color(), 1u);
+
+  target->startTransaction();
+  mapping = odNew<OdDgIdMapping>();
+  source->cloneElementsToOwnerId({line->elementId()}, to, *mapping, kOdDgReplaceExisting);
+  EXPECT_EQ(copyOf(line)->getLevelEntryId(), theirs);
+  EXPECT_EQ(color(), 2u);
+  target->abortTransaction();
+  EXPECT_EQ(color(), 1u);
+}
+
+TEST_F(Cloning, WrongRequestsAreRefused) {
+  const auto line = odNew<OdDgLine3d>(), other = odNew<OdDgLine3d>();
+  model(*source)->addElement(line);
+  model(*target)->addElement(other);
+  const auto error = [&](OdDgElementId owner, int duplicates = 1) {
+    try {
+      source->cloneElementsToOwnerId({line->elementId()}, owner, *mapping, duplicates);
+    } catch (const OdError& e) {
+      return int(e.code());
+    }
+    return 0;
+  };
+  const OdDgElementId to = target->getActiveModelId();
+  EXPECT_EQ(error({}), eOwnerNotSet);
+  EXPECT_EQ(error(other->elementId()), eInvalidOwnerObject);
+  EXPECT_EQ(error(to, 3), eInvalidInput);
+  EXPECT_EQ(error(source->getActiveModelId()), eWrongDatabase);  // the mapping leads elsewhere
+  EXPECT_EQ(error(to), 0);
+  EXPECT_EQ(error(to), 0);  // it has a copy
+  EXPECT_EQ(model(*target)->graphicElements().size(), 2u);
+}
+
+}  // namespace
