@@ -13,6 +13,7 @@
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 
 class OdDgDimDrawListener;
+class OdDgSharedCellReference;
 class OdDgTextStyleTableRecord;
 
 class OdDgDimension : public OdDgGraphicsElement {
@@ -149,6 +150,7 @@ class OdDgDimension : public OdDgGraphicsElement {
 
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
   // For somebody who wants to know more than is drawn. Never draws the proxy cell.
   void drawTo(OdGiWorldDraw& draw, OdDgDimDrawListener& listener) const;
   void references(OdDgReferenceVisitor& v) override;
@@ -184,7 +186,7 @@ class OdDgDimension : public OdDgGraphicsElement {
   void setChoice(OdDgDimensionInfoLinkage::Choice choice, int value);
   bool isRelative(int point) const;
   void scaleSizes(double x, double y);
-  bool drawProxyCell(OdGiWorldDraw& draw) const;
+  OdSmartPtr<OdDgSharedCellReference> findProxyCell() const;  // null unless it is valid
   void rotationFields(OdDgFiler& f);
   void optionFields(OdDgFiler& f, uint32_t count);
 
@@ -226,16 +228,17 @@ OdRxClass*& OdDgDimensionOf<kDimensionType>::classSlot() {
   static OdRxClass* slot;
   return slot;
 }
-#define ODDG_DIMENSION_KINDS(X)                                                                    \
-  X(SizeArrow)                                                                                     \
-  X(SizeStroke)                                                                                    \
-  X(SingleLocation)                                                                                \
-  X(StackedLocation)                                                                               \
-  X(AngleSize)                                                                                     \
-  X(ArcSize)                                                                                       \
-  X(AngleLocation) X(ArcLocation) X(AngleLines) X(Radius) X(RadiusExtended) X(Diameter)            \
-      X(DiameterExtended) X(DiameterParallel) X(DiameterPerpendicular) X(CustomLinear) X(Ordinate) \
-          X(Center) X(AngleAxisX) X(AngleAxisY) X(Note) X(LabelLine)
+#define ODDG_DIMENSION_KINDS(X)                                                            \
+  X(SizeArrow)                                                                             \
+  X(SizeStroke)                                                                            \
+  X(SingleLocation)                                                                        \
+  X(StackedLocation)                                                                       \
+  X(AngleSize)                                                                             \
+  X(ArcSize)                                                                               \
+  X(AngleLocation)                                                                         \
+  X(ArcLocation) X(AngleLines) X(Radius) X(RadiusExtended) X(Diameter) X(DiameterExtended) \
+      X(DiameterParallel) X(DiameterPerpendicular) X(CustomLinear) X(Ordinate) X(Center)   \
+          X(AngleAxisX) X(AngleAxisY) X(Note) X(LabelLine)
 #define X(Kind) using OdDgDim##Kind = OdDgDimensionOf<OdDgDimension::k##Kind>;
 ODDG_DIMENSION_KINDS(X)
 #undef X

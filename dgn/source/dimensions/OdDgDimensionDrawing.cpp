@@ -1,11 +1,16 @@
 // Which drawing each kind of dimension has, and the picture that may take its place.
+#include <algorithm>
+
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/detailing/OdGiDrawDgnElementForExplode.h"
 #include "dgn/source/dimensions/OdDgDimDrawing.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/text/OdDgTextNode.h"
 
 bool OdDgDimension::worldDrawOwn(OdGiWorldDraw& draw) const {
-  if (drawSuppression_ || drawProxyCell(draw)) return true;
+  if (drawSuppression_) return true;
+  if (const auto cell = findProxyCell()) return cell->worldDraw(draw);
   OdDgDimDrawListener nobody;
   drawTo(draw, nobody);
   return true;
@@ -41,10 +46,10 @@ void OdDgDimension::drawTo(OdGiWorldDraw& draw, OdDgDimDrawListener& listener) c
   }
 }
 
-// A shared cell that the program which made the dimension has drawn.
-bool OdDgDimension::drawProxyCell(OdGiWorldDraw& draw) const {
+// A shared cell that shows what the program has drawn which made the dimension.
+OdSmartPtr<OdDgSharedCellReference> OdDgDimension::findProxyCell() const {
   const auto option = getOption<OdDgDimOptionProxyCell>();
-  if (!isProxyCellValid_ || !option || !database()) return false;
+  if (!isProxyCellValid_ || !option || !database()) return nullptr;
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
     const auto link = OdDgDepLinkageElementId::cast(l);
     if (!link || link->applicationValue != kProxyCellDependency) continue;
@@ -61,10 +66,50 @@ bool OdDgDimension::drawProxyCell(OdGiWorldDraw& draw) const {
                                      option->rotation;
       cell->setOrigin(placement.origin());
       cell->setTransformation(placement);
-      cell->worldDraw(draw);
-      return true;
+      return cell;
     }
   }
   isProxyCellValid_ = false;
-  return false;
+  return nullptr;
+}
+
+namespace {
+
+// Texts that belong together become one text node.
+struct DimensionExploder : OdGiDrawDgnElementForExplode, OdDgDimDrawListener {
+  explicit DimensionExploder(const OdDgDimension& dimension)
+      : OdGiDrawDgnElementForExplode(dimension) {}
+
+  void drawSource(OdGiWorldDraw& draw) override {
+    static_cast<const OdDgDimension&>(source_).drawTo(draw, *this);
+  }
+  void textBegins(const OdGePoint3d& origin) override {
+    origin_ = origin;
+    before_ = parts_.size();
+  }
+  void textEnds() override {
+    const auto texts = std::stable_partition(
+        parts_.begin() + long(before_), parts_.end(),
+        [](const OdDgElementPtr& e) { return !e->isKindOf(OdDgText::desc()); });
+    if (parts_.end() - texts < 2) return;
+    const auto node = odNewInForm<OdDgTextNode>(source_.get3dFlag());
+    node->copySymbologyFrom(source_);
+    node->setOrigin(origin_);
+    node->setAxes(static_cast<OdDgText&>(**texts).getAxes());
+    for (auto text = texts; text != parts_.end(); ++text) node->add(text->get());
+    parts_.erase(texts, parts_.end());
+    parts_.push_back(node);
+  }
+
+ private:
+  OdGePoint3d origin_;
+  size_t before_ = 0;
+};
+
+}  // namespace
+
+OdResult OdDgDimension::explodeOwn(std::vector<OdDgElementPtr>& into) const {
+  if (drawSuppression_) return eCannotExplodeEntity;
+  return findProxyCell() ? OdGiDrawDgnElementForExplode(*this).explode(into)
+                         : DimensionExploder(*this).explode(into);
 }

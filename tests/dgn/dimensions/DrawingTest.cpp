@@ -188,6 +188,7 @@ TEST_F(DimensionDrawings, TurnWithTheirElement) {
       p.offset1 = 8;
       d->setPoint(i, p);
     }
+    d->set3dFlag(true);
     d->setFlag(kDimAlignment, 2);
     d->setLabelLineMode(2);
     if (type == 3) d->setToolSetting(kDimFirstTerminator, kDimArrow);  // circles begin anywhere
@@ -197,6 +198,19 @@ TEST_F(DimensionDrawings, TurnWithTheirElement) {
     for (Drawn& x : expected)
       for (OdGePoint3d& p : x.points) p = turn * p;
     ASSERT_FALSE(expected.empty());
+
+    std::vector<OdDgElementPtr> parts;
+    ASSERT_EQ(d->explode(parts), eOk);
+    EXPECT_EQ(parts.size(), expected.size());
+    OdGeExtents3d all, whole;
+    for (const OdDgElementPtr& part : parts) {
+      OdGeExtents3d one;
+      ASSERT_EQ(part->getGeomExtents(one), eOk);
+      all.addExt(one);
+    }
+    ASSERT_EQ(d->getGeomExtents(whole), eOk);
+    EXPECT_TRUE(all.min.isEqualTo(whole.min, 1e-6) && all.max.isEqualTo(whole.max, 1e-6));
+
     EXPECT_TRUE(isNear(drawing(turned), expected, 1e-6));
   }
 }

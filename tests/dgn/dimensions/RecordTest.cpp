@@ -1,6 +1,8 @@
 // Dimensions through files, copies, undo, and transformations.
 #include <gtest/gtest.h>
 
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
@@ -117,6 +119,136 @@ TEST_F(Dimensions, OfEveryKindComeBackFromAFile) {
     EXPECT_EQ(d->getOption<OdDgDimOptionTerminators>()->getSymbolFont(kDimStroke), 3u);
     EXPECT_EQ(d->getTextItems(1).size(), 1u);
   }
+}
+
+// The words of a record and its linkages, but for the block and the dependency of the proxy cell.
+uint16_t sumOf(const std::vector<uint8_t>& record, size_t& cellWordAt) {
+  uint16_t sum = 0;
+  const auto add = [&](size_t from, size_t size) {
+    for (size_t i = from; i < from + size; i += 2)
+      sum = uint16_t(sum + (record[i] | record[i + 1] << 8));
+  };
+  const OdByteReader r(record);
+  const size_t fieldsEnd = 4 + 2 * size_t(r.slice(12, 4).u32());
+  size_t at = 108 + 200 + 48 * record[139];
+  add(108, at - 108);
+  for (int options = record[140]; options; --options) {
+    const size_t size = 2 * size_t(record[at]);
+    if (record[at + 1] == 18)
+      cellWordAt = at + size - 8;
+    else
+      add(at, size);
+    at += size;
+  }
+  add(at, fieldsEnd - at);
+  LinkageMap linkages;
+  linkages.loadAttributeArea(r.slice(fieldsEnd, record.size() - fieldsEnd));
+  at = fieldsEnd;
+  for (const LinkageMap::Linkage& l : linkages.all()) {
+    const bool isCell = l.id == OdDgDependencyLinkage::kPrimaryId && (l.bytes[9] & 3) == 3;
+    if (!isCell) add(at, l.bytes.size());
+    at += l.bytes.size();
+  }
+  return sum;
+}
+
+TEST_F(Dimensions, ShowTheirProxyCellAsLongAsItIsTrue) {
+  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const auto definition = odNew<OdDgSharedCellDefinition>();
+  definition->setName("picture");
+  const auto line = odNewInForm<OdDgLine>(false);
+  line->setEndPoint({3, 0, 0});
+  database->addElement(definition.get());
+  definition->add(line.get());
+
+  const OdDgDimensionPtr made = fullDimension(1);
+  made->setDatabase(database.get());
+  const auto cell = made->getOption<OdDgDimOptionProxyCell>();
+  cell->origin = {4e10, 5e10, 0};
+  OdDgDepLinkageElementId dependency;
+  dependency.applicationValue = 7;
+  dependency.copyOption = 3;
+  dependency.add(definition->elementId().getHandle());
+  made->addLinkage(&dependency);
+  const auto read = [&](const std::vector<uint8_t>& record) {
+    const OdDgDimensionPtr d = odNew<OdDgDimSizeArrow>();
+    d->readRecord(OdByteReader(record), OdDgFiler::kFile, database.get());
+    d->setDatabase(database.get());
+    d->loadXAttributes({});
+    return d;
+  };
+  const auto showsCell = [&](const OdDgDimensionPtr& d) {
+    return drawn(*d, database.get()).size() == 1;
+  };
+
+  std::vector<uint8_t> record = recordOf(*made);
+  EXPECT_FALSE(showsCell(read(record)));
+  size_t cellWordAt = 0;
+  const uint16_t sum = sumOf(record, cellWordAt);
+  std::memcpy(&record[cellWordAt], &sum, 2);
+  const OdDgDimensionPtr d = read(record);
+  ASSERT_TRUE(showsCell(d));
+  EXPECT_TRUE(isNear(drawn(*d, database.get())[0].points, Points{{4, 5, 0}, {4 + 3e-10, 5, 0}}));
+
+  // It goes along with the dimension, into copies and files too, with a sum of its own.
+  d->transformBy(OdGeMatrix3d::translation({1, 1, 0}));
+  const OdDgDimensionPtr copy = d->clone();
+  ASSERT_TRUE(showsCell(copy));
+  EXPECT_TRUE(drawn(*copy, database.get())[0].points[0].isEqualTo({5, 6, 0}));
+  record = recordOf(*copy);
+  uint16_t stored = 0;
+  const uint16_t expected = sumOf(record, cellWordAt);
+  std::memcpy(&stored, &record[cellWordAt], 2);
+  EXPECT_EQ(stored, expected);
+
+  copy->setScaleFactor(3);
+  EXPECT_FALSE(showsCell(copy));
+  EXPECT_FALSE(showsCell(copy->clone()));
+}
+
+TEST_F(Dimensions, OfADamagedRecordLoseWhatIsDamaged) {
+  const OdDgDimensionPtr made = fullDimension(1);
+  std::vector<uint8_t> record = recordOf(*made);
+  const size_t points = 108 + 200;
+  // The first text of the second point lies beyond the record, an option is shorter than its kind.
+  record[points + 48 + 41] = 0xF0;
+  const size_t options = points + 3 * 48;
+  ASSERT_EQ(record[options + 1], 1);
+  const size_t next = options + 2 * size_t(record[options]);
+  record[next + 1] = 1;  // what was a view has 40 bytes, a tolerance has 64
+  record[options + 1] = 200;
+  const OdDgDimensionPtr d = odNew<OdDgDimSizeArrow>();
+  d->readRecord(OdByteReader(record), OdDgFiler::kFile, nullptr);
+  EXPECT_EQ(d->getPoint(1).getText(OdDgDimPoint::kPrimary), "*");
+  EXPECT_EQ(d->getPoint(2).getText(OdDgDimPoint::kPrimary), "text");
+  EXPECT_FALSE(d->getOption<OdDgDimOptionTolerance>());
+  EXPECT_TRUE(d->getOption<OdDgDimOptionProxyCell>());
+  // Blocks that mean nothing to us are kept.
+  EXPECT_EQ(recordOf(*d)[140], record[140]);
+  record[options] = 0;
+  EXPECT_THROW(d->readRecord(OdByteReader(record), OdDgFiler::kFile, nullptr), OdError);
+}
+
+TEST_F(Dimensions, ChangeTheirSizesAndForm) {
+  const OdDgDimensionPtr d = fullDimension(2);
+  const OdDgDimensionPtr twice = d->clone();
+  twice->transformBy(OdGeMatrix3d::scaling(OdGeScale3d(2)));
+  EXPECT_NEAR(twice->getTextInfo().textHeight, 4, 1e-12);
+  EXPECT_NEAR(twice->getGeometry().centerMarkSize, 4.5, 1e-12);
+  EXPECT_NEAR(twice->getPoint(1).offset1, 16, 1e-12);
+  EXPECT_NEAR(twice->getOption<OdDgDimOptionTolerance>()->upperValue, 0.5, 1e-12);
+  EXPECT_EQ(twice->getScaleFactor(), 2.5);
+  // Turned by a quarter, stretching X stretches what is across.
+  d->setRotation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis));
+  d->transformBy(OdGeMatrix3d::scaling({3, 1, 1}));
+  EXPECT_NEAR(d->getTextInfo().textWidth, 1.5, 1e-9);
+  EXPECT_NEAR(d->getTextInfo().textHeight, 6, 1e-9);
+
+  d->setRotation(OdGeMatrix3d::rotation(0.3, OdGeVector3d::kZAxis));
+  const OdDgElementPtr in3d = d->convertTo(true), back = in3d->convertTo(false);
+  EXPECT_TRUE(static_cast<OdDgDimension&>(*in3d).getRotation().isEqualTo(d->getRotation()));
+  EXPECT_TRUE(static_cast<OdDgDimension&>(*back).getRotation().isEqualTo(d->getRotation()));
+  EXPECT_EQ(static_cast<OdDgDimension&>(*back).getPoint(2).texts[1], d->getPoint(2).texts[1]);
 }
 
 }  // namespace
