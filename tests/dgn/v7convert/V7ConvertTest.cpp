@@ -17,6 +17,7 @@
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
+#include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgStringLinkage.h"
 #include "dgn/source/linestyles/OdDgPatternLinkage.h"
@@ -33,6 +34,7 @@
 #include "dgn/source/v7reader/isff/IsffRecords.h"
 #include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
 #include "dgn/source/v7reader/records/CIsffCellInst.h"
+#include "dgn/source/v7reader/records/CIsffDimension.h"
 #include "dgn/source/v7reader/records/CIsffMultiLine.h"
 #include "dgn/source/v7reader/records/CIsffReference.h"
 #include "dgn/source/v7reader/records/CIsffSettings.h"
@@ -314,6 +316,67 @@ TEST_P(V7Elements, PointStringsAndMultilines) {
   EXPECT_EQ(gap.lines, 2u);
   EXPECT_EQ(gap.flags, uint32_t(gap.kFromStart));
   EXPECT_NEAR(gap.length, 1, 1e-9);
+}
+
+TEST_P(V7Elements, DimensionsKeepPointsAndSettings) {
+  enum : uint32_t { kStacked = 1 << 15, kArrows = 1 | 1 << 3 };  // from bit 32 on
+  for (const int type : {1, 11, 20}) {
+    auto& r = add<CIsffDimension>(*design, 33);
+    r.setDimensionType(uint8_t(type));
+    r.setPointCount(3);
+    r.setPoint(0, {{10000, 20000, 0}}, 2 << 10);
+    r.setPointOffset(0, 5000);
+    r.setPoint(1, {{30000, 0, 0}}, 2 | 2 << 10);  // from the first one on
+    r.setPointOffset(1, 2147483647);
+    AssocPointData onLine;
+    onLine.assocType = 4;
+    onLine.assocId = 7;
+    r.setPoint(2, onLine, 1 | 1 << 2);  // with the first text
+    r.setPointTexts(2, {"=*"});
+    // Metric, with inches besides: written as millimetres, filled arrows.
+    r.setFlags({2u << 2 | 1u << 13 | 1u << 14 | 1u << 17, kStacked | kArrows});
+    r.setDimensionByte8(130);
+    r.setDimensionName("in");
+    r.setGeometry({0, 0, 0, 0, 0, 20000, 10000, 0, 0});
+    r.setTextInfo({3000, 4000, 1, 5, 1 << 3 | 1 << 9});
+    DimensionOptionData options;
+    options.flags = 1;
+    options.values = {1, 2, 3, 4, 5, 6};
+    r.setOptions(options);
+  }
+  auto& line = add<CIsffLine>(*design, 3);
+  line.setVertex(0, {60000, 20000, 0});
+  line.setVertex(1, {80000, 20000, 0});
+  line.setAssocId(7);
+  open(*design);
+
+  const auto found = all<OdDgDimension>(*model);
+  ASSERT_EQ(found.size(), 2u);  // no dimension is of type 20
+  EXPECT_EQ(services.warnings.size(), 1);
+  for (const OdDgDimensionPtr& d : found) {
+    EXPECT_EQ(d->get3dFlag(), is3d);
+    EXPECT_TRUE(d->getPosition(0).isEqualTo({1, 2, 0}));
+    EXPECT_TRUE(d->getPosition(1).isEqualTo({4, 2, 0}));
+    EXPECT_TRUE(d->getPosition(2).isEqualTo({7, 2, 0}));
+    EXPECT_NEAR(d->getPoint(0).offset1, 0.5, 1e-9);
+    EXPECT_NEAR(d->getPoint(1).offset1, 1.5, 1e-9);
+    EXPECT_EQ(d->getPoint(1).getJustification(), OdDgDimPoint::kCenter);
+    EXPECT_EQ(d->getPoint(2).getText(OdDgDimPoint::kPrimary), "=*");
+    EXPECT_EQ(d->getToolSetting(kDimStacked), 1u);
+    EXPECT_EQ(d->getTool(kDimLeftTerminator), d->getDimensionType() == 1 ? 1u : 0u);
+    EXPECT_EQ(d->getFlag(kDimArrowheadMode), 2u);
+    EXPECT_EQ(d->getFlag(kDimTextHorizontal), 1u);
+    EXPECT_NEAR(d->getGeometry().terminatorWidth, 2, 1e-9);
+    EXPECT_NEAR(d->getTextInfo().textHeight, 0.4, 1e-9);
+    EXPECT_EQ(d->getTextInfo().color, 5u);
+    EXPECT_NEAR(d->getScaleFactor(), 1, 1e-12);
+    EXPECT_EQ(d->getTextFormat().secondaryAccuracy, 130u);
+    EXPECT_EQ(d->getOption<OdDgDimOptionPrimaryUnits>()->subUnit.label, "dm");
+    const UnitDescription inch = d->getOption<OdDgDimOptionSecondaryUnits>()->masterUnit;
+    EXPECT_EQ(inch.label, "in");
+    EXPECT_NEAR(inch.numerator, 1 / 0.0254, 1e-9);
+    EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->flags.word, 0u);
+  }
 }
 
 TEST_P(V7Elements, TextsKeepSizeAndManners) {

@@ -9,6 +9,8 @@
 using ConvertV7Record = OdDgElementPtr (*)(Dgn7Converter&, const CRecHeader&);
 ConvertV7Record findV7Converter(const CRecHeader& record);  // null for classes without one
 
+struct IsffWorkingUnits;
+UnitDescription convertV7Unit(const IsffWorkingUnits& units);  // the master unit
 // Units, levels, views and colours.
 void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model);
 class OdDgLevelTableRecord;

@@ -9,13 +9,7 @@
 #include "dgn/source/v7reader/records/CIsffSettings.h"
 #include "dgn/source/v7reader/records/CIsffTables.h"
 
-namespace {
-
-constexpr uint32_t kLevels = 63;
-
-// --- units
-
-UnitDescription masterUnit(const IsffWorkingUnits& units) {
+UnitDescription convertV7Unit(const IsffWorkingUnits& units) {
   static const UnitDescription kUnits[] = {
       {1, 2, 1, 1000, "km"},       {1, 2, 1, 1, "m"},          {1, 2, 10, 1, "dm"},
       {1, 2, 100, 1, "cm"},        {1, 2, 1000, 1, "mm"},      {1, 2, 1e6, 1, "um"},
@@ -33,11 +27,17 @@ UnitDescription masterUnit(const IsffWorkingUnits& units) {
   return u;
 }
 
+namespace {
+
+constexpr uint32_t kLevels = 63;
+
+// --- units
+
 void convertUnits(const CIsffSettings& header, OdDgModel& model) {
   const IsffWorkingUnits units = header.getWorkingUnits();
   const double subunits = units.subunitsPerMasterUnit ? units.subunitsPerMasterUnit : 10;
   const double uors = units.uorsPerSubunit ? units.uorsPerSubunit : 1000;
-  UnitDescription unit = masterUnit(units);
+  UnitDescription unit = convertV7Unit(units);
   model.setStorageUnit(unit, uors * subunits);
   model.setMasterUnit(unit);
   unit.numerator *= subunits;
