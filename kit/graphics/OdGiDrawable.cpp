@@ -1,6 +1,7 @@
 #include "kit/graphics/OdGiDrawable.h"
 
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
+#include "kit/graphics/OdGsModel.h"
 
 ODRX_DEFINE(OdGiSubEntityTraits)
 ODRX_DEFINE(OdGiGeometry)
@@ -10,6 +11,7 @@ ODRX_DEFINE(OdGiCommonDraw)
 ODRX_DEFINE(OdGiWorldDraw)
 ODRX_DEFINE(OdGiViewportDraw)
 ODRX_DEFINE(OdGiDrawable)
+ODRX_DEFINE(OdGsModel)
 
 void OdGiGeometry::polypoint(int count, const OdGePoint3d* points) {
   for (int i = 0; i < count; ++i) {

@@ -3,6 +3,8 @@
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 #include "kit/graphics/OdDbUnitsFormatter.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
+#include "kit/graphics/OdGsModel.h"
+#include "kit/runtime/OdRxOverrule.h"
 
 namespace {
 
@@ -20,6 +22,7 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::add<OdGiDgLineStyleModifiers>("OdGiDgLineStyleModifiers");
     OdRxClass::add<OdDbBaseUnitsFormatter>("OdDbBaseUnitsFormatter");
     OdRxClass::add("OdGiDefaultContext", OdGiContext::desc());
+    OdRxClass::add<OdGsModel>("OdGsModel");
     for (const char* name : {"OdGsDevice", "OdFont", "OdAbstractViewPE"})
       OdRxClass::add(name, OdRxObject::desc());
   }
@@ -28,7 +31,8 @@ struct GraphicsModule : OdRxModule {
 struct RootModule : OdRxModule {
   // Parents of classes of other modules; nothing here makes objects of them.
   void initApp() override {
-    for (const char* name : {"OdRxOverrule", "OdSelectionSet", "OdSelectionSetIterator"})
+    OdRxClass::add<OdRxOverrule>("OdRxOverrule");
+    for (const char* name : {"OdSelectionSet", "OdSelectionSetIterator"})
       OdRxClass::add(name, OdRxObject::desc());
   }
 };

@@ -80,11 +80,11 @@ OdResult OdDgCurveElement::getParamAtPoint(const OdGePoint3d& point, double& par
   param = 0;
   if (!curve) return eDegenerateGeometry;
   const double at = curve->paramOf(point);
-  param = fromGeParam(*curve, at);
   // Far from the origin, rounding alone is more than the usual tolerance.
   const double size = std::max({std::fabs(point.x), std::fabs(point.y), std::fabs(point.z)});
-  return curve->evalPoint(at).isEqualTo(point, std::max(kGeTol, 1e-14 * size)) ? eOk
-                                                                               : eInvalidInput;
+  if (!curve->evalPoint(at).isEqualTo(point, std::max(kGeTol, 1e-14 * size))) return eInvalidInput;
+  param = fromGeParam(*curve, at);
+  return eOk;
 }
 
 OdResult OdDgCurveElement::getDistAtParam(double param, double& distance) const {
@@ -129,12 +129,24 @@ OdResult OdDgCurveElement::getSecondDeriv(double param, OdGeVector3d& derivative
   return eOk;
 }
 
+OdResult OdDgCurveElement::getFirstDerivAtPoint(const OdGePoint3d& point,
+                                                OdGeVector3d& derivative) const {
+  double param = 0;
+  const OdResult status = getParamAtPoint(point, param);
+  return status ? status : getFirstDeriv(param, derivative);
+}
+
+OdResult OdDgCurveElement::getSecondDerivAtPoint(const OdGePoint3d& point,
+                                                 OdGeVector3d& derivative) const {
+  double param = 0;
+  const OdResult status = getParamAtPoint(point, param);
+  return status ? status : getSecondDeriv(param, derivative);
+}
+
 OdResult OdDgCurveElement::getArea(double& area) const {
-  area = 0;
-  const OdGeCurve3dPtr curve = isClosed() ? getGeCurve() : nullptr;
-  if (curve && !curve->area(curve->interval().lower, curve->interval().upper, area))
-    return eInvalidInput;
-  return eOk;
+  const OdGeCurve3dPtr curve = getGeCurve();
+  if (!curve) return eDegenerateGeometry;
+  return curve->area(curve->interval().lower, curve->interval().upper, area) ? eOk : eNotApplicable;
 }
 
 void OdDgCurveElement::drawArea(OdGiWorldDraw& draw, const std::function<void()>& outline) const {

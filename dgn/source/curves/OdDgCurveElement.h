@@ -26,14 +26,18 @@ class OdDgCurveElement : public OdDgGraphicsElement {
   OdResult getStartParam(double& param) const;
   OdResult getEndParam(double& param) const;
   OdResult getPointAtParam(double param, OdGePoint3d& point) const;
-  OdResult getParamAtPoint(const OdGePoint3d& point, double& param) const;
+  virtual OdResult getParamAtPoint(const OdGePoint3d& point, double& param) const;
   OdResult getDistAtParam(double param, double& distance) const;
   OdResult getParamAtDist(double distance, double& param) const;
   OdResult getDistAtPoint(const OdGePoint3d& point, double& distance) const;
   OdResult getPointAtDist(double distance, OdGePoint3d& point) const;
   OdResult getFirstDeriv(double param, OdGeVector3d& derivative) const;
   OdResult getSecondDeriv(double param, OdGeVector3d& derivative) const;
-  virtual OdResult getArea(double& area) const;  // 0 for an open curve
+  OdResult getFirstDerivAtPoint(const OdGePoint3d& point, OdGeVector3d& derivative) const;
+  OdResult getSecondDerivAtPoint(const OdGePoint3d& point, OdGeVector3d& derivative) const;
+  // Of an open curve, that between the curve and the line from its end to its start; 4 when it
+  // lies in no plane.
+  virtual OdResult getArea(double& area) const;
 
  protected:
   virtual bool paramIsLength() const { return true; }

@@ -27,6 +27,14 @@ OdResult OdDgLine::setFromGeCurve(const OdGeCurve3d& curve) {
   return eOk;
 }
 
+OdResult OdDgLine::getParamAtPoint(const OdGePoint3d& point, double& param) const {
+  const OdGeVector3d along = end_ - start_;
+  const double length = along.length();
+  if (is3dForm() || length <= kGeTol) return OdDgCurveElement::getParamAtPoint(point, param);
+  param = (point - start_).dot(along) / length;
+  return param < 0 || param > length + kGeTol ? eInvalidInput : eOk;
+}
+
 bool OdDgLine::getStrokePoints(OdGePoint3dArray& points, double) const {
   points.append(start_);
   points.append(end_);

@@ -14,6 +14,9 @@ class OdDgLine : public OdDgCurveElement {
   OdResult setFromGeCurve(const OdGeCurve3d& curve) override;
   OdResult getStartPoint(OdGePoint3d& point) const override { return point = start_, eOk; }
   OdResult getEndPoint(OdGePoint3d& point) const override { return point = end_, eOk; }
+  // The 2D form also tells it of points beside the line.
+  OdResult getParamAtPoint(const OdGePoint3d& point, double& param) const override;
+  OdResult getArea(double& area) const override { return area = 0, eOk; }
   bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // none for an infinite line

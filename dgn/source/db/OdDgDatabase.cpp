@@ -95,7 +95,10 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
   element->header_.elementId = handle;
   if (!quiet_) {
     element->modified_ = true;
-    transactions_.record(*element, [e = OdDgElementPtr(element)] { e->erase(); });
+    transactions_.record(*element, [e = OdDgElementPtr(element)] {
+      e->appendUndone_ = e->undone_ = true;
+      e->erase();
+    });
   }
   if (const OdDgElementPtr e = owner.openElement()) element->ownerChanged(*e);
   if (element->components_) element->components_->enterDatabase();

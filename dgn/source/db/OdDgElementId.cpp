@@ -1,4 +1,4 @@
-#include "dgn/source/elements/OdDgElement.h"
+#include "dgn/source/elements/OdDgOverrules.h"
 
 OdDgStub::~OdDgStub() = default;
 
@@ -6,8 +6,10 @@ OdDgElementPtr OdDgElementId::openElement(OdDgOpenMode mode, bool openErased) co
   if (!stub_) return nullptr;
   const OdDgStub* s = target();
   if (!s->element || (s->erased && !openErased)) return nullptr;
-  if (mode == kOdDgForWrite) s->element->writable_ = true;
-  return s->element;
+  OdDgElementPtr e = s->element;
+  if (OdRxOverrule::of<OdDgElementOverrule>(*e)->open(*e, mode)) return nullptr;
+  if (mode == kOdDgForWrite) e->writable_ = true;
+  return e;
 }
 
 OdDgElementPtr OdDgElementId::openElementOrThrow(OdDgOpenMode mode, bool openErased) const {

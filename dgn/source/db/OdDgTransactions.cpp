@@ -66,7 +66,7 @@ void OdDgTransactions::closeAll() {
   for (size_t i = 0; i < touched_.size(); ++i) {  // grows when a reactor changes something
     const OdDgElementPtr e = touched_[i];
     e->undoDepth_ = 0;
-    e->close();
+    e->sendCloseNotifications();
   }
   touched_.clear();
 }
@@ -77,7 +77,7 @@ void OdDgTransactions::enroll(OdDgElement& e) {
 }
 
 void OdDgTransactions::beforeWrite(OdDgElement& e) {
-  if (undoing_ || e.undoDepth_ >= depth()) return;
+  if (undoing_ || e.undoDisabled_ || e.undoDepth_ >= depth()) return;
   records_.push_back(
       [element = OdDgElementPtr(&e), restore = e.keepState(), before = e.undoDepth_] {
         restore();
@@ -87,7 +87,7 @@ void OdDgTransactions::beforeWrite(OdDgElement& e) {
 }
 
 void OdDgTransactions::record(OdDgElement& e, std::function<void()> undo) {
-  if (undoing_ || !depth()) return;
+  if (undoing_ || e.undoDisabled_ || !depth()) return;
   records_.push_back(std::move(undo));
   enroll(e);
 }

@@ -4,7 +4,8 @@
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/elements/OdDgGraphicsElement.h"
+#include "dgn/source/elements/OdDgGripPointsPE.h"
+#include "dgn/source/elements/OdDgOverrules.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
@@ -22,6 +23,17 @@ void registerDgCore() {
   OdRxClass::add<OdDgIdMapping>("OdDgIdMapping");
   OdRxClass::add<OdDgn7IOModule>("OdDgn7IOModule");
   OdRxClass::add<OdDgElementReactor>("OdDgElementReactor");
+  OdRxClass::add<OdDgGripPointsPE>("OdDgGripPointsPE");
+  OdRxClass::add<OdDgElementIntersectionPE>("OdDgElementIntersectionPE");
+  OdRxClass::add<OdDgDrawableOverrule>("OdDgDrawableOverrule");
+  OdRxClass::add<OdDgElementOverrule>("OdDgElementOverrule");
+  OdRxClass::add<OdDgPropertiesOverrule>("OdDgPropertiesOverrule");
+  OdRxClass::add<OdDgGeometryOverrule>("OdDgGeometryOverrule");
+  OdRxClass::add<OdDgHighlightOverrule>("OdDgHighlightOverrule");
+  OdRxClass::add<OdDgGripOverrule>("OdDgGripOverrule");
+  OdRxClass::add<OdDgTransformOverrule>("OdDgTransformOverrule");
+  OdRxClass::add<OdDgOsnapOverrule>("OdDgOsnapOverrule");
+  OdRxClass::add<OdDgVisibilityOverrule>("OdDgVisibilityOverrule");
   OdRxClass::add<OdDgDatabaseReactor>("OdDgDatabaseReactor");
   OdRxClass::add<OdDgTransactionReactor>("OdDgTransactionReactor");
 }

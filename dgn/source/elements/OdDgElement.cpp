@@ -1,20 +1,33 @@
 #include "dgn/source/elements/OdDgElement.h"
 
+#include <QScopeGuard>
 #include <algorithm>
 #include <unordered_map>
 
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgOverrules.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/models/OdDgModel.h"
 
 ODRX_DEFINE(OdDgElement)
 ODRX_DEFINE(OdDgElementReactor)
 
+// Few elements have any of these.
+struct OdDgElement::Watchers {
+  std::vector<OdSmartPtr<OdDgElementReactor>> reactors;
+  std::vector<OdDgElementId> persistentReactors;
+  OdGsNode* gsNode = nullptr;
+};
+
 OdDgElement::OdDgElement() = default;
 
 OdDgElement::~OdDgElement() {
-  notify([](OdDgElementReactor& r, OdDgElement* e) { r.elementDeleted(e); });
+  for (const auto& r : reactors()) r->elementDeleted(this);
+  if (OdGsNode* node = getGsNode()) node->drawableGoes();
 }
 
 void OdDgElement::makeComplex() {
@@ -54,11 +67,12 @@ void OdDgElement::prepareWrite() {
   if (!isDatabaseResident()) return;
   OdDgDatabase* db = database();
   if (db->isQuiet()) return;
+  graphicsChanged_ |= header_.hasDisplay();
   if (!modified_) {
     modified_ = true;
     if (!isNew_) {
       db->notify(&OdDgDatabaseReactor::elementOpenedForModify, this);
-      notify([](OdDgElementReactor& r, OdDgElement* e) { r.openedForModify(e); });
+      notify(&OdDgElementEvents::openedForModify, this);
     }
   }
   db->transactions().beforeWrite(*this);
@@ -67,7 +81,8 @@ void OdDgElement::prepareWrite() {
 OdResult OdDgElement::erase(bool erasing) {
   if (!isDatabaseResident()) return eNoDatabase;
   if (isErased() == erasing) return eOk;
-  if (const OdResult refused = onErase(erasing)) return refused;
+  const auto answers = OdRxOverrule::of<OdDgElementOverrule>(*this);
+  if (const OdResult refused = answers->erase(*this, erasing)) return refused;
   const OdDgElementPtr self = this;
   id_.stub()->erased = erasing;
   if (!database()->isQuiet()) {
@@ -83,11 +98,10 @@ void OdDgElement::handOverTo(OdDgElement* successor) {
   OdDgDatabase* db = database();
   OdDgStub* s = id_.stub();
   successor->header_.elementId = s->handle;
-  successor->reactors_ = std::move(reactors_);
+  successor->watchers_ = std::move(watchers_);
   successor->isNew_ = isNew_;
   successor->modified_ = !db->isQuiet();
   successor->erasedWhenClosed_ = erasedWhenClosed_;
-  reactors_.clear();
   id_ = {};
   database_ = db;
   s->element = successor;
@@ -99,48 +113,115 @@ void OdDgElement::handOverTo(OdDgElement* successor) {
                               [self, to = OdDgElementPtr(successor)] { to->handOverTo(self); });
 }
 
-template <class Notification>
-void OdDgElement::notify(Notification notification) {
-  const auto snapshot = reactors_;
-  for (const auto& r : snapshot)
-    if (std::find(reactors_.begin(), reactors_.end(), r) != reactors_.end())
-      notification(*r.get(), this);
+// --- who watches it
+
+OdDgElement::Watchers& OdDgElement::watchers() {
+  if (!watchers_) watchers_ = std::make_unique<Watchers>();
+  return *watchers_;
 }
 
-void OdDgElement::addReactor(OdDgElementReactor* reactor) { reactors_.push_back(reactor); }
+const std::vector<OdSmartPtr<OdDgElementReactor>>& OdDgElement::reactors() const {
+  static const std::vector<OdSmartPtr<OdDgElementReactor>> none;
+  return watchers_ ? watchers_->reactors : none;
+}
+
+template <class List, class Item>
+static void removeFirst(List& list, const Item& item) {
+  const auto it = std::find(list.begin(), list.end(), item);
+  if (it != list.end()) list.erase(it);
+}
+
+void OdDgElement::addReactor(OdDgElementReactor* reactor) {
+  watchers().reactors.push_back(reactor);
+}
 
 void OdDgElement::removeReactor(OdDgElementReactor* reactor) {
-  const auto it = std::find(reactors_.begin(), reactors_.end(), reactor);
-  if (it != reactors_.end()) reactors_.erase(it);
+  removeFirst(watchers().reactors, reactor);
 }
 
-void OdDgElement::close() {
+void OdDgElement::addPersistentReactor(OdDgElementId element) {
+  watchers().persistentReactors.push_back(element);
+}
+
+void OdDgElement::removePersistentReactor(OdDgElementId element) {
+  removeFirst(watchers().persistentReactors, element);
+}
+
+OdGsNode* OdDgElement::getGsNode() const { return watchers_ ? watchers_->gsNode : nullptr; }
+void OdDgElement::setGsNode(OdGsNode* node) { watchers().gsNode = node; }
+
+// A reactor may remove itself or others; who is no longer there isn't told.
+template <class... Args>
+void OdDgElement::notify(void (OdDgElementEvents::*event)(Args...), Args... args) {
+  if (!watchers_) return;
+  const Watchers before = *watchers_;
+  const auto isIn = [](const auto& list, const auto& item) {
+    return std::find(list.begin(), list.end(), item) != list.end();
+  };
+  for (const auto& r : before.reactors)
+    if (isIn(reactors(), r)) (r.get()->*event)(args...);
+  for (OdDgElementId id : before.persistentReactors)
+    if (id != id_ && watchers_ && isIn(watchers_->persistentReactors, id))
+      if (const OdDgElementPtr e = id.openElement(kOdDgForWrite, true)) (e.get()->*event)(args...);
+}
+
+void OdDgElement::sendCloseNotifications() {
   if (!isDatabaseResident() || !modified_) return;
+  const auto clean = qScopeGuard([this] {
+    isNew_ = modified_ = graphicsChanged_ = linkagesChanged_ = undone_ = appendUndone_ = false;
+  });
   OdDgDatabase* db = database();
-  const bool erased = isErased(), wasNew = isNew_, undone = undone_;
-  isNew_ = modified_ = undone_ = false;
-  if (wasNew && erased) return;  // never announced
-  if (wasNew) db->notify(&OdDgDatabaseReactor::elementAppended, this);
-  if (undone) notify([](OdDgElementReactor& r, OdDgElement* e) { r.modifiedByUndo(e); });
+  const bool erased = isErased();
+  if (isNew_ && erased) return;  // never announced
+  if (isNew_) {
+    notify(&OdDgElementEvents::openedForModify, this);
+    db->notify(&OdDgDatabaseReactor::elementOpenedForModify, this);
+    db->notify(&OdDgDatabaseReactor::elementAppended, this);
+  }
+  if (graphicsChanged_) notify(&OdDgElementEvents::graphicsModified, this);
+  if (linkagesChanged_) notify(&OdDgElementEvents::linkagesModified, this);
+  if (undone_) notify(&OdDgElementEvents::modifiedByUndo, this);
+  if (appendUndone_) {
+    notify(&OdDgElementEvents::appendUndone, this);
+    db->notify(&OdDgDatabaseReactor::elementAppendUndone, this);
+  }
   if (erased != erasedWhenClosed_) {
     erasedWhenClosed_ = erased;
-    notify([=](OdDgElementReactor& r, OdDgElement* e) { r.elementErased(e, erased); });
+    notify(&OdDgElementEvents::elementErased, this, erased);
     db->notify(&OdDgDatabaseReactor::elementErased, this, erased);
   }
-  notify([](OdDgElementReactor& r, OdDgElement* e) { r.elementModified(e); });
+  notify(&OdDgElementEvents::elementModified, this);
   db->notify(&OdDgDatabaseReactor::elementModified, this);
+  if (const OdDgElementPtr owner = ownerId().openElement(kOdDgForWrite))
+    owner->onChildClosed(*this);
+  notify(&OdDgElementEvents::elementClosed, id_);
+}
+
+void OdDgElement::reopenForWrite() {
+  if (!writable_) id_.openElementOrThrow(kOdDgForWrite, true);
+}
+
+void OdDgElement::downgradeToRead() {
+  if (!isDatabaseResident()) return;
+  OdRxOverrule::of<OdDgElementOverrule>(*this)->close(*this);
+  if (writable_) sendCloseNotifications();
+  writable_ = false;
+}
+
+void OdDgElement::disableUndoRecording(bool disable) {
+  undoDisabled_ = std::max(0, undoDisabled_ + (disable ? 1 : -1));
 }
 
 // Runs inside of destructors, so nothing may leave it.
 void OdDgElement::onLastUserGoes() {
-  if (!isDatabaseResident() || !writable_) return;
+  if (!isDatabaseResident()) return;
   try {
-    onClose();
-    close();
+    downgradeToRead();
   } catch (const std::exception& e) {
     qWarning("OdDgElement::close: %s", e.what());
   }
   writable_ = false;
+  undoDisabled_ = 0;
 }
 
 std::function<void()> OdDgElement::keepState() {
@@ -159,7 +240,7 @@ std::function<void()> OdDgElement::keepState() {
 
 // --- geometry
 
-OdResult OdDgElement::transformBy(const OdGeMatrix3d& m) {
+OdResult OdDgElement::transformWithAttachments(const OdGeMatrix3d& m) {
   prepareWrite();
   OdGeVector3d normal;
   const bool hasNormal = getElementNormal(normal);
@@ -172,7 +253,8 @@ OdResult OdDgElement::transformBy(const OdGeMatrix3d& m) {
   if (!rigid)
     changeLinkages(
         [&](OdDgAttributeLinkage& l) { return l.transformBy(m, hasNormal ? &normal : nullptr); });
-  notify([&m](OdDgElementReactor& r, OdDgElement* e) { r.transformed(e, m); });
+  const auto told = reactors();
+  for (const auto& r : told) r->transformed(this, m);
   return eOk;
 }
 
@@ -195,14 +277,47 @@ OdResult OdDgElement::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   return eNotApplicable;
 }
 
+OdResult OdDgElement::getTransformedCopyOwn(const OdGeMatrix3d& m, OdDgElementPtr& copy) const {
+  copy = OdDgElementPtr(clone());
+  const OdResult status = copy->transformBy(m);
+  if (status) copy = nullptr;
+  return status;
+}
+
 OdResult OdDgElement::explode(std::vector<OdDgElementPtr>& into) const {
   std::vector<OdDgElementPtr> parts;
-  if (const OdResult failed = explodeOwn(parts)) return failed;
+  const auto answers = OdRxOverrule::of<OdDgTransformOverrule>(*this);
+  if (const OdResult failed = answers->explode(*this, parts)) return failed;
   for (const OdDgElementPtr& part : parts) {
     part->setDatabase(database());
     into.push_back(part);
   }
   return eOk;
+}
+
+OdResult OdDgElement::explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids) const {
+  if (!owner) return eInvalidInput;
+  const bool isModel = owner->isKindOf(OdDgModel::desc());
+  if (!isModel && !owner->isKindOf(OdDgCellHeader::desc()) &&
+      !owner->isKindOf(OdDgSharedCellDefinition::desc()))
+    return eWrongObjectType;
+  std::vector<OdDgElementPtr> parts;
+  if (const OdResult failed = explode(parts)) return failed;
+  for (const OdDgElementPtr& part : parts) {
+    if (isModel)
+      static_cast<OdDgModel*>(owner)->addElement(part);
+    else
+      owner->components()->append(part);
+    if (ids) ids->push_back(part->elementId());
+  }
+  return eOk;
+}
+
+void OdDgElement::highlightOwn(bool on, const OdGiPath* part) {
+  if (!getGsNode()) downgradeToRead();  // the graphics system may draw it only now
+  if (!getGsNode() || part) return;
+  const OdGiDrawable* self = isPersistent() ? nullptr : this;
+  getGsNode()->model().highlight({{ownerId()}, {id_, self}}, on);
 }
 
 // --- attached data
@@ -226,6 +341,7 @@ std::vector<OdDgAttributeLinkagePtr> OdDgElement::getAllLinkages() const {
 
 LinkageMap& OdDgElement::editLinkages() {
   prepareWrite();
+  linkagesChanged_ |= modified_;
   return linkages_;
 }
 

@@ -24,14 +24,35 @@
 #include "dgn/source/elements/CDGDispHeader.h"
 #include "dgn/source/elements/OdDgAttributeLinkage.h"
 #include "dgn/source/xattributes/OdDgXAttribute.h"
-#include "kit/graphics/OdGiDrawable.h"
+#include "kit/graphics/OdGsModel.h"
 
 class CDGComplexGeneral;
 class OdDgElementReactor;
 class OdDgIdMapping;
 class OdDgReferenceVisitor;
+struct OdDgGrip;
+struct OdDgGripView;
+struct OdDgSnap;
 
-class OdDgElement : public OdGiDrawable {
+// What has happened to an element, told when the last user who had it open for write lets it go.
+class OdDgElementEvents {
+ public:
+  virtual void elementErased(OdDgElement* element, bool erased) {}
+  virtual void elementDeleted(OdDgElement* element) {}
+  virtual void openedForModify(OdDgElement* element) {}  // at once
+  virtual void elementModified(OdDgElement* element) {}
+  virtual void graphicsModified(OdDgElement* element) {}
+  virtual void linkagesModified(OdDgElement* element) {}
+  virtual void modifiedByUndo(OdDgElement* element) {}
+  virtual void appendUndone(OdDgElement* element) {}
+  virtual void elementClosed(OdDgElementId element) {}
+
+ protected:
+  ~OdDgElementEvents() = default;
+};
+
+// An element hears of the events of those that have it as a persistent reactor.
+class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   ODRX_DECLARE(OdDgElement, OdGiDrawable)
   OdDgElement();
   ~OdDgElement() override;
@@ -57,13 +78,20 @@ class OdDgElement : public OdGiDrawable {
   // for write. In a transaction it keeps what the element was, once for each level.
   void prepareWrite();
   bool isWriteEnabled() const { return writable_; }
-  OdResult erase(bool erasing = true);  // or bring back
+  void reopenForWrite();
+  void downgradeToRead();  // tells what has changed, before the last user goes
+  bool isGraphicsChanged() const { return graphicsChanged_; }  // since it was last closed
+  void disableUndoRecording(bool disable);                     // until as often allowed again
+  OdResult erase(bool erasing = true);                         // or bring back
   // Gives the id, the owner and the reactors to a new object, which from now on is the element. 44
   // when this one has no id or that one has.
   void handOverTo(OdDgElement* successor);
   void addReactor(OdDgElementReactor* reactor);
   void removeReactor(OdDgElementReactor* reactor);
-  const std::vector<OdSmartPtr<OdDgElementReactor>>& reactors() const { return reactors_; }
+  const std::vector<OdSmartPtr<OdDgElementReactor>>& reactors() const;
+  // Other elements, as long as the design is open. One that is added twice is told twice.
+  void addPersistentReactor(OdDgElementId element);
+  void removePersistentReactor(OdDgElementId element);
 
   // --- components, of complex elements; null for others
   CDGComplexGeneral* components() const { return components_.get(); }
@@ -71,19 +99,41 @@ class OdDgElement : public OdGiDrawable {
 
   // --- geometry. The first applies to components and to the sizes that linkages hold as well.
   OdResult transformBy(const OdGeMatrix3d& m);
+  OdResult getTransformedCopy(const OdGeMatrix3d& m, OdDgElementPtr& copy) const;
   void scale(double factor);  // a change of units: no rotation, nothing but lengths
   // The direction that the element's own plane has as Z; false when it has none.
   virtual bool getElementNormal(OdGeVector3d& normal) const { return false; }
-  // Into simpler elements for the same database.
+  // Into simpler elements for the same database; the second adds them to a model or a cell, or
+  // raises nothing and answers 39 for another owner.
   OdResult explode(std::vector<OdDgElementPtr>& into) const;
-  OdResult getGeomExtents(OdGeExtents3d& extents) const final { return getGeomExtentsOwn(extents); }
+  OdResult explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids = nullptr) const;
+  OdResult getGeomExtents(OdGeExtents3d& extents) const final;
+  // As a view shows the element; 35 where it doesn't.
+  OdResult getGeomExtentsInPlane(OdDgElementId view, OdGeExtents3d& extents) const;
 
-  // --- drawing. Classes give the …Own functions.
-  uint32_t setAttributes(OdGiSubEntityTraits& traits) const final {
-    return setAttributesOwn(traits);
-  }
-  bool worldDraw(OdGiWorldDraw& draw) const final { return worldDrawOwn(draw); }
-  void viewportDraw(OdGiViewportDraw& draw) const final { viewportDrawOwn(draw); }
+  // --- for programs in which users edit elements; see OdDgGripPointsPE.h
+  OdResult getOsnapPoints(const OdDgSnap& snap, OdGePoint3dArray& points) const;
+  bool isContentSnappable() const;
+  OdResult getGripData(const OdDgGripView& view, std::vector<OdDgGrip>& grips) const;
+  OdResult getGripPoints(OdGePoint3dArray& points) const;
+  OdResult getStretchPoints(OdGePoint3dArray& points) const;
+  OdResult moveGripDataAt(const std::vector<OdRxObjectPtr>& data, const OdGeVector3d& offset,
+                          int flags);
+  OdResult moveGripPointsAt(const std::vector<int>& indices, const OdGeVector3d& offset);
+  OdResult moveStretchPointsAt(const std::vector<int>& indices, const OdGeVector3d& offset);
+  void gripStatus(int status) const;
+  bool transformQuery1() const;
+  bool transformQuery2() const;
+  void highlight(bool on, const OdGiPath* part = nullptr);
+  OdGsNode* getGsNode() const;
+  void setGsNode(OdGsNode* node);
+
+  // --- drawing
+  uint32_t setAttributes(OdGiSubEntityTraits& traits) const final;
+  bool worldDraw(OdGiWorldDraw& draw) const final;
+  void viewportDraw(OdGiViewportDraw& draw) const final;
+  uint32_t viewportDrawLogicalFlags(OdGiViewportDraw& draw) const final;
+  Type drawableType() const final;
 
   // --- attached data. Linkages of one id keep their order.
   std::vector<OdDgAttributeLinkagePtr> getLinkages(uint16_t id) const;
@@ -162,14 +212,26 @@ class OdDgElement : public OdGiDrawable {
 
   OdGiId drawableId() const override { return id_; }
 
+  // --- what classes answer to the questions above, unless an overrule does (OdDgOverrules.h)
   virtual uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const { return kNone; }
   virtual bool worldDrawOwn(OdGiWorldDraw& draw) const { return true; }
   virtual void viewportDrawOwn(OdGiViewportDraw& draw) const {}
+  virtual uint32_t viewportDrawLogicalFlagsOwn(OdGiViewportDraw& draw) const { return 0; }
+  virtual Type drawableTypeOwn() const { return kGeometry; }
   // Of an element that isn't drawn: an empty box, and 4.
   virtual OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const;
+  virtual OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const {
+    return getGeomExtentsOwn(extents);
+  }
   virtual OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const {
     return eCannotExplodeEntity;
   }
+  OdResult transformWithAttachments(const OdGeMatrix3d& m);
+  OdResult getTransformedCopyOwn(const OdGeMatrix3d& m, OdDgElementPtr& copy) const;
+  void highlightOwn(bool on, const OdGiPath* part);
+  virtual OdResult openHookOwn(OdDgOpenMode mode) { return eOk; }  // both may refuse
+  virtual OdResult onErase(bool erasing) { return eOk; }
+  virtual void onClose() {}
 
  protected:
   // What stands in the record between the header and the linkages.
@@ -182,8 +244,7 @@ class OdDgElement : public OdGiDrawable {
   virtual void attachedDataLoaded() {}
   virtual void prepareAttachedData() {}
   virtual void ownerChanged(OdDgElement& owner) {}
-  virtual void onClose() {}
-  virtual OdResult onErase(bool erasing) { return eOk; }  // may refuse
+  virtual void onChildClosed(OdDgElement& child) {}  // that has been changed
 
   void makeComplex();  // called by the constructors of classes with components
   void onLastUserGoes() override;
@@ -196,9 +257,9 @@ class OdDgElement : public OdGiDrawable {
   friend class OdDgElementId;
   friend class CDGComplexGeneral;
 
-  void close();
-  template <class Notification>
-  void notify(Notification notification);
+  void sendCloseNotifications();
+  template <class... Args>
+  void notify(void (OdDgElementEvents::*event)(Args...), Args... args);
   // Calls a change on every linkage object, and stores those that answer true.
   template <class Change>
   void changeLinkages(Change change);
@@ -209,15 +270,21 @@ class OdDgElement : public OdGiDrawable {
   LinkageMap linkages_;
   std::unique_ptr<OdDgXAttributeSet> xAttributes_;
   std::unique_ptr<CDGComplexGeneral> components_;
-  std::vector<OdSmartPtr<OdDgElementReactor>> reactors_;
+  struct Watchers;  // few elements have any
+  Watchers& watchers();
+  std::unique_ptr<Watchers> watchers_;
   int undoDepth_ = 0;  // of the transaction that has kept the element's former state
+  int undoDisabled_ = 0;
 
   // Since it was last closed.
   bool writable_ = true;
   bool isWriting_ = false;
   bool isNew_ = true;
   bool modified_ = false;
+  bool graphicsChanged_ = false;
+  bool linkagesChanged_ = false;
   bool undone_ = false;
+  bool appendUndone_ = false;
   bool erasedWhenClosed_ = false;
 };
 
@@ -233,14 +300,8 @@ OdSmartPtr<T> OdDgElementId::open(OdDgOpenMode mode, bool openErased) const {
   int getElementType() const override { return Type; }                 \
   int getElementSubType() const override { return SubType; }
 
-// Told what has happened to an element when the last user who had it open for write lets it go.
-class OdDgElementReactor : public OdRxObject {
+class OdDgElementReactor : public OdRxObject, public OdDgElementEvents {
   ODRX_DECLARE(OdDgElementReactor, OdRxObject)
-  virtual void elementErased(OdDgElement* element, bool erased) {}
-  virtual void elementDeleted(OdDgElement* element) {}
-  virtual void openedForModify(OdDgElement* element) {}
-  virtual void elementModified(OdDgElement* element) {}
-  virtual void modifiedByUndo(OdDgElement* element) {}
   virtual void transformed(OdDgElement* element, const OdGeMatrix3d& m) {}  // at once
 };
 

@@ -9,6 +9,7 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgView.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 
 ODRX_DEFINE(OdDgGraphicsElement)
@@ -119,6 +120,11 @@ void OdDgGraphicsElement::applyDatabaseDefaults(OdDgDatabase* target) {
 OdResult OdDgGraphicsElement::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   OdGiContextForDgDatabase context(database());
   return odgiDrawnExtents(*this, extents, &context);
+}
+
+OdResult OdDgGraphicsElement::getGeomExtentsInPlaneOwn(OdDgElementId view,
+                                                       OdGeExtents3d& extents) const {
+  return isVisible(view.open<OdDgView>()) ? getGeomExtentsOwn(extents) : eInvalidExtents;
 }
 
 double scaledDrawDeviation(const OdGiCommonDraw& draw, OdGiDeviationType type,

@@ -10,6 +10,7 @@
 #include "dgn/source/linestyles/OdDgFillLinkage.h"
 
 class OdDgLevelTableRecord;
+class OdGePlane;
 class OdDgView;
 class OdGiContextForDgDatabase;
 class OdGiDgLineStyleModifiers;
@@ -46,7 +47,8 @@ class OdDgGraphicsElement : public OdDgElement {
   void setElementClass(int elementClass);
   int getDisplayPriority() const;
   void setDisplayPriority(int priority);
-  ODDG_FLAG(Invisible, header_.display.properties, DisplayBlock::kInvisible)
+  bool getInvisibleFlag() const;
+  void setInvisibleFlag(bool on);
   ODDG_FLAG(3d, header_.display.properties, DisplayBlock::k3d)
   ODDG_FLAG(PropertyBit12, header_.display.properties, DisplayBlock::kBit12)
   ODDG_FLAG(PropertyBit13, header_.display.properties, DisplayBlock::kBit13)
@@ -79,6 +81,12 @@ class OdDgGraphicsElement : public OdDgElement {
   // --- drawing
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
+  OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
+  // Left to programs (OdDgElementIntersectionPE): 3 without one. A plane has the elements projected
+  // onto it.
+  OdResult intersectWith(const OdDgGraphicsElement& other, int how, OdGePoint3dArray& points,
+                         const OdGePlane* plane = nullptr) const;
+  void list() const;  // its properties, by a program's overrule
   OdDgLook lookIn(const OdGiContextForDgDatabase* context) const;
   OdSmartPtr<OdDgLevelTableRecord> openLevelIn(const OdGiContextForDgDatabase* context) const;
   // By the element's own settings and those of the view that is drawn.
