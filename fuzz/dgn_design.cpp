@@ -24,6 +24,7 @@ constexpr Stream kStreams[] = {
     {kModels, kModel, "Dgn~Mh", 0},  {nullptr, "Dgn^Nm", "$1", 16},
     {kModels, "Dgn^G", "$1", 16},    {kModels, "Dgn^C", "$1", 16},
     {nullptr, "Dgn^NmA", "$1", 16},  {nullptr, nullptr, "\5SummaryInformation", 0},
+    {kModels, "Dgn^GA", "$1", 16},
 };
 
 void put(OdDgOle2Storage& into, const char* name, const std::vector<uint8_t>& bytes) {

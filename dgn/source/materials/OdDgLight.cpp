@@ -191,6 +191,10 @@ void OdDgLight::setAttenuationDistance(double distance) {
 
 // --- further parameters
 
+uint32_t OdDgLight::getExtraParameterCount() const {
+  return uint32_t(extraTexts(kOdDgForRead).size());
+}
+
 OdDgLightParameter OdDgLight::getExtraParameterAt(uint32_t index) const {
   const Texts texts = extraTexts(kOdDgForRead);
   if (index >= texts.size()) return {};

@@ -55,7 +55,7 @@ class OdDgLight : public OdDgCellHeader3d {
 
   // Further parameters, in order. What names one that isn't there is empty or does nothing; a name
   // stands once.
-  uint32_t getExtraParameterCount() const { return uint32_t(extraTexts(kOdDgForRead).size()); }
+  uint32_t getExtraParameterCount() const;
   OdDgLightParameter getExtraParameter(const OdString& name) const;
   OdDgLightParameter getExtraParameterAt(uint32_t index) const;
   void setExtraParameter(const OdDgLightParameter& parameter);
