@@ -132,7 +132,7 @@ uint64_t numElementRecords(const OdDgOle2Storage& parent, const OdString& name) 
   uint64_t count = 0;
   if (const OdDgOle2StoragePtr list = parent.openStorage(name))
     for (const OdDgOle2Storage::Child& child : list->children())
-      if (const OdDgOle2StreamPtr stream = list->openStream(child.name);
+      if (const OdDgOle2StreamPtr stream = list->openStream(child);
           stream && child.name.startsWith('$') && stream->size() >= 4)
         count += OdByteReader(stream->bytes()).u32();
   return count;
@@ -244,24 +244,23 @@ std::vector<OdDgElementPtr> OdDgElementListReader::read(const OdDgOle2Storage& p
   std::vector<OdDgElementPtr> top;
   const OdDgOle2StoragePtr list = parent.openStorage(name), beside = parent.openStorage(name + "A");
   if (!list) return top;
-  auto unpacked = [this](const OdDgOle2Storage& from,
-                         const OdString& stream) -> std::vector<uint8_t> {
+  auto unpacked = [this](const OdDgOle2StreamPtr& stream,
+                         const OdString& streamName) -> std::vector<uint8_t> {
     try {
-      if (const OdDgOle2StreamPtr s = from.openStream(stream))
-        return unpackStream(s->bytes(), kChunkPlainSize);
-      warn(warning_, "Stream " + stream + " can't be read");
+      if (stream) return unpackStream(stream->bytes(), kChunkPlainSize);
+      warn(warning_, "Stream " + streamName + " can't be read");
     } catch (const OdError& e) {
-      warn(warning_, "Stream " + stream + " can't be unpacked: " + e.description());
+      warn(warning_, "Stream " + streamName + " can't be unpacked: " + e.description());
     }
     return {};
   };
   for (const OdDgOle2Storage::Child& child : list->children()) {
     if (child.isStorage || !child.name.startsWith('$')) continue;
-    const std::vector<uint8_t> chunk = unpacked(*list, child.name);
+    const std::vector<uint8_t> chunk = unpacked(list->openStream(child), child.name);
     XAttributes xAttributes;
     try {
       if (beside && beside->has(child.name))
-        if (const std::vector<uint8_t> sets = unpacked(*beside, child.name); !sets.empty())
+        if (const auto sets = unpacked(beside->openStream(child.name), child.name); !sets.empty())
           readXAttributes(sets, xAttributes);
     } catch (const OdError& e) {
       warn(warning_, "XAttributes of " + child.name + " are lost: " + e.description());

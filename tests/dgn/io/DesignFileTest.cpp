@@ -137,6 +137,12 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
        999,
        3,
        "$2"},
+      {"name of a directory entry",  // now there are two of that name, and both are read
+       [](Bytes& f) { f[entryOf(f, "$2") + 2] = '1'; },
+       {},
+       1500,
+       3,
+       nullptr},
       {"link of a directory entry",
        [](Bytes& f) { at<uint32_t>(f, entryOf(f, "$2") + 72) = 0x80000001; },
        {},

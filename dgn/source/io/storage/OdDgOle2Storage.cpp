@@ -21,7 +21,10 @@ OdDgOle2StreamPtr OdDgOle2Storage::createStream(const OdString& name) {
 }
 
 OdDgOle2StreamPtr OdDgOle2Storage::openStream(const OdString& name) const {
-  const uint32_t n = file_->find(number_, name);
+  return openStream(file_->find(number_, name));
+}
+
+OdDgOle2StreamPtr OdDgOle2Storage::openStream(uint32_t n) const {
   if (!n || file_->entry(n).isStorage() || !file_->read(n)) return nullptr;
   return std::make_unique<OdDgOle2Stream>(file_, n);
 }
@@ -41,7 +44,7 @@ OdDgOle2StoragePtr OdDgOle2Storage::openStorage(const OdString& name) const {
 std::vector<OdDgOle2Storage::Child> OdDgOle2Storage::children() const {
   std::vector<Child> out;
   for (uint32_t n : file_->entry(number_).children)
-    out.push_back({file_->entry(n).name, file_->entry(n).isStorage()});
+    out.push_back({file_->entry(n).name, file_->entry(n).isStorage(), n});
   return out;
 }
 

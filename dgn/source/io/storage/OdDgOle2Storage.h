@@ -41,7 +41,10 @@ class OdDgOle2Storage {
   struct Child {
     OdString name;
     bool isStorage;
+    uint32_t number;
   };
+  // In damaged files, several may have one name.
+  OdDgOle2StreamPtr openStream(const Child& child) const { return openStream(child.number); }
   bool has(const OdString& name) const { return file_->find(number_, name); }
   std::vector<Child> children() const;  // "$2" before "$10"
   // Names, of the whole file, that its directory has and that can't be reached or read.
@@ -53,6 +56,8 @@ class OdDgOle2Storage {
   void save(OdStreamBuf& to) const { file_->save(to); }
 
  private:
+  OdDgOle2StreamPtr openStream(uint32_t number) const;
+
   std::shared_ptr<SstgFile> file_;
   uint32_t number_;
 };
