@@ -24,17 +24,24 @@ double OdDgMaskedDimensionLinkage::get(int bit) const {
   return 0;
 }
 
-uint32_t OdDgMaskedDimensionLinkage::getMask() const {
-  uint32_t mask = 0;
-  for (const auto& [bit, value] : values_) mask |= 1u << bit;
-  return mask;
+void OdDgMaskedDimensionLinkage::store(int bit, double value, bool there) {
+  values_[bit] = value;
+  mask_ = there ? mask_ | 1u << bit : mask_ & ~(1u << bit);
+}
+
+void OdDgMaskedDimensionLinkage::copyFrom(const OdRxObject* source) {
+  if (!source) throw OdError(eNullObjectPointer);
+  if (source->isA() != isA()) throw OdError_NotThatKindOfClass(source->isA(), isA());
+  const auto& from = static_cast<const OdDgMaskedDimensionLinkage&>(*source);
+  for (const Value& v : table())
+    if (from.has(v.bit)) set(v.bit, from.get(v.bit));
 }
 
 void OdDgMaskedDimensionLinkage::values(OdDgFiler& f, uint32_t mask) {
-  if (f.reading()) values_.clear();
+  if (f.reading()) mask_ = 0, values_.clear();
   for (const Value& v : table()) {
     if (!(mask >> v.bit & 1)) continue;
-    double& value = values_[v.bit];
+    double value = get(v.bit);
     if (v.width == 8) {
       f.real(value);
     } else {
@@ -42,6 +49,7 @@ void OdDgMaskedDimensionLinkage::values(OdDgFiler& f, uint32_t mask) {
       v.width == 2 ? f.u16(word) : f.u32(word);
       value = word;
     }
+    store(v.bit, value, true);
   }
 }
 
@@ -54,9 +62,13 @@ static uint32_t maskAfterSize(OdDgFiler& f, uint32_t mask, uint32_t dataSize = 0
   return mask;
 }
 
+void OdDgDimensionOverallLinkage::set(int bit, double value) {
+  store(bit, value, bit != 3 || std::fabs(value) > kGeTol);
+}
 void OdDgDimensionOverallLinkage::fields(OdDgFiler& f) {
   begin(f);
   values(f, maskAfterSize(f, getMask()));
+  if (has(3)) set(3, get(3));
 }
 const std::vector<OdDgMaskedDimensionLinkage::Value>& OdDgDimensionOverallLinkage::table() const {
   static const std::vector<Value> t = {{1, 8, 1}, {2, 2, 0}, {3, 8, 0}};
@@ -104,36 +116,48 @@ const std::vector<OdDgMaskedDimensionLinkage::Value>& OdDgDimensionInfoLinkage::
   return t;
 }
 
+// Of these, 0 says as little as none at all.
+static bool isDistance(int bit) { return bit >= 7 && bit <= 9; }
+
 void OdDgDimensionInfoLinkage::fields(OdDgFiler& f) {
   uint32_t size = 0;
   for (const Value& v : table())
-    if (has(v.bit) && !((v.bit >= 7 && v.bit <= 9) && get(v.bit) == 0)) size += uint32_t(v.width);
+    if (has(v.bit) && !(isDistance(v.bit) && get(v.bit) == 0)) size += uint32_t(v.width);
   begin(f);
   values(f, maskAfterSize(f, getMask(), size));
-  uint32_t end = 0;
-  if (!f.reading() && size % 8 == 4) f.u32(end);
 }
 
 bool OdDgDimensionInfoLinkage::isEmpty() const {
-  for (const auto& [bit, value] : values_)
-    if (bit < 7 || bit > 9 || value != 0) return false;
+  for (const Value& v : table())
+    if (isDistance(v.bit) ? get(v.bit) != 0 : has(v.bit)) return false;
   return true;
 }
 
+void OdDgDimensionInfoLinkage::storeWord(Option word, uint32_t bits) { store(word, bits, bits); }
+
 void OdDgDimensionInfoLinkage::setFlag(Option word, int bit, bool on) {
-  const uint32_t bits = getWord(word), now = on ? bits | 1u << bit : bits & ~(1u << bit);
-  now ? set(word, now) : clear(word);
+  const uint32_t bits = getWord(word);
+  storeWord(word, on ? bits | 1u << bit : bits & ~(1u << bit));
 }
 
-void OdDgDimensionInfoLinkage::setLength(double value) {
-  const bool there = std::fabs(value) > kGeTol;
-  there ? set(4, value) : clear(4);
-  setFlag(kWordA, 0, there);
+void OdDgDimensionInfoLinkage::set(int bit, double value) {
+  const bool there = bit != kLength || std::fabs(value) > kGeTol;
+  store(bit, value, there);
+  if (bit == kLength) setFlag(kWordA, 0, there);
+  if (bit == kScale) setFlag(kWordB, 19, true);
 }
 
-void OdDgDimensionInfoLinkage::setScale(double value) {
-  set(13, value);
-  setFlag(kWordB, 19, true);
+void OdDgDimensionInfoLinkage::setHas(int bit, bool there) {
+  OdDgMaskedDimensionLinkage::setHas(bit, there);
+  if (bit == kScale) setFlag(kWordB, 19, there);
+  // These lose only their choices that are no flags.
+  if (!there && bit == kWordB) setChoice(kBFit, 1);
+  if (!there && bit == kWordC) setChoice(kCNumber, 0);
+}
+
+void OdDgDimensionInfoLinkage::copyFrom(const OdRxObject* source) {
+  OdDgMaskedDimensionLinkage::copyFrom(source);
+  if (!static_cast<const OdDgDimensionInfoLinkage&>(*source).has(kWordA)) setFlag(kWordA, 0, false);
 }
 
 namespace {
@@ -197,13 +221,13 @@ void OdDgDimensionInfoLinkage::setChoice(Choice choice, int value) {
   uint32_t bits = getWord(c.word) & ~c.mask;
   for (const auto& [known, code] : c.codes)
     if (known == value) bits |= code;
-  bits ? set(c.word, bits) : clear(c.word);
+  storeWord(c.word, bits);
   if (choice != kBPlacement1 && choice != kBPlacement2) return;
   // Word A tells in short where a placement lies.
   uint32_t a = getWord(kWordA) & ~0x60u;
   if (value == 6 || (choice == kBPlacement1 && (value == 0 || value == 4))) a |= 0x20;
   if (value == 7) a |= 0x40;
-  a ? set(kWordA, a) : clear(kWordA);
+  storeWord(kWordA, a);
 }
 
 void OdDgNoteLinkage::fields(OdDgFiler& f) {

@@ -17,16 +17,17 @@ class OdDgDimensionLinkage : public OdDgAttributeLinkage {
   void begin(OdDgFiler& f);  // reads or writes the type; 5 for another one
 };
 
-// A value counts as set when it is in the list; its number is that of its bit in the mask.
+// Values that are there or not, each under the number of its bit in a mask.
 class OdDgMaskedDimensionLinkage : public OdDgDimensionLinkage {
   ODRX_DECLARE(OdDgMaskedDimensionLinkage, OdDgDimensionLinkage)
-  bool has(int bit) const { return values_.count(bit); }
-  // What a value that is not set stands for comes from the kind's table.
+  uint32_t getMask() const { return mask_; }
+  bool has(int bit) const { return mask_ >> bit & 1; }
+  virtual void setHas(int bit, bool there) { store(bit, get(bit), there); }
+  // Also answers for a value that isn't there: the last one, or what is usual.
   double get(int bit) const;
   uint32_t getWord(int bit) const { return uint32_t(get(bit)); }
-  void set(int bit, double value) { values_[bit] = value; }
-  void clear(int bit) { values_.erase(bit); }
-  uint32_t getMask() const;
+  virtual void set(int bit, double value) { store(bit, value, true); }
+  void copyFrom(const OdRxObject* source) override;  // only what is there
 
  protected:
   struct Value {
@@ -36,13 +37,18 @@ class OdDgMaskedDimensionLinkage : public OdDgDimensionLinkage {
   };
   virtual const std::vector<Value>& table() const = 0;
   void values(OdDgFiler& f, uint32_t mask);
+  void store(int bit, double value, bool there);
+
+ private:
+  uint32_t mask_ = 0;
   std::map<int, double> values_;
 };
 
 class OdDgDimensionOverallLinkage : public OdDgMaskedDimensionLinkage {
   ODRX_DECLARE(OdDgDimensionOverallLinkage, OdDgMaskedDimensionLinkage)
-  OdDgDimensionOverallLinkage() { values_ = {{1, 1}, {2, 0}}; }
+  OdDgDimensionOverallLinkage() { store(1, 1, true), store(2, 0, true); }
   LinkageType getLinkageType() const override { return kOverall; }
+  void set(int bit, double value) override;  // 0 takes value 3 away
   void fields(OdDgFiler& f) override;
 
  protected:
@@ -51,7 +57,7 @@ class OdDgDimensionOverallLinkage : public OdDgMaskedDimensionLinkage {
 
 class OdDgDimensionSegmentLinkage : public OdDgMaskedDimensionLinkage {
   ODRX_DECLARE(OdDgDimensionSegmentLinkage, OdDgMaskedDimensionLinkage)
-  OdDgDimensionSegmentLinkage() { values_ = {{0, 0}, {1, 0}}; }
+  OdDgDimensionSegmentLinkage() { store(0, 0, true), store(1, 0, true); }
   LinkageType getLinkageType() const override { return kSegment; }
   void fields(OdDgFiler& f) override;
 
@@ -61,7 +67,9 @@ class OdDgDimensionSegmentLinkage : public OdDgMaskedDimensionLinkage {
 
 class OdDgDimensionPointLinkage : public OdDgMaskedDimensionLinkage {
   ODRX_DECLARE(OdDgDimensionPointLinkage, OdDgMaskedDimensionLinkage)
-  OdDgDimensionPointLinkage() { values_ = {{1, 0}, {2, 0}, {3, 0}, {4, 0}}; }
+  OdDgDimensionPointLinkage() {
+    for (int bit = 1; bit <= 4; ++bit) store(bit, 0, true);
+  }
   LinkageType getLinkageType() const override { return kPoint; }
   void fields(OdDgFiler& f) override;
 
@@ -83,10 +91,12 @@ class OdDgDimensionRefValueLinkage : public OdDgDimensionLinkage {
   void fields(OdDgFiler& f) override;
 };
 
-// Values 5, 10 and 19 are option words A, B and C, which hold the flags and choices below.
+// Values 5, 10 and 19 are option words A, B and C, which hold the flags and choices below. A word
+// is there as long as it says something. A flag in one of them tells whether value 4 or 13 counts.
 class OdDgDimensionInfoLinkage : public OdDgMaskedDimensionLinkage {
   ODRX_DECLARE(OdDgDimensionInfoLinkage, OdDgMaskedDimensionLinkage)
   enum Option { kWordA = 5, kWordB = 10, kWordC = 19 };
+  enum { kLength = 4, kScale = 13 };
   enum Choice {
     kAStyle,
     kAMode,
@@ -104,14 +114,18 @@ class OdDgDimensionInfoLinkage : public OdDgMaskedDimensionLinkage {
   void setFlag(Option word, int bit, bool on);
   int getChoice(Choice choice) const;
   void setChoice(Choice choice, int value);  // values without a code count as the usual one
-  void setLength(double value);              // value 4, of which word A must know
-  void setScale(double value);               // value 13, of which word B must know
+  void setHas(int bit, bool there) override;
+  void set(int bit, double value) override;
+  void copyFrom(const OdRxObject* source) override;
   bool isEmpty() const;
   LinkageType getLinkageType() const override { return kInfo; }
   void fields(OdDgFiler& f) override;
 
  protected:
   const std::vector<Value>& table() const override;
+
+ private:
+  void storeWord(Option word, uint32_t bits);
 };
 
 // Marks the text of a note.

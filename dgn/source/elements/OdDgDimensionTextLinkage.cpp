@@ -1,5 +1,7 @@
 #include "dgn/source/elements/OdDgDimensionTextLinkage.h"
 
+#include "dgn/source/tables/OdDgTextStyleTable.h"
+
 ODRX_DEFINE(OdDgDimensionTextItemLinkage)
 ODRX_DEFINE(OdDgDimensionTextStyleDataLinkage)
 
@@ -18,7 +20,7 @@ void OdDgDimensionTextItemLinkage::fields(OdDgFiler& f) {
   uint64_t bits = bytes.size() * 8;
   f.u16(bits);
   f.u32(fontNumber);
-  for (double* v : {&point.x, &point.y, &double1, &double2, &double3, &heightFactor}) f.real(*v);
+  for (double* v : {&point.x, &point.y, &double1, &double2, &textWidth, &textHeight}) f.real(*v);
   f.bytes(bytes, bits / 8);
   if (f.reading()) text = decodeDgnTextBytes(bytes.data(), bytes.size());
   f.u16(after);
@@ -26,15 +28,51 @@ void OdDgDimensionTextItemLinkage::fields(OdDgFiler& f) {
   // The properties form a whole linkage within this one.
   if (f.reading()) {
     const OdDgAttributeLinkageHeader header(f.in().u32());
-    OdDgFiler inner(f.in().part(std::max<uint64_t>(header.getDataSize(), 4) - 4));
-    properties.fields(inner);
+    properties_.read(f.in().part(std::max<uint64_t>(header.getDataSize(), 4) - 4));
   } else {
     LinkageMap map;
-    properties.save(map);
-    if (map.isEmpty()) map.insert(properties.kPrimaryId, std::vector<uint8_t>(8));
+    properties_.save(map);
+    if (map.isEmpty()) map.insert(properties_.kPrimaryId, std::vector<uint8_t>(8));
     map.serialize(f.out());
   }
-  f.u16(value4);
+  f.u16(justification);
+}
+
+// --- a text style in parts
+
+// The settings that a mask can name, in the order of its bits.
+template <class Visit>
+static void eachSetting(TextStyleData& d, Visit visit) {
+  int bit = 0;
+  for (uint32_t* v : {&d.fontEntryId, &d.bigFontEntryId}) visit(bit++, *v);
+  for (double* v : {&d.width, &d.height, &d.slant, &d.lineSpacing, &d.characterSpacing,
+                    &d.underlineOffset, &d.overlineOffset, &d.reservedDoubleA})
+    visit(bit++, *v);
+  visit(bit++, d.textOffset);
+  for (uint16_t* v : {&d.justification, &d.auxiliaryShort, &d.textNodeShort, &d.textDirection})
+    visit(bit++, *v);
+  for (uint32_t* v : {&d.backgroundBorder.lineStyle, &d.backgroundBorder.lineWeight,
+                      &d.backgroundBorder.color, &d.backgroundFillColor})
+    visit(bit++, *v);
+  visit(bit++, d.backgroundBorderPadding);
+  for (uint32_t* v :
+       {&d.underline.lineStyle, &d.underline.lineWeight, &d.underline.color, &d.overline.lineStyle,
+        &d.overline.lineWeight, &d.overline.color, &d.parentTextStyleEntryId, &d.textFlags})
+    visit(bit++, *v);
+  visit(bit++, d.overrideFlags);
+  visit(bit++, d.color);
+}
+
+static void setting(OdDgFiler& f, double& v) { f.real(v); }
+static void setting(OdDgFiler& f, OdGePoint2d& v) { f.real(v.x), f.real(v.y); }
+template <class Integer>
+static void setting(OdDgFiler& f, Integer& v) {
+  f.kept(v);
+}
+
+OdDgDimensionTextStyleDataLinkage::OdDgDimensionTextStyleDataLinkage() {
+  data.backgroundBorder = data.underline = data.overline = {0, 0, 0};
+  data.reservedDoubleA = 1;
 }
 
 void OdDgDimensionTextStyleDataLinkage::fields(OdDgFiler& f) {
@@ -42,25 +80,44 @@ void OdDgDimensionTextStyleDataLinkage::fields(OdDgFiler& f) {
   f.u32(reserved);
   f.u32(mask);
   f.u32(reserved);
-  int bit = 0;
-  auto next = [this, &bit] { return mask >> bit++ & 1; };
-  TextStyleData& d = data;
-  for (uint32_t* v : {&d.fontEntryId, &d.bigFontEntryId})
-    if (next()) f.u32(*v);
-  for (double* v : {&d.width, &d.height, &d.slant, &d.lineSpacing, &d.characterSpacing,
-                    &d.underlineOffset, &d.overlineOffset, &d.reservedDoubleA})
-    if (next()) f.real(*v);
-  if (next()) f.real(d.textOffset.x), f.real(d.textOffset.y);
-  for (uint16_t* v : {&d.justification, &d.auxiliaryShort, &d.textNodeShort, &d.textDirection})
-    if (next()) f.u16(*v);
-  for (uint32_t* v : {&d.backgroundBorder.lineStyle, &d.backgroundBorder.lineWeight,
-                      &d.backgroundBorder.color, &d.backgroundFillColor})
-    if (next()) f.u32(*v);
-  if (next()) f.real(d.backgroundBorderPadding.x), f.real(d.backgroundBorderPadding.y);
-  for (uint32_t* v :
-       {&d.underline.lineStyle, &d.underline.lineWeight, &d.underline.color, &d.overline.lineStyle,
-        &d.overline.lineWeight, &d.overline.color, &d.parentTextStyleEntryId, &d.textFlags})
-    if (next()) f.u32(*v);
-  if (next()) f.u64(d.overrideFlags);
-  if (next()) f.u32(d.color);
+  eachSetting(data, [&](int bit, auto& v) {
+    if (mask >> bit & 1) setting(f, v);
+  });
+}
+
+static bool isUsual(double v) { return std::fabs(v) <= kGeTol; }
+static bool isUsual(const OdGePoint2d& v) { return isUsual(v.x) && isUsual(v.y); }
+template <class Integer>
+static bool isUsual(Integer v) {
+  return !v;
+}
+
+void OdDgDimensionTextStyleDataLinkage::setFromTextStyle(const OdDgTextStyleTableRecord& style,
+                                                         bool restricted) {
+  constexpr int kAlways = 9;
+  constexpr uint32_t kOfDimension =
+      1 << 0 | 1 << 2 | 1 << 3 | 1 << kAlways | 1 << 26 | 1 << 28 | 1 << 29;
+  data = style.getSettings();
+  if (restricted) data.textFlags &= ~(data.kUnderline | data.kTextFlag10);
+  mask = 0;
+  eachSetting(data, [&](int bit, auto& v) {
+    const bool left = restricted && kOfDimension >> bit & 1;
+    if (left || (isUsual(v) && bit != kAlways))
+      v = std::decay_t<decltype(v)>();
+    else
+      mask |= 1u << bit;
+  });
+  if (restricted) data.reservedDoubleA = 1;
+}
+
+OdSmartPtr<OdDgTextStyleTableRecord> OdDgDimensionTextStyleDataLinkage::createTextStyle(
+    OdDgDatabase* database) const {
+  const auto style = odNew<OdDgTextStyleTableRecord>();
+  TextStyleData settings = data;
+  if (isUsual(settings.reservedDoubleA)) settings.reservedDoubleA = 1;
+  settings.parentTextStyleEntryId = 0;
+  style->setOwnSettings(settings);
+  style->setName("DimensionTextStyle");
+  style->setDatabase(database);
+  return style;
 }

@@ -3,28 +3,41 @@
 
 #include "dgn/source/elements/OdDgDimensionLinkage.h"
 #include "dgn/source/tables/TextStyleData.h"
-#include "dgn/source/text/TextExtendedPropertiesData.h"
+#include "dgn/source/text/OdDgTextProperties.h"
 
-// A text of one segment, with its own font, size and decorations. Sizes are in the units of the
-// file.
-class OdDgDimensionTextItemLinkage : public OdDgDimensionLinkage {
+class OdDgTextStyleTableRecord;
+
+// A text of one segment, with its own font, size and decorations. Sizes are in UORs.
+class OdDgDimensionTextItemLinkage : public OdDgDimensionLinkage, public OdDgTextProperties {
   ODRX_DECLARE(OdDgDimensionTextItemLinkage, OdDgDimensionLinkage)
   uint32_t segmentNumber = 0, value2 = 0, fontNumber = 0;
   OdGePoint2d point;
-  double double1 = 0, double2 = 1, double3 = 1, heightFactor = 1;
-  OdString text;  // at most 8191 bytes of it are stored
-  TextExtendedPropertiesData properties;
-  uint16_t value4 = 0;
+  double double1 = 0, double2 = 1;
+  double textWidth = 1, textHeight = 1;  // of a character
+  OdString text;                         // at most 8191 bytes of it are stored
+  uint16_t justification = 0;
   LinkageType getLinkageType() const override { return kTextItem; }
   void fields(OdDgFiler& f) override;
+  const TextExtendedPropertiesData& extendedProperties() const override { return properties_; }
+
+ protected:
+  TextExtendedPropertiesData& editExtendedProperties() override { return properties_; }
+
+ private:
+  TextExtendedPropertiesData properties_;
 };
 
 // The text style settings of a dimension that differ from the usual: those that the mask names.
 class OdDgDimensionTextStyleDataLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgDimensionTextStyleDataLinkage, OdDgAttributeLinkage, 0x5801)
-  OdDgDimensionTextStyleDataLinkage() { data.reservedDoubleA = 1; }
+  OdDgDimensionTextStyleDataLinkage();
   uint32_t mask = 0;
   TextStyleData data;
   bool hasData() const { return mask; }
+  // With what the style takes from its parent. Restricted: without font, size, colour and whatever
+  // else a dimension sets itself.
+  void setFromTextStyle(const OdDgTextStyleTableRecord& style, bool restricted);
+  // A style of its own that is in no table.
+  OdSmartPtr<OdDgTextStyleTableRecord> createTextStyle(OdDgDatabase* database) const;
   void fields(OdDgFiler& f) override;
 };

@@ -82,19 +82,6 @@ void OdDgTextExtendedProperties::multiplierFields(OdDgFiler& f) {
 
 // --- properties
 
-TextExtendedPropertiesData& OdDgTextExtendedProperties::change(
-    std::initializer_list<int> ownProperties) {
-  prepareWrite();
-  for (int property : ownProperties) setOverride(property, true);
-  return properties_;
-}
-
-void OdDgTextExtendedProperties::setOverride(int property, bool on) {
-  prepareWrite();
-  properties_.setOverride(property, on);
-  if (property < 32) properties_.set(Data::kStyleOverrides, true);
-}
-
 void OdDgTextExtendedProperties::setFontEntryId(uint32_t font) {
   prepareWrite();
   if (font > 255 && database() && !database()->getTable<OdDgFontTable>()->getFontByNumber(font))
@@ -106,15 +93,13 @@ void OdDgTextExtendedProperties::setFontEntryId(uint32_t font) {
 void OdDgTextExtendedProperties::setBigFont(uint32_t font) {
   prepareWrite();
   if (font && database() && !database()->getTable<OdDgFontTable>()->getFontByNumber(font)) return;
-  change({OdDgTextStyleOverrideFlags::kBigFont}).bigFont = font;
-  properties_.set(Data::kBigFont, font);
+  OdDgTextProperties::setBigFont(font);
 }
 
 void OdDgTextExtendedProperties::setTextStyleId(uint32_t entryId) {
   prepareWrite();
   if (database() && database()->getTable<OdDgTextStyleTable>()->getAt(entryId).isNull()) return;
-  properties_.textStyleId = entryId;
-  properties_.set(Data::kTextStyle, true);
+  OdDgTextProperties::setTextStyleId(entryId);
 }
 
 void OdDgTextExtendedProperties::setJustification(uint32_t code) {
@@ -136,85 +121,10 @@ uint32_t OdDgTextExtendedProperties::getColorIndex() const {
 void OdDgTextExtendedProperties::setColorIndex(uint32_t index) {
   prepareWrite();
   if (properties_.textStyleId && properties_.textStyleId != UINT32_MAX) {
-    change({kColorFlag, OdDgTextStyleOverrideFlags::kColor}).color = index;
-    properties_.set(Data::kColor, true);
+    change({OdDgTextStyleOverrideFlags::kColor}).color = index;
+    setColorFlag(true);
   }
   OdDgGraphicsElement::setColorIndex(index);
-}
-
-double OdDgTextExtendedProperties::getCharacterSpacing(int* type) const {
-  if (type)
-    *type = getAbsoluteSpacingFlag()     ? kAbsolute
-            : getFixedWidthSpacingFlag() ? kFixedWidth
-            : getSpacingFactorFlag()     ? kFactor
-                                         : kNormalSpacing;
-  return properties_.characterSpacing;
-}
-
-void OdDgTextExtendedProperties::setCharacterSpacing(double value, int type) {
-  change({}).characterSpacing = value;
-  if (type < kNormalSpacing || type > kFactor) return;
-  properties_.set(Data::kAbsoluteSpacing, type == kAbsolute);
-  properties_.set(Data::kFixedWidthSpacing, type == kFixedWidth);
-  properties_.set(Data::kSpacingFactor, type == kFactor);
-  if (type) properties_.set(Data::kStyleOverrides, true);
-}
-
-void OdDgTextExtendedProperties::setLineSpacingType(int type) {
-  change({OdDgTextStyleOverrideFlags::kLineSpacingType})
-      .set(Data::kLineSpacingType, uint32_t(type));
-}
-
-void OdDgTextExtendedProperties::setSlant(double angle) {
-  change({OdDgTextStyleOverrideFlags::kSlant}).slant = angle;
-  if (std::fabs(angle) > kGeTol) change({kSlantFlag}).set(Data::kSlanted, true);
-}
-
-void OdDgTextExtendedProperties::setUnderlineOffset(double offset) {
-  setUnderlineFlag(true);
-  change({OdDgTextStyleOverrideFlags::kUnderlineOffset}).underlineOffset = offset;
-}
-
-void OdDgTextExtendedProperties::setOverlineOffset(double offset) {
-  setOverlineFlag(true);
-  change({OdDgTextStyleOverrideFlags::kOverlineOffset}).overlineOffset = offset;
-}
-
-void OdDgTextExtendedProperties::setOffset(const OdGePoint2d& offset) {
-  change({OdDgTextStyleOverrideFlags::kOffset}).offset = offset;
-  properties_.set(Data::kOffset, true);
-}
-
-void OdDgTextExtendedProperties::setCodePage(uint32_t windowsNumber) {
-  change({}).codePage = windowsNumber;
-  properties_.set(Data::kCodePage, true);
-}
-
-void OdDgTextExtendedProperties::setExtLength(double length) {
-  change({}).extLength = length;
-  properties_.set(Data::kExtLength, true);
-}
-
-void OdDgTextExtendedProperties::setUnderlineStyle(const SymbologyRecord& style) {
-  setUnderlineStyleFlag(true);
-  change({kUnderlineWeight, kUnderlineColor}).underline = style;
-}
-
-void OdDgTextExtendedProperties::setOverlineStyle(const SymbologyRecord& style) {
-  setOverlineStyleFlag(true);
-  change({kOverlineWeight, kOverlineColor}).overline = style;
-}
-
-void OdDgTextExtendedProperties::setBackground(const SymbologyRecord& border, uint32_t fillColor,
-                                               const OdGePoint2d& padding) {
-  Data& data =
-      change({OdDgTextStyleOverrideFlags::kBackground, kBackgroundLineStyle, kBackgroundWeight,
-              kBackgroundBorderColor, kBackgroundFillColor, kBackgroundPadding});
-  data.set(Data::kBackground, true);
-  data.backgroundBorder = border;
-  data.backgroundFillColor = fillColor;
-  data.backgroundPaddingX = padding.x;
-  data.backgroundPaddingY = padding.y;
 }
 
 // --- text styles

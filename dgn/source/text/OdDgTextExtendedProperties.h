@@ -1,11 +1,8 @@
-// What texts and text nodes share: their place, font and size, and how their letters look. Each
-// property that is set here is marked as the element's own, so that it no longer follows the text
-// style.
+// What texts and text nodes share: their place, font and size, and how their letters look.
 #pragma once
 
 #include "dgn/source/elements/OdDgTwoForms.h"
-#include "dgn/source/text/OdDgTextStyleOverrideFlags.h"
-#include "dgn/source/text/TextExtendedPropertiesData.h"
+#include "dgn/source/text/OdDgTextProperties.h"
 
 class OdDgTextStyleTableRecord;
 struct OdGiTextStyle;
@@ -20,9 +17,8 @@ struct OdDgTextAnchor {
   explicit OdDgTextAnchor(int justification);
 };
 
-class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextStyleOverrideFlags {
+class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextProperties {
   ODRX_DECLARE(OdDgTextExtendedProperties, OdDgGraphicsElement)
-  using Data = TextExtendedPropertiesData;
 
   // --- place
   OdGePoint3d getOrigin() const { return origin_; }
@@ -50,78 +46,11 @@ class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextSt
   uint32_t getColorIndex() const override;  // the text's own colour where it has one
   void setColorIndex(uint32_t index) override;
 
-  // --- flags
-#define ODDG_TEXT_FLAG(Name, flag)                                     \
-  bool get##Name##Flag() const { return properties_.has(Data::flag); } \
-  void set##Name##Flag(bool on) { change({}).set(Data::flag, on); }
-#define ODDG_OWN_TEXT_FLAG(Name, flag, property)                       \
-  bool get##Name##Flag() const { return properties_.has(Data::flag); } \
-  void set##Name##Flag(bool on) { change({property}).set(Data::flag, on); }
-  ODDG_TEXT_FLAG(AbsoluteSpacing, kAbsoluteSpacing)
-  ODDG_TEXT_FLAG(FixedWidthSpacing, kFixedWidthSpacing)
-  ODDG_TEXT_FLAG(Vertical, kVertical)
-  ODDG_TEXT_FLAG(Offset, kOffset)
-  ODDG_TEXT_FLAG(CodePage, kCodePage)
-  ODDG_TEXT_FLAG(Background, kBackground)
-  ODDG_TEXT_FLAG(TextStyle, kTextStyle)
-  ODDG_TEXT_FLAG(ExtLength, kExtLength)
-  ODDG_OWN_TEXT_FLAG(Underline, kUnderline, OdDgTextStyleOverrideFlags::kUnderline)
-  ODDG_OWN_TEXT_FLAG(Slant, kSlanted, kSlant)
-  ODDG_OWN_TEXT_FLAG(BigFont, kBigFont, OdDgTextStyleOverrideFlags::kBigFont)
-  ODDG_OWN_TEXT_FLAG(Subscript, kSubscript, OdDgTextStyleOverrideFlags::kSubscript)
-  ODDG_OWN_TEXT_FLAG(Superscript, kSuperscript, OdDgTextStyleOverrideFlags::kSuperscript)
-  ODDG_OWN_TEXT_FLAG(Overline, kOverline, OdDgTextStyleOverrideFlags::kOverline)
-  ODDG_OWN_TEXT_FLAG(Bold, kBold, OdDgTextStyleOverrideFlags::kBold)
-  ODDG_OWN_TEXT_FLAG(UnderlineStyle, kUnderlineStyle, OdDgTextStyleOverrideFlags::kUnderlineStyle)
-  ODDG_OWN_TEXT_FLAG(OverlineStyle, kOverlineStyle, OdDgTextStyleOverrideFlags::kOverlineStyle)
-  ODDG_OWN_TEXT_FLAG(Color, kColor, kColorFlag)
-  ODDG_OWN_TEXT_FLAG(SpacingFactor, kSpacingFactor, OdDgTextStyleOverrideFlags::kSpacingFactor)
-  ODDG_OWN_TEXT_FLAG(Backwards, kBackwards, OdDgTextStyleOverrideFlags::kBackwards)
-  ODDG_OWN_TEXT_FLAG(UpsideDown, kUpsideDown, OdDgTextStyleOverrideFlags::kUpsideDown)
-#undef ODDG_TEXT_FLAG
-#undef ODDG_OWN_TEXT_FLAG
-  bool getExtFlag20() const { return properties_.has(Data::kExtFlag20); }  // full justification
-  void setExtFlag20(bool on) { change({kExtFlag20}).set(Data::kExtFlag20, on); }
-
-  // --- values; setting one switches on what it belongs to
-  enum SpacingType { kNormalSpacing = 0, kAbsolute = 1, kFixedWidth = 2, kFactor = 3 };
-  double getCharacterSpacing(int* type = nullptr) const;
-  void setCharacterSpacing(double value, int type);
-  int getLineSpacingType() const { return int(properties_.get(Data::kLineSpacingType)); }
-  void setLineSpacingType(int type);
-  double getSlant() const { return properties_.slant; }
-  void setSlant(double angle);
-  double getUnderlineOffset() const { return properties_.underlineOffset; }
-  void setUnderlineOffset(double offset);
-  double getOverlineOffset() const { return properties_.overlineOffset; }
-  void setOverlineOffset(double offset);
-  OdGePoint2d getOffset() const { return properties_.offset; }  // along and across the text
-  void setOffset(const OdGePoint2d& offset);
-  uint32_t getCodePage() const { return properties_.codePage; }
-  void setCodePage(uint32_t windowsNumber);
-  double getExtLength() const { return properties_.extLength; }
-  void setExtLength(double length);
   // Numbers that the design doesn't have change nothing.
-  uint32_t getBigFont() const { return properties_.bigFont; }
-  void setBigFont(uint32_t font);
-  uint32_t getTextStyleId() const { return properties_.textStyleId; }
-  void setTextStyleId(uint32_t entryId);
+  void setBigFont(uint32_t font) override;
+  void setTextStyleId(uint32_t entryId) override;
 
-  SymbologyRecord getUnderlineStyle() const { return properties_.underline; }
-  void setUnderlineStyle(const SymbologyRecord& style);
-  SymbologyRecord getOverlineStyle() const { return properties_.overline; }
-  void setOverlineStyle(const SymbologyRecord& style);
-  SymbologyRecord getBackgroundBorder() const { return properties_.backgroundBorder; }
-  uint32_t getBackgroundFillColor() const { return properties_.backgroundFillColor; }
-  OdGePoint2d getBackgroundPadding() const {
-    return {properties_.backgroundPaddingX, properties_.backgroundPaddingY};
-  }
-  void setBackground(const SymbologyRecord& border, uint32_t fillColor, const OdGePoint2d& padding);
-
-  const TextExtendedPropertiesData& extendedProperties() const { return properties_; }
-
-  bool getOverride(int property) const override { return properties_.getOverride(property); }
-  void setOverride(int property, bool on) override;
+  const TextExtendedPropertiesData& extendedProperties() const override { return properties_; }
 
   // Takes over the settings of a text style, by a null id those that the design has for new texts.
   // False without a design or model to measure them in.
@@ -149,7 +78,10 @@ class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextSt
   bool isUpsideDown() const {
     return (!is3dForm() && getUpsideDownFlag()) || heightMultiplier_ < 0;
   }
-  TextExtendedPropertiesData& change(std::initializer_list<int> ownProperties);
+  TextExtendedPropertiesData& editExtendedProperties() override {
+    prepareWrite();
+    return properties_;
+  }
 
   uint32_t fontEntryId_ = 0;
   uint16_t justification_ = 0;

@@ -36,6 +36,7 @@ void TextExtendedPropertiesData::fields(OdDgFiler& f) {
 }
 
 void TextExtendedPropertiesData::scaleXY(double along, double across) {
+  if (!(along > 0 && across > 0)) return;
   if (!has(kSpacingFactor)) characterSpacing *= along;
   backgroundPaddingX *= along;
   offset.x *= along;
@@ -43,12 +44,20 @@ void TextExtendedPropertiesData::scaleXY(double along, double across) {
     *v *= across;
 }
 
+void TextExtendedPropertiesData::read(OdByteReader record) {
+  *this = {};
+  try {
+    OdDgFiler f(record);
+    fields(f);
+  } catch (const OdError&) {
+  }
+}
+
 bool TextExtendedPropertiesData::load(const LinkageMap& from) {
   *this = {};
   const auto [first, last] = from.equalRange(kPrimaryId);
   if (first == last) return false;
-  OdDgFiler f(from.all()[first].payload());
-  fields(f);
+  read(from.all()[first].payload());
   return true;
 }
 

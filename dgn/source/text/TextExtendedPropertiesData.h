@@ -15,12 +15,15 @@ struct TextExtendedPropertiesData {
     kSlanted = 0x0008,
     kVertical = 0x0010,
     kFlag5 = 0x0020,
+    kFlag6 = 0x0040,
+    kFlag7 = 0x0080,
     kOffset = 0x0100,
     kCodePage = 0x0200,
     kBigFont = 0x0400,
     kBackground = 0x0800,
     kSubscript = 0x1000,
     kSuperscript = 0x2000,
+    kFlag14 = 0x4000,
     kTextStyle = 0x8000
   };
   enum ExtFlag : uint32_t {
@@ -34,7 +37,8 @@ struct TextExtendedPropertiesData {
     kColor = 0x200000,
     kSpacingFactor = 0x400000,
     kBackwards = 0x2000000,
-    kUpsideDown = 0x4000000
+    kUpsideDown = 0x4000000,
+    kFlag27 = 0x8000000
   };
   // Numbers of several bits within extFlags: position and width.
   enum Field {
@@ -76,6 +80,7 @@ struct TextExtendedPropertiesData {
   }
 
   void fields(OdDgFiler& f);
+  void read(OdByteReader record);  // of a damaged one, what is there
   void scaleXY(double along, double across);  // lengths only
   // False, and the defaults, when there is no such linkage.
   bool load(const LinkageMap& from);
