@@ -5,7 +5,7 @@
 uint64_t OdDgAttributeLinkageHeader::getDataSize() const {
   const uint64_t count = word_ & 0xFF;
   if (!hasLinkageId()) return 8;
-  if (word_ & 0x4000) return count * (uint64_t(2) << (word_ >> 8 & 15));
+  if (isLargeSize()) return count * (uint64_t(2) << (word_ >> 8 & 15));
   return count * 2 + 2;
 }
 
@@ -76,13 +76,30 @@ std::vector<uint8_t> LinkageMap::record(uint16_t id, const std::vector<uint8_t>&
   return bytes;
 }
 
+static OdDgAttributeLinkageHeader checkedHeader(const std::vector<uint8_t>& linkage) {
+  OdDgAttributeLinkageHeader header;
+  if (linkage.size() >= 4) header = OdDgAttributeLinkageHeader(OdByteReader(linkage).u32());
+  if (header.getDataSize() != linkage.size()) throw OdError(eInvalidInput);
+  return header;
+}
+
+void LinkageMap::insertRaw(std::vector<uint8_t> linkage) {
+  const uint16_t id = checkedHeader(linkage).getLinkageId();
+  all_.insert(all_.begin() + long(equalRange(id).second), {id, std::move(linkage)});
+}
+
+void LinkageMap::replaceRaw(size_t index, std::vector<uint8_t> linkage) {
+  checkedHeader(linkage);
+  all_[index].bytes = std::move(linkage);
+}
+
 void LinkageMap::insert(uint16_t id, const std::vector<uint8_t>& payload, bool bit15) {
-  all_.insert(all_.begin() + long(equalRange(id).second), {id, record(id, payload, bit15)});
+  insertRaw(record(id, payload, bit15));
 }
 
 void LinkageMap::replace(size_t index, const std::vector<uint8_t>& payload) {
-  Linkage& l = all_[index];
-  l.bytes = record(l.id, payload, l.header().getBit15());
+  const Linkage& l = all_[index];
+  replaceRaw(index, record(l.id, payload, l.header().getBit15()));
 }
 
 void LinkageMap::clearModifiedBits() {

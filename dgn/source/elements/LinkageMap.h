@@ -16,6 +16,7 @@ class OdDgAttributeLinkageHeader {
   }
 
   uint32_t getRawWord() const { return word_; }
+  bool isLargeSize() const { return word_ & 0x4000; }
   bool hasLinkageId() const { return word_ & 0x1000; }
   uint16_t getLinkageId() const { return hasLinkageId() ? uint16_t(word_ >> 16) : 0; }
   void setLinkageId(uint16_t id) {
@@ -56,6 +57,9 @@ class LinkageMap {
   // Adds a payload under a header of its own, padded with zeros and marked as modified.
   void insert(uint16_t id, const std::vector<uint8_t>& payload, bool bit15 = false);
   void replace(size_t index, const std::vector<uint8_t>& payload);
+  // Whole linkages as they are. 5 when the header tells another size.
+  void insertRaw(std::vector<uint8_t> linkage);
+  void replaceRaw(size_t index, std::vector<uint8_t> linkage);
   void erase(size_t first, size_t last) {
     all_.erase(all_.begin() + long(first), all_.begin() + long(last));
   }

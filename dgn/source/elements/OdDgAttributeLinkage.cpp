@@ -29,6 +29,16 @@ std::vector<uint8_t> OdDgAttributeLinkage::getData() {
   return std::move(out.bytes);
 }
 
+bool OdDgAttributeLinkage::isNonDefault() {
+  return getData() != static_cast<OdDgAttributeLinkage&>(*isA()->create()).getData();
+}
+
+bool OdDgAttributeLinkage::endsBefore(OdDgFiler& f, uint64_t size) {
+  if (!f.reading() || f.left() >= size) return false;
+  f.in().skip(f.left());
+  return true;
+}
+
 OdDgLinkageCreator LinkageFactoryMap::registerCreator(uint16_t id, OdDgLinkageCreator creator) {
   OdDgLinkageCreator& entry = creators()[id];
   std::swap(entry, creator);

@@ -10,6 +10,7 @@
 #pragma once
 
 #include "dgn/source/elements/LinkageMap.h"
+#include "dgn/source/elements/OdDgValueList.h"
 #include "dgn/source/io/OdDgFiler.h"
 #include "kit/runtime/OdRxObject.h"
 
@@ -31,6 +32,12 @@ class OdDgAttributeLinkage : public OdRxObject {
   void read(const LinkageMap::Linkage& from, OdDgDatabase* database = nullptr);
   std::vector<uint8_t> getData();
   bool flag15 = false;  // carried in the header
+  // Says something that a new one of its class doesn't.
+  bool isNonDefault();
+
+ protected:
+  // For kinds that older files end earlier: what is missing keeps its usual value.
+  static bool endsBefore(OdDgFiler& f, uint64_t size);
 
  private:
   std::vector<uint8_t> tail_;

@@ -41,11 +41,19 @@ void OdDgTextWhiteSpaceLinkage::fields(OdDgFiler& f) {
   f.u32(words);
   std::vector<uint8_t> packed(f.reading() ? 0 : words * 2);
   if (!f.reading())
-    for (size_t i = 0; i < codes.size(); ++i) packed[i / 4] |= uint8_t((codes[i] & 3) << i % 4 * 2);
+    for (size_t i = 0; i < codes.size(); ++i)
+      if (codes[i] <= kLineBreak) packed[i / 4] |= uint8_t(codes[i] << i % 4 * 2);
   f.bytes(packed, words * 2);
   if (!f.reading()) return;
   codes.resize(size_t(std::min(bits / 2, words * 8)));
   for (size_t i = 0; i < codes.size(); ++i) codes[i] = Code(packed[i / 4] >> i % 4 * 2 & 3);
+}
+
+OdString OdDgTextWhiteSpaceLinkage::getWhiteSpaceString() const {
+  OdString text;
+  for (Code code : codes)
+    if (code <= kLineBreak) text += OdString('\\') + "tpn"[code];
+  return text;
 }
 
 void OdDgTextIndentationLinkage::fields(OdDgFiler& f) {
@@ -56,7 +64,7 @@ void OdDgTextIndentationLinkage::fields(OdDgFiler& f) {
   f.u32(count);
   f.u32(carried2_);
   f.list(tabStops, count, 8, [&f](double& stop) { f.real(stop); });
-  if (!count && (!f.reading() || f.left() >= 8)) f.real(withoutStops_);
+  if (!count && !endsBefore(f, 8)) f.real(withoutStops_);
 }
 
 void OdDgFilterMemberLinkage::fields(OdDgFiler& f) {

@@ -17,7 +17,7 @@ class OdDgByteArrayLinkage : public OdDgAttributeLinkage {
 class OdDgDoubleArrayLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgDoubleArrayLinkage, OdDgAttributeLinkage, 0x56D5)
   uint32_t arrayType = 0;
-  std::vector<double> values;
+  OdDgValueList<double> values;
   void fields(OdDgFiler& f) override;
 };
 
@@ -34,14 +34,16 @@ class OdDgBitMaskLinkage : public OdDgAttributeLinkage {
 class OdDgTextWhiteSpaceLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgTextWhiteSpaceLinkage, OdDgAttributeLinkage, 0x56D3)
   enum Code : uint8_t { kTab = 0, kParagraph = 1, kLineBreak = 2 };
-  std::vector<Code> codes;
+  OdDgValueList<Code> codes;
+  // Each as a backslash and a letter: t, p or n.
+  OdString getWhiteSpaceString() const;
   void fields(OdDgFiler& f) override;
 };
 
 class OdDgTextIndentationLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgTextIndentationLinkage, OdDgAttributeLinkage, 0x5810)
   double firstIndent = 0, secondIndent = 0;
-  std::vector<double> tabStops;
+  OdDgValueList<double> tabStops;
   void fields(OdDgFiler& f) override;
 
  private:

@@ -231,6 +231,7 @@ void OdDgDimensionInfoLinkage::setChoice(Choice choice, int value) {
 }
 
 void OdDgNoteLinkage::fields(OdDgFiler& f) {
+  if (f.reading() && f.left() != 28) throw OdError(eInvalidInput);
   uint32_t version = 4;
   char tag[4] = {'N', 'o', 't', 'e'};
   f.u32(version);

@@ -354,6 +354,11 @@ void OdDgElement::removeLinkages(uint16_t id) {
   if (first != last) editLinkages().erase(first, last);
 }
 
+void OdDgElement::setLinkages(uint16_t id, const std::vector<OdDgAttributeLinkagePtr>& linkages) {
+  removeLinkages(id);
+  for (const OdDgAttributeLinkagePtr& l : linkages) addLinkage(l);
+}
+
 void OdDgElement::replaceLinkages(const std::vector<OdRxClass*>& classes, uint16_t id,
                                   OdDgAttributeLinkage* linkage) {
   auto [first, last] = linkages_.equalRange(id);

@@ -140,6 +140,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   std::vector<OdDgAttributeLinkagePtr> getAllLinkages() const;
   void addLinkage(OdDgAttributeLinkage* linkage);
   void removeLinkages(uint16_t id);
+  void setLinkages(uint16_t id, const std::vector<OdDgAttributeLinkagePtr>& linkages);  // all of it
   // The first of a class, or null. Replacing takes away all of the class and adds the given one, if
   // any; others of the same id stay.
   template <class T>

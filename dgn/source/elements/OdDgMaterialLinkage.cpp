@@ -12,10 +12,10 @@ void OdDgMaterialLinkage::fields(OdDgFiler& f) {
   f.bytes(text.data(), 30);
   if (f.reading())
     name = odDecode(text.constData(), qMin(length, int(qstrnlen(text, 30))), kCodePage1252);
-  if (f.reading() && f.left() < 4) return;
+  if (endsBefore(f, 4)) return;
   f.u16(carried_);
   f.u16(materialValue);
-  if (f.reading() && f.left() < 8) return;
+  if (endsBefore(f, 8)) return;
   f.u32(carried1_);
   f.u32(carried2_);
 }
@@ -32,8 +32,8 @@ void OdDgBoundaryClipLinkage::fields(OdDgFiler& f) {
 }
 
 void OdDgOleLinkage::fields(OdDgFiler& f) {
-  auto word = [&f](auto& v) {
-    if (!f.reading() || f.left() >= 4) f.u32(v);
+  const auto word = [&f](auto& v) {
+    if (!endsBefore(f, 4)) f.u32(v);
   };
   word(carried_[0]);
   word(carried_[1]);
@@ -42,5 +42,6 @@ void OdDgOleLinkage::fields(OdDgFiler& f) {
   word(height);
   word(firstProperty);
   word(flags);
+  if (endsBefore(f, 40)) return;
   for (int i = 2; i < 12; ++i) word(carried_[i]);
 }

@@ -19,7 +19,7 @@ class OdDgBoundaryClipLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgBoundaryClipLinkage, OdDgAttributeLinkage, 0x56DC)
   OdGeMatrix3d rotation;
   OdGePoint3d origin;
-  std::vector<OdGePoint2d> points;
+  OdDgValueList<OdGePoint2d> points;
   void fields(OdDgFiler& f) override;
 
  private:

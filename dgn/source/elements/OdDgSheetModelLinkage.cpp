@@ -5,14 +5,14 @@ ODRX_DEFINE(OdDgSheetAnnotationScaleLinkage)
 ODRX_DEFINE(OdDgSheetModelExtensionLinkage)
 
 void OdDgSheetModelLinkage::fields(OdDgFiler& f) {
-  if (f.reading() && f.left() < 56) return;
+  if (endsBefore(f, 56)) return;
   f.u32(sheetFlags);
   f.u32(carried_[0]);
   for (double* v : {&originX, &originY, &rotation, &width, &height}) f.real(*v);
   f.u32(carried_[1]);
   f.u32(carried_[2]);
 
-  if (f.reading() && f.left() < 32) return;
+  if (endsBefore(f, 32)) return;
   if (!f.reading()) {
     const uint32_t system =
         paperUnit.system == 1 || paperUnit.system == 2 ? uint32_t(paperUnit.system) : 0;
@@ -31,7 +31,7 @@ void OdDgSheetModelLinkage::fields(OdDgFiler& f) {
     paperUnit.label = label;
   }
 
-  if (f.reading() && f.left() < 224) return;
+  if (endsBefore(f, 224)) return;
   f.bytes(carriedDoubles_.data(), carriedDoubles_.size());
   for (double* v : {&topMargin, &leftMargin, &bottomMargin, &rightMargin, &sheetFactor}) f.real(*v);
 }

@@ -52,11 +52,21 @@ void OdDgDMRSLinkage::fields(OdDgFiler& f) {
   f.u8(linkType);
 }
 
+OdDgDBLinkage::OdDgDBLinkage(int kind) : kind_(kind) {
+  if (kind < 0 || kind >= int(std::size(kIds))) throw OdError(eIllegalEntityType);
+}
+
+void OdDgDBLinkage::setRowId(int32_t row) {
+  if (row < 0) throw OdError(eInvalidInput);
+  rowId_ = row;
+}
+
 void OdDgDBLinkage::fields(OdDgFiler& f) {
   uint16_t signature = 0x0F81;
   f.u16(signature);
   if (signature != 0x0F81) throw OdError(eInvalidInput);
   f.u16(tableId);
-  f.u32(rowId);
+  f.i32(rowId_);
+  setRowId(rowId_);
   f.u32(extra_);
 }

@@ -17,6 +17,7 @@ class OdDgBrepLinkage : public OdDgAttributeLinkage {
   uint16_t firstWord = 4, secondWord = 0;
   double value = 0;
   void fields(OdDgFiler& f) override {
+    if (endsBefore(f, 12)) return;
     f.u16(firstWord);
     f.u16(secondWord);
     f.real(value);
@@ -45,7 +46,7 @@ class OdDgInfiniteLineLinkage : public OdDgAttributeLinkage {
 class OdDgReferenceAttachPathLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgReferenceAttachPathLinkage, OdDgAttributeLinkage, 0x56F1)
   uint32_t pathWord1 = 0, pathWord2 = 1;
-  std::vector<uint64_t> path;
+  OdDgValueList<uint64_t> path;
   void fields(OdDgFiler& f) override;
   void references(OdDgReferenceVisitor& v) override;
 };
@@ -68,14 +69,16 @@ class OdDgDBLinkage : public OdDgAttributeLinkage {
   ODRX_DECLARE(OdDgDBLinkage, OdDgAttributeLinkage)
   static constexpr uint16_t kIds[10] = {0x0F81, 0x0020, 0x3948, 0x3A77, 0x5E62,
                                         0x5800, 0x6091, 0x71FB, 0x4F58, 0x1971};
-  explicit OdDgDBLinkage(int kind = 0) : kind_(kind) {}
+  explicit OdDgDBLinkage(int kind = 0);  // 25 for another kind than 0 to 9
   int getKind() const { return kind_; }
   uint16_t getPrimaryId() const override { return kIds[kind_]; }
   uint16_t tableId = 0;
-  uint32_t rowId = 0;
+  int32_t getRowId() const { return rowId_; }
+  void setRowId(int32_t row);          // 5 below 0
   void fields(OdDgFiler& f) override;  // 5 for other content under the same id
 
  private:
   int kind_;
+  int32_t rowId_ = 0;
   uint32_t extra_ = 0;  // carried
 };

@@ -1,7 +1,5 @@
 #include "dgn/source/linestyles/OdDgFillLinkage.h"
 
-#include <algorithm>
-
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 
 ODRX_DEFINE(OdDgFillLinkage)
@@ -41,6 +39,11 @@ bool OdDgGradientFill::addKey(const Key& key) {
   return key.position >= 0 && key.position <= 1 && setKeys(std::move(keys));
 }
 
+bool OdDgGradientFill::setKeyColor(size_t index, uint32_t color) {
+  if (index < keys_.size()) keys_[index].color = color;
+  return index < keys_.size();
+}
+
 bool OdDgGradientFill::removeKey(size_t index) {
   if (index == 0 || index + 1 >= keys_.size()) return false;
   keys_.erase(keys_.begin() + long(index));
@@ -52,9 +55,9 @@ void OdDgGradientFillLinkage::fields(OdDgFiler& f) {
   auto swapped = [](uint32_t c) { return (c & 0xFF) | (c & 0xFF00) << 8 | (c >> 8 & 0xFF00); };
   subType(f, 8, 1);
   f.real(gradient.angle);
-  f.real(gradient.tint);
-  gradient.tint = std::clamp(gradient.tint, 0.0, 1.0);
-  double reserved = 0;
+  double tint = gradient.getTint(), reserved = 0;
+  f.real(tint);
+  gradient.setTint(tint);
   f.real(reserved);
   std::vector<OdDgGradientFill::Key> keys = gradient.keys();
   uint64_t count = keys.size();
@@ -72,7 +75,7 @@ void OdDgGradientFillLinkage::fields(OdDgFiler& f) {
     k.color = swapped(color);
   });
   if (!f.reading() || keys.empty()) return;
-  const auto grey = uint32_t(gradient.tint * 255) * 0x010101;
+  const auto grey = uint32_t(gradient.getTint() * 255) * 0x010101;
   const uint32_t last = keys.size() == 1 ? grey : keys.back().color;
   if (std::fabs(keys.front().position) > 1e-10) keys.insert(keys.begin(), {0, keys.front().color});
   if (std::fabs(keys.back().position - 1) > 1e-10) keys.push_back({1, last});

@@ -1,6 +1,8 @@
 // The family of linkages under one id that tells how an element is filled and rendered.
 #pragma once
 
+#include <algorithm>
+
 #include "dgn/source/elements/OdDgAttributeLinkage.h"
 
 class OdDgFillLinkage : public OdDgAttributeLinkage {
@@ -21,18 +23,22 @@ struct OdDgGradientFill {
     uint32_t color = 0;   // 0x00BBGGRR
   };
   double angle = 0;
-  double tint = 1;  // 0 to 1
   bool invert = false, auxFlag = false;
   int mode = kLinear;
+
+  double getTint() const { return tint_; }
+  void setTint(double tint) { tint_ = std::clamp(tint, 0.0, 1.0); }
 
   const std::vector<Key>& keys() const { return keys_; }
   // False, and no change, for fewer than two keys or positions outside of 0 to 1. They are put in
   // order.
   bool setKeys(std::vector<Key> keys);
   bool addKey(const Key& key);
+  bool setKeyColor(size_t index, uint32_t color);
   bool removeKey(size_t index);  // never the first or the last
 
  private:
+  double tint_ = 1;
   std::vector<Key> keys_ = {{0, 0}, {1, 0xFFFFFF}};
 };
 

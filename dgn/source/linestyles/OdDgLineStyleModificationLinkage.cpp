@@ -2,6 +2,31 @@
 
 ODRX_DEFINE(OdDgLineStyleModificationLinkage)
 
+void OdDgLineStyleModificationLinkage::setFactor(Option o, double& member, double v) {
+  if (std::fabs(v) > kGeTol) member = v;
+  if (std::fabs(v - 1) > kGeTol) set(o);
+}
+
+void OdDgLineStyleModificationLinkage::setStartWidth(double width) {
+  startWidth = width;
+  if (std::fabs(width) > kGeTol || std::fabs(endWidth) > kGeTol) set(kStartWidth);
+}
+
+void OdDgLineStyleModificationLinkage::setEndWidth(double width) {
+  endWidth = width;
+  if (std::fabs(width) > kGeTol) setWidthMode(2);
+}
+
+void OdDgLineStyleModificationLinkage::setWidthMode(int mode) {
+  set(kStartWidth, mode == 1 || mode == 2);
+  set(kEndWidth, mode == 2);
+}
+
+void OdDgLineStyleModificationLinkage::setCornerMode(int mode) {
+  set(kCorner1, mode == 1);
+  set(kCorner2, mode == 2);
+}
+
 void OdDgLineStyleModificationLinkage::setShiftMode(int mode) {
   set(kShift, mode == 1);
   set(kFraction, mode == 2);

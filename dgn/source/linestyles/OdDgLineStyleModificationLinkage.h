@@ -28,13 +28,27 @@ class OdDgLineStyleModificationLinkage : public OdDgAttributeLinkage {
 
   bool has(Option o) const { return options & o; }
   void set(Option o, bool on = true) { options = on ? options | o : options & ~o; }
-  int getWidthMode() const {
+
+  // A scale other than 1 and a width other than 0 switch their option on; none is switched off. A
+  // scale of 0 isn't taken.
+  void setScale(double v) { setFactor(kScale, scale, v); }
+  void setDashScale(double v) { setFactor(kDashScale, dashScale, v); }
+  void setGapScale(double v) { setFactor(kGapScale, gapScale, v); }
+  void setStartWidth(double width);
+  void setEndWidth(double width);
+
+  int getWidthMode() const {  // how many widths
     return has(kStartWidth) ? has(kEndWidth) ? 2 : 1 : 0;
-  }  // how many widths
+  }
+  void setWidthMode(int mode);
   int getShiftMode() const { return has(kShift) ? 1 : has(kFraction) ? 2 : has(kCentered) ? 3 : 0; }
   void setShiftMode(int mode);
   int getCornerMode() const { return has(kCorner1) ? 1 : has(kCorner2) ? 2 : 0; }
+  void setCornerMode(int mode);
 
   void fields(OdDgFiler& f) override;
   bool transformBy(const OdGeMatrix3d& m, const OdGeVector3d* normal) override;
+
+ private:
+  void setFactor(Option o, double& member, double v);
 };

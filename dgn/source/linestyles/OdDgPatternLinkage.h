@@ -68,7 +68,7 @@ class OdDgProxyPatternLinkage : public OdDgPatternLinkage {
 // Where the areas lie that a pattern found by flooding fills.
 class OdDgSeedPointsLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgSeedPointsLinkage, OdDgAttributeLinkage, 0x56DA)
-  std::vector<OdGePoint3d> points;
+  OdDgValueList<OdGePoint3d> points;
   void fields(OdDgFiler& f) override;
 };
 

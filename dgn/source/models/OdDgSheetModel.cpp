@@ -100,7 +100,7 @@ void OdDgSheetModel::setAnnotationScale(double scale) {
   auto linkage = findLinkage<OdDgSheetAnnotationScaleLinkage>();
   if (!linkage) linkage = odNew<OdDgSheetAnnotationScaleLinkage>();
   linkage->annotationScale = scale;
-  replaceLinkage(linkage.get());
+  replaceLinkage(linkage->isNonDefault() ? linkage.get() : nullptr);
 }
 
 uint32_t OdDgSheetModel::getSheetNumber() const {
@@ -112,7 +112,7 @@ void OdDgSheetModel::setSheetNumber(uint32_t number) {
   auto linkage = findLinkage<OdDgSheetModelExtensionLinkage>();
   if (!linkage) linkage = odNew<OdDgSheetModelExtensionLinkage>();
   linkage->sheetNumber = number;
-  replaceLinkage(linkage.get());
+  replaceLinkage(linkage->isNonDefault() ? linkage.get() : nullptr);
 }
 
 void OdDgSheetModel::setStandardSheetSize(int index) {

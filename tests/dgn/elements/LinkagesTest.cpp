@@ -1,0 +1,493 @@
+// Attribute data as files hold it: every kind both ways, and what is left of damaged ones.
+#include <gtest/gtest.h>
+
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/elements/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/OdDgDimensionTextLinkage.h"
+#include "dgn/source/elements/OdDgMaterialLinkage.h"
+#include "dgn/source/elements/OdDgSheetModelLinkage.h"
+#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/linestyles/OdDgFillLinkage.h"
+#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+struct Linkages : testing::Test {
+  DgnModule module;
+};
+
+// Little-endian values behind each other.
+struct Bytes : std::vector<uint8_t> {
+  template <class T>
+  Bytes& add(std::initializer_list<T> values) {
+    for (T v : values) {
+      const auto* raw = reinterpret_cast<const uint8_t*>(&v);
+      insert(end(), raw, raw + sizeof v);
+    }
+    return *this;
+  }
+  Bytes& u8(std::initializer_list<uint8_t> v) { return add(v); }
+  Bytes& u16(std::initializer_list<uint16_t> v) { return add(v); }
+  Bytes& u32(std::initializer_list<uint32_t> v) { return add(v); }
+  Bytes& u64(std::initializer_list<uint64_t> v) { return add(v); }
+  Bytes& f64(std::initializer_list<double> v) { return add(v); }
+  Bytes& text(const char* v) {
+    insert(end(), v, v + strlen(v));
+    return *this;
+  }
+  Bytes& zeros(size_t n) {
+    insert(end(), n, 0);
+    return *this;
+  }
+};
+
+struct Case {
+  OdDgAttributeLinkagePtr object;
+  Bytes payload;
+};
+
+template <class T, class Fill>
+OdDgAttributeLinkagePtr make(Fill fill) {
+  const auto linkage = odNew<T>();
+  fill(*linkage);
+  return linkage;
+}
+
+// A dependency on one associated point; elements 7 and 8 with the attachments 9 and 10.
+template <class T, class Fill>
+Case point(int type, Fill fill, const Bytes& head, const Bytes& tail, bool twoElements = false) {
+  const auto association = odNew<T>();
+  fill(*association);
+  association->elementId = 7;
+  association->refAttachmentId = 9;
+  const auto linkage = odNew<OdDgDepLinkageAssocPoint>();
+  linkage->add(association);
+  Bytes b;
+  b.u16({0, 0, 0x0900, 1}).u8({uint8_t(type)});
+  b.insert(b.end(), head.begin(), head.end());
+  b.u64({7, 9});
+  if (twoElements) b.u64({8, 10});
+  b.insert(b.end(), tail.begin(), tail.end());
+  return {linkage, b};
+}
+
+std::vector<Case> dependencies() {
+  const auto both = [](auto& a) { a.secondElementId = 8, a.secondRefAttachmentId = 10; };
+  return {{make<OdDgDepLinkageElementId>([](auto& l) {
+             l.applicationKey = 10011, l.applicationValue = 1;
+             l.add(0x123456789A), l.add(5);
+           }),
+           Bytes().u16({10011, 1, 0x0100, 2}).u64({0x123456789A, 5})},
+          {make<OdDgDepLinkageElementIdV>([](auto& l) {
+             l.add({5, 2.5});
+           }),
+           Bytes().u16({0, 0, 0x0500, 1}).u64({5}).f64({2.5})},
+          {make<OdDgDepLinkageAssocPointI>([](auto& l) {
+             const auto origin = odNew<OdDgOriginAssociation>();
+             origin->option = -1;
+             l.add({origin, -2, 3});
+           }),
+           Bytes().u16({0, 0, 0x0D00, 1}).u8({7, 0}).u16({0xFFFF}).zeros(36).add<int32_t>({-2, 3})},
+          {make<OdDgDepLinkageFarElementId>([](auto& l) {
+             l.copyOption = 2, l.otherFlags = 0x8006;
+             l.add({5, 6});
+           }),
+           Bytes().u16({0, 0, 0x9206, 1}).u64({5, 6})},
+          {make<OdDgDepLinkageFarElementIdV>([](auto& l) {
+             l.add({5, 2.5, 6});
+           }),
+           Bytes().u16({0, 0, 0x1500, 1}).u64({5}).f64({2.5}).u64({6})},
+          {make<OdDgDepLinkagePath>([](auto& l) {
+             l.add({2.5, {5, 6, 7}});
+           }),
+           Bytes().u16({0, 0, 0x1900, 1}).u32({3, 0}).f64({2.5}).u64({5, 6, 7})},
+
+          point<OdDgLinearAssociation>(
+              1, [](auto& a) { a.vertex = 2, a.numerator = 3, a.divisor = 4, a.auxCount = 5; },
+              Bytes().u8({0}).u16({2, 3, 4}), Bytes().u16({5}).zeros(14)),
+          point<OdDgIntersectAssociation>(
+              2, [&](auto& a) { a.index = 3, both(a); }, Bytes().u8({0, 3}).zeros(5), {}, true),
+          point<OdDgArcAssociation>(
+              3, [](auto& a) { a.arcMode = -1, a.arcValue = 1.5; },
+              Bytes().u8({0}).u16({0xFFFF}).zeros(4), Bytes().f64({1.5}).zeros(8)),
+          point<OdDgMultilineAssociation>(
+              4,
+              [](auto& a) {
+                a.vertex = 2, a.indexByte = 5, a.flag1 = true, a.offset = .5, a.auxCount = 6;
+              },
+              Bytes().u8({0}).u16({2, 0x0105, 0}), Bytes().f64({.5}).u16({6}).zeros(6)),
+          point<OdDgBSplineCurveAssociation>(
+              5, [](auto& a) { a.parameter = .25; }, Bytes().zeros(7), Bytes().f64({.25}).zeros(8)),
+          point<OdDgProjectionAssociation>(
+              6, [](auto& a) { a.vertex = 2, a.auxValue = 3, a.parameter = .25; },
+              Bytes().u8({0}).u16({2, 3, 0}), Bytes().f64({.25}).zeros(8)),
+          point<OdDgIntersect2Association>(
+              8,
+              [&](auto& a) {
+                a.index0 = 1, a.index1 = 2, a.index2 = 3, a.value1 = 4, a.value2 = 5, both(a);
+              },
+              Bytes().u8({1, 2, 3}).u16({4, 5}), {}, true),
+          point<OdDgMeshVertexAssociation>(
+              10, [](auto& a) { a.vertexIndex = 70000, a.auxIndex = 3; },
+              Bytes().zeros(3).u32({70000}), Bytes().zeros(8).u32({3, 0})),
+          point<OdDgMeshEdgeAssociation>(
+              11, [](auto& a) { a.edgeIndex = 70000, a.auxIndex = 3, a.parameter = .25; },
+              Bytes().zeros(3).u32({70000}), Bytes().f64({.25}).u32({3, 0})),
+          point<OdDgBSplineSurfaceAssociation>(
+              13, [](auto& a) { a.uParameter = .25, a.vParameter = .75; }, Bytes().zeros(7),
+              Bytes().f64({.25, .75}).zeros(4))};
+}
+
+std::vector<Case> elementData() {
+  return {
+      {make<OdDgStringLinkage>([](auto& l) { l.stringId = 2, l.text = "ab"; }),
+       Bytes().u32({2, 6}).u8({0xFF, 0xFD, 'a', 0, 'b', 0})},
+      {make<OdDgBrepLinkage>([](auto& l) { l.value = 1.5; }), Bytes().u16({4, 0}).f64({1.5})},
+      {make<OdDgDoubleArrayLinkage>([](auto& l) {
+         l.arrayType = 1, l.values = {2.5, 3};
+       }),
+       Bytes().u32({1, 2}).f64({2.5, 3}).u32({0})},
+      {make<OdDgBitMaskLinkage>([](auto& l) {
+         l.maskType = 1, l.bitCount = 20, l.mask = {1, 2, 3};
+       }),
+       Bytes().u32({1, 20, 2}).u8({1, 2, 3, 0})},
+      {make<OdDgTextWhiteSpaceLinkage>([](auto& l) {
+         l.codes = {l.kParagraph, l.kLineBreak, l.kTab, OdDgTextWhiteSpaceLinkage::Code(3),
+                    l.kParagraph};
+       }),
+       Bytes().u32({6, 10, 1}).u8({0x09, 0x01})},
+      {make<OdDgTextIndentationLinkage>([](auto& l) {
+         l.firstIndent = 1, l.secondIndent = 2, l.tabStops = {2.5, 10};
+       }),
+       Bytes().u32({0}).f64({1, 2}).u32({2, 0}).f64({2.5, 10})},
+      {make<OdDgTextIndentationLinkage>([](auto&) {}),
+       Bytes().u32({0}).f64({0, 0}).u32({0, 0}).f64({1})},
+      {make<OdDgThicknessLinkage>([](auto& l) { l.thickness = 2.5; }), Bytes().u32({0}).f64({2.5})},
+      {make<OdDgInfiniteLineLinkage>([](auto&) {}), Bytes().u32({3})},
+      {make<OdDgReferenceAttachPathLinkage>([](auto& l) {
+         l.path = {5, 6};
+       }),
+       Bytes().u32({0, 1, 2}).u64({5, 6})},
+      {make<OdDgDMRSLinkage>(
+           [](auto& l) { l.tableId = 5, l.linkType = 0x80, l.setRowId(0x561234); }),
+       Bytes().u8({5, 0, 0x34, 0x12, 0x56, 0x80})},
+      {make<OdDgDBLinkage>([](auto& l) { l = OdDgDBLinkage(8), l.tableId = 2, l.setRowId(3); }),
+       Bytes().u16({0x0F81, 2}).u32({3, 0})},
+      {make<OdDgMaterialLinkage>([](auto& l) { l.name = "Oak", l.materialValue = 2; }),
+       Bytes().u16({3}).text("Oak").zeros(27).u16({0, 2}).u32({0x4F5A1017, 0x0020EBA0})},
+      {make<OdDgBoundaryClipLinkage>([](auto& l) {
+         l.origin = {1, 2, 3}, l.points = {{4, 5}, {6, 7}};
+       }),
+       Bytes()
+           .f64({1, 0, 0, 0, 1, 0, 0, 0, 1, 1, 2, 3, 1e300, 1e300})
+           .u32({0, 2})
+           .f64({4, 5, 6, 7})},
+      {make<OdDgOleLinkage>([](auto& l) { l.drawAspect = 4, l.width = 30, l.height = 20; }),
+       Bytes().u32({2, 0, 4, 30, 20, 3, 2}).zeros(40)},
+      {make<OdDgSheetModelLinkage>([](auto& l) {
+         l.originX = 1, l.rotation = .5, l.topMargin = 3, l.rightMargin = 4;
+         l.paperUnit = {1, 2, 1000, 1, "mm"};
+       }),
+       Bytes()
+           .u32({0x00010001, 0})
+           .f64({1, 0, .5, 2970, 2100})
+           .u32({0xFFFFFF00, 0, 0x11, 0})
+           .f64({1000, 1})
+           .u16({'m', 'm', 0, 0})
+           .zeros(184)
+           .f64({3, 0, 0, 4, 1})},
+      {make<OdDgSheetAnnotationScaleLinkage>([](auto& l) { l.annotationScale = 50; }),
+       Bytes().f64({0, 1, 1, 50, 0})},
+      {make<OdDgSheetModelExtensionLinkage>([](auto& l) { l.sheetNumber = 3; }),
+       Bytes().u32({3, 0, 0xFFFF, 0xFFFF, 0})}};
+}
+
+std::vector<Case> symbology() {
+  return {
+      {make<OdDgLinearPatternLinkage>([](auto& l) { l.lineStyle = 3, l.auxFlag1 = true; }),
+       Bytes().u32({0x483}).f64({1, 0}).u32({3})},
+      {make<OdDgCrossPatternLinkage>([](auto& l) {
+         l.space2 = 3, l.offset = OdGePoint3d(4, 5, 6), l.multilineLines = OdDgMultilineRange{1, 2};
+         l.auxWord1 = 7;
+       }),
+       Bytes().u32({0xB00F}).f64({1, 0, 3, 1.57, 4, 5, 6}).u32({1, 2}).u16({7})},
+      {make<OdDgSymbolPatternLinkage>([](auto& l) {
+         l.scale = 2, l.rotation = OdGeQuaternion{.5, .5, .5, .5}, l.auxFlag2 = true;
+       }),
+       Bytes().u32({0x8083F}).f64({1, 0, 1, 1.57, 2, .5, .5, .5, .5})},
+      {make<OdDgDWGPatternLinkage>([](auto& l) {
+         OdHatchPatternLine line;
+         line.angle = .5, line.basePoint = {1, 2}, line.offset = {3, 4}, line.dashes = {5, -6};
+         l.hatchLines = std::vector<OdHatchPatternLine>{line, {}};
+       }),
+       Bytes()
+           .u32({0x4000})
+           .u16({2})
+           .f64({.5, 1, 2, 3, 4})
+           .u16({2})
+           .f64({5, -6, 0, 0, 0, 0, 0})
+           .u16({0})},
+      {make<OdDgProxyPatternLinkage>([](auto& l) {
+         l.rotation = OdGeQuaternion{}, l.offset = OdGePoint3d(1, 2, 3), l.auxValue2 = 4;
+         l.auxWord2 = 5;
+       }),
+       Bytes().u32({0x61800}).f64({1, 0, 0, 0, 1, 2, 3, 4}).u16({5})},
+      {make<OdDgSeedPointsLinkage>([](auto& l) {
+         l.points = {{1, 2, 3}};
+       }),
+       Bytes().u32({1}).f64({1, 2, 3})},
+      {make<OdDgFillColorLinkage>([](auto& l) { l.color = 5; }), Bytes().u16({8, 0}).u32({5, 0})},
+      {make<OdDgGradientFillLinkage>([](auto& l) {
+         l.gradient.angle = .5, l.gradient.setTint(7), l.gradient.auxFlag = true;
+         l.gradient.mode = l.gradient.kSphere;
+         l.gradient.setKeyColor(0, 0x332211);
+       }),
+       Bytes()
+           .u16({8, 1})
+           .f64({.5, 1, 0})
+           .u16({2, 4})
+           .u32({2})
+           .f64({0})
+           .u32({0x223311, 0})
+           .f64({1})
+           .u32({0xFFFFFF, 0})},
+      {make<OdDgTransparencyLinkage>([](auto& l) { l.transparency = .25; }),
+       Bytes().u16({9, 1}).f64({.25})},
+      {make<OdDgInternalMaterialLinkage>([](auto& l) { l.materialId = 5, l.materialKind = 1; }),
+       Bytes().u16({13, 1}).u64({5})},
+      {make<OdDgDisplayStyleLinkage>([](auto& l) { l.displayStyleNumber = 5; }),
+       Bytes().u16({16, 1}).u32({5, 0})},
+      {make<OdDgLineStyleModificationLinkage>([](auto& l) {
+         l.setScale(2), l.setEndWidth(.5), l.setShiftMode(2), l.fraction = .25, l.setCornerMode(2);
+         l.set(l.kMultilineTarget), l.multilineLines = {1, 3};
+       }),
+       Bytes().u32({0x80001859}).f64({2, 0, .5, .25}).u32({10, 1})},
+      {make<OdDgLineStyleModificationLinkage>(
+           [](auto& l) { l.set(l.kMultilineTarget), l.multilineTarget = 3; }),
+       Bytes().u32({0x1800, 4, 2})}};
+}
+
+std::vector<Case> dimensions() {
+  return {{make<OdDgDimensionOverallLinkage>([](auto& l) { l.set(1, 2.5), l.set(3, .5); }),
+           Bytes().u16({0, 0}).u32({0, 0xE}).f64({2.5}).u16({0}).f64({.5})},
+          {make<OdDgDimensionSegmentLinkage>([](auto& l) { l.set(0, .5), l.set(1, 7); }),
+           Bytes().u16({1, 0}).u32({0, 3}).f64({.5}).u32({7})},
+          {make<OdDgDimensionPointLinkage>(
+               [](auto& l) { l.setHas(2, false), l.setHas(3, false), l.set(1, 7), l.set(4, .5); }),
+           Bytes().u16({2}).u32({0x12, 7}).f64({.5})},
+          {make<OdDgDimensionSegmentFlagsLinkage>([](auto& l) { l.flags = 0x24; }),
+           Bytes().u16({3, 0}).u32({0x24})},
+          {make<OdDgDimensionRefValueLinkage>([](auto& l) { l.value = 2.5; }),
+           Bytes().u16({4, 0}).u32({0, 1}).f64({2.5})},
+          {make<OdDgDimensionTextItemLinkage>([](auto& l) {
+             l.segmentNumber = 1, l.fontNumber = 3, l.point = {4, 5}, l.text = "abc";
+             l.justification = 7;
+             l.setUnderlineOffset(.5);
+           }),
+           Bytes()
+               .u16({5, 0})
+               .u32({1, 0})
+               .u16({24})
+               .u32({3})
+               .f64({4, 5, 0, 1, 1, 1})
+               .text("abc")
+               .u16({24})
+               .u32({0x80D4300F})  // a whole linkage
+               .u16({4, 0})
+               .u32({0x40000})
+               .f64({.5})
+               .u64({1 << 13 | 1 << 7})
+               .zeros(4)
+               .u16({7})},
+          {make<OdDgDimensionInfoLinkage>(
+               [](auto& l) { l.set(l.kLength, 2.5), l.set(1, 3), l.setChoice(l.kBFit, 2); }),
+           Bytes().u16({6, 16}).u32({0, 0x432}).u16({3}).f64({2.5}).u16({1}).u32({0x100000})},
+          {make<OdDgNoteLinkage>([](auto&) {}),
+           Bytes().u32({4}).text("Note").u32({0, 0x0020F1A8, 0x501EDA79, 0x001EEC30, 0})},
+          {make<OdDgDimensionTextStyleDataLinkage>([](auto& l) {
+             l.mask = 1 << 0 | 1 << 10 | 1 << 11 | 1 << 28;
+             l.data.fontEntryId = 3, l.data.textOffset = {1, 2}, l.data.justification = 4;
+             l.data.overrideFlags = 5;
+           }),
+           Bytes().u32({0, 0x10000C01, 0, 3}).f64({1, 2}).u16({4}).u64({5})}};
+}
+
+std::vector<Case> all() {
+  std::vector<Case> cases;
+  for (const auto& part : {dependencies(), elementData(), symbology(), dimensions()})
+    cases.insert(cases.end(), part.begin(), part.end());
+  return cases;
+}
+
+std::string nameOf(const Case& c) { return c.object->isA()->name().toStdString(); }
+
+TEST_F(Linkages, HaveTheirBytesAndComeBack) {
+  for (const Case& c : all()) {
+    SCOPED_TRACE(nameOf(c));
+    EXPECT_EQ(c.object->getData(), c.payload);
+    LinkageMap map;
+    map.insert(c.object->getPrimaryId(), c.payload);
+    const auto again = LinkageFactoryMap::createLinkage(map.all()[0], nullptr);
+    EXPECT_EQ(again->isA(), c.object->isA());
+    EXPECT_EQ(again->getData(), c.payload);
+  }
+}
+
+std::vector<uint8_t> payloadOf(const LinkageMap& map, size_t i) {
+  const OdByteReader payload = map.all()[i].payload();
+  return {payload.data(), payload.data() + payload.size()};
+}
+
+// Whatever a linkage has lost or claims, its neighbours arrive and its own bytes stay.
+TEST_F(Linkages, DamagedOnesCostOnlyThemselves) {
+  int unreadable = 0;
+  const auto check = [&unreadable](const Case& c, const Bytes& payload) {
+    OdDgLine3d line;
+    LinkageMap& map = line.editLinkages();
+    map.insert(c.object->getPrimaryId(), payload);
+    const std::vector<uint8_t> stored = payloadOf(map, 0);
+    line.setThickness(3);
+    const auto objects = line.getAllLinkages();
+    ASSERT_GE(objects.size(), 2u);
+    for (size_t i = 0; i < objects.size(); ++i) {
+      if (objects[i]->isA() != OdDgProxyLinkage::desc()) continue;
+      ++unreadable;
+      EXPECT_EQ(objects[i]->getData(), payloadOf(map, i));
+    }
+    line.convertTo(false);
+    line.transformBy(OdGeMatrix3d::scaling(OdGeScale3d(2)));
+    EXPECT_EQ(line.getThickness(), 3);
+    OdByteWriter out;
+    line.writeRecord(out, OdDgFiler::kFile);
+  };
+  for (const Case& c : all()) {
+    if (c.object->isA() == OdDgThicknessLinkage::desc() || !c.object->getPrimaryId()) continue;
+    for (size_t at = 0; at + 2 <= c.payload.size(); at += 2) {
+      SCOPED_TRACE(nameOf(c) + " " + std::to_string(at));
+      Bytes cut = c.payload, wrong = c.payload;
+      cut.resize(at);
+      wrong[at] = wrong[at + 1] = 0xFF;
+      check(c, cut);
+      check(c, wrong);
+    }
+  }
+  EXPECT_GT(unreadable, 100);
+}
+
+TEST_F(Linkages, TellTheirClassByWhatTheyHold) {
+  const struct {
+    uint16_t id;
+    Bytes payload;
+    OdRxClass* type;
+  } cases[] = {
+      {0x56D0, Bytes().u16({0, 0, 0x1D00, 0}), OdDgProxyLinkage::desc()},  // a kind 7 of roots
+      {0x56D3, Bytes().u32({5, 0, 0}), OdDgBitMaskLinkage::desc()},
+      {0x7D28, Bytes().u32({0x21}).f64({1}), OdDgSymbolPatternLinkage::desc()},
+      {0x7D28, Bytes().u32({0x5}).f64({1, 2}), OdDgCrossPatternLinkage::desc()},
+      {0x7D28, Bytes().u32({0x800}).f64({1, 0, 0, 0}), OdDgProxyLinkage::desc()},
+      {0x0041, Bytes().u16({8, 0}), OdDgProxyLinkage::desc()},  // a colour needs more
+      {0x0041, Bytes().u16({10, 0}).u64({0}), OdDgProxyLinkage::desc()},
+      {0x56DE, Bytes().u16({0xFFFF}), OdDgProxyLinkage::desc()},
+      {0x562E, Bytes().u32({4}).text("Note").zeros(24), OdDgProxyLinkage::desc()},
+      {0x3948, Bytes().u16({0x0F80, 1}).u32({1, 0}), OdDgProxyLinkage::desc()},
+      {0x3948, Bytes().u16({0x0F81, 1}).u32({0x80000000, 0}), OdDgProxyLinkage::desc()},
+      {0x522E, Bytes().u16({1, 1}), OdDgBrepLinkage::desc()},
+      {0x5751, Bytes().u16({1, 0}).u32({100}), OdDgProxyLinkage::desc()},
+      {0x1234, Bytes().u32({1}), OdDgProxyLinkage::desc()}};
+  for (const auto& c : cases) {
+    LinkageMap map;
+    map.insert(c.id, c.payload);
+    const auto linkage = LinkageFactoryMap::createLinkage(map.all()[0], nullptr);
+    EXPECT_EQ(linkage->isA(), c.type) << linkage->isA()->name().toStdString();
+    EXPECT_EQ(linkage->getPrimaryId(), c.id);
+  }
+}
+
+// Associations of unknown types go back with everything that they hold, as do single odd values.
+TEST_F(Linkages, CarryWhatTheyDontUnderstand) {
+  Bytes b;
+  b.u16({0, 0, 0x0900, 1}).u8({9, 1, 2, 3, 4, 5, 6, 7}).u64({7, 8}).f64({1.5, 2.5});
+  LinkageMap map;
+  map.insert(0x56D0, b);
+  const OdSmartPtr<OdDgDepLinkageAssocPoint> link =
+      LinkageFactoryMap::createLinkage(map.all()[0], nullptr);
+  EXPECT_EQ(link->getAt(0)->getType(), 0);
+  EXPECT_EQ(link->getElementIds(), std::vector<uint64_t>{7});
+  EXPECT_EQ(link->getData(), b);
+  EXPECT_THROW(link->getAt(1), OdError);
+
+  // A divisor of 0 can't be meant.
+  map.clear();
+  map.insert(0x56D0, Bytes().u16({0, 0, 0x0900, 1}).u8({1}).zeros(39));
+  const auto linear = LinkageFactoryMap::createLinkage(map.all()[0], nullptr);
+  EXPECT_EQ(OdDgLinearAssociation::cast(OdDgDepLinkageAssocPoint::cast(linear)->getAt(0))->divisor,
+            1);
+}
+
+TEST_F(Linkages, DimensionSettingsKeepEachOtherInStep) {
+  using Info = OdDgDimensionInfoLinkage;
+  const struct {
+    Info::Choice choice;
+    std::vector<int> values;  // the first one is usual
+  } choices[] = {{Info::kAStyle, {0, 1, 2, 3, 4, 5, 6, 7}},
+                 {Info::kAMode, {0, 1, 2, 3}},
+                 {Info::kBKind, {1, 0, 2, 3, 4}},
+                 {Info::kBSide, {2, 0, 1}},
+                 {Info::kBAlign, {0, 1, 2}},
+                 {Info::kBPlacement1, {1, 0, 2, 3, 4, 5, 6, 7}},
+                 {Info::kBPlacement2, {1, 0, 2, 3, 4, 5, 6, 7}},
+                 {Info::kBFit, {1, 2, 3}},
+                 {Info::kBRange, {0, 4, 5, 6, 7, 8, 9, 10}},
+                 {Info::kCNumber, {0, 1, 7}}};
+  for (const auto& c : choices)
+    for (int value : c.values) {
+      Info info;
+      EXPECT_EQ(info.getChoice(c.choice), c.values[0]) << c.choice;
+      info.setFlag(Info::kWordB, 15, true);
+      info.setChoice(c.choice, value);
+      EXPECT_EQ(info.getChoice(c.choice), value) << c.choice;
+      EXPECT_TRUE(info.getFlag(Info::kWordB, 15));
+    }
+
+  Info info, copy;
+  EXPECT_TRUE(info.isEmpty());
+  info.set(Info::kLength, 2.5);
+  info.set(Info::kScale, 3);
+  EXPECT_EQ(info.getMask(), 0x2430u);
+  copy.copyFrom(&info);
+  EXPECT_EQ(copy.getData(), info.getData());
+  info.set(Info::kLength, 0);
+  info.setHas(Info::kScale, false);
+  EXPECT_TRUE(info.isEmpty());
+  EXPECT_THROW(info.copyFrom(odNew<OdDgDimensionOverallLinkage>().get()), OdError);
+}
+
+TEST_F(Linkages, DimensionsCarryTheirTextStyle) {
+  OdDgTextStyleTableRecord style;
+  style.setFontEntryId(3);
+  style.setHeight(20);
+  style.setUnderlineOffset(.5);
+  style.setBold(true);
+  style.setUnderline(true);
+
+  OdDgDimensionTextStyleDataLinkage linkage;
+  linkage.setFromTextStyle(style, false);
+  const auto whole = linkage.createTextStyle(nullptr);
+  EXPECT_EQ(whole->getName(), "DimensionTextStyle");
+  EXPECT_EQ(whole->getFontEntryId(), 3u);
+  EXPECT_EQ(whole->getHeight(), 20);
+  EXPECT_TRUE(whole->getUnderline());
+
+  linkage.setFromTextStyle(style, true);
+  const auto rest = linkage.createTextStyle(nullptr);
+  EXPECT_EQ(rest->getHeight(), 0);
+  EXPECT_EQ(rest->getUnderlineOffset(), .5);
+  EXPECT_TRUE(rest->getBold());
+  EXPECT_FALSE(rest->getUnderline());
+}
+
+}  // namespace
