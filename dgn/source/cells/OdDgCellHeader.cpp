@@ -9,6 +9,7 @@
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgMaterialLinkage.h"
 #include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/raster/OdDgDgnStoreComponent.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
@@ -298,6 +299,7 @@ bool OdDgCellHeader::getClipBoundary(OdGiClipBoundary& boundary) const {
 }
 
 bool OdDgCellHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
+  const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   OdGiClipBoundary boundary;
   const OdGiPushedClip clip(draw.geometry(), getClipBoundary(boundary) ? &boundary : nullptr);
   if (hasClosedGeometry() && drawAsRegion(draw)) return true;

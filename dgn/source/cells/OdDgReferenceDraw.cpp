@@ -5,6 +5,7 @@
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgByteArrayLinkage.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/models/OdDgModel.h"
 
 namespace {
@@ -36,6 +37,10 @@ bool isShown(const OdDgReferenceAttachmentHeader& own, const Attachments& outer)
 
 uint32_t OdDgReferenceAttachmentHeader::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   traits.set(&OdGiTraits::layer, getFlag2Bit22Flag() ? OdGiId() : OdGiId(getLevelId()));
+  const auto* plot = plotStyleContextFromTraits(traits);
+  const OdDgPlotStyleEntry* entry = plot ? plot->entryOf(*this) : nullptr;
+  if (entry) traits.set(&OdGiTraits::plotStyle, OdGiId(findPlotStyleId(*plot, *entry, 0)));
+  if (entry && entry->hidden) return kDrawnHere | kInvisible;
   return kDrawnHere;
 }
 
@@ -66,6 +71,7 @@ bool OdDgReferenceAttachmentHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (!shown || (shown == owner && again) || (getHideWhenNestedFlag() && !outer.empty() && !again))
     return true;
 
+  const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   OdGiClipBoundary boundary;
   const bool clipped = getClipBoundary(boundary);
   const OdGeMatrix3d placement = getPlacement();

@@ -7,6 +7,7 @@
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/models/OdDgModel.h"
 
 ODRX_DEFINE(OdDgSharedCellDefinition)
@@ -176,6 +177,7 @@ void OdDgSharedCellReference::drawDefinition(OdGiCommonDraw& draw,
                                              const OdGeMatrix3d& placement) const {
   const OdDgSharedCellDefinitionPtr definition = findDefinition();
   if (!definition) return;
+  const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   const OdGiPushedTransform placed(draw.geometry(), placement);
   OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
   const auto drawElements = [&] {

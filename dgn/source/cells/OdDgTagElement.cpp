@@ -9,6 +9,7 @@
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/text/OdDgText.h"
@@ -338,7 +339,7 @@ bool OdDgTagElement::worldDrawOwn(OdGiWorldDraw& draw) const {
       (inSharedCell && flags_ & kHiddenInSharedCells) ||
       (context && !context->attachments().empty() && !getForceValueFlag()))
     return true;
-  const OdString text = getDisplayText(inSharedCell);
+  const OdString text = odDgPlottedText(traits, getDisplayText(inSharedCell));
 
   const bool leans = getSlantFlag() && std::fabs(slant_) > kGeTol;
   OdGiTextStyle style = database()->getTable<OdDgTextStyleTable>()->getGiTextStyle(

@@ -1,6 +1,7 @@
 #include "dgn/source/curves/OdDgComplexCurve.h"
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "kit/geometry/OdGeCompositeCurve3d.h"
 
 ODRX_DEFINE(OdDgComplexCurve)
@@ -120,6 +121,7 @@ double OdDgComplexCurve::fromGeParam(const OdGeCurve3d& curve, double param) con
 }
 
 bool OdDgComplexString::worldDrawOwn(OdGiWorldDraw& draw) const {
+  const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   OdGePoint3d end;
   bool any = false;
   components()->forEach(kOdDgForRead, [&](OdDgElement& e) {

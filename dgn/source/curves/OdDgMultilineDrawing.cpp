@@ -9,6 +9,7 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 
 namespace {
@@ -318,6 +319,7 @@ bool OdDgMultiline::worldDrawOwn(OdGiWorldDraw& draw) const {
     return scaledDrawDeviation(draw, kOdGiCurveDeviation, at);
   });
   if (layout.corners.empty()) return true;
+  const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
   OdGiGeometry& out = draw.geometry();
   OdGiSavedTraits saved(traits);

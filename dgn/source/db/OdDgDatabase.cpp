@@ -113,6 +113,14 @@ void OdDgDatabase::numberTextNode(OdDgTextNode& node) {
   fileHeader_.set(kNextTextNode, number + 1);
 }
 
+OdDgElementId OdDgDatabase::addOutsideOfFile(OdDgElement* element) {
+  element->setDatabase(this);
+  OdDgStub& s = stubs_.emplace_back();
+  s.element = element;
+  s.database = this;
+  return element->id_ = OdDgElementId(&s);
+}
+
 void OdDgDatabase::setHostAppServices(OdDgHostAppServices* services) { services_ = services; }
 
 // --- files

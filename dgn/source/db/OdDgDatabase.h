@@ -14,6 +14,7 @@
 class OdDgDesignFileHeader;
 class OdDgHostAppServices;
 class OdDgIdMapping;
+class OdDgInternalPlotStyle;
 class OdDgLevelTable;
 class OdDgModelTable;
 class OdDgn8FileController;
@@ -55,6 +56,11 @@ class OdDgDatabase : public OdGiDrawable {
   // later.
   OdDgElementId getElementId(uint64_t handle, bool create = false);
   uint64_t getNextHandle() const { return nextHandle_; }
+  // For what drawings need beside the file's elements: an id without a handle, until the database
+  // goes. The element is never written.
+  OdDgElementId addOutsideOfFile(OdDgElement* element);
+  // The id of an equal plot style, or from now on of this one.
+  OdDgElementId findInternalPlotStyle(OdDgInternalPlotStyle* style);
 
   // --- copies of elements, with their components, in this design or in that of the owner: a model,
   // a table or a complex element. What belongs to no model goes to no model there either. An
@@ -152,7 +158,7 @@ class OdDgDatabase : public OdGiDrawable {
   std::deque<OdDgStub> stubs_;  // their addresses never change
   std::unordered_map<uint64_t, OdDgStub*> byHandle_;
   uint64_t nextHandle_ = 1;
-  std::vector<OdDgElementId> nonModelElements_;
+  std::vector<OdDgElementId> nonModelElements_, internalPlotStyles_;
   std::map<std::pair<int, OdString>, std::vector<OdDgElementId>> named_;
   size_t namedCount_ = 0;  // of nonModelElements_, those that are in there
   int namedAborts_ = 0;

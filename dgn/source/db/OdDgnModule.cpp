@@ -4,9 +4,12 @@
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/OdDgGripPointsPE.h"
 #include "dgn/source/elements/OdDgOverrules.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
+#include "dgn/source/materials/OdDgPsPlotStyle.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
@@ -41,6 +44,14 @@ void registerDgCore() {
 void registerDgGraphics() {
   OdRxClass::add<OdDgGraphicsElement>("OdDgGraphicsElement");
   OdRxClass::add<OdGiContextForDgDatabase>("OdGiContextForDgDatabase");
+  OdRxClass::add<OdGiContextForDgDatabaseToDisplayStyleSupport>(
+      "OdGiContextForDgDatabaseToDisplayStyleSupport");
+  OdRxClass::add<OdGiContextForDgDatabaseToPlotStyleSupport>(
+      "OdGiContextForDgDatabaseToPlotStyleSupport");
+  OdRxClass::add<OdGiContextForDgDatabaseToExport>("OdGiContextForDgDatabaseToExport");
+  OdRxClass::add<OdDgInternalPlotStyle>("OdDgInternalPlotStyle");
+  OdRxClass::add<OdDgPsPlotStyle>("OdDgPsPlotStyle");
+  OdRxClass::add<OdDgPsPlotStyleServices>("OdDgPsPlotStyleServices");
   registerDgLinkage<OdDgLevelIndexBitsLinkage>("OdDgLevelIndexBitsLinkage");
 }
 

@@ -4,6 +4,7 @@
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgView.h"
+#include "kit/graphics/OdGiTextStyle.h"
 
 ODRX_DEFINE(OdGiContextForDgDatabase)
 
@@ -12,6 +13,28 @@ OdGiDrawablePtr OdGiContextForDgDatabase::openDrawable(OdGiId id) {
 }
 
 OdDgViewPtr OdGiContextForDgDatabase::openView() const { return view_.open<OdDgView>(); }
+
+OdDgElementId OdGiContextForDgDatabase::findMaterial(const OdString& name) const {
+  const OdDgElementPtr table = database_ ? database_->openTable(96, 18) : nullptr;
+  return table && table->isKindOf(OdDgTable::desc()) ? static_cast<OdDgTable&>(*table).getAt(name)
+                                                     : OdDgElementId();
+}
+
+OdGiTextStyle OdGiContextForDgDatabase::getDefaultTextStyle() const {
+  OdGiTextStyle style;
+  style.fileName = "CHAR_FAST_FONT";
+  return style;
+}
+
+int OdGiContextForDgDatabase::getContextSetting(int kind) const {
+  return kind >= 0 && kind < 3 ? settings_[kind] : 0;
+}
+
+void OdGiContextForDgDatabase::setContextSetting(int kind, int value) {
+  if (kind == 0) settings_[0] = value != 0;
+  if (kind == 1 && value >= 0 && value < 5) settings_[1] = value;
+  if (kind == 2 && value >= 0 && value < 6 && value != 4) settings_[2] = value;
+}
 
 namespace {
 
@@ -39,9 +62,10 @@ const Kind& kindOf(uint32_t SymbologyRecord::*member) {
 }  // namespace
 
 uint32_t OdGiContextForDgDatabase::resolve(uint32_t SymbologyRecord::*member, uint32_t value,
-                                           const OdDgLevelTableRecord* level, bool& ok) const {
+                                           const OdDgLevelTableRecord* level,
+                                           bool useLevelSymbology, bool& ok) const {
   const Kind& kind = kindOf(member);
-  const OdDgViewPtr view = openView();
+  const OdDgViewPtr view = useLevelSymbology ? openView() : nullptr;
   const bool byView = view && view->getLevelSymbologyFlag();
   ok = database_ && (level || !byView);
   if (!ok) return 0;
@@ -52,24 +76,25 @@ uint32_t OdGiContextForDgDatabase::resolve(uint32_t SymbologyRecord::*member, ui
   return level ? (level->*kind.ofElements)() : 0;
 }
 
+OdCmColor odDgColor(const OdDgDatabase* database, uint32_t index) {
+  return index > 255 && isValidColorIndex(database, index)
+             ? getColorByIndex(database, index)
+             : OdCmColor::fromValue(uint32_t(OdCmColor::kByDgnIndex) << 24 | (index & 255));
+}
+
 bool OdGiContextForDgDatabase::resolveColor(uint32_t color, const OdDgLevelTableRecord* level,
-                                            OdCmColor& out) const {
-  bool ok = bool(database_);
-  const uint32_t index =
-      overrides.color && ok ? *overrides.color : resolve(&SymbologyRecord::color, color, level, ok);
-  if (!ok) return false;
-  out = index > 255 && isValidColorIndex(database_.get(), index)
-            ? getColorByIndex(database_.get(), index)
-            : OdCmColor::fromValue(uint32_t(OdCmColor::kByDgnIndex) << 24 | (index & 255));
-  return true;
+                                            OdCmColor& out, bool useLevelSymbology) const {
+  bool ok = true;
+  const uint32_t index = resolve(&SymbologyRecord::color, color, level, useLevelSymbology, ok);
+  if (ok) out = odDgColor(database_.get(), index);
+  return ok;
 }
 
 bool OdGiContextForDgDatabase::resolveLineWeight(uint32_t weight, const OdDgLevelTableRecord* level,
-                                                 uint32_t& out) const {
+                                                 uint32_t& out, bool useLevelSymbology) const {
   bool ok = true;
-  const uint32_t resolved = overrides.lineWeight
-                                ? *overrides.lineWeight
-                                : resolve(&SymbologyRecord::lineWeight, weight, level, ok);
+  const uint32_t resolved =
+      resolve(&SymbologyRecord::lineWeight, weight, level, useLevelSymbology, ok);
   if (!ok) return false;
   const OdDgViewPtr view = openView();
   out = view && !view->getShowLineWeightsFlag() ? 0 : resolved;
@@ -77,11 +102,10 @@ bool OdGiContextForDgDatabase::resolveLineWeight(uint32_t weight, const OdDgLeve
 }
 
 bool OdGiContextForDgDatabase::resolveLineStyle(uint32_t style, const OdDgLevelTableRecord* level,
-                                                uint32_t& out) const {
+                                                uint32_t& out, bool useLevelSymbology) const {
   bool ok = true;
-  const uint32_t resolved = overrides.lineStyle
-                                ? *overrides.lineStyle
-                                : resolve(&SymbologyRecord::lineStyle, style, level, ok);
+  const uint32_t resolved =
+      resolve(&SymbologyRecord::lineStyle, style, level, useLevelSymbology, ok);
   if (!ok) return false;
   const OdDgViewPtr view = openView();
   out = view && view->getSolidLineStylesFlag() && resolved > 7 ? 0 : resolved;

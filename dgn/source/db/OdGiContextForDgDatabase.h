@@ -9,13 +9,7 @@
 class OdDgLevelTableRecord;
 class OdDgReferenceAttachmentHeader;
 class OdDgView;
-
-// What replaces the symbology of everything that is drawn.
-struct OdDgSymbologyOverrides {
-  std::optional<uint32_t> color, lineStyle, lineWeight;
-  std::optional<double> transparency;
-  OdDgElementId material;
-};
+struct OdGiTextStyle;
 
 // What the instance of a shared cell puts in place of its elements' own while it is drawn.
 struct OdDgInstanceOverrides {
@@ -34,13 +28,27 @@ class OdGiContextForDgDatabase : public OdGiContext {
   OdDgDatabase* dgnDatabase() const { return database_.get(); }
   OdGiDrawablePtr openDrawable(OdGiId id) override;
   OdSmartPtr<OdDgView> openView() const;  // may be null
-  OdDgSymbologyOverrides overrides;
+  void setView(OdDgElementId view) { view_ = view; }
+  OdDgElementId findMaterial(const OdString& name) const;
+  OdGiTextStyle getDefaultTextStyle() const;
+
+  // --- settings of the whole drawing
+  bool isPlotGeneration = false;   // it is made for a plotter
+  uint32_t paletteBackground = 0;  // 0x00BBGGRR
+  double defaultSize = 5.0 / 36;
+  // Three numbers that drawing programs keep here: 0 or 1; 0 to 4; 0 to 3 or 5. Others are ignored.
+  int getContextSetting(int kind) const;
+  void setContextSetting(int kind, int value);
 
   // Elements by cell take theirs from the cell that is being drawn, elements by level from the
-  // level. False without a database, or without a level that is needed.
-  bool resolveColor(uint32_t color, const OdDgLevelTableRecord* level, OdCmColor& out) const;
-  bool resolveLineWeight(uint32_t weight, const OdDgLevelTableRecord* level, uint32_t& out) const;
-  bool resolveLineStyle(uint32_t style, const OdDgLevelTableRecord* level, uint32_t& out) const;
+  // level. False without a database, or without a level that is needed. What levels say in place of
+  // their elements counts in views that want it, unless it is switched off here.
+  virtual bool resolveColor(uint32_t color, const OdDgLevelTableRecord* level, OdCmColor& out,
+                            bool useLevelSymbology = true) const;
+  virtual bool resolveLineWeight(uint32_t weight, const OdDgLevelTableRecord* level, uint32_t& out,
+                                 bool useLevelSymbology = true) const;
+  virtual bool resolveLineStyle(uint32_t style, const OdDgLevelTableRecord* level, uint32_t& out,
+                                bool useLevelSymbology = true) const;
 
   // While it lives, a cell's symbology holds for its elements. Values that are by cell themselves
   // leave the outer cell's in force.
@@ -104,15 +112,19 @@ class OdGiContextForDgDatabase : public OdGiContext {
 
  private:
   uint32_t resolve(uint32_t SymbologyRecord::*member, uint32_t value,
-                   const OdDgLevelTableRecord* level, bool& ok) const;
+                   const OdDgLevelTableRecord* level, bool useLevelSymbology, bool& ok) const;
   OdDgDatabasePtr database_;
   OdDgElementId view_;
+  int settings_[3] = {1, 0, 3};
   SymbologyRecord cell_;
   const OdDgInstanceOverrides* instance_ = nullptr;
   std::vector<const OdDgReferenceAttachmentHeader*> attachments_;
   std::optional<double> lineStyleScale_;
   int nestedCells_ = 0, nestedReferences_ = 0;
 };
+
+// As traits have it: an index, or red, green and blue for one beyond the palette.
+OdCmColor odDgColor(const OdDgDatabase* database, uint32_t index);
 
 // Null when the traits belong to another kind of drawing.
 OdGiContextForDgDatabase* dgContextFromTraits(const OdGiSubEntityTraits& traits);

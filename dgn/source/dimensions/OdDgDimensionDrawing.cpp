@@ -6,10 +6,12 @@
 #include "dgn/source/detailing/OdGiDrawDgnElementForExplode.h"
 #include "dgn/source/dimensions/OdDgDimDrawing.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/text/OdDgTextNode.h"
 
 bool OdDgDimension::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (drawSuppression_) return true;
+  const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   if (const auto cell = findProxyCell()) return cell->worldDraw(draw);
   OdDgDimDrawListener nobody;
   drawTo(draw, nobody);

@@ -2,11 +2,11 @@
 // references and views around them have their say as well.
 #include <algorithm>
 
+#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/elements/OdDgGraphicsElement.h"
-#include "dgn/source/elements/OdDgMaterialLinkage.h"
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
+#include "dgn/source/materials/OdDgPsPlotStyle.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgView.h"
@@ -52,11 +52,14 @@ bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* cont
       if (v == INT64_MIN || v == INT64_MAX) return false;
   const OdDgViewPtr view = context ? context->openView() : nullptr;
   if (!view) return true;
-  return !(type == 17 && view->getHideTextFlag()) &&
-         !(type == 33 && !view->getShowDimensionsFlag()) &&
-         !(type == 37 && !view->getShowTagsFlag()) &&
-         !(elementClass == kPattern && !view->getShowPatternsFlag()) &&
-         !(elementClass == kConstruction && type != 2 && !view->getShowConstructionsFlag());
+  if (type == 17 && view->getHideTextFlag()) return false;
+  if (type == 33 && !view->getShowDimensionsFlag()) return false;
+  if (type == 37 && !view->getShowTagsFlag()) return false;
+  if (elementClass == kPattern) return view->getShowPatternsFlag();
+  if (elementClass != kConstruction || view->getShowConstructionsFlag()) return true;
+  // The elements of a cell answer for themselves, unless it is a solid.
+  const auto cell = OdDgCellHeader::cast(this);
+  return cell && cell->getBRepEntityType() == OdDgCellHeader::kNoBRep;
 }
 
 OdSmartPtr<OdGiDgLineStyleModifiers> OdDgGraphicsElement::getLineStyleModifiers() const {
@@ -78,10 +81,8 @@ OdSmartPtr<OdGiDgLineStyleModifiers> OdDgGraphicsElement::getLineStyleModifiers(
 }
 
 void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& context,
-                                             const OdDgLevelTableRecord* level,
+                                             uint32_t style, std::optional<double> givenScale,
                                              OdGiTraits& traits) const {
-  uint32_t style = 0;
-  if (!context.resolveLineStyle(lookIn(&context).lineStyle, level, style)) return;
   if (database()) traits.linetype = database()->getLineStyleId(style);
   traits.linetypeScale = 1;
   traits.lineStyleModifiers = nullptr;
@@ -94,46 +95,93 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
     if (std::fabs(scale) <= kGeTol) scale = database()->getDesignFileHeader()->getLineStyleScale();
     if (std::fabs(scale) > kGeTol) traits.linetypeScale = scale;
   }
+  // The elements of shared cells are drawn in UORs.
+  if (model && context.instance()) traits.linetypeScale *= model->convertWorkingUnitsToUORs(1);
   const auto linkage = findLinkage<OdDgLineStyleModificationLinkage>();
-  if (linkage && linkage->has(linkage->kScale)) traits.linetypeScale *= linkage->scale;
+  if (givenScale)
+    traits.linetypeScale *= *givenScale;
+  else if (linkage && linkage->has(linkage->kScale))
+    traits.linetypeScale *= linkage->scale;
   traits.lineStyleModifiers = getLineStyleModifiers();
 }
 
+static int alphaOf(double opacity) { return int(std::clamp(opacity, 0.0, 1.0) * 255); }
+
 uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTraits) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(subEntityTraits);
+  const auto styled = OdGiContextForDgDatabaseToDisplayStyleSupport::cast(context);
+  const auto* plot = plotStyleContextFromTraits(subEntityTraits);
+  if (plot && !plot->isPlotGeneration) plot = nullptr;
+  static const OdDgPlotStyleEntry kNothing;
+  const OdDgPlotStyleEntry* given = plot ? plot->entryOf(*this) : nullptr;
+  const OdDgPlotStyleEntry& entry = given ? *given : kNothing;
+
   const OdDgLook look = lookIn(context);
   const OdDgLevelTableRecordPtr level = openLevelIn(context);
   OdGiTraits traits = subEntityTraits.get();
   traits.layer = level ? level->elementId() : OdDgElementId();
 
-  double opacity = 1 - getTransparency();
-  if (level) opacity *= 1 - level->getTransparency();
+  int alpha = alphaOf(1 - getTransparency());
+  if (level) alpha = alpha * alphaOf(1 - level->getTransparency()) / 255;
   if (context) {
-    context->resolveColor(look.color, level.get(), traits.color);
-    if (const auto fill = findLinkage<OdDgFillColorLinkage>())
-      if (context->resolveColor(fill->color, level.get(), traits.secondaryColor))
-        traits.drawFlags |= OdGiTraits::kFillInSecondaryColor;
-    uint32_t weight = 0;
-    if (context->resolveLineWeight(look.lineWeight, level.get(), weight))
+    if (!applyPlotStyleColor(traits.color, entry))
+      context->resolveColor(look.color, level.get(), traits.color);
+
+    const auto linkage = findLinkage<OdDgFillColorLinkage>();
+    OdCmColor fill = traits.color;
+    bool isFilled = linkage && context->resolveColor(linkage->color, level.get(), fill);
+    isFilled = entry.fillMode ? *entry.fillMode == 1 : isFilled || entry.fillColor;
+    if (isFilled) {
+      applyPlotStyleColorWithGrey(fill, database(), entry);
+      traits.secondaryColor = fill;
+      traits.drawFlags |= OdGiTraits::kFillInSecondaryColor;
+    }
+
+    uint32_t weight = 0, style = 0;
+    if (entry.lineWeight && !entry.lineWeight->mode)
+      traits.lineWeight = dgnWeightToLineWeight(weight = entry.lineWeight->weight);
+    else if (context->resolveLineWeight(look.lineWeight, level.get(), weight))
       traits.lineWeight = dgnWeightToLineWeight(weight);
-    setLineStyleTraits(*context, level.get(), traits);
-    if (context->overrides.transparency) opacity = 1 - *context->overrides.transparency;
+
+    std::optional<double> scale;
+    if (plot && plot->fixed.lineStyle) scale = plot->fixed.lineStyle->scale;
+    double ofEntry = 1;
+    const bool isGiven = applyPlotStyleLineStyle(style, ofEntry, entry, database());
+    if (isGiven) scale = ofEntry;
+    if (isGiven || context->resolveLineStyle(look.lineStyle, level.get(), style))
+      setLineStyleTraits(*context, style, scale, traits);
+
+    if (styled && styled->displayStyle.transparency)
+      alpha = alphaOf(1 - *styled->displayStyle.transparency);
     if (const OdDgViewPtr view = context->openView(); view && !view->getShowTransparencyFlag())
-      opacity = 1;
+      alpha = 255;
+    if (entry.transparency) alpha = alphaOf(1 - *entry.transparency / 100.0);
+    if (plot) traits.plotStyle = findPlotStyleId(*plot, entry, weight);
+    if (plot && (entry.fillStyle || plot->fixed.fillStyle)) traits.fillType = kOdGiFillAlways;
   }
-  traits.transparency = 2u << 24 | uint32_t(std::clamp(opacity, 0.0, 1.0) * 255);
-  traits.material = context && !context->overrides.material.isNull()
-                        ? OdGiId(context->overrides.material)
+  traits.transparency = 2u << 24 | uint32_t(alpha);
+  traits.material = styled && !styled->displayStyle.material.isNull()
+                        ? OdGiId(styled->displayStyle.material)
                         : OdGiId(getMaterial());
   traits.thickness = getThickness();
   subEntityTraits.setAll(traits);
-  return kDrawnHere | (isDisplayedInView(context) ? 0 : kInvisible);
+  return kDrawnHere | (entry.hidden || !isDisplayedInView(context) ? kInvisible : 0);
+}
+
+bool OdDgGraphicsElement::queryContextDisplayFlag(const OdGiCommonDraw& draw) {
+  const OdGiSubEntityTraits& traits = draw.subEntityTraits();
+  const OdGiContextForDgDatabase* context = dgContextFromTraits(traits);
+  const OdDgViewPtr view = context ? context->openView() : nullptr;
+  if (view && view->getShowFillsFlag()) return true;
+  const auto* plot = plotStyleContextFromTraits(traits);
+  const auto style = plot && plot->isPlotGeneration && draw.regenType() == kOdGiStandardDisplay
+                         ? OdDgElementId::from(traits.get().plotStyle).open<OdDgInternalPlotStyle>()
+                         : nullptr;
+  return style && style->symbology.fillStyle;
 }
 
 bool OdDgGraphicsElement::showsFill(const OdGiCommonDraw& draw) {
   if (draw.regenType() == kOdGiHideOrShade || draw.regenType() == kOdGiRender) return true;
-  const OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
-  const OdDgViewPtr view = context ? context->openView() : nullptr;
-  return view && view->getShowFillsFlag() &&
-         draw.subEntityTraits().get().drawFlags & OdGiTraits::kFillInSecondaryColor;
+  return draw.subEntityTraits().get().drawFlags & OdGiTraits::kFillInSecondaryColor &&
+         queryContextDisplayFlag(draw);
 }

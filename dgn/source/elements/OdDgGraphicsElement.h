@@ -5,6 +5,8 @@
 // Its attributes are set before that is called, and its extents are those of what it draws.
 #pragma once
 
+#include <optional>
+
 #include "dgn/source/elements/OdDgAccessors.h"
 #include "dgn/source/elements/OdDgElement.h"
 #include "dgn/source/linestyles/OdDgFillLinkage.h"
@@ -97,7 +99,8 @@ class OdDgGraphicsElement : public OdDgElement {
  protected:
   // For classes that have one form for 2D and 3D: they are what their owner is.
   bool is3dAsOwner_ = false;
-  // Whether the element's fill is to be seen in what is being drawn.
+  // Whether fills are to be seen in what is being drawn, and whether the element has one to show.
+  static bool queryContextDisplayFlag(const OdGiCommonDraw& draw);
   static bool showsFill(const OdGiCommonDraw& draw);
   // For those that have two: the 2D form keeps points without z.
   virtual bool is3dForm() const { return getElementSubType() & 1; }
@@ -108,8 +111,8 @@ class OdDgGraphicsElement : public OdDgElement {
   void ownerChanged(OdDgElement& owner) override;
 
  private:
-  void setLineStyleTraits(const OdGiContextForDgDatabase& context,
-                          const OdDgLevelTableRecord* level, OdGiTraits& traits) const;
+  void setLineStyleTraits(const OdGiContextForDgDatabase& context, uint32_t style,
+                          std::optional<double> givenScale, OdGiTraits& traits) const;
 };
 using OdDgGraphicsElementPtr = OdSmartPtr<OdDgGraphicsElement>;
 

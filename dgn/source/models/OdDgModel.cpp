@@ -2,6 +2,7 @@
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/materials/OdDgPsPlotStyle.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
@@ -86,6 +87,7 @@ OdDgModelPtr odDgModelOf(const OdDgElement& element) {
 }
 
 bool OdDgModel::worldDrawOwn(OdGiWorldDraw& draw) const {
+  const OdDgPlotStyleOverrides plotted(*this, draw);
   forEachElement(kOdDgForRead, [&draw](OdDgElement& e) {
     if (!draw.regenAbort()) draw.geometry().draw(&e);
   });

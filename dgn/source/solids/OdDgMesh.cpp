@@ -6,6 +6,7 @@
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgMatrix.h"
 
@@ -380,6 +381,7 @@ OdResult OdDgMeshFaceLoops::explodeOwn(std::vector<OdDgElementPtr>& into) const 
 }
 
 bool OdDgMeshFaceLoops::worldDrawOwn(OdGiWorldDraw& draw) const {
+  const OdDgContextSymbologyFix fix(draw.subEntityTraits(), true);
   const Faces f = getFaces();
   std::vector<int> list;
   OdGiEdgeData edges;

@@ -3,6 +3,7 @@
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/solids/OdDgSurface.h"
 
 namespace {
@@ -153,6 +154,7 @@ bool OdDgSurfaceOrSolid::drawSections(OdGiWorldDraw& draw) const {
 }
 
 bool OdDgSurfaceOrSolid::worldDrawOwn(OdGiWorldDraw& draw) const {
+  const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   const bool wireframe = draw.regenType() == kOdGiStandardDisplay && database() &&
                          database()->hostAppServices().viewDependentWireframe;
   if (wireframe || !drawSections(draw))

@@ -1,5 +1,6 @@
 // The drawing of a text: the boxes and lines around its letters, then the letters.
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/text/OdDgText.h"
@@ -76,7 +77,7 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
   const double width = std::fabs(getLengthMultiplier());
   double height = std::fabs(getHeightMultiplier());
   if (height <= kGeTol || width <= kGeTol || !database()) return;
-  const OdString& text = getText();
+  const OdString text = odDgPlottedText(draw.subEntityTraits(), getText());
   const Data& own = extendedProperties();
   OdGiTextStyle style = getGiTextStyle();
   const OdFont::TextBox box = OdFont::textExtents(text, style);

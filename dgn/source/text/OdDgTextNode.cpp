@@ -2,6 +2,7 @@
 
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/tables/TextStyleData.h"
 #include "kit/graphics/OdFont.h"
@@ -69,6 +70,7 @@ void OdDgTextNode::viewportDrawOwn(OdGiViewportDraw& draw) const {
 }
 
 void OdDgTextNode::drawContent(OdGiCommonDraw& draw) const {
+  const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   drawMarker(draw);
   components()->forEach(kOdDgForRead, [&draw](OdDgElement& text) { draw.geometry().draw(&text); });
 }
