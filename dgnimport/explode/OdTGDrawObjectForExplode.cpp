@@ -248,7 +248,7 @@ void OdTGDrawObjectForExplode::circularArc(const OdGePoint3d& center, double rad
                                            const OdGeVector3d& startVector, double sweep,
                                            OdGiArcType type) {
   OdGeVector3d n = normal;
-  if (transforms_ || !n.normalizeSafe() || startVector.isZeroLength()) {
+  if (transforms_ || isClipping() || !n.normalizeSafe() || startVector.isZeroLength()) {
     OdGiGeometrySimplifier::circularArc(center, radius, normal, startVector, sweep, type);
     return;
   }

@@ -2,6 +2,7 @@
 
 #include "kit/geometry/OdGeNurbCurve3d.h"
 #include "kit/graphics/OdFont.h"
+#include "kit/graphics/OdGiClipper.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
 ODRX_DEFINE(OdGiGeometrySimplifier)
@@ -44,16 +45,78 @@ void OdGiGeometrySimplifier::popModelTransform() {
   if (transforms_.size() > 1) transforms_.pop_back();
 }
 
+// --- clip boundaries
+
+void OdGiGeometrySimplifier::pushClipBoundary(const OdGiClipBoundary& boundary) {
+  clips_.push_back(std::make_shared<OdGiClipper>(boundary, toWorld()));
+}
+
+void OdGiGeometrySimplifier::popClipBoundary() {
+  if (!clips_.empty()) clips_.pop_back();
+}
+
+void OdGiGeometrySimplifier::sendLine(int count, const OdGePoint3d* points, size_t clip) {
+  if (clip == clips_.size()) return polylineOut(count, points);
+  const OdGiClipper& clipper = *clips_[clip];
+  const OdGiClipper::Location location = clipper.locate(count, points);
+  if (location == clipper.kInside) return sendLine(count, points, clip + 1);
+  if (location == clipper.kAcross)
+    for (const OdGePoint3dArray& part : clipper.clipLine(count, points))
+      sendLine(part.size(), part.getPtr(), clip + 1);
+}
+
+void OdGiGeometrySimplifier::sendPolygon(int count, const OdGePoint3d* points, size_t clip) {
+  if (clip == clips_.size()) return polygonOut(count, points);
+  const OdGiClipper::Location location = clips_[clip]->locate(count, points);
+  if (location == OdGiClipper::kInside) return sendPolygon(count, points, clip + 1);
+  if (location == OdGiClipper::kOutside) return;
+  OdGePoint3dArray loop;
+  for (int i = 0; i < count; ++i) loop.append(points[i]);
+  if (traits().fillType == kOdGiFillAlways) return sendFace({loop}, true, nullptr, clip);
+  loop.append(points[0]);
+  sendLine(loop.size(), loop.getPtr(), clip);
+}
+
+// One outline and the holes in it.
+void OdGiGeometrySimplifier::sendFace(const std::vector<OdGePoint3dArray>& loops, bool showsEdges,
+                                      const OdGiFaceData* data, size_t clip) {
+  std::vector<OdGiClipper::Loop> area;
+  for (const OdGePoint3dArray& loop : loops) area.push_back({loop, !area.empty()});
+  if (clip < clips_.size()) area = clips_[clip]->clipArea(area);
+  for (size_t i = 0; i < area.size();) {
+    std::vector<OdGePoint3dArray> part{area[i].points};
+    for (++i; i < area.size() && area[i].isHole; ++i) part.push_back(area[i].points);
+    if (clip < clips_.size()) {
+      sendFace(part, showsEdges, data, clip + 1);
+    } else if (part.size() == 1 && showsEdges && !data) {
+      polygonOut(part[0].size(), part[0].getPtr());
+    } else {
+      OdGePoint3dArray points;
+      std::vector<int> face;
+      for (const OdGePoint3dArray& loop : part) {
+        face.push_back(face.empty() ? loop.size() : -loop.size());
+        for (int v = 0; v < loop.size(); ++v) face.push_back(points.size() + v);
+        points.append(loop);
+      }
+      OdGiEdgeData edges;
+      if (!showsEdges) edges.visibilities.assign(size_t(points.size()), 0);
+      shellOut(points.size(), points.getPtr(), int(face.size()), face.data(), &edges, data,
+               nullptr);
+    }
+  }
+}
+
 void OdGiGeometrySimplifier::curve(const OdGeCurve3d& c, OdGiArcType type,
                                    const OdGePoint3d* center) {
-  if (type == kOdGiArcSimple) {
-    curveOut(c);
-    return;
-  }
+  if (type == kOdGiArcSimple && clips_.empty()) return curveOut(c);
   OdGePoint3dArray points;
   c.samplePoints(deviation, points);
   if (type == kOdGiArcSector && center) points.append(*center);
-  polygonOut(points.size(), points.getPtr());
+  if (type != kOdGiArcSimple) return sendPolygon(points.size(), points.getPtr());
+  const bool isWhole = std::all_of(clips_.begin(), clips_.end(), [&points](const auto& clip) {
+    return clip->locate(points.size(), points.getPtr()) == OdGiClipper::kInside;
+  });
+  isWhole ? curveOut(c) : sendLine(points.size(), points.getPtr());
 }
 
 void OdGiGeometrySimplifier::circle(const OdGePoint3d& center, double radius,
@@ -112,11 +175,11 @@ static std::vector<OdGePoint3d> transformed(const OdGeMatrix3d& m, int count,
 
 void OdGiGeometrySimplifier::polyline(int count, const OdGePoint3d* points, const OdGeVector3d*,
                                       Marker) {
-  if (count > 0) polylineOut(count, transformed(toWorld(), count, points).data());
+  if (count > 0) sendLine(count, transformed(toWorld(), count, points).data());
 }
 
 void OdGiGeometrySimplifier::polygon(int count, const OdGePoint3d* points, const OdGeVector3d*) {
-  if (count > 0) polygonOut(count, transformed(toWorld(), count, points).data());
+  if (count > 0) sendPolygon(count, transformed(toWorld(), count, points).data());
 }
 
 void OdGiGeometrySimplifier::pline(const OdGiPolyline& line, int first, int segments) {
@@ -160,19 +223,57 @@ void OdGiGeometrySimplifier::mesh(int rows, int columns, const OdGePoint3d* poin
 void OdGiGeometrySimplifier::shell(int count, const OdGePoint3d* points, int faceListSize,
                                    const int* faceList, const OdGiEdgeData* edges,
                                    const OdGiFaceData* faces, const OdGiVertexData* vertices) {
-  shellOut(count, transformed(toWorld(), count, points).data(), faceListSize, faceList, edges,
-           faces, vertices);
+  const std::vector<OdGePoint3d> world = transformed(toWorld(), count, points);
+  bool isWhole = true;
+  for (const auto& clip : clips_) {
+    const OdGiClipper::Location location = clip->locate(count, world.data());
+    if (location == OdGiClipper::kOutside) return;
+    isWhole = isWhole && location == OdGiClipper::kInside;
+  }
+  if (isWhole) return shellOut(count, world.data(), faceListSize, faceList, edges, faces, vertices);
+
+  const bool showsEdges = !edges || edges->visibilities.empty() ||
+                          std::count(edges->visibilities.begin(), edges->visibilities.end(), 0) <
+                              long(edges->visibilities.size());
+  size_t number = 0;
+  for (int i = 0; i < faceListSize; ++number) {
+    std::vector<OdGePoint3dArray> loops;
+    do {
+      const int size = std::abs(faceList[i++]);
+      if (size > faceListSize - i) return;
+      loops.emplace_back();
+      for (int v = 0; v < size; ++v, ++i)
+        if (faceList[i] >= 0 && faceList[i] < count)
+          loops.back().append(world[size_t(faceList[i])]);
+    } while (i < faceListSize && faceList[i] < 0);
+    OdGiFaceData own;
+    const auto take = [number](auto& to, const auto& from) {
+      if (number < from.size()) to = {from[number]};
+    };
+    if (faces) {
+      take(own.colors, faces->colors);
+      take(own.trueColors, faces->trueColors);
+      take(own.layers, faces->layers);
+      take(own.materials, faces->materials);
+      take(own.visibilities, faces->visibilities);
+      take(own.transparencies, faces->transparencies);
+    }
+    sendFace(loops, showsEdges, faces ? &own : nullptr, 0);
+  }
 }
 
 void OdGiGeometrySimplifier::text(const OdGePoint3d& position, const OdGeVector3d& normal,
                                   const OdGeVector3d& direction, const OdString& string, bool raw,
                                   const OdGiTextStyle* style) {
-  textOut(toWorld() * position, toWorld() * normal, toWorld() * direction, string, raw, style);
+  const OdGePoint3d at = toWorld() * position;
+  for (const auto& clip : clips_)
+    if (clip->locate(1, &at) == OdGiClipper::kOutside) return;
+  textOut(at, toWorld() * normal, toWorld() * direction, string, raw, style);
 }
 
 void OdGiGeometrySimplifier::worldLine(const OdGePoint3d& start, const OdGePoint3d& end) {
   const OdGePoint3d line[] = {start, end};
-  polylineOut(2, line);
+  sendLine(2, line);
 }
 
 void OdGiGeometrySimplifier::draw(const OdGiDrawable* drawable) {

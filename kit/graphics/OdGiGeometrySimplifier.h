@@ -13,6 +13,7 @@
 #include "kit/graphics/OdGiDrawable.h"
 
 class OdGiBaseVectorizer;
+class OdGiClipper;
 
 class OdGiGeometrySimplifier : public OdGiGeometry {
   ODRX_DECLARE(OdGiGeometrySimplifier, OdGiGeometry)
@@ -36,6 +37,7 @@ class OdGiGeometrySimplifier : public OdGiGeometry {
                        const OdGiTextStyle* style) {}
 
   const OdGeMatrix3d& toWorld() const { return transforms_.back(); }
+  bool isClipping() const { return !clips_.empty(); }
 
  public:
   // --- what objects draw into
@@ -43,6 +45,8 @@ class OdGiGeometrySimplifier : public OdGiGeometry {
   using OdGiGeometry::pushModelTransform;
   void pushModelTransform(const OdGeMatrix3d& m) override { transforms_.push_back(toWorld() * m); }
   void popModelTransform() override;
+  void pushClipBoundary(const OdGiClipBoundary& boundary) override;
+  void popClipBoundary() override;
   void circle(const OdGePoint3d& center, double radius, const OdGeVector3d& normal) override;
   void circle(const OdGePoint3d& p1, const OdGePoint3d& p2, const OdGePoint3d& p3) override;
   void circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal,
@@ -69,7 +73,13 @@ class OdGiGeometrySimplifier : public OdGiGeometry {
   friend class OdGiBaseVectorizer;
   void curve(const OdGeCurve3d& c, OdGiArcType type = kOdGiArcSimple,
              const OdGePoint3d* center = nullptr);
+  // To the outputs, as much as the clip boundaries from a certain one on leave of it.
+  void sendLine(int count, const OdGePoint3d* points, size_t clip = 0);
+  void sendPolygon(int count, const OdGePoint3d* points, size_t clip = 0);
+  void sendFace(const std::vector<OdGePoint3dArray>& loops, bool showsEdges,
+                const OdGiFaceData* data, size_t clip);
 
+  std::vector<std::shared_ptr<const OdGiClipper>> clips_;
   std::vector<OdGeMatrix3d> transforms_{OdGeMatrix3d()};
   OdGiBaseVectorizer* vectorizer_ = nullptr;
 };

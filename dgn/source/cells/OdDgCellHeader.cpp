@@ -9,6 +9,8 @@
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgMaterialLinkage.h"
 #include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/linestyles/OdDgPatternStroker.h"
 #include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/raster/OdDgDgnStoreComponent.h"
@@ -298,14 +300,30 @@ bool OdDgCellHeader::getClipBoundary(OdGiClipBoundary& boundary) const {
                                boundary);
 }
 
+// The first element that is no cell.
+static OdDgGraphicsElementPtr firstLeaf(const OdDgElement& cell) {
+  OdDgGraphicsElementPtr found;
+  cell.components()->forEach(kOdDgForRead, [&found](OdDgElement& e) {
+    if (!found) found = e.getElementType() == 2 ? firstLeaf(e) : OdDgGraphicsElement::cast(&e);
+  });
+  return found;
+}
+
 bool OdDgCellHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   OdGiClipBoundary boundary;
   const OdGiPushedClip clip(draw.geometry(), getClipBoundary(boundary) ? &boundary : nullptr);
-  if (hasClosedGeometry() && drawAsRegion(draw)) return true;
-  components()->forEach(kOdDgForRead, [&draw](OdDgElement& e) {
-    if (!draw.regenAbort()) draw.geometry().draw(&e);
-  });
+  if (!hasClosedGeometry() || !drawAsRegion(draw))
+    components()->forEach(kOdDgForRead, [&draw](OdDgElement& e) {
+      if (!draw.regenAbort()) draw.geometry().draw(&e);
+    });
+  if (!getLinkages(OdDgPatternLinkage::kPrimaryId).empty() && isClosedElement()) {
+    // The pattern looks like the first of the elements.
+    const OdGiSavedTraits saved(draw.subEntityTraits());
+    if (const OdDgGraphicsElementPtr first = firstLeaf(*this))
+      first->setAttributes(draw.subEntityTraits());
+    drawElementPatterns(*this, draw);
+  }
   return true;
 }
 

@@ -1,10 +1,10 @@
 // The drawing of references, and the part of them that is shown.
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
-#include "dgn/source/curves/OdDgCurveElement.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgByteArrayLinkage.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/linestyles/OdDgBoundaryLoopSet.h"
 #include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/models/OdDgModel.h"
 
@@ -132,22 +132,23 @@ bool OdDgReferenceAttachmentHeader::getClipBoundary(OdGiClipBoundary& boundary) 
   // An element may be the outline; the stored points are holes then.
   const OdGeMatrix3d stored = OdGeMatrix3d::translation(masterOrigin_.asVector()) * rotation;
   OdGeMatrix3d plane = stored;
-  OdSmartPtr<OdDgCurveElement> outline;
+  OdDgGraphicsElementPtr outline;
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
     const auto link = OdDgDepLinkageElementId::cast(l.get());
     if (link && link->getCount() && database())
-      outline = database()->getElementId(link->getAt(0)).open<OdDgCurveElement>();
+      outline = database()->getElementId(link->getAt(0)).open<OdDgGraphicsElement>();
     break;
   }
-  OdGePoint3dArray stroked;
-  if (outline && outline->isClosedElement() && outline->getStrokePoints(stroked, 0) &&
-      stroked.size() > 2) {
-    const OdGeVector3d normal = computePointsNormal(stroked, true), x = normal.perpVector();
-    plane = OdGeMatrix3d::coordSystem(stroked.first(), x, normal.cross(x), normal);
-    const OdGeMatrix3d toPlane = plane.inverse();
-    OdGePoint2dArray loop;
-    for (const OdGePoint3d& p : stroked) loop.append((toPlane * p).convert2d());
-    addLoop(loop, false);
+  OdDgBoundaryLoopSet area;
+  if (outline && outline->isClosedElement()) area.collectLoops(*outline, 0);
+  if (!area.loops.empty()) {
+    area.projectToOwnPlane();
+    plane = area.plane;
+    for (const OdDgBoundaryLoop& loop : area.loops) {
+      OdGePoint2dArray flat;
+      for (const OdGePoint3d& p : loop.points) flat.append(p.convert2d());
+      addLoop(flat, loop.isHole);
+    }
   }
   if (loops.empty() || (!clipPoints_.empty() && clipPoints_[0].x > kSeparator)) {
     const OdGeMatrix3d toPlane = plane.inverse() * stored;

@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/linestyles/OdDgPatternStroker.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "kit/geometry/OdGePlane.h"
 
@@ -150,10 +151,15 @@ OdResult OdDgCurveElement::getArea(double& area) const {
 }
 
 void OdDgCurveElement::drawArea(OdGiWorldDraw& draw, const std::function<void()>& outline) const {
-  OdGiSubEntityTraits& traits = draw.subEntityTraits();
-  OdGiSavedTraits saved(traits);
-  if (showsFill(draw)) traits.set(&OdGiTraits::fillType, kOdGiFillAlways);
-  outline();
+  bool isOutlined = true;
+  if (!drawGradientFill(draw, isOutlined) ||
+      (isOutlined && draw.regenType() == kOdGiStandardDisplay)) {
+    OdGiSubEntityTraits& traits = draw.subEntityTraits();
+    OdGiSavedTraits saved(traits);
+    if (showsFill(draw)) traits.set(&OdGiTraits::fillType, kOdGiFillAlways);
+    outline();
+  }
+  drawElementPatterns(*this, draw);
 }
 
 void OdDgCurveElement::drawFace(OdGiGeometry& out, const OdGePoint3dArray& outline) {

@@ -9,6 +9,7 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/linestyles/OdDgPatternStroker.h"
 #include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 
@@ -260,26 +261,15 @@ OdDgElementId levelOf(const OdDgMultiline& e, const OdDgMultilineSymbology& s) {
   return id.isNull() ? e.getLevelId() : id;
 }
 
-void setTraits(const OdDgMultiline& e, const Piece& piece, OdGiSubEntityTraits& target) {
+void setTraits(const OdDgMultiline& e, const Piece& piece, OdGiSubEntityTraits& traits) {
   const OdDgMultilineSymbology& s = piece.symbology;
-  OdGiTraits traits = target.get();
-  const OdDgElementId levelId = levelOf(e, s);
-  traits.layer = levelId;
-  traits.linetypeScale = piece.lineStyleScale;
-  if (const OdGiContextForDgDatabase* context = dgContextFromTraits(target)) {
-    const auto level = levelId.open<OdDgLevelTableRecord>();
-    context->resolveColor(s.has(s.kUseColor) ? s.color : e.getColorIndex(), level.get(),
-                          traits.color);
-    uint32_t weight = 0, style = 0;
-    if (context->resolveLineWeight(s.has(s.kUseWeight) ? s.weight : e.getLineWeight(), level.get(),
-                                   weight))
-      traits.lineWeight = dgnWeightToLineWeight(weight);
-    if (e.database() &&
-        context->resolveLineStyle(s.has(s.kUseStyle) ? s.style : e.getLineStyleEntryId(),
-                                  level.get(), style))
-      traits.linetype = e.database()->getLineStyleId(style);
-  }
-  target.setAll(traits);
+  const OdDgElementId level = levelOf(e, s);
+  traits.set(&OdGiTraits::layer, OdGiId(level));
+  traits.set(&OdGiTraits::linetypeScale, piece.lineStyleScale);
+  e.setPartTraits({s.has(s.kUseColor) ? s.color : e.getColorIndex(),
+                   s.has(s.kUseStyle) ? s.style : e.getLineStyleEntryId(),
+                   s.has(s.kUseWeight) ? s.weight : e.getLineWeight()},
+                  level.open<OdDgLevelTableRecord>(), traits);
 }
 
 }  // namespace
@@ -359,6 +349,7 @@ bool OdDgMultiline::worldDrawOwn(OdGiWorldDraw& draw) const {
   }
 
   pieces.make();
+  drawElementPatterns(*this, draw);
   return true;
 }
 

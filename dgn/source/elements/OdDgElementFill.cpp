@@ -1,10 +1,11 @@
 // What lies inside of closed elements, and what elements are made of.
 #include <algorithm>
 
-#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/OdDgMaterialLinkage.h"
+#include "dgn/source/linestyles/OdDgGradientTriangulator.h"
 #include "dgn/source/tables/OdDgTable.h"
 
 bool OdDgGraphicsElement::isClosedElement() const {
@@ -95,4 +96,40 @@ void OdDgGraphicsElement::setMaterial(OdDgElementId material) {
   OdDgInternalMaterialLinkage linkage;
   linkage.materialId = material.getHandle();
   replaceLinkage(material.isNull() ? nullptr : &linkage);
+}
+
+bool OdDgGraphicsElement::drawGradientFill(const OdGiCommonDraw& draw, bool& isOutlined) const {
+  isOutlined = false;
+  OdGiSubEntityTraits& traits = draw.subEntityTraits();
+  if (!dgContextFromTraits(traits) || !queryContextDisplayFlag(draw) || !isClosedElement())
+    return false;
+  // A cell is filled like its outline, unless it has a fill of its own.
+  std::vector<OdDgAttributeLinkagePtr> fills = getLinkages(OdDgFillLinkage::kPrimaryId);
+  if (getElementType() == 2)
+    components()->forEach(kOdDgForRead, [&fills](OdDgElement& e) {
+      const auto part = OdDgGraphicsElement::cast(&e);
+      if (fills.empty() && part && !part->getPropertyBit15Flag())
+        fills = part->getLinkages(OdDgFillLinkage::kPrimaryId);
+    });
+  const auto it = std::find_if(fills.begin(), fills.end(), [](const auto& linkage) {
+    return linkage->isA() == OdDgGradientFillLinkage::desc();
+  });
+  if (it == fills.end()) return false;
+  const OdDgGradientFill& gradient = static_cast<OdDgGradientFillLinkage&>(**it).gradient;
+
+  // Colours change more slowly than curves bend.
+  const double deviation = scaledDrawDeviation(draw, kOdGiCurveDeviation, {});
+  OdDgGradientShell shell;
+  if (!buildGradientShell(gradient, *this, deviation, 50 * deviation, shell)) return false;
+  isOutlined = gradient.auxFlag;
+  const OdGiSavedTraits saved(traits);
+  traits.set(&OdGiTraits::fillType, kOdGiFillAlways);
+  traits.set(&OdGiTraits::drawFlags, traits.get().drawFlags | OdGiTraits::kGradientShell);
+  OdGiEdgeData edges;
+  edges.visibilities.assign(shell.faces.size() / 4 * 3, 0);
+  OdGiVertexData vertices;
+  vertices.trueColors = shell.colors;
+  draw.geometry().shell(shell.vertices.size(), shell.vertices.getPtr(), int(shell.faces.size()),
+                        shell.faces.data(), &edges, nullptr, &vertices);
+  return true;
 }

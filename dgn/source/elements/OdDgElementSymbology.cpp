@@ -168,6 +168,30 @@ uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTra
   return kDrawnHere | (entry.hidden || !isDisplayedInView(context) ? kInvisible : 0);
 }
 
+void OdDgGraphicsElement::setPartTraits(const PartLook& look, const OdDgLevelTableRecord* level,
+                                        OdGiSubEntityTraits& target) const {
+  const OdGiContextForDgDatabase* context = dgContextFromTraits(target);
+  if (!context) return;
+  const auto* plot = plotStyleContextFromTraits(target);
+  static const OdDgPlotStyleEntry kNothing;
+  const OdDgPlotStyleEntry* given = plot ? plot->entryOf(*this) : nullptr;
+  const OdDgPlotStyleEntry& entry = given ? *given : kNothing;
+
+  OdGiTraits traits = target.get();
+  uint32_t weight = 0, style = 0;
+  double scale = 1;
+  if (look.color && !applyPlotStyleColor(traits.color, entry))
+    context->resolveColor(*look.color, level, traits.color);
+  const bool isPlain = entry.lineWeight && !entry.lineWeight->mode;
+  if (look.lineWeight && (isPlain || context->resolveLineWeight(*look.lineWeight, level, weight)))
+    traits.lineWeight = dgnWeightToLineWeight(isPlain ? entry.lineWeight->weight : weight);
+  if (look.lineStyle && database() &&
+      (applyPlotStyleLineStyle(style, scale, entry, database()) ||
+       context->resolveLineStyle(*look.lineStyle, level, style)))
+    traits.linetype = database()->getLineStyleId(style);
+  target.setAll(traits);
+}
+
 bool OdDgGraphicsElement::queryContextDisplayFlag(const OdGiCommonDraw& draw) {
   const OdGiSubEntityTraits& traits = draw.subEntityTraits();
   const OdGiContextForDgDatabase* context = dgContextFromTraits(traits);

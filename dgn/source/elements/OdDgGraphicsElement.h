@@ -81,6 +81,12 @@ class OdDgGraphicsElement : public OdDgElement {
   void applyDatabaseDefaults(OdDgDatabase* database = nullptr);
 
   // --- drawing
+  // For parts that say themselves what they look like. They lie on the level that is given.
+  struct PartLook {
+    std::optional<uint32_t> color, lineStyle, lineWeight;
+  };
+  void setPartTraits(const PartLook& look, const OdDgLevelTableRecord* level,
+                     OdGiSubEntityTraits& traits) const;
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
   OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
@@ -102,6 +108,8 @@ class OdDgGraphicsElement : public OdDgElement {
   // Whether fills are to be seen in what is being drawn, and whether the element has one to show.
   static bool queryContextDisplayFlag(const OdGiCommonDraw& draw);
   static bool showsFill(const OdGiCommonDraw& draw);
+  // False without a gradient to be seen. The outline may be wanted besides.
+  bool drawGradientFill(const OdGiCommonDraw& draw, bool& isOutlined) const;
   // For those that have two: the 2D form keeps points without z.
   virtual bool is3dForm() const { return getElementSubType() & 1; }
   void point(OdDgFiler& f, OdGePoint3d& p) const;

@@ -15,7 +15,8 @@ uint32_t dgnStoreChecksum(const uint8_t* bytes, size_t size) {
 void OdDgDgnStoreComponent::setData(const uint8_t* bytes, size_t size) {
   prepareWrite();
   data_.assign(bytes, bytes + size);
-  if (size % 2) trailing_ = {0};
+  trailing_.assign(size % 2, 0);
+  checksum_ = 0;  // that of other data
 }
 
 void OdDgDgnStoreComponent::fields(OdDgFiler& f) {

@@ -1,0 +1,142 @@
+// What is drawn inside of closed elements.
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/linestyles/OdDgGradientTriangulator.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "tests/dgn/symbology/Symbology.h"
+
+namespace {
+
+struct Fills : Symbology {
+  double uors() const { return model->convertWorkingUnitsToUORs(1); }
+  double lengthOf(const std::vector<Drawn>& all) const {
+    double length = 0;
+    for (const Drawn& d : all)
+      if (d.kind == Drawn::kLine && d.points.size() == 2)
+        length += d.points[0].distanceTo(d.points[1]);
+    return length;
+  }
+  std::vector<Drawn> drawInView(const OdGiDrawable& object) {
+    OdGiContextForDgDatabase context(database, view->elementId());
+    return draw(object, context);
+  }
+};
+
+TEST_F(Fills, GradientsAreTrianglesOfManyColours) {
+  struct Case {
+    OdDgGradientFill::Mode mode;
+    double angle, u, v;
+    int grey;
+  };
+  OdDgGradientFill gradient;  // from black to white
+  for (const Case& c :
+       {Case{gradient.kLinear, 0, 0.5, 0, 128}, Case{gradient.kLinear, kPi / 2, 0, 1, 255},
+        Case{gradient.kCylinder, 0, 0.5, 0.9, 255}, Case{gradient.kSphere, 0, 0, 0, 0},
+        Case{gradient.kCurved, 0, 0.5, 0, 255}}) {
+    gradient.mode = c.mode;
+    gradient.angle = c.angle;
+    EXPECT_EQ(gradientColorAt(gradient, c.u, c.v).red(), c.grey) << c.mode;
+  }
+
+  gradient = {};
+  const auto square = addSquare(3);
+  square->setGradientFill(gradient);
+  EXPECT_EQ(drawInView(*square)[0].kind, Drawn::kFace);
+  OdDgGradientShell shell;
+  ASSERT_TRUE(buildGradientShell(gradient, *square, 0, 0.001, shell));
+  double area = 0;
+  for (size_t i = 0; i < shell.faces.size(); i += 4) {
+    const OdGePoint3d corners[] = {shell.vertices[shell.faces[i + 1]],
+                                   shell.vertices[shell.faces[i + 2]],
+                                   shell.vertices[shell.faces[i + 3]]};
+    area += (corners[1] - corners[0]).cross(corners[2] - corners[0]).length() / 2;
+    EXPECT_LE(corners[0].distanceTo(corners[1]), 10 / 30.0 + 1e-9);
+  }
+  EXPECT_NEAR(area, 100, 1e-6);
+  for (int i = 0; i < shell.vertices.size(); ++i)
+    EXPECT_NEAR(OdCmColor::fromValue(shell.colors[size_t(i)]).red(), shell.vertices[i].x * 25.5, 1);
+
+  view->setShowFillsFlag(false);
+  EXPECT_EQ(drawInView(*square)[0].kind, Drawn::kLine);
+}
+
+TEST_F(Fills, PatternsOfLinesAreCutToTheArea) {
+  OdDgLinearPatternLinkage linear;
+  linear.space1 = 2 * uors();
+  linear.angle1 = 0;
+  linear.offset = OdGePoint3d{0, uors(), 0};
+  linear.lineColor = 7;
+  OdDgCrossPatternLinkage cross;
+  cross.space1 = cross.space2 = 2 * uors();
+  cross.angle2 = kPi / 2;
+  cross.offset = OdGePoint3d{uors(), uors(), 0};
+  OdDgDWGPatternLinkage dashed;
+  dashed.hatchLines = {{0, {0, uors()}, {0, 2 * uors()}, {1.0 * uors(), -1.0 * uors()}}};
+  struct Case {
+    const char* what;
+    OdDgPatternLinkage& pattern;
+    double length;
+  };
+  for (const Case& c :
+       {Case{"linear", linear, 50}, Case{"cross", cross, 100}, Case{"dashed", dashed, 25}}) {
+    SCOPED_TRACE(c.what);
+    const auto square = addSquare(3);
+    square->addLinkage(&c.pattern);
+    const std::vector<Drawn> all = drawInView(*square);
+    EXPECT_NEAR(lengthOf(all), c.length, 1e-6);
+    for (const Drawn& d : all)
+      for (const OdGePoint3d& p : d.points) EXPECT_TRUE(p.x > -1e-6 && p.x < 10 + 1e-6);
+    EXPECT_EQ(all.back().traits.color.value() & 0xFF, c.pattern.lineColor.value_or(3));
+  }
+  // More lines than anybody could tell apart.
+  dashed.hatchLines = {{0, {}, {0, uors() / 2000}, {}}};
+  const auto black = addSquare(3);
+  black->addLinkage(&dashed);
+  EXPECT_EQ(lengthOf(drawInView(*black)), 0);
+}
+
+TEST_F(Fills, HolesOfACellHaveNoPattern) {
+  const auto region = add<OdDgCellHeader3d>(0);
+  const auto outline = odNew<OdDgShape3d>(), hole = odNew<OdDgShape3d>();
+  outline->setVertices({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}});
+  hole->setVertices({{2, 2, 0}, {8, 2, 0}, {8, 8, 0}, {2, 8, 0}, {2, 2, 0}});
+  hole->setPropertyBit15Flag(true);
+  outline->setColorIndex(12);
+  region->add(outline);
+  region->add(hole);
+  OdDgLinearPatternLinkage pattern;
+  pattern.space1 = 2 * uors();
+  pattern.offset = OdGePoint3d{0, uors(), 0};
+  region->addLinkage(&pattern);
+  const std::vector<Drawn> all = drawInView(*region);
+  EXPECT_NEAR(lengthOf(all), 50 - 3 * 6, 1e-6);
+  EXPECT_EQ(all.back().traits.color.value() & 0xFF, 12u);
+  view->setShowPatternsFlag(false);
+  EXPECT_EQ(lengthOf(drawInView(*region)), 0);
+}
+
+TEST_F(Fills, SymbolsAreRepeated) {
+  const auto symbol = odNew<OdDgSharedCellDefinition>();
+  database->addNonModelElement(symbol);
+  const auto stroke = odNew<OdDgLine3d>();
+  stroke->setStartPoint({uors(), 0, 0});
+  stroke->setEndPoint({2 * uors(), uors(), 0});
+  stroke->setColorIndex(kDgByCell);
+  symbol->add(stroke);
+  const auto square = addSquare(3);
+  OdDgSymbolPatternLinkage pattern;
+  pattern.space1 = pattern.space2 = uors();
+  square->addLinkage(&pattern);
+  OdDgDependencyLinkage link;
+  link.applicationKey = 10004;
+  link.roots.emplace_back().elementId = symbol->elementId().getHandle();
+  square->addLinkage(&link);
+  const std::vector<Drawn> all = drawInView(*square);
+  EXPECT_NEAR(lengthOf(all), 25 * std::sqrt(2), 1e-6);
+  EXPECT_TRUE(isNear(all[1].points, {{0, 0, 0}, {1, 1, 0}}, 1e-6));
+  EXPECT_EQ(all.back().traits.color.value() & 0xFF, 3u);
+}
+
+}  // namespace
