@@ -128,11 +128,9 @@ void drawLines(const Lines& lines, const OdDgBoundaryLoopSet& area, OdGiGeometry
 
 OdDgSharedCellDefinitionPtr symbolOf(const OdDgGraphicsElement& holder) {
   constexpr uint16_t kPatternSymbol = 10004;
-  const auto link = findDependencyLinkage(holder, kPatternSymbol);
-  return link && !link->roots.empty() && holder.database()
-             ? holder.database()
-                   ->getElementId(link->roots[0].elementId)
-                   .open<OdDgSharedCellDefinition>()
+  const auto link = findDependencyLinkage<OdDgDepLinkageElementId>(holder, kPatternSymbol);
+  return link && link->getCount() && holder.database()
+             ? holder.database()->getElementId(link->getAt(0)).open<OdDgSharedCellDefinition>()
              : nullptr;
 }
 

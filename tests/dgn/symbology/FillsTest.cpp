@@ -129,9 +129,9 @@ TEST_F(Fills, SymbolsAreRepeated) {
   OdDgSymbolPatternLinkage pattern;
   pattern.space1 = pattern.space2 = uors();
   square->addLinkage(&pattern);
-  OdDgDependencyLinkage link;
+  OdDgDepLinkageElementId link;
   link.applicationKey = 10004;
-  link.roots.emplace_back().elementId = symbol->elementId().getHandle();
+  link.add(symbol->elementId().getHandle());
   square->addLinkage(&link);
   const std::vector<Drawn> all = drawInView(*square);
   EXPECT_NEAR(lengthOf(all), 25 * std::sqrt(2), 1e-6);
