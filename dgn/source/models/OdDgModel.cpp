@@ -10,8 +10,9 @@ ODRX_DEFINE(OdDgModel)
 
 namespace {
 
-constexpr size_t kRecordSize = 464, kLastModified = 104, kRange = 112, kColorValue = 172,
-                 kUorsPerStorageUnit = 192, kFrameOrigin = 232, kBackground = 416;
+constexpr int kReferenceAttachment = 100;
+constexpr size_t kRecordSize = 464, kLastModified = 104, kRange = 112,
+                 kUorsPerStorageUnit = 192, kFrameRotation = 256, kBackground = 416;
 
 // Where a unit's base and system, its numerator and its label are kept.
 struct UnitPlace {
@@ -30,6 +31,8 @@ OdDgModel::OdDgModel() : record_(kRecordSize) {
   preamble_.set<uint32_t>(0, 1);
   record_.setAll<uint16_t>({{0, 4}, {4, 1}});
   record_.setAll<uint32_t>({{28, 10}, {32, 0x11}, {36, 1}, {40, 0x11}, {44, 0x11}});
+  for (size_t i = 0; i < 6; ++i)  // of no extents
+    record_.set<int64_t>(kRange + 8 * i, i < 3 ? INT64_MAX : INT64_MIN);
   record_.setAll<double>(
       {{kUorsPerStorageUnit, 10000}, {216, 1e7}, {328, 1000}, {336, 1000}, {344, 1}});
   storeUnit(kStorageUnits, {});
@@ -72,11 +75,24 @@ OdDgElementId OdDgModel::addElement(OdDgElement* element) {
 }
 
 OdResult OdDgModel::getGeomExtentsOwn(OdGeExtents3d& extents) const {
+  return getGeomExtentsInPlaneOwn({}, extents);
+}
+
+OdResult OdDgModel::getGeomExtentsInPlaneOwn(OdDgElementId viewId, OdGeExtents3d& extents) const {
   extents = {};
-  forEachElement(kOdDgForRead, [&extents](OdDgElement& e) {
+  forEachElement(kOdDgForRead, [&](OdDgElement& e) {
     OdGeExtents3d own;
-    if (e.header().hasDisplay() && e.getGeomExtents(own) == eOk) extents.addExt(own);
+    const bool isDrawn = e.header().hasDisplay() || e.getElementType() == kReferenceAttachment;
+    if (isDrawn && e.getGeomExtentsInPlane(viewId, own) == eOk) extents.addExt(own);
   });
+  const OdDgElementPtr view = viewId.openElement();
+  if (!view) return eOk;
+  if (!view->isKindOf(OdDgView::desc()))
+    throw OdError_NotThatKindOfClass(view->isA(), OdDgView::desc());
+  OdGeExtents3d clip;
+  const OdDgElementPtr clipElement = static_cast<OdDgView&>(*view).getClipElementId().openElement();
+  if (clipElement && clipElement->getGeomExtents(clip) == eOk && clip.isValidExtents())
+    extents = clip;
   return eOk;
 }
 
@@ -160,11 +176,29 @@ void OdDgModel::setWorkingUnit(OdDgModelUnitKind kind) {
 }
 
 void OdDgModel::scaleOwn(double factor) {
-  for (size_t at : {size_t(80), kFrameOrigin})
+  for (size_t at : {size_t(80), size_t(232)})
     record_.setPoint(at, OdGePoint3d() + record_.point(at).asVector() * factor);
 }
 
+void OdDgModel::refreshFirstViewGroup() const {
+  if (!database()) return;
+  const OdDgElementId id = OdDgViewGroupTable(*database()).getViewGroupOfModel(number_);
+  if (const auto group = id.open<OdDgViewGroup>(kOdDgForWrite)) group->fitViewsToModel();
+}
+
 // --- the record
+
+OdGeMatrix3d OdDgModel::getFrameRotation() const {
+  OdGeMatrix3d m;
+  for (size_t i = 0; i < 9; ++i)
+    m.entry[i / 3][i % 3] = record_.get<double>(kFrameRotation + 8 * i);
+  return m;
+}
+
+void OdDgModel::setFrameRotation(const OdGeMatrix3d& m) {
+  prepareWrite();
+  for (size_t i = 0; i < 9; ++i) record_.set(kFrameRotation + 8 * i, m.entry[i / 3][i % 3]);
+}
 
 uint32_t OdDgModel::getBackgroundColor() const {
   return record_.bit(36, 4) ? record_.get<uint32_t>(kBackground) & 0xFFFFFF
@@ -185,7 +219,7 @@ void OdDgModel::references(OdDgReferenceVisitor& v) {
     record_.set(at, value);
   };
   visit(164, getLineStyleEntryId(), &OdDgReferenceVisitor::lineStyle);
-  visit(kColorValue, record_.get<uint32_t>(kColorValue), &OdDgReferenceVisitor::color);
+  visit(172, getColorValue(), &OdDgReferenceVisitor::color);
   visit(224, getAssociatedElementHandle(), &OdDgReferenceVisitor::element);
 }
 
@@ -226,6 +260,7 @@ std::vector<uint8_t> OdDgModel::writeHeaderChunk() {
   header_.levelEntryId = kElementSubType;
   header_.lastModified = currentTimeStampMs();
   record_.set(kLastModified, header_.lastModified);
+  if (!preamble_.get<uint32_t>(0)) preamble_.set<uint32_t>(0, 1);
   storeRange();
   OdByteWriter out;
   out.put(preamble_.bytes.data(), preamble_.bytes.size());

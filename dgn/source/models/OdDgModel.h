@@ -47,6 +47,8 @@ class OdDgModel : public OdDgElement {
     (control ? controlElements_ : graphicElements_).push_back(element);
   }
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // eOk for an empty model too
+  // 63 for what is no view. Of a view with a clip element, that one's.
+  OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
   // --- units
@@ -63,17 +65,29 @@ class OdDgModel : public OdDgElement {
   OdDgModelUnitKind getWorkingUnit() const { return workingUnit_; }
   void setWorkingUnit(OdDgModelUnitKind kind);  // scales all elements, views and sheets
   double getUnitConversionFactor(OdDgModelUnitKind from, OdDgModelUnitKind to) const;
+  double getUORsPerWorkingUnit() const { return getUnitConversionFactor(workingUnit_, kUors); }
   double convertUORsToWorkingUnits(double v) const {
     return v * getUnitConversionFactor(kUors, workingUnit_);
   }
-  double convertWorkingUnitsToUORs(double v) const {
-    return v * getUnitConversionFactor(workingUnit_, kUors);
+  double convertWorkingUnitsToUORs(double v) const { return v * getUORsPerWorkingUnit(); }
+  OdGePoint3d convertPointUORsToWorkingUnits(const OdGePoint3d& p) const {
+    return OdGePoint3d() + p.asVector() * convertUORsToWorkingUnits(1);
+  }
+  OdGePoint3d convertPointWorkingUnitsToUORs(const OdGePoint3d& p) const {
+    return OdGePoint3d() + p.asVector() * getUORsPerWorkingUnit();
   }
 
   // --- other values
   ODDG_RECORD_POINT(GlobalOrigin, record_, 80)
+  ODDG_RECORD_POINT(FrameOrigin, record_, 232)
+  OdGeMatrix3d getFrameRotation() const;  // all zeros where none was set
+  void setFrameRotation(const OdGeMatrix3d& rotation);
   ODDG_RECORD_VALUE(uint32_t, LineStyleEntryId, record_, 164)
+  ODDG_RECORD_VALUE(uint32_t, ColorValue, record_, 172)
   ODDG_RECORD_VALUE(uint16_t, IndexWord, record_, 176)
+  ODDG_RECORD_VALUE(uint16_t, RecordWordA, record_, 160)  // these three mean nothing to us
+  ODDG_RECORD_VALUE(uint32_t, RecordValueB, record_, 168)
+  ODDG_RECORD_POINT(RecordVectorD, record_, 368)
   ODDG_RECORD_VALUE(double, BRepScaleBase, record_, 216)
   ODDG_RECORD_VALUE(uint64_t, AssociatedElementHandle, record_, 224)
   ODDG_RECORD_VALUE(double, LineStyleScale, record_, 400)  // 0: that of the design
@@ -81,6 +95,9 @@ class OdDgModel : public OdDgElement {
   ODDG_RECORD_BIT(IgnoreLineStyleScale, record_, 36, 5)
   uint32_t getBackgroundColor() const;  // 0x00BBGGRR
   void setBackgroundColor(uint32_t color);
+
+  // Fits the views of the first view group that shows the model.
+  void refreshFirstViewGroup() const;
 
   // --- the stream that a model has in a file: its record behind a preamble
   void readHeaderChunk(const std::vector<uint8_t>& chunk, OdDgDatabase* database);

@@ -30,6 +30,8 @@ OdDgElementId OdDgModelTable::getAt(const OdString& name) const {
 
 void OdDgModelTable::add(OdDgModel* model, bool withViews) {
   if (!model) return;
+  if (model->isDatabaseResident() && model->database() != &database_)
+    throw OdError(eWrongDatabase);
   database_.addElement(model);
   uint32_t number = database_.getLastModelNumber();
   for (OdDgElementId id : ids_)
@@ -39,7 +41,7 @@ void OdDgModelTable::add(OdDgModel* model, bool withViews) {
   database_.setLastModelNumber(number + 1);
   ids_.push_back(model->elementId());
   model->setWorkingUnit(database_.getWorkingUnit());
-  if (withViews) createViewGroupForModel(*model);
+  if (withViews) OdDgViewGroupTable(database_).createViewGroupForModel(*model);
 }
 
 void OdDgModelTable::addLoaded(OdDgModel* model) {

@@ -1,8 +1,9 @@
 #include "dgn/source/models/OdDgSheetModel.h"
 
 #include "dgn/source/db/OdDgDatabase.h"
-#include "dgn/source/tables/OdDgTable.h"
+#include "dgn/source/tables/OdDgView.h"
 
+ODRX_DEFINE(OdDgModelSheetPE)
 ODRX_DEFINE(OdDgSheetModel)
 
 namespace {
@@ -140,31 +141,45 @@ OdGePoint3dArray OdDgSheetModel::corners(bool withMargins) const {
           origin + x * right + y * top, origin + x * left + y * top};
 }
 
-OdResult OdDgSheetModel::getGeomExtentsOwn(OdGeExtents3d& extents) const {
-  OdDgModel::getGeomExtentsOwn(extents);
-  if (getShowBorder())
+bool OdDgSheetModel::hasVisiblePrintArea() const {
+  const Linkage l = sheet();
+  return getShowPrintArea() &&
+         std::max({l->leftMargin, l->rightMargin, l->topMargin, l->bottomMargin}) > kGeTol;
+}
+
+OdResult OdDgSheetModel::getGeomExtentsInPlaneOwn(OdDgElementId viewId, OdGeExtents3d& extents) const {
+  OdDgModel::getGeomExtentsInPlaneOwn(viewId, extents);
+  const auto view = viewId.open<OdDgView>();
+  if (getShowBorder() && (!view || view->getClipElementId().isNull()))
     for (const OdGePoint3d& corner : getSheetBoundary()) extents.addPoint(corner);
   return extents.isValidExtents() ? eOk : eInvalidExtents;
 }
 
-// The frame in grey, its print area dashed.
+// Grey and closed.
+static void drawFrame(OdGiWorldDraw& draw, OdGePoint3dArray corners, OdDgElementId linetype) {
+  const OdGiSavedTraits saved(draw.subEntityTraits());
+  OdGiTraits traits = draw.subEntityTraits().get();
+  traits.color = OdCmColor::rgb(74, 74, 74);
+  traits.lineWeight = 0;
+  traits.linetype = linetype;
+  draw.subEntityTraits().setAll(traits);
+  corners.append(corners[0]);
+  draw.geometry().polyline(corners.size(), corners.begin());
+}
+
 bool OdDgSheetModel::worldDrawOwn(OdGiWorldDraw& draw) const {
-  auto frame = [&](OdGePoint3dArray corners, uint32_t lineStyle) {
-    const OdGiSavedTraits saved(draw.subEntityTraits());
-    OdGiTraits traits = draw.subEntityTraits().get();
-    traits.color = OdCmColor::rgb(74, 74, 74);
-    traits.lineWeight = 0;
-    traits.linetype = database() ? database()->getLineStyleId(lineStyle) : OdDgElementId();
-    draw.subEntityTraits().setAll(traits);
-    corners.append(corners[0]);
-    draw.geometry().polyline(corners.size(), corners.begin());
-  };
   if (getShowBorder()) {
+    const auto lineStyle = [this](uint32_t entryId) {
+      return database() ? database()->getLineStyleId(entryId) : OdDgElementId();
+    };
+    const auto application = OdDgModelSheetPE::cast(this);
     const OdGePoint3dArray boundary = getSheetBoundary(), printArea = getSheetPrintArea();
-    frame(boundary, 0);
-    bool margins = false;
-    for (int i = 0; i < 4; ++i) margins |= !boundary[i].isEqualTo(printArea[i]);
-    if (getShowPrintArea() && margins) frame(printArea, 2);
+    if (application) application->beforeSheetFrame(*this, draw, boundary);
+    if (!application || !application->drawSheetBorder(*this, draw, boundary))
+      drawFrame(draw, boundary, lineStyle(0));
+    if (hasVisiblePrintArea() &&
+        (!application || !application->drawPrintArea(*this, draw, printArea)))
+      drawFrame(draw, printArea, lineStyle(2));  // dashed
   }
   return OdDgModel::worldDrawOwn(draw);
 }

@@ -4,6 +4,24 @@
 #include "dgn/source/elements/OdDgSheetModelLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 
+class OdDgSheetModel;
+
+// An extension of the model's class that draws the frame of sheets in its own way. It answers false
+// for what is to be drawn as usual.
+class OdDgModelSheetPE : public OdRxObject {
+  ODRX_DECLARE(OdDgModelSheetPE, OdRxObject)
+  virtual void beforeSheetFrame(const OdDgSheetModel& sheet, OdGiWorldDraw& draw,
+                                const OdGePoint3dArray& boundary) {}
+  virtual bool drawSheetBorder(const OdDgSheetModel& sheet, OdGiWorldDraw& draw,
+                               const OdGePoint3dArray& boundary) {
+    return false;
+  }
+  virtual bool drawPrintArea(const OdDgSheetModel& sheet, OdGiWorldDraw& draw,
+                             const OdGePoint3dArray& printArea) {
+    return false;
+  }
+};
+
 class OdDgSheetModel : public OdDgModel {
   ODRX_DECLARE(OdDgSheetModel, OdDgModel)
   OdDgSheetModel() { setType(kSheetModel); }
@@ -49,8 +67,10 @@ class OdDgSheetModel : public OdDgModel {
   // Four corners from the lower left one on: of the paper, and of the print area within it.
   OdGePoint3dArray getSheetBoundary() const { return corners(true); }
   OdGePoint3dArray getSheetPrintArea() const { return corners(false); }
+  bool hasVisiblePrintArea() const;
 
-  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // 35 when there are none
+  // With the border where it is shown, unless the view clips; 35 when there are none.
+  OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
  private:

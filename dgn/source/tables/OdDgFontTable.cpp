@@ -48,6 +48,16 @@ void OdDgFontTable::prepareNewRecord(OdDgTableRecord& record) {
   font.setEntryId(number);
 }
 
+void OdDgFontTable::prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former) {
+  const auto kindOf = [](const OdDgTableRecord& r) {
+    return static_cast<const OdDgFontTableRecord&>(r).getKind();
+  };
+  if (kindOf(record) == kindOf(former))
+    OdDgTable::prepareSuccessor(record, former);
+  else
+    prepareNewRecord(record);
+}
+
 static OdDgFontTableRecordPtr resourceFont(const OdDgFontTable& table, uint32_t number,
                                            const OdString& name) {
   const OdDgFontTableRecordPtr font = odNew<OdDgFontTableRecord>();

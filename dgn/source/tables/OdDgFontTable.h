@@ -17,6 +17,7 @@ class OdDgFontTableRecord : public OdDgTableRecord {
     prepareWrite();
     kind_ = kind;
   }
+  OdString getLinkedText() const { return getStringLinkage(41); }  // means nothing to us
   // Lets a text be drawn in this font. Only typefaces can be bold or italic.
   void setFontOf(OdGiTextStyle& style, bool bold, bool italic) const;
 
@@ -46,4 +47,5 @@ class OdDgFontTable : public OdDgTable {
 
  protected:
   void prepareNewRecord(OdDgTableRecord& record) override;
+  void prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former) override;
 };

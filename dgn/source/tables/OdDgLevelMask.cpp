@@ -28,13 +28,32 @@ uint32_t OdDgLevelMaskIndexTable::getIndexByName(const OdString& name) const {
   return record ? record->getEntryId() : 0;
 }
 
+bool OdDgLevelMaskIndexTable::getNameByIndex(uint32_t index, OdString& name) const {
+  const auto record = openRecord(index);
+  if (record) name = record->getName();
+  return record;
+}
+
+void OdDgLevelMaskIndexTable::setMaxIndex(uint32_t index) {
+  prepareWrite();
+  maxEntryId_ = index;
+}
+
+void OdDgLevelMaskIndexTable::prepareNewRecord(OdDgTableRecord& record) {
+  if (!record.getEntryId()) record.setEntryId(getMaxIndex() + 1);
+  if (!getAt(record.getEntryId()).isNull()) throw OdError(eDuplicateIndex);
+}
+
+void OdDgLevelMaskIndexTable::add(OdDgTableRecord* record) {
+  OdDgTable::add(record);
+  setMaxIndex(std::max(maxEntryId_, record->getEntryId()));
+}
+
 uint32_t OdDgLevelMaskIndexTable::addName(const OdString& name) {
   if (const uint32_t known = getIndexByName(name); known || name.isEmpty()) return known;
   const auto record = odNew<OdDgLevelMaskIndexTableRecord>();
   record->setName(name);
-  record->setEntryId(getMaxIndex() + 1);
   add(record);
-  maxEntryId_ = std::max(maxEntryId_, record->getEntryId());
   return record->getEntryId();
 }
 
@@ -110,16 +129,51 @@ bool OdDgLevelMask::isBitSet(uint32_t entryId) const {
   return !entryId || bit >= levelCount_ || levelBits_[bit / 16] >> bit % 16 & 1;
 }
 
+bool OdDgLevelMask::isShown(const Bits& bits, uint32_t entryId, const OdString& name) const {
+  if (!bits || !database()) return isBitSet(entryId);
+  const auto state =
+      bits->get(database()->getTable<OdDgLevelMaskIndexTable>()->getIndexByName(name));
+  return state == bits->kNotStored ? isBitSet(entryId) : state == bits->kVisible;
+}
+
+bool OdDgLevelMask::isLevelVisibleByEntryAndName(uint32_t entryId, const OdString& name) const {
+  return isShown(findLinkage<OdDgLevelIndexBitsLinkage>(), entryId, name);
+}
+
 bool OdDgLevelMask::getLevelIsVisible(uint32_t entryId) const {
   const Bits bits = findLinkage<OdDgLevelIndexBitsLinkage>();
   if (!bits) return isBitSet(entryId);
   const OdDgLevelTablePtr table = database() ? levelTable() : nullptr;
   const OdDgLevelTableRecordPtr level = table ? table->openRecord(entryId) : nullptr;
-  if (!level) return false;
-  const uint32_t index =
-      database()->getTable<OdDgLevelMaskIndexTable>()->getIndexByName(level->getName());
-  const auto state = bits->get(index);
-  return state == bits->kNotStored ? isBitSet(entryId) : state == bits->kVisible;
+  return level && isShown(bits, entryId, level->getName());
+}
+
+std::vector<OdDgElementId> OdDgLevelMask::getHiddenLevels(const OdDgLevelTable& table) const {
+  std::vector<OdDgElementId> hidden;
+  table.forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
+    if (!isLevelVisibleByEntryAndName(level.getEntryId(), level.getName()))
+      hidden.push_back(level.elementId());
+  });
+  return hidden;
+}
+
+void OdDgLevelMask::freezeHiddenLevels(const OdDgLevelTable& table) const {
+  for (OdDgElementId id : getHiddenLevels(table))
+    id.open<OdDgLevelTableRecord>(kOdDgForWrite)->setIsFrozenFlag(true);
+}
+
+void OdDgLevelMask::copyVisibility(const OdDgLevelMask& source) {
+  const auto tableOf = [](const OdDgLevelMask& mask) {
+    const OdDgLevelTablePtr table = mask.levelTable();
+    return table ? table : mask.database()->getTable<OdDgLevelTable>();
+  };
+  if (!database() || !source.database()) return;
+  const OdDgLevelTablePtr theirs = tableOf(source);
+  tableOf(*this)->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
+    const auto other = theirs->getAt(level.getName()).open<OdDgLevelTableRecord>();
+    setLevelIsVisible(level.getEntryId(),
+                      !other || source.getLevelIsVisible(other->getEntryId()));
+  });
 }
 
 // What the levels themselves say is what a mask without names starts from.

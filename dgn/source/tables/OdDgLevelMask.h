@@ -19,12 +19,21 @@ class OdDgLevelMaskIndexTableRecord : public OdDgTableRecord {
 class OdDgLevelMaskIndexTable : public OdDgTable {
   ODDG_TABLE(OdDgLevelMaskIndexTable, OdDgLevelMaskIndexTableRecord)
   uint32_t getIndexByName(const OdString& name) const;  // 0: none
+  bool getNameByIndex(uint32_t index, OdString& name) const;
+  // The highest number that was ever given.
   uint32_t getMaxIndex() const { return std::max(maxEntryId_, getMaxEntryId()); }
+  void setMaxIndex(uint32_t index);
+  // Records may come with their numbers; 30 for one that another record has.
+  void add(OdDgTableRecord* record) override;
   // The number of a name, a new one where it has none; 0 without a name.
   uint32_t addName(const OdString& name);
 
  protected:
   void fields(OdDgFiler& f) override;
+  void prepareNewRecord(OdDgTableRecord& record) override;
+  void prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord&) override {
+    prepareNewRecord(record);
+  }
 
  private:
   uint32_t carried_[2] = {};
@@ -60,6 +69,14 @@ class OdDgLevelMask : public OdDgElement {
   bool getLevelIsVisible(uint32_t entryId) const;
   void setLevelIsVisible(uint32_t entryId, bool visible);
 
+  // By a level's name where the mask knows it, else by its entry id.
+  bool isLevelVisibleByEntryAndName(uint32_t entryId, const OdString& name) const;
+  // The levels of a table that the mask hides.
+  std::vector<OdDgElementId> getHiddenLevels(const OdDgLevelTable& table) const;
+  void freezeHiddenLevels(const OdDgLevelTable& table) const;
+  // What a mask of another design says, told by the names of the levels. Others are visible.
+  void copyVisibility(const OdDgLevelMask& source);
+
   // All that the mask says, up to the highest index. With names, true and the name; without them
   // the index is an entry id.
   uint32_t getMaxLevelIndex() const;
@@ -74,6 +91,7 @@ class OdDgLevelMask : public OdDgElement {
  private:
   using Bits = OdSmartPtr<OdDgLevelIndexBitsLinkage>;
   bool isBitSet(uint32_t entryId) const;
+  bool isShown(const Bits& bits, uint32_t entryId, const OdString& name) const;
   Bits buildLevelIndexBits(OdDgLevelMaskIndexTable& names) const;
 
   uint16_t leadingWord_ = 0, viewIndex_ = 0;

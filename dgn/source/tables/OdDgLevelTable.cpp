@@ -2,7 +2,11 @@
 
 #include <QStringList>
 
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/elements/OdDgStringLinkage.h"
 #include "dgn/source/linestyles/OdDgFillLinkage.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
@@ -13,6 +17,7 @@ ODRX_DEFINE(OdDgLevelTable)
 
 namespace {
 
+constexpr int kMaterialTable = 18;
 enum StringId : uint32_t {
   kOverrideColorText = 67,
   kElementColorText,
@@ -89,6 +94,35 @@ void OdDgLevelTableRecord::prepareAttachedData() {
   keepStyleName(kOverrideLineStyleName, override_.lineStyle);
 }
 
+bool OdDgLevelTableRecord::isActive() const {
+  return database() && database()->getDesignFileHeader()->getActiveLevelEntryId() == entryId_;
+}
+
+OdCmColor OdDgLevelTableRecord::colorOf(const SymbologyRecord& s) const {
+  if (s.color == kDgByLevel) return OdCmColor();
+  if (s.color == kDgByCell) return OdCmColor(OdCmColor::kByBlock);
+  if (!isValidColorIndex(database(), s.color)) throw OdError(eNotApplicable);
+  return getColorByIndex(database(), s.color);
+}
+
+uint32_t OdDgLevelTableRecord::indexOf(const OdCmColor& color) const {
+  if (!database()) throw OdError(eNotApplicable);
+  return getColorIndex(database(), color);
+}
+
+uint32_t OdDgLevelTableRecord::setAttributes(OdGiSubEntityTraits& traits) const {
+  if (element_.color != kDgByLevel)
+    traits.set(&OdGiTraits::color, getColorByIndex(database(), element_.color));
+  const bool shown = isActive() && database()->hostAppServices().showActiveLevel;
+  return OdDgTableRecord::setAttributes(traits) | (getIsFrozenFlag() && !shown ? kIsFrozen : 0) |
+         (!getIsDisplayedFlag() && !shown ? kIsOff : 0) | (getIsPlotFlag() ? kIsPlotted : 0);
+}
+
+void OdDgLevelTableRecord::copyFrom(const OdRxObject* source) {
+  OdDgTableRecord::copyFrom(source);
+  colorMaterials_ = static_cast<const OdDgLevelTableRecord*>(source)->colorMaterials_;
+}
+
 // "qualifier" "name"; a text without quotes is the name.
 OdDgLevelTableRecord::Material OdDgLevelTableRecord::getMaterial(MaterialKind kind) const {
   Material m;
@@ -123,6 +157,13 @@ void OdDgLevelTableRecord::setMaterial(MaterialKind kind, const Material& m) {
   linkage.materialId = m.id.getHandle();
   linkage.materialKind = kind;
   addLinkage(&linkage);
+}
+
+void OdDgLevelTableRecord::setMaterialId(MaterialKind kind, OdDgElementId id) {
+  const auto material = id.open<OdDgTableRecord>();
+  if (!id.isNull() && (!material || material->getElementSubType() != kMaterialTable))
+    throw OdError(eNotThatKindOfClass);
+  setMaterial(kind, {{}, material ? material->getName() : OdString(), id});
 }
 
 void OdDgLevelTableRecord::references(OdDgReferenceVisitor& v) {
@@ -179,18 +220,41 @@ void OdDgLevelTable::prepareNewRecord(OdDgTableRecord& record) {
   level.setLevelNumber(getLevelIdByNumber(wanted).isNull() ? wanted : getMaxLevelNumber() + 1);
 }
 
+void OdDgLevelTable::prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former) {
+  OdDgTable::prepareSuccessor(record, former);
+  static_cast<OdDgLevelTableRecord&>(record).setLevelNumber(
+      static_cast<const OdDgLevelTableRecord&>(former).getLevelNumber());
+}
+
+static void updateMasks(const OdDgElement& of, const OdDgLevelTableRecord& level) {
+  if (!of.components()) return;
+  of.components()->forEach(kOdDgForWrite, [&](OdDgElement& child) {
+    if (const auto mask = OdDgLevelMask::cast(&child))
+      mask->setLevelIsVisible(level.getEntryId(), level.isVisible());
+  });
+}
+
 void OdDgLevelTable::add(OdDgTableRecord* record) {
   OdDgTable::add(record);
-  if (!database() || !isMainTable()) return;
+  if (!database()) return;
   const auto& level = static_cast<OdDgLevelTableRecord&>(*record);
-  database()->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
-    group.components()->forEach(kOdDgForRead, [&](OdDgElement& view) {
-      view.components()->forEach(kOdDgForWrite, [&](OdDgElement& child) {
-        if (child.isA() == OdDgLevelMask::desc() &&
-            static_cast<OdDgLevelMask&>(child).getReferenceAttachmentId().isNull())
-          static_cast<OdDgLevelMask&>(child).setLevelIsVisible(level.getEntryId(),
-                                                               level.isVisible());
-      });
-    });
+  if (!isMainTable()) {
+    const auto attachment = database()->getElementId(referenceAttachment_).openElement();
+    if (attachment) updateMasks(*attachment, level);
+    return;
+  }
+  OdDgViewGroupTable(*database()).forEach(kOdDgForRead, [&](OdDgViewGroup& group) {
+    group.forEachView(kOdDgForRead, [&](OdDgView& view) { updateMasks(view, level); });
   });
+}
+
+uint64_t OdDgLevelTable::getAttachmentValueFromPathLinkage() const {
+  const auto linkage = findLinkage<OdDgReferenceAttachPathLinkage>();
+  if (!linkage || linkage->path.empty() || !database()) return 0;
+  const auto outermost =
+      database()->getElementId(linkage->path[0]).open<OdDgReferenceAttachmentHeader>();
+  if (!outermost) return 0;
+  const auto settings = findReferenceOverrideByPath(
+      {linkage->path.begin() + 1, linkage->path.end()}, *outermost);
+  return settings ? settings->elementId().getHandle() : 0;
 }

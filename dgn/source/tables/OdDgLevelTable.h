@@ -24,14 +24,23 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   ODDG_FLAG(UseOverrideColor, flags_, 0x1)
   ODDG_FLAG(UseOverrideLineStyle, flags_, 0x2)
   ODDG_FLAG(UseOverrideLineWeight, flags_, 0x4)
+  // Both answer and take a colour of the palette or beyond it, by level or by cell. 4 without a
+  // design.
+  OdCmColor getElementColor() const { return colorOf(element_); }
+  void setElementColor(const OdCmColor& color) { setElementColorIndex(indexOf(color)); }
+  OdCmColor getOverrideColor() const { return colorOf(override_); }
+  void setOverrideColor(const OdCmColor& color) { setOverrideColorIndex(indexOf(color)); }
 
   ODDG_FLAG(IsDisplayed, flags_, 0x20)
   ODDG_FLAG(IsPlot, flags_, 0x40)
+  ODDG_FLAG(LevelFlag3, flags_, 0x8)
+  ODDG_FLAG(LevelFlag9, flags_, 0x200)
   ODDG_FLAG(LevelFlag10, flags_, 0x400)
   ODDG_FLAG(LevelFlag11, flags_, 0x800)
   ODDG_FLAG(IsFrozen, flags_, 0x4000)
   int getAccess() const { return flags_ >> 12 & 3; }  // 1: locked
   bool isVisible() const { return getIsDisplayedFlag() && !getIsFrozenFlag(); }
+  bool isActive() const;  // the one that new elements get
 
   ODDG_VALUE(double, Transparency, transparency_)  // 1 is invisible
   int getDisplayPriority() const { return displayPriority_ / 1000; }
@@ -45,7 +54,16 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   enum MaterialKind { kFirstMaterial = 0, kSecondMaterial = 1 };
   Material getMaterial(MaterialKind kind) const;
   void setMaterial(MaterialKind kind, const Material& material);
+  void setMaterialId(MaterialKind kind, OdDgElementId id);  // with its name; 63 for another record
 
+  // Those that a material assignment file gives to colours of the level. They are in no design file.
+  using ColorMaterial = std::pair<uint32_t, OdString>;
+  ODDG_VALUE(std::vector<ColorMaterial>, ColorMaterials, colorMaterials_)
+
+  // The colour of its elements; the flags tell what is frozen, switched off or plotted.
+  enum LayerFlag { kIsFrozen = 0x10000, kIsOff = 0x20000, kIsPlotted = 0x40000 };
+  uint32_t setAttributes(OdGiSubEntityTraits& traits) const override;
+  void copyFrom(const OdRxObject* source) override;
   void references(OdDgReferenceVisitor& v) override;
 
  protected:
@@ -58,6 +76,9 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
     uint32_t extendedColor = 0;
     void fields(OdDgFiler& f);
   };
+  OdCmColor colorOf(const SymbologyRecord& s) const;
+  uint32_t indexOf(const OdCmColor& color) const;
+
   uint32_t value4_ = 0xFFFFFFFF, value12_ = 0xFFFFFFFF, value56_ = 0;
   uint16_t value8_ = 2, flags_ = 0x260;
   Symbology override_, element_;
@@ -65,6 +86,7 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   int32_t displayPriority_ = 0;
   uint32_t levelNumber_ = 0;
   std::vector<uint8_t> tail_ = std::vector<uint8_t>(8);
+  std::vector<ColorMaterial> colorMaterials_;
 };
 using OdDgLevelTableRecordPtr = OdSmartPtr<OdDgLevelTableRecord>;
 
@@ -72,18 +94,28 @@ class OdDgLevelTable : public OdDgTable {
   ODDG_TABLE(OdDgLevelTable, OdDgLevelTableRecord)
 
   void createDefaultRecords() override;  // "Default"
-  // Also tells the level masks of all views whether the level is visible.
+  // Also tells the level masks of all views, or of the reference, whether the level is visible.
+  // OdDgTable::add leaves them as they are.
   void add(OdDgTableRecord* record) override;
   OdDgElementId getLevelIdByNumber(uint32_t levelNumber) const;
 
   // The levels of a reference have a table of their own.
   ODDG_VALUE(uint64_t, ReferenceAttachmentHandle, referenceAttachment_)
-  bool isMainTable() const override { return !referenceAttachment_; }
-  ODDG_FLAG(LevelTable, flags_, 1)
+  // Of a reference within a reference, the settings that the outermost one has for it. 0 for none.
+  uint64_t getAttachmentValueFromPathLinkage() const;
+  bool hasReferenceAttachment() const {
+    return referenceAttachment_ || getAttachmentValueFromPathLinkage();
+  }
+  bool isMainTable() const override { return !hasReferenceAttachment(); }
+  // The model's name in a table whose attachment is found by its names.
+  OdString getAttachmentKey() const { return getStringLinkage(42); }
+  void setAttachmentKey(const OdString& text) { setStringLinkage(42, text); }
+  ODDG_FLAG(LevelTableFlag0, flags_, 1)
 
  protected:
   void fields(OdDgFiler& f) override;
   void prepareNewRecord(OdDgTableRecord& record) override;
+  void prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former) override;
 
  private:
   uint32_t getMaxLevelNumber() const;

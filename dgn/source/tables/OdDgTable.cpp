@@ -79,8 +79,8 @@ void OdDgTable::add(OdDgTableRecord* record) {
     prepareNewRecord(*record);
     components()->append(record);
   } else if (former->isErased()) {
+    prepareSuccessor(*record, *former);
     former->erase(false);
-    record->entryId_ = former->entryId_;
     former->handOverTo(record);
   } else {
     throw OdError(eDuplicateRecordName);

@@ -59,6 +59,10 @@ class OdDgTable : public OdDgElement {
   void fields(OdDgFiler& f) override;
   // For a record with a new name.
   virtual void prepareNewRecord(OdDgTableRecord& record);
+  // For a record that takes the place of an erased one.
+  virtual void prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former) {
+    record.entryId_ = former.entryId_;
+  }
   const std::map<uint32_t, OdDgElementId>& byEntryId() const;
 
  private:

@@ -2,6 +2,7 @@
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 
@@ -16,7 +17,8 @@ OdDgView::OdDgView() {
 void OdDgView::fields(OdDgFiler& f) {
   f.u32(word0_);
   f.rotationMatrix3d(rotation_);
-  for (double& v : normalizedWindow_) f.real(v);
+  f.point2d(normalizedWindow_.min);
+  f.point2d(normalizedWindow_.max);
   f.point3d(origin_);
   f.vector3d(delta_);
   f.point3d(eye_);
@@ -77,8 +79,12 @@ void OdDgView::setNormalizedWindowRectangle(const OdGeExtents2d& r) {
         r.max.y <= 1))
     throw OdError(eInvalidInput);
   prepareWrite();
-  const double values[4] = {r.min.x, r.min.y, r.max.x, r.max.y};
-  std::copy(values, values + 4, normalizedWindow_);
+  normalizedWindow_ = r;
+}
+
+void OdDgView::references(OdDgReferenceVisitor& v) {
+  OdDgElement::references(v);
+  if (modelNumber_ != kNoModel) v.model(modelNumber_);
 }
 
 // --- geometry
@@ -91,20 +97,39 @@ void OdDgView::scaleOwn(double factor) {
   length196_ *= factor;
 }
 
-OdGeExtents3d OdDgView::getExtents() const {
+void OdDgView::checkCamera(bool wanted) const {
+  if (getUseCameraFlag() != wanted) throw OdError(eNotApplicable);
+}
+
+static void checkAxes(const OdGeMatrix3d& m) {
+  for (int i = 0; i < 3; ++i)
+    if (m.axis(i).cross(m.axis((i + 1) % 3)).length() <= kGeTol) throw OdError(eInvalidInput);
+}
+
+OdGeExtents3d OdDgView::box() const {
   const OdGePoint3d corner = rotation_ * origin_;
   return {corner, corner + delta_};
 }
 
-void OdDgView::setExtents(const OdGeExtents3d& box) {
+void OdDgView::setBox(const OdGeExtents3d& box) {
   prepareWrite();
   origin_ = rotation_.transpose() * box.min;
   delta_ = box.max - box.min;
 }
 
+OdGeExtents3d OdDgView::getExtents() const {
+  checkCamera(false);
+  return box();
+}
+
+void OdDgView::setExtents(const OdGeExtents3d& box) {
+  checkCamera(false);
+  setBox(box);
+}
+
 void OdDgView::turnTo(const OdGeMatrix3d& r) {
-  for (int i = 0; i < 3; ++i)
-    if (r.axis(i).cross(r.axis((i + 1) % 3)).length() <= kGeTol) throw OdError(eInvalidInput);
+  checkCamera(false);
+  checkAxes(r);
   prepareWrite();
   const OdGePoint3d corner = rotation_ * origin_;
   rotation_ = r;
@@ -112,27 +137,31 @@ void OdDgView::turnTo(const OdGeMatrix3d& r) {
 }
 
 double OdDgView::getBackClippingDistance() const {
-  const OdGeExtents3d box = getExtents();
-  const double back = zOf(eye_) - box.min.z, front = zOf(eye_) - box.max.z;
-  return back >= 0 || front >= 0 ? back : std::max(back, front);
+  checkCamera(false);
+  return back() >= 0 || front() >= 0 ? back() : std::max(back(), front());
 }
 
 double OdDgView::getFrontClippingDistance() const {
-  const OdGeExtents3d box = getExtents();
-  const double back = zOf(eye_) - box.min.z, front = zOf(eye_) - box.max.z;
-  return back >= 0 || front >= 0 ? front : std::min(back, front);
+  checkCamera(false);
+  return back() >= 0 || front() >= 0 ? front() : std::min(back(), front());
 }
 
 void OdDgView::setBackClippingDistance(double distance) {
   OdGeExtents3d box = getExtents();
-  box.min.z = zOf(eye_) - std::max(distance, zOf(eye_) - box.max.z);
-  setExtents(box);
+  box.min.z = (rotation_ * eye_).z - std::max(distance, front());
+  setBox(box);
 }
 
 void OdDgView::setFrontClippingDistance(double distance) {
   OdGeExtents3d box = getExtents();
-  box.max.z = zOf(eye_) - std::min(distance, zOf(eye_) - box.min.z);
-  setExtents(box);
+  box.max.z = (rotation_ * eye_).z - std::min(distance, back());
+  setBox(box);
+}
+
+void OdDgView::setLensAngle(double angle) {
+  if (std::fabs(angle) <= kGeTol) throw OdError(eInvalidInput);
+  prepareWrite();
+  lensAngle_ = angle;
 }
 
 // How much longer the way to the middle of a camera's window is than the focal length.
@@ -145,6 +174,7 @@ static double slant(const OdDgView::Camera& c) {
 constexpr double kHalfFilm = 5.8;  // what the lens angle spans at the focal length
 
 OdDgView::Camera OdDgView::getCamera() const {
+  checkCamera(true);
   Camera c;
   c.position = eye_;
   c.rotation = rotation_;
@@ -160,6 +190,10 @@ OdDgView::Camera OdDgView::getCamera() const {
 }
 
 void OdDgView::setCamera(const Camera& c) {
+  checkCamera(true);
+  checkAxes(c.rotation);
+  if (c.extents.min.x > c.extents.max.x || c.extents.min.y > c.extents.max.y)
+    throw OdError(eInvalidInput);
   prepareWrite();
   const double depth = c.backClip - c.frontClip, s = slant(c);
   const bool ahead = depth > 0 && c.frontClip >= 0;
@@ -176,7 +210,9 @@ void OdDgView::setCamera(const Camera& c) {
 void OdDgView::fitToModelExtents() {
   const auto model = getModelId().open<OdDgModel>();
   OdGeExtents3d extents;
-  if (!model || model->getGeomExtents(extents) != eOk || !extents.isValidExtents()) return;
+  if (!model || model->getGeomExtentsInPlane(elementId(), extents) != eOk ||
+      !extents.isValidExtents())
+    return;
   OdGeExtents3d box;
   for (int corner = 0; corner < 8; ++corner)
     box.addPoint(rotation_ * OdGePoint3d{corner & 1 ? extents.max.x : extents.min.x,
@@ -198,6 +234,6 @@ void OdDgView::fitToModelExtents() {
     pad = pad + OdGeVector3d{margin, margin, margin};
     box = {box.min - pad, box.max + pad};
   }
-  setExtents(box);
+  setBox(box);
   length196_ = 0;
 }

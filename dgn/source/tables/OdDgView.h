@@ -44,8 +44,13 @@ class OdDgView : public OdDgElement {
   ODDG_FLAG_INVERTED(UseFrontClipping, flags2_, 0x40000)
   ODDG_FLAG_INVERTED(UseBackClipping, flags2_, 0x80000)
   ODDG_FLAG_INVERTED(UseClipVolume, flags2_, 0x100000)
-  ODDG_VALUE(uint32_t, Flags1, flags1_)  // all of them, with those that mean nothing to us
+  // All of them, with those that are only carried, and each by its number.
+  ODDG_VALUE(uint32_t, Flags1, flags1_)
   ODDG_VALUE(uint32_t, Flags2, flags2_)
+  bool getFlag1Bit(int bit) const { return flags1_ >> bit & 1; }
+  bool getFlag2Bit(int bit) const { return flags2_ >> bit & 1; }
+  void setFlag1Bit(int bit, bool on) { setFlags1((flags1_ & ~(1u << bit)) | uint32_t(on) << bit); }
+  void setFlag2Bit(int bit, bool on) { setFlags2((flags2_ & ~(1u << bit)) | uint32_t(on) << bit); }
   ODDG_VALUE(uint32_t, BackgroundColor, backgroundColor_)  // 0x00BBGGRR
   int getDisplayMode() const { return int(flags1_ >> 23 & 63); }
   void setDisplayMode(int mode);
@@ -64,11 +69,13 @@ class OdDgView : public OdDgElement {
   ODDG_VALUE(OdGePoint3d, Origin, origin_)
   ODDG_VALUE(OdGeVector3d, Delta, delta_)
   ODDG_VALUE(OdGePoint3d, CameraPosition, eye_)
-  ODDG_VALUE(double, LensAngle, lensAngle_)
+  double getLensAngle() const { return lensAngle_; }
+  void setLensAngle(double angle);  // 5 for none
   ODDG_VALUE(double, FocalLength, focalLength_)
   ODDG_FLAG(UseCamera, flags1_, 0x400000)
 
-  // Seen from above: a box in view coordinates, and the same view of the world from another side.
+  // Without a camera, else 4: a box in view coordinates, and the same view of the world from another
+  // side.
   OdGeExtents3d getExtents() const;
   void setExtents(const OdGeExtents3d& box);
   void turnTo(const OdGeMatrix3d& rotation);  // about the world's origin; 5 for skewed axes
@@ -76,9 +83,9 @@ class OdDgView : public OdDgElement {
   double getFrontClippingDistance() const;
   void setBackClippingDistance(double distance);
   void setFrontClippingDistance(double distance);
-  void fitToModelExtents();
 
-  // What a camera sees, derived from the box and the eye, and stored back into them.
+  // What a camera sees, derived from the box and the eye, and stored back into them. 4 for a view
+  // without one, 5 for skewed axes or extents that are upside down.
   struct Camera {
     OdGePoint3d position;
     OdGeMatrix3d rotation;
@@ -88,17 +95,24 @@ class OdDgView : public OdDgElement {
   };
   Camera getCamera() const;
   void setCamera(const Camera& camera);
+  void fitToModelExtents();  // with a camera or without; nothing changes where there are none
 
   struct Window {
     uint16_t left, top, right, bottom;
   };
   ODDG_VALUE(Window, WindowRectangle, window_)
   // In parts of the screen; 5 for an empty one or one beyond it.
+  const OdGeExtents2d& getNormalizedWindowRectangle() const { return normalizedWindow_; }
   void setNormalizedWindowRectangle(const OdGeExtents2d& r);
 
   // The element that clips what the view shows; null for none.
   OdDgElementId getDependencyElementId() const { return dependency(2); }
   OdDgElementId getSecondDependencyElementId() const { return dependency(11); }
+  OdDgElementId getClipElementId() const {  // while it is in use
+    return getUseClipVolumeFlag() ? getDependencyElementId() : OdDgElementId();
+  }
+
+  void references(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -106,12 +120,17 @@ class OdDgView : public OdDgElement {
 
  private:
   OdDgElementId dependency(uint16_t applicationValue) const;
-  double zOf(const OdGePoint3d& p) const { return (rotation_ * p).z; }
+  void checkCamera(bool wanted) const;
+  OdGeExtents3d box() const;
+  void setBox(const OdGeExtents3d& box);
+  // Of the box's back and front from the eye.
+  double back() const { return (rotation_ * eye_).z - box().min.z; }
+  double front() const { return (rotation_ * eye_).z - box().max.z; }
 
   uint32_t word0_ = 0, word220_ = 0;
   uint16_t word224_ = 0, viewOn_ = 0, index_ = 0, word230_ = 0;
   OdGeMatrix3d rotation_;
-  double normalizedWindow_[4] = {0, 0, 1, 1};
+  OdGeExtents2d normalizedWindow_{{0, 0}, {1, 1}};
   OdGePoint3d origin_, eye_;
   OdGeVector3d delta_{10000000, 10000000, 0};
   double lensAngle_ = 0, focalLength_ = 1, length196_ = 100000;

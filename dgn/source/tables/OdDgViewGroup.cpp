@@ -32,14 +32,19 @@ void OdDgViewGroup::references(OdDgReferenceVisitor& v) {
 void OdDgViewGroup::add(OdDgView* view) {
   if (!view) throw OdError(eNullObjectPointer);
   if (!view->getIndex()) {
-    int next = 0;
-    forEachView(kOdDgForRead, [&next](OdDgView& v) {
-      if (v.getIndex() != v.kNoIndex) next = std::max(next, v.getIndex() + 1);
-    });
+    const uint16_t next = getNextViewIndex();
     if (next > 7) throw OdError(eInvalidInput);
-    view->setIndex(uint16_t(next));
+    view->setIndex(next);
   }
   components()->append(view);
+}
+
+uint16_t OdDgViewGroup::getNextViewIndex() const {
+  uint16_t next = 0;
+  forEachView(kOdDgForRead, [&next](OdDgView& v) {
+    if (v.getIndex() != v.kNoIndex) next = std::max(next, uint16_t(v.getIndex() + 1));
+  });
+  return next;
 }
 
 uint32_t OdDgViewGroup::getModelNumber() const {
@@ -95,10 +100,10 @@ void OdDgViewGroup::setupStandardViews(const OdDgView::Window& a, const OdDgView
   });
 }
 
-OdDgViewGroupPtr createViewGroup(OdDgDatabase& database, const OdString& name, int viewsOn) {
+OdDgViewGroupPtr OdDgViewGroupTable::createViewGroup(const OdString& name, int viewsOn) {
   const OdDgViewGroupPtr group = odNew<OdDgViewGroup>();
   group->setName(name);
-  database.addNonModelElement(group);
+  add(group);
   for (int i = 0; i < 8; ++i) {
     const OdDgViewPtr view = odNew<OdDgView>();
     if (i < viewsOn) view->setVisibleFlag(true);
@@ -108,18 +113,18 @@ OdDgViewGroupPtr createViewGroup(OdDgDatabase& database, const OdString& name, i
   return group;
 }
 
-OdDgViewGroupPtr createViewGroupForModel(const OdDgModel& model) {
+OdDgViewGroupPtr OdDgViewGroupTable::createViewGroupForModel(const OdDgModel& model) {
   const OdDgViewGroupPtr group =
-      createViewGroup(*model.database(), "Default for " + model.getName(), model.is3d() ? 4 : 1);
+      createViewGroup("Default for " + model.getName(), model.is3d() ? 4 : 1);
   if (model.is3d()) group->setupStandardViews({99, 82, 540, 342}, {563, 384, 1004, 643});
   group->setModel(model);
   return group;
 }
 
-OdDgElementId findViewGroup(const OdDgDatabase& database, const OdString& name) {
+OdDgElementId OdDgViewGroupTable::getViewGroupOfModel(uint32_t modelNumber) const {
   OdDgElementId found;
-  database.forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
-    if (found.isNull() && odEqualNoCase(group.getName(), name)) found = group.elementId();
+  forEach(kOdDgForRead, [&](OdDgViewGroup& group) {
+    if (found.isNull() && group.getModelNumber() == modelNumber) found = group.elementId();
   });
   return found;
 }

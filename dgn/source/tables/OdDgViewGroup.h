@@ -1,6 +1,7 @@
 // The views of one model: up to eight, of which some are open.
 #pragma once
 
+#include "dgn/source/tables/OdDgNonDBROCollection.h"
 #include "dgn/source/tables/OdDgView.h"
 
 class OdDgViewGroup : public OdDgElement {
@@ -9,10 +10,13 @@ class OdDgViewGroup : public OdDgElement {
 
   OdString getName() const { return getStringLinkage(1); }
   void setName(const OdString& name) { setStringLinkage(1, name); }
+  void setString2(const OdString& text) { setStringLinkage(2, text); }
   ODDG_VALUE(uint32_t, LevelEntryId, levelEntryId_)
   ODDG_VALUE(SymbologyRecord, Symbology, symbology_)
+  ODDG_VALUE(uint32_t, Word20, word20_)  // means nothing to us
 
   void add(OdDgView* view);  // one with index 0 gets the next one; 5 beyond the eighth
+  uint16_t getNextViewIndex() const;
   template <class Each>
   void forEachView(OdDgOpenMode mode, Each each) const {
     components()->forEach(mode, [&](OdDgElement& e) { each(static_cast<OdDgView&>(e)); });
@@ -41,8 +45,12 @@ class OdDgViewGroup : public OdDgElement {
 };
 using OdDgViewGroupPtr = OdSmartPtr<OdDgViewGroup>;
 
-// With eight views that show every level, the first ones open.
-OdDgViewGroupPtr createViewGroup(OdDgDatabase& database, const OdString& name, int viewsOn);
-OdDgViewGroupPtr createViewGroupForModel(const OdDgModel& model);
-// Letter case doesn't count.
-OdDgElementId findViewGroup(const OdDgDatabase& database, const OdString& name);
+class OdDgViewGroupTable : public OdDgNonDBROCollection<OdDgViewGroup> {
+ public:
+  using OdDgNonDBROCollection::OdDgNonDBROCollection;
+  // With eight views that show every level, the first ones open.
+  OdDgViewGroupPtr createViewGroup(const OdString& name, int viewsOn);
+  OdDgViewGroupPtr createDefaultViewGroup() { return createViewGroup("Default", 1); }
+  OdDgViewGroupPtr createViewGroupForModel(const OdDgModel& model);
+  OdDgElementId getViewGroupOfModel(uint32_t modelNumber) const;  // the first one
+};

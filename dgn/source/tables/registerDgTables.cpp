@@ -31,4 +31,5 @@ void registerDgTables() {
 void registerDgModels() {
   OdRxClass::add<OdDgModel>("OdDgModel");
   OdRxClass::add<OdDgSheetModel>("OdDgSheetModel");
+  OdRxClass::add<OdDgModelSheetPE>("OdDgModelSheetPE");
 }

@@ -64,7 +64,7 @@ TEST_F(Database, OpensARealSheet) {
   EXPECT_EQ(database->getTable<OdDgFontTable>()->openRecord(1025)->getKind(),
             OdDgFontTableRecord::kTrueType);
 
-  const auto views = findViewGroup(*database, "default views").open<OdDgViewGroup>();
+  const auto views = OdDgViewGroupTable(*database).getAt("default views").open<OdDgViewGroup>();
   ASSERT_TRUE(views);
   EXPECT_EQ(views->getModelId(), sheet->elementId());
   std::vector<int> indexes, open;

@@ -137,7 +137,7 @@ TEST_F(Tables, NewLevelsReachTheMasksOfAllViews) {
   level->setName("Frozen");
   level->setIsFrozenFlag(true);
   database->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
-  const auto group = findViewGroup(*database, "Default for Model").open<OdDgViewGroup>();
+  const auto group = OdDgViewGroupTable(*database).getAt("Default for Model").open<OdDgViewGroup>();
   int views = 0;
   group->forEachView(kOdDgForRead, [&](OdDgView& view) {
     EXPECT_FALSE(view.isLevelVisible(*level));
@@ -170,7 +170,7 @@ TEST_F(Tables, SymbologyIsResolvedByLevelByCellAndByView) {
   level->setElementLineStyleEntryId(3);
   level->setOverrideColorIndex(6);
   level->setUseOverrideColorFlag(true);
-  const auto group = findViewGroup(*database, "Default for Model").open<OdDgViewGroup>();
+  const auto group = OdDgViewGroupTable(*database).getAt("Default for Model").open<OdDgViewGroup>();
   const auto view = group->components()->ids()[0].open<OdDgView>(kOdDgForWrite);
 
   OdGiContextForDgDatabase context(database.get(), view->elementId());
@@ -226,6 +226,7 @@ TEST_F(Tables, ViewsHideWhatTheySay) {
 
 TEST_F(Tables, CamerasAreKeptInTheBoxOfTheView) {
   const auto view = odNew<OdDgView>();
+  view->setUseCameraFlag(true);
   OdDgView::Camera camera;
   camera.position = {10, 20, 300};
   camera.rotation = OdGeMatrix3d::rotation(0.3, OdGeVector3d::kYAxis);
@@ -279,7 +280,7 @@ TEST_F(Tables, ModelsAreNumberedAndMeasured) {
   database->models().add(second.get(), true);
   EXPECT_EQ(second->getEntryId(), 1u);
   EXPECT_EQ(database->models().getAt(OdString("PLAN")), second->elementId());
-  EXPECT_EQ(findViewGroup(*database, "Default for Plan").open<OdDgViewGroup>()->getModelId(),
+  EXPECT_EQ(OdDgViewGroupTable(*database).getAt("Default for Plan").open<OdDgViewGroup>()->getModelId(),
             second->elementId());
 
   const auto line = odNew<OdDgLine3d>();
