@@ -73,6 +73,20 @@ UnitDescription unitDefinition(int code) {
   }
 }
 
+void getStandardUnitDefinition(int id, UnitDescription& unit) {
+  constexpr int kMetric = 2, kEnglish = 1;
+  static const UnitDescription kUnits[] = {
+      {1, kMetric, 1, 1e6, "Mm"},        {1, kMetric, 1, 1000, "km"},
+      {1, kMetric, 1, 1, "m"},           {1, kMetric, 10, 1, "dm"},
+      {1, kMetric, 100, 1, "cm"},        {1, kMetric, 1000, 1, "mm"},
+      {1, kMetric, 1e6, 1, "um"},        {1, kMetric, 1e9, 1, "nm"},
+      {1, kMetric, 1e12, 1, "pm"},       {1, kEnglish, 10000, 16093440, "mi"},
+      {1, kEnglish, 10000, 9144, "yd"},  {1, kEnglish, 10000, 3048, "ft"},
+      {1, kEnglish, 10000, 254, "in"},   {1, kEnglish, 1e7, 254, "mil"},
+      {1, kEnglish, 39370, 12000, "sf"}, {1, kEnglish, 1e10, 254, "ui"}};
+  if (id >= 1 && id <= int(std::size(kUnits))) unit = kUnits[id - 1];
+}
+
 OdString decodeDgnTextBytes(const uint8_t* bytes, size_t size) {
   auto narrow = [](const uint8_t* from, size_t n) -> OdString {
     if (!n) return {};

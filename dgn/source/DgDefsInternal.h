@@ -35,6 +35,8 @@ struct UnitDescription {
 // Codes as models store them: 10 km, 20 m, 30 cm, 40 mm, 50 um, 110 mi, 120 yd, 130 ft, 140 in, 150
 // mil, 160 microinch; metres for any other.
 UnitDescription unitDefinition(int code);
+// The units that line style resources number from 1 to 16; other numbers change nothing.
+void getStandardUnitDefinition(int id, UnitDescription& unit);
 
 // Text bytes with or without the marks of UTF-16.
 OdString decodeDgnTextBytes(const uint8_t* bytes, size_t size);

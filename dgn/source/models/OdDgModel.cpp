@@ -11,8 +11,8 @@ ODRX_DEFINE(OdDgModel)
 namespace {
 
 constexpr int kReferenceAttachment = 100;
-constexpr size_t kRecordSize = 464, kLastModified = 104, kRange = 112,
-                 kUorsPerStorageUnit = 192, kFrameRotation = 256, kBackground = 416;
+constexpr size_t kRecordSize = 464, kLastModified = 104, kRange = 112, kUorsPerStorageUnit = 192,
+                 kFrameRotation = 256, kBackground = 416;
 
 // Where a unit's base and system, its numerator and its label are kept.
 struct UnitPlace {
@@ -70,7 +70,8 @@ OdDgElementId OdDgModel::addElement(OdDgElement* element) {
       throw OdError(eInvalidOwnerObject);
     element->setOwnerId(elementId());
   }
-  appendElementId(element->elementId(), !element->header().blockFollows());
+  appendElementId(element->elementId(), !element->header().hasDisplay() ||
+                                            element->getElementType() == kReferenceAttachment);
   return element->elementId();
 }
 

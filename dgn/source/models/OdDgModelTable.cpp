@@ -30,8 +30,7 @@ OdDgElementId OdDgModelTable::getAt(const OdString& name) const {
 
 void OdDgModelTable::add(OdDgModel* model, bool withViews) {
   if (!model) return;
-  if (model->isDatabaseResident() && model->database() != &database_)
-    throw OdError(eWrongDatabase);
+  if (model->isDatabaseResident() && model->database() != &database_) throw OdError(eWrongDatabase);
   database_.addElement(model);
   uint32_t number = database_.getLastModelNumber();
   for (OdDgElementId id : ids_)

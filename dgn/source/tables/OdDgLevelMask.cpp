@@ -171,8 +171,7 @@ void OdDgLevelMask::copyVisibility(const OdDgLevelMask& source) {
   const OdDgLevelTablePtr theirs = tableOf(source);
   tableOf(*this)->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
     const auto other = theirs->getAt(level.getName()).open<OdDgLevelTableRecord>();
-    setLevelIsVisible(level.getEntryId(),
-                      !other || source.getLevelIsVisible(other->getEntryId()));
+    setLevelIsVisible(level.getEntryId(), !other || source.getLevelIsVisible(other->getEntryId()));
   });
 }
 

@@ -254,7 +254,7 @@ uint64_t OdDgLevelTable::getAttachmentValueFromPathLinkage() const {
   const auto outermost =
       database()->getElementId(linkage->path[0]).open<OdDgReferenceAttachmentHeader>();
   if (!outermost) return 0;
-  const auto settings = findReferenceOverrideByPath(
-      {linkage->path.begin() + 1, linkage->path.end()}, *outermost);
+  const auto settings =
+      findReferenceOverrideByPath({linkage->path.begin() + 1, linkage->path.end()}, *outermost);
   return settings ? settings->elementId().getHandle() : 0;
 }

@@ -56,7 +56,8 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   void setMaterial(MaterialKind kind, const Material& material);
   void setMaterialId(MaterialKind kind, OdDgElementId id);  // with its name; 63 for another record
 
-  // Those that a material assignment file gives to colours of the level. They are in no design file.
+  // Those that a material assignment file gives to colours of the level. They are in no design
+  // file.
   using ColorMaterial = std::pair<uint32_t, OdString>;
   ODDG_VALUE(std::vector<ColorMaterial>, ColorMaterials, colorMaterials_)
 

@@ -1,5 +1,5 @@
-// Tables that are no elements: the elements of one class among those that belong to no model, in the
-// order of the file.
+// Tables that are no elements: the elements of one class among those that belong to no model, in
+// the order of the file.
 //
 //   const OdDgNamedViewTable views(*database);
 //   const OdDgElementId id = views.getAt("South");

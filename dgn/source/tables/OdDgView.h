@@ -74,8 +74,8 @@ class OdDgView : public OdDgElement {
   ODDG_VALUE(double, FocalLength, focalLength_)
   ODDG_FLAG(UseCamera, flags1_, 0x400000)
 
-  // Without a camera, else 4: a box in view coordinates, and the same view of the world from another
-  // side.
+  // Without a camera, else 4: a box in view coordinates, and the same view of the world from
+  // another side.
   OdGeExtents3d getExtents() const;
   void setExtents(const OdGeExtents3d& box);
   void turnTo(const OdGeMatrix3d& rotation);  // about the world's origin; 5 for skewed axes

@@ -45,6 +45,9 @@ class OdDgViewGroup : public OdDgElement {
 };
 using OdDgViewGroupPtr = OdSmartPtr<OdDgViewGroup>;
 
+// Views that were saved under a name. They belong to no view group.
+using OdDgNamedViewTable = OdDgNonDBROCollection<OdDgView>;
+
 class OdDgViewGroupTable : public OdDgNonDBROCollection<OdDgViewGroup> {
  public:
   using OdDgNonDBROCollection::OdDgNonDBROCollection;

@@ -89,7 +89,7 @@ TEST_F(References, ShowWhatTheyLeadToAsDeepAsTheySay) {
 
   // It may hide a reference within, or show one that is hidden there.
   const OdDgDatabasePtr shown = attachment->getReferencedDatabase();
-  const OdDgElementId nested = modelOf(*shown)->graphicElements().back();
+  const OdDgElementId nested = modelOf(*shown)->controlElements().back();
   const auto settings = odNew<OdDgReferenceOverride>();
   settings->setAttachmentPath({nested.getHandle()});
   settings->setDisplayed(false);

@@ -280,8 +280,9 @@ TEST_F(Tables, ModelsAreNumberedAndMeasured) {
   database->models().add(second.get(), true);
   EXPECT_EQ(second->getEntryId(), 1u);
   EXPECT_EQ(database->models().getAt(OdString("PLAN")), second->elementId());
-  EXPECT_EQ(OdDgViewGroupTable(*database).getAt("Default for Plan").open<OdDgViewGroup>()->getModelId(),
-            second->elementId());
+  EXPECT_EQ(
+      OdDgViewGroupTable(*database).getAt("Default for Plan").open<OdDgViewGroup>()->getModelId(),
+      second->elementId());
 
   const auto line = odNew<OdDgLine3d>();
   line->setEndPoint({1, 0, 0});

@@ -1,0 +1,152 @@
+// Models: their units, the lengths that follow a change of them, and sheets.
+#include <gtest/gtest.h>
+
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/models/OdDgSheetModel.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+#include "kit/graphics/OdGiGeometrySimplifier.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+struct Models : testing::Test {
+  DgnModule module;
+  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  Models() { database->createDefaultContent(true); }
+  OdDgModelPtr model() { return database->getActiveModelId().open<OdDgModel>(kOdDgForWrite); }
+};
+
+// Master metres, sub millimetres, 10000 UORs in a metre.
+TEST_F(Models, ConvertBetweenAllTheirUnits) {
+  const auto m = odNew<OdDgModel>();
+  const double perMeter[] = {10000, 1, 1, 1, 1000};  // by OdDgModelUnitKind
+  for (int from = kUors; from <= kSubUnits; ++from)
+    for (int to = kUors; to <= kSubUnits; ++to)
+      EXPECT_DOUBLE_EQ(m->getUnitConversionFactor(OdDgModelUnitKind(from), OdDgModelUnitKind(to)),
+                       perMeter[to] / perMeter[from])
+          << from << " to " << to;
+}
+
+TEST_F(Models, AChangeOfUnitsScalesLengthsAndNothingElse) {
+  const OdDgModelPtr m = model();
+  const auto line = odNew<OdDgLine3d>();
+  line->setEndPoint({3, 4, 5});
+  m->addElement(line);
+  m->setGlobalOrigin({1, 0, 0});
+  m->setFrameOrigin({0, 2, 0});
+  m->setRecordVectorD({7, 7, 7});
+  const auto group =
+      OdDgViewGroupTable(*database).getViewGroupOfModel(m->getEntryId()).open<OdDgViewGroup>();
+  const auto view = group->components()->ids()[0].open<OdDgView>(kOdDgForWrite);
+  view->setDelta({8, 6, 4});
+  view->setFocalLength(2);
+  view->setLensAngle(0.5);
+
+  m->setMasterUnit(unitDefinition(40));  // millimetres
+  EXPECT_TRUE(line->getEndPoint().isEqualTo({3000, 4000, 5000}, 1e-9));
+  EXPECT_TRUE(m->getGlobalOrigin().isEqualTo({1000, 0, 0}, 1e-9));
+  EXPECT_TRUE(m->getFrameOrigin().isEqualTo({0, 2000, 0}, 1e-9));
+  EXPECT_EQ(m->getRecordVectorD(), OdGePoint3d(7, 7, 7));
+  EXPECT_NEAR(view->getDelta().x, 8000, 1e-9);
+  EXPECT_NEAR(view->getFocalLength(), 2000, 1e-9);
+  EXPECT_EQ(view->getLensAngle(), 0.5);
+  EXPECT_TRUE(m->convertPointWorkingUnitsToUORs(line->getEndPoint())
+                  .isEqualTo({30000, 40000, 50000}, 1e-6));
+
+  // The sub unit is not what they are measured in.
+  m->setSubUnit(unitDefinition(130));
+  EXPECT_TRUE(line->getEndPoint().isEqualTo({3000, 4000, 5000}, 1e-9));
+  m->setWorkingUnit(kSubUnits);
+  EXPECT_NEAR(line->getEndPoint().x, 3 / 0.3048, 1e-9);
+}
+
+TEST_F(Models, ANewModelsStreamHasTheKnownValues) {
+  const auto m = odNew<OdDgModel>();
+  const std::vector<uint8_t> chunk = m->writeHeaderChunk();
+  const OdByteReader in(chunk);
+  const auto u32 = [&in](uint64_t at) { return in.slice(at, 4).u32(); };
+  EXPECT_EQ(u32(0), 1u);
+  EXPECT_EQ(u32(4096 + 12), 248u);  // the linkages lie behind 500 bytes
+  for (uint64_t unit : {4164, 4172, 4176}) EXPECT_EQ(u32(unit), 0x11u) << unit;
+  EXPECT_EQ(u32(4168), 1u);
+  EXPECT_EQ(in.slice(4196, 8).f64(), 1000);
+  EXPECT_EQ(in.slice(4324, 8).f64(), 10000);
+  EXPECT_EQ(in.slice(4244, 8).u64(), uint64_t(INT64_MAX));  // no extents
+  const auto again = odNew<OdDgModel>();
+  again->setName("Index");
+  again->readHeaderChunk(chunk, nullptr);
+  EXPECT_EQ(again->getName(), "Index");
+  EXPECT_EQ(again->getSubUnit().label, "mm");
+}
+
+struct Counter : OdDgModelSheetPE {
+  int borders = 0, printAreas = 0;
+  bool drawSheetBorder(const OdDgSheetModel&, OdGiWorldDraw&, const OdGePoint3dArray&) override {
+    return ++borders;
+  }
+  bool drawPrintArea(const OdDgSheetModel&, OdGiWorldDraw&, const OdGePoint3dArray&) override {
+    ++printAreas;
+    return false;
+  }
+};
+struct Lines : OdGiGeometrySimplifier {
+  std::vector<OdGePoint3dArray> all;
+  void polylineOut(int count, const OdGePoint3d* points) override {
+    OdGePoint3dArray line;
+    for (int i = 0; i < count; ++i) line.append(points[i]);
+    all.push_back(line);
+  }
+};
+
+TEST_F(Models, ProgramsMayDrawTheFrameOfSheets) {
+  const auto sheet = odNew<OdDgSheetModel>();
+  sheet->setName("Sheet");
+  database->models().add(sheet.get());
+  sheet->setShowBorder(true);
+  sheet->setShowPrintArea(true);
+  sheet->setLeftMargin(0.01);
+  const auto draw = [&] {
+    Lines lines;
+    OdGiBaseVectorizer(lines, nullptr).draw(*sheet);
+    return lines.all;
+  };
+  ASSERT_EQ(draw().size(), 2u);
+  EXPECT_EQ(draw()[0].size(), 5);  // closed
+  const auto counter = odNew<Counter>();
+  OdDgSheetModel::desc()->addX(OdDgModelSheetPE::desc(), counter);
+  EXPECT_EQ(draw().size(), 1u);
+  EXPECT_EQ(counter->borders, 1);
+  EXPECT_EQ(counter->printAreas, 1);
+  OdDgSheetModel::desc()->delX(OdDgModelSheetPE::desc());
+}
+
+TEST_F(Models, AClipElementBoundsWhatAViewShows) {
+  const OdDgModelPtr m = model();
+  const auto line = odNew<OdDgLine3d>(), clip = odNew<OdDgLine3d>();
+  line->setEndPoint({3, 4, 5});
+  clip->setEndPoint({1, 1, 0});
+  m->addElement(line);
+  m->addElement(clip);
+  const auto view = odNew<OdDgView>();
+  OdDgDependencyLinkage linkage;
+  linkage.applicationValue = 2;
+  linkage.roots.resize(1);
+  linkage.roots[0].elementId = clip->elementId().getHandle();
+  view->addLinkage(&linkage);
+  database->addNonModelElement(view);
+
+  const auto highest = [&](OdDgElementId seenIn) {
+    OdGeExtents3d extents;
+    EXPECT_EQ(m->getGeomExtentsInPlane(seenIn, extents), eOk);
+    return extents.max;
+  };
+  EXPECT_EQ(highest({}), OdGePoint3d(3, 4, 5));
+  EXPECT_EQ(highest(view->elementId()), OdGePoint3d(1, 1, 0));
+  view->setUseClipVolumeFlag(false);
+  EXPECT_EQ(highest(view->elementId()), OdGePoint3d(3, 4, 5));
+  EXPECT_THROW(highest(line->elementId()), OdError);
+}
+
+}  // namespace

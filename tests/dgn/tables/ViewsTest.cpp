@@ -1,0 +1,256 @@
+// Levels, views and masks: each value through a file, and what they make visible.
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+struct Views : testing::Test {
+  DgnModule module;
+  QTemporaryDir folder;
+  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  Views() { database->createDefaultContent(true); }
+
+  OdDgDatabasePtr throughFile() {
+    const OdString path = folder.filePath("design.dgn");
+    database->writeFile(path);
+    const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+    again->readFile(path);
+    return again;
+  }
+  OdDgLevelTableRecordPtr addLevel(OdDgLevelTable& table, const char* name, uint32_t entryId) {
+    const auto level = odNew<OdDgLevelTableRecord>();
+    level->setName(name);
+    level->setEntryId(entryId);
+    table.add(level);
+    return level;
+  }
+};
+
+struct ViewFlag {
+  const char* name;
+  int word, bit;
+  bool initially;
+  void (OdDgView::*set)(bool);
+  bool (OdDgView::*get)() const;
+};
+#define VIEW_FLAG(Name, word, bit, initially) \
+  { #Name, word, bit, initially, &OdDgView::set##Name##Flag, &OdDgView::get##Name##Flag }
+const ViewFlag kViewFlags[] = {VIEW_FLAG(HideText, 1, 1, false),
+                               VIEW_FLAG(ShowLineWeights, 1, 3, true),
+                               VIEW_FLAG(ShowPatterns, 1, 4, true),
+                               VIEW_FLAG(ShowTextNodes, 1, 5, true),
+                               VIEW_FLAG(ShowDataFields, 1, 6, true),
+                               VIEW_FLAG(Visible, 1, 7, false),
+                               VIEW_FLAG(LevelSymbology, 1, 10, false),
+                               VIEW_FLAG(ShowConstructions, 1, 12, true),
+                               VIEW_FLAG(ShowDimensions, 1, 13, true),
+                               VIEW_FLAG(ShowFills, 1, 16, true),
+                               VIEW_FLAG(UseCamera, 1, 22, false),
+                               VIEW_FLAG(ShowBackground, 1, 29, false),
+                               VIEW_FLAG(ShowShadows, 2, 3, false),
+                               VIEW_FLAG(ShowImageMaps, 2, 4, false),
+                               VIEW_FLAG(ShowTransparency, 2, 6, false),
+                               VIEW_FLAG(SolidLineStyles, 2, 8, false),
+                               VIEW_FLAG(ShowTags, 2, 12, true),
+                               VIEW_FLAG(IsNamed, 2, 15, false),
+                               VIEW_FLAG(UseBackgroundColor, 2, 17, false),
+                               VIEW_FLAG(UseFrontClipping, 2, 18, false),
+                               VIEW_FLAG(UseBackClipping, 2, 19, false),
+                               VIEW_FLAG(UseClipVolume, 2, 20, true)};
+
+TEST_F(Views, EachFlagIsItsOwnBit) {
+  const uint32_t before[] = {odNew<OdDgView>()->getFlags1(), odNew<OdDgView>()->getFlags2()};
+  for (const ViewFlag& flag : kViewFlags) {
+    const auto view = odNew<OdDgView>();
+    EXPECT_EQ((view->*flag.get)(), flag.initially) << flag.name;
+    (view->*flag.set)(!flag.initially);
+    view->setStringLinkage(1, flag.name);
+    OdDgNamedViewTable(*database).add(view);
+  }
+  const OdDgDatabasePtr again = throughFile();
+  for (const ViewFlag& flag : kViewFlags) {
+    SCOPED_TRACE(flag.name);
+    const auto view = OdDgNamedViewTable(*again).getAt(flag.name).open<OdDgView>();
+    ASSERT_TRUE(view);
+    EXPECT_EQ((view->*flag.get)(), !flag.initially);
+    EXPECT_EQ(view->getFlags1(), before[0] ^ (flag.word == 1 ? 1u << flag.bit : 0));
+    EXPECT_EQ(view->getFlags2(), before[1] ^ (flag.word == 2 ? 1u << flag.bit : 0));
+  }
+}
+
+TEST_F(Views, EveryValueOfALevelComesBack) {
+  using Level = OdDgLevelTableRecord;
+  const auto level =
+      addLevel(*database->getTable<OdDgLevelTable>(kOdDgForWrite), "All \u00e4\u6c34", 7);
+  struct Number {
+    void (Level::*set)(const uint32_t&);
+    uint32_t (Level::*get)() const;
+  };
+  const Number numbers[] = {
+      {&Level::setLevelNumber, &Level::getLevelNumber},
+      {&Level::setElementColorIndex, &Level::getElementColorIndex},
+      {&Level::setElementLineStyleEntryId, &Level::getElementLineStyleEntryId},
+      {&Level::setElementLineWeight, &Level::getElementLineWeight},
+      {&Level::setOverrideColorIndex, &Level::getOverrideColorIndex},
+      {&Level::setOverrideLineStyleEntryId, &Level::getOverrideLineStyleEntryId},
+      {&Level::setOverrideLineWeight, &Level::getOverrideLineWeight}};
+  for (uint32_t i = 0; i < std::size(numbers); ++i) (level->*numbers[i].set)(20 + i);
+  struct Flag {
+    void (Level::*set)(bool);
+    bool (Level::*get)() const;
+  };
+  const Flag flags[] = {
+      {&Level::setUseOverrideColorFlag, &Level::getUseOverrideColorFlag},
+      {&Level::setUseOverrideLineStyleFlag, &Level::getUseOverrideLineStyleFlag},
+      {&Level::setUseOverrideLineWeightFlag, &Level::getUseOverrideLineWeightFlag},
+      {&Level::setIsDisplayedFlag, &Level::getIsDisplayedFlag},
+      {&Level::setIsPlotFlag, &Level::getIsPlotFlag},
+      {&Level::setIsFrozenFlag, &Level::getIsFrozenFlag},
+      {&Level::setLevelFlag3Flag, &Level::getLevelFlag3Flag},
+      {&Level::setLevelFlag11Flag, &Level::getLevelFlag11Flag}};
+  std::vector<bool> changed;
+  for (const Flag& flag : flags) {
+    changed.push_back(!(level->*flag.get)());
+    (level->*flag.set)(changed.back());
+  }
+  level->setDescription("what it holds");
+  level->setTransparency(0.25);
+  level->setDisplayPriority(750);
+  level->setMaterial(level->kFirstMaterial, {"metals", "Steel", {}});
+  level->setMaterial(level->kSecondMaterial, {"", "Oak", {}});
+
+  const OdDgDatabasePtr design = throughFile();
+  const auto again = design->getTable<OdDgLevelTable>()->openRecord(7);
+  ASSERT_TRUE(again);
+  for (uint32_t i = 0; i < std::size(numbers); ++i)
+    EXPECT_EQ((*again.*numbers[i].get)(), 20 + i) << i;
+  for (size_t i = 0; i < std::size(flags); ++i)
+    EXPECT_EQ((*again.*flags[i].get)(), changed[i]) << i;
+  EXPECT_EQ(again->getName(), "All \u00e4\u6c34");
+  EXPECT_EQ(again->getDescription(), "what it holds");
+  EXPECT_EQ(again->getTransparency(), 0.25);
+  EXPECT_EQ(again->getDisplayPriority(), 500);
+  EXPECT_EQ(again->getMaterial(again->kFirstMaterial).qualifier, "metals");
+  EXPECT_EQ(again->getMaterial(again->kFirstMaterial).name, "Steel");
+  EXPECT_EQ(again->getMaterial(again->kSecondMaterial).name, "Oak");
+}
+
+TEST_F(Views, MasksHideLevelsInAView) {
+  const auto table = database->getTable<OdDgLevelTable>(kOdDgForWrite);
+  const auto hidden = addLevel(*table, "Hidden", 5), shown = addLevel(*table, "Shown", 6);
+  const auto line = odNew<OdDgLine2d>();
+  database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(line);
+  const auto group = OdDgViewGroupTable(*database).getAt("Default for Model").open<OdDgViewGroup>();
+  const auto view = group->components()->ids()[0].open<OdDgView>();
+  const auto mask = view->components()->ids()[0].open<OdDgLevelMask>(kOdDgForWrite);
+  mask->setLevelIsVisible(5, false);
+
+  for (const auto& [level, isVisible] : {std::pair(hidden, false), std::pair(shown, true)}) {
+    line->elementId().open<OdDgLine2d>(kOdDgForWrite)->setLevelId(level->elementId());
+    EXPECT_EQ(line->isVisible(view), isVisible);
+  }
+  // A reference brings its own mask for as long as it is drawn.
+  const auto other = odNew<OdDgLevelMask>();
+  database->addNonModelElement(other);
+  other->setLevelIsVisible(6, false);
+  view->pushLevelMask(other->elementId());
+  EXPECT_FALSE(line->isVisible(view));
+  view->popLevelMask();
+  EXPECT_TRUE(line->isVisible(view));
+}
+
+// The levels of a reference are known by their names, whatever their numbers here and there.
+TEST_F(Views, MasksOfReferencesSpeakOfTheReferencesLevels) {
+  addLevel(*database->getTable<OdDgLevelTable>(kOdDgForWrite), "Walls", 5);
+  const auto attachment = odNew<OdDgReferenceAttachmentHeader>();
+  attachment->setFileName("elsewhere.dgn");
+  database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(attachment);
+  const auto mask = odNew<OdDgLevelMask>();
+  attachment->add(mask);
+  EXPECT_EQ(mask->getReferenceAttachmentId(), attachment->elementId());
+
+  const auto levels = attachment->getLevelTable(kOdDgForWrite);
+  addLevel(*levels, "Doors", 5);
+  addLevel(*levels, "Walls", 9);
+  mask->setLevelIsVisible(9, false);
+  EXPECT_TRUE(mask->getLevelIsVisible(5));
+  EXPECT_FALSE(mask->getLevelIsVisible(9));
+  ASSERT_EQ(mask->getHiddenLevels(*levels).size(), 1u);
+  EXPECT_EQ(mask->getHiddenLevels(*levels)[0], levels->getAt(OdString("Walls")));
+  EXPECT_EQ(mask->getHiddenLevels(*database->getTable<OdDgLevelTable>()).size(), 1u);
+
+  const OdDgDatabasePtr again = throughFile();
+  const auto loaded = again->getElementId(mask->elementId().getHandle()).open<OdDgLevelMask>();
+  ASSERT_TRUE(loaded);
+  EXPECT_FALSE(loaded->getLevelIsVisible(9));
+  EXPECT_TRUE(loaded->getLevelIsVisible(5));
+  EXPECT_EQ(again->getTable<OdDgLevelTable>()->openRecord(5)->getName(), "Walls");
+
+  // A new level that is off is hidden in it, and in no view of the design itself.
+  const auto off = odNew<OdDgLevelTableRecord>();
+  off->setName("Off");
+  off->setIsDisplayedFlag(false);
+  levels->add(off);
+  EXPECT_FALSE(mask->getLevelIsVisible(off->getEntryId()));
+}
+
+TEST_F(Views, MasksAreCopiedByTheNamesOfTheirLevels) {
+  const OdDgDatabasePtr from = odNew<OdDgDatabase>();
+  from->createDefaultContent(true);
+  const auto theirs = odNew<OdDgLevelMask>(), ours = odNew<OdDgLevelMask>();
+  from->addNonModelElement(theirs);
+  database->addNonModelElement(ours);
+  addLevel(*from->getTable<OdDgLevelTable>(kOdDgForWrite), "Pipes", 3);
+  const auto table = database->getTable<OdDgLevelTable>(kOdDgForWrite);
+  addLevel(*table, "Pipes", 8);
+  addLevel(*table, "New", 3);
+  theirs->setLevelIsVisible(3, false);
+  ours->copyVisibility(*theirs);
+  EXPECT_FALSE(ours->getLevelIsVisible(8));
+  EXPECT_TRUE(ours->getLevelIsVisible(3));
+}
+
+TEST_F(Views, CamerasAndBoxesExcludeEachOther) {
+  const auto view = odNew<OdDgView>();
+  const auto codeOf = [](const std::function<void()>& f) {
+    try {
+      f();
+    } catch (const OdError& e) {
+      return e.code();
+    }
+    return eOk;
+  };
+  EXPECT_EQ(codeOf([&] { view->getCamera(); }), eNotApplicable);
+  EXPECT_EQ(codeOf([&] { view->setLensAngle(0); }), eInvalidInput);
+  EXPECT_EQ(codeOf([&] { view->turnTo(OdGeMatrix3d::scaling({1, 0, 1})); }), eInvalidInput);
+  view->setUseCameraFlag(true);
+  EXPECT_EQ(codeOf([&] { view->getExtents(); }), eNotApplicable);
+  OdDgView::Camera camera = view->getCamera();
+  std::swap(camera.extents.min, camera.extents.max);
+  EXPECT_EQ(codeOf([&] { view->setCamera(camera); }), eInvalidInput);
+}
+
+// A flat model of 100 by 100 in a window of 1024 by 768.
+TEST_F(Views, FittingLeavesAMargin) {
+  const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+  const auto line = odNew<OdDgLine3d>();
+  line->setEndPoint({100, 100, 0});
+  model->addElement(line);
+  const auto view = odNew<OdDgView>();
+  database->addNonModelElement(view);
+  view->fitToModelExtents();
+  EXPECT_NEAR(view->getDelta().x, 135.33, 0.01);
+  EXPECT_NEAR(view->getDelta().y, 102, 0.01);
+  EXPECT_NEAR(view->getDelta().z, 143.42, 0.01);
+  EXPECT_NEAR(view->getOrigin().x, -17.67, 0.01);
+}
+
+}  // namespace
