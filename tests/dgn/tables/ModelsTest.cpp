@@ -130,10 +130,9 @@ TEST_F(Models, AClipElementBoundsWhatAViewShows) {
   m->addElement(line);
   m->addElement(clip);
   const auto view = odNew<OdDgView>();
-  OdDgDependencyLinkage linkage;
+  OdDgDepLinkageElementId linkage;
   linkage.applicationValue = 2;
-  linkage.roots.resize(1);
-  linkage.roots[0].elementId = clip->elementId().getHandle();
+  linkage.add(clip->elementId().getHandle());
   view->addLinkage(&linkage);
   database->addNonModelElement(view);
 
