@@ -147,7 +147,8 @@ bool OdDgSheetModel::hasVisiblePrintArea() const {
          std::max({l->leftMargin, l->rightMargin, l->topMargin, l->bottomMargin}) > kGeTol;
 }
 
-OdResult OdDgSheetModel::getGeomExtentsInPlaneOwn(OdDgElementId viewId, OdGeExtents3d& extents) const {
+OdResult OdDgSheetModel::getGeomExtentsInPlaneOwn(OdDgElementId viewId,
+                                                  OdGeExtents3d& extents) const {
   OdDgModel::getGeomExtentsInPlaneOwn(viewId, extents);
   const auto view = viewId.open<OdDgView>();
   if (getShowBorder() && (!view || view->getClipElementId().isNull()))

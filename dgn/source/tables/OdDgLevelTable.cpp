@@ -110,11 +110,11 @@ uint32_t OdDgLevelTableRecord::indexOf(const OdCmColor& color) const {
   return getColorIndex(database(), color);
 }
 
-uint32_t OdDgLevelTableRecord::setAttributes(OdGiSubEntityTraits& traits) const {
+uint32_t OdDgLevelTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   if (element_.color != kDgByLevel)
     traits.set(&OdGiTraits::color, getColorByIndex(database(), element_.color));
   const bool shown = isActive() && database()->hostAppServices().showActiveLevel;
-  return OdDgTableRecord::setAttributes(traits) | (getIsFrozenFlag() && !shown ? kIsFrozen : 0) |
+  return OdDgTableRecord::setAttributesOwn(traits) | (getIsFrozenFlag() && !shown ? kIsFrozen : 0) |
          (!getIsDisplayedFlag() && !shown ? kIsOff : 0) | (getIsPlotFlag() ? kIsPlotted : 0);
 }
 

@@ -63,7 +63,7 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
 
   // The colour of its elements; the flags tell what is frozen, switched off or plotted.
   enum LayerFlag { kIsFrozen = 0x10000, kIsOff = 0x20000, kIsPlotted = 0x40000 };
-  uint32_t setAttributes(OdGiSubEntityTraits& traits) const override;
+  uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   void copyFrom(const OdRxObject* source) override;
   void references(OdDgReferenceVisitor& v) override;
 
