@@ -1,10 +1,24 @@
 #include "dgn/source/itemtypes/OdDgApplicationData.h"
 
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/itemtypes/OdDgColorBook.h"
+#include "dgn/source/itemtypes/OdDgElementTemplate.h"
+#include "dgn/source/itemtypes/OdDgLinkSet.h"
+#include "dgn/source/itemtypes/OdDgNamedGroup.h"
 
 ODRX_DEFINE(OdDgApplicationData)
 
-void registerDgApplicationData() { registerDgElement<OdDgApplicationData>("OdDgApplicationData"); }
+void registerDgApplicationData() {
+  registerDgElement<OdDgApplicationData>("OdDgApplicationData");
+  registerDgElement<OdDgElementTemplate>("OdDgElementTemplate");
+  registerDgElement<OdDgLinkSet>("OdDgLinkSet");
+  registerDgElement<OdDgColorBook>("OdDgColorBook");
+  registerDgElement<OdDgNamedGroupHeader>("OdDgNamedGroupHeader");
+  registerDgElement<OdDgNamedGroupComponent>("OdDgNamedGroupComponent");
+  registerDgXAttribute<OdDgTemplateHeaderXAttribute>("OdDgTemplateHeaderXAttribute");
+  registerDgXAttribute<OdDgDgnLinkNodeXAttribute>("OdDgDgnLinkNodeXAttribute");
+  registerDgXAttribute<OdDgColorBookXAttribute>("OdDgColorBookXAttribute");
+}
 
 int OdDgApplicationData::getSpecialSubType() const {
   enum { kElementIdPath = 237, kLinkSet = 238, kElementTemplate = 239 };

@@ -37,6 +37,7 @@ std::map<uint32_t, OdString>& resourceFontNames();
 
 class OdDgFontTable : public OdDgTable {
   ODDG_TABLE(OdDgFontTable, OdDgFontTableRecord)
+  OdDgFontTable() { header_.set(CDGDispHeader::kControl, true); }
 
   // Resource fonts have the numbers below 256. They are in no table: what comes back for one is a
   // record of its own. Null for a font that isn't known.

@@ -1,5 +1,6 @@
 #include "dgn/source/tables/OdDgLevelMask.h"
 
+#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 
 ODRX_DEFINE(OdDgLevelMaskIndexTableRecord)
@@ -173,6 +174,12 @@ void OdDgLevelMask::copyVisibility(const OdDgLevelMask& source) {
     const auto other = theirs->getAt(level.getName()).open<OdDgLevelTableRecord>();
     setLevelIsVisible(level.getEntryId(), !other || source.getLevelIsVisible(other->getEntryId()));
   });
+}
+
+void OdDgLevelMask::remapLinkageIds(OdDgIdMapping& mapping) {
+  OdDgElement::remapLinkageIds(mapping);
+  const auto original = mapping.findOriginal(elementId()).open<OdDgLevelMask>();
+  if (original && original->database() != database()) copyVisibility(*original);
 }
 
 // What the levels themselves say is what a mask without names starts from.

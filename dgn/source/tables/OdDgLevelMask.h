@@ -84,6 +84,7 @@ class OdDgLevelMask : public OdDgElement {
                                  OdDgLevelIndexBitsLinkage::State& state) const;
 
   void references(OdDgReferenceVisitor& v) override;
+  void remapLinkageIds(OdDgIdMapping& mapping) override;  // in another design
 
  protected:
   void fields(OdDgFiler& f) override;

@@ -8,6 +8,7 @@
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/OdDgStringLinkage.h"
 #include "dgn/source/linestyles/OdDgFillLinkage.h"
+#include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -17,7 +18,6 @@ ODRX_DEFINE(OdDgLevelTable)
 
 namespace {
 
-constexpr int kMaterialTable = 18;
 enum StringId : uint32_t {
   kOverrideColorText = 67,
   kElementColorText,
@@ -160,9 +160,8 @@ void OdDgLevelTableRecord::setMaterial(MaterialKind kind, const Material& m) {
 }
 
 void OdDgLevelTableRecord::setMaterialId(MaterialKind kind, OdDgElementId id) {
-  const auto material = id.open<OdDgTableRecord>();
-  if (!id.isNull() && (!material || material->getElementSubType() != kMaterialTable))
-    throw OdError(eNotThatKindOfClass);
+  const auto material = id.open<OdDgMaterialTableRecord>();
+  if (!id.isNull() && !material) throw OdError(eNotThatKindOfClass);
   setMaterial(kind, {{}, material ? material->getName() : OdString(), id});
 }
 

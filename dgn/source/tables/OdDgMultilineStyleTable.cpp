@@ -9,6 +9,11 @@ void OdDgMultilineStyleTableRecord::setProfiles(const std::vector<OdDgMultilineP
   profiles_ = profiles;
 }
 
+OdString OdDgMultilineStyleTableRecord::getName() const {
+  const OdString name = OdDgTableRecord::getName();
+  return name.isEmpty() ? name_ : name;
+}
+
 void OdDgMultilineStyleTableRecord::storeName(const OdString& name) {
   name_ = name.left(63);
   OdDgTableRecord::storeName(name_);
@@ -16,6 +21,7 @@ void OdDgMultilineStyleTableRecord::storeName(const OdString& name) {
 
 void OdDgMultilineStyleTableRecord::fields(OdDgFiler& f) {
   auto count = uint32_t(profiles_.size());
+  for (uint32_t& word : words_) f.u32(word);
   f.kept(start_);
   f.text(name_, 64);
   f.kept(behindName_);
@@ -34,4 +40,9 @@ void OdDgMultilineStyleTableRecord::references(OdDgReferenceVisitor& v) {
   OdDgTableRecord::references(v);
   for (OdDgMultilineSymbology& cap : caps_) cap.references(v);
   for (OdDgMultilineProfile& p : profiles_) p.symbology.references(v);
+}
+
+void OdDgMultilineStyleTableRecord::remapLinkageIds(OdDgIdMapping& mapping) {
+  OdDgTableRecord::remapLinkageIds(mapping);
+  words_[1] = 0;
 }

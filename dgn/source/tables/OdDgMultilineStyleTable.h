@@ -7,6 +7,11 @@
 
 class OdDgMultilineStyleTableRecord : public OdDgTableRecord {
   ODDG_ELEMENT(OdDgMultilineStyleTableRecord, OdDgTableRecord, 95, 6)
+  OdDgMultilineStyleTableRecord() {
+    header_.set(CDGDispHeader::kComponent, true);
+    entryId_ = kNoEntryId;
+  }
+  OdString getName() const override;
   std::vector<OdDgMultilineProfile> getProfiles() const { return profiles_; }
   void setProfiles(const std::vector<OdDgMultilineProfile>& profiles);  // 5 for more than 255
   ODDG_VALUE(OdDgMultilineSymbology, StartCap, caps_[0])
@@ -17,6 +22,7 @@ class OdDgMultilineStyleTableRecord : public OdDgTableRecord {
   ODDG_FLAG(Fill, flags_, 2)
   ODDG_VALUE(uint32_t, FillColor, fillColor_)
   void references(OdDgReferenceVisitor& v) override;
+  void remapLinkageIds(OdDgIdMapping& mapping) override;
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -30,10 +36,14 @@ class OdDgMultilineStyleTableRecord : public OdDgTableRecord {
   uint32_t fillColor_ = 0;
   uint16_t flags_ = 0;
   // These mean nothing to us.
-  uint8_t start_[10] = {}, behindName_[6] = {}, behindCaps_[12] = {}, behindCount_[3] = {},
+  uint32_t words_[2] = {};  // the second is 0 in a copy
+  uint8_t start_[2] = {}, behindName_[6] = {}, behindCaps_[12] = {}, behindCount_[3] = {},
           behindFlags_[14] = {};
 };
 
 class OdDgMultilineStyleTable : public OdDgTable {
   ODDG_TABLE(OdDgMultilineStyleTable, OdDgMultilineStyleTableRecord)
+  OdDgMultilineStyleTable() : OdDgTable(12, kAnyNames) {
+    header_.set(CDGDispHeader::kControl, true);
+  }
 };

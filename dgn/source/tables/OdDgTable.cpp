@@ -22,7 +22,9 @@ void OdDgTableRecord::setEntryId(uint32_t entryId) {
   keyChanged();
 }
 
-OdDgTable::OdDgTable() { makeComplex(); }
+OdDgTable::OdDgTable(size_t dataSize, Names names) : namesAre_(names), data_(dataSize) {
+  makeComplex();
+}
 
 void OdDgTable::fields(OdDgFiler& f) {
   f.rest(data_);
@@ -72,6 +74,7 @@ void OdDgTable::add(OdDgTableRecord* record) {
   prepareWrite();
   if (!record) throw OdError(eNullObjectPointer);
   if (!isAllowedChild(record->isA())) throw OdError(eNotThatKindOfClass);
+  if (namesAre_ == kAnyNames) return components()->append(record);
   const OdString name = record->getName();
   if (name.isEmpty()) throw OdError(eEmptyRecordName);
   const auto former = getAt(name, true).open<OdDgTableRecord>(kOdDgForWrite, true);

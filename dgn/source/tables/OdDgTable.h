@@ -18,6 +18,7 @@ class OdDgTableRecord : public OdDgElement {
   ODRX_DECLARE(OdDgTableRecord, OdDgElement)
   OdDgTableRecord() { header_.set(CDGDispHeader::kControl, true); }
   virtual OdString getName() const { return getStringLinkage(1); }
+  static constexpr uint32_t kNoEntryId = 0xFFFFFFFF;
   uint32_t getEntryId() const { return entryId_; }  // by which elements refer to the record
   void setName(const OdString& name);
   void setEntryId(uint32_t entryId);
@@ -34,7 +35,8 @@ using OdDgTableRecordPtr = OdSmartPtr<OdDgTableRecord>;
 
 class OdDgTable : public OdDgElement {
   ODRX_DECLARE(OdDgTable, OdDgElement)
-  OdDgTable();
+  enum Names { kUniqueNames, kAnyNames };  // the latter takes every record as it comes
+  explicit OdDgTable(size_t dataSize = 4, Names names = kUniqueNames);
   int getElementType() const override { return 96; }
 
   // Null for erased ones unless they are asked for. Names are compared exactly.
@@ -67,6 +69,7 @@ class OdDgTable : public OdDgElement {
 
  private:
   friend class OdDgTableRecord;
+  const Names namesAre_;
   std::vector<uint8_t> data_;  // means nothing to us
   mutable OdDgElementIndex<OdString> names_;
   mutable OdDgElementIndex<uint32_t> entryIds_;

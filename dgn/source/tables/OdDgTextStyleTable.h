@@ -131,6 +131,7 @@ using OdDgTextStyleTableRecordPtr = OdSmartPtr<OdDgTextStyleTableRecord>;
 
 class OdDgTextStyleTable : public OdDgTable {
   ODDG_TABLE(OdDgTextStyleTable, OdDgTextStyleTableRecord)
+  OdDgTextStyleTable() { header_.set(CDGDispHeader::kControl, true); }
   // Raises 5 as well, for a parent or font that isn't there.
   void add(OdDgTableRecord* record) override;
 

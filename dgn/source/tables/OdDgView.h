@@ -54,6 +54,10 @@ class OdDgView : public OdDgElement {
   ODDG_VALUE(uint32_t, BackgroundColor, backgroundColor_)  // 0x00BBGGRR
   int getDisplayMode() const { return int(flags1_ >> 23 & 63); }
   void setDisplayMode(int mode);
+  // By its entry id. The view takes over what the style says of edges, shadows and background.
+  static constexpr uint32_t kNoDisplayStyle = 0xFFFFFFFF;
+  uint32_t getDisplayStyleNumber() const;
+  void setDisplayStyle(uint32_t entryId);
 
   // By the pushed mask or the view's first one. A view without masks shows every level.
   bool isLevelVisible(const OdDgLevelTableRecord& level) const;
@@ -112,7 +116,10 @@ class OdDgView : public OdDgElement {
     return getUseClipVolumeFlag() ? getDependencyElementId() : OdDgElementId();
   }
 
+  uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override { return kIsContainer; }
   void references(OdDgReferenceVisitor& v) override;
+  void remapLinkageIds(OdDgIdMapping& mapping) override;
+  void remapXAttributeIds(OdDgIdMapping& mapping) override;
 
  protected:
   void fields(OdDgFiler& f) override;

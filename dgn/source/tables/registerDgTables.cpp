@@ -1,7 +1,12 @@
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgDgnStoreHeader.h"
+#include "dgn/source/tables/OdDgDictionaryTable.h"
+#include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
+#include "dgn/source/tables/OdDgLevelFilterTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgMultilineStyleTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
@@ -20,6 +25,17 @@ void registerDgTables() {
   registerDgElement<OdDgLevelMaskIndexTable>("OdDgLevelMaskIndexTable");
   registerDgElement<OdDgMultilineStyleTableRecord>("OdDgMultilineStyleTableRecord");
   registerDgElement<OdDgMultilineStyleTable>("OdDgMultilineStyleTable");
+  registerDgElement<OdDgDimStyleTableRecord>("OdDgDimStyleTableRecord");
+  registerDgElement<OdDgDimStyleTable>("OdDgDimStyleTable");
+  registerDgElement<OdDgLevelFilterTableRecord>("OdDgLevelFilterTableRecord");
+  registerDgElement<OdDgLevelFilterTable>("OdDgLevelFilterTable");
+  registerDgElement<OdDgDictionaryTableRecord>("OdDgDictionaryTableRecord");
+  registerDgElement<OdDgDictionaryTable>("OdDgDictionaryTable");
+  registerDgElement<OdDgRegAppTableRecord>("OdDgRegAppTableRecord");
+  registerDgElement<OdDgRegAppTable>("OdDgRegAppTable");
+  registerDgElement<OdDgMaterialTableRecord>("OdDgMaterialTableRecord");
+  registerDgElement<OdDgMaterialTable>("OdDgMaterialTable");
+  registerDgElement<OdDgDgnStoreHeader>("OdDgDgnStoreHeader");
   registerDgElement<OdDgColorTable>("OdDgColorTable");
   registerDgElement<OdDgLevelMask>("OdDgLevelMask");
   registerDgElement<OdDgView>("OdDgView");

@@ -1,0 +1,43 @@
+// Display styles: how views render what they show, and the environments that they show it in.
+#pragma once
+
+#include "dgn/source/materials/OdDgXmlTable.h"
+
+struct OdDgDisplayStyleTableRecord : OdDgXmlTableRecord {
+  OdDgDisplayStyleTableRecord() { settings.name = "DisplayStyle"; }
+  // "DisplayVisibleEdges", "DisplayHiddenEdges", "DisplayShadows", "IgnoreImageMaps",
+  // "BackgroundColor" (that the override of this name counts), …
+  bool getFlag(const char* key) const;
+  void setFlag(const char* key, bool on);
+  // "DisplayMode", "BackgroundColor", "Transparency", …
+  double getOverride(const char* key) const;
+  void setOverride(const char* key, double value);
+};
+
+// There is one in a design that has display styles.
+class OdDgDisplayStyleTable
+    : public OdDgXmlTable<OdDgDisplayStyleTableRecord, OdDgDisplayStyleExtXAttribute> {
+  ODDG_ELEMENT(OdDgDisplayStyleTable, OdDgElement, 107, 2)
+ protected:
+  uint32_t extendedElementType() const override { return 0x006F0000; }
+};
+
+struct OdDgEnvironmentSettings : OdDgXmlTableRecord {
+  OdDgEnvironmentSettings() { settings.name = "Environment"; }
+};
+
+class OdDgEnvironmentMapTable
+    : public OdDgXmlTable<OdDgEnvironmentSettings, OdDgEnvironmentMapXAttribute> {
+  ODDG_ELEMENT(OdDgEnvironmentMapTable, OdDgElement, 107, 1)
+ protected:
+  uint32_t extendedElementType() const override { return 0x58740001; }
+};
+
+// The display style of a view, by its entry id.
+class OdDgDisplayStyleNumberXAttribute : public OdDgXAttribute {
+  ODDG_XATTRIBUTE(OdDgDisplayStyleNumberXAttribute, OdDgXAttribute, 0x586A0000)
+  uint32_t displayStyleNumber = 0;
+
+ protected:
+  void fields(OdDgFiler& f) override { f.u32(displayStyleNumber); }
+};

@@ -1,0 +1,45 @@
+// Two tables of names: of elements that programs look for, and of the programs that keep data in
+// the design.
+#pragma once
+
+#include "dgn/source/elements/OdDgAccessors.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/tables/OdDgTable.h"
+
+class OdDgDictionaryTableRecord : public OdDgTableRecord {
+  ODDG_ELEMENT(OdDgDictionaryTableRecord, OdDgTableRecord, 95, 9)
+  OdDgDictionaryTableRecord() { entryId_ = kNoEntryId; }
+  ODDG_VALUE(uint64_t, ElementHandle, element_)  // 0: none
+  void references(OdDgReferenceVisitor& v) override {
+    OdDgTableRecord::references(v);
+    v.element(element_);
+  }
+
+ protected:
+  void fields(OdDgFiler& f) override { f.u64(element_); }
+
+ private:
+  uint64_t element_ = 0;
+};
+
+class OdDgDictionaryTable : public OdDgTable {
+  ODDG_TABLE(OdDgDictionaryTable, OdDgDictionaryTableRecord)
+  OdDgDictionaryTable() : OdDgTable(12, kAnyNames) {}
+};
+
+class OdDgRegAppTableRecord : public OdDgTableRecord {
+  ODDG_ELEMENT(OdDgRegAppTableRecord, OdDgTableRecord, 95, 10)
+  OdDgRegAppTableRecord() { entryId_ = kNoEntryId; }
+  ODDG_VALUE(std::vector<uint8_t>, Data, data_)
+
+ protected:
+  void fields(OdDgFiler& f) override { f.rest(data_); }
+
+ private:
+  std::vector<uint8_t> data_;
+};
+
+class OdDgRegAppTable : public OdDgTable {
+  ODDG_TABLE(OdDgRegAppTable, OdDgRegAppTableRecord)
+  OdDgRegAppTable() : OdDgTable(4, kAnyNames) {}
+};

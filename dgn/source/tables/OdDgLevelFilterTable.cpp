@@ -1,0 +1,199 @@
+#include "dgn/source/tables/OdDgLevelFilterTable.h"
+
+#include <algorithm>
+
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+
+ODRX_DEFINE(OdDgLevelFilterTableRecord)
+ODRX_DEFINE(OdDgLevelFilterTable)
+
+// --- filters
+
+void OdDgLevelFilterTableRecord::fields(OdDgFiler& f) {
+  uint16_t reserved = 0;
+  f.u32(entryId_);
+  f.u32(parent_);
+  for (uint16_t* v : {&carried_, &kind_, &flags_, &reserved}) f.u16(*v);
+}
+
+void OdDgLevelFilterTableRecord::references(OdDgReferenceVisitor& v) {
+  OdDgTableRecord::references(v);
+  if (parent_ != kNoFilter) v.levelFilter(parent_);
+}
+
+static uint32_t memberIdOf(const OdDgLevelFilterTableRecord& filter, const OdString& name) {
+  const auto table = filter.ownerId().open<OdDgLevelFilterTable>();
+  return table ? table->getMemberId(name) : 0;
+}
+
+OdString OdDgLevelFilterTableRecord::getMemberExpression(const OdString& memberName) const {
+  if (const uint32_t id = memberIdOf(*this, memberName))
+    for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFilterMemberLinkage::kPrimaryId))
+      if (const auto member = OdDgFilterMemberLinkage::cast(l))
+        if (member->memberId == id) return member->secondString;
+  return {};
+}
+
+bool OdDgLevelFilterTableRecord::setMemberExpression(const OdString& memberName,
+                                                     const OdString& expression) {
+  const uint32_t id = memberIdOf(*this, memberName);
+  if (id) store(id, expression);
+  return id;
+}
+
+void OdDgLevelFilterTableRecord::store(uint32_t memberId, const OdString& expression) {
+  const auto all = getLinkages(OdDgFilterMemberLinkage::kPrimaryId);
+  removeLinkages(OdDgFilterMemberLinkage::kPrimaryId);
+  for (const OdDgAttributeLinkagePtr& l : all) {
+    const auto member = OdDgFilterMemberLinkage::cast(l);
+    if (!member || member->memberId != memberId) addLinkage(l);
+  }
+  if (expression.isEmpty()) return;
+  OdDgFilterMemberLinkage linkage;
+  linkage.memberId = memberId;
+  linkage.secondString = expression;
+  addLinkage(&linkage);
+}
+
+// --- the table
+
+OdDgLevelFilterTable::OdDgLevelFilterTable() {
+  header_.flags |= CDGDispHeader::kControl | CDGDispHeader::kComponent;
+  setStringLinkage(1, "level-filter");
+  static const Member kMembers[] = {{"filter-compose", kText},
+                                    {"level-id", kNumber},
+                                    {"level-name", kText},
+                                    {"level-description", kText},
+                                    {"level-attachment-name", kText},
+                                    {"level-attachment-logical", kText},
+                                    {"level-color", kNumber},
+                                    {"level-style", kNumber},
+                                    {"level-weight", kNumber},
+                                    {"level-fill-color", kNumber},
+                                    {"level-element-color", kNumber},
+                                    {"level-element-style", kNumber},
+                                    {"level-element-weight", kNumber},
+                                    {"level-element-fill-color", kNumber},
+                                    {"level-color-override", kSwitch},
+                                    {"level-style-override", kSwitch},
+                                    {"level-weight-override", kSwitch},
+                                    {"level-fill-color-override", kSwitch},
+                                    {"level-display", kSwitch},
+                                    {"level-plot", kSwitch},
+                                    {"level-external", kSwitch},
+                                    {"level-bycell", kSwitch},
+                                    {"level-snap", kSwitch},
+                                    {"level-readonly", kSwitch},
+                                    {"level-hidden", kSwitch},
+                                    {"level-element-access", kNumber},
+                                    {"level-frozen", kSwitch},
+                                    {"level-used", kSwitch},
+                                    {"level-code", kNumber},
+                                    {"level-used-count", kNumber},
+                                    {"level-group", kText},
+                                    {"level-style-name", kLineStyle},
+                                    {"level-element-style-name", kLineStyle},
+                                    {"level-outofsync", kSwitch},
+                                    {"level-priority", kNumber},
+                                    {"level-transparency", kNumber},
+                                    {"level-material", kText},
+                                    {"level-element-material", kText},
+                                    {"level-locate", kSwitch}};
+  for (const Member& member : kMembers) addMember(member.name, member.type);
+}
+
+void OdDgLevelFilterTable::fields(OdDgFiler& f) {
+  uint16_t reserved = 0;
+  uint32_t reservedWord = 0;
+  f.u16(carried_);
+  f.u16(reserved);
+  if (f.reading()) activeFilter_ = Record::kNoFilter, nextMemberId_ = 1;
+  if (!f.reading() || f.left() >= 4) f.u32(activeFilter_);
+  if (!f.reading() || f.left() >= 4) f.u32(reservedWord);
+}
+
+std::vector<OdDgLevelFilterTable::Linkage> OdDgLevelFilterTable::members() const {
+  std::vector<Linkage> all;
+  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFilterMemberLinkage::kPrimaryId))
+    if (const auto member = OdDgFilterMemberLinkage::cast(l)) all.push_back(member);
+  return all;
+}
+
+void OdDgLevelFilterTable::storeMembers(const std::vector<Linkage>& members) {
+  removeLinkages(OdDgFilterMemberLinkage::kPrimaryId);
+  for (const Linkage& member : members) addLinkage(member);
+}
+
+int OdDgLevelFilterTable::indexOf(const OdString& name) const {
+  const std::vector<Linkage> all = members();
+  const auto it = std::find_if(all.begin(), all.end(),
+                               [&](const Linkage& member) { return member->memberName == name; });
+  return it == all.end() ? -1 : int(it - all.begin());
+}
+
+uint32_t OdDgLevelFilterTable::getMemberId(const OdString& name) const {
+  const int index = indexOf(name);
+  return index < 0 ? 0 : members()[size_t(index)]->memberId;
+}
+
+bool OdDgLevelFilterTable::getFilterMember(int index, Member& member) const {
+  const std::vector<Linkage> all = members();
+  if (index < 0 || size_t(index) >= all.size()) return false;
+  member = {all[size_t(index)]->memberName, all[size_t(index)]->memberType};
+  return true;
+}
+
+bool OdDgLevelFilterTable::getFilterMemberType(const OdString& name, int& type) const {
+  Member member;
+  const bool there = getFilterMember(indexOf(name), member);
+  if (there) type = member.type;
+  return there;
+}
+
+template <class Change>
+bool OdDgLevelFilterTable::changeMember(int index, Change change) {
+  const std::vector<Linkage> all = members();
+  if (index < 0 || size_t(index) >= all.size()) return false;
+  change(*all[size_t(index)]);
+  storeMembers(all);
+  return true;
+}
+
+bool OdDgLevelFilterTable::setFilterMember(int index, const Member& member) {
+  return changeMember(index, [&member](OdDgFilterMemberLinkage& linkage) {
+    linkage.memberName = member.name;
+    linkage.memberType = member.type;
+  });
+}
+
+bool OdDgLevelFilterTable::setFilterMemberType(const OdString& name, int type) {
+  return changeMember(indexOf(name),
+                      [type](OdDgFilterMemberLinkage& linkage) { linkage.memberType = type; });
+}
+
+bool OdDgLevelFilterTable::addFilterMember(const OdString& name, int type) {
+  if (indexOf(name) >= 0) return false;
+  for (const Linkage& member : members())
+    nextMemberId_ = std::max(nextMemberId_, member->memberId + 1);
+  addMember(name, type);
+  return true;
+}
+
+void OdDgLevelFilterTable::addMember(const OdString& name, int type) {
+  OdDgFilterMemberLinkage linkage;
+  linkage.memberId = nextMemberId_++;
+  linkage.memberName = name;
+  linkage.memberType = type;
+  addLinkage(&linkage);
+}
+
+bool OdDgLevelFilterTable::removeFilterMember(const OdString& name) {
+  std::vector<Linkage> all = members();
+  const int index = indexOf(name);
+  if (index < 0) return false;
+  const uint32_t id = all[size_t(index)]->memberId;
+  all.erase(all.begin() + index);
+  storeMembers(all);
+  forEachRecord(kOdDgForWrite, [id](OdDgLevelFilterTableRecord& filter) { filter.store(id, {}); });
+  return true;
+}

@@ -1,0 +1,197 @@
+// What a design keeps beside its models under names: groups, colour books, templates, links, data.
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/itemtypes/OdDgColorBook.h"
+#include "dgn/source/itemtypes/OdDgElementTemplate.h"
+#include "dgn/source/itemtypes/OdDgLinkSet.h"
+#include "dgn/source/itemtypes/OdDgNamedGroup.h"
+#include "dgn/source/materials/OdDgMaterialTable.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tableelements/OdDgTablePrototypeElement.h"
+#include "dgn/source/tables/OdDgDgnStoreHeader.h"
+#include "dgn/source/tables/OdDgDictionaryTable.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+struct Collections : testing::Test {
+  DgnModule module;
+  QTemporaryDir folder;
+  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  Collections() { database->createDefaultContent(true); }
+  OdDgDatabasePtr throughFile() {
+    const OdString path = folder.filePath("design.dgn");
+    database->writeFile(path);
+    const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+    again->readFile(path);
+    return again;
+  }
+  template <class T>
+  static OdSmartPtr<T> find(OdDgDatabase& database, const OdString& name) {
+    return OdDgNonDBROCollection<T>(database).getAt(name).template open<T>();
+  }
+};
+
+TEST_F(Collections, ColourBooks) {
+  const auto book = odNew<OdDgColorBook>();
+  book->setName("RAL");
+  book->setEntries({{"Verkehrsrot \u00e4", 0x1A06C1}, {"Schwarz", 0}});
+  OdDgColorBookTable(*database).add(book);
+  const auto again = find<OdDgColorBook>(*throughFile(), "ral");
+  ASSERT_TRUE(again);
+  ASSERT_EQ(again->getEntries().size(), 2u);
+  EXPECT_EQ(again->getEntries()[0].name, "Verkehrsrot \u00e4");
+  EXPECT_EQ(again->getEntries()[0].color, 0x1A06C1u);
+}
+
+TEST_F(Collections, TemplatesAreNumberedWithinTheirGroup) {
+  OdDgElementTemplateTable templates(*database);
+  const auto add = [&](const char* name, uint64_t group) {
+    const auto e = odNew<OdDgElementTemplate>();
+    e->setName(name);
+    e->setGroup(!group);
+    e->setParentHandle(group);
+    templates.add(e);
+    return e;
+  };
+  const auto group = add("Walls", 0);
+  const uint64_t handle = group->elementId().getHandle();
+  EXPECT_EQ(add("Thin", handle)->getTemplateId(), 1u);
+  EXPECT_EQ(add("Thick", handle)->getTemplateId(), 2u);
+  EXPECT_EQ(add("Doors", 0)->getTemplateId(), 2u);
+  const auto thick = find<OdDgElementTemplate>(*throughFile(), "Thick");
+  ASSERT_TRUE(thick);
+  EXPECT_EQ(thick->getParentHandle(), handle);
+  EXPECT_EQ(thick->getTemplateId(), 2u);
+  EXPECT_FALSE(thick->isGroup());
+}
+
+TEST_F(Collections, LinkSetsAreCalledAsTheirRoot) {
+  const auto links = odNew<OdDgLinkSet>();
+  const std::pair<const char*, int> nodes[] = {{"Leaf", 1}, {"Plans", 0}, {"Lost", 10000}};
+  for (const auto& [name, parent] : nodes) {
+    OdDgDgnLinkNodeXAttribute x;
+    x.setXmlString(
+        odFormat("<DgnLinkNode><NodeData><Name>%s</Name><ParentAttrID>%d</ParentAttrID>"
+                 "</NodeData><HandlerData/></DgnLinkNode>",
+                 name, parent));
+    links->addXAttribute(&x);
+  }
+  OdDgLinkSetTable(*database).add(links);
+  EXPECT_TRUE(find<OdDgLinkSet>(*throughFile(), "Plans"));
+}
+
+TEST_F(Collections, PrototypesTellTheirSchema) {
+  const auto prototype = odNew<OdDgTablePrototypeElement>();
+  OdByteWriter record;
+  record.zeros(25);
+  for (uint32_t word : {7u, 2u, 5u, 24u, 24u + 6}) record.u32(word);
+  for (char c : {'T', 'a', '\0'}) record.u16(uint16_t(c));
+  OdDgProxyXAttribute schema(0xECDA0000);
+  schema.data = record.bytes;
+  OdDgExtendedElementTypeXAttribute type;
+  type.elementType = 0xEC3A0000;
+  prototype->addXAttribute(&schema);
+  prototype->addXAttribute(&type);
+  OdDgPrototypeElementTable(*database).add(prototype);
+  const OdDgDatabasePtr again = throughFile();
+  EXPECT_EQ(OdDgPrototypeElementTable(*again).getAt(uint16_t(7)),
+            OdDgPrototypeElementTable(*again).getAt(OdString("Ta")));
+  EXPECT_TRUE(find<OdDgTablePrototypeElement>(*again, "Ta"));
+}
+
+TEST_F(Collections, NamedGroupsHoldAndDrawTheirMembers) {
+  const auto line = odNew<OdDgLine3d>();
+  line->setEndPoint({3, 4, 5});
+  database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(line);
+  const uint64_t handle = line->elementId().getHandle();
+  const auto group = odNew<OdDgNamedGroupHeader>();
+  group->setName("Group");
+  database->addNonModelElement(group);
+  EXPECT_TRUE(group->addMember({{handle}, 5}));
+  EXPECT_FALSE(group->addMember({{handle}, 6}));
+  EXPECT_FALSE(group->addMember({{handle, 77}, 0}));
+  group->setAllowNestedPathsFlag(true);
+  EXPECT_TRUE(group->addMember({{handle, 77}, 0}));
+  EXPECT_TRUE(group->addMember({{handle, 77, 78}, 1}));
+  EXPECT_TRUE(group->addMember({{group->elementId().getHandle()}, 0}));  // itself
+  EXPECT_TRUE(group->setMember(0, {{handle}, 8}));
+
+  const OdDgDatabasePtr loaded = throughFile();
+  const auto again = find<OdDgNamedGroupHeader>(*loaded, "group");
+  ASSERT_TRUE(again);
+  const std::vector<OdDgNamedGroupItem> members = again->getMembers();
+  ASSERT_EQ(members.size(), 4u);
+  EXPECT_EQ(members[0].value, 8u);
+  EXPECT_EQ(members[3].path, (std::vector<uint64_t>{handle, 77, 78}));
+  OdGeExtents3d extents;
+  EXPECT_EQ(again->getGeomExtents(extents), eOk);
+  EXPECT_EQ(extents.max, OdGePoint3d(3, 4, 5));
+}
+
+TEST_F(Collections, StoresKeepDataOfAnySize) {
+  for (size_t size : {0, 1460, 1461, 4380}) {
+    SCOPED_TRACE(size);
+    const auto store = odNew<OdDgDgnStoreHeader>();
+    database->addNonModelElement(store);
+    std::vector<uint8_t> data(size);
+    for (size_t i = 0; i < size; ++i) data[i] = uint8_t(i * 7);
+    store->setData({1, 2, 3});
+    store->setData(data);
+    const OdDgDatabasePtr loaded = throughFile();
+    const auto again =
+        loaded->getElementId(store->elementId().getHandle()).open<OdDgDgnStoreHeader>();
+    ASSERT_TRUE(again);
+    EXPECT_EQ(again->getData(), data);
+    EXPECT_EQ(again->components()->ids().size(), size ? (size - 1) / 1460 : 0);
+  }
+  OdDgTagDefinitionXml xml;
+  xml.xmlString = "ab";
+  const std::vector<uint8_t> plain = {1, 0, 0, 0, 26, 0, 0, 0,  18, 0,  0, 0, 0,
+                                      0, 0, 0, 6, 0,  0, 0, 97, 0,  98, 0, 0, 0};
+  EXPECT_EQ(xml.writeToBytes(), plain);
+  xml.compressed = true;
+  xml.binaryData = {9};
+  OdDgTagDefinitionXml again;
+  again.readFromBytes(xml.writeToBytes());
+  EXPECT_EQ(again.xmlString, "ab");
+  EXPECT_EQ(again.binaryData, xml.binaryData);
+  EXPECT_TRUE(again.compressed);
+}
+
+TEST_F(Collections, ProgramsFindWhatTheyHaveKept) {
+  const auto entry = odNew<OdDgDictionaryTableRecord>();
+  entry->setName("home");
+  entry->setElementHandle(12);
+  database->getTable<OdDgDictionaryTable>(kOdDgForWrite)->add(entry);
+  const auto program = odNew<OdDgRegAppTableRecord>();
+  program->setName("KELMO");
+  program->setData({1, 2, 3, 4});
+  database->getTable<OdDgRegAppTable>(kOdDgForWrite)->add(program);
+  const auto steel = odNew<OdDgMaterialTableRecord>(), again = odNew<OdDgMaterialTableRecord>();
+  for (const auto& material : {steel, again}) {
+    material->setName("Steel");
+    material->setPaletteName("metals");
+    database->getTable<OdDgMaterialTable>(kOdDgForWrite)->add(material);
+    EXPECT_EQ(material->getEntryId(), 2u);
+  }
+
+  const OdDgDatabasePtr loaded = throughFile();
+  const auto record = [&](const auto& table, const char* name) {
+    return table->getAt(OdString(name)).openElement();
+  };
+  const auto home =
+      OdDgDictionaryTableRecord::cast(record(loaded->getTable<OdDgDictionaryTable>(), "home"));
+  ASSERT_TRUE(home);
+  EXPECT_EQ(home->getElementHandle(), 12u);
+  const auto app =
+      OdDgRegAppTableRecord::cast(record(loaded->getTable<OdDgRegAppTable>(), "KELMO"));
+  ASSERT_TRUE(app);
+  EXPECT_EQ(app->getData(), (std::vector<uint8_t>{1, 2, 3, 4}));
+  EXPECT_TRUE(record(loaded->getTable<OdDgMaterialTable>(), "Steel"));
+}
+
+}  // namespace

@@ -1,0 +1,245 @@
+// Styles for dimensions and views, level filters: their settings, and how their tables keep them.
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "dgn/source/materials/OdDgDisplayStyleTable.h"
+#include "dgn/source/tables/OdDgDimStyleTable.h"
+#include "dgn/source/tables/OdDgLevelFilterTable.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+using DimStyle = OdDgDimStyleTableRecord;
+
+struct Styles : testing::Test {
+  DgnModule module;
+  QTemporaryDir folder;
+  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  Styles() { database->createDefaultContent(true); }
+  OdDgDatabasePtr throughFile() {
+    const OdString path = folder.filePath("design.dgn");
+    database->writeFile(path);
+    const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+    again->readFile(path);
+    return again;
+  }
+  template <class Table, class Record>
+  void add(const OdSmartPtr<Record>& record, const char* name) {
+    record->setName(name);
+    database->getTable<Table>(kOdDgForWrite)->add(record);
+  }
+  static int codeOf(const std::function<void()>& f) {
+    try {
+      f();
+    } catch (const OdError& e) {
+      return e.code();
+    }
+    return eOk;
+  }
+};
+
+struct Setting {
+  const char* name;
+  std::function<double(const DimStyle&)> get;
+  std::function<void(DimStyle&, double)> set;
+  bool isFlag;
+};
+const std::vector<Setting>& settings() {
+  constexpr int kType = 2;  // of dimension
+#define SETTING(Name, Type, isFlag)                                \
+  {#Name, [](const DimStyle& s) { return double(s.get##Name()); }, \
+   [](DimStyle& s, double v) { s.set##Name(Type(v)); }, isFlag},
+#define VALUE(Type, Name, at) SETTING(Name, Type, false)
+#define FLAG(Name, at, number) SETTING(Name##Flag, bool, true)
+#define FIELD(Name, at, first, bits, highest) SETTING(Name, int, true)
+#define FLAG_OF_TWO(Name, at, number, otherAt, otherNumber) FLAG(Name, at, number)
+#define TEMPLATE_FIELD(Name, first, bits)                               \
+  {#Name, [](const DimStyle& s) { return double(s.get##Name(kType)); }, \
+   [](DimStyle& s, double v) { s.set##Name(kType, int(v)); }, true},
+#define INFO_REAL(Name, number, usual) SETTING(Name, double, false)
+#define INFO_DISTANCE(Name, number, usual) SETTING(Name, double, false)
+#define INFO_CODE(Name, number) SETTING(Name, int, false)
+#define INFO_FLAG(Name, word, bit) SETTING(Name##Flag, bool, true)
+#define INFO_CHOICE(Name, choice, usual)
+  static const std::vector<Setting> all = {
+#include "dgn/source/tables/OdDgDimStyleSettings.def"
+      SETTING(InfoSwitch3Flag, bool, true)};
+#undef SETTING
+#undef VALUE
+#undef FLAG
+#undef FIELD
+#undef FLAG_OF_TWO
+#undef TEMPLATE_FIELD
+#undef INFO_REAL
+#undef INFO_DISTANCE
+#undef INFO_CODE
+#undef INFO_FLAG
+#undef INFO_CHOICE
+  return all;
+}
+
+TEST_F(Styles, EachSettingOfADimensionStyleHasItsOwnPlace) {
+  const auto valuesOf = [](const DimStyle& style) {
+    std::vector<double> values;
+    for (const Setting& s : settings()) values.push_back(s.get(style));
+    return values;
+  };
+  const std::vector<double> usual = valuesOf(*odNew<DimStyle>());
+  std::vector<std::vector<double>> expected;
+  for (size_t i = 0; i < settings().size(); ++i) {
+    const Setting& s = settings()[i];
+    const auto style = odNew<DimStyle>();
+    s.set(*style, s.isFlag ? usual[i] == 0 : usual[i] + 3);
+    expected.push_back(usual);
+    expected.back()[i] = s.isFlag ? usual[i] == 0 : usual[i] + 3;
+    EXPECT_EQ(valuesOf(*style), expected.back()) << s.name;
+    style->setName(s.name);
+    // The table itself would look for other styles that are named.
+    database->getTable<OdDgDimStyleTable>(kOdDgForWrite)->OdDgTable::add(style);
+  }
+  const OdDgDatabasePtr again = throughFile();
+  const auto table = again->getTable<OdDgDimStyleTable>();
+  for (size_t i = 0; i < settings().size(); ++i) {
+    const auto style = table->getAt(OdString(settings()[i].name)).open<DimStyle>();
+    ASSERT_TRUE(style) << settings()[i].name;
+    EXPECT_EQ(valuesOf(*style), expected[i]) << settings()[i].name;
+  }
+}
+
+TEST_F(Styles, CodedSettingsOfDimensionStyles) {
+  const auto style = odNew<DimStyle>();
+  const auto takes = [&](auto set, auto get, const std::vector<int>& codes) {
+    std::vector<int> taken;
+    for (int code : codes) {
+      ((*style).*set)(code);
+      taken.push_back(((*style).*get)());
+    }
+    return taken;
+  };
+  const std::vector<int> accuracies = {0, 129, 130, 132, 136, 144, 160};
+  EXPECT_EQ(takes(&DimStyle::setAngleAccuracy, &DimStyle::getAngleAccuracy, accuracies),
+            accuracies);
+  style->setAngleAccuracy(192);  // can't be kept
+  EXPECT_EQ(style->getAngleAccuracy(), 160);
+  EXPECT_EQ(takes(&DimStyle::setAngleMeasure, &DimStyle::getAngleMeasure, {0, 1, 2, 3, 4, 5}),
+            (std::vector<int>{0, 0, 2, 3, 4, 4}));
+  // Some lie partly in the record, partly in the linkage.
+  EXPECT_EQ(
+      takes(&DimStyle::setTextJustification, &DimStyle::getTextJustification, {1, 2, 3, 2, 4, 5}),
+      (std::vector<int>{1, 2, 3, 2, 4, 4}));
+  EXPECT_EQ(takes(&DimStyle::setTextVerticalPlacement, &DimStyle::getTextVerticalPlacement,
+                  {0, 2, 3, 1, 0, 4}),
+            (std::vector<int>{0, 2, 3, 1, 0, 0}));
+  EXPECT_EQ(takes(&DimStyle::setOverrideField10, &DimStyle::getOverrideField10, {7, 1, 3, 10}),
+            (std::vector<int>{7, 1, 3, 10}));
+  EXPECT_EQ(takes(&DimStyle::setPlacementMode, &DimStyle::getPlacementMode, {1, 2, 0, 3}),
+            (std::vector<int>{1, 2, 0, 0}));
+  EXPECT_EQ(takes(&DimStyle::setFitOption, &DimStyle::getFitOption, {7, 4, 0}),
+            (std::vector<int>{7, 4, 0}));
+
+  style->setInfoScaleA(2);
+  style->setInfoScaleA(0);  // no scale
+  EXPECT_EQ(style->getInfoScaleA(), 2);
+  style->setInfoDistanceB(-1);
+  EXPECT_EQ(style->getInfoDistanceB(), 0);
+  style->setPrimaryAltThreshold(2.5);
+  EXPECT_EQ(style->getPrimaryAltThreshold(), 2.5);
+  style->setPrimaryAltThreshold(-1);
+  EXPECT_EQ(style->getPrimaryAltThreshold(), 0);
+
+  style->setSymbolKindSet(2, 1);
+  EXPECT_EQ(style->getSymbolKind(2), 3);
+  style->setSymbolKind(6, 2);  // is only for those with names
+  EXPECT_EQ(style->getSymbolKind(6), 0);
+  style->setSymbolName(3, "circle");
+  EXPECT_EQ(style->getStringLinkage(26), "circle");
+  EXPECT_EQ(codeOf([&] { style->setSymbolName(6, "x"); }), eInvalidIndex);
+}
+
+TEST_F(Styles, DimensionStylesTakeOverATextStyle) {
+  const auto text = odNew<OdDgTextStyleTableRecord>();
+  text->setUnderline(true);
+  text->setSlant(0.3);
+  add<OdDgTextStyleTable>(text, "Slanted");
+  const auto style = odNew<DimStyle>();
+  add<OdDgDimStyleTable>(style, "Mine");
+  style->setTextStyleEntryId(text->getEntryId());
+  EXPECT_TRUE(style->getUnderlineTextFlag());
+  text->setSlant(0.7);
+  ASSERT_TRUE(style->getTextStyle());
+  EXPECT_EQ(style->getTextStyle()->getSlant(), 0.3);
+  style->setTextStyleEntryId(0);
+  EXPECT_FALSE(style->getTextStyle());
+}
+
+TEST_F(Styles, DimensionStylesAreNumberedByTheirTable) {
+  const auto first = odNew<DimStyle>(), second = odNew<DimStyle>();
+  first->setEntryId(7);
+  add<OdDgDimStyleTable>(first, "A");
+  add<OdDgDimStyleTable>(second, "B");
+  EXPECT_EQ(first->getEntryId(), 1u);
+  EXPECT_EQ(second->getEntryId(), 2u);
+  const auto lost = odNew<DimStyle>();
+  lost->setReferencedStyleEntryId(9);
+  EXPECT_EQ(codeOf([&] { add<OdDgDimStyleTable>(lost, "C"); }), eInvalidInput);
+}
+
+TEST_F(Styles, FiltersKeepTheirConditionsByMember) {
+  const auto table = database->getTable<OdDgLevelFilterTable>(kOdDgForWrite);
+  EXPECT_EQ(table->getFilterMemberCount(), 39);
+  EXPECT_FALSE(table->addFilterMember("level-name", table->kText));
+  const auto filter = odNew<OdDgLevelFilterTableRecord>();
+  add<OdDgLevelFilterTable>(filter, "Walls");
+  EXPECT_TRUE(filter->setMemberExpression("level-name", "W*"));
+  EXPECT_TRUE(filter->setMemberExpression("level-color", "3"));
+  EXPECT_FALSE(filter->setMemberExpression("LEVEL-NAME", "W*"));
+
+  EXPECT_TRUE(table->setFilterMember(2, {"called", table->kText}));
+  EXPECT_TRUE(table->removeFilterMember("level-color"));
+  EXPECT_TRUE(table->addFilterMember("level-color", table->kNumber));
+  EXPECT_EQ(table->getMemberId("level-color"), 40u);
+
+  const OdDgDatabasePtr again = throughFile();
+  const auto theirs = again->getTable<OdDgLevelFilterTable>();
+  const auto loaded = theirs->getAt(OdString("Walls")).open<OdDgLevelFilterTableRecord>();
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(loaded->getMemberExpression("called"), "W*");
+  EXPECT_EQ(loaded->getMemberExpression("level-color"), "");
+  EXPECT_EQ(theirs->getFilterMemberCount(), 39);
+}
+
+TEST_F(Styles, ViewsTakeOverWhatTheirDisplayStyleSays) {
+  OdDgDisplayStyleTableRecord style;
+  style.setName("Smooth");
+  style.entryId = 4;
+  style.setFlag("DisplayShadows", true);
+  style.setFlag("BackgroundColor", true);
+  style.setOverride("BackgroundColor", 3);
+  style.setOverride("DisplayMode", 6);
+  const auto table = database->getTable<OdDgDisplayStyleTable>(kOdDgForWrite);
+  EXPECT_EQ(table->add(style), 4u);
+  EXPECT_EQ(codeOf([&] { table->add(style); }), eDuplicateRecordName);
+  style.setName("Other");
+  EXPECT_EQ(table->add(style), 5u);
+
+  const auto view = odNew<OdDgView>();
+  view->setStringLinkage(1, "Styled");
+  OdDgNamedViewTable(*database).add(view);
+  view->setDisplayStyle(4);
+  const OdDgDatabasePtr again = throughFile();
+  const auto loaded = OdDgNamedViewTable(*again).getAt("styled").open<OdDgView>();
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(loaded->getDisplayStyleNumber(), 4u);
+  EXPECT_TRUE(loaded->getShowShadowsFlag());
+  EXPECT_EQ(loaded->getDisplayMode(), 6);
+  EXPECT_EQ(loaded->getBackgroundColor(), 0x0000FFu);
+  ASSERT_TRUE(again->getTable<OdDgDisplayStyleTable>()->getAt(OdString("Smooth")));
+
+  view->setDisplayStyle(OdDgView::kNoDisplayStyle);
+  EXPECT_EQ(view->getDisplayStyleNumber(), OdDgView::kNoDisplayStyle);
+}
+
+}  // namespace
