@@ -257,6 +257,19 @@ void OdDgDimension::setInfoValue(OdDgDimInfoValue v, double value) {
   changeInfo([=](OdDgDimensionInfoLinkage& l) { l.set(v, value); });
 }
 
+int OdDgDimension::getNoteFrameType() const {
+  if (const int type = getChoice(OdDgDimensionInfoLinkage::kAMode)) return type;
+  const int code = int(getExtraFlag(kDimNoteFrame));
+  return code >= 2 && code <= 4 ? code - 1 : 0;
+}
+
+int OdDgDimension::getNoteLeftAttachment() const {
+  return info()->isEmpty() ? 2 : getChoice(OdDgDimensionInfoLinkage::kBPlacement1);
+}
+int OdDgDimension::getNoteRightAttachment() const {
+  return info()->isEmpty() ? 2 : getChoice(OdDgDimensionInfoLinkage::kBPlacement2);
+}
+
 int OdDgDimension::getTextLocation() const {
   const int stored = getChoice(OdDgDimensionInfoLinkage::kBFit);
   return stored != 1 ? stored : !getFlag(kDimTextInLine);

@@ -19,28 +19,9 @@ class OdDgTextStyleTableRecord;
 class OdDgDimension : public OdDgGraphicsElement {
   ODRX_DECLARE(OdDgDimension, OdDgGraphicsElement)
   enum Type {
-    kSizeArrow = 1,
-    kSizeStroke = 2,
-    kSingleLocation = 3,
-    kStackedLocation = 4,
-    kAngleSize = 5,
-    kArcSize = 6,
-    kAngleLocation = 7,
-    kArcLocation = 8,
-    kAngleLines = 9,
-    kRadius = 11,
-    kDiameter = 12,
-    kDiameterParallel = 13,
-    kDiameterPerpendicular = 14,
-    kCustomLinear = 15,
-    kOrdinate = 16,
-    kRadiusExtended = 17,
-    kDiameterExtended = 18,
-    kCenter = 19,
-    kAngleAxisX = 50,
-    kAngleAxisY = 51,
-    kLabelLine = 52,
-    kNote = 53
+#define KIND(Name, number) k##Name = number,
+#include "dgn/source/dimensions/OdDgDimensionKinds.def"
+#undef KIND
   };
   // Setters don't take values that can't be; they leave the former one without a word.
   Type getDimensionType() const { return Type(getElementSubType()); }
@@ -120,10 +101,15 @@ class OdDgDimension : public OdDgGraphicsElement {
   void set##Name(int value) { setChoice(OdDgDimensionInfoLinkage::choice, value); }
   ODDG_DIM_CHOICE(FitMode, kCNumber)       // how lines and text make do with little room, 0 to 7
   ODDG_DIM_CHOICE(LabelLineMode, kAStyle)  // which of length and angle stand where, 0 to 7
-  ODDG_DIM_CHOICE(NoteSetting, kBKind)     // the terminator of a note
-  ODDG_DIM_CHOICE(NoteSetting2,
-                  kBSide)  // its text runs along 0 the view's X, 1 its Y, 2 the leader
+  // The terminator of a note, and where its text runs: along 0 the view's X axis, 1 its Y axis, 2
+  // the leader.
+  ODDG_DIM_CHOICE(NoteSetting, kBKind)
+  ODDG_DIM_CHOICE(NoteSetting2, kBSide)
 #undef ODDG_DIM_CHOICE
+  int getNoteFrameType() const;  // 0 none
+  // To which part of the text a leader leads that comes from the left, or from the right.
+  int getNoteLeftAttachment() const;
+  int getNoteRightAttachment() const;
   // Where the text lies: 0 in the line, 1 above it, 2 on the side away from the measured points.
   int getTextLocation() const;
   void setTextLocation(int location);
@@ -228,17 +214,6 @@ OdRxClass*& OdDgDimensionOf<kDimensionType>::classSlot() {
   static OdRxClass* slot;
   return slot;
 }
-#define ODDG_DIMENSION_KINDS(X)                                                            \
-  X(SizeArrow)                                                                             \
-  X(SizeStroke)                                                                            \
-  X(SingleLocation)                                                                        \
-  X(StackedLocation)                                                                       \
-  X(AngleSize)                                                                             \
-  X(ArcSize)                                                                               \
-  X(AngleLocation)                                                                         \
-  X(ArcLocation) X(AngleLines) X(Radius) X(RadiusExtended) X(Diameter) X(DiameterExtended) \
-      X(DiameterParallel) X(DiameterPerpendicular) X(CustomLinear) X(Ordinate) X(Center)   \
-          X(AngleAxisX) X(AngleAxisY) X(Note) X(LabelLine)
-#define X(Kind) using OdDgDim##Kind = OdDgDimensionOf<OdDgDimension::k##Kind>;
-ODDG_DIMENSION_KINDS(X)
-#undef X
+#define KIND(Name, number) using OdDgDim##Name = OdDgDimensionOf<number>;
+#include "dgn/source/dimensions/OdDgDimensionKinds.def"
+#undef KIND

@@ -122,7 +122,7 @@ uint32_t OdDgDimension::usualTools(Type type) { return kind(type).usual; }
 void registerDgDimensions() {
   registerDgDimOptions();
   OdRxClass::add<OdDgDimension>("OdDgDimension");
-#define X(Kind) registerDgElement<OdDgDim##Kind>("OdDgDim" #Kind);
-  ODDG_DIMENSION_KINDS(X)
-#undef X
+#define KIND(Name, number) registerDgElement<OdDgDim##Name>("OdDgDim" #Name);
+#include "dgn/source/dimensions/OdDgDimensionKinds.def"
+#undef KIND
 }

@@ -52,7 +52,10 @@ void LinkageMap::loadAttributeArea(OdByteReader area) {
 }
 
 void LinkageMap::serialize(OdByteWriter& out) const {
-  for (const Linkage& l : all_) out.put(l.bytes.data(), l.bytes.size());
+  // One that tells no size reaches as far as the area, so it comes last.
+  for (const bool hasSize : {true, false})
+    for (const Linkage& l : all_)
+      if (bool(l.header().getDataSize()) == hasSize) out.put(l.bytes.data(), l.bytes.size());
 }
 
 std::pair<size_t, size_t> LinkageMap::equalRange(uint16_t id) const {
