@@ -22,7 +22,7 @@ class OdDgDimSimpleOneUnitTextImpl : public OdDgDimTextDraw {
     const bool isAngle = dimension.showsAngle();
     const double shown = isAngle ? value * 180 / kPi : value * dimension.getScaleFactor();
     text_ = dimension.getPoint(pointIndex).getText(OdDgDimPoint::kPrimary);
-    text_.replace("*", QString::number(shown, 'f', isAngle ? int(accuracy) : decimals) +
+    text_.replace("*", QString::number(shown, 'f', isAngle ? int(std::min(accuracy, 8u)) : decimals) +
                            (isAngle ? "%%d" : ""));
     if (dimension.database())
       style_ = dimension.database()->getTable<OdDgTextStyleTable>()->getGiTextStyle(

@@ -14,6 +14,7 @@
 
 bool OdDgGraphicsElement::isVisible(const OdDgView* view) const {
   if (getInvisibleFlag()) return false;
+  if (getElementType() == 33 && view && !view->getShowDimensionsFlag()) return false;
   if (const auto level = getLevelId().open<OdDgLevelTableRecord>())
     if (!level->isVisible() || (view && !view->isLevelVisible(*level))) return false;
   return !view || getElementClass() != kConstruction || view->getShowConstructionsFlag();

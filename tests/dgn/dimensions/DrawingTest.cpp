@@ -1,6 +1,8 @@
 // What dimensions draw, in a database whose units are those of its elements.
 #include <gtest/gtest.h>
 
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/dimensions/OdDgDimensionExportPE.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
@@ -86,6 +88,44 @@ TEST_F(DimensionDrawings, LinesBetweenPoints) {
   OdDgDimensionExportPE::drawSegment(*d, draw, 1);
   EXPECT_EQ(count(alone.all, Drawn::kLine), 5);
   EXPECT_FALSE(hasLine(alone.all, {{0, 0.5, 0}, {0, 5.5, 0}}));
+}
+
+TEST_F(DimensionDrawings, TerminatorsMayBeFilledOrReplaced) {
+  const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {40, 0, 0}}, 5);
+  d->setFlag(kDimArrowheadMode, 2);
+  const std::vector<Drawn> filled = drawing(d);
+  ASSERT_EQ(count(filled, Drawn::kPolygon), 2);
+  for (const Drawn& x : filled)
+    EXPECT_EQ(x.traits.fillType == kOdGiFillAlways && x.kind == Drawn::kPolygon,
+              x.kind == Drawn::kPolygon);
+
+  // A cell of 4 by 2 units shrinks to the size of the arrows. Its X axis points as they do.
+  const auto cell = odNew<OdDgSharedCellDefinition>();
+  database->addElement(cell.get());
+  const auto diagonal = odNewInForm<OdDgLine>(false);
+  diagonal->setEndPoint({4, 2, 0});
+  cell->add(diagonal.get());
+  const auto option = odNew<OdDgDimOptionTerminators>();
+  option->setReplacement(kDimArrow, option->kCell);
+  option->setCellId(kDimArrow, cell->elementId().getHandle());
+  d->setOption(option.get());
+  std::vector<Drawn> all = drawing(d);
+  EXPECT_EQ(count(all, Drawn::kPolygon), 0);
+  EXPECT_TRUE(hasLine(all, {{0, 5, 0}, {-2, 4, 0}}));
+  EXPECT_TRUE(hasLine(all, {{40, 5, 0}, {42, 6, 0}}));
+  std::vector<OdDgElementPtr> parts;
+  d->explode(parts);
+  EXPECT_EQ(
+      std::count_if(parts.begin(), parts.end(),
+                    [](const auto& e) { return e->isKindOf(OdDgSharedCellReference::desc()); }),
+      2);
+
+  option->setReplacement(kDimArrow, option->kSymbol);
+  option->setSymbol(kDimArrow, 'x', 0);
+  all = drawing(d);
+  const auto symbol = std::find_if(all.begin(), all.end(), [](auto& x) { return x.text == "x"; });
+  ASSERT_NE(symbol, all.end());
+  EXPECT_TRUE(isNear(symbol->points, {{1, 5.5, 0}, {0, 5.5, 0}}));
 }
 
 TEST_F(DimensionDrawings, StackedLinesStartAtTheFirstPoint) {
