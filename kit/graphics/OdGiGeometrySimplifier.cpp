@@ -289,8 +289,8 @@ OdGiBaseVectorizer::OdGiBaseVectorizer(OdGiGeometrySimplifier& output, OdGiConte
 namespace {
 
 // What objects draw into that look different in each view.
-struct TopView : OdGiViewportDraw {
-  explicit TopView(const OdGiBaseVectorizer& all) : all_(all) {}
+struct View : OdGiViewportDraw {
+  explicit View(const OdGiBaseVectorizer& all) : all_(all) {}
   OdGiRegenType regenType() const override { return all_.regenType(); }
   OdGiSubEntityTraits& subEntityTraits() const override { return all_.subEntityTraits(); }
   OdGiGeometry& geometry() const override { return all_.geometry(); }
@@ -298,6 +298,8 @@ struct TopView : OdGiViewportDraw {
   double deviation(OdGiDeviationType type, const OdGePoint3d& at) const override {
     return all_.deviation(type, at);
   }
+  OdGeMatrix3d getEyeToWorldTransform() const override { return all_.eyeToWorld; }
+  OdGeVector3d viewDirection() const override { return all_.eyeToWorld.axis(2).normal(); }
 
  private:
   const OdGiBaseVectorizer& all_;
@@ -313,12 +315,12 @@ void OdGiBaseVectorizer::draw(const OdGiDrawable& object) {
     explicit Deeper(int& d) : depth(++d) {}
     ~Deeper() { --depth; }
   } deeper(depth_);
-  TopView view(*this);
+  View view(*this);
   odgiDraw(object, *this, &view, freshTraits);
 }
 
-OdResult odgiDrawnExtents(const OdGiDrawable& object, OdGeExtents3d& extents,
-                          OdGiContext* context) {
+OdResult odgiDrawnExtents(const OdGiDrawable& object, OdGeExtents3d& extents, OdGiContext* context,
+                          const OdGeMatrix3d& eyeToWorld) {
   struct Box : OdGiGeometrySimplifier {
     OdGeExtents3d all;
     void polylineOut(int count, const OdGePoint3d* points) override {
@@ -340,7 +342,9 @@ OdResult odgiDrawnExtents(const OdGiDrawable& object, OdGeExtents3d& extents,
           all.addPoint(toWorld() * (position + x * along + y * up));
     }
   } box;
-  OdGiBaseVectorizer(box, context, kOdGiForExtents).draw(object);
+  OdGiBaseVectorizer vectorizer(box, context, kOdGiForExtents);
+  vectorizer.eyeToWorld = eyeToWorld;
+  vectorizer.draw(object);
   extents = box.all;
   return extents.isValidExtents() ? eOk : eInvalidExtents;
 }

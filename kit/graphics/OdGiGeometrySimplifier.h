@@ -91,7 +91,8 @@ class OdGiBaseVectorizer : public OdGiWorldDraw {
   ~OdGiBaseVectorizer() override { output_.vectorizer_ = nullptr; }
 
   void draw(const OdGiDrawable& object);
-  OdGiTraits freshTraits;  // that each object begins with
+  OdGiTraits freshTraits;   // that each object begins with
+  OdGeMatrix3d eyeToWorld;  // how objects are looked at that face their viewers; from above
 
   OdGiRegenType regenType() const override { return type_; }
   OdGiSubEntityTraits& subEntityTraits() const override { return traits_; }
@@ -110,4 +111,4 @@ class OdGiBaseVectorizer : public OdGiWorldDraw {
 
 // The box around all that an object draws; 35 when that is nothing.
 OdResult odgiDrawnExtents(const OdGiDrawable& object, OdGeExtents3d& extents,
-                          OdGiContext* context = nullptr);
+                          OdGiContext* context = nullptr, const OdGeMatrix3d& eyeToWorld = {});

@@ -160,11 +160,12 @@ bool OdDgCellHeader::getElementNormal(OdGeVector3d& normal) const {
 }
 
 OdResult OdDgCellHeader::getGeomExtentsOwn(OdGeExtents3d& extents) const {
-  extents = {};
-  components()->forEach(kOdDgForRead, [&extents](OdDgElement& e) {
-    OdGeExtents3d box;
-    if (e.getGeomExtents(box) == eOk) extents.addExt(box);
-  });
+  return getGeomExtentsInPlaneOwn({}, extents);
+}
+
+OdResult OdDgCellHeader::getGeomExtentsInPlaneOwn(OdDgElementId view,
+                                                  OdGeExtents3d& extents) const {
+  extents = components()->getExtents(view);
   return eOk;
 }
 

@@ -38,6 +38,7 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   int getSpecialSubType() const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // eOk for an empty cell too
+  OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
   OdResult explodeOwn(
       std::vector<OdDgElementPtr>& into) const override;  // 153 for embedded objects
   OdDgElementPtr convertTo(bool is3d) const override;

@@ -8,13 +8,6 @@ ODRX_DEFINE(OdDgComplexCurve)
 ODRX_DEFINE(OdDgComplexString)
 ODRX_DEFINE(OdDgComplexShape)
 
-template <class Each>
-static void forEachCurve(const OdDgComplexCurve& chain, OdDgOpenMode mode, Each each) {
-  chain.components()->forEach(mode, [&](OdDgElement& e) {
-    if (e.isKindOf(OdDgCurveElement::desc())) each(static_cast<OdDgCurveElement&>(e));
-  });
-}
-
 OdGeCurve3dPtr OdDgComplexCurve::getGeCurve() const {
   std::vector<OdGeCurve3dPtr> parts;
   OdGePoint3d first, last;
@@ -22,7 +15,7 @@ OdGeCurve3dPtr OdDgComplexCurve::getGeCurve() const {
   const auto bridge = [&](const OdGePoint3d& to) {
     if (any && !last.isEqualTo(to)) parts.push_back(std::make_shared<OdGeLineSeg3d>(last, to));
   };
-  forEachCurve(*this, kOdDgForRead, [&](OdDgCurveElement& e) {
+  components()->forEachOf<OdDgCurveElement>(kOdDgForRead, [&](OdDgCurveElement& e) {
     const OdGeCurve3dPtr curve = e.getGeCurve();
     OdGePoint3d start, end;
     const bool placed = e.getStartPoint(start) == eOk && e.getEndPoint(end) == eOk;
@@ -55,7 +48,8 @@ OdResult OdDgComplexCurve::setFromGeCurve(const OdGeCurve3d& curve) {
 }
 
 void OdDgComplexCurve::reverse() {
-  forEachCurve(*this, kOdDgForWrite, [](OdDgCurveElement& e) { e.reverse(); });
+  components()->forEachOf<OdDgCurveElement>(kOdDgForWrite,
+                                            [](OdDgCurveElement& e) { e.reverse(); });
   components()->reverse();
 }
 
@@ -63,7 +57,7 @@ bool OdDgComplexCurve::collectStrokes(OdGePoint3dArray& points, double deviation
                                       bool keepOrientation) const {
   OdGePoint3dArray all;
   int pieces = 0;
-  forEachCurve(*this, kOdDgForRead, [&](OdDgCurveElement& e) {
+  components()->forEachOf<OdDgCurveElement>(kOdDgForRead, [&](OdDgCurveElement& e) {
     OdGePoint3dArray piece;
     if (!e.getStrokePoints(piece, deviation) || piece.isEmpty()) return;
     const auto turn = [](OdGePoint3dArray& p) { std::reverse(p.begin(), p.end()); };
@@ -87,18 +81,13 @@ bool OdDgComplexCurve::collectStrokes(OdGePoint3dArray& points, double deviation
 }
 
 OdResult OdDgComplexCurve::explodeOwn(std::vector<OdDgElementPtr>& into) const {
-  components()->forEach(kOdDgForRead, [&into](OdDgElement& e) {
-    if (e.isKindOf(OdDgGraphicsElement::desc())) into.push_back(OdDgElementPtr(e.clone()));
-  });
+  components()->forEachOf<OdDgGraphicsElement>(
+      kOdDgForRead, [&into](OdDgGraphicsElement& e) { into.push_back(OdDgElementPtr(e.clone())); });
   return eOk;
 }
 
 OdResult OdDgComplexCurve::getGeomExtentsOwn(OdGeExtents3d& extents) const {
-  extents = {};
-  components()->forEach(kOdDgForRead, [&extents](OdDgElement& e) {
-    OdGeExtents3d box;
-    if (e.getGeomExtents(box) == eOk) extents.addExt(box);
-  });
+  extents = components()->getExtents();
   return eOk;
 }
 
@@ -124,8 +113,7 @@ bool OdDgComplexString::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   OdGePoint3d end;
   bool any = false;
-  components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
-    if (!e.isKindOf(OdDgGraphicsElement::desc())) return;
+  components()->forEachOf<OdDgGraphicsElement>(kOdDgForRead, [&](OdDgGraphicsElement& e) {
     OdGePoint3d line[] = {end, end};
     const auto curve = OdDgCurveElement::cast(&e);
     const bool placed = curve && curve->getStartPoint(line[1]) == eOk;

@@ -297,11 +297,11 @@ static OdDgElementPtr cloneAlone(OdDgElement& e, OdDgIdMapping& mapping, bool br
   return copy;
 }
 
-OdDgElementPtr OdDgElement::deepClone(OdDgIdMapping& mapping) {
+OdDgElementPtr OdDgElement::deepCloneOwn(OdDgIdMapping& mapping) {
   return cloneAlone(*this, mapping, false);
 }
 
-OdDgElementPtr OdDgElement::wblockClone(OdDgIdMapping& mapping) {
+OdDgElementPtr OdDgElement::wblockCloneOwn(OdDgIdMapping& mapping) {
   return cloneAlone(*this, mapping, true);
 }
 

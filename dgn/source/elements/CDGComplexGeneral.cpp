@@ -83,6 +83,15 @@ uint32_t CDGComplexGeneral::countComponents() const {
   return count;
 }
 
+OdGeExtents3d CDGComplexGeneral::getExtents(OdDgElementId view) const {
+  OdGeExtents3d all;
+  forEach(kOdDgForRead, [&all, view](OdDgElement& child) {
+    OdGeExtents3d box;
+    if (child.getGeomExtentsInPlane(view, box) == eOk) all.addExt(box);
+  });
+  return all;
+}
+
 void CDGComplexGeneral::copyTo(CDGComplexGeneral& target) const {
   forEach(kOdDgForRead,
           [&target](OdDgElement& child) { target.append(OdDgElementPtr(child.clone())); });

@@ -17,6 +17,12 @@ class CDGComplexGeneral {
     for (size_t i = 0; i < ids_.size(); ++i)
       if (const OdDgElementPtr child = ids_[i].openElement(mode)) each(*child);
   }
+  template <class T, class Each>
+  void forEachOf(OdDgOpenMode mode, Each each) const {
+    forEach(mode, [&each](OdDgElement& e) {
+      if (e.isKindOf(T::desc())) each(static_cast<T&>(e));
+    });
+  }
 
   // Takes a free-standing element in, or one of the same database that has no other owner. Raises
   // 63, 40 or 187.
@@ -25,7 +31,8 @@ class CDGComplexGeneral {
   void eraseAll(const OdRxClass* type);  // out of the database as well
   void reverse();                        // the order alone
   bool contains(OdDgElementId child) const;
-  uint32_t countComponents() const;  // at all depths, without erased ones
+  uint32_t countComponents() const;                         // at all depths, without erased ones
+  OdGeExtents3d getExtents(OdDgElementId view = {}) const;  // around all of them
   void copyTo(CDGComplexGeneral& target) const;
 
  private:

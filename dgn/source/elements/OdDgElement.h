@@ -108,7 +108,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   OdResult explode(std::vector<OdDgElementPtr>& into) const;
   OdResult explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids = nullptr) const;
   OdResult getGeomExtents(OdGeExtents3d& extents) const final;
-  // As a view shows the element; 35 where it doesn't.
+  // As a view shows the element; 35 where it doesn't. Null for no view.
   OdResult getGeomExtentsInPlane(OdDgElementId view, OdGeExtents3d& extents) const;
 
   // --- for programs in which users edit elements; see OdDgGripPointsPE.h
@@ -230,6 +230,8 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   OdResult transformWithAttachments(const OdGeMatrix3d& m);
   OdResult getTransformedCopyOwn(const OdGeMatrix3d& m, OdDgElementPtr& copy) const;
   void highlightOwn(bool on, const OdGiPath* part);
+  OdDgElementPtr deepCloneOwn(OdDgIdMapping& mapping);
+  OdDgElementPtr wblockCloneOwn(OdDgIdMapping& mapping);
   virtual OdResult openHookOwn(OdDgOpenMode mode) { return eOk; }  // both may refuse
   virtual OdResult onErase(bool erasing) { return eOk; }
   virtual void onClose() {}

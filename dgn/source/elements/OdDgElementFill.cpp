@@ -63,9 +63,8 @@ void OdDgGraphicsElement::setTransparency(double transparency) {
   linkage.transparency = transparency;
   replaceLinkage(std::fabs(transparency) > kGeTol ? &linkage : nullptr);
   if (components())
-    components()->forEach(kOdDgForWrite, [transparency](OdDgElement& e) {
-      if (e.isKindOf(desc())) static_cast<OdDgGraphicsElement&>(e).setTransparency(transparency);
-    });
+    components()->forEachOf<OdDgGraphicsElement>(
+        kOdDgForWrite, [=](OdDgGraphicsElement& e) { e.setTransparency(transparency); });
 }
 
 bool OdDgGraphicsElement::canHaveMaterial() const {

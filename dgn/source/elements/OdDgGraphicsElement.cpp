@@ -31,6 +31,14 @@ void OdDgGraphicsElement::point(OdDgFiler& f, OdGePoint3d& p) const {
 
 // --- symbology
 
+void OdDgGraphicsElement::setLevelEntryId(uint32_t level) {
+  prepareWrite();
+  header_.levelEntryId = level;
+  if (components())
+    components()->forEachOf<OdDgGraphicsElement>(
+        kOdDgForWrite, [=](OdDgGraphicsElement& e) { e.setLevelEntryId(level); });
+}
+
 void OdDgGraphicsElement::setColorIndex(uint32_t index) {
   prepareWrite();
   header_.display.color = index;
@@ -122,9 +130,14 @@ OdResult OdDgGraphicsElement::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   return odgiDrawnExtents(*this, extents, &context);
 }
 
-OdResult OdDgGraphicsElement::getGeomExtentsInPlaneOwn(OdDgElementId view,
+OdResult OdDgGraphicsElement::getGeomExtentsInPlaneOwn(OdDgElementId viewId,
                                                        OdGeExtents3d& extents) const {
-  return isVisible(view.open<OdDgView>()) ? getGeomExtentsOwn(extents) : eInvalidExtents;
+  const OdDgViewPtr view = viewId.open<OdDgView>();
+  OdGiContextForDgDatabase context(database(), viewId);
+  if (view && (!isVisible(view) || !isDisplayedInView(&context))) return eInvalidExtents;
+  return view && looksDifferentInViews()
+             ? odgiDrawnExtents(*this, extents, &context, view->getRotation().inverse())
+             : getGeomExtentsOwn(extents);
 }
 
 double scaledDrawDeviation(const OdGiCommonDraw& draw, OdGiDeviationType type,

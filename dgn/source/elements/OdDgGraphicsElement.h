@@ -28,8 +28,10 @@ class OdDgGraphicsElement : public OdDgElement {
   ODRX_DECLARE(OdDgGraphicsElement, OdDgElement)
   OdDgGraphicsElement() { header_.createDisplayBlock(); }
 
-  // --- symbology. kDgByLevel and kDgByCell are good for colour and weight.
-  ODDG_VALUE(uint32_t, LevelEntryId, header_.levelEntryId)
+  // --- symbology. kDgByLevel and kDgByCell are good for colour and weight. The level is that of
+  // the components as well.
+  uint32_t getLevelEntryId() const { return header_.levelEntryId; }
+  void setLevelEntryId(uint32_t level);
   virtual uint32_t getColorIndex() const { return header_.display.color; }
   virtual void setColorIndex(uint32_t index);
   ODDG_VALUE(uint32_t, LineStyleEntryId, header_.display.lineStyle)
@@ -103,6 +105,8 @@ class OdDgGraphicsElement : public OdDgElement {
   bool isVisible(const OdDgView* view) const;
 
  protected:
+  // Some elements face every viewer.
+  virtual bool looksDifferentInViews() const { return getPropertyBit12Flag(); }
   // For classes that have one form for 2D and 3D: they are what their owner is.
   bool is3dAsOwner_ = false;
   // Whether fills are to be seen in what is being drawn, and whether the element has one to show.

@@ -54,6 +54,7 @@ OdResult OdDgElement::getGeomExtents(OdGeExtents3d& extents) const {
 }
 
 OdResult OdDgElement::getGeomExtentsInPlane(OdDgElementId view, OdGeExtents3d& extents) const {
+  if (view.isNull()) return getGeomExtents(extents);
   return who<OdDgGeometryOverrule>(*this)->getGeomExtentsInPlane(*this, view, extents);
 }
 
@@ -71,6 +72,16 @@ bool OdDgElement::transformQuery1() const {
 
 bool OdDgElement::transformQuery2() const {
   return who<OdDgTransformOverrule>(*this)->transformQuery2(*this);
+}
+
+// --- copies
+
+OdDgElementPtr OdDgElement::deepClone(OdDgIdMapping& mapping) {
+  return who<OdDgElementOverrule>(*this)->deepClone(*this, mapping);
+}
+
+OdDgElementPtr OdDgElement::wblockClone(OdDgIdMapping& mapping) {
+  return who<OdDgElementOverrule>(*this)->wblockClone(*this, mapping);
 }
 
 // --- editing

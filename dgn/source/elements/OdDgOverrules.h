@@ -31,6 +31,12 @@ class OdDgElementOverrule : public OdRxOverrule {
   virtual OdResult open(OdDgElement& e, OdDgOpenMode mode) const { return e.openHookOwn(mode); }
   virtual OdResult erase(OdDgElement& e, bool erasing) const { return e.onErase(erasing); }
   virtual void close(OdDgElement& e) const { e.onClose(); }
+  virtual OdDgElementPtr deepClone(OdDgElement& e, OdDgIdMapping& mapping) const {
+    return e.deepCloneOwn(mapping);
+  }
+  virtual OdDgElementPtr wblockClone(OdDgElement& e, OdDgIdMapping& mapping) const {
+    return e.wblockCloneOwn(mapping);
+  }
 };
 
 class OdDgGeometryOverrule : public OdRxOverrule {

@@ -113,9 +113,6 @@ OdResult OdDgTextNode::getGeomExtentsOwn(OdGeExtents3d& extents) const {
     extents.addPoint(origin_ + getAxes().axis(0) * (side * width));
     extents.addPoint(origin_ + getAxes().axis(1) * (side * height));
   }
-  components()->forEach(kOdDgForRead, [&extents](OdDgElement& text) {
-    OdGeExtents3d box;
-    if (text.getGeomExtents(box) == eOk) extents.addExt(box);
-  });
+  extents.addExt(components()->getExtents());
   return eOk;
 }

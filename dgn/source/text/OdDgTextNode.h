@@ -36,6 +36,7 @@ class OdDgTextNode : public OdDgTextExtendedProperties {
   void fields(OdDgFiler& f) override;
   void scaleLengths(double along, double across) override;
   void takeSettings(const TextStyleData& settings) override;
+  bool looksDifferentInViews() const override { return true; }  // some show its marker
   bool acceptsMultiplier(double value) const override { return value > 0; }
 
  private:

@@ -1,0 +1,124 @@
+// What every element can do: be taken apart, moved to a level, measured as a view shows it.
+#include <gtest/gtest.h>
+
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/curves/OdDgComplexCurve.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgView.h"
+#include "dgn/source/text/OdDgText.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+OdDgElementPtr line(const OdGePoint3d& from, const OdGePoint3d& to) {
+  const auto e = odNew<OdDgLine3d>();
+  e->setStartPoint(from);
+  e->setEndPoint(to);
+  return e;
+}
+
+struct Elements : testing::Test {
+  DgnModule module;
+  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  OdDgModelPtr model;
+  void SetUp() override {
+    database->createDefaultContent(true);
+    model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+  }
+  template <class T>
+  OdSmartPtr<T> add(const OdSmartPtr<T>& e) {
+    model->addElement(e.get());
+    return e;
+  }
+};
+
+TEST_F(Elements, ExplodeIntoAModelOrACell) {
+  const auto string = add(odNew<OdDgLineString3d>());
+  string->setVertices({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
+  std::vector<OdDgElementId> ids;
+  EXPECT_EQ(string->explodeToOwner(model, &ids), eOk);
+  ASSERT_EQ(ids.size(), 2u);
+  EXPECT_EQ(ids[1].openElement()->ownerId(), model->elementId());
+  const auto cell = add(odNew<OdDgCellHeader3d>());
+  EXPECT_EQ(string->explodeToOwner(cell), eOk);
+  EXPECT_EQ(cell->components()->countComponents(), 2u);
+  EXPECT_EQ(string->explodeToOwner(database->getTable<OdDgLevelTable>()), eWrongObjectType);
+  EXPECT_EQ(string->explodeToOwner(nullptr), eInvalidInput);
+  EXPECT_EQ(line({}, {1, 0, 0})->explodeToOwner(model), eCannotExplodeEntity);
+}
+
+TEST_F(Elements, AreMeasuredAsAViewShowsThem) {
+  const auto level = odNew<OdDgLevelTableRecord>();
+  level->setName("hidden");
+  database->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+  const auto view = odNew<OdDgView>();
+  view->setRotation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kXAxis));  // from the front
+  database->addNonModelElement(view);
+
+  const auto cell = add(odNew<OdDgCellHeader3d>());
+  cell->add(line({0, 0, 0}, {1, 0, 0}));
+  cell->add(line({0, 0, 0}, {0, 5, 0}));
+  const auto inView = [&](const OdDgElementPtr& e) {
+    OdGeExtents3d box;
+    EXPECT_EQ(e->getGeomExtentsInPlane(view->elementId(), box), eOk);
+    return box.max - box.min;
+  };
+  EXPECT_EQ(inView(cell), OdGeVector3d(1, 5, 0));
+  const auto second = cell->components()->ids()[1].open<OdDgLine>(kOdDgForWrite);
+  second->setLevelId(level->elementId());
+  level->setIsFrozenFlag(true);
+  EXPECT_EQ(inView(cell), OdGeVector3d(1, 0, 0));
+  OdGeExtents3d box;
+  EXPECT_EQ(cell->getGeomExtents(box), eOk);
+  EXPECT_EQ(box.max.y, 5);
+  EXPECT_EQ(second->getGeomExtentsInPlane(view->elementId(), box), eInvalidExtents);
+  // The level of a whole is that of its parts.
+  cell->setLevelEntryId(kDgDefaultLevel);
+  EXPECT_EQ(inView(cell), OdGeVector3d(1, 5, 0));
+
+  // A text that faces its viewers stands upright in this one.
+  const auto text = add(odNew<OdDgText3d>());
+  text->setText("WWW");
+  text->setHeightMultiplier(1);
+  text->setLengthMultiplier(1);
+  EXPECT_LT(inView(text).z, 0.01);
+  text->setPropertyBit12Flag(true);
+  EXPECT_LT(inView(text).y, 0.01);
+  EXPECT_GT(inView(text).z, 0.5);
+  view->setHideTextFlag(true);
+  EXPECT_EQ(text->getGeomExtentsInPlane(view->elementId(), box), eInvalidExtents);
+}
+
+// --- a graphics system that notes what it is told
+
+struct Shown : OdGsModel, OdGsNode {
+  OdGiPath path;
+  bool isOn = false, isGone = false;
+  void highlight(const OdGiPath& p, bool on) override { path = p, isOn = on; }
+  OdGsModel& model() const override { return const_cast<Shown&>(*this); }
+  void drawableGoes() override { isGone = true; }
+};
+
+TEST_F(Elements, AreHighlightedWhereAGraphicsSystemShowsThem) {
+  OdStaticRxObject<Shown> shown;
+  OdDgElementPtr e = line({}, {1, 0, 0});
+  const OdDgElementId id = model->addElement(e);
+  e->highlight(true);
+  EXPECT_FALSE(shown.isOn);
+  e->setGsNode(&shown);
+  e->highlight(true);
+  EXPECT_TRUE(shown.isOn);
+  ASSERT_EQ(shown.path.size(), 2u);
+  EXPECT_EQ(shown.path[0].id, OdGiId(model->elementId()));
+  EXPECT_EQ(shown.path[1].id, OdGiId(id));
+  e = nullptr;
+  model = nullptr;
+  database = nullptr;
+  EXPECT_TRUE(shown.isGone);
+}
+
+}  // namespace
