@@ -214,8 +214,8 @@ void OdDgBSplineCurve::reverse() {
   setDefinition(d);
 }
 
-OdResult OdDgBSplineCurve::getSplitCurvesAt(
-    const OdGeDoubleArray& params, std::vector<OdSmartPtr<OdDgBSplineCurve>>& pieces) const {
+OdResult OdDgBSplineCurve::getSplitCurves(const OdGeDoubleArray& params,
+                                          std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const {
   OdGeNurbCurve3d curve;
   if (!getNurbCurve(curve)) return eDegenerateGeometry;
   for (const OdGeNurbCurve3d& part : curve.splitAt(params)) {

@@ -29,8 +29,8 @@ class OdDgBSplineCurve : public OdDgCurveElement {
   OdResult setClosed(bool closed);
 
   // The pieces between the parameters, as elements.
-  OdResult getSplitCurvesAt(const OdGeDoubleArray& params,
-                            std::vector<OdSmartPtr<OdDgBSplineCurve>>& pieces) const;
+  OdResult getSplitCurves(const OdGeDoubleArray& params,
+                          std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const override;
 
   bool isClosedElement() const override { return isClosed(); }
   OdGeCurve3dPtr getGeCurve() const override;

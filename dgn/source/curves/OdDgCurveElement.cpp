@@ -8,6 +8,7 @@
 #include "kit/geometry/OdGePlane.h"
 
 ODRX_DEFINE(OdDgCurveElement)
+ODRX_DEFINE(OdDgCurveElementPE)
 
 void OdDgCurveElement::reverse() {
   if (const OdGeCurve3dPtr curve = getGeCurve()) {
@@ -57,16 +58,19 @@ double OdDgCurveElement::fromGeParam(const OdGeCurve3d& curve, double param) con
   return paramIsLength() ? curve.length(curve.interval().lower, param) : param;
 }
 
+OdResult OdDgCurveElement::getEndOfRange(double OdGeInterval::*end, double& param) const {
+  const OdGeCurve3dPtr curve = getGeCurve();
+  param = curve ? fromGeParam(*curve, curve->interval().*end) : 0;
+  OdGePoint3d place;
+  return curve || paramIsLength() ? eOk : getStartPoint(place);
+}
+
 OdResult OdDgCurveElement::getStartParam(double& param) const {
-  const OdGeCurve3dPtr curve = paramIsLength() ? nullptr : getGeCurve();
-  param = curve ? fromGeParam(*curve, curve->interval().lower) : 0;
-  return paramIsLength() || curve ? eOk : eDegenerateGeometry;
+  return getEndOfRange(&OdGeInterval::lower, param);
 }
 
 OdResult OdDgCurveElement::getEndParam(double& param) const {
-  const OdGeCurve3dPtr curve = getGeCurve();
-  param = curve ? fromGeParam(*curve, curve->interval().upper) : 0;
-  return paramIsLength() || curve ? eOk : eDegenerateGeometry;
+  return getEndOfRange(&OdGeInterval::upper, param);
 }
 
 OdResult OdDgCurveElement::getPointAtParam(double param, OdGePoint3d& point) const {
@@ -148,6 +152,21 @@ OdResult OdDgCurveElement::getArea(double& area) const {
   const OdGeCurve3dPtr curve = getGeCurve();
   if (!curve) return eDegenerateGeometry;
   return curve->area(curve->interval().lower, curve->interval().upper, area) ? eOk : eNotApplicable;
+}
+
+static const OdDgCurveElementPE* extensionOf(const OdDgCurveElement& e) {
+  return static_cast<const OdDgCurveElementPE*>(e.isA()->getX(OdDgCurveElementPE::desc()));
+}
+
+OdResult OdDgCurveElement::getSplitCurves(const OdGeDoubleArray& params,
+                                          std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const {
+  const OdDgCurveElementPE* extension = extensionOf(*this);
+  return extension ? extension->getSplitCurves(*this, params, pieces) : eNotImplementedYet;
+}
+
+OdResult OdDgCurveElement::curveExtensionOp(int operation, OdRxObject* arguments) {
+  const OdDgCurveElementPE* extension = extensionOf(*this);
+  return extension ? extension->curveExtensionOp(*this, operation, arguments) : eNotImplementedYet;
 }
 
 void OdDgCurveElement::drawArea(OdGiWorldDraw& draw, const std::function<void()>& outline) const {

@@ -38,6 +38,11 @@ class OdDgCurveElement : public OdDgGraphicsElement {
   // Of an open curve, that between the curve and the line from its end to its start; 4 when it
   // lies in no plane.
   virtual OdResult getArea(double& area) const;
+  // Of splines; for other curves a program's extension answers, or 3.
+  virtual OdResult getSplitCurves(const OdGeDoubleArray& params,
+                                  std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const;
+  // Whatever else such an extension can do, by its own numbers.
+  OdResult curveExtensionOp(int operation, OdRxObject* arguments);
 
  protected:
   virtual bool paramIsLength() const { return true; }
@@ -46,9 +51,24 @@ class OdDgCurveElement : public OdDgGraphicsElement {
 
   bool getElementNormal(OdGeVector3d& normal) const override;
 
+  OdResult getEndOfRange(double OdGeInterval::*end, double& param) const;
+
   // Draws an outline as an area, filled where the drawing shows fills.
   void drawArea(OdGiWorldDraw& draw, const std::function<void()>& outline) const;
   static void drawFace(OdGiGeometry& out, const OdGePoint3dArray& outline);
+};
+
+// Programs attach it to classes of curves.
+class OdDgCurveElementPE : public OdRxObject {
+  ODRX_DECLARE(OdDgCurveElementPE, OdRxObject)
+  virtual OdResult getSplitCurves(const OdDgCurveElement& curve, const OdGeDoubleArray& params,
+                                  std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const {
+    return eNotImplementedYet;
+  }
+  virtual OdResult curveExtensionOp(OdDgCurveElement& curve, int operation,
+                                    OdRxObject* arguments) const {
+    return eNotImplementedYet;
+  }
 };
 
 // The element that a curve becomes, always in its 3D form; null for a kind that none fits.

@@ -30,7 +30,12 @@ OdResult OdDgLine::setFromGeCurve(const OdGeCurve3d& curve) {
 OdResult OdDgLine::getParamAtPoint(const OdGePoint3d& point, double& param) const {
   const OdGeVector3d along = end_ - start_;
   const double length = along.length();
-  if (is3dForm() || length <= kGeTol) return OdDgCurveElement::getParamAtPoint(point, param);
+  if (is3dForm() || length <= kGeTol) {
+    double found = 0;
+    const OdResult status = OdDgCurveElement::getParamAtPoint(point, found);
+    if (status != eInvalidInput) param = found;
+    return status;
+  }
   param = (point - start_).dot(along) / length;
   return param < 0 || param > length + kGeTol ? eInvalidInput : eOk;
 }

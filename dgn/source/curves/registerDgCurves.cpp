@@ -8,6 +8,7 @@
 
 void registerDgCurves() {
   OdRxClass::add<OdDgCurveElement>("OdDgCurveElement");
+  OdRxClass::add<OdDgCurveElementPE>("OdDgCurveElementPE");
   ODDG_REGISTER_2D_AND_3D(OdDgLine);
   OdRxClass::add<OdDgMultiVertex>("OdDgMultiVertex");
   ODDG_REGISTER_2D_AND_3D(OdDgLineString);

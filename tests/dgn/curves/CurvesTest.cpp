@@ -166,6 +166,69 @@ TEST_F(Curves, AnswerByLengthAndAngle) {
   EXPECT_NEAR(v, 2, 1e-9);
 }
 
+// A line, a line string and an ellipse, asked beyond their ends and beside themselves.
+TEST_F(Curves, AnswerBeyondTheirEnds) {
+  const auto flat = odNew<OdDgLine2d>();
+  const auto inSpace = odNew<OdDgLine3d>();
+  for (OdDgLine* line : {static_cast<OdDgLine*>(flat.get()), static_cast<OdDgLine*>(inSpace.get())})
+    line->setEndPoint({3, 4, 0});
+  const auto string = through<OdDgLineString2d>({{0, 0, 0}, {3, 0, 0}, {3, 4, 0}});
+  const auto circle = odNew<OdDgEllipse3d>();
+  circle->setPrimaryAxis(1);
+  circle->setSecondaryAxis(1);
+  const auto fiveEqual = through<OdDgCurve2d>(OdGePoint3dArray(5, {1, 2, 0}));
+
+  const struct {
+    const OdDgCurveElement* curve;
+    double end, param;
+    OdGePoint3d atParam;
+    OdGePoint3d point;
+    OdResult status;
+    double paramAtPoint;
+  } cases[] = {
+      {flat, 5, 2.5, {1.5, 2, 0}, {3, 0, 0}, eOk, 1.8},  // from beside the line
+      {flat, 5, 10, {6, 8, 0}, {6, 8, 0}, eInvalidInput, 10},
+      {inSpace, 5, -5, {-3, -4, 0}, {3, 0, 0}, eInvalidInput, 99},
+      {inSpace, 5, 5, {3, 4, 0}, {1.5, 2, 0}, eOk, 2.5},
+      {string, 7, 5, {3, 2, 0}, {3, 2, 0}, eOk, 5},
+      {string, 7, -1, {-1, 0, 0}, {1, 1, 0}, eInvalidInput, 0},
+      {string, 7, 9, {3, 6, 0}, {3, 0, 0}, eOk, 3},
+      {circle, k2Pi, -kPi / 2, {0, -1, 0}, {0, 1, 0}, eOk, kPi / 2},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(qPrintable(c.curve->isA()->name())) + std::to_string(c.param));
+    double v = 99;
+    OdGePoint3d p;
+    EXPECT_EQ(c.curve->getParamAtPoint(c.point, v), c.status);
+    EXPECT_NEAR(v, c.paramAtPoint, 1e-9);
+    EXPECT_EQ(c.curve->getEndParam(v), eOk);
+    EXPECT_NEAR(v, c.end, 1e-9);
+    EXPECT_EQ(c.curve->getPointAtParam(c.param, p), eOk);
+    EXPECT_TRUE(p.isEqualTo(c.atParam, 1e-9));
+  }
+
+  // Without length a curve still has a place.
+  OdGePoint3d p;
+  double v = 99;
+  EXPECT_EQ(fiveEqual->getEndParam(v), eOk);
+  EXPECT_EQ(v, 0);
+  EXPECT_EQ(fiveEqual->getEndPoint(p), eOk);
+  EXPECT_EQ(p, OdGePoint3d(1, 2, 0));
+  EXPECT_EQ(fiveEqual->getPointAtParam(0, p), eDegenerateGeometry);
+  fiveEqual->removeLastVertex();
+  EXPECT_EQ(fiveEqual->getEndParam(v), eDegenerateGeometry);
+  EXPECT_EQ(odNew<OdDgLine3d>()->getParamAtPoint({}, v), eDegenerateGeometry);
+
+  std::vector<OdSmartPtr<OdDgCurveElement>> pieces;
+  EXPECT_EQ(string->getSplitCurves({1}, pieces), eNotImplementedYet);
+
+  // The area of an open curve ends at the line between its ends.
+  EXPECT_EQ(string->getArea(v), eOk);
+  EXPECT_DOUBLE_EQ(v, 6);
+  EXPECT_EQ(through<OdDgLineString3d>({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 5}})->getArea(v),
+            eNotApplicable);
+}
+
 // Tangents at the points by hand from the rule.
 TEST_F(Curves, CurvesRunSmoothlyBetweenTheirInnerPoints) {
   const auto e = through<OdDgCurve3d>(
@@ -318,8 +381,8 @@ TEST_F(Curves, SplinesKeepOnlyUnevenInnerKnots) {
   e->reverse();
   ASSERT_TRUE(e->getNurbCurve(curve));
   EXPECT_TRUE(curve.evalPoint(0.6).isEqualTo(middle));
-  std::vector<OdSmartPtr<OdDgBSplineCurve>> pieces;
-  EXPECT_EQ(e->getSplitCurvesAt({0.9, 0.2, 0.9}, pieces), eOk);
+  std::vector<OdSmartPtr<OdDgCurveElement>> pieces;
+  EXPECT_EQ(e->getSplitCurves({0.9, 0.2, 0.9}, pieces), eOk);
   ASSERT_EQ(pieces.size(), 3u);
   for (const auto& piece : pieces) {
     OdGePoint3dArray points;
