@@ -12,6 +12,7 @@
 #include "dgnimport/Symbology.h"
 #include "dgnimport/Tables.h"
 #include "dgnimport/converters/Clips.h"
+#include "dgnimport/converters/Fills.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "kit/database/OdDbSpatialFilter.h"
 
@@ -80,8 +81,12 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
     reference->setBlockTableRecord(block.objectId());
     const OdDbObjectId id = appendImportedEntity(cell, reference, owner);
     // Areas with holes and solids are more than their parts.
-    if (cell.isClosedElement() || cell.getBRepEntityType()) {
+    if (cell.getBRepEntityType() || hasSymbolsToDraw(cell)) {
       explodeElement(cell, block);
+    } else if (cell.isClosedElement()) {
+      importFill(cell, block);
+      const OdDgnTemporary outlines(context.convertingCellComponents, true);
+      importParts(block);
     } else {
       std::vector<OdDbObjectId> owners = context.ownerObjectIds;
       owners.push_back(id);

@@ -55,17 +55,13 @@ std::shared_ptr<OdGeCurve3d> shapeOf(const OdDgCurveElement& element) {
 class OdDgCurveImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& from = static_cast<const OdDgCurveElement&>(element);
-    const auto shape = hasFillToDraw(from) ? nullptr : shapeOf(from);
+    const auto shape = hasSymbolsToDraw(from) ? nullptr : shapeOf(from);
     const OdDbEntityPtr curve = shape ? odDbCurveOf(*shape) : nullptr;
     if (!curve) {
       explodeElement(element, owner);
       return;
     }
-    if (from.isClosed()) {
-      OdGePoint3dArray outline;
-      shape->samplePoints(0, outline);
-      importFill(from, outline, owner);
-    }
+    if (from.isClosed()) importFill(from, owner);
     if (curve->isKindOf(OdDbCircle::desc()))
       static_cast<OdDbCircle&>(*curve).setThickness(from.getThickness());
     appendImportedEntity(from, curve, owner);
@@ -94,7 +90,7 @@ class OdDgShapeImportPE : public OdDgnImportPE {
     OdGePoint3dArray corners = from.vertices();
     if (corners.size() > 1 && corners.first().isEqualTo(corners.last())) corners.removeLast();
     const int mode = shapeMode(from);
-    const OdDbEntityPtr outline = mode == 2 || hasFillToDraw(from) || corners.size() < 3
+    const OdDbEntityPtr outline = mode == 2 || hasSymbolsToDraw(from) || corners.size() < 3
                                       ? nullptr
                                       : createPolyline(corners, true, from.getThickness());
     if (!outline) {
@@ -112,7 +108,7 @@ class OdDgShapeImportPE : public OdDgnImportPE {
       appendImportedEntity(from, face, owner);
       return;
     }
-    importFill(from, corners, owner);
+    importFill(from, owner);
     appendImportedEntity(from, outline, owner);
   }
 };
@@ -120,10 +116,8 @@ class OdDgShapeImportPE : public OdDgnImportPE {
 class OdDgComplexCurveImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& from = static_cast<const OdDgComplexCurve&>(element);
-    const bool isDrawn = (from.isClosed() && shapeMode(from) == 2) || hasFillToDraw(from);
-    OdGePoint3dArray outline;
-    if (!isDrawn && from.isClosed() && from.getStrokePoints(outline, 0))
-      importFill(from, outline, owner);
+    const bool isDrawn = (from.isClosed() && shapeMode(from) == 2) || hasSymbolsToDraw(from);
+    if (!isDrawn && from.isClosed()) importFill(from, owner);
     if (isDrawn || !importComplexChainAsPolyline(from, owner, from.isClosed()))
       explodeElement(element, owner);
   }

@@ -2,23 +2,34 @@
 
 #include <cmath>
 
-#include "dgn/source/curves/OdDgArc.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/linestyles/OdDgBoundaryLoopSet.h"
+#include "dgn/source/linestyles/OdDgPatternStroker.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgnimport/OdDgnImportContext.h"
-#include "dgnimport/Polylines.h"
 #include "dgnimport/Symbology.h"
+#include "kit/database/OdDbHatch.h"
 
 namespace TD_DGN_IMPORT {
 
 namespace {
 
-OdSmartPtr<OdDbHatch> appendHatch(const OdDgGraphicsElement& element,
-                                  const OdGePoint3dArray& outline, OdDbBlockTableRecord& owner) {
-  const auto hatch = createSolidHatch(outline);
-  if (!hatch) return nullptr;
+OdSmartPtr<OdDbHatch> appendHatch(const OdDgGraphicsElement& look, const OdDgBoundaryLoopSet& area,
+                                  OdDbBlockTableRecord& owner) {
+  const auto hatch = odNew<OdDbHatch>();
+  hatch->setNormal(area.plane.axis(2));
+  hatch->setElevation(area.extents.min.z);
+  hatch->setPattern(OdDbHatch::kPreDefined, "SOLID");
+  for (const OdDgBoundaryLoop& loop : area.loops) {
+    OdDbHatch::Loop to;
+    to.type = OdDbHatch::kPolyline | (loop.isHole ? OdDbHatch::kDefault : OdDbHatch::kOutermost);
+    const bool closes = loop.points.first().isEqualTo(loop.points.last());
+    for (int i = 0; i < loop.points.size() - closes; ++i)
+      to.vertices.push_back({loop.points[i].convert2d(), 0});
+    hatch->appendLoop(to);
+  }
   owner.appendOdDbEntity(hatch);
-  copyEntityProperties(element, *hatch);
+  copyEntityProperties(look, *hatch);
   return hatch;
 }
 
@@ -58,25 +69,17 @@ std::vector<OdHatchPatternLine> linesOf(const OdDgPatternLinkage& pattern, doubl
   return lines;
 }
 
-OdGePoint3d patternOrigin(const OdDgGraphicsElement& element, const OdDgPatternLinkage& pattern,
-                          const OdGePoint3dArray& outline, double unit) {
-  if (pattern.getType() == OdDgPatternLinkage::kDWGPattern) return {};
-  OdGePoint3d origin = outline.first();
-  if (element.isKindOf(OdDgEllipse::desc()))
-    origin = static_cast<const OdDgEllipse&>(element).getOrigin();
-  return pattern.offset ? origin + pattern.offset->asVector() * unit : origin;
-}
-
-void importPattern(const OdDgGraphicsElement& element, const OdDgPatternLinkage& pattern,
-                   const OdGePoint3dArray& outline, OdDbBlockTableRecord& owner) {
+void importPattern(const OdDgGraphicsElement& element, const OdDgGraphicsElement& holder,
+                   const OdDgPatternLinkage& pattern, const OdDgBoundaryLoopSet& area,
+                   OdDbBlockTableRecord& owner) {
   const OdDgModelPtr model = odDgModelOf(element);
   const double unit = model ? model->convertUORsToWorkingUnits(1) : 1;
   const std::vector<OdHatchPatternLine> lines = linesOf(pattern, unit);
-  const auto hatch = lines.empty() ? nullptr : appendHatch(element, outline, owner);
-  if (!hatch) return;
+  if (lines.empty()) return;
+  const auto hatch = appendHatch(holder, area, owner);
   const bool isLinear = pattern.getType() == OdDgPatternLinkage::kLinearPattern;
   const OdGePoint3d origin =
-      OdGeMatrix3d::worldToPlane(hatch->normal()) * patternOrigin(element, pattern, outline, unit);
+      OdGeMatrix3d::worldToPlane(hatch->normal()) * getPatternOrigin(element, pattern, unit);
   hatch->setPattern(OdDbHatch::kUserDefined, "_USER", isLinear ? pattern.angle1.value_or(0) : 0, 1,
                     lines, origin.convert2d());
   if (pattern.lineColor)
@@ -87,25 +90,56 @@ void importPattern(const OdDgGraphicsElement& element, const OdDgPatternLinkage&
         lineStyleToLinetypeId(*owner.database(), element.database(), *pattern.lineStyle));
 }
 
-}  // namespace
-
-void importFill(const OdDgGraphicsElement& element, const OdGePoint3dArray& outline,
-                OdDbBlockTableRecord& owner) {
-  const OdDgnImportContext& context = OdDgnImportContext::current();
-  const OdDgView* view = context.activeView;
-  if (context.convertingCellComponents || (view && !view->getShowPatternsFlag())) return;
-  if (element.getFillType() == element.kColorFill)
-    if (const auto hatch = appendHatch(element, outline, owner))
-      hatch->setColor(dgnColorIndexToCmColor(element.database(), element.getFillColor()));
-  if (const auto pattern = element.findLinkage<OdDgPatternLinkage>())
-    importPattern(element, *pattern, outline, owner);
+void setGradientFill(const OdDgGradientFill& fill, OdDbHatch& hatch) {
+  static constexpr const char* kNames[] = {"LINEAR",   "LINEAR",    "CURVED",
+                                           "CYLINDER", "SPHERICAL", "HEMISPHERICAL"};
+  OdDbHatch::Gradient& g = hatch.gradient;
+  g.on = true;
+  g.angle = fill.angle;
+  g.name = kNames[fill.mode >= 1 && fill.mode <= 5 ? fill.mode : 0];
+  if (fill.invert) g.name.prepend("INV");
+  const auto color = [](uint32_t c) {
+    return OdCmColor::rgb(int(c & 255), int(c >> 8 & 255), int(c >> 16 & 255));
+  };
+  // Drawings know no colours between the two ends.
+  g.colors = {{0, color(fill.keys().front().color)}, {1, color(fill.keys().back().color)}};
 }
 
-bool hasFillToDraw(const OdDgGraphicsElement& element) {
+}  // namespace
+
+void importFill(const OdDgGraphicsElement& element, OdDbBlockTableRecord& owner) {
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  if (context.convertingCellComponents) return;
+  const OdDgView* view = context.activeView;
+  OdDgBoundaryLoopSet area;
+  area.collectLoops(element, 0);
+  if (area.loops.empty()) return;
+  const OdGeVector3d normal = computePointsNormal(area.loops[0].points, false);
+  area.projectToPlane(OdGeMatrix3d::planeToWorld(normal));
+
+  // Of a cell that is one area, the outline tells where the cell doesn't.
+  OdDgGraphicsElementPtr filled = &element;
+  while (filled->getFillType() == element.kNoFill && filled->getElementType() == 2 &&
+         !filled->components()->ids().empty()) {
+    const auto outline = filled->components()->ids()[0].open<OdDgGraphicsElement>();
+    if (!outline) break;
+    filled = outline;
+  }
+  const int fill = filled->getFillType();
+  if (fill == element.kColorFill && (!view || view->getShowFillsFlag()))
+    appendHatch(element, area, owner)
+        ->setColor(dgnColorIndexToCmColor(element.database(), filled->getFillColor()));
+  if (view && !view->getShowPatternsFlag()) return;
+  if (fill == element.kGradientFill)
+    setGradientFill(filled->getGradientFill(), *appendHatch(element, area, owner));
+  if (const auto [holder, pattern] = findPattern(element); pattern)
+    importPattern(element, *holder, *pattern, area, owner);
+}
+
+bool hasSymbolsToDraw(const OdDgGraphicsElement& element) {
   if (OdDgnImportContext::current().convertingCellComponents) return false;
-  const auto pattern = element.findLinkage<OdDgPatternLinkage>();
-  return element.getFillType() == element.kGradientFill ||
-         (pattern && pattern->getType() == OdDgPatternLinkage::kSymbolPattern);
+  const auto pattern = findPattern(element).second;
+  return pattern && pattern->getType() == OdDgPatternLinkage::kSymbolPattern;
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -6,12 +6,11 @@
 
 namespace TD_DGN_IMPORT {
 
-// The colour and the pattern of lines within an outline. They come before the outline, so that this
-// is seen.
-void importFill(const OdDgGraphicsElement& element, const OdGePoint3dArray& outline,
-                OdDbBlockTableRecord& owner);
+// The colour, the gradient and the pattern of lines in a closed element, as hatches. They come
+// before the outline, so that this is seen.
+void importFill(const OdDgGraphicsElement& element, OdDbBlockTableRecord& owner);
 
-// Gradients and patterns of symbols are seen only where the element is drawn.
-bool hasFillToDraw(const OdDgGraphicsElement& element);
+// Patterns of symbols are seen only where the element is drawn.
+bool hasSymbolsToDraw(const OdDgGraphicsElement& element);
 
 }  // namespace TD_DGN_IMPORT

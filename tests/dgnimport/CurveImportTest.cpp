@@ -1,4 +1,5 @@
 // Curves of designs in drawings: by their converters, and drawn where these don't apply.
+#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/curves/OdDgComplexCurve.h"
@@ -6,6 +7,7 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbPolyline.h"
@@ -94,6 +96,38 @@ TEST_F(CurveImport, PatternsOfLinesBecomeHatches) {
   EXPECT_TRUE(lines[0].offset.isEqualTo({0, 2}, 1e-9));
   EXPECT_TRUE(lines[1].offset.isEqualTo({-2, 0}, 1e-9));
   EXPECT_TRUE(hatches[1]->originPoint().isEqualTo({105, 100}, 1e-6));
+}
+
+TEST_F(CurveImport, GradientsAndAreasWithHolesBecomeHatches) {
+  const OdGePoint3dArray square{{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}, {0, 0, 0}},
+      inner{{3, 3, 0}, {6, 3, 0}, {6, 6, 0}, {3, 6, 0}, {3, 3, 0}};
+  OdDgGradientFill gradient;
+  gradient.mode = gradient.kSphere;
+  gradient.invert = true;
+  gradient.setKeys({{0, 0x0000FF}, {0.5, 0}, {1, 0xFF0000}});
+  add<OdDgShape3d>(square)->setGradientFill(gradient);
+  const auto region = add<OdDgCellHeader3d>();
+  region->setName("Pond");
+  for (const auto& loop : {square, inner}) {
+    const auto shape = odNew<OdDgShape3d>();
+    shape->setVertices(loop);
+    shape->setPropertyBit15Flag(loop[0] == inner[0]);
+    region->add(shape);
+  }
+  OdDgLinearPatternLinkage pattern;
+  pattern.space1 = model->convertWorkingUnitsToUORs(0.5);
+  region->addLinkage(&pattern);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(kinds(), testing::ElementsAre("Hatch", "Polyline", "BlockReference"));
+  const OdDbHatch::Gradient& g = all<OdDbHatch>()[0]->gradient;
+  EXPECT_TRUE(g.on);
+  EXPECT_EQ(g.name, "INVSPHERICAL");
+  ASSERT_EQ(g.colors.size(), 2u);
+  EXPECT_EQ(g.colors[1].color.rgbValue(), 0x0000FFu);
+  const auto ponds = all<OdDbHatch>(all<OdDbBlockReference>()[0]->blockTableRecord());
+  ASSERT_EQ(ponds.size(), 1u);
+  EXPECT_EQ(ponds[0]->numLoops(), 2);
+  EXPECT_EQ(ponds[0]->patternLines().size(), 1u);
 }
 
 TEST_F(CurveImport, ChainsBecomeOnePolyline) {

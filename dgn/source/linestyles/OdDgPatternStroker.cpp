@@ -221,13 +221,7 @@ void strokePatternLinkage(const OdDgGraphicsElement& e, const OdDgGraphicsElemen
   const OdDgModelPtr model = odDgModelOf(e);
   const double unit = model ? model->convertUORsToWorkingUnits(1) : 1;
   const OdGeMatrix3d rotation = rotationOf(holder, pattern);
-  OdGePoint3d origin;
-  if (pattern.getType() != OdDgPatternLinkage::kDWGPattern) {
-    constexpr double kFarthest = 1e12;
-    origin = getPatternAnchor(holder);
-    const OdGeVector3d offset = pattern.offset ? pattern.offset->asVector() * unit : OdGeVector3d();
-    if ((origin.asVector() - offset).length() <= kFarthest) origin += offset;
-  }
+  const OdGePoint3d origin = getPatternOrigin(holder, pattern, unit);
   const OdGeVector3d y = (rotation * OdGeVector3d::kYAxis).normal(),
                      z = (rotation * OdGeVector3d::kZAxis).normal();
 
@@ -250,6 +244,32 @@ void strokePatternLinkage(const OdDgGraphicsElement& e, const OdDgGraphicsElemen
 
 }  // namespace
 
+OdGePoint3d getPatternOrigin(const OdDgGraphicsElement& holder, const OdDgPatternLinkage& pattern,
+                             double unit) {
+  constexpr double kFarthest = 1e12;
+  if (pattern.getType() == OdDgPatternLinkage::kDWGPattern) return {};
+  const OdGePoint3d anchor = getPatternAnchor(holder);
+  const OdGeVector3d offset = pattern.offset ? pattern.offset->asVector() * unit : OdGeVector3d();
+  return (anchor.asVector() - offset).length() <= kFarthest ? anchor + offset : anchor;
+}
+
+// A cell that is one area draws its pattern itself.
+static OdDgGraphicsElementPtr patternHolder(const OdDgGraphicsElement& e) {
+  if (!e.getLinkages(OdDgPatternLinkage::kPrimaryId).empty()) return &e;
+  const auto cell = e.ownerId().open<OdDgGraphicsElement>();
+  return cell && cell->getElementType() == 2 && !cell->isClosedElement() &&
+                 !cell->getLinkages(OdDgPatternLinkage::kPrimaryId).empty()
+             ? cell
+             : nullptr;
+}
+
+std::pair<OdDgGraphicsElementPtr, OdSmartPtr<OdDgPatternLinkage>> findPattern(
+    const OdDgGraphicsElement& e) {
+  const OdDgGraphicsElementPtr holder = patternHolder(e);
+  if (!holder) return {};
+  return {holder, holder->findLinkage<OdDgPatternLinkage>()};
+}
+
 void drawElementPatterns(const OdDgGraphicsElement& e, OdGiWorldDraw& draw) {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
   if (!context) return;
@@ -265,15 +285,10 @@ void drawElementPatterns(const OdDgGraphicsElement& e, OdGiWorldDraw& draw) {
   const OdDgViewPtr view = context->openView();
   if (view && !view->getShowPatternsFlag()) return;
 
-  OdDgGraphicsElementPtr holder = &e;
-  std::vector<OdDgAttributeLinkagePtr> patterns = e.getLinkages(OdDgPatternLinkage::kPrimaryId);
-  if (patterns.empty()) {
-    // A cell that is one area draws its pattern itself.
-    holder = e.ownerId().open<OdDgGraphicsElement>();
-    if (!holder || holder->getElementType() != 2 || holder->isClosedElement()) return;
-    patterns = holder->getLinkages(OdDgPatternLinkage::kPrimaryId);
-  }
-  for (const OdDgAttributeLinkagePtr& linkage : patterns) {
+  const OdDgGraphicsElementPtr holder = patternHolder(e);
+  if (!holder) return;
+  for (const OdDgAttributeLinkagePtr& linkage :
+       holder->getLinkages(OdDgPatternLinkage::kPrimaryId)) {
     if (const auto pattern = OdDgPatternLinkage::cast(linkage.get()))
       strokePatternLinkage(e, *holder, *pattern, draw);
     if (e.getElementType() != 36) return;
