@@ -11,7 +11,6 @@
 #include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/materials/OdDgPsPlotStyle.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
-#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 #define FAMILY(Name) void registerDg##Name();
 #include "dgn/source/families.def"
@@ -53,24 +52,6 @@ void registerDgGraphics() {
   OdRxClass::add<OdDgPsPlotStyle>("OdDgPsPlotStyle");
   OdRxClass::add<OdDgPsPlotStyleServices>("OdDgPsPlotStyleServices");
   registerDgLinkage<OdDgLevelIndexBitsLinkage>("OdDgLevelIndexBitsLinkage");
-}
-
-void registerDgXAttributes() {
-  OdRxClass::add<OdDgXAttribute>("OdDgXAttribute");
-  OdRxClass::add<OdDgProxyXAttribute>("OdDgProxyXAttribute");
-  OdRxClass::add<OdDgXmlXAttribute>("OdDgXmlXAttribute");
-  OdRxClass::add<OdDgProcessedXmlXAttribute>("OdDgProcessedXmlXAttribute");
-  OdRxClass::add<OdDgZippedXAttribute>("OdDgZippedXAttribute");
-  OdRxClass::add<OdDgStringXAttribute>("OdDgStringXAttribute");
-  registerDgXAttribute<OdDgExtendedElementTypeXAttribute>("OdDgExtendedElementTypeXAttribute");
-  registerDgXAttribute<OdDgTrueColorXAttribute>("OdDgTrueColorXAttribute");
-  registerDgXAttribute<OdDgMaterialXAttribute>("OdDgMaterialXAttribute");
-  registerDgXAttribute<OdDgEnvironmentMapXAttribute>("OdDgEnvironmentMapXAttribute");
-  registerDgXAttribute<OdDgLuxologySetupXAttribute>("OdDgLuxologySetupXAttribute");
-  registerDgXAttribute<OdDgDisplayStyleExtXAttribute>("OdDgDisplayStyleExtXAttribute");
-  registerDgXAttribute<OdDgItemLibNameXAttribute>("OdDgItemLibNameXAttribute");
-  registerDgXAttribute<OdDgItemLibVersionXAttribute>("OdDgItemLibVersionXAttribute");
-  registerDgXAttribute<OdDgItemLibProviderXAttribute>("OdDgItemLibProviderXAttribute");
 }
 
 namespace {

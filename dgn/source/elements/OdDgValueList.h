@@ -2,6 +2,7 @@
 // does nothing.
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
 template <class T>
@@ -9,11 +10,11 @@ class OdDgValueList : public std::vector<T> {
  public:
   using std::vector<T>::vector;
   using std::vector<T>::operator=;
-  T getAt(size_t i) const { return i < this->size() ? (*this)[i] : T(); }
-  void setAt(size_t i, const T& value) {
+  T getAt(std::size_t i) const { return i < this->size() ? (*this)[i] : T(); }
+  void setAt(std::size_t i, const T& value) {
     if (i < this->size()) (*this)[i] = value;
   }
-  void removeAt(size_t i) {
+  void removeAt(std::size_t i) {
     if (i < this->size()) this->erase(this->begin() + long(i));
   }
 };

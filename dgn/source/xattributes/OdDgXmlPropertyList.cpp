@@ -12,6 +12,8 @@ int OdDgXmlPropertyList::find(const OdString& wanted) const {
   return -1;
 }
 
+bool OdDgXmlPropertyList::has(int index) const { return index >= 0 && index < int(items.size()); }
+
 const OdDgXmlProperty* OdDgXmlPropertyList::findProperty(const OdString& wanted) const {
   const int i = find(wanted);
   return i < 0 ? nullptr : &items[size_t(i)];
@@ -34,6 +36,29 @@ bool OdDgXmlPropertyList::removeProperty(const OdString& wanted) {
   const int i = find(wanted);
   if (i >= 0) items.erase(items.begin() + i);
   return i >= 0;
+}
+
+OdDgXmlProperty OdDgXmlPropertyList::getProperty(const OdString& wanted, const OdString& usual,
+                                                 bool remove) {
+  const OdDgXmlProperty* const found = findProperty(wanted);
+  const OdDgXmlProperty p = found ? *found : OdDgXmlProperty(wanted, usual);
+  if (remove) removeProperty(wanted);
+  return p;
+}
+
+const OdDgXmlProperty& OdDgXmlPropertyList::getAt(int index) const {
+  if (!has(index)) throw OdError(eInvalidIndex);
+  return items[size_t(index)];
+}
+
+void OdDgXmlPropertyList::insertProperty(const OdDgXmlProperty& p, int index) {
+  items.insert(has(index) ? items.begin() + index : items.end(), p);
+}
+
+bool OdDgXmlPropertyList::removeAt(int index) {
+  if (!has(index)) return false;
+  items.erase(items.begin() + index);
+  return true;
 }
 
 void OdDgXmlPropertyList::setPropertyUnlessDefault(const OdDgXmlProperty& p,
@@ -79,6 +104,12 @@ double toDouble(OdString s) {
 }
 
 }  // namespace
+
+bool OdDgXmlProperty::getBoolValue(const OdString& trueText, const OdString& falseText,
+                                   bool exact) const {
+  if (complex_ || value_ == trueText) return !complex_;
+  return !exact && value_ != falseText && odEqualNoCase(value_, trueText);
+}
 
 int OdDgXmlProperty::getIntValue() const { return leading(value_, "+-0123456789").toInt(); }
 

@@ -21,6 +21,11 @@ class OdDgXmlPropertyList {
   OdString getValue(const OdString& name, const OdString& usual = {}) const;
   void setProperty(const OdDgXmlProperty& p);  // in place of the first of that name, or behind all
   bool removeProperty(const OdString& name);
+  // The first of that name, or one with the usual value; it may leave the list.
+  OdDgXmlProperty getProperty(const OdString& name, const OdString& usual, bool remove = false);
+  const OdDgXmlProperty& getAt(int index) const;             // 28 for a place that isn't there
+  void insertProperty(const OdDgXmlProperty& p, int index);  // there: behind all
+  bool removeAt(int index);
   // A value that equals the usual one is not kept.
   void setPropertyUnlessDefault(const OdDgXmlProperty& p, const OdString& usual);
   // Nested lists are joined rather than replaced.
@@ -28,6 +33,7 @@ class OdDgXmlPropertyList {
 
  private:
   int find(const OdString& name) const;
+  bool has(int index) const;
 };
 
 class OdDgXmlProperty {
@@ -38,10 +44,19 @@ class OdDgXmlProperty {
   OdDgXmlProperty(const OdString& name, double value, int precision) : name_(name) {
     setDoubleValue(value, precision);
   }
+  OdDgXmlProperty(const OdString& name, int value)
+      : OdDgXmlProperty(name, OdString::number(value)) {}
+  OdDgXmlProperty(const OdString& name, bool value, const OdString& trueText,
+                  const OdString& falseText)
+      : OdDgXmlProperty(name, value ? trueText : falseText) {}
+  OdDgXmlProperty(const OdString& name, const OdGePoint2d& value) : name_(name) {
+    setPoint2dValue(value, 6);
+  }
   explicit OdDgXmlProperty(const OdDgXmlPropertyList& list)
       : name_(list.name), list_(list), complex_(true) {}
 
   const OdString& getName() const { return name_; }
+  void setName(const OdString& name) { name_ = name; }
   bool isComplex() const { return complex_; }  // a nested list, without a value
   bool isElement() const { return element_; }  // written as <name>value</name>, not as an attribute
   const OdDgXmlPropertyList& getList() const { return list_; }
@@ -50,9 +65,12 @@ class OdDgXmlProperty {
   const OdString& getValue() const { return value_; }
   int getIntValue() const;
   double getDoubleValue() const;
-  bool getBoolValue(const OdString& trueText) const { return odEqualNoCase(value_, trueText); }
+  // True for the true text, unless it must be exact in capital letters as well.
+  bool getBoolValue(const OdString& trueText, const OdString& falseText = {},
+                    bool exact = false) const;
   OdGePoint2d getPoint2dValue() const;
   void setValue(const OdString& value) { *this = {name_, value}; }
+  void setElementValue(const OdString& value) { *this = {name_, value, true}; }
   void setDoubleValue(double value, int precision) {
     setValue(OdString::number(value, 'f', precision));
   }

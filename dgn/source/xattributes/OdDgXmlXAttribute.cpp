@@ -13,7 +13,9 @@ ODRX_DEFINE(OdDgTrueColorXAttribute)
 ODRX_DEFINE(OdDgMaterialXAttribute)
 ODRX_DEFINE(OdDgEnvironmentMapXAttribute)
 ODRX_DEFINE(OdDgLuxologySetupXAttribute)
+ODRX_DEFINE(OdDgDisplayStyleXAttribute)
 ODRX_DEFINE(OdDgDisplayStyleExtXAttribute)
+ODRX_DEFINE(OdDgTextFieldXAttribute)
 ODRX_DEFINE(OdDgItemLibNameXAttribute)
 ODRX_DEFINE(OdDgItemLibVersionXAttribute)
 ODRX_DEFINE(OdDgItemLibProviderXAttribute)
@@ -70,13 +72,13 @@ void OdDgStringXAttribute::fields(OdDgFiler& f) {
   f.text(string, int(size / 2));
 }
 
-std::vector<OdCmColor> OdDgTrueColorXAttribute::getColors() const {
+static std::vector<OdCmColor> readColors(const OdString& xml) {
   std::vector<OdCmColor> colors;
-  const OdDgXmlPropertyList document = readXmlPropertyList(getXmlString());
+  const OdDgXmlPropertyList document = readXmlPropertyList(xml);
   if (document.name != "ExtendedColors") return colors;
   for (const OdDgXmlProperty& p : document.items) {
     if (!p.isComplex() || p.getName() != "Entry") continue;
-    const OdDgXmlPropertyList entry = p.getList();
+    const OdDgXmlPropertyList& entry = p.getList();
     int red, green, blue;
     if (std::sscanf(entry.getValue("Color").toUtf8().constData(), "(%d,%d,%d)", &red, &green,
                     &blue) != 3)
@@ -87,6 +89,14 @@ std::vector<OdCmColor> OdDgTrueColorXAttribute::getColors() const {
     colors.push_back(color);
   }
   return colors;
+}
+
+bool OdDgTrueColorXAttribute::setXmlString(const OdString& xml) {
+  return !readColors(xml).empty() && OdDgXmlXAttribute::setXmlString(xml);
+}
+
+std::vector<OdCmColor> OdDgTrueColorXAttribute::getColors() const {
+  return readColors(getXmlString());
 }
 
 void OdDgTrueColorXAttribute::setColors(const std::vector<OdCmColor>& colors) {
@@ -102,5 +112,5 @@ void OdDgTrueColorXAttribute::setColors(const std::vector<OdCmColor>& colors) {
     }
     document.items.emplace_back(entry);
   }
-  setXmlString(colors.empty() ? OdString() : writeXmlPropertyList(document));
+  OdDgXmlXAttribute::setXmlString(colors.empty() ? OdString() : writeXmlPropertyList(document));
 }

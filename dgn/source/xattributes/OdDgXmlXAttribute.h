@@ -40,6 +40,15 @@ class OdDgStringXAttribute : public OdDgXAttribute {
   void fields(OdDgFiler& f) override;
 };
 
+// The fields of a text, as they are.
+class OdDgTextFieldXAttribute : public OdDgXAttribute {
+  ODDG_XATTRIBUTE(OdDgTextFieldXAttribute, OdDgXAttribute, 0x57050000)
+  std::vector<uint8_t> data;
+
+ protected:
+  void fields(OdDgFiler& f) override { f.rest(data); }
+};
+
 // What an element is whose type serves for several things.
 class OdDgExtendedElementTypeXAttribute : public OdDgXAttribute {
   ODDG_XATTRIBUTE(OdDgExtendedElementTypeXAttribute, OdDgXAttribute, 0x56EC0000)
@@ -55,6 +64,7 @@ class OdDgExtendedElementTypeXAttribute : public OdDgXAttribute {
 // The colours of a design that its palette doesn't have.
 class OdDgTrueColorXAttribute : public OdDgXmlXAttribute {
   ODDG_XATTRIBUTE(OdDgTrueColorXAttribute, OdDgXmlXAttribute, 0x57090000)
+  bool setXmlString(const OdString& xml) override;  // false, and no change, without any colour
   std::vector<OdCmColor> getColors() const;
   void setColors(const std::vector<OdCmColor>& colors);
 };
@@ -66,6 +76,11 @@ class OdDgEnvironmentMapXAttribute : public OdDgXmlXAttribute {
 };
 class OdDgLuxologySetupXAttribute : public OdDgXmlXAttribute {
   ODDG_XATTRIBUTE(OdDgLuxologySetupXAttribute, OdDgXmlXAttribute, 0x58750000)
+};
+// Files hold the settings of a display style under one handler id; what is read from them is always
+// the second class.
+class OdDgDisplayStyleXAttribute : public OdDgXmlXAttribute {
+  ODDG_XATTRIBUTE(OdDgDisplayStyleXAttribute, OdDgXmlXAttribute, 0x58660000)
 };
 class OdDgDisplayStyleExtXAttribute : public OdDgProcessedXmlXAttribute {
   ODDG_XATTRIBUTE(OdDgDisplayStyleExtXAttribute, OdDgProcessedXmlXAttribute, 0x58660000)

@@ -1,0 +1,166 @@
+// XAttributes as files hold them, and the XML that many are made of.
+#include <gtest/gtest.h>
+
+#include "dgn/source/itemtypes/OdDgColorBook.h"
+#include "dgn/source/xattributes/OdDgSectionClipXAttribute.h"
+#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
+#include "tests/dgn/elements/Bytes.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+struct XAttributes : testing::Test {
+  DgnModule module;
+};
+
+std::vector<uint8_t> written(OdDgXAttribute& x) {
+  OdByteWriter out;
+  x.writeData(out);
+  return out.bytes;
+}
+
+OdDgXAttributePtr read(uint32_t handlerId, const std::vector<uint8_t>& payload) {
+  XAttributeSetEntry entry;
+  entry.handlerId = handlerId;
+  entry.xAttributeId = 5;
+  for (uint8_t b : payload) entry.payload.append(b);
+  const auto x = XAttributeClassMap::createXAttribute(entry, nullptr);
+  EXPECT_EQ(x->getHandlerId(), handlerId);
+  EXPECT_EQ(x->getXAttributeId(), 5u);
+  return x;
+}
+
+template <class T, class Fill>
+OdDgXAttributePtr make(Fill fill) {
+  const auto x = odNew<T>();
+  fill(*x);
+  return x;
+}
+
+TEST_F(XAttributes, HaveTheirBytesAndComeBack) {
+  const Bytes abc = Bytes().u32({1, 8}).u16({'a', 'b', 'c', 0});
+  const struct {
+    OdDgXAttributePtr object;
+    Bytes payload;
+  } cases[] = {
+      {make<OdDgExtendedElementTypeXAttribute>([](auto& x) { x.elementType = 2, x.data = 3; }),
+       Bytes().u32({2, 3})},
+      {make<OdDgTextFieldXAttribute>([](auto& x) {
+         x.data = {1, 2, 3};
+       }),
+       Bytes().u8({1, 2, 3})},
+      {make<OdDgItemLibNameXAttribute>([](auto& x) { x.string = "abc"; }), abc},
+      {make<OdDgItemLibVersionXAttribute>([](auto& x) { x.string = "abc"; }), abc},
+      {make<OdDgItemLibProviderXAttribute>([](auto& x) { x.string = "abc"; }), abc},
+      {make<OdDgSectionClipDataExtXAttribute>([](auto& x) {
+         x.clipVector1 = {1, 2, 3};
+       }),
+       Bytes().f64({1, 2, 3, 1, 0, 0})},
+      {make<OdDgClipVolumeSettingsXAttribute>([](auto& x) { x.groups[1].styleValue = 4; }),
+       Bytes().add<int32_t>({0, 1, -1, 1, 4, 0, -1, 6, -1})}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.object->isA()->name().toStdString());
+    EXPECT_EQ(written(*c.object), c.payload);
+    const auto again = read(c.object->getHandlerId(), c.payload);
+    EXPECT_EQ(again->isA(), c.object->isA());
+    EXPECT_EQ(written(*again), c.payload);
+    // Cut short, its bytes stay.
+    for (size_t size = 0; size < c.payload.size(); ++size) {
+      const std::vector<uint8_t> cut(c.payload.begin(), c.payload.begin() + long(size));
+      EXPECT_EQ(written(*read(c.object->getHandlerId(), cut)), cut) << size;
+    }
+  }
+}
+
+TEST_F(XAttributes, SectionClipsAreStoredTurned) {
+  const Bytes payload = Bytes().u32({0x10, 2}).f64({1, 2, 3, 4, 1, 0, 0, 0, 0, 1, 0, -1, 0});
+  const OdSmartPtr<OdDgSectionClipDataXAttribute> clip = read(0x006D0000, payload);
+  EXPECT_TRUE(clip->getFlag(4));
+  EXPECT_EQ(clip->clipDistances[2], 3);
+  EXPECT_TRUE(clip->clipRotation.isEqualTo(OdGeMatrix3d(), 1e-12));
+  const OdSmartPtr<OdDgSectionClipDataXAttribute> again = read(0x006D0000, written(*clip));
+  EXPECT_TRUE(again->clipRotation.isEqualTo(OdGeMatrix3d(), 1e-12));
+}
+
+TEST_F(XAttributes, PackedTextAndWhatCantBeUnpacked) {
+  const Bytes stored = Bytes().u32({2, 8}).u16({'<', 'a', '/', '>'});
+  const OdSmartPtr<OdDgMaterialXAttribute> material = read(0x57080000, stored);
+  EXPECT_EQ(material->getXmlString(), "<a/>");
+  const std::vector<uint8_t> packed = written(*material);
+  EXPECT_EQ(OdByteReader(packed).u32(), 3u);
+  EXPECT_EQ(OdSmartPtr<OdDgMaterialXAttribute>(read(0x57080000, packed))->getXmlString(), "<a/>");
+
+  Bytes damaged = stored;
+  damaged[4] = 9;
+  const OdDgXAttributePtr proxy = read(0x57080000, damaged);
+  EXPECT_EQ(proxy->isA(), OdDgProxyXAttribute::desc());
+  EXPECT_EQ(written(*proxy), damaged);
+  EXPECT_EQ(read(0x58660000, stored)->isA(), OdDgDisplayStyleExtXAttribute::desc());
+}
+
+TEST_F(XAttributes, ColorsHaveNames) {
+  OdDgColorBookXAttribute book;
+  book.setEntries({{OdString::fromUtf8("Rosé"), 0x332211}, {"Ink", 0}});
+  const OdSmartPtr<OdDgColorBookXAttribute> again = read(0x57040000, written(book));
+  ASSERT_EQ(again->getEntries().size(), 2u);
+  EXPECT_EQ(again->getEntries()[0].name, OdString::fromUtf8("Rosé"));
+  EXPECT_EQ(again->getEntries()[0].color, 0x332211u);
+
+  OdDgTrueColorXAttribute colors;
+  EXPECT_TRUE(
+      colors.setXmlString("<ExtendedColors><Entry Color=\"(1,2,3)\"/><Entry Color=\"(1,2)\"/>"
+                          "</ExtendedColors>"));
+  EXPECT_FALSE(colors.setXmlString("<ExtendedColors/>"));
+  EXPECT_EQ(colors.getColors(), std::vector<OdCmColor>{OdCmColor::rgb(1, 2, 3)});
+}
+
+TEST_F(XAttributes, NewOnesGetTheNextNumberOfTheirKind) {
+  OdDgXAttributeSet set;
+  const auto add = [&set](uint32_t handlerId, uint32_t number) {
+    XAttributeSetEntry e;
+    e.handlerId = handlerId;
+    e.xAttributeId = number;
+    set.addEntry(e);
+    return set.entries().back().xAttributeId;
+  };
+  EXPECT_EQ(add(1, 0), 0u);
+  EXPECT_EQ(add(1, 0), 1u);
+  EXPECT_EQ(add(1, 5), 5u);
+  EXPECT_EQ(add(2, 0), 0u);
+  EXPECT_EQ(add(1, 0), 6u);
+  set.removeEntries(1);
+  EXPECT_EQ(set.entries().size(), 1u);
+  EXPECT_EQ(add(1, 0), 0u);
+}
+
+TEST(XmlPropertyList, KeepsWhatAnElementHolds) {
+  const OdString xml = OdString::fromUtf8(
+      "<Root Size=\"1.5\"><Flag>On</Flag><Box Kind=\"ä&lt;\">text</Box><Empty /></Root>\r\n");
+  OdDgXmlPropertyList list = readXmlPropertyList(xml);
+  EXPECT_EQ(writeXmlPropertyList(list), xml);
+  EXPECT_EQ(list.name, "Root");
+  EXPECT_EQ(list.findProperty("Size")->getDoubleValue(), 1.5);
+  EXPECT_EQ(list.findProperty("Size")->getIntValue(), 1);
+  const OdDgXmlProperty& flag = *list.findProperty("Flag");
+  EXPECT_TRUE(flag.getBoolValue("on", "off"));
+  EXPECT_FALSE(flag.getBoolValue("on", "off", true));
+  EXPECT_FALSE(flag.getBoolValue("on", "On"));
+  EXPECT_EQ(list.findProperty("Box")->getList().getValue(list.kText), "text");
+
+  EXPECT_EQ(list.getProperty("Size", "3", true).getValue(), "1.5");
+  EXPECT_EQ(list.getProperty("Size", "3").getValue(), "3");
+  list.insertProperty({"Place", OdGePoint2d(1.5, -2)}, 0);
+  EXPECT_EQ(list.getAt(0).getValue(), "1.500000, -2.000000");
+  EXPECT_EQ(list.getAt(0).getPoint2dValue(), OdGePoint2d(1.5, -2));
+  list.setPropertyUnlessDefault({"Place", "usual"}, "usual");
+  EXPECT_FALSE(list.hasProperty("Place"));
+  EXPECT_THROW(list.getAt(3), OdError);
+
+  list.mergeProperty(OdDgXmlProperty(readXmlPropertyList("<Box Kind=\"b\" Size=\"2\"/>")));
+  EXPECT_EQ(writeXmlPropertyList(list.findProperty("Box")->getList()),
+            "<Box Kind=\"b\" Size=\"2\">text</Box>\r\n");
+  EXPECT_TRUE(readXmlPropertyList("<a><b></a>").items.empty());
+  EXPECT_TRUE(readXmlPropertyList(OdString("<a>").repeated(100000)).items.empty());
+}
+
+}  // namespace
