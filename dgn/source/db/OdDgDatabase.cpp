@@ -9,6 +9,8 @@
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/io/OdDgn8File.h"
+#include "dgn/source/materials/OdDgMaterialAssignments.h"
+#include "dgn/source/materials/OdDgMaterialPalettes.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -16,10 +18,12 @@
 
 ODRX_DEFINE(OdDgDatabase)
 ODRX_DEFINE(OdDgDatabaseReactor)
+ODRX_DEFINE(OdDgDatabaseRecoveryPE)
 ODRX_DEFINE(OdDgn7IOModule)
 
 OdDgDatabase::OdDgDatabase()
     : models_(std::make_unique<OdDgModelTable>(*this)),
+      materialPalettes_(std::make_unique<OdDgMaterialPalettes>(*this)),
       workingUnit_(kMasterUnits),
       fileHeader_(1596),
       settings_(208, 0xFF),
@@ -125,17 +129,24 @@ void OdDgDatabase::setHostAppServices(OdDgHostAppServices* services) { services_
 
 // --- files
 
+OdSmartPtr<OdDgDatabaseRecoveryPE> getDatabaseRecoveryPE(const OdDgDatabase* database) {
+  return OdDgDatabaseRecoveryPE::cast(database);
+}
+
 void OdDgDatabase::readFile(const OdString& path) {
   fileName_ = path;
   auto warning = [this](const OdString& text) { services_->warning(text); };
   if (const OdDgOle2StoragePtr root = openCompoundFile(path)) {
     OdDgn8FileController(*this, warning).load(*root);
-    return;
+  } else {
+    OdRxModulePtr module = odrxFindModule(kV7Reader);
+    if (!module) module = odrxLoadModule(kV7Reader);
+    if (!module->isKindOf(OdDgn7IOModule::desc())) throw OdError(eNotThatKindOfClass);
+    static_cast<OdDgn7IOModule&>(*module).readDesignFile(*this, path);
+    fileVersion_ = 7;
   }
-  const OdRxModulePtr module = odrxLoadModule("DA_Dov7EV");
-  if (!module->isKindOf(OdDgn7IOModule::desc())) throw OdError(eNotThatKindOfClass);
-  static_cast<OdDgn7IOModule&>(*module).readDesignFile(*this, path);
-  fileVersion_ = 7;
+  loadMaterialAssignments(*this);
+  if (const auto recovery = getDatabaseRecoveryPE(this)) recovery->databaseRead(this);
 }
 
 struct OdDgDatabase::ReferencedFiles {
@@ -244,13 +255,6 @@ OdDgLevelTablePtr OdDgDatabase::findReferenceLevelTable(OdDgElementId attachment
     if (!found && table.getReferenceAttachmentHandle() == attachment.getHandle()) found = &table;
   });
   return found;
-}
-
-OdDgElementId OdDgDatabase::getLineStyleId(uint32_t entryId) const {
-  const OdDgElementPtr table = openTable(96, 7);
-  return table && table->isKindOf(OdDgTable::desc())
-             ? static_cast<OdDgTable&>(*table).getAt(entryId)
-             : OdDgElementId();
 }
 
 OdDgDesignFileHeaderPtr OdDgDatabase::getDesignFileHeader(OdDgOpenMode mode) {

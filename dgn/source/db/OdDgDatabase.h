@@ -15,10 +15,14 @@ class OdDgDesignFileHeader;
 class OdDgHostAppServices;
 class OdDgIdMapping;
 class OdDgInternalPlotStyle;
+class OdDgImageBackground;
 class OdDgLevelTable;
+class OdDgLightDistant;
+class OdDgMaterialPalettes;
 class OdDgModelTable;
 class OdDgn8FileController;
 class OdDgTextNode;
+class OdDgWhiteMaterial;
 enum OdDgModelUnitKind : int;
 
 class OdDgDatabaseReactor : public OdRxObject {
@@ -30,6 +34,14 @@ class OdDgDatabaseReactor : public OdRxObject {
   virtual void elementErased(OdDgDatabase* database, OdDgElement* element, bool erased) {}
   virtual void databaseClosing(OdDgDatabase* database) {}
 };
+
+// For programs that check or mend designs: attached to the class of databases, it is told of each
+// one that has been read.
+class OdDgDatabaseRecoveryPE : public OdRxObject {
+  ODRX_DECLARE(OdDgDatabaseRecoveryPE, OdRxObject)
+  virtual void databaseRead(OdDgDatabase* database) {}
+};
+OdSmartPtr<OdDgDatabaseRecoveryPE> getDatabaseRecoveryPE(const OdDgDatabase* database);  // or null
 
 class OdDgDatabase : public OdGiDrawable {
   ODRX_DECLARE(OdDgDatabase, OdGiDrawable)
@@ -103,8 +115,14 @@ class OdDgDatabase : public OdGiDrawable {
   OdDgElementPtr openTable(int type, int kind, OdDgOpenMode mode = kOdDgForRead) const;
   // The levels of an attached design; null when they aren't kept here.
   OdSmartPtr<OdDgLevelTable> findReferenceLevelTable(OdDgElementId attachment) const;
-  // What drawings get as linetype for a line style's entry id.
+
+  // --- what every design has and no file keeps
+  OdSmartPtr<OdDgLightDistant> getDistantLight();  // the sun, as the header tells it
+  OdSmartPtr<OdDgImageBackground> getImageBackground();
+  OdSmartPtr<OdDgWhiteMaterial> getWhiteMaterial();
+  // What drawings get as linetype for a line style's entry id; null for a continuous line.
   OdDgElementId getLineStyleId(uint32_t entryId) const;
+  OdDgMaterialPalettes& materialPalettes() { return *materialPalettes_; }
 
   // --- models
   OdDgModelTable& models() { return *models_; }
@@ -148,6 +166,8 @@ class OdDgDatabase : public OdGiDrawable {
   friend class OdDgQuietChanges;
   friend class OdDgn8FileController;
   OdDgStub* stub(uint64_t handle);
+  template <class T>
+  OdSmartPtr<T> builtIn(int number);
   uint32_t appendExtendedColor(const OdCmColor& color);
   void numberTextNode(OdDgTextNode& node);
 
@@ -163,7 +183,9 @@ class OdDgDatabase : public OdGiDrawable {
   size_t namedCount_ = 0;  // of nonModelElements_, those that are in there
   int namedAborts_ = 0;
   std::unordered_map<int, OdDgElementId> tables_;
+  std::map<std::pair<int, int>, OdDgElementId> builtIns_;
   std::unique_ptr<OdDgModelTable> models_;
+  std::unique_ptr<OdDgMaterialPalettes> materialPalettes_;
   OdDgModelUnitKind workingUnit_;
   std::vector<OdCmColor> extendedColors_;
   std::unordered_map<uint32_t, uint32_t> extendedColorPlaces_;

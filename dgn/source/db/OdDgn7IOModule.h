@@ -5,6 +5,8 @@
 #include "kit/runtime/OdRxModule.h"
 #include "kit/runtime/OdStreamBuf.h"
 
+constexpr char kV7Reader[] = "DA_Dov7EV";
+
 class OdDgDatabase;
 class OdDgElement;
 

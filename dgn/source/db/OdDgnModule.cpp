@@ -37,6 +37,7 @@ void registerDgCore() {
   OdRxClass::add<OdDgOsnapOverrule>("OdDgOsnapOverrule");
   OdRxClass::add<OdDgVisibilityOverrule>("OdDgVisibilityOverrule");
   OdRxClass::add<OdDgDatabaseReactor>("OdDgDatabaseReactor");
+  OdRxClass::add<OdDgDatabaseRecoveryPE>("OdDgDatabaseRecoveryPE");
   OdRxClass::add<OdDgTransactionReactor>("OdDgTransactionReactor");
 }
 

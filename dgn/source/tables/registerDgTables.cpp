@@ -1,5 +1,4 @@
 #include "dgn/source/db/OdDgDesignFileHeader.h"
-#include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgDgnStoreHeader.h"
@@ -8,6 +7,7 @@
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelFilterTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgLineStyleTable.h"
 #include "dgn/source/tables/OdDgMultilineStyleTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -23,6 +23,8 @@ void registerDgTables() {
   registerDgElement<OdDgTextStyleTable>("OdDgTextStyleTable");
   registerDgElement<OdDgLevelMaskIndexTableRecord>("OdDgLevelMaskIndexTableRecord");
   registerDgElement<OdDgLevelMaskIndexTable>("OdDgLevelMaskIndexTable");
+  registerDgElement<OdDgLineStyleTableRecord>("OdDgLineStyleTableRecord");
+  registerDgElement<OdDgLineStyleTable>("OdDgLineStyleTable");
   registerDgElement<OdDgMultilineStyleTableRecord>("OdDgMultilineStyleTableRecord");
   registerDgElement<OdDgMultilineStyleTable>("OdDgMultilineStyleTable");
   registerDgElement<OdDgDimStyleTableRecord>("OdDgDimStyleTableRecord");
@@ -33,8 +35,6 @@ void registerDgTables() {
   registerDgElement<OdDgDictionaryTable>("OdDgDictionaryTable");
   registerDgElement<OdDgRegAppTableRecord>("OdDgRegAppTableRecord");
   registerDgElement<OdDgRegAppTable>("OdDgRegAppTable");
-  registerDgElement<OdDgMaterialTableRecord>("OdDgMaterialTableRecord");
-  registerDgElement<OdDgMaterialTable>("OdDgMaterialTable");
   registerDgElement<OdDgDgnStoreHeader>("OdDgDgnStoreHeader");
   registerDgElement<OdDgColorTable>("OdDgColorTable");
   registerDgElement<OdDgLevelMask>("OdDgLevelMask");

@@ -8,11 +8,13 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/io/OdDgn8File.h"
+#include "dgn/source/materials/OdDgLight.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgLineStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/text/OdDgTextNode.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
@@ -196,6 +198,48 @@ TEST_F(Database, LinesComeBackFromAFileAndAreDrawn) {
   database->abortTransaction();
   EXPECT_EQ(draw(*model, database).size(), 2u);
   EXPECT_EQ(flat->getEndPoint(), OdGePoint3d(3, 4, 0));
+}
+
+TEST_F(Database, TheSunShinesAsTheHeaderSays) {
+  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  database->createDefaultContent(true);
+  auto xAxis = [&](const OdGePoint3d& towardsSun) {
+    database->getDesignFileHeader(kOdDgForWrite)->setSolarDirection(towardsSun);
+    return database->getDistantLight()->getTransformation().axis(0);
+  };
+  EXPECT_EQ(xAxis({0, 0, 0}), OdGeVector3d::kXAxis);
+  EXPECT_EQ(xAxis({0, 0, -1}), OdGeVector3d::kZAxis);
+  EXPECT_EQ(database->getDistantLight()->getTransformation().axis(2), OdGeVector3d::kXAxis);
+  EXPECT_TRUE(xAxis({3, 0, 4}).isEqualTo({-0.6, 0, -0.8}, 1e-12));
+  const size_t kept = database->nonModelElements().size();
+  database->writeFile(path("sun.dgn"));
+  EXPECT_EQ(open(path("sun.dgn"))->nonModelElements().size(), kept);
+
+  REQUIRE_SAMPLE(sample, "v8.dgn");
+  const OdDgDatabasePtr real = open(sample);
+  const auto sun = real->getDistantLight();
+  EXPECT_EQ(sun->getName(), "Sun");
+  EXPECT_FALSE(sun->getOnFlag());
+  EXPECT_EQ(sun->getIntensity(), 1);
+  EXPECT_EQ(sun->getGreen(), 1);
+  EXPECT_EQ(sun->getShadowResolution(), 512u);
+}
+
+TEST_F(Database, LineStylesOfAllDesignsNeedNoRecord) {
+  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  EXPECT_TRUE(database->getLineStyleId(0).isNull());
+  const auto dashed = database->getLineStyleId(6).open<OdDgLineStyleTableRecord>();
+  EXPECT_EQ(dashed->getEntryId(), 6u);
+  EXPECT_DOUBLE_EQ(dashed->getPatternLength(), 0.13741099732205414);
+  EXPECT_EQ(database->getLineStyleId(6), dashed->elementId());
+  EXPECT_TRUE(database->getLineStyleId(8).isNull());
+  EXPECT_TRUE(database->getLineStyleId(kDgLineStyleByLevel).isNull());
+
+  const auto table = database->getTable<OdDgLineStyleTable>(kOdDgForWrite);
+  const auto fence = odNew<OdDgLineStyleTableRecord>();
+  fence->setName("Fence");
+  table->add(fence);
+  EXPECT_EQ(database->getLineStyleId(8), fence->elementId());
 }
 
 TEST_F(Database, TextNodesAreNumbered) {

@@ -1,0 +1,81 @@
+// Elements that every design has and no file keeps. They are made when they are asked for.
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/materials/OdDgImageBackground.h"
+#include "dgn/source/materials/OdDgLight.h"
+#include "dgn/source/tables/OdDgLineStyleTable.h"
+#include "dgn/source/text/OdDgText.h"
+
+template <class T>
+OdSmartPtr<T> OdDgDatabase::builtIn(int number) {
+  OdDgElementId& id = builtIns_[{T::kElementType, number}];
+  if (id.isNull()) id = addOutsideOfFile(odNew<T>());
+  return id.open<T>(kOdDgForWrite);
+}
+
+// --- the sun
+
+// X points where it shines.
+static OdGeMatrix3d sunRotation(OdGeVector3d x) {
+  if (!x.normalizeSafe()) x = OdGeVector3d::kXAxis;
+  OdGeVector3d y = OdGeVector3d::kYAxis;
+  if (std::fabs(std::fabs(x.z) - 1) > kGeTol) y = x.cross(OdGeVector3d::kZAxis).normal();
+  return OdGeMatrix3d::coordSystem({}, x, y, y.cross(x));
+}
+
+OdSmartPtr<OdDgLightDistant> OdDgDatabase::getDistantLight() {
+  const auto header = getDesignFileHeader();
+  const auto sun = builtIn<OdDgLightDistant>(OdDgLightDistant::kElementSubType);
+  const OdDgDesignFileHeader::Light color = header->getSolarColor();
+  sun->setName("Sun");
+  sun->setOnFlag(header->getSolarLightFlag());
+  sun->setSunlightFlag(true);
+  sun->setIntensity(color.intensity);
+  sun->setRed(color.red);
+  sun->setGreen(color.green);
+  sun->setBlue(color.blue);
+  sun->setShadowFlag(header->getSolarShadowFlag());
+  sun->setShadowResolution(header->getSolarShadowResolution());
+  sun->setTransformation(sunRotation(-header->getSolarDirection().asVector()), false);
+  return sun;
+}
+
+// --- what is behind and on everything
+
+OdSmartPtr<OdDgImageBackground> OdDgDatabase::getImageBackground() {
+  const auto background = builtIn<OdDgImageBackground>(OdDgImageBackground::kElementSubType);
+  background->setFileName(getDesignFileHeader()->getBackgroundImageName());
+  return background;
+}
+
+OdSmartPtr<OdDgWhiteMaterial> OdDgDatabase::getWhiteMaterial() {
+  return builtIn<OdDgWhiteMaterial>(OdDgWhiteMaterial::kElementSubType);
+}
+
+// --- line styles
+
+OdDgElementId OdDgDatabase::getLineStyleId(uint32_t entryId) const {
+  // In metres on paper; a dot is a short line.
+  constexpr double kDot = 0.01, kGap = -0.024718104699379823;
+  static const std::vector<double> kDashes[] = {
+      {kDot, -0.03707715704906973},
+      {0.03707715704906973, kGap},
+      {0.06179526174844955, kGap},
+      {0.049436209398759645, kGap, kDot, kGap},
+      {0.018538578524534863, kGap},
+      {kDot, kGap, 0.04325668322391468, kGap, kDot, kGap},
+      {0.055615735573604594, kGap, 0.018538578524534863, kGap}};
+  if (!entryId) return {};
+  if (entryId > std::size(kDashes)) {
+    const OdDgElementPtr table = openTable(96, 7);
+    return table ? static_cast<OdDgLineStyleTable&>(*table).getAt(entryId) : OdDgElementId();
+  }
+  // Nothing that anybody can see changes.
+  const auto style =
+      const_cast<OdDgDatabase*>(this)->builtIn<OdDgLineStyleTableRecord>(int(entryId));
+  if (style->getDashes().empty()) {
+    style->setEntryId(entryId);
+    style->setDashes(kDashes[entryId - 1]);
+  }
+  return style->elementId();
+}

@@ -1,0 +1,104 @@
+#include "dgn/source/materials/OdDgMaterialAssignments.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <algorithm>
+
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/materials/OdDgMaterialPalettes.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "kit/runtime/OdRxSystemServices.h"
+
+namespace {
+
+// What the file names comes from strangers: nothing but its last part counts, and only beside the
+// design and in folders that the host services know.
+OdString findPalette(OdDgDatabase& database, const OdString& name) {
+  static const QRegularExpression separator("[/\\\\]");
+  const OdString bare = name.section(separator, -1);
+  const OdDgHostAppServices& services = database.hostAppServices();
+  const QStringList folders = QStringList(QFileInfo(database.getFilename()).absolutePath()) +
+                              services.materialPaletteFolders + services.searchFolders;
+  for (const OdString& folder : folders)
+    if (const OdString path = odFindFile(QDir(folder).absoluteFilePath(bare)); !path.isEmpty())
+      return path;
+  return {};
+}
+
+// key TAB "picture"
+void setEnvironmentFace(OdDgDatabase& database, const OdString& line) {
+  static const QStringList kFaces{"left", "right", "front", "back", "top", "bottom"};
+  static const QRegularExpression quotes("^[\t\"]+|[\t\"]+$");
+  const int face = kFaces.indexOf(line.section('\t', 0, 0).toLower());
+  if (face >= 0 && line.contains('\t'))
+    database.getTable<OdDgMaterialTable>(kOdDgForWrite)
+        ->setEnvironmentFace(OdDgMaterialTable::Face(face), line.section('\t', 1).remove(quotes));
+}
+
+// "level" colour
+void assign(OdDgLevelTable& levels, const OdString& line, const OdString& material) {
+  static const QRegularExpression pattern("^[^\"]*\"([^\"]*)\"[^ ]* (.+)$");
+  const auto parts = pattern.match(line);
+  if (!parts.hasMatch()) return;
+  const auto level = levels.getAt(parts.captured(1)).open<OdDgLevelTableRecord>(kOdDgForWrite);
+  if (!level) return;
+  const auto color = uint32_t(int32_t(std::clamp(readPaletteNumber(parts.captured(2)), -1e9, 1e9)));
+  auto materials = level->getColorMaterials();
+  for (auto& m : materials)
+    if (m.first == color) return void(m.second = material), level->setColorMaterials(materials);
+  materials.emplace_back(color, material);
+  level->setColorMaterials(materials);
+}
+
+}  // namespace
+
+OdString findMaterialFile(OdDgDatabase& database, const OdString& name) {
+  OdDgHostAppServices& services = database.hostAppServices();
+  OdString path = services.findFile(name);
+  for (const OdString& folder : services.materialAssignmentFolders)
+    if (path.isEmpty()) path = odFindFile(name, folder);
+  return path;
+}
+
+void loadMaterialAssignments(OdDgDatabase& database) {
+  const OdDgQuietChanges quiet(&database);
+  OdDgHostAppServices& services = database.hostAppServices();
+  OdDgMaterialPalettes& palettes = database.materialPalettes();
+  const OdString path = findMaterialFile(database, database.getFilename().chopped(4) + ".mat");
+  if (path.isEmpty()) {
+    for (const OdString& name : services.materialPalettes)
+      if (const OdString found = findMaterialPaletteFile(services, name, &database);
+          !found.isEmpty())
+        palettes.add(found);
+    return;
+  }
+
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return services.warning(path + " can't be read");
+  const std::vector<OdString> lines = readPaletteLines(file.readAll());
+  if (lines[0] != "MV_AS--0") return;
+  const auto levels = database.getTable<OdDgLevelTable>();
+  enum { kNone, kAssign, kRendering } section = kNone;
+  OdString material;
+  for (const OdString& line : lines) {
+    if (line == "assign") {
+      section = kAssign;
+    } else if (line == "rendering_parameters") {
+      section = kRendering;
+    } else if (line == "end") {
+      section = kNone;
+      material.clear();
+    } else if (section == kRendering) {
+      setEnvironmentFace(database, line);
+    } else if (section == kNone) {
+      if (line.startsWith("palette "))
+        if (const OdString found = findPalette(database, line.mid(8)); !found.isEmpty())
+          palettes.add(found);
+    } else if (!line.contains('"')) {
+      material = line;
+    } else if (!material.isEmpty()) {
+      assign(*levels, line, material);
+    }
+  }
+}
