@@ -5,6 +5,7 @@
 #include "dgn/source/elements/OdDgTwoForms.h"
 #include "dgn/source/xattributes/OdDgXAttribute.h"
 
+class OdDgModel;
 struct OdGiClipBoundary;
 
 class OdDgCellHeader : public OdDgGraphicsElement {
@@ -17,6 +18,9 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   const OdGeMatrix3d& getTransformation() const { return transformation_; }  // without the origin
   void setTransformation(const OdGeMatrix3d& m, bool transformComponents = true);
   void add(OdDgElement* element);
+  // Copies what a model shows, placed as the cell is. Its references to other models come along as
+  // cells, without those in them. True when there was anything.
+  bool fillFromModel(OdDgModel& model);
 
   // Its elements are one area with holes.
   bool isClosedElement() const override;

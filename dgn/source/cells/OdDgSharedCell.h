@@ -5,6 +5,7 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 
+class OdDgModel;
 struct OdGiClipBoundary;
 
 // Belongs to no model. Its lengths are UORs, whatever the models are in: the transformations of its
@@ -19,6 +20,7 @@ class OdDgSharedCellDefinition : public OdDgGraphicsElement {
   ODDG_VALUE(OdGePoint3d, Origin, origin_)
   ODDG_VALUE(OdGeMatrix3d, Transformation, transformation_)
   void add(OdDgElement* element);
+  bool fillFromModel(OdDgModel& model);  // as of a cell
 
   // Does nothing while it runs already: in a damaged file a definition may hold itself.
   template <class Each>

@@ -1,11 +1,12 @@
 // Copies of elements: first the records, with all that they refer to; then the places of the
 // copies; and when everything is there, what they name.
+#include "dgn/source/db/OdDgCloning.h"
+
 #include <algorithm>
 #include <unordered_set>
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
@@ -82,30 +83,6 @@ double unitOf(const OdDgElement& e) {
 }
 
 }  // namespace
-
-class OdDgCloning {
- public:
-  // The copies bring along what they refer to, or go on referring to it.
-  OdDgCloning(OdDgIdMapping& mapping, OdDgDatabase& from, bool bringsAlong, int duplicates = 1);
-
-  // Null when something stands for the original already.
-  OdDgElementPtr copy(OdDgElement& original, const OdDgElementPtr& owner = nullptr);
-  void copyWanted();
-  void finish();
-
- private:
-  using Copy = OdDgIdMapping::Copy;
-  OdDgElementPtr copyWithComponents(OdDgElement& original, OdDgElementId replaced,
-                                    const OdDgElementPtr& owner, bool isComponent);
-  OdDgElementId findExisting(const OdDgElement& original, const OdDgElement* owner) const;
-  void wantContents(const OdDgElement& original);
-  void place(const Copy& c);
-  OdDgElementPtr openOwner(const Copy& c);
-
-  OdDgIdMapping& m_;
-  OdDgDatabase &from_, &to_;
-  bool bringsAlong_;
-};
 
 OdDgCloning::OdDgCloning(OdDgIdMapping& mapping, OdDgDatabase& from, bool bringsAlong,
                          int duplicates)
@@ -197,6 +174,18 @@ OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElemen
   return copy;
 }
 
+void OdDgCloning::replaceCopy(OdDgElement& original, OdDgElement& by, const OdDgElementPtr& owner) {
+  to_.addElement(&by);
+  m_.assign({original.elementId(), by.elementId(), true, false});
+  m_.unfinished_.push_back({&original, &by, owner});
+}
+
+void OdDgCloning::wantSymbology(OdDgElement& of) {
+  if (!bringsAlong_) return;
+  Collector collector(from_, m_.wanted_);
+  of.OdDgElement::references(collector);
+}
+
 void OdDgCloning::wantContents(const OdDgElement& original) {
   const auto want = [this](const OdDgElement& e) { m_.wanted_.push_back(e.elementId()); };
   if (const auto model = OdDgModel::cast(&original)) {
@@ -279,12 +268,11 @@ void OdDgCloning::finish() {
   for (bool models : {false, true})
     for (const Copy& c : copies)
       if (c.copy->isKindOf(OdDgModel::desc()) == models) place(c);
-  for (const Copy& c : copies) {
-    if (c.copy->isErased()) continue;
-    c.copy->remapSymbologyIds(m_);
-    c.copy->remapLinkageIds(m_);
-    c.copy->remapXAttributeIds(m_);
-  }
+  using Step = void (OdDgElement::*)(OdDgIdMapping&);
+  for (Step step : {&OdDgElement::remapSymbologyIds, &OdDgElement::remapLinkageIds,
+                    &OdDgElement::remapXAttributeIds})
+    for (const Copy& c : copies)
+      if (!c.copy->isErased()) (c.copy.get()->*step)(m_);
 }
 
 // --- the public operations

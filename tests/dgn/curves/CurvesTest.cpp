@@ -9,6 +9,7 @@
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgPointString.h"
+#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/dgn/curves/EachKind.h"
@@ -92,6 +93,15 @@ TEST_P(EachKind, SurvivesFileUndoAndCopies) {
       EXPECT_TRUE(isNear(drawn(*kind.element, database), turned, kind.strays));
       database->abortTransaction();
       EXPECT_EQ(recordOf(*kind.element, OdDgFiler::kUndo), before);
+    }
+    const OdDgDatabasePtr other = odNew<OdDgDatabase>();
+    other->createDefaultContent(GetParam());
+    const auto mapping = odNew<OdDgIdMapping>();
+    database->cloneElementsToOwnerId(model->graphicElements(), other->getActiveModelId(), *mapping);
+    for (size_t i = 0; i < expected.size(); ++i) {
+      const OdDgElementPtr copy = mapping->findCopy(model->graphicElements()[i]).openElement();
+      ASSERT_TRUE(copy && copy->isA() == classes[i]);
+      EXPECT_TRUE(isNear(drawn(*copy, other), expected[i], 0)) << qPrintable(copy->isA()->name());
     }
     database->writeFile(path);
   }

@@ -8,6 +8,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
@@ -243,6 +244,81 @@ TEST_F(Cloning, RecordsOfTheSameNameAreKeptOrReplaced) {
   EXPECT_EQ(color(), 2u);
   target->abortTransaction();
   EXPECT_EQ(color(), 1u);
+}
+
+TEST_F(Cloning, LengthsInUORsFollowTheModelsUnits) {
+  model(*source)->setStorageUnit(model(*source)->getStorageUnit(), 1000);
+  model(*target)->setStorageUnit(model(*target)->getStorageUnit(), 50000);
+  const auto shape = odNew<OdDgShape3d>();
+  shape->setVertices({{0, 0, 0}, {10, 0, 0}, {0, 10, 0}});
+  OdDgLinearPatternLinkage hatch;
+  hatch.space1 = model(*source)->convertWorkingUnitsToUORs(0.5);
+  shape->addLinkage(&hatch);
+  model(*source)->addElement(shape);
+  source->cloneElementsToOwnerId({shape->elementId()}, target->getActiveModelId(), *mapping);
+  EXPECT_EQ(copyOf(shape)->getVertexAt(1), OdGePoint3d(10, 0, 0));
+  const auto copied = copyOf(shape)->findLinkage<OdDgLinearPatternLinkage>();
+  EXPECT_NEAR(model(*target)->convertUORsToWorkingUnits(*copied->space1), 0.5, 1e-9);
+}
+
+TEST_F(Cloning, AModelBringsItsElementsAndViews) {
+  const uint32_t hidden = addLevel(*source, "Hidden");
+  for (const char* name : {"A", "B", "Hidden", "C"}) addLevel(*target, name);
+  const auto other = odNew<OdDgModel>();
+  other->setName("Other");
+  source->models().add(other, true);
+  std::vector<OdSmartPtr<OdDgLine3d>> lines;
+  for (int i = 0; i < 3; ++i) {
+    lines.push_back(odNew<OdDgLine3d>());
+    lines.back()->setEndPoint({double(i), 0, 0});
+    other->addElement(lines.back());
+  }
+  const auto viewOf = [](OdDgDatabase& database, const OdDgModel& of) {
+    OdDgViewPtr found;
+    database.forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
+      if (group.getModelNumber() == of.getEntryId())
+        found = group.components()->ids()[0].open<OdDgView>();
+    });
+    return found;
+  };
+  const OdDgViewPtr view = viewOf(*source, *other);
+  view->components()->ids()[0].open<OdDgLevelMask>(kOdDgForWrite)->setLevelIsVisible(hidden, false);
+
+  source->cloneElementsToOwnerId({other->elementId()}, target->getActiveModelId(), *mapping);
+  const auto copy = copyOf(other);
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(target->models().getAt(OdString("Other")), copy->elementId());
+  ASSERT_EQ(copy->graphicElements().size(), 3u);
+  EXPECT_EQ(copy->graphicElements()[2], copyOf(lines[2])->elementId());
+  const OdDgViewPtr copiedView = viewOf(*target, *copy);
+  ASSERT_TRUE(copiedView);
+  target->getTable<OdDgLevelTable>()->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& l) {
+    EXPECT_EQ(copiedView->isLevelVisible(l), l.getName() != "Hidden") << qPrintable(l.getName());
+  });
+}
+
+// As long for each element of a large design as for those of a small one.
+TEST_F(Cloning, LargeDesignsAreCopiedInLinearTime) {
+  const auto secondsFor = [&](int count) {
+    const OdDgDatabasePtr from = design(), to = design();
+    const uint32_t level = addLevel(*from, "Walls");
+    const OdDgModelPtr all = model(*from);
+    for (int i = 0; i < count; ++i) {
+      const auto line = odNew<OdDgLine3d>();
+      line->setLevelEntryId(level);
+      all->addElement(line);
+    }
+    const auto start = std::chrono::steady_clock::now();
+    to->startTransaction();
+    from->cloneElementsToOwnerId(all->graphicElements(), to->getActiveModelId(),
+                                 *odNew<OdDgIdMapping>());
+    to->endTransaction();
+    EXPECT_EQ(model(*to)->graphicElements().size(), size_t(count));
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  };
+  const double small = secondsFor(10000), large = secondsFor(100000);
+  RecordProperty("milliseconds_for_100000", int(large * 1000));
+  EXPECT_LT(large, 30 * small);
 }
 
 TEST_F(Cloning, WrongRequestsAreRefused) {

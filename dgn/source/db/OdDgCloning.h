@@ -1,0 +1,38 @@
+// The steps of copying elements, for those who do something in between. Everybody else calls
+// OdDgDatabase::cloneElementsToOwnerId.
+#pragma once
+
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdDgIdMapping.h"
+
+class OdDgCloning {
+ public:
+  // The copies bring along what they refer to, or go on referring to it.
+  OdDgCloning(OdDgIdMapping& mapping, OdDgDatabase& from, bool bringsAlong, int duplicates = 1);
+
+  // A copy still refers to what its original refers to, in terms of the design that it comes from.
+  // Without an owner it gets the place that its kind has. Null when something stands for the
+  // original already.
+  OdDgElementPtr copy(OdDgElement& original, const OdDgElementPtr& owner = nullptr);
+  // A new element that takes the place which a copy would have.
+  void replaceCopy(OdDgElement& original, OdDgElement& by, const OdDgElementPtr& owner);
+  // The level, line style and colour of an element will be needed.
+  void wantSymbology(OdDgElement& of);
+  void copyWanted();
+
+  // Gives the copies their places and makes them refer to each other.
+  void finish();
+
+ private:
+  using Copy = OdDgIdMapping::Copy;
+  OdDgElementPtr copyWithComponents(OdDgElement& original, OdDgElementId replaced,
+                                    const OdDgElementPtr& owner, bool isComponent);
+  OdDgElementId findExisting(const OdDgElement& original, const OdDgElement* owner) const;
+  void wantContents(const OdDgElement& original);
+  void place(const Copy& c);
+  OdDgElementPtr openOwner(const Copy& c);
+
+  OdDgIdMapping& m_;
+  OdDgDatabase &from_, &to_;
+  bool bringsAlong_;
+};

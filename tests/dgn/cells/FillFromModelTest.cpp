@@ -1,0 +1,149 @@
+// Cells and shared cells that take over what a model shows.
+#include <gtest/gtest.h>
+
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "tests/dgn/curves/Drawn.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+// A design with a model that shows a bit of everything, its own shared cells and another model
+// included, and an empty design with other units.
+struct FillFromModel : testing::TestWithParam<bool> {
+  DgnModule module;
+  OdDgDatabasePtr source = design(1000), target = GetParam() ? source : design(20000);
+  OdDgModelPtr shown = source->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+
+  static OdDgDatabasePtr design(double uors) {
+    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+    database->createDefaultContent(true);
+    const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+    model->setStorageUnit(model->getStorageUnit(), uors);
+    return database;
+  }
+  static OdSmartPtr<OdDgLine3d> line(const OdGePoint3d& from, const OdGePoint3d& to) {
+    const auto e = odNew<OdDgLine3d>();
+    e->setStartPoint(from);
+    e->setEndPoint(to);
+    return e;
+  }
+
+  void SetUp() override {
+    const auto level = odNew<OdDgLevelTableRecord>();
+    level->setName("Doors");
+    source->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+    const double uors = shown->convertWorkingUnitsToUORs(1);
+
+    const auto definition = odNew<OdDgSharedCellDefinition>();
+    source->addNonModelElement(definition);
+    definition->setName("Door");
+    const auto leaf = line({0, 0, 0}, {2 * uors, 0, 0});
+    leaf->setColorIndex(kDgByCell);
+    definition->add(leaf);
+    definition->add(line({0, 0, 0}, {0, 2 * uors, 0}));
+
+    const auto other = odNew<OdDgModel>();
+    other->setName("Site");
+    source->models().add(other);
+    other->addElement(line({1, 1, 0}, {9, 1, 0}));
+
+    const auto cell = odNew<OdDgCellHeader3d>();
+    cell->add(line({7, 0, 1}, {8, 0, 2}));
+    const auto door = odNew<OdDgSharedCellReference>();
+    door->setDatabase(source);
+    door->setDefinitionName("Door");
+    door->setOrigin({3, 4, 0});
+    door->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(1 / uors)) *
+                            OdGeMatrix3d::rotation(1, OdGeVector3d::kZAxis));
+    door->setColorIndex(3);
+    door->setLevelEntryId(level->getEntryId());
+    const auto circle = odNew<OdDgEllipse3d>();
+    circle->setPrimaryAxis(2);
+    circle->setSecondaryAxis(2);
+    const auto hidden = line({0, 0, 0}, {100, 0, 0});
+    hidden->setInvisibleFlag(true);
+    for (const OdDgElementPtr& e :
+         std::vector<OdDgElementPtr>{line({0, 0, 0}, {5, 0, 0}), door, cell, hidden, circle})
+      shown->addElement(e);
+  }
+  void attachSite() {
+    const auto site = odNew<OdDgReferenceAttachmentHeader>();
+    site->setModelName("Site");
+    site->setScale(1);
+    site->setMasterOrigin({50, 0, 0});
+    site->setDisplayFlag(true);
+    shown->addElement(site);
+  }
+};
+INSTANTIATE_TEST_SUITE_P(, FillFromModel, testing::Bool(), [](const auto& info) {
+  return info.param ? "OfTheSameDesign" : "OfAnotherDesign";
+});
+
+TEST_P(FillFromModel, ASharedCellDrawsTheSame) {
+  attachSite();
+  shown->setGlobalOrigin({1, 2, 0});
+  const std::vector<Drawn> expected = drawn(*shown, source);
+  ASSERT_EQ(expected.size(), 6u);
+
+  const auto definition = odNew<OdDgSharedCellDefinition>();
+  target->addNonModelElement(definition);
+  definition->setName("House");
+  target->startTransaction();
+  ASSERT_TRUE(definition->fillFromModel(*shown));
+  const auto model = odNew<OdDgModel>();
+  model->setName("Town");
+  target->models().add(model);
+  const auto house = odNew<OdDgSharedCellReference>();
+  house->setDatabase(target);
+  house->setDefinitionName("House");
+  house->setOrigin({1, 2, 0});
+  house->setTransformation(
+      OdGeMatrix3d::scaling(OdGeScale3d(1 / shown->convertWorkingUnitsToUORs(1))));
+  model->addElement(house);
+  const std::vector<Drawn> got = drawn(*model, target);
+  EXPECT_TRUE(isNear(got, expected, 1e-9));
+  for (size_t i = 0; i < std::min(got.size(), expected.size()); ++i) {
+    const auto levelName = [](const Drawn& d) {
+      return OdDgElementId::from(d.traits.layer).open<OdDgLevelTableRecord>()->getName();
+    };
+    EXPECT_EQ(got[i].traits.color, expected[i].traits.color) << i;
+    EXPECT_EQ(levelName(got[i]), levelName(expected[i])) << i;
+  }
+  target->abortTransaction();
+  EXPECT_TRUE(drawn(*definition, target).empty());
+}
+
+TEST_P(FillFromModel, ACellPutsItWhereItLies) {
+  const auto town = odNew<OdDgModel>();
+  town->setName("Town");
+  target->models().add(town);
+  const double uors = town->convertWorkingUnitsToUORs(1);
+  const auto cell = odNew<OdDgCellHeader3d>();
+  town->addElement(cell);
+  const auto empty = odNew<OdDgModel>();
+  source->models().add(empty);
+  EXPECT_FALSE(cell->fillFromModel(*empty));
+  cell->setOrigin({100, 0, 0});
+  cell->setTransformation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis), false);
+  ASSERT_TRUE(cell->fillFromModel(*shown));
+  // A UOR stays a UOR.
+  const OdGeMatrix3d placement =
+      OdGeMatrix3d::translation({100, 0, 0}) *
+      OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis) *
+      OdGeMatrix3d::scaling(OdGeScale3d(shown->convertWorkingUnitsToUORs(1) / uors));
+  std::vector<Drawn> expected = drawn(*shown, source), got = drawn(*cell, target);
+  ASSERT_EQ(got.size(), expected.size());
+  got.pop_back(), expected.pop_back();  // a smaller circle has fewer points
+  for (Drawn& d : expected)
+    for (OdGePoint3d& p : d.points) p = placement * p;
+  EXPECT_TRUE(isNear(got, expected, 1e-9));
+}
+
+}  // namespace
