@@ -173,6 +173,11 @@ void OdDgLevelTableRecord::references(OdDgReferenceVisitor& v) {
   if (getUseOverrideColorFlag()) v.color(override_.color);
 }
 
+void OdDgLevelTable::references(OdDgReferenceVisitor& v) {
+  OdDgTable::references(v);
+  v.element(referenceAttachment_);
+}
+
 void OdDgLevelTable::fields(OdDgFiler& f) {
   f.u16(value0_);
   f.u16(flags_);

@@ -112,6 +112,7 @@ class OdDgLevelTable : public OdDgTable {
   OdString getAttachmentKey() const { return getStringLinkage(42); }
   void setAttachmentKey(const OdString& text) { setStringLinkage(42, text); }
   ODDG_FLAG(LevelTableFlag0, flags_, 1)
+  void references(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;
