@@ -251,8 +251,14 @@ OdDgElementPtr OdDgDatabase::openTable(int type, int kind, OdDgOpenMode mode) co
 
 OdDgLevelTablePtr OdDgDatabase::findReferenceLevelTable(OdDgElementId attachment) const {
   OdDgLevelTablePtr found;
+  if (attachment.isNull()) return found;
   forEachNonModelElement<OdDgLevelTable>(kOdDgForRead, [&](OdDgLevelTable& table) {
-    if (!found && table.getReferenceAttachmentHandle() == attachment.getHandle()) found = &table;
+    // Where the handle leads nowhere, a path may.
+    const uint64_t handle = table.getReferenceAttachmentHandle();
+    const bool isKnown = byHandle_.count(handle);
+    if (!found &&
+        attachment.getHandle() == (isKnown ? handle : table.getAttachmentValueFromPathLinkage()))
+      found = &table;
   });
   return found;
 }

@@ -7,6 +7,7 @@
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/OdDgStringLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "tests/dgn/curves/Drawn.h"
@@ -165,6 +166,33 @@ TEST_F(References, AreClippedByPointsAndElements) {
   attachment->setClipPointsCount(4);
   for (int i = 0; i < 4; ++i) attachment->setClipPoint(i, {i % 3 ? far : -far, i > 1 ? far : -far});
   EXPECT_FALSE(attachment->getClipBoundary(boundary));
+}
+
+// The levels of a reference within a reference are found by the path that leads to it.
+TEST_F(References, LevelTablesNameAnAttachmentOrItsPath) {
+  const OdDgDatabasePtr database = design(1);
+  const auto outer = attach(*modelOf(*database), "outer.dgn", 1);
+  const auto inner = odNew<OdDgReferenceOverride>();
+  inner->setAttachmentPath({77});
+  outer->components()->append(inner);
+  const OdDgElementId main = database->getTable<OdDgLevelTable>()->elementId();
+  auto add = [&](uint64_t handle, OdDgValueList<uint64_t> path) {
+    const auto table = odNew<OdDgLevelTable>();
+    table->setReferenceAttachmentHandle(handle);
+    const auto linkage = odNew<OdDgReferenceAttachPathLinkage>();
+    linkage->path = path;
+    table->addLinkage(linkage.get());
+    database->addNonModelElement(table);
+    return table->elementId();
+  };
+  const uint64_t outerHandle = outer->elementId().getHandle();
+  const OdDgElementId nested = add(0xABCDEF, {outerHandle, 77});
+  const OdDgElementId direct = add(outerHandle, {outerHandle, 77});
+  add(outerHandle, {});  // comes too late
+  EXPECT_EQ(database->findReferenceLevelTable(inner->elementId())->elementId(), nested);
+  EXPECT_EQ(database->findReferenceLevelTable(outer->elementId())->elementId(), direct);
+  EXPECT_FALSE(database->findReferenceLevelTable({}));
+  EXPECT_EQ(database->getTable<OdDgLevelTable>()->elementId(), main);
 }
 
 }  // namespace
