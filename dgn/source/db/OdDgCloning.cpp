@@ -243,8 +243,10 @@ void OdDgCloning::place(const Copy& c) {
       const auto record = OdDgTableRecord::cast(c.copy);
       if (const auto model = OdDgModel::cast(owner))
         model->addElement(c.copy);
-      else if (table && record && !record->getName().isEmpty())
+      else if (OdDgLevelTable::cast(table))
         table->add(record);
+      else if (table && record && !record->getName().isEmpty())
+        table->OdDgTable::add(record);  // the styles that it names may come later
       else if (owner && owner->components())
         owner->components()->append(c.copy);
       else

@@ -3,6 +3,7 @@
 
 #include <QTemporaryDir>
 
+#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgLevelFilterTable.h"
@@ -185,6 +186,39 @@ TEST_F(Styles, DimensionStylesAreNumberedByTheirTable) {
   const auto lost = odNew<DimStyle>();
   lost->setReferencedStyleEntryId(9);
   EXPECT_EQ(codeOf([&] { add<OdDgDimStyleTable>(lost, "C"); }), eInvalidInput);
+}
+
+// The other design has other styles under the same numbers.
+TEST_F(Styles, StylesBringAlongTheStylesThatTheyName) {
+  const auto parent = odNew<OdDgTextStyleTableRecord>(), child = odNew<OdDgTextStyleTableRecord>();
+  add<OdDgTextStyleTable>(parent, "Parent");
+  child->setDatabase(database);
+  child->setParentTextStyleEntryId(parent->getEntryId());
+  add<OdDgTextStyleTable>(child, "Child");
+  const auto base = odNew<DimStyle>(), style = odNew<DimStyle>();
+  add<OdDgDimStyleTable>(base, "Base");
+  style->setReferencedStyleEntryId(base->getEntryId());
+  add<OdDgDimStyleTable>(style, "Style");
+  style->setTextStyleEntryId(child->getEntryId());
+
+  const OdDgDatabasePtr target = odNew<OdDgDatabase>();
+  target->createDefaultContent(true);
+  const auto table = target->getTable<OdDgDimStyleTable>(kOdDgForWrite);
+  const auto other = odNew<DimStyle>();
+  other->setName("Other");
+  table->add(other);
+  const auto mapping = odNew<OdDgIdMapping>();
+  database->cloneElementsToOwnerId({style->elementId()}, table->elementId(), *mapping);
+  const auto copy = table->getAt(OdString("Style")).open<DimStyle>();
+  ASSERT_TRUE(copy);
+  ASSERT_TRUE(table->openRecord(copy->getReferencedStyleEntryId()));
+  EXPECT_EQ(table->openRecord(copy->getReferencedStyleEntryId())->getName(), "Base");
+  const auto texts = target->getTable<OdDgTextStyleTable>();
+  const auto text = texts->openRecord(copy->getTextStyleEntryId());
+  ASSERT_TRUE(text);
+  EXPECT_EQ(text->getName(), "Child");
+  ASSERT_TRUE(texts->openRecord(text->getParentTextStyleEntryId()));
+  EXPECT_EQ(texts->openRecord(text->getParentTextStyleEntryId())->getName(), "Parent");
 }
 
 TEST_F(Styles, FiltersKeepTheirConditionsByMember) {

@@ -8,6 +8,7 @@
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgn/source/tables/OdDgViewParameters.h"
 #include "tests/support/dgn.h"
 
 namespace {
@@ -251,6 +252,59 @@ TEST_F(Views, FittingLeavesAMargin) {
   EXPECT_NEAR(view->getDelta().y, 102, 0.01);
   EXPECT_NEAR(view->getDelta().z, 143.42, 0.01);
   EXPECT_NEAR(view->getOrigin().x, -17.67, 0.01);
+}
+
+TEST_F(Views, ANewViewLooksDownFromAbove) {
+  const OdDgViewParameters p = getViewParameters(*odNew<OdDgView>());
+  EXPECT_TRUE(p.position.isEqualTo({5e6, 5e6, -1}));
+  EXPECT_TRUE(p.target.isEqualTo({5e6, 5e6, -2}));
+  EXPECT_TRUE(p.direction.isEqualTo(OdGeVector3d::kZAxis));
+  EXPECT_EQ(p.fieldWidth, 1e7);
+  EXPECT_EQ(p.lensLength, 50);
+  EXPECT_EQ(p.renderMode, 0);
+}
+
+TEST_F(Views, TheEyeOfAViewCanBeMoved) {
+  const auto view = odNew<OdDgView>();
+  OdDgViewParameters p = getViewParameters(*view);
+  p.target = {10, 20, 30};
+  p.position = {10, 19, 30};
+  p.direction = {0, -1, 0};
+  p.upVector = {0, 0, 1};
+  p.fieldWidth = 40;
+  p.fieldHeight = 30;
+  p.frontClipDistance = 0;
+  p.backClipDistance = -99;
+  for (int mode = 0; mode < 7; ++mode) {
+    p.renderMode = mode;
+    applyViewParameters(*view, p);
+    EXPECT_EQ(getViewParameters(*view).renderMode, mode);
+  }
+  const OdDgViewParameters moved = getViewParameters(*view);
+  EXPECT_TRUE(moved.direction.isEqualTo(p.direction));
+  EXPECT_TRUE(moved.upVector.isEqualTo(p.upVector));
+  EXPECT_NEAR(moved.fieldWidth, 40, 1e-9);
+  EXPECT_NEAR(moved.frontClipDistance, 0, 1e-9);
+  EXPECT_NEAR(moved.backClipDistance, -99, 1e-9);  // there is a depth, too
+  // What the view shows is centred on the target.
+  EXPECT_TRUE((view->getRotation() * p.target)
+                  .convert2d()
+                  .isEqualTo(view->getExtents().center().convert2d(), 1e-9));
+
+  p.isPerspective = true;
+  p.lensLength = 35;
+  p.fieldWidth = p.fieldHeight = 1;
+  applyViewParameters(*view, p);
+  const OdDgViewParameters seen = getViewParameters(*view);
+  EXPECT_TRUE(view->getUseCameraFlag());
+  EXPECT_NEAR(seen.lensLength, 35, 1e-9);
+  EXPECT_TRUE(seen.position.isEqualTo(p.position, 1e-9));
+  EXPECT_TRUE(seen.lowerLeftCorner.isEqualTo({0, 0}, 1e-9));
+  EXPECT_TRUE(seen.upperRightCorner.isEqualTo({1, 1}, 1e-9));
+
+  p.upVector = p.direction;
+  EXPECT_THROW(applyViewParameters(*view, p), OdError);
+  EXPECT_TRUE(getViewParameters(*view).upVector.isEqualTo(seen.upVector, 1e-9));
 }
 
 }  // namespace
