@@ -4,6 +4,7 @@
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
+#include "dgn/source/tables/OdDgNonDBROCollection.h"
 
 class OdDgModel;
 struct OdGiClipBoundary;
@@ -52,6 +53,7 @@ class OdDgSharedCellDefinition : public OdDgGraphicsElement {
   OdGePoint3d origin_;
 };
 using OdDgSharedCellDefinitionPtr = OdSmartPtr<OdDgSharedCellDefinition>;
+using OdDgSharedCellDefinitionTable = OdDgNonDBROCollection<OdDgSharedCellDefinition>;
 
 class OdDgSharedCellReference : public OdDgGraphicsElement {
   ODDG_ELEMENT(OdDgSharedCellReference, OdDgGraphicsElement, 35, 0)

@@ -197,6 +197,13 @@ void OdDgTagDefinitionSet::fields(OdDgFiler& f) {
   f.bytes(payload.bytes, payload.bytes.size());
 }
 
+void OdDgTagDefinitionSet::setRawData(const std::vector<uint8_t>& record) {
+  prepareWrite();
+  raw_ = true;
+  definitions_.clear();
+  data_ = record;
+}
+
 const OdDgTagDefinition* OdDgTagDefinitionSet::getDefinitionById(uint16_t id) const {
   const auto it = std::find_if(definitions_.begin(), definitions_.end(),
                                [id](const OdDgTagDefinition& d) { return d.id_ == id; });

@@ -4,7 +4,7 @@
 #include <deque>
 #include <variant>
 
-#include "dgn/source/elements/OdDgElement.h"
+#include "dgn/source/tables/OdDgNonDBROCollection.h"
 
 // Reading a value as another type than its own raises 5.
 class OdDgTagValue {
@@ -69,6 +69,9 @@ class OdDgTagDefinitionSet : public OdDgElement {
   enum Kind : uint32_t { kTags = 0x74536574, kStore = 0x64537472, kXml = 0x584D4C66 };
   uint32_t getKind() const { return kind_; }
   const std::vector<uint8_t>& getData() const { return data_; }  // of the other kinds
+  // A record that can't be understood is kept whole, and so is what somebody puts in its place.
+  bool isRawDataMode() const { return raw_; }
+  void setRawData(const std::vector<uint8_t>& record);
   int getSpecialSubType() const override;
 
  protected:
@@ -83,6 +86,7 @@ class OdDgTagDefinitionSet : public OdDgElement {
   std::vector<uint8_t> data_;
   bool raw_ = false;  // data_ is the whole record, which can't be understood
 };
+using OdDgTagDefinitionSetTable = OdDgNonDBROCollection<OdDgTagDefinitionSet>;
 
 // The bytes that another element keeps in such an element; none for others.
 std::vector<uint8_t> storedDataOf(const OdDgElement& store);

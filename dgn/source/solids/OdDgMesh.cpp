@@ -65,6 +65,7 @@ void storeIn(OdDgMesh& mesh, const OdSmartPtr<OdDgMatrixHeader>& h, const std::v
     data->setFormat(format);
     data->setValues(
         {values.begin() + long(i), values.begin() + long(std::min(values.size(), i + most))});
+    data->setDeclaredCount(int32_t(data->getValues().size()));
     h->components()->append(data);
   }
   mesh.components()->append(h);

@@ -121,6 +121,8 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   void setOverrideField10(int value);
   double getInfoLength() const;
   void setInfoLength(double value);
+  bool getExtraBit7InvertedFlag() const { return !record_.bit(428, 7); }
+  void setExtraBit7InvertedFlag(bool on) { setField(428, 7, 1, !on); }
   bool getInfoSwitch3Flag() const { return !infoFlag(Info::kWordC, 4); }
   void setInfoSwitch3Flag(bool on) { setInfoFlag(Info::kWordC, 4, !on); }
 

@@ -24,12 +24,13 @@ static void number(OdDgFiler& f, double& v) { f.real(v); }
 
 template <class T>
 void OdDgMatrixData<T>::fields(OdDgFiler& f) {
-  auto count = uint32_t(values_.size()), declared = count;
+  if (!f.reading() && values_.size() > maxValueCount()) throw OdError(eInvalidInput);
+  auto count = uint32_t(values_.size());
   f.kept(data_);
   f.u32(count);
-  f.u32(declared);
+  f.i32(declaredCount_);
   f.u32(format_);
-  f.u32(last_);
+  f.i32(last_);
   f.list(values_, count, sizeof(T), [&f](T& v) { number(f, v); });
 }
 template class OdDgMatrixData<int32_t>;

@@ -9,9 +9,12 @@ class OdDgMatrixHeader : public OdDgElement {
   ODDG_ELEMENT(OdDgMatrixHeader, OdDgElement, 101, 0)
   OdDgMatrixHeader() { makeComplex(); }
   enum Kind { kPoints = 2, kNormals = 4 };
-  ODDG_VALUE(int32_t, ValuesPerEntry, values_[0])
-  ODDG_VALUE(int32_t, EntriesPerRow, values_[1])
-  ODDG_VALUE(int32_t, Kind, values_[2])
+  int32_t getValuesPerEntry() const { return values_[0]; }  // setting these raises 5 below 1
+  int32_t getEntriesPerRow() const { return values_[1]; }
+  int32_t getKind() const { return values_[2]; }
+  void setValuesPerEntry(int32_t n) { setPositive(values_[0], n); }
+  void setEntriesPerRow(int32_t n) { setPositive(values_[1], n); }
+  void setKind(int32_t kind) { setPositive(values_[2], kind); }
   ODDG_VALUE(int32_t, Field4, values_[3])
   ODDG_VALUE(int32_t, Field5, values_[4])  // the kind of the lists that point into these numbers
 
@@ -20,6 +23,11 @@ class OdDgMatrixHeader : public OdDgElement {
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
 
  private:
+  void setPositive(int32_t& member, int32_t value) {
+    prepareWrite();
+    if (value < 1) throw OdError(eInvalidInput);
+    member = value;
+  }
   uint8_t data_[72] = {};  // means nothing to us
   int32_t values_[5] = {1, 1, 1, 0, 0};
 };
@@ -30,28 +38,42 @@ class OdDgMatrixData : public OdDgElement {
  public:
   const std::vector<T>& getValues() const { return values_; }
   void setValues(const std::vector<T>& values) { prepareWrite(), values_ = values; }
+  // Whoever made the numbers may tell their count besides, and what they are in some bits.
+  ODDG_VALUE(int32_t, DeclaredCount, declaredCount_)
   ODDG_VALUE(uint32_t, Format, format_)
+  int getFormatField(int field) const { return int(format_ >> 4 * field & 15); }
+  void setFormatField(int field, int value) {
+    setFormat((format_ & ~(15u << 4 * field)) | uint32_t(value & 15) << 4 * field);
+  }
 
  protected:
-  void fields(OdDgFiler& f) override;
+  void fields(OdDgFiler& f) override;  // 5 for more values than a piece may have
+  virtual size_t maxValueCount() const = 0;
 
   std::vector<T> values_;
+  uint32_t format_ = 0x10;
 
  private:
   uint8_t data_[72] = {};
-  uint32_t format_ = 0x10, last_ = 0;
+  int32_t declaredCount_ = 0, last_ = 0;
 };
 
 class OdDgMatrixIntegerData : public OdDgMatrixData<int32_t> {
   ODDG_ELEMENT(OdDgMatrixIntegerData, OdDgElement, 102, 0)
   static constexpr size_t kMaxValueCount = 32518;
+  ODDG_FLAG(FormatBit12, format_, 0x1000)
+
+ protected:
+  size_t maxValueCount() const override { return kMaxValueCount; }
 };
 
 class OdDgMatrixDoubleData : public OdDgMatrixData<double> {
   ODDG_ELEMENT(OdDgMatrixDoubleData, OdDgElement, 103, 0)
   static constexpr size_t kMaxValueCount = 16259;
+  ODDG_FLAG(FormatBit8, format_, 0x100)
 
  protected:
+  size_t maxValueCount() const override { return kMaxValueCount; }
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
 
  private:

@@ -13,6 +13,7 @@
 #include "dgn/source/tableelements/OdDgTablePrototypeElement.h"
 #include "dgn/source/tables/OdDgDgnStoreHeader.h"
 #include "dgn/source/tables/OdDgDictionaryTable.h"
+#include "dgn/source/tables/OdDgMatrix.h"
 #include "tests/support/dgn.h"
 
 namespace {
@@ -192,6 +193,28 @@ TEST_F(Collections, ProgramsFindWhatTheyHaveKept) {
   ASSERT_TRUE(app);
   EXPECT_EQ(app->getData(), (std::vector<uint8_t>{1, 2, 3, 4}));
   EXPECT_TRUE(record(loaded->getTable<OdDgMaterialTable>(), "Steel"));
+}
+
+TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
+  const auto header = odNew<OdDgMatrixHeader>();
+  EXPECT_THROW(header->setKind(0), OdError);
+  EXPECT_THROW(header->setEntriesPerRow(-1), OdError);
+  database->addNonModelElement(header);
+  const auto numbers = odNew<OdDgMatrixDoubleData>();
+  std::vector<double> values(OdDgMatrixDoubleData::kMaxValueCount + 1, 0.5);
+  numbers->setValues(values);
+  numbers->setDeclaredCount(7);
+  numbers->setFormatField(3, 9);
+  header->components()->append(numbers);
+  EXPECT_THROW(throughFile(), OdError);
+  values.pop_back();
+  numbers->setValues(values);
+  const auto again =
+      throughFile()->getElementId(numbers->elementId().getHandle()).open<OdDgMatrixDoubleData>();
+  ASSERT_TRUE(again);
+  EXPECT_EQ(again->getValues(), values);
+  EXPECT_EQ(again->getDeclaredCount(), 7);
+  EXPECT_EQ(again->getFormat(), 0x9010u);
 }
 
 }  // namespace

@@ -67,7 +67,7 @@ const std::vector<Setting>& settings() {
 #define INFO_CHOICE(Name, choice, usual)
   static const std::vector<Setting> all = {
 #include "dgn/source/tables/OdDgDimStyleSettings.def"
-      SETTING(InfoSwitch3Flag, bool, true)};
+      SETTING(InfoSwitch3Flag, bool, true) SETTING(ExtraBit7InvertedFlag, bool, true)};
 #undef SETTING
 #undef VALUE
 #undef FLAG
