@@ -1,5 +1,6 @@
 #include "dgn/source/elements/OdDgDimensionTextLinkage.h"
 
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 
 ODRX_DEFINE(OdDgDimensionTextItemLinkage)
@@ -36,6 +37,11 @@ void OdDgDimensionTextItemLinkage::fields(OdDgFiler& f) {
     map.serialize(f.out());
   }
   f.u16(justification);
+}
+
+void OdDgDimensionTextItemLinkage::references(OdDgReferenceVisitor& v) {
+  if (fontNumber) v.font(fontNumber);
+  properties_.references(v);
 }
 
 // --- a text style in parts

@@ -18,6 +18,7 @@ class OdDgDimensionTextItemLinkage : public OdDgDimensionLinkage, public OdDgTex
   uint16_t justification = 0;
   LinkageType getLinkageType() const override { return kTextItem; }
   void fields(OdDgFiler& f) override;
+  void references(OdDgReferenceVisitor& v) override;
   const TextExtendedPropertiesData& extendedProperties() const override { return properties_; }
 
  protected:

@@ -256,14 +256,5 @@ OdGiTextStyle OdDgTextExtendedProperties::getGiTextStyle() const {
 void OdDgTextExtendedProperties::references(OdDgReferenceVisitor& v) {
   OdDgGraphicsElement::references(v);
   v.font(fontEntryId_);
-  if (properties_.has(Data::kBigFont)) v.font(properties_.bigFont);
-  if (properties_.has(Data::kTextStyle)) v.textStyle(properties_.textStyleId);
-  if (properties_.has(Data::kColor)) v.color(properties_.color);
-  const auto symbology = [&v](SymbologyRecord& s) { v.lineStyle(s.lineStyle), v.color(s.color); };
-  if (properties_.has(Data::kUnderlineStyle)) symbology(properties_.underline);
-  if (properties_.has(Data::kOverlineStyle)) symbology(properties_.overline);
-  if (properties_.has(Data::kBackground)) {
-    symbology(properties_.backgroundBorder);
-    v.color(properties_.backgroundFillColor);
-  }
+  properties_.references(v);
 }

@@ -1,5 +1,7 @@
 #include "dgn/source/text/TextExtendedPropertiesData.h"
 
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+
 void TextExtendedPropertiesData::fields(OdDgFiler& f) {
   if (styleOverrides) set(kStyleOverrides, true);
   f.u16(flags);
@@ -33,6 +35,16 @@ void TextExtendedPropertiesData::fields(OdDgFiler& f) {
   if (has(kExtLength)) f.real(extLength);
   if (has(kStyleOverrides)) f.u64(styleOverrides);
   if (has(kColor)) f.u32(color);
+}
+
+void TextExtendedPropertiesData::references(OdDgReferenceVisitor& v) {
+  const auto symbology = [&v](SymbologyRecord& s) { v.lineStyle(s.lineStyle), v.color(s.color); };
+  if (has(kBigFont)) v.font(bigFont);
+  if (has(kTextStyle)) v.textStyle(textStyleId);
+  if (has(kColor)) v.color(color);
+  if (has(kUnderlineStyle)) symbology(underline);
+  if (has(kOverlineStyle)) symbology(overline);
+  if (has(kBackground)) symbology(backgroundBorder), v.color(backgroundFillColor);
 }
 
 void TextExtendedPropertiesData::scaleXY(double along, double across) {

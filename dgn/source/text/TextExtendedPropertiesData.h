@@ -6,6 +6,8 @@
 #include "dgn/source/elements/LinkageMap.h"
 #include "dgn/source/io/OdDgFiler.h"
 
+class OdDgReferenceVisitor;
+
 struct TextExtendedPropertiesData {
   static constexpr uint16_t kPrimaryId = 0x80D4;
   enum Flag : uint16_t {
@@ -81,6 +83,7 @@ struct TextExtendedPropertiesData {
 
   void fields(OdDgFiler& f);
   void read(OdByteReader record);  // of a damaged one, what is there
+  void references(OdDgReferenceVisitor& v);
   void scaleXY(double along, double across);  // lengths only
   // False, and the defaults, when there is no such linkage.
   bool load(const LinkageMap& from);
