@@ -89,10 +89,10 @@ enum OdDgDimInfoFlag {
   kDimSecondaryToleranceNoReduction = 5 << 5 | 14,
   kDimNoteCurvedLeader = 10 << 5 | 15,
   kDimOrdinateFlagB = 10 << 5 | 18,  // texts keep their place when they overlap
-  kDimFitFlagB = 19 << 5 | 3,
-  kDimFitFlagA = 19 << 5 | 4,
+  kDimFitFlagA = 19 << 5 | 3,
+  kDimUsualMinimumLeader = 19 << 5 | 4,  // twice the width of a terminator
   kDimHasLeaderElbow = 19 << 5 | 5,
-  kDimUsualMinimumLeader = 19 << 5 | 7,  // twice the width of a terminator
+  kDimFitFlagB = 19 << 5 | 7,
   kDimTextMoved = 19 << 5 | 8
 };
 // Doubles that lie there.

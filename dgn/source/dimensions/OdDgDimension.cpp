@@ -353,14 +353,15 @@ std::vector<OdSmartPtr<OdDgDimensionTextItemLinkage>> OdDgDimension::getTextItem
 void OdDgDimension::setTextStyleEntryId(uint32_t entryId) {
   change();
   textStyleEntryId_ = entryId;
-  removeLinkages(OdDgDimensionTextStyleDataLinkage::kPrimaryId);
-  if (const auto style = getTextStyleOverride()) {
+  if (const auto style = OdDgDimensionTextStyleDataLinkage::takeTextStyle(*this, entryId)) {
     flags_.set(kDimUnderlineText, style->getUnderline());
     flags_.set(kDimFractionInText, style->getTextFlag10());
   }
 }
 
 OdDgTextStyleTableRecordPtr OdDgDimension::getTextStyleOverride() const {
+  if (const auto settings = findLinkage<OdDgDimensionTextStyleDataLinkage>())
+    return settings->createTextStyle(database());
   return database() ? database()->getTable<OdDgTextStyleTable>()->openRecord(textStyleEntryId_)
                     : nullptr;
 }

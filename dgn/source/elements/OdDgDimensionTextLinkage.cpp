@@ -116,6 +116,17 @@ void OdDgDimensionTextStyleDataLinkage::setFromTextStyle(const OdDgTextStyleTabl
   if (restricted) data.reservedDoubleA = 1;
 }
 
+OdSmartPtr<OdDgTextStyleTableRecord> OdDgDimensionTextStyleDataLinkage::takeTextStyle(
+    OdDgElement& element, uint32_t entryId) {
+  OdDgDatabase* const database = element.database();
+  const auto style =
+      database && entryId ? database->getTable<OdDgTextStyleTable>()->openRecord(entryId) : nullptr;
+  OdDgDimensionTextStyleDataLinkage settings;
+  if (style) settings.setFromTextStyle(*style, true);
+  element.replaceLinkage(settings.hasData() ? &settings : nullptr);
+  return style;
+}
+
 OdSmartPtr<OdDgTextStyleTableRecord> OdDgDimensionTextStyleDataLinkage::createTextStyle(
     OdDgDatabase* database) const {
   const auto style = odNew<OdDgTextStyleTableRecord>();

@@ -5,6 +5,7 @@
 #include "dgn/source/tables/TextStyleData.h"
 #include "dgn/source/text/OdDgTextProperties.h"
 
+class OdDgElement;
 class OdDgTextStyleTableRecord;
 
 // A text of one segment, with its own font, size and decorations. Sizes are in UORs.
@@ -38,6 +39,9 @@ class OdDgDimensionTextStyleDataLinkage : public OdDgAttributeLinkage {
   // With what the style takes from its parent. Restricted: without font, size, colour and whatever
   // else a dimension sets itself.
   void setFromTextStyle(const OdDgTextStyleTableRecord& style, bool restricted);
+  // Gives a dimension or dimension style the settings of a text style of its design, in place of
+  // others that it may have. Null when there is no such style.
+  static OdSmartPtr<OdDgTextStyleTableRecord> takeTextStyle(OdDgElement& element, uint32_t entryId);
   // A style of its own that is in no table.
   OdSmartPtr<OdDgTextStyleTableRecord> createTextStyle(OdDgDatabase* database) const;
   void fields(OdDgFiler& f) override;

@@ -201,12 +201,7 @@ void OdDgDimStyleTableRecord::setSymbolKindSet(int slot, int kind) {
 void OdDgDimStyleTableRecord::setTextStyleEntryId(uint32_t entryId) {
   prepareWrite();
   record_.set(kTextStyle, entryId);
-  const auto style = database() && entryId
-                         ? database()->getTable<OdDgTextStyleTable>()->openRecord(entryId)
-                         : nullptr;
-  OdDgDimensionTextStyleDataLinkage settings;
-  if (style) settings.setFromTextStyle(*style, true);
-  replaceLinkage(settings.hasData() ? &settings : nullptr);
+  const auto style = OdDgDimensionTextStyleDataLinkage::takeTextStyle(*this, entryId);
   if (!style) return;
   const uint32_t flags = style->getSettings().textFlags;
   setUnderlineTextFlag(flags & TextStyleData::kUnderline);
