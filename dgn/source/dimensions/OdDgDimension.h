@@ -133,6 +133,10 @@ class OdDgDimension : public OdDgGraphicsElement {
   OdSmartPtr<OdDgTextStyleTableRecord> getTextStyleOverride() const;
   uint64_t getDimStyleHandle() const { return dimStyleHandle_; }
   void setDimStyleHandle(uint64_t handle);
+  uint32_t getDimStyleEntryId() const;        // 0 without a style; 63 when it names something else
+  void setDimStyleEntryId(uint32_t entryId);  // nothing changes for one that isn't there
+  // Follows the style and takes its settings over, as they are now. False when there is none.
+  bool applyDimStyle(uint32_t entryId);
 
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;

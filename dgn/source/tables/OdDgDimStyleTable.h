@@ -101,6 +101,11 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   void setPrimaryAltThreshold(double value) { setThreshold(448, value); }
   void setSecondaryAltThreshold(double value) { setThreshold(460, value); }
 
+  // All that is set for a type of dimension.
+  uint32_t getTemplate(int dimensionType) const {
+    return record_.get<uint32_t>(templateAt(dimensionType));
+  }
+
   // --- symbols, by their slots 0 to 7. The last has no font, the last two have no name; 28 for
   // what isn't there.
   uint32_t getSymbolFont(int slot) const;

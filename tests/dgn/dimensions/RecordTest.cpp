@@ -6,6 +6,7 @@
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
 
@@ -249,6 +250,63 @@ TEST_F(Dimensions, ChangeTheirSizesAndForm) {
   EXPECT_TRUE(static_cast<OdDgDimension&>(*in3d).getRotation().isEqualTo(d->getRotation()));
   EXPECT_TRUE(static_cast<OdDgDimension&>(*back).getRotation().isEqualTo(d->getRotation()));
   EXPECT_EQ(static_cast<OdDgDimension&>(*back).getPoint(2).texts[1], d->getPoint(2).texts[1]);
+}
+
+TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
+  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const auto style = odNew<OdDgDimStyleTableRecord>();
+  style->setName("shop");
+  style->setTextHeight(2e10);
+  style->setUseTextHeightFlag(true);
+  style->setExtensionOffset(0.25);
+  style->setPrimaryFormat(9);
+  style->setPrimaryAccuracy(8);
+  style->setAngleAccuracy(132);
+  style->setTextJustification(4);
+  style->setTextVerticalPlacement(2);
+  style->setFitOption(3);
+  style->setRightTerminator(5, kDimDot);
+  style->setLowerTolerance(0.5e10);
+  style->setToleranceTextScale(0.5);
+  style->setSymbolKind(1, 1);
+  style->setSymbolChar(1, 'x');
+  database->getTable<OdDgDimStyleTable>(kOdDgForWrite)->add(style.get());
+
+  const auto d = odNew<OdDgDimAngleSize>();
+  EXPECT_FALSE(d->applyDimStyle(style->getEntryId()));  // in no design
+  for (int i = 0; i < 2; ++i) {
+    OdDgDimPoint p;
+    p.setJustification(i ? p.kCenter : p.kManual);
+    d->addPoint(p);
+  }
+  OdDgDimTextFormat format;
+  format.flags.set(format.kShowAngle, 1);
+  d->setTextFormat(format);
+  database->addElement(d.get());
+  EXPECT_FALSE(d->applyDimStyle(77));
+  ASSERT_TRUE(d->applyDimStyle(style->getEntryId()));
+  EXPECT_EQ(d->getDimStyleEntryId(), style->getEntryId());
+  EXPECT_EQ(d->getTextInfo().textHeight, 2);
+  EXPECT_EQ(d->getTextInfo().textWidth, 0.5);  // neither has one
+  EXPECT_EQ(d->getGeometry().extensionOffset, 0.5);
+  EXPECT_EQ(d->getTextFormat().flags[format.kPrimaryFormat], 1u);
+  EXPECT_EQ(d->getTextFormat().primaryAccuracy, 3u);  // decimals of an angle
+  EXPECT_EQ(d->getPoint(0).getJustification(), OdDgDimPoint::kManual);
+  EXPECT_EQ(d->getPoint(1).getJustification(), OdDgDimPoint::kRight);
+  EXPECT_EQ(d->getTextLocation(), 2);
+  EXPECT_EQ(d->getFitMode(), 3);
+  EXPECT_EQ(d->getTool(kDimRightTerminator), uint32_t(kDimDot));
+  EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->lowerValue, 0.5);
+  EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->textHeight, 1);
+  EXPECT_EQ(d->getOption<OdDgDimOptionTerminators>()->getSymbolChar(kDimStroke), uint32_t('x'));
+  EXPECT_FALSE(d->getOption<OdDgDimOptionPrefixSymbol>());
+
+  // What the style doesn't say stays as it is.
+  style->setPrimaryFormat(4);
+  style->setSymbolKind(1, 0);
+  ASSERT_TRUE(d->applyDimStyle(style->getEntryId()));
+  EXPECT_EQ(d->getTextFormat().flags[format.kPrimaryFormat], 1u);
+  EXPECT_TRUE(d->getOption<OdDgDimOptionTerminators>());
 }
 
 }  // namespace

@@ -1,0 +1,355 @@
+// What a dimension takes over from its style. Later changes of the style don't reach it.
+//
+// Texts and marks have sizes in UORs in a style; most distances are factors of the size of a
+// character. Some numbered flags of styles have no counterpart that we know; what they would decide
+// stays as it is.
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/dimensions/OdDgDimension.h"
+#include "dgn/source/tables/OdDgDimStyleTable.h"
+#include "dgn/source/tables/OdDgFontTable.h"
+
+namespace {
+
+struct StyleTransfer {
+  using Style = OdDgDimStyleTableRecord;
+  using Info = OdDgDimensionInfoLinkage;
+  OdDgDimension& d;
+  const Style& style;
+  const double uorsPerUnit;
+  const OdSmartPtr<Info> info;
+
+  template <class T, class Change>
+  void option(bool isWanted, Change change) {
+    if (!isWanted) return;
+    const auto made = odNew<T>();
+    change(*made);
+    d.setOption(made.get());
+  }
+
+  // --- texts
+
+  static bool isFormatBit(int code) { return code == 9 || code == 11; }
+  static void takeFormat(int code, OdDgDimTextFormat& format, OdDgDimTextFormat::Flag f) {
+    constexpr int kFormats[] = {0, -1, 2, 3, -1, 5, -1, 7, -1, 1, -1, 3};
+    if (code < int(std::size(kFormats)) && kFormats[code] >= 0)
+      format.flags.set(f, uint32_t(kFormats[code]));
+  }
+
+  void text() {
+    OdDgDimTextInfo t = d.getTextInfo();
+    if (style.getUseTextHeightFlag()) t.textHeight = style.getTextHeight() / uorsPerUnit;
+    if (style.getUseTextWidthFlag()) t.textWidth = style.getTextWidth() / uorsPerUnit;
+    for (double* size : {&t.textHeight, &t.textWidth})
+      if (std::fabs(*size) <= kGeTol) *size = 0.5;
+    t.flags.set(t.kHasColor, style.getUseTextColorFlag());
+    if (style.getUseTextColorFlag()) t.color = style.getTextColor();
+    t.flags.set(t.kHasWeight, style.getDisplayBit13Flag());
+    if (style.getDisplayBit13Flag()) t.weight = style.getTextWeight();
+    if (style.getDisplayBit14Flag() &&
+        d.database()->getTable<OdDgFontTable>()->openRecord(style.getTextFont()))
+      t.font = style.getTextFont();
+    t.flags.set(t.kPrimaryFormatBit, isFormatBit(style.getPrimaryFormat()));
+    t.flags.set(t.kPrimaryAltFormat, style.getPrimaryAltEnabledFlag());
+    t.flags.set(t.kSecondaryFormatBit, isFormatBit(style.getSecondaryFormat()));
+    t.flags.set(t.kSecondaryAltFormat, style.getSecondaryAltEnabledFlag());
+    t.flags.set(t.kFractionType, uint32_t(style.getFractionKind()));
+    t.flags.set(t.kFractionAlignment, uint32_t(style.getOverrideField24()));
+    d.setTextInfo(t);
+  }
+
+  void format() {
+    OdDgDimTextFormat f = d.getTextFormat();
+    f.flags.set(f.kAngleFormat1, style.getAngleDmsFormatFlag());
+    f.flags.set(f.kAngleMode, uint32_t(style.getAngleMeasure()));
+    f.flags.set(f.kAngleFormat25, style.getAngleMeasure() == 4);
+    d.setFlag(kDimAngleFormat28, style.getAngleMeasure() == 3);
+    f.flags.set(f.kDecimalComma, style.getDecimalCommaFlag());
+    takeFormat(style.getPrimaryFormat(), f, f.kPrimaryFormat);
+    takeFormat(style.getSecondaryFormat(), f, f.kSecondaryFormat);
+    f.primaryAccuracy = style.getPrimaryAccuracy();
+    f.secondaryAccuracy = style.getSecondaryAccuracy();
+    if (d.showsAngle()) {
+      constexpr int kDecimals[] = {0, 129, 130, 132, 136, 144, 160};
+      const auto* code = std::find(std::begin(kDecimals), std::end(kDecimals),  //
+                                   style.getAngleAccuracy());
+      f.primaryAccuracy = code == std::end(kDecimals) ? 0 : uint32_t(code - kDecimals);
+    }
+    d.setTextFormat(f);
+  }
+
+  // --- geometry
+
+  void points() {
+    const bool looksDifferent = style.getOverrideExtensionColorFlag() ||
+                                style.getOverrideExtensionWeightFlag() ||
+                                style.getOverrideExtensionStyleFlag();
+    for (int i = 0; i < d.getPointsCount(); ++i) {
+      OdDgDimPoint p = d.getPoint(i);
+      if (p.getJustification() != p.kManual)
+        p.setJustification(OdDgDimPoint::Justification(style.getTextJustification()));
+      p.flags.set(p.kAltSymbology, looksDifferent);
+      d.setPoint(i, p);
+    }
+    SymbologyRecord look;
+    if (style.getOverrideExtensionColorFlag()) look.color = style.getExtensionLineColor();
+    if (style.getOverrideExtensionWeightFlag()) look.lineWeight = style.getExtensionLineWeight();
+    if (style.getOverrideExtensionStyleFlag()) look.lineStyle = style.getExtensionLineStyle();
+    d.setAltSymbology(look);
+  }
+
+  void geometry() {
+    const OdDgDimTextInfo text = d.getTextInfo();
+    OdDgDimGeometry g;
+    g.extensionOffset = style.getExtensionOffset() * text.textHeight;
+    g.extensionExtension = style.getExtensionExtend() * text.textHeight;
+    g.textLift = style.getTextSpacingA() * text.textHeight;
+    g.textMargin = style.getTextSpacingB() * text.textWidth;
+    g.minimumLeader = style.getTextGap() * text.textWidth;
+    g.terminatorWidth = style.getTerminatorWidth() * text.textWidth;
+    g.terminatorHeight = style.getTerminatorHeight() * text.textHeight;
+    g.stackOffset = style.getDimensionLineSpacing() / uorsPerUnit;
+    g.centerMarkSize = style.getCenterMarkSize() / uorsPerUnit;
+    g.hasMinimumLeader = style.getInfoSwitch3Flag();
+    d.setGeometry(g);
+  }
+
+  // --- flags and what lies in the info linkage, which styles and dimensions share
+
+  void infoFlag(OdDgDimInfoFlag f) {
+    d.setInfoFlag(f, info->getFlag(Info::Option(f >> 5), f & 31));
+  }
+  void infoValue(OdDgDimInfoValue v) { d.setInfoValue(v, info->get(v)); }
+
+  void settings() {
+    d.setScaleFactor(style.getUnitScale());
+    d.setTextLocation(style.getTextVerticalPlacement());
+    d.setFitMode(style.getFitOption());
+    for (OdDgDimInfoFlag f :
+         {kDimFitFlagA, kDimFitFlagB, kDimPrimaryNoReduction, kDimSecondaryNoReduction,
+          kDimAltNoReduction, kDimSecondaryAltNoReduction, kDimToleranceNoReduction,
+          kDimSecondaryToleranceNoReduction})
+      infoFlag(f);
+    for (OdDgDimInfoValue v : {kDimInfoScale, kDimInlineTextLift, kDimFractionScale}) infoValue(v);
+    for (bool secondary : {false, true})
+      if (info->has(secondary)) d.setToleranceAccuracy(secondary, info->getWord(secondary));
+
+    const std::pair<OdDgDimFlag, int> flags[] = {
+        {kDimLineBetween, style.getJoinExtensionLinesFlag()},
+        {kDimTextBox, style.getTextFrameFirstFlag()},
+        {kDimTextCapsule, style.getTextFrameSecondFlag()},
+        {kDimLeadingZero, style.getPrimaryLeadingZeroFlag()},
+        {kDimTrailingZeros, style.getPrimaryTrailingZerosFlag()},
+        {kDimShowSecondaryUnits, style.getSecondaryUnitsPresentFlag()},
+        {kDimShowTolerance, style.getTolerancePresentFlag()},
+        {kDimToleranceAsLimits, style.getToleranceAsLimitsFlag()},
+        {kDimTextHorizontal, style.getTextHorizontalFlag()},
+        {kDimAlignment, style.getAlignment()},
+        {kDimArrowheadMode, style.getArrowheadKind()},
+        {kDimUnderlineText, style.getUnderlineTextFlag()},
+        {kDimFractionInText, style.getStackedFractionsFlag()},
+        {kDimFitOverride, style.getDisplayField25()},
+        {kDimSecondaryLeadingZero, style.getSecondaryLeadingZeroFlag()},
+        {kDimSecondaryTrailingZeros, style.getSecondaryTrailingZerosFlag()}};
+    for (const auto& [flag, value] : flags) d.setFlag(flag, uint32_t(value));
+    d.setExtraFlag(kDimExtraFlags0to3,
+                   uint32_t(style.getExtraBit0Flag() | style.getExtraBit1Flag() << 1 |
+                            style.getExtraBit2Flag() << 2 | style.getExtraBit3Flag() << 3));
+
+    const OdDgDimBits<OdDgDimTool> tools{style.getTemplate(d.getStoredType())};
+    for (OdDgDimTool t :
+         {kDimFirstTerminator, kDimLeftTerminator, kDimRightTerminator, kDimJointTerminator,
+          kDimPrefixSymbol, kDimSuffixSymbol, kDimStacked, kDimParallelExtensionLines,
+          kDimCenterMark, kDimLeftExtensionLine, kDimRightExtensionLine,
+          kDimCenterMarkLeftExtension, kDimCenterMarkRightExtension, kDimCenterMarkTopExtension,
+          kDimCenterMarkBottomExtension, kDimArcSymbol, kDimFitOutsideMode})
+      d.setToolSetting(t, tools[t]);
+  }
+
+  void kindSettings() {
+    if (d.getDimensionType() == d.kOrdinate) {
+      d.setOrdinateValue(info->get(kDimOrdinateStart) / uorsPerUnit);
+      infoFlag(kDimOrdinateFlagA), infoFlag(kDimOrdinateFlagB);
+    } else if (d.getDimensionType() == d.kNote) {
+      for (OdDgDimInfoValue v :
+           {kDimNoteElbowLength, kDimNoteTextMargin, kDimNoteDistance, kDimNoteScale})
+        infoValue(v);
+      d.setNoteSetting(info->getChoice(Info::kBKind));
+      d.setNoteSetting2(info->getChoice(Info::kBSide));
+      infoFlag(kDimNoteCurvedLeader);
+    } else if (d.getDimensionType() == d.kLabelLine) {
+      d.setLabelLineMode(info->getChoice(Info::kAStyle));
+    }
+  }
+
+  // --- options. Each is made anew when the style has something to say, else the dimension keeps
+  // its own.
+
+  template <class T, class Fill>
+  void option(Fill fill) {
+    const auto made = odNew<T>();
+    if (fill(*made)) d.setOption(made.get());
+  }
+  // Answers whether there was something to take.
+  template <class T, class From>
+  static bool take(T& into, From value) {
+    if (value) into = T(value);
+    return value;
+  }
+
+  void terminatorSymbology() {
+    option<OdDgDimOptionTerminatorSymbology>([&](OdDgDimOptionTerminatorSymbology& t) {
+      t.flags.set(t.kUseColor, style.getOverrideTerminatorColorFlag());
+      t.flags.set(t.kUseWeight, style.getOverrideTerminatorWeightFlag());
+      t.flags.set(t.kUseStyle, style.getOverrideTerminatorStyleFlag());
+      if (t.flags[t.kUseColor]) t.symbology.color = style.getTerminatorLineColor();
+      if (t.flags[t.kUseWeight]) t.symbology.lineWeight = style.getTerminatorLineWeight();
+      if (t.flags[t.kUseStyle]) t.symbology.lineStyle = style.getTerminatorLineStyle();
+      return t.flags.word != 0;
+    });
+  }
+
+  void tolerance() {
+    option<OdDgDimOptionTolerance>([&](OdDgDimOptionTolerance& t) {
+      const OdDgDimTextInfo text = d.getTextInfo();
+      const double scale = style.getToleranceTextScale();
+      t.textWidth = text.textWidth * scale;
+      t.textHeight = text.textHeight * scale;
+      t.flags.set(t.kStackEqual, style.getToleranceBit15Flag());
+      bool any = std::fabs(scale - 1) > kGeTol || t.flags.word;
+      any |= take(t.lowerValue, style.getLowerTolerance() / uorsPerUnit);
+      any |= take(t.upperValue, style.getUpperTolerance() / uorsPerUnit);
+      any |= take(t.horizontalSeparation, style.getToleranceSpacingA() * text.textWidth);
+      any |= take(t.verticalSeparation, style.getToleranceSpacingB() * text.textWidth);
+      any |= take(t.plusMinusChar, style.getSymbolChar(7));
+      any |= take(t.prefixChar, style.getTolerancePrefixChar());
+      any |= take(t.suffixChar, style.getToleranceSuffixChar());
+      return any;
+    });
+  }
+
+  template <class T>
+  void units(bool isWanted, const UnitDescription& master, const UnitDescription& sub) {
+    option<T>([&](T& t) {
+      t.masterUnit = master;
+      t.subUnit = sub;
+      return isWanted;
+    });
+  }
+
+  template <class T>
+  void altFormat(bool isWanted, int accuracy, int code, int comparison, double threshold) {
+    option<T>([&](T& t) {
+      OdDgDimTextFormat format;
+      takeFormat(code, format, format.kPrimaryFormat);
+      t.flags.set(t.kAccuracy, uint32_t(accuracy));
+      t.flags.set(t.kFormat, format.flags[format.kPrimaryFormat]);
+      t.flags.set(t.kFormatBit, isFormatBit(code));
+      t.flags.set(t.kGreaterThan, !(comparison & 1));
+      t.flags.set(t.kOrEqual, comparison >> 1 & 1);
+      t.threshold = threshold;
+      return isWanted;
+    });
+  }
+
+  template <class T>
+  void symbol(int slot) {
+    option<T>([&](T& t) {
+      t.symbolChar = style.getSymbolChar(slot);
+      t.symbolFont = style.getSymbolFont(slot);
+      return t.symbolChar || t.symbolFont;
+    });
+  }
+
+  void terminators() {
+    option<OdDgDimOptionTerminators>([&](OdDgDimOptionTerminators& t) {
+      bool any = false;
+      for (int slot = 0; slot < 4; ++slot) {
+        const auto terminator = OdDgDimTerminator(kDimArrow + slot);
+        const auto kind = OdDgDimOptionTerminators::Replacement(style.getSymbolKind(slot));
+        if (kind == t.kSymbol) {
+          t.setSymbol(terminator, style.getSymbolChar(slot), uint16_t(style.getSymbolFont(slot)));
+        } else if (const OdString name = style.getSymbolName(slot); kind && !name.isEmpty()) {
+          const OdDgElementId cell = d.database()->findNonModelElement(34, name);
+          if (cell.isNull()) continue;
+          t.setCellId(terminator, cell.getHandle());
+        } else {
+          continue;
+        }
+        t.setReplacement(terminator, kind);
+        any = true;
+      }
+      return any;
+    });
+  }
+
+  void options() {
+    terminatorSymbology();
+    tolerance();
+    units<OdDgDimOptionPrimaryUnits>(!style.getUseModelUnitsFlag(), style.getPrimaryMasterUnit(),
+                                     style.getPrimarySubUnit());
+    units<OdDgDimOptionSecondaryUnits>(style.getSecondaryUnitsPresentFlag(),
+                                       style.getSecondaryMasterUnit(), style.getSecondarySubUnit());
+    option<OdDgDimOptionPrefixSuffix>([&](OdDgDimOptionPrefixSuffix& t) {
+      return take(t.prefixChar, style.getPrefixChar()) | take(t.suffixChar, style.getSuffixChar()) |
+             take(t.primaryPrefixChar, style.getDualPrefixChar()) |
+             take(t.primarySuffixChar, style.getDualSuffixChar()) |
+             take(t.secondaryPrefixChar, style.getSecondaryPrefixChar()) |
+             take(t.secondarySuffixChar, style.getSecondarySuffixChar());
+    });
+    altFormat<OdDgDimOptionPrimaryAltFormat>(
+        style.getPrimaryAltEnabledFlag(), style.getPrimaryAltAccuracy(),
+        style.getPrimaryAltFormat(), style.getPrimaryAltComparison(),
+        style.getPrimaryAltThreshold());
+    altFormat<OdDgDimOptionSecondaryAltFormat>(
+        style.getSecondaryAltEnabledFlag(), style.getSecondaryAltAccuracy(),
+        style.getSecondaryAltFormat(), style.getSecondaryAltComparison(),
+        style.getSecondaryAltThreshold());
+    terminators();
+    symbol<OdDgDimOptionPrefixSymbol>(4);
+    symbol<OdDgDimOptionSuffixSymbol>(5);
+    symbol<OdDgDimOptionDiameterSymbol>(6);
+    if (!style.getLeaderOnFlag()) return;
+    d.setLeaderElbowLength(
+        info->getFlag(info->kWordC, 5) ? info->get(kDimLeaderElbowLength) / uorsPerUnit : 0);
+    option<OdDgDimOptionOffset>([&](OdDgDimOptionOffset& t) {
+      t.flags.set(t.kTerminator, uint32_t(style.getLeaderType()));
+      t.flags.set(t.kChainType, uint32_t(style.getLeaderField4()));
+      t.flags.set(t.kElbow, style.getLeaderBit8Flag());
+      t.flags.set(t.kAlignment, uint32_t(style.getLeaderField9()));
+      t.flags.set(t.kFlag11, style.getLeaderBit12Flag());
+      return true;
+    });
+  }
+
+  void all() { text(), points(), format(), geometry(), settings(), options(), kindSettings(); }
+};
+
+}  // namespace
+
+uint32_t OdDgDimension::getDimStyleEntryId() const {
+  if (!database() || !dimStyleHandle_) return 0;
+  const OdDgElementPtr e = database()->getElementId(dimStyleHandle_).openElement();
+  if (e && !e->isKindOf(OdDgDimStyleTableRecord::desc())) throw OdError(eNotThatKindOfClass);
+  return e ? static_cast<OdDgDimStyleTableRecord&>(*e).getEntryId() : 0;
+}
+
+void OdDgDimension::setDimStyleEntryId(uint32_t entryId) {
+  prepareWrite();
+  if (!database()) return;
+  const OdDgElementId id = database()->getTable<OdDgDimStyleTable>()->getAt(entryId);
+  if (!id.isNull() || !entryId) setDimStyleHandle(id.isNull() ? 0 : id.getHandle());
+}
+
+bool OdDgDimension::applyDimStyle(uint32_t entryId) {
+  const auto style = database()
+                         ? OdDgDimStyleTableRecord::cast(
+                               database()->getTable<OdDgDimStyleTable>()->openRecord(entryId))
+                         : nullptr;
+  if (!style) return false;
+  setDimStyleEntryId(entryId);
+  setTextStyleEntryId(style->getTextStyleEntryId());
+  const auto info = style->findLinkage<OdDgDimensionInfoLinkage>();
+  StyleTransfer{*this, *style, uorsPerUnit(), info ? info : odNew<OdDgDimensionInfoLinkage>()}
+      .all();
+  return true;
+}
