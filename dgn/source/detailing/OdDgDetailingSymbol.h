@@ -20,6 +20,14 @@ class OdDgDetailingSymbolXAttribute : public OdDgXAttribute {
   double getSymbolValue() const { return symbolValue_; }  // the size of its graphics
   void setSymbolValue(double v) { symbolValue_ = v, present(symbolMask_, 0x2, true); }
 
+  bool getSymbolFlag(int bit) const { return symbolFlags_ >> bit & 1; }  // 2 to 5
+  void setSymbolFlag(int bit, bool on) { present(symbolFlags_, 1u << bit, on); }
+  uint32_t getSymbolWord(int i) const { return symbolWords_[i]; }  // 0 to 3
+  void setSymbolWord(int i, uint32_t v) {
+    constexpr uint32_t kBits[] = {0x10, 0x4, 0x8, 0x20};
+    symbolWords_[i] = v, present(symbolMask_, kBits[i], true);
+  }
+
   // --- of the view that it stands for
   int getViewKind() const { return viewFlags_ & 7; }  // OdDgDetailingSymbol::DetailingSymbolType
   void setViewKind(int kind) { viewFlags_ = uint16_t((viewFlags_ & ~7) | (kind & 7)); }

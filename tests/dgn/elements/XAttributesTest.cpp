@@ -1,6 +1,7 @@
 // XAttributes as files hold them, and the XML that many are made of.
 #include <gtest/gtest.h>
 
+#include "dgn/source/detailing/OdDgDetailingSymbol.h"
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 #include "dgn/source/xattributes/OdDgSectionClipXAttribute.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
@@ -80,6 +81,19 @@ TEST_F(XAttributes, SectionClipsAreStoredTurned) {
   EXPECT_TRUE(clip->clipRotation.isEqualTo(OdGeMatrix3d(), 1e-12));
   const OdSmartPtr<OdDgSectionClipDataXAttribute> again = read(0x006D0000, written(*clip));
   EXPECT_TRUE(again->clipRotation.isEqualTo(OdGeMatrix3d(), 1e-12));
+}
+
+TEST_F(XAttributes, DetailingSymbolsHoldOneOfTwoSets) {
+  OdDgDetailingSymbolXAttribute symbol;
+  EXPECT_EQ(written(symbol), Bytes().u32({1}).u16({1}));
+  symbol.setSymbolFlag(4, true);
+  symbol.setSymbolWord(1, 7);
+  symbol.setSymbolWord(0, 8);
+  symbol.setSymbolValue(2.5);
+  EXPECT_EQ(written(symbol), Bytes().u32({0x17}).u16({0x11}).u32({7}).f64({2.5}).u32({8}));
+  symbol.setDataKind(symbol.kViewData);
+  symbol.setViewValue1(1);
+  EXPECT_EQ(written(symbol), Bytes().u32({0x69}).u16({1}).f64({5000}).u16({15}).f64({-1}));
 }
 
 TEST_F(XAttributes, PackedTextAndWhatCantBeUnpacked) {
