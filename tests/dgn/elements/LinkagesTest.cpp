@@ -404,6 +404,44 @@ TEST_F(Linkages, CarryWhatTheyDontUnderstand) {
             1);
 }
 
+TEST(TextAttributes, LieInTheirOrder) {
+  TextExtendedPropertiesData t;
+  t.flags = 0x8F0D, t.secondWord = 7, t.extFlags = 0x6F0001;
+  t.characterSpacing = 1, t.slant = .5, t.underlineOffset = 2, t.offset = {3, 4}, t.codePage = 1251;
+  t.bigFont = 5, t.backgroundBorder = {6, 7, 8}, t.backgroundPaddingX = 9,
+  t.backgroundPaddingY = 10;
+  t.backgroundFillColor = 11, t.overlineOffset = 12, t.textStyleId = 13, t.underline = {14, 15, 16};
+  t.overline = {17, 18, 19}, t.extLength = 20, t.styleOverrides = 0x200000001, t.color = 21;
+  const Bytes expected = Bytes()
+                             .u16({0x8F0D, 7})
+                             .u32({0x6F0001})
+                             .f64({1, .5, 2, 3, 4})
+                             .u32({1251, 5, 8, 6, 7})
+                             .f64({9, 10})
+                             .u32({11})
+                             .f64({12})
+                             .u32({13, 16, 14, 15, 19, 17, 18})
+                             .f64({20})
+                             .u32({1, 2, 21});
+  LinkageMap map;
+  t.save(map);
+  std::vector<uint8_t> stored = payloadOf(map, 0);
+  stored.resize(expected.size());
+  EXPECT_EQ(stored, expected);
+
+  // Of a record that ends too early, the flags and the values before its end count.
+  for (size_t size = 0; size < expected.size(); size += 4) {
+    TextExtendedPropertiesData cut;
+    cut.read(OdByteReader(expected.data(), size));
+    EXPECT_EQ(cut.has(cut.kUnderline), size >= 4) << size;
+    EXPECT_EQ(cut.codePage, size >= 52 ? 1251u : 0u) << size;
+  }
+
+  // Nothing to say, no linkage.
+  TextExtendedPropertiesData().save(map);
+  EXPECT_TRUE(map.isEmpty());
+}
+
 TEST_F(Linkages, DimensionSettingsKeepEachOtherInStep) {
   using Info = OdDgDimensionInfoLinkage;
   const struct {
