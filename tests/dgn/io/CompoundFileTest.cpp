@@ -124,6 +124,7 @@ TEST(CompoundFile, Damage) {
   for (uint32_t link : {0u, 1u, 99u}) {
     const OdDgOle2StoragePtr file = openCompoundFile(with(entries + 128 + 72, link));
     EXPECT_EQ(file->openStream("a")->bytes(), a);
+    EXPECT_EQ(file->lostEntries().size(), size_t(link == 99));
   }
   EXPECT_EQ(openCompoundFile(with(entries + 128 + 68, 0x80000000))->openStream("a")->size(), 0u);
   // The directory's own chain loops; a sector size beyond reason; a sector table larger than the

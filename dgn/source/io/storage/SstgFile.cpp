@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint32_t kFree = 0xFFFFFFFF, kEndOfChain = 0xFFFFFFFE, kDifatSector = 0xFFFFFFFC,
                    kNoSector = kDifatSector;  // leads nowhere
-constexpr uint32_t kNoEntry = 0xFFFFFFFF;
+constexpr uint32_t kNoEntry = 0xFFFFFFFF, kFirstSpecial = 0x80000000;
 constexpr uint64_t kEntrySize = 128, kHeaderDifat = 109;
 constexpr uint8_t kSignature[8] = {0xD0, 0xCF, 0x11, 0xE0, 0xA1, 0xB1, 0x1A, 0xE1};
 
@@ -146,7 +146,12 @@ struct SstgFile::Loader {
     while (!stack.empty()) {
       const Step at = stack.back();
       stack.pop_back();
-      if (at.entry >= all.size() || seen[at.entry]) continue;
+      if (at.entry >= all.size()) {
+        // Its name is lost too. Higher numbers stand for none, or for a link that is told anyway.
+        if (at.entry < kFirstSpecial) f.lostEntries_.push_back(OdString("%1").arg(at.entry));
+        continue;
+      }
+      if (seen[at.entry]) continue;
       seen[at.entry] = true;
       const Links& l = links[at.entry];
       if (at.parent != kNoEntry) {  // the root has nothing beside it
@@ -184,7 +189,7 @@ struct SstgFile::Loader {
     if (type != SstgEntry::kUnallocated) {
       links.broken = type > SstgEntry::kStream && type != SstgEntry::kRoot;
       for (uint32_t link : {links.left, links.right, links.child})
-        links.broken |= link >= 0x80000000 && link != kNoEntry;
+        links.broken |= link >= kFirstSpecial && link != kNoEntry;
     }
     // Reads as an empty stream; the entries beside it stay within reach.
     if (links.broken) return e;
