@@ -20,35 +20,6 @@ OdSmartPtr<OdDgTemplateHeaderXAttribute> OdDgElementTemplate::templateHeader() c
   return header ? header : odNew<OdDgTemplateHeaderXAttribute>();
 }
 
-void OdDgElementTemplate::store(OdDgTemplateHeaderXAttribute& header) {
-  removeXAttributes(header.kHandlerId);
-  addXAttribute(&header);
-}
-
-void OdDgElementTemplate::setName(const OdString& name) {
-  const auto header = templateHeader();
-  header->name = name;
-  store(*header);
-}
-
-void OdDgElementTemplate::setTemplateId(uint32_t id) {
-  const auto header = templateHeader();
-  header->templateId = id;
-  store(*header);
-}
-
-void OdDgElementTemplate::setParentHandle(uint64_t group) {
-  const auto header = templateHeader();
-  header->parent = group;
-  store(*header);
-}
-
-void OdDgElementTemplate::setGroup(bool on) {
-  const auto header = templateHeader();
-  header->group = on;
-  store(*header);
-}
-
 void OdDgElementTemplateTable::add(OdDgElementTemplate* element) {
   if (element && !element->getTemplateId()) {
     uint32_t highest = 0;

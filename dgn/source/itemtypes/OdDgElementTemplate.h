@@ -26,14 +26,21 @@ class OdDgElementTemplate : public OdDgApplicationData {
   uint32_t getTemplateId() const { return templateHeader()->templateId; }  // among its siblings
   uint64_t getParentHandle() const { return templateHeader()->parent; }    // a group, or 0
   bool isGroup() const { return templateHeader()->group == 1; }
-  void setName(const OdString& name);
-  void setTemplateId(uint32_t id);
-  void setParentHandle(uint64_t group);
-  void setGroup(bool on);
+  void setName(const OdString& name) { change(&Header::name, name); }
+  void setTemplateId(uint32_t id) { change(&Header::templateId, id); }
+  void setParentHandle(uint64_t group) { change(&Header::parent, group); }
+  void setGroup(bool on) { change(&Header::group, uint32_t(on)); }
 
  private:
-  OdSmartPtr<OdDgTemplateHeaderXAttribute> templateHeader() const;
-  void store(OdDgTemplateHeaderXAttribute& header);
+  using Header = OdDgTemplateHeaderXAttribute;
+  OdSmartPtr<Header> templateHeader() const;
+  template <class T>
+  void change(T Header::*member, const T& value) {
+    const auto header = templateHeader();
+    header.get()->*member = value;
+    removeXAttributes(Header::kHandlerId);
+    addXAttribute(header);
+  }
 };
 
 class OdDgElementTemplateTable : public OdDgNonDBROCollection<OdDgElementTemplate> {

@@ -1,8 +1,4 @@
 // What a design keeps beside its models under names: groups, colour books, templates, links, data.
-#include <gtest/gtest.h>
-
-#include <QTemporaryDir>
-
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
@@ -14,22 +10,11 @@
 #include "dgn/source/tables/OdDgDgnStoreHeader.h"
 #include "dgn/source/tables/OdDgDictionaryTable.h"
 #include "dgn/source/tables/OdDgMatrix.h"
-#include "tests/support/dgn.h"
+#include "tests/support/newDesign.h"
 
 namespace {
 
-struct Collections : testing::Test {
-  DgnModule module;
-  QTemporaryDir folder;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  Collections() { database->createDefaultContent(true); }
-  OdDgDatabasePtr throughFile() {
-    const OdString path = folder.filePath("design.dgn");
-    database->writeFile(path);
-    const OdDgDatabasePtr again = odNew<OdDgDatabase>();
-    again->readFile(path);
-    return again;
-  }
+struct Collections : NewDesign {
   template <class T>
   static OdSmartPtr<T> find(OdDgDatabase& database, const OdString& name) {
     return OdDgNonDBROCollection<T>(database).getAt(name).template open<T>();

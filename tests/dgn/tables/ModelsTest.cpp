@@ -1,20 +1,15 @@
 // Models: their units, the lengths that follow a change of them, and sheets.
-#include <gtest/gtest.h>
-
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
-#include "tests/support/dgn.h"
+#include "tests/support/newDesign.h"
 
 namespace {
 
-struct Models : testing::Test {
-  DgnModule module;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  Models() { database->createDefaultContent(true); }
+struct Models : NewDesign {
   OdDgModelPtr model() { return database->getActiveModelId().open<OdDgModel>(kOdDgForWrite); }
 };
 

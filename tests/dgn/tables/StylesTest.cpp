@@ -1,32 +1,17 @@
 // Styles for dimensions and views, level filters: their settings, and how their tables keep them.
-#include <gtest/gtest.h>
-
-#include <QTemporaryDir>
-
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgLevelFilterTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
-#include "tests/support/dgn.h"
+#include "tests/support/newDesign.h"
 
 namespace {
 
 using DimStyle = OdDgDimStyleTableRecord;
 
-struct Styles : testing::Test {
-  DgnModule module;
-  QTemporaryDir folder;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  Styles() { database->createDefaultContent(true); }
-  OdDgDatabasePtr throughFile() {
-    const OdString path = folder.filePath("design.dgn");
-    database->writeFile(path);
-    const OdDgDatabasePtr again = odNew<OdDgDatabase>();
-    again->readFile(path);
-    return again;
-  }
+struct Styles : NewDesign {
   template <class Table, class Record>
   void add(const OdSmartPtr<Record>& record, const char* name) {
     record->setName(name);

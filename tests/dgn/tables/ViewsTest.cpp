@@ -1,31 +1,15 @@
 // Levels, views and masks: each value through a file, and what they make visible.
-#include <gtest/gtest.h>
-
-#include <QTemporaryDir>
-
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/tables/OdDgViewParameters.h"
-#include "tests/support/dgn.h"
+#include "tests/support/newDesign.h"
 
 namespace {
 
-struct Views : testing::Test {
-  DgnModule module;
-  QTemporaryDir folder;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  Views() { database->createDefaultContent(true); }
-
-  OdDgDatabasePtr throughFile() {
-    const OdString path = folder.filePath("design.dgn");
-    database->writeFile(path);
-    const OdDgDatabasePtr again = odNew<OdDgDatabase>();
-    again->readFile(path);
-    return again;
-  }
+struct Views : NewDesign {
   OdDgLevelTableRecordPtr addLevel(OdDgLevelTable& table, const char* name, uint32_t entryId) {
     const auto level = odNew<OdDgLevelTableRecord>();
     level->setName(name);
