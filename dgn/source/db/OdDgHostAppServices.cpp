@@ -1,6 +1,7 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 
 #include <QFileInfo>
+#include <cstdarg>
 
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "kit/runtime/OdRxSystemServices.h"
@@ -9,27 +10,40 @@ ODRX_DEFINE(OdDgHostAppServices)
 
 OdString OdDgHostAppServices::findFile(const OdString& fileName, OdRxObject* database,
                                        FindFileHint hint) {
-  OdString beside;
-  if (database && database->isKindOf(OdDgDatabase::desc()))
-    beside = QFileInfo(static_cast<OdDgDatabase*>(database)->getFilename()).path();
   OdString name = fileName;
   if (name.size() < 4 || name[name.size() - 4] != '.') {
     if (hint == kTrueTypeFontFile) name += ".ttf";
     if (hint == kFontFile || hint == kCompiledShapeFile) name += ".shx";
   }
-  if (!beside.isEmpty())
-    if (const OdString found = odFindFile(name, beside); !found.isEmpty()) return found;
-  if (hint == kXRefDrawing && !beside.isEmpty())
-    if (const OdString found = odFindFile(name + ".dgn", beside); !found.isEmpty()) return found;
-  if (hint == kXRefDrawing || hint == kEmbeddedImageFile) return odFindFile(name);
-  for (const OdString& folder : qEnvironmentVariable("VUR_DG").split(';', Qt::SkipEmptyParts))
+  if (const OdString given = odFindFile(name); !given.isEmpty()) return given;
+  const bool isReferredTo = hint == kXRefDrawing || hint == kEmbeddedImageFile;
+  QStringList folders;
+  if (!isReferredTo) folders = qEnvironmentVariable("VUR_DG").split(';', Qt::SkipEmptyParts);
+  if (database && database->isKindOf(OdDgDatabase::desc()) && hint != kTrueTypeFontFile)
+    folders += QFileInfo(static_cast<OdDgDatabase*>(database)->getFilename()).path();
+  for (const OdString& folder : folders) {
     if (const OdString found = odFindFile(name, folder); !found.isEmpty()) return found;
-  return OdDbBaseHostAppServices::findFile(name, database, hint);
+    if (hint != kXRefDrawing) continue;
+    if (const OdString found = odFindFile(name + ".dgn", folder); !found.isEmpty()) return found;
+  }
+  return isReferredTo ? OdString() : OdDbBaseHostAppServices::findFile(name, database, hint);
 }
 
-OdDgDatabasePtr OdDgHostAppServices::createDatabase() {
+OdString OdDgHostAppServices::getMessageText(int code, ...) {
+  const char* texts[] = {"Saving to %ls ... ", "Auditing...", "Loading DGN file..."};
+  if (code < kSaving) return odErrorText(code);
+  if (code > kLoading) return odFormat("Unknown message (code: %d)", code);
+  va_list arguments;
+  va_start(arguments, code);
+  const OdString text = OdString::vasprintf(texts[code - kSaving], arguments);
+  va_end(arguments);
+  return text;
+}
+
+OdDgDatabasePtr OdDgHostAppServices::createDatabase(Content content) {
   const OdDgDatabasePtr database = odNew<OdDgDatabase>();
   database->setHostAppServices(this);
+  if (content != kEmpty) database->createDefaultContent(content == k3dDesign);
   if (colorTableFile.isEmpty()) {
     loadDefaultColorTable({});
   } else if (const OdString path = findFile(colorTableFile); !path.isEmpty()) {

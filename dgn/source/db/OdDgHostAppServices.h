@@ -9,20 +9,37 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   OdString defaultFontName = "CHAR_FAST_FONT";
   OdString defaultResourceFile = "ustation.rsc";
   QStringList symbolResourceFiles;  // with fonts and line styles
-  QStringList imageFolders, materialPaletteFolders, materialAssignmentFolders;
+  QStringList imageFolders;  // for the pictures of materials, and where else to look for them
+  QStringList fallbackImageFolders;
+  QStringList materialPaletteFolders, materialAssignmentFolders;
   QStringList materialPalettes;  // for designs that assign no materials
   OdString colorTableFile;       // for designs without a colour table
   int surfaceRuleLines = 10;     // of surfaces that don't tell
   bool openReferences = true;
-  bool remapColors = true;  // of elements that are copied into another design
+  bool remapColors = true;              // of elements that are copied into another design
   bool viewDependentWireframe = false;  // solids are shown by their edges, as each view sees them
-  bool showActiveLevel = false;  // even when it is switched off
-  bool moveTags = true;          // with the elements that they belong to
+  bool showActiveLevel = false;         // even when it is switched off
+  bool moveTags = true;                 // with the elements that they belong to
 
-  // What a design refers to is only looked for beside it.
+  // For programs that read them; nothing here does.
+  int integerSettings[2] = {180, 88};
+  uint16_t shortSettings[6] = {3, 5, 2, 119, 4, 100};
+  OdString stringSetting;
+  bool flag3 = true;
+
+  static OdString getProductName() { return "Kelmo"; }
+  static OdString getVersionText() { return "4.03"; }
+
+  // As given, in the folders of the environment variable "VUR_DG", beside the database's file and
+  // where the platform looks. What a design refers to is only looked for beside it.
   OdString findFile(const OdString& fileName, OdRxObject* database = nullptr,
                     FindFileHint hint = kDefault) override;
 
-  OdDgDatabasePtr createDatabase();  // without any content
+  enum Message { kSaving = 856, kAuditing = 857, kLoading = 858 };
+  // With its arguments put in, as odFormat does. Lower numbers are those of the platform.
+  static OdString getMessageText(int code, ...);
+
+  enum Content { kEmpty = 0, k3dDesign = 1, k2dDesign = 2 };
+  OdDgDatabasePtr createDatabase(Content content = kEmpty);
   OdDgDatabasePtr readFile(const OdString& path);
 };

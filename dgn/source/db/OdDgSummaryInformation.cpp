@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/io/storage/OdDgOle2Storage.h"
 
 namespace {
@@ -24,6 +25,8 @@ const OdString OdDgDocumentSummaryInformation::kStreamName = "\5DocumentSummaryI
 OdDgSummaryInformation::OdDgSummaryInformation() {
   store(kCodePage, kUtf16);
   store(kLocale, kEnglish);
+  setApplicationName(OdDgHostAppServices::getProductName() + ' ' +
+                     OdDgHostAppServices::getVersionText());
   setRevisionNumber("1");
   setTotalEditingTime(0);
   setLastPrintedTime({});

@@ -49,7 +49,7 @@ struct OdDgn8FileController::Loading {
   Loading(OdDgn8FileController& controller, const OdDgOle2Storage& root)
       : current(controller.database_.fileController_, &controller),
         meter(controller.database_.hostAppServices().progressMeter()) {
-    meter.start("Loading DGN file...");
+    meter.start(OdDgHostAppServices::getMessageText(OdDgHostAppServices::kLoading));
     meter.setLimit(int(std::min<uint64_t>(numElementRecords(root), INT_MAX)));
   }
   ~Loading() { meter.stop(); }
