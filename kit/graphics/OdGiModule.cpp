@@ -1,7 +1,7 @@
 #include "kit/graphics/OdGiModule.h"
 
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
-#include "kit/graphics/OdDbUnitsFormatter.h"
+#include "kit/graphics/OdDbBasePE.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGsModel.h"
 #include "kit/runtime/OdRxOverrule.h"
@@ -21,6 +21,10 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::add<OdGiBaseVectorizer>("OdGiBaseVectorizer");
     OdRxClass::add<OdGiDgLineStyleModifiers>("OdGiDgLineStyleModifiers");
     OdRxClass::add<OdDbBaseUnitsFormatter>("OdDbBaseUnitsFormatter");
+    OdRxClass::add<OdDbBaseDatabasePE>("OdDbBaseDatabasePE");
+    OdRxClass::add<OdDbBaseLayerPE>("OdDbBaseLayerPE");
+    OdRxClass::add<OdDbBaseLayoutPE>("OdDbBaseLayoutPE");
+    OdRxClass::add<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
     OdRxClass::add("OdGiDefaultContext", OdGiContext::desc());
     OdRxClass::add<OdGsModel>("OdGsModel");
     for (const char* name : {"OdGsDevice", "OdFont", "OdAbstractViewPE"})

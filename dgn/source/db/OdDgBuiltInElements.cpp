@@ -79,3 +79,12 @@ OdDgElementId OdDgDatabase::getLineStyleId(uint32_t entryId) const {
   }
   return style->elementId();
 }
+
+void OdDgDatabase::addLineStyleResource(OdDgElement* element, uint32_t resource, bool isV7) {
+  lineStyleResources_[{isV7, resource}] = addOutsideOfFile(element);
+}
+
+OdDgElementId OdDgDatabase::findLineStyleResource(uint32_t resource, bool isV7) const {
+  const auto it = lineStyleResources_.find({isV7, resource});
+  return it == lineStyleResources_.end() ? OdDgElementId() : it->second;
+}

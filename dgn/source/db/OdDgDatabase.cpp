@@ -144,9 +144,17 @@ void OdDgDatabase::readFile(const OdString& path) {
     if (!module->isKindOf(OdDgn7IOModule::desc())) throw OdError(eNotThatKindOfClass);
     static_cast<OdDgn7IOModule&>(*module).readDesignFile(*this, path);
     fileVersion_ = 7;
+    finishLoadedElements();
   }
   loadMaterialAssignments(*this);
   if (const auto recovery = getDatabaseRecoveryPE(this)) recovery->databaseRead(this);
+}
+
+void OdDgDatabase::finishLoadedElements() {
+  const OdDgQuietChanges quiet(this);
+  auto finish = [](OdDgElement& e) { e.onLoaded(); };
+  forEachNonModelElement<OdDgElement>(kOdDgForWrite, finish);
+  models_->forEach(kOdDgForWrite, [&](OdDgModel& m) { m.forEachElement(kOdDgForWrite, finish); });
 }
 
 struct OdDgDatabase::ReferencedFiles {
@@ -300,12 +308,9 @@ OdDgElementId OdDgDatabase::getActiveViewGroupId() {
 }
 
 OdDgElementId OdDgDatabase::getViewGroupIdOfActiveModel() {
-  OdDgElementId found;
-  const OdDgElementId model = getActiveModelId();
-  forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
-    if (found.isNull() && !model.isNull() && group.getModelId() == model) found = group.elementId();
-  });
-  return found;
+  const auto model = getActiveModelId().open<OdDgModel>();
+  return model ? OdDgViewGroupTable(*this).getViewGroupOfModel(model->getEntryId())
+               : OdDgElementId();
 }
 
 // --- colours beyond the palette

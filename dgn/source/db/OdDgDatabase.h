@@ -4,12 +4,12 @@
 #include <deque>
 #include <unordered_map>
 
-#include "dgn/source/db/OdDgPageSetup.h"
 #include "dgn/source/db/OdDgSummaryInformation.h"
 #include "dgn/source/db/OdDgTransactions.h"
 #include "dgn/source/db/OdDgUnitsFormatter.h"
 #include "dgn/source/elements/OdDgElement.h"
 #include "dgn/source/io/OdDgRawRecord.h"
+#include "kit/graphics/OdDbPageSetup.h"
 
 class OdDgDesignFileHeader;
 class OdDgHostAppServices;
@@ -57,6 +57,7 @@ class OdDgDatabase : public OdGiDrawable {
   // While a V8 file is being loaded; otherwise null.
   OdDgn8FileController* fileController() const { return fileController_; }
   void createDefaultContent(bool is3d);  // of a new design
+  void finishLoadedElements();           // tells the elements that the whole file has been read
   // A design that this one refers to, opened once for all that are opened this way. Null for one
   // that can't be read, or while another one is being read.
   OdSmartPtr<OdDgDatabase> openReferencedFile(const OdString& path);
@@ -122,6 +123,10 @@ class OdDgDatabase : public OdGiDrawable {
   OdSmartPtr<OdDgWhiteMaterial> getWhiteMaterial();
   // What drawings get as linetype for a line style's entry id; null for a continuous line.
   OdDgElementId getLineStyleId(uint32_t entryId) const;
+
+  // --- cells that line styles show, by the numbers that resource files of either version give them
+  void addLineStyleResource(OdDgElement* element, uint32_t resource, bool isV7);
+  OdDgElementId findLineStyleResource(uint32_t resource, bool isV7) const;
   OdDgMaterialPalettes& materialPalettes() { return *materialPalettes_; }
 
   // --- models
@@ -139,11 +144,15 @@ class OdDgDatabase : public OdGiDrawable {
   // --- colours beyond the palette
   const std::vector<OdCmColor>& extendedColors() const { return extendedColors_; }
   uint32_t addExtendedColor(const OdCmColor& color);  // or the place of an equal one
+  // The kind of transparency in the top byte, 2 by alpha, and alpha in the lowest.
+  uint32_t getTransparency() const { return transparency_; }
+  void setTransparency(uint32_t value) { transparency_ = value; }
+  bool hasTransparency() const { return transparency_ >> 24 == 2 && (transparency_ & 255) != 255; }
 
   OdDgSummaryInformation& getSummaryInformation() { return summary_; }
   OdDgDocumentSummaryInformation& getDocumentSummaryInformation() { return documentSummary_; }
   OdSmartPtr<OdDgDesignFileHeader> getDesignFileHeader(OdDgOpenMode mode = kOdDgForRead);
-  OdDgPageSetup& pageSetup() { return pageSetup_; }
+  OdDbPageSetup& pageSetup() { return pageSetup_; }
   const OdDgUnitsFormatter& getUnitsFormatter() const { return unitsFormatter_; }
   OdDgHostAppServices& hostAppServices() const { return *services_; }
   void setHostAppServices(OdDgHostAppServices* services);
@@ -184,11 +193,13 @@ class OdDgDatabase : public OdGiDrawable {
   int namedAborts_ = 0;
   std::unordered_map<int, OdDgElementId> tables_;
   std::map<std::pair<int, int>, OdDgElementId> builtIns_;
+  std::map<std::pair<bool, uint32_t>, OdDgElementId> lineStyleResources_;
   std::unique_ptr<OdDgModelTable> models_;
   std::unique_ptr<OdDgMaterialPalettes> materialPalettes_;
   OdDgModelUnitKind workingUnit_;
   std::vector<OdCmColor> extendedColors_;
   std::unordered_map<uint32_t, uint32_t> extendedColorPlaces_;
+  uint32_t transparency_ = 0;
 
   // Three records that a file has beside its elements.
   OdDgRawRecord fileHeader_;
@@ -196,7 +207,7 @@ class OdDgDatabase : public OdGiDrawable {
   std::map<OdString, std::vector<uint8_t>> propertySets_;
   OdDgSummaryInformation summary_;
   OdDgDocumentSummaryInformation documentSummary_;
-  OdDgPageSetup pageSetup_;
+  OdDbPageSetup pageSetup_;
   OdStaticRxObject<OdDgUnitsFormatter> unitsFormatter_;
   OdString fileName_;
   int fileVersion_ = 8;

@@ -110,10 +110,7 @@ void OdDgn8FileController::load(const OdDgOle2Storage& root) {
     for (const OdCmColor& c : colors->getColors()) database_.appendExtendedColor(c);
   database_.setWorkingUnit(kMasterUnits);
   runPostLoadActions();
-  auto finish = [](OdDgElement& e) { e.onLoaded(); };
-  database_.forEachNonModelElement<OdDgElement>(kOdDgForWrite, finish);
-  database_.models().forEach(kOdDgForWrite,
-                             [&](OdDgModel& m) { m.forEachElement(kOdDgForWrite, finish); });
+  database_.finishLoadedElements();
 }
 
 void OdDgn8FileController::loadModels(const OdDgOle2Storage& root) {

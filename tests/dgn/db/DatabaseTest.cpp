@@ -242,6 +242,20 @@ TEST_F(Database, LineStylesOfAllDesignsNeedNoRecord) {
   EXPECT_EQ(database->getLineStyleId(8), fence->elementId());
 }
 
+TEST_F(Database, ProgramsMayMendWhatHasBeenRead) {
+  struct Recovery : OdDgDatabaseRecoveryPE {
+    void databaseRead(OdDgDatabase* database) override { read.push_back(database->getFilename()); }
+    std::vector<OdString> read;
+  };
+  OdStaticRxObject<Recovery> recovery;
+  odNew<OdDgDatabase>()->writeFile(path("empty.dgn"));
+  OdDgDatabase::desc()->addX(OdDgDatabaseRecoveryPE::desc(), &recovery);
+  (void)open(path("empty.dgn"));
+  EXPECT_THROW(open(path("missing.dgn")), OdError);
+  OdDgDatabase::desc()->delX(OdDgDatabaseRecoveryPE::desc());
+  EXPECT_EQ(recovery.read, (std::vector<OdString>{path("empty.dgn")}));
+}
+
 TEST_F(Database, TextNodesAreNumbered) {
   const OdDgDatabasePtr database = odNew<OdDgDatabase>();
   database->createDefaultContent(true);

@@ -1,9 +1,9 @@
-// How a design is plotted. Lengths are in millimetres; files don't keep it.
+// How a layout is plotted. Lengths are in millimetres.
 #pragma once
 
 #include "kit/runtime/OdString.h"
 
-struct OdDgPageSetup {
+struct OdDbPageSetup {
   enum Rotation { kNoRotation = 0, kQuarterTurn = 1, kHalfTurn = 2, kThreeQuarterTurn = 3 };
   enum PlotType { kView = 0, kExtents = 1, kSheet = 2 };
 

@@ -1,0 +1,194 @@
+// Designs among drawings of all formats: their models are layouts, and their levels are layers.
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
+#include "dgn/source/materials/OdDgImageBackground.h"
+#include "dgn/source/materials/OdDgMaterialTable.h"
+#include "dgn/source/materials/OdDgPsPlotStyle.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+#include "kit/graphics/OdDbBasePE.h"
+
+namespace {
+
+// Raises 63 for an object of another class.
+template <class T>
+OdSmartPtr<T> as(const OdRxObject& object) {
+  return OdRxObjectPtr(&object);
+}
+
+struct DatabasePE : OdDbBaseDatabasePE {
+  OdDbBaseHostAppServices& getAppServices(OdRxObject& database) const override {
+    return as<OdDgDatabase>(database)->hostAppServices();
+  }
+  OdString getFilename(OdRxObject& database) const override {
+    return as<OdDgDatabase>(database)->getFilename();
+  }
+  OdSmartPtr<OdGiContext> createGiContext(OdRxObject& database) const override {
+    return odNew<OdGiContextForDgDatabaseToExport>(as<OdDgDatabase>(database));
+  }
+  const OdDbBaseUnitsFormatter& getUnitsFormatter(OdRxObject& database) const override {
+    return as<OdDgDatabase>(database)->getUnitsFormatter();
+  }
+  QDateTime getCreationTime(OdRxObject& database) const override {
+    return as<OdDgDatabase>(database)->getSummaryInformation().getCreatedTime();
+  }
+  QDateTime getUpdateTime(OdRxObject& database) const override {
+    return as<OdDgDatabase>(database)->getSummaryInformation().getLastSavedTime();
+  }
+
+  OdGiId getObjectIdByHandle(OdRxObject& database, uint64_t handle) const override {
+    return as<OdDgDatabase>(database)->getElementId(handle);
+  }
+  OdGiDrawablePtr openObject(OdGiId id) const override {
+    return OdDgElementId::from(id).openElement();
+  }
+  std::vector<OdGiId> getLayers(OdRxObject& database) const override {
+    std::vector<OdGiId> ids;
+    as<OdDgDatabase>(database)->getTable<OdDgLevelTable>()->forEachRecord(
+        kOdDgForRead, [&ids](OdDgLevelTableRecord& level) { ids.push_back(level.elementId()); });
+    return ids;
+  }
+  bool getTextStyle(OdGiId id, OdGiTextStyle& style) const override {
+    const auto record = OdDgElementId::from(id).open<OdDgTextStyleTableRecord>();
+    if (record) style = record->getGiTextStyle();
+    return record;
+  }
+
+  std::vector<OdGiId> getLayouts(OdRxObject& database) const override {
+    std::vector<OdGiId> ids;
+    as<OdDgDatabase>(database)->models().forEach(
+        kOdDgForRead, [&ids](OdDgModel& model) { ids.push_back(model.elementId()); });
+    return ids;
+  }
+  OdGiId findLayoutNamed(OdRxObject& database, const OdString& name) const override {
+    return as<OdDgDatabase>(database)->models().getAt(name);
+  }
+  OdGiId getActiveLayoutId(OdRxObject& database) const override {
+    return as<OdDgDatabase>(database)->getActiveModelId();
+  }
+  void setCurrentLayout(OdRxObject& database, const OdString& name) const override {
+    const auto design = as<OdDgDatabase>(database);
+    if (const OdDgElementId id = design->models().getAt(name); id.isValid())
+      design->setActiveModelId(id);
+  }
+  OdGiId getLayoutOf(const OdGiDrawable& object) const override {
+    const bool isPart = object.isKindOf(OdDgReferenceAttachmentHeader::desc());
+    if (!isPart && !object.isKindOf(OdDgModel::desc())) return nullptr;
+    const OdDgModelPtr model = odDgModelOf(static_cast<const OdDgElement&>(object));
+    return model ? model->elementId() : OdDgElementId();
+  }
+
+  std::vector<NamedView> getNamedViews(OdRxObject& database, OdGiId id) const override {
+    const auto design = as<OdDgDatabase>(database);
+    const OdDgElementId wanted = OdDgElementId::from(id);
+    const bool all = wanted == design->getActiveModelId();
+    std::vector<NamedView> views;
+    OdDgNamedViewTable(*design).forEach(kOdDgForRead, [&](OdDgView& view) {
+      if (all || view.elementId() == wanted) views.push_back({view.getName(), view.getExtents()});
+    });
+    return views;
+  }
+  OdGiId getNextVisibleViewId(OdRxObject& database, OdGiId view) const override {
+    const auto design = as<OdDgDatabase>(database);
+    return openView(design->getViewGroupIdOfActiveModel(), OdDgElementId::from(view));
+  }
+  OdGiId findVisibleViewOfLayout(OdRxObject& database, const OdString& name) const override {
+    const auto design = as<OdDgDatabase>(database);
+    OdDgElementId found;
+    OdDgViewGroupTable(*design).forEach(kOdDgForRead, [&](OdDgViewGroup& group) {
+      const auto model = group.getModelId().open<OdDgModel>();
+      if (!model || model->getName() != name) return;
+      if (const OdDgElementId id = openView(group.elementId()); id.isValid()) found = id;
+    });
+    return found;
+  }
+
+ private:
+  // The open view of a group behind a given one, or its first.
+  static OdDgElementId openView(OdDgElementId group, OdDgElementId behind = {}) {
+    OdDgElementId found;
+    bool isNext = behind.isNull();
+    if (const auto views = group.open<OdDgViewGroup>())
+      views->forEachView(kOdDgForRead, [&](OdDgView& view) {
+        if (!view.getVisibleFlag()) return;
+        if (isNext && found.isNull()) found = view.elementId();
+        isNext |= view.elementId() == behind;
+      });
+    return found;
+  }
+};
+
+struct LayerPE : OdDbBaseLayerPE {
+  OdString getLayerName(const OdRxObject& layer) const override {
+    return as<OdDgLevelTableRecord>(layer)->getName();
+  }
+  bool isOff(const OdRxObject& layer) const override {
+    return !as<OdDgLevelTableRecord>(layer)->getIsDisplayedFlag();
+  }
+  bool isFrozen(const OdRxObject& layer) const override {
+    return as<OdDgLevelTableRecord>(layer)->getIsFrozenFlag();
+  }
+  void setOff(OdRxObject& layer, bool off) const override {
+    openForWrite(layer)->setIsDisplayedFlag(!off);
+  }
+  void setFrozen(OdRxObject& layer, bool frozen) const override {
+    openForWrite(layer)->setIsFrozenFlag(frozen);
+  }
+
+ private:
+  static OdDgLevelTableRecordPtr openForWrite(OdRxObject& layer) {
+    const auto level = as<OdDgLevelTableRecord>(layer);
+    (void)level->elementId().openElement(kOdDgForWrite);
+    return level;
+  }
+};
+
+// All models of a design are plotted alike.
+struct LayoutPE : OdDbBaseLayoutPE {
+  OdString getLayoutName(const OdRxObject& layout) const override {
+    return as<OdDgModel>(layout)->getName();
+  }
+  OdGiId getLayoutId(const OdRxObject& layout) const override {
+    return as<OdDgModel>(layout)->elementId();
+  }
+  OdDbPageSetup getPageSetup(const OdRxObject& layout) const override {
+    OdDgDatabase* design = as<OdDgModel>(layout)->database();
+    return design ? design->pageSetup() : OdDbPageSetup();
+  }
+  OdResult getGeomExtents(const OdRxObject& layout, OdGeExtents3d& extents) const override {
+    return as<OdDgModel>(layout)->getGeomExtents(extents);
+  }
+  bool hasValidExtents(const OdRxObject& layout) const override {
+    OdGeExtents3d extents;
+    return getGeomExtents(layout, extents) == eOk && extents.isValidExtents();
+  }
+};
+
+struct MaterialPE : OdDbBaseMaterialPE {
+  OdString getMaterialName(const OdRxObject& material) const override {
+    const auto record = OdDgMaterialTableRecord::cast(&material);
+    return record ? record->getName() : OdString();
+  }
+  bool isDefault(const OdRxObject& material) const override {
+    return material.isKindOf(OdDgWhiteMaterial::desc());
+  }
+};
+
+template <class Extension, class Protocol>
+void attach(std::initializer_list<OdRxClass*> classes) {
+  static OdStaticRxObject<Extension> extension;
+  for (OdRxClass* c : classes) c->addX(Protocol::desc(), &extension);
+}
+
+}  // namespace
+
+void registerDgProtocolExtensions() {
+  attach<DatabasePE, OdDbBaseDatabasePE>({OdDgDatabase::desc()});
+  attach<LayerPE, OdDbBaseLayerPE>({OdDgLevelTableRecord::desc()});
+  attach<LayoutPE, OdDbBaseLayoutPE>({OdDgModel::desc()});
+  attach<MaterialPE, OdDbBaseMaterialPE>(
+      {OdDgMaterialTableRecord::desc(), OdDgWhiteMaterial::desc()});
+}

@@ -1,0 +1,68 @@
+// Designs answer as drawings of any format do.
+#include <gtest/gtest.h>
+
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
+#include "kit/graphics/OdDbBasePE.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+struct ProtocolExtensions : testing::Test {
+  DgnModule module;
+  OdDgDatabasePtr design = odNew<OdDgDatabase>();
+  ProtocolExtensions() { design->createDefaultContent(false); }
+};
+
+TEST_F(ProtocolExtensions, ModelsAreLayouts) {
+  const auto database = OdDbBaseDatabasePE::cast(design);
+  ASSERT_TRUE(database);
+  const auto plan = odNew<OdDgModel>();
+  plan->setName("Plan");
+  design->models().add(plan, true);
+  const OdDgElementId first = design->getActiveModelId();
+  EXPECT_EQ(database->getLayouts(*design), (std::vector<OdGiId>{first, plan->elementId()}));
+  database->setCurrentLayout(*design, "Plan");
+  EXPECT_EQ(database->getActiveLayoutId(*design), OdGiId(plan->elementId()));
+  database->setCurrentLayout(*design, "Section");
+  EXPECT_EQ(database->getActiveLayoutId(*design), OdGiId(plan->elementId()));
+  EXPECT_EQ(database->openObject(database->findLayoutNamed(*design, "Plan")), plan);
+
+  const OdGiId view = database->getNextVisibleViewId(*design);
+  EXPECT_EQ(OdDgElementId::from(view).open<OdDgView>()->getModelId(), plan->elementId());
+  EXPECT_EQ(database->findVisibleViewOfLayout(*design, "Plan"), view);
+  OdGiId last = view;
+  while (const OdGiId next = database->getNextVisibleViewId(*design, last)) last = next;
+  EXPECT_FALSE(database->getNextVisibleViewId(*design, last));
+
+  const auto layout = OdDbBaseLayoutPE::cast(plan);
+  EXPECT_EQ(layout->getLayoutName(*plan), "Plan");
+  EXPECT_FALSE(layout->hasValidExtents(*plan));
+  const auto line = odNew<OdDgLine2d>();
+  line->setEndPoint({1, 2, 0});
+  plan->addElement(line);
+  EXPECT_TRUE(layout->hasValidExtents(*plan));
+  EXPECT_FALSE(database->getLayoutOf(*line));
+  EXPECT_EQ(database->getLayoutOf(*plan), OdGiId(plan->elementId()));
+  design->pageSetup().paperWidth = 420;
+  EXPECT_EQ(layout->getPageSetup(*plan).paperWidth, 420);
+  EXPECT_THROW((void)layout->getLayoutName(*line), OdError);
+}
+
+TEST_F(ProtocolExtensions, LevelsAreLayers) {
+  const auto ids = OdDbBaseDatabasePE::cast(design)->getLayers(*design);
+  ASSERT_EQ(ids.size(), 1u);
+  const OdDgElementPtr level = OdDgElementId::from(ids[0]).openElement();
+  const auto layer = OdDbBaseLayerPE::cast(level);
+  EXPECT_EQ(layer->getLayerName(*level), "Default");
+  EXPECT_FALSE(layer->isOff(*level));
+  layer->setOff(*level, true);
+  layer->setFrozen(*level, true);
+  EXPECT_TRUE(layer->isOff(*level));
+  EXPECT_TRUE(design->getTable<OdDgLevelTable>()->openRecord(kDgDefaultLevel)->getIsFrozenFlag());
+}
+
+}  // namespace
