@@ -6,6 +6,7 @@
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/OdDgMaterialLinkage.h"
 #include "dgn/source/linestyles/OdDgGradientTriangulator.h"
+#include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgTable.h"
 
 bool OdDgGraphicsElement::isClosedElement() const {
@@ -65,6 +66,20 @@ void OdDgGraphicsElement::setTransparency(double transparency) {
   if (components())
     components()->forEachOf<OdDgGraphicsElement>(
         kOdDgForWrite, [=](OdDgGraphicsElement& e) { e.setTransparency(transparency); });
+}
+
+uint32_t OdDgGraphicsElement::getDisplayStyleNumber() const {
+  const auto linkage = findLinkage<OdDgDisplayStyleLinkage>();
+  const bool known =
+      linkage && database() &&
+      database()->getTable<OdDgDisplayStyleTable>()->getAt(linkage->displayStyleNumber);
+  return known ? linkage->displayStyleNumber : 0;
+}
+
+void OdDgGraphicsElement::setDisplayStyleNumber(uint32_t style) {
+  OdDgDisplayStyleLinkage linkage;
+  linkage.displayStyleNumber = style;
+  replaceLinkage(style ? &linkage : nullptr);
 }
 
 bool OdDgGraphicsElement::canHaveMaterial() const {

@@ -4,6 +4,7 @@
 
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/materials/OdDgPsPlotStyle.h"
@@ -15,8 +16,10 @@
 bool OdDgGraphicsElement::isVisible(const OdDgView* view) const {
   if (getInvisibleFlag()) return false;
   if (getElementType() == 33 && view && !view->getShowDimensionsFlag()) return false;
-  if (const auto level = getLevelId().open<OdDgLevelTableRecord>())
-    if (!level->isVisible() || (view && !view->isLevelVisible(*level))) return false;
+  if (const auto level = getLevelId().open<OdDgLevelTableRecord>()) {
+    const bool always = level->isActive() && database()->hostAppServices().showActiveLevel;
+    if (!always && (!level->isVisible() || (view && !view->isLevelVisible(*level)))) return false;
+  }
   return !view || getElementClass() != kConstruction || view->getShowConstructionsFlag();
 }
 

@@ -34,6 +34,11 @@ void OdDgGraphicsElement::point(OdDgFiler& f, OdGePoint3d& p) const {
 void OdDgGraphicsElement::setLevelEntryId(uint32_t level) {
   prepareWrite();
   header_.levelEntryId = level;
+  if (const auto record = getLevelId().open<OdDgLevelTableRecord>())
+    if (!record->getIsUsedFlag()) {
+      record->reopenForWrite();
+      record->setIsUsedFlag(true);
+    }
   if (components())
     components()->forEachOf<OdDgGraphicsElement>(
         kOdDgForWrite, [=](OdDgGraphicsElement& e) { e.setLevelEntryId(level); });
@@ -69,6 +74,16 @@ void OdDgGraphicsElement::setLevelId(OdDgElementId id) {
   const auto level = id.open<OdDgLevelTableRecord>();
   if (!level && !id.isNull()) throw OdError(eNotThatKindOfClass);
   setLevelEntryId(level ? level->getEntryId() : UINT32_MAX);
+}
+
+OdDgElementId OdDgGraphicsElement::getLineStyleId() const {
+  return database() ? database()->getLineStyleId(getLineStyleEntryId()) : OdDgElementId();
+}
+
+void OdDgGraphicsElement::setLineStyleId(OdDgElementId id) {
+  const auto style = OdDgTableRecord::cast(id.openElementOrThrow());
+  if (!style || style->getElementSubType() != 7) throw OdError(eNotThatKindOfClass);
+  setLineStyleEntryId(style->getEntryId());
 }
 
 void OdDgGraphicsElement::setGraphicGroup(uint32_t group) {

@@ -41,7 +41,9 @@ class OdDgGraphicsElement : public OdDgElement {
   OdSmartPtr<OdGiDgLineStyleModifiers> getLineStyleModifiers() const;
   OdCmColor getColor() const;  // 4 for an index that the design doesn't know
   void setColor(const OdCmColor& color);
-  OdDgElementId getLevelId() const;  // null for a level that isn't there
+  OdDgElementId getLineStyleId() const;  // null for one that isn't there, as is a level's
+  void setLineStyleId(OdDgElementId style);
+  OdDgElementId getLevelId() const;
   void setLevelId(OdDgElementId level);
 
   uint32_t getGraphicGroup() const { return header_.display.graphicGroup; }
@@ -73,6 +75,9 @@ class OdDgGraphicsElement : public OdDgElement {
   void removeFill();
   virtual double getTransparency() const;  // 1 is invisible
   virtual void setTransparency(double transparency);
+  // An element may be rendered in a style of its own; 0 for none, or for one that isn't there.
+  uint32_t getDisplayStyleNumber() const;
+  void setDisplayStyleNumber(uint32_t style);
   bool canHaveMaterial() const;
   OdDgElementId getMaterial() const;
   void setMaterial(OdDgElementId material);  // null takes it away

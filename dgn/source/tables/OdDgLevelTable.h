@@ -34,7 +34,7 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   ODDG_FLAG(IsDisplayed, flags_, 0x20)
   ODDG_FLAG(IsPlot, flags_, 0x40)
   ODDG_FLAG(LevelFlag3, flags_, 0x8)
-  ODDG_FLAG(LevelFlag9, flags_, 0x200)
+  ODDG_FLAG(IsUsed, flags_, 0x200)  // set by elements that are moved to the level
   ODDG_FLAG(LevelFlag10, flags_, 0x400)
   ODDG_FLAG(LevelFlag11, flags_, 0x800)
   ODDG_FLAG(IsFrozen, flags_, 0x4000)

@@ -6,6 +6,7 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgView.h"
@@ -91,6 +92,33 @@ TEST_F(Elements, AreMeasuredAsAViewShowsThem) {
   EXPECT_GT(inView(text).z, 0.5);
   view->setHideTextFlag(true);
   EXPECT_EQ(text->getGeomExtentsInPlane(view->elementId(), box), eInvalidExtents);
+}
+
+TEST_F(Elements, NameRecordsOfTablesByTheirNumbers) {
+  const auto level = odNew<OdDgLevelTableRecord>();
+  level->setName("new");
+  level->setIsUsedFlag(false);
+  database->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+  const auto e = OdDgGraphicsElementPtr(add(line({}, {1, 0, 0})));
+  e->setLevelId(level->elementId());
+  EXPECT_EQ(e->getLevelId(), level->elementId());
+  EXPECT_TRUE(level->getIsUsedFlag());
+  EXPECT_THROW(e->setLineStyleId(level->elementId()), OdError);
+
+  OdDgDisplayStyleTableRecord style;
+  style.setName("wireframe");
+  style.entryId = 3;
+  const uint32_t number = database->getTable<OdDgDisplayStyleTable>(kOdDgForWrite)->add(style);
+  e->setTransparency(0.5);
+  e->setDisplayStyleNumber(number);
+  e->setDisplayStyleNumber(number);
+  EXPECT_EQ(e->getDisplayStyleNumber(), number);
+  EXPECT_EQ(e->getAllLinkages().size(), 2u);
+  e->setDisplayStyleNumber(number + 1);
+  EXPECT_EQ(e->getDisplayStyleNumber(), 0u);
+  e->setDisplayStyleNumber(0);
+  EXPECT_EQ(e->getAllLinkages().size(), 1u);
+  EXPECT_EQ(e->getTransparency(), 0.5);
 }
 
 // --- a graphics system that notes what it is told
