@@ -4,14 +4,11 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "dgn/source/cells/OdDgCellHeader.h"
-#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgOverrules.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/OdDgStringLinkage.h"
-#include "dgn/source/models/OdDgModel.h"
 
 ODRX_DEFINE(OdDgElement)
 ODRX_DEFINE(OdDgElementReactor)
@@ -282,35 +279,6 @@ OdResult OdDgElement::getTransformedCopyOwn(const OdGeMatrix3d& m, OdDgElementPt
   const OdResult status = copy->transformBy(m);
   if (status) copy = nullptr;
   return status;
-}
-
-OdResult OdDgElement::explode(std::vector<OdDgElementPtr>& into) const {
-  std::vector<OdDgElementPtr> parts;
-  const auto answers = OdRxOverrule::of<OdDgTransformOverrule>(*this);
-  if (const OdResult failed = answers->explode(*this, parts)) return failed;
-  for (const OdDgElementPtr& part : parts) {
-    part->setDatabase(database());
-    into.push_back(part);
-  }
-  return eOk;
-}
-
-OdResult OdDgElement::explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids) const {
-  if (!owner) return eInvalidInput;
-  const bool isModel = owner->isKindOf(OdDgModel::desc());
-  if (!isModel && !owner->isKindOf(OdDgCellHeader::desc()) &&
-      !owner->isKindOf(OdDgSharedCellDefinition::desc()))
-    return eWrongObjectType;
-  std::vector<OdDgElementPtr> parts;
-  if (const OdResult failed = explode(parts)) return failed;
-  for (const OdDgElementPtr& part : parts) {
-    if (isModel)
-      static_cast<OdDgModel*>(owner)->addElement(part);
-    else
-      owner->components()->append(part);
-    if (ids) ids->push_back(part->elementId());
-  }
-  return eOk;
 }
 
 void OdDgElement::highlightOwn(bool on, const OdGiPath* part) {

@@ -103,10 +103,13 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   void scale(double factor);  // a change of units: no rotation, nothing but lengths
   // The direction that the element's own plane has as Z; false when it has none.
   virtual bool getElementNormal(OdGeVector3d& normal) const { return false; }
-  // Into simpler elements for the same database; the second adds them to a model or a cell, or
-  // raises nothing and answers 39 for another owner.
+  // Into simpler elements for the same database: those that it is made of, or what it draws. The
+  // last one adds them to a model or a cell; 39 for another owner.
   OdResult explode(std::vector<OdDgElementPtr>& into) const;
-  OdResult explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids = nullptr) const;
+  OdResult explodeGeometry(std::vector<OdDgElementPtr>& into) const;
+  using Exploder = OdResult (OdDgElement::*)(std::vector<OdDgElementPtr>& into) const;
+  OdResult explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids = nullptr,
+                          Exploder exploder = &OdDgElement::explode) const;
   OdResult getGeomExtents(OdGeExtents3d& extents) const final;
   // As a view shows the element; 35 where it doesn't. Null for no view.
   OdResult getGeomExtentsInPlane(OdDgElementId view, OdGeExtents3d& extents) const;
@@ -260,6 +263,8 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   friend class OdDgElementId;
   friend class CDGComplexGeneral;
 
+  OdResult handOut(OdResult status, const std::vector<OdDgElementPtr>& parts,
+                   std::vector<OdDgElementPtr>& into) const;
   void sendCloseNotifications();
   template <class... Args>
   void notify(void (OdDgElementEvents::*event)(Args...), Args... args);

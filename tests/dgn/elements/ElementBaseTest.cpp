@@ -49,7 +49,11 @@ TEST_F(Elements, ExplodeIntoAModelOrACell) {
   EXPECT_EQ(cell->components()->countComponents(), 2u);
   EXPECT_EQ(string->explodeToOwner(database->getTable<OdDgLevelTable>()), eWrongObjectType);
   EXPECT_EQ(string->explodeToOwner(nullptr), eInvalidInput);
-  EXPECT_EQ(line({}, {1, 0, 0})->explodeToOwner(model), eCannotExplodeEntity);
+  // A line has no parts, but something that it draws.
+  const OdDgElementPtr whole = line({}, {1, 0, 0});
+  EXPECT_EQ(whole->explodeToOwner(model), eCannotExplodeEntity);
+  EXPECT_EQ(whole->explodeToOwner(model, &ids, &OdDgElement::explodeGeometry), eOk);
+  EXPECT_TRUE(ids.back().open<OdDgLine>());
 }
 
 TEST_F(Elements, AreMeasuredAsAViewShowsThem) {

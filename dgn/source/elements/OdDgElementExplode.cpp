@@ -1,0 +1,46 @@
+// Elements taken apart.
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/detailing/OdGiDrawDgnElementForExplode.h"
+#include "dgn/source/elements/OdDgOverrules.h"
+#include "dgn/source/models/OdDgModel.h"
+
+OdResult OdDgElement::handOut(OdResult status, const std::vector<OdDgElementPtr>& parts,
+                              std::vector<OdDgElementPtr>& into) const {
+  if (status) return status;
+  for (const OdDgElementPtr& part : parts) part->setDatabase(database());
+  into.insert(into.end(), parts.begin(), parts.end());
+  return eOk;
+}
+
+OdResult OdDgElement::explode(std::vector<OdDgElementPtr>& into) const {
+  std::vector<OdDgElementPtr> parts;
+  const auto answers = OdRxOverrule::of<OdDgTransformOverrule>(*this);
+  return handOut(answers->explode(*this, parts), parts, into);
+}
+
+OdResult OdDgElement::explodeGeometry(std::vector<OdDgElementPtr>& into) const {
+  if (!isKindOf(OdDgGraphicsElement::desc())) return eCannotExplodeEntity;
+  std::vector<OdDgElementPtr> parts;
+  OdGiDrawDgnElementForExplode drawing(static_cast<const OdDgGraphicsElement&>(*this));
+  return handOut(drawing.explode(parts), parts, into);
+}
+
+OdResult OdDgElement::explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids,
+                                     Exploder exploder) const {
+  if (!owner) return eInvalidInput;
+  const bool isModel = owner->isKindOf(OdDgModel::desc());
+  if (!isModel && !owner->isKindOf(OdDgCellHeader::desc()) &&
+      !owner->isKindOf(OdDgSharedCellDefinition::desc()))
+    return eWrongObjectType;
+  std::vector<OdDgElementPtr> parts;
+  if (const OdResult failed = (this->*exploder)(parts)) return failed;
+  for (const OdDgElementPtr& part : parts) {
+    if (isModel)
+      static_cast<OdDgModel*>(owner)->addElement(part);
+    else
+      owner->components()->append(part);
+    if (ids) ids->push_back(part->elementId());
+  }
+  return eOk;
+}
