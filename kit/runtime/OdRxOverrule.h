@@ -16,6 +16,8 @@ class OdRxOverrule : public OdRxObject {
   static void setIsOverruling(bool on);  // of all together; on from the start
   static bool isOverruling();
 
+  static bool isAnyRegistered() { return anyRegistered_; }
+
   // Who answers questions of a kind for an object.
   template <class Kind>
   static OdSmartPtr<Kind> of(const OdRxObject& object) {

@@ -7,7 +7,11 @@ OdDgElementPtr OdDgElementId::openElement(OdDgOpenMode mode, bool openErased) co
   const OdDgStub* s = target();
   if (!s->element || (s->erased && !openErased)) return nullptr;
   OdDgElementPtr e = s->element;
-  if (OdRxOverrule::of<OdDgElementOverrule>(*e)->open(*e, mode)) return nullptr;
+  // This is the way to every element: it should cost nothing more while nobody overrules.
+  const OdResult refused = OdRxOverrule::isAnyRegistered()
+                               ? OdRxOverrule::of<OdDgElementOverrule>(*e)->open(*e, mode)
+                               : e->openHookOwn(mode);
+  if (refused) return nullptr;
   if (mode == kOdDgForWrite) e->writable_ = true;
   return e;
 }

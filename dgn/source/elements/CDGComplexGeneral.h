@@ -1,6 +1,8 @@
 // The components of a complex element: elements of their own, which the complex one names in order.
 #pragma once
 
+#include <QScopedValueRollback>
+
 #include "dgn/source/elements/OdDgElement.h"
 
 class CDGComplexGeneral {
@@ -15,7 +17,11 @@ class CDGComplexGeneral {
   template <class Each>
   void forEach(OdDgOpenMode mode, Each each) const {
     for (size_t i = 0; i < ids_.size(); ++i)
-      if (const OdDgElementPtr child = ids_[i].openElement(mode)) each(*child);
+      if (const OdDgElementPtr child = ids_[i].openElement(mode)) {
+        const QScopedValueRollback<int> asOwner(child->undoDisabled_,
+                                                child->undoDisabled_ + owner_.undoDisabled_);
+        each(*child);
+      }
   }
   template <class T, class Each>
   void forEachOf(OdDgOpenMode mode, Each each) const {

@@ -45,6 +45,10 @@ OdDgDatabase* OdDgElement::database() const {
 void OdDgElement::setDatabase(OdDgDatabase* database) {
   if (isDatabaseResident()) throw OdError(eAlreadyInDb);
   database_ = database;
+  if (components_)
+    components_->forEach(kOdDgForRead, [database](OdDgElement& child) {
+      if (!child.isDatabaseResident()) child.setDatabase(database);
+    });
 }
 
 void OdDgElement::setOwnerId(OdDgElementId owner) {
@@ -200,7 +204,10 @@ void OdDgElement::reopenForWrite() {
 
 void OdDgElement::downgradeToRead() {
   if (!isDatabaseResident()) return;
-  OdRxOverrule::of<OdDgElementOverrule>(*this)->close(*this);
+  if (OdRxOverrule::isAnyRegistered())
+    OdRxOverrule::of<OdDgElementOverrule>(*this)->close(*this);
+  else
+    onClose();
   if (writable_) sendCloseNotifications();
   writable_ = false;
 }
@@ -604,5 +611,7 @@ OdDgElementPtr ElementClassMap::createElement(int type, int subType) {
   return it == elementClasses().end() || !it->second ? nullptr
                                                      : OdDgElementPtr(it->second->create());
 }
+
+void ElementClassMap::removeClass(int type, int subType) { setClass(type, subType, nullptr); }
 
 void ElementClassMap::clear() { elementClasses().clear(); }

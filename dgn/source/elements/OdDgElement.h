@@ -81,8 +81,9 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   void reopenForWrite();
   void downgradeToRead();  // tells what has changed, before the last user goes
   bool isGraphicsChanged() const { return graphicsChanged_; }  // since it was last closed
-  void disableUndoRecording(bool disable);                     // until as often allowed again
-  OdResult erase(bool erasing = true);                         // or bring back
+  // Until it is allowed again as often. Holds for the components as well.
+  void disableUndoRecording(bool disable);
+  OdResult erase(bool erasing = true);  // or bring back
   // Gives the id, the owner and the reactors to a new object, which from now on is the element. 44
   // when this one has no id or that one has.
   void handOverTo(OdDgElement* successor);
@@ -317,6 +318,7 @@ class OdDgElementReactor : public OdRxObject, public OdDgElementEvents {
 class ElementClassMap {
  public:
   static void setClass(int type, int subType, OdRxClass* elementClass);
+  static void removeClass(int type, int subType);
   static OdDgElementPtr createElement(int type, int subType);  // null when there is no class
   static void clear();
 };

@@ -20,7 +20,9 @@ bool OdDgGraphicsElement::isVisible(const OdDgView* view) const {
     const bool always = level->isActive() && database()->hostAppServices().showActiveLevel;
     if (!always && (!level->isVisible() || (view && !view->isLevelVisible(*level)))) return false;
   }
-  return !view || getElementClass() != kConstruction || view->getShowConstructionsFlag();
+  const int elementClass = getElementClass();
+  return !view || view->getShowConstructionsFlag() ||
+         (elementClass != kConstruction && elementClass != kConstructionRule);
 }
 
 OdDgLook OdDgGraphicsElement::lookIn(const OdGiContextForDgDatabase* context) const {
@@ -49,7 +51,7 @@ OdDgLevelTableRecordPtr OdDgGraphicsElement::openLevelIn(
 
 bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* context) const {
   const int elementClass = lookIn(context).elementClass, type = getElementType();
-  if (getInvisibleFlag() || elementClass == 5 || elementClass == 6) return false;
+  if (getInvisibleFlag() || elementClass == 5 || elementClass == kConstructionRule) return false;
   // Marks of elements that have no place.
   for (int i = 0; i < (get3dFlag() ? 3 : 2); ++i)
     for (int64_t v : {header_.display.low[i], header_.display.size[i]})

@@ -134,6 +134,7 @@ void OdDgGraphicsElement::applyDatabaseDefaults(OdDgDatabase* target) {
   prepareWrite();
   if (!database() && !target) throw OdError(eNoDatabase);
   if (target && database() && target != database()) throw OdError(eWrongDatabase);
+  if (isDatabaseResident()) throw OdError(eAlreadyInDb);
   if (target) setDatabase(target);
   setLevelEntryId(database()->getDesignFileHeader()->getActiveLevelEntryId());
 }

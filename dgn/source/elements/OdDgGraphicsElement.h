@@ -48,7 +48,7 @@ class OdDgGraphicsElement : public OdDgElement {
 
   uint32_t getGraphicGroup() const { return header_.display.graphicGroup; }
   void setGraphicGroup(uint32_t group);  // 5 above 0xFFFF
-  enum Class { kPrimary = 0, kPattern = 1, kConstruction = 2 };
+  enum Class { kPrimary = 0, kPattern = 1, kConstruction = 2, kConstructionRule = 6 };
   int getElementClass() const { return header_.display.properties & DisplayBlock::kClassMask; }
   void setElementClass(int elementClass);
   int getDisplayPriority() const;

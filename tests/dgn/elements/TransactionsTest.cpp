@@ -92,6 +92,21 @@ TEST_F(Transactions, NestedOnesBringEverythingBack) {
   EXPECT_THROW(database->abortTransaction(), OdError);
 }
 
+TEST_F(Transactions, DontKeepWhatIsNotToBeUndone) {
+  const auto rename = [](OdDgElement& e) { e.setStringLinkage(1, "kept"); };
+  database->startTransaction();
+  const OdDgElementPtr e = cell.openElement(kOdDgForWrite);
+  e->disableUndoRecording(true);
+  rename(*e);
+  e->components()->forEach(kOdDgForWrite, rename);
+  e->disableUndoRecording(false);
+  rename(*inner.openElement()->components()->ids()[0].openElement(kOdDgForWrite));
+  database->abortTransaction();
+  EXPECT_EQ(nameOf(cell), "kept");
+  EXPECT_EQ(nameOf(line), "kept");
+  EXPECT_EQ(nameOf(inner.openElement()->components()->ids()[0]), "leaf");
+}
+
 TEST_F(Transactions, HandOverIsTakenBack) {
   database->startTransaction();
   const auto successor = element("successor");
@@ -105,6 +120,7 @@ TEST_F(Transactions, HandOverIsTakenBack) {
 
 struct Listener : OdDgElementReactor {
   QStringList told;
+  void appendUndone(OdDgElement*) override { told << "append undone"; }
   void elementErased(OdDgElement*, bool erased) override {
     told << (erased ? "erased" : "unerased");
   }
@@ -133,6 +149,16 @@ TEST_F(Transactions, ReactorsHearOfChangesWhenTheElementCloses) {
   EXPECT_TRUE(listener->told.isEmpty());
   database->endTransaction();
   EXPECT_EQ(listener->told, (QStringList{"erased", "modified"}));
+
+  // An element that was announced before its transaction was aborted.
+  const OdDgElementPtr fresh = element("fresh");
+  fresh->addReactor(listener);
+  database->startTransaction();
+  database->addElement(fresh);
+  fresh->downgradeToRead();
+  listener->told.clear();
+  database->abortTransaction();
+  EXPECT_EQ(listener->told, (QStringList{"undone", "append undone", "erased", "modified"}));
 }
 
 }  // namespace
