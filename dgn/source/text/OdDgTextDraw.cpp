@@ -4,54 +4,11 @@
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/text/OdDgText.h"
+#include "dgn/source/text/OdDgTextPicture.h"
 #include "kit/graphics/OdFont.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
 namespace {
-
-// A text while it is drawn. Points are told in lengths along the text and up from its base line.
-struct Picture {
-  OdGiCommonDraw& draw;
-  OdGePoint3d origin;
-  OdGeVector3d along, up, normal;
-  const OdGiContextForDgDatabase* context;
-  OdDgLevelTableRecordPtr level;
-
-  OdGePoint3d at(double x, double y) const { return origin + along * x + up * y; }
-
-  void line(const OdGePoint3d& from, const OdGePoint3d& to) const {
-    const OdGePoint3d points[] = {from, to};
-    draw.geometry().polyline(2, points, &normal);
-  }
-  void box(double left, double bottom, double right, double top, bool filled) const {
-    const OdGePoint3d points[] = {at(left, bottom), at(right, bottom), at(right, top),
-                                  at(left, top), at(left, bottom)};
-    if (filled) {
-      draw.subEntityTraits().set(&OdGiTraits::fillType, kOdGiFillAlways);
-      draw.geometry().polygon(5, points, &normal);
-    } else {
-      draw.geometry().polyline(5, points);
-    }
-  }
-
-  void use(const SymbologyRecord& s) const {
-    if (!context) return;
-    OdGiTraits traits = draw.subEntityTraits().get();
-    uint32_t weight = 0, style = 0;
-    context->resolveColor(s.color, level.get(), traits.color);
-    if (context->resolveLineWeight(s.lineWeight, level.get(), weight))
-      traits.lineWeight = dgnWeightToLineWeight(weight);
-    if (context->resolveLineStyle(s.lineStyle, level.get(), style) && context->dgnDatabase())
-      traits.linetype = context->dgnDatabase()->getLineStyleId(style);
-    draw.subEntityTraits().setAll(traits);
-  }
-  void fillWith(const OdCmColor& color) const {
-    OdGiTraits traits = draw.subEntityTraits().get();
-    traits.secondaryColor = color;
-    traits.drawFlags |= OdGiTraits::kFillInSecondaryColor;
-    draw.subEntityTraits().setAll(traits);
-  }
-};
 
 constexpr uint32_t kTextFieldXAttribute = 0x57050000;
 
@@ -88,13 +45,8 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
 
   const OdGeMatrix3d axes = view * getAxes();
   const OdGeVector3d x = axes.axis(0), normal = axes.axis(2), y = normal.cross(x);
-  Picture picture{draw,
-                  origin_,
-                  style.backwards ? -x : x,
-                  style.upsideDown ? -y : y,
-                  normal,
-                  dgContextFromTraits(draw.subEntityTraits()),
-                  openLevelIn(dgContextFromTraits(draw.subEntityTraits()))};
+  OdDgTextPicture picture(*this, draw, origin_, style.backwards ? -x : x, style.upsideDown ? -y : y,
+                          normal);
   if (getOffsetFlag()) picture.origin += x * own.offset.x + y * own.offset.y;
   const double slant = getSlantFlag() ? getSlant() : 0;
   picture.up = picture.up.rotateBy(-slant, normal);
@@ -105,7 +57,7 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
   }
 
   // Lines and boxes lean as far as the letters do, and are as high.
-  Picture around = picture;
+  OdDgTextPicture around = picture;
   if (std::fabs(std::cos(slant)) > kGeTol) around.up = picture.up / std::cos(slant);
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
   const bool thick = is3dForm() && std::fabs(getThickness()) > kGeTol;
@@ -121,31 +73,12 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
     else
       around.box(0, -height * kDescent, length, height * (1 + 0.1 * kDescent), true);
   } else if (getBackgroundFlag()) {
-    const OdGiSavedTraits saved(traits);
-    if (!thick) {
-      around.use(own.backgroundBorder);
-      OdCmColor fill;
-      if (around.context &&
-          around.context->resolveColor(own.backgroundFillColor, around.level.get(), fill))
-        around.fillWith(fill);
-    }
-    const double px = own.backgroundPaddingX, py = own.backgroundPaddingY;
     if (style.vertical)
-      around.box(left - px, -column - py, right + px, py, !thick);
+      around.background(own, left, -column, right, 0, !thick);
     else
-      around.box(-px, -py, length + px, height + py, !thick);
+      around.background(own, 0, 0, length, height, !thick);
   }
-  const auto line = [&](double level, bool hasStyle, const SymbologyRecord& symbology) {
-    const OdGiSavedTraits saved(traits);
-    if (hasStyle && !thick) around.use(symbology);
-    around.line(around.at(0, level), around.at(length, level));
-  };
-  if (getUnderlineFlag() && !style.vertical)
-    line(style.upsideDown ? height + own.underlineOffset : -own.underlineOffset,
-         getUnderlineStyleFlag(), own.underline);
-  if (getOverlineFlag() && !style.vertical)
-    line(style.upsideDown ? -own.overlineOffset : height + own.overlineOffset,
-         getOverlineStyleFlag(), own.overline);
+  if (!style.vertical) around.lines(own, length, height, style.upsideDown, !thick);
   if (getFractionSection() == kDenominator && getFractionType() == kSideBySide) {
     const double from = height / 2, rise = style.upsideDown ? -height : height;
     picture.line(picture.at(-linesWidth / 2, from), picture.at(linesWidth / 2, from + rise));

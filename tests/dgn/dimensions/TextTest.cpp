@@ -1,0 +1,388 @@
+// What dimensions write, and where the parts of their texts stand.
+#include <gtest/gtest.h>
+
+#include "dgn/source/dimensions/OdDgDimension.h"
+#include "dgn/source/dimtext/OdDgDimTextData.h"
+#include "dgn/source/dimtext/OdDgDimTextDraw.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/text/OdDgText.h"
+#include "dgn/source/text/OdDgTextNode.h"
+#include "tests/dgn/curves/Drawn.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+const UnitDescription kMetre{1, 2, 1, 1, "m"}, kMillimetre{1, 2, 1000, 1, "mm"},
+    kFoot{1, 1, 10000, 3048, "'"}, kInch{1, 1, 10000, 254, "\""};
+constexpr double kFeet = 0.3048, kInches = 0.0254;  // in metres
+
+using Linear = OdDgDimLinearTextData;
+
+Linear decimals(uint32_t accuracy) {
+  Linear t;
+  t.masterUnit = kMetre;
+  t.subUnit = kMillimetre;
+  t.accuracy = accuracy;
+  return t;
+}
+Linear feetAndInches(uint32_t accuracy, int mode = Linear::kMasterLabelDashSubLabel) {
+  Linear t = decimals(accuracy);
+  t.masterUnit = kFoot;
+  t.subUnit = kInch;
+  t.formatMode = mode;
+  t.showZeroSub = true;
+  return t;
+}
+template <class Change>
+Linear with(Linear t, Change change) {
+  change(t);
+  return t;
+}
+
+// All that a text shows, with a stacked fraction in brackets.
+OdString shown(Linear t, double value) {
+  t.formatValue(value);
+  if (!t.numeratorText.isEmpty())
+    t.valueText += "[" + t.numeratorText + "/" + t.denominatorText + "]" + t.afterFractionText;
+  return t.valueText;
+}
+
+TEST(DimensionNumbers, Lengths) {
+  const auto zeros = [](Linear& t) { t.leadingZero = t.trailingZeros = true; };
+  const auto leading = [](Linear& t) { t.leadingZero = true; };
+  const auto sign = [](Linear& t) { t.showSign = true; };
+  const auto label = [](Linear& t) { t.formatMode = Linear::kMasterLabel; };
+  const struct {
+    Linear text;
+    double value;
+    const char* expected;
+  } cases[] = {
+      {decimals(130), 3.14159, "3.14"},
+      {decimals(130), 2.999, "3"},
+      {with(decimals(130), zeros), 2.999, "3.00"},
+      {decimals(130), 2.99499999996, "3"},  // the digits and the whole part agree
+      {decimals(130), 2.994, "2.99"},
+      {decimals(129), 0.5, ".5"},
+      {with(decimals(129), leading), 0.5, "0.5"},
+      {decimals(129), -0.5, "-.5"},
+      {with(decimals(129), leading), -0.5, "-0.5"},
+      {decimals(130), -0.001, "0"},
+      {decimals(128), 1234.123456789, "1234.12345679"},
+      {decimals(129), 0.25, ".3"},
+      {decimals(0), 12.4, "12"},
+      {decimals(65), 12345, "1.23E+04"},
+      {decimals(77), 12.9, "12"},  // no accuracy at all
+      {with(decimals(129), label), 7.25, "7.3m"},
+      // fractions
+      {decimals(4), 2.375, "2 3/8"},
+      {decimals(8), 2.5, "2 1/2"},
+      {with(decimals(8), [](Linear& t) { t.noFractionReduction = true; }), 2.5, "2 8/16"},
+      {decimals(2), -0.25, "-1/4"},
+      {decimals(1), 2.75, "2 1/2"},
+      {decimals(2), 2.99, "3"},
+      {decimals(32), 0, "0"},
+      {with(decimals(4),
+            [](Linear& t) {
+              t.stackedFraction = true;
+              t.formatMode = Linear::kMasterLabel;
+              t.valueSuffix = ")";
+            }),
+       2.375, "2[3/8]m)"},
+      // thousands, in metric units only
+      {with(decimals(0), [](Linear& t) { t.thousandsSeparator = Linear::kMark; }), 1234567,
+       "1,234,567"},
+      {with(decimals(129),
+            [](Linear& t) {
+              t.thousandsSeparator = Linear::kMark;
+              t.decimalComma = true;
+            }),
+       1234567.5, "1.234.567,5"},
+      {with(decimals(0), [](Linear& t) { t.thousandsSeparator = Linear::kSpace; }), -1234,
+       "-1 234"},
+      {with(decimals(0), [](Linear& t) { t.thousandsSeparator = Linear::kMark; }), -123, "-123"},
+      {with(decimals(129),
+            [](Linear& t) {
+              t.thousandsSeparator = Linear::kMark;
+              t.decimalComma = true;
+              t.masterUnit = kFoot;
+            }),
+       1000.5 * kFeet, "1000.5"},
+      // signs
+      {with(decimals(130), sign), 0.2, "+.2"},
+      {with(decimals(130), sign), 0, "+0"},
+      {with(decimals(130),
+            [](Linear& t) {
+              t.showSign = true;
+              t.zeroSign = -1;
+            }),
+       0, "-0"},
+      // two units
+      {feetAndInches(0), 5 * kFeet + 3 * kInches, "5'-3\""},
+      {feetAndInches(4), 5 * kFeet + 3.625 * kInches, "5'-3 5/8\""},
+      {feetAndInches(4), 5 * kFeet + 0.625 * kInches, "5'-0 5/8\""},
+      {feetAndInches(4), 6 * kFeet - 0.01 * kInches, "6'-0\""},  // never 5'-12"
+      {feetAndInches(130), 6 * kFeet - 0.001 * kInches, "6'-0\""},
+      {feetAndInches(0), 3 * kInches, "3\""},
+      {with(feetAndInches(0), [](Linear& t) { t.showZeroMaster = true; }), 3 * kInches, "0'-3\""},
+      {with(feetAndInches(0), [](Linear& t) { t.showZeroSub = false; }), 5 * kFeet, "5'"},
+      {feetAndInches(0), -5 * kFeet - 3 * kInches, "-5'-3\""},
+      {feetAndInches(0, Linear::kMasterLabelSubLabel), 5 * kFeet + 3 * kInches, "5' 3\""},
+      {feetAndInches(0, Linear::kMasterDashSub), 5 * kFeet + 3 * kInches, "5-3"},
+      {feetAndInches(0, Linear::kSubLabel), 5 * kFeet + 3 * kInches, "63\""},
+      {feetAndInches(0, Linear::kSub), 5 * kFeet + 3 * kInches, "63"},
+      {with(feetAndInches(130), [](Linear& t) { t.subUnit = t.masterUnit; }), 5.25 * kFeet,
+       "5.25'"},
+      // texts around the value, and in place of it
+      {with(decimals(130),
+            [](Linear& t) {
+              t.prefix = "%%c";
+              t.valuePrefix = "(";
+              t.valueSuffix = ")";
+              t.templateText = "about * each";
+            }),
+       2.5, "%%c(about 2.5 each)"},
+      {with(decimals(130),
+            [](Linear& t) {
+              t.prefix = "R";
+              t.valuePrefix = "(";
+              t.templateText = "varies";
+            }),
+       2.5, "Rvaries"},
+      {with(decimals(130),
+            [](Linear& t) { t.masterUnit.numerator = t.masterUnit.denominator = 0; }),
+       2.5, "2.5"},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(shown(c.text, c.value).toStdString(), c.expected)
+        << c.value << " in " << c.text.accuracy;
+}
+
+TEST(DimensionNumbers, Angles) {
+  using Angle = OdDgDimAngularTextData;
+  const struct {
+    int mode;
+    uint32_t accuracy;
+    double degrees;
+    const char* plain;
+    const char* withZeros;  // leading and trailing ones
+  } cases[] = {
+      {Angle::kDegrees, 129, 30.5, "30.5%%d", "30.5%%d"},
+      {Angle::kDegrees, 130, 0.5, ".5%%d", "0.50%%d"},
+      {Angle::kDegrees, 0, 120, "120%%d", "120%%d"},
+      {Angle::kDegrees, 130, -0.001, "0%%d", "0.00%%d"},
+      {Angle::kCentesimal, 129, 90, "100g", "100.0g"},
+      {Angle::kRadians, 0, 0, "0r", "0r"},
+      {Angle::kRadians, 132, 90, "1.571r", "1.571r"},
+      {Angle::kDegreesMinutes, 0, 30.51, "30%%d31'", "30%%d31'"},
+      {Angle::kDegreesMinutes, 0, 29.9999, "30%%d0'", "30%%d00'"},
+      {Angle::kDegreesMinutes, 0, 5.05, "5%%d3'", "05%%d03'"},
+      {Angle::kDegreesMinutesSeconds, 0, 30.51, "30%%d30'36\"", "30%%d30'36\""},
+      {Angle::kDegreesMinutesSeconds, 0, 10 + 10 / 3600.0, "10%%d0'10\"", "10%%d00'10\""},
+      {Angle::kDegreesMinutesSeconds, 129, 1 - 0.01 / 3600, "1%%d0'0\"", "01%%d00'0.0\""},
+      {Angle::kDegreesMinutesSeconds, 0, -0.5, "-0%%d30'0\"", "-00%%d30'0\""},
+  };
+  for (const auto& c : cases)
+    for (const bool zeros : {false, true}) {
+      Angle text;
+      text.angleMode = c.mode;
+      text.accuracy = c.accuracy;
+      text.leadingZero = text.trailingZeros = zeros;
+      text.formatValue(c.degrees * kPi / 180);
+      EXPECT_EQ(text.valueText.toStdString(), zeros ? c.withZeros : c.plain) << c.degrees;
+    }
+}
+
+struct DimensionTexts : testing::Test {
+  DgnModule module;
+  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+
+  // From 0 to 10, with letters 1 wide and high, and two decimals.
+  OdDgDimensionPtr dimension(int type = OdDgDimension::kSizeArrow) {
+    const OdDgDimensionPtr d = ElementClassMap::createElement(33, type);
+    d->setDatabase(database.get());
+    for (const OdGePoint3d& p : {OdGePoint3d(), OdGePoint3d(10, 0, 0), OdGePoint3d(0, 10, 0)}) {
+      OdDgDimPoint point;
+      point.position = p;
+      if (d->getPointsCount() < 2 || d->isAngular()) d->addPoint(point);
+    }
+    OdDgDimTextInfo info;
+    info.textWidth = info.textHeight = 1;
+    d->setTextInfo(info);
+    OdDgDimTextFormat format;
+    format.primaryAccuracy = format.secondaryAccuracy = d->isAngular() ? 2 : 130;
+    format.flags.set(format.kShowAngle, 1);
+    d->setTextFormat(format);
+    d->setFlag(kDimLeadingZero, 1);
+    OdDgDimGeometry g;
+    g.textLift = 0.5;
+    d->setGeometry(g);
+    return d;
+  }
+  void setTolerance(OdDgDimension& d, double upper, double lower) {
+    const auto option = odNew<OdDgDimOptionTolerance>();
+    option->upperValue = upper;
+    option->lowerValue = lower;
+    option->textWidth = option->textHeight = 0.5;
+    option->horizontalSeparation = 0.25;
+    option->verticalSeparation = 0.5;
+    d.setOption(option.get());
+    d.setFlag(kDimShowTolerance, 1);
+  }
+
+  // What the dimension writes about a value, at the origin.
+  OdDgDimTextDrawPtr text;
+  std::vector<Drawn> written(const OdDgDimensionPtr& d, double value,
+                             OdDgDimTextDraw::Use use = OdDgDimTextDraw::kLinear) {
+    DrawnList list;
+    OdGiContextForDgDatabase context(database);
+    OdGiBaseVectorizer draw(list, &context);
+    const int point = d->isAngular() ? 2 : 1;
+    text = OdDgDimTextDraw::create(*d, point, use);
+    text->formatText(*d, draw, value, point);
+    text->draw(*d, draw, {}, OdGeVector3d::kXAxis, OdGeVector3d::kZAxis);
+    return list.all;
+  }
+  // The texts, each with the height that it stands at.
+  static std::string texts(const std::vector<Drawn>& all) {
+    OdString list;
+    for (const Drawn& x : all)
+      if (x.kind == Drawn::kText) list += OdString("%1 %2; ").arg(x.text).arg(x.points[0].y);
+    return list.toStdString();
+  }
+};
+
+TEST_F(DimensionTexts, Tolerances) {
+  const OdDgDimensionPtr d = dimension();
+  EXPECT_EQ(texts(written(d, 10)), "10 0; ");
+  const double value = text->getTextLength();
+
+  setTolerance(*d, 0.2, 0.1);
+  std::vector<Drawn> all = written(d, 10);
+  EXPECT_EQ(texts(all), "10 0.25; +0.2 1; -0.1 0; ");
+  for (int i : {1, 2}) EXPECT_NEAR(all[size_t(i)].points[0].x, value + 0.25, 1e-9);
+  EXPECT_EQ(all[1].style.textSize, 0.5);
+  EXPECT_NEAR(text->getTextHeight(), 1.5, 1e-9);
+
+  d->setFlag(kDimToleranceAsLimits, 1);
+  EXPECT_EQ(texts(written(d, 10)), "10.2 1.5; 9.9 0; ");
+  d->setFlag(kDimToleranceAsLimits, 0);
+
+  setTolerance(*d, 0.1, 0.1);
+  EXPECT_EQ(texts(written(d, 10)), "10 0; %%p0.1 0.25; ");
+  setTolerance(*d, 0, 0);
+  EXPECT_EQ(texts(written(d, 10)), "10 0; ");
+
+  const OdDgDimensionPtr angle = dimension(OdDgDimension::kAngleSize);
+  setTolerance(*angle, 0.5, 0.25);
+  EXPECT_EQ(texts(written(angle, kPi / 6)), "30%%d 0.25; +0.5 1; -0.25 0; ");
+}
+
+// A tolerance counts the first unit, and both units tell the same one.
+TEST_F(DimensionTexts, TwoUnits) {
+  const OdDgDimensionPtr d = dimension();
+  OdDgDimTextFormat format = d->getTextFormat();
+  format.secondaryAccuracy = 130;
+  d->setTextFormat(format);
+  const auto inches = odNew<OdDgDimOptionPrimaryUnits>();
+  inches->masterUnit = inches->subUnit = kInch;
+  d->setOption(inches.get());
+  const auto millimetres = odNew<OdDgDimOptionSecondaryUnits>();
+  millimetres->masterUnit = millimetres->subUnit = kMillimetre;
+  d->setOption(millimetres.get());
+  EXPECT_EQ(texts(written(d, 2 * kInches)), "2 0; ");
+  EXPECT_FALSE(text->isDoubleUnit());
+
+  d->setFlag(kDimShowSecondaryUnits, 1);
+  EXPECT_EQ(texts(written(d, 2 * kInches)), "2 0.5; 50.8 -1.5; ");
+  EXPECT_TRUE(text->isDoubleUnit());
+  OdGePoint3d from, to;
+  ASSERT_TRUE(
+      text->getSecondaryPlacement({1, 2, 0}, OdGeVector3d::kXAxis, OdGeVector3d::kYAxis, from, to));
+  EXPECT_TRUE(from.isEqualTo({1, 2, 0}));
+  EXPECT_NEAR(to.x, 1 + text->getTextLength(), 1e-9);
+
+  setTolerance(*d, 0.1, 0.1);
+  EXPECT_EQ(texts(written(d, 2 * kInches)), "2 0.5; %%p0.1 0.75; 50.8 -1.5; %%p2.54 -1.25; ");
+  d->setFlag(kDimToleranceAsLimits, 1);
+  EXPECT_EQ(texts(written(d, 2 * kInches)), "2.1 2; 1.9 0.5; 53.34 -1.5; 48.26 -3; ");
+}
+
+TEST_F(DimensionTexts, TextsOfTheirOwnAndOtherFormats) {
+  const OdDgDimensionPtr d = dimension();
+  const auto alternate = odNew<OdDgDimOptionPrimaryAltFormat>();
+  alternate->threshold = 5;
+  alternate->flags.set(alternate->kAccuracy, 132);
+  d->setOption(alternate.get());
+  EXPECT_EQ(texts(written(d, 4.5678)), "4.568 0; ");
+  EXPECT_EQ(texts(written(d, 5)), "5 0; ");
+  EXPECT_EQ(texts(written(d, 5.5678)), "5.57 0; ");
+  d->setScaleFactor(10);
+  EXPECT_EQ(texts(written(d, 4.5678)), "45.68 0; ");
+
+  OdDgDimPoint point = d->getPoint(1);
+  point.setText(point.kPrimary, "<*>");
+  d->setPoint(1, point);
+  EXPECT_EQ(texts(written(d, 2)), "<20> 0; ");
+  EXPECT_EQ(texts(written(d, 2, OdDgDimTextDraw::kNote)), "<*> 0; ");
+}
+
+// Diameters are a circle with a stroke, in the room that the letters leave.
+TEST_F(DimensionTexts, SymbolsAndFrames) {
+  const OdDgDimensionPtr d = dimension();
+  d->setToolSetting(kDimPrefixSymbol, 1);
+  d->setFlag(kDimTextBox, 1);
+  const std::vector<Drawn> all = written(d, 10);
+  ASSERT_EQ(all.size(), 4u);  // letters, circle, stroke, frame
+  EXPECT_EQ(all[0].text.trimmed(), "10");
+  EXPECT_EQ(all[1].kind, Drawn::kCurve);
+  EXPECT_NEAR(all[2].points[0].y + all[2].points[1].y, 1, 1e-9);
+  ASSERT_EQ(all[3].points.size(), 5u);
+  EXPECT_TRUE(all[3].points[0].isEqualTo({-0.5, -0.5, 0}));
+  EXPECT_TRUE(all[3].points[2].isEqualTo({text->getTextLength() + 0.5, 1.5, 0}));
+
+  d->setToolSetting(kDimPrefixSymbol, 0);
+  d->setFlag(kDimTextBox, 0);
+  d->setFlag(kDimTextCapsule, 1);
+  EXPECT_EQ(written(d, 10).size(), 5u);
+  EXPECT_EQ(written(d, 10, OdDgDimTextDraw::kLabelLineLength).size(), 1u);
+}
+
+TEST_F(DimensionTexts, SeveralLines) {
+  const OdDgDimensionPtr d = dimension();
+  const char* letters[] = {"width ", "*", "as built"};
+  for (int i = 0; i < 3; ++i) {
+    const auto item = odNew<OdDgDimensionTextItemLinkage>();
+    item->text = letters[i];
+    if (i == 1) item->setExtByte(1);
+    item->justification = 7;
+    d->addLinkage(item.get());
+  }
+  const std::vector<Drawn> all = written(d, 10);
+  EXPECT_EQ(texts(all), "width  1.5; 10 1.5; as built 0; ");
+  const double first = all[0].points[0].x, last = all[2].points[0].x;
+  EXPECT_NEAR(std::min(first, last), 0, 1e-9);
+  EXPECT_GT(std::max(first, last), 0);
+}
+
+// The parts of the exploded text are where they are drawn.
+TEST_F(DimensionTexts, Exploded) {
+  const OdDgDimensionPtr d = dimension();
+  setTolerance(*d, 0.2, 0.1);
+  Points drawnAt, explodedAt;
+  OdString letters;
+  for (const Drawn& x : drawn(*d, database.get()))
+    if (x.kind == Drawn::kText) drawnAt.push_back(x.points[0]);
+  std::vector<OdDgElementPtr> parts;
+  ASSERT_EQ(d->explode(parts), eOk);
+  for (const OdDgElementPtr& part : parts)
+    if (const auto node = OdDgTextNode::cast(part))
+      node->components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
+        explodedAt.push_back(static_cast<OdDgText&>(e).getOrigin());
+        letters += static_cast<OdDgText&>(e).getText() + ";";
+      });
+  EXPECT_EQ(letters.toStdString(), "10;+0.2;-0.1;");
+  EXPECT_EQ(explodedAt.size(), 3u);
+  EXPECT_TRUE(isNear(explodedAt, drawnAt));
+}
+
+}  // namespace
