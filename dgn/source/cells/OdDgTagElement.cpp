@@ -64,7 +64,7 @@ class OdDgTagTransactionReactor : public OdDgTransactionReactor {
  private:
   void finish(OdDgDatabase& database) {
     const OdRxObjectPtr self = this;
-    database.transactions().removeReactor(this);
+    database.removeTransactionReactor(this);
     if (const auto tag = tag_.open<OdDgTagElement>(kOdDgForRead, true)) tag->endMoves();
   }
   OdDgElementId tag_;
@@ -296,7 +296,7 @@ void OdDgTagElement::beginMove() {
   if (transactionReactor_) return;
   const auto reactor = odNew<OdDgTagTransactionReactor>(elementId());
   transactionReactor_ = reactor;
-  database()->transactions().addReactor(reactor);
+  database()->addTransactionReactor(reactor);
 }
 
 void OdDgTagElement::endMoves() {

@@ -2,6 +2,7 @@
 // copies; and when everything is there, what they name.
 #include "dgn/source/db/OdDgCloning.h"
 
+#include <QScopedValueRollback>
 #include <algorithm>
 #include <unordered_set>
 
@@ -92,19 +93,19 @@ OdDgCloning::OdDgCloning(OdDgIdMapping& mapping, OdDgDatabase& from, bool brings
   m_.from_ = &from;
 }
 
-OdDgElementId OdDgCloning::findExisting(const OdDgElement& original,
-                                        const OdDgElement* owner) const {
+OdDgElementId OdDgCloning::findExisting(const OdDgElement& original) const {
   const int type = original.getElementType(), kind = original.getElementSubType();
+  const OdDgElementId theirs = original.ownerId();
   if (const auto record = OdDgTableRecord::cast(&original)) {
-    const OdDgElementPtr theirs = record->ownerId().openElement();
-    const auto table = OdDgTable::cast(
-        owner || !theirs ? OdDgElementPtr(owner)
-                         : to_.openTable(theirs->getElementType(), theirs->getElementSubType()));
-    return table && !record->getName().isEmpty() ? table->getAt(record->getName())
-                                                 : OdDgElementId();
+    OdDgElementPtr table = m_.findCopy(theirs).openElement();
+    if (const OdDgElementPtr t = table ? nullptr : theirs.openElement())
+      table = to_.openTable(t->getElementType(), t->getElementSubType());
+    const auto records = OdDgTable::cast(table);
+    return records && !record->getName().isEmpty() ? records->getAt(record->getName())
+                                                   : OdDgElementId();
   }
   if (const auto model = OdDgModel::cast(&original)) return to_.models().getAt(model->getName());
-  if (!original.ownerId().isNull()) return {};
+  if (!theirs.isNull()) return {};
   if (isOneOfItsKind(original)) {
     const OdDgElementPtr existing = to_.openTable(type, kind);
     return existing ? existing->elementId() : OdDgElementId();
@@ -113,13 +114,32 @@ OdDgElementId OdDgCloning::findExisting(const OdDgElement& original,
   return name.isEmpty() ? OdDgElementId() : to_.findNonModelElement(type, name, original.isA());
 }
 
-OdDgElementPtr OdDgCloning::copy(OdDgElement& original, const OdDgElementPtr& given) {
+OdDgElementPtr OdDgCloning::copy(OdDgElement& original, const OdDgElementPtr& owner) {
+  const QScopedValueRollback<bool> copying(m_.isCopying_, true);
+  const size_t first = m_.unfinished_.size();
+  const OdDgElementPtr copy = bringsAlong_ ? original.wblockClone(m_) : original.deepClone(m_);
+  if (copy && m_.unfinished_.size() == first)
+    replaceCopy(original, *copy, owner);  // somebody else has made it
+  else if (copy)
+    m_.unfinished_[first].owner = owner;
+  return copy;
+}
+
+OdDgElementPtr OdDgCloning::copyOwn(OdDgElement& original, OdDgIdMapping& mapping,
+                                    bool bringsAlong) {
+  if (!mapping.destDb() || !original.database()) throw OdError(eNoDatabase);
+  OdDgCloning cloning(mapping, *original.database(), bringsAlong);
+  const OdDgElementPtr copy = cloning.copyOrFind(original);
+  if (!mapping.isCopying_) cloning.copyWanted();
+  return copy;
+}
+
+OdDgElementPtr OdDgCloning::copyOrFind(OdDgElement& original) {
   if (!m_.findCopy(original.elementId()).isNull()) return nullptr;
-  const OdDgElementPtr owner = given ? given : m_.findCopy(original.ownerId()).openElement();
-  const OdDgElementId existing = findExisting(original, owner);
+  const OdDgElementId existing = findExisting(original);
   const bool replaces =
       m_.duplicates_ == kOdDgReplaceExisting && bringsAlong_ && !isOneOfItsKind(original);
-  if (existing.isNull() || replaces) return copyWithComponents(original, existing, owner, false);
+  if (existing.isNull() || replaces) return copyWithComponents(original, existing);
   m_.assign({original.elementId(), existing, false, true});
   if (bringsAlong_) wantContents(original);
   return nullptr;
@@ -136,7 +156,7 @@ static void takeNumber(OdDgElement& copy, const OdDgElement& replaced) {
 }
 
 OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElementId replaced,
-                                               const OdDgElementPtr& owner, bool isComponent) {
+                                               bool isComponent) {
   OdByteWriter record;
   original.writeRecord(record, OdDgFiler::kWblockClone);
   const OdDgElementPtr copy = original.isA()->create();
@@ -150,7 +170,7 @@ OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElemen
     to_.addElement(copy);
   }
   m_.assign({original.elementId(), copy->elementId(), true, isComponent || replaced.isValid()});
-  m_.unfinished_.push_back({&original, copy, owner});
+  m_.unfinished_.push_back({&original, copy, nullptr});
 
   if (bringsAlong_) {
     Collector collector(from_, m_.wanted_);
@@ -168,7 +188,7 @@ OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElemen
         early.isOwnerTranslated = true;
         m_.assign(early);
       } else {
-        copy->components()->append(copyWithComponents(component, {}, nullptr, true));
+        copy->components()->append(copyWithComponents(component, {}, true));
       }
     });
   return copy;
@@ -253,7 +273,7 @@ void OdDgCloning::place(const Copy& c) {
         throw OdError(eInvalidOwnerObject);
     }
   } catch (const OdError& e) {
-    c.copy->erase();
+    c.copy->elementId().markErasedAndUnload();
     to_.hostAppServices().warning(
         odFormat("Element %llX can't be copied: ",
                  static_cast<unsigned long long>(c.original->elementId().getHandle())) +
@@ -274,25 +294,17 @@ void OdDgCloning::finish() {
   for (Step step : {&OdDgElement::remapSymbologyIds, &OdDgElement::remapLinkageIds,
                     &OdDgElement::remapXAttributeIds})
     for (const Copy& c : copies)
-      if (!c.copy->isErased()) (c.copy.get()->*step)(m_);
+      if (c.copy->isDatabaseResident()) (c.copy.get()->*step)(m_);
 }
 
 // --- the public operations
 
-static OdDgElementPtr cloneAlone(OdDgElement& e, OdDgIdMapping& mapping, bool bringsAlong) {
-  if (!mapping.destDb()) throw OdError(eNoDatabase);
-  OdDgCloning cloning(mapping, *e.database(), bringsAlong);
-  const OdDgElementPtr copy = cloning.copy(e);
-  cloning.copyWanted();
-  return copy;
-}
-
 OdDgElementPtr OdDgElement::deepCloneOwn(OdDgIdMapping& mapping) {
-  return cloneAlone(*this, mapping, false);
+  return OdDgCloning::copyOwn(*this, mapping, false);
 }
 
 OdDgElementPtr OdDgElement::wblockCloneOwn(OdDgIdMapping& mapping) {
-  return cloneAlone(*this, mapping, true);
+  return OdDgCloning::copyOwn(*this, mapping, true);
 }
 
 void OdDgDatabase::cloneElementsToOwner(const std::vector<OdDgElementId>& ids, OdDgElement* owner,

@@ -14,6 +14,8 @@ class OdDgCloning {
   // Without an owner it gets the place that its kind has. Null when something stands for the
   // original already.
   OdDgElementPtr copy(OdDgElement& original, const OdDgElementPtr& owner = nullptr);
+  // What an element does when it is asked for its copy.
+  static OdDgElementPtr copyOwn(OdDgElement& original, OdDgIdMapping& mapping, bool bringsAlong);
   // A new element that takes the place which a copy would have.
   void replaceCopy(OdDgElement& original, OdDgElement& by, const OdDgElementPtr& owner);
   // The level, line style and colour of an element will be needed.
@@ -25,9 +27,10 @@ class OdDgCloning {
 
  private:
   using Copy = OdDgIdMapping::Copy;
+  OdDgElementPtr copyOrFind(OdDgElement& original);
   OdDgElementPtr copyWithComponents(OdDgElement& original, OdDgElementId replaced,
-                                    const OdDgElementPtr& owner, bool isComponent);
-  OdDgElementId findExisting(const OdDgElement& original, const OdDgElement* owner) const;
+                                    bool isComponent = false);
+  OdDgElementId findExisting(const OdDgElement& original) const;
   void wantContents(const OdDgElement& original);
   void place(const Copy& c);
   OdDgElementPtr openOwner(const Copy& c);

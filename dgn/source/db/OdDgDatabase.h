@@ -162,6 +162,9 @@ class OdDgDatabase : public OdGiDrawable {
   void endTransaction() { transactions_.end(); }
   void abortTransaction() { transactions_.abort(); }
   int numActiveTransactions() const { return transactions_.depth(); }
+  void addTransactionReactor(OdDgTransactionReactor* r) { transactions_.addReactor(r); }
+  void removeTransactionReactor(OdDgTransactionReactor* r) { transactions_.removeReactor(r); }
+  void disableUndoRecording(bool disable) { transactions_.disableUndoRecording(disable); }
   OdDgTransactions& transactions() { return transactions_; }
 
   void addReactor(OdDgDatabaseReactor* reactor) { reactors_.push_back(reactor); }

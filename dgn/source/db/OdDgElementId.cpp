@@ -16,6 +16,11 @@ OdDgElementPtr OdDgElementId::openElement(OdDgOpenMode mode, bool openErased) co
   return e;
 }
 
+void OdDgElementId::markErasedAndUnload() const {
+  stub_->erased = true;
+  if (const OdDgElementPtr e = std::exchange(stub_->element, nullptr)) e->id_ = {};
+}
+
 OdDgElementPtr OdDgElementId::openElementOrThrow(OdDgOpenMode mode, bool openErased) const {
   if (!stub_) throw OdError(eNullObjectId);
   if (OdDgElementPtr e = openElement(mode, openErased)) return e;

@@ -47,6 +47,8 @@ class OdDgElementId {
   // Raises 21, 88 or 89 instead.
   OdDgElementPtr openElementOrThrow(OdDgOpenMode mode = kOdDgForRead,
                                     bool openErased = false) const;
+  // The element is gone for good: it lives on without an id for those who still hold it.
+  void markErasedAndUnload() const;
   // Null as well for an element of another class.
   template <class T>
   OdSmartPtr<T> open(OdDgOpenMode mode = kOdDgForRead, bool openErased = false) const;

@@ -60,6 +60,7 @@ class OdDgIdMapping : public OdRxObject {
   };
   std::vector<Copy> unfinished_;
   std::vector<OdDgElementId> wanted_;  // by copies, and perhaps not copied yet
+  bool isCopying_ = false;             // somebody sees to them
 };
 using OdDgIdMappingPtr = OdSmartPtr<OdDgIdMapping>;
 

@@ -1,6 +1,5 @@
 #include "dgn/source/db/OdDgTransactions.h"
 
-#include <algorithm>
 #include <exception>
 
 #include "dgn/source/elements/OdDgElement.h"
@@ -29,6 +28,7 @@ void OdDgTransactions::start() {
 void OdDgTransactions::end() {
   if (marks_.empty()) throw OdError(eNoActiveTransactions);
   tell(&OdDgTransactionReactor::beforeEnd);
+  if (marks_.size() == 1) tell(&OdDgTransactionReactor::beforeOutermostEnd);
   marks_.pop_back();
   if (marks_.empty()) {
     records_.clear();
@@ -44,17 +44,17 @@ void OdDgTransactions::abort() {
   if (marks_.empty()) throw OdError(eNoActiveTransactions);
   tell(&OdDgTransactionReactor::beforeAbort);
   std::exception_ptr firstError;
-  undoing_ = true;
+  ++disabled_;
   while (records_.size() > marks_.back()) {
     const std::function<void()> undo = std::move(records_.back());
     records_.pop_back();
     try {
       undo();
-    } catch (const OdError&) {
+    } catch (const std::exception&) {
       if (!firstError) firstError = std::current_exception();
     }
   }
-  undoing_ = false;
+  --disabled_;
   ++abortCount_;
   marks_.pop_back();
   if (marks_.empty()) closeAll();
@@ -77,7 +77,7 @@ void OdDgTransactions::enroll(OdDgElement& e) {
 }
 
 void OdDgTransactions::beforeWrite(OdDgElement& e) {
-  if (undoing_ || e.undoDisabled_ || e.undoDepth_ >= depth()) return;
+  if (disabled_ || e.undoDisabled_ || e.undoDepth_ >= depth()) return;
   records_.push_back(
       [element = OdDgElementPtr(&e), restore = e.keepState(), before = e.undoDepth_] {
         restore();
@@ -87,7 +87,7 @@ void OdDgTransactions::beforeWrite(OdDgElement& e) {
 }
 
 void OdDgTransactions::record(OdDgElement& e, std::function<void()> undo) {
-  if (undoing_ || e.undoDisabled_ || !depth()) return;
+  if (disabled_ || e.undoDisabled_ || !depth()) return;
   records_.push_back(std::move(undo));
   enroll(e);
 }

@@ -2,6 +2,7 @@
 // level keeps its former state; aborting the level brings all of them back, the newest first.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <vector>
 
@@ -13,6 +14,8 @@ class OdDgTransactionReactor : public OdRxObject {
   virtual void afterStart(OdDgDatabase* database) {}
   virtual void beforeEnd(OdDgDatabase* database) {}
   virtual void afterEnd(OdDgDatabase* database) {}
+  // Between the two when no transaction stays open: the changes are about to be announced.
+  virtual void beforeOutermostEnd(OdDgDatabase* database) {}
   virtual void beforeAbort(OdDgDatabase* database) {}
   virtual void afterAbort(OdDgDatabase* database) {}
 };
@@ -25,6 +28,11 @@ class OdDgTransactions {
   void start();
   void end();    // both raise 192 without a transaction
   void abort();  // goes on after an error and raises the first one at the end
+
+  // While it is disabled nothing is kept, and nothing that happens can be taken back. It counts.
+  void disableUndoRecording(bool disable) {
+    disabled_ = std::max(0, disabled_ + (disable ? 1 : -1));
+  }
 
   int abortCount() const { return abortCount_; }  // for those who keep what they once found
 
@@ -45,6 +53,6 @@ class OdDgTransactions {
   std::vector<size_t> marks_;            // where each open transaction's records begin
   std::vector<OdDgElementPtr> touched_;  // since the outermost start
   std::vector<OdSmartPtr<OdDgTransactionReactor>> reactors_;
-  bool undoing_ = false;
+  int disabled_ = 0;
   int abortCount_ = 0;
 };

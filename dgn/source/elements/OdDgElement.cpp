@@ -114,6 +114,25 @@ void OdDgElement::handOverTo(OdDgElement* successor) {
                               [self, to = OdDgElementPtr(successor)] { to->handOverTo(self); });
 }
 
+void OdDgElement::swapIdWith(OdDgElementId otherId) {
+  const OdDgElementPtr self = this, other = otherId.openElement(kOdDgForWrite, true);
+  if (!other || !isDatabaseResident()) throw OdError(eNoDatabase);
+  if (other->database() != database()) throw OdError(eWrongDatabase);
+  std::swap(id_, other->id_);
+  for (OdDgElement* e : {this, other.get()}) {
+    OdDgStub* s = e->id_.stub();
+    s->element = e;
+    e->header_.elementId = s->handle;
+    e->modified_ = true;
+    if (e->components_)
+      for (OdDgElementId component : e->components_->ids()) component.stub()->owner = s;
+  }
+  OdGsNode* node = getGsNode();  // what has been drawn belongs to the id
+  if (node != other->getGsNode()) setGsNode(other->getGsNode()), other->setGsNode(node);
+  if (!database()->isQuiet())
+    database()->transactions().record(*this, [self, id = other->id_] { self->swapIdWith(id); });
+}
+
 // --- who watches it
 
 OdDgElement::Watchers& OdDgElement::watchers() {

@@ -87,6 +87,8 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   // Gives the id, the owner and the reactors to a new object, which from now on is the element. 44
   // when this one has no id or that one has.
   void handOverTo(OdDgElement* successor);
+  // Each takes the id of the other, which from now on names it. 122 and 40.
+  void swapIdWith(OdDgElementId other);
   void addReactor(OdDgElementReactor* reactor);
   void removeReactor(OdDgElementReactor* reactor);
   const std::vector<OdSmartPtr<OdDgElementReactor>>& reactors() const;

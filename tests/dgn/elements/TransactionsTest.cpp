@@ -118,6 +118,52 @@ TEST_F(Transactions, HandOverIsTakenBack) {
   EXPECT_FALSE(successor->isDatabaseResident());
 }
 
+TEST_F(Transactions, ElementsExchangeTheirIds) {
+  const OdDgElementId leaf = inner.openElement()->components()->ids()[0];
+  const OdDgElementPtr innerCell = inner.openElement(kOdDgForWrite);
+  database->startTransaction();
+  innerCell->swapIdWith(line);
+  EXPECT_EQ(nameOf(line), "inner");
+  EXPECT_EQ(nameOf(inner), "line");
+  EXPECT_EQ(leaf.openElement()->ownerId(), line);
+  EXPECT_EQ(innerCell->header().elementId, line.getHandle());
+  EXPECT_THROW(innerCell->swapIdWith({}), OdError);
+  database->abortTransaction();
+  EXPECT_EQ(nameOf(line), "line");
+  EXPECT_EQ(leaf.openElement()->ownerId(), inner);
+}
+
+TEST_F(Transactions, WhatIsDoneWithoutUndoStays) {
+  database->startTransaction();
+  database->disableUndoRecording(true);
+  line.openElement(kOdDgForWrite)->setStringLinkage(1, "stays");
+  database->disableUndoRecording(false);
+  line.openElement(kOdDgForWrite)->setStringLinkage(1, "goes");
+  database->abortTransaction();
+  EXPECT_EQ(nameOf(line), "stays");
+}
+
+struct TransactionListener : OdDgTransactionReactor {
+  QStringList told;
+  void beforeEnd(OdDgDatabase*) override { told << "end"; }
+  void beforeOutermostEnd(OdDgDatabase*) override { told << "outermost"; }
+  void afterEnd(OdDgDatabase* d) override { told << OdString::number(d->numActiveTransactions()); }
+};
+
+TEST_F(Transactions, TellThatTheyEnd) {
+  const auto listener = odNew<TransactionListener>();
+  database->addTransactionReactor(listener);
+  database->startTransaction();
+  database->startTransaction();
+  database->endTransaction();
+  EXPECT_EQ(listener->told, (QStringList{"end", "1"}));
+  database->endTransaction();
+  database->removeTransactionReactor(listener);
+  database->startTransaction();
+  database->endTransaction();
+  EXPECT_EQ(listener->told, (QStringList{"end", "1", "end", "outermost", "0"}));
+}
+
 struct Listener : OdDgElementReactor {
   QStringList told;
   void appendUndone(OdDgElement*) override { told << "append undone"; }
