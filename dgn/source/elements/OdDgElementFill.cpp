@@ -7,7 +7,7 @@
 #include "dgn/source/elements/OdDgMaterialLinkage.h"
 #include "dgn/source/linestyles/OdDgGradientTriangulator.h"
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
-#include "dgn/source/tables/OdDgTable.h"
+#include "dgn/source/materials/OdDgMaterialPalettes.h"
 
 bool OdDgGraphicsElement::isClosedElement() const {
   const int type = getElementType();
@@ -89,16 +89,16 @@ bool OdDgGraphicsElement::canHaveMaterial() const {
 
 OdDgElementId OdDgGraphicsElement::getMaterial() const {
   if (!canHaveMaterial() || !database()) return {};
-  const OdDgElementPtr table = database()->openTable(96, 18);
-  if (!table || !table->isKindOf(OdDgTable::desc())) return {};
+  const OdDgMaterialTablePtr table = database()->openTable(96, 18);
   if (const auto linkage = findLinkage<OdDgInternalMaterialLinkage>()) {
     const OdDgElementId id = database()->getElementId(linkage->materialId);
-    if (static_cast<OdDgTable&>(*table).has(id)) return id;
+    if (table && table->has(id)) return id;
   }
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgMaterialLinkage::kPrimaryId))
     if (l->isA() == OdDgMaterialLinkage::desc()) {
+      const OdString& name = static_cast<OdDgMaterialLinkage&>(*l).name;
       const OdDgElementId id =
-          static_cast<OdDgTable&>(*table).getAt(static_cast<OdDgMaterialLinkage&>(*l).name);
+          table ? table->getAt(name) : database()->materialPalettes().find(name);
       if (!id.isNull()) return id;
     }
   return {};

@@ -4,8 +4,11 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/elements/OdDgMaterialLinkage.h"
 #include "dgn/source/materials/OdDgMaterialPalettes.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "tests/support/dgn.h"
 
@@ -77,7 +80,12 @@ TEST_F(Materials, AreGivenToLevelsAndColoursByAFileBesideTheDesign) {
   EXPECT_EQ(palettes[0].materials, (std::vector<OdString>{"Concrete", "Oak"}));
   EXPECT_FALSE(palettes[0].isLoaded);
   EXPECT_TRUE(table->getAt(OdString("Marble")).isNull());
-  const auto concrete = table->getAt(OdString("Concrete")).open<OdDgMaterialTableRecord>();
+  OdDgMaterialLinkage linkage;
+  linkage.name = "Concrete";
+  const auto wall = odNew<OdDgShape3d>();
+  design->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(wall);
+  wall->addLinkage(&linkage);
+  const auto concrete = wall->getMaterial().open<OdDgMaterialTableRecord>();
   ASSERT_TRUE(concrete);
   EXPECT_TRUE(palettes[0].isLoaded);
   EXPECT_EQ(concrete->getDiffuse().factor, 0.6);
