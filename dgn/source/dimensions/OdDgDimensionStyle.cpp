@@ -290,7 +290,8 @@ struct StyleTransfer {
     units<OdDgDimOptionSecondaryUnits>(style.getSecondaryUnitsPresentFlag(),
                                        style.getSecondaryMasterUnit(), style.getSecondarySubUnit());
     option<OdDgDimOptionPrefixSuffix>([&](OdDgDimOptionPrefixSuffix& t) {
-      return take(t.prefixChar, style.getPrefixChar()) | take(t.suffixChar, style.getSuffixChar()) |
+      return int(take(t.prefixChar, style.getPrefixChar())) |
+             take(t.suffixChar, style.getSuffixChar()) |
              take(t.primaryPrefixChar, style.getDualPrefixChar()) |
              take(t.primarySuffixChar, style.getDualSuffixChar()) |
              take(t.secondaryPrefixChar, style.getSecondaryPrefixChar()) |
