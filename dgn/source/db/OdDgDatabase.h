@@ -14,8 +14,8 @@
 class OdDgDesignFileHeader;
 class OdDgHostAppServices;
 class OdDgIdMapping;
-class OdDgInternalPlotStyle;
 class OdDgImageBackground;
+class OdDgInternalPlotStyle;
 class OdDgLevelTable;
 class OdDgLightDistant;
 class OdDgMaterialPalettes;
@@ -124,10 +124,11 @@ class OdDgDatabase : public OdGiDrawable {
   // What drawings get as linetype for a line style's entry id; null for a continuous line.
   OdDgElementId getLineStyleId(uint32_t entryId) const;
 
-  // --- cells that line styles show, by the numbers that resource files of either version give them
+  // --- what comes from other files
+  OdDgMaterialPalettes& materialPalettes() { return *materialPalettes_; }
+  // Cells that line styles show, by the numbers that resource files of either version give them.
   void addLineStyleResource(OdDgElement* element, uint32_t resource, bool isV7);
   OdDgElementId findLineStyleResource(uint32_t resource, bool isV7) const;
-  OdDgMaterialPalettes& materialPalettes() { return *materialPalettes_; }
 
   // --- models
   OdDgModelTable& models() { return *models_; }

@@ -65,7 +65,8 @@ void loadMaterialAssignments(OdDgDatabase& database) {
   const OdDgQuietChanges quiet(&database);
   OdDgHostAppServices& services = database.hostAppServices();
   OdDgMaterialPalettes& palettes = database.materialPalettes();
-  const OdString path = findMaterialFile(database, database.getFilename().chopped(4) + ".mat");
+  const OdString& design = database.getFilename();
+  const OdString path = findMaterialFile(database, design.left(design.size() - 4) + ".mat");
   if (path.isEmpty()) {
     for (const OdString& name : services.materialPalettes)
       if (const OdString found = findMaterialPaletteFile(services, name, &database);

@@ -46,11 +46,13 @@ void OdDgMaterialPalettes::add(const OdString& path) {
   Palette& palette = palettes_.emplace_back();
   palette.path = path;
   if (path.endsWith(".dgn", Qt::CaseInsensitive)) return;
+  static const QRegularExpression material("^ *material (.*)$",
+                                           QRegularExpression::CaseInsensitiveOption);
   for (const OdString& line : readPaletteLines(readWhole(path))) {
-    const OdString text = line.trimmed();
-    if (!text.startsWith("material ", Qt::CaseInsensitive)) continue;
-    palette.materials.push_back(text.mid(9));
-    byMaterial_.emplace(text.mid(9), palettes_.size() - 1);
+    const auto found = material.match(line);
+    if (!found.hasMatch()) continue;
+    palette.materials.push_back(found.captured(1));
+    byMaterial_.emplace(found.captured(1), palettes_.size() - 1);
   }
 }
 
