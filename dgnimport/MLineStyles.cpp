@@ -53,7 +53,7 @@ OdDbObjectId findMLineStyle(const Description& wanted) {
 }
 
 OdDbObjectId createMLineStyle(const Description& d, OdDbDatabase& drawing,
-                              const OdDgDatabase* design) {
+                              OdDgDatabase* design) {
   OdDbDictionary& styles = *drawing.dictionaryNamed("ACAD_MLINESTYLE");
   OdString name = odDbValidName(OdString(d.name).remove(' ').left(32));
   if (name.isEmpty()) name = "MLStyle_0";

@@ -31,6 +31,6 @@ struct OdDgnMLineStyleDescription {
 // One that this import has made for an equal profile; null when there is none.
 OdDbObjectId findMLineStyle(const OdDgnMLineStyleDescription& wanted);
 OdDbObjectId createMLineStyle(const OdDgnMLineStyleDescription& description, OdDbDatabase& drawing,
-                              const OdDgDatabase* design);
+                              OdDgDatabase* design);
 
 }  // namespace TD_DGN_IMPORT

@@ -28,7 +28,7 @@ int dgnWeightToLineWeight(uint32_t weight) {
   return OdDgnImportContext::current().options().lineWeightsMap->getLineWeightAt(weight);
 }
 
-OdDbObjectId lineStyleToLinetypeId(const OdDbDatabase& drawing, const OdDgDatabase* design,
+OdDbObjectId lineStyleToLinetypeId(const OdDbDatabase& drawing, OdDgDatabase* design,
                                    uint32_t lineStyle) {
   OdDbObjectId id;
   if (lineStyle == kDgLineStyleByLevel)

@@ -13,7 +13,7 @@ OdCmColor dgnColorIndexToCmColor(const OdDgDatabase* design, uint32_t color);
 int dgnWeightToLineWeight(uint32_t weight);
 
 // Continuous for a style that hasn't been imported.
-OdDbObjectId lineStyleToLinetypeId(const OdDbDatabase& drawing, const OdDgDatabase* design,
+OdDbObjectId lineStyleToLinetypeId(const OdDbDatabase& drawing, OdDgDatabase* design,
                                    uint32_t lineStyle);
 
 // In views that show it, the symbology that a level gives to its elements whatever they say.

@@ -142,7 +142,7 @@ void OdTGDrawObjectForExplode::add(const OdDbEntityPtr& entity) {
 void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   const OdGiTraits& t = traits();
-  const OdDgDatabase* design = context_.dgnDatabase();
+  OdDgDatabase* design = context_.dgnDatabase();
 
   const auto level = OdDgElementId::from(t.layer).open<OdDgTableRecord>();
   const OdDbObjectId layer = context.getImportedObjectId(OdDgElementId::from(t.layer));
@@ -155,7 +155,8 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   entity.setLineWeight(dgnWeightToLineWeight(lineWeightToDgnWeight(t.lineWeight)));
   const auto style = OdDgElementId::from(t.linetype).open<OdDgTableRecord>();
   entity.setLinetype(lineStyleToLinetypeId(drawing_, design, style ? style->getEntryId() : 0));
-  entity.setLinetypeScale(t.linetypeScale);
+  // Lengths are those of the coordinates that the line was drawn in.
+  entity.setLinetypeScale(t.linetypeScale * toWorld().scale());
   if ((t.transparency & 255) < 255) entity.setTransparency(t.transparency);
   if (const auto material = context.getImportedObjectId(OdDgElementId::from(t.material)))
     entity.editRare().material = material;

@@ -7,7 +7,7 @@
 namespace TD_DGN_IMPORT {
 
 static void applyLevelToLayer(const OdDgLevelTableRecord& level, OdDbLayerTableRecord& layer) {
-  const OdDgDatabase* design = level.database();
+  OdDgDatabase* design = level.database();
   // A layer has no other one to take its symbology from.
   const uint32_t color = level.getElementColorIndex(), style = level.getElementLineStyleEntryId();
   layer.setColor(color < kDgByCell ? dgnColorIndexToCmColor(design, color) : OdCmColor::index(7));

@@ -1,4 +1,5 @@
 // Line styles become line types.
+#include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/OdDgnImportLineStyle.h"
 #include "dgnimport/Tables.h"
@@ -27,6 +28,18 @@ static double pixelSize(OdDgDatabase& design) {
 }
 
 // One of the seven, by its number.
+static void setDashes(const std::vector<double>& lengths, double unit,
+                      OdDbLinetypeTableRecord& linetype) {
+  std::vector<OdDbLinetypeTableRecord::Dash> dashes;
+  double whole = 0;
+  for (double length : lengths) {
+    dashes.emplace_back().length = length * unit;
+    whole += std::fabs(length * unit);
+  }
+  linetype.setDashes(dashes);
+  linetype.setPatternLength(whole);
+}
+
 static OdDbObjectId builtInLinetype(OdDgDatabase& design, OdDbDatabase& drawing, size_t code) {
   const OdString name = odFormat("DGN%zu", code);
   if (const OdDbObjectId present = drawing.table(OdDbFields::kLinetypes)->getAt(name))
@@ -34,21 +47,34 @@ static OdDbObjectId builtInLinetype(OdDgDatabase& design, OdDbDatabase& drawing,
   const OdDbObjectId id = drawing.recordNamed(OdDbFields::kLinetypes, name);
   auto& linetype = *id.get<OdDbLinetypeTableRecord>();
   linetype.setComments("internal stroke component");
-  const double pixel = pixelSize(design);
-  std::vector<OdDbLinetypeTableRecord::Dash> dashes;
-  double length = 0;
-  for (double pixels : kBuiltIn[code - 1]) {
-    dashes.emplace_back().length = pixels * pixel;
-    length += std::fabs(pixels * pixel);
-  }
-  linetype.setDashes(dashes);
-  linetype.setPatternLength(length);
+  setDashes(kBuiltIn[code - 1], pixelSize(design), linetype);
+  return id;
+}
+
+// One of the design or of a resource file. The line type shows its dashes; widths and symbols have
+// no place in it. Null for a style that nobody has defined.
+static OdDbObjectId importStyle(const OdDgLineStyleTableRecord& style, OdDbDatabase& drawing) {
+  const OdString own = style.getName(), name = odDbValidName(own);
+  if (name.isEmpty() || !style.findDefinition()) return {};
+  const OdDbObjectId known = drawing.table(OdDbFields::kLinetypes)->getAt(name);
+  if (!known.isNull()) return known;
+  const OdDbObjectId id = drawing.recordNamed(OdDbFields::kLinetypes, name);
+  auto& linetype = *id.get<OdDbLinetypeTableRecord>();
+  linetype.setComments(own);
+  setDashes(style.getPlainDashes(), 1, linetype);
   return id;
 }
 
 void importDgnLineStyles(const DgnTables& t) {
   for (size_t code = 1; code <= std::size(kBuiltIn); ++code)
     builtInLinetype(t.design, t.drawing(), code);
+  forEachDgnRecord<OdDgLineStyleTable>(
+      t, "Line style", [&t](const OdDgLineStyleTableRecord& style) {
+        const bool isNew =
+            !t.drawing().table(OdDbFields::kLinetypes)->has(odDbValidName(style.getName()));
+        const OdDbObjectId id = importStyle(style, t.drawing());
+        if (!id.isNull()) registerDgnRecord(t, style, id, isNew);
+      });
 }
 
 ODRX_DEFINE(OdDgnImportLineStyle)
@@ -57,7 +83,9 @@ OdDbObjectId OdDgnImportLineStyle::importLineStyle(OdDgDatabase& design, OdDbDat
                                                    const OdString& name) const {
   const int code = name.size() == 4 && name.startsWith("DGN") ? name[3].unicode() - '0' : -1;
   if (code == 0) return drawing.getLinetypeContinuousId();
-  return code > 0 && code < 8 ? builtInLinetype(design, drawing, size_t(code)) : OdDbObjectId();
+  if (code > 0 && code < 8) return builtInLinetype(design, drawing, size_t(code));
+  const auto style = design.getLineStyleId(name).open<OdDgLineStyleTableRecord>();
+  return style ? importStyle(*style, drawing) : OdDbObjectId();
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -1,11 +1,13 @@
 #include "kit/graphics/OdGiDrawable.h"
 
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
+#include "kit/graphics/OdGiDgLinetype.h"
 #include "kit/graphics/OdGsModel.h"
 
 ODRX_DEFINE(OdGiSubEntityTraits)
 ODRX_DEFINE(OdGiGeometry)
 ODRX_DEFINE(OdGiDgLineStyleModifiers)
+ODRX_DEFINE(OdGiDgLinetypeTraits)
 ODRX_DEFINE(OdGiContext)
 ODRX_DEFINE(OdGiCommonDraw)
 ODRX_DEFINE(OdGiWorldDraw)

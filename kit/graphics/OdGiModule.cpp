@@ -1,7 +1,8 @@
 #include "kit/graphics/OdGiModule.h"
 
-#include "kit/graphics/OdGiDgLineStyleModifiers.h"
 #include "kit/graphics/OdDbBasePE.h"
+#include "kit/graphics/OdGiDgLineStyleModifiers.h"
+#include "kit/graphics/OdGiDgLinetype.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGsModel.h"
 #include "kit/runtime/OdRxOverrule.h"
@@ -20,6 +21,7 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::add<OdGiGeometrySimplifier>("OdGiGeometrySimplifier");
     OdRxClass::add<OdGiBaseVectorizer>("OdGiBaseVectorizer");
     OdRxClass::add<OdGiDgLineStyleModifiers>("OdGiDgLineStyleModifiers");
+    OdRxClass::add<OdGiDgLinetypeTraits>("OdGiDgLinetypeTraits");
     OdRxClass::add<OdDbBaseUnitsFormatter>("OdDbBaseUnitsFormatter");
     OdRxClass::add<OdDbBaseDatabasePE>("OdDbBaseDatabasePE");
     OdRxClass::add<OdDbBaseLayerPE>("OdDbBaseLayerPE");

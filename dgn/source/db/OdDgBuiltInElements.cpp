@@ -3,7 +3,6 @@
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/materials/OdDgImageBackground.h"
 #include "dgn/source/materials/OdDgLight.h"
-#include "dgn/source/tables/OdDgLineStyleTable.h"
 #include "dgn/source/text/OdDgText.h"
 
 template <class T>
@@ -50,34 +49,6 @@ OdSmartPtr<OdDgImageBackground> OdDgDatabase::getImageBackground() {
 
 OdSmartPtr<OdDgWhiteMaterial> OdDgDatabase::getWhiteMaterial() {
   return builtIn<OdDgWhiteMaterial>(OdDgWhiteMaterial::kElementSubType);
-}
-
-// --- line styles
-
-OdDgElementId OdDgDatabase::getLineStyleId(uint32_t entryId) const {
-  // In metres on paper; a dot is a short line.
-  constexpr double kDot = 0.01, kGap = -0.024718104699379823;
-  static const std::vector<double> kDashes[] = {
-      {kDot, -0.03707715704906973},
-      {0.03707715704906973, kGap},
-      {0.06179526174844955, kGap},
-      {0.049436209398759645, kGap, kDot, kGap},
-      {0.018538578524534863, kGap},
-      {kDot, kGap, 0.04325668322391468, kGap, kDot, kGap},
-      {0.055615735573604594, kGap, 0.018538578524534863, kGap}};
-  if (!entryId) return {};
-  if (entryId > std::size(kDashes)) {
-    const OdDgElementPtr table = openTable(96, 7);
-    return table ? static_cast<OdDgLineStyleTable&>(*table).getAt(entryId) : OdDgElementId();
-  }
-  // Nothing that anybody can see changes.
-  const auto style =
-      const_cast<OdDgDatabase*>(this)->builtIn<OdDgLineStyleTableRecord>(int(entryId));
-  if (style->getDashes().empty()) {
-    style->setEntryId(entryId);
-    style->setDashes(kDashes[entryId - 1]);
-  }
-  return style->elementId();
 }
 
 void OdDgDatabase::addLineStyleResource(OdDgElement* element, uint32_t resource, bool isV7) {

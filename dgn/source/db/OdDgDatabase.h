@@ -121,14 +121,19 @@ class OdDgDatabase : public OdGiDrawable {
   OdSmartPtr<OdDgLightDistant> getDistantLight();  // the sun, as the header tells it
   OdSmartPtr<OdDgImageBackground> getImageBackground();
   OdSmartPtr<OdDgWhiteMaterial> getWhiteMaterial();
-  // What drawings get as linetype for a line style's entry id; null for a continuous line.
-  OdDgElementId getLineStyleId(uint32_t entryId) const;
-
-  // --- what comes from other files
   OdDgMaterialPalettes& materialPalettes() { return *materialPalettes_; }
+
+  // --- line styles
+  // What drawings get as linetype for a line style's entry id: always a record, solid for an id
+  // that nobody knows. Null from 0x80000000 on.
+  OdDgElementId getLineStyleId(uint32_t entryId);
+  // One of the design, or of the resource files; null for an unknown name.
+  OdDgElementId getLineStyleId(const OdString& name);
   // Cells that line styles show, by the numbers that resource files of either version give them.
   void addLineStyleResource(OdDgElement* element, uint32_t resource, bool isV7);
   OdDgElementId findLineStyleResource(uint32_t resource, bool isV7) const;
+  // Makes the cell, when there is none yet, out of the elements that the files hold as bytes.
+  OdDgElementId getLineStyleSymbolId(uint32_t number, bool isV7, const std::vector<uint8_t>& data);
 
   // --- models
   OdDgModelTable& models() { return *models_; }
@@ -192,6 +197,7 @@ class OdDgDatabase : public OdGiDrawable {
   std::unordered_map<uint64_t, OdDgStub*> byHandle_;
   uint64_t nextHandle_ = 1;
   std::vector<OdDgElementId> nonModelElements_, internalPlotStyles_;
+  std::map<uint32_t, OdDgElementId> ownLineStyles_;  // that aren't in the file
   std::map<std::pair<int, OdString>, std::vector<OdDgElementId>> named_;
   size_t namedCount_ = 0;  // of nonModelElements_, those that are in there
   int namedAborts_ = 0;

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <cstdarg>
 
+#include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "kit/runtime/OdRxSystemServices.h"
 
@@ -56,4 +57,14 @@ OdDgDatabasePtr OdDgHostAppServices::readFile(const OdString& path) {
   const OdDgDatabasePtr database = createDatabase();
   database->readFile(path);
   return database;
+}
+
+const OdDgLineStyleDefRscMap& OdDgHostAppServices::lineStyleResources() {
+  if (!lineStyleResources_) {
+    const auto resources = std::make_shared<OdDgLineStyleDefRscMap>();
+    for (const OdString& file : symbolResourceFiles)
+      if (const OdString path = findFile(file); !path.isEmpty()) resources->loadResourceFile(path);
+    lineStyleResources_ = resources;
+  }
+  return *lineStyleResources_;
 }

@@ -4,6 +4,8 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "kit/runtime/OdDbHostAppServices.h"
 
+class OdDgLineStyleDefRscMap;
+
 class OdDgHostAppServices : public OdDbBaseHostAppServices {
   ODRX_DECLARE(OdDgHostAppServices, OdDbBaseHostAppServices)
   OdString defaultFontName = "CHAR_FAST_FONT";
@@ -42,4 +44,11 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   enum Content { kEmpty = 0, k3dDesign = 1, k2dDesign = 2 };
   OdDgDatabasePtr createDatabase(Content content = kEmpty);
   OdDgDatabasePtr readFile(const OdString& path);
+
+  // The line styles of the symbol resource files, which are read when somebody asks.
+  const OdDgLineStyleDefRscMap& lineStyleResources();
+  void releaseSymbolResources() { lineStyleResources_ = nullptr; }  // the files are others now
+
+ private:
+  std::shared_ptr<const OdDgLineStyleDefRscMap> lineStyleResources_;
 };

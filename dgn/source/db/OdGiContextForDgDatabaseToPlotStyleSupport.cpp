@@ -1,5 +1,6 @@
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
+#include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/materials/OdDgPsPlotStyle.h"
 
@@ -12,6 +13,21 @@ using Styled = OdGiContextForDgDatabaseToDisplayStyleSupport;
 using Plotted = OdGiContextForDgDatabaseToPlotStyleSupport;
 
 // --- display styles
+
+void Styled::applyDisplayStyle(const OdDgDisplayStyleTableRecord& style) {
+  const auto given = [&style](const char* key) -> std::optional<uint32_t> {
+    if (!style.getFlag(key)) return {};
+    return uint32_t(int64_t(style.getOverride(key)));
+  };
+  displayStyle = {};
+  displayStyle.color = given("FillColor");
+  displayStyle.lineStyle = given("LineStyle");
+  displayStyle.lineWeight = given("LineWeight");
+  if (style.getFlag("Transparency")) displayStyle.transparency = style.getOverride("Transparency");
+  const std::optional<uint32_t> material = given("Material");
+  if (material && !displayStyle.color && dgnDatabase())
+    displayStyle.material = dgnDatabase()->getElementId(*material);
+}
 
 bool Styled::resolveColor(uint32_t color, const OdDgLevelTableRecord* level, OdCmColor& out,
                           bool useLevelSymbology) const {

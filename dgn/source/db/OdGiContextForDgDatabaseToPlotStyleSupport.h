@@ -6,6 +6,7 @@
 #include "dgn/source/materials/OdDgPlotStyleEntry.h"
 #include "kit/graphics/OdPsPlotStyleData.h"
 
+struct OdDgDisplayStyleTableRecord;
 class OdDgPsPlotStyle;
 
 class OdGiContextForDgDatabaseToDisplayStyleSupport : public OdGiContextForDgDatabase {
@@ -19,6 +20,7 @@ class OdGiContextForDgDatabaseToDisplayStyleSupport : public OdGiContextForDgDat
     std::optional<double> transparency;
     OdDgElementId material;
   } displayStyle;
+  void applyDisplayStyle(const OdDgDisplayStyleTableRecord& style);  // and nothing else
 
   bool resolveColor(uint32_t color, const OdDgLevelTableRecord* level, OdCmColor& out,
                     bool useLevelSymbology = true) const override;

@@ -69,10 +69,7 @@ bool applyPlotStyleLineStyle(uint32_t& lineStyleEntryId, double& scale, const Od
     scale = 1;
     return true;
   }
-  const OdDgElementPtr table = database->openTable(96, 7);
-  const auto record = table && table->isKindOf(OdDgTable::desc())
-                          ? static_cast<OdDgTable&>(*table).getAt(name).open<OdDgTableRecord>()
-                          : nullptr;
+  const auto record = database->getLineStyleId(name).open<OdDgTableRecord>();
   if (!record) return false;
   lineStyleEntryId = record->getEntryId();
   scale = s.lineStyle->scale;

@@ -7,7 +7,6 @@
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelFilterTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
-#include "dgn/source/tables/OdDgLineStyleTable.h"
 #include "dgn/source/tables/OdDgMultilineStyleTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -23,8 +22,6 @@ void registerDgTables() {
   registerDgElement<OdDgTextStyleTable>("OdDgTextStyleTable");
   registerDgElement<OdDgLevelMaskIndexTableRecord>("OdDgLevelMaskIndexTableRecord");
   registerDgElement<OdDgLevelMaskIndexTable>("OdDgLevelMaskIndexTable");
-  registerDgElement<OdDgLineStyleTableRecord>("OdDgLineStyleTableRecord");
-  registerDgElement<OdDgLineStyleTable>("OdDgLineStyleTable");
   registerDgElement<OdDgMultilineStyleTableRecord>("OdDgMultilineStyleTableRecord");
   registerDgElement<OdDgMultilineStyleTable>("OdDgMultilineStyleTable");
   registerDgElement<OdDgDimStyleTableRecord>("OdDgDimStyleTableRecord");

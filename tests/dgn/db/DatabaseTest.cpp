@@ -14,7 +14,6 @@
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
-#include "dgn/source/tables/OdDgLineStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/text/OdDgTextNode.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
@@ -223,23 +222,6 @@ TEST_F(Database, TheSunShinesAsTheHeaderSays) {
   EXPECT_EQ(sun->getIntensity(), 1);
   EXPECT_EQ(sun->getGreen(), 1);
   EXPECT_EQ(sun->getShadowResolution(), 512u);
-}
-
-TEST_F(Database, LineStylesOfAllDesignsNeedNoRecord) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  EXPECT_TRUE(database->getLineStyleId(0).isNull());
-  const auto dashed = database->getLineStyleId(6).open<OdDgLineStyleTableRecord>();
-  EXPECT_EQ(dashed->getEntryId(), 6u);
-  EXPECT_DOUBLE_EQ(dashed->getPatternLength(), 0.13741099732205414);
-  EXPECT_EQ(database->getLineStyleId(6), dashed->elementId());
-  EXPECT_TRUE(database->getLineStyleId(8).isNull());
-  EXPECT_TRUE(database->getLineStyleId(kDgLineStyleByLevel).isNull());
-
-  const auto table = database->getTable<OdDgLineStyleTable>(kOdDgForWrite);
-  const auto fence = odNew<OdDgLineStyleTableRecord>();
-  fence->setName("Fence");
-  table->add(fence);
-  EXPECT_EQ(database->getLineStyleId(8), fence->elementId());
 }
 
 TEST_F(Database, ProgramsMayMendWhatHasBeenRead) {

@@ -3,6 +3,7 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/materials/OdDgPsPlotStyle.h"
 #include "tests/dgn/symbology/Symbology.h"
@@ -54,9 +55,13 @@ TEST_F(Symbology, ComesFromElementLevelCellAndView) {
 TEST_F(Symbology, DisplayStylesReplaceIt) {
   const auto line = add<OdDgLine3d>(9, 7);
   OdGiContextForDgDatabaseToDisplayStyleSupport context(database, view->elementId());
-  context.displayStyle.color = 2;
-  context.displayStyle.lineWeight = 1;
-  context.displayStyle.transparency = 0.8;
+  OdDgDisplayStyleTableRecord style;
+  for (const auto& [key, value] : {std::pair("FillColor", 2.0), std::pair("LineWeight", 1.0),
+                                   std::pair("Transparency", 0.8)}) {
+    style.setFlag(key, true);
+    style.setOverride(key, value);
+  }
+  context.applyDisplayStyle(style);
   const OdGiTraits t = draw(*line, context)[0].traits;
   EXPECT_EQ(indexOf(t.color), 2u);
   EXPECT_EQ(t.lineWeight, 35);

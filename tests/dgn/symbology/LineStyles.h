@@ -1,0 +1,83 @@
+// A design with line styles of its own: "Fence" is a line of dashes with a cross on every second
+// one.
+#pragma once
+
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/linestyles/OdDgLineStyleTable.h"
+
+inline OdSmartPtr<OdDgLineCodeResource> lineCode(const std::vector<double>& dashes) {
+  const auto code = odNew<OdDgLineCodeResource>();
+  for (double dash : dashes) {
+    OdDgLineCodeStroke& s = code->strokes.emplace_back();
+    s.length = std::fabs(dash);
+    s.mode = dash >= 0;
+  }
+  return code;
+}
+
+struct LineStyles {
+  explicit LineStyles(OdDgDatabase& design)
+      : database(design),
+        definitions(design.getTable<OdDgLineStyleDefTable>(kOdDgForWrite)),
+        styles(design.getTable<OdDgLineStyleTable>(kOdDgForWrite)) {}
+
+  // Its lengths are UORs.
+  OdDgResourceLink define(const char* name, OdDgLineStyleResource* resource,
+                          OdDgResourceLink::Kind kind) {
+    const auto record = odNew<OdDgLineStyleDefTableRecord>();
+    record->setName(name);
+    record->setResource(resource);
+    definitions->add(record);
+    OdDgResourceLink link;
+    link.setKind(kind);
+    link.handle = record->elementId().getHandle();
+    return link;
+  }
+  uint32_t addStyle(const char* name, const OdDgResourceLink& definition) {
+    const auto style = odNew<OdDgLineStyleTableRecord>();
+    style->setName(name);
+    style->setDatabase(&database);
+    style->setRefersToElementFlag(true);
+    style->setUnitsType(1);
+    style->setRefersToId(database.getElementId(definition.handle));
+    styles->add(style);
+    return style->getEntryId();
+  }
+
+  // A cross, one UOR high and wide, around the origin.
+  OdDgResourceLink defineCross(double scale) {
+    const auto cell = odNew<OdDgCellHeader3d>();
+    definitions->components()->append(cell);
+    for (double turn : {1.0, -1.0}) {
+      const auto line = odNew<OdDgLine3d>();
+      line->setStartPoint({-0.5, -0.5 * turn, 0});
+      line->setEndPoint({0.5, 0.5 * turn, 0});
+      line->setColorIndex(9);
+      cell->add(line);
+    }
+    const auto symbol = odNew<OdDgPointSymbolResource>();
+    symbol->scale = scale;
+    symbol->cell.handle = cell->elementId().getHandle();
+    return define("", symbol, OdDgResourceLink::kPointSymbol);
+  }
+  uint32_t addFence(double uors) {
+    const OdDgResourceLink dashes =
+        define("Dashes", lineCode({2 * uors, -uors, 2 * uors, -uors}), OdDgResourceLink::kLineCode);
+    const auto point = odNew<OdDgLinePointResource>();
+    point->base = dashes;
+    OdDgLinePointSymbolInfo& cross = point->symbols.emplace_back();
+    cross.symbol = defineCross(1 / uors);  // as large as a master unit
+    cross.strokeNumber = 2;
+    cross.placement = 3;
+    const auto compound = odNew<OdDgCompoundLineStyleResource>();
+    compound->components.resize(2);
+    compound->components[0].component = dashes;
+    compound->components[1].component = define("", point, OdDgResourceLink::kLinePoint);
+    return addStyle("Fence", define("Fence", compound, OdDgResourceLink::kCompound));
+  }
+
+  OdDgDatabase& database;
+  OdSmartPtr<OdDgLineStyleDefTable> definitions;
+  OdSmartPtr<OdDgLineStyleTable> styles;
+};

@@ -1,0 +1,138 @@
+// Line styles and what they are made of.
+#include "tests/dgn/symbology/LineStyles.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
+#include "tests/dgn/symbology/Symbology.h"
+
+namespace {
+
+struct LineStylesTest : Symbology {
+  const double uors = model->convertWorkingUnitsToUORs(1);
+  OdDgLineStyleTableRecordPtr styleOf(OdDgDatabase& design, uint32_t entryId) {
+    return design.getLineStyleId(entryId).open<OdDgLineStyleTableRecord>();
+  }
+};
+
+TEST_F(LineStylesTest, EveryDesignKnowsTheFirstEight) {
+  struct Case {
+    uint32_t entryId, found;
+    size_t dashes;
+  };
+  for (const Case& c : {Case{0, 0, 0}, Case{1, 1, 2}, Case{4, 4, 4}, Case{6, 6, 6}, Case{123, 0, 0},
+                        Case{kDgLineStyleByLevel, kDgLineStyleByLevel, 0}}) {
+    const auto style = styleOf(*database, c.entryId);
+    ASSERT_TRUE(style) << c.entryId;
+    EXPECT_EQ(style->getEntryId(), c.found);
+    EXPECT_EQ(style->getPlainDashes().size(), c.dashes);
+  }
+  EXPECT_TRUE(database->getLineStyleId(kDgByCell).isNull());
+  EXPECT_EQ(database->getLineStyleId(3), database->getLineStyleId(3));
+  LineStyles own(*database);
+  EXPECT_EQ(own.addStyle("first", {}), 8u);
+}
+
+TEST_F(LineStylesTest, SurviveTheFile) {
+  const uint32_t fence = LineStyles(*database).addFence(uors);
+  QTemporaryDir folder;
+  const OdString path = folder.filePath("fence.dgn");
+  database->writeFile(path);
+  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  again->readFile(path);
+  const auto style = styleOf(*again, fence);
+  EXPECT_EQ(style->getName(), "Fence");
+  EXPECT_EQ(style->getPlainDashes(), (std::vector<double>{2, -1, 2, -1}));
+  const auto& all = style->getComponents();
+  ASSERT_EQ(all.size(), 2u);
+  ASSERT_EQ(all[1].strokes.size(), 7u);  // with the places that are on no stroke
+  const OdGiDgLinetypeStroke::Symbol& cross = all[1].strokes[2].symbol;
+  EXPECT_EQ(cross.strokeMode, 3);
+  EXPECT_NEAR(cross.scale, 1, 1e-9);
+  EXPECT_EQ(OdDgElementId::from(cross.id).open<OdDgCellHeader>()->components()->ids().size(), 2u);
+}
+
+TEST_F(LineStylesTest, DefinitionsAreFoundByTheirNumber) {
+  LineStyles own(*database);
+  own.define("a", lineCode({5}), OdDgResourceLink::kLineCode);
+  own.defineCross(1);
+  own.define("b", lineCode({uors, -3 * uors}), OdDgResourceLink::kLineCode);
+  const auto compound = odNew<OdDgCompoundLineStyleResource>();
+  compound->components.resize(2);
+  compound->components[0].component.setKind(OdDgResourceLink::kLineCode);
+  compound->components[0].component.id = 1;
+  compound->components[1].component = own.define("self", compound, OdDgResourceLink::kCompound);
+  own.definitions->onLoaded();
+  EXPECT_NE(compound->components[0].component.handle, 0u);
+  const uint32_t style = own.addStyle("self", compound->components[1].component);
+  EXPECT_EQ(styleOf(*database, style)->getComponents().size(), 1u);
+  EXPECT_EQ(styleOf(*database, style)->getPlainDashes(), (std::vector<double>{1, -3}));
+}
+
+// A resource file with one line code, under two names. The padding behind the first one is missing.
+QByteArray resourceFile(uint32_t version) {
+  OdByteWriter code, file;
+  OdDgFiler f(code);
+  lineCode({4, -2})->fields(f);
+  OdByteWriter names;
+  const auto words = [](OdByteWriter& out, std::initializer_list<uint32_t> all) {
+    for (uint32_t word : all) out.u32(word);
+  };
+  constexpr uint32_t kLineCode = 0x6C734C43, kNames = 0x6C734E4D;
+  words(names, {5, 3});
+  for (const auto& [name, tag, id] :
+       {std::tuple("Hedge", kLineCode, 12u), std::tuple("Hidden", 7u, 0x80000003u),
+        std::tuple("Lost", kLineCode, 13u)}) {
+    words(names, {5, tag, id, 0, 0, 0, uint32_t(strlen(name))});
+    names.put(name, strlen(name));
+  }
+  const uint32_t types = 88, codes = types + 48, lists = codes + 32, data = lists + 32;
+  file.zeros(76);
+  words(file, {types, 2, version});
+  words(file, {0, kLineCode, 1, codes, 0, 0, 0, kNames, 1, lists, 0, 0});
+  words(file, {0, 12, data, uint32_t(code.bytes.size()), 0, 0, 0, 0});
+  words(file, {0, 1, data + uint32_t(code.bytes.size()), uint32_t(names.bytes.size()), 0, 0, 0, 0});
+  file.put(code.bytes.data(), code.bytes.size());
+  file.put(names.bytes.data(), names.bytes.size());
+  return QByteArray(reinterpret_cast<const char*>(file.bytes.data()), int(file.bytes.size()));
+}
+
+TEST_F(LineStylesTest, ComeFromResourceFilesToo) {
+  QTemporaryDir folder;
+  const OdString path = folder.filePath("lstyle.rsc");
+  const auto write = [&path](const QByteArray& bytes) {
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(bytes);
+  };
+  write(resourceFile(10));
+  database->hostAppServices().symbolResourceFiles = QStringList{path};
+  const OdDgElementId id = database->getLineStyleId(OdString("Hedge"));
+  const auto hedge = id.open<OdDgLineStyleTableRecord>();
+  ASSERT_TRUE(hedge);
+  EXPECT_EQ(hedge->getEntryId(), 0xFF00u);
+  EXPECT_EQ(hedge->getPlainDashes(), (std::vector<double>{4, -2}));
+  EXPECT_EQ(hedge->getDescription(), path);
+  EXPECT_EQ(database->getLineStyleId(0xFF00), id);
+  EXPECT_EQ(database->getLineStyleId(OdString("HEDGE")), id);
+  EXPECT_TRUE(database->getLineStyleId(OdString("Lost")).isNull());
+  const auto hidden = odNew<OdDgLineStyleTableRecord>();
+  hidden->setName("Hidden");
+  hidden->setDatabase(database);
+  EXPECT_EQ(hidden->getPlainDashes(), odDgBuiltInDashes(3));
+
+  // Damaged files cost what is damaged, other versions everything.
+  const QByteArray whole = resourceFile(10);
+  for (int size = 0; size < whole.size(); size += 7) {
+    write(whole.left(size));
+    OdDgLineStyleDefRscMap().loadResourceFile(path);
+  }
+  write(resourceFile(2));
+  OdDgLineStyleDefRscMap other;
+  other.loadResourceFile(path);
+  EXPECT_TRUE(other.names().empty());
+}
+
+}  // namespace
