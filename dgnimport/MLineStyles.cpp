@@ -41,6 +41,35 @@ static bool isSame(const Description& stored, const Description& wanted) {
                     });
 }
 
+void Description::setCaps(const OdDgMultilineSymbology& start, const OdDgMultilineSymbology& end,
+                          const OdDgMultilineSymbology& joint) {
+  using Style = OdDbMlineStyle;
+  using Symbology = OdDgMultilineSymbology;
+  const auto take = [this](const Symbology& cap, Symbology::Flag from, Style::Flag to) {
+    flags = cap.has(from) ? flags | to : flags & ~to;
+  };
+  take(joint, Symbology::kCapLine, Style::kShowMiters);
+  take(start, Symbology::kCapLine, Style::kStartSquareCap);
+  take(start, Symbology::kCapInnerArcs, Style::kStartInnerArcs);
+  take(start, Symbology::kCapOuterArc, Style::kStartRoundCap);
+  take(end, Symbology::kCapLine, Style::kEndSquareCap);
+  take(end, Symbology::kCapInnerArcs, Style::kEndInnerArcs);
+  take(end, Symbology::kCapOuterArc, Style::kEndRoundCap);
+}
+
+void Description::addLine(const OdDgMultilineProfile& profile, double offset, uint32_t colorIndex,
+                          uint32_t lineStyle) {
+  const OdDgMultilineSymbology& s = profile.symbology;
+  lines.push_back({offset, s.has(s.kUseColor) ? s.color : colorIndex,
+                   s.has(s.kUseStyle) ? s.style : lineStyle});
+}
+
+double mlineCapAngle(double angle) {
+  angle = std::fmod(angle, kPi);
+  if (angle < 0) angle += kPi;
+  return std::sin(angle) <= kGeTol ? kPi / 2 : angle;
+}
+
 OdDbObjectId findMLineStyle(const Description& wanted) {
   const auto& styles = OdDgnImportContext::current().mlineStyles;
   for (const auto& [id, stored] : styles)

@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "dgn/source/curves/OdDgMultilineSymbology.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "kit/database/OdDbDatabase.h"
 
@@ -26,7 +27,16 @@ struct OdDgnMLineStyleDescription {
 
   OdDgElementId styleRecord;    // that the profile comes from
   bool fromStyleTable = false;  // it is that of the record itself, not of an element
+
+  void setCaps(const OdDgMultilineSymbology& start, const OdDgMultilineSymbology& end,
+               const OdDgMultilineSymbology& joint);
+  // The colour and the line style are for a line without its own.
+  void addLine(const OdDgMultilineProfile& profile, double offset, uint32_t colorIndex,
+               uint32_t lineStyle);
 };
+
+// Drawings have it between 0 and pi; for designs 0 is square to the lines as well.
+double mlineCapAngle(double angle);
 
 // One that this import has made for an equal profile; null when there is none.
 OdDbObjectId findMLineStyle(const OdDgnMLineStyleDescription& wanted);

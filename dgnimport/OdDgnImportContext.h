@@ -94,6 +94,8 @@ class OdDgnImportContext {
 
   std::map<OdDbObjectId, OdDgnMLineStyleDescription> mlineStyles;  // that this import has made
 
+  std::map<uint32_t, OdDbObjectId> visualStyles;  // by the entry id of the display style
+
   // --- names that have been given: the number that the next of the same name gets
   std::map<OdString, uint32_t> cellNameCounters, layoutNameCounters;
   std::map<OdString, OdDbObjectId> referenceBlocks;  // by file, model and what is seen of it

@@ -8,6 +8,7 @@
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/DgnImporter.h"
+#include "dgnimport/Materials.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Visibility.h"
 #include "kit/database/OdDbRecords.h"
@@ -107,7 +108,7 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
   entity.setColor(dgnColorIndexToCmColor(element.database(), color));
   entity.setTransparency(transparencyOf(element, *layer.get<OdDbLayerTableRecord>()));
   applyElementVisibility(element, entity);
-  if (const OdDbObjectId material = context.getImportedObjectId(element.getMaterial()))
+  if (const OdDbObjectId material = importedMaterial(element.getMaterial(), *entity.database()))
     entity.editRare().material = material;
 
   const auto modification = element.findLinkage<OdDgLineStyleModificationLinkage>();

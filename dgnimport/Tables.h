@@ -40,6 +40,15 @@ void forEachDgnRecord(const DgnTables& t, const char* kind, Each each) {
 void registerDgnRecord(const DgnTables& t, const OdDgElement& record, OdDbObjectId object,
                        bool isNew);
 
+// A new record that takes over the handle of the one it comes from, where that is free.
+template <class Record>
+OdDbObjectId addDgnRecord(const DgnTables& t, OdDbSymbolTable& table, const OdString& name,
+                          const OdDgElement& from) {
+  const auto made = odNew<Record>();
+  made->setName(name);
+  return table.add(made, t.freeHandle(from));
+}
+
 // The name itself, or with the first number behind it that makes a new one: "Walls_1".
 OdString freeSymbolName(const OdDbSymbolTable& table, const OdString& name);
 

@@ -1,5 +1,6 @@
 // Levels become layers.
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/Materials.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/Tables.h"
 #include "kit/database/OdDbRecords.h"
@@ -25,7 +26,7 @@ static void applyLevelToLayer(const OdDgLevelTableRecord& level, OdDbLayerTableR
   if (opacity > 0 && opacity < 1) layer.setTransparency(2u << 24 | uint32_t(opacity * 255));
   if (!level.getDescription().isEmpty()) layer.setDescription(level.getDescription());
   const OdDgElementId material = level.getMaterial(level.kFirstMaterial).id;
-  if (const OdDbObjectId id = OdDgnImportContext::current().getImportedObjectId(material))
+  if (const OdDbObjectId id = importedMaterial(material, *layer.database()))
     layer.setMaterialId(id);
 }
 

@@ -1,4 +1,4 @@
-// Styles of multilines. The multilines themselves are drawn: their breaks have no other form.
+// Styles of multilines.
 #include "dgn/source/tables/OdDgMultilineStyleTable.h"
 #include "dgnimport/MLineStyles.h"
 #include "dgnimport/Tables.h"
@@ -6,29 +6,19 @@
 
 namespace TD_DGN_IMPORT {
 
-static int capFlags(const OdDgMultilineSymbology& cap, int line, int innerArcs, int outerArc) {
-  return (cap.has(cap.kCapLine) ? line : 0) | (cap.has(cap.kCapInnerArcs) ? innerArcs : 0) |
-         (cap.has(cap.kCapOuterArc) ? outerArc : 0);
-}
-
 void importDgnMultilineStyles(const DgnTables& t) {
-  using Style = OdDbMlineStyle;
   forEachDgnRecord<OdDgMultilineStyleTable>(
       t, "Multiline style", [&t](const OdDgMultilineStyleTableRecord& record) {
         OdDgnMLineStyleDescription d;
         d.name = record.getName().isEmpty() ? "Default" : record.getName();
-        d.flags = capFlags(record.getJointCap(), Style::kShowMiters, 0, 0) |
-                  capFlags(record.getStartCap(), Style::kStartSquareCap, Style::kStartInnerArcs,
-                           Style::kStartRoundCap) |
-                  capFlags(record.getEndCap(), Style::kEndSquareCap, Style::kEndInnerArcs,
-                           Style::kEndRoundCap) |
-                  (record.getFillFlag() ? Style::kFillOn : 0);
-        d.startAngle = record.getOriginCapAngle() * kPi / 180;
-        d.endAngle = record.getEndCapAngle() * kPi / 180;
+        d.setCaps(record.getStartCap(), record.getEndCap(), record.getJointCap());
+        d.startAngle = mlineCapAngle(record.getOriginCapAngle() * kPi / 180);
+        d.endAngle = mlineCapAngle(record.getEndCapAngle() * kPi / 180);
+        if (record.getFillFlag()) d.flags |= OdDbMlineStyle::kFillOn;
         d.fillColorIndex = record.getFillColor();
         for (const OdDgMultilineProfile& p : record.getProfiles())
-          d.lines.push_back({t.model ? t.model->convertUORsToWorkingUnits(p.offset) : p.offset,
-                             p.symbology.color, p.symbology.style});
+          d.addLine(p, t.model ? t.model->convertUORsToWorkingUnits(p.offset) : p.offset,
+                    kDgByLevel, kDgLineStyleByLevel);
         d.styleRecord = record.elementId();
         d.fromStyleTable = true;
         registerDgnRecord(t, record, createMLineStyle(d, t.drawing(), &t.design), true);

@@ -18,11 +18,7 @@ void importDgnTextStyles(const DgnTables& t) {
         if (t.isReference) name = freeSymbolName(styles, name);
         OdDbObjectId id = styles.getAt(name);
         const bool isNew = id.isNull();
-        if (isNew) {
-          const auto made = odNew<OdDbTextStyleTableRecord>();
-          made->setName(name);
-          id = styles.add(made, t.freeHandle(record));
-        }
+        if (isNew) id = addDgnRecord<OdDbTextStyleTableRecord>(t, styles, name, record);
         applyGiTextStyle(style, *id.get<OdDbTextStyleTableRecord>());
         registerDgnRecord(t, record, id, isNew);
       });

@@ -1,10 +1,12 @@
-// How the design was last seen.
-#include "dgn/source/tables/OdDgView.h"
+// How the design was last seen, and the views that it keeps under a name.
+#include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/Models.h"
 #include "dgnimport/Tables.h"
 #include "kit/database/OdDbRecords.h"
 
 namespace TD_DGN_IMPORT {
+
+enum ViewMode { kPerspective = 1, kClipsFront = 2, kClipsBack = 4, kFrontIsNotAtEye = 16 };
 
 // The model's global origin becomes the origin of the drawing.
 static void applyView(const OdDgView& view, const OdGePoint3d& globalOrigin,
@@ -14,9 +16,16 @@ static void applyView(const OdDgView& view, const OdGePoint3d& globalOrigin,
   record.viewDirection = toWorld * OdGeVector3d::kZAxis;
   record.viewTwist = across.angleTo(record.viewDirection.perpVector(), record.viewDirection);
   record.viewMode = 0;
+  const auto& styles = OdDgnImportContext::current().visualStyles;
+  if (const auto style = styles.find(view.getDisplayStyleNumber()); style != styles.end()) {
+    record.renderMode = 1;
+    record.visualStyle = style->second;
+  }
+  // From the target towards the viewer.
+  double front, back;
   if (view.getUseCameraFlag()) {
     const OdDgView::Camera camera = view.getCamera();
-    record.viewMode = 1;
+    record.viewMode = kPerspective;
     record.target =
         camera.position - globalOrigin.asVector() - record.viewDirection * camera.focalLength;
     record.viewDirection *= camera.focalLength;
@@ -30,20 +39,31 @@ static void applyView(const OdDgView& view, const OdGePoint3d& globalOrigin,
     if (halfWidth > 0 && halfHeight > 0)
       record.lensLength =
           std::min(camera.focalLength * 12 / halfHeight, camera.focalLength * 18 / halfWidth);
-    record.frontClipDistance = camera.frontClip;
-    record.backClipDistance = camera.backClip;
+    front = camera.focalLength - camera.frontClip;
+    back = camera.focalLength - camera.backClip;
   } else {
     const OdGeExtents3d box = view.getExtents();
+    const OdGeVector3d origin = view.getRotation() * globalOrigin.asVector();
     record.target = {};
-    record.centerPoint = (box.center() - view.getRotation() * globalOrigin.asVector()).convert2d();
+    record.centerPoint = (box.center() - origin).convert2d();
     record.width = std::fabs(box.max.x - box.min.x);
     record.height = std::fabs(box.max.y - box.min.y);
+    front = box.max.z - origin.z;
+    back = box.min.z - origin.z;
   }
+  if (front - back <= kGeTol) return;  // nothing would be left
+  record.frontClipDistance = front;
+  record.backClipDistance = back;
+  if (view.getUseFrontClippingFlag()) record.viewMode |= kClipsFront | kFrontIsNotAtEye;
+  if (view.getUseBackClippingFlag()) record.viewMode |= kClipsBack;
 }
 
 void importDgnActiveView(const DgnTables& t) {
-  const std::vector<OdDgViewPtr> views =
-      t.model ? viewsOfModel(*t.model) : std::vector<OdDgViewPtr>();
+  std::vector<OdDgViewPtr> views;
+  if (t.model)
+    views = viewsOfModel(*t.model);
+  else if (const auto group = t.design.getActiveViewGroupId().open<OdDgViewGroup>())
+    group->forEachView(kOdDgForRead, [&views](OdDgView& view) { views.push_back(&view); });
   if (views.empty()) return;
   int8_t& index = t.importer.options().importViewIndex;
   const bool isChosen = index >= 0 && index < 8;
@@ -54,7 +74,29 @@ void importDgnActiveView(const DgnTables& t) {
   // From here on this view decides what is seen.
   if (!isChosen) index = int8_t(view.getIndex());
   const OdDbObjectId active = t.drawing().recordNamed(OdDbFields::kViewports, "*Active");
-  applyView(view, t.model->getGlobalOrigin(), *active.get<OdDbViewportTableRecord>());
+  applyView(view, t.model ? t.model->getGlobalOrigin() : OdGePoint3d(),
+            *active.get<OdDbViewportTableRecord>());
+}
+
+void importDgnNamedViews(const DgnTables& t) {
+  OdDbSymbolTable& views = *t.drawing().table(OdDbFields::kViews);
+  const DgnProperties& options = t.importer.options();
+  OdDgNamedViewTable(t.design).forEach(kOdDgForRead, [&](const OdDgView& view) {
+    const OdString own = view.getName(), name = odDbValidName(own);
+    if (name.isEmpty() || views.has(own)) return;
+    t.importer.guard(odFormat("View \"%ls\"", qUtf16Printable(own)), [&] {
+      const auto record = odNew<OdDbViewTableRecord>();
+      const auto model = view.getModelId().open<OdDgModel>();
+      applyView(view, model ? model->getGlobalOrigin() : OdGePoint3d(), *record);
+      const bool isModelSpace = options.importActiveModelToModelSpace && model &&
+                                model->elementId() == t.design.getActiveModelId();
+      record->isPaperspaceView = model && model->getType() == OdDgModel::kSheetModel &&
+                                 options.importPaperSpaceModels && !isModelSpace;
+      // Another view may have the same name but for what drawings don't allow in it.
+      record->setName(freeSymbolName(views, name));
+      views.add(record, t.freeHandle(view));
+    });
+  });
 }
 
 }  // namespace TD_DGN_IMPORT

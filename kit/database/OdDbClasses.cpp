@@ -16,6 +16,7 @@
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMLeader.h"
+#include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbPolyline.h"
@@ -169,6 +170,8 @@ const Row kRows[] = {
     row<OdDbPlaceHolder>("AcDbPlaceHolder", "ACDBPLACEHOLDER", kObjects),
     row<OdDbSortentsTable>("AcDbSortentsTable", "SORTENTSTABLE", kObjects),
     row<OdDbScale>("AcDbScale", "SCALE", kObjects, 1153),
+    row<OdDbMaterial>("AcDbMaterial", "MATERIAL", kObjects, 1153),
+    row<OdDbVisualStyle>("AcDbVisualStyle", "VISUALSTYLE", kObjects, 4095),
 };
 
 QHash<OdString, OdRxClass*>& byDxfName() {
@@ -188,6 +191,7 @@ void odDbInitialize() {
     c.proxyFlags = r.proxyFlags;
     if (!byDxfName().contains(c.dxfName)) byDxfName().insert(c.dxfName, &c);
   }
+  byDxfName().remove("VISUALSTYLE");  // its groups are kept as they are
   static OdStaticRxObject<OdDbEntityHyperlinkPE> hyperlinks;
   OdDbEntity::desc()->addX(OdDbEntityHyperlinkPE::desc(), &hyperlinks);
 }

@@ -1,6 +1,7 @@
 #include "kit/database/OdDbMline.h"
 
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSymbolTable.h"
 
 ODRX_DEFINE(OdDbMlineStyle)
@@ -164,24 +165,62 @@ OdResult OdDbMline::explode(std::vector<OdDbEntityPtr>& into) const {
   const auto* style = style_.get<OdDbMlineStyle>();
   const size_t n = vertices_.size();
   if (n < 2) return eCannotExplodeEntity;
-  for (size_t line = 0; line < vertices_[0].cuts.size(); ++line)
-    for (size_t i = 0; i < n - !isClosed(); ++i) {
-      OdGePoint3d ends[2];
-      for (int k = 0; k < 2; ++k) {
-        const Vertex& v = vertices_[(i + size_t(k)) % n];
-        const bool has = line < v.cuts.size() && !v.cuts[line].lines.isEmpty();
-        ends[k] = v.point + v.miter * (has ? v.cuts[line].lines[0] : 0);
-      }
-      OdSmartPtr<OdDbLine> piece = odNew<OdDbLine>();
-      piece->setPropertiesFrom(this);
-      piece->setStartPoint(ends[0]);
-      piece->setEndPoint(ends[1]);
-      if (style && line < style->elements.size()) {
-        const OdDbMlineStyle::Element& e = style->elements[line];
-        if (!e.color.isByLayer()) piece->setColor(e.color);
-        if (e.linetype) piece->setLinetype(e.linetype);
-      }
-      into.push_back(piece);
+  const size_t lines = vertices_[0].cuts.size(), pieces = n - !isClosed();
+  const auto at = [this, n](size_t vertex, size_t line) {
+    const Vertex& v = vertices_[vertex % n];
+    const bool has = line < v.cuts.size() && !v.cuts[line].lines.isEmpty();
+    return v.point + v.miter * (has ? v.cuts[line].lines[0] : 0);
+  };
+  const auto add = [&](const OdDbEntityPtr& piece, size_t line) {
+    piece->setPropertiesFrom(this);
+    if (style && line < style->elements.size()) {
+      const OdDbMlineStyle::Element& e = style->elements[line];
+      if (!e.color.isByLayer()) piece->setColor(e.color);
+      if (e.linetype) piece->setLinetype(e.linetype);
     }
+    into.push_back(piece);
+  };
+  const auto addLine = [&](const OdGePoint3d& from, const OdGePoint3d& to, size_t line) {
+    const OdSmartPtr<OdDbLine> piece = odNew<OdDbLine>();
+    piece->setStartPoint(from);
+    piece->setEndPoint(to);
+    add(piece, line);
+  };
+
+  const int flags = style && lines > 1 ? style->flags : 0;
+  for (size_t i = 0; i < pieces && flags & OdDbMlineStyle::kFillOn; ++i) {
+    const OdSmartPtr<OdDbSolid> area = odNew<OdDbSolid>();
+    area->setNormal(normal_);
+    const OdGePoint3d corners[] = {at(i, 0), at(i, lines - 1), at(i + 1, 0), at(i + 1, lines - 1)};
+    for (int k = 0; k < 4; ++k) area->setPointAt(k, corners[k]);
+    add(area, 0);
+    area->setColor(style->fillColor);
+  }
+  for (size_t line = 0; line < lines; ++line)
+    for (size_t i = 0; i < pieces; ++i) addLine(at(i, line), at(i + 1, line), line);
+  if (flags & OdDbMlineStyle::kShowMiters)
+    for (size_t i = !isClosed(); i < pieces; ++i) addLine(at(i, 0), at(i, lines - 1), 0);
+  if (isClosed()) return eOk;
+
+  const auto cap = [&](size_t vertex, const OdGeVector3d& outwards, int line, int innerArcs,
+                       int outerArc) {
+    if (flags & line) addLine(at(vertex, 0), at(vertex, lines - 1), 0);
+    for (size_t i = 0; i < lines / 2; ++i) {
+      const OdGePoint3d from = at(vertex, i), to = at(vertex, lines - 1 - i);
+      const OdGeVector3d half = (to - from) / 2;
+      OdGeVector3d out = normal_.cross(half);
+      if (out.dot(outwards) < 0) out = -out;
+      OdGeCircArc3d arc;
+      if (flags & (i ? innerArcs : outerArc) && arc.set(from, from + half + out, to))
+        add(odDbCurveOf(arc), i);
+    }
+  };
+  using Style = OdDbMlineStyle;
+  if (!(flags_ & kNoStartCaps))
+    cap(0, -vertices_[0].direction, Style::kStartSquareCap, Style::kStartInnerArcs,
+        Style::kStartRoundCap);
+  if (!(flags_ & kNoEndCaps))
+    cap(n - 1, vertices_[n - 1].direction, Style::kEndSquareCap, Style::kEndInnerArcs,
+        Style::kEndRoundCap);
   return eOk;
 }

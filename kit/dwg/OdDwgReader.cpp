@@ -6,6 +6,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbSymbolTable.h"
@@ -140,6 +141,8 @@ OdDbObjectPtr Reader::createObject(int type, bool& isEntity, const OdDbClassEntr
     isEntity = entry->isEntity;
     known = OdRxClass::find(entry->cppName);
   }
+  // Those of files go through every format untouched.
+  if (known == OdDbVisualStyle::desc()) known = nullptr;
   const OdRxClass* base = isEntity ? OdDbEntity::desc() : OdDbObject::desc();
   if (known && known->isDerivedFrom(base)) return known->create();
   return isEntity ? OdDbObjectPtr(odNew<OdDbProxyEntity>())

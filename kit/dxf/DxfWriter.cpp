@@ -3,6 +3,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
@@ -209,7 +210,7 @@ void DxfWriter::registerClasses() {
     if (kindOf(o).isPlain || isTable) continue;
     if (nameOf(o).isEmpty()) {
       out_.omit(id);
-      ++lost;
+      lost += !o.isKindOf(OdDbVisualStyle::desc());  // nobody misses them
       continue;
     }
     const OdDbForeignData* foreign = foreignOf(o);

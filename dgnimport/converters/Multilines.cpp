@@ -1,0 +1,96 @@
+// Multilines stay multilines where those of drawings can show the same. All others are drawn: gaps,
+// and lines with a level or weight of their own, have no other form.
+#include <cmath>
+
+#include "dgn/source/curves/OdDgMultiline.h"
+#include "dgn/source/linestyles/OdDgPatternStroker.h"
+#include "dgnimport/DgnImporter.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
+#include "dgnimport/Symbology.h"
+#include "dgnimport/explode/OdTGDrawObjectForExplode.h"
+#include "kit/database/OdDbMline.h"
+
+namespace TD_DGN_IMPORT {
+
+namespace {
+
+bool canSlant(double capAngle) {
+  constexpr double kLeast = kPi / 18;
+  return std::fabs(mlineCapAngle(capAngle) - kPi / 2) <= kPi / 2 - kLeast;
+}
+
+bool fitsDrawings(const OdDgMultiline& from) {
+  constexpr size_t kMaxLines = 16;
+  const auto& profiles = from.profiles();
+  const auto& points = from.points();
+  return points.size() > 1 && !profiles.empty() && profiles.size() <= kMaxLines &&
+         std::fabs(from.getThickness()) <= kGeTol && !findPattern(from).second &&
+         from.getFillType() != from.kGradientFill && canSlant(from.getOriginCapAngle()) &&
+         canSlant(from.getEndCapAngle()) &&
+         std::all_of(points.begin(), points.end(),
+                     [](const OdDgMultilinePoint& p) { return p.breaks.empty(); }) &&
+         std::all_of(profiles.begin(), profiles.end(), [&from](const OdDgMultilineProfile& p) {
+           const OdDgMultilineSymbology& s = p.symbology;
+           const bool ownLevel = s.level && s.level != UINT32_MAX;
+           return (!ownLevel || s.level == from.getLevelEntryId()) &&
+                  (!s.has(s.kUseWeight) || s.weight == from.getLineWeight());
+         });
+}
+
+OdDbObjectId mlineStyleOf(const OdDgMultiline& from, OdDbDatabase& drawing) {
+  OdDgnImportContext& context = OdDgnImportContext::current();
+  OdDgnMLineStyleDescription d;
+  d.setCaps(from.getCap(from.kStartCap), from.getCap(from.kEndCap), from.getCap(from.kJointCap));
+  if (from.getFillType() == from.kColorFill &&
+      (!context.activeView || context.activeView->getShowFillsFlag())) {
+    d.flags |= OdDbMlineStyle::kFillOn;
+    d.fillColorIndex = from.getFillColor();
+  }
+  d.startAngle = mlineCapAngle(from.getOriginCapAngle());
+  d.endAngle = mlineCapAngle(from.getEndCapAngle());
+  if (from.getApplyJustificationFlag() && from.getJustification() <= d.kToOtherSide)
+    d.justification = OdDgnMLineStyleDescription::Justification(from.getJustification());
+  d.styleRecord = from.database()->getElementId(from.getMultilineStyleId());
+  for (const OdDgMultilineProfile& p : from.profiles())
+    d.addLine(p, p.offset, from.getColorIndex(), from.getLineStyleEntryId());
+  const OdDbObjectId known = findMLineStyle(d);
+  if (context.importer) context.importer->flagResourceUsed(known);
+  return known.isNull() ? createMLineStyle(d, drawing, from.database()) : known;
+}
+
+class OdDgnMultilineImportPE : public OdDgnImportPE {
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    const auto& from = static_cast<const OdDgMultiline&>(element);
+    if (!fitsDrawings(from)) {
+      explodeElement(element, owner);
+      return;
+    }
+    const auto mline = odNew<OdDbMline>();
+    mline->setStyle(mlineStyleOf(from, *owner.database()));
+    const bool sided = from.getApplyJustificationFlag();
+    mline->setJustification(sided && from.getJustification() == 2   ? mline->kTop
+                            : sided && from.getJustification() == 3 ? mline->kBottom
+                                                                    : mline->kZero);
+    mline->setNormal(from.getZVector());
+    mline->setClosed(from.getClosedFlag());
+    const auto isAt = [&mline](int vertex, const OdGePoint3d& p) {
+      return mline->numVertices() && mline->vertexAt(vertex).isEqualTo(p);
+    };
+    for (const OdDgMultilinePoint& p : from.points()) {
+      // The last point of a closed one may be the first once more.
+      const bool closes =
+          from.getClosedFlag() && &p == &from.points().back() && isAt(0, p.position);
+      if (!closes && !isAt(mline->numVertices() - 1, p.position)) mline->appendSeg(p.position);
+    }
+    appendImportedEntity(from, mline, owner);
+  }
+};
+
+}  // namespace
+
+void attachDgnMultilinesImport(OdDgnImportPEs& all) {
+  all.attach<OdDgMultiline, OdDgnMultilineImportPE>();
+}
+
+}  // namespace TD_DGN_IMPORT

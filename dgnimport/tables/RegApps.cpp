@@ -1,0 +1,18 @@
+// Programs that keep data in the design stay known in the drawing.
+#include "dgn/source/tables/OdDgDictionaryTable.h"
+#include "dgnimport/Tables.h"
+#include "kit/database/OdDbRecords.h"
+
+namespace TD_DGN_IMPORT {
+
+void importDgnRegApps(const DgnTables& t) {
+  OdDbSymbolTable& applications = *t.drawing().table(OdDbFields::kRegApps);
+  forEachDgnRecord<OdDgRegAppTable>(t, "Application", [&](const OdDgRegAppTableRecord& record) {
+    OdString name = odDbValidName(record.getName());
+    for (int n = 0; name.isEmpty(); ++n)
+      if (const OdString free = odFormat("RegApp%d", n); !applications.has(free)) name = free;
+    if (!applications.has(name)) addDgnRecord<OdDbRegAppTableRecord>(t, applications, name, record);
+  });
+}
+
+}  // namespace TD_DGN_IMPORT
