@@ -97,7 +97,7 @@ class OdDgnImportContext {
   std::map<uint32_t, OdDbObjectId> visualStyles;  // by the entry id of the display style
 
   // --- names that have been given: the number that the next of the same name gets
-  std::map<OdString, uint32_t> cellNameCounters, layoutNameCounters;
+  std::map<OdString, uint32_t> cellNameCounters, layoutNameCounters, imageNameCounters;
   std::map<OdString, OdDbObjectId> referenceBlocks;  // by file, model and what is seen of it
   std::set<const OdDgDatabase*> designs;             // whose tables have been imported
 

@@ -49,10 +49,8 @@ static OdString kindOf(const OdDgElement& element) {
 }
 
 std::optional<int> OdDgnImportPE::getDrawingOrder(const OdDgElement& element) const {
-  // Where nothing can show images and references, importing them tells so.
-  constexpr int kImage = 90, kReference = 100;
-  const int type = element.getElementType();
-  return type == kImage || type == kReference ? std::optional<int>(1) : std::nullopt;
+  constexpr int kReference = 100;
+  return element.getElementType() == kReference ? std::optional<int>(1) : std::nullopt;
 }
 
 std::optional<int> OdDgnImportPE::drawingOrder(const OdDgElement& element) {

@@ -10,6 +10,7 @@ class OdGeEllipArc3d;
 class OdGeNurbCurve3d;
 class OdGiDrawable;
 class OdGiRasterImage;
+struct OdGiImageDisplay;
 struct OdGiTextStyle;
 
 enum OdGiArcType { kOdGiArcSimple, kOdGiArcSector, kOdGiArcChord };
@@ -123,7 +124,7 @@ class OdGiGeometry : public OdRxObject {
 
   // u and v span the whole image.
   virtual void image(const OdGiRasterImage& image, const OdGePoint3d& origin, const OdGeVector3d& u,
-                     const OdGeVector3d& v) {}
+                     const OdGeVector3d& v, const OdGiImageDisplay& display) {}
 
   virtual void draw(const OdGiDrawable* drawable) {}
 

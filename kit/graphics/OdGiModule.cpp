@@ -4,6 +4,7 @@
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 #include "kit/graphics/OdGiDgLinetype.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
+#include "kit/graphics/OdGiRasterImage.h"
 #include "kit/graphics/OdGsModel.h"
 #include "kit/runtime/OdRxOverrule.h"
 
@@ -29,6 +30,9 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::add<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
     OdRxClass::add("OdGiDefaultContext", OdGiContext::desc());
     OdRxClass::add<OdGsModel>("OdGsModel");
+    OdRxClass::add<OdGiRasterImage>("OdGiRasterImage");
+    OdRxClass::add<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
+    OdRxClass::add<OdRxRasterServices>("OdRxRasterServices");
     for (const char* name : {"OdGsDevice", "OdFont", "OdAbstractViewPE"})
       OdRxClass::add(name, OdRxObject::desc());
   }
@@ -47,4 +51,5 @@ struct RootModule : OdRxModule {
 
 const OdRxStaticModule kOdGiModules[] = {odStaticModule<GraphicsModule>("TD_Gi.dll"),
                                          odStaticModule<RootModule>("TD_DbRoot.dll"),
+                                         odStaticModule<OdRxRasterServices>("RxRasterServices"),
                                          {nullptr, nullptr}};

@@ -53,8 +53,8 @@ class RDwgWorldGeometry : public OdGiGeometry {
             const OdGiTextStyle*) override {
     lose("text");
   }
-  void image(const OdGiRasterImage&, const OdGePoint3d&, const OdGeVector3d&,
-             const OdGeVector3d&) override {
+  void image(const OdGiRasterImage&, const OdGePoint3d&, const OdGeVector3d&, const OdGeVector3d&,
+             const OdGiImageDisplay&) override {
     lose("image");
   }
   void draw(const OdGiDrawable*) override { lose("nested object"); }

@@ -10,6 +10,8 @@
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/materials/OdDgInternalPlotStyle.h"
+#include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
+#include "dgn/source/raster/OdDgRasterFrame.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/text/OdDgText.h"
@@ -319,6 +321,13 @@ OdGePoint3d getTargetReferencePoint(const OdDgElement* target, const OdGePoint3d
   if (const auto e = OdDgCellHeader::cast(target)) return e->getOrigin();
   if (const auto e = OdDgTagElement::cast(target)) return e->getOrigin();
   if (const auto e = OdDgSharedCellReference::cast(target)) return e->getOrigin();
+  if (const auto e = OdDgRasterFrame::cast(target)) {
+    OdGePoint3d origin = otherwise;
+    OdGeVector3d u, v;
+    if (const auto image = e->getRasterReferenceId().open<OdDgRasterAttachmentHeader>())
+      image->getOrientation(origin, u, v);
+    return origin;
+  }
   const auto curve = OdDgCurveElement::cast(target);
   const bool isArea = curve && curve->isClosed() && OdDgBSplineCurve::cast(target);
   OdGePoint3d point;

@@ -10,7 +10,7 @@ ODRX_DEFINE(OdDgModel)
 
 namespace {
 
-constexpr int kReferenceAttachment = 100;
+constexpr int kRasterAttachment = 90, kReferenceAttachment = 100;
 constexpr size_t kRecordSize = 464, kLastModified = 104, kRange = 112, kUorsPerStorageUnit = 192,
                  kFrameRotation = 256, kBackground = 416;
 
@@ -60,7 +60,7 @@ OdDgElementId OdDgModel::addElement(OdDgElement* element) {
   if (!element) throw OdError(eAlreadyInDb);
   prepareWrite();
   checkUnlocked();
-  if (element->getElementType() == 90) preamble_.setAll<uint8_t>({{4, 0}, {8, 0}});
+  if (element->getElementType() == kRasterAttachment) clearRasterFlags();
   if (!element->isDatabaseResident()) {
     if (!database()) throw OdError(eNoDatabase);
     database()->addElement(element, elementId());
@@ -73,6 +73,12 @@ OdDgElementId OdDgModel::addElement(OdDgElement* element) {
   appendElementId(element->elementId(), !element->header().hasDisplay() ||
                                             element->getElementType() == kReferenceAttachment);
   return element->elementId();
+}
+
+void OdDgModel::clearRasterFlags() {
+  if (!preamble_.get<uint8_t>(4) && !preamble_.get<uint8_t>(8)) return;
+  prepareWrite();
+  preamble_.setAll<uint8_t>({{4, 0}, {8, 0}});
 }
 
 OdResult OdDgModel::getGeomExtentsOwn(OdGeExtents3d& extents) const {

@@ -46,6 +46,8 @@ class OdDgModel : public OdDgElement {
   void appendElementId(OdDgElementId element, bool control) {  // of an element that is in the model
     (control ? controlElements_ : graphicElements_).push_back(element);
   }
+  // What programs keep in a model about its images holds no longer.
+  void clearRasterFlags();
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // eOk for an empty model too
   // 63 for what is no view. Of a view with a clip element, that one's.
   OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;

@@ -1,0 +1,16 @@
+#include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
+#include "dgn/source/raster/OdDgRasterFrame.h"
+
+void registerDgRasters() {
+  registerDgElement<OdDgRasterFrame>("OdDgRasterFrame");
+  registerDgElement<OdDgRasterAttachmentHeader>("OdDgRasterAttachmentHeader");
+  OdRxClass::add<OdDgRasterAttachmentComponent>("OdDgRasterAttachmentComponent");
+  registerDgElement<OdDgRasterAttachmentComponentGeo>("OdDgRasterAttachmentComponentGeo");
+  registerDgElement<OdDgRasterAttachmentComponentRender>("OdDgRasterAttachmentComponentRender");
+  registerDgElement<OdDgRasterAttachmentComponentClip>("OdDgRasterAttachmentComponentClip");
+  OdRxClass::add<OdDgRasterAttachmentComponentData>("OdDgRasterAttachmentComponentData");
+#define REGISTER(Name, ...) \
+  registerDgElement<OdDgRasterAttachmentComponent##Name>("OdDgRasterAttachmentComponent" #Name);
+  EACH_RASTER_DATA(REGISTER)
+#undef REGISTER
+}

@@ -1,0 +1,127 @@
+// Attached images, each with its definition in the drawing's image dictionary. Their frames tell
+// how they look.
+#include <QFileInfo>
+#include <cmath>
+
+#include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
+#include "dgn/source/raster/OdDgRasterFrame.h"
+#include "dgnimport/DgnImporter.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
+#include "dgnimport/Symbology.h"
+#include "dgnimport/Visibility.h"
+#include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbRasterImage.h"
+#include "kit/geometry/OdGePolygon.h"
+
+namespace TD_DGN_IMPORT {
+
+namespace {
+
+OdString freeDefinitionName(OdString path, const OdDbDictionary& dictionary) {
+  path.replace('\\', '/');
+  OdString name = path.mid(path.lastIndexOf('/') + 1);
+  if (name.size() > 4 && name[name.size() - 4] == '.') name.chop(4);
+  if (name.isEmpty()) name = "Image";
+  uint32_t& next = OdDgnImportContext::current().imageNameCounters[name];
+  OdString free = name;
+  while (dictionary.has(free)) free = name + odFormat("_%u", next++);
+  return free;
+}
+
+// The name that the design has for the file, which is good wherever it lies beside the drawing, or
+// else the place where it was found.
+OdString pathFor(const OdString& name, const OdGiRasterImage* image) {
+  const bool hasFolder = name.contains('/') || name.contains('\\');
+  return image && hasFolder && !QFileInfo(name).isFile() ? image->fileName() : name;
+}
+
+// Of an image without a picture, as far as it is known how large it is.
+double pixelsAlong(double extent, const OdGeVector3d& pixel) {
+  const double length = pixel.length(), count = std::fabs(extent) / (length > kGeTol ? length : 1);
+  if (!(count < INT32_MAX)) throw OdError(eInvalidInput);
+  return count > 0 ? count : 1;
+}
+
+class OdDgnRasterAttachmentImportPE : public OdDgnImportPE {
+  std::optional<int> getDrawingOrder(const OdDgElement& element) const override {
+    const auto& attachment = static_cast<const OdDgRasterAttachmentHeader&>(element);
+    return attachment.getRenderPlane() == 1 ? INT_MIN : INT_MAX;
+  }
+
+  bool allowImportElement(const OdDgElement& element) const override {
+    const auto& attachment = static_cast<const OdDgRasterAttachmentHeader&>(element);
+    const auto frame = attachment.getRasterFrameId().open<OdDgRasterFrame>();
+    return !frame || OdDgnImportPE::allowImportElement(*frame);
+  }
+
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    const auto& from = static_cast<const OdDgRasterAttachmentHeader&>(element);
+    OdString name = from.getAlternateFileName();
+    if (name.isEmpty()) name = from.getFileName();
+    name = RasterImageHolder::plainName(name);
+    const OdGiRasterImagePtr picture = from.getImage();
+    if (DgnImporter* importer = OdDgnImportContext::current().importer; importer && !picture)
+      importer->addMessage(
+          odFormat("image file \"%ls\" is missing or can't be read: only the place "
+                   "of the image is kept",
+                   qUtf16Printable(name)));
+
+    OdGePoint3d origin;
+    OdGeVector3d u, v;
+    from.getOrientation(origin, u, v);
+    double width = picture ? picture->pixelWidth() : pixelsAlong(from.getExtent().x, u),
+           height = picture ? picture->pixelHeight() : pixelsAlong(from.getExtent().y, v);
+    u = u * width;
+    v = v * height;
+    width = std::max(1.0, std::round(width));
+    height = std::max(1.0, std::round(height));
+
+    OdDbDatabase* const drawing = owner.database();
+    auto& dictionary = *OdDbRasterImageDef::createImageDictionary(drawing).get<OdDbDictionary>();
+    const auto definition = odNew<OdDbRasterImageDef>();
+    definition->setSourceFileName(pathFor(name, picture));
+    definition->setSize({width, height});
+    definition->setPixelSize({1 / width, 1 / height});
+    definition->setLoaded(!picture.isNull());
+    const OdDbObjectId id = dictionary.setAt(freeDefinitionName(name, dictionary), definition);
+
+    const auto image = odNew<OdDbRasterImage>();
+    image->setDatabaseDefaults(drawing);
+    owner.appendOdDbEntity(image);
+    image->setImageDefId(id);
+    image->setOrientation(origin, u, v);
+    image->setDisplayOpt(OdDbRasterImage::kClip, false);
+    if (const auto frame = from.getRasterFrameId().open<OdDgRasterFrame>()) {
+      image->setBrightness(int((frame->getBrightness() + 1) * 50));
+      image->setContrast(int((frame->getContrast() + 1) * 50));
+      copyEntityProperties(*frame, *image);
+    }
+    if (from.getClipFlag()) clip(from, *image);
+  }
+
+  static void clip(const OdDgRasterAttachmentHeader& from, OdDbRasterImage& image) {
+    const OdGePoint2d size = image.imageSize();
+    const auto contours = from.getClippedArea(int(size.x), int(size.y)).contours();
+    if (contours.isEmpty()) return;
+    OdGePoint2dArray line;
+    for (const OdGePoint2d& p : contours.first().points) line.append({p.x - 0.5, p.y - 0.5});
+    line.append(OdGePoint2d(line.first()));
+    image.setClipBoundary(line);
+    image.setDisplayOpt(OdDbRasterImage::kClip, true);
+  }
+};
+
+// Its attachment is the image.
+class OdDgRasterFrameImportPE : public OdDgnImportPE {
+  void convertElement(const OdDgElement&, OdDbBlockTableRecord&) const override {}
+};
+
+}  // namespace
+
+void attachDgnImagesImport(OdDgnImportPEs& all) {
+  all.attach<OdDgRasterAttachmentHeader, OdDgnRasterAttachmentImportPE>();
+  all.attach<OdDgRasterFrame, OdDgRasterFrameImportPE>();
+}
+
+}  // namespace TD_DGN_IMPORT

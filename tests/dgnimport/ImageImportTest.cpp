@@ -1,0 +1,108 @@
+// Attached images of designs in drawings.
+#include <QFile>
+#include <QImage>
+
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
+#include "dgn/source/raster/OdDgRasterFrame.h"
+#include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbRasterImage.h"
+#include "kit/dwg/OdDwgFormat.h"
+#include "kit/runtime/OdStreamBuf.h"
+#include "tests/dgnimport/DgnImported.h"
+
+namespace {
+
+class ImageImport : public DgnImport {
+ protected:
+  // 8 x 4 pixels of 2 x 2 units, turned to the left.
+  OdDgRasterAttachmentHeaderPtr attach(const char* file) {
+    const auto e = odNew<OdDgRasterAttachmentHeader>();
+    e->setFileName(file);
+    e->setOrientation({10, 20, 0}, {0, 2, 0}, {-2, 0, 0});
+    e->setExtent({16, 8});
+    model->addElement(e);
+    return e;
+  }
+  OdString picture(const char* name) {
+    QImage image(8, 4, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    image.save(folder.filePath(name));
+    return folder.filePath(name);
+  }
+};
+
+MATCHER_P(Near, p, "") { return arg.isEqualTo(p, 1e-6); }
+
+TEST_F(ImageImport, ArriveWhereTheyLayWithClipAndBrightness) {
+  const OdString file = picture("photo.png");
+  addLine({0, 0, 0}, {1, 0, 0});
+  const auto attachment = attach("photo.png");
+  attachment->setRenderPlane(1);
+  const auto clip = odNew<OdDgRasterAttachmentComponentClip>();
+  clip->setPoints({{0, 0}, {4, 0}, {4, 9}, {0, 9}});
+  attachment->components()->append(clip);
+  attachment->setClipFlag(true);
+  const auto frame = odNew<OdDgRasterFrame>();
+  frame->setLevelEntryId(kDgDefaultLevel);
+  frame->setBrightness(0.5);
+  frame->setContrast(-1);
+  model->addElement(frame);
+  attachment->setRasterFrameId(frame->elementId());
+
+  const OdGePoint3d seen[] = {{10, 20, 0}, {10, 28, 0}, {2, 28, 0}, {2, 20, 0}};
+  const auto check = [&] {
+    ASSERT_EQ(all<OdDbEntity>().size(), 2u);
+    ASSERT_TRUE(all<OdDbEntity>()[0]->isKindOf(OdDbRasterImage::desc()));  // below the line
+    const OdDbRasterImage& image = *all<OdDbRasterImage>()[0];
+    for (const OdGePoint3d& p : seen) EXPECT_THAT(image.getVertices(), testing::Contains(Near(p)));
+    EXPECT_EQ(image.clipBoundary().size(), 5);
+    EXPECT_EQ(image.brightness(), 75);
+    EXPECT_EQ(image.contrast(), 0);
+    const auto& definition = *image.imageDefId().get<OdDbRasterImageDef>();
+    EXPECT_EQ(definition.sourceFileName(), "photo.png");
+    EXPECT_EQ(definition.size(), OdGePoint2d(8, 4));
+  };
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(drawing->messages, testing::IsEmpty());
+  check();
+
+  odDwgInitialize();
+  const auto saved = odNew<OdMemoryStream>();
+  drawing->writeFile(saved, OdDb::kDwg, OdDb::kR2018);
+  saved->rewind();
+  drawing = odNew<OdDbDatabase>();
+  drawing->readFile(saved);
+  check();
+
+  // Without the picture its place stays, and the person is told.
+  for (bool isThere : {true, false}) {
+    QFile::remove(file);
+    if (isThere) {
+      QFile damaged(file);
+      ASSERT_TRUE(damaged.open(QIODevice::WriteOnly) && damaged.write("\x89PNG damaged") > 0);
+    }
+    ASSERT_EQ(import(), OdImporter::kSuccess);
+    EXPECT_THAT(drawing->messages, testing::SizeIs(1));
+    check();
+  }
+}
+
+TEST_F(ImageImport, EachHasADefinitionOfItsOwn) {
+  const OdString file = picture("plan.tif.png");
+  for (const char* name : {"file://C:\\maps\\plan.tif.png", "plan.tif.png", "plan.jpeg", ""})
+    attach(name);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  std::vector<std::pair<OdString, OdString>> definitions;
+  const auto& dictionary =
+      *OdDbRasterImageDef::createImageDictionary(drawing).get<OdDbDictionary>();
+  for (const OdDbDictionary::Entry& e : dictionary.entries())
+    definitions.emplace_back(e.name, e.id.get<OdDbRasterImageDef>()->sourceFileName());
+  using Named = std::pair<OdString, OdString>;
+  // A folder that isn't there is replaced by the one where the file was found.
+  EXPECT_THAT(definitions,
+              testing::ElementsAre(Named("plan.tif", file), Named("plan.tif_0", "plan.tif.png"),
+                                   Named("plan.jpeg", "plan.jpeg"), Named("Image", "")));
+}
+
+}  // namespace
