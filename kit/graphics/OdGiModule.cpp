@@ -32,7 +32,6 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::add<OdGsModel>("OdGsModel");
     OdRxClass::add<OdGiRasterImage>("OdGiRasterImage");
     OdRxClass::add<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
-    OdRxClass::add<OdRxRasterServices>("OdRxRasterServices");
     for (const char* name : {"OdGsDevice", "OdFont", "OdAbstractViewPE"})
       OdRxClass::add(name, OdRxObject::desc());
   }

@@ -82,6 +82,7 @@ TEST_F(ImageImport, ArriveWhereTheyLayWithClipAndBrightness) {
       QFile damaged(file);
       ASSERT_TRUE(damaged.open(QIODevice::WriteOnly) && damaged.write("\x89PNG damaged") > 0);
     }
+    importer->properties()->putAt("Database", nullptr);
     ASSERT_EQ(import(), OdImporter::kSuccess);
     EXPECT_THAT(drawing->messages, testing::SizeIs(1));
     check();

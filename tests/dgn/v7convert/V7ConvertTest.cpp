@@ -22,6 +22,7 @@
 #include "dgn/source/elements/OdDgStringLinkage.h"
 #include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/solids/OdDgSurface.h"
@@ -36,6 +37,7 @@
 #include "dgn/source/v7reader/records/CIsffCellInst.h"
 #include "dgn/source/v7reader/records/CIsffDimension.h"
 #include "dgn/source/v7reader/records/CIsffMultiLine.h"
+#include "dgn/source/v7reader/records/CIsffRasterHeader.h"
 #include "dgn/source/v7reader/records/CIsffReference.h"
 #include "dgn/source/v7reader/records/CIsffSettings.h"
 #include "dgn/source/v7reader/records/CIsffShape.h"
@@ -552,6 +554,44 @@ TEST_F(V7Convert, AttachedDesignsKeepPlaceAndLevels) {
   ASSERT_TRUE(drawn);
   EXPECT_THAT(drawn->getAttachments(), ElementsAre(found[1]->elementId().getHandle(), 0,
                                                    found[0]->elementId().getHandle(), 0));
+}
+
+TEST_F(V7Convert, AttachedImagesKeepPlaceAndViews) {
+  const auto design = newDesign(false);
+  for (uint16_t flags : {0x8001, 0x0001}) {
+    auto& r = dynamic_cast<CIsffRasterReference&>(*design->Create(90, 0));
+    r.setOrigin({10000, 20000, 0});
+    r.setExtent1(40000);
+    r.setExtent2(30000);
+    r.setFileName("map.tif");
+    r.setLogicalName("MAP");
+    r.setFlagWord(flags);
+    r.setComponentColor(3);
+    r.setByte3(5);
+  }
+  open(*design);
+  EXPECT_THAT(services.warnings, IsEmpty());
+  const auto found = all<OdDgRasterAttachmentHeader>(*model);
+  ASSERT_EQ(found.size(), 2u);
+  for (const auto& e : found) {
+    const bool isEverywhere = e == found[1];
+    OdGePoint3d origin;
+    OdGeVector3d u, v;
+    e->getOrientation(origin, u, v);
+    EXPECT_EQ(origin, OdGePoint3d(1, 2, 0));
+    EXPECT_EQ(e->getExtent(), OdGePoint2d(4, 3));
+    EXPECT_EQ(e->getFileName(), "map.tif");
+    EXPECT_EQ(e->getAttachmentName(), "MAP");
+    EXPECT_TRUE(e->getViewFlag(1));
+    EXPECT_EQ(e->getViewFlag(2), isEverywhere);
+    EXPECT_EQ(e->getFlag22(), isEverywhere);
+    const auto rgb = [this](uint32_t index) {
+      const OdCmColor c = getColorByIndex(database, index);
+      return uint32_t(c.red() | c.green() << 8 | c.blue() << 16);
+    };
+    EXPECT_EQ(e->render()->getForegroundColor(), rgb(2));
+    EXPECT_EQ(e->render()->getBackgroundColor(), rgb(5));
+  }
 }
 
 TEST_F(V7Convert, AttributeDataGoAlong) {

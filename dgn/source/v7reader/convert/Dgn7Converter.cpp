@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int kReference = 100, kSharedCellDefinition = 34;
+constexpr int kReference = 100, kImage = 90, kSharedCellDefinition = 34;
 
 // Whether the design shows less without it. Others are settings of programs.
 bool isMissed(const CRecHeader& r) {
@@ -111,7 +111,8 @@ void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
   if (!element) return;
   // The levels of references are none: they tell what the record is.
   auto* const displayed = dynamic_cast<CDispHeader*>(&record);
-  if (displayed && element->getElementType() != kReference) {
+  const int type = element->getElementType();
+  if (displayed && type != kReference && type != kImage) {
     if (element->isKindOf(OdDgGraphicsElement::desc()))
       applyV7DisplayProperties(*displayed, static_cast<OdDgGraphicsElement&>(*element), parent);
     applyV7Linkages(*this, *displayed, *element);

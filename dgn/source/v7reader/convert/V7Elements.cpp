@@ -7,6 +7,7 @@
 #include "dgn/source/v7reader/records/CIsffCellInst.h"
 #include "dgn/source/v7reader/records/CIsffDimension.h"
 #include "dgn/source/v7reader/records/CIsffMultiLine.h"
+#include "dgn/source/v7reader/records/CIsffRasterHeader.h"
 #include "dgn/source/v7reader/records/CIsffReference.h"
 #include "dgn/source/v7reader/records/CIsffShape.h"
 #include "dgn/source/v7reader/records/CIsffSurface3D.h"

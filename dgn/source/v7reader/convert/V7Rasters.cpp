@@ -1,0 +1,38 @@
+#include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
+#include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/v7reader/convert/V7Elements.h"
+#include "dgn/source/v7reader/records/CIsffRasterHeader.h"
+
+static uint32_t colorOf(const Dgn7Converter& c, uint32_t index) {
+  const OdCmColor color = getColorByIndex(&c.database(), index);
+  return uint32_t(color.red() | color.green() << 8 | color.blue() << 16);
+}
+
+// How the image is turned isn't told: its extent says how large it is.
+OdDgElementPtr convertV7RasterReference(Dgn7Converter& c, const CIsffRasterReference& r) {
+  if (r.isComponent()) return nullptr;  // the reference speaks for them
+  const auto attachment = odNew<OdDgRasterAttachmentHeader>();
+  attachment->setOrientation(r.getOrigin(), {}, {});
+  attachment->setExtent({r.getExtent1(), r.getExtent2()});
+  attachment->setFileName(r.getFileName());
+  attachment->setAttachmentName(r.getLogicalName());
+  attachment->setDescription(r.getDescription());
+
+  const int flags = r.getFlagWord();
+  const bool isEverywhere = (flags & 0xFF01) == 1;  // in designs that don't tell it for each view
+  attachment->setInvertFlag(flags & 4);
+  attachment->setTransparentBackground(flags & 8 && r.getComponentByte() & 2);
+  attachment->setFlag22(flags & 2 || isEverywhere);
+  for (int view = 1; view <= 8; ++view)
+    attachment->setViewFlag(view, flags >> (16 - view) & 1 || isEverywhere);
+  attachment->setRenderScalar1(r.getValue1());
+  attachment->setRenderScalar2(r.getValue2());
+  attachment->setDisplayPriority(r.getByte2());
+  attachment->setRenderPlane(1);
+  if (r.getKind() == 1) {
+    const uint32_t foreground = (r.getComponentLong2() - 1) & 255;  // counted from 1
+    attachment->editRender()->setForegroundColor(colorOf(c, foreground));
+    attachment->editRender()->setBackgroundColor(colorOf(c, r.getByte3()));
+  }
+  return attachment;
+}
