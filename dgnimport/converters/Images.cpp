@@ -29,11 +29,12 @@ OdString freeDefinitionName(OdString path, const OdDbDictionary& dictionary) {
   return free;
 }
 
-// The name that the design has for the file, which is good wherever it lies beside the drawing, or
-// else the place where it was found.
+// The design's own name for the file where that leads to it, also from beside the drawing; else the
+// place where it was found.
 OdString pathFor(const OdString& name, const OdGiRasterImage* image) {
-  const bool hasFolder = name.contains('/') || name.contains('\\');
-  return image && hasFolder && !QFileInfo(name).isFile() ? image->fileName() : name;
+  const bool isGood =
+      !image || QFileInfo(name).isFile() || QFileInfo(image->fileName()).fileName() == name;
+  return isGood ? name : image->fileName();
 }
 
 // Of an image without a picture, as far as it is known how large it is.
@@ -82,7 +83,6 @@ class OdDgnRasterAttachmentImportPE : public OdDgnImportPE {
     const auto definition = odNew<OdDbRasterImageDef>();
     definition->setSourceFileName(pathFor(name, picture));
     definition->setSize({width, height});
-    definition->setPixelSize({1 / width, 1 / height});
     definition->setLoaded(!picture.isNull());
     const OdDbObjectId id = dictionary.setAt(freeDefinitionName(name, dictionary), definition);
 

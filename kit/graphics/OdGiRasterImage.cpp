@@ -6,29 +6,30 @@ ODRX_DEFINE(OdGiRasterImage)
 ODRX_DEFINE(OdGiBitonalRasterTransformer)
 ODRX_DEFINE(OdRxRasterServices)
 
-static QImage readPixels(const OdString& path) {
-  QImageReader reader(path);
-  reader.setDecideFormatFromContent(true);
-  return reader.read();
-}
+namespace {
+struct Reader : QImageReader {
+  explicit Reader(const OdString& path) : QImageReader(path) { setDecideFormatFromContent(true); }
+};
+}  // namespace
 
 const std::vector<uint32_t>& OdGiRasterImage::palette() const {
   if (palette_) return *palette_;
   palette_.emplace();
-  constexpr qint64 kMaxPixels = 1 << 30;  // a scan of two colours may be large
-  const QImage::Format format = QImageReader(fileName_).imageFormat();
-  const bool isIndexed = format == QImage::Format_Mono || format == QImage::Format_MonoLSB ||
-                         format == QImage::Format_Indexed8;
-  if (isIndexed && qint64(width_) * height_ <= kMaxPixels)
-    for (const QRgb c : readPixels(fileName_).colorTable())
+  Reader reader(fileName_);
+  const QImage::Format format = reader.imageFormat();
+  const bool isMono = format == QImage::Format_Mono || format == QImage::Format_MonoLSB;
+  constexpr int64_t kMaxBytes = 1 << 28;
+  const int64_t bytes = int64_t(width_) * height_ / (isMono ? 8 : 1);
+  if ((isMono || format == QImage::Format_Indexed8) && bytes <= kMaxBytes)
+    for (const QRgb c : reader.read().colorTable())
       palette_->push_back(uint32_t(qRed(c) | qGreen(c) << 8 | qBlue(c) << 16));
   return *palette_;
 }
 
 OdGiRasterImagePtr OdRxRasterServices::loadRasterImage(const OdString& path) const {
-  QImageReader reader(path);
-  reader.setDecideFormatFromContent(true);
-  if (path.isEmpty() || !reader.canRead()) return nullptr;
+  if (path.isEmpty()) return nullptr;
+  Reader reader(path);
+  if (!reader.canRead()) return nullptr;
   QSize size = reader.size();
   if (!size.isValid()) size = reader.read().size();  // some formats don't tell it beforehand
   if (size.isEmpty()) return nullptr;

@@ -6,6 +6,7 @@
 ODRX_DEFINE(OdDgRasterFrame)
 
 OdDgRasterFrame::OdDgRasterFrame() {
+  is3dAsOwner_ = true;
   record_.setAll<uint32_t>({{4, 5}, {192, 0x108000}, {196, 1}});
   for (size_t i = 0; i < 4; ++i) record_.set(kMatrix + i * 40, 1.0);
   record_.setAll<double>({{200, 1}, {208, 1}});
