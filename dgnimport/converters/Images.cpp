@@ -9,7 +9,6 @@
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
-#include "dgnimport/Visibility.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/geometry/OdGePolygon.h"

@@ -11,7 +11,7 @@ class OdDgRasterAttachmentHeader : public OdDgElement {
   ODDG_ELEMENT(OdDgRasterAttachmentHeader, OdDgElement, 90, 0)
   OdDgRasterAttachmentHeader() { makeComplex(); }
 
-  // --- the file. The alternate name is the one that counts where there is one.
+  // --- the file. Where the first name leads to none, the alternate one is tried.
   OdString getFileName() const { return getStringLinkage(kFileName); }
   void setFileName(const OdString& name) { setText(kFileName, name); }
   OdString getAlternateFileName() const { return getStringLinkage(kAlternateFileName); }
