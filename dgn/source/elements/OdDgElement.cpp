@@ -159,12 +159,18 @@ void OdDgElement::removeReactor(OdDgElementReactor* reactor) {
   removeFirst(watchers().reactors, reactor);
 }
 
+std::vector<OdDgElementId>& OdDgElement::editPersistentReactors() {
+  const QScopedValueRollback<bool> looksTheSame(graphicsChanged_);
+  prepareWrite();
+  return watchers().persistentReactors;
+}
+
 void OdDgElement::addPersistentReactor(OdDgElementId element) {
-  watchers().persistentReactors.push_back(element);
+  editPersistentReactors().push_back(element);
 }
 
 void OdDgElement::removePersistentReactor(OdDgElementId element) {
-  removeFirst(watchers().persistentReactors, element);
+  removeFirst(editPersistentReactors(), element);
 }
 
 OdGsNode* OdDgElement::getGsNode() const { return watchers_ ? watchers_->gsNode : nullptr; }

@@ -79,7 +79,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   void prepareWrite();
   bool isWriteEnabled() const { return writable_; }
   void reopenForWrite();
-  void downgradeToRead();  // tells what has changed, before the last user goes
+  void downgradeToRead();                                      // tells already now what has changed
   bool isGraphicsChanged() const { return graphicsChanged_; }  // since it was last closed
   // Until it is allowed again as often. Holds for the components as well.
   void disableUndoRecording(bool disable);
@@ -92,7 +92,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   void addReactor(OdDgElementReactor* reactor);
   void removeReactor(OdDgElementReactor* reactor);
   const std::vector<OdSmartPtr<OdDgElementReactor>>& reactors() const;
-  // Other elements, as long as the design is open. One that is added twice is told twice.
+  // Other elements that are told. Files don't keep them.
   void addPersistentReactor(OdDgElementId element);
   void removePersistentReactor(OdDgElementId element);
 
@@ -283,6 +283,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   std::unique_ptr<CDGComplexGeneral> components_;
   struct Watchers;  // few elements have any
   Watchers& watchers();
+  std::vector<OdDgElementId>& editPersistentReactors();
   std::unique_ptr<Watchers> watchers_;
   int undoDepth_ = 0;  // of the transaction that has kept the element's former state
   int undoDisabled_ = 0;

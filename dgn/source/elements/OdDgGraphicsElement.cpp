@@ -128,6 +128,10 @@ void OdDgGraphicsElement::copySymbologyFrom(const OdDgGraphicsElement& other) {
   const auto changes = other.findLinkage<OdDgLineStyleModificationLinkage>();
   if (changes && !changes->has(changes->kMultilineTarget) && getLineStyleEntryId() > 7)
     replaceLinkage(changes.get());
+  if (components())
+    components()->forEachOf<OdDgGraphicsElement>(kOdDgForWrite, [&](OdDgGraphicsElement& e) {
+      if (!e.isDatabaseResident()) e.copySymbologyFrom(other);
+    });
 }
 
 void OdDgGraphicsElement::applyDatabaseDefaults(OdDgDatabase* target) {

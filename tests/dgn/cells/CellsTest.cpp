@@ -339,7 +339,9 @@ TEST_F(Tags, SurviveAFileWithTheirHostsAndCells) {
   const auto read = ids[1].open<OdDgTagElement>();
   EXPECT_EQ(read->getAssociatedElementId(), ids[0]);
   EXPECT_EQ(read->getDisplayText(), "Smith");
-  EXPECT_EQ(ids[0].openElement()->reactors().size(), 1u);
+  const OdGePoint3d origin = read->getOrigin();
+  ids[0].openElement(kOdDgForWrite)->transformBy(OdGeMatrix3d::translation({3, 0, 0}));
+  EXPECT_TRUE(read->getOrigin().isEqualTo(origin + OdGeVector3d(3, 0, 0)));
   EXPECT_TRUE(isNear(drawn(*ids[2].openElement(), again)[0].points, {{5, 5, 0}, {6, 5, 0}}));
 }
 
