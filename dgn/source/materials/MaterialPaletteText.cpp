@@ -202,20 +202,18 @@ class PaletteReader {
     const auto record = odNew<OdDgMaterialTableRecord>();
     Parameters& p = record->editParameters();
     Map settings;
-    std::vector<Map> maps;
+    std::map<int, Map> maps;  // by type
     for (; next(); ++at_) {
       LineReader f = current();
       if (f.is("end")) {
         ++at_;
-        for (Map& map : maps) {
-          const Map named = map;
-          map = settings;
-          map.mapType = named.mapType;
+        for (const auto& [type, named] : maps) {
+          Map& map = p.maps.emplace_back(settings);
+          map.mapType = type;
           map.fileName = named.fileName;
           map.paletteLines = named.paletteLines;
           map.isOn = true;
         }
-        p.maps = maps;
         return record;
       }
       if (f.is("material")) record->setName(f.value());
@@ -235,8 +233,8 @@ class PaletteReader {
       const bool isPattern = f.is("pattern");
       if ((isPattern || f.is("bump_map")) && !f.value().isEmpty() &&
           f.value().toUpper() != "NULL") {
-        Map& map = maps.emplace_back();
-        map.mapType = isPattern ? map.kPatternMap : map.kBumpMap;
+        Map& map = maps[isPattern ? Map::kPatternMap : Map::kBumpMap];
+        map = {};
         map.fileName = f.value();
       }
       f.flag("pattern_flip", settings.placementFlags, settings.kFlip | settings.kFlipU);
@@ -341,9 +339,9 @@ class PaletteReader {
   }
 
   // Lines whose keywords begin with the name of a procedure belong to its map.
-  static void addParameter(const OdString& line, std::vector<Map>& maps) {
+  static void addParameter(const OdString& line, std::map<int, Map>& maps) {
     static const QRegularExpression folder("^.*[/\\\\]");
-    for (Map& map : maps) {
+    for (auto& [type, map] : maps) {
       const OdString name = OdString(map.fileName).remove(folder);
       if (name.size() > 4 && name.endsWith(".pma", Qt::CaseInsensitive) &&
           line.section(' ', 0, 0).startsWith(name.left(name.size() - 4), Qt::CaseInsensitive))

@@ -36,19 +36,23 @@ void setEnvironmentFace(OdDgDatabase& database, const OdString& line) {
         ->setEnvironmentFace(OdDgMaterialTable::Face(face), line.section('\t', 1).remove(quotes));
 }
 
+// By level and colour.
+using Assignments = std::map<OdString, std::map<uint32_t, OdString>>;
+
 // "level" colour
-void assign(OdDgLevelTable& levels, const OdString& line, const OdString& material) {
+void readAssignment(const OdString& line, const OdString& material, Assignments& into) {
   static const QRegularExpression pattern("^[^\"]*\"([^\"]*)\"[^ ]* (.+)$");
   const auto parts = pattern.match(line);
   if (!parts.hasMatch()) return;
-  const auto level = levels.getAt(parts.captured(1)).open<OdDgLevelTableRecord>(kOdDgForWrite);
-  if (!level) return;
-  const auto color = uint32_t(int32_t(std::clamp(readPaletteNumber(parts.captured(2)), -1e9, 1e9)));
-  auto materials = level->getColorMaterials();
-  for (auto& m : materials)
-    if (m.first == color) return void(m.second = material), level->setColorMaterials(materials);
-  materials.emplace_back(color, material);
-  level->setColorMaterials(materials);
+  const double color = std::clamp(readPaletteNumber(parts.captured(2)), -1e9, 1e9);
+  into[parts.captured(1)][uint32_t(int32_t(color))] = material;
+}
+
+void assign(OdDgDatabase& database, const Assignments& assignments) {
+  const auto levels = database.getTable<OdDgLevelTable>();
+  for (const auto& [name, materials] : assignments)
+    if (const auto level = levels->getAt(name).open<OdDgLevelTableRecord>(kOdDgForWrite))
+      level->setColorMaterials({materials.begin(), materials.end()});
 }
 
 }  // namespace
@@ -79,7 +83,7 @@ void loadMaterialAssignments(OdDgDatabase& database) {
   if (!file.open(QIODevice::ReadOnly)) return services.warning(path + " can't be read");
   const std::vector<OdString> lines = readPaletteLines(file.readAll());
   if (lines[0] != "MV_AS--0") return;
-  const auto levels = database.getTable<OdDgLevelTable>();
+  Assignments assignments;
   enum { kNone, kAssign, kRendering } section = kNone;
   OdString material;
   for (const OdString& line : lines) {
@@ -99,7 +103,8 @@ void loadMaterialAssignments(OdDgDatabase& database) {
     } else if (!line.contains('"')) {
       material = line;
     } else if (!material.isEmpty()) {
-      assign(*levels, line, material);
+      readAssignment(line, material, assignments);
     }
   }
+  assign(database, assignments);
 }
