@@ -10,10 +10,13 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/itemtypes/OdDgElementTemplate.h"
+#include "dgn/source/itemtypes/OdDgLinkSet.h"
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgLineStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
 namespace {
@@ -63,12 +66,20 @@ class Translator : public OdDgReferenceVisitor {
   OdDgIdMapping& mapping_;
 };
 
-// Those of a design's own elements that are known by their names. Tables have rules of their own.
-bool hasUniqueName(const OdDgElement& e) {
-  static constexpr std::pair<int, int> kKinds[] = {
-      {34, 0}, {39, 0}, {39, 238}, {66, 17}, {66, 238}, {66, 239}, {97, 0}, {98, 0}, {107, 5}};
+// Of the elements that belong to no model some are known by their names. Tables and models have
+// rules of their own.
+OdDgElementId findSameName(const OdDgElement& e, OdDgDatabase& in) {
+  if (const auto t = OdDgElementTemplate::cast(&e))
+    return OdDgElementTemplateTable(in).getAt(t->getName());
+  if (const auto set = OdDgLinkSet::cast(&e))
+    return OdDgNonDBROCollection<OdDgLinkSet>(in).getAt(set->getName());
+  static constexpr std::pair<int, int> kKinds[] = {{34, 0}, {39, 0}, {39, 238}, {66, 17},
+                                                   {97, 0}, {98, 0}, {107, 5}};
   const std::pair<int, int> kind{e.getElementType(), e.getElementSubType()};
-  return std::find(std::begin(kKinds), std::end(kKinds), kind) != std::end(kKinds);
+  const OdString name = e.getStringLinkage(1);
+  return name.isEmpty() || std::find(std::begin(kKinds), std::end(kKinds), kind) == std::end(kKinds)
+             ? OdDgElementId()
+             : in.findNonModelElement(kind.first, name, e.isA());
 }
 
 // A design has one of each, and what refers to them doesn't tell which.
@@ -77,10 +88,23 @@ bool isOneOfItsKind(const OdDgElement& e) {
   return e.getElementType() == 5 || e.getElementType() == 9 || (table && table->isMainTable());
 }
 
-// How long a UOR is in the element's coordinates.
-double unitOf(const OdDgElement& e) {
-  const OdDgModelPtr model = odDgModelOf(e);
-  return model ? model->convertUORsToWorkingUnits(1) : 1;
+// By what lengths in UORs have to change when an element is copied with the same coordinates.
+// Outside of models the coordinates are UORs as well.
+double unitChange(const OdDgModelPtr& from, const OdDgModelPtr& to) {
+  return (from ? from->convertUORsToWorkingUnits(1) : 1) /
+         (to ? to->convertUORsToWorkingUnits(1) : 1);
+}
+
+// The same for the scale of a line style that is an element of its design: its lengths are UORs of
+// the design's default model, and they come to be seen in the units of a model in any case.
+double lineStyleChange(OdDgDatabase& from, const OdDgModelPtr& fromModel, OdDgDatabase& to,
+                       const OdDgModelPtr& toModel) {
+  const auto uors = [](OdDgDatabase& database) {
+    const auto model = database.getDefaultModelId().open<OdDgModel>();
+    return model ? model->getUnitConversionFactor(kMasterUnits, kUors) : 1;
+  };
+  const double designs = &from == &to ? 1 : uors(to) / uors(from);
+  return !fromModel == !toModel ? designs : designs * unitChange(fromModel, toModel);
 }
 
 }  // namespace
@@ -110,8 +134,7 @@ OdDgElementId OdDgCloning::findExisting(const OdDgElement& original) const {
     const OdDgElementPtr existing = to_.openTable(type, kind);
     return existing ? existing->elementId() : OdDgElementId();
   }
-  const OdString name = hasUniqueName(original) ? original.getStringLinkage(1) : OdString();
-  return name.isEmpty() ? OdDgElementId() : to_.findNonModelElement(type, name, original.isA());
+  return findSameName(original, to_);
 }
 
 OdDgElementPtr OdDgCloning::copy(OdDgElement& original, const OdDgElementPtr& owner) {
@@ -177,8 +200,8 @@ OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElemen
     original.references(collector);
     original.linkageReferences(collector);
     original.xAttributeReferences(collector);
-    wantContents(original);
   }
+  wantContents(original);
   if (original.components())
     original.components()->forEach(kOdDgForRead, [&](OdDgElement& component) {
       // One that something has referred to may be there already, alone.
@@ -350,8 +373,8 @@ void OdDgElement::remapSymbologyIds(OdDgIdMapping& mapping) {
 
 void OdDgElement::remapLinkageIds(OdDgIdMapping& mapping) {
   prepareWrite();
-  if (linkages_.isEmpty()) return;
-  if (mapping.origDb() != mapping.destDb()) {
+  const bool isAbroad = mapping.origDb() != mapping.destDb();
+  if (isAbroad) {
     auto [i, last] = linkages_.equalRange(OdDgDependencyLinkage::kPrimaryId);
     while (i < last) {
       const auto linkage = LinkageFactoryMap::createLinkage(linkages_.all()[i], database());
@@ -365,23 +388,33 @@ void OdDgElement::remapLinkageIds(OdDgIdMapping& mapping) {
   Translator translator(mapping);
   linkageReferences(translator);
 
-  // Lengths that are UORs whatever the model's coordinates are.
-  const auto hasAny = [this](uint16_t id) {
-    const auto [first, last] = linkages_.equalRange(id);
-    return first != last;
-  };
-  if (!hasAny(OdDgLineStyleModificationLinkage::kPrimaryId) &&
-      !hasAny(OdDgPatternLinkage::kPrimaryId))
-    return;
-  const OdDgElementPtr original = mapping.findOriginal(elementId()).openElement();
-  const double factor = original ? unitOf(*original) / unitOf(*this) : 1;
-  if (std::fabs(factor - 1) <= kGeTol) return;
-  const OdGeMatrix3d scaling = OdGeMatrix3d::scaling(OdGeScale3d(factor));
-  for (uint16_t id : {OdDgLineStyleModificationLinkage::kPrimaryId, OdDgPatternLinkage::kPrimaryId})
+  const auto scale = [this](uint16_t id, double factor) {
+    const OdGeMatrix3d scaling = OdGeMatrix3d::scaling(OdGeScale3d(factor));
     for (auto [i, last] = linkages_.equalRange(id); i < last; ++i) {
       const auto linkage = LinkageFactoryMap::createLinkage(linkages_.all()[i], database());
       if (linkage->transformBy(scaling, nullptr)) linkages_.replace(i, linkage->getData());
     }
+  };
+  const bool hasPattern = !getLinkages(OdDgPatternLinkage::kPrimaryId).empty();
+  const auto style =
+      header_.hasDisplay() && header_.display.lineStyle > 7 &&
+              header_.display.lineStyle < kDgLineStyleByCell
+          ? database()->getTable<OdDgLineStyleTable>()->openRecord(header_.display.lineStyle)
+          : nullptr;
+  const bool hasStyle = style && style->getRefersToElementFlag();
+  const OdDgElementPtr original = mapping.findOriginal(elementId()).openElement();
+  if (!original || (!hasPattern && !hasStyle)) return;
+  const OdDgModelPtr from = odDgModelOf(*original), to = odDgModelOf(*this);
+  if (hasPattern) scale(OdDgPatternLinkage::kPrimaryId, unitChange(from, to));
+  if (!hasStyle) return;
+  const double factor = lineStyleChange(*mapping.origDb(), from, *mapping.destDb(), to);
+  if ((isAbroad || std::fabs(factor - 1) > kGeTol) &&
+      !findLinkage<OdDgLineStyleModificationLinkage>()) {
+    OdDgLineStyleModificationLinkage changes;
+    changes.set(changes.kScale);
+    addLinkage(&changes);
+  }
+  scale(OdDgLineStyleModificationLinkage::kPrimaryId, factor);
 }
 
 void OdDgElement::remapXAttributeIds(OdDgIdMapping& mapping) {

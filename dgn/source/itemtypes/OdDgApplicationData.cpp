@@ -16,6 +16,7 @@ void registerDgApplicationData() {
   registerDgElement<OdDgNamedGroupHeader>("OdDgNamedGroupHeader");
   registerDgElement<OdDgNamedGroupComponent>("OdDgNamedGroupComponent");
   registerDgXAttribute<OdDgTemplateHeaderXAttribute>("OdDgTemplateHeaderXAttribute");
+  registerDgXAttribute<OdDgTemplateIdXAttribute>("OdDgTemplateIdXAttribute");
   registerDgXAttribute<OdDgDgnLinkNodeXAttribute>("OdDgDgnLinkNodeXAttribute");
   registerDgXAttribute<OdDgColorBookXAttribute>("OdDgColorBookXAttribute");
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 ODRX_DEFINE(OdDgTemplateHeaderXAttribute)
+ODRX_DEFINE(OdDgTemplateIdXAttribute)
 ODRX_DEFINE(OdDgElementTemplate)
 
 void OdDgTemplateHeaderXAttribute::fields(OdDgFiler& f) {
@@ -13,6 +14,12 @@ void OdDgTemplateHeaderXAttribute::fields(OdDgFiler& f) {
   f.u8(tag_);
   if (parent > UINT32_MAX) parent = 0;
   if (!f.reading() || f.left() >= 4) f.u32(parent);
+}
+
+void OdDgTemplateIdXAttribute::references(OdDgReferenceVisitor& v) {
+  uint64_t handle = templateElementId;
+  v.element(handle);
+  templateElementId = handle > UINT32_MAX ? 0 : uint32_t(handle);
 }
 
 OdSmartPtr<OdDgTemplateHeaderXAttribute> OdDgElementTemplate::templateHeader() const {

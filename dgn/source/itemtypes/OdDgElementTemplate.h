@@ -1,6 +1,9 @@
 // What new elements may be made from: named sets of settings, in groups.
 #pragma once
 
+#include <array>
+
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/itemtypes/OdDgApplicationData.h"
 #include "dgn/source/tables/OdDgNonDBROCollection.h"
 
@@ -9,6 +12,7 @@ class OdDgTemplateHeaderXAttribute : public OdDgXAttribute {
   uint32_t templateId = 0, group = 1;  // 1 for a group
   OdString name;
   uint64_t parent = 0;  // files have room for handles below 2^32
+  void references(OdDgReferenceVisitor& v) override { v.element(parent); }
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -16,6 +20,19 @@ class OdDgTemplateHeaderXAttribute : public OdDgXAttribute {
  private:
   uint32_t words_[2] = {1, 0x01010100};
   uint8_t tag_ = 21;
+};
+
+// Names the template that an element was made from.
+class OdDgTemplateIdXAttribute : public OdDgXAttribute {
+  ODDG_XATTRIBUTE(OdDgTemplateIdXAttribute, OdDgXAttribute, 0x583B0004)
+  uint32_t templateElementId = 0;  // the low half of its handle
+  void references(OdDgReferenceVisitor& v) override;
+
+ protected:
+  void fields(OdDgFiler& f) override { f.kept(linkHeader_), f.u32(templateElementId); }
+
+ private:
+  std::array<uint8_t, 5> linkHeader_{0, 0, 1, 1, 21};
 };
 
 class OdDgElementTemplate : public OdDgApplicationData {

@@ -12,12 +12,13 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
-#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgLineStyleTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/text/OdDgText.h"
@@ -27,23 +28,12 @@ namespace {
 
 constexpr uint16_t kMine = 20123;
 
-struct PartnerXAttribute : OdDgXAttribute {
-  ODDG_XATTRIBUTE(PartnerXAttribute, OdDgXAttribute, 0x7FFF0001)
-  uint64_t partner = 0;
-  void references(OdDgReferenceVisitor& v) override { v.element(partner); }
-  void fields(OdDgFiler& f) override { f.u64(partner); }
-};
-ODRX_DEFINE(PartnerXAttribute)
-
 // Two designs that have other levels, styles and colours under the same numbers.
 struct Cloning : testing::Test {
   DgnModule module;
   QTemporaryDir folder;
   OdDgDatabasePtr source = design(), target = design();
   OdDgIdMappingPtr mapping = odNew<OdDgIdMapping>();
-
-  Cloning() { registerDgXAttribute<PartnerXAttribute>("PartnerXAttribute"); }
-  ~Cloning() override { OdRxClass::remove(PartnerXAttribute::desc()); }
 
   static OdDgDatabasePtr design() {
     const OdDgDatabasePtr database = odNew<OdDgDatabase>();
@@ -75,6 +65,12 @@ struct Cloning : testing::Test {
     database.getTable<OdDgTextStyleTable>(kOdDgForWrite)->add(style);
     return style->getEntryId();
   }
+  static uint32_t addLineStyle(OdDgDatabase& database, const char* name) {
+    const auto style = odNew<OdDgLineStyleTableRecord>();
+    style->setName(name);
+    database.getTable<OdDgLineStyleTable>(kOdDgForWrite)->add(style);
+    return style->getEntryId();
+  }
   template <class T>
   OdSmartPtr<T> copyOf(const OdSmartPtr<T>& original) {
     return mapping->findCopy(original->elementId()).template open<T>(kOdDgForWrite);
@@ -99,6 +95,8 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
   target->addExtendedColor(OdCmColor::rgb(9, 9, 9));
   const uint32_t orange = (source->addExtendedColor(OdCmColor::rgb(250, 120, 3)) + 1) << 8;
   const uint32_t walls = addLevel(*source, "Walls", 2), doors = addLevel(*source, "Doors", orange);
+  addLineStyle(*target, "Dots");
+  const uint32_t dashes = addLineStyle(*source, "Dashes");
   const uint32_t font = addFont(*source, "Courier");
   const uint32_t style = addTextStyle(*source, "Notes", font);
 
@@ -112,12 +110,13 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
   text->setTextStyleId(style);
   text->setLevelEntryId(walls);
   text->setColorIndex(orange);
+  text->setLineStyleEntryId(dashes);
   OdDgDepLinkageElementId link;
   link.applicationKey = kMine;
   link.add(partner->elementId().getHandle());
   text->addLinkage(&link);
-  PartnerXAttribute beside;
-  beside.partner = partner->elementId().getHandle();
+  OdDgTemplateIdXAttribute beside;
+  beside.templateElementId = uint32_t(partner->elementId().getHandle());
   text->addXAttribute(&beside);
   model(*source)->addElement(text);
 
@@ -137,7 +136,8 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
     const auto other = database.getElementId(partnerOf(*copy)).open<OdDgLine3d>();
     ASSERT_TRUE(other);
     EXPECT_EQ(nameAt<OdDgLevelTable>(database, other->getLevelEntryId()), "Doors");
-    EXPECT_EQ(copy->findXAttribute<PartnerXAttribute>()->partner, other->elementId().getHandle());
+    EXPECT_EQ(copy->findXAttribute<OdDgTemplateIdXAttribute>()->templateElementId,
+              other->elementId().getHandle());
     EXPECT_EQ(odDgModelOf(*other), model(database));
     const auto level = database.getTable<OdDgLevelTable>()->openRecord(other->getLevelEntryId());
     EXPECT_EQ(getColorByIndex(&database, level->getElementColorIndex()),
