@@ -31,7 +31,8 @@ void drawAngularDimension(const OdDgDimDrawing& d) {
       angle = k2Pi - angle;
     }
     OdDgDimArcSegment s;
-    s.text = d.createText(angle, i);
+    const double measured = vertex.distanceTo(dimension.getPosition(isStacked ? 1 : i - 1));
+    s.text = d.createText(dimension.showsAngle() ? angle : angle * measured, i);
     if (!d.listener.wantsSegment(i - 2)) continue;
     s.center = vertex;
     s.start = ray(from) * radius;
@@ -43,7 +44,6 @@ void drawAngularDimension(const OdDgDimDrawing& d) {
     const bool isParallel = type == d.dimension.kArcSize && count == 3 && !dimension.showsAngle() &&
                             angle < kPi && dimension.getTool(kDimParallelExtensionLines);
     const OdGeVector3d bisector = ray(from).rotateBy(angle / 2, normal);
-    const double measured = vertex.distanceTo(dimension.getPosition(1));
     if (isParallel) {
       s.start = ray(from) * measured;
       s.end = ray(to) * measured;

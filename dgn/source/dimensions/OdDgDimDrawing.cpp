@@ -79,8 +79,8 @@ void OdDgDimDrawing::text(const OdDgDimTextDraw& text, int number, const OdGePoi
   listener.textBegins(origin);
   text.draw(dimension, draw, origin, direction, normal);
   listener.textEnds();
-  listener.textDrawn(
-      {number, origin, direction, isInside, text.getTextLength(), text.getTextHeight()});
+  listener.textDrawn({number, origin, direction, isInside, text.getTextLength(),
+                      text.getTextHeight(), text.getTextLength(true)});
 }
 
 void OdDgDimDrawing::separator(const OdDgDimTextDraw& text, const OdGePoint3d& origin,

@@ -18,6 +18,7 @@ class OdDgDimDrawListener {
     OdGeVector3d direction = OdGeVector3d::kXAxis;
     bool isInside = true;  // it has room in its segment
     double width = 0, height = 0;
+    double valueWidth = 0;  // without the tolerance
   };
   virtual void textDrawn(const Text& text) {}
 };

@@ -162,6 +162,7 @@ void OdDgDimTextBlock::add(const OdDgDimTextBlock& block, double x, double y) {
   if (block.isEmpty()) return;
   box.addPoint(OdGePoint2d(x, y));
   box.addPoint(block.box.max + by);
+  if (block.valueBox.isValidExtents()) valueBox.addPoint(block.valueBox.max + by);
 }
 
 OdDgDimTextBlock OdDgDimTextBlock::inRow(const std::vector<OdDgDimTextBlock>& blocks, double gap) {

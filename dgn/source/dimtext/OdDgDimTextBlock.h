@@ -50,6 +50,7 @@ class OdDgDimTextBlock {
   std::vector<OdDgDimTextRun> runs;
   std::vector<std::pair<OdGePoint2d, OdGePoint2d>> bars;  // of fractions
   OdGeExtents2d box;
+  OdGeExtents2d valueBox;  // of what is no tolerance, where there is one; else invalid
 };
 
 // Draws letters with their decorations. The symbols for diameters and squares are drawn as such, in

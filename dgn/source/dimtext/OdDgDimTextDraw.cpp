@@ -24,6 +24,10 @@ class DimensionText : public OdDgDimTextDraw {
     if (text_.isEmpty()) return {{}, {}};
     return {{text_.box.min.x, text_.box.min.y, 0}, {text_.box.max.x, text_.box.max.y, 0}};
   }
+  double getTextLength(bool withoutTolerance) const override {
+    const bool isPart = withoutTolerance && text_.valueBox.isValidExtents();
+    return isPart ? text_.valueBox.max.x : text_.getWidth();
+  }
   void draw(const OdDgDimension& dimension, const OdGiCommonDraw& draw, const OdGePoint3d& origin,
             const OdGeVector3d& xDirection, const OdGeVector3d& normal) const override;
 

@@ -31,7 +31,7 @@ class OdDgDimTextDraw {
                           int pointIndex) = 0;
   // These answer for the text that was formatted last.
   virtual OdGeExtents3d getTextExtents() const = 0;
-  virtual double getTextLength() const { return getTextExtents().max.x; }
+  virtual double getTextLength(bool withoutTolerance = false) const = 0;
   virtual double getTextHeight() const {
     const OdGeExtents3d e = getTextExtents();
     return e.max.y - e.min.y;

@@ -1,5 +1,6 @@
 #include "dgn/source/dimtext/OdDgDimValueText.h"
 
+#include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/models/OdDgModel.h"
 
 namespace {
@@ -31,6 +32,16 @@ OdDgDimValueText::OdDgDimValueText(const OdDgDimension& dimension, int pointInde
                     dimension.getFlag(kDimShowSecondaryUnits) &&
                     dimension.getOption<OdDgDimOptionSecondaryUnits>()),
       tolerance_(chooseTolerance()) {
+  OdDgModelPtr model = odDgModelOf(dimension);
+  if (!model && !dimension.ownerId().isNull() && dimension.database()) {
+    // Shared cells are kept in UORs.
+    model = dimension.database()->getActiveModelId().open<OdDgModel>();
+    if (model) unit_ = 1 / model->convertWorkingUnitsToUORs(1);
+  }
+  if (model) {
+    masterUnit_ = model->getMasterUnit();
+    subUnit_ = model->getSubUnit();
+  }
   if (use == OdDgDimTextDraw::kLabelLineLength) return;
   prefixSymbol_ = makeSymbolText(dimension.getToolSetting(kDimPrefixSymbol));
   suffixSymbol_ = makeSymbolText(dimension.getToolSetting(kDimSuffixSymbol));
@@ -65,18 +76,13 @@ OdDgDimValueText::Side OdDgDimValueText::side(bool isSecondary) const {
   OdDgDimLinearTextData& s = side.settings;
 
   // Units of dimensions count from the metre, as do those of their model.
-  UnitDescription master{1, 2, 1, 1, ""}, sub = master;
-  if (const OdDgModelPtr model = odDgModelOf(dimension_)) {
-    master = model->getMasterUnit();
-    sub = model->getSubUnit();
-  }
   OdSmartPtr<OdDgDimOptionUnits> units = dimension_.getOption<OdDgDimOptionPrimaryUnits>();
   if (isSecondary) units = dimension_.getOption<OdDgDimOptionSecondaryUnits>();
-  s.masterUnit = units ? units->masterUnit : master;
-  s.subUnit = units ? units->subUnit : sub;
+  s.masterUnit = units ? units->masterUnit : masterUnit_;
+  s.subUnit = units ? units->subUnit : subUnit_;
   for (UnitDescription* u : {&s.masterUnit, &s.subUnit}) {
     u->numerator =
-        ratio(u->numerator, u->denominator) / ratio(master.numerator, master.denominator);
+        ratio(u->numerator, u->denominator) / ratio(masterUnit_.numerator, masterUnit_.denominator);
     u->denominator = 1;
   }
   side.unitFactor = 1 / s.masterUnit.numerator;
@@ -129,11 +135,10 @@ void OdDgDimValueText::applyAlternateFormat(OdDgDimLinearTextData& s, const Side
   if (side.isSecondary) option = dimension_.getOption<OdDgDimOptionSecondaryAltFormat>();
   if (!option || isAngle_) return;
   const auto& flags = option->flags;
-  const double threshold = option->threshold * side.unitFactor;
-  const bool isGreater = flags[option->kGreaterThan];
-  if (!(flags[option->kOrEqual] && threshold == value) &&
-      !(isGreater ? value > threshold : value < threshold))
-    return;
+  const double beyond = value - option->threshold * unit_ * side.unitFactor;
+  const bool applies = std::fabs(beyond) <= kGeTol ? flags[option->kOrEqual]
+                                                   : (beyond > 0) == flags[option->kGreaterThan];
+  if (!applies) return;
   s.formatMode = formatMode(flags[option->kFormat], flags[option->kFormatBit]);
   s.accuracy = flags[option->kAccuracy];
   s.noFractionReduction =
@@ -200,9 +205,9 @@ OdDgDimTextBlock OdDgDimValueText::row(const Side& side, double value) const {
   return withTolerance(number(s, side, value, value, mainFace()), side);
 }
 
-OdDgDimTextBlock OdDgDimValueText::withTolerance(const OdDgDimTextBlock& value,
-                                                 const Side& side) const {
+OdDgDimTextBlock OdDgDimValueText::withTolerance(OdDgDimTextBlock value, const Side& side) const {
   if (tolerance_ == kNone) return value;
+  value.valueBox = value.box;
   const OdDgDimTextFace face =
       OdDgDimTextFace::of(dimension_, option_->font ? option_->font : info_.font,
                           option_->textWidth, option_->textHeight);
@@ -265,10 +270,12 @@ OdDgDimTextBlock OdDgDimValueText::layOut(double value) {
     s.formatValue(value);
     return withTolerance({s.valueText, mainFace()}, first);
   }
-  value *= dimension_.getScaleFactor();
-  toleranceUnit_ = first.unitFactor;
-  const OdDgDimTextBlock prefix = symbol(prefixSymbol_), suffix = symbol(suffixSymbol_),
-                         upper = row(first, value);
+  value *= dimension_.getScaleFactor() * unit_;
+  toleranceUnit_ = first.unitFactor * unit_;
+  const OdDgDimTextBlock upper = row(first, value);
+  OdDgDimTextBlock prefix = symbol(prefixSymbol_), suffix = symbol(suffixSymbol_);
+  if (tolerance_ == kEqual || tolerance_ == kStacked)
+    (isDoubleUnit_ ? prefix : suffix).valueBox = (isDoubleUnit_ ? prefix : suffix).box;
   if (!isDoubleUnit_) {
     if (tolerance_ == kStacked) return OdDgDimTextBlock::inRow({upper, suffix});
     if (tolerance_ == kLimits) return OdDgDimTextBlock::inRow({prefix, upper, suffix});
@@ -303,7 +310,7 @@ OdString OdDgDimValueText::format(double value) const {
     s.valuePrefix = letter(marks->prefixChar);
     s.valueSuffix = letter(marks->suffixChar);
   }
-  value *= dimension_.getScaleFactor();
+  value *= dimension_.getScaleFactor() * unit_;
   applyAlternateFormat(s, first, value);
   s.formatValue(value);
   return s.valueText;

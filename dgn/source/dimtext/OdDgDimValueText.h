@@ -39,7 +39,7 @@ class OdDgDimValueText {
                           double testValue, const OdDgDimTextFace& face) const;
   OdDgDimAngularTextData angleSettings() const;
   OdDgDimTextBlock row(const Side& side, double value) const;
-  OdDgDimTextBlock withTolerance(const OdDgDimTextBlock& value, const Side& side) const;
+  OdDgDimTextBlock withTolerance(OdDgDimTextBlock value, const Side& side) const;
   OdDgDimTextBlock limits(const Side& side, double value) const;
 
   const OdDgDimension& dimension_;
@@ -50,6 +50,9 @@ class OdDgDimValueText {
   const OdSmartPtr<OdDgDimOptionTolerance> option_;  // of the tolerance; may be null
   const bool isAngle_, isDoubleUnit_;
   const Tolerance tolerance_;
+  // Of the model; unit_ is how many of them the dimension's own unit has.
+  UnitDescription masterUnit_{1, 2, 1, 1, ""}, subUnit_ = masterUnit_;
+  double unit_ = 1;
   double toleranceUnit_ = 1;  // tolerances of lengths count the first unit
   OdString prefixSymbol_, suffixSymbol_;
 };

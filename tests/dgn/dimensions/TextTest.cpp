@@ -1,6 +1,7 @@
 // What dimensions write, and where the parts of their texts stand.
 #include <gtest/gtest.h>
 
+#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/dimtext/OdDgDimTextData.h"
 #include "dgn/source/dimtext/OdDgDimTextDraw.h"
@@ -261,6 +262,7 @@ TEST_F(DimensionTexts, Tolerances) {
   EXPECT_EQ(texts(all), "10 0.25; +0.2 1; -0.1 0; ");
   for (int i : {1, 2}) EXPECT_NEAR(all[size_t(i)].points[0].x, value + 0.25, 1e-9);
   EXPECT_EQ(all[1].style.textSize, 0.5);
+  EXPECT_EQ(text->getTextLength(true), value);
   EXPECT_NEAR(text->getTextHeight(), 1.5, 1e-9);
 
   d->setFlag(kDimToleranceAsLimits, 1);
@@ -275,6 +277,20 @@ TEST_F(DimensionTexts, Tolerances) {
   const OdDgDimensionPtr angle = dimension(OdDgDimension::kAngleSize);
   setTolerance(*angle, 0.5, 0.25);
   EXPECT_EQ(texts(written(angle, kPi / 6)), "30%%d 0.25; +0.5 1; -0.25 0; ");
+}
+
+TEST_F(DimensionTexts, ArcsTellTheirLengthOrAngle) {
+  const OdDgDimensionPtr d = dimension(OdDgDimension::kArcSize);
+  const auto letters = [&] {
+    for (const Drawn& x : drawn(*d, database.get()))
+      if (x.kind == Drawn::kText) return x.text.toStdString();
+    return std::string();
+  };
+  EXPECT_EQ(letters(), "90%%d");
+  OdDgDimTextFormat format;
+  format.primaryAccuracy = 130;
+  d->setTextFormat(format);
+  EXPECT_EQ(letters(), "15.71");
 }
 
 // A tolerance counts the first unit, and both units tell the same one.
@@ -305,6 +321,22 @@ TEST_F(DimensionTexts, TwoUnits) {
   EXPECT_EQ(texts(written(d, 2 * kInches)), "2 0.5; %%p0.1 0.75; 50.8 -1.5; %%p2.54 -1.25; ");
   d->setFlag(kDimToleranceAsLimits, 1);
   EXPECT_EQ(texts(written(d, 2 * kInches)), "2.1 2; 1.9 0.5; 53.34 -1.5; 48.26 -3; ");
+}
+
+// Their definitions are kept in UORs, but tell the lengths that are seen.
+TEST_F(DimensionTexts, InSharedCells) {
+  database->createDefaultContent(true);
+  const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+  model->setMasterUnit(unitDefinition(40));
+  const auto cell = odNew<OdDgSharedCellDefinition>();
+  database->addElement(cell.get());
+  const OdDgDimensionPtr d = dimension();
+  cell->add(d.get());
+  setTolerance(*d, model->convertWorkingUnitsToUORs(0.5), model->convertWorkingUnitsToUORs(0.5));
+  const std::vector<Drawn> all = written(d, model->convertWorkingUnitsToUORs(12.25));
+  ASSERT_EQ(all.size(), 2u);
+  EXPECT_EQ(all[0].text, "12.25");
+  EXPECT_EQ(all[1].text, "%%p0.5");
 }
 
 TEST_F(DimensionTexts, TextsOfTheirOwnAndOtherFormats) {
