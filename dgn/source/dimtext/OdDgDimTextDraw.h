@@ -2,7 +2,7 @@
 // the measured value, places its box, and lets it draw:
 //
 //   const OdDgDimTextDrawPtr text = OdDgDimTextDraw::create(dimension, pointIndex);
-//   if (text && text->formatText(dimension, draw, length, pointIndex)) …
+//   text->formatText(dimension, draw, length, pointIndex);
 //
 // A text has coordinates of its own: X along it, Y up, with the origin at the left end of the line
 // that the letters stand on.
@@ -20,7 +20,7 @@ using OdDgDimTextDrawPtr = std::shared_ptr<OdDgDimTextDraw>;
 class OdDgDimTextDraw {
  public:
   // What the text is for, where the dimension's type doesn't tell.
-  enum Use { kLinear, kAngular, kLabelLineLength, kLabelLineAngle, kNote };
+  enum Use { kLinear, kLabelLineLength, kLabelLineAngle, kNote };
   // For the segment that ends at a point.
   static OdDgDimTextDrawPtr create(const OdDgDimension& dimension, int pointIndex,
                                    Use use = kLinear);

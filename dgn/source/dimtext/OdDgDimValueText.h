@@ -9,7 +9,6 @@ class OdDgDimValueText {
  public:
   OdDgDimValueText(const OdDgDimension& dimension, int pointIndex, OdDgDimTextDraw::Use use);
 
-  bool isAngle() const { return isAngle_; }
   bool isDoubleUnit() const { return isDoubleUnit_; }
   // A length in the units of the model, or an angle.
   OdDgDimTextBlock layOut(double value);
@@ -50,7 +49,7 @@ class OdDgDimValueText {
   const OdSmartPtr<OdDgDimOptionTolerance> option_;  // of the tolerance; may be null
   const bool isAngle_, isDoubleUnit_;
   const Tolerance tolerance_;
-  // Of the model; unit_ is how many of them the dimension's own unit has.
+  // Of the model; unit_ is the length of 1 in the dimension, in its master units.
   UnitDescription masterUnit_{1, 2, 1, 1, ""}, subUnit_ = masterUnit_;
   double unit_ = 1;
   double toleranceUnit_ = 1;  // tolerances of lengths count the first unit
