@@ -29,14 +29,9 @@ void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const O
   for (OdDbObjectId id : block.entities()) {
     auto* entity = id.handle() >= since ? id.get<OdDbEntity>() : nullptr;
     if (!entity) continue;
-    // What a dimension shows lies in its own plane.
     if (const auto* dimension = id.get<OdDbDimension>())
-      if (auto* picture = dimension->dimBlockId().get<OdDbBlockTableRecord>()) {
-        const OdGeVector3d n = dimension->normal();
-        const OdGeMatrix3d inPlane =
-            OdGeMatrix3d::worldToPlane(n) * m * OdGeMatrix3d::planeToWorld(n);
-        picture->forEachEntity([&](OdDbEntity& e) { e.transformBy(inPlane); });
-      }
+      if (auto* picture = dimension->dimBlockId().get<OdDbBlockTableRecord>())
+        picture->forEachEntity([&m](OdDbEntity& e) { e.transformBy(m); });
     entity->transformBy(m);
   }
 }

@@ -40,15 +40,14 @@ OdCmColor colorOf(const OdDgText& text) {
   return dgnColorIndexToCmColor(text.database(), color);
 }
 
-OdString textToMTextRun(const OdDgText& text, MTextFormatState& state) {
-  OdGiTextStyle style = text.getGiTextStyle();
-  style.underlined = isTextUnderlined(text);
-  style.overlined = isTextOverlined(text);
+}  // namespace
+
+OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state) {
   OdString run;
   if (const OdString font = fontCode(style); font != fontCode(state.style)) run += font;
   if (style.underlined != state.style.underlined) run += style.underlined ? "\\L" : "\\l";
   if (style.overlined != state.style.overlined) run += style.overlined ? "\\O" : "\\o";
-  if (const OdCmColor color = colorOf(text); color != state.color) {
+  if (color != state.color) {
     // Blue lies in the highest byte of a true colour.
     run += color.method() == OdCmColor::kByColor
                ? odFormat("\\c%d;", color.blue() << 16 | color.green() << 8 | color.red())
@@ -67,7 +66,16 @@ OdString textToMTextRun(const OdDgText& text, MTextFormatState& state) {
   if (differ(style.widthFactor, state.style.widthFactor)) run += numberCode('W', style.widthFactor);
   if (differ(style.tracking, state.style.tracking)) run += numberCode('T', style.tracking);
   state.style = style;
-  return run + escapeMText(lettersOf(text));
+  return run;
+}
+
+namespace {
+
+OdString textToMTextRun(const OdDgText& text, MTextFormatState& state) {
+  OdGiTextStyle style = text.getGiTextStyle();
+  style.underlined = isTextUnderlined(text);
+  style.overlined = isTextOverlined(text);
+  return mTextFormatCodes(style, colorOf(text), state) + escapeMText(lettersOf(text));
 }
 
 // A break that the text tells itself may be told once more here.

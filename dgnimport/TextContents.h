@@ -16,6 +16,9 @@ struct MTextFormatState {
   OdCmColor color;
 };
 
+// The codes that lead to a run of letters with another look, which holds from there on.
+OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state);
+
 // The texts of a node with the codes of multi-line text. The state is what the text itself has.
 OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state);
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "dgn/source/dimensions/OdDgDimensionExportPE.h"
 #include "dgn/source/tables/OdDgTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/DgnImporter.h"
@@ -67,16 +68,15 @@ enum ElementType {
   kCone = 23
 };
 
-}  // namespace
-
-bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner, bool symbolsAlone) {
-  if (!element.isKindOf(OdDgGraphicsElement::desc())) return false;
+// Puts what an element draws, or a part of it, into a block.
+bool explode(const OdDgElement& element, const OdGiDrawable& part, OdDbBlockTableRecord& owner,
+             bool symbolsAlone) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   const OdDgViewPtr view = governingView(element.database());
   const ShownPatterns patterns(view, symbolsAlone || !context.hidePatterns);
   OdTGDrawObjectForExplode sink(element.database(), view ? view->elementId() : OdDgElementId(),
                                 *owner.database(), symbolsAlone);
-  const auto draw = [&] { sink.draw(&element); };
+  const auto draw = [&] { sink.draw(&part); };
   if (context.importer)
     context.importer->guard(odFormat("A part of an element of type %d", element.getElementType()),
                             draw);
@@ -84,6 +84,36 @@ bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner, boo
     draw();
   for (const OdDbEntityPtr& entity : sink.entities) owner.appendOdDbEntity(entity);
   return !sink.entities.empty();
+}
+
+class DimensionSegment : public OdGiDrawable {
+ public:
+  DimensionSegment(const OdDgDimension& dimension, int segment)
+      : dimension_(dimension), segment_(segment) {}
+  uint32_t setAttributes(OdGiSubEntityTraits& traits) const override {
+    return dimension_.setAttributes(traits);
+  }
+  bool worldDraw(OdGiWorldDraw& draw) const override {
+    OdDgDimensionExportPE::drawSegment(dimension_, draw, segment_);
+    return true;
+  }
+
+ private:
+  const OdDgDimension& dimension_;
+  const int segment_;
+};
+
+}  // namespace
+
+bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner, bool symbolsAlone) {
+  return element.isKindOf(OdDgGraphicsElement::desc()) &&
+         explode(element, element, owner, symbolsAlone);
+}
+
+bool explodeDimensionSegment(const OdDgDimension& dimension, int segment,
+                             OdDbBlockTableRecord& owner) {
+  const OdStaticRxObject<DimensionSegment> part(dimension, segment);
+  return explode(dimension, part, owner, false);
 }
 
 bool OdTGDrawObjectForExplode::isDrawnFilled(const OdGiDrawable& drawable) const {

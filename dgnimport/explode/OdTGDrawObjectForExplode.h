@@ -8,6 +8,8 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 
+class OdDgDimension;
+
 namespace TD_DGN_IMPORT {
 
 // What an element shows, put into a block. False when that is nothing; errors cost the rest of the
@@ -15,6 +17,10 @@ namespace TD_DGN_IMPORT {
 // transform of its own: the symbols of a pattern without the outline around them.
 bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner,
                     bool symbolsAlone = false);
+
+// The same for one segment of a dimension, from 0.
+bool explodeDimensionSegment(const OdDgDimension& dimension, int segment,
+                             OdDbBlockTableRecord& owner);
 
 class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
  public:

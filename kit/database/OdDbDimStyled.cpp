@@ -72,6 +72,16 @@ OdResBufPtr valueOf(const OdDbDimVars& vars, const OdDbDimVar& row) {
       row.member);
 }
 
+// Raises 145 for a number out of its range.
+OdResBufPtr checkedValueOf(const OdDbDimVars& vars, const OdDbDimVar& row) {
+  const OdResBufPtr value = valueOf(vars, row);
+  if (value->type() == OdResBuf::kReal) row.checkRange(value->getDouble());
+  if (value->type() == OdResBuf::kInt16 &&
+      !std::holds_alternative<OdCmColor OdDbDimVars::*>(row.member))
+    row.checkRange(value->getInt());
+  return value;
+}
+
 void assign(OdDbDimVars& vars, const OdDbDimVar& row, const OdResBuf& item) {
   std::visit(
       [&](auto member) {
@@ -116,11 +126,7 @@ OdDbDimVars OdDbDimStyled::dimVars() const {
 void OdDbDimStyled::setOverride(const OdDbDimVar::Member& variable, const OdDbDimVars& from) {
   for (const OdDbDimVar& row : odDbDimVars()) {
     if (row.member != variable) continue;
-    const OdResBufPtr value = valueOf(from, row);
-    if (value->type() == OdResBuf::kReal) row.checkRange(value->getDouble());
-    if (value->type() == OdResBuf::kInt16 &&
-        !std::holds_alternative<OdCmColor OdDbDimVars::*>(row.member))
-      row.checkRange(value->getInt());
+    const OdResBufPtr value = checkedValueOf(from, row);
     Overrides all(*this);
     size_t at = 0;
     while (at < all.pairs.size() &&
@@ -134,6 +140,22 @@ void OdDbDimStyled::setOverride(const OdDbDimVar::Member& variable, const OdDbDi
     all.store(*this);
     return;
   }
+}
+
+void OdDbDimStyled::setDimVars(const OdDbDimVars& vars) {
+  OdDbDimVars usual;
+  if (const auto* style = dimensionStyle().get<OdDbDimStyleTableRecord>()) usual = style->vars;
+  Overrides all(*this);
+  all.pairs.clear();
+  for (const OdDbDimVar& row : odDbDimVars()) {
+    const bool isUsual =
+        std::visit([&](auto member) { return vars.*member == usual.*member; }, row.member);
+    if (row.code && !isUsual)
+      all.pairs.insert(all.pairs.end(),
+                       {OdResBuf::make(1070, row.code), checkedValueOf(vars, row)});
+  }
+  if (database()) database()->getRegisteredApp("ACAD");
+  all.store(*this);
 }
 
 void OdDbDimStyled::clearDimVars() {

@@ -19,6 +19,8 @@ class OdDbDimStyled : public OdDbEntity {
     vars.*variable = value;
     setOverride(variable, vars);
   }
+  // Gives it a value of its own for each variable in which the style differs.
+  void setDimVars(const OdDbDimVars& vars);
   void clearDimVars();
 
  protected:

@@ -49,6 +49,21 @@ void drawAngularDimension(const OdDgDimDrawing& d) {
       s.end = ray(to) * measured;
       s.center += bisector * offset;
     }
+    // What the text tells may begin at another ray than the arc.
+    int first = isFromFirst ? 1 : i - 1, last = i;
+    if (dimension.getExtraFlag(kDimOtherAngle)) std::swap(first, last);
+    d.listener.segmentMeasured({i - 2,
+                                i - 2,
+                                i,
+                                {first, last},
+                                dimension.getPosition(first),
+                                dimension.getPosition(last),
+                                first == from ? s.center + s.start : s.center + ray(first) * radius,
+                                last == to ? s.center + s.end : s.center + ray(last) * radius,
+                                s.center,
+                                {},
+                                {},
+                                normal});
     for (const int point : {from, to}) {
       const OdDgDimTool side = point == from ? kDimLeftExtensionLine : kDimRightExtensionLine;
       if (dimension.getPoint(point).flags[OdDgDimPoint::kNoExtensionLine] ||

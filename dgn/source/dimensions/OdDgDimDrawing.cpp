@@ -79,8 +79,11 @@ void OdDgDimDrawing::text(const OdDgDimTextDraw& text, int number, const OdGePoi
   listener.textBegins(origin);
   text.draw(dimension, draw, origin, direction, normal);
   listener.textEnds();
+  const OdGeExtents3d box = text.getTextExtents();
+  const OdGePoint3d middle = origin + direction * (text.getTextLength() / 2) +
+                             turnedLeft(direction, normal) * ((box.min.y + box.max.y) / 2);
   listener.textDrawn({number, origin, direction, isInside, text.getTextLength(),
-                      text.getTextHeight(), text.getTextLength(true)});
+                      text.getTextHeight(), text.getTextLength(true), middle});
 }
 
 void OdDgDimDrawing::separator(const OdDgDimTextDraw& text, const OdGePoint3d& origin,

@@ -19,8 +19,20 @@ class OdDgDimDrawListener {
     bool isInside = true;  // it has room in its segment
     double width = 0, height = 0;
     double valueWidth = 0;  // without the tolerance
+    OdGePoint3d middle;
   };
   virtual void textDrawn(const Text& text) {}
+  // What a segment measures, and where the line runs that tells it.
+  struct Measure {
+    int segment = 0, textNumber = 0;
+    int textPoint = 0, points[2] = {};  // of the dimension: that with the texts, and the measured
+    OdGePoint3d from, to;               // the places that are measured
+    OdGePoint3d lineStart, lineEnd;     // of angles the ends of the arc
+    OdGePoint3d center;                 // of that arc, which runs to the left around the normal
+    OdGeVector3d along, up;             // the directions of the line and of the extension lines
+    OdGeVector3d normal;                // towards the reader
+  };
+  virtual void segmentMeasured(const Measure& measure) {}
 };
 
 // The direction, or another one for a vector without length.

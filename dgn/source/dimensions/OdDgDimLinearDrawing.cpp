@@ -70,6 +70,18 @@ void Linear::drawSegment(const Segment& segment, OdDgDimTextDrawPtr& text) const
   if (!place.isEqualTo(to, 1e-6) && d.dimension.getTool(kDimStacked) &&
       d.dimension.getFlag(kDimAlignment) == 3)
     d2 = to = place;
+  d.listener.segmentMeasured({segment.number - 1,
+                              segment.number,
+                              segment.number,
+                              {segment.from, segment.number},
+                              flat(segment.from),
+                              to,
+                              *measured,
+                              *d2,
+                              {},
+                              x,
+                              up,
+                              reading.normal});
   extensionLine(segment.previous, from, d1);
   extensionLine(segment.number, to, *d2);
   if (!text) return;

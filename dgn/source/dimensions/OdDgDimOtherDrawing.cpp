@@ -83,7 +83,7 @@ void drawOrdinateDimension(const OdDgDimDrawing& d) {
         (std::fabs(slope) > kGeTol ? slope > 0 : x.dot(reading.y) > 0) == (sign > 0);
     const bool isJogged = std::fabs(o.jog) > kGeTol;
     OdGeVector3d along = out;
-    OdGePoint3d origin = p;
+    OdGePoint3d origin = p, lineEnd = p;
     if (length <= kGeTol && !isJogged) {
       along = reading.x;
     } else {
@@ -96,7 +96,20 @@ void drawOrdinateDimension(const OdDgDimDrawing& d) {
       else if (end > std::fabs(g.extensionOffset))
         d.line(start, p + out * end);
       origin = p + aside + out * (isReadOutwards ? length : length + g.textMargin);
+      lineEnd = p + aside + out * end;
     }
+    d.listener.segmentMeasured({k,
+                                k,
+                                o.point,
+                                {0, o.point},
+                                p - up * (std::fabs(o.distance) + first),
+                                p,
+                                p,
+                                lineEnd,
+                                {},
+                                x,
+                                up,
+                                reading.normal});
     if (!text) continue;
 
     const bool isBackwards = reading.isBackwards(along);

@@ -53,6 +53,18 @@ void drawRadialDimension(const OdDgDimDrawing& d, bool isRadius) {
   const bool isHorizontal = dimension.getFlag(kDimTextHorizontal);
   const OdGePoint3d nearSide = center + out * radius, farSide = center - out * radius;
   const OdGePoint3d textSide = isOpposite ? farSide : nearSide;
+  d.listener.segmentMeasured({0,
+                              0,
+                              0,
+                              {0, 1},
+                              isRadius ? center : farSide,
+                              nearSide,
+                              isRadius ? center : farSide,
+                              nearSide,
+                              {},
+                              out,
+                              {},
+                              normal});
 
   std::vector<OdGePoint3d> leader{center, textPoint};
   for (int i = 3; i < count; ++i) leader.push_back(dimension.getPosition(i));
@@ -152,6 +164,8 @@ void drawDiameterParallelDimension(const OdDgDimDrawing& d) {
     const OdGePoint3d end = (i == 1) == isReversed ? s.start : s.end;
     d.line(end - up, end + out * (d.textInfo.textHeight / 2));
   }
+  d.listener.segmentMeasured(
+      {0, 0, 0, {0, 1}, s.start - up, s.end - up, s.start, s.end, {}, along, out, normal});
   drawDiameter(d, s, radius);
   if (dimension.getToolSetting(kDimCenterMark)) d.centerMark(center, s.reading.x, s.reading.y);
 }
@@ -175,6 +189,18 @@ void drawDiameterPerpendicularDimension(const OdDgDimDrawing& d) {
     d.line(end - normal * (height - sign * d.geometry.extensionOffset),
            end + normal * (sign * d.geometry.extensionExtension));
   }
+  d.listener.segmentMeasured({0,
+                              0,
+                              0,
+                              {0, 1},
+                              center + across,
+                              center - across,
+                              s.start,
+                              s.end,
+                              {},
+                              -across,
+                              normal,
+                              s.reading.normal});
   drawDiameter(d, s, radius);
   if (dimension.getToolSetting(kDimCenterMark))
     d.centerMark(center, d.axes.axis(0), d.axes.axis(1));

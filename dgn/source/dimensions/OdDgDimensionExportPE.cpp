@@ -6,13 +6,16 @@
 OdDgDimensionExportPE::OdDgDimensionExportPE(const OdDgDimension& dimension) {
   struct Collector : OdDgDimDrawListener {
     std::vector<Text> texts;
+    std::vector<Measure> measures;
     void textDrawn(const Text& text) override { texts.push_back(text); }
+    void segmentMeasured(const Measure& measure) override { measures.push_back(measure); }
   } collector;
   OdGiGeometrySimplifier nowhere;
   OdGiContextForDgDatabase context(dimension.database());
   OdGiBaseVectorizer draw(nowhere, &context);
   dimension.drawTo(draw, collector);
   texts_ = std::move(collector.texts);
+  measures_ = std::move(collector.measures);
 }
 
 OdDgDimensionExportPE::Text OdDgDimensionExportPE::getText(int number) const {

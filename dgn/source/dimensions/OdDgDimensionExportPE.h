@@ -1,5 +1,5 @@
-// What only the drawing of a dimension can tell: where its texts stand, and what each segment looks
-// like alone.
+// What only the drawing of a dimension can tell: where its lines and texts are, and what each
+// segment looks like alone.
 //
 //   const OdDgDimensionExportPE drawing(dimension);
 //   place(drawing.getText(1).origin, drawing.getText(1).direction);
@@ -16,10 +16,13 @@ class OdDgDimensionExportPE {
   explicit OdDgDimensionExportPE(const OdDgDimension& dimension);
   // For one that isn't there: no size, at the origin, along X.
   Text getText(int number) const;
+  using Measure = OdDgDimDrawListener::Measure;
+  const std::vector<Measure>& getMeasures() const { return measures_; }
 
   // Segments count from 0.
   static void drawSegment(const OdDgDimension& dimension, OdGiWorldDraw& draw, int segment);
 
  private:
   std::vector<Text> texts_;
+  std::vector<Measure> measures_;
 };

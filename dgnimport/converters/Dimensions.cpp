@@ -1,0 +1,256 @@
+// Dimensions stay dimensions: each segment becomes one, with the picture that it had in the design.
+#include <cmath>
+
+#include "dgnimport/Fonts.h"
+#include "dgnimport/Models.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
+#include "dgnimport/Symbology.h"
+#include "dgnimport/dimensions/DimensionSettings.h"
+#include "dgnimport/explode/OdTGDrawObjectForExplode.h"
+#include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbMText.h"
+#include "kit/database/OdDbText.h"
+
+namespace TD_DGN_IMPORT {
+
+namespace {
+
+using OdDbDimensionPtr = OdSmartPtr<OdDbDimension>;
+
+OdDbBlockTableRecord& makeAnonymousBlock(OdDbDatabase& drawing, const char* name) {
+  auto& block = *drawing.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
+  block.setBlockFlags(OdDbBlockTableRecord::kAnonymous);
+  return block;
+}
+
+class OdDgnDimensionImportPE : public OdDgnImportPE {
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    const auto& dimension = static_cast<const OdDgDimension&>(element);
+    const OdDgDimensionExportPE drawing(dimension);
+    ImportedObjects all;
+    for (const OdDgDimDrawListener::Measure& measure : drawing.getMeasures()) {
+      const DimensionSegment segment{dimension, measure, drawing.getText(measure.textNumber)};
+      const OdDbDimensionPtr entity = createDimension(segment);
+      all.ids.push_back(appendImportedEntity(dimension, entity, owner));
+      applyDgnDimensionSettings(segment, *entity);
+      applySettings(segment, *entity);
+      attachDgnDimensionBlock(segment, *entity);
+    }
+    if (all.ids.empty())
+      explodeElement(element, owner);
+    else
+      OdDgnImportContext::current().registerImportedObjects(element.elementId(), all);
+  }
+
+  static void attachDgnDimensionBlock(const DimensionSegment& segment, OdDbDimension& entity) {
+    if (OdDgnImportContext::current().options().recomputeDimensionsAfterImport)
+      return entity.recomputeDimBlock();
+    OdDbBlockTableRecord& block = makeAnonymousBlock(*entity.database(), "*D");
+    explodeDimensionSegment(segment.dimension, segment.measure.segment, block);
+    entity.setDimBlockId(block.objectId());
+  }
+
+ protected:
+  // With its points and its normal.
+  virtual OdDbDimensionPtr createDimension(const DimensionSegment& segment) const = 0;
+  virtual void applySettings(const DimensionSegment& segment, OdDbDimension& entity) const {}
+};
+
+// Also of diameters that are measured beside their circle.
+class OdDgnLinearDimensionImportPE : public OdDgnDimensionImportPE {
+  OdDbDimensionPtr createDimension(const DimensionSegment& s) const override {
+    const auto& m = s.measure;
+    const auto entity = odNew<OdDbRotatedDimension>();
+    entity->setNormal(m.normal);
+    entity->setXLine1Point(m.from);
+    entity->setXLine2Point(m.to);
+    entity->setDimLinePoint(m.lineEnd);
+    entity->setRotation(entity->normal().perpVector().angleTo(m.along, entity->normal()));
+    if (std::fabs(m.along.dot(m.up)) > 1e-6)
+      entity->setOblique(m.along.angleTo(m.up, entity->normal()));
+    return entity;
+  }
+};
+
+class OdDgnAngularDimensionImportPE : public OdDgnDimensionImportPE {
+  OdDbDimensionPtr createDimension(const DimensionSegment& s) const override {
+    const auto& m = s.measure;
+    const OdSmartPtr<OdDb3PointAngularDimension> entity =
+        s.dimension.showsAngle()
+            ? odNew<OdDb3PointAngularDimension>()
+            : OdSmartPtr<OdDb3PointAngularDimension>(odNew<OdDbArcDimension>());
+    entity->setNormal(m.normal);
+    entity->setCenterPoint(s.dimension.getPosition(0));
+    entity->setXLine1Point(m.from);
+    entity->setXLine2Point(m.to);
+    entity->setArcPoint(computeArcPoint(s));
+    return entity;
+  }
+
+  // Through which the arc runs: a third of it away from one of its ends, not where the text is.
+  static OdGePoint3d computeArcPoint(const DimensionSegment& s) {
+    const auto& m = s.measure;
+    const OdGeVector3d start = m.lineStart - m.center, end = m.lineEnd - m.center;
+    if (start.isZeroLength()) return m.lineEnd;
+    double angle = start.angleTo(end, m.normal);
+    if (angle <= kGeTol) angle = k2Pi;
+    const OdGePoint3d first = m.center + start.rotateBy(angle / 3, m.normal),
+                      second = m.center + end.rotateBy(-angle / 3, m.normal);
+    const double toFirst = s.text.middle.distanceTo(first),
+                 toSecond = s.text.middle.distanceTo(second);
+    return toSecond > toFirst + kGeTol ? second : first;
+  }
+};
+
+// What radii and diameters have in common: they lie on the circle's own plane, beside or in it.
+class OdDgnRadialDimensionImportPE : public OdDgnDimensionImportPE {
+  void applySettings(const DimensionSegment& s, OdDbDimension& entity) const override {
+    const OdGePoint3d center = s.dimension.getPosition(0);
+    const bool isInside =
+        s.dimension.getPosition(s.dimension.getPointsCount() - 1).distanceTo(center) <
+        s.dimension.getPosition(1).distanceTo(center);
+    const bool hasLine = s.dimension.getRadialMode();
+    entity.setDimVar(&OdDbDimVars::DIMTOFL, hasLine);
+    entity.setDimVar(&OdDbDimVars::DIMTIX, isInside);
+    if (isInside) entity.setDimVar(&OdDbDimVars::DIMATFIT, 1);
+    if (isInside && hasLine && !s.dimension.getOption<OdDgDimOptionOffset>())
+      entity.setDimVar(&OdDbDimVars::DIMTMOVE, 2);
+  }
+};
+
+class OdDgnRadiusDimensionImportPE : public OdDgnRadialDimensionImportPE {
+  OdDbDimensionPtr createDimension(const DimensionSegment& s) const override {
+    const auto entity = odNew<OdDbRadialDimension>();
+    entity->setNormal(s.measure.normal);
+    entity->setCenter(s.measure.from);
+    entity->setChordPoint(s.measure.to);
+    return entity;
+  }
+};
+
+class OdDgnDiameterDimensionImportPE : public OdDgnRadialDimensionImportPE {
+  OdDbDimensionPtr createDimension(const DimensionSegment& s) const override {
+    const auto entity = odNew<OdDbDiametricDimension>();
+    entity->setNormal(s.measure.normal);
+    entity->setFarChordPoint(s.measure.from);
+    entity->setChordPoint(s.measure.to);
+    return entity;
+  }
+};
+
+class OdDgnOrdinateDimensionImportPE : public OdDgnDimensionImportPE {
+  OdDbDimensionPtr createDimension(const DimensionSegment& s) const override {
+    const auto& m = s.measure;
+    const auto entity = odNew<OdDbOrdinateDimension>();
+    entity->setNormal(m.normal);
+    entity->setOrigin(m.from);
+    entity->setDefiningPoint(m.to);
+    entity->setLeaderEndPoint(m.lineEnd);
+
+    // The X axis of what is measured, nearest to that of the view.
+    const OdGeVector3d viewX = s.dimension.getViewRotation().axis(0);
+    const bool isX = std::fabs(m.up.dot(viewX)) > std::fabs(m.along.dot(viewX));
+    OdGeVector3d x = isX ? m.up : m.along;
+    if (x.dot(viewX) < 0) x = -x;
+    isX ? entity->useXAxis() : entity->useYAxis();
+    const double turn = x.angleTo(m.normal.perpVector(), m.normal);
+    entity->setHorizontalRotation(turn > kPi ? turn - k2Pi : turn);
+    return entity;
+  }
+};
+
+// No dimension of a drawing shows a mark alone: it becomes a block with its origin in the middle.
+class OdDgnCenterMarkDimensionImportPE : public OdDgnImportPE {
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    const auto& mark = static_cast<const OdDgDimension&>(element);
+    const OdGeMatrix3d placement =
+        OdGeMatrix3d::translation(mark.getPosition(0).asVector()) * mark.getRotation();
+    OdDbBlockTableRecord& block = makeAnonymousBlock(*owner.database(), "*U");
+    explodeElement(mark, block);
+    transformNewEntities(block, 0, placement.inverse());
+    const auto reference = odNew<OdDbBlockReference>();
+    reference->setBlockTableRecord(block.objectId());
+    appendImportedEntity(mark, reference, owner);
+    reference->setBlockTransform(placement);
+  }
+};
+
+// The texts of a label become one: below each other with the line between them, or side by side.
+class OdDgnLabelLineDimensionImportPE : public OdDgnImportPE {
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    const auto& label = static_cast<const OdDgDimension&>(element);
+    OdDbBlockTableRecord& block = makeAnonymousBlock(*owner.database(), "*U");
+    explodeElement(label, block);
+    OdGeExtents3d extents;
+    const bool isPlaced = block.getGeomExtents(extents) == eOk;
+    const bool isStacked = label.getLabelLineMode() < 2;
+    OdSmartPtr<OdDbMText> all;
+    block.forEachEntity([&](const OdDbEntity& e) {
+      const OdSmartPtr<OdDbMText> text = toMText(e);
+      if (!text) return;
+      if (all)
+        all->setContents(all->contents() + (isStacked ? "\\P" : "  ") + text->contents());
+      else
+        all = text;
+    });
+    for (OdDbObjectId id : block.entities()) id.openObject()->erase();
+    block.erase();
+    if (!all || !isPlaced) return;
+
+    OdGePoint3d middle = extents.min + (extents.max - extents.min) / 2;
+    const OdGePoint3d start = label.getPosition(0);
+    OdGeVector3d along = label.getPosition(1) - start;
+    if (isStacked && along.normalizeSafe()) middle = start + along * (middle - start).dot(along);
+    all->setLocation(middle);
+    all->setAttachment(OdDbMText::kMiddleCenter);
+    // From one base line to the next; a factor of 1 stands for 5/3 of the height.
+    const double height = label.getTextInfo().textHeight,
+                 distance = height + 2 * label.getGeometry().textLift;
+    all->setLineSpacingStyle(OdDb::kExactly);
+    all->setLineSpacingFactor(std::clamp(distance / height * 3 / 5, 0.25, 4.0));
+    appendImportedEntity(label, all, owner);
+  }
+
+  static OdSmartPtr<OdDbMText> toMText(const OdDbEntity& e) {
+    if (e.isKindOf(OdDbMText::desc())) return OdDbMText::cast(e.clone());
+    if (!e.isKindOf(OdDbText::desc())) return nullptr;
+    const auto& line = static_cast<const OdDbText&>(e);
+    const auto text = odNew<OdDbMText>();
+    text->setContents(escapeMText(line.textString()));
+    text->setNormal(line.normal());
+    text->setRotation(line.rotation());
+    text->setTextHeight(line.height());
+    text->setTextStyle(line.textStyle());
+    return text;
+  }
+};
+
+}  // namespace
+
+void attachDgnDimensionsImport(OdDgnImportPEs& all) {
+  all.attach<OdDgDimSizeArrow, OdDgnLinearDimensionImportPE>();
+  all.attach<OdDgDimSizeStroke, OdDgnLinearDimensionImportPE>();
+  all.attach<OdDgDimSingleLocation, OdDgnLinearDimensionImportPE>();
+  all.attach<OdDgDimStackedLocation, OdDgnLinearDimensionImportPE>();
+  all.attach<OdDgDimCustomLinear, OdDgnLinearDimensionImportPE>();
+  all.attach<OdDgDimDiameterParallel, OdDgnLinearDimensionImportPE>();
+  all.attach<OdDgDimDiameterPerpendicular, OdDgnLinearDimensionImportPE>();
+  all.attach<OdDgDimAngleSize, OdDgnAngularDimensionImportPE>();
+  all.attach<OdDgDimArcSize, OdDgnAngularDimensionImportPE>();
+  all.attach<OdDgDimAngleLocation, OdDgnAngularDimensionImportPE>();
+  all.attach<OdDgDimArcLocation, OdDgnAngularDimensionImportPE>();
+  all.attach<OdDgDimAngleLines, OdDgnAngularDimensionImportPE>();
+  all.attach<OdDgDimAngleAxisX, OdDgnAngularDimensionImportPE>();
+  all.attach<OdDgDimAngleAxisY, OdDgnAngularDimensionImportPE>();
+  all.attach<OdDgDimDiameter, OdDgnDiameterDimensionImportPE>();
+  all.attach<OdDgDimDiameterExtended, OdDgnDiameterDimensionImportPE>();
+  all.attach<OdDgDimRadius, OdDgnRadiusDimensionImportPE>();
+  all.attach<OdDgDimRadiusExtended, OdDgnRadiusDimensionImportPE>();
+  all.attach<OdDgDimOrdinate, OdDgnOrdinateDimensionImportPE>();
+  all.attach<OdDgDimCenter, OdDgnCenterMarkDimensionImportPE>();
+  all.attach<OdDgDimLabelLine, OdDgnLabelLineDimensionImportPE>();
+}
+
+}  // namespace TD_DGN_IMPORT

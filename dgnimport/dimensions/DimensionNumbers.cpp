@@ -1,0 +1,63 @@
+#include "dgnimport/dimensions/DimensionNumbers.h"
+
+#include <cmath>
+
+namespace TD_DGN_IMPORT {
+
+namespace {
+
+// How many of the one make the other.
+double ratio(const UnitDescription& of, const UnitDescription& in) {
+  const auto length = [](const UnitDescription& u) { return u.denominator / u.numerator; };
+  const double r = length(of) / length(in);
+  return std::isfinite(r) && r > 0 ? r : 1;
+}
+
+int log2(uint32_t bit) {
+  int n = 0;
+  while (bit >>= 1) ++n;
+  return n;
+}
+
+}  // namespace
+
+UnitFormat dgnAccuracyToUnitFormat(uint32_t accuracy) {
+  enum { kScientific = 1, kDecimal = 2, kFractional = 5 };
+  const auto isBit = [](uint32_t v) { return v && !(v & (v - 1)); };
+  if (accuracy <= 32 && isBit(accuracy)) return {kFractional, log2(accuracy) + 1};
+  if (accuracy >= 64 && accuracy < 72) return {kScientific, int(accuracy) - 63};
+  if (accuracy == 128) return {kDecimal, 8};
+  if (accuracy > 128 && accuracy < 256 && isBit(accuracy - 128))
+    return {kDecimal, log2(accuracy - 128) + 1};
+  return {};
+}
+
+OdString characterText(uint16_t character) {
+  return character ? OdString(QChar(character)) : OdString();
+}
+
+void DimensionNumbers::applyPrimary(OdDbDimVars& vars) const {
+  const UnitFormat format = dgnAccuracyToUnitFormat(accuracy);
+  vars.DIMLUNIT = format.format;
+  vars.DIMDEC = format.precision;
+  vars.DIMLFAC = scale * ratio(model, unit);
+  vars.DIMMZF = ratio(unit, sub);
+  vars.DIMRND = 0;
+  vars.DIMZIN = (leadingZero ? 0 : 4) + (trailingZeros ? 0 : 8);
+  vars.DIMPOST = before + "<>" + (hasLabels ? unit.label : OdString()) + after;
+  vars.DIMMZS = (hasLabels ? sub.label : OdString()) + after;
+}
+
+void DimensionNumbers::applySecondary(OdDbDimVars& vars) const {
+  const UnitFormat format = dgnAccuracyToUnitFormat(accuracy);
+  vars.DIMALTU = format.format == 5 ? 7 : format.format;
+  vars.DIMALTD = format.precision;
+  vars.DIMALTF = scale * ratio(model, unit);
+  vars.DIMALTMZF = ratio(unit, sub);
+  vars.DIMALTRND = 0;
+  vars.DIMALTZ = (leadingZero ? 0 : 4) + (trailingZeros ? 0 : 8);
+  vars.DIMAPOST = before + "[]" + (hasLabels ? unit.label : OdString()) + after;
+  vars.DIMALTMZS = (hasLabels ? sub.label : OdString()) + after;
+}
+
+}  // namespace TD_DGN_IMPORT

@@ -1,0 +1,259 @@
+#include "dgnimport/dimensions/DimensionSettings.h"
+
+#include <cmath>
+
+#include "dgn/source/models/OdDgModel.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/Symbology.h"
+#include "dgnimport/dimensions/Arrowheads.h"
+#include "dgnimport/dimensions/DimensionNumbers.h"
+#include "dgnimport/dimensions/DimensionTexts.h"
+#include "kit/database/OdDbDatabase.h"
+
+namespace TD_DGN_IMPORT {
+
+namespace {
+
+bool isOrdinate(const OdDgDimension& d) { return d.getDimensionType() == d.kOrdinate; }
+bool isRadial(const OdDgDimension& d) {
+  return d.getDimensionType() == d.kRadius || d.getDimensionType() == d.kRadiusExtended;
+}
+
+OdString dimensionSymbolString(uint32_t symbol) {
+  static constexpr const char* kSymbols[] = {"", "%%c", "R", "", "SR", "S%%c"};
+  return symbol < std::size(kSymbols) ? kSymbols[symbol] : "";
+}
+
+void applyNumbers(const OdDgDimension& d, OdDbDimVars& vars) {
+  const OdDgDimTextFormat& format = d.getTextFormat();
+  const OdDgModelPtr model = odDgModelOf(d);
+  const auto characters = d.getOption<OdDgDimOptionPrefixSuffix>();
+  const auto secondaryUnits = d.getOption<OdDgDimOptionSecondaryUnits>();
+  const bool isDual = secondaryUnits && d.getFlag(kDimShowSecondaryUnits);
+
+  DimensionNumbers numbers;
+  if (model) numbers.model = model->getMasterUnit();
+  numbers.unit = numbers.model;
+  numbers.sub = model ? model->getSubUnit() : numbers.model;
+  if (const auto units = d.getOption<OdDgDimOptionPrimaryUnits>()) {
+    numbers.unit = units->masterUnit;
+    numbers.sub = units->subUnit;
+  }
+  numbers.scale = d.getScaleFactor();
+  numbers.accuracy = format.primaryAccuracy;
+  numbers.leadingZero = d.getFlag(kDimLeadingZero);
+  numbers.trailingZeros = d.getFlag(kDimTrailingZeros);
+  numbers.hasLabels = format.flags[OdDgDimTextFormat::Flag(odDgBits(6))];
+  if (characters) {
+    numbers.before = characterText(isDual ? characters->primaryPrefixChar : characters->prefixChar);
+    numbers.after = characterText(isDual ? characters->primarySuffixChar : characters->suffixChar);
+  }
+  numbers.before.prepend(dimensionSymbolString(d.getTool(kDimPrefixSymbol)));
+  numbers.after += dimensionSymbolString(d.getTool(kDimSuffixSymbol));
+  if (isDual) numbers.after += d.getFlag(kDimUnderlineText) ? "\\X\\L" : "\\X";
+  numbers.applyPrimary(vars);
+  if (d.showsAngle()) vars.DIMPOST = vars.DIMMZS = OdString();
+  vars.DIMDSEP = format.flags[format.kDecimalComma] ? ',' : '.';
+
+  vars.DIMALT = isDual;
+  if (!isDual) return;
+  numbers.unit = secondaryUnits->masterUnit;
+  numbers.sub = secondaryUnits->subUnit;
+  numbers.accuracy = format.secondaryAccuracy;
+  numbers.leadingZero = d.getFlag(kDimSecondaryLeadingZero);
+  numbers.trailingZeros = d.getFlag(kDimSecondaryTrailingZeros);
+  numbers.hasLabels = format.flags[OdDgDimTextFormat::Flag(odDgBits(21))];
+  numbers.before = characterText(characters ? characters->secondaryPrefixChar : 0);
+  numbers.after = characterText(characters ? characters->secondarySuffixChar : 0);
+  numbers.applySecondary(vars);
+}
+
+void applyAngles(const OdDgDimension& d, OdDbDimVars& vars) {
+  const OdDgDimTextFormat& format = d.getTextFormat();
+  enum { kDegrees, kDegreesMinutesSeconds, kGradians, kRadians };
+  vars.DIMADEC = format.primaryAccuracy < 8 ? int(format.primaryAccuracy) : 4;
+  vars.DIMAUNIT = format.flags[format.kAngleFormat25]  ? kRadians
+                  : d.getFlag(kDimAngleFormat28)       ? kGradians
+                  : format.flags[format.kAngleFormat1] ? kDegreesMinutesSeconds
+                                                       : kDegrees;
+  vars.DIMAZIN = (d.getFlag(kDimLeadingZero) ? 0 : 1) + (d.getFlag(kDimTrailingZeros) ? 0 : 2);
+}
+
+void applyTolerance(const OdDgDimension& d, OdDbDimVars& vars) {
+  const auto tolerance = d.getOption<OdDgDimOptionTolerance>();
+  vars.DIMTOL = tolerance && d.getFlag(kDimShowTolerance) &&
+                std::fabs(tolerance->textHeight) > kGeTol &&
+                std::fabs(tolerance->textWidth) > kGeTol;
+  if (!vars.DIMTOL) return;
+  vars.DIMLIM = d.getFlag(kDimToleranceAsLimits);
+  vars.DIMTP = tolerance->upperValue;
+  vars.DIMTM = tolerance->lowerValue;
+  // Values that are equal would be written as one.
+  if (tolerance->flags[tolerance->kStackEqual] && std::fabs(vars.DIMTP - vars.DIMTM) <= kGeTol)
+    vars.DIMTP -= 1e-9;
+  vars.DIMTOLJ = std::clamp(int(tolerance->flags[tolerance->kFlagBits1And2]), 1, 2);
+  const double height = d.getTextInfo().textHeight;
+  vars.DIMTFAC = std::fabs(height) > kGeTol ? std::fabs(tolerance->textHeight / height) : 1;
+  const uint32_t accuracy =
+      d.getToleranceAccuracy(false).value_or(d.getTextFormat().primaryAccuracy);
+  vars.DIMTDEC = dgnAccuracyToUnitFormat(accuracy).precision;
+  vars.DIMALTTD =
+      dgnAccuracyToUnitFormat(d.getToleranceAccuracy(true).value_or(accuracy)).precision;
+  vars.DIMTZIN = 8;
+}
+
+void applyPlacement(const DimensionSegment& s, OdDbDimVars& vars) {
+  const OdDgDimension& d = s.dimension;
+  const OdDgDimGeometry geometry = d.getGeometry();
+  vars.DIMTOFL = d.getFlag(kDimLineBetween);
+  vars.DIMSOXD = true;
+  vars.DIMATFIT = 3;
+  switch (d.getFitMode()) {
+    case 0:
+      vars.DIMATFIT = 1;
+      break;
+    case 4:
+      vars.DIMTIX = true;
+      break;
+    case 5:
+      vars.DIMATFIT = 2;
+      break;
+    case 6:
+      vars.DIMATFIT = 0;
+      break;
+  }
+  if (isOrdinate(d)) vars.DIMTIX = false;
+  if (const auto offset = d.getOption<OdDgDimOptionOffset>())
+    vars.DIMTMOVE = offset->flags[offset->kChainType] ? 1 : 2;
+  vars.DIMTIH = vars.DIMTOH = d.getFlag(kDimTextHorizontal) && !isOrdinate(d);
+  const bool isFramed = d.getFlag(kDimTextBox) || d.getFlag(kDimTextCapsule);
+  vars.DIMGAP = geometry.textMargin * (isFramed ? -0.5 : 1);
+  vars.DIMTVP = geometry.textLift;
+  vars.DIMTAD = d.getTextLocation();
+  const auto justification = d.getPoint(s.measure.textPoint).getJustification();
+  vars.DIMJUST = 0;
+  if (justification == OdDgDimPoint::kLeft) vars.DIMJUST = 1;
+  if (justification == OdDgDimPoint::kRight) vars.DIMJUST = 2;
+  // Without room: before the start, or behind the end.
+  const auto outside = d.isAngular() ? OdDgDimPoint::kCenterOrEnd : OdDgDimPoint::kCenter;
+  if (!s.text.isInside && justification == outside) vars.DIMJUST = 1;
+
+  vars.DIMCEN = d.getTool(kDimCenterMark) ? geometry.centerMarkSize : 0;
+  vars.DIMARCSYM = d.getTool(kDimArcSymbol) ? 0 : 2;
+  vars.DIMEXE = std::fabs(geometry.extensionExtension);
+  vars.DIMEXO = std::fabs(geometry.extensionOffset);
+  for (int i = 0; i < 2; ++i)
+    (i ? vars.DIMSE2 : vars.DIMSE1) =
+        d.getPoint(s.measure.points[i]).flags[OdDgDimPoint::kNoExtensionLine];
+}
+
+struct Look {
+  OdCmColor color;
+  int weight;
+  OdDbObjectId linetype;
+};
+Look lookOf(const OdDgDimension& d, SymbologyRecord symbology, const OdDbDatabase& drawing) {
+  const OdDgViewPtr& view = OdDgnImportContext::current().activeView;
+  if (view && view->getLevelSymbologyFlag())
+    applyLevelOverrideSymbology(d.getLevelId(), symbology.color, symbology.lineWeight,
+                                symbology.lineStyle);
+  return {dgnColorIndexToCmColor(d.database(), symbology.color),
+          dgnWeightToLineWeight(symbology.lineWeight),
+          lineStyleToLinetypeId(drawing, d.database(), symbology.lineStyle)};
+}
+
+void applySymbology(const DimensionSegment& s, OdDbDimVars& vars, const OdDbDatabase& drawing) {
+  const OdDgDimension& d = s.dimension;
+  SymbologyRecord own;
+  own.color = d.getColorIndex();
+  own.lineWeight = d.getLineWeight();
+  own.lineStyle = d.getLineStyleEntryId();
+  const Look line = lookOf(d, own, drawing);
+  const bool hasOther =
+      !isOrdinate(d) && d.getPoint(s.measure.points[1]).flags[OdDgDimPoint::kAltSymbology];
+  const Look extension = hasOther ? lookOf(d, d.getAltSymbology(), drawing) : line;
+  own.color = d.getTextInfo().color;
+  vars.DIMCLRT = lookOf(d, own, drawing).color;
+  vars.DIMCLRD = line.color;
+  vars.DIMLWD = line.weight;
+  vars.DIMLTYPE = line.linetype;
+  vars.DIMCLRE = extension.color;
+  vars.DIMLWE = extension.weight;
+  vars.DIMLTEX1 = vars.DIMLTEX2 = extension.linetype;
+}
+
+// The terminators at the start and the end of a segment.
+std::pair<uint32_t, uint32_t> getSegmentTerminators(const DimensionSegment& s) {
+  const OdDgDimension& d = s.dimension;
+  uint32_t start = d.getToolSetting(kDimLeftTerminator),
+           end = d.getToolSetting(kDimRightTerminator);
+  if (isOrdinate(d)) return {0, 0};
+  if (isRadial(d)) return {end, end};
+  const uint32_t joint = d.isAngular() ? 0 : d.getToolSetting(kDimJointTerminator);
+  const bool isFirst = s.measure.segment == 0,
+             isLast = d.getSegmentAt(d.getPointsCount() - 1) == s.measure.segment;
+  if (const uint32_t other = isFirst ? d.getToolSetting(kDimFirstTerminator) : joint) start = other;
+  if (!isLast && joint) end = 0;
+  return {start, end};
+}
+
+void applyArrowheads(const DimensionSegment& s, OdDbDimVars& vars, OdDbDatabase& drawing) {
+  const OdDgDimGeometry geometry = s.dimension.getGeometry();
+  double size1 = std::max(geometry.terminatorWidth, geometry.terminatorHeight), size2 = size1;
+  const auto [start, end] = getSegmentTerminators(s);
+  vars.DIMBLK1 = getDimensionArrowBlock(start, s.dimension, drawing, size1);
+  vars.DIMBLK2 = getDimensionArrowBlock(end, s.dimension, drawing, size2);
+  vars.DIMSAH = true;
+  vars.DIMASZ = std::fabs(std::max(size1, size2));
+  vars.DIMTSZ = 0;
+}
+
+// Some programs know no sizes of a single dimension, but its overall scale: with it, the text is as
+// high as the drawing's dimensions have it.
+void moveSizesIntoScale(OdDbDimVars& vars, double usualTextHeight) {
+  if (!(vars.DIMTXT > kGeTol) || !(usualTextHeight > kGeTol)) return;
+  vars.DIMSCALE = vars.DIMTXT / usualTextHeight;
+  for (double* size :
+       {&vars.DIMTXT, &vars.DIMASZ, &vars.DIMEXO, &vars.DIMEXE, &vars.DIMGAP, &vars.DIMCEN})
+    *size /= vars.DIMSCALE;
+  vars.DIMTXT = usualTextHeight;
+}
+
+}  // namespace
+
+void applyDgnDimensionVars(const DimensionSegment& s, OdDbDatabase& drawing, OdDbDimVars& vars) {
+  applyNumbers(s.dimension, vars);
+  if (s.dimension.isAngular()) applyAngles(s.dimension, vars);
+  applyTolerance(s.dimension, vars);
+  applyPlacement(s, vars);
+  applySymbology(s, vars, drawing);
+  applyArrowheads(s, vars, drawing);
+  vars.DIMTFILL = 0;
+  vars.DIMSD1 = vars.DIMSD2 = vars.DIMTXTDIRECTION = false;
+  vars.DIMFRAC = 2;
+  if (s.dimension.getFlag(kDimFractionInText))
+    vars.DIMFRAC -=
+        std::min(2, int(s.dimension.getTextInfo().flags[OdDgDimTextInfo::kFractionType]));
+  vars.DIMTXT = std::fabs(s.dimension.getTextInfo().textHeight);
+  vars.DIMTXSTY = getDimensionTextStyle(s.dimension, drawing);
+}
+
+void applyDgnDimensionSettings(const DimensionSegment& s, OdDbDimension& entity) {
+  OdDbDatabase& drawing = *entity.database();
+  OdDbDimVars vars = entity.dimVars();
+  applyDgnDimensionVars(s, drawing, vars);
+  entity.setDimensionText(
+      buildDimensionText(s.dimension, s.measure.textPoint, vars.DIMTXSTY, vars.DIMCLRT));
+  moveSizesIntoScale(vars, drawing.header().DIMTXT);
+  entity.setDimVars(vars);
+
+  const uint32_t fit = s.dimension.getFlag(kDimFitOverride);
+  const int fitMode = s.dimension.getFitMode();
+  for (bool second : {false, true})
+    entity.setArrowFlipped(second, fit == 1 || fit == 3 || fitMode == 1 || fitMode == 3);
+  if (s.text.number < 0) return;
+  entity.setTextPosition(s.text.middle);
+  entity.useSetTextPosition();
+}
+
+}  // namespace TD_DGN_IMPORT

@@ -1,0 +1,12 @@
+// The arrowheads that all drawings know by name, as blocks: the tip lies at the origin, the line
+// comes from the left, and the length is 1.
+#pragma once
+
+#include "kit/database/OdDbObjectId.h"
+#include "kit/runtime/OdString.h"
+
+class OdDbDatabase;
+
+// "_NONE", "_OPEN", "_CLOSEDBLANK", "_OBLIQUE", "_ORIGIN" or "_DOT", made when it is missing. Null
+// for an empty name: the filled arrow needs no block.
+OdDbObjectId odDbArrowhead(OdDbDatabase& drawing, const OdString& name);
