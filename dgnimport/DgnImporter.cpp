@@ -110,6 +110,8 @@ void DgnImporter::convert(OdDgDatabase& design) {
     drawing_->set(&OdDbHeader::MEASUREMENT,
                   unit.system == 1 ? OdDbDatabase::kEnglish : OdDbDatabase::kMetric);
   }
+  context.takesDimensionSettings =
+      drawing_->getModelSpaceId().get<OdDbBlockTableRecord>()->entities().empty();
   importDgnTables({design, *this, reference});
   drawing_->set(&OdDbHeader::LWDISPLAY, true);
   drawing_->set(&OdDbHeader::XCLIPFRAME, 0);

@@ -101,6 +101,9 @@ class OdDgnImportContext {
   std::map<OdString, OdDbObjectId> referenceBlocks;  // by file, model and what is seen of it
   std::set<const OdDgDatabase*> designs;             // whose tables have been imported
 
+  // Whether the drawing takes the settings of the next dimension: it had nothing in it before.
+  bool takesDimensionSettings = false;
+
   // Ties imported dimensions to what they measure. Done when all elements are there.
   std::map<OdDbObjectId, std::function<void(OdDbDimension&)>> dimensionAssociations;
   void restoreDimensionAssociations();

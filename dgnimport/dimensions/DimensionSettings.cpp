@@ -208,8 +208,18 @@ void applyArrowheads(const DimensionSegment& s, OdDbDimVars& vars, OdDbDatabase&
   vars.DIMTSZ = 0;
 }
 
-// Some programs know no sizes of a single dimension, but its overall scale: with it, the text is as
-// high as the drawing's dimensions have it.
+// Some programs draw all dimensions with the settings of the drawing, which had better be those of
+// the design.
+void takeSettings(const OdDbDimVars& vars, OdDbDatabase& drawing, bool ofLengths) {
+  for (auto size : {&OdDbDimVars::DIMTXT, &OdDbDimVars::DIMASZ, &OdDbDimVars::DIMEXO,
+                    &OdDbDimVars::DIMEXE, &OdDbDimVars::DIMGAP})
+    drawing.set(size, vars.*size);
+  if (!ofLengths) return;
+  for (auto code : {&OdDbDimVars::DIMDEC, &OdDbDimVars::DIMZIN, &OdDbDimVars::DIMDSEP})
+    drawing.set(code, vars.*code);
+}
+
+// The same programs know the overall scale of a single dimension, but not its sizes.
 void moveSizesIntoScale(OdDbDimVars& vars, double usualTextHeight) {
   if (!(vars.DIMTXT > kGeTol) || !(usualTextHeight > kGeTol)) return;
   vars.DIMSCALE = vars.DIMTXT / usualTextHeight;
@@ -228,6 +238,7 @@ void applyDgnDimensionVars(const DimensionSegment& s, OdDbDatabase& drawing, OdD
   applyPlacement(s, vars);
   applySymbology(s, vars, drawing);
   applyArrowheads(s, vars, drawing);
+  vars.DIMSCALE = 1;
   vars.DIMTFILL = 0;
   vars.DIMSD1 = vars.DIMSD2 = vars.DIMTXTDIRECTION = false;
   vars.DIMFRAC = 2;
@@ -244,6 +255,8 @@ void applyDgnDimensionSettings(const DimensionSegment& s, OdDbDimension& entity)
   applyDgnDimensionVars(s, drawing, vars);
   entity.setDimensionText(
       buildDimensionText(s.dimension, s.measure.textPoint, vars.DIMTXSTY, vars.DIMCLRT));
+  if (std::exchange(OdDgnImportContext::current().takesDimensionSettings, false))
+    takeSettings(vars, drawing, !s.dimension.isAngular());
   moveSizesIntoScale(vars, drawing.header().DIMTXT);
   entity.setDimVars(vars);
 

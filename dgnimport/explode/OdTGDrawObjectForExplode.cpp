@@ -86,9 +86,9 @@ bool explode(const OdDgElement& element, const OdGiDrawable& part, OdDbBlockTabl
   return !sink.entities.empty();
 }
 
-class DimensionSegment : public OdGiDrawable {
+class DrawnSegment : public OdGiDrawable {
  public:
-  DimensionSegment(const OdDgDimension& dimension, int segment)
+  DrawnSegment(const OdDgDimension& dimension, int segment)
       : dimension_(dimension), segment_(segment) {}
   uint32_t setAttributes(OdGiSubEntityTraits& traits) const override {
     return dimension_.setAttributes(traits);
@@ -112,7 +112,7 @@ bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner, boo
 
 bool explodeDimensionSegment(const OdDgDimension& dimension, int segment,
                              OdDbBlockTableRecord& owner) {
-  const OdStaticRxObject<DimensionSegment> part(dimension, segment);
+  const OdStaticRxObject<DrawnSegment> part(dimension, segment);
   return explode(dimension, part, owner, false);
 }
 

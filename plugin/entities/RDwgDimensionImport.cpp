@@ -122,6 +122,15 @@ struct RDwgDimRadialImporter {
   }
 };
 
+// The host knows no lengths of arcs: what they show arrives in their place.
+struct RDwgDimArcImporter {
+  static void import(RDwgImporter& importer, const OdDbArcDimension& dimension) {
+    const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>();
+    if (!picture) return importer.noteDropped(dimension.isA()->dxfName + " NOT imported");
+    picture->forEachEntity([&](const OdDbEntity& e) { importer.importSubEntity(e, dimension); });
+  }
+};
+
 // Kinds that the host doesn't know, though the class they derive from arrives.
 template <class Entity>
 struct NoImporter {
@@ -181,7 +190,7 @@ RDwgEntityImportList rdwgDimensionImports() {
           rdwgEntityImport<OdDbRotatedDimension, RDwgDimRotatedImporter>(),
           rdwgEntityImport<OdDb2LineAngularDimension, RDwgDimAngularImporter>(),
           rdwgEntityImport<OdDb3PointAngularDimension, RDwgDimAngular3PImporter>(),
-          rdwgEntityImport<OdDbArcDimension, NoImporter<OdDbArcDimension>>(),
+          rdwgEntityImport<OdDbArcDimension, RDwgDimArcImporter>(),
           rdwgEntityImport<OdDbOrdinateDimension, RDwgDimOrdinateImporter>(),
           rdwgEntityImport<OdDbDiametricDimension, RDwgDimDiametricImporter>(),
           rdwgEntityImport<OdDbRadialDimension, RDwgDimRadialImporter>(),

@@ -2,6 +2,7 @@
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbRecords.h"
@@ -29,7 +30,8 @@ class DimensionImport : public DgnImport {
     for (const OdGePoint3d& p : points) {
       OdDgDimPoint point;
       point.position = p;
-      if (d->getPointsCount() == (d->isAngular() ? 1 : 0)) point.offset1 = offset;
+      if (type == d->kOrdinate || d->getPointsCount() == (d->isAngular() ? 1 : 0))
+        point.offset1 = offset;
       point.setJustification(OdDgDimPoint::kCenter);
       d->addPoint(point);
     }
@@ -44,8 +46,10 @@ class DimensionImport : public DgnImport {
     d->setGeometry(g);
     OdDgDimTextFormat format;
     format.primaryAccuracy = d->isAngular() ? 1 : 129;
+    format.flags.set(format.kShowAngle, type == d->kAngleSize || type == d->kAngleLocation);
     d->setTextFormat(format);
     d->setFlag(kDimArrowheadMode, 2);
+    d->setFlag(kDimTrailingZeros, true);
     return d;
   }
 };
@@ -60,55 +64,192 @@ OdString shownText(const OdDbDimension& d) {
   return text;
 }
 
+void expectNear(const OdGePoint3d& a, const OdGePoint3d& b, double tolerance = 1e-9) {
+  EXPECT_LT(a.distanceTo(b), tolerance) << a.x << ' ' << a.y << ' ' << a.z;
+}
+
 TEST_F(DimensionImport, EachKindStaysADimension) {
   struct Expected {
     const char* kind;
     double value;
-    Points points;  // measured
+    const char* text;
+    Points points;
   };
   const struct {
     int type;
     Points points;
-    double offset;
-    std::vector<Expected> expected;
+    std::vector<Expected> dimensions;
   } cases[] = {
-      {OdDgDimension::kSizeArrow, {{0, 0, 0}, {40, 5, 0}, {90, 0, 0}}, 10, {}},
-      {OdDgDimension::kSingleLocation, {{0, 0, 0}, {40, 5, 0}, {90, 0, 0}}, 10, {}},
-      {OdDgDimension::kStackedLocation, {{0, 0, 0}, {40, 5, 0}, {90, 0, 0}}, 10, {}},
-      {OdDgDimension::kAngleSize, {{0, 0, 0}, {30, 0, 0}, {0, 30, 0}}, 5, {}},
-      {OdDgDimension::kArcSize, {{0, 0, 0}, {30, 0, 0}, {0, 30, 0}}, 5, {}},
-      {OdDgDimension::kAngleLocation, {{0, 0, 0}, {30, 0, 0}, {30, 30, 0}, {0, 30, 0}}, 5, {}},
-      {OdDgDimension::kRadius, {{10, 10, 0}, {50, 10, 0}, {90, 10, 0}}, 0, {}},
-      {OdDgDimension::kDiameter, {{10, 10, 0}, {50, 10, 0}, {20, 10, 0}}, 0, {}},
-      {OdDgDimension::kDiameterParallel, {{10, 10, 0}, {50, 10, 0}, {10, 80, 0}}, 0, {}},
-      {OdDgDimension::kOrdinate, {{0, 0, 0}, {5, 40, 0}, {0, -30, 0}}, 20, {}},
+      {OdDgDimension::kSizeArrow,
+       {{0, 0, 0}, {40, 5, 0}, {90, 0, 0}},
+       {{"AcDbRotatedDimension", 40, "40.0", {{0, 0, 0}, {40, 5, 0}, {40, 20, 0}}},
+        {"AcDbRotatedDimension", 50, "50.0", {{40, 5, 0}, {90, 0, 0}, {90, 20, 0}}}}},
+      {OdDgDimension::kSingleLocation,
+       {{0, 0, 0}, {40, 5, 0}, {90, 0, 0}},
+       {{"AcDbRotatedDimension", 40, "40.0", {{0, 0, 0}, {40, 5, 0}, {40, 20, 0}}},
+        {"AcDbRotatedDimension", 90, "90.0", {{0, 0, 0}, {90, 0, 0}, {90, 20, 0}}}}},
+      {OdDgDimension::kDiameterParallel,
+       {{10, 10, 0}, {50, 10, 0}, {10, 80, 0}},
+       {{"AcDbRotatedDimension", 80, "80.0", {}}}},
+      {OdDgDimension::kAngleSize,
+       {{0, 0, 0}, {30, 0, 0}, {0, 30, 0}},
+       {{"AcDb3PointAngularDimension", kPi / 2, "90", {{30, 0, 0}, {0, 30, 0}}}}},
+      {OdDgDimension::kAngleLocation,
+       {{0, 0, 0}, {30, 0, 0}, {30, 30, 0}, {0, 30, 0}},
+       {{"AcDb3PointAngularDimension", kPi / 4, "45", {{30, 0, 0}, {30, 30, 0}}},
+        {"AcDb3PointAngularDimension", kPi / 2, "90", {{30, 0, 0}, {0, 30, 0}}}}},
+      {OdDgDimension::kArcSize,
+       {{0, 0, 0}, {30, 0, 0}, {0, 30, 0}},
+       {{"AcDbArcDimension", 15 * kPi, "", {{30, 0, 0}, {0, 30, 0}}}}},
+      {OdDgDimension::kRadius,
+       {{10, 10, 0}, {50, 10, 0}, {90, 10, 0}},
+       {{"AcDbRadialDimension", 40, "40.0", {{10, 10, 0}, {50, 10, 0}}}}},
+      {OdDgDimension::kDiameter,
+       {{10, 10, 0}, {50, 10, 0}, {20, 10, 0}},
+       {{"AcDbDiametricDimension", 80, "80.0", {{-30, 10, 0}, {50, 10, 0}}}}},
+      {OdDgDimension::kOrdinate,
+       {{0, 0, 0}, {5, 40, 0}, {0, -30, 0}},
+       {{"AcDbOrdinateDimension", 0, "0.0", {{0, 0, 0}}},
+        {"AcDbOrdinateDimension", 40, "40.0", {{5, 40, 0}}},
+        {"AcDbOrdinateDimension", 30, "30.0", {{0, -30, 0}}}}},
   };
+  std::vector<OdGeExtents3d> pictures;
   for (const auto& c : cases) {
-    const OdDgDimensionPtr d = dimension(c.type, c.points, c.offset);
-    if (c.type == OdDgDimension::kAngleSize || c.type == OdDgDimension::kAngleLocation) {
-      OdDgDimTextFormat f = d->getTextFormat();
-      f.flags.set(f.kShowAngle, true);
-      d->setTextFormat(f);
-    }
-    if (c.type == OdDgDimension::kOrdinate)
-      for (int i = 0; i < 3; ++i) {
-        OdDgDimPoint p = d->getPoint(i);
-        p.offset1 = 20;
-        d->setPoint(i, p);
-      }
+    const OdDgDimensionPtr d = dimension(c.type, c.points, 20);
     model->addElement(d);
+    d->getGeomExtents(pictures.emplace_back());
   }
   EXPECT_EQ(import(), 0);
-  for (const OdString& m : drawing->messages) printf("%s\n", qPrintable(m));
-  for (const auto* d : all<OdDbDimension>()) {
-    const OdDbDimVars v = d->dimVars();
-    OdGeExtents3d e;
-    d->getGeomExtents(e);
-    printf("%s %g text [%s] [%s] shown [%s] at %g %g TXT %g ASZ %g SCALE %g  ext %g %g .. %g %g\n",
-           qPrintable(d->isA()->dxfName), d->measurement(), qPrintable(d->dimensionText()),
-           qPrintable(v.DIMPOST), qPrintable(shownText(*d)), d->textPosition().x,
-           d->textPosition().y, v.DIMTXT, v.DIMASZ, v.DIMSCALE, e.min.x, e.min.y, e.max.x, e.max.y);
-  }
+  EXPECT_TRUE(drawing->messages.empty());
+
+  const auto check = [&] {
+    const auto found = all<OdDbDimension>();
+    size_t n = 0;
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.type);
+      OdGeExtents3d picture;
+      for (const Expected& expected : c.dimensions) {
+        ASSERT_LT(n, found.size());
+        const OdDbDimension& d = *found[n++];
+        EXPECT_EQ(d.isA()->name(), expected.kind);
+        EXPECT_NEAR(d.measurement(), expected.value, 1e-9);
+        EXPECT_THAT(shownText(d).toStdString(), testing::HasSubstr(expected.text));
+        const OdDbDimVars vars = d.dimVars();
+        EXPECT_NEAR(vars.DIMTXT * vars.DIMSCALE, 2, 1e-9);
+        EXPECT_NEAR(vars.DIMASZ * vars.DIMSCALE, 3, 1e-9);
+        OdGeExtents3d e;
+        EXPECT_EQ(d.getGeomExtents(e), eOk);
+        EXPECT_TRUE(e.min.x <= d.textPosition().x && d.textPosition().x <= e.max.x);
+        EXPECT_TRUE(e.min.y <= d.textPosition().y && d.textPosition().y <= e.max.y);
+        picture.addPoint(e.min);
+        picture.addPoint(e.max);
+        if (const auto linear = OdDbRotatedDimension::cast(&d);
+            linear && !expected.points.empty()) {
+          expectNear(linear->xLine1Point(), expected.points[0]);
+          expectNear(linear->xLine2Point(), expected.points[1]);
+          expectNear(linear->dimLinePoint(), expected.points[2]);
+        } else if (const auto angular = OdDb3PointAngularDimension::cast(&d)) {
+          expectNear(angular->centerPoint(), {0, 0, 0});
+          expectNear(angular->xLine1Point(), expected.points[0]);
+          expectNear(angular->xLine2Point(), expected.points[1]);
+          EXPECT_NEAR(angular->arcPoint().distanceTo({0, 0, 0}), 50,
+                      0.6);  // the second lies higher
+        } else if (const auto radius = OdDbRadialDimension::cast(&d)) {
+          expectNear(radius->center(), expected.points[0]);
+          expectNear(radius->chordPoint(), expected.points[1]);
+        } else if (const auto diameter = OdDbDiametricDimension::cast(&d)) {
+          expectNear(diameter->farChordPoint(), expected.points[0]);
+          expectNear(diameter->chordPoint(), expected.points[1]);
+        } else if (const auto ordinate = OdDbOrdinateDimension::cast(&d)) {
+          expectNear(ordinate->definingPoint(), expected.points[0]);
+          EXPECT_FALSE(ordinate->isUsingXAxis());
+        }
+      }
+      const OdGeExtents3d& before = pictures[size_t(&c - cases)];
+      expectNear(picture.min, before.min, 0.5);
+      expectNear(picture.max, before.max, 0.5);
+    }
+    EXPECT_EQ(n, found.size());
+  };
+  check();
+
+  odDwgInitialize();
+  OdMemoryStream file;
+  drawing->writeFile(&file, OdDb::kDwg, OdDb::kR2013);
+  drawing = odNew<OdDbDatabase>();
+  drawing->readFile(&file);
+  check();
+}
+
+TEST_F(DimensionImport, StylesAndTextsArrive) {
+  const auto style = odNew<OdDgDimStyleTableRecord>();
+  style->setName("Plan: details");
+  style->setUseTextHeightFlag(true);
+  style->setTextHeight(model->convertWorkingUnitsToUORs(4));
+  style->setUseTextWidthFlag(true);
+  style->setTextWidth(model->convertWorkingUnitsToUORs(2));
+  style->setTerminatorWidth(2);
+  style->setTerminatorHeight(0.5);
+  style->setPrimaryAccuracy(130);
+  style->setUseModelUnitsFlag(false);
+  style->setPrimaryMasterUnit(unitDefinition(30));  // centimetres
+  style->setUnitScale(1);
+  style->setPrefixChar('~');
+  style->setArrowheadKind(1);
+  design->getTable<OdDgDimStyleTable>(kOdDgForWrite)->add(style);
+
+  const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
+  OdDgDimPoint end = d->getPoint(1);
+  end.setText(end.kPrimary, "about *");
+  d->setPoint(1, end);
+  d->setFlag(kDimUnderlineText, true);
+  d->setToolSetting(kDimLeftTerminator, kDimStroke);
+  model->addElement(d);
+  EXPECT_EQ(import(), 0);
+  EXPECT_TRUE(drawing->messages.empty());
+
+  const OdDbSymbolTable& styles = *drawing->table(OdDbFields::kDimStyles);
+  const auto* imported =
+      styles.getAt(odDbValidName("Plan: details")).get<OdDbDimStyleTableRecord>();
+  ASSERT_TRUE(imported);
+  EXPECT_NEAR(imported->vars.DIMTXT, 4, 1e-9);
+  EXPECT_NEAR(imported->vars.DIMASZ, 4, 1e-9);
+  EXPECT_NEAR(imported->vars.DIMLFAC, 0.1, 1e-9);
+  EXPECT_EQ(imported->vars.DIMDEC, 2);
+  EXPECT_EQ(imported->vars.DIMPOST, "~<>");
+  const auto nameOf = [](OdDbObjectId block) {
+    return block.get<OdDbBlockTableRecord>()->getName();
+  };
+  EXPECT_EQ(nameOf(imported->vars.DIMBLK1), "_CLOSEDBLANK");
+
+  const auto* entity = all<OdDbDimension>().at(0);
+  EXPECT_EQ(entity->dimensionText(), "\\Labout <>");
+  EXPECT_EQ(nameOf(entity->dimVars().DIMBLK1), "_OBLIQUE");
+  EXPECT_TRUE(entity->dimVars().DIMBLK2.isNull());  // the filled arrow
+}
+
+TEST_F(DimensionImport, MarksAndLabelsKeepTheirLook) {
+  model->addElement(dimension(OdDgDimension::kCenter, {{10, 5, 0}, {20, 5, 0}}));
+  const OdDgDimensionPtr label =
+      dimension(OdDgDimension::kLabelLine, {{0, 50, 0}, {40, 50, 0}}, 20);
+  label->setLabelLineMode(0);
+  model->addElement(label);
+  EXPECT_EQ(import(), 0);
+  EXPECT_TRUE(drawing->messages.empty());
+
+  const auto marks = all<OdDbBlockReference>();
+  ASSERT_EQ(marks.size(), 1u);
+  expectNear(marks[0]->position(), {10, 5, 0});
+  OdGeExtents3d mark, block;
+  EXPECT_EQ(marks[0]->getGeomExtents(mark), eOk);
+  expectNear(mark.min + (mark.max - mark.min) / 2, {10, 5, 0});
+  EXPECT_EQ(marks[0]->blockTableRecord().get<OdDbBlockTableRecord>()->getGeomExtents(block), eOk);
+  expectNear(block.min + (block.max - block.min) / 2, {0, 0, 0});
+
+  const auto labels = all<OdDbMText>();
+  ASSERT_EQ(labels.size(), 1u);
+  EXPECT_THAT(labels[0]->contents().toStdString(), testing::HasSubstr("40.0\\P"));
+  EXPECT_NEAR(labels[0]->location().y, 50, 1e-6);
 }
 
 }  // namespace

@@ -1,8 +1,10 @@
 // A design file, written by the test, in the host document.
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "host/document/RLayer.h"
+#include "host/entities/RDimensionEntity.h"
 #include "host/entities/RShapeEntities.h"
 #include "plugin/services/RDwgServices.h"
 #include "tests/plugin/Import.h"
@@ -46,6 +48,50 @@ TEST(DgnImport, ADesignArrivesInTheHost) {
   EXPECT_EQ(line.getLineweight(), RLineweight::Weight070);
   EXPECT_EQ(imported.document.getLinetypeName(line.getLinetypeId()), "DGN3");
   EXPECT_EQ(imported.document.queryLayer("Walls")->getColor(), RColor(255, 0, 0));
+}
+
+TEST(DgnImport, DimensionsStayDimensions) {
+  RDwgServices::init();
+  QTemporaryDir folder;
+  const QString path = folder.filePath("plan.dgn");
+  {
+    const OdDgDatabasePtr design = odNew<OdDgDatabase>();
+    design->createDefaultContent(false);
+    const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+    const auto add = [&](const OdDgDimensionPtr& dimension, std::vector<OdGePoint3d> points) {
+      dimension->setDatabase(design);
+      dimension->setLevelEntryId(kDgDefaultLevel);
+      for (const OdGePoint3d& p : points) {
+        OdDgDimPoint point;
+        point.position = p;
+        point.offset1 = 5;
+        point.setJustification(OdDgDimPoint::kCenter);
+        dimension->addPoint(point);
+      }
+      OdDgDimTextInfo text = dimension->getTextInfo();
+      text.textWidth = text.textHeight = 2;
+      dimension->setTextInfo(text);
+      OdDgDimTextFormat format;
+      format.primaryAccuracy = 129;
+      dimension->setTextFormat(format);
+      model->addElement(dimension);
+    };
+    add(odNew<OdDgDimSizeArrow>(), {{0, 0, 0}, {40.5, 0, 0}});
+    add(odNew<OdDgDimArcSize>(), {{0, 0, 0}, {30, 0, 0}, {0, 30, 0}});
+    design->writeFile(path);
+  }
+  const Imported imported(path);
+  ASSERT_TRUE(imported.ok);
+  EXPECT_TRUE(imported.messages.texts.isEmpty()) << qPrintable(imported.messages.texts.join('|'));
+  const QList<const RDimRotatedEntity*> dimensions = imported.all<RDimRotatedEntity>();
+  ASSERT_EQ(dimensions.size(), 1);
+  const RDimRotatedData& data = dimensions[0]->getData();
+  expectPoint(data.getExtensionPoint2(), 40.5, 0);
+  expectPoint(data.getDefinitionPoint(), 40.5, 5);
+  EXPECT_EQ(data.getMeasurement(), "40.5");
+  EXPECT_EQ(imported.document.getKnownVariable(KV::DIMTXT).toDouble() * data.getDimScale(), 2);
+  // The host has no lengths of arcs, but shows what there was to see.
+  EXPECT_FALSE(imported.all<RArcEntity>().isEmpty());
 }
 
 }  // namespace
