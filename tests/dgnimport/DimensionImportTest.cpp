@@ -49,7 +49,6 @@ class DimensionImport : public DgnImport {
     format.flags.set(format.kShowAngle, type == d->kAngleSize || type == d->kAngleLocation);
     d->setTextFormat(format);
     d->setFlag(kDimArrowheadMode, 2);
-    d->setFlag(kDimTrailingZeros, true);
     return d;
   }
 };
@@ -82,15 +81,15 @@ TEST_F(DimensionImport, EachKindStaysADimension) {
   } cases[] = {
       {OdDgDimension::kSizeArrow,
        {{0, 0, 0}, {40, 5, 0}, {90, 0, 0}},
-       {{"AcDbRotatedDimension", 40, "40.0", {{0, 0, 0}, {40, 5, 0}, {40, 20, 0}}},
-        {"AcDbRotatedDimension", 50, "50.0", {{40, 5, 0}, {90, 0, 0}, {90, 20, 0}}}}},
+       {{"AcDbRotatedDimension", 40, "40", {{0, 0, 0}, {40, 5, 0}, {40, 20, 0}}},
+        {"AcDbRotatedDimension", 50, "50", {{40, 5, 0}, {90, 0, 0}, {90, 20, 0}}}}},
       {OdDgDimension::kSingleLocation,
        {{0, 0, 0}, {40, 5, 0}, {90, 0, 0}},
-       {{"AcDbRotatedDimension", 40, "40.0", {{0, 0, 0}, {40, 5, 0}, {40, 20, 0}}},
-        {"AcDbRotatedDimension", 90, "90.0", {{0, 0, 0}, {90, 0, 0}, {90, 20, 0}}}}},
+       {{"AcDbRotatedDimension", 40, "40", {{0, 0, 0}, {40, 5, 0}, {40, 20, 0}}},
+        {"AcDbRotatedDimension", 90, "90", {{0, 0, 0}, {90, 0, 0}, {90, 20, 0}}}}},
       {OdDgDimension::kDiameterParallel,
        {{10, 10, 0}, {50, 10, 0}, {10, 80, 0}},
-       {{"AcDbRotatedDimension", 80, "80.0", {}}}},
+       {{"AcDbRotatedDimension", 80, "80", {}}}},
       {OdDgDimension::kAngleSize,
        {{0, 0, 0}, {30, 0, 0}, {0, 30, 0}},
        {{"AcDb3PointAngularDimension", kPi / 2, "90", {{30, 0, 0}, {0, 30, 0}}}}},
@@ -103,15 +102,15 @@ TEST_F(DimensionImport, EachKindStaysADimension) {
        {{"AcDbArcDimension", 15 * kPi, "", {{30, 0, 0}, {0, 30, 0}}}}},
       {OdDgDimension::kRadius,
        {{10, 10, 0}, {50, 10, 0}, {90, 10, 0}},
-       {{"AcDbRadialDimension", 40, "40.0", {{10, 10, 0}, {50, 10, 0}}}}},
+       {{"AcDbRadialDimension", 40, "40", {{10, 10, 0}, {50, 10, 0}}}}},
       {OdDgDimension::kDiameter,
        {{10, 10, 0}, {50, 10, 0}, {20, 10, 0}},
-       {{"AcDbDiametricDimension", 80, "80.0", {{-30, 10, 0}, {50, 10, 0}}}}},
+       {{"AcDbDiametricDimension", 80, "80", {{-30, 10, 0}, {50, 10, 0}}}}},
       {OdDgDimension::kOrdinate,
        {{0, 0, 0}, {5, 40, 0}, {0, -30, 0}},
-       {{"AcDbOrdinateDimension", 0, "0.0", {{0, 0, 0}}},
-        {"AcDbOrdinateDimension", 40, "40.0", {{5, 40, 0}}},
-        {"AcDbOrdinateDimension", 30, "30.0", {{0, -30, 0}}}}},
+       {{"AcDbOrdinateDimension", 0, "0", {{0, 0, 0}}},
+        {"AcDbOrdinateDimension", 40, "40", {{5, 40, 0}}},
+        {"AcDbOrdinateDimension", 30, "30", {{0, -30, 0}}}}},
   };
   std::vector<OdGeExtents3d> pictures;
   for (const auto& c : cases) {
@@ -248,7 +247,7 @@ TEST_F(DimensionImport, MarksAndLabelsKeepTheirLook) {
 
   const auto labels = all<OdDbMText>();
   ASSERT_EQ(labels.size(), 1u);
-  EXPECT_THAT(labels[0]->contents().toStdString(), testing::HasSubstr("40.0\\P"));
+  EXPECT_THAT(labels[0]->contents().toStdString(), testing::HasSubstr("40\\P"));
   EXPECT_NEAR(labels[0]->location().y, 50, 1e-6);
 }
 
