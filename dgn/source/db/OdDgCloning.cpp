@@ -13,10 +13,10 @@
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
-#include "dgn/source/tables/OdDgLineStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
 namespace {
