@@ -49,7 +49,6 @@ struct OdGiDgLinetypeComponent {
     kIgnoreModifiers = 0x10
   };
   uint32_t flags = 0;
-  double patternLength = 0;  // of all strokes
   double phase = 0;
   int maxIterations = 1;
   double offset = 0;  // across the line
@@ -60,5 +59,4 @@ class OdGiDgLinetypeTraits : public OdGiSubEntityTraits {
   ODRX_DECLARE(OdGiDgLinetypeTraits, OdGiSubEntityTraits)
   using OdGiSubEntityTraits::OdGiSubEntityTraits;
   std::vector<OdGiDgLinetypeComponent> components;  // none: a continuous line
-  double patternLength = 0;                         // of a plain pattern; else 0
 };

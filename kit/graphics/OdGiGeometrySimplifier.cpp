@@ -3,6 +3,7 @@
 #include "kit/geometry/OdGeNurbCurve3d.h"
 #include "kit/graphics/OdFont.h"
 #include "kit/graphics/OdGiClipper.h"
+#include "kit/graphics/OdGiDgLinetyper.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
 ODRX_DEFINE(OdGiGeometrySimplifier)
@@ -44,6 +45,8 @@ void OdGiGeometrySimplifier::shellOut(int count, const OdGePoint3d* points, int 
 void OdGiGeometrySimplifier::popModelTransform() {
   if (transforms_.size() > 1) transforms_.pop_back();
 }
+
+bool OdGiGeometrySimplifier::hasPattern() const { return vectorizer_ && vectorizer_->hasPattern(); }
 
 // --- clip boundaries
 
@@ -106,11 +109,13 @@ void OdGiGeometrySimplifier::sendFace(const std::vector<OdGePoint3dArray>& loops
   }
 }
 
-void OdGiGeometrySimplifier::curve(const OdGeCurve3d& c, OdGiArcType type,
-                                   const OdGePoint3d* center) {
-  if (type == kOdGiArcSimple && clips_.empty()) return curveOut(c);
+void OdGiGeometrySimplifier::curve(const OdGeCurve3d& c, const OdGeVector3d& normal,
+                                   OdGiArcType type, const OdGePoint3d* center) {
+  if (type == kOdGiArcSimple && clips_.empty() && !hasPattern()) return curveOut(c);
   OdGePoint3dArray points;
   c.samplePoints(deviation, points);
+  if (type == kOdGiArcSimple && hasPattern() && vectorizer_->strokeLine(points, false, normal))
+    return;
   if (type == kOdGiArcSector && center) points.append(*center);
   if (type != kOdGiArcSimple) return sendPolygon(points.size(), points.getPtr());
   const bool isWhole = std::all_of(clips_.begin(), clips_.end(), [&points](const auto& clip) {
@@ -157,29 +162,40 @@ void OdGiGeometrySimplifier::ellipArc(const OdGeEllipArc3d& arc, const OdGePoint
                    arc.minorRadius(), arc.startAng(), arc.endAng());
   c.transformBy(toWorld());
   const OdGePoint3d center = c.center();
-  curve(c, type, &center);
+  curve(c, c.normal(), type, &center);
 }
 
 void OdGiGeometrySimplifier::nurbs(const OdGeNurbCurve3d& spline) {
   const std::unique_ptr<OdGeCurve3d> c = spline.clone();
   c->transformBy(toWorld());
-  curve(*c);
+  curve(*c, OdGeVector3d::kZAxis);
 }
 
-static std::vector<OdGePoint3d> transformed(const OdGeMatrix3d& m, int count,
-                                            const OdGePoint3d* points) {
-  std::vector<OdGePoint3d> out(points, points + std::max(count, 0));
-  for (OdGePoint3d& p : out) p = m * p;
+static OdGePoint3dArray transformed(const OdGeMatrix3d& m, int count, const OdGePoint3d* points) {
+  OdGePoint3dArray out;
+  out.reserve(std::max(count, 0));
+  for (int i = 0; i < count; ++i) out.append(m * points[i]);
   return out;
 }
 
-void OdGiGeometrySimplifier::polyline(int count, const OdGePoint3d* points, const OdGeVector3d*,
-                                      Marker) {
-  if (count > 0) sendLine(count, transformed(toWorld(), count, points).data());
+void OdGiGeometrySimplifier::polyline(int count, const OdGePoint3d* points,
+                                      const OdGeVector3d* normal, Marker) {
+  if (count < 1) return;
+  const OdGePoint3dArray line = transformed(toWorld(), count, points);
+  const OdGeVector3d up = normal ? toWorld() * *normal : OdGeVector3d::kZAxis;
+  if (!hasPattern() || !vectorizer_->strokeLine(line, true, up)) sendLine(count, line.getPtr());
 }
 
-void OdGiGeometrySimplifier::polygon(int count, const OdGePoint3d* points, const OdGeVector3d*) {
-  if (count > 0) sendPolygon(count, transformed(toWorld(), count, points).data());
+void OdGiGeometrySimplifier::polygon(int count, const OdGePoint3d* points,
+                                     const OdGeVector3d* normal) {
+  if (count < 1) return;
+  const OdGePoint3dArray area = transformed(toWorld(), count, points);
+  if (!hasPattern()) return sendPolygon(count, area.getPtr());
+  if (traits().fillType == kOdGiFillAlways) sendFace({area}, false, nullptr, 0);
+  OdGePoint3dArray outline = area;
+  outline.append(area[0]);
+  const OdGeVector3d up = normal ? toWorld() * *normal : OdGeVector3d::kZAxis;
+  if (!vectorizer_->strokeLine(outline, true, up)) sendLine(outline.size(), outline.getPtr());
 }
 
 void OdGiGeometrySimplifier::pline(const OdGiPolyline& line, int first, int segments) {
@@ -223,14 +239,15 @@ void OdGiGeometrySimplifier::mesh(int rows, int columns, const OdGePoint3d* poin
 void OdGiGeometrySimplifier::shell(int count, const OdGePoint3d* points, int faceListSize,
                                    const int* faceList, const OdGiEdgeData* edges,
                                    const OdGiFaceData* faces, const OdGiVertexData* vertices) {
-  const std::vector<OdGePoint3d> world = transformed(toWorld(), count, points);
+  const OdGePoint3dArray world = transformed(toWorld(), count, points);
   bool isWhole = true;
   for (const auto& clip : clips_) {
-    const OdGiClipper::Location location = clip->locate(count, world.data());
+    const OdGiClipper::Location location = clip->locate(count, world.getPtr());
     if (location == OdGiClipper::kOutside) return;
     isWhole = isWhole && location == OdGiClipper::kInside;
   }
-  if (isWhole) return shellOut(count, world.data(), faceListSize, faceList, edges, faces, vertices);
+  if (isWhole)
+    return shellOut(count, world.getPtr(), faceListSize, faceList, edges, faces, vertices);
 
   const bool showsEdges = !edges || edges->visibilities.empty() ||
                           std::count(edges->visibilities.begin(), edges->visibilities.end(), 0) <
@@ -243,8 +260,7 @@ void OdGiGeometrySimplifier::shell(int count, const OdGePoint3d* points, int fac
       if (size > faceListSize - i) return;
       loops.emplace_back();
       for (int v = 0; v < size; ++v, ++i)
-        if (faceList[i] >= 0 && faceList[i] < count)
-          loops.back().append(world[size_t(faceList[i])]);
+        if (faceList[i] >= 0 && faceList[i] < count) loops.back().append(world[faceList[i]]);
     } while (i < faceListSize && faceList[i] < 0);
     OdGiFaceData own;
     const auto take = [number](auto& to, const auto& from) {
@@ -284,6 +300,33 @@ OdGiBaseVectorizer::OdGiBaseVectorizer(OdGiGeometrySimplifier& output, OdGiConte
                                        OdGiRegenType type)
     : output_(output), traits_(context), type_(type) {
   output.vectorizer_ = this;
+}
+
+OdGiBaseVectorizer::~OdGiBaseVectorizer() { output_.vectorizer_ = nullptr; }
+
+bool OdGiBaseVectorizer::hasPattern() {
+  if (!strokesLineStyles || isStroking_ || !traits_.get().linetype) return false;
+  if (!linetyper_) linetyper_ = std::make_unique<OdGiDgLinetyper>(*this);
+  return linetyper_->hasPattern();
+}
+
+bool OdGiBaseVectorizer::strokeLine(const OdGePoint3dArray& points, bool hasCorners,
+                                    const OdGeVector3d& normal) {
+  // Strokes are drawn in the world, and have no pattern.
+  struct Stroking {
+    OdGiBaseVectorizer& v;
+    explicit Stroking(OdGiBaseVectorizer& vectorizer) : v(vectorizer) {
+      v.output_.transforms_.emplace_back();
+      v.isStroking_ = true;
+    }
+    ~Stroking() {
+      v.output_.popModelTransform();
+      v.isStroking_ = false;
+    }
+  };
+  const double scale = output_.toWorld().scale();
+  const Stroking stroking(*this);
+  return linetyper_->draw(points, hasCorners, normal, scale);
 }
 
 namespace {

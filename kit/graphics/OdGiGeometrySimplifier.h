@@ -14,6 +14,7 @@
 
 class OdGiBaseVectorizer;
 class OdGiClipper;
+class OdGiDgLinetyper;
 
 class OdGiGeometrySimplifier : public OdGiGeometry {
   ODRX_DECLARE(OdGiGeometrySimplifier, OdGiGeometry)
@@ -71,8 +72,9 @@ class OdGiGeometrySimplifier : public OdGiGeometry {
 
  private:
   friend class OdGiBaseVectorizer;
-  void curve(const OdGeCurve3d& c, OdGiArcType type = kOdGiArcSimple,
+  void curve(const OdGeCurve3d& c, const OdGeVector3d& normal, OdGiArcType type = kOdGiArcSimple,
              const OdGePoint3d* center = nullptr);
+  bool hasPattern() const;  // that lines are to be drawn in
   // To the outputs, as much as the clip boundaries from a certain one on leave of it.
   void sendLine(int count, const OdGePoint3d* points, size_t clip = 0);
   void sendPolygon(int count, const OdGePoint3d* points, size_t clip = 0);
@@ -88,11 +90,12 @@ class OdGiBaseVectorizer : public OdGiWorldDraw {
   ODRX_DECLARE(OdGiBaseVectorizer, OdGiWorldDraw)
   explicit OdGiBaseVectorizer(OdGiGeometrySimplifier& output, OdGiContext* context = nullptr,
                               OdGiRegenType type = kOdGiStandardDisplay);
-  ~OdGiBaseVectorizer() override { output_.vectorizer_ = nullptr; }
+  ~OdGiBaseVectorizer() override;
 
   void draw(const OdGiDrawable& object);
-  OdGiTraits freshTraits;   // that each object begins with
-  OdGeMatrix3d eyeToWorld;  // how objects are looked at that face their viewers; from above
+  OdGiTraits freshTraits;          // that each object begins with
+  OdGeMatrix3d eyeToWorld;         // how objects are looked at that face their viewers; from above
+  bool strokesLineStyles = false;  // those of designs: their dashes and symbols arrive one by one
 
   OdGiRegenType regenType() const override { return type_; }
   OdGiSubEntityTraits& subEntityTraits() const override { return traits_; }
@@ -103,8 +106,15 @@ class OdGiBaseVectorizer : public OdGiWorldDraw {
   }
 
  private:
+  friend class OdGiGeometrySimplifier;
+  // Of the world. False, and nothing drawn, for a continuous line.
+  bool strokeLine(const OdGePoint3dArray& points, bool hasCorners, const OdGeVector3d& normal);
+  bool hasPattern();  // the current line style
+
   OdGiGeometrySimplifier& output_;
   mutable OdGiSubEntityTraits traits_;
+  std::unique_ptr<OdGiDgLinetyper> linetyper_;
+  bool isStroking_ = false;
   OdGiRegenType type_;
   int depth_ = 0;
 };

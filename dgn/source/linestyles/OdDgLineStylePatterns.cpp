@@ -27,7 +27,6 @@ Component fromDashes(const std::vector<double>& dashes, double offset) {
     Stroke& s = c.strokes.emplace_back();
     if (dash >= 0) s.flags = Stroke::kDash;
     s.length = std::fabs(dash);
-    c.patternLength += s.length;
   }
   if (dashes.empty()) c.strokes.emplace_back().flags = Stroke::kDash;
   return c;
@@ -71,7 +70,6 @@ class PatternBuilder {
       s.endWidth = from.endWidth / unit_;
       s.widthMode = from.widthMode & 3;
       s.capMode = from.capMode;
-      c.patternLength += s.length;
     }
     if (code.strokes.empty()) c.strokes.emplace_back();
     return c;

@@ -74,8 +74,11 @@ OdDgLineStyleDefTableRecordPtr OdDgLineStyleTableRecord::findDefinition(
 uint32_t OdDgLineStyleTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   if (const auto linetype = OdGiDgLinetypeTraits::cast(&traits)) {
     linetype->components = getComponents();
+    // The dots of the styles that every design has are short lines there.
+    constexpr double kDot = 0.01;
     if (!odDgBuiltInDashes(entryId_).empty())
-      linetype->patternLength = linetype->components[0].patternLength;
+      for (OdGiDgLinetypeStroke& s : linetype->components[0].strokes)
+        if (s.flags & s.kDash && !s.length) s.length = kDot;
   }
   return kNone;
 }

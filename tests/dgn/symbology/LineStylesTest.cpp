@@ -54,6 +54,40 @@ TEST_F(LineStylesTest, SurviveTheFile) {
   EXPECT_EQ(OdDgElementId::from(cross.id).open<OdDgCellHeader>()->components()->ids().size(), 2u);
 }
 
+TEST_F(LineStylesTest, DashesAndSymbolsAreDrawn) {
+  const uint32_t fence = LineStyles(*database).addFence(uors);
+  const auto line = add<OdDgLine3d>(3);
+  line->setEndPoint({12, 0, 0});
+  line->setLineStyleEntryId(fence);
+  const auto strokes = [this](const OdDgElement& e) {
+    DrawnList list;
+    OdGiContextForDgDatabase context(database);
+    OdGiBaseVectorizer vectorizer(list, &context);
+    vectorizer.strokesLineStyles = true;
+    vectorizer.draw(e);
+    return list.all;
+  };
+  const auto expectFence = [&](double size) {
+    const std::vector<Drawn> all = strokes(*line);
+    ASSERT_EQ(all.size(), size_t(size == 1 ? 8 : 4));
+    const size_t dashes = all.size() / 2;
+    EXPECT_TRUE(isNear(all[1].points, {{3 * size, 0, 0}, {5 * size, 0, 0}}));
+    // A cross on every second dash, in the line's colour.
+    EXPECT_TRUE(
+        isNear(all[dashes].points, {{3.5 * size, -size / 2, 0}, {4.5 * size, size / 2, 0}}));
+    EXPECT_EQ(all[dashes].traits.color, all[0].traits.color);
+  };
+  expectFence(1);
+  model->setLineStyleScale(2);
+  expectFence(2);
+
+  // The dots of the styles that every design has can be seen.
+  line->setLineStyleEntryId(1);
+  const std::vector<Drawn> dots = strokes(*line);
+  ASSERT_GT(dots.size(), 100u);
+  EXPECT_NEAR(dots[0].points[0].distanceTo(dots[0].points[1]), 0.01, 1e-9);
+}
+
 TEST_F(LineStylesTest, DefinitionsAreFoundByTheirNumber) {
   LineStyles own(*database);
   own.define("a", lineCode({5}), OdDgResourceLink::kLineCode);

@@ -1,0 +1,165 @@
+#include "kit/graphics/OdGiDgLineSymbol.h"
+
+#include "kit/graphics/OdGiGeometrySimplifier.h"
+#include "kit/graphics/OdGiTextStyle.h"
+
+using Symbol = OdGiDgLinetypeStroke::Symbol;
+using Stroke = OdGiDgLinetypeStroke;
+
+struct OdGiDgLineSymbol::Recorder : OdGiGeometrySimplifier {
+  explicit Recorder(OdGiDgLineSymbol& symbol) : symbol(symbol) {}
+  void add(int count, const OdGePoint3d* points, std::function<void(OdGiGeometry&)> draw) {
+    for (int i = 0; i < count; ++i) symbol.extents_.addPoint(points[i]);
+    symbol.shapes_.push_back({traits(), std::move(draw)});
+  }
+
+  void polylineOut(int count, const OdGePoint3d* points) override {
+    add(count, points, [line = std::vector<OdGePoint3d>(points, points + count)](OdGiGeometry& g) {
+      g.polyline(int(line.size()), line.data());
+    });
+  }
+  void polygonOut(int count, const OdGePoint3d* points) override {
+    add(count, points, [area = std::vector<OdGePoint3d>(points, points + count)](OdGiGeometry& g) {
+      g.polygon(int(area.size()), area.data());
+    });
+  }
+  void shellOut(int count, const OdGePoint3d* points, int faceListSize, const int* faceList,
+                const OdGiEdgeData* edges, const OdGiFaceData* faces,
+                const OdGiVertexData*) override {
+    add(count, points,
+        [all = std::vector<OdGePoint3d>(points, points + count),
+         list = std::vector<int>(faceList, faceList + faceListSize),
+         edges = edges ? *edges : OdGiEdgeData(),
+         faces = faces ? *faces : OdGiFaceData()](OdGiGeometry& g) {
+          g.shell(int(all.size()), all.data(), int(list.size()), list.data(), &edges, &faces);
+        });
+  }
+  void textOut(const OdGePoint3d& position, const OdGeVector3d& normal,
+               const OdGeVector3d& direction, const OdString& text, bool raw,
+               const OdGiTextStyle* style) override {
+    add(1, &position, [=, style = style ? *style : OdGiTextStyle()](OdGiGeometry& g) {
+      g.text(position, normal, direction, text, raw, &style);
+    });
+  }
+
+  OdGiDgLineSymbol& symbol;
+};
+
+OdGiDgLineSymbol::OdGiDgLineSymbol(const OdGiDrawable& drawable, OdGiContext* context) {
+  Recorder recorder(*this);
+  OdGiBaseVectorizer(recorder, context).draw(drawable);
+}
+
+void OdGiDgLineSymbol::show(const OdGiCommonDraw& target, uint32_t flags) const {
+  OdGiSubEntityTraits& current = target.subEntityTraits();
+  const OdGiSavedTraits saved(current);
+  const OdGiTraits line = current.get(), untouched;
+  for (const Shape& shape : shapes_) {
+    OdGiTraits traits = line;
+    traits.linetype = nullptr;
+    traits.fillType = shape.traits.fillType;
+    traits.drawFlags = shape.traits.drawFlags;
+    if (flags & Stroke::kOwnColor) {
+      // What says nothing about its colour has that of the line.
+      if (shape.traits.color != untouched.color) traits.color = shape.traits.color;
+      traits.secondaryColor = shape.traits.secondaryColor;
+    } else {
+      traits.drawFlags &= ~uint32_t(OdGiTraits::kFillInSecondaryColor);
+    }
+    if (flags & Stroke::kOwnWeight) traits.lineWeight = shape.traits.lineWeight;
+    current.setAll(traits);
+    shape.draw(target.geometry());
+  }
+}
+
+static OdGeVector3d directionAtCorner(const OdGiDgLinePath& line, double at) {
+  const auto next = std::upper_bound(line.places().begin(), line.places().end(), at + kGeTol);
+  const size_t i = size_t(next - line.places().begin()) - 1;
+  const std::vector<OdGePoint3d>& p = line.points();
+  OdGeVector3d middle = (p[i] - p[i - 1]).normal() + (p[i + 1] - p[i]).normal();
+  return middle.normalizeSafe() ? middle : line.direction(at);
+}
+
+// The way that a symbol's X axis points.
+static OdGeVector3d turned(const OdGeVector3d& along, const OdGeVector3d& normal, uint32_t flags) {
+  if (flags & Stroke::kNotTurned) return normal.perpVector();
+  if (flags & Stroke::kUpright)
+    for (double part : {along.x, along.y, along.z})
+      if (std::fabs(part) > kGeTol) return part < 0 ? -along : along;
+  return along;
+}
+
+void OdGiDgLineSymbol::draw(const OdGiCommonDraw& target, const Place& place) const {
+  const OdGiDgLinePath& line = place.line;
+  const Stroke& stroke = place.stroke;
+  const Symbol& symbol = stroke.symbol;
+  if (!extents_.isValidExtents()) return;
+  const double size = place.scale / (std::fabs(symbol.scale) > kGeTol ? symbol.scale : 1);
+
+  double at = place.from, stretch = 1;
+  OdGePoint3d origin = line.point(at);
+  OdGeVector3d along = line.direction(at);
+  if (place.to > place.from) {
+    const OdGeVector3d chord = line.point(place.to) - origin;
+    if (symbol.strokeMode == 2) at = place.to;
+    if (symbol.strokeMode == 3) at = (place.from + place.to) / 2;
+    if (at < -kGeTol || at > line.length() + kGeTol) return;
+    if (symbol.strokeMode == 3 && !(stroke.flags & Stroke::kChord)) {
+      origin = line.point(at);
+      along = line.direction(at);
+    } else {
+      origin += chord * ((at - place.from) / (place.to - place.from));
+      if (chord.length() > kGeTol) along = chord.normal();
+    }
+    const double own = stroke.length * place.scale;
+    if (!(symbol.flags & Stroke::kNotStretched))
+      stretch = place.isOwnLength || own <= kGeTol ? place.stretch : chord.length() / own;
+  } else if (symbol.flags & Stroke::kAtOrigin) {
+  } else if (symbol.flags & Stroke::kAtEnd) {
+    origin -= along * size;
+  } else if (symbol.flags & Stroke::kAtVertices) {
+    along = directionAtCorner(line, at);
+  }
+
+  const OdGeVector3d& normal = line.normal();
+  OdGeVector3d x = turned(along, normal, symbol.flags), y = normal.cross(x);
+  if (y.length() <= kGeTol) y = normal.cross(x = normal.perpVector());
+  const OdGeMatrix3d toWorld =
+      OdGeMatrix3d::coordSystem(origin, x, y, normal) *
+      OdGeMatrix3d::rotation(symbol.angle, OdGeVector3d::kZAxis) *
+      OdGeMatrix3d::translation(OdGeVector3d(symbol.offset.x, symbol.offset.y, 0) * place.scale) *
+      OdGeMatrix3d::scaling({size * stretch, size, 1});
+  OdGiClipBoundary boundary;
+  const Seen seen = place.to > place.from ? cut(place, origin, along, toWorld, boundary) : kAll;
+  if (seen == kNothing) return;
+  const OdGiPushedTransform placed(target.geometry(), toWorld);
+  const OdGiPushedClip clipped(target.geometry(), seen == kPart ? &boundary : nullptr);
+  show(target, symbol.flags);
+}
+
+// At the ends of the line, where the symbol stands over them.
+OdGiDgLineSymbol::Seen OdGiDgLineSymbol::cut(const Place& place, const OdGePoint3d& origin,
+                                             const OdGeVector3d& along, const OdGeMatrix3d& toWorld,
+                                             OdGiClipBoundary& boundary) const {
+  const OdGiDgLinePath& line = place.line;
+  const OdGeMatrix3d fromLine =
+      OdGeMatrix3d::coordSystem(origin, along, line.normal().cross(along), line.normal());
+  OdGeMatrix3d toLine, toSymbol;
+  if (!fromLine.inverse(toLine) || !toWorld.inverse(toSymbol)) return kAll;
+  OdGeExtents3d box = extents_;
+  box.transformBy(toLine * toWorld);
+  const OdGeVector3d rim = (box.max - box.min) / 2;
+  double left = box.min.x - rim.x, right = box.max.x + rim.x;
+  if (place.from < -kGeTol) left = std::max(left, (toLine * line.point(0)).x);
+  if (place.to > line.length() - kGeTol)
+    right = std::min(right, (toLine * line.point(line.length())).x);
+  if (left >= box.max.x || right <= box.min.x) return kNothing;
+  const bool isWhole = left <= box.min.x + kGeTol && right >= box.max.x - kGeTol;
+  if (isWhole || place.stroke.symbol.flags & Stroke::kNotClipped) return kAll;
+
+  const double low = box.min.y - rim.y - 1, high = box.max.y + rim.y + 1;
+  for (const OdGePoint3d& corner : {OdGePoint3d(left, low, 0), OdGePoint3d(right, low, 0),
+                                    OdGePoint3d(right, high, 0), OdGePoint3d(left, high, 0)})
+    boundary.points.append((toSymbol * (fromLine * corner)).convert2d());
+  return kPart;
+}
