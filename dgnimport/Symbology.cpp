@@ -11,6 +11,7 @@
 #include "dgnimport/Materials.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Visibility.h"
+#include "kit/database/OdDbDgnLSDraw.h"
 #include "kit/database/OdDbRecords.h"
 
 namespace TD_DGN_IMPORT {
@@ -52,36 +53,6 @@ double getElementLineStyleScale(const OdDgGraphicsElement& element) {
   return std::fabs(scale) <= kGeTol ? 1 : scale;
 }
 
-void setEntityLineStyleModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifiers& m,
-                                 double scale) {
-  // The values follow the options, in the order of their bits.
-  using Linkage = OdDgLineStyleModificationLinkage;
-  uint32_t options = 0;
-  if (m.absoluteWidths) options |= Linkage::kAbsoluteWidths;
-  std::vector<double> values;
-  const auto store = [&](uint32_t option, double value) {
-    options |= option;
-    values.push_back(value);
-  };
-  const double widthScale = m.absoluteWidths ? 1 : scale;
-  if (std::fabs(scale - 1) > kGeTol) store(Linkage::kScale, scale);
-  if (m.dashScale) store(Linkage::kDashScale, *m.dashScale);
-  if (m.gapScale) store(Linkage::kGapScale, *m.gapScale);
-  if (m.startWidth) store(Linkage::kStartWidth, *m.startWidth * widthScale);
-  if (m.startWidth && m.endWidth) store(Linkage::kEndWidth, *m.endWidth * widthScale);
-  if (m.shiftMode == m.kDistance) store(Linkage::kShift, m.shift);
-  if (m.shiftMode == m.kFraction) store(Linkage::kFraction, m.shift);
-  if (m.shiftMode == m.kCentered) options |= Linkage::kCentered;
-  if (m.cornerMode) options |= m.cornerMode == 1 ? Linkage::kCorner1 : Linkage::kCorner2;
-
-  constexpr const char* kApplication = "ACAD_DGNLS";
-  entity.database()->getRegisteredApp(kApplication);
-  const OdResBufPtr chain = OdResBuf::make(1001, kApplication);
-  OdResBufPtr last = chain->setNext(OdResBuf::make(1071, int(options)));
-  for (double value : values) last = last->setNext(OdResBuf::make(1040, value));
-  entity.setXData(chain);
-}
-
 namespace {
 
 // What a layer and an element leave through together; by layer for an opaque element.
@@ -118,7 +89,7 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
     if (const OdDgModelPtr model = odDgModelOf(element);
         model && modifiers->shiftMode == modifiers->kDistance)
       modifiers->shift = model->convertUORsToWorkingUnits(modifiers->shift);
-    setEntityLineStyleModifiers(entity, *modifiers, ownScale);
+    OdDbDgnLSXData::setModifiers(entity, *modifiers, ownScale);
   }
   if (isScaled) entity.setLinetypeScale(ownScale);
   entity.setLinetypeScale(entity.linetypeScale() * getElementLineStyleScale(element));

@@ -23,10 +23,6 @@ void applyLevelOverrideSymbology(OdDgElementId level, uint32_t& color, uint32_t&
 // The factor of the line styles of an element's model; never 0.
 double getElementLineStyleScale(const OdDgGraphicsElement& element);
 
-// What the entity changes about the DGN line style that its line type has.
-void setEntityLineStyleModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifiers& modifiers,
-                                 double scale);
-
 // Gives an entity that is in a drawing the layer, symbology, material and visibility of an element.
 void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity);
 

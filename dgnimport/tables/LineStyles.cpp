@@ -1,15 +1,11 @@
 // Line styles become line types.
-#include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgnimport/LineStyleDefinitions.h"
 #include "dgnimport/OdDgnImportLineStyle.h"
 #include "dgnimport/Tables.h"
 #include "kit/database/OdDbRecords.h"
 
 namespace TD_DGN_IMPORT {
-
-// The seven that every design has, in pixels of the screen: lines, and gaps below 0.
-static const std::vector<double> kBuiltIn[] = {
-    {0, -6}, {4, -4}, {8, -4}, {8, -4, 0, -4}, {2, -4}, {0, -3, 6, -3, 0, -3}, {8, -3, 2, -3}};
 
 // Drawing units in a pixel of the first view, as the design was last seen.
 static double pixelSize(OdDgDatabase& design) {
@@ -27,7 +23,6 @@ static double pixelSize(OdDgDatabase& design) {
   return size.value_or(1);
 }
 
-// One of the seven, by its number.
 static void setDashes(const std::vector<double>& lengths, double unit,
                       OdDbLinetypeTableRecord& linetype) {
   std::vector<OdDbLinetypeTableRecord::Dash> dashes;
@@ -40,20 +35,23 @@ static void setDashes(const std::vector<double>& lengths, double unit,
   linetype.setPatternLength(whole);
 }
 
-static OdDbObjectId builtInLinetype(OdDgDatabase& design, OdDbDatabase& drawing, size_t code) {
-  const OdString name = odFormat("DGN%zu", code);
+// One of those that every design has.
+static OdDbObjectId builtInLinetype(OdDgDatabase& design, OdDbDatabase& drawing,
+                                    OdDgnLineStyleConverter& converter, int code) {
+  const OdString name = odFormat("DGN%d", code);
   if (const OdDbObjectId present = drawing.table(OdDbFields::kLinetypes)->getAt(name))
     return present;
   const OdDbObjectId id = drawing.recordNamed(OdDbFields::kLinetypes, name);
   auto& linetype = *id.get<OdDbLinetypeTableRecord>();
   linetype.setComments("internal stroke component");
-  setDashes(kBuiltIn[code - 1], pixelSize(design), linetype);
+  setDashes(converter.internalDashes(code), pixelSize(design), linetype);
+  converter.attachInternal(code, linetype);
   return id;
 }
 
-// One of the design or of a resource file. The line type shows its dashes; widths and symbols have
-// no place in it. Null for a style that nobody has defined.
-static OdDbObjectId importStyle(const OdDgLineStyleTableRecord& style, OdDbDatabase& drawing) {
+// One of the design or of a resource file. Null for a style that nobody has defined.
+static OdDbObjectId importStyle(const OdDgLineStyleTableRecord& style, OdDbDatabase& drawing,
+                                OdDgnLineStyleConverter& converter) {
   const OdString own = style.getName(), name = odDbValidName(own);
   if (name.isEmpty() || !style.findDefinition()) return {};
   const OdDbObjectId known = drawing.table(OdDbFields::kLinetypes)->getAt(name);
@@ -62,17 +60,18 @@ static OdDbObjectId importStyle(const OdDgLineStyleTableRecord& style, OdDbDatab
   auto& linetype = *id.get<OdDbLinetypeTableRecord>();
   linetype.setComments(own);
   setDashes(style.getPlainDashes(), 1, linetype);
+  converter.attachDefinition(style, linetype);
   return id;
 }
 
 void importDgnLineStyles(const DgnTables& t) {
-  for (size_t code = 1; code <= std::size(kBuiltIn); ++code)
-    builtInLinetype(t.design, t.drawing(), code);
+  OdDgnLineStyleConverter converter(t.drawing());
+  for (int code = 1; code <= 7; ++code) builtInLinetype(t.design, t.drawing(), converter, code);
   forEachDgnRecord<OdDgLineStyleTable>(
-      t, "Line style", [&t](const OdDgLineStyleTableRecord& style) {
+      t, "Line style", [&t, &converter](const OdDgLineStyleTableRecord& style) {
         const bool isNew =
             !t.drawing().table(OdDbFields::kLinetypes)->has(odDbValidName(style.getName()));
-        const OdDbObjectId id = importStyle(style, t.drawing());
+        const OdDbObjectId id = importStyle(style, t.drawing(), converter);
         if (!id.isNull()) registerDgnRecord(t, style, id, isNew);
       });
 }
@@ -83,9 +82,10 @@ OdDbObjectId OdDgnImportLineStyle::importLineStyle(OdDgDatabase& design, OdDbDat
                                                    const OdString& name) const {
   const int code = name.size() == 4 && name.startsWith("DGN") ? name[3].unicode() - '0' : -1;
   if (code == 0) return drawing.getLinetypeContinuousId();
-  if (code > 0 && code < 8) return builtInLinetype(design, drawing, size_t(code));
+  OdDgnLineStyleConverter converter(drawing);
+  if (code > 0 && code < 8) return builtInLinetype(design, drawing, converter, code);
   const auto style = design.getLineStyleId(name).open<OdDgLineStyleTableRecord>();
-  return style ? importStyle(*style, drawing) : OdDbObjectId();
+  return style ? importStyle(*style, drawing, converter) : OdDbObjectId();
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -13,6 +13,7 @@
 #include "kit/database/OdDbGroup.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbHyperlink.h"
+#include "kit/database/OdDbLSObject.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMLeader.h"
@@ -46,7 +47,8 @@ constexpr Row row(const char* name, const char* dxfName = nullptr, const char* a
                   int proxyFlags = 0) {
   return {&OdRxClass::add<T>, name, dxfName, appName, proxyFlags};
 }
-constexpr char kObjects[] = "ObjectDBX Classes", kImages[] = "ISM", kWipeouts[] = "WipeOut";
+constexpr char kObjects[] = "ObjectDBX Classes", kImages[] = "ISM", kWipeouts[] = "WipeOut",
+               kLineStyles[] = "AcDgnLS";
 
 const Row kRows[] = {
     row<OdResBuf>("OdResBuf"),
@@ -172,6 +174,16 @@ const Row kRows[] = {
     row<OdDbScale>("AcDbScale", "SCALE", kObjects, 1153),
     row<OdDbMaterial>("AcDbMaterial", "MATERIAL", kObjects, 1153),
     row<OdDbVisualStyle>("AcDbVisualStyle", "VISUALSTYLE", kObjects, 4095),
+
+    row<OdDbLSObject>("AcDbLSObject"),
+    row<OdDbLSDefinition>("AcDbLSDefinition", "LSDEFINITION", kLineStyles),
+    row<OdDbLSComponent>("AcDbLSComponent"),
+    row<OdDbLSCompoundComponent>("AcDbLSCompoundComponent", "LSCOMPOUNDCOMPONENT", kLineStyles),
+    row<OdDbLSStrokePatternComponent>("AcDbLSStrokePatternComponent", "LSSTROKEPATTERNCOMPONENT",
+                                      kLineStyles),
+    row<OdDbLSInternalComponent>("AcDbLSInternalComponent", "LSINTERNALCOMPONENT", kLineStyles),
+    row<OdDbLSSymbolComponent>("AcDbLSSymbolComponent", "LSSYMBOLCOMPONENT", kLineStyles),
+    row<OdDbLSPointComponent>("AcDbLSPointComponent", "LSPOINTCOMPONENT", kLineStyles),
 };
 
 QHash<OdString, OdRxClass*>& byDxfName() {

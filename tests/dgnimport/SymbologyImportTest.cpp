@@ -1,7 +1,12 @@
 // The look of elements in drawings.
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
 #include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbDgnLSDraw.h"
+#include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbLSObject.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/dwg/OdDwgFormat.h"
+#include "kit/dxf/DxfFile.h"
 #include "tests/dgn/symbology/LineStyles.h"
 #include "tests/dgnimport/DgnImported.h"
 
@@ -46,6 +51,90 @@ TEST_F(SymbologyImport, LineStylesArriveWithTheirDashes) {
   const auto& layer = *lines[1]->layerId().get<OdDbLayerTableRecord>();
   EXPECT_EQ(layer.linetypeObjectId(), lines[0]->linetypeId());
   EXPECT_EQ(lines[1]->transparency() & 255, 63u);
+}
+
+TEST_F(SymbologyImport, DrawingsKeepLineStylesWhole) {
+  odDwgInitialize();
+  dxfInitialize();
+  LineStyles own(*design);
+  addLine({0, 0, 0}, {1, 0, 0})
+      ->setLineStyleEntryId(own.addFence(model->convertWorkingUnitsToUORs(1)));
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto expectFence = [](const OdDbDatabase& d) {
+    const auto& linetypes = *d.table(OdDbFields::kLinetypes);
+    OdGiDgLinetypeTraits traits;
+    ASSERT_TRUE(OdDbDgnLSDraw::setAttributes(
+        *linetypes.getAt("Fence").get<OdDbLinetypeTableRecord>(), traits));
+    ASSERT_EQ(traits.components.size(), 2u);
+    EXPECT_NEAR(traits.components[0].strokes[1].length, 1, 1e-9);
+    ASSERT_EQ(traits.components[1].strokes.size(), 7u);
+    const OdGiDgLinetypeStroke& crossed = traits.components[1].strokes[2];
+    EXPECT_EQ(crossed.flags, uint32_t(crossed.kBaseDash));
+    EXPECT_EQ(crossed.symbol.strokeMode, 3);
+    // As large as a master unit, when the line type's scale is 1.
+    const OdDbObjectId block(static_cast<OdDbStub*>(const_cast<void*>(crossed.symbol.id)));
+    std::vector<const OdDbLine*> cross;
+    block.get<OdDbBlockTableRecord>()->forEachEntity(
+        [&cross](const OdDbEntity& e) { cross.push_back(static_cast<const OdDbLine*>(&e)); });
+    ASSERT_EQ(cross.size(), 2u);
+    EXPECT_TRUE(cross[0]->color().isByBlock());
+    EXPECT_NEAR((cross[0]->endPoint().x - cross[0]->startPoint().x) / crossed.symbol.scale, 1,
+                1e-9);
+
+    OdGiDgLinetypeTraits plain;
+    EXPECT_FALSE(OdDbDgnLSDraw::setAttributes(
+        *linetypes.getAt("Continuous").get<OdDbLinetypeTableRecord>(), plain));
+    ASSERT_TRUE(OdDbDgnLSDraw::setAttributes(
+        *linetypes.getAt("DGN4").get<OdDbLinetypeTableRecord>(), plain));
+    EXPECT_EQ(plain.components[0].strokes.size(), 4u);
+  };
+  expectFence(*drawing);
+  const auto saved = [this](OdDb::SaveType type) {
+    OdMemoryStream file;
+    drawing->writeFile(&file, type, OdDb::kR2013);
+    const OdDbDatabasePtr again = odNew<OdDbDatabase>();
+    again->readFile(&file);
+    return again;
+  };
+  expectFence(*saved(OdDb::kDwg));
+  const OdDbDatabasePtr dxf = saved(OdDb::kDxf);
+  const auto* fence =
+      dxf->table(OdDbFields::kLinetypes)->getAt("Fence").get<OdDbLinetypeTableRecord>();
+  EXPECT_EQ(fence->dashes().size(), 4u);
+  EXPECT_FALSE(OdDbDgnLSDraw::hasDgnLineStyle(*fence));
+  expectFence(*drawing);  // still there
+}
+
+TEST_F(SymbologyImport, EntitiesKeepTheirChangesToLineStyles) {
+  const auto line = odNew<OdDbLine>();
+  const auto changes = odNew<OdGiDgLineStyleModifiers>();
+  EXPECT_FALSE(OdDbDgnLSXData::setModifiers(*line, *changes));
+  changes->endWidth = 3;
+  EXPECT_FALSE(OdDbDgnLSXData::setModifiers(*line, *changes));  // a start is missing
+  EXPECT_FALSE(OdDbDgnLSXData::hasModifiers(*line));
+  changes->startWidth = 1;
+  changes->gapScale = 4;
+  changes->shiftMode = changes->kFraction;
+  changes->shift = 0.25;
+  changes->cornerMode = 2;
+  ASSERT_TRUE(OdDbDgnLSXData::setModifiers(*line, *changes, 2));
+  EXPECT_EQ(line->xData("ACAD_DGNLS")->last()->getDouble(), 0.25);
+  double scale = 0;
+  const auto read = OdDbDgnLSXData::getModifiers(*line, &scale);
+  ASSERT_TRUE(read);
+  EXPECT_EQ(scale, 2);
+  EXPECT_EQ(read->startWidth, 1);
+  EXPECT_EQ(read->endWidth, 3);
+  EXPECT_EQ(read->gapScale, 4);
+  EXPECT_FALSE(read->dashScale);
+  EXPECT_EQ(read->shift, 0.25);
+  EXPECT_EQ(read->cornerMode, 2);
+  const OdResBufPtr damaged = line->xData("ACAD_DGNLS");
+  damaged->next()->set(0x60);  // two kinds of shift
+  line->setXData(damaged);
+  EXPECT_FALSE(OdDbDgnLSXData::getModifiers(*line));
+  EXPECT_TRUE(OdDbDgnLSXData::removeModifiers(*line));
+  EXPECT_FALSE(OdDbDgnLSXData::hasModifiers(*line));
 }
 
 }  // namespace

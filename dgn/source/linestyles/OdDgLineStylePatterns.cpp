@@ -100,7 +100,8 @@ class PatternBuilder {
       else if (!info.strokeMode())
         continue;
       const auto symbol = resourceOf<OdDgPointSymbolResource>(style_.findDefinition(info.symbol));
-      const OdDgElementId cell = symbol ? cellOf(*symbol, info.symbol) : OdDgElementId();
+      const OdDgElementId cell =
+          symbol ? style_.findSymbolCell(*symbol, info.symbol) : OdDgElementId();
       if (at >= c.strokes.size() || cell.isNull()) continue;
       Stroke::Symbol& s = c.strokes[at].symbol;
       static constexpr int kPlacementBits[] = {2, 3, 4, 5, 6, 8, 9, 10, 11, 14, 15};
@@ -115,15 +116,6 @@ class PatternBuilder {
       isPlaced = true;
     }
     if (isPlaced) components_.push_back(c);
-  }
-
-  OdDgElementId cellOf(const OdDgPointSymbolResource& symbol, const OdDgResourceLink& link) const {
-    OdDgDatabase& design = *style_.database();
-    const OdDgElementId own = design.getElementId(symbol.cell.handle);
-    return own.isNull()
-               ? design.getLineStyleSymbolId(
-                     link.id, link.kind() == OdDgResourceLink::kPointSymbolV7, symbol.symbolData)
-               : own;
   }
 
   void addCompound(const OdDgCompoundLineStyleResource& compound, double offset) {
@@ -176,6 +168,14 @@ const std::vector<Component>& OdDgLineStyleTableRecord::getComponents() const {
       components.push_back(fromDashes(odDgBuiltInDashes(builtIn), 0));
   }
   return components;
+}
+
+OdDgElementId OdDgLineStyleTableRecord::findSymbolCell(const OdDgPointSymbolResource& symbol,
+                                                       const OdDgResourceLink& link) const {
+  const OdDgElementId own = database()->getElementId(symbol.cell.handle);
+  return own.isNull() ? database()->getLineStyleSymbolId(
+                            link.id, link.kind() == link.kPointSymbolV7, symbol.symbolData)
+                      : own;
 }
 
 std::vector<double> OdDgLineStyleTableRecord::getPlainDashes() const {

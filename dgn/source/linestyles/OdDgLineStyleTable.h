@@ -30,6 +30,9 @@ class OdDgLineStyleTableRecord : public OdDgTableRecord {
   OdDgLineStyleDefTableRecordPtr findDefinition() const;  // null for a style that has none
   // What a resource of the definition names.
   OdDgLineStyleDefTableRecordPtr findDefinition(const OdDgResourceLink& link) const;
+  // The cell with the elements of a symbol; the link is the one that led to the symbol.
+  OdDgElementId findSymbolCell(const OdDgPointSymbolResource& symbol,
+                               const OdDgResourceLink& link) const;
 
   // --- the pattern, in master units; found once. None for a continuous line.
   const std::vector<OdGiDgLinetypeComponent>& getComponents() const;
