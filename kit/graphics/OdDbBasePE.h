@@ -27,6 +27,8 @@ class OdDbBaseDatabasePE : public OdRxObject {
   virtual OdGiDrawablePtr openObject(OdGiId id) const = 0;
   virtual std::vector<OdGiId> getLayers(OdRxObject& database) const = 0;
   virtual bool getTextStyle(OdGiId id, OdGiTextStyle& style) const = 0;
+  // Lines, and gaps below 0; none for a line style that is more than that, or continuous.
+  virtual std::vector<double> getLinetypeFromLineStyle(OdGiId lineStyle) const = 0;
 
   virtual std::vector<OdGiId> getLayouts(OdRxObject& database) const = 0;
   virtual OdGiId findLayoutNamed(OdRxObject& database, const OdString& name) const = 0;

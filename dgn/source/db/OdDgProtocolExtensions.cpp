@@ -2,6 +2,7 @@
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
+#include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/materials/OdDgImageBackground.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/materials/OdDgPsPlotStyle.h"
@@ -55,6 +56,16 @@ struct DatabasePE : OdDbBaseDatabasePE {
     const auto record = OdDgElementId::from(id).open<OdDgTextStyleTableRecord>();
     if (record) style = record->getGiTextStyle();
     return record;
+  }
+  std::vector<double> getLinetypeFromLineStyle(OdGiId id) const override {
+    const auto style = OdDgElementId::from(id).open<OdDgLineStyleTableRecord>();
+    const auto definition = style ? style->findDefinition() : nullptr;
+    if (!style || (definition && !definition->resourceAs<OdDgLineCodeResource>())) return {};
+    for (const OdGiDgLinetypeComponent& c : style->getComponents())
+      for (const OdGiDgLinetypeStroke& s : c.strokes)
+        if (s.widthMode && std::max(std::fabs(s.startWidth), std::fabs(s.endWidth)) > kGeTol)
+          return {};
+    return style->getPlainDashes();
   }
 
   std::vector<OdGiId> getLayouts(OdRxObject& database) const override {

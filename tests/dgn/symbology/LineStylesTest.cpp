@@ -6,6 +6,7 @@
 
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
+#include "kit/graphics/OdDbBasePE.h"
 #include "tests/dgn/symbology/Symbology.h"
 
 namespace {
@@ -86,6 +87,26 @@ TEST_F(LineStylesTest, DashesAndSymbolsAreDrawn) {
   const std::vector<Drawn> dots = strokes(*line);
   ASSERT_GT(dots.size(), 100u);
   EXPECT_NEAR(dots[0].points[0].distanceTo(dots[0].points[1]), 0.01, 1e-9);
+}
+
+TEST_F(LineStylesTest, SimpleOnesAreLinetypesForOthers) {
+  LineStyles own(*database);
+  const auto dashesOf = [this](uint32_t entryId) {
+    const auto answers = OdDbBaseDatabasePE::cast(database);
+    return answers->getLinetypeFromLineStyle(database->getLineStyleId(entryId));
+  };
+  const auto add = [&](const char* name, OdDgLineStyleResource* resource) {
+    return dashesOf(own.addStyle(name, own.define("", resource, OdDgResourceLink::kLineCode)));
+  };
+  EXPECT_TRUE(dashesOf(0).empty());
+  EXPECT_EQ(dashesOf(3), odDgBuiltInDashes(3));
+  EXPECT_TRUE(dashesOf(own.addFence(uors)).empty());
+  EXPECT_TRUE(add("one", lineCode({uors})).empty());
+  EXPECT_EQ(add("dashes", lineCode({3 * uors, -uors})), (std::vector<double>{3, -1}));
+  const auto wide = lineCode({3 * uors, -uors});
+  wide->strokes[0].widthMode = 3;
+  wide->strokes[0].startWidth = uors;
+  EXPECT_TRUE(add("wide", wide).empty());
 }
 
 TEST_F(LineStylesTest, DefinitionsAreFoundByTheirNumber) {
