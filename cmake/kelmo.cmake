@@ -33,5 +33,6 @@ function(kelmo_test folder)
   add_executable(${name} ${sources})
   target_compile_options(${name} PRIVATE -O0)  # half the time to build, and the libraries stay fast
   target_link_libraries(${name} PRIVATE ${ARG_LINKS} test_support GTest::gmock GTest::gtest)
-  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+                       PROPERTIES TIMEOUT 300)
 endfunction()

@@ -3,7 +3,7 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 
 OdString RasterImageHolder::plainName(const OdString& stored) {
-  constexpr QLatin1String kScheme("file://");
+  const QLatin1String kScheme("file://");
   const bool isUrl =
       stored.size() > kScheme.size() && stored.startsWith(kScheme, Qt::CaseInsensitive);
   return isUrl ? stored.mid(kScheme.size()) : stored;
