@@ -72,14 +72,18 @@ class LineReader {
   bool known_ = false;
 };
 
+OdString withoutControls(OdString text) {
+  static const QRegularExpression control("[\\x00-\\x1F]");
+  return text.replace(control, " ");
+}
+
 class LineWriter {
  public:
   LineWriter(QByteArray& out, int indent) : out_(out), indent_(indent, ' ') {}
   static constexpr bool kReading = false;
 
-  void line(OdString text) {
-    static const QRegularExpression control("[\\x00-\\x1F]");
-    out_ += odEncode(indent_ + text.replace(control, " "), kCodePageDefault) + "\r\n";
+  void line(const OdString& text) {
+    out_ += odEncode(indent_ + withoutControls(text), kCodePageDefault) + "\r\n";
   }
   void text(const char* keyword, const OdString& v) { line(keyword + (' ' + v)); }
   bool numbers(const char* keyword, int places, Values values) {
@@ -168,6 +172,14 @@ void fields(F& f, Map& m) {
   f.numbers("pattern_proj_angles", 6, {&angles.x, &angles.y, &angles.z});
   f.numbers("pattern_proj_scale", 6, {&scale.x, &scale.y, &scale.z});
   placement(f, m);
+}
+
+// Such a line ends the section of a map.
+bool isOfMaterial(LineReader f) {
+  for (const char* keyword : {"material", "pattern", "bump_map", "end"}) f.is(keyword);
+  Parameters none;
+  fields(f, none);
+  return f.wasKnown();
 }
 
 // --- reading
@@ -262,13 +274,6 @@ class PaletteReader {
   }
   LineReader current() const { return LineReader(stripped()); }
 
-  static bool isOfMaterial(LineReader f) {
-    for (const char* keyword : {"material", "pattern", "bump_map", "end"}) f.is(keyword);
-    Parameters none;
-    fields(f, none);
-    return f.wasKnown();
-  }
-
   void readMap(Parameters& p, int type) {
     Map map;
     map.mapType = type;
@@ -355,6 +360,12 @@ class PaletteReader {
 
 // --- writing
 
+// What is carried for a procedure must not end its map, or the material.
+void writeCarried(LineWriter& f, const std::vector<OdString>& lines) {
+  for (const OdString& line : lines)
+    if (!isOfMaterial(LineReader(withoutControls(line).trimmed()))) f.line(line);
+}
+
 void write(QByteArray& out, Layer layer, const Map& map) {
   const auto type = layer.getLayerType();
   if (type == layer.kNone) return;
@@ -372,7 +383,7 @@ void write(QByteArray& out, Layer layer, const Map& map) {
       f.flag("bgtrans", layer.flags, layer.kBackgroundTransparent);
     else
       f.flag("bump_map_invert", map.bumpFlags, map.kInverted);
-    for (const OdString& line : layer.paletteLines) f.line(line);
+    writeCarried(f, layer.paletteLines);
   }
   if (type == layer.kGamma) f.numbers("layer_gamma", 4, {&layer.gamma});
   if (type == layer.kTint)
@@ -397,7 +408,7 @@ void write(QByteArray& out, Map map) {
   LineWriter f(out, 2);
   if (map.isLinked && map.mapType != map.kPatternMap) f.text("map_link", "pattern");
   fields(f, map);
-  for (const OdString& line : map.paletteLines) f.line(line);
+  writeCarried(f, map.paletteLines);
   for (const Layer& layer : map.layers) write(out, layer, map);
 }
 
