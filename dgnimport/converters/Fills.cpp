@@ -54,12 +54,7 @@ std::vector<OdHatchPatternLine> linesOf(const OdDgPatternLinkage& pattern, doubl
       }
       break;
     case OdDgPatternLinkage::kDWGPattern:
-      if (pattern.hatchLines) lines = *pattern.hatchLines;
-      for (OdHatchPatternLine& l : lines) {
-        l.basePoint = OdGePoint2d() + l.basePoint.asVector() * unit;
-        l.offset = l.offset * unit;
-        for (double& dash : l.dashes) dash *= unit;
-      }
+      lines = pattern.scaledHatchLines(unit);
       break;
     default:
       break;

@@ -310,9 +310,13 @@ void OdDgCloning::finish() {
   const std::vector<Copy> copies = std::move(m_.unfinished_);
   m_.unfinished_.clear();
   // Models come last: in the table they take the database's units, with all that is in them.
-  for (bool models : {false, true})
-    for (const Copy& c : copies)
-      if (c.copy->isKindOf(OdDgModel::desc()) == models) place(c);
+  for (const Copy& c : copies)
+    if (!c.copy->isKindOf(OdDgModel::desc())) place(c);
+  for (const Copy& c : copies)
+    if (const auto model = OdDgModel::cast(c.copy)) {
+      place(c);
+      model->setWorkingUnit(to_.getWorkingUnit());  // also one that replaces another
+    }
   using Step = void (OdDgElement::*)(OdDgIdMapping&);
   for (Step step : {&OdDgElement::remapSymbologyIds, &OdDgElement::remapLinkageIds,
                     &OdDgElement::remapXAttributeIds})

@@ -557,8 +557,11 @@ void OdDgElement::copyFrom(const OdRxObject* source) {
     if (database() != from.database()) throw OdError(eWrongDatabase);
   }
   prepareWrite();
+  if (&from == this) return;
   copyRecord(from, *this, OdDgFiler::kCopy);
-  loadXAttributes(from.xAttributes_ ? *from.xAttributes_ : OdDgXAttributeSet());
+  OdDgXAttributeSet set = from.xAttributes_ ? *from.xAttributes_ : OdDgXAttributeSet();
+  if (xAttributes_) set.merge(*xAttributes_);
+  loadXAttributes(std::move(set));
   if (from.components_) from.components_->copyTo(*components_);
 }
 

@@ -195,8 +195,8 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   void loadXAttributes(OdDgXAttributeSet set);
 
   // --- copies
-  OdRxObjectPtr clone() const override;  // with its components
-  void copyFrom(const OdRxObject* source) override;
+  OdRxObjectPtr clone() const override;              // with its components
+  void copyFrom(const OdRxObject* source) override;  // its own XAttributes stay, behind the new
   // The element itself, or a new one of the other form, where its type has both.
   virtual OdDgElementPtr convertTo(bool is3d) const;
   // With the components, into the mapping's destination, where the copy is nobody's yet. The second

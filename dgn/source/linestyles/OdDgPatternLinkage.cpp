@@ -65,6 +65,17 @@ void OdDgPatternLinkage::fields(OdDgFiler& f) {
   value(18, auxWord2, word);
 }
 
+std::vector<OdHatchPatternLine> OdDgPatternLinkage::scaledHatchLines(double factor) const {
+  if (!hatchLines) return {};
+  std::vector<OdHatchPatternLine> lines = *hatchLines;
+  for (OdHatchPatternLine& l : lines) {
+    l.basePoint = OdGePoint2d() + l.basePoint.asVector() * factor;
+    l.offset = l.offset * factor;
+    for (double& dash : l.dashes) dash *= factor;
+  }
+  return lines;
+}
+
 OdGeMatrix3d OdDgPatternLinkage::getRotation2d() const {
   OdGeMatrix3d m;
   if (rotation)
@@ -83,6 +94,7 @@ bool OdDgPatternLinkage::transformBy(const OdGeMatrix3d& m, const OdGeVector3d* 
   for (std::optional<double>* v : {&space1, &space2, &scale})
     if (*v) **v *= s;
   if (offset) offset = OdGePoint3d{offset->x * s, offset->y * s, offset->z * s};
+  if (hatchLines) hatchLines = scaledHatchLines(s);
   return true;
 }
 

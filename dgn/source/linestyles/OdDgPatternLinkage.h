@@ -27,6 +27,7 @@ class OdDgPatternLinkage : public OdDgAttributeLinkage {
   std::optional<std::vector<OdHatchPatternLine>> hatchLines;
   bool symbols = false, auxFlag1 = false, auxFlag2 = false;
 
+  std::vector<OdHatchPatternLine> scaledHatchLines(double factor) const;
   OdGeMatrix3d getRotation2d() const;  // identity without one
   void setRotation2d(const OdGeMatrix3d& m);
 

@@ -39,13 +39,7 @@ Lines linesOf(const OdDgPatternLinkage& pattern, double unit) {
         if (l.offset.isZeroLength(0)) return {};
       return lines;
     case OdDgPatternLinkage::kDWGPattern:
-      if (pattern.hatchLines) lines = *pattern.hatchLines;
-      for (OdHatchPatternLine& l : lines) {
-        l.basePoint = OdGePoint2d() + l.basePoint.asVector() * unit;
-        l.offset = l.offset * unit;
-        for (double& dash : l.dashes) dash *= unit;
-      }
-      return lines;
+      return pattern.scaledHatchLines(unit);
     default:
       return {};
   }

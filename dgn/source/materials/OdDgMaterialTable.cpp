@@ -104,6 +104,13 @@ void OdDgMaterialTableRecord::prepareAttachedData() {
   stored_ = xml;
 }
 
+void OdDgMaterialTableRecord::copyFrom(const OdRxObject* source) {
+  const bool hadParameters = !getXAttributes(OdDgMaterialXAttribute::kHandlerId).empty();
+  OdDgTableRecord::copyFrom(source);
+  parameters_ = static_cast<const OdDgMaterialTableRecord*>(source)->parameters_;
+  if (hadParameters) stored_.clear();  // so that the former ones are written over
+}
+
 static OdCmColor toColor(const OdGePoint3d& rgb) {
   auto byte = [](double v) { return int(std::clamp(v, 0.0, 1.0) * 255); };
   return OdCmColor::rgb(byte(rgb.x), byte(rgb.y), byte(rgb.z));

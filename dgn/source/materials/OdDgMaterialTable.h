@@ -73,6 +73,8 @@ class OdDgMaterialTableRecord : public OdDgTableRecord {
   double getOpacity() const { return 1 - parameters_.transmit; }
   bool isMapOn() const;  // the pattern map or the bump map
 
+  void copyFrom(const OdRxObject* source) override;
+
  protected:
   void fields(OdDgFiler& f) override;
   void attachedDataLoaded() override;

@@ -50,6 +50,23 @@ void OdDgXAttributeSet::addEntry(XAttributeSetEntry entry) {
   entries_.push_back(std::move(entry));
 }
 
+void OdDgXAttributeSet::merge(const OdDgXAttributeSet& other) {
+  std::vector<XAttributeSetEntry> displaced;
+  for (const XAttributeSetEntry& e : other.entries_) {
+    const auto there = std::find_if(entries_.begin(), entries_.end(), [&e](const auto& own) {
+      return own.handlerId == e.handlerId && own.xAttributeId == e.xAttributeId;
+    });
+    if (there == entries_.end())
+      entries_.push_back(e);
+    else if (there->payload != e.payload)
+      displaced.push_back(e);
+  }
+  for (XAttributeSetEntry& e : displaced) {
+    e.xAttributeId = 0;
+    addEntry(std::move(e));
+  }
+}
+
 void OdDgXAttributeSet::removeEntries(uint32_t handlerId) {
   entries_.erase(
       std::remove_if(entries_.begin(), entries_.end(),

@@ -64,6 +64,8 @@ class OdDgXAttributeSet {
   void fields(OdDgFiler& f);  // as a stored record
   const std::vector<XAttributeSetEntry>& entries() const { return entries_; }
   void addEntry(XAttributeSetEntry entry);  // numbers it when it has none
+  // Appends what this set doesn't hold already; under a new number where its own is taken.
+  void merge(const OdDgXAttributeSet& other);
   void removeEntries(uint32_t handlerId);
   void replaceData(size_t index, OdBinaryData data) { entries_[index].payload = std::move(data); }
 

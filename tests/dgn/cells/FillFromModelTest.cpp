@@ -6,6 +6,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -144,6 +145,72 @@ TEST_P(FillFromModel, ACellPutsItWhereItLies) {
   for (Drawn& d : expected)
     for (OdGePoint3d& p : d.points) p = placement * p;
   EXPECT_TRUE(isNear(got, expected, 1e-9));
+}
+
+// Lying in the model itself, in a cell, in a shared cell and in an attached model.
+TEST_P(FillFromModel, HatchesKeepTheirSpacing) {
+  const double uors = shown->convertWorkingUnitsToUORs(1);
+  const auto hatched = [](double unit, double spacing) {
+    const auto shape = odNew<OdDgShape3d>();
+    shape->setVertices({{0, 0, 0}, {10 * unit, 0, 0}, {0, 10 * unit, 0}, {0, 0, 0}});
+    OdDgLinearPatternLinkage hatch;
+    hatch.space1 = spacing;
+    hatch.offset = OdGePoint3d(0, spacing / 2, 0);
+    shape->addLinkage(&hatch);
+    return shape;
+  };
+  attachSite();
+  const auto site = source->models().getAt(OdString("Site")).open<OdDgModel>(kOdDgForWrite);
+  site->addElement(hatched(1, site->convertWorkingUnitsToUORs(1.3)));
+  shown->addElement(hatched(1, 1.7 * uors));
+  const auto group = odNew<OdDgCellHeader3d>();
+  group->add(hatched(1, 2.3 * uors));
+  shown->addElement(group);
+  const auto door = shown->graphicElements()[1].open<OdDgSharedCellReference>(kOdDgForWrite);
+  door->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(2 / uors)));
+  const OdDgSharedCellDefinitionPtr parts = door->findDefinition();
+  parts->reopenForWrite();
+  parts->add(hatched(uors, 3.1 * uors));
+  const auto ruled = hatched(uors, 1);
+  OdDgDWGPatternLinkage lines;
+  lines.hatchLines = {{0, {0, uors / 2}, {0, 2 * uors}, {}}};
+  ruled->setLinkages(lines.kPrimaryId, {});
+  ruled->addLinkage(&lines);
+  parts->add(ruled);
+  const auto region = odNew<OdDgCellHeader2d>();  // that has the hatch for its outline
+  const auto outline = hatched(1, 2.9 * uors)->convertTo(false);
+  region->addLinkage(outline->findLinkage<OdDgPatternLinkage>());
+  outline->removeLinkages(OdDgPatternLinkage::kPrimaryId);
+  region->add(outline);
+  shown->addElement(region);
+  const auto segments = [](std::vector<Drawn> all) {
+    const auto isOther = [](const Drawn& d) { return d.points.size() != 2; };
+    all.erase(std::remove_if(all.begin(), all.end(), isOther), all.end());
+    return all;
+  };
+  const std::vector<Drawn> expected = segments(drawn(*shown, source));
+  ASSERT_EQ(expected.size(), 5u + 8 + 6 + 4 + 3 + 5 + 3);
+
+  const auto town = odNew<OdDgModel>();
+  town->setName("Town");
+  target->models().add(town);
+  const auto definition = odNew<OdDgSharedCellDefinition>();
+  target->addNonModelElement(definition);
+  definition->setName("House");
+  ASSERT_TRUE(definition->fillFromModel(*shown));
+  const auto house = odNew<OdDgSharedCellReference>();
+  house->setDatabase(target);
+  house->setDefinitionName("House");
+  house->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(1 / uors)));
+  town->addElement(house);
+  EXPECT_TRUE(isNear(segments(drawn(*house, target)), expected, 1e-6));
+
+  const auto cell = odNew<OdDgCellHeader3d>();
+  town->addElement(cell);
+  cell->setTransformation(
+      OdGeMatrix3d::scaling(OdGeScale3d(town->convertWorkingUnitsToUORs(1) / uors)), false);
+  ASSERT_TRUE(cell->fillFromModel(*shown));
+  EXPECT_TRUE(isNear(segments(drawn(*cell, target)), expected, 1e-6));
 }
 
 }  // namespace

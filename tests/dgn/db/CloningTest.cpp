@@ -297,6 +297,18 @@ TEST_F(Cloning, AModelBringsItsElementsAndViews) {
   });
 }
 
+TEST_F(Cloning, AModelThatReplacesAnotherTakesTheUnitOfItsNewDesign) {
+  const auto line = odNew<OdDgLine3d>();
+  line->setEndPoint({2, 0, 0});
+  model(*source)->addElement(line);
+  target->setWorkingUnit(kUors);
+  source->cloneElementsToOwnerId({source->getActiveModelId()}, target->getActiveModelId(), *mapping,
+                                 kOdDgReplaceExisting);
+  ASSERT_EQ(copyOf(line)->ownerId(), target->getActiveModelId());
+  EXPECT_EQ(model(*target)->getWorkingUnit(), kUors);
+  EXPECT_EQ(copyOf(line)->getEndPoint().x, model(*source)->convertWorkingUnitsToUORs(2));
+}
+
 // As long for each element of a large design as for those of a small one.
 TEST_F(Cloning, LargeDesignsAreCopiedInLinearTime) {
   const auto secondsFor = [&](int count) {

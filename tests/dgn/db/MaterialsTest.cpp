@@ -205,8 +205,7 @@ TEST_F(Materials, MirroredTilesBecomeLayersAndComeBack) {
   const QByteArray written = writeMaterialPalette({tiled});
   EXPECT_TRUE(written.contains(" pattern oak.jpg\r\n"));
   EXPECT_TRUE(written.contains("  pattern_tile_mirror_u on\r\n"));
-  EXPECT_FALSE(
-      written.contains("layer "));
+  EXPECT_FALSE(written.contains("layer "));
 
   const auto layered =
       one("pattern a.pma\nlayer IMAGE a.jpg\nlayer_state on\npattern_weight 1\nlayer_blend ADD\n"
@@ -220,6 +219,28 @@ TEST_F(Materials, MirroredTilesBecomeLayersAndComeBack) {
   EXPECT_EQ(layered->getDiffuse().factor, 0.25);
   const QByteArray text = writeMaterialPalette({layered});
   EXPECT_EQ(writeMaterialPalette(readMaterialPalette(text)), text);
+}
+
+TEST_F(Materials, CarriedLinesDontEndTheirMaterial) {
+  const auto read = readMaterialPalette(
+      "MS_PL--1\nmaterial A\npattern a.pma\nend\tof it\n\tdiffuse 0.9\ngrain 1\n"
+      "layer IMAGE a.jpg\nEND\x01 2\nknots 3\nend\n");
+  const auto again = readMaterialPalette(writeMaterialPalette(read));
+  ASSERT_EQ(again.size(), 1u);
+  EXPECT_EQ(again[0]->parameters().diffuse, read[0]->parameters().diffuse);
+  const Map* map = again[0]->parameters().findMap(Map::kPatternMap);
+  EXPECT_EQ(map->paletteLines, std::vector<OdString>{"grain 1"});
+  EXPECT_EQ(map->layers.at(0).paletteLines, std::vector<OdString>{"knots 3"});
+}
+
+TEST_F(Materials, ACopyOverAnotherMaterialLeavesNothingOfThat) {
+  const auto read = readMaterialPalette(kPalette);
+  const OdDgMaterialTableRecordPtr target = read[0]->clone();
+  target->copyFrom(read[1]);
+  const OdDgMaterialTableRecordPtr stored = target->clone();
+  EXPECT_EQ(stored->getAllXAttributes().size(), 1u);
+  EXPECT_EQ(writeMaterialPalette({stored}),
+            writeMaterialPalette({OdDgMaterialTableRecordPtr(read[1]->clone())}));
 }
 
 TEST_F(Materials, OldPalettesTellMapsAmongTheRest) {

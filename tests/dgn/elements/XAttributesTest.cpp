@@ -1,6 +1,7 @@
 // XAttributes as files hold them, and the XML that many are made of.
 #include <gtest/gtest.h>
 
+#include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/detailing/OdDgDetailingSymbol.h"
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 #include "dgn/source/xattributes/OdDgSectionClipXAttribute.h"
@@ -71,6 +72,29 @@ TEST_F(XAttributes, HaveTheirBytesAndComeBack) {
       EXPECT_EQ(written(*read(c.object->getHandlerId(), cut)), cut) << size;
     }
   }
+}
+
+TEST_F(XAttributes, AnElementKeepsItsOwnBesideThoseItCopies) {
+  const auto lineWith = [](std::initializer_list<std::array<uint8_t, 3>> kindNumberAndContent) {
+    const auto line = odNew<OdDgLine3d>();
+    for (const auto& [kind, number, content] : kindNumberAndContent) {
+      OdDgProxyXAttribute x(kind);
+      x.setXAttributeId(number);
+      x.data = {content};
+      line->addXAttribute(&x);
+    }
+    return line;
+  };
+  const auto source = lineWith({{1, 1, 'a'}, {2, 1, 'b'}}),
+             target = lineWith({{1, 1, 'c'}, {1, 2, 'd'}, {2, 1, 'b'}, {3, 1, 'e'}});
+  for (int again = 0; again < 2; ++again) {
+    target->copyFrom(source);
+    QStringList held;
+    for (const XAttributeSetEntry& e : target->xAttributes()->entries())
+      held << odFormat("%u.%u=%c", e.handlerId, e.xAttributeId, e.payload[0]);
+    EXPECT_EQ(held.join(' '), "1.1=a 2.1=b 1.2=d 3.1=e 1.3=c");
+  }
+  EXPECT_EQ(source->getAllXAttributes().size(), 2u);
 }
 
 TEST_F(XAttributes, SectionClipsAreStoredTurned) {
