@@ -71,6 +71,7 @@ int DgnImporter::import() {
       dgnServices->symbolResourceFiles.clear();
       for (const OdString& file : options().symbolResourceFiles)
         dgnServices->symbolResourceFiles.append(file);
+      dgnServices->releaseSymbolResources();
     }
 
     const OdDgDatabasePtr design = dgnServices->readFile(options().dgnPath);

@@ -4,6 +4,7 @@
 #include <cstdarg>
 
 #include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
+#include "dgn/source/linestyles/OdRscFont.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "kit/runtime/OdRxSystemServices.h"
 
@@ -67,4 +68,19 @@ const OdDgLineStyleDefRscMap& OdDgHostAppServices::lineStyleResources() {
     lineStyleResources_ = resources;
   }
   return *lineStyleResources_;
+}
+
+const OdDgRscFontMap& OdDgHostAppServices::fontResources() {
+  if (!fontResources_) {
+    QStringList paths;
+    for (const OdString& file : QStringList(defaultResourceFile) + symbolResourceFiles)
+      if (const OdString path = findFile(file, nullptr, kFontFile); !path.isEmpty()) paths += path;
+    fontResources_ = std::make_shared<OdDgRscFontMap>(paths, defaultFontName);
+  }
+  return *fontResources_;
+}
+
+void OdDgHostAppServices::releaseSymbolResources() {
+  lineStyleResources_ = nullptr;
+  fontResources_ = nullptr;
 }

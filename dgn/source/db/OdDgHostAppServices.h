@@ -5,6 +5,7 @@
 #include "kit/runtime/OdDbHostAppServices.h"
 
 class OdDgLineStyleDefRscMap;
+class OdDgRscFontMap;
 
 class OdDgHostAppServices : public OdDbBaseHostAppServices {
   ODRX_DECLARE(OdDgHostAppServices, OdDbBaseHostAppServices)
@@ -47,8 +48,11 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
 
   // The line styles of the symbol resource files, which are read when somebody asks.
   const OdDgLineStyleDefRscMap& lineStyleResources();
-  void releaseSymbolResources() { lineStyleResources_ = nullptr; }  // the files are others now
+  // Likewise their fonts, and those of the default resource file.
+  const OdDgRscFontMap& fontResources();
+  void releaseSymbolResources();  // the files are others now
 
  private:
   std::shared_ptr<const OdDgLineStyleDefRscMap> lineStyleResources_;
+  std::shared_ptr<const OdDgRscFontMap> fontResources_;
 };

@@ -7,6 +7,7 @@
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/materials/OdDgPsPlotStyle.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -199,6 +200,7 @@ void attach(std::initializer_list<OdRxClass*> classes) {
 void registerDgProtocolExtensions() {
   attach<DatabasePE, OdDbBaseDatabasePE>({OdDgDatabase::desc()});
   attach<LayerPE, OdDbBaseLayerPE>({OdDgLevelTableRecord::desc()});
+  attach<OdDgFontTablePE, OdDgFontTablePE>({OdDgFontTable::desc()});
   attach<LayoutPE, OdDbBaseLayoutPE>({OdDgModel::desc()});
   attach<MaterialPE, OdDbBaseMaterialPE>(
       {OdDgMaterialTableRecord::desc(), OdDgWhiteMaterial::desc()});

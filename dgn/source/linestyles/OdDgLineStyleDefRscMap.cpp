@@ -2,35 +2,11 @@
 
 #include <QFile>
 
+#include "dgn/source/linestyles/OdRscFile.h"
+
 namespace {
 
 constexpr uint32_t kNameList = 0x6C734E4D;  // "lsNM"
-
-// What a resource file holds of one type: for each id the resource's place.
-struct Directory {
-  std::vector<std::pair<uint32_t, OdByteReader>> resources;
-};
-
-std::map<uint32_t, Directory> readDirectories(const OdByteReader& file) {
-  OdByteReader head = file.slice(76, 12);
-  const uint32_t at = head.u32(), count = head.u32(), version = head.u32();
-  std::map<uint32_t, Directory> all;
-  if (version != 1 && version != 10) return all;
-  for (uint64_t i = 0; i < count; ++i) {
-    OdByteReader type = file.slice(at + i * 24, 24);
-    type.skip(4);
-    const uint32_t tag = type.u32(), resources = type.u32(), offset = type.u32();
-    Directory directory;
-    for (uint64_t r = 0; tag && r < resources; ++r) {
-      OdByteReader entry = file.slice(offset + r * 32, 32);
-      entry.skip(4);
-      const uint32_t id = entry.u32(), start = entry.u32(), size = entry.u32();
-      directory.resources.emplace_back(id, file.slice(start, size));
-    }
-    if (tag) all[tag] = directory;
-  }
-  return all;
-}
 
 struct Name {
   uint32_t tag = 0, id = 0;
@@ -70,25 +46,23 @@ void OdDgLineStyleDefRscMap::loadResourceFile(const OdString& path) {
   const size_t first = definitions_.size();
   std::map<std::pair<int, uint32_t>, uint32_t> places;  // by kind and id
   try {
-    const std::map<uint32_t, Directory> directories = readDirectories(OdByteReader(bytes));
+    const OdRscFile resources{OdByteReader(bytes)};
+    if (resources.version() != 1 && resources.version() != 10) return;
     for (int kind = 1; kind <= 5; ++kind) {
       OdDgResourceLink type;
       type.setKind(OdDgResourceLink::Kind(kind));
-      const auto it = directories.find(type.tag);
-      if (it == directories.end()) continue;
-      for (const auto& [id, data] : it->second.resources) {
+      for (uint32_t i = 0; i < resources.count(type.tag); ++i) {
         static constexpr uint16_t kTypes[] = {0, 1, 1, 2, 4, 3};
         const auto resource = OdDgLineStyleResource::createLineStyleResource(kTypes[kind]);
-        OdDgFiler f(data);
+        OdDgFiler f(resources.resource(type.tag, i));
         resource->fields(f);
-        places[{kind, id}] = uint32_t(definitions_.size());
+        places[{kind, resources.id(type.tag, i)}] = uint32_t(definitions_.size());
         definitions_.push_back(odNew<OdDgLineStyleDefTableRecord>());
         definitions_.back()->setResource(resource);
       }
     }
-    const auto list = directories.find(kNameList);
-    if (list != directories.end() && !list->second.resources.empty())
-      for (const Name& name : readNames(list->second.resources[0].second)) {
+    if (resources.count(kNameList))
+      for (const Name& name : readNames(resources.resource(kNameList, 0))) {
         const int kind = OdDgResourceLink::lineStyleResourceKindFromTag(name.tag);
         Entry entry{name.id, path};
         if (kind > 0) {

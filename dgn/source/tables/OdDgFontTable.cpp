@@ -1,15 +1,12 @@
 #include "dgn/source/tables/OdDgFontTable.h"
 
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/linestyles/OdRscFont.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
 ODRX_DEFINE(OdDgFontTableRecord)
 ODRX_DEFINE(OdDgFontTable)
-
-std::map<uint32_t, OdString>& resourceFontNames() {
-  static std::map<uint32_t, OdString> names;
-  return names;
-}
+ODRX_DEFINE(OdDgFontTablePE)
 
 void OdDgFontTableRecord::fields(OdDgFiler& f) {
   for (uint32_t& word : words_) f.u32(word);
@@ -58,29 +55,39 @@ void OdDgFontTable::prepareSuccessor(OdDgTableRecord& record, const OdDgTableRec
     prepareNewRecord(record);
 }
 
-static OdDgFontTableRecordPtr resourceFont(const OdDgFontTable& table, uint32_t number,
-                                           const OdString& name) {
+template <class NumberOrName>
+static const OdRscFontRecord* findResourceFont(const OdDgFontTable& table,
+                                               const NumberOrName& key) {
+  return table.database() ? table.database()->hostAppServices().fontResources().find(key) : nullptr;
+}
+
+static OdDgFontTableRecordPtr recordOf(const OdRscFontRecord& resource, OdDgDatabase* database) {
   const OdDgFontTableRecordPtr font = odNew<OdDgFontTableRecord>();
-  font->setDatabase(table.database());
+  font->setDatabase(database);
   font->setKind(font->kResource);
-  font->setEntryId(number);
-  font->setName(name);
+  font->setEntryId(resource.fontNumber);
+  font->setName(resource.name);
   return font;
 }
 
 OdDgFontTableRecordPtr OdDgFontTable::getFontByNumber(uint32_t number) const {
   if (const OdDgFontTableRecordPtr font = openRecord(number)) return font;
-  const auto it = resourceFontNames().find(number);
-  return it == resourceFontNames().end() ? nullptr : resourceFont(*this, number, it->second);
+  const OdRscFontRecord* resource = findResourceFont(*this, number);
+  return resource ? recordOf(*resource, database()) : nullptr;
 }
 
 OdDgFontTableRecordPtr OdDgFontTable::getFontByName(const OdString& name) const {
-  for (const auto& [number, known] : resourceFontNames())
-    if (odEqualNoCase(known, name)) return resourceFont(*this, number, name);
-  return getAt(name).open<OdDgFontTableRecord>();
+  const OdRscFontRecord* resource = findResourceFont(*this, name);
+  return resource ? recordOf(*resource, database()) : getAt(name).open<OdDgFontTableRecord>();
 }
 
 OdDgFontTableRecordPtr OdDgFontTable::getFontOrDefault(uint32_t number) const {
   if (const OdDgFontTableRecordPtr font = getFontByNumber(number)) return font;
   return database() ? getFontByName(database()->hostAppServices().defaultFontName) : nullptr;
+}
+
+bool OdDgFontTablePE::exportFont(const OdDgFontTable* table, const OdString& fontName,
+                                 const OdString& path) const {
+  const OdRscFontRecord* font = table ? findResourceFont(*table, fontName) : nullptr;
+  return font && writeRscFontAsShx(*font, path);
 }

@@ -32,9 +32,6 @@ class OdDgFontTableRecord : public OdDgTableRecord {
 };
 using OdDgFontTableRecordPtr = OdSmartPtr<OdDgFontTableRecord>;
 
-// The names of the fonts 0 to 255, as far as resource files have told them.
-std::map<uint32_t, OdString>& resourceFontNames();
-
 class OdDgFontTable : public OdDgTable {
   ODDG_TABLE(OdDgFontTable, OdDgFontTableRecord)
   OdDgFontTable() { header_.set(CDGDispHeader::kControl, true); }
@@ -49,4 +46,11 @@ class OdDgFontTable : public OdDgTable {
  protected:
   void prepareNewRecord(OdDgTableRecord& record) override;
   void prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former) override;
+};
+
+class OdDgFontTablePE : public OdRxObject {
+  ODRX_DECLARE(OdDgFontTablePE, OdRxObject)
+  // Writes a resource font as a shape font. False for other fonts, and when no file was written.
+  virtual bool exportFont(const OdDgFontTable* table, const OdString& fontName,
+                          const OdString& path) const;
 };

@@ -18,6 +18,7 @@ void registerDgTables() {
   registerDgElement<OdDgLevelTable>("OdDgLevelTable");
   registerDgElement<OdDgFontTableRecord>("OdDgFontTableRecord");
   registerDgElement<OdDgFontTable>("OdDgFontTable");
+  OdRxClass::add<OdDgFontTablePE>("OdDgFontTablePE");
   registerDgElement<OdDgTextStyleTableRecord>("OdDgTextStyleTableRecord");
   registerDgElement<OdDgTextStyleTable>("OdDgTextStyleTable");
   registerDgElement<OdDgLevelMaskIndexTableRecord>("OdDgLevelMaskIndexTableRecord");

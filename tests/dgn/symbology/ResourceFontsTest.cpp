@@ -1,0 +1,137 @@
+// The fonts of resource files: found by number and name, and written as shape fonts.
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/linestyles/OdRscFont.h"
+#include "dgn/source/tables/OdDgFontTable.h"
+#include "tests/dgn/elements/Bytes.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+struct Listed {
+  const char* name;
+  uint32_t number;
+};
+
+// Of the fonts that `places` names, the one in place k has the one letter 'A' + k: a long stroke.
+Bytes resourceFile(uint32_t version, const std::vector<Listed>& numbers,
+                   const std::vector<Listed>& places) {
+  const auto list = [version](const std::vector<Listed>& all) {
+    Bytes out = Bytes().u32({0, uint32_t(all.size())});
+    for (const Listed& l : all) {
+      out.u32({0, 0, l.number, 0, uint32_t(strlen(l.name) + 1)}).text(l.name).zeros(1);
+      if (version != 1) out.zeros(3 - strlen(l.name) % 4);
+    }
+    return out;
+  };
+  std::map<uint32_t, std::vector<Bytes>> types{{0x66744C42, {list(numbers)}},
+                                               {0x66744E4D, {list(places)}}};
+  for (uint16_t k = 0; k < places.size(); ++k) {
+    types[0x66744844].push_back(Bytes().zeros(50).u16({200, 127, 127, 90, 0, 40}).zeros(34));
+    types[0x66744348].push_back(Bytes().u16({uint16_t('A' + k), 100}).zeros(16));
+    types[0x6674564F].push_back(Bytes().u32({4, 26}));
+    types[0x66745643].push_back(Bytes().zeros(16).add<int16_t>({0, 7, 2, 0, -20, 300, 80}));
+  }
+  Bytes file = Bytes().zeros(76).u32({88, uint32_t(types.size()), version}), directories, data;
+  const uint32_t first = uint32_t(88 + 24 * types.size()),
+                 start = uint32_t(first + 32 * (2 + 4 * places.size()));
+  for (const auto& [type, resources] : types) {
+    file.u32({0, type, uint32_t(resources.size()), first + uint32_t(directories.size()), 0, 0});
+    for (const Bytes& r : resources) {
+      directories.u32({0, 0, start + uint32_t(data.size()), uint32_t(r.size())}).zeros(16);
+      data.insert(data.end(), r.begin(), r.end());
+    }
+  }
+  for (const Bytes& part : {directories, data}) file.insert(file.end(), part.begin(), part.end());
+  return file;
+}
+
+struct ResourceFonts : testing::Test {
+  DgnModule module;
+  QTemporaryDir folder;
+  OdSmartPtr<OdDgHostAppServices> services = odNew<OdDgHostAppServices>();
+  OdDgDatabasePtr database = services->createDatabase(OdDgHostAppServices::k2dDesign);
+  OdSmartPtr<OdDgFontTable> table = database->getTable<OdDgFontTable>();
+
+  void write(const char* name, const Bytes& bytes) {
+    QFile file(folder.filePath(name));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(reinterpret_cast<const char*>(bytes.data()), qint64(bytes.size()));
+    services->searchFolders = QStringList{folder.path()};
+    services->releaseSymbolResources();
+  }
+  // By their numbers; none when the font isn't written.
+  std::map<int, std::vector<uint8_t>> shapesOf(const char* font) {
+    QFile file(folder.filePath(font));
+    const OdSmartPtr<OdDgFontTablePE> extension = table->queryX(OdDgFontTablePE::desc());
+    const bool written = extension->exportFont(table, font, file.fileName());
+    EXPECT_EQ(file.open(QIODevice::ReadOnly), written);
+    if (!written) return {};
+    const QByteArray bytes = file.readAll();
+    OdByteReader in(bytes);
+    in.skip(25);
+    std::map<int, std::vector<uint8_t>> shapes;
+    for (int count = in.u16(); count--;) {
+      std::vector<uint8_t>& shape = shapes[in.u16()];
+      OdDgFiler(in.part(in.u16())).rest(shape);
+    }
+    EXPECT_TRUE(in.atEnd());
+    return shapes;
+  }
+};
+
+Bytes codes(std::initializer_list<int8_t> all) { return Bytes().add(all); }
+
+TEST_F(ResourceFonts, AreReadInTheOrderOfTheirPlaces) {
+  for (uint32_t version : {1, 10}) {
+    const Bytes file = resourceFile(version, {{"Bold", 3}, {"Thin", 4}, {"Lost", 5}, {"Wide1", 6}},
+                                    {{"BOLD", 5}, {"Thin", 9}, {"Wide1", 2}});
+    OdString read;
+    for (const OdRscFontRecord& f : readRscFontResources(OdByteReader(file)))
+      read += f.name + odFormat("=%u%c ", f.fontNumber, f.chars.empty() ? '-' : f.chars[0].code);
+    EXPECT_EQ(read, "Bold=3B Thin=4C Lost=5- Wide1=6A ");
+    for (size_t size = 0; size + 34 < file.size(); ++size)
+      EXPECT_TRUE(readRscFontResources({file.data(), size}).empty()) << size;
+  }
+}
+
+TEST_F(ResourceFonts, AreKnownToTheFontTable) {
+  EXPECT_FALSE(table->getFontByNumber(3));
+  EXPECT_EQ(table->getFontOrDefault(3)->getNumber(), 127u);
+
+  write("ustation.rsc", resourceFile(10, {{"Old", 3}, {"Other", 127}, {"Far", 300}}, {{"Old", 0}}));
+  write("mine.rsc", resourceFile(10, {{"New", 3}}, {{"New", 0}}));
+  services->symbolResourceFiles = QStringList{"none.rsc", "mine.rsc"};
+  EXPECT_EQ(table->getFontByNumber(3)->getName(), "New");
+  EXPECT_EQ(table->getFontByName("OTHER")->getNumber(), 127u);
+  EXPECT_EQ(table->getFontByName("OTHER")->getKind(), OdDgFontTableRecord::kResource);
+  EXPECT_EQ(table->getFontByNumber(0)->getName(), "CHAR_FAST_FONT");
+  for (const char* name : {"Old", "Far", ""}) EXPECT_FALSE(table->getFontByName(name)) << name;
+}
+
+TEST_F(ResourceFonts, AreWrittenAsShapeFonts) {
+  auto shapes = shapesOf("CHAR_FAST_FONT");
+  EXPECT_EQ(shapes.size(), 92u);
+  EXPECT_EQ(shapes.rbegin()->first, 'z');
+  EXPECT_EQ(shapes[0], Bytes().text("CHAR_FAST_FONT").u8({0, 127, 0, 2, 0, 0, 0}));
+  EXPECT_EQ(shapes['!'], codes({0,  1, 2, 8, 43, 0, 1, 8,  0,    22, 2, 1,    2,    8, 0,
+                                21, 1, 8, 0, 83, 2, 8, 83, -126, 14, 8, -126, -127, 0}));
+  EXPECT_EQ(shapes[' '], codes({0, 1, 2, 8, 127, 0, 14, 8, -127, -127, 0}));
+  EXPECT_EQ(shapes['\n'], codes({0, 1, 2, 8, 0, -127, 0}));
+
+  // The steps of a long move add up to it.
+  write("ustation.rsc", resourceFile(10, {{"Long", 3}, {"Lost", 4}}, {{"Long", 0}}));
+  shapes = shapesOf("Long");
+  EXPECT_EQ(shapes[0], Bytes().text("Long").u8({0, 127, 20, 2, 0, 0, 0}));
+  EXPECT_EQ(shapes['A'], codes({0,  1,  2, 8, 0,    -20, 1, 8,   127, 42, 8, 127,  42,   8,
+                                46, 16, 2, 8, -127, -50, 8, -73, -30, 14, 8, -100, -127, 0}));
+  EXPECT_EQ(shapes[' '], codes({0, 1, 2, 8, 40, 0, 14, 8, -40, -127, 0}));
+
+  for (const char* name : {"Lost", "Arial"}) EXPECT_TRUE(shapesOf(name).empty()) << name;
+  EXPECT_FALSE(writeRscFontAsShx(makeFastFontRecord(), folder.filePath("no/folder.shx")));
+}
+
+}  // namespace
