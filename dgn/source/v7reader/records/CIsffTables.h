@@ -15,7 +15,7 @@ class CIsffColorMap : public CDispHeader {
   const Table& getColorTable() const { return colors_; }
   void setColors(int first, int count, const Rgb* colors);  // none when they go beyond the table
   // Filled with blanks to 64 characters.
-  const OdString& getDescription() const { return description_; }
+  OdString getDescription() const;
   // Others than 0 are the colours of a second screen.
   uint16_t getScreenFlag() const { return screenFlag_; }
 
@@ -25,7 +25,7 @@ class CIsffColorMap : public CDispHeader {
  private:
   Table colors_{};
   uint16_t screenFlag_ = 0, descriptionLength_ = 25;
-  OdString description_ = OdString("user attached from dialog").leftJustified(64);
+  QByteArray description_ = QByteArray("user attached from dialog").leftJustified(64);
 };
 
 // Type 10.
