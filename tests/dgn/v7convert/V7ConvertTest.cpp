@@ -919,6 +919,19 @@ TEST_F(V7Convert, DesignsAreReadFromStreamsToo) {
   EXPECT_THROW(static_cast<OdDgn7IOModule&>(*reader).writeDesignFile(*database, "a.dgn"), OdError);
 }
 
+TEST_F(V7Convert, TextsAreInTheCodePageOfTheHost) {
+  const OdCodePageId cyrillic = odCodePageFromWindows(1251);
+  const auto design = newDesign(false);
+  add<CIsffText>(*design, 17).setText(QString::fromUtf8("Дом"));
+  const OdString path = folder.filePath("design.dgn");
+  I_dgLibraryImpl::writeToPath(path, *design, cyrillic);
+  const OdCodePageId before = odSystemServices()->systemCodePage();
+  odSystemServices()->setSystemCodePage(cyrillic);
+  open(path);
+  odSystemServices()->setSystemCodePage(before);
+  EXPECT_EQ(all<OdDgText>(*model).at(0)->getText(), QString::fromUtf8("Дом"));
+}
+
 TEST_F(V7Convert, OtherFilesAreRefused) {
   const OdString path = folder.filePath("other.dgn");
   QFile file(path);

@@ -26,6 +26,7 @@ static OdString decodeText(QByteArray bytes, OdCodePageId codePage) {
   if (isMarked && bytes[1] == '\xFD') {
     bytes.remove(0, 2);
     for (int i = 1; i < bytes.size(); i += 2) std::swap(bytes.data()[i - 1], bytes.data()[i]);
+    bytes.replace('\0', "");  // what fills the pairs of single-byte characters
   }
   return odDecode(bytes, codePage);
 }
