@@ -444,7 +444,7 @@ TEST_P(V7Elements, CellsAndSharedCells) {
   AssocPointData place;
   place.point = {50000, 0, 0};
   instance.setOrigin(place, false);
-  instance.setFlag(3, true);
+  instance.setColorOverride(true);
   auto& shape = add<CIsffShape>(*design, 6);
   CPatternAttrib pattern;
   pattern.setOptions(0x31);
@@ -837,9 +837,8 @@ TEST_F(V7Convert, LevelsViewsAndColours) {
   const std::pair<uint16_t, const char*> named[] = {{5, "Walls"}, {7, "Walls"}, {3, "Default"}};
   names.setLevelCount(3);
   for (int i = 0; i < 3; ++i) {
-    NamedLevelEntry entry;
-    std::tie(entry.number, entry.name) = named[i];
-    names.setLevelEntry(i, entry);
+    names.setLevelNumber(i, named[i].first);
+    names.setLevelName(i, named[i].second);
   }
   auto& symbology = *design->getLevelSymbology();
   symbology.setSymbology(3, 0x0A1B);

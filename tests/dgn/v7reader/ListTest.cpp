@@ -125,8 +125,8 @@ TEST(V7List, MergesNamedLevels) {
   ASSERT_EQ(list.getCount(), 1);
   const auto& levels = dynamic_cast<CIsffNamedLevel&>(*list.getRecord(0));
   ASSERT_EQ(levels.getLevelCount(), 2);
-  EXPECT_EQ(levels.getLevelEntry(0).name, "Outer");
-  EXPECT_EQ(levels.getLevelEntry(1).name, "Roof");
+  EXPECT_EQ(levels.getLevelName(0), "Outer");
+  EXPECT_EQ(levels.getLevelName(1), "Roof");
 
   CIsffOutStream out;
   writeIsffRecords(out, list);
