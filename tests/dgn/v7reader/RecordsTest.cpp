@@ -224,6 +224,9 @@ const Case kCases[] = {
      })},
     {"wide text", "17/1 H b0 b0 L1 L1 [L0] {L2147483647 L0 L0 L0} L0 L0 {L0} b6 b0 xFFFE01044200",
      is<CIsffText>([](auto& r, bool) { EXPECT_EQ(r.getText(), QString::fromUtf8("ЁB")); })},
+    {"text like a mark",
+     "17/1 H b0 b0 L1 L1 [L0] {L2147483647 L0 L0 L0} L0 L0 {L0} b8 b0 xFFFEFF00FE004100",
+     is<CIsffText>([](auto& r, bool) { EXPECT_EQ(r.getText(), QString::fromUtf8("ÿþA")); })},
     {"solid", "19/1 H W2 C b2 b1 A x0000 w0 w0 w0\n" + QByteArray(kLine),
      is<CIsffSurface3D>([](auto& r, bool) {
        EXPECT_EQ(r.getSurfaceType(), 2);

@@ -33,7 +33,7 @@ static OdString decodeText(QByteArray bytes, OdCodePageId codePage) {
 
 static QByteArray encodeText(const OdString& text, OdCodePageId codePage) {
   const QByteArray bytes = odEncode(text, codePage);
-  if (odDecode(bytes, codePage) == text && !bytes.contains("\\U+")) return bytes;
+  if (decodeText(bytes, codePage) == text && !bytes.contains("\\U+")) return bytes;
   return "\xFF\xFE" + odEncode(text, kCodePageUtf16);
 }
 
