@@ -444,7 +444,7 @@ TEST_P(V7Elements, CellsAndSharedCells) {
   AssocPointData place;
   place.point = {50000, 0, 0};
   instance.setOrigin(place, false);
-  instance.setFlag(3, true);
+  instance.setColorOverride(true);
   auto& shape = add<CIsffShape>(*design, 6);
   CPatternAttrib pattern;
   pattern.setOptions(0x31);
@@ -837,9 +837,8 @@ TEST_F(V7Convert, LevelsViewsAndColours) {
   const std::pair<uint16_t, const char*> named[] = {{5, "Walls"}, {7, "Walls"}, {3, "Default"}};
   names.setLevelCount(3);
   for (int i = 0; i < 3; ++i) {
-    NamedLevelEntry entry;
-    std::tie(entry.number, entry.name) = named[i];
-    names.setLevelEntry(i, entry);
+    names.setLevelNumber(i, named[i].first);
+    names.setLevelName(i, named[i].second);
   }
   auto& symbology = *design->getLevelSymbology();
   symbology.setSymbology(3, 0x0A1B);
@@ -917,6 +916,19 @@ TEST_F(V7Convert, DesignsAreReadFromStreamsToo) {
   static_cast<OdDgn7IOModule&>(*reader).readDesignStream(*database, stream);
   EXPECT_EQ(all<OdDgLine>(*database->getActiveModelId().open<OdDgModel>()).size(), 1u);
   EXPECT_THROW(static_cast<OdDgn7IOModule&>(*reader).writeDesignFile(*database, "a.dgn"), OdError);
+}
+
+TEST_F(V7Convert, TextsAreInTheCodePageOfTheHost) {
+  const OdCodePageId cyrillic = odCodePageFromWindows(1251);
+  const auto design = newDesign(false);
+  add<CIsffText>(*design, 17).setText(QString::fromUtf8("Дом"));
+  const OdString path = folder.filePath("design.dgn");
+  I_dgLibraryImpl::writeToPath(path, *design, cyrillic);
+  const OdCodePageId before = odSystemServices()->systemCodePage();
+  odSystemServices()->setSystemCodePage(cyrillic);
+  open(path);
+  odSystemServices()->setSystemCodePage(before);
+  EXPECT_EQ(all<OdDgText>(*model).at(0)->getText(), QString::fromUtf8("Дом"));
 }
 
 TEST_F(V7Convert, OtherFilesAreRefused) {

@@ -1,11 +1,13 @@
 // What the reading loop, the record factory and the writer do beyond single elements.
 #include <gmock/gmock.h>
 
+#include <QElapsedTimer>
 #include <QTemporaryDir>
 
 #include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
 #include "dgn/source/v7reader/isff/IsffCells.h"
 #include "dgn/source/v7reader/isff/IsffRecords.h"
+#include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
 #include "dgn/source/v7reader/records/CIsffDimension.h"
 #include "dgn/source/v7reader/records/CIsffRasterHeader.h"
 #include "dgn/source/v7reader/records/CIsffReference.h"
@@ -40,6 +42,19 @@ static std::string outline(const QByteArray& bytes) {
   CIsffRecordsList list;
   readIsffRecords(s, list);
   return outline(list);
+}
+
+// The one record that these elements give; raises when it is lost.
+template <class Record>
+static std::unique_ptr<Record> only(const QByteArray& elements, bool is3d = false) {
+  const QByteArray bytes = isffBytes(elements, is3d);
+  CIsffInStream s{OdByteReader(bytes)};
+  s.is3d = is3d;
+  CIsffRecordsList list;
+  readIsffRecords(s, list);
+  if (list.getCount() != 1 || !dynamic_cast<Record*>(list.getRecord(0)))
+    throw std::runtime_error("read as: " + outline(list));
+  return std::unique_ptr<Record>(static_cast<Record*>(list.take()[0].release()));
 }
 
 TEST(V7List, EndsAndSkipsWhereItShould) {
@@ -110,14 +125,112 @@ TEST(V7List, MergesNamedLevels) {
   ASSERT_EQ(list.getCount(), 1);
   const auto& levels = dynamic_cast<CIsffNamedLevel&>(*list.getRecord(0));
   ASSERT_EQ(levels.getLevelCount(), 2);
-  EXPECT_EQ(levels.getLevelEntry(0).name, "Outer");
-  EXPECT_EQ(levels.getLevelEntry(1).name, "Roof");
+  EXPECT_EQ(levels.getLevelName(0), "Outer");
+  EXPECT_EQ(levels.getLevelName(1), "Roof");
 
   CIsffOutStream out;
   writeIsffRecords(out, list);
   const QByteArray written(reinterpret_cast<const char*>(out.bytes.bytes.data()),
                            int(out.bytes.tell()));
   EXPECT_TRUE(written.contains("Outer") && written.contains("Roof") && written.endsWith(groups));
+}
+
+TEST(V7List, MergesNamedLevelsWithoutSearchingTheDesign) {
+  const QByteArray bytes = isffBytes("56/1", false).repeated(200000) +
+                           isffBytes("66/6 H w0 w0 w0", false).repeated(50000);
+  CIsffInStream s{OdByteReader(bytes)};
+  CIsffRecordsList list;
+  QElapsedTimer time;
+  time.start();
+  readIsffRecords(s, list);
+  EXPECT_EQ(list.getCount(), 200001);
+  EXPECT_LT(time.elapsed(), 5000);
+}
+
+TEST(V7Tables, KeepTheirColoursWhateverTheirName) {
+  const std::pair<QByteArray, OdString> names[] = {
+      {"", ""}, {"w500 sabcd", "abcd"}, {"w3 sabcdef z58", "abc"}};
+  for (const auto& [stored, name] : names) {
+    const auto map =
+        only<CIsffColorMap>("5/1 H w0 " + QByteArray("b1 b2 b3 ").repeated(256) + stored);
+    EXPECT_EQ(map->getColorTable()[255].b, 3);
+    EXPECT_EQ(map->getDescription(), name.leftJustified(64));
+  }
+}
+
+TEST(V7Tables, ThatEndTooEarlyKeepWhatIsWhole) {
+  EXPECT_EQ(
+      only<CIsffLevelSymbology>("10/0 z20 f0 " + QByteArray("w7 ").repeated(63))->getSymbology(63),
+      7);
+  EXPECT_EQ(only<CIsffCustLineStyleDef>("66/23 H L0 L1 sfence z1 L2 sopen")->getStyleCount(), 1);
+  EXPECT_THAT(
+      only<CIsffMicroStationViews>("66/7 H z40 w1 w2 w3 w4 z24 w1 z10 w5 w6 w7 w8")->getViewRect(0),
+      ElementsAre(5, 6, 7, 8));
+  EXPECT_EQ(only<CIsffMicroStationTCB>("66/9 H d1 d2 f0 w1 w2 d0 d0.5 d10 d1 d2 d3 z64")
+                ->getData()
+                .cameras[0]
+                .focalLength,
+            10);
+  const auto set = only<CIsffTagSet>(
+      "66/24 H z8 w900 w3 sdoor z1 z1 swidth z1 w1 z1 w4 z5 d2 A x0310 w32047 n70000");
+  EXPECT_EQ(set->getDefinitionCount(), 1);
+  EXPECT_EQ(set->getAssocId(), 70000u);
+}
+
+TEST(V7Tables, GiveTagsOfBytesAnEmptyDefault) {
+  const auto set = only<CIsffTagSet>("66/24 H z8 w1 w3 sdoor z1 z1 sphoto z1 w1 z1 w5 z5");
+  EXPECT_TRUE(set->getDefinition(0).getBinaryValue().isEmpty());
+}
+
+TEST(V7Splines, HaveAsManyPolesAsTheirHeaderSays) {
+  for (const char* components : {"*21/1 H w0 L1 L2 L3 L4", "*21/1 H w900 L1 L2 L3 L4",
+                                 "*26/1 H\n*21/1 H w2 L1 L2 L3 L4"}) {  // knots, but none in it
+    const auto curve = only<CIsffBSplineCurve>("27/1 H W4 w16 w2 w0\n" + QByteArray(components));
+    ASSERT_EQ(curve->getPoleCount(), 2) << components;
+    EXPECT_EQ(curve->getPole(1), OdGePoint3d(3, 4, 0));
+  }
+}
+
+TEST(V7Splines, TakeTheirBoundariesInAnyOrder) {
+  const QByteArray header = "24/1 H W4 w0 w1 w0 w0 w0 w1 w0 w0 w2\n", poles = "*21/1 H w1 L1 L2";
+  const auto surface = only<CIsffBSplineSurface>(
+      header + "*25/1 H w2 w1 L0 L0\n*25/1 H w1 w1 L0 L0\n*25/1 H w2 w1 L0 L2147483647\n" + poles);
+  ASSERT_EQ(surface->getBoundaryCount(), 2);
+  EXPECT_EQ(surface->getBoundaryVertexCount(0), 1);
+  EXPECT_EQ(surface->getBoundaryVertex(1, 1), OdGePoint2d(0, 1));
+  EXPECT_EQ(outline(isffBytes(header + "*25/1 H w3 w1 L0 L0\n" + poles, false)), "21/1");
+}
+
+TEST(V7Texts, OfTwoBytesToACharacterHaveNoZeros) {
+  const QByteArray bytes =
+      isffBytes("17/1 H b0 b0 L1 L1 L0 L0 L0 b8 b0 xFFFD x4100 xA082 x4200", false);
+  CIsffInStream s{OdByteReader(bytes)};
+  s.codePage = odCodePageFromWindows(932);
+  CIsffRecordsList list;
+  readIsffRecords(s, list);
+  EXPECT_EQ(dynamic_cast<CIsffText&>(*list.getRecord(0)).getText(), QString::fromUtf8("AあB"));
+}
+
+TEST(V7Fields, RefuseWhatTheyCantHold) {
+  CIsffBSplineCurve curve(27 << 8);
+  curve.setWeightCount(1);
+  EXPECT_THROW(curve.setWeight(0, 2), OdError);
+
+  CIsffLine line(3 << 8);
+  line.setVertexCount(1);
+  EXPECT_THROW(I_dgLibraryImpl::countRecordLength(line, false), OdError_InvalidIndex);
+
+  CIsffMicroStationViews views(66 << 8 | 7);
+  views.setViewRect(0, {0, 0, 65535, 65535});
+  EXPECT_EQ(views.getViewRect(0)[2], 65535);
+}
+
+TEST(V7Linkages, OfFractionsStayAsTheyAreWhenMeasured) {
+  const auto line = only<CIsffLine>(
+      "3/1 H L1 L2 L3 L4 L5 L6 A x0b10 w20905 w6 w0 w0 w0 w0 w-16383 w0 w0 w0 w0", true);
+  auto& fractions = *line->findAttribute<CVertexAttrib>();
+  fractions.getSizeInWords();
+  EXPECT_EQ(fractions.fractions(2).size(), 2);
 }
 
 TEST(V7List, MakesNewRecords) {
@@ -239,10 +352,12 @@ TEST(V7Design, CopiesACellIntoASharedOne) {
   line.setRange({{0, 0, 0}, {40, 50, 0}});
   const CIsffSharedCellDef& definition = *design.createSharedCellDef(cell);
   EXPECT_EQ(definition.getName(), "DOOR");
-  EXPECT_EQ(definition.getLevelMask(), 1u << 4);
+  EXPECT_EQ(definition.getLevelMask(), 1u << 4 | 1);  // the cell's own level too
   EXPECT_EQ(definition.getCellRange().max, OdGePoint3d(40, 50, 0));
   EXPECT_EQ(outline(design), "2/1[3/5] 34/0[3/5]");
   EXPECT_EQ(design.createSharedCellDef(line), nullptr);
+  cell.setName("");
+  EXPECT_NE(design.createSharedCellDef(cell), nullptr);
 }
 
 TEST(V7Design, BeginsWithASeedFile) {
@@ -320,6 +435,30 @@ TEST(V7Codes, HoldNumbersAndNames) {
   const OdGeMatrix3d turn = OdGeMatrix3d::rotation(2, OdGeVector3d(1, 2, 3).normal());
   EXPECT_TRUE(quaternionToMatrix(matrixToIsffQuaternion(turn)).isEqualTo(turn, 1e-9));
   EXPECT_TRUE(quaternionToMatrix({}) == OdGeMatrix3d());
+}
+
+static QByteArray dimension(int points, const QByteArray& rest) {
+  return "33/1 H d1 w0 b4 b1 b1 b" + QByteArray::number(points) + " z86 " + rest;
+}
+
+TEST(V7Dimension, NeedsNoTextsBehindItsPoints) {
+  EXPECT_EQ(only<CIsffDimension>(dimension(1, "n1 n2 n3 n0 w0 w256"))->getPointTexts(0)[0], "");
+}
+
+TEST(V7Dimension, RefinesThePointsThatHaveFractions) {
+  const QByteArray points = "n10 n20 n0 n0 w-1 w0 n30 n40 n0 n0 w-1 w2 A x0f10 w20905 ";
+  const struct {
+    const char* fractions;
+    OdGePoint3d first, second;  // the second one is relative to the first
+  } cases[] = {
+      {"w2 w0 w32767 w0 z20", {11, 20, 0}, {30, 40, 0}},                        // too few
+      {"w10 w0 w32767 w0 w0 w32767 z16", {11, 20, 0}, {29, 41, 0}},             // too many
+      {"w6 w0 w32767 w0 w32767 w0 w32767 w0 z12", {11, 20, 1}, {29, 41, -1}}};  // three to a point
+  for (const auto& c : cases) {
+    const auto d = only<CIsffDimension>(dimension(2, points + c.fractions));
+    EXPECT_EQ(d->getPoint(0).point, c.first) << c.fractions;
+    EXPECT_EQ(d->getPoint(1).point, c.second) << c.fractions;
+  }
 }
 
 TEST(V7Dimension, TranslatesItsFlags) {

@@ -224,6 +224,9 @@ const Case kCases[] = {
      })},
     {"wide text", "17/1 H b0 b0 L1 L1 [L0] {L2147483647 L0 L0 L0} L0 L0 {L0} b6 b0 xFFFE01044200",
      is<CIsffText>([](auto& r, bool) { EXPECT_EQ(r.getText(), QString::fromUtf8("ЁB")); })},
+    {"text like a mark",
+     "17/1 H b0 b0 L1 L1 [L0] {L2147483647 L0 L0 L0} L0 L0 {L0} b8 b0 xFFFEFF00FE004100",
+     is<CIsffText>([](auto& r, bool) { EXPECT_EQ(r.getText(), QString::fromUtf8("ÿþA")); })},
     {"solid", "19/1 H W2 C b2 b1 A x0000 w0 w0 w0\n" + QByteArray(kLine),
      is<CIsffSurface3D>([](auto& r, bool) {
        EXPECT_EQ(r.getSurfaceType(), 2);
@@ -324,7 +327,7 @@ const Case kCases[] = {
          " n7 n8 n9 n10 sABC z3 z1",
      is<CIsffSharedCellInst>([](auto& r, bool) {
        EXPECT_EQ(r.getName(), "ABC");
-       EXPECT_TRUE(r.getFlag(3));
+       EXPECT_TRUE(r.getColorOverride());
        EXPECT_EQ(r.getClass(), 2);
        EXPECT_EQ(r.getOrigin().point, OdGePoint3d(7, 8, 9));
        EXPECT_EQ(r.getAssocId(), 10u);
@@ -352,15 +355,15 @@ const Case kCases[] = {
        EXPECT_EQ(r.getEndCapAngle(), 2);
        EXPECT_EQ(r.getMiddleCapSymbology(), 3u);
        EXPECT_EQ(r.getAssocId(), 99u);
-       EXPECT_EQ(r.getProfileOffset(0), -5);
-       EXPECT_EQ(r.getProfileSymbology(1), 512u);
+       EXPECT_EQ(r.getProfile(0).offset, -5);
+       EXPECT_EQ(r.getProfile(1).symbology, 512u);
        EXPECT_EQ(r.getPoint(1).point, OdGePoint3d(40, 50, 60));
        ASSERT_EQ(r.getBreakCount(0), 1);
        EXPECT_EQ(r.getBreak(0, 0).word1, 5);
        EXPECT_EQ(r.getBreak(1, 0).length, 4);
-       ASSERT_EQ(r.getPatterns().size(), 1u);
-       EXPECT_EQ(r.getPatterns()[0].getSpacing1(), 3);
-       EXPECT_EQ(r.getPatterns()[0].getIdBytes()[0], 2);
+       ASSERT_EQ(r.getPatternCount(), 1);
+       EXPECT_EQ(r.getPattern(0).getSpacing1(), 3);
+       EXPECT_EQ(r.getPattern(0).getIdBytes()[0], 2);
        EXPECT_FALSE(r.getLineStyleAttribute(0));
        EXPECT_EQ(r.getLineStyleAttribute(1)->getStyleNumber(), 77u);
        EXPECT_EQ(r.getLineStyleAttribute(1)->getModifiers(), 1u);
@@ -404,14 +407,14 @@ const Case kCases[] = {
      "66/6 H w0 w0 w2 w5 sWalls z11 z18 sOuter_ones z22 z34 w1 w6 sRoof z12 z18 z32 z34 w2",
      is<CIsffNamedLevel>([](auto& r, bool) {
        ASSERT_EQ(r.getLevelCount(), 2);
-       EXPECT_EQ(r.getLevelEntry(0).number, 5);
-       EXPECT_EQ(r.getLevelEntry(0).comment, "Outer ones");
-       EXPECT_EQ(r.getLevelEntry(1).name, "Roof");
+       EXPECT_EQ(r.getLevelNumber(0), 5);
+       EXPECT_EQ(r.getLevelComment(0), "Outer ones");
+       EXPECT_EQ(r.getLevelName(1), "Roof");
      })},
     {"level groups", "66/6 H w0 w1 w1 sHouse z11 z18 w1 w2", is<CIsffNamedLevel>([](auto& r, bool) {
        ASSERT_EQ(r.getGroupCount(), 1);
-       EXPECT_EQ(r.getGroup(0).name, "House");
-       EXPECT_EQ(r.getGroup(0).words[1], 2);
+       EXPECT_EQ(r.getGroupName(0), "House");
+       EXPECT_EQ(r.getGroupWord2(0), 2);
      })},
     {"view windows",
      "66/7 H z40 w1 w2 w3 w4 z24 " +

@@ -49,12 +49,12 @@ OdDgElementPtr convertV7SharedCellInst(Dgn7Converter& c, const CIsffSharedCellIn
   cell->setOrigin(r.isOriginAssociative() ? resolveV7Point(c, r.getOrigin()) : r.getOrigin().point);
   cell->setTransformation(r.getTransformation());
   cell->setClassMap(r.getClass());
-  cell->setLevelOverride(r.getFlag(0));
-  cell->setOverrideFlagBit1(r.getFlag(1));
-  cell->setClassOverride(r.getFlag(2));
-  cell->setColorOverride(r.getFlag(3));
-  cell->setWeightOverride(r.getFlag(4));
-  cell->setStyleOverride(r.getFlag(5));
+  cell->setLevelOverride(r.getFlag0());
+  cell->setOverrideFlagBit1(r.getFlag1());
+  cell->setClassOverride(r.getFlag2());
+  cell->setColorOverride(r.getColorOverride());
+  cell->setWeightOverride(r.getFlag4());
+  cell->setStyleOverride(r.getFlag5());
   return cell;
 }
 

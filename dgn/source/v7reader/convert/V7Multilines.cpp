@@ -24,8 +24,8 @@ OdDgElementPtr convertV7MultiLine(Dgn7Converter& c, const CIsffMultiLine& r) {
 
   std::vector<OdDgMultilineProfile> lines(size_t(r.getProfileCount()));
   for (size_t j = 0; j < lines.size(); ++j) {
-    lines[j].offset = r.getProfileOffset(int(j));
-    lines[j].symbology = convertMultilineSymbology(r.getProfileSymbology(int(j)));
+    lines[j].offset = r.getProfile(int(j)).offset;
+    lines[j].symbology = convertMultilineSymbology(r.getProfile(int(j)).symbology);
   }
   OdDgMultilineSymbology caps[] = {convertMultilineSymbology(r.getOriginCapSymbology()),
                                    convertMultilineSymbology(r.getEndCapSymbology()),
@@ -59,7 +59,8 @@ OdDgElementPtr convertV7MultiLine(Dgn7Converter& c, const CIsffMultiLine& r) {
     element->addPoint(point);
   }
 
-  for (const CPatternAttrib& a : r.getPatterns()) {
+  for (int j = 0; j < r.getPatternCount(); ++j) {
+    const CPatternAttrib& a = r.getPattern(j);
     const auto pattern = convertV7Pattern(c, a, *element);
     if (pattern->getType() == pattern->kProxyPattern) continue;
     const auto between = a.getIdBytes();

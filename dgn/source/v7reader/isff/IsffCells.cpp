@@ -34,15 +34,13 @@ struct Extent {
   uint16_t classes = 0;
   OdGeExtents3d range;
 
-  void add(const CIsffRecordsList& list) {
-    for (const auto& r : list) {
-      if (const int level = r->getLevel()) levels |= uint64_t(1) << (level - 1);
-      if (const auto* element = dynamic_cast<const CElHeader*>(r.get()))
-        range.addExt(element->getRange());
-      if (const auto* displayed = dynamic_cast<const CDispHeader*>(r.get()))
-        classes |= uint16_t(1 << (displayed->getProperties() & 15));
-      if (const CIsffRecordsList* components = r->getComponents()) add(*components);
-    }
+  void add(CRecHeader& r) {
+    if (const int level = r.getLevel()) levels |= uint64_t(1) << (level - 1);
+    if (const auto* element = dynamic_cast<const CElHeader*>(&r)) range.addExt(element->getRange());
+    if (const auto* displayed = dynamic_cast<const CDispHeader*>(&r))
+      classes |= uint16_t(1 << (displayed->getProperties() & 15));
+    if (const CIsffRecordsList* components = r.getComponents())
+      for (const auto& component : *components) add(*component);
   }
 };
 
@@ -51,9 +49,10 @@ uint64_t lengthOf(CRecHeader& record, const CIsffOutStream& s) {
 }
 }  // namespace
 
-void setExtentOfComponents(CIsffSharedCellDef& definition) {
+void setExtentOfComponents(CIsffSharedCellDef& definition, CRecHeader* cell) {
   Extent all;
-  all.add(*definition.getComponents());
+  if (cell) all.add(*cell);
+  for (const auto& component : *definition.getComponents()) all.add(*component);
   if (!all.range.isValidExtents()) all.range = {{}, {}};
   definition.setLevelMask(all.levels);
   definition.setClass(all.classes);

@@ -21,8 +21,9 @@ class CellNameSet {
 // The name of a cell, a library's cell or a shared cell definition, without blanks at its end; else
 // empty.
 OdString isffCellName(const CRecHeader& cell);
-// Gives a definition the range, levels and classes of its components.
-void setExtentOfComponents(CIsffSharedCellDef& definition);
+// Gives a definition the range, levels and classes of its components, and of the cell that it
+// copies.
+void setExtentOfComponents(CIsffSharedCellDef& definition, CRecHeader* cell = nullptr);
 
 // While a design is written, puts the components of cells that are too long into shared cells. The
 // design is as it was when this goes.

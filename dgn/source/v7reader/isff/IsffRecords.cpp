@@ -106,6 +106,7 @@ void readIsffRecords(CIsffInStream& s, CIsffRecordsList& list, CIsffInStream::Co
                      bool (*belongs)(uint16_t header)) {
   const CIsffInStream::List scope(s, which.end);
   const int64_t last = which.count < 0 ? INT64_MAX : s.elementCount() + which.count;
+  auto* namedLevels = dynamic_cast<CIsffNamedLevel*>(list.findRecord(66, 6));
   while (s.elementCount() < last && !s.isListEnd()) {
     const uint64_t at = s.nextElement();
     const uint16_t header = s.nextHeader();
@@ -116,9 +117,12 @@ void readIsffRecords(CIsffInStream& s, CIsffRecordsList& list, CIsffInStream::Co
       if (header & kIsffDeleted || isFiller) continue;
       Record record = readRecord(s, header);
       auto* const levels = dynamic_cast<CIsffNamedLevel*>(record.get());
-      auto* const earlier =
-          dynamic_cast<CIsffNamedLevel*>(levels ? list.findRecord(66, 6) : nullptr);
-      earlier ? earlier->merge(*levels) : void(list.append(std::move(record)));
+      if (levels && namedLevels) {
+        namedLevels->merge(*levels);
+        continue;
+      }
+      if (levels) namedLevels = levels;
+      list.append(std::move(record));
     } catch (const OdError& e) {
       qWarning("readIsffRecords: Element of type %d at byte %llu is left out: %s", isffType(header),
                qulonglong(at), e.what());

@@ -36,6 +36,6 @@ struct AssocPointData {
 // What the vertex linkage of a dimension or multiline adds to its point i, whose flags say with 2
 // in their lowest two bits that it is relative to the first one.
 inline OdGeVector3d pointFraction(const OdGeVector3dArray& fractions, int i, uint16_t pointFlags) {
-  if (fractions.isEmpty()) return {};
+  if (i >= fractions.size()) return {};
   return i && (pointFlags & 3) == 2 ? fractions[i] - fractions[0] : fractions[i];
 }

@@ -72,7 +72,7 @@ void CBaseAttrib::write(CIsffOutStream& s) {
 }
 
 void CVertexAttrib::layout(CIsffStream& s) {
-  is3d_ = s.is3d;
+  if (s.isReading()) is3d_ = s.is3d;
   int16_t n = int16_t(values_.size());
   s.word(n);
   s.word(reserved_);
@@ -80,12 +80,13 @@ void CVertexAttrib::layout(CIsffStream& s) {
   for (int16_t& v : values_) s.word(v);
 }
 
-OdGeVector3dArray CVertexAttrib::fractions(int n, bool allowTriples) const {
+OdGeVector3dArray CVertexAttrib::fractions(int n, bool anyCount) const {
   int dimension = is3d_ ? 3 : 2;
-  if (allowTriples && values_.size() / 2 > n && values_.size() / 2 * 2 / 3 == n) dimension = 3;
+  if (anyCount && values_.size() / 2 > n && values_.size() / 2 * 2 / 3 == n) dimension = 3;
+  const int count = values_.size() / dimension;
   OdGeVector3dArray fractions;
-  if (values_.size() / dimension != n) return fractions;
-  for (int i = 0; i < n; ++i) {
+  if (count != n && !anyCount) return fractions;
+  for (int i = 0; i < std::min(n, count); ++i) {
     const int16_t* v = values_.getPtr() + i * dimension;
     fractions.append(OdGeVector3d(v[0], v[1], dimension == 3 ? v[2] : 0) / 32767);
   }

@@ -113,8 +113,8 @@ class CVertexAttrib : public CBaseAttrib {
   void layout(CIsffStream& s) override;
 
   // What to add to each of n points; empty when the linkage isn't for so many. Dimensions and
-  // multilines in 2D files may have three values to a point.
-  OdGeVector3dArray fractions(int n, bool allowTriples = false) const;
+  // multilines take any count, as far as it goes, and in 2D files also three values to a point.
+  OdGeVector3dArray fractions(int n, bool anyCount = false) const;
 
  private:
   OdArray<int16_t> values_;

@@ -1,5 +1,7 @@
 #include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
 
+#include <map>
+
 namespace {
 class Fractions : public CDispHeader {
  public:
@@ -39,9 +41,21 @@ class Boundary : public CDispHeader {
 };
 }  // namespace
 
+void setIsffFraction(IsffFractions& values, int i, double v) {
+  const double stored = std::trunc(v * kIsffWhole);
+  if (!(stored >= INT32_MIN && stored <= INT32_MAX)) throw OdError(eInvalidInput);
+  values[i] = int32_t(stored);
+}
+
 void CIsffBSplinePoles::layout(CIsffStream& s) {
   CDispHeader::layout(s);
-  s.count<uint16_t>(points, s.pointSize());
+  if (s.isReading() && announced >= 0) {
+    uint16_t ownCount = 0;
+    s.word(ownCount);
+    s.resize(points, uint64_t(announced), s.pointSize());
+  } else {
+    s.count<uint16_t>(points, s.pointSize());
+  }
   refined(s, points, &CIsffStream::point);
 }
 
@@ -88,10 +102,13 @@ void CIsffBSplineCurve::layout(CIsffStream& s) {
   uint16_t poles = uint16_t(getPoleCount());
   if (!s.isReading()) announcedKnots_ = uint16_t(getKnotCount());
   for (uint16_t* v : {&flags_, &poles, &announcedKnots_}) s.word(*v);
+  poles_.announced = poles;
 }
 
 void CIsffBSplineCurve::readComponents(CIsffInStream& s) {
-  readFractions(s, 26, announcedKnots_, knots_);
+  Fractions knots(26);  // may be there without any
+  knots.count = announcedKnots_;
+  if (readNext(s, knots)) knots_ = knots.values;
   if (readNext(s, poles_) && isRational() && !readFractions(s, 28, getPoleCount(), weights_))
     throw OdError(eInvalidInput);
 }
@@ -159,15 +176,15 @@ void CIsffBSplineSurface::readComponents(CIsffInStream& s) {
   for (int i = 0; i < knots.size(); ++i)
     (i < announcedKnotsU_ ? knotsU_ : knotsV_).append(knots[i]);
 
-  // Boundaries come in order, each in one element or several.
+  // Boundaries come in any order, each in one element or several.
+  std::map<int, IsffFractions> boundaries;
   while (announcedBoundaries_) {
     Boundary b;
     if (!readNext(s, b)) break;
-    if (!b.number || b.number > announcedBoundaries_ || b.number > boundaries_.size() + 1)
-      throw OdError_InvalidIndex();
-    if (b.number > boundaries_.size()) boundaries_.append(IsffFractions());
-    boundaries_[b.number - 1].append(b.uv);
+    if (!b.number || b.number > announcedBoundaries_) throw OdError_InvalidIndex();
+    boundaries[b.number].append(b.uv);
   }
+  for (const auto& numbered : boundaries) boundaries_.append(numbered.second);
 
   for (int v = 0; v < announcedRows_; ++v) {
     Row row;

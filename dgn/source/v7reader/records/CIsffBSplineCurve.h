@@ -7,14 +7,14 @@
 
 using IsffFractions = OdArray<int32_t>;  // 2147483647 is 1
 inline double isffFraction(const IsffFractions& values, int i) { return values[i] / kIsffWhole; }
-inline void setIsffFraction(IsffFractions& values, int i, double v) {
-  values[i] = int32_t(v * kIsffWhole);
-}
+void setIsffFraction(IsffFractions& values, int i, double v);  // beyond -1 and 1: 5
 
 class CIsffBSplinePoles : public CDispHeader {  // type 21
  public:
   CIsffBSplinePoles() : CDispHeader(21 << 8) {}
   OdGePoint3dArray points;
+  // How many to read, as the header of a curve says; the rows of a surface say it themselves.
+  int announced = -1;
 
  protected:
   void layout(CIsffStream& s) override;

@@ -116,9 +116,18 @@ class CIsffSharedCellInst : public CIsffSharedCell {
  public:
   explicit CIsffSharedCellInst(uint16_t header) : CIsffSharedCell(header) {}
 
-  // Flag 3: the colour is overridden; flag 6: the origin is an association.
-  bool getFlag(int bit) const { return flags_ >> bit & 1; }
-  void setFlag(int bit, bool on) { flags_ = uint16_t((flags_ & ~(1 << bit)) | on << bit); }
+  // What of its definition's look it overrides. 0: level, 2: class, 4: weight, 5: style.
+  bool getFlag0() const { return getFlag(0); }
+  void setFlag0(bool on) { setFlag(0, on); }
+  bool getFlag1() const { return getFlag(1); }
+  bool getFlag2() const { return getFlag(2); }
+  bool getColorOverride() const { return getFlag(3); }
+  void setColorOverride(bool on) { setFlag(3, on); }
+  bool getFlag4() const { return getFlag(4); }
+  void setFlag4(bool on) { setFlag(4, on); }
+  bool getFlag5() const { return getFlag(5); }
+  void setFlag5(bool on) { setFlag(5, on); }
+
   bool isOriginAssociative() const { return getFlag(6); }
   const AssocPointData& getOrigin() const { return origin_; }
   void setOrigin(const AssocPointData& origin, bool associative) {
@@ -132,6 +141,8 @@ class CIsffSharedCellInst : public CIsffSharedCell {
   void layout(CIsffStream& s) override;
 
  private:
+  bool getFlag(int bit) const { return flags_ >> bit & 1; }
+  void setFlag(int bit, bool on) { flags_ = uint16_t((flags_ & ~(1 << bit)) | on << bit); }
   uint16_t flags_ = 0;
   uint32_t reserved_ = 0;
   AssocPointData origin_;

@@ -223,7 +223,7 @@ void CIsffDimension::layout(CIsffStream& s) {
     s.bytes(optionBlocks_[i], size);
   }
   s.rest(texts);
-  if (s.isReading()) unpackTexts(texts);
+  if (s.isReading() && !texts.isEmpty()) unpackTexts(texts);
 }
 
 OdBinaryData CIsffDimension::packTexts() {

@@ -14,10 +14,13 @@ class CIsffMultiLine : public CDispHeader {
   explicit CIsffMultiLine(uint16_t header) : CDispHeader(header) {}
 
   // The lines: their symbology, and their distance from the points.
+  struct Profile {
+    double offset = 0;
+    uint32_t symbology = 0;
+  };
   int getProfileCount() const { return profiles_.size(); }
   void setProfileCount(int n) { profiles_.resize(n); }
-  uint32_t getProfileSymbology(int j) const { return profiles_[j].symbology; }
-  double getProfileOffset(int j) const { return profiles_[j].offset; }
+  const Profile& getProfile(int j) const { return profiles_[j]; }
   void setProfile(int j, uint32_t symbology, double offset) { profiles_[j] = {offset, symbology}; }
 
   int getPointCount() const { return int(points_.size()); }
@@ -33,8 +36,10 @@ class CIsffMultiLine : public CDispHeader {
   MultiLineBreak& getBreak(int i, int k) { return points_[i].breaks[k]; }
   const MultiLineBreak& getBreak(int i, int k) const { return points_[i].breaks[k]; }
 
-  std::vector<CPatternAttrib>& getPatterns() { return patterns_; }
-  const std::vector<CPatternAttrib>& getPatterns() const { return patterns_; }
+  int getPatternCount() const { return patterns_.size(); }
+  void setPatternCount(int n) { patterns_.resize(n); }
+  CPatternAttrib& getPattern(int j) { return patterns_[j]; }
+  const CPatternAttrib& getPattern(int j) const { return patterns_[j]; }
   // Of lines 0 to 15, and 16, 17, 18 of the caps at the origin, the end and in the middle. Null
   // when it has none.
   CCustStyleAttrib* getLineStyleAttribute(int k) const { return lineStyles_[inside(k)].get(); }
@@ -61,10 +66,6 @@ class CIsffMultiLine : public CDispHeader {
   void layout(CIsffStream& s) override;
 
  private:
-  struct Profile {
-    double offset = 0;
-    uint32_t symbology = 0;
-  };
   struct Point {
     AssocPointData place;
     uint16_t flags = 0;
@@ -87,6 +88,6 @@ class CIsffMultiLine : public CDispHeader {
   uint32_t long4_ = 0x7FFFFFFF, associationId_ = 0;
   OdArray<Profile> profiles_;
   OdArray<Point> points_;
-  std::vector<CPatternAttrib> patterns_;
+  OdArray<CPatternAttrib> patterns_;
   std::array<std::unique_ptr<CCustStyleAttrib>, 19> lineStyles_;
 };

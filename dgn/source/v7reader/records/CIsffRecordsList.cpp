@@ -25,8 +25,8 @@ CRecHeader* CIsffRecordsList::Create(int type, int level) {
 }
 
 CIsffSharedCellDef* CIsffRecordsList::createSharedCellDef(CRecHeader& cell) {
-  const OdString name = isffCellName(cell);
-  if (name.isEmpty()) return nullptr;
+  const int type = cell.getType();
+  if (type != 1 && type != 2 && type != 34) return nullptr;
   const CIsffSettings* const header = getDesignHeader();
   CIsffOutStream copy(CIsffOutStream::kLengthCounter);
   copy.is3d = header && header->is3D();
@@ -34,11 +34,11 @@ CIsffSharedCellDef* CIsffRecordsList::createSharedCellDef(CRecHeader& cell) {
   writeIsffRecords(copy, *cell.getComponents());
 
   auto definition = std::make_unique<CIsffSharedCellDef>(uint16_t(34 << 8));
-  definition->setName(name);
+  definition->setName(isffCellName(cell));
   CIsffInStream s{OdByteReader(copy.bytes.bytes)};
   s.is3d = copy.is3d;
   readIsffRecords(s, *definition->getComponents());
-  setExtentOfComponents(*definition);
+  setExtentOfComponents(*definition, &cell);
   return static_cast<CIsffSharedCellDef*>(append(std::move(definition)));
 }
 

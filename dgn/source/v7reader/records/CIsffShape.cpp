@@ -8,7 +8,9 @@ void CIsffShape::layout(CIsffStream& s) {
 
 void CIsffLine::layout(CIsffStream& s) {
   CDispHeader::layout(s);
-  refined(s, vertices_, &CIsffStream::point);
+  OdGePoint3dArray ends{getVertex(0), getVertex(1)};
+  refined(s, ends, &CIsffStream::point);
+  if (s.isReading()) vertices_ = ends;
 }
 
 void CIsffArc::layout(CIsffStream& s) {

@@ -1,28 +1,45 @@
 #include "dgn/source/v7reader/records/CIsffTables.h"
 
+// A table that ends too early keeps the fields that are whole.
+template <class Fields>
+static void asFarAsItGoes(CIsffStream& s, const char* table, Fields fields) {
+  try {
+    fields();
+  } catch (const OdError& e) {
+    if (!s.isReading()) throw;
+    qWarning("%s: The end of the table is left out: %s", table, e.what());
+    OdBinaryData partOfAField;
+    s.rest(partOfAField);
+  }
+}
+
 void CIsffColorMap::setColors(int first, int count, const Rgb* colors) {
   if (first < 0 || count <= 0 || first > int(colors_.size()) - count) return;
   std::copy(colors, colors + count, colors_.begin() + first);
+}
+
+OdString CIsffColorMap::getDescription() const {
+  const int length = std::min<int>(descriptionLength_, description_.size());
+  return OdString::fromLatin1(description_.constData(), length).leftJustified(64);
 }
 
 void CIsffColorMap::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   s.word(screenFlag_);
   s.raw(colors_);
-  s.word(descriptionLength_);
-  const uint64_t size =
-      std::max<uint64_t>(descriptionLength_, std::min<uint64_t>(64, s.bytesLeft()));
-  QByteArray text = description_.toLatin1();
-  if (s.isReading()) s.resize(text, size, 1);
-  s.raw(text.data(), uint64_t(text.size()));
-  if (s.isReading())
-    description_ = OdString::fromLatin1(text.constData(), text.size()).leftJustified(64);
+  // The colours count even where the name is missing or cut off.
+  if (s.isReading()) descriptionLength_ = 0;
+  if (!s.isReading() || s.bytesLeft() >= 2) s.word(descriptionLength_);
+  if (s.isReading()) s.resize(description_, s.bytesLeft(), 1);
+  s.raw(description_.data(), uint64_t(description_.size()));
 }
 
 void CIsffLevelSymbology::layout(CIsffStream& s) {
   s.raw(reserved_);
   s.flippedLong(flags_);
-  s.raw(symbology_);
+  asFarAsItGoes(s, "CIsffLevelSymbology", [&] {
+    for (uint16_t& v : symbology_) s.word(v);
+  });
 }
 
 // An element has entries of one form: groups when bit 0 of its format is set, else levels. One that
@@ -87,25 +104,25 @@ CIsffMicroStationViews::ViewRect16 CIsffMicroStationViews::getViewRect(int view)
 void CIsffMicroStationViews::setViewRect(int view, const ViewRect16& r) {
   Window& w = windows_[inside(view)];
   w.rect = r;
-  w.isOpen = (r[2] - r[0]) * (r[3] - r[1]) > 0;
+  w.isOpen = int64_t(r[2] - r[0]) * (r[3] - r[1]) > 0;
 }
 
 void CIsffMicroStationViews::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   s.raw(reserved_);
   s.raw(layoutRect_);
-  s.raw(reserved2_);
-  for (Window& w : windows_) {
-    s.word(w.isOpen);
-    s.raw(w.reserved);
-    s.raw(w.rect);
-  }
-  s.raw(reserved3_);
+  asFarAsItGoes(s, "CIsffMicroStationViews", [&] {
+    s.raw(reserved2_);
+    for (Window& w : windows_) {
+      s.word(w.isOpen);
+      s.raw(w.reserved);
+      s.raw(w.rect);
+    }
+    s.raw(reserved3_);
+  });
 }
 
-void CIsffMicroStationTCB::layout(CIsffStream& s) {
-  CDispHeader::layout(s);
-  MicroStationTcbData& d = data_;
+static void tcbLayout(CIsffStream& s, MicroStationTcbData& d) {
   for (double& v : d.values) s.vaxDouble(v);
   for (TcbViewCamera& c : d.cameras) {
     s.flippedLong(c.flags);
@@ -131,6 +148,11 @@ void CIsffMicroStationTCB::layout(CIsffStream& s) {
   s.raw(d.moreWords);
 }
 
+void CIsffMicroStationTCB::layout(CIsffStream& s) {
+  CDispHeader::layout(s);
+  asFarAsItGoes(s, "CIsffMicroStationTCB", [&] { tcbLayout(s, data_); });
+}
+
 void CIsffCustLineStyleDef::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   uint32_t size = 0;
@@ -138,12 +160,14 @@ void CIsffCustLineStyleDef::layout(CIsffStream& s) {
   s.longInt(size);
   if (s.isReading()) {
     room_ = uint32_t(s.bytesLeft());
-    for (CustLineStyleEntry style; s.bytesLeft() >= 5;) {
-      s.longInt(style.number);
-      s.zeroTerminatedString(style.name);
-      if (style.name.isEmpty()) break;
-      styles_.append(style);
-    }
+    asFarAsItGoes(s, "CIsffCustLineStyleDef", [&] {
+      for (CustLineStyleEntry style; s.bytesLeft() >= 5;) {
+        s.longInt(style.number);
+        s.zeroTerminatedString(style.name);
+        if (style.name.isEmpty()) break;
+        styles_.append(style);
+      }
+    });
     OdBinaryData filler;
     s.rest(filler);
   } else {

@@ -15,7 +15,7 @@ class CIsffColorMap : public CDispHeader {
   const Table& getColorTable() const { return colors_; }
   void setColors(int first, int count, const Rgb* colors);  // none when they go beyond the table
   // Filled with blanks to 64 characters.
-  const OdString& getDescription() const { return description_; }
+  OdString getDescription() const;
   // Others than 0 are the colours of a second screen.
   uint16_t getScreenFlag() const { return screenFlag_; }
 
@@ -25,7 +25,7 @@ class CIsffColorMap : public CDispHeader {
  private:
   Table colors_{};
   uint16_t screenFlag_ = 0, descriptionLength_ = 25;
-  OdString description_ = OdString("user attached from dialog").leftJustified(64);
+  QByteArray description_ = QByteArray("user attached from dialog").leftJustified(64);
 };
 
 // Type 10.
@@ -77,10 +77,23 @@ struct LevelGroupEntry {
 class CIsffNamedLevel : public CDispHeader {
  public:
   explicit CIsffNamedLevel(uint16_t header) : CDispHeader(header) {}
-  ISFF_LIST(NamedLevelEntry, levels_, getLevelCount, setLevelCount, getLevelEntry, setLevelEntry);
-  ISFF_LIST(LevelGroupEntry, groups_, getGroupCount, setGroupCount, getGroup, setGroup);
 
- public:
+  int getLevelCount() const { return levels_.size(); }
+  void setLevelCount(int n) { levels_.resize(n); }
+  int getGroupCount() const { return groups_.size(); }
+  void setGroupCount(int n) { groups_.resize(n); }
+#define ISFF_OF_ENTRY(Type, list, field, getter, setter)    \
+  const Type& getter(int i) const { return list[i].field; } \
+  void setter(int i, const Type& value) { list[i].field = value; }
+  ISFF_OF_ENTRY(uint16_t, levels_, number, getLevelNumber, setLevelNumber)
+  ISFF_OF_ENTRY(OdString, levels_, name, getLevelName, setLevelName)
+  ISFF_OF_ENTRY(OdString, levels_, comment, getLevelComment, setLevelComment)
+  ISFF_OF_ENTRY(uint16_t, levels_, word, getLevelWord, setLevelWord)
+  ISFF_OF_ENTRY(OdString, groups_, name, getGroupName, setGroupName)
+  ISFF_OF_ENTRY(uint16_t, groups_, words[0], getGroupWord1, setGroupWord1)
+  ISFF_OF_ENTRY(uint16_t, groups_, words[1], getGroupWord2, setGroupWord2)
+#undef ISFF_OF_ENTRY
+
   NamedLevelEntry* find(int number);  // null when there is none
   // Takes the entries of a later element; a level that is there already is renamed.
   void merge(const CIsffNamedLevel& later);
@@ -90,6 +103,8 @@ class CIsffNamedLevel : public CDispHeader {
   void layout(CIsffStream& s) override;
 
  private:
+  OdArray<NamedLevelEntry> levels_;
+  OdArray<LevelGroupEntry> groups_;
   uint16_t reserved_ = 0, format_ = 0;
 };
 

@@ -26,24 +26,32 @@ void TagDefinition::layout(CIsffStream& s) {
   s.word(type_);
   if (type_ < 1 || type_ > 5) throw OdError(eInvalidInput);
   s.raw(reserved_);
-  if (type_ != 5) valueLayout(s, false, 0);
+  if (type_ != 5 || s.isReading()) valueLayout(s, false, 0);  // bytes have no default
 }
 
 void CIsffTagSet::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   s.raw(words_);
-  s.count<uint16_t>(definitions_, 11);
+  uint16_t count = uint16_t(definitions_.size());
+  s.word(count);
   s.word(word5_);
   s.zeroTerminatedString(name_);
   s.zeroTerminatedString(secondName_);
-  for (int i = 0; i < definitions_.size(); ++i) try {
-      definitions_[i].layout(s);
-    } catch (const OdError& e) {
-      if (!s.isReading()) throw;
-      qWarning("CIsffTagSet: %d definitions of %s are left out: %s", definitions_.size() - i,
-               qPrintable(name_), e.what());
-      definitions_.resize(i);
+  if (!s.isReading()) {
+    for (TagDefinition& d : definitions_) d.layout(s);
+    return;
+  }
+  try {
+    while (definitions_.size() < count) {
+      if (s.bytesLeft() < 11) throw OdError(eEndOfFile);  // the shortest definition
+      TagDefinition d;
+      d.layout(s);
+      definitions_.append(d);
     }
+  } catch (const OdError& e) {
+    qWarning("CIsffTagSet: %d definitions of %s are left out: %s", count - definitions_.size(),
+             qPrintable(name_), e.what());
+  }
 }
 
 DG_TEXT_OPTIONS CIsffTag::getTextAttributes() const {

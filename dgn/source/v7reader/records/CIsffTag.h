@@ -61,7 +61,7 @@ class CIsffTagSet : public CDispHeader {
  public:
   explicit CIsffTagSet(uint16_t header) : CDispHeader(header) {}
   ISFF_VALUE(OdString, name_, getName, setName);
-  // Of a set with a definition of unknown type only those before it.
+  // Of a set with a definition that is cut off or of unknown type only those before it.
   ISFF_LIST(TagDefinition, definitions_, getDefinitionCount, setDefinitionCount, getDefinition,
             setDefinition);
 

@@ -26,13 +26,14 @@ static OdString decodeText(QByteArray bytes, OdCodePageId codePage) {
   if (isMarked && bytes[1] == '\xFD') {
     bytes.remove(0, 2);
     for (int i = 1; i < bytes.size(); i += 2) std::swap(bytes.data()[i - 1], bytes.data()[i]);
+    bytes.replace('\0', "");  // what fills the pairs of single-byte characters
   }
   return odDecode(bytes, codePage);
 }
 
 static QByteArray encodeText(const OdString& text, OdCodePageId codePage) {
   const QByteArray bytes = odEncode(text, codePage);
-  if (odDecode(bytes, codePage) == text && !bytes.contains("\\U+")) return bytes;
+  if (decodeText(bytes, codePage) == text && !bytes.contains("\\U+")) return bytes;
   return "\xFF\xFE" + odEncode(text, kCodePageUtf16);
 }
 

@@ -75,9 +75,9 @@ int CDispHeader::getFillColor() const {
 }
 void CDispHeader::setFillColor(int color) { ensureAttribute<CFillAttrib>().color = uint8_t(color); }
 
-OdGeVector3dArray CDispHeader::vertexFractions(int n, bool allowTriples) const {
+OdGeVector3dArray CDispHeader::vertexFractions(int n, bool anyCount) const {
   const auto* vertices = findAttribute<CVertexAttrib>();
-  return vertices ? vertices->fractions(n, allowTriples) : OdGeVector3dArray();
+  return vertices ? vertices->fractions(n, anyCount) : OdGeVector3dArray();
 }
 
 void CDispHeader::refined(CIsffStream& s, OdGePoint3dArray& points,

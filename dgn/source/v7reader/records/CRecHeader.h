@@ -115,7 +115,7 @@ class CDispHeader : public CElHeader {
   }
 
   // What a vertex linkage adds to n points of the element; empty when there is none for so many.
-  OdGeVector3dArray vertexFractions(int n, bool allowTriples = false) const;
+  OdGeVector3dArray vertexFractions(int n, bool anyCount = false) const;
   // Runs points through a field of the stream, without what the vertex linkage adds to them.
   void refined(CIsffStream& s, OdGePoint3dArray& points, void (CIsffStream::*field)(OdGePoint3d&));
   void refined(CIsffStream& s, OdGePoint3d& point, void (CIsffStream::*field)(OdGePoint3d&));
