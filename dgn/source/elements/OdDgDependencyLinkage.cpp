@@ -58,6 +58,7 @@ constexpr uint64_t kSmallestRoot = 8;
 template <class Root, OdDgDependencyLinkage::RootKind kKind>
 void OdDgDependencyLinkageTemplate<Root, kKind>::rootFields(OdDgFiler& f) {
   uint64_t count = roots_.size();
+  if (count > kMaxRoots) throw OdError(eInvalidInput);
   f.u16(count);
   f.list(roots_, count, kSmallestRoot, [&f](Root& r) { record(f, r); });
 }

@@ -163,7 +163,7 @@ void OdDgDimensionInfoLinkage::copyFrom(const OdRxObject* source) {
 namespace {
 
 // Which pattern of bits stands for each value of a choice. A pattern that stands for none reads as
-// `usual`, as does a word that isn't there.
+// `usual`, as does a word that isn't there. Of two for one value the first is written.
 struct Coding {
   OdDgDimensionInfoLinkage::Option word;
   uint32_t mask;
@@ -187,11 +187,11 @@ const Coding& coding(OdDgDimensionInfoLinkage::Choice choice) {
        {{1, 0x10}, {2, 0x04}, {3, 0x18}, {4, 0x14}, {5, 0x08}, {6, 0x8000}, {7, 0x8010}}},
       {A, 3u << 7, 0, {{1, 1u << 7}, {2, 2u << 7}, {3, 3u << 7}}},
       {B, 7, 1, {{0, 1}, {1, 0}, {2, 2}, {3, 3}, {4, 4}}},
-      {B, 3u << 3, 2, {{0, 0}, {1, 1u << 3}, {2, 2u << 3}}},
+      {B, 3u << 3, 2, {{0, 0}, {1, 1u << 3}, {2, 2u << 3}, {0, 3u << 3}}},
       {B, 3u << 5, 0, {{1, 1u << 5}, {2, 2u << 5}}},
       placement(7),
       placement(11),
-      {B, 3u << 20, 1, {{2, 1u << 20}, {3, 2u << 20}}},
+      {B, 3u << 20, 1, {{2, 1u << 20}, {3, 2u << 20}, {2, 3u << 20}}},
       {B,
        7u << 23,
        0,
@@ -220,7 +220,10 @@ void OdDgDimensionInfoLinkage::setChoice(Choice choice, int value) {
   const Coding& c = coding(choice);
   uint32_t bits = getWord(c.word) & ~c.mask;
   for (const auto& [known, code] : c.codes)
-    if (known == value) bits |= code;
+    if (known == value) {
+      bits |= code;
+      break;
+    }
   storeWord(c.word, bits);
   if (choice != kBPlacement1 && choice != kBPlacement2) return;
   // Word A tells in short where a placement lies.

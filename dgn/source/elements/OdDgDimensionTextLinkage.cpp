@@ -44,6 +44,12 @@ void OdDgDimensionTextItemLinkage::references(OdDgReferenceVisitor& v) {
   properties_.references(v);
 }
 
+void OdDgDimensionTextItemLinkage::copyFrom(const OdRxObject* source) {
+  if (!source) throw OdError(eNullObjectPointer);
+  if (!source->isKindOf(desc())) throw OdError_NotThatKindOfClass(source->isA(), desc());
+  *this = static_cast<const OdDgDimensionTextItemLinkage&>(*source);
+}
+
 // --- a text style in parts
 
 // The settings that a mask can name, in the order of its bits.
@@ -89,6 +95,23 @@ void OdDgDimensionTextStyleDataLinkage::fields(OdDgFiler& f) {
   eachSetting(data, [&](int bit, auto& v) {
     if (mask >> bit & 1) setting(f, v);
   });
+}
+
+void OdDgDimensionTextStyleDataLinkage::references(OdDgReferenceVisitor& v) {
+  const auto has = [this](int bit) { return mask >> bit & 1; };
+  // A line style, a weight and a colour follow each other in the mask.
+  const auto symbology = [&](uint32_t flag, int bit, SymbologyRecord& s) {
+    if (!(data.textFlags & flag)) return;
+    if (has(bit)) v.lineStyle(s.lineStyle);
+    if (has(bit + 2)) v.color(s.color);
+  };
+  if (has(0)) v.font(data.fontEntryId);
+  if (has(1)) v.font(data.bigFontEntryId);
+  symbology(data.kBackground, 15, data.backgroundBorder);
+  if (has(18) && data.textFlags & data.kBackground) v.color(data.backgroundFillColor);
+  symbology(data.kUnderlineSymbology, 20, data.underline);
+  symbology(data.kOverlineSymbology, 23, data.overline);
+  if (has(29) && data.textFlags & data.kColorFlag) v.color(data.color);
 }
 
 static bool isUsual(double v) { return std::fabs(v) <= kGeTol; }

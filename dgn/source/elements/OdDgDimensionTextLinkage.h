@@ -20,6 +20,7 @@ class OdDgDimensionTextItemLinkage : public OdDgDimensionLinkage, public OdDgTex
   LinkageType getLinkageType() const override { return kTextItem; }
   void fields(OdDgFiler& f) override;
   void references(OdDgReferenceVisitor& v) override;
+  void copyFrom(const OdRxObject* source) override;
   const TextExtendedPropertiesData& extendedProperties() const override { return properties_; }
 
  protected:
@@ -45,4 +46,5 @@ class OdDgDimensionTextStyleDataLinkage : public OdDgAttributeLinkage {
   // A style of its own that is in no table.
   OdSmartPtr<OdDgTextStyleTableRecord> createTextStyle(OdDgDatabase* database) const;
   void fields(OdDgFiler& f) override;
+  void references(OdDgReferenceVisitor& v) override;
 };

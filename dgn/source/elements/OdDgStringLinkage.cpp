@@ -10,6 +10,15 @@ ODRX_DEFINE(OdDgReferenceAttachPathLinkage)
 ODRX_DEFINE(OdDgDMRSLinkage)
 ODRX_DEFINE(OdDgDBLinkage)
 
+// Here the mark of UTF-16 has more forms than in other texts, and may stand alone.
+static OdString decodeString(std::vector<uint8_t>& bytes) {
+  if (bytes.size() >= 2 && bytes[0] == 0xFF && bytes[1] > 0xF0) {
+    if (bytes.size() == 2) return {};
+    bytes[1] = 0xFD;
+  }
+  return decodeDgnTextBytes(bytes.data(), bytes.size());
+}
+
 void OdDgStringLinkage::fields(OdDgFiler& f) {
   f.u32(stringId);
   std::vector<uint8_t> bytes;
@@ -17,7 +26,7 @@ void OdDgStringLinkage::fields(OdDgFiler& f) {
   uint64_t length = bytes.size();
   f.u32(length);
   f.bytes(bytes, length);
-  if (f.reading()) text = decodeDgnTextBytes(bytes.data(), bytes.size());
+  if (f.reading()) text = decodeString(bytes);
 }
 
 bool OdDgThicknessLinkage::transformBy(const OdGeMatrix3d& m, const OdGeVector3d* normal) {

@@ -4,9 +4,6 @@
 
 #include <memory>
 
-// No part of a design file unpacks to more.
-constexpr uint64_t kMaxUnpacked = uint64_t(2) << 30;
-
 std::vector<uint8_t> compressToString(const void* data, size_t size) {
   uLongf length = compressBound(uLong(size));
   std::vector<uint8_t> out(length);
@@ -16,7 +13,7 @@ std::vector<uint8_t> compressToString(const void* data, size_t size) {
   return out;
 }
 
-std::vector<uint8_t> uncompressToString(OdByteReader packed) {
+std::vector<uint8_t> uncompressToString(OdByteReader packed, uint64_t limit) {
   z_stream z{};
   if (inflateInit(&z) != Z_OK) throw OdError(eOutOfMemory);
   const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&z, inflateEnd);
@@ -33,7 +30,7 @@ std::vector<uint8_t> uncompressToString(OdByteReader packed) {
     z.avail_out = sizeof block;
     status = inflate(&z, Z_NO_FLUSH);
     out.insert(out.end(), block, block + (sizeof block - z.avail_out));
-    if (out.size() > kMaxUnpacked) throw OdError(eInvalidInput);
+    if (out.size() > limit) throw OdError(eInvalidInput);
   }
   if (status != Z_STREAM_END) throw OdError(eInvalidInput);
   return out;

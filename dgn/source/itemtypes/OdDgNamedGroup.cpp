@@ -67,8 +67,10 @@ void OdDgNamedGroupHeader::storeMembers(const std::vector<OdDgNamedGroupItem>& m
   for (const OdDgNamedGroupItem& m : members) {
     const double value = m.value;
     if (m.path.size() == 1) {
+      if (own.getCount() == own.kMaxRoots) addMembers(*this, {&own}), own = {};
       own.add({m.path[0], value});
     } else if (m.path.size() == 2) {
+      if (far.getCount() == far.kMaxRoots) addMembers(*this, {&far}), far = {};
       far.add({m.path[0], value, m.path[1]});
     } else if (!m.path.empty()) {
       paths.push_back(odNew<OdDgDepLinkagePath>());

@@ -76,8 +76,8 @@ void OdDgGradientFillLinkage::fields(OdDgFiler& f) {
   });
   if (!f.reading() || keys.empty()) return;
   const auto grey = uint32_t(gradient.getTint() * 255) * 0x010101;
-  const uint32_t last = keys.size() == 1 ? grey : keys.back().color;
   if (std::fabs(keys.front().position) > 1e-10) keys.insert(keys.begin(), {0, keys.front().color});
+  const uint32_t last = keys.size() == 1 ? grey : keys.back().color;
   if (std::fabs(keys.back().position - 1) > 1e-10) keys.push_back({1, last});
   gradient.setKeys(std::move(keys));
 }

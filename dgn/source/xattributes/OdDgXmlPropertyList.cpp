@@ -2,7 +2,13 @@
 
 #include <tinyxml.h>
 
-#include <QLocale>
+#include <QXmlStreamReader>
+#include <algorithm>
+#include <charconv>
+#include <climits>
+#include <cstdlib>
+#include <cstring>
+#include <mutex>
 
 const char OdDgXmlPropertyList::kText[] = "<ChildXmlText>";
 
@@ -84,26 +90,16 @@ void mergeXmlPropertyLists(const OdDgXmlPropertyList& from, OdDgXmlPropertyList&
   for (const OdDgXmlProperty& p : from.items) into.mergeProperty(p);
 }
 
-namespace {
-
-// The number that a text begins with.
-OdString leading(const OdString& s, const char* allowed) {
-  int n = 0;
-  const OdString t = s.trimmed();
-  while (n < t.size() && strchr(allowed, t[n].toLatin1() ? t[n].toLatin1() : '?')) ++n;
-  return t.left(n);
+// Takes the number that a text begins with out of it; 0 when there is none.
+static double takeNumber(QByteArray& text) {
+  text = text.trimmed();
+  const char* const start = text.constData();
+  double value = 0;
+  const char* const end =
+      std::from_chars(start + text.startsWith('+'), start + text.size(), value).ptr;
+  text.remove(0, int(end - start));
+  return std::isfinite(value) ? value : 0;
 }
-
-double toDouble(OdString s) {
-  for (s = leading(s, "+-.0123456789eE"); !s.isEmpty(); s.chop(1)) {
-    bool ok;
-    const double v = QLocale::c().toDouble(s, &ok);
-    if (ok) return v;
-  }
-  return 0;
-}
-
-}  // namespace
 
 bool OdDgXmlProperty::getBoolValue(const OdString& trueText, const OdString& falseText,
                                    bool exact) const {
@@ -111,33 +107,40 @@ bool OdDgXmlProperty::getBoolValue(const OdString& trueText, const OdString& fal
   return !exact && value_ != falseText && odEqualNoCase(value_, trueText);
 }
 
-int OdDgXmlProperty::getIntValue() const { return leading(value_, "+-0123456789").toInt(); }
+int OdDgXmlProperty::getIntValue() const {
+  const long long value = std::strtoll(value_.toLatin1().constData(), nullptr, 10);
+  return int(std::clamp<long long>(value, INT_MIN, INT_MAX));
+}
 
-double OdDgXmlProperty::getDoubleValue() const { return toDouble(value_); }
+double OdDgXmlProperty::getDoubleValue() const {
+  QByteArray text = value_.toLatin1();
+  return takeNumber(text);
+}
 
 OdGePoint2d OdDgXmlProperty::getPoint2dValue() const {
-  const OdString x = leading(value_, "+-.0123456789eE");
-  OdString rest = value_.trimmed().mid(x.size());
-  while (rest.startsWith(',') || rest.startsWith(' ')) rest.remove(0, 1);
-  return {toDouble(x), toDouble(rest)};
+  QByteArray text = value_.toLatin1();
+  const double x = takeNumber(text);
+  text.remove(0, int(std::strspn(text.constData(), ", ")));
+  return {x, takeNumber(text)};
 }
 
 void OdDgXmlProperty::setPoint2dValue(const OdGePoint2d& p, int precision) {
   setValue(OdString::number(p.x, 'f', precision) + ", " + OdString::number(p.y, 'f', precision));
 }
 
-// TinyXML itself recurses, so deep nesting is told from the text.
-static bool isTooDeep(const QByteArray& xml) {
-  int depth = 0;
-  for (int i = 0; i + 1 < xml.size(); ++i) {
-    if (xml[i] == '<' && xml[i + 1] == '/')
-      --depth;
-    else if (xml[i] == '<' && ++depth > 1000)
-      return true;
-    else if (xml[i] == '/' && xml[i + 1] == '>')
-      --depth;
+// TinyXML recurses, so deep nesting has to be told beforehand. What it makes of odd markup can't be
+// foreseen: a text with enough tags to be a danger passes only as plain, well-formed XML.
+static bool mayBeTooDeep(const OdString& xml) {
+  constexpr int kMaxDepth = 1000;
+  if (xml.count('<') <= kMaxDepth) return false;
+  QXmlStreamReader reader(xml);
+  reader.setNamespaceProcessing(false);
+  for (int depth = 0; !reader.atEnd();) {
+    reader.readNext();
+    depth += reader.isStartElement() - reader.isEndElement();
+    if (depth > kMaxDepth || reader.isDTD() || reader.isProcessingInstruction()) return true;
   }
-  return false;
+  return reader.hasError();
 }
 
 static OdDgXmlPropertyList readElement(const TiXmlElement& e) {
@@ -147,11 +150,11 @@ static OdDgXmlPropertyList readElement(const TiXmlElement& e) {
     list.items.emplace_back(OdString::fromUtf8(a->Name()), OdString::fromUtf8(a->Value()));
   for (const TiXmlElement* child = e.FirstChildElement(); child;
        child = child->NextSiblingElement()) {
-    const OdDgXmlPropertyList inner = readElement(*child);
+    OdDgXmlPropertyList inner = readElement(*child);
     if (inner.items.size() == 1 && inner.items[0].getName() == inner.kText)
       list.items.emplace_back(inner.name, inner.items[0].getValue(), true);
     else
-      list.items.emplace_back(inner);
+      list.items.emplace_back(std::move(inner));
   }
   if (!e.FirstChildElement() && e.FirstChild())
     list.items.emplace_back(list.kText, OdString::fromUtf8(e.FirstChild()->Value()));
@@ -159,11 +162,14 @@ static OdDgXmlPropertyList readElement(const TiXmlElement& e) {
 }
 
 OdDgXmlPropertyList readXmlPropertyList(const OdString& xml, bool condense) {
-  const QByteArray utf8 = xml.toUtf8();
-  if (isTooDeep(utf8)) return {};
+  OdString text = xml.left(xml.indexOf(QChar()));
+  if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
+  if (mayBeTooDeep(text)) return {};
+  static std::mutex oneAtATime;  // TinyXML has one switch for the whole process
+  const std::lock_guard<std::mutex> lock(oneAtATime);
   TiXmlBase::SetCondenseWhiteSpace(condense);
   TiXmlDocument document;
-  document.Parse(utf8.constData(), nullptr, TIXML_ENCODING_UTF8);
+  document.Parse(text.toUtf8().constData(), nullptr, TIXML_ENCODING_UTF8);
   const TiXmlElement* root = document.Error() ? nullptr : document.RootElement();
   return root ? readElement(*root) : OdDgXmlPropertyList();
 }

@@ -52,8 +52,8 @@ class OdDgXmlProperty {
   OdDgXmlProperty(const OdString& name, const OdGePoint2d& value) : name_(name) {
     setPoint2dValue(value, 6);
   }
-  explicit OdDgXmlProperty(const OdDgXmlPropertyList& list)
-      : name_(list.name), list_(list), complex_(true) {}
+  explicit OdDgXmlProperty(OdDgXmlPropertyList list)
+      : name_(list.name), list_(std::move(list)), complex_(true) {}
 
   const OdString& getName() const { return name_; }
   void setName(const OdString& name) { name_ = name; }
@@ -84,6 +84,7 @@ class OdDgXmlProperty {
 
 void mergeXmlPropertyLists(const OdDgXmlPropertyList& from, OdDgXmlPropertyList& into);
 
-// Empty for text that is no XML. Blanks within texts count as one when condensed.
+// Empty for text that is no XML, or nested beyond all reason. Blanks within texts count as one when
+// condensed.
 OdDgXmlPropertyList readXmlPropertyList(const OdString& xml, bool condense = true);
 OdString writeXmlPropertyList(const OdDgXmlPropertyList& list);

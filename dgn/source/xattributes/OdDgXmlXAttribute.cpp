@@ -24,12 +24,15 @@ namespace {
 
 enum Mode : uint32_t { kStored = 2, kPacked = 3 };
 
+// Far above what files hold. XML takes many times its size once it is parsed.
+constexpr uint64_t kMaxUnpacked = 64 << 20;
+
 std::vector<uint8_t> unpack(OdByteReader payload) {
   const uint32_t mode = payload.u32(), size = payload.u32();
   if (mode == kStored && size == payload.left())
     return {payload.data() + 8, payload.data() + payload.size()};
   if (payload.atEnd()) return {};
-  return uncompressToString(payload.part(payload.left()));
+  return uncompressToString(payload.part(payload.left()), kMaxUnpacked);
 }
 
 void pack(const void* data, size_t size, OdByteWriter& out) {
@@ -42,8 +45,20 @@ void pack(const void* data, size_t size, OdByteWriter& out) {
 
 }  // namespace
 
-void OdDgZippedXAttribute::readData(OdByteReader payload, OdDgDatabase*) { data = unpack(payload); }
+std::vector<uint8_t> OdDgZippedXAttribute::fieldBytes() {
+  OdByteWriter out;
+  OdDgXAttribute::writeData(out);
+  return std::move(out.bytes);
+}
+
+void OdDgZippedXAttribute::readData(OdByteReader payload, OdDgDatabase* database) {
+  data = unpack(payload);
+  OdDgXAttribute::readData(OdByteReader(data), database);
+  unchanged_ = fieldBytes();
+}
+
 void OdDgZippedXAttribute::writeData(OdByteWriter& payload) {
+  if (isModified()) data = unchanged_ = fieldBytes();
   pack(data.data(), data.size(), payload);
 }
 
@@ -54,6 +69,7 @@ bool OdDgXmlXAttribute::setXmlString(const OdString& xml) {
 
 void OdDgXmlXAttribute::readData(OdByteReader payload, OdDgDatabase*) {
   const std::vector<uint8_t> units = unpack(payload);
+  if (units.size() == 1) throw OdError(eInvalidInput);
   xml_ = OdString(int(units.size() / 2), QChar());
   std::memcpy(xml_.data(), units.data(), units.size() / 2 * 2);
   if (xml_.endsWith(QChar())) xml_.chop(1);

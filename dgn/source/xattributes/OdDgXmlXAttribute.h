@@ -6,11 +6,18 @@
 #include "dgn/source/xattributes/OdDgXmlPropertyList.h"
 #include "kit/graphics/OdCmColor.h"
 
+// The fields of a kind lie in the unpacked bytes, which stay as they were read until a field
+// changes.
 class OdDgZippedXAttribute : public OdDgXAttribute {
   ODRX_DECLARE(OdDgZippedXAttribute, OdDgXAttribute)
   std::vector<uint8_t> data;  // unpacked
   void readData(OdByteReader payload, OdDgDatabase* database) override;
   void writeData(OdByteWriter& payload) override;
+  bool isModified() { return fieldBytes() != unchanged_; }  // since it was last read or written
+
+ private:
+  std::vector<uint8_t> fieldBytes();
+  std::vector<uint8_t> unchanged_;
 };
 
 class OdDgXmlXAttribute : public OdDgXAttribute {

@@ -1,4 +1,5 @@
 // Which class stands for which XAttribute. Families with XAttributes of their own register those.
+#include "dgn/source/xattributes/OdDgDisplayStyleXAttributes.h"
 #include "dgn/source/xattributes/OdDgSectionClipXAttribute.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
@@ -16,6 +17,11 @@ void registerDgXAttributes() {
   registerDgXAttribute<OdDgLuxologySetupXAttribute>("OdDgLuxologySetupXAttribute");
   OdRxClass::add<OdDgDisplayStyleXAttribute>("OdDgDisplayStyleXAttribute");
   registerDgXAttribute<OdDgDisplayStyleExtXAttribute>("OdDgDisplayStyleExtXAttribute");
+  registerDgXAttribute<OdDgDisplayStyleTypeFilterXAttribute>(
+      "OdDgDisplayStyleTypeFilterXAttribute");
+  registerDgXAttribute<OdDgDisplayStyleLegendXAttribute>("OdDgDisplayStyleLegendXAttribute");
+  registerDgXAttribute<OdDgDisplayStyleAzimuthAltitudeXAttribute>(
+      "OdDgDisplayStyleAzimuthAltitudeXAttribute");
   registerDgXAttribute<OdDgTextFieldXAttribute>("OdDgTextFieldXAttribute");
   registerDgXAttribute<OdDgSectionClipDataXAttribute>("OdDgSectionClipDataXAttribute");
   registerDgXAttribute<OdDgSectionClipDataExtXAttribute>("OdDgSectionClipDataExtXAttribute");

@@ -2,12 +2,15 @@
 #include <gtest/gtest.h>
 
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgByteArrayLinkage.h"
 #include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgDimensionTextLinkage.h"
 #include "dgn/source/elements/OdDgMaterialLinkage.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/OdDgSheetModelLinkage.h"
 #include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/itemtypes/OdDgNamedGroup.h"
 #include "dgn/source/linestyles/OdDgFillLinkage.h"
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/linestyles/OdDgPatternLinkage.h"
@@ -404,6 +407,60 @@ TEST_F(Linkages, CarryWhatTheyDontUnderstand) {
             1);
 }
 
+template <class T>
+OdSmartPtr<T> read(const Bytes& payload) {
+  LinkageMap map;
+  map.insert(T::kPrimaryId, payload);
+  return LinkageFactoryMap::createLinkage(map.all()[0], nullptr);
+}
+
+TEST_F(Linkages, StringsHaveSeveralForms) {
+  const std::pair<Bytes, const char*> cases[] = {{Bytes(), ""},
+                                                 {Bytes().u8({0xFF, 0xFD}), ""},
+                                                 {Bytes().text("AB"), "AB"},
+                                                 {Bytes().u8({0xFF, 0xFE, 'A', 0, 'B', 0}), "AB"},
+                                                 {Bytes().u8({0xFF, 0xF1, 'A', 0, 'B', 0}), "AB"},
+                                                 {Bytes().u8({0xFF, 0xFE, 1, 0, 'A', 'B'}), "AB"},
+                                                 {Bytes().u8({0xFF, 0xF0}), "ÿð"}};
+  for (const auto& [stored, text] : cases) {
+    Bytes payload = Bytes().u32({1, uint32_t(stored.size())});
+    payload.insert(payload.end(), stored.begin(), stored.end());
+    EXPECT_EQ(read<OdDgStringLinkage>(payload)->text, OdString::fromUtf8(text));
+  }
+}
+
+TEST_F(Linkages, GradientsGetKeysAtBothEnds) {
+  using Keys = std::vector<std::pair<double, uint32_t>>;
+  const std::pair<Keys, Keys> cases[] = {
+      {{}, {{0, 0}, {1, 0xFFFFFF}}},
+      {{{0, 0xFF}}, {{0, 0xFF}, {1, 0x7F7F7F}}},  // fades to its tint
+      {{{.5, 0xFF}}, {{0, 0xFF}, {.5, 0xFF}, {1, 0xFF}}},
+      {{{.25, 1}, {.75, 2}}, {{0, 1}, {.25, 1}, {.75, 2}, {1, 2}}},
+      {{{0, 1}, {1.5, 2}}, {{0, 0}, {1, 0xFFFFFF}}}};
+  for (const auto& [stored, expected] : cases) {
+    Bytes payload = Bytes().u16({8, 1}).f64({0, .5, 0}).u16({uint16_t(stored.size()), 1}).u32({0});
+    for (const auto& [position, color] : stored) payload.f64({position}).u32({color, 0});
+    const auto linkage = read<OdDgGradientFillLinkage>(payload);
+    Keys keys;
+    for (const auto& k : linkage->gradient.keys()) keys.push_back({k.position, k.color});
+    EXPECT_EQ(keys, expected);
+  }
+}
+
+TEST_F(Linkages, MoreRootsThanOneCanCountAreNotLost) {
+  OdDgDepLinkageElementIdV full;
+  for (uint64_t id = 1; id <= full.kMaxRoots; ++id) full.add({id, 0});
+  const auto component = odNew<OdDgNamedGroupComponent>();
+  component->addLinkage(&full);
+  full.add({70000, 0});
+  EXPECT_THROW(full.getData(), OdError);
+
+  OdDgNamedGroupHeader group;
+  group.components()->append(component);
+  EXPECT_TRUE(group.addMember({{70000}}));
+  EXPECT_EQ(group.getMembers().size(), full.kMaxRoots + 1);
+}
+
 TEST(TextAttributes, LieInTheirOrder) {
   TextExtendedPropertiesData t;
   t.flags = 0x8F0D, t.secondWord = 7, t.extFlags = 0x6F0001;
@@ -467,6 +524,11 @@ TEST_F(Linkages, DimensionSettingsKeepEachOtherInStep) {
       EXPECT_TRUE(info.getFlag(Info::kWordB, 15));
     }
 
+  // Both bits of a choice at once.
+  const auto both = read<Info>(Bytes().u16({6, 4}).u32({0, 0x400, 3 << 3 | 3 << 20}));
+  EXPECT_EQ(both->getChoice(Info::kBSide), 0);
+  EXPECT_EQ(both->getChoice(Info::kBFit), 2);
+
   Info info, copy;
   EXPECT_TRUE(info.isEmpty());
   info.set(Info::kLength, 2.5);
@@ -502,6 +564,36 @@ TEST_F(Linkages, DimensionsCarryTheirTextStyle) {
   EXPECT_EQ(rest->getUnderlineOffset(), .5);
   EXPECT_TRUE(rest->getBold());
   EXPECT_FALSE(rest->getUnderline());
+}
+
+TEST_F(Linkages, TheTextStyleOfADimensionFollowsItIntoAnotherDesign) {
+  struct : OdDgReferenceVisitor {
+    void element(uint64_t&) override {}
+    void model(uint32_t&) override {}
+    void color(uint32_t& index) override { index += 100; }
+    void record(int table, uint32_t& entryId) override { entryId += 1000 * uint32_t(table); }
+  } translate;
+  OdDgDimensionTextStyleDataLinkage linkage;
+  TextStyleData& d = linkage.data;
+  linkage.mask = 0x2BF78002;
+  d.textFlags = d.kBackground | d.kUnderlineSymbology | d.kColorFlag;
+  d.bigFontEntryId = 1, d.backgroundFillColor = 2, d.color = 3;
+  d.backgroundBorder = {10, 11, 12}, d.underline = {20, 21, 22}, d.overline = {30, 31, 32};
+  OdDgLine3d owner;
+  owner.addLinkage(&linkage);
+  owner.linkageReferences(translate);
+
+  d.bigFontEntryId = 2001, d.backgroundFillColor = 102, d.color = 103;
+  d.backgroundBorder = {7010, 11, 112}, d.underline = {7020, 21, 122};
+  EXPECT_EQ(owner.getAllLinkages()[0]->getData(), linkage.getData());
+}
+
+TEST_F(Linkages, TextsOfDimensionsAreCopiedWhole) {
+  const auto item = odNew<OdDgDimensionTextItemLinkage>(),
+             copy = odNew<OdDgDimensionTextItemLinkage>();
+  item->text = "abc", item->segmentNumber = 2, item->setUnderlineOffset(.5);
+  copy->copyFrom(item.get());
+  EXPECT_EQ(copy->getData(), item->getData());
 }
 
 }  // namespace
