@@ -3,6 +3,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/dwg/OdDwgFields.h"
 #include "kit/dwg/OdDwgFormat.h"
+#include "kit/dwg/OdDwgHeader.h"
 
 namespace {
 
@@ -24,7 +25,9 @@ void readObject(const uint8_t* data, size_t size) {
   OdRxClass* type = classes[data[1] % classes.size()];
   if (!type->isDerivedFrom(OdDbObject::desc())) return;
   const OdSmartPtr<OdDbObject> object = type->create();
+  const OdDwgRoots roots;
   OdDwgFieldReader in(db, version);
+  in.roots = &roots;
   const OdByteReader bytes(data + 3, size - 3);
   // The references stand behind the numbers, at a place that the input chooses.
   const uint64_t split = bytes.size() * 8 * data[2] / 256;
@@ -35,6 +38,7 @@ void readObject(const uint8_t* data, size_t size) {
   if (version >= OdDb::kR2007) in.findStrings(split);
   object->fields(in);
   OdDwgFieldWriter out(db, version);
+  out.roots = &roots;
   object->fields(out);
 }
 

@@ -86,7 +86,7 @@ struct OdDgDimLinearTextData::Number {
                                : std::max(0.0, std::ceil(value * denominator - 0.5 - kTie));
       rounded = parts / denominator;
       whole = print(std::floor(rounded), std::chars_format::fixed, 0);
-      numerator = int(parts - std::floor(rounded) * denominator);
+      if (std::isfinite(parts)) numerator = int(std::fmod(parts, denominator));
       while (numerator && !settings.noFractionReduction && numerator % 2 == 0)
         numerator /= 2, denominator /= 2;
     }

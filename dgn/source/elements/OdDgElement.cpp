@@ -455,6 +455,19 @@ void OdDgElement::removeXAttributes(uint32_t handlerId) {
   xAttributes_->removeEntries(handlerId);
 }
 
+void OdDgElement::removeXAttribute(uint32_t handlerId, uint32_t number) {
+  prepareWrite();
+  if (const auto index = xAttributes_ ? xAttributes_->find(handlerId, number) : std::nullopt)
+    xAttributes_->removeEntry(*index);
+}
+
+void OdDgElement::replaceXAttribute(OdDgXAttribute* x) {
+  prepareWrite();
+  if (!xAttributes_) return;
+  if (const auto index = xAttributes_->find(x->getHandlerId(), x->getXAttributeId()))
+    xAttributes_->replaceData(*index, dataOf(*x));
+}
+
 // --- the record
 
 void OdDgElement::readRecord(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,

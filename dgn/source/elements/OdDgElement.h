@@ -178,6 +178,8 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   }
   void addXAttribute(OdDgXAttribute* xAttribute);
   void removeXAttributes(uint32_t handlerId);
+  void removeXAttribute(uint32_t handlerId, uint32_t number);
+  void replaceXAttribute(OdDgXAttribute* xAttribute);  // that of its kind and number, if any
   const OdDgXAttributeSet* xAttributes() const { return xAttributes_.get(); }
 
   // --- the record

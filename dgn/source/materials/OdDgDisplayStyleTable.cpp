@@ -1,5 +1,7 @@
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
 
+#include "dgn/source/xattributes/OdDgDisplayStyleXAttributes.h"
+
 ODRX_DEFINE(OdDgDisplayStyleTable)
 ODRX_DEFINE(OdDgEnvironmentMapTable)
 ODRX_DEFINE(OdDgDisplayStyleNumberXAttribute)
@@ -8,6 +10,13 @@ void registerDgDisplayStyles() {
   registerDgElement<OdDgDisplayStyleTable>("OdDgDisplayStyleTable");
   registerDgElement<OdDgEnvironmentMapTable>("OdDgEnvironmentMapTable");
   registerDgXAttribute<OdDgDisplayStyleNumberXAttribute>("OdDgDisplayStyleNumberXAttribute");
+}
+
+void OdDgDisplayStyleTable::remove(uint32_t entryId) {
+  OdDgXmlTable::remove(entryId);
+  removeXAttribute(OdDgDisplayStyleTypeFilterXAttribute::kHandlerId, entryId);
+  removeXAttribute(OdDgDisplayStyleLegendXAttribute::kHandlerId, entryId);
+  removeXAttribute(OdDgDisplayStyleAzimuthAltitudeXAttribute::kHandlerId, entryId);
 }
 
 static const OdDgXmlProperty* findIn(const OdDgXmlPropertyList& settings, const char* list,

@@ -18,6 +18,8 @@ struct OdDgDisplayStyleTableRecord : OdDgXmlTableRecord {
 class OdDgDisplayStyleTable
     : public OdDgXmlTable<OdDgDisplayStyleTableRecord, OdDgDisplayStyleExtXAttribute> {
   ODDG_ELEMENT(OdDgDisplayStyleTable, OdDgElement, 107, 2)
+  void remove(uint32_t entryId) override;  // with its filter, its legend and its light
+
  protected:
   uint32_t extendedElementType() const override { return 0x006F0000; }
 };

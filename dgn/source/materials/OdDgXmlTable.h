@@ -2,7 +2,6 @@
 // changes nothing before it is set.
 #pragma once
 
-#include <algorithm>
 #include <optional>
 
 #include "dgn/source/elements/OdDgElement.h"
@@ -38,25 +37,22 @@ class OdDgXmlTable : public OdDgElement {
   uint32_t add(Record record) {
     if (record.getName().isEmpty()) throw OdError(eEmptyRecordName);
     if (getAt(record.getName())) throw OdError(eDuplicateRecordName);
-    std::vector<Record> records = getRecords();
-    while (getAt(record.entryId)) ++record.entryId;
-    records.push_back(record);
-    store(records);
+    // Only the first may have number 0.
+    if (!record.entryId && !getXAttributes(XAttribute::kHandlerId).empty()) record.entryId = 1;
+    while (xAttributes() && xAttributes()->find(XAttribute::kHandlerId, record.entryId))
+      ++record.entryId;
+    addXAttribute(xmlOf(record).get());
+    if (!findXAttribute<OdDgExtendedElementTypeXAttribute>()) {
+      OdDgExtendedElementTypeXAttribute type;
+      type.setXAttributeId(1);
+      type.elementType = extendedElementType();
+      addXAttribute(&type);
+    }
     return record.entryId;
   }
-  void set(const Record& record) {  // in place of the one that has its entry id
-    std::vector<Record> records = getRecords();
-    for (Record& r : records)
-      if (r.entryId == record.entryId) r = record;
-    store(records);
-  }
-  void remove(uint32_t entryId) {
-    std::vector<Record> records = getRecords();
-    records.erase(std::remove_if(records.begin(), records.end(),
-                                 [entryId](const Record& r) { return r.entryId == entryId; }),
-                  records.end());
-    store(records);
-  }
+  // In place of the one that has its entry id.
+  void set(const Record& record) { replaceXAttribute(xmlOf(record).get()); }
+  virtual void remove(uint32_t entryId) { removeXAttribute(XAttribute::kHandlerId, entryId); }
 
  protected:
   virtual uint32_t extendedElementType() const = 0;
@@ -73,19 +69,11 @@ class OdDgXmlTable : public OdDgElement {
       if (test(r)) return r;
     return {};
   }
-  void store(const std::vector<Record>& records) {
-    removeXAttributes(XAttribute::kHandlerId);
-    for (const Record& r : records) {
-      XAttribute xml;
-      xml.setXAttributeId(r.entryId);
-      xml.setXmlString(writeXmlPropertyList(r.settings));
-      addXAttribute(&xml);
-    }
-    if (findXAttribute<OdDgExtendedElementTypeXAttribute>()) return;
-    OdDgExtendedElementTypeXAttribute type;
-    type.setXAttributeId(1);
-    type.elementType = extendedElementType();
-    addXAttribute(&type);
+  static OdSmartPtr<XAttribute> xmlOf(const Record& record) {
+    const auto xml = odNew<XAttribute>();
+    xml->setXAttributeId(record.entryId);
+    xml->setXmlString(writeXmlPropertyList(record.settings));
+    return xml;
   }
   uint32_t word_ = 0;  // carried
 };

@@ -45,6 +45,12 @@ uint32_t OdDgXAttributeSet::nextXAttributeId(uint32_t handlerId) const {
   return next;
 }
 
+std::optional<size_t> OdDgXAttributeSet::find(uint32_t handlerId, uint32_t number) const {
+  for (size_t i = 0; i < entries_.size(); ++i)
+    if (entries_[i].handlerId == handlerId && entries_[i].xAttributeId == number) return i;
+  return {};
+}
+
 void OdDgXAttributeSet::addEntry(XAttributeSetEntry entry) {
   if (!entry.xAttributeId) entry.xAttributeId = nextXAttributeId(entry.handlerId);
   entries_.push_back(std::move(entry));
@@ -53,12 +59,10 @@ void OdDgXAttributeSet::addEntry(XAttributeSetEntry entry) {
 void OdDgXAttributeSet::merge(const OdDgXAttributeSet& other) {
   std::vector<XAttributeSetEntry> displaced;
   for (const XAttributeSetEntry& e : other.entries_) {
-    const auto there = std::find_if(entries_.begin(), entries_.end(), [&e](const auto& own) {
-      return own.handlerId == e.handlerId && own.xAttributeId == e.xAttributeId;
-    });
-    if (there == entries_.end())
+    const std::optional<size_t> there = find(e.handlerId, e.xAttributeId);
+    if (!there)
       entries_.push_back(e);
-    else if (there->payload != e.payload)
+    else if (entries_[*there].payload != e.payload)
       displaced.push_back(e);
   }
   for (XAttributeSetEntry& e : displaced) {

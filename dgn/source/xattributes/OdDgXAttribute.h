@@ -3,6 +3,8 @@
 // made from those when somebody asks, and changing one changes no element.
 #pragma once
 
+#include <optional>
+
 #include "dgn/source/io/OdDgFiler.h"
 #include "kit/runtime/OdArray.h"
 #include "kit/runtime/OdRxObject.h"
@@ -63,10 +65,12 @@ class OdDgXAttributeSet {
 
   void fields(OdDgFiler& f);  // as a stored record
   const std::vector<XAttributeSetEntry>& entries() const { return entries_; }
+  std::optional<size_t> find(uint32_t handlerId, uint32_t number) const;
   void addEntry(XAttributeSetEntry entry);  // numbers it when it has none
   // Appends what this set doesn't hold already; under a new number where its own is taken.
   void merge(const OdDgXAttributeSet& other);
   void removeEntries(uint32_t handlerId);
+  void removeEntry(size_t index) { entries_.erase(entries_.begin() + long(index)); }
   void replaceData(size_t index, OdBinaryData data) { entries_[index].payload = std::move(data); }
 
  private:

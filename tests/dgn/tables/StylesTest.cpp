@@ -5,6 +5,7 @@
 #include "dgn/source/tables/OdDgLevelFilterTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgn/source/xattributes/OdDgDisplayStyleXAttributes.h"
 #include "tests/support/newDesign.h"
 
 namespace {
@@ -228,6 +229,28 @@ TEST_F(Styles, FiltersKeepTheirConditionsByMember) {
   EXPECT_EQ(loaded->getMemberExpression("called"), "W*");
   EXPECT_EQ(loaded->getMemberExpression("level-color"), "");
   EXPECT_EQ(theirs->getFilterMemberCount(), 39);
+}
+
+TEST_F(Styles, ChangingOneDisplayStyleLeavesTheOthersAlone) {
+  const auto table = database->getTable<OdDgDisplayStyleTable>(kOdDgForWrite);
+  OdDgProxyXAttribute unreadable(OdDgDisplayStyleExtXAttribute::kHandlerId);
+  unreadable.setXAttributeId(1);
+  table->addXAttribute(&unreadable);
+  OdDgDisplayStyleTableRecord style;
+  style.setName("Smooth");
+  style.entryId = table->add(style);
+  EXPECT_EQ(style.entryId, 2u);
+  style.setName("Rough");
+  table->set(style);
+  EXPECT_EQ(table->getAt(2).value().getName(), "Rough");
+
+  OdDgDisplayStyleLegendXAttribute legend;
+  legend.setXAttributeId(2);
+  table->addXAttribute(&legend);
+  table->remove(2);
+  EXPECT_TRUE(table->getRecords().empty());
+  EXPECT_TRUE(table->getXAttributes(legend.kHandlerId).empty());
+  EXPECT_EQ(table->getXAttributes(unreadable.getHandlerId()).size(), 1u);
 }
 
 TEST_F(Styles, ViewsTakeOverWhatTheirDisplayStyleSays) {
