@@ -214,7 +214,7 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
 void OdDgTagElement::watchHost() {
   const OdDgElementPtr host = getAssociatedElementId().openElement();
   if (!host || !isDatabaseResident()) return;
-  for (const OdSmartPtr<OdDgElementReactor>& r : host->reactors())
+  for (const OdSmartPtr<OdDgElementReactor>& r : host->getReactors())
     if (const auto* const known = dynamic_cast<const OdDgTagAssociationReactor*>(r.get());
         known && known->tag == elementId())
       return;

@@ -69,7 +69,8 @@ void OdDgCmColor::setPart(int shift, int v) {
 }
 
 bool OdDgCmColor::setNames(const OdString& colorName, const OdString& bookName) {
-  setName(colorName.isEmpty() || bookName.isEmpty() ? colorName : bookName + '$' + colorName);
+  const bool isPlain = colorName.isEmpty() || (bookName.isEmpty() && !colorName.contains('$'));
+  setName(isPlain ? colorName : bookName + '$' + colorName);
   return !colorName.isEmpty() || bookName.isEmpty();
 }
 

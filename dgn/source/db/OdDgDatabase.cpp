@@ -40,7 +40,7 @@ OdDgDatabase::~OdDgDatabase() {
   notify(&OdDgDatabaseReactor::databaseClosing);
   // Somebody may still hold an element: it lives on without a database.
   for (OdDgStub& s : stubs_)
-    if (s.element) s.element->id_ = {};
+    if (s.element) s.element->outliveDatabase();
 }
 
 void OdDgDatabase::removeReactor(OdDgDatabaseReactor* reactor) {
@@ -99,12 +99,9 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
   element->header_.elementId = handle;
   if (!quiet_) {
     element->modified_ = true;
-    transactions_.record(*element, [e = OdDgElementPtr(element)] {
-      e->appendUndone_ = e->undone_ = true;
-      e->erase();
-    });
+    transactions_.recordAppend(*element);
   }
-  if (const OdDgElementPtr e = owner.openElement()) element->ownerChanged(*e);
+  if (const OdDgElementPtr e = owner.openElement()) element->onOwnerChanged(*e);
   if (element->components_) element->components_->enterDatabase();
   return element->id_;
 }

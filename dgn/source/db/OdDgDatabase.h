@@ -29,6 +29,7 @@ class OdDgDatabaseReactor : public OdRxObject {
   ODRX_DECLARE(OdDgDatabaseReactor, OdRxObject)
   virtual void elementAppended(OdDgDatabase* database, OdDgElement* element) {}
   virtual void elementAppendUndone(OdDgDatabase* database, OdDgElement* element) {}
+  virtual void elementAppendRedone(OdDgDatabase* database, OdDgElement* element) {}
   virtual void elementOpenedForModify(OdDgDatabase* database, OdDgElement* element) {}
   virtual void elementModified(OdDgDatabase* database, OdDgElement* element) {}
   virtual void elementErased(OdDgDatabase* database, OdDgElement* element, bool erased) {}

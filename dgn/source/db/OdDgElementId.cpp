@@ -4,7 +4,8 @@ OdDgStub::~OdDgStub() = default;
 
 OdDgElementPtr OdDgElementId::openElement(OdDgOpenMode mode, bool openErased) const {
   if (!stub_) return nullptr;
-  const OdDgStub* s = target();
+  OdDgStub* s = target();
+  if (!s->element) s->erased = true;  // until it comes
   if (!s->element || (s->erased && !openErased)) return nullptr;
   OdDgElementPtr e = s->element;
   // This is the way to every element: it should cost nothing more while nobody overrules.
@@ -18,7 +19,7 @@ OdDgElementPtr OdDgElementId::openElement(OdDgOpenMode mode, bool openErased) co
 
 void OdDgElementId::markErasedAndUnload() const {
   stub_->erased = true;
-  if (const OdDgElementPtr e = std::exchange(stub_->element, nullptr)) e->id_ = {};
+  if (const OdDgElementPtr e = std::exchange(stub_->element, nullptr)) e->giveUpId();
 }
 
 OdDgElementPtr OdDgElementId::openElementOrThrow(OdDgOpenMode mode, bool openErased) const {

@@ -64,3 +64,11 @@ class OdDgElementId {
   OdDgStub* target() const { return stub_->standsFor ? stub_->standsFor : stub_; }
   OdDgStub* stub_ = nullptr;
 };
+
+// An error that tells which element it is about.
+struct OdError_WithId : OdError {
+  OdError_WithId(OdResult code, OdDgElementId element, const OdString& elementClass)
+      : OdError(code), id(element), className(elementClass) {}
+  OdDgElementId id;
+  OdString className;
+};

@@ -18,18 +18,25 @@ int codePageOf(const Values& values, int otherwise) {
   return page ? int(*page & 0xFFFF) : otherwise;
 }
 
+// Up to the first zero.
+OdString decodeWide(OdByteReader in) {
+  OdString text;
+  while (in.left() >= 2) {
+    const uint16_t unit = in.u16();
+    if (!unit) break;
+    text += QChar(unit);
+  }
+  return text;
+}
+
 OdString decode(OdByteReader in, int codePage) {
   const auto* bytes = reinterpret_cast<const char*>(in.data());
   const auto size = qsizetype(in.size());
   // Some say UTF-16 and write 8-bit text all the same; its end gives it away.
-  const bool wide =
-      codePage == kUtf16 && size % 2 == 0 && size && !bytes[size - 1] && !bytes[size - 2];
-  const OdString text = odDecode(bytes, wide ? size : qsizetype(strnlen(bytes, in.size())),
-                                 wide                 ? kCodePageUtf16
-                                 : codePage == kUtf16 ? 0
-                                                      : odCodePageFromWindows(codePage));
-  const int end = text.indexOf(QChar(0));
-  return end < 0 ? text : text.left(end);
+  if (codePage == kUtf16 && size % 2 == 0 && size && !bytes[size - 1] && !bytes[size - 2])
+    return decodeWide(in);
+  return odDecode(bytes, qsizetype(strnlen(bytes, in.size())),
+                  codePage == kUtf16 ? 0 : odCodePageFromWindows(codePage));
 }
 
 // With the zero that ends it.
@@ -43,8 +50,9 @@ struct Place {
   uint64_t size = 0;  // up to the next one, for types that don't tell
 };
 
-Property readValue(const Place& place, int codePage) {
-  OdByteReader in = place.in;
+// The place is behind the value afterwards.
+Property readValue(Place& place, int codePage) {
+  OdByteReader& in = place.in;
   Property p{uint16_t(in.u32()), {}};
   switch (p.type) {
     case Property::kInt16:
@@ -74,9 +82,11 @@ Property readValue(const Place& place, int codePage) {
     case Property::kNarrowString:
       p.value = decode(in.part(in.u32()), codePage);
       break;
-    case Property::kString:
-      p.value = decode(in.part(uint64_t(in.u32()) * 2), kUtf16);
+    case Property::kString: {
+      const OdByteReader units = in.part(uint64_t(in.u32()) * 2);  // the last one only ends it
+      p.value = units.size() ? decodeWide(units.slice(0, units.size() - 2)) : OdString();
       break;
+    }
     default: {
       const OdByteReader bytes = in.part(p.type == Property::kBlob ? in.u32() : place.size - 4);
       p.value = std::vector<uint8_t>(bytes.data(), bytes.data() + bytes.size());
@@ -144,13 +154,17 @@ std::map<uint32_t, Place> splitSection(OdByteReader section) {
   return places;
 }
 
-Values readValues(const std::map<uint32_t, Place>& places, int codePage) {
+// Values that lie on top of each other could fill the memory: together they are no larger than
+// their stream.
+Values readValues(std::map<uint32_t, Place> places, int codePage, uint64_t streamSize) {
   Values values;
-  const auto page = places.find(kCodePage);
-  if (page != places.end()) values[kCodePage] = readValue(page->second, 0);
-  codePage = codePageOf(values, codePage);
-  for (const auto& [id, place] : places)
-    if (id != kDictionary) values[id] = readValue(place, codePage);
+  places.erase(kDictionary);
+  uint64_t size = 0;
+  for (auto& [id, place] : places) {  // the code page comes first
+    values[id] = readValue(place, codePageOf(values, codePage));
+    size += place.in.tell();
+    if (size > streamSize) throw OdError(eInvalidInput);
+  }
   return values;
 }
 
@@ -202,7 +216,8 @@ OdByteWriter beginStream(std::initializer_list<const uint32_t*> formats) {
 }  // namespace
 
 void OdDgPropertySet::read(OdByteReader stream, const Format& format) {
-  for (auto& [id, value] : readValues(splitSection(findSection(stream, format)), kUtf16))
+  for (auto& [id, value] :
+       readValues(splitSection(findSection(stream, format)), kUtf16, stream.size()))
     values_[id] = value;
 }
 
@@ -212,15 +227,15 @@ std::vector<OdDgPropertySet::Named> OdDgPropertySet::readNamed(OdByteReader stre
   const auto places = splitSection(findSection(stream, format));
   const auto dictionary = places.find(kDictionary);
   if (dictionary == places.end()) return named;
-  const Values values = readValues(places, kUtf8);
+  Values values = readValues(places, kUtf8, stream.size());
   const int codePage = codePageOf(values, kUtf8);
   OdByteReader in = dictionary->second.in;
   for (uint32_t n = in.u32(); n; --n) {
     const uint32_t id = in.u32(), length = in.u32();
     const uint64_t size = codePage == kUtf16 ? (uint64_t(length) + 1) / 2 * 4 : length;
-    const OdString name = decode(in.part(size), codePage);
-    const auto value = values.find(id);
-    if (value != values.end()) named.push_back({name, value->second});
+    const OdByteReader bytes = in.part(size);
+    const OdString name = codePage == kUtf16 ? decodeWide(bytes) : decode(bytes, codePage);
+    if (auto value = values.extract(id)) named.push_back({name, std::move(value.mapped())});
   }
   return named;
 }

@@ -34,6 +34,8 @@ class OdDgSummaryInformation : public OdDgPropertySet {
   void setTotalEditingTime(int64_t milliseconds);
   int getSecurity() const { return int(number(kSecurity, false)); }
   void setSecurity(int value) { store(kSecurity, {OdDgPropertyValue::kUInt32, int64_t(value)}); }
+  bool getFlag() const { return flag_; }  // for programs; files don't keep it
+  void setFlag(bool on) { flag_ = on; }
 
   // A bitmap without its file header; empty when there is none.
   std::vector<uint8_t> getThumbnailBitmap() const;
@@ -43,6 +45,7 @@ class OdDgSummaryInformation : public OdDgPropertySet {
 
  private:
   enum { kTotalEditingTime = 10, kLastSaved = 13, kThumbnail = 17, kSecurity = 19 };
+  bool flag_ = true;
 };
 
 class OdDgDocumentSummaryInformation : public OdDgPropertySet {

@@ -1,8 +1,6 @@
 #include "dgn/source/db/OdDgTransactions.h"
 
-#include <exception>
-
-#include "dgn/source/elements/OdDgElement.h"
+#include "dgn/source/db/OdDgDatabase.h"
 
 ODRX_DEFINE(OdDgTransactionReactor)
 
@@ -25,69 +23,92 @@ void OdDgTransactions::start() {
   tell(&OdDgTransactionReactor::afterStart);
 }
 
+template <class Step>
+static void attempt(std::exception_ptr& firstError, Step step) {
+  try {
+    step();
+  } catch (...) {
+    if (!firstError) firstError = std::current_exception();
+  }
+}
+
 void OdDgTransactions::end() {
   if (marks_.empty()) throw OdError(eNoActiveTransactions);
   tell(&OdDgTransactionReactor::beforeEnd);
   if (marks_.size() == 1) tell(&OdDgTransactionReactor::beforeOutermostEnd);
-  marks_.pop_back();
+  marks_.pop_back();  // what an inner level has kept serves the outer one too
+  std::exception_ptr firstError;
   if (marks_.empty()) {
     records_.clear();
-    closeAll();
-  } else {
-    // What the inner level has kept serves the outer one too.
-    for (const OdDgElementPtr& e : touched_) e->undoDepth_ = std::min(e->undoDepth_, depth());
+    close(releaseTouched(), firstError);
   }
   tell(&OdDgTransactionReactor::afterEnd);
+  if (firstError) std::rethrow_exception(firstError);
 }
 
 void OdDgTransactions::abort() {
   if (marks_.empty()) throw OdError(eNoActiveTransactions);
   tell(&OdDgTransactionReactor::beforeAbort);
   std::exception_ptr firstError;
+  std::vector<OdDgElementPtr> restored;
   ++disabled_;
   while (records_.size() > marks_.back()) {
-    const std::function<void()> undo = std::move(records_.back());
+    const Record last = std::move(records_.back());
     records_.pop_back();
-    try {
-      undo();
-    } catch (const std::exception&) {
-      if (!firstError) firstError = std::current_exception();
-    }
+    restored.push_back(last.element);
+    last.element->beginUndo();
+    attempt(firstError, last.undo);
   }
   --disabled_;
   ++abortCount_;
   marks_.pop_back();
-  if (marks_.empty()) closeAll();
+  if (marks_.empty()) restored = releaseTouched();
+  close(std::exchange(restored, {}), firstError);
   tell(&OdDgTransactionReactor::afterAbort);
   if (firstError) std::rethrow_exception(firstError);
 }
 
-void OdDgTransactions::closeAll() {
-  for (size_t i = 0; i < touched_.size(); ++i) {  // grows when a reactor changes something
-    const OdDgElementPtr e = touched_[i];
-    e->undoDepth_ = 0;
-    e->sendCloseNotifications();
+std::vector<OdDgElementPtr> OdDgTransactions::releaseTouched() {
+  for (const OdDgElementPtr& e : touched_) {
+    e->isEnrolled_ = false;
+    e->keptUpTo_ = 0;
   }
-  touched_.clear();
+  return std::exchange(touched_, {});
 }
 
-void OdDgTransactions::enroll(OdDgElement& e) {
-  if (!e.undoDepth_) touched_.push_back(&e);
-  e.undoDepth_ = depth();
+void OdDgTransactions::close(const std::vector<OdDgElementPtr>& elements,
+                             std::exception_ptr& firstError) {
+  for (const OdDgElementPtr& e : elements)
+    attempt(firstError, [&e] { e->sendCloseNotifications(); });
 }
 
-void OdDgTransactions::beforeWrite(OdDgElement& e) {
-  if (disabled_ || e.undoDisabled_ || e.undoDepth_ >= depth()) return;
-  records_.push_back(
-      [element = OdDgElementPtr(&e), restore = e.keepState(), before = e.undoDepth_] {
-        restore();
-        element->undoDepth_ = before;
-      });
-  enroll(e);
+bool OdDgTransactions::isRecording(const OdDgElement& e) const {
+  return depth() && !disabled_ && !e.undoDisabled_ && !database_.isQuiet();
 }
 
 void OdDgTransactions::record(OdDgElement& e, std::function<void()> undo) {
-  if (disabled_ || e.undoDisabled_ || !depth()) return;
-  records_.push_back(std::move(undo));
-  enroll(e);
+  if (!isRecording(e)) return;
+  records_.push_back({&e, std::move(undo)});
+  if (!std::exchange(e.isEnrolled_, true)) touched_.push_back(&e);
+}
+
+// After a record of this kind, no change of the element's data in the same level needs another.
+void OdDgTransactions::recordState(OdDgElement& e, std::function<void()> undo) {
+  record(e, [&e, undo = std::move(undo), before = e.keptUpTo_] {
+    e.keptUpTo_ = before;
+    undo();
+  });
+  e.keptUpTo_ = uint32_t(records_.size());
+}
+
+void OdDgTransactions::beforeWrite(OdDgElement& e) {
+  if (isRecording(e) && e.keptUpTo_ <= marks_.back()) recordState(e, e.keepState());
+}
+
+void OdDgTransactions::recordAppend(OdDgElement& e) {
+  if (isRecording(e))
+    recordState(e, [&e] {
+      e.isAppendInQuestion_ = true;
+      e.erase();
+    });
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <exception>
 #include <functional>
 #include <vector>
 
@@ -26,8 +27,10 @@ class OdDgTransactions {
 
   int depth() const { return int(marks_.size()); }
   void start();
-  void end();    // both raise 192 without a transaction
-  void abort();  // goes on after an error and raises the first one at the end
+  // Both raise 192 without a transaction. They go on after an error, and raise the first one at
+  // the end.
+  void end();
+  void abort();
 
   // While it is disabled nothing is kept, and nothing that happens can be taken back. It counts.
   void disableUndoRecording(bool disable) {
@@ -39,17 +42,24 @@ class OdDgTransactions {
   void addReactor(OdDgTransactionReactor* reactor) { reactors_.push_back(reactor); }
   void removeReactor(OdDgTransactionReactor* reactor);
 
+  bool isRecording(const OdDgElement& element) const;
   void beforeWrite(OdDgElement& element);
   // A step that is no change of one element's data, with what takes it back.
   void record(OdDgElement& element, std::function<void()> undo);
+  void recordAppend(OdDgElement& element);
 
  private:
-  void enroll(OdDgElement& element);
-  void closeAll();
+  struct Record {
+    OdDgElementPtr element;
+    std::function<void()> undo;
+  };
+  void recordState(OdDgElement& element, std::function<void()> undo);
+  std::vector<OdDgElementPtr> releaseTouched();
+  static void close(const std::vector<OdDgElementPtr>& elements, std::exception_ptr& firstError);
   void tell(void (OdDgTransactionReactor::*notification)(OdDgDatabase*));
 
   OdDgDatabase& database_;
-  std::vector<std::function<void()>> records_;
+  std::vector<Record> records_;
   std::vector<size_t> marks_;            // where each open transaction's records begin
   std::vector<OdDgElementPtr> touched_;  // since the outermost start
   std::vector<OdSmartPtr<OdDgTransactionReactor>> reactors_;

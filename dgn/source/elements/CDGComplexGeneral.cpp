@@ -4,29 +4,33 @@
 
 #include "dgn/source/db/OdDgDatabase.h"
 
-CDGComplexGeneral::~CDGComplexGeneral() {
-  for (const auto& stub : temporary_) stub->element->id_ = {};
+CDGComplexGeneral::TemporaryStub::~TemporaryStub() {
+  if (element && element->id_.stub() == this) element->id_ = {};  // it may have another by now
+}
+
+void CDGComplexGeneral::adopt(OdDgElement& child) {
+  OdDgDatabase* database = owner_.database();
+  if (!child.isDatabaseResident()) {
+    database->addElement(&child, owner_.elementId());
+    return;
+  }
+  if (child.database() != database) throw OdError(eWrongDatabase);
+  if (!child.ownerId().isNull() && child.ownerId() != owner_.elementId())
+    throw OdError(eInvalidOwnerObject);
+  child.setOwnerId(owner_.elementId());
 }
 
 void CDGComplexGeneral::append(OdDgElement* child) {
   if (!child) return;
   if (!owner_.isAllowedChild(child->isA())) throw OdError(eNotThatKindOfClass);
   if (owner_.isDatabaseResident()) {
-    OdDgDatabase* database = owner_.database();
-    if (!child->isDatabaseResident()) {
-      database->addElement(child, owner_.elementId());
-    } else {
-      if (child->database() != database) throw OdError(eWrongDatabase);
-      if (!child->ownerId().isNull() && child->ownerId() != owner_.elementId())
-        throw OdError(eInvalidOwnerObject);
-      child->setOwnerId(owner_.elementId());
-    }
     owner_.prepareWrite();
+    adopt(*child);
     ids_.push_back(child->elementId());
   } else if (child->isDatabaseResident()) {
     ids_.push_back(child->elementId());
   } else {
-    auto stub = std::make_unique<OdDgStub>();
+    auto stub = std::make_unique<TemporaryStub>();
     stub->element = child;
     child->id_ = OdDgElementId(stub.get());
     ids_.push_back(child->id_);
@@ -35,16 +39,17 @@ void CDGComplexGeneral::append(OdDgElement* child) {
 }
 
 void CDGComplexGeneral::enterDatabase() {
-  const std::vector<OdDgElementId> outside = std::move(ids_);
-  const auto stubs = std::move(temporary_);
-  ids_.clear();
+  for (size_t i = 0; i < ids_.size(); ++i)
+    if (const OdDgElementPtr child = ids_[i].openElement(kOdDgForWrite, true)) {
+      adopt(*child);
+      ids_[i] = child->elementId();
+    }
   temporary_.clear();
-  for (OdDgElementId id : outside) {
-    const OdDgElementPtr child = id.openElement();
-    if (!child) continue;
-    if (!child->isDatabaseResident()) child->id_ = {};
-    append(child);
-  }
+}
+
+void CDGComplexGeneral::disown() {
+  for (OdDgElementId id : ids_)
+    if (const OdDgElementPtr child = id.openElement(kOdDgForWrite, true)) child->setOwnerId({});
 }
 
 void CDGComplexGeneral::remove(OdDgElementId child) {
@@ -71,7 +76,7 @@ void CDGComplexGeneral::reverse() {
   std::reverse(ids_.begin(), ids_.end());
 }
 
-bool CDGComplexGeneral::contains(OdDgElementId child) const {
+bool CDGComplexGeneral::containsChild(OdDgElementId child) const {
   return std::find(ids_.begin(), ids_.end(), child) != ids_.end();
 }
 

@@ -8,7 +8,6 @@
 class CDGComplexGeneral {
  public:
   explicit CDGComplexGeneral(OdDgElement& owner) : owner_(owner) {}
-  ~CDGComplexGeneral();
 
   // Erased ones included. While the owner is in no database, so are its components, under ids that
   // are good for opening them and nothing else.
@@ -36,7 +35,7 @@ class CDGComplexGeneral {
   void remove(OdDgElementId child);
   void eraseAll(const OdRxClass* type);  // out of the database as well
   void reverse();                        // the order alone
-  bool contains(OdDgElementId child) const;
+  bool containsChild(OdDgElementId child) const;
   uint32_t countComponents() const;                         // at all depths, without erased ones
   OdGeExtents3d getExtents(OdDgElementId view = {}) const;  // around all of them
   void copyTo(CDGComplexGeneral& target) const;
@@ -44,9 +43,14 @@ class CDGComplexGeneral {
  private:
   friend class OdDgDatabase;
   friend class OdDgElement;
+  struct TemporaryStub : OdDgStub {
+    ~TemporaryStub();
+  };
+  void adopt(OdDgElement& child);
   void enterDatabase();
+  void disown();  // they stay listed
 
   OdDgElement& owner_;
   std::vector<OdDgElementId> ids_;
-  std::vector<std::unique_ptr<OdDgStub>> temporary_;  // behind the ids outside of a database
+  std::vector<std::unique_ptr<TemporaryStub>> temporary_;  // behind the ids outside of a database
 };

@@ -53,4 +53,10 @@ void CDGDispHeader::fields(OdDgFiler& f) {
       (f.filerKind() == OdDgFiler::kCopy || f.filerKind() == OdDgFiler::kWblockClone))
     elementId = 0;
   if (blockFollows()) display.fields(f);
+  if (f.reading() && !hasDisplay()) {  // all is by level
+    display.graphicGroup = UINT32_MAX;
+    display.properties = DisplayBlock::kBit14;
+    display.lineStyle = kDgLineStyleByLevel;
+    display.lineWeight = display.color = kDgByLevel;
+  }
 }

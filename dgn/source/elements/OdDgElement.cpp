@@ -23,7 +23,6 @@ struct OdDgElement::Watchers {
 OdDgElement::OdDgElement() = default;
 
 OdDgElement::~OdDgElement() {
-  for (const auto& r : reactors()) r->elementDeleted(this);
   if (OdGsNode* node = getGsNode()) node->drawableGoes();
 }
 
@@ -54,83 +53,118 @@ void OdDgElement::setDatabase(OdDgDatabase* database) {
 void OdDgElement::setOwnerId(OdDgElementId owner) {
   if (!id_.stub()) throw OdError(eNotInDatabase);
   OdDgStub* s = id_.stub();
-  if (OdDgDatabase* db = database(); db && !db->isQuiet() && s->owner != owner.stub())
-    db->transactions().record(*this, [s, before = s->owner] { s->owner = before; });
+  if (isDatabaseResident() && s->owner != owner.stub())
+    database()->transactions().record(*this, [s, before = s->owner] { s->owner = before; });
   s->owner = owner.stub();
-  if (const OdDgElementPtr e = owner.openElement()) ownerChanged(*e);
+  if (const OdDgElementPtr e = owner.openElement()) onOwnerChanged(*e);
+}
+
+void OdDgElement::giveUpId() {
+  id_ = {};
+  writable_ = isNew_ = true;
+  modified_ = graphicsChanged_ = linkagesChanged_ = false;
+  undone_ = isAppendInQuestion_ = erasedWhenClosed_ = false;
+}
+
+// The ids that it holds go with the database.
+void OdDgElement::outliveDatabase() {
+  if (components_ && isDatabaseResident()) components_->ids_.clear();
+  if (watchers_) watchers_->persistentReactors.clear();
+  giveUpId();
+  database_ = nullptr;
 }
 
 // --- changes
 
+void OdDgElement::checkWriteEnabled() const {
+  if (!writable_) throw OdError_WithId(eNotOpenForWrite, id_, isA()->name());
+}
+
+void OdDgElement::markModified() {
+  checkWriteEnabled();
+  if (!isDatabaseResident() || database()->isQuiet()) return;
+  graphicsChanged_ |= header_.hasDisplay();
+  if (std::exchange(modified_, true) || isNew_) return;
+  database()->notify(&OdDgDatabaseReactor::elementOpenedForModify, this);
+  notify(&OdDgElementEvents::openedForModify, this);
+}
+
 void OdDgElement::prepareWrite() {
   if (isWriting_) return;  // what is changed now only follows from what the element holds
-  if (!writable_) throw OdError(eNotOpenForWrite);
-  if (!isDatabaseResident()) return;
-  OdDgDatabase* db = database();
-  if (db->isQuiet()) return;
+  markModified();
+  if (isDatabaseResident()) database()->transactions().beforeWrite(*this);
+}
+
+void OdDgElement::beginUndo() {
+  writable_ = modified_ = undone_ = true;
   graphicsChanged_ |= header_.hasDisplay();
-  if (!modified_) {
-    modified_ = true;
-    if (!isNew_) {
-      db->notify(&OdDgDatabaseReactor::elementOpenedForModify, this);
-      notify(&OdDgElementEvents::openedForModify, this);
-    }
-  }
-  db->transactions().beforeWrite(*this);
 }
 
 OdResult OdDgElement::erase(bool erasing) {
   if (!isDatabaseResident()) return eNoDatabase;
   if (isErased() == erasing) return eOk;
+  checkWriteEnabled();  // before others are erased with it
   const auto answers = OdRxOverrule::of<OdDgElementOverrule>(*this);
   if (const OdResult refused = answers->erase(*this, erasing)) return refused;
-  const OdDgElementPtr self = this;
+  markModified();
   id_.stub()->erased = erasing;
-  if (!database()->isQuiet()) {
-    modified_ = true;
-    database()->transactions().record(*this, [self, erasing] { self->erase(!erasing); });
-  }
+  database()->transactions().record(*this, [this, erasing, ofAppend = isAppendInQuestion_] {
+    isAppendInQuestion_ |= ofAppend;
+    erase(!erasing);
+  });
   return eOk;
 }
 
 void OdDgElement::handOverTo(OdDgElement* successor) {
+  if (!successor) throw OdError(eNullObjectPointer);
   if (!isDatabaseResident() || successor->isDatabaseResident()) throw OdError(eIllegalReplacement);
+  markModified();
+  onHandOver(*successor);
   const OdDgElementPtr self = this;  // the id's reference goes
   OdDgDatabase* db = database();
   OdDgStub* s = id_.stub();
+  if (components_) components_->disown();
+  if (db->transactions().isRecording(*this)) {
+    db->transactions().record(*this, [this, to = OdDgElementPtr(successor), restore = keepState()] {
+      if (isErased()) id_.markErasedAndUnload();  // the place that it had got meanwhile
+      to->handOverTo(this);
+      restore();
+    });
+    db->transactions().record(*successor, [] {});  // it is held, and restored, as this one is
+  }
   successor->header_.elementId = s->handle;
   successor->watchers_ = std::move(watchers_);
   successor->isNew_ = isNew_;
-  successor->modified_ = !db->isQuiet();
+  successor->undone_ = undone_;
+  successor->modified_ = modified_;
+  successor->graphicsChanged_ = graphicsChanged_;
   successor->erasedWhenClosed_ = erasedWhenClosed_;
-  id_ = {};
+  giveUpId();
   database_ = db;
   s->element = successor;
   successor->id_ = OdDgElementId(s);
   successor->database_ = nullptr;
   if (successor->components_) successor->components_->enterDatabase();
-  if (!db->isQuiet())
-    db->transactions().record(*successor,
-                              [self, to = OdDgElementPtr(successor)] { to->handOverTo(self); });
 }
 
 void OdDgElement::swapIdWith(OdDgElementId otherId) {
   const OdDgElementPtr self = this, other = otherId.openElement(kOdDgForWrite, true);
-  if (!other || !isDatabaseResident()) throw OdError(eNoDatabase);
+  if (!other || !other->isDatabaseResident() || !isDatabaseResident()) throw OdError(eNoDatabase);
   if (other->database() != database()) throw OdError(eWrongDatabase);
+  markModified();
+  other->markModified();
+  onSwapId(otherId);
   std::swap(id_, other->id_);
   for (OdDgElement* e : {this, other.get()}) {
     OdDgStub* s = e->id_.stub();
     s->element = e;
     e->header_.elementId = s->handle;
-    e->modified_ = true;
     if (e->components_)
       for (OdDgElementId component : e->components_->ids()) component.stub()->owner = s;
   }
   OdGsNode* node = getGsNode();  // what has been drawn belongs to the id
   if (node != other->getGsNode()) setGsNode(other->getGsNode()), other->setGsNode(node);
-  if (!database()->isQuiet())
-    database()->transactions().record(*this, [self, id = other->id_] { self->swapIdWith(id); });
+  database()->transactions().record(*this, [this, id = other->id_] { swapIdWith(id); });
 }
 
 // --- who watches it
@@ -140,7 +174,7 @@ OdDgElement::Watchers& OdDgElement::watchers() {
   return *watchers_;
 }
 
-const std::vector<OdSmartPtr<OdDgElementReactor>>& OdDgElement::reactors() const {
+const std::vector<OdSmartPtr<OdDgElementReactor>>& OdDgElement::getReactors() const {
   static const std::vector<OdSmartPtr<OdDgElementReactor>> none;
   return watchers_ ? watchers_->reactors : none;
 }
@@ -185,7 +219,7 @@ void OdDgElement::notify(void (OdDgElementEvents::*event)(Args...), Args... args
     return std::find(list.begin(), list.end(), item) != list.end();
   };
   for (const auto& r : before.reactors)
-    if (isIn(reactors(), r)) (r.get()->*event)(args...);
+    if (isIn(getReactors(), r)) (r.get()->*event)(args...);
   for (OdDgElementId id : before.persistentReactors)
     if (id != id_ && watchers_ && isIn(watchers_->persistentReactors, id))
       if (const OdDgElementPtr e = id.openElement(kOdDgForWrite, true)) (e.get()->*event)(args...);
@@ -193,9 +227,8 @@ void OdDgElement::notify(void (OdDgElementEvents::*event)(Args...), Args... args
 
 void OdDgElement::sendCloseNotifications() {
   if (!isDatabaseResident() || !modified_) return;
-  const auto clean = qScopeGuard([this] {
-    isNew_ = modified_ = graphicsChanged_ = linkagesChanged_ = undone_ = appendUndone_ = false;
-  });
+  const auto clean = qScopeGuard(
+      [this] { isNew_ = modified_ = graphicsChanged_ = linkagesChanged_ = undone_ = false; });
   OdDgDatabase* db = database();
   const bool erased = isErased();
   if (isNew_ && erased) return;  // never announced
@@ -207,9 +240,11 @@ void OdDgElement::sendCloseNotifications() {
   if (graphicsChanged_) notify(&OdDgElementEvents::graphicsModified, this);
   if (linkagesChanged_) notify(&OdDgElementEvents::linkagesModified, this);
   if (undone_) notify(&OdDgElementEvents::modifiedByUndo, this);
-  if (appendUndone_) {
-    notify(&OdDgElementEvents::appendUndone, this);
-    db->notify(&OdDgDatabaseReactor::elementAppendUndone, this);
+  if (undone_ && std::exchange(isAppendInQuestion_, false)) {
+    notify(erased ? &OdDgElementEvents::appendUndone : &OdDgElementEvents::appendRedone, this);
+    db->notify(erased ? &OdDgDatabaseReactor::elementAppendUndone
+                      : &OdDgDatabaseReactor::elementAppendRedone,
+               this);
   }
   if (erased != erasedWhenClosed_) {
     erasedWhenClosed_ = erased;
@@ -249,8 +284,23 @@ void OdDgElement::onLastUserGoes() {
   } catch (const std::exception& e) {
     qWarning("OdDgElement::close: %s", e.what());
   }
-  writable_ = false;
+  writable_ = isAppendInQuestion_ = false;
+  erasedWhenClosed_ = isErased();
   undoDisabled_ = 0;
+}
+
+// Reactors are told while the element is still whole.
+void OdDgElement::destroy() {
+  if (watchers_) {
+    addRef();  // they may take hold of it for a moment
+    watchers_->persistentReactors.clear();
+    try {
+      notify(&OdDgElementEvents::elementDeleted, this);
+    } catch (const std::exception& e) {
+      qWarning("OdDgElement::destroy: %s", e.what());
+    }
+  }
+  delete this;
 }
 
 std::function<void()> OdDgElement::keepState() {
@@ -263,7 +313,6 @@ std::function<void()> OdDgElement::keepState() {
     if (self->components_) self->components_->ids_ = ids;
     self->readRecord(OdByteReader(*record), OdDgFiler::kUndo, self->database());
     self->loadXAttributes(set);
-    self->undone_ = self->modified_ = true;
   };
 }
 
@@ -282,7 +331,7 @@ OdResult OdDgElement::transformWithAttachments(const OdGeMatrix3d& m) {
   if (!rigid)
     changeLinkages(
         [&](OdDgAttributeLinkage& l) { return l.transformBy(m, hasNormal ? &normal : nullptr); });
-  const auto told = reactors();
+  const auto told = getReactors();
   for (const auto& r : told) r->transformed(this, m);
   return eOk;
 }
@@ -347,6 +396,10 @@ LinkageMap& OdDgElement::editLinkages() {
 
 void OdDgElement::addLinkage(OdDgAttributeLinkage* linkage) {
   editLinkages().insert(linkage->getPrimaryId(), linkage->getData(), linkage->flag15);
+}
+
+void OdDgElement::addLinkageFromData(uint16_t id, const std::vector<uint8_t>& payload) {
+  editLinkages().insert(id, payload);
 }
 
 void OdDgElement::removeLinkages(uint16_t id) {
@@ -477,7 +530,8 @@ void OdDgElement::readRecord(OdByteReader record, OdDgFiler::Kind kind, OdDgData
   header.fields(start);
   const uint64_t size = header.recordSize();
   if (size < start.tell() || size > record.size()) throw OdError(eEndOfFile);
-  uint64_t fieldsEnd = std::min(size, header.fieldsEnd());
+  uint64_t fieldsEnd = header.fieldsEnd();
+  if (fieldsEnd > size) throw OdError(eInvalidInput);
   if (fieldsEnd < start.tell()) {
     if (warning)
       *warning = odFormat("Dgn element %s<%llX> has invalid header data", qPrintable(isA()->name()),
@@ -489,6 +543,7 @@ void OdDgElement::readRecord(OdByteReader record, OdDgFiler::Kind kind, OdDgData
   f.in().seek(start.tell());
   if (isDatabaseResident()) header.elementId = id_.stub()->handle;
   header_ = header;
+  is3dAsOwner_ = false;
   if (header_.has(CDGDispHeader::kComplex)) {
     makeComplex();
     uint32_t components = 0;  // counted anew when written
@@ -528,7 +583,9 @@ void OdDgElement::writeRecord(OdByteWriter& out, OdDgFiler::Kind kind) {
     if (header_.blockFollows() && getGeomExtents(extents) == eOk) header_.display.setRange(extents);
     const OdDgElementPtr owner = ownerId().openElement();
     header_.set(CDGDispHeader::kComponent, owner && owner->components());
+    linkages_.clearModifiedBits();
   }
+  if (components_ && !components_->ids_.empty()) header_.set(CDGDispHeader::kComplex, true);
 
   const uint64_t start = out.tell();
   OdDgFiler f(out, kind, database());

@@ -45,6 +45,7 @@ class OdDgElementEvents {
   virtual void linkagesModified(OdDgElement* element) {}
   virtual void modifiedByUndo(OdDgElement* element) {}
   virtual void appendUndone(OdDgElement* element) {}
+  virtual void appendRedone(OdDgElement* element) {}  // an abort has brought it back after that
   virtual void elementClosed(OdDgElementId element) {}
 
  protected:
@@ -83,15 +84,15 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   bool isGraphicsChanged() const { return graphicsChanged_; }  // since it was last closed
   // Until it is allowed again as often. Holds for the components as well.
   void disableUndoRecording(bool disable);
-  OdResult erase(bool erasing = true);  // or bring back
-  // Gives the id, the owner and the reactors to a new object, which from now on is the element. 44
-  // when this one has no id or that one has.
+  OdResult erase(bool erasing = true);  // or bring back. This and the next two need write access.
+  // Gives the id, the owner and the reactors to a new object, which from now on is the element.
+  // This one keeps its components. 44 when this one has no id or that one has.
   void handOverTo(OdDgElement* successor);
   // Each takes the id of the other, which from now on names it. 122 and 40.
   void swapIdWith(OdDgElementId other);
   void addReactor(OdDgElementReactor* reactor);
   void removeReactor(OdDgElementReactor* reactor);
-  const std::vector<OdSmartPtr<OdDgElementReactor>>& reactors() const;
+  const std::vector<OdSmartPtr<OdDgElementReactor>>& getReactors() const;
   // Other elements that are told. Files don't keep them.
   void addPersistentReactor(OdDgElementId element);
   void removePersistentReactor(OdDgElementId element);
@@ -107,12 +108,12 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   // The direction that the element's own plane has as Z; false when it has none.
   virtual bool getElementNormal(OdGeVector3d& normal) const { return false; }
   // Into simpler elements for the same database: those that it is made of, or what it draws. The
-  // last one adds them to a model or a cell; 39 for another owner.
+  // last two add them to a model or a cell; 39 for another owner.
   OdResult explode(std::vector<OdDgElementPtr>& into) const;
   OdResult explodeGeometry(std::vector<OdDgElementPtr>& into) const;
-  using Exploder = OdResult (OdDgElement::*)(std::vector<OdDgElementPtr>& into) const;
-  OdResult explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids = nullptr,
-                          Exploder exploder = &OdDgElement::explode) const;
+  OdResult explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids = nullptr) const;
+  OdResult explodeGeometryToOwner(OdDgElement* owner,
+                                  std::vector<OdDgElementId>* ids = nullptr) const;
   OdResult getGeomExtents(OdGeExtents3d& extents) const final;
   // As a view shows the element; 35 where it doesn't. Null for no view.
   OdResult getGeomExtentsInPlane(OdDgElementId view, OdGeExtents3d& extents) const;
@@ -145,6 +146,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   std::vector<OdDgAttributeLinkagePtr> getLinkages(uint16_t id) const;
   std::vector<OdDgAttributeLinkagePtr> getAllLinkages() const;
   void addLinkage(OdDgAttributeLinkage* linkage);
+  void addLinkageFromData(uint16_t id, const std::vector<uint8_t>& payload);
   void removeLinkages(uint16_t id);
   void setLinkages(uint16_t id, const std::vector<OdDgAttributeLinkagePtr>& linkages);  // all of it
   // The first of a class, or null. Replacing takes away all of the class and adds the given one, if
@@ -188,6 +190,8 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
     prepareWrite();
     return header_;
   }
+  bool getHeaderFlagBit11() const { return header_.has(CDGDispHeader::kBit11); }
+  void setHeaderFlagBit11(bool on) { editHeader().set(CDGDispHeader::kBit11, on); }
   // Raises 5 or 46 for a record that can't be read; a warning tells of a header that had to be
   // mended.
   void readRecord(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
@@ -254,13 +258,19 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   // written.
   virtual void attachedDataLoaded() {}
   virtual void prepareAttachedData() {}
-  virtual void ownerChanged(OdDgElement& owner) {}
+  virtual void onOwnerChanged(OdDgElement& owner) {}
+  virtual void onHandOver(OdDgElement& successor) {}  // both before it happens
+  virtual void onSwapId(OdDgElementId other) {}
   virtual void onChildClosed(OdDgElement& child) {}  // that has been changed
 
   void makeComplex();  // called by the constructors of classes with components
   void onLastUserGoes() override;
+  void destroy() override;
 
   CDGDispHeader header_;
+  // For classes that have one form for 2D and 3D: a new element is what its owner is, unless it has
+  // been told or read otherwise.
+  bool is3dAsOwner_ = false;
 
  private:
   friend class OdDgDatabase;
@@ -270,6 +280,11 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
 
   OdResult handOut(OdResult status, const std::vector<OdDgElementPtr>& parts,
                    std::vector<OdDgElementPtr>& into) const;
+  void checkWriteEnabled() const;
+  void markModified();  // all of prepareWrite but keeping the former state
+  void beginUndo();
+  void giveUpId();  // it is like a new element again
+  void outliveDatabase();
   void sendCloseNotifications();
   template <class... Args>
   void notify(void (OdDgElementEvents::*event)(Args...), Args... args);
@@ -287,8 +302,9 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   Watchers& watchers();
   std::vector<OdDgElementId>& editPersistentReactors();
   std::unique_ptr<Watchers> watchers_;
-  int undoDepth_ = 0;  // of the transaction that has kept the element's former state
+  uint32_t keptUpTo_ = 0;  // how many undo records there were with the last one of its state
   int undoDisabled_ = 0;
+  bool isEnrolled_ = false;  // the open transactions hold it
 
   // Since it was last closed.
   bool writable_ = true;
@@ -298,7 +314,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   bool graphicsChanged_ = false;
   bool linkagesChanged_ = false;
   bool undone_ = false;
-  bool appendUndone_ = false;
+  bool isAppendInQuestion_ = false;  // undone, and nobody has been told yet
   bool erasedWhenClosed_ = false;
 };
 

@@ -26,15 +26,17 @@ OdResult OdDgElement::explodeGeometry(std::vector<OdDgElementPtr>& into) const {
   return handOut(drawing.explode(parts), parts, into);
 }
 
-OdResult OdDgElement::explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids,
-                                     Exploder exploder) const {
+using Exploder = OdResult (OdDgElement::*)(std::vector<OdDgElementPtr>& into) const;
+
+static OdResult addParts(const OdDgElement& whole, Exploder exploder, OdDgElement* owner,
+                         std::vector<OdDgElementId>* ids) {
   if (!owner) return eInvalidInput;
   const bool isModel = owner->isKindOf(OdDgModel::desc());
   if (!isModel && !owner->isKindOf(OdDgCellHeader::desc()) &&
       !owner->isKindOf(OdDgSharedCellDefinition::desc()))
     return eWrongObjectType;
   std::vector<OdDgElementPtr> parts;
-  if (const OdResult failed = (this->*exploder)(parts)) return failed;
+  if (const OdResult failed = (whole.*exploder)(parts)) return failed;
   for (const OdDgElementPtr& part : parts) {
     if (isModel)
       static_cast<OdDgModel*>(owner)->addElement(part);
@@ -43,4 +45,13 @@ OdResult OdDgElement::explodeToOwner(OdDgElement* owner, std::vector<OdDgElement
     if (ids) ids->push_back(part->elementId());
   }
   return eOk;
+}
+
+OdResult OdDgElement::explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids) const {
+  return addParts(*this, &OdDgElement::explode, owner, ids);
+}
+
+OdResult OdDgElement::explodeGeometryToOwner(OdDgElement* owner,
+                                             std::vector<OdDgElementId>* ids) const {
+  return addParts(*this, &OdDgElement::explodeGeometry, owner, ids);
 }

@@ -14,7 +14,14 @@
 
 ODRX_DEFINE(OdDgGraphicsElement)
 
-void OdDgGraphicsElement::ownerChanged(OdDgElement& owner) {
+void OdDgGraphicsElement::set3dFlag(bool on) {
+  prepareWrite();
+  uint16_t& p = header_.display.properties;
+  p = on ? p | DisplayBlock::k3d : uint16_t(p & ~DisplayBlock::k3d);
+  is3dAsOwner_ = false;
+}
+
+void OdDgGraphicsElement::onOwnerChanged(OdDgElement& owner) {
   if (!is3dAsOwner_) return;
   if (owner.isKindOf(OdDgModel::desc()))
     set3dFlag(static_cast<OdDgModel&>(owner).is3d());
@@ -74,6 +81,12 @@ void OdDgGraphicsElement::setLevelId(OdDgElementId id) {
   const auto level = id.open<OdDgLevelTableRecord>();
   if (!level && !id.isNull()) throw OdError(eNotThatKindOfClass);
   setLevelEntryId(level ? level->getEntryId() : UINT32_MAX);
+}
+
+void OdDgGraphicsElement::setLevelByEntryId(uint32_t level) {
+  if (!database()) throw OdError(eNoDatabase);
+  if (database()->getTable<OdDgLevelTable>()->getAt(level).isNull()) throw OdError(eKeyNotFound);
+  setLevelEntryId(level);
 }
 
 OdDgElementId OdDgGraphicsElement::getLineStyleId() const {

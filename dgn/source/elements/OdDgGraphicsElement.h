@@ -45,6 +45,7 @@ class OdDgGraphicsElement : public OdDgElement {
   void setLineStyleId(OdDgElementId style);
   OdDgElementId getLevelId() const;
   void setLevelId(OdDgElementId level);
+  void setLevelByEntryId(uint32_t level);  // that the design has; else 122 or 26
 
   uint32_t getGraphicGroup() const { return header_.display.graphicGroup; }
   void setGraphicGroup(uint32_t group);  // 5 above 0xFFFF
@@ -55,7 +56,8 @@ class OdDgGraphicsElement : public OdDgElement {
   void setDisplayPriority(int priority);
   bool getInvisibleFlag() const;
   void setInvisibleFlag(bool on);
-  ODDG_FLAG(3d, header_.display.properties, DisplayBlock::k3d)
+  bool get3dFlag() const { return header_.display.properties & DisplayBlock::k3d; }
+  void set3dFlag(bool on);
   ODDG_FLAG(PropertyBit12, header_.display.properties, DisplayBlock::kBit12)
   ODDG_FLAG(PropertyBit13, header_.display.properties, DisplayBlock::kBit13)
   ODDG_FLAG(PropertyBit14, header_.display.properties, DisplayBlock::kBit14)
@@ -112,8 +114,6 @@ class OdDgGraphicsElement : public OdDgElement {
  protected:
   // Some elements face every viewer.
   virtual bool looksDifferentInViews() const { return getPropertyBit12Flag(); }
-  // For classes that have one form for 2D and 3D: they are what their owner is.
-  bool is3dAsOwner_ = false;
   // Whether fills are to be seen in what is being drawn, and whether the element has one to show.
   static bool queryContextDisplayFlag(const OdGiCommonDraw& draw);
   static bool showsFill(const OdGiCommonDraw& draw);
@@ -125,7 +125,7 @@ class OdDgGraphicsElement : public OdDgElement {
   OdGePoint3d inOwnForm(const OdGePoint3d& p) const {
     return is3dForm() ? p : OdGePoint3d(p.convert2d());
   }
-  void ownerChanged(OdDgElement& owner) override;
+  void onOwnerChanged(OdDgElement& owner) override;
 
  private:
   void setLineStyleTraits(const OdGiContextForDgDatabase& context, uint32_t style,

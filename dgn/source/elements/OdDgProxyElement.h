@@ -7,6 +7,7 @@ class OdDgProxyElement : public OdDgElement {
   ODRX_DECLARE(OdDgProxyElement, OdDgElement)
   int getElementSubType() const override { return header_.levelEntryId & 0xFF; }
   int getSpecialSubType() const override;
+  OdDgElementPtr convertTo(bool) const override { return this; }
   std::vector<uint8_t> data;  // what stands between header and linkages
 
  protected:

@@ -90,15 +90,15 @@ void OdDgn8FileController::load(const OdDgOle2Storage& root) {
     if (!child.isStorage && child.name.startsWith(kPropertySet))
       if (const OdDgOle2StreamPtr stream = root.openStream(child.name))
         database_.propertySets_[child.name] = stream->bytes();
-  try {
-    auto read = [&](auto& set) {
+  auto read = [&](auto& set) {
+    try {
       set.read(OdByteReader(database_.propertySets_[set.kStreamName]));
-    };
-    read(database_.summary_);
-    read(database_.documentSummary_);
-  } catch (const OdError& e) {
-    warning_("The summary of the design is damaged: " + e.description());
-  }
+    } catch (const OdError& e) {
+      warning_("The summary of the design is damaged: " + e.description());
+    }
+  };
+  read(database_.summary_);
+  read(database_.documentSummary_);
 
   loadModels(root);
   if (!root.openStorage(kNonModel)) throw OdError(eInvalidInput);

@@ -42,7 +42,7 @@ class OdDgTable : public OdDgElement {
   // Null for erased ones unless they are asked for. Names are compared exactly.
   OdDgElementId getAt(uint32_t entryId, bool getErased = false) const;
   OdDgElementId getAt(const OdString& name, bool getErased = false) const;
-  bool has(OdDgElementId record) const { return components()->contains(record); }
+  bool has(OdDgElementId record) const { return components()->containsChild(record); }
   // Gives the record an entry id where it has none or a taken one. One whose name an erased record
   // has takes that one's place. Raises 20, 63, 106 without a name and 104 for a taken name.
   virtual void add(OdDgTableRecord* record);

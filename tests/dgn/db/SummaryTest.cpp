@@ -4,6 +4,7 @@
 #include <QTemporaryDir>
 
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/io/storage/OdDgOle2Storage.h"
 #include "tests/support/dgn.h"
 #include "tests/support/samples.h"
 
@@ -112,10 +113,13 @@ std::vector<uint8_t> stream(const std::vector<std::pair<uint32_t, std::vector<ui
 
 TEST(PropertySets, ReadTextsOfEveryKind) {
   OdDgSummaryInformation summary;
-  summary.read(OdByteReader(stream({{1, {2, 0, 0, 0, 0xE4, 4, 0, 0}},  // code page 1252
-                                    {2, {30, 0, 0, 0, 4, 0, 0, 0, 'a', 0xE4, 0, 'x'}},
-                                    {3, {31, 0, 0, 0, 2, 0, 0, 0, 0x42, 4, 0, 0}},
-                                    {4, {31, 0, 0, 0, 0, 0, 0, 0}}})));
+  summary.read(OdByteReader(
+      stream({{1, {2, 0, 0, 0, 0xE4, 4, 0, 0}},  // code page 1252
+              {2, {30, 0, 0, 0, 4, 0, 0, 0, 'a', 0xE4, 0, 'x'}},
+              {3, {31, 0, 0, 0, 2, 0, 0, 0, 0x42, 4, 0, 0}},
+              {4, {31, 0, 0, 0, 0, 0, 0, 0}},
+              {5, {31, 0, 0, 0, 3, 0, 0, 0, 'a', 0, 'b', 0, 'x', 0}}})));  // no zero at its end
+  EXPECT_EQ(summary.getKeywords(), "ab");
   EXPECT_EQ(summary.getTitle(), u8"aä");
   EXPECT_EQ(summary.getSubject(), u8"т");
   EXPECT_EQ(summary.getAuthor(), "");
@@ -132,6 +136,28 @@ TEST(PropertySets, ReadTextsOfEveryKind) {
   EXPECT_THROW(wide.read(OdByteReader(stream({{2, {31, 0, 0, 0, 0xFF, 0xFF, 0xFF, 0xFF}}}))),
                OdError);
   EXPECT_EQ(wide.getTitle(), "ab");
+}
+
+TEST(PropertySets, DontGrowBeyondTheirStream) {
+  // A thousand properties that all are the last one.
+  std::vector<std::pair<uint32_t, std::vector<uint8_t>>> values;
+  for (uint32_t id = 100; id < 1100; ++id) values.push_back({id, {}});
+  values.back().second = {71, 0, 0, 0, 0, 0x10, 0, 0};
+  values.back().second.resize(8 + 0x1000);
+  EXPECT_THROW(OdDgSummaryInformation().read(OdByteReader(stream(values))), OdError);
+}
+
+TEST_F(Summary, OneDamagedSetLeavesTheOther) {
+  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  database->createDefaultContent(false);
+  database->getDocumentSummaryInformation().setManager("Ann");
+  const OdString path = folder.filePath("damaged.dgn");
+  database->writeFile(path);
+  const OdDgOle2StoragePtr root = openCompoundFile(path);
+  const std::vector<uint8_t> damaged = stream({{2, {31, 0, 0, 0, 0xFF, 0xFF, 0xFF, 0xFF}}});
+  root->openStream(OdDgSummaryInformation::kStreamName)->write(damaged.data(), damaged.size());
+  root->save(path);
+  EXPECT_EQ(open(path)->getDocumentSummaryInformation().getManager(), "Ann");
 }
 
 }  // namespace

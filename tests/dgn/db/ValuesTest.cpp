@@ -59,6 +59,9 @@ TEST(DgnValues, ColoursFollowTheirMethod) {
   EXPECT_EQ(c.getColorName(), "Oak");
   EXPECT_EQ(c.getBookName(), "Woods");
   EXPECT_EQ(c.getDisplayName(), "Oak");
+  c.setNames("Green $5", "");
+  EXPECT_EQ(c.getColorName(), "Green $5");
+  EXPECT_EQ(c.getBookName(), "");
   EXPECT_FALSE(c.setNames("", "Woods"));
   EXPECT_EQ(c.getBookName(), "");
 }

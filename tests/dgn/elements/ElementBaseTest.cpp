@@ -6,6 +6,7 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/io/OdDgElementList.h"
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -52,7 +53,7 @@ TEST_F(Elements, ExplodeIntoAModelOrACell) {
   // A line has no parts, but something that it draws.
   const OdDgElementPtr whole = line({}, {1, 0, 0});
   EXPECT_EQ(whole->explodeToOwner(model), eCannotExplodeEntity);
-  EXPECT_EQ(whole->explodeToOwner(model, &ids, &OdDgElement::explodeGeometry), eOk);
+  EXPECT_EQ(whole->explodeGeometryToOwner(model, &ids), eOk);
   EXPECT_TRUE(ids.back().open<OdDgLine>());
 }
 
@@ -107,6 +108,8 @@ TEST_F(Elements, NameRecordsOfTablesByTheirNumbers) {
   e->setLevelId(level->elementId());
   EXPECT_EQ(e->getLevelId(), level->elementId());
   EXPECT_TRUE(level->getIsUsedFlag());
+  EXPECT_THROW(e->setLevelByEntryId(4711), OdError);
+  EXPECT_EQ(e->getLevelId(), level->elementId());
   EXPECT_THROW(e->setLineStyleId(level->elementId()), OdError);
 
   OdDgDisplayStyleTableRecord style;
@@ -123,6 +126,16 @@ TEST_F(Elements, NameRecordsOfTablesByTheirNumbers) {
   e->setDisplayStyleNumber(0);
   EXPECT_EQ(e->getAllLinkages().size(), 1u);
   EXPECT_EQ(e->getTransparency(), 0.5);
+}
+
+TEST_F(Elements, TakeTheFormOfTheirOwnerOnlyWhenTheyHaveNoneYet) {
+  EXPECT_TRUE(add(odNew<OdDgComplexString>())->get3dFlag());
+  const auto flat = odNew<OdDgComplexString>();
+  const OdSmartPtr<OdDgComplexString> read =
+      readElementRecord(OdByteReader(writeElementWithComponents(*flat)), database);
+  EXPECT_FALSE(add(read)->get3dFlag());
+  flat->set3dFlag(false);
+  EXPECT_FALSE(add(flat)->get3dFlag());
 }
 
 // --- a graphics system that notes what it is told

@@ -221,7 +221,7 @@ TEST_F(Overrules, PersistentReactorsAreToldOfChanges) {
   id.openElement(kOdDgForWrite)->handOverTo(line({}, {2, 0, 0}));
   heard();
   id.openElement(kOdDgForWrite)->erase();
-  EXPECT_EQ(heard(), (QStringList{"erased", "modified", "closed"}));
+  EXPECT_EQ(heard(), (QStringList{"graphics", "erased", "modified", "closed"}));
   id.openElement(kOdDgForWrite, true)->removePersistentReactor(other);
   id.openElement(kOdDgForWrite, true)->erase(false);
   EXPECT_EQ(heard(), QStringList());

@@ -3,6 +3,8 @@
 
 #include <map>
 
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgByteArrayLinkage.h"
 #include "dgn/source/elements/OdDgDimensionLinkage.h"
@@ -121,6 +123,39 @@ TEST_F(Records, XAttributesOfARealFileComeBack) {
   EXPECT_EQ(trueColors, 1);
   EXPECT_EQ(proxies, 3);
   EXPECT_EQ(written.bytes, std::vector<uint8_t>(content.begin() + 16, content.end()));
+}
+
+TEST_F(Records, OfOddHeaders) {
+  const auto line = odNew<OdDgLine2d>();
+  line->setStringLinkage(1, "name");
+  std::vector<uint8_t> record = writeElementWithComponents(*line);
+  const auto read = [&record] { return readElementRecord(OdByteReader(record), nullptr); };
+  // Files don't mark linkages as changed.
+  EXPECT_FALSE(read()->linkages().all()[0].header().isModified());
+  record[12] = uint8_t(record[8] + 1);  // the linkages begin behind the end
+  EXPECT_THROW(read(), OdError);
+
+  // Without a display block the level decides.
+  line->editHeader().set(CDGDispHeader::kHasDisplay, false);
+  record = writeElementWithComponents(*line);
+  const OdDgGraphicsElementPtr plain = read();
+  EXPECT_EQ(plain->getColorIndex(), kDgByLevel);
+  EXPECT_EQ(plain->getLineWeight(), kDgByLevel);
+  EXPECT_EQ(plain->getLineStyleEntryId(), 0x7FFFFFFFu);
+
+  // A cell that came without a count of components needs one as soon as it has any.
+  const auto cell = odNew<OdDgCellHeader2d>();
+  cell->editHeader().set(CDGDispHeader::kComplex, false);
+  cell->add(line);
+  record = writeElementWithComponents(*cell);
+  EXPECT_TRUE(read()->header().has(CDGDispHeader::kComplex));
+
+  // Nobody knows where the points of an unknown dimension lie.
+  line->editHeader().createDisplayBlock();
+  line->editHeader().type = 33;
+  record = writeElementWithComponents(*line);
+  const OdDgElementPtr unknown = read();
+  EXPECT_EQ(unknown->convertTo(true), unknown);
 }
 
 // A list with a nested complex element and a damaged record, through a file of our own.

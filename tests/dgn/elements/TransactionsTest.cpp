@@ -92,6 +92,64 @@ TEST_F(Transactions, NestedOnesBringEverythingBack) {
   EXPECT_THROW(database->abortTransaction(), OdError);
 }
 
+TEST_F(Transactions, KeepTheDataOfAnElementThatWasErasedOrMovedBefore) {
+  const std::function<void(OdDgElement&)> steps[] = {
+      [](OdDgElement& e) { e.erase(), e.erase(false); }, [](OdDgElement& e) { e.setOwnerId({}); },
+      [this](OdDgElement& e) { e.swapIdWith(inner); },
+      [this](OdDgElement& e) {
+        database->startTransaction(), e.erase(), database->abortTransaction();
+      }};
+  for (const auto& step : steps) {
+    const OdDgElementPtr e = line.openElement(kOdDgForWrite);
+    const OdString before = nameOf(line);
+    database->startTransaction();
+    step(*e);
+    e->setStringLinkage(1, before + "+");
+    database->abortTransaction();
+    EXPECT_EQ(nameOf(line), before) << &step - steps;
+  }
+}
+
+TEST_F(Transactions, OnlyAWriterErasesOrReplaces) {
+  EXPECT_THROW(line.openElement()->erase(), OdError_WithId);
+  EXPECT_THROW(line.openElement()->handOverTo(element("other")), OdError);
+  EXPECT_THROW(line.openElement()->swapIdWith(inner), OdError);
+  EXPECT_EQ(nameOf(line), "line");
+  const OdDgElementPtr refused = element("refused");
+  EXPECT_THROW(cell.openElement()->components()->append(refused), OdError);
+  EXPECT_FALSE(refused->isDatabaseResident());
+}
+
+TEST_F(Transactions, ComponentsOutliveTheIdsThatTheyHadOutside) {
+  const OdDgElementPtr removed = element("removed"), moved = element("moved");
+  {
+    const OdDgElementPtr first = element("first", true), second = element("second", true);
+    first->components()->append(removed);
+    first->components()->remove(removed->elementId());
+    database->addElement(first);
+    second->components()->append(moved);
+    database->addElement(moved);
+  }
+  EXPECT_TRUE(removed->elementId().isNull());
+  EXPECT_TRUE(moved->isDatabaseResident());
+}
+
+TEST_F(Transactions, AnElementOutlivesItsDatabaseAlone) {
+  const OdDgElementPtr held = cell.openElement();
+  database = nullptr;
+  ASSERT_TRUE(held->components()->ids().empty());
+  held->setStringLinkage(1, "free");
+  EXPECT_EQ(OdDgElementPtr(held->clone())->getStringLinkage(1), "free");
+}
+
+TEST_F(Transactions, AnIdWhoseElementIsMissingCountsAsErasedUntilItComes) {
+  const OdDgElementId id = database->getElementId(500, true);
+  EXPECT_FALSE(id.openElement());
+  EXPECT_TRUE(id.isErased());
+  EXPECT_EQ(database->addElement(element("late"), {}, 500), id);
+  EXPECT_EQ(nameOf(id), "late");
+}
+
 TEST_F(Transactions, DontKeepWhatIsNotToBeUndone) {
   const auto rename = [](OdDgElement& e) { e.setStringLinkage(1, "kept"); };
   database->startTransaction();
@@ -116,6 +174,24 @@ TEST_F(Transactions, HandOverIsTakenBack) {
   database->abortTransaction();
   EXPECT_EQ(nameOf(line), "line");
   EXPECT_FALSE(successor->isDatabaseResident());
+}
+
+TEST_F(Transactions, AReplacedElementTakesItsComponentsAlongAndComesBackWhole) {
+  const OdDgElementPtr former = cell.openElement(kOdDgForWrite);
+  database->startTransaction();
+  line.openElement(kOdDgForWrite)->erase();
+  former->handOverTo(element("successor", true));
+  EXPECT_TRUE(inner.openElement()->ownerId().isNull());
+  former->setStringLinkage(1, "elsewhere");
+  const OdDgElementId elsewhere = database->addElement(former);
+  EXPECT_EQ(inner.openElement()->ownerId(), elsewhere);
+  database->abortTransaction();
+
+  EXPECT_TRUE(elsewhere.isErased());
+  EXPECT_EQ(nameOf(cell), "cell");
+  EXPECT_EQ(cell.openElement()->components()->ids(), (std::vector{line, inner}));
+  EXPECT_EQ(line.openElementOrThrow()->ownerId(), cell);
+  EXPECT_EQ(inner.openElement()->ownerId(), cell);
 }
 
 TEST_F(Transactions, ElementsExchangeTheirIds) {
@@ -167,6 +243,7 @@ TEST_F(Transactions, TellThatTheyEnd) {
 struct Listener : OdDgElementReactor {
   QStringList told;
   void appendUndone(OdDgElement*) override { told << "append undone"; }
+  void appendRedone(OdDgElement*) override { told << "append redone"; }
   void elementErased(OdDgElement*, bool erased) override {
     told << (erased ? "erased" : "unerased");
   }
@@ -192,9 +269,18 @@ TEST_F(Transactions, ReactorsHearOfChangesWhenTheElementCloses) {
   listener->told.clear();
   database->startTransaction();
   line.openElement(kOdDgForWrite)->erase();
-  EXPECT_TRUE(listener->told.isEmpty());
+  EXPECT_EQ(listener->told, QStringList{"opened"});
   database->endTransaction();
-  EXPECT_EQ(listener->told, (QStringList{"erased", "modified"}));
+  EXPECT_EQ(listener->told, (QStringList{"opened", "erased", "modified"}));
+
+  // What an inner level takes back is told at once.
+  listener->told.clear();
+  database->startTransaction();
+  database->startTransaction();
+  line.openElement(kOdDgForWrite, true)->erase(false);
+  database->abortTransaction();
+  EXPECT_EQ(listener->told, (QStringList{"opened", "undone", "modified"}));
+  database->endTransaction();
 
   // An element that was announced before its transaction was aborted.
   const OdDgElementPtr fresh = element("fresh");
@@ -205,6 +291,66 @@ TEST_F(Transactions, ReactorsHearOfChangesWhenTheElementCloses) {
   listener->told.clear();
   database->abortTransaction();
   EXPECT_EQ(listener->told, (QStringList{"undone", "append undone", "erased", "modified"}));
+}
+
+TEST_F(Transactions, AnAbortMayBringBackWhatAnotherHasTakenBack) {
+  struct DatabaseListener : OdDgDatabaseReactor {
+    int told = 0;
+    void elementAppendRedone(OdDgDatabase*, OdDgElement*) override { ++told; }
+  };
+  const auto listener = odNew<Listener>();
+  const auto databaseListener = odNew<DatabaseListener>();
+  database->addReactor(databaseListener);
+  const OdDgElementPtr fresh = element("fresh");
+  fresh->addReactor(listener);
+  database->startTransaction();
+  database->addElement(fresh);
+  database->abortTransaction();
+  EXPECT_EQ(listener->told, QStringList());  // never announced
+
+  fresh->erase(false);
+  database->startTransaction();
+  fresh->erase();
+  database->abortTransaction();
+  EXPECT_FALSE(fresh->isErased());
+  EXPECT_EQ(listener->told, (QStringList{"opened", "undone", "append redone", "modified"}));
+  EXPECT_EQ(databaseListener->told, 1);
+}
+
+TEST_F(Transactions, GoOnAfterAReactorHasFailed) {
+  struct Failing : OdDgElementReactor {
+    void elementModified(OdDgElement*) override { throw OdError(eInvalidInput); }
+  };
+  const auto failing = odNew<Failing>();
+  line.openElement()->addReactor(failing);
+  const auto rename = [this](const char* name) {
+    database->startTransaction();
+    for (OdDgElementId id : {line, inner}) id.openElement(kOdDgForWrite)->setStringLinkage(1, name);
+  };
+  rename("first");
+  EXPECT_THROW(database->endTransaction(), OdError);
+  line.openElement()->removeReactor(failing);
+  rename("second");
+  database->abortTransaction();
+  EXPECT_EQ(nameOf(inner), "first");
+}
+
+TEST_F(Transactions, ReactorsSeeAWholeElementGoAndMayLeaveIt) {
+  struct Leaving : OdDgElementReactor {
+    int told = 0;
+    OdRxClass* seen = nullptr;
+    void elementDeleted(OdDgElement* e) override {
+      ++told, seen = e->isA(), e->removeReactor(this);
+    }
+  };
+  const OdSmartPtr<Leaving> all[] = {odNew<Leaving>(), odNew<Leaving>(), odNew<Leaving>()};
+  OdDgElementPtr e = element("short-lived");
+  for (const auto& r : all) e->addReactor(r);
+  e = nullptr;
+  for (const auto& r : all) {
+    EXPECT_EQ(r->told, 1);
+    EXPECT_EQ(r->seen, OdDgProxyElement::desc());
+  }
 }
 
 }  // namespace
