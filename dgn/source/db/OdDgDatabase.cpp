@@ -279,6 +279,9 @@ OdDgDesignFileHeaderPtr OdDgDatabase::getDesignFileHeader(OdDgOpenMode mode) {
 
 void OdDgDatabase::setWorkingUnit(OdDgModelUnitKind kind) {
   models_->forEach(kOdDgForWrite, [kind](OdDgModel& model) { model.setWorkingUnit(kind); });
+  if (!quiet_)
+    transactions_.record(*getDesignFileHeader(),
+                         [this, was = workingUnit_] { workingUnit_ = was; });
   workingUnit_ = kind;
 }
 
