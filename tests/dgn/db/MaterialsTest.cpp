@@ -205,8 +205,7 @@ TEST_F(Materials, MirroredTilesBecomeLayersAndComeBack) {
   const QByteArray written = writeMaterialPalette({tiled});
   EXPECT_TRUE(written.contains(" pattern oak.jpg\r\n"));
   EXPECT_TRUE(written.contains("  pattern_tile_mirror_u on\r\n"));
-  EXPECT_FALSE(
-      written.contains("layer "));
+  EXPECT_FALSE(written.contains("layer "));
 
   const auto layered =
       one("pattern a.pma\nlayer IMAGE a.jpg\nlayer_state on\npattern_weight 1\nlayer_blend ADD\n"
@@ -251,6 +250,33 @@ TEST_F(Materials, HighlightsAndFinish) {
   EXPECT_EQ(m->parameters().specular, 0.7);
   m->setReflect(0.6, true);
   EXPECT_EQ(m->parameters().specular, 0.6);
+}
+
+TEST_F(Materials, ThatElementsAreGivenComeBackFromAFile) {
+  write("stones.pal", kPalette);
+  write("house.mat", "MV_AS--0\npalette stones.pal\n");
+  const OdDgDatabasePtr design = opened();
+  const auto table = design->getTable<OdDgMaterialTable>(kOdDgForWrite);
+  const auto own = odNew<OdDgMaterialTableRecord>();
+  own->setName("Glass");
+  table->add(own);
+  const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+  const auto wall = odNew<OdDgShape3d>(), window = odNew<OdDgShape3d>();
+  model->addElement(wall);
+  model->addElement(window);
+  wall->setMaterial(table->getAt(OdString("Concrete")));  // of the palette
+  window->setMaterialByEntryId(own->getEntryId());
+  EXPECT_THROW(window->setMaterial(wall->elementId()), OdError);
+  design->writeFile(path("house.dgn"));
+
+  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  again->readFile(path("house.dgn"));
+  for (const auto& [shape, name] : {std::pair(wall, "Concrete"), std::pair(window, "Glass")}) {
+    const auto read = again->getElementId(shape->elementId().getHandle()).open<OdDgShape3d>();
+    const auto material = read->getMaterial().open<OdDgMaterialTableRecord>();
+    ASSERT_TRUE(material) << name;
+    EXPECT_EQ(material->getName(), name);
+  }
 }
 
 }  // namespace
