@@ -169,10 +169,21 @@ double OdDgModel::getUnitConversionFactor(OdDgModelUnitKind from, OdDgModelUnitK
   return positive(perMeter(to) / perMeter(from));
 }
 
-void OdDgModel::setWorkingUnit(OdDgModelUnitKind kind) {
+OdDgModel::Views OdDgModel::viewsOf(const OdDgDatabase& database) {
+  Views views;
+  database.forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
+    views.emplace(group.getModelNumber(), group.elementId());
+  });
+  database.forEachNonModelElement<OdDgView>(kOdDgForRead, [&](OdDgView& view) {
+    views.emplace(view.getModelNumber(), view.elementId());
+  });
+  return views;
+}
+
+void OdDgModel::setWorkingUnit(OdDgModelUnitKind kind, const Views* views) {
   if (kind == workingUnit_) return;
   prepareWrite();
-  scaleContents(getUnitConversionFactor(workingUnit_, kind));
+  scaleContents(getUnitConversionFactor(workingUnit_, kind), views);
   workingUnit_ = kind;
 }
 
@@ -183,7 +194,7 @@ void OdDgModel::scaleOwn(double factor) {
 }
 
 // No element is told, and none is kept for undo: the whole is scaled back.
-void OdDgModel::scaleContents(double factor) {
+void OdDgModel::scaleContents(double factor, const Views* views) {
   if (factor == 1) return;
   if (isDatabaseResident() && !database()->isQuiet())
     database()->transactions().record(
@@ -194,12 +205,9 @@ void OdDgModel::scaleContents(double factor) {
   auto scale = [factor](OdDgElement& e) { e.scale(factor); };
   forEachElement(kOdDgForWrite, scale);
   if (!isDatabaseResident()) return;
-  database()->forEachNonModelElement<OdDgViewGroup>(kOdDgForWrite, [&](OdDgViewGroup& group) {
-    if (group.getModelNumber() == number_) scale(group);
-  });
-  database()->forEachNonModelElement<OdDgView>(kOdDgForWrite, [&](OdDgView& view) {
-    if (view.getModelNumber() == number_) scale(view);
-  });
+  const Views found = views ? Views() : viewsOf(*database());
+  for (auto [it, end] = (views ? *views : found).equal_range(number_); it != end; ++it)
+    if (const OdDgElementPtr view = it->second.openElement(kOdDgForWrite)) scale(*view);
 }
 
 void OdDgModel::refreshFirstViewGroup() const {

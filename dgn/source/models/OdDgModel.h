@@ -1,6 +1,8 @@
 // A model: its elements, and the units in which they are measured.
 #pragma once
 
+#include <map>
+
 #include "dgn/source/elements/OdDgAccessors.h"
 #include "dgn/source/elements/OdDgElement.h"
 #include "dgn/source/io/OdDgRawRecord.h"
@@ -67,7 +69,10 @@ class OdDgModel : public OdDgElement {
   }
 
   OdDgModelUnitKind getWorkingUnit() const { return workingUnit_; }
-  void setWorkingUnit(OdDgModelUnitKind kind);  // scales all elements, views and sheets
+  // Scales all elements, views and sheets. Who changes many models looks for the views once.
+  using Views = std::multimap<uint32_t, OdDgElementId>;  // groups and named ones, by model number
+  static Views viewsOf(const OdDgDatabase& database);
+  void setWorkingUnit(OdDgModelUnitKind kind, const Views* views = nullptr);
   double getUnitConversionFactor(OdDgModelUnitKind from, OdDgModelUnitKind to) const;
   double getUORsPerWorkingUnit() const { return getUnitConversionFactor(workingUnit_, kUors); }
   double convertUORsToWorkingUnits(double v) const {
@@ -124,7 +129,7 @@ class OdDgModel : public OdDgElement {
   static double positive(double v) { return v > 0 && std::isfinite(v) ? v : 1; }
   UnitDescription unit(OdDgModelUnitKind kind) const;
   void setUnit(OdDgModelUnitKind kind, const UnitDescription& unit, double uorsPerUnit = 1);
-  void scaleContents(double factor);
+  void scaleContents(double factor, const Views* views = nullptr);
   void storeUnit(OdDgModelUnitKind kind, const UnitDescription& unit);
   void checkUnlocked() const;
   void storeRange();

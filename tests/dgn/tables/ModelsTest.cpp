@@ -165,6 +165,20 @@ TEST_F(Models, AChangeOfUnitsIsTakenBackWithAllLengths) {
   }
 }
 
+// Loading and saving change the units of all models.
+TEST_F(Models, AreNotEachSoughtInAllViews) {
+  struct Counted : OdDgView {
+    int opened = 0;
+    OdResult openHookOwn(OdDgOpenMode) override { return ++opened, eOk; }
+  };
+  for (int i = 0; i < 100; ++i) database->models().add(odNew<OdDgModel>());
+  const auto view = odNew<Counted>();
+  database->addNonModelElement(view.get());
+  database->setWorkingUnit(kUors);
+  EXPECT_LT(view->opened, 10);
+  EXPECT_EQ(view->getFocalLength(), 10000);
+}
+
 TEST_F(Models, ImpossibleUnitsChangeNothing) {
   const OdDgModelPtr m = model();
   m->setWorkingUnit(kStorageUnits);
