@@ -1,4 +1,7 @@
 // The drawing of references, and the part of them that is shown.
+#include <QScopeGuard>
+#include <algorithm>
+
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
@@ -82,6 +85,10 @@ bool OdDgReferenceAttachmentHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdGiPushedClip clip(draw.geometry(), clipped ? &boundary : nullptr);
   const OdGiContextForDgDatabase::Reference reference(*context, *this, shown->database(),
                                                       lineStyleScale(*owner, *shown, context));
+  OdDgDatabase& design = *shown->database();
+  const auto asBefore =
+      qScopeGuard([&design, was = design.getTransparency()] { design.setTransparency(was); });
+  design.setTransparency(2u << 24 | uint32_t(std::clamp(1 - getTransparency(), 0.0, 1.0) * 255));
   draw.geometry().draw(shown.get());
   return true;
 }

@@ -107,9 +107,8 @@ OdResult OdDgCurveElement::getParamAtDist(double distance, double& param) const 
 }
 
 OdResult OdDgCurveElement::getDistAtPoint(const OdGePoint3d& point, double& distance) const {
-  double param = 0;
-  const OdResult status = getParamAtPoint(point, param);
-  return status ? status : getDistAtParam(param, distance);
+  const OdResult status = getParamAtPoint(point, distance);
+  return status ? status : getDistAtParam(distance, distance);
 }
 
 OdResult OdDgCurveElement::getPointAtDist(double distance, OdGePoint3d& point) const {

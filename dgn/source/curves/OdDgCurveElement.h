@@ -31,8 +31,8 @@ class OdDgCurveElement : public OdDgGraphicsElement {
   OdResult getParamAtDist(double distance, double& param) const;
   OdResult getDistAtPoint(const OdGePoint3d& point, double& distance) const;
   OdResult getPointAtDist(double distance, OdGePoint3d& point) const;
-  OdResult getFirstDeriv(double param, OdGeVector3d& derivative) const;
-  OdResult getSecondDeriv(double param, OdGeVector3d& derivative) const;
+  virtual OdResult getFirstDeriv(double param, OdGeVector3d& derivative) const;
+  virtual OdResult getSecondDeriv(double param, OdGeVector3d& derivative) const;
   OdResult getFirstDerivAtPoint(const OdGePoint3d& point, OdGeVector3d& derivative) const;
   OdResult getSecondDerivAtPoint(const OdGePoint3d& point, OdGeVector3d& derivative) const;
   // Of an open curve, that between the curve and the line from its end to its start; 4 when it

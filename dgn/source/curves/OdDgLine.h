@@ -16,6 +16,8 @@ class OdDgLine : public OdDgCurveElement {
   OdResult getEndPoint(OdGePoint3d& point) const override { return point = end_, eOk; }
   // The 2D form also tells it of points beside the line.
   OdResult getParamAtPoint(const OdGePoint3d& point, double& param) const override;
+  OdResult getFirstDeriv(double, OdGeVector3d& v) const override { return v = end_ - start_, eOk; }
+  OdResult getSecondDeriv(double, OdGeVector3d& v) const override { return v = {}, eOk; }
   OdResult getArea(double& area) const override { return area = 0, eOk; }
   bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;

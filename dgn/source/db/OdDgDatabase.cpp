@@ -275,7 +275,11 @@ OdDgDesignFileHeaderPtr OdDgDatabase::getDesignFileHeader(OdDgOpenMode mode) {
 // --- models
 
 void OdDgDatabase::setWorkingUnit(OdDgModelUnitKind kind) {
-  models_->forEach(kOdDgForWrite, [kind](OdDgModel& model) { model.setWorkingUnit(kind); });
+  const OdDgModel::Views views = OdDgModel::viewsOf(*this);
+  models_->forEach(kOdDgForWrite, [&](OdDgModel& model) { model.setWorkingUnit(kind, &views); });
+  if (!quiet_)
+    transactions_.record(*getDesignFileHeader(),
+                         [this, was = workingUnit_] { workingUnit_ = was; });
   workingUnit_ = kind;
 }
 

@@ -30,7 +30,7 @@ void OdGiDrawDgnElementForExplode::add(const OdDgGraphicsElementPtr& part) {
   part->copySymbologyFrom(source_);
   const OdGiTraits& t = traits();
   if (source_.database() && !(t.color == ownTraits_.color))
-    part->setColorIndex(getColorIndex(source_.database(), t.color));
+    part->setColorIndex(getColorIndexByRgb(source_.database(), t.color));
   if (t.lineWeight != ownTraits_.lineWeight)
     part->setLineWeight(lineWeightToDgnWeight(t.lineWeight));
   if (t.linetype != ownTraits_.linetype)
@@ -61,7 +61,7 @@ void OdGiDrawDgnElementForExplode::polygonOut(int count, const OdGePoint3d* poin
   const OdGiTraits& t = traits();
   if (source_.database() && t.drawFlags & t.kFillInSecondaryColor)
     static_cast<OdDgGraphicsElement&>(*parts_.back())
-        .setFillColor(getColorIndex(source_.database(), t.secondaryColor));
+        .setFillColor(getColorIndexByRgb(source_.database(), t.secondaryColor));
 }
 
 void OdGiDrawDgnElementForExplode::curveOut(const OdGeCurve3d& curve) {

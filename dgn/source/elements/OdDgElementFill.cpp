@@ -39,16 +39,16 @@ void OdDgGraphicsElement::removeFill() {
 }
 
 void OdDgGraphicsElement::setFillColor(uint32_t index) {
-  if (!isClosedElement()) return;
   removeFill();
+  if (!isClosedElement()) return;
   OdDgFillColorLinkage fill;
   fill.color = index;
   addLinkage(&fill);
 }
 
 void OdDgGraphicsElement::setGradientFill(const OdDgGradientFill& gradient) {
-  if (!isClosedElement()) return;
   removeFill();
+  if (!isClosedElement()) return;
   OdDgGradientFillLinkage fill;
   fill.gradient = gradient;
   addLinkage(&fill);
@@ -89,27 +89,43 @@ bool OdDgGraphicsElement::canHaveMaterial() const {
 
 OdDgElementId OdDgGraphicsElement::getMaterial() const {
   if (!canHaveMaterial() || !database()) return {};
-  const OdDgMaterialTablePtr table = database()->openTable(96, 18);
   if (const auto linkage = findLinkage<OdDgInternalMaterialLinkage>()) {
     const OdDgElementId id = database()->getElementId(linkage->materialId);
-    if (table && table->has(id)) return id;
+    if (id.open<OdDgMaterialTableRecord>()) return id;
   }
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgMaterialLinkage::kPrimaryId))
     if (l->isA() == OdDgMaterialLinkage::desc()) {
       const OdString& name = static_cast<OdDgMaterialLinkage&>(*l).name;
-      const OdDgElementId id =
-          table ? table->getAt(name) : database()->materialPalettes().find(name);
+      if (name.isEmpty()) continue;
+      const OdDgElementId id = database()->getTable<OdDgMaterialTable>()->getAt(name);
       if (!id.isNull()) return id;
     }
   return {};
 }
 
-void OdDgGraphicsElement::setMaterial(OdDgElementId material) {
+void OdDgGraphicsElement::setMaterial(OdDgElementId id) {
   if (!canHaveMaterial()) return;
+  const auto material = id.open<OdDgMaterialTableRecord>();
+  if (!id.isNull() && (!material || !material->ownerId().open<OdDgMaterialTable>()))
+    throw OdError(eNotThatKindOfClass);
+  if (material && database() && material->database() != database()) throw OdError(eWrongDatabase);
+  prepareWrite();
   removeLinkages(OdDgMaterialLinkage::kPrimaryId);
-  OdDgInternalMaterialLinkage linkage;
-  linkage.materialId = material.getHandle();
-  replaceLinkage(material.isNull() ? nullptr : &linkage);
+  replaceLinkage<OdDgInternalMaterialLinkage>(nullptr);
+  if (!material) return;
+  if (material->ownerId() == material->database()->getTable<OdDgMaterialTable>()->elementId()) {
+    OdDgInternalMaterialLinkage linkage;
+    linkage.materialId = id.getHandle();
+    addLinkage(&linkage);
+  } else {  // of a palette: its handle is in no file
+    OdDgMaterialLinkage linkage;
+    linkage.name = material->getName();
+    addLinkage(&linkage);
+  }
+}
+
+void OdDgGraphicsElement::setMaterialByEntryId(uint32_t entryId) {
+  if (database()) setMaterial(database()->getTable<OdDgMaterialTable>()->getAt(entryId));
 }
 
 bool OdDgGraphicsElement::drawGradientFill(const OdGiCommonDraw& draw, bool& isOutlined) const {

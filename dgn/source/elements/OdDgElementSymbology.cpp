@@ -6,9 +6,14 @@
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/materials/OdDgImageBackground.h"
 #include "dgn/source/materials/OdDgInternalPlotStyle.h"
+#include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/materials/OdDgPsPlotStyle.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/solids/OdDgMesh.h"
+#include "dgn/source/solids/OdDgSurface.h"
+#include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
@@ -111,7 +116,45 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
   traits.lineStyleModifiers = getLineStyleModifiers();
 }
 
-static int alphaOf(double opacity) { return int(std::clamp(opacity, 0.0, 1.0) * 255); }
+// Opaque for what is no number.
+static int alphaOf(double opacity) { return opacity < 1 ? int(std::max(opacity, 0.0) * 255) : 255; }
+
+// That of the first component whose colour is one of the palette.
+static OdCmColor colorOfSolidComponents(const OdDgElement& solid, const OdCmColor& usual,
+                                        const OdGiContextForDgDatabase& context) {
+  std::optional<OdCmColor> found;
+  solid.components()->forEachOf<OdDgGraphicsElement>(kOdDgForRead, [&](OdDgGraphicsElement& e) {
+    OdCmColor color;
+    if (!found && context.resolveColor(e.getColorIndex(), e.openLevelIn(&context), color) &&
+        color.method() == OdCmColor::kByDgnIndex)
+      found = color;
+  });
+  return found.value_or(usual);
+}
+
+OdDgElementId OdDgGraphicsElement::resolveMaterial(const OdGiContextForDgDatabase* context,
+                                                   const OdCmColor& color) const {
+  if (!canHaveMaterial()) return {};
+  const auto styled = OdGiContextForDgDatabaseToDisplayStyleSupport::cast(context);
+  const OdDgElementId given = styled && !styled->displayStyle.material.isNull()
+                                  ? styled->displayStyle.material
+                                  : getMaterial();
+  if (given.open<OdDgMaterialTableRecord>()) return given;
+
+  // Faces in pure white get the white material, unless they have other colours besides.
+  const int type = getElementType();
+  if (!context || !database() || type == 2 || type == 17 ||
+      color.method() != OdCmColor::kByDgnIndex)
+    return {};
+  if (const auto fill = findLinkage<OdDgFillColorLinkage>(); fill && fill->color) return {};
+  const OdCmColor shown =
+      isKindOf(OdDgSurfaceOrSolid::desc()) ? colorOfSolidComponents(*this, color, *context) : color;
+  if (getColorByIndex(database(), shown.value() & 0xFFFF).rgbValue() != 0xFFFFFF) return {};
+  if (const auto mesh = OdDgMeshFaceLoops::cast(this))
+    if (const auto faces = mesh->getFaces(); faces.useColorIndices || faces.useDoubleColors)
+      return {};
+  return database()->getWhiteMaterial()->elementId();
+}
 
 uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTraits) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(subEntityTraits);
@@ -129,6 +172,8 @@ uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTra
 
   int alpha = alphaOf(1 - getTransparency());
   if (level) alpha = alpha * alphaOf(1 - level->getTransparency()) / 255;
+  if (database() && database()->hasTransparency())
+    alpha = alpha * int(database()->getTransparency() & 255) / 255;
   if (context) {
     if (!applyPlotStyleColor(traits.color, entry))
       context->resolveColor(look.color, level.get(), traits.color);
@@ -166,9 +211,7 @@ uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTra
     if (plot && (entry.fillStyle || plot->fixed.fillStyle)) traits.fillType = kOdGiFillAlways;
   }
   traits.transparency = 2u << 24 | uint32_t(alpha);
-  traits.material = styled && !styled->displayStyle.material.isNull()
-                        ? OdGiId(styled->displayStyle.material)
-                        : OdGiId(getMaterial());
+  traits.material = resolveMaterial(context, traits.color);
   traits.thickness = getThickness();
   subEntityTraits.setAll(traits);
   return kDrawnHere | (entry.hidden || !isDisplayedInView(context) ? kInvisible : 0);

@@ -69,7 +69,7 @@ OdCmColor OdDgGraphicsElement::getColor() const {
 
 void OdDgGraphicsElement::setColor(const OdCmColor& color) {
   if (!database()) throw OdError(eOwnerNotSet);
-  setColorIndex(::getColorIndex(database(), color));
+  setColorIndex(getColorIndexByRgb(database(), color));
 }
 
 OdDgElementId OdDgGraphicsElement::getLevelId() const {

@@ -69,9 +69,10 @@ class OdDgGraphicsElement : public OdDgElement {
   virtual bool isClosedElement() const;  // that an area lies inside of it
   enum FillType { kNoFill = 0, kColorFill = 1, kGradientFill = 2 };
   FillType getFillType() const;
+  bool hasFill() const { return getFillType() != kNoFill; }
   uint32_t getFillColor() const;  // an index; 0 without one
   OdDgGradientFill getGradientFill() const;
-  // Each replaces the former fill, and does nothing to an element that isn't closed.
+  // Each replaces the former fill; an element that isn't closed gets none.
   void setFillColor(uint32_t index);
   void setGradientFill(const OdDgGradientFill& gradient);
   void removeFill();
@@ -82,7 +83,9 @@ class OdDgGraphicsElement : public OdDgElement {
   void setDisplayStyleNumber(uint32_t style);
   bool canHaveMaterial() const;
   OdDgElementId getMaterial() const;
-  void setMaterial(OdDgElementId material);  // null takes it away
+  // Null takes it away, as does an entry id that no material has. Raises 63 and 40.
+  void setMaterial(OdDgElementId material);
+  void setMaterialByEntryId(uint32_t entryId);
 
   // Colour, weight, line style and level, for an element that comes out of another one.
   void copySymbologyFrom(const OdDgGraphicsElement& other);
@@ -128,6 +131,8 @@ class OdDgGraphicsElement : public OdDgElement {
   void onOwnerChanged(OdDgElement& owner) override;
 
  private:
+  OdDgElementId resolveMaterial(const OdGiContextForDgDatabase* context,
+                                const OdCmColor& color) const;
   void setLineStyleTraits(const OdGiContextForDgDatabase& context, uint32_t style,
                           std::optional<double> givenScale, OdGiTraits& traits) const;
 };

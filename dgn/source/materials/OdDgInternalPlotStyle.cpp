@@ -61,7 +61,7 @@ OdDgElementId findPlotStyleId(const OdGiContextForDgDatabaseToPlotStyleSupport& 
   if (!s.fillStyle) s.fillStyle = fixed.fillStyle;
   if (!s.lineWeight && fixed.lineWeight && fixed.lineWeight->mode)
     style->lineWidth = {fixed.lineWeight->width, fixed.lineWeight->mode != 1};
-  else if (plot.plotStyleTable)
+  else if (!s.lineWeight && plot.plotStyleTable)
     style->lineWidth = plot.plotStyleTable->getWeightWidth(weight, false);
   return style->isEmpty() || !plot.dgnDatabase() ? OdDgElementId()
                                                  : plot.dgnDatabase()->findInternalPlotStyle(style);

@@ -1,5 +1,7 @@
 #include "dgn/source/models/OdDgModel.h"
 
+#include <algorithm>
+
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/materials/OdDgPsPlotStyle.h"
@@ -69,6 +71,13 @@ OdDgElementId OdDgModel::addElement(OdDgElement* element) {
     if (!element->ownerId().isNull() && element->ownerId() != elementId())
       throw OdError(eInvalidOwnerObject);
     element->setOwnerId(elementId());
+    // A new element is erased when its coming is taken back; this one lives on.
+    database()->transactions().record(
+        *this, [self = OdDgModelPtr(this), id = element->elementId()] {
+          for (auto* list : {&self->graphicElements_, &self->controlElements_})
+            if (const auto last = std::find(list->rbegin(), list->rend(), id); last != list->rend())
+              list->erase(last.base() - 1);
+        });
   }
   appendElementId(element->elementId(), !element->header().hasDisplay() ||
                                             element->getElementType() == kReferenceAttachment);
@@ -131,60 +140,74 @@ UnitDescription OdDgModel::unit(OdDgModelUnitKind kind) const {
 void OdDgModel::storeUnit(OdDgModelUnitKind kind, const UnitDescription& u) {
   const UnitPlace at = placeOf(kind);
   const uint32_t word = record_.get<uint32_t>(at.word) & ~63u;
-  record_.set(at.word, word | uint32_t(u.base == 1) | uint32_t(u.system) << 3);
+  const uint32_t system = u.system == 1 || u.system == 2 ? uint32_t(u.system) : 0;
+  record_.set(at.word, word | uint32_t(u.base == 1) | system << 3);
   record_.setAll<double>({{at.numerator, u.numerator}, {at.numerator + 8, u.denominator}});
   if (at.label) setStringLinkage(at.label, u.label);
 }
 
-void OdDgModel::setUnit(OdDgModelUnitKind kind, const UnitDescription& u) {
-  if (!(u.numerator > 0 && u.denominator > 0) || (kind != kStorageUnits && u.label.isEmpty()))
-    throw OdError(eInvalidInput);
+void OdDgModel::setUnit(OdDgModelUnitKind kind, const UnitDescription& u, double uorsPerUnit) {
+  for (double v : {u.numerator, u.denominator, uorsPerUnit})
+    if (positive(v) != v) throw OdError(eInvalidInput);
+  if (kind != kStorageUnits && u.label.isEmpty()) throw OdError(eInvalidInput);
   prepareWrite();
   const OdDgModelUnitKind before = workingUnit_;
   if (before == kind) setWorkingUnit(kUors);
   storeUnit(kind, u);
-  setWorkingUnit(before);
-}
-
-void OdDgModel::setStorageUnit(const UnitDescription& u, double uorsPerUnit) {
-  if (!(uorsPerUnit > 0)) throw OdError(eInvalidInput);
-  const OdDgModelUnitKind before = workingUnit_;
-  if (before == kStorageUnits) setWorkingUnit(kUors);
-  setUnit(kStorageUnits, u);
-  record_.set(kUorsPerStorageUnit, uorsPerUnit);
+  if (kind == kStorageUnits) record_.set(kUorsPerStorageUnit, uorsPerUnit);
   setWorkingUnit(before);
 }
 
 double OdDgModel::getUnitConversionFactor(OdDgModelUnitKind from, OdDgModelUnitKind to) const {
+  if (from == to || std::min(from, to) < kUors || std::max(from, to) > kSubUnits) return 1;
   auto perMeter = [this](OdDgModelUnitKind kind) {
     if (kind == kMeters) return 1.0;
-    const UnitDescription u = unit(kind == kUors ? kStorageUnits : kind);
-    return u.numerator / u.denominator * (kind == kUors ? getUorsPerStorageUnit() : 1);
+    const size_t at = placeOf(kind).numerator;
+    return positive(record_.get<double>(at)) / positive(record_.get<double>(at + 8)) *
+           (kind == kUors ? getUorsPerStorageUnit() : 1);
   };
-  const double factor = from == to ? 1 : perMeter(to) / perMeter(from);
-  return positive(factor);
+  return positive(perMeter(to) / perMeter(from));
 }
 
-void OdDgModel::setWorkingUnit(OdDgModelUnitKind kind) {
-  const double factor = getUnitConversionFactor(workingUnit_, kind);
+OdDgModel::Views OdDgModel::viewsOf(const OdDgDatabase& database) {
+  Views views;
+  database.forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
+    views.emplace(group.getModelNumber(), group.elementId());
+  });
+  database.forEachNonModelElement<OdDgView>(kOdDgForRead, [&](OdDgView& view) {
+    views.emplace(view.getModelNumber(), view.elementId());
+  });
+  return views;
+}
+
+void OdDgModel::setWorkingUnit(OdDgModelUnitKind kind, const Views* views) {
+  if (kind == workingUnit_) return;
+  prepareWrite();
+  scaleContents(getUnitConversionFactor(workingUnit_, kind), views);
   workingUnit_ = kind;
-  if (factor == 1) return;
-  const OdDgQuietChanges quiet(database());
-  auto scale = [factor](OdDgElement& e) { e.scale(factor); };
-  scaleOwn(factor);
-  forEachElement(kOdDgForWrite, scale);
-  if (!database()) return;
-  database()->forEachNonModelElement<OdDgViewGroup>(kOdDgForWrite, [&](OdDgViewGroup& group) {
-    if (group.getModelNumber() == number_) scale(group);
-  });
-  database()->forEachNonModelElement<OdDgView>(kOdDgForWrite, [&](OdDgView& view) {
-    if (view.getModelNumber() == number_) scale(view);
-  });
 }
 
 void OdDgModel::scaleOwn(double factor) {
+  if (!std::isnormal(factor)) throw OdError(eInvalidInput);
+  prepareWrite();
+  scaleContents(factor);
+}
+
+// No element is told, and none is kept for undo: the whole is scaled back.
+void OdDgModel::scaleContents(double factor, const Views* views) {
+  if (factor == 1) return;
+  if (isDatabaseResident() && !database()->isQuiet())
+    database()->transactions().record(
+        *this, [self = OdDgModelPtr(this), factor] { self->scaleContents(1 / factor); });
+  const OdDgQuietChanges quiet(database());
   for (size_t at : {size_t(80), size_t(232)})
     record_.setPoint(at, OdGePoint3d() + record_.point(at).asVector() * factor);
+  auto scale = [factor](OdDgElement& e) { e.scale(factor); };
+  forEachElement(kOdDgForWrite, scale);
+  if (!isDatabaseResident()) return;
+  const Views found = views ? Views() : viewsOf(*database());
+  for (auto [it, end] = (views ? *views : found).equal_range(number_); it != end; ++it)
+    if (const OdDgElementPtr view = it->second.openElement(kOdDgForWrite)) scale(*view);
 }
 
 void OdDgModel::refreshFirstViewGroup() const {
@@ -237,15 +260,35 @@ void OdDgModel::fields(OdDgFiler& f) {
   f.u8(workingUnit_);
 }
 
+// The units decide about every length of the model, so they are read whatever the header tells of
+// the record's size. False when it told something impossible.
+static bool mendSizes(OdByteWriter& record) {
+  CDGDispHeader header;
+  OdDgFiler f{OdByteReader(record.bytes)};
+  header.fields(f);
+  const uint64_t least = (CDGDispHeader::kSize + kRecordSize - 4) / 2,
+                 most = (record.bytes.size() - 4) / 2;
+  if (most < least) throw OdError(eEndOfFile);
+  const auto words = uint32_t(std::clamp<uint64_t>(header.wordsToFollow, least, most));
+  const auto offset = uint32_t(std::clamp<uint64_t>(header.attributeOffset, least, words));
+  record.patch(8, words);
+  record.patch(12, offset);
+  return words == header.wordsToFollow && offset == header.attributeOffset;
+}
+
 void OdDgModel::readHeaderChunk(const std::vector<uint8_t>& chunk, OdDgDatabase* database) {
   const OdByteReader in(chunk);
   const OdByteReader preamble = in.slice(0, preamble_.bytes.size());
   const OdString name = getName(), description = getDescription();
   preamble_.bytes.assign(preamble.data(), preamble.data() + preamble.size());
-  readRecord(in.slice(preamble.size(), in.size() - preamble.size()), OdDgFiler::kFile, database);
+  OdByteWriter record;
+  record.put(chunk.data() + preamble.size(), chunk.size() - preamble.size());
+  const bool isWhole = mendSizes(record);
+  readRecord(OdByteReader(record.bytes), OdDgFiler::kFile, database);
   // The index may tell what the record doesn't.
   if (getName().isEmpty() && !name.isEmpty()) setStringLinkage(1, name);
   if (getDescription().isEmpty() && !description.isEmpty()) setStringLinkage(2, description);
+  if (!isWhole) throw OdError(eEndOfFile);
 }
 
 // The former range stays when there is none or it doesn't fit.

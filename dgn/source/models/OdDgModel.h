@@ -1,6 +1,8 @@
 // A model: its elements, and the units in which they are measured.
 #pragma once
 
+#include <map>
+
 #include "dgn/source/elements/OdDgAccessors.h"
 #include "dgn/source/elements/OdDgElement.h"
 #include "dgn/source/io/OdDgRawRecord.h"
@@ -62,10 +64,15 @@ class OdDgModel : public OdDgElement {
   void setSubUnit(const UnitDescription& unit) { setUnit(kSubUnits, unit); }
   UnitDescription getStorageUnit() const { return unit(kStorageUnits); }  // no label
   double getUorsPerStorageUnit() const { return positive(record_.get<double>(192)); }
-  void setStorageUnit(const UnitDescription& unit, double uorsPerUnit);
+  void setStorageUnit(const UnitDescription& unit, double uorsPerUnit) {
+    setUnit(kStorageUnits, unit, uorsPerUnit);
+  }
 
   OdDgModelUnitKind getWorkingUnit() const { return workingUnit_; }
-  void setWorkingUnit(OdDgModelUnitKind kind);  // scales all elements, views and sheets
+  // Scales all elements, views and sheets. Who changes many models looks for the views once.
+  using Views = std::multimap<uint32_t, OdDgElementId>;  // groups and named ones, by model number
+  static Views viewsOf(const OdDgDatabase& database);
+  void setWorkingUnit(OdDgModelUnitKind kind, const Views* views = nullptr);
   double getUnitConversionFactor(OdDgModelUnitKind from, OdDgModelUnitKind to) const;
   double getUORsPerWorkingUnit() const { return getUnitConversionFactor(workingUnit_, kUors); }
   double convertUORsToWorkingUnits(double v) const {
@@ -101,7 +108,8 @@ class OdDgModel : public OdDgElement {
   // Fits the views of the first view group that shows the model.
   void refreshFirstViewGroup() const;
 
-  // --- the stream that a model has in a file: its record behind a preamble
+  // --- the stream that a model has in a file: its record behind a preamble. Where it is damaged,
+  // an error is raised behind what could be read.
   void readHeaderChunk(const std::vector<uint8_t>& chunk, OdDgDatabase* database);
   std::vector<uint8_t> writeHeaderChunk();
   // What the model index tells besides.
@@ -115,12 +123,13 @@ class OdDgModel : public OdDgElement {
 
  protected:
   void fields(OdDgFiler& f) override;
-  void scaleOwn(double factor) override;
+  void scaleOwn(double factor) override;  // with its elements and views, in the same units
 
  private:
   static double positive(double v) { return v > 0 && std::isfinite(v) ? v : 1; }
   UnitDescription unit(OdDgModelUnitKind kind) const;
-  void setUnit(OdDgModelUnitKind kind, const UnitDescription& unit);
+  void setUnit(OdDgModelUnitKind kind, const UnitDescription& unit, double uorsPerUnit = 1);
+  void scaleContents(double factor, const Views* views = nullptr);
   void storeUnit(OdDgModelUnitKind kind, const UnitDescription& unit);
   void checkUnlocked() const;
   void storeRange();

@@ -1,5 +1,7 @@
 #include "dgn/source/models/OdDgModelTable.h"
 
+#include <set>
+
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -32,12 +34,16 @@ void OdDgModelTable::add(OdDgModel* model, bool withViews) {
   if (!model) return;
   if (model->isDatabaseResident() && model->database() != &database_) throw OdError(eWrongDatabase);
   database_.addElement(model);
-  uint32_t number = database_.getLastModelNumber();
+  // Behind the highest one; UINT32_MAX is none.
+  std::set<uint32_t> taken;
   for (OdDgElementId id : ids_)
     if (const auto other = id.open<OdDgModel>(kOdDgForRead, true))
-      number = number == UINT32_MAX ? other->getEntryId() : std::max(number, other->getEntryId());
-  model->setEntryId(number + 1);
-  database_.setLastModelNumber(number + 1);
+      taken.insert(other->getEntryId());
+  uint32_t number = database_.getLastModelNumber() + 1;
+  if (!taken.empty()) number = std::max(number, *taken.rbegin() + 1);
+  while (number == UINT32_MAX || taken.count(number)) ++number;
+  model->setEntryId(number);
+  database_.setLastModelNumber(number);
   ids_.push_back(model->elementId());
   model->setWorkingUnit(database_.getWorkingUnit());
   if (withViews) OdDgViewGroupTable(database_).createViewGroupForModel(*model);
@@ -78,7 +84,8 @@ void OdDgModelTable::readIndex(OdByteReader in, std::vector<OdDgModelPtr>& model
     model->setName(text);
     OdDgFiler(in.part(description)).text(text, description / 2);
     model->setDescription(text);
-    OdDgFiler(in.part(std::min<uint64_t>(extra, in.left()))).rest(model->indexData.extra);
+    const uint64_t end = std::min(start + size, in.size());
+    if (in.tell() + extra <= end) OdDgFiler(in.part(extra)).rest(model->indexData.extra);
     model->setEntryId(number);
     model->setType(OdDgModel::Type(type));
     model->set3dFlag(flags & k3d);
@@ -88,7 +95,7 @@ void OdDgModelTable::readIndex(OdByteReader in, std::vector<OdDgModelPtr>& model
     model->setLockedFlag(flags & kLocked);
     models.push_back(model);
     if (size < in.tell() - start) throw OdError(eInvalidInput);
-    in.seek(std::min(start + size, in.size()));
+    in.seek(end);
   }
 }
 

@@ -129,6 +129,16 @@ void OdDgSheetModel::setStandardSheetSize(int index) {
     (this->*set)(size.margin * unit);
 }
 
+void OdDgSheetModel::scaleOwn(double factor) {
+  OdDgModel::scaleOwn(factor);
+  if (factor == 1) return;
+  const Linkage l = sheet();
+  for (double* length : {&l->originX, &l->originY, &l->width, &l->height, &l->leftMargin,
+                         &l->rightMargin, &l->topMargin, &l->bottomMargin})
+    *length *= factor;
+  replaceLinkage(l.get());
+}
+
 OdGePoint3dArray OdDgSheetModel::corners(bool withMargins) const {
   const Linkage l = sheet();
   const double f = convertUORsToWorkingUnits(1) * getAnnotationScale(), m = withMargins ? f : 0;

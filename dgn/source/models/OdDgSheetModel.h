@@ -73,6 +73,9 @@ class OdDgSheetModel : public OdDgModel {
   OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
+ protected:
+  void scaleOwn(double factor) override;
+
  private:
   using Linkage = OdSmartPtr<OdDgSheetModelLinkage>;
   Linkage sheet() const;  // lengths in UORs

@@ -38,20 +38,10 @@ void OdDgDgnStoreComponent::fields(OdDgFiler& f) {
   f.rest(trailing_);
 }
 
-template <class Each>
-static void forEachPiece(const OdDgElement& owner, OdDgOpenMode mode, Each each) {
-  owner.components()->forEach(mode, [&each](OdDgElement& e) {
-    if (e.isA() == OdDgDgnStoreComponent::desc()) each(static_cast<OdDgDgnStoreComponent&>(e));
-  });
-}
-
 void setDgnStoreData(OdDgElement& owner, const std::vector<uint8_t>& data, uint32_t typeTag,
                      uint32_t subTypeTag) {
   constexpr size_t kPieceSize = 130870;
-  std::vector<OdDgElementId> former;
-  forEachPiece(owner, kOdDgForWrite,
-               [&former](OdDgDgnStoreComponent& piece) { former.push_back(piece.elementId()); });
-  for (OdDgElementId id : former) owner.components()->remove(id);
+  owner.components()->eraseAll(OdDgDgnStoreComponent::desc());
 
   const size_t pieces = (data.size() + kPieceSize - 1) / kPieceSize;
   for (size_t i = 0; i < pieces; ++i) {
@@ -72,9 +62,9 @@ void setDgnStoreData(OdDgElement& owner, const std::vector<uint8_t>& data, uint3
 
 std::vector<uint8_t> getDgnStoreData(const OdDgElement& owner) {
   std::multimap<uint32_t, OdSmartPtr<OdDgDgnStoreComponent>> pieces;
-  forEachPiece(owner, kOdDgForRead, [&pieces](OdDgDgnStoreComponent& piece) {
-    pieces.emplace(piece.getPieceIndex(), &piece);
-  });
+  owner.components()->forEachOf<OdDgDgnStoreComponent>(
+      kOdDgForRead,
+      [&pieces](OdDgDgnStoreComponent& piece) { pieces.emplace(piece.getPieceIndex(), &piece); });
   std::vector<uint8_t> data;
   for (const auto& [index, piece] : pieces)
     data.insert(data.end(), piece->getData().begin(), piece->getData().end());

@@ -92,7 +92,7 @@ OdCmColor getColorByIndex(const OdDgDatabase* database, uint32_t index) {
   return toColor(getColorPalette(database)[index & 255]);
 }
 
-uint32_t getColorIndex(OdDgDatabase* database, const OdCmColor& color) {
+uint32_t getColorIndexByRgb(OdDgDatabase* database, const OdCmColor& color) {
   if (color.isByLayer()) return kDgByLevel;
   if (color.isByBlock()) return kDgByCell;
   if (color.method() == OdCmColor::kByDgnIndex) return color.value() & 0xFFFF;

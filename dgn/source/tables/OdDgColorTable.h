@@ -39,4 +39,4 @@ bool isValidColorIndex(const OdDgDatabase* database, uint32_t index);
 OdCmColor getColorByIndex(const OdDgDatabase* database, uint32_t index);
 // An exact entry of the palette, else one of the extended colours, where it is added if need be.
 // Without a database the nearest of the palette. By layer and by block become by level and by cell.
-uint32_t getColorIndex(OdDgDatabase* database, const OdCmColor& color);
+uint32_t getColorIndexByRgb(OdDgDatabase* database, const OdCmColor& color);

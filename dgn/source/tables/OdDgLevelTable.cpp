@@ -5,6 +5,8 @@
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/OdDgStringLinkage.h"
 #include "dgn/source/linestyles/OdDgFillLinkage.h"
@@ -43,9 +45,10 @@ void OdDgLevelTableRecord::Symbology::fields(OdDgFiler& f) {
   SymbologyRecord written = *this;
   if (!f.reading() && color < 256) extendedColor = color;
   if (!f.reading() && color > 255 && isValidColorIndex(f.database(), color)) {
-    if ((extendedColor & 0xFFFFFF00) != color) {
+    const uint32_t entry = color & 0xFFFFFF00;
+    if ((extendedColor & 0xFFFFFF00) != entry) {
       const OdCmColor c = getColorByIndex(f.database(), color);
-      extendedColor = color + uint32_t(nearestColorIndex(getColorPalette(f.database()).data(),
+      extendedColor = entry + uint32_t(nearestColorIndex(getColorPalette(f.database()).data(),
                                                          c.red(), c.green(), c.blue()));
     }
     written.color = extendedColor & 0xFF;
@@ -107,7 +110,7 @@ OdCmColor OdDgLevelTableRecord::colorOf(const SymbologyRecord& s) const {
 
 uint32_t OdDgLevelTableRecord::indexOf(const OdCmColor& color) const {
   if (!database()) throw OdError(eNotApplicable);
-  return getColorIndex(database(), color);
+  return getColorIndexByRgb(database(), color);
 }
 
 uint32_t OdDgLevelTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits) const {
@@ -118,9 +121,34 @@ uint32_t OdDgLevelTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits) con
          (!getIsDisplayedFlag() && !shown ? kIsOff : 0) | (getIsPlotFlag() ? kIsPlotted : 0);
 }
 
+void OdDgLevelTableRecord::setLevelSymbology(OdGiSubEntityTraits& traits) const {
+  const OdGiContextForDgDatabase* context = dgContextFromTraits(traits);
+  const OdDgViewPtr view = context ? context->openView() : nullptr;
+  const bool byView = view && view->getLevelSymbologyFlag();
+  const auto of = [&](bool overrides) -> const Symbology& {
+    return byView && overrides ? override_ : element_;
+  };
+  if (database())
+    traits.set(&OdGiTraits::linetype,
+               OdGiId(database()->getLineStyleId(of(getUseOverrideLineStyleFlag()).lineStyle)));
+  if (!context) return;
+  OdCmColor color;
+  if (context->resolveColor(of(getUseOverrideColorFlag()).color, this, color, false))
+    traits.set(&OdGiTraits::color, color);
+  uint32_t weight = of(getUseOverrideLineWeightFlag()).lineWeight;
+  if (context->resolveLineWeight(weight, this, weight, false))
+    traits.set(&OdGiTraits::lineWeight, dgnWeightToLineWeight(weight));
+}
+
 void OdDgLevelTableRecord::copyFrom(const OdRxObject* source) {
   OdDgTableRecord::copyFrom(source);
   colorMaterials_ = static_cast<const OdDgLevelTableRecord*>(source)->colorMaterials_;
+}
+
+void OdDgLevelTableRecord::remapLinkageIds(OdDgIdMapping& mapping) {
+  OdDgTableRecord::remapLinkageIds(mapping);
+  if (const auto original = mapping.findOriginal(elementId()).open<OdDgLevelTableRecord>())
+    colorMaterials_ = original->colorMaterials_;
 }
 
 // "qualifier" "name"; a text without quotes is the name.
@@ -212,10 +240,7 @@ uint32_t OdDgLevelTable::getMaxLevelNumber() const {
 void OdDgLevelTable::prepareNewRecord(OdDgTableRecord& record) {
   auto& level = static_cast<OdDgLevelTableRecord&>(record);
   if (!level.getEntryId() || !getAt(level.getEntryId()).isNull()) {
-    uint32_t highest = 0;
-    for (const auto& [entryId, id] : byEntryId())
-      if (entryId != kDgDefaultLevel && !id.isErased()) highest = entryId;
-    uint32_t next = highest + 1;
+    uint32_t next = getMaxEntryId(kDgDefaultLevel) + 1;
     if (!next) next = getFreeEntryId(1, UINT32_MAX);
     level.setEntryId(next == kDgDefaultLevel ? next + 1 : next);
   }
@@ -225,16 +250,20 @@ void OdDgLevelTable::prepareNewRecord(OdDgTableRecord& record) {
 }
 
 void OdDgLevelTable::prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former) {
+  const uint32_t number = static_cast<const OdDgLevelTableRecord&>(former).getLevelNumber();
+  auto& level = static_cast<OdDgLevelTableRecord&>(record);
+  level.setLevelNumber(number && !getLevelIdByNumber(number).isNull() ? getMaxLevelNumber() + 1
+                                                                      : number);
   OdDgTable::prepareSuccessor(record, former);
-  static_cast<OdDgLevelTableRecord&>(record).setLevelNumber(
-      static_cast<const OdDgLevelTableRecord&>(former).getLevelNumber());
 }
 
+// A view may hold the masks of references too, whose entry ids are those of other levels.
 static void updateMasks(const OdDgElement& of, const OdDgLevelTableRecord& level) {
   if (!of.components()) return;
-  of.components()->forEach(kOdDgForWrite, [&](OdDgElement& child) {
-    if (const auto mask = OdDgLevelMask::cast(&child))
-      mask->setLevelIsVisible(level.getEntryId(), level.isVisible());
+  const bool isView = of.isKindOf(OdDgView::desc());
+  of.components()->forEachOf<OdDgLevelMask>(kOdDgForWrite, [&](OdDgLevelMask& mask) {
+    if (!isView || mask.getReferenceAttachmentId().isNull())
+      mask.setLevelIsVisible(level.getEntryId(), level.isVisible());
   });
 }
 

@@ -64,7 +64,10 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   // The colour of its elements; the flags tell what is frozen, switched off or plotted.
   enum LayerFlag { kIsFrozen = 0x10000, kIsOff = 0x20000, kIsPlotted = 0x40000 };
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
+  // What "by level" comes to in the view that is being drawn.
+  void setLevelSymbology(OdGiSubEntityTraits& traits) const;
   void copyFrom(const OdRxObject* source) override;
+  void remapLinkageIds(OdDgIdMapping& mapping) override;
   void references(OdDgReferenceVisitor& v) override;
 
  protected:

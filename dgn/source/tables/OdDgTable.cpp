@@ -3,26 +3,32 @@
 ODRX_DEFINE(OdDgTableRecord)
 ODRX_DEFINE(OdDgTable)
 
-void OdDgTableRecord::keyChanged() {
-  if (const auto table = ownerId().open<OdDgTable>()) {
-    table->names_.clear();
-    table->entryIds_.clear();
-  }
+void OdDgTableRecord::changeKeys(const std::function<void()>& change) {
+  prepareWrite();
+  const auto table = ownerId().open<OdDgTable>();
+  if (!table) return change();
+  const OdString name = getName();
+  const uint32_t entryId = entryId_;
+  table->getAt(name);  // enters all, so that this one takes its new name last
+  change();
+  table->names_.move(elementId(), name, getName());
+  table->entryIds_.move(elementId(), entryId, entryId_);
 }
 
 void OdDgTableRecord::setName(const OdString& name) {
-  prepareWrite();
-  storeName(name);
-  keyChanged();
+  changeKeys([&] { storeName(name); });
 }
 
 void OdDgTableRecord::setEntryId(uint32_t entryId) {
-  prepareWrite();
-  entryId_ = entryId;
-  keyChanged();
+  changeKeys([&] { entryId_ = entryId; });
 }
 
-OdDgTable::OdDgTable(size_t dataSize, Names names) : namesAre_(names), data_(dataSize) {
+void OdDgTableRecord::copyFrom(const OdRxObject* source) {
+  changeKeys([&] { OdDgElement::copyFrom(source); });
+}
+
+OdDgTable::OdDgTable(size_t dataSize, Names names)
+    : namesAre_(names), data_(dataSize), names_(names == kAnyNames), entryIds_(names == kAnyNames) {
   makeComplex();
 }
 
@@ -31,7 +37,7 @@ void OdDgTable::fields(OdDgFiler& f) {
   if (!f.reading() && data_.size() < 4) f.out().zeros(4 - data_.size());
 }
 
-const std::map<uint32_t, OdDgElementId>& OdDgTable::byEntryId() const {
+const OdDgElementIndex<uint32_t>::Entries& OdDgTable::byEntryId() const {
   return entryIds_.entries(database(), components()->ids(), [](OdDgElement& e) {
     return static_cast<OdDgTableRecord&>(e).getEntryId();
   });
@@ -40,7 +46,7 @@ const std::map<uint32_t, OdDgElementId>& OdDgTable::byEntryId() const {
 OdDgElementId OdDgTable::getAt(uint32_t entryId, bool getErased) const {
   const auto& all = byEntryId();
   const auto it = all.find(entryId);
-  return it == all.end() || (it->second.isErased() && !getErased) ? OdDgElementId() : it->second;
+  return it == all.end() ? OdDgElementId() : entryIds_.choose(it->second, getErased);
 }
 
 OdDgElementId OdDgTable::getAt(const OdString& name, bool getErased) const {
@@ -48,10 +54,10 @@ OdDgElementId OdDgTable::getAt(const OdString& name, bool getErased) const {
                      [](OdDgElement& e) { return static_cast<OdDgTableRecord&>(e).getName(); });
 }
 
-uint32_t OdDgTable::getMaxEntryId() const {
+uint32_t OdDgTable::getMaxEntryId(uint32_t except) const {
   const auto& all = byEntryId();
   for (auto it = all.rbegin(); it != all.rend(); ++it)
-    if (!it->second.isErased()) return it->first;
+    if (it->first != except && !entryIds_.choose(it->second, false).isNull()) return it->first;
   return 0;
 }
 
@@ -59,7 +65,7 @@ uint32_t OdDgTable::getFreeEntryId(uint32_t first, uint32_t notFrom) const {
   const auto& all = byEntryId();
   uint32_t candidate = first;
   for (auto it = all.lower_bound(first); it != all.end() && candidate < notFrom; ++it) {
-    if (it->first != candidate || it->second.isErased()) break;
+    if (it->first != candidate || entryIds_.choose(it->second, false).isNull()) break;
     ++candidate;
   }
   return candidate;
@@ -68,6 +74,12 @@ uint32_t OdDgTable::getFreeEntryId(uint32_t first, uint32_t notFrom) const {
 void OdDgTable::prepareNewRecord(OdDgTableRecord& record) {
   if (!record.getEntryId() || !getAt(record.getEntryId()).isNull())
     record.entryId_ = getFreeEntryId(1, UINT32_MAX);
+}
+
+// The former one's entry id may have been given away meanwhile.
+void OdDgTable::prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former) {
+  record.entryId_ = former.entryId_;
+  if (!getAt(former.entryId_).isNull()) prepareNewRecord(record);
 }
 
 void OdDgTable::add(OdDgTableRecord* record) {
@@ -85,6 +97,7 @@ void OdDgTable::add(OdDgTableRecord* record) {
     prepareSuccessor(*record, *former);
     former->erase(false);
     former->handOverTo(record);
+    entryIds_.move(record->elementId(), former->entryId_, record->entryId_);
   } else {
     throw OdError(eDuplicateRecordName);
   }

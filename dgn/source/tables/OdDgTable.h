@@ -22,6 +22,7 @@ class OdDgTableRecord : public OdDgElement {
   uint32_t getEntryId() const { return entryId_; }  // by which elements refer to the record
   void setName(const OdString& name);
   void setEntryId(uint32_t entryId);
+  void copyFrom(const OdRxObject* source) override;
 
  protected:
   friend class OdDgTable;
@@ -29,7 +30,7 @@ class OdDgTableRecord : public OdDgElement {
   uint32_t entryId_ = 0;
 
  private:
-  void keyChanged();
+  void changeKeys(const std::function<void()>& change);  // the table learns of it
 };
 using OdDgTableRecordPtr = OdSmartPtr<OdDgTableRecord>;
 
@@ -47,7 +48,7 @@ class OdDgTable : public OdDgElement {
   // has takes that one's place. Raises 20, 63, 106 without a name and 104 for a taken name.
   virtual void add(OdDgTableRecord* record);
 
-  uint32_t getMaxEntryId() const;                                   // 0 in an empty table
+  uint32_t getMaxEntryId(uint32_t except = 0) const;                // 0 in an empty table
   uint32_t getFreeEntryId(uint32_t first, uint32_t notFrom) const;  // the latter when none is free
 
   bool isAllowedChild(const OdRxClass* type) const override {
@@ -62,13 +63,11 @@ class OdDgTable : public OdDgElement {
   // For a record with a new name.
   virtual void prepareNewRecord(OdDgTableRecord& record);
   // For a record that takes the place of an erased one.
-  virtual void prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former) {
-    record.entryId_ = former.entryId_;
-  }
-  const std::map<uint32_t, OdDgElementId>& byEntryId() const;
+  virtual void prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former);
 
  private:
   friend class OdDgTableRecord;
+  const OdDgElementIndex<uint32_t>::Entries& byEntryId() const;
   const Names namesAre_;
   std::vector<uint8_t> data_;  // means nothing to us
   mutable OdDgElementIndex<OdString> names_;

@@ -149,6 +149,7 @@ void OdDgView::remapXAttributeIds(OdDgIdMapping& mapping) {
 // --- geometry
 
 void OdDgView::scaleOwn(double factor) {
+  if (factor == 0) throw OdError(eInvalidInput);
   origin_ = OdGePoint3d::kOrigin + origin_.asVector() * factor;
   eye_ = OdGePoint3d::kOrigin + eye_.asVector() * factor;
   delta_ = delta_ * factor;
@@ -246,6 +247,16 @@ OdDgView::Camera OdDgView::getCamera() const {
   c.backClip = -v.z > 0 ? -v.z : -v.z / s;
   c.frontClip = delta_.z > 0 ? -v.z - delta_.z : delta_.z / s;
   return c;
+}
+
+// Of the focal length and the lens angle, one that is missing follows from the other.
+void OdDgView::setUseCameraFlag(bool on) {
+  prepareWrite();
+  if (!on && getUseCameraFlag()) {
+    focalLength_ = getCamera().focalLength;
+    if (lensAngle_ == 0) lensAngle_ = 2 * std::atan2(kHalfFilm, focalLength_);
+  }
+  setFlag1Bit(kCameraBit, on);
 }
 
 void OdDgView::setCamera(const Camera& c) {

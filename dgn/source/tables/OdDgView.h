@@ -76,7 +76,8 @@ class OdDgView : public OdDgElement {
   double getLensAngle() const { return lensAngle_; }
   void setLensAngle(double angle);  // 5 for none
   ODDG_VALUE(double, FocalLength, focalLength_)
-  ODDG_FLAG(UseCamera, flags1_, 0x400000)
+  bool getUseCameraFlag() const { return getFlag1Bit(kCameraBit); }
+  void setUseCameraFlag(bool on);
 
   // Without a camera, else 4: a box in view coordinates, and the same view of the world from
   // another side.
@@ -126,6 +127,7 @@ class OdDgView : public OdDgElement {
   void scaleOwn(double factor) override;
 
  private:
+  static constexpr int kCameraBit = 22;
   OdDgElementId dependency(uint16_t applicationValue) const;
   void checkCamera(bool wanted) const;
   OdGeExtents3d box() const;

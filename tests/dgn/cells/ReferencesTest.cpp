@@ -115,6 +115,16 @@ TEST_F(References, AreAsTransparentAsTheySay) {
   }
 }
 
+TEST_F(References, MakeWhatTheyShowTransparent) {
+  const OdDgDatabasePtr database = design(3);
+  attach(*modelOf(*database), "", 9)->setTransparency(0.5);
+  const std::vector<Drawn> all = drawn(*modelOf(*database), database);
+  ASSERT_EQ(all.size(), 2u);
+  EXPECT_EQ(all[0].traits.transparency & 255, 255u);
+  EXPECT_EQ(all[1].traits.transparency & 255, 127u);
+  EXPECT_FALSE(database->hasTransparency());
+}
+
 TEST_F(References, ADesignShowsItselfOnce) {
   const OdDgDatabasePtr database = design(3);
   attach(*modelOf(*database), "", 9)->setMasterOrigin({0, 5, 0});

@@ -355,4 +355,15 @@ TEST_F(Cloning, WrongRequestsAreRefused) {
   EXPECT_EQ(model(*target)->graphicElements().size(), 2u);
 }
 
+TEST_F(Cloning, LevelsBringTheMaterialsOfTheirColours) {
+  const auto line = odNew<OdDgLine3d>();
+  model(*source)->addElement(line);
+  line->setLevelEntryId(addLevel(*source, "Walls"));
+  const std::vector<OdDgLevelTableRecord::ColorMaterial> materials{{3, "Brick"}};
+  line->getLevelId().open<OdDgLevelTableRecord>(kOdDgForWrite)->setColorMaterials(materials);
+  source->cloneElementsToOwnerId({line->elementId()}, target->getActiveModelId(), *mapping);
+  EXPECT_EQ(copyOf(line)->getLevelId().open<OdDgLevelTableRecord>()->getColorMaterials(),
+            materials);
+}
+
 }  // namespace

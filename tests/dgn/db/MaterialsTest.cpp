@@ -274,4 +274,31 @@ TEST_F(Materials, HighlightsAndFinish) {
   EXPECT_EQ(m->parameters().specular, 0.6);
 }
 
+TEST_F(Materials, ThatElementsAreGivenComeBackFromAFile) {
+  write("stones.pal", kPalette);
+  write("house.mat", "MV_AS--0\npalette stones.pal\n");
+  const OdDgDatabasePtr design = opened();
+  const auto table = design->getTable<OdDgMaterialTable>(kOdDgForWrite);
+  const auto own = odNew<OdDgMaterialTableRecord>();
+  own->setName("Glass");
+  table->add(own);
+  const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+  const auto wall = odNew<OdDgShape3d>(), window = odNew<OdDgShape3d>();
+  model->addElement(wall);
+  model->addElement(window);
+  wall->setMaterial(table->getAt(OdString("Concrete")));  // of the palette
+  window->setMaterialByEntryId(own->getEntryId());
+  EXPECT_THROW(window->setMaterial(wall->elementId()), OdError);
+  design->writeFile(path("house.dgn"));
+
+  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  again->readFile(path("house.dgn"));
+  for (const auto& [shape, name] : {std::pair(wall, "Concrete"), std::pair(window, "Glass")}) {
+    const auto read = again->getElementId(shape->elementId().getHandle()).open<OdDgShape3d>();
+    const auto material = read->getMaterial().open<OdDgMaterialTableRecord>();
+    ASSERT_TRUE(material) << name;
+    EXPECT_EQ(material->getName(), name);
+  }
+}
+
 }  // namespace

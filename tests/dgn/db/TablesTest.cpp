@@ -80,11 +80,11 @@ TEST_F(Tables, UndoIsSeenByLookups) {
 
 TEST_F(Tables, LevelColoursBeyondThePaletteComeBack) {
   const auto level = addLevel("Rare");
-  const uint32_t color = getColorIndex(database.get(), OdCmColor::rgb(200, 10, 20));
+  const uint32_t color = getColorIndexByRgb(database.get(), OdCmColor::rgb(200, 10, 20));
   EXPECT_EQ(color, 256u);
-  EXPECT_EQ(getColorIndex(database.get(), OdCmColor::rgb(200, 10, 20)), color);
-  EXPECT_EQ(getColorIndex(database.get(), OdCmColor::rgb(255, 0, 0)), 3u);
-  EXPECT_EQ(getColorIndex(database.get(), OdCmColor()), kDgByLevel);
+  EXPECT_EQ(getColorIndexByRgb(database.get(), OdCmColor::rgb(200, 10, 20)), color);
+  EXPECT_EQ(getColorIndexByRgb(database.get(), OdCmColor::rgb(255, 0, 0)), 3u);
+  EXPECT_EQ(getColorIndexByRgb(database.get(), OdCmColor()), kDgByLevel);
   level->setElementColorIndex(color);
   level->setMaterial(level->kFirstMaterial, {"metals", "Steel", {}});
 
@@ -340,6 +340,79 @@ TEST_F(Tables, LinesAnswerAsCurves) {
   EXPECT_EQ(flat->isA(), OdDgLine2d::desc());
   const auto point = odNew<OdDgLine2d>();
   EXPECT_EQ(point->getPointAtParam(0, p), eDegenerateGeometry);
+}
+
+TEST_F(Tables, ALevelThatComesBackTakesNoOtherLevelsId) {
+  addLevel("Old")->erase();
+  const auto other = addLevel("Other"), again = addLevel("Old");
+  ASSERT_EQ(other->getEntryId(), 1u);
+  EXPECT_NE(again->getEntryId(), 1u);
+  EXPECT_NE(again->getLevelNumber(), other->getLevelNumber());
+  for (const auto& level : {other, again})
+    EXPECT_EQ(database->getTable<OdDgLevelTable>()->getAt(level->getEntryId()), level->elementId());
+}
+
+TEST_F(Tables, NamesLeadToTheLivingRecordThatTookThemLast) {
+  const auto first = addLevel("First"), second = addLevel("Second"), gone = addLevel("Gone");
+  const auto named = [&](const char* name) {
+    return database->getTable<OdDgLevelTable>()->getAt(OdString(name));
+  };
+  gone->erase();
+  first->setName("Gone");
+  EXPECT_EQ(named("Gone"), first->elementId());
+  first->setName("Second");
+  EXPECT_EQ(named("Second"), first->elementId());
+
+  const auto model = odNew<OdDgLevelTableRecord>();
+  model->setName("Copied");
+  first->copyFrom(model);
+  EXPECT_EQ(named("Copied"), first->elementId());
+  EXPECT_EQ(named("Second"), second->elementId());
+}
+
+TEST_F(Tables, ANameOfMasksComesBackUnderItsNewIndex) {
+  const auto names = database->getTable<OdDgLevelMaskIndexTable>(kOdDgForWrite);
+  const uint32_t before = names->addName("Pipes");
+  names->getAt(before).openElement(kOdDgForWrite)->erase();
+  const uint32_t after = names->addName("Pipes");
+  OdString name;
+  EXPECT_FALSE(names->getNameByIndex(before, name));
+  EXPECT_TRUE(names->getNameByIndex(after, name));
+  EXPECT_EQ(name, "Pipes");
+}
+
+// Elements of files have the nearest colour of the palette in the lowest byte of theirs.
+TEST_F(Tables, ALevelKeepsAnExtendedColourWhateverItsLowestByte) {
+  const uint32_t color = getColorIndexByRgb(database, OdCmColor::rgb(40, 2, 41));
+  getColorIndexByRgb(database, OdCmColor::rgb(1, 200, 3));
+  const auto level = addLevel("Rare");
+  level->setElementColorIndex(color | 0xF0);
+  EXPECT_EQ(OdDgLevelTableRecordPtr(level->clone())->getElementColor(), OdCmColor::rgb(40, 2, 41));
+}
+
+TEST_F(Tables, PiecesThatAreReplacedLeaveTheDesign) {
+  const auto owner = odNew<OdDgComplexProxyElement>();
+  database->addNonModelElement(owner);
+  setDgnStoreData(*owner, {1, 2, 3}, 1, 2);
+  const OdDgElementId former = owner->components()->ids()[0];
+  setDgnStoreData(*owner, {4}, 1, 2);
+  EXPECT_TRUE(former.isErased());
+}
+
+TEST_F(Tables, LinesAnswerBeyondTheirEndsAndWithoutLength) {
+  const auto line = odNew<OdDgLine2d>();
+  OdGeVector3d v{1, 1, 1};
+  EXPECT_EQ(line->getFirstDeriv(0, v), eOk);
+  EXPECT_EQ(v, OdGeVector3d());
+  line->setEndPoint({3, 4, 0});
+  EXPECT_EQ(line->getFirstDeriv(9, v), eOk);
+  EXPECT_EQ(v, OdGeVector3d(3, 4, 0));
+  OdGePoint3d p;
+  EXPECT_EQ(line->getPointAtParam(10, p), eOk);
+  EXPECT_TRUE(p.isEqualTo({6, 8, 0}));
+  double distance = 0;
+  EXPECT_EQ(line->getDistAtPoint(p, distance), eInvalidInput);
+  EXPECT_DOUBLE_EQ(distance, 10);
 }
 
 }  // namespace

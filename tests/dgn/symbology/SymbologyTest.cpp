@@ -4,8 +4,10 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
+#include "dgn/source/materials/OdDgImageBackground.h"
 #include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/materials/OdDgPsPlotStyle.h"
+#include "dgn/source/solids/OdDgSurface.h"
 #include "tests/dgn/symbology/Symbology.h"
 
 namespace {
@@ -14,6 +16,13 @@ using Plotted = OdGiContextForDgDatabaseToPlotStyleSupport;
 
 uint32_t indexOf(const OdCmColor& color) {
   return color.method() == OdCmColor::kByDgnIndex ? color.value() & 0xFFFF : 0xFFFF;
+}
+
+OdGiTraits traitsOf(OdGiContext& context, const std::function<void(OdGiSubEntityTraits&)>& set) {
+  DrawnList list;
+  OdGiBaseVectorizer vectorizer(list, &context);
+  set(vectorizer.subEntityTraits());
+  return vectorizer.subEntityTraits().get();
 }
 
 TEST_F(Symbology, ComesFromElementLevelCellAndView) {
@@ -152,6 +161,59 @@ TEST_F(Symbology, LevelPatternsStandForNames) {
         Case{"A.*B", "AB", false}, Case{"ROAD", "ROAD", true}, Case{"ROAD", "ROADS", true},
         Case{".*", "any", true}, Case{"A.*x.*B", "AyxyB", true}, Case{"A.*x.*B", "AyyyB", false}})
     EXPECT_EQ(matchLevelPattern(c.pattern, c.name), c.fits) << c.pattern << " " << c.name;
+}
+
+TEST_F(Symbology, WhiteFacesHaveTheWhiteMaterial) {
+  const auto filled = addSquare(0);
+  filled->setFillColor(3);
+  const auto solid = add<OdDgSolid>(3);
+  solid->components()->append(odNew<OdDgShape3d>());
+  struct Case {
+    const char* what;
+    OdDgElementPtr element;
+    bool isWhite;
+  };
+  for (const Case& c : {Case{"white", addSquare(0), true}, Case{"red", addSquare(3), false},
+                        Case{"filled red", filled, false}, Case{"line", add<OdDgLine3d>(0), false},
+                        Case{"solid of white profiles", solid, true}}) {
+    OdGiContextForDgDatabase context(database, view->elementId());
+    EXPECT_EQ(traitsOf(context, [&](auto& t) { c.element->setAttributes(t); }).material,
+              OdGiId(c.isWhite ? database->getWhiteMaterial()->elementId() : OdDgElementId()))
+        << c.what;
+  }
+}
+
+TEST_F(Symbology, LevelsTellWhatTheirElementsLookLikeInAView) {
+  OdGiContextForDgDatabase context(database, view->elementId());
+  for (const bool overridden : {false, true}) {
+    view->setLevelSymbologyFlag(overridden);
+    const OdGiTraits t = traitsOf(context, [&](auto& into) { level->setLevelSymbology(into); });
+    EXPECT_EQ(indexOf(t.color), overridden ? 6u : 4u);
+    EXPECT_EQ(t.lineWeight, 48);
+    EXPECT_EQ(t.linetype, OdGiId(database->getLineStyleId(3)));
+  }
+}
+
+TEST_F(Symbology, ALevelWhoseTransparencyIsNoNumberIsOpaque) {
+  level->setTransparency(NAN);
+  OdGiContextForDgDatabase context(database, view->elementId());
+  EXPECT_EQ(draw(*add<OdDgLine3d>(1), context)[0].traits.transparency, 0x020000FFu);
+}
+
+TEST_F(Symbology, AWidthThatASectionGivesWinsOverThatOfTheWeight) {
+  add<OdDgLine3d>(5, 1);
+  const auto table = odNew<OdDgPsPlotStyle>();
+  table->weightWidths[1] = {0.25, 0};
+  OdDgPsPlotStyleSection& s = table->sections.emplace_back();
+  s.criteria.inactive = false;
+  s.criteria.colors = {5};
+  s.entry.lineWeight = OdDgPlotLineWeight{1, 0, 2.0};
+  Plotted context(database, view->elementId());
+  context.plotStyleTable = table;
+  context.isPlotGeneration = true;
+  OdPsPlotStyleData data;
+  context.getPlotStyleData(draw(*model, context)[0].traits.plotStyle, data);
+  EXPECT_EQ(data.lineWeight, 2.0);
 }
 
 }  // namespace

@@ -143,4 +143,109 @@ TEST_F(Models, AClipElementBoundsWhatAViewShows) {
   EXPECT_THROW(highest(line->elementId()), OdError);
 }
 
+TEST_F(Models, AChangeOfUnitsIsTakenBackWithAllLengths) {
+  const auto line = odNew<OdDgLine3d>();
+  line->setEndPoint({3, 4, 5});
+  model()->addElement(line);
+  model()->setGlobalOrigin({1, 0, 0});
+  const std::function<void()> changes[] = {[&] { model()->setMasterUnit(unitDefinition(40)); },
+                                           [&] { model()->setWorkingUnit(kSubUnits); },
+                                           [&] { database->setWorkingUnit(kUors); },
+                                           [&] { model()->scale(2); }};
+  for (const auto& change : changes) {
+    SCOPED_TRACE(&change - changes);
+    database->startTransaction();
+    change();
+    EXPECT_GT(line->getEndPoint().x, 5);
+    database->abortTransaction();
+    ASSERT_TRUE(line->getEndPoint().isEqualTo({3, 4, 5}, 1e-9));
+    EXPECT_EQ(model()->getGlobalOrigin(), OdGePoint3d(1, 0, 0));
+    EXPECT_EQ(model()->getUORsPerWorkingUnit(), 10000);
+    EXPECT_EQ(database->getWorkingUnit(), kMasterUnits);
+  }
+}
+
+// Loading and saving change the units of all models.
+TEST_F(Models, AreNotEachSoughtInAllViews) {
+  struct Counted : OdDgView {
+    int opened = 0;
+    OdResult openHookOwn(OdDgOpenMode) override { return ++opened, eOk; }
+  };
+  for (int i = 0; i < 100; ++i) database->models().add(odNew<OdDgModel>());
+  const auto view = odNew<Counted>();
+  database->addNonModelElement(view.get());
+  database->setWorkingUnit(kUors);
+  EXPECT_LT(view->opened, 10);
+  EXPECT_EQ(view->getFocalLength(), 10000);
+}
+
+TEST_F(Models, ImpossibleUnitsChangeNothing) {
+  const OdDgModelPtr m = model();
+  m->setWorkingUnit(kStorageUnits);
+  for (const double v : {0.0, -1.0, HUGE_VAL}) {
+    EXPECT_THROW(m->setStorageUnit({1, 2, v, 1, ""}, 100), OdError) << v;
+    EXPECT_THROW(m->setStorageUnit({1, 2, 1, 1, ""}, v), OdError) << v;
+    EXPECT_EQ(m->getWorkingUnit(), kStorageUnits);
+    EXPECT_EQ(m->getUORsPerWorkingUnit(), 10000);
+  }
+  EXPECT_EQ(m->getUnitConversionFactor(OdDgModelUnitKind(5), kUors), 1);
+  m->setSubUnit({1, 9, 1, 1, "odd"});
+  EXPECT_EQ(m->getSubUnit().system, 0);
+}
+
+TEST_F(Models, SheetsGrowWithTheirModel) {
+  const auto sheet = odNew<OdDgSheetModel>();
+  database->models().add(sheet.get());
+  sheet->setLeftMargin(0.01);
+  sheet->scale(2);
+  EXPECT_DOUBLE_EQ(sheet->getSheetWidth(), 2 * 0.297);
+  EXPECT_DOUBLE_EQ(sheet->getLeftMargin(), 0.02);
+}
+
+TEST_F(Models, AnElementThatWasTakenInLeavesAgainOnUndo) {
+  const auto line = odNew<OdDgLine3d>();
+  database->addElement(line);
+  database->startTransaction();
+  model()->addElement(line);
+  database->abortTransaction();
+  EXPECT_TRUE(model()->graphicElements().empty());
+}
+
+TEST_F(Models, UnitsAreReadWhateverSizeTheRecordTells) {
+  model()->setMasterUnit(unitDefinition(40));
+  const std::vector<uint8_t> whole = model()->writeHeaderChunk();
+  constexpr uint64_t kWords = 4096 + 8, kAttributeOffset = 4096 + 12;
+  for (const auto& [at, value] :
+       {std::pair(kWords, 0xFFFFFFFFu), {kWords, 20u}, {kAttributeOffset, 30u}}) {
+    OdByteWriter damaged;
+    damaged.bytes = whole;
+    damaged.patch(at, value);
+    const auto read = odNew<OdDgModel>();
+    EXPECT_THROW(read->readHeaderChunk(damaged.bytes, nullptr), OdError);
+    EXPECT_EQ(read->getMasterUnit().numerator, 1000) << at << " " << value;
+  }
+}
+
+TEST_F(Models, TheIndexGoesOnBehindExtraDataThatIsNotThere) {
+  database->models().add(odNew<OdDgSheetModel>().get());
+  std::vector<uint8_t> index = database->models().writeIndex();
+  index[16 + 24] = 12;  // the size of the first model's
+  std::vector<OdDgModelPtr> models;
+  database->models().readIndex(OdByteReader(index), models);
+  ASSERT_EQ(models.size(), 2u);
+  EXPECT_TRUE(models[0]->indexData.extra.empty());
+  EXPECT_EQ(models[1]->isA(), OdDgSheetModel::desc());
+}
+
+TEST_F(Models, NumbersAreNeverGivenTwice) {
+  const auto high = odNew<OdDgModel>();
+  high->setEntryId(UINT32_MAX - 1);
+  database->models().addLoaded(high);
+  for (uint32_t expected : {1u, 2u}) {
+    const auto added = odNew<OdDgModel>();
+    database->models().add(added);
+    EXPECT_EQ(added->getEntryId(), expected);
+  }
+}
+
 }  // namespace

@@ -291,4 +291,27 @@ TEST_F(Views, TheEyeOfAViewCanBeMoved) {
   EXPECT_TRUE(getViewParameters(*view).upVector.isEqualTo(seen.upVector, 1e-9));
 }
 
+TEST_F(Views, NewLevelsOfTheDesignLeaveTheMasksOfReferencesAlone) {
+  const auto attachment = odNew<OdDgReferenceAttachmentHeader>();
+  database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(attachment);
+  const auto mask = odNew<OdDgLevelMask>();
+  mask->setReferenceAttachmentHandle(attachment->elementId().getHandle());
+  mask->setLevelIsVisible(5, false);
+  const auto group = OdDgViewGroupTable(*database).getAt("Default for Model").open<OdDgViewGroup>();
+  group->components()->ids()[0].openElement(kOdDgForWrite)->components()->append(mask);
+  addLevel(*database->getTable<OdDgLevelTable>(kOdDgForWrite), "Walls", 5);
+  EXPECT_FALSE(mask->getLevelIsVisible(5));
+}
+
+TEST_F(Views, ACameraThatIsSwitchedOffLeavesItsLens) {
+  const auto view = odNew<OdDgView>();
+  view->setFocalLength(5.8);
+  view->setUseCameraFlag(false);
+  EXPECT_EQ(view->getLensAngle(), 0);
+  view->setUseCameraFlag(true);
+  view->setUseCameraFlag(false);
+  EXPECT_DOUBLE_EQ(view->getLensAngle(), kPi / 2);
+  EXPECT_THROW(view->scale(0), OdError);
+}
+
 }  // namespace
