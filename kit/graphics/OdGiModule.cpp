@@ -29,10 +29,12 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::add<OdDbBaseLayoutPE>("OdDbBaseLayoutPE");
     OdRxClass::add<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
     OdRxClass::add("OdGiDefaultContext", OdGiContext::desc());
+    OdRxClass::add<OdGsDevice>("OdGsDevice");
     OdRxClass::add<OdGsModel>("OdGsModel");
+    OdRxClass::add<OdGsModule>("OdGsModule");
     OdRxClass::add<OdGiRasterImage>("OdGiRasterImage");
     OdRxClass::add<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
-    for (const char* name : {"OdGsDevice", "OdFont", "OdAbstractViewPE"})
+    for (const char* name : {"OdFont", "OdAbstractViewPE"})
       OdRxClass::add(name, OdRxObject::desc());
   }
 };
