@@ -3,6 +3,7 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/materials/OdDgPsPlotStyle.h"
+#include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
@@ -131,7 +132,8 @@ UnitDescription OdDgModel::unit(OdDgModelUnitKind kind) const {
 void OdDgModel::storeUnit(OdDgModelUnitKind kind, const UnitDescription& u) {
   const UnitPlace at = placeOf(kind);
   const uint32_t word = record_.get<uint32_t>(at.word) & ~63u;
-  record_.set(at.word, word | uint32_t(u.base == 1) | uint32_t(u.system) << 3);
+  const uint32_t system = u.system == 1 || u.system == 2 ? uint32_t(u.system) : 0;
+  record_.set(at.word, word | uint32_t(u.base == 1) | system << 3);
   record_.setAll<double>({{at.numerator, u.numerator}, {at.numerator + 8, u.denominator}});
   if (at.label) setStringLinkage(at.label, u.label);
 }
@@ -166,20 +168,18 @@ double OdDgModel::getUnitConversionFactor(OdDgModelUnitKind from, OdDgModelUnitK
 }
 
 void OdDgModel::setWorkingUnit(OdDgModelUnitKind kind) {
+  const double factor = changeWorkingUnit(kind);
+  if (factor != 1 && database()) database()->models().scaleViews({{number_, factor}});
+}
+
+double OdDgModel::changeWorkingUnit(OdDgModelUnitKind kind) {
   const double factor = getUnitConversionFactor(workingUnit_, kind);
   workingUnit_ = kind;
-  if (factor == 1) return;
+  if (factor == 1) return 1;
   const OdDgQuietChanges quiet(database());
-  auto scale = [factor](OdDgElement& e) { e.scale(factor); };
   scaleOwn(factor);
-  forEachElement(kOdDgForWrite, scale);
-  if (!database()) return;
-  database()->forEachNonModelElement<OdDgViewGroup>(kOdDgForWrite, [&](OdDgViewGroup& group) {
-    if (group.getModelNumber() == number_) scale(group);
-  });
-  database()->forEachNonModelElement<OdDgView>(kOdDgForWrite, [&](OdDgView& view) {
-    if (view.getModelNumber() == number_) scale(view);
-  });
+  forEachElement(kOdDgForWrite, [factor](OdDgElement& e) { e.scale(factor); });
+  return factor;
 }
 
 void OdDgModel::scaleOwn(double factor) {

@@ -124,6 +124,8 @@ class OdDgModel : public OdDgElement {
   void storeUnit(OdDgModelUnitKind kind, const UnitDescription& unit);
   void checkUnlocked() const;
   void storeRange();
+  friend class OdDgModelTable;
+  double changeWorkingUnit(OdDgModelUnitKind kind);  // of all but the views; answers the factor
 
   OdDgRawRecord preamble_{4096}, record_;
   OdDgModelUnitKind workingUnit_ = kUors;

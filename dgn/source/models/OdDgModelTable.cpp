@@ -48,6 +48,26 @@ void OdDgModelTable::addLoaded(OdDgModel* model) {
   ids_.push_back(model->elementId());
 }
 
+void OdDgModelTable::setWorkingUnits(
+    const std::function<OdDgModelUnitKind(const OdDgModel&)>& unitOf) {
+  std::unordered_map<uint32_t, double> factors;
+  forEach(kOdDgForWrite, [&](OdDgModel& model) {
+    if (const double factor = model.changeWorkingUnit(unitOf(model)); factor != 1)
+      factors[model.getEntryId()] = factor;
+  });
+  scaleViews(factors);
+}
+
+void OdDgModelTable::scaleViews(const std::unordered_map<uint32_t, double>& factors) {
+  const OdDgQuietChanges quiet(&database_);
+  auto scale = [&factors](auto& views) {
+    const auto factor = factors.find(views.getModelNumber());
+    if (factor != factors.end()) views.scale(factor->second);
+  };
+  database_.forEachNonModelElement<OdDgViewGroup>(kOdDgForWrite, scale);
+  database_.forEachNonModelElement<OdDgView>(kOdDgForWrite, scale);
+}
+
 namespace {
 
 constexpr uint32_t kSignature = 0xAA00BA11;

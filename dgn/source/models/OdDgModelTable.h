@@ -1,6 +1,8 @@
 // The models of a design, in the order of its model index.
 #pragma once
 
+#include <unordered_map>
+
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgElementIndex.h"
 
@@ -21,6 +23,10 @@ class OdDgModelTable {
   void add(OdDgModel* model, bool withViews = false);
   // Of a file: the number and the handle that it has.
   void addLoaded(OdDgModel* model);
+
+  // Of all models, and with one walk over the views.
+  void setWorkingUnits(const std::function<OdDgModelUnitKind(const OdDgModel&)>& unitOf);
+  void scaleViews(const std::unordered_map<uint32_t, double>& factorByModelNumber);
 
   // What the stream "Dgn~Mix" holds; the models come without their elements. Raises an error where
   // it is damaged, behind the models that could be read.
