@@ -31,7 +31,6 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::add("OdGiDefaultContext", OdGiContext::desc());
     OdRxClass::add<OdGsDevice>("OdGsDevice");
     OdRxClass::add<OdGsModel>("OdGsModel");
-    OdRxClass::add<OdGsModule>("OdGsModule");
     OdRxClass::add<OdGiRasterImage>("OdGiRasterImage");
     OdRxClass::add<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
     for (const char* name : {"OdFont", "OdAbstractViewPE"})
@@ -43,6 +42,7 @@ struct RootModule : OdRxModule {
   // Parents of classes of other modules; nothing here makes objects of them.
   void initApp() override {
     OdRxClass::add<OdRxOverrule>("OdRxOverrule");
+    OdRxClass::add<OdGsModule>("OdGsModule");
     for (const char* name : {"OdSelectionSet", "OdSelectionSetIterator"})
       OdRxClass::add(name, OdRxObject::desc());
   }
