@@ -13,7 +13,9 @@ ODRX_DEFINE(OdGiCommonDraw)
 ODRX_DEFINE(OdGiWorldDraw)
 ODRX_DEFINE(OdGiViewportDraw)
 ODRX_DEFINE(OdGiDrawable)
+ODRX_DEFINE(OdGsDevice)
 ODRX_DEFINE(OdGsModel)
+ODRX_DEFINE(OdGsModule)
 
 void OdGiGeometry::polypoint(int count, const OdGePoint3d* points) {
   for (int i = 0; i < count; ++i) {

@@ -29,10 +29,11 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::add<OdDbBaseLayoutPE>("OdDbBaseLayoutPE");
     OdRxClass::add<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
     OdRxClass::add("OdGiDefaultContext", OdGiContext::desc());
+    OdRxClass::add<OdGsDevice>("OdGsDevice");
     OdRxClass::add<OdGsModel>("OdGsModel");
     OdRxClass::add<OdGiRasterImage>("OdGiRasterImage");
     OdRxClass::add<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
-    for (const char* name : {"OdGsDevice", "OdFont", "OdAbstractViewPE"})
+    for (const char* name : {"OdFont", "OdAbstractViewPE"})
       OdRxClass::add(name, OdRxObject::desc());
   }
 };
@@ -41,6 +42,7 @@ struct RootModule : OdRxModule {
   // Parents of classes of other modules; nothing here makes objects of them.
   void initApp() override {
     OdRxClass::add<OdRxOverrule>("OdRxOverrule");
+    OdRxClass::add<OdGsModule>("OdGsModule");
     for (const char* name : {"OdSelectionSet", "OdSelectionSetIterator"})
       OdRxClass::add(name, OdRxObject::desc());
   }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kit/graphics/OdGiDrawable.h"
+#include "kit/runtime/OdRxModule.h"
 
 // One object on the way from the outermost container to what is meant.
 struct OdGiPathStep {
@@ -16,6 +17,17 @@ class OdGsModel : public OdRxObject {
   ODRX_DECLARE(OdGsModel, OdRxObject)
   virtual void highlight(const OdGiPath& path, bool on) {}
   virtual void onAdded(const OdGiDrawable& drawable, OdGiId parent) {}
+};
+
+// What it draws on: a window or a picture.
+class OdGsDevice : public OdRxObject {
+  ODRX_DECLARE(OdGsDevice, OdRxObject)
+};
+
+// The module that a host's graphics system comes in.
+class OdGsModule : public OdRxModule {
+  ODRX_DECLARE(OdGsModule, OdRxModule)
+  virtual OdSmartPtr<OdGsDevice> createDevice() { return nullptr; }
 };
 
 // What it keeps of one object, for as long as the object lives.

@@ -8,6 +8,8 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgProxyElement.h"
+#include "dgn/source/io/OdDgUnreadParts.h"
 #include "dgn/source/io/OdDgn8File.h"
 #include "dgn/source/materials/OdDgMaterialAssignments.h"
 #include "dgn/source/materials/OdDgMaterialPalettes.h"
@@ -28,6 +30,7 @@ OdDgDatabase::OdDgDatabase()
       fileHeader_(1596),
       settings_(208, 0xFF),
       modelFragment_(276),
+      unreadParts_(std::make_unique<OdDgUnreadParts>()),
       services_(odNew<OdDgHostAppServices>()) {
   fileHeader_.setAll<uint16_t>({{0, 1}, {2, 4}});
   fileHeader_.setAll<uint32_t>(
@@ -67,9 +70,15 @@ OdDgStub* OdDgDatabase::stub(uint64_t handle) {
     s = &stubs_.emplace_back();
     s->handle = handle;
     s->database = this;
-    if (handle != UINT64_MAX) nextHandle_ = std::max(nextHandle_, handle + 1);
+    reserveHandle(handle);
   }
   return s;
+}
+
+// New elements get higher handles. Not so after one that leaves too few: those are stepped over.
+void OdDgDatabase::reserveHandle(uint64_t handle) {
+  if (handle < UINT64_MAX - UINT32_MAX) nextHandle_ = std::max(nextHandle_, handle + 1);
+  while (byHandle_.count(nextHandle_)) ++nextHandle_;
 }
 
 OdDgElementId OdDgDatabase::getElementId(uint64_t handle, bool create) {
@@ -86,9 +95,10 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
     return {};
   }
   // A stub that waits for its element isn't taken.
-  if (!handle || handle == UINT64_MAX || getElementId(handle).openElement(kOdDgForRead, true))
-    handle = nextHandle_;
-  if (element->isKindOf(OdDgTextNode::desc())) numberTextNode(static_cast<OdDgTextNode&>(*element));
+  const OdDgStub* known = getElementId(handle).stub();
+  if (!handle || handle == UINT64_MAX || (known && known->element)) handle = nextHandle_;
+  if (!fileController_ && element->isKindOf(OdDgTextNode::desc()))
+    numberTextNode(static_cast<OdDgTextNode&>(*element));
   OdDgStub* s = stub(handle);
   s->element = element;
   s->erased = false;
@@ -196,7 +206,8 @@ void OdDgDatabase::writeFile(const OdString& path) {
 
 void OdDgDatabase::createDefaultContent(bool is3d) {
   addNonModelElement(odNew<OdDgDesignFileHeader>());
-  for (int kind = 1; kind < 20; ++kind) {
+  // Those of line style definitions (8) and of dictionaries (9) are made when they are wanted.
+  for (int kind : {1, 2, 3, 4, 5, 6, 7, 10, 18, 19}) {
     const OdDgElementPtr table = ElementClassMap::createElement(96, kind);
     if (!table || !openTable(96, kind).isNull()) continue;
     addNonModelElement(table);
@@ -222,14 +233,14 @@ void OdDgDatabase::addNonModelElement(OdDgElement* element) {
   if (element->database() != this) throw OdError(eWrongDatabase);
   const OdDgElementId id = element->elementId();
   nonModelElements_.push_back(id);
+  if (element->isKindOf(OdDgLevelTable::desc())) levelTables_.push_back(id);
   if (element->isKindOf(OdDgTable::desc()) && !static_cast<OdDgTable*>(element)->isMainTable())
     return;
+  if (element->isKindOf(OdDgProxyElement::desc())) return;  // whatever its level seems to say
   // Of several display style tables the first one counts, of others the last one.
   const int type = element->getElementType(), key = type << 8 | element->getElementSubType();
-  if (type == 107)
-    tables_.emplace(key, id);
-  else
-    tables_[key] = id;
+  OdDgElementId& table = tables_[key];
+  if (type != 107 || table.isErased()) table = id;
 }
 
 OdDgElementId OdDgDatabase::findNonModelElement(int type, const OdString& name,
@@ -255,17 +266,16 @@ OdDgElementPtr OdDgDatabase::openTable(int type, int kind, OdDgOpenMode mode) co
 }
 
 OdDgLevelTablePtr OdDgDatabase::findReferenceLevelTable(OdDgElementId attachment) const {
-  OdDgLevelTablePtr found;
-  if (attachment.isNull()) return found;
-  forEachNonModelElement<OdDgLevelTable>(kOdDgForRead, [&](OdDgLevelTable& table) {
+  if (!attachment.getHandle()) return nullptr;
+  for (OdDgElementId id : levelTables_) {
+    const auto table = id.open<OdDgLevelTable>();
+    if (!table) continue;
     // Where the handle leads nowhere, a path may.
-    const uint64_t handle = table.getReferenceAttachmentHandle();
-    const bool isKnown = byHandle_.count(handle);
-    if (!found &&
-        attachment.getHandle() == (isKnown ? handle : table.getAttachmentValueFromPathLinkage()))
-      found = &table;
-  });
-  return found;
+    uint64_t handle = table->getReferenceAttachmentHandle();
+    if (!byHandle_.count(handle)) handle = table->getAttachmentValueFromPathLinkage();
+    if (handle == attachment.getHandle()) return table;
+  }
+  return nullptr;
 }
 
 OdDgDesignFileHeaderPtr OdDgDatabase::getDesignFileHeader(OdDgOpenMode mode) {

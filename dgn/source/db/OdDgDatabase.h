@@ -22,6 +22,7 @@ class OdDgMaterialPalettes;
 class OdDgModelTable;
 class OdDgn8FileController;
 class OdDgTextNode;
+class OdDgUnreadParts;
 class OdDgWhiteMaterial;
 enum OdDgModelUnitKind : int;
 
@@ -185,6 +186,7 @@ class OdDgDatabase : public OdGiDrawable {
   friend class OdDgQuietChanges;
   friend class OdDgn8FileController;
   OdDgStub* stub(uint64_t handle);
+  void reserveHandle(uint64_t handle);
   template <class T>
   OdSmartPtr<T> builtIn(int number);
   uint32_t appendExtendedColor(const OdCmColor& color);
@@ -197,7 +199,7 @@ class OdDgDatabase : public OdGiDrawable {
   std::deque<OdDgStub> stubs_;  // their addresses never change
   std::unordered_map<uint64_t, OdDgStub*> byHandle_;
   uint64_t nextHandle_ = 1;
-  std::vector<OdDgElementId> nonModelElements_, internalPlotStyles_;
+  std::vector<OdDgElementId> nonModelElements_, levelTables_, internalPlotStyles_;
   std::map<uint32_t, OdDgElementId> ownLineStyles_;  // that aren't in the file
   std::map<std::pair<int, OdString>, std::vector<OdDgElementId>> named_;
   size_t namedCount_ = 0;  // of nonModelElements_, those that are in there
@@ -215,7 +217,8 @@ class OdDgDatabase : public OdGiDrawable {
   // Three records that a file has beside its elements.
   OdDgRawRecord fileHeader_;
   std::vector<uint8_t> settings_, modelFragment_;
-  std::map<OdString, std::vector<uint8_t>> propertySets_;
+  std::map<OdString, std::vector<uint8_t>> propertySets_;  // the two summaries, as they were read
+  std::unique_ptr<OdDgUnreadParts> unreadParts_;
   OdDgSummaryInformation summary_;
   OdDgDocumentSummaryInformation documentSummary_;
   OdDbPageSetup pageSetup_;

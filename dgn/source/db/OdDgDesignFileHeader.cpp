@@ -31,6 +31,9 @@ OdDgDesignFileHeader::OdDgDesignFileHeader() : record_(kRecordSize) {
   TextStyleData text;
   text.fontEntryId = 3;
   text.width = text.height = text.lineSpacing = 5000;
+  text.textNodeShort = 255;
+  text.textFlags = TextStyleData::kColorFlag;
+  text.backgroundBorder = text.underline = text.overline = {0, 0, 0};
   setTextSettings(text);
 }
 

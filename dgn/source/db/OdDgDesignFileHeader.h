@@ -65,6 +65,7 @@ class OdDgDesignFileHeader : public OdDgElement {
 #define FIELD(Type, place, value) ODDG_RECORD_VALUE(Type, ValueAt##place, record_, place)
 #include "dgn/source/db/OdDgDesignFileHeader.def"
 #undef FIELD
+  ODDG_RECORD_VALUE(uint32_t, ValueAt5496, record_, 5496)  // the sun's day and time as one word
   ODDG_RECORD_POINT(PointAt5536, record_, 5536)
   ODDG_RECORD_POINT(PointAt5680, record_, 5680)
   uint16_t getValueAt704() const { return record_.get<uint16_t>(704); }

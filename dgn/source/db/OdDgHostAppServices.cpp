@@ -43,7 +43,7 @@ OdString OdDgHostAppServices::getMessageText(int code, ...) {
 }
 
 OdDgDatabasePtr OdDgHostAppServices::createDatabase(Content content) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = databaseClass()->create();
   database->setHostAppServices(this);
   if (content != kEmpty) database->createDefaultContent(content == k3dDesign);
   if (colorTableFile.isEmpty()) {
@@ -58,6 +58,17 @@ OdDgDatabasePtr OdDgHostAppServices::readFile(const OdString& path) {
   const OdDgDatabasePtr database = createDatabase();
   database->readFile(path);
   return database;
+}
+
+// The module stays loaded: its devices need it.
+OdSmartPtr<OdGsDevice> OdDgHostAppServices::loadGsModule(OdRxObject*, OdRxObject*, uint32_t flags) {
+  if ((flags & 6) == 6) return nullptr;
+  for (const char* name : {"WinOpenGL.txv", "WinGDI.txv", "WinBitmap.txv"}) {
+    OdSmartPtr<OdGsModule> module = odrxFindModule(name);
+    if (!module) module = odrxLoadModule(name, true);
+    if (module) return module->createDevice();
+  }
+  return nullptr;
 }
 
 const OdDgLineStyleDefRscMap& OdDgHostAppServices::lineStyleResources() {

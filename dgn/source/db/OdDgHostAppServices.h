@@ -31,6 +31,7 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   bool flag3 = true;
 
   static OdString getProductName() { return "Kelmo"; }
+  static OdString getCompanyName() { return "Kelmo"; }
   static OdString getVersionText() { return "4.03"; }
 
   // As given, in the folders of the environment variable "VUR_DG", beside the database's file and
@@ -43,8 +44,15 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   static OdString getMessageText(int code, ...);
 
   enum Content { kEmpty = 0, k3dDesign = 1, k2dDesign = 2 };
+  // Of the databases that are made here; 63 there for a class of something else.
+  virtual OdRxClass* databaseClass() const { return OdDgDatabase::desc(); }
   OdDgDatabasePtr createDatabase(Content content = kEmpty);
   OdDgDatabasePtr readFile(const OdString& path);
+
+  // A device of the first graphics module that the host has; null when it has none, and when the
+  // flags 2 and 4 are both set. 63 for a module of that name which is something else.
+  virtual OdSmartPtr<OdGsDevice> loadGsModule(OdRxObject* view = nullptr,
+                                              OdRxObject* database = nullptr, uint32_t flags = 0);
 
   // The line styles of the symbol resource files, which are read when somebody asks.
   const OdDgLineStyleDefRscMap& lineStyleResources();

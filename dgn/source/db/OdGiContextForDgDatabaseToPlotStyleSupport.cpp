@@ -24,9 +24,9 @@ void Styled::applyDisplayStyle(const OdDgDisplayStyleTableRecord& style) {
   displayStyle.lineStyle = given("LineStyle");
   displayStyle.lineWeight = given("LineWeight");
   if (style.getFlag("Transparency")) displayStyle.transparency = style.getOverride("Transparency");
-  const std::optional<uint32_t> material = given("Material");
-  if (material && !displayStyle.color && dgnDatabase())
-    displayStyle.material = dgnDatabase()->getElementId(*material);
+  const double handle = style.getFlag("Material") ? style.getOverride("Material") : 0;
+  if (handle > 0 && handle < 0x1p64 && !displayStyle.color && dgnDatabase())
+    displayStyle.material = dgnDatabase()->getElementId(uint64_t(handle));
 }
 
 bool Styled::resolveColor(uint32_t color, const OdDgLevelTableRecord* level, OdCmColor& out,

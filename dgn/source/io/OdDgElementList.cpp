@@ -201,10 +201,11 @@ void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttrib
         tableKind = 0;
       const bool lost = !open.empty() && !open.back().element;
       if (!lost) {
-        const auto set = xAttributes.find(header.elementId);
+        // Of several records with one handle, the first keeps it, and what belongs to it.
+        auto set = xAttributes.extract(header.elementId);
         element = readElementRecord(records[i], &database_,
-                                    set == xAttributes.end() ? OdDgXAttributeSet() : set->second,
-                                    tableKind, warning_);
+                                    set ? std::move(set.mapped()) : OdDgXAttributeSet(), tableKind,
+                                    warning_);
         if (!open.empty() && !open.back().element->isAllowedChild(element->isA()))
           throw OdError_NotThatKindOfClass(element->isA(), open.back().element->isA());
       }
@@ -254,12 +255,16 @@ std::vector<OdDgElementPtr> OdDgElementListReader::read(const OdDgOle2Storage& p
     }
     return {};
   };
+  XAttributes xAttributes;
+  OdString before;
   for (const OdDgOle2Storage::Child& child : list->children()) {
     if (child.isStorage || !child.name.startsWith('$')) continue;
     const std::vector<uint8_t> chunk = unpacked(list->openStream(child), child.name);
-    XAttributes xAttributes;
+    // A damaged file may have many streams of one name: what is beside them is unpacked once.
+    const bool isNew = !odEqualNoCase(std::exchange(before, child.name), child.name);
+    if (isNew) xAttributes.clear();
     try {
-      if (beside && beside->has(child.name))
+      if (isNew && beside && beside->has(child.name))
         if (const auto sets = unpacked(beside->openStream(child.name), child.name); !sets.empty())
           readXAttributes(sets, xAttributes);
     } catch (const OdError& e) {

@@ -1,11 +1,12 @@
 #include "dgn/source/io/OdDgn8File.h"
 
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 #include <climits>
-#include <set>
 
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/io/OdDgUnreadParts.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
@@ -16,12 +17,34 @@ constexpr char kHeader[] = "Dgn~H", kSettings[] = "Dgn~S", kFragment[] = "Dgn~Mf
                kEnciphered[] = "Dgn~ULC", kIndexStorage[] = "Dgn^Ix", kIndex[] = "Dgn~Mix",
                kModels[] = "Dgn-Md", kModelHeader[] = "Dgn~Mh", kGraphic[] = "Dgn^G",
                kControl[] = "Dgn^C", kNonModel[] = "Dgn^Nm";
-constexpr QChar kPropertySet(5);
 constexpr uint64_t kHeaderPlainSize = 20, kShortHeaderSize = 824;
 constexpr size_t kHighestElementId = 316, kTime = 324;
 
 void put(OdDgOle2Storage& into, const OdString& name, const std::vector<uint8_t>& bytes) {
   into.createStream(name)->write(bytes.data(), bytes.size());
+}
+
+// What loading takes of a part of the file, whose storage it has looked into.
+OdDgUnreadParts::Use useOf(const QStringList& path, const std::set<OdString>& modelStorages) {
+  using Parts = OdDgUnreadParts;
+  const OdString& name = path.last();
+  auto is = [&name](const QStringList& names) { return names.contains(name, Qt::CaseInsensitive); };
+  auto isList = [&is](const OdString& list) { return is({list, list + 'A'}); };
+  if (path.size() == 1) {
+    if (isList(kNonModel) || is({kIndexStorage, kModels})) return Parts::kContainer;
+    return is({kHeader, kSettings, kFragment, OdDgSummaryInformation::kStreamName,
+               OdDgDocumentSummaryInformation::kStreamName})
+               ? Parts::kRead
+               : Parts::kUnread;
+  }
+  if (odEqualNoCase(path[0], kIndexStorage)) return is({kIndex}) ? Parts::kRead : Parts::kUnread;
+  if (odEqualNoCase(path[0], kModels) && path.size() == 2)
+    return modelStorages.count(name.toUpper()) ? Parts::kOptional : Parts::kUnread;
+  if (odEqualNoCase(path[0], kModels) && path.size() == 3) {
+    if (isList(kGraphic) || isList(kControl)) return Parts::kContainer;
+    return is({kModelHeader}) ? Parts::kRead : Parts::kUnread;
+  }
+  return name.startsWith('$') ? Parts::kRead : Parts::kUnread;  // in a list
 }
 
 }  // namespace
@@ -39,7 +62,7 @@ static uint64_t numElementRecords(const OdDgOle2Storage& root) {
   uint64_t count = numElementRecords(root, kNonModel);
   if (const OdDgOle2StoragePtr models = root.openStorage(kModels))
     for (const OdDgOle2Storage::Child& child : models->children())
-      if (const OdDgOle2StoragePtr model = models->openStorage(child.name))
+      if (const OdDgOle2StoragePtr model = models->openStorage(child))
         count += numElementRecords(*model, kGraphic) + numElementRecords(*model, kControl);
   return count;
 }
@@ -79,31 +102,19 @@ void OdDgn8FileController::load(const OdDgOle2Storage& root) {
   std::vector<uint8_t>& into = database_.fileHeader_.bytes;
   std::copy_n(header.begin(), header.size() < into.size() ? kShortHeaderSize : into.size(),
               into.begin());
-  const uint64_t highest = database_.fileHeader_.get<uint64_t>(kHighestElementId);
-  if (highest != UINT64_MAX) database_.nextHandle_ = std::max(database_.nextHandle_, highest + 1);
+  database_.reserveHandle(database_.fileHeader_.get<uint64_t>(kHighestElementId));
   const OdDgOle2StreamPtr settings = root.openStream(kSettings);
   if (!settings) throw OdError(eInvalidInput);
   database_.settings_ = settings->bytes();
   database_.modelFragment_ = record(root, kFragment, 0, 0);
 
-  for (const OdDgOle2Storage::Child& child : root.children())
-    if (!child.isStorage && child.name.startsWith(kPropertySet))
-      if (const OdDgOle2StreamPtr stream = root.openStream(child.name))
-        database_.propertySets_[child.name] = stream->bytes();
-  auto read = [&](auto& set) {
-    try {
-      set.read(OdByteReader(database_.propertySets_[set.kStreamName]));
-    } catch (const OdError& e) {
-      warning_("The summary of the design is damaged: " + e.description());
-    }
-  };
-  read(database_.summary_);
-  read(database_.documentSummary_);
-
+  loadSummaries(root);
   loadModels(root);
   if (!root.openStorage(kNonModel)) throw OdError(eInvalidInput);
   for (const OdDgElementPtr& e : OdDgElementListReader(database_, warning_).read(root, kNonModel))
     database_.addNonModelElement(e);
+  database_.unreadParts_->keep(
+      root, [this](const QStringList& path) { return useOf(path, modelStorages_); }, warning_);
 
   const auto design = database_.getDesignFileHeader(kOdDgForWrite);
   if (const auto colors = design->findXAttribute<OdDgTrueColorXAttribute>())
@@ -111,6 +122,21 @@ void OdDgn8FileController::load(const OdDgOle2Storage& root) {
   database_.setWorkingUnit(kMasterUnits);
   runPostLoadActions();
   database_.finishLoadedElements();
+}
+
+void OdDgn8FileController::loadSummaries(const OdDgOle2Storage& root) {
+  auto read = [&](auto& set) {
+    try {
+      if (!root.has(set.kStreamName)) return;
+      const OdDgOle2StreamPtr stream = root.openStream(set.kStreamName);
+      if (!stream) throw OdError(eEndOfFile);
+      set.read(OdByteReader(database_.propertySets_[set.kStreamName] = stream->bytes()));
+    } catch (const OdError& e) {
+      warning_("The summary of the design is damaged: " + e.description());
+    }
+  };
+  read(database_.summary_);
+  read(database_.documentSummary_);
 }
 
 void OdDgn8FileController::loadModels(const OdDgOle2Storage& root) {
@@ -125,26 +151,40 @@ void OdDgn8FileController::loadModels(const OdDgOle2Storage& root) {
     warning_("The model index is damaged: " + e.description());
   }
   const OdDgOle2StoragePtr all = root.openStorage(kModels);
-  if (!all) return;
-  std::set<uint32_t> listed;
-  for (const OdDgModelPtr& model : models) listed.insert(model->getEntryId());
-  if (!isWhole)
-    for (const OdDgOle2Storage::Child& child : all->children()) {
-      uint32_t number = 0;
-      if (!child.isStorage || !getModelNumberOfStorage(child.name, number) || listed.count(number))
-        continue;
-      models.push_back(odNew<OdDgModel>());
-      models.back()->set3dFlag(false);
-      models.back()->setName("Model");
-      models.back()->setEntryId(number);
-    }
+  uint32_t highest = 0;
   for (const OdDgModelPtr& model : models) {
-    const OdDgOle2StoragePtr storage = all->openStorage(getModelStorageName(model->getEntryId()));
-    if (storage && database_.models().getAt(model->getEntryId()).isNull())
+    const uint32_t number = model->getEntryId();
+    const OdDgOle2StoragePtr storage =
+        all ? all->openStorage(getModelStorageName(number)) : nullptr;
+    if (storage && database_.models().getAt(number).isNull())
       loadModel(*storage, *model);
     else
       warning_("Model " + model->getName() + " is missing");
+    highest = std::max(highest, number);
   }
+  if (isWhole || !all) return;
+
+  // Every storage is a model then. Those whose name tells no number get one that is left.
+  std::vector<OdDgOle2StoragePtr> unnumbered;
+  auto load = [&](const OdDgOle2Storage& storage, uint32_t number) {
+    if (!database_.models().getAt(number).isNull()) return;
+    const OdDgModelPtr model = odNew<OdDgModel>();
+    model->set3dFlag(false);
+    model->setName("Model");
+    model->setEntryId(number);
+    loadModel(storage, *model);
+    highest = std::max(highest, number);
+  };
+  for (const OdDgOle2Storage::Child& child : all->children()) {
+    OdDgOle2StoragePtr storage = all->openStorage(child);
+    if (!storage) continue;
+    if (uint32_t number = 0; getModelNumberOfStorage(child.name, number))
+      load(*storage, number);
+    else if (storage->has(kModelHeader))
+      unnumbered.push_back(std::move(storage));
+  }
+  for (const OdDgOle2StoragePtr& storage : unnumbered)
+    load(*storage, database_.models().ids().empty() ? 0 : highest + 1);
 }
 
 void OdDgn8FileController::loadModel(const OdDgOle2Storage& storage, OdDgModel& model) {
@@ -155,6 +195,7 @@ void OdDgn8FileController::loadModel(const OdDgOle2Storage& storage, OdDgModel& 
     warning_("The settings of model " + model.getName() + " are damaged: " + e.description());
   }
   database_.models().addLoaded(&model);
+  modelStorages_.insert(storage.getName().toUpper());
   OdDgElementListReader reader(database_, warning_);
   for (const char* list : {kGraphic, kControl})
     for (const OdDgElementPtr& e : reader.read(storage, list, model.elementId()))
@@ -163,27 +204,31 @@ void OdDgn8FileController::loadModel(const OdDgOle2Storage& storage, OdDgModel& 
 
 void OdDgn8FileController::save(OdDgOle2Storage& root) {
   const OdDgQuietChanges quiet(&database_);
-  struct InUors {  // while the file is written
-    OdDgDatabase& database;
-    const OdDgModelUnitKind before = database.getWorkingUnit();
-    explicit InUors(OdDgDatabase& d) : database(d) { database.setWorkingUnit(kUors); }
-    ~InUors() { database.setWorkingUnit(before); }
-  } const inUors(database_);
+  // Files hold UORs. Afterwards each model has its own working unit again.
+  std::vector<std::pair<OdDgModelPtr, OdDgModelUnitKind>> units;
+  database_.models().forEach(kOdDgForWrite,
+                             [&](OdDgModel& m) { units.emplace_back(&m, m.getWorkingUnit()); });
+  const auto back = qScopeGuard([&] {
+    const OdDgModel::Views views = OdDgModel::viewsOf(database_);
+    for (const auto& [model, unit] : units) model->setWorkingUnit(unit, &views);
+  });
+  const QScopedValueRollback<OdDgModelUnitKind> unitOfAll(database_.workingUnit_);
+  database_.setWorkingUnit(kUors);
 
-  if (!database_.extendedColors().empty()) {
+  // Colours are only ever added; a list that has all of them stays as it is.
+  const auto known = database_.getDesignFileHeader()->findXAttribute<OdDgTrueColorXAttribute>();
+  if (database_.extendedColors().size() > (known ? known->getColors().size() : 0)) {
     OdDgTrueColorXAttribute colors;
     colors.setColors(database_.extendedColors());
     const auto design = database_.getDesignFileHeader(kOdDgForWrite);
-    const auto known = design->findXAttribute<OdDgTrueColorXAttribute>();
-    if (!known || known->getXmlString() != colors.getXmlString()) {
-      design->removeXAttributes(colors.kHandlerId);
-      design->addXAttribute(&colors);
-    }
+    design->removeXAttributes(colors.kHandlerId);
+    design->addXAttribute(&colors);
   }
 
   const OdDgOle2StoragePtr models = root.createStorage(kModels);
   database_.models().forEach(kOdDgForWrite, [&](OdDgModel& model) {
     const auto storage = models->createStorage(getModelStorageName(model.getEntryId()));
+    if (!storage) throw OdError(eInvalidInput);
     put(*storage, kModelHeader, packStream(model.writeHeaderChunk(), 0));
     auto write = [&](const std::vector<OdDgElementId>& ids, const char* name) {
       OdDgElementListWriter writer;
@@ -213,4 +258,5 @@ void OdDgn8FileController::save(OdDgOle2Storage& root) {
   for (const auto& [name, stream] : database_.propertySets_) put(root, name, stream);
   put(root, kSettings, database_.settings_);
   put(root, kFragment, packStream(database_.modelFragment_, 0));
+  database_.unreadParts_->restore(root, warning_);
 }

@@ -1,6 +1,8 @@
 // How a design lies in a V8 file: the storages and streams below its root.
 #pragma once
 
+#include <set>
+
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/io/OdDgElementList.h"
 
@@ -15,6 +17,8 @@ class OdDgn8FileController {
   // and told; without its header records a file isn't read at all (5), nor when it is enciphered
   // (428).
   void load(const OdDgOle2Storage& root);
+  // Into an empty file. What the loaded one held beside the design is in it again. 5 for two models
+  // of one number.
   void save(OdDgOle2Storage& root);
 
   // For elements that depend on others which come later in the file: the action runs when all are
@@ -27,10 +31,12 @@ class OdDgn8FileController {
   void runPostLoadActions();
   std::vector<uint8_t> record(const OdDgOle2Storage& root, const char* name, uint64_t plainSize,
                               uint64_t minimum) const;
+  void loadSummaries(const OdDgOle2Storage& root);
   void loadModels(const OdDgOle2Storage& root);
   void loadModel(const OdDgOle2Storage& storage, OdDgModel& model);
 
   OdDgDatabase& database_;
   OdDgWarning warning_;
   std::vector<std::function<void()>> actions_;
+  std::set<OdString> modelStorages_;  // that have been read, in upper case
 };

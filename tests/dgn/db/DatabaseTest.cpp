@@ -7,7 +7,9 @@
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/io/OdDgn8File.h"
+#include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/materials/OdDgLight.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
@@ -222,6 +224,8 @@ TEST_F(Database, TheSunShinesAsTheHeaderSays) {
   EXPECT_EQ(sun->getIntensity(), 1);
   EXPECT_EQ(sun->getGreen(), 1);
   EXPECT_EQ(sun->getShadowResolution(), 512u);
+  const auto outliving = open(sample)->getDistantLight();
+  EXPECT_FALSE(outliving->database());
 }
 
 TEST_F(Database, ProgramsMayMendWhatHasBeenRead) {
@@ -236,6 +240,37 @@ TEST_F(Database, ProgramsMayMendWhatHasBeenRead) {
   EXPECT_THROW(open(path("missing.dgn")), OdError);
   OdDgDatabase::desc()->delX(OdDgDatabaseRecoveryPE::desc());
   EXPECT_EQ(recovery.read, (std::vector<OdString>{path("empty.dgn")}));
+}
+
+TEST_F(Database, TablesAreMadeOnceAndWhenTheyAreWanted) {
+  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  database->createDefaultContent(true);
+  EXPECT_FALSE(database->openTable(96, 8));  // of line style definitions
+
+  // Neither an unknown element of their type nor a table that was undone takes the place.
+  const auto unknown = odNew<OdDgProxyElement>();
+  unknown->editHeader().type = OdDgDisplayStyleTable::kElementType;
+  unknown->editHeader().levelEntryId = OdDgDisplayStyleTable::kElementSubType;
+  database->addNonModelElement(unknown);
+  database->startTransaction();
+  database->getTable<OdDgEnvironmentMapTable>(kOdDgForWrite);
+  database->abortTransaction();
+  const auto styles = database->getTable<OdDgDisplayStyleTable>(kOdDgForWrite);
+  const auto maps = database->getTable<OdDgEnvironmentMapTable>(kOdDgForWrite);
+  EXPECT_EQ(database->getTable<OdDgDisplayStyleTable>(), styles);
+  EXPECT_EQ(database->getTable<OdDgEnvironmentMapTable>(), maps);
+}
+
+TEST_F(Database, UnknownSystemsOfUnitsAreStoredAsNone) {
+  auto stored = [](int system) {
+    const auto model = odNew<OdDgModel>();
+    UnitDescription unit = unitDefinition(20);
+    unit.system = system;
+    model->setMasterUnit(unit);
+    return model->getMasterUnit().system;
+  };
+  EXPECT_EQ(stored(2), 2);
+  EXPECT_EQ(stored(9), 0);
 }
 
 TEST_F(Database, TextNodesAreNumbered) {
@@ -267,6 +302,29 @@ TEST_F(Database, ViewGroupsBelongToModels) {
   EXPECT_EQ(database->getActiveViewGroupId(), first);
   database->setActiveModelId({});
   EXPECT_EQ(database->getViewGroupIdOfActiveModel(), first);
+}
+
+TEST_F(Database, TheViewsOfEachModelFollowItsUnits) {
+  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  database->createDefaultContent(true);
+  const auto small = odNew<OdDgModel>();
+  small->setMasterUnit(unitDefinition(40));
+  database->models().add(small, true);
+  auto widths = [](OdDgDatabase& design) {
+    std::vector<double> all;
+    OdDgViewGroupTable(design).forEach(kOdDgForRead, [&all](OdDgViewGroup& group) {
+      double width = 0;
+      group.forEachView(kOdDgForRead, [&width](OdDgView& view) { width += view.getDelta().x; });
+      all.push_back(width);
+    });
+    return all;
+  };
+  const std::vector<double> before = widths(*database);
+  database->setWorkingUnit(kUors);
+  const std::vector<double> after = widths(*database);
+  ASSERT_EQ(after.size(), 2u);
+  EXPECT_DOUBLE_EQ(after[0] / before[0], 10000);
+  EXPECT_DOUBLE_EQ(after[1] / before[1], 10);
 }
 
 TEST_F(Database, LoadsALargeDesign) {

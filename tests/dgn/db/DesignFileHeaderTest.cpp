@@ -55,6 +55,13 @@ TEST_F(DesignFileHeader, EveryFieldSurvivesSaving) {
   EXPECT_EQ(saved->getBackgroundImageName(), u8"Hügel.jpg");
 }
 
+TEST_F(DesignFileHeader, TextSettingsOfANewDesign) {
+  const TextStyleData text = savedAndOpened()->getDesignFileHeader()->getTextSettings();
+  EXPECT_EQ(text.textFlags, TextStyleData::kColorFlag);
+  EXPECT_EQ(text.textNodeShort, 255);
+  EXPECT_EQ(text.underline.lineWeight, 0u);
+}
+
 TEST_F(DesignFileHeader, FieldsThatShareAWordLeaveOneAnotherAlone) {
   const auto header = database->getDesignFileHeader(kOdDgForWrite);
   header->setSolarMonthIndex(0x1F);

@@ -73,4 +73,26 @@ TEST_F(HostAppServices, MakeNewDesigns) {
   }
 }
 
+template <int kNumber>
+struct Graphics : OdGsModule {
+  struct Device : OdGsDevice {};
+  OdSmartPtr<OdGsDevice> createDevice() override { return odNew<Device>(); }
+};
+
+TEST_F(HostAppServices, DevicesComeFromTheFirstGraphicsModuleThatIsThere) {
+  static const OdRxStaticModule some[] = {odStaticModule<Graphics<3>>("WinBitmap.txv"),
+                                          odStaticModule<Graphics<2>>("WinGDI.txv"),
+                                          {nullptr, nullptr}},
+                                wrong[] = {odStaticModule<OdRxModule>("WinOpenGL.txv"),
+                                           {nullptr, nullptr}};
+  EXPECT_FALSE(services->loadGsModule());
+  odrxAddStaticModules(some);
+  EXPECT_FALSE(services->loadGsModule(nullptr, nullptr, 6));
+  EXPECT_FALSE(odrxFindModule("WinGDI.txv"));
+  EXPECT_TRUE(
+      dynamic_cast<Graphics<2>::Device*>(services->loadGsModule(nullptr, nullptr, 2).get()));
+  odrxAddStaticModules(wrong);
+  EXPECT_THROW(services->loadGsModule(), OdError_NotThatKindOfClass);
+}
+
 }  // namespace

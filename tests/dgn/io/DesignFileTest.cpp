@@ -6,7 +6,9 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/io/OdDgn8File.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/text/OdDgTextNode.h"
 #include "tests/support/dgn.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -84,7 +86,35 @@ struct DesignFile : testing::Test {
     OdDgn8FileController(*database, [this](const OdString& w) { warnings << w; }).load(root);
     return database;
   }
+  OdDgOle2StoragePtr save(OdDgDatabase& database) {
+    const OdDgOle2StoragePtr root = createCompoundFile();
+    OdDgn8FileController(database, [this](const OdString& w) { warnings << w; }).save(*root);
+    return openCompoundFile(saved(*root));
+  }
 };
+
+// The storage of a path, made where it is missing.
+OdDgOle2StoragePtr folderOf(const OdDgOle2Storage& root, const QStringList& path) {
+  auto folder = std::make_unique<OdDgOle2Storage>(root);
+  for (const OdString& name : path)
+    folder = folder->has(name) ? folder->openStorage(name) : folder->createStorage(name);
+  return folder;
+}
+void putStream(const OdDgOle2Storage& root, const OdString& path, const Bytes& bytes) {
+  QStringList parts = path.split('/');
+  const OdString name = parts.takeLast();
+  folderOf(root, parts)->createStream(name)->write(bytes.data(), bytes.size());
+}
+// All streams by their paths.
+std::map<OdString, Bytes> streamsOf(const OdDgOle2Storage& folder, const OdString& path = {}) {
+  std::map<OdString, Bytes> all;
+  for (const OdDgOle2Storage::Child& child : folder.children())
+    if (child.isStorage)
+      all.merge(streamsOf(*folder.openStorage(child), path + child.name + '/'));
+    else
+      all[path + child.name] = folder.openStream(child)->bytes();
+  return all;
+}
 
 // Changes what a stream holds, unpacked behind its plain bytes.
 void change(OdDgOle2Storage& folder, const char* name, uint64_t plainSize,
@@ -259,6 +289,147 @@ TEST_F(DesignFile, WhatADesignCantDoWithout) {
     EXPECT_EQ(error, damage.error);
     EXPECT_EQ(services->log.takeLast(), "stopped");
   }
+}
+
+TEST_F(DesignFile, WhatOtherProgramsPutThereIsSavedAgain) {
+  const OdDgOle2StoragePtr root = openCompoundFile(good);
+  const QStringList kept = {"Stamp",
+                            "\5Properties",
+                            "History/1/$1",
+                            "Dgn^Ix/More",
+                            "Dgn^NmA/^AH",
+                            "Dgn-Md/#000000/Notes",
+                            "Dgn-Md/#000000/Dgn^GA/^AH",
+                            "Dgn-Md/#000009/Dgn^G/$1"};  // a model that the index doesn't list
+  const QStringList gone = {"Dgn-Md/#000001/Notes", "Dgn-Md/#000002/Dgn^G/$7"};
+  for (const OdString& path : kept + gone) putStream(*root, path, {1, uint8_t(path.size())});
+  root->setClassId({7});
+  root->openStorage("History")->setClassId({8});
+
+  // Model 1 goes, and a new one gets the number 2.
+  const OdDgDatabasePtr database = load(*root);
+  database->models().add(odNew<OdDgModel>());
+  database->models().getAt(1).openElement(kOdDgForWrite)->erase();
+  const OdDgOle2StoragePtr again = save(*database);
+  std::map<OdString, Bytes> streams = streamsOf(*again);
+  for (const OdString& path : kept)
+    EXPECT_EQ(streams[path], (Bytes{1, uint8_t(path.size())})) << qPrintable(path);
+  for (const OdString& path : gone) EXPECT_FALSE(streams.count(path)) << qPrintable(path);
+  EXPECT_FALSE(again->openStorage("Dgn-Md")->has("#000001"));
+  EXPECT_EQ(again->getClassId()[0], 7);
+  EXPECT_EQ(again->openStorage("History")->getClassId()[0], 8);
+  ASSERT_EQ(warnings.size(), 1);
+  EXPECT_TRUE(warnings[0].contains("#000002"));
+}
+
+TEST_F(DesignFile, ARealOneIsSavedWithAllItsStreamsAndRecords) {
+  REQUIRE_SAMPLE(path, "v8.dgn");
+  const OdDgOle2StoragePtr root = openCompoundFile(path);
+  std::map<OdString, Bytes> after = streamsOf(*save(*load(*root)));
+  EXPECT_EQ(after.size(), 13u);
+  for (const auto& [name, bytes] : streamsOf(*root)) {
+    ASSERT_TRUE(after.count(name)) << qPrintable(name);
+    if (name.contains('$')) {
+      const Bytes was = unpackStream(bytes, 16), is = unpackStream(after[name], 16);
+      ASSERT_EQ(is.size(), was.size()) << qPrintable(name);
+      // The last bit of a view's lengths may not survive the change of units.
+      size_t end = name.contains("A/") ? is.size() : 16;
+      for (size_t i = 16, isView = false; i < is.size(); ++i) {
+        if (i == end) {  // a record begins
+          isView = was[i + 4] == 98;
+          end += 4 + 2 * OdByteReader(was).slice(i + 8, 4).u32();
+        }
+        EXPECT_NEAR(is[i], was[i], isView ? 1 : 0) << qPrintable(name) << ' ' << i;
+      }
+    } else if (!name.contains("Dgn~H") && !name.contains("Dgn~M")) {  // these tell the time
+      EXPECT_EQ(after[name], bytes) << qPrintable(name);
+    }
+  }
+  EXPECT_TRUE(warnings.isEmpty());
+}
+
+TEST_F(DesignFile, OddDirectoriesAreSaved) {
+  Bytes file = good;
+  file[entryOf(file, "\5SummaryInformation") + 2] = 's';  // letter case doesn't count in names
+  OdDgOle2StoragePtr root = openCompoundFile(file);
+  OdDgOle2StoragePtr deep = root->createStorage("d");
+  for (int i = 0; i < 50000; ++i) deep = deep->createStorage("d");
+  root = save(*load(*root));
+  EXPECT_TRUE(root->has("\5SummaryInformation"));
+  int depth = 0;
+  for (deep = root->openStorage("d"); deep; deep = deep->openStorage("d")) ++depth;
+  EXPECT_EQ(depth, 50001);
+}
+
+TEST_F(DesignFile, OneDamagedSummaryLeavesTheOther) {
+  const OdDgDatabasePtr database = load(*openCompoundFile(good));
+  database->getDocumentSummaryInformation().setCompany("Acme");
+  const OdDgOle2StoragePtr root = save(*database);
+  const OdDgOle2StreamPtr summary = root->openStream("\5SummaryInformation");
+  Bytes bytes = summary->bytes();
+  at<uint32_t>(bytes, at<uint32_t>(bytes, 44) + 4) = 0x7FFFFFFF;  // the number of its values
+  summary->write(bytes.data(), bytes.size());
+  EXPECT_EQ(load(*root)->getDocumentSummaryInformation().getCompany(), "Acme");
+  EXPECT_EQ(warnings.size(), 1);
+}
+
+TEST_F(DesignFile, WithoutIndexEveryModelStorageIsAModel) {
+  Bytes file = good;
+  file[entryOf(file, "Dgn^Ix")] = 'x';
+  file[entryOf(file, "#000001")] = 'x';
+  const OdDgDatabasePtr database = load(*openCompoundFile(file));
+  ASSERT_EQ(database->models().ids().size(), 2u);
+  EXPECT_EQ(database->models().getAt(1).open<OdDgModel>()->graphicElements().size(), 3u);
+  EXPECT_EQ(load(*save(*database))->models().ids().size(), 2u);
+
+  file = good;
+  file[entryOf(file, "Dgn-Md")] = 'x';
+  load(*openCompoundFile(file));
+  EXPECT_EQ(warnings, (QStringList{"Model Model is missing", "Model Annex is missing"}));
+}
+
+// The annex's three lines all claim the handle of the first, and there are hardly any left.
+TEST_F(DesignFile, ElementsNeverShareAHandle) {
+  const OdDgOle2StoragePtr root = openCompoundFile(good);
+  change(*root, "Dgn~H", 20, [](Bytes& b) { std::fill_n(&b[316], 8, 0xFF), b[316] = 0xFE; });
+  change(*folderOf(*root, {"Dgn-Md", "#000001", "Dgn^G"}), "$1", 16, [](Bytes& b) {
+    for (size_t i = 1, size = (b.size() - 16) / 3; i < 3; ++i)
+      std::copy_n(&b[16 + 20], 8, &b[16 + i * size + 20]);
+  });
+  const OdDgDatabasePtr database = load(*root);
+  std::set<OdDgElement*> lines;
+  size_t noted = 0;
+  for (OdDgElementId id : database->models().getAt(1).open<OdDgModel>()->graphicElements()) {
+    lines.insert(id.openElement());
+    noted += id.openElement()->getXAttributes(0x1234).size();
+  }
+  EXPECT_EQ(lines.size(), 3u);
+  EXPECT_EQ(noted, 1u);
+
+  database->getElementId(UINT64_MAX - 1, true);
+  const OdDgElementId first = database->addElement(odNew<OdDgLine3d>());
+  EXPECT_NE(database->addElement(odNew<OdDgLine3d>()), first);
+}
+
+TEST_F(DesignFile, LoadingAndSavingChangeNothing) {
+  const OdDgDatabasePtr database = load(*openCompoundFile(good));
+  const auto annex = database->models().getAt(1).open<OdDgModel>(kOdDgForWrite);
+  const auto node = odNew<OdDgTextNode3d>();
+  annex->addElement(node);
+  node->setTextNodeNumber(0);
+  annex->setWorkingUnit(kSubUnits);
+  const OdDgDatabasePtr again = load(*save(*database));
+  EXPECT_EQ(annex->getWorkingUnit(), kSubUnits);
+  EXPECT_DOUBLE_EQ(annex->graphicElements()[0].open<OdDgLine3d>()->getEndPoint().z, 500);
+  EXPECT_EQ(database->getWorkingUnit(), kMasterUnits);
+  EXPECT_EQ(again->getElementId(node->elementId().getHandle())
+                .open<OdDgTextNode3d>()
+                ->getTextNodeNumber(),
+            0u);
+
+  annex->setEntryId(0);  // the other one has that
+  EXPECT_THROW(save(*database), OdError);
+  EXPECT_EQ(annex->getWorkingUnit(), kSubUnits);
 }
 
 TEST_F(DesignFile, ProgressCountsElements) {

@@ -75,6 +75,14 @@ TEST_F(Symbology, DisplayStylesReplaceIt) {
   EXPECT_EQ(indexOf(t.color), 2u);
   EXPECT_EQ(t.lineWeight, 35);
   EXPECT_EQ(t.transparency & 255, 50u);
+
+  constexpr uint64_t kHandle = 0x100000001;  // of a material, which counts without a colour only
+  const OdDgElementId material = database->getElementId(kHandle, true);
+  style.setFlag("FillColor", false);
+  style.setFlag("Material", true);
+  style.setOverride("Material", kHandle);
+  context.applyDisplayStyle(style);
+  EXPECT_EQ(draw(*line, context)[0].traits.material, OdGiId(material));
 }
 
 // Walls are plotted red and 0.5 mm wide, in all that they are made of; of the rest only what the

@@ -36,7 +36,10 @@ OdDgOle2StoragePtr OdDgOle2Storage::createStorage(const OdString& name) {
 }
 
 OdDgOle2StoragePtr OdDgOle2Storage::openStorage(const OdString& name) const {
-  const uint32_t n = file_->find(number_, name);
+  return openStorage(file_->find(number_, name));
+}
+
+OdDgOle2StoragePtr OdDgOle2Storage::openStorage(uint32_t n) const {
   if (!n || !file_->entry(n).isStorage()) return nullptr;
   return std::make_unique<OdDgOle2Storage>(file_, n);
 }

@@ -33,6 +33,9 @@ class OdDgOle2Storage {
   OdDgOle2Storage(std::shared_ptr<SstgFile> file, uint32_t number)
       : file_(std::move(file)), number_(number) {}
   OdString getName() const { return file_->entry(number_).name; }
+  using ClassId = std::array<uint8_t, 16>;  // tells which program the content belongs to
+  const ClassId& getClassId() const { return file_->entry(number_).classId; }
+  void setClassId(const ClassId& id) { file_->entry(number_).classId = id; }
   OdDgOle2StreamPtr createStream(const OdString& name);
   OdDgOle2StreamPtr openStream(const OdString& name) const;
   OdDgOle2StoragePtr createStorage(const OdString& name);
@@ -45,6 +48,7 @@ class OdDgOle2Storage {
   };
   // In damaged files, several may have one name.
   OdDgOle2StreamPtr openStream(const Child& child) const { return openStream(child.number); }
+  OdDgOle2StoragePtr openStorage(const Child& child) const { return openStorage(child.number); }
   bool has(const OdString& name) const { return file_->find(number_, name); }
   std::vector<Child> children() const;  // "$2" before "$10"
   // Names, of the whole file, that its directory has and that can't be reached or read.
@@ -57,6 +61,7 @@ class OdDgOle2Storage {
 
  private:
   OdDgOle2StreamPtr openStream(uint32_t number) const;
+  OdDgOle2StoragePtr openStorage(uint32_t number) const;
 
   std::shared_ptr<SstgFile> file_;
   uint32_t number_;
