@@ -129,6 +129,8 @@ class OdDgDatabase : public OdGiDrawable {
   // What drawings get as linetype for a line style's entry id: always a record, solid for an id
   // that nobody knows. Null from 0x80000000 on.
   OdDgElementId getLineStyleId(uint32_t entryId);
+  // The same for lines with a weight: the dots of the styles 1, 4 and 6 are short lines.
+  OdDgElementId getLineStyleIdForDrawing(uint32_t entryId);
   // One of the design, or of the resource files; null for an unknown name.
   OdDgElementId getLineStyleId(const OdString& name);
   // Cells that line styles show, by the numbers that resource files of either version give them.

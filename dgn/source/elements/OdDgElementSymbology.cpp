@@ -92,9 +92,12 @@ OdSmartPtr<OdGiDgLineStyleModifiers> OdDgGraphicsElement::getLineStyleModifiers(
 }
 
 void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& context,
-                                             uint32_t style, std::optional<double> givenScale,
+                                             uint32_t style, uint32_t weight,
+                                             std::optional<double> givenScale,
                                              OdGiTraits& traits) const {
-  if (database()) traits.linetype = database()->getLineStyleId(style);
+  if (database())
+    traits.linetype =
+        weight ? database()->getLineStyleIdForDrawing(style) : database()->getLineStyleId(style);
   traits.linetypeScale = 1;
   traits.lineStyleModifiers = nullptr;
   if (style <= 7) return;
@@ -200,7 +203,7 @@ uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTra
     const bool isGiven = applyPlotStyleLineStyle(style, ofEntry, entry, database());
     if (isGiven) scale = ofEntry;
     if (isGiven || context->resolveLineStyle(look.lineStyle, level.get(), style))
-      setLineStyleTraits(*context, style, scale, traits);
+      setLineStyleTraits(*context, style, weight, scale, traits);
 
     if (styled && styled->displayStyle.transparency)
       alpha = alphaOf(1 - *styled->displayStyle.transparency);

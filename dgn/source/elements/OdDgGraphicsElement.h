@@ -133,7 +133,7 @@ class OdDgGraphicsElement : public OdDgElement {
  private:
   OdDgElementId resolveMaterial(const OdGiContextForDgDatabase* context,
                                 const OdCmColor& color) const;
-  void setLineStyleTraits(const OdGiContextForDgDatabase& context, uint32_t style,
+  void setLineStyleTraits(const OdGiContextForDgDatabase& context, uint32_t style, uint32_t weight,
                           std::optional<double> givenScale, OdGiTraits& traits) const;
 };
 using OdDgGraphicsElementPtr = OdSmartPtr<OdDgGraphicsElement>;

@@ -74,9 +74,8 @@ OdDgLineStyleDefTableRecordPtr OdDgLineStyleTableRecord::findDefinition(
 uint32_t OdDgLineStyleTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   if (const auto linetype = OdGiDgLinetypeTraits::cast(&traits)) {
     linetype->components = getComponents();
-    // The dots of the styles that every design has are short lines there.
     constexpr double kDot = 0.01;
-    if (!odDgBuiltInDashes(entryId_).empty())
+    if (hasLongDots_)
       for (OdGiDgLinetypeStroke& s : linetype->components[0].strokes)
         if (s.flags & s.kDash && !s.length) s.length = kDot;
   }
@@ -126,6 +125,18 @@ OdDgElementId OdDgDatabase::getLineStyleId(uint32_t entryId) {
   const auto record = odNew<OdDgLineStyleTableRecord>();
   record->setEntryId(entryId);
   return ownLineStyles_[entryId] = addOutsideOfFile(record);
+}
+
+OdDgElementId OdDgDatabase::getLineStyleIdForDrawing(uint32_t entryId) {
+  if (entryId != 1 && entryId != 4 && entryId != 6) return getLineStyleId(entryId);
+  OdDgElementId& id = builtIns_[{OdDgLineStyleTableRecord::kElementType, int(entryId)}];
+  if (id.isNull()) {
+    const auto record = odNew<OdDgLineStyleTableRecord>();
+    record->setEntryId(entryId);
+    record->hasLongDots_ = true;
+    id = addOutsideOfFile(record);
+  }
+  return id;
 }
 
 OdDgElementId OdDgDatabase::getLineStyleId(const OdString& name) {

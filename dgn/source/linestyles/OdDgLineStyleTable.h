@@ -47,6 +47,8 @@ class OdDgLineStyleTableRecord : public OdDgTableRecord {
   void storeName(const OdString& name) override;
 
  private:
+  friend class OdDgDatabase;
+  bool hasLongDots_ = false;
   OdString name_;
   uint16_t flags_ = 0, resourceType_ = 0;
   uint32_t options_ = 0;

@@ -82,11 +82,14 @@ TEST_F(LineStylesTest, DashesAndSymbolsAreDrawn) {
   model->setLineStyleScale(2);
   expectFence(2);
 
-  // The dots of the styles that every design has can be seen.
+  // The dots of the styles that every design has are short lines, unless the line has weight 0.
   line->setLineStyleEntryId(1);
   const std::vector<Drawn> dots = strokes(*line);
   ASSERT_GT(dots.size(), 100u);
   EXPECT_NEAR(dots[0].points[0].distanceTo(dots[0].points[1]), 0.01, 1e-9);
+  line->setLineWeight(0);
+  const Points dot = strokes(*line).at(0).points;
+  EXPECT_EQ(dot.front(), dot.back());
 }
 
 TEST_F(LineStylesTest, SimpleOnesAreLinetypesForOthers) {

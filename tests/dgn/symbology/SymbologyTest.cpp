@@ -6,6 +6,7 @@
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/materials/OdDgImageBackground.h"
 #include "dgn/source/materials/OdDgInternalPlotStyle.h"
+#include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/materials/OdDgPsPlotStyle.h"
 #include "dgn/source/solids/OdDgSurface.h"
 #include "tests/dgn/symbology/Symbology.h"
@@ -77,12 +78,13 @@ TEST_F(Symbology, DisplayStylesReplaceIt) {
   EXPECT_EQ(t.transparency & 255, 50u);
 
   constexpr uint64_t kHandle = 0x100000001;  // of a material, which counts without a colour only
-  const OdDgElementId material = database->getElementId(kHandle, true);
+  const auto material = odNew<OdDgMaterialTableRecord>();
+  database->addElement(material, {}, kHandle);
   style.setFlag("FillColor", false);
   style.setFlag("Material", true);
   style.setOverride("Material", kHandle);
   context.applyDisplayStyle(style);
-  EXPECT_EQ(draw(*line, context)[0].traits.material, OdGiId(material));
+  EXPECT_EQ(draw(*addSquare(9), context)[0].traits.material, OdGiId(material->elementId()));
 }
 
 // Walls are plotted red and 0.5 mm wide, in all that they are made of; of the rest only what the
