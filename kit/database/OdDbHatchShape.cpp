@@ -98,6 +98,7 @@ OdResult OdDbHatch::transformBy(const OdGeMatrix3d& m) {
 namespace {
 
 constexpr size_t kMaxLines = 200000;
+constexpr double kMaxNumber = 1e15;  // of a line; beyond it, adding 1 soon changes nothing
 
 // The parts of a family of parallel lines that lie inside an odd number of loops, cut into dashes.
 class PatternLines {
@@ -117,7 +118,8 @@ class PatternLines {
         const OdGeVector2d a = loop[i] - line_.basePoint,
                            b = loop[(i + 1) % loop.size()] - line_.basePoint;
         const double from = along_.cross(a) / distance, to = along_.cross(b) / distance;
-        if (std::fabs(from - to) > double(kMaxLines)) return false;
+        if (!(std::fabs(from - to) <= double(kMaxLines) && std::fabs(from) <= kMaxNumber))
+          return false;
         for (double n = std::ceil(std::min(from, to)); n < std::max(from, to); ++n) {
           const double part = (n - from) / (to - from);
           crossings[int64_t(n)].push_back(along_.dot(a) + (along_.dot(b) - along_.dot(a)) * part);
@@ -147,15 +149,19 @@ class PatternLines {
     double period = 0;
     for (double d : line_.dashes) period += std::fabs(d);
     if (!(period > 1e-9)) return put(from, to);
-    if ((to - from) / period > double(kMaxLines)) return false;
-    double at = shift + std::floor((from - shift) / period) * period;
-    while (at < to)
+    if (*std::max_element(line_.dashes.begin(), line_.dashes.end()) < 0) return true;  // only gaps
+    const double start = shift + std::floor((from - shift) / period) * period;
+    const double periods = (to - start) / period;
+    if (!(periods <= double(kMaxLines))) return false;
+    for (int i = 0; i < periods; ++i) {
+      double at = start + i * period;
       for (double d : line_.dashes) {
         const double end = at + std::fabs(d);
         if (d >= 0 && end >= from && at <= to && !put(std::max(at, from), std::min(end, to)))
           return false;
         at = end;
       }
+    }
     return true;
   }
 

@@ -208,6 +208,22 @@ TEST_F(Entities, HatchPatternKeepsItsLinesWhenTurned) {
   EXPECT_EQ(parts.size(), 4u);
 }
 
+TEST_F(Entities, HatchPatternsThatBeginFarAwayOrShowNothingComeToAnEnd) {
+  const OdHatchPatternLine lines[] = {
+      {0, {1e20, 0}, {0, 2}, {-1, 0}}, {0, {0, -1e16}, {0, 1}, {}}, {0, {}, {0, 1e-4}, {-1e-4}}};
+  for (const OdHatchPatternLine& line : lines) {
+    OdSmartPtr<OdDbHatch> hatch = odNew<OdDbHatch>();
+    OdDbHatch::Loop triangle;
+    triangle.type = OdDbHatch::kPolyline;
+    triangle.vertices = {{{0, 0}}, {{10, 0}}, {{10, 10}}};
+    hatch->appendLoop(triangle);
+    hatch->setPattern(OdDbHatch::kUserDefined, "MINE", 0, 1, {line}, {});
+    std::vector<OdDbEntityPtr> parts;
+    hatch->explode(parts);
+    EXPECT_TRUE(parts.empty());
+  }
+}
+
 TEST_F(Entities, TextOfSeveralLinesComesApart) {
   OdSmartPtr<OdDbMText> text = odNew<OdDbMText>();
   text->setContents("{\\fArial|b1;Wide} \\H2x;one\\P\\S1/2; \\{two\\}\\~%%d");
