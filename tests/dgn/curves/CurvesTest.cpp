@@ -14,6 +14,7 @@
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/dgn/curves/EachKind.h"
 #include "tests/support/dgn.h"
+#include "tests/support/dgn_line.h"
 
 namespace {
 
@@ -320,13 +321,6 @@ TEST_F(Curves, ArcsStayInPlaceHoweverTheyAreTurned) {
   EXPECT_NEAR(std::fabs(static_cast<OdDgLine2d&>(*line).getEndPoint().y), 2, 1e-9);
   EXPECT_EQ(static_cast<OdDgLine2d&>(*line).getColorIndex(), 7u);
   EXPECT_EQ(static_cast<OdDgLine2d&>(*line).getThickness(), 0);
-}
-
-OdDgElementPtr line(const OdGePoint3d& from, const OdGePoint3d& to) {
-  const auto e = odNew<OdDgLine3d>();
-  e->setStartPoint(from);
-  e->setEndPoint(to);
-  return e;
 }
 
 TEST_F(Curves, ChainsAreBridgedWhereTheyHaveGaps) {

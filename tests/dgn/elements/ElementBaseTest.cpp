@@ -13,15 +13,9 @@
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/text/OdDgText.h"
 #include "tests/support/dgn.h"
+#include "tests/support/dgn_line.h"
 
 namespace {
-
-OdDgElementPtr line(const OdGePoint3d& from, const OdGePoint3d& to) {
-  const auto e = odNew<OdDgLine3d>();
-  e->setStartPoint(from);
-  e->setEndPoint(to);
-  return e;
-}
 
 struct Elements : testing::Test {
   DgnModule module;

@@ -14,15 +14,9 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "tests/support/dgn.h"
+#include "tests/support/dgn_line.h"
 
 namespace {
-
-OdDgElementPtr line(const OdGePoint3d& from, const OdGePoint3d& to) {
-  const auto e = odNew<OdDgLine3d>();
-  e->setStartPoint(from);
-  e->setEndPoint(to);
-  return e;
-}
 
 struct Overrules : testing::Test {
   DgnModule module;
