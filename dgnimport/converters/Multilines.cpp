@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "dgn/source/curves/OdDgMultiline.h"
-#include "dgn/source/linestyles/OdDgPatternStroker.h"
+#include "dgn/source/curves/OdDgPatternStroker.h"
 #include "dgnimport/DgnImporter.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
