@@ -6,6 +6,7 @@
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbLaterVariables.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbRecords.h"
@@ -312,7 +313,11 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover) {
   if (!start.empty()) stream->getBytes(start.data(), start.size());
   stream->rewind();
   for (const OdDbFileFormat& f : formats())
-    if (f.recognizes(OdByteReader(start))) return f.read(*this, stream, recover);
+    if (f.recognizes(OdByteReader(start))) {
+      f.read(*this, stream, recover);
+      if (version_ <= OdDb::kR14) odDbTakeLaterVariables(*this);
+      return;
+    }
   throw OdError(eUnknownFileType);
 }
 
@@ -330,6 +335,7 @@ void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::Dwg
     if (f.type == type && f.write) {
       odrxFireBeginSave(this, stream->fileName());
       drawMissingDimensions();
+      if (version >= OdDb::kR13 && version <= OdDb::kR14) odDbStoreLaterVariables(*this);
       return f.write(*this, stream, version, withThumbnail);
     }
   throw OdError(eNotSupportedInApi);

@@ -1,6 +1,7 @@
 // Real drawings by other programs, opened, saved in every kind of release and opened again.
 #include <gtest/gtest.h>
 
+#include <QDirIterator>
 #include <QTemporaryDir>
 
 #include "export/RDwgExporter.h"
@@ -9,6 +10,7 @@
 #include "host/shapes/RSpline.h"
 #include "plugin/RDwgImporter.h"
 #include "proxies/RDwgSplineProxy.h"
+#include "tests/export/Settings.h"
 #include "tests/support/samples.h"
 
 namespace {
@@ -16,13 +18,24 @@ namespace {
 struct Case {
   const char *sample, *filter;
 };
-class SavedDrawing : public testing::TestWithParam<Case> {
+class RealDrawings : public testing::Test {
+ protected:
+  void saveAndOpen(RDocument& document, const char* filter, RDocument& again) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QString(filter).contains("DWG") ? "out.dwg" : "out.dxf");
+    RDwgExporter exporter(document, nullptr, nullptr);
+    ASSERT_TRUE(exporter.exportFile(path, filter, false)) << exporter.getErrorMessage().toStdString();
+    ASSERT_TRUE(RDwgImporter(again, nullptr, nullptr).importFile(path, QString()));
+  }
+
+ private:
   void SetUp() override {
     RSettings::setXDataEnabled(true);
     RSpline::setSplineProxy(new RDwgSplineProxy);
   }
   void TearDown() override { RSpline::setSplineProxy(nullptr); }
 };
+class SavedDrawing : public RealDrawings, public testing::WithParamInterface<Case> {};
 
 // What every entity must keep, by its handle.
 QMap<RObject::Handle, QString> contentOf(const RDocument& document) {
@@ -35,7 +48,7 @@ QMap<RObject::Handle, QString> contentOf(const RDocument& document) {
         return QString::number(std::fabs(v) < 1e-6 ? 0 : v, 'g', 9);
       };
       QString text =
-          RObject::getTypeName(e.getType()) + ' ' + document.getLayerName(e.getLayerId());
+          RObject::getTypeName(e.getType()) + ' ' + plainName(document.getLayerName(e.getLayerId()));
       for (const RVector& corner : {box.c1, box.c2})
         text += ' ' + number(corner.x) + ' ' + number(corner.y) + ' ' + number(corner.z);
       content.insert(e.getHandle(), text);
@@ -48,14 +61,8 @@ TEST_P(SavedDrawing, ComesBackTheSame) {
   RDocument document, again;
   RDwgImporter importer(document, nullptr, nullptr);
   ASSERT_TRUE(importer.importFile(sample, QString()));
-  QTemporaryDir folder;
-  const QString path =
-      folder.filePath(QString(GetParam().filter).contains("DWG") ? "out.dwg" : "out.dxf");
-  RDwgExporter exporter(document, nullptr, nullptr);
-  ASSERT_TRUE(exporter.exportFile(path, GetParam().filter, false))
-      << exporter.getErrorMessage().toStdString();
-  RDwgImporter second(again, nullptr, nullptr);
-  ASSERT_TRUE(second.importFile(path, QString()));
+  ASSERT_NO_FATAL_FAILURE(saveAndOpen(document, GetParam().filter, again));
+  expectSettingsKept(document, again);
 
   const auto before = contentOf(document), after = contentOf(again);
   EXPECT_GT(before.size(), 0);
@@ -80,6 +87,26 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"r2018.dwg", "R24 [2010] DWG"}, Case{"r2007.dwg", "R18 [2004/LT2004] DWG"},
                     Case{"r12-text.dxf", "R15 [2000/LT2000] DWG"},
                     Case{"dxf/ocs2wcs1.dxf", "R32 [2018] DXF"}, Case{"v7.dgn", "R32 [2018] DWG"},
-                    Case{"v7.dgn", "R15 [2000/LT2000] DXF"}));
+                    Case{"v7.dgn", "R15 [2000/LT2000] DXF"},
+                    Case{"dwg/dimension-factor.dwg", "R32 [2018] DXF"}, Case{"dwg/dimension-factor.dwg", "R14 DWG"},
+                    Case{"dwg/star-layer.dwg", "R14 DXF"}, Case{"dwg/r2000-closed-spline.dwg", "R32 [2018] DWG"}));
+
+// Takes minutes: --gtest_also_run_disabled_tests.
+TEST_F(RealDrawings, DISABLED_AllKeepTheirSettingsAndEntities) {
+  REQUIRE_SAMPLE(one, "r2000.dwg");
+  for (QDirIterator it(QFileInfo(one).path(), {"*.dwg", "*.dxf"}, QDir::Files, QDirIterator::Subdirectories);
+       it.hasNext();) {
+    RDocument document;
+    if (!RDwgImporter(document, nullptr, nullptr).importFile(it.next(), QString())) continue;
+    for (const char* filter : kUsualFilters) {
+      SCOPED_TRACE(it.fileName().toStdString() + " as " + filter);
+      RDocument again;
+      saveAndOpen(document, filter, again);
+      expectSettingsKept(document, again);
+      // A sheet without a viewport of its own gets one.
+      EXPECT_GE(again.getStorage().countEntities(), document.getStorage().countEntities());
+    }
+  }
+}
 
 }  // namespace
