@@ -2,6 +2,7 @@
 // references in streams of their own where the release keeps them apart.
 #pragma once
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "kit/database/OdDbFields.h"
@@ -21,6 +22,7 @@ class OdDwgFields : public OdDbFields {
   void embedded(OdDbEntity& entity) override;
 
   const OdDwgRoots* roots = nullptr;  // for entities
+  std::unordered_map<OdDbObjectId, OdCmColor> namedColors;  // by the objects that hold them
 
  protected:
   using OdDbFields::OdDbFields;
