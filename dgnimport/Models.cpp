@@ -76,7 +76,7 @@ void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
   };
   const int end = int(order.size()), own = placeOf(0);
   for (Placed& p : all) {
-    if (!p.element->isKindOf(OdDgReferenceAttachmentHeader::desc())) continue;
+    if (!p.element->isKindOf(OdDgReferenceAttachmentHeader::rxClass())) continue;
     const int place = placeOf(p.element->elementId().getHandle());
     p.order = place == end ? end + 1 : place - own;
   }

@@ -71,7 +71,7 @@ void DwfImportCommand::execute(OdEdCommandContext* context) {
 class Dwf7ImportModule : public OdImportModule {
  public:
   void initApp() override {
-    OdRxClass::add<DwfPalette>("DwfPalette");
+    OdRxClass::registerClass<DwfPalette>("DwfPalette");
     odedRegCmds().addCommand(&command_);
   }
   void uninitApp() override {

@@ -44,7 +44,7 @@ class OdDgnLineImportPE : public OdDgnImportPE {
 std::shared_ptr<OdGeCurve3d> shapeOf(const OdDgCurveElement& element) {
   const OdGeCurve3dPtr curve = element.getGeCurve();
   std::shared_ptr<OdGeCurve3d> shape = curve ? curve->clone() : nullptr;
-  if (shape && element.isKindOf(OdDgEllipticCurve::desc()) &&
+  if (shape && element.isKindOf(OdDgEllipticCurve::rxClass()) &&
       static_cast<const OdGeEllipArc3d&>(*shape).normal().dot(
           static_cast<const OdDgEllipticCurve&>(element).getNormal()) < 0)
     shape->reverseParam();
@@ -62,7 +62,7 @@ class OdDgCurveImportPE : public OdDgnImportPE {
       return;
     }
     if (from.isClosed()) importFill(from, owner);
-    if (curve->isKindOf(OdDbCircle::desc()))
+    if (curve->isKindOf(OdDbCircle::rxClass()))
       static_cast<OdDbCircle&>(*curve).setThickness(from.getThickness());
     appendImportedEntity(from, curve, owner);
   }

@@ -106,7 +106,7 @@ class DrawnSegment : public OdGiDrawable {
 }  // namespace
 
 bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner, bool symbolsAlone) {
-  return element.isKindOf(OdDgGraphicsElement::desc()) &&
+  return element.isKindOf(OdDgGraphicsElement::rxClass()) &&
          explode(element, element, owner, symbolsAlone);
 }
 
@@ -117,7 +117,7 @@ bool explodeDimensionSegment(const OdDgDimension& dimension, int segment,
 }
 
 bool OdTGDrawObjectForExplode::isDrawnFilled(const OdGiDrawable& drawable) const {
-  if (!drawable.isKindOf(OdDgGraphicsElement::desc())) return false;
+  if (!drawable.isKindOf(OdDgGraphicsElement::rxClass())) return false;
   const auto& element = static_cast<const OdDgGraphicsElement&>(drawable);
   const DgnProperties& options = OdDgnImportContext::current().options();
   switch (element.getElementType()) {
@@ -152,7 +152,7 @@ void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
   ++state.depth;
   // Unlike on a screen, what is invisible arrives as well, and stays invisible.
   if (drawable->setAttributes(traits) & OdGiDrawable::kInvisible) state.isVisible = false;
-  state.isCone = drawable->isKindOf(OdDgElement::desc()) &&
+  state.isCone = drawable->isKindOf(OdDgElement::rxClass()) &&
                  static_cast<const OdDgElement*>(drawable)->getElementType() == kCone;
   const OdDgnTemporary inside(state_, state);
   const OdDgnTemporary fineness(deviation, lineDeviation);

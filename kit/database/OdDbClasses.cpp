@@ -45,7 +45,7 @@ struct Row {
 template <class T>
 constexpr Row row(const char* name, const char* dxfName = nullptr, const char* appName = nullptr,
                   int proxyFlags = 0) {
-  return {&OdRxClass::add<T>, name, dxfName, appName, proxyFlags};
+  return {&OdRxClass::registerClass<T>, name, dxfName, appName, proxyFlags};
 }
 constexpr char kObjects[] = "ObjectDBX Classes", kImages[] = "ISM", kWipeouts[] = "WipeOut",
                kLineStyles[] = "AcDgnLS";
@@ -205,13 +205,13 @@ void odDbInitialize() {
   }
   byDxfName().remove("VISUALSTYLE");  // its groups are kept as they are
   static OdStaticRxObject<OdDbEntityHyperlinkPE> hyperlinks;
-  OdDbEntity::desc()->addX(OdDbEntityHyperlinkPE::desc(), &hyperlinks);
+  OdDbEntity::rxClass()->addX(OdDbEntityHyperlinkPE::rxClass(), &hyperlinks);
 }
 
 void odDbUninitialize() {
   if (!OdRxClass::find("AcDbObject")) return;
   byDxfName().clear();
-  for (size_t i = std::size(kRows); i-- > 0;) OdRxClass::remove(OdRxClass::find(kRows[i].name));
+  for (size_t i = std::size(kRows); i-- > 0;) OdRxClass::unregisterClass(OdRxClass::find(kRows[i].name));
 }
 
 OdRxClass* odDbClassOfDxfName(const OdString& dxfName) { return byDxfName().value(dxfName); }

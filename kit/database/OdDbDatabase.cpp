@@ -61,7 +61,7 @@ OdDbObjectId OdDbDatabase::addObject(const OdDbObjectPtr& object, OdDbObjectId o
   id.stub()->object = object.get();
   object->stub_ = id.stub();
   object->owner_ = owner;
-  hasDimensions_ = hasDimensions_ || object->isKindOf(OdDbDimension::desc());
+  hasDimensions_ = hasDimensions_ || object->isKindOf(OdDbDimension::rxClass());
   if (OdDbSubObjects* parts = object->subObjects())
     for (const OdDbObjectPtr& part : std::exchange(parts->loose, {})) parts->ids.push_back(addObject(part, id));
   return id;

@@ -189,7 +189,7 @@ void OdDbVisualStyle::fieldsBefore2010(OdDbFields& f) {
 }
 
 const OdRxClass* OdDbVisualStyle::saveAs(const OdDbFields& f) const {
-  return f.dxf() ? OdDbObject::desc() : desc();
+  return f.dxf() ? OdDbObject::rxClass() : rxClass();
 }
 
 void OdDbVisualStyle::fields(OdDbFields& f) {

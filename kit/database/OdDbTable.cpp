@@ -7,5 +7,5 @@ ODRX_DEFINE(OdDbTable)
 const OdRxClass* OdDbTable::saveAs(const OdDbFields& f) const {
   const bool isWhole =
       f.dxf() && !unknownGroups().empty() && f.since(f.database()->originalVersion());
-  return isWhole ? desc() : OdDbBlockReference::desc();
+  return isWhole ? rxClass() : OdDbBlockReference::rxClass();
 }

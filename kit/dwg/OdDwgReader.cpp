@@ -152,8 +152,8 @@ OdDbObjectPtr Reader::createObject(int type, bool& isEntity, const OdDbClassEntr
     isEntity = entry->isEntity || (known && known->isDerivedFrom(OdDbEntity::desc()));
   }
   // Those of files go through every format untouched.
-  if (known == OdDbVisualStyle::desc()) known = nullptr;
-  const OdRxClass* base = isEntity ? OdDbEntity::desc() : OdDbObject::desc();
+  if (known == OdDbVisualStyle::rxClass()) known = nullptr;
+  const OdRxClass* base = isEntity ? OdDbEntity::rxClass() : OdDbObject::rxClass();
   if (known && known->isDerivedFrom(base)) return known->create();
   return isEntity ? OdDbObjectPtr(odNew<OdDbProxyEntity>())
                   : OdDbObjectPtr(odNew<OdDbProxyObject>());
@@ -291,8 +291,8 @@ void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
     }
     db_.addObject(object, object->ownerId(), identity.handle);
   } catch (const OdError& e) {
-    if (object && !asForeign && object->isA() != OdDbProxyEntity::desc() &&
-        object->isA() != OdDbProxyObject::desc()) {
+    if (object && !asForeign && object->isA() != OdDbProxyEntity::rxClass() &&
+        object->isA() != OdDbProxyObject::rxClass()) {
       faults_.note(
           QStringLiteral("The data of the object %1 don't fit its class %2; they are kept unread")
               .arg(place.handle, 0, 16)

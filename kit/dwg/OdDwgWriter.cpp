@@ -96,7 +96,7 @@ void Writer::completeMarks() {
     block.references = references[block.objectId().stub()];
     bool hasAttributes = false;
     block.forEachEntity(
-        [&](const OdDbEntity& e) { hasAttributes |= e.isKindOf(OdDbAttributeDefinition::desc()); });
+        [&](const OdDbEntity& e) { hasAttributes |= e.isKindOf(OdDbAttributeDefinition::rxClass()); });
     int flags = block.blockFlags() &
                 ~(OdDbBlockTableRecord::kAnonymous | OdDbBlockTableRecord::kHasAttributes);
     if (block.getName().startsWith('*') && odDbUnnumbered(block.getName()).size() == 2)

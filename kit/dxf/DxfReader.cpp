@@ -682,7 +682,7 @@ void DxfReader::readObjects() {
       }
       const OdDbObjectId id = add(object, owner, handleOf());
       // The first dictionary is the root of all others.
-      if (!db_.namedObjectsDictionary() && object->isKindOf(OdDbDictionary::desc()))
+      if (!db_.namedObjectsDictionary() && object->isKindOf(OdDbDictionary::rxClass()))
         db_.setNamedObjectsDictionaryId(id);
       readData(*object, owner);
     } catch (const OdError& e) {

@@ -178,7 +178,7 @@ const DxfWriter::Kind& DxfWriter::kindOf(const OdDbObject& o) {
   if (isNew) {
     at->second.name = nameOf(o);
     at->second.isPlain = !at->second.name.isEmpty() && o.isA()->appName.isEmpty() &&
-                         !foreignOf(o) && !o.isKindOf(OdDbModelerGeometry::desc());
+                         !foreignOf(o) && !o.isKindOf(OdDbModelerGeometry::rxClass());
   }
   return at->second;
 }
@@ -188,7 +188,7 @@ QByteArray DxfWriter::nameOf(const OdDbObject& o) const {
     // Data of a DWG file travel as a proxy's; groups only fit where they came from.
     if (!foreign->data.empty())
       return !out_.since(OdDb::kR14)               ? ""
-             : o.isKindOf(OdDbProxyEntity::desc()) ? "ACAD_PROXY_ENTITY"
+             : o.isKindOf(OdDbProxyEntity::rxClass()) ? "ACAD_PROXY_ENTITY"
                                                    : "ACAD_PROXY_OBJECT";
     if (!out_.since(std::max(OdDb::kR13, db_.originalVersion()))) return "";
     if (!foreign->dxfName.isEmpty()) return foreign->dxfName.toLatin1();
@@ -210,14 +210,14 @@ void DxfWriter::registerClasses() {
   for (OdDbObjectId id : db_.allObjects()) {
     OdDbObject& o = *id.stub()->object;
     if (o.isErased() || (!standIns_.empty() && standIns_.count(id))) continue;
-    const bool isTable = o.isKindOf(OdDbSymbolTable::desc());
-    const bool isEntity = !isTable && o.isKindOf(OdDbEntity::desc());
-    if (!isEntity && !isTable && !o.isKindOf(OdDbSymbolTableRecord::desc())) objects_.push_back(id);
+    const bool isTable = o.isKindOf(OdDbSymbolTable::rxClass());
+    const bool isEntity = !isTable && o.isKindOf(OdDbEntity::rxClass());
+    if (!isEntity && !isTable && !o.isKindOf(OdDbSymbolTableRecord::rxClass())) objects_.push_back(id);
     if (isEntity) addMark(static_cast<OdDbEntity&>(o));
     if (kindOf(o).isPlain || isTable) continue;
     if (nameOf(o).isEmpty()) {
       out_.omit(id);
-      lost += !o.isKindOf(OdDbVisualStyle::desc());  // nobody misses them
+      lost += !o.isKindOf(OdDbVisualStyle::rxClass());  // nobody misses them
       continue;
     }
     const OdDbForeignData* foreign = foreignOf(o);
@@ -232,7 +232,7 @@ void DxfWriter::registerClasses() {
       c.dxfName = foreign && !foreign->dxfName.isEmpty() ? foreign->dxfName : type->dxfName;
       c.appName = foreign ? OdString("ObjectDBX Classes") : type->appName;
       c.proxyFlags = type->proxyFlags;
-      c.isEntity = o.isKindOf(OdDbEntity::desc());
+      c.isEntity = o.isKindOf(OdDbEntity::rxClass());
       c.number = 500;
       for (const OdDbClassEntry& other : db_.classes)
         c.number = std::max(c.number, other.number + 1);
@@ -339,7 +339,7 @@ void DxfWriter::writeStart(const char* name, const OdDbObject& o, int handleCode
   out_.setRest(&o.unknownGroups());
   out_.put(0, std::string_view(name));
   // Old files have handles for entities alone.
-  if (out_.since(OdDb::kR13) || (out_.since(OdDb::kR10) && o.isKindOf(OdDbEntity::desc())))
+  if (out_.since(OdDb::kR13) || (out_.since(OdDb::kR10) && o.isKindOf(OdDbEntity::rxClass())))
     out_.putHandle(handleCode, o.handle());
   if (!out_.since(OdDb::kR13)) return;
   std::vector<OdDbObjectId> reactors;
@@ -367,7 +367,7 @@ void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
   out_.subclass("AcDbEntity");
   if (out_.since(OdDb::kR12)) {
     const OdDbObject* owner = e.ownerId().get<OdDbObject>();
-    while (owner && owner->isKindOf(OdDbEntity::desc())) owner = owner->ownerId().get<OdDbObject>();
+    while (owner && owner->isKindOf(OdDbEntity::rxClass())) owner = owner->ownerId().get<OdDbObject>();
     if (owner && owner->objectId() == paper_) out_.putInteger(67, 1);
   }
   out_.putName(8, e.layerId());

@@ -127,7 +127,7 @@ TEST_F(CellImport, TagsBelongToTheirCell) {
 // What an entity shows, in blocks as well.
 OdGeExtents3d seenBox(const OdDbEntity& e) {
   OdGeExtents3d box;
-  if (!e.isKindOf(OdDbBlockReference::desc())) {
+  if (!e.isKindOf(OdDbBlockReference::rxClass())) {
     e.getGeomExtents(box);
     return box;
   }

@@ -93,7 +93,7 @@ TEST_F(DgnImport, FailuresLeaveNothingBehind) {
   EXPECT_TRUE(drawing.isNull());
   EXPECT_FALSE(OdDgnImportContext::isImporting());
   EXPECT_TRUE(services.recomputeDimBlocksRequired);
-  EXPECT_EQ(OdDgLine3d::desc()->getX(OdDgnImportPE::desc()), nullptr);
+  EXPECT_EQ(OdDgLine3d::rxClass()->getX(OdDgnImportPE::rxClass()), nullptr);
 
   importer->properties()->putAt("Services", nullptr);
   EXPECT_EQ(import(), OdImporter::kUnknownError);
@@ -265,7 +265,7 @@ class DgnExplode : public DgnImport {
     registerDgElement<Sketch>("Sketch");
     drawing = OdDbDatabase::create();
   }
-  ~DgnExplode() override { OdRxClass::remove(Sketch::desc()); }
+  ~DgnExplode() override { OdRxClass::unregisterClass(Sketch::rxClass()); }
   // The entities that a picture becomes.
   std::vector<const OdDbEntity*> explode(std::function<void(OdGiGeometry&)> picture,
                                          OdGiFillType fill = kOdGiFillNever) {
@@ -283,7 +283,7 @@ class DgnExplode : public DgnImport {
   }
   template <class Entity>
   const Entity& only(const std::vector<const OdDbEntity*>& entities) {
-    if (entities.size() != 1 || !entities[0]->isKindOf(Entity::desc()))
+    if (entities.size() != 1 || !entities[0]->isKindOf(Entity::rxClass()))
       throw std::runtime_error("other entities");
     return static_cast<const Entity&>(*entities[0]);
   }

@@ -64,7 +64,7 @@ class DgnImport : public testing::Test {
     (block.isNull() ? drawing->getModelSpaceId() : block)
         .get<OdDbBlockTableRecord>()
         ->forEachEntity([&found](const OdDbEntity& e) {
-          if (e.isKindOf(Entity::desc())) found.push_back(static_cast<const Entity*>(&e));
+          if (e.isKindOf(Entity::rxClass())) found.push_back(static_cast<const Entity*>(&e));
         });
     return found;
   }

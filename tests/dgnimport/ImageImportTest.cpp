@@ -53,7 +53,7 @@ TEST_F(ImageImport, ArriveWhereTheyLayWithClipAndBrightness) {
   const OdGePoint3d seen[] = {{10, 20, 0}, {10, 28, 0}, {2, 28, 0}, {2, 20, 0}};
   const auto check = [&] {
     ASSERT_EQ(all<OdDbEntity>().size(), 2u);
-    ASSERT_TRUE(all<OdDbEntity>()[0]->isKindOf(OdDbRasterImage::desc()));  // below the line
+    ASSERT_TRUE(all<OdDbEntity>()[0]->isKindOf(OdDbRasterImage::rxClass()));  // below the line
     const OdDbRasterImage& image = *all<OdDbRasterImage>()[0];
     for (const OdGePoint3d& p : seen) EXPECT_THAT(image.getVertices(), testing::Contains(Near(p)));
     EXPECT_EQ(image.clipBoundary().size(), 5);

@@ -209,7 +209,7 @@ OdDgElementPtr OdDgCellHeader::convertTo(bool is3d) const {
 OdResult OdDgCellHeader::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   if (findLinkage<OdDgOleLinkage>()) return eCannotExplodeEntity;
   components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
-    if (!e.isKindOf(OdDgGraphicsElement::desc())) return;
+    if (!e.isKindOf(OdDgGraphicsElement::rxClass())) return;
     const OdDgElementPtr copy = e.clone();
     auto& part = static_cast<OdDgGraphicsElement&>(*copy);
     if (part.getColorIndex() == kDgByCell) part.setColorIndex(getColorIndex());

@@ -84,7 +84,7 @@ bool OdDgSharedCellDefinition::worldDrawOwn(OdGiWorldDraw& draw) const {
 
 OdResult OdDgSharedCellDefinition::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   forEachElement([&into](OdDgElement& e) {
-    if (e.isKindOf(OdDgGraphicsElement::desc())) into.push_back(e.clone());
+    if (e.isKindOf(OdDgGraphicsElement::rxClass())) into.push_back(e.clone());
   });
   return eOk;
 }
@@ -215,7 +215,7 @@ OdResult OdDgSharedCellReference::explodeOwn(std::vector<OdDgElementPtr>& into) 
   const double scale = getPlacement().scale();
   definition->forEachElement([&](OdDgElement& e) {
     const OdDgElementPtr copy = e.clone();
-    if (copy->isKindOf(OdDgGraphicsElement::desc())) {
+    if (copy->isKindOf(OdDgGraphicsElement::rxClass())) {
       auto& part = static_cast<OdDgGraphicsElement&>(*copy);
       if (getColorOverride() || part.getColorIndex() == kDgByCell)
         part.setColorIndex(getColorIndex());

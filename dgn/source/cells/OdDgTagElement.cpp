@@ -122,7 +122,7 @@ void OdDgTagElement::setTagDefinitionId(OdDgElementId id, uint16_t definitionId)
   prepareWrite();
   const OdDgElementPtr e = id.openElementOrThrow();
   const auto set = OdDgTagDefinitionSet::cast(e.get());
-  if (!set) throw OdError_NotThatKindOfClass(e->isA(), OdDgTagDefinitionSet::desc());
+  if (!set) throw OdError_NotThatKindOfClass(e->isA(), OdDgTagDefinitionSet::rxClass());
   const OdDgTagDefinition* definition = set->getDefinitionById(definitionId);
   if (!definition) throw OdError(eInvalidIndex);
   definitionId_ = definitionId;

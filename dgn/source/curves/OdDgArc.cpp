@@ -118,8 +118,8 @@ OdDgElementPtr OdDgEllipticCurve::edge(const OdGeEllipArc3d& flat) const {
   line->setStartPoint({box.min.x, falls ? box.max.y : box.min.y, 0});
   line->setEndPoint({box.max.x, falls ? box.min.y : box.max.y, 0});
   for (const OdDgAttributeLinkagePtr& l : getAllLinkages())
-    if (!l->isKindOf(OdDgPatternLinkage::desc()) && !l->isKindOf(OdDgThicknessLinkage::desc()) &&
-        !l->isKindOf(OdDgFillColorLinkage::desc()))
+    if (!l->isKindOf(OdDgPatternLinkage::rxClass()) && !l->isKindOf(OdDgThicknessLinkage::rxClass()) &&
+        !l->isKindOf(OdDgFillColorLinkage::rxClass()))
       line->addLinkage(l.get());
   if (xAttributes()) line->loadXAttributes(*xAttributes());
   return line;

@@ -16,7 +16,7 @@ template <class T>
 OdSmartPtr<T> component(const OdDgElement& owner, OdDgOpenMode mode = kOdDgForRead) {
   OdSmartPtr<T> last;
   owner.components()->forEach(mode, [&](OdDgElement& e) {
-    if (e.isKindOf(T::desc())) last = static_cast<T*>(&e);
+    if (e.isKindOf(T::rxClass())) last = static_cast<T*>(&e);
   });
   return last;
 }
@@ -27,7 +27,7 @@ void keep(OdDgElement& owner, const List& list, void (T::*set)(const List&),
           const OdSmartPtr<T>& fresh) {
   OdSmartPtr<T> e = component<T>(owner, kOdDgForWrite);
   if (list.isEmpty()) {
-    owner.components()->eraseAll(T::desc());
+    owner.components()->eraseAll(T::rxClass());
   } else if (e) {
     ((*e).*set)(list);
   } else {

@@ -42,7 +42,7 @@ OdResult OdDgComplexCurve::setFromGeCurve(const OdGeCurve3d& curve) {
     part->copySymbologyFrom(*this);
     parts.push_back(part->convertTo(is3dForm()));
   }
-  components()->eraseAll(OdDgElement::desc());
+  components()->eraseAll(OdDgElement::rxClass());
   for (const OdDgElementPtr& part : parts) components()->append(part);
   return eOk;
 }

@@ -154,7 +154,7 @@ OdResult OdDgCurveElement::getArea(double& area) const {
 }
 
 static const OdDgCurveElementPE* extensionOf(const OdDgCurveElement& e) {
-  return static_cast<const OdDgCurveElementPE*>(e.isA()->getX(OdDgCurveElementPE::desc()));
+  return static_cast<const OdDgCurveElementPE*>(e.isA()->getX(OdDgCurveElementPE::rxClass()));
 }
 
 OdResult OdDgCurveElement::getSplitCurves(const OdGeDoubleArray& params,
@@ -212,7 +212,7 @@ OdSmartPtr<OdDgCurveElement> createFromGeCurve(const OdGeCurve3d& curve) {
       return nullptr;
   }
   const OdDgElementPtr e = ElementClassMap::createElement(type, type == 12 ? 0 : 1);
-  if (!e || !e->isKindOf(OdDgCurveElement::desc())) return nullptr;
+  if (!e || !e->isKindOf(OdDgCurveElement::rxClass())) return nullptr;
   const OdSmartPtr<OdDgCurveElement> element = static_cast<OdDgCurveElement*>(e.get());
   return element->setFromGeCurve(curve) == eOk ? element : nullptr;
 }

@@ -134,7 +134,7 @@ class Pieces {
   void readLineStyleScales() {
     for (const OdDgAttributeLinkagePtr& l :
          element_.getLinkages(OdDgLineStyleModificationLinkage::kPrimaryId)) {
-      if (!l->isKindOf(OdDgLineStyleModificationLinkage::desc())) continue;
+      if (!l->isKindOf(OdDgLineStyleModificationLinkage::rxClass())) continue;
       const auto& change = static_cast<OdDgLineStyleModificationLinkage&>(*l);
       if (!change.has(change.kMultilineTarget)) continue;
       const double scale = change.has(change.kScale) ? change.scale : 1;

@@ -7,20 +7,20 @@
 #include "dgn/source/curves/OdDgPointString.h"
 
 void registerDgCurves() {
-  OdRxClass::add<OdDgCurveElement>("OdDgCurveElement");
-  OdRxClass::add<OdDgCurveElementPE>("OdDgCurveElementPE");
+  OdRxClass::registerClass<OdDgCurveElement>("OdDgCurveElement");
+  OdRxClass::registerClass<OdDgCurveElementPE>("OdDgCurveElementPE");
   ODDG_REGISTER_2D_AND_3D(OdDgLine);
-  OdRxClass::add<OdDgMultiVertex>("OdDgMultiVertex");
+  OdRxClass::registerClass<OdDgMultiVertex>("OdDgMultiVertex");
   ODDG_REGISTER_2D_AND_3D(OdDgLineString);
   ODDG_REGISTER_2D_AND_3D(OdDgShape);
   ODDG_REGISTER_2D_AND_3D(OdDgConic);
   ODDG_REGISTER_2D_AND_3D(OdDgCurve);
   ODDG_REGISTER_2D_AND_3D(OdDgPointString);
-  OdRxClass::add<OdDgEllipticCurve>("OdDgEllipticCurve");
+  OdRxClass::registerClass<OdDgEllipticCurve>("OdDgEllipticCurve");
   ODDG_REGISTER_2D_AND_3D(OdDgEllipse);
   ODDG_REGISTER_2D_AND_3D(OdDgArc);
   ODDG_REGISTER_2D_AND_3D(OdDgBSplineCurve);
-  OdRxClass::add<OdDgComplexCurve>("OdDgComplexCurve");
+  OdRxClass::registerClass<OdDgComplexCurve>("OdDgComplexCurve");
   registerDgElement<OdDgComplexString>("OdDgComplexString");
   registerDgElement<OdDgComplexShape>("OdDgComplexShape");
   registerDgElement<OdDgMultiline>("OdDgMultiline");

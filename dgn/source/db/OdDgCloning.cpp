@@ -311,7 +311,7 @@ void OdDgCloning::finish() {
   m_.unfinished_.clear();
   // Models come last: in the table they take the database's units, with all that is in them.
   for (const Copy& c : copies)
-    if (!c.copy->isKindOf(OdDgModel::desc())) place(c);
+    if (!c.copy->isKindOf(OdDgModel::rxClass())) place(c);
   for (const Copy& c : copies)
     if (const auto model = OdDgModel::cast(c.copy)) {
       place(c);
@@ -342,7 +342,7 @@ void OdDgDatabase::cloneElementsToOwner(const std::vector<OdDgElementId>& ids, O
   if (!mapping.destDb()) throw OdError(eNoDatabase);
   if (owner->database() != mapping.destDb()) throw OdError(eWrongDatabase);
   if (duplicates < 1 || duplicates == 3 || duplicates > 5) throw OdError(eInvalidInput);
-  if (!owner->components() && !owner->isKindOf(OdDgModel::desc()))
+  if (!owner->components() && !owner->isKindOf(OdDgModel::rxClass()))
     throw OdError(eInvalidOwnerObject);
 
   OdDgCloning cloning(mapping, *this, mapping.destDb() != this, duplicates);

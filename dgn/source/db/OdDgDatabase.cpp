@@ -97,7 +97,7 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
   // A stub that waits for its element isn't taken.
   const OdDgStub* known = getElementId(handle).stub();
   if (!handle || handle == UINT64_MAX || (known && known->element)) handle = nextHandle_;
-  if (!fileController_ && element->isKindOf(OdDgTextNode::desc()))
+  if (!fileController_ && element->isKindOf(OdDgTextNode::rxClass()))
     numberTextNode(static_cast<OdDgTextNode&>(*element));
   OdDgStub* s = stub(handle);
   s->element = element;
@@ -148,7 +148,7 @@ void OdDgDatabase::readFile(const OdString& path) {
   } else {
     OdRxModulePtr module = odrxFindModule(kV7Reader);
     if (!module) module = odrxLoadModule(kV7Reader);
-    if (!module->isKindOf(OdDgn7IOModule::desc())) throw OdError(eNotThatKindOfClass);
+    if (!module->isKindOf(OdDgn7IOModule::rxClass())) throw OdError(eNotThatKindOfClass);
     static_cast<OdDgn7IOModule&>(*module).readDesignFile(*this, path);
     fileVersion_ = 7;
     finishLoadedElements();
@@ -233,10 +233,10 @@ void OdDgDatabase::addNonModelElement(OdDgElement* element) {
   if (element->database() != this) throw OdError(eWrongDatabase);
   const OdDgElementId id = element->elementId();
   nonModelElements_.push_back(id);
-  if (element->isKindOf(OdDgLevelTable::desc())) levelTables_.push_back(id);
-  if (element->isKindOf(OdDgTable::desc()) && !static_cast<OdDgTable*>(element)->isMainTable())
+  if (element->isKindOf(OdDgLevelTable::rxClass())) levelTables_.push_back(id);
+  if (element->isKindOf(OdDgTable::rxClass()) && !static_cast<OdDgTable*>(element)->isMainTable())
     return;
-  if (element->isKindOf(OdDgProxyElement::desc())) return;  // whatever its level seems to say
+  if (element->isKindOf(OdDgProxyElement::rxClass())) return;  // whatever its level seems to say
   // Of several display style tables the first one counts, of others the last one.
   const int type = element->getElementType(), key = type << 8 | element->getElementSubType();
   OdDgElementId& table = tables_[key];

@@ -107,7 +107,7 @@ class OdDgDatabase : public OdGiDrawable {
   template <class T>
   OdSmartPtr<T> getTable(OdDgOpenMode mode = kOdDgForRead) {
     const OdDgElementPtr e = openTable(T::kElementType, T::kElementSubType, mode);
-    if (e && e->isKindOf(T::desc())) return static_cast<T*>(e.get());
+    if (e && e->isKindOf(T::rxClass())) return static_cast<T*>(e.get());
     const OdSmartPtr<T> made = odNew<T>();
     if (mode == kOdDgForWrite)
       addNonModelElement(made.get());

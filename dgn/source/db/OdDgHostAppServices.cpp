@@ -21,7 +21,7 @@ OdString OdDgHostAppServices::findFile(const OdString& fileName, OdRxObject* dat
   const bool isReferredTo = hint == kXRefDrawing || hint == kEmbeddedImageFile;
   QStringList folders;
   if (!isReferredTo) folders = qEnvironmentVariable("VUR_DG").split(';', Qt::SkipEmptyParts);
-  if (database && database->isKindOf(OdDgDatabase::desc()) && hint != kTrueTypeFontFile)
+  if (database && database->isKindOf(OdDgDatabase::rxClass()) && hint != kTrueTypeFontFile)
     folders += QFileInfo(static_cast<OdDgDatabase*>(database)->getFilename()).path();
   for (const OdString& folder : folders) {
     if (const OdString found = odFindFile(name, folder); !found.isEmpty()) return found;

@@ -45,7 +45,7 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
 
   enum Content { kEmpty = 0, k3dDesign = 1, k2dDesign = 2 };
   // Of the databases that are made here; 63 there for a class of something else.
-  virtual OdRxClass* databaseClass() const { return OdDgDatabase::desc(); }
+  virtual OdRxClass* databaseClass() const { return OdDgDatabase::rxClass(); }
   OdDgDatabasePtr createDatabase(Content content = kEmpty);
   OdDgDatabasePtr readFile(const OdString& path);
 

@@ -87,8 +87,8 @@ struct DatabasePE : OdDbBaseDatabasePE {
       design->setActiveModelId(id);
   }
   OdGiId getLayoutOf(const OdGiDrawable& object) const override {
-    const bool isPart = object.isKindOf(OdDgReferenceAttachmentHeader::desc());
-    if (!isPart && !object.isKindOf(OdDgModel::desc())) return nullptr;
+    const bool isPart = object.isKindOf(OdDgReferenceAttachmentHeader::rxClass());
+    if (!isPart && !object.isKindOf(OdDgModel::rxClass())) return nullptr;
     const OdDgModelPtr model = odDgModelOf(static_cast<const OdDgElement&>(object));
     return model ? model->elementId() : OdDgElementId();
   }
@@ -185,23 +185,23 @@ struct MaterialPE : OdDbBaseMaterialPE {
     return record ? record->getName() : OdString();
   }
   bool isDefault(const OdRxObject& material) const override {
-    return material.isKindOf(OdDgWhiteMaterial::desc());
+    return material.isKindOf(OdDgWhiteMaterial::rxClass());
   }
 };
 
 template <class Extension, class Protocol>
 void attach(std::initializer_list<OdRxClass*> classes) {
   static OdStaticRxObject<Extension> extension;
-  for (OdRxClass* c : classes) c->addX(Protocol::desc(), &extension);
+  for (OdRxClass* c : classes) c->addX(Protocol::rxClass(), &extension);
 }
 
 }  // namespace
 
 void registerDgProtocolExtensions() {
-  attach<DatabasePE, OdDbBaseDatabasePE>({OdDgDatabase::desc()});
-  attach<LayerPE, OdDbBaseLayerPE>({OdDgLevelTableRecord::desc()});
-  attach<OdDgFontTablePE, OdDgFontTablePE>({OdDgFontTable::desc()});
-  attach<LayoutPE, OdDbBaseLayoutPE>({OdDgModel::desc()});
+  attach<DatabasePE, OdDbBaseDatabasePE>({OdDgDatabase::rxClass()});
+  attach<LayerPE, OdDbBaseLayerPE>({OdDgLevelTableRecord::rxClass()});
+  attach<OdDgFontTablePE, OdDgFontTablePE>({OdDgFontTable::rxClass()});
+  attach<LayoutPE, OdDbBaseLayoutPE>({OdDgModel::rxClass()});
   attach<MaterialPE, OdDbBaseMaterialPE>(
-      {OdDgMaterialTableRecord::desc(), OdDgWhiteMaterial::desc()});
+      {OdDgMaterialTableRecord::rxClass(), OdDgWhiteMaterial::rxClass()});
 }

@@ -16,7 +16,7 @@ OdDgViewPtr OdGiContextForDgDatabase::openView() const { return view_.open<OdDgV
 
 OdDgElementId OdGiContextForDgDatabase::findMaterial(const OdString& name) const {
   const OdDgElementPtr table = database_ ? database_->openTable(96, 18) : nullptr;
-  return table && table->isKindOf(OdDgTable::desc()) ? static_cast<OdDgTable&>(*table).getAt(name)
+  return table && table->isKindOf(OdDgTable::rxClass()) ? static_cast<OdDgTable&>(*table).getAt(name)
                                                      : OdDgElementId();
 }
 
@@ -132,7 +132,7 @@ bool OdGiContextForDgDatabase::mayDrawNested(bool isReference) {
 
 OdGiContextForDgDatabase* dgContextFromTraits(const OdGiSubEntityTraits& traits) {
   OdGiContext* context = traits.context();
-  return context && context->isKindOf(OdGiContextForDgDatabase::desc())
+  return context && context->isKindOf(OdGiContextForDgDatabase::rxClass())
              ? static_cast<OdGiContextForDgDatabase*>(context)
              : nullptr;
 }

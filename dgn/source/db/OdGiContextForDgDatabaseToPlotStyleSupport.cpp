@@ -173,5 +173,5 @@ void Plotted::getPlotStyleData(uint32_t colorIndex, OdPsPlotStyleData& data) {
 
 Plotted* plotStyleContextFromTraits(const OdGiSubEntityTraits& traits) {
   OdGiContext* context = traits.context();
-  return context && context->isKindOf(Plotted::desc()) ? static_cast<Plotted*>(context) : nullptr;
+  return context && context->isKindOf(Plotted::rxClass()) ? static_cast<Plotted*>(context) : nullptr;
 }

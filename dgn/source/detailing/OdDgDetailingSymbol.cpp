@@ -14,8 +14,8 @@ SYMBOLS(DEFINE)
 
 void registerDgDetailing() {
   registerDgXAttribute<OdDgDetailingSymbolXAttribute>("OdDgDetailingSymbolXAttribute");
-  OdRxClass::add<OdDgDetailingSymbolCellHeader2d>("OdDgDetailingSymbolCellHeader2d");
-  OdRxClass::add<OdDgDetailingSymbolCellHeader3d>("OdDgDetailingSymbolCellHeader3d");
+  OdRxClass::registerClass<OdDgDetailingSymbolCellHeader2d>("OdDgDetailingSymbolCellHeader2d");
+  OdRxClass::registerClass<OdDgDetailingSymbolCellHeader3d>("OdDgDetailingSymbolCellHeader3d");
   SYMBOLS(REGISTER)
 }
 

@@ -20,7 +20,7 @@ OdResult OdGiDrawDgnElementForExplode::explode(std::vector<OdDgElementPtr>& into
 }
 
 void OdGiDrawDgnElementForExplode::draw(const OdGiDrawable* drawable) {
-  if (!drawable || !drawable->isKindOf(OdDgElement::desc()))
+  if (!drawable || !drawable->isKindOf(OdDgElement::rxClass()))
     return OdGiGeometrySimplifier::draw(drawable);
   const OdDgElementPtr copy = static_cast<const OdDgElement*>(drawable)->clone();
   if (copy->transformBy(toWorld()) == eOk) parts_.push_back(copy);

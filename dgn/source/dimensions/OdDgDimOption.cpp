@@ -23,11 +23,11 @@ struct Registration {
 };
 template <class T>
 constexpr Registration concrete(const char* name) {
-  return {name, T::kType, &OdRxClass::add<T>};
+  return {name, T::kType, &OdRxClass::registerClass<T>};
 }
 template <class T>
 constexpr Registration abstract(const char* name) {
-  return {name, 0, &OdRxClass::add<T>};
+  return {name, 0, &OdRxClass::registerClass<T>};
 }
 
 const Registration kClasses[] = {

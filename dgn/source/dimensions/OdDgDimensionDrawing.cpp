@@ -92,7 +92,7 @@ struct DimensionExploder : OdGiDrawDgnElementForExplode, OdDgDimDrawListener {
   void textEnds() override {
     const auto texts = std::stable_partition(
         parts_.begin() + long(before_), parts_.end(),
-        [](const OdDgElementPtr& e) { return !e->isKindOf(OdDgText::desc()); });
+        [](const OdDgElementPtr& e) { return !e->isKindOf(OdDgText::rxClass()); });
     if (parts_.end() - texts < 2) return;
     const auto node = odNewInForm<OdDgTextNode>(source_.get3dFlag());
     node->copySymbologyFrom(source_);

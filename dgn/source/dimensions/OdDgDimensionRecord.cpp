@@ -164,7 +164,7 @@ void OdDgDimension::prepareAttachedData() {
   // Of several info linkages the last one counts.
   int count = 0;
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDimensionLinkage::kPrimaryId))
-    count += l->isKindOf(OdDgDimensionInfoLinkage::desc());
+    count += l->isKindOf(OdDgDimensionInfoLinkage::rxClass());
   if (count > 1) replaceLinkage(info().get());
 }
 

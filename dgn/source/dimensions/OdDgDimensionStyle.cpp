@@ -330,7 +330,7 @@ struct StyleTransfer {
 uint32_t OdDgDimension::getDimStyleEntryId() const {
   if (!database() || !dimStyleHandle_) return 0;
   const OdDgElementPtr e = database()->getElementId(dimStyleHandle_).openElement();
-  if (e && !e->isKindOf(OdDgDimStyleTableRecord::desc())) throw OdError(eNotThatKindOfClass);
+  if (e && !e->isKindOf(OdDgDimStyleTableRecord::rxClass())) throw OdError(eNotThatKindOfClass);
   return e ? static_cast<OdDgDimStyleTableRecord&>(*e).getEntryId() : 0;
 }
 

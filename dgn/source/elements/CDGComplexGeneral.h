@@ -25,7 +25,7 @@ class CDGComplexGeneral {
   template <class T, class Each>
   void forEachOf(OdDgOpenMode mode, Each each) const {
     forEach(mode, [&each](OdDgElement& e) {
-      if (e.isKindOf(T::desc())) each(static_cast<T&>(e));
+      if (e.isKindOf(T::rxClass())) each(static_cast<T&>(e));
     });
   }
 

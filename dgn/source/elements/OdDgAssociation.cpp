@@ -17,9 +17,9 @@ ODRX_DEFINE(OdDgUnknownAssociation)
 EACH_ASSOCIATION(ODRX_DEFINE)
 
 void registerDgAssociations() {
-  OdRxClass::add<OdDgAssocPointRoot>("OdDgAssocPointRoot");
-  OdRxClass::add<OdDgUnknownAssociation>("OdDgUnknownAssociation");
-#define REGISTER(Class) OdRxClass::add<Class>(#Class);
+  OdRxClass::registerClass<OdDgAssocPointRoot>("OdDgAssocPointRoot");
+  OdRxClass::registerClass<OdDgUnknownAssociation>("OdDgUnknownAssociation");
+#define REGISTER(Class) OdRxClass::registerClass<Class>(#Class);
   EACH_ASSOCIATION(REGISTER)
 #undef REGISTER
 }

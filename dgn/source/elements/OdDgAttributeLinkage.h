@@ -76,7 +76,7 @@ class LinkageFactoryMap {
 // For a class that has its primary id alone.
 template <class T>
 void registerDgLinkage(const char* name) {
-  OdRxClass::add<T>(name);
+  OdRxClass::registerClass<T>(name);
   LinkageFactoryMap::registerCreator(
       T::kPrimaryId, [](OdByteReader) -> OdDgAttributeLinkagePtr { return odNew<T>(); });
 }

@@ -127,8 +127,8 @@ static OdDgAttributeLinkagePtr createDgnDependencyLinkage(OdByteReader payload) 
 
 void registerDgDependencies() {
   registerDgAssociations();
-  OdRxClass::add<OdDgDependencyLinkage>("OdDgDependencyLinkage");
-#define REGISTER(Class) OdRxClass::add<Class>(#Class);
+  OdRxClass::registerClass<OdDgDependencyLinkage>("OdDgDependencyLinkage");
+#define REGISTER(Class) OdRxClass::registerClass<Class>(#Class);
   EACH_DEPENDENCY(REGISTER)
 #undef REGISTER
   LinkageFactoryMap::registerCreator(OdDgDependencyLinkage::kPrimaryId, createDgnDependencyLinkage);

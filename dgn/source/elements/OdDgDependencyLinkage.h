@@ -111,7 +111,7 @@ OdSmartPtr<OdDgDependencyLinkage> findDependencyLinkage(const OdDgElement& eleme
 template <class T = OdDgDependencyLinkage>
 OdSmartPtr<T> findDependencyLinkage(const OdDgElement& element, uint16_t applicationKey,
                                     int applicationValue = -1) {
-  return findDependencyLinkage(element, T::desc(), applicationKey, applicationValue);
+  return findDependencyLinkage(element, T::rxClass(), applicationKey, applicationValue);
 }
 
 void registerDgDependencies();

@@ -46,7 +46,7 @@ void OdDgDimensionTextItemLinkage::references(OdDgReferenceVisitor& v) {
 
 void OdDgDimensionTextItemLinkage::copyFrom(const OdRxObject* source) {
   if (!source) throw OdError(eNullObjectPointer);
-  if (!source->isKindOf(desc())) throw OdError_NotThatKindOfClass(source->isA(), desc());
+  if (!source->isKindOf(rxClass())) throw OdError_NotThatKindOfClass(source->isA(), rxClass());
   *this = static_cast<const OdDgDimensionTextItemLinkage&>(*source);
 }
 

@@ -439,7 +439,7 @@ void OdDgElement::changeLinkages(Change change) {
 
 OdString OdDgElement::getStringLinkage(uint32_t stringId) const {
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgStringLinkage::kPrimaryId))
-    if (l->isA() == OdDgStringLinkage::desc() &&
+    if (l->isA() == OdDgStringLinkage::rxClass() &&
         static_cast<OdDgStringLinkage&>(*l).stringId == stringId)
       return static_cast<OdDgStringLinkage&>(*l).text;
   return {};
@@ -619,7 +619,7 @@ static void copyRecord(const OdDgElement& from, OdDgElement& to, OdDgFiler::Kind
 
 void OdDgElement::copyFrom(const OdRxObject* source) {
   if (!source) throw OdError(eNullObjectPointer);
-  if (!source->isKindOf(desc())) throw OdError_NotThatKindOfClass(source->isA(), desc());
+  if (!source->isKindOf(rxClass())) throw OdError_NotThatKindOfClass(source->isA(), rxClass());
   if (source->isA() != isA()) throw OdError(eWrongObjectType);
   const auto& from = static_cast<const OdDgElement&>(*source);
   if (from.database()) {

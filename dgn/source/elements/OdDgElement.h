@@ -154,12 +154,12 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   template <class T>
   OdSmartPtr<T> findLinkage() const {
     for (const OdDgAttributeLinkagePtr& l : getLinkages(T::kPrimaryId))
-      if (l->isKindOf(T::desc())) return static_cast<T*>(l.get());
+      if (l->isKindOf(T::rxClass())) return static_cast<T*>(l.get());
     return nullptr;
   }
   template <class T>
   void replaceLinkage(T* linkage) {
-    replaceLinkages({T::desc()}, T::kPrimaryId, linkage);
+    replaceLinkages({T::rxClass()}, T::kPrimaryId, linkage);
   }
   void replaceLinkages(const std::vector<OdRxClass*>& classes, uint16_t id,
                        OdDgAttributeLinkage* linkage);
@@ -175,7 +175,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   template <class T>
   OdSmartPtr<T> findXAttribute() const {
     for (const OdDgXAttributePtr& x : getXAttributes(T::kHandlerId))
-      if (x->isKindOf(T::desc())) return static_cast<T*>(x.get());
+      if (x->isKindOf(T::rxClass())) return static_cast<T*>(x.get());
     return nullptr;
   }
   void addXAttribute(OdDgXAttribute* xAttribute);
@@ -321,7 +321,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
 template <class T>
 OdSmartPtr<T> OdDgElementId::open(OdDgOpenMode mode, bool openErased) const {
   const OdDgElementPtr e = openElement(mode, openErased);
-  return e && e->isKindOf(T::desc()) ? static_cast<T*>(e.get()) : nullptr;
+  return e && e->isKindOf(T::rxClass()) ? static_cast<T*>(e.get()) : nullptr;
 }
 
 #define ODDG_ELEMENT(Class, ParentClass, Type, SubType)                \
@@ -346,5 +346,5 @@ class ElementClassMap {
 
 template <class T>
 void registerDgElement(const char* name) {
-  ElementClassMap::setClass(T::kElementType, T::kElementSubType, &OdRxClass::add<T>(name));
+  ElementClassMap::setClass(T::kElementType, T::kElementSubType, &OdRxClass::registerClass<T>(name));
 }

@@ -20,7 +20,7 @@ OdResult OdDgElement::explode(std::vector<OdDgElementPtr>& into) const {
 }
 
 OdResult OdDgElement::explodeGeometry(std::vector<OdDgElementPtr>& into) const {
-  if (!isKindOf(OdDgGraphicsElement::desc())) return eCannotExplodeEntity;
+  if (!isKindOf(OdDgGraphicsElement::rxClass())) return eCannotExplodeEntity;
   std::vector<OdDgElementPtr> parts;
   OdGiDrawDgnElementForExplode drawing(static_cast<const OdDgGraphicsElement&>(*this));
   return handOut(drawing.explode(parts), parts, into);
@@ -31,9 +31,9 @@ using Exploder = OdResult (OdDgElement::*)(std::vector<OdDgElementPtr>& into) co
 static OdResult addParts(const OdDgElement& whole, Exploder exploder, OdDgElement* owner,
                          std::vector<OdDgElementId>* ids) {
   if (!owner) return eInvalidInput;
-  const bool isModel = owner->isKindOf(OdDgModel::desc());
-  if (!isModel && !owner->isKindOf(OdDgCellHeader::desc()) &&
-      !owner->isKindOf(OdDgSharedCellDefinition::desc()))
+  const bool isModel = owner->isKindOf(OdDgModel::rxClass());
+  if (!isModel && !owner->isKindOf(OdDgCellHeader::rxClass()) &&
+      !owner->isKindOf(OdDgSharedCellDefinition::rxClass()))
     return eWrongObjectType;
   std::vector<OdDgElementPtr> parts;
   if (const OdResult failed = (whole.*exploder)(parts)) return failed;

@@ -17,8 +17,8 @@ bool OdDgGraphicsElement::isClosedElement() const {
 OdDgGraphicsElement::FillType OdDgGraphicsElement::getFillType() const {
   if (isClosedElement())
     for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFillLinkage::kPrimaryId)) {
-      if (l->isA() == OdDgGradientFillLinkage::desc()) return kGradientFill;
-      if (l->isA() == OdDgFillColorLinkage::desc()) return kColorFill;
+      if (l->isA() == OdDgGradientFillLinkage::rxClass()) return kGradientFill;
+      if (l->isA() == OdDgFillColorLinkage::rxClass()) return kColorFill;
     }
   return kNoFill;
 }
@@ -34,7 +34,7 @@ OdDgGradientFill OdDgGraphicsElement::getGradientFill() const {
 }
 
 void OdDgGraphicsElement::removeFill() {
-  replaceLinkages({OdDgFillColorLinkage::desc(), OdDgGradientFillLinkage::desc()},
+  replaceLinkages({OdDgFillColorLinkage::rxClass(), OdDgGradientFillLinkage::rxClass()},
                   OdDgFillLinkage::kPrimaryId, nullptr);
 }
 
@@ -94,7 +94,7 @@ OdDgElementId OdDgGraphicsElement::getMaterial() const {
     if (id.open<OdDgMaterialTableRecord>()) return id;
   }
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgMaterialLinkage::kPrimaryId))
-    if (l->isA() == OdDgMaterialLinkage::desc()) {
+    if (l->isA() == OdDgMaterialLinkage::rxClass()) {
       const OdString& name = static_cast<OdDgMaterialLinkage&>(*l).name;
       if (name.isEmpty()) continue;
       const OdDgElementId id = database()->getTable<OdDgMaterialTable>()->getAt(name);
@@ -142,7 +142,7 @@ bool OdDgGraphicsElement::drawGradientFill(const OdGiCommonDraw& draw, bool& isO
         fills = part->getLinkages(OdDgFillLinkage::kPrimaryId);
     });
   const auto it = std::find_if(fills.begin(), fills.end(), [](const auto& linkage) {
-    return linkage->isA() == OdDgGradientFillLinkage::desc();
+    return linkage->isA() == OdDgGradientFillLinkage::rxClass();
   });
   if (it == fills.end()) return false;
   const OdDgGradientFill& gradient = static_cast<OdDgGradientFillLinkage&>(**it).gradient;

@@ -151,7 +151,7 @@ OdDgElementId OdDgGraphicsElement::resolveMaterial(const OdGiContextForDgDatabas
     return {};
   if (const auto fill = findLinkage<OdDgFillColorLinkage>(); fill && fill->color) return {};
   const OdCmColor shown =
-      isKindOf(OdDgSurfaceOrSolid::desc()) ? colorOfSolidComponents(*this, color, *context) : color;
+      isKindOf(OdDgSurfaceOrSolid::rxClass()) ? colorOfSolidComponents(*this, color, *context) : color;
   if (getColorByIndex(database(), shown.value() & 0xFFFF).rgbValue() != 0xFFFFFF) return {};
   if (const auto mesh = OdDgMeshFaceLoops::cast(this))
     if (const auto faces = mesh->getFaces(); faces.useColorIndices || faces.useDoubleColors)

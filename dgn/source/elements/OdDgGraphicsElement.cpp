@@ -23,9 +23,9 @@ void OdDgGraphicsElement::set3dFlag(bool on) {
 
 void OdDgGraphicsElement::onOwnerChanged(OdDgElement& owner) {
   if (!is3dAsOwner_) return;
-  if (owner.isKindOf(OdDgModel::desc()))
+  if (owner.isKindOf(OdDgModel::rxClass()))
     set3dFlag(static_cast<OdDgModel&>(owner).is3d());
-  else if (owner.isKindOf(desc()))
+  else if (owner.isKindOf(rxClass()))
     set3dFlag(static_cast<OdDgGraphicsElement&>(owner).get3dFlag());
 }
 

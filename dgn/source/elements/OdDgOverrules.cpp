@@ -16,7 +16,7 @@ OdResult OdDgGeometryOverrule::intersectWith(const OdDgGraphicsElement& e,
                                              OdGePoint3dArray& points,
                                              const OdGePlane* plane) const {
   const auto extension =
-      static_cast<OdDgElementIntersectionPE*>(e.isA()->getX(OdDgElementIntersectionPE::desc()));
+      static_cast<OdDgElementIntersectionPE*>(e.isA()->getX(OdDgElementIntersectionPE::rxClass()));
   return extension ? extension->intersectWith(e, other, how, points, plane) : eNotImplementedYet;
 }
 

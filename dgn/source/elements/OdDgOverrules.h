@@ -1,4 +1,4 @@
-// Programs may answer for elements: OdRxOverrule::add(OdDgLine::desc(), overrule) with an object of
+// Programs may answer for elements: OdRxOverrule::add(OdDgLine::rxClass(), overrule) with an object of
 // a class derived from one of these. What it doesn't override the element answers itself. Those for
 // grips and snap points are in OdDgGripPointsPE.h.
 #pragma once

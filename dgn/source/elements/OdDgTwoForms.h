@@ -45,6 +45,6 @@ OdSmartPtr<T> odNewInForm(bool is3d);
 #define ODDG_DEFINE_2D_AND_3D(Class) \
   ODRX_DEFINE(Class) ODRX_DEFINE(Class##2d) ODRX_DEFINE(Class##3d)
 #define ODDG_REGISTER_2D_AND_3D(Class)       \
-  OdRxClass::add<Class>(#Class);             \
+  OdRxClass::registerClass<Class>(#Class);             \
   registerDgElement<Class##2d>(#Class "2d"); \
   registerDgElement<Class##3d>(#Class "3d")

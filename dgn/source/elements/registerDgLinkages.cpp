@@ -44,8 +44,8 @@ static void registerDBLinkages(std::integer_sequence<int, Kind...>) {
 }
 
 void registerDgLinkages() {
-  OdRxClass::add<OdDgAttributeLinkage>("OdDgAttributeLinkage");
-  OdRxClass::add<OdDgProxyLinkage>("OdDgProxyLinkage");
+  OdRxClass::registerClass<OdDgAttributeLinkage>("OdDgAttributeLinkage");
+  OdRxClass::registerClass<OdDgProxyLinkage>("OdDgProxyLinkage");
   registerDgLinkage<OdDgStringLinkage>("OdDgStringLinkage");
   registerDgLinkage<OdDgBrepLinkage>("OdDgBrepLinkage");
   registerDgLinkage<OdDgByteArrayLinkage>("OdDgByteArrayLinkage");
@@ -67,39 +67,39 @@ void registerDgLinkages() {
   registerDgLinkage<OdDgOleLinkage>("OdDgOleLinkage");
   registerDgLinkage<OdDgBoundaryClipLinkage>("OdDgBoundaryClipLinkage");
 
-  OdRxClass::add<OdDgDBLinkage>("OdDgDBLinkage");
+  OdRxClass::registerClass<OdDgDBLinkage>("OdDgDBLinkage");
   registerDBLinkages(std::make_integer_sequence<int, 10>());
 
   registerDgDependencies();
 
-  OdRxClass::add<OdDgBitMaskLinkage>("OdDgBitMaskLinkage");
-  OdRxClass::add<OdDgTextWhiteSpaceLinkage>("OdDgTextWhiteSpaceLinkage");
+  OdRxClass::registerClass<OdDgBitMaskLinkage>("OdDgBitMaskLinkage");
+  OdRxClass::registerClass<OdDgTextWhiteSpaceLinkage>("OdDgTextWhiteSpaceLinkage");
   LinkageFactoryMap::registerCreator(OdDgBitMaskLinkage::kPrimaryId, createDgnMaskLinkage);
 
-  OdRxClass::add<OdDgPatternLinkage>("OdDgPatternLinkage");
-  OdRxClass::add<OdDgLinearPatternLinkage>("OdDgLinearPatternLinkage");
-  OdRxClass::add<OdDgCrossPatternLinkage>("OdDgCrossPatternLinkage");
-  OdRxClass::add<OdDgSymbolPatternLinkage>("OdDgSymbolPatternLinkage");
-  OdRxClass::add<OdDgDWGPatternLinkage>("OdDgDWGPatternLinkage");
-  OdRxClass::add<OdDgProxyPatternLinkage>("OdDgProxyPatternLinkage");
+  OdRxClass::registerClass<OdDgPatternLinkage>("OdDgPatternLinkage");
+  OdRxClass::registerClass<OdDgLinearPatternLinkage>("OdDgLinearPatternLinkage");
+  OdRxClass::registerClass<OdDgCrossPatternLinkage>("OdDgCrossPatternLinkage");
+  OdRxClass::registerClass<OdDgSymbolPatternLinkage>("OdDgSymbolPatternLinkage");
+  OdRxClass::registerClass<OdDgDWGPatternLinkage>("OdDgDWGPatternLinkage");
+  OdRxClass::registerClass<OdDgProxyPatternLinkage>("OdDgProxyPatternLinkage");
   LinkageFactoryMap::registerCreator(OdDgPatternLinkage::kPrimaryId, createDgnPatternLinkage);
 
-  OdRxClass::add<OdDgFillLinkage>("OdDgFillLinkage");
-  OdRxClass::add<OdDgFillColorLinkage>("OdDgFillColorLinkage");
-  OdRxClass::add<OdDgGradientFillLinkage>("OdDgGradientFillLinkage");
-  OdRxClass::add<OdDgTransparencyLinkage>("OdDgTransparencyLinkage");
-  OdRxClass::add<OdDgInternalMaterialLinkage>("OdDgInternalMaterialLinkage");
-  OdRxClass::add<OdDgDisplayStyleLinkage>("OdDgDisplayStyleLinkage");
+  OdRxClass::registerClass<OdDgFillLinkage>("OdDgFillLinkage");
+  OdRxClass::registerClass<OdDgFillColorLinkage>("OdDgFillColorLinkage");
+  OdRxClass::registerClass<OdDgGradientFillLinkage>("OdDgGradientFillLinkage");
+  OdRxClass::registerClass<OdDgTransparencyLinkage>("OdDgTransparencyLinkage");
+  OdRxClass::registerClass<OdDgInternalMaterialLinkage>("OdDgInternalMaterialLinkage");
+  OdRxClass::registerClass<OdDgDisplayStyleLinkage>("OdDgDisplayStyleLinkage");
   LinkageFactoryMap::registerCreator(OdDgFillLinkage::kPrimaryId, createDgnFillLinkage);
 
-  OdRxClass::add<OdDgDimensionLinkage>("OdDgDimensionLinkage");
-  OdRxClass::add<OdDgMaskedDimensionLinkage>("OdDgMaskedDimensionLinkage");
-  OdRxClass::add<OdDgDimensionOverallLinkage>("OdDgDimensionOverallLinkage");
-  OdRxClass::add<OdDgDimensionSegmentLinkage>("OdDgDimensionSegmentLinkage");
-  OdRxClass::add<OdDgDimensionPointLinkage>("OdDgDimensionPointLinkage");
-  OdRxClass::add<OdDgDimensionSegmentFlagsLinkage>("OdDgDimensionSegmentFlagsLinkage");
-  OdRxClass::add<OdDgDimensionRefValueLinkage>("OdDgDimensionRefValueLinkage");
-  OdRxClass::add<OdDgDimensionTextItemLinkage>("OdDgDimensionTextItemLinkage");
-  OdRxClass::add<OdDgDimensionInfoLinkage>("OdDgDimensionInfoLinkage");
+  OdRxClass::registerClass<OdDgDimensionLinkage>("OdDgDimensionLinkage");
+  OdRxClass::registerClass<OdDgMaskedDimensionLinkage>("OdDgMaskedDimensionLinkage");
+  OdRxClass::registerClass<OdDgDimensionOverallLinkage>("OdDgDimensionOverallLinkage");
+  OdRxClass::registerClass<OdDgDimensionSegmentLinkage>("OdDgDimensionSegmentLinkage");
+  OdRxClass::registerClass<OdDgDimensionPointLinkage>("OdDgDimensionPointLinkage");
+  OdRxClass::registerClass<OdDgDimensionSegmentFlagsLinkage>("OdDgDimensionSegmentFlagsLinkage");
+  OdRxClass::registerClass<OdDgDimensionRefValueLinkage>("OdDgDimensionRefValueLinkage");
+  OdRxClass::registerClass<OdDgDimensionTextItemLinkage>("OdDgDimensionTextItemLinkage");
+  OdRxClass::registerClass<OdDgDimensionInfoLinkage>("OdDgDimensionInfoLinkage");
   LinkageFactoryMap::registerCreator(OdDgDimensionLinkage::kPrimaryId, createDgnDimensionLinkage);
 }

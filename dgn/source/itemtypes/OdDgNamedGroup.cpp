@@ -60,7 +60,7 @@ static void addMembers(OdDgNamedGroupHeader& group,
 
 void OdDgNamedGroupHeader::storeMembers(const std::vector<OdDgNamedGroupItem>& members) {
   prepareWrite();
-  components()->eraseAll(OdDgNamedGroupComponent::desc());
+  components()->eraseAll(OdDgNamedGroupComponent::rxClass());
   OdDgDepLinkageElementIdV own;
   OdDgDepLinkageFarElementIdV far;
   std::vector<OdSmartPtr<OdDgDepLinkagePath>> paths;

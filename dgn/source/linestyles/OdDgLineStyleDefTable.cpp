@@ -44,8 +44,8 @@ void OdDgLineStyleDefTableRecord::references(OdDgReferenceVisitor& v) {
 }
 
 bool OdDgLineStyleDefTable::isAllowedChild(const OdRxClass* type) const {
-  return type->isDerivedFrom(OdDgLineStyleDefTableRecord::desc()) ||
-         type->isDerivedFrom(OdDgCellHeader::desc());
+  return type->isDerivedFrom(OdDgLineStyleDefTableRecord::rxClass()) ||
+         type->isDerivedFrom(OdDgCellHeader::rxClass());
 }
 
 OdDgLineStyleDefTableRecordPtr OdDgLineStyleDefTable::findLineStyleDefRecordByKind(uint32_t number,

@@ -158,12 +158,12 @@ OdDgElementId OdDgDatabase::getLineStyleId(const OdString& name) {
 }
 
 void registerDgLineStyles() {
-  OdRxClass::add<OdDgLineStyleResource>("OdDgLineStyleResource");
-  OdRxClass::add<OdDgLineCodeResource>("OdDgLineCodeResource");
-  OdRxClass::add<OdDgLinePointResource>("OdDgLinePointResource");
-  OdRxClass::add<OdDgCompoundLineStyleResource>("OdDgCompoundLineStyleResource");
-  OdRxClass::add<OdDgPointSymbolResource>("OdDgPointSymbolResource");
-  OdRxClass::add<OdDgLineStyleUnknownResource>("OdDgLineStyleUnknownResource");
+  OdRxClass::registerClass<OdDgLineStyleResource>("OdDgLineStyleResource");
+  OdRxClass::registerClass<OdDgLineCodeResource>("OdDgLineCodeResource");
+  OdRxClass::registerClass<OdDgLinePointResource>("OdDgLinePointResource");
+  OdRxClass::registerClass<OdDgCompoundLineStyleResource>("OdDgCompoundLineStyleResource");
+  OdRxClass::registerClass<OdDgPointSymbolResource>("OdDgPointSymbolResource");
+  OdRxClass::registerClass<OdDgLineStyleUnknownResource>("OdDgLineStyleUnknownResource");
   registerDgElement<OdDgLineStyleDefTableRecord>("OdDgLineStyleDefTableRecord");
   registerDgElement<OdDgLineStyleDefTable>("OdDgLineStyleDefTable");
   registerDgElement<OdDgLineStyleTableRecord>("OdDgLineStyleTableRecord");

@@ -17,7 +17,7 @@ ODRX_DEFINE(OdDgLightArea)
 ODRX_DEFINE(OdDgLightOpenSky)
 
 void registerDgLights() {
-  OdRxClass::add<OdDgLight>("OdDgLight");
+  OdRxClass::registerClass<OdDgLight>("OdDgLight");
   registerDgElement<OdDgLightDistant>("OdDgLightDistant");
   registerDgElement<OdDgLightPoint>("OdDgLightPoint");
   registerDgElement<OdDgLightSpot>("OdDgLightSpot");

@@ -103,8 +103,8 @@ OdResult OdDgModel::getGeomExtentsInPlaneOwn(OdDgElementId viewId, OdGeExtents3d
   });
   const OdDgElementPtr view = viewId.openElement();
   if (!view) return eOk;
-  if (!view->isKindOf(OdDgView::desc()))
-    throw OdError_NotThatKindOfClass(view->isA(), OdDgView::desc());
+  if (!view->isKindOf(OdDgView::rxClass()))
+    throw OdError_NotThatKindOfClass(view->isA(), OdDgView::rxClass());
   OdGeExtents3d clip;
   const OdDgElementPtr clipElement = static_cast<OdDgView&>(*view).getClipElementId().openElement();
   if (clipElement && clipElement->getGeomExtents(clip) == eOk && clip.isValidExtents())
@@ -114,7 +114,7 @@ OdResult OdDgModel::getGeomExtentsInPlaneOwn(OdDgElementId viewId, OdGeExtents3d
 
 OdDgModelPtr odDgModelOf(const OdDgElement& element) {
   OdDgElementPtr e = &element;
-  while (e && !e->isKindOf(OdDgModel::desc())) e = e->ownerId().openElement();
+  while (e && !e->isKindOf(OdDgModel::rxClass())) e = e->ownerId().openElement();
   return e ? static_cast<OdDgModel*>(e.get()) : nullptr;
 }
 

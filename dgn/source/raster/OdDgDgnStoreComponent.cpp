@@ -41,7 +41,7 @@ void OdDgDgnStoreComponent::fields(OdDgFiler& f) {
 void setDgnStoreData(OdDgElement& owner, const std::vector<uint8_t>& data, uint32_t typeTag,
                      uint32_t subTypeTag) {
   constexpr size_t kPieceSize = 130870;
-  owner.components()->eraseAll(OdDgDgnStoreComponent::desc());
+  owner.components()->eraseAll(OdDgDgnStoreComponent::rxClass());
 
   const size_t pieces = (data.size() + kPieceSize - 1) / kPieceSize;
   for (size_t i = 0; i < pieces; ++i) {

@@ -11,7 +11,7 @@ constexpr uint32_t kRational = 0x80, kUClosed = 0x100, kVClosed = 0x40;
 template <class T, class Each>
 void forEachPart(const OdDgElement& owner, Each each) {
   owner.components()->forEach(kOdDgForRead, [&each](OdDgElement& e) {
-    if (e.isKindOf(T::desc())) each(static_cast<T&>(e));
+    if (e.isKindOf(T::rxClass())) each(static_cast<T&>(e));
   });
 }
 }  // namespace
@@ -114,7 +114,7 @@ OdResult OdDgBSplineSurface::setNurbsData(const NURBSTools2::Direction& u,
   uKnots_ = uint32_t(d.u.knots.size());
 
   for (const OdRxClass* part :
-       {OdDgBSplinePoles::desc(), OdDgBSplineWeights::desc(), OdDgBSplineKnots::desc()})
+       {OdDgBSplinePoles::rxClass(), OdDgBSplineWeights::rxClass(), OdDgBSplineKnots::rxClass()})
     components()->eraseAll(part);
   const auto part = [](const auto& all, int from, int count) {
     std::decay_t<decltype(all)> some;

@@ -38,7 +38,7 @@ enum Kind {
 OdSmartPtr<OdDgMatrixHeader> matrix(const OdDgMesh& mesh, int kind) {
   OdSmartPtr<OdDgMatrixHeader> found;
   mesh.components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
-    if (!found && e.isKindOf(OdDgMatrixHeader::desc()) &&
+    if (!found && e.isKindOf(OdDgMatrixHeader::rxClass()) &&
         static_cast<OdDgMatrixHeader&>(e).getKind() == kind)
       found = static_cast<OdDgMatrixHeader*>(&e);
   });
@@ -48,7 +48,7 @@ OdSmartPtr<OdDgMatrixHeader> matrix(const OdDgMesh& mesh, int kind) {
 template <class Data, class T>
 void append(const OdDgMatrixHeader& from, std::vector<T>& to) {
   from.components()->forEach(kOdDgForRead, [&to](OdDgElement& e) {
-    if (!e.isKindOf(Data::desc())) return;
+    if (!e.isKindOf(Data::rxClass())) return;
     const std::vector<T>& part = static_cast<Data&>(e).getValues();
     to.insert(to.end(), part.begin(), part.end());
   });
@@ -165,7 +165,7 @@ void OdDgMeshOfRows::setRows(const std::vector<OdGePoint3dArray>& rows) {
       throw OdError(eInvalidInput);
     for (const OdGePoint3d& p : row) values.insert(values.end(), {p.x, p.y, p.z});
   }
-  components()->eraseAll(OdDgMatrixHeader::desc());
+  components()->eraseAll(OdDgMatrixHeader::rxClass());
   store(kPoints, values, 3, perRow, pointsPerRow() ? 1 : 0);
 }
 
@@ -350,7 +350,7 @@ void OdDgMeshFaceLoops::setFaces(const Faces& f) {
   }
   for (const OdGePoint3d& p : f.points) points.insert(points.end(), {p.x, p.y, p.z});
 
-  components()->eraseAll(OdDgMatrixHeader::desc());
+  components()->eraseAll(OdDgMatrixHeader::rxClass());
   store(kFaces, faces, 0);
   store(kPoints, points, 3, 1, kFaces);
   if (f.useColorIndices) {

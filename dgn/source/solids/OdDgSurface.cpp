@@ -19,7 +19,7 @@ static int countOf(const OdDgElement& e) {
 std::vector<OdDgGraphicsElementPtr> OdDgSurfaceOrSolid::graphicComponents() const {
   std::vector<OdDgGraphicsElementPtr> parts;
   components()->forEach(kOdDgForRead, [&parts](OdDgElement& e) {
-    if (e.isKindOf(OdDgGraphicsElement::desc()))
+    if (e.isKindOf(OdDgGraphicsElement::rxClass()))
       parts.push_back(static_cast<OdDgGraphicsElement*>(&e));
   });
   return parts;

@@ -6,13 +6,13 @@
 #include "dgn/source/tables/OdDgMatrix.h"
 
 void registerDgSolids() {
-  OdRxClass::add<OdDgBSplinePoles>("OdDgBSplinePoles");
+  OdRxClass::registerClass<OdDgBSplinePoles>("OdDgBSplinePoles");
   registerDgElement<OdDgBSplinePoles2d>("OdDgBSplinePoles2d");
   registerDgElement<OdDgBSplinePoles3d>("OdDgBSplinePoles3d");
   registerDgElement<OdDgBSplineKnots>("OdDgBSplineKnots");
   registerDgElement<OdDgBSplineWeights>("OdDgBSplineWeights");
   registerDgElement<OdDgBSplineBoundary>("OdDgBSplineBoundary");
-  OdRxClass::add<OdDgSurfaceOrSolid>("OdDgSurfaceOrSolid");
+  OdRxClass::registerClass<OdDgSurfaceOrSolid>("OdDgSurfaceOrSolid");
   registerDgElement<OdDgSurface>("OdDgSurface");
   registerDgElement<OdDgSolid>("OdDgSolid");
   registerDgElement<OdDgCone>("OdDgCone");
@@ -20,8 +20,8 @@ void registerDgSolids() {
   registerDgElement<OdDgMatrixHeader>("OdDgMatrixHeader");
   registerDgElement<OdDgMatrixIntegerData>("OdDgMatrixIntegerData");
   registerDgElement<OdDgMatrixDoubleData>("OdDgMatrixDoubleData");
-  OdRxClass::add<OdDgMesh>("OdDgMesh");
-  OdRxClass::add<OdDgMeshOfRows>("OdDgMeshOfRows");
+  OdRxClass::registerClass<OdDgMesh>("OdDgMesh");
+  OdRxClass::registerClass<OdDgMeshOfRows>("OdDgMeshOfRows");
   registerDgElement<OdDgMeshFaceLoops>("OdDgMeshFaceLoops");
   registerDgElement<OdDgMeshPointCloud>("OdDgMeshPointCloud");
   registerDgElement<OdDgMeshTriangleList>("OdDgMeshTriangleList");

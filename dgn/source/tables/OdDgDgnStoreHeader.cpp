@@ -29,7 +29,7 @@ std::vector<uint8_t> OdDgDgnStoreHeader::getData() const {
 
 void OdDgDgnStoreHeader::setData(const std::vector<uint8_t>& data) {
   prepareWrite();
-  components()->eraseAll(OdDgDgnStoreComponent::desc());
+  components()->eraseAll(OdDgDgnStoreComponent::rxClass());
   first_.assign(data.begin(), data.begin() + long(std::min(kPieceSize, data.size())));
   for (size_t from = kPieceSize; from < data.size(); from += kPieceSize) {
     const auto piece = odNew<OdDgDgnStoreComponent>();

@@ -87,7 +87,7 @@ void OdDgLevelTableRecord::prepareAttachedData() {
   keep(kElementColorText, colorText(database(), element_.color));
   keep(kOverrideColorText, colorText(database(), override_.color));
   const OdDgElementPtr styles = database() ? database()->openTable(96, 7) : nullptr;
-  if (!styles || !styles->isKindOf(OdDgTable::desc())) return;
+  if (!styles || !styles->isKindOf(OdDgTable::rxClass())) return;
   auto keepStyleName = [&](uint32_t id, uint32_t entryId) {
     if (entryId <= 8 || entryId >= kDgLineStyleByCell) return;
     const auto style = static_cast<OdDgTable&>(*styles).getAt(entryId).open<OdDgTableRecord>();
@@ -163,7 +163,7 @@ OdDgLevelTableRecord::Material OdDgLevelTableRecord::getMaterial(MaterialKind ki
     if (parts.size() > 4) m.qualifier = parts.mid(1, parts.size() - 4).join('"');
   }
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFillLinkage::kPrimaryId))
-    if (l->isA() == OdDgInternalMaterialLinkage::desc() && database()) {
+    if (l->isA() == OdDgInternalMaterialLinkage::rxClass() && database()) {
       const auto& material = static_cast<OdDgInternalMaterialLinkage&>(*l);
       if (material.materialKind == kind) m.id = database()->getElementId(material.materialId);
     }
@@ -177,7 +177,7 @@ void OdDgLevelTableRecord::setMaterial(MaterialKind kind, const Material& m) {
   const auto others = getLinkages(OdDgFillLinkage::kPrimaryId);
   removeLinkages(OdDgFillLinkage::kPrimaryId);
   for (const OdDgAttributeLinkagePtr& l : others)
-    if (l->isA() != OdDgInternalMaterialLinkage::desc() ||
+    if (l->isA() != OdDgInternalMaterialLinkage::rxClass() ||
         static_cast<OdDgInternalMaterialLinkage&>(*l).materialKind != kind)
       addLinkage(l);
   if (m.id.isNull()) return;
@@ -260,7 +260,7 @@ void OdDgLevelTable::prepareSuccessor(OdDgTableRecord& record, const OdDgTableRe
 // A view may hold the masks of references too, whose entry ids are those of other levels.
 static void updateMasks(const OdDgElement& of, const OdDgLevelTableRecord& level) {
   if (!of.components()) return;
-  const bool isView = of.isKindOf(OdDgView::desc());
+  const bool isView = of.isKindOf(OdDgView::rxClass());
   of.components()->forEachOf<OdDgLevelMask>(kOdDgForWrite, [&](OdDgLevelMask& mask) {
     if (!isView || mask.getReferenceAttachmentId().isNull())
       mask.setLevelIsVisible(level.getEntryId(), level.isVisible());

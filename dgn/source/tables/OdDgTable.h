@@ -52,7 +52,7 @@ class OdDgTable : public OdDgElement {
   uint32_t getFreeEntryId(uint32_t first, uint32_t notFrom) const;  // the latter when none is free
 
   bool isAllowedChild(const OdRxClass* type) const override {
-    return type->isDerivedFrom(OdDgTableRecord::desc());
+    return type->isDerivedFrom(OdDgTableRecord::rxClass());
   }
   virtual void createDefaultRecords() {}  // of a new design
   // The one of its kind that the database's elements refer to.
@@ -78,7 +78,7 @@ class OdDgTable : public OdDgElement {
   ODDG_ELEMENT(Class, OdDgTable, 96, RecordClass::kElementSubType)                            \
   using Record = RecordClass;                                                                 \
   bool isAllowedChild(const OdRxClass* type) const override {                                 \
-    return type->isDerivedFrom(RecordClass::desc());                                          \
+    return type->isDerivedFrom(RecordClass::rxClass());                                          \
   }                                                                                           \
   OdSmartPtr<RecordClass> openRecord(uint32_t entryId) const {                                \
     return getAt(entryId).open<RecordClass>();                                                \

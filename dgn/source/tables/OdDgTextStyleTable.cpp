@@ -221,7 +221,7 @@ OdGiTextStyle OdDgTextStyleTableRecord::getGiTextStyle() const {
 // --- the table
 
 void OdDgTextStyleTable::add(OdDgTableRecord* record) {
-  if (record && record->isKindOf(OdDgTextStyleTableRecord::desc()) && database()) {
+  if (record && record->isKindOf(OdDgTextStyleTableRecord::rxClass()) && database()) {
     const auto& style = static_cast<OdDgTextStyleTableRecord&>(*record);
     const uint32_t parent = style.getParentTextStyleEntryId();
     const uint32_t font = style.getOwnSettings().fontEntryId;

@@ -62,7 +62,7 @@ bool OdDgView::isLevelVisible(const OdDgLevelTableRecord& level) const {
     for (OdDgElementId id : components()->ids())
       if (!mask) mask = id.openElement();
   }
-  return !mask || mask->isA() != OdDgLevelMask::desc() ||
+  return !mask || mask->isA() != OdDgLevelMask::rxClass() ||
          static_cast<OdDgLevelMask&>(*mask).getLevelIsVisible(level.getEntryId());
 }
 

@@ -30,7 +30,7 @@ class OdDgViewGroup : public OdDgElement {
   void setupStandardViews(const OdDgView::Window& first, const OdDgView::Window& last);
 
   bool isAllowedChild(const OdRxClass* type) const override {
-    return type->isDerivedFrom(OdDgView::desc());
+    return type->isDerivedFrom(OdDgView::rxClass());
   }
   void references(OdDgReferenceVisitor& v) override;
 

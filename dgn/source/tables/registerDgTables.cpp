@@ -12,13 +12,13 @@
 #include "dgn/source/tables/OdDgViewGroup.h"
 
 void registerDgTables() {
-  OdRxClass::add<OdDgTableRecord>("OdDgTableRecord");
-  OdRxClass::add<OdDgTable>("OdDgTable");
+  OdRxClass::registerClass<OdDgTableRecord>("OdDgTableRecord");
+  OdRxClass::registerClass<OdDgTable>("OdDgTable");
   registerDgElement<OdDgLevelTableRecord>("OdDgLevelTableRecord");
   registerDgElement<OdDgLevelTable>("OdDgLevelTable");
   registerDgElement<OdDgFontTableRecord>("OdDgFontTableRecord");
   registerDgElement<OdDgFontTable>("OdDgFontTable");
-  OdRxClass::add<OdDgFontTablePE>("OdDgFontTablePE");
+  OdRxClass::registerClass<OdDgFontTablePE>("OdDgFontTablePE");
   registerDgElement<OdDgTextStyleTableRecord>("OdDgTextStyleTableRecord");
   registerDgElement<OdDgTextStyleTable>("OdDgTextStyleTable");
   registerDgElement<OdDgLevelMaskIndexTableRecord>("OdDgLevelMaskIndexTableRecord");
@@ -43,7 +43,7 @@ void registerDgTables() {
 
 // Models come out of the model index, never out of a list of elements.
 void registerDgModels() {
-  OdRxClass::add<OdDgModel>("OdDgModel");
-  OdRxClass::add<OdDgSheetModel>("OdDgSheetModel");
-  OdRxClass::add<OdDgModelSheetPE>("OdDgModelSheetPE");
+  OdRxClass::registerClass<OdDgModel>("OdDgModel");
+  OdRxClass::registerClass<OdDgSheetModel>("OdDgSheetModel");
+  OdRxClass::registerClass<OdDgModelSheetPE>("OdDgModelSheetPE");
 }

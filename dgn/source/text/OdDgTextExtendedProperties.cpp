@@ -133,8 +133,8 @@ bool OdDgTextExtendedProperties::applyTextStyle(OdDgElementId id) {
   OdDgTextStyleTableRecordPtr style;
   if (!id.isNull()) {
     const OdDgElementPtr e = id.openElementOrThrow();
-    if (!e->isKindOf(OdDgTextStyleTableRecord::desc()))
-      throw OdError_NotThatKindOfClass(e->isA(), OdDgTextStyleTableRecord::desc());
+    if (!e->isKindOf(OdDgTextStyleTableRecord::rxClass()))
+      throw OdError_NotThatKindOfClass(e->isA(), OdDgTextStyleTableRecord::rxClass());
     style = static_cast<OdDgTextStyleTableRecord*>(e.get());
   } else if (database()) {
     style = database()->getTable<OdDgTextStyleTable>()->getActiveTextStyle();

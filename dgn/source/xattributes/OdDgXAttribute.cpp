@@ -84,7 +84,7 @@ static std::unordered_map<uint32_t, OdRxClass*>& classes() {
 }
 
 OdRxClass* XAttributeClassMap::registerClass(uint32_t handlerId, OdRxClass* type) {
-  if (type && !type->isDerivedFrom(OdDgXAttribute::desc())) throw OdError(eNotThatKindOfClass);
+  if (type && !type->isDerivedFrom(OdDgXAttribute::rxClass())) throw OdError(eNotThatKindOfClass);
   OdRxClass*& entry = classes()[handlerId];
   std::swap(entry, type);
   return type;

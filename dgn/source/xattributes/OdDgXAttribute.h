@@ -97,7 +97,7 @@ class XAttributeClassMap {
 
 template <class T>
 void registerDgXAttribute(const char* name) {
-  XAttributeClassMap::registerClass(T::kHandlerId, &OdRxClass::add<T>(name));
+  XAttributeClassMap::registerClass(T::kHandlerId, &OdRxClass::registerClass<T>(name));
   if (!std::is_same_v<decltype(&T::references), decltype(&OdDgXAttribute::references)>)
     XAttributeClassMap::setHasReferences(T::kHandlerId);
 }

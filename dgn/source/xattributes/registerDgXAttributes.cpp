@@ -4,18 +4,18 @@
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 void registerDgXAttributes() {
-  OdRxClass::add<OdDgXAttribute>("OdDgXAttribute");
-  OdRxClass::add<OdDgProxyXAttribute>("OdDgProxyXAttribute");
-  OdRxClass::add<OdDgXmlXAttribute>("OdDgXmlXAttribute");
-  OdRxClass::add<OdDgProcessedXmlXAttribute>("OdDgProcessedXmlXAttribute");
-  OdRxClass::add<OdDgZippedXAttribute>("OdDgZippedXAttribute");
-  OdRxClass::add<OdDgStringXAttribute>("OdDgStringXAttribute");
+  OdRxClass::registerClass<OdDgXAttribute>("OdDgXAttribute");
+  OdRxClass::registerClass<OdDgProxyXAttribute>("OdDgProxyXAttribute");
+  OdRxClass::registerClass<OdDgXmlXAttribute>("OdDgXmlXAttribute");
+  OdRxClass::registerClass<OdDgProcessedXmlXAttribute>("OdDgProcessedXmlXAttribute");
+  OdRxClass::registerClass<OdDgZippedXAttribute>("OdDgZippedXAttribute");
+  OdRxClass::registerClass<OdDgStringXAttribute>("OdDgStringXAttribute");
   registerDgXAttribute<OdDgExtendedElementTypeXAttribute>("OdDgExtendedElementTypeXAttribute");
   registerDgXAttribute<OdDgTrueColorXAttribute>("OdDgTrueColorXAttribute");
   registerDgXAttribute<OdDgMaterialXAttribute>("OdDgMaterialXAttribute");
   registerDgXAttribute<OdDgEnvironmentMapXAttribute>("OdDgEnvironmentMapXAttribute");
   registerDgXAttribute<OdDgLuxologySetupXAttribute>("OdDgLuxologySetupXAttribute");
-  OdRxClass::add<OdDgDisplayStyleXAttribute>("OdDgDisplayStyleXAttribute");
+  OdRxClass::registerClass<OdDgDisplayStyleXAttribute>("OdDgDisplayStyleXAttribute");
   registerDgXAttribute<OdDgDisplayStyleExtXAttribute>("OdDgDisplayStyleExtXAttribute");
   registerDgXAttribute<OdDgDisplayStyleTypeFilterXAttribute>(
       "OdDgDisplayStyleTypeFilterXAttribute");

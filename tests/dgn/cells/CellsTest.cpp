@@ -127,7 +127,7 @@ TEST_F(Cells, TellWhatTheyAre) {
   std::vector<uint8_t> record = recordOf(*cell);
   record[cell->header().headerEnd() + 4 + 2] = 1;  // the flag of annotation cells
   EXPECT_EQ(readElementRecord(OdByteReader(record), database)->isA(),
-            OdDgAnnotationCellHeader3d::desc());
+            OdDgAnnotationCellHeader3d::rxClass());
 }
 
 TEST_F(Cells, SharedOnesLookAsTheirReferenceSays) {

@@ -56,18 +56,18 @@ TEST_F(SpecialClasses, AreFoundInFilesAndSavedUnchanged) {
     std::function<void(OdDgCellHeader&)> prepare;
     const OdRxClass* type;
   } cases[] = {
-      {true, named("DISTLT"), OdDgLightDistant::desc()},
-      {true, named("PNTLT"), OdDgLightPoint::desc()},
-      {true, named("SPOTLT"), OdDgLightSpot::desc()},
-      {true, named("AREALT"), OdDgLightArea::desc()},
-      {true, named("SKYLT"), OdDgLightOpenSky::desc()},
-      {true, named("spotlt"), OdDgCellHeader3d::desc()},
-      {false, named("SPOTLT"), OdDgCellHeader2d::desc()},
-      {true, marker(Symbol::kSectionMarker), OdDgSectionMarker3d::desc()},
-      {true, marker(Symbol::kTitleText), OdDgTitleText3d::desc()},
-      {true, marker(Symbol::kArrowMarker, true), OdDgArrowMarker3d::desc()},
-      {false, marker(Symbol::kDetailMarker), OdDgDetailMarker2d::desc()},
-      {true, marker(5), OdDgCellHeader3d::desc()},
+      {true, named("DISTLT"), OdDgLightDistant::rxClass()},
+      {true, named("PNTLT"), OdDgLightPoint::rxClass()},
+      {true, named("SPOTLT"), OdDgLightSpot::rxClass()},
+      {true, named("AREALT"), OdDgLightArea::rxClass()},
+      {true, named("SKYLT"), OdDgLightOpenSky::rxClass()},
+      {true, named("spotlt"), OdDgCellHeader3d::rxClass()},
+      {false, named("SPOTLT"), OdDgCellHeader2d::rxClass()},
+      {true, marker(Symbol::kSectionMarker), OdDgSectionMarker3d::rxClass()},
+      {true, marker(Symbol::kTitleText), OdDgTitleText3d::rxClass()},
+      {true, marker(Symbol::kArrowMarker, true), OdDgArrowMarker3d::rxClass()},
+      {false, marker(Symbol::kDetailMarker), OdDgDetailMarker2d::rxClass()},
+      {true, marker(5), OdDgCellHeader3d::rxClass()},
   };
   const OdDgDatabasePtr database = odNew<OdDgDatabase>(), again = odNew<OdDgDatabase>();
   database->createDefaultContent(true);

@@ -140,7 +140,7 @@ TEST_F(Curves, LineStringsHaveGaps) {
   std::vector<OdDgElementPtr> parts;
   EXPECT_EQ(e->explode(parts), eOk);
   ASSERT_EQ(parts.size(), 2u);
-  EXPECT_EQ(parts[1]->isA(), OdDgLine2d::desc());
+  EXPECT_EQ(parts[1]->isA(), OdDgLine2d::rxClass());
   EXPECT_EQ(e->getGeCurve(), nullptr);
   EXPECT_THROW(e->setVertexAt(5, {}), OdError_InvalidIndex);
 }
@@ -317,7 +317,7 @@ TEST_F(Curves, ArcsStayInPlaceHoweverTheyAreTurned) {
   ellipse->setColorIndex(7);
   ellipse->setThickness(1);
   const OdDgElementPtr line = ellipse->convertTo(false);
-  ASSERT_EQ(line->isA(), OdDgLine2d::desc());
+  ASSERT_EQ(line->isA(), OdDgLine2d::rxClass());
   EXPECT_NEAR(std::fabs(static_cast<OdDgLine2d&>(*line).getEndPoint().y), 2, 1e-9);
   EXPECT_EQ(static_cast<OdDgLine2d&>(*line).getColorIndex(), 7u);
   EXPECT_EQ(static_cast<OdDgLine2d&>(*line).getThickness(), 0);

@@ -103,8 +103,8 @@ TEST_F(Multiline, CapsAndJoints) {
   std::vector<OdDgElementPtr> parts;
   EXPECT_EQ(line->explode(parts), eOk);
   ASSERT_EQ(parts.size(), 5u);
-  EXPECT_EQ(parts[0]->isA(), OdDgLineString2d::desc());
-  EXPECT_EQ(parts[3]->isA(), OdDgArc2d::desc());
+  EXPECT_EQ(parts[0]->isA(), OdDgLineString2d::rxClass());
+  EXPECT_EQ(parts[3]->isA(), OdDgArc2d::rxClass());
   for (size_t i = 0; i < parts.size(); ++i)
     EXPECT_TRUE(isNear(drawn(*parts[i])[0].points, got[i].points)) << i;
 }

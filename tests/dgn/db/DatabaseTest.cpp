@@ -235,10 +235,10 @@ TEST_F(Database, ProgramsMayMendWhatHasBeenRead) {
   };
   OdStaticRxObject<Recovery> recovery;
   odNew<OdDgDatabase>()->writeFile(path("empty.dgn"));
-  OdDgDatabase::desc()->addX(OdDgDatabaseRecoveryPE::desc(), &recovery);
+  OdDgDatabase::rxClass()->addX(OdDgDatabaseRecoveryPE::rxClass(), &recovery);
   (void)open(path("empty.dgn"));
   EXPECT_THROW(open(path("missing.dgn")), OdError);
-  OdDgDatabase::desc()->delX(OdDgDatabaseRecoveryPE::desc());
+  OdDgDatabase::rxClass()->delX(OdDgDatabaseRecoveryPE::rxClass());
   EXPECT_EQ(recovery.read, (std::vector<OdString>{path("empty.dgn")}));
 }
 

@@ -337,7 +337,7 @@ TEST_F(Tables, LinesAnswerAsCurves) {
   EXPECT_TRUE(createFromGeCurve(OdGeLineSeg3d(OdGePoint3d(), OdGePoint3d(1, 1, 1))));
 
   const auto flat = line->convertTo(false);
-  EXPECT_EQ(flat->isA(), OdDgLine2d::desc());
+  EXPECT_EQ(flat->isA(), OdDgLine2d::rxClass());
   const auto point = odNew<OdDgLine2d>();
   EXPECT_EQ(point->getPointAtParam(0, p), eDegenerateGeometry);
 }

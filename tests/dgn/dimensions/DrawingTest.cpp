@@ -117,7 +117,7 @@ TEST_F(DimensionDrawings, TerminatorsMayBeFilledOrReplaced) {
   d->explode(parts);
   EXPECT_EQ(
       std::count_if(parts.begin(), parts.end(),
-                    [](const auto& e) { return e->isKindOf(OdDgSharedCellReference::desc()); }),
+                    [](const auto& e) { return e->isKindOf(OdDgSharedCellReference::rxClass()); }),
       2);
 
   option->setReplacement(kDimArrow, option->kSymbol);

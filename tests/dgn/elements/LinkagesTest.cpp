@@ -333,7 +333,7 @@ TEST_F(Linkages, DamagedOnesCostOnlyThemselves) {
     const auto objects = line.getAllLinkages();
     ASSERT_GE(objects.size(), 2u);
     for (size_t i = 0; i < objects.size(); ++i) {
-      if (objects[i]->isA() != OdDgProxyLinkage::desc()) continue;
+      if (objects[i]->isA() != OdDgProxyLinkage::rxClass()) continue;
       ++unreadable;
       EXPECT_EQ(objects[i]->getData(), payloadOf(map, i));
     }
@@ -344,7 +344,7 @@ TEST_F(Linkages, DamagedOnesCostOnlyThemselves) {
     line.writeRecord(out, OdDgFiler::kFile);
   };
   for (const Case& c : all()) {
-    if (c.object->isA() == OdDgThicknessLinkage::desc() || !c.object->getPrimaryId()) continue;
+    if (c.object->isA() == OdDgThicknessLinkage::rxClass() || !c.object->getPrimaryId()) continue;
     for (size_t at = 0; at + 2 <= c.payload.size(); at += 2) {
       SCOPED_TRACE(nameOf(c) + " " + std::to_string(at));
       Bytes cut = c.payload, wrong = c.payload;
@@ -363,20 +363,20 @@ TEST_F(Linkages, TellTheirClassByWhatTheyHold) {
     Bytes payload;
     OdRxClass* type;
   } cases[] = {
-      {0x56D0, Bytes().u16({0, 0, 0x1D00, 0}), OdDgProxyLinkage::desc()},  // a kind 7 of roots
-      {0x56D3, Bytes().u32({5, 0, 0}), OdDgBitMaskLinkage::desc()},
-      {0x7D28, Bytes().u32({0x21}).f64({1}), OdDgSymbolPatternLinkage::desc()},
-      {0x7D28, Bytes().u32({0x5}).f64({1, 2}), OdDgCrossPatternLinkage::desc()},
-      {0x7D28, Bytes().u32({0x800}).f64({1, 0, 0, 0}), OdDgProxyLinkage::desc()},
-      {0x0041, Bytes().u16({8, 0}), OdDgProxyLinkage::desc()},  // a colour needs more
-      {0x0041, Bytes().u16({10, 0}).u64({0}), OdDgProxyLinkage::desc()},
-      {0x56DE, Bytes().u16({0xFFFF}), OdDgProxyLinkage::desc()},
-      {0x562E, Bytes().u32({4}).text("Note").zeros(24), OdDgProxyLinkage::desc()},
-      {0x3948, Bytes().u16({0x0F80, 1}).u32({1, 0}), OdDgProxyLinkage::desc()},
-      {0x3948, Bytes().u16({0x0F81, 1}).u32({0x80000000, 0}), OdDgProxyLinkage::desc()},
-      {0x522E, Bytes().u16({1, 1}), OdDgBrepLinkage::desc()},
-      {0x5751, Bytes().u16({1, 0}).u32({100}), OdDgProxyLinkage::desc()},
-      {0x1234, Bytes().u32({1}), OdDgProxyLinkage::desc()}};
+      {0x56D0, Bytes().u16({0, 0, 0x1D00, 0}), OdDgProxyLinkage::rxClass()},  // a kind 7 of roots
+      {0x56D3, Bytes().u32({5, 0, 0}), OdDgBitMaskLinkage::rxClass()},
+      {0x7D28, Bytes().u32({0x21}).f64({1}), OdDgSymbolPatternLinkage::rxClass()},
+      {0x7D28, Bytes().u32({0x5}).f64({1, 2}), OdDgCrossPatternLinkage::rxClass()},
+      {0x7D28, Bytes().u32({0x800}).f64({1, 0, 0, 0}), OdDgProxyLinkage::rxClass()},
+      {0x0041, Bytes().u16({8, 0}), OdDgProxyLinkage::rxClass()},  // a colour needs more
+      {0x0041, Bytes().u16({10, 0}).u64({0}), OdDgProxyLinkage::rxClass()},
+      {0x56DE, Bytes().u16({0xFFFF}), OdDgProxyLinkage::rxClass()},
+      {0x562E, Bytes().u32({4}).text("Note").zeros(24), OdDgProxyLinkage::rxClass()},
+      {0x3948, Bytes().u16({0x0F80, 1}).u32({1, 0}), OdDgProxyLinkage::rxClass()},
+      {0x3948, Bytes().u16({0x0F81, 1}).u32({0x80000000, 0}), OdDgProxyLinkage::rxClass()},
+      {0x522E, Bytes().u16({1, 1}), OdDgBrepLinkage::rxClass()},
+      {0x5751, Bytes().u16({1, 0}).u32({100}), OdDgProxyLinkage::rxClass()},
+      {0x1234, Bytes().u32({1}), OdDgProxyLinkage::rxClass()}};
   for (const auto& c : cases) {
     LinkageMap map;
     map.insert(c.id, c.payload);

@@ -69,7 +69,7 @@ TEST_F(Records, OfARealFileComeBack) {
       const OdDgAttributeLinkagePtr l = e->getAllLinkages()[i];
       ++kinds[l->isA()->name().toStdString()];
       // Our strings are always UTF-16; everything else has the same bytes again.
-      if (l->isA() == OdDgStringLinkage::desc()) continue;
+      if (l->isA() == OdDgStringLinkage::rxClass()) continue;
       EXPECT_EQ(trimmed(l->getData()), trimmed(bytes(e->linkages().all()[i].payload())))
           << l->isA()->name().toStdString();
     }
@@ -113,8 +113,8 @@ TEST_F(Records, XAttributesOfARealFileComeBack) {
     owners.push_back(set.ownerId);
     for (const XAttributeSetEntry& e : set.entries()) {
       const OdDgXAttributePtr x = XAttributeClassMap::createXAttribute(e, nullptr);
-      trueColors += x->isA() == OdDgTrueColorXAttribute::desc();
-      proxies += x->isA() == OdDgProxyXAttribute::desc();
+      trueColors += x->isA() == OdDgTrueColorXAttribute::rxClass();
+      proxies += x->isA() == OdDgProxyXAttribute::rxClass();
     }
     set.fields(out);
     out.u32(end);

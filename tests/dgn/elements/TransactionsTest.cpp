@@ -349,7 +349,7 @@ TEST_F(Transactions, ReactorsSeeAWholeElementGoAndMayLeaveIt) {
   e = nullptr;
   for (const auto& r : all) {
     EXPECT_EQ(r->told, 1);
-    EXPECT_EQ(r->seen, OdDgProxyElement::desc());
+    EXPECT_EQ(r->seen, OdDgProxyElement::rxClass());
   }
 }
 

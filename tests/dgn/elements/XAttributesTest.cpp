@@ -131,9 +131,9 @@ TEST_F(XAttributes, PackedTextAndWhatCantBeUnpacked) {
   Bytes damaged = stored;
   damaged[4] = 9;
   const OdDgXAttributePtr proxy = read(0x57080000, damaged);
-  EXPECT_EQ(proxy->isA(), OdDgProxyXAttribute::desc());
+  EXPECT_EQ(proxy->isA(), OdDgProxyXAttribute::rxClass());
   EXPECT_EQ(written(*proxy), damaged);
-  EXPECT_EQ(read(0x58660000, stored)->isA(), OdDgDisplayStyleExtXAttribute::desc());
+  EXPECT_EQ(read(0x58660000, stored)->isA(), OdDgDisplayStyleExtXAttribute::rxClass());
 }
 
 TEST_F(XAttributes, ColorsHaveNames) {

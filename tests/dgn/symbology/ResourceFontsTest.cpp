@@ -66,7 +66,7 @@ struct ResourceFonts : testing::Test {
   // By their numbers; none when the font isn't written.
   std::map<int, std::vector<uint8_t>> shapesOf(const char* font) {
     QFile file(folder.filePath(font));
-    const OdSmartPtr<OdDgFontTablePE> extension = table->queryX(OdDgFontTablePE::desc());
+    const OdSmartPtr<OdDgFontTablePE> extension = table->queryClass(OdDgFontTablePE::rxClass());
     const bool written = extension->exportFont(table, font, file.fileName());
     EXPECT_EQ(file.open(QIODevice::ReadOnly), written);
     if (!written) return {};

@@ -110,11 +110,11 @@ TEST_F(Models, ProgramsMayDrawTheFrameOfSheets) {
   ASSERT_EQ(draw().size(), 2u);
   EXPECT_EQ(draw()[0].size(), 5);  // closed
   const auto counter = odNew<Counter>();
-  OdDgSheetModel::desc()->addX(OdDgModelSheetPE::desc(), counter);
+  OdDgSheetModel::rxClass()->addX(OdDgModelSheetPE::rxClass(), counter);
   EXPECT_EQ(draw().size(), 1u);
   EXPECT_EQ(counter->borders, 1);
   EXPECT_EQ(counter->printAreas, 1);
-  OdDgSheetModel::desc()->delX(OdDgModelSheetPE::desc());
+  OdDgSheetModel::rxClass()->delX(OdDgModelSheetPE::rxClass());
 }
 
 TEST_F(Models, AClipElementBoundsWhatAViewShows) {
@@ -234,7 +234,7 @@ TEST_F(Models, TheIndexGoesOnBehindExtraDataThatIsNotThere) {
   database->models().readIndex(OdByteReader(index), models);
   ASSERT_EQ(models.size(), 2u);
   EXPECT_TRUE(models[0]->indexData.extra.empty());
-  EXPECT_EQ(models[1]->isA(), OdDgSheetModel::desc());
+  EXPECT_EQ(models[1]->isA(), OdDgSheetModel::rxClass());
 }
 
 TEST_F(Models, NumbersAreNeverGivenTwice) {

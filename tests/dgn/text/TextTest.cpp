@@ -122,7 +122,7 @@ TEST_P(Texts, SurviveRecordsFormsFilesUndoAndCopies) {
     SCOPED_TRACE(qPrintable(e.isA()->name()));
     const auto& letters = static_cast<const OdDgTextExtendedProperties&>(e);
     EXPECT_EQ(wordsOf(letters), kEverything);
-    if (e.isKindOf(OdDgText::desc())) {
+    if (e.isKindOf(OdDgText::rxClass())) {
       const auto& t = static_cast<const OdDgText&>(e);
       EXPECT_EQ(t.getText(), "Größe ±");
       EXPECT_EQ(t.getTextWidth() * t.getTextHeight(), 132);

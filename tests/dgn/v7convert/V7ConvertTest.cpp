@@ -80,9 +80,9 @@ class V7Convert : public testing::Test {
   std::vector<OdSmartPtr<T>> all(const OdDgElement& in) const {
     std::vector<OdSmartPtr<T>> found;
     const auto add = [&found](OdDgElement& e) {
-      if (e.isKindOf(T::desc())) found.push_back(static_cast<T*>(&e));
+      if (e.isKindOf(T::rxClass())) found.push_back(static_cast<T*>(&e));
     };
-    if (in.isKindOf(OdDgModel::desc()))
+    if (in.isKindOf(OdDgModel::rxClass()))
       static_cast<const OdDgModel&>(in).forEachElement(kOdDgForRead, add);
     else
       in.components()->forEach(kOdDgForRead, add);
@@ -237,7 +237,7 @@ TEST_P(V7Elements, CurvesKeepPlaceAndLook) {
   const auto elements = all<OdDgGraphicsElement>(*model);
   ASSERT_EQ(elements.size(), 8u);
   for (const auto& e : elements) {
-    EXPECT_EQ(e->getElementSubType() & 1, is3d && !e->isKindOf(OdDgComplexCurve::desc()));
+    EXPECT_EQ(e->getElementSubType() & 1, is3d && !e->isKindOf(OdDgComplexCurve::rxClass()));
     EXPECT_EQ(e->getLevelEntryId(), 5u);
     EXPECT_EQ(e->getColorIndex(), 10u);
     EXPECT_EQ(e->getLineStyleEntryId(), 3u);
@@ -248,9 +248,9 @@ TEST_P(V7Elements, CurvesKeepPlaceAndLook) {
   EXPECT_EQ(line->getEndPoint(), at(4, 2, 3));
   const auto strings = all<OdDgMultiVertex>(*model);
   ASSERT_EQ(strings.size(), 3u);
-  EXPECT_TRUE(strings[0]->isKindOf(OdDgLineString::desc()));
-  EXPECT_TRUE(strings[1]->isKindOf(OdDgShape::desc()));
-  EXPECT_TRUE(strings[2]->isKindOf(OdDgCurve::desc()));
+  EXPECT_TRUE(strings[0]->isKindOf(OdDgLineString::rxClass()));
+  EXPECT_TRUE(strings[1]->isKindOf(OdDgShape::rxClass()));
+  EXPECT_TRUE(strings[2]->isKindOf(OdDgCurve::rxClass()));
   for (const auto& e : strings) EXPECT_EQ(e->vertices().last(), at(9, 8, 3));
 
   const auto ellipse = all<OdDgEllipse>(*model).at(0);
@@ -549,7 +549,7 @@ TEST_F(V7Convert, AttachedDesignsKeepPlaceAndLevels) {
 
   OdSmartPtr<OdDgReferenceOrder> drawn;
   model->forEachElement(kOdDgForRead, [&drawn](OdDgElement& e) {
-    if (e.isKindOf(OdDgReferenceOrder::desc())) drawn = static_cast<OdDgReferenceOrder*>(&e);
+    if (e.isKindOf(OdDgReferenceOrder::rxClass())) drawn = static_cast<OdDgReferenceOrder*>(&e);
   });
   ASSERT_TRUE(drawn);
   EXPECT_THAT(drawn->getAttachments(), ElementsAre(found[1]->elementId().getHandle(), 0,

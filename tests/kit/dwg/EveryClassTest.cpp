@@ -81,7 +81,7 @@ class EveryClass : public testing::Test {
     std::map<OdDbHandle, std::string> content;
     for (OdDbObjectId id : db.allObjects()) {
       OdDbObject& o = *id.stub()->object;
-      if (!o.isKindOf(OdDbEntity::desc()) || o.isErased()) continue;
+      if (!o.isKindOf(OdDbEntity::rxClass()) || o.isErased()) continue;
       OdMemoryStream stream;
       DxfFieldWriter out(&db, &stream, OdDb::kR2018);
       auto& e = static_cast<OdDbEntity&>(o);

@@ -47,10 +47,10 @@ void addTo(OdDgElement& parent, OdDgElement* element) {
   OdDgDatabase& database = *parent.database();
   if (element->getElementType() == kSharedCellDefinition) {  // belongs to no model
     database.addNonModelElement(element);
-  } else if (element->isKindOf(OdDgModel::desc())) {
+  } else if (element->isKindOf(OdDgModel::rxClass())) {
     database.models().add(static_cast<OdDgModel*>(element));
     database.setActiveModelId(element->elementId());  // a cell library has nothing else to show
-  } else if (parent.isKindOf(OdDgModel::desc())) {
+  } else if (parent.isKindOf(OdDgModel::rxClass())) {
     static_cast<OdDgModel&>(parent).addElement(element);
   } else {
     parent.components()->append(element);
@@ -84,7 +84,7 @@ void Dgn7Converter::convertDesign() {
   database_.createDefaultContent(is3d_);
   {
     const OdDgElementPtr model = database_.getActiveModelId().openElementOrThrow(kOdDgForWrite);
-    if (!model->isKindOf(OdDgModel::desc())) throw OdError(eNotThatKindOfClass);
+    if (!model->isKindOf(OdDgModel::rxClass())) throw OdError(eNotThatKindOfClass);
     convertDesignSettings(*this, static_cast<OdDgModel&>(*model));
     convertRecordsInto(*design_, *model);
   }
@@ -93,7 +93,7 @@ void Dgn7Converter::convertDesign() {
 }
 
 void Dgn7Converter::convertRecordsInto(const CIsffRecordsList& records, OdDgElement& parent) {
-  if (!parent.components() && !parent.isKindOf(OdDgModel::desc())) return;
+  if (!parent.components() && !parent.isKindOf(OdDgModel::rxClass())) return;
   for (const auto& record : records) try {
       convertV7Record(*record, parent);
     } catch (const OdError& e) {
@@ -113,7 +113,7 @@ void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
   auto* const displayed = dynamic_cast<CDispHeader*>(&record);
   const int type = element->getElementType();
   if (displayed && type != kReference && type != kImage) {
-    if (element->isKindOf(OdDgGraphicsElement::desc()))
+    if (element->isKindOf(OdDgGraphicsElement::rxClass()))
       applyV7DisplayProperties(*displayed, static_cast<OdDgGraphicsElement&>(*element), parent);
     applyV7Linkages(*this, *displayed, *element);
   }

@@ -13,7 +13,7 @@ OdString nameOf(const CIsffSharedCell& r) { return r.getName() + r.getNameContin
 void explodeSharedCells(OdDgCellHeader& solid) {
   std::vector<OdDgElementPtr> parts;
   solid.components()->forEach(kOdDgForWrite, [&parts](OdDgElement& e) {
-    if (e.isKindOf(OdDgSharedCellReference::desc()) && e.explode(parts) == eOk) e.erase();
+    if (e.isKindOf(OdDgSharedCellReference::rxClass()) && e.explode(parts) == eOk) e.erase();
   });
   for (const OdDgElementPtr& cell : parts)
     cell->components()->forEach(kOdDgForRead, [&solid](OdDgElement& e) {

@@ -37,7 +37,7 @@ OdDgAttributeLinkagePtr convertLineStyle(Dgn7Converter& converter, const CCustSt
                                          OdDgElement& element) {
   const auto style = converter.lineStyles.find(a.getStyleNumber() & 0xFFFFFF);
   if (style == converter.lineStyles.end()) return nullptr;
-  if (element.isKindOf(OdDgGraphicsElement::desc()))
+  if (element.isKindOf(OdDgGraphicsElement::rxClass()))
     static_cast<OdDgGraphicsElement&>(element).setLineStyleEntryId(style->second);
   return convertV7LineStyleModifiers(a);
 }

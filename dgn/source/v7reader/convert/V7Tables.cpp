@@ -118,7 +118,7 @@ void convertView(const CIsffViewInfo& info, const TcbViewCamera* camera, OdDgVie
 void convertLevelMask(uint64_t levels, OdDgView& view) {
   OdSmartPtr<OdDgLevelMask> mask;
   view.components()->forEach(kOdDgForWrite, [&mask](OdDgElement& e) {
-    if (!mask && e.isKindOf(OdDgLevelMask::desc())) mask = static_cast<OdDgLevelMask*>(&e);
+    if (!mask && e.isKindOf(OdDgLevelMask::rxClass())) mask = static_cast<OdDgLevelMask*>(&e);
   });
   if (!mask) {
     mask = odNew<OdDgLevelMask>();
