@@ -149,7 +149,7 @@ OdDbObjectPtr Reader::createObject(int type, bool& isEntity, const OdDbClassEntr
     entry = at->second;
     known = OdRxClass::find(entry->cppName);
     // Not every program marks the classes of its entities.
-    isEntity = entry->isEntity || (known && known->isDerivedFrom(OdDbEntity::desc()));
+    isEntity = entry->isEntity || (known && known->isDerivedFrom(OdDbEntity::rxClass()));
   }
   // Those of files go through every format untouched.
   if (known == OdDbVisualStyle::rxClass()) known = nullptr;
@@ -266,6 +266,7 @@ void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
 
     fields_.handles = OdDwgBitReader(record.data);
     fields_.handles.seek(identity.handlesAt);
+    fields_.mayLackRefs = 2;  // not every program writes the last ones, which are mostly empty
     fields_.data.setEnd(identity.handlesAt);
     if (file_.release >= OdDb::kR2007) fields_.findStrings(identity.handlesAt);
 
@@ -375,7 +376,7 @@ void Reader::replaceModelSpace() {
   for (OdDbObjectId id : db_.allObjects()) {
     auto* entity = id.get<OdDbEntity>();
     if (!entity || entity->ownerId() != roots_.modelSpace) continue;
-    if (entity->isKindOf(OdDbBlockBegin::desc()) || entity->isKindOf(OdDbBlockEnd::desc())) continue;
+    if (entity->isKindOf(OdDbBlockBegin::rxClass()) || entity->isKindOf(OdDbBlockEnd::rxClass())) continue;
     entity->setOwnerId(model->objectId());
     model->append(id);
   }

@@ -106,8 +106,11 @@ void DxfReader::read() {
     if (name_ != "SECTION") continue;
     hasSections = true;
     DxfGroup section;
+    objectStart_ = in_.tell();
     if (!in_.next(section)) break;
-    if (section.is("HEADER"))
+    if (section.code == 0)  // a section without name
+      unread();
+    else if (section.is("HEADER"))
       readHeader();
     else if (section.is("CLASSES"))
       readClasses();
@@ -459,9 +462,9 @@ const char* DxfReader::namesakeClass() const {
   if (isVertex) {
     // Many programs leave the flags out that repeat the polyline's. Faces name their corners.
     const OdRxClass* of = parent_ ? parent_->isA() : nullptr;
-    if (of == OdDbPolyFaceMesh::desc()) return (rows || flags & 128) && !(flags & 64) ? "AcDbFaceRecord" : "AcDbPolyFaceMeshVertex";
-    if (of == OdDbPolygonMesh::desc()) return "AcDbPolygonMeshVertex";
-    return of == OdDb3dPolyline::desc() ? "AcDb3dPolylineVertex" : "AcDb2dVertex";
+    if (of == OdDbPolyFaceMesh::rxClass()) return (rows || flags & 128) && !(flags & 64) ? "AcDbFaceRecord" : "AcDbPolyFaceMeshVertex";
+    if (of == OdDbPolygonMesh::rxClass()) return "AcDbPolygonMeshVertex";
+    return of == OdDb3dPolyline::rxClass() ? "AcDb3dPolylineVertex" : "AcDb2dVertex";
   }
   static constexpr const char* kDimensions[] = {
       "AcDbRotatedDimension",   "AcDbAlignedDimension", "AcDb2LineAngularDimension",

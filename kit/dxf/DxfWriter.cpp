@@ -163,7 +163,7 @@ void DxfWriter::addMark(OdDbEntity& e) {
   OdDbSubObjects* parts = e.subObjects();
   if (!parts || !hasSequence(e) || parts->end.get<OdDbSequenceEnd>()) return;
   OdSmartPtr<OdDbSequenceEnd> end = odNew<OdDbSequenceEnd>();
-  end->setLayer(e.layerId());
+  end->setPropertiesFrom(&e);
   parts->end = db_.addObject(end, e.objectId());
 }
 

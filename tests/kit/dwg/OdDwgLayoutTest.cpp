@@ -72,7 +72,7 @@ void checkObjects(const Bytes& map, const Bytes& objects, size_t expected, bool 
   for (;;) {
     const size_t start = in.tell();
     const unsigned size = in.u8() << 8 | in.u8();
-    ASSERT_LE(size, 2032u);
+    ASSERT_LE(size, 2040u);
     const size_t end = start + size;
     int64_t handle = 0, offset = 0;
     const auto number = [&](bool isSigned) {

@@ -242,7 +242,8 @@ TEST_F(OdDwgReader, lostOwnersCostOnlyThemselves) {
   db->getModelSpaceId().get<OdDbBlockTableRecord>()->appendOdDbEntity(odNew<OdDbPoint>());
   const Bytes sound = save(*db, OdDb::kR2000);
   OdDwgFaults faults(false);
-  const auto map = odReadDwgObjectMap(odReadDwgFile(OdByteReader(sound), faults).section(OdDwgSection::kHandles), faults);
+  const OdDwgFile file = odReadDwgFile(OdByteReader(sound), faults);
+  const auto map = odReadDwgObjectMap(file.section(OdDwgSection::kHandles), faults);
   for (OdDbObjectId owner : {db->getModelSpaceId(), db->getLayerTableId(), db->getBlockTableId()}) {
     Bytes bytes = sound;
     for (const OdDwgMapEntry& entry : map)

@@ -27,7 +27,7 @@ OdDbDatabasePtr open(const QString& path) {
   return db;
 }
 
-// Every field of every record and entity, as "LAYER WALLS" or "LINE 17" and its values by group code.
+// Every field of every record and entity, as "LAYER WALLS" or "LINE DOOR 17" and its values by group code.
 using Fields = std::map<int, QByteArrayList>;
 std::map<QByteArray, Fields> fieldsOf(OdDbDatabase& db, OdDb::DwgVersion version) {
   OdMemoryStream file;
@@ -35,7 +35,7 @@ std::map<QByteArray, Fields> fieldsOf(OdDbDatabase& db, OdDb::DwgVersion version
   DxfGroups in(reinterpret_cast<const char*>(file.bytes().data()), file.bytes().size());
   std::map<QByteArray, Fields> all;
   std::map<QByteArray, int> counts;
-  QByteArray section;
+  QByteArray section, block;
   std::vector<DxfGroup> groups;
   for (DxfGroup start; in.next(start);) {
     in.object(groups);
@@ -52,8 +52,11 @@ std::map<QByteArray, Fields> fieldsOf(OdDbDatabase& db, OdDb::DwgVersion version
       fields[70].first() = QByteArray::number(fields[70].first().toInt() & ~kReferenced);
       all[kind + ' ' + fields[2].first()] = fields;
     } else if (section == "BLOCKS" || section == "ENTITIES") {
+      if (kind == "BLOCK") block = fields[2].first();
       if (!fields.count(7)) fields[7] << "STANDARD";
-      all[kind + ' ' + QByteArray::number(++counts[kind])] = fields;
+      const QByteArray place = kind + ' ' + block;
+      all[place + ' ' + QByteArray::number(++counts[place])] = fields;
+      if (kind == "ENDBLK") block.clear();
     }
   }
   return all;
@@ -102,8 +105,12 @@ TEST(RealDrawings, dwgAndDxfOfOneDrawingAgree) {
     std::set<std::string> differences;  // of the files themselves
   } cases[] = {
       {"dwg/r14-pair", {}},
-      {"dwg/r2010-pair", {}},
-      {"dwg/r2018-pair", {}},
+      // The data of a foreign class, whose texts stand apart in the DXF file.
+      {"dwg/r2010-pair", {"ACAD_PROXY_ENTITY 161", "ACAD_PROXY_ENTITY 310"}},
+      // Its DXF file is of R12: no outline fonts, and none of the newer extended data.
+      {"dwg/r2018-pair",
+       {"STYLE 3", "STYLE 1000", "STYLE 1001", "STYLE 1002", "STYLE 1070", "STYLE 1071", "DIMSTYLE 1000",
+        "DIMSTYLE 1001", "DIMSTYLE 1002", "DIMSTYLE 1040", "DIMSTYLE 1070", "VPORT 1001", "VPORT 1070"}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
