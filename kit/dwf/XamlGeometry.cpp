@@ -46,8 +46,10 @@ int steps(double secondDifference) {
 
 }  // namespace
 
+OdGePoint2d XamlArc::at(double t) const { return center + u * std::cos(t) + v * std::sin(t); }
+
 void XamlOutline::moveTo(OdGePoint2d p) {
-  figures.push_back({{p}, false});
+  figures.push_back({{p}, {}, false});
   at_ = p;
 }
 
@@ -96,14 +98,22 @@ void XamlOutline::arcTo(double rx, double ry, double degrees, bool large, bool c
   double sweep = last - first;
   if (clockwise && sweep < 0) sweep += k2Pi;
   if (!clockwise && sweep > 0) sweep -= k2Pi;
-  const int n = steps(std::max(rx, ry) * sweep * sweep / 6);
-  const OdGePoint2d middle = to + half;
-  for (int i = 1; i < n; ++i) {
-    const double a = first + sweep * i / n;
-    const double x = rx * (center.x + std::cos(a)), y = ry * (center.y + std::sin(a));
-    lineTo({middle.x + c * x - s * y, middle.y + s * x + c * y});
-  }
+  const OdGeVector2d xAxis(c * rx, s * rx), yAxis(-s * ry, c * ry);
   lineTo(to);
+  XamlFigure& figure = figures.back();
+  figure.arcs[figure.points.size() - 1] = {to + half + xAxis * center.x + yAxis * center.y, xAxis,
+                                           yAxis, first, sweep};
+}
+
+void XamlOutline::transformBy(const OdGeMatrix2d& m) {
+  for (XamlFigure& figure : figures) {
+    for (OdGePoint2d& p : figure.points) p = m * p;
+    for (auto& [to, arc] : figure.arcs) {
+      arc.center = m * arc.center;
+      arc.u = m * arc.u;
+      arc.v = m * arc.v;
+    }
+  }
 }
 
 void XamlOutline::close() {
