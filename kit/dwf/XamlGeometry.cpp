@@ -5,6 +5,7 @@
 namespace {
 
 constexpr double kTolerance = 0.01;  // of the page's 1/96 inch
+constexpr double kSamePoint = 1e-4;  // of the radius of an arc
 constexpr size_t kMaxPoints = 1 << 22;
 
 // Reads numbers and command letters off a path's data.
@@ -103,6 +104,27 @@ void XamlOutline::arcTo(double rx, double ry, double degrees, bool large, bool c
   XamlFigure& figure = figures.back();
   figure.arcs[figure.points.size() - 1] = {to + half + xAxis * center.x + yAxis * center.y, xAxis,
                                            yAxis, first, sweep};
+  joinHalves();
+}
+
+// Whole ellipses come as two figures, which leave one point and meet again, one arc each way round.
+void XamlOutline::joinHalves() {
+  if (figures.size() < 2) return;
+  XamlFigure& whole = figures[figures.size() - 2];
+  const XamlFigure& half = figures.back();
+  if (whole.points.size() != 2 || half.points.size() != 2 || whole.arcs.empty() || whole.closed)
+    return;
+  XamlArc back = half.arcs.at(1);
+  const double tolerance = kSamePoint * back.u.length();
+  for (size_t i : {0, 1})
+    if (!((whole.points[i] - half.points[i]).length() <= tolerance)) return;
+  if (back.sweep * whole.arcs.at(1).sweep > 0) return;
+  back.start += back.sweep;
+  back.sweep = -back.sweep;
+  whole.points.push_back(whole.points[0]);
+  whole.arcs[2] = back;
+  whole.closed = true;
+  figures.pop_back();
 }
 
 void XamlOutline::transformBy(const OdGeMatrix2d& m) {

@@ -39,6 +39,8 @@ class XamlOutline {
   void addPath(const QStringRef& data);
 
  private:
+  void joinHalves();
+
   OdGePoint2d at_;
   size_t total_ = 0;
 };
