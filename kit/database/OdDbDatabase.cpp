@@ -15,6 +15,8 @@
 
 ODRX_DEFINE(OdDbDatabase)
 
+static constexpr OdDbHandle kLastHandle = ~OdDbHandle(0);
+
 OdDbDatabase::~OdDbDatabase() {
   odrxFireDatabaseToBeDestroyed(this);
   for (auto& [number, page] : pages_)
@@ -39,15 +41,22 @@ OdDbObjectId OdDbDatabase::getOdDbObjectId(OdDbHandle handle, bool create) {
     if (!create) return {};
     stub.handle = handle;
     stub.database = this;
-    if (handle >= seed_ && handle + 1 != 0) seed_ = handle + 1;
+    seed_ = std::max(seed_, handle == kLastHandle ? handle : handle + 1);
   }
   return OdDbObjectId(&stub);
+}
+
+// Where a file leaves no room above its handles, the gaps between them are filled.
+OdDbHandle OdDbDatabase::freeHandle() {
+  if (seed_ != kLastHandle) return seed_;
+  while (getOdDbObjectId(lowestGap_)) ++lowestGap_;
+  return lowestGap_;
 }
 
 OdDbObjectId OdDbDatabase::addObject(const OdDbObjectPtr& object, OdDbObjectId owner,
                                      OdDbHandle handle) {
   if (object->database()) throw OdError(eAlreadyInDb);
-  const OdDbObjectId id = getOdDbObjectId(handle ? handle : seed_, true);
+  const OdDbObjectId id = getOdDbObjectId(handle ? handle : freeHandle(), true);
   if (id.isValid()) throw OdError(eHandleInUse);
   object->addRef();
   id.stub()->object = object.get();
