@@ -344,7 +344,7 @@ void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::Dwg
     if (f.type == type && f.write) {
       odrxFireBeginSave(this, stream->fileName());
       drawMissingDimensions();
-      if (version >= OdDb::kR13 && version <= OdDb::kR14) odDbStoreLaterVariables(*this);
+      if (version >= OdDb::kR13 && version <= OdDb::kR14) odDbStoreLaterVariables(*this, version);
       return f.write(*this, stream, version, withThumbnail);
     }
   throw OdError(eNotSupportedInApi);

@@ -8,7 +8,8 @@ namespace {
 
 constexpr char kDictionary[] = "AcDbVariableDictionary";
 // All of them are integers.
-constexpr const char* kVariables[] = {"DIMADEC", "DIMAZIN", "DIMDSEP", "DIMFRAC", "DIMLWD", "DIMLWE", "INSUNITS"};
+constexpr const char* kVariables[] = {"DIMADEC", "DIMAZIN", "DIMDSEP", "DIMLWD", "DIMLWE", "INSUNITS",
+                                      "MEASUREMENT"};
 
 int& valueOf(OdDbDatabase& database, const OdDbHeaderVar& row) {
   return database.rawHeader().*std::get<int OdDbHeader::*>(row.member);
@@ -16,12 +17,13 @@ int& valueOf(OdDbDatabase& database, const OdDbHeaderVar& row) {
 
 }  // namespace
 
-void odDbStoreLaterVariables(OdDbDatabase& database) {
+void odDbStoreLaterVariables(OdDbDatabase& database, OdDb::DwgVersion version) {
   OdDbDictionary* dictionary = database.dictionaryNamed(kDictionary);
   for (const char* name : kVariables) {
+    const OdDbHeaderVar& row = *odDbFindHeaderVar(name);
+    if (version >= row.since) continue;
     if (!dictionary->getAt(name).get<OdDbDictionaryVar>()) dictionary->setAt(name, odNew<OdDbDictionaryVar>());
-    const int value = valueOf(database, *odDbFindHeaderVar(name));
-    dictionary->getAt(name).get<OdDbDictionaryVar>()->value = QString::number(value);
+    dictionary->getAt(name).get<OdDbDictionaryVar>()->value = QString::number(valueOf(database, row));
   }
 }
 
@@ -31,8 +33,8 @@ void odDbTakeLaterVariables(OdDbDatabase& database) {
   if (!dictionary) return;
   for (const char* name : kVariables) {
     const auto* stored = dictionary->getAt(name).get<OdDbDictionaryVar>();
-    if (!stored) continue;
     const OdDbHeaderVar& row = *odDbFindHeaderVar(name);
+    if (!stored || database.originalVersion() >= row.since) continue;
     bool isNumber = false;
     const int value = stored->value.toInt(&isNumber);
     if (isNumber && value >= row.lowest && value <= row.highest) valueOf(database, row) = value;

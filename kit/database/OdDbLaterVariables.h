@@ -3,7 +3,11 @@
 // that time keep without looking at it.
 #pragma once
 
+#include "kit/database/OdDb.h"
+
 class OdDbDatabase;
 
-void odDbStoreLaterVariables(OdDbDatabase& database);  // before such a file is written
-void odDbTakeLaterVariables(OdDbDatabase& database);   // after one was read; nonsense is ignored
+// Before such a file is written.
+void odDbStoreLaterVariables(OdDbDatabase& database, OdDb::DwgVersion version);
+// After one was read; nonsense is ignored.
+void odDbTakeLaterVariables(OdDbDatabase& database);

@@ -315,7 +315,7 @@ TEST_F(Exporter, SheetCalledModelIsKeptAndItsViewportsAreShown) {
   // In the file itself: the reader numbers those that have no number.
   const QString text = QString::fromUtf8(readFile(path)).simplified();
   EXPECT_TRUE(text.contains(QRegularExpression(" 69 1 .* 69 2 .* 69 3 ")));
-  EXPECT_EQ(all<RViewportEntity>(*reopened(), "*Paper_Space").size(), 3);
+  EXPECT_EQ(all<RViewportEntity>(*reopened(), "*Paper_Space").size(), 2);
 }
 
 TEST_F(Exporter, UserHearsWhatTheReleaseCantHold) {

@@ -6,7 +6,7 @@
 
 #include "export/RDwgExporter.h"
 #include "host/core/RSettings.h"
-#include "host/document/REntity.h"
+#include "host/entities/RDimensionEntity.h"
 #include "host/shapes/RSpline.h"
 #include "plugin/RDwgImporter.h"
 #include "proxies/RDwgSplineProxy.h"
@@ -43,7 +43,10 @@ QMap<RObject::Handle, QString> contentOf(const RDocument& document) {
   for (RObject::Id block : document.queryAllBlocks())
     for (RObject::Id id : document.queryBlockEntities(block)) {
       const REntity& e = *document.queryEntityDirect(id);
-      const RBox box = e.getBoundingBox();
+      RBox box = e.getBoundingBox();
+      // A text that nobody has placed is placed anew.
+      if (const auto* dimension = dynamic_cast<const RDimensionEntity*>(&e))
+        if (!dimension->getData().hasCustomTextPosition()) box.c1 = box.c2 = dimension->getData().getDefinitionPoint();
       const auto number = [](double v) {
         return QString::number(std::fabs(v) < 1e-6 ? 0 : v, 'g', 9);
       };

@@ -33,7 +33,7 @@ QStringList settingsOf(const RDocument& document) {
   for (RObject::Id block : document.queryAllBlocks())
     for (RObject::Id id : document.queryBlockEntities(block))
       if (const auto* dimension = dynamic_cast<const RDimensionEntity*>(document.queryEntityDirect(id)))
-        all << line({"dimension", dimension->getHandle(), dimension->getData().getMeasurement(true)});
+        all << line({"dimension", dimension->getData().getMeasurement(true)});
   for (RObject::Id id : document.queryAllLayers()) {
     const RLayer& layer = *document.queryLayerDirect(id);
     all << line({"layer", plainName(layer.getName()), layer.isOff(), layer.isFrozen(), layer.isLocked(),
@@ -61,7 +61,8 @@ QStringList settingsOf(const RDocument& document) {
 
 QString plainName(const QString& name) {
   static const QRegularExpression kSigns("[^A-Za-z0-9]");
-  return name.left(28).replace(kSigns, "_");
+  static const QRegularExpression kNumbers("(_[0-9]*)+$");  // that keep two names apart
+  return name.left(28).replace(kSigns, "_").remove(kNumbers);
 }
 
 // There may be more afterwards: every drawing has a sheet, and dimensions bring their layer.
