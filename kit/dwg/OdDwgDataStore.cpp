@@ -99,7 +99,7 @@ std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const Od
     uint64_t total = 0;
     for (uint64_t n = index.checkedCount(count, 12); n--;) {
       const uint32_t segment = index.u32(), entryAt = index.u32();
-      index.u32();  // the kind of record
+      index.u32();
       if (!segment) continue;  // an unused entry
       OdDbHandle handle = 0;
       std::vector<uint8_t> data;

@@ -10,6 +10,7 @@
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/dxf/DxfDataStore.h"
+#include "kit/dxf/DxfEntityCommon.h"
 #include "kit/dxf/DxfFieldReader.h"
 
 namespace {
@@ -47,10 +48,6 @@ class DxfReader {
   const char* namesakeClass() const;
   void readData(OdDbObject& object, OdDbObjectId owner, bool withFields = true);
   void readCommon(OdDbObject& object);
-  void readEntityCommon(OdDbEntity& entity);
-  bool readSymbology(OdDbEntity& entity, const DxfGroup& g);
-  bool readRare(OdDbEntity& entity, const DxfGroup& g);
-  void readPicture(OdDbEntity& entity, size_t at);
   void readExtendedData(OdDbObject& object, size_t from);
   void keepRest(OdDbObject& object);
   OdDbObjectId add(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle);
@@ -302,101 +299,6 @@ void DxfReader::readCommon(OdDbObject& object) {
   }
 }
 
-// False for a group that is none of those that say how an entity looks.
-bool DxfReader::readSymbology(OdDbEntity& entity, const DxfGroup& g) {
-  OdCmColor color = entity.color();
-  switch (g.code) {
-    case 8:
-      entity.setLayer(fields_.recordOf(g, OdDbFields::kLayers));
-      return true;
-    case 6:
-      entity.setLinetype(fields_.recordOf(g, OdDbFields::kLinetypes));
-      return true;
-    case 62:
-      // Beside a true colour it is only the nearest one.
-      if (color.method() != OdCmColor::kByColor) entity.setColor(OdCmColor::index(int(std::abs(g.toInteger()))));
-      return true;
-    case 420:
-      color = OdCmColor::fromValue(uint32_t(OdCmColor::kByColor) << 24 | (uint32_t(g.toInteger()) & 0xFFFFFF));
-      color.setName(entity.color().name());
-      entity.setColor(color);
-      return true;
-    case 430:
-      color.setName(fields_.decode(g));
-      entity.setColor(color);
-      return true;
-    case 440:
-      entity.setTransparency(uint32_t(g.toInteger()));
-      return true;
-    case 370:
-      entity.setLineWeight(int(g.toInteger()));
-      return true;
-    case 48:
-      entity.setLinetypeScale(g.toReal());
-      return true;
-    case 60:
-      entity.setVisible(g.toInteger() == 0);
-      return true;
-    case 67:
-      return true;
-  }
-  return false;
-}
-
-// Likewise for those that only the section of the base class has.
-bool DxfReader::readRare(OdDbEntity& entity, const DxfGroup& g) {
-  switch (g.code) {
-    case 284:
-      entity.editRare().shadowFlags = int(g.toInteger());
-      return true;
-    case 347:
-      entity.editRare().material = db_.getOdDbObjectId(g.toHandle(), true);
-      return true;
-    case 348:
-      entity.editRare().fullVisualStyle = db_.getOdDbObjectId(g.toHandle(), true);
-      return true;
-    case 390:
-      entity.editRare().plotStyle = db_.getOdDbObjectId(g.toHandle(), true);
-      return true;
-    case 410:  // the layout's name: the owner says the same
-      return true;
-  }
-  return false;
-}
-
-// Its size, then lines of bytes.
-void DxfReader::readPicture(OdDbEntity& entity, size_t at) {
-  groups_[at].taken = true;
-  OdBinaryData picture;
-  const int64_t size = groups_[at].toInteger();
-  while (++at < groups_.size() && groups_[at].code == 310 && picture.size() < size) {
-    groups_[at].appendBytes(picture);
-    groups_[at].taken = true;
-  }
-  if (!picture.isEmpty()) entity.editRare().proxyGraphics = picture;
-}
-
-// These stand in the section of the base class. But some programs write no sections, and others put
-// the layer and what goes with it behind the marks of all of them.
-void DxfReader::readEntityCommon(OdDbEntity& entity) {
-  enum { kFront, kBase, kProxy, kOwn } section = kFront;
-  const bool isProxy = name_ == "ACAD_PROXY_ENTITY";
-  bool hasLayer = false;
-  for (size_t i = 0; i < groups_.size(); ++i) {
-    DxfGroup& g = groups_[i];
-    if (g.code == 100) {
-      section = g.is("AcDbEntity") ? kBase : isProxy ? kProxy : kOwn;
-      if (section == kBase) g.taken = true;
-      if (section == kOwn && hasLayer) return;
-    } else if (g.code == 92 || g.code == 160) {
-      if (section == kBase || section == kProxy) readPicture(entity, i);
-    } else if (!g.taken) {
-      hasLayer = hasLayer || (g.code == 8 && section != kOwn);
-      g.taken = readSymbology(entity, g) || (section == kBase && readRare(entity, g));
-    }
-  }
-}
-
 void DxfReader::readData(OdDbObject& object, OdDbObjectId owner, bool withFields) {
   object.setOwnerId(owner);
   fields_.start(groups_);
@@ -408,7 +310,7 @@ void DxfReader::readData(OdDbObject& object, OdDbObjectId owner, bool withFields
     fields_.start(groups_);
   }
   readCommon(object);
-  if (auto* entity = dynamic_cast<OdDbEntity*>(&object)) readEntityCommon(*entity);
+  if (auto* entity = dynamic_cast<OdDbEntity*>(&object)) dxfReadEntityCommon(fields_, *entity);
   if (!withFields) return;
   object.fields(fields_);
   keepRest(object);
@@ -462,7 +364,8 @@ const char* DxfReader::namesakeClass() const {
   if (isVertex) {
     // Many programs leave the flags out that repeat the polyline's. Faces name their corners.
     const OdRxClass* of = parent_ ? parent_->isA() : nullptr;
-    if (of == OdDbPolyFaceMesh::rxClass()) return (rows || flags & 128) && !(flags & 64) ? "AcDbFaceRecord" : "AcDbPolyFaceMeshVertex";
+    const bool isFace = (rows || flags & 128) && !(flags & 64);
+    if (of == OdDbPolyFaceMesh::rxClass()) return isFace ? "AcDbFaceRecord" : "AcDbPolyFaceMeshVertex";
     if (of == OdDbPolygonMesh::rxClass()) return "AcDbPolygonMeshVertex";
     return of == OdDb3dPolyline::rxClass() ? "AcDb3dPolylineVertex" : "AcDb2dVertex";
   }

@@ -95,7 +95,8 @@ TEST_F(DxfFile, TakesTheSameCircleAsOtherProgramsWriteIt) {
       {"carriage returns", QByteArray(plain).replace('|', '\r')},
       {"block without end", "0|SECTION|2|BLOCKS|0|BLOCK|2|B|0|ENDSEC|" + plain},
       {"table and section without end", "0|SECTION|2|TABLES|0|TABLE|2|LAYER|" + plain},
-      {"seed too low", "0|SECTION|2|HEADER|9|$HANDSEED|5|1|0|ENDSEC|" + entities + "0|CIRCLE|5|2|" + look + shape + end},
+      {"seed too low",
+       "0|SECTION|2|HEADER|9|$HANDSEED|5|1|0|ENDSEC|" + entities + "0|CIRCLE|5|2|" + look + shape + end},
   };
   for (auto [name, text] : cases) {
     SCOPED_TRACE(name);
