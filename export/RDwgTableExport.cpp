@@ -88,7 +88,8 @@ void RDwgExporter::exportLinetype(RLinetype& linetype) {
   record->setDashes(dashes);
 
   const QString name = fixSymbolTableName("linetype", linetype.getName());
-  if (name != linetype.getName().trimmed())
+  const QString trimmed = linetype.getName().trimmed();
+  if (name != trimmed && odDbValidName(trimmed) != trimmed)
     qWarning().noquote() << "RDwgExporter::exportLinetype: linetype NOT saved (invalid name: " +
                                 linetype.getName() + ")";
   record->setName(RDwgServices::toOdString(name));

@@ -52,6 +52,7 @@ void OdDbLayerTableRecord::setTransparency(uint32_t transparency) {
 
 void OdDbLayerTableRecord::fields(OdDbFields& f) {
   if (!f.reading() && !f.holds(plotStyle_)) plotStyle_ = f.database()->getPlotStyleNormalId();
+  if (!f.reading() && !f.holds(linetype_)) linetype_ = f.database()->getLinetypeContinuousId();
   if (f.dxf()) {
     nameFields(f, "AcDbLayerTableRecord", frozen_ | frozenInNew_ << 1 | locked_ << 2);
     int index = off_ ? -color_.colorIndex() : color_.colorIndex();

@@ -38,7 +38,7 @@ def objects(path):
             current = (value, [])
         else:
             current[1].append((code, value))
-            if current[0] == "SECTION" and code == 2:
+            if current[0] == "SECTION" and len(current[1]) == 1:
                 section = value
     yield section, current
 
@@ -82,7 +82,7 @@ def check(path):
         elif modern:
             faults.append(f"{what} has no handle")
         if modern:
-            if 100 not in codes:
+            if 100 not in codes and name != "ACDBPLACEHOLDER":  # which has no data
                 faults.append(f"{what} has no section marker")
             front = groups[: codes.index(100)] if 100 in codes else groups
             braces = False

@@ -92,6 +92,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"dxf/ocs2wcs1.dxf", "R32 [2018] DXF"}, Case{"v7.dgn", "R32 [2018] DWG"},
                     Case{"v7.dgn", "R15 [2000/LT2000] DXF"},
                     Case{"dwg/dimension-factor.dwg", "R32 [2018] DXF"}, Case{"dwg/dimension-factor.dwg", "R14 DWG"},
+                    Case{"dwg/multileaders.dwg", "R15 [2000/LT2000] DWG"},
                     Case{"dwg/star-layer.dwg", "R14 DXF"}, Case{"dwg/r2000-closed-spline.dwg", "R32 [2018] DWG"}));
 
 // Takes minutes: --gtest_also_run_disabled_tests.
