@@ -346,7 +346,8 @@ TEST_F(Exporter, NamesAreThoseThatTheReleaseAllows) {
     QStringList layers;
   } cases[] = {
       {kDxf2018, "round table 48_", {"x_y__1", "x_y_", "_6' wall", names[3], names[4]}},
-      {"R12 [LT2] DXF", "round_table_48_", {"x_y__1", "x_y_", "_6__wall", longName.left(31), longName.left(29) + "_1"}}};
+      {"R12 [LT2] DXF", "round_table_48_",
+       {"x_y__1", "x_y_", "_6__wall", longName.left(31), longName.left(29) + "_1"}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.filter);
     warnings.texts.clear();
@@ -443,7 +444,8 @@ TEST_P(NewDocument, KeepsShapesInDashesAndSmoothRings) {
   EXPECT_EQ(splines[0]->getData().getFitPoints().size(), 4);
   EXPECT_NEAR(splines[0]->getData().getLength(), ring.getLength(), 1e-6);
   const OdDbDatabasePtr drawing = savedDrawing();
-  const auto& dash = drawing->recordNamed(OdDbFields::kLinetypes, "FENCE").get<OdDbLinetypeTableRecord>()->dashes().at(1);
+  const auto* saved = drawing->recordNamed(OdDbFields::kLinetypes, "FENCE").get<OdDbLinetypeTableRecord>();
+  const auto& dash = saved->dashes().at(1);
   EXPECT_EQ(dash.shapeNumber, 133);
   EXPECT_TRUE(dash.style.get<OdDbTextStyleTableRecord>()->isShapeFile());
 }
