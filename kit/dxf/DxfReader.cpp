@@ -304,7 +304,8 @@ void DxfReader::readData(OdDbObject& object, OdDbObjectId owner, bool withFields
   fields_.start(groups_);
   const auto extended = std::find_if(groups_.begin(), groups_.end(),
                                      [](const DxfGroup& g) { return g.code >= 1000; });
-  if (extended != groups_.end()) {
+  // Among the free values of an extended record any code may stand.
+  if (extended != groups_.end() && !object.isKindOf(OdDbXrecord::rxClass())) {
     readExtendedData(object, size_t(extended - groups_.begin()));
     groups_.erase(extended, groups_.end());
     fields_.start(groups_);
