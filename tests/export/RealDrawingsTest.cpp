@@ -95,7 +95,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"dwg/multileaders.dwg", "R15 [2000/LT2000] DWG"},
                     Case{"dwg/star-layer.dwg", "R14 DXF"}, Case{"dwg/r2000-closed-spline.dwg", "R32 [2018] DWG"}));
 
-// Takes minutes: --gtest_also_run_disabled_tests.
+// Too long for every run: --gtest_also_run_disabled_tests.
 TEST_F(RealDrawings, DISABLED_AllKeepTheirSettingsAndEntities) {
   REQUIRE_SAMPLE(one, "r2000.dwg");
   for (QDirIterator it(QFileInfo(one).path(), {"*.dwg", "*.dxf"}, QDir::Files, QDirIterator::Subdirectories);
