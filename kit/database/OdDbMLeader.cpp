@@ -291,9 +291,10 @@ void OdDbMLeader::fields(OdDbFields& f) {
   }
   f.list(0, 330, blockLabels, [&](BlockLabel& l) {
     f.ref(330, l.definition, OdDbFields::kSoftPointer);
+    if (f.dwg()) f.text(302, l.text);
     f.int16(177, l.index);
     f.real(44, l.width);
-    f.text(302, l.text);
+    if (f.dxf()) f.text(302, l.text);
   });
   bool textReversed = false;
   int alignment = 0;

@@ -19,13 +19,13 @@
 
 namespace {
 
-// The objects that R13 and R14 know beside those with a fixed number. Entities of later classes are
-// written to their files all the same: newer programs find them there.
+// The objects that R13 and R14 know beside those with a fixed number. Layouts, and entities of later
+// classes, are written to their files all the same: newer programs find them there.
 constexpr const char* kOldClasses[] = {
     "AcDbDictionaryVar",   "AcDbRasterImageDef", "AcDbRasterImageDefReactor",
     "AcDbRasterVariables", "AcDbSortentsTable",  "AcDbSpatialFilter",
     "AcDbXrecord",         "AcDbIdBuffer",       "AcDbLayerIndex",
-    "AcDbSpatialIndex"};
+    "AcDbSpatialIndex",    "AcDbLayout"};
 
 bool isViewportHeader(int dwgType) {
   return dwgType == kDwgViewportHeaders || dwgType == kDwgViewportHeaders + 1;
@@ -405,7 +405,7 @@ void odWriteDwg(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version,
   if (version == OdDb::kR2000 - 1 || version >= OdDb::kR2004 - 1)
     version = OdDb::DwgVersion(version | 1);
   if (!odDwgReleaseTag(version))
-    throw OdError("DWG files of this release can't be written; the oldest one is R13",
+    throw OdError("DWG files of this release can't be written; choose R13, the final R14 or a later one",
                   eNotSupportedInApi);
   const std::vector<uint8_t> bytes = Writer(db, version).write(withThumbnail);
   stream->putBytes(bytes.data(), bytes.size());

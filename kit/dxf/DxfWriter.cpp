@@ -1,5 +1,6 @@
 #include <unordered_map>
 
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
@@ -152,11 +153,17 @@ void DxfWriter::addMarks() {
   }
 }
 
+// A polyline ends with a mark even when it has no vertices, a block reference only behind attributes.
+static bool hasSequence(const OdDbEntity& e) {
+  const auto* reference = dynamic_cast<const OdDbBlockReference*>(&e);
+  return !reference || !reference->attributes().empty();
+}
+
 void DxfWriter::addMark(OdDbEntity& e) {
   OdDbSubObjects* parts = e.subObjects();
-  if (!parts || parts->ids.empty() || parts->end.get<OdDbSequenceEnd>()) return;
+  if (!parts || !hasSequence(e) || parts->end.get<OdDbSequenceEnd>()) return;
   OdSmartPtr<OdDbSequenceEnd> end = odNew<OdDbSequenceEnd>();
-  end->setLayer(e.layerId());
+  end->setPropertiesFrom(&e);
   parts->end = db_.addObject(end, e.objectId());
 }
 
@@ -294,6 +301,12 @@ void DxfWriter::writeHeader() {
         },
         v.member);
   }
+  if (out_.since(OdDb::kR13) && !out_.since(OdDb::kR2000)) {
+    variable("DIMUNIT");
+    odDbDimUnitField(out_, 70, db_.rawHeader());
+    variable("DIMFIT");
+    odDbDimFitField(out_, 70, db_.rawHeader());
+  }
   if (!out_.since(OdDb::kR13) && out_.since(OdDb::kR10)) {
     variable("HANDLING");  // objects have handles
     out_.putInteger(70, 1);
@@ -406,7 +419,7 @@ void DxfWriter::writeEntity(OdDbEntity& e) {
     return;
   }
   const OdDbSubObjects* parts = e.subObjects();
-  if (!parts || parts->ids.empty()) return;
+  if (!parts || !hasSequence(e)) return;
   for (OdDbObjectId id : parts->ids)
     if (auto* part = id.get<OdDbEntity>()) writeEntity(*part);
   if (auto* end = parts->end.get<OdDbEntity>()) writeEntity(*end);
@@ -505,7 +518,7 @@ void dxfInitialize() {
                        // "0", "SECTION", or a comment in front of it
                        const QByteArray text = QByteArray::fromRawData(
                            reinterpret_cast<const char*>(start.data()), int(start.size()));
-                       return text.startsWith("AutoCAD Binary DXF") || text.contains("SECTION");
+                       return text.contains("SECTION") || text.trimmed().startsWith("999");
                      },
                      [](OdDbDatabase& db, OdStreamBuf* stream, bool) {
                        // Large files: not even filled with zeros before they are read.
