@@ -303,7 +303,7 @@ TEST_F(Cloning, AModelThatReplacesAnotherTakesTheUnitOfItsNewDesign) {
   const auto line = OdDgLine3d::createObject();
   line->setEndPoint({2, 0, 0});
   model(*source)->addElement(line);
-  target->setWorkingUnit(kUors);
+  target->setWorkingUnitKindForAllModels(kUors);
   source->cloneElementsToOwnerId({source->getActiveModelId()}, target->getActiveModelId(), *mapping,
                                  kOdDgReplaceExisting);
   ASSERT_EQ(copyOf(line)->ownerId(), target->getActiveModelId());

@@ -615,7 +615,7 @@ TEST_F(V7Convert, AttributeDataGoAlong) {
 
   EXPECT_THAT(services.warnings, IsEmpty());
   const auto shape = all<OdDgShape>(*model).at(0);
-  EXPECT_EQ(shape->getFillColor(), 7u);
+  EXPECT_EQ(shape->getClosedFillColorIndex(), 7u);
   const auto link = shape->findLinkage<OdDgDMRSLinkage>();
   ASSERT_TRUE(link);
   EXPECT_EQ(link->getRowId(), 0x050001u);
