@@ -37,7 +37,7 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdGsModel>("OdGsModel");
     OdRxClass::registerClass<OdGiRasterImage>("OdGiRasterImage");
     OdRxClass::registerClass<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
-    for (const char* name : {"OdFont", "OdAbstractViewPE"})
+    for (const char* name : {"OdAbstractViewPE"})
       OdRxClass::registerClass(name, OdRxObject::rxClass());
   }
 };
