@@ -56,7 +56,7 @@ OdGeMatrix3d flattened(OdGeMatrix3d m) {
 OdDgCellHeader::OdDgCellHeader() {
   makeComplex();
   header_.levelEntryId = 0;
-  header_.display.properties |= DisplayBlock::kBit15 | DisplayBlock::kBit14 | DisplayBlock::kCell;
+  header_.display.properties |= DisplayBlock::kBit15 | DisplayBlock::kBit14 | DisplayBlock::kBit9;
 }
 
 void OdDgCellHeader::add(OdDgElement* element) {
@@ -91,15 +91,15 @@ void OdDgCellHeader::fields(OdDgFiler& f) {
 
   // Laid flat, a cell keeps only its rotation; its elements have the rest.
   OdGeMatrix3d m = transformation_;
-  const bool converts = !f.reading() && f.filerKind() == (is3dForm() ? f.k3dTo2d : f.k2dTo3d);
-  if (converts && is3dForm()) {
+  const bool stores3d = f.holds3d(is3dForm());
+  if (is3dForm() && !stores3d) {
     const OdGeVector3d x = m.axis(0), y = m.axis(1);
     const double angle = x.convert2d().length() > kGeTol   ? std::atan2(x.y, x.x)
                          : y.convert2d().length() > kGeTol ? std::atan2(-y.x, y.y)
                                                            : 0;
     m = OdGeMatrix3d::rotation(angle, OdGeVector3d::kZAxis);
   }
-  if (is3dForm() == converts)
+  if (!stores3d)
     for (int i = 0; i < 4; ++i) f.real(m(i / 2, i % 2));
   else
     f.rotationMatrix3d(m);

@@ -72,7 +72,7 @@ double OdDgReferenceAttachmentHeader::getTransparency() const {
   return 0;
 }
 
-void OdDgReferenceAttachmentHeader::setTransparency(double transparency) {
+void OdDgReferenceAttachmentHeader::setTransparency(double transparency, bool) {
   const auto linkages = getLinkages(OdDgDoubleArrayLinkage::kPrimaryId);
   removeLinkages(OdDgDoubleArrayLinkage::kPrimaryId);
   for (const OdDgAttributeLinkagePtr& l : linkages)

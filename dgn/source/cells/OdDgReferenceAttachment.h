@@ -63,7 +63,7 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   int32_t getAttachmentKey() const { return int32_t(attachmentKey_); }
   int getLineStyleScaleMode() const { return int(flags2_ >> 30); }
   double getTransparency() const override;
-  void setTransparency(double transparency) override;
+  void setTransparency(double transparency, bool withComponents = true) override;
   // The flags of a view, in the form of OdDgView's two words.
   struct ViewFlagSet {
     uint32_t flags1 = 0x5B278, flags2 = 0, carried = 0;

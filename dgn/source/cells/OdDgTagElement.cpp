@@ -92,9 +92,8 @@ void OdDgTagElement::fields(OdDgFiler& f) {
   for (double* v : {&slant_, &spacing_, &lineBelowOffset_, &width_, &height_}) f.real(*v);
   orientation_.fields(f, is3dForm());
   // The angle of the 2D form has the room of a quaternion.
-  const bool converts = !f.reading() && (f.filerKind() == f.k3dTo2d || f.filerKind() == f.k2dTo3d);
   double nothing = 0;
-  for (int i = 0; i < 3 && is3dForm() == converts; ++i) f.real(nothing);
+  for (int i = 0; i < 3 && !f.holds3d(is3dForm()); ++i) f.real(nothing);
   for (uint32_t* v : {&textWord_, &textStyleEntryId_, &secondFontEntryId_, &fontEntryId_})
     f.u32(*v);
   f.u16(justification_);
@@ -199,7 +198,7 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
   link.setApplicationValue(1);
   link.otherFlags = 2;
   const auto point = odNew<OdDgOriginAssociation>();
-  point->elementId = host.getHandle();
+  point->setElementId(host.getHandle());
   link.add(point);
   addLinkage(&link);
   watchHost();

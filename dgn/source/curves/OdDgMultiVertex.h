@@ -32,6 +32,7 @@ class OdDgMultiVertex : public OdDgCurveElement {
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
 
  protected:
+  static constexpr uint16_t kOf2d = DisplayBlock::kBit9;
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   bool getElementNormal(OdGeVector3d& normal) const override;

@@ -77,6 +77,7 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
     if (element->database() != this) throw OdError(eAlreadyInDb);
     return {};
   }
+  if (element->components_) element->components_->checkCanEnter(*this);
   // A stub that waits for its element isn't taken.
   const OdDgStub* known = getElementId(handle).stub();
   if (!handle || handle == UINT64_MAX || (known && known->element)) handle = nextHandle_;
@@ -87,10 +88,10 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
   s->owner = owner.stub();
   element->id_ = OdDgElementId(s);
   element->database_ = nullptr;
-  element->isNew_ = !quiet_;
+  element->state_.isNew = !quiet_;
   element->header_.elementId = handle;
   if (!quiet_) {
-    element->modified_ = true;
+    element->state_.modified = true;
     transactions_.recordAppend(*element);
   }
   if (const OdDgElementPtr e = owner.openElement()) element->onOwnerChanged(*e);

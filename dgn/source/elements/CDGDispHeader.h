@@ -9,7 +9,7 @@ struct DisplayBlock {
   enum Property : uint16_t {
     kClassMask = 0x000F,
     kInvisible = 0x0080,
-    kCell = 0x0200,
+    kBit9 = 0x0200,  // of cells, and of the 2D forms of lists of vertices
     k3d = 0x0800,
     kBit12 = 0x1000,
     kBit13 = 0x2000,

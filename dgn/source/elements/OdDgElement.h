@@ -21,40 +21,22 @@
 #include <functional>
 
 #include "dgn/source/elements/CDGDispHeader.h"
+#include "dgn/source/elements/ElementClassMap.h"
+#include "dgn/source/elements/OdDgAttachedData.h"
+#include "dgn/source/elements/OdDgChangeState.h"
 #include "dgn/source/elements/OdDgElementId.h"
 #include "dgn/source/elements/OdDgElementIterator.h"
-#include "dgn/source/elements/linkages/OdDgAttributeLinkage.h"
-#include "dgn/source/xattributes/OdDgXAttribute.h"
-#include "kit/graphics/OdGsModel.h"
+#include "dgn/source/elements/OdDgElementWatchers.h"
 
 class CDGComplexGeneral;
-class OdDgElementReactor;
 class OdDgIdMapping;
 class OdDgReferenceVisitor;
 struct OdDgGrip;
 struct OdDgGripView;
 struct OdDgSnap;
 
-// What has happened to an element, told when the last user who had it open for write lets it go.
-class OdDgElementEvents {
- public:
-  virtual void elementErased(OdDgElement* element, bool erased) {}
-  virtual void elementDeleted(OdDgElement* element) {}
-  virtual void openedForModify(OdDgElement* element) {}  // at once
-  virtual void elementModified(OdDgElement* element) {}
-  virtual void graphicsModified(OdDgElement* element) {}
-  virtual void linkagesModified(OdDgElement* element) {}
-  virtual void modifiedByUndo(OdDgElement* element) {}
-  virtual void appendUndone(OdDgElement* element) {}
-  virtual void appendRedone(OdDgElement* element) {}  // an abort has brought it back after that
-  virtual void elementClosed(OdDgElementId element) {}
-
- protected:
-  ~OdDgElementEvents() = default;
-};
-
 // An element hears of the events of those that have it as a persistent reactor.
-class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
+class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAttachedData {
   ODRX_DECLARE(OdDgElement, OdGiDrawable)
   OdDgElement();
   ~OdDgElement() override;
@@ -68,24 +50,28 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
 
   // --- the place in a database
   OdDgElementId elementId() const { return id_; }
+  OdDgStub* getElementIdStub() const { return id_.stub(); }
   OdDgElementId ownerId() const;
   OdDgDatabase* database() const;  // also that of an element which is meant for one; may be null
   bool isDatabaseResident() const { return id_.stub() && id_.stub()->handle; }
   bool isErased() const { return id_.stub() && id_.stub()->erased; }
-  void setDatabase(OdDgDatabase* database);  // of a free-standing element; else eAlreadyInDb
-  void setOwnerId(OdDgElementId owner);      // eNotInDatabase without an id
+  // Of a free-standing element; else eAlreadyInDb.
+  void setDatabase(OdDgDatabase* database, bool withComponents = true);
+  void setOwnerId(OdDgElementId owner);  // needs write access; eNotInDatabase without an id
 
   // --- changes
   // Every operation that changes an element calls this first. eNotOpenForWrite unless the element
   // is new or open for write. In a transaction it keeps what the element was, once for each level.
   void prepareWrite();
-  bool isWriteEnabled() const { return writable_; }
+  bool isWriteEnabled() const { return state_.writable; }
   void reopenForWrite();
-  void downgradeToRead();                                      // tells already now what has changed
-  bool isGraphicsChanged() const { return graphicsChanged_; }  // since it was last closed
+  void downgradeToRead();  // tells already now what has changed
+  bool isGraphicsChanged() const { return state_.graphicsChanged; }  // since it was last closed
   // Until it is allowed again as often. Holds for the components as well.
   void disableUndoRecording(bool disable);
-  OdResult erase(bool erasing = true);  // or bring back. This and the next two need write access.
+  // Or bring back. Outside of transactions an erased element is gone for good: this object lives on
+  // without an id. This and the next two need write access.
+  OdResult erase(bool erasing = true);
   // Gives the id, the owner and the reactors to a new object, which from now on is the element.
   // This one keeps its components. eIllegalReplacement when this one has no id or that one has.
   void handOverTo(OdDgElement* successor);
@@ -102,6 +88,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   CDGComplexGeneral* components() const { return components_.get(); }
   OdDgElementIteratorPtr createChildIterator(bool atBeginning = true,
                                              bool skipErased = true) const;  // over none, of others
+  virtual void addChildElement(OdDgElement* child);  // does nothing where there can be none
   virtual bool isAllowedChild(const OdRxClass* type) const { return true; }
 
   // --- geometry. The first applies to components and to the sizes that linkages hold as well.
@@ -123,6 +110,8 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
 
   // --- for programs in which users edit elements; see OdDgGripPointsPE.h
   OdResult getOsnapPoints(const OdDgSnap& snap, OdGePoint3dArray& points) const;
+  OdResult getOsnapPointsWithTransform(OdDgSnap snap, const OdGeMatrix3d& insertion,
+                                       OdGePoint3dArray& points) const;
   bool isContentSnappable() const;
   OdResult getGripData(const OdDgGripView& view, std::vector<OdDgGrip>& grips) const;
   OdResult getGripPoints(OdGePoint3dArray& points) const;
@@ -145,73 +134,25 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   uint32_t viewportDrawLogicalFlags(OdGiViewportDraw& draw) const final;
   Type drawableType() const final;
 
-  // --- attached data. Linkages of one id keep their order.
-  std::vector<OdDgAttributeLinkagePtr> getLinkages(uint16_t id) const;
-  std::vector<OdDgAttributeLinkagePtr> getAllLinkages() const;
-  void addLinkage(OdDgAttributeLinkage* linkage);
-  void addLinkageFromData(uint16_t id, const std::vector<uint8_t>& payload);
-  void removeLinkages(uint16_t id);
-  void setLinkages(uint16_t id, const std::vector<OdDgAttributeLinkagePtr>& linkages);  // all of it
-  // The first of a class, or null. Replacing takes away all of the class and adds the given one, if
-  // any; others of the same id stay.
-  template <class T>
-  OdSmartPtr<T> findLinkage() const {
-    for (const OdDgAttributeLinkagePtr& l : getLinkages(T::kPrimaryId))
-      if (l->isKindOf(T::rxClass())) return static_cast<T*>(l.get());
-    return nullptr;
-  }
-  // For those who only read: decoded once and shared, until the element's linkage changes.
-  template <class T>
-  OdSmartPtr<const T> peekLinkage() const {
-    return static_cast<const T*>(peekLinkage(T::kPrimaryId, T::rxClass()));
-  }
-  std::vector<OdSmartPtr<const OdDgAttributeLinkage>> peekLinkages(uint16_t id) const;
-  template <class T>
-  void replaceLinkage(T* linkage) {
-    replaceLinkages({T::rxClass()}, T::kPrimaryId, linkage);
-  }
-  void replaceLinkages(const std::vector<OdRxClass*>& classes, uint16_t id,
-                       OdDgAttributeLinkage* linkage);
-  const LinkageMap& linkages() const { return linkages_; }
-  LinkageMap& editLinkages();  // as bytes
-
-  // Texts that an element keeps in linkages: 1 is its name, 2 its description.
-  OdString getStringLinkage(uint32_t stringId) const;
-  void setStringLinkage(uint32_t stringId, const OdString& text);  // empty removes it
-
-  std::vector<OdDgXAttributePtr> getXAttributes(uint32_t handlerId) const;
-  std::vector<OdDgXAttributePtr> getAllXAttributes() const;
-  template <class T>
-  OdSmartPtr<T> findXAttribute() const {
-    for (const OdDgXAttributePtr& x : getXAttributes(T::kHandlerId))
-      if (x->isKindOf(T::rxClass())) return static_cast<T*>(x.get());
-    return nullptr;
-  }
-  // For those who only read: decoded once and shared, until the element's XAttribute changes.
-  template <class T>
-  OdSmartPtr<const T> peekXAttribute() const {
-    return static_cast<const T*>(peekXAttribute(T::kHandlerId, T::rxClass()));
-  }
-  std::vector<OdSmartPtr<const OdDgXAttribute>> peekXAttributes(uint32_t handlerId) const;
-  void addXAttribute(OdDgXAttribute* xAttribute);
-  void removeXAttributes(uint32_t handlerId);
-  void removeXAttribute(uint32_t handlerId, uint32_t number);
-  void replaceXAttribute(OdDgXAttribute* xAttribute);  // that of its kind and number, if any
-  const OdDgXAttributeSet* xAttributes() const { return xAttributes_.get(); }
-
   // --- the record
   const CDGDispHeader& header() const { return header_; }
   CDGDispHeader& editHeader() {
     prepareWrite();
     return header_;
   }
-  bool getHeaderFlagBit11() const { return header_.has(CDGDispHeader::kBit11); }
-  void setHeaderFlagBit11(bool on) { editHeader().set(CDGDispHeader::kBit11, on); }
-  // Raises eInvalidInput or eEndOfFile for a record that can't be read; a warning tells of a header
-  // that had to be mended.
+  double getLastModifiedTime() const { return header_.lastModified; }  // milliseconds since 1970
+  // The box that the record tells, in UORs; eInvalidExtents without one.
+  OdResult getElementRange(OdGeExtents3d& range) const;
+  virtual bool getHeaderFlagBit11() const { return header_.has(CDGDispHeader::kBit11); }
+  virtual void setHeaderFlagBit11(bool on) { editHeader().set(CDGDispHeader::kBit11, on); }
+  // Raises eEndOfFile, or what its fields raise, for a record that can't be read; a warning tells
+  // of a header that had to be mended.
   void readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
                      OdString* warning = nullptr);
   void writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind);
+  // What stands between header and linkages, through a filer of that direction.
+  void readFieldsOnly(OdDgFiler& filer);
+  void writeFieldsOnly(OdDgFiler& filer);
   // The last step of reading, also for an element without any.
   void loadXAttributes(OdDgXAttributeSet set);
 
@@ -227,11 +168,12 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   // already. See OdDgDatabase::cloneElementsToOwnerId.
   OdDgElementPtr deepClone(OdDgIdMapping& mapping);
   OdDgElementPtr wblockClone(OdDgIdMapping& mapping);
-  // The other elements, levels, styles and colours that this one names, in its own record and in
-  // what is attached to it.
+  bool isCloneResult() const { return isCloneResult_; }  // of one of these two
+  // Colour, weight, line style and level as far as it has them, for an element that comes out of
+  // another one; and the database, where it has none.
+  virtual void copySymbologyFrom(const OdDgElement& other, bool withComponents = true);
+  // The other elements, levels, styles and colours that this one names in its own record.
   virtual void copySymbologyTo(OdDgReferenceVisitor& v);
-  void collectLinkageReferences(OdDgReferenceVisitor& v);
-  void collectXAttributeReferences(OdDgReferenceVisitor& v);
   // Make a copy name other copies.
   void remapSymbologyIds(OdDgIdMapping& mapping);
   virtual void remapLinkageIds(OdDgIdMapping& mapping);
@@ -277,6 +219,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   virtual void prepareAttachedData() {}
   virtual void beforeAppend(OdDgDatabase& database) {}  // to a design that isn't being loaded
   virtual void onOwnerChanged(OdDgElement& owner) {}
+  virtual bool canUnloadWhenErased() const { return true; }
   virtual void onHandOver(OdDgElement& successor) {}  // both before it happens
   virtual void onSwapId(OdDgElementId other) {}
   virtual void onChildClosed(OdDgElement& child) {}  // that has been changed
@@ -301,8 +244,12 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
 
   OdResult handOut(OdResult status, const std::vector<OdDgElementPtr>& parts,
                    std::vector<OdDgElementPtr>& into) const;
-  const OdDgAttributeLinkage* peekLinkage(uint16_t id, const OdRxClass* type) const;
-  const OdDgXAttribute* peekXAttribute(uint32_t handlerId, const OdRxClass* type) const;
+  OdDgDatabase* holderDatabase() const final { return database(); }
+  uint64_t holderHandle() const final { return id_.getHandle(); }
+  void prepareHolder(bool forLinkages) final;
+  OdDgElementPtr cloneInto(OdDgIdMapping& mapping, bool bringsAlong);
+  void markAsClone();
+  void swapGsNodes(OdDgElement& other);
   void checkWriteEnabled() const;
   void markModified();  // all of prepareWrite but keeping the former state
   void beginUndo();
@@ -311,34 +258,18 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   void sendCloseNotifications();
   template <class... Args>
   void notify(void (OdDgElementEvents::*event)(Args...), Args... args);
-  // Calls a change on every linkage object, and stores those that answer true.
-  template <class Change>
-  void changeLinkages(Change change);
   std::function<void()> keepState();  // that brings back what the element is now
 
   OdDgElementId id_;
   OdDgDatabase* database_ = nullptr;  // while there is no id
-  LinkageMap linkages_;
-  std::unique_ptr<OdDgXAttributeSet> xAttributes_;
   std::unique_ptr<CDGComplexGeneral> components_;
-  struct Watchers;  // few elements have any
-  Watchers& watchers();
-  std::vector<OdDgElementId>& editPersistentReactors();
-  std::unique_ptr<Watchers> watchers_;
-  uint32_t keptUpTo_ = 0;  // how many undo records there were with the last one of its state
-  int undoDisabled_ = 0;
-  bool isEnrolled_ = false;  // the open transactions hold it
-
-  // Since it was last closed.
-  bool writable_ = true;
+  OdDgElementWatchers& watchers();
+  OdDgReactorList<OdDgElementId>& editPersistentReactors();
+  std::shared_ptr<OdDgElementWatchers> watchers_;  // few elements have any
+  OdDgChangeState state_;
+  OdDgUndoState undo_;
   bool isWriting_ = false;
-  bool isNew_ = true;
-  bool modified_ = false;
-  bool graphicsChanged_ = false;
-  bool linkagesChanged_ = false;
-  bool undone_ = false;
-  bool isAppendInQuestion_ = false;  // undone, and nobody has been told yet
-  bool erasedWhenClosed_ = false;
+  bool isCloneResult_ = false;
 };
 
 template <class T>
@@ -352,23 +283,3 @@ OdSmartPtr<T> OdDgElementId::open(OdDgOpenMode mode, bool openErased) const {
   static constexpr int kElementType = Type, kElementSubType = SubType; \
   int getElementType() const override { return Type; }                 \
   int getElementSubType() const override { return SubType; }
-
-class OdDgElementReactor : public OdRxObject, public OdDgElementEvents {
-  ODRX_DECLARE(OdDgElementReactor, OdRxObject)
-  virtual void transformed(OdDgElement* element, const OdGeMatrix3d& m) {}  // at once
-};
-
-// Which class stands for a record: by element type, and by the kind that some types have besides.
-class ElementClassMap {
- public:
-  static void setClass(int type, int subType, OdRxClass* elementClass);
-  static void removeClass(int type, int subType);
-  static OdDgElementPtr createElement(int type, int subType);  // null when there is no class
-  static void clear();
-};
-
-template <class T>
-void registerDgElement(const char* name) {
-  ElementClassMap::setClass(T::kElementType, T::kElementSubType,
-                            &OdRxClass::registerClass<T>(name));
-}

@@ -19,62 +19,65 @@ OdGePoint3dArray OdDgGraphicsElement::getAreaBoundary(double, OdDgMultilineRange
   return {};
 }
 
+bool OdDgGraphicsElement::isClosedType() const {
+  return getElementType() == OdDgType::kCell || isClosedElement();
+}
+
 OdDgGraphicsElement::FillType OdDgGraphicsElement::getFillType() const {
-  if (isClosedElement())
-    for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFillLinkage::kPrimaryId)) {
-      if (l->isA() == OdDgGradientFillLinkage::rxClass()) return kGradientFill;
-      if (l->isA() == OdDgFillColorLinkage::rxClass()) return kColorFill;
-    }
-  return kNoFill;
+  if (!isClosedType()) return kNoFill;
+  if (peekLinkage<OdDgGradientFillLinkage>()) return kGradientFill;
+  return peekLinkage<OdDgFillColorLinkage>() ? kColorFill : kNoFill;
 }
 
 uint32_t OdDgGraphicsElement::getClosedFillColorIndex() const {
-  const auto fill = findLinkage<OdDgFillColorLinkage>();
-  return fill && isClosedElement() ? fill->color : 0;
+  const auto fill = peekLinkage<OdDgFillColorLinkage>();
+  return fill && isClosedType() ? fill->color : 0;
 }
 
 OdDgGradientFill OdDgGraphicsElement::getGradientFill() const {
-  const auto fill = findLinkage<OdDgGradientFillLinkage>();
-  return fill && isClosedElement() ? fill->gradient : OdDgGradientFill();
+  const auto fill = peekLinkage<OdDgGradientFillLinkage>();
+  return fill && isClosedType() ? fill->gradient : OdDgGradientFill();
 }
 
 void OdDgGraphicsElement::removeFill() {
+  prepareWrite();
   replaceLinkages({OdDgFillColorLinkage::rxClass(), OdDgGradientFillLinkage::rxClass()},
                   OdDgFillLinkage::kPrimaryId, nullptr);
 }
 
-void OdDgGraphicsElement::setFillColorLinkage(uint32_t index) {
+void OdDgGraphicsElement::setFillColorLinkage(uint32_t index, bool enable) {
   removeFill();
-  if (!isClosedElement()) return;
+  if (!enable || !isClosedType()) return;
   OdDgFillColorLinkage fill;
   fill.color = index;
   addLinkage(&fill);
 }
 
-void OdDgGraphicsElement::setGradientFillLinkage(const OdDgGradientFill& gradient) {
+void OdDgGraphicsElement::setGradientFillLinkage(const OdDgGradientFill& gradient, bool enable) {
   removeFill();
-  if (!isClosedElement()) return;
+  if (!enable || !isClosedType()) return;
   OdDgGradientFillLinkage fill;
   fill.gradient = gradient;
   addLinkage(&fill);
 }
 
 double OdDgGraphicsElement::getTransparency() const {
-  const auto linkage = findLinkage<OdDgTransparencyLinkage>();
+  const auto linkage = peekLinkage<OdDgTransparencyLinkage>();
   return linkage ? linkage->transparency : 0;
 }
 
-void OdDgGraphicsElement::setTransparency(double transparency) {
+void OdDgGraphicsElement::setTransparency(double transparency, bool withComponents) {
+  prepareWrite();
   OdDgTransparencyLinkage linkage;
   linkage.transparency = transparency;
   replaceLinkage(std::fabs(transparency) > kGeTol ? &linkage : nullptr);
-  if (components())
+  if (components() && withComponents)
     components()->forEachOf<OdDgGraphicsElement>(
         kOdDgForWrite, [=](OdDgGraphicsElement& e) { e.setTransparency(transparency); });
 }
 
 uint32_t OdDgGraphicsElement::getDisplayStyleNumber() const {
-  const auto linkage = findLinkage<OdDgDisplayStyleLinkage>();
+  const auto linkage = peekLinkage<OdDgDisplayStyleLinkage>();
   const bool known =
       linkage && database() && hasDisplayStyle(*database(), linkage->displayStyleNumber);
   return known ? linkage->displayStyleNumber : 0;
@@ -105,13 +108,13 @@ bool OdDgGraphicsElement::canHaveMaterial() const {
 
 OdDgElementId OdDgGraphicsElement::getMaterial() const {
   if (!canHaveMaterial() || !database()) return {};
-  if (const auto linkage = findLinkage<OdDgInternalMaterialLinkage>()) {
+  if (const auto linkage = peekLinkage<OdDgInternalMaterialLinkage>()) {
     const OdDgElementId id = database()->getElementId(linkage->materialId);
     if (isMaterial(id)) return id;
   }
-  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgMaterialLinkage::kPrimaryId))
+  for (const auto& l : peekLinkages(OdDgMaterialLinkage::kPrimaryId))
     if (l->isA() == OdDgMaterialLinkage::rxClass()) {
-      const OdString& name = static_cast<OdDgMaterialLinkage&>(*l).name;
+      const OdString& name = static_cast<const OdDgMaterialLinkage&>(*l).name;
       if (name.isEmpty()) continue;
       const OdDgElementId id = findMaterial(*database(), name);
       if (!id.isNull()) return id;
@@ -123,10 +126,14 @@ void OdDgGraphicsElement::setMaterial(OdDgElementId id) {
   if (!canHaveMaterial()) return;
   const OdDgAttributeLinkagePtr linkage =
       id.isNull() ? nullptr : createMaterialLinkage(id, database());
+  removeMaterial();
+  if (linkage) addLinkage(linkage);
+}
+
+void OdDgGraphicsElement::removeMaterial() {
   prepareWrite();
   removeLinkages(OdDgMaterialLinkage::kPrimaryId);
   replaceLinkage<OdDgInternalMaterialLinkage>(nullptr);
-  if (linkage) addLinkage(linkage);
 }
 
 void OdDgGraphicsElement::setMaterialByEntryId(uint32_t entryId) {

@@ -13,7 +13,7 @@ OdDgElementPtr OdDgElementId::openElement(OdDgOpenMode mode, bool openErased) co
                                ? OdRxOverrule::of<OdDgElementOverrule>(*e)->open(*e, mode)
                                : e->openHookOwn(mode);
   if (refused) return nullptr;
-  if (mode == kOdDgForWrite) e->writable_ = true;
+  if (mode == kOdDgForWrite) e->state_.writable = true;
   return e;
 }
 

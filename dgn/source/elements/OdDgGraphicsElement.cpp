@@ -38,14 +38,26 @@ void OdDgGraphicsElement::point(OdDgFiler& f, OdGePoint3d& p) const {
 
 // --- symbology
 
-void OdDgGraphicsElement::setLevelEntryId(uint32_t level) {
+void OdDgGraphicsElement::updateLevelUsage() {
+  if (!database() || countedLevel_ == getLevelEntryId()) return;
+  const OdDgLevelTablePtr levels = database()->getLevelTable();
+  if (const auto former = countedLevel_ ? levels->openRecord(*countedLevel_) : nullptr)
+    former->removeUser();
+  countedLevel_.reset();
+  if (const auto level = levels->openRecord(getLevelEntryId())) {
+    level->addUser();
+    countedLevel_ = getLevelEntryId();
+  }
+}
+
+void OdDgGraphicsElement::storeLevel(uint32_t level) {
   prepareWrite();
   header_.levelEntryId = level;
-  if (const auto record = getLevelId().open<OdDgLevelTableRecord>())
-    if (!record->getIsUsedFlag()) {
-      record->reopenForWrite();
-      record->setIsUsedFlag(true);
-    }
+  updateLevelUsage();
+}
+
+void OdDgGraphicsElement::setLevelEntryId(uint32_t level) {
+  storeLevel(level);
   if (components())
     components()->forEachOf<OdDgGraphicsElement>(
         kOdDgForWrite, [=](OdDgGraphicsElement& e) { e.setLevelEntryId(level); });
@@ -70,6 +82,20 @@ OdCmColor OdDgGraphicsElement::getColor() const {
 void OdDgGraphicsElement::setColor(const OdCmColor& color) {
   if (!database()) throw OdError(eOwnerNotSet);
   setColorIndex(getColorIndexByRgb(database(), color));
+}
+
+void OdDgGraphicsElement::setColorFromColorObject(const OdCmColor& color) {
+  if (!database()) throw OdError(eOwnerNotSet);
+  switch (color.method()) {
+    case OdCmColor::kByDgnIndex:
+      return setColorIndex(color.value() & 0xFFFF);
+    case OdCmColor::kByLayer:
+      return setColorIndex(kDgByLevel);
+    case OdCmColor::kByBlock:
+      return setColorIndex(kDgByCell);
+    default:
+      return setColor(color);
+  }
 }
 
 OdDgElementId OdDgGraphicsElement::getLevelId() const {
@@ -122,7 +148,7 @@ void OdDgGraphicsElement::setDisplayPriority(int priority) {
 }
 
 double OdDgGraphicsElement::getThickness() const {
-  const auto linkage = findLinkage<OdDgThicknessLinkage>();
+  const auto linkage = peekLinkage<OdDgThicknessLinkage>();
   return linkage ? linkage->thickness : 0;
 }
 
@@ -132,28 +158,34 @@ void OdDgGraphicsElement::setThickness(double thickness) {
   replaceLinkage(std::fabs(thickness) > kGeTol ? &linkage : nullptr);
 }
 
-void OdDgGraphicsElement::copySymbologyFrom(const OdDgGraphicsElement& other) {
-  if (!database() && other.database()) setDatabase(other.database());
-  setLevelEntryId(other.getLevelEntryId());
+void OdDgGraphicsElement::copySymbologyFrom(const OdDgElement& source, bool withComponents) {
+  OdDgElement::copySymbologyFrom(source, withComponents);
+  if (!source.isKindOf(OdDgGraphicsElement::rxClass())) return;
+  const auto& other = static_cast<const OdDgGraphicsElement&>(source);
+  if (withComponents)
+    setLevelEntryId(other.getLevelEntryId());
+  else
+    storeLevel(other.getLevelEntryId());
   setColorIndex(other.getColorIndex());
   setLineWeight(other.getLineWeight());
   setLineStyleEntryId(other.getLineStyleEntryId());
   const auto changes = other.findLinkage<OdDgLineStyleModificationLinkage>();
   if (changes && !changes->has(changes->kMultilineTarget) && getLineStyleEntryId() > 7)
     replaceLinkage(changes.get());
-  if (components())
+  if (components() && withComponents)
     components()->forEachOf<OdDgGraphicsElement>(kOdDgForWrite, [&](OdDgGraphicsElement& e) {
       if (!e.isDatabaseResident()) e.copySymbologyFrom(other);
     });
 }
 
-void OdDgGraphicsElement::applyDatabaseDefaults(OdDgDatabase* target) {
+void OdDgGraphicsElement::applyDatabaseDefaults(OdDgDatabase* target, bool withComponents) {
   prepareWrite();
   if (!database() && !target) throw OdError(eNoDatabase);
   if (target && database() && target != database()) throw OdError(eWrongDatabase);
   if (isDatabaseResident()) throw OdError(eAlreadyInDb);
-  if (target) setDatabase(target);
-  setLevelEntryId(database()->openDesignFileHeader()->getActiveLevelEntryId());
+  setDatabase(target ? target : database(), withComponents);
+  storeLevel(database()->openDesignFileHeader()->getActiveLevelEntryId());
+  onDatabaseDefaults(*database(), withComponents);
 }
 
 // --- drawing

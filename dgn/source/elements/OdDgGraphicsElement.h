@@ -41,7 +41,8 @@ class OdDgGraphicsElement : public OdDgElement {
   // What the element changes about its line style beside the scale; null when that is nothing.
   OdSmartPtr<OdGiDgLineStyleModifiers> getLineStyleModifiers() const;
   OdCmColor getColor() const;  // eNotApplicable for an index that the design doesn't know
-  void setColor(const OdCmColor& color);
+  void setColor(const OdCmColor& color);                 // by its red, green and blue
+  void setColorFromColorObject(const OdCmColor& color);  // by its index, where it has one
   OdDgElementId getLineStyleId() const;  // null for one that isn't there, as is a level's
   void setLineStyleId(OdDgElementId style);
   OdDgElementId getLevelId() const;
@@ -70,6 +71,7 @@ class OdDgGraphicsElement : public OdDgElement {
 
   // --- fill and material
   virtual bool isClosedElement() const;  // that an area lies inside of it
+  bool isClosedType() const;             // that it can be given a fill: as those, and every cell
   // The loop around that area; of a multiline the one between two of its lines.
   virtual OdGePoint3dArray getAreaBoundary(double deviation, OdDgMultilineRange between) const;
   enum FillType { kNoFill = 0, kColorFill = 1, kGradientFill = 2 };
@@ -77,12 +79,12 @@ class OdDgGraphicsElement : public OdDgElement {
   bool hasFill() const { return getFillType() != kNoFill; }
   uint32_t getClosedFillColorIndex() const;  // an index; 0 without one
   OdDgGradientFill getGradientFill() const;
-  // Each replaces the former fill; an element that isn't closed gets none.
-  void setFillColorLinkage(uint32_t index);
-  void setGradientFillLinkage(const OdDgGradientFill& gradient);
+  // Each replaces the former fill; an element that isn't of a closed type gets none.
+  void setFillColorLinkage(uint32_t index, bool enable = true);
+  void setGradientFillLinkage(const OdDgGradientFill& gradient, bool enable = true);
   void removeFill();
   virtual double getTransparency() const;  // 1 is invisible
-  virtual void setTransparency(double transparency);
+  virtual void setTransparency(double transparency, bool withComponents = true);
   // An element may be rendered in a style of its own; 0 for none, or for one that isn't there.
   uint32_t getDisplayStyleNumber() const;
   void setDisplayStyleNumber(uint32_t style);
@@ -92,11 +94,11 @@ class OdDgGraphicsElement : public OdDgElement {
   // eWrongDatabase.
   void setMaterial(OdDgElementId material);
   void setMaterialByEntryId(uint32_t entryId);
+  void removeMaterial();
 
-  // Colour, weight, line style and level, for an element that comes out of another one.
-  void copySymbologyFrom(const OdDgGraphicsElement& other);
-  // The level that new elements of the design get.
-  void applyDatabaseDefaults(OdDgDatabase* database = nullptr);
+  void copySymbologyFrom(const OdDgElement& other, bool withComponents = true) override;
+  // The level that new elements of the design get. Components get the database alone.
+  void applyDatabaseDefaults(OdDgDatabase* database = nullptr, bool withComponents = true);
 
   // --- drawing
   virtual OdString getShownText() const { return {}; }  // of texts and tags
@@ -122,6 +124,7 @@ class OdDgGraphicsElement : public OdDgElement {
   bool isVisible(const OdDgView* view) const;
 
  protected:
+  virtual void onDatabaseDefaults(OdDgDatabase& database, bool withComponents) {}  // the last step
   // Some elements face every viewer.
   virtual bool looksDifferentInViews() const { return getPropertyBit12(); }
   // A group whose components decide for themselves whether a view shows them.
@@ -132,6 +135,7 @@ class OdDgGraphicsElement : public OdDgElement {
   static bool showsFill(const OdGiCommonDraw& draw);
   // False without a gradient to be seen. The outline may be wanted besides.
   bool drawGradientFill(const OdGiCommonDraw& draw, bool& isOutlined) const;
+  static constexpr uint16_t kOf2d = 0;  // display properties of a new element of a 2D form
   // For those that have two: the 2D form keeps points without z.
   virtual bool is3dForm() const { return getElementSubType() & 1; }
   void point(OdDgFiler& f, OdGePoint3d& p) const;
@@ -141,10 +145,14 @@ class OdDgGraphicsElement : public OdDgElement {
   void onOwnerChanged(OdDgElement& owner) override;
 
  private:
+  void updateLevelUsage();
+  void storeLevel(uint32_t level);
   OdDgElementId resolveMaterial(const OdGiContextForDgDatabase* context,
                                 const OdCmColor& color) const;
   void setLineStyleTraits(const OdGiContextForDgDatabase& context, uint32_t style, uint32_t weight,
                           std::optional<double> givenScale, OdGiTraits& traits) const;
+
+  std::optional<uint32_t> countedLevel_;  // among whose users it counts
 };
 using OdDgGraphicsElementPtr = OdSmartPtr<OdDgGraphicsElement>;
 

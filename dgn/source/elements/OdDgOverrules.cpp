@@ -90,6 +90,12 @@ OdResult OdDgElement::getOsnapPoints(const OdDgSnap& snap, OdGePoint3dArray& poi
   return who<OdDgOsnapOverrule>(*this)->getOsnapPoints(*this, snap, points);
 }
 
+OdResult OdDgElement::getOsnapPointsWithTransform(OdDgSnap snap, const OdGeMatrix3d& insertion,
+                                                  OdGePoint3dArray& points) const {
+  snap.insertion = insertion;
+  return getOsnapPoints(snap, points);
+}
+
 bool OdDgElement::isContentSnappable() const {
   return who<OdDgOsnapOverrule>(*this)->isContentSnappable(*this);
 }

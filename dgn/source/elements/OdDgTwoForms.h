@@ -32,6 +32,7 @@ OdSmartPtr<T> odNewInForm(bool is3d);
 #define ODDG_2D_AND_3D(Class, Type)                        \
   class Class##2d : public Class {                         \
     ODDG_ELEMENT(Class##2d, Class, Type, OdDgKind::k2d)    \
+    Class##2d() { header_.display.properties |= kOf2d; }   \
   };                                                       \
   class Class##3d : public Class {                         \
     ODDG_ELEMENT(Class##3d, Class, Type, OdDgKind::k3d)    \

@@ -60,6 +60,20 @@ void OdDgLevelTableRecord::Symbology::fields(OdDgFiler& f) {
   if (extendedColor != color && color == (extendedColor & 0xFF)) color = extendedColor & 0xFFFFFF00;
 }
 
+void OdDgLevelTableRecord::addUser() {
+  if (!users_ && getIsUsedFlag()) users_ = 1;  // stands for those that nobody has counted
+  ++users_;
+  if (getIsUsedFlag()) return;
+  reopenForWrite();
+  setIsUsedFlag(true);
+}
+
+void OdDgLevelTableRecord::removeUser() {
+  if (!users_ || --users_) return;
+  reopenForWrite();
+  setIsUsedFlag(false);
+}
+
 void OdDgLevelTableRecord::fields(OdDgFiler& f) {
   f.u32(entryId_);
   f.u32(value4_);
@@ -284,11 +298,11 @@ void OdDgLevelTable::add(OdDgTableRecord* record) {
 
 uint64_t OdDgLevelTable::getAttachmentValueFromPathLinkage() const {
   const auto linkage = findLinkage<OdDgReferenceAttachPathLinkage>();
-  if (!linkage || linkage->path.empty() || !database()) return 0;
+  if (!linkage || linkage->path().empty() || !database()) return 0;
   const auto outermost =
-      database()->getElementId(linkage->path[0]).open<OdDgReferenceAttachmentHeader>();
+      database()->getElementId(linkage->path()[0]).open<OdDgReferenceAttachmentHeader>();
   if (!outermost) return 0;
   const auto settings =
-      findReferenceOverrideByPath({linkage->path.begin() + 1, linkage->path.end()}, *outermost);
+      findReferenceOverrideByPath({linkage->path().begin() + 1, linkage->path().end()}, *outermost);
   return settings ? settings->elementId().getHandle() : 0;
 }

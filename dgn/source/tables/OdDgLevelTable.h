@@ -34,7 +34,11 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   ODDG_FLAG(IsDisplayed, flags_, 0x20)
   ODDG_FLAG(IsPlot, flags_, 0x40)
   ODDG_FLAG(LevelFlag3, flags_, 0x8)
-  ODDG_FLAG(IsUsed, flags_, 0x200)  // set by elements that are moved to the level
+  ODDG_FLAG(IsUsed, flags_, 0x200)
+  // Elements that are moved to the level and away from it. One that was in use before the first of
+  // them came stays so. Neither needs write access.
+  void addUser();
+  void removeUser();
   ODDG_FLAG(LevelFlag10, flags_, 0x400)
   ODDG_FLAG(LevelFlag11, flags_, 0x800)
   ODDG_FLAG(IsFrozen, flags_, 0x4000)
@@ -76,6 +80,7 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   void prepareAttachedData() override;
 
  private:
+  uint32_t users_ = 0;
   // A colour beyond the palette is written as the nearest index of it, and beside that in full.
   struct Symbology : SymbologyRecord {
     uint32_t extendedColor = 0;

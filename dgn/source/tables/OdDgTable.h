@@ -27,6 +27,7 @@ class OdDgTableRecord : public OdDgElement {
  protected:
   friend class OdDgTable;
   virtual void storeName(const OdString& name) { setStringLinkage(1, name); }
+  bool canUnloadWhenErased() const override { return false; }  // one of its name takes its place
   uint32_t entryId_ = 0;
 
  private:

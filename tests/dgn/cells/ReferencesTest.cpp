@@ -192,7 +192,7 @@ TEST_F(References, LevelTablesNameAnAttachmentOrItsPath) {
     const auto table = OdDgLevelTable::createObject();
     table->setReferenceAttachmentHandle(handle);
     const auto linkage = OdDgReferenceAttachPathLinkage::createObject();
-    linkage->path = path;
+    for (uint64_t id : path) linkage->appendPathEntry(id);
     table->addLinkage(linkage.get());
     database->addNonModelElement(table);
     return table->elementId();

@@ -51,8 +51,8 @@ template <class T, class Fill>
 Case point(int type, Fill fill, const Bytes& head, const Bytes& tail, bool twoElements = false) {
   const auto association = odNew<T>();
   fill(*association);
-  association->elementId = 7;
-  association->refAttachmentId = 9;
+  association->setElementId(7);
+  association->setRefAttachmentId(9);
   const auto linkage = odNew<OdDgDepLinkageAssocPoint>();
   linkage->add(association);
   Bytes b;
@@ -158,7 +158,7 @@ std::vector<Case> elementData() {
       {make<OdDgThicknessLinkage>([](auto& l) { l.thickness = 2.5; }), Bytes().u32({0}).f64({2.5})},
       {make<OdDgInfiniteLineLinkage>([](auto&) {}), Bytes().u32({3})},
       {make<OdDgReferenceAttachPathLinkage>([](auto& l) {
-         l.path = {5, 6};
+         for (uint64_t id : {5, 6}) l.appendPathEntry(id);
        }),
        Bytes().u32({0, 1, 2}).u64({5, 6})},
       {make<OdDgDMRSLinkage>(

@@ -214,7 +214,9 @@ TEST_F(Overrules, PersistentReactorsAreToldOfChanges) {
   // Who takes the element's place has them too.
   id.openElement(kOdDgForWrite)->handOverTo(line({}, {2, 0, 0}));
   heard();
+  database->startTransaction();  // or it would be gone for good
   id.openElement(kOdDgForWrite)->erase();
+  database->endTransaction();
   EXPECT_EQ(heard(), (QStringList{"graphics", "erased", "modified", "closed"}));
   id.openElement(kOdDgForWrite, true)->removePersistentReactor(other);
   id.openElement(kOdDgForWrite, true)->erase(false);

@@ -135,7 +135,8 @@ TEST_F(Records, OfOddHeaders) {
   // Files don't mark linkages as changed.
   EXPECT_FALSE(read()->linkages().all()[0].header().isModified());
   record[12] = uint8_t(record[8] + 1);  // the linkages begin behind the end
-  EXPECT_THROW(read(), OdError);
+  EXPECT_TRUE(read()->isKindOf(OdDgLine2d::rxClass()));
+  EXPECT_TRUE(read()->linkages().isEmpty());
 
   // Without a display block the level decides.
   line->editHeader().set(CDGDispHeader::kHasDisplay, false);

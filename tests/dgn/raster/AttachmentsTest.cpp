@@ -239,8 +239,9 @@ TEST_F(Attachments, AreDrawnOnceAlsoByTheirFrame) {
   EXPECT_EQ(frame->getGeomExtents(box), eOk);
   EXPECT_TRUE(isNear({box.min, box.max}, {{2, 20, 0}, {10, 36, 0}}));
 
+  const OdDgElementId frameId = frame->elementId();
   attachment->erase();
-  EXPECT_TRUE(frame->isErased());
+  EXPECT_TRUE(frameId.isErased());
   EXPECT_TRUE(imagesOf(*model, database).empty());
 }
 

@@ -16,7 +16,7 @@ void OdDgAttributeLinkageHeader::setDataSize(uint64_t size) {
     return;
   }
   if (size <= 255) {
-    word_ |= uint32_t((size + 7) / 8 * 4 - 1);
+    word_ |= uint32_t((std::max<uint64_t>(size, 8) + 7) / 8 * 4 - 1);
     return;
   }
   for (uint32_t exponent = 1; exponent < 16; ++exponent) {

@@ -11,12 +11,14 @@
 class OdDgAttributeLinkageHeader {
  public:
   explicit OdDgAttributeLinkageHeader(uint32_t word = 0) : word_(word) {}
-  OdDgAttributeLinkageHeader(uint16_t linkageId, uint64_t size) {
+  OdDgAttributeLinkageHeader(uint16_t linkageId, uint64_t size) { setIdAndSize(linkageId, size); }
+  void setIdAndSize(uint16_t linkageId, uint64_t size) {
     setLinkageId(linkageId);
     setDataSize(size);
   }
 
   uint32_t getRawWord() const { return word_; }
+  void setRawWord(uint32_t word) { word_ = word; }
   bool isLargeSize() const { return word_ & 0x4000; }
   bool hasLinkageId() const { return word_ & 0x1000; }
   uint16_t getLinkageId() const { return hasLinkageId() ? uint16_t(word_ >> 16) : 0; }

@@ -34,15 +34,16 @@ static OdDgAssocPointRootPtr createAssociation(uint8_t type) {
   return unknown;
 }
 
-void associationRecord(OdDgFiler& f, OdDgAssocPointRootPtr& association) {
-  uint8_t type = 0;
-  if (!f.reading()) {
-    const auto unknown = OdDgUnknownAssociation::cast(association.get());
-    type = unknown ? unknown->storedType : uint8_t(association->getType());
-  }
-  f.u8(type);
-  if (f.reading()) association = createAssociation(type);
+OdDgAssocPointRootPtr readAssociation(OdDgFiler& f) {
+  const OdDgAssocPointRootPtr association = createAssociation(f.in().u8());
   association->fields(f);
+  return association;
+}
+
+void writeAssociation(OdDgFiler& f, OdDgAssocPointRoot& association) {
+  const auto unknown = OdDgUnknownAssociation::cast(&association);
+  f.out().u8(unknown ? unknown->storedType : uint8_t(association.getType()));
+  association.fields(f);
 }
 
 // Bytes that a record leaves free.

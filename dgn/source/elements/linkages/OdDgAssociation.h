@@ -12,21 +12,30 @@
 class OdDgAssocPointRoot : public OdRxObject {
   ODRX_DECLARE(OdDgAssocPointRoot, OdRxObject)
   virtual int getType() const = 0;
-  uint64_t elementId = 0;
-  uint64_t refAttachmentId = 0;  // that leads to the element, or 0
+  uint64_t getElementId() const { return elementId_; }
+  void setElementId(uint64_t id) { elementId_ = id; }
+  uint64_t getRefAttachmentId() const {
+    return refAttachmentId_;
+  }  // that leads to the element, or 0
+  void setRefAttachmentId(uint64_t id) { refAttachmentId_ = id; }
 
   virtual void fields(OdDgFiler& f) = 0;  // what follows the type
   // Each element together with its attachment.
   using Visit = std::function<void(uint64_t& elementId, uint64_t& refAttachmentId)>;
-  virtual void forEachElement(const Visit& visit) { visit(elementId, refAttachmentId); }
+  virtual void forEachElement(const Visit& visit) { visit(elementId_, refAttachmentId_); }
 
  protected:
-  void element(OdDgFiler& f) { f.u64(elementId), f.u64(refAttachmentId); }
+  void element(OdDgFiler& f) {
+    f.u64(elementId_);
+    f.u64(refAttachmentId_);
+  }
+  uint64_t elementId_ = 0, refAttachmentId_ = 0;
 };
 using OdDgAssocPointRootPtr = OdSmartPtr<OdDgAssocPointRoot>;
 
-// A whole record with its type. eNullObjectPointer when there is no object to write.
-void associationRecord(OdDgFiler& f, OdDgAssocPointRootPtr& association);
+// A whole record with its type.
+OdDgAssocPointRootPtr readAssociation(OdDgFiler& f);
+void writeAssociation(OdDgFiler& f, OdDgAssocPointRoot& association);
 
 #define ODDG_ASSOCIATION(Class, Type)            \
   ODRX_DECLARE(Class, OdDgAssocPointRoot)        \
@@ -54,7 +63,7 @@ class OdDgCrossing : public OdDgAssocPointRoot {
  public:
   uint64_t secondElementId = 0, secondRefAttachmentId = 0;
   void forEachElement(const Visit& visit) override {
-    visit(elementId, refAttachmentId);
+    visit(elementId_, refAttachmentId_);
     visit(secondElementId, secondRefAttachmentId);
   }
 

@@ -22,8 +22,8 @@ class OdDgAttributeLinkage : public OdRxObject {
   // The payload behind the header. What a file holds beyond it is kept.
   virtual void fields(OdDgFiler& f) = 0;
 
-  // For sizes that follow a transformation of the element; the normal is null where it has no
-  // plane. True when something has changed.
+  // For sizes that follow a transformation of the element; the normal is null for a 2D
+  // element, and for one without a plane. True when something has changed.
   virtual bool transformBy(const OdGeMatrix3d& m, const OdGeVector3d* normal) { return false; }
   // Between the 2D and the 3D form, likewise.
   virtual bool convertTo(bool is3d) { return false; }

@@ -22,9 +22,14 @@ namespace {
 
 void record(OdDgFiler& f, uint64_t& id) { f.u64(id); }
 void record(OdDgFiler& f, OdDgElementIdV& r) { f.u64(r.elementId), f.real(r.value); }
-void record(OdDgFiler& f, OdDgAssocPointRootPtr& point) { associationRecord(f, point); }
+void record(OdDgFiler& f, OdDgAssocPointRootPtr& point) {
+  if (f.reading())
+    point = readAssociation(f);
+  else
+    writeAssociation(f, *point);
+}
 void record(OdDgFiler& f, OdDgAssocPointI& r) {
-  associationRecord(f, r.point), f.i32(r.integer1), f.i32(r.integer2);
+  record(f, r.point), f.i32(r.integer1), f.i32(r.integer2);
 }
 void record(OdDgFiler& f, OdDgFarElementId& r) { f.u64(r.elementId), f.u64(r.refAttachmentId); }
 void record(OdDgFiler& f, OdDgFarElementIdV& r) {

@@ -1,5 +1,7 @@
 #include "dgn/source/elements/linkages/OdDgDimensionLinkage.h"
 
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+
 ODRX_DEFINE(OdDgDimensionLinkage)
 ODRX_DEFINE(OdDgMaskedDimensionLinkage)
 ODRX_DEFINE(OdDgDimensionOverallLinkage)
@@ -92,6 +94,17 @@ void OdDgDimensionPointLinkage::fields(OdDgFiler& f) {
 const std::vector<OdDgMaskedDimensionLinkage::Value>& OdDgDimensionPointLinkage::table() const {
   static const std::vector<Value> t = {{1, 4, 0}, {2, 4, 0}, {3, 4, 0}, {4, 8, 0}};
   return t;
+}
+
+void OdDgDimensionPointLinkage::references(OdDgReferenceVisitor& v) {
+  if (uint32_t style = getWord(kLineStyle); has(kLineStyle)) {
+    v.lineStyle(style);
+    set(kLineStyle, style);
+  }
+  if (uint32_t color = getWord(kColor); has(kColor)) {
+    v.color(color);
+    set(kColor, color);
+  }
 }
 
 void OdDgDimensionSegmentFlagsLinkage::fields(OdDgFiler& f) {

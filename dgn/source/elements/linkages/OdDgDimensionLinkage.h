@@ -71,6 +71,8 @@ class OdDgDimensionPointLinkage : public OdDgMaskedDimensionLinkage {
     for (int bit = 1; bit <= 4; ++bit) store(bit, 0, true);
   }
   LinkageType getLinkageType() const override { return kPoint; }
+  enum { kLineStyle = 1, kLineWeight = 2, kColor = 3 };
+  void references(OdDgReferenceVisitor& v) override;
   void fields(OdDgFiler& f) override;
 
  protected:
