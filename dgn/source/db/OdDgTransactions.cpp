@@ -4,17 +4,8 @@
 
 ODRX_DEFINE(OdDgTransactionReactor)
 
-void OdDgTransactions::removeReactor(OdDgTransactionReactor* reactor) {
-  const auto it = std::find(reactors_.begin(), reactors_.end(), reactor);
-  if (it != reactors_.end()) reactors_.erase(it);
-}
-
-// A reactor may remove itself or others; who is no longer there isn't told.
 void OdDgTransactions::tell(void (OdDgTransactionReactor::*notification)(OdDgDatabase*)) {
-  const auto snapshot = reactors_;
-  for (const auto& r : snapshot)
-    if (std::find(reactors_.begin(), reactors_.end(), r) != reactors_.end())
-      (r.get()->*notification)(&database_);
+  reactors_.tell([&](OdDgTransactionReactor* r) { (r->*notification)(&database_); });
 }
 
 void OdDgTransactions::start() {
@@ -83,7 +74,7 @@ void OdDgTransactions::close(const std::vector<OdDgElementPtr>& elements,
 }
 
 bool OdDgTransactions::isRecording(const OdDgElement& e) const {
-  return depth() && !disabled_ && !e.undoDisabled_ && !database_.isQuiet();
+  return depth() && !disabled_ && !e.undoDisabled_ && !database_.isQuietModification();
 }
 
 void OdDgTransactions::record(OdDgElement& e, std::function<void()> undo) {

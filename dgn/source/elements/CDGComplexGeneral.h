@@ -30,7 +30,7 @@ class CDGComplexGeneral {
   }
 
   // Takes a free-standing element in, or one of the same database that has no other owner. Raises
-  // 63, 40 or 187.
+  // eNotThatKindOfClass, eWrongDatabase or eInvalidOwnerObject.
   void append(OdDgElement* child);
   void remove(OdDgElementId child);
   void eraseAll(const OdRxClass* type);  // out of the database as well

@@ -1,6 +1,7 @@
 // What every element record begins with, and for elements that are displayed, how they look.
 #pragma once
 
+#include "dgn/source/elements/OdDgElementTypes.h"
 #include "dgn/source/io/OdDgFiler.h"
 
 struct DisplayBlock {
@@ -54,7 +55,7 @@ struct CDGDispHeader {
   void set(Flag flag, bool on) { flags = on ? flags | flag : uint16_t(flags & ~flag); }
   bool hasDisplay() const { return has(kHasDisplay); }
   // Reference attachments have the flag but no block.
-  bool blockFollows() const { return hasDisplay() && type != 100; }
+  bool blockFollows() const { return hasDisplay() && type != OdDgType::kReferenceAttachment; }
   uint64_t recordSize() const { return 4 + 2 * uint64_t(wordsToFollow); }
   uint64_t fieldsEnd() const { return 4 + 2 * uint64_t(attributeOffset); }
   // Where the fields begin, or the component count of a complex element.

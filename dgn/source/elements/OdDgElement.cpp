@@ -4,11 +4,13 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "dgn/source/db/OdDgCloning.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgOverrules.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/elements/linkages/OdDgStringLinkage.h"
+#include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
 
 ODRX_DEFINE(OdDgElement)
 ODRX_DEFINE(OdDgElementReactor)
@@ -29,6 +31,18 @@ OdDgElement::~OdDgElement() {
 void OdDgElement::makeComplex() {
   header_.set(CDGDispHeader::kComplex, true);
   if (!components_) components_ = std::make_unique<CDGComplexGeneral>(*this);
+}
+
+OdDgElementIteratorPtr OdDgElement::iterate(const std::vector<OdDgElementId>& ids, bool atBeginning,
+                                            bool skipErased) const {
+  // A database keeps its elements alive; holding one would keep it open as well.
+  return odNew<OdDgElementIterator>(ids, isDatabaseResident() ? nullptr : this, atBeginning,
+                                    skipErased);
+}
+
+OdDgElementIteratorPtr OdDgElement::createChildIterator(bool atBeginning, bool skipErased) const {
+  static const std::vector<OdDgElementId> none;
+  return iterate(components_ ? components_->ids() : none, atBeginning, skipErased);
 }
 
 // --- the place in a database
@@ -82,7 +96,7 @@ void OdDgElement::checkWriteEnabled() const {
 
 void OdDgElement::markModified() {
   checkWriteEnabled();
-  if (!isDatabaseResident() || database()->isQuiet()) return;
+  if (!isDatabaseResident() || database()->isQuietModification()) return;
   graphicsChanged_ |= header_.hasDisplay();
   if (std::exchange(modified_, true) || isNew_) return;
   database()->notify(&OdDgDatabaseReactor::elementOpenedForModify, this);
@@ -305,13 +319,13 @@ void OdDgElement::destroy() {
 
 std::function<void()> OdDgElement::keepState() {
   OdByteWriter out;
-  writeRecord(out, OdDgFiler::kUndo);
+  writeToFiler(out, OdDgFiler::kUndo);
   auto record = std::make_shared<std::vector<uint8_t>>(std::move(out.bytes));
   auto set = xAttributes_ ? *xAttributes_ : OdDgXAttributeSet();
   auto ids = components_ ? components_->ids_ : std::vector<OdDgElementId>();
   return [self = OdDgElementPtr(this), record, set = std::move(set), ids = std::move(ids)] {
     if (self->components_) self->components_->ids_ = ids;
-    self->readRecord(OdByteReader(*record), OdDgFiler::kUndo, self->database());
+    self->readFromFiler(OdByteReader(*record), OdDgFiler::kUndo, self->database());
     self->loadXAttributes(set);
   };
 }
@@ -388,6 +402,22 @@ std::vector<OdDgAttributeLinkagePtr> OdDgElement::getAllLinkages() const {
   return objects(linkages_, 0, linkages_.all().size(), database());
 }
 
+const OdDgAttributeLinkage* OdDgElement::peekLinkage(uint16_t id, const OdRxClass* type) const {
+  for (auto [i, last] = linkages_.equalRange(id); i < last; ++i) {
+    const OdDgAttributeLinkage& linkage =
+        LinkageFactoryMap::decoded(linkages_.all()[i], database());
+    if (linkage.isKindOf(type)) return &linkage;
+  }
+  return nullptr;
+}
+
+std::vector<OdSmartPtr<const OdDgAttributeLinkage>> OdDgElement::peekLinkages(uint16_t id) const {
+  std::vector<OdSmartPtr<const OdDgAttributeLinkage>> found;
+  for (auto [i, last] = linkages_.equalRange(id); i < last; ++i)
+    found.push_back(&LinkageFactoryMap::decoded(linkages_.all()[i], database()));
+  return found;
+}
+
 LinkageMap& OdDgElement::editLinkages() {
   prepareWrite();
   linkagesChanged_ |= modified_;
@@ -395,7 +425,8 @@ LinkageMap& OdDgElement::editLinkages() {
 }
 
 void OdDgElement::addLinkage(OdDgAttributeLinkage* linkage) {
-  editLinkages().insert(linkage->getPrimaryId(), linkage->getData(), linkage->flag15);
+  editLinkages().insert(linkage->getPrimaryId(), linkage->getData(),
+                        linkage->getHeader().getBit15());
 }
 
 void OdDgElement::addLinkageFromData(uint16_t id, const std::vector<uint8_t>& payload) {
@@ -440,18 +471,13 @@ void OdDgElement::changeLinkages(Change change) {
 OdString OdDgElement::getStringLinkage(uint32_t stringId) const {
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgStringLinkage::kPrimaryId))
     if (l->isA() == OdDgStringLinkage::rxClass() &&
-        static_cast<OdDgStringLinkage&>(*l).stringId == stringId)
-      return static_cast<OdDgStringLinkage&>(*l).text;
+        static_cast<OdDgStringLinkage&>(*l).getStringId() == stringId)
+      return static_cast<OdDgStringLinkage&>(*l).getString();
   return {};
 }
 
 void OdDgElement::setStringLinkage(uint32_t stringId, const OdString& text) {
-  const auto data = [&] {
-    OdDgStringLinkage linkage;
-    linkage.stringId = stringId;
-    linkage.text = text;
-    return linkage.getData();
-  };
+  const auto data = [&] { return OdDgStringLinkage(stringId, text).getData(); };
   const auto [first, last] = linkages_.equalRange(OdDgStringLinkage::kPrimaryId);
   for (size_t i = first; i < last; ++i) {
     OdByteReader payload = linkages_.all()[i].payload();
@@ -480,6 +506,21 @@ std::vector<OdDgXAttributePtr> OdDgElement::getAllXAttributes() const {
     for (const XAttributeSetEntry& e : xAttributes_->entries())
       out.push_back(XAttributeClassMap::createXAttribute(e, database()));
   return out;
+}
+
+std::vector<OdSmartPtr<const OdDgXAttribute>> OdDgElement::peekXAttributes(
+    uint32_t handlerId) const {
+  std::vector<OdSmartPtr<const OdDgXAttribute>> found;
+  if (xAttributes_)
+    for (const XAttributeSetEntry& e : xAttributes_->entries())
+      if (e.handlerId == handlerId) found.push_back(&XAttributeClassMap::decoded(e, database()));
+  return found;
+}
+
+const OdDgXAttribute* OdDgElement::peekXAttribute(uint32_t handlerId, const OdRxClass* type) const {
+  for (const auto& x : peekXAttributes(handlerId))
+    if (x->isKindOf(type)) return x;
+  return nullptr;
 }
 
 static OdBinaryData dataOf(OdDgXAttribute& x) {
@@ -523,8 +564,8 @@ void OdDgElement::replaceXAttribute(OdDgXAttribute* x) {
 
 // --- the record
 
-void OdDgElement::readRecord(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
-                             OdString* warning) {
+void OdDgElement::readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
+                                OdString* warning) {
   CDGDispHeader header;
   OdDgFiler start(record, kind, database);
   header.fields(start);
@@ -560,12 +601,7 @@ void OdDgElement::loadXAttributes(OdDgXAttributeSet set) {
   attachedDataLoaded();
 }
 
-// Of these types the file keeps the kind where others have their level.
-static bool keepsKindAsLevel(int type) {
-  return type == 5 || type == 39 || type == 66 || type == 95 || type == 96;
-}
-
-void OdDgElement::writeRecord(OdByteWriter& out, OdDgFiler::Kind kind) {
+void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
   isWriting_ = true;
   try {
     prepareAttachedData();
@@ -576,7 +612,7 @@ void OdDgElement::writeRecord(OdByteWriter& out, OdDgFiler::Kind kind) {
   isWriting_ = false;
   if (!header_.type) {
     header_.type = uint16_t(getElementType());
-    if (keepsKindAsLevel(header_.type)) header_.levelEntryId = uint32_t(getElementSubType());
+    if (odDgKeepsKindAsLevel(header_.type)) header_.levelEntryId = uint32_t(getElementSubType());
   }
   if (kind == OdDgFiler::kFile) {
     OdGeExtents3d extents;
@@ -613,8 +649,8 @@ OdRxObjectPtr OdDgElement::clone() const {
 
 static void copyRecord(const OdDgElement& from, OdDgElement& to, OdDgFiler::Kind kind) {
   OdByteWriter out;
-  const_cast<OdDgElement&>(from).writeRecord(out, kind);
-  to.readRecord(OdByteReader(out.bytes), kind, from.database());
+  const_cast<OdDgElement&>(from).writeToFiler(out, kind);
+  to.readFromFiler(OdByteReader(out.bytes), kind, from.database());
 }
 
 void OdDgElement::copyFrom(const OdRxObject* source) {
@@ -637,18 +673,12 @@ void OdDgElement::copyFrom(const OdRxObject* source) {
 
 OdDgElementPtr OdDgElement::convertTo(bool is3d) const {
   const int type = getElementType();
-  // A class for each form, or one whose header tells the form. Every other type is the same in
-  // both.
-  static constexpr int kTwoClasses[] = {2, 3, 4, 6, 7, 11, 13, 15, 16, 17, 21, 22, 27, 87};
-  static constexpr int kOneClass[] = {12, 14, 33, 36, 37};
-  const auto isIn = [type](const auto& types) {
-    return std::find(std::begin(types), std::end(types), type) != std::end(types);
-  };
-  const bool twoClasses = isIn(kTwoClasses);
-  const bool was3d = twoClasses && type != 2  // there are many kinds of cells
+  const OdDgForms forms = odDgFormsOf(type);
+  const bool twoClasses = forms == OdDgForms::kTwoClasses;
+  const bool was3d = twoClasses && type != OdDgType::kCell  // there are many kinds of cells
                          ? getElementSubType() & 1
                          : bool(header_.display.properties & DisplayBlock::k3d);
-  if ((!twoClasses && !isIn(kOneClass)) || was3d == is3d) return this;
+  if (forms == OdDgForms::kOne || was3d == is3d) return this;
   const OdDgElementPtr other =
       twoClasses ? ElementClassMap::createElement(type, is3d) : OdDgElementPtr(isA()->create());
   if (!other) throw OdError(eNotApplicable);
@@ -664,7 +694,15 @@ OdDgElementPtr OdDgElement::convertTo(bool is3d) const {
   return other;
 }
 
-void OdDgElement::references(OdDgReferenceVisitor& v) {
+OdDgElementPtr OdDgElement::deepCloneOwn(OdDgIdMapping& mapping) {
+  return OdDgCloning::copyOwn(*this, mapping, false);
+}
+
+OdDgElementPtr OdDgElement::wblockCloneOwn(OdDgIdMapping& mapping) {
+  return OdDgCloning::copyOwn(*this, mapping, true);
+}
+
+void OdDgElement::copySymbologyTo(OdDgReferenceVisitor& v) {
   if (header_.hasDisplay()) {
     v.level(header_.levelEntryId);
     v.lineStyle(header_.display.lineStyle);
@@ -672,7 +710,7 @@ void OdDgElement::references(OdDgReferenceVisitor& v) {
   }
 }
 
-void OdDgElement::linkageReferences(OdDgReferenceVisitor& v) {
+void OdDgElement::collectLinkageReferences(OdDgReferenceVisitor& v) {
   changeLinkages([&v](OdDgAttributeLinkage& l) {
     const std::vector<uint8_t> before = l.getData();
     l.references(v);
@@ -680,7 +718,7 @@ void OdDgElement::linkageReferences(OdDgReferenceVisitor& v) {
   });
 }
 
-void OdDgElement::xAttributeReferences(OdDgReferenceVisitor& v) {
+void OdDgElement::collectXAttributeReferences(OdDgReferenceVisitor& v) {
   if (!xAttributes_) return;
   for (size_t i = 0; i < xAttributes_->entries().size(); ++i) {
     const XAttributeSetEntry& e = xAttributes_->entries()[i];
@@ -691,6 +729,20 @@ void OdDgElement::xAttributeReferences(OdDgReferenceVisitor& v) {
     if (OdBinaryData after = dataOf(*x); after != before)
       xAttributes_->replaceData(i, std::move(after));
   }
+}
+
+void OdDgElement::remapSymbologyIds(OdDgIdMapping& mapping) {
+  prepareWrite();
+  copySymbologyTo(*OdDgCloning::createTranslator(mapping));
+}
+
+void OdDgElement::remapLinkageIds(OdDgIdMapping& mapping) {
+  OdDgCloning::translateLinkages(*this, mapping);
+}
+
+void OdDgElement::remapXAttributeIds(OdDgIdMapping& mapping) {
+  prepareWrite();
+  collectXAttributeReferences(*OdDgCloning::createTranslator(mapping));
 }
 
 // --- classes

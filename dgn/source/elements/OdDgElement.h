@@ -20,9 +20,10 @@
 
 #include <functional>
 
-#include "dgn/source/db/OdDgElementId.h"
 #include "dgn/source/elements/CDGDispHeader.h"
-#include "dgn/source/elements/OdDgAttributeLinkage.h"
+#include "dgn/source/elements/OdDgElementId.h"
+#include "dgn/source/elements/OdDgElementIterator.h"
+#include "dgn/source/elements/linkages/OdDgAttributeLinkage.h"
 #include "dgn/source/xattributes/OdDgXAttribute.h"
 #include "kit/graphics/OdGsModel.h"
 
@@ -71,12 +72,12 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   OdDgDatabase* database() const;  // also that of an element which is meant for one; may be null
   bool isDatabaseResident() const { return id_.stub() && id_.stub()->handle; }
   bool isErased() const { return id_.stub() && id_.stub()->erased; }
-  void setDatabase(OdDgDatabase* database);  // of a free-standing element; else 31
-  void setOwnerId(OdDgElementId owner);      // 138 without an id
+  void setDatabase(OdDgDatabase* database);  // of a free-standing element; else eAlreadyInDb
+  void setOwnerId(OdDgElementId owner);      // eNotInDatabase without an id
 
   // --- changes
-  // Every operation that changes an element calls this first. 62 unless the element is new or open
-  // for write. In a transaction it keeps what the element was, once for each level.
+  // Every operation that changes an element calls this first. eNotOpenForWrite unless the element
+  // is new or open for write. In a transaction it keeps what the element was, once for each level.
   void prepareWrite();
   bool isWriteEnabled() const { return writable_; }
   void reopenForWrite();
@@ -86,9 +87,9 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   void disableUndoRecording(bool disable);
   OdResult erase(bool erasing = true);  // or bring back. This and the next two need write access.
   // Gives the id, the owner and the reactors to a new object, which from now on is the element.
-  // This one keeps its components. 44 when this one has no id or that one has.
+  // This one keeps its components. eIllegalReplacement when this one has no id or that one has.
   void handOverTo(OdDgElement* successor);
-  // Each takes the id of the other, which from now on names it. 122 and 40.
+  // Each takes the id of the other, which from now on names it. eNoDatabase and eWrongDatabase.
   void swapIdWith(OdDgElementId other);
   void addReactor(OdDgElementReactor* reactor);
   void removeReactor(OdDgElementReactor* reactor);
@@ -99,6 +100,8 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
 
   // --- components, of complex elements; null for others
   CDGComplexGeneral* components() const { return components_.get(); }
+  OdDgElementIteratorPtr createChildIterator(bool atBeginning = true,
+                                             bool skipErased = true) const;  // over none, of others
   virtual bool isAllowedChild(const OdRxClass* type) const { return true; }
 
   // --- geometry. The first applies to components and to the sizes that linkages hold as well.
@@ -108,14 +111,14 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   // The direction that the element's own plane has as Z; false when it has none.
   virtual bool getElementNormal(OdGeVector3d& normal) const { return false; }
   // Into simpler elements for the same database: those that it is made of, or what it draws. The
-  // last two add them to a model or a cell; 39 for another owner.
+  // last two add them to a model or a cell; eWrongObjectType for another owner.
   OdResult explode(std::vector<OdDgElementPtr>& into) const;
   OdResult explodeGeometry(std::vector<OdDgElementPtr>& into) const;
   OdResult explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids = nullptr) const;
   OdResult explodeGeometryToOwner(OdDgElement* owner,
                                   std::vector<OdDgElementId>* ids = nullptr) const;
   OdResult getGeomExtents(OdGeExtents3d& extents) const final;
-  // As a view shows the element; 35 where it doesn't. Null for no view.
+  // As a view shows the element; eInvalidExtents where it doesn't. Null for no view.
   OdResult getGeomExtentsInPlane(OdDgElementId view, OdGeExtents3d& extents) const;
 
   // --- for programs in which users edit elements; see OdDgGripPointsPE.h
@@ -157,6 +160,12 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
       if (l->isKindOf(T::rxClass())) return static_cast<T*>(l.get());
     return nullptr;
   }
+  // For those who only read: decoded once and shared, until the element's linkage changes.
+  template <class T>
+  OdSmartPtr<const T> peekLinkage() const {
+    return static_cast<const T*>(peekLinkage(T::kPrimaryId, T::rxClass()));
+  }
+  std::vector<OdSmartPtr<const OdDgAttributeLinkage>> peekLinkages(uint16_t id) const;
   template <class T>
   void replaceLinkage(T* linkage) {
     replaceLinkages({T::rxClass()}, T::kPrimaryId, linkage);
@@ -178,6 +187,12 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
       if (x->isKindOf(T::rxClass())) return static_cast<T*>(x.get());
     return nullptr;
   }
+  // For those who only read: decoded once and shared, until the element's XAttribute changes.
+  template <class T>
+  OdSmartPtr<const T> peekXAttribute() const {
+    return static_cast<const T*>(peekXAttribute(T::kHandlerId, T::rxClass()));
+  }
+  std::vector<OdSmartPtr<const OdDgXAttribute>> peekXAttributes(uint32_t handlerId) const;
   void addXAttribute(OdDgXAttribute* xAttribute);
   void removeXAttributes(uint32_t handlerId);
   void removeXAttribute(uint32_t handlerId, uint32_t number);
@@ -192,11 +207,11 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   }
   bool getHeaderFlagBit11() const { return header_.has(CDGDispHeader::kBit11); }
   void setHeaderFlagBit11(bool on) { editHeader().set(CDGDispHeader::kBit11, on); }
-  // Raises 5 or 46 for a record that can't be read; a warning tells of a header that had to be
-  // mended.
-  void readRecord(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
-                  OdString* warning = nullptr);
-  void writeRecord(OdByteWriter& out, OdDgFiler::Kind kind);
+  // Raises eInvalidInput or eEndOfFile for a record that can't be read; a warning tells of a header
+  // that had to be mended.
+  void readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
+                     OdString* warning = nullptr);
+  void writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind);
   // The last step of reading, also for an element without any.
   void loadXAttributes(OdDgXAttributeSet set);
 
@@ -205,6 +220,8 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   void copyFrom(const OdRxObject* source) override;  // its own XAttributes stay, behind the new
   // The element itself, or a new one of the other form, where its type has both.
   virtual OdDgElementPtr convertTo(bool is3d) const;
+  OdDgElementPtr convertTo2d() const { return convertTo(false); }
+  OdDgElementPtr convertTo3d() const { return convertTo(true); }
   // With the components, into the mapping's destination, where the copy is nobody's yet. The second
   // one brings along what the element refers to. Null when something stands for the element
   // already. See OdDgDatabase::cloneElementsToOwnerId.
@@ -212,9 +229,9 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   OdDgElementPtr wblockClone(OdDgIdMapping& mapping);
   // The other elements, levels, styles and colours that this one names, in its own record and in
   // what is attached to it.
-  virtual void references(OdDgReferenceVisitor& v);
-  void linkageReferences(OdDgReferenceVisitor& v);
-  void xAttributeReferences(OdDgReferenceVisitor& v);
+  virtual void copySymbologyTo(OdDgReferenceVisitor& v);
+  void collectLinkageReferences(OdDgReferenceVisitor& v);
+  void collectXAttributeReferences(OdDgReferenceVisitor& v);
   // Make a copy name other copies.
   void remapSymbologyIds(OdDgIdMapping& mapping);
   virtual void remapLinkageIds(OdDgIdMapping& mapping);
@@ -231,7 +248,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   virtual void viewportDrawOwn(OdGiViewportDraw& draw) const {}
   virtual uint32_t viewportDrawLogicalFlagsOwn(OdGiViewportDraw& draw) const { return 0; }
   virtual Type drawableTypeOwn() const { return kGeometry; }
-  // Of an element that isn't drawn: an empty box, and 4.
+  // Of an element that isn't drawn: an empty box, and eNotApplicable.
   virtual OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const;
   virtual OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const {
     return getGeomExtentsOwn(extents);
@@ -258,11 +275,15 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   // written.
   virtual void attachedDataLoaded() {}
   virtual void prepareAttachedData() {}
+  virtual void beforeAppend(OdDgDatabase& database) {}  // to a design that isn't being loaded
   virtual void onOwnerChanged(OdDgElement& owner) {}
   virtual void onHandOver(OdDgElement& successor) {}  // both before it happens
   virtual void onSwapId(OdDgElementId other) {}
   virtual void onChildClosed(OdDgElement& child) {}  // that has been changed
 
+  // Over a list of ids that the element has.
+  OdDgElementIteratorPtr iterate(const std::vector<OdDgElementId>& ids, bool atBeginning,
+                                 bool skipErased) const;
   void makeComplex();  // called by the constructors of classes with components
   void onLastUserGoes() override;
   void destroy() override;
@@ -280,6 +301,8 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
 
   OdResult handOut(OdResult status, const std::vector<OdDgElementPtr>& parts,
                    std::vector<OdDgElementPtr>& into) const;
+  const OdDgAttributeLinkage* peekLinkage(uint16_t id, const OdRxClass* type) const;
+  const OdDgXAttribute* peekXAttribute(uint32_t handlerId, const OdRxClass* type) const;
   void checkWriteEnabled() const;
   void markModified();  // all of prepareWrite but keeping the former state
   void beginUndo();
@@ -346,5 +369,6 @@ class ElementClassMap {
 
 template <class T>
 void registerDgElement(const char* name) {
-  ElementClassMap::setClass(T::kElementType, T::kElementSubType, &OdRxClass::registerClass<T>(name));
+  ElementClassMap::setClass(T::kElementType, T::kElementSubType,
+                            &OdRxClass::registerClass<T>(name));
 }

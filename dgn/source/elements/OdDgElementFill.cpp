@@ -1,17 +1,22 @@
 // What lies inside of closed elements, and what elements are made of.
 #include <algorithm>
 
+#include "dgn/source/db/OdDgMaterialLookup.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgGradientTriangulator.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
-#include "dgn/source/elements/OdDgMaterialLinkage.h"
-#include "dgn/source/linestyles/OdDgGradientTriangulator.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
-#include "dgn/source/materials/OdDgMaterialPalettes.h"
+#include "dgn/source/elements/linkages/OdDgMaterialLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 
 bool OdDgGraphicsElement::isClosedElement() const {
   const int type = getElementType();
-  return type == 2 || type == 6 || type == 14 || type == 15;
+  return type == OdDgType::kCell || type == OdDgType::kShape || type == OdDgType::kComplexShape ||
+         type == OdDgType::kEllipse;
+}
+
+OdGePoint3dArray OdDgGraphicsElement::getAreaBoundary(double, OdDgMultilineRange) const {
+  return {};
 }
 
 OdDgGraphicsElement::FillType OdDgGraphicsElement::getFillType() const {
@@ -23,7 +28,7 @@ OdDgGraphicsElement::FillType OdDgGraphicsElement::getFillType() const {
   return kNoFill;
 }
 
-uint32_t OdDgGraphicsElement::getFillColor() const {
+uint32_t OdDgGraphicsElement::getClosedFillColorIndex() const {
   const auto fill = findLinkage<OdDgFillColorLinkage>();
   return fill && isClosedElement() ? fill->color : 0;
 }
@@ -38,7 +43,7 @@ void OdDgGraphicsElement::removeFill() {
                   OdDgFillLinkage::kPrimaryId, nullptr);
 }
 
-void OdDgGraphicsElement::setFillColor(uint32_t index) {
+void OdDgGraphicsElement::setFillColorLinkage(uint32_t index) {
   removeFill();
   if (!isClosedElement()) return;
   OdDgFillColorLinkage fill;
@@ -46,7 +51,7 @@ void OdDgGraphicsElement::setFillColor(uint32_t index) {
   addLinkage(&fill);
 }
 
-void OdDgGraphicsElement::setGradientFill(const OdDgGradientFill& gradient) {
+void OdDgGraphicsElement::setGradientFillLinkage(const OdDgGradientFill& gradient) {
   removeFill();
   if (!isClosedElement()) return;
   OdDgGradientFillLinkage fill;
@@ -71,8 +76,7 @@ void OdDgGraphicsElement::setTransparency(double transparency) {
 uint32_t OdDgGraphicsElement::getDisplayStyleNumber() const {
   const auto linkage = findLinkage<OdDgDisplayStyleLinkage>();
   const bool known =
-      linkage && database() &&
-      database()->getTable<OdDgDisplayStyleTable>()->getAt(linkage->displayStyleNumber);
+      linkage && database() && hasDisplayStyle(*database(), linkage->displayStyleNumber);
   return known ? linkage->displayStyleNumber : 0;
 }
 
@@ -83,7 +87,19 @@ void OdDgGraphicsElement::setDisplayStyleNumber(uint32_t style) {
 }
 
 bool OdDgGraphicsElement::canHaveMaterial() const {
-  static constexpr int kTypes[] = {0, 2, 6, 13, 14, 15, 17, 18, 19, 23, 24, 27, 105};
+  static constexpr int kTypes[] = {0,
+                                   OdDgType::kCell,
+                                   OdDgType::kShape,
+                                   OdDgType::kConic,
+                                   OdDgType::kComplexShape,
+                                   OdDgType::kEllipse,
+                                   OdDgType::kText,
+                                   OdDgType::kSurface,
+                                   OdDgType::kSolid,
+                                   OdDgType::kCone,
+                                   OdDgType::kBSplineSurface,
+                                   OdDgType::kBSplineCurve,
+                                   OdDgType::kMesh};
   return std::find(std::begin(kTypes), std::end(kTypes), getElementType()) != std::end(kTypes);
 }
 
@@ -91,13 +107,13 @@ OdDgElementId OdDgGraphicsElement::getMaterial() const {
   if (!canHaveMaterial() || !database()) return {};
   if (const auto linkage = findLinkage<OdDgInternalMaterialLinkage>()) {
     const OdDgElementId id = database()->getElementId(linkage->materialId);
-    if (id.open<OdDgMaterialTableRecord>()) return id;
+    if (isMaterial(id)) return id;
   }
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgMaterialLinkage::kPrimaryId))
     if (l->isA() == OdDgMaterialLinkage::rxClass()) {
       const OdString& name = static_cast<OdDgMaterialLinkage&>(*l).name;
       if (name.isEmpty()) continue;
-      const OdDgElementId id = database()->getTable<OdDgMaterialTable>()->getAt(name);
+      const OdDgElementId id = findMaterial(*database(), name);
       if (!id.isNull()) return id;
     }
   return {};
@@ -105,27 +121,16 @@ OdDgElementId OdDgGraphicsElement::getMaterial() const {
 
 void OdDgGraphicsElement::setMaterial(OdDgElementId id) {
   if (!canHaveMaterial()) return;
-  const auto material = id.open<OdDgMaterialTableRecord>();
-  if (!id.isNull() && (!material || !material->ownerId().open<OdDgMaterialTable>()))
-    throw OdError(eNotThatKindOfClass);
-  if (material && database() && material->database() != database()) throw OdError(eWrongDatabase);
+  const OdDgAttributeLinkagePtr linkage =
+      id.isNull() ? nullptr : createMaterialLinkage(id, database());
   prepareWrite();
   removeLinkages(OdDgMaterialLinkage::kPrimaryId);
   replaceLinkage<OdDgInternalMaterialLinkage>(nullptr);
-  if (!material) return;
-  if (material->ownerId() == material->database()->getTable<OdDgMaterialTable>()->elementId()) {
-    OdDgInternalMaterialLinkage linkage;
-    linkage.materialId = id.getHandle();
-    addLinkage(&linkage);
-  } else {  // of a palette: its handle is in no file
-    OdDgMaterialLinkage linkage;
-    linkage.name = material->getName();
-    addLinkage(&linkage);
-  }
+  if (linkage) addLinkage(linkage);
 }
 
 void OdDgGraphicsElement::setMaterialByEntryId(uint32_t entryId) {
-  if (database()) setMaterial(database()->getTable<OdDgMaterialTable>()->getAt(entryId));
+  if (database()) setMaterial(findMaterial(*database(), entryId));
 }
 
 bool OdDgGraphicsElement::drawGradientFill(const OdGiCommonDraw& draw, bool& isOutlined) const {
@@ -135,10 +140,10 @@ bool OdDgGraphicsElement::drawGradientFill(const OdGiCommonDraw& draw, bool& isO
     return false;
   // A cell is filled like its outline, unless it has a fill of its own.
   std::vector<OdDgAttributeLinkagePtr> fills = getLinkages(OdDgFillLinkage::kPrimaryId);
-  if (getElementType() == 2)
+  if (getElementType() == OdDgType::kCell)
     components()->forEach(kOdDgForRead, [&fills](OdDgElement& e) {
       const auto part = OdDgGraphicsElement::cast(&e);
-      if (fills.empty() && part && !part->getPropertyBit15Flag())
+      if (fills.empty() && part && !part->getPropertyBit15())
         fills = part->getLinkages(OdDgFillLinkage::kPrimaryId);
     });
   const auto it = std::find_if(fills.begin(), fills.end(), [](const auto& linkage) {

@@ -2,27 +2,25 @@
 // references and views around them have their say as well.
 #include <algorithm>
 
-#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
-#include "dgn/source/materials/OdDgImageBackground.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
-#include "dgn/source/materials/OdDgMaterialTable.h"
-#include "dgn/source/materials/OdDgPsPlotStyle.h"
+#include "dgn/source/db/OdDgMaterialLookup.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
+#include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
+#include "dgn/source/elements/OdDgGraphicsElement.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
-#include "dgn/source/solids/OdDgMesh.h"
-#include "dgn/source/solids/OdDgSurface.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 
 bool OdDgGraphicsElement::isVisible(const OdDgView* view) const {
-  if (getInvisibleFlag()) return false;
-  if (getElementType() == 33 && view && !view->getShowDimensionsFlag()) return false;
+  if (isInvisibleOverridable()) return false;
+  if (getElementType() == OdDgType::kDimension && view && !view->getShowDimensionsFlag())
+    return false;
   if (const auto level = getLevelId().open<OdDgLevelTableRecord>()) {
-    const bool always = level->isActive() && database()->hostAppServices().showActiveLevel;
+    const bool always = level->isActive() && database()->getHostAppServices().showActiveLevel;
     if (!always && (!level->isVisible() || (view && !view->isLevelVisible(*level)))) return false;
   }
   const int elementClass = getElementClass();
@@ -50,27 +48,25 @@ OdDgLook OdDgGraphicsElement::lookIn(const OdGiContextForDgDatabase* context) co
 
 OdDgLevelTableRecordPtr OdDgGraphicsElement::openLevelIn(
     const OdGiContextForDgDatabase* context) const {
-  return database() ? database()->getTable<OdDgLevelTable>()->openRecord(lookIn(context).level)
-                    : nullptr;
+  return database() ? database()->getLevelTable()->openRecord(lookIn(context).level) : nullptr;
 }
 
 bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* context) const {
   const int elementClass = lookIn(context).elementClass, type = getElementType();
-  if (getInvisibleFlag() || elementClass == 5 || elementClass == kConstructionRule) return false;
+  if (isInvisibleOverridable() || elementClass == 5 || elementClass == kConstructionRule)
+    return false;
   // Marks of elements that have no place.
-  for (int i = 0; i < (get3dFlag() ? 3 : 2); ++i)
+  for (int i = 0; i < (is3dElement() ? 3 : 2); ++i)
     for (int64_t v : {header_.display.low[i], header_.display.size[i]})
       if (v == INT64_MIN || v == INT64_MAX) return false;
   const OdDgViewPtr view = context ? context->openView() : nullptr;
   if (!view) return true;
-  if (type == 17 && view->getHideTextFlag()) return false;
-  if (type == 33 && !view->getShowDimensionsFlag()) return false;
-  if (type == 37 && !view->getShowTagsFlag()) return false;
+  if (type == OdDgType::kText && view->getHideTextFlag()) return false;
+  if (type == OdDgType::kDimension && !view->getShowDimensionsFlag()) return false;
+  if (type == OdDgType::kTag && !view->getShowTagsFlag()) return false;
   if (elementClass == kPattern) return view->getShowPatternsFlag();
   if (elementClass != kConstruction || view->getShowConstructionsFlag()) return true;
-  // The elements of a cell answer for themselves, unless it is a solid.
-  const auto cell = OdDgCellHeader::cast(this);
-  return cell && cell->getBRepEntityType() == OdDgCellHeader::kNoBRep;
+  return isMereGroup();
 }
 
 OdSmartPtr<OdGiDgLineStyleModifiers> OdDgGraphicsElement::getLineStyleModifiers() const {
@@ -106,7 +102,7 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
       context.instance() ? context.instance()->model.open<OdDgModel>() : odDgModelOf(*this);
   if (model && !model->getIgnoreLineStyleScaleFlag()) {
     double scale = context.lineStyleScale().value_or(model->getLineStyleScale());
-    if (std::fabs(scale) <= kGeTol) scale = database()->getDesignFileHeader()->getLineStyleScale();
+    if (std::fabs(scale) <= kGeTol) scale = database()->openDesignFileHeader()->getLineStyleScale();
     if (std::fabs(scale) > kGeTol) traits.linetypeScale = scale;
   }
   // The elements of shared cells are drawn in UORs.
@@ -142,21 +138,20 @@ OdDgElementId OdDgGraphicsElement::resolveMaterial(const OdGiContextForDgDatabas
   const OdDgElementId given = styled && !styled->displayStyle.material.isNull()
                                   ? styled->displayStyle.material
                                   : getMaterial();
-  if (given.open<OdDgMaterialTableRecord>()) return given;
+  if (isMaterial(given)) return given;
 
   // Faces in pure white get the white material, unless they have other colours besides.
   const int type = getElementType();
-  if (!context || !database() || type == 2 || type == 17 ||
+  if (!context || !database() || type == OdDgType::kCell || type == OdDgType::kText ||
       color.method() != OdCmColor::kByDgnIndex)
     return {};
   if (const auto fill = findLinkage<OdDgFillColorLinkage>(); fill && fill->color) return {};
-  const OdCmColor shown =
-      isKindOf(OdDgSurfaceOrSolid::rxClass()) ? colorOfSolidComponents(*this, color, *context) : color;
+  const OdCmColor shown = odDgIsOneOf(type, {OdDgType::kSurface, OdDgType::kSolid})
+                              ? colorOfSolidComponents(*this, color, *context)
+                              : color;
   if (getColorByIndex(database(), shown.value() & 0xFFFF).rgbValue() != 0xFFFFFF) return {};
-  if (const auto mesh = OdDgMeshFaceLoops::cast(this))
-    if (const auto faces = mesh->getFaces(); faces.useColorIndices || faces.useDoubleColors)
-      return {};
-  return database()->getWhiteMaterial()->elementId();
+  if (hasFaceColors()) return {};
+  return whiteMaterialOf(*database());
 }
 
 uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTraits) const {

@@ -4,8 +4,8 @@
 
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -14,7 +14,7 @@
 
 ODRX_DEFINE(OdDgGraphicsElement)
 
-void OdDgGraphicsElement::set3dFlag(bool on) {
+void OdDgGraphicsElement::set3dElement(bool on) {
   prepareWrite();
   uint16_t& p = header_.display.properties;
   p = on ? p | DisplayBlock::k3d : uint16_t(p & ~DisplayBlock::k3d);
@@ -24,9 +24,9 @@ void OdDgGraphicsElement::set3dFlag(bool on) {
 void OdDgGraphicsElement::onOwnerChanged(OdDgElement& owner) {
   if (!is3dAsOwner_) return;
   if (owner.isKindOf(OdDgModel::rxClass()))
-    set3dFlag(static_cast<OdDgModel&>(owner).is3d());
+    set3dElement(static_cast<OdDgModel&>(owner).is3d());
   else if (owner.isKindOf(rxClass()))
-    set3dFlag(static_cast<OdDgGraphicsElement&>(owner).get3dFlag());
+    set3dElement(static_cast<OdDgGraphicsElement&>(owner).is3dElement());
 }
 
 void OdDgGraphicsElement::point(OdDgFiler& f, OdGePoint3d& p) const {
@@ -73,8 +73,7 @@ void OdDgGraphicsElement::setColor(const OdCmColor& color) {
 }
 
 OdDgElementId OdDgGraphicsElement::getLevelId() const {
-  return database() ? database()->getTable<OdDgLevelTable>()->getAt(getLevelEntryId())
-                    : OdDgElementId();
+  return database() ? database()->getLevelTable()->getAt(getLevelEntryId()) : OdDgElementId();
 }
 
 void OdDgGraphicsElement::setLevelId(OdDgElementId id) {
@@ -85,7 +84,7 @@ void OdDgGraphicsElement::setLevelId(OdDgElementId id) {
 
 void OdDgGraphicsElement::setLevelByEntryId(uint32_t level) {
   if (!database()) throw OdError(eNoDatabase);
-  if (database()->getTable<OdDgLevelTable>()->getAt(level).isNull()) throw OdError(eKeyNotFound);
+  if (database()->getLevelTable()->getAt(level).isNull()) throw OdError(eKeyNotFound);
   setLevelEntryId(level);
 }
 
@@ -95,7 +94,8 @@ OdDgElementId OdDgGraphicsElement::getLineStyleId() const {
 
 void OdDgGraphicsElement::setLineStyleId(OdDgElementId id) {
   const auto style = OdDgTableRecord::cast(id.openElementOrThrow());
-  if (!style || style->getElementSubType() != 7) throw OdError(eNotThatKindOfClass);
+  if (!style || style->getElementSubType() != OdDgKind::kLineStyles)
+    throw OdError(eNotThatKindOfClass);
   setLineStyleEntryId(style->getEntryId());
 }
 
@@ -153,7 +153,7 @@ void OdDgGraphicsElement::applyDatabaseDefaults(OdDgDatabase* target) {
   if (target && database() && target != database()) throw OdError(eWrongDatabase);
   if (isDatabaseResident()) throw OdError(eAlreadyInDb);
   if (target) setDatabase(target);
-  setLevelEntryId(database()->getDesignFileHeader()->getActiveLevelEntryId());
+  setLevelEntryId(database()->openDesignFileHeader()->getActiveLevelEntryId());
 }
 
 // --- drawing

@@ -131,15 +131,14 @@ void OdDgElement::highlight(bool on, const OdGiPath* part) {
 
 // --- what only graphic elements are asked
 
-bool OdDgGraphicsElement::getInvisibleFlag() const {
+bool OdDgGraphicsElement::isInvisibleOverridable() const {
   return who<OdDgVisibilityOverrule>(*this)->isInvisible(*this);
 }
 
-void OdDgGraphicsElement::setInvisibleFlag(bool on) {
+void OdDgGraphicsElement::setInvisibleOverridable(bool on) {
   prepareWrite();
   who<OdDgVisibilityOverrule>(*this)->setInvisible(*this, on);
-  uint16_t& p = header_.display.properties;
-  p = on ? p | DisplayBlock::kInvisible : uint16_t(p & ~DisplayBlock::kInvisible);
+  setInvisible(on);
 }
 
 OdResult OdDgGraphicsElement::intersectWith(const OdDgGraphicsElement& other, int how,

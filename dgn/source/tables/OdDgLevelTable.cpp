@@ -8,8 +8,8 @@
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
-#include "dgn/source/linestyles/OdDgFillLinkage.h"
+#include "dgn/source/elements/linkages/OdDgFillLinkage.h"
+#include "dgn/source/elements/linkages/OdDgReferenceAttachPathLinkage.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
@@ -86,7 +86,8 @@ void OdDgLevelTableRecord::prepareAttachedData() {
   };
   keep(kElementColorText, colorText(database(), element_.color));
   keep(kOverrideColorText, colorText(database(), override_.color));
-  const OdDgElementPtr styles = database() ? database()->openTable(96, 7) : nullptr;
+  const OdDgElementPtr styles =
+      database() ? database()->openTable(OdDgType::kTable, OdDgKind::kLineStyles) : nullptr;
   if (!styles || !styles->isKindOf(OdDgTable::rxClass())) return;
   auto keepStyleName = [&](uint32_t id, uint32_t entryId) {
     if (entryId <= 8 || entryId >= kDgLineStyleByCell) return;
@@ -98,7 +99,7 @@ void OdDgLevelTableRecord::prepareAttachedData() {
 }
 
 bool OdDgLevelTableRecord::isActive() const {
-  return database() && database()->getDesignFileHeader()->getActiveLevelEntryId() == entryId_;
+  return database() && database()->openDesignFileHeader()->getActiveLevelEntryId() == entryId_;
 }
 
 OdCmColor OdDgLevelTableRecord::colorOf(const SymbologyRecord& s) const {
@@ -116,7 +117,7 @@ uint32_t OdDgLevelTableRecord::indexOf(const OdCmColor& color) const {
 uint32_t OdDgLevelTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   if (element_.color != kDgByLevel)
     traits.set(&OdGiTraits::color, getColorByIndex(database(), element_.color));
-  const bool shown = isActive() && database()->hostAppServices().showActiveLevel;
+  const bool shown = isActive() && database()->getHostAppServices().showActiveLevel;
   return OdDgTableRecord::setAttributesOwn(traits) | (getIsFrozenFlag() && !shown ? kIsFrozen : 0) |
          (!getIsDisplayedFlag() && !shown ? kIsOff : 0) | (getIsPlotFlag() ? kIsPlotted : 0);
 }
@@ -193,16 +194,16 @@ void OdDgLevelTableRecord::setMaterialId(MaterialKind kind, OdDgElementId id) {
   setMaterial(kind, {{}, material ? material->getName() : OdString(), id});
 }
 
-void OdDgLevelTableRecord::references(OdDgReferenceVisitor& v) {
-  OdDgTableRecord::references(v);
+void OdDgLevelTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgTableRecord::copySymbologyTo(v);
   v.lineStyle(element_.lineStyle);
   v.color(element_.color);
   if (getUseOverrideLineStyleFlag()) v.lineStyle(override_.lineStyle);
   if (getUseOverrideColorFlag()) v.color(override_.color);
 }
 
-void OdDgLevelTable::references(OdDgReferenceVisitor& v) {
-  OdDgTable::references(v);
+void OdDgLevelTable::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgTable::copySymbologyTo(v);
   v.element(referenceAttachment_);
 }
 
@@ -215,7 +216,7 @@ void OdDgLevelTable::fields(OdDgFiler& f) {
 }
 
 void OdDgLevelTable::createDefaultRecords() {
-  const OdDgLevelTableRecordPtr level = odNew<OdDgLevelTableRecord>();
+  const OdDgLevelTableRecordPtr level = OdDgLevelTableRecord::createObject();
   level->setName("Default");
   level->setEntryId(kDgDefaultLevel);
   components()->append(level);
