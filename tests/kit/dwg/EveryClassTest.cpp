@@ -237,6 +237,7 @@ void EveryClass::fill() {
   spot->type = OdDbLight::kSpot;
   spot->position = {1, 2, 3};
   spot->hotspot = 0.5;
+  spot->lightColor = OdCmColor::index(2);
   spot->attenuation = {OdDbLight::Attenuation::kInverseLinear, true, 0, 25};
   auto underlay = add<OdDbDgnReference>();
   underlay->setDefinitionId(
