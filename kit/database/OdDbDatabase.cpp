@@ -10,6 +10,7 @@
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbXref.h"
 #include "kit/runtime/OdDbHostAppServices.h"
 #include "kit/runtime/OdRxEvent.h"
 
@@ -343,6 +344,7 @@ void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::Dwg
   for (const OdDbFileFormat& f : formats())
     if (f.type == type && f.write) {
       odrxFireBeginSave(this, stream->fileName());
+      const OdDbUnloadedXrefs pathsAlone(*this);
       drawMissingDimensions();
       if (version >= OdDb::kR13 && version <= OdDb::kR14) odDbStoreLaterVariables(*this, version);
       return f.write(*this, stream, version, withThumbnail);

@@ -9,6 +9,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbProxy.h"
+#include "kit/database/OdDbStandIns.h"
 #include "kit/database/OdDbText.h"
 #include "kit/dwg/OdDwgCommon.h"
 #include "kit/dwg/OdDwgHeader.h"
@@ -67,6 +68,7 @@ class Writer {
   OdDwgFile file_;
   OdDwgRoots roots_;
   std::vector<OdDbClassEntry> classes_;
+  OdDbStandIns standIns_;
   std::unordered_map<OdDbStub*, OdDwgLinks> links_;
 };
 
@@ -211,6 +213,7 @@ int Writer::typeOf(const OdDbObject& o) {
     return file_.release < OdDb::kR2000 ? 0 : isEntity ? kDwgProxyEntity : kDwgProxyObject;
   }
   const OdRxClass* type = o.saveAs(fields_);
+  standIns_.note(o, type);
   const OdDwgFixedType* fixed = odDwgFixedType(odDwgFixedNumber(type->name().toLatin1()));
   if (fixed && file_.release >= fixed->since) return fixed->number;
   if (type->dxfName.isEmpty()) return 0;
@@ -371,6 +374,7 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
                                  .arg(nameOf(*object), e.description()));
     }
   }
+  standIns_.report(db_);
   if (!lost.empty()) {
     QStringList names;
     for (const auto& [name, count] : lost) names << QStringLiteral("%1 %2").arg(count).arg(name);

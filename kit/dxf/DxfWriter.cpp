@@ -8,6 +8,7 @@
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbStandIns.h"
 #include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldWriter.h"
 #include "kit/dxf/DxfFile.h"
@@ -207,6 +208,7 @@ void DxfWriter::registerClasses() {
     byName[c.cppName] = &c;
   }
   size_t lost = 0;
+  OdDbStandIns otherClasses;
   for (OdDbObjectId id : db_.allObjects()) {
     OdDbObject& o = *id.stub()->object;
     if (o.isErased() || (!standIns_.empty() && standIns_.count(id))) continue;
@@ -222,6 +224,7 @@ void DxfWriter::registerClasses() {
     }
     const OdDbForeignData* foreign = foreignOf(o);
     const OdRxClass* type = o.saveAs(out_);
+    otherClasses.note(o, type);
     if (!foreign && type->appName.isEmpty()) continue;
     const OdString name =
         foreign && !foreign->className.isEmpty() ? foreign->className : type->name();
@@ -242,6 +245,7 @@ void DxfWriter::registerClasses() {
     }
     ++byName[name]->instances;
   }
+  otherClasses.report(db_);
   if (lost)
     db_.messages.push_back(
         QStringLiteral("%1 objects can't be held by this release and were left out").arg(lost));
