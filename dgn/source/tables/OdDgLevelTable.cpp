@@ -61,7 +61,6 @@ void OdDgLevelTableRecord::Symbology::fields(OdDgFiler& f) {
 }
 
 void OdDgLevelTableRecord::addUser() {
-  if (!users_ && getIsUsedFlag()) users_ = 1;  // stands for those that nobody has counted
   ++users_;
   if (getIsUsedFlag()) return;
   reopenForWrite();
@@ -87,6 +86,8 @@ void OdDgLevelTableRecord::fields(OdDgFiler& f) {
   f.u32(value56_);
   f.u32(levelNumber_);
   f.rest(tail_);  // of old files nothing
+  // One stands for all the users in a file, which nobody counts.
+  if (f.reading() && f.filerKind() == OdDgFiler::kFile) users_ = getIsUsedFlag();
 }
 
 void OdDgLevelTableRecord::setDisplayPriority(int priority) {

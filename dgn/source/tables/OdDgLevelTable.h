@@ -35,8 +35,8 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   ODDG_FLAG(IsPlot, flags_, 0x40)
   ODDG_FLAG(LevelFlag3, flags_, 0x8)
   ODDG_FLAG(IsUsed, flags_, 0x200)
-  // Elements that are moved to the level and away from it. One that was in use before the first of
-  // them came stays so. Neither needs write access.
+  // Elements that are moved to the level and away from it. One that a file says is in use stays
+  // so. Neither needs write access.
   void addUser();
   void removeUser();
   ODDG_FLAG(LevelFlag10, flags_, 0x400)

@@ -67,9 +67,12 @@ TEST_F(GraphicsElements, ACellWithTheComponentOfAnotherIsRefusedWhole) {
   EXPECT_EQ(foreign->ownerId(), model->elementId());
 }
 
-TEST_F(GraphicsElements, ALevelIsInUseUntilItsLastUserLeavesUnlessItWasBefore) {
+TEST_F(GraphicsElements, ALevelIsInUseUntilItsLastUserLeavesUnlessAFileUsesIt) {
   const OdDgLevelTableRecordPtr fresh = addLevel("fresh"), loaded = addLevel("loaded");
   loaded->setIsUsedFlag(true);
+  OdByteWriter record;
+  loaded->writeToFiler(record, OdDgFiler::kFile);
+  loaded->readFromFiler(OdByteReader(record.bytes), OdDgFiler::kFile, database);
   const auto a = OdDgLine3d::createObject(), b = OdDgLine3d::createObject();
   for (const auto& line : {a, b}) {
     model->addElement(line);
