@@ -43,9 +43,9 @@ class DgnImportModule : public OdImportModule {
  public:
   void initApp() override {
     odrxLoadModule("DA_Da");
-    OdRxClass::add<OdDgnImportPE>("OdDgnImportPE");
-    OdRxClass::add<OdDgnImportLineStyle>("OdDgnImportLineStyle");
-    OdRxClass::add<OdDgnImportLineWeightsMap>("OdDgnImportLineWeightsMap");
+    OdRxClass::registerClass<OdDgnImportPE>("OdDgnImportPE");
+    OdRxClass::registerClass<OdDgnImportLineStyle>("OdDgnImportLineStyle");
+    OdRxClass::registerClass<OdDgnImportLineWeightsMap>("OdDgnImportLineWeightsMap");
   }
   void uninitApp() override { odrxUnloadModule("DA_Da"); }
   OdImporterPtr create() override { return odNew<DgnImporter>(); }

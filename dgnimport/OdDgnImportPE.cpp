@@ -17,7 +17,7 @@ ODRX_DEFINE(OdDgnImportPE)
 #undef DGN_CONVERTERS
 
 OdDgnImportPEs::OdDgnImportPEs() {
-  if (OdDgElement::desc()->getX(OdDgnImportPE::desc())) return;
+  if (OdDgElement::rxClass()->getX(OdDgnImportPE::rxClass())) return;
   attach<OdDgElement, OdDgnImportPE>();
 #define DGN_CONVERTERS(Family) attachDgn##Family##Import(*this);
 #include "dgnimport/converters.def"
@@ -25,16 +25,16 @@ OdDgnImportPEs::OdDgnImportPEs() {
 }
 
 OdDgnImportPEs::~OdDgnImportPEs() {
-  for (OdRxClass* elements : attached_) elements->delX(OdDgnImportPE::desc());
+  for (OdRxClass* elements : attached_) elements->delX(OdDgnImportPE::rxClass());
 }
 
 void OdDgnImportPEs::attach(OdRxClass* elements, const OdRxObjectPtr& converter) {
-  elements->addX(OdDgnImportPE::desc(), converter);
+  elements->addX(OdDgnImportPE::rxClass(), converter);
   attached_.push_back(elements);
 }
 
 static const OdDgnImportPE& converterOf(const OdDgElement& element) {
-  return static_cast<const OdDgnImportPE&>(*element.isA()->getX(OdDgnImportPE::desc()));
+  return static_cast<const OdDgnImportPE&>(*element.isA()->getX(OdDgnImportPE::rxClass()));
 }
 
 // What a person calls the elements of a type.
@@ -59,8 +59,8 @@ std::optional<int> OdDgnImportPE::drawingOrder(const OdDgElement& element) {
 
 void OdDgnImportPE::importElement(const OdDgElement& element, OdDbBlockTableRecord& owner) {
   DgnImporter* importer = OdDgnImportContext::current().importer;
-  if (importer && (element.isKindOf(OdDgProxyElement::desc()) ||
-                   element.isKindOf(OdDgComplexProxyElement::desc()))) {
+  if (importer && (element.isKindOf(OdDgProxyElement::rxClass()) ||
+                   element.isKindOf(OdDgComplexProxyElement::rxClass()))) {
     importer->addMessage(kindOf(element) + " NOT imported");
     return;
   }
@@ -79,7 +79,7 @@ void OdDgnImportPE::importElement(const OdDgElement& element, OdDbBlockTableReco
 
 bool OdDgnImportPE::allowImportElement(const OdDgElement& element) const {
   return OdDgnImportContext::current().importInvisible ||
-         !element.isKindOf(OdDgGraphicsElement::desc()) ||
+         !element.isKindOf(OdDgGraphicsElement::rxClass()) ||
          isElementVisible(static_cast<const OdDgGraphicsElement&>(element));
 }
 

@@ -47,7 +47,7 @@ class OdDgnImportPEs {
 
   template <class Element, class Converter>
   void attach() {
-    attach(Element::desc(), odNew<Converter>());
+    attach(Element::rxClass(), odNew<Converter>());
   }
 
  private:

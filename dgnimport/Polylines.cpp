@@ -67,7 +67,7 @@ bool isGap(const OdGePoint3d& p) {
 }
 
 bool extractChainSegment(const OdDgElement& element, double deviation, ChainSegment& segment) {
-  if (!element.isKindOf(OdDgCurveElement::desc())) return false;
+  if (!element.isKindOf(OdDgCurveElement::rxClass())) return false;
   const auto& curve = static_cast<const OdDgCurveElement&>(element);
   segment.element = element.elementId();
   const OdGeCurve3dPtr shape = curve.getGeCurve();

@@ -23,7 +23,7 @@ void readObject(const uint8_t* data, size_t size) {
   const OdDb::DwgVersion version = kReleases[data[0] % 8];
   const std::vector<OdRxClass*>& classes = OdRxClass::all();
   OdRxClass* type = classes[data[1] % classes.size()];
-  if (!type->isDerivedFrom(OdDbObject::desc())) return;
+  if (!type->isDerivedFrom(OdDbObject::rxClass())) return;
   const OdSmartPtr<OdDbObject> object = type->create();
   const OdDwgRoots roots;
   OdDwgFieldReader in(db, version);

@@ -127,6 +127,7 @@ void RDwgImporter::importLayers(const OdDbDatabase& database) {
         };
         if (takeFlag("collapsed", "1")) layer->setCollapsed(true);
         if (takeFlag("snappable", "0")) layer->setSnappable(false);
+        if (takeFlag("plottable", "0")) layer->setPlottable(false);  // of releases before 2000
         store(layer, record.handle());
       });
 }

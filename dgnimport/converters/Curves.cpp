@@ -6,7 +6,7 @@
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
@@ -24,8 +24,8 @@ namespace {
 int shapeMode(const OdDgGraphicsElement& element) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   if (context.convertingCellComponents) return 0;
-  return element.get3dFlag() ? context.options().shape3dImportMode
-                             : context.options().shape2dImportMode;
+  return element.is3dElement() ? context.options().shape3dImportMode
+                               : context.options().shape2dImportMode;
 }
 
 class OdDgnLineImportPE : public OdDgnImportPE {
@@ -44,7 +44,7 @@ class OdDgnLineImportPE : public OdDgnImportPE {
 std::shared_ptr<OdGeCurve3d> shapeOf(const OdDgCurveElement& element) {
   const OdGeCurve3dPtr curve = element.getGeCurve();
   std::shared_ptr<OdGeCurve3d> shape = curve ? curve->clone() : nullptr;
-  if (shape && element.isKindOf(OdDgEllipticCurve::desc()) &&
+  if (shape && element.isKindOf(OdDgEllipticCurve::rxClass()) &&
       static_cast<const OdGeEllipArc3d&>(*shape).normal().dot(
           static_cast<const OdDgEllipticCurve&>(element).getNormal()) < 0)
     shape->reverseParam();
@@ -62,7 +62,7 @@ class OdDgCurveImportPE : public OdDgnImportPE {
       return;
     }
     if (from.isClosed()) importFill(from, owner);
-    if (curve->isKindOf(OdDbCircle::desc()))
+    if (curve->isKindOf(OdDbCircle::rxClass()))
       static_cast<OdDbCircle&>(*curve).setThickness(from.getThickness());
     appendImportedEntity(from, curve, owner);
   }

@@ -214,8 +214,8 @@ class OdDgnLabelLineDimensionImportPE : public OdDgnImportPE {
   }
 
   static OdSmartPtr<OdDbMText> toMText(const OdDbEntity& e) {
-    if (e.isKindOf(OdDbMText::desc())) return OdDbMText::cast(e.clone());
-    if (!e.isKindOf(OdDbText::desc())) return nullptr;
+    if (e.isKindOf(OdDbMText::rxClass())) return OdDbMText::cast(e.clone());
+    if (!e.isKindOf(OdDbText::rxClass())) return nullptr;
     const auto& line = static_cast<const OdDbText&>(e);
     const auto text = odNew<OdDbMText>();
     text->setContents(escapeMText(line.textString()));

@@ -60,7 +60,7 @@ class OdDgnTextNodeImportPE : public OdDgnImportPE {
     double height = std::fabs(node.getHeightMultiplier()),
            width = std::fabs(node.getLengthMultiplier());
     node.components()->forEach(kOdDgForRead, [&](const OdDgElement& child) {
-      areTexts = areTexts && child.isKindOf(OdDgText::desc());
+      areTexts = areTexts && child.isKindOf(OdDgText::rxClass());
       if (!areTexts || height > kGeTol) return;
       height = std::fabs(static_cast<const OdDgText&>(child).getHeightMultiplier());
       width = std::fabs(static_cast<const OdDgText&>(child).getLengthMultiplier());

@@ -59,15 +59,6 @@ class TopView : public OdGiViewportDraw {
   OdGiBaseVectorizer& vectorizer_;
 };
 
-enum ElementType {
-  kCell = 2,
-  kShape = 6,
-  kComplexShape = 14,
-  kSurface = 18,
-  kSolid = 19,
-  kCone = 23
-};
-
 // Puts what an element draws, or a part of it, into a block.
 bool explode(const OdDgElement& element, const OdGiDrawable& part, OdDbBlockTableRecord& owner,
              bool symbolsAlone) {
@@ -106,7 +97,7 @@ class DrawnSegment : public OdGiDrawable {
 }  // namespace
 
 bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner, bool symbolsAlone) {
-  return element.isKindOf(OdDgGraphicsElement::desc()) &&
+  return element.isKindOf(OdDgGraphicsElement::rxClass()) &&
          explode(element, element, owner, symbolsAlone);
 }
 
@@ -117,18 +108,18 @@ bool explodeDimensionSegment(const OdDgDimension& dimension, int segment,
 }
 
 bool OdTGDrawObjectForExplode::isDrawnFilled(const OdGiDrawable& drawable) const {
-  if (!drawable.isKindOf(OdDgGraphicsElement::desc())) return false;
+  if (!drawable.isKindOf(OdDgGraphicsElement::rxClass())) return false;
   const auto& element = static_cast<const OdDgGraphicsElement&>(drawable);
   const DgnProperties& options = OdDgnImportContext::current().options();
   switch (element.getElementType()) {
-    case kSolid:
-    case kSurface:
+    case OdDgType::kSolid:
+    case OdDgType::kSurface:
       return true;
-    case kCell:
+    case OdDgType::kCell:
       return element.isClosedElement();
-    case kShape:
-    case kComplexShape:
-      return (element.get3dFlag() ? options.shape3dImportMode : options.shape2dImportMode) == 2;
+    case OdDgType::kShape:
+    case OdDgType::kComplexShape:
+      return (element.is3dElement() ? options.shape3dImportMode : options.shape2dImportMode) == 2;
     default:
       return false;
   }
@@ -152,8 +143,8 @@ void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
   ++state.depth;
   // Unlike on a screen, what is invisible arrives as well, and stays invisible.
   if (drawable->setAttributes(traits) & OdGiDrawable::kInvisible) state.isVisible = false;
-  state.isCone = drawable->isKindOf(OdDgElement::desc()) &&
-                 static_cast<const OdDgElement*>(drawable)->getElementType() == kCone;
+  state.isCone = drawable->isKindOf(OdDgElement::rxClass()) &&
+                 static_cast<const OdDgElement*>(drawable)->getElementType() == OdDgType::kCone;
   const OdDgnTemporary inside(state_, state);
   const OdDgnTemporary fineness(deviation, lineDeviation);
   const OdDgnTemporary type(vectorizer_.type, isFilled ? kOdGiHideOrShade : kOdGiStandardDisplay);

@@ -173,7 +173,7 @@ OdResult OdDbBlockReference::explode(std::vector<OdDbEntityPtr>& into) const {
   if (!block) return eCannotExplodeEntity;
   for (const OdGeMatrix3d& m : placements())
     block->forEachEntity([&](const OdDbEntity& e) {
-      if (e.isKindOf(OdDbAttributeDefinition::desc())) return;
+      if (e.isKindOf(OdDbAttributeDefinition::rxClass())) return;
       std::vector<OdDbEntityPtr> copies{e.getTransformedCopy(m)}, parts;
       if (!copies[0]) {
         copies.clear();

@@ -8,6 +8,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbDictionaryVar.h"
+#include "kit/database/OdDbDimAssoc.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbGroup.h"
@@ -16,10 +17,12 @@
 #include "kit/database/OdDbLSObject.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbLeader.h"
+#include "kit/database/OdDbLight.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbModelerGeometry.h"
+#include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRasterImage.h"
@@ -30,6 +33,7 @@
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbTable.h"
 #include "kit/database/OdDbText.h"
+#include "kit/database/OdDbUnderlay.h"
 #include "kit/database/OdDbViewport.h"
 
 namespace {
@@ -45,7 +49,7 @@ struct Row {
 template <class T>
 constexpr Row row(const char* name, const char* dxfName = nullptr, const char* appName = nullptr,
                   int proxyFlags = 0) {
-  return {&OdRxClass::add<T>, name, dxfName, appName, proxyFlags};
+  return {&OdRxClass::registerClass<T>, name, dxfName, appName, proxyFlags};
 }
 constexpr char kObjects[] = "ObjectDBX Classes", kImages[] = "ISM", kWipeouts[] = "WipeOut",
                kLineStyles[] = "AcDgnLS";
@@ -147,6 +151,7 @@ const Row kRows[] = {
     row<OdDbArcDimension>("AcDbArcDimension", "ARC_DIMENSION", kObjects, 4095),
     row<OdDbRadialDimensionLarge>("AcDbRadialDimensionLarge", "LARGE_RADIAL_DIMENSION", kObjects,
                                   4095),
+    row<OdDbDimAssoc>("AcDbDimAssoc", "DIMASSOC", "AcDbDimAssoc"),
     row<OdDbLeader>("AcDbLeader", "LEADER"),
     row<OdDbFcf>("AcDbFcf", "TOLERANCE"),
     row<OdDbMLeader>("AcDbMLeader", "MULTILEADER", "ACDB_MLEADER_CLASS", 3071),
@@ -159,6 +164,10 @@ const Row kRows[] = {
     row<OdDbRegion>("AcDbRegion", "REGION"),
     row<OdDbBody>("AcDbBody", "BODY"),
     row<OdDb3dSolid>("AcDb3dSolid", "3DSOLID"),
+
+    row<OdDbLight>("AcDbLight", "LIGHT", "SCENEOE", 1153),
+    row<OdDbDgnReference>("AcDbDgnReference", "DGNUNDERLAY", kObjects, 4095),
+    row<OdDbDgnDefinition>("AcDbDgnDefinition", "DGNDEFINITION", kObjects, 1153),
 
     row<OdDbViewport>("AcDbViewport", "VIEWPORT"),
     row<OdDbImage>("AcDbImage"),
@@ -205,13 +214,13 @@ void odDbInitialize() {
   }
   byDxfName().remove("VISUALSTYLE");  // its groups are kept as they are
   static OdStaticRxObject<OdDbEntityHyperlinkPE> hyperlinks;
-  OdDbEntity::desc()->addX(OdDbEntityHyperlinkPE::desc(), &hyperlinks);
+  OdDbEntity::rxClass()->addX(OdDbEntityHyperlinkPE::rxClass(), &hyperlinks);
 }
 
 void odDbUninitialize() {
   if (!OdRxClass::find("AcDbObject")) return;
   byDxfName().clear();
-  for (size_t i = std::size(kRows); i-- > 0;) OdRxClass::remove(OdRxClass::find(kRows[i].name));
+  for (size_t i = std::size(kRows); i-- > 0;) OdRxClass::unregisterClass(OdRxClass::find(kRows[i].name));
 }
 
 OdRxClass* odDbClassOfDxfName(const OdString& dxfName) { return byDxfName().value(dxfName); }

@@ -340,7 +340,7 @@ void OdDb3PointAngularDimension::draw(OdDbDimensionPainter& to) const {
   }
   double start, stop;
   arcBetween(ends[0] - c, ends[1] - c, past, start, stop);
-  const bool isLength = isKindOf(OdDbArcDimension::desc());
+  const bool isLength = isKindOf(OdDbArcDimension::rxClass());
   to.dimensionArc(c, radius, start, stop,
                   to.complete(isLength ? odDbFormatLength(measurement(), to.vars)
                                        : odDbFormatAngle(stop - start, to.vars)));

@@ -24,7 +24,7 @@ static void edition(OdDbFields& f) {
 }
 
 const OdRxClass* OdDbLSObject::saveAs(const OdDbFields& f) const {
-  return f.dxf() ? OdDbObject::desc() : isA();
+  return f.dxf() ? OdDbObject::rxClass() : isA();
 }
 
 void OdDbLSObject::identityFields(OdDbFields& f) {

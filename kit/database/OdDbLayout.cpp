@@ -122,6 +122,6 @@ std::vector<OdDbObjectId> OdDbLayout::viewports() const {
   const auto* block = block_.get<OdDbBlockTableRecord>();
   if (!block) return found;
   for (OdDbObjectId id : block->entities())
-    if (id.stub()->object->isA() == OdDbViewport::desc()) found.push_back(id);
+    if (id.stub()->object->isA() == OdDbViewport::rxClass()) found.push_back(id);
   return found;
 }

@@ -140,19 +140,6 @@ void OdDb3dSolid::fields(OdDbFields& f) {
   if (f.since(OdDb::kR2007)) f.ref(350, history_, OdDbFields::kSoftOwner);
 }
 
-OdResult OdDbRegion::explode(std::vector<OdDbEntityPtr>& into) const {
-  try {
-    for (const OdGeCurve3dPtr& c : OdModelerBody(body()).edges())
-      if (const OdDbEntityPtr e = odDbCurveOf(*c)) {
-        e->setPropertiesFrom(this);
-        into.push_back(e);
-      }
-  } catch (const OdError&) {
-    return eCannotExplodeEntity;
-  }
-  return eOk;
-}
-
 OdResult OdDb3dSolid::explode(std::vector<OdDbEntityPtr>& into) const {
   try {
     int lost = 0;

@@ -113,13 +113,13 @@ using OdDbObjectPtr = OdSmartPtr<OdDbObject>;
 template <class T>
 T* OdDbObjectId::get() const {
   OdDbObject* o = stub_ ? stub_->object : nullptr;
-  return o && !o->isErased() && o->isKindOf(T::desc()) ? static_cast<T*>(o) : nullptr;
+  return o && !o->isErased() && o->isKindOf(T::rxClass()) ? static_cast<T*>(o) : nullptr;
 }
 template <class Part, class Each>
 void OdDbSubObjects::forEach(Each each) const {
   for (OdDbObjectId id : ids)
     if (Part* part = id.get<Part>()) each(*part);
   for (const OdDbObjectPtr& o : loose)
-    if (o->isKindOf(Part::desc())) each(static_cast<Part&>(*o));
+    if (o->isKindOf(Part::rxClass())) each(static_cast<Part&>(*o));
 }
 inline bool OdDbObjectId::isErased() const { return isValid() && stub_->object->isErased(); }

@@ -215,9 +215,9 @@ class DxbWriter {
            isZero(box.min.z) && isZero(box.max.z);
   }
   static bool holds(const OdDbEntity& e) {
-    if (e.isA() == OdDbLine::desc()) return true;
-    for (const OdRxClass* type : {OdDbPoint::desc(), OdDbCircle::desc(), OdDbArc::desc(),
-                                  OdDbSolid::desc(), OdDbTrace::desc(), OdDb2dPolyline::desc()})
+    if (e.isA() == OdDbLine::rxClass()) return true;
+    for (const OdRxClass* type : {OdDbPoint::rxClass(), OdDbCircle::rxClass(), OdDbArc::rxClass(),
+                                  OdDbSolid::rxClass(), OdDbTrace::rxClass(), OdDb2dPolyline::rxClass()})
       if (e.isA() == type) return isFlat(e);
     return false;
   }
@@ -261,7 +261,7 @@ class DxbWriter {
       if (arc)
         for (double a : {arc->startAngle(), arc->endAngle()}) out_.f64(a * 180 / kPi);
     } else if (auto* solid = dynamic_cast<const OdDbSolid*>(&e)) {
-      item(e.isA() == OdDbTrace::desc() ? kTrace : kSolid);
+      item(e.isA() == OdDbTrace::rxClass() ? kTrace : kSolid);
       area(*solid);
     } else if (auto* polyline = dynamic_cast<const OdDb2dPolyline*>(&e)) {
       item(kPolyline);

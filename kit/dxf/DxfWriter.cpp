@@ -1,5 +1,6 @@
 #include <unordered_map>
 
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
@@ -7,6 +8,7 @@
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbStandIns.h"
 #include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldWriter.h"
 #include "kit/dxf/DxfFile.h"
@@ -152,11 +154,17 @@ void DxfWriter::addMarks() {
   }
 }
 
+// A polyline ends with a mark even when it has no vertices, a block reference only behind attributes.
+static bool hasSequence(const OdDbEntity& e) {
+  const auto* reference = dynamic_cast<const OdDbBlockReference*>(&e);
+  return !reference || !reference->attributes().empty();
+}
+
 void DxfWriter::addMark(OdDbEntity& e) {
   OdDbSubObjects* parts = e.subObjects();
-  if (!parts || parts->ids.empty() || parts->end.get<OdDbSequenceEnd>()) return;
+  if (!parts || !hasSequence(e) || parts->end.get<OdDbSequenceEnd>()) return;
   OdSmartPtr<OdDbSequenceEnd> end = odNew<OdDbSequenceEnd>();
-  end->setLayer(e.layerId());
+  end->setPropertiesFrom(&e);
   parts->end = db_.addObject(end, e.objectId());
 }
 
@@ -171,7 +179,7 @@ const DxfWriter::Kind& DxfWriter::kindOf(const OdDbObject& o) {
   if (isNew) {
     at->second.name = nameOf(o);
     at->second.isPlain = !at->second.name.isEmpty() && o.isA()->appName.isEmpty() &&
-                         !foreignOf(o) && !o.isKindOf(OdDbModelerGeometry::desc());
+                         !foreignOf(o) && !o.isKindOf(OdDbModelerGeometry::rxClass());
   }
   return at->second;
 }
@@ -181,7 +189,7 @@ QByteArray DxfWriter::nameOf(const OdDbObject& o) const {
     // Data of a DWG file travel as a proxy's; groups only fit where they came from.
     if (!foreign->data.empty())
       return !out_.since(OdDb::kR14)               ? ""
-             : o.isKindOf(OdDbProxyEntity::desc()) ? "ACAD_PROXY_ENTITY"
+             : o.isKindOf(OdDbProxyEntity::rxClass()) ? "ACAD_PROXY_ENTITY"
                                                    : "ACAD_PROXY_OBJECT";
     if (!out_.since(std::max(OdDb::kR13, db_.originalVersion()))) return "";
     if (!foreign->dxfName.isEmpty()) return foreign->dxfName.toLatin1();
@@ -200,21 +208,23 @@ void DxfWriter::registerClasses() {
     byName[c.cppName] = &c;
   }
   size_t lost = 0;
+  OdDbStandIns otherClasses;
   for (OdDbObjectId id : db_.allObjects()) {
     OdDbObject& o = *id.stub()->object;
     if (o.isErased() || (!standIns_.empty() && standIns_.count(id))) continue;
-    const bool isTable = o.isKindOf(OdDbSymbolTable::desc());
-    const bool isEntity = !isTable && o.isKindOf(OdDbEntity::desc());
-    if (!isEntity && !isTable && !o.isKindOf(OdDbSymbolTableRecord::desc())) objects_.push_back(id);
+    const bool isTable = o.isKindOf(OdDbSymbolTable::rxClass());
+    const bool isEntity = !isTable && o.isKindOf(OdDbEntity::rxClass());
+    if (!isEntity && !isTable && !o.isKindOf(OdDbSymbolTableRecord::rxClass())) objects_.push_back(id);
     if (isEntity) addMark(static_cast<OdDbEntity&>(o));
     if (kindOf(o).isPlain || isTable) continue;
     if (nameOf(o).isEmpty()) {
       out_.omit(id);
-      lost += !o.isKindOf(OdDbVisualStyle::desc());  // nobody misses them
+      lost += !o.isKindOf(OdDbVisualStyle::rxClass());  // nobody misses them
       continue;
     }
     const OdDbForeignData* foreign = foreignOf(o);
     const OdRxClass* type = o.saveAs(out_);
+    otherClasses.note(o, type);
     if (!foreign && type->appName.isEmpty()) continue;
     const OdString name =
         foreign && !foreign->className.isEmpty() ? foreign->className : type->name();
@@ -225,7 +235,7 @@ void DxfWriter::registerClasses() {
       c.dxfName = foreign && !foreign->dxfName.isEmpty() ? foreign->dxfName : type->dxfName;
       c.appName = foreign ? OdString("ObjectDBX Classes") : type->appName;
       c.proxyFlags = type->proxyFlags;
-      c.isEntity = o.isKindOf(OdDbEntity::desc());
+      c.isEntity = o.isKindOf(OdDbEntity::rxClass());
       c.number = 500;
       for (const OdDbClassEntry& other : db_.classes)
         c.number = std::max(c.number, other.number + 1);
@@ -235,6 +245,7 @@ void DxfWriter::registerClasses() {
     }
     ++byName[name]->instances;
   }
+  otherClasses.report(db_);
   if (lost)
     db_.messages.push_back(
         QStringLiteral("%1 objects can't be held by this release and were left out").arg(lost));
@@ -294,6 +305,12 @@ void DxfWriter::writeHeader() {
         },
         v.member);
   }
+  if (out_.since(OdDb::kR13) && !out_.since(OdDb::kR2000)) {
+    variable("DIMUNIT");
+    odDbDimUnitField(out_, 70, db_.rawHeader());
+    variable("DIMFIT");
+    odDbDimFitField(out_, 70, db_.rawHeader());
+  }
   if (!out_.since(OdDb::kR13) && out_.since(OdDb::kR10)) {
     variable("HANDLING");  // objects have handles
     out_.putInteger(70, 1);
@@ -326,7 +343,7 @@ void DxfWriter::writeStart(const char* name, const OdDbObject& o, int handleCode
   out_.setRest(&o.unknownGroups());
   out_.put(0, std::string_view(name));
   // Old files have handles for entities alone.
-  if (out_.since(OdDb::kR13) || (out_.since(OdDb::kR10) && o.isKindOf(OdDbEntity::desc())))
+  if (out_.since(OdDb::kR13) || (out_.since(OdDb::kR10) && o.isKindOf(OdDbEntity::rxClass())))
     out_.putHandle(handleCode, o.handle());
   if (!out_.since(OdDb::kR13)) return;
   std::vector<OdDbObjectId> reactors;
@@ -354,7 +371,7 @@ void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
   out_.subclass("AcDbEntity");
   if (out_.since(OdDb::kR12)) {
     const OdDbObject* owner = e.ownerId().get<OdDbObject>();
-    while (owner && owner->isKindOf(OdDbEntity::desc())) owner = owner->ownerId().get<OdDbObject>();
+    while (owner && owner->isKindOf(OdDbEntity::rxClass())) owner = owner->ownerId().get<OdDbObject>();
     if (owner && owner->objectId() == paper_) out_.putInteger(67, 1);
   }
   out_.putName(8, e.layerId());
@@ -406,7 +423,7 @@ void DxfWriter::writeEntity(OdDbEntity& e) {
     return;
   }
   const OdDbSubObjects* parts = e.subObjects();
-  if (!parts || parts->ids.empty()) return;
+  if (!parts || !hasSequence(e)) return;
   for (OdDbObjectId id : parts->ids)
     if (auto* part = id.get<OdDbEntity>()) writeEntity(*part);
   if (auto* end = parts->end.get<OdDbEntity>()) writeEntity(*end);
@@ -505,7 +522,7 @@ void dxfInitialize() {
                        // "0", "SECTION", or a comment in front of it
                        const QByteArray text = QByteArray::fromRawData(
                            reinterpret_cast<const char*>(start.data()), int(start.size()));
-                       return text.startsWith("AutoCAD Binary DXF") || text.contains("SECTION");
+                       return text.contains("SECTION") || text.trimmed().startsWith("999");
                      },
                      [](OdDbDatabase& db, OdStreamBuf* stream, bool) {
                        // Large files: not even filled with zeros before they are read.

@@ -1,10 +1,12 @@
 #include "kit/graphics/OdGiModule.h"
 
 #include "kit/graphics/OdDbBasePE.h"
+#include "kit/graphics/OdFont.h"
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 #include "kit/graphics/OdGiDgLinetype.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGiRasterImage.h"
+#include "kit/graphics/OdGsDevice.h"
 #include "kit/graphics/OdGsModel.h"
 #include "kit/runtime/OdRxOverrule.h"
 
@@ -12,39 +14,41 @@ namespace {
 
 struct GraphicsModule : OdRxModule {
   void initApp() override {
-    OdRxClass::add<OdGiSubEntityTraits>("OdGiSubEntityTraits");
-    OdRxClass::add<OdGiGeometry>("OdGiGeometry");
-    OdRxClass::add<OdGiContext>("OdGiContext");
-    OdRxClass::add<OdGiCommonDraw>("OdGiCommonDraw");
-    OdRxClass::add<OdGiWorldDraw>("OdGiWorldDraw");
-    OdRxClass::add<OdGiViewportDraw>("OdGiViewportDraw");
-    OdRxClass::add<OdGiDrawable>("AcGiDrawable");
-    OdRxClass::add<OdGiGeometrySimplifier>("OdGiGeometrySimplifier");
-    OdRxClass::add<OdGiBaseVectorizer>("OdGiBaseVectorizer");
-    OdRxClass::add<OdGiDgLineStyleModifiers>("OdGiDgLineStyleModifiers");
-    OdRxClass::add<OdGiDgLinetypeTraits>("OdGiDgLinetypeTraits");
-    OdRxClass::add<OdDbBaseUnitsFormatter>("OdDbBaseUnitsFormatter");
-    OdRxClass::add<OdDbBaseDatabasePE>("OdDbBaseDatabasePE");
-    OdRxClass::add<OdDbBaseLayerPE>("OdDbBaseLayerPE");
-    OdRxClass::add<OdDbBaseLayoutPE>("OdDbBaseLayoutPE");
-    OdRxClass::add<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
-    OdRxClass::add("OdGiDefaultContext", OdGiContext::desc());
-    OdRxClass::add<OdGsDevice>("OdGsDevice");
-    OdRxClass::add<OdGsModel>("OdGsModel");
-    OdRxClass::add<OdGiRasterImage>("OdGiRasterImage");
-    OdRxClass::add<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
-    for (const char* name : {"OdFont", "OdAbstractViewPE"})
-      OdRxClass::add(name, OdRxObject::desc());
+    OdRxClass::registerClass<OdGiSubEntityTraits>("OdGiSubEntityTraits");
+    OdRxClass::registerClass<OdGiGeometry>("OdGiGeometry");
+    OdRxClass::registerClass<OdGiContext>("OdGiContext");
+    OdRxClass::registerClass<OdGiCommonDraw>("OdGiCommonDraw");
+    OdRxClass::registerClass<OdGiWorldDraw>("OdGiWorldDraw");
+    OdRxClass::registerClass<OdGiViewportDraw>("OdGiViewportDraw");
+    OdRxClass::registerClass<OdGiDrawable>("AcGiDrawable");
+    OdRxClass::registerClass<OdGiGeometrySimplifier>("OdGiGeometrySimplifier");
+    OdRxClass::registerClass<OdGiBaseVectorizer>("OdGiBaseVectorizer");
+    OdRxClass::registerClass<OdGiDgLineStyleModifiers>("OdGiDgLineStyleModifiers");
+    OdRxClass::registerClass<OdGiDgLinetypeTraits>("OdGiDgLinetypeTraits");
+    OdRxClass::registerClass<OdDbBaseUnitsFormatter>("OdDbBaseUnitsFormatter");
+    OdRxClass::registerClass<OdDbBaseDatabasePE>("OdDbBaseDatabasePE");
+    OdRxClass::registerClass<OdDbBaseLayerPE>("OdDbBaseLayerPE");
+    OdRxClass::registerClass<OdDbBaseLayoutPE>("OdDbBaseLayoutPE");
+    OdRxClass::registerClass<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
+    OdRxClass::registerClass("OdGiDefaultContext", OdGiContext::rxClass());
+    OdRxClass::registerClass<OdFont>("OdFont");
+    OdRxClass::registerClass<OdGsView>("OdGsView");
+    OdRxClass::registerClass<OdGsDevice>("OdGsDevice");
+    OdRxClass::registerClass<OdGsModel>("OdGsModel");
+    OdRxClass::registerClass<OdGiRasterImage>("OdGiRasterImage");
+    OdRxClass::registerClass<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
+    for (const char* name : {"OdAbstractViewPE"})
+      OdRxClass::registerClass(name, OdRxObject::rxClass());
   }
 };
 
 struct RootModule : OdRxModule {
   // Parents of classes of other modules; nothing here makes objects of them.
   void initApp() override {
-    OdRxClass::add<OdRxOverrule>("OdRxOverrule");
-    OdRxClass::add<OdGsModule>("OdGsModule");
+    OdRxClass::registerClass<OdRxOverrule>("OdRxOverrule");
+    OdRxClass::registerClass<OdGsModule>("OdGsModule");
     for (const char* name : {"OdSelectionSet", "OdSelectionSetIterator"})
-      OdRxClass::add(name, OdRxObject::desc());
+      OdRxClass::registerClass(name, OdRxObject::rxClass());
   }
 };
 

@@ -47,6 +47,6 @@ struct OdGiImageDisplay {
 // The module "RxRasterServices".
 class OdRxRasterServices : public OdRxModule {
   ODRX_DECLARE(OdRxRasterServices, OdRxModule)
-  void initApp() override { OdRxClass::add<OdRxRasterServices>("OdRxRasterServices"); }
+  void initApp() override { OdRxClass::registerClass<OdRxRasterServices>("OdRxRasterServices"); }
   virtual OdGiRasterImagePtr loadRasterImage(const OdString& path) const;  // null for no picture
 };

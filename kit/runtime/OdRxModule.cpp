@@ -110,22 +110,22 @@ void odInitialize(OdRxSystemServices* services) {
     return;
   }
   OdRxClass::Owner owner(&runningServices);
-  OdRxClass::add<OdRxModule>("OdRxModule");
-  OdRxClass::add<OdImportModule>("OdImportModule");
-  OdRxClass::add<OdImporter>("OdImporter");
-  OdRxClass::add<OdStreamBuf>("OdStreamBuf");
-  OdRxClass::add<OdMemoryStream>("OdMemoryStream");
-  OdRxClass::add<OdFlatMemStream>("OdFlatMemStream");
-  OdRxClass::add<OdFileBuf>("OdFileBuf");
-  OdRxClass::add<OdRxVariant>("OdRxVariant");
-  OdRxClass::add<OdRxDictionary>("OdRxDictionary");
-  OdRxClass::add<OdRxEventReactor>("OdRxEventReactor");
-  OdRxClass::add<OdDbBaseHostAppServices>("OdDbBaseHostAppServices");
-  OdRxClass::add<OdDbHostAppServices>("OdDbHostAppServices");
-  OdRxClass::add<OdEdBaseUserIO>("OdEdBaseUserIO");
-  OdRxClass::add<OdEdCommandContext>("OdEdCommandContext");
-  OdRxClass::add<OdDbCommandContext>("OdDbCommandContext");
-  OdRxClass::add<OdEdCommand>("OdEdCommand");
+  OdRxClass::registerClass<OdRxModule>("OdRxModule");
+  OdRxClass::registerClass<OdImportModule>("OdImportModule");
+  OdRxClass::registerClass<OdImporter>("OdImporter");
+  OdRxClass::registerClass<OdStreamBuf>("OdStreamBuf");
+  OdRxClass::registerClass<OdMemoryStream>("OdMemoryStream");
+  OdRxClass::registerClass<OdFlatMemStream>("OdFlatMemStream");
+  OdRxClass::registerClass<OdFileBuf>("OdFileBuf");
+  OdRxClass::registerClass<OdRxVariant>("OdRxVariant");
+  OdRxClass::registerClass<OdRxDictionary>("OdRxDictionary");
+  OdRxClass::registerClass<OdRxEventReactor>("OdRxEventReactor");
+  OdRxClass::registerClass<OdDbBaseHostAppServices>("OdDbBaseHostAppServices");
+  OdRxClass::registerClass<OdDbHostAppServices>("OdDbHostAppServices");
+  OdRxClass::registerClass<OdEdBaseUserIO>("OdEdBaseUserIO");
+  OdRxClass::registerClass<OdEdCommandContext>("OdEdCommandContext");
+  OdRxClass::registerClass<OdDbCommandContext>("OdDbCommandContext");
+  OdRxClass::registerClass<OdEdCommand>("OdEdCommand");
   runningServices = services;
 }
 

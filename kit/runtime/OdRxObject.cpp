@@ -20,14 +20,14 @@ Registry& registry() {
 
 }  // namespace
 
-OdRxClass* OdRxObject::desc() {
+OdRxClass* OdRxObject::rxClass() {
   static OdRxClass* root = new OdRxClass("OdRxObject", nullptr, nullptr);
   return root;
 }
 
 bool OdRxObject::isKindOf(const OdRxClass* type) const { return isA()->isDerivedFrom(type); }
 
-OdRxObjectPtr OdRxObject::queryX(const OdRxClass* type) const {
+OdRxObjectPtr OdRxObject::queryClass(const OdRxClass* type) const {
   const OdRxClass* own = isA();
   if (own->isDerivedFrom(type)) return this;
   return own->getX(type);
@@ -36,7 +36,7 @@ OdRxObjectPtr OdRxObject::queryX(const OdRxClass* type) const {
 OdRxObjectPtr OdRxObject::clone() const { throw OdError(eNotApplicable); }
 void OdRxObject::copyFrom(const OdRxObject*) { throw OdError(eNotApplicable); }
 
-OdRxClass& OdRxClass::add(const OdString& name, OdRxClass* parent, Creator create) {
+OdRxClass& OdRxClass::registerClass(const OdString& name, OdRxClass* parent, Creator create) {
   Registry& r = registry();
   if (r.byName.contains(name)) throw OdError(eExtendedError);
   auto* c = new OdRxClass(name, parent, create);
@@ -51,7 +51,7 @@ OdRxClass* OdRxClass::find(const OdString& name) { return registry().byName.valu
 
 const std::vector<OdRxClass*>& OdRxClass::all() { return registry().ordered; }
 
-void OdRxClass::remove(const OdRxClass* type) {
+void OdRxClass::unregisterClass(const OdRxClass* type) {
   Registry& r = registry();
   auto at = std::find(r.ordered.begin(), r.ordered.end(), type);
   if (at == r.ordered.end()) throw OdError(eNotInitializedYet);
@@ -66,7 +66,7 @@ void OdRxClass::remove(const OdRxClass* type) {
 void OdRxClass::removeAllOf(const void* owner) {
   const std::vector<OdRxClass*> before = all();
   for (auto c = before.rbegin(); c != before.rend(); ++c)
-    if ((*c)->owner_ == owner) remove(*c);
+    if ((*c)->owner_ == owner) unregisterClass(*c);
 }
 
 OdRxObjectPtr OdRxClass::create() const {

@@ -4,9 +4,8 @@
 //     ODRX_DECLARE(OdDbLine, OdDbEntity)
 //     ...
 //   };
-//   ODRX_DEFINE(OdDbLine)                                  // in the .cpp
-//   OdRxClass::add<OdDbLine>("AcDbLine").dxfName = "LINE"; // in the library's start-up, parents
-//   first
+//   ODRX_DEFINE(OdDbLine)  // in the .cpp
+//   OdRxClass::registerClass<OdDbLine>("AcDbLine").dxfName = "LINE";  // at start-up, parents first
 #pragma once
 
 #include <atomic>
@@ -31,13 +30,13 @@ class OdRxObject {
   OdRxObject& operator=(const OdRxObject&) { return *this; }
   virtual ~OdRxObject() = default;
 
-  static OdRxClass* desc();
-  virtual OdRxClass* isA() const { return desc(); }
+  static OdRxClass* rxClass();
+  virtual OdRxClass* isA() const { return rxClass(); }
   bool isKindOf(const OdRxClass* type) const;
 
   // This object when it is of the class, else the protocol extension that its class (or the nearest
   // parent that has one) carries for it, else null.
-  OdRxObjectPtr queryX(const OdRxClass* type) const;
+  OdRxObjectPtr queryClass(const OdRxClass* type) const;
 
   void addRef() const {
     if (refs_.load(std::memory_order_relaxed) >= 0) refs_.fetch_add(1, std::memory_order_relaxed);
@@ -108,9 +107,9 @@ class OdSmartPtr {
     if constexpr (std::is_base_of_v<T, U>) {
       return from;
     } else {
-      if (!from || from->isKindOf(T::desc()))
+      if (!from || from->isKindOf(T::rxClass()))
         return static_cast<T*>(static_cast<OdRxObject*>(from));
-      throw OdError_NotThatKindOfClass(from->isA(), T::desc());
+      throw OdError_NotThatKindOfClass(from->isA(), T::rxClass());
     }
   }
   T* p_ = nullptr;
@@ -136,20 +135,20 @@ class OdRxClass : public OdRxObject {
   using Creator = OdRxObject* (*)();  // a new object with one reference, or null
 
   // Registers a class; 313 when the name is taken (the first stays).
-  static OdRxClass& add(const OdString& name, OdRxClass* parent, Creator create = nullptr);
+  static OdRxClass& registerClass(const OdString& name, OdRxClass* parent, Creator create = nullptr);
   template <class T>
-  static OdRxClass& add(const OdString& name) {
+  static OdRxClass& registerClass(const OdString& name) {
     Creator create = nullptr;
     if constexpr (!std::is_abstract_v<T> && std::is_default_constructible_v<T>)
       create = []() -> OdRxObject* { return new T; };
-    OdRxClass& c = add(name, T::Parent::desc(), create);
+    OdRxClass& c = registerClass(name, T::Parent::rxClass(), create);
     T::classSlot() = &c;
     c.slot_ = &T::classSlot();
     return c;
   }
   static OdRxClass* find(const OdString& name);  // null when there is none
-  static void remove(const OdRxClass* type);     // 255 when not registered; its extensions go too
-  static const std::vector<OdRxClass*>& all();   // in the order of registration
+  static void unregisterClass(const OdRxClass* type);  // 255 when not registered; its extensions go too
+  static const std::vector<OdRxClass*>& all();         // in the order of registration
 
   // While it lives, new classes belong to the owner (any address), so that they can go together.
   class Owner {
@@ -199,22 +198,22 @@ class OdRxClass : public OdRxObject {
   std::vector<std::pair<const OdRxClass*, OdRxObjectPtr>> extensions_;
 };
 
-#define ODRX_DECLARE(Class, ParentClass)                                                        \
- public:                                                                                        \
-  using Parent = ParentClass;                                                                   \
-  static OdRxClass*& classSlot();                                                               \
-  static OdRxClass* desc() {                                                                    \
-    OdRxClass* c = classSlot();                                                                 \
-    if (!c) throw OdError(eNotInitializedYet);                                                  \
-    return c;                                                                                   \
-  }                                                                                             \
-  OdRxClass* isA() const override { return desc(); }                                            \
-  /* Silent: null for an object of another class. */                                            \
-  static OdSmartPtr<Class> cast(const OdRxObject* o) {                                          \
-    return o ? OdSmartPtr<Class>(static_cast<const Class*>(o->queryX(desc()).get())) : nullptr; \
-  }                                                                                             \
-  static OdSmartPtr<Class> createObject() {                                                     \
-    return OdSmartPtr<Class>(static_cast<Class*>(desc()->create().detach()), kAttach);          \
+#define ODRX_DECLARE(Class, ParentClass)                                                              \
+ public:                                                                                              \
+  using Parent = ParentClass;                                                                         \
+  static OdRxClass*& classSlot();                                                                     \
+  static OdRxClass* rxClass() {                                                                       \
+    OdRxClass* c = classSlot();                                                                       \
+    if (!c) throw OdError(eNotInitializedYet);                                                        \
+    return c;                                                                                         \
+  }                                                                                                   \
+  OdRxClass* isA() const override { return rxClass(); }                                               \
+  /* Silent: null for an object of another class. */                                                  \
+  static OdSmartPtr<Class> cast(const OdRxObject* o) {                                                \
+    return o ? OdSmartPtr<Class>(static_cast<const Class*>(o->queryClass(rxClass()).get())) : nullptr;\
+  }                                                                                                   \
+  static OdSmartPtr<Class> createObject() {                                                           \
+    return OdSmartPtr<Class>(static_cast<Class*>(rxClass()->create().detach()), kAttach);             \
   }
 
 #define ODRX_DEFINE(Class)         \

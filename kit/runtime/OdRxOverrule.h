@@ -22,7 +22,7 @@ class OdRxOverrule : public OdRxObject {
   template <class Kind>
   static OdSmartPtr<Kind> of(const OdRxObject& object) {
     static const OdStaticRxObject<Kind> theObjectItself;
-    const OdRxOverrule* found = anyRegistered_ ? find(Kind::desc(), object) : nullptr;
+    const OdRxOverrule* found = anyRegistered_ ? find(Kind::rxClass(), object) : nullptr;
     return found ? static_cast<const Kind*>(found) : &theObjectItself;
   }
 

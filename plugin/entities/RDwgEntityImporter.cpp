@@ -12,16 +12,16 @@
 ODRX_DEFINE(RDwgEntityImporter)
 
 RDwgEntityImporters::RDwgEntityImporters() {
-  RDwgEntityImporter::classSlot() = &OdRxClass::add("RDwgEntityImporter", OdRxObject::desc());
+  RDwgEntityImporter::classSlot() = &OdRxClass::registerClass("RDwgEntityImporter", OdRxObject::rxClass());
   for (const auto& list :
        {rdwgCurveImports(), rdwgPolylineImports(), rdwgAreaImports(), rdwgTextImports(),
         rdwgBlockReferenceImports(), rdwgDimensionImports(), rdwgObjectImports()})
     for (const RDwgEntityImport& row : list)
-      row.type()->addX(RDwgEntityImporter::desc(), odNew<RDwgEntityImporter>(row.import));
+      row.type()->addX(RDwgEntityImporter::rxClass(), odNew<RDwgEntityImporter>(row.import));
 }
 
 RDwgEntityImporters::~RDwgEntityImporters() {
-  OdRxClass::remove(RDwgEntityImporter::desc());  // and its attachments with it
+  OdRxClass::unregisterClass(RDwgEntityImporter::rxClass());  // and its attachments with it
   RDwgEntityImporter::classSlot() = nullptr;
 }
 
@@ -36,7 +36,7 @@ QString rdwgKindOf(const OdDbEntity& entity) {
 void RDwgImporter::importEntity(const OdDbEntity& entity) {
   const OdRxClass* type = entity.isA();
   const auto* importer =
-      static_cast<const RDwgEntityImporter*>(type->getX(RDwgEntityImporter::desc()));
+      static_cast<const RDwgEntityImporter*>(type->getX(RDwgEntityImporter::rxClass()));
   if (!importer) {
     // Many drawings hold a picture of what other programs can't know.
     if (!entity.rare().proxyGraphics.isEmpty()) return rdwgImportDrawn(*this, entity);

@@ -29,7 +29,7 @@ struct RDwgEntityImport {
 };
 template <class Entity, class Importer>
 constexpr RDwgEntityImport rdwgEntityImport() {
-  return {&Entity::desc, [](RDwgImporter& importer, const OdDbEntity& e) {
+  return {&Entity::rxClass, [](RDwgImporter& importer, const OdDbEntity& e) {
             Importer::import(importer, static_cast<const Entity&>(e));
           }};
 }

@@ -93,7 +93,7 @@ bool RDwgServices::initSpline(RSpline& spline, int degree, const QList<RVector>&
                               const OdGeDoubleArray& knots) {
   const int count = controlPoints.size();
   if (degree < 1 || count <= degree || knots.size() != count + degree + 1) return false;
-  bool wrapped = true;
+  bool wrapped = count - degree >= 2;  // one point alone makes no ring
   for (int i = 0; i < degree && wrapped; ++i)
     wrapped = controlPoints[i].equalsFuzzy(controlPoints[count - degree + i]);
   const QList<double> inner = toDoubleList(knots).mid(1, knots.size() - 2);

@@ -1,7 +1,7 @@
 #include "dgn/source/curves/OdDgComplexCurve.h"
 
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "kit/geometry/OdGeCompositeCurve3d.h"
 
 ODRX_DEFINE(OdDgComplexCurve)
@@ -42,7 +42,7 @@ OdResult OdDgComplexCurve::setFromGeCurve(const OdGeCurve3d& curve) {
     part->copySymbologyFrom(*this);
     parts.push_back(part->convertTo(is3dForm()));
   }
-  components()->eraseAll(OdDgElement::desc());
+  components()->eraseAll(OdDgElement::rxClass());
   for (const OdDgElementPtr& part : parts) components()->append(part);
   return eOk;
 }

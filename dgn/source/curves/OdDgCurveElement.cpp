@@ -2,8 +2,8 @@
 
 #include <numeric>
 
+#include "dgn/source/curves/OdDgPatternStroker.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/linestyles/OdDgPatternStroker.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "kit/geometry/OdGePlane.h"
 
@@ -154,7 +154,7 @@ OdResult OdDgCurveElement::getArea(double& area) const {
 }
 
 static const OdDgCurveElementPE* extensionOf(const OdDgCurveElement& e) {
-  return static_cast<const OdDgCurveElementPE*>(e.isA()->getX(OdDgCurveElementPE::desc()));
+  return static_cast<const OdDgCurveElementPE*>(e.isA()->getX(OdDgCurveElementPE::rxClass()));
 }
 
 OdResult OdDgCurveElement::getSplitCurves(const OdGeDoubleArray& params,
@@ -211,8 +211,15 @@ OdSmartPtr<OdDgCurveElement> createFromGeCurve(const OdGeCurve3d& curve) {
     default:
       return nullptr;
   }
-  const OdDgElementPtr e = ElementClassMap::createElement(type, type == 12 ? 0 : 1);
-  if (!e || !e->isKindOf(OdDgCurveElement::desc())) return nullptr;
+  const OdDgElementPtr e =
+      ElementClassMap::createElement(type, type == OdDgType::kComplexString ? 0 : 1);
+  if (!e || !e->isKindOf(OdDgCurveElement::rxClass())) return nullptr;
   const OdSmartPtr<OdDgCurveElement> element = static_cast<OdDgCurveElement*>(e.get());
   return element->setFromGeCurve(curve) == eOk ? element : nullptr;
+}
+
+OdGePoint3dArray OdDgCurveElement::getAreaBoundary(double deviation, OdDgMultilineRange) const {
+  OdGePoint3dArray points;
+  getStrokePoints(points, deviation);
+  return points;
 }

@@ -3,9 +3,10 @@
 #include <QFileInfo>
 #include <cstdarg>
 
+#include "dgn/source/fonts/OdRscFont.h"
 #include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
-#include "dgn/source/linestyles/OdRscFont.h"
 #include "dgn/source/tables/OdDgColorTable.h"
+#include "kit/graphics/OdGsDevice.h"
 #include "kit/runtime/OdRxSystemServices.h"
 
 ODRX_DEFINE(OdDgHostAppServices)
@@ -21,7 +22,7 @@ OdString OdDgHostAppServices::findFile(const OdString& fileName, OdRxObject* dat
   const bool isReferredTo = hint == kXRefDrawing || hint == kEmbeddedImageFile;
   QStringList folders;
   if (!isReferredTo) folders = qEnvironmentVariable("VUR_DG").split(';', Qt::SkipEmptyParts);
-  if (database && database->isKindOf(OdDgDatabase::desc()) && hint != kTrueTypeFontFile)
+  if (database && database->isKindOf(OdDgDatabase::rxClass()) && hint != kTrueTypeFontFile)
     folders += QFileInfo(static_cast<OdDgDatabase*>(database)->getFilename()).path();
   for (const OdString& folder : folders) {
     if (const OdString found = odFindFile(name, folder); !found.isEmpty()) return found;
@@ -45,7 +46,7 @@ OdString OdDgHostAppServices::getMessageText(int code, ...) {
 OdDgDatabasePtr OdDgHostAppServices::createDatabase(Content content) {
   const OdDgDatabasePtr database = databaseClass()->create();
   database->setHostAppServices(this);
-  if (content != kEmpty) database->createDefaultContent(content == k3dDesign);
+  if (content != kEmpty) database->initializeNewDatabase(content == k3dDesign);
   if (colorTableFile.isEmpty()) {
     loadDefaultColorTable({});
   } else if (const OdString path = findFile(colorTableFile); !path.isEmpty()) {

@@ -45,12 +45,13 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
 
   enum Content { kEmpty = 0, k3dDesign = 1, k2dDesign = 2 };
   // Of the databases that are made here; 63 there for a class of something else.
-  virtual OdRxClass* databaseClass() const { return OdDgDatabase::desc(); }
+  virtual OdRxClass* databaseClass() const { return OdDgDatabase::rxClass(); }
   OdDgDatabasePtr createDatabase(Content content = kEmpty);
   OdDgDatabasePtr readFile(const OdString& path);
 
   // A device of the first graphics module that the host has; null when it has none, and when the
-  // flags 2 and 4 are both set. 63 for a module of that name which is something else.
+  // flags 2 and 4 are both set. eNotThatKindOfClass for a module of that name which is something
+  // else.
   virtual OdSmartPtr<OdGsDevice> loadGsModule(OdRxObject* view = nullptr,
                                               OdRxObject* database = nullptr, uint32_t flags = 0);
 

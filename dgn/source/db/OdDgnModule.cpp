@@ -4,55 +4,55 @@
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
+#include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/OdDgGripPointsPE.h"
 #include "dgn/source/elements/OdDgOverrules.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
-#include "dgn/source/materials/OdDgPsPlotStyle.h"
-#include "dgn/source/tables/OdDgLevelMask.h"
 
 #define FAMILY(Name) void registerDg##Name();
 #include "dgn/source/families.def"
 #undef FAMILY
 
 void registerDgCore() {
-  OdRxClass::add<OdDgElement>("OdDgElement");
-  OdRxClass::add<OdDgProxyElement>("OdDgProxyElement");
-  OdRxClass::add<OdDgComplexProxyElement>("OdDgComplexProxyElement");
-  OdRxClass::add<OdDgDatabase>("OdDgDatabase");
-  OdRxClass::add<OdDgHostAppServices>("OdDgHostAppServices");
-  OdRxClass::add<OdDgIdMapping>("OdDgIdMapping");
-  OdRxClass::add<OdDgn7IOModule>("OdDgn7IOModule");
-  OdRxClass::add<OdDgElementReactor>("OdDgElementReactor");
-  OdRxClass::add<OdDgGripPointsPE>("OdDgGripPointsPE");
-  OdRxClass::add<OdDgElementIntersectionPE>("OdDgElementIntersectionPE");
-  OdRxClass::add<OdDgDrawableOverrule>("OdDgDrawableOverrule");
-  OdRxClass::add<OdDgElementOverrule>("OdDgElementOverrule");
-  OdRxClass::add<OdDgPropertiesOverrule>("OdDgPropertiesOverrule");
-  OdRxClass::add<OdDgGeometryOverrule>("OdDgGeometryOverrule");
-  OdRxClass::add<OdDgHighlightOverrule>("OdDgHighlightOverrule");
-  OdRxClass::add<OdDgGripOverrule>("OdDgGripOverrule");
-  OdRxClass::add<OdDgTransformOverrule>("OdDgTransformOverrule");
-  OdRxClass::add<OdDgOsnapOverrule>("OdDgOsnapOverrule");
-  OdRxClass::add<OdDgVisibilityOverrule>("OdDgVisibilityOverrule");
-  OdRxClass::add<OdDgDatabaseReactor>("OdDgDatabaseReactor");
-  OdRxClass::add<OdDgDatabaseRecoveryPE>("OdDgDatabaseRecoveryPE");
-  OdRxClass::add<OdDgTransactionReactor>("OdDgTransactionReactor");
+  OdRxClass::registerClass<OdDgElement>("OdDgElement");
+  OdRxClass::registerClass<OdDgProxyElement>("OdDgProxyElement");
+  OdRxClass::registerClass<OdDgComplexProxyElement>("OdDgComplexProxyElement");
+  OdRxClass::registerClass<OdDgElementIterator>("OdDgElementIterator");
+  OdRxClass::registerClass<OdDgExplodeGeometryPE>("OdDgExplodeGeometryPE");
+  OdRxClass::registerClass<OdDgDatabase>("OdDgDatabase");
+  OdRxClass::registerClass<OdDgHostAppServices>("OdDgHostAppServices");
+  OdRxClass::registerClass<OdDgIdMapping>("OdDgIdMapping");
+  OdRxClass::registerClass<OdDgn7IOModule>("OdDgn7IOModule");
+  OdRxClass::registerClass<OdDgElementReactor>("OdDgElementReactor");
+  OdRxClass::registerClass<OdDgGripPointsPE>("OdDgGripPointsPE");
+  OdRxClass::registerClass<OdDgElementIntersectionPE>("OdDgElementIntersectionPE");
+  OdRxClass::registerClass<OdDgDrawableOverrule>("OdDgDrawableOverrule");
+  OdRxClass::registerClass<OdDgElementOverrule>("OdDgElementOverrule");
+  OdRxClass::registerClass<OdDgPropertiesOverrule>("OdDgPropertiesOverrule");
+  OdRxClass::registerClass<OdDgGeometryOverrule>("OdDgGeometryOverrule");
+  OdRxClass::registerClass<OdDgHighlightOverrule>("OdDgHighlightOverrule");
+  OdRxClass::registerClass<OdDgGripOverrule>("OdDgGripOverrule");
+  OdRxClass::registerClass<OdDgTransformOverrule>("OdDgTransformOverrule");
+  OdRxClass::registerClass<OdDgOsnapOverrule>("OdDgOsnapOverrule");
+  OdRxClass::registerClass<OdDgVisibilityOverrule>("OdDgVisibilityOverrule");
+  OdRxClass::registerClass<OdDgDatabaseReactor>("OdDgDatabaseReactor");
+  OdRxClass::registerClass<OdDgDatabaseRecoveryPE>("OdDgDatabaseRecoveryPE");
+  OdRxClass::registerClass<OdDgTransactionReactor>("OdDgTransactionReactor");
 }
 
 void registerDgGraphics() {
-  OdRxClass::add<OdDgGraphicsElement>("OdDgGraphicsElement");
-  OdRxClass::add<OdGiContextForDgDatabase>("OdGiContextForDgDatabase");
-  OdRxClass::add<OdGiContextForDgDatabaseToDisplayStyleSupport>(
+  OdRxClass::registerClass<OdDgGraphicsElement>("OdDgGraphicsElement");
+  OdRxClass::registerClass<OdGiContextForDgDatabase>("OdGiContextForDgDatabase");
+  OdRxClass::registerClass<OdGiContextForDgDatabaseToDisplayStyleSupport>(
       "OdGiContextForDgDatabaseToDisplayStyleSupport");
-  OdRxClass::add<OdGiContextForDgDatabaseToPlotStyleSupport>(
+  OdRxClass::registerClass<OdGiContextForDgDatabaseToPlotStyleSupport>(
       "OdGiContextForDgDatabaseToPlotStyleSupport");
-  OdRxClass::add<OdGiContextForDgDatabaseToExport>("OdGiContextForDgDatabaseToExport");
-  OdRxClass::add<OdDgInternalPlotStyle>("OdDgInternalPlotStyle");
-  OdRxClass::add<OdDgPsPlotStyle>("OdDgPsPlotStyle");
-  OdRxClass::add<OdDgPsPlotStyleServices>("OdDgPsPlotStyleServices");
-  registerDgLinkage<OdDgLevelIndexBitsLinkage>("OdDgLevelIndexBitsLinkage");
+  OdRxClass::registerClass<OdGiContextForDgDatabaseToExport>("OdGiContextForDgDatabaseToExport");
+  OdRxClass::registerClass<OdDgInternalPlotStyle>("OdDgInternalPlotStyle");
+  OdRxClass::registerClass<OdDgPsPlotStyle>("OdDgPsPlotStyle");
+  OdRxClass::registerClass<OdDgPsPlotStyleServices>("OdDgPsPlotStyleServices");
 }
 
 namespace {

@@ -121,7 +121,7 @@ uint32_t OdDgDimension::usualTools(Type type) { return kind(type).usual; }
 
 void registerDgDimensions() {
   registerDgDimOptions();
-  OdRxClass::add<OdDgDimension>("OdDgDimension");
+  OdRxClass::registerClass<OdDgDimension>("OdDgDimension");
 #define KIND(Name, number) registerDgElement<OdDgDim##Name>("OdDgDim" #Name);
 #include "dgn/source/dimensions/OdDgDimensionKinds.def"
 #undef KIND

@@ -5,7 +5,7 @@ ODRX_DEFINE(OdDgOsnapOverrule)
 ODRX_DEFINE(OdDgGripOverrule)
 
 static const OdDgGripPointsPE* extensionOf(const OdDgElement& e) {
-  return static_cast<const OdDgGripPointsPE*>(e.isA()->getX(OdDgGripPointsPE::desc()));
+  return static_cast<const OdDgGripPointsPE*>(e.isA()->getX(OdDgGripPointsPE::rxClass()));
 }
 
 const OdDgSnapAnswers* OdDgOsnapOverrule::nextSnaps(const OdDgElement& e) const {

@@ -38,14 +38,14 @@ void OdDgLineStyleDefTableRecord::fields(OdDgFiler& f) {
   if (!f.reading() || f.left() == sizeof trailer_) f.kept(trailer_);
 }
 
-void OdDgLineStyleDefTableRecord::references(OdDgReferenceVisitor& v) {
+void OdDgLineStyleDefTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
   if (resource_)
     for (OdDgResourceLink* link : resource_->links()) v.element(link->handle);
 }
 
 bool OdDgLineStyleDefTable::isAllowedChild(const OdRxClass* type) const {
-  return type->isDerivedFrom(OdDgLineStyleDefTableRecord::desc()) ||
-         type->isDerivedFrom(OdDgCellHeader::desc());
+  return type->isDerivedFrom(OdDgLineStyleDefTableRecord::rxClass()) ||
+         type->isDerivedFrom(OdDgCellHeader::rxClass());
 }
 
 OdDgLineStyleDefTableRecordPtr OdDgLineStyleDefTable::findLineStyleDefRecordByKind(uint32_t number,

@@ -111,7 +111,7 @@ OdGeExtents3d OdDgRasterAttachmentHeader::getImageExtents(OdDgElementId viewId,
   OdGeVector3d u, v;
   getOrientation(origin, u, v);
   if (const OdDgElementPtr view = facesViewer ? viewId.openElement() : nullptr) {
-    if (!view->isKindOf(OdDgView::desc())) throw OdError(eNotThatKindOfClass);
+    if (!view->isKindOf(OdDgView::rxClass())) throw OdError(eNotThatKindOfClass);
     const OdGeMatrix3d toWorld = static_cast<OdDgView&>(*view).getRotation().transpose();
     u = toWorld * u;
     v = toWorld * v;

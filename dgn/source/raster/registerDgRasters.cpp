@@ -4,11 +4,11 @@
 void registerDgRasters() {
   registerDgElement<OdDgRasterFrame>("OdDgRasterFrame");
   registerDgElement<OdDgRasterAttachmentHeader>("OdDgRasterAttachmentHeader");
-  OdRxClass::add<OdDgRasterAttachmentComponent>("OdDgRasterAttachmentComponent");
+  OdRxClass::registerClass<OdDgRasterAttachmentComponent>("OdDgRasterAttachmentComponent");
   registerDgElement<OdDgRasterAttachmentComponentGeo>("OdDgRasterAttachmentComponentGeo");
   registerDgElement<OdDgRasterAttachmentComponentRender>("OdDgRasterAttachmentComponentRender");
   registerDgElement<OdDgRasterAttachmentComponentClip>("OdDgRasterAttachmentComponentClip");
-  OdRxClass::add<OdDgRasterAttachmentComponentData>("OdDgRasterAttachmentComponentData");
+  OdRxClass::registerClass<OdDgRasterAttachmentComponentData>("OdDgRasterAttachmentComponentData");
 #define REGISTER(Name, ...) \
   registerDgElement<OdDgRasterAttachmentComponent##Name>("OdDgRasterAttachmentComponent" #Name);
   EACH_RASTER_DATA(REGISTER)

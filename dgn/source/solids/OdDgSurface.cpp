@@ -12,14 +12,15 @@ ODRX_DEFINE(OdDgSolid)
 
 // How many elements a component counts for in the number that the file holds.
 static int countOf(const OdDgElement& e) {
-  return 1 +
-         (e.components() && e.getElementType() != 27 ? int(e.components()->countComponents()) : 0);
+  return 1 + (e.components() && e.getElementType() != OdDgType::kBSplineCurve
+                  ? int(e.components()->countComponents())
+                  : 0);
 }
 
 std::vector<OdDgGraphicsElementPtr> OdDgSurfaceOrSolid::graphicComponents() const {
   std::vector<OdDgGraphicsElementPtr> parts;
   components()->forEach(kOdDgForRead, [&parts](OdDgElement& e) {
-    if (e.isKindOf(OdDgGraphicsElement::desc()))
+    if (e.isKindOf(OdDgGraphicsElement::rxClass()))
       parts.push_back(static_cast<OdDgGraphicsElement*>(&e));
   });
   return parts;

@@ -13,7 +13,7 @@ void OdDgMatrixHeader::fields(OdDgFiler& f) {
 
 OdResult OdDgMatrixHeader::transformByOwn(const OdGeMatrix3d&) {
   components()->forEach(kOdDgForWrite, [this](OdDgElement& e) {
-    if (e.isKindOf(OdDgMatrixDoubleData::desc()))
+    if (e.isKindOf(OdDgMatrixDoubleData::rxClass()))
       static_cast<OdDgMatrixDoubleData&>(e).kind_ = getKind();
   });
   return eOk;

@@ -1,24 +1,25 @@
 #include "dgn/source/db/OdDgDesignFileHeader.h"
-#include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgDgnStoreComponent.h"
 #include "dgn/source/tables/OdDgDgnStoreHeader.h"
 #include "dgn/source/tables/OdDgDictionaryTable.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelFilterTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgMatrix.h"
 #include "dgn/source/tables/OdDgMultilineStyleTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
 void registerDgTables() {
-  OdRxClass::add<OdDgTableRecord>("OdDgTableRecord");
-  OdRxClass::add<OdDgTable>("OdDgTable");
+  OdRxClass::registerClass<OdDgTableRecord>("OdDgTableRecord");
+  OdRxClass::registerClass<OdDgTable>("OdDgTable");
   registerDgElement<OdDgLevelTableRecord>("OdDgLevelTableRecord");
   registerDgElement<OdDgLevelTable>("OdDgLevelTable");
   registerDgElement<OdDgFontTableRecord>("OdDgFontTableRecord");
   registerDgElement<OdDgFontTable>("OdDgFontTable");
-  OdRxClass::add<OdDgFontTablePE>("OdDgFontTablePE");
+  OdRxClass::registerClass<OdDgFontTablePE>("OdDgFontTablePE");
   registerDgElement<OdDgTextStyleTableRecord>("OdDgTextStyleTableRecord");
   registerDgElement<OdDgTextStyleTable>("OdDgTextStyleTable");
   registerDgElement<OdDgLevelMaskIndexTableRecord>("OdDgLevelMaskIndexTableRecord");
@@ -39,11 +40,8 @@ void registerDgTables() {
   registerDgElement<OdDgView>("OdDgView");
   registerDgElement<OdDgViewGroup>("OdDgViewGroup");
   registerDgElement<OdDgDesignFileHeader>("OdDgDesignFileHeader");
-}
-
-// Models come out of the model index, never out of a list of elements.
-void registerDgModels() {
-  OdRxClass::add<OdDgModel>("OdDgModel");
-  OdRxClass::add<OdDgSheetModel>("OdDgSheetModel");
-  OdRxClass::add<OdDgModelSheetPE>("OdDgModelSheetPE");
+  registerDgElement<OdDgMatrixHeader>("OdDgMatrixHeader");
+  registerDgElement<OdDgMatrixIntegerData>("OdDgMatrixIntegerData");
+  registerDgElement<OdDgMatrixDoubleData>("OdDgMatrixDoubleData");
+  registerDgElement<OdDgDgnStoreComponent>("OdDgDgnStoreComponent");
 }

@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/text/OdDgTextNode.h"
 
@@ -98,8 +98,8 @@ class Layout {
 Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength)
     : node_(node), vertical_(vertical), maxLength_(maxLength > kGeTol ? maxLength : 0) {
   node.components()->forEach(kOdDgForWrite, [&](OdDgElement& e) {
-    if (!e.isKindOf(OdDgText::desc()) || e.getElementSubType() != node.getElementSubType())
-      throw OdError_NotThatKindOfClass(e.isA(), OdDgText::desc());
+    if (!e.isKindOf(OdDgText::rxClass()) || e.getElementSubType() != node.getElementSubType())
+      throw OdError_NotThatKindOfClass(e.isA(), OdDgText::rxClass());
     texts_.push_back(static_cast<OdDgText*>(&e));
   });
   indentation_ = indentationOf(node);
@@ -365,7 +365,8 @@ OdDgTextNode::Block OdDgTextNode::getChildTextExtents() const {
   OdGeExtents2d box;
   const OdGeMatrix3d axes = getAxes();
   components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
-    if (!e.isKindOf(OdDgText::desc())) throw OdError_NotThatKindOfClass(e.isA(), OdDgText::desc());
+    if (!e.isKindOf(OdDgText::rxClass()))
+      throw OdError_NotThatKindOfClass(e.isA(), OdDgText::rxClass());
     const auto& text = static_cast<OdDgText&>(e);
     const OdDgText::Measures m = text.measureText();
     block.largestCharacter = std::max(block.largestCharacter, m.height);

@@ -1,7 +1,7 @@
 #include "dgn/source/text/OdDgTextNode.h"
 
 void registerDgTexts() {
-  OdRxClass::add<OdDgTextExtendedProperties>("OdDgTextExtendedProperties");
+  OdRxClass::registerClass<OdDgTextExtendedProperties>("OdDgTextExtendedProperties");
   ODDG_REGISTER_2D_AND_3D(OdDgText);
   ODDG_REGISTER_2D_AND_3D(OdDgTextNode);
 }

@@ -53,7 +53,13 @@ std::optional<size_t> OdDgXAttributeSet::find(uint32_t handlerId, uint32_t numbe
 
 void OdDgXAttributeSet::addEntry(XAttributeSetEntry entry) {
   if (!entry.xAttributeId) entry.xAttributeId = nextXAttributeId(entry.handlerId);
+  entry.decoded = nullptr;
   entries_.push_back(std::move(entry));
+}
+
+void OdDgXAttributeSet::replaceData(size_t index, OdBinaryData data) {
+  entries_[index].payload = std::move(data);
+  entries_[index].decoded = nullptr;
 }
 
 void OdDgXAttributeSet::merge(const OdDgXAttributeSet& other) {
@@ -84,7 +90,7 @@ static std::unordered_map<uint32_t, OdRxClass*>& classes() {
 }
 
 OdRxClass* XAttributeClassMap::registerClass(uint32_t handlerId, OdRxClass* type) {
-  if (type && !type->isDerivedFrom(OdDgXAttribute::desc())) throw OdError(eNotThatKindOfClass);
+  if (type && !type->isDerivedFrom(OdDgXAttribute::rxClass())) throw OdError(eNotThatKindOfClass);
   OdRxClass*& entry = classes()[handlerId];
   std::swap(entry, type);
   return type;
@@ -120,4 +126,10 @@ OdDgXAttributePtr XAttributeClassMap::createXAttribute(const XAttributeSetEntry&
     }
   }
   return filled(odNew<OdDgProxyXAttribute>(from.handlerId));
+}
+
+const OdDgXAttribute& XAttributeClassMap::decoded(const XAttributeSetEntry& from,
+                                                  OdDgDatabase* database) {
+  if (!from.decoded) from.decoded = createXAttribute(from, database);
+  return *from.decoded;
 }

@@ -1,21 +1,27 @@
-// Which class stands for which XAttribute. Families with XAttributes of their own register those.
+// Which class stands for which XAttribute.
+#include "dgn/source/xattributes/OdDgAnnotationCellXAttribute.h"
+#include "dgn/source/xattributes/OdDgColorBookXAttribute.h"
+#include "dgn/source/xattributes/OdDgDetailingSymbolXAttribute.h"
+#include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
+#include "dgn/source/xattributes/OdDgDisplayStyleNumberXAttribute.h"
 #include "dgn/source/xattributes/OdDgDisplayStyleXAttributes.h"
 #include "dgn/source/xattributes/OdDgSectionClipXAttribute.h"
+#include "dgn/source/xattributes/OdDgTemplateXAttribute.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 void registerDgXAttributes() {
-  OdRxClass::add<OdDgXAttribute>("OdDgXAttribute");
-  OdRxClass::add<OdDgProxyXAttribute>("OdDgProxyXAttribute");
-  OdRxClass::add<OdDgXmlXAttribute>("OdDgXmlXAttribute");
-  OdRxClass::add<OdDgProcessedXmlXAttribute>("OdDgProcessedXmlXAttribute");
-  OdRxClass::add<OdDgZippedXAttribute>("OdDgZippedXAttribute");
-  OdRxClass::add<OdDgStringXAttribute>("OdDgStringXAttribute");
+  OdRxClass::registerClass<OdDgXAttribute>("OdDgXAttribute");
+  OdRxClass::registerClass<OdDgProxyXAttribute>("OdDgProxyXAttribute");
+  OdRxClass::registerClass<OdDgXmlXAttribute>("OdDgXmlXAttribute");
+  OdRxClass::registerClass<OdDgProcessedXmlXAttribute>("OdDgProcessedXmlXAttribute");
+  OdRxClass::registerClass<OdDgZippedXAttribute>("OdDgZippedXAttribute");
+  OdRxClass::registerClass<OdDgStringXAttribute>("OdDgStringXAttribute");
   registerDgXAttribute<OdDgExtendedElementTypeXAttribute>("OdDgExtendedElementTypeXAttribute");
   registerDgXAttribute<OdDgTrueColorXAttribute>("OdDgTrueColorXAttribute");
   registerDgXAttribute<OdDgMaterialXAttribute>("OdDgMaterialXAttribute");
   registerDgXAttribute<OdDgEnvironmentMapXAttribute>("OdDgEnvironmentMapXAttribute");
   registerDgXAttribute<OdDgLuxologySetupXAttribute>("OdDgLuxologySetupXAttribute");
-  OdRxClass::add<OdDgDisplayStyleXAttribute>("OdDgDisplayStyleXAttribute");
+  OdRxClass::registerClass<OdDgDisplayStyleXAttribute>("OdDgDisplayStyleXAttribute");
   registerDgXAttribute<OdDgDisplayStyleExtXAttribute>("OdDgDisplayStyleExtXAttribute");
   registerDgXAttribute<OdDgDisplayStyleTypeFilterXAttribute>(
       "OdDgDisplayStyleTypeFilterXAttribute");
@@ -29,4 +35,11 @@ void registerDgXAttributes() {
   registerDgXAttribute<OdDgItemLibNameXAttribute>("OdDgItemLibNameXAttribute");
   registerDgXAttribute<OdDgItemLibVersionXAttribute>("OdDgItemLibVersionXAttribute");
   registerDgXAttribute<OdDgItemLibProviderXAttribute>("OdDgItemLibProviderXAttribute");
+  registerDgXAttribute<OdDgDisplayStyleNumberXAttribute>("OdDgDisplayStyleNumberXAttribute");
+  registerDgXAttribute<OdDgDetailingSymbolXAttribute>("OdDgDetailingSymbolXAttribute");
+  registerDgXAttribute<OdDgAnnotationCellXAttribute>("OdDgAnnotationCellXAttribute");
+  registerDgXAttribute<OdDgTemplateHeaderXAttribute>("OdDgTemplateHeaderXAttribute");
+  registerDgXAttribute<OdDgTemplateIdXAttribute>("OdDgTemplateIdXAttribute");
+  registerDgXAttribute<OdDgDgnLinkNodeXAttribute>("OdDgDgnLinkNodeXAttribute");
+  registerDgXAttribute<OdDgColorBookXAttribute>("OdDgColorBookXAttribute");
 }

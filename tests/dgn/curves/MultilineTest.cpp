@@ -13,7 +13,7 @@ namespace {
 
 struct Multiline : testing::Test {
   DgnModule module;
-  OdSmartPtr<OdDgMultiline> line = odNew<OdDgMultiline>();
+  OdSmartPtr<OdDgMultiline> line = OdDgMultiline::createObject();
 
   void set(const std::vector<double>& offsets, const Points& points) {
     line->removeAllPoints();
@@ -103,8 +103,8 @@ TEST_F(Multiline, CapsAndJoints) {
   std::vector<OdDgElementPtr> parts;
   EXPECT_EQ(line->explode(parts), eOk);
   ASSERT_EQ(parts.size(), 5u);
-  EXPECT_EQ(parts[0]->isA(), OdDgLineString2d::desc());
-  EXPECT_EQ(parts[3]->isA(), OdDgArc2d::desc());
+  EXPECT_EQ(parts[0]->isA(), OdDgLineString2d::rxClass());
+  EXPECT_EQ(parts[3]->isA(), OdDgArc2d::rxClass());
   for (size_t i = 0; i < parts.size(); ++i)
     EXPECT_TRUE(isNear(drawn(*parts[i])[0].points, got[i].points)) << i;
 }
@@ -132,10 +132,10 @@ TEST_F(Multiline, HasItsLimits) {
 
 TEST_F(Multiline, StylesOfARealDesign) {
   REQUIRE_SAMPLE(path, "v8.dgn");
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   database->readFile(path);
   int styles = 0;
-  database->getTable<OdDgMultilineStyleTable>()->forEachRecord(
+  database->getMultilineStyleTable()->forEachRecord(
       kOdDgForRead, [&](OdDgMultilineStyleTableRecord& style) {
         ++styles;
         EXPECT_EQ(style.getOriginCapAngle(), 90);

@@ -3,17 +3,27 @@
 
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/OdDgByteArrayLinkage.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
-#include "dgn/source/elements/OdDgDimensionTextLinkage.h"
-#include "dgn/source/elements/OdDgMaterialLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
-#include "dgn/source/elements/OdDgSheetModelLinkage.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/elements/linkages/OdDgBoundaryClipLinkage.h"
+#include "dgn/source/elements/linkages/OdDgBrepLinkage.h"
+#include "dgn/source/elements/linkages/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDBLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
+#include "dgn/source/elements/linkages/OdDgFillLinkage.h"
+#include "dgn/source/elements/linkages/OdDgInfiniteLineLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgMaterialLinkage.h"
+#include "dgn/source/elements/linkages/OdDgNoteLinkage.h"
+#include "dgn/source/elements/linkages/OdDgOleLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
+#include "dgn/source/elements/linkages/OdDgReferenceAttachPathLinkage.h"
+#include "dgn/source/elements/linkages/OdDgSeedPointsLinkage.h"
+#include "dgn/source/elements/linkages/OdDgSheetModelLinkage.h"
+#include "dgn/source/elements/linkages/OdDgStringLinkage.h"
+#include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
+#include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
 #include "dgn/source/itemtypes/OdDgNamedGroup.h"
-#include "dgn/source/linestyles/OdDgFillLinkage.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "tests/dgn/elements/Bytes.h"
 #include "tests/support/dgn.h"
@@ -41,8 +51,8 @@ template <class T, class Fill>
 Case point(int type, Fill fill, const Bytes& head, const Bytes& tail, bool twoElements = false) {
   const auto association = odNew<T>();
   fill(*association);
-  association->elementId = 7;
-  association->refAttachmentId = 9;
+  association->setElementId(7);
+  association->setRefAttachmentId(9);
   const auto linkage = odNew<OdDgDepLinkageAssocPoint>();
   linkage->add(association);
   Bytes b;
@@ -57,7 +67,7 @@ Case point(int type, Fill fill, const Bytes& head, const Bytes& tail, bool twoEl
 std::vector<Case> dependencies() {
   const auto both = [](auto& a) { a.secondElementId = 8, a.secondRefAttachmentId = 10; };
   return {{make<OdDgDepLinkageElementId>([](auto& l) {
-             l.applicationKey = 10011, l.applicationValue = 1;
+             l.setApplicationKey(10011), l.setApplicationValue(1);
              l.add(0x123456789A), l.add(5);
            }),
            Bytes().u16({10011, 1, 0x0100, 2}).u64({0x123456789A, 5})},
@@ -123,7 +133,7 @@ std::vector<Case> dependencies() {
 
 std::vector<Case> elementData() {
   return {
-      {make<OdDgStringLinkage>([](auto& l) { l.stringId = 2, l.text = "ab"; }),
+      {make<OdDgStringLinkage>([](auto& l) { l.setStringId(2), l.setString("ab"); }),
        Bytes().u32({2, 6}).u8({0xFF, 0xFD, 'a', 0, 'b', 0})},
       {make<OdDgBrepLinkage>([](auto& l) { l.value = 1.5; }), Bytes().u16({4, 0}).f64({1.5})},
       {make<OdDgDoubleArrayLinkage>([](auto& l) {
@@ -148,7 +158,7 @@ std::vector<Case> elementData() {
       {make<OdDgThicknessLinkage>([](auto& l) { l.thickness = 2.5; }), Bytes().u32({0}).f64({2.5})},
       {make<OdDgInfiniteLineLinkage>([](auto&) {}), Bytes().u32({3})},
       {make<OdDgReferenceAttachPathLinkage>([](auto& l) {
-         l.path = {5, 6};
+         for (uint64_t id : {5, 6}) l.appendPathEntry(id);
        }),
        Bytes().u32({0, 1, 2}).u64({5, 6})},
       {make<OdDgDMRSLinkage>(
@@ -333,7 +343,7 @@ TEST_F(Linkages, DamagedOnesCostOnlyThemselves) {
     const auto objects = line.getAllLinkages();
     ASSERT_GE(objects.size(), 2u);
     for (size_t i = 0; i < objects.size(); ++i) {
-      if (objects[i]->isA() != OdDgProxyLinkage::desc()) continue;
+      if (objects[i]->isA() != OdDgProxyLinkage::rxClass()) continue;
       ++unreadable;
       EXPECT_EQ(objects[i]->getData(), payloadOf(map, i));
     }
@@ -341,10 +351,10 @@ TEST_F(Linkages, DamagedOnesCostOnlyThemselves) {
     line.transformBy(OdGeMatrix3d::scaling(OdGeScale3d(2)));
     EXPECT_EQ(line.getThickness(), 3);
     OdByteWriter out;
-    line.writeRecord(out, OdDgFiler::kFile);
+    line.writeToFiler(out, OdDgFiler::kFile);
   };
   for (const Case& c : all()) {
-    if (c.object->isA() == OdDgThicknessLinkage::desc() || !c.object->getPrimaryId()) continue;
+    if (c.object->isA() == OdDgThicknessLinkage::rxClass() || !c.object->getPrimaryId()) continue;
     for (size_t at = 0; at + 2 <= c.payload.size(); at += 2) {
       SCOPED_TRACE(nameOf(c) + " " + std::to_string(at));
       Bytes cut = c.payload, wrong = c.payload;
@@ -363,20 +373,20 @@ TEST_F(Linkages, TellTheirClassByWhatTheyHold) {
     Bytes payload;
     OdRxClass* type;
   } cases[] = {
-      {0x56D0, Bytes().u16({0, 0, 0x1D00, 0}), OdDgProxyLinkage::desc()},  // a kind 7 of roots
-      {0x56D3, Bytes().u32({5, 0, 0}), OdDgBitMaskLinkage::desc()},
-      {0x7D28, Bytes().u32({0x21}).f64({1}), OdDgSymbolPatternLinkage::desc()},
-      {0x7D28, Bytes().u32({0x5}).f64({1, 2}), OdDgCrossPatternLinkage::desc()},
-      {0x7D28, Bytes().u32({0x800}).f64({1, 0, 0, 0}), OdDgProxyLinkage::desc()},
-      {0x0041, Bytes().u16({8, 0}), OdDgProxyLinkage::desc()},  // a colour needs more
-      {0x0041, Bytes().u16({10, 0}).u64({0}), OdDgProxyLinkage::desc()},
-      {0x56DE, Bytes().u16({0xFFFF}), OdDgProxyLinkage::desc()},
-      {0x562E, Bytes().u32({4}).text("Note").zeros(24), OdDgProxyLinkage::desc()},
-      {0x3948, Bytes().u16({0x0F80, 1}).u32({1, 0}), OdDgProxyLinkage::desc()},
-      {0x3948, Bytes().u16({0x0F81, 1}).u32({0x80000000, 0}), OdDgProxyLinkage::desc()},
-      {0x522E, Bytes().u16({1, 1}), OdDgBrepLinkage::desc()},
-      {0x5751, Bytes().u16({1, 0}).u32({100}), OdDgProxyLinkage::desc()},
-      {0x1234, Bytes().u32({1}), OdDgProxyLinkage::desc()}};
+      {0x56D0, Bytes().u16({0, 0, 0x1D00, 0}), OdDgProxyLinkage::rxClass()},  // a kind 7 of roots
+      {0x56D3, Bytes().u32({5, 0, 0}), OdDgBitMaskLinkage::rxClass()},
+      {0x7D28, Bytes().u32({0x21}).f64({1}), OdDgSymbolPatternLinkage::rxClass()},
+      {0x7D28, Bytes().u32({0x5}).f64({1, 2}), OdDgCrossPatternLinkage::rxClass()},
+      {0x7D28, Bytes().u32({0x800}).f64({1, 0, 0, 0}), OdDgProxyLinkage::rxClass()},
+      {0x0041, Bytes().u16({8, 0}), OdDgProxyLinkage::rxClass()},  // a colour needs more
+      {0x0041, Bytes().u16({10, 0}).u64({0}), OdDgProxyLinkage::rxClass()},
+      {0x56DE, Bytes().u16({0xFFFF}), OdDgProxyLinkage::rxClass()},
+      {0x562E, Bytes().u32({4}).text("Note").zeros(24), OdDgProxyLinkage::rxClass()},
+      {0x3948, Bytes().u16({0x0F80, 1}).u32({1, 0}), OdDgProxyLinkage::rxClass()},
+      {0x3948, Bytes().u16({0x0F81, 1}).u32({0x80000000, 0}), OdDgProxyLinkage::rxClass()},
+      {0x522E, Bytes().u16({1, 1}), OdDgBrepLinkage::rxClass()},
+      {0x5751, Bytes().u16({1, 0}).u32({100}), OdDgProxyLinkage::rxClass()},
+      {0x1234, Bytes().u32({1}), OdDgProxyLinkage::rxClass()}};
   for (const auto& c : cases) {
     LinkageMap map;
     map.insert(c.id, c.payload);
@@ -425,7 +435,7 @@ TEST_F(Linkages, StringsHaveSeveralForms) {
   for (const auto& [stored, text] : cases) {
     Bytes payload = Bytes().u32({1, uint32_t(stored.size())});
     payload.insert(payload.end(), stored.begin(), stored.end());
-    EXPECT_EQ(read<OdDgStringLinkage>(payload)->text, OdString::fromUtf8(text));
+    EXPECT_EQ(read<OdDgStringLinkage>(payload)->getString(), OdString::fromUtf8(text));
   }
 }
 
@@ -450,7 +460,7 @@ TEST_F(Linkages, GradientsGetKeysAtBothEnds) {
 TEST_F(Linkages, MoreRootsThanOneCanCountAreNotLost) {
   OdDgDepLinkageElementIdV full;
   for (uint64_t id = 1; id <= full.kMaxRoots; ++id) full.add({id, 0});
-  const auto component = odNew<OdDgNamedGroupComponent>();
+  const auto component = OdDgNamedGroupComponent::createObject();
   component->addLinkage(&full);
   full.add({70000, 0});
   EXPECT_THROW(full.getData(), OdError);
@@ -581,7 +591,7 @@ TEST_F(Linkages, TheTextStyleOfADimensionFollowsItIntoAnotherDesign) {
   d.backgroundBorder = {10, 11, 12}, d.underline = {20, 21, 22}, d.overline = {30, 31, 32};
   OdDgLine3d owner;
   owner.addLinkage(&linkage);
-  owner.linkageReferences(translate);
+  owner.collectLinkageReferences(translate);
 
   d.bigFontEntryId = 2001, d.backgroundFillColor = 102, d.color = 103;
   d.backgroundBorder = {7010, 11, 112}, d.underline = {7020, 21, 122};

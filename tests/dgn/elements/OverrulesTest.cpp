@@ -74,9 +74,9 @@ TEST_F(Overrules, AnswerForTheElementsOfTheirClassUntilTheyAreRemoved) {
   const std::vector<OdSmartPtr<OdRxOverrule>> all = {odNew<Drawing>(), odNew<Grips>(),
                                                      odNew<Snaps>(), odNew<Transform>()};
   // Registered for a parent class; one for another class counts for nothing.
-  for (const auto& o : all) OdRxOverrule::add(OdDgLine::desc(), o);
+  for (const auto& o : all) OdRxOverrule::add(OdDgLine::rxClass(), o);
   const auto other = odNew<Guard>();
-  OdRxOverrule::add(OdDgArc::desc(), other);
+  OdRxOverrule::add(OdDgArc::rxClass(), other);
   EXPECT_EQ(answers(), std::make_tuple(eOk, OdGePoint3dArray{{1, 2, 3}}, eOk,
                                        OdGePoint3dArray{{9, 9, 9}}, 7., 3.));
   OdRxOverrule::setIsOverruling(false);
@@ -85,8 +85,8 @@ TEST_F(Overrules, AnswerForTheElementsOfTheirClassUntilTheyAreRemoved) {
   e->transformBy(OdGeMatrix3d::translation({-50, 0, 0}));
   EXPECT_EQ(std::get<4>(answers()), -94);  // not applicable there
 
-  for (const auto& o : all) OdRxOverrule::remove(OdDgLine::desc(), o);
-  OdRxOverrule::remove(OdDgArc::desc(), other);
+  for (const auto& o : all) OdRxOverrule::remove(OdDgLine::rxClass(), o);
+  OdRxOverrule::remove(OdDgArc::rxClass(), other);
   EXPECT_EQ(std::get<0>(answers()), eNotImplementedYet);
 }
 
@@ -96,15 +96,15 @@ TEST_F(Overrules, MayRefuseToOpenAndToErase) {
       return mode == kOdDgForWrite ? eInvalidInput : eOk;
     }
   };
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   const OdDgElementPtr e = line({}, {1, 0, 0});
   const OdDgElementId id = database->addElement(e);
   const auto locked = odNew<Locked>();
-  OdRxOverrule::add(OdDgElement::desc(), locked);
+  OdRxOverrule::add(OdDgElement::rxClass(), locked);
   EXPECT_TRUE(id.openElement());
   EXPECT_FALSE(id.openElement(kOdDgForWrite));
   EXPECT_EQ(e->erase(), eInvalidInput);
-  OdRxOverrule::remove(OdDgElement::desc(), locked);
+  OdRxOverrule::remove(OdDgElement::rxClass(), locked);
   EXPECT_EQ(e->erase(), eOk);
   EXPECT_TRUE(id.isErased());
 }
@@ -126,7 +126,7 @@ struct CurvePoints : OdDgGripPointsPE {
   }
   OdResult getOsnapPoints(const OdDgElement& e, const OdDgSnap&,
                           OdGePoint3dArray& points) const override {
-    if (!e.isKindOf(OdDgEllipticCurve::desc())) return getGripPoints(e, points);
+    if (!e.isKindOf(OdDgEllipticCurve::rxClass())) return getGripPoints(e, points);
     points.append(static_cast<const OdDgEllipticCurve&>(e).getOrigin());
     return eOk;
   }
@@ -143,7 +143,7 @@ OdSmartPtr<T> round(double start, double sweep) {
 }
 
 TEST_F(Overrules, ExtensionsTellWhereToTakeHoldOfCurves) {
-  const auto string = odNew<OdDgLineString2d>();
+  const auto string = OdDgLineString2d::createObject();
   string->setVertices({{0, 0, 0}, {3, 0, 0}, {3, 5, 0}});
   const struct {
     OdDgElementPtr element;
@@ -162,7 +162,7 @@ TEST_F(Overrules, ExtensionsTellWhereToTakeHoldOfCurves) {
         a.begin(), a.end(), b.begin(), b.end(),
         [](const OdGePoint3d& p, const OdGePoint3d& q) { return p.isEqualTo(q, 1e-7); });
   };
-  OdDgCurveElement::desc()->addX(OdDgGripPointsPE::desc(), odNew<CurvePoints>());
+  OdDgCurveElement::rxClass()->addX(OdDgGripPointsPE::rxClass(), odNew<CurvePoints>());
   for (const auto& c : cases) {
     SCOPED_TRACE(qPrintable(c.element->isA()->name()));
     OdGePoint3dArray grips, snaps, moved, expected;
@@ -177,7 +177,7 @@ TEST_F(Overrules, ExtensionsTellWhereToTakeHoldOfCurves) {
     for (const OdGePoint3d& p : grips) expected.append(p + OdGeVector3d(5, 5, 0));
     EXPECT_TRUE(near(moved, expected));
   }
-  OdDgCurveElement::desc()->delX(OdDgGripPointsPE::desc());
+  OdDgCurveElement::rxClass()->delX(OdDgGripPointsPE::rxClass());
 }
 
 // --- reactors
@@ -194,7 +194,7 @@ struct Neighbour : OdDgLine3d {
 };
 
 TEST_F(Overrules, PersistentReactorsAreToldOfChanges) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   const auto neighbour = odNew<Neighbour>();
   const OdDgElementId other = database->addElement(neighbour);
   const OdDgElementId id = database->addElement(line({}, {1, 0, 0}));
@@ -214,7 +214,9 @@ TEST_F(Overrules, PersistentReactorsAreToldOfChanges) {
   // Who takes the element's place has them too.
   id.openElement(kOdDgForWrite)->handOverTo(line({}, {2, 0, 0}));
   heard();
+  database->startTransaction();  // or it would be gone for good
   id.openElement(kOdDgForWrite)->erase();
+  database->endTransaction();
   EXPECT_EQ(heard(), (QStringList{"graphics", "erased", "modified", "closed"}));
   id.openElement(kOdDgForWrite, true)->removePersistentReactor(other);
   id.openElement(kOdDgForWrite, true)->erase(false);

@@ -122,7 +122,7 @@ TEST_F(PackedXAttributes, LegendsChangeOnlyWhatIsSet) {
   for (size_t size = 0; size < stored.size(); ++size) {
     const std::vector<uint8_t> cut(stored.begin(), stored.begin() + long(size));
     const OdDgXAttributePtr x = read(Legend::kHandlerId, cut);
-    EXPECT_EQ(x->isA(), size < 40 ? OdDgProxyXAttribute::desc() : Legend::desc()) << size;
+    EXPECT_EQ(x->isA(), size < 40 ? OdDgProxyXAttribute::rxClass() : Legend::rxClass()) << size;
     EXPECT_EQ(contentOf(*x), cut) << size;
   }
 }
@@ -136,7 +136,7 @@ TEST_F(PackedXAttributes, LightComesFromTheNorthWest) {
 TEST_F(PackedXAttributes, WhatIsNoTextOrGrowsWithoutEndStaysPacked) {
   for (size_t size : {size_t(1), size_t(65) << 20})
     EXPECT_EQ(read(OdDgMaterialXAttribute::kHandlerId, std::vector<uint8_t>(size))->isA(),
-              OdDgProxyXAttribute::desc());
+              OdDgProxyXAttribute::rxClass());
 }
 
 TEST(XmlPropertyList, DeepNestingCantHide) {

@@ -16,13 +16,13 @@ struct Thing : OdRxObject {
 ODRX_DEFINE(Thing)
 
 struct Inner : OdRxModule {
-  void initApp() override { OdRxClass::add<Thing>("Thing"); }
+  void initApp() override { OdRxClass::registerClass<Thing>("Thing"); }
 };
 struct Outer : OdRxModule {
   static int running;
   void initApp() override {
     odrxLoadModule("Inner");
-    OdRxClass::add("OuterThing", Thing::desc());
+    OdRxClass::registerClass("OuterThing", Thing::rxClass());
     ++running;
   }
   void uninitApp() override { --running; }

@@ -24,14 +24,14 @@ ODRX_DEFINE(Protocol)
 class RxObject : public testing::Test {
  protected:
   void SetUp() override {
-    OdRxClass::add<Base>("Base");
-    OdRxClass::add<Derived>("Derived");
-    OdRxClass::add<Other>("Other");
-    OdRxClass::add<Protocol>("Protocol");
+    OdRxClass::registerClass<Base>("Base");
+    OdRxClass::registerClass<Derived>("Derived");
+    OdRxClass::registerClass<Other>("Other");
+    OdRxClass::registerClass<Protocol>("Protocol");
   }
   void TearDown() override {
-    for (OdRxClass* c : {Derived::desc(), Base::desc(), Other::desc(), Protocol::desc()})
-      OdRxClass::remove(c);
+    for (OdRxClass* c : {Derived::rxClass(), Base::rxClass(), Other::rxClass(), Protocol::rxClass()})
+      OdRxClass::unregisterClass(c);
   }
 };
 
@@ -49,8 +49,8 @@ TEST_F(RxObject, CastsAndCounts) {
     OdSmartPtr<Other> wrong = any;
     FAIL();
   } catch (const OdError_NotThatKindOfClass& e) {
-    EXPECT_EQ(e.found(), Derived::desc());
-    EXPECT_EQ(e.wanted(), Other::desc());
+    EXPECT_EQ(e.found(), Derived::rxClass());
+    EXPECT_EQ(e.wanted(), Other::rxClass());
   }
   OdStaticRxObject<Base> onStack;
   { OdSmartPtr<Base> counted = &onStack; }
@@ -59,28 +59,28 @@ TEST_F(RxObject, CastsAndCounts) {
 
 TEST_F(RxObject, ExtensionsAreInheritedAndReplaced) {
   OdStaticRxObject<Protocol> first, second;
-  EXPECT_TRUE(Base::desc()->addX(Protocol::desc(), &first).isNull());
+  EXPECT_TRUE(Base::rxClass()->addX(Protocol::rxClass(), &first).isNull());
   OdSmartPtr<Derived> d = Derived::createObject();
   EXPECT_EQ(Protocol::cast(d).get(), &first);
-  Derived::desc()->addX(Protocol::desc(), &second);
+  Derived::rxClass()->addX(Protocol::rxClass(), &second);
   EXPECT_EQ(Protocol::cast(d).get(), &second);
-  EXPECT_EQ(Derived::desc()->delX(Protocol::desc()).get(), &second);
+  EXPECT_EQ(Derived::rxClass()->delX(Protocol::rxClass()).get(), &second);
   EXPECT_EQ(Protocol::cast(d).get(), &first);
   EXPECT_TRUE(Protocol::cast(Other::createObject()).isNull());
-  EXPECT_EQ(Base::desc()->delX(Protocol::desc()).get(), &first);
+  EXPECT_EQ(Base::rxClass()->delX(Protocol::rxClass()).get(), &first);
 }
 
 TEST_F(RxObject, RegistrationRefusesWhatIsTakenOrGone) {
-  OdRxClass* base = Base::desc();
+  OdRxClass* base = Base::rxClass();
   try {
-    OdRxClass::add("Base", OdRxObject::desc());
+    OdRxClass::registerClass("Base", OdRxObject::rxClass());
     FAIL();
   } catch (const OdError& e) {
     EXPECT_EQ(e.code(), eExtendedError);
   }
   EXPECT_EQ(OdRxClass::find("Base"), base);
-  OdRxClass& passing = OdRxClass::add("Passing", OdRxObject::desc());
-  OdRxClass::remove(&passing);
+  OdRxClass& passing = OdRxClass::registerClass("Passing", OdRxObject::rxClass());
+  OdRxClass::unregisterClass(&passing);
   EXPECT_EQ(OdRxClass::find("Passing"), nullptr);
 }
 

@@ -13,16 +13,18 @@ constexpr int kReference = 100, kImage = 90, kSharedCellDefinition = 34;
 // Whether the design shows less without it. Others are settings of programs.
 bool isMissed(const CRecHeader& r) {
   const int type = r.getType();
-  return (type < 40 && type != 5 && (type < 8 || type > 10)) || (type >= 87 && type <= 90);
+  return (type < 40 && type != IsffType::kGroupData &&
+          (type < IsffType::kDigitizerSetup || type > IsffType::kLevelSymbology)) ||
+         (type >= IsffType::kRasterHeader && type <= IsffType::kRasterAttachment);
 }
 
 OdString nameOf(int type) {
   switch (type) {
-    case 33:
+    case IsffType::kDimension:
       return "dimensions";
-    case 87:
-    case 88:
-    case 90:
+    case IsffType::kRasterHeader:
+    case IsffType::kRasterComponent:
+    case IsffType::kRasterAttachment:
       return "images";
     default:
       return odFormat("elements of type %d", type);
@@ -30,14 +32,16 @@ OdString nameOf(int type) {
 }
 
 bool isSurface(const OdDgElement& e) {
-  return e.getElementType() == 18 || e.getElementType() == 19;
+  return e.getElementType() == OdDgType::kSurface || e.getElementType() == OdDgType::kSolid;
 }
 
 // Surfaces and solids are made of curves. Others that V7 designs keep in them lie beside them.
 bool isValidSurfaceComponent(CRecHeader& r) {
   const int type = r.getType();
-  if (type == 7 || type == 17 || type == 18 || type == 19 || type == 23) return false;
-  if (type == 2)
+  if (type == IsffType::kTextNode || type == IsffType::kText || type == IsffType::kSurface ||
+      type == IsffType::kSolid || type == IsffType::kCone)
+    return false;
+  if (type == IsffType::kCell)
     for (const auto& component : *r.getComponents())
       if (!isValidSurfaceComponent(*component)) return false;
   return true;
@@ -47,10 +51,10 @@ void addTo(OdDgElement& parent, OdDgElement* element) {
   OdDgDatabase& database = *parent.database();
   if (element->getElementType() == kSharedCellDefinition) {  // belongs to no model
     database.addNonModelElement(element);
-  } else if (element->isKindOf(OdDgModel::desc())) {
-    database.models().add(static_cast<OdDgModel*>(element));
+  } else if (element->isKindOf(OdDgModel::rxClass())) {
+    database.getModelTable()->add(static_cast<OdDgModel*>(element));
     database.setActiveModelId(element->elementId());  // a cell library has nothing else to show
-  } else if (parent.isKindOf(OdDgModel::desc())) {
+  } else if (parent.isKindOf(OdDgModel::rxClass())) {
     static_cast<OdDgModel&>(parent).addElement(element);
   } else {
     parent.components()->append(element);
@@ -65,7 +69,7 @@ Dgn7Converter::Dgn7Converter(OdDgDatabase& database, CIsffRecordsList* design)
       is3d_(design && design->getDesignHeader() && design->getDesignHeader()->is3D()) {}
 
 void Dgn7Converter::warning(const OdString& text) const {
-  database_.hostAppServices().warning(text);
+  database_.getHostAppServices().warning(text);
 }
 
 OdDgElementId Dgn7Converter::elementOf(const CRecHeader& record) const {
@@ -81,19 +85,19 @@ OdDgElementId Dgn7Converter::lookupMappedId(uint32_t associationId) const {
 
 void Dgn7Converter::convertDesign() {
   if (!design_ || !design_->getDesignHeader()) throw OdError(eInvalidInput);
-  database_.createDefaultContent(is3d_);
+  database_.initializeNewDatabase(is3d_);
   {
     const OdDgElementPtr model = database_.getActiveModelId().openElementOrThrow(kOdDgForWrite);
-    if (!model->isKindOf(OdDgModel::desc())) throw OdError(eNotThatKindOfClass);
+    if (!model->isKindOf(OdDgModel::rxClass())) throw OdError(eNotThatKindOfClass);
     convertDesignSettings(*this, static_cast<OdDgModel&>(*model));
     convertRecordsInto(*design_, *model);
   }
   finish();
-  database_.setWorkingUnit(kMasterUnits);
+  database_.setWorkingUnitKindForAllModels(kMasterUnits);
 }
 
 void Dgn7Converter::convertRecordsInto(const CIsffRecordsList& records, OdDgElement& parent) {
-  if (!parent.components() && !parent.isKindOf(OdDgModel::desc())) return;
+  if (!parent.components() && !parent.isKindOf(OdDgModel::rxClass())) return;
   for (const auto& record : records) try {
       convertV7Record(*record, parent);
     } catch (const OdError& e) {
@@ -113,7 +117,7 @@ void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
   auto* const displayed = dynamic_cast<CDispHeader*>(&record);
   const int type = element->getElementType();
   if (displayed && type != kReference && type != kImage) {
-    if (element->isKindOf(OdDgGraphicsElement::desc()))
+    if (element->isKindOf(OdDgGraphicsElement::rxClass()))
       applyV7DisplayProperties(*displayed, static_cast<OdDgGraphicsElement&>(*element), parent);
     applyV7Linkages(*this, *displayed, *element);
   }
