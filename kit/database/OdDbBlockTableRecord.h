@@ -36,6 +36,8 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
 
   // Adds a free-standing entity; its geometry may follow later.
   OdDbObjectId appendOdDbEntity(const OdDbEntityPtr& entity, OdDbHandle handle = 0);
+  // The entities from one to another, both included, come to lie above all others.
+  void moveToEnd(OdDbObjectId first, OdDbObjectId last);
   // In drawing order of the file, without erased ones.
   std::vector<OdDbObjectId> entities() const;
   template <class Each>
