@@ -305,14 +305,19 @@ void odDbAddFileFormat(const OdDbFileFormat& format) {
   formats().push_back(format);
 }
 
-void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover) {
+void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover, OdCodePageId codePage) {
+  forcedCodePage_ = codePage;
+  codePage_ = codePageFor(codePage_);
   header_.INSUNITS = 0;  // of a file that names no unit
   stream->rewind();
   std::vector<uint8_t> start(std::min<uint64_t>(stream->length(), 4096));
   if (!start.empty()) stream->getBytes(start.data(), start.size());
   stream->rewind();
-  for (const OdDbFileFormat& f : formats())
-    if (f.recognizes(OdByteReader(start))) return f.read(*this, stream, recover);
+  for (const OdDbFileFormat& f : formats()) {
+    if (!f.recognizes(OdByteReader(start))) continue;
+    f.read(*this, stream, recover);
+    return odDbLoadDictionaryVars(*this, f.type);
+  }
   throw OdError(eUnknownFileType);
 }
 
@@ -330,6 +335,7 @@ void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::Dwg
     if (f.type == type && f.write) {
       odrxFireBeginSave(this, stream->fileName());
       drawMissingDimensions();
+      odDbStoreDictionaryVars(*this, type);
       return f.write(*this, stream, version, withThumbnail);
     }
   throw OdError(eNotSupportedInApi);

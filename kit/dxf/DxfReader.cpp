@@ -156,7 +156,15 @@ void DxfReader::readHeader() {
   fields_.setVersion(version);
   if (const DxfGroup* g = valueOf("$DWGCODEPAGE"))
     if (const OdCodePageId page = odCodePageFromName(QString::fromLatin1(g->text, int(g->length))))
-      db_.setCodePage(page);
+      db_.setCodePage(db_.codePageFor(page));
+
+  OdDbSummaryInfo& info = db_.summaryInfo;
+  const std::pair<std::string_view, OdString*> properties[] = {
+      {"$TITLE", &info.title},       {"$SUBJECT", &info.subject},   {"$AUTHOR", &info.author},
+      {"$KEYWORDS", &info.keywords}, {"$COMMENTS", &info.comments}, {"$HYPERLINKBASE", &info.hyperlinkBase},
+      {"$LASTSAVEDBY", &info.lastSavedBy}};
+  for (const auto& [variable, property] : properties)
+    if (const DxfGroup* g = valueOf(variable); g && g->code == 1) *property = fields_.decode(*g);
 
   for (size_t i = 0; i < all.size();) {
     size_t end = i + 1;
@@ -378,7 +386,8 @@ void DxfReader::readData(OdDbObject& object, OdDbObjectId owner, bool withFields
   fields_.start(groups_);
   const auto extended = std::find_if(groups_.begin(), groups_.end(),
                                      [](const DxfGroup& g) { return g.code >= 1000; });
-  if (extended != groups_.end()) {
+  // Among the free values of an extended record any code may stand.
+  if (extended != groups_.end() && !object.isKindOf(OdDbXrecord::rxClass())) {
     readExtendedData(object, size_t(extended - groups_.begin()));
     groups_.erase(extended, groups_.end());
     fields_.start(groups_);
