@@ -36,7 +36,7 @@ class SuspendedDimensionRecompute {
 };
 
 // As the header variable INSUNITS counts units; 0 for one that drawings don't know.
-int insertionUnit(const UnitDescription& unit) {
+int insertionUnit(const OdDgModelUnitDescription& unit) {
   static constexpr std::pair<int, double> kMeters[] = {
       {1, 0.0254}, {2, 0.3048},  {3, 1609.344}, {4, 0.001},         {5, 0.01},  {6, 1},
       {7, 1000},   {8, 2.54e-8}, {9, 2.54e-5},  {10, 0.9144},       {12, 1e-9}, {13, 1e-6},
@@ -100,14 +100,14 @@ void DgnImporter::convert(OdDgDatabase& design) {
   if (options().importActiveModelToModelSpace)
     main = reference = design.getActiveModelId().open<OdDgModel>();
   if (!main)
-    design.models().forEach(kOdDgForRead, [&](OdDgModel& model) {
+    design.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
       if (main) return;
       reference = &model;
       if (model.getType() != OdDgModel::kSheetModel) main = &model;
     });
 
   if (reference) {
-    const UnitDescription unit = reference->getMasterUnit();
+    const OdDgModelUnitDescription unit = reference->getMasterUnit();
     drawing_->set(&OdDbHeader::INSUNITS, insertionUnit(unit));
     drawing_->set(&OdDbHeader::MEASUREMENT,
                   unit.system == 1 ? OdDbDatabase::kEnglish : OdDbDatabase::kMetric);
@@ -120,7 +120,7 @@ void DgnImporter::convert(OdDgDatabase& design) {
 
   if (main) importModelToModelSpace(*main);
   if (!main || options().importPaperSpaceModels)
-    design.models().forEach(kOdDgForRead, [&](OdDgModel& model) {
+    design.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
       if (main && model.elementId() == main->elementId()) return;
       if (model.getType() == OdDgModel::kSheetModel && options().importPaperSpaceModels) {
         guard(odFormat("Sheet \"%ls\"", qUtf16Printable(model.getName())),

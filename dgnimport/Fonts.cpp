@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "dgnimport/DgnImporter.h"
+#include "dgnimport/FreeName.h"
 #include "dgnimport/OdDgnImportContext.h"
 
 namespace TD_DGN_IMPORT {
@@ -77,9 +78,7 @@ OdDbObjectId getOrCreateTextStyle(OdDbDatabase& drawing, const OdGiTextStyle& st
   if (const OdDbObjectId present = findTextStyle(drawing, style)) return present;
   OdDbSymbolTable& table = *drawing.table(OdDbFields::kTextStyles);
   const auto record = odNew<OdDbTextStyleTableRecord>();
-  int n = 0;
-  while (table.has(odFormat("Style_%d", n))) ++n;
-  record->setName(odFormat("Style_%d", n));
+  record->setName(freeName(table, {}, "Style_", 0));
   const OdDbObjectId id = table.add(record);
   applyGiTextStyle(style, *record);
   return id;

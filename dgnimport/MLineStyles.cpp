@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dgnimport/FreeName.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Symbology.h"
 #include "kit/database/OdDbDictionary.h"
@@ -81,12 +82,11 @@ OdDbObjectId findMLineStyle(const Description& wanted) {
   return {};
 }
 
-OdDbObjectId createMLineStyle(const Description& d, OdDbDatabase& drawing,
-                              OdDgDatabase* design) {
+OdDbObjectId createMLineStyle(const Description& d, OdDbDatabase& drawing, OdDgDatabase* design) {
   OdDbDictionary& styles = *drawing.dictionaryNamed("ACAD_MLINESTYLE");
   OdString name = odDbValidName(OdString(d.name).remove(' ').left(32));
   if (name.isEmpty()) name = "MLStyle_0";
-  for (int n = 1; styles.has(name); ++n) name = odFormat("MLStyle_%d", n);
+  name = freeName(styles, name, "MLStyle_");
 
   const auto style = odNew<OdDbMlineStyle>();
   style->name = name;

@@ -3,8 +3,8 @@
 
 #include <vector>
 
-#include "dgn/source/curves/OdDgMultilineSymbology.h"
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/tables/OdDgMultilineSymbology.h"
 #include "kit/database/OdDbDatabase.h"
 
 namespace TD_DGN_IMPORT {

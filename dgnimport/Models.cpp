@@ -7,6 +7,7 @@
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/DgnImporter.h"
+#include "dgnimport/FreeName.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "kit/database/OdDbDictionary.h"
@@ -49,7 +50,7 @@ void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
     OdSmartPtr<OdDgLevelMask> levels;
     if (!v->components()->ids().empty())
       levels = v->components()->ids().front().open<OdDgLevelMask>();
-    mask = readLevelMask(levels, *model.database()->getTable<OdDgLevelTable>());
+    mask = readLevelMask(levels, *model.database()->getLevelTable());
   }
   const OdDgnTemporary governing(context.activeView, view);
   const OdDgnTemporary shown(context.levelMask, mask);
@@ -103,8 +104,7 @@ void importSheetModelAsLayout(const OdDgSheetModel& model) {
   const OdDbDictionary& layouts = *drawing.dictionaryNamed("ACAD_LAYOUT");
   OdString name = odDbValidName(model.getName());
   if (name.isEmpty()) name = "Sheet";
-  OdString free = name;
-  for (int n = 1; layouts.has(free); ++n) free = name + odFormat("_%d", n);
+  const OdString free = freeName(layouts, name);
   OdDbLayout& layout = *drawing.createLayout(free).get<OdDbLayout>();
   const double toMillimeters =
       1000 * model.getUnitConversionFactor(model.getWorkingUnit(), kMeters);

@@ -11,7 +11,7 @@ class OdDgnImportLineWeightsMap : public OdRxObject {
 
   // Weights by level and by cell become by layer and by block; what is no weight becomes 0.
   int getLineWeightAt(uint32_t dgnWeight) const;
-  // 28 for a weight above 31, or a line weight that drawings don't have.
+  // eInvalidIndex for a weight above 31, or a line weight that drawings don't have.
   OdResult setLineWeightAt(uint32_t dgnWeight, int lineWeight);
   void copyEntries(const OdDgnImportLineWeightsMap& other);
   void restoreDefaults();

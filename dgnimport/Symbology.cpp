@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "dgn/source/db/OdDgDesignFileHeader.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -49,7 +49,7 @@ double getElementLineStyleScale(const OdDgGraphicsElement& element) {
   const OdDgModelPtr model = given ? nullptr : odDgModelOf(element);
   double scale = given ? *given : model ? model->getLineStyleScale() : 1;
   if (std::fabs(scale) <= kGeTol && element.database())
-    scale = element.database()->getDesignFileHeader()->getLineStyleScale();
+    scale = element.database()->openDesignFileHeader()->getLineStyleScale();
   return std::fabs(scale) <= kGeTol ? 1 : scale;
 }
 

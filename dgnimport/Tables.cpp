@@ -25,10 +25,4 @@ void registerDgnRecord(const DgnTables& t, const OdDgElement& record, OdDbObject
   if (isNew) t.importer.registerResource(object);
 }
 
-OdString freeSymbolName(const OdDbSymbolTable& table, const OdString& name) {
-  OdString free = name;
-  for (int n = 1; table.has(free); ++n) free = name + odFormat("_%d", n);
-  return free;
-}
-
 }  // namespace TD_DGN_IMPORT

@@ -49,7 +49,4 @@ OdDbObjectId addDgnRecord(const DgnTables& t, OdDbSymbolTable& table, const OdSt
   return table.add(made, t.freeHandle(from));
 }
 
-// The name itself, or with the first number behind it that makes a new one: "Walls_1".
-OdString freeSymbolName(const OdDbSymbolTable& table, const OdString& name);
-
 }  // namespace TD_DGN_IMPORT

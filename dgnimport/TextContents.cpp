@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
@@ -19,7 +19,7 @@ namespace {
 
 OdDgTextStyleTableRecordPtr styleRecordOf(const OdDgTextExtendedProperties& text) {
   return text.database() && text.getTextStyleFlag()
-             ? text.database()->getTable<OdDgTextStyleTable>()->openRecord(text.getTextStyleId())
+             ? text.database()->getTextStyleTable()->openRecord(text.getTextStyleId())
              : nullptr;
 }
 
@@ -145,14 +145,12 @@ OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState stat
 OdDbObjectId textStyleFor(OdDgDatabase* design, uint32_t styleEntryId, uint32_t fontEntryId,
                           bool vertical, OdDbDatabase& drawing) {
   OdDgnImportContext& context = OdDgnImportContext::current();
-  const auto record = design && styleEntryId
-                          ? design->getTable<OdDgTextStyleTable>()->openRecord(styleEntryId)
-                          : nullptr;
+  const auto record =
+      design && styleEntryId ? design->getTextStyleTable()->openRecord(styleEntryId) : nullptr;
   if (record && record->getFontEntryId() == fontEntryId)
     if (const OdDbObjectId id = context.getImportedObjectId(record->elementId())) return id;
 
-  const auto font =
-      design ? design->getTable<OdDgFontTable>()->getFontOrDefault(fontEntryId) : nullptr;
+  const auto font = design ? design->getFontTable()->getFontOrDefault(fontEntryId) : nullptr;
   if (!font) return drawing.getTextStyleStandardId();
   const OdString name = odDbValidName((vertical ? "Style-V-" : "Style-") + font->getName());
   if (const OdDbObjectId present = drawing.table(OdDbFields::kTextStyles)->getAt(name)) {

@@ -9,16 +9,6 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-enum ElementType {
-  kCell = 2,
-  kTextNode = 7,
-  kText = 17,
-  kSurface = 18,
-  kSolid = 19,
-  kDimension = 33,
-  kTag = 37
-};
-
 // Of the first part that is drawn and is no cell itself.
 std::optional<uint32_t> levelOfFirstPart(const OdDgElement& element, int depth = 0) {
   constexpr int kMaxDepth = 256;
@@ -26,7 +16,7 @@ std::optional<uint32_t> levelOfFirstPart(const OdDgElement& element, int depth =
   for (OdDgElementId id : element.components()->ids()) {
     const auto part = id.open<OdDgGraphicsElement>();
     if (!part) continue;
-    if (part->getElementType() != kCell) return part->getLevelEntryId();
+    if (part->getElementType() != OdDgType::kCell) return part->getLevelEntryId();
     if (const auto inner = levelOfFirstPart(*part, depth + 1)) return inner;
   }
   return {};
@@ -36,8 +26,9 @@ std::optional<uint32_t> levelOfFirstPart(const OdDgElement& element, int depth =
 // asked one by one.
 std::optional<uint32_t> decidingLevel(const OdDgGraphicsElement& element) {
   const int type = element.getElementType();
-  if (type != kCell && type != kSurface && type != kSolid) return element.getLevelEntryId();
-  if (type == kCell && !element.isClosedElement()) return {};
+  if (type != OdDgType::kCell && type != OdDgType::kSurface && type != OdDgType::kSolid)
+    return element.getLevelEntryId();
+  if (type == OdDgType::kCell && !element.isClosedElement()) return {};
   return levelOfFirstPart(element).value_or(element.getLevelEntryId());
 }
 
@@ -47,9 +38,9 @@ bool isHiddenByView(const OdDgGraphicsElement& element) {
   const int type = element.getElementType();
   return (element.getElementClass() == OdDgGraphicsElement::kConstruction &&
           !view->getShowConstructionsFlag()) ||
-         (type == kDimension && !view->getShowDimensionsFlag()) ||
-         (type == kTag && !view->getShowTagsFlag()) ||
-         ((type == kText || type == kTextNode) && view->getHideTextFlag());
+         (type == OdDgType::kDimension && !view->getShowDimensionsFlag()) ||
+         (type == OdDgType::kTag && !view->getShowTagsFlag()) ||
+         ((type == OdDgType::kText || type == OdDgType::kTextNode) && view->getHideTextFlag());
 }
 
 }  // namespace
@@ -57,9 +48,9 @@ bool isHiddenByView(const OdDgGraphicsElement& element) {
 bool isElementVisible(const OdDgGraphicsElement& element) {
   const std::optional<uint32_t> level = decidingLevel(element);
   if (!level) return true;
-  if (element.getInvisibleFlag()) return false;
+  if (element.isInvisibleOverridable()) return false;
   if (element.database())
-    if (const auto record = element.database()->getTable<OdDgLevelTable>()->openRecord(*level))
+    if (const auto record = element.database()->getLevelTable()->openRecord(*level))
       if (!record->isVisible()) return false;
   return OdDgnImportContext::current().isLevelVisible(*level) && !isHiddenByView(element);
 }
@@ -68,8 +59,8 @@ void applyElementVisibility(const OdDgGraphicsElement& element, OdDbEntity& enti
   const OdDgnImportContext& context = OdDgnImportContext::current();
   const std::optional<uint32_t> level =
       context.levelMask ? decidingLevel(element) : std::optional<uint32_t>();
-  entity.setVisible(!element.getInvisibleFlag() && (!level || context.isLevelVisible(*level)) &&
-                    !isHiddenByView(element));
+  entity.setVisible(!element.isInvisibleOverridable() &&
+                    (!level || context.isLevelVisible(*level)) && !isHiddenByView(element));
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -1,6 +1,7 @@
 #include "dwfimport/DwfEntityWriter.h"
 
 #include "dwfimport/DwfImport.h"
+#include "dwfimport/DwfPageMapper.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
@@ -45,7 +46,7 @@ void DwfEntityWriter::setEntityProperties(OdDbEntity& entity, const WT_Rendition
   entity.setColor(colorOf(rendition));
   entity.setVisible(rendition.visibility.on);
   entity.setLinetype(linetype);
-  entity.setLineWeight(lineWeightFromRendition(rendition));
+  entity.setLineWeight(lineWeightFromRendition(rendition, page_));
   const auto layer = layers_.find(rendition.layer.number);
   entity.setLayer(layer == layers_.end() ? database_->getLayerZeroId() : layer->second);
 }
@@ -59,7 +60,7 @@ OdCmColor DwfEntityWriter::colorOf(const WT_Rendition& rendition) const {
   if (preserveColorIndices_ && c.index > 0 && c.index < 256 &&
       OdCmColor::paletteRgb(c.index) == (c.rgba.value() & 0xFFFFFF))
     return OdCmColor::index(c.index);
-  const auto known = palette_.find(uint32_t(c.rgba.b) << 16 | c.rgba.g << 8 | c.rgba.r);
+  const auto known = palette_.find(uint32_t(swapRedBlue(c.rgba.value())));
   return known != palette_.end() ? OdCmColor::index(known->second)
                                  : OdCmColor::rgb(c.rgba.r, c.rgba.g, c.rgba.b);
 }
@@ -96,19 +97,24 @@ void DwfEntityWriter::setCurrentNode(int32_t number, const OdString& name) {
 }
 
 void DwfEntityWriter::startStream() {
+  setCurrentBlock(currentLayout().getBlockTableRecordId());
   layers_.clear();
   groups_.clear();
   group_ = {};
 }
 
-int lineWeightFromRendition(const WT_Rendition& rendition) {
+int lineWeightFromRendition(const WT_Rendition& rendition, const DwfPageMapper& page) {
   static constexpr int kWeights[] = {0,  5,  9,  13, 15, 18,  20,  25,  30,  35,  40,  50,
                                      53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211};
-  const double x = rendition.lineWeight.weight * 2.11;
+  const double x = rendition.lineWeight.weight * page.lineWeightUnit();
   int nearest = 0;
   for (int w : kWeights)
     if (std::fabs(x - w) < std::fabs(x - nearest)) nearest = w;
   return nearest;
+}
+
+int32_t swapRedBlue(uint32_t color) {
+  return int32_t((color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF));
 }
 
 OdString uniqueSymbolName(const OdString& prefix, const OdDbSymbolTable& table, int& counter) {

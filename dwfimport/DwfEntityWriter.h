@@ -13,10 +13,12 @@ class OdDbSymbolTable;
 
 namespace TD_DWF_IMPORT {
 
+class DwfPageMapper;
 class DwfPalette;
 
 class DwfEntityWriter {
  public:
+  explicit DwfEntityWriter(const DwfPageMapper& page) : page_(page) {}
   void setDatabase(OdDbDatabase* database) { database_ = database; }
   void setColorRules(bool preserveColorIndices, const DwfPalette* palette);
 
@@ -33,11 +35,12 @@ class DwfEntityWriter {
   // Layers and nodes go by number; the numbers belong to one stream.
   void setCurrentLayer(const WT_Layer& layer);
   void setCurrentNode(int32_t number, const OdString& name);
-  void startStream();
+  void startStream();  // in the layout's own block, outside of any viewport
 
  private:
   OdCmColor colorOf(const WT_Rendition& rendition) const;
 
+  const DwfPageMapper& page_;
   OdDbDatabase* database_ = nullptr;
   OdDbObjectId layout_, block_, group_;
   std::map<int32_t, OdDbObjectId> layers_, groups_;
@@ -45,8 +48,11 @@ class DwfEntityWriter {
   std::map<uint32_t, int> palette_;  // red in the low byte, as DwfPalette has it
 };
 
-// The nearest line weight, in hundredths of a millimetre; streams have 1200ths of an inch.
-int lineWeightFromRendition(const WT_Rendition& rendition);
+// The nearest line weight, in hundredths of a millimetre.
+int lineWeightFromRendition(const WT_Rendition& rendition, const DwfPageMapper& page);
+
+// Between colours with blue in the low byte and those with red there; drops the fourth byte.
+int32_t swapRedBlue(uint32_t color);
 
 // The prefix with the first number from the counter on that makes a new name.
 OdString uniqueSymbolName(const OdString& prefix, const OdDbSymbolTable& table, int& counter);

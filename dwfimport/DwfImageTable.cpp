@@ -164,10 +164,10 @@ void DwfImageTable::importImage(const WT_Raster& raster, const WT_Rendition& ren
   const OdSmartPtr<OdDbRasterImage> entity = odNew<OdDbRasterImage>();
   importer_.entityWriter.setEntityProperties(*entity, rendition,
                                              importer_.linetypeTable.linetypeFor(rendition));
-  const OdGePoint3d min = importer_.pageMapper.toDrawingPoint(raster.min);
-  const OdGePoint3d max = importer_.pageMapper.toDrawingPoint(raster.max);
-  setImage(*entity, definition, min, {max.x - min.x, 0, 0}, {0, max.y - min.y, 0},
-           form.transparent);
+  const DwfPageMapper& page = importer_.pageMapper;
+  const OdGePoint3d origin = page.toDrawingPoint(raster.min);
+  setImage(*entity, definition, origin, page.toDrawingPoint({raster.max.x, raster.min.y}) - origin,
+           page.toDrawingPoint({raster.min.x, raster.max.y}) - origin, form.transparent);
 }
 
 OdDbObjectId DwfImageTable::createEmbeddedImageDef(EmbeddedImageDef image) {

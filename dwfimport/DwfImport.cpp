@@ -48,7 +48,7 @@ void DwfImportCommand::execute(OdEdCommandContext* context) {
   }
   if (path.isEmpty()) return;
   const OdString password = io->getString("password <>:");
-  const OdImporterPtr importer = createDwfImporter();
+  const OdDwfImportPtr importer = createDwfImporter();
   const OdRxDictionaryPtr options = importer->properties();
   const OdSmartPtr<OdDbCommandContext> drawing = OdRxObjectPtr(context);
   options->putAt("Database", drawing->database());
@@ -68,7 +68,7 @@ void DwfImportCommand::execute(OdEdCommandContext* context) {
   io->putString(odFormat("Background = %x", options->get<int32_t>("Background")));
 }
 
-class Dwf7ImportModule : public OdImportModule {
+class Dwf7ImportModule : public OdDwfImportModule {
  public:
   void initApp() override {
     OdRxClass::registerClass<DwfPalette>("DwfPalette");
@@ -77,7 +77,7 @@ class Dwf7ImportModule : public OdImportModule {
   void uninitApp() override {
     odedRegCmds().removeCommand(command_.groupName(), command_.globalName());
   }
-  OdImporterPtr create() override { return odNew<DwfImporter>(); }
+  OdDwfImportPtr create() override { return odNew<DwfImporter>(); }
 
  private:
   OdStaticRxObject<DwfImportCommand> command_;
@@ -88,9 +88,9 @@ class Dwf7ImportModule : public OdImportModule {
 const OdRxStaticModule kDwfImportModules[] = {odStaticModule<Dwf7ImportModule>("RU_Zar7Iverud"),
                                               {nullptr, nullptr}};
 
-OdImporterPtr createDwfImporter() {
-  const OdImportModulePtr module = odrxLoadModule("RU_Zar7Iverud", true);
-  return module.isNull() ? OdImporterPtr() : module->create();
+OdDwfImportPtr createDwfImporter() {
+  const OdSmartPtr<OdDwfImportModule> module = odrxLoadModule("RU_Zar7Iverud", true);
+  return module.isNull() ? OdDwfImportPtr() : module->create();
 }
 
 }  // namespace TD_DWF_IMPORT

@@ -1,13 +1,13 @@
 #include "dwfimport/DwfImporter.h"
 
-#include <cstring>
+#include <algorithm>
 
+#include "dwfimport/DwfSheet.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/dwf/DWFFont.h"
-#include "kit/dwf/XamlFile.h"
 #include "kit/runtime/OdRxSystemServices.h"
 
 namespace TD_DWF_IMPORT {
@@ -16,47 +16,20 @@ namespace {
 
 const char kPlot[] = "com.autodesk.dwf.ePlot";
 const char kModel[] = "com.autodesk.dwf.eModel";
-const char kGraphics[] = "2d streaming graphics";
-const char kOverlay[] = "2d vector overlay";
-const char kMarkup[] = "2d vector markup";
-const char kSecuredW2d[] = "application/x-w2d-s";
 
 OdString lastPart(const OdString& path) {
   return path.mid(std::max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
 }
 
-// Gives pages the parts that their section lists.
-class Access : public WT_OpcResourceMaterializer {
- public:
-  Access(DWFPackageReader& reader, const DWFSection& section)
-      : reader_(reader), section_(section) {}
-  Result getPartInputStream(const OdString& path, DWFInputStreamPtr* stream) override {
-    if (!stream) return kNoPlace;
-    if (!path.startsWith("./") && path.contains('/')) return kBadPath;
-    const OdString name = path.startsWith("./") ? path.mid(2) : path;
-    const DWFResource* part = section_.resourceByHref(name);
-    if (!part && !section_.resources.empty()) {
-      const OdString& first = section_.resources[0].href;
-      part = section_.resourceByHref(first.left(first.lastIndexOf('/') + 1) + name);
-    }
-    if (!part) return kNoSuchPart;
-    try {
-      *stream = reader_.open(part->href);
-    } catch (const DWFException&) {
-      return kCannotOpen;
-    }
-    return kSuccess;
-  }
-
- private:
-  DWFPackageReader& reader_;
-  const DWFSection& section_;
-};
-
 int resultOf(const DWFException& e) {
-  if (!std::strcmp(e.type(), "DWFInvalidPasswordException")) return OdImporter::kInvalidPassword;
-  return std::strcmp(e.type(), "DWFIOException") ? OdImporter::kUnknownError
-                                                 : OdImporter::kCannotOpenFile;
+  switch (e.type()) {
+    case DWFException::kInvalidPassword:
+      return OdDwfImport::kInvalidPassword;
+    case DWFException::kIO:
+      return OdDwfImport::kCannotOpenFile;
+    default:
+      return OdDwfImport::kUnknownError;
+  }
 }
 
 }  // namespace
@@ -171,47 +144,19 @@ int DwfImporter::importPlotSection(DWFPackageReader& reader, DWFSection& section
     if (resultOf(e) == kInvalidPassword) throw;
     addMessage(section.title + ": " + e.description());
   }
-  const DWFPaper& paper = section.paper();
-  const auto units = DwfPageMapper::Units(paper.units);
-  properties_->background =
-      int32_t((paper.color & 0xFF) << 16 | (paper.color & 0xFF00) | (paper.color >> 16 & 0xFF));
+  properties_->background = swapRedBlue(section.paper().color);
   makeSectionLayout(sectionLayoutName(section));
-  const auto overlays = importRasterOverlays(reader, section);
-  OdDbLayout& layout = entityWriter.currentLayout();
-
-  ResourcePass pass{reader, section, progress, layoutCount, kGraphics, true};
-
+  const Images overlays = importRasterOverlays(reader, section);
+  const ResourcePass pass{reader, section, progress, layoutCount, "", true};
+  int result = kSuccess;
   if (xamlInput) {
-    for (pass.measuringPass = true;; pass.measuringPass = false) {
-      for (const char* role : {kGraphics, kOverlay}) {
-        pass.role = role;
-        importXamlResources(pass);
-      }
-      if (!pass.measuringPass) break;
-      pageMapper.setupPage(database(), layout, paper.width, paper.height, units);
-      pageMapper.fitToPaper(database(), layout);
-    }
-    resetState();
-    return kSuccess;
-  }
-
-  loadEmbeddedFonts(reader, section);
-  int result = measureStreamingGraphics(reader, section);
-  // Pictures are placed on the paper; the graphics may have another origin.
-  if (pageMapper.isMatrixActive())
-    for (const auto& image : overlays) image->transformBy(pageMapper.pageMatrix());
-  pass.role = kOverlay;
-  if (result == kSuccess) result = importW2dResources(pass);
-  if (result != kSuccess) return result;
-  pageMapper.setupPage(database(), layout, paper.width, paper.height, units);
-  pass.measuringPass = false;
-  for (const char* role : {kGraphics, kOverlay, kMarkup}) {
-    pass.role = role;
-    result = importW2dResources(pass);
-    if (result != kSuccess) return result;
+    importXamlSheet(pass, overlays);
+  } else {
+    loadEmbeddedFonts(reader, section);
+    result = importW2dSheet(pass, overlays);
   }
   resetState();
-  return kSuccess;
+  return result;
 }
 
 // --- what a section brings along
@@ -242,9 +187,9 @@ void DwfImporter::makeSectionLayout(OdString name) {
   usedLayoutNames_.push_back(name);
 }
 
-std::vector<OdSmartPtr<OdDbRasterImage>> DwfImporter::importRasterOverlays(
-    DWFPackageReader& reader, const DWFSection& section) {
-  std::vector<OdSmartPtr<OdDbRasterImage>> images;
+DwfImporter::Images DwfImporter::importRasterOverlays(DWFPackageReader& reader,
+                                                      const DWFSection& section) {
+  Images images;
   for (const DWFResource* r : section.resourcesByRole("raster overlay")) {
     if (r->kind != DWFResource::kImage) continue;
     try {
@@ -273,90 +218,25 @@ void DwfImporter::loadEmbeddedFonts(DWFPackageReader& reader, const DWFSection& 
   for (const DWFResource* r : section.resourcesByRole("font")) {
     if (r->kind != DWFResource::kFont) continue;
     try {
-      fontTable.embeddedFontNames[r->logfontName] =
-          dwfFontFamily(dwfReadAll(*reader.open(r->href)));
+      const OdString family = dwfFontFace(dwfReadAll(*reader.open(r->href))).family;
+      if (!family.isEmpty()) fontTable.embeddedFontNames[r->logfontName] = family;
     } catch (const OdError& e) {
       addMessage(section.title + ": " + e.description());
     }
   }
 }
 
-// --- its graphics
-
-int DwfImporter::measureStreamingGraphics(DWFPackageReader& reader, const DWFSection& section) {
-  const auto resources = section.resourcesByRole(kGraphics);
-  if (resources.empty()) return kSuccess;
-  const DWFResource& main = *resources[0];
-  if (main.mime == kSecuredW2d) return kDecryptionError;
-  try {
-    const DWFInputStreamPtr stream = reader.open(main.href);
-    WT_File file(*stream);
-    processW2dStream(file, true, {});
-  } catch (const DWFException&) {
-    // Told when it is drawn.
-  }
-  pageMapper.placeMainResource(matrixFromRows(main.transform));
-  return kSuccess;
-}
-
-int DwfImporter::importW2dResources(const ResourcePass& pass) {
-  for (const DWFResource* r : pass.section.resourcesByRole(pass.role)) {
-    if (r->mime == kSecuredW2d) return kDecryptionError;
-    pageMapper.placeResource(matrixFromRows(r->transform));
-    const OdString name = pass.section.title + ", " + pass.role;
-    try {
-      DWFInputStreamPtr stream = pass.reader.open(r->href);
-      const double share = pass.measuringPass ? 0 : 100.0 / pass.layoutCount;
-      ProgressMonitor monitor(pass.progress, stream->available(), share);
-      DWFMonitoredInputStream source(std::move(stream), monitor);
-      if (!pass.measuringPass) pageMapper.fitToPaper(database(), entityWriter.currentLayout());
-      WT_File file(source);
-      processW2dStream(file, pass.measuringPass, name);
-    } catch (const DWFException& e) {
-      loseResource(pass, name, e);
-    }
-  }
-  return kSuccess;
-}
-
-void DwfImporter::importXamlResources(const ResourcePass& pass) {
-  const DWFPaper& paper = pass.section.paper();
-  for (const DWFResource* r : pass.section.resourcesByRole(pass.role)) {
-    WT_XAML_Page sheet;
-    sheet.paperWidth = paper.width;
-    sheet.paperHeight = paper.height;
-    sheet.logicalPerUnit = paper.units == DWFPaper::kInches ? 96000 : 4000;
-    const double* t = r->transform.data();
-    for (int i = 0; i < 2; ++i) {
-      sheet.transform.entry[i][0] = t[i];
-      sheet.transform.entry[i][1] = t[4 + i];
-      sheet.transform.entry[i][2] = t[12 + i];
-    }
-    const OdString name = pass.section.title + ", " + pass.role;
-    try {
-      const DWFInputStreamPtr stream = pass.reader.open(r->href);
-      Access parts(pass.reader, pass.section);
-      WT_XAML_File file(*stream, sheet, parts);
-      processW2dStream(file, pass.measuringPass, name);
-    } catch (const DWFException& e) {
-      loseResource(pass, name, e);
-    }
-  }
-}
-
-// Told once, when it should be drawn.
-void DwfImporter::loseResource(const ResourcePass& pass, const OdString& name,
-                               const DWFException& why) {
-  if (pass.measuringPass) return;
-  addMessage(name + ": " + why.description());
-  lostSomething_ = true;
+void DwfImporter::processW2dStream(WT_File& file, bool measuringPass, const OdString& name) {
+  DwfSheet sheet(*this, file, name);
+  if (measuringPass) return sheet.measure();
+  readSomething_ |= sheet.draw();
+  lostSomething_ |= !file.error().isEmpty();
 }
 
 void DwfImporter::resetState() {
   pageMapper = {};
   fontTable.reset();
   imageTable.reset();
-  entityWriter.startStream();
 }
 
 }  // namespace TD_DWF_IMPORT

@@ -14,7 +14,7 @@ class OdDbRasterImage;
 
 namespace TD_DWF_IMPORT {
 
-class DwfImporter : public OdImporter {
+class DwfImporter : public OdDwfImport {
  public:
   DwfImporter() : properties_(odNew<DwfProperties>()) {}
   int import() override;
@@ -30,7 +30,7 @@ class DwfImporter : public OdImporter {
   // The blocks of model segments by the latest use of their names.
   std::map<OdString, OdDbObjectId> w3dSegments;
   DwfPageMapper pageMapper;
-  DwfEntityWriter entityWriter;
+  DwfEntityWriter entityWriter{pageMapper};
   DwfFontTable fontTable{*this};
   DwfImageTable imageTable{*this};
   DwfLinetypeTable linetypeTable{*this};
@@ -45,7 +45,10 @@ class DwfImporter : public OdImporter {
     int layoutCount;  // the sheets and models that share the progress
     const char* role;
     bool measuringPass;
+
+    OdString name() const { return section.title + ", " + role; }
   };
+  using Images = std::vector<OdSmartPtr<OdDbRasterImage>>;
 
   void hideImageFrames();
   int importInput(OdStreamBuf& stream);
@@ -58,21 +61,19 @@ class DwfImporter : public OdImporter {
 
   OdString sectionLayoutName(const DWFSection& section) const;
   void makeSectionLayout(OdString name);
-  std::vector<OdSmartPtr<OdDbRasterImage>> importRasterOverlays(DWFPackageReader& reader,
-                                                                const DWFSection& section);
+  Images importRasterOverlays(DWFPackageReader& reader, const DWFSection& section);
   void loadEmbeddedFonts(DWFPackageReader& reader, const DWFSection& section);
 
+  int importW2dSheet(ResourcePass pass, const Images& overlays);
   int measureStreamingGraphics(DWFPackageReader& reader, const DWFSection& section);
   int importW2dResources(const ResourcePass& pass);
+  void importXamlSheet(ResourcePass pass, const Images& overlays);
   void importXamlResources(const ResourcePass& pass);
-  void loseResource(const ResourcePass& pass, const OdString& name, const DWFException& why);
-  // Reads every object of a sheet's graphics.
+  void readXamlResource(const ResourcePass& pass, const DWFResource& resource);
+  void setupSheet(const DWFPaper& paper, const Images& overlays);
+  void loseResource(const ResourcePass& pass, const DWFException& why);
+  // Reads every object of a sheet's graphics; the name is that of messages.
   void processW2dStream(WT_File& file, bool measuringPass, const OdString& name);
-  // Installs what becomes of the objects that describe the sheet.
-  void describeSheet(WT_File& file);
-  void showInitialView(const WT_View& view);
-  void addNamedView(const WT_Named_View& view);
-  void startViewport(const WT_Viewport& viewport, const WT_Rendition& rendition);
   void resetState();
 
   OdSmartPtr<DwfProperties> properties_;

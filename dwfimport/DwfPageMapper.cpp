@@ -8,6 +8,7 @@ namespace TD_DWF_IMPORT {
 namespace {
 constexpr double kMargin = 0.95;
 constexpr double kMillimetersPerInch = 25.4;
+constexpr double kUsualWeightUnit = 2.11;  // of streams with 1200 units to the inch
 }  // namespace
 
 OdGeMatrix3d matrixFromRows(const std::array<double, 16>& rows) {
@@ -19,6 +20,17 @@ OdGeMatrix3d matrixFromRows(const std::array<double, 16>& rows) {
 OdGePoint3d DwfPageMapper::toDrawingPoint(const WT_Logical_Point& p) const {
   if (matrixActive_) return pageMatrix_ * OdGePoint3d(p.x, p.y, 0);
   return {(p.x + offsetX_) * scale_, (p.y + offsetY_) * scale_, 0};
+}
+
+double DwfPageMapper::toDrawingAngle(uint16_t logical) const {
+  const double turn = matrixActive_ ? std::atan2(pageMatrix_(1, 0), pageMatrix_(0, 0)) : 0;
+  return w2dRadians(logical) + (std::fabs(turn) > kGeTol ? turn : 0);
+}
+
+double DwfPageMapper::lineWeightUnit() const {
+  const double millimeters = unitOnPaper_ * (paperUnits_ == kInches ? kMillimetersPerInch : 1);
+  // A transform that makes a unit a millimetre or more says nothing about the paper.
+  return millimeters > 0 && millimeters < 1 ? millimeters * 100 : kUsualWeightUnit;
 }
 
 void DwfPageMapper::updateExtents(const WT_Drawable& drawable, const WT_Rendition& rendition) {
@@ -122,7 +134,13 @@ void DwfPageMapper::placeMainResource(const OdGeMatrix3d& transform) {
   savedMatrix_ = pageMatrix_;
 }
 
+void DwfPageMapper::usePaperUnits() {
+  savedMatrix_ = {};
+  matrixActive_ = true;
+}
+
 void DwfPageMapper::placeResource(const OdGeMatrix3d& transform) {
+  unitOnPaper_ = transform.axis(0).length();
   pageMatrix_ = savedMatrix_;
   if (!transform.isSingular()) pageMatrix_ = pageMatrix_ * transform;
 }

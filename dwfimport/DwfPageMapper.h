@@ -20,6 +20,10 @@ class DwfPageMapper {
   }
   double toDrawingLength(double logical) const { return scale_ * logical; }
   double scale() const { return scale_; }
+  // In radians. Sheets that were plotted sideways are turned back.
+  double toDrawingAngle(uint16_t logical) const;
+  // What a logical unit of line weight is on paper, in hundredths of a millimetre.
+  double lineWeightUnit() const;
 
   // --- what the measuring pass collects
   void updateExtents(const WT_Drawable& drawable, const WT_Rendition& rendition);
@@ -38,15 +42,17 @@ class DwfPageMapper {
   void fitToPaper(const OdDbDatabase& database, const OdDbLayout& layout);
 
   // Each resource of a package lies on the sheet by a transform of its own.
-  const OdGeMatrix3d& pageMatrix() const { return pageMatrix_; }
+  const OdGeMatrix3d& paperToDrawing() const { return savedMatrix_; }
   bool isMatrixActive() const { return matrixActive_; }
   void placeMainResource(const OdGeMatrix3d& transform);
+  void usePaperUnits();  // in place of those of a main resource
   void placeResource(const OdGeMatrix3d& transform);
 
  private:
   Units paperUnits_ = kNotFixed;
   double paperWidth_ = 0, paperHeight_ = 0;
   double offsetX_ = 0, offsetY_ = 0, scale_ = 1;
+  double unitOnPaper_ = 0;  // of the resource; 0: not stated
   WT_Logical_Box clipBox_, extents_;
   OdGeMatrix3d savedMatrix_, pageMatrix_;
   bool matrixActive_ = false;

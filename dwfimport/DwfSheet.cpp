@@ -1,5 +1,8 @@
-// What W2D streams say of a sheet beside its graphics: views, windows, background and authorship.
-#include "dwfimport/DwfImporter.h"
+#include "dwfimport/DwfSheet.h"
+
+#include <QStringList>
+
+#include "dwfimport/DwfGraphics.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbLayout.h"
@@ -29,6 +32,31 @@ struct Window {
   }
 };
 
+int unitsNamed(const OdString& name) {
+  static const QStringList kNames = {"",
+                                     "Inches",
+                                     "Feet",
+                                     "Miles",
+                                     "Millimeters",
+                                     "Centimeters",
+                                     "Meters",
+                                     "Kilometers",
+                                     "Microinches",
+                                     "Mils",
+                                     "Yards",
+                                     "Angstroms",
+                                     "Nanometers",
+                                     "Microns",
+                                     "Decimeters",
+                                     "Decameters",
+                                     "Hectometers",
+                                     "Gigameters",
+                                     "Astronomical Units",
+                                     "Light Years",
+                                     "Parsecs"};
+  return std::max(0, kNames.indexOf(name));
+}
+
 bool isArea(const WT_Logical_Box& box) { return box.min.x < box.max.x && box.min.y < box.max.y; }
 
 // The viewport that is the sheet itself.
@@ -43,12 +71,82 @@ OdDbViewport& overallViewport(OdDbLayout& layout) {
 
 }  // namespace
 
-void DwfImporter::showInitialView(const WT_View& o) {
-  if (!isArea(pageMapper.extents()) || !isArea(o.box)) return;
-  const Window window(pageMapper, o.box);
-  OdDbLayout& layout = entityWriter.currentLayout();
-  if (layout.getBlockTableRecordId() == database().getModelSpaceId()) {
-    const OdDbObjectId active = database().recordNamed(OdDbFields::kViewports, "*Active");
+template <class Action>
+void DwfSheet::onDrawables(Action action) {
+  const auto on = [&](auto... kind) { (file_.on<decltype(kind)>(action), ...); };
+  on(WT_Polyline(), WT_Polygon(), WT_Polymarker(), WT_Polytriangle(), WT_Contour_Set(),
+     WT_Outline_Ellipse(), WT_Filled_Ellipse(), WT_Gouraud_Polyline(), WT_Gouraud_Polytriangle(),
+     WT_Text(), WT_Image(), WT_PNG_Group4_Image());
+}
+
+void DwfSheet::measure() {
+  DwfPageMapper& page = importer_.pageMapper;
+  onDrawables([&](const WT_Drawable& o) { page.updateExtents(o, file_.rendition()); });
+  file_.on<WT_Units>([&](const WT_Units& o) { page.setUnits(o); });
+  file_.on<WT_Plot_Info>([&](const WT_Plot_Info& o) {
+    page.setPaper(o.width, o.height,
+                  o.millimeters ? DwfPageMapper::kMillimeters : DwfPageMapper::kInches);
+  });
+  file_.on<WT_Viewport>([&](const WT_Viewport& o) {
+    file_.applyDefault(o);
+    if (!o.contour) return;
+    page.updateExtents(*o.contour, file_.rendition());
+    page.setClipBox(o.contour->bounds());
+  });
+  while (file_.processNext()) {
+  }
+  page.setClipBox({});
+}
+
+bool DwfSheet::draw() {
+  const auto tell = [&](const OdString& what) { importer_.addMessage(name_ + ": " + what); };
+  DwfGraphics graphics(importer_, file_);
+  bool hasGraphics = false;
+  // One object that can't be converted costs that object.
+  onDrawables([&](const auto& o) {
+    hasGraphics = true;
+    try {
+      graphics.draw(o);
+    } catch (const OdError& e) {
+      tell(OdString(w2dName(o.id())) + ": " + e.description());
+    }
+  });
+  followAttributes();
+  followViews();
+  followInformation();
+  importer_.entityWriter.startStream();
+  while (file_.processNext()) {
+  }
+  for (const OdString& loss : file_.losses()) tell(loss);
+  if (!file_.error().isEmpty()) tell(file_.error());
+  return hasGraphics;
+}
+
+void DwfSheet::followAttributes() {
+  file_.on<WT_Units>([&](const WT_Units& o) {
+    importer_.pageMapper.setUnits(o);
+    importer_.database().set(&OdDbHeader::INSUNITS, unitsNamed(o.name));
+  });
+  file_.on<WT_Layer>([&](const WT_Layer& o) {
+    file_.applyDefault(o);
+    importer_.entityWriter.setCurrentLayer(o);
+  });
+  file_.on<WT_Object_Node>([&](const WT_Object_Node& o) {
+    file_.applyDefault(o);
+    importer_.entityWriter.setCurrentNode(o.number, o.name);
+  });
+  file_.on<WT_Font>([&](const WT_Font& o) {
+    file_.applyDefault(o);
+    importer_.fontTable.setCurrentFont(o);
+  });
+}
+
+void DwfSheet::showInitialView(const WT_View& o) {
+  if (!isArea(importer_.pageMapper.extents()) || !isArea(o.box)) return;
+  const Window window(importer_.pageMapper, o.box);
+  OdDbLayout& layout = importer_.entityWriter.currentLayout();
+  if (layout.getBlockTableRecordId() == importer_.database().getModelSpaceId()) {
+    const OdDbObjectId active = importer_.database().recordNamed(OdDbFields::kViewports, "*Active");
     window.show(*active.get<OdDbViewportTableRecord>());
     return;
   }
@@ -61,11 +159,12 @@ void DwfImporter::showInitialView(const WT_View& o) {
   layout.lastActiveViewport = sheet.objectId();
 }
 
-void DwfImporter::addNamedView(const WT_Named_View& o) {
+void DwfSheet::addNamedView(const WT_Named_View& o) {
   const OdString name = odDbValidName(o.name);
   if (name.isEmpty() || !isArea(o.box)) return;
-  auto& view = *database().recordNamed(OdDbFields::kViews, name).get<OdDbViewTableRecord>();
-  Window(pageMapper, o.box).show(view);
+  auto& view =
+      *importer_.database().recordNamed(OdDbFields::kViews, name).get<OdDbViewTableRecord>();
+  Window(importer_.pageMapper, o.box).show(view);
   view.target = {};
   view.lensLength = 50;
   view.viewDirection = OdGeVector3d::kZAxis;
@@ -73,45 +172,52 @@ void DwfImporter::addNamedView(const WT_Named_View& o) {
 }
 
 // Everything up to the next viewport lies in a block that is cut off at the viewport's outline.
-void DwfImporter::startViewport(const WT_Viewport& o, const WT_Rendition& rendition) {
-  entityWriter.setCurrentBlock(entityWriter.currentLayout().getBlockTableRecordId());
-  entityWriter.setCurrentNode(-1, {});
+void DwfSheet::startViewport(const WT_Viewport& o) {
+  const WT_Rendition& rendition = file_.rendition();
+  importer_.entityWriter.setCurrentBlock(
+      importer_.entityWriter.currentLayout().getBlockTableRecordId());
+  importer_.entityWriter.setCurrentNode(-1, {});
   if (!o.contour || o.contour->contours.empty()) return;
   WT_Point_Set outline = o.contour->contours[0];
   if (outline.size() > 2 && outline.front() == outline.back()) outline.pop_back();
   if (outline.size() < 2) return;
 
-  OdDbSymbolTable& blocks = *database().table(OdDbFields::kBlocks);
-  const OdDbObjectId block = database().recordNamed(
+  OdDbSymbolTable& blocks = *importer_.database().table(OdDbFields::kBlocks);
+  const OdDbObjectId block = importer_.database().recordNamed(
       OdDbFields::kBlocks, uniqueSymbolName("Viewport", blocks, viewportCounter));
   const OdSmartPtr<OdDbBlockReference> reference = odNew<OdDbBlockReference>();
   WT_Rendition visible = rendition;
   visible.visibility.on = true;
-  entityWriter.setEntityProperties(*reference, visible, linetypeTable.linetypeFor(rendition));
+  importer_.entityWriter.setEntityProperties(*reference, visible,
+                                             importer_.linetypeTable.linetypeFor(rendition));
   reference->setColor(OdCmColor::index(7));
   reference->setBlockTableRecord(block);
-  entityWriter.setCurrentBlock(block);
+  importer_.entityWriter.setCurrentBlock(block);
 
   OdDbSpatialFilter& filter = *OdDbSpatialFilter::of(reference, true);
   filter.boundary.clear();
-  for (const WT_Logical_Point& p : outline) filter.boundary.append(pageMapper.toDrawingPoint2d(p));
+  for (const WT_Logical_Point& p : outline)
+    filter.boundary.append(importer_.pageMapper.toDrawingPoint2d(p));
 }
 
-void DwfImporter::describeSheet(WT_File& file) {
-  file.on<WT_View>([&](const WT_View& o) { showInitialView(o); });
-  file.on<WT_Named_View>([&](const WT_Named_View& o) { addNamedView(o); });
-  file.on<WT_Viewport>([&](const WT_Viewport& o) {
-    file.applyDefault(o);
-    startViewport(o, file.rendition());
+void DwfSheet::followViews() {
+  file_.on<WT_View>([&](const WT_View& o) { showInitialView(o); });
+  file_.on<WT_Named_View>([&](const WT_Named_View& o) { addNamedView(o); });
+  file_.on<WT_Viewport>([&](const WT_Viewport& o) {
+    file_.applyDefault(o);
+    startViewport(o);
   });
-  file.on<WT_Background>([&](const WT_Background& o) {
-    options().background = int32_t(o.color.b) << 16 | o.color.g << 8 | o.color.r;
+}
+
+void DwfSheet::followInformation() {
+  file_.on<WT_Background>([&](const WT_Background& o) {
+    importer_.options().background = swapRedBlue(o.color.value());
   });
 
-  OdDbSummaryInfo& info = database().summaryInfo;
+  OdDbSummaryInfo& info = importer_.database().summaryInfo;
   const auto onText = [&](auto type, OdString& target) {
     using T = decltype(type);
-    file.on<T>([&target](const T& o) { target = o.text; });
+    file_.on<T>([&target](const T& o) { target = o.text; });
   };
   onText(WT_Title(), info.title);
   onText(WT_Subject(), info.subject);
@@ -121,7 +227,7 @@ void DwfImporter::describeSheet(WT_File& file) {
   onText(WT_Creator(), info.lastSavedBy);
   const auto onProperty = [&](auto type, const char* key) {
     using T = decltype(type);
-    file.on<T>([&info, key](const T& o) { info.custom.push_back({key, o.text}); });
+    file_.on<T>([&info, key](const T& o) { info.custom.push_back({key, o.text}); });
   };
   onProperty(WT_Modification_Time(), "Modification time");
   onProperty(WT_Description(), "Description");

@@ -9,41 +9,6 @@ namespace TD_DWF_IMPORT {
 
 namespace {
 
-// Relative lengths of the predefined patterns, from the dashed one (2) on: lines, gaps, lines, ...
-const std::vector<int16_t> kPredefined[] = {
-    {47, 12},
-    {0, 24},
-    {36, 12, 0, 12},
-    {36, 72},
-    {48, 48},
-    {72, 12},
-    {36, 144},
-    {48, 72},
-    {72, 24},
-    {64, 24},
-    {36, 12, 24, 12, 24, 12},
-    {72, 12, 24, 12},
-    {72, 12, 0, 12, 0, 12},
-    {72, 12, 0, 12},
-    {48, 12, 0, 12, 24, 12, 0, 12},
-    {0, 72},
-    {47, 12},
-    {47, 71},
-    {94, 12, 0, 12},
-    {94, 12, 0, 12, 0, 12},
-    {94, 12, 0, 12, 0, 12, 0, 12},
-    {0, 79},
-    {94, 12, 24, 12},
-    {94, 12, 24, 12, 24, 12},
-    {47, 12, 0, 12},
-    {47, 12, 47, 12, 0, 12},
-    {47, 12, 0, 12, 0, 12},
-    {47, 12, 47, 12, 0, 12, 0, 12},
-    {47, 12, 0, 12, 0, 12, 0, 12},
-    {47, 12, 47, 12, 0, 12, 0, 12, 0, 12},
-};
-static_assert(std::size(kPredefined) == WT_Line_Pattern::kPredefined - 2);
-
 // The dashes scaled to the pattern's length; none when they have no length together.
 std::vector<OdDbLinetypeTableRecord::Dash> dashesOf(const std::vector<int16_t>& lengths,
                                                     double total) {
@@ -75,14 +40,15 @@ OdDbObjectId DwfLinetypeTable::linetypeFor(const WT_Rendition& rendition) {
   if (!known.isNull()) return known;
   OdDbSymbolTable* table = database.table(OdDbFields::kLinetypes);
   if (!isOwn) {
-    known = table->getAt(WT_Line_Pattern::name(pattern));
+    known = table->getAt(WT_Line_Pattern::predefined(pattern).name);
     if (!known.isNull()) return known;
   }
-  const auto dashes = dashesOf(isOwn ? own.dashes : kPredefined[pattern - 2], length);
+  const auto dashes =
+      dashesOf(isOwn ? own.dashes : WT_Line_Pattern::predefined(pattern).dashes, length);
   if (dashes.empty()) return known = database.getLinetypeContinuousId();
   const OdSmartPtr<OdDbLinetypeTableRecord> record = odNew<OdDbLinetypeTableRecord>();
   record->setName(isOwn ? uniqueSymbolName("LineType", *table, linetypeCounter)
-                        : OdString(WT_Line_Pattern::name(pattern)));
+                        : OdString(WT_Line_Pattern::predefined(pattern).name));
   record->setPatternLength(length);
   record->setDashes(dashes);
   return known = table->add(record);
@@ -117,7 +83,7 @@ void DwfFontTable::setCurrentFont(const WT_Font& font) {
   style->setTextSize(textHeight(font.height));
   if (!(font.flags & WT_Font::In_Bounds)) {
     style->setXScale(font.widthScale / 1024.0);
-    style->setObliquingAngle(font.oblique * k2Pi / 65536);
+    style->setObliquingAngle(w2dRadians(font.oblique));
     style->setIsVertical(font.flags & WT_Font::Vertical);
     style->setIsBackwards(font.flags & WT_Font::Mirrored_X);
     style->setIsUpsideDown(font.flags & WT_Font::Mirrored_Y);

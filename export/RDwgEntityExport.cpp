@@ -1,4 +1,4 @@
-// Which writer an entity goes to, what all entities share, and the writers of plain geometry.
+// Which writer an entity goes to, what all entities share, and block references.
 #include <QDebug>
 
 #include "export/RDwgExporter.h"
@@ -10,24 +10,12 @@
 #include "host/entities/RHatchEntity.h"
 #include "host/entities/RShapeEntities.h"
 #include "host/entities/RTextEntity.h"
-#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
-#include "kit/database/OdDbEllipse.h"
-#include "kit/database/OdDbPolyline.h"
-#include "kit/database/OdDbSolid.h"
-#include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
 #include "plugin/services/RDwgServices.h"
 
 static QString handleText(const RObject& object) { return QString::number(object.getHandle(), 16); }
-
-void RDwgExporter::warnUser(const QString& text) {
-  if (RMainWindow* window = RMainWindow::getMainWindow())
-    window->handleUserWarning(text, false, true);
-  else if (getMessageHandler())
-    getMessageHandler()->handleUserWarning(text, false, true);
-}
 
 void RDwgExporter::exportEntity(REntity& entity, bool, bool, bool) {
   const RLayer* layer = getDocument().queryLayerDirect(entity.getLayerId());
@@ -75,18 +63,15 @@ OdDbObjectId RDwgExporter::recordOf(RObject::Id hostId, Find find) {
   return known != recordIds_.constEnd() ? *known : *recordIds_.insert(hostId, find());
 }
 
+OdDbObjectId RDwgExporter::blockNamed(const QString& hostName) const {
+  const auto anonymous = anonymousBlockIds.constFind(hostName);
+  if (anonymous != anonymousBlockIds.constEnd()) return *anonymous;
+  return database->table(OdDbFields::kBlocks)->getAt(RDwgServices::toOdString(getSymbolTableName("block", hostName)));
+}
+
 OdDbBlockTableRecord* RDwgExporter::blockOf(const REntity& entity) {
-  return recordOf(
-             entity.getBlockId(),
-             [&]() -> OdDbObjectId {
-               const QString name = getDocument().getBlockName(entity.getBlockId());
-               if (name.compare(RBlock::modelSpaceName, Qt::CaseInsensitive) == 0)
-                 return database->getModelSpaceId();
-               const auto renamed = anonymousBlockIds.constFind(name);
-               if (renamed != anonymousBlockIds.constEnd()) return *renamed;
-               return database->table(OdDbFields::kBlocks)->getAt(RDwgServices::toOdString(name));
-             })
-      .get<OdDbBlockTableRecord>();
+  const RObject::Id id = entity.getBlockId();
+  return recordOf(id, [&] { return blockNamed(getDocument().getBlockName(id)); }).get<OdDbBlockTableRecord>();
 }
 
 void RDwgExporter::addEntityToBlock(OdDbBlockTableRecord& block, const OdDbEntityPtr& entity,
@@ -140,75 +125,28 @@ void RDwgExporter::exportEntityCommon(const REntity& source, OdDbEntity& entity)
   exportXData(source, entity, derived);
 }
 
-// --- geometry
-
 OdDbEntityPtr RDwgExporter::exportGeometry(OdDbBlockTableRecord& block, REntity& entity) {
-  // The corners of a host entity; the last one is repeated where it has fewer than four.
-  const auto setCorners = [](const RPolyline& corners, auto set) {
-    for (int i = 0; i < 4; ++i)
-      set(i, RDwgServices::toOdGePoint3d(
-                 corners.getVertexAt(std::min(i, corners.countVertices() - 1))));
-  };
-  const auto setUnbounded = [&](const auto& data, OdDbUnboundedLine& line) {
-    line.setBasePoint(RDwgServices::toOdGePoint3d(data.getBasePoint()));
-    line.setUnitDir(RDwgServices::toOdGeVector3d(data.getDirectionVector()));
-    if (RSettings::isXDataEnabled())
-      entity.setCustomProperty("KELMO", "fixedAngle", data.isFixedAngle());
-  };
   switch (entity.getType()) {
-    case RObject::Point: {
-      auto point = newEntity<OdDbPoint>(block, entity);
-      point->setPosition(
-          RDwgServices::toOdGePoint3d(static_cast<RPointEntity&>(entity).getData().getPosition()));
-      return point;
-    }
-    case RObject::Line: {
-      auto line = newEntity<OdDbLine>(block, entity);
-      RDwgServices::initOdLine(*line, static_cast<RLineEntity&>(entity).getData().getLine());
-      return line;
-    }
-    case RObject::XLine: {
-      auto line = newEntity<OdDbXline>(block, entity);
-      setUnbounded(static_cast<RXLineEntity&>(entity).getData(), *line);
-      return line;
-    }
-    case RObject::Ray: {
-      auto ray = newEntity<OdDbRay>(block, entity);
-      setUnbounded(static_cast<RRayEntity&>(entity).getData(), *ray);
-      return ray;
-    }
-    case RObject::Arc: {
-      auto arc = newEntity<OdDbArc>(block, entity);
-      RDwgServices::initOdArc(*arc, static_cast<RArcEntity&>(entity).getData().getArc());
-      return arc;
-    }
-    case RObject::Circle: {
-      auto circle = newEntity<OdDbCircle>(block, entity);
-      RDwgServices::initOdCircle(*circle,
-                                 static_cast<RCircleEntity&>(entity).getData().getCircle());
-      return circle;
-    }
-    case RObject::Ellipse: {
-      auto ellipse = newEntity<OdDbEllipse>(block, entity);
-      RDwgServices::initOdEllipse(*ellipse,
-                                  static_cast<REllipseEntity&>(entity).getData().getEllipse());
-      return ellipse;
-    }
+    case RObject::Point:
+      return exportPointEntity(block, static_cast<RPointEntity&>(entity));
+    case RObject::Line:
+      return exportLineEntity(block, static_cast<RLineEntity&>(entity));
+    case RObject::XLine:
+      return exportXLineEntity(block, static_cast<RXLineEntity&>(entity));
+    case RObject::Ray:
+      return exportRayEntity(block, static_cast<RRayEntity&>(entity));
+    case RObject::Arc:
+      return exportArcEntity(block, static_cast<RArcEntity&>(entity));
+    case RObject::Circle:
+      return exportCircleEntity(block, static_cast<RCircleEntity&>(entity));
+    case RObject::Ellipse:
+      return exportEllipseEntity(block, static_cast<REllipseEntity&>(entity));
     case RObject::Solid:
-    case RObject::Trace: {
-      OdSmartPtr<OdDbSolid> solid = odNew<OdDbSolid>();
-      if (entity.getType() == RObject::Trace) solid = odNew<OdDbTrace>();
-      addEntityToBlock(block, solid, entity);
-      setCorners(static_cast<const RPolyline&>(*entity.castToShape()),
-                 [&](int i, const OdGePoint3d& p) { solid->setPointAt(i, p); });
-      return solid;
-    }
-    case RObject::Face: {
-      auto face = newEntity<OdDbFace>(block, entity);
-      setCorners(static_cast<const RPolyline&>(*entity.castToShape()),
-                 [&](int i, const OdGePoint3d& p) { face->setVertexAt(i, p); });
-      return face;
-    }
+      return exportSolidEntity(block, static_cast<RSolidEntity&>(entity));
+    case RObject::Trace:
+      return exportTraceEntity(block, static_cast<RTraceEntity&>(entity));
+    case RObject::Face:
+      return exportFaceEntity(block, static_cast<RFaceEntity&>(entity));
     case RObject::Polyline:
       return exportPolylineEntity(block, static_cast<RPolylineEntity&>(entity));
     case RObject::Spline:
@@ -220,12 +158,17 @@ OdDbEntityPtr RDwgExporter::exportGeometry(OdDbBlockTableRecord& block, REntity&
     case RObject::Image:
       return exportImageEntity(block, static_cast<RImageEntity&>(entity));
     case RObject::DimAligned:
+      return exportDimAlignedEntity(block, static_cast<RDimAlignedEntity&>(entity));
     case RObject::DimRotated:
+      return exportDimRotatedEntity(block, static_cast<RDimRotatedEntity&>(entity));
     case RObject::DimRadial:
+      return exportDimRadialEntity(block, static_cast<RDimRadialEntity&>(entity));
     case RObject::DimDiametric:
+      return exportDimDiametricEntity(block, static_cast<RDimDiametricEntity&>(entity));
     case RObject::DimOrdinate:
+      return exportDimOrdinateEntity(block, static_cast<RDimOrdinateEntity&>(entity));
     case RObject::DimAngular:
-      return exportDimensionEntity(block, static_cast<RDimensionEntity&>(entity));
+      return exportDimAngularEntity(block, static_cast<RDimAngularEntity&>(entity));
     case RObject::Leader:
       return exportLeaderEntity(block, static_cast<RLeaderEntity&>(entity));
     case RObject::AttributeDefinition:
@@ -241,64 +184,6 @@ OdDbEntityPtr RDwgExporter::exportGeometry(OdDbBlockTableRecord& block, REntity&
     default:
       return nullptr;  // attributes go with their block reference
   }
-}
-
-OdDbEntityPtr RDwgExporter::exportPolylineEntity(OdDbBlockTableRecord& block,
-                                                 RPolylineEntity& entity) {
-  const RPolylineData& data = entity.getData();
-  const double height = data.getVertexAt(0).z;
-  bool flat = true;
-  for (int i = 1; i < data.countVertices(); ++i)
-    flat = flat && std::fabs(data.getVertexAt(i).z - height) < KV::PointTolerance;
-
-  // Only polylines without arcs and widths can climb.
-  if (!flat && !data.hasArcSegments() && !data.hasWidths()) {
-    auto polyline = newEntity<OdDb3dPolyline>(block, entity);
-    for (int i = 0; i < data.countVertices(); ++i) {
-      OdSmartPtr<OdDb3dPolylineVertex> vertex = odNew<OdDb3dPolylineVertex>();
-      vertex->setPosition(RDwgServices::toOdGePoint3d(data.getVertexAt(i)));
-      polyline->appendVertex(vertex);
-    }
-    polyline->setClosed(data.isClosed());
-    return polyline;
-  }
-  auto polyline = newEntity<OdDbPolyline>(block, entity);
-  polyline->reserveVertices(data.countVertices());
-  for (int i = 0; i < data.countVertices(); ++i) {
-    const double bulge = data.getBulgeAt(i);
-    polyline->addVertexAt(i, RDwgServices::toOdGePoint2d(data.getVertexAt(i)),
-                          RPolyline::isStraight(bulge) ? 0 : bulge, data.getStartWidthAt(i),
-                          data.getEndWidthAt(i));
-  }
-  if (flat && data.countVertices() > 0) polyline->setElevation(height);
-  polyline->setClosed(data.isClosed());
-  polyline->setPlinegen(data.getPolylineGen());
-  return polyline;
-}
-
-OdDbEntityPtr RDwgExporter::exportSplineEntity(OdDbBlockTableRecord& block, RSplineEntity& entity) {
-  const RSpline& shape = entity.getData();
-  if (!shape.isValid()) {
-    qWarning() << "RDwgExporter::exportSplineEntity: invalid spline";
-    return nullptr;
-  }
-  auto spline = newEntity<OdDbSpline>(block, entity);
-  const QList<RVector> fitPoints = shape.getFitPoints();
-  if (fitPoints.isEmpty()) {
-    RDwgServices::initOdSpline(*spline, shape);
-    return spline;
-  }
-  OdDbSpline::FitData fit;
-  fit.points = RDwgServices::toOdGePoint3dArray(fitPoints);
-  if (shape.isPeriodic()) fit.points.append(fit.points.first());
-  fit.degree = shape.getDegree();
-  const auto tangent = [](const RVector& v) {
-    return v.isValid() && !v.isZero() ? RDwgServices::toOdGeVector3d(v) : OdGeVector3d();
-  };
-  fit.startTangent = tangent(shape.getTangentAtStart());
-  fit.endTangent = tangent(shape.getTangentAtEnd());
-  spline->setFitData(fit);
-  return spline;
 }
 
 OdDbEntityPtr RDwgExporter::exportBlockReferenceEntity(OdDbBlockTableRecord& block,
@@ -325,23 +210,31 @@ OdDbEntityPtr RDwgExporter::exportBlockReferenceEntity(OdDbBlockTableRecord& blo
   if (std::fabs(scale.sz) < KV::PointTolerance) scale.sz = 1;
   reference->setScaleFactors(scale);
   reference->setRotation(data.getRotation());
-  const OdDbObjectId shown =
-      anonymousBlockIds.contains(name)
-          ? anonymousBlockIds.value(name)
-          : database->table(OdDbFields::kBlocks)->getAt(RDwgServices::toOdString(name));
+  const OdDbObjectId shown = blockNamed(name);
   if (shown.isNull()) throw OdError(QString("Block \"%1\" is missing").arg(name), eNullObjectId);
   reference->setBlockTableRecord(shown);
 
   for (RObject::Id id : getDocument().queryChildEntities(entity.getId(), RObject::Attribute)) {
     const auto* source = dynamic_cast<RAttributeEntity*>(getDocument().queryEntityDirect(id));
-    if (!source || source->isUndone()) continue;
-    OdSmartPtr<OdDbAttribute> attribute = odNew<OdDbAttribute>();
-    initSimpleTextBased(*attribute, source->getData());
-    addEntityToBlock(block, attribute, *source, false, false);
-    reference->appendAttribute(attribute);
-    attribute->setTag(RDwgServices::toOdString(source->getData().getTag()));
-    attribute->setInvisible(source->getData().isInvisible());
-    exportEntityCommon(*source, *attribute);
+    if (source && !source->isUndone()) exportAttribute(block, *reference, *source);
   }
   return reference;
+}
+
+// One that the drawing refuses doesn't cost the block reference.
+void RDwgExporter::exportAttribute(OdDbBlockTableRecord& block, OdDbBlockReference& reference,
+                                   const RAttributeEntity& source) {
+  const OdSmartPtr<OdDbAttribute> attribute = odNew<OdDbAttribute>();
+  try {
+    initSimpleTextBased(*attribute, source.getData());
+    attribute->setTag(RDwgServices::toOdString(source.getData().getTag()));
+    attribute->setInvisible(source.getData().isInvisible());
+    addEntityToBlock(block, attribute, source, false, false);
+    exportEntityCommon(source, *attribute);
+    reference.appendAttribute(attribute);
+  } catch (const OdError& e) {
+    database->removeObject(attribute->objectId());
+    RDwgServices::printErrorStackTrace(e);
+    warnUser(QString("Exception occurred. Entity NOT saved: %1").arg(handleText(source)));
+  }
 }

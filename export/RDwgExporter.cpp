@@ -3,9 +3,8 @@
 
 #include <sys/stat.h>
 #include <QDebug>
-#include <QDir>
 #include <QFileInfo>
-#include <QTemporaryFile>
+#include <QTemporaryDir>
 #include <cstdio>
 
 #include "host/core/RSettings.h"
@@ -33,6 +32,18 @@ static OdDb::SaveType saveTypeOf(const QString& fileName, const QString& nameFil
   return OdDb::kDxf;
 }
 
+// The writers know best: they are tried on an empty drawing.
+QString RDwgExporter::getRefusal(const QString& fileName, const QString& nameFilter) {
+  RDwgServices::init();
+  try {
+    OdDbDatabase::create()->writeFile(odNew<OdMemoryStream>(), saveTypeOf(fileName, nameFilter),
+                                      RDwgServices::toOdVersion(nameFilter));
+    return {};
+  } catch (const OdError& e) {
+    return RDwgServices::toQString(e.description());
+  }
+}
+
 bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter,
                               bool setFileName) {
   RDwgServices* services = RDwgServices::init();
@@ -42,11 +53,13 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
   anonymousBlockIds.clear();
   symbolTableNames.clear();
   recordIds_.clear();
+  viewportCounts_.clear();
   dimensionStyleId = OdDbObjectId();
   dimensionBlockNames = RDimensionEntity::getDimensionBlockNames(getDocument());
   setErrorMessage({});
   bool result = false;
   try {
+    saveType_ = saveTypeOf(fileName, nameFilter);
     version = RDwgServices::toOdVersion(nameFilter);
     const int codePage = RSettings::getIntValue("DxfDwg/ExportCodePage", kCodePage1252);
     if (codePage != kCodePageDefault) services->setSystemCodePage(codePage);
@@ -55,8 +68,11 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
     result = exportDocument();
     exportActiveViewport();
     // Half a drawing is better than none, but not better than the one that is there.
-    if (result || !QFileInfo::exists(fileName))
-      writeDatabase(fileName, saveTypeOf(fileName, nameFilter));
+    if (result || !QFileInfo::exists(fileName)) {
+      writeDatabase(fileName);
+      reportChangedNames();
+      for (const OdString& message : database->messages) warnUser(RDwgServices::toQString(message));
+    }
     if (result && setFileName) getDocument().setFileName(fileName);
   } catch (const OdError& e) {
     RDwgServices::printErrorStackTrace(e);
@@ -65,6 +81,9 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
   } catch (const std::exception& e) {
     qWarning() << "RDwgExporter::exportFile: unknown error thrown" << e.what();
     setErrorMessage(QString::fromLocal8Bit(e.what()));
+    result = false;
+  } catch (...) {
+    qWarning() << "RDwgExporter::exportFile: unknown error thrown";
     result = false;
   }
   entityInWork_ = nullptr;
@@ -77,10 +96,12 @@ void RDwgExporter::prepareDatabase() {
   // What the drawing needs itself gets handles above those of the document, which its entities
   // keep.
   database->getOdDbObjectId(OdDbHandle(getDocument().getStorage().getMaxHandle()) + 1, true);
-  database->initialize(RUnit::isMetric(getDocument().getUnit()) ? OdDbDatabase::kMetric
-                                                                : OdDbDatabase::kEnglish);
+  database->initialize(OdDbDatabase::kEnglish);
+  const KV::Unit unit = getDocument().getUnit();
+  database->rawHeader().MEASUREMENT = RUnit::isMetric(unit) ? OdDbDatabase::kMetric : OdDbDatabase::kEnglish;
+  database->rawHeader().INSUNITS = unit;
   applicationId = RSettings::getAppId();
-  database->getRegisteredApp(RDwgServices::toOdString(applicationId));
+  registerApplication(applicationId);
 }
 
 void RDwgExporter::exportActiveViewport() {
@@ -99,40 +120,34 @@ void RDwgExporter::exportActiveViewport() {
       });
 }
 
-void RDwgExporter::writeDatabase(const QString& fileName, OdDb::SaveType type) {
+void RDwgExporter::writeDatabase(const QString& fileName) {
   // Written beside the target, on the disk before it takes the target's place. A link stays a link.
   const QFileInfo target(fileName);
   const QString path = target.exists() ? target.canonicalFilePath() : target.absoluteFilePath();
   if (target.exists() && (!target.isFile() || !target.isWritable()))
     throw OdError_FileException(eFileAccessErr, fileName);
-  QTemporaryFile place(path + ".XXXXXX");
-  if (!place.open()) throw OdError_FileException(eFileAccessErr, fileName);
+  // In a folder of its own the file is made as any new one, and nobody sees half of it.
+  const QTemporaryDir place(path + ".XXXXXX");
+  if (!place.isValid()) throw OdError_FileException(eFileAccessErr, fileName);
+  const QString fresh = place.filePath(target.fileName());
   try {
-    OdWrFileBuf stream(place.fileName());
-    database->writeFile(&stream, type, version, true);
+    OdWrFileBuf stream(fresh);
+    database->writeFile(&stream, saveType_, version, true);
     stream.close();
   } catch (const OdError_FileException& e) {
     throw OdError_FileException(e.code(), fileName);  // people know this name, not the other
   }
-  for (const OdString& message : database->messages) qWarning().noquote() << message;
-  struct stat old;
-  const QByteArray from = QFile::encodeName(place.fileName()), to = QFile::encodeName(path);
-  const mode_t mask = umask(0);
-  umask(mask);
-  chmod(from, stat(to, &old) == 0 ? old.st_mode & 07777 : 0666 & ~mask);
+  const QByteArray from = QFile::encodeName(fresh), to = QFile::encodeName(path);
+  struct stat old {};
+  if (stat(to, &old) == 0) chmod(from, old.st_mode & ALLPERMS);
   if (std::rename(from, to) != 0) throw OdError_FileException(eFileAccessErr, fileName);
-  place.setAutoRemove(false);
 }
 
-// --- names
-
-QString RDwgExporter::fixSymbolTableName(const QString& kind, const QString& name) {
-  if (!name.startsWith(' ') && !name.endsWith(' ')) return name;
-  QMap<QString, QString>& names = symbolTableNames[kind];
-  if (!names.contains(name)) names.insert(name, name.trimmed());
-  return names.value(name);
-}
-
-QString RDwgExporter::getSymbolTableName(const QString& kind, const QString& name) const {
-  return symbolTableNames.value(kind).value(name, name);
+void RDwgExporter::warnUser(const QString& text) {
+  if (RMainWindow* window = RMainWindow::getMainWindow())
+    window->handleUserWarning(text, false, true);
+  else if (getMessageHandler())
+    getMessageHandler()->handleUserWarning(text, false, true);
+  else
+    qWarning().noquote() << text;
 }

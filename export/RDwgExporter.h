@@ -11,30 +11,49 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbEntity.h"
 
+class OdDbBlockReference;
 class OdDbBlockTableRecord;
 class OdDbDimension;
+class OdDbLayout;
 class OdDbText;
 class OdDbViewport;
+class RArcEntity;
 class RAttributeDefinitionEntity;
+class RAttributeEntity;
 class RBlockReferenceEntity;
+class RCircleEntity;
 class RColor;
+class RDimAlignedEntity;
+class RDimAngularEntity;
+class RDimDiametricEntity;
+class RDimOrdinateEntity;
+class RDimRadialEntity;
+class RDimRotatedEntity;
 class RDimensionEntity;
+class REllipseEntity;
+class RFaceEntity;
 class RHatchEntity;
-class RLayout;
 class RImageEntity;
+class RLayout;
 class RLeaderEntity;
+class RLineEntity;
+class RPointEntity;
 class RPolylineEntity;
+class RRayEntity;
+class RSolidEntity;
 class RSplineEntity;
 class RTextBasedData;
-class RTextBasedEntity;
 class RTextEntity;
+class RTraceEntity;
 class RViewportEntity;
+class RXLineEntity;
 
 class RDwgExporter : public RFileExporter {
  public:
   using RFileExporter::RFileExporter;
 
   QString getCorrectedFileName(const QString& fileName, const QString& nameFilter) override;
+  QString getRefusal(const QString& fileName, const QString& nameFilter) override;
   // A file that is there already is only replaced by a whole new one.
   bool exportFile(const QString& fileName, const QString& nameFilter, bool setFileName) override;
 
@@ -55,23 +74,41 @@ class RDwgExporter : public RFileExporter {
   // --- the file
   void prepareDatabase();
   void exportActiveViewport();
-  void writeDatabase(const QString& fileName, OdDb::SaveType type);
+  void writeDatabase(const QString& fileName);
 
-  OdDbBlockTableRecord* exportLayout(const RLayout& source);
+  // --- sheets
+  OdDbBlockTableRecord* exportSheet(const RBlock& block, const RLayout& source);
+  OdDbLayout& layoutFor(const RLayout& source);
+  void exportLayout(const RLayout& source, OdDbLayout& layout);
 
-  // --- names that drawings refuse and what they are called instead
+  // --- names. Kinds: "layer", "linetype", "block", "view", "layout", "application".
+  // The name for a new record: the host's, unless the release refuses it or it is taken.
   QString fixSymbolTableName(const QString& kind, const QString& name);
-  QString getSymbolTableName(const QString& kind, const QString& name) const;
+  QString getSymbolTableName(const QString& kind, const QString& name) const;  // as it was written
+  bool isNameTaken(const QString& kind, const QString& name, bool isReplacement) const;
+  void reportChangedNames();
 
   // --- custom data
   void addXRecord(const QString& key, const QVariant& value, const QString& dictionaryName);
   // derived: properties of the host's own that follow from the object; they replace stored ones.
   void exportXData(const RObject& object, OdDbObject& drawingObject,
                    const PropertyMap& derived = {});
+  OdString registerApplication(const QString& name);  // returns the name that is written
+  void warnIfCut(const RObject& object, const QString& property, const OdResBuf& item);
 
   // --- entities: each writer returns its entity, in the block already, or null with a reason
   // logged
   OdDbEntityPtr exportGeometry(OdDbBlockTableRecord& block, REntity& entity);
+  OdDbEntityPtr exportPointEntity(OdDbBlockTableRecord& block, RPointEntity& entity);
+  OdDbEntityPtr exportLineEntity(OdDbBlockTableRecord& block, RLineEntity& entity);
+  OdDbEntityPtr exportXLineEntity(OdDbBlockTableRecord& block, RXLineEntity& entity);
+  OdDbEntityPtr exportRayEntity(OdDbBlockTableRecord& block, RRayEntity& entity);
+  OdDbEntityPtr exportArcEntity(OdDbBlockTableRecord& block, RArcEntity& entity);
+  OdDbEntityPtr exportCircleEntity(OdDbBlockTableRecord& block, RCircleEntity& entity);
+  OdDbEntityPtr exportEllipseEntity(OdDbBlockTableRecord& block, REllipseEntity& entity);
+  OdDbEntityPtr exportSolidEntity(OdDbBlockTableRecord& block, RSolidEntity& entity);
+  OdDbEntityPtr exportTraceEntity(OdDbBlockTableRecord& block, RTraceEntity& entity);
+  OdDbEntityPtr exportFaceEntity(OdDbBlockTableRecord& block, RFaceEntity& entity);
   OdDbEntityPtr exportPolylineEntity(OdDbBlockTableRecord& block, RPolylineEntity& entity);
   OdDbEntityPtr exportSplineEntity(OdDbBlockTableRecord& block, RSplineEntity& entity);
   OdDbEntityPtr exportHatchEntity(OdDbBlockTableRecord& block, RHatchEntity& entity);
@@ -82,7 +119,13 @@ class RDwgExporter : public RFileExporter {
                                                 RAttributeDefinitionEntity& entity);
   OdDbEntityPtr exportBlockReferenceEntity(OdDbBlockTableRecord& block,
                                            RBlockReferenceEntity& entity);
-  OdDbEntityPtr exportDimensionEntity(OdDbBlockTableRecord& block, RDimensionEntity& entity);
+  void exportAttribute(OdDbBlockTableRecord& block, OdDbBlockReference& reference, const RAttributeEntity& source);
+  OdDbEntityPtr exportDimAlignedEntity(OdDbBlockTableRecord& block, RDimAlignedEntity& entity);
+  OdDbEntityPtr exportDimRotatedEntity(OdDbBlockTableRecord& block, RDimRotatedEntity& entity);
+  OdDbEntityPtr exportDimRadialEntity(OdDbBlockTableRecord& block, RDimRadialEntity& entity);
+  OdDbEntityPtr exportDimDiametricEntity(OdDbBlockTableRecord& block, RDimDiametricEntity& entity);
+  OdDbEntityPtr exportDimOrdinateEntity(OdDbBlockTableRecord& block, RDimOrdinateEntity& entity);
+  OdDbEntityPtr exportDimAngularEntity(OdDbBlockTableRecord& block, RDimAngularEntity& entity);
   OdDbEntityPtr exportLeaderEntity(OdDbBlockTableRecord& block, RLeaderEntity& entity);
   OdDbEntityPtr exportImageEntity(OdDbBlockTableRecord& block, RImageEntity& entity);
   // Fills a given viewport, or a new one in the block.
@@ -102,6 +145,7 @@ class RDwgExporter : public RFileExporter {
   OdCmColor colorFor(const RColor& color) const;
   // Layer, line type, colour and the like, and the custom properties.
   void exportEntityCommon(const REntity& source, OdDbEntity& entity);
+  OdDbObjectId blockNamed(const QString& hostName) const;  // null when it wasn't written
   OdDbBlockTableRecord* blockOf(const REntity& entity);
   template <class Find>
   OdDbObjectId recordOf(RObject::Id hostId, Find find);
@@ -118,7 +162,6 @@ class RDwgExporter : public RFileExporter {
   void initSimpleTextBased(OdDbText& text, const RTextBasedData& data);
   OdDbObjectId addDimStyle(const QString& name);
   void exportDimCommon(OdDbDimension& dimension, RDimensionEntity& entity);
-  double knownNumber(KV::KnownVariable variable, double defaultValue) const;
 
  private:
   RDxfServices dxfServices;
@@ -126,6 +169,7 @@ class RDwgExporter : public RFileExporter {
   OdDbObjectId dimensionStyleId;
   int textStyleCounter = 0;
   OdDb::DwgVersion version = OdDb::kNewest;
+  OdDb::SaveType saveType_ = OdDb::kDxf;
   QString applicationId;
   QMap<QString, OdDbObjectId> anonymousBlockIds;           // by the host's block name
   QMap<QString, QMap<QString, QString>> symbolTableNames;  // kind, host name, written name
@@ -133,5 +177,6 @@ class RDwgExporter : public RFileExporter {
   bool paperSpaceLayoutDone = false;
   RObject::Id shownLayoutId_ = RObject::INVALID_ID;  // takes over the drawing's own sheet
   QHash<RObject::Id, OdDbObjectId> recordIds_;       // of the host's blocks, layers, line types
+  QHash<RObject::Id, int> viewportCounts_;           // by the host's block, without the sheet's own
   OdDbEntityPtr entityInWork_;  // added for the host entity that is being written
 };

@@ -20,11 +20,30 @@ constexpr Range kRanges[] = {
     {KV::DIMATFIT, 0, 3},     {KV::DIMAUNIT, 0, 3},   {KV::DIMAZIN, 0, 3},
     {KV::DIMFRAC, 0, 2},      {KV::DIMJUST, 0, 4},    {KV::DIMLUNIT, 1, 6},
     {KV::DIMLWD, -4, 211},    {KV::DIMLWE, -4, 211},  {KV::DIMTAD, 0, 4},
-    {KV::DIMTOLJ, 0, 2},      {KV::DIMTZIN, 0, 12},   {KV::DIMZIN, 0, 12},
+    {KV::DIMTOLJ, 0, 2},      {KV::DIMTZIN, 0, 12},   {KV::DIMZIN, 0, 15},
     {KV::DRAWORDERCTL, 0, 3}, {KV::INSUNITS, 0, 20},  {KV::ISOLINES, 0, 2047},
     {KV::LUNITS, 1, 5},       {KV::LUPREC, 0, 8},     {KV::PROXYGRAPHICS, 0, 1},
     {KV::SHADEDGE, 0, 3},     {KV::SPLINETYPE, 5, 6}, {KV::SURFU, 0, 200},
     {KV::SURFV, 0, 200},      {KV::TEXTQLTY, 0, 100}, {KV::UNITMODE, 0, 1}};
+
+// How the host shows dimensions where a document doesn't say; a new drawing would do otherwise.
+QVariant hostDefault(KV::KnownVariable variable) {
+  constexpr int kNoTrailingZeros = 8;
+  switch (variable) {
+    case KV::DIMASZ:
+    case KV::DIMTXT:
+      return 2.5;
+    case KV::DIMEXE:
+      return 1.25;
+    case KV::DIMEXO:
+    case KV::DIMGAP:
+      return 0.625;
+    case KV::DIMZIN:
+      return kNoTrailingZeros;
+    default:
+      return {};
+  }
+}
 
 // The value as the drawing is to have it; invalid when the drawing keeps its own.
 QVariant corrected(KV::KnownVariable variable, const QVariant& value) {
@@ -76,7 +95,7 @@ bool RDwgExporter::exportDocumentSettings() {
   for (int v = 0; v < KV::KnownVariableCount; ++v) {
     const auto variable = KV::KnownVariable(v);
     const OdDbHeaderVar* row = odDbFindHeaderVar(RDocumentVariables::getVariableName(variable));
-    const QVariant known = row ? getDocument().getKnownVariable(variable) : QVariant();
+    const QVariant known = row ? getDocument().getKnownVariable(variable, hostDefault(variable)) : QVariant();
     const QVariant value = known.isValid() ? corrected(variable, known) : known;
     if (!value.isValid()) continue;
     // A value that the drawing refuses costs only itself.
@@ -101,10 +120,6 @@ bool RDwgExporter::exportDocumentSettings() {
     return false;
   }
   return true;
-}
-
-double RDwgExporter::knownNumber(KV::KnownVariable variable, double defaultValue) const {
-  return getDocument().getKnownVariable(variable, defaultValue).toDouble();
 }
 
 // --- free variables
@@ -156,8 +171,7 @@ void RDwgExporter::addXRecord(const QString& key, const QVariant& value,
 void RDwgExporter::exportIntListWithName(const QString& applicationName,
                                          const QString& dictionaryName, const QString& recordName,
                                          QList<qint64>& values) {
-  database->getRegisteredApp(RDwgServices::toOdString(applicationName));
-  const OdResBufPtr chain = OdResBuf::make(1001, RDwgServices::toOdString(applicationName));
+  const OdResBufPtr chain = OdResBuf::make(1001, registerApplication(applicationName));
   OdResBufPtr last = chain;
   for (qint64 value : values) last = last->setNext(OdResBuf::make(160, int64_t(value)));
   OdDbXrecordPtr record = odNew<OdDbXrecord>();
@@ -168,58 +182,75 @@ void RDwgExporter::exportIntListWithName(const QString& applicationName,
 
 // --- custom properties
 
+// Properties of other applications came from a drawing and are called "0003_1070": place and code.
+// Null for one that is called otherwise, or of a type that no item has.
+static OdResBufPtr foreignItem(const RObject& object, const QString& name, const QVariant& value) {
+  const int part = name.contains('_') ? 1 : 0;
+  bool isNumber = false;
+  const int code = name.section('_', part, part).toInt(&isNumber);
+  if (!isNumber || OdResBuf::typeOfCode(code) == OdResBuf::kNone) return nullptr;
+  const OdResBufPtr item = odNew<OdResBuf>(code);
+  try {
+    switch (value.type()) {
+      case QVariant::Bool:
+        item->set(int(value.toBool()));
+        break;
+      case QVariant::Int:
+        if (code == 1070 || code == 1071) item->set(value.toInt());
+        break;
+      case QVariant::Double:
+        item->set(value.toDouble());
+        break;
+      case QVariant::String:
+        item->set(RDwgServices::toOdString(value.toString()));
+        break;
+      default:
+        return nullptr;
+    }
+  } catch (const OdError& e) {
+    RDwgServices::printErrorStackTrace(e);
+    qWarning() << "Cannot export XData with code " << code << " for object: " << object;
+  }
+  return item;
+}
+
+static OdResBufPtr ownItem(const QString& name, const QVariant& value) {
+  return OdResBuf::make(1000, RDwgServices::toOdString(name + RDwgServices::keyValueSeparator + value.toString()));
+}
+
+OdString RDwgExporter::registerApplication(const QString& name) {
+  QString written = getSymbolTableName("application", name);
+  if (written == name) written = fixSymbolTableName("application", name);
+  database->getRegisteredApp(RDwgServices::toOdString(written));
+  return RDwgServices::toOdString(written);
+}
+
+void RDwgExporter::warnIfCut(const RObject& object, const QString& property, const OdResBuf& item) {
+  constexpr int kLongestText = 255;  // bytes
+  if (saveType_ != OdDb::kDwg || version >= OdDb::kR2007 || item.restype() != 1000) return;
+  if (odEncode(item.getString(), database->codePage()).size() <= kLongestText) return;
+  warnUser(QString("Property \"%1\" of object %2 is too long for this release and was cut")
+               .arg(property, QString::number(object.getHandle(), 16)));
+}
+
 void RDwgExporter::exportXData(const RObject& object, OdDbObject& drawingObject,
                                const PropertyMap& derived) {
   RObject::CustomProperties all = object.getCustomProperties();
   for (auto it = derived.begin(); it != derived.end(); ++it)
     all[applicationId].insert(it.key(), it.value());
 
-  for (auto application = all.begin(); application != all.end(); ++application) {
+  for (auto application = all.cbegin(); application != all.cend(); ++application) {
     if (application.key().isEmpty()) continue;
-    const OdString name = RDwgServices::toOdString(application.key());
-    const OdResBufPtr chain = OdResBuf::make(1001, name);
+    const bool isOwn = application.key() == applicationId;
+    const OdResBufPtr chain = OdResBuf::make(1001, registerApplication(application.key()));
     OdResBufPtr last = chain;
     for (auto p = application->begin(); p != application->end(); ++p) {
       if (p.key().isEmpty()) continue;
-      if (application.key() == applicationId) {
-        last = last->setNext(OdResBuf::make(
-            1000, RDwgServices::toOdString(p.key() + RDwgServices::keyValueSeparator +
-                                           p.value().toString())));
-        continue;
-      }
-      // Properties of other applications came from a drawing and are called "0003_1070": place and
-      // code.
-      bool isNumber = false;
-      const int code =
-          p.key()
-              .section('_', p.key().contains('_') ? 1 : 0, p.key().contains('_') ? 1 : 0)
-              .toInt(&isNumber);
-      if (!isNumber || OdResBuf::typeOfCode(code) == OdResBuf::kNone) continue;
-      const OdResBufPtr item = odNew<OdResBuf>(code);
-      try {
-        switch (p.value().type()) {
-          case QVariant::Bool:
-            item->set(int(p.value().toBool()));
-            break;
-          case QVariant::Int:
-            if (code == 1070 || code == 1071) item->set(p.value().toInt());
-            break;
-          case QVariant::Double:
-            item->set(p.value().toDouble());
-            break;
-          case QVariant::String:
-            item->set(RDwgServices::toOdString(p.value().toString()));
-            break;
-          default:
-            continue;
-        }
-      } catch (const OdError& e) {
-        RDwgServices::printErrorStackTrace(e);
-        qWarning() << "Cannot export XData with code " << code << " for object: " << object;
-      }
+      const OdResBufPtr item = isOwn ? ownItem(p.key(), p.value()) : foreignItem(object, p.key(), p.value());
+      if (!item) continue;
+      warnIfCut(object, p.key(), *item);
       last = last->setNext(item);
     }
-    if (application.key() != applicationId) database->getRegisteredApp(name);
     drawingObject.setXData(chain);
   }
 }

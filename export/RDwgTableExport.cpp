@@ -1,4 +1,4 @@
-// Layers, line types, blocks with their layouts, and views.
+// Layers, line types, blocks and views.
 #include <QDebug>
 
 #include "export/RDwgExporter.h"
@@ -6,25 +6,10 @@
 #include "host/document/RBlock.h"
 #include "host/document/RLayer.h"
 #include "host/document/RLinetype.h"
-#include "host/entities/RBlockReferenceEntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
-#include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
-#include "kit/database/OdDbViewport.h"
 #include "plugin/services/RDwgServices.h"
-
-// Adds a record under its name or, where the table refuses that, under one with a number behind it.
-static OdString addUnderFreeName(OdDbSymbolTable& table,
-                                 const OdSmartPtr<OdDbSymbolTableRecord>& record,
-                                 const OdString& name, const OdString& fallback) {
-  OdString free = name.isEmpty() ? fallback : name;
-  for (int n = 1; table.has(free); ++n)
-    free = (name.isEmpty() ? fallback : name) + '_' + QString::number(n);
-  record->setName(free);
-  table.add(record);
-  return free;
-}
 
 OdCmColor RDwgExporter::colorFor(const RColor& color) const {
   const OdCmColor own = RDwgServices::toOdCmColor(color);
@@ -56,15 +41,15 @@ void RDwgExporter::exportLayer(RLayer& layer) {
   }
   record->setLinetypeObjectId(linetypeId);
   if (!record->database()) {
-    const OdString name = RDwgServices::toOdString(layer.getName());
-    const OdString written = addUnderFreeName(table, record, name, "layer");
-    if (written != name) symbolTableNames["layer"].insert(layer.getName(), written);
+    record->setName(RDwgServices::toOdString(fixSymbolTableName("layer", layer.getName())));
+    table.add(record);
   }
 
   if (RSettings::isXDataEnabled()) {
     PropertyMap derived;
     if (layer.isCollapsed()) derived.insert("collapsed", "1");
     if (!layer.isSnappable()) derived.insert("snappable", "0");
+    if (!layer.isPlottable() && version < OdDb::kR2000) derived.insert("plottable", "0");
     exportXData(layer, *record, derived);
   }
   if (layer.getId() == getDocument().getCurrentLayerId())
@@ -83,7 +68,9 @@ void RDwgExporter::exportLinetype(RLinetype& linetype) {
   for (int i = 0; i < pattern.getNumDashes(); ++i) {
     OdDbLinetypeTableRecord::Dash& dash = dashes[size_t(i)];
     dash.length = pattern.getDashLengthAt(i);
-    const bool isText = pattern.hasShapeTextAt(i), isShape = !isText && pattern.hasShapeNumberAt(i);
+    // The text of a shape is only its name.
+    const bool isShape = pattern.hasShapeNumberAt(i);
+    const bool isText = !isShape && pattern.hasShapeTextAt(i);
     if (pattern.hasShapeTextStyleAt(i)) {
       TextStyle style;
       style.fontFile = pattern.getShapeTextStyleAt(i);
@@ -101,63 +88,40 @@ void RDwgExporter::exportLinetype(RLinetype& linetype) {
   record->setDashes(dashes);
 
   const QString name = fixSymbolTableName("linetype", linetype.getName());
-  const OdString written = addUnderFreeName(*database->table(OdDbFields::kLinetypes), record,
-                                            RDwgServices::toOdString(name), "linetype");
-  if (written != linetype.getName())
-    symbolTableNames["linetype"].insert(linetype.getName(), written);
+  const QString trimmed = linetype.getName().trimmed();
+  if (name != trimmed && odDbValidName(trimmed) != trimmed)
+    qWarning().noquote() << "RDwgExporter::exportLinetype: linetype NOT saved (invalid name: " +
+                                linetype.getName() + ")";
+  record->setName(RDwgServices::toOdString(name));
+  database->table(OdDbFields::kLinetypes)->add(record);
 }
 
-// Every sheet has a viewport that stands for the sheet itself and comes first: programs take the
-// first one for it.
-static OdSmartPtr<OdDbViewport> addOverallViewport(OdDbBlockTableRecord& sheet) {
-  OdSmartPtr<OdDbViewport> viewport = odNew<OdDbViewport>();
-  viewport->setNumber(1);
-  const auto* layout = sheet.getLayoutId().get<OdDbLayout>();
-  const OdGeVector2d size = layout->limMax - layout->limMin;
-  const OdGePoint2d center = layout->limMin + size / 2;
-  viewport->setCenterPoint(OdGePoint3d(center));
-  viewport->setViewCenter(center);
-  viewport->setWidth(size.x > 0 ? size.x : 1);
-  viewport->setHeight(size.y > 0 ? size.y : 1);
-  viewport->setCustomScale(1);
-  sheet.appendOdDbEntity(viewport);
-  return viewport;
+// "*U", "*D" and the like, to which the drawing adds a number.
+static QString anonymousPrefix(const QString& name) {
+  const QChar letter = name.size() > 1 ? name.at(1).toUpper() : QChar();
+  return letter >= 'A' && letter <= 'Z' ? name.left(2) : "*U";
 }
 
 void RDwgExporter::exportBlock(RBlock& block) {
   const QString name = block.getName();
-  if (name.isEmpty() || block.isModelSpace()) return;
+  const RLayout* layout = getDocument().queryLayoutDirect(block.getLayoutId());
+  if (block.isModelSpace()) {
+    const auto* model = database->getModelSpaceId().get<OdDbBlockTableRecord>();
+    if (layout) exportLayout(*layout, *model->getLayoutId().get<OdDbLayout>());
+    return;
+  }
+  if (name.isEmpty()) return;
   if (name.startsWith("*D", Qt::CaseInsensitive) && !dimensionBlockNames.contains(name.toUpper()))
     return;
 
   OdSmartPtr<OdDbBlockTableRecord> record;
   const bool isAnonymous = name.startsWith('*');
-  const RLayout* layout = isAnonymous && block.getLayoutId() != RObject::INVALID_ID
-                              ? getDocument().queryLayoutDirect(block.getLayoutId())
-                              : nullptr;
-  if (layout) {
-    record = exportLayout(*layout);
-    const OdSmartPtr<OdDbViewport> overall = addOverallViewport(*record);
-    for (RObject::Id id : getDocument().queryBlockEntities(block.getId())) {
-      auto* viewport = dynamic_cast<RViewportEntity*>(getDocument().queryEntityDirect(id));
-      if (!viewport || !viewport->getData().overall || viewport->isUndone()) continue;
-      // A page without a proper view of itself is no reason to lose the page.
-      try {
-        exportViewportEntity(*record, *viewport, overall);
-      } catch (const OdError& e) {
-        RDwgServices::printErrorStackTrace(e);
-      }
-    }
+  if (isAnonymous && layout) {
+    record = exportSheet(block, *layout);
   } else {
     record = odNew<OdDbBlockTableRecord>();
-    // The drawing numbers blocks without a name of their own.
-    if (isAnonymous)
-      record->setName(name.left(2)), database->table(OdDbFields::kBlocks)->add(record);
-    else {
-      const OdString written = addUnderFreeName(*database->table(OdDbFields::kBlocks), record,
-                                                RDwgServices::toOdString(name), "block");
-      if (written != name) anonymousBlockIds.insert(name, record->objectId());
-    }
+    record->setName(RDwgServices::toOdString(isAnonymous ? anonymousPrefix(name) : fixSymbolTableName("block", name)));
+    database->table(OdDbFields::kBlocks)->add(record);
   }
   record->setOrigin(RDwgServices::toOdGePoint3d(block.getOrigin()));
   if (isAnonymous) anonymousBlockIds.insert(name, record->objectId());
@@ -165,56 +129,11 @@ void RDwgExporter::exportBlock(RBlock& block) {
     exportXData(block, *record, block.isHidden() ? PropertyMap{{"hidden", true}} : PropertyMap());
 }
 
-// The sheet that was shown last takes over the one that every drawing has.
-OdDbBlockTableRecord* RDwgExporter::exportLayout(const RLayout& source) {
-  OdDbLayout* own =
-      database->getPaperSpaceId().get<OdDbBlockTableRecord>()->getLayoutId().get<OdDbLayout>();
-  if (!paperSpaceLayoutDone) {
-    const RBlock* shown = getDocument().queryBlockDirect(getDocument().getBlockId("*Paper_Space"));
-    const RLayout* last = shown ? getDocument().queryLayoutDirect(shown->getLayoutId()) : nullptr;
-    if (!last) last = &source;
-    shownLayoutId_ = last->getId();
-    paperSpaceLayoutDone = true;
-    if (!last->getName().isEmpty())
-      database->renameLayout(own->objectId(), RDwgServices::toOdString(last->getName()));
-  }
-  OdDbLayout* layout = own;
-  if (source.getId() != shownLayoutId_) {
-    const OdString name = RDwgServices::toOdString(source.getName());
-    const OdDbDictionary& taken = *database->dictionaryNamed("ACAD_LAYOUT");
-    OdString free = name;
-    for (int n = 1; free.isEmpty() || taken.has(free); ++n) free = name + QString::number(n);
-    layout = database->createLayout(free).get<OdDbLayout>();
-  }
-  layout->setTabOrder(source.tabOrder);
-  layout->limMin = RDwgServices::toOdGePoint2d(source.minLimits);
-  layout->limMax = RDwgServices::toOdGePoint2d(source.maxLimits);
-  layout->insBase = RDwgServices::toOdGePoint3d(source.insertionBase);
-  layout->extMin = RDwgServices::toOdGePoint3d(source.minExtents);
-  layout->extMax = RDwgServices::toOdGePoint3d(source.maxExtents);
-
-  // What a plot can't have stays as it is.
-  const auto setWithin = [](int& target, int value, int highest) {
-    if (value >= 0 && value <= highest) target = value;
-  };
-  setWithin(layout->plotPaperUnits, source.plotPaperUnits, 2);
-  setWithin(layout->plotRotation, source.plotRotation, 3);
-  constexpr int kWindow = 4;
-  if (source.plotType != kWindow || layout->windowMin != layout->windowMax)
-    setWithin(layout->plotType, source.plotType, 5);
-  layout->plotFlags = source.useStandardScale
-                          ? layout->plotFlags | OdDbPlotSettings::kUseStandardScale
-                          : layout->plotFlags & ~OdDbPlotSettings::kUseStandardScale;
-  if (source.standardScale > 0) layout->standardScale = source.standardScale;
-  setWithin(layout->standardScaleType, source.standardScaleType, 34);
-  return layout->getBlockTableRecordId().get<OdDbBlockTableRecord>();
-}
-
 void RDwgExporter::exportView(RView& view) {
   OdSmartPtr<OdDbViewTableRecord> record = odNew<OdDbViewTableRecord>();
+  record->setName(RDwgServices::toOdString(fixSymbolTableName("view", view.getName())));
   record->centerPoint = RDwgServices::toOdGePoint2d(view.getCenter());
   record->width = view.getWidth();
   record->height = view.getHeight();
-  addUnderFreeName(*database->table(OdDbFields::kViews), record,
-                   RDwgServices::toOdString(view.getName()), "view");
+  database->table(OdDbFields::kViews)->add(record);
 }

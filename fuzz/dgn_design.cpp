@@ -3,8 +3,8 @@
 // not packed.
 #include <unistd.h>
 
+#include "dgn/source/db/OdDgn8File.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/io/OdDgn8File.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgnimport/DgnImport.h"
 #include "kit/database/OdDbDatabase.h"
@@ -70,12 +70,13 @@ void importDesign(OdDgOle2Storage& saved) {
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static const DgnModule module;
   try {
-    const OdDgDatabasePtr database = odNew<OdDgDatabase>(), again = odNew<OdDgDatabase>();
+    const OdDgDatabasePtr database = OdDgDatabase::createObject(),
+                          again = OdDgDatabase::createObject();
     OdDgn8FileController(*database, [](const OdString&) {}).load(*file({data, size}));
     OdGiContextForDgDatabase context(database.get());
     OdGiGeometrySimplifier sink;
-    database->models().forEach(kOdDgForRead,
-                               [&](OdDgModel& m) { OdGiBaseVectorizer(sink, &context).draw(m); });
+    database->getModelTable()->forEach(
+        kOdDgForRead, [&](OdDgModel& m) { OdGiBaseVectorizer(sink, &context).draw(m); });
     const OdDgOle2StoragePtr saved = createCompoundFile();
     OdDgn8FileController(*database, [](const OdString&) {}).save(*saved);
     OdDgn8FileController(*again, [](const OdString&) {}).load(*saved);

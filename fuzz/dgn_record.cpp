@@ -20,15 +20,15 @@ static OdDgElementPtr read(OdByteReader& in, OdDgDatabase* database, int depth =
 
 static std::vector<uint8_t> write(OdDgElement& e) {
   OdByteWriter out;
-  e.writeRecord(out, OdDgFiler::kFile);
+  e.writeToFiler(out, OdDgFiler::kFile);
   return out.bytes;
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static const DgnModule module;
   static const OdDgDatabasePtr database = [] {
-    const OdDgDatabasePtr made = odNew<OdDgDatabase>();
-    made->createDefaultContent(true);
+    const OdDgDatabasePtr made = OdDgDatabase::createObject();
+    made->initializeNewDatabase(true);
     return made;
   }();
   try {
@@ -46,7 +46,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     std::vector<OdDgElementPtr> parts;
     e->explode(parts);
     e->transformBy(OdGeMatrix3d::rotation(1, {1, 2, 3}));
-    e->convertTo(false);
+    e->convertTo2d();
   } catch (const OdError&) {
   }
   return 0;

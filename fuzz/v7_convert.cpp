@@ -1,7 +1,7 @@
 // A V7 design that becomes elements, is drawn and saved.
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdDgn8File.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/io/OdDgn8File.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/v7reader/convert/Dgn7Converter.h"
 #include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
@@ -18,13 +18,13 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
   try {
     const auto design = I_dgLibraryImpl::readBytes(OdByteReader(data, size));
-    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+    const OdDgDatabasePtr database = OdDgDatabase::createObject();
     database->setHostAppServices(&services);
     Dgn7Converter(*database, design.get()).convertDesign();
     OdGiContextForDgDatabase context(database.get());
     OdGiGeometrySimplifier sink;
-    database->models().forEach(kOdDgForRead,
-                               [&](OdDgModel& m) { OdGiBaseVectorizer(sink, &context).draw(m); });
+    database->getModelTable()->forEach(
+        kOdDgForRead, [&](OdDgModel& m) { OdGiBaseVectorizer(sink, &context).draw(m); });
     OdDgn8FileController(*database, [](const OdString&) {}).save(*createCompoundFile());
   } catch (const OdError&) {
   }

@@ -44,7 +44,7 @@ OdGeMatrix3d rotationFromAxes(OdGeVector3d x, OdGeVector3d y) {
   return OdGeMatrix3d::coordSystem({}, x, y, x.cross(y));
 }
 
-UnitDescription unitDefinition(int code) {
+OdDgModelUnitDescription unitDefinition(int code) {
   switch (code) {
     case 10:
       return {1, 2, 1, 1000, "km"};
@@ -73,9 +73,9 @@ UnitDescription unitDefinition(int code) {
   }
 }
 
-void getStandardUnitDefinition(int id, UnitDescription& unit) {
+void getStandardUnitDefinition(int id, OdDgModelUnitDescription& unit) {
   constexpr int kMetric = 2, kEnglish = 1;
-  static const UnitDescription kUnits[] = {
+  static const OdDgModelUnitDescription kUnits[] = {
       {1, kMetric, 1, 1e6, "Mm"},        {1, kMetric, 1, 1000, "km"},
       {1, kMetric, 1, 1, "m"},           {1, kMetric, 10, 1, "dm"},
       {1, kMetric, 100, 1, "cm"},        {1, kMetric, 1000, 1, "mm"},

@@ -9,6 +9,8 @@
 constexpr uint32_t kDgByLevel = 0xFFFFFFFF, kDgByCell = 0xFFFFFFFE;
 constexpr uint32_t kDgLineStyleByLevel = 0x7FFFFFFF, kDgLineStyleByCell = 0x7FFFFFFE;
 constexpr uint32_t kDgDefaultLevel = 64;
+// No design has more levels; higher ids come from damaged files.
+constexpr uint32_t kDgMaxLevelEntryId = 0x100000;
 
 // A rotation as design files store it: the inverse of the usual convention. Only the functions
 // below turn it into something else.
@@ -26,7 +28,7 @@ OdGeVector3d rotateVectorByQuaternion(const OdGeQuaternion& q, const OdGeVector3
 OdGeMatrix3d rotationFromAxes(OdGeVector3d x, OdGeVector3d y);
 
 // numerator of these units make denominator metres.
-struct UnitDescription {
+struct OdDgModelUnitDescription {
   int32_t base = 1;
   int32_t system = 2;  // 1 English, 2 metric
   double numerator = 1, denominator = 1;
@@ -34,9 +36,9 @@ struct UnitDescription {
 };
 // Codes as models store them: 10 km, 20 m, 30 cm, 40 mm, 50 um, 110 mi, 120 yd, 130 ft, 140 in, 150
 // mil, 160 microinch; metres for any other.
-UnitDescription unitDefinition(int code);
+OdDgModelUnitDescription unitDefinition(int code);
 // The units that line style resources number from 1 to 16; other numbers change nothing.
-void getStandardUnitDefinition(int id, UnitDescription& unit);
+void getStandardUnitDefinition(int id, OdDgModelUnitDescription& unit);
 
 // Text bytes with or without the marks of UTF-16.
 OdString decodeDgnTextBytes(const uint8_t* bytes, size_t size);

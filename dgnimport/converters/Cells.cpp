@@ -1,10 +1,12 @@
 // Cells become blocks that are inserted once, shared cells blocks that are inserted where they are
 // shown, and tags texts.
+#include <algorithm>
 #include <cmath>
 
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
+#include "dgnimport/FreeName.h"
 #include "dgnimport/Models.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
@@ -44,10 +46,8 @@ OdString cellBlockName(const OdDbDatabase& drawing, const OdString& cellName) {
   const OdDbSymbolTable& blocks = *drawing.table(OdDbFields::kBlocks);
   const OdString name = odDbValidName(cellName);
   uint32_t& next = OdDgnImportContext::current().cellNameCounters[name];
-  OdString free = name;
-  while (free.isEmpty() || blocks.has(free))
-    free = name.isEmpty() ? odFormat("AnonymusCell%u", ++next) : name + odFormat("_%u", ++next);
-  return free;
+  next = std::max(next, 1u);
+  return freeName(blocks, name, name.isEmpty() ? OdString("AnonymusCell") : name + '_', next);
 }
 
 // Where a cell was put, without what a block reference can't do.

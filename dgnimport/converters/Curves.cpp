@@ -6,7 +6,7 @@
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
@@ -24,8 +24,8 @@ namespace {
 int shapeMode(const OdDgGraphicsElement& element) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   if (context.convertingCellComponents) return 0;
-  return element.get3dFlag() ? context.options().shape3dImportMode
-                             : context.options().shape2dImportMode;
+  return element.is3dElement() ? context.options().shape3dImportMode
+                               : context.options().shape2dImportMode;
 }
 
 class OdDgnLineImportPE : public OdDgnImportPE {

@@ -2,9 +2,9 @@
 
 #include <cmath>
 
+#include "dgn/source/curves/OdDgPatternStroker.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/linestyles/OdDgBoundaryLoopSet.h"
-#include "dgn/source/linestyles/OdDgPatternStroker.h"
+#include "dgn/source/elements/OdDgBoundaryLoopSet.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Symbology.h"
@@ -114,7 +114,7 @@ void importFill(const OdDgGraphicsElement& element, OdDbBlockTableRecord& owner)
 
   // Of a cell that is one area, the outline tells where the cell doesn't.
   OdDgGraphicsElementPtr filled = &element;
-  while (filled->getFillType() == element.kNoFill && filled->getElementType() == 2 &&
+  while (filled->getFillType() == element.kNoFill && filled->getElementType() == OdDgType::kCell &&
          !filled->components()->ids().empty()) {
     const auto outline = filled->components()->ids()[0].open<OdDgGraphicsElement>();
     if (!outline) break;
@@ -123,7 +123,7 @@ void importFill(const OdDgGraphicsElement& element, OdDbBlockTableRecord& owner)
   const int fill = filled->getFillType();
   if (fill == element.kColorFill && (!view || view->getShowFillsFlag()))
     appendHatch(element, area, owner)
-        ->setColor(dgnColorIndexToCmColor(element.database(), filled->getFillColor()));
+        ->setColor(dgnColorIndexToCmColor(element.database(), filled->getClosedFillColorIndex()));
   if (view && !view->getShowPatternsFlag()) return;
   if (fill == element.kGradientFill)
     setGradientFill(filled->getGradientFill(), *appendHatch(element, area, owner));

@@ -6,6 +6,7 @@
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
 #include "dgnimport/DgnImporter.h"
+#include "dgnimport/FreeName.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
@@ -23,9 +24,7 @@ OdString freeDefinitionName(OdString path, const OdDbDictionary& dictionary) {
   if (name.size() > 4 && name[name.size() - 4] == '.') name.chop(4);
   if (name.isEmpty()) name = "Image";
   uint32_t& next = OdDgnImportContext::current().imageNameCounters[name];
-  OdString free = name;
-  while (dictionary.has(free)) free = name + odFormat("_%u", next++);
-  return free;
+  return freeName(dictionary, name, name + '_', next);
 }
 
 // The design's own name for the file where that leads to it, also from beside the drawing; else the

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "dgn/source/curves/OdDgMultiline.h"
-#include "dgn/source/linestyles/OdDgPatternStroker.h"
+#include "dgn/source/curves/OdDgPatternStroker.h"
 #include "dgnimport/DgnImporter.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
@@ -45,7 +45,7 @@ OdDbObjectId mlineStyleOf(const OdDgMultiline& from, OdDbDatabase& drawing) {
   if (from.getFillType() == from.kColorFill &&
       (!context.activeView || context.activeView->getShowFillsFlag())) {
     d.flags |= OdDbMlineStyle::kFillOn;
-    d.fillColorIndex = from.getFillColor();
+    d.fillColorIndex = from.getClosedFillColorIndex();
   }
   d.startAngle = mlineCapAngle(from.getOriginCapAngle());
   d.endAngle = mlineCapAngle(from.getEndCapAngle());

@@ -2,6 +2,7 @@
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/FreeName.h"
 #include "dgnimport/Models.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
@@ -21,7 +22,7 @@ std::map<uint32_t, bool> levelsSeenThrough(const OdDgReferenceAttachmentHeader& 
   for (OdDgElementId id : attachment.components()->ids())
     if (const auto m = id.open<OdDgLevelMask>())
       if (!mask && m->getViewIndex() == view) mask = m;
-  return readLevelMask(mask, *shown.database()->getTable<OdDgLevelTable>());
+  return readLevelMask(mask, *shown.database()->getLevelTable());
 }
 
 // The outline in the coordinate system that a filter has for its normal, without holes.
@@ -105,7 +106,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     OdDbSymbolTable& blocks = *drawing.table(OdDbFields::kBlocks);
     const OdString name = odDbValidName(shown.getName());
     const auto block = odNew<OdDbBlockTableRecord>();
-    block->setName(freeSymbolName(blocks, name.isEmpty() ? "DgnModel" : name));
+    block->setName(freeName(blocks, name.isEmpty() ? "DgnModel" : name));
     const OdDbObjectId id = blocks.add(block);
     importModelElements(shown, *id.get<OdDbBlockTableRecord>());
     return id;

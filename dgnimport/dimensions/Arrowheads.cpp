@@ -15,7 +15,7 @@ namespace {
 // A block with one letter, called after the font and the letter's number.
 OdDbObjectId getSymbolArrowBlock(uint32_t fontNumber, uint32_t character, OdDgDatabase& design,
                                  OdDbDatabase& drawing) {
-  const auto font = design.getTable<OdDgFontTable>()->getFontOrDefault(fontNumber);
+  const auto font = design.getFontTable()->getFontOrDefault(fontNumber);
   const OdString name =
       odDbValidName((font ? font->getName() : OdString()) + QString::number(character));
   if (const OdDbObjectId present = drawing.table(OdDbFields::kBlocks)->getAt(name)) return present;

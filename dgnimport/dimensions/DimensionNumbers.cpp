@@ -7,8 +7,8 @@ namespace TD_DGN_IMPORT {
 namespace {
 
 // How many of the one make the other.
-double ratio(const UnitDescription& of, const UnitDescription& in) {
-  const auto length = [](const UnitDescription& u) { return u.denominator / u.numerator; };
+double ratio(const OdDgModelUnitDescription& of, const OdDgModelUnitDescription& in) {
+  const auto length = [](const OdDgModelUnitDescription& u) { return u.denominator / u.numerator; };
   const double r = length(of) / length(in);
   return std::isfinite(r) && r > 0 ? r : 1;
 }

@@ -7,9 +7,9 @@
 namespace TD_DGN_IMPORT {
 
 struct DimensionNumbers {
-  UnitDescription model;      // in which lengths are measured
-  UnitDescription unit, sub;  // in which they are written
-  double scale = 1;           // of all of them
+  OdDgModelUnitDescription model;      // in which lengths are measured
+  OdDgModelUnitDescription unit, sub;  // in which they are written
+  double scale = 1;                    // of all of them
   uint32_t accuracy = 0;
   bool leadingZero = false, trailingZeros = false;
   bool hasLabels = false;  // of the units

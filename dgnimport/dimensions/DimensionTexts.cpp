@@ -31,10 +31,9 @@ static OdString textItems(const OdDgDimension& d, int point, OdDbObjectId styleI
   OdString all;
   for (const auto& item : d.getTextItems(uint32_t(d.getSegmentAt(point)))) {
     OdGiTextStyle style = state.style;
-    if (const auto font =
-            item->fontNumber && d.database()
-                ? d.database()->getTable<OdDgFontTable>()->getFontByNumber(item->fontNumber)
-                : nullptr)
+    if (const auto font = item->fontNumber && d.database()
+                              ? d.database()->getFontTable()->getFontByNumber(item->fontNumber)
+                              : nullptr)
       font->setFontOf(style, item->getBoldFlag(), item->getSlantFlag());
     style.textSize = model ? model->convertUORsToWorkingUnits(item->textHeight) : item->textHeight;
     const bool hasColor = item->getColorFlag();

@@ -59,15 +59,6 @@ class TopView : public OdGiViewportDraw {
   OdGiBaseVectorizer& vectorizer_;
 };
 
-enum ElementType {
-  kCell = 2,
-  kShape = 6,
-  kComplexShape = 14,
-  kSurface = 18,
-  kSolid = 19,
-  kCone = 23
-};
-
 // Puts what an element draws, or a part of it, into a block.
 bool explode(const OdDgElement& element, const OdGiDrawable& part, OdDbBlockTableRecord& owner,
              bool symbolsAlone) {
@@ -121,14 +112,14 @@ bool OdTGDrawObjectForExplode::isDrawnFilled(const OdGiDrawable& drawable) const
   const auto& element = static_cast<const OdDgGraphicsElement&>(drawable);
   const DgnProperties& options = OdDgnImportContext::current().options();
   switch (element.getElementType()) {
-    case kSolid:
-    case kSurface:
+    case OdDgType::kSolid:
+    case OdDgType::kSurface:
       return true;
-    case kCell:
+    case OdDgType::kCell:
       return element.isClosedElement();
-    case kShape:
-    case kComplexShape:
-      return (element.get3dFlag() ? options.shape3dImportMode : options.shape2dImportMode) == 2;
+    case OdDgType::kShape:
+    case OdDgType::kComplexShape:
+      return (element.is3dElement() ? options.shape3dImportMode : options.shape2dImportMode) == 2;
     default:
       return false;
   }
@@ -153,7 +144,7 @@ void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
   // Unlike on a screen, what is invisible arrives as well, and stays invisible.
   if (drawable->setAttributes(traits) & OdGiDrawable::kInvisible) state.isVisible = false;
   state.isCone = drawable->isKindOf(OdDgElement::rxClass()) &&
-                 static_cast<const OdDgElement*>(drawable)->getElementType() == kCone;
+                 static_cast<const OdDgElement*>(drawable)->getElementType() == OdDgType::kCone;
   const OdDgnTemporary inside(state_, state);
   const OdDgnTemporary fineness(deviation, lineDeviation);
   const OdDgnTemporary type(vectorizer_.type, isFilled ? kOdGiHideOrShade : kOdGiStandardDisplay);

@@ -1,5 +1,6 @@
 // Dimension styles: each is what a linear dimension takes over from it.
 #include "dgn/source/tables/OdDgDimStyleTable.h"
+#include "dgnimport/FreeName.h"
 #include "dgnimport/Tables.h"
 #include "dgnimport/dimensions/DimensionSettings.h"
 #include "kit/database/OdDbRecords.h"
@@ -18,7 +19,7 @@ void importDgnDimensionStyles(const DgnTables& t) {
 
         OdString name = odDbValidName(record.getName());
         if (name.isEmpty()) name = "Default";
-        if (t.isReference) name = freeSymbolName(styles, name);
+        if (t.isReference) name = freeName(styles, name);
         OdDbObjectId id = styles.getAt(name);
         const bool isNew = id.isNull();
         if (isNew) {

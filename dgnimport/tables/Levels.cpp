@@ -1,5 +1,6 @@
 // Levels become layers.
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/FreeName.h"
 #include "dgnimport/Materials.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/Tables.h"
@@ -36,7 +37,7 @@ void importDgnLevels(const DgnTables& t) {
     OdString name = odDbValidName(level.getName());
     if (name.isEmpty()) return;
     if (odEqualNoCase(name, "default")) name = "0";
-    if (t.isReference) name = freeSymbolName(layers, name);
+    if (t.isReference) name = freeName(layers, name);
     const bool isNew = !layers.has(name);
     const OdDbObjectId id = t.drawing().recordNamed(OdDbFields::kLayers, name);
     registerDgnRecord(t, level, id, isNew);

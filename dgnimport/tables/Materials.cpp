@@ -2,6 +2,7 @@
 #include "dgnimport/Materials.h"
 
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgnimport/FreeName.h"
 #include "dgnimport/Tables.h"
 
 namespace TD_DGN_IMPORT {
@@ -56,8 +57,9 @@ static Map toMap(const OdDgMaterialTableRecord& material, int mapType) {
       if (isImage) placement = &from->layers[0];
     }
     OdDgDatabase* design = material.database();
-    const OdString found =
-        file.isEmpty() || !design ? OdString() : design->hostAppServices().findFile(file, design);
+    const OdString found = file.isEmpty() || !design
+                               ? OdString()
+                               : design->getHostAppServices().findFile(file, design);
     to.fileName = found.isEmpty() ? file : found;
     to.blendFactor = mapType == Pattern::kBumpMap ? from->bumpScale : from->weight;
     to.projection = projectionOf(placement->mapping);
@@ -70,10 +72,8 @@ static Map toMap(const OdDgMaterialTableRecord& material, int mapType) {
 
 void copyDgnMaterial(const OdDgMaterialTableRecord& from, OdDbMaterial& to,
                      const OdDbDictionary& dictionary) {
-  to.name = odDbValidName(from.getName());
-  for (int n = 1; to.name.isEmpty() || dictionary.has(to.name); ++n)
-    to.name = from.getName().isEmpty() ? odFormat("DgnMaterial_%d", n)
-                                       : odDbValidName(from.getName() + odFormat("_%d", n));
+  const OdString name = odDbValidName(from.getName());
+  to.name = freeName(dictionary, name, name.isEmpty() ? OdString("DgnMaterial_") : name + '_');
   if (!from.getPaletteName().isEmpty())
     to.description = "Material Palette:" + from.getPaletteName();
   to.ambient = toColor(from.getAmbient());

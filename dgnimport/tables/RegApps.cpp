@@ -1,5 +1,6 @@
 // Programs that keep data in the design stay known in the drawing.
 #include "dgn/source/tables/OdDgDictionaryTable.h"
+#include "dgnimport/FreeName.h"
 #include "dgnimport/Tables.h"
 #include "kit/database/OdDbRecords.h"
 
@@ -9,8 +10,7 @@ void importDgnRegApps(const DgnTables& t) {
   OdDbSymbolTable& applications = *t.drawing().table(OdDbFields::kRegApps);
   forEachDgnRecord<OdDgRegAppTable>(t, "Application", [&](const OdDgRegAppTableRecord& record) {
     OdString name = odDbValidName(record.getName());
-    for (int n = 0; name.isEmpty(); ++n)
-      if (const OdString free = odFormat("RegApp%d", n); !applications.has(free)) name = free;
+    if (name.isEmpty()) name = freeName(applications, {}, "RegApp", 0);
     if (!applications.has(name)) addDgnRecord<OdDbRegAppTableRecord>(t, applications, name, record);
   });
 }

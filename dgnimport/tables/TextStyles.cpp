@@ -1,6 +1,7 @@
 // Text styles keep their names; one without a name is called after its font.
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgnimport/Fonts.h"
+#include "dgnimport/FreeName.h"
 #include "dgnimport/Tables.h"
 
 namespace TD_DGN_IMPORT {
@@ -15,7 +16,7 @@ void importDgnTextStyles(const DgnTables& t) {
         OdString name = odDbValidName(record.getName());
         if (name.isEmpty() && !font.isEmpty()) name = odDbValidName("Style-" + font);
         if (name.isEmpty()) return;
-        if (t.isReference) name = freeSymbolName(styles, name);
+        if (t.isReference) name = freeName(styles, name);
         OdDbObjectId id = styles.getAt(name);
         const bool isNew = id.isNull();
         if (isNew) id = addDgnRecord<OdDbTextStyleTableRecord>(t, styles, name, record);

@@ -1,5 +1,6 @@
 // How the design was last seen, and the views that it keeps under a name.
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgnimport/FreeName.h"
 #include "dgnimport/Models.h"
 #include "dgnimport/Tables.h"
 #include "kit/database/OdDbRecords.h"
@@ -93,7 +94,7 @@ void importDgnNamedViews(const DgnTables& t) {
       record->isPaperspaceView = model && model->getType() == OdDgModel::kSheetModel &&
                                  options.importPaperSpaceModels && !isModelSpace;
       // Another view may have the same name but for what drawings don't allow in it.
-      record->setName(freeSymbolName(views, name));
+      record->setName(freeName(views, name));
       views.add(record, t.freeHandle(view));
     });
   });

@@ -8,6 +8,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbDictionaryVar.h"
+#include "kit/database/OdDbDimAssoc.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbField.h"
@@ -17,10 +18,12 @@
 #include "kit/database/OdDbLSObject.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbLeader.h"
+#include "kit/database/OdDbLight.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbModelerGeometry.h"
+#include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRasterImage.h"
@@ -31,6 +34,7 @@
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbTable.h"
 #include "kit/database/OdDbText.h"
+#include "kit/database/OdDbUnderlay.h"
 #include "kit/database/OdDbViewport.h"
 
 namespace {
@@ -148,6 +152,7 @@ const Row kRows[] = {
     row<OdDbArcDimension>("AcDbArcDimension", "ARC_DIMENSION", kObjects, 4095),
     row<OdDbRadialDimensionLarge>("AcDbRadialDimensionLarge", "LARGE_RADIAL_DIMENSION", kObjects,
                                   4095),
+    row<OdDbDimAssoc>("AcDbDimAssoc", "DIMASSOC", "AcDbDimAssoc"),
     row<OdDbLeader>("AcDbLeader", "LEADER"),
     row<OdDbFcf>("AcDbFcf", "TOLERANCE"),
     row<OdDbMLeader>("AcDbMLeader", "MULTILEADER", "ACDB_MLEADER_CLASS", 3071),
@@ -160,6 +165,10 @@ const Row kRows[] = {
     row<OdDbRegion>("AcDbRegion", "REGION"),
     row<OdDbBody>("AcDbBody", "BODY"),
     row<OdDb3dSolid>("AcDb3dSolid", "3DSOLID"),
+
+    row<OdDbLight>("AcDbLight", "LIGHT", "SCENEOE", 1153),
+    row<OdDbDgnReference>("AcDbDgnReference", "DGNUNDERLAY", kObjects, 4095),
+    row<OdDbDgnDefinition>("AcDbDgnDefinition", "DGNDEFINITION", kObjects, 1153),
 
     row<OdDbViewport>("AcDbViewport", "VIEWPORT"),
     row<OdDbImage>("AcDbImage"),

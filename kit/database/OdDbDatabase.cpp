@@ -6,13 +6,17 @@
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbLaterVariables.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbXref.h"
 #include "kit/runtime/OdDbHostAppServices.h"
 #include "kit/runtime/OdRxEvent.h"
 
 ODRX_DEFINE(OdDbDatabase)
+
+static constexpr OdDbHandle kLastHandle = ~OdDbHandle(0);
 
 OdDbDatabase::~OdDbDatabase() {
   odrxFireDatabaseToBeDestroyed(this);
@@ -38,15 +42,22 @@ OdDbObjectId OdDbDatabase::getOdDbObjectId(OdDbHandle handle, bool create) {
     if (!create) return {};
     stub.handle = handle;
     stub.database = this;
-    if (handle >= seed_ && handle + 1 != 0) seed_ = handle + 1;
+    seed_ = std::max(seed_, handle == kLastHandle ? handle : handle + 1);
   }
   return OdDbObjectId(&stub);
+}
+
+// Where a file leaves no room above its handles, the gaps between them are filled.
+OdDbHandle OdDbDatabase::freeHandle() {
+  if (seed_ != kLastHandle) return seed_;
+  while (getOdDbObjectId(lowestGap_)) ++lowestGap_;
+  return lowestGap_;
 }
 
 OdDbObjectId OdDbDatabase::addObject(const OdDbObjectPtr& object, OdDbObjectId owner,
                                      OdDbHandle handle) {
   if (object->database()) throw OdError(eAlreadyInDb);
-  const OdDbObjectId id = getOdDbObjectId(handle ? handle : seed_, true);
+  const OdDbObjectId id = getOdDbObjectId(handle ? handle : freeHandle(), true);
   if (id.isValid()) throw OdError(eHandleInUse);
   object->addRef();
   id.stub()->object = object.get();
@@ -313,11 +324,13 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover, OdCodePageId code
   std::vector<uint8_t> start(std::min<uint64_t>(stream->length(), 4096));
   if (!start.empty()) stream->getBytes(start.data(), start.size());
   stream->rewind();
-  for (const OdDbFileFormat& f : formats()) {
-    if (!f.recognizes(OdByteReader(start))) continue;
-    f.read(*this, stream, recover);
-    return odDbLoadDictionaryVars(*this, f.type);
-  }
+  for (const OdDbFileFormat& f : formats())
+    if (f.recognizes(OdByteReader(start))) {
+      f.read(*this, stream, recover);
+      if (version_ <= OdDb::kR14) odDbTakeLaterVariables(*this);
+      odDbLoadDictionaryVars(*this, f.type);
+      return;
+    }
   throw OdError(eUnknownFileType);
 }
 
@@ -334,8 +347,10 @@ void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::Dwg
   for (const OdDbFileFormat& f : formats())
     if (f.type == type && f.write) {
       odrxFireBeginSave(this, stream->fileName());
+      const OdDbUnloadedXrefs pathsAlone(*this);
       drawMissingDimensions();
       odDbStoreDictionaryVars(*this, type);
+      if (version >= OdDb::kR13 && version <= OdDb::kR14) odDbStoreLaterVariables(*this, version);
       return f.write(*this, stream, version, withThumbnail);
     }
   throw OdError(eNotSupportedInApi);

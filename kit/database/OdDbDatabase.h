@@ -142,6 +142,7 @@ class OdDbDatabase : public OdRxObject {
   OdDbSymbolTable* createTable(OdDbFields::Table table, OdDbHandle handle = 0);
 
  private:
+  OdDbHandle freeHandle();
   void addUsualObjects();
   void drawMissingDimensions();
   // A record that every drawing has, remembered because entities ask for it one after the other.
@@ -164,6 +165,7 @@ class OdDbDatabase : public OdRxObject {
   bool hasDimensions_ = false;  // there was one at least
   std::unordered_map<OdDbHandle, std::unique_ptr<Page>> pages_;
   OdDbHandle seed_ = 1;
+  OdDbHandle lowestGap_ = 1;
   OdDbObjectId tables_[9];
   OdDbObjectId namedObjects_;
   OdDbHeader header_;

@@ -137,12 +137,12 @@ void OdDbMLeader::lineFields(OdDbFields& f, Line& line) {
   } else {
     f.list(0, 10, line.points, [&](OdGePoint3d& p) { f.point(10, p); });
     // One segment's breaks at most.
-    int64_t n = line.breaks.empty() ? 0 : 1;
-    f.int32(0, n);
-    f.listItems(90, n, line.breaks, [&](Line::SegmentBreaks& b) {
+    std::vector<Line::SegmentBreaks> first(line.breaks.begin(), line.breaks.begin() + !line.breaks.empty());
+    f.list(0, 90, first, [&](Line::SegmentBreaks& b) {
       f.int32(90, b.segment);
       breakFields(f, 11, b.breaks);
     });
+    if (f.reading()) line.breaks = first;
   }
   f.int32(91, line.index);
   if (!f.since(OdDb::kR2010)) return;
@@ -291,9 +291,10 @@ void OdDbMLeader::fields(OdDbFields& f) {
   }
   f.list(0, 330, blockLabels, [&](BlockLabel& l) {
     f.ref(330, l.definition, OdDbFields::kSoftPointer);
+    if (f.dwg()) f.text(302, l.text);
     f.int16(177, l.index);
     f.real(44, l.width);
-    f.text(302, l.text);
+    if (f.dxf()) f.text(302, l.text);
   });
   bool textReversed = false;
   int alignment = 0;

@@ -1,5 +1,6 @@
 #include "kit/database/OdDbMaterial.h"
 
+#include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbFields.h"
 
 ODRX_DEFINE(OdDbMaterial)
@@ -60,6 +61,50 @@ void OdDbMaterial::fields(OdDbFields& f) {
   f.int32(93, illuminationModel, 0);
   f.int32(94, channels, 63);
   f.int32(282, mode, 0);
+}
+
+namespace {
+constexpr char kAdvanced[] = "ADVMATERIAL";
+enum AdvancedCode {
+  kLuminanceMode = 270,
+  kGlobalIllumination = 272,
+  kFinalGather = 273,
+  kTwoSided = 290,
+  kAnonymous = 293,
+  kColorBleedPercent = 460,
+  kIndirectBumpPercent = 461,
+  kReflectancePercent = 462,
+  kTransmittancePercent = 463,
+  kLuminance = 464
+};
+}  // namespace
+
+OdDbMaterial::Advanced OdDbMaterial::advanced() const {
+  const auto* dictionary = extensionDictionary().get<OdDbDictionary>();
+  const auto* record = dictionary ? dictionary->getAt(kAdvanced).get<OdDbXrecord>() : nullptr;
+  Advanced a;
+  for (OdResBufPtr item = record ? record->rbChain() : nullptr; item; item = item->next()) {
+    if (item->restype() == kReflectancePercent) a.reflectanceScale = item->getDouble() / 100;
+    if (item->restype() == kTwoSided) a.twoSided = item->getBool();
+    if (item->restype() == kGlobalIllumination) a.globalIllumination = Advanced::GlobalIllumination(item->getInt());
+  }
+  return a;
+}
+
+void OdDbMaterial::setAdvanced(const Advanced& a) {
+  const OdResBufPtr chain = OdResBuf::make(kColorBleedPercent, 100.0);
+  chain->setNext(OdResBuf::make(kIndirectBumpPercent, 100.0))
+      ->setNext(OdResBuf::make(kReflectancePercent, a.reflectanceScale * 100))
+      ->setNext(OdResBuf::make(kTransmittancePercent, 100.0))
+      ->setNext(OdResBuf::make(kTwoSided, a.twoSided))
+      ->setNext(OdResBuf::make(kLuminanceMode, 0))
+      ->setNext(OdResBuf::make(kLuminance, 0.0))
+      ->setNext(OdResBuf::make(kAnonymous, false))
+      ->setNext(OdResBuf::make(kGlobalIllumination, int(a.globalIllumination)))
+      ->setNext(OdResBuf::make(kFinalGather, int(Advanced::kCastAndReceive)));
+  const auto record = odNew<OdDbXrecord>();
+  record->setFromRbChain(chain);
+  createExtensionDictionary().get<OdDbDictionary>()->setAt(kAdvanced, record);
 }
 
 // --- visual styles

@@ -140,25 +140,20 @@ void OdDb3dSolid::fields(OdDbFields& f) {
   if (f.since(OdDb::kR2007)) f.ref(350, history_, OdDbFields::kSoftOwner);
 }
 
-OdResult OdDbRegion::explode(std::vector<OdDbEntityPtr>& into) const {
+std::vector<OdModelerMesh> OdDb3dSolid::meshes(int& lostFaces) const {
   try {
-    for (const OdGeCurve3dPtr& c : OdModelerBody(body()).edges())
-      if (const OdDbEntityPtr e = odDbCurveOf(*c)) {
-        e->setPropertiesFrom(this);
-        into.push_back(e);
-      }
+    return OdModelerBody(body()).meshes(lostFaces);
   } catch (const OdError&) {
-    return eCannotExplodeEntity;
+    return {};
   }
-  return eOk;
 }
 
 OdResult OdDb3dSolid::explode(std::vector<OdDbEntityPtr>& into) const {
   try {
     int lost = 0;
-    const std::vector<OdModelerMesh> meshes = OdModelerBody(body()).meshes(lost);
-    if (meshes.empty()) return eCannotExplodeEntity;
-    for (const OdModelerMesh& from : meshes) {
+    const std::vector<OdModelerMesh> all = meshes(lost);
+    if (all.empty()) return eCannotExplodeEntity;
+    for (const OdModelerMesh& from : all) {
       OdSmartPtr<OdDbPolyFaceMesh> mesh = odNew<OdDbPolyFaceMesh>();
       mesh->setPropertiesFrom(this);
       for (const OdGePoint3d& p : from.points) {

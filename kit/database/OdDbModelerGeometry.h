@@ -6,6 +6,10 @@
 
 #include "kit/database/OdDbEntity.h"
 
+class OdDbCurve;
+
+struct OdModelerMesh;
+
 class OdDbModelerGeometry : public OdDbEntity {
   ODRX_DECLARE(OdDbModelerGeometry, OdDbEntity)
   // In the world; text, or the modeler's binary form. Empty: nothing.
@@ -29,7 +33,22 @@ class OdDbModelerGeometry : public OdDbEntity {
 // Explodes into the curves around it.
 class OdDbRegion : public OdDbModelerGeometry {
   ODDB_DECLARE(OdDbRegion, OdDbModelerGeometry)
+  // Appends a free-standing region for each curve, with its properties: closed flat polylines, circles,
+  // ellipses and splines. Any other answers 5, and none is made. Files get such a region as its curve.
+  static OdResult createFromCurves(const std::vector<const OdDbCurve*>& curves,
+                                   std::vector<OdSmartPtr<OdDbRegion>>& regions);
+  // Null for a region that a modeler made.
+  const OdDbEntity* outline() const { return outline_; }
+
+  OdGeVector3d normal() const override;
+  const OdRxClass* saveAs(const OdDbFields& f) const override;
+  void fields(OdDbFields& f) override;
+  OdResult getGeomExtents(OdGeExtents3d& e) const override;
+  OdResult transformBy(const OdGeMatrix3d& m) override;
   OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
+
+ private:
+  OdDbEntityPtr outline_;  // shared by copies, and never changed
 };
 
 class OdDbBody : public OdDbModelerGeometry {
@@ -41,6 +60,8 @@ class OdDb3dSolid : public OdDbModelerGeometry {
   ODDB_DECLARE(OdDb3dSolid, OdDbModelerGeometry)
   void fields(OdDbFields& f) override;
   OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
+  // What they are made from; empty when the body can't be read. Faces that got none are counted.
+  std::vector<OdModelerMesh> meshes(int& lostFaces) const;
 
  private:
   OdDbObjectId history_;

@@ -63,7 +63,8 @@ void OdDbPolyline::fields(OdDbFields& f) {
     if (f.reading() || !ownWidths) f.real(43, width_, 0);
     f.real(38, elevation_, 0);
     f.thickness(thickness_);
-    f.listItems(10, n, vertices_, [&](Vertex& v) {
+    // The count is ignored: some programs write a wrong one.
+    f.listItems(10, OdDbFields::kAnyCount, vertices_, [&](Vertex& v) {
       f.rawPoint2d(10, v.point);
       if (ownWidths) {
         double start = v.startWidth, end = v.endWidth;
@@ -105,6 +106,7 @@ void OdDbPolyline::fields(OdDbFields& f) {
     flags |= closed_ ? kClosed : 0;
   }
   f.int16(70, flags);
+  if (!f.since(OdDb::kR2010)) flags &= ~kIds;
   closed_ = flags & kClosed;
   plinegen_ = flags & kPlinegen;
   if (flags & kWidth) f.real(43, width_);
@@ -130,8 +132,8 @@ void OdDbPolyline::fields(OdDbFields& f) {
     first = false;
   });
   auto each = [&](int64_t count, auto field) {
-    if (f.reading() && count > n) throw OdError(eDwgObjectImproperlyRead);
-    for (int64_t i = 0; i < count; ++i) field(vertices_[size_t(i)]);
+    Vertex spare;  // a file may hold more values than vertices
+    for (int64_t i = 0; i < count; ++i) field(i < n ? vertices_[size_t(i)] : spare);
   };
   each(bulges, [&](Vertex& v) { f.real(42, v.bulge); });
   each(ids, [&](Vertex& v) { f.int32(91, v.id); });

@@ -52,6 +52,7 @@ void OdDbLayerTableRecord::setTransparency(uint32_t transparency) {
 
 void OdDbLayerTableRecord::fields(OdDbFields& f) {
   if (!f.reading() && !f.holds(plotStyle_)) plotStyle_ = f.database()->getPlotStyleNormalId();
+  if (!f.reading() && !f.holds(linetype_)) linetype_ = f.database()->getLinetypeContinuousId();
   if (f.dxf()) {
     nameFields(f, "AcDbLayerTableRecord", frozen_ | frozenInNew_ << 1 | locked_ << 2);
     int index = off_ ? -color_.colorIndex() : color_.colorIndex();
@@ -89,13 +90,19 @@ void OdDbLayerTableRecord::fields(OdDbFields& f) {
     }
   } else {
     f.flag(0, frozen_);
-    bool on = !off_;
-    f.flag(0, on);
-    off_ = !on;
+    f.flag(0, off_);
     f.flag(0, frozenInNew_);
     f.flag(0, locked_);
   }
-  f.color(62, color_);
+  if (f.since(OdDb::kR2004)) {
+    f.color(62, color_);
+  } else {
+    // As in DXF files, a layer may be off by the sign of its colour.
+    int index = off_ && !f.since(OdDb::kR2000) ? -color_.colorIndex() : color_.colorIndex();
+    f.int16(62, index);
+    off_ = off_ || index < 0;
+    if (f.reading()) color_ = OdCmColor::index(std::abs(index));
+  }
   if (f.since(OdDb::kR2000)) f.ref(390, plotStyle_, OdDbFields::kHardPointer);
   if (f.since(OdDb::kR2007)) f.ref(347, material_, OdDbFields::kHardPointer);
   f.ref(6, linetype_, OdDbFields::kHardPointer);
@@ -242,6 +249,26 @@ void OdDbLinetypeTableRecord::fields(OdDbFields& f) {
 
 // --- dimension styles
 
+// 4 and 5 say how a text moves that doesn't fit.
+void odDbDimFitField(OdDbFields& f, int code, OdDbDimVars& v) {
+  int fit = v.DIMTMOVE ? v.DIMTMOVE + 3 : v.DIMATFIT;
+  f.byte(code, fit);
+  if (!f.reading()) return;
+  v.DIMTMOVE = fit > 3 ? fit - 3 : 0;
+  v.DIMATFIT = std::min(fit, 3);
+}
+
+// 6 and 7 are 4 and 5 with fractions that don't stack.
+void odDbDimUnitField(OdDbFields& f, int code, OdDbDimVars& v) {
+  constexpr int kNotStacked = 2;
+  const bool hasFractions = v.DIMLUNIT == 4 || v.DIMLUNIT == 5;
+  int unit = v.DIMLUNIT == 6 ? 8 : v.DIMLUNIT + (hasFractions && v.DIMFRAC == kNotStacked ? 2 : 0);
+  f.int16(code, unit);
+  if (!f.reading()) return;
+  v.DIMFRAC = unit == 6 || unit == 7 ? kNotStacked : 0;
+  v.DIMLUNIT = unit == 8 ? 6 : unit > 5 ? unit - 2 : unit;
+}
+
 // DWG files before 2000 have an order of their own, and name the arrow blocks.
 static void oldDimVarFields(OdDbFields& f, OdDbDimVars& v) {
   for (bool* x : {&v.DIMTOL, &v.DIMLIM, &v.DIMTIH, &v.DIMTOH, &v.DIMSE1, &v.DIMSE2, &v.DIMALT, &v.DIMTOFL, &v.DIMSAH,
@@ -253,24 +280,10 @@ static void oldDimVarFields(OdDbFields& f, OdDbDimVars& v) {
   f.flag(0, v.DIMSD2);
   f.byte(0, v.DIMTOLJ);
   f.byte(0, v.DIMJUST);
-  // One number for DIMATFIT and DIMTMOVE: 4 and 5 say how a text moves that doesn't fit.
-  int fit = v.DIMTMOVE ? v.DIMTMOVE + 3 : v.DIMATFIT;
-  f.byte(0, fit);
-  if (f.reading()) {
-    v.DIMTMOVE = fit > 3 ? fit - 3 : 0;
-    v.DIMATFIT = std::min(fit, 3);
-  }
+  odDbDimFitField(f, 0, v);
   f.flag(0, v.DIMUPT);
   for (int* x : {&v.DIMTZIN, &v.DIMALTZ, &v.DIMALTTZ, &v.DIMTAD}) f.byte(0, *x);
-  // One number for DIMLUNIT and DIMFRAC: 6 and 7 are 4 and 5 with fractions that don't stack.
-  constexpr int kNotStacked = 2;
-  const bool hasFractions = v.DIMLUNIT == 4 || v.DIMLUNIT == 5;
-  int unit = v.DIMLUNIT == 6 ? 8 : v.DIMLUNIT + (hasFractions && v.DIMFRAC == kNotStacked ? 2 : 0);
-  f.int16(0, unit);
-  if (f.reading()) {
-    v.DIMFRAC = unit == 6 || unit == 7 ? kNotStacked : 0;
-    v.DIMLUNIT = unit == 8 ? 6 : unit > 5 ? unit - 2 : unit;
-  }
+  odDbDimUnitField(f, 0, v);
   for (int* x : {&v.DIMAUNIT, &v.DIMDEC, &v.DIMTDEC, &v.DIMALTU, &v.DIMALTTD}) f.int16(0, *x);
   f.ref(0, v.DIMTXSTY, OdDbFields::kHardPointer);
   for (double* x : {&v.DIMSCALE, &v.DIMASZ, &v.DIMEXO, &v.DIMDLI, &v.DIMEXE, &v.DIMRND, &v.DIMDLE, &v.DIMTP, &v.DIMTM,
@@ -321,10 +334,12 @@ void odDbDimVarFields(OdDbFields& f, OdDbDimVars& vars) {
 void OdDbDimStyleTableRecord::fields(OdDbFields& f) {
   nameFields(f, "AcDbDimStyleTableRecord");
   odDbDimVarFields(f, vars);
-  if (f.dwg() && f.since(OdDb::kR2000)) {
-    bool unused = false;
-    f.flag(0, unused);
+  if (f.dxf() && f.since(OdDb::kR13) && !f.since(OdDb::kR2000)) {
+    odDbDimUnitField(f, 270, vars);
+    odDbDimFitField(f, 287, vars);
   }
+  bool unused = false;
+  if (f.dwg() && !f.reading()) f.flag(0, unused);
 }
 
 void OdDbRegAppTableRecord::fields(OdDbFields& f) {

@@ -107,6 +107,9 @@ class OdDbLinetypeTableRecord : public OdDbSymbolTableRecord {
 
 // Walks through dimension variables; in a header or a style alike.
 void odDbDimVarFields(OdDbFields& f, OdDbDimVars& vars);
+// R13 and R14 have one number for DIMLUNIT and DIMFRAC, and one for DIMATFIT and DIMTMOVE.
+void odDbDimUnitField(OdDbFields& f, int code, OdDbDimVars& vars);
+void odDbDimFitField(OdDbFields& f, int code, OdDbDimVars& vars);
 
 class OdDbDimStyleTableRecord : public OdDbSymbolTableRecord {
   ODDB_DECLARE(OdDbDimStyleTableRecord, OdDbSymbolTableRecord)

@@ -3,7 +3,6 @@
 #include "kit/database/OdDbFields.h"
 
 ODRX_DEFINE(OdDbShape)
-ODRX_DEFINE(OdDbOle2Frame)
 
 void OdDbShape::fields(OdDbFields& f) {
   f.subclass("AcDbShape");
@@ -27,30 +26,4 @@ void OdDbShape::fields(OdDbFields& f) {
   f.int16(2, number);
   f.vector(210, extrusion);
   f.ref(0, style, OdDbFields::kHardPointer);
-}
-
-void OdDbOle2Frame::fields(OdDbFields& f) {
-  f.subclass("AcDbOle2Frame");
-  f.int16(70, version_);
-  if (f.dxf()) {
-    f.text(3, description, "");
-    f.point(10, upperLeft);
-    f.point(11, lowerRight);
-    f.int16(71, type);
-    f.int16(72, mode_);
-    f.bytes(90, 310, data);
-    OdString end = QStringLiteral("OLE");
-    f.text(1, end);
-    return;
-  }
-  if (f.since(OdDb::kR2000)) f.int16(72, mode_);
-  f.bytes(90, 310, data);
-  if (f.since(OdDb::kR2000)) f.byte(0, lockAspect_);
-}
-
-OdResult OdDbOle2Frame::getGeomExtents(OdGeExtents3d& e) const {
-  e = {};
-  e.addPoint(upperLeft);
-  e.addPoint(lowerRight);
-  return eOk;
 }

@@ -1,4 +1,4 @@
-// Smaller entities: a sign of a shape file, an embedded document.
+// A sign of a shape file.
 #pragma once
 
 #include "kit/database/OdDbEntity.h"
@@ -15,19 +15,4 @@ class OdDbShape : public OdDbEntity {
 
   OdGeVector3d normal() const override { return extrusion; }
   void fields(OdDbFields& f) override;
-};
-
-class OdDbOle2Frame : public OdDbEntity {
-  ODDB_DECLARE(OdDbOle2Frame, OdDbEntity)
-  int type = 2;  // 1 link, 2 embedded, 3 static
-  OdGePoint3d upperLeft, lowerRight;
-  OdString description;
-  OdBinaryData data;
-
-  void fields(OdDbFields& f) override;
-  OdResult getGeomExtents(OdGeExtents3d& e) const override;
-
- private:
-  int version_ = 2, mode_ = 0;
-  bool lockAspect_ = false;
 };

@@ -115,11 +115,17 @@ void OdDbSpline::fields(OdDbFields& f) {
   int scenario = !f.reading() && followsFitPoints() ? kByFitPoints : kByControlPoints;
   f.int32(0, scenario);
   if (f.since(OdDb::kR2013)) {
-    if (!f.reading()) methodFlags_ = (scenario == kByFitPoints ? 1 : 0) | (nurbs_.closed ? 4 : 0);
+    constexpr int kFitMethod = 1, kClosed = 4, kUsesKnotRule = 8, kCustomKnots = 15;
+    const bool byFit = scenario == kByFitPoints;
+    if (!f.reading()) methodFlags_ = (byFit ? kFitMethod | kUsesKnotRule : 0) | (nurbs_.closed ? kClosed : 0);
+    int knotRule = byFit ? knotParameterization_ : kCustomKnots;
     f.int32(0, methodFlags_);
-    f.int32(0, knotParameterization_);
-    if (f.reading())
-      scenario = methodFlags_ & 1 && knotParameterization_ != 15 ? kByFitPoints : kByControlPoints;
+    f.int32(0, knotRule);
+    if (f.reading()) {
+      const bool hasFit = methodFlags_ & (kFitMethod | kUsesKnotRule) && knotRule != kCustomKnots;
+      scenario = hasFit ? kByFitPoints : kByControlPoints;
+      if (hasFit) knotParameterization_ = knotRule;
+    }
   }
   f.int32(71, nurbs_.degree);
   if (scenario == kByFitPoints) {

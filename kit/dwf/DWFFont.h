@@ -5,6 +5,11 @@
 
 #include "kit/runtime/OdString.h"
 
-// The family name of an embedded font, in the form of DWF packages (its content packed and
-// scrambled behind a plain header) or of DWFx packages (TrueType); empty when it can't be told.
-OdString dwfFontFamily(const std::vector<uint8_t>& font);
+struct DWFFontFace {
+  OdString family;                    // empty when it can't be told
+  bool bold = false, italic = false;  // of TrueType fonts
+};
+
+// Of an embedded font in the form of DWF packages (its content packed and scrambled behind a plain
+// header) or of DWFx packages (TrueType).
+DWFFontFace dwfFontFace(const std::vector<uint8_t>& font);

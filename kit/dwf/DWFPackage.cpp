@@ -12,10 +12,11 @@
 
 namespace {
 
-constexpr char kIOException[] = "DWFIOException";
-
-// Packages name their parts with either separator, and not always as the archive does.
-OdString partKey(OdString path) {
+// Packages name their parts with either separator, and not always as the archive does. A query
+// ("page?name") points into a part and is no part of its name.
+OdString partKey(const OdString& href) {
+  OdString path =
+      OdString::fromUtf8(QByteArray::fromPercentEncoding(href.section('?', 0, 0).toUtf8()));
   path.replace('\\', '/');
   while (path.startsWith("./")) path.remove(0, 2);
   while (path.startsWith('/')) path.remove(0, 1);
@@ -77,7 +78,7 @@ uint32_t readColor(const QStringRef& text) {
 void checkXml(const QXmlStreamReader& xml, const OdString& part) {
   if (xml.hasError())
     throw DWFException(
-        "DWFUnexpectedException",
+        DWFException::kUnexpected,
         odFormat("%ls, line %lld: %ls", qUtf16Printable(part),
                  static_cast<long long>(xml.lineNumber()), qUtf16Printable(xml.errorString())));
 }
@@ -142,7 +143,7 @@ DWFPackageReader::Archive& DWFPackageReader::archive() {
     openFrom(0);
   }
   zip_error_fini(&error);
-  if (!archive->zip) throw DWFException(kIOException, damage_);
+  if (!archive->zip) throw DWFException(DWFException::kIO, damage_);
   if (!password_.isEmpty()) zip_set_default_password(archive->zip, password_.constData());
   const zip_int64_t count = zip_get_num_entries(archive->zip, 0);
   for (zip_int64_t i = 0; i < count; ++i)
@@ -160,7 +161,7 @@ DWFInputStreamPtr DWFPackageReader::open(const OdString& href) {
   Archive& a = archive();
   const auto found = a.parts.constFind(partKey(href));
   if (found == a.parts.constEnd())
-    throw DWFException(kIOException, "the package has no part " + href);
+    throw DWFException(DWFException::kIO, "the package has no part " + href);
   zip_stat_t stat;
   zip_stat_init(&stat);
   zip_stat_index(a.zip, *found, 0, &stat);
@@ -169,17 +170,17 @@ DWFInputStreamPtr DWFPackageReader::open(const OdString& href) {
   // A wrong password is noticed at once or, now and then, only by what the part unpacks to.
   const auto damage = [&](const OdString& reason) {
     if (encrypted)
-      throw DWFException("DWFInvalidPasswordException", "the package asks for another password");
+      throw DWFException(DWFException::kInvalidPassword, "the package asks for another password");
     return href + " can't be unpacked: " + reason;
   };
   const auto checkSize = [&](uint64_t size) {
     if (size > kDwfMaxUnpacked)
-      throw DWFException(kIOException, href + " unpacks to more than a drawing holds");
+      throw DWFException(DWFException::kIO, href + " unpacks to more than a drawing holds");
   };
   if (stat.valid & ZIP_STAT_SIZE) checkSize(stat.size);
   const std::unique_ptr<zip_file_t, int (*)(zip_file_t*)> part(zip_fopen_index(a.zip, *found, 0),
                                                                zip_fclose);
-  if (!part) throw DWFException(kIOException, damage(zip_strerror(a.zip)));
+  if (!part) throw DWFException(DWFException::kIO, damage(zip_strerror(a.zip)));
   constexpr uint64_t kPiece = 4096;  // the one that damage lies in is lost
   std::vector<uint8_t> bytes;
   for (uint64_t size = 0;;) {
@@ -211,7 +212,7 @@ OdString DWFPackageReader::findManifest() {
 std::vector<DWFSection> DWFPackageReader::manifestSections() {
   std::vector<DWFSection> sections;
   const OdString path = findManifest();
-  if (path.isEmpty()) throw DWFException("DWFUnexpectedException", "the package has no manifest");
+  if (path.isEmpty()) throw DWFException(DWFException::kUnexpected, "the package has no manifest");
   const OdString folder = path.left(path.lastIndexOf('/') + 1);
   const std::vector<uint8_t> text = dwfReadAll(*open(path));
   QXmlStreamReader xml(

@@ -4,7 +4,7 @@
 #include <cstring>
 
 uint64_t DWFBufferInputStream::read(void* buffer, uint64_t n) {
-  if (available() == 0 && n && !damage_.isEmpty()) throw DWFException("DWFIOException", damage_);
+  if (available() == 0 && n && !damage_.isEmpty()) throw DWFException(DWFException::kIO, damage_);
   n = std::min(n, available());
   if (n) std::memcpy(buffer, bytes_.data() + pos_, n);
   pos_ += n;
@@ -20,7 +20,7 @@ int64_t DWFBufferInputStream::seek(int origin, int64_t offset) {
 
 std::vector<uint8_t> dwfReadAll(DWFInputStream& stream) {
   if (stream.available() > kDwfMaxUnpacked)
-    throw DWFException("DWFIOException", "a part of the package is too large");
+    throw DWFException(DWFException::kIO, "a part of the package is too large");
   std::vector<uint8_t> all(stream.available());
   all.resize(stream.read(all.data(), all.size()));
   uint8_t more;

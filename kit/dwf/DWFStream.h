@@ -6,15 +6,14 @@
 
 #include "kit/runtime/OdError.h"
 
-// Says by its type text what went wrong: "DWFInvalidPasswordException", "DWFIOException" (the
-// package can't be read as one) or "DWFUnexpectedException".
 class DWFException : public OdError {
  public:
-  DWFException(const char* type, const OdString& text) : OdError(text), type_(type) {}
-  const char* type() const { return type_; }
+  enum Type { kIO, kInvalidPassword, kUnexpected };  // kIO: the package can't be read as one
+  DWFException(Type type, const OdString& text) : OdError(text), type_(type) {}
+  Type type() const { return type_; }
 
  private:
-  const char* type_;
+  Type type_;
 };
 
 // No stream or part may unpack to more: a few kilobytes can pretend to hold gigabytes.

@@ -1,5 +1,7 @@
 #include "kit/dwf/W2dFile.h"
 
+#include <algorithm>
+
 #include "kit/dwf/W2dParser.h"
 
 WT_File::WT_File() = default;
@@ -7,6 +9,12 @@ WT_File::WT_File(DWFInputStream& stream) : parser_(std::make_unique<W2dParser>(*
 WT_File::~WT_File() = default;
 
 std::unique_ptr<WT_Object> WT_File::readNext() { return parser_->next(); }
+
+void WT_File::addLoss(const OdString& what) {
+  constexpr size_t kMostLosses = 100;
+  if (losses_.size() < kMostLosses && !std::count(losses_.begin(), losses_.end(), what))
+    losses_.push_back(what);
+}
 
 bool WT_File::processNext() {
   std::unique_ptr<WT_Object> object;

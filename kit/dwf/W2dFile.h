@@ -35,7 +35,7 @@ class WT_File {
   // says why. Exceptions of an action pass through, and reading can go on after them.
   bool processNext();
   const OdString& error() const { return error_; }
-  // Damaged objects that were passed over.
+  // What was passed over, each kind once.
   const std::vector<OdString>& losses() const { return losses_; }
 
   WT_Rendition& rendition() { return rendition_; }
@@ -44,9 +44,7 @@ class WT_File {
   WT_File();
   // The next object; none at the end. Raises OdError where it can't be read.
   virtual std::unique_ptr<WT_Object> readNext();
-  void addLoss(const OdString& what) {
-    if (losses_.size() < 100) losses_.push_back(what);
-  }
+  void addLoss(const OdString& what);
 
  private:
   friend class W2dParser;

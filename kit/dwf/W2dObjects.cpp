@@ -55,51 +55,24 @@ const char* const kNames[] = {"Polyline",
                               "Other"};
 static_assert(std::size(kNames) == size_t(WT_ID::Count));
 
-const char* const kLinePatterns[WT_Line_Pattern::kPredefined] = {
-    "",
-    "CONTINUOUS",
-    "Dashed",
-    "Dotted",
-    "Dash_Dot",
-    "Short_Dash",
-    "Medium_Dash",
-    "Long_Dash",
-    "Short_Dash_X2",
-    "Medium_Dash_X2",
-    "Long_Dash_X2",
-    "Medium_Long_Dash",
-    "Medium_Dash_Short_Dash_Short_Dash",
-    "Long_Dash_Short_Dash",
-    "Long_Dash_Dot_Dot",
-    "Long_Dash_Dot",
-    "Medium_Dash_Dot_Short_Dash_Dot",
-    "Sparse_Dot",
-    "ISO_Dash",
-    "ISO_Dash_Space",
-    "ISO_Long_Dash_Dot",
-    "ISO_Long_Dash_Double_Dot",
-    "ISO_Long_Dash_Triple_Dot",
-    "ISO_Dot",
-    "ISO_Long_Dash_Short_Dash",
-    "ISO_Long_Dash_Double_Short_Dash",
-    "ISO_Dash_Dot",
-    "ISO_Double_Dash_Dot",
-    "ISO_Dash_Double_Dot",
-    "ISO_Double_Dash_Double_Dot",
-    "ISO_Dash_Triple_Dot",
-    "ISO_Double_Dash_Triple_Dot"};
-
 const char* const kFillPatterns[] = {
     "",           "Solid",       "Checkerboard", "Crosshatch",    "Diamonds",    "Horizontal Bars",
     "Slant Left", "Slant Right", "Square Dots",  "Vertical Bars", "User Defined"};
 
-int32_t clampToInt(double v) {
-  return int32_t(std::clamp(v, double(INT32_MIN), double(INT32_MAX)));
-}
+int32_t clampToInt(double v) { return int32_t(std::fmin(std::fmax(v, INT32_MIN), INT32_MAX)); }
 
 }  // namespace
 
 const char* w2dName(WT_ID id) { return kNames[size_t(id)]; }
+
+WT_Logical_Point w2dNearestPoint(double x, double y) {
+  return {clampToInt(std::round(x)), clampToInt(std::round(y))};
+}
+
+uint16_t w2dAngle(double radians) {
+  return uint16_t(clampToInt(std::round(radians / k2Pi * kW2dTurn)));
+}
+double w2dRadians(uint16_t angle) { return angle * k2Pi / kW2dTurn; }
 
 void WT_Logical_Box::add(WT_Logical_Point p) {
   min = {std::min(min.x, p.x), std::min(min.y, p.y)};
@@ -130,9 +103,9 @@ WT_Logical_Box WT_Contour_Set::bounds() const {
 }
 
 WT_Logical_Box WT_Ellipse::bounds() const {
-  const double t = tilt * k2Pi / 65536, a = major, b = minor;
-  const double first = start * k2Pi / 65536;
-  const double sweep = start == end ? k2Pi : uint16_t(end - start) * k2Pi / 65536;
+  const double t = w2dRadians(tilt), a = major, b = minor;
+  const double first = w2dRadians(start);
+  const double sweep = start == end ? k2Pi : w2dRadians(uint16_t(end - start));
   WT_Logical_Box box;
   const auto add = [&](double u) {
     const double x = a * std::cos(u), y = b * std::sin(u);
@@ -183,8 +156,42 @@ WT_Color_Map::WT_Color_Map() {
   colors.insert(colors.end(), std::begin(last), std::end(last));
 }
 
-const char* WT_Line_Pattern::name(int pattern) {
-  return pattern >= 0 && pattern < kPredefined ? kLinePatterns[pattern] : "";
+const WT_Line_Pattern::Predefined& WT_Line_Pattern::predefined(int pattern) {
+  static const std::array<Predefined, kPredefined> kPatterns = {{
+      {"", {}},
+      {"CONTINUOUS", {}},
+      {"Dashed", {47, 12}},
+      {"Dotted", {0, 24}},
+      {"Dash_Dot", {36, 12, 0, 12}},
+      {"Short_Dash", {36, 72}},
+      {"Medium_Dash", {48, 48}},
+      {"Long_Dash", {72, 12}},
+      {"Short_Dash_X2", {36, 144}},
+      {"Medium_Dash_X2", {48, 72}},
+      {"Long_Dash_X2", {72, 24}},
+      {"Medium_Long_Dash", {64, 24}},
+      {"Medium_Dash_Short_Dash_Short_Dash", {36, 12, 24, 12, 24, 12}},
+      {"Long_Dash_Short_Dash", {72, 12, 24, 12}},
+      {"Long_Dash_Dot_Dot", {72, 12, 0, 12, 0, 12}},
+      {"Long_Dash_Dot", {72, 12, 0, 12}},
+      {"Medium_Dash_Dot_Short_Dash_Dot", {48, 12, 0, 12, 24, 12, 0, 12}},
+      {"Sparse_Dot", {0, 72}},
+      {"ISO_Dash", {47, 12}},
+      {"ISO_Dash_Space", {47, 71}},
+      {"ISO_Long_Dash_Dot", {94, 12, 0, 12}},
+      {"ISO_Long_Dash_Double_Dot", {94, 12, 0, 12, 0, 12}},
+      {"ISO_Long_Dash_Triple_Dot", {94, 12, 0, 12, 0, 12, 0, 12}},
+      {"ISO_Dot", {0, 79}},
+      {"ISO_Long_Dash_Short_Dash", {94, 12, 24, 12}},
+      {"ISO_Long_Dash_Double_Short_Dash", {94, 12, 24, 12, 24, 12}},
+      {"ISO_Dash_Dot", {47, 12, 0, 12}},
+      {"ISO_Double_Dash_Dot", {47, 12, 47, 12, 0, 12}},
+      {"ISO_Dash_Double_Dot", {47, 12, 0, 12, 0, 12}},
+      {"ISO_Double_Dash_Double_Dot", {47, 12, 47, 12, 0, 12, 0, 12}},
+      {"ISO_Dash_Triple_Dot", {47, 12, 0, 12, 0, 12, 0, 12}},
+      {"ISO_Double_Dash_Triple_Dot", {47, 12, 47, 12, 0, 12, 0, 12, 0, 12}},
+  }};
+  return kPatterns.at(size_t(pattern));
 }
 
 int WT_Fill_Pattern::byName(const OdString& name) {

@@ -15,6 +15,12 @@ struct WT_Logical_Point {
 };
 using WT_Point_Set = std::vector<WT_Logical_Point>;
 
+WT_Logical_Point w2dNearestPoint(double x, double y);
+
+constexpr double kW2dTurn = 65536;
+uint16_t w2dAngle(double radians);
+double w2dRadians(uint16_t angle);
+
 // Empty until something is added.
 struct WT_Logical_Box {
   WT_Logical_Point min{INT32_MAX, INT32_MAX}, max{INT32_MIN, INT32_MIN};
@@ -189,7 +195,11 @@ struct WT_Line_Weight : WT_With_ID<WT_ID::Line_Weight> {
 struct WT_Line_Pattern : WT_With_ID<WT_ID::Line_Pattern> {
   static constexpr int kPredefined = 32;  // 1 is the continuous line
   int32_t pattern = 1;
-  static const char* name(int pattern);
+  struct Predefined {
+    const char* name;
+    std::vector<int16_t> dashes;  // relative lengths: line, gap, line, ...
+  };
+  static const Predefined& predefined(int pattern);  // 0 to 31
   void applyTo(WT_Rendition& r) const override;
 };
 struct WT_Line_Style : WT_With_ID<WT_ID::Line_Style> {

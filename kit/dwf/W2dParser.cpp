@@ -6,6 +6,8 @@ namespace {
 
 // Binary objects: {size, number, ...}. 2 to 13 are the images.
 enum : uint16_t { kColorMap = 0x01, kLzPacked = 0x10, kZlibPacked = 0x11 };
+// The heads of the blocks that some streams are divided into, a number for each kind of block.
+enum : uint16_t { kFirstBlock = 0x12, kThumbnailBlock = 0x15, kLastBlock = 0x27 };
 
 bool hasColorMap(int format) {
   switch (format) {
@@ -245,7 +247,10 @@ W2dParser::ObjectPtr W2dParser::readBinary() {
     return std::make_unique<WT_Color_Map>(colorMap_);
   }
   in_.skip(size - 2);
-  return other(odFormat("Binary object %d", number));
+  if (number >= kFirstBlock && number <= kLastBlock)
+    return make<WT_BlockRef>(
+        [&](WT_BlockRef& o) { o.format = number == kThumbnailBlock ? "Thumbnail" : ""; });
+  return unknown(odFormat("binary %d", number));
 }
 
 W2dParser::ObjectPtr W2dParser::makeImage(int format, OdByteReader r) {
@@ -253,10 +258,8 @@ W2dParser::ObjectPtr W2dParser::makeImage(int format, OdByteReader r) {
     o.format = format;
     o.columns = r.u16();
     o.rows = r.u16();
-    for (WT_Logical_Point* corner : {&o.min, &o.max}) {
-      corner->x = r.i32();
-      corner->y = r.i32();
-    }
+    o.min = relative<int32_t>(r.part(8));
+    o.max = relative<int32_t>(r.part(8));
     o.identifier = r.i32();
     if (hasColorMap(format)) o.colorMap = colors(r);
     if (format == WT_Raster::Indexed) o.colorMap = colorMap_.colors;

@@ -158,13 +158,19 @@ class W2dParser {
   static ObjectPtr other(const OdString& name) {
     return make<WT_Other>([&](WT_Other& o) { o.name = name; });
   }
+  ObjectPtr unknown(const OdString& name) {
+    file_.addLoss("objects of the kind \"" + name + "\" are left out");
+    return other(name);
+  }
 
   WT_File& file_;
   W2dInput in_;
   WT_Logical_Point at_;
   bool fill_ = false;
   WT_Color_Map colorMap_;
-  WT_Font font_;  // a stream tells only what changes
+  // Of these a stream tells only what changes.
+  WT_Font font_;
+  WT_Line_Style lineStyle_;
   int32_t node_ = -1;
   std::map<int32_t, OdString> layerNames_, nodeNames_;
   std::map<int32_t, WT_URL::Item> links_;

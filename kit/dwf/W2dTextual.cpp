@@ -1,4 +1,6 @@
 // The textual objects of a W2D stream, by their names.
+#include <set>
+
 #include "kit/dwf/W2dParser.h"
 
 namespace {
@@ -16,6 +18,25 @@ template <class T>
 ObjectPtr time(W2dParser& p, W2dArguments& a) {
   if (a.left() > 1) a.item();
   return information<T>(p, a);
+}
+
+template <class T>
+ObjectPtr shadedPoints(W2dParser&, W2dArguments& a) {
+  auto o = std::make_unique<T>();
+  for (int32_t n = a.integer(); n > 0 && !a.atEnd(); --n) {
+    o->points.push_back(a.point());
+    o->colors.push_back(a.color());
+  }
+  return o;
+}
+
+// Objects that draw nothing and change nothing in a drawing.
+bool isHarmless(const QByteArray& name) {
+  static const std::set<QByteArray> kNames = {
+      "W2D",           "DWF",           "Comment",   "Embed",      "EmbedFile",
+      "FontExtension", "PlotOptimized", "InkedArea", "Projection", "LinesOverwrite",
+      "Guid",          "GuidList",      "UserData"};
+  return kNames.count(name);
 }
 
 WT_Contour_Set contourSet(W2dArguments a) {
@@ -136,17 +157,20 @@ W2dParser::ObjectPtr W2dParser::readList() {
        [](W2dParser&, W2dArguments& a) {
          const OdString name = a.string();
          int pattern = WT_Line_Pattern::kPredefined;
-         while (--pattern > 1 && !odEqualNoCase(name, WT_Line_Pattern::name(pattern))) {
+         while (--pattern > 1 && !odEqualNoCase(name, WT_Line_Pattern::predefined(pattern).name)) {
          }
          return linePattern(pattern);
        }},
       {"LineStyle",
-       [](W2dParser&, W2dArguments& a) {
-         return make<WT_Line_Style>([&](WT_Line_Style& o) {
-           if (const auto* scale = a.named("LinePatternScale"))
-             o.patternScale = W2dArguments(*scale, 1).number();
-         });
+       [](W2dParser& p, W2dArguments& a) {
+         if (const auto* scale = a.named("LinePatternScale"))
+           p.lineStyle_.patternScale = W2dArguments(*scale, 1).number();
+         return ObjectPtr(new WT_Line_Style(p.lineStyle_));
        }},
+      {"Visible",
+       [](W2dParser&, W2dArguments& a) { return visibility(!odEqualNoCase(a.string(), "off")); }},
+      {"Gouraud", shadedPoints<WT_Gouraud_Polytriangle>},
+      {"GourLine", shadedPoints<WT_Gouraud_Polyline>},
       {"DashPattern",
        [](W2dParser&, W2dArguments& a) {
          return make<WT_Dash_Pattern>([&](WT_Dash_Pattern& o) {
@@ -200,8 +224,8 @@ W2dParser::ObjectPtr W2dParser::readList() {
   if (name == "EndOfDWF") return nullptr;
   const auto known = kObjects.find(name);
   W2dArguments arguments(object.list, 1);
-  return known == kObjects.end() ? other(OdString::fromLatin1(name))
-                                 : known->second(*this, arguments);
+  if (known != kObjects.end()) return known->second(*this, arguments);
+  return isHarmless(name) ? other(OdString::fromLatin1(name)) : unknown(OdString::fromLatin1(name));
 }
 
 W2dParser::ObjectPtr W2dParser::font(const W2dArguments& options) {

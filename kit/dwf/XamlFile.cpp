@@ -1,77 +1,67 @@
 #include "kit/dwf/XamlFile.h"
 
 #include <QBuffer>
-#include <QHash>
 #include <QImageReader>
-#include <QXmlStreamReader>
+#include <algorithm>
+#include <cmath>
+#include <deque>
+#include <numeric>
 
 #include "kit/dwf/DWFFont.h"
-#include "kit/dwf/XamlGeometry.h"
+#include "kit/dwf/XamlExtension.h"
+#include "kit/dwf/XamlMarkup.h"
+#include "kit/dwf/XamlShapes.h"
 
 namespace {
 
-constexpr int kMaxDepth = 64;
-constexpr int kMaxNodes = 1 << 20;
-constexpr double kPerInch = 96;  // units of a page
-constexpr double kLineWeightsPerInch = 1200;
+constexpr size_t kMaxCanvases = 10000;      // within one another
+constexpr double kFewestUnits = 1000;       // across the paper, for a package's own logical units
+constexpr double kOwnUnits = 960000;        // across the paper otherwise
+constexpr double kPictureTolerance = 0.05;  // of a picture's size
 
-struct Node {
-  OdString name;
-  QXmlStreamAttributes attributes;
-  std::vector<Node> children;
+const char kNoPatterns[] = "fills with a pattern of their own are left out";
 
-  QStringRef operator[](const char* attribute) const {
-    return attributes.value(QLatin1String(attribute));
-  }
-  const Node* child(const char* childName) const {
-    for (const Node& n : children)
-      if (n.name == QLatin1String(childName)) return &n;
-    return nullptr;
-  }
-};
-
-// The element that the reader stands on, with all below it.
-Node readNode(QXmlStreamReader& xml, int depth, int& budget) {
-  if (depth == kMaxDepth || --budget < 0) throw OdError("page markup nested too deep or too large");
-  Node node{xml.name().toString(), xml.attributes(), {}};
-  while (xml.readNextStartElement()) node.children.push_back(readNode(xml, depth + 1, budget));
-  return node;
+// Held within 0 and `most`, also where it is no number.
+int32_t whole(double v, double most = INT32_MAX) {
+  return int32_t(std::lround(std::fmin(std::fmax(v, 0), most)));
 }
 
-// "#RRGGBB", "#AARRGGBB" or "sc#[a,]r,g,b" with parts of 1.
-WT_RGBA32 parseColor(const QStringRef& text) {
-  WT_RGBA32 c;
-  if (text.startsWith(QLatin1String("sc#"))) {
-    std::vector<double> parts = xamlNumbers(text.mid(3));
-    if (parts.size() == 3) parts.insert(parts.begin(), 1);
-    if (parts.size() == 4) {
-      uint8_t* to[] = {&c.a, &c.r, &c.g, &c.b};
-      for (int i = 0; i < 4; ++i)
-        *to[i] = uint8_t(std::lround(std::clamp(parts[size_t(i)], 0.0, 1.0) * 255));
-    }
-    return c;
-  }
-  uint32_t v = text.mid(1).toUInt(nullptr, 16);
-  if (text.size() <= 7) v |= 0xFF000000;
-  c.a = uint8_t(v >> 24);
-  c.r = uint8_t(v >> 16);
-  c.g = uint8_t(v >> 8);
-  c.b = uint8_t(v);
-  return c;
+bool hasCanvas(const std::vector<uint8_t>& page, const OdString& name) {
+  for (QXmlStreamReader xml(xamlText(page)); !xml.atEnd();)
+    if (xml.readNext() == QXmlStreamReader::StartElement && xml.attributes().value("Name") == name)
+      return true;
+  return false;
+}
+
+WT_Point_Set corners(const WT_Logical_Box& b) {
+  return {b.min, {b.max.x, b.min.y}, b.max, {b.min.x, b.max.y}};
 }
 
 }  // namespace
 
+bool WT_XAML_Page::hasLogicalUnits() const {
+  const double unit = std::sqrt(std::fabs(transform.det()));
+  const double size = std::max(paperWidth, paperHeight);
+  return unit * kFewestUnits <= size && unit * UINT32_MAX * 2 >= size;
+}
+
+OdGeMatrix2d WT_XAML_Page::logicalToPaper() const {
+  if (hasLogicalUnits()) return transform;
+  return OdGeMatrix2d::scaling(std::max(paperWidth, paperHeight) / kOwnUnits);
+}
+
 class WT_XAML_File::Reader {
  public:
   Reader(WT_XAML_File& file, DWFInputStream& page, const WT_XAML_Page& sheet,
-         WT_OpcResourceMaterializer& parts)
-      : file_(file),
-        text_(dwfReadAll(page)),
-        xml_(QByteArray::fromRawData(reinterpret_cast<const char*>(text_.data()),
-                                     int(text_.size()))),
-        sheet_(sheet),
-        parts_(parts) {}
+         WT_OpcResourceMaterializer& parts, DWFInputStream* extension)
+      : file_(file), text_(dwfReadAll(page)), xml_(xamlText(text_)), sheet_(sheet), parts_(parts) {
+    if (!sheet_.canvas.isEmpty() && !hasCanvas(text_, sheet_.canvas)) sheet_.canvas.clear();
+    try {
+      if (extension) extension_.read(*extension, sheet_.hasLogicalUnits());
+    } catch (const OdError& e) {
+      file_.addLoss("the part with the page's layers and units can't be read: " + e.description());
+    }
+  }
 
   std::unique_ptr<WT_Object> next() {
     while (ready_.empty())
@@ -82,62 +72,47 @@ class WT_XAML_File::Reader {
   }
 
  private:
+  // What an element has from itself and from the canvases around it.
   struct State {
-    OdGeMatrix2d matrix;
+    OdGeMatrix2d toLogical;
+    std::shared_ptr<const WT_Point_Set> clip;
     OdString link;
+    bool isVisible = true;
+    bool isWanted = true;  // not where it belongs to another resource of the page
+  };
+  struct Canvas {
+    XamlNode node;  // with its properties, without its content
+    std::optional<State> state;
   };
 
   bool advance();
   void startPage();
-  void drawPath(const Node& path);
-  void drawGlyphs(const Node& glyphs);
-  void drawImage(const Node& brush, const OdGeMatrix2d& matrix);
-  XamlOutline outline(const Node& path) const;
+  void startElement();
+  void addResources(const XamlNode& dictionary);
+  const State& canvasState();
+  State stateOf(const XamlNode& element, State state);
+  void clipTo(const WT_Contour_Set& outline, State& state);
+  void putRecords(XamlExtension::Objects records);
+  void putState(const State& state);
 
-  const Node* resource(const QStringRef& reference) const {
-    static const QLatin1String kPrefix("{StaticResource ");
-    if (!reference.startsWith(kPrefix) || !reference.endsWith('}')) return nullptr;
-    const auto found =
-        resources_.constFind(reference.mid(kPrefix.size()).chopped(1).trimmed().toString());
-    return found == resources_.constEnd() ? nullptr : &*found;
-  }
-  struct Brush {
-    const Node* node = nullptr;
-    WT_RGBA32 color;
-    bool paints = false;
-  };
-  Brush brush(const Node& owner, const char* attribute) const;
-  std::vector<uint8_t> part(const QStringRef& uri) const;
+  void draw(const XamlNode& element);
+  void fillPath(const XamlNode& path, const XamlOutline& shape, const OdGeMatrix2d& m);
+  void strokePath(const XamlNode& path, const XamlOutline& shape, const OdGeMatrix2d& m);
+  void putDashes(std::vector<double> dashes, double thickness);
+  void drawImage(const XamlNode& brush, const WT_Logical_Box& filled, const OdGeMatrix2d& m);
+  void drawGlyphs(const XamlNode& glyphs, const OdGeMatrix2d& m);
+  WT_Font fontOf(const XamlNode& glyphs);
+
+  std::vector<uint8_t> part(const QStringRef& uri) const;  // empty where it is missing
 
   template <class T>
   void put(T object) {
     ready_.push_back(std::make_unique<T>(std::move(object)));
   }
-  void setColor(const WT_RGBA32& color) {
+  void putColor(const WT_RGBA32& color) {
     WT_Color c;
     c.rgba = color;
     put(c);
-  }
-  void setLink(const Node& element) {
-    const QStringRef own = element["FixedPage.NavigateUri"];
-    const OdString address = own.isEmpty() ? states_.back().link : own.toString();
-    if (address == link_) return;
-    link_ = address;
-    WT_URL url;
-    if (!address.isEmpty()) url.items.push_back({-1, address, {}});
-    put(url);
-  }
-  OdGeMatrix2d matrixOf(const Node& element) const {
-    OdGeMatrix2d m = states_.back().matrix * xamlMatrix(element["RenderTransform"]);
-    if (const Node* own = element.child((element.name + ".RenderTransform").toLatin1().constData()))
-      if (const Node* matrix = own->child("MatrixTransform"))
-        m = m * xamlMatrix((*matrix)["Matrix"]);
-    return m;
-  }
-  WT_Logical_Point logical(const OdGeMatrix2d& m, const OdGePoint2d& p) const {
-    const OdGePoint2d at = toLogical_ * (m * p);
-    const auto whole = [](double v) { return int32_t(std::lround(std::clamp(v, -2e9, 2e9))); };
-    return {whole(at.x), whole(at.y)};
   }
 
   WT_XAML_File& file_;
@@ -145,94 +120,164 @@ class WT_XAML_File::Reader {
   QXmlStreamReader xml_;
   WT_XAML_Page sheet_;
   WT_OpcResourceMaterializer& parts_;
+  XamlExtension extension_;
+  XamlResources resources_;
   std::deque<std::unique_ptr<WT_Object>> ready_;
-  std::vector<State> states_;
-  QHash<OdString, Node> resources_;
-  QHash<OdString, OdString> families_;
-  OdGeMatrix2d toLogical_;
-  OdString link_;
-  int dashPatterns_ = 0;
+  std::vector<Canvas> open_;  // the page first
+  State told_;                // as the objects so far have it
+  std::optional<WT_Font> namedFont_;
+  QHash<OdString, DWFFontFace> faces_;
 };
 
+// --- the way through the page
+
 bool WT_XAML_File::Reader::advance() {
-  int budget = kMaxNodes;
+  if (xml_.tokenType() == QXmlStreamReader::EndDocument) return false;
   switch (xml_.readNext()) {
-    case QXmlStreamReader::StartElement: {
-      const OdString name = xml_.name().toString();
-      if (states_.empty()) {
-        if (name != "FixedPage") throw OdError("not a page");
-        startPage();
-      } else if (name == "Canvas") {
-        if (states_.size() > 10000) throw OdError("page markup nested too deep or too large");
-        State s = states_.back();
-        const QXmlStreamAttributes a = xml_.attributes();
-        s.matrix = s.matrix * xamlMatrix(a.value("RenderTransform"));
-        if (a.hasAttribute("FixedPage.NavigateUri"))
-          s.link = a.value("FixedPage.NavigateUri").toString();
-        states_.push_back(s);
-      } else {
-        const Node node = readNode(xml_, 0, budget);
-        if (name == "Path" || name == "Glyphs") {
-          try {
-            name == "Path" ? drawPath(node) : drawGlyphs(node);
-          } catch (const OdError& e) {
-            file_.addLoss(e.description());
-          }
-        } else if (name == "Canvas.RenderTransform") {
-          if (const Node* m = node.child("MatrixTransform"))
-            states_.back().matrix = states_.back().matrix * xamlMatrix((*m)["Matrix"]);
-        } else if (name.endsWith(".Resources")) {
-          for (const Node& dictionary : node.children)
-            for (const Node& r : dictionary.children)
-              for (const QXmlStreamAttribute& a : r.attributes)
-                if (a.name() == QLatin1String("Key")) resources_.insert(a.value().toString(), r);
-        }
-      }
-      return true;
-    }
+    case QXmlStreamReader::StartElement:
+      open_.empty() ? startPage() : startElement();
+      break;
     case QXmlStreamReader::EndElement:
-      if (!states_.empty()) states_.pop_back();
-      return true;
+      if (!open_.empty()) open_.pop_back();
+      break;
     case QXmlStreamReader::EndDocument:
-      return false;
+      putRecords(extension_.takeRest());
+      break;
     case QXmlStreamReader::Invalid:
       throw OdError(xml_.errorString());
     default:
-      return true;
+      break;
+  }
+  return true;
+}
+
+// The page covers the paper, with y running down.
+void WT_XAML_File::Reader::startPage() {
+  if (xml_.name() != QLatin1String("FixedPage")) throw OdError("not a page");
+  const double width = std::max(xml_.attributes().value("Width").toDouble(), 1.0);
+  const double height = std::max(xml_.attributes().value("Height").toDouble(), 1.0);
+  OdGeMatrix2d toPaper;
+  toPaper.entry[0][0] = sheet_.paperWidth / width;
+  toPaper.entry[1][1] = -sheet_.paperHeight / height;
+  toPaper.entry[1][2] = sheet_.paperHeight;
+  State page;
+  page.toLogical = sheet_.logicalToPaper().inverse() * toPaper;
+  page.isWanted = sheet_.canvas.isEmpty();
+  open_.push_back({{}, page});
+}
+
+void WT_XAML_File::Reader::startElement() {
+  if (xml_.name() == QLatin1String("Canvas")) {
+    if (open_.size() > kMaxCanvases) throw OdError("page markup nested too deep or too large");
+    canvasState();
+    open_.push_back({{"Canvas", xml_.attributes(), {}}, {}});
+    putRecords(extension_.takeUpTo(open_.back().node["Name"]));
+    return;
+  }
+  XamlNode node = XamlNode::read(xml_);
+  try {
+    if (node.name == "Path" || node.name == "Glyphs") {
+      draw(node);
+    } else if (node.name.endsWith(".Resources")) {
+      for (const XamlNode& dictionary : node.children) addResources(dictionary);
+    } else if (node.name.startsWith("Canvas.")) {
+      open_.back().node.children.push_back(std::move(node));
+    }
+  } catch (const OdError& e) {
+    file_.addLoss(e.description());
   }
 }
 
-void WT_XAML_File::Reader::startPage() {
-  const double width = std::max(xml_.attributes().value("Width").toDouble(), 1.0);
-  const double height = std::max(xml_.attributes().value("Height").toDouble(), 1.0);
-  // On the paper, with a tenth of it to spare?
-  const auto fits = [&](const OdGeMatrix2d& m) {
-    for (const OdGePoint2d& corner : {OdGePoint2d(), OdGePoint2d(width, height)}) {
-      const OdGePoint2d p = m * corner;
-      if (!(p.x > -0.1 * sheet_.paperWidth && p.x < 1.1 * sheet_.paperWidth &&
-            p.y > -0.1 * sheet_.paperHeight && p.y < 1.1 * sheet_.paperHeight))
-        return false;
+void WT_XAML_File::Reader::addResources(const XamlNode& dictionary) {
+  resources_.add(dictionary);
+  if (dictionary["Source"].isEmpty()) return;
+  const std::vector<uint8_t> bytes = part(dictionary["Source"]);
+  QXmlStreamReader xml(xamlText(bytes));
+  if (xml.readNextStartElement()) resources_.add(XamlNode::read(xml));
+}
+
+// Known once the canvas's content begins: its properties come before that.
+const WT_XAML_File::Reader::State& WT_XAML_File::Reader::canvasState() {
+  Canvas& canvas = open_.back();
+  if (!canvas.state) {
+    canvas.state = open_[open_.size() - 2].state;
+    try {
+      canvas.state = stateOf(canvas.node, *canvas.state);
+    } catch (const OdError& e) {
+      file_.addLoss(e.description());
     }
-    return std::fabs(m.det()) * width * height > 0.1 * sheet_.paperWidth * sheet_.paperHeight;
-  };
-  OdGeMatrix2d toPaper = sheet_.transform;
-  if (!fits(toPaper)) {
-    toPaper = {};
-    toPaper.entry[0][0] = sheet_.paperWidth / width;
-    toPaper.entry[1][1] = -sheet_.paperHeight / height;
-    toPaper.entry[1][2] = sheet_.paperHeight;
+    if (canvas.node["Name"] == sheet_.canvas) canvas.state->isWanted = true;
   }
-  toLogical_ = OdGeMatrix2d::scaling(sheet_.logicalPerUnit) * toPaper;
-  states_.push_back({});
-  WT_Units units;
-  units.transform[0] = units.transform[5] = sheet_.logicalPerUnit;
-  put(units);
+  return *canvas.state;
+}
+
+WT_XAML_File::Reader::State WT_XAML_File::Reader::stateOf(const XamlNode& element, State state) {
+  state.toLogical = state.toLogical * resources_.matrix(element, "RenderTransform");
+  if (const QStringRef link = element["FixedPage.NavigateUri"]; !link.isEmpty())
+    state.link = link.toString();
+  if (const QStringRef opacity = element["Opacity"]; !opacity.isEmpty() && opacity.toDouble() <= 0)
+    state.isVisible = false;
+  XamlOutline clip = resources_.outline(element, "Clip");
+  clip.transformBy(state.toLogical);
+  clipTo(xamlContours(clip), state);
+  return state;
+}
+
+// A viewport has one outline. Where that doesn't do, it shows too much rather than too little.
+void WT_XAML_File::Reader::clipTo(const WT_Contour_Set& outline, State& state) {
+  if (outline.contours.empty()) return;
+  const WT_Logical_Box box = outline.bounds();
+  bool isExact = outline.contours.size() == 1;
+  WT_Point_Set clip = isExact ? outline.contours[0] : corners(box);
+  if (state.clip) {
+    WT_Polygon outer;
+    outer.points = *state.clip;
+    if (!outer.bounds().contains(box)) {
+      if (box.contains(outer.bounds()))
+        clip = outer.points;
+      else
+        isExact = false;
+    }
+  }
+  if (!isExact)
+    file_.addLoss("graphics that are cut off by several outlines may show in part beyond them");
+  state.clip = std::make_shared<const WT_Point_Set>(std::move(clip));
+}
+
+// Fonts wait for the text that gives them their size.
+void WT_XAML_File::Reader::putRecords(XamlExtension::Objects records) {
+  for (std::unique_ptr<WT_Object>& record : records) {
+    if (record->id() != WT_ID::Font) {
+      ready_.push_back(std::move(record));
+    } else if (const auto& font = static_cast<const WT_Font&>(*record); !font.name.isEmpty()) {
+      namedFont_ = font;
+    }
+  }
+}
+
+void WT_XAML_File::Reader::putState(const State& state) {
+  if (state.clip != told_.clip && !(state.clip && told_.clip && *state.clip == *told_.clip)) {
+    WT_Viewport viewport;
+    if (state.clip) viewport.contour.emplace().contours = {*state.clip};
+    put(std::move(viewport));
+  }
+  if (state.link != told_.link) {
+    WT_URL url;
+    if (!state.link.isEmpty()) url.items.push_back({-1, state.link, {}});
+    put(url);
+  }
+  if (state.isVisible != told_.isVisible) {
+    WT_Visibility visibility;
+    visibility.on = state.isVisible;
+    put(visibility);
+  }
+  told_ = state;
 }
 
 std::vector<uint8_t> WT_XAML_File::Reader::part(const QStringRef& uri) const {
   OdString path = uri.toString().section('#', 0, 0);
-  while (path.startsWith('/') || path.startsWith("../"))
-    path.remove(0, path.startsWith('/') ? 1 : 3);
+  while (path.startsWith('/') || path.startsWith("./") || path.startsWith("../"))
+    path.remove(0, path.indexOf('/') + 1);
   DWFInputStreamPtr stream;
   if (parts_.getPartInputStream("./" + path, &stream) != WT_OpcResourceMaterializer::kSuccess ||
       !stream)
@@ -240,146 +285,101 @@ std::vector<uint8_t> WT_XAML_File::Reader::part(const QStringRef& uri) const {
   return dwfReadAll(*stream);
 }
 
-WT_XAML_File::Reader::Brush WT_XAML_File::Reader::brush(const Node& owner,
-                                                        const char* attribute) const {
-  Brush b;
-  const QStringRef value = owner[attribute];
-  if (const Node* own = owner.child((owner.name + '.' + attribute).toLatin1().constData()))
-    b.node = own->children.empty() ? nullptr : &own->children[0];
-  else
-    b.node = resource(value);
-  if (!b.node) {
-    b.paints = !value.isEmpty() && value != QLatin1String("Transparent") && !value.startsWith('{');
-    if (b.paints) b.color = parseColor(value);
-  } else if (b.node->name == "SolidColorBrush") {
-    b.color = parseColor((*b.node)["Color"]);
-    b.paints = true;
-  } else if (b.node->name.endsWith("GradientBrush")) {
-    for (const Node& stops : b.node->children)
-      for (const Node& stop : stops.children) {
-        b.color = parseColor(stop["Color"]);
-        b.paints = true;
-      }
-  }
-  b.paints = b.paints && b.color.a > 0;
-  return b;
+// --- what it draws
+
+void WT_XAML_File::Reader::draw(const XamlNode& element) {
+  if (!canvasState().isWanted) return;
+  const State state = stateOf(element, canvasState());
+  putState(state);
+  putRecords(extension_.takeUpTo(element["Name"]));
+  if (element.name == "Glyphs") return drawGlyphs(element, state.toLogical);
+  XamlOutline shape = resources_.outline(element, "Data");
+  shape.transformBy(state.toLogical);
+  fillPath(element, shape, state.toLogical);
+  strokePath(element, shape, state.toLogical);
 }
 
-XamlOutline WT_XAML_File::Reader::outline(const Node& path) const {
-  XamlOutline o;
-  const QStringRef data = path["Data"];
-  const Node* geometry = resource(data);
-  if (!geometry && !data.isEmpty()) {
-    o.addPath(data);
-    return o;
-  }
-  if (!geometry)
-    if (const Node* own = path.child("Path.Data")) geometry = own->child("PathGeometry");
-  if (!geometry) return o;
-  o.addPath((*geometry)["Figures"]);
-  const auto isTrue = [](const QStringRef& v) {
-    return v.compare(QLatin1String("true"), Qt::CaseInsensitive) == 0;
-  };
-  const auto pointAt = [](const std::vector<double>& n, size_t i) {
-    return OdGePoint2d(n[i], n[i + 1]);
-  };
-  for (const Node& figure : geometry->children) {
-    if (figure.name != "PathFigure") continue;
-    const std::vector<double> start = xamlNumbers(figure["StartPoint"]);
-    if (start.size() < 2) continue;
-    o.moveTo(pointAt(start, 0));
-    for (const Node& segment : figure.children) {
-      const std::vector<double> n =
-          xamlNumbers(segment[segment.name == "ArcSegment" ? "Point" : "Points"]);
-      if (segment.name == "PolyLineSegment")
-        for (size_t i = 0; i + 1 < n.size(); i += 2) o.lineTo(pointAt(n, i));
-      if (segment.name == "PolyBezierSegment")
-        for (size_t i = 0; i + 5 < n.size(); i += 6)
-          o.cubicTo(pointAt(n, i), pointAt(n, i + 2), pointAt(n, i + 4));
-      if (segment.name == "PolyQuadraticBezierSegment")
-        for (size_t i = 0; i + 3 < n.size(); i += 4)
-          o.quadraticTo(pointAt(n, i), pointAt(n, i + 2));
-      if (segment.name == "ArcSegment" && n.size() >= 2) {
-        const std::vector<double> size = xamlNumbers(segment["Size"]);
-        if (size.size() >= 2)
-          o.arcTo(size[0], size[1], segment["RotationAngle"].toDouble(),
-                  isTrue(segment["IsLargeArc"]),
-                  segment["SweepDirection"] == QLatin1String("Clockwise"), pointAt(n, 0));
-      }
-    }
-    if (isTrue(figure["IsClosed"])) o.close();
-  }
-  const OdGeMatrix2d own = xamlMatrix((*geometry)["Transform"]);
-  for (XamlFigure& f : o.figures)
-    for (OdGePoint2d& p : f.points) p = own * p;
-  return o;
-}
-
-void WT_XAML_File::Reader::drawPath(const Node& path) {
-  const OdGeMatrix2d m = matrixOf(path);
-  const XamlOutline shape = outline(path);
-  setLink(path);
-  const Brush fill = brush(path, "Fill"), stroke = brush(path, "Stroke");
-  if (fill.node && fill.node->name == "ImageBrush") drawImage(*fill.node, m);
-  if (fill.paints) {
-    WT_Contour_Set area;
-    for (const XamlFigure& f : shape.figures) {
-      if (f.points.size() < 3) continue;
-      area.contours.emplace_back();
-      for (const OdGePoint2d& p : f.points) area.contours.back().push_back(logical(m, p));
-    }
-    if (!area.contours.empty()) {
-      setColor(fill.color);
-      put(std::move(area));
-    }
-  }
-  if (!stroke.paints) return;
-  setColor(stroke.color);
-  const QStringRef thicknessText = path["StrokeThickness"];
-  const double thickness = thicknessText.isEmpty() ? 1 : thicknessText.toDouble();
-  const double scale = std::sqrt(std::fabs(m.det()));
-  WT_Line_Weight weight;
-  weight.weight = int32_t(std::clamp(thickness * scale * kLineWeightsPerInch / kPerInch, 0.0, 1e6));
-  put(weight);
-  const std::vector<double> dashes = xamlNumbers(path["StrokeDashArray"]);
-  if (dashes.empty()) {
-    put(WT_Line_Pattern());
-  } else {
-    WT_Dash_Pattern pattern;
-    pattern.number = WT_Dash_Pattern::kFirstUser + dashPatterns_++;
-    double sum = 0;
-    for (double d : dashes) {
-      pattern.dashes.push_back(int16_t(std::clamp(d * 100, 0.0, 32767.0)));
-      sum += d;
-    }
-    WT_Line_Style style;
-    style.patternScale = sum * thickness * scale * std::sqrt(std::fabs(toLogical_.det()));
-    put(style);
-    put(pattern);
-  }
-  for (const XamlFigure& f : shape.figures) {
-    WT_Polyline line;
-    for (const OdGePoint2d& p : f.points) line.points.push_back(logical(m, p));
-    if (f.closed) line.points.push_back(line.points.front());
-    put(std::move(line));
+void WT_XAML_File::Reader::fillPath(const XamlNode& path, const XamlOutline& shape,
+                                    const OdGeMatrix2d& m) {
+  const XamlBrush fill = resources_.brush(path, "Fill");
+  // A colour that is painted through a picture is that picture, not the whole shape.
+  for (const XamlNode* brush : {fill.node, resources_.brush(path, "OpacityMask").node})
+    if (brush && brush->name == "ImageBrush")
+      return drawImage(*brush, xamlContours(shape).bounds(), m);
+  if (fill.node && fill.node->name == "VisualBrush") file_.addLoss(kNoPatterns);
+  if (!fill.color) return;
+  if (std::unique_ptr<WT_Object> area = xamlFill(shape)) {
+    putColor(*fill.color);
+    ready_.push_back(std::move(area));
   }
 }
 
-void WT_XAML_File::Reader::drawImage(const Node& brush, const OdGeMatrix2d& matrix) {
+void WT_XAML_File::Reader::strokePath(const XamlNode& path, const XamlOutline& shape,
+                                      const OdGeMatrix2d& m) {
+  const XamlBrush stroke = resources_.brush(path, "Stroke");
+  if (!stroke.color) return;
+  putColor(*stroke.color);
+  const QStringRef stated = path["StrokeThickness"];
+  const double thickness =
+      (stated.isEmpty() ? 1 : stated.toDouble()) * std::sqrt(std::fabs(m.det()));
+  if (!extension_.hasLineWeights()) {
+    WT_Line_Weight weight;
+    weight.weight = whole(thickness);
+    put(weight);
+  }
+  putDashes(xamlNumbers(path["StrokeDashArray"]), thickness);
+  for (const XamlFigure& figure : shape.figures)
+    for (std::unique_ptr<WT_Object>& piece : xamlStroke(figure)) ready_.push_back(std::move(piece));
+}
+
+// Dashes and gaps take turns, in multiples of the line's thickness.
+void WT_XAML_File::Reader::putDashes(std::vector<double> dashes, double thickness) {
+  if (dashes.size() % 2) {
+    const std::vector<double> again = dashes;
+    dashes.insert(dashes.end(), again.begin(), again.end());
+  }
+  const double sum = std::accumulate(dashes.begin(), dashes.end(), 0.0);
+  if (!(sum > 0)) return put(WT_Line_Pattern());
+  WT_Line_Style style;
+  style.patternScale = sum * thickness;
+  put(style);
+  WT_Dash_Pattern pattern;
+  pattern.number = WT_Dash_Pattern::kFirstUser;
+  for (double d : dashes) pattern.dashes.push_back(int16_t(whole(d / sum * INT16_MAX, INT16_MAX)));
+  put(pattern);
+}
+
+void WT_XAML_File::Reader::drawImage(const XamlNode& brush, const WT_Logical_Box& filled,
+                                     const OdGeMatrix2d& matrix) {
   const std::vector<double> box = xamlNumbers(brush["Viewport"]);
   const std::vector<uint8_t> data = part(brush["ImageSource"]);
-  if (box.size() != 4 || data.empty()) return;
-  QByteArray bytes =
-      QByteArray::fromRawData(reinterpret_cast<const char*>(data.data()), int(data.size()));
+  QByteArray bytes = xamlText(data);
   QBuffer buffer(&bytes);
   QImageReader reader(&buffer);
   const QSize size = reader.size();
-  if (size.isEmpty()) return;
-  const OdGeMatrix2d m = matrix * xamlMatrix(brush["Transform"]);
+  if (box.size() != 4 || size.isEmpty())
+    return file_.addLoss("the picture " + brush["ImageSource"].toString() + " can't be read");
+
+  const OdGeMatrix2d m = matrix * resources_.matrix(brush, "Transform");
+  const OdGeVector2d across = m * OdGeVector2d(box[2], 0), down = m * OdGeVector2d(0, box[3]);
+  if (std::fabs(across.y) > kPictureTolerance * across.x || down.y > 0)
+    file_.addLoss("turned or mirrored pictures arrive upright");
+  const OdGePoint2d corner = m * OdGePoint2d(box[0], box[1]), opposite = corner + across + down;
   WT_Logical_Box area;
-  area.add(logical(m, {box[0], box[1]}));
-  area.add(logical(m, {box[0] + box[2], box[1] + box[3]}));
-  const auto fill = [&](auto image, int format) {
+  area.add(w2dNearestPoint(corner.x, corner.y));
+  area.add(w2dNearestPoint(opposite.x, opposite.y));
+  // A brush that repeats may state any of its tiles.
+  const QStringRef tiling = brush["TileMode"];
+  if (!tiling.isEmpty() && tiling != QLatin1String("None") && !filled.isEmpty()) {
+    const OdGeVector2d tile = opposite - corner;
+    const double most = 1 + kPictureTolerance;
+    if (double(filled.max.x) - filled.min.x > most * std::fabs(tile.x) ||
+        double(filled.max.y) - filled.min.y > most * std::fabs(tile.y))
+      return file_.addLoss(kNoPatterns);
+    area = filled;
+  }
+
+  const auto putAs = [&](auto image, int format) {
     image.format = format;
     image.columns = size.width();
     image.rows = size.height();
@@ -389,41 +389,54 @@ void WT_XAML_File::Reader::drawImage(const Node& brush, const OdGeMatrix2d& matr
     put(std::move(image));
   };
   if (reader.format() == "jpeg")
-    fill(WT_Image(), WT_Raster::JPEG);
+    putAs(WT_Image(), WT_Raster::JPEG);
   else
-    fill(WT_PNG_Group4_Image(), reader.format() == "png" ? WT_Raster::PNG : WT_Raster::Group4);
+    putAs(WT_PNG_Group4_Image(), reader.format() == "png" ? WT_Raster::PNG : WT_Raster::Group4);
 }
 
-void WT_XAML_File::Reader::drawGlyphs(const Node& glyphs) {
+// The name is that of the drawing's author where it is told, else that of the font that came along.
+WT_Font WT_XAML_File::Reader::fontOf(const XamlNode& glyphs) {
+  const OdString uri = glyphs["FontUri"].toString();
+  if (!faces_.contains(uri)) faces_[uri] = dwfFontFace(part(glyphs["FontUri"]));
+  const DWFFontFace& face = faces_[uri];
+  WT_Font font = namedFont_.value_or(WT_Font());
+  if (!namedFont_ && !face.family.isEmpty()) font.name = face.family;
+  const QStringRef simulated = glyphs["StyleSimulations"];
+  font.bold = face.bold || simulated.contains(QLatin1String("Bold"));
+  font.italic = face.italic || simulated.contains(QLatin1String("Italic"));
+  return font;
+}
+
+void WT_XAML_File::Reader::drawGlyphs(const XamlNode& glyphs, const OdGeMatrix2d& m) {
   QStringRef text = glyphs["UnicodeString"];
   if (text.startsWith(QLatin1String("{}"))) text = text.mid(2);  // protects a leading brace
-  const Brush fill = brush(glyphs, "Fill");
-  if (text.isEmpty() || !fill.paints) return;
-  setLink(glyphs);
-  setColor(fill.color);
-  const OdGeMatrix2d m = toLogical_ * matrixOf(glyphs);
-  const OdGeVector2d along = m * OdGeVector2d(1, 0);
-  WT_Font font;
-  const OdString uri = glyphs["FontUri"].toString();
-  if (!families_.contains(uri)) families_[uri] = dwfFontFamily(part(glyphs["FontUri"]));
-  if (!families_[uri].isEmpty()) font.name = families_[uri];
-  const QStringRef style = glyphs["StyleSimulations"];
-  font.bold = style.contains(QLatin1String("Bold"));
-  font.italic = style.contains(QLatin1String("Italic"));
-  font.height = int32_t(std::clamp(
-      glyphs["FontRenderingEmSize"].toDouble() * std::sqrt(std::fabs(m.det())), 0.0, 2e9));
-  font.rotation = uint16_t(std::lround(along.angle() / k2Pi * 65536));
+  const XamlBrush fill = resources_.brush(glyphs, "Fill");
+  const OdGeVector2d along = m * OdGeVector2d(1, 0), up = m * OdGeVector2d(0, -1);
+  const double rise = std::fabs(m.det()) / along.length();
+  if (!fill.color || !(rise > 0)) return;
+  if (text.isEmpty()) {
+    if (!glyphs["Indices"].isEmpty())
+      file_.addLoss("texts that name the shapes of their letters, not the letters, are left out");
+    return;
+  }
+  putColor(*fill.color);
+  WT_Font font = fontOf(glyphs);
+  font.height = whole(glyphs["FontRenderingEmSize"].toDouble() * rise);
+  font.rotation = w2dAngle(along.angle());
+  font.widthScale = uint16_t(whole(font.widthScale * along.length() / rise, UINT16_MAX));
+  font.oblique = w2dAngle(std::atan2(up.dot(along) / along.length(), rise));
   put(font);
   WT_Text t;
   t.string = text.toString();
-  t.position =
-      logical(matrixOf(glyphs), {glyphs["OriginX"].toDouble(), glyphs["OriginY"].toDouble()});
+  const OdGePoint2d at =
+      m * OdGePoint2d(glyphs["OriginX"].toDouble(), glyphs["OriginY"].toDouble());
+  t.position = w2dNearestPoint(at.x, at.y);
   put(std::move(t));
 }
 
 WT_XAML_File::WT_XAML_File(DWFInputStream& page, const WT_XAML_Page& sheet,
-                           WT_OpcResourceMaterializer& parts)
-    : reader_(std::make_unique<Reader>(*this, page, sheet, parts)) {}
+                           WT_OpcResourceMaterializer& parts, DWFInputStream* extension)
+    : reader_(std::make_unique<Reader>(*this, page, sheet, parts, extension)) {}
 WT_XAML_File::~WT_XAML_File() = default;
 
 std::unique_ptr<WT_Object> WT_XAML_File::readNext() { return reader_->next(); }

@@ -1,8 +1,6 @@
 // Reads the pages of DWFx packages, which are XML markup, as if they were W2D streams.
 #pragma once
 
-#include <deque>
-
 #include "kit/dwf/DWFStream.h"
 #include "kit/dwf/W2dFile.h"
 #include "kit/geometry/OdGeValues.h"
@@ -15,18 +13,24 @@ class WT_OpcResourceMaterializer {
   virtual Result getPartInputStream(const OdString& path, DWFInputStreamPtr* stream) = 0;
 };
 
-// The sheet that a page is laid on.
+// The sheet that a page is laid on, and the resource of the package that is read from it.
 struct WT_XAML_Page {
-  // From the page's units (1/96 inch, y down) to the paper's, as a package states it. Taken only
-  // when it puts the page on the paper; otherwise the page is stretched over it.
-  OdGeMatrix2d transform;
   double paperWidth = 0, paperHeight = 0;
-  double logicalPerUnit = 96000;  // logical coordinates to a unit of the paper
+  OdGeMatrix2d transform;  // from logical units to the paper's, as the package states it
+  // Resources share a page, each in a canvas with its name. Without one, the whole page is read.
+  OdString canvas;
+
+  // False where the transform is missing, or too coarse for a drawing in whole units.
+  bool hasLogicalUnits() const;
+  // For the objects that are read: the stated transform, else one of the reader's own.
+  OdGeMatrix2d logicalToPaper() const;
 };
 
 class WT_XAML_File : public WT_File {
  public:
-  WT_XAML_File(DWFInputStream& page, const WT_XAML_Page& sheet, WT_OpcResourceMaterializer& parts);
+  // extension: the part beside the page (see XamlExtension), where the package has one.
+  WT_XAML_File(DWFInputStream& page, const WT_XAML_Page& sheet, WT_OpcResourceMaterializer& parts,
+               DWFInputStream* extension = nullptr);
   ~WT_XAML_File() override;
 
  protected:

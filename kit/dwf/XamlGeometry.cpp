@@ -5,6 +5,7 @@
 namespace {
 
 constexpr double kTolerance = 0.01;  // of the page's 1/96 inch
+constexpr double kSamePoint = 1e-4;  // of the radius of an arc
 constexpr size_t kMaxPoints = 1 << 22;
 
 // Reads numbers and command letters off a path's data.
@@ -46,8 +47,10 @@ int steps(double secondDifference) {
 
 }  // namespace
 
+OdGePoint2d XamlArc::at(double t) const { return center + u * std::cos(t) + v * std::sin(t); }
+
 void XamlOutline::moveTo(OdGePoint2d p) {
-  figures.push_back({{p}, false});
+  figures.push_back({{p}, {}, false});
   at_ = p;
 }
 
@@ -96,14 +99,43 @@ void XamlOutline::arcTo(double rx, double ry, double degrees, bool large, bool c
   double sweep = last - first;
   if (clockwise && sweep < 0) sweep += k2Pi;
   if (!clockwise && sweep > 0) sweep -= k2Pi;
-  const int n = steps(std::max(rx, ry) * sweep * sweep / 6);
-  const OdGePoint2d middle = to + half;
-  for (int i = 1; i < n; ++i) {
-    const double a = first + sweep * i / n;
-    const double x = rx * (center.x + std::cos(a)), y = ry * (center.y + std::sin(a));
-    lineTo({middle.x + c * x - s * y, middle.y + s * x + c * y});
-  }
+  const OdGeVector2d xAxis(c * rx, s * rx), yAxis(-s * ry, c * ry);
   lineTo(to);
+  XamlFigure& figure = figures.back();
+  figure.arcs[figure.points.size() - 1] = {to + half + xAxis * center.x + yAxis * center.y, xAxis,
+                                           yAxis, first, sweep};
+  joinHalves();
+}
+
+// Whole ellipses come as two figures, which leave one point and meet again, one arc each way round.
+void XamlOutline::joinHalves() {
+  if (figures.size() < 2) return;
+  XamlFigure& whole = figures[figures.size() - 2];
+  const XamlFigure& half = figures.back();
+  if (whole.points.size() != 2 || half.points.size() != 2 || whole.arcs.empty() || whole.closed)
+    return;
+  XamlArc back = half.arcs.at(1);
+  const double tolerance = kSamePoint * back.u.length();
+  for (size_t i : {0, 1})
+    if (!((whole.points[i] - half.points[i]).length() <= tolerance)) return;
+  if (back.sweep * whole.arcs.at(1).sweep > 0) return;
+  back.start += back.sweep;
+  back.sweep = -back.sweep;
+  whole.points.push_back(whole.points[0]);
+  whole.arcs[2] = back;
+  whole.closed = true;
+  figures.pop_back();
+}
+
+void XamlOutline::transformBy(const OdGeMatrix2d& m) {
+  for (XamlFigure& figure : figures) {
+    for (OdGePoint2d& p : figure.points) p = m * p;
+    for (auto& [to, arc] : figure.arcs) {
+      arc.center = m * arc.center;
+      arc.u = m * arc.u;
+      arc.v = m * arc.v;
+    }
+  }
 }
 
 void XamlOutline::close() {

@@ -32,9 +32,6 @@ struct OdDwgHandle {
   }
 };
 
-// Larger handles occur in damaged files only; taken in, they would leave no room for new ones.
-constexpr uint64_t kDwgMaxHandle = uint64_t(1) << 62;
-
 // Reads from a view of bytes. Reading past the end raises 46 and leaves the position where it was.
 class OdDwgBitReader {
  public:

@@ -40,9 +40,9 @@ constexpr std::array<std::array<uint16_t, 256>, 8> crc16Rows() {
 }
 constexpr std::array<std::array<uint16_t, 256>, 8> kCrc16Rows = crc16Rows();
 
-// Both checks of 2007 start from a number made of the size, and take the bytes by pairs from back
+// The checks of 2007 start from a number made of the size, and take the bytes by pairs from back
 // to front: eight at a time, then four, then the rest as it stands.
-constexpr uint32_t scramble(uint32_t v) { return v * 0x343FD + 0x269EC3; }
+constexpr uint64_t scramble(uint64_t v) { return v * 0x343FD + 0x269EC3; }
 
 template <class Take>
 void inPairs(const uint8_t* p, size_t size, Take take) {
@@ -78,7 +78,7 @@ uint32_t odDwgCrc32(uint32_t seed, const void* data, size_t size) {
 }
 
 uint32_t odDwgPageSum21(const void* data, size_t size) {
-  const uint32_t seed = scramble(uint32_t(size));
+  const uint32_t seed = uint32_t(scramble(size));
   uint64_t low = seed & 0xFFFF, high = seed >> 16;
   auto* p = static_cast<const uint8_t*>(data);
   for (size_t done = 0; done < size;) {
@@ -91,9 +91,21 @@ uint32_t odDwgPageSum21(const void* data, size_t size) {
 }
 
 uint64_t odDwgCrc64(const void* data, size_t size) {
-  const uint32_t low = scramble(uint32_t(size));
-  uint64_t crc = ~(uint64_t(scramble(low)) << 32 | low);
+  // From 20 kB on the first step reaches into the upper half, where the second one is laid over it.
+  const uint64_t first = scramble(size);
+  uint64_t crc = ~(scramble(first) << 32 | first);
   inPairs(static_cast<const uint8_t*>(data), size,
           [&](uint8_t b) { crc = crc >> 8 ^ kCrc64[uint8_t(crc ^ b)]; });
   return crc;
+}
+
+uint64_t odDwgHeaderCrc64(const void* data, size_t size) {
+  constexpr uint64_t kPolynomial = 0x42F0E1EBA9EA3693;
+  const uint64_t first = scramble(size);
+  uint64_t crc = ~(scramble(first) + (first << 32) + size);
+  inPairs(static_cast<const uint8_t*>(data), size, [&](uint8_t b) {
+    crc ^= uint64_t(b) << 56;
+    for (int bit = 0; bit < 8; ++bit) crc = crc >> 63 ? crc << 1 ^ kPolynomial : crc << 1;
+  });
+  return ~crc;
 }

@@ -15,3 +15,5 @@ uint32_t odDwgCrc32(uint32_t seed, const void* data, size_t size);
 // The sum and the 64-bit check over the pages of a 2007 file.
 uint32_t odDwgPageSum21(const void* data, size_t size);
 uint64_t odDwgCrc64(const void* data, size_t size);
+// The file header of 2007 has a check of its own: another polynomial, the highest bit first.
+uint64_t odDwgHeaderCrc64(const void* data, size_t size);

@@ -87,7 +87,7 @@ void odDwgUnpack18(const OdByteReader& packed, uint8_t* out, uint64_t size) {
     at += n;
   };
   plain(readRun(in));
-  for (;;) {
+  while (at < size) {  // a full page needs no end mark
     const uint8_t op = in.u8();
     if (op == 0x11) break;
     uint64_t length, distance;
@@ -115,7 +115,7 @@ void odDwgUnpack18(const OdByteReader& packed, uint8_t* out, uint64_t size) {
     // Source and target may overlap: that repeats a pattern.
     for (uint8_t *to = out + at, *end = to + length; to != end; ++to) *to = *(to - distance);
     at += length;
-    plain(run ? run : readRun(in));
+    if (at < size) plain(run ? run : readRun(in));
   }
   std::memset(out + at, 0, size - at);
 }

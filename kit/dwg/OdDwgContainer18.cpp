@@ -193,8 +193,8 @@ std::vector<Section> findPages(const OdByteReader& file) {
 // What is wrong with the page; null when nothing is.
 const char* readPage(const OdByteReader& file, const Section& section, const Page& page,
                      std::vector<uint8_t>& into) {
-  if (page.start >= into.size() || page.at > file.size() || file.size() - page.at < 32)
-    return "lost";
+  if (page.start >= into.size()) return nullptr;  // left over from when the section was larger
+  if (page.at > file.size() || file.size() - page.at < 32) return "lost";
   const OdByteReader raw = file.slice(page.at, 32);
   const PageHeader h = readPageHeader(raw, page.at);
   if (h.type != kDataType || h.section != section.id) return "overwritten";
@@ -249,10 +249,8 @@ void odReadDwgContainer18(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
   uint64_t left = bytes.size() * kDwgMaxRatio;
   for (const Section& s : sections) {
     if (s.name.empty() || s.pages.empty()) continue;
-    // What the pages can't fill isn't there, whatever size the list gives.
-    const uint64_t possible = s.packed ? s.pages.size() * uint64_t(s.pageSize) : bytes.size();
-    if (s.size > std::min(possible, left) ||
-        s.pageSize > std::max<uint64_t>(bytes.size(), 0x100000)) {
+    // Pages that hold nothing but zeros aren't stored, so a section may be larger than its pages.
+    if (s.size > left || s.pageSize > std::max<uint64_t>(bytes.size(), 0x100000)) {
       faults.damage(QStringLiteral("The section %1 has an impossible size").arg(s.name.c_str()));
       continue;
     }

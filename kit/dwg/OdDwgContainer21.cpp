@@ -143,8 +143,8 @@ const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place
                          bool interleaved, const DataPage& page, std::vector<uint8_t>& into) {
   const auto place = places.find(int64_t(page.id));
   if (place == places.end()) return "missing";
-  if (page.start > into.size() || page.size > into.size() - page.start || page.packed > kMaxPage)
-    return "damaged";
+  if (page.start >= into.size()) return nullptr;  // left over from when the section was larger
+  if (page.packed > kMaxPage || page.size > file.size() * kDwgMaxRatio) return "damaged";
   const OdDwgReedSolomon& code = OdDwgReedSolomon::data();
   try {
     const OdByteReader raw = file.slice(kPagesAt + place->second.at, place->second.size);
@@ -159,7 +159,7 @@ const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place
     }
     if (!sound()) return "damaged";
     const std::vector<uint8_t> plain = unpack(data.data(), page.packed, page.size);
-    std::memcpy(into.data() + page.start, plain.data(), plain.size());
+    std::memcpy(into.data() + page.start, plain.data(), std::min<uint64_t>(plain.size(), into.size() - page.start));
   } catch (const OdError&) {
     return "damaged";
   }
@@ -181,8 +181,8 @@ void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map,
     std::string name;
     for (uint64_t i = 0; i + 1 < nameSize && text.data()[i]; i += 2) name += char(text.data()[i]);
     in.checkedCount(pages, 56);
-    const bool possible =
-        pageSize <= kMaxPage && size <= left && size / std::max<uint64_t>(pageSize, 1) <= pages;
+    // Pages that hold nothing but zeros aren't stored, so a section may be larger than its pages.
+    const bool possible = pageSize <= kMaxPage && size <= left;
     if (possible) left -= size;
     if (!possible)
       faults.damage(QStringLiteral("The section %1 has an impossible size").arg(name.c_str()));
@@ -227,11 +227,11 @@ void odReadDwgContainer21(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
             h.pageMap2At));
   const auto first = places.find(int64_t(h.sectionMap)),
              second = places.find(int64_t(h.sectionMap2));
-  if (first == places.end() || second == places.end()) throw OdError(eDwgObjectImproperlyRead);
+  if (first == places.end()) throw OdError(eDwgObjectImproperlyRead);
   const std::vector<uint8_t> sectionMap =
       twice({first->second.at, h.sectionMapPacked, h.sectionMapSize, h.sectionMapCopies,
              h.sectionMapPackedCrc},
-            second->second.at);
+            (second == places.end() ? first : second)->second.at);
   readSections(bytes, sectionMap, places, file, faults);
 }
 
@@ -310,10 +310,11 @@ void put64(OdByteWriter& out, std::initializer_list<uint64_t> values) {
 // over sequences that the random seed determines, so they go with the seeds above.
 std::vector<uint8_t> writeFileHeader(FileHeader header) {
   const auto* fields = reinterpret_cast<const uint8_t*>(&header);
-  header.crc = odDwgCrc64(fields, sizeof header);
+  header.crc = odDwgHeaderCrc64(fields, sizeof header);
   const std::vector<uint8_t> packed = odDwgPack21(fields, sizeof header);
   OdByteWriter block;
-  put64(block, {0x6B25C3E76BCC4885, 0x339973C62CE9A3C4, odDwgCrc64(packed.data(), packed.size())});
+  put64(block, {0x6B25C3E76BCC4885, 0x339973C62CE9A3C4});
+  block.u64(odDwgHeaderCrc64(packed.data(), packed.size()));
   block.u32(uint32_t(packed.size()));
   block.u32(0);
   block.put(packed.data(), packed.size());

@@ -90,6 +90,7 @@ std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const Od
   std::unordered_map<OdDbHandle, std::vector<uint8_t>> found;
   const OdByteReader section = file.section(OdDwgSection::kAcDs);
   if (!section.size()) return found;
+  bool damaged = false;
   try {
     const Store store(section);
     OdByteReader index = store.index();
@@ -99,14 +100,22 @@ std::unordered_map<OdDbHandle, std::vector<uint8_t>> odReadDwgDataStore(const Od
     for (uint64_t n = index.checkedCount(count, 12); n--;) {
       const uint32_t segment = index.u32(), entryAt = index.u32();
       index.u32();
+      if (!segment) continue;  // an unused entry
       OdDbHandle handle = 0;
-      std::vector<uint8_t> data = store.record(segment, entryAt, handle);
+      std::vector<uint8_t> data;
+      try {
+        data = store.record(segment, entryAt, handle);
+      } catch (const OdError&) {
+        damaged = true;
+        continue;
+      }
       // No two records share their data.
       if ((total += data.size()) > section.size()) throw OdError(eDwgObjectImproperlyRead);
       found[handle] = std::move(data);
     }
   } catch (const OdError&) {
-    faults.note("The data of some solids are damaged");
+    damaged = true;
   }
+  if (damaged) faults.note("The data of some solids are damaged");
   return found;
 }

@@ -29,9 +29,12 @@ void OdDwgFieldReader::findStrings(uint64_t end) {
 }
 
 OdDbObjectId OdDwgFieldReader::ref() {
+  if (mayLackRefs && handles.left() < 8) {
+    --mayLackRefs;
+    return {};
+  }
   const OdDwgHandle h = handlesInData ? data.h() : handles.h();
-  const uint64_t handle = h.absolute(self);
-  return handle < kDwgMaxHandle ? database_->getOdDbObjectId(handle, true) : OdDbObjectId();
+  return database_->getOdDbObjectId(h.absolute(self), true);
 }
 
 void OdDwgFieldReader::dataRef(OdDbObjectId& id) {
@@ -72,7 +75,8 @@ void OdDwgFieldReader::text(int, OdString& s) {
     data.bytes(narrow.data(), uint64_t(n));
     s = odDecode(narrow, database_->codePage());
   }
-  while (s.endsWith(QChar(0))) s.chop(1);
+  // Some programs leave what was in their buffer behind the closing zero.
+  if (const int end = s.indexOf(QChar(0)); end >= 0) s.truncate(end);
 }
 
 void OdDwgFieldReader::bytes(int, int, OdBinaryData& into) {
@@ -121,17 +125,14 @@ bool OdDwgFieldReader::entityColor(OdCmColor& c, uint32_t& transparency) {
   }
   c = OdCmColor::index(packed & 0x1FF);
   const bool rgb = packed & 0x8000, named = packed & 0x4000, transparent = packed & 0x2000;
-  // A colour has its method in the top byte, 0xC0 or more; that tells it from a transparency,
-  // whichever comes first. A named colour may leave its own out.
-  for (int i = rgb + transparent; i--;) {
-    const uint64_t at = data.tell();
+  // A named colour stands in an object of its own. Others have their method in the top byte, 0xC0 or
+  // more; that tells them from a transparency, whichever comes first.
+  for (int i = (rgb && !named) + transparent; i--;) {
     const uint32_t value = uint32_t(data.bl());
     if (value >> 24 >= OdCmColor::kByLayer) {
       c = OdCmColor::fromValue(value);
     } else if (transparent && !transparency) {
       transparency = value;
-    } else if (named) {
-      data.seek(at);
     } else {
       c = OdCmColor::fromValue(uint32_t(OdCmColor::kByColor) << 24 | value);
     }

@@ -2,6 +2,7 @@
 // references in streams of their own where the release keeps them apart.
 #pragma once
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "kit/database/OdDbFields.h"
@@ -21,6 +22,7 @@ class OdDwgFields : public OdDbFields {
   void embedded(OdDbEntity& entity) override;
 
   const OdDwgRoots* roots = nullptr;  // for entities
+  std::unordered_map<OdDbObjectId, OdCmColor> namedColors;  // by the objects that hold them
 
  protected:
   using OdDbFields::OdDbFields;
@@ -36,6 +38,7 @@ class OdDwgFieldReader final : public OdDwgFields {
   OdDwgBitReader handles;
   bool handlesInData = false;  // header variables before 2007
   OdDbHandle self = 0;         // the object's own handle: references may count from it
+  int mayLackRefs = 0;         // that many references beyond the last one name nothing
 
   // Since 2007: finds the texts, which end at this bit of the data.
   void findStrings(uint64_t end);

@@ -19,7 +19,8 @@ OdByteReader unframe(const OdDwgFile& file, const char* name, const OdDwgSentine
     throw OdError(eDwgObjectImproperlyRead);
   const uint8_t* summed = in.data() + 16;
   const uint32_t size = in.u32();
-  if (hasLongSize(file)) in.u32();
+  // Programs disagree on when the upper half is there; what stands in its place is never zero.
+  if (file.release >= OdDb::kR2010 && in.slice(in.tell(), 4).u32() == 0) in.skip(4);
   const OdByteReader body = in.part(size);
   const uint16_t crc = odDwgCrc16(kDwgCrcSeed, summed, size_t(in.data() + in.tell() - summed));
   if (in.u16() != crc)
@@ -87,6 +88,9 @@ void odReadDwgHeader(const OdDwgFile& file, OdDbDatabase& db, OdDwgRoots& roots,
   splitStreams(f, body);
   OdDbHeader header = db.header();
   odDwgHeaderFields(f, header, roots);
+  // The file has these in universal time alone.
+  header.TDUCREATE = header.TDCREATE;
+  header.TDUUPDATE = header.TDUPDATE;
   db.rawHeader() = header;
 }
 

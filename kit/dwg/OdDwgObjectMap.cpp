@@ -1,5 +1,7 @@
 #include "kit/dwg/OdDwgObjectMap.h"
 
+#include <QtEndian>
+
 #include "kit/dwg/OdDwgChecksums.h"
 
 // The map comes in parts of at most 2032 bytes: size, differences to the entry before, checksum.
@@ -9,13 +11,13 @@ std::vector<OdDwgMapEntry> odReadDwgObjectMap(const OdByteReader& section, OdDwg
   std::vector<OdDwgMapEntry> entries;
   OdByteReader in = section;
   try {
-    for (;;) {
+    while (!in.atEnd()) {
       const uint64_t start = in.tell();
-      const unsigned size = in.u8() << 8 | in.u8();
+      const unsigned size = qbswap(quint16(in.u16()));
       if (size <= 2) break;
       OdDwgBitReader bits(in.part(size - 2));
       const uint16_t crc = odDwgCrc16(kDwgCrcSeed, section.data() + start, size);
-      if ((in.u8() << 8 | in.u8()) != crc) {
+      if (qbswap(quint16(in.u16())) != crc) {
         faults.damage("A part of the object map is damaged");
         continue;
       }

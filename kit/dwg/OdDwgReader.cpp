@@ -22,6 +22,12 @@
 
 namespace {
 
+// With the number of their class; that of their records is the next one.
+constexpr std::pair<int, OdDbFields::Table> kTables[] = {
+    {0x30, OdDbFields::kBlocks},    {0x32, OdDbFields::kLayers},  {0x34, OdDbFields::kTextStyles},
+    {0x38, OdDbFields::kLinetypes}, {0x3C, OdDbFields::kViews},   {0x3E, OdDbFields::kUcs},
+    {0x40, OdDbFields::kViewports}, {0x42, OdDbFields::kRegApps}, {0x44, OdDbFields::kDimStyles}};
+
 class Reader {
  public:
   Reader(OdDbDatabase& db, const OdDwgFile& file, OdDwgFaults& faults)
@@ -50,6 +56,10 @@ class Reader {
   OdDbObjectPtr createObject(int type, bool& isEntity, const OdDbClassEntry*& entry) const;
   void readExtendedData(OdDbObject& o);
   void readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntry* entry);
+  bool isNamedColor(int type) const;
+  void noteNamedColor();
+  void completeTables();
+  void replaceModelSpace();
   void completeChains();
   void numberBlocks();
   std::vector<OdDbObjectId> chain(OdDbObjectId first, OdDbObjectId last) const;
@@ -79,8 +89,7 @@ std::vector<Reader::Entry> Reader::findObjects() {
       const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
       OdDwgBitReader bits(record.data);
       const OdDwgIdentity identity = odReadDwgIdentity(bits, record, file_.release);
-      if (identity.handle != place.handle || identity.handle >= kDwgMaxHandle || !record.isSound())
-        throw OdError(eDwgObjectImproperlyRead);
+      if (identity.handle != place.handle || !record.isSound()) throw OdError(eDwgObjectImproperlyRead);
       entries.push_back({place, identity.type});
       return true;
     } catch (const OdError&) {
@@ -138,8 +147,9 @@ OdDbObjectPtr Reader::createObject(int type, bool& isEntity, const OdDbClassEntr
     const auto at = classes_.find(type);
     if (at == classes_.end()) throw OdError("Its class isn't listed", eDwgObjectImproperlyRead);
     entry = at->second;
-    isEntity = entry->isEntity;
     known = OdRxClass::find(entry->cppName);
+    // Not every program marks the classes of its entities.
+    isEntity = entry->isEntity || (known && known->isDerivedFrom(OdDbEntity::rxClass()));
   }
   // Those of files go through every format untouched.
   if (known == OdDbVisualStyle::rxClass()) known = nullptr;
@@ -212,10 +222,24 @@ void Reader::readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntr
   while (refs.left() >= 8) {
     const OdDwgHandle h = refs.h();
     const uint8_t kind = h.code >= 2 && h.code <= 5 ? h.code : uint8_t(OdDbFields::kSoftPointer);
-    const uint64_t to = h.absolute(fields_.self);
-    foreign.references.push_back(
-        {kind, to < kDwgMaxHandle ? db_.getOdDbObjectId(to, true) : OdDbObjectId()});
+    foreign.references.push_back({kind, db_.getOdDbObjectId(h.absolute(fields_.self), true)});
   }
+}
+
+bool Reader::isNamedColor(int type) const {
+  if (type < kDwgFirstClass || file_.release < OdDb::kR2004) return false;
+  const auto at = classes_.find(type);
+  return at != classes_.end() && at->second->cppName == QLatin1String("AcDbColor");
+}
+
+// The object itself is carried as it is, so its data stay unread.
+void Reader::noteNamedColor() {
+  const OdDwgBitReader data = fields_.data, strings = fields_.strings;
+  OdCmColor color;
+  fields_.color(0, color);
+  fields_.namedColors[db_.getOdDbObjectId(fields_.self, true)] = color;
+  fields_.data = data;
+  fields_.strings = strings;
 }
 
 void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
@@ -242,6 +266,7 @@ void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
 
     fields_.handles = OdDwgBitReader(record.data);
     fields_.handles.seek(identity.handlesAt);
+    fields_.mayLackRefs = 2;  // not every program writes the last ones, which are mostly empty
     fields_.data.setEnd(identity.handlesAt);
     if (file_.release >= OdDb::kR2007) fields_.findStrings(identity.handlesAt);
 
@@ -256,6 +281,7 @@ void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
       if (!picture.isEmpty()) entity->editRare().proxyGraphics = picture;
     } else {
       odDwgObjectFields(fields_, *object);
+      if (isNamedColor(identity.type)) noteNamedColor();
     }
     if (auto* proxy = dynamic_cast<OdDbProxyEntity*>(object.get())) {
       readForeign(proxy->foreign, identity.type, entry);
@@ -322,12 +348,43 @@ void Reader::completeChains() {
   }
 }
 
+// A table that is lost, or that doesn't list them all, costs none of its records.
+void Reader::completeTables() {
+  std::unordered_set<OdDbObjectId> listed;
+  for (const auto& [type, kind] : kTables) {
+    OdDbSymbolTable* table = db_.table(kind) ? db_.table(kind) : db_.createTable(kind);
+    table->afterLoad();
+    for (OdDbObjectId id : table->records()) listed.insert(id);
+  }
+  for (OdDbObjectId id : db_.allObjects()) {
+    auto* record = id.get<OdDbSymbolTableRecord>();
+    if (!record || listed.count(id)) continue;
+    const int recordType = odDwgFixedNumber(record->isA()->name().toLatin1());
+    for (const auto& [type, kind] : kTables) {
+      if (recordType != type + 1) continue;
+      OdDbSymbolTable* table = db_.table(kind);
+      if (table->has(record->getName()) && !record->getName().startsWith('*')) continue;
+      record->setOwnerId(table->objectId());
+      table->append(id);
+    }
+  }
+}
+
+// The entities of the model tell by themselves where they belong.
+void Reader::replaceModelSpace() {
+  auto* model = db_.recordNamed(OdDbFields::kBlocks, "*Model_Space").get<OdDbBlockTableRecord>();
+  for (OdDbObjectId id : db_.allObjects()) {
+    auto* entity = id.get<OdDbEntity>();
+    if (!entity || entity->ownerId() != roots_.modelSpace) continue;
+    if (entity->isKindOf(OdDbBlockBegin::rxClass()) || entity->isKindOf(OdDbBlockEnd::rxClass())) continue;
+    entity->setOwnerId(model->objectId());
+    model->append(id);
+  }
+  roots_.modelSpace = model->objectId();
+}
+
 // Without header variables a drawing is entered by what its objects are.
 void Reader::findRoots(const std::vector<Entry>& entries) {
-  constexpr std::pair<int, OdDbFields::Table> kTables[] = {
-      {0x30, OdDbFields::kBlocks},    {0x32, OdDbFields::kLayers},  {0x34, OdDbFields::kTextStyles},
-      {0x38, OdDbFields::kLinetypes}, {0x3C, OdDbFields::kViews},   {0x3E, OdDbFields::kUcs},
-      {0x40, OdDbFields::kViewports}, {0x42, OdDbFields::kRegApps}, {0x44, OdDbFields::kDimStyles}};
   for (const Entry& e : entries) {
     const OdDbObjectId id = db_.getOdDbObjectId(e.place.handle, true);
     for (const auto& [type, table] : kTables)
@@ -367,23 +424,22 @@ void Reader::numberBlocks() {
 void Reader::read() {
   readRoots();
   std::vector<Entry> entries = findObjects();
-  // Extended data name applications and layers, old dimension styles name blocks, and multiline
-  // styles number the line types: those come first.
+  // Extended data name applications and layers, old dimension styles name blocks, multiline
+  // styles number the line types, and entities take named colours: those come first.
   constexpr int kFirst[] = {0x43, 0x33, 0x31, 0x30, 0x39, 0x38};
   const auto rank = [&](const Entry& e) {
     return std::find(std::begin(kFirst), std::end(kFirst), e.type);
   };
   auto rest = std::stable_partition(entries.begin(), entries.end(),
-                                    [&](auto& e) { return rank(e) != std::end(kFirst); });
+                                    [&](auto& e) { return rank(e) != std::end(kFirst) || isNamedColor(e.type); });
   std::stable_sort(entries.begin(), rest, [&](auto& a, auto& b) { return rank(a) < rank(b); });
   for (auto e = entries.begin(); e != rest; ++e) readObject(e->place);
   if (faults_.recovering()) findRoots(entries);
   for (int kind = 0; kind < 9; ++kind)
     if (!roots_.tables[kind].isNull()) db_.setTableId(OdDbFields::Table(kind), roots_.tables[kind]);
-  if (file_.release < OdDb::kR2000) {
-    if (auto* blocks = db_.table(OdDbFields::kBlocks)) blocks->afterLoad();
-    readHeader();
-  }
+  for (OdDbFields::Table kind : {OdDbFields::kBlocks, OdDbFields::kLinetypes})
+    if (OdDbSymbolTable* table = db_.table(kind)) table->afterLoad();
+  if (file_.release < OdDb::kR2000) readHeader();
   for (auto e = rest; e != entries.end(); ++e) readObject(e->place);
   for (const auto& [handle, data] : odReadDwgDataStore(file_, faults_))
     if (auto* solid = db_.getOdDbObjectId(handle).get<OdDbModelerGeometry>();
@@ -396,7 +452,9 @@ void Reader::read() {
       if (const auto* all = id.get<OdDbDictionary>(); all && all->ownerId().isNull())
         roots_.namedObjects = id;
   db_.setNamedObjectsDictionaryId(roots_.namedObjects);
-  if (roots_.seed < kDwgMaxHandle) db_.setHandseed(roots_.seed);
+  db_.setHandseed(roots_.seed);
+  completeTables();
+  if (!roots_.modelSpace.get<OdDbBlockTableRecord>()) replaceModelSpace();
   for (OdDbObjectId id : db_.allObjects()) {
     OdDbObject* object = id.stub()->object;
     object->afterLoad();

@@ -181,7 +181,7 @@ OdResBufPtr odReadDwgExtendedData(OdByteReader in, OdDbDatabase& db, OdDb::DwgVe
           chain.add(code, readWide(in, in.u16()));
         } else {
           const uint64_t n = in.u8();
-          const OdCodePageId codePage = in.u8() << 8 | in.u8();
+          const OdCodePageId codePage = qbswap(quint16(in.u16()));
           chain.add(code, readNarrow(in, n, db.codePageFor(codePage)));
         }
         break;

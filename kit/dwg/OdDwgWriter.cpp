@@ -9,6 +9,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbProxy.h"
+#include "kit/database/OdDbStandIns.h"
 #include "kit/database/OdDbText.h"
 #include "kit/dwg/OdDwgCommon.h"
 #include "kit/dwg/OdDwgHeader.h"
@@ -19,13 +20,13 @@
 
 namespace {
 
-// The objects that R13 and R14 know beside those with a fixed number. Entities of later classes are
-// written to their files all the same: newer programs find them there.
+// The objects that R13 and R14 know beside those with a fixed number. Layouts, and entities of later
+// classes, are written to their files all the same: newer programs find them there.
 constexpr const char* kOldClasses[] = {
     "AcDbDictionaryVar",   "AcDbRasterImageDef", "AcDbRasterImageDefReactor",
     "AcDbRasterVariables", "AcDbSortentsTable",  "AcDbSpatialFilter",
     "AcDbXrecord",         "AcDbIdBuffer",       "AcDbLayerIndex",
-    "AcDbSpatialIndex"};
+    "AcDbSpatialIndex",    "AcDbLayout"};
 
 bool isViewportHeader(int dwgType) {
   return dwgType == kDwgViewportHeaders || dwgType == kDwgViewportHeaders + 1;
@@ -67,6 +68,7 @@ class Writer {
   OdDwgFile file_;
   OdDwgRoots roots_;
   std::vector<OdDbClassEntry> classes_;
+  OdDbStandIns standIns_;
   std::unordered_map<OdDbStub*, OdDwgLinks> links_;
 };
 
@@ -211,6 +213,7 @@ int Writer::typeOf(const OdDbObject& o) {
     return file_.release < OdDb::kR2000 ? 0 : isEntity ? kDwgProxyEntity : kDwgProxyObject;
   }
   const OdRxClass* type = o.saveAs(fields_);
+  standIns_.note(o, type);
   const OdDwgFixedType* fixed = odDwgFixedType(odDwgFixedNumber(type->name().toLatin1()));
   if (fixed && file_.release >= fixed->since) return fixed->number;
   if (type->dxfName.isEmpty()) return 0;
@@ -371,6 +374,7 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
                                  .arg(nameOf(*object), e.description()));
     }
   }
+  standIns_.report(db_);
   if (!lost.empty()) {
     QStringList names;
     for (const auto& [name, count] : lost) names << QStringLiteral("%1 %2").arg(count).arg(name);
@@ -405,7 +409,7 @@ void odWriteDwg(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version,
   if (version == OdDb::kR2000 - 1 || version >= OdDb::kR2004 - 1)
     version = OdDb::DwgVersion(version | 1);
   if (!odDwgReleaseTag(version))
-    throw OdError("DWG files of this release can't be written; the oldest one is R13",
+    throw OdError("DWG files of this release can't be written; choose R13, the final R14 or a later one",
                   eNotSupportedInApi);
   const std::vector<uint8_t> bytes = Writer(db, version).write(withThumbnail);
   stream->putBytes(bytes.data(), bytes.size());

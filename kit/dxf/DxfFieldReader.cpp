@@ -1,6 +1,10 @@
 #include "kit/dxf/DxfFieldReader.h"
 
+#include <cmath>
+#include <string>
+
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbSymbolTable.h"
 
 void DxfFieldReader::start(std::vector<DxfGroup>& groups) {
   groups_ = &groups;
@@ -30,6 +34,13 @@ const DxfGroup* DxfFieldReader::take(int code) {
   return look(window_.from, window_.at);
 }
 
+DxfGroup* DxfFieldReader::find(int code) {
+  if (present_ >> (code & 63) & 1)
+    for (DxfGroup& g : *groups_)
+      if (g.code == code && !g.taken) return &g;
+  return nullptr;
+}
+
 bool DxfFieldReader::subclass(const char* marker) {
   if (!hasSections_) return true;
   std::vector<DxfGroup>& all = *groups_;
@@ -37,7 +48,9 @@ bool DxfFieldReader::subclass(const char* marker) {
     if (all[i].code != 100 || !all[i].is(marker)) continue;
     all[i].taken = true;
     size_t end = i + 1;
-    while (end < all.size() && all[end].code != 100) ++end;
+    // What follows the mark of an embedded object has the same codes with other meanings.
+    while (end < all.size() && all[end].code != 100 && !(all[end].code == 101 && all[end].is("Embedded Object")))
+      ++end;
     window_ = {i + 1, end, i + 1};
     section_ = i + 1;
     return true;
@@ -47,8 +60,7 @@ bool DxfFieldReader::subclass(const char* marker) {
   return false;
 }
 
-OdString DxfFieldReader::decode(const DxfGroup& g) const {
-  const std::string_view s = g.view();
+OdString DxfFieldReader::decode(std::string_view s) const {
   OdString text = odDecode(s.data(), qsizetype(s.size()),
                            version_ >= OdDb::kR2007 ? kCodePageUtf8 : database_->codePage());
   // Control characters are written as "^" and a letter.
@@ -78,7 +90,12 @@ void DxfFieldReader::point(int code, OdGePoint3d& p) {
   if (!y) y = take(code + 10);
   if (!y) return;
   p.y = y->toReal();
-  if (const DxfGroup* z = coordinate(y, code + 20)) p.z = z->toReal();
+  const DxfGroup* z = coordinate(y, code + 20);
+  if (!z && outer_.empty()) z = take(code + 20);
+  if (z) p.z = z->toReal();
+  if (z || since(OdDb::kR13)) return;
+  // The oldest files give one height for all points of an entity.
+  if (const DxfGroup* elevation = find(38)) p.z = elevation->toReal();
 }
 
 void DxfFieldReader::point2d(int code, OdGePoint2d& p) {
@@ -88,9 +105,14 @@ void DxfFieldReader::point2d(int code, OdGePoint2d& p) {
 }
 
 void DxfFieldReader::normal(OdGeVector3d& v, int code) {
-  OdGePoint3d p{v.x, v.y, v.z};
-  point(code, p);
-  v = p.asVector();
+  // In whichever section it stands, and with or without its zeros.
+  for (double* c : {&v.x, &v.y, &v.z}) {
+    if (DxfGroup* g = find(code)) {
+      *c = g->toReal();
+      g->taken = true;
+    }
+    code += 10;
+  }
   // Rounding is left alone, so that what is read and written stays the same.
   if (std::fabs(v.lengthSqrd() - 1) > 1e-12 && !v.normalizeSafe()) v = OdGeVector3d::kZAxis;
 }
@@ -100,17 +122,12 @@ void DxfFieldReader::text(int code, OdString& s) {
 }
 
 void DxfFieldReader::longText(int chunkCode, int code, OdString& s) {
-  OdString all;
-  bool any = false;
-  while (const DxfGroup* g = take(chunkCode)) {
-    all += decode(*g);
-    any = true;
-  }
-  if (const DxfGroup* g = take(code)) {
-    all += decode(*g);
-    any = true;
-  }
-  if (any) s = all;
+  // A chunk may end within a character.
+  std::string all;
+  while (const DxfGroup* g = take(chunkCode)) all += g->view();
+  const DxfGroup* last = take(code);
+  if (last) all += last->view();
+  if (last || !all.empty()) s = decode(all);
 }
 
 void DxfFieldReader::bytes(int lengthCode, int code, OdBinaryData& data) {
@@ -209,11 +226,17 @@ void DxfFieldReader::ref(int code, OdDbObjectId& id, Ref) {
   if (const DxfGroup* g = take(code)) id = database_->getOdDbObjectId(g->toHandle(), true);
 }
 
+OdDbObjectId DxfFieldReader::recordNamed(Table table, const OdString& name) {
+  const OdDbSymbolTable* records = database_->table(table);
+  if (!records || !records->has(name)) beforeNewHandle();
+  return database_->recordNamed(table, name);
+}
+
 OdDbObjectId DxfFieldReader::recordOf(const DxfGroup& name, Table table) {
   const auto [at, isNew] = names_[table].emplace(name.view(), OdDbObjectId());
   if (isNew) {
     const OdString text = decode(name);
-    if (!text.isEmpty()) at->second = database_->recordNamed(table, text);
+    if (!text.isEmpty()) at->second = recordNamed(table, text);
   }
   return at->second;
 }

@@ -1,6 +1,7 @@
 // Gives an object's fields the values of a DXF object's groups.
 #pragma once
 
+#include <functional>
 #include <unordered_map>
 
 #include "kit/database/OdDbFields.h"
@@ -17,8 +18,11 @@ class DxfFieldReader : public OdDbFields {
   // The next group of that code that no field has taken, in the section that is current; null when
   // there is none. The reader looks on from where the last one was found.
   const DxfGroup* take(int code);
-  OdString decode(const DxfGroup& group) const;
+  OdString decode(const DxfGroup& group) const { return decode(group.view()); }
+  // Both make the record where the file lacks it, and tell that before.
+  OdDbObjectId recordNamed(Table table, const OdString& name);
   OdDbObjectId recordOf(const DxfGroup& name, Table table);
+  std::function<void()> beforeNewHandle = [] {};
   std::vector<DxfGroup>& groups() { return *groups_; }
 
   bool subclass(const char* marker) override;
@@ -56,6 +60,8 @@ class DxfFieldReader : public OdDbFields {
   struct Window {
     size_t from, to, at;
   };
+  DxfGroup* find(int code);  // the first that no field has taken, in any section
+  OdString decode(std::string_view text) const;
   const DxfGroup* coordinate(const DxfGroup* x, int code);
 
   std::vector<DxfGroup>* groups_ = nullptr;

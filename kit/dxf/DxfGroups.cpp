@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 #include <cstring>
+#include <string>
 
 #include "kit/runtime/OdBytes.h"
 
@@ -21,7 +22,13 @@ double DxfGroup::toReal() const {
   if (kind == kInteger) return double(integer);
   const std::string_view s = trimmed(view());
   double v = 0;
-  std::from_chars(s.data(), s.data() + s.size(), v);
+  const char* const end = s.data() + s.size();
+  const char* const stop = std::from_chars(s.data(), end, v).ptr;
+  if (stop != end && *stop == ',') {  // written in a language that has a decimal comma
+    std::string mended(s);
+    mended[size_t(stop - s.data())] = '.';
+    std::from_chars(mended.data(), mended.data() + mended.size(), v);
+  }
   return v == v ? v : 0;
 }
 
@@ -112,16 +119,18 @@ DxfGroups::DxfGroups(const char* data, size_t size)
   } else if (size >= 3 && std::memcmp(data, "\xEF\xBB\xBF", 3) == 0) {
     p_ += 3;
   }
+  const std::string_view start(data, std::min<size_t>(size, 1024));
+  if (!binary_ && start.find('\n') == start.npos && start.find('\r') != start.npos) lineEnd_ = '\r';
 }
 
-int DxfGroups::lineNumber() const { return int(std::count(begin_, std::min(p_, end_), '\n')) + 1; }
+int DxfGroups::lineNumber() const { return int(std::count(begin_, std::min(p_, end_), lineEnd_)) + 1; }
 
 std::string_view DxfGroups::line() {
   const char* start = p_;
-  const char* stop = static_cast<const char*>(std::memchr(p_, '\n', size_t(end_ - p_)));
+  const char* stop = static_cast<const char*>(std::memchr(p_, lineEnd_, size_t(end_ - p_)));
   if (!stop) stop = end_;
   p_ = stop == end_ ? end_ : stop + 1;
-  if (stop != start && stop[-1] == '\r') --stop;
+  while (stop != start && stop[-1] == '\r') --stop;
   return {start, size_t(stop - start)};
 }
 
@@ -143,19 +152,18 @@ void DxfGroups::skipToObject() {
 }
 
 bool DxfGroups::nextText(DxfGroup& group) {
-  if (p_ >= end_) return false;
-  std::string_view value = line();
-  // Comments and blank lines at the end are no groups.
-  const std::string_view digits = trimmed(value);
+  std::string_view value, digits;
+  do {  // a blank line is no group
+    if (p_ >= end_) return false;
+    value = line();
+    digits = trimmed(value);
+  } while (digits.empty());
   int n = 0;
   const auto [stop, error] = std::from_chars(digits.data(), digits.data() + digits.size(), n);
   if (error == std::errc() && stop == digits.data() + digits.size() && n >= -5 && n <= 32767) {
     value = line();
+    if (n == 0) value = trimmed(value);
   } else {
-    if ((digits.empty() || digits[0] == '\x1a') &&
-        std::all_of(p_, end_, [](char c) { return uint8_t(c) <= ' '; })) {
-      return false;
-    }
     n = DxfGroup::kDamage;
     skipToObject();
   }
@@ -168,8 +176,18 @@ bool DxfGroups::nextText(DxfGroup& group) {
 }
 
 bool DxfGroups::nextBinary(DxfGroup& group) {
+  if (p_ >= end_) return false;
+  try {
+    readBinary(group);
+  } catch (const OdError&) {  // the file ends within a group
+    p_ = end_;
+    return false;
+  }
+  return true;
+}
+
+void DxfGroups::readBinary(DxfGroup& group) {
   OdByteReader in(p_, size_t(end_ - p_));
-  if (in.left() < 2) return false;
   int code = wideCodes_ ? in.i16() : in.u8();
   if (!wideCodes_ && code == 255) code = in.i16();
   group.code = int16_t(code);
@@ -210,7 +228,6 @@ bool DxfGroups::nextBinary(DxfGroup& group) {
       break;
   }
   p_ += in.tell();
-  return true;
 }
 
 void DxfGroups::object(std::vector<DxfGroup>& groups) {

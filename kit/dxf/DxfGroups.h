@@ -49,6 +49,7 @@ class DxfGroups {
   bool isBinary() const { return binary_; }
   size_t tell() const { return size_t(p_ - begin_); }
   void seek(size_t place) { p_ = begin_ + place; }
+  DxfGroups fromStart() const { return {begin_, size_t(end_ - begin_)}; }
   int lineNumber() const;
 
   static bool isBinaryStart(const char* data, size_t size);
@@ -58,9 +59,11 @@ class DxfGroups {
   std::string_view line();
   void skipToObject();
   bool nextBinary(DxfGroup& group);
+  void readBinary(DxfGroup& group);
 
   const char *begin_, *p_, *end_;
   bool binary_;
+  char lineEnd_ = '\n';
   bool wideCodes_ = true;  // binary files before R13 have codes of one byte
 };
 

@@ -1,29 +1,33 @@
 #include "kit/dxf/DxfFile.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/dxf/DxfDataStore.h"
+#include "kit/dxf/DxfEntityCommon.h"
 #include "kit/dxf/DxfFieldReader.h"
 
 namespace {
 
-constexpr OdDbHandle kHighestHandle = OdDbHandle(1) << 60;  // higher ones are damage
-
 class DxfReader {
  public:
   DxfReader(OdDbDatabase& db, const char* data, size_t size)
-      : db_(db), in_(data, size), fields_(&db) {}
+      : db_(db), in_(data, size), fields_(&db) {
+    fields_.beforeNewHandle = [this] { reserveHandles(); };
+  }
   void read();
 
  private:
   // What the current object is called; its groups are in groups_.
   bool nextObject();
-  bool inSection();  // moves on; false at the section's end
+  bool inSection();  // moves on; false at the section's end, which stays unread
+  void unread() { in_.seek(objectStart_); }
 
   void reserveHandles();
   void readHeader();
@@ -44,7 +48,6 @@ class DxfReader {
   const char* namesakeClass() const;
   void readData(OdDbObject& object, OdDbObjectId owner, bool withFields = true);
   void readCommon(OdDbObject& object);
-  void readEntityCommon(OdDbEntity& entity);
   void readExtendedData(OdDbObject& object, size_t from);
   void keepRest(OdDbObject& object);
   OdDbObjectId add(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle);
@@ -56,7 +59,8 @@ class DxfReader {
   DxfFieldReader fields_;
   std::string_view name_;
   std::vector<DxfGroup> groups_;
-  size_t objectLine_ = 0;
+  size_t objectStart_ = 0;
+  bool handlesReserved_ = false;
   std::unordered_map<std::string_view, OdRxClass*> classes_;
   OdDbEntityPtr parent_;  // whose vertices or attributes are being read
   std::vector<std::pair<const OdDbHeaderVar*, DxfGroup>>
@@ -65,7 +69,7 @@ class DxfReader {
 
 bool DxfReader::nextObject() {
   DxfGroup g;
-  objectLine_ = in_.tell();
+  objectStart_ = in_.tell();
   do {
     if (!in_.next(g)) return false;
   } while (g.code != 0);
@@ -75,7 +79,10 @@ bool DxfReader::nextObject() {
 
 bool DxfReader::inSection() {
   if (!nextObject()) return false;
-  if (name_ == "ENDSEC" || name_ == "EOF") return false;
+  if (name_ == "ENDSEC" || name_ == "SECTION" || name_ == "EOF") {
+    unread();
+    return false;
+  }
   in_.object(groups_);
   return true;
 }
@@ -90,15 +97,17 @@ void DxfReader::lost(const OdString& why) {
 void DxfReader::read() {
   db_.setOriginalVersion(OdDb::kR12);  // of a file without header
   fields_.setVersion(OdDb::kR12);
-  reserveHandles();
   bool hasSections = false;
   while (nextObject()) {
     if (name_ == "EOF") break;
     if (name_ != "SECTION") continue;
     hasSections = true;
     DxfGroup section;
+    objectStart_ = in_.tell();
     if (!in_.next(section)) break;
-    if (section.is("HEADER"))
+    if (section.code == 0)  // a section without name
+      unread();
+    else if (section.is("HEADER"))
       readHeader();
     else if (section.is("CLASSES"))
       readClasses();
@@ -117,26 +126,21 @@ void DxfReader::read() {
       }
   }
   if (!hasSections) throw OdError(eUnknownFileType);
+  if (name_ != "EOF" && name_ != "ENDSEC") db_.messages.push_back("The file lacks its end: it may have been cut short");
   resolveHeaderNames();
   db_.initialize();
   for (OdDbObjectId id : db_.allObjects()) id.stub()->object->afterLoad();
 }
 
-// What a file leaves without a handle, and what it only names, gets one above all of its own.
+// What a file leaves without a handle, and what it only names, gets one above all of its own. The
+// seed that the header gives is too low in the files of many programs.
 void DxfReader::reserveHandles() {
-  const size_t back = in_.tell();
-  OdDbHandle seed = 1;
+  if (std::exchange(handlesReserved_, true)) return;
+  DxfGroups all = in_.fromStart();
   int previous = 0;
-  for (DxfGroup g; in_.next(g); previous = g.code) {
-    if (g.code != 5 && g.code != 105) continue;
-    const OdDbHandle handle = g.toHandle();
-    if (handle >= kHighestHandle) continue;
-    // Behind a variable's name stands the seed that the file gives itself.
-    seed = std::max(seed, previous == 9 ? handle : handle + 1);
-    if (previous == 9) break;
-  }
-  in_.seek(back);
-  db_.setHandseed(seed);
+  for (DxfGroup g; all.next(g); previous = g.code)
+    if ((g.code == 5 || g.code == 105) && previous != 9)
+      db_.setHandseed(std::max(g.toHandle(), g.toHandle() + 1));
 }
 
 void DxfReader::readHeader() {
@@ -151,12 +155,19 @@ void DxfReader::readHeader() {
   OdDb::DwgVersion version = OdDb::kR12;
   if (const DxfGroup* g = valueOf("$ACADVER"))
     for (const auto& [name, number] : kDxfVersions)
-      if (g->is(name)) version = number;
+      if (g->view() >= name) version = number;  // one between two that are known is like the older
   db_.setOriginalVersion(version);
   fields_.setVersion(version);
   if (const DxfGroup* g = valueOf("$DWGCODEPAGE"))
     if (const OdCodePageId page = odCodePageFromName(QString::fromLatin1(g->text, int(g->length))))
       db_.setCodePage(db_.codePageFor(page));
+  if (const DxfGroup* g = valueOf("$HANDSEED")) db_.setHandseed(g->toHandle());
+  for (const auto& [name, field] : {std::pair("$DIMUNIT", &odDbDimUnitField), std::pair("$DIMFIT", &odDbDimFitField)})
+    if (const DxfGroup* g = valueOf(name); g && version < OdDb::kR2000) {
+      groups_.assign(1, *g);
+      fields_.start(groups_);
+      field(fields_, 70, db_.rawHeader());
+    }
 
   OdDbSummaryInfo& info = db_.summaryInfo;
   const std::pair<std::string_view, OdString*> properties[] = {
@@ -254,6 +265,7 @@ OdDbObjectId DxfReader::add(const OdDbObjectPtr& object, OdDbObjectId owner, OdD
             .arg(handle, 0, 16));
     handle = 0;
   }
+  if (!handle) reserveHandles();
   return db_.addObject(object, owner, handle);
 }
 
@@ -295,92 +307,6 @@ void DxfReader::readCommon(OdDbObject& object) {
   }
 }
 
-void DxfReader::readEntityCommon(OdDbEntity& entity) {
-  // In the section of the base class, or, in files without sections, anywhere.
-  bool sections = false;
-  OdBinaryData picture;
-  int64_t pictureSize = 0;
-  for (size_t i = 0; i < groups_.size(); ++i) {
-    DxfGroup& g = groups_[i];
-    if (g.code == 100) {
-      if (sections || !g.is("AcDbEntity")) break;
-      sections = g.taken = true;
-      continue;
-    }
-    bool taken = true;
-    switch (g.code) {
-      case 8:
-        entity.setLayer(fields_.recordOf(g, OdDbFields::kLayers));
-        break;
-      case 6:
-        entity.setLinetype(fields_.recordOf(g, OdDbFields::kLinetypes));
-        break;
-      case 62:
-        entity.setColor(OdCmColor::index(int(std::abs(g.toInteger()))));
-        break;
-      case 48:
-        entity.setLinetypeScale(g.toReal());
-        break;
-      case 60:
-        entity.setVisible(g.toInteger() == 0);
-        break;
-      case 67:
-        break;
-      default:
-        taken = false;
-    }
-    if (!taken && sections) {
-      taken = true;
-      switch (g.code) {
-        case 420: {
-          OdCmColor c = OdCmColor::fromValue(uint32_t(OdCmColor::kByColor) << 24 |
-                                             (uint32_t(g.toInteger()) & 0xFFFFFF));
-          c.setName(entity.color().name());
-          entity.setColor(c);
-          break;
-        }
-        case 430: {
-          OdCmColor c = entity.color();
-          c.setName(fields_.decode(g));
-          entity.setColor(c);
-          break;
-        }
-        case 440:
-          entity.setTransparency(uint32_t(g.toInteger()));
-          break;
-        case 370:
-          entity.setLineWeight(int(g.toInteger()));
-          break;
-        case 284:
-          entity.editRare().shadowFlags = int(g.toInteger());
-          break;
-        case 347:
-          entity.editRare().material = db_.getOdDbObjectId(g.toHandle(), true);
-          break;
-        case 348:
-          entity.editRare().fullVisualStyle = db_.getOdDbObjectId(g.toHandle(), true);
-          break;
-        case 390:
-          entity.editRare().plotStyle = db_.getOdDbObjectId(g.toHandle(), true);
-          break;
-        case 410:
-          break;  // the layout's name: the owner says the same
-        case 92:
-        case 160:
-          pictureSize = g.toInteger();
-          break;
-        case 310:
-          g.appendBytes(picture);
-          break;
-        default:
-          taken = false;
-      }
-    }
-    g.taken = g.taken || taken;
-  }
-  if (pictureSize > 0 && !picture.isEmpty()) entity.editRare().proxyGraphics = picture;
-}
-
 void DxfReader::readData(OdDbObject& object, OdDbObjectId owner, bool withFields) {
   object.setOwnerId(owner);
   fields_.start(groups_);
@@ -393,7 +319,7 @@ void DxfReader::readData(OdDbObject& object, OdDbObjectId owner, bool withFields
     fields_.start(groups_);
   }
   readCommon(object);
-  if (auto* entity = dynamic_cast<OdDbEntity*>(&object)) readEntityCommon(*entity);
+  if (auto* entity = dynamic_cast<OdDbEntity*>(&object)) dxfReadEntityCommon(fields_, *entity);
   if (!withFields) return;
   object.fields(fields_);
   keepRest(object);
@@ -429,15 +355,11 @@ void DxfReader::keepRest(OdDbObject& object) {
 // Polylines, their vertices, block references and dimensions are of several classes under one name
 // each; their flags tell them apart. Null for other names.
 const char* DxfReader::namesakeClass() const {
-  if (name_ == "INSERT") {
-    for (const DxfGroup& g : groups_)
-      if ((g.code == 70 || g.code == 71) && g.toInteger() > 1) return "AcDbMInsertBlock";
-    return nullptr;
-  }
+  if (name_ == "3DLINE") return "AcDbLine";
   const bool isPolyline = name_ == "POLYLINE", isVertex = name_ == "VERTEX";
   const bool isInsert = name_ == "INSERT";
   if (!isPolyline && !isVertex && !isInsert && name_ != "DIMENSION") return nullptr;
-  int flags = 0, rows = 1;
+  int flags = 0, rows = 0;
   for (const DxfGroup& g : groups_) {
     if (g.code == 70) flags = int(g.toInteger());
     if (g.code == 71) rows = int(g.toInteger());
@@ -448,11 +370,14 @@ const char* DxfReader::namesakeClass() const {
            : flags & 16 ? "AcDbPolygonMesh"
            : flags & 8  ? "AcDb3dPolyline"
                         : "AcDb2dPolyline";
-  if (isVertex)
-    return flags & 128  ? flags & 64 ? "AcDbPolyFaceMeshVertex" : "AcDbFaceRecord"
-           : flags & 64 ? "AcDbPolygonMeshVertex"
-           : flags & 32 ? "AcDb3dPolylineVertex"
-                        : "AcDb2dVertex";
+  if (isVertex) {
+    // Many programs leave the flags out that repeat the polyline's. Faces name their corners.
+    const OdRxClass* of = parent_ ? parent_->isA() : nullptr;
+    const bool isFace = (rows || flags & 128) && !(flags & 64);
+    if (of == OdDbPolyFaceMesh::rxClass()) return isFace ? "AcDbFaceRecord" : "AcDbPolyFaceMeshVertex";
+    if (of == OdDbPolygonMesh::rxClass()) return "AcDbPolygonMeshVertex";
+    return of == OdDb3dPolyline::rxClass() ? "AcDb3dPolylineVertex" : "AcDb2dVertex";
+  }
   static constexpr const char* kDimensions[] = {
       "AcDbRotatedDimension",   "AcDbAlignedDimension", "AcDb2LineAngularDimension",
       "AcDbDiametricDimension", "AcDbRadialDimension",  "AcDb3PointAngularDimension",
@@ -510,9 +435,11 @@ void DxfReader::readTable() {
     return;
   }
   OdDbSymbolTable* table = db_.table(row->second);
-  if (!table)
-    table =
-        db_.createTable(row->second, db_.getOdDbObjectId(handleOf()).isValid() ? 0 : handleOf());
+  if (!table) {
+    const OdDbHandle handle = db_.getOdDbObjectId(handleOf()).isValid() ? 0 : handleOf();
+    if (!handle) reserveHandles();
+    table = db_.createTable(row->second, handle);
+  }
   readData(*table, {}, false);
 
   // Records may name later ones, so all of them exist under their handles before the first is read.
@@ -521,9 +448,12 @@ void DxfReader::readTable() {
     size_t at;
   };
   std::vector<Place> places;
-  while (nextObject() && name_ != "ENDTAB" && name_ != "ENDSEC") {
-    const size_t at = in_.tell();
-    in_.object(groups_);
+  while (inSection() && name_ != "ENDTAB") {
+    if (name_ == "TABLE") {  // this one lacks its end
+      unread();
+      break;
+    }
+    const size_t at = objectStart_;
     try {
       // Records are called like their table.
       if (name_ != row->first) continue;
@@ -533,8 +463,9 @@ void DxfReader::readTable() {
       OdString name;
       fields_.text(2, name);
       record->setName(name);
+      // Viewports share their name, and the styles of shape files have none.
       const OdDbObjectId present =
-          row->second == OdDbFields::kViewports ? OdDbObjectId() : table->getAt(name);
+          row->second == OdDbFields::kViewports || name.isEmpty() ? OdDbObjectId() : table->getAt(name);
       if (present) {
         places.push_back({present, at});  // made by a name in an earlier table
         continue;
@@ -551,7 +482,7 @@ void DxfReader::readTable() {
   const size_t behind = in_.tell();
   for (const Place& p : places) {
     in_.seek(p.at);
-    in_.object(groups_);
+    inSection();
     try {
       readData(*p.id.stub()->object, table->objectId());
     } catch (const OdError& e) {
@@ -574,11 +505,9 @@ void DxfReader::readBlocks() {
     if (isSpace && db_.originalVersion() <= OdDb::kR12) name[0] = '*';
     if (name.isEmpty()) {
       lost("it has no name");
-      while (nextObject() && name_ != "ENDBLK") {
-      }
       continue;
     }
-    auto* block = db_.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
+    auto* block = fields_.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
     OdSmartPtr<OdDbBlockBegin> begin = odNew<OdDbBlockBegin>();
     block->beginId = add(begin, block->objectId(), handleOf());
     readData(*begin, block->objectId(), false);
@@ -597,6 +526,7 @@ void DxfReader::readEntities(OdDbBlockTableRecord* block) {
       readData(*end, block->objectId());
       return;
     }
+    if (name_ == "BLOCK" && block) return unread();  // this one lacks its end
     try {
       readEntity(block);
     } catch (const OdError& e) {
@@ -606,6 +536,8 @@ void DxfReader::readEntities(OdDbBlockTableRecord* block) {
 }
 
 void DxfReader::readEntity(OdDbBlockTableRecord* block) {
+  const bool isPart = name_ == "VERTEX" || name_ == "ATTRIB" || name_ == "SEQEND";
+  if (!isPart) parent_ = nullptr;
   OdDbEntityPtr entity = OdDbEntity::cast(makeObject());
   if (!entity) entity = makeForeign<OdDbProxyEntity>();
   if (!entity) {
@@ -613,7 +545,6 @@ void DxfReader::readEntity(OdDbBlockTableRecord* block) {
                                .arg(QLatin1String(name_.data(), int(name_.size()))));
     return;
   }
-  const bool isPart = name_ == "VERTEX" || name_ == "ATTRIB" || name_ == "SEQEND";
   if (isPart) {
     if (!parent_) return;
     const OdDbObjectId id = add(entity, parent_->objectId(), handleOf());
@@ -630,14 +561,15 @@ void DxfReader::readEntity(OdDbBlockTableRecord* block) {
   if (!block) {
     OdDbObjectId owner;
     bool paper = false;
+    bool inFront = true;
     for (const DxfGroup& g : groups_) {
-      if (g.code == 330 && !owner) owner = db_.getOdDbObjectId(g.toHandle());
+      if (g.code == 330 && inFront) owner = db_.getOdDbObjectId(g.toHandle());  // reactors come first
       if (g.code == 67) paper = g.toInteger() != 0;
-      if (g.code == 100 && !g.is("AcDbEntity")) break;
+      if (g.code == 100 && !g.is("AcDbEntity")) inFront = false;
     }
     block = owner.get<OdDbBlockTableRecord>();
     if (!block)
-      block = db_.recordNamed(OdDbFields::kBlocks, paper ? "*Paper_Space" : "*Model_Space")
+      block = fields_.recordNamed(OdDbFields::kBlocks, paper ? "*Paper_Space" : "*Model_Space")
                   .get<OdDbBlockTableRecord>();
   }
   const OdDbObjectId id = add(entity, block->objectId(), handleOf());

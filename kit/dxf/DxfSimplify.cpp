@@ -20,7 +20,7 @@ OdSmartPtr<OdDb2dPolyline> oldPolyline(const OdDbPolyline& from) {
   line->setDefaultEndWidth(from.constantWidth());
   for (int i = 0; i < from.numVerts(); ++i) {
     OdSmartPtr<OdDb2dVertex> v = odNew<OdDb2dVertex>();
-    v->setLayer(from.layerId());
+    v->setPropertiesFrom(&from);
     v->setPosition(OdGePoint3d(from.getPoint2dAt(i), from.elevation()));
     v->setBulge(from.getBulgeAt(i));
     double start, end;
@@ -44,7 +44,7 @@ OdDbEntityPtr sampled(const OdDbCurve& from) {
   line->setClosed(isClosed);
   for (const OdGePoint3d& p : points) {
     OdSmartPtr<OdDb3dPolylineVertex> v = odNew<OdDb3dPolylineVertex>();
-    v->setLayer(from.layerId());
+    v->setPropertiesFrom(&from);
     v->setPosition(p);
     line->appendVertex(v);
   }

@@ -1,5 +1,6 @@
 #include <unordered_map>
 
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
@@ -7,6 +8,7 @@
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbStandIns.h"
 #include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldWriter.h"
 #include "kit/dxf/DxfFile.h"
@@ -152,11 +154,17 @@ void DxfWriter::addMarks() {
   }
 }
 
+// A polyline ends with a mark even when it has no vertices, a block reference only behind attributes.
+static bool hasSequence(const OdDbEntity& e) {
+  const auto* reference = dynamic_cast<const OdDbBlockReference*>(&e);
+  return !reference || !reference->attributes().empty();
+}
+
 void DxfWriter::addMark(OdDbEntity& e) {
   OdDbSubObjects* parts = e.subObjects();
-  if (!parts || parts->ids.empty() || parts->end.get<OdDbSequenceEnd>()) return;
+  if (!parts || !hasSequence(e) || parts->end.get<OdDbSequenceEnd>()) return;
   OdSmartPtr<OdDbSequenceEnd> end = odNew<OdDbSequenceEnd>();
-  end->setLayer(e.layerId());
+  end->setPropertiesFrom(&e);
   parts->end = db_.addObject(end, e.objectId());
 }
 
@@ -200,6 +208,7 @@ void DxfWriter::registerClasses() {
     byName[c.cppName] = &c;
   }
   size_t lost = 0;
+  OdDbStandIns otherClasses;
   for (OdDbObjectId id : db_.allObjects()) {
     OdDbObject& o = *id.stub()->object;
     if (o.isErased() || (!standIns_.empty() && standIns_.count(id))) continue;
@@ -215,6 +224,7 @@ void DxfWriter::registerClasses() {
     }
     const OdDbForeignData* foreign = foreignOf(o);
     const OdRxClass* type = o.saveAs(out_);
+    otherClasses.note(o, type);
     if (!foreign && type->appName.isEmpty()) continue;
     const OdString name =
         foreign && !foreign->className.isEmpty() ? foreign->className : type->name();
@@ -235,6 +245,7 @@ void DxfWriter::registerClasses() {
     }
     ++byName[name]->instances;
   }
+  otherClasses.report(db_);
   if (lost)
     db_.messages.push_back(
         QStringLiteral("%1 objects can't be held by this release and were left out").arg(lost));
@@ -293,6 +304,12 @@ void DxfWriter::writeHeader() {
           }
         },
         v.member);
+  }
+  if (out_.since(OdDb::kR13) && !out_.since(OdDb::kR2000)) {
+    variable("DIMUNIT");
+    odDbDimUnitField(out_, 70, db_.rawHeader());
+    variable("DIMFIT");
+    odDbDimFitField(out_, 70, db_.rawHeader());
   }
   if (!out_.since(OdDb::kR13) && out_.since(OdDb::kR10)) {
     variable("HANDLING");  // objects have handles
@@ -406,7 +423,7 @@ void DxfWriter::writeEntity(OdDbEntity& e) {
     return;
   }
   const OdDbSubObjects* parts = e.subObjects();
-  if (!parts || parts->ids.empty()) return;
+  if (!parts || !hasSequence(e)) return;
   for (OdDbObjectId id : parts->ids)
     if (auto* part = id.get<OdDbEntity>()) writeEntity(*part);
   if (auto* end = parts->end.get<OdDbEntity>()) writeEntity(*end);
@@ -505,7 +522,7 @@ void dxfInitialize() {
                        // "0", "SECTION", or a comment in front of it
                        const QByteArray text = QByteArray::fromRawData(
                            reinterpret_cast<const char*>(start.data()), int(start.size()));
-                       return text.startsWith("AutoCAD Binary DXF") || text.contains("SECTION");
+                       return text.contains("SECTION") || text.trimmed().startsWith("999");
                      },
                      [](OdDbDatabase& db, OdStreamBuf* stream, bool) {
                        // Large files: not even filled with zeros before they are read.

@@ -2,6 +2,8 @@
 
 #include "kit/graphics/OdGiTextStyle.h"
 
+ODRX_DEFINE(OdFont)
+
 namespace {
 
 // Of the characters from space to tilde, in thousandths.
@@ -67,4 +69,14 @@ OdFont::TextBox OdFont::textExtents(const OdString& text, const OdGiTextStyle& s
     box.ink.addPoint({width + y * lean, y});
   }
   return box;
+}
+
+int OdFont::getAvailableChars(std::vector<uint16_t>& codes) const {
+  codes.clear();
+  return 0;
+}
+
+OdResult OdFont::drawCharacter(uint16_t code, OdGePoint2d& moved, OdGiGeometry&) const {
+  moved = {advance(QChar(code)), 0};
+  return eOk;
 }

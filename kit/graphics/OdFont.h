@@ -3,11 +3,28 @@
 #pragma once
 
 #include "kit/geometry/OdGeValues.h"
+#include "kit/runtime/OdRxObject.h"
 
+class OdGiGeometry;
 struct OdGiTextStyle;
 
-class OdFont {
- public:
+// A font that knows its own letters derives from it.
+class OdFont : public OdRxObject {
+  ODRX_DECLARE(OdFont, OdRxObject)
+  OdString fileName;
+  uint32_t flags = 0;
+
+  // Above and below the baseline, in the font's own units.
+  virtual double getAbove() const { return kCapital; }
+  virtual double getBelow() const { return kDescent; }
+  double getHeight() const { return getAbove() + getBelow(); }
+  virtual bool hasCharacter(uint16_t code) const { return true; }
+  virtual int getAvailableChars(std::vector<uint16_t>& codes) const;  // and how many they are
+  // At the origin, in the font's own units; `moved` tells where the next one begins. A font without
+  // outlines draws nothing.
+  virtual OdResult drawCharacter(uint16_t code, OdGePoint2d& moved, OdGiGeometry& out) const;
+
+  // --- the measures that stand for every typeface
   // In parts of the em square.
   static constexpr double kCapital = 0.718;  // height of a capital letter: the height of a text
   static constexpr double kDescent = 0.207;

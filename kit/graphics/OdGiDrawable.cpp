@@ -13,7 +13,6 @@ ODRX_DEFINE(OdGiCommonDraw)
 ODRX_DEFINE(OdGiWorldDraw)
 ODRX_DEFINE(OdGiViewportDraw)
 ODRX_DEFINE(OdGiDrawable)
-ODRX_DEFINE(OdGsDevice)
 ODRX_DEFINE(OdGsModel)
 ODRX_DEFINE(OdGsModule)
 

@@ -1,10 +1,12 @@
 #include "kit/graphics/OdGiModule.h"
 
 #include "kit/graphics/OdDbBasePE.h"
+#include "kit/graphics/OdFont.h"
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 #include "kit/graphics/OdGiDgLinetype.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGiRasterImage.h"
+#include "kit/graphics/OdGsDevice.h"
 #include "kit/graphics/OdGsModel.h"
 #include "kit/runtime/OdRxOverrule.h"
 
@@ -29,11 +31,13 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdDbBaseLayoutPE>("OdDbBaseLayoutPE");
     OdRxClass::registerClass<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
     OdRxClass::registerClass("OdGiDefaultContext", OdGiContext::rxClass());
+    OdRxClass::registerClass<OdFont>("OdFont");
+    OdRxClass::registerClass<OdGsView>("OdGsView");
     OdRxClass::registerClass<OdGsDevice>("OdGsDevice");
     OdRxClass::registerClass<OdGsModel>("OdGsModel");
     OdRxClass::registerClass<OdGiRasterImage>("OdGiRasterImage");
     OdRxClass::registerClass<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
-    for (const char* name : {"OdFont", "OdAbstractViewPE"})
+    for (const char* name : {"OdAbstractViewPE"})
       OdRxClass::registerClass(name, OdRxObject::rxClass());
   }
 };

@@ -17,17 +17,17 @@ class OdGsModel : public OdRxObject {
   ODRX_DECLARE(OdGsModel, OdRxObject)
   virtual void highlight(const OdGiPath& path, bool on) {}
   virtual void onAdded(const OdGiDrawable& drawable, OdGiId parent) {}
+  virtual void onModified(const OdGiDrawable& drawable, OdGiId parent) {}
+  virtual void onErased(const OdGiDrawable& drawable, OdGiId parent) {}
+  virtual void onUnerased(const OdGiDrawable& drawable, OdGiId parent) {}
 };
 
-// What it draws on: a window or a picture.
-class OdGsDevice : public OdRxObject {
-  ODRX_DECLARE(OdGsDevice, OdRxObject)
-};
+class OdGsDevice;
 
 // The module that a host's graphics system comes in.
 class OdGsModule : public OdRxModule {
   ODRX_DECLARE(OdGsModule, OdRxModule)
-  virtual OdSmartPtr<OdGsDevice> createDevice() { return nullptr; }
+  virtual OdSmartPtr<OdGsDevice> createDevice();
 };
 
 // What it keeps of one object, for as long as the object lives.

@@ -1,8 +1,46 @@
 #include "kit/modeler/OdModelerBody.h"
 
+#include <QList>
 #include <unordered_set>
 
 #include "kit/geometry/OdGeNurbCurve3d.h"
+
+namespace {
+
+constexpr double kSamePoint = 1e-6;
+
+// A closed curve with clamped ends, twice around.
+OdGeNurbCurve3d twice(const OdGeNurbCurve3d& ring) {
+  OdGeKnotVector knots = ring.knots();
+  OdGePoint3dArray points = ring.controlPoints();
+  OdGeDoubleArray weights = ring.weights();
+  const double period = ring.interval().upper - ring.interval().lower;
+  knots.removeLast();
+  for (int i = ring.degree() + 1; i < ring.knots().size(); ++i) knots.append(ring.knots()[i] + period);
+  for (int i = 1; i < ring.controlPoints().size(); ++i) {
+    points.append(ring.controlPoints()[i]);
+    if (ring.isRational()) weights.append(ring.weights()[i] * ring.weights().last() / ring.weights().first());
+  }
+  return {ring.degree(), knots, points, weights};
+}
+
+// The piece of a curve from one of its points to another; on a closed curve it may pass the seam.
+OdGeCurve3dPtr between(OdGeNurbCurve3d curve, const OdGePoint3d& from, const OdGePoint3d& to) {
+  const OdGeInterval whole = curve.interval();
+  double start = curve.paramOf(from), end = curve.paramOf(to);
+  if (curve.startPoint().isEqualTo(curve.endPoint(), kSamePoint)) {
+    const double period = whole.upper - whole.lower, slack = period * 1e-7;
+    if (start > whole.upper - slack) start = whole.lower;
+    if (end < whole.lower + slack) end = whole.upper;
+    if (from.isEqualTo(to, kSamePoint)) end = start;
+    if (end <= start) end += period;
+    if (end > whole.upper + slack) curve = twice(curve);
+  }
+  if (start < end) curve.setInterval({start, std::min(end, curve.interval().upper)});
+  return std::make_shared<OdGeNurbCurve3d>(std::move(curve));
+}
+
+}  // namespace
 
 OdModelerBody::OdModelerBody(const QByteArray& data) : file_(data) {
   for (size_t i = 0; i < file_.records().size(); ++i) {
@@ -14,6 +52,12 @@ OdModelerBody::OdModelerBody(const QByteArray& data) : file_(data) {
     lumps_ = chain(lump, "lump");
     if (transform >= 0) {
       OdSatReader t = file_.open(transform, "transform");
+      std::vector<OdSatToken> numbers;
+      if (t.is<std::string>()) {  // binary data may hold it as a text
+        for (const QByteArray& word : QByteArray::fromStdString(t.word()).simplified().split(' '))
+          numbers.emplace_back(word.toDouble());
+        t = {numbers.data(), numbers.data() + numbers.size()};
+      }
       const OdGeVector3d x = t.vector(), y = t.vector(), z = t.vector();
       const OdGePoint3d origin = t.point();
       const double scale = t.number();
@@ -77,7 +121,6 @@ OdGeCurve3dPtr OdModelerBody::curve(int64_t record, bool reversed, const OdGePoi
                                     const OdGePoint3d& to) const {
   const std::string& kind = file_.name(record);
   if (kind == "straight-curve") return std::make_shared<OdGeLineSeg3d>(from, to);
-  const bool closed = from.isEqualTo(to, 1e-6);
   if (kind == "ellipse-curve") {
     OdSatReader c = file_.open(record, kind.c_str());
     const OdGePoint3d center = c.point();
@@ -88,7 +131,7 @@ OdGeCurve3dPtr OdModelerBody::curve(int64_t record, bool reversed, const OdGePoi
     const auto angle = [&](const OdGePoint3d& p) {
       return std::atan2((p - center).dot(y) / minor, (p - center).dot(x) / radius);
     };
-    const double start = angle(from), end = closed ? start + k2Pi : angle(to);
+    const double start = angle(from), end = from.isEqualTo(to, kSamePoint) ? start + k2Pi : angle(to);
     if (std::fabs(minor - radius) < 1e-9 * radius)
       return std::make_shared<OdGeCircArc3d>(center, normal, x, radius, start, end);
     return std::make_shared<OdGeEllipArc3d>(center, x, y, radius, minor, start, end);
@@ -109,19 +152,15 @@ OdGeCurve3dPtr OdModelerBody::curve(int64_t record, bool reversed, const OdGePoi
     points.append(s.point());
     if (form == "nurbs") weights.append(s.number());
   }
-  auto nurb = std::make_shared<OdGeNurbCurve3d>(degree, knots, points, weights);
-  if (reversed) nurb->reverseParam();
-  if (!closed) {
-    const double start = nurb->paramOf(from), end = nurb->paramOf(to);
-    if (start < end) nurb->setInterval({start, end});
-  }
-  return nurb;
+  OdGeNurbCurve3d nurb(degree, knots, points, weights);
+  if (reversed) nurb.reverseParam();
+  return between(nurb, from, to);
 }
 
 std::vector<OdGeCurve3dPtr> OdModelerBody::edges() const {
   std::vector<OdGeCurve3dPtr> curves;
   for (size_t i = 0; i < file_.records().size(); ++i) {
-    if (file_.records()[i].name != "edge") continue;
+    if (!file_.isA(int64_t(i), "edge")) continue;
     const Edge e = edge(int64_t(i));
     if (!e.curve) continue;
     std::unique_ptr<OdGeCurve3d> moved = e.curve->clone();

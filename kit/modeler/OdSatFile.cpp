@@ -41,6 +41,7 @@ enum Tag : uint8_t {
   kVector = 20,
   kEnum = 21,
   kUv = 22,
+  kInt64 = 23,
 };
 
 std::string bytes(OdByteReader& in, uint64_t n) {
@@ -114,6 +115,9 @@ void OdSatFile::readBinary(const QByteArray& data) {
       case kEnum:
         tokens.emplace_back(double(integer()));
         break;
+      case kInt64:
+        tokens.emplace_back(double(in.i64()));
+        break;
       case kFloat:
         tokens.emplace_back(double(in.f32()));
         break;
@@ -144,6 +148,7 @@ void OdSatFile::readBinary(const QByteArray& data) {
         break;
       case kName:
         name += bytes(in, in.u8());
+        if (name == "End-of-ACIS-data" || name == "End-of-ASM-data") return;  // anything may follow
         if (record.name.empty()) {
           record.name = name;
           tokens.clear();  // the header's, before the first record
@@ -268,14 +273,21 @@ const std::string& OdSatFile::name(int64_t record) const {
   return record >= 0 && uint64_t(record) < records_.size() ? records_[size_t(record)].name : none;
 }
 
+bool OdSatFile::isA(int64_t record, std::string_view kind) const {
+  const std::string_view own = name(record);
+  if (own.empty() || own.size() < kind.size()) return false;
+  const size_t at = own.size() - kind.size();
+  return own.substr(at) == kind && (at == 0 || own[at - 1] == '-');
+}
+
 OdSatReader OdSatFile::open(int64_t record, const char* wanted) const {
-  if (name(record).empty() || name(record) != wanted) throw OdError(eKeyNotFound);
+  if (!isA(record, wanted)) throw OdError(eKeyNotFound);
   const auto& tokens = records_[size_t(record)].tokens;
   OdSatReader in(tokens.data(), tokens.data() + tokens.size());
   in.pointer();  // its attributes
   if (hasHistory_) {
     in.number();
-    if (records_[size_t(record)].name != "transform") in.pointer();
+    if (name(record) != "transform") in.pointer();
   }
   return in;
 }

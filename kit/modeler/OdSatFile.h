@@ -3,6 +3,7 @@
 
 #include <QByteArray>
 #include <string>
+#include <string_view>
 #include <variant>
 #include <vector>
 
@@ -64,10 +65,12 @@ class OdSatFile {
   explicit OdSatFile(const QByteArray& data);
 
   const std::vector<Record>& records() const { return records_; }
-  // The values of a record behind those that all records begin with; 26 when it isn't there or has
-  // another name.
+  // The values of a record behind those that all records begin with; 26 when it isn't there or is
+  // of another kind.
   OdSatReader open(int64_t record, const char* name) const;
   const std::string& name(int64_t record) const;  // empty when it isn't there
+  // Names end in those of their base kinds: a "tedge-edge", which has a tolerance, is an "edge".
+  bool isA(int64_t record, std::string_view kind) const;
   // A nested record that another one refers to by "ref" and its number.
   OdSatReader nested(int number) const;
 

@@ -65,11 +65,32 @@ struct RDwgPolyFaceMeshImporter {
   }
 };
 
+// The lines of its grid, in both directions.
+struct RDwgPolygonMeshImporter {
+  static void import(RDwgImporter& importer, const OdDbPolygonMesh& mesh) {
+    std::vector<RVector> points;
+    mesh.forEachVertex<OdDbVertex>([&](const OdDbVertex& v) {
+      if (!mesh.isSplineFit() || !v.isControlPoint()) points.push_back(importer.toRVector(v.position()));
+    });
+    const int m = mesh.isSplineFit() ? mesh.mDensity : mesh.mSize, n = mesh.isSplineFit() ? mesh.nDensity : mesh.nSize;
+    if (m < 1 || int64_t(m) * n != int64_t(points.size())) throw OdError(eDegenerateGeometry);
+    const auto addLine = [&](int first, int step, int count, bool closed) {
+      RPolylineData data;
+      data.setClosed(closed);
+      for (int i = 0; i < count; ++i) data.appendVertex(points[size_t(first + i * step)]);
+      if (count > 1) rdwgAddEntity<RPolylineEntity>(importer, mesh, std::move(data));
+    };
+    for (int i = 0; i < m; ++i) addLine(i * n, 1, n, mesh.isNClosed());
+    for (int j = 0; j < n; ++j) addLine(j, n, m, mesh.isClosed());
+  }
+};
+
 }  // namespace
 
 RDwgEntityImportList rdwgPolylineImports() {
   return {rdwgEntityImport<OdDbPolyline, RDwgPolylineImporter>(),
           rdwgEntityImport<OdDb2dPolyline, RDwgPolyline2dImporter>(),
           rdwgEntityImport<OdDb3dPolyline, RDwgPolyline3dImporter>(),
+          rdwgEntityImport<OdDbPolygonMesh, RDwgPolygonMeshImporter>(),
           rdwgEntityImport<OdDbPolyFaceMesh, RDwgPolyFaceMeshImporter>()};
 }

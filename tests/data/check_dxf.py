@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
 """Looks at DXF text files with nothing but the DXF reference at hand: required groups, section markers,
-unique handles, owners that exist, table entries for every name used. Prints what is wrong; exit status 1
-when there is something."""
+unique handles, owners that exist, table entries for every name used, names that the release allows, a SEQEND
+behind vertices and attributes and nowhere else. Prints what is wrong; exit status 1 when there is something."""
+import re
 import sys
 from collections import Counter
 
@@ -37,14 +38,25 @@ def objects(path):
             current = (value, [])
         else:
             current[1].append((code, value))
-            if current[0] == "SECTION" and code == 2:
+            if current[0] == "SECTION" and len(current[1]) == 1:
                 section = value
     yield section, current
 
 
+def is_valid_name(kind, name, version):
+    if not name:
+        return kind == "STYLE"  # of a shape file
+    if kind in ("BLOCK", "BLOCK_RECORD", "VPORT"):
+        name = name.removeprefix("*")
+    name = re.sub(r"\\U\+[0-9A-Fa-f]{4}", "x", name)
+    if version < "AC1015":
+        return re.fullmatch(r"[A-Za-z0-9$_|\-\x80-\U0010ffff]{1,31}", name)
+    return len(name) <= 255 and not re.search(r'[<>/\\":;?*=`,]', name)
+
+
 def check(path):
     faults, handles, owners, used, known = [], Counter(), [], {}, {}
-    version = ""
+    version, parts = "", None  # parts: what may follow the entity before, up to a SEQEND
     for section, (name, groups) in objects(path):
         codes = [c for c, _ in groups]
         if section == "HEADER":
@@ -55,12 +67,22 @@ def check(path):
         modern = version >= "AC1015"
         handle = next((v for c, v in groups if c == (105 if name == "DIMSTYLE" else 5)), None)
         what = f"{name} {handle}"
+        if name in ("VERTEX", "ATTRIB", "SEQEND"):
+            if not parts or name not in (parts, "SEQEND"):
+                faults.append(f"{what} follows no polyline and no block reference with attributes")
+            if name == "SEQEND":
+                parts = None
+        else:
+            if parts:
+                faults.append(f"the SEQEND before {what} is missing")
+            follow = any(c == 66 and int(v) for c, v in groups)
+            parts = "VERTEX" if name == "POLYLINE" else "ATTRIB" if name == "INSERT" and follow else None
         if handle:
             handles[handle] += 1
         elif modern:
             faults.append(f"{what} has no handle")
         if modern:
-            if 100 not in codes:
+            if 100 not in codes and name != "ACDBPLACEHOLDER":  # which has no data
                 faults.append(f"{what} has no section marker")
             front = groups[: codes.index(100)] if 100 in codes else groups
             braces = False
@@ -75,6 +97,10 @@ def check(path):
         if modern and marker and (100, marker) not in groups:
             faults.append(f"{what} lacks the section {marker}")
         faults += [f"{what} lacks group {c}" for c in required if c not in codes and (modern or c in (10, 20, 2))]
+        if section == "TABLES" or name == "BLOCK":
+            own = next((v for c, v in groups if c == 2), "")
+            if not is_valid_name(name, own, version):
+                faults.append(f"{what} can't be called {own!r} in this release")
         if section == "TABLES":
             known.setdefault(name, set()).update(v.upper() for c, v in groups if c == 2)
         elif section in ("ENTITIES", "BLOCKS"):

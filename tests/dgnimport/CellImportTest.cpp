@@ -15,7 +15,7 @@ namespace {
 class CellImport : public DgnImport {
  protected:
   static OdDgLine3dPtr line(const OdGePoint3d& start, const OdGePoint3d& end) {
-    const auto e = odNew<OdDgLine3d>();
+    const auto e = OdDgLine3d::createObject();
     e->setStartPoint(start);
     e->setEndPoint(end);
     e->setLevelEntryId(kDgDefaultLevel);
@@ -36,7 +36,7 @@ MATCHER_P(Near, p, "") { return arg.isEqualTo(p, 1e-6); }
 
 TEST_F(CellImport, CellsBecomeBlocksWhereTheyStood) {
   for (const char* name : {"Door", "Door", ""}) {
-    const auto cell = odNew<OdDgCellHeader3d>();
+    const auto cell = OdDgCellHeader3d::createObject();
     cell->setName(name);
     cell->setLevelEntryId(kDgDefaultLevel);
     cell->setOrigin({10, 20, 0});
@@ -44,7 +44,7 @@ TEST_F(CellImport, CellsBecomeBlocksWhereTheyStood) {
                                 OdGeMatrix3d::scaling(OdGeScale3d(2)),
                             false);
     cell->add(line({10, 20, 0}, {10, 22, 0}));
-    const auto inner = odNew<OdDgCellHeader3d>();
+    const auto inner = OdDgCellHeader3d::createObject();
     inner->setName("Handle");
     inner->setLevelEntryId(kDgDefaultLevel);
     inner->add(line({10, 21, 0}, {9, 21, 0}));
@@ -70,12 +70,12 @@ TEST_F(CellImport, CellsBecomeBlocksWhereTheyStood) {
 }
 
 TEST_F(CellImport, SharedCellsAreOneBlock) {
-  const auto definition = odNew<OdDgSharedCellDefinition>();
+  const auto definition = OdDgSharedCellDefinition::createObject();
   definition->setName("Tree");
   definition->add(line({0, 0, 0}, {1000, 0, 0}));  // in UORs
   design->addNonModelElement(definition);
   for (double x : {5, 50}) {
-    const auto reference = odNew<OdDgSharedCellReference>();
+    const auto reference = OdDgSharedCellReference::createObject();
     reference->setDefinitionName("Tree");
     reference->setLevelEntryId(kDgDefaultLevel);
     reference->setOrigin({x, 0, 0});
@@ -92,17 +92,17 @@ TEST_F(CellImport, SharedCellsAreOneBlock) {
 }
 
 TEST_F(CellImport, TagsBelongToTheirCell) {
-  const auto set = odNew<OdDgTagDefinitionSet>();
+  const auto set = OdDgTagDefinitionSet::createObject();
   set->setName("Doors");
   const uint16_t width = set->addDefinition(OdDgTagValue::kLong, "Clear width").getId();
   design->addNonModelElement(set);
-  const auto cell = odNew<OdDgCellHeader3d>();
+  const auto cell = OdDgCellHeader3d::createObject();
   cell->setName("Door");
   cell->setLevelEntryId(kDgDefaultLevel);
   cell->add(line({0, 0, 0}, {900, 0, 0}));
   model->addElement(cell);
   for (bool isTied : {true, false}) {
-    const auto tag = odNew<OdDgTagElement>();
+    const auto tag = OdDgTagElement::createObject();
     model->addElement(tag);
     tag->setTagDefinitionId(set->elementId(), width);
     tag->setValue(int32_t(900));
@@ -142,7 +142,7 @@ TEST_F(CellImport, ARealMapLiesWhereItsElementsLie) {
   REQUIRE_SAMPLE(path, "v7.dgn");
   odrxAddStaticModules(kOdDgn7Modules);
   ASSERT_EQ(import(path), OdImporter::kSuccess);
-  const OdDgDatabasePtr map = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr map = OdDgDatabase::createObject();
   map->readFile(path);
   const auto from = map->getActiveModelId().open<OdDgModel>();
   const OdGeVector3d origin = from->getGlobalOrigin().asVector();

@@ -5,7 +5,7 @@
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbEllipse.h"
@@ -56,7 +56,7 @@ TEST_F(CurveImport, EachKindArrivesAsWhatItIs) {
   arc(add<OdDgArc3d>(), 5, 2);
   add<OdDgShape2d>(square);
   add<OdDgShape3d>(square);
-  add<OdDgShape2d>(square)->setFillColor(3);
+  add<OdDgShape2d>(square)->setFillColorLinkage(3);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(drawing->messages, testing::IsEmpty());
   EXPECT_THAT(kinds(), testing::ElementsAre("Polyline", "3dPolyline", "Arc", "Ellipse", "Polyline",
@@ -105,13 +105,13 @@ TEST_F(CurveImport, GradientsAndAreasWithHolesBecomeHatches) {
   gradient.mode = gradient.kSphere;
   gradient.invert = true;
   gradient.setKeys({{0, 0x0000FF}, {0.5, 0}, {1, 0xFF0000}});
-  add<OdDgShape3d>(square)->setGradientFill(gradient);
+  add<OdDgShape3d>(square)->setGradientFillLinkage(gradient);
   const auto region = add<OdDgCellHeader3d>();
   region->setName("Pond");
   for (const auto& loop : {square, inner}) {
-    const auto shape = odNew<OdDgShape3d>();
+    const auto shape = OdDgShape3d::createObject();
     shape->setVertices(loop);
-    shape->setPropertyBit15Flag(loop[0] == inner[0]);
+    shape->setPropertyBit15(loop[0] == inner[0]);
     region->add(shape);
   }
   OdDgLinearPatternLinkage pattern;
@@ -131,12 +131,12 @@ TEST_F(CurveImport, GradientsAndAreasWithHolesBecomeHatches) {
 }
 
 TEST_F(CurveImport, ChainsBecomeOnePolyline) {
-  const auto chain = odNew<OdDgComplexShape>();
+  const auto chain = OdDgComplexShape::createObject();
   chain->setLevelEntryId(kDgDefaultLevel);
-  const auto bottom = odNew<OdDgLineString3d>(), top = odNew<OdDgLineString3d>();
+  const auto bottom = OdDgLineString3d::createObject(), top = OdDgLineString3d::createObject();
   bottom->setVertices({{0, 0, 5}, {2, 0, 5}, {4, 0, 5}});
   top->setVertices({{4, 2, 5}, {0, 2, 5}, {0, 0, 5}});
-  const auto turn = odNew<OdDgArc3d>();
+  const auto turn = OdDgArc3d::createObject();
   turn->setPrimaryAxis(1);
   turn->setSecondaryAxis(1);
   turn->setOrigin({4, 1, 5});

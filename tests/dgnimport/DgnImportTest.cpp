@@ -1,6 +1,6 @@
 // Designs that the tests write themselves, and a real one, become drawings.
 #include "dgn/source/db/OdDgDesignFileHeader.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -121,9 +121,9 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
   model->setGlobalOrigin({100, 0, 0});
   addLine({101, 1, 0}, {102, 1, 0});
   for (double x : {1, 2}) {
-    const auto sheet = odNew<OdDgSheetModel>();
+    const auto sheet = OdDgSheetModel::createObject();
     sheet->setName("Plan/1");
-    design->models().add(sheet, true);
+    design->getModelTable()->add(sheet, true);
     sheet->setMasterUnit(unitDefinition(30));
     sheet->setSheetWidth(42);
     sheet->setSheetHeight(29.7);
@@ -186,7 +186,7 @@ TEST_F(DgnImport, TheGoverningViewHides) {
   addLine({}, {2, 0, 0})->setLevelId(hidden->elementId());
   addLine({}, {3, 0, 0})->setLevelId(frozen->elementId());
   addLine({}, {4, 0, 0})->setElementClass(OdDgGraphicsElement::kConstruction);
-  addLine({}, {5, 0, 0})->setInvisibleFlag(true);
+  addLine({}, {5, 0, 0})->setInvisibleOverridable(true);
 
   importer->properties()->put("ImportViewIndex", int8_t(2));
   ASSERT_EQ(import(), OdImporter::kSuccess);
@@ -249,7 +249,7 @@ TEST_F(DgnImport, ReferencesAreFollowedAsDeepAsTheyShow) {
 
 // What an element draws, told by the test.
 class Sketch : public OdDgGraphicsElement {
-  ODDG_ELEMENT(Sketch, OdDgGraphicsElement, 3, 77)
+  ODDG_ELEMENT(Sketch, OdDgGraphicsElement, OdDgType::kLine, 77)
   std::function<void(OdGiWorldDraw&)> picture;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override {
     picture(draw);

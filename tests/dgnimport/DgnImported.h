@@ -22,8 +22,8 @@ class DgnImport : public testing::Test {
     odrxAddStaticModules(TD_DGN_IMPORT::kDgnImportModules);
     importer = TD_DGN_IMPORT::createDgnImporter();
     importer->properties()->putAt("Services", &services);
-    design = odNew<OdDgDatabase>();
-    design->createDefaultContent(true);
+    design = OdDgDatabase::createObject();
+    design->initializeNewDatabase(true);
     model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
     model->setMasterUnit(unitDefinition(40));
   }
@@ -33,13 +33,13 @@ class DgnImport : public testing::Test {
   }
 
   OdDgLevelTableRecordPtr addLevel(const char* name) {
-    const auto level = odNew<OdDgLevelTableRecord>();
+    const auto level = OdDgLevelTableRecord::createObject();
     level->setName(name);
-    design->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+    design->getLevelTable(kOdDgForWrite)->add(level);
     return level;
   }
   OdDgLine3dPtr addLine(const OdGePoint3d& start, const OdGePoint3d& end, OdDgModel* to = nullptr) {
-    const auto line = odNew<OdDgLine3d>();
+    const auto line = OdDgLine3d::createObject();
     line->setStartPoint(start);
     line->setEndPoint(end);
     line->setLevelEntryId(kDgDefaultLevel);

@@ -17,14 +17,14 @@ using Points = std::vector<OdGePoint3d>;
 class DimensionImport : public DgnImport {
  protected:
   DimensionImport() {
-    const auto font = odNew<OdDgFontTableRecord>();
+    const auto font = OdDgFontTableRecord::createObject();
     font->setKind(font->kTrueType);
     font->setName("Arial");
-    design->getTable<OdDgFontTable>(kOdDgForWrite)->add(font);
+    design->getFontTable(kOdDgForWrite)->add(font);
   }
   // Letters 2 high, arrows 3 long, one decimal.
   OdDgDimensionPtr dimension(int type, const Points& points, double offset = 0) {
-    const OdDgDimensionPtr d = ElementClassMap::createElement(33, type);
+    const OdDgDimensionPtr d = ElementClassMap::createElement(OdDgType::kDimension, type);
     d->setDatabase(design.get());
     d->setLevelEntryId(kDgDefaultLevel);
     for (const OdGePoint3d& p : points) {
@@ -181,7 +181,7 @@ TEST_F(DimensionImport, EachKindStaysADimension) {
 }
 
 TEST_F(DimensionImport, StylesAndTextsArrive) {
-  const auto style = odNew<OdDgDimStyleTableRecord>();
+  const auto style = OdDgDimStyleTableRecord::createObject();
   style->setName("Plan: details");
   style->setUseTextHeightFlag(true);
   style->setTextHeight(model->convertWorkingUnitsToUORs(4));
@@ -195,7 +195,7 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   style->setUnitScale(1);
   style->setPrefixChar('~');
   style->setArrowheadKind(1);
-  design->getTable<OdDgDimStyleTable>(kOdDgForWrite)->add(style);
+  design->getDimStyleTable(kOdDgForWrite)->add(style);
 
   const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
   OdDgDimPoint end = d->getPoint(1);

@@ -17,7 +17,7 @@ class ImageImport : public DgnImport {
  protected:
   // 8 x 4 pixels of 2 x 2 units, turned to the left.
   OdDgRasterAttachmentHeaderPtr attach(const char* file) {
-    const auto e = odNew<OdDgRasterAttachmentHeader>();
+    const auto e = OdDgRasterAttachmentHeader::createObject();
     e->setFileName(file);
     e->setOrientation({10, 20, 0}, {0, 2, 0}, {-2, 0, 0});
     e->setExtent({16, 8});
@@ -39,11 +39,11 @@ TEST_F(ImageImport, ArriveWhereTheyLayWithClipAndBrightness) {
   addLine({0, 0, 0}, {1, 0, 0});
   const auto attachment = attach("photo.png");
   attachment->setRenderPlane(1);
-  const auto clip = odNew<OdDgRasterAttachmentComponentClip>();
+  const auto clip = OdDgRasterAttachmentComponentClip::createObject();
   clip->setPoints({{0, 0}, {4, 0}, {4, 9}, {0, 9}});
   attachment->components()->append(clip);
   attachment->setClipFlag(true);
-  const auto frame = odNew<OdDgRasterFrame>();
+  const auto frame = OdDgRasterFrame::createObject();
   frame->setLevelEntryId(kDgDefaultLevel);
   frame->setBrightness(0.5);
   frame->setContrast(-1);

@@ -12,7 +12,7 @@ namespace {
 
 struct ReferenceImport : DgnImport {
   OdDgReferenceAttachmentHeaderPtr attach(const char* file, uint16_t nestDepth) {
-    const auto e = odNew<OdDgReferenceAttachmentHeader>();
+    const auto e = OdDgReferenceAttachmentHeader::createObject();
     e->setFileName(file);
     e->setScale(2);
     e->setMasterOrigin({100, 0, 0});
@@ -36,7 +36,7 @@ TEST_F(ReferenceImport, ShownDesignsAreBlocksOnce) {
   hidden->setClipPointsCount(4);
   for (int i = 0; i < 4; ++i) hidden->setClipPoint(i, corners[i]);
   attach("lost.dgn", 1);
-  const auto order = odNew<OdDgReferenceOrder>();
+  const auto order = OdDgReferenceOrder::createObject();
   order->setAttachments({hidden->elementId().getHandle(), 0});
   model->addElement(order);
   ASSERT_EQ(import(), OdImporter::kSuccess);

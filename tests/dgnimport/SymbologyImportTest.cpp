@@ -1,5 +1,5 @@
 // The look of elements in drawings.
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDgnLSDraw.h"
 #include "kit/database/OdDbDictionary.h"

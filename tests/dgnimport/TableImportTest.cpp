@@ -45,7 +45,7 @@ class TableImport : public DgnImport {
     return names;
   }
   OdDgViewPtr addView(const char* name) {
-    const auto view = odNew<OdDgView>();
+    const auto view = OdDgView::createObject();
     view->setStringLinkage(1, name);
     view->setIsNamedFlag(true);
     view->setModelNumber(model->getEntryId());
@@ -55,16 +55,16 @@ class TableImport : public DgnImport {
 };
 
 TEST_F(TableImport, TextStylesKeepFontAndShape) {
-  const auto fonts = design->getTable<OdDgFontTable>(kOdDgForWrite);
-  const auto arial = odNew<OdDgFontTableRecord>();
+  const auto fonts = design->getFontTable(kOdDgForWrite);
+  const auto arial = OdDgFontTableRecord::createObject();
   arial->setKind(arial->kTrueType);
   arial->setName("Arial");
   fonts->add(arial);
   const auto addStyle = [&](const char* name) {
-    const auto style = odNew<OdDgTextStyleTableRecord>();
+    const auto style = OdDgTextStyleTableRecord::createObject();
     style->setName(name);
     style->setFontEntryId(arial->getEntryId());
-    design->getTable<OdDgTextStyleTable>(kOdDgForWrite)->add(style);
+    design->getTextStyleTable(kOdDgForWrite)->add(style);
     return style;
   };
   const auto title = addStyle("Title/large");
@@ -124,9 +124,9 @@ TEST_F(TableImport, NamedViewsShowTheSamePart) {
 }
 
 TEST_F(TableImport, ApplicationsGetNames) {
-  const auto table = design->getTable<OdDgRegAppTable>(kOdDgForWrite);
+  const auto table = design->getRegAppTable(kOdDgForWrite);
   for (const char* name : {"", "ACAD", "", "Survey"}) {
-    const auto application = odNew<OdDgRegAppTableRecord>();
+    const auto application = OdDgRegAppTableRecord::createObject();
     application->setName(name);
     table->add(application);
   }
@@ -138,7 +138,7 @@ TEST_F(TableImport, ApplicationsGetNames) {
 TEST_F(TableImport, MultilinesKeepTheirLines) {
   using Symbology = OdDgMultilineSymbology;
   const auto add = [this](int justification, double capAngle) {
-    const auto line = odNew<OdDgMultiline>();
+    const auto line = OdDgMultiline::createObject();
     line->setLevelEntryId(kDgDefaultLevel);
     for (double offset : {-1, 2}) {
       OdDgMultilineProfile p;
@@ -203,9 +203,9 @@ TEST_F(TableImport, MultilinesKeepTheirLines) {
 
 TEST_F(TableImport, MaterialsKeepColourAndImage) {
   const auto addMaterial = [this](const char* name) {
-    const auto material = odNew<OdDgMaterialTableRecord>();
+    const auto material = OdDgMaterialTableRecord::createObject();
     material->setName(name);
-    design->getTable<OdDgMaterialTable>(kOdDgForWrite)->add(material);
+    design->getMaterialTable(kOdDgForWrite)->add(material);
     return material;
   };
   const auto brick = addMaterial("Brick/red");

@@ -1,5 +1,5 @@
 // Texts of designs in drawings.
-#include "dgn/source/elements/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/text/OdDgTextNode.h"
@@ -13,10 +13,10 @@ class TextImport : public DgnImport {
  protected:
   TextImport() {
     for (const char* name : {"Arial", "Times"}) {
-      const auto font = odNew<OdDgFontTableRecord>();
+      const auto font = OdDgFontTableRecord::createObject();
       font->setKind(font->kTrueType);
       font->setName(name);
-      design->getTable<OdDgFontTable>(kOdDgForWrite)->add(font);
+      design->getFontTable(kOdDgForWrite)->add(font);
     }
   }
   template <class T>
@@ -37,12 +37,12 @@ class TextImport : public DgnImport {
 };
 
 TEST_F(TextImport, TextsStandWhereTheyStood) {
-  const auto style = odNew<OdDgTextStyleTableRecord>();
+  const auto style = OdDgTextStyleTableRecord::createObject();
   style->setName("Notes");
   style->setFontEntryId(1025);
   style->setHeight(2000);  // UORs
   style->setUnderline(true);
-  design->getTable<OdDgTextStyleTable>(kOdDgForWrite)->add(style);
+  design->getTextStyleTable(kOdDgForWrite)->add(style);
 
   const auto turned = text("{a\\b}", 3);
   turned->setJustification(13);  // right, middle

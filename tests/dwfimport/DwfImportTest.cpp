@@ -29,6 +29,7 @@
 #include "kit/runtime/OdEdCommand.h"
 #include "kit/runtime/OdRxEvent.h"
 #include "kit/runtime/OdRxSystemServices.h"
+#include "tests/dwfimport/DwfFixture.h"
 #include "tests/kit/dwf/HsfBuilder.h"
 #include "tests/kit/dwf/PackageBuilder.h"
 #include "tests/kit/dwf/W2dBuilder.h"
@@ -38,20 +39,6 @@ namespace {
 
 using namespace TD_DWF_IMPORT;
 using testing::ElementsAre;
-
-class DwfImport : public testing::Test {
- protected:
-  void SetUp() override {
-    odInitialize();
-    odDbInitialize();
-    odrxAddStaticModules(kDwfImportModules);
-    importer = createDwfImporter();
-    db = OdDbDatabase::create(OdDbDatabase::kEnglish);
-    importer->properties()->putAt("Database", db);
-  }
-  OdImporterPtr importer;
-  OdDbDatabasePtr db;
-};
 
 // Everything visible on a sheet, also inside its blocks.
 void forEachVisible(const OdDbBlockTableRecord& block,
@@ -162,83 +149,6 @@ TEST_F(DwfImport, TwoSheetsLieOnTheirPaper) {
 
 // --- files that the tests make
 
-std::string text(const std::vector<uint8_t>& bytes) { return {bytes.begin(), bytes.end()}; }
-
-struct Sheet {
-  std::string name, properties, paper, resources;
-};
-
-// A package with plot sections "s0", "s1" and so on, and the parts that they name.
-std::vector<uint8_t> package(const std::vector<Sheet>& sheets, std::vector<PackagePart> parts,
-                             const char* type = "com.autodesk.dwf.ePlot",
-                             const char* password = nullptr,
-                             const std::string& head = "(DWF V06.00)") {
-  std::string manifest = "<dwf:Manifest xmlns:dwf='DWF-Manifest:6.0'><dwf:Sections>";
-  for (size_t i = 0; i < sheets.size(); ++i) {
-    const std::string folder = "s" + std::to_string(i);
-    manifest += "<dwf:Section type='" + std::string(type) + "' name='" + folder + "' title='" +
-                sheets[i].name + "'><dwf:Toc><dwf:Resource role='descriptor' href='" + folder +
-                "/descriptor.xml'/></dwf:Toc></dwf:Section>";
-    parts.push_back({folder + "/descriptor.xml", "<Page><Properties>" + sheets[i].properties +
-                                                     "</Properties>" + sheets[i].paper +
-                                                     "<Resources>" + sheets[i].resources +
-                                                     "</Resources></Page>"});
-  }
-  parts.push_back({"manifest.xml", manifest + "</dwf:Sections></dwf:Manifest>"});
-  return packDwf(parts, password, head);
-}
-
-const char kA4[] = "<Paper units='mm' width='297' height='210' color='17 34 51'/>";
-const char kMain[] =
-    "<GraphicResource role='2d streaming graphics' mime='application/x-w2d' href='main.w2d'/>";
-
-std::string layoutName(const char* name) {
-  return std::string("<Property name='Layout Name' value='") + name + "'/>";
-}
-
-class DwfFiles : public DwfImport {
- protected:
-  void SetUp() override {
-    DwfImport::SetUp();
-    pictures.folder = folder.path();
-    db->setAppServices(&pictures);
-  }
-  int import(std::vector<uint8_t> file) {
-    importer->properties()->putAt("Stream", odNew<OdMemoryStream>(std::move(file)));
-    return importer->import();
-  }
-  OdDbBlockTableRecord& space(const char* layout) {
-    return *db->dictionaryNamed("ACAD_LAYOUT")
-                ->getAt(layout)
-                .get<OdDbLayout>()
-                ->getBlockTableRecordId()
-                .get<OdDbBlockTableRecord>();
-  }
-  // The only entity of the class in a block.
-  template <class T>
-  T& only(const OdDbBlockTableRecord& block) {
-    T* found = nullptr;
-    block.forEachEntity([&](OdDbEntity& e) {
-      if (auto* t = dynamic_cast<T*>(&e)) {
-        EXPECT_FALSE(found);
-        found = t;
-      }
-    });
-    if (!found) throw std::runtime_error("no such entity");
-    return *found;
-  }
-
-  struct Services : OdStaticRxObject<OdDbHostAppServices> {
-    OdString folder;
-    OdString pictureFolder() const override { return folder; }
-  } pictures;
-  QTemporaryDir folder;
-};
-
-std::string at(const OdGePoint3d& p) {
-  return odFormat("%.4g,%.4g,%.4g", p.x, p.y, p.z).toStdString();
-}
-
 TEST_F(DwfFiles, AStreamFitsThePaper) {
   W2dBuilder w;
   w << "(Author 'Ann')(Created 1 'today')"
@@ -261,7 +171,8 @@ TEST_F(DwfFiles, PropertiesFollowTheStream) {
   w << "L 0,0 1,1 ";  // nothing said yet
   w << "(Layer 3 'A|B')(URL (1 'http://x' 'X'))" << uint8_t(3) << 0xFF102030u << uint8_t(0x17)
     << 10;
-  w << uint8_t(0xCC) << uint8_t(2) << "(LineStyle (LinePatternScale 590))"
+  w << uint8_t(0xCC) << uint8_t(2)
+    << "(LineStyle (LinePatternScale 590))(LineStyle (LineJoin round))"
     << "L 0,0 2,2 ";
   w << "(URL )(Node 7 '')(DashPattern 40 2 1,1)"
     << "v"
@@ -323,20 +234,26 @@ TEST_F(DwfFiles, PicturesLieInFiles) {
       "abcdefghi";  // 3 x 2, red, green, blue
   for (int twice = 0; twice < 2; ++twice) {
     w << "{" << uint32_t(2 + 4 + 16 + 4 + 4 + pixels.size() + 1) << uint16_t(WT_Raster::RGB);
-    w << uint16_t(3) << uint16_t(2) << 0 << 0 << 300 << 200 << 5 << uint32_t(pixels.size())
+    w << uint16_t(3) << uint16_t(2) << 10 << 0 << 300 << 200 << 5 << uint32_t(pixels.size())
       << pixels << "}";
   }
+  w << "{" << 3u << uint16_t(0x15) << "}";  // what follows is a thumbnail
+  w << "{" << 31u << uint16_t(WT_Raster::PNG) << std::string(16 + 4 + 4 + 4, '\0') << "}";
   ASSERT_EQ(import(w.done()), OdImporter::kSuccess);
+  EXPECT_TRUE(db->messages.empty());
   std::set<OdDbObjectId> definitions;
+  std::vector<std::string> origins;
   space("Model").forEachEntity([&](OdDbEntity& e) {
     auto& image = dynamic_cast<OdDbRasterImage&>(e);
     definitions.insert(image.imageDefId());
     OdGePoint3d origin;
     OdGeVector3d u, v;
     image.getOrientation(origin, u, v);
+    origins.push_back(at(origin));
     EXPECT_NEAR(u.x, 30, 1e-9);
     EXPECT_NEAR(v.y, 20, 1e-9);
   });
+  EXPECT_THAT(origins, ElementsAre("1,0,0", "32,20,0"));
   ASSERT_EQ(definitions.size(), 1u);
   const QImage picture(definitions.begin()->get<OdDbRasterImageDef>()->sourceFileName());
   ASSERT_EQ(picture.size(), QSize(3, 2));
@@ -465,6 +382,8 @@ TEST_F(DwfFiles, RefusesOrOpensWhatIsSound) {
       {"secured", package({{"A", "", kA4, secured}}, {}), OdImporter::kDecryptionError, ""},
       {"cut stream", package({{"A", "", kA4, kMain}}, {{"main.w2d", text(cut.bytes)}}),
        OdImporter::kSuccess, "A, 2d streaming graphics: Unexpected end of file"},
+      {"unknown objects", (W2dBuilder() << "(Embed a)(Macro 1)(Macro 2)").done(),
+       OdImporter::kSuccess, "the drawing: objects of the kind \"Macro\" are left out"},
       {"missing part", package({{"A", "", kA4, kMain}}, {}), OdImporter::kUnknownError,
        "A, 2d streaming graphics: the package has no part main.w2d"},
       {"unreadable", broken.bytes, OdImporter::kUnknownError,

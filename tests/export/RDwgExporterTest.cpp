@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include <QFileInfo>
+#include <QProcess>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 #include "export/RDwgExporterFactory.h"
@@ -19,7 +21,11 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbMText.h"
+#include "kit/database/OdDbRecords.h"
 #include "plugin/RDwgImporter.h"
+#include "proxies/RDwgSplineProxy.h"
+#include "tests/export/Settings.h"
 #include "tests/support/samples.h"
 
 namespace {
@@ -35,7 +41,38 @@ struct Warnings : RMainWindow {
 
 class Exporter : public testing::Test {
  protected:
-  void SetUp() override { RSettings::setXDataEnabled(true); }
+  void SetUp() override {
+    RSettings::setXDataEnabled(true);
+    RSpline::setSplineProxy(new RDwgSplineProxy);
+  }
+  void TearDown() override { RSpline::setSplineProxy(nullptr); }
+
+  template <class Object, class... Arguments>
+  QSharedPointer<Object> addObject(Arguments... arguments) {
+    auto object = QSharedPointer<Object>::create(&document, arguments...);
+    document.getStorage().saveObject(object);
+    return object;
+  }
+  RObject::Id addSheet(const QString& blockName, const RLayout& layout) {
+    const auto stored = QSharedPointer<RLayout>::create(layout);
+    document.getStorage().saveObject(stored);
+    const auto block = addObject<RBlock>(blockName, RVector());
+    block->setLayoutId(stored->getId());
+    return block->getId();
+  }
+  RDimRotatedData dimensionOf(double length, double factor) {
+    RDimRotatedData data(&document);
+    data.setExtensionPoint2({length, 0});
+    data.setDefinitionPoint({length, 5});
+    data.setLinearFactor(factor);
+    return data;
+  }
+  OdDbDatabasePtr savedDrawing() {
+    OdDbDatabasePtr drawing = odNew<OdDbDatabase>();
+    OdFileBuf file(path, QIODevice::ReadOnly);
+    drawing->readFile(&file);
+    return drawing;
+  }
 
   template <class Entity, class Data>
   QSharedPointer<Entity> add(Data data, RObject::Id block = RObject::INVALID_ID) {
@@ -208,9 +245,7 @@ TEST_F(Exporter, DimensionsKeepTheirLabelsOpen) {
   data.setLinearFactor(0.5);
   add<RDimRotatedEntity>(data);
   ASSERT_TRUE(save());
-  OdDbDatabasePtr drawing = odNew<OdDbDatabase>();
-  OdFileBuf file(path, QIODevice::ReadOnly);
-  drawing->readFile(&file);
+  const OdDbDatabasePtr drawing = savedDrawing();
   OdSmartPtr<OdDbRotatedDimension> dimension;
   drawing->getModelSpaceId().get<OdDbBlockTableRecord>()->forEachEntity(
       [&](OdDbEntity& e) { dimension = OdDbRotatedDimension::cast(&e); });
@@ -238,6 +273,191 @@ TEST_F(Exporter, LeadersKeepTheSizeOfTheirArrow) {
   EXPECT_EQ(leaders[1]->getData().getDimaszOverride(), 7);
 }
 
+// Other programs show the text of the block.
+TEST_F(Exporter, DimensionsAreDrawnAsTheDocumentSays) {
+  document.setKnownVariable(KV::DIMLFAC, 10.0);
+  document.setKnownVariable(KV::DIMDEC, 1);
+  document.setKnownVariable(KV::DIMZIN, 0);
+  document.setKnownVariable(KV::DIMDSEP, int(','));
+  add<RDimRotatedEntity>(dimensionOf(100, 10));
+  add<RDimRotatedEntity>(dimensionOf(100, 1));
+  ASSERT_TRUE(save());
+  const OdDbDatabasePtr drawing = savedDrawing();
+  QStringList texts;
+  for (OdDbObjectId id : drawing->allObjects())
+    if (const auto* text = id.get<OdDbMText>()) texts << text->contents();
+  EXPECT_EQ(texts, (QStringList{"1000,0", "100,0"}));
+}
+
+TEST_F(Exporter, RefusedAttributeCostsOnlyItself) {
+  RBlockReferenceData data(&document);
+  data.setReferencedBlockId(addObject<RBlock>("Door", RVector())->getId());
+  const auto reference = add<RBlockReferenceEntity>(data);
+  for (double height : {0.0, 2.0}) {
+    RTextData text;
+    text.setTextHeight(height);
+    add<RAttributeEntity>(RAttributeData(text, reference->getId(), "TAG"));
+  }
+  ASSERT_TRUE(save());
+  EXPECT_EQ(warnings.texts.size(), 1);
+  const auto back = reopened();
+  EXPECT_EQ(all<RBlockReferenceEntity>(*back).size(), 1);
+  EXPECT_EQ(all<RAttributeEntity>(*back).size(), 1);
+}
+
+TEST_F(Exporter, SheetCalledModelIsKeptAndItsViewportsAreShown) {
+  const RObject::Id sheet = addSheet("*Paper_Space", RLayout(&document, "Model"));
+  RViewportData viewport(&document);
+  viewport.width = viewport.height = 10;
+  add<RViewportEntity>(viewport, sheet);
+  add<RViewportEntity>(viewport, sheet);
+  ASSERT_TRUE(save());
+  // In the file itself: the reader numbers those that have no number.
+  const QString text = QString::fromUtf8(readFile(path)).simplified();
+  EXPECT_TRUE(text.contains(QRegularExpression(" 69 1 .* 69 2 .* 69 3 ")));
+  EXPECT_EQ(all<RViewportEntity>(*reopened(), "*Paper_Space").size(), 2);
+}
+
+TEST_F(Exporter, UserHearsWhatTheReleaseCantHold) {
+  add<RXLineEntity>(RXLineData({0, 0}, {1, 1}))->setCustomProperty("KELMO", "note", QString(400, 'x'));
+  ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
+  EXPECT_EQ(warnings.texts.filter("1 XLINE NOT saved").size(), 1);
+  ASSERT_TRUE(save("out.dwg", "R32 [2018] DWG"));
+  EXPECT_EQ(warnings.texts.filter("\"note\"").size(), 0);
+  ASSERT_TRUE(save("out.dwg", "R15 [2000/LT2000] DWG"));
+  EXPECT_EQ(warnings.texts.filter("\"note\"").size(), 1);
+}
+
+TEST_F(Exporter, NamesAreThoseThatTheReleaseAllows) {
+  const QString longName(40, 'a');
+  const QStringList names{"x:y?", "x_y_", "*6' wall", longName + '1', longName + '2'};
+  const RObject::Id linetype = addObject<RLinetype>(RLinetypePattern(true, "a<b>/c*", "", {2, -1}))->getId();
+  RBlockReferenceData data(&document);
+  data.setReferencedBlockId(addObject<RBlock>("round table 48\"", RVector())->getId());
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}), data.getReferencedBlockId())->setLinetypeId(linetype);
+  addObject<RView>("north: 1", RVector(), 1, 1);
+  for (const QString& name : names) {
+    const auto reference = add<RBlockReferenceEntity>(data);
+    reference->setLayerId(addObject<RLayer>(name)->getId());
+    reference->setCustomProperty("other: app", "0001_1070", 1);
+  }
+  const struct {
+    const char *filter, *block;
+    QStringList layers;
+  } cases[] = {
+      {kDxf2018, "round table 48_", {"x_y__1", "x_y_", "_6' wall", names[3], names[4]}},
+      {"R12 [LT2] DXF", "round_table_48_",
+       {"x_y__1", "x_y_", "_6__wall", longName.left(31), longName.left(29) + "_1"}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.filter);
+    warnings.texts.clear();
+    ASSERT_TRUE(save("out.dxf", c.filter));
+    EXPECT_EQ(warnings.texts.filter("\"round table 48\"\" as").size(), 1);
+    EXPECT_EQ(QProcess::execute("python3", {testData("check_dxf.py"), path}), 0);
+    const auto back = reopened();
+    QStringList layers;
+    for (const auto* reference : all<RBlockReferenceEntity>(*back)) {
+      layers << back->getLayerName(reference->getLayerId());
+      EXPECT_EQ(reference->getData().getReferencedBlockName(), c.block);
+    }
+    EXPECT_EQ(layers, c.layers);
+    const auto lines = all<RLineEntity>(*back, c.block);
+    ASSERT_EQ(lines.size(), 1);
+    EXPECT_EQ(back->getLinetypeName(lines[0]->getLinetypeId()), "a_b__c_");
+  }
+}
+
+// Documents that never were a drawing, in every kind of release.
+class NewDocument : public Exporter, public testing::WithParamInterface<const char*> {
+ protected:
+  QSharedPointer<RDocument> savedAndOpened() {
+    EXPECT_TRUE(save("out", GetParam())) << error.toStdString();
+    return reopened();
+  }
+};
+INSTANTIATE_TEST_SUITE_P(Releases, NewDocument, testing::ValuesIn(kUsualFilters));
+
+TEST_P(NewDocument, KeepsItsUnit) {
+  add<RDimRotatedEntity>(dimensionOf(3.5, 1));
+  expectSettingsKept(document, *savedAndOpened());
+  for (KV::Unit unit : {KV::Meter, KV::Foot}) {
+    document.setUnit(unit);
+    expectSettingsKept(document, *savedAndOpened());
+  }
+}
+
+TEST_P(NewDocument, KeepsItsSettings) {
+  document.setKnownVariable(KV::DIMLFAC, 10.0);
+  document.setKnownVariable(KV::DIMADEC, 2);
+  add<RDimRotatedEntity>(dimensionOf(100, 10));
+  add<RDimRotatedEntity>(dimensionOf(100, 1));
+  RDimAngularData angle(&document);
+  angle.setExtensionLine1End({10, 0});
+  angle.setExtensionLine2End({10, 7});
+  angle.setDimArcPosition({5, 1});
+  add<RDimAngularEntity>(angle);
+
+  addObject<RLayer>("frozen", true)->setOff(true);
+  addObject<RLayer>("locked", false, true)->setSnappable(false);
+  addObject<RLayer>("unplotted")->setPlottable(false);
+  addObject<RView>("north", RVector(1, 2), 30, 40);
+
+  document.setVariable("PageSettings/Scale", "1:50");
+  document.setVariable("PageSettings/PaperWidth", 210.0);
+  document.setVariable("UnitSettings/PaperUnit", 4);
+  document.setVariable("Grid/DisplayGrid", true);
+  document.setVariable("Order", QVariantList{3, 4});
+
+  for (const QString& number : {QString(), QString("0")}) {
+    RLayout layout(&document, "Plan " + number + 'a');
+    layout.plotPaperSize = {420, number.isEmpty() ? 297.0 : 594.0};
+    layout.paperSizeName = "A3";
+    layout.leftMargin = 7;
+    layout.bottomMargin = 8;
+    layout.rightMargin = 9;
+    layout.topMargin = 10;
+    layout.plotOrigin = {1, 2};
+    layout.plotWindowMax = {50, 60};
+    layout.plotType = 4;  // the window
+    layout.printScaleDenominator = 50;
+    layout.setCustomProperty("KELMO", "printer", "hall");
+    addSheet("*Paper_Space" + number, layout);
+  }
+  expectSettingsKept(document, *savedAndOpened());
+}
+
+TEST_P(NewDocument, KeepsShapesInDashesAndSmoothRings) {
+  RLinetypePattern fence(true, "FENCE", "", {2, -1});
+  fence.setShapeTextStyleAt(1, "ltypeshp.shx");
+  fence.setShapeNumberAt(1, 133);
+  fence.setShapeTextAt(1, "CIRC1");
+  addObject<RLinetype>(fence);
+  RSplineData ring;
+  ring.setPeriodic(true);
+  ring.setFitPoints({{0, 0}, {10, 0}, {12, 9}, {0, 7}});
+  add<RSplineEntity>(ring);
+
+  const auto back = savedAndOpened();
+  const auto splines = all<RSplineEntity>(*back);
+  ASSERT_EQ(splines.size(), 1);
+  EXPECT_TRUE(splines[0]->getData().isPeriodic());
+  EXPECT_EQ(splines[0]->getData().getFitPoints().size(), 4);
+  EXPECT_NEAR(splines[0]->getData().getLength(), ring.getLength(), 1e-6);
+  const OdDbDatabasePtr drawing = savedDrawing();
+  const auto* saved = drawing->recordNamed(OdDbFields::kLinetypes, "FENCE").get<OdDbLinetypeTableRecord>();
+  const auto& dash = saved->dashes().at(1);
+  EXPECT_EQ(dash.shapeNumber, 133);
+  EXPECT_TRUE(dash.style.get<OdDbTextStyleTableRecord>()->isShapeFile());
+}
+
+TEST_F(Exporter, ReplacedFileKeepsItsPermissions) {
+  ASSERT_TRUE(save());
+  const QFile::Permissions own = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadUser | QFile::WriteUser;
+  ASSERT_TRUE(QFile::setPermissions(path, own));
+  ASSERT_TRUE(save());
+  EXPECT_EQ(QFile::permissions(path), own);
+}
+
 TEST_F(Exporter, FailedSaveLeavesTheOldFileWhole) {
   add<RLineEntity>(RLineData({0, 0}, {1, 1}));
   const QString old = folder.filePath("out.dwg");
@@ -252,7 +472,7 @@ TEST_F(Exporter, FailedSaveLeavesTheOldFileWhole) {
   EXPECT_FALSE(save("fresh.dwg", "R10 DWG Drawing [Vizive] (*.dwg)"));
   EXPECT_FALSE(save("no/such/folder.dxf"));
   EXPECT_FALSE(error.isEmpty());
-  EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{"out.dwg"});
+  EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList{"out.dwg"});
 }
 
 }  // namespace

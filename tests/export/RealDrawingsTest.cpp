@@ -1,14 +1,16 @@
 // Real drawings by other programs, opened, saved in every kind of release and opened again.
 #include <gtest/gtest.h>
 
+#include <QDirIterator>
 #include <QTemporaryDir>
 
 #include "export/RDwgExporter.h"
 #include "host/core/RSettings.h"
-#include "host/document/REntity.h"
+#include "host/entities/RDimensionEntity.h"
 #include "host/shapes/RSpline.h"
 #include "plugin/RDwgImporter.h"
 #include "proxies/RDwgSplineProxy.h"
+#include "tests/export/Settings.h"
 #include "tests/support/samples.h"
 
 namespace {
@@ -16,29 +18,43 @@ namespace {
 struct Case {
   const char *sample, *filter;
 };
-class SavedDrawing : public testing::TestWithParam<Case> {
+class RealDrawings : public testing::Test {
+ protected:
+  void saveAndOpen(RDocument& document, const char* filter, RDocument& again) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QString(filter).contains("DWG") ? "out.dwg" : "out.dxf");
+    RDwgExporter exporter(document, nullptr, nullptr);
+    ASSERT_TRUE(exporter.exportFile(path, filter, false)) << exporter.getErrorMessage().toStdString();
+    ASSERT_TRUE(RDwgImporter(again, nullptr, nullptr).importFile(path, QString()));
+  }
+
+ private:
   void SetUp() override {
     RSettings::setXDataEnabled(true);
     RSpline::setSplineProxy(new RDwgSplineProxy);
   }
   void TearDown() override { RSpline::setSplineProxy(nullptr); }
 };
+class SavedDrawing : public RealDrawings, public testing::WithParamInterface<Case> {};
 
-// What every entity must keep, by its handle.
+// What every entity must keep, by its handle. The pieces of a multileader share one; the first keeps it.
 QMap<RObject::Handle, QString> contentOf(const RDocument& document) {
   QMap<RObject::Handle, QString> content;
   for (RObject::Id block : document.queryAllBlocks())
     for (RObject::Id id : document.queryBlockEntities(block)) {
       const REntity& e = *document.queryEntityDirect(id);
-      const RBox box = e.getBoundingBox();
+      RBox box = e.getBoundingBox();
+      // A text that nobody has placed is placed anew.
+      if (const auto* dimension = dynamic_cast<const RDimensionEntity*>(&e))
+        if (!dimension->getData().hasCustomTextPosition()) box.c1 = box.c2 = dimension->getData().getDefinitionPoint();
       const auto number = [](double v) {
         return QString::number(std::fabs(v) < 1e-6 ? 0 : v, 'g', 9);
       };
       QString text =
-          RObject::getTypeName(e.getType()) + ' ' + document.getLayerName(e.getLayerId());
+          RObject::getTypeName(e.getType()) + ' ' + plainName(document.getLayerName(e.getLayerId()));
       for (const RVector& corner : {box.c1, box.c2})
         text += ' ' + number(corner.x) + ' ' + number(corner.y) + ' ' + number(corner.z);
-      content.insert(e.getHandle(), text);
+      if (!content.contains(e.getHandle())) content.insert(e.getHandle(), text);
     }
   return content;
 }
@@ -48,18 +64,12 @@ TEST_P(SavedDrawing, ComesBackTheSame) {
   RDocument document, again;
   RDwgImporter importer(document, nullptr, nullptr);
   ASSERT_TRUE(importer.importFile(sample, QString()));
-  QTemporaryDir folder;
-  const QString path =
-      folder.filePath(QString(GetParam().filter).contains("DWG") ? "out.dwg" : "out.dxf");
-  RDwgExporter exporter(document, nullptr, nullptr);
-  ASSERT_TRUE(exporter.exportFile(path, GetParam().filter, false))
-      << exporter.getErrorMessage().toStdString();
-  RDwgImporter second(again, nullptr, nullptr);
-  ASSERT_TRUE(second.importFile(path, QString()));
+  ASSERT_NO_FATAL_FAILURE(saveAndOpen(document, GetParam().filter, again));
+  expectSettingsKept(document, again);
 
   const auto before = contentOf(document), after = contentOf(again);
   EXPECT_GT(before.size(), 0);
-  EXPECT_EQ(before.keys(), after.keys());
+  EXPECT_EQ(document.getStorage().countEntities(), again.getStorage().countEntities());
   int shown = 0;
   for (auto it = before.begin(); it != before.end() && shown < 5; ++it)
     if (after.value(it.key()) != it.value()) {
@@ -80,6 +90,27 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"r2018.dwg", "R24 [2010] DWG"}, Case{"r2007.dwg", "R18 [2004/LT2004] DWG"},
                     Case{"r12-text.dxf", "R15 [2000/LT2000] DWG"},
                     Case{"dxf/ocs2wcs1.dxf", "R32 [2018] DXF"}, Case{"v7.dgn", "R32 [2018] DWG"},
-                    Case{"v7.dgn", "R15 [2000/LT2000] DXF"}));
+                    Case{"v7.dgn", "R15 [2000/LT2000] DXF"},
+                    Case{"dwg/dimension-factor.dwg", "R32 [2018] DXF"}, Case{"dwg/dimension-factor.dwg", "R14 DWG"},
+                    Case{"dwg/multileaders.dwg", "R15 [2000/LT2000] DWG"},
+                    Case{"dwg/star-layer.dwg", "R14 DXF"}, Case{"dwg/r2000-closed-spline.dwg", "R32 [2018] DWG"}));
+
+// Too long for every run: --gtest_also_run_disabled_tests.
+TEST_F(RealDrawings, DISABLED_AllKeepTheirSettingsAndEntities) {
+  REQUIRE_SAMPLE(one, "r2000.dwg");
+  for (QDirIterator it(QFileInfo(one).path(), {"*.dwg", "*.dxf"}, QDir::Files, QDirIterator::Subdirectories);
+       it.hasNext();) {
+    RDocument document;
+    if (!RDwgImporter(document, nullptr, nullptr).importFile(it.next(), QString())) continue;
+    for (const char* filter : kUsualFilters) {
+      SCOPED_TRACE(it.fileName().toStdString() + " as " + filter);
+      RDocument again;
+      saveAndOpen(document, filter, again);
+      expectSettingsKept(document, again);
+      // A sheet without a viewport of its own gets one.
+      EXPECT_GE(again.getStorage().countEntities(), document.getStorage().countEntities());
+    }
+  }
+}
 
 }  // namespace

@@ -34,6 +34,16 @@ TEST(CurveImport, ArcsSeenFromBehindAreMirrored) {
   expectPoint(middle(1), -10 - std::sqrt(2.0), 5 + std::sqrt(2.0));
 }
 
+TEST(CurveImport, PolygonMeshesArriveAsTheLinesOfTheirGrid) {
+  QString groups = "0 SECTION\n2 ENTITIES\n0 POLYLINE\n8 0\n66 1\n70 16\n71 2\n72 3\n";
+  for (int i = 0; i < 6; ++i) groups += QString("0 VERTEX\n8 0\n10 %1\n20 %2\n70 64\n").arg(i % 3).arg(i / 3);
+  const auto drawing = Imported::dxf(groups + "0 SEQEND\n0 ENDSEC");
+  const auto lines = drawing->all<RPolylineEntity>();
+  ASSERT_EQ(lines.size(), 5);
+  expectPoint(lines[1]->getData().getEndPoint(), 2, 1);
+  expectPoint(lines[3]->getData().getStartPoint(), 1, 0);
+}
+
 TEST(CurveImport, FlatImportDropsHeights) {
   const QString line = R"(
       0 SECTION

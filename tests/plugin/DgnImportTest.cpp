@@ -16,15 +16,15 @@ TEST(DgnImport, ADesignArrivesInTheHost) {
   QTemporaryDir folder;
   const QString path = folder.filePath("house.dgn");
   {
-    const OdDgDatabasePtr design = odNew<OdDgDatabase>();
-    design->createDefaultContent(false);
+    const OdDgDatabasePtr design = OdDgDatabase::createObject();
+    design->initializeNewDatabase(false);
     const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
     model->setMasterUnit(unitDefinition(20));
-    const auto level = odNew<OdDgLevelTableRecord>();
+    const auto level = OdDgLevelTableRecord::createObject();
     level->setName("Walls");
     level->setElementColorIndex(3);
-    design->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
-    const auto line = odNew<OdDgLine2d>();
+    design->getLevelTable(kOdDgForWrite)->add(level);
+    const auto line = OdDgLine2d::createObject();
     line->setStartPoint({1, 2, 0});
     line->setEndPoint({4, 6, 0});
     line->setLevelId(level->elementId());
@@ -55,8 +55,8 @@ TEST(DgnImport, DimensionsStayDimensions) {
   QTemporaryDir folder;
   const QString path = folder.filePath("plan.dgn");
   {
-    const OdDgDatabasePtr design = odNew<OdDgDatabase>();
-    design->createDefaultContent(false);
+    const OdDgDatabasePtr design = OdDgDatabase::createObject();
+    design->initializeNewDatabase(false);
     const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
     const auto add = [&](const OdDgDimensionPtr& dimension, std::vector<OdGePoint3d> points) {
       dimension->setDatabase(design);

@@ -12,7 +12,7 @@ struct NewDesign : testing::Test {
   DgnModule module;
   QTemporaryDir folder;
   OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  NewDesign() { database->createDefaultContent(true); }
+  NewDesign() { database->initializeNewDatabase(true); }
 
   OdDgDatabasePtr throughFile() const {
     const OdString path = folder.filePath("design.dgn");

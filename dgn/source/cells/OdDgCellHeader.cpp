@@ -3,23 +3,24 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/curves/OdDgCurveElement.h"
+#include "dgn/source/curves/OdDgPatternStroker.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/detailing/OdDgDetailingSymbol.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
-#include "dgn/source/elements/OdDgMaterialLinkage.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
-#include "dgn/source/linestyles/OdDgPatternStroker.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
+#include "dgn/source/elements/linkages/OdDgBoundaryClipLinkage.h"
+#include "dgn/source/elements/linkages/OdDgBrepLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgOleLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
-#include "dgn/source/raster/OdDgDgnStoreComponent.h"
+#include "dgn/source/tables/OdDgDgnStoreComponent.h"
+#include "dgn/source/xattributes/OdDgAnnotationCellXAttribute.h"
+#include "dgn/source/xattributes/OdDgDetailingSymbolXAttribute.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 
 ODDG_DEFINE_2D_AND_3D(OdDgCellHeader)
 ODRX_DEFINE(OdDgAnnotationCellHeader2d)
 ODRX_DEFINE(OdDgAnnotationCellHeader3d)
-ODRX_DEFINE(OdDgAnnotationCellXAttribute)
 
 namespace {
 
@@ -55,7 +56,7 @@ OdGeMatrix3d flattened(OdGeMatrix3d m) {
 OdDgCellHeader::OdDgCellHeader() {
   makeComplex();
   header_.levelEntryId = 0;
-  header_.display.properties |= DisplayBlock::kBit15 | DisplayBlock::kBit14 | DisplayBlock::kCell;
+  header_.display.properties |= DisplayBlock::kBit15 | DisplayBlock::kBit14 | DisplayBlock::kBit9;
 }
 
 void OdDgCellHeader::add(OdDgElement* element) {
@@ -90,15 +91,15 @@ void OdDgCellHeader::fields(OdDgFiler& f) {
 
   // Laid flat, a cell keeps only its rotation; its elements have the rest.
   OdGeMatrix3d m = transformation_;
-  const bool converts = !f.reading() && f.filerKind() == (is3dForm() ? f.k3dTo2d : f.k2dTo3d);
-  if (converts && is3dForm()) {
+  const bool stores3d = f.holds3d(is3dForm());
+  if (is3dForm() && !stores3d) {
     const OdGeVector3d x = m.axis(0), y = m.axis(1);
     const double angle = x.convert2d().length() > kGeTol   ? std::atan2(x.y, x.x)
                          : y.convert2d().length() > kGeTol ? std::atan2(-y.x, y.y)
                                                            : 0;
     m = OdGeMatrix3d::rotation(angle, OdGeVector3d::kZAxis);
   }
-  if (is3dForm() == converts)
+  if (!stores3d)
     for (int i = 0; i < 4; ++i) f.real(m(i / 2, i % 2));
   else
     f.rotationMatrix3d(m);
@@ -106,14 +107,31 @@ void OdDgCellHeader::fields(OdDgFiler& f) {
   point(f, origin_);
 }
 
+// -1 for a cell that is no detailing symbol.
+static int detailingKindOf(const OdDgCellHeader& cell) {
+  using namespace OdDgKind;
+  static constexpr int kKinds[] = {
+      -1, kSectionMarker2d, kTitleText2d, kArrowMarker2d, kDetailMarker2d, -1, -1, -1};
+  for (const OdDgXAttributePtr& x :
+       cell.getXAttributes(OdDgDetailingSymbolXAttribute::kHandlerId)) {
+    const auto data = OdDgDetailingSymbolXAttribute::cast(x);
+    if (!data || data->getDataKind() != data->kViewData) continue;
+    const int kind = kKinds[data->getViewKind()];
+    return kind < 0 ? -1 : kind + cell.is3dElement();
+  }
+  return -1;
+}
+
 int OdDgCellHeader::getSpecialSubType() const {
   static constexpr const char* kLights[] = {"DISTLT", "PNTLT", "SPOTLT", "AREALT", "SKYLT"};
-  if (findLinkage<OdDgOleLinkage>()) return get3dFlag() ? 10 : 9;
+  if (findLinkage<OdDgOleLinkage>())
+    return is3dElement() ? OdDgKind::kOleFrame3d : OdDgKind::kOleFrame2d;
   const OdString name = getName();
-  for (int i = 0; i < 5 && get3dFlag(); ++i)
-    if (name == kLights[i]) return i + 2;
-  if (flags_ & kAnnotationCell) return get3dFlag() ? 21 : 20;
-  return OdDgDetailingSymbol::getSubTypeOf(*this);
+  for (int i = 0; i < 5 && is3dElement(); ++i)
+    if (name == kLights[i]) return OdDgKind::kDistantLight + i;
+  if (flags_ & kAnnotationCell)
+    return is3dElement() ? OdDgKind::kAnnotationCell3d : OdDgKind::kAnnotationCell2d;
+  return detailingKindOf(*this);
 }
 
 // --- geometry
@@ -175,10 +193,10 @@ static bool isArea(const OdDgElement& cell, int& elements) {
   cell.components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
     if (!closed) return;
     const auto part = OdDgGraphicsElement::cast(&e);
-    closed = part && part->getElementType() != 36 && part->isClosedElement() &&
-             part->getPropertyBit15Flag() != isFirst;
+    closed = part && part->getElementType() != OdDgType::kMultiline && part->isClosedElement() &&
+             part->getPropertyBit15() != isFirst;
     isFirst = false;
-    elements += part && part->getElementType() == 2 ? 2 : 1;
+    elements += part && part->getElementType() == OdDgType::kCell ? 2 : 1;
   });
   return closed;
 }
@@ -275,7 +293,7 @@ std::vector<uint8_t> OdDgCellHeader::getBRepData() const {
       return storedDataOf(*store);
   std::vector<uint8_t> data;
   components()->forEach(kOdDgForRead, [&data](OdDgElement& e) {
-    if (data.empty() && e.getElementType() == 39) data = storedDataOf(e);
+    if (data.empty() && e.getElementType() == OdDgType::kDgnStoreHeader) data = storedDataOf(e);
   });
   return data.empty() ? getDgnStoreData(*this) : data;
 }
@@ -305,7 +323,8 @@ bool OdDgCellHeader::getClipBoundary(OdGiClipBoundary& boundary) const {
 static OdDgGraphicsElementPtr firstLeaf(const OdDgElement& cell) {
   OdDgGraphicsElementPtr found;
   cell.components()->forEach(kOdDgForRead, [&found](OdDgElement& e) {
-    if (!found) found = e.getElementType() == 2 ? firstLeaf(e) : OdDgGraphicsElement::cast(&e);
+    if (!found)
+      found = e.getElementType() == OdDgType::kCell ? firstLeaf(e) : OdDgGraphicsElement::cast(&e);
   });
   return found;
 }

@@ -43,16 +43,17 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // eOk for an empty cell too
   OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
-  OdResult explodeOwn(
-      std::vector<OdDgElementPtr>& into) const override;  // 153 for embedded objects
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into)
+      const override;  // eCannotExplodeEntity for embedded objects
   OdDgElementPtr convertTo(bool is3d) const override;
   bool getElementNormal(OdGeVector3d& normal) const override;
 
  protected:
+  bool isMereGroup() const override { return getBRepEntityType() == kNoBRep; }
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
-  bool is3dForm() const override { return get3dFlag(); }
+  bool is3dForm() const override { return is3dElement(); }
 
  private:
   OdGeExtents3d measure() const;
@@ -64,21 +65,15 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   OdGePoint3d origin_;
 };
 using OdDgCellHeaderPtr = OdSmartPtr<OdDgCellHeader>;
-ODDG_2D_AND_3D(OdDgCellHeader, 2)
+ODDG_2D_AND_3D(OdDgCellHeader, OdDgType::kCell)
 
 class OdDgAnnotationCellHeader2d : public OdDgCellHeader2d {
-  ODDG_ELEMENT(OdDgAnnotationCellHeader2d, OdDgCellHeader2d, 2, 20)
+  ODDG_ELEMENT(OdDgAnnotationCellHeader2d, OdDgCellHeader2d, OdDgType::kCell,
+               OdDgKind::kAnnotationCell2d)
 };
 class OdDgAnnotationCellHeader3d : public OdDgCellHeader3d {
-  ODDG_ELEMENT(OdDgAnnotationCellHeader3d, OdDgCellHeader3d, 2, 21)
-};
-
-class OdDgAnnotationCellXAttribute : public OdDgXAttribute {
-  ODDG_XATTRIBUTE(OdDgAnnotationCellXAttribute, OdDgXAttribute, 0x57020000)
-  double annotationScale = 1;
-
- protected:
-  void fields(OdDgFiler& f) override { f.real(annotationScale); }
+  ODDG_ELEMENT(OdDgAnnotationCellHeader3d, OdDgCellHeader3d, OdDgType::kCell,
+               OdDgKind::kAnnotationCell3d)
 };
 
 // The clip boundary that an element's linkage tells, whose lengths are in `unit`s, placed as the

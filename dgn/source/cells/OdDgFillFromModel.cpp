@@ -4,7 +4,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgCloning.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/elements/linkages/OdDgBrepLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 
 namespace {
@@ -24,7 +24,7 @@ double bRepScaleOf(const OdDgModel& model) {
 void scaleSolid(OdDgCellHeader& cell, double factor) {
   if (std::fabs(factor - 1) <= kGeTol || !cell.getBRepEntityType()) return;
   auto body = cell.findLinkage<OdDgBrepLinkage>();
-  if (!body) body = odNew<OdDgBrepLinkage>();
+  if (!body) body = OdDgBrepLinkage::createObject();
   body->value = std::fabs(body->value) <= kGeTol ? factor : body->value * factor;
   cell.replaceLinkage(body.get());
 }
@@ -66,7 +66,7 @@ bool fill(const Target& target, OdDgModel& model, const OdGeMatrix3d& placement,
   const size_t before = target.cell.components()->ids().size();
   const double bRepFactor = target.bRepScale ? bRepScaleOf(model) / target.bRepScale : 1;
   const auto newMapping = [&to] {
-    const auto mapping = odNew<OdDgIdMapping>();
+    const auto mapping = OdDgIdMapping::createObject();
     mapping->setDestDb(&to);
     return mapping;
   };
@@ -84,7 +84,8 @@ bool fill(const Target& target, OdDgModel& model, const OdGeMatrix3d& placement,
   const std::vector<OdDgElementId> shown = model.graphicElements();
   for (OdDgElementId id : shown) {
     const auto e = id.open<OdDgGraphicsElement>();
-    if (!e || e->getElementType() == 94 || e->getInvisibleFlag()) continue;
+    if (!e || e->getElementType() == OdDgType::kRasterFrame || e->isInvisibleOverridable())
+      continue;
     const auto reference = OdDgSharedCellReference::cast(e);
     if (!reference) {
       cloning.copy(*e, &target.cell);
@@ -115,7 +116,7 @@ bool fill(const Target& target, OdDgModel& model, const OdGeMatrix3d& placement,
   }
   settle(target.cell, before, target, bRepFactor, placement);
 
-  if (withReferences && from.hostAppServices().openReferences)
+  if (withReferences && from.getHostAppServices().openReferences)
     for (OdDgElementId id : model.controlElements()) {
       const auto attachment = id.open<OdDgReferenceAttachmentHeader>();
       const OdDgModelPtr shownModel = attachment ? attachment->getReferencedModel() : nullptr;

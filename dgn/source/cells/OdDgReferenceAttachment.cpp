@@ -2,8 +2,8 @@
 
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/OdDgByteArrayLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/elements/linkages/OdDgByteArrayLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 
@@ -44,8 +44,8 @@ void OdDgReferenceAttachmentHeader::fields(OdDgFiler& f) {
   f.list(clipPoints_, count, 16, [&f](OdGePoint2d& p) { f.point2d(p); });
 }
 
-void OdDgReferenceAttachmentHeader::references(OdDgReferenceVisitor& v) {
-  OdDgGraphicsElement::references(v);
+void OdDgReferenceAttachmentHeader::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgGraphicsElement::copySymbologyTo(v);
   if (relatedElement_) v.element(relatedElement_);
 }
 
@@ -72,7 +72,7 @@ double OdDgReferenceAttachmentHeader::getTransparency() const {
   return 0;
 }
 
-void OdDgReferenceAttachmentHeader::setTransparency(double transparency) {
+void OdDgReferenceAttachmentHeader::setTransparency(double transparency, bool) {
   const auto linkages = getLinkages(OdDgDoubleArrayLinkage::kPrimaryId);
   removeLinkages(OdDgDoubleArrayLinkage::kPrimaryId);
   for (const OdDgAttributeLinkagePtr& l : linkages)
@@ -155,11 +155,12 @@ OdDgDatabasePtr OdDgReferenceAttachmentHeader::getReferencedDatabase() const {
   OdDgDatabase* own = database();
   if (!own) return nullptr;
   const OdString name = getFileName(), model = getString36();
-  if (name.isEmpty() || (!model.isEmpty() && !own->models().getAt(model).isNull())) return own;
+  if (name.isEmpty() || (!model.isEmpty() && !own->getModelTable()->getAt(model).isNull()))
+    return own;
   for (const OdString& candidate : {name, getFullFileName()}) {
     if (candidate.isEmpty()) continue;
     const OdString path =
-        own->hostAppServices().findFile(candidate, own, OdDgHostAppServices::kXRefDrawing);
+        own->getHostAppServices().findFile(candidate, own, OdDgHostAppServices::kXRefDrawing);
     if (const OdDgDatabasePtr found = own->openReferencedFile(path)) return found;
   }
   return nullptr;
@@ -170,8 +171,8 @@ OdDgModelPtr OdDgReferenceAttachmentHeader::getReferencedModel() const {
   if (!from) return nullptr;
   const OdString first = getString36(), second = getModelName();
   if (!first.isEmpty())
-    if (const auto model = from->models().getAt(first).open<OdDgModel>()) return model;
-  return (second.isEmpty() ? from->getDefaultModelId() : from->models().getAt(second))
+    if (const auto model = from->getModelTable()->getAt(first).open<OdDgModel>()) return model;
+  return (second.isEmpty() ? from->getDefaultModelId() : from->getModelTable()->getAt(second))
       .open<OdDgModel>();
 }
 
@@ -190,18 +191,18 @@ OdDgLevelTablePtr OdDgReferenceAttachmentHeader::getLevelTable(OdDgOpenMode mode
   if (table) return table->elementId().open<OdDgLevelTable>(mode);
   if (mode == kOdDgForRead) return nullptr;
 
-  table = odNew<OdDgLevelTable>();
+  table = OdDgLevelTable::createObject();
   table->setReferenceAttachmentHandle(elementId().getHandle());
   table->setStringLinkage(1, getFileName());
   table->setStringLinkage(kModelName, getModelName());
   database()->addNonModelElement(table);
   const OdDgDatabasePtr from = getReferencedDatabase();
   if (from && from != database())
-    from->getTable<OdDgLevelTable>()->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& l) {
+    from->getLevelTable()->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& l) {
       OdByteWriter record;
-      l.writeRecord(record, OdDgFiler::kCopy);
-      const auto copy = odNew<OdDgLevelTableRecord>();
-      copy->readRecord(OdByteReader(record.bytes), OdDgFiler::kCopy, database());
+      l.writeToFiler(record, OdDgFiler::kCopy);
+      const auto copy = OdDgLevelTableRecord::createObject();
+      copy->readFromFiler(OdByteReader(record.bytes), OdDgFiler::kCopy, database());
       copy->loadXAttributes({});
       table->components()->append(copy);
     });
@@ -227,8 +228,8 @@ void OdDgReferenceOrder::insertAttachmentAt(uint64_t attachment, int index) {
   attachments_.insert(within ? attachments_.begin() + index : attachments_.end(), attachment);
 }
 
-void OdDgReferenceOrder::references(OdDgReferenceVisitor& v) {
-  OdDgElement::references(v);
+void OdDgReferenceOrder::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgElement::copySymbologyTo(v);
   for (uint64_t& attachment : attachments_)
     if (attachment) v.element(attachment);
 }
@@ -259,8 +260,8 @@ void OdDgReferenceOverride::setDisplayed(std::optional<bool> displayed) {
 }
 
 // The others belong to other designs.
-void OdDgReferenceOverride::references(OdDgReferenceVisitor& v) {
-  OdDgElement::references(v);
+void OdDgReferenceOverride::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgElement::copySymbologyTo(v);
   if (!path_.empty()) v.element(path_[0]);
 }
 

@@ -13,7 +13,8 @@ class OdDgModel;
 struct OdGiClipBoundary;
 
 class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
-  ODDG_ELEMENT(OdDgReferenceAttachmentHeader, OdDgGraphicsElement, 100, 0)
+  ODDG_ELEMENT(OdDgReferenceAttachmentHeader, OdDgGraphicsElement, OdDgType::kReferenceAttachment,
+               0)
   OdDgReferenceAttachmentHeader();
 
   // --- what is shown. The full name is tried after the other one; without any it is this design.
@@ -41,8 +42,9 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   ODDG_VALUE(OdGePoint3d, MasterOrigin, masterOrigin_)
   ODDG_VALUE(OdGeMatrix3d, Rotation, rotation_)
   double getScale() const { return scale_; }
-  void setScale(double scale);        // 5 unless above 0
-  double getEffectiveScale() const;   // with the units of both models; 4 without one of them
+  void setScale(double scale);  // eInvalidInput unless above 0
+  double getEffectiveScale()
+      const;  // with the units of both models; eNotApplicable without one of them
   OdGeMatrix3d getPlacement() const;  // from the referenced model into this one
   int getStoredUnits() const;         // for drawings; a number for unitToMeters
 
@@ -61,7 +63,7 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   int32_t getAttachmentKey() const { return int32_t(attachmentKey_); }
   int getLineStyleScaleMode() const { return int(flags2_ >> 30); }
   double getTransparency() const override;
-  void setTransparency(double transparency) override;
+  void setTransparency(double transparency, bool withComponents = true) override;
   // The flags of a view, in the form of OdDgView's two words.
   struct ViewFlagSet {
     uint32_t flags1 = 0x5B278, flags2 = 0, carried = 0;
@@ -73,7 +75,7 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   static constexpr double kSeparator = 1e200;  // and above, as x
   int getClipPointsCount() const { return int(clipPoints_.size()); }
   void setClipPointsCount(int count);         // 5 above 65535
-  OdGePoint2d getClipPoint(int index) const;  // both raise 28
+  OdGePoint2d getClipPoint(int index) const;  // both raise eInvalidIndex
   void setClipPoint(int index, const OdGePoint2d& point);
   // In this model's coordinates; the boundary tells the plane that its points lie in. False when
   // the whole model is shown.
@@ -82,7 +84,7 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   void add(OdDgElement* element);  // level masks, and the settings of references within
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -114,14 +116,15 @@ double unitToMeters(int unit);
 // The references of a model in the order in which they are drawn. 0 stands for the model's own
 // elements.
 class OdDgReferenceOrder : public OdDgElement {
-  ODDG_ELEMENT(OdDgReferenceOrder, OdDgElement, 66, 33)
+  ODDG_ELEMENT(OdDgReferenceOrder, OdDgElement, OdDgType::kApplicationData,
+               OdDgKind::kReferenceOrder)
   OdDgReferenceOrder() { header_.levelEntryId = kElementSubType; }
   ODDG_VALUE(uint32_t, OrderWord, word_)
   ODDG_VALUE(std::vector<uint64_t>, Attachments, attachments_)
   int getAttachmentCount() const { return int(attachments_.size()); }
   uint64_t getAttachmentAt(int index) const;                     // 0 for one that isn't there
   void insertAttachmentAt(uint64_t attachment, int index = -1);  // at the end unless within
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -133,14 +136,14 @@ class OdDgReferenceOrder : public OdDgElement {
 
 // A component of an attachment: settings for a reference within the referenced model.
 class OdDgReferenceOverride : public OdDgElement {
-  ODDG_ELEMENT(OdDgReferenceOverride, OdDgElement, 108, 0)
+  ODDG_ELEMENT(OdDgReferenceOverride, OdDgElement, OdDgType::kReferenceOverride, 0)
   OdDgReferenceOverride() { makeComplex(); }
   // The attachments that lead to it, up to 20.
   const std::vector<uint64_t>& getAttachmentPath() const { return path_; }
   void setAttachmentPath(const std::vector<uint64_t>& path);
   std::optional<bool> isDisplayed() const;
   void setDisplayed(std::optional<bool> displayed);
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;

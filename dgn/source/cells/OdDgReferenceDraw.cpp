@@ -5,10 +5,10 @@
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/elements/OdDgByteArrayLinkage.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
-#include "dgn/source/linestyles/OdDgBoundaryLoopSet.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
+#include "dgn/source/elements/OdDgBoundaryLoopSet.h"
+#include "dgn/source/elements/linkages/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 
 namespace {
@@ -52,7 +52,7 @@ double OdDgReferenceAttachmentHeader::lineStyleScale(
   double inner = shown.getLineStyleScale();
   if (getRefLineStyleScaleFlag()) {
     if (std::fabs(inner) <= kGeTol)
-      inner = shown.database()->getDesignFileHeader()->getLineStyleScale();
+      inner = shown.database()->openDesignFileHeader()->getLineStyleScale();
     return (std::fabs(inner) > kGeTol ? inner : 1) / (std::fabs(scale_) > kGeTol ? scale_ : 1);
   }
   const double outer =

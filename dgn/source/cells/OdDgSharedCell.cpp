@@ -4,12 +4,13 @@
 
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 
+ODRX_DEFINE(OdDgSharedCellDefinitionTable)
 ODRX_DEFINE(OdDgSharedCellDefinition)
 ODRX_DEFINE(OdDgSharedCellReference)
 
@@ -22,7 +23,8 @@ uint16_t classMapOf(const OdDgGraphicsElement& element, Definitions& seen) {
   uint16_t map = uint16_t(1u << element.getElementClass());
   const auto add = [&](OdDgElement& e) {
     if (const auto part = OdDgGraphicsElement::cast(&e))
-      map |= part->getElementType() == 2 || part->getElementType() == 35
+      map |= part->getElementType() == OdDgType::kCell ||
+                     part->getElementType() == OdDgType::kSharedCellReference
                  ? classMapOf(*part, seen)
                  : uint16_t(1u << part->getElementClass());
   };
@@ -121,7 +123,9 @@ OdDgSharedCellDefinitionPtr OdDgSharedCellReference::findDefinition() const {
     if (const auto linked = definition_.open<OdDgSharedCellDefinition>()) return linked;
   }
   const OdString name = getDefinitionName();
-  definition_ = name.isEmpty() ? OdDgElementId() : database()->findNonModelElement(34, name);
+  definition_ = name.isEmpty()
+                    ? OdDgElementId()
+                    : database()->findNonModelElement(OdDgType::kSharedCellDefinition, name);
   return definition_.open<OdDgSharedCellDefinition>();
 }
 
@@ -145,8 +149,8 @@ void OdDgSharedCellReference::scaleOwn(double factor) {
   transformByOwn(OdGeMatrix3d::scaling(OdGeScale3d(factor)));
 }
 
-void OdDgSharedCellReference::references(OdDgReferenceVisitor& v) {
-  OdDgGraphicsElement::references(v);
+void OdDgSharedCellReference::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgGraphicsElement::copySymbologyTo(v);
   // The name leads to the copy of the definition.
   if (const OdDgSharedCellDefinitionPtr definition = findDefinition()) {
     uint64_t handle = definition->elementId().getHandle();
@@ -160,7 +164,7 @@ bool OdDgSharedCellReference::getClipBoundary(OdGiClipBoundary& boundary) const 
 }
 
 bool OdDgSharedCellReference::worldDrawOwn(OdGiWorldDraw& draw) const {
-  if (getPropertyBit12Flag() && draw.regenType() != kOdGiForExtents) return false;
+  if (getPropertyBit12() && draw.regenType() != kOdGiForExtents) return false;
   OdGiClipBoundary boundary;
   const OdGiPushedClip clip(draw.geometry(), getClipBoundary(boundary) ? &boundary : nullptr);
   drawDefinition(draw, getPlacement());
@@ -209,7 +213,7 @@ void OdDgSharedCellReference::drawDefinition(OdGiCommonDraw& draw,
 OdResult OdDgSharedCellReference::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   const OdDgSharedCellDefinitionPtr definition = findDefinition();
   if (!definition) return eOk;
-  const OdDgCellHeaderPtr cell = odNewInForm<OdDgCellHeader>(get3dFlag());
+  const OdDgCellHeaderPtr cell = odNewInForm<OdDgCellHeader>(is3dElement());
   cell->copySymbologyFrom(*this);
   cell->setElementClass(getElementClass());
   const double scale = getPlacement().scale();
@@ -240,7 +244,7 @@ OdResult OdDgSharedCellReference::explodeOwn(std::vector<OdDgElementPtr>& into) 
 
 OdDgElementPtr OdDgSharedCellReference::convertTo(bool is3d) const {
   const OdDgSharedCellDefinitionPtr definition = findDefinition();
-  if (get3dFlag() == is3d || !definition || definition->busy_) return this;
+  if (is3dElement() == is3d || !definition || definition->busy_) return this;
   std::vector<OdDgElementPtr> parts;
   explode(parts);
   const OdDgSharedCellDefinition::Busy busy(definition->busy_);

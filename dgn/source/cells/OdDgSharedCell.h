@@ -12,7 +12,7 @@ struct OdGiClipBoundary;
 // Belongs to no model. Its lengths are UORs, whatever the models are in: the transformations of its
 // references bring them into the units of their model.
 class OdDgSharedCellDefinition : public OdDgGraphicsElement {
-  ODDG_ELEMENT(OdDgSharedCellDefinition, OdDgGraphicsElement, 34, 0)
+  ODDG_ELEMENT(OdDgSharedCellDefinition, OdDgGraphicsElement, OdDgType::kSharedCellDefinition, 0)
   OdDgSharedCellDefinition();
 
   OdString getName() const { return getStringLinkage(1); }
@@ -53,10 +53,13 @@ class OdDgSharedCellDefinition : public OdDgGraphicsElement {
   OdGePoint3d origin_;
 };
 using OdDgSharedCellDefinitionPtr = OdSmartPtr<OdDgSharedCellDefinition>;
-using OdDgSharedCellDefinitionTable = OdDgNonDBROCollection<OdDgSharedCellDefinition>;
+
+class OdDgSharedCellDefinitionTable : public OdDgNonDBROCollection<OdDgSharedCellDefinition> {
+  ODDG_COLLECTION(OdDgSharedCellDefinitionTable)
+};
 
 class OdDgSharedCellReference : public OdDgGraphicsElement {
-  ODDG_ELEMENT(OdDgSharedCellReference, OdDgGraphicsElement, 35, 0)
+  ODDG_ELEMENT(OdDgSharedCellReference, OdDgGraphicsElement, OdDgType::kSharedCellReference, 0)
   OdDgSharedCellReference() { is3dAsOwner_ = true; }
 
   // The definition's name, whatever its letters' case.
@@ -91,7 +94,7 @@ class OdDgSharedCellReference : public OdDgGraphicsElement {
   void viewportDrawOwn(OdGiViewportDraw& draw) const override;
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;  // into one cell
   OdDgElementPtr convertTo(bool is3d) const override;                     // a cell as well
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;

@@ -4,9 +4,10 @@
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/raster/OdDgDgnStoreComponent.h"
+#include "dgn/source/tables/OdDgDgnStoreComponent.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
+ODRX_DEFINE(OdDgTagDefinitionSetTable)
 ODRX_DEFINE(OdDgTagDefinitionSet)
 
 // --- values

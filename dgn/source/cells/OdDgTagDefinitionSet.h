@@ -6,13 +6,14 @@
 
 #include "dgn/source/tables/OdDgNonDBROCollection.h"
 
-// Reading a value as another type than its own raises 5.
+// Reading a value as another type than its own raises eInvalidInput.
 class OdDgTagValue {
  public:
   enum Type { kString = 1, kShort = 2, kLong = 3, kDouble = 4, kBinary = 5 };
   using Bytes = std::vector<uint8_t>;
 
-  explicit OdDgTagValue(int type = kLong);  // an empty one; 5 for a type that doesn't exist
+  explicit OdDgTagValue(
+      int type = kLong);  // an empty one; eInvalidInput for a type that doesn't exist
   int getType() const { return int(value_.index()) + 1; }
   template <class T>
   const T& get() const {
@@ -27,7 +28,7 @@ class OdDgTagValue {
   OdString toString() const;  // empty for bytes
 
   // In files the number of bytes stands apart from them.
-  uint16_t size() const;  // raises 154 for too long a value
+  uint16_t size() const;  // raises eStringTooLong for too long a value
   void fields(OdDgFiler& f, uint64_t size);
 
  private:
@@ -53,17 +54,18 @@ class OdDgTagDefinition {
 
 // Elements of this kind may hold something else instead of definitions, which is kept as it is.
 class OdDgTagDefinitionSet : public OdDgElement {
-  ODDG_ELEMENT(OdDgTagDefinitionSet, OdDgElement, 39, 0)
+  ODDG_ELEMENT(OdDgTagDefinitionSet, OdDgElement, OdDgType::kDgnStoreHeader,
+               OdDgKind::kTagDefinitionSet)
   OdDgTagDefinitionSet();
 
   OdString getName() const { return getStringLinkage(1); }
-  void setName(const OdString& name);  // 154 for more than 32 characters
+  void setName(const OdString& name);  // eStringTooLong for more than 32 characters
   const std::deque<OdDgTagDefinition>& definitions() const { return definitions_; }
   // Null for one that isn't there.
   const OdDgTagDefinition* getDefinitionById(uint16_t id) const;
   const OdDgTagDefinition* getDefinitionByName(const OdString& name) const;
-  // Raises 5 for a type that doesn't exist and 27 for a name that does. What comes back is the
-  // set's own and stays good for as long as the set.
+  // Raises eInvalidInput for a type that doesn't exist and 27 for a name that does. What comes back
+  // is the set's own and stays good for as long as the set.
   OdDgTagDefinition& addDefinition(int type, const OdString& name);
 
   enum Kind : uint32_t { kTags = 0x74536574, kStore = 0x64537472, kXml = 0x584D4C66 };
@@ -86,7 +88,10 @@ class OdDgTagDefinitionSet : public OdDgElement {
   std::vector<uint8_t> data_;
   bool raw_ = false;  // data_ is the whole record, which can't be understood
 };
-using OdDgTagDefinitionSetTable = OdDgNonDBROCollection<OdDgTagDefinitionSet>;
+
+class OdDgTagDefinitionSetTable : public OdDgNonDBROCollection<OdDgTagDefinitionSet> {
+  ODDG_COLLECTION(OdDgTagDefinitionSetTable)
+};
 
 // The bytes that another element keeps in such an element; none for others.
 std::vector<uint8_t> storedDataOf(const OdDgElement& store);

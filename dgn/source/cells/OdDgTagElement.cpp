@@ -7,9 +7,9 @@
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
 #include "dgn/source/tables/OdDgFontTable.h"
@@ -92,9 +92,8 @@ void OdDgTagElement::fields(OdDgFiler& f) {
   for (double* v : {&slant_, &spacing_, &lineBelowOffset_, &width_, &height_}) f.real(*v);
   orientation_.fields(f, is3dForm());
   // The angle of the 2D form has the room of a quaternion.
-  const bool converts = !f.reading() && (f.filerKind() == f.k3dTo2d || f.filerKind() == f.k2dTo3d);
   double nothing = 0;
-  for (int i = 0; i < 3 && is3dForm() == converts; ++i) f.real(nothing);
+  for (int i = 0; i < 3 && !f.holds3d(is3dForm()); ++i) f.real(nothing);
   for (uint32_t* v : {&textWord_, &textStyleEntryId_, &secondFontEntryId_, &fontEntryId_})
     f.u32(*v);
   f.u16(justification_);
@@ -108,8 +107,8 @@ void OdDgTagElement::fields(OdDgFiler& f) {
   value_.fields(f, size);
 }
 
-void OdDgTagElement::references(OdDgReferenceVisitor& v) {
-  OdDgGraphicsElement::references(v);
+void OdDgTagElement::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgGraphicsElement::copySymbologyTo(v);
   if (int32_t(textStyleEntryId_) > 0 && textStyleEntryId_ < kDgLineStyleByCell)
     v.textStyle(textStyleEntryId_);
   if (secondFontEntryId_) v.font(secondFontEntryId_);
@@ -128,7 +127,7 @@ void OdDgTagElement::setTagDefinitionId(OdDgElementId id, uint16_t definitionId)
   definitionId_ = definitionId;
   value_ = definition->defaultValue;
   OdDgDepLinkageElementId link;
-  link.applicationKey = kSetKey;
+  link.setApplicationKey(kSetKey);
   link.copyOption = 2;
   link.add(id.getHandle());
   link.storeInMap(editLinkages());
@@ -165,8 +164,7 @@ void OdDgTagElement::setSize(double& member, double value) {
 
 void OdDgTagElement::setFontEntryId(uint32_t font) {
   prepareWrite();
-  if (!database() || database()->getTable<OdDgFontTable>()->getFontByNumber(font))
-    fontEntryId_ = font;
+  if (!database() || database()->getFontTable()->getFontByNumber(font)) fontEntryId_ = font;
 }
 
 // --- the host
@@ -183,7 +181,7 @@ OdDgElementId OdDgTagElement::getAssociatedElementId() const {
     for (uint64_t root : link->getElementIds()) {
       const OdDgElementId id = database()->getElementId(root);
       const OdDgElementPtr e = id.openElement();
-      if (!e || e->getElementType() == 39) continue;
+      if (!e || e->getElementType() == OdDgType::kDgnStoreHeader) continue;
       host = id;
       if (points) break;
     }
@@ -196,11 +194,11 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
   removeDependencies(*this, kHostKey);
   if (host.isNull()) return;
   OdDgDepLinkageAssocPoint link;
-  link.applicationKey = kHostKey;
-  link.applicationValue = 1;
+  link.setApplicationKey(kHostKey);
+  link.setApplicationValue(1);
   link.otherFlags = 2;
   const auto point = odNew<OdDgOriginAssociation>();
-  point->elementId = host.getHandle();
+  point->setElementId(host.getHandle());
   link.add(point);
   addLinkage(&link);
   watchHost();
@@ -222,7 +220,7 @@ void OdDgTagElement::watchHost() {
 }
 
 void OdDgTagElement::anchorOnHost() {
-  if (hostMoved_ || !database() || !database()->hostAppServices().moveTags) return;
+  if (hostMoved_ || !database() || !database()->getHostAppServices().moveTags) return;
   const OdGePoint3d at =
       getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
   if (at != origin_) setOrigin(at);
@@ -231,7 +229,7 @@ void OdDgTagElement::anchorOnHost() {
 // Without a transaction nobody tells what belongs to one move.
 bool OdDgTagElement::isInMove() const {
   return isDatabaseResident() && database()->numActiveTransactions() &&
-         database()->hostAppServices().moveTags;
+         database()->getHostAppServices().moveTags;
 }
 
 OdResult OdDgTagElement::transformByOwn(const OdGeMatrix3d& m) {
@@ -351,7 +349,7 @@ bool OdDgTagElement::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdString text = odDgPlottedText(traits, getDisplayText(inSharedCell));
 
   const bool leans = getSlantFlag() && std::fabs(slant_) > kGeTol;
-  OdGiTextStyle style = database()->getTable<OdDgTextStyleTable>()->getGiTextStyle(
+  OdGiTextStyle style = database()->getTextStyleTable()->getGiTextStyle(
       textStyleEntryId_ < kDgLineStyleByCell ? textStyleEntryId_ : 0, fontEntryId_,
       textWord_ & 0x8000, getSlantFlag() && !leans);
   style.textSize = std::fabs(getHeight());

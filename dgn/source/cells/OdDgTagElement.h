@@ -5,23 +5,25 @@
 #include "dgn/source/elements/OdDgTwoForms.h"
 
 class OdDgTagElement : public OdDgGraphicsElement {
-  ODDG_ELEMENT(OdDgTagElement, OdDgGraphicsElement, 37, 0)
+  ODDG_ELEMENT(OdDgTagElement, OdDgGraphicsElement, OdDgType::kTag, 0)
   OdDgTagElement() { is3dAsOwner_ = true; }
 
   // --- what it says
   const OdDgTagValue& getValue() const { return value_; }
-  // 5 for a value of another type than the definition's.
+  // eInvalidInput for a value of another type than the definition's.
   template <class T>
   void setValue(const T& value) {
     prepareWrite();
     value_.set(value);
   }
-  // Takes over the definition's type and default value. 28 for an id that the set doesn't have.
+  // Takes over the definition's type and default value. eInvalidIndex for an id that the set
+  // doesn't have.
   void setTagDefinitionId(OdDgElementId definitionSet, uint16_t id);
   uint16_t getTagDefinitionId() const { return definitionId_; }
   OdSmartPtr<OdDgTagDefinitionSet> getTagDefinitionSet() const;  // may be null
   // The value, or the definition's name for tags that don't force their value.
   OdString getDisplayText(bool inSharedCell = false) const;
+  OdString getShownText() const override { return getDisplayText(); }
   ODDG_FLAG(ForceValue, flags_, 0x1)
 
   // --- the host. A tag moves with it; moved alone, it keeps its distance in the offset.
@@ -60,14 +62,14 @@ class OdDgTagElement : public OdDgGraphicsElement {
   void setFontEntryId(uint32_t font);  // one that the design doesn't have changes nothing
 
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
   void onLoaded() override { watchHost(); }
 
  protected:
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
-  bool is3dForm() const override { return get3dFlag(); }
+  bool is3dForm() const override { return is3dElement(); }
 
  private:
   friend class OdDgTagAssociationReactor;

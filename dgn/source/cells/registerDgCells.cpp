@@ -14,5 +14,4 @@ void registerDgCells() {
   registerDgElement<OdDgReferenceAttachmentHeader>("OdDgReferenceAttachmentHeader");
   registerDgElement<OdDgReferenceOrder>("OdDgReferenceOrder");
   registerDgElement<OdDgReferenceOverride>("OdDgReferenceOverride");
-  registerDgXAttribute<OdDgAnnotationCellXAttribute>("OdDgAnnotationCellXAttribute");
 }

@@ -1,8 +1,8 @@
 #include "dgn/source/curves/OdDgArc.h"
 
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
+#include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
 
 ODRX_DEFINE(OdDgEllipticCurve)
 ODDG_DEFINE_2D_AND_3D(OdDgEllipse)
@@ -112,13 +112,14 @@ OdDgElementPtr OdDgEllipticCurve::edge(const OdGeEllipArc3d& flat) const {
                      minor = flat.minorAxis() * flat.minorRadius(),
                      along = major.length() >= minor.length() ? major : minor;
   const bool falls = along.x * along.y < 0;
-  const auto line = odNew<OdDgLine2d>();
+  const auto line = OdDgLine2d::createObject();
   line->copySymbologyFrom(*this);
   line->setElementClass(getElementClass());
   line->setStartPoint({box.min.x, falls ? box.max.y : box.min.y, 0});
   line->setEndPoint({box.max.x, falls ? box.min.y : box.max.y, 0});
   for (const OdDgAttributeLinkagePtr& l : getAllLinkages())
-    if (!l->isKindOf(OdDgPatternLinkage::rxClass()) && !l->isKindOf(OdDgThicknessLinkage::rxClass()) &&
+    if (!l->isKindOf(OdDgPatternLinkage::rxClass()) &&
+        !l->isKindOf(OdDgThicknessLinkage::rxClass()) &&
         !l->isKindOf(OdDgFillColorLinkage::rxClass()))
       line->addLinkage(l.get());
   if (xAttributes()) line->loadXAttributes(*xAttributes());

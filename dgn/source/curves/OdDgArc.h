@@ -50,11 +50,11 @@ class OdDgEllipse : public OdDgEllipticCurve {
   ODRX_DECLARE(OdDgEllipse, OdDgEllipticCurve)
   bool isClosed() const override { return true; }
   OdGeEllipArc3d getEllipArc() const override;
-  OdResult setFromGeCurve(const OdGeCurve3d& curve) override;  // 39 for an open one
+  OdResult setFromGeCurve(const OdGeCurve3d& curve) override;  // eWrongObjectType for an open one
   void reverse() override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 };
-ODDG_2D_AND_3D(OdDgEllipse, 15)
+ODDG_2D_AND_3D(OdDgEllipse, OdDgType::kEllipse)
 
 // Runs clockwise for a negative sweep. Its parameters are the angles.
 class OdDgArc : public OdDgEllipticCurve {
@@ -78,4 +78,4 @@ class OdDgArc : public OdDgEllipticCurve {
  private:
   double start_ = 0, sweep_ = 0;
 };
-ODDG_2D_AND_3D(OdDgArc, 16)
+ODDG_2D_AND_3D(OdDgArc, OdDgType::kArc)

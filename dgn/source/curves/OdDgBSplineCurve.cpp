@@ -1,9 +1,9 @@
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 
+#include "dgn/source/curves/NURBSTools2.h"
+#include "dgn/source/curves/OdDgBSplineData.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/solids/NURBSTools2.h"
-#include "dgn/source/solids/OdDgBSplineData.h"
 #include "kit/geometry/OdGePlane.h"
 
 ODDG_DEFINE_2D_AND_3D(OdDgBSplineCurve)
@@ -103,15 +103,15 @@ OdResult OdDgBSplineCurve::setDefinition(const Definition& d) {
   flags_ = d.flags & ~(kKnotsStored | kFullKnots);
   if (!d.knots.isEmpty()) flags_ |= kKnotsStored;
   const OdSmartPtr<OdDgBSplinePoles> poles =
-      is3dForm() ? OdSmartPtr<OdDgBSplinePoles>(odNew<OdDgBSplinePoles3d>().get())
-                 : OdSmartPtr<OdDgBSplinePoles>(odNew<OdDgBSplinePoles2d>().get());
+      is3dForm() ? OdSmartPtr<OdDgBSplinePoles>(OdDgBSplinePoles3d::createObject().get())
+                 : OdSmartPtr<OdDgBSplinePoles>(OdDgBSplinePoles2d::createObject().get());
   OdGePoint3dArray points = d.points;
   for (OdGePoint3d& p : points) p = inOwnForm(p);
   keep(*this, points, &OdDgBSplinePoles::setPoles, poles);
   keep<OdDgBSplineKnots, OdGeDoubleArray>(*this, d.knots, &OdDgBSplineKnots::setKnots,
-                                          odNew<OdDgBSplineKnots>());
+                                          OdDgBSplineKnots::createObject());
   keep(*this, d.has(kRational) ? d.weights : OdGeDoubleArray(), &OdDgBSplineWeights::setWeights,
-       odNew<OdDgBSplineWeights>());
+       OdDgBSplineWeights::createObject());
   return eOk;
 }
 

@@ -49,4 +49,4 @@ class OdDgBSplineCurve : public OdDgCurveElement {
 
   uint32_t flags_ = 0x600020;
 };
-ODDG_2D_AND_3D(OdDgBSplineCurve, 27)
+ODDG_2D_AND_3D(OdDgBSplineCurve, OdDgType::kBSplineCurve)

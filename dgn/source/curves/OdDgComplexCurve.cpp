@@ -1,7 +1,7 @@
 #include "dgn/source/curves/OdDgComplexCurve.h"
 
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "kit/geometry/OdGeCompositeCurve3d.h"
 
 ODRX_DEFINE(OdDgComplexCurve)

@@ -25,7 +25,7 @@ class OdDgComplexCurve : public OdDgCurveElement {
 
  protected:
   void fields(OdDgFiler& f) override { f.u32(word_); }
-  bool is3dForm() const override { return get3dFlag(); }
+  bool is3dForm() const override { return is3dElement(); }
   // Parameters count the pieces; within each they grow with the length.
   bool paramIsLength() const override { return false; }
   double toGeParam(const OdGeCurve3d& curve, double param) const override;
@@ -36,13 +36,13 @@ class OdDgComplexCurve : public OdDgCurveElement {
 };
 
 class OdDgComplexString : public OdDgComplexCurve {
-  ODDG_ELEMENT(OdDgComplexString, OdDgComplexCurve, 12, 0)
+  ODDG_ELEMENT(OdDgComplexString, OdDgComplexCurve, OdDgType::kComplexString, 0)
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 };
 
 // An area within a closed chain.
 class OdDgComplexShape : public OdDgComplexCurve {
-  ODDG_ELEMENT(OdDgComplexShape, OdDgComplexCurve, 14, 0)
+  ODDG_ELEMENT(OdDgComplexShape, OdDgComplexCurve, OdDgType::kComplexShape, 0)
   bool isClosed() const override { return true; }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 };

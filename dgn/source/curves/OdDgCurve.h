@@ -20,4 +20,4 @@ class OdDgCurve : public OdDgMultiVertex {
  protected:
   bool paramIsLength() const override { return false; }
 };
-ODDG_2D_AND_3D(OdDgCurve, 11)
+ODDG_2D_AND_3D(OdDgCurve, OdDgType::kCurve)

@@ -2,8 +2,8 @@
 
 #include <numeric>
 
+#include "dgn/source/curves/OdDgPatternStroker.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/linestyles/OdDgPatternStroker.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "kit/geometry/OdGePlane.h"
 
@@ -211,8 +211,15 @@ OdSmartPtr<OdDgCurveElement> createFromGeCurve(const OdGeCurve3d& curve) {
     default:
       return nullptr;
   }
-  const OdDgElementPtr e = ElementClassMap::createElement(type, type == 12 ? 0 : 1);
+  const OdDgElementPtr e =
+      ElementClassMap::createElement(type, type == OdDgType::kComplexString ? 0 : 1);
   if (!e || !e->isKindOf(OdDgCurveElement::rxClass())) return nullptr;
   const OdSmartPtr<OdDgCurveElement> element = static_cast<OdDgCurveElement*>(e.get());
   return element->setFromGeCurve(curve) == eOk ? element : nullptr;
+}
+
+OdGePoint3dArray OdDgCurveElement::getAreaBoundary(double deviation, OdDgMultilineRange) const {
+  OdGePoint3dArray points;
+  getStrokePoints(points, deviation);
+  return points;
 }

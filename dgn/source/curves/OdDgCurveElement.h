@@ -11,7 +11,8 @@ class OdDgCurveElement : public OdDgGraphicsElement {
 
   // Null for a curve without length.
   virtual OdGeCurve3dPtr getGeCurve() const = 0;
-  virtual OdResult setFromGeCurve(const OdGeCurve3d& curve) = 0;  // 39 for another kind of curve
+  virtual OdResult setFromGeCurve(
+      const OdGeCurve3d& curve) = 0;  // eWrongObjectType for another kind of curve
   virtual bool isClosed() const { return false; }
   virtual bool isPeriodic() const { return isClosed(); }
   virtual void reverse();
@@ -20,9 +21,11 @@ class OdDgCurveElement : public OdDgGraphicsElement {
   virtual OdResult getEndPoint(OdGePoint3d& point) const;
   // For drawing, and for chains of curves: appends. False when there are none.
   virtual bool getStrokePoints(OdGePoint3dArray& points, double deviation) const;
+  OdGePoint3dArray getAreaBoundary(double deviation, OdDgMultilineRange between) const override;
 
-  // Parameters are lengths from the start, or what the curve's own kind counts in. These answer 147
-  // for a curve without length, and 5 for points that don't lie on it.
+  // Parameters are lengths from the start, or what the curve's own kind counts in. These answer
+  // eDegenerateGeometry for a curve without length, and eInvalidInput for points that don't lie on
+  // it.
   OdResult getStartParam(double& param) const;
   OdResult getEndParam(double& param) const;
   OdResult getPointAtParam(double param, OdGePoint3d& point) const;
@@ -35,8 +38,8 @@ class OdDgCurveElement : public OdDgGraphicsElement {
   virtual OdResult getSecondDeriv(double param, OdGeVector3d& derivative) const;
   OdResult getFirstDerivAtPoint(const OdGePoint3d& point, OdGeVector3d& derivative) const;
   OdResult getSecondDerivAtPoint(const OdGePoint3d& point, OdGeVector3d& derivative) const;
-  // Of an open curve, that between the curve and the line from its end to its start; 4 when it
-  // lies in no plane.
+  // Of an open curve, that between the curve and the line from its end to its start; eNotApplicable
+  // when it lies in no plane.
   virtual OdResult getArea(double& area) const;
   // Of splines; for other curves a program's extension answers, or 3.
   virtual OdResult getSplitCurves(const OdGeDoubleArray& params,

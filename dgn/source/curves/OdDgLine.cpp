@@ -1,6 +1,6 @@
 #include "dgn/source/curves/OdDgLine.h"
 
-#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/elements/linkages/OdDgInfiniteLineLinkage.h"
 
 ODDG_DEFINE_2D_AND_3D(OdDgLine)
 

@@ -32,4 +32,4 @@ class OdDgLine : public OdDgCurveElement {
   OdGePoint3d start_, end_;
 };
 
-ODDG_2D_AND_3D(OdDgLine, 3)
+ODDG_2D_AND_3D(OdDgLine, OdDgType::kLine)

@@ -9,7 +9,7 @@ class OdDgMultiVertex : public OdDgCurveElement {
   // A vertex beyond 1e100 is none: it parts the line in two.
   static bool isBreak(const OdGePoint3d& p);
 
-  // All that take an index raise 28 for one that isn't there.
+  // All that take an index raise eInvalidIndex for one that isn't there.
   const OdGePoint3dArray& vertices() const { return vertices_; }
   uint32_t getVerticesCount() const { return uint32_t(vertices_.size()); }
   OdGePoint3d getVertexAt(int index) const { return vertices_.at(index); }
@@ -32,6 +32,7 @@ class OdDgMultiVertex : public OdDgCurveElement {
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
 
  protected:
+  static constexpr uint16_t kOf2d = DisplayBlock::kBit9;
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   bool getElementNormal(OdGeVector3d& normal) const override;
@@ -51,7 +52,7 @@ class OdDgLineString : public OdDgMultiVertex {
     return explodeToLines(into);
   }
 };
-ODDG_2D_AND_3D(OdDgLineString, 4)
+ODDG_2D_AND_3D(OdDgLineString, OdDgType::kLineString)
 
 // An area within a closed line string.
 class OdDgShape : public OdDgMultiVertex {
@@ -62,10 +63,10 @@ class OdDgShape : public OdDgMultiVertex {
     return explodeToLines(into);
   }
 };
-ODDG_2D_AND_3D(OdDgShape, 6)
+ODDG_2D_AND_3D(OdDgShape, OdDgType::kShape)
 
 // Shows nothing of itself.
 class OdDgConic : public OdDgMultiVertex {
   ODRX_DECLARE(OdDgConic, OdDgMultiVertex)
 };
-ODDG_2D_AND_3D(OdDgConic, 13)
+ODDG_2D_AND_3D(OdDgConic, OdDgType::kConic)

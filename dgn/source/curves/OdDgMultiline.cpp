@@ -66,7 +66,7 @@ void OdDgMultiline::fields(OdDgFiler& f) {
   f.list(points_, pointCount, 32, [&](OdDgMultilinePoint& p) {
     auto count = uint32_t(p.breaks.size());
     f.point3d(p.position);
-    if (f.reading() && !get3dFlag()) p.position.z = 0;
+    if (f.reading() && !is3dElement()) p.position.z = 0;
     f.u32(p.words[0]);
     f.u16(before);
     f.u16(count);
@@ -92,7 +92,7 @@ OdResult OdDgMultiline::transformByOwn(const OdGeMatrix3d& m) {
   for (OdDgMultilineProfile& p : profiles_) p.offset *= scale;
   for (OdDgMultilinePoint& p : points_) {
     p.position = m * p.position;
-    if (!get3dFlag()) p.position.z = 0;
+    if (!is3dElement()) p.position.z = 0;
     for (OdDgMultilineBreak& b : p.breaks) b.offset *= scale, b.length *= scale;
   }
   // Each line stays on its side, also in a mirror.
@@ -104,8 +104,8 @@ OdResult OdDgMultiline::transformByOwn(const OdGeMatrix3d& m) {
   return eOk;
 }
 
-void OdDgMultiline::references(OdDgReferenceVisitor& v) {
-  OdDgGraphicsElement::references(v);
+void OdDgMultiline::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgGraphicsElement::copySymbologyTo(v);
   if (styleId_) v.element(styleId_);
   const auto visit = [&v](OdDgMultilineSymbology& s) {
     s.references(v);

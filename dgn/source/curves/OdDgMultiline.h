@@ -1,8 +1,8 @@
 // Parallel lines along a row of points.
 #pragma once
 
-#include "dgn/source/curves/OdDgMultilineSymbology.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
+#include "dgn/source/tables/OdDgMultilineSymbology.h"
 
 // A gap in some of the lines behind a point.
 struct OdDgMultilineBreak {
@@ -20,10 +20,11 @@ struct OdDgMultilinePoint {
 };
 
 class OdDgMultiline : public OdDgGraphicsElement {
-  ODDG_ELEMENT(OdDgMultiline, OdDgGraphicsElement, 36, 0)
+  ODDG_ELEMENT(OdDgMultiline, OdDgGraphicsElement, OdDgType::kMultiline, 0)
   OdDgMultiline() { is3dAsOwner_ = true; }
 
-  // 5 for more than 15 profiles, 28 for more than 255 points; files may hold more.
+  // eInvalidInput for more than 15 profiles, eInvalidIndex for more than 255 points; files may hold
+  // more.
   const std::vector<OdDgMultilineProfile>& profiles() const { return profiles_; }
   void addProfile(const OdDgMultilineProfile& profile);
   void removeAllProfiles();
@@ -51,10 +52,11 @@ class OdDgMultiline : public OdDgGraphicsElement {
   // The area between two lines, or between the outermost when both are the same; empty when there
   // is none. Points that are closer than the deviation count as one.
   OdGePoint3dArray getPatternBoundary(double deviation, int line, int otherLine) const;
+  OdGePoint3dArray getAreaBoundary(double deviation, OdDgMultilineRange between) const override;
 
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;

@@ -6,11 +6,11 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/curves/OdDgMultiline.h"
+#include "dgn/source/curves/OdDgPatternStroker.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
-#include "dgn/source/linestyles/OdDgPatternStroker.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 
 namespace {
@@ -257,7 +257,7 @@ class Pieces {
 
 OdDgElementId levelOf(const OdDgMultiline& e, const OdDgMultilineSymbology& s) {
   if (!e.database() || !s.level) return e.getLevelId();
-  const OdDgElementId id = e.database()->getTable<OdDgLevelTable>()->getAt(s.level);
+  const OdDgElementId id = e.database()->getLevelTable()->getAt(s.level);
   return id.isNull() ? e.getLevelId() : id;
 }
 
@@ -276,7 +276,7 @@ void setTraits(const OdDgMultiline& e, const Piece& piece, OdGiSubEntityTraits& 
 
 static OdDgElementPtr toElement(const OdDgMultiline& e, const Piece& piece) {
   const OdGePoint3dArray& p = piece.points;
-  const bool is3d = e.get3dFlag();
+  const bool is3d = e.is3dElement();
   OdGeCircArc3d arc;
   OdSmartPtr<OdDgCurveElement> part;
   if (piece.isArc && arc.set(p.at(0), p.at(1), p.at(2))) {
@@ -384,4 +384,9 @@ OdGePoint3dArray OdDgMultiline::getPatternBoundary(double deviation, int line,
   loop.append(back);
   loop.append(OdGePoint3d(loop.first()));
   return loop;
+}
+
+OdGePoint3dArray OdDgMultiline::getAreaBoundary(double deviation,
+                                                OdDgMultilineRange between) const {
+  return getPatternBoundary(deviation, int(between.low), int(between.high));
 }

@@ -9,7 +9,7 @@ class OdDgPointString : public OdDgMultiVertex {
   ODRX_DECLARE(OdDgPointString, OdDgMultiVertex)
   using OdDgMultiVertex::addVertex;
   void addVertex(const OdGePoint3d& p, const OdGeMatrix3d& rotation);
-  OdGeMatrix3d getOrientationAt(int index) const;  // both raise 28
+  OdGeMatrix3d getOrientationAt(int index) const;  // both raise eInvalidIndex
   void setOrientationAt(int index, const OdGeMatrix3d& rotation);
 
   // Drawn as a line through the points instead of the points alone.
@@ -32,4 +32,4 @@ class OdDgPointString : public OdDgMultiVertex {
   void completeOrientations();
   std::vector<Stored> orientations_;  // those missing at the end are not turned
 };
-ODDG_2D_AND_3D(OdDgPointString, 22)
+ODDG_2D_AND_3D(OdDgPointString, OdDgType::kPointString)

@@ -1,5 +1,6 @@
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
+#include "dgn/source/curves/OdDgBSplineData.h"
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
@@ -24,4 +25,10 @@ void registerDgCurves() {
   registerDgElement<OdDgComplexString>("OdDgComplexString");
   registerDgElement<OdDgComplexShape>("OdDgComplexShape");
   registerDgElement<OdDgMultiline>("OdDgMultiline");
+  OdRxClass::registerClass<OdDgBSplinePoles>("OdDgBSplinePoles");
+  registerDgElement<OdDgBSplinePoles2d>("OdDgBSplinePoles2d");
+  registerDgElement<OdDgBSplinePoles3d>("OdDgBSplinePoles3d");
+  registerDgElement<OdDgBSplineKnots>("OdDgBSplineKnots");
+  registerDgElement<OdDgBSplineWeights>("OdDgBSplineWeights");
+  registerDgElement<OdDgBSplineBoundary>("OdDgBSplineBoundary");
 }

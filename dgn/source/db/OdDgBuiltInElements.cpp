@@ -1,9 +1,9 @@
 // Elements that every design has and no file keeps. They are made when they are asked for.
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
+#include "dgn/source/lights/OdDgLight.h"
 #include "dgn/source/materials/OdDgImageBackground.h"
-#include "dgn/source/materials/OdDgLight.h"
-#include "dgn/source/text/OdDgText.h"
 
 template <class T>
 OdSmartPtr<T> OdDgDatabase::builtIn(int number) {
@@ -23,7 +23,7 @@ static OdGeMatrix3d sunRotation(OdGeVector3d x) {
 }
 
 OdSmartPtr<OdDgLightDistant> OdDgDatabase::getDistantLight() {
-  const auto header = getDesignFileHeader();
+  const auto header = openDesignFileHeader();
   const auto sun = builtIn<OdDgLightDistant>(OdDgLightDistant::kElementSubType);
   const OdDgDesignFileHeader::Light color = header->getSolarColor();
   sun->setName("Sun");
@@ -43,7 +43,7 @@ OdSmartPtr<OdDgLightDistant> OdDgDatabase::getDistantLight() {
 
 OdSmartPtr<OdDgImageBackground> OdDgDatabase::getImageBackground() {
   const auto background = builtIn<OdDgImageBackground>(OdDgImageBackground::kElementSubType);
-  background->setFileName(getDesignFileHeader()->getBackgroundImageName());
+  background->setFileName(openDesignFileHeader()->getBackgroundImageName());
   return background;
 }
 
@@ -51,11 +51,9 @@ OdSmartPtr<OdDgWhiteMaterial> OdDgDatabase::getWhiteMaterial() {
   return builtIn<OdDgWhiteMaterial>(OdDgWhiteMaterial::kElementSubType);
 }
 
-void OdDgDatabase::addLineStyleResource(OdDgElement* element, uint32_t resource, bool isV7) {
-  lineStyleResources_[{isV7, resource}] = addOutsideOfFile(element);
-}
-
-OdDgElementId OdDgDatabase::findLineStyleResource(uint32_t resource, bool isV7) const {
-  const auto it = lineStyleResources_.find({isV7, resource});
-  return it == lineStyleResources_.end() ? OdDgElementId() : it->second;
+OdDgElementId OdDgDatabase::findInternalPlotStyle(OdDgInternalPlotStyle* style) {
+  for (OdDgElementId id : internalPlotStyles_)
+    if (id.open<OdDgInternalPlotStyle>()->isSamePlotStyle(*style)) return id;
+  internalPlotStyles_.push_back(addOutsideOfFile(style));
+  return internalPlotStyles_.back();
 }

@@ -8,13 +8,13 @@
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -22,9 +22,9 @@
 namespace {
 
 OdDgElementId findRecord(const OdDgDatabase& database, int tableKind, uint32_t entryId) {
-  constexpr int kLineStyles = 7;
-  if (tableKind == kLineStyles && (entryId <= 7 || entryId >= kDgLineStyleByCell)) return {};
-  const auto table = OdDgTable::cast(database.openTable(96, tableKind));
+  if (tableKind == OdDgKind::kLineStyles && (entryId <= 7 || entryId >= kDgLineStyleByCell))
+    return {};
+  const auto table = OdDgTable::cast(database.openTable(OdDgType::kTable, tableKind));
   return table ? table->getAt(entryId) : OdDgElementId();
 }
 
@@ -52,7 +52,7 @@ class Translator : public OdDgReferenceVisitor {
   void element(uint64_t& handle) override { handle = translateHandleByIdMapping(handle, mapping_); }
   void color(uint32_t& index) override { index = translateColorIndexByIdMapping(index, mapping_); }
   void model(uint32_t& number) override {
-    translate<OdDgModel>(mapping_.origDb()->models().getAt(number), number);
+    translate<OdDgModel>(mapping_.origDb()->getModelTable()->getAt(number), number);
   }
 
  private:
@@ -73,8 +73,14 @@ OdDgElementId findSameName(const OdDgElement& e, OdDgDatabase& in) {
     return OdDgElementTemplateTable(in).getAt(t->getName());
   if (const auto set = OdDgLinkSet::cast(&e))
     return OdDgNonDBROCollection<OdDgLinkSet>(in).getAt(set->getName());
-  static constexpr std::pair<int, int> kKinds[] = {{34, 0}, {39, 0}, {39, 238}, {66, 17},
-                                                   {97, 0}, {98, 0}, {107, 5}};
+  static constexpr std::pair<int, int> kKinds[] = {
+      {OdDgType::kSharedCellDefinition, 0},
+      {OdDgType::kDgnStoreHeader, OdDgKind::kTagDefinitionSet},
+      {OdDgType::kDgnStoreHeader, OdDgKind::kItemTypeLibrary},
+      {OdDgType::kApplicationData, OdDgKind::kColorBook},
+      {OdDgType::kViewGroup, 0},
+      {OdDgType::kView, 0},
+      {OdDgType::kExtendedData, OdDgKind::kTablePrototype}};
   const std::pair<int, int> kind{e.getElementType(), e.getElementSubType()};
   const OdString name = e.getStringLinkage(1);
   return name.isEmpty() || std::find(std::begin(kKinds), std::end(kKinds), kind) == std::end(kKinds)
@@ -85,7 +91,8 @@ OdDgElementId findSameName(const OdDgElement& e, OdDgDatabase& in) {
 // A design has one of each, and what refers to them doesn't tell which.
 bool isOneOfItsKind(const OdDgElement& e) {
   const auto table = OdDgTable::cast(&e);
-  return e.getElementType() == 5 || e.getElementType() == 9 || (table && table->isMainTable());
+  return e.getElementType() == OdDgType::kGroupData ||
+         e.getElementType() == OdDgType::kDesignFileHeader || (table && table->isMainTable());
 }
 
 // By what lengths in UORs have to change when an element is copied with the same coordinates.
@@ -128,7 +135,8 @@ OdDgElementId OdDgCloning::findExisting(const OdDgElement& original) const {
     return records && !record->getName().isEmpty() ? records->getAt(record->getName())
                                                    : OdDgElementId();
   }
-  if (const auto model = OdDgModel::cast(&original)) return to_.models().getAt(model->getName());
+  if (const auto model = OdDgModel::cast(&original))
+    return to_.getModelTable()->getAt(model->getName());
   if (!theirs.isNull()) return {};
   if (isOneOfItsKind(original)) {
     const OdDgElementPtr existing = to_.openTable(type, kind);
@@ -181,10 +189,10 @@ static void takeNumber(OdDgElement& copy, const OdDgElement& replaced) {
 OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElementId replaced,
                                                bool isComponent) {
   OdByteWriter record;
-  original.writeRecord(record, OdDgFiler::kWblockClone);
+  original.writeToFiler(record, OdDgFiler::kWblockClone);
   const OdDgElementPtr copy = original.isA()->create();
   copy->setDatabase(&to_);
-  copy->readRecord(OdByteReader(record.bytes), OdDgFiler::kWblockClone, &to_);
+  copy->readFromFiler(OdByteReader(record.bytes), OdDgFiler::kWblockClone, &to_);
   copy->loadXAttributes(original.xAttributes() ? *original.xAttributes() : OdDgXAttributeSet());
   if (const OdDgElementPtr former = replaced.openElement(kOdDgForWrite)) {
     takeNumber(*copy, *former);
@@ -197,9 +205,9 @@ OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElemen
 
   if (bringsAlong_) {
     Collector collector(from_, m_.wanted_);
-    original.references(collector);
-    original.linkageReferences(collector);
-    original.xAttributeReferences(collector);
+    original.copySymbologyTo(collector);
+    original.collectLinkageReferences(collector);
+    original.collectXAttributeReferences(collector);
   }
   wantContents(original);
   if (original.components())
@@ -226,7 +234,7 @@ void OdDgCloning::replaceCopy(OdDgElement& original, OdDgElement& by, const OdDg
 void OdDgCloning::wantSymbology(OdDgElement& of) {
   if (!bringsAlong_) return;
   Collector collector(from_, m_.wanted_);
-  of.OdDgElement::references(collector);
+  of.OdDgElement::copySymbologyTo(collector);
 }
 
 void OdDgCloning::wantContents(const OdDgElement& original) {
@@ -277,7 +285,7 @@ void OdDgCloning::place(const Copy& c) {
   pair.isOwnerTranslated = true;
   try {
     if (const auto model = OdDgModel::cast(c.copy)) {
-      to_.models().add(model);
+      to_.getModelTable()->add(model);
     } else if (c.original->ownerId().isNull()) {
       to_.addNonModelElement(c.copy);
     } else {
@@ -297,7 +305,7 @@ void OdDgCloning::place(const Copy& c) {
     }
   } catch (const OdError& e) {
     c.copy->elementId().markErasedAndUnload();
-    to_.hostAppServices().warning(
+    to_.getHostAppServices().warning(
         odFormat("Element %llX can't be copied: ",
                  static_cast<unsigned long long>(c.original->elementId().getHandle())) +
         e.description());
@@ -315,7 +323,7 @@ void OdDgCloning::finish() {
   for (const Copy& c : copies)
     if (const auto model = OdDgModel::cast(c.copy)) {
       place(c);
-      model->setWorkingUnit(to_.getWorkingUnit());  // also one that replaces another
+      model->setWorkingUnit(to_.getWorkingUnitKind());  // also one that replaces another
     }
   using Step = void (OdDgElement::*)(OdDgIdMapping&);
   for (Step step : {&OdDgElement::remapSymbologyIds, &OdDgElement::remapLinkageIds,
@@ -325,14 +333,6 @@ void OdDgCloning::finish() {
 }
 
 // --- the public operations
-
-OdDgElementPtr OdDgElement::deepCloneOwn(OdDgIdMapping& mapping) {
-  return OdDgCloning::copyOwn(*this, mapping, false);
-}
-
-OdDgElementPtr OdDgElement::wblockCloneOwn(OdDgIdMapping& mapping) {
-  return OdDgCloning::copyOwn(*this, mapping, true);
-}
 
 void OdDgDatabase::cloneElementsToOwner(const std::vector<OdDgElementId>& ids, OdDgElement* owner,
                                         OdDgIdMapping& mapping, int duplicates,
@@ -369,60 +369,52 @@ void OdDgDatabase::cloneElementsToOwnerId(const std::vector<OdDgElementId>& ids,
 
 // --- what copies refer to
 
-void OdDgElement::remapSymbologyIds(OdDgIdMapping& mapping) {
-  prepareWrite();
-  Translator translator(mapping);
-  references(translator);
+std::unique_ptr<OdDgReferenceVisitor> OdDgCloning::createTranslator(OdDgIdMapping& mapping) {
+  return std::make_unique<Translator>(mapping);
 }
 
-void OdDgElement::remapLinkageIds(OdDgIdMapping& mapping) {
-  prepareWrite();
+void OdDgCloning::translateLinkages(OdDgElement& copy, OdDgIdMapping& mapping) {
+  LinkageMap& linkages = copy.editLinkages();
   const bool isAbroad = mapping.origDb() != mapping.destDb();
   if (isAbroad) {
-    auto [i, last] = linkages_.equalRange(OdDgDependencyLinkage::kPrimaryId);
+    auto [i, last] = linkages.equalRange(OdDgDependencyLinkage::kPrimaryId);
     while (i < last) {
-      const auto linkage = LinkageFactoryMap::createLinkage(linkages_.all()[i], database());
+      const auto linkage = LinkageFactoryMap::createLinkage(linkages.all()[i], copy.database());
       const auto dependency = OdDgDependencyLinkage::cast(linkage);
       if (dependency && !dependency->copyOption)
-        linkages_.erase(i, i + 1), --last;
+        linkages.erase(i, i + 1), --last;
       else
         ++i;
     }
   }
   Translator translator(mapping);
-  linkageReferences(translator);
+  copy.collectLinkageReferences(translator);
 
-  const auto scale = [this](uint16_t id, double factor) {
+  const auto scale = [&](uint16_t id, double factor) {
     const OdGeMatrix3d scaling = OdGeMatrix3d::scaling(OdGeScale3d(factor));
-    for (auto [i, last] = linkages_.equalRange(id); i < last; ++i) {
-      const auto linkage = LinkageFactoryMap::createLinkage(linkages_.all()[i], database());
-      if (linkage->transformBy(scaling, nullptr)) linkages_.replace(i, linkage->getData());
+    for (auto [i, last] = linkages.equalRange(id); i < last; ++i) {
+      const auto linkage = LinkageFactoryMap::createLinkage(linkages.all()[i], copy.database());
+      if (linkage->transformBy(scaling, nullptr)) linkages.replace(i, linkage->getData());
     }
   };
-  const bool hasPattern = !getLinkages(OdDgPatternLinkage::kPrimaryId).empty();
+  const bool hasPattern = !copy.getLinkages(OdDgPatternLinkage::kPrimaryId).empty();
   const auto style =
-      header_.hasDisplay() && header_.display.lineStyle > 7 &&
-              header_.display.lineStyle < kDgLineStyleByCell
-          ? database()->getTable<OdDgLineStyleTable>()->openRecord(header_.display.lineStyle)
+      copy.header().hasDisplay() && copy.header().display.lineStyle > 7 &&
+              copy.header().display.lineStyle < kDgLineStyleByCell
+          ? copy.database()->getLineStyleTable()->openRecord(copy.header().display.lineStyle)
           : nullptr;
   const bool hasStyle = style && style->getRefersToElementFlag();
-  const OdDgElementPtr original = mapping.findOriginal(elementId()).openElement();
+  const OdDgElementPtr original = mapping.findOriginal(copy.elementId()).openElement();
   if (!original || (!hasPattern && !hasStyle)) return;
-  const OdDgModelPtr from = odDgModelOf(*original), to = odDgModelOf(*this);
+  const OdDgModelPtr from = odDgModelOf(*original), to = odDgModelOf(copy);
   if (hasPattern) scale(OdDgPatternLinkage::kPrimaryId, unitChange(from, to));
   if (!hasStyle) return;
   const double factor = lineStyleChange(*mapping.origDb(), from, *mapping.destDb(), to);
   if ((isAbroad || std::fabs(factor - 1) > kGeTol) &&
-      !findLinkage<OdDgLineStyleModificationLinkage>()) {
+      !copy.findLinkage<OdDgLineStyleModificationLinkage>()) {
     OdDgLineStyleModificationLinkage changes;
     changes.set(changes.kScale);
-    addLinkage(&changes);
+    copy.addLinkage(&changes);
   }
   scale(OdDgLineStyleModificationLinkage::kPrimaryId, factor);
-}
-
-void OdDgElement::remapXAttributeIds(OdDgIdMapping& mapping) {
-  prepareWrite();
-  Translator translator(mapping);
-  xAttributeReferences(translator);
 }

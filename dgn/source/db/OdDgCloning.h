@@ -24,6 +24,10 @@ class OdDgCloning {
 
   // Gives the copies their places and makes them refer to each other.
   void finish();
+  // Puts the ids of copies in place of those of their originals.
+  static std::unique_ptr<OdDgReferenceVisitor> createTranslator(OdDgIdMapping& mapping);
+  // And the sizes that linkages hold, where the units differ.
+  static void translateLinkages(OdDgElement& copy, OdDgIdMapping& mapping);
 
  private:
   using Copy = OdDgIdMapping::Copy;

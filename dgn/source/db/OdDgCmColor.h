@@ -18,7 +18,7 @@ class OdDgCmColor : public OdCmColor {
   bool isForeground() const { return is(kForeground, 7); }
   bool isByDgnIndex() const { return method() == kByDgnIndex; }
 
-  // All of them raise 5 for what is no method and no index.
+  // All of them raise eInvalidInput for what is no method and no index.
   void setColorMethod(Method method);  // an index stays where the new method has one
   // Method and value. An index of a design becomes one of drawings.
   void setRgbmValue(uint32_t value);
@@ -26,7 +26,9 @@ class OdDgCmColor : public OdCmColor {
   int getColorIndex() const;           // of either kind, or the nearest one
 
   void setRgb(int red, int green, int blue) { set(rgb(red, green, blue).value()); }
-  void setRed(int value) { setPart(16, value); }  // 4 unless the colour is red, green and blue
+  void setRed(int value) {
+    setPart(16, value);
+  }  // eNotApplicable unless the colour is red, green and blue
   void setGreen(int value) { setPart(8, value); }
   void setBlue(int value) { setPart(0, value); }
   int getRed() const { return part(16); }

@@ -1,22 +1,20 @@
 #include "dgn/source/db/OdDgDatabase.h"
 
-#include <QFileInfo>
-#include <QScopedValueRollback>
 #include <algorithm>
 
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
+#include "dgn/source/db/OdDgn8File.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/io/OdDgUnreadParts.h"
-#include "dgn/source/io/OdDgn8File.h"
+#include "dgn/source/linestyles/OdDgLineStyleIds.h"
 #include "dgn/source/materials/OdDgMaterialAssignments.h"
 #include "dgn/source/materials/OdDgMaterialPalettes.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
-#include "dgn/source/text/OdDgTextNode.h"
 
 ODRX_DEFINE(OdDgDatabase)
 ODRX_DEFINE(OdDgDatabaseReactor)
@@ -24,7 +22,8 @@ ODRX_DEFINE(OdDgDatabaseRecoveryPE)
 ODRX_DEFINE(OdDgn7IOModule)
 
 OdDgDatabase::OdDgDatabase()
-    : models_(std::make_unique<OdDgModelTable>(*this)),
+    : models_(odNew<OdDgModelTable>(*this)),
+      lineStyleIds_(std::make_unique<OdDgLineStyleIds>(*this)),
       materialPalettes_(std::make_unique<OdDgMaterialPalettes>(*this)),
       workingUnit_(kMasterUnits),
       fileHeader_(1596),
@@ -46,24 +45,6 @@ OdDgDatabase::~OdDgDatabase() {
     if (s.element) s.element->outliveDatabase();
 }
 
-void OdDgDatabase::removeReactor(OdDgDatabaseReactor* reactor) {
-  const auto it = std::find(reactors_.begin(), reactors_.end(), reactor);
-  if (it != reactors_.end()) reactors_.erase(it);
-}
-
-template <class... Args>
-void OdDgDatabase::notify(void (OdDgDatabaseReactor::*notification)(OdDgDatabase*, Args...),
-                          Args... args) {
-  const auto snapshot = reactors_;
-  for (const auto& r : snapshot)
-    if (std::find(reactors_.begin(), reactors_.end(), r) != reactors_.end())
-      (r.get()->*notification)(this, args...);
-}
-template void OdDgDatabase::notify(void (OdDgDatabaseReactor::*)(OdDgDatabase*, OdDgElement*),
-                                   OdDgElement*);
-template void OdDgDatabase::notify(void (OdDgDatabaseReactor::*)(OdDgDatabase*, OdDgElement*, bool),
-                                   OdDgElement*, bool);
-
 OdDgStub* OdDgDatabase::stub(uint64_t handle) {
   OdDgStub*& s = byHandle_[handle];
   if (!s) {
@@ -81,11 +62,13 @@ void OdDgDatabase::reserveHandle(uint64_t handle) {
   while (byHandle_.count(nextHandle_)) ++nextHandle_;
 }
 
-OdDgElementId OdDgDatabase::getElementId(uint64_t handle, bool create) {
-  if (!handle) return {};
+OdDgElementId OdDgDatabase::getElementId(uint64_t handle) const {
   const auto it = byHandle_.find(handle);
-  if (it != byHandle_.end()) return OdDgElementId(it->second);
-  return create ? OdDgElementId(stub(handle)) : OdDgElementId();
+  return OdDgElementId(it == byHandle_.end() ? nullptr : it->second);
+}
+
+OdDgElementId OdDgDatabase::getElementIdForHandle(uint64_t handle, bool create) {
+  return create && handle ? OdDgElementId(stub(handle)) : getElementId(handle);
 }
 
 OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner, uint64_t handle) {
@@ -94,21 +77,21 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
     if (element->database() != this) throw OdError(eAlreadyInDb);
     return {};
   }
+  if (element->components_) element->components_->checkCanEnter(*this);
   // A stub that waits for its element isn't taken.
   const OdDgStub* known = getElementId(handle).stub();
   if (!handle || handle == UINT64_MAX || (known && known->element)) handle = nextHandle_;
-  if (!fileController_ && element->isKindOf(OdDgTextNode::rxClass()))
-    numberTextNode(static_cast<OdDgTextNode&>(*element));
+  if (!fileController_) element->beforeAppend(*this);
   OdDgStub* s = stub(handle);
   s->element = element;
   s->erased = false;
   s->owner = owner.stub();
   element->id_ = OdDgElementId(s);
   element->database_ = nullptr;
-  element->isNew_ = !quiet_;
+  element->state_.isNew = !quiet_;
   element->header_.elementId = handle;
   if (!quiet_) {
-    element->modified_ = true;
+    element->state_.modified = true;
     transactions_.recordAppend(*element);
   }
   if (const OdDgElementPtr e = owner.openElement()) element->onOwnerChanged(*e);
@@ -116,12 +99,11 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
   return element->id_;
 }
 
-void OdDgDatabase::numberTextNode(OdDgTextNode& node) {
+uint32_t OdDgDatabase::takeTextNodeNumber() {
   constexpr size_t kNextTextNode = 336;
-  if (node.getTextNodeNumber()) return;
   const uint32_t number = fileHeader_.get<uint32_t>(kNextTextNode);
-  node.setTextNodeNumber(number);
   fileHeader_.set(kNextTextNode, number + 1);
+  return number;
 }
 
 OdDgElementId OdDgDatabase::addOutsideOfFile(OdDgElement* element) {
@@ -164,37 +146,8 @@ void OdDgDatabase::finishLoadedElements() {
   models_->forEach(kOdDgForWrite, [&](OdDgModel& m) { m.forEachElement(kOdDgForWrite, finish); });
 }
 
-struct OdDgDatabase::ReferencedFiles {
-  OdDgDatabase* first;
-  std::map<OdString, OdDgDatabasePtr> byPath;
-  bool loading = false;
-};
-
-OdDgDatabasePtr OdDgDatabase::openReferencedFile(const OdString& given) {
-  const OdString path = QFileInfo(given).canonicalFilePath();
-  if (given.isEmpty() || path.isEmpty() || !services_->openReferences) return nullptr;
-  std::shared_ptr<ReferencedFiles> files = sharedFiles_.lock();
-  if (!files) {
-    if (!ownFiles_) ownFiles_ = std::make_shared<ReferencedFiles>(ReferencedFiles{this, {}});
-    files = ownFiles_;
-  }
-  for (OdDgDatabase* open : {this, files->first})
-    if (path == QFileInfo(open->fileName_).canonicalFilePath()) return open;
-  const auto known = files->byPath.find(path);
-  if (known != files->byPath.end()) return known->second;
-  if (files->loading) return nullptr;
-
-  const QScopedValueRollback<bool> loading(files->loading, true);
-  OdDgDatabasePtr database;
-  try {
-    database = services_->createDatabase();
-    database->sharedFiles_ = files;
-    database->readFile(path);
-  } catch (const OdError& e) {
-    services_->warning(odFormat("%s can't be read: %s", qUtf8Printable(path), e.what()));
-    database = nullptr;
-  }
-  return files->byPath[path] = database;
+OdDgDatabasePtr OdDgDatabase::openReferencedFile(const OdString& path) {
+  return referencedFiles_.open(path);
 }
 
 void OdDgDatabase::writeFile(const OdString& path) {
@@ -204,21 +157,24 @@ void OdDgDatabase::writeFile(const OdString& path) {
   root->save(path);
 }
 
-void OdDgDatabase::createDefaultContent(bool is3d) {
-  addNonModelElement(odNew<OdDgDesignFileHeader>());
-  // Those of line style definitions (8) and of dictionaries (9) are made when they are wanted.
-  for (int kind : {1, 2, 3, 4, 5, 6, 7, 10, 18, 19}) {
-    const OdDgElementPtr table = ElementClassMap::createElement(96, kind);
-    if (!table || !openTable(96, kind).isNull()) continue;
+void OdDgDatabase::initializeNewDatabase(bool is3d) {
+  addNonModelElement(OdDgDesignFileHeader::createObject());
+  // Those of line style definitions and of dictionaries are made when they are wanted.
+  for (int kind :
+       {OdDgKind::kLevels, OdDgKind::kFonts, OdDgKind::kTextStyles, OdDgKind::kLevelFilters,
+        OdDgKind::kDimStyles, OdDgKind::kMultilineStyles, OdDgKind::kLineStyles, OdDgKind::kRegApps,
+        OdDgKind::kMaterials, OdDgKind::kLevelMaskIndexes}) {
+    const OdDgElementPtr table = ElementClassMap::createElement(OdDgType::kTable, kind);
+    if (!table || !openTable(OdDgType::kTable, kind).isNull()) continue;
     addNonModelElement(table);
     static_cast<OdDgTable&>(*table).createDefaultRecords();
   }
-  const OdDgModelPtr model = odNew<OdDgModel>();
+  const OdDgModelPtr model = OdDgModel::createObject();
   model->setName("Model");
   model->setDescription("Default Model");
   model->set3dFlag(is3d);
   models_->add(model, true);
-  const auto header = getDesignFileHeader(kOdDgForWrite);
+  const auto header = openDesignFileHeader(kOdDgForWrite);
   header->setActiveModelNumber(model->getEntryId());
   forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&header](OdDgViewGroup& group) {
     header->setActiveViewGroupHandle(group.elementId().getHandle());
@@ -240,24 +196,14 @@ void OdDgDatabase::addNonModelElement(OdDgElement* element) {
   // Of several display style tables the first one counts, of others the last one.
   const int type = element->getElementType(), key = type << 8 | element->getElementSubType();
   OdDgElementId& table = tables_[key];
-  if (type != 107 || table.isErased()) table = id;
+  if (type != OdDgType::kExtendedData || table.isErased()) table = id;
 }
 
 OdDgElementId OdDgDatabase::findNonModelElement(int type, const OdString& name,
                                                 const OdRxClass* of) {
-  if (namedAborts_ != transactions_.abortCount()) forgetNames();
-  namedAborts_ = transactions_.abortCount();
-  for (; namedCount_ < nonModelElements_.size(); ++namedCount_) {
-    const OdDgElementId id = nonModelElements_[namedCount_];
-    const OdDgElementPtr e = id.openElement(kOdDgForRead, true);
-    const OdString own = e ? e->getStringLinkage(1) : OdString();
-    if (!own.isEmpty()) named_[{e->getElementType(), own.toCaseFolded()}].push_back(id);
-  }
-  const auto it = named_.find({type, name.toCaseFolded()});
-  if (it != named_.end())
-    for (OdDgElementId id : it->second)
-      if (!id.isErased() && (!of || id.openElement()->isA() == of)) return id;
-  return {};
+  if (std::exchange(abortsOfNames_, transactions_.abortCount()) != transactions_.abortCount())
+    forgetNames();
+  return names_.find(nonModelElements_, type, name, of);
 }
 
 OdDgElementPtr OdDgDatabase::openTable(int type, int kind, OdDgOpenMode mode) const {
@@ -278,17 +224,31 @@ OdDgLevelTablePtr OdDgDatabase::findReferenceLevelTable(OdDgElementId attachment
   return nullptr;
 }
 
-OdDgDesignFileHeaderPtr OdDgDatabase::getDesignFileHeader(OdDgOpenMode mode) {
+OdDgDesignFileHeaderPtr OdDgDatabase::openDesignFileHeader(OdDgOpenMode mode) {
   return getTable<OdDgDesignFileHeader>(mode);
+}
+
+// --- line styles
+
+OdDgElementId OdDgDatabase::getLineStyleId(uint32_t entryId) {
+  return lineStyleIds_->getId(entryId);
+}
+
+OdDgElementId OdDgDatabase::getLineStyleIdForDrawing(uint32_t entryId) {
+  return lineStyleIds_->getIdForDrawing(entryId);
+}
+
+OdDgElementId OdDgDatabase::getLineStyleId(const OdString& name) {
+  return lineStyleIds_->getId(name);
 }
 
 // --- models
 
-void OdDgDatabase::setWorkingUnit(OdDgModelUnitKind kind) {
+void OdDgDatabase::setWorkingUnitKindForAllModels(OdDgModelUnitKind kind) {
   const OdDgModel::Views views = OdDgModel::viewsOf(*this);
   models_->forEach(kOdDgForWrite, [&](OdDgModel& model) { model.setWorkingUnit(kind, &views); });
   if (!quiet_)
-    transactions_.record(*getDesignFileHeader(),
+    transactions_.record(*openDesignFileHeader(),
                          [this, was = workingUnit_] { workingUnit_ = was; });
   workingUnit_ = kind;
 }
@@ -305,17 +265,17 @@ OdDgElementId OdDgDatabase::getDefaultModelId() {
 }
 
 OdDgElementId OdDgDatabase::getActiveModelId() {
-  return models_->getAt(getDesignFileHeader()->getActiveModelNumber());
+  return models_->getAt(openDesignFileHeader()->getActiveModelNumber());
 }
 
 void OdDgDatabase::setActiveModelId(OdDgElementId id) {
   const auto model = id.open<OdDgModel>();
   if (!model && !id.isNull()) throw OdError(eInvalidInput);
-  getDesignFileHeader(kOdDgForWrite)->setActiveModelNumber(model ? model->getEntryId() : 0);
+  openDesignFileHeader(kOdDgForWrite)->setActiveModelNumber(model ? model->getEntryId() : 0);
 }
 
 OdDgElementId OdDgDatabase::getActiveViewGroupId() {
-  return getElementId(getDesignFileHeader()->getActiveViewGroupHandle());
+  return getElementId(openDesignFileHeader()->getActiveViewGroupHandle());
 }
 
 OdDgElementId OdDgDatabase::getViewGroupIdOfActiveModel() {

@@ -4,6 +4,8 @@
 #include <deque>
 #include <unordered_map>
 
+#include "dgn/source/db/OdDgNameIndex.h"
+#include "dgn/source/db/OdDgReferencedFiles.h"
 #include "dgn/source/db/OdDgSummaryInformation.h"
 #include "dgn/source/db/OdDgTransactions.h"
 #include "dgn/source/db/OdDgUnitsFormatter.h"
@@ -11,19 +13,42 @@
 #include "dgn/source/io/OdDgRawRecord.h"
 #include "kit/graphics/OdDbPageSetup.h"
 
+class OdDgColorBookTable;
+class OdDgColorTable;
 class OdDgDesignFileHeader;
+class OdDgDictionaryTable;
+class OdDgDimStyleTable;
+class OdDgDisplayStyleTable;
+class OdDgElementTemplateTable;
+class OdDgEnvironmentMapTable;
+class OdDgFontTable;
 class OdDgHostAppServices;
 class OdDgIdMapping;
 class OdDgImageBackground;
 class OdDgInternalPlotStyle;
+class OdDgLevelFilterTable;
+class OdDgLevelMaskIndexTable;
 class OdDgLevelTable;
 class OdDgLightDistant;
+class OdDgLineStyleDefTable;
+class OdDgLineStyleIds;
+class OdDgLineStyleTable;
+class OdDgLinkSetTable;
 class OdDgMaterialPalettes;
+class OdDgMaterialTable;
 class OdDgModelTable;
-class OdDgn8FileController;
-class OdDgTextNode;
+class OdDgMultilineStyleTable;
+class OdDgNamedViewTable;
+class OdDgNonModelElementCollection;
+class OdDgPrototypeElementTable;
+class OdDgRegAppTable;
+class OdDgSharedCellDefinitionTable;
+class OdDgTagDefinitionSetTable;
+class OdDgTextStyleTable;
 class OdDgUnreadParts;
+class OdDgViewGroupTable;
 class OdDgWhiteMaterial;
+class OdDgn8FileController;
 enum OdDgModelUnitKind : int;
 
 class OdDgDatabaseReactor : public OdRxObject {
@@ -58,18 +83,19 @@ class OdDgDatabase : public OdGiDrawable {
   int getFileVersion() const { return fileVersion_; }  // 8, or 7 after reading an older one
   // While a V8 file is being loaded; otherwise null.
   OdDgn8FileController* fileController() const { return fileController_; }
-  void createDefaultContent(bool is3d);  // of a new design
-  void finishLoadedElements();           // tells the elements that the whole file has been read
+  void initializeNewDatabase(bool is3d);  // of a new design
+  void finishLoadedElements();            // tells the elements that the whole file has been read
   // A design that this one refers to, opened once for all that are opened this way. Null for one
   // that can't be read, or while another one is being read.
   OdSmartPtr<OdDgDatabase> openReferencedFile(const OdString& path);
 
   // --- elements. 0 or a handle that another element has give the next free one. An element of this
-  // database stays as it is (null), one of another raises 31.
+  // database stays as it is (null), one of another raises eAlreadyInDb.
   OdDgElementId addElement(OdDgElement* element, OdDgElementId owner = {}, uint64_t handle = 0);
-  // Null for a handle that was never heard of, unless it is to be made for an element that comes
-  // later.
-  OdDgElementId getElementId(uint64_t handle, bool create = false);
+  OdDgElementId getElementId(uint64_t handle) const;  // null for one that was never heard of
+  // Or one that is made now, for an element that comes later.
+  OdDgElementId getElementIdForHandle(uint64_t handle, bool create);
+  uint32_t takeTextNodeNumber();  // the next one
   uint64_t getNextHandle() const { return nextHandle_; }
   // For what drawings need beside the file's elements: an id without a handle, until the database
   // goes. The element is never written.
@@ -81,7 +107,8 @@ class OdDgDatabase : public OdGiDrawable {
   // a table or a complex element. What belongs to no model goes to no model there either. An
   // element that can't be copied is told as a warning. Of `duplicates` 2 lets copies replace
   // records of the same name, 1, 4 and 5 keep those. Deferred, the copies have no place and refer
-  // to nothing until a call of the same mapping isn't. Raise 188, 122, 40, 5 and 187.
+  // to nothing until a call of the same mapping isn't. Raise eOwnerNotSet, eNoDatabase,
+  // eWrongDatabase, eInvalidInput and eInvalidOwnerObject.
   void cloneElementsToOwnerId(const std::vector<OdDgElementId>& ids, OdDgElementId owner,
                               OdDgIdMapping& mapping, int duplicates = 1,
                               bool deferTranslation = false);
@@ -101,7 +128,7 @@ class OdDgDatabase : public OdGiDrawable {
   // The first one of an element type, or of a class of it, under a name, whatever the letters'
   // case.
   OdDgElementId findNonModelElement(int type, const OdString& name, const OdRxClass* of = nullptr);
-  void forgetNames() { named_.clear(), namedCount_ = 0; }  // after one of them has changed
+  void forgetNames() { names_.forget(); }  // after one of them has changed
   // The one table of a class. One that the design doesn't have is made when it is wanted for write;
   // for read an empty one outside of the database stands in for it.
   template <class T>
@@ -116,6 +143,35 @@ class OdDgDatabase : public OdGiDrawable {
     return made;
   }
   OdDgElementPtr openTable(int type, int kind, OdDgOpenMode mode = kOdDgForRead) const;
+  OdSmartPtr<OdDgLevelTable> getLevelTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgLevelFilterTable> getLevelFilterTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgLevelMaskIndexTable> getLevelMaskIndexTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgFontTable> getFontTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgTextStyleTable> getTextStyleTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgDimStyleTable> getDimStyleTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgMultilineStyleTable> getMultilineStyleTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgLineStyleTable> getLineStyleTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgLineStyleDefTable> getLineStyleDefTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgDictionaryTable> getDictionaryTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgRegAppTable> getRegAppTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgMaterialTable> getMaterialTable(OdDgOpenMode mode = kOdDgForRead);
+  // For read these three are null where the design has none.
+  OdSmartPtr<OdDgColorTable> getColorTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgEnvironmentMapTable> getEnvironmentMapTable(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgDisplayStyleTable> getDisplayStyleTable(OdDgOpenMode mode = kOdDgForRead);
+  // These are no elements, and can always be changed. They must not outlive the database.
+  OdSmartPtr<OdDgModelTable> getModelTable(OdDgOpenMode = kOdDgForRead);
+  OdSmartPtr<OdDgSharedCellDefinitionTable> getSharedCellDefinitionTable(
+      OdDgOpenMode = kOdDgForRead);
+  OdSmartPtr<OdDgTagDefinitionSetTable> getTagDefinitionSetTable(OdDgOpenMode = kOdDgForRead);
+  OdSmartPtr<OdDgViewGroupTable> getViewGroupTable(OdDgOpenMode = kOdDgForRead);
+  OdSmartPtr<OdDgNamedViewTable> getNamedViewTable(OdDgOpenMode = kOdDgForRead);
+  OdSmartPtr<OdDgLinkSetTable> getLinkSetTable(OdDgOpenMode = kOdDgForRead);
+  OdSmartPtr<OdDgElementTemplateTable> getElementTemplateTable(OdDgOpenMode = kOdDgForRead);
+  OdSmartPtr<OdDgColorBookTable> getColorBookTable(OdDgOpenMode = kOdDgForRead);
+  OdSmartPtr<OdDgPrototypeElementTable> getPrototypeElementTable(OdDgOpenMode = kOdDgForRead);
+  OdSmartPtr<OdDgNonModelElementCollection> getNonModelElementCollection(
+      OdDgOpenMode = kOdDgForRead);
   // The levels of an attached design; null when they aren't kept here.
   OdSmartPtr<OdDgLevelTable> findReferenceLevelTable(OdDgElementId attachment) const;
 
@@ -133,23 +189,18 @@ class OdDgDatabase : public OdGiDrawable {
   OdDgElementId getLineStyleIdForDrawing(uint32_t entryId);
   // One of the design, or of the resource files; null for an unknown name.
   OdDgElementId getLineStyleId(const OdString& name);
-  // Cells that line styles show, by the numbers that resource files of either version give them.
-  void addLineStyleResource(OdDgElement* element, uint32_t resource, bool isV7);
-  OdDgElementId findLineStyleResource(uint32_t resource, bool isV7) const;
-  // Makes the cell, when there is none yet, out of the elements that the files hold as bytes.
-  OdDgElementId getLineStyleSymbolId(uint32_t number, bool isV7, const std::vector<uint8_t>& data);
+  OdDgLineStyleIds& lineStyleIds() { return *lineStyleIds_; }
 
   // --- models
-  OdDgModelTable& models() { return *models_; }
   OdDgElementId getDefaultModelId();
   OdDgElementId getActiveModelId();
-  void setActiveModelId(OdDgElementId model);  // 5 for something else
+  void setActiveModelId(OdDgElementId model);  // eInvalidInput for something else
   OdDgElementId getActiveViewGroupId();
   OdDgElementId getViewGroupIdOfActiveModel();  // its first one; null when it has none
   uint32_t getLastModelNumber() const { return fileHeader_.get<uint32_t>(308); }
   void setLastModelNumber(uint32_t number) { fileHeader_.set(308, number); }
-  OdDgModelUnitKind getWorkingUnit() const { return workingUnit_; }  // of all models
-  void setWorkingUnit(OdDgModelUnitKind kind);
+  OdDgModelUnitKind getWorkingUnitKind() const { return workingUnit_; }  // of all models
+  void setWorkingUnitKindForAllModels(OdDgModelUnitKind kind);
 
   // --- colours beyond the palette
   const std::vector<OdCmColor>& extendedColors() const { return extendedColors_; }
@@ -161,10 +212,10 @@ class OdDgDatabase : public OdGiDrawable {
 
   OdDgSummaryInformation& getSummaryInformation() { return summary_; }
   OdDgDocumentSummaryInformation& getDocumentSummaryInformation() { return documentSummary_; }
-  OdSmartPtr<OdDgDesignFileHeader> getDesignFileHeader(OdDgOpenMode mode = kOdDgForRead);
+  OdSmartPtr<OdDgDesignFileHeader> openDesignFileHeader(OdDgOpenMode mode = kOdDgForRead);
   OdDbPageSetup& pageSetup() { return pageSetup_; }
   const OdDgUnitsFormatter& getUnitsFormatter() const { return unitsFormatter_; }
-  OdDgHostAppServices& hostAppServices() const { return *services_; }
+  OdDgHostAppServices& getHostAppServices() const { return *services_; }
   void setHostAppServices(OdDgHostAppServices* services);
 
   // --- transactions
@@ -177,39 +228,37 @@ class OdDgDatabase : public OdGiDrawable {
   void disableUndoRecording(bool disable) { transactions_.disableUndoRecording(disable); }
   OdDgTransactions& transactions() { return transactions_; }
 
-  void addReactor(OdDgDatabaseReactor* reactor) { reactors_.push_back(reactor); }
-  void removeReactor(OdDgDatabaseReactor* reactor);
+  void addReactor(OdDgDatabaseReactor* reactor) { reactors_.add(reactor); }
+  void removeReactor(OdDgDatabaseReactor* reactor) { reactors_.remove(reactor); }
   template <class... Args>
-  void notify(void (OdDgDatabaseReactor::*notification)(OdDgDatabase*, Args...), Args... args);
+  void notify(void (OdDgDatabaseReactor::*notification)(OdDgDatabase*, Args...), Args... args) {
+    reactors_.tell([&](OdDgDatabaseReactor* r) { (r->*notification)(this, args...); });
+  }
 
-  bool isQuiet() const { return quiet_; }
+  bool isQuietModification() const { return quiet_; }
 
  private:
   friend class OdDgQuietChanges;
+  friend class OdDgReferencedFiles;
   friend class OdDgn8FileController;
   OdDgStub* stub(uint64_t handle);
   void reserveHandle(uint64_t handle);
   template <class T>
   OdSmartPtr<T> builtIn(int number);
   uint32_t appendExtendedColor(const OdCmColor& color);
-  void numberTextNode(OdDgTextNode& node);
 
-  struct ReferencedFiles;
-  std::shared_ptr<ReferencedFiles> ownFiles_;  // of the design that everything began with
-  std::weak_ptr<ReferencedFiles> sharedFiles_;
+  OdDgReferencedFiles referencedFiles_{*this};
 
   std::deque<OdDgStub> stubs_;  // their addresses never change
   std::unordered_map<uint64_t, OdDgStub*> byHandle_;
   uint64_t nextHandle_ = 1;
   std::vector<OdDgElementId> nonModelElements_, levelTables_, internalPlotStyles_;
-  std::map<uint32_t, OdDgElementId> ownLineStyles_;  // that aren't in the file
-  std::map<std::pair<int, OdString>, std::vector<OdDgElementId>> named_;
-  size_t namedCount_ = 0;  // of nonModelElements_, those that are in there
-  int namedAborts_ = 0;
+  OdDgNameIndex names_;
+  int abortsOfNames_ = 0;
   std::unordered_map<int, OdDgElementId> tables_;
   std::map<std::pair<int, int>, OdDgElementId> builtIns_;
-  std::map<std::pair<bool, uint32_t>, OdDgElementId> lineStyleResources_;
-  std::unique_ptr<OdDgModelTable> models_;
+  OdSmartPtr<OdDgModelTable> models_;
+  std::unique_ptr<OdDgLineStyleIds> lineStyleIds_;
   std::unique_ptr<OdDgMaterialPalettes> materialPalettes_;
   OdDgModelUnitKind workingUnit_;
   std::vector<OdCmColor> extendedColors_;
@@ -231,7 +280,7 @@ class OdDgDatabase : public OdGiDrawable {
 
   OdSmartPtr<OdDgHostAppServices> services_;
   OdDgTransactions transactions_{*this};
-  std::vector<OdSmartPtr<OdDgDatabaseReactor>> reactors_;
+  OdDgReactorList<OdSmartPtr<OdDgDatabaseReactor>> reactors_;
   bool quiet_ = false;
 };
 using OdDgDatabasePtr = OdSmartPtr<OdDgDatabase>;

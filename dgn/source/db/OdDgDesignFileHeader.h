@@ -7,7 +7,7 @@
 #include "dgn/source/tables/TextStyleData.h"
 
 class OdDgDesignFileHeader : public OdDgElement {
-  ODDG_ELEMENT(OdDgDesignFileHeader, OdDgElement, 9, 0)
+  ODDG_ELEMENT(OdDgDesignFileHeader, OdDgElement, OdDgType::kDesignFileHeader, 0)
   OdDgDesignFileHeader();
 
   ODDG_RECORD_VALUE(uint32_t, ActiveLevelEntryId, record_, 192)

@@ -3,9 +3,10 @@
 #include <QFileInfo>
 #include <cstdarg>
 
+#include "dgn/source/fonts/OdRscFont.h"
 #include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
-#include "dgn/source/linestyles/OdRscFont.h"
 #include "dgn/source/tables/OdDgColorTable.h"
+#include "kit/graphics/OdGsDevice.h"
 #include "kit/runtime/OdRxSystemServices.h"
 
 ODRX_DEFINE(OdDgHostAppServices)
@@ -45,7 +46,7 @@ OdString OdDgHostAppServices::getMessageText(int code, ...) {
 OdDgDatabasePtr OdDgHostAppServices::createDatabase(Content content) {
   const OdDgDatabasePtr database = databaseClass()->create();
   database->setHostAppServices(this);
-  if (content != kEmpty) database->createDefaultContent(content == k3dDesign);
+  if (content != kEmpty) database->initializeNewDatabase(content == k3dDesign);
   if (colorTableFile.isEmpty()) {
     loadDefaultColorTable({});
   } else if (const OdString path = findFile(colorTableFile); !path.isEmpty()) {

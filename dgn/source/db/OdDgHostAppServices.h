@@ -50,7 +50,8 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   OdDgDatabasePtr readFile(const OdString& path);
 
   // A device of the first graphics module that the host has; null when it has none, and when the
-  // flags 2 and 4 are both set. 63 for a module of that name which is something else.
+  // flags 2 and 4 are both set. eNotThatKindOfClass for a module of that name which is something
+  // else.
   virtual OdSmartPtr<OdGsDevice> loadGsModule(OdRxObject* view = nullptr,
                                               OdRxObject* database = nullptr, uint32_t flags = 0);
 

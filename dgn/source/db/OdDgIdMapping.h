@@ -1,6 +1,6 @@
 // What became of which element when elements are copied, within a design or into another one:
 //
-//   const auto mapping = odNew<OdDgIdMapping>();
+//   const auto mapping = OdDgIdMapping::createObject();
 //   library->cloneElementsToOwnerId(ids, model->elementId(), *mapping);
 //   const OdDgElementId copy = mapping->findCopy(ids[0]);
 //
@@ -13,7 +13,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "dgn/source/db/OdDgElementId.h"
+#include "dgn/source/elements/OdDgElementId.h"
 
 struct OdDgIdPair {
   OdDgElementId key, value;        // the original and what stands for it, null while nothing does
@@ -29,7 +29,7 @@ class OdDgIdMappingIter;
 class OdDgIdMapping : public OdRxObject {
   ODRX_DECLARE(OdDgIdMapping, OdRxObject)
 
-  void assign(const OdDgIdPair& pair);              // 21 without a key
+  void assign(const OdDgIdPair& pair);              // eNullObjectId without a key
   bool compute(OdDgIdPair& pair) const;             // by its key; false when nothing is known of it
   bool del(OdDgElementId key);                      // false likewise
   OdDgElementId findCopy(OdDgElementId key) const;  // null when there is none
@@ -70,7 +70,7 @@ class OdDgIdMappingIter {
   explicit OdDgIdMappingIter(const OdDgIdMapping& mapping) : mapping_(mapping) { start(); }
   void start();
   bool done() const { return at_ >= mapping_.pairs_.size(); }
-  void next();                       // 145 at the end
+  void next();                       // eOutOfRange at the end
   const OdDgIdPair& getMap() const;  // likewise
 
  private:

@@ -2,10 +2,10 @@
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
+#include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/materials/OdDgImageBackground.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
-#include "dgn/source/materials/OdDgPsPlotStyle.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -15,7 +15,7 @@
 
 namespace {
 
-// Raises 63 for an object of another class.
+// Raises eNotThatKindOfClass for an object of another class.
 template <class T>
 OdSmartPtr<T> as(const OdRxObject& object) {
   return OdRxObjectPtr(&object);
@@ -23,7 +23,7 @@ OdSmartPtr<T> as(const OdRxObject& object) {
 
 struct DatabasePE : OdDbBaseDatabasePE {
   OdDbBaseHostAppServices& getAppServices(OdRxObject& database) const override {
-    return as<OdDgDatabase>(database)->hostAppServices();
+    return as<OdDgDatabase>(database)->getHostAppServices();
   }
   OdString getFilename(OdRxObject& database) const override {
     return as<OdDgDatabase>(database)->getFilename();
@@ -49,7 +49,7 @@ struct DatabasePE : OdDbBaseDatabasePE {
   }
   std::vector<OdGiId> getLayers(OdRxObject& database) const override {
     std::vector<OdGiId> ids;
-    as<OdDgDatabase>(database)->getTable<OdDgLevelTable>()->forEachRecord(
+    as<OdDgDatabase>(database)->getLevelTable()->forEachRecord(
         kOdDgForRead, [&ids](OdDgLevelTableRecord& level) { ids.push_back(level.elementId()); });
     return ids;
   }
@@ -71,19 +71,19 @@ struct DatabasePE : OdDbBaseDatabasePE {
 
   std::vector<OdGiId> getLayouts(OdRxObject& database) const override {
     std::vector<OdGiId> ids;
-    as<OdDgDatabase>(database)->models().forEach(
+    as<OdDgDatabase>(database)->getModelTable()->forEach(
         kOdDgForRead, [&ids](OdDgModel& model) { ids.push_back(model.elementId()); });
     return ids;
   }
   OdGiId findLayoutNamed(OdRxObject& database, const OdString& name) const override {
-    return as<OdDgDatabase>(database)->models().getAt(name);
+    return as<OdDgDatabase>(database)->getModelTable()->getAt(name);
   }
   OdGiId getActiveLayoutId(OdRxObject& database) const override {
     return as<OdDgDatabase>(database)->getActiveModelId();
   }
   void setCurrentLayout(OdRxObject& database, const OdString& name) const override {
     const auto design = as<OdDgDatabase>(database);
-    if (const OdDgElementId id = design->models().getAt(name); id.isValid())
+    if (const OdDgElementId id = design->getModelTable()->getAt(name); id.isValid())
       design->setActiveModelId(id);
   }
   OdGiId getLayoutOf(const OdGiDrawable& object) const override {

@@ -41,7 +41,8 @@ class OdDgSummaryInformation : public OdDgPropertySet {
   std::vector<uint8_t> getThumbnailBitmap() const;
   void setThumbnailBitmap(const std::vector<uint8_t>& bitmap);
 
-  void setProperty(uint32_t id, const OdDgPropertyValue& value);  // 4 for times and security
+  void setProperty(uint32_t id,
+                   const OdDgPropertyValue& value);  // eNotApplicable for times and security
 
  private:
   enum { kTotalEditingTime = 10, kLastSaved = 13, kThumbnail = 17, kSecurity = 19 };

@@ -4,17 +4,8 @@
 
 ODRX_DEFINE(OdDgTransactionReactor)
 
-void OdDgTransactions::removeReactor(OdDgTransactionReactor* reactor) {
-  const auto it = std::find(reactors_.begin(), reactors_.end(), reactor);
-  if (it != reactors_.end()) reactors_.erase(it);
-}
-
-// A reactor may remove itself or others; who is no longer there isn't told.
 void OdDgTransactions::tell(void (OdDgTransactionReactor::*notification)(OdDgDatabase*)) {
-  const auto snapshot = reactors_;
-  for (const auto& r : snapshot)
-    if (std::find(reactors_.begin(), reactors_.end(), r) != reactors_.end())
-      (r.get()->*notification)(&database_);
+  reactors_.tell([&](OdDgTransactionReactor* r) { (r->*notification)(&database_); });
 }
 
 void OdDgTransactions::start() {
@@ -70,8 +61,8 @@ void OdDgTransactions::abort() {
 
 std::vector<OdDgElementPtr> OdDgTransactions::releaseTouched() {
   for (const OdDgElementPtr& e : touched_) {
-    e->isEnrolled_ = false;
-    e->keptUpTo_ = 0;
+    e->undo_.isEnrolled = false;
+    e->undo_.keptUpTo = 0;
   }
   return std::exchange(touched_, {});
 }
@@ -83,32 +74,32 @@ void OdDgTransactions::close(const std::vector<OdDgElementPtr>& elements,
 }
 
 bool OdDgTransactions::isRecording(const OdDgElement& e) const {
-  return depth() && !disabled_ && !e.undoDisabled_ && !database_.isQuiet();
+  return depth() && !disabled_ && !e.undo_.disabled && !database_.isQuietModification();
 }
 
 void OdDgTransactions::record(OdDgElement& e, std::function<void()> undo) {
   if (!isRecording(e)) return;
   records_.push_back({&e, std::move(undo)});
-  if (!std::exchange(e.isEnrolled_, true)) touched_.push_back(&e);
+  if (!std::exchange(e.undo_.isEnrolled, true)) touched_.push_back(&e);
 }
 
 // After a record of this kind, no change of the element's data in the same level needs another.
 void OdDgTransactions::recordState(OdDgElement& e, std::function<void()> undo) {
-  record(e, [&e, undo = std::move(undo), before = e.keptUpTo_] {
-    e.keptUpTo_ = before;
+  record(e, [&e, undo = std::move(undo), before = e.undo_.keptUpTo] {
+    e.undo_.keptUpTo = before;
     undo();
   });
-  e.keptUpTo_ = uint32_t(records_.size());
+  e.undo_.keptUpTo = uint32_t(records_.size());
 }
 
 void OdDgTransactions::beforeWrite(OdDgElement& e) {
-  if (isRecording(e) && e.keptUpTo_ <= marks_.back()) recordState(e, e.keepState());
+  if (isRecording(e) && e.undo_.keptUpTo <= marks_.back()) recordState(e, e.keepState());
 }
 
 void OdDgTransactions::recordAppend(OdDgElement& e) {
   if (isRecording(e))
     recordState(e, [&e] {
-      e.isAppendInQuestion_ = true;
+      e.state_.isAppendInQuestion = true;
       e.erase();
     });
 }

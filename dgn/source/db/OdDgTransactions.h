@@ -7,7 +7,8 @@
 #include <functional>
 #include <vector>
 
-#include "dgn/source/db/OdDgElementId.h"
+#include "dgn/source/elements/OdDgElementId.h"
+#include "dgn/source/elements/OdDgReactorList.h"
 
 class OdDgTransactionReactor : public OdRxObject {
   ODRX_DECLARE(OdDgTransactionReactor, OdRxObject)
@@ -27,8 +28,8 @@ class OdDgTransactions {
 
   int depth() const { return int(marks_.size()); }
   void start();
-  // Both raise 192 without a transaction. They go on after an error, and raise the first one at
-  // the end.
+  // Both raise eNoActiveTransactions without a transaction. They go on after an error, and raise
+  // the first one at the end.
   void end();
   void abort();
 
@@ -39,8 +40,8 @@ class OdDgTransactions {
 
   int abortCount() const { return abortCount_; }  // for those who keep what they once found
 
-  void addReactor(OdDgTransactionReactor* reactor) { reactors_.push_back(reactor); }
-  void removeReactor(OdDgTransactionReactor* reactor);
+  void addReactor(OdDgTransactionReactor* reactor) { reactors_.add(reactor); }
+  void removeReactor(OdDgTransactionReactor* reactor) { reactors_.remove(reactor); }
 
   bool isRecording(const OdDgElement& element) const;
   void beforeWrite(OdDgElement& element);
@@ -62,7 +63,7 @@ class OdDgTransactions {
   std::vector<Record> records_;
   std::vector<size_t> marks_;            // where each open transaction's records begin
   std::vector<OdDgElementPtr> touched_;  // since the outermost start
-  std::vector<OdSmartPtr<OdDgTransactionReactor>> reactors_;
+  OdDgReactorList<OdSmartPtr<OdDgTransactionReactor>> reactors_;
   int disabled_ = 0;
   int abortCount_ = 0;
 };

@@ -12,7 +12,7 @@ class OdDgElement;
 
 class OdDgn7IOModule : public OdRxModule {
   ODRX_DECLARE(OdDgn7IOModule, OdRxModule)
-  // Into an empty database. 5 for a file that is no design.
+  // Into an empty database. eInvalidInput for a file that is no design.
   virtual void readDesignFile(OdDgDatabase& database, const OdString& path) {}
   virtual void readDesignStream(OdDgDatabase& database, OdStreamBuf& stream) {}
   virtual void writeDesignFile(OdDgDatabase&, const OdString&) {

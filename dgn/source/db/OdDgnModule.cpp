@@ -4,13 +4,12 @@
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
+#include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/OdDgGripPointsPE.h"
 #include "dgn/source/elements/OdDgOverrules.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
-#include "dgn/source/materials/OdDgPsPlotStyle.h"
-#include "dgn/source/tables/OdDgLevelMask.h"
 
 #define FAMILY(Name) void registerDg##Name();
 #include "dgn/source/families.def"
@@ -20,6 +19,8 @@ void registerDgCore() {
   OdRxClass::registerClass<OdDgElement>("OdDgElement");
   OdRxClass::registerClass<OdDgProxyElement>("OdDgProxyElement");
   OdRxClass::registerClass<OdDgComplexProxyElement>("OdDgComplexProxyElement");
+  OdRxClass::registerClass<OdDgElementIterator>("OdDgElementIterator");
+  OdRxClass::registerClass<OdDgExplodeGeometryPE>("OdDgExplodeGeometryPE");
   OdRxClass::registerClass<OdDgDatabase>("OdDgDatabase");
   OdRxClass::registerClass<OdDgHostAppServices>("OdDgHostAppServices");
   OdRxClass::registerClass<OdDgIdMapping>("OdDgIdMapping");
@@ -52,7 +53,6 @@ void registerDgGraphics() {
   OdRxClass::registerClass<OdDgInternalPlotStyle>("OdDgInternalPlotStyle");
   OdRxClass::registerClass<OdDgPsPlotStyle>("OdDgPsPlotStyle");
   OdRxClass::registerClass<OdDgPsPlotStyleServices>("OdDgPsPlotStyleServices");
-  registerDgLinkage<OdDgLevelIndexBitsLinkage>("OdDgLevelIndexBitsLinkage");
 }
 
 namespace {

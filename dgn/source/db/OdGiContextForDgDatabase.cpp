@@ -15,9 +15,11 @@ OdGiDrawablePtr OdGiContextForDgDatabase::openDrawable(OdGiId id) {
 OdDgViewPtr OdGiContextForDgDatabase::openView() const { return view_.open<OdDgView>(); }
 
 OdDgElementId OdGiContextForDgDatabase::findMaterial(const OdString& name) const {
-  const OdDgElementPtr table = database_ ? database_->openTable(96, 18) : nullptr;
-  return table && table->isKindOf(OdDgTable::rxClass()) ? static_cast<OdDgTable&>(*table).getAt(name)
-                                                     : OdDgElementId();
+  const OdDgElementPtr table =
+      database_ ? database_->openTable(OdDgType::kTable, OdDgKind::kMaterials) : nullptr;
+  return table && table->isKindOf(OdDgTable::rxClass())
+             ? static_cast<OdDgTable&>(*table).getAt(name)
+             : OdDgElementId();
 }
 
 OdGiTextStyle OdGiContextForDgDatabase::getDefaultTextStyle() const {
@@ -126,7 +128,8 @@ bool OdGiContextForDgDatabase::mayDrawNested(bool isReference) {
   const int most = isReference ? kMostReferences : kMostCells;
   count = isNested ? count + 1 : 0;
   if (count == most && database_)
-    database_->hostAppServices().warning("Cells or references that hold one another are cut short");
+    database_->getHostAppServices().warning(
+        "Cells or references that hold one another are cut short");
   return count < most;
 }
 

@@ -1,8 +1,8 @@
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
+#include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
-#include "dgn/source/materials/OdDgPsPlotStyle.h"
 
 ODRX_DEFINE(OdGiContextForDgDatabaseToDisplayStyleSupport)
 ODRX_DEFINE(OdGiContextForDgDatabaseToPlotStyleSupport)
@@ -100,7 +100,8 @@ void Plotted::setFixedLineStyle(const OdDgPlotLineStyle& style) {
 bool Plotted::loadPlotStyleTable(const OdString& name) {
   const OdRxModulePtr module = odrxLoadModule("DgPlotStyleServices", true);
   if (module && !name.isEmpty()) {
-    const OdSmartPtr<OdDgPsPlotStyleServices> services = module;  // 63 for anything else
+    const OdSmartPtr<OdDgPsPlotStyleServices> services =
+        module;  // eNotThatKindOfClass for anything else
     plotStyleTable = services->loadPlotStyleTable(name);
   }
   return !plotStyleTable.isNull();
@@ -173,5 +174,6 @@ void Plotted::getPlotStyleData(uint32_t colorIndex, OdPsPlotStyleData& data) {
 
 Plotted* plotStyleContextFromTraits(const OdGiSubEntityTraits& traits) {
   OdGiContext* context = traits.context();
-  return context && context->isKindOf(Plotted::rxClass()) ? static_cast<Plotted*>(context) : nullptr;
+  return context && context->isKindOf(Plotted::rxClass()) ? static_cast<Plotted*>(context)
+                                                          : nullptr;
 }

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/materials/OdDgPlotStyleEntry.h"
+#include "dgn/source/db/plotstyles/OdDgPlotStyleEntry.h"
 #include "kit/graphics/OdPsPlotStyleData.h"
 
 struct OdDgDisplayStyleTableRecord;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "dgn/source/dimensions/OdDgDimension.h"
-#include "dgn/source/dimtext/OdDgDimTextDraw.h"
+#include "dgn/source/dimensions/text/OdDgDimTextDraw.h"
 
 // Somebody who has a dimension drawn to learn more than a picture tells.
 class OdDgDimDrawListener {

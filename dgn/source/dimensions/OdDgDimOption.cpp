@@ -133,10 +133,10 @@ void OdDgDimOptionPrefixSuffix::fields(OdDgFiler& f) {
 }
 
 void OdDgDimOptionUnits::fields(OdDgFiler& f) {
-  UnitDescription* const units[2] = {&masterUnit, &subUnit};
+  OdDgModelUnitDescription* const units[2] = {&masterUnit, &subUnit};
   f.u16(flags_);
   for (int i = 0; i < 2; ++i) {
-    UnitDescription& unit = *units[i];
+    OdDgModelUnitDescription& unit = *units[i];
     if (!f.reading())
       words_[i] = (words_[i] & ~63u) | uint32_t(unit.base & 7) | uint32_t(unit.system & 7) << 3;
     f.u32(words_[i]);
@@ -147,7 +147,7 @@ void OdDgDimOptionUnits::fields(OdDgFiler& f) {
   }
   f.u32(kept_);
   f.real(unitsValue);
-  for (UnitDescription* unit : units) f.real(unit->numerator), f.real(unit->denominator);
+  for (OdDgModelUnitDescription* unit : units) f.real(unit->numerator), f.real(unit->denominator);
 }
 
 void OdDgDimOptionTerminatorSymbology::fields(OdDgFiler& f) {

@@ -16,7 +16,7 @@ class OdDgDimOption : public OdRxObject {
   static OdSmartPtr<OdDgDimOption> createObject(int type);  // null for a type without a class
 
   virtual void fields(OdDgFiler& f) = 0;
-  void readBlock(OdDgFiler f);  // 46 for one that is too short
+  void readBlock(OdDgFiler f);  // eEndOfFile for one that is too short
   void writeBlock(OdDgFiler& f);
   virtual void scaleData(double x, double y) {}  // along and across the text
   virtual void references(OdDgReferenceVisitor& v) {}
@@ -124,7 +124,7 @@ class OdDgDimOptionUnits : public OdDgDimOption {
   bool getUnitsFlag() const { return flags_ & 1; }
   void setUnitsFlag(bool on) { flags_ = uint16_t((flags_ & ~1) | int(on)); }
   double unitsValue = 0;
-  UnitDescription masterUnit, subUnit;
+  OdDgModelUnitDescription masterUnit, subUnit;
   void fields(OdDgFiler& f) override;
 
  private:

@@ -73,7 +73,7 @@ void OdDgDimDrawing::terminatorSymbol(const OdDgDimOptionTerminators& option,
                                       const OdGeVector3d& normal) const {
   const double width = geometry.terminatorWidth, height = geometry.terminatorHeight;
   if (!dimension.database() || width <= 0 || height <= 0) return;
-  OdGiTextStyle style = dimension.database()->getTable<OdDgTextStyleTable>()->getGiTextStyle(
+  OdGiTextStyle style = dimension.database()->getTextStyleTable()->getGiTextStyle(
       0, option.getSymbolFont(kind), false, false);
   style.textSize = height;
   style.widthFactor = width / height;
@@ -111,9 +111,9 @@ void OdDgDimDrawing::terminatorCell(const OdDgDimOptionTerminators& option, OdDg
   if (scale.sx * scale.sy * scale.sz == 0) return;
 
   const OdGeVector3d x = -direction;
-  const auto cell = odNew<OdDgSharedCellReference>();
+  const auto cell = OdDgSharedCellReference::createObject();
   cell->copySymbologyFrom(dimension);
-  cell->set3dFlag(dimension.get3dFlag());
+  cell->set3dElement(dimension.is3dElement());
   cell->setDefinition(*definition);
   cell->setOrigin(tip);
   cell->setTransformation(OdGeMatrix3d::coordSystem(

@@ -97,7 +97,7 @@ OdDgDimTextInfo OdDgDimension::getTextInfo() const {
 }
 
 void OdDgDimension::setTextInfo(const OdDgDimTextInfo& info) {
-  if (database() && info.font && !database()->getTable<OdDgFontTable>()->openRecord(info.font))
+  if (database() && info.font && !database()->getFontTable()->openRecord(info.font))
     throw OdError(eInvalidInput);
   change();
   const OdDgDimTextInfo before = textInfo_;
@@ -146,13 +146,13 @@ void OdDgDimension::setRecordCode(int code) {
 
 OdGeMatrix3d OdDgDimension::getRotation() const {
   const auto& r = rotation2d_;
-  if (get3dFlag()) return quaternionToMatrix3d(rotation3d_);
+  if (is3dElement()) return quaternionToMatrix3d(rotation3d_);
   return OdGeMatrix3d::coordSystem({}, {r[0], r[2], 0}, {r[1], r[3], 0}, OdGeVector3d::kZAxis);
 }
 
 void OdDgDimension::setRotation(const OdGeMatrix3d& m) {
   change();
-  if (get3dFlag())
+  if (is3dElement())
     rotation3d_ = matrixToQuaternion(m);
   else
     rotation2d_ = {m(0, 0), m(0, 1), m(1, 0), m(1, 1)};
@@ -160,7 +160,7 @@ void OdDgDimension::setRotation(const OdGeMatrix3d& m) {
 
 OdGeMatrix3d OdDgDimension::getViewRotation() const {
   const auto view = getOption<OdDgDimOptionView>();
-  return view ? view->getRotation(get3dFlag()) : OdGeMatrix3d();
+  return view ? view->getRotation(is3dElement()) : OdGeMatrix3d();
 }
 
 // --- how it is drawn
@@ -362,8 +362,7 @@ void OdDgDimension::setTextStyleEntryId(uint32_t entryId) {
 OdDgTextStyleTableRecordPtr OdDgDimension::getTextStyleOverride() const {
   if (const auto settings = findLinkage<OdDgDimensionTextStyleDataLinkage>())
     return settings->createTextStyle(database());
-  return database() ? database()->getTable<OdDgTextStyleTable>()->openRecord(textStyleEntryId_)
-                    : nullptr;
+  return database() ? database()->getTextStyleTable()->openRecord(textStyleEntryId_) : nullptr;
 }
 
 void OdDgDimension::setDimStyleHandle(uint64_t handle) {

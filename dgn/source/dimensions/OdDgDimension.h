@@ -9,8 +9,8 @@
 
 #include "dgn/source/dimensions/OdDgDimOption.h"
 #include "dgn/source/dimensions/OdDgDimValues.h"
-#include "dgn/source/elements/OdDgDimensionTextLinkage.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
+#include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
 
 class OdDgDimDrawListener;
 class OdDgSharedCellReference;
@@ -33,7 +33,7 @@ class OdDgDimension : public OdDgGraphicsElement {
   int getStoredType() const { return storedType_; }
   void setStoredType(int type);
 
-  // --- points, 255 at most: 5 for more, 28 for one that isn't there
+  // --- points, 255 at most: eInvalidInput for more, eInvalidIndex for one that isn't there
   int getPointsCount() const { return int(points_.size()); }
   void setPointCount(int count);  // of new points
   const OdDgDimPoint& getPoint(int index) const;
@@ -45,7 +45,8 @@ class OdDgDimension : public OdDgGraphicsElement {
 
   // --- text and geometry
   OdDgDimTextInfo getTextInfo() const;  // colour and weight are the element's where it has no other
-  void setTextInfo(const OdDgDimTextInfo& info);  // 5 for a font that the design doesn't have
+  void setTextInfo(
+      const OdDgDimTextInfo& info);  // eInvalidInput for a font that the design doesn't have
   const OdDgDimTextFormat& getTextFormat() const { return textFormat_; }
   void setTextFormat(const OdDgDimTextFormat& format);
   OdDgDimGeometry getGeometry() const;
@@ -133,7 +134,8 @@ class OdDgDimension : public OdDgGraphicsElement {
   OdSmartPtr<OdDgTextStyleTableRecord> getTextStyleOverride() const;
   uint64_t getDimStyleHandle() const { return dimStyleHandle_; }
   void setDimStyleHandle(uint64_t handle);
-  uint32_t getDimStyleEntryId() const;        // 0 without a style; 63 when it names something else
+  uint32_t getDimStyleEntryId()
+      const;  // 0 without a style; eNotThatKindOfClass when it names something else
   void setDimStyleEntryId(uint32_t entryId);  // nothing changes for one that isn't there
   // Follows the style and takes its settings over, as they are now. False when there is none.
   bool applyDimStyle(uint32_t entryId);
@@ -143,11 +145,11 @@ class OdDgDimension : public OdDgGraphicsElement {
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
   // For somebody who wants to know more than is drawn. Never draws the proxy cell.
   void drawTo(OdGiWorldDraw& draw, OdDgDimDrawListener& listener) const;
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   explicit OdDgDimension(Type type);
-  bool is3dForm() const override { return get3dFlag(); }
+  bool is3dForm() const override { return is3dElement(); }
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
@@ -210,7 +212,7 @@ using OdDgDimensionPtr = OdSmartPtr<OdDgDimension>;
 
 template <int kDimensionType>
 class OdDgDimensionOf : public OdDgDimension {
-  ODDG_ELEMENT(OdDgDimensionOf, OdDgDimension, 33, kDimensionType)
+  ODDG_ELEMENT(OdDgDimensionOf, OdDgDimension, OdDgType::kDimension, kDimensionType)
   OdDgDimensionOf() : OdDgDimension(Type(kDimensionType)) {}
 };
 template <int kDimensionType>

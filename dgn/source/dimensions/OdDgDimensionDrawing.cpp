@@ -3,10 +3,10 @@
 
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgDatabase.h"
-#include "dgn/source/detailing/OdGiDrawDgnElementForExplode.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/dimensions/OdDgDimDrawing.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/explode/OdGiDrawDgnElementForExplode.h"
 #include "dgn/source/text/OdDgTextNode.h"
 
 bool OdDgDimension::worldDrawOwn(OdGiWorldDraw& draw) const {
@@ -54,14 +54,14 @@ OdSmartPtr<OdDgSharedCellReference> OdDgDimension::findProxyCell() const {
   if (!isProxyCellValid_ || !option || !database()) return nullptr;
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
     const auto link = OdDgDepLinkageElementId::cast(l);
-    if (!link || link->applicationValue != kProxyCellDependency) continue;
+    if (!link || link->getApplicationValue() != kProxyCellDependency) continue;
     for (size_t i = 0; i < link->getCount(); ++i) {
       const auto definition =
           database()->getElementId(link->getAt(i)).open<OdDgSharedCellDefinition>();
       if (!definition) continue;
-      const auto cell = odNew<OdDgSharedCellReference>();
+      const auto cell = OdDgSharedCellReference::createObject();
       cell->copySymbologyFrom(*this);
-      cell->set3dFlag(get3dFlag());
+      cell->set3dElement(is3dElement());
       cell->setDefinition(*definition);
       const OdGeMatrix3d placement = OdGeMatrix3d::scaling(OdGeScale3d(1 / uorsPerUnit())) *
                                      OdGeMatrix3d::translation(option->origin.asVector()) *
@@ -94,7 +94,7 @@ struct DimensionExploder : OdGiDrawDgnElementForExplode, OdDgDimDrawListener {
         parts_.begin() + long(before_), parts_.end(),
         [](const OdDgElementPtr& e) { return !e->isKindOf(OdDgText::rxClass()); });
     if (parts_.end() - texts < 2) return;
-    const auto node = odNewInForm<OdDgTextNode>(source_.get3dFlag());
+    const auto node = odNewInForm<OdDgTextNode>(source_.is3dElement());
     node->copySymbologyFrom(source_);
     node->setOrigin(origin_);
     node->setAxes(static_cast<OdDgText&>(**texts).getAxes());

@@ -1,7 +1,7 @@
 // How dimensions are stored, and what a transformation does to them.
 #include "dgn/source/dimensions/OdDgDimension.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 
 namespace {
@@ -44,7 +44,7 @@ OdGeMatrix3d rotationFrom3d(const OdGeMatrix3d& m) {
 
 void OdDgDimension::rotationFields(OdDgFiler& f) {
   const OdDgFiler::Kind kind = f.filerKind();
-  const bool to3d = kind == f.k2dTo3d || (kind != f.k3dTo2d && get3dFlag());
+  const bool to3d = kind == f.k2dTo3d || (kind != f.k3dTo2d && is3dElement());
   if (f.reading()) {
     OdGeQuaternion q;
     f.quaternion(q);
@@ -57,13 +57,13 @@ void OdDgDimension::rotationFields(OdDgFiler& f) {
     }
   } else if (to3d) {
     OdGeQuaternion q =
-        get3dFlag() ? rotation3d_ : matrixToQuaternion(rotationFrom2d(getRotation()));
+        is3dElement() ? rotation3d_ : matrixToQuaternion(rotationFrom2d(getRotation()));
     f.quaternion(q);
   } else {
-    const bool flattens = get3dFlag() && flags_[kDimAlignment] != 3;
-    const OdGeMatrix3d m = flattens      ? rotationFrom3d(getRotation())
-                           : get3dFlag() ? OdGeMatrix3d()
-                                         : getRotation();
+    const bool flattens = is3dElement() && flags_[kDimAlignment] != 3;
+    const OdGeMatrix3d m = flattens        ? rotationFrom3d(getRotation())
+                           : is3dElement() ? OdGeMatrix3d()
+                                           : getRotation();
     std::array<double, 4> values = {m(0, 0), m(0, 1), m(1, 0), m(1, 1)};
     for (double& v : values) f.real(v);
   }
@@ -283,7 +283,7 @@ OdResult OdDgDimension::transformByOwn(const OdGeMatrix3d& m) {
   const double x = (m * axes.axis(0)).length(), y = (m * axes.axis(1)).length(),
                z = (m * axes.axis(2)).length();
   const auto isOne = [](double s) { return std::fabs(s - 1) <= kGeTol; };
-  if (!isOne(x) || !isOne(y) || (get3dFlag() && !isOne(z))) {
+  if (!isOne(x) || !isOne(y) || (is3dElement() && !isOne(z))) {
     isProxyCellValid_ = false;
     const auto tolerance = getOption<OdDgDimOptionTolerance>();
     const double lower = tolerance ? tolerance->lowerValue : 0,
@@ -303,7 +303,7 @@ OdResult OdDgDimension::transformByOwn(const OdGeMatrix3d& m) {
     p = isRelative(int(i)) ? OdGePoint3d() + m * p.asVector() : m * p;
   }
   const OdGeMatrix3d turned = rotationFromAxes(m * axes.axis(0), m * axes.axis(1));
-  if (get3dFlag())
+  if (is3dElement())
     rotation3d_ = matrixToQuaternion(turned);
   else
     rotation2d_ = {turned(0, 0), turned(0, 1), turned(1, 0), turned(1, 1)};
@@ -315,8 +315,8 @@ bool OdDgDimension::getElementNormal(OdGeVector3d& normal) const {
   return true;
 }
 
-void OdDgDimension::references(OdDgReferenceVisitor& v) {
-  OdDgGraphicsElement::references(v);
+void OdDgDimension::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgGraphicsElement::copySymbologyTo(v);
   if (dimStyleHandle_) v.element(dimStyleHandle_);
   v.textStyle(textStyleEntryId_);
   v.font(textInfo_.font);

@@ -46,7 +46,7 @@ struct StyleTransfer {
     t.flags.set(t.kHasWeight, style.getDisplayBit13Flag());
     if (style.getDisplayBit13Flag()) t.weight = style.getTextWeight();
     if (style.getDisplayBit14Flag() &&
-        d.database()->getTable<OdDgFontTable>()->openRecord(style.getTextFont()))
+        d.database()->getFontTable()->openRecord(style.getTextFont()))
       t.font = style.getTextFont();
     t.flags.set(t.kPrimaryFormatBit, isFormatBit(style.getPrimaryFormat()));
     t.flags.set(t.kPrimaryAltFormat, style.getPrimaryAltEnabledFlag());
@@ -228,7 +228,8 @@ struct StyleTransfer {
   }
 
   template <class T>
-  void units(bool isWanted, const UnitDescription& master, const UnitDescription& sub) {
+  void units(bool isWanted, const OdDgModelUnitDescription& master,
+             const OdDgModelUnitDescription& sub) {
     option<T>([&](T& t) {
       t.masterUnit = master;
       t.subUnit = sub;
@@ -269,7 +270,8 @@ struct StyleTransfer {
         if (kind == t.kSymbol) {
           t.setSymbol(terminator, style.getSymbolChar(slot), uint16_t(style.getSymbolFont(slot)));
         } else if (const OdString name = style.getSymbolName(slot); kind && !name.isEmpty()) {
-          const OdDgElementId cell = d.database()->findNonModelElement(34, name);
+          const OdDgElementId cell =
+              d.database()->findNonModelElement(OdDgType::kSharedCellDefinition, name);
           if (cell.isNull()) continue;
           t.setCellId(terminator, cell.getHandle());
         } else {
@@ -337,15 +339,15 @@ uint32_t OdDgDimension::getDimStyleEntryId() const {
 void OdDgDimension::setDimStyleEntryId(uint32_t entryId) {
   prepareWrite();
   if (!database()) return;
-  const OdDgElementId id = database()->getTable<OdDgDimStyleTable>()->getAt(entryId);
+  const OdDgElementId id = database()->getDimStyleTable()->getAt(entryId);
   if (!id.isNull() || !entryId) setDimStyleHandle(id.isNull() ? 0 : id.getHandle());
 }
 
 bool OdDgDimension::applyDimStyle(uint32_t entryId) {
-  const auto style = database()
-                         ? OdDgDimStyleTableRecord::cast(
-                               database()->getTable<OdDgDimStyleTable>()->openRecord(entryId))
-                         : nullptr;
+  const auto style =
+      database()
+          ? OdDgDimStyleTableRecord::cast(database()->getDimStyleTable()->openRecord(entryId))
+          : nullptr;
   if (!style) return false;
   setDimStyleEntryId(entryId);
   setTextStyleEntryId(style->getTextStyleEntryId());

@@ -38,6 +38,20 @@ void CDGComplexGeneral::append(OdDgElement* child) {
   }
 }
 
+void CDGComplexGeneral::checkCanEnter(const OdDgDatabase& database, OdDgElementId replaced) const {
+  for (OdDgElementId id : ids_) {
+    const OdDgElementPtr child = id.openElement(kOdDgForRead, true);
+    if (!child) continue;
+    if (!child->isDatabaseResident()) {
+      if (child->components()) child->components()->checkCanEnter(database);
+    } else if (child->database() != &database) {
+      throw OdError(eWrongDatabase);
+    } else if (!child->ownerId().isNull() && child->ownerId() != replaced) {
+      throw OdError(eInvalidOwnerObject);
+    }
+  }
+}
+
 void CDGComplexGeneral::enterDatabase() {
   for (size_t i = 0; i < ids_.size(); ++i)
     if (const OdDgElementPtr child = ids_[i].openElement(kOdDgForWrite, true)) {

@@ -17,8 +17,8 @@ class CDGComplexGeneral {
   void forEach(OdDgOpenMode mode, Each each) const {
     for (size_t i = 0; i < ids_.size(); ++i)
       if (const OdDgElementPtr child = ids_[i].openElement(mode)) {
-        const QScopedValueRollback<int> asOwner(child->undoDisabled_,
-                                                child->undoDisabled_ + owner_.undoDisabled_);
+        const QScopedValueRollback<int> asOwner(child->undo_.disabled,
+                                                child->undo_.disabled + owner_.undo_.disabled);
         each(*child);
       }
   }
@@ -30,7 +30,7 @@ class CDGComplexGeneral {
   }
 
   // Takes a free-standing element in, or one of the same database that has no other owner. Raises
-  // 63, 40 or 187.
+  // eNotThatKindOfClass, eWrongDatabase or eInvalidOwnerObject.
   void append(OdDgElement* child);
   void remove(OdDgElementId child);
   void eraseAll(const OdRxClass* type);  // out of the database as well
@@ -47,6 +47,9 @@ class CDGComplexGeneral {
     ~TemporaryStub();
   };
   void adopt(OdDgElement& child);
+  // Raises what entering would raise halfway. Components may come from the element that is
+  // replaced.
+  void checkCanEnter(const OdDgDatabase& database, OdDgElementId replaced = {}) const;
   void enterDatabase();
   void disown();  // they stay listed
 

@@ -1,6 +1,7 @@
 // What every element record begins with, and for elements that are displayed, how they look.
 #pragma once
 
+#include "dgn/source/elements/OdDgElementTypes.h"
 #include "dgn/source/io/OdDgFiler.h"
 
 struct DisplayBlock {
@@ -8,7 +9,7 @@ struct DisplayBlock {
   enum Property : uint16_t {
     kClassMask = 0x000F,
     kInvisible = 0x0080,
-    kCell = 0x0200,
+    kBit9 = 0x0200,  // of cells, and of the 2D forms of lists of vertices
     k3d = 0x0800,
     kBit12 = 0x1000,
     kBit13 = 0x2000,
@@ -54,7 +55,7 @@ struct CDGDispHeader {
   void set(Flag flag, bool on) { flags = on ? flags | flag : uint16_t(flags & ~flag); }
   bool hasDisplay() const { return has(kHasDisplay); }
   // Reference attachments have the flag but no block.
-  bool blockFollows() const { return hasDisplay() && type != 100; }
+  bool blockFollows() const { return hasDisplay() && type != OdDgType::kReferenceAttachment; }
   uint64_t recordSize() const { return 4 + 2 * uint64_t(wordsToFollow); }
   uint64_t fieldsEnd() const { return 4 + 2 * uint64_t(attributeOffset); }
   // Where the fields begin, or the component count of a complex element.

@@ -2,6 +2,7 @@
 //
 //   ODDG_VALUE(double, TextHeight, height_)       // getTextHeight, setTextHeight
 //   ODDG_FLAG(IsFrozen, flags_, 0x4000)           // getIsFrozenFlag, setIsFrozenFlag
+//   ODDG_BIT(OptionBit3, flags_, 0x8)             // getOptionBit3, setOptionBit3
 //   ODDG_FLAG_INVERTED(ShowTags, flags_, 0x1000)  // true when the bit is clear
 #pragma once
 
@@ -12,12 +13,14 @@
     member = decltype(member)(value);       \
   }
 
-#define ODDG_FLAG_AS(Name, member, mask, whenSet)                                        \
-  bool get##Name##Flag() const { return bool((member) & (mask)) == (whenSet); }          \
-  void set##Name##Flag(bool on) {                                                        \
+#define ODDG_BIT_AS(Name, member, mask, whenSet)                                         \
+  bool get##Name() const { return bool((member) & (mask)) == (whenSet); }                \
+  void set##Name(bool on) {                                                              \
     prepareWrite();                                                                      \
     member = decltype(member)(on == (whenSet) ? (member) | (mask) : (member) & ~(mask)); \
   }
+#define ODDG_BIT(Name, member, mask) ODDG_BIT_AS(Name, member, mask, true)
+#define ODDG_FLAG_AS(Name, member, mask, whenSet) ODDG_BIT_AS(Name##Flag, member, mask, whenSet)
 #define ODDG_FLAG(Name, member, mask) ODDG_FLAG_AS(Name, member, mask, true)
 #define ODDG_FLAG_INVERTED(Name, member, mask) ODDG_FLAG_AS(Name, member, mask, false)
 

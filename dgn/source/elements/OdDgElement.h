@@ -20,40 +20,23 @@
 
 #include <functional>
 
-#include "dgn/source/db/OdDgElementId.h"
 #include "dgn/source/elements/CDGDispHeader.h"
-#include "dgn/source/elements/OdDgAttributeLinkage.h"
-#include "dgn/source/xattributes/OdDgXAttribute.h"
-#include "kit/graphics/OdGsModel.h"
+#include "dgn/source/elements/ElementClassMap.h"
+#include "dgn/source/elements/OdDgAttachedData.h"
+#include "dgn/source/elements/OdDgChangeState.h"
+#include "dgn/source/elements/OdDgElementId.h"
+#include "dgn/source/elements/OdDgElementIterator.h"
+#include "dgn/source/elements/OdDgElementWatchers.h"
 
 class CDGComplexGeneral;
-class OdDgElementReactor;
 class OdDgIdMapping;
 class OdDgReferenceVisitor;
 struct OdDgGrip;
 struct OdDgGripView;
 struct OdDgSnap;
 
-// What has happened to an element, told when the last user who had it open for write lets it go.
-class OdDgElementEvents {
- public:
-  virtual void elementErased(OdDgElement* element, bool erased) {}
-  virtual void elementDeleted(OdDgElement* element) {}
-  virtual void openedForModify(OdDgElement* element) {}  // at once
-  virtual void elementModified(OdDgElement* element) {}
-  virtual void graphicsModified(OdDgElement* element) {}
-  virtual void linkagesModified(OdDgElement* element) {}
-  virtual void modifiedByUndo(OdDgElement* element) {}
-  virtual void appendUndone(OdDgElement* element) {}
-  virtual void appendRedone(OdDgElement* element) {}  // an abort has brought it back after that
-  virtual void elementClosed(OdDgElementId element) {}
-
- protected:
-  ~OdDgElementEvents() = default;
-};
-
 // An element hears of the events of those that have it as a persistent reactor.
-class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
+class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAttachedData {
   ODRX_DECLARE(OdDgElement, OdGiDrawable)
   OdDgElement();
   ~OdDgElement() override;
@@ -67,28 +50,32 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
 
   // --- the place in a database
   OdDgElementId elementId() const { return id_; }
+  OdDgStub* getElementIdStub() const { return id_.stub(); }
   OdDgElementId ownerId() const;
   OdDgDatabase* database() const;  // also that of an element which is meant for one; may be null
   bool isDatabaseResident() const { return id_.stub() && id_.stub()->handle; }
   bool isErased() const { return id_.stub() && id_.stub()->erased; }
-  void setDatabase(OdDgDatabase* database);  // of a free-standing element; else 31
-  void setOwnerId(OdDgElementId owner);      // 138 without an id
+  // Of a free-standing element; else eAlreadyInDb.
+  void setDatabase(OdDgDatabase* database, bool withComponents = true);
+  void setOwnerId(OdDgElementId owner);  // needs write access; eNotInDatabase without an id
 
   // --- changes
-  // Every operation that changes an element calls this first. 62 unless the element is new or open
-  // for write. In a transaction it keeps what the element was, once for each level.
+  // Every operation that changes an element calls this first. eNotOpenForWrite unless the element
+  // is new or open for write. In a transaction it keeps what the element was, once for each level.
   void prepareWrite();
-  bool isWriteEnabled() const { return writable_; }
+  bool isWriteEnabled() const { return state_.writable; }
   void reopenForWrite();
-  void downgradeToRead();                                      // tells already now what has changed
-  bool isGraphicsChanged() const { return graphicsChanged_; }  // since it was last closed
+  void downgradeToRead();  // tells already now what has changed
+  bool isGraphicsChanged() const { return state_.graphicsChanged; }  // since it was last closed
   // Until it is allowed again as often. Holds for the components as well.
   void disableUndoRecording(bool disable);
-  OdResult erase(bool erasing = true);  // or bring back. This and the next two need write access.
+  // Or bring back. Outside of transactions an erased element is gone for good: this object lives on
+  // without an id. This and the next two need write access.
+  OdResult erase(bool erasing = true);
   // Gives the id, the owner and the reactors to a new object, which from now on is the element.
-  // This one keeps its components. 44 when this one has no id or that one has.
+  // This one keeps its components. eIllegalReplacement when this one has no id or that one has.
   void handOverTo(OdDgElement* successor);
-  // Each takes the id of the other, which from now on names it. 122 and 40.
+  // Each takes the id of the other, which from now on names it. eNoDatabase and eWrongDatabase.
   void swapIdWith(OdDgElementId other);
   void addReactor(OdDgElementReactor* reactor);
   void removeReactor(OdDgElementReactor* reactor);
@@ -99,6 +86,9 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
 
   // --- components, of complex elements; null for others
   CDGComplexGeneral* components() const { return components_.get(); }
+  OdDgElementIteratorPtr createChildIterator(bool atBeginning = true,
+                                             bool skipErased = true) const;  // over none, of others
+  virtual void addChildElement(OdDgElement* child);  // does nothing where there can be none
   virtual bool isAllowedChild(const OdRxClass* type) const { return true; }
 
   // --- geometry. The first applies to components and to the sizes that linkages hold as well.
@@ -108,18 +98,20 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   // The direction that the element's own plane has as Z; false when it has none.
   virtual bool getElementNormal(OdGeVector3d& normal) const { return false; }
   // Into simpler elements for the same database: those that it is made of, or what it draws. The
-  // last two add them to a model or a cell; 39 for another owner.
+  // last two add them to a model or a cell; eWrongObjectType for another owner.
   OdResult explode(std::vector<OdDgElementPtr>& into) const;
   OdResult explodeGeometry(std::vector<OdDgElementPtr>& into) const;
   OdResult explodeToOwner(OdDgElement* owner, std::vector<OdDgElementId>* ids = nullptr) const;
   OdResult explodeGeometryToOwner(OdDgElement* owner,
                                   std::vector<OdDgElementId>* ids = nullptr) const;
   OdResult getGeomExtents(OdGeExtents3d& extents) const final;
-  // As a view shows the element; 35 where it doesn't. Null for no view.
+  // As a view shows the element; eInvalidExtents where it doesn't. Null for no view.
   OdResult getGeomExtentsInPlane(OdDgElementId view, OdGeExtents3d& extents) const;
 
   // --- for programs in which users edit elements; see OdDgGripPointsPE.h
   OdResult getOsnapPoints(const OdDgSnap& snap, OdGePoint3dArray& points) const;
+  OdResult getOsnapPointsWithTransform(OdDgSnap snap, const OdGeMatrix3d& insertion,
+                                       OdGePoint3dArray& points) const;
   bool isContentSnappable() const;
   OdResult getGripData(const OdDgGripView& view, std::vector<OdDgGrip>& grips) const;
   OdResult getGripPoints(OdGePoint3dArray& points) const;
@@ -142,61 +134,25 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   uint32_t viewportDrawLogicalFlags(OdGiViewportDraw& draw) const final;
   Type drawableType() const final;
 
-  // --- attached data. Linkages of one id keep their order.
-  std::vector<OdDgAttributeLinkagePtr> getLinkages(uint16_t id) const;
-  std::vector<OdDgAttributeLinkagePtr> getAllLinkages() const;
-  void addLinkage(OdDgAttributeLinkage* linkage);
-  void addLinkageFromData(uint16_t id, const std::vector<uint8_t>& payload);
-  void removeLinkages(uint16_t id);
-  void setLinkages(uint16_t id, const std::vector<OdDgAttributeLinkagePtr>& linkages);  // all of it
-  // The first of a class, or null. Replacing takes away all of the class and adds the given one, if
-  // any; others of the same id stay.
-  template <class T>
-  OdSmartPtr<T> findLinkage() const {
-    for (const OdDgAttributeLinkagePtr& l : getLinkages(T::kPrimaryId))
-      if (l->isKindOf(T::rxClass())) return static_cast<T*>(l.get());
-    return nullptr;
-  }
-  template <class T>
-  void replaceLinkage(T* linkage) {
-    replaceLinkages({T::rxClass()}, T::kPrimaryId, linkage);
-  }
-  void replaceLinkages(const std::vector<OdRxClass*>& classes, uint16_t id,
-                       OdDgAttributeLinkage* linkage);
-  const LinkageMap& linkages() const { return linkages_; }
-  LinkageMap& editLinkages();  // as bytes
-
-  // Texts that an element keeps in linkages: 1 is its name, 2 its description.
-  OdString getStringLinkage(uint32_t stringId) const;
-  void setStringLinkage(uint32_t stringId, const OdString& text);  // empty removes it
-
-  std::vector<OdDgXAttributePtr> getXAttributes(uint32_t handlerId) const;
-  std::vector<OdDgXAttributePtr> getAllXAttributes() const;
-  template <class T>
-  OdSmartPtr<T> findXAttribute() const {
-    for (const OdDgXAttributePtr& x : getXAttributes(T::kHandlerId))
-      if (x->isKindOf(T::rxClass())) return static_cast<T*>(x.get());
-    return nullptr;
-  }
-  void addXAttribute(OdDgXAttribute* xAttribute);
-  void removeXAttributes(uint32_t handlerId);
-  void removeXAttribute(uint32_t handlerId, uint32_t number);
-  void replaceXAttribute(OdDgXAttribute* xAttribute);  // that of its kind and number, if any
-  const OdDgXAttributeSet* xAttributes() const { return xAttributes_.get(); }
-
   // --- the record
   const CDGDispHeader& header() const { return header_; }
   CDGDispHeader& editHeader() {
     prepareWrite();
     return header_;
   }
-  bool getHeaderFlagBit11() const { return header_.has(CDGDispHeader::kBit11); }
-  void setHeaderFlagBit11(bool on) { editHeader().set(CDGDispHeader::kBit11, on); }
-  // Raises 5 or 46 for a record that can't be read; a warning tells of a header that had to be
-  // mended.
-  void readRecord(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
-                  OdString* warning = nullptr);
-  void writeRecord(OdByteWriter& out, OdDgFiler::Kind kind);
+  double getLastModifiedTime() const { return header_.lastModified; }  // milliseconds since 1970
+  // The box that the record tells, in UORs; eInvalidExtents without one.
+  OdResult getElementRange(OdGeExtents3d& range) const;
+  virtual bool getHeaderFlagBit11() const { return header_.has(CDGDispHeader::kBit11); }
+  virtual void setHeaderFlagBit11(bool on) { editHeader().set(CDGDispHeader::kBit11, on); }
+  // Raises eEndOfFile, or what its fields raise, for a record that can't be read; a warning tells
+  // of a header that had to be mended.
+  void readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
+                     OdString* warning = nullptr);
+  void writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind);
+  // What stands between header and linkages, through a filer of that direction.
+  void readFieldsOnly(OdDgFiler& filer);
+  void writeFieldsOnly(OdDgFiler& filer);
   // The last step of reading, also for an element without any.
   void loadXAttributes(OdDgXAttributeSet set);
 
@@ -205,16 +161,19 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   void copyFrom(const OdRxObject* source) override;  // its own XAttributes stay, behind the new
   // The element itself, or a new one of the other form, where its type has both.
   virtual OdDgElementPtr convertTo(bool is3d) const;
+  OdDgElementPtr convertTo2d() const { return convertTo(false); }
+  OdDgElementPtr convertTo3d() const { return convertTo(true); }
   // With the components, into the mapping's destination, where the copy is nobody's yet. The second
   // one brings along what the element refers to. Null when something stands for the element
   // already. See OdDgDatabase::cloneElementsToOwnerId.
   OdDgElementPtr deepClone(OdDgIdMapping& mapping);
   OdDgElementPtr wblockClone(OdDgIdMapping& mapping);
-  // The other elements, levels, styles and colours that this one names, in its own record and in
-  // what is attached to it.
-  virtual void references(OdDgReferenceVisitor& v);
-  void linkageReferences(OdDgReferenceVisitor& v);
-  void xAttributeReferences(OdDgReferenceVisitor& v);
+  bool isCloneResult() const { return isCloneResult_; }  // of one of these two
+  // Colour, weight, line style and level as far as it has them, for an element that comes out of
+  // another one; and the database, where it has none.
+  virtual void copySymbologyFrom(const OdDgElement& other, bool withComponents = true);
+  // The other elements, levels, styles and colours that this one names in its own record.
+  virtual void copySymbologyTo(OdDgReferenceVisitor& v);
   // Make a copy name other copies.
   void remapSymbologyIds(OdDgIdMapping& mapping);
   virtual void remapLinkageIds(OdDgIdMapping& mapping);
@@ -231,7 +190,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   virtual void viewportDrawOwn(OdGiViewportDraw& draw) const {}
   virtual uint32_t viewportDrawLogicalFlagsOwn(OdGiViewportDraw& draw) const { return 0; }
   virtual Type drawableTypeOwn() const { return kGeometry; }
-  // Of an element that isn't drawn: an empty box, and 4.
+  // Of an element that isn't drawn: an empty box, and eNotApplicable.
   virtual OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const;
   virtual OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const {
     return getGeomExtentsOwn(extents);
@@ -258,11 +217,16 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   // written.
   virtual void attachedDataLoaded() {}
   virtual void prepareAttachedData() {}
+  virtual void beforeAppend(OdDgDatabase& database) {}  // to a design that isn't being loaded
   virtual void onOwnerChanged(OdDgElement& owner) {}
+  virtual bool canUnloadWhenErased() const { return true; }
   virtual void onHandOver(OdDgElement& successor) {}  // both before it happens
   virtual void onSwapId(OdDgElementId other) {}
   virtual void onChildClosed(OdDgElement& child) {}  // that has been changed
 
+  // Over a list of ids that the element has.
+  OdDgElementIteratorPtr iterate(const std::vector<OdDgElementId>& ids, bool atBeginning,
+                                 bool skipErased) const;
   void makeComplex();  // called by the constructors of classes with components
   void onLastUserGoes() override;
   void destroy() override;
@@ -280,6 +244,12 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
 
   OdResult handOut(OdResult status, const std::vector<OdDgElementPtr>& parts,
                    std::vector<OdDgElementPtr>& into) const;
+  OdDgDatabase* holderDatabase() const final { return database(); }
+  uint64_t holderHandle() const final { return id_.getHandle(); }
+  void prepareHolder(bool forLinkages) final;
+  OdDgElementPtr cloneInto(OdDgIdMapping& mapping, bool bringsAlong);
+  void markAsClone();
+  void swapGsNodes(OdDgElement& other);
   void checkWriteEnabled() const;
   void markModified();  // all of prepareWrite but keeping the former state
   void beginUndo();
@@ -288,34 +258,18 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents {
   void sendCloseNotifications();
   template <class... Args>
   void notify(void (OdDgElementEvents::*event)(Args...), Args... args);
-  // Calls a change on every linkage object, and stores those that answer true.
-  template <class Change>
-  void changeLinkages(Change change);
   std::function<void()> keepState();  // that brings back what the element is now
 
   OdDgElementId id_;
   OdDgDatabase* database_ = nullptr;  // while there is no id
-  LinkageMap linkages_;
-  std::unique_ptr<OdDgXAttributeSet> xAttributes_;
   std::unique_ptr<CDGComplexGeneral> components_;
-  struct Watchers;  // few elements have any
-  Watchers& watchers();
-  std::vector<OdDgElementId>& editPersistentReactors();
-  std::unique_ptr<Watchers> watchers_;
-  uint32_t keptUpTo_ = 0;  // how many undo records there were with the last one of its state
-  int undoDisabled_ = 0;
-  bool isEnrolled_ = false;  // the open transactions hold it
-
-  // Since it was last closed.
-  bool writable_ = true;
+  OdDgElementWatchers& watchers();
+  OdDgReactorList<OdDgElementId>& editPersistentReactors();
+  std::shared_ptr<OdDgElementWatchers> watchers_;  // few elements have any
+  OdDgChangeState state_;
+  OdDgUndoState undo_;
   bool isWriting_ = false;
-  bool isNew_ = true;
-  bool modified_ = false;
-  bool graphicsChanged_ = false;
-  bool linkagesChanged_ = false;
-  bool undone_ = false;
-  bool isAppendInQuestion_ = false;  // undone, and nobody has been told yet
-  bool erasedWhenClosed_ = false;
+  bool isCloneResult_ = false;
 };
 
 template <class T>
@@ -329,22 +283,3 @@ OdSmartPtr<T> OdDgElementId::open(OdDgOpenMode mode, bool openErased) const {
   static constexpr int kElementType = Type, kElementSubType = SubType; \
   int getElementType() const override { return Type; }                 \
   int getElementSubType() const override { return SubType; }
-
-class OdDgElementReactor : public OdRxObject, public OdDgElementEvents {
-  ODRX_DECLARE(OdDgElementReactor, OdRxObject)
-  virtual void transformed(OdDgElement* element, const OdGeMatrix3d& m) {}  // at once
-};
-
-// Which class stands for a record: by element type, and by the kind that some types have besides.
-class ElementClassMap {
- public:
-  static void setClass(int type, int subType, OdRxClass* elementClass);
-  static void removeClass(int type, int subType);
-  static OdDgElementPtr createElement(int type, int subType);  // null when there is no class
-  static void clear();
-};
-
-template <class T>
-void registerDgElement(const char* name) {
-  ElementClassMap::setClass(T::kElementType, T::kElementSubType, &OdRxClass::registerClass<T>(name));
-}

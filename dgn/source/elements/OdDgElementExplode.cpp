@@ -1,9 +1,9 @@
 // Elements taken apart.
-#include "dgn/source/cells/OdDgCellHeader.h"
-#include "dgn/source/cells/OdDgSharedCell.h"
-#include "dgn/source/detailing/OdGiDrawDgnElementForExplode.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgOverrules.h"
 #include "dgn/source/models/OdDgModel.h"
+
+ODRX_DEFINE(OdDgExplodeGeometryPE)
 
 OdResult OdDgElement::handOut(OdResult status, const std::vector<OdDgElementPtr>& parts,
                               std::vector<OdDgElementPtr>& into) const {
@@ -20,10 +20,11 @@ OdResult OdDgElement::explode(std::vector<OdDgElementPtr>& into) const {
 }
 
 OdResult OdDgElement::explodeGeometry(std::vector<OdDgElementPtr>& into) const {
-  if (!isKindOf(OdDgGraphicsElement::rxClass())) return eCannotExplodeEntity;
+  const auto extension = OdDgExplodeGeometryPE::cast(this);
+  if (!extension) return eCannotExplodeEntity;
   std::vector<OdDgElementPtr> parts;
-  OdGiDrawDgnElementForExplode drawing(static_cast<const OdDgGraphicsElement&>(*this));
-  return handOut(drawing.explode(parts), parts, into);
+  return handOut(extension->explode(static_cast<const OdDgGraphicsElement&>(*this), parts), parts,
+                 into);
 }
 
 using Exploder = OdResult (OdDgElement::*)(std::vector<OdDgElementPtr>& into) const;
@@ -32,9 +33,10 @@ static OdResult addParts(const OdDgElement& whole, Exploder exploder, OdDgElemen
                          std::vector<OdDgElementId>* ids) {
   if (!owner) return eInvalidInput;
   const bool isModel = owner->isKindOf(OdDgModel::rxClass());
-  if (!isModel && !owner->isKindOf(OdDgCellHeader::rxClass()) &&
-      !owner->isKindOf(OdDgSharedCellDefinition::rxClass()))
-    return eWrongObjectType;
+  const bool isCell =
+      owner->components() &&
+      odDgIsOneOf(owner->getElementType(), {OdDgType::kCell, OdDgType::kSharedCellDefinition});
+  if (!isModel && !isCell) return eWrongObjectType;
   std::vector<OdDgElementPtr> parts;
   if (const OdResult failed = (whole.*exploder)(parts)) return failed;
   for (const OdDgElementPtr& part : parts) {

@@ -1,78 +1,85 @@
 // What lies inside of closed elements, and what elements are made of.
 #include <algorithm>
 
+#include "dgn/source/db/OdDgMaterialLookup.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgGradientTriangulator.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
-#include "dgn/source/elements/OdDgMaterialLinkage.h"
-#include "dgn/source/linestyles/OdDgGradientTriangulator.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
-#include "dgn/source/materials/OdDgMaterialPalettes.h"
+#include "dgn/source/elements/linkages/OdDgMaterialLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 
 bool OdDgGraphicsElement::isClosedElement() const {
   const int type = getElementType();
-  return type == 2 || type == 6 || type == 14 || type == 15;
+  return type == OdDgType::kCell || type == OdDgType::kShape || type == OdDgType::kComplexShape ||
+         type == OdDgType::kEllipse;
+}
+
+OdGePoint3dArray OdDgGraphicsElement::getAreaBoundary(double, OdDgMultilineRange) const {
+  return {};
+}
+
+bool OdDgGraphicsElement::isClosedType() const {
+  return getElementType() == OdDgType::kCell || isClosedElement();
 }
 
 OdDgGraphicsElement::FillType OdDgGraphicsElement::getFillType() const {
-  if (isClosedElement())
-    for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFillLinkage::kPrimaryId)) {
-      if (l->isA() == OdDgGradientFillLinkage::rxClass()) return kGradientFill;
-      if (l->isA() == OdDgFillColorLinkage::rxClass()) return kColorFill;
-    }
-  return kNoFill;
+  if (!isClosedType()) return kNoFill;
+  if (peekLinkage<OdDgGradientFillLinkage>()) return kGradientFill;
+  return peekLinkage<OdDgFillColorLinkage>() ? kColorFill : kNoFill;
 }
 
-uint32_t OdDgGraphicsElement::getFillColor() const {
-  const auto fill = findLinkage<OdDgFillColorLinkage>();
-  return fill && isClosedElement() ? fill->color : 0;
+uint32_t OdDgGraphicsElement::getClosedFillColorIndex() const {
+  const auto fill = peekLinkage<OdDgFillColorLinkage>();
+  return fill && isClosedType() ? fill->color : 0;
 }
 
 OdDgGradientFill OdDgGraphicsElement::getGradientFill() const {
-  const auto fill = findLinkage<OdDgGradientFillLinkage>();
-  return fill && isClosedElement() ? fill->gradient : OdDgGradientFill();
+  const auto fill = peekLinkage<OdDgGradientFillLinkage>();
+  return fill && isClosedType() ? fill->gradient : OdDgGradientFill();
 }
 
 void OdDgGraphicsElement::removeFill() {
+  prepareWrite();
   replaceLinkages({OdDgFillColorLinkage::rxClass(), OdDgGradientFillLinkage::rxClass()},
                   OdDgFillLinkage::kPrimaryId, nullptr);
 }
 
-void OdDgGraphicsElement::setFillColor(uint32_t index) {
+void OdDgGraphicsElement::setFillColorLinkage(uint32_t index, bool enable) {
   removeFill();
-  if (!isClosedElement()) return;
+  if (!enable || !isClosedType()) return;
   OdDgFillColorLinkage fill;
   fill.color = index;
   addLinkage(&fill);
 }
 
-void OdDgGraphicsElement::setGradientFill(const OdDgGradientFill& gradient) {
+void OdDgGraphicsElement::setGradientFillLinkage(const OdDgGradientFill& gradient, bool enable) {
   removeFill();
-  if (!isClosedElement()) return;
+  if (!enable || !isClosedType()) return;
   OdDgGradientFillLinkage fill;
   fill.gradient = gradient;
   addLinkage(&fill);
 }
 
 double OdDgGraphicsElement::getTransparency() const {
-  const auto linkage = findLinkage<OdDgTransparencyLinkage>();
+  const auto linkage = peekLinkage<OdDgTransparencyLinkage>();
   return linkage ? linkage->transparency : 0;
 }
 
-void OdDgGraphicsElement::setTransparency(double transparency) {
+void OdDgGraphicsElement::setTransparency(double transparency, bool withComponents) {
+  prepareWrite();
   OdDgTransparencyLinkage linkage;
   linkage.transparency = transparency;
   replaceLinkage(std::fabs(transparency) > kGeTol ? &linkage : nullptr);
-  if (components())
+  if (components() && withComponents)
     components()->forEachOf<OdDgGraphicsElement>(
         kOdDgForWrite, [=](OdDgGraphicsElement& e) { e.setTransparency(transparency); });
 }
 
 uint32_t OdDgGraphicsElement::getDisplayStyleNumber() const {
-  const auto linkage = findLinkage<OdDgDisplayStyleLinkage>();
+  const auto linkage = peekLinkage<OdDgDisplayStyleLinkage>();
   const bool known =
-      linkage && database() &&
-      database()->getTable<OdDgDisplayStyleTable>()->getAt(linkage->displayStyleNumber);
+      linkage && database() && hasDisplayStyle(*database(), linkage->displayStyleNumber);
   return known ? linkage->displayStyleNumber : 0;
 }
 
@@ -83,21 +90,33 @@ void OdDgGraphicsElement::setDisplayStyleNumber(uint32_t style) {
 }
 
 bool OdDgGraphicsElement::canHaveMaterial() const {
-  static constexpr int kTypes[] = {0, 2, 6, 13, 14, 15, 17, 18, 19, 23, 24, 27, 105};
+  static constexpr int kTypes[] = {0,
+                                   OdDgType::kCell,
+                                   OdDgType::kShape,
+                                   OdDgType::kConic,
+                                   OdDgType::kComplexShape,
+                                   OdDgType::kEllipse,
+                                   OdDgType::kText,
+                                   OdDgType::kSurface,
+                                   OdDgType::kSolid,
+                                   OdDgType::kCone,
+                                   OdDgType::kBSplineSurface,
+                                   OdDgType::kBSplineCurve,
+                                   OdDgType::kMesh};
   return std::find(std::begin(kTypes), std::end(kTypes), getElementType()) != std::end(kTypes);
 }
 
 OdDgElementId OdDgGraphicsElement::getMaterial() const {
   if (!canHaveMaterial() || !database()) return {};
-  if (const auto linkage = findLinkage<OdDgInternalMaterialLinkage>()) {
+  if (const auto linkage = peekLinkage<OdDgInternalMaterialLinkage>()) {
     const OdDgElementId id = database()->getElementId(linkage->materialId);
-    if (id.open<OdDgMaterialTableRecord>()) return id;
+    if (isMaterial(id)) return id;
   }
-  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgMaterialLinkage::kPrimaryId))
+  for (const auto& l : peekLinkages(OdDgMaterialLinkage::kPrimaryId))
     if (l->isA() == OdDgMaterialLinkage::rxClass()) {
-      const OdString& name = static_cast<OdDgMaterialLinkage&>(*l).name;
+      const OdString& name = static_cast<const OdDgMaterialLinkage&>(*l).name;
       if (name.isEmpty()) continue;
-      const OdDgElementId id = database()->getTable<OdDgMaterialTable>()->getAt(name);
+      const OdDgElementId id = findMaterial(*database(), name);
       if (!id.isNull()) return id;
     }
   return {};
@@ -105,27 +124,20 @@ OdDgElementId OdDgGraphicsElement::getMaterial() const {
 
 void OdDgGraphicsElement::setMaterial(OdDgElementId id) {
   if (!canHaveMaterial()) return;
-  const auto material = id.open<OdDgMaterialTableRecord>();
-  if (!id.isNull() && (!material || !material->ownerId().open<OdDgMaterialTable>()))
-    throw OdError(eNotThatKindOfClass);
-  if (material && database() && material->database() != database()) throw OdError(eWrongDatabase);
+  const OdDgAttributeLinkagePtr linkage =
+      id.isNull() ? nullptr : createMaterialLinkage(id, database());
+  removeMaterial();
+  if (linkage) addLinkage(linkage);
+}
+
+void OdDgGraphicsElement::removeMaterial() {
   prepareWrite();
   removeLinkages(OdDgMaterialLinkage::kPrimaryId);
   replaceLinkage<OdDgInternalMaterialLinkage>(nullptr);
-  if (!material) return;
-  if (material->ownerId() == material->database()->getTable<OdDgMaterialTable>()->elementId()) {
-    OdDgInternalMaterialLinkage linkage;
-    linkage.materialId = id.getHandle();
-    addLinkage(&linkage);
-  } else {  // of a palette: its handle is in no file
-    OdDgMaterialLinkage linkage;
-    linkage.name = material->getName();
-    addLinkage(&linkage);
-  }
 }
 
 void OdDgGraphicsElement::setMaterialByEntryId(uint32_t entryId) {
-  if (database()) setMaterial(database()->getTable<OdDgMaterialTable>()->getAt(entryId));
+  if (database()) setMaterial(findMaterial(*database(), entryId));
 }
 
 bool OdDgGraphicsElement::drawGradientFill(const OdGiCommonDraw& draw, bool& isOutlined) const {
@@ -135,10 +147,10 @@ bool OdDgGraphicsElement::drawGradientFill(const OdGiCommonDraw& draw, bool& isO
     return false;
   // A cell is filled like its outline, unless it has a fill of its own.
   std::vector<OdDgAttributeLinkagePtr> fills = getLinkages(OdDgFillLinkage::kPrimaryId);
-  if (getElementType() == 2)
+  if (getElementType() == OdDgType::kCell)
     components()->forEach(kOdDgForRead, [&fills](OdDgElement& e) {
       const auto part = OdDgGraphicsElement::cast(&e);
-      if (fills.empty() && part && !part->getPropertyBit15Flag())
+      if (fills.empty() && part && !part->getPropertyBit15())
         fills = part->getLinkages(OdDgFillLinkage::kPrimaryId);
     });
   const auto it = std::find_if(fills.begin(), fills.end(), [](const auto& linkage) {

@@ -2,27 +2,25 @@
 // references and views around them have their say as well.
 #include <algorithm>
 
-#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
-#include "dgn/source/materials/OdDgImageBackground.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
-#include "dgn/source/materials/OdDgMaterialTable.h"
-#include "dgn/source/materials/OdDgPsPlotStyle.h"
+#include "dgn/source/db/OdDgMaterialLookup.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
+#include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
+#include "dgn/source/elements/OdDgGraphicsElement.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
-#include "dgn/source/solids/OdDgMesh.h"
-#include "dgn/source/solids/OdDgSurface.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 
 bool OdDgGraphicsElement::isVisible(const OdDgView* view) const {
-  if (getInvisibleFlag()) return false;
-  if (getElementType() == 33 && view && !view->getShowDimensionsFlag()) return false;
+  if (isInvisibleOverridable()) return false;
+  if (getElementType() == OdDgType::kDimension && view && !view->getShowDimensionsFlag())
+    return false;
   if (const auto level = getLevelId().open<OdDgLevelTableRecord>()) {
-    const bool always = level->isActive() && database()->hostAppServices().showActiveLevel;
+    const bool always = level->isActive() && database()->getHostAppServices().showActiveLevel;
     if (!always && (!level->isVisible() || (view && !view->isLevelVisible(*level)))) return false;
   }
   const int elementClass = getElementClass();
@@ -50,31 +48,29 @@ OdDgLook OdDgGraphicsElement::lookIn(const OdGiContextForDgDatabase* context) co
 
 OdDgLevelTableRecordPtr OdDgGraphicsElement::openLevelIn(
     const OdGiContextForDgDatabase* context) const {
-  return database() ? database()->getTable<OdDgLevelTable>()->openRecord(lookIn(context).level)
-                    : nullptr;
+  return database() ? database()->getLevelTable()->openRecord(lookIn(context).level) : nullptr;
 }
 
 bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* context) const {
   const int elementClass = lookIn(context).elementClass, type = getElementType();
-  if (getInvisibleFlag() || elementClass == 5 || elementClass == kConstructionRule) return false;
+  if (isInvisibleOverridable() || elementClass == 5 || elementClass == kConstructionRule)
+    return false;
   // Marks of elements that have no place.
-  for (int i = 0; i < (get3dFlag() ? 3 : 2); ++i)
+  for (int i = 0; i < (is3dElement() ? 3 : 2); ++i)
     for (int64_t v : {header_.display.low[i], header_.display.size[i]})
       if (v == INT64_MIN || v == INT64_MAX) return false;
   const OdDgViewPtr view = context ? context->openView() : nullptr;
   if (!view) return true;
-  if (type == 17 && view->getHideTextFlag()) return false;
-  if (type == 33 && !view->getShowDimensionsFlag()) return false;
-  if (type == 37 && !view->getShowTagsFlag()) return false;
+  if (type == OdDgType::kText && view->getHideTextFlag()) return false;
+  if (type == OdDgType::kDimension && !view->getShowDimensionsFlag()) return false;
+  if (type == OdDgType::kTag && !view->getShowTagsFlag()) return false;
   if (elementClass == kPattern) return view->getShowPatternsFlag();
   if (elementClass != kConstruction || view->getShowConstructionsFlag()) return true;
-  // The elements of a cell answer for themselves, unless it is a solid.
-  const auto cell = OdDgCellHeader::cast(this);
-  return cell && cell->getBRepEntityType() == OdDgCellHeader::kNoBRep;
+  return isMereGroup();
 }
 
 OdSmartPtr<OdGiDgLineStyleModifiers> OdDgGraphicsElement::getLineStyleModifiers() const {
-  const auto linkage = findLinkage<OdDgLineStyleModificationLinkage>();
+  const auto linkage = peekLinkage<OdDgLineStyleModificationLinkage>();
   if (!linkage) return nullptr;
   const auto modifiers = odNew<OdGiDgLineStyleModifiers>();
   if (linkage->has(linkage->kDashScale)) modifiers->dashScale = linkage->dashScale;
@@ -106,12 +102,12 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
       context.instance() ? context.instance()->model.open<OdDgModel>() : odDgModelOf(*this);
   if (model && !model->getIgnoreLineStyleScaleFlag()) {
     double scale = context.lineStyleScale().value_or(model->getLineStyleScale());
-    if (std::fabs(scale) <= kGeTol) scale = database()->getDesignFileHeader()->getLineStyleScale();
+    if (std::fabs(scale) <= kGeTol) scale = database()->openDesignFileHeader()->getLineStyleScale();
     if (std::fabs(scale) > kGeTol) traits.linetypeScale = scale;
   }
   // The elements of shared cells are drawn in UORs.
   if (model && context.instance()) traits.linetypeScale *= model->convertWorkingUnitsToUORs(1);
-  const auto linkage = findLinkage<OdDgLineStyleModificationLinkage>();
+  const auto linkage = peekLinkage<OdDgLineStyleModificationLinkage>();
   if (givenScale)
     traits.linetypeScale *= *givenScale;
   else if (linkage && linkage->has(linkage->kScale))
@@ -142,78 +138,116 @@ OdDgElementId OdDgGraphicsElement::resolveMaterial(const OdGiContextForDgDatabas
   const OdDgElementId given = styled && !styled->displayStyle.material.isNull()
                                   ? styled->displayStyle.material
                                   : getMaterial();
-  if (given.open<OdDgMaterialTableRecord>()) return given;
+  if (isMaterial(given)) return given;
 
   // Faces in pure white get the white material, unless they have other colours besides.
   const int type = getElementType();
-  if (!context || !database() || type == 2 || type == 17 ||
+  if (!context || !database() || type == OdDgType::kCell || type == OdDgType::kText ||
       color.method() != OdCmColor::kByDgnIndex)
     return {};
-  if (const auto fill = findLinkage<OdDgFillColorLinkage>(); fill && fill->color) return {};
-  const OdCmColor shown =
-      isKindOf(OdDgSurfaceOrSolid::rxClass()) ? colorOfSolidComponents(*this, color, *context) : color;
+  if (const auto fill = peekLinkage<OdDgFillColorLinkage>(); fill && fill->color) return {};
+  const OdCmColor shown = odDgIsOneOf(type, {OdDgType::kSurface, OdDgType::kSolid})
+                              ? colorOfSolidComponents(*this, color, *context)
+                              : color;
   if (getColorByIndex(database(), shown.value() & 0xFFFF).rgbValue() != 0xFFFFFF) return {};
-  if (const auto mesh = OdDgMeshFaceLoops::cast(this))
-    if (const auto faces = mesh->getFaces(); faces.useColorIndices || faces.useDoubleColors)
-      return {};
-  return database()->getWhiteMaterial()->elementId();
+  if (hasFaceColors()) return {};
+  return whiteMaterialOf(*database());
 }
+
+namespace {
+
+const OdDgPlotStyleEntry& entryOf(const OdDgElement& element,
+                                  const OdGiContextForDgDatabaseToPlotStyleSupport* plot) {
+  static const OdDgPlotStyleEntry kNothing;
+  const OdDgPlotStyleEntry* given = plot ? plot->entryOf(element) : nullptr;
+  return given ? *given : kNothing;
+}
+
+// Each trait by what the pen table says, or else by what the drawing makes of the element's own.
+struct Resolver {
+  const OdGiContextForDgDatabase& context;
+  const OdDgPlotStyleEntry& entry;
+  const OdDgLevelTableRecord* level;
+  OdDgDatabase* database;
+  OdGiTraits& traits;
+
+  void setColor(uint32_t color) const {
+    if (!applyPlotStyleColor(traits.color, entry)) context.resolveColor(color, level, traits.color);
+  }
+
+  // After the colour.
+  void setFill(const OdDgFillColorLinkage* own) const {
+    OdCmColor fill = traits.color;
+    const bool hasOwn = own && context.resolveColor(own->color, level, fill);
+    if (entry.fillMode ? *entry.fillMode != 1 : !hasOwn && !entry.fillColor) return;
+    applyPlotStyleColorWithGrey(fill, database, entry);
+    traits.secondaryColor = fill;
+    traits.drawFlags |= OdGiTraits::kFillInSecondaryColor;
+  }
+
+  // Answers the weight of designs that it has come to.
+  uint32_t setLineWeight(uint32_t own) const {
+    const bool isGiven = entry.lineWeight && !entry.lineWeight->mode;
+    uint32_t weight = isGiven ? entry.lineWeight->weight : 0;
+    if (isGiven || context.resolveLineWeight(own, level, weight))
+      traits.lineWeight = dgnWeightToLineWeight(weight);
+    return weight;
+  }
+
+  // The scale changes only for a style that the pen table gives.
+  std::optional<uint32_t> findLineStyle(uint32_t own, std::optional<double>& scale) const {
+    uint32_t style = 0;
+    if (double given = 1; applyPlotStyleLineStyle(style, given, entry, database))
+      scale = given;
+    else if (!context.resolveLineStyle(own, level, style))
+      return {};
+    return style;
+  }
+};
+
+int alphaIn(const OdDgGraphicsElement& element, const OdDgLevelTableRecord* level,
+            const OdGiContextForDgDatabase* context, const OdDgPlotStyleEntry& entry) {
+  if (entry.transparency) return alphaOf(1 - *entry.transparency / 100.0);
+  const OdDgViewPtr view = context ? context->openView() : nullptr;
+  if (view && !view->getShowTransparencyFlag()) return 255;
+  const auto styled = OdGiContextForDgDatabaseToDisplayStyleSupport::cast(context);
+  if (styled && styled->displayStyle.transparency)
+    return alphaOf(1 - *styled->displayStyle.transparency);
+
+  int alpha = alphaOf(1 - element.getTransparency());
+  if (level) alpha = alpha * alphaOf(1 - level->getTransparency()) / 255;
+  const OdDgDatabase* database = element.database();
+  if (database && database->hasTransparency())
+    alpha = alpha * int(database->getTransparency() & 255) / 255;
+  return alpha;
+}
+
+}  // namespace
 
 uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTraits) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(subEntityTraits);
-  const auto styled = OdGiContextForDgDatabaseToDisplayStyleSupport::cast(context);
   const auto* plot = plotStyleContextFromTraits(subEntityTraits);
   if (plot && !plot->isPlotGeneration) plot = nullptr;
-  static const OdDgPlotStyleEntry kNothing;
-  const OdDgPlotStyleEntry* given = plot ? plot->entryOf(*this) : nullptr;
-  const OdDgPlotStyleEntry& entry = given ? *given : kNothing;
-
-  const OdDgLook look = lookIn(context);
+  const OdDgPlotStyleEntry& entry = entryOf(*this, plot);
   const OdDgLevelTableRecordPtr level = openLevelIn(context);
+
   OdGiTraits traits = subEntityTraits.get();
   traits.layer = level ? level->elementId() : OdDgElementId();
-
-  int alpha = alphaOf(1 - getTransparency());
-  if (level) alpha = alpha * alphaOf(1 - level->getTransparency()) / 255;
-  if (database() && database()->hasTransparency())
-    alpha = alpha * int(database()->getTransparency() & 255) / 255;
   if (context) {
-    if (!applyPlotStyleColor(traits.color, entry))
-      context->resolveColor(look.color, level.get(), traits.color);
-
-    const auto linkage = findLinkage<OdDgFillColorLinkage>();
-    OdCmColor fill = traits.color;
-    bool isFilled = linkage && context->resolveColor(linkage->color, level.get(), fill);
-    isFilled = entry.fillMode ? *entry.fillMode == 1 : isFilled || entry.fillColor;
-    if (isFilled) {
-      applyPlotStyleColorWithGrey(fill, database(), entry);
-      traits.secondaryColor = fill;
-      traits.drawFlags |= OdGiTraits::kFillInSecondaryColor;
-    }
-
-    uint32_t weight = 0, style = 0;
-    if (entry.lineWeight && !entry.lineWeight->mode)
-      traits.lineWeight = dgnWeightToLineWeight(weight = entry.lineWeight->weight);
-    else if (context->resolveLineWeight(look.lineWeight, level.get(), weight))
-      traits.lineWeight = dgnWeightToLineWeight(weight);
-
+    const OdDgLook look = lookIn(context);
+    const Resolver resolver{*context, entry, level, database(), traits};
+    resolver.setColor(look.color);
+    resolver.setFill(peekLinkage<OdDgFillColorLinkage>());
+    const uint32_t weight = resolver.setLineWeight(look.lineWeight);
     std::optional<double> scale;
     if (plot && plot->fixed.lineStyle) scale = plot->fixed.lineStyle->scale;
-    double ofEntry = 1;
-    const bool isGiven = applyPlotStyleLineStyle(style, ofEntry, entry, database());
-    if (isGiven) scale = ofEntry;
-    if (isGiven || context->resolveLineStyle(look.lineStyle, level.get(), style))
-      setLineStyleTraits(*context, style, weight, scale, traits);
-
-    if (styled && styled->displayStyle.transparency)
-      alpha = alphaOf(1 - *styled->displayStyle.transparency);
-    if (const OdDgViewPtr view = context->openView(); view && !view->getShowTransparencyFlag())
-      alpha = 255;
-    if (entry.transparency) alpha = alphaOf(1 - *entry.transparency / 100.0);
+    if (const auto style = resolver.findLineStyle(look.lineStyle, scale))
+      setLineStyleTraits(*context, *style, weight, scale, traits);
     if (plot) traits.plotStyle = findPlotStyleId(*plot, entry, weight);
     if (plot && (entry.fillStyle || plot->fixed.fillStyle)) traits.fillType = kOdGiFillAlways;
   }
-  traits.transparency = 2u << 24 | uint32_t(alpha);
+  constexpr uint32_t kByAlpha = 2u << 24;
+  traits.transparency = kByAlpha | uint32_t(alphaIn(*this, level, context, entry));
   traits.material = resolveMaterial(context, traits.color);
   traits.thickness = getThickness();
   subEntityTraits.setAll(traits);
@@ -224,23 +258,14 @@ void OdDgGraphicsElement::setPartTraits(const PartLook& look, const OdDgLevelTab
                                         OdGiSubEntityTraits& target) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(target);
   if (!context) return;
-  const auto* plot = plotStyleContextFromTraits(target);
-  static const OdDgPlotStyleEntry kNothing;
-  const OdDgPlotStyleEntry* given = plot ? plot->entryOf(*this) : nullptr;
-  const OdDgPlotStyleEntry& entry = given ? *given : kNothing;
-
   OdGiTraits traits = target.get();
-  uint32_t weight = 0, style = 0;
-  double scale = 1;
-  if (look.color && !applyPlotStyleColor(traits.color, entry))
-    context->resolveColor(*look.color, level, traits.color);
-  const bool isPlain = entry.lineWeight && !entry.lineWeight->mode;
-  if (look.lineWeight && (isPlain || context->resolveLineWeight(*look.lineWeight, level, weight)))
-    traits.lineWeight = dgnWeightToLineWeight(isPlain ? entry.lineWeight->weight : weight);
-  if (look.lineStyle && database() &&
-      (applyPlotStyleLineStyle(style, scale, entry, database()) ||
-       context->resolveLineStyle(*look.lineStyle, level, style)))
-    traits.linetype = database()->getLineStyleId(style);
+  const Resolver resolver{*context, entryOf(*this, plotStyleContextFromTraits(target)), level,
+                          database(), traits};
+  if (look.color) resolver.setColor(*look.color);
+  if (look.lineWeight) resolver.setLineWeight(*look.lineWeight);
+  if (std::optional<double> scale; look.lineStyle && database())
+    if (const auto style = resolver.findLineStyle(*look.lineStyle, scale))
+      traits.linetype = database()->getLineStyleId(*style);
   target.setAll(traits);
 }
 

@@ -4,8 +4,8 @@
 
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -14,7 +14,7 @@
 
 ODRX_DEFINE(OdDgGraphicsElement)
 
-void OdDgGraphicsElement::set3dFlag(bool on) {
+void OdDgGraphicsElement::set3dElement(bool on) {
   prepareWrite();
   uint16_t& p = header_.display.properties;
   p = on ? p | DisplayBlock::k3d : uint16_t(p & ~DisplayBlock::k3d);
@@ -24,9 +24,9 @@ void OdDgGraphicsElement::set3dFlag(bool on) {
 void OdDgGraphicsElement::onOwnerChanged(OdDgElement& owner) {
   if (!is3dAsOwner_) return;
   if (owner.isKindOf(OdDgModel::rxClass()))
-    set3dFlag(static_cast<OdDgModel&>(owner).is3d());
+    set3dElement(static_cast<OdDgModel&>(owner).is3d());
   else if (owner.isKindOf(rxClass()))
-    set3dFlag(static_cast<OdDgGraphicsElement&>(owner).get3dFlag());
+    set3dElement(static_cast<OdDgGraphicsElement&>(owner).is3dElement());
 }
 
 void OdDgGraphicsElement::point(OdDgFiler& f, OdGePoint3d& p) const {
@@ -38,14 +38,26 @@ void OdDgGraphicsElement::point(OdDgFiler& f, OdGePoint3d& p) const {
 
 // --- symbology
 
-void OdDgGraphicsElement::setLevelEntryId(uint32_t level) {
+void OdDgGraphicsElement::updateLevelUsage() {
+  if (!database() || countedLevel_ == getLevelEntryId()) return;
+  const OdDgLevelTablePtr levels = database()->getLevelTable();
+  if (const auto former = countedLevel_ ? levels->openRecord(*countedLevel_) : nullptr)
+    former->removeUser();
+  countedLevel_.reset();
+  if (const auto level = levels->openRecord(getLevelEntryId())) {
+    level->addUser();
+    countedLevel_ = getLevelEntryId();
+  }
+}
+
+void OdDgGraphicsElement::storeLevel(uint32_t level) {
   prepareWrite();
   header_.levelEntryId = level;
-  if (const auto record = getLevelId().open<OdDgLevelTableRecord>())
-    if (!record->getIsUsedFlag()) {
-      record->reopenForWrite();
-      record->setIsUsedFlag(true);
-    }
+  updateLevelUsage();
+}
+
+void OdDgGraphicsElement::setLevelEntryId(uint32_t level) {
+  storeLevel(level);
   if (components())
     components()->forEachOf<OdDgGraphicsElement>(
         kOdDgForWrite, [=](OdDgGraphicsElement& e) { e.setLevelEntryId(level); });
@@ -72,9 +84,22 @@ void OdDgGraphicsElement::setColor(const OdCmColor& color) {
   setColorIndex(getColorIndexByRgb(database(), color));
 }
 
+void OdDgGraphicsElement::setColorFromColorObject(const OdCmColor& color) {
+  if (!database()) throw OdError(eOwnerNotSet);
+  switch (color.method()) {
+    case OdCmColor::kByDgnIndex:
+      return setColorIndex(color.value() & 0xFFFF);
+    case OdCmColor::kByLayer:
+      return setColorIndex(kDgByLevel);
+    case OdCmColor::kByBlock:
+      return setColorIndex(kDgByCell);
+    default:
+      return setColor(color);
+  }
+}
+
 OdDgElementId OdDgGraphicsElement::getLevelId() const {
-  return database() ? database()->getTable<OdDgLevelTable>()->getAt(getLevelEntryId())
-                    : OdDgElementId();
+  return database() ? database()->getLevelTable()->getAt(getLevelEntryId()) : OdDgElementId();
 }
 
 void OdDgGraphicsElement::setLevelId(OdDgElementId id) {
@@ -85,7 +110,7 @@ void OdDgGraphicsElement::setLevelId(OdDgElementId id) {
 
 void OdDgGraphicsElement::setLevelByEntryId(uint32_t level) {
   if (!database()) throw OdError(eNoDatabase);
-  if (database()->getTable<OdDgLevelTable>()->getAt(level).isNull()) throw OdError(eKeyNotFound);
+  if (database()->getLevelTable()->getAt(level).isNull()) throw OdError(eKeyNotFound);
   setLevelEntryId(level);
 }
 
@@ -95,7 +120,8 @@ OdDgElementId OdDgGraphicsElement::getLineStyleId() const {
 
 void OdDgGraphicsElement::setLineStyleId(OdDgElementId id) {
   const auto style = OdDgTableRecord::cast(id.openElementOrThrow());
-  if (!style || style->getElementSubType() != 7) throw OdError(eNotThatKindOfClass);
+  if (!style || style->getElementSubType() != OdDgKind::kLineStyles)
+    throw OdError(eNotThatKindOfClass);
   setLineStyleEntryId(style->getEntryId());
 }
 
@@ -122,7 +148,7 @@ void OdDgGraphicsElement::setDisplayPriority(int priority) {
 }
 
 double OdDgGraphicsElement::getThickness() const {
-  const auto linkage = findLinkage<OdDgThicknessLinkage>();
+  const auto linkage = peekLinkage<OdDgThicknessLinkage>();
   return linkage ? linkage->thickness : 0;
 }
 
@@ -132,28 +158,34 @@ void OdDgGraphicsElement::setThickness(double thickness) {
   replaceLinkage(std::fabs(thickness) > kGeTol ? &linkage : nullptr);
 }
 
-void OdDgGraphicsElement::copySymbologyFrom(const OdDgGraphicsElement& other) {
-  if (!database() && other.database()) setDatabase(other.database());
-  setLevelEntryId(other.getLevelEntryId());
+void OdDgGraphicsElement::copySymbologyFrom(const OdDgElement& source, bool withComponents) {
+  OdDgElement::copySymbologyFrom(source, withComponents);
+  if (!source.isKindOf(OdDgGraphicsElement::rxClass())) return;
+  const auto& other = static_cast<const OdDgGraphicsElement&>(source);
+  if (withComponents)
+    setLevelEntryId(other.getLevelEntryId());
+  else
+    storeLevel(other.getLevelEntryId());
   setColorIndex(other.getColorIndex());
   setLineWeight(other.getLineWeight());
   setLineStyleEntryId(other.getLineStyleEntryId());
   const auto changes = other.findLinkage<OdDgLineStyleModificationLinkage>();
   if (changes && !changes->has(changes->kMultilineTarget) && getLineStyleEntryId() > 7)
     replaceLinkage(changes.get());
-  if (components())
+  if (components() && withComponents)
     components()->forEachOf<OdDgGraphicsElement>(kOdDgForWrite, [&](OdDgGraphicsElement& e) {
       if (!e.isDatabaseResident()) e.copySymbologyFrom(other);
     });
 }
 
-void OdDgGraphicsElement::applyDatabaseDefaults(OdDgDatabase* target) {
+void OdDgGraphicsElement::applyDatabaseDefaults(OdDgDatabase* target, bool withComponents) {
   prepareWrite();
   if (!database() && !target) throw OdError(eNoDatabase);
   if (target && database() && target != database()) throw OdError(eWrongDatabase);
   if (isDatabaseResident()) throw OdError(eAlreadyInDb);
-  if (target) setDatabase(target);
-  setLevelEntryId(database()->getDesignFileHeader()->getActiveLevelEntryId());
+  setDatabase(target ? target : database(), withComponents);
+  storeLevel(database()->openDesignFileHeader()->getActiveLevelEntryId());
+  onDatabaseDefaults(*database(), withComponents);
 }
 
 // --- drawing

@@ -9,11 +9,12 @@
 
 #include "dgn/source/elements/OdDgAccessors.h"
 #include "dgn/source/elements/OdDgElement.h"
-#include "dgn/source/linestyles/OdDgFillLinkage.h"
+#include "dgn/source/elements/linkages/OdDgFillLinkage.h"
 
 class OdDgLevelTableRecord;
 class OdGePlane;
 class OdDgView;
+struct OdDgMultilineRange;
 class OdGiContextForDgDatabase;
 class OdGiDgLineStyleModifiers;
 
@@ -36,16 +37,17 @@ class OdDgGraphicsElement : public OdDgElement {
   virtual void setColorIndex(uint32_t index);
   ODDG_VALUE(uint32_t, LineStyleEntryId, header_.display.lineStyle)
   uint32_t getLineWeight() const { return header_.display.lineWeight; }
-  void setLineWeight(uint32_t weight);  // 0 to 31, else 5
+  void setLineWeight(uint32_t weight);  // 0 to 31, else eInvalidInput
   // What the element changes about its line style beside the scale; null when that is nothing.
   OdSmartPtr<OdGiDgLineStyleModifiers> getLineStyleModifiers() const;
-  OdCmColor getColor() const;  // 4 for an index that the design doesn't know
-  void setColor(const OdCmColor& color);
+  OdCmColor getColor() const;  // eNotApplicable for an index that the design doesn't know
+  void setColor(const OdCmColor& color);                 // by its red, green and blue
+  void setColorFromColorObject(const OdCmColor& color);  // by its index, where it has one
   OdDgElementId getLineStyleId() const;  // null for one that isn't there, as is a level's
   void setLineStyleId(OdDgElementId style);
   OdDgElementId getLevelId() const;
   void setLevelId(OdDgElementId level);
-  void setLevelByEntryId(uint32_t level);  // that the design has; else 122 or 26
+  void setLevelByEntryId(uint32_t level);  // that the design has; else eNoDatabase or eKeyNotFound
 
   uint32_t getGraphicGroup() const { return header_.display.graphicGroup; }
   void setGraphicGroup(uint32_t group);  // 5 above 0xFFFF
@@ -54,45 +56,52 @@ class OdDgGraphicsElement : public OdDgElement {
   void setElementClass(int elementClass);
   int getDisplayPriority() const;
   void setDisplayPriority(int priority);
-  bool getInvisibleFlag() const;
-  void setInvisibleFlag(bool on);
-  bool get3dFlag() const { return header_.display.properties & DisplayBlock::k3d; }
-  void set3dFlag(bool on);
-  ODDG_FLAG(PropertyBit12, header_.display.properties, DisplayBlock::kBit12)
-  ODDG_FLAG(PropertyBit13, header_.display.properties, DisplayBlock::kBit13)
-  ODDG_FLAG(PropertyBit14, header_.display.properties, DisplayBlock::kBit14)
-  ODDG_FLAG(PropertyBit15, header_.display.properties, DisplayBlock::kBit15)
+  ODDG_BIT(Invisible, header_.display.properties,
+           DisplayBlock::kInvisible)  // whatever overrules say
+  bool isInvisibleOverridable() const;
+  void setInvisibleOverridable(bool on);
+  bool is3dElement() const { return header_.display.properties & DisplayBlock::k3d; }
+  void set3dElement(bool on);
+  ODDG_BIT(PropertyBit12, header_.display.properties, DisplayBlock::kBit12)
+  ODDG_BIT(PropertyBit13, header_.display.properties, DisplayBlock::kBit13)
+  ODDG_BIT(PropertyBit14, header_.display.properties, DisplayBlock::kBit14)
+  ODDG_BIT(PropertyBit15, header_.display.properties, DisplayBlock::kBit15)
   double getThickness() const;
   void setThickness(double thickness);
 
   // --- fill and material
   virtual bool isClosedElement() const;  // that an area lies inside of it
+  bool isClosedType() const;             // that it can be given a fill: as those, and every cell
+  // The loop around that area; of a multiline the one between two of its lines.
+  virtual OdGePoint3dArray getAreaBoundary(double deviation, OdDgMultilineRange between) const;
   enum FillType { kNoFill = 0, kColorFill = 1, kGradientFill = 2 };
   FillType getFillType() const;
   bool hasFill() const { return getFillType() != kNoFill; }
-  uint32_t getFillColor() const;  // an index; 0 without one
+  uint32_t getClosedFillColorIndex() const;  // an index; 0 without one
   OdDgGradientFill getGradientFill() const;
-  // Each replaces the former fill; an element that isn't closed gets none.
-  void setFillColor(uint32_t index);
-  void setGradientFill(const OdDgGradientFill& gradient);
+  // Each replaces the former fill; an element that isn't of a closed type gets none.
+  void setFillColorLinkage(uint32_t index, bool enable = true);
+  void setGradientFillLinkage(const OdDgGradientFill& gradient, bool enable = true);
   void removeFill();
   virtual double getTransparency() const;  // 1 is invisible
-  virtual void setTransparency(double transparency);
+  virtual void setTransparency(double transparency, bool withComponents = true);
   // An element may be rendered in a style of its own; 0 for none, or for one that isn't there.
   uint32_t getDisplayStyleNumber() const;
   void setDisplayStyleNumber(uint32_t style);
   bool canHaveMaterial() const;
   OdDgElementId getMaterial() const;
-  // Null takes it away, as does an entry id that no material has. Raises 63 and 40.
+  // Null takes it away, as does an entry id that no material has. Raises eNotThatKindOfClass and
+  // eWrongDatabase.
   void setMaterial(OdDgElementId material);
   void setMaterialByEntryId(uint32_t entryId);
+  void removeMaterial();
 
-  // Colour, weight, line style and level, for an element that comes out of another one.
-  void copySymbologyFrom(const OdDgGraphicsElement& other);
-  // The level that new elements of the design get.
-  void applyDatabaseDefaults(OdDgDatabase* database = nullptr);
+  void copySymbologyFrom(const OdDgElement& other, bool withComponents = true) override;
+  // The level that new elements of the design get. Components get the database alone.
+  void applyDatabaseDefaults(OdDgDatabase* database = nullptr, bool withComponents = true);
 
   // --- drawing
+  virtual OdString getShownText() const { return {}; }  // of texts and tags
   // For parts that say themselves what they look like. They lie on the level that is given.
   struct PartLook {
     std::optional<uint32_t> color, lineStyle, lineWeight;
@@ -102,8 +111,8 @@ class OdDgGraphicsElement : public OdDgElement {
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
   OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
-  // Left to programs (OdDgElementIntersectionPE): 3 without one. A plane has the elements projected
-  // onto it.
+  // Left to programs (OdDgElementIntersectionPE): eNotImplementedYet without one. A plane has the
+  // elements projected onto it.
   OdResult intersectWith(const OdDgGraphicsElement& other, int how, OdGePoint3dArray& points,
                          const OdGePlane* plane = nullptr) const;
   void list() const;  // its properties, by a program's overrule
@@ -115,13 +124,18 @@ class OdDgGraphicsElement : public OdDgElement {
   bool isVisible(const OdDgView* view) const;
 
  protected:
+  virtual void onDatabaseDefaults(OdDgDatabase& database, bool withComponents) {}  // the last step
   // Some elements face every viewer.
-  virtual bool looksDifferentInViews() const { return getPropertyBit12Flag(); }
+  virtual bool looksDifferentInViews() const { return getPropertyBit12(); }
+  // A group whose components decide for themselves whether a view shows them.
+  virtual bool isMereGroup() const { return false; }
+  virtual bool hasFaceColors() const { return false; }  // beside the element's own
   // Whether fills are to be seen in what is being drawn, and whether the element has one to show.
   static bool queryContextDisplayFlag(const OdGiCommonDraw& draw);
   static bool showsFill(const OdGiCommonDraw& draw);
   // False without a gradient to be seen. The outline may be wanted besides.
   bool drawGradientFill(const OdGiCommonDraw& draw, bool& isOutlined) const;
+  static constexpr uint16_t kOf2d = 0;  // display properties of a new element of a 2D form
   // For those that have two: the 2D form keeps points without z.
   virtual bool is3dForm() const { return getElementSubType() & 1; }
   void point(OdDgFiler& f, OdGePoint3d& p) const;
@@ -131,12 +145,23 @@ class OdDgGraphicsElement : public OdDgElement {
   void onOwnerChanged(OdDgElement& owner) override;
 
  private:
+  void updateLevelUsage();
+  void storeLevel(uint32_t level);
   OdDgElementId resolveMaterial(const OdGiContextForDgDatabase* context,
                                 const OdCmColor& color) const;
   void setLineStyleTraits(const OdGiContextForDgDatabase& context, uint32_t style, uint32_t weight,
                           std::optional<double> givenScale, OdGiTraits& traits) const;
+
+  std::optional<uint32_t> countedLevel_;  // among whose users it counts
 };
 using OdDgGraphicsElementPtr = OdSmartPtr<OdDgGraphicsElement>;
+
+// Makes elements of what a graphics element draws; attached by those who know how to make them.
+class OdDgExplodeGeometryPE : public OdRxObject {
+  ODRX_DECLARE(OdDgExplodeGeometryPE, OdRxObject)
+  virtual OdResult explode(const OdDgGraphicsElement& element,
+                           std::vector<OdDgElementPtr>& into) const = 0;
+};
 
 // How far drawn lines may lie from a curve, in the units that the curve is drawn in; 0 leaves it to
 // the curve.

@@ -29,8 +29,8 @@ struct OdDgGrip {
   OdRxObjectPtr data;  // the program's own
 };
 
-// Answers that a class leaves alone come from the next one; the last one answers 3, lets all
-// content be snapped to and moves elements as a whole.
+// Answers that a class leaves alone come from the next one; the last one answers
+// eNotImplementedYet, lets all content be snapped to and moves elements as a whole.
 class OdDgSnapAnswers {
  public:
   virtual OdResult getOsnapPoints(const OdDgElement& e, const OdDgSnap& snap,
@@ -49,7 +49,7 @@ class OdDgGripAnswers {
   virtual OdResult getStretchPoints(const OdDgElement& e, OdGePoint3dArray& points) const;
   virtual OdResult moveGripDataAt(OdDgElement& e, const std::vector<OdRxObjectPtr>& data,
                                   const OdGeVector3d& offset, int flags) const;
-  // By their places among the points above; 5 for none.
+  // By their places among the points above; eInvalidInput for none.
   virtual OdResult moveGripPointsAt(OdDgElement& e, const std::vector<int>& indices,
                                     const OdGeVector3d& offset) const;
   virtual OdResult moveStretchPointsAt(OdDgElement& e, const std::vector<int>& indices,

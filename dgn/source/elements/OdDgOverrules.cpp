@@ -90,6 +90,12 @@ OdResult OdDgElement::getOsnapPoints(const OdDgSnap& snap, OdGePoint3dArray& poi
   return who<OdDgOsnapOverrule>(*this)->getOsnapPoints(*this, snap, points);
 }
 
+OdResult OdDgElement::getOsnapPointsWithTransform(OdDgSnap snap, const OdGeMatrix3d& insertion,
+                                                  OdGePoint3dArray& points) const {
+  snap.insertion = insertion;
+  return getOsnapPoints(snap, points);
+}
+
 bool OdDgElement::isContentSnappable() const {
   return who<OdDgOsnapOverrule>(*this)->isContentSnappable(*this);
 }
@@ -131,15 +137,14 @@ void OdDgElement::highlight(bool on, const OdGiPath* part) {
 
 // --- what only graphic elements are asked
 
-bool OdDgGraphicsElement::getInvisibleFlag() const {
+bool OdDgGraphicsElement::isInvisibleOverridable() const {
   return who<OdDgVisibilityOverrule>(*this)->isInvisible(*this);
 }
 
-void OdDgGraphicsElement::setInvisibleFlag(bool on) {
+void OdDgGraphicsElement::setInvisibleOverridable(bool on) {
   prepareWrite();
   who<OdDgVisibilityOverrule>(*this)->setInvisible(*this, on);
-  uint16_t& p = header_.display.properties;
-  p = on ? p | DisplayBlock::kInvisible : uint16_t(p & ~DisplayBlock::kInvisible);
+  setInvisible(on);
 }
 
 OdResult OdDgGraphicsElement::intersectWith(const OdDgGraphicsElement& other, int how,

@@ -1,6 +1,6 @@
-// Programs may answer for elements: OdRxOverrule::add(OdDgLine::rxClass(), overrule) with an object of
-// a class derived from one of these. What it doesn't override the element answers itself. Those for
-// grips and snap points are in OdDgGripPointsPE.h.
+// Programs may answer for elements: OdRxOverrule::add(OdDgLine::rxClass(), overrule) with an object
+// of a class derived from one of these. What it doesn't override the element answers itself. Those
+// for grips and snap points are in OdDgGripPointsPE.h.
 #pragma once
 
 #include "dgn/source/elements/OdDgGraphicsElement.h"
@@ -86,9 +86,7 @@ class OdDgHighlightOverrule : public OdRxOverrule {
 
 class OdDgVisibilityOverrule : public OdRxOverrule {
   ODRX_DECLARE(OdDgVisibilityOverrule, OdRxOverrule)
-  virtual bool isInvisible(const OdDgGraphicsElement& e) const {
-    return e.header().display.properties & DisplayBlock::kInvisible;
-  }
+  virtual bool isInvisible(const OdDgGraphicsElement& e) const { return e.getInvisible(); }
   virtual void setInvisible(OdDgGraphicsElement& e, bool on) const {}  // told before it happens
 };
 

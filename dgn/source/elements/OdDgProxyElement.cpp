@@ -10,15 +10,15 @@ int OdDgProxyElement::getSpecialSubType() const {
   auto has = [this](uint32_t handlerId) { return !getXAttributes(handlerId).empty(); };
   const auto extended = findXAttribute<OdDgExtendedElementTypeXAttribute>();
   const uint32_t kind = extended ? extended->elementType : 0;
-  if (header_.type == 106) {
-    if (kind == 0x592D0000) return 3;
-    if (kind == 0x58EC000B) return 2;
-    if (has(0x006D0000) && has(0x006D0001)) return 1;
-  } else if (header_.type == 107) {
-    if (kind == 0xEC3A0000) return 5;
-    if (kind == 0x58EC0015) return 4;
-    if (has(OdDgEnvironmentMapXAttribute::kHandlerId)) return 1;
-    if (has(OdDgDisplayStyleExtXAttribute::kHandlerId)) return 2;
+  if (header_.type == OdDgType::kExtendedGraphics) {
+    if (kind == 0x592D0000) return OdDgKind::kTableElement;
+    if (kind == 0x58EC000B) return OdDgKind::kTerrain;
+    if (has(0x006D0000) && has(0x006D0001)) return OdDgKind::kSectionClip;
+  } else if (header_.type == OdDgType::kExtendedData) {
+    if (kind == 0xEC3A0000) return OdDgKind::kTablePrototype;
+    if (kind == 0x58EC0015) return OdDgKind::kTerrainControl;
+    if (has(OdDgEnvironmentMapXAttribute::kHandlerId)) return OdDgKind::kEnvironmentMaps;
+    if (has(OdDgDisplayStyleExtXAttribute::kHandlerId)) return OdDgKind::kDisplayStyles;
   }
   return -1;
 }

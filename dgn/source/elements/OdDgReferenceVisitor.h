@@ -3,6 +3,8 @@
 // find what a copy in another design needs, and to make it point there.
 #pragma once
 
+#include "dgn/source/elements/OdDgElementTypes.h"
+
 #include <cstdint>
 
 class OdDgReferenceVisitor {
@@ -13,15 +15,14 @@ class OdDgReferenceVisitor {
   virtual void model(uint32_t& number) = 0;
   virtual void color(uint32_t& index) = 0;
 
-  void level(uint32_t& entryId) { record(1, entryId); }
-  void font(uint32_t& entryId) { record(2, entryId); }
-  void textStyle(uint32_t& entryId) { record(3, entryId); }
-  void levelFilter(uint32_t& entryId) { record(4, entryId); }
-  void dimStyle(uint32_t& entryId) { record(5, entryId); }
-  void lineStyle(uint32_t& entryId) { record(7, entryId); }
-  void material(uint32_t& entryId) { record(18, entryId); }
+  void level(uint32_t& entryId) { record(OdDgKind::kLevels, entryId); }
+  void font(uint32_t& entryId) { record(OdDgKind::kFonts, entryId); }
+  void textStyle(uint32_t& entryId) { record(OdDgKind::kTextStyles, entryId); }
+  void levelFilter(uint32_t& entryId) { record(OdDgKind::kLevelFilters, entryId); }
+  void dimStyle(uint32_t& entryId) { record(OdDgKind::kDimStyles, entryId); }
+  void lineStyle(uint32_t& entryId) { record(OdDgKind::kLineStyles, entryId); }
+  void material(uint32_t& entryId) { record(OdDgKind::kMaterials, entryId); }
 
  protected:
-  // The table is that of element type 96 and this kind.
   virtual void record(int tableKind, uint32_t& entryId) = 0;
 };

@@ -15,11 +15,12 @@ void OdDgOrientation::setAxes(const OdGeMatrix3d& axes, bool is3d) {
 }
 
 void OdDgOrientation::fields(OdDgFiler& f, bool is3d) {
-  OdDgOrientation other;
-  const bool converts = !f.reading() && f.filerKind() == (is3d ? f.k3dTo2d : f.k2dTo3d);
-  if (converts) other.setAxes(axes(is3d), !is3d);
-  if (is3d == converts)
-    f.real(converts ? other.angle : angle);
+  const bool stores3d = f.holds3d(is3d);
+  OdDgOrientation stored = *this;
+  if (stores3d != is3d) stored.setAxes(axes(is3d), stores3d);
+  if (stores3d)
+    f.quaternion(stored.quaternion);
   else
-    f.quaternion(converts ? other.quaternion : quaternion);
+    f.real(stored.angle);
+  if (f.reading()) *this = stored;
 }

@@ -28,23 +28,27 @@ struct OdDgOrientation {
 template <class T>
 OdSmartPtr<T> odNewInForm(bool is3d);
 
-#define ODDG_2D_AND_3D(Class, Type)                                                       \
-  class Class##2d : public Class{ODDG_ELEMENT(Class##2d, Class, Type, 0)};                \
-  class Class##3d                                                                         \
-      : public Class{ODDG_ELEMENT(Class##3d, Class, Type, 1) Class##3d(){set3dFlag(true); \
-  }                                                                                       \
-  }                                                                                       \
-  ;                                                                                       \
-  using Class##2dPtr = OdSmartPtr<Class##2d>;                                             \
-  using Class##3dPtr = OdSmartPtr<Class##3d>;                                             \
-  template <>                                                                             \
-  inline OdSmartPtr<Class> odNewInForm<Class>(bool is3d) {                                \
-    if (is3d) return odNew<Class##3d>();                                                  \
-    return odNew<Class##2d>();                                                            \
+// clang-format off
+#define ODDG_2D_AND_3D(Class, Type)                        \
+  class Class##2d : public Class {                         \
+    ODDG_ELEMENT(Class##2d, Class, Type, OdDgKind::k2d)    \
+    Class##2d() { header_.display.properties |= kOf2d; }   \
+  };                                                       \
+  class Class##3d : public Class {                         \
+    ODDG_ELEMENT(Class##3d, Class, Type, OdDgKind::k3d)    \
+    Class##3d() { set3dElement(true); }                    \
+  };                                                       \
+  using Class##2dPtr = OdSmartPtr<Class##2d>;              \
+  using Class##3dPtr = OdSmartPtr<Class##3d>;              \
+  template <>                                              \
+  inline OdSmartPtr<Class> odNewInForm<Class>(bool is3d) { \
+    if (is3d) return Class##3d::createObject();            \
+    return Class##2d::createObject();                      \
   }
+// clang-format on
 #define ODDG_DEFINE_2D_AND_3D(Class) \
   ODRX_DEFINE(Class) ODRX_DEFINE(Class##2d) ODRX_DEFINE(Class##3d)
 #define ODDG_REGISTER_2D_AND_3D(Class)       \
-  OdRxClass::registerClass<Class>(#Class);             \
+  OdRxClass::registerClass<Class>(#Class);   \
   registerDgElement<Class##2d>(#Class "2d"); \
   registerDgElement<Class##3d>(#Class "3d")

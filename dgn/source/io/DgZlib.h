@@ -5,6 +5,6 @@
 
 std::vector<uint8_t> compressToString(const void* data, size_t size);
 
-// Raises 5 for damaged data, and for data that grows beyond the limit. No part of a design file
-// unpacks to more than the usual one.
+// Raises eInvalidInput for damaged data, and for data that grows beyond the limit. No part of a
+// design file unpacks to more than the usual one.
 std::vector<uint8_t> uncompressToString(OdByteReader packed, uint64_t limit = uint64_t(2) << 30);

@@ -20,34 +20,17 @@ int subTypeOf(const CDGDispHeader& h, const OdByteReader& record, uint32_t table
     OdByteReader r = record.slice(at, uint64_t(size));
     return size == 1 ? r.u8() : size == 2 ? r.u16() : int(r.u32() & 0xFF);
   };
+  if (odDgFormsOf(h.type) == OdDgForms::kTwoClasses)
+    return h.hasDisplay() && h.display.properties & DisplayBlock::k3d ? OdDgKind::k3d
+                                                                      : OdDgKind::k2d;
+  if (h.type == OdDgType::kTableRecord && !h.levelEntryId) return int(tableKind);
+  if (odDgKeepsKindAsLevel(h.type)) return int(h.levelEntryId);
   switch (h.type) {
-    case 2:
-    case 3:
-    case 4:
-    case 6:
-    case 7:
-    case 11:
-    case 13:
-    case 15:
-    case 16:
-    case 17:
-    case 21:
-    case 22:
-    case 27:
-    case 87:
-      return h.hasDisplay() && h.display.properties & DisplayBlock::k3d ? 1 : 0;
-    case 5:
-    case 39:
-    case 66:
-    case 96:
-      return int(h.levelEntryId);
-    case 95:
-      return int(h.levelEntryId ? h.levelEntryId : tableKind);
-    case 33:
+    case OdDgType::kDimension:
       return field(137, 1);
-    case 91:
+    case OdDgType::kRasterAttachmentComponent:
       return field(36, 2);
-    case 105:
+    case OdDgType::kMesh:
       return field(112, 4);
     default:
       return 0;
@@ -92,7 +75,7 @@ OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database,
   auto make = [&](OdDgElementPtr element) {
     element->setDatabase(database);
     OdString mended;
-    element->readRecord(record, OdDgFiler::kFile, database, &mended);
+    element->readFromFiler(record, OdDgFiler::kFile, database, &mended);
     element->loadXAttributes(xAttributes);
     warn(warning, mended);
     return element;
@@ -121,10 +104,10 @@ OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database,
 
 std::vector<uint8_t> writeElementWithComponents(OdDgElement& element) {
   OdByteWriter out;
-  element.writeRecord(out, OdDgFiler::kFile);
+  element.writeToFiler(out, OdDgFiler::kFile);
   if (element.components())
     element.components()->forEach(
-        kOdDgForRead, [&out](OdDgElement& child) { child.writeRecord(out, OdDgFiler::kFile); });
+        kOdDgForRead, [&out](OdDgElement& child) { child.writeToFiler(out, OdDgFiler::kFile); });
   return std::move(out.bytes);
 }
 
@@ -187,7 +170,7 @@ void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttrib
   };
   std::vector<Open> open;
   uint32_t tableKind = 0;
-  OdDbHostAppProgressMeter& meter = database_.hostAppServices().progressMeter();
+  OdDbHostAppProgressMeter& meter = database_.getHostAppServices().progressMeter();
   for (size_t i = 0; i < records.size(); ++i, meter.meterProgress()) {
     while (!open.empty() && open.back().end <= i) open.pop_back();
     CDGDispHeader header;
@@ -195,9 +178,9 @@ void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttrib
     try {
       OdDgFiler f(records[i]);
       header.fields(f);
-      if (header.type == 96)
+      if (header.type == OdDgType::kTable)
         tableKind = header.levelEntryId;
-      else if (header.type != 95)
+      else if (header.type != OdDgType::kTableRecord)
         tableKind = 0;
       const bool lost = !open.empty() && !open.back().element;
       if (!lost) {
@@ -276,7 +259,7 @@ std::vector<OdDgElementPtr> OdDgElementListReader::read(const OdDgOle2Storage& p
 }
 
 void OdDgElementListWriter::addRecord(Chunk& chunk, OdDgElement& element) {
-  element.writeRecord(chunk.records, OdDgFiler::kFile);
+  element.writeToFiler(chunk.records, OdDgFiler::kFile);
   ++chunk.recordCount;
   if (const OdDgXAttributeSet* set = element.xAttributes()) {
     OdDgXAttributeSet copy = *set;

@@ -36,6 +36,11 @@ class OdDgFiler {
   bool reading() const { return !out_; }
   Kind filerKind() const { return kind_; }
   OdDgDatabase* database() const { return database_; }  // may be null
+  // Whether the bytes are those of the 3D form, for an element of the given form. In a conversion
+  // the element that writes has the one form, and the bytes and the element that reads the other.
+  bool holds3d(bool is3dElement) const {
+    return kind_ == k2dTo3d || (is3dElement && kind_ != k3dTo2d);
+  }
 
   // Integers, enumerations and flags as the file holds them; the member may be wider or narrower.
   template <class T>

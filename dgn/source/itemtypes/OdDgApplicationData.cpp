@@ -1,10 +1,12 @@
 #include "dgn/source/itemtypes/OdDgApplicationData.h"
 
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
 #include "dgn/source/itemtypes/OdDgNamedGroup.h"
+#include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
+#include "dgn/source/xattributes/OdDgTemplateXAttribute.h"
 
 ODRX_DEFINE(OdDgApplicationData)
 
@@ -15,14 +17,10 @@ void registerDgApplicationData() {
   registerDgElement<OdDgColorBook>("OdDgColorBook");
   registerDgElement<OdDgNamedGroupHeader>("OdDgNamedGroupHeader");
   registerDgElement<OdDgNamedGroupComponent>("OdDgNamedGroupComponent");
-  registerDgXAttribute<OdDgTemplateHeaderXAttribute>("OdDgTemplateHeaderXAttribute");
-  registerDgXAttribute<OdDgTemplateIdXAttribute>("OdDgTemplateIdXAttribute");
-  registerDgXAttribute<OdDgDgnLinkNodeXAttribute>("OdDgDgnLinkNodeXAttribute");
-  registerDgXAttribute<OdDgColorBookXAttribute>("OdDgColorBookXAttribute");
 }
 
 int OdDgApplicationData::getSpecialSubType() const {
-  enum { kElementIdPath = 237, kLinkSet = 238, kElementTemplate = 239 };
+  using namespace OdDgKind;
   switch (signature_) {
     case 0x583B:
       return getXAttributes(0x583B0001).empty() ? -1 : kElementTemplate;

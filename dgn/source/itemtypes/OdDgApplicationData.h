@@ -6,7 +6,7 @@
 #include "dgn/source/elements/OdDgElement.h"
 
 class OdDgApplicationData : public OdDgElement {
-  ODDG_ELEMENT(OdDgApplicationData, OdDgElement, 66, 20)
+  ODDG_ELEMENT(OdDgApplicationData, OdDgElement, OdDgType::kApplicationData, OdDgKind::kProgramData)
   ODDG_VALUE(uint16_t, Signature, signature_)
   ODDG_VALUE(std::vector<uint8_t>, Data, data_)
   int getSpecialSubType() const override;

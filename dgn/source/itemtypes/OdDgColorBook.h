@@ -4,21 +4,10 @@
 #include <array>
 
 #include "dgn/source/tables/OdDgNonDBROCollection.h"
-#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
-
-struct OdDgColorBookEntry {
-  OdString name;
-  uint32_t color = 0;  // 0x00BBGGRR
-};
-
-class OdDgColorBookXAttribute : public OdDgXmlXAttribute {
-  ODDG_XATTRIBUTE(OdDgColorBookXAttribute, OdDgXmlXAttribute, 0x57040000)
-  std::vector<OdDgColorBookEntry> getEntries() const;
-  void setEntries(const std::vector<OdDgColorBookEntry>& entries);
-};
+#include "dgn/source/xattributes/OdDgColorBookXAttribute.h"
 
 class OdDgColorBook : public OdDgElement {
-  ODDG_ELEMENT(OdDgColorBook, OdDgElement, 66, 17)
+  ODDG_ELEMENT(OdDgColorBook, OdDgElement, OdDgType::kApplicationData, OdDgKind::kColorBook)
   OdString getName() const { return getStringLinkage(1); }
   void setName(const OdString& name) { setStringLinkage(1, name); }
   std::vector<OdDgColorBookEntry> getEntries() const;
@@ -30,4 +19,7 @@ class OdDgColorBook : public OdDgElement {
  private:
   std::array<uint8_t, 64> data_{};  // carried
 };
-using OdDgColorBookTable = OdDgNonDBROCollection<OdDgColorBook>;
+
+class OdDgColorBookTable : public OdDgNonDBROCollection<OdDgColorBook> {
+  ODDG_COLLECTION(OdDgColorBookTable)
+};

@@ -1,13 +1,9 @@
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
 
-ODRX_DEFINE(OdDgDgnLinkNodeXAttribute)
-ODRX_DEFINE(OdDgLinkSet)
+#include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
 
-OdDgXmlPropertyList OdDgDgnLinkNodeXAttribute::nodeData() const {
-  const OdDgXmlPropertyList node = readXmlPropertyList(getXmlString());
-  const OdDgXmlProperty* data = node.findProperty("NodeData");
-  return data ? data->getList() : OdDgXmlPropertyList();
-}
+ODRX_DEFINE(OdDgLinkSetTable)
+ODRX_DEFINE(OdDgLinkSet)
 
 OdString OdDgLinkSet::getName() const {
   uint32_t lowest = 10000;  // parents beyond that are none

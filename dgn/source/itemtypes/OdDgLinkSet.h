@@ -5,17 +5,8 @@
 #include "dgn/source/tables/OdDgNonDBROCollection.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
-class OdDgDgnLinkNodeXAttribute : public OdDgXmlXAttribute {
-  ODDG_XATTRIBUTE(OdDgDgnLinkNodeXAttribute, OdDgXmlXAttribute, 0x56F50000)
-  OdString getNodeName() const { return nodeData().getValue("Name"); }
-  uint32_t getParentId() const { return nodeData().getValue("ParentAttrID").toUInt(); }
-
- private:
-  OdDgXmlPropertyList nodeData() const;
-};
-
 class OdDgLinkSet : public OdDgApplicationData {
-  ODDG_ELEMENT(OdDgLinkSet, OdDgApplicationData, 66, 238)
+  ODDG_ELEMENT(OdDgLinkSet, OdDgApplicationData, OdDgType::kApplicationData, OdDgKind::kLinkSet)
   OdDgLinkSet() {
     setSignature(0x5842);
     setData({1, 0, 0, 0, 0, 0});
@@ -23,4 +14,7 @@ class OdDgLinkSet : public OdDgApplicationData {
   int getSpecialSubType() const override { return -1; }
   OdString getName() const;  // that of the root
 };
-using OdDgLinkSetTable = OdDgNonDBROCollection<OdDgLinkSet>;
+
+class OdDgLinkSetTable : public OdDgNonDBROCollection<OdDgLinkSet> {
+  ODDG_COLLECTION(OdDgLinkSetTable)
+};

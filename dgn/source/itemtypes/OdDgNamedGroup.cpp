@@ -4,8 +4,8 @@
 #include <algorithm>
 
 #include "dgn/source/db/OdDgDatabase.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 
 ODRX_DEFINE(OdDgNamedGroupComponent)
 ODRX_DEFINE(OdDgNamedGroupHeader)
@@ -48,9 +48,9 @@ std::vector<OdDgNamedGroupItem> OdDgNamedGroupHeader::getMembers() const {
 static void addMembers(OdDgNamedGroupHeader& group,
                        const std::vector<OdDgDependencyLinkage*>& linkages) {
   constexpr uint16_t kNamedGroups = 9998;
-  const auto component = odNew<OdDgNamedGroupComponent>();
+  const auto component = OdDgNamedGroupComponent::createObject();
   for (OdDgDependencyLinkage* linkage : linkages) {
-    linkage->applicationKey = kNamedGroups;
+    linkage->setApplicationKey(kNamedGroups);
     linkage->copyOption = 2;
     component->addLinkage(linkage);
   }

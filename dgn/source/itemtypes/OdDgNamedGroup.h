@@ -13,11 +13,11 @@ struct OdDgNamedGroupItem {
 };
 
 class OdDgNamedGroupComponent : public OdDgElement {
-  ODDG_ELEMENT(OdDgNamedGroupComponent, OdDgElement, 111, 0)
+  ODDG_ELEMENT(OdDgNamedGroupComponent, OdDgElement, OdDgType::kNamedGroupComponent, 0)
 };
 
 class OdDgNamedGroupHeader : public OdDgElement {
-  ODDG_ELEMENT(OdDgNamedGroupHeader, OdDgElement, 110, 0)
+  ODDG_ELEMENT(OdDgNamedGroupHeader, OdDgElement, OdDgType::kNamedGroupHeader, 0)
   OdDgNamedGroupHeader() { makeComplex(); }
   OdString getName() const { return getStringLinkage(43); }
   void setName(const OdString& name) { setStringLinkage(43, name); }

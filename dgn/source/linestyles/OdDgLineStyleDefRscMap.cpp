@@ -2,7 +2,7 @@
 
 #include <QFile>
 
-#include "dgn/source/linestyles/OdRscFile.h"
+#include "dgn/source/fonts/OdRscFile.h"
 
 namespace {
 
@@ -57,7 +57,7 @@ void OdDgLineStyleDefRscMap::loadResourceFile(const OdString& path) {
         OdDgFiler f(resources.resource(type.tag, i));
         resource->fields(f);
         places[{kind, resources.id(type.tag, i)}] = uint32_t(definitions_.size());
-        definitions_.push_back(odNew<OdDgLineStyleDefTableRecord>());
+        definitions_.push_back(OdDgLineStyleDefTableRecord::createObject());
         definitions_.back()->setResource(resource);
       }
     }

@@ -38,7 +38,7 @@ void OdDgLineStyleDefTableRecord::fields(OdDgFiler& f) {
   if (!f.reading() || f.left() == sizeof trailer_) f.kept(trailer_);
 }
 
-void OdDgLineStyleDefTableRecord::references(OdDgReferenceVisitor& v) {
+void OdDgLineStyleDefTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
   if (resource_)
     for (OdDgResourceLink* link : resource_->links()) v.element(link->handle);
 }

@@ -5,7 +5,8 @@
 #include "dgn/source/tables/OdDgTable.h"
 
 class OdDgLineStyleDefTableRecord : public OdDgTableRecord {
-  ODDG_ELEMENT(OdDgLineStyleDefTableRecord, OdDgTableRecord, 95, 8)
+  ODDG_ELEMENT(OdDgLineStyleDefTableRecord, OdDgTableRecord, OdDgType::kTableRecord,
+               OdDgKind::kLineStyleDefs)
   OdDgLineStyleDefTableRecord() {
     header_.set(CDGDispHeader::kComponent, true);
     entryId_ = kNoEntryId;
@@ -23,10 +24,11 @@ class OdDgLineStyleDefTableRecord : public OdDgTableRecord {
     resource_ = resource;
   }
 
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
-  void fields(OdDgFiler& f) override;  // 5 for a resource that is too large for a record
+  void fields(
+      OdDgFiler& f) override;  // eInvalidInput for a resource that is too large for a record
   void storeName(const OdString& name) override { name_ = name.left(63); }
 
  private:
@@ -38,7 +40,7 @@ using OdDgLineStyleDefTableRecordPtr = OdSmartPtr<OdDgLineStyleDefTableRecord>;
 
 // Beside the records it holds the cells with the elements of the symbols.
 class OdDgLineStyleDefTable : public OdDgTable {
-  ODDG_ELEMENT(OdDgLineStyleDefTable, OdDgTable, 96, 8)
+  ODDG_ELEMENT(OdDgLineStyleDefTable, OdDgTable, OdDgType::kTable, OdDgKind::kLineStyleDefs)
   OdDgLineStyleDefTable() : OdDgTable(4, kAnyNames) {}
   bool isAllowedChild(const OdRxClass* type) const override;
 

@@ -1,11 +1,10 @@
 // From the resources of a line style to the patterns that drawings use.
 #include <algorithm>
 
-#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/db/OdDgn7IOModule.h"
-#include "dgn/source/io/OdDgElementList.h"
+#include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
+#include "dgn/source/linestyles/OdDgLineStyleIds.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/models/OdDgModel.h"
 
@@ -161,7 +160,7 @@ const std::vector<Component>& OdDgLineStyleTableRecord::getComponents() const {
     // Resource files may give other names to the styles that every design has.
     uint32_t builtIn = entryId_;
     if (database() && !getRefersToElementFlag())
-      if (const auto* entry = database()->hostAppServices().lineStyleResources().find(name_);
+      if (const auto* entry = database()->getHostAppServices().lineStyleResources().find(name_);
           entry && !entry->isDefinition())
         builtIn = entry->index & 0x7FFFFFFF;
     if (!odDgBuiltInDashes(builtIn).empty())
@@ -173,7 +172,7 @@ const std::vector<Component>& OdDgLineStyleTableRecord::getComponents() const {
 OdDgElementId OdDgLineStyleTableRecord::findSymbolCell(const OdDgPointSymbolResource& symbol,
                                                        const OdDgResourceLink& link) const {
   const OdDgElementId own = database()->getElementId(symbol.cell.handle);
-  return own.isNull() ? database()->getLineStyleSymbolId(
+  return own.isNull() ? database()->lineStyleIds().getSymbolId(
                             link.id, link.kind() == link.kPointSymbolV7, symbol.symbolData)
                       : own;
 }
@@ -192,35 +191,4 @@ std::vector<double> OdDgLineStyleTableRecord::getPlainDashes() const {
       if (isSeen && dashes.size() > 1) return dashes;
     }
   return {};
-}
-
-OdDgElementId OdDgDatabase::getLineStyleSymbolId(uint32_t number, bool isV7,
-                                                 const std::vector<uint8_t>& data) {
-  const OdDgElementId known = findLineStyleResource(number, isV7);
-  if (!known.isNull() || data.empty()) return known;
-  const OdRxModulePtr module = isV7 ? odrxLoadModule("DA_Dov7EV", true) : nullptr;
-  if (isV7 && !module) return {};
-  const OdDgCellHeader3dPtr cell = odNew<OdDgCellHeader3d>();
-  addLineStyleResource(cell, number, isV7);
-  const OdDgElementId id = cell->elementId();
-  try {
-    if (isV7) {
-      OdSmartPtr<OdDgn7IOModule>(module)->convertV7ElementData(*cell, OdByteReader(data));
-      return id;
-    }
-    // Whole records but for their first four bytes.
-    for (OdByteReader in(data); in.left() > 8;) {
-      const uint64_t size = 2 * uint64_t(in.slice(in.tell() + 4, 4).u32());
-      if (size < 8) break;
-      const OdByteReader rest = in.part(std::min(size, in.left()));
-      OdByteWriter record;
-      record.zeros(4);
-      record.put(rest.data(), rest.size());
-      if (const OdDgElementPtr e = readElementRecord(OdByteReader(record.bytes), this))
-        cell->add(e);
-    }
-  } catch (const OdError& e) {
-    hostAppServices().warning("A symbol of a line style is damaged: " + e.description());
-  }
-  return id;
 }

@@ -29,13 +29,13 @@ void OdDgLineStyleTableRecord::storeName(const OdString& name) {
   name_ = name.left(kRoom - splits);
 }
 
-void OdDgLineStyleTableRecord::references(OdDgReferenceVisitor& v) {
+void OdDgLineStyleTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
   if (getRefersToElementFlag()) v.element(definition_);
 }
 
 OdString OdDgLineStyleTableRecord::getDescription() const {
   if (getRefersToElementFlag() || !database()) return getStringLinkage(3);
-  const auto* entry = database()->hostAppServices().lineStyleResources().find(name_);
+  const auto* entry = database()->getHostAppServices().lineStyleResources().find(name_);
   return entry ? entry->file : OdString();
 }
 
@@ -57,7 +57,7 @@ void OdDgLineStyleTableRecord::setRefersToId(OdDgElementId definition) {
 OdDgLineStyleDefTableRecordPtr OdDgLineStyleTableRecord::findDefinition() const {
   if (!database()) return nullptr;
   if (getRefersToElementFlag()) return getRefersToId().open<OdDgLineStyleDefTableRecord>();
-  return database()->hostAppServices().lineStyleResources().getRscLineStyleDefinition(name_);
+  return database()->getHostAppServices().lineStyleResources().getRscLineStyleDefinition(name_);
 }
 
 OdDgLineStyleDefTableRecordPtr OdDgLineStyleTableRecord::findDefinition(
@@ -65,9 +65,8 @@ OdDgLineStyleDefTableRecordPtr OdDgLineStyleTableRecord::findDefinition(
   if (link.handle) return database()->getElementId(link.handle).open<OdDgLineStyleDefTableRecord>();
   if (link.kind() <= 0) return nullptr;
   if (getRefersToElementFlag())
-    return database()->getTable<OdDgLineStyleDefTable>()->findLineStyleDefRecordByKind(link.id,
-                                                                                       link.kind());
-  return database()->hostAppServices().lineStyleResources().getRscLineStyleDefinitionByIndex(
+    return database()->getLineStyleDefTable()->findLineStyleDefRecordByKind(link.id, link.kind());
+  return database()->getHostAppServices().lineStyleResources().getRscLineStyleDefinitionByIndex(
       link.id);
 }
 
@@ -109,52 +108,6 @@ const std::vector<double>& odDgBuiltInDashes(uint32_t entryId) {
     return all;
   }();
   return kDashes[entryId < kDashes.size() ? entryId : 0];
-}
-
-OdDgElementId OdDgDatabase::getLineStyleId(uint32_t entryId) {
-  if (entryId > kDgLineStyleByLevel) return {};
-  const bool isInAll =
-      entryId < 8 || entryId == kDgLineStyleByLevel || entryId == kDgLineStyleByCell;
-  if (!isInAll) {
-    const OdDgElementId id = getTable<OdDgLineStyleTable>()->getAt(entryId);
-    if (!id.isNull()) return id;
-  }
-  const auto known = ownLineStyles_.find(entryId);
-  if (known != ownLineStyles_.end()) return known->second;
-  if (!isInAll) return getLineStyleId(0);
-  const auto record = odNew<OdDgLineStyleTableRecord>();
-  record->setEntryId(entryId);
-  return ownLineStyles_[entryId] = addOutsideOfFile(record);
-}
-
-OdDgElementId OdDgDatabase::getLineStyleIdForDrawing(uint32_t entryId) {
-  if (entryId != 1 && entryId != 4 && entryId != 6) return getLineStyleId(entryId);
-  OdDgElementId& id = builtIns_[{OdDgLineStyleTableRecord::kElementType, int(entryId)}];
-  if (id.isNull()) {
-    const auto record = odNew<OdDgLineStyleTableRecord>();
-    record->setEntryId(entryId);
-    record->hasLongDots_ = true;
-    id = addOutsideOfFile(record);
-  }
-  return id;
-}
-
-OdDgElementId OdDgDatabase::getLineStyleId(const OdString& name) {
-  constexpr uint32_t kFirstOfResources = 0xFF00;
-  const OdDgElementId id = getTable<OdDgLineStyleTable>()->getAt(name);
-  const auto* entry = id.isNull() ? hostAppServices().lineStyleResources().find(name) : nullptr;
-  if (!entry || !entry->isDefinition()) return id;
-  const uint32_t entryId = kFirstOfResources + entry->index;
-  const auto known = ownLineStyles_.find(entryId);
-  if (known != ownLineStyles_.end()) return known->second;
-  const auto definition =
-      hostAppServices().lineStyleResources().getRscLineStyleDefinitionByIndex(entry->index);
-  const auto record = odNew<OdDgLineStyleTableRecord>();
-  record->setName(name);
-  record->setEntryId(entryId);
-  record->setDescription(entry->file);
-  record->setResourceType(definition->getResource()->getResourceType());
-  return ownLineStyles_[entryId] = addOutsideOfFile(record);
 }
 
 void registerDgLineStyles() {

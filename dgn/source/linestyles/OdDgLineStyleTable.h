@@ -9,7 +9,8 @@
 #include "kit/graphics/OdGiDgLinetype.h"
 
 class OdDgLineStyleTableRecord : public OdDgTableRecord {
-  ODDG_ELEMENT(OdDgLineStyleTableRecord, OdDgTableRecord, 95, 7)
+  ODDG_ELEMENT(OdDgLineStyleTableRecord, OdDgTableRecord, OdDgType::kTableRecord,
+               OdDgKind::kLineStyles)
   OdDgLineStyleTableRecord() { header_.set(CDGDispHeader::kComponent, true); }
   OdString getName() const override { return name_; }
   // Of a style from a resource file, the name of that file.
@@ -40,14 +41,14 @@ class OdDgLineStyleTableRecord : public OdDgTableRecord {
   std::vector<double> getPlainDashes() const;
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
 
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;
   void storeName(const OdString& name) override;
 
  private:
-  friend class OdDgDatabase;
+  friend class OdDgLineStyleIds;
   bool hasLongDots_ = false;
   OdString name_;
   uint16_t flags_ = 0, resourceType_ = 0;
@@ -63,7 +64,7 @@ class OdDgLineStyleTable : public OdDgTable {
   ODDG_TABLE(OdDgLineStyleTable, OdDgLineStyleTableRecord)
 
  protected:
-  void prepareNewRecord(OdDgTableRecord& record) override;  // 9 when no entry id is left
+  void prepareNewRecord(OdDgTableRecord& record) override;  // eOutOfMemory when no entry id is left
 };
 
 // The dashes of the styles 1 to 7, in master units. Others have none here.

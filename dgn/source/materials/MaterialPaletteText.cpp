@@ -190,7 +190,7 @@ class PaletteReader {
 
   // Null at the end, also when that is within a section.
   OdDgMaterialTableRecordPtr readMaterial() {
-    const auto record = odNew<OdDgMaterialTableRecord>();
+    const auto record = OdDgMaterialTableRecord::createObject();
     Parameters& p = record->editParameters();
     while (next()) {
       LineReader f = current();
@@ -211,7 +211,7 @@ class PaletteReader {
 
   // Of the older version, whose maps have no sections of their own.
   OdDgMaterialTableRecordPtr readMaterialOfVersion0() {
-    const auto record = odNew<OdDgMaterialTableRecord>();
+    const auto record = OdDgMaterialTableRecord::createObject();
     Parameters& p = record->editParameters();
     Map settings;
     std::map<int, Map> maps;  // by type

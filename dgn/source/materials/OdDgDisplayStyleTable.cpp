@@ -1,15 +1,14 @@
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
 
+#include "dgn/source/xattributes/OdDgDisplayStyleNumberXAttribute.h"
 #include "dgn/source/xattributes/OdDgDisplayStyleXAttributes.h"
 
 ODRX_DEFINE(OdDgDisplayStyleTable)
 ODRX_DEFINE(OdDgEnvironmentMapTable)
-ODRX_DEFINE(OdDgDisplayStyleNumberXAttribute)
 
 void registerDgDisplayStyles() {
   registerDgElement<OdDgDisplayStyleTable>("OdDgDisplayStyleTable");
   registerDgElement<OdDgEnvironmentMapTable>("OdDgEnvironmentMapTable");
-  registerDgXAttribute<OdDgDisplayStyleNumberXAttribute>("OdDgDisplayStyleNumberXAttribute");
 }
 
 void OdDgDisplayStyleTable::remove(uint32_t entryId) {

@@ -17,7 +17,8 @@ struct OdDgDisplayStyleTableRecord : OdDgXmlTableRecord {
 // There is one in a design that has display styles.
 class OdDgDisplayStyleTable
     : public OdDgXmlTable<OdDgDisplayStyleTableRecord, OdDgDisplayStyleExtXAttribute> {
-  ODDG_ELEMENT(OdDgDisplayStyleTable, OdDgElement, 107, 2)
+  ODDG_ELEMENT(OdDgDisplayStyleTable, OdDgElement, OdDgType::kExtendedData,
+               OdDgKind::kDisplayStyles)
   void remove(uint32_t entryId) override;  // with its filter, its legend and its light
 
  protected:
@@ -30,16 +31,8 @@ struct OdDgEnvironmentSettings : OdDgXmlTableRecord {
 
 class OdDgEnvironmentMapTable
     : public OdDgXmlTable<OdDgEnvironmentSettings, OdDgEnvironmentMapXAttribute> {
-  ODDG_ELEMENT(OdDgEnvironmentMapTable, OdDgElement, 107, 1)
+  ODDG_ELEMENT(OdDgEnvironmentMapTable, OdDgElement, OdDgType::kExtendedData,
+               OdDgKind::kEnvironmentMaps)
  protected:
   uint32_t extendedElementType() const override { return 0x58740001; }
-};
-
-// The display style of a view, by its entry id.
-class OdDgDisplayStyleNumberXAttribute : public OdDgXAttribute {
-  ODDG_XATTRIBUTE(OdDgDisplayStyleNumberXAttribute, OdDgXAttribute, 0x586A0000)
-  uint32_t displayStyleNumber = 0;
-
- protected:
-  void fields(OdDgFiler& f) override { f.u32(displayStyleNumber); }
 };

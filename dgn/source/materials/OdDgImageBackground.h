@@ -10,7 +10,7 @@
 // A picture, or what a rendering environment of the design says, with colours for those that have
 // no picture. Colours are 0x00BBGGRR.
 class OdDgImageBackground : public OdDgElement {
-  ODDG_ELEMENT(OdDgImageBackground, OdDgElement, 2, 7)
+  ODDG_ELEMENT(OdDgImageBackground, OdDgElement, OdDgType::kCell, OdDgKind::kImageBackground)
   struct Environment {
     OdString name;
     uint32_t backgroundColor = 0, groundColor = 0;
@@ -25,5 +25,5 @@ class OdDgImageBackground : public OdDgElement {
 };
 
 class OdDgWhiteMaterial : public OdDgElement {
-  ODDG_ELEMENT(OdDgWhiteMaterial, OdDgElement, 2, 8)
+  ODDG_ELEMENT(OdDgWhiteMaterial, OdDgElement, OdDgType::kCell, OdDgKind::kWhiteMaterial)
 };

@@ -17,7 +17,7 @@ namespace {
 OdString findPalette(OdDgDatabase& database, const OdString& name) {
   static const QRegularExpression separator("[/\\\\]");
   const OdString bare = name.section(separator, -1);
-  const OdDgHostAppServices& services = database.hostAppServices();
+  const OdDgHostAppServices& services = database.getHostAppServices();
   const QStringList folders = QStringList(QFileInfo(database.getFilename()).absolutePath()) +
                               services.materialPaletteFolders + services.searchFolders;
   for (const OdString& folder : folders)
@@ -32,7 +32,7 @@ void setEnvironmentFace(OdDgDatabase& database, const OdString& line) {
   static const QRegularExpression quotes("^[\t\"]+|[\t\"]+$");
   const int face = kFaces.indexOf(line.section('\t', 0, 0).toLower());
   if (face >= 0 && line.contains('\t'))
-    database.getTable<OdDgMaterialTable>(kOdDgForWrite)
+    database.getMaterialTable(kOdDgForWrite)
         ->setEnvironmentFace(OdDgMaterialTable::Face(face), line.section('\t', 1).remove(quotes));
 }
 
@@ -49,7 +49,7 @@ void readAssignment(const OdString& line, const OdString& material, Assignments&
 }
 
 void assign(OdDgDatabase& database, const Assignments& assignments) {
-  const auto levels = database.getTable<OdDgLevelTable>();
+  const auto levels = database.getLevelTable();
   for (const auto& [name, materials] : assignments)
     if (const auto level = levels->getAt(name).open<OdDgLevelTableRecord>(kOdDgForWrite))
       level->setColorMaterials({materials.begin(), materials.end()});
@@ -58,7 +58,7 @@ void assign(OdDgDatabase& database, const Assignments& assignments) {
 }  // namespace
 
 OdString findMaterialFile(OdDgDatabase& database, const OdString& name) {
-  OdDgHostAppServices& services = database.hostAppServices();
+  OdDgHostAppServices& services = database.getHostAppServices();
   OdString path = services.findFile(name);
   for (const OdString& folder : services.materialAssignmentFolders)
     if (path.isEmpty()) path = odFindFile(name, folder);
@@ -67,7 +67,7 @@ OdString findMaterialFile(OdDgDatabase& database, const OdString& name) {
 
 void loadMaterialAssignments(OdDgDatabase& database) {
   const OdDgQuietChanges quiet(&database);
-  OdDgHostAppServices& services = database.hostAppServices();
+  OdDgHostAppServices& services = database.getHostAppServices();
   OdDgMaterialPalettes& palettes = database.materialPalettes();
   const OdString& design = database.getFilename();
   const OdString path = findMaterialFile(database, design.left(design.size() - 4) + ".mat");

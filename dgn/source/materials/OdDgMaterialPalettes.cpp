@@ -25,7 +25,7 @@ static QByteArray readWhole(const OdString& path) {
 void OdDgMaterialTable::loadPalette(const OdString& fileName) {
   if (!database()) return;
   const OdString path =
-      findMaterialPaletteFile(database()->hostAppServices(), fileName, database());
+      findMaterialPaletteFile(database()->getHostAppServices(), fileName, database());
   if (path.isEmpty()) return;
   for (const OdDgMaterialTableRecordPtr& material : readMaterialPalette(readWhole(path)))
     if (!material->getName().isEmpty()) add(material);
@@ -61,7 +61,7 @@ OdDgElementId OdDgMaterialPalettes::find(const OdString& material) {
   if (found.first == found.second) return {};
   const OdDgQuietChanges quiet(&database_);
   if (!table_) {
-    table_ = odNew<OdDgMaterialTable>();
+    table_ = OdDgMaterialTable::createObject();
     database_.addElement(table_);
   }
   const OdDgElementPtr open = table_->elementId().openElement(kOdDgForWrite);

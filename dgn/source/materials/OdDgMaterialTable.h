@@ -46,7 +46,8 @@ struct OdDgMaterialColorValue {
 };
 
 class OdDgMaterialTableRecord : public OdDgTableRecord {
-  ODDG_ELEMENT(OdDgMaterialTableRecord, OdDgTableRecord, 95, 18)
+  ODDG_ELEMENT(OdDgMaterialTableRecord, OdDgTableRecord, OdDgType::kTableRecord,
+               OdDgKind::kMaterials)
   OdDgMaterialTableRecord() { header_.set(CDGDispHeader::kComponent, true); }
   OdString getPaletteName() const { return getStringLinkage(3); }
   void setPaletteName(const OdString& name) { setStringLinkage(3, name); }

@@ -33,7 +33,8 @@ class OdDgXmlTable : public OdDgElement {
   std::optional<Record> getAt(const OdString& name) const {
     return find([&name](const Record& r) { return r.getName() == name; });
   }
-  // Gives it another entry id where that one is taken; 106 without a name, 104 for a taken one.
+  // Gives it another entry id where that one is taken; eEmptyRecordName without a name,
+  // eDuplicateRecordName for a taken one.
   uint32_t add(Record record) {
     if (record.getName().isEmpty()) throw OdError(eEmptyRecordName);
     if (getAt(record.getName())) throw OdError(eDuplicateRecordName);

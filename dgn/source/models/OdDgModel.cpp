@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
-#include "dgn/source/materials/OdDgPsPlotStyle.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
@@ -128,7 +128,7 @@ bool OdDgModel::worldDrawOwn(OdGiWorldDraw& draw) const {
 
 // --- units
 
-UnitDescription OdDgModel::unit(OdDgModelUnitKind kind) const {
+OdDgModelUnitDescription OdDgModel::unit(OdDgModelUnitKind kind) const {
   const UnitPlace at = placeOf(kind);
   const uint32_t word = record_.get<uint32_t>(at.word), system = word >> 3 & 7;
   return {(word & 7) == 1, system == 1 || system == 2 ? int(system) : 0,
@@ -137,7 +137,7 @@ UnitDescription OdDgModel::unit(OdDgModelUnitKind kind) const {
           at.label ? getStringLinkage(at.label) : OdString()};
 }
 
-void OdDgModel::storeUnit(OdDgModelUnitKind kind, const UnitDescription& u) {
+void OdDgModel::storeUnit(OdDgModelUnitKind kind, const OdDgModelUnitDescription& u) {
   const UnitPlace at = placeOf(kind);
   const uint32_t word = record_.get<uint32_t>(at.word) & ~63u;
   const uint32_t system = u.system == 1 || u.system == 2 ? uint32_t(u.system) : 0;
@@ -146,7 +146,8 @@ void OdDgModel::storeUnit(OdDgModelUnitKind kind, const UnitDescription& u) {
   if (at.label) setStringLinkage(at.label, u.label);
 }
 
-void OdDgModel::setUnit(OdDgModelUnitKind kind, const UnitDescription& u, double uorsPerUnit) {
+void OdDgModel::setUnit(OdDgModelUnitKind kind, const OdDgModelUnitDescription& u,
+                        double uorsPerUnit) {
   for (double v : {u.numerator, u.denominator, uorsPerUnit})
     if (positive(v) != v) throw OdError(eInvalidInput);
   if (kind != kStorageUnits && u.label.isEmpty()) throw OdError(eInvalidInput);
@@ -196,7 +197,7 @@ void OdDgModel::scaleOwn(double factor) {
 // No element is told, and none is kept for undo: the whole is scaled back.
 void OdDgModel::scaleContents(double factor, const Views* views) {
   if (factor == 1) return;
-  if (isDatabaseResident() && !database()->isQuiet())
+  if (isDatabaseResident() && !database()->isQuietModification())
     database()->transactions().record(
         *this, [self = OdDgModelPtr(this), factor] { self->scaleContents(1 / factor); });
   const OdDgQuietChanges quiet(database());
@@ -242,8 +243,8 @@ void OdDgModel::setBackgroundColor(uint32_t color) {
   record_.setBit(36, 4, true);
 }
 
-void OdDgModel::references(OdDgReferenceVisitor& v) {
-  OdDgElement::references(v);
+void OdDgModel::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgElement::copySymbologyTo(v);
   auto visit = [&](size_t at, auto value, auto visitor) {
     (v.*visitor)(value);
     record_.set(at, value);
@@ -284,7 +285,7 @@ void OdDgModel::readHeaderChunk(const std::vector<uint8_t>& chunk, OdDgDatabase*
   OdByteWriter record;
   record.put(chunk.data() + preamble.size(), chunk.size() - preamble.size());
   const bool isWhole = mendSizes(record);
-  readRecord(OdByteReader(record.bytes), OdDgFiler::kFile, database);
+  readFromFiler(OdByteReader(record.bytes), OdDgFiler::kFile, database);
   // The index may tell what the record doesn't.
   if (getName().isEmpty() && !name.isEmpty()) setStringLinkage(1, name);
   if (getDescription().isEmpty() && !description.isEmpty()) setStringLinkage(2, description);
@@ -314,6 +315,6 @@ std::vector<uint8_t> OdDgModel::writeHeaderChunk() {
   storeRange();
   OdByteWriter out;
   out.put(preamble_.bytes.data(), preamble_.bytes.size());
-  writeRecord(out, OdDgFiler::kFile);
+  writeToFiler(out, OdDgFiler::kFile);
   return out.bytes;
 }

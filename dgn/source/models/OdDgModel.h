@@ -18,11 +18,11 @@ enum OdDgModelUnitKind : int {
 };
 
 class OdDgModel : public OdDgElement {
-  ODDG_ELEMENT(OdDgModel, OdDgElement, 66, 32)
+  ODDG_ELEMENT(OdDgModel, OdDgElement, OdDgType::kApplicationData, OdDgKind::kModel)
   OdDgModel();
 
   OdString getName() const { return getStringLinkage(1); }
-  void setName(const OdString& name);  // 4 when locked
+  void setName(const OdString& name);  // eNotApplicable when locked
   OdString getDescription() const { return getStringLinkage(2); }
   void setDescription(const OdString& text);
 
@@ -38,33 +38,43 @@ class OdDgModel : public OdDgElement {
   // --- elements, in drawing order, erased ones included
   const std::vector<OdDgElementId>& graphicElements() const { return graphicElements_; }
   const std::vector<OdDgElementId>& controlElements() const { return controlElements_; }
+  OdDgElementIteratorPtr createGraphicElementsIterator(bool atBeginning = true,
+                                                       bool skipErased = true) const {
+    return iterate(graphicElements_, atBeginning, skipErased);
+  }
+  OdDgElementIteratorPtr createControlElementsIterator(bool atBeginning = true,
+                                                       bool skipErased = true) const {
+    return iterate(controlElements_, atBeginning, skipErased);
+  }
   template <class Each>
   void forEachElement(OdDgOpenMode mode, Each each) const {
     for (const auto* list : {&graphicElements_, &controlElements_})
       for (size_t i = 0; i < list->size(); ++i)
         if (const OdDgElementPtr e = (*list)[i].openElement(mode)) each(*e);
   }
-  OdDgElementId addElement(OdDgElement* element);              // 31, 40, 187; 4 when locked
+  OdDgElementId addElement(
+      OdDgElement* element);  // eAlreadyInDb, eWrongDatabase, eInvalidOwnerObject; eNotApplicable
+                              // when locked
   void appendElementId(OdDgElementId element, bool control) {  // of an element that is in the model
     (control ? controlElements_ : graphicElements_).push_back(element);
   }
   // What programs keep in a model about its images holds no longer.
   void clearRasterFlags();
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // eOk for an empty model too
-  // 63 for what is no view. Of a view with a clip element, that one's.
+  // eNotThatKindOfClass for what is no view. Of a view with a clip element, that one's.
   OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
   // --- units
-  UnitDescription getMasterUnit() const { return unit(kMasterUnits); }
-  UnitDescription getSubUnit() const { return unit(kSubUnits); }
-  // Elements keep their place in UORs. Raises 5 for values that aren't positive, or without a
-  // label.
-  void setMasterUnit(const UnitDescription& unit) { setUnit(kMasterUnits, unit); }
-  void setSubUnit(const UnitDescription& unit) { setUnit(kSubUnits, unit); }
-  UnitDescription getStorageUnit() const { return unit(kStorageUnits); }  // no label
+  OdDgModelUnitDescription getMasterUnit() const { return unit(kMasterUnits); }
+  OdDgModelUnitDescription getSubUnit() const { return unit(kSubUnits); }
+  // Elements keep their place in UORs. Raises eInvalidInput for values that aren't positive, or
+  // without a label.
+  void setMasterUnit(const OdDgModelUnitDescription& unit) { setUnit(kMasterUnits, unit); }
+  void setSubUnit(const OdDgModelUnitDescription& unit) { setUnit(kSubUnits, unit); }
+  OdDgModelUnitDescription getStorageUnit() const { return unit(kStorageUnits); }  // no label
   double getUorsPerStorageUnit() const { return positive(record_.get<double>(192)); }
-  void setStorageUnit(const UnitDescription& unit, double uorsPerUnit) {
+  void setStorageUnit(const OdDgModelUnitDescription& unit, double uorsPerUnit) {
     setUnit(kStorageUnits, unit, uorsPerUnit);
   }
 
@@ -119,7 +129,7 @@ class OdDgModel : public OdDgElement {
   };
   IndexData indexData;
 
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -127,10 +137,11 @@ class OdDgModel : public OdDgElement {
 
  private:
   static double positive(double v) { return v > 0 && std::isfinite(v) ? v : 1; }
-  UnitDescription unit(OdDgModelUnitKind kind) const;
-  void setUnit(OdDgModelUnitKind kind, const UnitDescription& unit, double uorsPerUnit = 1);
+  OdDgModelUnitDescription unit(OdDgModelUnitKind kind) const;
+  void setUnit(OdDgModelUnitKind kind, const OdDgModelUnitDescription& unit,
+               double uorsPerUnit = 1);
   void scaleContents(double factor, const Views* views = nullptr);
-  void storeUnit(OdDgModelUnitKind kind, const UnitDescription& unit);
+  void storeUnit(OdDgModelUnitKind kind, const OdDgModelUnitDescription& unit);
   void checkUnlocked() const;
   void storeRange();
 

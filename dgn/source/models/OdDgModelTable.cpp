@@ -1,10 +1,17 @@
 #include "dgn/source/models/OdDgModelTable.h"
 
+#include <algorithm>
 #include <set>
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+
+ODRX_DEFINE(OdDgModelTable)
+
+bool OdDgModelTable::has(OdDgElementId model) const {
+  return std::find(ids_.begin(), ids_.end(), model) != ids_.end();
+}
 
 OdString getModelStorageName(uint32_t number) { return odFormat("#%06x", number); }
 
@@ -45,7 +52,7 @@ void OdDgModelTable::add(OdDgModel* model, bool withViews) {
   model->setEntryId(number);
   database_.setLastModelNumber(number);
   ids_.push_back(model->elementId());
-  model->setWorkingUnit(database_.getWorkingUnit());
+  model->setWorkingUnit(database_.getWorkingUnitKind());
   if (withViews) OdDgViewGroupTable(database_).createViewGroupForModel(*model);
 }
 
@@ -76,8 +83,9 @@ void OdDgModelTable::readIndex(OdByteReader in, std::vector<OdDgModelPtr>& model
     f.u16(type), f.u16(flags), f.u32(number), f.real(time);
     for (uint16_t* v : {&size, &name, &description, &skipped, &extra, &word}) f.u16(*v);
 
-    const OdDgModelPtr model =
-        type == OdDgModel::kSheetModel ? OdDgModelPtr(odNew<OdDgSheetModel>()) : odNew<OdDgModel>();
+    const OdDgModelPtr model = type == OdDgModel::kSheetModel
+                                   ? OdDgModelPtr(OdDgSheetModel::createObject())
+                                   : OdDgModel::createObject();
     model->setDatabase(&database_);
     OdString text;
     OdDgFiler(in.part(name)).text(text, name / 2);

@@ -4,11 +4,15 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgElementIndex.h"
 
-class OdDgModelTable {
- public:
+class OdDgModelTable : public OdRxObject {
+  ODRX_DECLARE(OdDgModelTable, OdRxObject)
   explicit OdDgModelTable(OdDgDatabase& database) : database_(database) {}
 
   const std::vector<OdDgElementId>& ids() const { return ids_; }  // erased ones included
+  OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
+    return odNew<OdDgElementIterator>(ids_, this, atBeginning, skipErased);
+  }
+  bool has(OdDgElementId model) const;  // erased ones too
   template <class Each>
   void forEach(OdDgOpenMode mode, Each each) const {
     for (size_t i = 0; i < ids_.size(); ++i)

@@ -41,7 +41,7 @@ constexpr SheetSize kSheetSizes[] = {{"CUSTOM", 0, 0, 0},
 OdDgSheetModel::Linkage OdDgSheetModel::sheet() const {
   Linkage linkage = findLinkage<OdDgSheetModelLinkage>();
   if (!linkage) {
-    linkage = odNew<OdDgSheetModelLinkage>();
+    linkage = OdDgSheetModelLinkage::createObject();
     linkage->sheetFlags = 0;
     linkage->paperUnit = unitDefinition(40);
     linkage->width = linkage->height = 0;
@@ -85,7 +85,7 @@ void OdDgSheetModel::setSheetRotation(double angle) {
   replaceLinkage(linkage.get());
 }
 
-void OdDgSheetModel::setSheetUnits(const UnitDescription& unit) {
+void OdDgSheetModel::setSheetUnits(const OdDgModelUnitDescription& unit) {
   const Linkage linkage = sheet();
   linkage->paperUnit = unit;
   replaceLinkage(linkage.get());
@@ -99,7 +99,7 @@ double OdDgSheetModel::getAnnotationScale() const {
 void OdDgSheetModel::setAnnotationScale(double scale) {
   if (!(scale > kGeTol)) return;
   auto linkage = findLinkage<OdDgSheetAnnotationScaleLinkage>();
-  if (!linkage) linkage = odNew<OdDgSheetAnnotationScaleLinkage>();
+  if (!linkage) linkage = OdDgSheetAnnotationScaleLinkage::createObject();
   linkage->annotationScale = scale;
   replaceLinkage(linkage->isNonDefault() ? linkage.get() : nullptr);
 }
@@ -111,7 +111,7 @@ uint32_t OdDgSheetModel::getSheetNumber() const {
 
 void OdDgSheetModel::setSheetNumber(uint32_t number) {
   auto linkage = findLinkage<OdDgSheetModelExtensionLinkage>();
-  if (!linkage) linkage = odNew<OdDgSheetModelExtensionLinkage>();
+  if (!linkage) linkage = OdDgSheetModelExtensionLinkage::createObject();
   linkage->sheetNumber = number;
   replaceLinkage(linkage->isNonDefault() ? linkage.get() : nullptr);
 }

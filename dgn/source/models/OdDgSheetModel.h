@@ -1,7 +1,7 @@
 // A model that is a sheet of paper. Lengths are in the model's working units.
 #pragma once
 
-#include "dgn/source/elements/OdDgSheetModelLinkage.h"
+#include "dgn/source/elements/linkages/OdDgSheetModelLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 
 class OdDgSheetModel;
@@ -61,15 +61,15 @@ class OdDgSheetModel : public OdDgModel {
   void setSheetSizeName(const OdString& name) { setStringLinkage(53, name); }
   // 1 to 21, from "ANSI A" to "ISO A4"; 0 is "CUSTOM" and changes no size.
   void setStandardSheetSize(int index);
-  UnitDescription getSheetUnits() const { return sheet()->paperUnit; }
-  void setSheetUnits(const UnitDescription& unit);
+  OdDgModelUnitDescription getSheetUnits() const { return sheet()->paperUnit; }
+  void setSheetUnits(const OdDgModelUnitDescription& unit);
 
   // Four corners from the lower left one on: of the paper, and of the print area within it.
   OdGePoint3dArray getSheetBoundary() const { return corners(true); }
   OdGePoint3dArray getSheetPrintArea() const { return corners(false); }
   bool hasVisiblePrintArea() const;
 
-  // With the border where it is shown, unless the view clips; 35 when there are none.
+  // With the border where it is shown, unless the view clips; eInvalidExtents when there are none.
   OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 

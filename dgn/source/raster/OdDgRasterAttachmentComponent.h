@@ -7,7 +7,7 @@
 
 class OdDgRasterAttachmentComponent : public OdDgElement {
   ODRX_DECLARE(OdDgRasterAttachmentComponent, OdDgElement)
-  int getElementType() const override { return 91; }
+  int getElementType() const override { return OdDgType::kRasterAttachmentComponent; }
   uint16_t getKind() const { return kind_; }  // as the file has it; see getElementSubType()
 
  protected:
@@ -20,7 +20,8 @@ class OdDgRasterAttachmentComponent : public OdDgElement {
 };
 
 class OdDgRasterAttachmentComponentGeo : public OdDgRasterAttachmentComponent {
-  ODDG_ELEMENT(OdDgRasterAttachmentComponentGeo, OdDgRasterAttachmentComponent, 91, 7)
+  ODDG_ELEMENT(OdDgRasterAttachmentComponentGeo, OdDgRasterAttachmentComponent,
+               OdDgType::kRasterAttachmentComponent, 7)
   OdDgRasterAttachmentComponentGeo() : OdDgRasterAttachmentComponent(7, 2) {}
   ODDG_VALUE(OdGePoint3d, Origin, origin_)  // the corner that u and v start from
   ODDG_VALUE(OdGeVector3d, U, u_)           // one pixel along a row
@@ -43,7 +44,8 @@ class OdDgRasterAttachmentComponentGeo : public OdDgRasterAttachmentComponent {
 
 // Colours are 0x00BBGGRR.
 class OdDgRasterAttachmentComponentRender : public OdDgRasterAttachmentComponent {
-  ODDG_ELEMENT(OdDgRasterAttachmentComponentRender, OdDgRasterAttachmentComponent, 91, 8)
+  ODDG_ELEMENT(OdDgRasterAttachmentComponentRender, OdDgRasterAttachmentComponent,
+               OdDgType::kRasterAttachmentComponent, 8)
   OdDgRasterAttachmentComponentRender() : OdDgRasterAttachmentComponent(8, 2) {}
 
 #define ODDG_RENDER_FLAG(Name, number)               \
@@ -92,12 +94,13 @@ class OdDgRasterAttachmentComponentRender : public OdDgRasterAttachmentComponent
 // A polygon in pixels, from the lower left corner: what is shown of the image, or an area that is
 // cut out of it.
 class OdDgRasterAttachmentComponentClip : public OdDgRasterAttachmentComponent {
-  ODDG_ELEMENT(OdDgRasterAttachmentComponentClip, OdDgRasterAttachmentComponent, 91, 4)
+  ODDG_ELEMENT(OdDgRasterAttachmentComponentClip, OdDgRasterAttachmentComponent,
+               OdDgType::kRasterAttachmentComponent, 4)
   OdDgRasterAttachmentComponentClip() : OdDgRasterAttachmentComponent(4, 1) {}
   bool isMask() const { return flags_ & 1; }
   void setMask(bool on);
   const OdGePoint2dArray& getPoints() const { return points_; }
-  void setPoints(const OdGePoint2dArray& points);  // 5 for more than 65535
+  void setPoints(const OdGePoint2dArray& points);  // eInvalidInput for more than 65535
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -132,11 +135,12 @@ class OdDgRasterAttachmentComponentData : public OdDgRasterAttachmentComponent {
   DO(RGBTransparency, 10, 2, 232) \
   DO(Mask, 11, 0, 0)
 
-#define ODDG_RASTER_DATA(Name, Kind, version, size)                                                \
-  class OdDgRasterAttachmentComponent##Name : public OdDgRasterAttachmentComponentData {           \
-    ODDG_ELEMENT(OdDgRasterAttachmentComponent##Name, OdDgRasterAttachmentComponentData, 91, Kind) \
-    OdDgRasterAttachmentComponent##Name()                                                          \
-        : OdDgRasterAttachmentComponentData(Kind, version, size) {}                                \
+#define ODDG_RASTER_DATA(Name, Kind, version, size)                                      \
+  class OdDgRasterAttachmentComponent##Name : public OdDgRasterAttachmentComponentData { \
+    ODDG_ELEMENT(OdDgRasterAttachmentComponent##Name, OdDgRasterAttachmentComponentData, \
+                 OdDgType::kRasterAttachmentComponent, Kind)                             \
+    OdDgRasterAttachmentComponent##Name()                                                \
+        : OdDgRasterAttachmentComponentData(Kind, version, size) {}                      \
   };
 EACH_RASTER_DATA(ODDG_RASTER_DATA)
 #undef ODDG_RASTER_DATA

@@ -1,7 +1,7 @@
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
 
@@ -200,8 +200,8 @@ void OdDgRasterAttachmentHeader::setRasterFrameId(OdDgElementId frame) {
   if (former != links.end()) links.erase(former);
   if (!frame.isNull()) {
     const auto link = odNew<OdDgDepLinkageElementId>();
-    link->applicationKey = kFrameKey;
-    link->applicationValue = kFrameValue;
+    link->setApplicationKey(kFrameKey);
+    link->setApplicationValue(kFrameValue);
     link->add(frame.getHandle());
     links.push_back(link);
   }

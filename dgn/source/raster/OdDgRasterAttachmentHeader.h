@@ -8,7 +8,7 @@
 class OdGeArea;
 
 class OdDgRasterAttachmentHeader : public OdDgElement {
-  ODDG_ELEMENT(OdDgRasterAttachmentHeader, OdDgElement, 90, 0)
+  ODDG_ELEMENT(OdDgRasterAttachmentHeader, OdDgElement, OdDgType::kRasterAttachment, 0)
   OdDgRasterAttachmentHeader() { makeComplex(); }
 
   // --- the file. Where the first name leads to none, the alternate one is tried.

@@ -44,7 +44,7 @@ OdDgElementId OdDgRasterFrame::getRasterReferenceId() const {
 
 void OdDgRasterFrame::viewportDrawOwn(OdGiViewportDraw& draw) const {
   if (const auto attachment = getRasterReferenceId().open<OdDgRasterAttachmentHeader>())
-    attachment->drawImage(draw, getPropertyBit12Flag());
+    attachment->drawImage(draw, getPropertyBit12());
 }
 
 OdResult OdDgRasterFrame::getGeomExtentsOwn(OdGeExtents3d& extents) const {
@@ -55,6 +55,6 @@ OdResult OdDgRasterFrame::getGeomExtentsInPlaneOwn(OdDgElementId view,
                                                    OdGeExtents3d& extents) const {
   const auto attachment = getRasterReferenceId().open<OdDgRasterAttachmentHeader>();
   if (!attachment) return eInvalidExtents;
-  extents = attachment->getImageExtents(view, getPropertyBit12Flag());
+  extents = attachment->getImageExtents(view, getPropertyBit12());
   return eOk;
 }

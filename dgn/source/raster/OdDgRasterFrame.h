@@ -6,7 +6,7 @@
 #include "dgn/source/io/OdDgRawRecord.h"
 
 class OdDgRasterFrame : public OdDgGraphicsElement {
-  ODDG_ELEMENT(OdDgRasterFrame, OdDgGraphicsElement, 94, 0)
+  ODDG_ELEMENT(OdDgRasterFrame, OdDgGraphicsElement, OdDgType::kRasterFrame, 0)
   OdDgRasterFrame();
   // −1 to 1.
   double getContrast() const { return record_.get<int8_t>(kContrast) / 127.0; }

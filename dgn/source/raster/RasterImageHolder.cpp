@@ -18,7 +18,7 @@ OdGiRasterImagePtr RasterImageHolder::getImage(const OdString& fileName,
   image_ = nullptr;
   const OdSmartPtr<OdRxRasterServices> files = odrxLoadModule("RxRasterServices", true);
   if (!files) return nullptr;
-  OdDgHostAppServices& services = database->hostAppServices();
+  OdDgHostAppServices& services = database->getHostAppServices();
   OdString path;
   for (const OdString& name : {fileName, alternateFileName})
     if (path.isEmpty() && !name.isEmpty())

@@ -1,7 +1,7 @@
 #include "dgn/source/solids/OdDgBSplineSurface.h"
 
+#include "dgn/source/curves/OdDgBSplineData.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/solids/OdDgBSplineData.h"
 
 ODRX_DEFINE(OdDgBSplineSurface)
 
@@ -21,7 +21,7 @@ struct OdDgBSplineSurface::Definition {
   OdGePoint3dArray poles;
   OdGeDoubleArray weights;
 
-  // Raises 5 or 144.
+  // Raises eInvalidInput or eGeneralModelingFailure.
   OdGeNurbSurface surface() const {
     if (qint64(u.poles) * v.poles != poles.size() ||
         (!weights.isEmpty() && weights.size() != poles.size()))
@@ -122,19 +122,19 @@ OdResult OdDgBSplineSurface::setNurbsData(const NURBSTools2::Direction& u,
     return some;
   };
   for (int row = 0; row < v.poles; ++row) {
-    const auto e = odNew<OdDgBSplinePoles3d>();
+    const auto e = OdDgBSplinePoles3d::createObject();
     e->setPoles(part(poles, row * u.poles, u.poles));
     components()->append(e);
   }
   for (int row = 0; row < v.poles && !weights.isEmpty(); ++row) {
-    const auto e = odNew<OdDgBSplineWeights>();
+    const auto e = OdDgBSplineWeights::createObject();
     e->setWeights(part(weights, row * u.poles, u.poles));
     components()->append(e);
   }
   OdGeDoubleArray knots = d.u.knots;
   knots.append(d.v.knots);
   if (knots.isEmpty()) return eOk;
-  const auto e = odNew<OdDgBSplineKnots>();
+  const auto e = OdDgBSplineKnots::createObject();
   e->setKnots(knots);
   components()->append(e);
   return eOk;
@@ -168,7 +168,7 @@ OdResult OdDgBSplineSurface::addBoundary(const OdGePoint2dArray& loop) {
     OdGePoint2dArray points;
     const auto border = [&](int part) { return int(qint64(loop.size()) * part / parts); };
     for (int k = border(i); k < border(i + 1); ++k) points.append(loop.at(k));
-    const auto e = odNew<OdDgBSplineBoundary>();
+    const auto e = OdDgBSplineBoundary::createObject();
     e->setBoundaryNumber(number);
     e->setVertices(points);
     components()->append(e);

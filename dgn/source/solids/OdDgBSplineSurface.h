@@ -2,15 +2,15 @@
 // components, which the surface makes and replaces itself. Parameters run from 0 to 1.
 #pragma once
 
+#include "dgn/source/curves/NURBSTools2.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
-#include "dgn/source/solids/NURBSTools2.h"
 #include "kit/geometry/OdGeNurbSurface.h"
 
 class OdDgBSplineSurface : public OdDgGraphicsElement {
-  ODDG_ELEMENT(OdDgBSplineSurface, OdDgGraphicsElement, 24, 0)
+  ODDG_ELEMENT(OdDgBSplineSurface, OdDgGraphicsElement, OdDgType::kBSplineSurface, 0)
   OdDgBSplineSurface() {
     makeComplex();
-    set3dFlag(true);
+    set3dElement(true);
   }
   ODDG_FLAG(SurfaceDisplay, uFlags_, 0x20)
   ODDG_FLAG(ControlNetDisplay, uFlags_, 0x40)
@@ -25,7 +25,7 @@ class OdDgBSplineSurface : public OdDgGraphicsElement {
 
   // They cut holes, unless they alone enclose the surface.
   OdArray<OdGePoint2dArray> getBoundaries() const;
-  OdResult addBoundary(const OdGePoint2dArray& loop);  // 5 for fewer than three points
+  OdResult addBoundary(const OdGePoint2dArray& loop);  // eInvalidInput for fewer than three points
   ODDG_FLAG(BoundariesEnclose, header_.display.properties, DisplayBlock::kBit15)
 
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;  // its rules and outlines

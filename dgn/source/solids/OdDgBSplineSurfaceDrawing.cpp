@@ -136,7 +136,7 @@ bool OdDgBSplineSurface::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (!getNurbSurface(surface)) return true;
   const OdDgDatabase* db = database();
   if (draw.regenType() == kOdGiStandardDisplay && db &&
-      db->hostAppServices().viewDependentWireframe) {
+      db->getHostAppServices().viewDependentWireframe) {
     for (const OdGeNurbCurve3d& rule : rules(surface)) draw.geometry().nurbs(rule);
     for (const OdGePoint2dArray& loop : outlines()) {
       const OdGePoint3dArray points = onSurface(surface, loop, 20);
@@ -147,7 +147,7 @@ bool OdDgBSplineSurface::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdArray<OdGePoint2dArray> loops = outlines();
   const bool isTrimmed = loops.size() > 1 || getBoundariesEncloseFlag();
   drawFaces(draw.geometry(), surface, loops, isTrimmed,
-            db ? db->hostAppServices().surfaceRuleLines : 10);
+            db ? db->getHostAppServices().surfaceRuleLines : 10);
   return true;
 }
 
@@ -160,11 +160,11 @@ OdResult OdDgBSplineSurface::explodeOwn(std::vector<OdDgElementPtr>& into) const
     into.push_back(e.get());
   };
   for (const OdGeNurbCurve3d& rule : rules(surface)) {
-    const auto curve = odNew<OdDgBSplineCurve3d>();
+    const auto curve = OdDgBSplineCurve3d::createObject();
     if (curve->setNurbCurve(rule) == eOk) add(curve.get());
   }
   for (const OdGeArea::Contour& outline : OdGeArea(outlines()).contours()) {
-    const auto line = odNew<OdDgLineString3d>();
+    const auto line = OdDgLineString3d::createObject();
     line->setVertices(onSurface(surface, outline.points, 20));
     add(line.get());
   }

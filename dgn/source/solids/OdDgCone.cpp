@@ -39,7 +39,7 @@ OdResult OdDgCone::explodeOwn(std::vector<OdDgElementPtr>& into) const {
     into.push_back(e.get());
   };
   for (const bool first : {true, false}) {
-    const auto arc = odNew<OdDgArc3d>();
+    const auto arc = OdDgArc3d::createObject();
     arc->setOrigin(first ? center1_ : center2_);
     arc->setPrimaryAxis(first ? radius1_ : radius2_);
     arc->setSecondaryAxis(arc->getPrimaryAxis());
@@ -49,7 +49,7 @@ OdResult OdDgCone::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   }
   OdGeVector3d out = axis().perpVector();
   for (int i = 0; i < 4; ++i) {
-    const auto line = odNew<OdDgLine3d>();
+    const auto line = OdDgLine3d::createObject();
     line->setStartPoint(center1_ + out * radius1_);
     line->setEndPoint(center2_ + out * radius2_);
     add(line);
@@ -67,7 +67,7 @@ OdDgElementPtr OdDgCone::convertTo(bool is3d) const {
 
 bool OdDgCone::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (draw.regenType() == kOdGiStandardDisplay && database() &&
-      database()->hostAppServices().viewDependentWireframe)
+      database()->getHostAppServices().viewDependentWireframe)
     return false;
   constexpr int kMostSegments = 1000;
   const double r1 = std::fabs(radius1_), r2 = std::fabs(radius2_), most = std::max(r1, r2);

@@ -4,8 +4,8 @@
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 
 class OdDgCone : public OdDgGraphicsElement {
-  ODDG_ELEMENT(OdDgCone, OdDgGraphicsElement, 23, 0)
-  OdDgCone() { set3dFlag(true); }
+  ODDG_ELEMENT(OdDgCone, OdDgGraphicsElement, OdDgType::kCone, 0)
+  OdDgCone() { set3dElement(true); }
   // Of the circles at the ends. Radii may be negative.
   ODDG_VALUE(OdGePoint3d, Center1, center1_)
   ODDG_VALUE(OdGePoint3d, Center2, center2_)

@@ -5,8 +5,8 @@
 
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgMatrix.h"
 
@@ -84,10 +84,10 @@ void OdDgMesh::fields(OdDgFiler& f) {
 }
 
 OdDgElementPtr OdDgMesh::convertTo(bool is3d) const {
-  if (get3dFlag() == is3d) return this;
+  if (is3dElement() == is3d) return this;
   const OdRxObjectPtr copy = clone();
   auto& other = static_cast<OdDgMesh&>(*copy);
-  other.set3dFlag(is3d);
+  other.set3dElement(is3d);
   if (!is3d) other.transformBy(OdGeMatrix3d::projection({}, OdGeVector3d::kZAxis));
   return &other;
 }
@@ -110,7 +110,7 @@ std::vector<double> OdDgMesh::doubles(int kind, int valuesPerEntry, int* entries
 }
 
 void OdDgMesh::store(int kind, const std::vector<int32_t>& values, int usedBy) {
-  const auto h = odNew<OdDgMatrixHeader>();
+  const auto h = OdDgMatrixHeader::createObject();
   h->setKind(kind);
   h->setField4(usedBy ? 0 : -1);
   h->setField5(usedBy);
@@ -119,7 +119,7 @@ void OdDgMesh::store(int kind, const std::vector<int32_t>& values, int usedBy) {
 
 void OdDgMesh::store(int kind, const std::vector<double>& values, int valuesPerEntry,
                      int entriesPerRow, int usedBy) {
-  const auto h = odNew<OdDgMatrixHeader>();
+  const auto h = OdDgMatrixHeader::createObject();
   h->setKind(kind);
   h->setValuesPerEntry(valuesPerEntry);
   h->setEntriesPerRow(entriesPerRow);
@@ -129,7 +129,7 @@ void OdDgMesh::store(int kind, const std::vector<double>& values, int valuesPerE
 }
 
 OdDgElementPtr OdDgMesh::shape(const OdGePoint3dArray& corners) const {
-  const auto e = odNew<OdDgShape3d>();
+  const auto e = OdDgShape3d::createObject();
   e->setVertices(corners);
   if (!corners.isEmpty() && !corners.last().isEqualTo(corners.first()))
     e->addVertex(corners.first());
@@ -191,7 +191,7 @@ static void forEachCell(const OdDgMeshOfRows& mesh, const std::vector<OdGePoint3
 }
 
 OdResult OdDgMeshOfRows::explodeOwn(std::vector<OdDgElementPtr>& into) const {
-  if (getElementSubType() == 2) return eCannotExplodeEntity;
+  if (getElementSubType() == OdDgKind::kPointCloud) return eCannotExplodeEntity;
   forEachCell(*this, getRows(),
               [&](const OdGePoint3dArray& corners) { into.push_back(shape(corners)); });
   return eOk;
@@ -199,7 +199,7 @@ OdResult OdDgMeshOfRows::explodeOwn(std::vector<OdDgElementPtr>& into) const {
 
 bool OdDgMeshOfRows::worldDrawOwn(OdGiWorldDraw& draw) const {
   const std::vector<OdGePoint3dArray> rows = getRows();
-  if (getElementSubType() == 6 && !rows.empty()) {
+  if (getElementSubType() == OdDgKind::kQuadGrid && !rows.empty()) {
     OdGePoint3dArray points;
     for (int c = 0; c < rows[0].size(); ++c)
       for (const OdGePoint3dArray& row : rows) points.append(row.at(c));
@@ -415,4 +415,9 @@ OdResult OdDgMeshFaceLoops::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   extents = {};
   for (const OdGePoint3d& p : getFaces().points) extents.addPoint(p);
   return eOk;
+}
+
+bool OdDgMeshFaceLoops::hasFaceColors() const {
+  const Faces faces = getFaces();
+  return faces.useColorIndices || faces.useDoubleColors;
 }

@@ -14,7 +14,8 @@ class OdDgMesh : public OdDgGraphicsElement {
  protected:
   void fields(OdDgFiler& f) override;
 
-  // The arrays that components hold, by what they are. Reading raises 5 for damaged ones.
+  // The arrays that components hold, by what they are. Reading raises eInvalidInput for damaged
+  // ones.
   std::vector<int32_t> integers(int kind) const;
   std::vector<double> doubles(int kind, int valuesPerEntry, int* entriesPerRow = nullptr) const;
   void store(int kind, const std::vector<int32_t>& values, int usedBy);
@@ -26,8 +27,9 @@ class OdDgMesh : public OdDgGraphicsElement {
 // The points of a cloud, of each triangle or quad, or of each row of a grid.
 class OdDgMeshOfRows : public OdDgMesh {
   ODRX_DECLARE(OdDgMeshOfRows, OdDgMesh)
-  std::vector<OdGePoint3dArray> getRows() const;            // none when they are damaged
-  void setRows(const std::vector<OdGePoint3dArray>& rows);  // 5 for rows that don't fit the kind
+  std::vector<OdGePoint3dArray> getRows() const;  // none when they are damaged
+  void setRows(
+      const std::vector<OdGePoint3dArray>& rows);  // eInvalidInput for rows that don't fit the kind
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
@@ -37,28 +39,28 @@ class OdDgMeshOfRows : public OdDgMesh {
 };
 
 class OdDgMeshPointCloud : public OdDgMeshOfRows {
-  ODDG_ELEMENT(OdDgMeshPointCloud, OdDgMeshOfRows, 105, 2)
+  ODDG_ELEMENT(OdDgMeshPointCloud, OdDgMeshOfRows, OdDgType::kMesh, OdDgKind::kPointCloud)
 };
 class OdDgMeshTriangleList : public OdDgMeshOfRows {
-  ODDG_ELEMENT(OdDgMeshTriangleList, OdDgMeshOfRows, 105, 3)
+  ODDG_ELEMENT(OdDgMeshTriangleList, OdDgMeshOfRows, OdDgType::kMesh, OdDgKind::kTriangleList)
  private:
   int pointsPerRow() const override { return 3; }
 };
 class OdDgMeshQuadList : public OdDgMeshOfRows {
-  ODDG_ELEMENT(OdDgMeshQuadList, OdDgMeshOfRows, 105, 4)
+  ODDG_ELEMENT(OdDgMeshQuadList, OdDgMeshOfRows, OdDgType::kMesh, OdDgKind::kQuadList)
  private:
   int pointsPerRow() const override { return 4; }
 };
 class OdDgMeshTriangleGrid : public OdDgMeshOfRows {
-  ODDG_ELEMENT(OdDgMeshTriangleGrid, OdDgMeshOfRows, 105, 5)
+  ODDG_ELEMENT(OdDgMeshTriangleGrid, OdDgMeshOfRows, OdDgType::kMesh, OdDgKind::kTriangleGrid)
 };
 class OdDgMeshQuadGrid : public OdDgMeshOfRows {
-  ODDG_ELEMENT(OdDgMeshQuadGrid, OdDgMeshOfRows, 105, 6)
+  ODDG_ELEMENT(OdDgMeshQuadGrid, OdDgMeshOfRows, OdDgType::kMesh, OdDgKind::kQuadGrid)
 };
 
 // Faces of any number of corners over common points.
 class OdDgMeshFaceLoops : public OdDgMesh {
-  ODDG_ELEMENT(OdDgMeshFaceLoops, OdDgMesh, 105, 1)
+  ODDG_ELEMENT(OdDgMeshFaceLoops, OdDgMesh, OdDgType::kMesh, OdDgKind::kFaceLoops)
   struct FaceVertex {
     int pointIndex = 0;
     bool edgeVisible = true;               // the one to the next vertex
@@ -76,6 +78,7 @@ class OdDgMeshFaceLoops : public OdDgMesh {
   };
   Faces getFaces() const;  // none when they are damaged; those with impossible corners are left out
   void setFaces(const Faces& faces);
+  bool hasFaceColors() const override;
 
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;

@@ -12,8 +12,9 @@ ODRX_DEFINE(OdDgSolid)
 
 // How many elements a component counts for in the number that the file holds.
 static int countOf(const OdDgElement& e) {
-  return 1 +
-         (e.components() && e.getElementType() != 27 ? int(e.components()->countComponents()) : 0);
+  return 1 + (e.components() && e.getElementType() != OdDgType::kBSplineCurve
+                  ? int(e.components()->countComponents())
+                  : 0);
 }
 
 std::vector<OdDgGraphicsElementPtr> OdDgSurfaceOrSolid::graphicComponents() const {

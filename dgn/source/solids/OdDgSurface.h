@@ -7,7 +7,7 @@ class OdDgSurfaceOrSolid : public OdDgGraphicsElement {
   ODRX_DECLARE(OdDgSurfaceOrSolid, OdDgGraphicsElement)
   OdDgSurfaceOrSolid() {
     makeComplex();
-    set3dFlag(true);
+    set3dElement(true);
   }
   ODDG_VALUE(uint16_t, Type, type_)  // carried
   // Of a profile; complex ones count with their components.
@@ -15,7 +15,7 @@ class OdDgSurfaceOrSolid : public OdDgGraphicsElement {
 
   // One profile, with the curves that lead to it. The components' classes tell what they are:
   // profiles have 0 to 2, rules 4 or 6. Where files have other classes, the order of the components
-  // tells it. Raises 5 or 25 for components that are no surface.
+  // tells it. Raises eInvalidInput or eIllegalEntityType for components that are no surface.
   struct BoundaryGroup {
     std::vector<OdDgGraphicsElementPtr> boundaries, rules;
   };
@@ -41,11 +41,11 @@ class OdDgSurfaceOrSolid : public OdDgGraphicsElement {
 };
 
 class OdDgSurface : public OdDgSurfaceOrSolid {
-  ODDG_ELEMENT(OdDgSurface, OdDgSurfaceOrSolid, 18, 0)
+  ODDG_ELEMENT(OdDgSurface, OdDgSurfaceOrSolid, OdDgType::kSurface, 0)
 };
 
 class OdDgSolid : public OdDgSurfaceOrSolid {
-  ODDG_ELEMENT(OdDgSolid, OdDgSurfaceOrSolid, 19, 0)
+  ODDG_ELEMENT(OdDgSolid, OdDgSurfaceOrSolid, OdDgType::kSolid, 0)
   uint32_t setAttributesOwn(
       OdGiSubEntityTraits& traits) const override;  // colour of its first curve
 

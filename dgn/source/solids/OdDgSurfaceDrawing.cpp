@@ -2,8 +2,8 @@
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/solids/OdDgSurface.h"
 
 namespace {
@@ -13,7 +13,7 @@ class ProfileSampler {
  public:
   explicit ProfileSampler(double deviation) : deviation_(deviation) {}
 
-  // Raises 5 for a profile of other curves than the first.
+  // Raises eInvalidInput for a profile of other curves than the first.
   OdGePoint3dArray sample(const std::vector<OdDgGraphicsElementPtr>& boundaries) {
     OdGePoint3dArray points;
     const bool first = places_.empty();
@@ -41,7 +41,8 @@ class ProfileSampler {
  private:
   void sample(const OdDgGraphicsElement& e, bool first, OdGeDoubleArray& places,
               OdGePoint3dArray& points) {
-    if (const auto line = OdDgMultiVertex::cast(&e); line && e.getElementType() != 11) {
+    if (const auto line = OdDgMultiVertex::cast(&e);
+        line && e.getElementType() != OdDgType::kCurve) {
       OdGePoint3dArray vertices;
       line->getStrokePoints(vertices, 0);
       if (vertices.isEmpty()) throw OdError(eInvalidInput);
@@ -156,7 +157,7 @@ bool OdDgSurfaceOrSolid::drawSections(OdGiWorldDraw& draw) const {
 bool OdDgSurfaceOrSolid::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   const bool wireframe = draw.regenType() == kOdGiStandardDisplay && database() &&
-                         database()->hostAppServices().viewDependentWireframe;
+                         database()->getHostAppServices().viewDependentWireframe;
   if (wireframe || !drawSections(draw))
     for (const OdDgGraphicsElementPtr& part : graphicComponents()) draw.geometry().draw(part.get());
   return true;

@@ -4,12 +4,12 @@
 
 OdDgElementPtr toFlatCell(const OdDgGraphicsElement& solid,
                           const std::vector<OdDgElementPtr>& curves) {
-  const auto cell = odNew<OdDgCellHeader2d>();
+  const auto cell = OdDgCellHeader2d::createObject();
   cell->copySymbologyFrom(solid);
   cell->setElementClass(solid.getElementClass());
   OdGeExtents3d box;
   if (solid.getGeomExtents(box) == eOk && box.isValidExtents())
     cell->setOrigin(OdGePoint3d(box.center().convert2d()));
-  for (const OdDgElementPtr& curve : curves) cell->add(curve->convertTo(false));
+  for (const OdDgElementPtr& curve : curves) cell->add(curve->convertTo2d());
   return cell.get();
 }

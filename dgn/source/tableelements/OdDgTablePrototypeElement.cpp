@@ -1,5 +1,6 @@
 #include "dgn/source/tableelements/OdDgTablePrototypeElement.h"
 
+ODRX_DEFINE(OdDgPrototypeElementTable)
 ODRX_DEFINE(OdDgTablePrototypeElement)
 
 void registerDgTablePrototypes() {

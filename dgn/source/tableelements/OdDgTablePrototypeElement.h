@@ -5,7 +5,8 @@
 #include "dgn/source/tables/OdDgNonDBROCollection.h"
 
 class OdDgTablePrototypeElement : public OdDgElement {
-  ODDG_ELEMENT(OdDgTablePrototypeElement, OdDgElement, 107, 5)
+  ODDG_ELEMENT(OdDgTablePrototypeElement, OdDgElement, OdDgType::kExtendedData,
+               OdDgKind::kTablePrototype)
   uint16_t getSchemaIndex() const { return schemaIndex_; }
   const OdString& getName() const { return schemaName_; }
 
@@ -20,9 +21,8 @@ class OdDgTablePrototypeElement : public OdDgElement {
 };
 
 class OdDgPrototypeElementTable : public OdDgNonDBROCollection<OdDgTablePrototypeElement> {
- public:
+  ODDG_COLLECTION(OdDgPrototypeElementTable)
   using OdDgNonDBROCollection::getAt;
-  using OdDgNonDBROCollection::OdDgNonDBROCollection;
   OdDgElementId getAt(uint16_t schemaIndex) const {
     OdDgElementId found;
     forEach(kOdDgForRead, [&](OdDgTablePrototypeElement& e) {

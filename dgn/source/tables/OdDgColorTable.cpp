@@ -71,7 +71,8 @@ void loadDefaultColorTable(const OdString& path) {
 
 const OdDgPalette& getColorPalette(const OdDgDatabase* database) {
   if (database)
-    if (const OdDgElementPtr e = database->openTable(5, 1); e && e->isA() == OdDgColorTable::rxClass())
+    if (const OdDgElementPtr e = database->openTable(OdDgType::kGroupData, OdDgKind::kColorTable);
+        e && e->isA() == OdDgColorTable::rxClass())
       return static_cast<OdDgColorTable&>(*e).palette();
   return defaultPalette();
 }

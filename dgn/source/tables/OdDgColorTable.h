@@ -11,7 +11,7 @@
 using OdDgPalette = std::array<uint32_t, 256>;
 
 class OdDgColorTable : public OdDgElement {
-  ODDG_ELEMENT(OdDgColorTable, OdDgElement, 5, 1)
+  ODDG_ELEMENT(OdDgColorTable, OdDgElement, OdDgType::kGroupData, OdDgKind::kColorTable)
   OdDgColorTable() { header_.set(CDGDispHeader::kControl, true); }
   const OdDgPalette& palette() const { return palette_; }
   void setPalette(const OdDgPalette& palette) {

@@ -5,7 +5,7 @@
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/io/DgZlib.h"
-#include "dgn/source/raster/OdDgDgnStoreComponent.h"
+#include "dgn/source/tables/OdDgDgnStoreComponent.h"
 
 ODRX_DEFINE(OdDgDgnStoreHeader)
 
@@ -32,7 +32,7 @@ void OdDgDgnStoreHeader::setData(const std::vector<uint8_t>& data) {
   components()->eraseAll(OdDgDgnStoreComponent::rxClass());
   first_.assign(data.begin(), data.begin() + long(std::min(kPieceSize, data.size())));
   for (size_t from = kPieceSize; from < data.size(); from += kPieceSize) {
-    const auto piece = odNew<OdDgDgnStoreComponent>();
+    const auto piece = OdDgDgnStoreComponent::createObject();
     piece->setPieceIndex(uint32_t(from / kPieceSize));
     piece->setData(data.data() + from, std::min(kPieceSize, data.size() - from));
     components()->append(piece);

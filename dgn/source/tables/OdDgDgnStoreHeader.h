@@ -7,7 +7,7 @@
 
 // Holds the first piece itself, the others are components.
 class OdDgDgnStoreHeader : public OdDgElement {
-  ODDG_ELEMENT(OdDgDgnStoreHeader, OdDgElement, 39, 28)
+  ODDG_ELEMENT(OdDgDgnStoreHeader, OdDgElement, OdDgType::kDgnStoreHeader, OdDgKind::kStoredData)
   OdDgDgnStoreHeader() { makeComplex(); }
   std::vector<uint8_t> getData() const;
   void setData(const std::vector<uint8_t>& data);
@@ -25,6 +25,6 @@ struct OdDgTagDefinitionXml {
   OdString xmlString;
   std::vector<uint8_t> binaryData;
   bool compressed = false;
-  void readFromBytes(const std::vector<uint8_t>& bytes);  // 46 for damaged ones
+  void readFromBytes(const std::vector<uint8_t>& bytes);  // eEndOfFile for damaged ones
   std::vector<uint8_t> writeToBytes() const;
 };

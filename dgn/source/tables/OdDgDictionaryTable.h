@@ -7,11 +7,12 @@
 #include "dgn/source/tables/OdDgTable.h"
 
 class OdDgDictionaryTableRecord : public OdDgTableRecord {
-  ODDG_ELEMENT(OdDgDictionaryTableRecord, OdDgTableRecord, 95, 9)
+  ODDG_ELEMENT(OdDgDictionaryTableRecord, OdDgTableRecord, OdDgType::kTableRecord,
+               OdDgKind::kDictionaries)
   OdDgDictionaryTableRecord() { entryId_ = kNoEntryId; }
   ODDG_VALUE(uint64_t, ElementHandle, element_)  // 0: none
-  void references(OdDgReferenceVisitor& v) override {
-    OdDgTableRecord::references(v);
+  void copySymbologyTo(OdDgReferenceVisitor& v) override {
+    OdDgTableRecord::copySymbologyTo(v);
     v.element(element_);
   }
 
@@ -28,7 +29,7 @@ class OdDgDictionaryTable : public OdDgTable {
 };
 
 class OdDgRegAppTableRecord : public OdDgTableRecord {
-  ODDG_ELEMENT(OdDgRegAppTableRecord, OdDgTableRecord, 95, 10)
+  ODDG_ELEMENT(OdDgRegAppTableRecord, OdDgTableRecord, OdDgType::kTableRecord, OdDgKind::kRegApps)
   OdDgRegAppTableRecord() { entryId_ = kNoEntryId; }
   ODDG_VALUE(std::vector<uint8_t>, Data, data_)
 

@@ -1,7 +1,7 @@
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 
-#include "dgn/source/elements/OdDgDimensionTextLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 
 ODRX_DEFINE(OdDgDimStyleTableRecord)
@@ -73,8 +73,8 @@ void OdDgDimStyleTableRecord::scaleOwn(double factor) {
     record_.set(length, record_.get<double>(length) * factor);
 }
 
-void OdDgDimStyleTableRecord::references(OdDgReferenceVisitor& v) {
-  OdDgTableRecord::references(v);
+void OdDgDimStyleTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgTableRecord::copySymbologyTo(v);
   const auto visit = [&](size_t place, void (OdDgReferenceVisitor::*kind)(uint32_t&)) {
     auto entryId = record_.get<uint32_t>(place);
     (v.*kind)(entryId);
@@ -106,14 +106,14 @@ size_t OdDgDimStyleTableRecord::templateAt(int type) {
   return kTemplates + 4 * place;
 }
 
-UnitDescription OdDgDimStyleTableRecord::unit(size_t i) const {
+OdDgModelUnitDescription OdDgDimStyleTableRecord::unit(size_t i) const {
   const size_t place = kUnits + kUnitSize * i;
   const uint32_t word = record_.get<uint32_t>(place);
   return {(word & 7) == 1, int32_t(word >> 3 & 7), record_.get<double>(place + 8),
           record_.get<double>(place + 16), getStringLinkage(kUnitLabels[i])};
 }
 
-void OdDgDimStyleTableRecord::setUnit(size_t i, const UnitDescription& u) {
+void OdDgDimStyleTableRecord::setUnit(size_t i, const OdDgModelUnitDescription& u) {
   const size_t place = kUnits + kUnitSize * i;
   setField(place, 0, 6, (u.base == 1) | (u.system & 7) << 3);
   record_.setAll<double>({{place + 8, u.numerator}, {place + 16, u.denominator}});

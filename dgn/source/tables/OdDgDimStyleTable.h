@@ -6,14 +6,15 @@
 #pragma once
 
 #include "dgn/source/elements/OdDgAccessors.h"
-#include "dgn/source/elements/OdDgDimensionLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDimensionLinkage.h"
 #include "dgn/source/io/OdDgRawRecord.h"
 #include "dgn/source/tables/OdDgTable.h"
 
 class OdDgTextStyleTableRecord;
 
 class OdDgDimStyleTableRecord : public OdDgTableRecord {
-  ODDG_ELEMENT(OdDgDimStyleTableRecord, OdDgTableRecord, 95, 5)
+  ODDG_ELEMENT(OdDgDimStyleTableRecord, OdDgTableRecord, OdDgType::kTableRecord,
+               OdDgKind::kDimStyles)
   OdDgDimStyleTableRecord();
   OdString getDescription() const { return getStringLinkage(2); }
   void setDescription(const OdString& text) { setStringLinkage(2, text); }
@@ -82,14 +83,14 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   }
 
   // --- units and numbers
-  UnitDescription getPrimaryMasterUnit() const { return unit(0); }
-  UnitDescription getPrimarySubUnit() const { return unit(1); }
-  UnitDescription getSecondaryMasterUnit() const { return unit(2); }
-  UnitDescription getSecondarySubUnit() const { return unit(3); }
-  void setPrimaryMasterUnit(const UnitDescription& u) { setUnit(0, u); }
-  void setPrimarySubUnit(const UnitDescription& u) { setUnit(1, u); }
-  void setSecondaryMasterUnit(const UnitDescription& u) { setUnit(2, u); }
-  void setSecondarySubUnit(const UnitDescription& u) { setUnit(3, u); }
+  OdDgModelUnitDescription getPrimaryMasterUnit() const { return unit(0); }
+  OdDgModelUnitDescription getPrimarySubUnit() const { return unit(1); }
+  OdDgModelUnitDescription getSecondaryMasterUnit() const { return unit(2); }
+  OdDgModelUnitDescription getSecondarySubUnit() const { return unit(3); }
+  void setPrimaryMasterUnit(const OdDgModelUnitDescription& u) { setUnit(0, u); }
+  void setPrimarySubUnit(const OdDgModelUnitDescription& u) { setUnit(1, u); }
+  void setSecondaryMasterUnit(const OdDgModelUnitDescription& u) { setUnit(2, u); }
+  void setSecondarySubUnit(const OdDgModelUnitDescription& u) { setUnit(3, u); }
   bool getSecondaryUnitsPresentFlag() const { return record_.bit(52, 9); }
   void setSecondaryUnitsPresentFlag(bool on);
   int getAngleMeasure() const;  // 0 degrees, 2, 3 gradians, 4 radians
@@ -106,8 +107,8 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
     return record_.get<uint32_t>(templateAt(dimensionType));
   }
 
-  // --- symbols, by their slots 0 to 7. The last has no font, the last two have no name; 28 for
-  // what isn't there.
+  // --- symbols, by their slots 0 to 7. The last has no font, the last two have no name;
+  // eInvalidIndex for what isn't there.
   uint32_t getSymbolFont(int slot) const;
   void setSymbolFont(int slot, uint32_t font);
   uint16_t getSymbolChar(int slot) const;
@@ -131,7 +132,7 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   bool getInfoSwitch3Flag() const { return !infoFlag(Info::kWordC, 4); }
   void setInfoSwitch3Flag(bool on) { setInfoFlag(Info::kWordC, 4, !on); }
 
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -144,8 +145,8 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   }
   void setField(size_t at, int first, int bits, int value);
   static size_t templateAt(int dimensionType);
-  UnitDescription unit(size_t i) const;
-  void setUnit(size_t i, const UnitDescription& u);
+  OdDgModelUnitDescription unit(size_t i) const;
+  void setUnit(size_t i, const OdDgModelUnitDescription& u);
   void setThreshold(size_t at, double value);
 
   OdSmartPtr<Info> info() const;  // a copy; null when there is none
@@ -165,8 +166,8 @@ using OdDgDimStyleTableRecordPtr = OdSmartPtr<OdDgDimStyleTableRecord>;
 class OdDgDimStyleTable : public OdDgTable {
   ODDG_TABLE(OdDgDimStyleTable, OdDgDimStyleTableRecord)
   OdDgDimStyleTable() : OdDgTable(28) {}
-  // Raises 5 as well, for a style that names another one which isn't there. Styles always get the
-  // first free entry id.
+  // Raises eInvalidInput as well, for a style that names another one which isn't there. Styles
+  // always get the first free entry id.
   void add(OdDgTableRecord* record) override;
 
  protected:

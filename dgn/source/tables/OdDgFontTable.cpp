@@ -1,7 +1,7 @@
 #include "dgn/source/tables/OdDgFontTable.h"
 
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/linestyles/OdRscFont.h"
+#include "dgn/source/fonts/OdRscFont.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
 ODRX_DEFINE(OdDgFontTableRecord)
@@ -58,11 +58,12 @@ void OdDgFontTable::prepareSuccessor(OdDgTableRecord& record, const OdDgTableRec
 template <class NumberOrName>
 static const OdRscFontRecord* findResourceFont(const OdDgFontTable& table,
                                                const NumberOrName& key) {
-  return table.database() ? table.database()->hostAppServices().fontResources().find(key) : nullptr;
+  return table.database() ? table.database()->getHostAppServices().fontResources().find(key)
+                          : nullptr;
 }
 
 static OdDgFontTableRecordPtr recordOf(const OdRscFontRecord& resource, OdDgDatabase* database) {
-  const OdDgFontTableRecordPtr font = odNew<OdDgFontTableRecord>();
+  const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
   font->setDatabase(database);
   font->setKind(font->kResource);
   font->setEntryId(resource.fontNumber);
@@ -83,7 +84,7 @@ OdDgFontTableRecordPtr OdDgFontTable::getFontByName(const OdString& name) const 
 
 OdDgFontTableRecordPtr OdDgFontTable::getFontOrDefault(uint32_t number) const {
   if (const OdDgFontTableRecordPtr font = getFontByNumber(number)) return font;
-  return database() ? getFontByName(database()->hostAppServices().defaultFontName) : nullptr;
+  return database() ? getFontByName(database()->getHostAppServices().defaultFontName) : nullptr;
 }
 
 bool OdDgFontTablePE::exportFont(const OdDgFontTable* table, const OdString& fontName,

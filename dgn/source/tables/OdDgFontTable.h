@@ -6,7 +6,7 @@
 struct OdGiTextStyle;
 
 class OdDgFontTableRecord : public OdDgTableRecord {
-  ODDG_ELEMENT(OdDgFontTableRecord, OdDgTableRecord, 95, 2)
+  ODDG_ELEMENT(OdDgFontTableRecord, OdDgTableRecord, OdDgType::kTableRecord, OdDgKind::kFonts)
   enum Kind { kNoKind = 0, kShape = 1, kTrueType = 2, kResource = 5 };
   OdDgFontTableRecord() { header_.set(CDGDispHeader::kComponent, true); }
 

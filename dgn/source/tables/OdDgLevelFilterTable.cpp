@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/elements/linkages/OdDgFilterMemberLinkage.h"
 
 ODRX_DEFINE(OdDgLevelFilterTableRecord)
 ODRX_DEFINE(OdDgLevelFilterTable)
@@ -16,8 +17,8 @@ void OdDgLevelFilterTableRecord::fields(OdDgFiler& f) {
   for (uint16_t* v : {&carried_, &kind_, &flags_, &reserved}) f.u16(*v);
 }
 
-void OdDgLevelFilterTableRecord::references(OdDgReferenceVisitor& v) {
-  OdDgTableRecord::references(v);
+void OdDgLevelFilterTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgTableRecord::copySymbologyTo(v);
   if (parent_ != kNoFilter) v.levelFilter(parent_);
 }
 

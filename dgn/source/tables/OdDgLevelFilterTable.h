@@ -4,13 +4,14 @@
 #pragma once
 
 #include "dgn/source/elements/OdDgAccessors.h"
-#include "dgn/source/elements/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/linkages/OdDgFilterMemberLinkage.h"
 #include "dgn/source/tables/OdDgTable.h"
 
 class OdDgLevelFilterTable;
 
 class OdDgLevelFilterTableRecord : public OdDgTableRecord {
-  ODDG_ELEMENT(OdDgLevelFilterTableRecord, OdDgTableRecord, 95, 4)
+  ODDG_ELEMENT(OdDgLevelFilterTableRecord, OdDgTableRecord, OdDgType::kTableRecord,
+               OdDgKind::kLevelFilters)
   OdDgLevelFilterTableRecord() { header_.set(CDGDispHeader::kComponent, true); }
   static constexpr uint32_t kNoFilter = 0xFFFFFFFF;
   ODDG_VALUE(uint32_t, ParentId, parent_)  // another filter of the table
@@ -22,7 +23,7 @@ class OdDgLevelFilterTableRecord : public OdDgTableRecord {
   OdString getMemberExpression(const OdString& memberName) const;
   bool setMemberExpression(const OdString& memberName, const OdString& expression);
 
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;

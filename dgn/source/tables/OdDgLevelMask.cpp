@@ -2,16 +2,11 @@
 
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/elements/linkages/OdDgLevelIndexBitsLinkage.h"
 
 ODRX_DEFINE(OdDgLevelMaskIndexTableRecord)
 ODRX_DEFINE(OdDgLevelMaskIndexTable)
-ODRX_DEFINE(OdDgLevelIndexBitsLinkage)
 ODRX_DEFINE(OdDgLevelMask)
-
-namespace {
-// No design has more levels; higher ids come from damaged files.
-constexpr uint32_t kMaxEntryId = 0x100000;
-}  // namespace
 
 void OdDgLevelMaskIndexTableRecord::fields(OdDgFiler& f) {
   f.u32(entryId_);
@@ -52,40 +47,10 @@ void OdDgLevelMaskIndexTable::add(OdDgTableRecord* record) {
 
 uint32_t OdDgLevelMaskIndexTable::addName(const OdString& name) {
   if (const uint32_t known = getIndexByName(name); known || name.isEmpty()) return known;
-  const auto record = odNew<OdDgLevelMaskIndexTableRecord>();
+  const auto record = OdDgLevelMaskIndexTableRecord::createObject();
   record->setName(name);
   add(record);
   return record->getEntryId();
-}
-
-OdDgLevelIndexBitsLinkage::State OdDgLevelIndexBitsLinkage::get(uint32_t index) const {
-  const size_t entry = size_t(index) - 1;
-  if (entry >= entryCount_ || entry / 8 >= bits_.size()) return kNotStored;
-  const int bits = bits_[entry / 8] >> entry % 8 * 2 & 3;
-  return bits & 2 ? kNotStored : bits ? kVisible : kHidden;
-}
-
-void OdDgLevelIndexBitsLinkage::grow(uint32_t count) {
-  entryCount_ = std::max(entryCount_, count);
-  if (bits_.size() < (size_t(count) + 7) / 8) bits_.resize((size_t(count) + 7) / 8, 0xAAAA);
-}
-
-void OdDgLevelIndexBitsLinkage::set(uint32_t index, bool visible) {
-  if (!index || index > kMaxEntryId) return;
-  grow(index);
-  uint16_t& word = bits_[(index - 1) / 8];
-  const int shift = int(index - 1) % 8 * 2;
-  word = uint16_t((word & ~(3 << shift)) | int(visible) << shift);
-}
-
-void OdDgLevelIndexBitsLinkage::fields(OdDgFiler& f) {
-  uint32_t words = uint32_t(bits_.size());
-  f.u16(format1_);
-  f.u16(format2_);
-  f.u32(format3_);
-  f.u32(entryCount_);
-  f.u32(words);
-  f.list(bits_, words, 2, [&f](uint16_t& word) { f.u16(word); });
 }
 
 OdDgLevelMask::OdDgLevelMask() {
@@ -102,8 +67,8 @@ void OdDgLevelMask::fields(OdDgFiler& f) {
   f.list(levelBits_, (uint64_t(levelCount_) + 15) / 16, 2, [&f](uint16_t& word) { f.u16(word); });
 }
 
-void OdDgLevelMask::references(OdDgReferenceVisitor& v) {
-  OdDgElement::references(v);
+void OdDgLevelMask::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgElement::copySymbologyTo(v);
   v.element(referenceAttachment_);
 }
 
@@ -116,12 +81,13 @@ void OdDgLevelMask::setViewIndex(uint16_t index) {
 OdDgElementId OdDgLevelMask::getReferenceAttachmentId() const {
   if (database() && referenceAttachment_) return database()->getElementId(referenceAttachment_);
   const OdDgElementPtr owner = ownerId().openElement();
-  return owner && owner->getElementType() == 100 ? ownerId() : OdDgElementId();
+  return owner && owner->getElementType() == OdDgType::kReferenceAttachment ? ownerId()
+                                                                            : OdDgElementId();
 }
 
 OdDgLevelTablePtr OdDgLevelMask::levelTable() const {
   const OdDgElementId attachment = getReferenceAttachmentId();
-  return attachment.isNull() ? database()->getTable<OdDgLevelTable>()
+  return attachment.isNull() ? database()->getLevelTable()
                              : database()->findReferenceLevelTable(attachment);
 }
 
@@ -132,8 +98,7 @@ bool OdDgLevelMask::isBitSet(uint32_t entryId) const {
 
 bool OdDgLevelMask::isShown(const Bits& bits, uint32_t entryId, const OdString& name) const {
   if (!bits || !database()) return isBitSet(entryId);
-  const auto state =
-      bits->get(database()->getTable<OdDgLevelMaskIndexTable>()->getIndexByName(name));
+  const auto state = bits->get(database()->getLevelMaskIndexTable()->getIndexByName(name));
   return state == bits->kNotStored ? isBitSet(entryId) : state == bits->kVisible;
 }
 
@@ -166,7 +131,7 @@ void OdDgLevelMask::freezeHiddenLevels(const OdDgLevelTable& table) const {
 void OdDgLevelMask::copyVisibility(const OdDgLevelMask& source) {
   const auto tableOf = [](const OdDgLevelMask& mask) {
     const OdDgLevelTablePtr table = mask.levelTable();
-    return table ? table : mask.database()->getTable<OdDgLevelTable>();
+    return table ? table : mask.database()->getLevelTable();
   };
   if (!database() || !source.database()) return;
   const OdDgLevelTablePtr theirs = tableOf(source);
@@ -184,7 +149,7 @@ void OdDgLevelMask::remapLinkageIds(OdDgIdMapping& mapping) {
 
 // What the levels themselves say is what a mask without names starts from.
 OdDgLevelMask::Bits OdDgLevelMask::buildLevelIndexBits(OdDgLevelMaskIndexTable& names) const {
-  const Bits bits = odNew<OdDgLevelIndexBitsLinkage>();
+  const Bits bits = OdDgLevelIndexBitsLinkage::createObject();
   if (const OdDgLevelTablePtr table = levelTable())
     table->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
       bits->set(names.addName(level.getName()), level.getIsDisplayedFlag());
@@ -198,18 +163,18 @@ void OdDgLevelMask::setLevelIsVisible(uint32_t entryId, bool visible) {
   const OdDgLevelTablePtr table = database() ? levelTable() : nullptr;
   const OdDgLevelTableRecordPtr level = table ? table->openRecord(entryId) : nullptr;
   if (level) {
-    auto names = database()->getTable<OdDgLevelMaskIndexTable>();
+    auto names = database()->getLevelMaskIndexTable();
     if (!bits && (names->getMaxIndex() || !getReferenceAttachmentId().isNull())) {
-      names = database()->getTable<OdDgLevelMaskIndexTable>(kOdDgForWrite);
+      names = database()->getLevelMaskIndexTable(kOdDgForWrite);
       bits = buildLevelIndexBits(*names);
     }
     if (bits) {
-      names = database()->getTable<OdDgLevelMaskIndexTable>(kOdDgForWrite);
+      names = database()->getLevelMaskIndexTable(kOdDgForWrite);
       bits->set(names->addName(level->getName()), visible);
       replaceLinkage(bits.get());
     }
   }
-  if (!entryId || entryId > kMaxEntryId) return;
+  if (!entryId || entryId > kDgMaxLevelEntryId) return;
   levelCount_ = std::max(levelCount_, entryId);
   if (levelBits_.size() < (size_t(levelCount_) + 15) / 16)
     levelBits_.resize((size_t(levelCount_) + 15) / 16, 0xFFFF);
@@ -230,7 +195,7 @@ bool OdDgLevelMask::getLevelVisibilityByIndex(uint32_t index, OdString& name,
   const Bits bits = findLinkage<OdDgLevelIndexBitsLinkage>();
   if (bits && index < bits->getCount()) {
     if (!database()) return false;
-    const auto record = database()->getTable<OdDgLevelMaskIndexTable>()->openRecord(index + 1);
+    const auto record = database()->getLevelMaskIndexTable()->openRecord(index + 1);
     if (!record) return false;
     name = record->getName();
     state = bits->get(index + 1);

@@ -2,11 +2,13 @@
 #pragma once
 
 #include "dgn/source/elements/OdDgAccessors.h"
+#include "dgn/source/elements/linkages/OdDgLevelIndexBitsLinkage.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 
 // The numbers by which level masks know levels of the same name in whatever table.
 class OdDgLevelMaskIndexTableRecord : public OdDgTableRecord {
-  ODDG_ELEMENT(OdDgLevelMaskIndexTableRecord, OdDgTableRecord, 95, 19)
+  ODDG_ELEMENT(OdDgLevelMaskIndexTableRecord, OdDgTableRecord, OdDgType::kTableRecord,
+               OdDgKind::kLevelMaskIndexes)
   OdDgLevelMaskIndexTableRecord() { header_.set(CDGDispHeader::kComponent, true); }
 
  protected:
@@ -23,7 +25,7 @@ class OdDgLevelMaskIndexTable : public OdDgTable {
   // The highest number that was ever given.
   uint32_t getMaxIndex() const { return std::max(maxEntryId_, getMaxEntryId()); }
   void setMaxIndex(uint32_t index);
-  // Records may come with their numbers; 30 for one that another record has.
+  // Records may come with their numbers; eDuplicateIndex for one that another record has.
   void add(OdDgTableRecord* record) override;
   // The number of a name, a new one where it has none; 0 without a name.
   uint32_t addName(const OdString& name);
@@ -40,28 +42,12 @@ class OdDgLevelMaskIndexTable : public OdDgTable {
   uint32_t maxEntryId_ = 0;
 };
 
-// What a mask says about names; what it doesn't tell, its level bits do.
-class OdDgLevelIndexBitsLinkage : public OdDgAttributeLinkage {
-  ODDG_LINKAGE(OdDgLevelIndexBitsLinkage, OdDgAttributeLinkage, 0x5710)
-  enum State { kNotStored = 0, kVisible = 1, kHidden = 2 };
-  State get(uint32_t index) const;  // from 1
-  void set(uint32_t index, bool visible);
-  void grow(uint32_t count);
-  uint32_t getCount() const { return entryCount_; }
-  void fields(OdDgFiler& f) override;
-
- private:
-  uint16_t format1_ = 1, format2_ = 2;
-  uint32_t format3_ = 2, entryCount_ = 0;
-  std::vector<uint16_t> bits_;  // eight entries each, two bits an entry
-};
-
 class OdDgLevelMask : public OdDgElement {
-  ODDG_ELEMENT(OdDgLevelMask, OdDgElement, 99, 0)
+  ODDG_ELEMENT(OdDgLevelMask, OdDgElement, OdDgType::kLevelMask, 0)
   OdDgLevelMask();
 
   uint16_t getViewIndex() const { return viewIndex_; }
-  void setViewIndex(uint16_t index);               // 0 to 7, else 5
+  void setViewIndex(uint16_t index);               // 0 to 7, else eInvalidInput
   OdDgElementId getReferenceAttachmentId() const;  // null for the design's own levels
   ODDG_VALUE(uint64_t, ReferenceAttachmentHandle, referenceAttachment_)
 
@@ -83,7 +69,7 @@ class OdDgLevelMask : public OdDgElement {
   bool getLevelVisibilityByIndex(uint32_t index, OdString& name,
                                  OdDgLevelIndexBitsLinkage::State& state) const;
 
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
   void remapLinkageIds(OdDgIdMapping& mapping) override;  // in another design
 
  protected:

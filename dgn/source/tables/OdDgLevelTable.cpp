@@ -8,8 +8,8 @@
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
-#include "dgn/source/linestyles/OdDgFillLinkage.h"
+#include "dgn/source/elements/linkages/OdDgFillLinkage.h"
+#include "dgn/source/elements/linkages/OdDgReferenceAttachPathLinkage.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
@@ -60,6 +60,19 @@ void OdDgLevelTableRecord::Symbology::fields(OdDgFiler& f) {
   if (extendedColor != color && color == (extendedColor & 0xFF)) color = extendedColor & 0xFFFFFF00;
 }
 
+void OdDgLevelTableRecord::addUser() {
+  ++users_;
+  if (getIsUsedFlag()) return;
+  reopenForWrite();
+  setIsUsedFlag(true);
+}
+
+void OdDgLevelTableRecord::removeUser() {
+  if (!users_ || --users_) return;
+  reopenForWrite();
+  setIsUsedFlag(false);
+}
+
 void OdDgLevelTableRecord::fields(OdDgFiler& f) {
   f.u32(entryId_);
   f.u32(value4_);
@@ -73,6 +86,8 @@ void OdDgLevelTableRecord::fields(OdDgFiler& f) {
   f.u32(value56_);
   f.u32(levelNumber_);
   f.rest(tail_);  // of old files nothing
+  // One stands for all the users in a file, which nobody counts.
+  if (f.reading() && f.filerKind() == OdDgFiler::kFile) users_ = getIsUsedFlag();
 }
 
 void OdDgLevelTableRecord::setDisplayPriority(int priority) {
@@ -86,7 +101,8 @@ void OdDgLevelTableRecord::prepareAttachedData() {
   };
   keep(kElementColorText, colorText(database(), element_.color));
   keep(kOverrideColorText, colorText(database(), override_.color));
-  const OdDgElementPtr styles = database() ? database()->openTable(96, 7) : nullptr;
+  const OdDgElementPtr styles =
+      database() ? database()->openTable(OdDgType::kTable, OdDgKind::kLineStyles) : nullptr;
   if (!styles || !styles->isKindOf(OdDgTable::rxClass())) return;
   auto keepStyleName = [&](uint32_t id, uint32_t entryId) {
     if (entryId <= 8 || entryId >= kDgLineStyleByCell) return;
@@ -98,7 +114,7 @@ void OdDgLevelTableRecord::prepareAttachedData() {
 }
 
 bool OdDgLevelTableRecord::isActive() const {
-  return database() && database()->getDesignFileHeader()->getActiveLevelEntryId() == entryId_;
+  return database() && database()->openDesignFileHeader()->getActiveLevelEntryId() == entryId_;
 }
 
 OdCmColor OdDgLevelTableRecord::colorOf(const SymbologyRecord& s) const {
@@ -116,7 +132,7 @@ uint32_t OdDgLevelTableRecord::indexOf(const OdCmColor& color) const {
 uint32_t OdDgLevelTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   if (element_.color != kDgByLevel)
     traits.set(&OdGiTraits::color, getColorByIndex(database(), element_.color));
-  const bool shown = isActive() && database()->hostAppServices().showActiveLevel;
+  const bool shown = isActive() && database()->getHostAppServices().showActiveLevel;
   return OdDgTableRecord::setAttributesOwn(traits) | (getIsFrozenFlag() && !shown ? kIsFrozen : 0) |
          (!getIsDisplayedFlag() && !shown ? kIsOff : 0) | (getIsPlotFlag() ? kIsPlotted : 0);
 }
@@ -193,16 +209,16 @@ void OdDgLevelTableRecord::setMaterialId(MaterialKind kind, OdDgElementId id) {
   setMaterial(kind, {{}, material ? material->getName() : OdString(), id});
 }
 
-void OdDgLevelTableRecord::references(OdDgReferenceVisitor& v) {
-  OdDgTableRecord::references(v);
+void OdDgLevelTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgTableRecord::copySymbologyTo(v);
   v.lineStyle(element_.lineStyle);
   v.color(element_.color);
   if (getUseOverrideLineStyleFlag()) v.lineStyle(override_.lineStyle);
   if (getUseOverrideColorFlag()) v.color(override_.color);
 }
 
-void OdDgLevelTable::references(OdDgReferenceVisitor& v) {
-  OdDgTable::references(v);
+void OdDgLevelTable::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgTable::copySymbologyTo(v);
   v.element(referenceAttachment_);
 }
 
@@ -215,7 +231,7 @@ void OdDgLevelTable::fields(OdDgFiler& f) {
 }
 
 void OdDgLevelTable::createDefaultRecords() {
-  const OdDgLevelTableRecordPtr level = odNew<OdDgLevelTableRecord>();
+  const OdDgLevelTableRecordPtr level = OdDgLevelTableRecord::createObject();
   level->setName("Default");
   level->setEntryId(kDgDefaultLevel);
   components()->append(level);
@@ -283,11 +299,11 @@ void OdDgLevelTable::add(OdDgTableRecord* record) {
 
 uint64_t OdDgLevelTable::getAttachmentValueFromPathLinkage() const {
   const auto linkage = findLinkage<OdDgReferenceAttachPathLinkage>();
-  if (!linkage || linkage->path.empty() || !database()) return 0;
+  if (!linkage || linkage->path().empty() || !database()) return 0;
   const auto outermost =
-      database()->getElementId(linkage->path[0]).open<OdDgReferenceAttachmentHeader>();
+      database()->getElementId(linkage->path()[0]).open<OdDgReferenceAttachmentHeader>();
   if (!outermost) return 0;
   const auto settings =
-      findReferenceOverrideByPath({linkage->path.begin() + 1, linkage->path.end()}, *outermost);
+      findReferenceOverrideByPath({linkage->path().begin() + 1, linkage->path().end()}, *outermost);
   return settings ? settings->elementId().getHandle() : 0;
 }

@@ -6,7 +6,7 @@
 #include "kit/graphics/OdCmColor.h"
 
 class OdDgLevelTableRecord : public OdDgTableRecord {
-  ODDG_ELEMENT(OdDgLevelTableRecord, OdDgTableRecord, 95, 1)
+  ODDG_ELEMENT(OdDgLevelTableRecord, OdDgTableRecord, OdDgType::kTableRecord, OdDgKind::kLevels)
   OdDgLevelTableRecord() { header_.set(CDGDispHeader::kComponent, true); }
 
   ODDG_VALUE(uint32_t, LevelNumber, levelNumber_)  // as V7 files count levels
@@ -24,8 +24,8 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   ODDG_FLAG(UseOverrideColor, flags_, 0x1)
   ODDG_FLAG(UseOverrideLineStyle, flags_, 0x2)
   ODDG_FLAG(UseOverrideLineWeight, flags_, 0x4)
-  // Both answer and take a colour of the palette or beyond it, by level or by cell. 4 without a
-  // design.
+  // Both answer and take a colour of the palette or beyond it, by level or by cell. eNotApplicable
+  // without a design.
   OdCmColor getElementColor() const { return colorOf(element_); }
   void setElementColor(const OdCmColor& color) { setElementColorIndex(indexOf(color)); }
   OdCmColor getOverrideColor() const { return colorOf(override_); }
@@ -34,7 +34,11 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   ODDG_FLAG(IsDisplayed, flags_, 0x20)
   ODDG_FLAG(IsPlot, flags_, 0x40)
   ODDG_FLAG(LevelFlag3, flags_, 0x8)
-  ODDG_FLAG(IsUsed, flags_, 0x200)  // set by elements that are moved to the level
+  ODDG_FLAG(IsUsed, flags_, 0x200)
+  // Elements that are moved to the level and away from it. One that a file says is in use stays
+  // so. Neither needs write access.
+  void addUser();
+  void removeUser();
   ODDG_FLAG(LevelFlag10, flags_, 0x400)
   ODDG_FLAG(LevelFlag11, flags_, 0x800)
   ODDG_FLAG(IsFrozen, flags_, 0x4000)
@@ -54,7 +58,8 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   enum MaterialKind { kFirstMaterial = 0, kSecondMaterial = 1 };
   Material getMaterial(MaterialKind kind) const;
   void setMaterial(MaterialKind kind, const Material& material);
-  void setMaterialId(MaterialKind kind, OdDgElementId id);  // with its name; 63 for another record
+  void setMaterialId(MaterialKind kind,
+                     OdDgElementId id);  // with its name; eNotThatKindOfClass for another record
 
   // Those that a material assignment file gives to colours of the level. They are in no design
   // file.
@@ -68,13 +73,14 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   void setLevelSymbology(OdGiSubEntityTraits& traits) const;
   void copyFrom(const OdRxObject* source) override;
   void remapLinkageIds(OdDgIdMapping& mapping) override;
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;
   void prepareAttachedData() override;
 
  private:
+  uint32_t users_ = 0;
   // A colour beyond the palette is written as the nearest index of it, and beside that in full.
   struct Symbology : SymbologyRecord {
     uint32_t extendedColor = 0;
@@ -115,7 +121,7 @@ class OdDgLevelTable : public OdDgTable {
   OdString getAttachmentKey() const { return getStringLinkage(42); }
   void setAttachmentKey(const OdString& text) { setStringLinkage(42, text); }
   ODDG_FLAG(LevelTableFlag0, flags_, 1)
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;

@@ -6,10 +6,12 @@
 #include "dgn/source/elements/OdDgElement.h"
 
 class OdDgMatrixHeader : public OdDgElement {
-  ODDG_ELEMENT(OdDgMatrixHeader, OdDgElement, 101, 0)
+  ODDG_ELEMENT(OdDgMatrixHeader, OdDgElement, OdDgType::kMatrixHeader, 0)
   OdDgMatrixHeader() { makeComplex(); }
   enum Kind { kPoints = 2, kNormals = 4 };
-  int32_t getValuesPerEntry() const { return values_[0]; }  // setting these raises 5 below 1
+  int32_t getValuesPerEntry() const {
+    return values_[0];
+  }  // setting these raises eInvalidInput below 1
   int32_t getEntriesPerRow() const { return values_[1]; }
   int32_t getKind() const { return values_[2]; }
   void setValuesPerEntry(int32_t n) { setPositive(values_[0], n); }
@@ -47,7 +49,7 @@ class OdDgMatrixData : public OdDgElement {
   }
 
  protected:
-  void fields(OdDgFiler& f) override;  // 5 for more values than a piece may have
+  void fields(OdDgFiler& f) override;  // eInvalidInput for more values than a piece may have
   virtual size_t maxValueCount() const = 0;
 
   std::vector<T> values_;
@@ -59,7 +61,7 @@ class OdDgMatrixData : public OdDgElement {
 };
 
 class OdDgMatrixIntegerData : public OdDgMatrixData<int32_t> {
-  ODDG_ELEMENT(OdDgMatrixIntegerData, OdDgElement, 102, 0)
+  ODDG_ELEMENT(OdDgMatrixIntegerData, OdDgElement, OdDgType::kMatrixIntegerData, 0)
   static constexpr size_t kMaxValueCount = 32518;
   ODDG_FLAG(FormatBit12, format_, 0x1000)
 
@@ -68,7 +70,7 @@ class OdDgMatrixIntegerData : public OdDgMatrixData<int32_t> {
 };
 
 class OdDgMatrixDoubleData : public OdDgMatrixData<double> {
-  ODDG_ELEMENT(OdDgMatrixDoubleData, OdDgElement, 103, 0)
+  ODDG_ELEMENT(OdDgMatrixDoubleData, OdDgElement, OdDgType::kMatrixDoubleData, 0)
   static constexpr size_t kMaxValueCount = 16259;
   ODDG_FLAG(FormatBit8, format_, 0x100)
 

@@ -36,8 +36,8 @@ void OdDgMultilineStyleTableRecord::fields(OdDgFiler& f) {
   f.list(profiles_, count, 32, [&f](OdDgMultilineProfile& p) { p.fields(f); });
 }
 
-void OdDgMultilineStyleTableRecord::references(OdDgReferenceVisitor& v) {
-  OdDgTableRecord::references(v);
+void OdDgMultilineStyleTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgTableRecord::copySymbologyTo(v);
   for (OdDgMultilineSymbology& cap : caps_) cap.references(v);
   for (OdDgMultilineProfile& p : profiles_) p.symbology.references(v);
 }

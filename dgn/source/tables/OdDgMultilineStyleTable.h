@@ -1,19 +1,21 @@
 // Named templates for multilines.
 #pragma once
 
-#include "dgn/source/curves/OdDgMultilineSymbology.h"
 #include "dgn/source/elements/OdDgAccessors.h"
+#include "dgn/source/tables/OdDgMultilineSymbology.h"
 #include "dgn/source/tables/OdDgTable.h"
 
 class OdDgMultilineStyleTableRecord : public OdDgTableRecord {
-  ODDG_ELEMENT(OdDgMultilineStyleTableRecord, OdDgTableRecord, 95, 6)
+  ODDG_ELEMENT(OdDgMultilineStyleTableRecord, OdDgTableRecord, OdDgType::kTableRecord,
+               OdDgKind::kMultilineStyles)
   OdDgMultilineStyleTableRecord() {
     header_.set(CDGDispHeader::kComponent, true);
     entryId_ = kNoEntryId;
   }
   OdString getName() const override;
   std::vector<OdDgMultilineProfile> getProfiles() const { return profiles_; }
-  void setProfiles(const std::vector<OdDgMultilineProfile>& profiles);  // 5 for more than 255
+  void setProfiles(
+      const std::vector<OdDgMultilineProfile>& profiles);  // eInvalidInput for more than 255
   ODDG_VALUE(OdDgMultilineSymbology, StartCap, caps_[0])
   ODDG_VALUE(OdDgMultilineSymbology, EndCap, caps_[1])
   ODDG_VALUE(OdDgMultilineSymbology, JointCap, caps_[2])
@@ -21,7 +23,7 @@ class OdDgMultilineStyleTableRecord : public OdDgTableRecord {
   ODDG_VALUE(double, EndCapAngle, angles_[1])
   ODDG_FLAG(Fill, flags_, 2)
   ODDG_VALUE(uint32_t, FillColor, fillColor_)
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
   void remapLinkageIds(OdDgIdMapping& mapping) override;
 
  protected:

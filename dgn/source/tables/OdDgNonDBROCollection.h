@@ -1,8 +1,7 @@
 // Tables that are no elements: the elements of one class among those that belong to no model, in
 // the order of the file.
 //
-//   const OdDgNamedViewTable views(*database);
-//   const OdDgElementId id = views.getAt("South");
+//   const OdDgElementId id = database->getNamedViewTable()->getAt("South");
 #pragma once
 
 #include <algorithm>
@@ -10,10 +9,15 @@
 #include "dgn/source/db/OdDgDatabase.h"
 
 template <class T>
-class OdDgNonDBROCollection {
+class OdDgNonDBROCollection : public OdRxObject {
  public:
   explicit OdDgNonDBROCollection(OdDgDatabase& database) : database_(database) {}
 
+  OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
+    return odNew<OdDgElementIterator>(
+        database_.nonModelElements(), nullptr, atBeginning, skipErased,
+        [](OdDgElementId id) { return !id.open<T>(kOdDgForRead, true).isNull(); });
+  }
   template <class Each>
   void forEach(OdDgOpenMode mode, Each each) const {
     database_.forEachNonModelElement<T>(mode, each);
@@ -30,8 +34,14 @@ class OdDgNonDBROCollection {
     });
     return found;
   }
-  void add(T* element) { database_.addNonModelElement(element); }  // 20 for none, 40
+  void add(T* element) {
+    database_.addNonModelElement(element);
+  }  // eNullObjectPointer for none, 40
 
  protected:
   OdDgDatabase& database_;
 };
+
+#define ODDG_COLLECTION(Class)    \
+  ODRX_DECLARE(Class, OdRxObject) \
+  using OdDgNonDBROCollection::OdDgNonDBROCollection;

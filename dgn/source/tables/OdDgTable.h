@@ -1,7 +1,7 @@
 // Tables of a design and what they hold: levels, fonts, styles. A new kind of table is two classes:
 //
 //   class OdDgAcmeTableRecord : public OdDgTableRecord {
-//     ODDG_ELEMENT(OdDgAcmeTableRecord, OdDgTableRecord, 95, 77)
+//     ODDG_ELEMENT(OdDgAcmeTableRecord, OdDgTableRecord, OdDgType::kTableRecord, 77)
 //     void fields(OdDgFiler& f) override { f.u32(entryId_); … }
 //   };
 //   class OdDgAcmeTable : public OdDgTable {
@@ -27,6 +27,7 @@ class OdDgTableRecord : public OdDgElement {
  protected:
   friend class OdDgTable;
   virtual void storeName(const OdString& name) { setStringLinkage(1, name); }
+  bool canUnloadWhenErased() const override { return false; }  // one of its name takes its place
   uint32_t entryId_ = 0;
 
  private:
@@ -38,14 +39,18 @@ class OdDgTable : public OdDgElement {
   ODRX_DECLARE(OdDgTable, OdDgElement)
   enum Names { kUniqueNames, kAnyNames };  // the latter takes every record as it comes
   explicit OdDgTable(size_t dataSize = 4, Names names = kUniqueNames);
-  int getElementType() const override { return 96; }
+  int getElementType() const override { return OdDgType::kTable; }
 
   // Null for erased ones unless they are asked for. Names are compared exactly.
   OdDgElementId getAt(uint32_t entryId, bool getErased = false) const;
   OdDgElementId getAt(const OdString& name, bool getErased = false) const;
+  OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
+    return createChildIterator(atBeginning, skipErased);
+  }
   bool has(OdDgElementId record) const { return components()->containsChild(record); }
   // Gives the record an entry id where it has none or a taken one. One whose name an erased record
-  // has takes that one's place. Raises 20, 63, 106 without a name and 104 for a taken name.
+  // has takes that one's place. Raises eNullObjectPointer, eNotThatKindOfClass, eEmptyRecordName
+  // without a name and 104 for a taken name.
   virtual void add(OdDgTableRecord* record);
 
   uint32_t getMaxEntryId(uint32_t except = 0) const;                // 0 in an empty table
@@ -75,10 +80,10 @@ class OdDgTable : public OdDgElement {
 };
 
 #define ODDG_TABLE(Class, RecordClass)                                                        \
-  ODDG_ELEMENT(Class, OdDgTable, 96, RecordClass::kElementSubType)                            \
+  ODDG_ELEMENT(Class, OdDgTable, OdDgType::kTable, RecordClass::kElementSubType)              \
   using Record = RecordClass;                                                                 \
   bool isAllowedChild(const OdRxClass* type) const override {                                 \
-    return type->isDerivedFrom(RecordClass::rxClass());                                          \
+    return type->isDerivedFrom(RecordClass::rxClass());                                       \
   }                                                                                           \
   OdSmartPtr<RecordClass> openRecord(uint32_t entryId) const {                                \
     return getAt(entryId).open<RecordClass>();                                                \

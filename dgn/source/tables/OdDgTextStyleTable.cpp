@@ -31,7 +31,7 @@ void OdDgTextStyleTableRecord::fields(OdDgFiler& f) {
 std::vector<OdDgTextStyleTableRecord::Ptr> OdDgTextStyleTableRecord::line() const {
   std::vector<Ptr> all{Ptr(this)};
   if (!database() || !getParentTextStyleEntryId()) return all;
-  const auto table = database()->getTable<OdDgTextStyleTable>();
+  const auto table = database()->getTextStyleTable();
   for (;;) {
     const Ptr parent = table->openRecord(all.back()->getParentTextStyleEntryId());
     if (!parent || std::find(all.begin(), all.end(), parent) != all.end()) return all;
@@ -162,7 +162,7 @@ void OdDgTextStyleTableRecord::setLineSpacingType(int type) {
 void OdDgTextStyleTableRecord::setParentTextStyleEntryId(uint32_t entryId) {
   prepareWrite();
   if (database()) {
-    const Ptr parent = database()->getTable<OdDgTextStyleTable>()->openRecord(entryId);
+    const Ptr parent = database()->getTextStyleTable()->openRecord(entryId);
     if (!parent) throw OdError(eInvalidInput);
     for (const Ptr& ancestor : parent->line())
       if (ancestor.get() == this) throw OdError(eInvalidInput);
@@ -175,8 +175,8 @@ void OdDgTextStyleTableRecord::setOwnSettings(const TextStyleData& settings) {
   data_ = settings;
 }
 
-void OdDgTextStyleTableRecord::references(OdDgReferenceVisitor& v) {
-  OdDgTableRecord::references(v);
+void OdDgTextStyleTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgTableRecord::copySymbologyTo(v);
   v.textStyle(linkedStyleEntryId_);
   if (data_.parentTextStyleEntryId) v.textStyle(data_.parentTextStyleEntryId);
   v.font(data_.fontEntryId);
@@ -197,7 +197,7 @@ void OdDgTextStyleTableRecord::references(OdDgReferenceVisitor& v) {
 OdGiTextStyle OdDgTextStyleTableRecord::getGiTextStyle() const {
   OdGiTextStyle style;
   if (!database()) return style;
-  const auto fonts = database()->getTable<OdDgFontTable>();
+  const auto fonts = database()->getFontTable();
   const OdDgFontTableRecordPtr font = fonts->getFontOrDefault(getFontEntryId());
   if (!font) return style;
   const uint32_t big = getBigFontEntryId();
@@ -226,22 +226,22 @@ void OdDgTextStyleTable::add(OdDgTableRecord* record) {
     const uint32_t parent = style.getParentTextStyleEntryId();
     const uint32_t font = style.getOwnSettings().fontEntryId;
     if ((parent && getAt(parent).isNull()) ||
-        (font > 255 && !database()->getTable<OdDgFontTable>()->getFontByNumber(font)))
+        (font > 255 && !database()->getFontTable()->getFontByNumber(font)))
       throw OdError(eInvalidInput);
   }
   OdDgTable::add(record);
 }
 
 OdDgTextStyleTableRecordPtr OdDgTextStyleTable::getActiveTextStyle() const {
-  const OdDgTextStyleTableRecordPtr style = odNew<OdDgTextStyleTableRecord>();
+  const OdDgTextStyleTableRecordPtr style = OdDgTextStyleTableRecord::createObject();
   style->setDatabase(database());
-  if (database()) style->setOwnSettings(database()->getDesignFileHeader()->getTextSettings());
+  if (database()) style->setOwnSettings(database()->openDesignFileHeader()->getTextSettings());
   return style;
 }
 
 void OdDgTextStyleTable::setActiveTextStyle(const OdDgTextStyleTableRecord* style) {
   if (style && database())
-    database()->getDesignFileHeader(kOdDgForWrite)->setTextSettings(style->getOwnSettings());
+    database()->openDesignFileHeader(kOdDgForWrite)->setTextSettings(style->getOwnSettings());
 }
 
 OdGiTextStyle OdDgTextStyleTable::getGiTextStyle(uint32_t entryId, uint32_t fontNumber, bool bold,
@@ -250,7 +250,7 @@ OdGiTextStyle OdDgTextStyleTable::getGiTextStyle(uint32_t entryId, uint32_t font
   if (int32_t(entryId) > 0) record = openRecord(entryId);
   OdGiTextStyle style = (record ? record : getActiveTextStyle())->getGiTextStyle();
   if (database())
-    if (const auto font = database()->getTable<OdDgFontTable>()->getFontOrDefault(fontNumber))
+    if (const auto font = database()->getFontTable()->getFontOrDefault(fontNumber))
       font->setFontOf(style, bold, italic);
   return style;
 }

@@ -3,18 +3,19 @@
 #pragma once
 
 #include "dgn/source/elements/OdDgAccessors.h"
+#include "dgn/source/elements/linkages/OdDgTextStyleOverrideFlags.h"
 #include "dgn/source/tables/OdDgTable.h"
 #include "dgn/source/tables/TextStyleData.h"
-#include "dgn/source/text/OdDgTextStyleOverrideFlags.h"
 
 struct OdGiTextStyle;
 
 class OdDgTextStyleTableRecord : public OdDgTableRecord, public OdDgTextStyleOverrideFlags {
-  ODDG_ELEMENT(OdDgTextStyleTableRecord, OdDgTableRecord, 95, 3)
+  ODDG_ELEMENT(OdDgTextStyleTableRecord, OdDgTableRecord, OdDgType::kTableRecord,
+               OdDgKind::kTextStyles)
   OdDgTextStyleTableRecord() { header_.set(CDGDispHeader::kComponent, true); }
   OdString getName() const override { return name_; }
 
-  // 5 for a style that isn't in the table, or that has this one as parent.
+  // eInvalidInput for a style that isn't in the table, or that has this one as parent.
   uint32_t getParentTextStyleEntryId() const { return data_.parentTextStyleEntryId; }
   void setParentTextStyleEntryId(uint32_t entryId);
 
@@ -100,7 +101,7 @@ class OdDgTextStyleTableRecord : public OdDgTableRecord, public OdDgTextStyleOve
   void setOwnSettings(const TextStyleData& settings);
 
   OdGiTextStyle getGiTextStyle() const;
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -132,7 +133,7 @@ using OdDgTextStyleTableRecordPtr = OdSmartPtr<OdDgTextStyleTableRecord>;
 class OdDgTextStyleTable : public OdDgTable {
   ODDG_TABLE(OdDgTextStyleTable, OdDgTextStyleTableRecord)
   OdDgTextStyleTable() { header_.set(CDGDispHeader::kControl, true); }
-  // Raises 5 as well, for a parent or font that isn't there.
+  // Raises eInvalidInput as well, for a parent or font that isn't there.
   void add(OdDgTableRecord* record) override;
 
   // The settings for new texts, as a style of its own that is in no table.

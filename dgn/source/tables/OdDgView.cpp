@@ -2,12 +2,13 @@
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdDgIdMapping.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/xattributes/OdDgDisplayStyleNumberXAttribute.h"
 
 ODRX_DEFINE(OdDgView)
 
@@ -50,7 +51,7 @@ void OdDgView::setDisplayMode(int mode) {
 }
 
 OdDgElementId OdDgView::getModelId() const {
-  return database() && modelNumber_ != kNoModel ? database()->models().getAt(modelNumber_)
+  return database() && modelNumber_ != kNoModel ? database()->getModelTable()->getAt(modelNumber_)
                                                 : OdDgElementId();
 }
 
@@ -70,7 +71,7 @@ OdDgElementId OdDgView::dependency(uint16_t applicationValue) const {
   if (!database()) return {};
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
     const auto linkage = OdDgDepLinkageElementId::cast(l.get());
-    if (!linkage || linkage->applicationValue != applicationValue) continue;
+    if (!linkage || linkage->getApplicationValue() != applicationValue) continue;
     for (uint64_t root : linkage->getElementIds())
       if (const OdDgElementId id = database()->getElementId(root); !id.isNull()) return id;
   }
@@ -85,8 +86,8 @@ void OdDgView::setNormalizedWindowRectangle(const OdGeExtents2d& r) {
   normalizedWindow_ = r;
 }
 
-void OdDgView::references(OdDgReferenceVisitor& v) {
-  OdDgElement::references(v);
+void OdDgView::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgElement::copySymbologyTo(v);
   if (modelNumber_ != kNoModel) v.model(modelNumber_);
 }
 

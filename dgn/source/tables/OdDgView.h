@@ -9,7 +9,7 @@ class OdDgLevelTableRecord;
 class OdDgModel;
 
 class OdDgView : public OdDgElement {
-  ODDG_ELEMENT(OdDgView, OdDgElement, 98, 0)
+  ODDG_ELEMENT(OdDgView, OdDgElement, OdDgType::kView, 0)
   OdDgView();
 
   static constexpr uint16_t kNoIndex = 0xFFFF;
@@ -74,23 +74,24 @@ class OdDgView : public OdDgElement {
   ODDG_VALUE(OdGeVector3d, Delta, delta_)
   ODDG_VALUE(OdGePoint3d, CameraPosition, eye_)
   double getLensAngle() const { return lensAngle_; }
-  void setLensAngle(double angle);  // 5 for none
+  void setLensAngle(double angle);  // eInvalidInput for none
   ODDG_VALUE(double, FocalLength, focalLength_)
   bool getUseCameraFlag() const { return getFlag1Bit(kCameraBit); }
   void setUseCameraFlag(bool on);
 
-  // Without a camera, else 4: a box in view coordinates, and the same view of the world from
-  // another side.
+  // Without a camera, else eNotApplicable: a box in view coordinates, and the same view of the
+  // world from another side.
   OdGeExtents3d getExtents() const;
   void setExtents(const OdGeExtents3d& box);
-  void turnTo(const OdGeMatrix3d& rotation);  // about the world's origin; 5 for skewed axes
-  double getBackClippingDistance() const;     // from the camera position
+  void turnTo(
+      const OdGeMatrix3d& rotation);  // about the world's origin; eInvalidInput for skewed axes
+  double getBackClippingDistance() const;  // from the camera position
   double getFrontClippingDistance() const;
   void setBackClippingDistance(double distance);
   void setFrontClippingDistance(double distance);
 
-  // What a camera sees, derived from the box and the eye, and stored back into them. 4 for a view
-  // without one, 5 for skewed axes or extents that are upside down.
+  // What a camera sees, derived from the box and the eye, and stored back into them. eNotApplicable
+  // for a view without one, eInvalidInput for skewed axes or extents that are upside down.
   struct Camera {
     OdGePoint3d position;
     OdGeMatrix3d rotation;
@@ -106,7 +107,7 @@ class OdDgView : public OdDgElement {
     uint16_t left, top, right, bottom;
   };
   ODDG_VALUE(Window, WindowRectangle, window_)
-  // In parts of the screen; 5 for an empty one or one beyond it.
+  // In parts of the screen; eInvalidInput for an empty one or one beyond it.
   const OdGeExtents2d& getNormalizedWindowRectangle() const { return normalizedWindow_; }
   void setNormalizedWindowRectangle(const OdGeExtents2d& r);
 
@@ -118,7 +119,7 @@ class OdDgView : public OdDgElement {
   }
 
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override { return kIsContainer; }
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
   void remapLinkageIds(OdDgIdMapping& mapping) override;
   void remapXAttributeIds(OdDgIdMapping& mapping) override;
 

@@ -5,6 +5,8 @@
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 
+ODRX_DEFINE(OdDgNamedViewTable)
+ODRX_DEFINE(OdDgViewGroupTable)
 ODRX_DEFINE(OdDgViewGroup)
 
 OdDgViewGroup::OdDgViewGroup() {
@@ -22,8 +24,8 @@ void OdDgViewGroup::fields(OdDgFiler& f) {
   for (double& v : values36_) f.real(v);
 }
 
-void OdDgViewGroup::references(OdDgReferenceVisitor& v) {
-  OdDgElement::references(v);
+void OdDgViewGroup::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgElement::copySymbologyTo(v);
   v.level(levelEntryId_);
   v.lineStyle(symbology_.lineStyle);
   v.color(symbology_.color);
@@ -57,7 +59,7 @@ uint32_t OdDgViewGroup::getModelNumber() const {
 
 OdDgElementId OdDgViewGroup::getModelId() const {
   const uint32_t number = getModelNumber();
-  return database() && number != OdDgView::kNoModel ? database()->models().getAt(number)
+  return database() && number != OdDgView::kNoModel ? database()->getModelTable()->getAt(number)
                                                     : OdDgElementId();
 }
 
@@ -101,14 +103,14 @@ void OdDgViewGroup::setupStandardViews(const OdDgView::Window& a, const OdDgView
 }
 
 OdDgViewGroupPtr OdDgViewGroupTable::createViewGroup(const OdString& name, int viewsOn) {
-  const OdDgViewGroupPtr group = odNew<OdDgViewGroup>();
+  const OdDgViewGroupPtr group = OdDgViewGroup::createObject();
   group->setName(name);
   add(group);
   for (int i = 0; i < 8; ++i) {
-    const OdDgViewPtr view = odNew<OdDgView>();
+    const OdDgViewPtr view = OdDgView::createObject();
     if (i < viewsOn) view->setVisibleFlag(true);
     group->add(view);
-    view->components()->append(odNew<OdDgLevelMask>());
+    view->components()->append(OdDgLevelMask::createObject());
   }
   return group;
 }

@@ -5,7 +5,7 @@
 #include "dgn/source/tables/OdDgView.h"
 
 class OdDgViewGroup : public OdDgElement {
-  ODDG_ELEMENT(OdDgViewGroup, OdDgElement, 97, 0)
+  ODDG_ELEMENT(OdDgViewGroup, OdDgElement, OdDgType::kViewGroup, 0)
   OdDgViewGroup();
 
   OdString getName() const { return getStringLinkage(1); }
@@ -32,7 +32,7 @@ class OdDgViewGroup : public OdDgElement {
   bool isAllowedChild(const OdRxClass* type) const override {
     return type->isDerivedFrom(OdDgView::rxClass());
   }
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -46,11 +46,12 @@ class OdDgViewGroup : public OdDgElement {
 using OdDgViewGroupPtr = OdSmartPtr<OdDgViewGroup>;
 
 // Views that were saved under a name. They belong to no view group.
-using OdDgNamedViewTable = OdDgNonDBROCollection<OdDgView>;
+class OdDgNamedViewTable : public OdDgNonDBROCollection<OdDgView> {
+  ODDG_COLLECTION(OdDgNamedViewTable)
+};
 
 class OdDgViewGroupTable : public OdDgNonDBROCollection<OdDgViewGroup> {
- public:
-  using OdDgNonDBROCollection::OdDgNonDBROCollection;
+  ODDG_COLLECTION(OdDgViewGroupTable)
   // With eight views that show every level, the first ones open.
   OdDgViewGroupPtr createViewGroup(const OdString& name, int viewsOn);
   OdDgViewGroupPtr createDefaultViewGroup() { return createViewGroup("Default", 1); }

@@ -1,12 +1,13 @@
 #include "dgn/source/db/OdDgDesignFileHeader.h"
-#include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgDgnStoreComponent.h"
 #include "dgn/source/tables/OdDgDgnStoreHeader.h"
 #include "dgn/source/tables/OdDgDictionaryTable.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelFilterTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgMatrix.h"
 #include "dgn/source/tables/OdDgMultilineStyleTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -39,11 +40,8 @@ void registerDgTables() {
   registerDgElement<OdDgView>("OdDgView");
   registerDgElement<OdDgViewGroup>("OdDgViewGroup");
   registerDgElement<OdDgDesignFileHeader>("OdDgDesignFileHeader");
-}
-
-// Models come out of the model index, never out of a list of elements.
-void registerDgModels() {
-  OdRxClass::registerClass<OdDgModel>("OdDgModel");
-  OdRxClass::registerClass<OdDgSheetModel>("OdDgSheetModel");
-  OdRxClass::registerClass<OdDgModelSheetPE>("OdDgModelSheetPE");
+  registerDgElement<OdDgMatrixHeader>("OdDgMatrixHeader");
+  registerDgElement<OdDgMatrixIntegerData>("OdDgMatrixIntegerData");
+  registerDgElement<OdDgMatrixDoubleData>("OdDgMatrixDoubleData");
+  registerDgElement<OdDgDgnStoreComponent>("OdDgDgnStoreComponent");
 }

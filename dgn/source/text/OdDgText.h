@@ -9,6 +9,7 @@ class OdDgText : public OdDgTextExtendedProperties {
 
   // The origin is where the base line begins.
   const OdString& getText() const;
+  OdString getShownText() const override { return getText(); }
   void setText(const OdString& text);
   ODDG_VALUE(double, TextWidth, textWidth_)  // as the file tells them; may be 0
   ODDG_VALUE(double, TextHeight, textHeight_)
@@ -78,4 +79,4 @@ class OdDgText : public OdDgTextExtendedProperties {
   std::vector<EnterDataField> fields_;
 };
 using OdDgTextPtr = OdSmartPtr<OdDgText>;
-ODDG_2D_AND_3D(OdDgText, 17)
+ODDG_2D_AND_3D(OdDgText, OdDgType::kText)

@@ -1,6 +1,6 @@
 // The drawing of a text: the boxes and lines around its letters, then the letters.
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/text/OdDgText.h"
@@ -17,8 +17,8 @@ constexpr uint32_t kTextFieldXAttribute = 0x57050000;
 bool OdDgText::worldDrawOwn(OdGiWorldDraw& draw) const {
   // Some texts face every viewer, unless their node does so as a whole.
   const OdDgElementPtr owner = ownerId().openElement();
-  const bool inNode = owner && owner->getElementType() == 7;
-  if (getPropertyBit12Flag() && std::fabs(getThickness()) <= kGeTol && !inNode) return false;
+  const bool inNode = owner && owner->getElementType() == OdDgType::kTextNode;
+  if (getPropertyBit12() && std::fabs(getThickness()) <= kGeTol && !inNode) return false;
   drawText(draw, {});
   return true;
 }

@@ -84,21 +84,20 @@ void OdDgTextExtendedProperties::multiplierFields(OdDgFiler& f) {
 
 void OdDgTextExtendedProperties::setFontEntryId(uint32_t font) {
   prepareWrite();
-  if (font > 255 && database() && !database()->getTable<OdDgFontTable>()->getFontByNumber(font))
-    return;
+  if (font > 255 && database() && !database()->getFontTable()->getFontByNumber(font)) return;
   fontEntryId_ = font;
   setFontOverride(true);
 }
 
 void OdDgTextExtendedProperties::setBigFont(uint32_t font) {
   prepareWrite();
-  if (font && database() && !database()->getTable<OdDgFontTable>()->getFontByNumber(font)) return;
+  if (font && database() && !database()->getFontTable()->getFontByNumber(font)) return;
   OdDgTextProperties::setBigFont(font);
 }
 
 void OdDgTextExtendedProperties::setTextStyleId(uint32_t entryId) {
   prepareWrite();
-  if (database() && database()->getTable<OdDgTextStyleTable>()->getAt(entryId).isNull()) return;
+  if (database() && database()->getTextStyleTable()->getAt(entryId).isNull()) return;
   OdDgTextProperties::setTextStyleId(entryId);
 }
 
@@ -137,7 +136,7 @@ bool OdDgTextExtendedProperties::applyTextStyle(OdDgElementId id) {
       throw OdError_NotThatKindOfClass(e->isA(), OdDgTextStyleTableRecord::rxClass());
     style = static_cast<OdDgTextStyleTableRecord*>(e.get());
   } else if (database()) {
-    style = database()->getTable<OdDgTextStyleTable>()->getActiveTextStyle();
+    style = database()->getTextStyleTable()->getActiveTextStyle();
   }
   if (!style) return false;
   OdDgModelPtr model = odDgModelOf(*this);
@@ -146,11 +145,14 @@ bool OdDgTextExtendedProperties::applyTextStyle(OdDgElementId id) {
 
   // Styles are measured in the UORs of the first model.
   OdDgModelPtr first = model;
-  model->database()->models().forEach(kOdDgForRead, [&first, found = false](OdDgModel& m) mutable {
-    if (!found) first = &m;
-    found = true;
-  });
-  const auto perMeter = [](const UnitDescription& u) { return u.numerator / u.denominator; };
+  model->database()->getModelTable()->forEach(kOdDgForRead,
+                                              [&first, found = false](OdDgModel& m) mutable {
+                                                if (!found) first = &m;
+                                                found = true;
+                                              });
+  const auto perMeter = [](const OdDgModelUnitDescription& u) {
+    return u.numerator / u.denominator;
+  };
   const double unit = first->getUnitConversionFactor(kUors, kMasterUnits) *
                       perMeter(model->getMasterUnit()) / perMeter(first->getMasterUnit()) *
                       model->getUnitConversionFactor(kMasterUnits, model->getWorkingUnit());
@@ -233,7 +235,7 @@ OdGiTextStyle OdDgTextExtendedProperties::getGiTextStyle() const {
   const double width = getLengthMultiplier(), height = getHeightMultiplier();
   const bool leans = getSlantFlag() && std::fabs(getSlant()) > kGeTol;
   if (database())
-    style = database()->getTable<OdDgTextStyleTable>()->getGiTextStyle(
+    style = database()->getTextStyleTable()->getGiTextStyle(
         getTextStyleFlag() ? getTextStyleId() : 0, fontEntryId_, getBoldFlag(),
         getSlantFlag() && !leans);
   style.textSize = std::fabs(height);
@@ -253,8 +255,8 @@ OdGiTextStyle OdDgTextExtendedProperties::getGiTextStyle() const {
   return style;
 }
 
-void OdDgTextExtendedProperties::references(OdDgReferenceVisitor& v) {
-  OdDgGraphicsElement::references(v);
+void OdDgTextExtendedProperties::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgGraphicsElement::copySymbologyTo(v);
   v.font(fontEntryId_);
   properties_.references(v);
 }

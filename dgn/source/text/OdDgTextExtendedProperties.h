@@ -2,7 +2,7 @@
 #pragma once
 
 #include "dgn/source/elements/OdDgTwoForms.h"
-#include "dgn/source/text/OdDgTextProperties.h"
+#include "dgn/source/elements/linkages/OdDgTextProperties.h"
 
 class OdDgTextStyleTableRecord;
 struct OdGiTextStyle;
@@ -59,7 +59,7 @@ class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextPr
   // How the letters are drawn: the text style where it says something, else what is set here.
   OdGiTextStyle getGiTextStyle() const;
 
-  void references(OdDgReferenceVisitor& v) override;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
   static constexpr double kMultiplierUnit = 0.006;

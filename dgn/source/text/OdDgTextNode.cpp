@@ -1,8 +1,9 @@
 #include "dgn/source/text/OdDgTextNode.h"
 
+#include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/tables/TextStyleData.h"
 #include "kit/graphics/OdFont.h"
@@ -55,7 +56,7 @@ OdResult OdDgTextNode::explodeOwn(std::vector<OdDgElementPtr>& into) const {
 // --- drawing
 
 bool OdDgTextNode::worldDrawOwn(OdGiWorldDraw& draw) const {
-  if (getPropertyBit12Flag() && std::fabs(getThickness()) <= kGeTol) return false;
+  if (getPropertyBit12() && std::fabs(getThickness()) <= kGeTol) return false;
   drawContent(draw);
   return true;
 }
@@ -115,4 +116,8 @@ OdResult OdDgTextNode::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   }
   extents.addExt(components()->getExtents());
   return eOk;
+}
+
+void OdDgTextNode::beforeAppend(OdDgDatabase& database) {
+  if (!getTextNodeNumber()) setTextNodeNumber(database.takeTextNodeNumber());
 }

@@ -33,6 +33,7 @@ class OdDgTextNode : public OdDgTextExtendedProperties {
       std::vector<OdDgElementPtr>& into) const override;  // into copies of the texts
 
  protected:
+  void beforeAppend(OdDgDatabase& database) override;  // it gets its number
   void fields(OdDgFiler& f) override;
   void scaleLengths(double along, double across) override;
   void takeSettings(const TextStyleData& settings) override;
@@ -47,4 +48,4 @@ class OdDgTextNode : public OdDgTextExtendedProperties {
   uint16_t maxLength_ = 0;
   double lineSpacing_ = 0;
 };
-ODDG_2D_AND_3D(OdDgTextNode, 7)
+ODDG_2D_AND_3D(OdDgTextNode, OdDgType::kTextNode)

@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/text/OdDgTextNode.h"
 
@@ -365,7 +365,8 @@ OdDgTextNode::Block OdDgTextNode::getChildTextExtents() const {
   OdGeExtents2d box;
   const OdGeMatrix3d axes = getAxes();
   components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
-    if (!e.isKindOf(OdDgText::rxClass())) throw OdError_NotThatKindOfClass(e.isA(), OdDgText::rxClass());
+    if (!e.isKindOf(OdDgText::rxClass()))
+      throw OdError_NotThatKindOfClass(e.isA(), OdDgText::rxClass());
     const auto& text = static_cast<OdDgText&>(e);
     const OdDgText::Measures m = text.measureText();
     block.largestCharacter = std::max(block.largestCharacter, m.height);

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "dgn/source/elements/OdDgGraphicsElement.h"
+#include "dgn/source/elements/linkages/TextExtendedPropertiesData.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
-#include "dgn/source/text/TextExtendedPropertiesData.h"
 
 class OdGiContextForDgDatabase;
 

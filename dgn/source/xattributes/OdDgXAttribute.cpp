@@ -53,7 +53,13 @@ std::optional<size_t> OdDgXAttributeSet::find(uint32_t handlerId, uint32_t numbe
 
 void OdDgXAttributeSet::addEntry(XAttributeSetEntry entry) {
   if (!entry.xAttributeId) entry.xAttributeId = nextXAttributeId(entry.handlerId);
+  entry.decoded = nullptr;
   entries_.push_back(std::move(entry));
+}
+
+void OdDgXAttributeSet::replaceData(size_t index, OdBinaryData data) {
+  entries_[index].payload = std::move(data);
+  entries_[index].decoded = nullptr;
 }
 
 void OdDgXAttributeSet::merge(const OdDgXAttributeSet& other) {
@@ -120,4 +126,10 @@ OdDgXAttributePtr XAttributeClassMap::createXAttribute(const XAttributeSetEntry&
     }
   }
   return filled(odNew<OdDgProxyXAttribute>(from.handlerId));
+}
+
+const OdDgXAttribute& XAttributeClassMap::decoded(const XAttributeSetEntry& from,
+                                                  OdDgDatabase* database) {
+  if (!from.decoded) from.decoded = createXAttribute(from, database);
+  return *from.decoded;
 }

@@ -56,6 +56,7 @@ struct XAttributeSetEntry {
   bool flag = false;  // carried
   uint32_t preserved = 0;
   OdBinaryData payload;
+  mutable OdDgXAttributePtr decoded = nullptr;  // see XAttributeClassMap::decoded
 };
 
 // The XAttributes of one element.
@@ -71,7 +72,7 @@ class OdDgXAttributeSet {
   void merge(const OdDgXAttributeSet& other);
   void removeEntries(uint32_t handlerId);
   void removeEntry(size_t index) { entries_.erase(entries_.begin() + long(index)); }
-  void replaceData(size_t index, OdBinaryData data) { entries_[index].payload = std::move(data); }
+  void replaceData(size_t index, OdBinaryData data);
 
  private:
   uint32_t nextXAttributeId(uint32_t handlerId) const;
@@ -81,9 +82,11 @@ class OdDgXAttributeSet {
 
 class XAttributeClassMap {
  public:
-  // The former class is handed back; null removes. 63 for a class of another kind.
+  // The former class is handed back; null removes. eNotThatKindOfClass for a class of another kind.
   static OdRxClass* registerClass(uint32_t handlerId, OdRxClass* type);
   static OdDgXAttributePtr createXAttribute(const XAttributeSetEntry& from, OdDgDatabase* database);
+  // The same, made once for as long as the entry stays as it is.
+  static const OdDgXAttribute& decoded(const XAttributeSetEntry& from, OdDgDatabase* database);
   // Whether those of a kind refer to anything; told when their class is registered.
   static bool hasReferences(uint32_t handlerId);
   static void setHasReferences(uint32_t handlerId);

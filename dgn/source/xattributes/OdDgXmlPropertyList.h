@@ -23,7 +23,7 @@ class OdDgXmlPropertyList {
   bool removeProperty(const OdString& name);
   // The first of that name, or one with the usual value; it may leave the list.
   OdDgXmlProperty getProperty(const OdString& name, const OdString& usual, bool remove = false);
-  const OdDgXmlProperty& getAt(int index) const;             // 28 for a place that isn't there
+  const OdDgXmlProperty& getAt(int index) const;  // eInvalidIndex for a place that isn't there
   void insertProperty(const OdDgXmlProperty& p, int index);  // there: behind all
   bool removeAt(int index);
   // A value that equals the usual one is not kept.

@@ -1,6 +1,12 @@
-// Which class stands for which XAttribute. Families with XAttributes of their own register those.
+// Which class stands for which XAttribute.
+#include "dgn/source/xattributes/OdDgAnnotationCellXAttribute.h"
+#include "dgn/source/xattributes/OdDgColorBookXAttribute.h"
+#include "dgn/source/xattributes/OdDgDetailingSymbolXAttribute.h"
+#include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
+#include "dgn/source/xattributes/OdDgDisplayStyleNumberXAttribute.h"
 #include "dgn/source/xattributes/OdDgDisplayStyleXAttributes.h"
 #include "dgn/source/xattributes/OdDgSectionClipXAttribute.h"
+#include "dgn/source/xattributes/OdDgTemplateXAttribute.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 void registerDgXAttributes() {
@@ -29,4 +35,11 @@ void registerDgXAttributes() {
   registerDgXAttribute<OdDgItemLibNameXAttribute>("OdDgItemLibNameXAttribute");
   registerDgXAttribute<OdDgItemLibVersionXAttribute>("OdDgItemLibVersionXAttribute");
   registerDgXAttribute<OdDgItemLibProviderXAttribute>("OdDgItemLibProviderXAttribute");
+  registerDgXAttribute<OdDgDisplayStyleNumberXAttribute>("OdDgDisplayStyleNumberXAttribute");
+  registerDgXAttribute<OdDgDetailingSymbolXAttribute>("OdDgDetailingSymbolXAttribute");
+  registerDgXAttribute<OdDgAnnotationCellXAttribute>("OdDgAnnotationCellXAttribute");
+  registerDgXAttribute<OdDgTemplateHeaderXAttribute>("OdDgTemplateHeaderXAttribute");
+  registerDgXAttribute<OdDgTemplateIdXAttribute>("OdDgTemplateIdXAttribute");
+  registerDgXAttribute<OdDgDgnLinkNodeXAttribute>("OdDgDgnLinkNodeXAttribute");
+  registerDgXAttribute<OdDgColorBookXAttribute>("OdDgColorBookXAttribute");
 }

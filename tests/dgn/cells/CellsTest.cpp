@@ -9,7 +9,7 @@
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/elements/OdDgMaterialLinkage.h"
+#include "dgn/source/elements/linkages/OdDgBoundaryClipLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -19,7 +19,7 @@
 namespace {
 
 OdSmartPtr<OdDgLine3d> line(const OdGePoint3d& from, const OdGePoint3d& to, uint32_t color = 0) {
-  const auto e = odNew<OdDgLine3d>();
+  const auto e = OdDgLine3d::createObject();
   e->setStartPoint(from);
   e->setEndPoint(to);
   e->setColorIndex(color);
@@ -28,21 +28,21 @@ OdSmartPtr<OdDgLine3d> line(const OdGePoint3d& from, const OdGePoint3d& to, uint
 
 struct Cells : testing::Test {
   DgnModule module;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  OdDgDatabasePtr database = OdDgDatabase::createObject();
   OdDgModelPtr model;
   Cells() {
-    database->createDefaultContent(true);
+    database->initializeNewDatabase(true);
     model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
   }
 
   OdDgSharedCellDefinitionPtr define(const char* name) {
-    const auto definition = odNew<OdDgSharedCellDefinition>();
+    const auto definition = OdDgSharedCellDefinition::createObject();
     database->addNonModelElement(definition);
     definition->setName(name);
     return definition;
   }
   OdDgSharedCellReferencePtr refer(const char* name, const OdGePoint3d& at = {}) {
-    const auto reference = odNew<OdDgSharedCellReference>();
+    const auto reference = OdDgSharedCellReference::createObject();
     reference->setDatabase(database);
     reference->setDefinitionName(name);
     reference->setOrigin(at);
@@ -51,7 +51,7 @@ struct Cells : testing::Test {
 };
 
 TEST_F(Cells, AreMovedWithTheirElements) {
-  const auto cell = odNew<OdDgCellHeader3d>();
+  const auto cell = OdDgCellHeader3d::createObject();
   cell->add(line({1, 0, 0}, {2, 0, 0}));
   cell->setOrigin({1, 0, 0});
   const auto lies = [&cell](const Points& points) {
@@ -76,18 +76,18 @@ TEST_F(Cells, AreMovedWithTheirElements) {
   cell->setTransformation(
       OdGeMatrix3d::rotation(0.5, OdGeVector3d::kZAxis) * OdGeMatrix3d::scaling(OdGeScale3d(2)),
       false);
-  const OdDgElementPtr flat = cell->convertTo(false);
+  const OdDgElementPtr flat = cell->convertTo2d();
   EXPECT_TRUE(static_cast<OdDgCellHeader&>(*flat).getTransformation().isEqualTo(
       OdGeMatrix3d::rotation(0.5, OdGeVector3d::kZAxis)));
 }
 
 TEST_F(Cells, WithHolesAreDrawnAsOneArea) {
-  const auto cell = odNew<OdDgCellHeader2d>();
+  const auto cell = OdDgCellHeader2d::createObject();
   for (double size : {4.0, 1.0}) {
-    const auto shape = odNew<OdDgShape2d>();
+    const auto shape = OdDgShape2d::createObject();
     shape->setVertices({{0, 0, 0}, {size, 0, 0}, {size, size, 0}, {0, size, 0}, {0, 0, 0}});
-    shape->setFillColor(3);
-    shape->setPropertyBit15Flag(size == 1);
+    shape->setFillColorLinkage(3);
+    shape->setPropertyBit15(size == 1);
     cell->add(shape);
   }
   EXPECT_TRUE(cell->hasClosedGeometry());
@@ -97,7 +97,7 @@ TEST_F(Cells, WithHolesAreDrawnAsOneArea) {
   EXPECT_EQ(all[0].points.size(), 10u);
   EXPECT_EQ(all[0].traits.color.value() & 255, 3u);
   EXPECT_EQ(drawn(*cell).size(), 2u);  // where fills aren't shown
-  cell->add(odNew<OdDgLine2d>());
+  cell->add(OdDgLine2d::createObject());
   EXPECT_FALSE(cell->isClosedElement());
 }
 
@@ -116,14 +116,14 @@ TEST_F(Cells, TellWhatTheyAre) {
       {"any", {0x522E, 0x5229}, 3, 1},
   };
   for (const auto& c : cases) {
-    const auto cell = odNew<OdDgCellHeader3d>();
+    const auto cell = OdDgCellHeader3d::createObject();
     cell->setName(c.name);
     for (uint16_t id : c.linkages) cell->editLinkages().insert(id, std::vector<uint8_t>(12));
     EXPECT_EQ(cell->getBRepEntityType(), c.solid) << c.name;
     const OdDgElementPtr again = readElementRecord(OdByteReader(recordOf(*cell)), database);
     EXPECT_EQ(again->getElementSubType(), c.kind);
   }
-  const auto cell = odNew<OdDgCellHeader3d>();
+  const auto cell = OdDgCellHeader3d::createObject();
   std::vector<uint8_t> record = recordOf(*cell);
   record[cell->header().headerEnd() + 4 + 2] = 1;  // the flag of annotation cells
   EXPECT_EQ(readElementRecord(OdByteReader(record), database)->isA(),
@@ -181,7 +181,7 @@ TEST_F(Cells, NestedWithoutEndAreCutShort) {
   EXPECT_EQ(classMapOf(*reference), 1);
   // One that holds itself can still change its form.
   define("self")->add(refer("self"));
-  EXPECT_EQ(refer("self")->convertTo(true)->getElementType(), 2);
+  EXPECT_EQ(refer("self")->convertTo3d()->getElementType(), 2);
 }
 
 TEST_F(Cells, AreClippedByTheirBoundary) {
@@ -199,7 +199,7 @@ TEST_F(Cells, AreClippedByTheirBoundary) {
 // --- tags
 
 struct Tags : Cells {
-  OdSmartPtr<OdDgTagDefinitionSet> set = odNew<OdDgTagDefinitionSet>();
+  OdSmartPtr<OdDgTagDefinitionSet> set = OdDgTagDefinitionSet::createObject();
   Tags() {
     set->setName("Doors");
     database->addNonModelElement(set);
@@ -211,7 +211,7 @@ struct Tags : Cells {
         .defaultValue.set(OdDgTagValue::Bytes{1, 2, 3});
   }
   OdDgTagElementPtr tag(uint16_t definition) {
-    const auto e = odNew<OdDgTagElement>();
+    const auto e = OdDgTagElement::createObject();
     e->setDatabase(database);
     e->setTagDefinitionId(set->elementId(), definition);
     e->setForceValueFlag(true);
@@ -317,7 +317,7 @@ TEST_F(Tags, FollowTheirHost) {
 }
 
 TEST_F(Tags, SurviveAFileWithTheirHostsAndCells) {
-  const auto cell = odNew<OdDgCellHeader3d>();
+  const auto cell = OdDgCellHeader3d::createObject();
   cell->setName("Door");
   cell->add(line({0, 0, 0}, {1, 0, 0}));
   const OdDgTagElementPtr e = tag(0);
@@ -331,7 +331,7 @@ TEST_F(Tags, SurviveAFileWithTheirHostsAndCells) {
 
   QTemporaryDir folder;
   database->writeFile(folder.filePath("cells.dgn"));
-  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr again = OdDgDatabase::createObject();
   again->readFile(folder.filePath("cells.dgn"));
   const auto ids = again->getActiveModelId().open<OdDgModel>()->graphicElements();
   ASSERT_EQ(ids.size(), 3u);

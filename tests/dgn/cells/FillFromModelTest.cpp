@@ -7,7 +7,7 @@
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "tests/dgn/curves/Drawn.h"
@@ -23,26 +23,26 @@ struct FillFromModel : testing::TestWithParam<bool> {
   OdDgModelPtr shown = source->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
 
   static OdDgDatabasePtr design(double uors) {
-    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-    database->createDefaultContent(true);
+    const OdDgDatabasePtr database = OdDgDatabase::createObject();
+    database->initializeNewDatabase(true);
     const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
     model->setStorageUnit(model->getStorageUnit(), uors);
     return database;
   }
   static OdSmartPtr<OdDgLine3d> line(const OdGePoint3d& from, const OdGePoint3d& to) {
-    const auto e = odNew<OdDgLine3d>();
+    const auto e = OdDgLine3d::createObject();
     e->setStartPoint(from);
     e->setEndPoint(to);
     return e;
   }
 
   void SetUp() override {
-    const auto level = odNew<OdDgLevelTableRecord>();
+    const auto level = OdDgLevelTableRecord::createObject();
     level->setName("Doors");
-    source->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+    source->getLevelTable(kOdDgForWrite)->add(level);
     const double uors = shown->convertWorkingUnitsToUORs(1);
 
-    const auto definition = odNew<OdDgSharedCellDefinition>();
+    const auto definition = OdDgSharedCellDefinition::createObject();
     source->addNonModelElement(definition);
     definition->setName("Door");
     const auto leaf = line({0, 0, 0}, {2 * uors, 0, 0});
@@ -50,14 +50,14 @@ struct FillFromModel : testing::TestWithParam<bool> {
     definition->add(leaf);
     definition->add(line({0, 0, 0}, {0, 2 * uors, 0}));
 
-    const auto other = odNew<OdDgModel>();
+    const auto other = OdDgModel::createObject();
     other->setName("Site");
-    source->models().add(other);
+    source->getModelTable()->add(other);
     other->addElement(line({1, 1, 0}, {9, 1, 0}));
 
-    const auto cell = odNew<OdDgCellHeader3d>();
+    const auto cell = OdDgCellHeader3d::createObject();
     cell->add(line({7, 0, 1}, {8, 0, 2}));
-    const auto door = odNew<OdDgSharedCellReference>();
+    const auto door = OdDgSharedCellReference::createObject();
     door->setDatabase(source);
     door->setDefinitionName("Door");
     door->setOrigin({3, 4, 0});
@@ -65,17 +65,17 @@ struct FillFromModel : testing::TestWithParam<bool> {
                             OdGeMatrix3d::rotation(1, OdGeVector3d::kZAxis));
     door->setColorIndex(3);
     door->setLevelEntryId(level->getEntryId());
-    const auto circle = odNew<OdDgEllipse3d>();
+    const auto circle = OdDgEllipse3d::createObject();
     circle->setPrimaryAxis(2);
     circle->setSecondaryAxis(2);
     const auto hidden = line({0, 0, 0}, {100, 0, 0});
-    hidden->setInvisibleFlag(true);
+    hidden->setInvisibleOverridable(true);
     for (const OdDgElementPtr& e :
          std::vector<OdDgElementPtr>{line({0, 0, 0}, {5, 0, 0}), door, cell, hidden, circle})
       shown->addElement(e);
   }
   void attachSite() {
-    const auto site = odNew<OdDgReferenceAttachmentHeader>();
+    const auto site = OdDgReferenceAttachmentHeader::createObject();
     site->setModelName("Site");
     site->setScale(1);
     site->setMasterOrigin({50, 0, 0});
@@ -93,15 +93,15 @@ TEST_P(FillFromModel, ASharedCellDrawsTheSame) {
   const std::vector<Drawn> expected = drawn(*shown, source);
   ASSERT_EQ(expected.size(), 6u);
 
-  const auto definition = odNew<OdDgSharedCellDefinition>();
+  const auto definition = OdDgSharedCellDefinition::createObject();
   target->addNonModelElement(definition);
   definition->setName("House");
   target->startTransaction();
   ASSERT_TRUE(definition->fillFromModel(*shown));
-  const auto model = odNew<OdDgModel>();
+  const auto model = OdDgModel::createObject();
   model->setName("Town");
-  target->models().add(model);
-  const auto house = odNew<OdDgSharedCellReference>();
+  target->getModelTable()->add(model);
+  const auto house = OdDgSharedCellReference::createObject();
   house->setDatabase(target);
   house->setDefinitionName("House");
   house->setOrigin({1, 2, 0});
@@ -122,14 +122,14 @@ TEST_P(FillFromModel, ASharedCellDrawsTheSame) {
 }
 
 TEST_P(FillFromModel, ACellPutsItWhereItLies) {
-  const auto town = odNew<OdDgModel>();
+  const auto town = OdDgModel::createObject();
   town->setName("Town");
-  target->models().add(town);
+  target->getModelTable()->add(town);
   const double uors = town->convertWorkingUnitsToUORs(1);
-  const auto cell = odNew<OdDgCellHeader3d>();
+  const auto cell = OdDgCellHeader3d::createObject();
   town->addElement(cell);
-  const auto empty = odNew<OdDgModel>();
-  source->models().add(empty);
+  const auto empty = OdDgModel::createObject();
+  source->getModelTable()->add(empty);
   EXPECT_FALSE(cell->fillFromModel(*empty));
   cell->setOrigin({100, 0, 0});
   cell->setTransformation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis), false);
@@ -151,7 +151,7 @@ TEST_P(FillFromModel, ACellPutsItWhereItLies) {
 TEST_P(FillFromModel, HatchesKeepTheirSpacing) {
   const double uors = shown->convertWorkingUnitsToUORs(1);
   const auto hatched = [](double unit, double spacing) {
-    const auto shape = odNew<OdDgShape3d>();
+    const auto shape = OdDgShape3d::createObject();
     shape->setVertices({{0, 0, 0}, {10 * unit, 0, 0}, {0, 10 * unit, 0}, {0, 0, 0}});
     OdDgLinearPatternLinkage hatch;
     hatch.space1 = spacing;
@@ -160,10 +160,10 @@ TEST_P(FillFromModel, HatchesKeepTheirSpacing) {
     return shape;
   };
   attachSite();
-  const auto site = source->models().getAt(OdString("Site")).open<OdDgModel>(kOdDgForWrite);
+  const auto site = source->getModelTable()->getAt(OdString("Site")).open<OdDgModel>(kOdDgForWrite);
   site->addElement(hatched(1, site->convertWorkingUnitsToUORs(1.3)));
   shown->addElement(hatched(1, 1.7 * uors));
-  const auto group = odNew<OdDgCellHeader3d>();
+  const auto group = OdDgCellHeader3d::createObject();
   group->add(hatched(1, 2.3 * uors));
   shown->addElement(group);
   const auto door = shown->graphicElements()[1].open<OdDgSharedCellReference>(kOdDgForWrite);
@@ -177,8 +177,8 @@ TEST_P(FillFromModel, HatchesKeepTheirSpacing) {
   ruled->setLinkages(lines.kPrimaryId, {});
   ruled->addLinkage(&lines);
   parts->add(ruled);
-  const auto region = odNew<OdDgCellHeader2d>();  // that has the hatch for its outline
-  const auto outline = hatched(1, 2.9 * uors)->convertTo(false);
+  const auto region = OdDgCellHeader2d::createObject();  // that has the hatch for its outline
+  const auto outline = hatched(1, 2.9 * uors)->convertTo2d();
   region->addLinkage(outline->findLinkage<OdDgPatternLinkage>());
   outline->removeLinkages(OdDgPatternLinkage::kPrimaryId);
   region->add(outline);
@@ -191,21 +191,21 @@ TEST_P(FillFromModel, HatchesKeepTheirSpacing) {
   const std::vector<Drawn> expected = segments(drawn(*shown, source));
   ASSERT_EQ(expected.size(), 5u + 8 + 6 + 4 + 3 + 5 + 3);
 
-  const auto town = odNew<OdDgModel>();
+  const auto town = OdDgModel::createObject();
   town->setName("Town");
-  target->models().add(town);
-  const auto definition = odNew<OdDgSharedCellDefinition>();
+  target->getModelTable()->add(town);
+  const auto definition = OdDgSharedCellDefinition::createObject();
   target->addNonModelElement(definition);
   definition->setName("House");
   ASSERT_TRUE(definition->fillFromModel(*shown));
-  const auto house = odNew<OdDgSharedCellReference>();
+  const auto house = OdDgSharedCellReference::createObject();
   house->setDatabase(target);
   house->setDefinitionName("House");
   house->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(1 / uors)));
   town->addElement(house);
   EXPECT_TRUE(isNear(segments(drawn(*house, target)), expected, 1e-6));
 
-  const auto cell = odNew<OdDgCellHeader3d>();
+  const auto cell = OdDgCellHeader3d::createObject();
   town->addElement(cell);
   cell->setTransformation(
       OdGeMatrix3d::scaling(OdGeScale3d(town->convertWorkingUnitsToUORs(1) / uors)), false);

@@ -6,8 +6,8 @@
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgReferenceAttachPathLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "tests/dgn/curves/Drawn.h"
@@ -23,16 +23,16 @@ struct References : testing::Test {
     return database.getActiveModelId().open<OdDgModel>(kOdDgForWrite);
   }
   OdDgDatabasePtr design(double lineLength) {
-    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-    database->createDefaultContent(true);
-    const auto line = odNew<OdDgLine3d>();
+    const OdDgDatabasePtr database = OdDgDatabase::createObject();
+    database->initializeNewDatabase(true);
+    const auto line = OdDgLine3d::createObject();
     line->setEndPoint({lineLength, 0, 0});
     modelOf(*database)->addElement(line);
     return database;
   }
   static OdDgReferenceAttachmentHeaderPtr attach(OdDgModel& model, const char* file,
                                                  uint16_t nestDepth) {
-    const auto e = odNew<OdDgReferenceAttachmentHeader>();
+    const auto e = OdDgReferenceAttachmentHeader::createObject();
     e->setFileName(file);
     e->setScale(1);
     e->setDisplayFlag(true);
@@ -52,13 +52,15 @@ struct References : testing::Test {
 };
 
 TEST_F(References, EveryFieldComesBack) {
-  for (const OdDgElementPtr& e : {OdDgElementPtr(odNew<OdDgReferenceAttachmentHeader>()),
-                                  OdDgElementPtr(odNew<OdDgReferenceOverride>()),
-                                  OdDgElementPtr(odNew<OdDgReferenceOrder>())}) {
+  for (const OdDgElementPtr& e : {OdDgElementPtr(OdDgReferenceAttachmentHeader::createObject()),
+                                  OdDgElementPtr(OdDgReferenceOverride::createObject()),
+                                  OdDgElementPtr(OdDgReferenceOrder::createObject())}) {
     SCOPED_TRACE(qPrintable(e->isA()->name()));
     std::vector<uint8_t> record = recordOf(*e);
     const size_t from = size_t(e->header().headerEnd()) + (e->components() ? 4 : 0);
-    const size_t count = e->getElementType() == 100 ? 2 : e->getElementType() == 66 ? 4 : 0;
+    const size_t count = e->getElementType() == OdDgType::kReferenceAttachment ? 2
+                         : e->getElementType() == OdDgType::kApplicationData   ? 4
+                                                                               : 0;
     std::fill(record.begin() + long(from), record.end() - long(count), 0x3F);
     const OdDgElementPtr again = readElementRecord(OdByteReader(record), nullptr);
     ASSERT_EQ(again->isA(), e->isA());
@@ -77,7 +79,7 @@ TEST_F(References, ShowWhatTheyLeadToAsDeepAsTheySay) {
   middle->writeFile(path("middle.dgn"));
   outer->writeFile(path("outer.dgn"));
 
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   database->readFile(path("outer.dgn"));
   const auto attachment = attach(*modelOf(*database), "middle", 0);
   attachment->setMasterOrigin({100, 0, 0});
@@ -91,7 +93,7 @@ TEST_F(References, ShowWhatTheyLeadToAsDeepAsTheySay) {
   // It may hide a reference within, or show one that is hidden there.
   const OdDgDatabasePtr shown = attachment->getReferencedDatabase();
   const OdDgElementId nested = modelOf(*shown)->controlElements().back();
-  const auto settings = odNew<OdDgReferenceOverride>();
+  const auto settings = OdDgReferenceOverride::createObject();
   settings->setAttachmentPath({nested.getHandle()});
   settings->setDisplayed(false);
   attachment->add(settings);
@@ -106,7 +108,7 @@ TEST_F(References, ShowWhatTheyLeadToAsDeepAsTheySay) {
 }
 
 TEST_F(References, AreAsTransparentAsTheySay) {
-  const auto attachment = odNew<OdDgReferenceAttachmentHeader>();
+  const auto attachment = OdDgReferenceAttachmentHeader::createObject();
   EXPECT_EQ(attachment->getTransparency(), 0);
   for (double t : {0.5, 0.25}) {
     attachment->setTransparency(t);
@@ -133,16 +135,16 @@ TEST_F(References, ADesignShowsItselfOnce) {
 
 TEST_F(References, HaveLevelsOfTheirOwn) {
   const OdDgDatabasePtr other = design(3), database = design(7);
-  const auto level = odNew<OdDgLevelTableRecord>();
+  const auto level = OdDgLevelTableRecord::createObject();
   level->setName("Walls");
-  other->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+  other->getLevelTable(kOdDgForWrite)->add(level);
   other->writeFile(path("other.dgn"));
   const auto attachment = attach(*modelOf(*database), qPrintable(path("other.dgn")), 0);
   EXPECT_TRUE(attachment->getLevelTable().isNull());
   const OdDgLevelTablePtr levels = attachment->getLevelTable(kOdDgForWrite);
   EXPECT_FALSE(levels->getAt(OdString("Walls")).isNull());
   EXPECT_EQ(attachment->getLevelTable(), levels);
-  EXPECT_TRUE(database->getTable<OdDgLevelTable>()->getAt(OdString("Walls")).isNull());
+  EXPECT_TRUE(database->getLevelTable()->getAt(OdString("Walls")).isNull());
 }
 
 TEST_F(References, AreClippedByPointsAndElements) {
@@ -160,7 +162,7 @@ TEST_F(References, AreClippedByPointsAndElements) {
   EXPECT_TRUE(
       (boundary.inverseBlockTransform * OdGePoint3d(boundary.points[2])).isEqualTo({109, 9, 0}));
 
-  const auto shape = odNew<OdDgShape3d>();
+  const auto shape = OdDgShape3d::createObject();
   shape->setVertices({{50, 0, 0}, {60, 0, 0}, {60, 10, 0}, {50, 0, 0}});
   OdDgDepLinkageElementId link;
   link.add(model->addElement(shape).getHandle());
@@ -182,15 +184,15 @@ TEST_F(References, AreClippedByPointsAndElements) {
 TEST_F(References, LevelTablesNameAnAttachmentOrItsPath) {
   const OdDgDatabasePtr database = design(1);
   const auto outer = attach(*modelOf(*database), "outer.dgn", 1);
-  const auto inner = odNew<OdDgReferenceOverride>();
+  const auto inner = OdDgReferenceOverride::createObject();
   inner->setAttachmentPath({77});
   outer->components()->append(inner);
-  const OdDgElementId main = database->getTable<OdDgLevelTable>()->elementId();
+  const OdDgElementId main = database->getLevelTable()->elementId();
   auto add = [&](uint64_t handle, OdDgValueList<uint64_t> path) {
-    const auto table = odNew<OdDgLevelTable>();
+    const auto table = OdDgLevelTable::createObject();
     table->setReferenceAttachmentHandle(handle);
-    const auto linkage = odNew<OdDgReferenceAttachPathLinkage>();
-    linkage->path = path;
+    const auto linkage = OdDgReferenceAttachPathLinkage::createObject();
+    for (uint64_t id : path) linkage->appendPathEntry(id);
     table->addLinkage(linkage.get());
     database->addNonModelElement(table);
     return table->elementId();
@@ -202,7 +204,7 @@ TEST_F(References, LevelTablesNameAnAttachmentOrItsPath) {
   EXPECT_EQ(database->findReferenceLevelTable(inner->elementId())->elementId(), nested);
   EXPECT_EQ(database->findReferenceLevelTable(outer->elementId())->elementId(), direct);
   EXPECT_FALSE(database->findReferenceLevelTable({}));
-  EXPECT_EQ(database->getTable<OdDgLevelTable>()->elementId(), main);
+  EXPECT_EQ(database->getLevelTable()->elementId(), main);
 }
 
 }  // namespace

@@ -3,15 +3,16 @@
 
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/db/OdDgn8File.h"
 #include "dgn/source/detailing/OdDgDetailingSymbol.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
-#include "dgn/source/elements/OdDgMaterialLinkage.h"
-#include "dgn/source/io/OdDgn8File.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgOleLinkage.h"
 #include "dgn/source/itemtypes/OdDgApplicationData.h"
-#include "dgn/source/materials/OdDgLight.h"
+#include "dgn/source/lights/OdDgLight.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/text/OdDgText.h"
+#include "dgn/source/xattributes/OdDgDetailingSymbolXAttribute.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 #include "tests/support/dgn.h"
 
@@ -34,7 +35,7 @@ TEST_F(SpecialClasses, AreFoundInFilesAndSavedUnchanged) {
   using Symbol = OdDgDetailingSymbol;
   auto marker = [](int type, bool ownKindFirst = false) {
     return [=](OdDgCellHeader& cell) {
-      const auto data = odNew<OdDgDetailingSymbolXAttribute>();
+      const auto data = OdDgDetailingSymbolXAttribute::createObject();
       data->setViewKind(4);
       data->setSymbolValue(2.5);
       if (ownKindFirst) cell.addXAttribute(data.get());
@@ -48,7 +49,7 @@ TEST_F(SpecialClasses, AreFoundInFilesAndSavedUnchanged) {
   auto named = [](const char* name, bool isOle = false) {
     return [=](OdDgCellHeader& cell) {
       cell.setName(name);
-      if (isOle) cell.addLinkage(odNew<OdDgOleLinkage>().get());
+      if (isOle) cell.addLinkage(OdDgOleLinkage::createObject().get());
     };
   };
   const struct {
@@ -69,12 +70,13 @@ TEST_F(SpecialClasses, AreFoundInFilesAndSavedUnchanged) {
       {false, marker(Symbol::kDetailMarker), OdDgDetailMarker2d::rxClass()},
       {true, marker(5), OdDgCellHeader3d::rxClass()},
   };
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>(), again = odNew<OdDgDatabase>();
-  database->createDefaultContent(true);
+  const OdDgDatabasePtr database = OdDgDatabase::createObject(),
+                        again = OdDgDatabase::createObject();
+  database->initializeNewDatabase(true);
   for (const auto& c : cases) {
     const OdSmartPtr<OdDgCellHeader> cell = odNewInForm<OdDgCellHeader>(c.is3d);
     c.prepare(*cell);
-    const auto line = odNew<OdDgLine3d>();
+    const auto line = OdDgLine3d::createObject();
     line->setEndPoint({1, 2, 3});
     cell->add(line);
     database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(cell);
@@ -91,7 +93,7 @@ TEST_F(SpecialClasses, AreFoundInFilesAndSavedUnchanged) {
     const OdDgElementPtr e = model->graphicElements()[i].openElement();
     EXPECT_EQ(e->isA(), cases[i].type) << i << ' ' << e->isA()->name().toStdString();
     EXPECT_EQ(e->components()->ids().size(), 1u);
-    EXPECT_EQ(e->convertTo(false)->getElementSubType(), cases[i].is3d ? 0 : e->getElementSubType());
+    EXPECT_EQ(e->convertTo2d()->getElementSubType(), cases[i].is3d ? 0 : e->getElementSubType());
   }
   const auto arrow = model->graphicElements()[9].open<OdDgArrowMarker3d>();
   EXPECT_EQ(arrow->getDetailingSymbolType(), Symbol::kArrowMarker);
@@ -106,7 +108,7 @@ TEST_F(SpecialClasses, AreFoundInFilesAndSavedUnchanged) {
 
 TEST_F(SpecialClasses, OfElementsThatAreNotDrawn) {
   auto library = [](uint32_t type, const char* name) {
-    const auto set = odNew<OdDgTagDefinitionSet>();
+    const auto set = OdDgTagDefinitionSet::createObject();
     OdDgExtendedElementTypeXAttribute extended;
     extended.elementType = type;
     set->addXAttribute(&extended);
@@ -122,7 +124,7 @@ TEST_F(SpecialClasses, OfElementsThatAreNotDrawn) {
   EXPECT_EQ(library(1, "DgnCustomItemTypes_A"), -1);
 
   auto application = [](uint16_t signature, uint32_t xAttribute, bool hasPath) {
-    const auto data = odNew<OdDgApplicationData>();
+    const auto data = OdDgApplicationData::createObject();
     data->setSignature(signature);
     if (xAttribute) data->addXAttribute(odNew<OdDgProxyXAttribute>(xAttribute).get());
     if (hasPath) data->addLinkage(odNew<OdDgDepLinkagePath>().get());
@@ -143,7 +145,7 @@ struct Lights : SpecialClasses {
     return texts;
   }
   static void put(OdDgLight& light, const char* text) {
-    const auto e = odNew<OdDgText3d>();
+    const auto e = OdDgText3d::createObject();
     e->setText(text);
     light.add(e);
   }
@@ -153,18 +155,18 @@ TEST_F(Lights, BeginWithTheSettingsOfTheirKind) {
   const struct {
     OdDgLightPtr light;
     int texts, glyph;
-  } cases[] = {{odNew<OdDgLightDistant>(), 9, 3},
-               {odNew<OdDgLightPoint>(), 11, 32},
-               {odNew<OdDgLightSpot>(), 13, 2},
-               {odNew<OdDgLightArea>(), 12, 0},
-               {odNew<OdDgLightOpenSky>(), 4, 0}};
+  } cases[] = {{OdDgLightDistant::createObject(), 9, 3},
+               {OdDgLightPoint::createObject(), 11, 32},
+               {OdDgLightSpot::createObject(), 13, 2},
+               {OdDgLightArea::createObject(), 12, 0},
+               {OdDgLightOpenSky::createObject(), 4, 0}};
   for (const auto& c : cases) {
     c.light->initialize(true, 10);
     EXPECT_EQ(textsOf(*c.light).size(), c.texts);
     EXPECT_EQ(c.light->components()->ids().size(), size_t(c.texts + c.glyph));
     // Read back, it is a light of the same kind.
     OdByteWriter record;
-    c.light->writeRecord(record, OdDgFiler::kFile);
+    c.light->writeToFiler(record, OdDgFiler::kFile);
     EXPECT_EQ(readElementRecord(OdByteReader(record.bytes), nullptr)->isA(), c.light->isA());
   }
   EXPECT_EQ(
@@ -180,7 +182,7 @@ TEST_F(Lights, BeginWithTheSettingsOfTheirKind) {
 }
 
 TEST_F(Lights, KeepTheirSettingsInTexts) {
-  const auto light = odNew<OdDgLightSpot>();
+  const auto light = OdDgLightSpot::createObject();
   for (const char* text : {"On: n", "Shadow: No", "Intensity: 2", "Intensity: 1", "Distance: 3:6",
                            "Cone Angle: 30.7", "Colour temperature: 5600", "a: b: c", "a:b"})
     put(*light, text);
@@ -209,7 +211,7 @@ TEST_F(Lights, KeepTheirSettingsInTexts) {
   const auto name = light->components()->ids().back().open<OdDgText3d>();
   EXPECT_EQ(name->getEnterDataField(0).start, 7);
   EXPECT_EQ(name->getEnterDataField(0).length, 4);
-  EXPECT_TRUE(name->getInvisibleFlag());
+  EXPECT_TRUE(name->isInvisibleOverridable());
 }
 
 }  // namespace

@@ -28,7 +28,8 @@ TEST_P(EachKind, ComesBackFromItsRecord) {
   for (const Kind& kind : oneOfEachKind(GetParam())) {
     SCOPED_TRACE(kind.name);
     kind.element->setThickness(0.5);  // a linkage behind the fields
-    const OdDgDatabasePtr database = odNew<OdDgDatabase>(), other = odNew<OdDgDatabase>();
+    const OdDgDatabasePtr database = OdDgDatabase::createObject(),
+                          other = OdDgDatabase::createObject();
     database->addElement(kind.element.get());
     OdDgElementListWriter writer;
     writer.add(*kind.element);
@@ -51,7 +52,7 @@ TEST_P(EachKind, ChangesItsForm) {
     if (!kind.is2dAsWell) continue;
     SCOPED_TRACE(kind.name);
     const OdDgElementPtr other = kind.element->convertTo(!GetParam());
-    ASSERT_EQ(static_cast<OdDgGraphicsElement&>(*other).get3dFlag(), !GetParam());
+    ASSERT_EQ(static_cast<OdDgGraphicsElement&>(*other).is3dElement(), !GetParam());
     std::vector<Drawn> expected = drawn(*kind.element), got = drawn(*other);
     ASSERT_EQ(got.size(), expected.size());
     const OdSmartPtr<OdDgCurveElement> curve = OdDgCurveElement::cast(other.get());
@@ -73,8 +74,8 @@ TEST_P(EachKind, SurvivesFileUndoAndCopies) {
   std::vector<std::vector<Drawn>> expected;
   std::vector<OdRxClass*> classes;
   {
-    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-    database->createDefaultContent(GetParam());
+    const OdDgDatabasePtr database = OdDgDatabase::createObject();
+    database->initializeNewDatabase(GetParam());
     const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
     for (const Kind& kind : oneOfEachKind(GetParam())) {
       SCOPED_TRACE(kind.name);
@@ -95,9 +96,9 @@ TEST_P(EachKind, SurvivesFileUndoAndCopies) {
       database->abortTransaction();
       EXPECT_EQ(recordOf(*kind.element, OdDgFiler::kUndo), before);
     }
-    const OdDgDatabasePtr other = odNew<OdDgDatabase>();
-    other->createDefaultContent(GetParam());
-    const auto mapping = odNew<OdDgIdMapping>();
+    const OdDgDatabasePtr other = OdDgDatabase::createObject();
+    other->initializeNewDatabase(GetParam());
+    const auto mapping = OdDgIdMapping::createObject();
     database->cloneElementsToOwnerId(model->graphicElements(), other->getActiveModelId(), *mapping);
     for (size_t i = 0; i < expected.size(); ++i) {
       const OdDgElementPtr copy = mapping->findCopy(model->graphicElements()[i]).openElement();
@@ -106,7 +107,7 @@ TEST_P(EachKind, SurvivesFileUndoAndCopies) {
     }
     database->writeFile(path);
   }
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   database->readFile(path);
   const auto model = database->getActiveModelId().open<OdDgModel>();
   ASSERT_EQ(model->graphicElements().size(), expected.size());
@@ -159,7 +160,7 @@ TEST_F(Curves, AnswerByLengthAndAngle) {
   EXPECT_DOUBLE_EQ(v, 6);
   EXPECT_EQ(shape->getParamAtPoint({9, 9, 9}, v), eInvalidInput);
 
-  const auto arc = odNew<OdDgArc3d>();
+  const auto arc = OdDgArc3d::createObject();
   arc->setPrimaryAxis(2);
   arc->setSecondaryAxis(2);
   arc->setStartAngle(0.5);
@@ -179,12 +180,12 @@ TEST_F(Curves, AnswerByLengthAndAngle) {
 
 // A line, a line string and an ellipse, asked beyond their ends and beside themselves.
 TEST_F(Curves, AnswerBeyondTheirEnds) {
-  const auto flat = odNew<OdDgLine2d>();
-  const auto inSpace = odNew<OdDgLine3d>();
+  const auto flat = OdDgLine2d::createObject();
+  const auto inSpace = OdDgLine3d::createObject();
   for (OdDgLine* line : {static_cast<OdDgLine*>(flat.get()), static_cast<OdDgLine*>(inSpace.get())})
     line->setEndPoint({3, 4, 0});
   const auto string = through<OdDgLineString2d>({{0, 0, 0}, {3, 0, 0}, {3, 4, 0}});
-  const auto circle = odNew<OdDgEllipse3d>();
+  const auto circle = OdDgEllipse3d::createObject();
   circle->setPrimaryAxis(1);
   circle->setSecondaryAxis(1);
   const auto fiveEqual = through<OdDgCurve2d>(OdGePoint3dArray(5, {1, 2, 0}));
@@ -228,7 +229,7 @@ TEST_F(Curves, AnswerBeyondTheirEnds) {
   EXPECT_EQ(fiveEqual->getPointAtParam(0, p), eDegenerateGeometry);
   fiveEqual->removeLastVertex();
   EXPECT_EQ(fiveEqual->getEndParam(v), eDegenerateGeometry);
-  EXPECT_EQ(odNew<OdDgLine3d>()->getParamAtPoint({}, v), eDegenerateGeometry);
+  EXPECT_EQ(OdDgLine3d::createObject()->getParamAtPoint({}, v), eDegenerateGeometry);
 
   std::vector<OdSmartPtr<OdDgCurveElement>> pieces;
   EXPECT_EQ(string->getSplitCurves({1}, pieces), eNotImplementedYet);
@@ -288,7 +289,7 @@ TEST_F(Curves, ArcsRunByTheirAngles) {
 }
 
 TEST_F(Curves, ArcsStayInPlaceHoweverTheyAreTurned) {
-  const auto arc = odNew<OdDgArc2d>();
+  const auto arc = OdDgArc2d::createObject();
   arc->setPrimaryAxis(3);
   arc->setSecondaryAxis(1);
   arc->setStartAngle(0.3);
@@ -309,14 +310,14 @@ TEST_F(Curves, ArcsStayInPlaceHoweverTheyAreTurned) {
   }
 
   // Seen from its edge, an ellipse is a line.
-  const auto ellipse = odNew<OdDgEllipse3d>();
+  const auto ellipse = OdDgEllipse3d::createObject();
   ellipse->setPrimaryAxis(2);
   ellipse->setSecondaryAxis(1);
   ellipse->setOrigin({0, 0, 5});
   ellipse->setAxes(OdGeMatrix3d::coordSystem({}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}));
   ellipse->setColorIndex(7);
   ellipse->setThickness(1);
-  const OdDgElementPtr line = ellipse->convertTo(false);
+  const OdDgElementPtr line = ellipse->convertTo2d();
   ASSERT_EQ(line->isA(), OdDgLine2d::rxClass());
   EXPECT_NEAR(std::fabs(static_cast<OdDgLine2d&>(*line).getEndPoint().y), 2, 1e-9);
   EXPECT_EQ(static_cast<OdDgLine2d&>(*line).getColorIndex(), 7u);
@@ -324,11 +325,11 @@ TEST_F(Curves, ArcsStayInPlaceHoweverTheyAreTurned) {
 }
 
 TEST_F(Curves, ChainsAreBridgedWhereTheyHaveGaps) {
-  const auto open = odNew<OdDgComplexString>();
-  const auto closed = odNew<OdDgComplexShape>();
+  const auto open = OdDgComplexString::createObject();
+  const auto closed = OdDgComplexShape::createObject();
   for (OdDgComplexCurve* chain :
        {static_cast<OdDgComplexCurve*>(open.get()), static_cast<OdDgComplexCurve*>(closed.get())}) {
-    chain->set3dFlag(true);
+    chain->set3dElement(true);
     chain->components()->append(line({0, 0, 0}, {1, 0, 0}));
     chain->components()->append(line({2, 0, 0}, {3, 0, 0}));
     chain->components()->append(line({3, 0, 0}, {3, 4, 0}));
@@ -350,15 +351,15 @@ TEST_F(Curves, ChainsAreBridgedWhereTheyHaveGaps) {
   OdGePoint3d start;
   open->getStartPoint(start);
   EXPECT_TRUE(start.isEqualTo({3, 4, 0}));
-  const auto copy = odNew<OdDgComplexString>();
-  copy->set3dFlag(true);
+  const auto copy = OdDgComplexString::createObject();
+  copy->set3dElement(true);
   EXPECT_EQ(copy->setFromGeCurve(*open->getGeCurve()), eOk);
   EXPECT_EQ(copy->components()->ids().size(), 4u);
   EXPECT_EQ(copy->setFromGeCurve(OdGeLineSeg3d({0, 0, 0}, OdGePoint3d(1, 0, 0))), eWrongObjectType);
   EXPECT_TRUE(isNear(drawn(*copy), drawn(*open)));
 
   // The second piece runs backwards.
-  const auto mixed = odNew<OdDgComplexString>();
+  const auto mixed = OdDgComplexString::createObject();
   mixed->components()->append(line({0, 0, 0}, {1, 0, 0}));
   mixed->components()->append(line({2, 0, 0}, {1, 0, 0}));
   OdGePoint3dArray strokes;
@@ -368,7 +369,7 @@ TEST_F(Curves, ChainsAreBridgedWhereTheyHaveGaps) {
 
 TEST_F(Curves, SplinesKeepOnlyUnevenInnerKnots) {
   const OdGePoint3dArray poles = {{0, 0, 0}, {1, 2, 0}, {3, 2, 1}, {4, 0, 0}, {6, 1, 0}, {7, 3, 2}};
-  const auto e = odNew<OdDgBSplineCurve3d>();
+  const auto e = OdDgBSplineCurve3d::createObject();
   const auto components = [&e] { return e->components()->countComponents(); };
   EXPECT_EQ(e->setNurbsData(4, false, false, poles, {{0, 0, 0, 0, 2, 4, 6, 6, 6, 6}}, {}), eOk);
   EXPECT_EQ(components(), 1u);
@@ -396,9 +397,9 @@ TEST_F(Curves, SplinesKeepOnlyUnevenInnerKnots) {
 }
 
 TEST_F(Curves, NewDefinitionsOfSplinesAreUndone) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  database->createDefaultContent(true);
-  const auto curve = odNew<OdDgBSplineCurve3d>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->initializeNewDatabase(true);
+  const auto curve = OdDgBSplineCurve3d::createObject();
   const OdGePoint3dArray poles = {{0, 0, 0}, {1, 2, 0}, {3, 2, 1}, {4, 0, 0}, {6, 1, 0}};
   curve->setNurbsData(3, true, false, poles, {{0.1, 0.5}}, {1, 2, 3, 2, 1});
   const OdDgElementId id =
@@ -416,7 +417,7 @@ TEST_F(Curves, NewDefinitionsOfSplinesAreUndone) {
 }
 
 TEST_F(Curves, ClosedSplinesRunSmoothlyIntoThemselves) {
-  const auto e = odNew<OdDgBSplineCurve3d>();
+  const auto e = OdDgBSplineCurve3d::createObject();
   const OdGePoint3dArray poles = {{0, 0, 0}, {4, 0, 0}, {4, 3, 1}, {1, 4, 0}, {-1, 2, 0}};
   for (const OdGeKnotVector& knots : {OdGeKnotVector(), OdGeKnotVector({0.1, 0.5, 0.6, 0.9})}) {
     ASSERT_EQ(e->setNurbsData(4, true, true, poles, knots, {1, 2, 1, 0.5, 1}), eOk);

@@ -72,7 +72,7 @@ inline bool isNear(const std::vector<Drawn>& a, const std::vector<Drawn>& b, dou
 // An element's record, those of its components behind it.
 inline std::vector<uint8_t> recordOf(OdDgElement& e, OdDgFiler::Kind kind = OdDgFiler::kFile) {
   OdByteWriter out;
-  e.writeRecord(out, kind);
+  e.writeToFiler(out, kind);
   if (e.components())
     e.components()->forEach(kOdDgForRead, [&](OdDgElement& child) {
       const std::vector<uint8_t> record = recordOf(child, kind);

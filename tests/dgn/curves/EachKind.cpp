@@ -61,15 +61,15 @@ static OdDgGraphicsElementPtr chain(bool is3d) {
   arc->setSecondaryAxis(2.5);
   arc->setSweepAngle(3);
   const auto e = odNew<T>();
-  e->set3dFlag(is3d);
+  e->set3dElement(is3d);
   e->components()->append(line);
   e->components()->append(arc);
   return e;
 }
 
 static OdDgGraphicsElementPtr multiline(bool is3d) {
-  const auto e = odNew<OdDgMultiline>();
-  e->set3dFlag(is3d);
+  const auto e = OdDgMultiline::createObject();
+  e->set3dElement(is3d);
   for (double offset : {-1.0, 0.0, 0.5}) {
     OdDgMultilineProfile profile;
     profile.offset = offset;
@@ -101,16 +101,16 @@ static OdDgGraphicsElementPtr swept(bool around) {
   const OdGeMatrix3d m = around ? OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis)
                                 : OdGeMatrix3d::translation({0, 5, 0});
   for (const OdGeMatrix3d& place : {OdGeMatrix3d(), m}) {
-    const auto shape = odNew<OdDgShape3d>();
+    const auto shape = OdDgShape3d::createObject();
     shape->setVertices(square);
     shape->transformBy(place);
     add(shape, 0);
   }
   for (const OdGePoint3d& p : square) {
-    const auto line = odNew<OdDgLine3d>();
+    const auto line = OdDgLine3d::createObject();
     line->setStartPoint(p);
     line->setEndPoint(m * p);
-    const auto arc = odNew<OdDgArc3d>();
+    const auto arc = OdDgArc3d::createObject();
     arc->setOrigin({0, 0, p.z});
     arc->setPrimaryAxis(p.x);
     arc->setSecondaryAxis(p.x);
@@ -129,14 +129,14 @@ static OdDgGraphicsElementPtr patch() {
       poles.append({double(u), double(v), u * v * 0.1});
       weights.append(u == 2 ? 2 : 1);
     }
-  const auto e = odNew<OdDgBSplineSurface>();
+  const auto e = OdDgBSplineSurface::createObject();
   e->setNurbsData({3, 5, false, {{0.2, 0.5}}}, {3, 4, false, {}}, poles, weights);
   e->addBoundary({{0.4, 0.4}, {0.6, 0.4}, {0.5, 0.7}});
   return e;
 }
 
 static OdDgGraphicsElementPtr cone() {
-  const auto e = odNew<OdDgCone>();
+  const auto e = OdDgCone::createObject();
   e->setCenter1({1, 2, 3});
   e->setCenter2({1, 2, 8});
   e->setRadius1(2);
@@ -150,7 +150,7 @@ static OdDgGraphicsElementPtr mesh(int perRow) {
   for (int r = 0; r < 3; ++r)
     for (int c = 0; c < perRow; ++c) rows[size_t(r)].append({double(r), double(c), r * c * 0.5});
   const auto e = odNew<T>();
-  e->set3dFlag(true);
+  e->set3dElement(true);
   e->setRows(rows);
   return e;
 }
@@ -168,8 +168,8 @@ static OdDgGraphicsElementPtr faces() {
     f.loops.back()[0].doubleColor = {0.5, 0, i / 4.0};
   }
   f.useDoubleColors = f.useNormals = f.useTextureParams = true;
-  const auto e = odNew<OdDgMeshFaceLoops>();
-  e->set3dFlag(true);
+  const auto e = OdDgMeshFaceLoops::createObject();
+  e->set3dElement(true);
   e->setFaces(f);
   return e;
 }

@@ -13,7 +13,7 @@ namespace {
 
 struct Multiline : testing::Test {
   DgnModule module;
-  OdSmartPtr<OdDgMultiline> line = odNew<OdDgMultiline>();
+  OdSmartPtr<OdDgMultiline> line = OdDgMultiline::createObject();
 
   void set(const std::vector<double>& offsets, const Points& points) {
     line->removeAllPoints();
@@ -132,10 +132,10 @@ TEST_F(Multiline, HasItsLimits) {
 
 TEST_F(Multiline, StylesOfARealDesign) {
   REQUIRE_SAMPLE(path, "v8.dgn");
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   database->readFile(path);
   int styles = 0;
-  database->getTable<OdDgMultilineStyleTable>()->forEachRecord(
+  database->getMultilineStyleTable()->forEachRecord(
       kOdDgForRead, [&](OdDgMultilineStyleTableRecord& style) {
         ++styles;
         EXPECT_EQ(style.getOriginCapAngle(), 90);

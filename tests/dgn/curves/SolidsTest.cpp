@@ -44,19 +44,19 @@ Volume measure(const OdDgElement& e, double deviation = 1e-4) {
 
 struct Solids : testing::Test {
   DgnModule module;
-  OdSmartPtr<OdDgSolid> solid = odNew<OdDgSolid>();
+  OdSmartPtr<OdDgSolid> solid = OdDgSolid::createObject();
 
   void add(const OdDgGraphicsElementPtr& part, int elementClass) {
     part->setElementClass(elementClass);
     solid->components()->append(part.get());
   }
   void addShape(const OdGePoint3dArray& points) {
-    const auto shape = odNew<OdDgShape3d>();
+    const auto shape = OdDgShape3d::createObject();
     shape->setVertices(points);
     add(shape, 0);
   }
   void addLine(const OdGePoint3d& from, const OdGePoint3d& to, int elementClass = 4) {
-    const auto line = odNew<OdDgLine3d>();
+    const auto line = OdDgLine3d::createObject();
     line->setStartPoint(from);
     line->setEndPoint(to);
     add(line, elementClass);
@@ -84,7 +84,7 @@ TEST_F(Solids, TurnProfilesAroundAnAxis) {
   const OdGePoint3dArray square = {{3, 0, 0}, {5, 0, 0}, {5, 0, 1}, {3, 0, 1}};
   addShape(square);
   addShape({{-3, 0, 0}, {-5, 0, 0}, {-5, 0, 1}, {-3, 0, 1}});
-  const auto arc = odNew<OdDgArc3d>();
+  const auto arc = OdDgArc3d::createObject();
   arc->setPrimaryAxis(3);
   arc->setSecondaryAxis(3);
   arc->setSweepAngle(kPi);
@@ -102,7 +102,7 @@ TEST_F(Solids, WithoutAShapeShowTheirCurves) {
 }
 
 TEST_F(Solids, ConesAreClosedAndExplode) {
-  const auto cone = odNew<OdDgCone>();
+  const auto cone = OdDgCone::createObject();
   cone->setCenter2({0, 0, 5});
   cone->setRadius1(2);
   cone->setRadius2(1);
@@ -129,7 +129,7 @@ OdSmartPtr<OdDgBSplineSurface> flatPatch() {
   OdGePoint3dArray poles;
   for (int v = 0; v < 5; ++v)
     for (int u = 0; u < 2; ++u) poles.append({4.0 * u, double(v), 0});
-  const auto e = odNew<OdDgBSplineSurface>();
+  const auto e = OdDgBSplineSurface::createObject();
   EXPECT_EQ(e->setNurbsData({2, 2, false, {}}, {2, 5, false, {}}, poles, {}), eOk);
   return e;
 }
@@ -164,7 +164,7 @@ TEST_F(Solids, ClosedSplineSurfacesGoAllTheWayRound) {
   for (int v = 0; v < 2; ++v)
     for (int u = 0; u < 12; ++u)
       poles.append({std::cos(u * k2Pi / 12), std::sin(u * k2Pi / 12), 3.0 * v});
-  const auto e = odNew<OdDgBSplineSurface>();
+  const auto e = OdDgBSplineSurface::createObject();
   ASSERT_EQ(e->setNurbsData({4, 12, true, {}}, {2, 2, false, {}}, poles, {}), eOk);
   OdGeNurbSurface s;
   ASSERT_TRUE(e->getNurbSurface(s));
@@ -179,8 +179,8 @@ TEST_F(Solids, BecomeFlatInTwoDimensions) {
   for (const Kind& kind : oneOfEachKind(true)) {
     if (kind.is2dAsWell) continue;
     SCOPED_TRACE(kind.name);
-    const OdDgElementPtr flat = kind.element->convertTo(false);
-    EXPECT_FALSE(static_cast<OdDgGraphicsElement&>(*flat).get3dFlag());
+    const OdDgElementPtr flat = kind.element->convertTo2d();
+    EXPECT_FALSE(static_cast<OdDgGraphicsElement&>(*flat).is3dElement());
     OdGeExtents3d was, is;
     kind.element->getGeomExtents(was);
     EXPECT_EQ(flat->getGeomExtents(is), eOk);
@@ -190,17 +190,17 @@ TEST_F(Solids, BecomeFlatInTwoDimensions) {
 }
 
 TEST_F(Solids, MeshesOfRowsHaveTheirCells) {
-  const auto grid = odNew<OdDgMeshTriangleGrid>();
+  const auto grid = OdDgMeshTriangleGrid::createObject();
   grid->setRows({{{0, 0, 0}, {0, 1, 0}, {0, 2, 0}}, {{3, 0, 0}, {3, 1, 0}, {3, 2, 0}}});
   EXPECT_NEAR(measure(*grid).area, 6, 1e-12);
   std::vector<OdDgElementPtr> parts;
   EXPECT_EQ(grid->explode(parts), eOk);
   EXPECT_EQ(parts.size(), 4u);
   EXPECT_THROW(grid->setRows({{{0, 0, 0}}, {}}), OdError);
-  EXPECT_THROW(odNew<OdDgMeshQuadList>()->setRows({{{0, 0, 0}}}), OdError);
+  EXPECT_THROW(OdDgMeshQuadList::createObject()->setRows({{{0, 0, 0}}}), OdError);
 
   // More points than one component holds.
-  const auto cloud = odNew<OdDgMeshPointCloud>();
+  const auto cloud = OdDgMeshPointCloud::createObject();
   OdGePoint3dArray points;
   for (int i = 0; i < 40000; ++i) points.append({double(i), 1, 2});
   cloud->setRows({points});
@@ -210,7 +210,7 @@ TEST_F(Solids, MeshesOfRowsHaveTheirCells) {
 }
 
 TEST_F(Solids, FacesKeepWhatTheirVerticesTell) {
-  const auto e = odNew<OdDgMeshFaceLoops>();
+  const auto e = OdDgMeshFaceLoops::createObject();
   OdDgMeshFaceLoops::Faces f;
   f.points = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
   f.loops = {std::vector<OdDgMeshFaceLoops::FaceVertex>(4),

@@ -11,10 +11,10 @@
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgIdMapping.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
@@ -22,6 +22,7 @@
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/text/OdDgText.h"
+#include "dgn/source/xattributes/OdDgTemplateXAttribute.h"
 #include "tests/support/dgn.h"
 
 namespace {
@@ -33,42 +34,42 @@ struct Cloning : testing::Test {
   DgnModule module;
   QTemporaryDir folder;
   OdDgDatabasePtr source = design(), target = design();
-  OdDgIdMappingPtr mapping = odNew<OdDgIdMapping>();
+  OdDgIdMappingPtr mapping = OdDgIdMapping::createObject();
 
   static OdDgDatabasePtr design() {
-    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-    database->createDefaultContent(true);
+    const OdDgDatabasePtr database = OdDgDatabase::createObject();
+    database->initializeNewDatabase(true);
     return database;
   }
   static OdDgModelPtr model(OdDgDatabase& database) {
     return database.getActiveModelId().open<OdDgModel>(kOdDgForWrite);
   }
   static uint32_t addLevel(OdDgDatabase& database, const char* name, uint32_t color = 0) {
-    const auto level = odNew<OdDgLevelTableRecord>();
+    const auto level = OdDgLevelTableRecord::createObject();
     level->setName(name);
     level->setElementColorIndex(color);
-    database.getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+    database.getLevelTable(kOdDgForWrite)->add(level);
     return level->getEntryId();
   }
   static uint32_t addFont(OdDgDatabase& database, const char* name) {
-    const auto font = odNew<OdDgFontTableRecord>();
+    const auto font = OdDgFontTableRecord::createObject();
     font->setKind(font->kTrueType);
     font->setName(name);
-    database.getTable<OdDgFontTable>(kOdDgForWrite)->add(font);
+    database.getFontTable(kOdDgForWrite)->add(font);
     return font->getEntryId();
   }
   static uint32_t addTextStyle(OdDgDatabase& database, const char* name, uint32_t font) {
-    const auto style = odNew<OdDgTextStyleTableRecord>();
+    const auto style = OdDgTextStyleTableRecord::createObject();
     style->setDatabase(&database);
     style->setName(name);
     style->setFontEntryId(font);
-    database.getTable<OdDgTextStyleTable>(kOdDgForWrite)->add(style);
+    database.getTextStyleTable(kOdDgForWrite)->add(style);
     return style->getEntryId();
   }
   static uint32_t addLineStyle(OdDgDatabase& database, const char* name) {
-    const auto style = odNew<OdDgLineStyleTableRecord>();
+    const auto style = OdDgLineStyleTableRecord::createObject();
     style->setName(name);
-    database.getTable<OdDgLineStyleTable>(kOdDgForWrite)->add(style);
+    database.getLineStyleTable(kOdDgForWrite)->add(style);
     return style->getEntryId();
   }
   template <class T>
@@ -100,10 +101,10 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
   const uint32_t font = addFont(*source, "Courier");
   const uint32_t style = addTextStyle(*source, "Notes", font);
 
-  const auto partner = odNew<OdDgLine3d>();
+  const auto partner = OdDgLine3d::createObject();
   partner->setLevelEntryId(doors);
   model(*source)->addElement(partner);
-  const auto text = odNew<OdDgText3d>();
+  const auto text = OdDgText3d::createObject();
   text->setDatabase(source);
   text->setText("Exit");
   text->setFontEntryId(font);
@@ -112,7 +113,7 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
   text->setColorIndex(orange);
   text->setLineStyleEntryId(dashes);
   OdDgDepLinkageElementId link;
-  link.applicationKey = kMine;
+  link.setApplicationKey(kMine);
   link.add(partner->elementId().getHandle());
   text->addLinkage(&link);
   OdDgTemplateIdXAttribute beside;
@@ -120,7 +121,7 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
   text->addXAttribute(&beside);
   model(*source)->addElement(text);
 
-  const size_t levels = target->getTable<OdDgLevelTable>()->components()->ids().size();
+  const size_t levels = target->getLevelTable()->components()->ids().size();
   target->startTransaction();
   source->cloneElementsToOwnerId({text->elementId()}, target->getActiveModelId(), *mapping);
   const auto check = [&](OdDgDatabase& database, OdDgElementId copyId) {
@@ -131,7 +132,7 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
     EXPECT_EQ(nameAt<OdDgFontTable>(database, copy->getFontEntryId()), "Courier");
     EXPECT_EQ(nameAt<OdDgTextStyleTable>(database, copy->getTextStyleId()), "Notes");
     EXPECT_EQ(getColorByIndex(&database, copy->getColorIndex()), OdCmColor::rgb(250, 120, 3));
-    const auto notes = database.getTable<OdDgTextStyleTable>()->openRecord(copy->getTextStyleId());
+    const auto notes = database.getTextStyleTable()->openRecord(copy->getTextStyleId());
     EXPECT_EQ(nameAt<OdDgFontTable>(database, notes->getFontEntryId()), "Courier");
     const auto other = database.getElementId(partnerOf(*copy)).open<OdDgLine3d>();
     ASSERT_TRUE(other);
@@ -139,43 +140,44 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
     EXPECT_EQ(copy->findXAttribute<OdDgTemplateIdXAttribute>()->templateElementId,
               other->elementId().getHandle());
     EXPECT_EQ(odDgModelOf(*other), model(database));
-    const auto level = database.getTable<OdDgLevelTable>()->openRecord(other->getLevelEntryId());
+    const auto level = database.getLevelTable()->openRecord(other->getLevelEntryId());
     EXPECT_EQ(getColorByIndex(&database, level->getElementColorIndex()),
               OdCmColor::rgb(250, 120, 3));
   };
   check(*target, copyOf(text)->elementId());
   // The level that was there is as it was.
-  EXPECT_EQ(target->getTable<OdDgLevelTable>()
+  EXPECT_EQ(target->getLevelTable()
                 ->getAt(OdString("Walls"))
                 .open<OdDgLevelTableRecord>()
                 ->getElementColorIndex(),
             1u);
-  EXPECT_EQ(target->getTable<OdDgLevelTable>()->components()->ids().size(), levels + 1);
+  EXPECT_EQ(target->getLevelTable()->components()->ids().size(), levels + 1);
   EXPECT_EQ(text->getLevelEntryId(), walls);
   EXPECT_EQ(partnerOf(*text), partner->elementId().getHandle());
 
   const OdString path = folder.filePath("copy.dgn");
   target->writeFile(path);
-  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr again = OdDgDatabase::createObject();
   again->readFile(path);
   const OdDgModelPtr saved = model(*again);
   ASSERT_EQ(saved->graphicElements().size(), 2u);
   check(*again, saved->graphicElements()[0]);
 
   target->abortTransaction();
-  EXPECT_EQ(target->getTable<OdDgLevelTable>()->components()->ids().size(), levels);
+  EXPECT_EQ(target->getLevelTable()->components()->ids().size(), levels);
   model(*target)->forEachElement(kOdDgForRead, [](OdDgElement&) { ADD_FAILURE(); });
 }
 
 TEST_F(Cloning, CopiesOfOneDesignReferToEachOther) {
-  const auto other = odNew<OdDgModel>();
+  const auto other = OdDgModel::createObject();
   other->setName("Other");
-  source->models().add(other);
-  const auto a = odNew<OdDgLine3d>(), b = odNew<OdDgLine3d>(), outside = odNew<OdDgLine3d>();
+  source->getModelTable()->add(other);
+  const auto a = OdDgLine3d::createObject(), b = OdDgLine3d::createObject(),
+             outside = OdDgLine3d::createObject();
   for (const auto& e : {a, b, outside}) model(*source)->addElement(e);
   const auto link = [](OdDgElement& from, const OdDgElement& to) {
     OdDgDepLinkageElementId l;
-    l.applicationKey = kMine;
+    l.setApplicationKey(kMine);
     l.add(to.elementId().getHandle());
     from.addLinkage(&l);
   };
@@ -190,20 +192,20 @@ TEST_F(Cloning, CopiesOfOneDesignReferToEachOther) {
 }
 
 TEST_F(Cloning, ComplexElementsBringTheirComponentsInOrder) {
-  const auto cell = odNew<OdDgCellHeader3d>();
-  const auto chain = odNew<OdDgComplexString>();
+  const auto cell = OdDgCellHeader3d::createObject();
+  const auto chain = OdDgComplexString::createObject();
   std::vector<OdSmartPtr<OdDgLine3d>> lines;
   for (int i = 0; i < 3; ++i) {
-    lines.push_back(odNew<OdDgLine3d>());
+    lines.push_back(OdDgLine3d::createObject());
     lines.back()->setEndPoint({double(i), 0, 0});
     chain->components()->append(lines.back());
   }
   cell->add(chain);
   model(*source)->addElement(cell);
   // Something that depends on the middle of the chain comes first.
-  const auto early = odNew<OdDgLine3d>();
+  const auto early = OdDgLine3d::createObject();
   OdDgDepLinkageElementId l;
-  l.applicationKey = kMine;
+  l.setApplicationKey(kMine);
   l.add(lines[1]->elementId().getHandle());
   early->addLinkage(&l);
   model(*source)->addElement(early);
@@ -224,13 +226,13 @@ TEST_F(Cloning, RecordsOfTheSameNameAreKeptOrReplaced) {
   const uint32_t mine = addLevel(*source, "Walls", 2);
   addLevel(*target, "First");
   const uint32_t theirs = addLevel(*target, "Walls", 1);
-  const auto line = odNew<OdDgLine3d>(), old = odNew<OdDgLine3d>();
+  const auto line = OdDgLine3d::createObject(), old = OdDgLine3d::createObject();
   line->setLevelEntryId(mine);
   model(*source)->addElement(line);
   old->setLevelEntryId(theirs);
   model(*target)->addElement(old);
   const auto color = [&] {
-    return target->getTable<OdDgLevelTable>()->openRecord(theirs)->getElementColorIndex();
+    return target->getLevelTable()->openRecord(theirs)->getElementColorIndex();
   };
   const OdDgElementId to = target->getActiveModelId();
   source->cloneElementsToOwnerId({line->elementId()}, to, *mapping, kOdDgKeepExisting);
@@ -238,7 +240,7 @@ TEST_F(Cloning, RecordsOfTheSameNameAreKeptOrReplaced) {
   EXPECT_EQ(color(), 1u);
 
   target->startTransaction();
-  mapping = odNew<OdDgIdMapping>();
+  mapping = OdDgIdMapping::createObject();
   source->cloneElementsToOwnerId({line->elementId()}, to, *mapping, kOdDgReplaceExisting);
   EXPECT_EQ(copyOf(line)->getLevelEntryId(), theirs);
   EXPECT_EQ(color(), 2u);
@@ -249,7 +251,7 @@ TEST_F(Cloning, RecordsOfTheSameNameAreKeptOrReplaced) {
 TEST_F(Cloning, LengthsInUORsFollowTheModelsUnits) {
   model(*source)->setStorageUnit(model(*source)->getStorageUnit(), 1000);
   model(*target)->setStorageUnit(model(*target)->getStorageUnit(), 50000);
-  const auto shape = odNew<OdDgShape3d>();
+  const auto shape = OdDgShape3d::createObject();
   shape->setVertices({{0, 0, 0}, {10, 0, 0}, {0, 10, 0}});
   OdDgLinearPatternLinkage hatch;
   hatch.space1 = model(*source)->convertWorkingUnitsToUORs(0.5);
@@ -264,12 +266,12 @@ TEST_F(Cloning, LengthsInUORsFollowTheModelsUnits) {
 TEST_F(Cloning, AModelBringsItsElementsAndViews) {
   const uint32_t hidden = addLevel(*source, "Hidden");
   for (const char* name : {"A", "B", "Hidden", "C"}) addLevel(*target, name);
-  const auto other = odNew<OdDgModel>();
+  const auto other = OdDgModel::createObject();
   other->setName("Other");
-  source->models().add(other, true);
+  source->getModelTable()->add(other, true);
   std::vector<OdSmartPtr<OdDgLine3d>> lines;
   for (int i = 0; i < 3; ++i) {
-    lines.push_back(odNew<OdDgLine3d>());
+    lines.push_back(OdDgLine3d::createObject());
     lines.back()->setEndPoint({double(i), 0, 0});
     other->addElement(lines.back());
   }
@@ -287,21 +289,21 @@ TEST_F(Cloning, AModelBringsItsElementsAndViews) {
   source->cloneElementsToOwnerId({other->elementId()}, target->getActiveModelId(), *mapping);
   const auto copy = copyOf(other);
   ASSERT_TRUE(copy);
-  EXPECT_EQ(target->models().getAt(OdString("Other")), copy->elementId());
+  EXPECT_EQ(target->getModelTable()->getAt(OdString("Other")), copy->elementId());
   ASSERT_EQ(copy->graphicElements().size(), 3u);
   EXPECT_EQ(copy->graphicElements()[2], copyOf(lines[2])->elementId());
   const OdDgViewPtr copiedView = viewOf(*target, *copy);
   ASSERT_TRUE(copiedView);
-  target->getTable<OdDgLevelTable>()->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& l) {
+  target->getLevelTable()->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& l) {
     EXPECT_EQ(copiedView->isLevelVisible(l), l.getName() != "Hidden") << qPrintable(l.getName());
   });
 }
 
 TEST_F(Cloning, AModelThatReplacesAnotherTakesTheUnitOfItsNewDesign) {
-  const auto line = odNew<OdDgLine3d>();
+  const auto line = OdDgLine3d::createObject();
   line->setEndPoint({2, 0, 0});
   model(*source)->addElement(line);
-  target->setWorkingUnit(kUors);
+  target->setWorkingUnitKindForAllModels(kUors);
   source->cloneElementsToOwnerId({source->getActiveModelId()}, target->getActiveModelId(), *mapping,
                                  kOdDgReplaceExisting);
   ASSERT_EQ(copyOf(line)->ownerId(), target->getActiveModelId());
@@ -316,14 +318,14 @@ TEST_F(Cloning, LargeDesignsAreCopiedInLinearTime) {
     const uint32_t level = addLevel(*from, "Walls");
     const OdDgModelPtr all = model(*from);
     for (int i = 0; i < count; ++i) {
-      const auto line = odNew<OdDgLine3d>();
+      const auto line = OdDgLine3d::createObject();
       line->setLevelEntryId(level);
       all->addElement(line);
     }
     const auto start = std::chrono::steady_clock::now();
     to->startTransaction();
     from->cloneElementsToOwnerId(all->graphicElements(), to->getActiveModelId(),
-                                 *odNew<OdDgIdMapping>());
+                                 *OdDgIdMapping::createObject());
     to->endTransaction();
     EXPECT_EQ(model(*to)->graphicElements().size(), size_t(count));
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
@@ -334,7 +336,7 @@ TEST_F(Cloning, LargeDesignsAreCopiedInLinearTime) {
 }
 
 TEST_F(Cloning, WrongRequestsAreRefused) {
-  const auto line = odNew<OdDgLine3d>(), other = odNew<OdDgLine3d>();
+  const auto line = OdDgLine3d::createObject(), other = OdDgLine3d::createObject();
   model(*source)->addElement(line);
   model(*target)->addElement(other);
   const auto error = [&](OdDgElementId owner, int duplicates = 1) {
@@ -356,7 +358,7 @@ TEST_F(Cloning, WrongRequestsAreRefused) {
 }
 
 TEST_F(Cloning, LevelsBringTheMaterialsOfTheirColours) {
-  const auto line = odNew<OdDgLine3d>();
+  const auto line = OdDgLine3d::createObject();
   model(*source)->addElement(line);
   line->setLevelEntryId(addLevel(*source, "Walls"));
   const std::vector<OdDgLevelTableRecord::ColorMaterial> materials{{3, "Brick"}};

@@ -6,11 +6,11 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdDgn8File.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
-#include "dgn/source/io/OdDgn8File.h"
+#include "dgn/source/lights/OdDgLight.h"
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
-#include "dgn/source/materials/OdDgLight.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
@@ -31,7 +31,7 @@ struct Database : testing::Test {
 };
 
 OdDgDatabasePtr open(const OdString& path) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   database->readFile(path);
   return database;
 }
@@ -40,11 +40,11 @@ TEST_F(Database, OpensARealSheet) {
   REQUIRE_SAMPLE(path, "v8.dgn");
   const OdDgDatabasePtr database = open(path);
   EXPECT_EQ(database->getFileVersion(), 8);
-  EXPECT_EQ(database->getDesignFileHeader()->elementId().getHandle(), 113u);
-  EXPECT_EQ(database->getDesignFileHeader()->getActiveLevelEntryId(), 64u);
-  EXPECT_EQ(database->getDesignFileHeader()->getTextSettings().fontEntryId, 1025u);
+  EXPECT_EQ(database->openDesignFileHeader()->elementId().getHandle(), 113u);
+  EXPECT_EQ(database->openDesignFileHeader()->getActiveLevelEntryId(), 64u);
+  EXPECT_EQ(database->openDesignFileHeader()->getTextSettings().fontEntryId, 1025u);
 
-  ASSERT_EQ(database->models().ids().size(), 1u);
+  ASSERT_EQ(database->getModelTable()->ids().size(), 1u);
   const auto sheet = database->getDefaultModelId().open<OdDgSheetModel>();
   ASSERT_TRUE(sheet);
   EXPECT_EQ(sheet->getName(), "Default Sheet");
@@ -57,15 +57,14 @@ TEST_F(Database, OpensARealSheet) {
   EXPECT_DOUBLE_EQ(sheet->getSheetWidth(), 841);
   EXPECT_DOUBLE_EQ(sheet->getSheetHeight(), 594);
 
-  const auto levels = database->getTable<OdDgLevelTable>();
+  const auto levels = database->getLevelTable();
   const auto level = levels->openRecord(64);
   ASSERT_TRUE(level);
   EXPECT_EQ(level->getName(), "Default");
   EXPECT_EQ(levels->getAt(OdString("Default")), level->elementId());
   EXPECT_TRUE(level->isVisible());
-  EXPECT_EQ(database->getTable<OdDgFontTable>()->openRecord(1025)->getName(), "Arial");
-  EXPECT_EQ(database->getTable<OdDgFontTable>()->openRecord(1025)->getKind(),
-            OdDgFontTableRecord::kTrueType);
+  EXPECT_EQ(database->getFontTable()->openRecord(1025)->getName(), "Arial");
+  EXPECT_EQ(database->getFontTable()->openRecord(1025)->getKind(), OdDgFontTableRecord::kTrueType);
 
   const auto views = OdDgViewGroupTable(*database).getAt("default views").open<OdDgViewGroup>();
   ASSERT_TRUE(views);
@@ -85,13 +84,13 @@ std::map<uint64_t, std::vector<uint8_t>> records(OdDgDatabase& database) {
   std::map<uint64_t, std::vector<uint8_t>> out;
   std::function<void(OdDgElement&)> add = [&](OdDgElement& e) {
     OdByteWriter record;
-    e.writeRecord(record, OdDgFiler::kUndo);
+    e.writeToFiler(record, OdDgFiler::kUndo);
     out[e.elementId().getHandle()] = record.bytes;
     if (e.components()) e.components()->forEach(kOdDgForRead, add);
   };
   database.forEachNonModelElement<OdDgElement>(kOdDgForRead, add);
-  database.models().forEach(kOdDgForRead,
-                            [&](OdDgModel& model) { model.forEachElement(kOdDgForRead, add); });
+  database.getModelTable()->forEach(
+      kOdDgForRead, [&](OdDgModel& model) { model.forEachElement(kOdDgForRead, add); });
   return out;
 }
 
@@ -141,22 +140,22 @@ std::vector<Drawn> draw(const OdGiDrawable& object, OdDgDatabase* database) {
 
 TEST_F(Database, LinesComeBackFromAFileAndAreDrawn) {
   {
-    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-    database->createDefaultContent(true);
-    const auto level = odNew<OdDgLevelTableRecord>();
+    const OdDgDatabasePtr database = OdDgDatabase::createObject();
+    database->initializeNewDatabase(true);
+    const auto level = OdDgLevelTableRecord::createObject();
     level->setName("Walls");
     level->setElementColorIndex(3);
     level->setElementLineWeight(5);
-    database->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+    database->getLevelTable(kOdDgForWrite)->add(level);
 
     const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-    const auto flat = odNew<OdDgLine2d>();
+    const auto flat = OdDgLine2d::createObject();
     flat->setEndPoint({3, 4, 0});
     flat->setLevelId(level->elementId());
     flat->setColorIndex(kDgByLevel);
     flat->setLineWeight(kDgByLevel);
     model->addElement(flat);
-    const auto steep = odNew<OdDgLine3d>();
+    const auto steep = OdDgLine3d::createObject();
     steep->setStartPoint({1, 2, 3});
     steep->setEndPoint({0.125, -7.5, 1e6});
     model->addElement(steep);
@@ -181,8 +180,7 @@ TEST_F(Database, LinesComeBackFromAFileAndAreDrawn) {
   EXPECT_EQ(lines[0].traits.color.method(), OdCmColor::kByDgnIndex);
   EXPECT_EQ(lines[0].traits.color.value() & 0xFF, 3u);
   EXPECT_EQ(lines[0].traits.lineWeight, 84);
-  EXPECT_EQ(lines[0].traits.layer,
-            OdGiId(database->getTable<OdDgLevelTable>()->getAt(OdString("Walls"))));
+  EXPECT_EQ(lines[0].traits.layer, OdGiId(database->getLevelTable()->getAt(OdString("Walls"))));
   EXPECT_EQ(lines[1].traits.color, OdCmColor::rgb(1, 2, 3));
   EXPECT_EQ(lines[1].traits.lineWeight, 0);
 
@@ -191,7 +189,7 @@ TEST_F(Database, LinesComeBackFromAFileAndAreDrawn) {
   {
     const auto open = model->elementId().open<OdDgModel>(kOdDgForWrite);
     flat->elementId().open<OdDgLine2d>(kOdDgForWrite)->setEndPoint({9, 9, 0});
-    open->addElement(odNew<OdDgLine2d>());
+    open->addElement(OdDgLine2d::createObject());
     open->setMasterUnit(unitDefinition(40));
   }
   EXPECT_EQ(draw(*model, database).size(), 3u);
@@ -202,10 +200,10 @@ TEST_F(Database, LinesComeBackFromAFileAndAreDrawn) {
 }
 
 TEST_F(Database, TheSunShinesAsTheHeaderSays) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  database->createDefaultContent(true);
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->initializeNewDatabase(true);
   auto xAxis = [&](const OdGePoint3d& towardsSun) {
-    database->getDesignFileHeader(kOdDgForWrite)->setSolarDirection(towardsSun);
+    database->openDesignFileHeader(kOdDgForWrite)->setSolarDirection(towardsSun);
     return database->getDistantLight()->getTransformation().axis(0);
   };
   EXPECT_EQ(xAxis({0, 0, 0}), OdGeVector3d::kXAxis);
@@ -234,7 +232,7 @@ TEST_F(Database, ProgramsMayMendWhatHasBeenRead) {
     std::vector<OdString> read;
   };
   OdStaticRxObject<Recovery> recovery;
-  odNew<OdDgDatabase>()->writeFile(path("empty.dgn"));
+  OdDgDatabase::createObject()->writeFile(path("empty.dgn"));
   OdDgDatabase::rxClass()->addX(OdDgDatabaseRecoveryPE::rxClass(), &recovery);
   (void)open(path("empty.dgn"));
   EXPECT_THROW(open(path("missing.dgn")), OdError);
@@ -243,9 +241,10 @@ TEST_F(Database, ProgramsMayMendWhatHasBeenRead) {
 }
 
 TEST_F(Database, TablesAreMadeOnceAndWhenTheyAreWanted) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  database->createDefaultContent(true);
-  EXPECT_FALSE(database->openTable(96, 8));  // of line style definitions
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->initializeNewDatabase(true);
+  EXPECT_FALSE(database->openTable(OdDgType::kTable,
+                                   OdDgKind::kLineStyleDefs));  // of line style definitions
 
   // Neither an unknown element of their type nor a table that was undone takes the place.
   const auto unknown = odNew<OdDgProxyElement>();
@@ -263,8 +262,8 @@ TEST_F(Database, TablesAreMadeOnceAndWhenTheyAreWanted) {
 
 TEST_F(Database, UnknownSystemsOfUnitsAreStoredAsNone) {
   auto stored = [](int system) {
-    const auto model = odNew<OdDgModel>();
-    UnitDescription unit = unitDefinition(20);
+    const auto model = OdDgModel::createObject();
+    OdDgModelUnitDescription unit = unitDefinition(20);
     unit.system = system;
     model->setMasterUnit(unit);
     return model->getMasterUnit().system;
@@ -274,11 +273,11 @@ TEST_F(Database, UnknownSystemsOfUnitsAreStoredAsNone) {
 }
 
 TEST_F(Database, TextNodesAreNumbered) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  database->createDefaultContent(true);
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->initializeNewDatabase(true);
   const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
   auto add = [&](uint32_t number) {
-    const auto node = odNew<OdDgTextNode3d>();
+    const auto node = OdDgTextNode3d::createObject();
     node->setTextNodeNumber(number);
     model->addElement(node);
     return node->getTextNodeNumber();
@@ -289,13 +288,13 @@ TEST_F(Database, TextNodesAreNumbered) {
 }
 
 TEST_F(Database, ViewGroupsBelongToModels) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  database->createDefaultContent(true);
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->initializeNewDatabase(true);
   const OdDgElementId first = database->getViewGroupIdOfActiveModel();
   EXPECT_EQ(database->getActiveViewGroupId(), first);
   EXPECT_FALSE(first.isNull());
-  const auto model = odNew<OdDgModel>();
-  database->models().add(model, true);
+  const auto model = OdDgModel::createObject();
+  database->getModelTable()->add(model, true);
   database->setActiveModelId(model->elementId());
   const auto group = database->getViewGroupIdOfActiveModel().open<OdDgViewGroup>();
   EXPECT_EQ(group->getModelId(), model->elementId());
@@ -305,11 +304,11 @@ TEST_F(Database, ViewGroupsBelongToModels) {
 }
 
 TEST_F(Database, TheViewsOfEachModelFollowItsUnits) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  database->createDefaultContent(true);
-  const auto small = odNew<OdDgModel>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->initializeNewDatabase(true);
+  const auto small = OdDgModel::createObject();
   small->setMasterUnit(unitDefinition(40));
-  database->models().add(small, true);
+  database->getModelTable()->add(small, true);
   auto widths = [](OdDgDatabase& design) {
     std::vector<double> all;
     OdDgViewGroupTable(design).forEach(kOdDgForRead, [&all](OdDgViewGroup& group) {
@@ -320,7 +319,7 @@ TEST_F(Database, TheViewsOfEachModelFollowItsUnits) {
     return all;
   };
   const std::vector<double> before = widths(*database);
-  database->setWorkingUnit(kUors);
+  database->setWorkingUnitKindForAllModels(kUors);
   const std::vector<double> after = widths(*database);
   ASSERT_EQ(after.size(), 2u);
   EXPECT_DOUBLE_EQ(after[0] / before[0], 10000);
@@ -330,11 +329,11 @@ TEST_F(Database, TheViewsOfEachModelFollowItsUnits) {
 TEST_F(Database, LoadsALargeDesign) {
   constexpr int kLines = 100000;
   {
-    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-    database->createDefaultContent(false);
+    const OdDgDatabasePtr database = OdDgDatabase::createObject();
+    database->initializeNewDatabase(false);
     const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
     for (int i = 0; i < kLines; ++i) {
-      const auto line = odNew<OdDgLine2d>();
+      const auto line = OdDgLine2d::createObject();
       line->setEndPoint({double(i), 1, 0});
       model->addElement(line);
     }

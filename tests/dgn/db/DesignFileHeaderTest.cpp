@@ -11,19 +11,19 @@ namespace {
 
 struct DesignFileHeader : testing::Test {
   DgnModule module;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  DesignFileHeader() { database->createDefaultContent(false); }
+  OdDgDatabasePtr database = OdDgDatabase::createObject();
+  DesignFileHeader() { database->initializeNewDatabase(false); }
   OdDgDatabasePtr savedAndOpened() {
     const QTemporaryDir folder;
     database->writeFile(folder.filePath("a.dgn"));
-    const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+    const OdDgDatabasePtr again = OdDgDatabase::createObject();
     again->readFile(folder.filePath("a.dgn"));
     return again;
   }
 };
 
 TEST_F(DesignFileHeader, EveryFieldSurvivesSaving) {
-  const auto header = database->getDesignFileHeader(kOdDgForWrite);
+  const auto header = database->openDesignFileHeader(kOdDgForWrite);
   int next = 1;
 #define FIELD(Type, place, value)                               \
   EXPECT_EQ(header->getValueAt##place(), Type(value)) << place; \
@@ -38,7 +38,7 @@ TEST_F(DesignFileHeader, EveryFieldSurvivesSaving) {
   header->setTextAt1744(u8"Größe");
   header->setBackgroundImageName(u8"Hügel.jpg");
 
-  const auto saved = savedAndOpened()->getDesignFileHeader();
+  const auto saved = savedAndOpened()->openDesignFileHeader();
   next = 1;
 #define FIELD(Type, place, value) EXPECT_EQ(saved->getValueAt##place(), Type(next++)) << place;
 #include "dgn/source/db/OdDgDesignFileHeader.def"
@@ -56,14 +56,14 @@ TEST_F(DesignFileHeader, EveryFieldSurvivesSaving) {
 }
 
 TEST_F(DesignFileHeader, TextSettingsOfANewDesign) {
-  const TextStyleData text = savedAndOpened()->getDesignFileHeader()->getTextSettings();
+  const TextStyleData text = savedAndOpened()->openDesignFileHeader()->getTextSettings();
   EXPECT_EQ(text.textFlags, TextStyleData::kColorFlag);
   EXPECT_EQ(text.textNodeShort, 255);
   EXPECT_EQ(text.underline.lineWeight, 0u);
 }
 
 TEST_F(DesignFileHeader, FieldsThatShareAWordLeaveOneAnotherAlone) {
-  const auto header = database->getDesignFileHeader(kOdDgForWrite);
+  const auto header = database->openDesignFileHeader(kOdDgForWrite);
   header->setSolarMonthIndex(0x1F);
   EXPECT_EQ(header->getSolarMonthIndex(), 15);
   EXPECT_FALSE(header->getSolarPmFlag());

@@ -7,6 +7,7 @@
 
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "tests/support/RecordingDevice.h"
 #include "tests/support/dgn.h"
 
 namespace {
@@ -65,7 +66,7 @@ TEST_F(HostAppServices, MessagesHaveNumbers) {
 }
 
 TEST_F(HostAppServices, MakeNewDesigns) {
-  EXPECT_TRUE(services->createDatabase()->models().ids().empty());
+  EXPECT_TRUE(services->createDatabase()->getModelTable()->ids().empty());
   for (const auto content : {Services::k3dDesign, Services::k2dDesign}) {
     const OdDgDatabasePtr design = services->createDatabase(content);
     EXPECT_EQ(design->getDefaultModelId().open<OdDgModel>()->is3d(),
@@ -75,7 +76,7 @@ TEST_F(HostAppServices, MakeNewDesigns) {
 
 template <int kNumber>
 struct Graphics : OdGsModule {
-  struct Device : OdGsDevice {};
+  using Device = RecordingDevice;
   OdSmartPtr<OdGsDevice> createDevice() override { return odNew<Device>(); }
 };
 

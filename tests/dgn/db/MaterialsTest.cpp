@@ -6,7 +6,7 @@
 
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/elements/OdDgMaterialLinkage.h"
+#include "dgn/source/elements/linkages/OdDgMaterialLinkage.h"
 #include "dgn/source/materials/OdDgMaterialPalettes.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -28,23 +28,23 @@ struct Materials : testing::Test {
   // A design with two levels, "Walls" and "Roof".
   OdDgDatabasePtr opened(OdDgHostAppServices* services = nullptr) const {
     {
-      const OdDgDatabasePtr design = odNew<OdDgDatabase>();
-      design->createDefaultContent(true);
+      const OdDgDatabasePtr design = OdDgDatabase::createObject();
+      design->initializeNewDatabase(true);
       for (const char* name : {"Walls", "Roof"}) {
-        const auto level = odNew<OdDgLevelTableRecord>();
+        const auto level = OdDgLevelTableRecord::createObject();
         level->setName(name);
-        design->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+        design->getLevelTable(kOdDgForWrite)->add(level);
       }
       design->writeFile(path("house.dgn"));
     }
-    const OdDgDatabasePtr design = odNew<OdDgDatabase>();
+    const OdDgDatabasePtr design = OdDgDatabase::createObject();
     if (services) design->setHostAppServices(services);
     design->readFile(path("house.dgn"));
     return design;
   }
   static std::vector<OdDgLevelTableRecord::ColorMaterial> of(OdDgDatabase& design,
                                                              const char* level) {
-    const auto levels = design.getTable<OdDgLevelTable>();
+    const auto levels = design.getLevelTable();
     return levels->getAt(OdString(level)).open<OdDgLevelTableRecord>()->getColorMaterials();
   }
 };
@@ -70,7 +70,7 @@ TEST_F(Materials, AreGivenToLevelsAndColoursByAFileBesideTheDesign) {
   using Assigned = std::vector<OdDgLevelTableRecord::ColorMaterial>;
   EXPECT_EQ(of(*design, "Walls"), (Assigned{{3, "Concrete"}, {4, "Oak"}}));
   EXPECT_EQ(of(*design, "Roof"), (Assigned{{kDgByLevel, "Oak"}}));
-  const auto table = design->getTable<OdDgMaterialTable>();
+  const auto table = design->getMaterialTable();
   EXPECT_EQ(table->getEnvironmentFace(table->kTop), "sky.jpg");
   EXPECT_EQ(table->getEnvironmentFace(table->kLeft), "");
 
@@ -82,7 +82,7 @@ TEST_F(Materials, AreGivenToLevelsAndColoursByAFileBesideTheDesign) {
   EXPECT_TRUE(table->getAt(OdString("Marble")).isNull());
   OdDgMaterialLinkage linkage;
   linkage.name = "Concrete";
-  const auto wall = odNew<OdDgShape3d>();
+  const auto wall = OdDgShape3d::createObject();
   design->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(wall);
   wall->addLinkage(&linkage);
   const auto concrete = wall->getMaterial().open<OdDgMaterialTableRecord>();
@@ -117,11 +117,11 @@ TEST_F(Materials, StrangersCannotNameFilesElsewhere) {
 }
 
 TEST_F(Materials, SurviveSavingWithAllThatOthersHaveAdded) {
-  const OdDgDatabasePtr design = odNew<OdDgDatabase>();
-  design->createDefaultContent(true);
-  const auto table = design->getTable<OdDgMaterialTable>(kOdDgForWrite);
+  const OdDgDatabasePtr design = OdDgDatabase::createObject();
+  design->initializeNewDatabase(true);
+  const auto table = design->getMaterialTable(kOdDgForWrite);
   {
-    const auto oak = odNew<OdDgMaterialTableRecord>();
+    const auto oak = OdDgMaterialTableRecord::createObject();
     oak->setName("Oak");
     oak->setPaletteName("Woods");
     OdDgMaterialParameters& p = oak->editParameters();
@@ -145,10 +145,10 @@ TEST_F(Materials, SurviveSavingWithAllThatOthersHaveAdded) {
     EXPECT_EQ(oak->getEntryId(), 2u);
   }
   design->writeFile(path("a.dgn"));
-  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr again = OdDgDatabase::createObject();
   again->readFile(path("a.dgn"));
   const auto oak =
-      again->getTable<OdDgMaterialTable>()->getAt(OdString("Oak")).open<OdDgMaterialTableRecord>();
+      again->getMaterialTable()->getAt(OdString("Oak")).open<OdDgMaterialTableRecord>();
   ASSERT_TRUE(oak);
   EXPECT_EQ(oak->getPaletteName(), "Woods");
   const OdDgMaterialParameters& p = oak->parameters();
@@ -165,9 +165,9 @@ TEST_F(Materials, SurviveSavingWithAllThatOthersHaveAdded) {
   EXPECT_TRUE(p.maps[0].layers[0].userData.find("Vendor"));
 
   // Another one of that name takes its place.
-  const auto other = odNew<OdDgMaterialTableRecord>();
+  const auto other = OdDgMaterialTableRecord::createObject();
   other->setName("Oak");
-  const auto open = again->getTable<OdDgMaterialTable>(kOdDgForWrite);
+  const auto open = again->getMaterialTable(kOdDgForWrite);
   open->add(other);
   EXPECT_EQ(open->components()->ids().size(), 1u);
   EXPECT_EQ(open->getAt(OdString("Oak")).openElement(), other);
@@ -257,7 +257,7 @@ TEST_F(Materials, OldPalettesTellMapsAmongTheRest) {
 }
 
 TEST_F(Materials, HighlightsAndFinish) {
-  const auto m = odNew<OdDgMaterialTableRecord>();
+  const auto m = OdDgMaterialTableRecord::createObject();
   EXPECT_NEAR(m->getFinish(), 0.25, 1e-12);
   EXPECT_NEAR(m->getGloss(), 0.875, 1e-12);
   EXPECT_FALSE(m->getSpecular().isOwn);
@@ -278,12 +278,12 @@ TEST_F(Materials, ThatElementsAreGivenComeBackFromAFile) {
   write("stones.pal", kPalette);
   write("house.mat", "MV_AS--0\npalette stones.pal\n");
   const OdDgDatabasePtr design = opened();
-  const auto table = design->getTable<OdDgMaterialTable>(kOdDgForWrite);
-  const auto own = odNew<OdDgMaterialTableRecord>();
+  const auto table = design->getMaterialTable(kOdDgForWrite);
+  const auto own = OdDgMaterialTableRecord::createObject();
   own->setName("Glass");
   table->add(own);
   const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-  const auto wall = odNew<OdDgShape3d>(), window = odNew<OdDgShape3d>();
+  const auto wall = OdDgShape3d::createObject(), window = OdDgShape3d::createObject();
   model->addElement(wall);
   model->addElement(window);
   wall->setMaterial(table->getAt(OdString("Concrete")));  // of the palette
@@ -291,7 +291,7 @@ TEST_F(Materials, ThatElementsAreGivenComeBackFromAFile) {
   EXPECT_THROW(window->setMaterial(wall->elementId()), OdError);
   design->writeFile(path("house.dgn"));
 
-  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr again = OdDgDatabase::createObject();
   again->readFile(path("house.dgn"));
   for (const auto& [shape, name] : {std::pair(wall, "Concrete"), std::pair(window, "Glass")}) {
     const auto read = again->getElementId(shape->elementId().getHandle()).open<OdDgShape3d>();

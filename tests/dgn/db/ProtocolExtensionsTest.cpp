@@ -13,16 +13,16 @@ namespace {
 
 struct ProtocolExtensions : testing::Test {
   DgnModule module;
-  OdDgDatabasePtr design = odNew<OdDgDatabase>();
-  ProtocolExtensions() { design->createDefaultContent(false); }
+  OdDgDatabasePtr design = OdDgDatabase::createObject();
+  ProtocolExtensions() { design->initializeNewDatabase(false); }
 };
 
 TEST_F(ProtocolExtensions, ModelsAreLayouts) {
   const auto database = OdDbBaseDatabasePE::cast(design);
   ASSERT_TRUE(database);
-  const auto plan = odNew<OdDgModel>();
+  const auto plan = OdDgModel::createObject();
   plan->setName("Plan");
-  design->models().add(plan, true);
+  design->getModelTable()->add(plan, true);
   const OdDgElementId first = design->getActiveModelId();
   EXPECT_EQ(database->getLayouts(*design), (std::vector<OdGiId>{first, plan->elementId()}));
   database->setCurrentLayout(*design, "Plan");
@@ -41,7 +41,7 @@ TEST_F(ProtocolExtensions, ModelsAreLayouts) {
   const auto layout = OdDbBaseLayoutPE::cast(plan);
   EXPECT_EQ(layout->getLayoutName(*plan), "Plan");
   EXPECT_FALSE(layout->hasValidExtents(*plan));
-  const auto line = odNew<OdDgLine2d>();
+  const auto line = OdDgLine2d::createObject();
   line->setEndPoint({1, 2, 0});
   plan->addElement(line);
   EXPECT_TRUE(layout->hasValidExtents(*plan));
@@ -62,7 +62,7 @@ TEST_F(ProtocolExtensions, LevelsAreLayers) {
   layer->setOff(*level, true);
   layer->setFrozen(*level, true);
   EXPECT_TRUE(layer->isOff(*level));
-  EXPECT_TRUE(design->getTable<OdDgLevelTable>()->openRecord(kDgDefaultLevel)->getIsFrozenFlag());
+  EXPECT_TRUE(design->getLevelTable()->openRecord(kDgDefaultLevel)->getIsFrozenFlag());
 }
 
 }  // namespace

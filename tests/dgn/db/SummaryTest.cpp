@@ -16,7 +16,7 @@ struct Summary : testing::Test {
 };
 
 OdDgDatabasePtr open(const OdString& path) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   database->readFile(path);
   return database;
 }
@@ -78,8 +78,8 @@ TEST_F(Summary, OfARealDesignIsReadChangedAndSaved) {
 }
 
 TEST_F(Summary, ThumbnailsComeAndGo) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  database->createDefaultContent(false);
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->initializeNewDatabase(false);
   EXPECT_EQ(database->getSummaryInformation().getRevisionNumber(), "1");
   const OdString path = folder.filePath("new.dgn");
   std::vector<uint8_t> bitmap{1, 2, 3};
@@ -148,8 +148,8 @@ TEST(PropertySets, DontGrowBeyondTheirStream) {
 }
 
 TEST_F(Summary, OneDamagedSetLeavesTheOther) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  database->createDefaultContent(false);
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->initializeNewDatabase(false);
   database->getDocumentSummaryInformation().setManager("Ann");
   const OdString path = folder.filePath("damaged.dgn");
   database->writeFile(path);

@@ -5,10 +5,11 @@
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
+#include "dgn/source/elements/linkages/OdDgLevelIndexBitsLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
-#include "dgn/source/raster/OdDgDgnStoreComponent.h"
 #include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgDgnStoreComponent.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -18,15 +19,15 @@ namespace {
 
 struct Tables : testing::Test {
   DgnModule module;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  Tables() { database->createDefaultContent(true); }
+  OdDgDatabasePtr database = OdDgDatabase::createObject();
+  Tables() { database->initializeNewDatabase(true); }
 
   OdDgLevelTableRecordPtr addLevel(const char* name, uint32_t entryId = 0, uint32_t number = 0) {
-    const OdDgLevelTableRecordPtr level = odNew<OdDgLevelTableRecord>();
+    const OdDgLevelTableRecordPtr level = OdDgLevelTableRecord::createObject();
     level->setName(name);
     level->setEntryId(entryId);
     level->setLevelNumber(number);
-    database->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+    database->getLevelTable(kOdDgForWrite)->add(level);
     return level;
   }
   static int thrownBy(const std::function<void()>& f) {
@@ -40,7 +41,7 @@ struct Tables : testing::Test {
 };
 
 TEST_F(Tables, LevelsGetFreeIdsAndNumbers) {
-  const auto table = database->getTable<OdDgLevelTable>();
+  const auto table = database->getLevelTable();
   EXPECT_EQ(table->openRecord(64)->getName(), "Default");
   EXPECT_EQ(addLevel("A")->getEntryId(), 1u);
   EXPECT_EQ(addLevel("B", 63)->getEntryId(), 63u);
@@ -68,7 +69,7 @@ TEST_F(Tables, LevelsGetFreeIdsAndNumbers) {
 }
 
 TEST_F(Tables, UndoIsSeenByLookups) {
-  const auto table = database->getTable<OdDgLevelTable>();
+  const auto table = database->getLevelTable();
   const OdDgElementId id = addLevel("Before")->elementId();
   database->startTransaction();
   id.open<OdDgLevelTableRecord>(kOdDgForWrite)->setName("After");
@@ -89,11 +90,11 @@ TEST_F(Tables, LevelColoursBeyondThePaletteComeBack) {
   level->setMaterial(level->kFirstMaterial, {"metals", "Steel", {}});
 
   OdByteWriter out;
-  level->writeRecord(out, OdDgFiler::kFile);
+  level->writeToFiler(out, OdDgFiler::kFile);
   const uint32_t inFile = OdByteReader(out.bytes).slice(36 + 40, 4).u32();
   EXPECT_LT(inFile, 256u);  // readers without extended colours take the nearest one
-  const auto copy = odNew<OdDgLevelTableRecord>();
-  copy->readRecord(OdByteReader(out.bytes), OdDgFiler::kFile, database.get());
+  const auto copy = OdDgLevelTableRecord::createObject();
+  copy->readFromFiler(OdByteReader(out.bytes), OdDgFiler::kFile, database.get());
   EXPECT_EQ(copy->getElementColorIndex(), color);
   EXPECT_EQ(copy->getStringLinkage(68), "200 10 20");
   EXPECT_EQ(copy->getMaterial(copy->kFirstMaterial).name, "Steel");
@@ -111,7 +112,7 @@ TEST_F(Tables, TheDefaultPalette) {
 }
 
 TEST_F(Tables, MasksTellTheirLevelsByBitsAndByNames) {
-  const auto mask = odNew<OdDgLevelMask>();
+  const auto mask = OdDgLevelMask::createObject();
   mask->setLevelIsVisible(70, false);  // outside of a design, by bits alone
   EXPECT_FALSE(mask->getLevelIsVisible(70));
   EXPECT_TRUE(mask->getLevelIsVisible(71));
@@ -119,7 +120,7 @@ TEST_F(Tables, MasksTellTheirLevelsByBitsAndByNames) {
   EXPECT_EQ(mask->getMaxLevelIndex(), 70u);
 
   const auto hidden = addLevel("Hidden", 7);
-  const auto names = database->getTable<OdDgLevelMaskIndexTable>(kOdDgForWrite);
+  const auto names = database->getLevelMaskIndexTable(kOdDgForWrite);
   EXPECT_EQ(names->addName("Default"), 1u);
   database->addNonModelElement(mask.get());
   mask->setLevelIsVisible(7, false);
@@ -133,10 +134,10 @@ TEST_F(Tables, MasksTellTheirLevelsByBitsAndByNames) {
 }
 
 TEST_F(Tables, NewLevelsReachTheMasksOfAllViews) {
-  const auto level = odNew<OdDgLevelTableRecord>();
+  const auto level = OdDgLevelTableRecord::createObject();
   level->setName("Frozen");
   level->setIsFrozenFlag(true);
-  database->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+  database->getLevelTable(kOdDgForWrite)->add(level);
   const auto group = OdDgViewGroupTable(*database).getAt("Default for Model").open<OdDgViewGroup>();
   int views = 0;
   group->forEachView(kOdDgForRead, [&](OdDgView& view) {
@@ -147,9 +148,9 @@ TEST_F(Tables, NewLevelsReachTheMasksOfAllViews) {
 }
 
 TEST_F(Tables, FontsAreNumberedByKind) {
-  const auto table = database->getTable<OdDgFontTable>(kOdDgForWrite);
+  const auto table = database->getFontTable(kOdDgForWrite);
   auto add = [&](const char* name, OdDgFontTableRecord::Kind kind) {
-    const auto font = odNew<OdDgFontTableRecord>();
+    const auto font = OdDgFontTableRecord::createObject();
     font->setName(name);
     font->setKind(kind);
     table->add(font);
@@ -208,11 +209,11 @@ TEST_F(Tables, SymbologyIsResolvedByLevelByCellAndByView) {
 }
 
 TEST_F(Tables, ViewsHideWhatTheySay) {
-  const auto view = odNew<OdDgView>();
+  const auto view = OdDgView::createObject();
   view->setIndex(OdDgView::kNoIndex);
   database->addNonModelElement(view.get());
   OdGiContextForDgDatabase context(database.get(), view->elementId());
-  const auto line = odNew<OdDgLine2d>();
+  const auto line = OdDgLine2d::createObject();
   EXPECT_TRUE(line->isDisplayedInView(&context));
   line->setElementClass(line->kConstruction);
   EXPECT_TRUE(line->isDisplayedInView(&context));
@@ -220,12 +221,12 @@ TEST_F(Tables, ViewsHideWhatTheySay) {
   EXPECT_FALSE(line->isDisplayedInView(&context));
   line->setElementClass(line->kPattern);
   EXPECT_TRUE(line->isDisplayedInView(&context));
-  line->setInvisibleFlag(true);
+  line->setInvisibleOverridable(true);
   EXPECT_FALSE(line->isDisplayedInView(&context));
 }
 
 TEST_F(Tables, CamerasAreKeptInTheBoxOfTheView) {
-  const auto view = odNew<OdDgView>();
+  const auto view = OdDgView::createObject();
   view->setUseCameraFlag(true);
   OdDgView::Camera camera;
   camera.position = {10, 20, 300};
@@ -243,7 +244,7 @@ TEST_F(Tables, CamerasAreKeptInTheBoxOfTheView) {
   EXPECT_NEAR(back.backClip, 500, 1e-9);
 
   // Clipping from above can't turn over.
-  const auto flat = odNew<OdDgView>();
+  const auto flat = OdDgView::createObject();
   flat->setExtents({{0, 0, 0}, {10, 10, 40}});
   flat->setCameraPosition({5, 5, 100});
   EXPECT_EQ(flat->getFrontClippingDistance(), 60);
@@ -253,9 +254,9 @@ TEST_F(Tables, CamerasAreKeptInTheBoxOfTheView) {
 }
 
 TEST_F(Tables, SheetsHaveTheirFrame) {
-  const auto sheet = odNew<OdDgSheetModel>();
+  const auto sheet = OdDgSheetModel::createObject();
   sheet->setName("Sheet");
-  database->models().add(sheet.get());
+  database->getModelTable()->add(sheet.get());
   sheet->setMasterUnit(unitDefinition(40));
   OdGeExtents3d extents;
   EXPECT_EQ(sheet->getGeomExtents(extents), eInvalidExtents);
@@ -275,16 +276,16 @@ TEST_F(Tables, SheetsHaveTheirFrame) {
 TEST_F(Tables, ModelsAreNumberedAndMeasured) {
   const auto first = database->getActiveModelId().open<OdDgModel>();
   EXPECT_EQ(first->getEntryId(), 0u);
-  const auto second = odNew<OdDgModel>();
+  const auto second = OdDgModel::createObject();
   second->setName("Plan");
-  database->models().add(second.get(), true);
+  database->getModelTable()->add(second.get(), true);
   EXPECT_EQ(second->getEntryId(), 1u);
-  EXPECT_EQ(database->models().getAt(OdString("PLAN")), second->elementId());
+  EXPECT_EQ(database->getModelTable()->getAt(OdString("PLAN")), second->elementId());
   EXPECT_EQ(
       OdDgViewGroupTable(*database).getAt("Default for Plan").open<OdDgViewGroup>()->getModelId(),
       second->elementId());
 
-  const auto line = odNew<OdDgLine3d>();
+  const auto line = OdDgLine3d::createObject();
   line->setEndPoint({1, 0, 0});
   second->addElement(line);
   second->setMasterUnit(unitDefinition(130));  // feet; the line stays where it is
@@ -293,7 +294,7 @@ TEST_F(Tables, ModelsAreNumberedAndMeasured) {
   EXPECT_EQ(thrownBy([&] { first->elementId().open<OdDgModel>(kOdDgForWrite)->addElement(line); }),
             eInvalidOwnerObject);
   second->setLockedFlag(true);
-  EXPECT_EQ(thrownBy([&] { second->addElement(odNew<OdDgLine3d>()); }), eNotApplicable);
+  EXPECT_EQ(thrownBy([&] { second->addElement(OdDgLine3d::createObject()); }), eNotApplicable);
 }
 
 TEST_F(Tables, DataOfAnySizeIsKeptInPieces) {
@@ -313,14 +314,14 @@ TEST_F(Tables, DataOfAnySizeIsKeptInPieces) {
 
   const auto last = owner->components()->ids()[2].openElement();
   OdByteWriter out;
-  last->writeRecord(out, OdDgFiler::kFile);
-  const auto again = odNew<OdDgDgnStoreComponent>();
-  again->readRecord(OdByteReader(out.bytes), OdDgFiler::kFile, database);
+  last->writeToFiler(out, OdDgFiler::kFile);
+  const auto again = OdDgDgnStoreComponent::createObject();
+  again->readFromFiler(OdByteReader(out.bytes), OdDgFiler::kFile, database);
   EXPECT_EQ(again->getData().size(), 300001u - 2 * 130870);
 }
 
 TEST_F(Tables, LinesAnswerAsCurves) {
-  const auto line = odNew<OdDgLine3d>();
+  const auto line = OdDgLine3d::createObject();
   line->setEndPoint({3, 4, 0});
   double v = 0;
   OdGePoint3d p;
@@ -336,9 +337,9 @@ TEST_F(Tables, LinesAnswerAsCurves) {
   EXPECT_EQ(line->setFromGeCurve(OdGeCircArc3d()), eWrongObjectType);
   EXPECT_TRUE(createFromGeCurve(OdGeLineSeg3d(OdGePoint3d(), OdGePoint3d(1, 1, 1))));
 
-  const auto flat = line->convertTo(false);
+  const auto flat = line->convertTo2d();
   EXPECT_EQ(flat->isA(), OdDgLine2d::rxClass());
-  const auto point = odNew<OdDgLine2d>();
+  const auto point = OdDgLine2d::createObject();
   EXPECT_EQ(point->getPointAtParam(0, p), eDegenerateGeometry);
 }
 
@@ -349,13 +350,13 @@ TEST_F(Tables, ALevelThatComesBackTakesNoOtherLevelsId) {
   EXPECT_NE(again->getEntryId(), 1u);
   EXPECT_NE(again->getLevelNumber(), other->getLevelNumber());
   for (const auto& level : {other, again})
-    EXPECT_EQ(database->getTable<OdDgLevelTable>()->getAt(level->getEntryId()), level->elementId());
+    EXPECT_EQ(database->getLevelTable()->getAt(level->getEntryId()), level->elementId());
 }
 
 TEST_F(Tables, NamesLeadToTheLivingRecordThatTookThemLast) {
   const auto first = addLevel("First"), second = addLevel("Second"), gone = addLevel("Gone");
   const auto named = [&](const char* name) {
-    return database->getTable<OdDgLevelTable>()->getAt(OdString(name));
+    return database->getLevelTable()->getAt(OdString(name));
   };
   gone->erase();
   first->setName("Gone");
@@ -363,7 +364,7 @@ TEST_F(Tables, NamesLeadToTheLivingRecordThatTookThemLast) {
   first->setName("Second");
   EXPECT_EQ(named("Second"), first->elementId());
 
-  const auto model = odNew<OdDgLevelTableRecord>();
+  const auto model = OdDgLevelTableRecord::createObject();
   model->setName("Copied");
   first->copyFrom(model);
   EXPECT_EQ(named("Copied"), first->elementId());
@@ -371,7 +372,7 @@ TEST_F(Tables, NamesLeadToTheLivingRecordThatTookThemLast) {
 }
 
 TEST_F(Tables, ANameOfMasksComesBackUnderItsNewIndex) {
-  const auto names = database->getTable<OdDgLevelMaskIndexTable>(kOdDgForWrite);
+  const auto names = database->getLevelMaskIndexTable(kOdDgForWrite);
   const uint32_t before = names->addName("Pipes");
   names->getAt(before).openElement(kOdDgForWrite)->erase();
   const uint32_t after = names->addName("Pipes");
@@ -400,7 +401,7 @@ TEST_F(Tables, PiecesThatAreReplacedLeaveTheDesign) {
 }
 
 TEST_F(Tables, LinesAnswerBeyondTheirEndsAndWithoutLength) {
-  const auto line = odNew<OdDgLine2d>();
+  const auto line = OdDgLine2d::createObject();
   OdGeVector3d v{1, 1, 1};
   EXPECT_EQ(line->getFirstDeriv(0, v), eOk);
   EXPECT_EQ(v, OdGeVector3d());

@@ -11,12 +11,12 @@ namespace {
 
 struct DimensionDrawings : testing::Test {
   DgnModule module;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  OdDgDatabasePtr database = OdDgDatabase::createObject();
 
   // Letters 1 wide and high, arrows 2 long and 1 high, other distances of 0.5. The number comes
   // with the first or, of angles, the second point.
   OdDgDimensionPtr dimension(int type, const Points& points, double offset = 0) {
-    const OdDgDimensionPtr d = ElementClassMap::createElement(33, type);
+    const OdDgDimensionPtr d = ElementClassMap::createElement(OdDgType::kDimension, type);
     d->setDatabase(database.get());
     for (const OdGePoint3d& p : points) {
       OdDgDimPoint point;
@@ -100,7 +100,7 @@ TEST_F(DimensionDrawings, TerminatorsMayBeFilledOrReplaced) {
               x.kind == Drawn::kPolygon);
 
   // A cell of 4 by 2 units shrinks to the size of the arrows. Its X axis points as they do.
-  const auto cell = odNew<OdDgSharedCellDefinition>();
+  const auto cell = OdDgSharedCellDefinition::createObject();
   database->addElement(cell.get());
   const auto diagonal = odNewInForm<OdDgLine>(false);
   diagonal->setEndPoint({4, 2, 0});
@@ -228,7 +228,7 @@ TEST_F(DimensionDrawings, TurnWithTheirElement) {
       p.offset1 = 8;
       d->setPoint(i, p);
     }
-    d->set3dFlag(true);
+    d->set3dElement(true);
     d->setFlag(kDimAlignment, 2);
     d->setLabelLineMode(2);
     if (type == 3) d->setToolSetting(kDimFirstTerminator, kDimArrow);  // circles begin anywhere

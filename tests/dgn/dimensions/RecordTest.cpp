@@ -4,7 +4,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "tests/dgn/curves/Drawn.h"
@@ -18,7 +18,7 @@ constexpr int kOptionTypes[] = {1, 2, 3, 4, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16,
 
 // With something in every field, and every kind of option and linkage.
 OdDgDimensionPtr fullDimension(int type) {
-  const OdDgDimensionPtr d = ElementClassMap::createElement(33, type);
+  const OdDgDimensionPtr d = ElementClassMap::createElement(OdDgType::kDimension, type);
   for (int i = 0; i < 3; ++i) {
     OdDgDimPoint p;
     p.position = {10.0 * i, 5, 0};
@@ -82,7 +82,8 @@ struct Dimensions : testing::Test {
 };
 
 TEST_F(Dimensions, OfEveryKindComeBackFromAFile) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>(), other = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject(),
+                        other = OdDgDatabase::createObject();
   OdDgElementListWriter writer;
   std::vector<OdDgDimensionPtr> written;
   for (const int type : kTypes) {
@@ -154,8 +155,8 @@ uint16_t sumOf(const std::vector<uint8_t>& record, size_t& cellWordAt) {
 }
 
 TEST_F(Dimensions, ShowTheirProxyCellAsLongAsItIsTrue) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  const auto definition = odNew<OdDgSharedCellDefinition>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  const auto definition = OdDgSharedCellDefinition::createObject();
   definition->setName("picture");
   const auto line = odNewInForm<OdDgLine>(false);
   line->setEndPoint({3, 0, 0});
@@ -167,13 +168,13 @@ TEST_F(Dimensions, ShowTheirProxyCellAsLongAsItIsTrue) {
   const auto cell = made->getOption<OdDgDimOptionProxyCell>();
   cell->origin = {4e10, 5e10, 0};
   OdDgDepLinkageElementId dependency;
-  dependency.applicationValue = 7;
+  dependency.setApplicationValue(7);
   dependency.copyOption = 3;
   dependency.add(definition->elementId().getHandle());
   made->addLinkage(&dependency);
   const auto read = [&](const std::vector<uint8_t>& record) {
     const OdDgDimensionPtr d = odNew<OdDgDimSizeArrow>();
-    d->readRecord(OdByteReader(record), OdDgFiler::kFile, database.get());
+    d->readFromFiler(OdByteReader(record), OdDgFiler::kFile, database.get());
     d->setDatabase(database.get());
     d->loadXAttributes({});
     return d;
@@ -219,7 +220,7 @@ TEST_F(Dimensions, OfADamagedRecordLoseWhatIsDamaged) {
   record[next + 1] = 1;  // what was a view has 40 bytes, a tolerance has 64
   record[options + 1] = 200;
   const OdDgDimensionPtr d = odNew<OdDgDimSizeArrow>();
-  d->readRecord(OdByteReader(record), OdDgFiler::kFile, nullptr);
+  d->readFromFiler(OdByteReader(record), OdDgFiler::kFile, nullptr);
   EXPECT_EQ(d->getPoint(1).getText(OdDgDimPoint::kPrimary), "*");
   EXPECT_EQ(d->getPoint(2).getText(OdDgDimPoint::kPrimary), "text");
   EXPECT_FALSE(d->getOption<OdDgDimOptionTolerance>());
@@ -227,7 +228,7 @@ TEST_F(Dimensions, OfADamagedRecordLoseWhatIsDamaged) {
   // Blocks that mean nothing to us are kept.
   EXPECT_EQ(recordOf(*d)[140], record[140]);
   record[options] = 0;
-  EXPECT_THROW(d->readRecord(OdByteReader(record), OdDgFiler::kFile, nullptr), OdError);
+  EXPECT_THROW(d->readFromFiler(OdByteReader(record), OdDgFiler::kFile, nullptr), OdError);
 }
 
 TEST_F(Dimensions, ChangeTheirSizesAndForm) {
@@ -246,15 +247,15 @@ TEST_F(Dimensions, ChangeTheirSizesAndForm) {
   EXPECT_NEAR(d->getTextInfo().textHeight, 6, 1e-9);
 
   d->setRotation(OdGeMatrix3d::rotation(0.3, OdGeVector3d::kZAxis));
-  const OdDgElementPtr in3d = d->convertTo(true), back = in3d->convertTo(false);
+  const OdDgElementPtr in3d = d->convertTo3d(), back = in3d->convertTo2d();
   EXPECT_TRUE(static_cast<OdDgDimension&>(*in3d).getRotation().isEqualTo(d->getRotation()));
   EXPECT_TRUE(static_cast<OdDgDimension&>(*back).getRotation().isEqualTo(d->getRotation()));
   EXPECT_EQ(static_cast<OdDgDimension&>(*back).getPoint(2).texts[1], d->getPoint(2).texts[1]);
 }
 
 TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-  const auto style = odNew<OdDgDimStyleTableRecord>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  const auto style = OdDgDimStyleTableRecord::createObject();
   style->setName("shop");
   style->setTextHeight(2e10);
   style->setUseTextHeightFlag(true);
@@ -270,7 +271,7 @@ TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
   style->setToleranceTextScale(0.5);
   style->setSymbolKind(1, 1);
   style->setSymbolChar(1, 'x');
-  database->getTable<OdDgDimStyleTable>(kOdDgForWrite)->add(style.get());
+  database->getDimStyleTable(kOdDgForWrite)->add(style.get());
 
   const auto d = odNew<OdDgDimAngleSize>();
   EXPECT_FALSE(d->applyDimStyle(style->getEntryId()));  // in no design

@@ -3,8 +3,8 @@
 
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
-#include "dgn/source/dimtext/OdDgDimTextData.h"
-#include "dgn/source/dimtext/OdDgDimTextDraw.h"
+#include "dgn/source/dimensions/text/OdDgDimTextData.h"
+#include "dgn/source/dimensions/text/OdDgDimTextDraw.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/text/OdDgText.h"
 #include "dgn/source/text/OdDgTextNode.h"
@@ -13,7 +13,7 @@
 
 namespace {
 
-const UnitDescription kMetre{1, 2, 1, 1, "m"}, kMillimetre{1, 2, 1000, 1, "mm"},
+const OdDgModelUnitDescription kMetre{1, 2, 1, 1, "m"}, kMillimetre{1, 2, 1000, 1, "mm"},
     kFoot{1, 1, 10000, 3048, "'"}, kInch{1, 1, 10000, 254, "\""};
 constexpr double kFeet = 0.3048, kInches = 0.0254;  // in metres
 
@@ -195,11 +195,11 @@ TEST(DimensionNumbers, Angles) {
 
 struct DimensionTexts : testing::Test {
   DgnModule module;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  OdDgDatabasePtr database = OdDgDatabase::createObject();
 
   // From 0 to 10, with letters 1 wide and high, and two decimals.
   OdDgDimensionPtr dimension(int type = OdDgDimension::kSizeArrow) {
-    const OdDgDimensionPtr d = ElementClassMap::createElement(33, type);
+    const OdDgDimensionPtr d = ElementClassMap::createElement(OdDgType::kDimension, type);
     d->setDatabase(database.get());
     for (const OdGePoint3d& p : {OdGePoint3d(), OdGePoint3d(10, 0, 0), OdGePoint3d(0, 10, 0)}) {
       OdDgDimPoint point;
@@ -325,10 +325,10 @@ TEST_F(DimensionTexts, TwoUnits) {
 
 // Their definitions are kept in UORs, but tell the lengths that are seen.
 TEST_F(DimensionTexts, InSharedCells) {
-  database->createDefaultContent(true);
+  database->initializeNewDatabase(true);
   const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
   model->setMasterUnit(unitDefinition(40));
-  const auto cell = odNew<OdDgSharedCellDefinition>();
+  const auto cell = OdDgSharedCellDefinition::createObject();
   database->addElement(cell.get());
   const OdDgDimensionPtr d = dimension();
   cell->add(d.get());

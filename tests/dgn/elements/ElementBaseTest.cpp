@@ -19,10 +19,10 @@ namespace {
 
 struct Elements : testing::Test {
   DgnModule module;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  OdDgDatabasePtr database = OdDgDatabase::createObject();
   OdDgModelPtr model;
   void SetUp() override {
-    database->createDefaultContent(true);
+    database->initializeNewDatabase(true);
     model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
   }
   template <class T>
@@ -33,16 +33,16 @@ struct Elements : testing::Test {
 };
 
 TEST_F(Elements, ExplodeIntoAModelOrACell) {
-  const auto string = add(odNew<OdDgLineString3d>());
+  const auto string = add(OdDgLineString3d::createObject());
   string->setVertices({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}});
   std::vector<OdDgElementId> ids;
   EXPECT_EQ(string->explodeToOwner(model, &ids), eOk);
   ASSERT_EQ(ids.size(), 2u);
   EXPECT_EQ(ids[1].openElement()->ownerId(), model->elementId());
-  const auto cell = add(odNew<OdDgCellHeader3d>());
+  const auto cell = add(OdDgCellHeader3d::createObject());
   EXPECT_EQ(string->explodeToOwner(cell), eOk);
   EXPECT_EQ(cell->components()->countComponents(), 2u);
-  EXPECT_EQ(string->explodeToOwner(database->getTable<OdDgLevelTable>()), eWrongObjectType);
+  EXPECT_EQ(string->explodeToOwner(database->getLevelTable()), eWrongObjectType);
   EXPECT_EQ(string->explodeToOwner(nullptr), eInvalidInput);
   // A line has no parts, but something that it draws.
   const OdDgElementPtr whole = line({}, {1, 0, 0});
@@ -52,14 +52,14 @@ TEST_F(Elements, ExplodeIntoAModelOrACell) {
 }
 
 TEST_F(Elements, AreMeasuredAsAViewShowsThem) {
-  const auto level = odNew<OdDgLevelTableRecord>();
+  const auto level = OdDgLevelTableRecord::createObject();
   level->setName("hidden");
-  database->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
-  const auto view = odNew<OdDgView>();
+  database->getLevelTable(kOdDgForWrite)->add(level);
+  const auto view = OdDgView::createObject();
   view->setRotation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kXAxis));  // from the front
   database->addNonModelElement(view);
 
-  const auto cell = add(odNew<OdDgCellHeader3d>());
+  const auto cell = add(OdDgCellHeader3d::createObject());
   cell->add(line({0, 0, 0}, {1, 0, 0}));
   cell->add(line({0, 0, 0}, {0, 5, 0}));
   const auto inView = [&](const OdDgElementPtr& e) {
@@ -81,12 +81,12 @@ TEST_F(Elements, AreMeasuredAsAViewShowsThem) {
   EXPECT_EQ(inView(cell), OdGeVector3d(1, 5, 0));
 
   // A text that faces its viewers stands upright in this one.
-  const auto text = add(odNew<OdDgText3d>());
+  const auto text = add(OdDgText3d::createObject());
   text->setText("WWW");
   text->setHeightMultiplier(1);
   text->setLengthMultiplier(1);
   EXPECT_LT(inView(text).z, 0.01);
-  text->setPropertyBit12Flag(true);
+  text->setPropertyBit12(true);
   EXPECT_LT(inView(text).y, 0.01);
   EXPECT_GT(inView(text).z, 0.5);
   view->setHideTextFlag(true);
@@ -94,10 +94,10 @@ TEST_F(Elements, AreMeasuredAsAViewShowsThem) {
 }
 
 TEST_F(Elements, NameRecordsOfTablesByTheirNumbers) {
-  const auto level = odNew<OdDgLevelTableRecord>();
+  const auto level = OdDgLevelTableRecord::createObject();
   level->setName("new");
   level->setIsUsedFlag(false);
-  database->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+  database->getLevelTable(kOdDgForWrite)->add(level);
   const auto e = OdDgGraphicsElementPtr(add(line({}, {1, 0, 0})));
   e->setLevelId(level->elementId());
   EXPECT_EQ(e->getLevelId(), level->elementId());
@@ -123,13 +123,13 @@ TEST_F(Elements, NameRecordsOfTablesByTheirNumbers) {
 }
 
 TEST_F(Elements, TakeTheFormOfTheirOwnerOnlyWhenTheyHaveNoneYet) {
-  EXPECT_TRUE(add(odNew<OdDgComplexString>())->get3dFlag());
-  const auto flat = odNew<OdDgComplexString>();
+  EXPECT_TRUE(add(OdDgComplexString::createObject())->is3dElement());
+  const auto flat = OdDgComplexString::createObject();
   const OdSmartPtr<OdDgComplexString> read =
       readElementRecord(OdByteReader(writeElementWithComponents(*flat)), database);
-  EXPECT_FALSE(add(read)->get3dFlag());
-  flat->set3dFlag(false);
-  EXPECT_FALSE(add(flat)->get3dFlag());
+  EXPECT_FALSE(add(read)->is3dElement());
+  flat->set3dElement(false);
+  EXPECT_FALSE(add(flat)->is3dElement());
 }
 
 // --- a graphics system that notes what it is told

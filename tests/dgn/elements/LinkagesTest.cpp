@@ -3,17 +3,27 @@
 
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/OdDgByteArrayLinkage.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
-#include "dgn/source/elements/OdDgDimensionTextLinkage.h"
-#include "dgn/source/elements/OdDgMaterialLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
-#include "dgn/source/elements/OdDgSheetModelLinkage.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/elements/linkages/OdDgBoundaryClipLinkage.h"
+#include "dgn/source/elements/linkages/OdDgBrepLinkage.h"
+#include "dgn/source/elements/linkages/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDBLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
+#include "dgn/source/elements/linkages/OdDgFillLinkage.h"
+#include "dgn/source/elements/linkages/OdDgInfiniteLineLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgMaterialLinkage.h"
+#include "dgn/source/elements/linkages/OdDgNoteLinkage.h"
+#include "dgn/source/elements/linkages/OdDgOleLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
+#include "dgn/source/elements/linkages/OdDgReferenceAttachPathLinkage.h"
+#include "dgn/source/elements/linkages/OdDgSeedPointsLinkage.h"
+#include "dgn/source/elements/linkages/OdDgSheetModelLinkage.h"
+#include "dgn/source/elements/linkages/OdDgStringLinkage.h"
+#include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
+#include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
 #include "dgn/source/itemtypes/OdDgNamedGroup.h"
-#include "dgn/source/linestyles/OdDgFillLinkage.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "tests/dgn/elements/Bytes.h"
 #include "tests/support/dgn.h"
@@ -41,8 +51,8 @@ template <class T, class Fill>
 Case point(int type, Fill fill, const Bytes& head, const Bytes& tail, bool twoElements = false) {
   const auto association = odNew<T>();
   fill(*association);
-  association->elementId = 7;
-  association->refAttachmentId = 9;
+  association->setElementId(7);
+  association->setRefAttachmentId(9);
   const auto linkage = odNew<OdDgDepLinkageAssocPoint>();
   linkage->add(association);
   Bytes b;
@@ -57,7 +67,7 @@ Case point(int type, Fill fill, const Bytes& head, const Bytes& tail, bool twoEl
 std::vector<Case> dependencies() {
   const auto both = [](auto& a) { a.secondElementId = 8, a.secondRefAttachmentId = 10; };
   return {{make<OdDgDepLinkageElementId>([](auto& l) {
-             l.applicationKey = 10011, l.applicationValue = 1;
+             l.setApplicationKey(10011), l.setApplicationValue(1);
              l.add(0x123456789A), l.add(5);
            }),
            Bytes().u16({10011, 1, 0x0100, 2}).u64({0x123456789A, 5})},
@@ -123,7 +133,7 @@ std::vector<Case> dependencies() {
 
 std::vector<Case> elementData() {
   return {
-      {make<OdDgStringLinkage>([](auto& l) { l.stringId = 2, l.text = "ab"; }),
+      {make<OdDgStringLinkage>([](auto& l) { l.setStringId(2), l.setString("ab"); }),
        Bytes().u32({2, 6}).u8({0xFF, 0xFD, 'a', 0, 'b', 0})},
       {make<OdDgBrepLinkage>([](auto& l) { l.value = 1.5; }), Bytes().u16({4, 0}).f64({1.5})},
       {make<OdDgDoubleArrayLinkage>([](auto& l) {
@@ -148,7 +158,7 @@ std::vector<Case> elementData() {
       {make<OdDgThicknessLinkage>([](auto& l) { l.thickness = 2.5; }), Bytes().u32({0}).f64({2.5})},
       {make<OdDgInfiniteLineLinkage>([](auto&) {}), Bytes().u32({3})},
       {make<OdDgReferenceAttachPathLinkage>([](auto& l) {
-         l.path = {5, 6};
+         for (uint64_t id : {5, 6}) l.appendPathEntry(id);
        }),
        Bytes().u32({0, 1, 2}).u64({5, 6})},
       {make<OdDgDMRSLinkage>(
@@ -341,7 +351,7 @@ TEST_F(Linkages, DamagedOnesCostOnlyThemselves) {
     line.transformBy(OdGeMatrix3d::scaling(OdGeScale3d(2)));
     EXPECT_EQ(line.getThickness(), 3);
     OdByteWriter out;
-    line.writeRecord(out, OdDgFiler::kFile);
+    line.writeToFiler(out, OdDgFiler::kFile);
   };
   for (const Case& c : all()) {
     if (c.object->isA() == OdDgThicknessLinkage::rxClass() || !c.object->getPrimaryId()) continue;
@@ -425,7 +435,7 @@ TEST_F(Linkages, StringsHaveSeveralForms) {
   for (const auto& [stored, text] : cases) {
     Bytes payload = Bytes().u32({1, uint32_t(stored.size())});
     payload.insert(payload.end(), stored.begin(), stored.end());
-    EXPECT_EQ(read<OdDgStringLinkage>(payload)->text, OdString::fromUtf8(text));
+    EXPECT_EQ(read<OdDgStringLinkage>(payload)->getString(), OdString::fromUtf8(text));
   }
 }
 
@@ -450,7 +460,7 @@ TEST_F(Linkages, GradientsGetKeysAtBothEnds) {
 TEST_F(Linkages, MoreRootsThanOneCanCountAreNotLost) {
   OdDgDepLinkageElementIdV full;
   for (uint64_t id = 1; id <= full.kMaxRoots; ++id) full.add({id, 0});
-  const auto component = odNew<OdDgNamedGroupComponent>();
+  const auto component = OdDgNamedGroupComponent::createObject();
   component->addLinkage(&full);
   full.add({70000, 0});
   EXPECT_THROW(full.getData(), OdError);
@@ -581,7 +591,7 @@ TEST_F(Linkages, TheTextStyleOfADimensionFollowsItIntoAnotherDesign) {
   d.backgroundBorder = {10, 11, 12}, d.underline = {20, 21, 22}, d.overline = {30, 31, 32};
   OdDgLine3d owner;
   owner.addLinkage(&linkage);
-  owner.linkageReferences(translate);
+  owner.collectLinkageReferences(translate);
 
   d.bigFontEntryId = 2001, d.backgroundFillColor = 102, d.color = 103;
   d.backgroundBorder = {7010, 11, 112}, d.underline = {7020, 21, 122};

@@ -96,7 +96,7 @@ TEST_F(Overrules, MayRefuseToOpenAndToErase) {
       return mode == kOdDgForWrite ? eInvalidInput : eOk;
     }
   };
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   const OdDgElementPtr e = line({}, {1, 0, 0});
   const OdDgElementId id = database->addElement(e);
   const auto locked = odNew<Locked>();
@@ -143,7 +143,7 @@ OdSmartPtr<T> round(double start, double sweep) {
 }
 
 TEST_F(Overrules, ExtensionsTellWhereToTakeHoldOfCurves) {
-  const auto string = odNew<OdDgLineString2d>();
+  const auto string = OdDgLineString2d::createObject();
   string->setVertices({{0, 0, 0}, {3, 0, 0}, {3, 5, 0}});
   const struct {
     OdDgElementPtr element;
@@ -194,7 +194,7 @@ struct Neighbour : OdDgLine3d {
 };
 
 TEST_F(Overrules, PersistentReactorsAreToldOfChanges) {
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   const auto neighbour = odNew<Neighbour>();
   const OdDgElementId other = database->addElement(neighbour);
   const OdDgElementId id = database->addElement(line({}, {1, 0, 0}));
@@ -214,7 +214,9 @@ TEST_F(Overrules, PersistentReactorsAreToldOfChanges) {
   // Who takes the element's place has them too.
   id.openElement(kOdDgForWrite)->handOverTo(line({}, {2, 0, 0}));
   heard();
+  database->startTransaction();  // or it would be gone for good
   id.openElement(kOdDgForWrite)->erase();
+  database->endTransaction();
   EXPECT_EQ(heard(), (QStringList{"graphics", "erased", "modified", "closed"}));
   id.openElement(kOdDgForWrite, true)->removePersistentReactor(other);
   id.openElement(kOdDgForWrite, true)->erase(false);

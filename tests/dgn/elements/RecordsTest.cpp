@@ -6,11 +6,13 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgDatabase.h"
-#include "dgn/source/elements/OdDgByteArrayLinkage.h"
-#include "dgn/source/elements/OdDgDimensionLinkage.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/elements/linkages/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDimensionLinkage.h"
+#include "dgn/source/elements/linkages/OdDgFilterMemberLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLevelIndexBitsLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgStringLinkage.h"
 #include "dgn/source/io/OdDgElementList.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 #include "tests/support/dgn.h"
 #include "tests/support/samples.h"
@@ -53,7 +55,7 @@ TEST_F(Records, OfARealFileComeBack) {
   ASSERT_EQ(split(content).size(), 34u);
 
   // As a whole, with the XAttributes beside them.
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   OdDgElementListWriter writer;
   for (const OdDgElementPtr& e : OdDgElementListReader(*database, {}).read(*file, "Dgn^Nm"))
     writer.add(*e);
@@ -79,7 +81,7 @@ TEST_F(Records, OfARealFileComeBack) {
       EXPECT_EQ(info->get(8), 0.5);
       EXPECT_EQ(info->get(9), 5.0);
     }
-    if (e->getElementType() == 96 && e->getElementSubType() == 4) {
+    if (e->getElementType() == OdDgType::kTable && e->getElementSubType() == 4) {
       EXPECT_EQ(e->findLinkage<OdDgFilterMemberLinkage>()->memberName, "filter-compose");
     }
     if (const auto style = e->findLinkage<OdDgLineStyleModificationLinkage>()) {
@@ -126,14 +128,15 @@ TEST_F(Records, XAttributesOfARealFileComeBack) {
 }
 
 TEST_F(Records, OfOddHeaders) {
-  const auto line = odNew<OdDgLine2d>();
+  const auto line = OdDgLine2d::createObject();
   line->setStringLinkage(1, "name");
   std::vector<uint8_t> record = writeElementWithComponents(*line);
   const auto read = [&record] { return readElementRecord(OdByteReader(record), nullptr); };
   // Files don't mark linkages as changed.
   EXPECT_FALSE(read()->linkages().all()[0].header().isModified());
   record[12] = uint8_t(record[8] + 1);  // the linkages begin behind the end
-  EXPECT_THROW(read(), OdError);
+  EXPECT_TRUE(read()->isKindOf(OdDgLine2d::rxClass()));
+  EXPECT_TRUE(read()->linkages().isEmpty());
 
   // Without a display block the level decides.
   line->editHeader().set(CDGDispHeader::kHasDisplay, false);
@@ -144,7 +147,7 @@ TEST_F(Records, OfOddHeaders) {
   EXPECT_EQ(plain->getLineStyleEntryId(), 0x7FFFFFFFu);
 
   // A cell that came without a count of components needs one as soon as it has any.
-  const auto cell = odNew<OdDgCellHeader2d>();
+  const auto cell = OdDgCellHeader2d::createObject();
   cell->editHeader().set(CDGDispHeader::kComplex, false);
   cell->add(line);
   record = writeElementWithComponents(*cell);
@@ -155,7 +158,7 @@ TEST_F(Records, OfOddHeaders) {
   line->editHeader().type = 33;
   record = writeElementWithComponents(*line);
   const OdDgElementPtr unknown = read();
-  EXPECT_EQ(unknown->convertTo(true), unknown);
+  EXPECT_EQ(unknown->convertTo3d(), unknown);
 }
 
 // A list with a nested complex element and a damaged record, through a file of our own.
@@ -181,7 +184,7 @@ TEST_F(Records, ListsKeepComponentsAndLoseOnlyWhatIsDamaged) {
   file->createStorage("Dgn^G")->createStream("$1")->write(stored.data(), stored.size());
   file->openStorage("Dgn^G")->createStream("$2")->write("\1\0\0\0damaged for good......", 26);
 
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   QStringList warnings;
   const auto top = OdDgElementListReader(*database, [&](const OdString& w) {
                      warnings << w;

@@ -5,7 +5,7 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
+#include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 #include "tests/support/dgn.h"
 
@@ -24,7 +24,7 @@ OdString nameOf(OdDgElementId id) { return id.openElementOrThrow()->getStringLin
 
 struct Transactions : testing::Test {
   DgnModule module;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  OdDgDatabasePtr database = OdDgDatabase::createObject();
   OdDgElementId cell, line, inner;
 
   // A complex element with a simple and a complex component, built before it enters the database.
@@ -45,7 +45,7 @@ TEST_F(Transactions, ComponentsFollowTheirOwnerIntoTheDatabase) {
   EXPECT_EQ(line.openElement()->ownerId(), cell);
   EXPECT_EQ(cell.openElement()->components()->countComponents(), 3u);
   EXPECT_EQ(database->getElementId(inner.getHandle()), inner);
-  const OdDgDatabasePtr other = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr other = OdDgDatabase::createObject();
   EXPECT_THROW(other->addElement(line.openElement()), OdError);
 }
 
@@ -143,7 +143,7 @@ TEST_F(Transactions, AnElementOutlivesItsDatabaseAlone) {
 }
 
 TEST_F(Transactions, AnIdWhoseElementIsMissingCountsAsErasedUntilItComes) {
-  const OdDgElementId id = database->getElementId(500, true);
+  const OdDgElementId id = database->getElementIdForHandle(500, true);
   EXPECT_FALSE(id.openElement());
   EXPECT_TRUE(id.isErased());
   EXPECT_EQ(database->addElement(element("late"), {}, 500), id);

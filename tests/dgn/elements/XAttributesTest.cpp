@@ -4,6 +4,8 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/detailing/OdDgDetailingSymbol.h"
 #include "dgn/source/itemtypes/OdDgColorBook.h"
+#include "dgn/source/xattributes/OdDgColorBookXAttribute.h"
+#include "dgn/source/xattributes/OdDgDetailingSymbolXAttribute.h"
 #include "dgn/source/xattributes/OdDgSectionClipXAttribute.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 #include "tests/dgn/elements/Bytes.h"
@@ -76,7 +78,7 @@ TEST_F(XAttributes, HaveTheirBytesAndComeBack) {
 
 TEST_F(XAttributes, AnElementKeepsItsOwnBesideThoseItCopies) {
   const auto lineWith = [](std::initializer_list<std::array<uint8_t, 3>> kindNumberAndContent) {
-    const auto line = odNew<OdDgLine3d>();
+    const auto line = OdDgLine3d::createObject();
     for (const auto& [kind, number, content] : kindNumberAndContent) {
       OdDgProxyXAttribute x(kind);
       x.setXAttributeId(number);

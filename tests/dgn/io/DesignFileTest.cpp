@@ -4,7 +4,7 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/io/OdDgn8File.h"
+#include "dgn/source/db/OdDgn8File.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/text/OdDgTextNode.h"
 #include "tests/support/dgn.h"
@@ -40,7 +40,7 @@ struct Early : OdDgElement {
     if (!f.reading() || !f.database() || !f.database()->fileController()) return;
     f.database()->fileController()->addPostLoadAction([this, database = f.database()] {
       const bool there =
-          database->models().getAt(1).open<OdDgModel>()->graphicElements().size() == 3;
+          database->getModelTable()->getAt(1).open<OdDgModel>()->graphicElements().size() == 3;
       log << odFormat("%llu %d", static_cast<unsigned long long>(elementId().getHandle()), there);
     });
   }
@@ -56,14 +56,14 @@ struct DesignFile : testing::Test {
   Bytes good;
 
   DesignFile() {
-    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
-    database->createDefaultContent(true);
-    const OdDgModelPtr annex = odNew<OdDgModel>();
+    const OdDgDatabasePtr database = OdDgDatabase::createObject();
+    database->initializeNewDatabase(true);
+    const OdDgModelPtr annex = OdDgModel::createObject();
     annex->setName("Annex");
-    database->models().add(annex);
+    database->getModelTable()->add(annex);
     auto fill = [](OdDgModel& model, int count) {
       for (int i = 0; i < count; ++i) {
-        const auto line = odNew<OdDgLine3d>();
+        const auto line = OdDgLine3d::createObject();
         if (count == 3) {
           const auto note = odNew<OdDgProxyXAttribute>(0x1234);
           note->data = {1, 2, 3, 4};
@@ -81,7 +81,7 @@ struct DesignFile : testing::Test {
   }
 
   OdDgDatabasePtr load(const OdDgOle2Storage& root) {
-    const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+    const OdDgDatabasePtr database = OdDgDatabase::createObject();
     database->setHostAppServices(services.get());
     OdDgn8FileController(*database, [this](const OdString& w) { warnings << w; }).load(root);
     return database;
@@ -245,13 +245,14 @@ TEST_F(DesignFile, DamageCostsOnlyWhatItHits) {
     warnings.clear();
     const OdDgDatabasePtr database = load(*root);
     auto lines = [&](uint32_t number) {
-      const auto m = database->models().getAt(number).open<OdDgModel>();
+      const auto m = database->getModelTable()->getAt(number).open<OdDgModel>();
       return m ? int(m->graphicElements().size()) : -1;
     };
     EXPECT_EQ(lines(0), damage.lines) << damage.where;
     EXPECT_EQ(lines(1), damage.annexLines) << damage.where;
     int noted = 0;
-    for (OdDgElementId id : database->models().getAt(1).open<OdDgModel>()->graphicElements())
+    for (OdDgElementId id :
+         database->getModelTable()->getAt(1).open<OdDgModel>()->graphicElements())
       noted += int(id.openElement()->getXAttributes(0x1234).size());
     EXPECT_EQ(noted, std::min(damage.noted, damage.annexLines)) << damage.where;
     EXPECT_EQ(warnings.size(), damage.told ? 1 : 0) << damage.where;
@@ -308,8 +309,8 @@ TEST_F(DesignFile, WhatOtherProgramsPutThereIsSavedAgain) {
 
   // Model 1 goes, and a new one gets the number 2.
   const OdDgDatabasePtr database = load(*root);
-  database->models().add(odNew<OdDgModel>());
-  database->models().getAt(1).openElement(kOdDgForWrite)->erase();
+  database->getModelTable()->add(OdDgModel::createObject());
+  database->getModelTable()->getAt(1).openElement(kOdDgForWrite)->erase();
   const OdDgOle2StoragePtr again = save(*database);
   std::map<OdString, Bytes> streams = streamsOf(*again);
   for (const OdString& path : kept)
@@ -378,9 +379,9 @@ TEST_F(DesignFile, WithoutIndexEveryModelStorageIsAModel) {
   file[entryOf(file, "Dgn^Ix")] = 'x';
   file[entryOf(file, "#000001")] = 'x';
   const OdDgDatabasePtr database = load(*openCompoundFile(file));
-  ASSERT_EQ(database->models().ids().size(), 2u);
-  EXPECT_EQ(database->models().getAt(1).open<OdDgModel>()->graphicElements().size(), 3u);
-  EXPECT_EQ(load(*save(*database))->models().ids().size(), 2u);
+  ASSERT_EQ(database->getModelTable()->ids().size(), 2u);
+  EXPECT_EQ(database->getModelTable()->getAt(1).open<OdDgModel>()->graphicElements().size(), 3u);
+  EXPECT_EQ(load(*save(*database))->getModelTable()->ids().size(), 2u);
 
   file = good;
   file[entryOf(file, "Dgn-Md")] = 'x';
@@ -399,29 +400,30 @@ TEST_F(DesignFile, ElementsNeverShareAHandle) {
   const OdDgDatabasePtr database = load(*root);
   std::set<OdDgElement*> lines;
   size_t noted = 0;
-  for (OdDgElementId id : database->models().getAt(1).open<OdDgModel>()->graphicElements()) {
+  for (OdDgElementId id :
+       database->getModelTable()->getAt(1).open<OdDgModel>()->graphicElements()) {
     lines.insert(id.openElement());
     noted += id.openElement()->getXAttributes(0x1234).size();
   }
   EXPECT_EQ(lines.size(), 3u);
   EXPECT_EQ(noted, 1u);
 
-  database->getElementId(UINT64_MAX - 1, true);
-  const OdDgElementId first = database->addElement(odNew<OdDgLine3d>());
-  EXPECT_NE(database->addElement(odNew<OdDgLine3d>()), first);
+  database->getElementIdForHandle(UINT64_MAX - 1, true);
+  const OdDgElementId first = database->addElement(OdDgLine3d::createObject());
+  EXPECT_NE(database->addElement(OdDgLine3d::createObject()), first);
 }
 
 TEST_F(DesignFile, LoadingAndSavingChangeNothing) {
   const OdDgDatabasePtr database = load(*openCompoundFile(good));
-  const auto annex = database->models().getAt(1).open<OdDgModel>(kOdDgForWrite);
-  const auto node = odNew<OdDgTextNode3d>();
+  const auto annex = database->getModelTable()->getAt(1).open<OdDgModel>(kOdDgForWrite);
+  const auto node = OdDgTextNode3d::createObject();
   annex->addElement(node);
   node->setTextNodeNumber(0);
   annex->setWorkingUnit(kSubUnits);
   const OdDgDatabasePtr again = load(*save(*database));
   EXPECT_EQ(annex->getWorkingUnit(), kSubUnits);
   EXPECT_DOUBLE_EQ(annex->graphicElements()[0].open<OdDgLine3d>()->getEndPoint().z, 500);
-  EXPECT_EQ(database->getWorkingUnit(), kMasterUnits);
+  EXPECT_EQ(database->getWorkingUnitKind(), kMasterUnits);
   EXPECT_EQ(again->getElementId(node->elementId().getHandle())
                 .open<OdDgTextNode3d>()
                 ->getTextNodeNumber(),
@@ -446,7 +448,7 @@ TEST_F(DesignFile, ElementsAreCompletedWhenAllAreThere) {
   uint64_t handles[2];
   for (uint64_t& handle : handles) {
     const auto early = odNew<Early>();
-    database->models().getAt(0).open<OdDgModel>(kOdDgForWrite)->addElement(early);
+    database->getModelTable()->getAt(0).open<OdDgModel>(kOdDgForWrite)->addElement(early);
     handle = early->elementId().getHandle();
   }
   const OdDgOle2StoragePtr root = createCompoundFile();

@@ -23,7 +23,7 @@ const OdGeVector3d kUp{0, 2, 0}, kLeft{-2, 0, 0};  // an image that is turned
 struct Attachments : testing::Test {
   Attachments() {
     picture("photo.png", 8, 4, QImage::Format_RGB32);
-    database->createDefaultContent(true);
+    database->initializeNewDatabase(true);
     database->writeFile(folder.filePath("design.dgn"));  // images lie beside it
     database = open("design.dgn");
     model = modelOf(*database);
@@ -36,7 +36,7 @@ struct Attachments : testing::Test {
     return database.getActiveModelId().open<OdDgModel>(kOdDgForWrite);
   }
   OdDgDatabasePtr open(const char* name) {
-    const OdDgDatabasePtr read = odNew<OdDgDatabase>();
+    const OdDgDatabasePtr read = OdDgDatabase::createObject();
     read->readFile(folder.filePath(name));
     return read;
   }
@@ -47,7 +47,7 @@ struct Attachments : testing::Test {
     image.save(folder.filePath(name));
   }
   OdDgRasterFramePtr addFrame() {
-    const auto frame = odNew<OdDgRasterFrame>();
+    const auto frame = OdDgRasterFrame::createObject();
     model->addElement(frame);
     attachment->setRasterFrameId(frame->elementId());
     return frame;
@@ -67,9 +67,9 @@ struct Attachments : testing::Test {
 
   DgnModule module;
   QTemporaryDir folder;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  OdDgDatabasePtr database = OdDgDatabase::createObject();
   OdDgModelPtr model;
-  OdDgRasterAttachmentHeaderPtr attachment = odNew<OdDgRasterAttachmentHeader>();
+  OdDgRasterAttachmentHeaderPtr attachment = OdDgRasterAttachmentHeader::createObject();
 };
 
 TEST_F(Attachments, EveryFieldComesBack) {
@@ -97,7 +97,7 @@ TEST_F(Attachments, EveryFieldComesBack) {
 
 TEST_F(Attachments, OldFilesTellItAllInTheHeader) {
   constexpr size_t kFields = 40;
-  std::vector<uint8_t> record = recordOf(*odNew<OdDgRasterAttachmentHeader>());
+  std::vector<uint8_t> record = recordOf(*OdDgRasterAttachmentHeader::createObject());
   record[kFields] = 0;  // the version that has flags at the end
   const double extent = 30;
   std::memcpy(record.data() + kFields + 52, &extent, sizeof extent);
@@ -239,8 +239,9 @@ TEST_F(Attachments, AreDrawnOnceAlsoByTheirFrame) {
   EXPECT_EQ(frame->getGeomExtents(box), eOk);
   EXPECT_TRUE(isNear({box.min, box.max}, {{2, 20, 0}, {10, 36, 0}}));
 
+  const OdDgElementId frameId = frame->elementId();
   attachment->erase();
-  EXPECT_TRUE(frame->isErased());
+  EXPECT_TRUE(frameId.isErased());
   EXPECT_TRUE(imagesOf(*model, database).empty());
 }
 

@@ -2,9 +2,9 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
-#include "dgn/source/linestyles/OdDgGradientTriangulator.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/elements/OdDgGradientTriangulator.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "tests/dgn/symbology/Symbology.h"
 
 namespace {
@@ -42,7 +42,7 @@ TEST_F(Fills, GradientsAreTrianglesOfManyColours) {
 
   gradient = {};
   const auto square = addSquare(3);
-  square->setGradientFill(gradient);
+  square->setGradientFillLinkage(gradient);
   EXPECT_EQ(drawInView(*square)[0].kind, Drawn::kFace);
   OdDgGradientShell shell;
   ASSERT_TRUE(buildGradientShell(gradient, *square, 0, 0.001, shell));
@@ -99,10 +99,10 @@ TEST_F(Fills, PatternsOfLinesAreCutToTheArea) {
 
 TEST_F(Fills, HolesOfACellHaveNoPattern) {
   const auto region = add<OdDgCellHeader3d>(0);
-  const auto outline = odNew<OdDgShape3d>(), hole = odNew<OdDgShape3d>();
+  const auto outline = OdDgShape3d::createObject(), hole = OdDgShape3d::createObject();
   outline->setVertices({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {0, 0, 0}});
   hole->setVertices({{2, 2, 0}, {8, 2, 0}, {8, 8, 0}, {2, 8, 0}, {2, 2, 0}});
-  hole->setPropertyBit15Flag(true);
+  hole->setPropertyBit15(true);
   outline->setColorIndex(12);
   region->add(outline);
   region->add(hole);
@@ -118,9 +118,9 @@ TEST_F(Fills, HolesOfACellHaveNoPattern) {
 }
 
 TEST_F(Fills, SymbolsAreRepeated) {
-  const auto symbol = odNew<OdDgSharedCellDefinition>();
+  const auto symbol = OdDgSharedCellDefinition::createObject();
   database->addNonModelElement(symbol);
-  const auto stroke = odNew<OdDgLine3d>();
+  const auto stroke = OdDgLine3d::createObject();
   stroke->setStartPoint({uors(), 0, 0});
   stroke->setEndPoint({2 * uors(), uors(), 0});
   stroke->setColorIndex(kDgByCell);
@@ -130,7 +130,7 @@ TEST_F(Fills, SymbolsAreRepeated) {
   pattern.space1 = pattern.space2 = uors();
   square->addLinkage(&pattern);
   OdDgDepLinkageElementId link;
-  link.applicationKey = 10004;
+  link.setApplicationKey(10004);
   link.add(symbol->elementId().getHandle());
   square->addLinkage(&link);
   const std::vector<Drawn> all = drawInView(*square);

@@ -19,13 +19,13 @@ inline OdSmartPtr<OdDgLineCodeResource> lineCode(const std::vector<double>& dash
 struct LineStyles {
   explicit LineStyles(OdDgDatabase& design)
       : database(design),
-        definitions(design.getTable<OdDgLineStyleDefTable>(kOdDgForWrite)),
-        styles(design.getTable<OdDgLineStyleTable>(kOdDgForWrite)) {}
+        definitions(design.getLineStyleDefTable(kOdDgForWrite)),
+        styles(design.getLineStyleTable(kOdDgForWrite)) {}
 
   // Its lengths are UORs.
   OdDgResourceLink define(const char* name, OdDgLineStyleResource* resource,
                           OdDgResourceLink::Kind kind) {
-    const auto record = odNew<OdDgLineStyleDefTableRecord>();
+    const auto record = OdDgLineStyleDefTableRecord::createObject();
     record->setName(name);
     record->setResource(resource);
     definitions->add(record);
@@ -35,7 +35,7 @@ struct LineStyles {
     return link;
   }
   uint32_t addStyle(const char* name, const OdDgResourceLink& definition) {
-    const auto style = odNew<OdDgLineStyleTableRecord>();
+    const auto style = OdDgLineStyleTableRecord::createObject();
     style->setName(name);
     style->setDatabase(&database);
     style->setRefersToElementFlag(true);
@@ -47,10 +47,10 @@ struct LineStyles {
 
   // A cross, one UOR high and wide, around the origin.
   OdDgResourceLink defineCross(double scale) {
-    const auto cell = odNew<OdDgCellHeader3d>();
+    const auto cell = OdDgCellHeader3d::createObject();
     definitions->components()->append(cell);
     for (double turn : {1.0, -1.0}) {
-      const auto line = odNew<OdDgLine3d>();
+      const auto line = OdDgLine3d::createObject();
       line->setStartPoint({-0.5, -0.5 * turn, 0});
       line->setEndPoint({0.5, 0.5 * turn, 0});
       line->setColorIndex(9);

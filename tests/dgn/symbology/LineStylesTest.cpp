@@ -41,7 +41,7 @@ TEST_F(LineStylesTest, SurviveTheFile) {
   QTemporaryDir folder;
   const OdString path = folder.filePath("fence.dgn");
   database->writeFile(path);
-  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr again = OdDgDatabase::createObject();
   again->readFile(path);
   const auto style = styleOf(*again, fence);
   EXPECT_EQ(style->getName(), "Fence");
@@ -166,7 +166,7 @@ TEST_F(LineStylesTest, ComeFromResourceFilesToo) {
     file.write(bytes);
   };
   write(resourceFile(10));
-  database->hostAppServices().symbolResourceFiles = QStringList{path};
+  database->getHostAppServices().symbolResourceFiles = QStringList{path};
   const OdDgElementId id = database->getLineStyleId(OdString("Hedge"));
   const auto hedge = id.open<OdDgLineStyleTableRecord>();
   ASSERT_TRUE(hedge);
@@ -176,7 +176,7 @@ TEST_F(LineStylesTest, ComeFromResourceFilesToo) {
   EXPECT_EQ(database->getLineStyleId(0xFF00), id);
   EXPECT_EQ(database->getLineStyleId(OdString("HEDGE")), id);
   EXPECT_TRUE(database->getLineStyleId(OdString("Lost")).isNull());
-  const auto hidden = odNew<OdDgLineStyleTableRecord>();
+  const auto hidden = OdDgLineStyleTableRecord::createObject();
   hidden->setName("Hidden");
   hidden->setDatabase(database);
   EXPECT_EQ(hidden->getPlainDashes(), odDgBuiltInDashes(3));

@@ -4,7 +4,7 @@
 #include <QTemporaryDir>
 
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/linestyles/OdRscFont.h"
+#include "dgn/source/fonts/OdRscFont.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "tests/dgn/elements/Bytes.h"
 #include "tests/support/dgn.h"
@@ -54,7 +54,7 @@ struct ResourceFonts : testing::Test {
   QTemporaryDir folder;
   OdSmartPtr<OdDgHostAppServices> services = odNew<OdDgHostAppServices>();
   OdDgDatabasePtr database = services->createDatabase(OdDgHostAppServices::k2dDesign);
-  OdSmartPtr<OdDgFontTable> table = database->getTable<OdDgFontTable>();
+  OdSmartPtr<OdDgFontTable> table = database->getFontTable();
 
   void write(const char* name, const Bytes& bytes) {
     QFile file(folder.filePath(name));

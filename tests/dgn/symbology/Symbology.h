@@ -13,13 +13,13 @@
 
 struct Symbology : testing::Test {
   DgnModule module;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  OdDgDatabasePtr database = OdDgDatabase::createObject();
   OdDgModelPtr model;
   OdDgViewPtr view;
-  OdDgLevelTableRecordPtr level = odNew<OdDgLevelTableRecord>();
+  OdDgLevelTableRecordPtr level = OdDgLevelTableRecord::createObject();
 
   Symbology() {
-    database->createDefaultContent(true);
+    database->initializeNewDatabase(true);
     model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
     database->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [this](OdDgViewGroup& group) {
       view = group.components()->ids()[0].open<OdDgView>(kOdDgForWrite);
@@ -32,7 +32,7 @@ struct Symbology : testing::Test {
     level->setOverrideColorIndex(6);
     level->setUseOverrideColorFlag(true);
     level->setTransparency(1 - 128 / 255.0f);
-    database->getTable<OdDgLevelTable>(kOdDgForWrite)->add(level);
+    database->getLevelTable(kOdDgForWrite)->add(level);
   }
 
   template <class T>

@@ -3,11 +3,11 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
+#include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/materials/OdDgImageBackground.h"
-#include "dgn/source/materials/OdDgInternalPlotStyle.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
-#include "dgn/source/materials/OdDgPsPlotStyle.h"
 #include "dgn/source/solids/OdDgSurface.h"
 #include "tests/dgn/symbology/Symbology.h"
 
@@ -28,11 +28,11 @@ OdGiTraits traitsOf(OdGiContext& context, const std::function<void(OdGiSubEntity
 
 TEST_F(Symbology, ComesFromElementLevelCellAndView) {
   const auto own = add<OdDgLine3d>(9, 7), byLevel = add<OdDgLine3d>(kDgByLevel, kDgByLevel),
-             byCell = odNew<OdDgLine3d>();
+             byCell = OdDgLine3d::createObject();
   byLevel->setLineStyleEntryId(kDgLineStyleByLevel);
   byCell->setColorIndex(kDgByCell);
   byCell->setLineWeight(kDgByCell);
-  const auto definition = odNew<OdDgSharedCellDefinition>();
+  const auto definition = OdDgSharedCellDefinition::createObject();
   database->addNonModelElement(definition);
   definition->setName("valve");
   definition->add(byCell);
@@ -78,7 +78,7 @@ TEST_F(Symbology, DisplayStylesReplaceIt) {
   EXPECT_EQ(t.transparency & 255, 50u);
 
   constexpr uint64_t kHandle = 0x100000001;  // of a material, which counts without a colour only
-  const auto material = odNew<OdDgMaterialTableRecord>();
+  const auto material = OdDgMaterialTableRecord::createObject();
   database->addElement(material, {}, kHandle);
   style.setFlag("FillColor", false);
   style.setFlag("Material", true);
@@ -91,7 +91,7 @@ TEST_F(Symbology, DisplayStylesReplaceIt) {
 // table doesn't hide.
 TEST_F(Symbology, PenTablesDecideWhatIsPlotted) {
   const auto wall = add<OdDgCellHeader3d>(0);
-  const auto inside = odNew<OdDgLine3d>();
+  const auto inside = OdDgLine3d::createObject();
   inside->setEndPoint({1, 0, 0});
   inside->setColorIndex(12);
   wall->add(inside);
@@ -175,9 +175,9 @@ TEST_F(Symbology, LevelPatternsStandForNames) {
 
 TEST_F(Symbology, WhiteFacesHaveTheWhiteMaterial) {
   const auto filled = addSquare(0);
-  filled->setFillColor(3);
+  filled->setFillColorLinkage(3);
   const auto solid = add<OdDgSolid>(3);
-  solid->components()->append(odNew<OdDgShape3d>());
+  solid->components()->append(OdDgShape3d::createObject());
   struct Case {
     const char* what;
     OdDgElementPtr element;

@@ -10,6 +10,7 @@
 #include "dgn/source/tables/OdDgDgnStoreHeader.h"
 #include "dgn/source/tables/OdDgDictionaryTable.h"
 #include "dgn/source/tables/OdDgMatrix.h"
+#include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
 #include "tests/support/newDesign.h"
 
 namespace {
@@ -22,7 +23,7 @@ struct Collections : NewDesign {
 };
 
 TEST_F(Collections, ColourBooks) {
-  const auto book = odNew<OdDgColorBook>();
+  const auto book = OdDgColorBook::createObject();
   book->setName("RAL");
   book->setEntries({{"Verkehrsrot \u00e4", 0x1A06C1}, {"Schwarz", 0}});
   OdDgColorBookTable(*database).add(book);
@@ -36,7 +37,7 @@ TEST_F(Collections, ColourBooks) {
 TEST_F(Collections, TemplatesAreNumberedWithinTheirGroup) {
   OdDgElementTemplateTable templates(*database);
   const auto add = [&](const char* name, uint64_t group) {
-    const auto e = odNew<OdDgElementTemplate>();
+    const auto e = OdDgElementTemplate::createObject();
     e->setName(name);
     e->setGroup(!group);
     e->setParentHandle(group);
@@ -56,7 +57,7 @@ TEST_F(Collections, TemplatesAreNumberedWithinTheirGroup) {
 }
 
 TEST_F(Collections, LinkSetsAreCalledAsTheirRoot) {
-  const auto links = odNew<OdDgLinkSet>();
+  const auto links = OdDgLinkSet::createObject();
   const std::pair<const char*, int> nodes[] = {{"Leaf", 1}, {"Plans", 0}, {"Lost", 10000}};
   for (const auto& [name, parent] : nodes) {
     OdDgDgnLinkNodeXAttribute x;
@@ -71,7 +72,7 @@ TEST_F(Collections, LinkSetsAreCalledAsTheirRoot) {
 }
 
 TEST_F(Collections, PrototypesTellTheirSchema) {
-  const auto prototype = odNew<OdDgTablePrototypeElement>();
+  const auto prototype = OdDgTablePrototypeElement::createObject();
   OdByteWriter record;
   record.zeros(25);
   for (uint32_t word : {7u, 2u, 5u, 24u, 24u + 6}) record.u32(word);
@@ -90,11 +91,11 @@ TEST_F(Collections, PrototypesTellTheirSchema) {
 }
 
 TEST_F(Collections, NamedGroupsHoldAndDrawTheirMembers) {
-  const auto line = odNew<OdDgLine3d>();
+  const auto line = OdDgLine3d::createObject();
   line->setEndPoint({3, 4, 5});
   database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(line);
   const uint64_t handle = line->elementId().getHandle();
-  const auto group = odNew<OdDgNamedGroupHeader>();
+  const auto group = OdDgNamedGroupHeader::createObject();
   group->setName("Group");
   database->addNonModelElement(group);
   EXPECT_TRUE(group->addMember({{handle}, 5}));
@@ -121,7 +122,7 @@ TEST_F(Collections, NamedGroupsHoldAndDrawTheirMembers) {
 TEST_F(Collections, StoresKeepDataOfAnySize) {
   for (size_t size : {0, 1460, 1461, 4380}) {
     SCOPED_TRACE(size);
-    const auto store = odNew<OdDgDgnStoreHeader>();
+    const auto store = OdDgDgnStoreHeader::createObject();
     database->addNonModelElement(store);
     std::vector<uint8_t> data(size);
     for (size_t i = 0; i < size; ++i) data[i] = uint8_t(i * 7);
@@ -149,19 +150,20 @@ TEST_F(Collections, StoresKeepDataOfAnySize) {
 }
 
 TEST_F(Collections, ProgramsFindWhatTheyHaveKept) {
-  const auto entry = odNew<OdDgDictionaryTableRecord>();
+  const auto entry = OdDgDictionaryTableRecord::createObject();
   entry->setName("home");
   entry->setElementHandle(12);
-  database->getTable<OdDgDictionaryTable>(kOdDgForWrite)->add(entry);
-  const auto program = odNew<OdDgRegAppTableRecord>();
+  database->getDictionaryTable(kOdDgForWrite)->add(entry);
+  const auto program = OdDgRegAppTableRecord::createObject();
   program->setName("KELMO");
   program->setData({1, 2, 3, 4});
-  database->getTable<OdDgRegAppTable>(kOdDgForWrite)->add(program);
-  const auto steel = odNew<OdDgMaterialTableRecord>(), again = odNew<OdDgMaterialTableRecord>();
+  database->getRegAppTable(kOdDgForWrite)->add(program);
+  const auto steel = OdDgMaterialTableRecord::createObject(),
+             again = OdDgMaterialTableRecord::createObject();
   for (const auto& material : {steel, again}) {
     material->setName("Steel");
     material->setPaletteName("metals");
-    database->getTable<OdDgMaterialTable>(kOdDgForWrite)->add(material);
+    database->getMaterialTable(kOdDgForWrite)->add(material);
     EXPECT_EQ(material->getEntryId(), 2u);
   }
 
@@ -169,23 +171,21 @@ TEST_F(Collections, ProgramsFindWhatTheyHaveKept) {
   const auto record = [&](const auto& table, const char* name) {
     return table->getAt(OdString(name)).openElement();
   };
-  const auto home =
-      OdDgDictionaryTableRecord::cast(record(loaded->getTable<OdDgDictionaryTable>(), "home"));
+  const auto home = OdDgDictionaryTableRecord::cast(record(loaded->getDictionaryTable(), "home"));
   ASSERT_TRUE(home);
   EXPECT_EQ(home->getElementHandle(), 12u);
-  const auto app =
-      OdDgRegAppTableRecord::cast(record(loaded->getTable<OdDgRegAppTable>(), "KELMO"));
+  const auto app = OdDgRegAppTableRecord::cast(record(loaded->getRegAppTable(), "KELMO"));
   ASSERT_TRUE(app);
   EXPECT_EQ(app->getData(), (std::vector<uint8_t>{1, 2, 3, 4}));
-  EXPECT_TRUE(record(loaded->getTable<OdDgMaterialTable>(), "Steel"));
+  EXPECT_TRUE(record(loaded->getMaterialTable(), "Steel"));
 }
 
 TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
-  const auto header = odNew<OdDgMatrixHeader>();
+  const auto header = OdDgMatrixHeader::createObject();
   EXPECT_THROW(header->setKind(0), OdError);
   EXPECT_THROW(header->setEntriesPerRow(-1), OdError);
   database->addNonModelElement(header);
-  const auto numbers = odNew<OdDgMatrixDoubleData>();
+  const auto numbers = OdDgMatrixDoubleData::createObject();
   std::vector<double> values(OdDgMatrixDoubleData::kMaxValueCount + 1, 0.5);
   numbers->setValues(values);
   numbers->setDeclaredCount(7);

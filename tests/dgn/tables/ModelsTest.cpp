@@ -1,6 +1,6 @@
 // Models: their units, the lengths that follow a change of them, and sheets.
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -15,7 +15,7 @@ struct Models : NewDesign {
 
 // Master metres, sub millimetres, 10000 UORs in a metre.
 TEST_F(Models, ConvertBetweenAllTheirUnits) {
-  const auto m = odNew<OdDgModel>();
+  const auto m = OdDgModel::createObject();
   const double perMeter[] = {10000, 1, 1, 1, 1000};  // by OdDgModelUnitKind
   for (int from = kUors; from <= kSubUnits; ++from)
     for (int to = kUors; to <= kSubUnits; ++to)
@@ -26,7 +26,7 @@ TEST_F(Models, ConvertBetweenAllTheirUnits) {
 
 TEST_F(Models, AChangeOfUnitsScalesLengthsAndNothingElse) {
   const OdDgModelPtr m = model();
-  const auto line = odNew<OdDgLine3d>();
+  const auto line = OdDgLine3d::createObject();
   line->setEndPoint({3, 4, 5});
   m->addElement(line);
   m->setGlobalOrigin({1, 0, 0});
@@ -58,7 +58,7 @@ TEST_F(Models, AChangeOfUnitsScalesLengthsAndNothingElse) {
 }
 
 TEST_F(Models, ANewModelsStreamHasTheKnownValues) {
-  const auto m = odNew<OdDgModel>();
+  const auto m = OdDgModel::createObject();
   const std::vector<uint8_t> chunk = m->writeHeaderChunk();
   const OdByteReader in(chunk);
   const auto u32 = [&in](uint64_t at) { return in.slice(at, 4).u32(); };
@@ -69,7 +69,7 @@ TEST_F(Models, ANewModelsStreamHasTheKnownValues) {
   EXPECT_EQ(in.slice(4196, 8).f64(), 1000);
   EXPECT_EQ(in.slice(4324, 8).f64(), 10000);
   EXPECT_EQ(in.slice(4244, 8).u64(), uint64_t(INT64_MAX));  // no extents
-  const auto again = odNew<OdDgModel>();
+  const auto again = OdDgModel::createObject();
   again->setName("Index");
   again->readHeaderChunk(chunk, nullptr);
   EXPECT_EQ(again->getName(), "Index");
@@ -96,9 +96,9 @@ struct Lines : OdGiGeometrySimplifier {
 };
 
 TEST_F(Models, ProgramsMayDrawTheFrameOfSheets) {
-  const auto sheet = odNew<OdDgSheetModel>();
+  const auto sheet = OdDgSheetModel::createObject();
   sheet->setName("Sheet");
-  database->models().add(sheet.get());
+  database->getModelTable()->add(sheet.get());
   sheet->setShowBorder(true);
   sheet->setShowPrintArea(true);
   sheet->setLeftMargin(0.01);
@@ -119,14 +119,14 @@ TEST_F(Models, ProgramsMayDrawTheFrameOfSheets) {
 
 TEST_F(Models, AClipElementBoundsWhatAViewShows) {
   const OdDgModelPtr m = model();
-  const auto line = odNew<OdDgLine3d>(), clip = odNew<OdDgLine3d>();
+  const auto line = OdDgLine3d::createObject(), clip = OdDgLine3d::createObject();
   line->setEndPoint({3, 4, 5});
   clip->setEndPoint({1, 1, 0});
   m->addElement(line);
   m->addElement(clip);
-  const auto view = odNew<OdDgView>();
+  const auto view = OdDgView::createObject();
   OdDgDepLinkageElementId linkage;
-  linkage.applicationValue = 2;
+  linkage.setApplicationValue(2);
   linkage.add(clip->elementId().getHandle());
   view->addLinkage(&linkage);
   database->addNonModelElement(view);
@@ -144,13 +144,13 @@ TEST_F(Models, AClipElementBoundsWhatAViewShows) {
 }
 
 TEST_F(Models, AChangeOfUnitsIsTakenBackWithAllLengths) {
-  const auto line = odNew<OdDgLine3d>();
+  const auto line = OdDgLine3d::createObject();
   line->setEndPoint({3, 4, 5});
   model()->addElement(line);
   model()->setGlobalOrigin({1, 0, 0});
   const std::function<void()> changes[] = {[&] { model()->setMasterUnit(unitDefinition(40)); },
                                            [&] { model()->setWorkingUnit(kSubUnits); },
-                                           [&] { database->setWorkingUnit(kUors); },
+                                           [&] { database->setWorkingUnitKindForAllModels(kUors); },
                                            [&] { model()->scale(2); }};
   for (const auto& change : changes) {
     SCOPED_TRACE(&change - changes);
@@ -161,7 +161,7 @@ TEST_F(Models, AChangeOfUnitsIsTakenBackWithAllLengths) {
     ASSERT_TRUE(line->getEndPoint().isEqualTo({3, 4, 5}, 1e-9));
     EXPECT_EQ(model()->getGlobalOrigin(), OdGePoint3d(1, 0, 0));
     EXPECT_EQ(model()->getUORsPerWorkingUnit(), 10000);
-    EXPECT_EQ(database->getWorkingUnit(), kMasterUnits);
+    EXPECT_EQ(database->getWorkingUnitKind(), kMasterUnits);
   }
 }
 
@@ -171,10 +171,10 @@ TEST_F(Models, AreNotEachSoughtInAllViews) {
     int opened = 0;
     OdResult openHookOwn(OdDgOpenMode) override { return ++opened, eOk; }
   };
-  for (int i = 0; i < 100; ++i) database->models().add(odNew<OdDgModel>());
+  for (int i = 0; i < 100; ++i) database->getModelTable()->add(OdDgModel::createObject());
   const auto view = odNew<Counted>();
   database->addNonModelElement(view.get());
-  database->setWorkingUnit(kUors);
+  database->setWorkingUnitKindForAllModels(kUors);
   EXPECT_LT(view->opened, 10);
   EXPECT_EQ(view->getFocalLength(), 10000);
 }
@@ -194,8 +194,8 @@ TEST_F(Models, ImpossibleUnitsChangeNothing) {
 }
 
 TEST_F(Models, SheetsGrowWithTheirModel) {
-  const auto sheet = odNew<OdDgSheetModel>();
-  database->models().add(sheet.get());
+  const auto sheet = OdDgSheetModel::createObject();
+  database->getModelTable()->add(sheet.get());
   sheet->setLeftMargin(0.01);
   sheet->scale(2);
   EXPECT_DOUBLE_EQ(sheet->getSheetWidth(), 2 * 0.297);
@@ -203,7 +203,7 @@ TEST_F(Models, SheetsGrowWithTheirModel) {
 }
 
 TEST_F(Models, AnElementThatWasTakenInLeavesAgainOnUndo) {
-  const auto line = odNew<OdDgLine3d>();
+  const auto line = OdDgLine3d::createObject();
   database->addElement(line);
   database->startTransaction();
   model()->addElement(line);
@@ -220,30 +220,30 @@ TEST_F(Models, UnitsAreReadWhateverSizeTheRecordTells) {
     OdByteWriter damaged;
     damaged.bytes = whole;
     damaged.patch(at, value);
-    const auto read = odNew<OdDgModel>();
+    const auto read = OdDgModel::createObject();
     EXPECT_THROW(read->readHeaderChunk(damaged.bytes, nullptr), OdError);
     EXPECT_EQ(read->getMasterUnit().numerator, 1000) << at << " " << value;
   }
 }
 
 TEST_F(Models, TheIndexGoesOnBehindExtraDataThatIsNotThere) {
-  database->models().add(odNew<OdDgSheetModel>().get());
-  std::vector<uint8_t> index = database->models().writeIndex();
+  database->getModelTable()->add(OdDgSheetModel::createObject().get());
+  std::vector<uint8_t> index = database->getModelTable()->writeIndex();
   index[16 + 24] = 12;  // the size of the first model's
   std::vector<OdDgModelPtr> models;
-  database->models().readIndex(OdByteReader(index), models);
+  database->getModelTable()->readIndex(OdByteReader(index), models);
   ASSERT_EQ(models.size(), 2u);
   EXPECT_TRUE(models[0]->indexData.extra.empty());
   EXPECT_EQ(models[1]->isA(), OdDgSheetModel::rxClass());
 }
 
 TEST_F(Models, NumbersAreNeverGivenTwice) {
-  const auto high = odNew<OdDgModel>();
+  const auto high = OdDgModel::createObject();
   high->setEntryId(UINT32_MAX - 1);
-  database->models().addLoaded(high);
+  database->getModelTable()->addLoaded(high);
   for (uint32_t expected : {1u, 2u}) {
-    const auto added = odNew<OdDgModel>();
-    database->models().add(added);
+    const auto added = OdDgModel::createObject();
+    database->getModelTable()->add(added);
     EXPECT_EQ(added->getEntryId(), expected);
   }
 }

@@ -27,7 +27,7 @@ std::vector<OdByteReader> recordsOf(const std::vector<uint8_t>& chunk) {
 
 TEST_F(RealTables, EveryRecordIsWrittenAsItWasRead) {
   REQUIRE_SAMPLE(path, "v8.dgn");
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   const auto list = openCompoundFile(path)->openStorage("Dgn^Nm");
   std::map<int, int> types;
   for (const OdDgOle2Storage::Child& child : list->children()) {
@@ -41,7 +41,7 @@ TEST_F(RealTables, EveryRecordIsWrittenAsItWasRead) {
       const OdDgElementPtr element = readElementRecord(record, database, {}, tableKind);
       SCOPED_TRACE(qPrintable(element->isA()->name()));
       OdByteWriter out;
-      element->writeRecord(out, OdDgFiler::kUndo);
+      element->writeToFiler(out, OdDgFiler::kUndo);
       // Components are counted when they are there.
       const uint64_t from = header.headerEnd() + (element->components() ? 4 : 0);
       const std::vector<uint8_t> before(record.data() + from, record.data() + record.size());
@@ -56,11 +56,11 @@ TEST_F(RealTables, EveryRecordIsWrittenAsItWasRead) {
 
 TEST_F(RealTables, TheDimensionStyle) {
   REQUIRE_SAMPLE(path, "v8.dgn");
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   database->readFile(path);
   OdDgDimStyleTableRecordPtr style;
-  database->getTable<OdDgDimStyleTable>()->forEachRecord(
-      kOdDgForRead, [&style](OdDgDimStyleTableRecord& s) { style = &s; });
+  database->getDimStyleTable()->forEachRecord(kOdDgForRead,
+                                              [&style](OdDgDimStyleTableRecord& s) { style = &s; });
   ASSERT_TRUE(style);
   EXPECT_EQ(style->getDescription(), "MetricMM");
   EXPECT_EQ(style->getTextHeight(), 76200);
@@ -74,9 +74,9 @@ TEST_F(RealTables, TheDimensionStyle) {
 
 TEST_F(RealTables, TheLevelFilter) {
   REQUIRE_SAMPLE(path, "v8.dgn");
-  const OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
   database->readFile(path);
-  const auto table = database->getTable<OdDgLevelFilterTable>();
+  const auto table = database->getLevelFilterTable();
   const auto all = table->getAt(OdString("All Levels")).open<OdDgLevelFilterTableRecord>();
   ASSERT_TRUE(all);
   EXPECT_EQ(all->getMemberExpression("level-hidden"), "0");

@@ -85,10 +85,10 @@ TEST_F(Styles, EachSettingOfADimensionStyleHasItsOwnPlace) {
     EXPECT_EQ(valuesOf(*style), expected.back()) << s.name;
     style->setName(s.name);
     // The table itself would look for other styles that are named.
-    database->getTable<OdDgDimStyleTable>(kOdDgForWrite)->OdDgTable::add(style);
+    database->getDimStyleTable(kOdDgForWrite)->OdDgTable::add(style);
   }
   const OdDgDatabasePtr again = throughFile();
-  const auto table = again->getTable<OdDgDimStyleTable>();
+  const auto table = again->getDimStyleTable();
   for (size_t i = 0; i < settings().size(); ++i) {
     const auto style = table->getAt(OdString(settings()[i].name)).open<DimStyle>();
     ASSERT_TRUE(style) << settings()[i].name;
@@ -147,7 +147,7 @@ TEST_F(Styles, CodedSettingsOfDimensionStyles) {
 }
 
 TEST_F(Styles, DimensionStylesTakeOverATextStyle) {
-  const auto text = odNew<OdDgTextStyleTableRecord>();
+  const auto text = OdDgTextStyleTableRecord::createObject();
   text->setUnderline(true);
   text->setSlant(0.3);
   add<OdDgTextStyleTable>(text, "Slanted");
@@ -176,7 +176,8 @@ TEST_F(Styles, DimensionStylesAreNumberedByTheirTable) {
 
 // The other design has other styles under the same numbers.
 TEST_F(Styles, StylesBringAlongTheStylesThatTheyName) {
-  const auto parent = odNew<OdDgTextStyleTableRecord>(), child = odNew<OdDgTextStyleTableRecord>();
+  const auto parent = OdDgTextStyleTableRecord::createObject(),
+             child = OdDgTextStyleTableRecord::createObject();
   add<OdDgTextStyleTable>(parent, "Parent");
   child->setDatabase(database);
   child->setParentTextStyleEntryId(parent->getEntryId());
@@ -187,19 +188,19 @@ TEST_F(Styles, StylesBringAlongTheStylesThatTheyName) {
   add<OdDgDimStyleTable>(style, "Style");
   style->setTextStyleEntryId(child->getEntryId());
 
-  const OdDgDatabasePtr target = odNew<OdDgDatabase>();
-  target->createDefaultContent(true);
-  const auto table = target->getTable<OdDgDimStyleTable>(kOdDgForWrite);
+  const OdDgDatabasePtr target = OdDgDatabase::createObject();
+  target->initializeNewDatabase(true);
+  const auto table = target->getDimStyleTable(kOdDgForWrite);
   const auto other = odNew<DimStyle>();
   other->setName("Other");
   table->add(other);
-  const auto mapping = odNew<OdDgIdMapping>();
+  const auto mapping = OdDgIdMapping::createObject();
   database->cloneElementsToOwnerId({style->elementId()}, table->elementId(), *mapping);
   const auto copy = table->getAt(OdString("Style")).open<DimStyle>();
   ASSERT_TRUE(copy);
   ASSERT_TRUE(table->openRecord(copy->getReferencedStyleEntryId()));
   EXPECT_EQ(table->openRecord(copy->getReferencedStyleEntryId())->getName(), "Base");
-  const auto texts = target->getTable<OdDgTextStyleTable>();
+  const auto texts = target->getTextStyleTable();
   const auto text = texts->openRecord(copy->getTextStyleEntryId());
   ASSERT_TRUE(text);
   EXPECT_EQ(text->getName(), "Child");
@@ -208,10 +209,10 @@ TEST_F(Styles, StylesBringAlongTheStylesThatTheyName) {
 }
 
 TEST_F(Styles, FiltersKeepTheirConditionsByMember) {
-  const auto table = database->getTable<OdDgLevelFilterTable>(kOdDgForWrite);
+  const auto table = database->getLevelFilterTable(kOdDgForWrite);
   EXPECT_EQ(table->getFilterMemberCount(), 39);
   EXPECT_FALSE(table->addFilterMember("level-name", table->kText));
-  const auto filter = odNew<OdDgLevelFilterTableRecord>();
+  const auto filter = OdDgLevelFilterTableRecord::createObject();
   add<OdDgLevelFilterTable>(filter, "Walls");
   EXPECT_TRUE(filter->setMemberExpression("level-name", "W*"));
   EXPECT_TRUE(filter->setMemberExpression("level-color", "3"));
@@ -223,7 +224,7 @@ TEST_F(Styles, FiltersKeepTheirConditionsByMember) {
   EXPECT_EQ(table->getMemberId("level-color"), 40u);
 
   const OdDgDatabasePtr again = throughFile();
-  const auto theirs = again->getTable<OdDgLevelFilterTable>();
+  const auto theirs = again->getLevelFilterTable();
   const auto loaded = theirs->getAt(OdString("Walls")).open<OdDgLevelFilterTableRecord>();
   ASSERT_TRUE(loaded);
   EXPECT_EQ(loaded->getMemberExpression("called"), "W*");
@@ -267,7 +268,7 @@ TEST_F(Styles, ViewsTakeOverWhatTheirDisplayStyleSays) {
   style.setName("Other");
   EXPECT_EQ(table->add(style), 5u);
 
-  const auto view = odNew<OdDgView>();
+  const auto view = OdDgView::createObject();
   view->setStringLinkage(1, "Styled");
   OdDgNamedViewTable(*database).add(view);
   view->setDisplayStyle(4);

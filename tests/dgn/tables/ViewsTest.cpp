@@ -11,7 +11,7 @@ namespace {
 
 struct Views : NewDesign {
   OdDgLevelTableRecordPtr addLevel(OdDgLevelTable& table, const char* name, uint32_t entryId) {
-    const auto level = odNew<OdDgLevelTableRecord>();
+    const auto level = OdDgLevelTableRecord::createObject();
     level->setName(name);
     level->setEntryId(entryId);
     table.add(level);
@@ -52,9 +52,10 @@ const ViewFlag kViewFlags[] = {VIEW_FLAG(HideText, 1, 1, false),
                                VIEW_FLAG(UseClipVolume, 2, 20, true)};
 
 TEST_F(Views, EachFlagIsItsOwnBit) {
-  const uint32_t before[] = {odNew<OdDgView>()->getFlags1(), odNew<OdDgView>()->getFlags2()};
+  const uint32_t before[] = {OdDgView::createObject()->getFlags1(),
+                             OdDgView::createObject()->getFlags2()};
   for (const ViewFlag& flag : kViewFlags) {
-    const auto view = odNew<OdDgView>();
+    const auto view = OdDgView::createObject();
     EXPECT_EQ((view->*flag.get)(), flag.initially) << flag.name;
     (view->*flag.set)(!flag.initially);
     view->setStringLinkage(1, flag.name);
@@ -73,8 +74,7 @@ TEST_F(Views, EachFlagIsItsOwnBit) {
 
 TEST_F(Views, EveryValueOfALevelComesBack) {
   using Level = OdDgLevelTableRecord;
-  const auto level =
-      addLevel(*database->getTable<OdDgLevelTable>(kOdDgForWrite), "All \u00e4\u6c34", 7);
+  const auto level = addLevel(*database->getLevelTable(kOdDgForWrite), "All \u00e4\u6c34", 7);
   struct Number {
     void (Level::*set)(const uint32_t&);
     uint32_t (Level::*get)() const;
@@ -113,7 +113,7 @@ TEST_F(Views, EveryValueOfALevelComesBack) {
   level->setMaterial(level->kSecondMaterial, {"", "Oak", {}});
 
   const OdDgDatabasePtr design = throughFile();
-  const auto again = design->getTable<OdDgLevelTable>()->openRecord(7);
+  const auto again = design->getLevelTable()->openRecord(7);
   ASSERT_TRUE(again);
   for (uint32_t i = 0; i < std::size(numbers); ++i)
     EXPECT_EQ((*again.*numbers[i].get)(), 20 + i) << i;
@@ -129,9 +129,9 @@ TEST_F(Views, EveryValueOfALevelComesBack) {
 }
 
 TEST_F(Views, MasksHideLevelsInAView) {
-  const auto table = database->getTable<OdDgLevelTable>(kOdDgForWrite);
+  const auto table = database->getLevelTable(kOdDgForWrite);
   const auto hidden = addLevel(*table, "Hidden", 5), shown = addLevel(*table, "Shown", 6);
-  const auto line = odNew<OdDgLine2d>();
+  const auto line = OdDgLine2d::createObject();
   database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(line);
   const auto group = OdDgViewGroupTable(*database).getAt("Default for Model").open<OdDgViewGroup>();
   const auto view = group->components()->ids()[0].open<OdDgView>();
@@ -143,7 +143,7 @@ TEST_F(Views, MasksHideLevelsInAView) {
     EXPECT_EQ(line->isVisible(view), isVisible);
   }
   // A reference brings its own mask for as long as it is drawn.
-  const auto other = odNew<OdDgLevelMask>();
+  const auto other = OdDgLevelMask::createObject();
   database->addNonModelElement(other);
   other->setLevelIsVisible(6, false);
   view->pushLevelMask(other->elementId());
@@ -154,11 +154,11 @@ TEST_F(Views, MasksHideLevelsInAView) {
 
 // The levels of a reference are known by their names, whatever their numbers here and there.
 TEST_F(Views, MasksOfReferencesSpeakOfTheReferencesLevels) {
-  addLevel(*database->getTable<OdDgLevelTable>(kOdDgForWrite), "Walls", 5);
-  const auto attachment = odNew<OdDgReferenceAttachmentHeader>();
+  addLevel(*database->getLevelTable(kOdDgForWrite), "Walls", 5);
+  const auto attachment = OdDgReferenceAttachmentHeader::createObject();
   attachment->setFileName("elsewhere.dgn");
   database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(attachment);
-  const auto mask = odNew<OdDgLevelMask>();
+  const auto mask = OdDgLevelMask::createObject();
   attachment->add(mask);
   EXPECT_EQ(mask->getReferenceAttachmentId(), attachment->elementId());
 
@@ -170,17 +170,17 @@ TEST_F(Views, MasksOfReferencesSpeakOfTheReferencesLevels) {
   EXPECT_FALSE(mask->getLevelIsVisible(9));
   ASSERT_EQ(mask->getHiddenLevels(*levels).size(), 1u);
   EXPECT_EQ(mask->getHiddenLevels(*levels)[0], levels->getAt(OdString("Walls")));
-  EXPECT_EQ(mask->getHiddenLevels(*database->getTable<OdDgLevelTable>()).size(), 1u);
+  EXPECT_EQ(mask->getHiddenLevels(*database->getLevelTable()).size(), 1u);
 
   const OdDgDatabasePtr again = throughFile();
   const auto loaded = again->getElementId(mask->elementId().getHandle()).open<OdDgLevelMask>();
   ASSERT_TRUE(loaded);
   EXPECT_FALSE(loaded->getLevelIsVisible(9));
   EXPECT_TRUE(loaded->getLevelIsVisible(5));
-  EXPECT_EQ(again->getTable<OdDgLevelTable>()->openRecord(5)->getName(), "Walls");
+  EXPECT_EQ(again->getLevelTable()->openRecord(5)->getName(), "Walls");
 
   // A new level that is off is hidden in it, and in no view of the design itself.
-  const auto off = odNew<OdDgLevelTableRecord>();
+  const auto off = OdDgLevelTableRecord::createObject();
   off->setName("Off");
   off->setIsDisplayedFlag(false);
   levels->add(off);
@@ -188,13 +188,13 @@ TEST_F(Views, MasksOfReferencesSpeakOfTheReferencesLevels) {
 }
 
 TEST_F(Views, MasksAreCopiedByTheNamesOfTheirLevels) {
-  const OdDgDatabasePtr from = odNew<OdDgDatabase>();
-  from->createDefaultContent(true);
-  const auto theirs = odNew<OdDgLevelMask>(), ours = odNew<OdDgLevelMask>();
+  const OdDgDatabasePtr from = OdDgDatabase::createObject();
+  from->initializeNewDatabase(true);
+  const auto theirs = OdDgLevelMask::createObject(), ours = OdDgLevelMask::createObject();
   from->addNonModelElement(theirs);
   database->addNonModelElement(ours);
-  addLevel(*from->getTable<OdDgLevelTable>(kOdDgForWrite), "Pipes", 3);
-  const auto table = database->getTable<OdDgLevelTable>(kOdDgForWrite);
+  addLevel(*from->getLevelTable(kOdDgForWrite), "Pipes", 3);
+  const auto table = database->getLevelTable(kOdDgForWrite);
   addLevel(*table, "Pipes", 8);
   addLevel(*table, "New", 3);
   theirs->setLevelIsVisible(3, false);
@@ -204,7 +204,7 @@ TEST_F(Views, MasksAreCopiedByTheNamesOfTheirLevels) {
 }
 
 TEST_F(Views, CamerasAndBoxesExcludeEachOther) {
-  const auto view = odNew<OdDgView>();
+  const auto view = OdDgView::createObject();
   const auto codeOf = [](const std::function<void()>& f) {
     try {
       f();
@@ -226,10 +226,10 @@ TEST_F(Views, CamerasAndBoxesExcludeEachOther) {
 // A flat model of 100 by 100 in a window of 1024 by 768.
 TEST_F(Views, FittingLeavesAMargin) {
   const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-  const auto line = odNew<OdDgLine3d>();
+  const auto line = OdDgLine3d::createObject();
   line->setEndPoint({100, 100, 0});
   model->addElement(line);
-  const auto view = odNew<OdDgView>();
+  const auto view = OdDgView::createObject();
   database->addNonModelElement(view);
   view->fitToModelExtents();
   EXPECT_NEAR(view->getDelta().x, 135.33, 0.01);
@@ -239,7 +239,7 @@ TEST_F(Views, FittingLeavesAMargin) {
 }
 
 TEST_F(Views, ANewViewLooksDownFromAbove) {
-  const OdDgViewParameters p = getViewParameters(*odNew<OdDgView>());
+  const OdDgViewParameters p = getViewParameters(*OdDgView::createObject());
   EXPECT_TRUE(p.position.isEqualTo({5e6, 5e6, -1}));
   EXPECT_TRUE(p.target.isEqualTo({5e6, 5e6, -2}));
   EXPECT_TRUE(p.direction.isEqualTo(OdGeVector3d::kZAxis));
@@ -249,7 +249,7 @@ TEST_F(Views, ANewViewLooksDownFromAbove) {
 }
 
 TEST_F(Views, TheEyeOfAViewCanBeMoved) {
-  const auto view = odNew<OdDgView>();
+  const auto view = OdDgView::createObject();
   OdDgViewParameters p = getViewParameters(*view);
   p.target = {10, 20, 30};
   p.position = {10, 19, 30};
@@ -292,19 +292,19 @@ TEST_F(Views, TheEyeOfAViewCanBeMoved) {
 }
 
 TEST_F(Views, NewLevelsOfTheDesignLeaveTheMasksOfReferencesAlone) {
-  const auto attachment = odNew<OdDgReferenceAttachmentHeader>();
+  const auto attachment = OdDgReferenceAttachmentHeader::createObject();
   database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(attachment);
-  const auto mask = odNew<OdDgLevelMask>();
+  const auto mask = OdDgLevelMask::createObject();
   mask->setReferenceAttachmentHandle(attachment->elementId().getHandle());
   mask->setLevelIsVisible(5, false);
   const auto group = OdDgViewGroupTable(*database).getAt("Default for Model").open<OdDgViewGroup>();
   group->components()->ids()[0].openElement(kOdDgForWrite)->components()->append(mask);
-  addLevel(*database->getTable<OdDgLevelTable>(kOdDgForWrite), "Walls", 5);
+  addLevel(*database->getLevelTable(kOdDgForWrite), "Walls", 5);
   EXPECT_FALSE(mask->getLevelIsVisible(5));
 }
 
 TEST_F(Views, ACameraThatIsSwitchedOffLeavesItsLens) {
-  const auto view = odNew<OdDgView>();
+  const auto view = OdDgView::createObject();
   view->setFocalLength(5.8);
   view->setUseCameraFlag(false);
   EXPECT_EQ(view->getLensAngle(), 0);

@@ -3,7 +3,7 @@
 
 #include <QTemporaryDir>
 
-#include "dgn/source/elements/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
@@ -17,14 +17,14 @@ using Bytes = std::vector<uint8_t>;
 
 struct Texts : testing::TestWithParam<bool> {
   DgnModule module;
-  OdDgDatabasePtr database = odNew<OdDgDatabase>();
+  OdDgDatabasePtr database = OdDgDatabase::createObject();
   Texts() {
-    database->createDefaultContent(true);
+    database->initializeNewDatabase(true);
     for (const char* name : {"Arial", "Times"}) {
-      const OdDgFontTableRecordPtr font = odNew<OdDgFontTableRecord>();
+      const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
       font->setKind(font->kTrueType);
       font->setName(name);
-      database->getTable<OdDgFontTable>(kOdDgForWrite)->add(font);
+      database->getFontTable(kOdDgForWrite)->add(font);
     }
   }
 
@@ -164,7 +164,7 @@ TEST_P(Texts, SurviveRecordsFormsFilesUndoAndCopies) {
 
   QTemporaryDir folder;
   database->writeFile(folder.filePath("texts.dgn"));
-  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr again = OdDgDatabase::createObject();
   again->readFile(folder.filePath("texts.dgn"));
   const auto model2 = again->getActiveModelId().open<OdDgModel>();
   ASSERT_EQ(model2->graphicElements().size(), 2u);
@@ -251,7 +251,7 @@ TEST_F(Texts, AreDrawnWithTheirLinesAndBoxes) {
   EXPECT_DOUBLE_EQ(all.back().style.textSize, 0.6);
 
   // Texts that face the viewer are drawn as well.
-  e->setPropertyBit12Flag(true);
+  e->setPropertyBit12(true);
   EXPECT_EQ(drawn(*e, database).size(), 4u);
   e->setHeightMultiplier(0);
   EXPECT_TRUE(drawn(*e, database).empty());
@@ -278,10 +278,10 @@ TEST_P(Texts, ArePlacedByTheirJustification) {
 TEST_F(Texts, LaidFlatTheyStandWhereTheyStood) {
   const OdDgTextPtr e = text("ab", 2, true);
   e->transformBy(OdGeMatrix3d::rotation(kPi, OdGeVector3d::kXAxis));  // seen from below
-  const OdDgElementPtr flat = e->convertTo(false);
+  const OdDgElementPtr flat = e->convertTo2d();
   EXPECT_TRUE(static_cast<OdDgText&>(*flat).getOrigin().isEqualTo({0, -2, 0}));
   e->setAxes(OdGeMatrix3d::rotation(kPi / 3, OdGeVector3d::kXAxis));
-  EXPECT_NEAR(static_cast<OdDgText&>(*e->convertTo(false)).getHeightMultiplier(), 1, 1e-12);
+  EXPECT_NEAR(static_cast<OdDgText&>(*e->convertTo2d()).getHeightMultiplier(), 1, 1e-12);
   EXPECT_NEAR(e->getHeightMultiplier(), 2, 1e-12);
 }
 
@@ -363,7 +363,7 @@ TEST_F(Texts, NodesSetTheirLines) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const auto node = odNew<OdDgTextNode2d>();
+    const auto node = OdDgTextNode2d::createObject();
     node->setDatabase(database);
     node->setLengthMultiplier(1);
     node->setHeightMultiplier(1);
@@ -399,7 +399,7 @@ TEST_F(Texts, NodesSetTheirLines) {
 }
 
 TEST_F(Texts, NodesStackFractionsAndColumns) {
-  const auto node = odNew<OdDgTextNode3d>();
+  const auto node = OdDgTextNode3d::createObject();
   node->setDatabase(database);
   node->setLengthMultiplier(1);
   node->setHeightMultiplier(1);
@@ -426,7 +426,7 @@ TEST_F(Texts, NodesStackFractionsAndColumns) {
 }
 
 TEST_F(Texts, NodesAreDrawnAsTheirTexts) {
-  const auto node = odNew<OdDgTextNode2d>();
+  const auto node = OdDgTextNode2d::createObject();
   node->setDatabase(database);
   node->add(text("a"));
   node->add(text("b"));
@@ -440,11 +440,11 @@ TEST_F(Texts, NodesAreDrawnAsTheirTexts) {
 
 TEST_F(Texts, StylesTakeFromTheirParents) {
   const auto add = [this](const char* name, uint32_t parent) {
-    const OdDgTextStyleTableRecordPtr style = odNew<OdDgTextStyleTableRecord>();
+    const OdDgTextStyleTableRecordPtr style = OdDgTextStyleTableRecord::createObject();
     style->setName(name);
     style->setFontEntryId(1024);
     style->setParentTextStyleEntryId(parent);
-    database->getTable<OdDgTextStyleTable>(kOdDgForWrite)->add(style);
+    database->getTextStyleTable(kOdDgForWrite)->add(style);
     return style;
   };
   const auto oldest = add("oldest", 0), middle = add("middle", 1), youngest = add("youngest", 2);

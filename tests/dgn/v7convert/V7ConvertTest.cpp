@@ -18,9 +18,9 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDBLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
@@ -65,7 +65,7 @@ class V7Convert : public testing::Test {
 
   // Opens the file, and leaves the model's elements behind.
   void open(const OdString& path) {
-    database = odNew<OdDgDatabase>();
+    database = OdDgDatabase::createObject();
     database->setHostAppServices(&services);
     database->readFile(path);
     model = database->getActiveModelId().open<OdDgModel>();
@@ -138,7 +138,9 @@ TEST_F(V7Convert, DesignsOfOthersArriveWhole) {
   EXPECT_EQ(references[0]->components()->ids().size(), 8u);  // a level mask for each view
   auto elements = all<OdDgGraphicsElement>(*model);
   elements.erase(std::remove_if(elements.begin(), elements.end(),
-                                [](const auto& e) { return e->getElementType() == 100; }),
+                                [](const auto& e) {
+                                  return e->getElementType() == OdDgType::kReferenceAttachment;
+                                }),
                  elements.end());
   size_t i = 0;
   for (const auto& record : *design) {
@@ -165,7 +167,7 @@ std::vector<std::vector<uint8_t>> records(const OdDgModel& model) {
   std::vector<std::vector<uint8_t>> all;
   const std::function<void(OdDgElement&)> add = [&](OdDgElement& e) {
     OdByteWriter record;
-    e.writeRecord(record, OdDgFiler::kCopy);
+    e.writeToFiler(record, OdDgFiler::kCopy);
     all.push_back(record.bytes);
     if (e.components()) e.components()->forEach(kOdDgForRead, add);
   };
@@ -178,7 +180,7 @@ TEST_F(V7Convert, DesignsOfOthersAreTheSameAsV8Files) {
   open(path);
   const std::vector<Drawn> before = drawn(*model, database);
   database->writeFile(folder.filePath("again.dgn"));
-  const OdDgDatabasePtr again = odNew<OdDgDatabase>();
+  const OdDgDatabasePtr again = OdDgDatabase::createObject();
   again->readFile(folder.filePath("again.dgn"));
   const std::vector<Drawn> after = drawn(*again->getActiveModelId().open<OdDgModel>(), again);
   EXPECT_EQ(records(*again->getActiveModelId().open<OdDgModel>()), records(*model));
@@ -356,7 +358,7 @@ TEST_P(V7Elements, DimensionsKeepPointsAndSettings) {
   ASSERT_EQ(found.size(), 2u);  // no dimension is of type 20
   EXPECT_EQ(services.warnings.size(), 1);
   for (const OdDgDimensionPtr& d : found) {
-    EXPECT_EQ(d->get3dFlag(), is3d);
+    EXPECT_EQ(d->is3dElement(), is3d);
     EXPECT_TRUE(d->getPosition(0).isEqualTo({1, 2, 0}));
     EXPECT_TRUE(d->getPosition(1).isEqualTo({4, 2, 0}));
     EXPECT_TRUE(d->getPosition(2).isEqualTo({7, 2, 0}));
@@ -374,7 +376,7 @@ TEST_P(V7Elements, DimensionsKeepPointsAndSettings) {
     EXPECT_NEAR(d->getScaleFactor(), 1, 1e-12);
     EXPECT_EQ(d->getTextFormat().secondaryAccuracy, 130u);
     EXPECT_EQ(d->getOption<OdDgDimOptionPrimaryUnits>()->subUnit.label, "dm");
-    const UnitDescription inch = d->getOption<OdDgDimOptionSecondaryUnits>()->masterUnit;
+    const OdDgModelUnitDescription inch = d->getOption<OdDgDimOptionSecondaryUnits>()->masterUnit;
     EXPECT_EQ(inch.label, "in");
     EXPECT_NEAR(inch.numerator, 1 / 0.0254, 1e-9);
     EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->flags.word, 0u);
@@ -613,7 +615,7 @@ TEST_F(V7Convert, AttributeDataGoAlong) {
 
   EXPECT_THAT(services.warnings, IsEmpty());
   const auto shape = all<OdDgShape>(*model).at(0);
-  EXPECT_EQ(shape->getFillColor(), 7u);
+  EXPECT_EQ(shape->getClosedFillColorIndex(), 7u);
   const auto link = shape->findLinkage<OdDgDMRSLinkage>();
   ASSERT_TRUE(link);
   EXPECT_EQ(link->getRowId(), 0x050001u);
@@ -687,7 +689,7 @@ TEST_P(V7Elements, TagsFindTheirElements) {
   EXPECT_NEAR(tags[0]->getHeight(), 0.5, 1e-6);
   EXPECT_EQ(tags[0]->getDisplayText(), "42");
   EXPECT_EQ(tags[0]->getAssociatedElementId(), all<OdDgText>(*model).at(0)->elementId());
-  EXPECT_TRUE(tags[2]->getInvisibleFlag());
+  EXPECT_TRUE(tags[2]->isInvisibleOverridable());
   const auto definitions = tags[1]->getTagDefinitionSet();
   std::vector<std::string> names;
   for (const OdDgTagDefinition& d : definitions->definitions())
@@ -724,7 +726,7 @@ TEST_F(V7Convert, CellsOfALibraryAreModels) {
   cell.setDescription("OPENS");
   add<CIsffLine>(*cell.getComponents(), 3).setVertex(1, {10000, 0, 0});
   open(*design);
-  const auto door = database->models().getAt(OdString("DOOR")).open<OdDgModel>();
+  const auto door = database->getModelTable()->getAt(OdString("DOOR")).open<OdDgModel>();
   ASSERT_TRUE(door);
   EXPECT_EQ(door->elementId(), model->elementId());  // the active one
   EXPECT_EQ(door->getDescription(), "OPENS");
@@ -850,10 +852,10 @@ TEST_F(V7Convert, LevelsViewsAndColours) {
   open(*design);
 
   EXPECT_EQ(model->getUorsPerStorageUnit(), 96000);
-  EXPECT_EQ(database->getDesignFileHeader()->getDesignPoint2(), OdGePoint3d(96000, 96000, 96000));
+  EXPECT_EQ(database->openDesignFileHeader()->getDesignPoint2(), OdGePoint3d(96000, 96000, 96000));
   EXPECT_NEAR(model->getMasterUnit().numerator / model->getMasterUnit().denominator, 1 / 0.3048,
               1e-9);
-  const auto levels = database->getTable<OdDgLevelTable>();
+  const auto levels = database->getLevelTable();
   const auto name = [&](uint32_t n) { return levels->openRecord(n)->getName().toStdString(); };
   EXPECT_THAT((std::vector{name(3), name(5), name(6), name(7), name(63), name(64)}),
               ElementsAre("Default-0", "Walls", "Level 6", "Walls-0", "Level 63", "Default"));
@@ -894,9 +896,9 @@ TEST_F(V7Convert, ElementsWithoutADesign) {
   CIsffOutStream bytes;
   writeIsffRecords(bytes, records);
 
-  const OdDgDatabasePtr target = odNew<OdDgDatabase>();
-  target->createDefaultContent(true);
-  const auto cell = odNew<OdDgCellHeader3d>();
+  const OdDgDatabasePtr target = OdDgDatabase::createObject();
+  target->initializeNewDatabase(true);
+  const auto cell = OdDgCellHeader3d::createObject();
   target->addNonModelElement(cell);
   const OdRxModulePtr module = odrxLoadModule("DA_Dov7EV");
   auto& reader = static_cast<OdDgn7IOModule&>(*module);
@@ -911,7 +913,7 @@ TEST_F(V7Convert, DesignsAreReadFromStreamsToo) {
   const auto design = newDesign(true);
   add<CIsffLine>(*design, 3);
   OdStaticRxObject<OdMemoryStream> stream(I_dgLibraryImpl::writeBytes(*design));
-  database = odNew<OdDgDatabase>();
+  database = OdDgDatabase::createObject();
   const OdRxModulePtr reader = odrxLoadModule("DA_Dov7EV");
   static_cast<OdDgn7IOModule&>(*reader).readDesignStream(*database, stream);
   EXPECT_EQ(all<OdDgLine>(*database->getActiveModelId().open<OdDgModel>()).size(), 1u);
@@ -937,7 +939,7 @@ TEST_F(V7Convert, OtherFilesAreRefused) {
   ASSERT_TRUE(file.open(QIODevice::WriteOnly));
   file.write("no design at all");
   file.close();
-  EXPECT_THROW(odNew<OdDgDatabase>()->readFile(path), OdError);
+  EXPECT_THROW(OdDgDatabase::createObject()->readFile(path), OdError);
 }
 
 }  // namespace

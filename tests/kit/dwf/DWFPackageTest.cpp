@@ -128,7 +128,8 @@ std::string outcome(const std::vector<uint8_t>& file, const char* password = "")
     reader.manifestSections().at(0).readDescriptor(reader);
     return "read";
   } catch (const DWFException& e) {
-    return e.type();
+    return std::array{"DWFIOException", "DWFInvalidPasswordException",
+                      "DWFUnexpectedException"}[e.type()];
   }
 }
 

@@ -26,6 +26,17 @@ std::string drawn(const std::string& content, std::string* error = nullptr) {
     out += ";";
   };
   file.on<WT_Polyline>([&](const WT_Polyline& o) { add('L', o.points); });
+  const auto addEllipse = [&](char kind, const WT_Ellipse& o) {
+    const auto degrees = [](uint16_t a) { return a * 360 / kW2dTurn; };
+    out += odFormat("%c %.0f %.0f %.0f %.0f-%.0f", kind, o.major / 960., o.minor / 960.,
+                    degrees(o.tilt), degrees(o.start), degrees(o.end))
+               .toStdString();
+    add(':', {o.center});
+  };
+  file.on<WT_Outline_Ellipse>([&](const WT_Outline_Ellipse& o) { addEllipse('A', o); });
+  file.on<WT_Filled_Ellipse>([&](const WT_Filled_Ellipse& o) { addEllipse('E', o); });
+  file.on<WT_Viewport>(
+      [&](const WT_Viewport& o) { add('V', o.contour ? o.contour->contours[0] : WT_Point_Set()); });
   file.on<WT_Contour_Set>([&](const WT_Contour_Set& o) {
     for (const WT_Point_Set& c : o.contours) add('F', c);
   });
@@ -38,6 +49,8 @@ std::string drawn(const std::string& content, std::string* error = nullptr) {
   while (file.processNext()) {
   }
   if (error) *error = file.error().toStdString();
+  for (const OdString& loss : file.losses())
+    out += "lost: " + loss.section(' ', 0, 2).toStdString();
   return out;
 }
 
@@ -67,14 +80,39 @@ TEST(XamlFile, PlacesWhatAPageDraws) {
        "Color='#112233'/></ResourceDictionary>"
        "</FixedPage.Resources><Path Data='M 0,0 96,0 96,96' Fill='{StaticResource b}'/>",
        "F 0,500 100,500 100,400;"},
+      // Arcs: axes, tilt, angles and centre.
+      {"<Path Data='M0,288 h96 a96,96 0 0 1 192,0 v96 m5,5 m5,5' Stroke='#000'/>",
+       "L 0,200 100,200;A 100 100 0 0-180: 200,200;L 300,200 300,100;"},
+      {"<Path Data='M96,288 a96,96 -90 1 0 96,-96' Stroke='#000'/>",
+       "A 100 100 0 180-90: 200,200;"},
+      {"<Path Data='M96,288 a96,96 0 1 1 192,0 m-192,0 a96,96 0 0 0 192,0' Stroke='#000'/>",
+       "A 100 100 0 0-0: 200,200;"},
+      {"<Path Data='M96,288 a96,96 0 1 1 192,0 a96,96 0 1 1 -192,0 z' Fill='#000'/>",
+       "E 100 100 0 0-0: 200,200;"},
+      {"<Path Data='M96,0 A96,96 0 0 1 0,96' RenderTransform='1,0,0,2,0,0' Stroke='#000'/>",
+       "A 200 100 270 0-90: 0,500;"},
+      // Clips
+      {"<Canvas RenderTransform='2,0,0,2,0,0' Clip='M0,0 h48 v48'><Path Data='M0,0 h96' "
+       "Stroke='#000'/></Canvas><Path Data='M0,0 h96' Stroke='#000'/>",
+       "V 0,500 100,500 100,400;L 0,500 200,500;V;L 0,500 100,500;"},
+      {"<Path Stroke='#000' Data='M0,0 h96'><Path.Clip><PathGeometry Figures='M0,0 h96 v96 z "
+       "M96,96 h96 v96 z'/></Path.Clip></Path>",
+       "V 0,300 200,300 200,500 0,500;L 0,500 100,500;lost: graphics that are"},
+      // What can't arrive is told.
+      {"<Glyphs Indices='5;6' Fill='#000'/><Glyphs Indices='7' Fill='#000'/>",
+       "lost: texts that name"},
+      {"<Path Data='M0,0 h96 v96'><Path.Fill><VisualBrush/></Path.Fill></Path>",
+       "lost: fills with a"},
+      {"<Path Data='M0,0 h96 v96'><Path.Fill><ImageBrush ImageSource='a.png'/></Path.Fill></Path>",
+       "lost: the picture a.png"},
   };
   for (const auto& c : cases) EXPECT_EQ(drawn(c.content), c.expected) << c.content;
 }
 
 TEST(XamlFile, CurvesStayOnTheirWay) {
   // A half circle of radius 1 inch around (2, 2), over the top of the page.
-  const std::string arc = drawn("<Path Data='M 96,288 A 96,96 0 0 1 288,288' Stroke='#000'/>");
-  EXPECT_THAT(arc, testing::StartsWith("L 100,200 "));
+  const std::string arc = drawn("<Path Data='M 96,288 A 96,96 0 0 1 288,288' Fill='#000'/>");
+  EXPECT_THAT(arc, testing::StartsWith("F 100,200 "));
   EXPECT_THAT(arc, testing::HasSubstr(" 201,300 "));
   EXPECT_THAT(arc, testing::EndsWith(" 300,200;"));
   const std::string bezier =
@@ -87,7 +125,7 @@ TEST(XamlFile, DamageCostsTheObjectOrTheRest) {
   std::string error;
   const std::string good = "<Path Data='M 0,0 96,0' Stroke='#000'/>";
   EXPECT_EQ(drawn(good + "<Path Data='M 0,0 ?' Stroke='#000'/>" + good, &error),
-            "L 0,500 100,500;L 0,500 100,500;");
+            "L 0,500 100,500;L 0,500 100,500;lost: damaged path data");
   EXPECT_EQ(error, "");
   EXPECT_EQ(drawn(good + "</Oops>" + good, &error), "L 0,500 100,500;");
   EXPECT_NE(error, "");

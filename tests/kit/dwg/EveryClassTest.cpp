@@ -13,12 +13,15 @@
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLeader.h"
+#include "kit/database/OdDbLight.h"
 #include "kit/database/OdDbMline.h"
+#include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
+#include "kit/database/OdDbUnderlay.h"
 #include "kit/database/OdDbViewport.h"
 #include "kit/dwg/OdDwgFormat.h"
 #include "kit/dxf/DxfFieldWriter.h"
@@ -228,6 +231,23 @@ void EveryClass::fill() {
   mline->setStyle(db->header().CMLSTYLE);
   for (const OdGePoint3d& p : {OdGePoint3d(0, 0, 0), OdGePoint3d(5, 0, 0), OdGePoint3d(5, 5, 0)})
     mline->appendSeg(p);
+
+  auto spot = add<OdDbLight>();
+  spot->name = "Spot";
+  spot->type = OdDbLight::kSpot;
+  spot->position = {1, 2, 3};
+  spot->hotspot = 0.5;
+  spot->lightColor = OdCmColor::index(2);
+  spot->attenuation = {OdDbLight::Attenuation::kInverseLinear, true, 0, 25};
+  auto underlay = add<OdDbDgnReference>();
+  underlay->setDefinitionId(
+      db->dictionaryNamed(OdDbDgnDefinition::kDictionary)->setAt("site", odNew<OdDbDgnDefinition>()));
+  underlay->setTransform(OdGeMatrix3d::rotation(0.5, {0, 0, 1}, {3, 4, 0}) * OdGeMatrix3d::scaling({2, 2, 2}));
+  underlay->clipBoundary = {{0, 0}, {8, 6}};
+  auto document = add<OdDbOle2Frame>();
+  document->position = {{-3, 4, 0}, {1, 7, 0}, {4, 3, 0}, {0, 0, 0}};
+  document->drawAspect = OdDbOle2Frame::kIcon;
+  document->compoundDocument = {0xD0, 0xCF, 0x11, 0xE0};
   fillDimensions();
 }
 

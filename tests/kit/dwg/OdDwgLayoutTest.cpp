@@ -7,6 +7,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/dwg/OdDwgCompression.h"
 #include "kit/dwg/OdDwgFormat.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -71,7 +72,7 @@ void checkObjects(const Bytes& map, const Bytes& objects, size_t expected, bool 
   for (;;) {
     const size_t start = in.tell();
     const unsigned size = in.u8() << 8 | in.u8();
-    ASSERT_LE(size, 2032u);
+    ASSERT_LE(size, 2040u);
     const size_t end = start + size;
     int64_t handle = 0, offset = 0;
     const auto number = [&](bool isSigned) {
@@ -276,8 +277,8 @@ Bytes inPairs(const uint8_t* p, size_t n) {
 }
 
 uint64_t crc64(const uint8_t* p, size_t n) {
-  const uint32_t low = uint32_t(n) * 0x343FD + 0x269EC3, high = low * 0x343FD + 0x269EC3;
-  uint64_t crc = ~(uint64_t(high) << 32 | low);
+  const uint64_t first = n * 0x343FD + 0x269EC3, second = first * 0x343FD + 0x269EC3;
+  uint64_t crc = ~(second << 32 | first);
   for (uint8_t b : inPairs(p, n)) {
     crc ^= b;
     for (int i = 0; i < 8; ++i) crc = crc & 1 ? crc >> 1 ^ 0x95AC9329AC4BC9B5u : crc >> 1;
@@ -285,10 +286,16 @@ uint64_t crc64(const uint8_t* p, size_t n) {
   return crc;
 }
 
-}  // namespace
+uint64_t headerCrc64(const uint8_t* p, size_t n) {
+  uint64_t crc = ~((n * 0x343FD + 0x269EC3) * 0x1000343FD + n + 0x269EC3);
+  for (uint8_t b : inPairs(p, n)) {
+    crc ^= uint64_t(b) << 56;
+    for (int i = 0; i < 8; ++i) crc = crc >> 63 ? crc << 1 ^ 0x42F0E1EBA9EA3693u : crc << 1;
+  }
+  return ~crc;
+}
 
-TEST(OdDwgLayout, errorCorrectingPagesOf2007) {
-  const Bytes file = written(OdDb::kR2007);
+void checkPagesOf2007(const Bytes& file, size_t objects) {
   EXPECT_TRUE(std::equal(file.begin() + 0x80, file.begin() + 0x480, file.end() - 0x400))
       << "the copy at the end";
   const Bytes start = interleaved(file, 0x80, 3, 0x169, 16);
@@ -296,6 +303,10 @@ TEST(OdDwgLayout, errorCorrectingPagesOf2007) {
   odDwgUnpack21(OdByteReader(start).slice(32, at<uint32_t>(start, 24)), raw.data(), raw.size());
   const auto header = [&](size_t field) { return at<uint64_t>(raw, field * 8); };
   EXPECT_EQ(header(1), file.size());
+  EXPECT_EQ(headerCrc64(start.data() + 32, at<uint32_t>(start, 24)), at<uint64_t>(start, 16));
+  Bytes unchecked = raw;
+  std::fill(unchecked.end() - 8, unchecked.end(), 0);
+  EXPECT_EQ(headerCrc64(unchecked.data(), unchecked.size()), header(33));
 
   const auto systemPage = [&](size_t place, uint64_t packed, uint64_t size, uint64_t copies,
                               uint64_t packedCrc, uint64_t crc) {
@@ -358,5 +369,19 @@ TEST(OdDwgLayout, errorCorrectingPagesOf2007) {
   }
   EXPECT_EQ(count, header(20));
   checkObjects(sections[std::u16string(u"AcDb:Handles\0", 13)],
-               sections[std::u16string(u"AcDb:AcDbObjects\0", 17)], 4000, false);
+               sections[std::u16string(u"AcDb:AcDbObjects\0", 17)], objects, false);
+}
+
+}  // namespace
+
+TEST(OdDwgLayout, errorCorrectingPagesOf2007) { checkPagesOf2007(written(OdDb::kR2007), 4000); }
+
+// What is asked of our files is what those of other programs do.
+TEST(OdDwgLayout, realFilesOf2007PassTheSameChecks) {
+  for (const char* name : {"r2007.dwg", "dwg/multileaders.dwg", "dwg/r2007-large.dwg"}) {
+    SCOPED_TRACE(name);
+    REQUIRE_SAMPLE(path, name);
+    const QByteArray file = readFile(path);
+    checkPagesOf2007(Bytes(file.begin(), file.end()), 100);
+  }
 }

@@ -19,7 +19,8 @@ namespace {
 constexpr OdDb::DwgVersion kReleases[] = {OdDb::kR13,   OdDb::kR14,   OdDb::kR2000, OdDb::kR2004,
                                           OdDb::kR2007, OdDb::kR2010, OdDb::kR2013, OdDb::kR2018};
 constexpr const char* kSamples[] = {"r2000.dwg", "r2000-text.dwg", "r2004.dwg", "damaged-r2004.dwg",
-                                    "r2007.dwg", "r2010.dwg",      "r2013.dwg", "r2018.dwg"};
+                                    "r2007.dwg", "r2010.dwg",      "r2013.dwg", "r2018.dwg",
+                                    "dwg/r14-large-handles.dwg"};
 
 class OdDwgReader : public testing::Test {
  protected:
@@ -107,6 +108,8 @@ TEST_F(OdDwgReader, opensDrawingsOfEveryRelease) {
        OdDb::kR2013,
        {{"AcDbBlockReference", 126}, {"AcDbHatch", 27}, {"AcDb2dPolyline", 58}}},
       {"r2018.dwg", OdDb::kR2018, {{"AcDbPolyline", 2}, {"AcDbCircle", 1}, {"AcDbArc", 1}}},
+      {"dwg/r2007-large.dwg", OdDb::kR2007, {{"AcDbLine", 5394}, {"AcDbEllipse", 1331}, {"AcDbSpline", 271}}},
+      {"dwg/r14-large-handles.dwg", OdDb::kR14, {{"AcDbLine", 1}}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -232,6 +235,44 @@ TEST_F(OdDwgReader, recoversWhatIsSound) {
   }
 }
 
+// With the record of the model or a table gone, what belongs to them is still there.
+TEST_F(OdDwgReader, lostOwnersCostOnlyThemselves) {
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  db->recordNamed(OdDbFields::kLayers, "Walls");
+  db->getModelSpaceId().get<OdDbBlockTableRecord>()->appendOdDbEntity(odNew<OdDbPoint>());
+  const Bytes sound = save(*db, OdDb::kR2000);
+  OdDwgFaults faults(false);
+  const OdDwgFile file = odReadDwgFile(OdByteReader(sound), faults);
+  const auto map = odReadDwgObjectMap(file.section(OdDwgSection::kHandles), faults);
+  for (OdDbObjectId owner : {db->getModelSpaceId(), db->getLayerTableId(), db->getBlockTableId()}) {
+    Bytes bytes = sound;
+    for (const OdDwgMapEntry& entry : map)
+      if (entry.handle == owner.handle()) bytes[entry.offset + 10] ^= 0xFF;
+    const OdDbDatabasePtr again = open(bytes);
+    EXPECT_EQ(again->messages.size(), 1u);
+    EXPECT_EQ(total(*again), 1);
+    EXPECT_TRUE(again->table(OdDbFields::kLayers)->has("Walls"));
+  }
+}
+
+TEST_F(OdDwgReader, handlesMayReachTheHighestNumber) {
+  dxfInitialize();
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  auto* model = db->getModelSpaceId().get<OdDbBlockTableRecord>();
+  constexpr OdDbHandle kHighest = ~OdDbHandle(0);
+  model->append(db->addObject(odNew<OdDbCircle>(), model->objectId(), kHighest));
+  model->appendOdDbEntity(odNew<OdDbPoint>());
+  for (OdDb::SaveType type : {OdDb::kDwg, OdDb::kDxf})
+    for (OdDb::DwgVersion release : {OdDb::kR14, OdDb::kR2018}) {
+      OdMemoryStream file;
+      db->writeFile(&file, type, release);
+      const OdDbDatabasePtr again = open(file.bytes());
+      EXPECT_EQ(messages(*again), "");
+      EXPECT_EQ(total(*again), 2);
+      EXPECT_TRUE(again->getOdDbObjectId(kHighest).get<OdDbCircle>());
+    }
+}
+
 TEST_F(OdDwgReader, refusesByName) {
   const auto refusal = [&](const Bytes& bytes) {
     try {
@@ -324,11 +365,18 @@ TEST_F(OdDwgReader, dimensionVariablesOfOldReleases) {
   auto& vars = db->getDimStyleStandardId().get<OdDbDimStyleTableRecord>()->vars;
   vars.DIMLUNIT = 5, vars.DIMFRAC = 2, vars.DIMTMOVE = 1;
   vars.DIMBLK = db->recordNamed(OdDbFields::kBlocks, "_Dot");
-  const OdDbDatabasePtr again = open(save(*db, OdDb::kR14));
-  const auto& read = again->getDimStyleStandardId().get<OdDbDimStyleTableRecord>()->vars;
-  EXPECT_EQ(read.DIMLUNIT, 5);
-  EXPECT_EQ(read.DIMFRAC, 2);
-  EXPECT_EQ(read.DIMTMOVE, 1);
-  EXPECT_EQ(read.DIMATFIT, 3);
-  EXPECT_EQ(read.DIMBLK.handle(), vars.DIMBLK.handle());
+  db->rawHeader().DIMLUNIT = 4;
+  dxfInitialize();
+  for (OdDb::SaveType type : {OdDb::kDwg, OdDb::kDxf}) {
+    OdMemoryStream file;
+    db->writeFile(&file, type, OdDb::kR14);
+    const OdDbDatabasePtr again = open(file.bytes());
+    const auto& read = again->getDimStyleStandardId().get<OdDbDimStyleTableRecord>()->vars;
+    EXPECT_EQ(read.DIMLUNIT, 5);
+    EXPECT_EQ(read.DIMFRAC, 2);
+    EXPECT_EQ(read.DIMTMOVE, 1);
+    EXPECT_EQ(read.DIMATFIT, 3);
+    EXPECT_TRUE(read.DIMBLK && read.DIMBLK == again->table(OdDbFields::kBlocks)->getAt("_Dot"));
+    EXPECT_EQ(again->header().DIMLUNIT, 4);
+  }
 }

@@ -116,6 +116,19 @@ TEST(ModelerBody, CylinderIsMeshedWhole) {
   for (const OdGeCurve3dPtr& e : edges) EXPECT_NEAR(e->length(), 4 * kPi, 1e-9);
 }
 
+TEST(ModelerBody, EdgesMayBeTolerantAndPassTheSeamOfTheirCurve) {
+  // The long side is the piece of a closed spline around its seam, and misses a corner by a little.
+  QByteArray triangle = kTriangle;
+  triangle.replace("edge $-1 -1 $-1 $13 0 $15", "tedge-edge $-1 -1 $-1 $13 0 $15");
+  triangle.replace("reversed { exactcur full nubs 1 open 2 0 1 5 1 3 4 0 0 0 0",
+                   "forward { exactcur full nubs 1 periodic 5 0 1 1 1 2 1 3 1 4 1 "
+                   "1.5 2 0 3 4 0.0001 -5 5 0 0 0 0 1.5 2 0");
+  EXPECT_NEAR(area(onlyMesh(triangle)), 4 * 6, 0.01);
+  const std::vector<OdGeCurve3dPtr> edges = OdModelerBody(triangle).edges();
+  ASSERT_EQ(edges.size(), 3u);
+  EXPECT_NEAR(edges[2]->length(), 2 * 5, 0.01);
+}
+
 TEST(ModelerBody, ConesEndInTheirApex) {
   // The upper border shrinks to an edge without a curve, and its disk goes.
   for (const double height : {4.0, 4000.0}) {

@@ -12,7 +12,7 @@ class OdDgOle2Stream {
       : file_(std::move(file)), number_(number) {}
   OdString getName() const { return file_->entry(number_).name; }
   uint64_t size() const { return file_->streamSize(number_); }
-  void read(void* buffer, uint64_t count);  // raises 5 when fewer bytes remain
+  void read(void* buffer, uint64_t count);  // raises eInvalidInput when fewer bytes remain
   void write(const void* data, uint64_t count);
   const std::vector<uint8_t>& bytes() const { return *file_->read(number_); }
 

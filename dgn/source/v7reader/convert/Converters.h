@@ -1,8 +1,8 @@
 // What each class of record becomes.
 #pragma once
 
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/v7reader/convert/Dgn7Converter.h"
 
 // Null for records that no element stands for.
@@ -10,7 +10,7 @@ using ConvertV7Record = OdDgElementPtr (*)(Dgn7Converter&, const CRecHeader&);
 ConvertV7Record findV7Converter(const CRecHeader& record);  // null for classes without one
 
 struct IsffWorkingUnits;
-UnitDescription convertV7Unit(const IsffWorkingUnits& units);  // the master unit
+OdDgModelUnitDescription convertV7Unit(const IsffWorkingUnits& units);  // the master unit
 // Units, levels, views and colours.
 void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model);
 class OdDgLevelTableRecord;

@@ -13,16 +13,18 @@ constexpr int kReference = 100, kImage = 90, kSharedCellDefinition = 34;
 // Whether the design shows less without it. Others are settings of programs.
 bool isMissed(const CRecHeader& r) {
   const int type = r.getType();
-  return (type < 40 && type != 5 && (type < 8 || type > 10)) || (type >= 87 && type <= 90);
+  return (type < 40 && type != IsffType::kGroupData &&
+          (type < IsffType::kDigitizerSetup || type > IsffType::kLevelSymbology)) ||
+         (type >= IsffType::kRasterHeader && type <= IsffType::kRasterAttachment);
 }
 
 OdString nameOf(int type) {
   switch (type) {
-    case 33:
+    case IsffType::kDimension:
       return "dimensions";
-    case 87:
-    case 88:
-    case 90:
+    case IsffType::kRasterHeader:
+    case IsffType::kRasterComponent:
+    case IsffType::kRasterAttachment:
       return "images";
     default:
       return odFormat("elements of type %d", type);
@@ -30,14 +32,16 @@ OdString nameOf(int type) {
 }
 
 bool isSurface(const OdDgElement& e) {
-  return e.getElementType() == 18 || e.getElementType() == 19;
+  return e.getElementType() == OdDgType::kSurface || e.getElementType() == OdDgType::kSolid;
 }
 
 // Surfaces and solids are made of curves. Others that V7 designs keep in them lie beside them.
 bool isValidSurfaceComponent(CRecHeader& r) {
   const int type = r.getType();
-  if (type == 7 || type == 17 || type == 18 || type == 19 || type == 23) return false;
-  if (type == 2)
+  if (type == IsffType::kTextNode || type == IsffType::kText || type == IsffType::kSurface ||
+      type == IsffType::kSolid || type == IsffType::kCone)
+    return false;
+  if (type == IsffType::kCell)
     for (const auto& component : *r.getComponents())
       if (!isValidSurfaceComponent(*component)) return false;
   return true;
@@ -48,7 +52,7 @@ void addTo(OdDgElement& parent, OdDgElement* element) {
   if (element->getElementType() == kSharedCellDefinition) {  // belongs to no model
     database.addNonModelElement(element);
   } else if (element->isKindOf(OdDgModel::rxClass())) {
-    database.models().add(static_cast<OdDgModel*>(element));
+    database.getModelTable()->add(static_cast<OdDgModel*>(element));
     database.setActiveModelId(element->elementId());  // a cell library has nothing else to show
   } else if (parent.isKindOf(OdDgModel::rxClass())) {
     static_cast<OdDgModel&>(parent).addElement(element);
@@ -65,7 +69,7 @@ Dgn7Converter::Dgn7Converter(OdDgDatabase& database, CIsffRecordsList* design)
       is3d_(design && design->getDesignHeader() && design->getDesignHeader()->is3D()) {}
 
 void Dgn7Converter::warning(const OdString& text) const {
-  database_.hostAppServices().warning(text);
+  database_.getHostAppServices().warning(text);
 }
 
 OdDgElementId Dgn7Converter::elementOf(const CRecHeader& record) const {
@@ -81,7 +85,7 @@ OdDgElementId Dgn7Converter::lookupMappedId(uint32_t associationId) const {
 
 void Dgn7Converter::convertDesign() {
   if (!design_ || !design_->getDesignHeader()) throw OdError(eInvalidInput);
-  database_.createDefaultContent(is3d_);
+  database_.initializeNewDatabase(is3d_);
   {
     const OdDgElementPtr model = database_.getActiveModelId().openElementOrThrow(kOdDgForWrite);
     if (!model->isKindOf(OdDgModel::rxClass())) throw OdError(eNotThatKindOfClass);
@@ -89,7 +93,7 @@ void Dgn7Converter::convertDesign() {
     convertRecordsInto(*design_, *model);
   }
   finish();
-  database_.setWorkingUnit(kMasterUnits);
+  database_.setWorkingUnitKindForAllModels(kMasterUnits);
 }
 
 void Dgn7Converter::convertRecordsInto(const CIsffRecordsList& records, OdDgElement& parent) {

@@ -63,7 +63,8 @@ Segment Resolver::segment(CRecHeader& target, int i) {
 void addExtents(const CIsffRecordsList& components, OdGeExtents3d& extents) {
   for (const auto& r : components) {
     if (const auto* const shape = dynamic_cast<CIsffShape*>(r.get())) {
-      const bool isCurve = shape->getType() == 11;  // whose outer vertices aren't on it
+      const bool isCurve =
+          shape->getType() == IsffType::kCurve;  // whose outer vertices aren't on it
       for (int i = isCurve ? 2 : 0; i < shape->getVertexCount() - (isCurve ? 2 : 0); ++i)
         extents.addPoint(shape->getVertex(i));
     } else if (const auto* const arc = dynamic_cast<CIsffArc*>(r.get())) {
@@ -80,7 +81,7 @@ void addExtents(const CIsffRecordsList& components, OdGeExtents3d& extents) {
 OdGePoint3d Resolver::keyPointOfElement(CRecHeader& r) {
   if (const auto* const cell = dynamic_cast<CIsffCellInst*>(&r)) return cell->getOrigin();
   if (const auto* const shape = dynamic_cast<CIsffShape*>(&r))
-    return shape->getVertex(shape->getType() == 11 ? 2 : 0);
+    return shape->getVertex(shape->getType() == IsffType::kCurve ? 2 : 0);
   if (const auto* const text = dynamic_cast<CIsffTextBase*>(&r)) return text->getOrigin();
   if (const auto* const arc = dynamic_cast<CIsffArc*>(&r)) return arc->getOrigin();
   if (const auto* const definition = dynamic_cast<CIsffSharedCellDef*>(&r))
@@ -100,7 +101,7 @@ OdGePoint3d Resolver::keyPointOfElement(CRecHeader& r) {
 
 OdGeEllipArc3d curveOf(const CIsffArc& r) {
   const OdGeMatrix3d& axes = r.getRotation();
-  const bool isFull = r.getType() == 15;
+  const bool isFull = r.getType() == IsffType::kEllipse;
   const double start = isFull ? 0 : r.getStartAngle(), sweep = isFull ? k2Pi : r.getSweepAngle();
   return {r.getOrigin(),
           axes.axis(0),

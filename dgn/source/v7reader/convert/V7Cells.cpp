@@ -36,15 +36,15 @@ OdDgElementPtr convertV7Cell(Dgn7Converter& c, const CIsffCellInst& r) {
 }
 
 OdDgElementPtr convertV7SharedCellDef(Dgn7Converter& c, const CIsffSharedCellDef& r) {
-  const auto definition = odNew<OdDgSharedCellDefinition>();
+  const auto definition = OdDgSharedCellDefinition::createObject();
   definition->setName(nameOf(r));
   definition->setOrigin(r.getOrigin());
-  definition->set3dFlag(c.is3d());
+  definition->set3dElement(c.is3d());
   return definition;
 }
 
 OdDgElementPtr convertV7SharedCellInst(Dgn7Converter& c, const CIsffSharedCellInst& r) {
-  const auto cell = odNew<OdDgSharedCellReference>();
+  const auto cell = OdDgSharedCellReference::createObject();
   cell->setDefinitionName(nameOf(r));
   cell->setOrigin(r.isOriginAssociative() ? resolveV7Point(c, r.getOrigin()) : r.getOrigin().point);
   cell->setTransformation(r.getTransformation());
@@ -61,7 +61,7 @@ OdDgElementPtr convertV7SharedCellInst(Dgn7Converter& c, const CIsffSharedCellIn
 // The cells of a cell library become models, in the units of the design.
 OdDgElementPtr convertV7ToModel(Dgn7Converter& c, const CIsffCellHeader& r) {
   const auto main = c.database().getDefaultModelId().open<OdDgModel>();
-  const auto model = odNew<OdDgModel>();
+  const auto model = OdDgModel::createObject();
   model->setName(r.getName().trimmed());
   model->setDescription(r.getDescription().trimmed());
   model->set3dFlag(c.is3d());

@@ -18,9 +18,9 @@ OdDgElementPtr convertV7Line(Dgn7Converter& c, const CIsffLine& r) {
 
 OdDgElementPtr convertV7MultiVertex(Dgn7Converter& c, const CIsffShape& r) {
   OdSmartPtr<OdDgMultiVertex> element;
-  if (r.getType() == 4) element = c.make<OdDgLineString>();
-  if (r.getType() == 6) element = c.make<OdDgShape>();
-  if (r.getType() == 11) element = c.make<OdDgCurve>();
+  if (r.getType() == IsffType::kLineString) element = c.make<OdDgLineString>();
+  if (r.getType() == IsffType::kShape) element = c.make<OdDgShape>();
+  if (r.getType() == IsffType::kCurve) element = c.make<OdDgCurve>();
   if (!element) return nullptr;
   for (int i = 0; i < r.getVertexCount(); ++i) element->addVertex(r.getVertex(i));
   return element;
@@ -28,7 +28,7 @@ OdDgElementPtr convertV7MultiVertex(Dgn7Converter& c, const CIsffShape& r) {
 
 OdDgElementPtr convertV7Arc(Dgn7Converter& c, const CIsffArc& r) {
   OdSmartPtr<OdDgEllipticCurve> element;
-  if (r.getType() == 16) {
+  if (r.getType() == IsffType::kArc) {
     const auto arc = c.make<OdDgArc>();
     arc->setStartAngle(r.getStartAngle());
     arc->setSweepAngle(r.getSweepAngle());
@@ -44,7 +44,7 @@ OdDgElementPtr convertV7Arc(Dgn7Converter& c, const CIsffArc& r) {
 }
 
 OdDgElementPtr convertV7PointString2d(Dgn7Converter&, const CIsffPointString2d& r) {
-  const auto element = odNew<OdDgPointString2d>();
+  const auto element = OdDgPointString2d::createObject();
   for (int i = 0; i < r.points.size(); ++i) {
     const OdGeMatrix2d& m = r.orientations.at(i);
     OdGeMatrix3d rotation;
@@ -56,7 +56,7 @@ OdDgElementPtr convertV7PointString2d(Dgn7Converter&, const CIsffPointString2d& 
 }
 
 OdDgElementPtr convertV7PointString3d(Dgn7Converter&, const CIsffPointString3d& r) {
-  const auto element = odNew<OdDgPointString3d>();
+  const auto element = OdDgPointString3d::createObject();
   for (int i = 0; i < r.points.size(); ++i) {
     const IsffQuaternion& q = r.orientations.at(i);
     element->addVertex(r.points[i], quaternionToMatrix3d({q.w, q.x, q.y, q.z}));
@@ -65,8 +65,8 @@ OdDgElementPtr convertV7PointString3d(Dgn7Converter&, const CIsffPointString3d& 
 }
 
 OdDgElementPtr convertV7ComplexChain(Dgn7Converter&, const CIsffComplexShape& r) {
-  if (r.getType() == 12) return odNew<OdDgComplexString>();
-  return odNew<OdDgComplexShape>();
+  if (r.getType() == IsffType::kComplexString) return OdDgComplexString::createObject();
+  return OdDgComplexShape::createObject();
 }
 
 OdDgElementPtr convertV7BSplineCurve(Dgn7Converter& c, const CIsffBSplineCurve& r) {

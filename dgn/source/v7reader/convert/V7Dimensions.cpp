@@ -103,7 +103,7 @@ void convertUnits(const Dgn7Converter& c, const CIsffDimension& r, const V7Flags
   if (!hasSecondary) return;
   format.flags.set(format.kSecondaryFormat, format.flags[format.kPrimaryFormat] & 2);
   const auto secondary = odNew<OdDgDimOptionSecondaryUnits>();
-  UnitDescription& unit = secondary->masterUnit;
+  OdDgModelUnitDescription& unit = secondary->masterUnit;
   unit = primary->masterUnit;
   unit.system = isMetric ? 1 : 2;
   unit.numerator *= secondaryFactor(isKnown, isMetric, flags(6, 3)) / unit.denominator;
@@ -170,13 +170,14 @@ OdGeMatrix3d convertRotation(OdGeMatrix3d m, bool is3d) {
 }  // namespace
 
 OdDgElementPtr convertV7Dimension(Dgn7Converter& c, const CIsffDimension& r) {
-  const OdDgElementPtr element = ElementClassMap::createElement(33, r.getDimensionType());
+  const OdDgElementPtr element =
+      ElementClassMap::createElement(OdDgType::kDimension, r.getDimensionType());
   if (!element) {
     c.warning(odFormat("A dimension of the unknown type %d was left out", r.getDimensionType()));
     return nullptr;
   }
   auto& d = static_cast<OdDgDimension&>(*element);
-  d.set3dFlag(r.is3D());
+  d.set3dElement(r.is3D());
   const V7Flags flags(r.getFlags());
   const DimensionTextInfo text = r.getTextInfo();
   const auto textFlag = [&text](int bit) { return text.flags >> bit & 1; };

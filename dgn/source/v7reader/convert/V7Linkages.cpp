@@ -1,10 +1,10 @@
 // What displayed records and elements have in common: their look, and attribute data.
 #include "dgn/source/db/OdDgDatabase.h"
-#include "dgn/source/elements/OdDgDependencyLinkage.h"
-#include "dgn/source/elements/OdDgStringLinkage.h"
-#include "dgn/source/linestyles/OdDgFillLinkage.h"
-#include "dgn/source/linestyles/OdDgLineStyleModificationLinkage.h"
-#include "dgn/source/linestyles/OdDgPatternLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDBLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgFillLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/v7reader/convert/Converters.h"
 
 namespace {
@@ -14,13 +14,14 @@ int elementClass(int v7Class, OdDgElement& parent) {
   constexpr int kPrimaryRule = 4, kConstructionRule = 6;
   if (v7Class != kPrimaryRule && v7Class != kConstructionRule) return v7Class;
   for (OdDgElementPtr e = &parent; e; e = e->ownerId().openElement())
-    if (e->getElementType() == 18 || e->getElementType() == 19) return v7Class;
+    if (e->getElementType() == OdDgType::kSurface || e->getElementType() == OdDgType::kSolid)
+      return v7Class;
   return v7Class == kPrimaryRule ? OdDgGraphicsElement::kPrimary
                                  : OdDgGraphicsElement::kConstruction;
 }
 
 OdDgAttributeLinkagePtr convertDatabaseRow(const CDMRSAttrib& a) {
-  const auto row = odNew<OdDgDMRSLinkage>();
+  const auto row = OdDgDMRSLinkage::createObject();
   row->tableId = a.getLinkageId();
   row->setRowId(a.words[0] | uint32_t(a.words[1] & 0xFF) << 16);
   row->linkType = uint8_t(a.words[1] >> 8);
@@ -70,7 +71,7 @@ void addSharedCellDependency(OdDgDatabase& database, const OdString& name, OdDgE
       name.isEmpty() ? OdDgElementId() : database.findNonModelElement(kSharedCellDefinition, name);
   if (cell.isNull() || !element.isDatabaseResident()) return;
   OdDgDepLinkageElementId link;
-  link.applicationKey = kPatternSymbol;
+  link.setApplicationKey(kPatternSymbol);
   link.add(cell.getHandle());
   element.addLinkage(&link);
 }
@@ -146,10 +147,10 @@ void applyV7DisplayProperties(const CDispHeader& r, OdDgGraphicsElement& e, OdDg
   e.setLineWeight(symbology >> 3 & 31);
   e.setGraphicGroup(r.getGraphicGroup());
   e.setElementClass(elementClass(properties & 15, parent));
-  e.setPropertyBit12Flag(properties & DisplayBlock::kBit12);
-  e.setPropertyBit13Flag(properties & DisplayBlock::kBit13);
-  e.setPropertyBit14Flag(properties & DisplayBlock::kBit14);
-  e.setPropertyBit15Flag(properties & DisplayBlock::kBit15);
+  e.setPropertyBit12(properties & DisplayBlock::kBit12);
+  e.setPropertyBit13(properties & DisplayBlock::kBit13);
+  e.setPropertyBit14(properties & DisplayBlock::kBit14);
+  e.setPropertyBit15(properties & DisplayBlock::kBit15);
 
   OdGeExtents3d range = r.getRange();
   if (range.max.z < range.min.z) std::swap(range.min.z, range.max.z);

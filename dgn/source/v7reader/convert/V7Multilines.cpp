@@ -17,7 +17,7 @@ OdDgMultilineSymbology convertMultilineSymbology(uint32_t word) {
 }  // namespace
 
 OdDgElementPtr convertV7MultiLine(Dgn7Converter& c, const CIsffMultiLine& r) {
-  const auto element = odNew<OdDgMultiline>();
+  const auto element = OdDgMultiline::createObject();
   element->setOriginCapAngle(r.getOriginCapAngle());
   element->setEndCapAngle(r.getEndCapAngle());
   element->setClosedFlag(r.isClosed());

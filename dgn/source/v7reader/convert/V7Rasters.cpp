@@ -11,7 +11,7 @@ static uint32_t colorOf(const Dgn7Converter& c, uint32_t index) {
 // How the image is turned isn't told: its extent says how large it is.
 OdDgElementPtr convertV7RasterReference(Dgn7Converter& c, const CIsffRasterReference& r) {
   if (r.isComponent()) return nullptr;  // the reference speaks for them
-  const auto attachment = odNew<OdDgRasterAttachmentHeader>();
+  const auto attachment = OdDgRasterAttachmentHeader::createObject();
   attachment->setOrientation(r.getOrigin(), {}, {});
   attachment->setExtent({r.getExtent1(), r.getExtent2()});
   attachment->setFileName(r.getFileName());

@@ -16,7 +16,7 @@ void convertLevels(const CIsffReference& r, const OdDgReferenceAttachmentHeader&
   for (uint32_t n = 1; n <= kLevels; ++n) {
     auto level = table->getLevelIdByNumber(n).open<OdDgLevelTableRecord>(kOdDgForWrite);
     if (!level) {
-      level = odNew<OdDgLevelTableRecord>();
+      level = OdDgLevelTableRecord::createObject();
       level->setName(odFormat("Level %d", int(n)));
       level->setLevelNumber(n);
       if (!table->getAt(level->getName()).isNull()) continue;
@@ -35,7 +35,7 @@ void convertLevels(const CIsffReference& r, const OdDgReferenceAttachmentHeader&
 
 void addLevelMasks(const CIsffReference& r, OdDgReferenceAttachmentHeader& attachment) {
   for (int view = 0; view < 8; ++view) {
-    const auto mask = odNew<OdDgLevelMask>();
+    const auto mask = OdDgLevelMask::createObject();
     mask->setViewIndex(uint16_t(view));
     attachment.add(mask);
     for (uint32_t n = 1; n <= kLevels; ++n)
@@ -46,7 +46,7 @@ void addLevelMasks(const CIsffReference& r, OdDgReferenceAttachmentHeader& attac
 }  // namespace
 
 OdDgElementPtr convertV7Reference(Dgn7Converter& c, const CIsffReference& r) {
-  const auto attachment = odNew<OdDgReferenceAttachmentHeader>();
+  const auto attachment = OdDgReferenceAttachmentHeader::createObject();
   const OdString path = r.getFileSpecification();
   const int folder = path.lastIndexOf('\\');
   if (folder >= 0) attachment->setFullFileName(path);
@@ -72,7 +72,7 @@ OdDgElementPtr convertV7Reference(Dgn7Converter& c, const CIsffReference& r) {
 
 // V7 designs number their attachments.
 OdDgElementPtr convertV7ReferenceOrder(Dgn7Converter& c, const CIsffReferenceOrder& r) {
-  const auto order = odNew<OdDgReferenceOrder>();
+  const auto order = OdDgReferenceOrder::createObject();
   c.later([order, &c, &r] {
     std::vector<uint64_t> attachments;
     for (int i = 0; i < r.getCount(); ++i) {

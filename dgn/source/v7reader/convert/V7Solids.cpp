@@ -1,7 +1,7 @@
-#include "dgn/source/raster/OdDgDgnStoreComponent.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/solids/OdDgSurface.h"
+#include "dgn/source/tables/OdDgDgnStoreComponent.h"
 #include "dgn/source/v7reader/convert/V7Elements.h"
 #include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
 #include "dgn/source/v7reader/records/CIsffSurface3D.h"
@@ -10,18 +10,18 @@
 OdDgElementPtr convertV7SurfaceOrSolid(Dgn7Converter&, const CIsffSurface3D& r) {
   constexpr uint8_t kCappedSurface = 8;  // which solids call 1
   OdSmartPtr<OdDgSurfaceOrSolid> element;
-  if (r.getType() == 19)
-    element = odNew<OdDgSolid>();
+  if (r.getType() == IsffType::kSolid)
+    element = OdDgSolid::createObject();
   else
-    element = odNew<OdDgSurface>();
+    element = OdDgSurface::createObject();
   const uint8_t type = r.getSurfaceType();
-  element->setType(r.getType() == 19 && type == kCappedSurface ? 1 : type);
+  element->setType(r.getType() == IsffType::kSolid && type == kCappedSurface ? 1 : type);
   element->setBoundaryElementCount(r.getBoundaryElementCount() + 1);
   return element;
 }
 
 OdDgElementPtr convertV7Cone(Dgn7Converter&, const CIsffCone3D& r) {
-  const auto cone = odNew<OdDgCone>();
+  const auto cone = OdDgCone::createObject();
   cone->setCenter1(r.getFirstCenter());
   cone->setCenter2(r.getSecondCenter());
   cone->setRadius1(r.getFirstRadius());
@@ -48,7 +48,7 @@ OdDgElementPtr convertV7BSplineSurface(Dgn7Converter&, const CIsffBSplineSurface
       if (rational) weights.append(r.getWeight(i, row));
     }
 
-  const auto surface = odNew<OdDgBSplineSurface>();
+  const auto surface = OdDgBSplineSurface::createObject();
   const OdResult result = surface->setNurbsData(u, v, poles, weights);
   if (result != eOk) throw OdError(result);
   for (int b = 0; b < r.getBoundaryCount(); ++b) {
@@ -64,7 +64,7 @@ OdDgElementPtr convertV7BSplineSurface(Dgn7Converter&, const CIsffBSplineSurface
 }
 
 OdDgElementPtr convertV7DgnStoreComponent(Dgn7Converter&, const CIsffDgnStoreComponent& r) {
-  const auto piece = odNew<OdDgDgnStoreComponent>();
+  const auto piece = OdDgDgnStoreComponent::createObject();
   piece->setPieceSize(r.getPieceSize());
   piece->setPieceIndex(r.getPieceIndex());
   piece->setTypeTag(r.getTypeTag());

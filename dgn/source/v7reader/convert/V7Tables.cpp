@@ -9,20 +9,20 @@
 #include "dgn/source/v7reader/records/CIsffSettings.h"
 #include "dgn/source/v7reader/records/CIsffTables.h"
 
-UnitDescription convertV7Unit(const IsffWorkingUnits& units) {
-  static const UnitDescription kUnits[] = {
+OdDgModelUnitDescription convertV7Unit(const IsffWorkingUnits& units) {
+  static const OdDgModelUnitDescription kUnits[] = {
       {1, 2, 1, 1000, "km"},       {1, 2, 1, 1, "m"},          {1, 2, 10, 1, "dm"},
       {1, 2, 100, 1, "cm"},        {1, 2, 1000, 1, "mm"},      {1, 2, 1e6, 1, "um"},
       {1, 1, 1e4, 16093440, "mi"}, {1, 1, 1e4, 9144, "yd"},    {1, 1, 1e4, 3048, "ft"},
       {1, 1, 1e4, 254, "in"},      {1, 1, 39370, 12000, "sf"}, {1, 1, 1e10, 254, "ui"}};
   const auto named = [](const OdString& name) {
     return std::find_if(std::begin(kUnits), std::end(kUnits),
-                        [&](const UnitDescription& u) { return u.label == name; });
+                        [&](const OdDgModelUnitDescription& u) { return u.label == name; });
   };
   auto unit = named(units.masterUnitName.toLower());
   // Whatever has twelve parts is taken for feet.
   if (unit == std::end(kUnits) && units.subunitsPerMasterUnit == 12) unit = named("ft");
-  UnitDescription u = unit == std::end(kUnits) ? UnitDescription() : *unit;
+  OdDgModelUnitDescription u = unit == std::end(kUnits) ? OdDgModelUnitDescription() : *unit;
   u.label = units.masterUnitName.isEmpty() ? OdString("mu") : units.masterUnitName;
   return u;
 }
@@ -37,7 +37,7 @@ void convertUnits(const CIsffSettings& header, OdDgModel& model) {
   const IsffWorkingUnits units = header.getWorkingUnits();
   const double subunits = units.subunitsPerMasterUnit ? units.subunitsPerMasterUnit : 10;
   const double uors = units.uorsPerSubunit ? units.uorsPerSubunit : 1000;
-  UnitDescription unit = convertV7Unit(units);
+  OdDgModelUnitDescription unit = convertV7Unit(units);
   model.setStorageUnit(unit, uors * subunits);
   model.setMasterUnit(unit);
   unit.numerator *= subunits;
@@ -51,7 +51,7 @@ void convertDesignPoints(const CIsffSettings& header, OdDgDatabase& database) {
   const double subunits = units.subunitsPerMasterUnit, uors = units.uorsPerSubunit;
   const double factor = subunits != 0 && uors != 0 ? subunits * uors : subunits + uors;
   const IsffDesignSettings settings = header.getDesignSettings();
-  const auto to = database.getDesignFileHeader(kOdDgForWrite);
+  const auto to = database.openDesignFileHeader(kOdDgForWrite);
   to->setDesignPoint1(OdGePoint3d() + settings.pointA.asVector() * factor);
   to->setDesignPoint2(OdGePoint3d() + settings.pointB.asVector() * factor);
 }
@@ -62,9 +62,9 @@ void convertLevels(Dgn7Converter& converter) {
   const CIsffRecordsList& design = *converter.design();
   auto* const named = dynamic_cast<CIsffNamedLevel*>(design.findRecord(66, 6));
   const auto* const symbology = dynamic_cast<CIsffLevelSymbology*>(design.findRecord(10, 0));
-  const auto table = converter.database().getTable<OdDgLevelTable>(kOdDgForWrite);
+  const auto table = converter.database().getLevelTable(kOdDgForWrite);
   for (uint32_t n = 1; n <= kLevels; ++n) {
-    const auto level = odNew<OdDgLevelTableRecord>();
+    const auto level = OdDgLevelTableRecord::createObject();
     const NamedLevelEntry* const entry = named ? named->find(int(n)) : nullptr;
     OdString name = entry ? entry->name.trimmed() : OdString();
     if (name.isEmpty()) name = odFormat("Level %d", int(n));
@@ -121,7 +121,7 @@ void convertLevelMask(uint64_t levels, OdDgView& view) {
     if (!mask && e.isKindOf(OdDgLevelMask::rxClass())) mask = static_cast<OdDgLevelMask*>(&e);
   });
   if (!mask) {
-    mask = odNew<OdDgLevelMask>();
+    mask = OdDgLevelMask::createObject();
     view.components()->append(mask);
   }
   for (uint32_t n = 1; n <= kLevels; ++n) mask->setLevelIsVisible(n, levels >> (n - 1) & 1);
@@ -190,7 +190,7 @@ void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model) {
   model.setBRepScaleBase(0);
   convertUnits(header, model);
   convertDesignPoints(header, converter.database());
-  converter.database().setWorkingUnit(kUors);
+  converter.database().setWorkingUnitKindForAllModels(kUors);
   model.setGlobalOrigin(header.getGlobalOrigin());
   convertColors(converter);
   convertLevels(converter);

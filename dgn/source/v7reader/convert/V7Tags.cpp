@@ -44,7 +44,7 @@ void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
   const OdString name = r.getName().left(kLongestName);
   auto set = database.findNonModelElement(kTagSet, name).open<OdDgTagDefinitionSet>(kOdDgForWrite);
   if (!set) {
-    set = odNew<OdDgTagDefinitionSet>();
+    set = OdDgTagDefinitionSet::createObject();
     set->setName(name);
     database.addNonModelElement(set);
   }
@@ -86,8 +86,8 @@ OdDgElementPtr convertV7Tag(Dgn7Converter& c, const CIsffTag& r) {
   if (!d || d->getType() != r.getValueType())
     throw OdError("The tag's value isn't of the type that its definition says");
 
-  const auto tag = odNew<OdDgTagElement>();
-  tag->set3dFlag(c.is3d());
+  const auto tag = OdDgTagElement::createObject();
+  tag->set3dElement(c.is3d());
   tag->setTagDefinitionId(set->second.set, definition->second);
   passValue(r, [&tag](const auto& value) { tag->setValue(value); });
   tag->setForceValueFlag(true);
@@ -113,7 +113,7 @@ OdDgElementPtr convertV7Tag(Dgn7Converter& c, const CIsffTag& r) {
   const AssocPointData& place = r.getOriginAssociation();
   const bool isPlaced =
       c.guard("A tag has lost its element", [&] { tag->setOrigin(resolveV7Point(c, place)); });
-  tag->setInvisibleFlag(!r.isVisible() || !isPlaced);
+  tag->setInvisibleOverridable(!r.isVisible() || !isPlaced);
   tag->setOffset(r.getOrigin().asVector());
   tag->setUseOffsetFlag(true);
   c.later(

@@ -24,7 +24,7 @@ class CIsffInStream final : public CIsffStream {
   uint16_t nextHeader() const { return bytes_.slice(next_, 2).u16(); }
   uint64_t nextElement() const { return next_; }  // its position
   // Goes to the next element, whatever was read of this one, and gives its header word. An element
-  // that is longer than the data raises 46 and is the last one.
+  // that is longer than the data raises eEndOfFile and is the last one.
   uint16_t readElementHeader();
   // Elements read so far, deleted ones not counted.
   int64_t elementCount() const { return elementCount_; }
@@ -71,7 +71,7 @@ class CIsffInStream final : public CIsffStream {
     const uint64_t position_, start_;
   };
   // While it lives, elements are read up to a position, or up to the end of the enclosing list if
-  // that is nearer. Lists inside each other beyond kMaxDepth raise 5.
+  // that is nearer. Lists inside each other beyond kMaxDepth raise eInvalidInput.
   class List {
    public:
     static constexpr int kMaxDepth = 64;

@@ -4,7 +4,8 @@
 
 void CIsffOutStream::beginElement(uint16_t header) {
   // In the design header the bit says 3D; a raster reference and its components differ in it.
-  if (const int type = isffType(header); type != 9 && type != 90)
+  if (const int type = isffType(header);
+      type != IsffType::kDesignFileHeader && type != IsffType::kRasterAttachment)
     header = uint16_t(complexDepth ? header | kIsffComplex : header & ~kIsffComplex);
   bytes.u16(header);
   bytes.u16(0);

@@ -22,7 +22,7 @@ class CIsffOutStream final : public CIsffStream {
 
   // An element: begin, its fields, endBody, its attribute data, endElement, and for a complex
   // element its components and endComponents. Every part ends on a whole word; a length that its
-  // field can't hold raises 5.
+  // field can't hold raises eInvalidInput.
   void beginElement(uint16_t header);
   void endBody();
   void endElement();

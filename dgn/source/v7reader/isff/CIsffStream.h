@@ -2,13 +2,15 @@
 //
 // Each record states its layout once, in file order, as a run of these calls; the stream that the
 // layout runs through decides whether a call fills its argument or stores it. Numbers that don't
-// fit their field are refused with 5; reading past the end of the element raises 46.
+// fit their field are refused with eInvalidInput; reading past the end of the element raises
+// eEndOfFile.
 #pragma once
 
 #include <array>
 #include <limits>
 
 #include "dgn/source/v7reader/isff/IsffCodes.h"
+#include "dgn/source/v7reader/isff/IsffTypes.h"
 #include "kit/runtime/OdBytes.h"
 
 // A rotation that remembers the numbers it was read from: as long as it isn't changed, they are

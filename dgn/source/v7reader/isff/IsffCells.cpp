@@ -14,7 +14,7 @@ OdString CellNameSet::makeUniqueName(const OdString& base) {
 
 void CellNameSet::add(const CIsffRecordsList& list) {
   for (const auto& r : list) {
-    if (r->getType() != 1) names_.insert(isffCellName(*r));
+    if (r->getType() != IsffType::kCellLibraryHeader) names_.insert(isffCellName(*r));
     if (const CIsffRecordsList* components = r->getComponents()) add(*components);
   }
 }
@@ -62,7 +62,9 @@ void setExtentOfComponents(CIsffSharedCellDef& definition, CRecHeader* cell) {
 
 bool IsffCellSplitter::splitLargeCell(CIsffOutStream& s, CRecHeader& record) {
   const int type = record.getType();
-  if ((type != 2 && type != 34) || lengthOf(record, s) < kMaxLength) return false;
+  if ((type != IsffType::kCell && type != IsffType::kSharedCellDefinition) ||
+      lengthOf(record, s) < kMaxLength)
+    return false;
   if (!names_) names_ = std::make_unique<CellNameSet>(design_);
 
   splits_.push_back({record.getComponents(), {}});

@@ -9,8 +9,8 @@
 class CellNameSet {
  public:
   explicit CellNameSet(const CIsffRecordsList& design) { add(design); }
-  // A free name of six characters: the beginning of the base name with a number. Raises 5 when all
-  // are taken.
+  // A free name of six characters: the beginning of the base name with a number. Raises
+  // eInvalidInput when all are taken.
   OdString makeUniqueName(const OdString& base);
 
  private:

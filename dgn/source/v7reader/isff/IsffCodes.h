@@ -8,7 +8,7 @@ constexpr double kIsffWhole = 2147483647.0;
 // Angles count 1/360000 of a degree.
 constexpr double kIsffAnglesPerRadian = 360000.0 * 180.0 / kPi;
 
-// VAX D-float, eight bytes. Magnitudes up to 1e-7 are stored as zero; from 2^127 on: 5.
+// VAX D-float, eight bytes. Magnitudes up to 1e-7 are stored as zero; from 2^127 on: eInvalidInput.
 double decodeVaxDouble(const uint8_t* bytes);
 void encodeVaxDouble(double value, uint8_t* bytes);
 

@@ -29,42 +29,42 @@ struct Kind {
   Start start;
 };
 const Kind kKinds[] = {
-    {1, -1, make<CIsffCellHeader>, kAsked},
-    {2, -1, make<CIsffCellInst>, kDeleted},
-    {3, -1, make<CIsffLine>, kLevel1},
-    {4, -1, make<CIsffShape>, kLevel1},
-    {5, 1, make<CIsffColorMap>, kDeleted},
-    {5, 9, make<CIsffReference>, kAsked},
-    {6, -1, make<CIsffShape>, kLevel1},
-    {7, -1, make<CIsffTextNode>, kDeleted},
-    {9, 8, make<CIsffSettings>, kAsked},
-    {10, -1, make<CIsffLevelSymbology>, kAsked},
-    {11, -1, make<CIsffShape>, kLevel1},
-    {12, -1, make<CIsffComplexShape>, kDeleted},
-    {14, -1, make<CIsffComplexShape>, kDeleted},
-    {15, -1, make<CIsffArc>, kDeleted},
-    {16, -1, make<CIsffArc>, kDeleted},
-    {17, -1, make<CIsffText>, kDeleted},
-    {18, -1, make<CIsffSurface3D>, kDeleted},
-    {19, -1, make<CIsffSurface3D>, kDeleted},
-    {23, -1, make<CIsffCone3D>, kDeleted},
-    {24, -1, make<CIsffBSplineSurface>, kAsked},
-    {27, -1, make<CIsffBSplineCurve>, kDeleted},
-    {33, -1, make<CIsffDimension>, kLevel1},
-    {34, -1, make<CIsffSharedCellDef>, kDeleted},
-    {35, -1, make<CIsffSharedCellInst>, kDeleted},
-    {36, -1, make<CIsffMultiLine>, kDeleted},
-    {37, -1, make<CIsffTag>, kAsked},
-    {38, -1, make<CIsffDgnStoreComponent>, kLevel1},
-    {66, 5, make<CIsffReference>, kAsked},
-    {66, 6, make<CIsffNamedLevel>, kAsked},
-    {66, 7, make<CIsffMicroStationViews>, kAsked},
-    {66, 9, make<CIsffMicroStationTCB>, kAsked},
-    {66, 23, make<CIsffCustLineStyleDef>, kAsked},
-    {66, 24, make<CIsffTagSet>, kAsked},
-    {87, -1, make<CIsffRasterHeader>, kDeleted},
-    {88, -1, make<CIsffRasterData>, kDeleted},
-    {90, -1, make<CIsffRasterReference>, kAsked},
+    {IsffType::kCellLibraryHeader, -1, make<CIsffCellHeader>, kAsked},
+    {IsffType::kCell, -1, make<CIsffCellInst>, kDeleted},
+    {IsffType::kLine, -1, make<CIsffLine>, kLevel1},
+    {IsffType::kLineString, -1, make<CIsffShape>, kLevel1},
+    {IsffType::kGroupData, 1, make<CIsffColorMap>, kDeleted},
+    {IsffType::kGroupData, 9, make<CIsffReference>, kAsked},
+    {IsffType::kShape, -1, make<CIsffShape>, kLevel1},
+    {IsffType::kTextNode, -1, make<CIsffTextNode>, kDeleted},
+    {IsffType::kDesignFileHeader, 8, make<CIsffSettings>, kAsked},
+    {IsffType::kLevelSymbology, -1, make<CIsffLevelSymbology>, kAsked},
+    {IsffType::kCurve, -1, make<CIsffShape>, kLevel1},
+    {IsffType::kComplexString, -1, make<CIsffComplexShape>, kDeleted},
+    {IsffType::kComplexShape, -1, make<CIsffComplexShape>, kDeleted},
+    {IsffType::kEllipse, -1, make<CIsffArc>, kDeleted},
+    {IsffType::kArc, -1, make<CIsffArc>, kDeleted},
+    {IsffType::kText, -1, make<CIsffText>, kDeleted},
+    {IsffType::kSurface, -1, make<CIsffSurface3D>, kDeleted},
+    {IsffType::kSolid, -1, make<CIsffSurface3D>, kDeleted},
+    {IsffType::kCone, -1, make<CIsffCone3D>, kDeleted},
+    {IsffType::kBSplineSurface, -1, make<CIsffBSplineSurface>, kAsked},
+    {IsffType::kBSplineCurve, -1, make<CIsffBSplineCurve>, kDeleted},
+    {IsffType::kDimension, -1, make<CIsffDimension>, kLevel1},
+    {IsffType::kSharedCellDefinition, -1, make<CIsffSharedCellDef>, kDeleted},
+    {IsffType::kSharedCellReference, -1, make<CIsffSharedCellInst>, kDeleted},
+    {IsffType::kMultiline, -1, make<CIsffMultiLine>, kDeleted},
+    {IsffType::kTag, -1, make<CIsffTag>, kAsked},
+    {IsffType::kDgnStoreComponent, -1, make<CIsffDgnStoreComponent>, kLevel1},
+    {IsffType::kApplicationData, 5, make<CIsffReference>, kAsked},
+    {IsffType::kApplicationData, 6, make<CIsffNamedLevel>, kAsked},
+    {IsffType::kApplicationData, 7, make<CIsffMicroStationViews>, kAsked},
+    {IsffType::kApplicationData, 9, make<CIsffMicroStationTCB>, kAsked},
+    {IsffType::kApplicationData, 23, make<CIsffCustLineStyleDef>, kAsked},
+    {IsffType::kApplicationData, 24, make<CIsffTagSet>, kAsked},
+    {IsffType::kRasterHeader, -1, make<CIsffRasterHeader>, kDeleted},
+    {IsffType::kRasterComponent, -1, make<CIsffRasterData>, kDeleted},
+    {IsffType::kRasterAttachment, -1, make<CIsffRasterReference>, kAsked},
 };
 const Kind kUnknown = {-1, -1, make<CIsffUnknown>, kAsked};
 
@@ -79,14 +79,16 @@ Record readRecord(CIsffInStream& s, uint16_t header) {
   const int type = isffType(header), level = isffLevel(header);
   // A cell library begins with an element that stands for a design header and only says whether
   // the library is 3D.
-  if (type == 5 && level == 8 && s.elementCount() == 1) {
+  if (type == IsffType::kGroupData && level == 8 && s.elementCount() == 1) {
     s.is3d = header & kIsffComplex;
     return make<CIsffSettings>(uint16_t((header & 0xFF) | 9 << 8));
   }
   auto* maker = kindOf(type, level).make;
-  if (type == 9 && s.elementCount() != 1) maker = kUnknown.make;  // the design has one header
-  if (type == 22) maker = s.is3d ? make<CIsffPointString3d> : make<CIsffPointString2d>;
-  if (type == 66 && level == 25 && CIsffReferenceOrder::isNext(s))
+  if (type == IsffType::kDesignFileHeader && s.elementCount() != 1)
+    maker = kUnknown.make;  // the design has one header
+  if (type == IsffType::kPointString)
+    maker = s.is3d ? make<CIsffPointString3d> : make<CIsffPointString2d>;
+  if (type == IsffType::kApplicationData && level == 25 && CIsffReferenceOrder::isNext(s))
     maker = make<CIsffReferenceOrder>;
   Record record = maker(header);
   record->read(s);

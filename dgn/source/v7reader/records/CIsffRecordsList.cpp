@@ -26,7 +26,9 @@ CRecHeader* CIsffRecordsList::Create(int type, int level) {
 
 CIsffSharedCellDef* CIsffRecordsList::createSharedCellDef(CRecHeader& cell) {
   const int type = cell.getType();
-  if (type != 1 && type != 2 && type != 34) return nullptr;
+  if (type != IsffType::kCellLibraryHeader && type != IsffType::kCell &&
+      type != IsffType::kSharedCellDefinition)
+    return nullptr;
   const CIsffSettings* const header = getDesignHeader();
   CIsffOutStream copy(CIsffOutStream::kLengthCounter);
   copy.is3d = header && header->is3D();

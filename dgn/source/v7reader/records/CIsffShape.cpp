@@ -15,7 +15,7 @@ void CIsffLine::layout(CIsffStream& s) {
 
 void CIsffArc::layout(CIsffStream& s) {
   CDispHeader::layout(s);
-  if (getType() == 16) {
+  if (getType() == IsffType::kArc) {
     s.longInt(startAngle_);
     s.longInt(sweepAngle_);
   }

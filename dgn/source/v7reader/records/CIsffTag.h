@@ -6,8 +6,8 @@
 #include "dgn/source/v7reader/records/AssocPointData.h"
 #include "dgn/source/v7reader/records/CRecHeader.h"
 
-// A value of one of five types. Asking for another type than it has raises 25; setting a value sets
-// the type.
+// A value of one of five types. Asking for another type than it has raises eIllegalEntityType;
+// setting a value sets the type.
 class IsffTagValue {
  public:
   // 1 text, 2 and 3 whole numbers, 4 double, 5 bytes; others: no value.

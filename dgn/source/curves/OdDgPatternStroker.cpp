@@ -1,0 +1,290 @@
+#include "dgn/source/curves/OdDgPatternStroker.h"
+
+#include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgBSplineCurve.h"
+#include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/elements/OdDgBoundaryLoopSet.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgView.h"
+
+namespace {
+
+// Of one pattern; more than that is no pattern but a black area that takes minutes to draw.
+constexpr double kMostLines = 15000, kMostPieces = 150000;
+
+using Lines = std::vector<OdHatchPatternLine>;
+
+OdGeVector2d along(double angle) { return {std::cos(angle), std::sin(angle)}; }
+
+OdHatchPatternLine family(std::optional<double> space, double angle, double unit) {
+  return {angle, {}, along(angle).perpVector() * (space.value_or(0) * unit), {}};
+}
+
+// In the units of the model; none for a pattern that isn't made of lines.
+Lines linesOf(const OdDgPatternLinkage& pattern, double unit) {
+  Lines lines;
+  const double angle1 = pattern.angle1.value_or(0), angle2 = pattern.angle2.value_or(0);
+  switch (pattern.getType()) {
+    case OdDgPatternLinkage::kCrossPattern:
+      if (std::fabs(std::sin(angle1 - angle2)) >= 0.1)
+        lines.push_back(family(pattern.space2, angle2, unit));
+      [[fallthrough]];
+    case OdDgPatternLinkage::kLinearPattern:
+      lines.push_back(family(pattern.space1, angle1, unit));
+      for (const OdHatchPatternLine& l : lines)
+        if (l.offset.isZeroLength(0)) return {};
+      return lines;
+    case OdDgPatternLinkage::kDWGPattern:
+      return pattern.scaledHatchLines(unit);
+    default:
+      return {};
+  }
+}
+
+// One family of lines over a box that lies in a plane.
+class LineFamily {
+ public:
+  LineFamily(const OdHatchPatternLine& line, const OdGeExtents3d& box)
+      : line_(line), along_(along(line.angle)), up_(along_.perpVector()) {
+    for (double x : {box.min.x, box.max.x})
+      for (double y : {box.min.y, box.max.y}) {
+        const OdGeVector2d corner = OdGePoint2d(x, y) - line.basePoint;
+        from_.x = std::min(from_.x, corner.dot(along_)),
+        to_.x = std::max(to_.x, corner.dot(along_));
+        from_.y = std::min(from_.y, corner.dot(up_)), to_.y = std::max(to_.y, corner.dot(up_));
+      }
+    // Neighbours lie one above the other, moved along by the shift.
+    const double distance = line.offset.length();
+    height_ = line.offset.dot(up_);
+    shift_ = line.offset.dot(along_);
+    if (height_ < 0) height_ = -height_, shift_ = -shift_;
+    if (height_ <= kGeTol) height_ = distance > kGeTol ? distance : 1;
+    for (double dash : line.dashes) {
+      period_ += std::fabs(dash);
+      if (dash >= 0) ++seen_;
+    }
+  }
+
+  double lines() const { return std::ceil(to_.y / height_) - std::floor(from_.y / height_) + 1; }
+  double pieces() const {
+    return period_ > kGeTol ? lines() * seen_ * ((to_.x - from_.x) / period_ + 2) : lines();
+  }
+
+  // The ends of each piece, in the plane.
+  template <class Each>
+  void forEachPiece(Each each) const {
+    if (period_ > kGeTol && !seen_) return;
+    for (double k = std::floor(from_.y / height_); k * height_ <= to_.y; ++k) {
+      const OdGePoint2d start = line_.basePoint + up_ * (k * height_);
+      if (period_ <= kGeTol) {
+        each(start + along_ * from_.x, start + along_ * to_.x);
+        continue;
+      }
+      const double shift = k * shift_;
+      double at = std::floor((from_.x - shift) / period_) * period_ + shift;
+      while (at < to_.x)
+        for (double dash : line_.dashes) {
+          const double end = at + std::fabs(dash);
+          if (dash >= 0) each(start + along_ * at, start + along_ * end);
+          at = end;
+        }
+    }
+  }
+
+ private:
+  const OdHatchPatternLine& line_;
+  OdGeVector2d along_, up_;
+  OdGeVector2d from_{1e300, 1e300}, to_{-1e300, -1e300};
+  double height_ = 0, shift_ = 0, period_ = 0;
+  int seen_ = 0;  // dashes in a period
+};
+
+void drawLines(const Lines& lines, const OdDgBoundaryLoopSet& area, OdGiGeometry& out) {
+  double pieces = 0;
+  for (const OdHatchPatternLine& line : lines) {
+    const LineFamily f(line, area.extents);
+    pieces += f.pieces();
+    if (!(f.lines() <= kMostLines && pieces <= kMostPieces)) return;
+  }
+  for (const OdHatchPatternLine& line : lines)
+    LineFamily(line, area.extents).forEachPiece([&](const OdGePoint2d& a, const OdGePoint2d& b) {
+      const OdGePoint3d points[] = {area.plane * OdGePoint3d(a, area.extents.min.z),
+                                    area.plane * OdGePoint3d(b, area.extents.min.z)};
+      out.polyline(2, points);
+    });
+}
+
+// --- symbols
+
+OdDgGraphicsElementPtr symbolOf(const OdDgGraphicsElement& holder) {
+  constexpr uint16_t kPatternSymbol = 10004;
+  const auto link = findDependencyLinkage<OdDgDepLinkageElementId>(holder, kPatternSymbol);
+  if (!link || !link->getCount() || !holder.database()) return nullptr;
+  const auto cell = holder.database()->getElementId(link->getAt(0)).open<OdDgGraphicsElement>();
+  return cell && cell->getElementType() == OdDgType::kSharedCellDefinition ? cell : nullptr;
+}
+
+OdGeMatrix3d rotationOf(const OdDgGraphicsElement& element, const OdDgPatternLinkage& pattern) {
+  if (!pattern.rotation) return {};
+  if (element.is3dElement()) return quaternionToMatrix3d(*pattern.rotation);
+  const OdGeMatrix3d flat = pattern.getRotation2d();
+  return flat.isSingular(kGeTol) ? OdGeMatrix3d() : flat;
+}
+
+void drawSymbols(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder,
+                 const OdDgPatternLinkage& pattern, double unit, const OdDgBoundaryLoopSet& area,
+                 OdGiWorldDraw& draw) {
+  const OdDgGraphicsElementPtr symbol = symbolOf(holder);
+  OdGeExtents3d own;
+  if (!symbol || symbol->getGeomExtents(own) != eOk) return;
+  const double scale = pattern.scale.value_or(1), angle = pattern.angle1.value_or(0);
+  const OdGeVector3d size = (own.max - own.min) * scale;
+  const double width = (pattern.space2.value_or(0) + size.x) * unit,
+               height = (pattern.space1.value_or(0) + size.y) * unit;
+  if (!(width > 0 && height > 0)) return;
+
+  const OdGeVector2d x = along(angle), y = x.perpVector();
+  OdGeExtents2d cells;
+  for (double cx : {area.extents.min.x, area.extents.max.x})
+    for (double cy : {area.extents.min.y, area.extents.max.y}) {
+      const OdGeVector2d corner(cx, cy);
+      cells.addPoint({corner.dot(x) / width, corner.dot(y) / height});
+    }
+  const double left = std::floor(cells.min.x), bottom = std::floor(cells.min.y);
+  if (!((cells.max.x - left + 1) * (cells.max.y - bottom + 1) <= kMostPieces)) return;
+
+  OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
+  const OdDgLook look = e.lookIn(context);
+  OdDgInstanceOverrides overrides;
+  if (symbol->getPropertyBit12()) {
+    overrides.color = pattern.lineColor;
+    overrides.lineStyle = pattern.lineStyle;
+    overrides.lineWeight = pattern.lineWeight;
+  }
+  overrides.defaultLevel = look.level;
+  if (const OdDgModelPtr model = odDgModelOf(e)) overrides.model = model->elementId();
+  const OdGiContextForDgDatabase::Cell cell(*context, look);
+  const OdGiContextForDgDatabase::Instance instance(*context, overrides);
+
+  const OdGeMatrix3d toCell = rotationOf(e, pattern) *
+                              OdGeMatrix3d::scaling(OdGeScale3d(scale * unit)) *
+                              OdGeMatrix3d::rotation(angle, OdGeVector3d::kZAxis) *
+                              OdGeMatrix3d::translation(-own.min.asVector());
+  for (double column = left; column <= cells.max.x; ++column)
+    for (double row = bottom; row <= cells.max.y; ++row) {
+      if (draw.regenAbort() || !context->mayDrawNested(false)) return;
+      const OdGeVector2d at = x * (column * width) + y * (row * height);
+      const OdGePoint3d corner = area.plane * OdGePoint3d(at.x, at.y, area.extents.min.z);
+      const OdGiPushedTransform placed(draw.geometry(),
+                                       OdGeMatrix3d::translation(corner.asVector()) * toCell);
+      symbol->worldDraw(draw);
+    }
+}
+
+// --- one pattern
+
+// Where its lines begin.
+OdGePoint3d getPatternAnchor(const OdDgGraphicsElement& e) {
+  if (const auto ellipse = OdDgEllipse::cast(&e)) return ellipse->getOrigin();
+  if (const auto shape = OdDgShape::cast(&e))
+    return shape->vertices().isEmpty() ? OdGePoint3d() : shape->vertices().first();
+  OdGeExtents3d box;
+  if (const auto spline = OdDgBSplineCurve::cast(&e))
+    for (const OdGePoint3d& p :
+         spline->isFitPointCurve() ? spline->getFitPoints() : spline->getPoles())
+      box.addPoint(p);
+  else if (e.getElementType() == OdDgType::kCell || e.getElementType() == OdDgType::kComplexShape)
+    for (const OdDgBoundaryLoop& loop : [&] {
+           OdDgBoundaryLoopSet area;
+           area.collectLoops(e, 0);
+           return area.loops;
+         }())
+      for (const OdGePoint3d& p : loop.points) box.addPoint(p);
+  return box.isValidExtents() ? box.min : OdGePoint3d();
+}
+
+void strokePatternLinkage(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder,
+                          const OdDgPatternLinkage& pattern, OdGiWorldDraw& draw) {
+  const int type = e.getElementType();
+  const bool isHole = type != OdDgType::kCell && e.getPropertyBit15();
+  if (type != OdDgType::kMultiline && (!e.isClosedElement() || isHole)) return;
+  const OdDgModelPtr model = odDgModelOf(e);
+  const double unit = model ? model->convertUORsToWorkingUnits(1) : 1;
+  const OdGeMatrix3d rotation = rotationOf(holder, pattern);
+  const OdGePoint3d origin = getPatternOrigin(holder, pattern, unit);
+  const OdGeVector3d y = (rotation * OdGeVector3d::kYAxis).normal(),
+                     z = (rotation * OdGeVector3d::kZAxis).normal();
+
+  OdDgBoundaryLoopSet area;
+  area.collectLoops(e, scaledDrawDeviation(draw, kOdGiCurveDeviation, origin),
+                    pattern.multilineLines.value_or(OdDgMultilineRange()));
+  if (area.loops.empty()) return;
+  area.projectToPlane(OdGeMatrix3d::coordSystem(origin, y.cross(z), y, z));
+  OdGiClipBoundary boundary;
+  area.getClipBoundary(boundary);
+  const OdGiPushedClip clip(draw.geometry(), &boundary);
+  const OdGiSavedTraits saved(draw.subEntityTraits());
+  if (pattern.getType() == OdDgPatternLinkage::kSymbolPattern)
+    return drawSymbols(e, holder, pattern, unit, area, draw);
+  e.setPartTraits({pattern.lineColor, pattern.lineStyle, pattern.lineWeight},
+                  e.openLevelIn(dgContextFromTraits(draw.subEntityTraits())),
+                  draw.subEntityTraits());
+  drawLines(linesOf(pattern, unit), area, draw.geometry());
+}
+
+}  // namespace
+
+OdGePoint3d getPatternOrigin(const OdDgGraphicsElement& holder, const OdDgPatternLinkage& pattern,
+                             double unit) {
+  constexpr double kFarthest = 1e12;
+  if (pattern.getType() == OdDgPatternLinkage::kDWGPattern) return {};
+  const OdGePoint3d anchor = getPatternAnchor(holder);
+  const OdGeVector3d offset = pattern.offset ? pattern.offset->asVector() * unit : OdGeVector3d();
+  return (anchor.asVector() - offset).length() <= kFarthest ? anchor + offset : anchor;
+}
+
+// A cell that is one area draws its pattern itself.
+static OdDgGraphicsElementPtr patternHolder(const OdDgGraphicsElement& e) {
+  if (!e.getLinkages(OdDgPatternLinkage::kPrimaryId).empty()) return &e;
+  const auto cell = e.ownerId().open<OdDgGraphicsElement>();
+  return cell && cell->getElementType() == OdDgType::kCell && !cell->isClosedElement() &&
+                 !cell->getLinkages(OdDgPatternLinkage::kPrimaryId).empty()
+             ? cell
+             : nullptr;
+}
+
+std::pair<OdDgGraphicsElementPtr, OdSmartPtr<OdDgPatternLinkage>> findPattern(
+    const OdDgGraphicsElement& e) {
+  const OdDgGraphicsElementPtr holder = patternHolder(e);
+  if (!holder) return {};
+  return {holder, holder->findLinkage<OdDgPatternLinkage>()};
+}
+
+void drawElementPatterns(const OdDgGraphicsElement& e, OdGiWorldDraw& draw) {
+  const OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
+  if (!context) return;
+  if (draw.regenType() == kOdGiForExtents) {
+    // All that is seen of some cells is their pattern.
+    OdDgBoundaryLoopSet area;
+    if (e.getElementType() == OdDgType::kCell &&
+        !e.getLinkages(OdDgPatternLinkage::kPrimaryId).empty())
+      area.collectLoops(e, scaledDrawDeviation(draw, kOdGiCurveDeviation, {}));
+    for (const OdDgBoundaryLoop& loop : area.loops)
+      draw.geometry().polyline(loop.points.size(), loop.points.getPtr());
+    return;
+  }
+  const OdDgViewPtr view = context->openView();
+  if (view && !view->getShowPatternsFlag()) return;
+
+  const OdDgGraphicsElementPtr holder = patternHolder(e);
+  if (!holder) return;
+  for (const OdDgAttributeLinkagePtr& linkage :
+       holder->getLinkages(OdDgPatternLinkage::kPrimaryId)) {
+    if (const auto pattern = OdDgPatternLinkage::cast(linkage.get()))
+      strokePatternLinkage(e, *holder, *pattern, draw);
+    if (e.getElementType() != OdDgType::kMultiline) return;
+  }
+}

@@ -1,0 +1,41 @@
+#include "dgn/source/db/OdDgNonModelElementCollection.h"
+
+#include "dgn/source/elements/OdDgProxyElement.h"
+#include "dgn/source/tables/OdDgTable.h"
+
+ODRX_DEFINE(OdDgNonModelElementCollection)
+
+// That it is one of the design's tables, or one of those that a table lists.
+static bool isTaken(const OdDgElement& element) {
+  if (const auto table = OdDgTable::cast(&element)) return table->isMainTable();
+  if (element.isKindOf(OdDgProxyElement::rxClass())) return false;
+  using namespace OdDgKind;
+  const int kind = element.getElementSubType();
+  switch (element.getElementType()) {
+    case OdDgType::kDesignFileHeader:
+    case OdDgType::kSharedCellDefinition:
+    case OdDgType::kViewGroup:
+    case OdDgType::kView:
+      return true;
+    case OdDgType::kGroupData:
+      return kind == kColorTable;
+    case OdDgType::kDgnStoreHeader:
+      return odDgIsOneOf(kind, {kTagDefinitionSet, kXmlSchemaContainer, kItemTypeLibrary});
+    case OdDgType::kApplicationData:
+      return odDgIsOneOf(kind, {kColorBook, kLinkSet, kElementTemplate});
+    case OdDgType::kExtendedData:
+      return odDgIsOneOf(kind, {kEnvironmentMaps, kDisplayStyles, kTablePrototype});
+    default:
+      return false;
+  }
+}
+
+OdDgElementIteratorPtr OdDgNonModelElementCollection::createIterator(bool atBeginning,
+                                                                     bool skipErased) const {
+  const auto isMember = [](OdDgElementId id) {
+    const OdDgElementPtr element = id.openElement(kOdDgForRead, true);
+    return element && !isTaken(*element);
+  };
+  return odNew<OdDgElementIterator>(database_.nonModelElements(), nullptr, atBeginning, skipErased,
+                                    isMember);
+}

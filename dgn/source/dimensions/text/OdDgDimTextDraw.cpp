@@ -1,0 +1,181 @@
+#include "dgn/source/dimensions/text/OdDgDimTextDraw.h"
+
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/dimensions/text/OdDgDimTextItems.h"
+#include "dgn/source/dimensions/text/OdDgDimValueText.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgView.h"
+#include "kit/geometry/OdGeCurve3d.h"
+
+namespace {
+
+struct Placement {
+  OdGePoint3d origin;
+  OdGeVector3d x, y, normal;
+  OdGePoint3d at(double along, double up) const { return origin + x * along + y * up; }
+};
+
+class DimensionText : public OdDgDimTextDraw {
+ public:
+  explicit DimensionText(Use use) : use_(use) {}
+  void formatText(const OdDgDimension& dimension, const OdGiCommonDraw& draw, double value,
+                  int pointIndex) override;
+  OdGeExtents3d getTextExtents() const override {
+    if (text_.isEmpty()) return {{}, {}};
+    return {{text_.box.min.x, text_.box.min.y, 0}, {text_.box.max.x, text_.box.max.y, 0}};
+  }
+  double getTextLength(bool withoutTolerance) const override {
+    const bool isPart = withoutTolerance && text_.valueBox.isValidExtents();
+    return isPart ? text_.valueBox.max.x : text_.getWidth();
+  }
+  void draw(const OdDgDimension& dimension, const OdGiCommonDraw& draw, const OdGePoint3d& origin,
+            const OdGeVector3d& xDirection, const OdGeVector3d& normal) const override;
+
+  bool isDoubleUnit() const override { return isDoubleUnit_; }
+  bool hasSecondaryPart() const override { return isDoubleUnit_ && hasSymbols_; }
+  bool getSecondaryPlacement(const OdGePoint3d& origin, const OdGeVector3d& xDirection,
+                             const OdGeVector3d& yDirection, OdGePoint3d& start,
+                             OdGePoint3d& end) const override {
+    if (!isDoubleUnit_) return false;
+    start = origin + xDirection * separatorStart_;
+    end = origin + xDirection * separatorEnd_;
+    return true;
+  }
+
+ private:
+  void rotateTextPlacement(const OdDgDimension& dimension, Placement& p) const;
+  void drawArcSymbol(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
+                     const Placement& p) const;
+  void drawTextFrame(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
+                     const Placement& p) const;
+
+  const Use use_;
+  OdDgDimTextBlock text_;
+  bool isNote_ = false, isDoubleUnit_ = false, hasSymbols_ = false;
+  double separatorStart_ = 0, separatorEnd_ = 0;
+};
+
+void DimensionText::formatText(const OdDgDimension& dimension, const OdGiCommonDraw&, double value,
+                               int pointIndex) {
+  const OdDgDimPoint& point = dimension.getPoint(pointIndex);
+  const bool isLabel = use_ == kLabelLineLength || use_ == kLabelLineAngle;
+  const auto items = dimension.getTextItems(uint32_t(dimension.getSegmentAt(pointIndex)));
+  isNote_ = use_ == kNote && items.empty();
+  if (isNote_) {
+    const OdDgDimTextInfo info = dimension.getTextInfo();
+    const OdString text = point.hasText(point.kPrimary) ? point.texts[point.kPrimary] : OdString();
+    text_ = {text, OdDgDimTextFace::of(dimension, info.font, info.textWidth, info.textHeight)};
+    return;
+  }
+  OdDgDimValueText measured(dimension, pointIndex, use_);
+  if (!items.empty() && !isLabel) {
+    text_ = layOutDimTextItems(dimension, items, measured.format(value));
+    return;
+  }
+  text_ = measured.layOut(value);
+  isDoubleUnit_ = measured.isDoubleUnit();
+  hasSymbols_ = measured.hasSymbols();
+  separatorStart_ = measured.separatorStart;
+  separatorEnd_ = measured.separatorEnd;
+}
+
+// A segment's text may be turned about its middle.
+void DimensionText::rotateTextPlacement(const OdDgDimension& dimension, Placement& p) const {
+  for (const OdDgAttributeLinkagePtr& l : dimension.getLinkages(OdDgDimensionLinkage::kPrimaryId)) {
+    const auto segment = OdDgDimensionSegmentLinkage::cast(l);
+    if (!segment) continue;
+    const double angle = segment->has(0) ? segment->get(0) : 0;
+    if (std::fabs(angle) <= kGeTol) return;
+    const OdGePoint2d middle = text_.box.min + (text_.box.max - text_.box.min) / 2;
+    const OdGePoint3d center = p.at(middle.x, middle.y);
+    p.x = p.x.rotateBy(angle, p.normal);
+    p.y = p.y.rotateBy(angle, p.normal);
+    p.origin = center - p.x * middle.x - p.y * middle.y;
+    return;
+  }
+}
+
+void DimensionText::draw(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
+                         const OdGePoint3d& origin, const OdGeVector3d& xDirection,
+                         const OdGeVector3d& normal) const {
+  if (text_.isEmpty()) return;
+  OdGeVector3d x = xDirection;
+  if (!x.normalizeSafe()) x = OdGeVector3d::kXAxis;
+  Placement p{origin, x, x.rotateBy(kPi / 2, normal), normal};
+  rotateTextPlacement(dimension, p);
+
+  OdGiSubEntityTraits& traits = draw.subEntityTraits();
+  const OdGiSavedTraits saved(traits);
+  const OdGiTraits own = traits.get();
+  const OdDgDimTextInfo info = dimension.getTextInfo();
+  resolveTextSymbology(draw, dimension, info.color, info.weight, 0);
+  traits.set(&OdGiTraits::fillType, kOdGiFillNever);
+  OdDgDimTextGeometryDraw(dimension, draw, p.x, normal).drawBlock(text_, p.origin);
+  if (isNote_ || use_ == kLabelLineLength || use_ == kLabelLineAngle) return;
+  if (dimension.getToolSetting(kDimArcSymbol)) drawArcSymbol(dimension, draw, p);
+  // The frame looks like the lines of the dimension.
+  traits.set(&OdGiTraits::color, own.color);
+  traits.set(&OdGiTraits::linetype, own.linetype);
+  drawTextFrame(dimension, draw, p);
+}
+
+void DimensionText::drawArcSymbol(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
+                                  const Placement& p) const {
+  const OdDgDimTextInfo info = dimension.getTextInfo();
+  const double radius = (isDoubleUnit_ ? 1.5 : 0.75) * info.textHeight;
+  if (radius > kGeTol)
+    draw.geometry().ellipArc(
+        OdGeEllipArc3d(p.at(text_.box.max.x / 2, text_.box.max.y + 0.2375 * info.textWidth), p.x,
+                       p.y, radius, radius / 2.5, 0, kPi));
+}
+
+void DimensionText::drawTextFrame(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
+                                  const Placement& p) const {
+  const OdDgDimTextInfo info = dimension.getTextInfo();
+  const double margin = info.textWidth / 2;
+  const double left = text_.box.min.x - margin, right = text_.box.max.x + margin,
+               bottom = text_.box.min.y - margin, top = text_.box.max.y + margin;
+  if (dimension.getFlag(kDimTextBox)) {
+    const OdGePoint3d corners[] = {p.at(left, bottom), p.at(right, bottom), p.at(right, top),
+                                   p.at(left, top), p.at(left, bottom)};
+    draw.geometry().polyline(5, corners, &p.normal);
+  } else if (dimension.getFlag(kDimTextCapsule) && text_.box.max.y > kGeTol) {
+    const double radius = (top - bottom) / 2, middle = (top + bottom) / 2;
+    const double end =
+        info.textHeight >= info.textWidth ? info.textWidth * radius / text_.box.max.y : radius;
+    const double from = end / 2, to = std::max(from, right - left - 3 * margin);
+    for (const double y : {bottom, top}) {
+      const OdGePoint3d edge[] = {p.at(from, y), p.at(to, y)};
+      if (to > from) draw.geometry().polyline(2, edge, &p.normal);
+    }
+    if (end <= kGeTol) return;
+    // Each from its lower to its upper point.
+    draw.geometry().ellipArc(OdGeEllipArc3d(p.at(from, middle), p.y, -p.x, radius, end, 0, kPi));
+    draw.geometry().ellipArc(OdGeEllipArc3d(p.at(to, middle), -p.y, p.x, radius, end, 0, kPi));
+  }
+}
+
+}  // namespace
+
+OdDgDimTextDrawPtr OdDgDimTextDraw::create(const OdDgDimension&, int, Use use) {
+  return std::make_shared<DimensionText>(use);
+}
+
+void resolveTextSymbology(const OdGiCommonDraw& draw, const OdDgDimension& dimension,
+                          std::optional<uint32_t> color, std::optional<uint32_t> lineWeight,
+                          std::optional<uint32_t> lineStyle) {
+  OdGiSubEntityTraits& subEntityTraits = draw.subEntityTraits();
+  const OdGiContextForDgDatabase* context = dgContextFromTraits(subEntityTraits);
+  if (!context || !dimension.database()) return;
+  const OdDgLevelTableRecordPtr level = dimension.openLevelIn(context);
+  const OdDgViewPtr view = context->openView();
+  OdGiTraits traits = subEntityTraits.get();
+  uint32_t resolved = 0;
+  if (color) context->resolveColor(*color, level.get(), traits.color);
+  if (lineWeight && (!view || view->getShowLineWeightsFlag()) &&
+      context->resolveLineWeight(*lineWeight, level.get(), resolved))
+    traits.lineWeight = dgnWeightToLineWeight(resolved);
+  if (lineStyle && context->resolveLineStyle(*lineStyle, level.get(), resolved))
+    traits.linetype = dimension.database()->getLineStyleId(resolved);
+  subEntityTraits.setAll(traits);
+}

@@ -1,0 +1,68 @@
+#include "dgn/source/dimensions/text/OdDgDimTextItems.h"
+
+#include "dgn/source/models/OdDgModel.h"
+
+namespace {
+
+struct Item {
+  OdDgDimTextBlock block;
+  double offset = 0;  // across its line, as it is stored
+};
+
+struct Line {
+  std::vector<Item> items;
+  double width = 0, height = 0;
+};
+
+double alignment(uint16_t justification) {
+  if (justification >= 6 && justification <= 8) return 0.5;
+  return justification >= 9 && justification <= 14 ? 1 : 0;
+}
+
+}  // namespace
+
+OdDgDimTextBlock layOutDimTextItems(
+    const OdDgDimension& dimension,
+    const std::vector<OdSmartPtr<OdDgDimensionTextItemLinkage>>& linkages, const OdString& value) {
+  if (linkages.empty()) return {};
+  constexpr double kScript = 0.3;  // of text above or below the line
+  std::vector<Line> lines(1);
+  double gap = 0, widest = 0;
+  for (const auto& linkage : linkages) {
+    OdString text = linkage->text;
+    if (const int star = text.indexOf('*'); star >= 0) text.replace(star, 1, value);
+    OdDgDimTextFace face = OdDgDimTextFace::of(dimension, *linkage);
+    const bool isScript = linkage->getSubscriptFlag() || linkage->getSuperscriptFlag();
+    if (&linkage == &linkages.front()) gap = face.getHeight() / 2;
+    const double unit = linkage->textHeight ? face.getHeight() / linkage->textHeight : 0;
+    lines.back().items.push_back(
+        {{text, isScript ? face.scaled(kScript) : face}, linkage->point.y * unit});
+    const bool endsLine = linkage->extendedProperties().get(TextExtendedPropertiesData::kExtByte);
+    if (endsLine && &linkage != &linkages.back()) lines.emplace_back();
+  }
+  for (Line& line : lines) {
+    double bottom = 1e20, top = -1e20;
+    for (const Item& i : line.items) {
+      line.width += i.block.getWidth();
+      bottom = std::min(bottom, i.offset);
+      top = std::max(top, i.offset + i.block.getHeight());
+    }
+    line.height = top - bottom;
+    widest = std::max(widest, line.width);
+  }
+
+  OdDgDimTextBlock text;
+  double y = -gap;
+  for (const Line& line : lines) y += line.height + gap;
+  for (const Line& line : lines) {
+    y -= line.height;
+    double x = (widest - line.width) * alignment(linkages[0]->justification);
+    for (const Item& i : line.items) {
+      text.add(i.block, x, y + (line.height - i.block.getHeight()) / 2);
+      x += i.block.getWidth();
+    }
+    y -= gap;
+  }
+  if (!text.isEmpty()) text.box.addPoint({0, 0});
+  return text;
+}

@@ -1,0 +1,199 @@
+// An element as a record, and the copies that are made by way of it.
+#include <QScopedValueRollback>
+
+#include "dgn/source/db/OdDgCloning.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+
+// --- the record
+
+void OdDgElement::readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
+                                OdString* warning) {
+  CDGDispHeader header;
+  OdDgFiler start(record, kind, database);
+  header.fields(start);
+  const uint64_t size = header.recordSize();
+  if (size < start.tell() || size > record.size()) throw OdError(eEndOfFile);
+  uint64_t fieldsEnd = header.fieldsEnd();
+  if (fieldsEnd < start.tell() || fieldsEnd > size) {
+    if (warning)
+      *warning = odFormat("Dgn element %s<%llX> has invalid header data", qPrintable(isA()->name()),
+                          static_cast<unsigned long long>(header.elementId));
+    fieldsEnd = size;
+  }
+
+  OdDgFiler f(record.slice(0, fieldsEnd), kind, database);
+  f.in().seek(start.tell());
+  if (isDatabaseResident()) header.elementId = id_.stub()->handle;
+  header_ = header;
+  is3dAsOwner_ = false;
+  if (header_.has(CDGDispHeader::kComplex)) {
+    makeComplex();
+    uint32_t components = 0;  // counted anew when written
+    f.u32(components);
+  }
+  fields(f);
+  linkages_.loadAttributeArea(record.slice(fieldsEnd, size - fieldsEnd));
+}
+
+void OdDgElement::readFieldsOnly(OdDgFiler& filer) {
+  if (!filer.reading()) throw OdError(eInvalidInput);
+  prepareWrite();
+  fields(filer);
+}
+
+void OdDgElement::writeFieldsOnly(OdDgFiler& filer) {
+  if (filer.reading()) throw OdError(eInvalidInput);
+  fields(filer);
+}
+
+OdResult OdDgElement::getElementRange(OdGeExtents3d& range) const {
+  if (!header_.blockFollows()) return eInvalidExtents;
+  range = header_.display.range();
+  return range.isValidExtents() ? eOk : eInvalidExtents;
+}
+
+void OdDgElement::loadXAttributes(OdDgXAttributeSet set) {
+  // Files hold empty sets too.
+  const bool there = set.ownerId || !set.entries().empty();
+  xAttributes_ = there ? std::make_unique<OdDgXAttributeSet>(std::move(set)) : nullptr;
+  attachedDataLoaded();
+}
+
+void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
+  {
+    const QScopedValueRollback<bool> writing(isWriting_, true);
+    prepareAttachedData();
+  }
+  if (!header_.type) {
+    header_.type = uint16_t(getElementType());
+    if (odDgKeepsKindAsLevel(header_.type)) header_.levelEntryId = uint32_t(getElementSubType());
+  }
+  if (kind == OdDgFiler::kFile) {
+    OdGeExtents3d extents;
+    if (header_.blockFollows() && getGeomExtents(extents) == eOk) header_.display.setRange(extents);
+    const OdDgElementPtr owner = ownerId().openElement();
+    header_.set(CDGDispHeader::kComponent, owner && owner->components());
+    linkages_.clearModifiedBits();
+  }
+  if (components_ && !components_->ids_.empty()) header_.set(CDGDispHeader::kComplex, true);
+
+  const uint64_t start = out.tell();
+  OdDgFiler f(out, kind, database());
+  header_.fields(f);
+  if (header_.has(CDGDispHeader::kComplex)) {
+    uint32_t count = components_->countComponents();
+    f.u32(count);
+  }
+  fields(f);
+  if ((out.tell() - start) % 2) out.u8(0);
+  header_.attributeOffset = uint32_t((out.tell() - start - 4) / 2);
+  linkages_.serialize(out);
+  header_.wordsToFollow = uint32_t((out.tell() - start - 4) / 2);
+  out.patch(start + 8, header_.wordsToFollow);
+  out.patch(start + 12, header_.attributeOffset);
+}
+
+// --- copies
+
+OdRxObjectPtr OdDgElement::clone() const {
+  const OdDgElementPtr copy = isA()->create();
+  copy->copyFrom(this);
+  return copy;
+}
+
+static void copyRecord(const OdDgElement& from, OdDgElement& to, OdDgFiler::Kind kind) {
+  OdByteWriter out;
+  const_cast<OdDgElement&>(from).writeToFiler(out, kind);
+  to.readFromFiler(OdByteReader(out.bytes), kind, from.database());
+}
+
+void OdDgElement::copyFrom(const OdRxObject* source) {
+  if (!source) throw OdError(eNullObjectPointer);
+  if (!source->isKindOf(rxClass())) throw OdError_NotThatKindOfClass(source->isA(), rxClass());
+  if (source->isA() != isA()) throw OdError(eWrongObjectType);
+  const auto& from = static_cast<const OdDgElement&>(*source);
+  if (from.database()) {
+    if (!database()) setDatabase(from.database());
+    if (database() != from.database()) throw OdError(eWrongDatabase);
+  }
+  prepareWrite();
+  if (&from == this) return;
+  copyRecord(from, *this, OdDgFiler::kCopy);
+  OdDgXAttributeSet set = from.xAttributes_ ? *from.xAttributes_ : OdDgXAttributeSet();
+  if (xAttributes_) set.merge(*xAttributes_);
+  loadXAttributes(std::move(set));
+  if (from.components_) from.components_->copyTo(*components_);
+}
+
+OdDgElementPtr OdDgElement::convertTo(bool is3d) const {
+  const int type = getElementType();
+  const OdDgForms forms = odDgFormsOf(type);
+  const bool twoClasses = forms == OdDgForms::kTwoClasses;
+  const bool was3d = twoClasses && type != OdDgType::kCell  // there are many kinds of cells
+                         ? getElementSubType() & 1
+                         : bool(header_.display.properties & DisplayBlock::k3d);
+  if (forms == OdDgForms::kOne || was3d == is3d) return this;
+  const OdDgElementPtr other =
+      twoClasses ? ElementClassMap::createElement(type, is3d) : OdDgElementPtr(isA()->create());
+  if (!other) throw OdError(eNotApplicable);
+  other->setDatabase(database());
+  copyRecord(*this, *other, is3d ? OdDgFiler::k2dTo3d : OdDgFiler::k3dTo2d);
+  other->changeLinkages([=](OdDgAttributeLinkage& l) { return l.convertTo(is3d); });
+  other->loadXAttributes(xAttributes_ ? *xAttributes_ : OdDgXAttributeSet());
+  if (components_)
+    components_->forEach(kOdDgForRead, [&](OdDgElement& child) {
+      const OdDgElementPtr converted = child.convertTo(is3d);
+      other->components_->append(converted == &child ? OdDgElementPtr(child.clone()) : converted);
+    });
+  return other;
+}
+
+void OdDgElement::markAsClone() {
+  isCloneResult_ = true;
+  if (components_)
+    components_->forEach(kOdDgForRead, [](OdDgElement& child) { child.markAsClone(); });
+}
+
+OdDgElementPtr OdDgElement::cloneInto(OdDgIdMapping& mapping, bool bringsAlong) {
+  const OdDgElementPtr copy = OdDgCloning::copyOwn(*this, mapping, bringsAlong);
+  if (!copy) return nullptr;
+  copy->markAsClone();
+  copy->state_.graphicsChanged = state_.graphicsChanged;
+  return copy;
+}
+
+OdDgElementPtr OdDgElement::deepCloneOwn(OdDgIdMapping& mapping) {
+  return cloneInto(mapping, false);
+}
+
+OdDgElementPtr OdDgElement::wblockCloneOwn(OdDgIdMapping& mapping) {
+  return cloneInto(mapping, true);
+}
+
+void OdDgElement::copySymbologyFrom(const OdDgElement& other, bool withComponents) {
+  prepareWrite();
+  if (!database() && other.database()) setDatabase(other.database(), withComponents);
+}
+
+void OdDgElement::copySymbologyTo(OdDgReferenceVisitor& v) {
+  if (header_.hasDisplay()) {
+    v.level(header_.levelEntryId);
+    v.lineStyle(header_.display.lineStyle);
+    v.color(header_.display.color);
+  }
+}
+
+void OdDgElement::remapSymbologyIds(OdDgIdMapping& mapping) {
+  prepareWrite();
+  copySymbologyTo(*OdDgCloning::createTranslator(mapping));
+}
+
+void OdDgElement::remapLinkageIds(OdDgIdMapping& mapping) {
+  OdDgCloning::translateLinkages(*this, mapping);
+}
+
+void OdDgElement::remapXAttributeIds(OdDgIdMapping& mapping) {
+  prepareWrite();
+  collectXAttributeReferences(*OdDgCloning::createTranslator(mapping));
+}

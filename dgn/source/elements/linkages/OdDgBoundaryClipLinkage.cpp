@@ -1,0 +1,14 @@
+#include "dgn/source/elements/linkages/OdDgBoundaryClipLinkage.h"
+
+ODRX_DEFINE(OdDgBoundaryClipLinkage)
+
+void OdDgBoundaryClipLinkage::fields(OdDgFiler& f) {
+  f.rotationMatrix3d(rotation);
+  f.point3d(origin);
+  f.real(distance1_);
+  f.real(distance2_);
+  f.u32(carried_);
+  uint64_t count = points.size();
+  f.u32(count);
+  f.list(points, count, 16, [&f](OdGePoint2d& p) { f.point2d(p); });
+}

@@ -1,0 +1,3 @@
+#include "dgn/source/elements/linkages/OdDgBrepLinkage.h"
+
+ODRX_DEFINE(OdDgBrepLinkage)

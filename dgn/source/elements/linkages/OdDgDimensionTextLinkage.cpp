@@ -1,0 +1,163 @@
+#include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
+
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
+
+ODRX_DEFINE(OdDgDimensionTextItemLinkage)
+ODRX_DEFINE(OdDgDimensionTextStyleDataLinkage)
+
+void OdDgDimensionTextItemLinkage::fields(OdDgFiler& f) {
+  begin(f);
+  uint16_t before = 0, after = 24;
+  f.u16(before);
+  f.u32(segmentNumber);
+  f.u32(value2);
+  std::vector<uint8_t> bytes;
+  if (!f.reading()) {
+    bytes = encodeDgnTextBytes(text);
+    for (int n = text.size(); bytes.size() > 8191; n -= 16)
+      bytes = encodeDgnTextBytes(text.left(n));
+  }
+  uint64_t bits = bytes.size() * 8;
+  f.u16(bits);
+  f.u32(fontNumber);
+  for (double* v : {&point.x, &point.y, &double1, &double2, &textWidth, &textHeight}) f.real(*v);
+  f.bytes(bytes, bits / 8);
+  if (f.reading()) text = decodeDgnTextBytes(bytes.data(), bytes.size());
+  f.u16(after);
+
+  // The properties form a whole linkage within this one.
+  if (f.reading()) {
+    const OdDgAttributeLinkageHeader header(f.in().u32());
+    properties_.read(f.in().part(std::max<uint64_t>(header.getDataSize(), 4) - 4));
+  } else {
+    LinkageMap map;
+    properties_.save(map);
+    if (map.isEmpty()) map.insert(properties_.kPrimaryId, std::vector<uint8_t>(8));
+    map.serialize(f.out());
+  }
+  f.u16(justification);
+}
+
+void OdDgDimensionTextItemLinkage::references(OdDgReferenceVisitor& v) {
+  if (fontNumber) v.font(fontNumber);
+  properties_.references(v);
+}
+
+void OdDgDimensionTextItemLinkage::copyFrom(const OdRxObject* source) {
+  if (!source) throw OdError(eNullObjectPointer);
+  if (!source->isKindOf(rxClass())) throw OdError_NotThatKindOfClass(source->isA(), rxClass());
+  *this = static_cast<const OdDgDimensionTextItemLinkage&>(*source);
+}
+
+// --- a text style in parts
+
+// The settings that a mask can name, in the order of its bits.
+template <class Visit>
+static void eachSetting(TextStyleData& d, Visit visit) {
+  int bit = 0;
+  for (uint32_t* v : {&d.fontEntryId, &d.bigFontEntryId}) visit(bit++, *v);
+  for (double* v : {&d.width, &d.height, &d.slant, &d.lineSpacing, &d.characterSpacing,
+                    &d.underlineOffset, &d.overlineOffset, &d.reservedDoubleA})
+    visit(bit++, *v);
+  visit(bit++, d.textOffset);
+  for (uint16_t* v : {&d.justification, &d.auxiliaryShort, &d.textNodeShort, &d.textDirection})
+    visit(bit++, *v);
+  for (uint32_t* v : {&d.backgroundBorder.lineStyle, &d.backgroundBorder.lineWeight,
+                      &d.backgroundBorder.color, &d.backgroundFillColor})
+    visit(bit++, *v);
+  visit(bit++, d.backgroundBorderPadding);
+  for (uint32_t* v :
+       {&d.underline.lineStyle, &d.underline.lineWeight, &d.underline.color, &d.overline.lineStyle,
+        &d.overline.lineWeight, &d.overline.color, &d.parentTextStyleEntryId, &d.textFlags})
+    visit(bit++, *v);
+  visit(bit++, d.overrideFlags);
+  visit(bit++, d.color);
+}
+
+static void setting(OdDgFiler& f, double& v) { f.real(v); }
+static void setting(OdDgFiler& f, OdGePoint2d& v) { f.real(v.x), f.real(v.y); }
+template <class Integer>
+static void setting(OdDgFiler& f, Integer& v) {
+  f.kept(v);
+}
+
+OdDgDimensionTextStyleDataLinkage::OdDgDimensionTextStyleDataLinkage() {
+  data.backgroundBorder = data.underline = data.overline = {0, 0, 0};
+  data.reservedDoubleA = 1;
+}
+
+void OdDgDimensionTextStyleDataLinkage::fields(OdDgFiler& f) {
+  uint32_t reserved = 0;
+  f.u32(reserved);
+  f.u32(mask);
+  f.u32(reserved);
+  eachSetting(data, [&](int bit, auto& v) {
+    if (mask >> bit & 1) setting(f, v);
+  });
+}
+
+void OdDgDimensionTextStyleDataLinkage::references(OdDgReferenceVisitor& v) {
+  const auto has = [this](int bit) { return mask >> bit & 1; };
+  // A line style, a weight and a colour follow each other in the mask.
+  const auto symbology = [&](uint32_t flag, int bit, SymbologyRecord& s) {
+    if (!(data.textFlags & flag)) return;
+    if (has(bit)) v.lineStyle(s.lineStyle);
+    if (has(bit + 2)) v.color(s.color);
+  };
+  if (has(0)) v.font(data.fontEntryId);
+  if (has(1)) v.font(data.bigFontEntryId);
+  symbology(data.kBackground, 15, data.backgroundBorder);
+  if (has(18) && data.textFlags & data.kBackground) v.color(data.backgroundFillColor);
+  symbology(data.kUnderlineSymbology, 20, data.underline);
+  symbology(data.kOverlineSymbology, 23, data.overline);
+  if (has(29) && data.textFlags & data.kColorFlag) v.color(data.color);
+}
+
+static bool isUsual(double v) { return std::fabs(v) <= kGeTol; }
+static bool isUsual(const OdGePoint2d& v) { return isUsual(v.x) && isUsual(v.y); }
+template <class Integer>
+static bool isUsual(Integer v) {
+  return !v;
+}
+
+void OdDgDimensionTextStyleDataLinkage::setFromTextStyle(const OdDgTextStyleTableRecord& style,
+                                                         bool restricted) {
+  constexpr int kAlways = 9;
+  constexpr uint32_t kOfDimension =
+      1 << 0 | 1 << 2 | 1 << 3 | 1 << kAlways | 1 << 26 | 1 << 28 | 1 << 29;
+  data = style.getSettings();
+  if (restricted) data.textFlags &= ~(data.kUnderline | data.kTextFlag10);
+  mask = 0;
+  eachSetting(data, [&](int bit, auto& v) {
+    const bool left = restricted && kOfDimension >> bit & 1;
+    if (left || (isUsual(v) && bit != kAlways))
+      v = std::decay_t<decltype(v)>();
+    else
+      mask |= 1u << bit;
+  });
+  if (restricted) data.reservedDoubleA = 1;
+}
+
+OdSmartPtr<OdDgTextStyleTableRecord> OdDgDimensionTextStyleDataLinkage::takeTextStyle(
+    OdDgElement& element, uint32_t entryId) {
+  OdDgDatabase* const database = element.database();
+  const auto style =
+      database && entryId ? database->getTextStyleTable()->openRecord(entryId) : nullptr;
+  OdDgDimensionTextStyleDataLinkage settings;
+  if (style) settings.setFromTextStyle(*style, true);
+  element.replaceLinkage(settings.hasData() ? &settings : nullptr);
+  return style;
+}
+
+OdSmartPtr<OdDgTextStyleTableRecord> OdDgDimensionTextStyleDataLinkage::createTextStyle(
+    OdDgDatabase* database) const {
+  const auto style = OdDgTextStyleTableRecord::createObject();
+  TextStyleData settings = data;
+  if (isUsual(settings.reservedDoubleA)) settings.reservedDoubleA = 1;
+  settings.parentTextStyleEntryId = 0;
+  style->setOwnSettings(settings);
+  style->setName("DimensionTextStyle");
+  style->setDatabase(database);
+  return style;
+}

@@ -1,0 +1,75 @@
+// The family of linkages under one id that tells how an element is filled and rendered.
+#pragma once
+
+#include <algorithm>
+
+#include "dgn/source/elements/linkages/OdDgAttributeLinkage.h"
+
+class OdDgFillLinkage : public OdDgAttributeLinkage {
+  ODDG_LINKAGE(OdDgFillLinkage, OdDgAttributeLinkage, 0x0041)
+};
+
+class OdDgFillColorLinkage : public OdDgFillLinkage {
+  ODRX_DECLARE(OdDgFillColorLinkage, OdDgFillLinkage)
+  uint32_t color = 0;
+  void fields(OdDgFiler& f) override;
+  void references(OdDgReferenceVisitor& v) override;
+};
+
+struct OdDgGradientFill {
+  enum Mode { kLinear = 1, kCurved, kCylinder, kSphere, kHemisphere };
+  struct Key {
+    double position = 0;  // 0 to 1
+    uint32_t color = 0;   // 0x00BBGGRR
+  };
+  double angle = 0;
+  bool invert = false, auxFlag = false;
+  int mode = kLinear;
+
+  double getTint() const { return tint_; }
+  void setTint(double tint) { tint_ = std::clamp(tint, 0.0, 1.0); }
+
+  const std::vector<Key>& keys() const { return keys_; }
+  // False, and no change, for fewer than two keys or positions outside of 0 to 1. They are put in
+  // order.
+  bool setKeys(std::vector<Key> keys);
+  bool addKey(const Key& key);
+  bool setKeyColor(size_t index, uint32_t color);
+  bool removeKey(size_t index);  // never the first or the last
+
+ private:
+  double tint_ = 1;
+  std::vector<Key> keys_ = {{0, 0}, {1, 0xFFFFFF}};
+};
+
+class OdDgGradientFillLinkage : public OdDgFillLinkage {
+  ODRX_DECLARE(OdDgGradientFillLinkage, OdDgFillLinkage)
+  OdDgGradientFill gradient;
+  void fields(OdDgFiler& f) override;
+};
+
+class OdDgTransparencyLinkage : public OdDgFillLinkage {
+  ODRX_DECLARE(OdDgTransparencyLinkage, OdDgFillLinkage)
+  double transparency = 0;  // 1 is invisible
+  void fields(OdDgFiler& f) override;
+};
+
+class OdDgInternalMaterialLinkage : public OdDgFillLinkage {
+  ODRX_DECLARE(OdDgInternalMaterialLinkage, OdDgFillLinkage)
+  uint64_t materialId = 0;
+  int materialKind = 2;  // 0 to 2
+  void fields(OdDgFiler& f) override;
+  void references(OdDgReferenceVisitor& v) override;
+};
+
+class OdDgDisplayStyleLinkage : public OdDgFillLinkage {
+  ODRX_DECLARE(OdDgDisplayStyleLinkage, OdDgFillLinkage)
+  uint32_t displayStyleNumber = 0;
+  void fields(OdDgFiler& f) override;
+
+ private:
+  uint16_t carried1_ = 1;
+  uint32_t carried2_ = 0;
+};
+
+OdDgAttributeLinkagePtr createDgnFillLinkage(OdByteReader payload);

@@ -1,0 +1,24 @@
+#include "dgn/source/elements/linkages/OdDgFilterMemberLinkage.h"
+
+ODRX_DEFINE(OdDgFilterMemberLinkage)
+
+void OdDgFilterMemberLinkage::fields(OdDgFiler& f) {
+  f.u32(memberId);
+  f.i16(memberType);
+  uint16_t reserved = 0;
+  f.u16(reserved);
+  std::vector<uint8_t> name, second;
+  if (!f.reading()) {
+    name = encodeDgnTextBytes(memberName);
+    second = encodeDgnTextBytes(secondString);
+  }
+  uint64_t nameSize = name.size(), secondSize = second.size(), total = nameSize + secondSize;
+  f.u32(nameSize);
+  f.u32(secondSize);
+  f.u32(total);
+  f.bytes(name, nameSize);
+  f.bytes(second, secondSize);
+  if (!f.reading()) return;
+  memberName = decodeDgnTextBytes(name.data(), name.size());
+  secondString = decodeDgnTextBytes(second.data(), second.size());
+}

@@ -1,0 +1,3 @@
+#include "dgn/source/elements/linkages/OdDgInfiniteLineLinkage.h"
+
+ODRX_DEFINE(OdDgInfiniteLineLinkage)

@@ -1,0 +1,70 @@
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
+
+ODRX_DEFINE(OdDgLineStyleModificationLinkage)
+
+void OdDgLineStyleModificationLinkage::setFactor(Option o, double& member, double v) {
+  if (std::fabs(v) > kGeTol) member = v;
+  if (std::fabs(v - 1) > kGeTol) set(o);
+}
+
+void OdDgLineStyleModificationLinkage::setStartWidth(double width) {
+  startWidth = width;
+  if (std::fabs(width) > kGeTol || std::fabs(endWidth) > kGeTol) set(kStartWidth);
+}
+
+void OdDgLineStyleModificationLinkage::setEndWidth(double width) {
+  endWidth = width;
+  if (std::fabs(width) > kGeTol) setWidthMode(2);
+}
+
+void OdDgLineStyleModificationLinkage::setWidthMode(int mode) {
+  set(kStartWidth, mode == 1 || mode == 2);
+  set(kEndWidth, mode == 2);
+}
+
+void OdDgLineStyleModificationLinkage::setCornerMode(int mode) {
+  set(kCorner1, mode == 1);
+  set(kCorner2, mode == 2);
+}
+
+void OdDgLineStyleModificationLinkage::setShiftMode(int mode) {
+  set(kShift, mode == 1);
+  set(kFraction, mode == 2);
+  set(kCentered, mode == 3);
+}
+
+void OdDgLineStyleModificationLinkage::fields(OdDgFiler& f) {
+  f.u32(options);
+  double* values[] = {&scale, &dashScale, &gapScale, &startWidth, &endWidth, &shift, &fraction};
+  for (int i = 0; i < 7; ++i)
+    if (options >> i & 1) f.real(*values[i]);
+  if (!has(kMultilineTarget) || (options & kMultilineTarget) == 0x1000) return;
+
+  const bool kindFollows = (options & kMultilineTarget) == kMultilineTarget;
+  uint32_t bits = 0, kind = multilineTarget ? 2 : 1;
+  if (multilineTarget)
+    bits = multilineTarget == 1 ? 1 : multilineTarget == 2 ? 2 : 4;
+  else
+    for (uint32_t line : multilineLines)
+      if (line < 32) bits |= 1u << line;
+  f.u32(bits);
+  if (kindFollows) f.u32(kind);
+  if (!f.reading()) return;
+  multilineTarget = 0;
+  multilineLines.clear();
+  if (kindFollows && kind != 1) {
+    multilineTarget = bits & 1 ? 1 : bits & 2 ? 2 : 3;
+  } else if (!kindFollows) {
+    multilineTarget = bits & 1 ? 1 : bits ? 2 : 0;
+  } else {
+    for (uint32_t line = 0; line < 32; ++line)
+      if (bits >> line & 1) multilineLines.push_back(line);
+  }
+}
+
+bool OdDgLineStyleModificationLinkage::transformBy(const OdGeMatrix3d& m, const OdGeVector3d*) {
+  const double s = std::max(m.axis(0).length(), m.axis(1).length());
+  if (std::fabs(s - 1) <= kGeTol || !has(kScale)) return false;
+  scale *= s;
+  return true;
+}

@@ -1,0 +1,9 @@
+#include "dgn/source/elements/linkages/OdDgSeedPointsLinkage.h"
+
+ODRX_DEFINE(OdDgSeedPointsLinkage)
+
+void OdDgSeedPointsLinkage::fields(OdDgFiler& f) {
+  uint64_t count = points.size();
+  f.u32(count);
+  f.list(points, count, 24, [&f](OdGePoint3d& p) { f.real(p.x), f.real(p.y), f.real(p.z); });
+}

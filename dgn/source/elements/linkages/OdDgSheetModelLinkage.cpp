@@ -1,0 +1,37 @@
+#include "dgn/source/elements/linkages/OdDgSheetModelLinkage.h"
+
+ODRX_DEFINE(OdDgSheetModelLinkage)
+ODRX_DEFINE(OdDgSheetAnnotationScaleLinkage)
+ODRX_DEFINE(OdDgSheetModelExtensionLinkage)
+
+void OdDgSheetModelLinkage::fields(OdDgFiler& f) {
+  if (endsBefore(f, 56)) return;
+  f.u32(sheetFlags);
+  f.u32(carried_[0]);
+  for (double* v : {&originX, &originY, &rotation, &width, &height}) f.real(*v);
+  f.u32(carried_[1]);
+  f.u32(carried_[2]);
+
+  if (endsBefore(f, 32)) return;
+  if (!f.reading()) {
+    const uint32_t system =
+        paperUnit.system == 1 || paperUnit.system == 2 ? uint32_t(paperUnit.system) : 0;
+    unitWord_ = (unitWord_ & ~0x3Fu) | (paperUnit.base == 1) | system << 3;
+  }
+  f.u32(unitWord_);
+  f.u32(carried_[3]);
+  f.real(paperUnit.numerator);
+  f.real(paperUnit.denominator);
+  OdString label = paperUnit.label.left(3);
+  f.text(label, 4);
+  if (f.reading()) {
+    const uint32_t system = unitWord_ >> 3 & 7;
+    paperUnit.base = (unitWord_ & 7) == 1;
+    paperUnit.system = system == 1 || system == 2 ? int32_t(system) : 0;
+    paperUnit.label = label;
+  }
+
+  if (endsBefore(f, 224)) return;
+  f.bytes(carriedDoubles_.data(), carriedDoubles_.size());
+  for (double* v : {&topMargin, &leftMargin, &bottomMargin, &rightMargin, &sheetFactor}) f.real(*v);
+}

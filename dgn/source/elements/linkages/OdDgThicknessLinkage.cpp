@@ -1,0 +1,9 @@
+#include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
+
+ODRX_DEFINE(OdDgThicknessLinkage)
+
+bool OdDgThicknessLinkage::transformBy(const OdGeMatrix3d& m, const OdGeVector3d* normal) {
+  if (!normal) return false;
+  thickness *= (m * *normal).length();
+  return true;
+}

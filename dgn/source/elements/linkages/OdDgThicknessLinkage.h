@@ -1,0 +1,15 @@
+// How far an element reaches along its normal.
+#pragma once
+
+#include "dgn/source/elements/linkages/OdDgAttributeLinkage.h"
+
+class OdDgThicknessLinkage : public OdDgAttributeLinkage {
+  ODDG_LINKAGE(OdDgThicknessLinkage, OdDgAttributeLinkage, 0x56D4)
+  double thickness = 0;
+  void fields(OdDgFiler& f) override {
+    uint32_t reserved = 0;
+    f.u32(reserved);
+    f.real(thickness);
+  }
+  bool transformBy(const OdGeMatrix3d& m, const OdGeVector3d* normal) override;
+};

@@ -1,0 +1,10 @@
+#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/models/OdDgSheetModel.h"
+
+// Models come out of the model index, never out of a list of elements.
+void registerDgModels() {
+  OdRxClass::registerClass<OdDgModel>("OdDgModel");
+  OdRxClass::registerClass<OdDgSheetModel>("OdDgSheetModel");
+  OdRxClass::registerClass<OdDgModelSheetPE>("OdDgModelSheetPE");
+  OdRxClass::registerClass<OdDgModelTable>("OdDgModelTable");
+}

@@ -1,0 +1,72 @@
+#include "dgn/source/tables/OdDgDgnStoreComponent.h"
+
+#include <map>
+
+#include "dgn/source/elements/CDGComplexGeneral.h"
+
+ODRX_DEFINE(OdDgDgnStoreComponent)
+
+uint32_t dgnStoreChecksum(const uint8_t* bytes, size_t size) {
+  uint32_t sum = 0;
+  for (size_t i = 0; i < size; ++i) sum ^= uint32_t(bytes[i]) << i % 4 * 8;
+  return sum;
+}
+
+void OdDgDgnStoreComponent::setData(const uint8_t* bytes, size_t size) {
+  prepareWrite();
+  data_.assign(bytes, bytes + size);
+  trailing_.assign(size % 2, 0);
+  checksum_ = 0;  // that of other data
+}
+
+void OdDgDgnStoreComponent::fields(OdDgFiler& f) {
+  uint32_t size = uint32_t(data_.size());
+  if (!f.reading() && pieceIndex_) pieceSize_ = size;
+  f.u32(pieceSize_);
+  f.u32(pieceIndex_);
+  if (pieceIndex_) {
+    size = pieceSize_;
+  } else {
+    if (!f.reading() && !checksum_) checksum_ = dgnStoreChecksum(data_.data(), data_.size());
+    f.u32(typeTag_);
+    f.u32(subTypeTag_);
+    f.u32(checksum_);
+    f.u32(totalSize_);
+    f.u32(size);
+  }
+  f.bytes(data_, size);
+  f.rest(trailing_);
+}
+
+void setDgnStoreData(OdDgElement& owner, const std::vector<uint8_t>& data, uint32_t typeTag,
+                     uint32_t subTypeTag) {
+  constexpr size_t kPieceSize = 130870;
+  owner.components()->eraseAll(OdDgDgnStoreComponent::rxClass());
+
+  const size_t pieces = (data.size() + kPieceSize - 1) / kPieceSize;
+  for (size_t i = 0; i < pieces; ++i) {
+    const auto piece = OdDgDgnStoreComponent::createObject();
+    const size_t from = i * kPieceSize, size = std::min(kPieceSize, data.size() - from);
+    piece->setPieceIndex(uint32_t(i));
+    piece->setData(data.data() + from, size);
+    if (!i) {
+      piece->setPieceSize(uint32_t(pieces - 1));
+      piece->setTypeTag(typeTag);
+      piece->setSubTypeTag(subTypeTag);
+      piece->setTotalSize(uint32_t(data.size()));
+      piece->setChecksum(dgnStoreChecksum(data.data(), data.size()));
+    }
+    owner.components()->append(piece);
+  }
+}
+
+std::vector<uint8_t> getDgnStoreData(const OdDgElement& owner) {
+  std::multimap<uint32_t, OdSmartPtr<OdDgDgnStoreComponent>> pieces;
+  owner.components()->forEachOf<OdDgDgnStoreComponent>(
+      kOdDgForRead,
+      [&pieces](OdDgDgnStoreComponent& piece) { pieces.emplace(piece.getPieceIndex(), &piece); });
+  std::vector<uint8_t> data;
+  for (const auto& [index, piece] : pieces)
+    data.insert(data.end(), piece->getData().begin(), piece->getData().end());
+  return data;
+}

@@ -1,0 +1,3 @@
+#include "dgn/source/xattributes/OdDgAnnotationCellXAttribute.h"
+
+ODRX_DEFINE(OdDgAnnotationCellXAttribute)

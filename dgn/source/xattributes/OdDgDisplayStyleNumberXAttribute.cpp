@@ -1,0 +1,3 @@
+#include "dgn/source/xattributes/OdDgDisplayStyleNumberXAttribute.h"
+
+ODRX_DEFINE(OdDgDisplayStyleNumberXAttribute)

@@ -1,0 +1,118 @@
+// Sheets, and how they and the model are plotted.
+#include "export/RDwgExporter.h"
+#include "host/core/RSettings.h"
+#include "host/document/RBlock.h"
+#include "host/entities/RBlockReferenceEntity.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbViewport.h"
+#include "plugin/services/RDwgServices.h"
+
+namespace {
+
+constexpr int kLastPaperUnit = 2;
+constexpr int kLastRotation = 3;
+constexpr int kPlotWindow = 4;
+constexpr int kLastPlotType = 5;
+constexpr int kLastScaleType = 34;
+
+// What a plot can't have stays as it is.
+void setPlotSettings(const RLayout& source, OdDbPlotSettings& plot) {
+  const auto setWithin = [](int& target, int value, int highest) {
+    if (value >= 0 && value <= highest) target = value;
+  };
+  plot.paperWidth = source.plotPaperSize.x;
+  plot.paperHeight = source.plotPaperSize.y;
+  plot.paperSizeName = RDwgServices::toOdString(source.paperSizeName);
+  plot.marginLeft = source.leftMargin;
+  plot.marginBottom = source.bottomMargin;
+  plot.marginRight = source.rightMargin;
+  plot.marginTop = source.topMargin;
+  setWithin(plot.plotPaperUnits, source.plotPaperUnits, kLastPaperUnit);
+  setWithin(plot.plotRotation, source.plotRotation, kLastRotation);
+
+  plot.plotOrigin = RDwgServices::toOdGePoint2d(source.plotOrigin);
+  plot.windowMin = RDwgServices::toOdGePoint2d(source.plotWindowMin);
+  plot.windowMax = RDwgServices::toOdGePoint2d(source.plotWindowMax);
+  if (source.plotType != kPlotWindow || plot.windowMin != plot.windowMax)
+    setWithin(plot.plotType, source.plotType, kLastPlotType);
+
+  if (source.printScaleNumerator > 0 && source.printScaleDenominator > 0) {
+    plot.scaleNumerator = source.printScaleNumerator;
+    plot.scaleDenominator = source.printScaleDenominator;
+  }
+  plot.plotFlags &= ~OdDbPlotSettings::kUseStandardScale;
+  if (source.useStandardScale) plot.plotFlags |= OdDbPlotSettings::kUseStandardScale;
+  if (source.standardScale > 0) plot.standardScale = source.standardScale;
+  setWithin(plot.standardScaleType, source.standardScaleType, kLastScaleType);
+}
+
+// Every sheet has a viewport that stands for the sheet itself and comes first: programs take the
+// first one for it.
+OdSmartPtr<OdDbViewport> addOverallViewport(const OdDbLayout& layout, OdDbBlockTableRecord& sheet) {
+  OdSmartPtr<OdDbViewport> viewport = odNew<OdDbViewport>();
+  viewport->setNumber(1);
+  const OdGeVector2d size = layout.limMax - layout.limMin;
+  const OdGePoint2d center = layout.limMin + size / 2;
+  viewport->setCenterPoint(OdGePoint3d(center));
+  viewport->setViewCenter(center);
+  viewport->setWidth(size.x > 0 ? size.x : 1);
+  viewport->setHeight(size.y > 0 ? size.y : 1);
+  viewport->setCustomScale(1);
+  sheet.appendOdDbEntity(viewport);
+  return viewport;
+}
+
+}  // namespace
+
+OdDbBlockTableRecord* RDwgExporter::exportSheet(const RBlock& block, const RLayout& source) {
+  OdDbLayout& layout = layoutFor(source);
+  layout.setTabOrder(source.tabOrder);
+  exportLayout(source, layout);
+  auto* sheet = layout.getBlockTableRecordId().get<OdDbBlockTableRecord>();
+  const OdSmartPtr<OdDbViewport> overall = addOverallViewport(layout, *sheet);
+  for (RObject::Id id : getDocument().queryBlockEntities(block.getId())) {
+    auto* viewport = dynamic_cast<RViewportEntity*>(getDocument().queryEntityDirect(id));
+    if (!viewport || !viewport->getData().overall || viewport->isUndone()) continue;
+    // A page without a proper view of itself is no reason to lose the page.
+    try {
+      exportViewportEntity(*sheet, *viewport, overall);
+    } catch (const OdError& e) {
+      RDwgServices::printErrorStackTrace(e);
+    }
+  }
+  return sheet;
+}
+
+// The sheet that was shown last takes over the one that every drawing has.
+OdDbLayout& RDwgExporter::layoutFor(const RLayout& source) {
+  auto* own = database->getPaperSpaceId().get<OdDbBlockTableRecord>()->getLayoutId().get<OdDbLayout>();
+  if (!paperSpaceLayoutDone) {
+    const RBlock* block = getDocument().queryBlockDirect(getDocument().getBlockId("*Paper_Space"));
+    const RLayout* shown = block ? getDocument().queryLayoutDirect(block->getLayoutId()) : nullptr;
+    if (!shown) shown = &source;
+    shownLayoutId_ = shown->getId();
+    paperSpaceLayoutDone = true;
+    // Under a name that is taken ("Model") it can't: then it keeps its own.
+    const QString name = shown->getName();
+    const QString valid = isNameTaken("layout", name, false) ? name : fixSymbolTableName("layout", name);
+    try {
+      database->renameLayout(own->objectId(), RDwgServices::toOdString(valid));
+    } catch (const OdError& e) {
+      RDwgServices::printErrorStackTrace(e);
+    }
+  }
+  if (source.getId() == shownLayoutId_) return *own;
+  const QString name = fixSymbolTableName("layout", source.getName());
+  return *database->createLayout(RDwgServices::toOdString(name)).get<OdDbLayout>();
+}
+
+void RDwgExporter::exportLayout(const RLayout& source, OdDbLayout& layout) {
+  layout.limMin = RDwgServices::toOdGePoint2d(source.minLimits);
+  layout.limMax = RDwgServices::toOdGePoint2d(source.maxLimits);
+  layout.insBase = RDwgServices::toOdGePoint3d(source.insertionBase);
+  layout.extMin = RDwgServices::toOdGePoint3d(source.minExtents);
+  layout.extMax = RDwgServices::toOdGePoint3d(source.maxExtents);
+  setPlotSettings(source, layout);
+  if (RSettings::isXDataEnabled()) exportXData(source, layout);
+}

@@ -1,0 +1,72 @@
+// Names. The host takes any text for one; a program that finds a name in a drawing that its release
+// doesn't allow refuses the whole file.
+#include "export/RDwgExporter.h"
+#include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbSymbolTable.h"
+#include "plugin/services/RDwgServices.h"
+
+namespace {
+
+constexpr int kLongestName = 255;
+constexpr int kLongestOldName = 31;  // before 2000
+constexpr int kRenamesShown = 3;     // of each kind
+
+QString validName(const QString& name, bool isOldRelease) {
+  const QString trimmed = name.trimmed();
+  QString valid = odDbValidName(trimmed);
+  for (int i = 0; i < valid.size(); ++i) {
+    const QChar c = trimmed.at(i);
+    if (isOldRelease)
+      valid[i] = c.isLetterOrNumber() || c == '$' || c == '-' ? c : QChar('_');
+    else if (c == '\'')
+      valid[i] = c;  // the sign for feet, which drawings allow
+  }
+  return valid;
+}
+
+}  // namespace
+
+// Another object of the document that has this name by right keeps it, even if it comes later.
+bool RDwgExporter::isNameTaken(const QString& kind, const QString& name, bool isReplacement) const {
+  const RDocument& document = getDocument();
+  const auto taken = [&](OdDbFields::Table table, RObject::Id inDocument = RObject::INVALID_ID) {
+    return database->table(table)->has(RDwgServices::toOdString(name)) ||
+           (isReplacement && inDocument != RObject::INVALID_ID);
+  };
+  if (kind == "layer") return taken(OdDbFields::kLayers, document.getLayerId(name));
+  if (kind == "linetype") return taken(OdDbFields::kLinetypes, document.getLinetypeId(name));
+  if (kind == "block") return taken(OdDbFields::kBlocks, document.getBlockId(name));
+  if (kind == "view") return taken(OdDbFields::kViews);
+  if (kind == "application") return isReplacement && taken(OdDbFields::kRegApps);
+  return database->dictionaryNamed("ACAD_LAYOUT")->has(RDwgServices::toOdString(name));
+}
+
+QString RDwgExporter::fixSymbolTableName(const QString& kind, const QString& name) {
+  // Only newer programs read the layouts in an old file.
+  const bool isOldRelease = version < OdDb::kR2000 && kind != "layout";
+  const int longest = isOldRelease ? kLongestOldName : kLongestName;
+  QString valid = validName(name, isOldRelease);
+  if (valid.isEmpty()) valid = kind;
+
+  QString written = valid.left(longest);
+  for (int n = 1; isNameTaken(kind, written, written != name); ++n) {
+    const QString number = '_' + QString::number(n);
+    written = valid.left(longest - number.size()) + number;
+  }
+  if (written != name) symbolTableNames[kind].insert(name, written);
+  return written;
+}
+
+QString RDwgExporter::getSymbolTableName(const QString& kind, const QString& name) const {
+  return symbolTableNames.value(kind).value(name, name);
+}
+
+void RDwgExporter::reportChangedNames() {
+  for (auto kind = symbolTableNames.cbegin(); kind != symbolTableNames.cend(); ++kind) {
+    QStringList shown;
+    for (auto name = kind->begin(); name != kind->end() && shown.size() < kRenamesShown; ++name)
+      shown << QString("\"%1\" as \"%2\"").arg(name.key(), name.value());
+    if (kind->size() > shown.size()) shown << QString("and %1 more").arg(kind->size() - shown.size());
+    warnUser(QString("This release doesn't allow every %1 name. Saved: %2").arg(kind.key(), shown.join(", ")));
+  }
+}

@@ -1,0 +1,153 @@
+#include <gtest/gtest.h>
+
+#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/elements/linkages/OdDgDimensionLinkage.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "tests/support/newDesign.h"
+
+namespace {
+
+struct GraphicsElements : NewDesign {
+  OdDgModelPtr model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+  OdDgLevelTableRecordPtr addLevel(const char* name) {
+    const auto level = OdDgLevelTableRecord::createObject();
+    level->setName(name);
+    database->getLevelTable(kOdDgForWrite)->add(level);
+    return level;
+  }
+};
+
+template <class Action>
+OdResult statusOf(Action action) {
+  try {
+    action();
+  } catch (const OdError& e) {
+    return e.code();
+  }
+  return eOk;
+}
+
+TEST_F(GraphicsElements, ErasedOutsideOfTransactionsTheyAreGoneForGood) {
+  const auto line = OdDgLine3d::createObject();
+  const OdDgElementId id = model->addElement(line);
+  database->startTransaction();
+  line->erase();
+  database->abortTransaction();
+  EXPECT_EQ(id.openElement(kOdDgForWrite).get(), line.get());
+
+  line->erase();
+  EXPECT_TRUE(id.isErased());
+  EXPECT_FALSE(id.openElement(kOdDgForRead, true));
+  EXPECT_TRUE(line->elementId().isNull());
+  EXPECT_FALSE(line->isErased());
+}
+
+TEST_F(GraphicsElements, ChangeTheirOwnerOnlyWhenOpenForWriteAndLookTheSame) {
+  const OdDgElementId id = database->addElement(OdDgLine3d::createObject());
+  EXPECT_EQ(statusOf([&] { id.openElement()->setOwnerId(model->elementId()); }), eNotOpenForWrite);
+  const OdDgElementPtr line = id.openElement(kOdDgForWrite);
+  line->setOwnerId(model->elementId());
+  EXPECT_FALSE(line->isGraphicsChanged());
+}
+
+TEST_F(GraphicsElements, ACellWithTheComponentOfAnotherIsRefusedWhole) {
+  const auto own = OdDgLine3d::createObject(), foreign = OdDgLine3d::createObject();
+  model->addElement(foreign);
+  const auto inner = OdDgCellHeader3d::createObject(), cell = OdDgCellHeader3d::createObject();
+  inner->add(foreign);
+  cell->addChildElement(own);
+  cell->add(inner);
+  EXPECT_EQ(statusOf([&] { model->addElement(cell); }), eInvalidOwnerObject);
+  EXPECT_FALSE(cell->isDatabaseResident() || own->isDatabaseResident());
+  EXPECT_EQ(foreign->ownerId(), model->elementId());
+}
+
+TEST_F(GraphicsElements, ALevelIsInUseUntilItsLastUserLeavesUnlessAFileUsesIt) {
+  const OdDgLevelTableRecordPtr fresh = addLevel("fresh"), loaded = addLevel("loaded");
+  loaded->setIsUsedFlag(true);
+  OdByteWriter record;
+  loaded->writeToFiler(record, OdDgFiler::kFile);
+  loaded->readFromFiler(OdByteReader(record.bytes), OdDgFiler::kFile, database);
+  const auto a = OdDgLine3d::createObject(), b = OdDgLine3d::createObject();
+  for (const auto& line : {a, b}) {
+    model->addElement(line);
+    line->setLevelId(fresh->elementId());
+  }
+  a->setLevelId(loaded->elementId());
+  EXPECT_TRUE(fresh->getIsUsedFlag());
+  b->setLevelId(loaded->elementId());
+  EXPECT_FALSE(fresh->getIsUsedFlag());
+  for (const auto& line : {a, b}) line->setLevelId(fresh->elementId());
+  EXPECT_TRUE(loaded->getIsUsedFlag());
+}
+
+TEST_F(GraphicsElements, EveryCellTakesAFillAndAGradientWins) {
+  const auto cell = OdDgCellHeader2d::createObject();
+  cell->setFillColorLinkage(3);
+  EXPECT_EQ(cell->getClosedFillColorIndex(), 3u);
+  OdDgGradientFillLinkage gradient;
+  cell->addLinkage(&gradient);
+  EXPECT_EQ(cell->getFillType(), cell->kGradientFill);
+  cell->setFillColorLinkage(3, false);
+  EXPECT_FALSE(cell->hasFill());
+}
+
+TEST_F(GraphicsElements, ComponentsKeepWhatIsMeantForTheirOwnerAlone) {
+  const auto cell = OdDgCellHeader3d::createObject();
+  const auto line = OdDgLine3d::createObject();
+  line->setLevelEntryId(70);
+  cell->add(line);
+  cell->setTransparency(0.5, false);
+  cell->applyDatabaseDefaults(database);
+  EXPECT_EQ(line->getTransparency(), 0);
+  EXPECT_EQ(line->getLevelEntryId(), 70u);
+  EXPECT_EQ(line->database(), database.get());
+}
+
+TEST_F(GraphicsElements, FlatOnesKeepTheirThicknessAndListsOfVerticesTellTheirForm) {
+  for (const bool is3d : {false, true}) {
+    const auto shape = odNewInForm<OdDgShape>(is3d);
+    shape->setVertices({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 0, 0}});
+    shape->setThickness(5);
+    shape->transformBy(OdGeMatrix3d::scaling(OdGeScale3d(2)));
+    EXPECT_DOUBLE_EQ(shape->getThickness(), is3d ? 10 : 5);
+    EXPECT_EQ(shape->header().display.properties & 0x0200, is3d ? 0 : 0x0200);
+  }
+}
+
+TEST_F(GraphicsElements, ClonesKnowThatTheyAre) {
+  const auto line = OdDgLine3d::createObject();
+  const OdDgElementId id = model->addElement(line);
+  const auto mapping = OdDgIdMapping::createObject();
+  database->cloneElementsToOwnerId({id}, model->elementId(), *mapping);
+  EXPECT_TRUE(mapping->findCopy(id).openElement()->isCloneResult());
+  EXPECT_FALSE(line->isCloneResult());
+}
+
+TEST_F(GraphicsElements, ThePointsOfDimensionsNameTheirStyleAndColour) {
+  struct Shift : OdDgReferenceVisitor {
+    void element(uint64_t&) override {}
+    void model(uint32_t&) override {}
+    void color(uint32_t& index) override { index += 1; }
+    void record(int, uint32_t& entryId) override { entryId += 10; }
+  } shift;
+  const auto line = OdDgLine3d::createObject();
+  OdDgDimensionPointLinkage point;
+  line->addLinkage(&point);
+  line->collectLinkageReferences(shift);
+  const auto changed = line->findLinkage<OdDgDimensionPointLinkage>();
+  EXPECT_EQ(changed->getWord(1), 10u);
+  EXPECT_EQ(changed->getWord(2), 0u);
+  EXPECT_EQ(changed->getWord(3), 1u);
+}
+
+TEST(LinkageHeaders, AreNeverSmallerThanEightBytes) {
+  EXPECT_EQ(OdDgAttributeLinkageHeader(0x56D0, 0).getRawWord(), 0x56D01003u);
+}
+
+}  // namespace
