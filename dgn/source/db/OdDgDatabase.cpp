@@ -31,6 +31,7 @@ OdDgDatabase::OdDgDatabase()
       modelFragment_(276),
       unreadParts_(std::make_unique<OdDgUnreadParts>()),
       services_(odNew<OdDgHostAppServices>()) {
+  addOutsideOfFile(models_);
   fileHeader_.setAll<uint16_t>({{0, 1}, {2, 4}});
   fileHeader_.setAll<uint32_t>(
       {{296, 8}, {300, 5}, {304, 2}, {308, UINT32_MAX}, {336, 1}, {808, 2}});

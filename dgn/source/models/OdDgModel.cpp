@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "dgn/source/db/OdDgDatabase.h"
-#include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -12,7 +11,6 @@ ODRX_DEFINE(OdDgModel)
 
 namespace {
 
-constexpr int kRasterAttachment = 90, kReferenceAttachment = 100;
 constexpr size_t kRecordSize = 464, kLastModified = 104, kRange = 112, kUorsPerStorageUnit = 192,
                  kFrameRotation = 256, kBackground = 416;
 
@@ -20,12 +18,18 @@ constexpr size_t kRecordSize = 464, kLastModified = 104, kRange = 112, kUorsPerS
 struct UnitPlace {
   size_t word, numerator;
   uint32_t label;
+  double usualNumerator;
 };
 UnitPlace placeOf(OdDgModelUnitKind kind) {
-  if (kind == kMasterUnits) return {40, 48, 19};
-  if (kind == kSubUnits) return {44, 64, 20};
-  return {32, 200, 0};
+  if (kind == kMasterUnits) return {40, 48, 19, 1};
+  if (kind == kSubUnits) return {44, 64, 20, 1000};
+  return {32, 200, 0, 1};
 }
+
+constexpr double kUsualUors = 10000;
+
+// A damaged number of a unit reads as that of a new model.
+double positive(double v, double usual = 1) { return v > 0 && std::isfinite(v) ? v : usual; }
 
 }  // namespace
 
@@ -36,14 +40,19 @@ OdDgModel::OdDgModel() : record_(kRecordSize) {
   for (size_t i = 0; i < 6; ++i)  // of no extents
     record_.set<int64_t>(kRange + 8 * i, i < 3 ? INT64_MAX : INT64_MIN);
   record_.setAll<double>(
-      {{kUorsPerStorageUnit, 10000}, {216, 1e7}, {328, 1000}, {336, 1000}, {344, 1}});
+      {{kUorsPerStorageUnit, kUsualUors}, {216, 1e7}, {328, 1000}, {336, 1000}, {344, 1}});
   storeUnit(kStorageUnits, {});
   storeUnit(kMasterUnits, unitDefinition(20));
   storeUnit(kSubUnits, unitDefinition(40));
 }
 
 void OdDgModel::checkUnlocked() const {
-  if (getLockedFlag()) throw OdError(eNotApplicable);
+  if (getHeaderFlagBit11()) throw OdError(eNotApplicable);
+}
+
+void OdDgModel::setHeaderFlagBit11(bool on) {
+  prepareWrite();
+  record_.setBit(kFlagsAt, kLockedBit, on);
 }
 
 void OdDgModel::setName(const OdString& name) {
@@ -62,7 +71,7 @@ OdDgElementId OdDgModel::addElement(OdDgElement* element) {
   if (!element) throw OdError(eAlreadyInDb);
   prepareWrite();
   checkUnlocked();
-  if (element->getElementType() == kRasterAttachment) clearRasterFlags();
+  if (element->getElementType() == OdDgType::kRasterAttachment) clearRasterFlags();
   if (!element->isDatabaseResident()) {
     if (!database()) throw OdError(eNoDatabase);
     database()->addElement(element, elementId());
@@ -74,14 +83,21 @@ OdDgElementId OdDgModel::addElement(OdDgElement* element) {
     // A new element is erased when its coming is taken back; this one lives on.
     database()->transactions().record(
         *this, [self = OdDgModelPtr(this), id = element->elementId()] {
+          self->display_ = nullptr;
           for (auto* list : {&self->graphicElements_, &self->controlElements_})
             if (const auto last = std::find(list->rbegin(), list->rend(), id); last != list->rend())
               list->erase(last.base() - 1);
         });
   }
-  appendElementId(element->elementId(), !element->header().hasDisplay() ||
-                                            element->getElementType() == kReferenceAttachment);
+  appendElementId(element->elementId(),
+                  !element->header().hasDisplay() ||
+                      element->getElementType() == OdDgType::kReferenceAttachment);
   return element->elementId();
+}
+
+void OdDgModel::appendElementId(OdDgElementId element, bool control) {
+  (control ? controlElements_ : graphicElements_).push_back(element);
+  display_ = nullptr;
 }
 
 void OdDgModel::clearRasterFlags() {
@@ -96,11 +112,16 @@ OdResult OdDgModel::getGeomExtentsOwn(OdGeExtents3d& extents) const {
 
 OdResult OdDgModel::getGeomExtentsInPlaneOwn(OdDgElementId viewId, OdGeExtents3d& extents) const {
   extents = {};
-  forEachElement(kOdDgForRead, [&](OdDgElement& e) {
+  const auto add = [&](OdDgElement& e) {
     OdGeExtents3d own;
-    const bool isDrawn = e.header().hasDisplay() || e.getElementType() == kReferenceAttachment;
+    const bool isDrawn =
+        e.header().hasDisplay() || e.getElementType() == OdDgType::kReferenceAttachment;
     if (isDrawn && e.getGeomExtentsInPlane(viewId, own) == eOk) extents.addExt(own);
-  });
+  };
+  if (singleElement().isNull())
+    forEachElement(kOdDgForRead, add);
+  else if (const OdDgElementPtr single = singleElement().openElement())
+    add(*single);
   const OdDgElementPtr view = viewId.openElement();
   if (!view) return eOk;
   if (!view->isKindOf(OdDgView::rxClass()))
@@ -118,21 +139,13 @@ OdDgModelPtr odDgModelOf(const OdDgElement& element) {
   return e ? static_cast<OdDgModel*>(e.get()) : nullptr;
 }
 
-bool OdDgModel::worldDrawOwn(OdGiWorldDraw& draw) const {
-  const OdDgPlotStyleOverrides plotted(*this, draw);
-  forEachElement(kOdDgForRead, [&draw](OdDgElement& e) {
-    if (!draw.regenAbort()) draw.geometry().draw(&e);
-  });
-  return true;
-}
-
 // --- units
 
 OdDgModelUnitDescription OdDgModel::unit(OdDgModelUnitKind kind) const {
   const UnitPlace at = placeOf(kind);
   const uint32_t word = record_.get<uint32_t>(at.word), system = word >> 3 & 7;
   return {(word & 7) == 1, system == 1 || system == 2 ? int(system) : 0,
-          positive(record_.get<double>(at.numerator)),
+          positive(record_.get<double>(at.numerator), at.usualNumerator),
           positive(record_.get<double>(at.numerator + 8)),
           at.label ? getStringLinkage(at.label) : OdString()};
 }
@@ -159,12 +172,26 @@ void OdDgModel::setUnit(OdDgModelUnitKind kind, const OdDgModelUnitDescription& 
   setWorkingUnit(before);
 }
 
+double OdDgModel::getUorsPerStorageUnit() const {
+  return positive(record_.get<double>(kUorsPerStorageUnit), kUsualUors);
+}
+
+OdDgModelStorageUnitDescription OdDgModel::getStorageUnit() const {
+  const OdDgModelUnitDescription u = unit(kStorageUnits);
+  return {u.base, u.system, u.numerator, u.denominator, getUorsPerStorageUnit()};
+}
+
+void OdDgModel::setStorageUnit(const OdDgModelStorageUnitDescription& u) {
+  setUnit(kStorageUnits, {u.base, u.system, u.numerator, u.denominator, {}}, u.uorsPerStorageUnit);
+}
+
 double OdDgModel::getUnitConversionFactor(OdDgModelUnitKind from, OdDgModelUnitKind to) const {
   if (from == to || std::min(from, to) < kUors || std::max(from, to) > kSubUnits) return 1;
   auto perMeter = [this](OdDgModelUnitKind kind) {
     if (kind == kMeters) return 1.0;
-    const size_t at = placeOf(kind).numerator;
-    return positive(record_.get<double>(at)) / positive(record_.get<double>(at + 8)) *
+    const UnitPlace at = placeOf(kind);
+    return positive(record_.get<double>(at.numerator), at.usualNumerator) /
+           positive(record_.get<double>(at.numerator + 8)) *
            (kind == kUors ? getUorsPerStorageUnit() : 1);
   };
   return positive(perMeter(to) / perMeter(from));
@@ -201,7 +228,7 @@ void OdDgModel::scaleContents(double factor, const Views* views) {
     database()->transactions().record(
         *this, [self = OdDgModelPtr(this), factor] { self->scaleContents(1 / factor); });
   const OdDgQuietChanges quiet(database());
-  for (size_t at : {size_t(80), size_t(232)})
+  for (size_t at : {kGlobalOriginAt, kFrameOriginAt})
     record_.setPoint(at, OdGePoint3d() + record_.point(at).asVector() * factor);
   auto scale = [factor](OdDgElement& e) { e.scale(factor); };
   forEachElement(kOdDgForWrite, scale);
@@ -231,16 +258,20 @@ void OdDgModel::setFrameRotation(const OdGeMatrix3d& m) {
   for (size_t i = 0; i < 9; ++i) record_.set(kFrameRotation + 8 * i, m.entry[i / 3][i % 3]);
 }
 
+OdDgElementId OdDgModel::getAssociatedElementId() const {
+  return database() ? database()->getElementId(getAssociatedElementHandle()) : OdDgElementId();
+}
+
 uint32_t OdDgModel::getBackgroundColor() const {
-  return record_.bit(36, 4) ? record_.get<uint32_t>(kBackground) & 0xFFFFFF
-                            : getColorPalette(database())[255];
+  return record_.bit(kFlagsAt, kHasBackgroundBit) ? record_.get<uint32_t>(kBackground) & 0xFFFFFF
+                                                  : getColorPalette(database())[255];
 }
 
 void OdDgModel::setBackgroundColor(uint32_t color) {
   prepareWrite();
   const uint32_t kept = record_.get<uint32_t>(kBackground) & 0xFF000000;
   record_.set(kBackground, kept | (color & 0xFFFFFF));
-  record_.setBit(36, 4, true);
+  record_.setBit(kFlagsAt, kHasBackgroundBit, true);
 }
 
 void OdDgModel::copySymbologyTo(OdDgReferenceVisitor& v) {
@@ -249,9 +280,9 @@ void OdDgModel::copySymbologyTo(OdDgReferenceVisitor& v) {
     (v.*visitor)(value);
     record_.set(at, value);
   };
-  visit(164, getLineStyleEntryId(), &OdDgReferenceVisitor::lineStyle);
-  visit(172, getColorValue(), &OdDgReferenceVisitor::color);
-  visit(224, getAssociatedElementHandle(), &OdDgReferenceVisitor::element);
+  visit(kLineStyleAt, getLineStyleEntryId(), &OdDgReferenceVisitor::lineStyle);
+  visit(kColorAt, getColorValue(), &OdDgReferenceVisitor::color);
+  visit(kAssociatedElementAt, getAssociatedElementHandle(), &OdDgReferenceVisitor::element);
 }
 
 void OdDgModel::fields(OdDgFiler& f) {

@@ -24,7 +24,7 @@ bool getModelNumberOfStorage(const OdString& name, uint32_t& number) {
 }
 
 OdDgElementId OdDgModelTable::getAt(uint32_t number) const {
-  return numbers_.find(&database_, ids_, number, false,
+  return numbers_.find(&design_, ids_, number, false,
                        [](OdDgElement& e) { return static_cast<OdDgModel&>(e).getEntryId(); });
 }
 
@@ -39,25 +39,28 @@ OdDgElementId OdDgModelTable::getAt(const OdString& name) const {
 
 void OdDgModelTable::add(OdDgModel* model, bool withViews) {
   if (!model) return;
-  if (model->isDatabaseResident() && model->database() != &database_) throw OdError(eWrongDatabase);
-  database_.addElement(model);
+  if (model->isDatabaseResident() && model->database() != &design_) throw OdError(eWrongDatabase);
+  if (model->isDatabaseResident())
+    model->setOwnerId(elementId());
+  else
+    design_.addElement(model, elementId());
   // Behind the highest one; UINT32_MAX is none.
   std::set<uint32_t> taken;
   for (OdDgElementId id : ids_)
     if (const auto other = id.open<OdDgModel>(kOdDgForRead, true))
       taken.insert(other->getEntryId());
-  uint32_t number = database_.getLastModelNumber() + 1;
+  uint32_t number = design_.getLastModelNumber() + 1;
   if (!taken.empty()) number = std::max(number, *taken.rbegin() + 1);
   while (number == UINT32_MAX || taken.count(number)) ++number;
   model->setEntryId(number);
-  database_.setLastModelNumber(number);
+  design_.setLastModelNumber(number);
   ids_.push_back(model->elementId());
-  model->setWorkingUnit(database_.getWorkingUnitKind());
-  if (withViews) OdDgViewGroupTable(database_).createViewGroupForModel(*model);
+  model->setWorkingUnit(design_.getWorkingUnitKind());
+  if (withViews) OdDgViewGroupTable(design_).createViewGroupForModel(*model);
 }
 
 void OdDgModelTable::addLoaded(OdDgModel* model) {
-  database_.addElement(model, {}, model->header().elementId);
+  design_.addElement(model, elementId(), model->header().elementId);
   ids_.push_back(model->elementId());
 }
 
@@ -86,7 +89,7 @@ void OdDgModelTable::readIndex(OdByteReader in, std::vector<OdDgModelPtr>& model
     const OdDgModelPtr model = type == OdDgModel::kSheetModel
                                    ? OdDgModelPtr(OdDgSheetModel::createObject())
                                    : OdDgModel::createObject();
-    model->setDatabase(&database_);
+    model->setDatabase(&design_);
     OdString text;
     OdDgFiler(in.part(name)).text(text, name / 2);
     model->setName(text);
@@ -100,7 +103,7 @@ void OdDgModelTable::readIndex(OdByteReader in, std::vector<OdDgModelPtr>& model
     model->setIndexFlag(flags & kModelFlag3);
     model->indexData.flag = flags & kIndexFlag;
     model->setIndexWord(word);
-    model->setLockedFlag(flags & kLocked);
+    model->setHeaderFlagBit11(flags & kLocked);
     models.push_back(model);
     if (size < in.tell() - start) throw OdError(eInvalidInput);
     in.seek(end);
@@ -119,7 +122,7 @@ std::vector<uint8_t> OdDgModelTable::writeIndex() const {
     const OdString description = m.getDescription().left(room - name.size());
     const size_t texts = size_t(name.size() + description.size()) * 2;
     out.u16(m.getType());
-    out.u16(uint16_t((m.is3d() ? k3d : 0) | (m.getLockedFlag() ? kLocked : 0) |
+    out.u16(uint16_t((m.is3d() ? k3d : 0) | (m.getHeaderFlagBit11() ? kLocked : 0) |
                      (m.getIndexFlag() ? kModelFlag3 : 0) | (data.flag ? kIndexFlag : 0)));
     out.u32(m.getEntryId());
     out.f64(currentTimeStampMs());

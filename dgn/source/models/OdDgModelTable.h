@@ -4,9 +4,11 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgElementIndex.h"
 
-class OdDgModelTable : public OdRxObject {
-  ODRX_DECLARE(OdDgModelTable, OdRxObject)
-  explicit OdDgModelTable(OdDgDatabase& database) : database_(database) {}
+// Their owner. It is in no file, and is always open for write.
+class OdDgModelTable : public OdDgElement {
+  ODRX_DECLARE(OdDgModelTable, OdDgElement)
+  int getElementType() const override { return -1; }
+  explicit OdDgModelTable(OdDgDatabase& database) : design_(database) {}
 
   const std::vector<OdDgElementId>& ids() const { return ids_; }  // erased ones included
   OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
@@ -23,6 +25,7 @@ class OdDgModelTable : public OdRxObject {
 
   // Gives the model its number, and a view group where one is wanted.
   void add(OdDgModel* model, bool withViews = false);
+  void addChildElement(OdDgElement* child) override { add(OdDgModelPtr(OdDgElementPtr(child))); }
   // Of a file: the number and the handle that it has.
   void addLoaded(OdDgModel* model);
 
@@ -32,7 +35,7 @@ class OdDgModelTable : public OdRxObject {
   std::vector<uint8_t> writeIndex() const;
 
  private:
-  OdDgDatabase& database_;
+  OdDgDatabase& design_;
   std::vector<OdDgElementId> ids_;
   mutable OdDgElementIndex<uint32_t> numbers_;
 };

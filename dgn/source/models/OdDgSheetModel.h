@@ -1,26 +1,8 @@
 // A model that is a sheet of paper. Lengths are in the model's working units.
 #pragma once
 
-#include "dgn/source/elements/linkages/OdDgSheetModelLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
-
-class OdDgSheetModel;
-
-// An extension of the model's class that draws the frame of sheets in its own way. It answers false
-// for what is to be drawn as usual.
-class OdDgModelSheetPE : public OdRxObject {
-  ODRX_DECLARE(OdDgModelSheetPE, OdRxObject)
-  virtual void beforeSheetFrame(const OdDgSheetModel& sheet, OdGiWorldDraw& draw,
-                                const OdGePoint3dArray& boundary) {}
-  virtual bool drawSheetBorder(const OdDgSheetModel& sheet, OdGiWorldDraw& draw,
-                               const OdGePoint3dArray& boundary) {
-    return false;
-  }
-  virtual bool drawPrintArea(const OdDgSheetModel& sheet, OdGiWorldDraw& draw,
-                             const OdGePoint3dArray& printArea) {
-    return false;
-  }
-};
+#include "dgn/source/models/OdDgModelSheetDraw.h"
 
 class OdDgSheetModel : public OdDgModel {
   ODRX_DECLARE(OdDgSheetModel, OdDgModel)
@@ -53,7 +35,9 @@ class OdDgSheetModel : public OdDgModel {
   void setTopMargin(double v) { setLength(&OdDgSheetModelLinkage::topMargin, v, 0); }
   void setBottomMargin(double v) { setLength(&OdDgSheetModelLinkage::bottomMargin, v, 0); }
 
-  double getAnnotationScale() const;  // of the whole frame
+  double getAnnotationScale() const {
+    return OdDgSheetFrame(*this).annotationScale;
+  }  // of the whole frame
   void setAnnotationScale(double scale);
   uint32_t getSheetNumber() const;
   void setSheetNumber(uint32_t number);
@@ -65,24 +49,22 @@ class OdDgSheetModel : public OdDgModel {
   void setSheetUnits(const OdDgModelUnitDescription& unit);
 
   // Four corners from the lower left one on: of the paper, and of the print area within it.
-  OdGePoint3dArray getSheetBoundary() const { return corners(true); }
-  OdGePoint3dArray getSheetPrintArea() const { return corners(false); }
-  bool hasVisiblePrintArea() const;
+  OdGePoint3dArray getSheetBoundary() const { return OdDgSheetFrame(*this).boundary(); }
+  OdGePoint3dArray getSheetPrintArea() const { return OdDgSheetFrame(*this).printArea(); }
+  bool hasVisiblePrintArea() const { return OdDgSheetFrame(*this).hasVisiblePrintArea(); }
 
   // With the border where it is shown, unless the view clips; eInvalidExtents when there are none.
   OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
-  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
  protected:
   void scaleOwn(double factor) override;
 
  private:
   using Linkage = OdSmartPtr<OdDgSheetModelLinkage>;
-  Linkage sheet() const;  // lengths in UORs
+  Linkage sheet() const { return OdDgSheetFrame(*this).sheet; }
   double length(double OdDgSheetModelLinkage::*member) const {
     return convertUORsToWorkingUnits(sheet().get()->*member);
   }
   void setLength(double OdDgSheetModelLinkage::*member, double value, double above);
   void setFlag(OdDgSheetModelLinkage::SheetFlag flag, bool on);
-  OdGePoint3dArray corners(bool withMargins) const;
 };

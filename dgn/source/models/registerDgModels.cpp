@@ -1,3 +1,4 @@
+#include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 
@@ -7,4 +8,7 @@ void registerDgModels() {
   OdRxClass::registerClass<OdDgSheetModel>("OdDgSheetModel");
   OdRxClass::registerClass<OdDgModelSheetPE>("OdDgModelSheetPE");
   OdRxClass::registerClass<OdDgModelTable>("OdDgModelTable");
+  registerDgElement<OdDgModelSheetDraw>("OdDgModelSheetDraw");
+  OdRxClass::registerClass<OdDgModelLinkReactor>("OdDgModelLinkReactor");
+  OdRxClass::registerClass<OdDgDisplayOrderPE>("OdDgDisplayOrderPE");
 }

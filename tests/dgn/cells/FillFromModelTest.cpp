@@ -26,7 +26,7 @@ struct FillFromModel : testing::TestWithParam<bool> {
     const OdDgDatabasePtr database = OdDgDatabase::createObject();
     database->initializeNewDatabase(true);
     const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-    model->setStorageUnit(model->getStorageUnit(), uors);
+    model->setStorageUnit({1, 2, 1, 1, uors});
     return database;
   }
   static OdSmartPtr<OdDgLine3d> line(const OdGePoint3d& from, const OdGePoint3d& to) {

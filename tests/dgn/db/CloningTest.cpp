@@ -249,8 +249,8 @@ TEST_F(Cloning, RecordsOfTheSameNameAreKeptOrReplaced) {
 }
 
 TEST_F(Cloning, LengthsInUORsFollowTheModelsUnits) {
-  model(*source)->setStorageUnit(model(*source)->getStorageUnit(), 1000);
-  model(*target)->setStorageUnit(model(*target)->getStorageUnit(), 50000);
+  model(*source)->setStorageUnit({1, 2, 1, 1, 1000});
+  model(*target)->setStorageUnit({1, 2, 1, 1, 50000});
   const auto shape = OdDgShape3d::createObject();
   shape->setVertices({{0, 0, 0}, {10, 0, 0}, {0, 10, 0}});
   OdDgLinearPatternLinkage hatch;

@@ -293,7 +293,7 @@ TEST_F(Tables, ModelsAreNumberedAndMeasured) {
   EXPECT_EQ(thrownBy([&] { second->setMasterUnit({1, 2, 0, 1, "x"}); }), eInvalidInput);
   EXPECT_EQ(thrownBy([&] { first->elementId().open<OdDgModel>(kOdDgForWrite)->addElement(line); }),
             eInvalidOwnerObject);
-  second->setLockedFlag(true);
+  second->setHeaderFlagBit11(true);
   EXPECT_EQ(thrownBy([&] { second->addElement(OdDgLine3d::createObject()); }), eNotApplicable);
 }
 

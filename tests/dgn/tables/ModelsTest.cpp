@@ -1,5 +1,6 @@
 // Models: their units, the lengths that follow a change of them, and sheets.
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
@@ -78,10 +79,10 @@ TEST_F(Models, ANewModelsStreamHasTheKnownValues) {
 
 struct Counter : OdDgModelSheetPE {
   int borders = 0, printAreas = 0;
-  bool drawSheetBorder(const OdDgSheetModel&, OdGiWorldDraw&, const OdGePoint3dArray&) override {
+  bool drawSheetBorder(const OdDgModel&, OdGiWorldDraw&, const OdGePoint3dArray&) override {
     return ++borders;
   }
-  bool drawPrintArea(const OdDgSheetModel&, OdGiWorldDraw&, const OdGePoint3dArray&) override {
+  bool drawPrintArea(const OdDgModel&, OdGiWorldDraw&, const OdGePoint3dArray&) override {
     ++printAreas;
     return false;
   }
@@ -104,7 +105,8 @@ TEST_F(Models, ProgramsMayDrawTheFrameOfSheets) {
   sheet->setLeftMargin(0.01);
   const auto draw = [&] {
     Lines lines;
-    OdGiBaseVectorizer(lines, nullptr).draw(*sheet);
+    OdGiContextForDgDatabase context(database);
+    OdGiBaseVectorizer(lines, &context).draw(*sheet);
     return lines.all;
   };
   ASSERT_EQ(draw().size(), 2u);
@@ -183,8 +185,8 @@ TEST_F(Models, ImpossibleUnitsChangeNothing) {
   const OdDgModelPtr m = model();
   m->setWorkingUnit(kStorageUnits);
   for (const double v : {0.0, -1.0, HUGE_VAL}) {
-    EXPECT_THROW(m->setStorageUnit({1, 2, v, 1, ""}, 100), OdError) << v;
-    EXPECT_THROW(m->setStorageUnit({1, 2, 1, 1, ""}, v), OdError) << v;
+    EXPECT_THROW(m->setStorageUnit({1, 2, v, 1, 100}), OdError) << v;
+    EXPECT_THROW(m->setStorageUnit({1, 2, 1, 1, v}), OdError) << v;
     EXPECT_EQ(m->getWorkingUnit(), kStorageUnits);
     EXPECT_EQ(m->getUORsPerWorkingUnit(), 10000);
   }

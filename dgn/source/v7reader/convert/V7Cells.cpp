@@ -68,7 +68,7 @@ OdDgElementPtr convertV7ToModel(Dgn7Converter& c, const CIsffCellHeader& r) {
   model->setType(2);
   model->setBRepScaleBase(0);
   if (!main) return model;
-  model->setStorageUnit(main->getStorageUnit(), main->getUorsPerStorageUnit());
+  model->setStorageUnit(main->getStorageUnit());
   model->setMasterUnit(main->getMasterUnit());
   model->setSubUnit(main->getSubUnit());
   return model;

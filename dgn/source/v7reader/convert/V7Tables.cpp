@@ -38,7 +38,8 @@ void convertUnits(const CIsffSettings& header, OdDgModel& model) {
   const double subunits = units.subunitsPerMasterUnit ? units.subunitsPerMasterUnit : 10;
   const double uors = units.uorsPerSubunit ? units.uorsPerSubunit : 1000;
   OdDgModelUnitDescription unit = convertV7Unit(units);
-  model.setStorageUnit(unit, uors * subunits);
+  model.setStorageUnit(
+      {unit.base, unit.system, unit.numerator, unit.denominator, double(uors * subunits)});
   model.setMasterUnit(unit);
   unit.numerator *= subunits;
   unit.label = units.subunitName.isEmpty() ? OdString("su") : units.subunitName;
