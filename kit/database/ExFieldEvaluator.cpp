@@ -40,7 +40,9 @@ OdString evaluate(const OdDbField& field, const OdDbSummaryInfo& info) {
   return inCase(propertyNamed(info, match.captured(1)), match.captured(2));
 }
 
-OdString withoutFormatCodes(OdString text) { return text.replace('\\', "\\\\").replace('{', "\\{").replace('}', "\\}"); }
+OdString withoutFormatCodes(OdString text) {
+  return text.replace('\\', "\\\\").replace('{', "\\{").replace('}', "\\}");
+}
 
 // The text that the field stands for now. Empty where it is as before, or can't be put together.
 OdString renewedText(const OdDbField& whole, const OdDbSummaryInfo& info, bool hasFormatCodes) {

@@ -1,6 +1,7 @@
 // What an import does around the single entities: settings, fields, older files of the host, failures.
 #include <QScopeGuard>
 #include <QTextCodec>
+#include <utility>
 
 #include "host/core/RSettings.h"
 #include "host/document/RDocumentVariables.h"
@@ -194,7 +195,8 @@ TEST_F(Driver, ClippedReferencesAreCounted) {
 }
 
 TEST(DocumentImport, LengthsOfArcsArriveAsTheirPictureWithoutDefinitionPoints) {
-  const QString dimension = "0 ARC_DIMENSION\n100 AcDbEntity\n8 Sizes\n100 AcDbDimension\n2 *D1\n100 AcDbArcDimension\n";
+  const QString dimension =
+      "0 ARC_DIMENSION\n100 AcDbEntity\n8 Sizes\n100 AcDbDimension\n2 *D1\n100 AcDbArcDimension\n";
   const auto drawing = Imported::dxf(
       "0 SECTION\n2 BLOCKS\n0 BLOCK\n2 *D1\n0 LINE\n8 0\n11 1\n21 1\n0 POINT\n8 DEFPOINTS\n" + dimension +
       "0 ENDBLK\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n" + dimension + "0 ENDSEC");
