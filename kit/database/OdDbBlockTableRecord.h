@@ -40,6 +40,7 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   void moveToEnd(OdDbObjectId first, OdDbObjectId last);
   // In drawing order of the file, without erased ones.
   std::vector<OdDbObjectId> entities() const;
+  const std::vector<OdDbObjectId>& listedEntities() const { return entities_; }  // erased and lost ones too
   template <class Each>
   void forEachEntity(Each each) const {
     for (OdDbObjectId id : entities_)
