@@ -38,6 +38,7 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   OdDbObjectId appendOdDbEntity(const OdDbEntityPtr& entity, OdDbHandle handle = 0);
   // In drawing order of the file, without erased ones.
   std::vector<OdDbObjectId> entities() const;
+  const std::vector<OdDbObjectId>& listedEntities() const { return entities_; }  // erased and lost ones too
   template <class Each>
   void forEachEntity(Each each) const {
     for (OdDbObjectId id : entities_)
