@@ -7,6 +7,7 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QLoggingCategory>
+#include <QRegularExpression>
 #include <cstdio>
 #include <cstdlib>
 
@@ -73,12 +74,35 @@ bool open(RDocument& document, const QString& fileName, Console& console) {
   return true;
 }
 
-// The exporter's filter that the user means, by its full text or a part of it.
+QStringList wordsOf(const QString& text) {
+  return text.toLower().split(QRegularExpression("[^\\w.]+"), Qt::SkipEmptyParts);
+}
+
+bool hasWordsInOrder(const QString& text, const QStringList& wanted) {
+  const QStringList words = wordsOf(text);
+  int next = 0;
+  for (const QString& word : wanted) {
+    next = words.indexOf(word, next) + 1;
+    if (next == 0) return false;
+  }
+  return !wanted.isEmpty();
+}
+
+// The exporter's filter that the user means by some of its words; empty when there is none. Where there are filters
+// for the file's suffix, it is one of those.
 QString findFilter(const QString& wanted, const QString& suffix) {
-  QStringList found = RFileExporterRegistry::getFilterStrings().filter(wanted, Qt::CaseInsensitive);
-  const QStringList sameKind = found.filter("*." + suffix, Qt::CaseInsensitive);
-  if (!sameKind.isEmpty()) found = sameKind;
-  return found.value(0);
+  const QStringList all = RFileExporterRegistry::getFilterStrings();
+  const QStringList sameKind = all.filter("*." + suffix + ')', Qt::CaseInsensitive);
+  for (const QString& filter : sameKind.isEmpty() ? all : sameKind)
+    if (hasWordsInOrder(filter, wordsOf(wanted))) return filter;
+  return {};
+}
+
+// Why no drawing can be saved so; empty when one can, or when only trying will tell.
+QString refusalOf(const QString& fileName, const QString& filter) {
+  RDocument empty;
+  const auto exporter = RFileExporterRegistry::getFileExporter(fileName, filter, empty, nullptr, nullptr);
+  return exporter ? exporter->getRefusal(fileName, filter) : QString();
 }
 
 bool save(RDocument& document, const QString& fileName, const QString& filter, Console& console) {
@@ -154,11 +178,15 @@ Status run(Console& console) {
   if (!pluginProblem.isEmpty()) return fail(kNotOpened, pluginProblem);
   QString filter;
   if (parser.isSet(as)) {
-    filter = findFilter(parser.value(as), QFileInfo(files.value(1)).suffix());
+    const QString suffix = QFileInfo(files.value(1)).suffix();
+    filter = findFilter(parser.value(as), suffix);
     if (filter.isEmpty()) {
-      return fail(kWrongCall, "no release is called " + parser.value(as) + "; there are\n  " +
+      const QString kind = suffix.isEmpty() ? QString() : " of ." + suffix + " files";
+      return fail(kWrongCall, "no release" + kind + " is called " + parser.value(as) + "; there are\n  " +
                                   RFileExporterRegistry::getFilterStrings().join("\n  "));
     }
+    const QString refusal = files.size() == 2 ? refusalOf(files[1], filter) : QString();
+    if (!refusal.isEmpty()) return fail(kNotSaved, "cannot save " + files[1] + ": " + refusal);
   }
 
   RDocument& document = *new RDocument;  // never taken apart, so that the process ends sooner

@@ -84,6 +84,7 @@ int DgnImporter::import() {
     eraseUnusedResources();
   } catch (const OdError& e) {
     services->warning(e);
+    failure = e.description();
     return kUnknownError;
   }
   options().database = drawing_;

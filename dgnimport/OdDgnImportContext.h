@@ -12,6 +12,7 @@
 #include "dgn/source/tables/OdDgView.h"
 #include "dgnimport/DgnProperties.h"
 #include "dgnimport/MLineStyles.h"
+#include "dgnimport/fills/SymbolHatchPattern.h"
 
 class OdDbDimension;
 class OdDgLevelMask;
@@ -93,6 +94,9 @@ class OdDgnImportContext {
   std::set<OdGiId> skippedElements;          // that another converter has taken care of
 
   std::map<OdDbObjectId, OdDgnMLineStyleDescription> mlineStyles;  // that this import has made
+
+  std::map<OdGiId, SymbolHatchPattern> symbolHatchPatterns;  // by the symbol
+  uint32_t nextSymbolPatternNumber = 1;                      // of blocks for symbols that are drawn
 
   std::map<uint32_t, OdDbObjectId> visualStyles;  // by the entry id of the display style
 

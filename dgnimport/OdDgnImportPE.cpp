@@ -49,8 +49,8 @@ static OdString kindOf(const OdDgElement& element) {
 }
 
 std::optional<int> OdDgnImportPE::getDrawingOrder(const OdDgElement& element) const {
-  constexpr int kReference = 100;
-  return element.getElementType() == kReference ? std::optional<int>(1) : std::nullopt;
+  return element.getElementType() == OdDgType::kReferenceAttachment ? std::optional<int>(1)
+                                                                    : std::nullopt;
 }
 
 std::optional<int> OdDgnImportPE::drawingOrder(const OdDgElement& element) {

@@ -1,44 +1,76 @@
 #include "dgnimport/Polylines.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "dgn/source/curves/OdDgCurveElement.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
-#include "dgnimport/Symbology.h"
 #include "kit/geometry/OdGePlane.h"
 
 namespace TD_DGN_IMPORT {
 
-std::optional<DgnPlane> findPlane(const OdGePoint3dArray& points) {
-  double size = 1;
-  for (const OdGePoint3d& p : points)
-    size = std::max({size, std::fabs(p.x), std::fabs(p.y), std::fabs(p.z)});
-  OdGePlane fitted;
-  if (fitted.fit(points, kGeTol * size) != OdGePlane::kFitted) return {};
-  DgnPlane plane{fitted.normal(), {}, 0};
-  if (plane.normal.isParallelTo(OdGeVector3d::kZAxis))
-    plane.normal = OdGeVector3d::kZAxis;
-  else
-    plane.fromWorld = OdGeMatrix3d::worldToPlane(plane.normal);
-  plane.elevation = (plane.fromWorld * points[0]).z;
-  return plane;
+namespace {
+
+double toleranceAt(const OdGePoint3d& p) { return kGeTol * std::max({1.0, std::fabs(p.x), std::fabs(p.y), std::fabs(p.z)}); }
+
+OdGePlane::FitResult fit(const OdGePoint3dArray& points, OdGePlane& plane) {
+  double tolerance = kGeTol;
+  for (const OdGePoint3d& p : points) tolerance = std::max(tolerance, toleranceAt(p));
+  return plane.fit(points, tolerance);
 }
 
-OdDbPolylinePtr createPolyline(const OdGePoint3dArray& points, bool closed, double thickness) {
-  const auto plane = findPlane(points);
-  if (!plane) return nullptr;
+}  // namespace
+
+DgnPlane::DgnPlane(const OdGeVector3d& planeNormal, const OdGePoint3d& through) {
+  if (!planeNormal.isParallelTo(OdGeVector3d::kZAxis)) {
+    normal = planeNormal;
+    fromWorld = OdGeMatrix3d::worldToPlane(normal);
+  }
+  elevation = (fromWorld * through).z;
+}
+
+bool isSamePoint(const OdGePoint3d& a, const OdGePoint3d& b) { return a.isEqualTo(b, toleranceAt(a)); }
+
+std::optional<DgnPlane> findPlane(const OdGePoint3dArray& points) {
+  OdGePlane plane;
+  if (fit(points, plane) != OdGePlane::kFitted) return {};
+  return DgnPlane(plane.normal(), points.first());
+}
+
+std::optional<DgnPlane> findAnyPlane(const OdGePoint3dArray& points) {
+  OdGePlane plane;
+  const OdGePlane::FitResult result = fit(points, plane);
+  if (points.isEmpty() || result == OdGePlane::kNotCoplanar) return {};
+  if (result == OdGePlane::kFitted) return DgnPlane(plane.normal(), points.first());
+  OdGeVector3d along;
+  for (const OdGePoint3d& p : points)
+    if ((p - points.first()).lengthSqrd() > along.lengthSqrd()) along = p - points.first();
+  if (std::fabs(along.z) <= toleranceAt(points.first())) return DgnPlane(OdGeVector3d::kZAxis, points.first());
+  along = along.normal();
+  return DgnPlane(along.cross(along.perpVector()), points.first());
+}
+
+OdDbPolylinePtr createPolyline(const OdGePoint3dArray& points, const DgnPlane& plane, double thickness) {
   const auto polyline = odNew<OdDbPolyline>();
-  polyline->setNormal(plane->normal);
-  polyline->setElevation(plane->elevation);
+  polyline->setNormal(plane.normal);
+  polyline->setElevation(plane.elevation);
   polyline->setThickness(thickness);
-  for (const OdGePoint3d& p : points) polyline->addVertexAt(polyline->numVerts(), (*plane)(p));
-  polyline->setClosed(closed);
+  polyline->reserveVertices(points.size());
+  for (const OdGePoint3d& p : points) polyline->addVertexAt(polyline->numVerts(), plane(p));
   return polyline;
 }
 
-OdSmartPtr<OdDbHatch> createSolidHatch(const OdGePoint3dArray& outline) {
+OdDbPolylinePtr createClosedPolyline(const OdGePoint3dArray& points, double thickness) {
+  const auto plane = findPlane(points);
+  if (!plane) return nullptr;
+  const OdDbPolylinePtr polyline = createPolyline(points, *plane, thickness);
+  polyline->setClosed(true);
+  return polyline;
+}
+
+OdSmartPtr<OdDbHatch> createHatchFromPoints(const OdGePoint3dArray& outline) {
   const auto plane = findPlane(outline);
   if (!plane) return nullptr;
   const auto hatch = odNew<OdDbHatch>();
@@ -95,8 +127,8 @@ double bulgeOf(const OdGePoint2d& start, const OdGePoint2d& onArc, const OdGePoi
 
 }  // namespace
 
-OdDbPolylinePtr importComplexChainAsPolyline(const OdDgGraphicsElement& element,
-                                             OdDbBlockTableRecord& owner, bool closed) {
+bool importComplexChainAsPolyline(const OdDgGraphicsElement& element, bool closed,
+                                  const std::function<OdDbObjectId(const OdDbPolylinePtr&)>& append) {
   OdGeExtents3d extents;
   element.getGeomExtents(extents);
   const double deviation =
@@ -110,55 +142,50 @@ OdDbPolylinePtr importComplexChainAsPolyline(const OdDgGraphicsElement& element,
     const int count = segment.points.size();
     for (int i = count; i-- > 0;)
       if (isGap(segment.points[i])) segment.points.removeAt(i);
-    if (!closed && segment.points.size() < count) return nullptr;
+    if (!closed && segment.points.size() < count) return false;
     if (segment.points.isEmpty()) continue;
     all.append(segment.points);
     if (segment.onArc) all.append(*segment.onArc);
     segments.push_back(std::move(segment));
   }
-  const auto plane = findPlane(all);
-  if (!plane) return nullptr;
+  const auto plane = findAnyPlane(all);
+  if (!plane) return false;
 
-  const auto polyline = odNew<OdDbPolyline>();
-  polyline->setNormal(plane->normal);
-  polyline->setElevation(plane->elevation);
-  polyline->setThickness(element.getThickness());
-  const OdDbObjectId id = owner.appendOdDbEntity(polyline);
+  const OdDbPolylinePtr polyline = createPolyline({}, *plane, element.getThickness());
+  std::vector<ImportedObjects::Vertices> ranges;
   OdGePoint3d last;
   for (const ChainSegment& s : segments) {
     const int before = polyline->numVerts();
-    if (before && last.isEqualTo(s.points.first())) polyline->removeVertexAt(before - 1);
+    if (before && isSamePoint(last, s.points.first())) polyline->removeVertexAt(before - 1);
     const int first = polyline->numVerts();
     last = s.points.last();
     for (const OdGePoint3d& p : s.points) polyline->addVertexAt(polyline->numVerts(), (*plane)(p));
-    if (s.onArc)
-      polyline->setBulgeAt(first,
-                           bulgeOf((*plane)(s.points.first()), (*plane)(*s.onArc), (*plane)(last)));
-    OdDgnImportContext::current().registerImportedObjects(
-        s.element, {{id}, ImportedObjects::Vertices{first, polyline->numVerts() - 1}});
+    if (s.onArc) polyline->setBulgeAt(first, bulgeOf((*plane)(s.points.first()), (*plane)(*s.onArc), (*plane)(last)));
+    ranges.push_back({first, polyline->numVerts() - 1});
   }
-  const bool meets = polyline->numVerts() > 2 && last.isEqualTo(segments[0].points.first());
+  const bool meets = polyline->numVerts() > 2 && isSamePoint(last, segments[0].points.first());
   if (meets) polyline->removeVertexAt(polyline->numVerts() - 1);
   polyline->setClosed(closed || meets);
-  copyEntityProperties(element, *polyline);
-  return polyline;
+
+  const OdDbObjectId id = append(polyline);
+  for (size_t i = 0; i < segments.size(); ++i)
+    OdDgnImportContext::current().registerImportedObjects(segments[i].element, {{id}, ranges[i]});
+  return true;
 }
 
-std::vector<OdDbObjectId> importCellComponentsAsCurves(const OdDgElement& cell,
-                                                       OdDbBlockTableRecord& into) {
+std::vector<OdDbEntityPtr> importCellComponentsAsCurves(const OdDgElement& cell, OdDbBlockTableRecord& into) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   const OdDgnTemporary asCurves(context.convertingCellComponents, true);
   const OdDbHandle before = into.database()->handseed();
-  cell.components()->forEach(
-      kOdDgForRead, [&into](OdDgElement& part) { OdDgnImportPE::importElement(part, into); });
-  std::vector<OdDbObjectId> curves;
-  for (OdDbObjectId id : into.entities()) {
-    if (id.handle() < before) continue;
-    if (id.get<OdDbCurve>())
-      curves.push_back(id);
+  cell.components()->forEach(kOdDgForRead, [&into](OdDgElement& part) { OdDgnImportPE::importElement(part, into); });
+  std::vector<OdDbEntityPtr> curves;
+  into.forEachEntity([&](OdDbEntity& entity) {
+    if (entity.handle() < before) return;
+    if (entity.isKindOf(OdDbCurve::rxClass()))
+      curves.push_back(&entity);
     else
-      id.openObject()->erase();
-  }
+      entity.erase();
+  });
   return curves;
 }
 

@@ -32,6 +32,18 @@ static OdDb::SaveType saveTypeOf(const QString& fileName, const QString& nameFil
   return OdDb::kDxf;
 }
 
+// The writers know best: they are tried on an empty drawing.
+QString RDwgExporter::getRefusal(const QString& fileName, const QString& nameFilter) {
+  RDwgServices::init();
+  try {
+    OdDbDatabase::create()->writeFile(odNew<OdMemoryStream>(), saveTypeOf(fileName, nameFilter),
+                                      RDwgServices::toOdVersion(nameFilter));
+    return {};
+  } catch (const OdError& e) {
+    return RDwgServices::toQString(e.description());
+  }
+}
+
 bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter,
                               bool setFileName) {
   RDwgServices* services = RDwgServices::init();

@@ -53,6 +53,7 @@ class RDwgExporter : public RFileExporter {
   using RFileExporter::RFileExporter;
 
   QString getCorrectedFileName(const QString& fileName, const QString& nameFilter) override;
+  QString getRefusal(const QString& fileName, const QString& nameFilter) override;
   // A file that is there already is only replaced by a whole new one.
   bool exportFile(const QString& fileName, const QString& nameFilter, bool setFileName) override;
 

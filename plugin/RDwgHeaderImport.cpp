@@ -70,7 +70,7 @@ void RDwgImporter::importHeader(const OdDbDatabase& database) {
     set(KV::MEASUREMENT, getDocument().isMetric() ? 1 : 0);
   getTransaction().addObject(variables);
 
-  importSetting(database.getNamedObjectsDictionaryId(), OdString());
+  importSettings(database);
 }
 
 // The host's older library kept the page in the header of paper space.

@@ -6,15 +6,12 @@
 
 #include "host/core/RSettings.h"
 #include "host/document/RLayer.h"
+#include "host/entities/RBlockReferenceEntity.h"
+#include "kit/database/ExFieldEvaluator.h"
 #include "kit/database/OdDbDatabase.h"
-#include "kit/runtime/OdImportModule.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
-
-void logError(const char* where, const OdError& e) {
-  qWarning().noquote() << where << "OdError:" << RDwgServices::toQString(e.description());
-}
 
 // Runs something at the end of the scope, whatever happened in it.
 template <class F>
@@ -28,10 +25,8 @@ class AtEnd {
   F f_;
 };
 
-// The reader knows for sure that nothing can be saved from such files.
-bool isHopeless(const OdError& e) {
-  return e.code() == eUnknownFileType || e.code() == eEncryptingError ||
-         e.code() == eNotImplementedYet;
+QString counted(const QString& message, int count) {
+  return count > 1 ? QString("%1 (%2 times)").arg(message, QString::number(count)) : message;
 }
 
 }  // namespace
@@ -42,6 +37,17 @@ RDwgImporter::RDwgImporter(RDocument& document, RMessageHandler* messageHandler,
 
 void RDwgImporter::warn(const QString& text) const {
   if (getMessageHandler()) getMessageHandler()->handleUserWarning(text, false, true);
+}
+
+void RDwgImporter::fail(const QString& text, const QString& reason) const {
+  qWarning().noquote() << text;
+  warn((text + ' ' + reason).trimmed());
+}
+
+void RDwgImporter::logError(const char* stage, const OdError& error) {
+  qWarning().noquote() << QString("RDwgImporter::importFile: %1: OdError:").arg(stage)
+                       << RDwgServices::toQString(error.description());
+  RDwgServices::printErrorStackTrace(error);
 }
 
 bool RDwgImporter::importFile(const QString& fileName, const QString&) {
@@ -61,7 +67,9 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
   linetypeIds_.clear();
   layerIds_.clear();
   overallViewports_.clear();
+  findHostViewports();
   dropped_.clear();
+  skippedXData_.clear();
   currentLayer_.clear();
   dxfServices_.reset();
   getDocument().setDimensionFont(QString(), &getTransaction());
@@ -69,7 +77,7 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
   dxfServices_.detectVersion2Format(fileName);
 
   QString correctedCopy;
-  if (getVersion2Compatibility()) correctedCopy = dxfServices_.collectVersion2Info(fileName);
+  if (getVersion2Compatibility()) correctedCopy = collectVersion2Info(fileName);
   const AtEnd removeCopy([&] {
     if (!correctedCopy.isNull() && !QFile::remove(correctedCopy))
       qWarning().noquote() << "RDwgImporter::importFile: cannot remove temp file: "
@@ -84,103 +92,45 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
     services->searchFolders = QStringList(file.absolutePath());
     const QString path =
         QDir::toNativeSeparators(correctedCopy.isNull() ? fileName : correctedCopy);
+    const char* stage = "4";  // as the log calls the set-up; "3" are the steps of the import
     try {
       const RDwgEntityImporters attached;
-      const OdDbDatabasePtr database = path.endsWith(".dgn", Qt::CaseInsensitive)
-                                           ? convertDrawing("TD_DgnImport", "Dgn", path)
-                                       : path.endsWith(".dwf", Qt::CaseInsensitive)
-                                           ? convertDrawing("RU_Zar7Iverud", "Dwf", path)
-                                           : openDrawing(path, fileName);
-      if (database) {
+      if (const OdDbDatabasePtr database = loadDrawing(path, fileName)) {
+        stage = "3";
         importDatabase(*database, file.suffix());
         ok = true;
       }
     } catch (const OdError& e) {
-      logError("RDwgImporter::importFile:", e);
+      logError(stage, e);
       warn(e.description());
     } catch (const std::exception& e) {
-      qWarning() << "RDwgImporter::importFile: std exception:" << e.what();
+      fail("std exception: ", e.what());
+    } catch (...) {
+      fail("RDwgImporter::importFile: unknown error thrown");
     }
   }
   if (!currentLayer_.isEmpty()) getDocument().setCurrentLayer(currentLayer_);
   return ok;
 }
 
-// Null after a failure, which has been told.
-OdDbDatabasePtr RDwgImporter::openDrawing(const QString& path, const QString& shownName) {
-  RDwgServices* services = RDwgServices::init();
-  constexpr OdCodePageId kMacRoman = 23;  // never that of this system
-  if (services->systemCodePage() == kMacRoman) services->setSystemCodePage(kCodePage1252);
-  const OdStreamBufPtr stream = services->createFile(path);
-  OdDbDatabasePtr database = odNew<OdDbDatabase>();
-  try {
-    database->readFile(stream);
-  } catch (const OdError& e) {
-    if (isHopeless(e)) throw;
-    logError("RDwgImporter::importFile: reading:", e);
-    if (getMessageHandler())
-      getMessageHandler()->handleUserWarning("Recovering file: " + shownName + "...", false, true);
-    stream->rewind();
-    database = odNew<OdDbDatabase>();
-    try {
-      database->readFile(stream, true);
-    } catch (const OdError& lost) {
-      logError("RDwgImporter::importFile: recovering:", lost);
-      warn(lost.description());
-      return nullptr;
+void RDwgImporter::findHostViewports() {
+  hostViewports_.clear();
+  for (const RObject::Id block : getDocument().queryAllBlocks())
+    for (const RObject::Id id : getDocument().queryBlockEntities(block)) {
+      const auto* viewport = dynamic_cast<const RViewportEntity*>(getDocument().queryEntityDirect(id));
+      if (viewport && viewport->getData().overall && !viewport->isUndone()) hostViewports_.insert(block, id);
     }
-    warn("Recovery complete");
-  }
-  return database;
 }
 
-// Files of other kinds are made drawings by a module of their own. Null after a failure.
-OdDbDatabasePtr RDwgImporter::convertDrawing(const QString& module, const QString& kind,
-                                             const QString& path) {
-  const OdImportModulePtr converter = odrxLoadModule(module, true);
-  const OdImporterPtr importer = converter.isNull() ? OdImporterPtr() : converter->create();
-  if (importer.isNull()) {
-    const QString text = QString("could not create %1 importer").arg(kind.toLower());
-    qWarning().noquote() << "RDwgImporter::importFile:" << text;
-    warn(text);
-    return nullptr;
-  }
-  const OdRxDictionaryPtr properties = importer->properties();
-  if (properties->has("Services")) properties->putAt("Services", RDwgServices::init());
-  properties->put(kind + "Path", path);
-  if (properties->has("PaperWidth")) {
-    const OdDbDatabasePtr database = OdDbDatabase::create(OdDbDatabase::kEnglish);
-    database->setAppServices(RDwgServices::init());
-    properties->putAt("Database", database);
-    properties->put("Password", OdString());
-    properties->put("PaperWidth", 297.0);
-    properties->put("PaperHeight", 210.0);
-    properties->put("PreserveColorIndices", true);
-    properties->put("LayoutNumber", -1);
-    properties->put("ImportW3d", true);
-  }
-  RDwgServices::init()->lastWarning.clear();
-  const int result = importer->import();
-  if (result == OdImporter::kSuccess) {
-    qDebug().noquote() << "importing" << kind.toUpper() << "file: success";
-    return properties->getAt("Database");
-  }
-  static const char* const kTexts[] = {"Unknown error.", "Invalid password.", "Cannot open file.",
-                                       "Invalid file.", "Decryption error."};
-  const QString text = kTexts[result >= 1 && result <= 5 ? result - 1 : 0];
-  qWarning().noquote() << text;
-  const OdDbDatabasePtr unfinished = properties->getAt("Database");
-  const QString reason = unfinished && !unfinished->messages.empty()
-                             ? unfinished->messages.back()
-                             : RDwgServices::init()->lastWarning;
-  warn((text + ' ' + reason).trimmed());
-  return nullptr;
+QSharedPointer<REntity> RDwgImporter::takeHostViewport() {
+  const RObject::Id block = getCurrentBlockId();
+  return hostViewports_.contains(block) ? getDocument().queryEntity(hostViewports_.take(block)) : nullptr;
 }
 
-void RDwgImporter::importDatabase(const OdDbDatabase& database, const QString& suffix) {
+void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix) {
   for (const OdString& message : database.messages) noteDropped(message);
-  const int codePage = RSettings::getIntValue("DxfDwg/ImportCodePage", -1);
-  if (codePage != -1) const_cast<OdDbDatabase&>(database).setCodePage(codePage);
+  const OdSmartPtr<ExFieldEvaluatorModule> evaluator = odrxLoadModule("ExFieldEvaluator.drx", true);
+  if (evaluator) evaluator->evaluateFields(database);
   int version = database.originalVersion();
   if (getVersion2Compatibility()) {
     qDebug() << "RDwgImporter::importFile: force version to 2010";
@@ -197,8 +147,12 @@ void RDwgImporter::importDatabase(const OdDbDatabase& database, const QString& s
   importViews(database);
   importVPorts(database);
   lockLayers();
-  for (auto d = dropped_.cbegin(); d != dropped_.cend(); ++d)
-    warn(d.value() > 1 ? QString("%1 (%2 times)").arg(d.key()).arg(d.value()) : d.key());
+  for (auto d = dropped_.cbegin(); d != dropped_.cend(); ++d) warn(counted(d.key(), d.value()));
+  if (!getMessageHandler()) return;
+  for (auto d = skippedXData_.cbegin(); d != skippedXData_.cend(); ++d) {
+    const QString message = QString("Unsupported XData type NOT imported: %1").arg(d.key());
+    getMessageHandler()->handleUserMessage(counted(message, d.value()), true);
+  }
 }
 
 // Only now, because nothing can be added to a locked layer.
@@ -213,19 +167,9 @@ void RDwgImporter::lockLayers() {
   }
 }
 
-int RDwgImporter::getVersion() const {
-  return getCompVersion(dxfServices_.getMajorVersion(), dxfServices_.getMinorVersion(),
-                        dxfServices_.getPatchVersion());
-}
-
-bool RDwgImporter::getVersion3_1Compatibility() const {
-  const int version = getVersion();
-  return (version >= 30000 && version < 30100) || version == 30100;
-}
-
 QString RDwgImporter::getFontName(const QString& typeface, const QString& fontFile,
                                   const QString& handle) const {
-  if (getVersion2Compatibility()) return dxfServices_.getVersion2Font(handle);
+  if (getVersion2Compatibility()) return getVersion2Font(handle);
   const bool placeholder =
       getVersion3_1Compatibility() && !fontFile.isEmpty() && typeface.startsWith("textstyle");
   return RDxfServices::fixFontName(typeface.isEmpty() || placeholder ? fontFile : typeface);

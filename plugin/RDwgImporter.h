@@ -12,6 +12,7 @@
 
 class OdDbBlockTableRecord;
 class OdDbDatabase;
+class OdImporter;
 class REntity;
 using OdDbDatabasePtr = OdSmartPtr<OdDbDatabase>;
 
@@ -29,7 +30,7 @@ class RDwgImporter : public RFileImporter {
   void importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity);
   // Hands an entity to the importer of its class. An error costs that entity only.
   void importEntity(const OdDbEntity& entity);
-  // The same for a free-standing piece of an entity, which gives it its properties.
+  // The same for a piece of an entity, which arrives with the properties and the handle of that entity.
   void importSubEntity(const OdDbEntity& piece, const OdDbEntity& of);
   // The entities of a block, into the host's block of the same name. A block that is being walked
   // already is not entered again.
@@ -41,12 +42,18 @@ class RDwgImporter : public RFileImporter {
   void setFlat(bool flat) { flat_ = flat; }
   const QString& getAppId() const { return appId_; }
   bool isOverallViewport(OdDbHandle handle) const { return overallViewports_.contains(handle); }
+  // The viewport for the whole sheet that the current block had before the import, once; else null.
+  QSharedPointer<REntity> takeHostViewport();
   template <class T>
   RVector toRVector(const T& value) const {
     if constexpr (std::is_same_v<T, OdGePoint2d> || std::is_same_v<T, OdGeVector2d>)
       return RDwgServices::toRVector(value);
     else
       return RDwgServices::toRVector(value, flat_);
+  }
+  QList<RVector> toRVectorList(const OdGePoint2dArray& points) const { return RDwgServices::toRVectorList(points); }
+  QList<RVector> toRVectorList(const OdGePoint3dArray& points) const {
+    return RDwgServices::toRVectorList(points, flat_);
   }
   // A text of the drawing.
   QString text(const OdString& s) const { return RDwgServices::toQString(s, getCodec()); }
@@ -67,22 +74,43 @@ class RDwgImporter : public RFileImporter {
   };
 
   // --- drawings by the host's own older DXF library. Major version 0: the file isn't one of them.
-  const RDxfServices& dxfServices() const { return dxfServices_; }
-  RDxfServices& dxfServices() { return dxfServices_; }
   QTextCodec* getCodec() const { return dxfServices_.getCodec(); }
   static constexpr int getCompVersion(int major, int minor, int patch) {
     return (major * 100 + minor) * 100 + patch;
   }
-  int getVersion() const;
-  bool isQuillex() const { return dxfServices_.getMajorVersion() != 0; }
+  int getMajorVersion() const { return dxfServices_.getMajorVersion(); }
+  int getMinorVersion() const { return dxfServices_.getMinorVersion(); }
+  int getPatchVersion() const { return dxfServices_.getPatchVersion(); }
+  int getVersion() const { return getCompVersion(getMajorVersion(), getMinorVersion(), getPatchVersion()); }
+  bool isQuillex() const { return getMajorVersion() != 0; }
   bool isVersionAfter(int major, int minor, int patch) const {
     return !isQuillex() || getCompVersion(major, minor, patch) < getVersion();
   }
   bool isVersionBefore(int major, int minor, int patch) const {
     return isQuillex() && getVersion() < getCompVersion(major, minor, patch);
   }
-  bool getVersion2Compatibility() const { return dxfServices_.getMajorVersion() == 2; }
-  bool getVersion3_1Compatibility() const;
+  bool getVersion2Compatibility() const { return getMajorVersion() == 2; }
+  bool getVersion3_1Compatibility() const { return getMajorVersion() == 3 && !isVersionAfter(3, 1, 0); }
+  QString collectVersion2Info(const QString& fileName) const { return dxfServices_.collectVersion2Info(fileName); }
+  void fixVersion2String(QString& text) const { dxfServices_.fixVersion2String(text); }
+  void fixDimensionLabel(QString& text, QString& upperTolerance, QString& lowerTolerance) const {
+    RDxfServices::fixDimensionLabel(text, upperTolerance, lowerTolerance);
+  }
+  void fixVersion2HatchData(QString& patternName, double& angle, double& scale, bool solid) const {
+    dxfServices_.fixVersion2HatchData(patternName, angle, scale, solid);
+  }
+  QString getVersion2LayerName(const QString& name) const { return dxfServices_.getVersion2LayerName(name); }
+  QString getVersion2Font(const QString& name) const { return dxfServices_.getVersion2Font(name); }
+  QString getVersion2DimensionLabel(const QString& handle) const {
+    return dxfServices_.getVersion2DimensionLabel(handle);
+  }
+  QString getVersion2PatternName(const QString& name) const { return dxfServices_.getVersion2PatternName(name); }
+  double getVersion2PatternAngle(double angle, const QString& patternName) const {
+    return dxfServices_.getVersion2PatternAngle(angle, patternName);
+  }
+  double getVersion2PatternScale(double scale, const QString& patternName) const {
+    return dxfServices_.getVersion2PatternScale(scale, patternName);
+  }
   QString getVersion2BlockName(const QString& name) const {
     return dxfServices_.getVersionBlockName(name);
   }
@@ -102,19 +130,30 @@ class RDwgImporter : public RFileImporter {
   void importVPorts(const OdDbDatabase& database);
 
   // The host's variables below a dictionary, and the custom properties of an object.
+  void importSettings(const OdDbDatabase& database);
   void importSetting(OdDbObjectId id, const OdString& name);
   void importXData(const OdString& name, const OdResBufPtr& values);
   void importXData(const OdDbObject& source, RObject& object);
 
  private:
-  OdDbDatabasePtr openDrawing(const QString& path, const QString& shownName);
-  OdDbDatabasePtr convertDrawing(const QString& module, const QString& kind, const QString& path);
-  void importDatabase(const OdDbDatabase& database, const QString& suffix);
+  // Each answers null after a failure, which has been told.
+  OdDbDatabasePtr loadDrawing(const QString& path, const QString& shownName);
+  OdDbDatabasePtr readDrawing(const QString& path, const QString& shownName, OdCodePageId codePage);
+  OdDbDatabasePtr convertDgn(const QString& path);
+  OdDbDatabasePtr convertDwf(const QString& path);
+  OdSmartPtr<OdImporter> createConverter(const char* moduleName, const char* kind) const;
+  OdDbDatabasePtr takeConverted(OdImporter& converter, const char* kind, int result, const QString& reason) const;
+
+  void findHostViewports();
+  void importDatabase(OdDbDatabase& database, const QString& suffix);
+  QVariant valueOf(const OdResBuf& item) const;
   void importPageSettings(const OdDbDatabase& database);
   RObject::Id importLayout(OdDbObjectId id);
   void importEveryObject(OdDbObjectId id, const OdString& name, int depth, QSet<OdDbHandle>& seen);
   void lockLayers();
-  void warn(const QString& text) const;
+  void warn(const QString& text) const;                              // to the user
+  void fail(const QString& text, const QString& reason = {}) const;  // to the log too
+  static void logError(const char* stage, const OdError& error);
   // Runs a part of a step; an error costs that part.
   template <class F>
   void contain(const char* where, const QString& what, F&& part);
@@ -129,7 +168,8 @@ class RDwgImporter : public RFileImporter {
   QString currentLayer_, appId_;
   QSet<OdDbHandle> overallViewports_;
   std::vector<RObject::Id> walkedBlocks_;
-  const OdDbEntity* pieceOf_ = nullptr;
+  QHash<RObject::Id, RObject::Id> hostViewports_;  // by their block
   QMap<QString, int> dropped_;
+  QMap<int, int> skippedXData_;  // how many items of each group code
   bool flat_ = false, xDataEnabled_ = false;
 };

@@ -12,6 +12,7 @@
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
 #include "plugin/RDwgImporter.h"
+#include "plugin/RDwgOwnProperty.h"
 
 template <class Record, class Each>
 void RDwgImporter::forEachRecord(const OdDbDatabase& database, int table, const char* where,
@@ -84,13 +85,16 @@ void RDwgImporter::importDimStyles(const OdDbDatabase& database) {
   bool found = false;
   forEachRecord<OdDbDimStyleTableRecord>(
       database, OdDbFields::kDimStyles, "dimension style", [&](const auto& record) {
-        if (found || record.getName() != "KELMODimStyle") return;
+        if (found) return;
+        qDebug() << "dim style" << record.getName();
+        if (record.getName() != "KELMODimStyle") return;
         found = true;
         const auto* style = record.vars.DIMTXSTY.template get<OdDbTextStyleTableRecord>();
         if (!style) return;
         const OdString typeface = style->font().typeface;
-        getDocument().setDimensionFont(text(typeface.isEmpty() ? style->fileName() : typeface),
-                                       &getTransaction());
+        const QString font = text(typeface.isEmpty() ? style->fileName() : typeface);
+        qDebug() << "set dim font:" << font;
+        getDocument().setDimensionFont(font, &getTransaction());
       });
 }
 
@@ -119,15 +123,9 @@ void RDwgImporter::importLayers(const OdDbDatabase& database) {
         layer->setPlottable(record.isPlottable());
         if (record.isLocked()) lockedLayers_.append(name);
         if (xDataEnabled_) importXData(record, *layer);
-        const auto takeFlag = [&](const char* key, const char* value) {
-          const QVariant found = layer->getCustomProperty(appId_, key);
-          if (found.type() != QVariant::String || found.toString() != value) return false;
-          layer->removeCustomProperty(appId_, key);
-          return true;
-        };
-        if (takeFlag("collapsed", "1")) layer->setCollapsed(true);
-        if (takeFlag("snappable", "0")) layer->setSnappable(false);
-        if (takeFlag("plottable", "0")) layer->setPlottable(false);  // of releases before 2000
+        if (rdwgTakeFlag(*layer, appId_, "collapsed", "1")) layer->setCollapsed(true);
+        if (rdwgTakeFlag(*layer, appId_, "snappable", "0")) layer->setSnappable(false);
+        if (rdwgTakeFlag(*layer, appId_, "plottable", "0")) layer->setPlottable(false);  // of releases before 2000
         store(layer, record.handle());
       });
 }
@@ -182,11 +180,10 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
             QSharedPointer<RBlock>::create(&getDocument(), name, toRVector(record.origin()));
         if (layout != RObject::INVALID_ID) block->setLayoutId(layout);
         importXData(record, *block);
-        const QVariant hidden = block->getCustomProperty(appId_, "hidden");
-        if (hidden.type() == QVariant::String) {
-          if (!block->isModelSpace()) block->setHidden(hidden.toString().toLower() == "true");
-          block->removeCustomProperty(appId_, "hidden");
-        }
+        rdwgFoldProperty(*block, appId_, "hidden", [&](const QString& hidden) {
+          if (!block->isModelSpace()) block->setHidden(hidden.toLower() == "true");
+          return true;
+        });
         store(block, record.handle());
       });
 }

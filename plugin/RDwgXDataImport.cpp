@@ -1,5 +1,6 @@
 // Extended records become variables of the document, extended data becomes custom properties.
 #include <QDebug>
+#include <utility>
 
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
@@ -12,6 +13,10 @@ namespace {
 constexpr int kMaxDictionaryDepth = 64;
 
 }  // namespace
+
+void RDwgImporter::importSettings(const OdDbDatabase& database) {
+  importSetting(database.getNamedObjectsDictionaryId(), OdString());
+}
 
 // Every record below the dictionary sets the variable of its own entry name, however deep it lies.
 void RDwgImporter::importSetting(OdDbObjectId id, const OdString& name) {
@@ -37,28 +42,12 @@ void RDwgImporter::importXData(const OdString& recordName, const OdResBufPtr& ch
   }
   QVariantList values, integers;
   for (const OdResBuf* item = chain; item; item = item->next()) {
-    switch (item->type()) {
-      case OdResBuf::kText:
-        values.append(text(item->getString()));
-        break;
-      case OdResBuf::kBool:
-        values.append(item->getBool());
-        break;
-      case OdResBuf::kInt8:
-      case OdResBuf::kInt16:
-      case OdResBuf::kInt32:
-        values.append(item->getInt());
-        break;
-      case OdResBuf::kReal:
-      case OdResBuf::kAngle:
-        values.append(item->getDouble());
-        break;
-      case OdResBuf::kInt64:
-        integers.append(qlonglong(item->getInt64()));
-        break;
-      default:
-        break;
-    }
+    const OdResBuf::Type type = item->type();
+    if (type == OdResBuf::kInt64)
+      integers.append(qlonglong(item->getInt64()));
+    else if (type != OdResBuf::kNone && type != OdResBuf::kPoint && type != OdResBuf::kBinary &&
+             type != OdResBuf::kHandle)
+      values.append(valueOf(*item));
   }
   // A named list of integers: the text in front only says whose it is.
   if (!integers.isEmpty() && values.size() == 1 && chain->restype() == 1001) {
@@ -77,59 +66,66 @@ void RDwgImporter::importXData(const OdString& recordName, const OdResBufPtr& ch
   getDocument().setVariable(name, values.first());
 }
 
+// Of an item of extended data; invalid for bytes and for codes that mean nothing there.
+QVariant RDwgImporter::valueOf(const OdResBuf& item) const {
+  switch (item.type()) {
+    case OdResBuf::kText:
+      return text(item.getString());
+    case OdResBuf::kBool:
+      return item.getBool();
+    case OdResBuf::kInt8:
+    case OdResBuf::kInt16:
+    case OdResBuf::kInt32:
+      return item.getInt();
+    case OdResBuf::kReal:
+    case OdResBuf::kAngle:
+      return item.getDouble();
+    case OdResBuf::kPoint:
+      return QVariant::fromValue(toRVector(item.getPoint3d()));
+    case OdResBuf::kHandle:
+      return qulonglong(item.getHandle());
+    case OdResBuf::kBinary:
+      return {};
+    default:
+      qDebug() << "Unknown XData: " << item.restype();
+      return {};
+  }
+}
+
 void RDwgImporter::importXData(const OdDbObject& source, RObject& object) {
   const OdResBufPtr chain = source.xData();
   QString application, key;
   int index = 0;
   for (const OdResBuf* item = chain; item; item = item->next(), ++index) {
-    const OdResBuf::Type type = item->type();
-    const QString s = type == OdResBuf::kText ? text(item->getString()) : QString();
     if (item->restype() == 1001) {
-      application = s;
+      application = text(item->getString());
       key.clear();
       continue;
     }
-    if (application == appId_) {
-      // "name:value" in one item, or a name followed by an item with its value.
-      const int separator = s.indexOf(RDwgServices::keyValueSeparator);
-      if (!key.isEmpty()) {
-        QVariant value = s;
-        if (type == OdResBuf::kReal || type == OdResBuf::kAngle)
-          value = item->getDouble();
-        else if (type == OdResBuf::kInt16 || type == OdResBuf::kInt32)
-          value = item->getInt();
-        object.setCustomProperty(application, key, value);
-        key.clear();
-      } else if (type != OdResBuf::kText) {
-        qWarning() << "Cannot process XData: " << item->restype();
-      } else if (separator >= 0) {
-        object.setCustomProperty(application, s.left(separator),
-                                 s.mid(separator + RDwgServices::keyValueSeparator.size()));
-      } else if (index % 2) {
-        key = s;
+    if (application == "ACAD" || application == "AcDbBlockRepETag") continue;
+    const QVariant value = valueOf(*item);
+    const bool isText = value.type() == QVariant::String;
+    if (application != appId_) {
+      if (isText || value.type() == QVariant::Int || value.type() == QVariant::Double) {
+        const QString place = QString("%1_%2").arg(index, 4, 10, QChar('0')).arg(item->restype());
+        object.setCustomProperty(application, place, value);
+      } else {
+        ++skippedXData_[item->restype()];
       }
       continue;
     }
-    if (application == "ACAD" || application == "AcDbBlockRepETag") continue;
-    QVariant value;
-    switch (type) {
-      case OdResBuf::kText:
-        value = s;
-        break;
-      case OdResBuf::kInt8:
-      case OdResBuf::kInt16:
-      case OdResBuf::kInt32:
-        value = item->getInt();
-        break;
-      case OdResBuf::kReal:
-      case OdResBuf::kAngle:
-        value = item->getDouble();
-        break;
-      default:
-        noteDropped(QString("Unsupported XData type NOT imported: %1").arg(item->restype()));
-        continue;
-    }
-    object.setCustomProperty(
-        application, QString("%1_%2").arg(index, 4, 10, QChar('0')).arg(item->restype()), value);
+    // The host's own: "name:value" in one item, or a name at an odd place followed by an item with its value.
+    const QString& separator = RDwgServices::keyValueSeparator;
+    const bool isKeyPlace = index % 2;
+    if (!key.isEmpty())
+      object.setCustomProperty(application, std::exchange(key, {}), value);
+    else if (!isText && isKeyPlace)
+      qWarning() << "Expected xData key, got data. Dropping xData.";
+    else if (!isText)
+      qWarning() << "Cannot process XData: " << value;
+    else if (const QString pair = value.toString(); pair.contains(separator))
+      object.setCustomProperty(application, pair.section(separator, 0, 0), pair.section(separator, 1));
+    else if (isKeyPlace)
+      key = pair;
   }
 }

@@ -8,6 +8,11 @@
 // Marks in place of a colour index, a line weight or a line style's entry id.
 constexpr uint32_t kDgByLevel = 0xFFFFFFFF, kDgByCell = 0xFFFFFFFE;
 constexpr uint32_t kDgLineStyleByLevel = 0x7FFFFFFF, kDgLineStyleByCell = 0x7FFFFFFE;
+// Neither one of the eight styles of every design nor a mark. Other programs number these from -1
+// downward, we from 8 upward.
+constexpr bool odDgIsCustomLineStyle(uint32_t entryId) {
+  return entryId > 7 && entryId != kDgLineStyleByLevel && entryId != kDgLineStyleByCell;
+}
 constexpr uint32_t kDgDefaultLevel = 64;
 // No design has more levels; higher ids come from damaged files.
 constexpr uint32_t kDgMaxLevelEntryId = 0x100000;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dgn/source/cells/OdDgCellDisplayOrder.h"
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
@@ -81,17 +82,16 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
     reference->setBlockTableRecord(block.objectId());
     const OdDbObjectId id = appendImportedEntity(cell, reference, owner);
     // Areas with holes and solids are more than their parts.
-    if (cell.getBRepEntityType() || hasSymbolsToDraw(cell)) {
+    if (cell.getBRepEntityType()) {
       explodeElement(cell, block);
-    } else if (cell.isClosedElement()) {
-      importFill(cell, block);
-      const OdDgnTemporary outlines(context.convertingCellComponents, true);
-      importParts(block);
+    } else if (cell.hasClosedGeometry()) {
+      importGroupFill(cell, block, false);
     } else {
       std::vector<OdDbObjectId> owners = context.ownerObjectIds;
       owners.push_back(id);
       const OdDgnTemporary inside(context.ownerObjectIds, owners);
       importParts(block);
+      if (cellHasAreaPattern(cell)) importGroupFill(cell, block, true);
     }
     const OdGeMatrix3d placement = placementOf(cell);
     transformNewEntities(block, 0, placement.inverse());

@@ -1,140 +1,187 @@
 #include "dgnimport/converters/Fills.h"
 
-#include <cmath>
-
-#include "dgn/source/curves/OdDgPatternStroker.h"
+#include "dgn/source/cells/OdDgCellDisplayOrder.h"
+#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/OdDgBoundaryLoopSet.h"
-#include "dgn/source/models/OdDgModel.h"
 #include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/Polylines.h"
 #include "dgnimport/Symbology.h"
-#include "kit/database/OdDbHatch.h"
+#include "dgnimport/explode/OdTGDrawObjectForExplode.h"
+#include "dgnimport/fills/HatchLoops.h"
+#include "dgnimport/fills/Patterns.h"
 
 namespace TD_DGN_IMPORT {
 
 namespace {
 
-OdSmartPtr<OdDbHatch> appendHatch(const OdDgGraphicsElement& look, const OdDgBoundaryLoopSet& area,
-                                  OdDbBlockTableRecord& owner) {
-  const auto hatch = odNew<OdDbHatch>();
-  hatch->setNormal(area.plane.axis(2));
-  hatch->setElevation(area.extents.min.z);
-  hatch->setPattern(OdDbHatch::kPreDefined, "SOLID");
-  for (const OdDgBoundaryLoop& loop : area.loops) {
-    OdDbHatch::Loop to;
-    to.type = OdDbHatch::kPolyline | (loop.isHole ? OdDbHatch::kDefault : OdDbHatch::kOutermost);
-    const bool closes = loop.points.first().isEqualTo(loop.points.last());
-    for (int i = 0; i < loop.points.size() - closes; ++i)
-      to.vertices.push_back({loop.points[i].convert2d(), 0});
-    hatch->appendLoop(to);
+using Hatches = std::vector<OdSmartPtr<OdDbHatch>>;
+
+// What is inside of an area.
+struct Fill {
+  std::optional<uint32_t> color;
+  std::optional<OdDgGradientFill> gradient;
+  OdSmartPtr<OdDgPatternLinkage> pattern;
+  OdDgGraphicsElementPtr patternSource;  // whose properties the pattern's hatch gets
+
+  // Both take only what is still missing.
+  void collectColors(const OdDgGraphicsElement& element) {
+    if (const auto linkage = color ? nullptr : element.findLinkage<OdDgFillColorLinkage>()) color = linkage->color;
+    if (const auto linkage = gradient ? nullptr : element.findLinkage<OdDgGradientFillLinkage>())
+      gradient = linkage->gradient;
   }
-  owner.appendOdDbEntity(hatch);
+  void collectPattern(const OdDgGraphicsElement& element) {
+    for (const OdDgAttributeLinkagePtr& linkage : element.getLinkages(OdDgPatternLinkage::kPrimaryId)) {
+      const auto candidate = OdDgPatternLinkage::cast(linkage.get());
+      if (pattern || !candidate || candidate->getType() == OdDgPatternLinkage::kProxyPattern) continue;
+      pattern = candidate;
+      patternSource = &element;
+    }
+  }
+  void keepWhatTheViewShows() {
+    const OdDgView* view = OdDgnImportContext::current().activeView;
+    if (view && !view->getShowFillsFlag()) color.reset();
+    if (view && !view->getShowPatternsFlag()) {
+      gradient.reset();
+      pattern = nullptr;
+    }
+  }
+  bool isEmpty() const { return !color && !gradient && !pattern; }
+};
+
+OdDgCellHeaderPtr owningCell(const OdDgGraphicsElement& element) { return element.ownerId().open<OdDgCellHeader>(); }
+
+Fill fillOf(const OdDgGraphicsElement& element) {
+  Fill fill;
+  if (OdDgnImportContext::current().convertingCellComponents) return fill;
+  fill.collectColors(element);
+  // The pattern of a cell wins. Where the cell is one area, it is that area which gets it.
+  const OdDgCellHeaderPtr cell = owningCell(element);
+  if (!cell || cell->getLinkages(OdDgPatternLinkage::kPrimaryId).empty())
+    fill.collectPattern(element);
+  else if (!cellHasAreaPattern(*cell))
+    fill.collectPattern(*cell);
+  fill.keepWhatTheViewShows();
+  return fill;
+}
+
+Fill groupFillOf(const OdDgGraphicsElement& cell) {
+  Fill fill;
+  const auto collect = [&fill](const OdDgGraphicsElement& element) {
+    fill.collectColors(element);
+    fill.collectPattern(element);
+  };
+  collect(cell);
+  const OdDgCellHeaderPtr owner = owningCell(cell);
+  if (owner) fill.collectColors(*owner);
+  if (owner && !cellHasAreaPattern(*owner)) fill.collectPattern(*owner);
+  cell.components()->forEach(kOdDgForRead, [&](const OdDgElement& component) {
+    const auto part = OdDgGraphicsElement::cast(&component);
+    const bool isHole = part && part->getPropertyBit15();
+    if (part && !isHole && !part->isInvisibleOverridable()) collect(*part);
+  });
+  fill.keepWhatTheViewShows();
+  return fill;
+}
+
+void setGradientFill(OdDbHatch& hatch, const OdDgGradientFill& fill) {
+  static constexpr const char* kNames[] = {"LINEAR", "CURVED", "CYLINDER", "SPHERICAL", "HEMISPHERICAL"};
+  OdDbHatch::Gradient& gradient = hatch.gradient;
+  gradient.on = true;
+  gradient.angle = fill.angle;
+  gradient.name = kNames[fill.mode >= fill.kLinear && fill.mode <= fill.kHemisphere ? fill.mode - fill.kLinear : 0];
+  if (fill.invert) gradient.name.prepend("INV");
+  const auto colorOf = [](const OdDgGradientFill::Key& key) {
+    return OdCmColor::rgb(int(key.color & 255), int(key.color >> 8 & 255), int(key.color >> 16 & 255));
+  };
+  // Drawings know no colours between the two ends.
+  OdCmColor first = colorOf(fill.keys().front()), last = colorOf(fill.keys().back());
+  gradient.oneColor = fill.getKeyCount() < 2;
+  if (gradient.oneColor) {
+    const int grey = int(fill.getTint() * 255);
+    gradient.tint = fill.getTint();
+    last = OdCmColor::rgb(grey, grey, grey);
+    if (fill.getKeyCount() == 0) first = hatch.color();
+  }
+  gradient.colors = {{0, first}, {1, last}};
+}
+
+OdSmartPtr<OdDbHatch> appendCopy(const OdDbHatch& area, const OdDgGraphicsElement& look, OdDbBlockTableRecord& block) {
+  const auto hatch = odNew<OdDbHatch>(area);
+  block.appendOdDbEntity(hatch);
   copyEntityProperties(look, *hatch);
   return hatch;
 }
 
-// The lines in drawing units; none for a pattern that isn't made of lines, or of lines without
-// distance.
-std::vector<OdHatchPatternLine> linesOf(const OdDgPatternLinkage& pattern, double unit) {
-  const auto family = [unit](std::optional<double> space, double angle, const OdGePoint2d& base) {
-    const double distance = space.value_or(0) * unit;
-    return OdHatchPatternLine{angle, base, {0, distance}, {distance}};
-  };
-  std::vector<OdHatchPatternLine> lines;
-  switch (pattern.getType()) {
-    case OdDgPatternLinkage::kLinearPattern:
-      lines = {family(pattern.space1, 0, {0, 0.5})};
-      break;
-    case OdDgPatternLinkage::kCrossPattern:
-      for (const auto& [space, angle] :
-           {std::pair(pattern.space1, pattern.angle1), std::pair(pattern.space2, pattern.angle2)}) {
-        lines.push_back(family(space, angle.value_or(0), {}));
-        lines.back().offset = {-std::sin(lines.back().angle) * lines.back().offset.y,
-                               std::cos(lines.back().angle) * lines.back().offset.y};
-      }
-      break;
-    case OdDgPatternLinkage::kDWGPattern:
-      lines = pattern.scaledHatchLines(unit);
-      break;
-    default:
-      break;
+// Each hatch is a copy of the area, which has nothing but its loops.
+void importFillColor(const OdDgGraphicsElement& element, const Fill& fill, const OdDbHatch& area,
+                     OdDbBlockTableRecord& block, Hatches& hatches) {
+  if (!fill.color) return;
+  hatches.push_back(appendCopy(area, element, block));
+  hatches.back()->setColor(dgnColorIndexToCmColor(element.database(), *fill.color));
+}
+
+void importPatternAndGradient(const OdDgGraphicsElement& element, const Fill& fill, const OdDbHatch& area,
+                              OdDbBlockTableRecord& block, Hatches& hatches) {
+  if (fill.gradient) {
+    hatches.push_back(appendCopy(area, element, block));
+    setGradientFill(*hatches.back(), *fill.gradient);
   }
-  for (const OdHatchPatternLine& l : lines)
-    if (!(std::isfinite(l.offset.length()) && l.offset.length() > kGeTol)) return {};
-  return lines;
+  if (!fill.pattern) return;
+  const auto hatch = appendCopy(area, *fill.patternSource, block);
+  if (setPattern(*hatch, {element, *fill.patternSource, *fill.pattern}, block))
+    hatches.push_back(hatch);
+  else
+    hatch->erase();
 }
 
-void importPattern(const OdDgGraphicsElement& element, const OdDgGraphicsElement& holder,
-                   const OdDgPatternLinkage& pattern, const OdDgBoundaryLoopSet& area,
-                   OdDbBlockTableRecord& owner) {
-  const OdDgModelPtr model = odDgModelOf(element);
-  const double unit = model ? model->convertUORsToWorkingUnits(1) : 1;
-  const std::vector<OdHatchPatternLine> lines = linesOf(pattern, unit);
-  if (lines.empty()) return;
-  const auto hatch = appendHatch(holder, area, owner);
-  const bool isLinear = pattern.getType() == OdDgPatternLinkage::kLinearPattern;
-  const OdGePoint3d origin =
-      OdGeMatrix3d::worldToPlane(hatch->normal()) * getPatternOrigin(element, pattern, unit);
-  hatch->setPattern(OdDbHatch::kUserDefined, "_USER", isLinear ? pattern.angle1.value_or(0) : 0, 1,
-                    lines, origin.convert2d());
-  if (pattern.lineColor)
-    hatch->setColor(dgnColorIndexToCmColor(element.database(), *pattern.lineColor));
-  if (pattern.lineWeight) hatch->setLineWeight(dgnWeightToLineWeight(*pattern.lineWeight));
-  if (pattern.lineStyle)
-    hatch->setLinetype(
-        lineStyleToLinetypeId(*owner.database(), element.database(), *pattern.lineStyle));
-}
-
-void setGradientFill(const OdDgGradientFill& fill, OdDbHatch& hatch) {
-  static constexpr const char* kNames[] = {"LINEAR",   "LINEAR",    "CURVED",
-                                           "CYLINDER", "SPHERICAL", "HEMISPHERICAL"};
-  OdDbHatch::Gradient& g = hatch.gradient;
-  g.on = true;
-  g.angle = fill.angle;
-  g.name = kNames[fill.mode >= 1 && fill.mode <= 5 ? fill.mode : 0];
-  if (fill.invert) g.name.prepend("INV");
-  const auto color = [](uint32_t c) {
-    return OdCmColor::rgb(int(c & 255), int(c >> 8 & 255), int(c >> 16 & 255));
-  };
-  // Drawings know no colours between the two ends.
-  g.colors = {{0, color(fill.keys().front().color)}, {1, color(fill.keys().back().color)}};
+Hatches importHatches(const OdDgGraphicsElement& element, const Fill& fill, const Boundaries& boundaries,
+                      OdDbBlockTableRecord& block) {
+  Hatches hatches;
+  const OdSmartPtr<OdDbHatch> area = fill.isEmpty() ? nullptr : createHatchFromCurves(boundaries);
+  if (!area) return hatches;
+  importFillColor(element, fill, *area, block, hatches);
+  importPatternAndGradient(element, fill, *area, block, hatches);
+  return hatches;
 }
 
 }  // namespace
 
-void importFill(const OdDgGraphicsElement& element, OdDbBlockTableRecord& owner) {
-  const OdDgnImportContext& context = OdDgnImportContext::current();
-  if (context.convertingCellComponents) return;
-  const OdDgView* view = context.activeView;
-  OdDgBoundaryLoopSet area;
-  area.collectLoops(element, 0);
-  if (area.loops.empty()) return;
-  const OdGeVector3d normal = computePointsNormal(area.loops[0].points, false);
-  area.projectToPlane(OdGeMatrix3d::planeToWorld(normal));
-
-  // Of a cell that is one area, the outline tells where the cell doesn't.
-  OdDgGraphicsElementPtr filled = &element;
-  while (filled->getFillType() == element.kNoFill && filled->getElementType() == OdDgType::kCell &&
-         !filled->components()->ids().empty()) {
-    const auto outline = filled->components()->ids()[0].open<OdDgGraphicsElement>();
-    if (!outline) break;
-    filled = outline;
-  }
-  const int fill = filled->getFillType();
-  if (fill == element.kColorFill && (!view || view->getShowFillsFlag()))
-    appendHatch(element, area, owner)
-        ->setColor(dgnColorIndexToCmColor(element.database(), filled->getClosedFillColorIndex()));
-  if (view && !view->getShowPatternsFlag()) return;
-  if (fill == element.kGradientFill)
-    setGradientFill(filled->getGradientFill(), *appendHatch(element, area, owner));
-  if (const auto [holder, pattern] = findPattern(element); pattern)
-    importPattern(element, *holder, *pattern, area, owner);
+bool hasShownFillColor(const OdDgGraphicsElement& element) {
+  const OdDgView* view = OdDgnImportContext::current().activeView;
+  return element.findLinkage<OdDgFillColorLinkage>() && (!view || view->getShowFillsFlag());
 }
 
-bool hasSymbolsToDraw(const OdDgGraphicsElement& element) {
-  if (OdDgnImportContext::current().convertingCellComponents) return false;
-  const auto pattern = findPattern(element).second;
-  return pattern && pattern->getType() == OdDgPatternLinkage::kSymbolPattern;
+OdDbObjectId importElementFill(const OdDgGraphicsElement& element, const OdDbEntityPtr& boundary,
+                               OdDbBlockTableRecord& block) {
+  const Hatches hatches = importHatches(element, fillOf(element), {boundary}, block);
+  const OdDbObjectId id = appendImportedEntity(element, boundary, block);
+  for (const OdSmartPtr<OdDbHatch>& hatch : hatches) associateHatch(*hatch, id);
+  return id;
+}
+
+void importFillOfBentArea(const OdDgGraphicsElement& element, OdDbBlockTableRecord& block) {
+  Fill fill;
+  fill.color = fillOf(element).color;
+  if (fill.color) importHatches(element, fill, {odDbCurveOf(OdGePolyline3d(element.getAreaBoundary(0, {})))}, block);
+}
+
+void importGroupFill(const OdDgGraphicsElement& cell, OdDbBlockTableRecord& block, bool componentsImported) {
+  Fill fill = groupFillOf(cell);
+  if (fill.gradient) fill.color.reset();
+  if (componentsImported) {
+    fill.color.reset();
+    fill.gradient.reset();
+    if (!fill.pattern) return;
+  }
+  const Boundaries curves = importCellComponentsAsCurves(cell, block);
+  if (curves.empty() && !componentsImported) {
+    explodeElement(cell, block);
+    return;
+  }
+  importHatches(cell, fill, curves, block);
+  const bool isOutlined = !componentsImported && (!fill.gradient || fill.gradient->auxFlag);
+  for (const OdDbEntityPtr& curve : curves) curve->setVisible(isOutlined && curve->isVisible());
+  if (!curves.empty()) block.moveToEnd(curves.front()->objectId(), curves.back()->objectId());
 }
 
 }  // namespace TD_DGN_IMPORT

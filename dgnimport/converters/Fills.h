@@ -1,4 +1,4 @@
-// What lies inside of closed elements.
+// What lies inside of closed elements: a colour, a gradient, a pattern. Each becomes a hatch.
 #pragma once
 
 #include "dgn/source/elements/OdDgGraphicsElement.h"
@@ -6,11 +6,19 @@
 
 namespace TD_DGN_IMPORT {
 
-// The colour, the gradient and the pattern of lines in a closed element, as hatches. They come
-// before the outline, so that this is seen.
-void importFill(const OdDgGraphicsElement& element, OdDbBlockTableRecord& owner);
+// It has one, and the view that the import follows shows fills.
+bool hasShownFillColor(const OdDgGraphicsElement& element);
 
-// Patterns of symbols are seen only where the element is drawn.
-bool hasSymbolsToDraw(const OdDgGraphicsElement& element);
+// Puts the hatches of an element into a block, and then the free-standing curve, face or region that
+// is their boundary, so that it lies above them. From now on that stands for the element.
+OdDbObjectId importElementFill(const OdDgGraphicsElement& element, const OdDbEntityPtr& boundary,
+                               OdDbBlockTableRecord& block);
+
+// The colour of an area that lies in no plane, laid into the nearest one. Drawing shows the rest.
+void importFillOfBentArea(const OdDgGraphicsElement& element, OdDbBlockTableRecord& block);
+
+// The hatches of a cell whose closed components are one area with holes, and their outlines. Where
+// the block has the components already, those bring their own colours: only the pattern is added.
+void importGroupFill(const OdDgGraphicsElement& cell, OdDbBlockTableRecord& block, bool componentsImported);
 
 }  // namespace TD_DGN_IMPORT

@@ -20,6 +20,10 @@ bool canSlant(double capAngle) {
   return std::fabs(mlineCapAngle(capAngle) - kPi / 2) <= kPi / 2 - kLeast;
 }
 
+bool hasCap(const OdDgMultilineSymbology& cap) {
+  return cap.has(cap.kCapLine) || cap.has(cap.kCapInnerArcs) || cap.has(cap.kCapOuterArc);
+}
+
 bool fitsDrawings(const OdDgMultiline& from) {
   constexpr size_t kMaxLines = 16;
   const auto& profiles = from.profiles();
@@ -74,6 +78,8 @@ class OdDgnMultilineImportPE : public OdDgnImportPE {
                                                                     : mline->kZero);
     mline->setNormal(from.getZVector());
     mline->setClosed(from.getClosedFlag());
+    mline->suppressStartCaps(!hasCap(from.getCap(from.kStartCap)));
+    mline->suppressEndCaps(!hasCap(from.getCap(from.kEndCap)));
     const auto isAt = [&mline](int vertex, const OdGePoint3d& p) {
       return mline->numVertices() && mline->vertexAt(vertex).isEqualTo(p);
     };

@@ -215,10 +215,12 @@ void OdTGDrawObjectForExplode::polylineOut(int count, const OdGePoint3d* points)
     add(line);
     return;
   }
-  const bool isClosed = points[0].isEqualTo(points[count - 1]);
+  const bool isClosed = isSamePoint(points[0], points[count - 1]);
   OdGePoint3dArray vertices;
   for (int i = 0; i < count - isClosed; ++i) vertices.append(points[i]);
-  if (const OdDbPolylinePtr flat = createPolyline(vertices, isClosed, thickness)) {
+  if (const std::optional<DgnPlane> plane = findPlane(vertices)) {
+    const OdDbPolylinePtr flat = createPolyline(vertices, *plane, thickness);
+    flat->setClosed(isClosed);
     add(flat);
     return;
   }
@@ -234,7 +236,7 @@ void OdTGDrawObjectForExplode::polylineOut(int count, const OdGePoint3d* points)
 }
 
 void OdTGDrawObjectForExplode::polygonOut(int count, const OdGePoint3d* points) {
-  if (count > 1 && points[0].isEqualTo(points[count - 1])) --count;
+  if (count > 1 && isSamePoint(points[0], points[count - 1])) --count;
   if (count < 2) return;
   std::vector<OdGePoint3d> closed(points, points + count);
   closed.push_back(points[0]);
@@ -245,7 +247,7 @@ void OdTGDrawObjectForExplode::polygonOut(int count, const OdGePoint3d* points) 
   for (int i = 0; i < count; ++i) corners.append(points[i]);
   OdDbEntityPtr area;
   if (count > 4) {
-    area = createSolidHatch(corners);
+    area = createHatchFromPoints(corners);
   } else {
     const auto solid = odNew<OdDbSolid>();
     if (const auto plane = findPlane(corners)) solid->setNormal(plane->normal);

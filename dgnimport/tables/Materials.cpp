@@ -93,7 +93,12 @@ static OdDbObjectId addMaterial(const OdDgMaterialTableRecord& from, OdDbDatabas
   OdDbDictionary& dictionary = *drawing.dictionaryNamed("ACAD_MATERIAL");
   const auto material = odNew<OdDbMaterial>();
   copyDgnMaterial(from, *material, dictionary);
-  return dictionary.setAt(material->name, material);
+  const OdDbObjectId id = dictionary.setAt(material->name, material);
+  OdDbMaterial::Advanced advanced;
+  const bool hasRadiosity = from.parameters().flags & OdDgMaterialParameters::kRadiosity;
+  advanced.globalIllumination = hasRadiosity ? advanced.kCastAndReceive : advanced.kNone;
+  material->setAdvanced(advanced);
+  return id;
 }
 
 void importDgnMaterials(const DgnTables& t) {

@@ -1,17 +1,23 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 
 class QTextCodec;
 class RLinetypePattern;
 
-// Names as the host wants them, and corrections for drawings by the host's older DXF library. No
-// drawing is recognised as one of those: the version stays 0.0.0 unless setVersion says otherwise,
-// and names, labels and patterns pass as they are.
+// Names as the host wants them, and corrections for drawings by the host's older DXF library. Which
+// drawings those are says the detector; without one the version stays 0.0.0. Names, labels and
+// patterns pass as they are.
 class RDxfServices {
  public:
   void reset() { *this = RDxfServices(); }
-  void detectVersion2Format(const QString& fileName) {}
+  void detectVersion2Format(const QString& fileName) {
+    if (detector_) detector_(fileName, *this);
+  }
+  // It sets version, codec and flags for the files that it knows. Empty removes it.
+  using Detector = std::function<void(const QString& fileName, RDxfServices& found)>;
+  static void setDetector(Detector detector) { detector_ = std::move(detector); }
 
   int getMajorVersion() const { return major_; }
   int getMinorVersion() const { return minor_; }
@@ -49,6 +55,7 @@ class RDxfServices {
   double getVersion2PatternScale(double scale, const QString& patternName) const { return scale; }
 
  private:
+  static inline Detector detector_;
   int major_ = 0, minor_ = 0, patch_ = 0;
   QTextCodec* codec_ = nullptr;
   bool useDimzin_ = false, useDimazin_ = false;

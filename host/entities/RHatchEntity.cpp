@@ -17,15 +17,17 @@ using Loop = RHatchData::Loop;
 
 double gapBetween(const RVector& a, const RVector& b) { return (a - b).getMagnitude2D(); }
 
-bool isClosedShape(const RShape& shape) {
-  return shape.getShapeType() == RShape::Circle ||
-         gapBetween(shape.getStartPoint(), shape.getEndPoint()) <= KV::PointTolerance;
-}
-
 double sizeOf(const Loop& loop) {
   RBox box;
   for (const auto& shape : loop) box.growToInclude(shape->getBoundingBox());
   return box.isValid() ? std::max(box.getWidth(), box.getHeight()) : 0;
+}
+
+double allowedGap(const Loop& loop) { return std::max(kGap * sizeOf(loop), KV::PointTolerance); }
+
+bool isClosedShape(const QSharedPointer<RShape>& shape) {
+  return shape->getShapeType() == RShape::Circle ||
+         gapBetween(shape->getStartPoint(), shape->getEndPoint()) <= allowedGap({shape});
 }
 
 // Turns the shape so that it starts where the last one ended. False if it is too far away.
@@ -38,7 +40,7 @@ bool follow(RShape& shape, const RVector& end, double gap) {
 
 // For a loop whose shapes are in order, as they nearly always are.
 bool orderInPlace(const Loop& loop, double gap) {
-  if (loop.size() == 1) return isClosedShape(*loop[0]);
+  if (loop.size() == 1) return isClosedShape(loop[0]);
   // The first shape ends where the second one is nearer.
   RShape& first = *loop[0];
   const RShape& second = *loop[1];
@@ -53,12 +55,15 @@ bool orderInPlace(const Loop& loop, double gap) {
   return gapBetween(loop.last()->getEndPoint(), first.getStartPoint()) <= gap;
 }
 
-// Puts together whatever closed loops the shapes form.
-bool sortIntoLoops(Loop shapes, double gap, QList<Loop>& loops) {
+// Puts together whatever closed loops the shapes form. Unless all of them close, none is added.
+bool sortIntoLoops(Loop shapes, QList<Loop>& ordered) {
   if (shapes.size() > kMaxShapesToSort) return false;
+  const double gap = allowedGap(shapes);
+  QList<Loop> loops;
   while (!shapes.isEmpty()) {
     Loop loop = {shapes.takeFirst()};
-    while (!isClosedShape(*loop[0])) {
+    const bool isWhole = isClosedShape(loop[0]);
+    while (!isWhole) {
       const RVector end = loop.last()->getEndPoint();
       const double toStart = gapBetween(end, loop[0]->getStartPoint());
       const auto next = std::min_element(shapes.begin(), shapes.end(), [&](auto& a, auto& b) {
@@ -79,6 +84,7 @@ bool sortIntoLoops(Loop shapes, double gap, QList<Loop>& loops) {
     }
     loops.append(loop);
   }
+  ordered += loops;
   return true;
 }
 
@@ -99,15 +105,18 @@ void RHatchData::addBoundary(const QSharedPointer<RShape>& shape) {
 
 bool RHatchData::order() {
   QList<Loop> ordered;
+  Loop open, openWithoutStrays;
   for (const Loop& loop : boundary_) {
     if (loop.isEmpty()) continue;
-    const double gap = std::max(kGap * sizeOf(loop), KV::PointTolerance);
-    if (orderInPlace(loop, gap)) {
+    if (orderInPlace(loop, allowedGap(loop))) {
       ordered.append(loop);
-    } else if (!sortIntoLoops(loop, gap, ordered)) {
-      return false;
+    } else if (!sortIntoLoops(loop, ordered)) {
+      open += loop;
+      if (loop.size() > 1 || loop[0]->getShapeType() != RShape::Line) openWithoutStrays += loop;
     }
   }
+  // Some programs spread one border over several loops, or leave single lines behind, which bound nothing.
+  if (!sortIntoLoops(open, ordered) && (ordered.isEmpty() || !sortIntoLoops(openWithoutStrays, ordered))) return false;
   boundary_ = ordered;
   return true;
 }

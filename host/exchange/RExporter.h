@@ -75,6 +75,8 @@ class RFileExporter : public RExporter {
   using RExporter::RExporter;
   // The file name with the suffix that the filter asks for.
   virtual QString getCorrectedFileName(const QString& fileName, const QString& nameFilter) = 0;
+  // Why no document can be saved in the format and release that these name; empty when one can.
+  virtual QString getRefusal(const QString& fileName, const QString& nameFilter) { return {}; }
   // setFileName: the document is called after the file from then on.
   virtual bool exportFile(const QString& fileName, const QString& nameFilter, bool setFileName) = 0;
 };

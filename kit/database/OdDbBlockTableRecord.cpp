@@ -1,5 +1,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 
+#include <algorithm>
+
 #include "kit/database/OdDbDatabase.h"
 
 ODRX_DEFINE(OdDbBlockBegin)
@@ -18,6 +20,13 @@ OdDbObjectId OdDbBlockTableRecord::appendOdDbEntity(const OdDbEntityPtr& entity,
   const OdDbObjectId id = database()->addObject(entity, objectId(), handle);
   entities_.push_back(id);
   return id;
+}
+
+void OdDbBlockTableRecord::moveToEnd(OdDbObjectId first, OdDbObjectId last) {
+  const auto from = std::find(entities_.begin(), entities_.end(), first);
+  const auto to = std::find(from, entities_.end(), last);
+  if (to == entities_.end()) throw OdError(eKeyNotFound);
+  std::rotate(from, to + 1, entities_.end());
 }
 
 std::vector<OdDbObjectId> OdDbBlockTableRecord::entities() const {

@@ -36,8 +36,11 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
 
   // Adds a free-standing entity; its geometry may follow later.
   OdDbObjectId appendOdDbEntity(const OdDbEntityPtr& entity, OdDbHandle handle = 0);
+  // The entities from one to another, both included, come to lie above all others.
+  void moveToEnd(OdDbObjectId first, OdDbObjectId last);
   // In drawing order of the file, without erased ones.
   std::vector<OdDbObjectId> entities() const;
+  const std::vector<OdDbObjectId>& listedEntities() const { return entities_; }  // erased and lost ones too
   template <class Each>
   void forEachEntity(Each each) const {
     for (OdDbObjectId id : entities_)

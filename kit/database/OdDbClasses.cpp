@@ -11,6 +11,7 @@
 #include "kit/database/OdDbDimAssoc.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbEllipse.h"
+#include "kit/database/OdDbField.h"
 #include "kit/database/OdDbGroup.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbHyperlink.h"
@@ -180,6 +181,7 @@ const Row kRows[] = {
     row<OdDbDictionaryVar>("AcDbDictionaryVar", "DICTIONARYVAR", kObjects),
     row<OdDbPlaceHolder>("AcDbPlaceHolder", "ACDBPLACEHOLDER", kObjects),
     row<OdDbSortentsTable>("AcDbSortentsTable", "SORTENTSTABLE", kObjects),
+    row<OdDbField>("AcDbField", "FIELD", kObjects, 1152),
     row<OdDbScale>("AcDbScale", "SCALE", kObjects, 1153),
     row<OdDbMaterial>("AcDbMaterial", "MATERIAL", kObjects, 1153),
     row<OdDbVisualStyle>("AcDbVisualStyle", "VISUALSTYLE", kObjects, 4095),

@@ -316,7 +316,9 @@ void odDbAddFileFormat(const OdDbFileFormat& format) {
   formats().push_back(format);
 }
 
-void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover) {
+void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover, OdCodePageId codePage) {
+  forcedCodePage_ = codePage;
+  codePage_ = codePageFor(codePage_);
   header_.INSUNITS = 0;  // of a file that names no unit
   stream->rewind();
   std::vector<uint8_t> start(std::min<uint64_t>(stream->length(), 4096));
@@ -326,6 +328,7 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover) {
     if (f.recognizes(OdByteReader(start))) {
       f.read(*this, stream, recover);
       if (version_ <= OdDb::kR14) odDbTakeLaterVariables(*this);
+      odDbLoadDictionaryVars(*this, f.type);
       return;
     }
   throw OdError(eUnknownFileType);
@@ -346,6 +349,7 @@ void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::Dwg
       odrxFireBeginSave(this, stream->fileName());
       const OdDbUnloadedXrefs pathsAlone(*this);
       drawMissingDimensions();
+      odDbStoreDictionaryVars(*this, type);
       if (version >= OdDb::kR13 && version <= OdDb::kR14) odDbStoreLaterVariables(*this, version);
       return f.write(*this, stream, version, withThumbnail);
     }

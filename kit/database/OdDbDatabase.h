@@ -129,12 +129,14 @@ class OdDbDatabase : public OdRxObject {
   // Reads what the stream holds: the format is found from its first bytes (58 when none fits,
   // 428-like refusals name their reason). The database must be new and empty. Recovery takes what
   // is sound of a damaged file and leaves messages about the rest.
-  void readFile(OdStreamBuf* stream, bool recover = false);
+  // A code page holds in place of those that the file states.
+  void readFile(OdStreamBuf* stream, bool recover = false, OdCodePageId codePage = kCodePageUndefined);
   // Raises when the release can't be written in this format; never writes another one.
   void writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version,
                  bool withThumbnail = false);
 
   // For the readers.
+  OdCodePageId codePageFor(OdCodePageId stated) const { return forcedCodePage_ ? forcedCodePage_ : stated; }
   void setTableId(OdDbFields::Table table, OdDbObjectId id) { tables_[table] = id; }
   void setNamedObjectsDictionaryId(OdDbObjectId id) { namedObjects_ = id; }
   OdDbSymbolTable* createTable(OdDbFields::Table table, OdDbHandle handle = 0);
@@ -168,7 +170,7 @@ class OdDbDatabase : public OdRxObject {
   OdDbObjectId namedObjects_;
   OdDbHeader header_;
   OdDb::DwgVersion version_ = OdDb::kNewest;
-  OdCodePageId codePage_ = kCodePage1252;
+  OdCodePageId codePage_ = kCodePage1252, forcedCodePage_ = kCodePageUndefined;
   OdDbHostAppServices* services_ = nullptr;
 };
 using OdDbDatabasePtr = OdSmartPtr<OdDbDatabase>;

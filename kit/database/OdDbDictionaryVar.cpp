@@ -1,6 +1,7 @@
 #include "kit/database/OdDbDictionaryVar.h"
 
-#include "kit/database/OdDbFields.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDictionary.h"
 
 ODRX_DEFINE(OdDbDictionaryVar)
 ODRX_DEFINE(OdDbPlaceHolder)
@@ -11,6 +12,55 @@ void OdDbDictionaryVar::fields(OdDbFields& f) {
   f.subclass("DictionaryVariables");
   f.byte(280, schema);
   f.text(1, value);
+}
+
+namespace {
+
+constexpr char kVariables[] = "AcDbVariableDictionary";
+
+// Calls each(row, member) for the variables that the format's header lacks. All of them are numbers.
+template <class Each>
+void forEachOutsideHeader(const OdDbDatabase& database, OdDb::SaveType format, Each each) {
+  for (const OdDbHeaderVar& row : odDbHeaderVars()) {
+    const bool outside = format == OdDb::kDwg ? row.name == std::string_view("DRAWORDERCTL") : row.code == 0;
+    if (!outside) continue;
+    std::visit(
+        [&](auto member) {
+          if constexpr (std::is_arithmetic_v<std::decay_t<decltype(database.header().*member)>>) each(row, member);
+        },
+        row.member);
+  }
+}
+
+OdDbDictionaryVar* settingNamed(const OdDbDatabase& database, const char* name) {
+  const OdDbDictionary* all = database.namedObjectsDictionary();
+  const auto* variables = all ? all->getAt(kVariables).get<OdDbDictionary>() : nullptr;
+  return variables ? variables->getAt(name).get<OdDbDictionaryVar>() : nullptr;
+}
+
+}  // namespace
+
+void odDbStoreDictionaryVars(OdDbDatabase& database, OdDb::SaveType format) {
+  const OdDbHeader initial;
+  forEachOutsideHeader(database, format, [&](const OdDbHeaderVar& row, auto member) {
+    OdDbDictionaryVar* setting = settingNamed(database, row.name);
+    if (!setting && database.header().*member == initial.*member) return;
+    if (!setting) {
+      const OdDbObjectId id = database.dictionaryNamed(kVariables)->setAt(row.name, odNew<OdDbDictionaryVar>());
+      setting = id.get<OdDbDictionaryVar>();
+    }
+    setting->value = QString::number(double(database.header().*member), 'g', 15);
+  });
+}
+
+void odDbLoadDictionaryVars(OdDbDatabase& database, OdDb::SaveType format) {
+  forEachOutsideHeader(database, format, [&](const OdDbHeaderVar& row, auto member) {
+    const OdDbDictionaryVar* setting = settingNamed(database, row.name);
+    bool isNumber = false;
+    const double number = setting ? setting->value.toDouble(&isNumber) : 0;
+    auto& value = database.rawHeader().*member;
+    if (isNumber && number >= row.lowest && number <= row.highest) value = std::decay_t<decltype(value)>(number);
+  });
 }
 
 void OdDbSortentsTable::fields(OdDbFields& f) {

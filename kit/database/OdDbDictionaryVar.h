@@ -11,6 +11,11 @@ class OdDbDictionaryVar : public OdDbObject {
   void fields(OdDbFields& f) override;
 };
 
+// Header variables that the header of a format has no place for travel as such settings, unless they have their
+// initial value.
+void odDbStoreDictionaryVars(OdDbDatabase& database, OdDb::SaveType format);
+void odDbLoadDictionaryVars(OdDbDatabase& database, OdDb::SaveType format);
+
 // Stands for a plot style that a name means and nothing else describes.
 class OdDbPlaceHolder : public OdDbObject {
   ODDB_DECLARE(OdDbPlaceHolder, OdDbObject)

@@ -178,6 +178,19 @@ OdGePoint2d OdDbHatch::originPoint() const {
 
 // --- files
 
+// The direction of an angle once heights are multiplied by a factor, within the same turn.
+static double stretched(double angle, double factor) {
+  return angle + std::remainder(std::atan2(factor * std::sin(angle), std::cos(angle)) - angle, k2Pi);
+}
+
+// An end of an arc. For elliptical ones DXF files hold the true angle in place of the curve's parameter.
+static void endFields(OdDbFields& f, int code, const OdDbHatch::Edge& e, double& parameter) {
+  if (f.dwg() || e.type != OdDbHatch::Edge::kEllipArc || !(e.radius > 0)) return f.angle(code, parameter);
+  double angle = stretched(parameter, e.radius);
+  f.angle(code, angle);
+  if (f.reading()) parameter = stretched(angle, 1 / e.radius);
+}
+
 void OdDbHatch::edgeFields(OdDbFields& f, Edge& e) {
   f.byte(72, e.type);
   if (e.type != Edge::kSpline) {
@@ -185,8 +198,8 @@ void OdDbHatch::edgeFields(OdDbFields& f, Edge& e) {
     if (e.type != Edge::kCircArc) f.rawPoint2d(11, e.end);
     if (e.type == Edge::kLine) return;
     f.real(40, e.radius);
-    f.angle(50, e.startAngle);
-    f.angle(51, e.endAngle);
+    endFields(f, 50, e, e.startAngle);
+    endFields(f, 51, e, e.endAngle);
     f.flag(73, e.counterClockwise);
     return;
   }

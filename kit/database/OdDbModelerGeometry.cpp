@@ -140,12 +140,20 @@ void OdDb3dSolid::fields(OdDbFields& f) {
   if (f.since(OdDb::kR2007)) f.ref(350, history_, OdDbFields::kSoftOwner);
 }
 
+std::vector<OdModelerMesh> OdDb3dSolid::meshes(int& lostFaces) const {
+  try {
+    return OdModelerBody(body()).meshes(lostFaces);
+  } catch (const OdError&) {
+    return {};
+  }
+}
+
 OdResult OdDb3dSolid::explode(std::vector<OdDbEntityPtr>& into) const {
   try {
     int lost = 0;
-    const std::vector<OdModelerMesh> meshes = OdModelerBody(body()).meshes(lost);
-    if (meshes.empty()) return eCannotExplodeEntity;
-    for (const OdModelerMesh& from : meshes) {
+    const std::vector<OdModelerMesh> all = meshes(lost);
+    if (all.empty()) return eCannotExplodeEntity;
+    for (const OdModelerMesh& from : all) {
       OdSmartPtr<OdDbPolyFaceMesh> mesh = odNew<OdDbPolyFaceMesh>();
       mesh->setPropertiesFrom(this);
       for (const OdGePoint3d& p : from.points) {

@@ -8,6 +8,8 @@
 
 class OdDbCurve;
 
+struct OdModelerMesh;
+
 class OdDbModelerGeometry : public OdDbEntity {
   ODRX_DECLARE(OdDbModelerGeometry, OdDbEntity)
   // In the world; text, or the modeler's binary form. Empty: nothing.
@@ -58,6 +60,8 @@ class OdDb3dSolid : public OdDbModelerGeometry {
   ODDB_DECLARE(OdDb3dSolid, OdDbModelerGeometry)
   void fields(OdDbFields& f) override;
   OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
+  // What they are made from; empty when the body can't be read. Faces that got none are counted.
+  std::vector<OdModelerMesh> meshes(int& lostFaces) const;
 
  private:
   OdDbObjectId history_;

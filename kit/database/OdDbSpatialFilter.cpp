@@ -13,13 +13,19 @@ T* entryOf(OdDbObjectId dictionary, const char* name, bool create) {
   if (T* present = d->getAt(name).get<T>()) return present;
   return create ? d->setAt(name, odNew<T>()).template get<T>() : nullptr;
 }
+
+OdDbSpatialFilter* filterIn(OdDbObjectId extension, bool create) {
+  OdDbDictionary* filters = entryOf<OdDbDictionary>(extension, "ACAD_FILTER", create);
+  return filters ? entryOf<OdDbSpatialFilter>(filters->objectId(), "SPATIAL", create) : nullptr;
+}
 }  // namespace
 
 OdDbSpatialFilter* OdDbSpatialFilter::of(OdDbObject* reference, bool create) {
-  const OdDbObjectId extension =
-      create ? reference->createExtensionDictionary() : reference->extensionDictionary();
-  OdDbDictionary* filters = entryOf<OdDbDictionary>(extension, "ACAD_FILTER", create);
-  return filters ? entryOf<OdDbSpatialFilter>(filters->objectId(), "SPATIAL", create) : nullptr;
+  return filterIn(create ? reference->createExtensionDictionary() : reference->extensionDictionary(), create);
+}
+
+const OdDbSpatialFilter* OdDbSpatialFilter::of(const OdDbObject& reference) {
+  return filterIn(reference.extensionDictionary(), false);
 }
 
 void OdDbSpatialFilter::fields(OdDbFields& f) {

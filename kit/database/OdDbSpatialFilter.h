@@ -21,6 +21,7 @@ class OdDbSpatialFilter : public OdDbObject {
 
   // The filter of an entity; null when it has none, unless it is to be made.
   static OdDbSpatialFilter* of(OdDbObject* reference, bool create = false);
+  static const OdDbSpatialFilter* of(const OdDbObject& reference);
 
   void fields(OdDbFields& f) override;
 };

@@ -85,8 +85,7 @@ void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
   if (!r2000) unused.bit();
   flags(f, {&h.TILEMODE, &h.PLIMCHECK, &h.VISRETAIN});
   if (!r2000) unused.bit();
-  f.flag(0, h.DISPSILH);
-  unused.bit();
+  flags(f, {&h.DISPSILH, &h.PELLIPSE});
   f.int16(0, h.PROXYGRAPHICS);
   if (!r2000) unused.int16(2);
   shorts(f, {&h.TREEDEPTH, &h.LUNITS, &h.LUPREC, &h.AUNITS, &h.AUPREC});
@@ -99,14 +98,11 @@ void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
   shorts(f, {&h.USERI1, &h.USERI2, &h.USERI3, &h.USERI4, &h.USERI5, &h.SPLINESEGS, &h.SURFU,
              &h.SURFV, &h.SURFTYPE, &h.SURFTAB1, &h.SURFTAB2, &h.SPLINETYPE, &h.SHADEDGE,
              &h.SHADEDIF, &h.UNITMODE, &h.MAXACTVP});
-  unused.int16(4);
-  f.int16(0, h.CMLJUST);
-  unused.int16(50);
+  shorts(f, {&h.ISOLINES, &h.CMLJUST, &h.TEXTQLTY});
   reals(f, {&h.LTSCALE, &h.TEXTSIZE, &h.TRACEWID, &h.SKETCHINC, &h.FILLETRAD, &h.THICKNESS,
             &h.ANGBASE, &h.PDSIZE, &h.PLINEWID, &h.USERR1, &h.USERR2, &h.USERR3, &h.USERR4,
             &h.USERR5, &h.CHAMFERA, &h.CHAMFERB, &h.CHAMFERC, &h.CHAMFERD});
-  unused.real(0.5);
-  reals(f, {&h.CMLSCALE, &h.CELTSCALE});
+  reals(f, {&h.FACETRES, &h.CMLSCALE, &h.CELTSCALE});
   f.text(0, h.MENU);
   f.days(h.TDCREATE), f.days(h.TDUPDATE);
   if (r2004) unused.int32(), unused.int32(), unused.int32();

@@ -470,7 +470,8 @@ void Reader::read() {
 void readDwg(OdDbDatabase& db, OdStreamBuf* stream, bool recover) {
   const std::vector<uint8_t> bytes = stream->readAll();
   OdDwgFaults faults(recover);
-  const OdDwgFile file = odReadDwgFile(OdByteReader(bytes), faults);
+  OdDwgFile file = odReadDwgFile(OdByteReader(bytes), faults);
+  file.codePage = db.codePageFor(file.codePage);
   db.setCodePage(file.codePage);
   db.setOriginalVersion(file.release);
   Reader(db, file, faults).read();

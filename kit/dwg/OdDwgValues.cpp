@@ -70,7 +70,7 @@ OdResBufPtr odReadDwgValues(OdByteReader in, OdDbDatabase& db, OdDb::DwgVersion 
           if (const uint64_t n = in.u16(); version >= OdDb::kR2007) {
             chain.add(code, readWide(in, n));
           } else {
-            const OdCodePageId codePage = in.u8();
+            const OdCodePageId codePage = db.codePageFor(in.u8());
             chain.add(code, readNarrow(in, n, codePage));
           }
           break;
@@ -182,7 +182,7 @@ OdResBufPtr odReadDwgExtendedData(OdByteReader in, OdDbDatabase& db, OdDb::DwgVe
         } else {
           const uint64_t n = in.u8();
           const OdCodePageId codePage = qbswap(quint16(in.u16()));
-          chain.add(code, readNarrow(in, n, codePage));
+          chain.add(code, readNarrow(in, n, db.codePageFor(codePage)));
         }
         break;
       case 1002:

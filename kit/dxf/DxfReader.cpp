@@ -160,7 +160,7 @@ void DxfReader::readHeader() {
   fields_.setVersion(version);
   if (const DxfGroup* g = valueOf("$DWGCODEPAGE"))
     if (const OdCodePageId page = odCodePageFromName(QString::fromLatin1(g->text, int(g->length))))
-      db_.setCodePage(page);
+      db_.setCodePage(db_.codePageFor(page));
   if (const DxfGroup* g = valueOf("$HANDSEED")) db_.setHandseed(g->toHandle());
   for (const auto& [name, field] : {std::pair("$DIMUNIT", &odDbDimUnitField), std::pair("$DIMFIT", &odDbDimFitField)})
     if (const DxfGroup* g = valueOf(name); g && version < OdDb::kR2000) {
@@ -168,6 +168,14 @@ void DxfReader::readHeader() {
       fields_.start(groups_);
       field(fields_, 70, db_.rawHeader());
     }
+
+  OdDbSummaryInfo& info = db_.summaryInfo;
+  const std::pair<std::string_view, OdString*> properties[] = {
+      {"$TITLE", &info.title},       {"$SUBJECT", &info.subject},   {"$AUTHOR", &info.author},
+      {"$KEYWORDS", &info.keywords}, {"$COMMENTS", &info.comments}, {"$HYPERLINKBASE", &info.hyperlinkBase},
+      {"$LASTSAVEDBY", &info.lastSavedBy}};
+  for (const auto& [variable, property] : properties)
+    if (const DxfGroup* g = valueOf(variable); g && g->code == 1) *property = fields_.decode(*g);
 
   for (size_t i = 0; i < all.size();) {
     size_t end = i + 1;

@@ -262,7 +262,7 @@ void DxfWriter::writeHeader() {
     out_.put(3, std::string_view(odCodePageName(db_.codePage())));
   }
   for (const OdDbHeaderVar& v : odDbHeaderVars()) {
-    if (!out_.since(v.since)) continue;
+    if (!v.code || !out_.since(v.since)) continue;
     std::visit(
         [&](auto member) {
           auto value = db_.header().*member;

@@ -5,6 +5,7 @@
 #include "host/shapes/RLine.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbSpatialFilter.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
@@ -28,6 +29,8 @@ void importReference(RDwgImporter& importer, const OdDbBlockReference& reference
     data.mirror(RLine(data.getPosition(), data.getPosition() + RVector(0, 1)));
     data.setColumnSpacing(-data.getColumnSpacing());
   }
+  if (const OdDbSpatialFilter* clip = OdDbSpatialFilter::of(reference); clip && clip->enabled)
+    importer.noteDropped("clipped block reference arrives whole");
   const auto entity = rdwgAddEntity<RBlockReferenceEntity>(importer, reference, std::move(data));
   importBlockAttributes(importer, reference, entity->getId());
 }

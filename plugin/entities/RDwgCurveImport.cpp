@@ -4,6 +4,7 @@
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbSpline.h"
+#include "plugin/RDwgOwnProperty.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
@@ -22,9 +23,7 @@ void importUnbounded(RDwgImporter& importer, const OdDbUnboundedLine& line) {
   const auto entity = rdwgAddEntity<Entity>(
       importer, line,
       Data(importer.toRVector(line.basePoint()), importer.toRVector(line.unitDir())));
-  if (entity->getCustomProperty("KELMO", "fixedAngle", false) != QVariant(true)) return;
-  entity->getData().setFixedAngle(true);
-  entity->removeCustomProperty("KELMO", "fixedAngle");
+  if (rdwgTakeFlag(*entity, "KELMO", "fixedAngle", "true")) entity->getData().setFixedAngle(true);
 }
 struct RDwgXLineImporter {
   static void import(RDwgImporter& importer, const OdDbXline& line) {
@@ -58,11 +57,7 @@ struct RDwgArcImporter {
     if (RDwgServices::isExtrusionDirectionInverted(arc)) shape.flipHorizontal();
     shape.move(importer.toRVector(arc.center()));
     const auto entity = rdwgAddEntity<RArcEntity>(importer, arc, RArcData(shape));
-    if (entity->getCustomProperties().isEmpty()) return;
-    const QVariant reversed = entity->getCustomProperty(importer.getAppId(), "reversed", "0");
-    if (reversed.type() != QVariant::String || reversed.toString() != "1") return;
-    entity->getData().reverse();
-    entity->removeCustomProperty(importer.getAppId(), "reversed");
+    if (rdwgTakeFlag(*entity, importer.getAppId(), "reversed", "1")) entity->getData().reverse();
   }
 };
 
@@ -83,7 +78,7 @@ struct RDwgSplineImporter {
     RSplineData data;
     if (spline.hasFitData()) {
       const OdDbSpline::FitData& fit = spline.fitData();
-      QList<RVector> points = RDwgServices::toRVectorList(fit.points, importer.isFlat());
+      QList<RVector> points = importer.toRVectorList(fit.points);
       const RVector start = importer.toRVector(fit.startTangent);
       const RVector end = importer.toRVector(fit.endTangent);
       // A closed smooth curve repeats its first point at the end.

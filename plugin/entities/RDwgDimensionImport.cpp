@@ -1,4 +1,6 @@
 // Dimensions and leaders. The host draws them itself.
+#include <QDebug>
+
 #include "host/core/RSettings.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/shapes/RMath.h"
@@ -14,11 +16,11 @@ namespace {
 void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDimensionData& data) {
   const bool version2 = importer.getVersion2Compatibility();
   QString label =
-      version2 ? importer.dxfServices().getVersion2DimensionLabel(dimension.objectId().handleText())
+      version2 ? importer.getVersion2DimensionLabel(dimension.objectId().handleText())
                : importer.text(dimension.dimensionText());
-  if (version2) importer.dxfServices().fixVersion2String(label);
+  if (version2) importer.fixVersion2String(label);
   QString upper, lower;
-  RDxfServices::fixDimensionLabel(label, upper, lower);
+  importer.fixDimensionLabel(label, upper, lower);
   data.setText(label);
   data.setUpperTolerance(upper);
   data.setLowerTolerance(lower);
@@ -127,7 +129,11 @@ struct RDwgDimArcImporter {
   static void import(RDwgImporter& importer, const OdDbArcDimension& dimension) {
     const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>();
     if (!picture) return importer.noteDropped(dimension.isA()->dxfName + " NOT imported");
-    picture->forEachEntity([&](const OdDbEntity& e) { importer.importSubEntity(e, dimension); });
+    picture->forEachEntity([&](const OdDbEntity& piece) {
+      // Definition points are never plotted. A dimension in here is damage, and may be this very one.
+      if (!odEqualNoCase(piece.layer(), "Defpoints") && !piece.isKindOf(OdDbDimension::rxClass()))
+        importer.importSubEntity(piece, dimension);
+    });
   }
 };
 
@@ -147,10 +153,14 @@ struct RDwgLeaderImporter {
       data.appendVertex(importer.toRVector(leader.vertexAt(i)));
     data.setArrowHead(leader.hasArrowHead());
     const OdDbDimVars style = leader.dimVars();
-    if (style.DIMASZ != document.getKnownVariable(KV::DIMASZ, -1.0).toDouble())
+    if (style.DIMASZ != document.getKnownVariable(KV::DIMASZ, -1.0).toDouble()) {
       data.setDimaszOverride(style.DIMASZ);
-    if (style.DIMSCALE != document.getKnownVariable(KV::DIMSCALE, -1.0).toDouble())
+      qDebug() << "read dimaszOverride:" << style.DIMASZ;
+    }
+    if (style.DIMSCALE != document.getKnownVariable(KV::DIMSCALE, -1.0).toDouble()) {
       data.setDimScaleOverride(style.DIMSCALE);
+      qDebug() << "read dimScaleOverride:" << style.DIMSCALE;
+    }
     if (const auto* block = style.DIMLDRBLK.get<OdDbBlockTableRecord>()) {
       const QString name = importer.getVersion2BlockName(importer.text(block->getName()));
       const RObject::Id id = document.getBlockId(name);
@@ -163,11 +173,14 @@ struct RDwgLeaderImporter {
 // A leader of the host for every line, each with the dogleg that leads on to the text.
 struct RDwgMLeaderImporter {
   static void import(RDwgImporter& importer, const OdDbMLeader& mleader) {
+    int index = 0;
     for (const OdDbMLeader::Leader& leader : mleader.leaders) {
+      qDebug() << "leader index:" << index++;
       const RVector landing = importer.toRVector(leader.landing);
       RVector dogleg = importer.toRVector(leader.doglegDirection);
       dogleg.setMagnitude2D(leader.doglegLength);
       for (const OdDbMLeader::Line& line : leader.lines) {
+        qDebug() << "vertices: " << line.points.size();
         RLeaderData data(&importer.getDocument());
         for (const OdGePoint3d& p : line.points) data.appendVertex(importer.toRVector(p));
         if (!data.getEndPoint().equalsFuzzy(landing)) data.appendVertex(landing);

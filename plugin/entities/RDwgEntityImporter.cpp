@@ -14,7 +14,7 @@ ODRX_DEFINE(RDwgEntityImporter)
 RDwgEntityImporters::RDwgEntityImporters() {
   RDwgEntityImporter::classSlot() = &OdRxClass::registerClass("RDwgEntityImporter", OdRxObject::rxClass());
   for (const auto& list :
-       {rdwgCurveImports(), rdwgPolylineImports(), rdwgAreaImports(), rdwgTextImports(),
+       {rdwgCurveImports(), rdwgPolylineImports(), rdwgAreaImports(), rdwgHatchImports(), rdwgTextImports(),
         rdwgBlockReferenceImports(), rdwgDimensionImports(), rdwgObjectImports()})
     for (const RDwgEntityImport& row : list)
       row.type()->addX(RDwgEntityImporter::rxClass(), odNew<RDwgEntityImporter>(row.import));
@@ -37,18 +37,18 @@ void RDwgImporter::importEntity(const OdDbEntity& entity) {
   const OdRxClass* type = entity.isA();
   const auto* importer =
       static_cast<const RDwgEntityImporter*>(type->getX(RDwgEntityImporter::rxClass()));
-  if (!importer) {
-    // Many drawings hold a picture of what other programs can't know.
-    if (!entity.rare().proxyGraphics.isEmpty()) return rdwgImportDrawn(*this, entity);
-    return noteDropped(rdwgKindOf(entity) + " NOT imported");
-  }
+  // Many drawings hold a picture of what other programs can't know.
+  if (!importer && entity.rare().proxyGraphics.isEmpty()) return noteDropped(rdwgKindOf(entity) + " NOT imported");
   const auto lost = [&] {
     qWarning().noquote() << "RDwgImporter::importEntity: entity NOT imported: "
                          << entity.objectId().handleText();
     noteDropped("damaged " + rdwgKindOf(entity) + " NOT imported");
   };
   try {
-    importer->import(*this, entity);
+    if (importer)
+      importer->import(*this, entity);
+    else
+      RDwgProxyEntityImporter::import(*this, entity);
   } catch (const OdError& e) {
     RDwgServices::printErrorStackTrace(e);
     lost();
@@ -59,9 +59,18 @@ void RDwgImporter::importEntity(const OdDbEntity& entity) {
 }
 
 void RDwgImporter::importSubEntity(const OdDbEntity& piece, const OdDbEntity& of) {
-  const OdDbEntity* const outer = std::exchange(pieceOf_, &of);
-  importEntity(piece);  // raises nothing
-  pieceOf_ = outer;
+  const OdDbEntityPtr copy = piece.clone();
+  copy->setPropertiesFrom(&of);
+  copy->setLayer(of.layerId());  // outside a drawing it would find no default
+  copy->setLinetype(of.linetypeId());
+  if (const OdResBufPtr data = of.xData()) copy->setXData(data);
+
+  RDocument& document = getDocument();
+  const size_t before = document.queryBlockEntities(getCurrentBlockId()).size();
+  importEntity(*copy);
+  const RStorage::IdList& ids = document.queryBlockEntities(getCurrentBlockId());
+  for (size_t i = before; i < ids.size(); ++i)
+    document.getStorage().setObjectHandle(*document.queryEntityDirect(ids[i]), RObject::Handle(of.handle()));
 }
 
 // Blocks first that others refer to, then the spaces and the anonymous blocks. The drawn blocks of
@@ -95,31 +104,24 @@ void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
     const RObject::Id outer;
   } walk(*this, id);
 
-  // A damaged list may name an entity twice. Handles rise in nearly every list, so that most
-  // entities need no look-up.
-  const std::vector<OdDbObjectId> ids = block.entities();
-  OdDbHandle highest = 0;
-  QSet<OdDbHandle> seen;
-  for (size_t i = 0; i < ids.size(); ++i) {
-    const OdDbHandle handle = ids[i].handle();
-    if (handle <= highest) {
-      if (seen.isEmpty())
-        for (size_t before = 0; before < i; ++before) seen.insert(ids[before].handle());
-      if (seen.contains(handle)) continue;
-    }
-    if (!seen.isEmpty()) seen.insert(handle);
-    highest = std::max(highest, handle);
-    if (const auto* entity = ids[i].get<OdDbEntity>()) importEntity(*entity);
+  QSet<OdDbHandle> seen;  // a damaged list may name an entity twice
+  seen.reserve(int(block.listedEntities().size()));
+  for (const OdDbObjectId entityId : block.listedEntities()) {
+    if (entityId.isErased() || seen.contains(entityId.handle())) continue;
+    seen.insert(entityId.handle());
+    if (const auto* entity = entityId.get<OdDbEntity>())
+      importEntity(*entity);
+    else
+      qWarning() << "RDwgImporter::importEntity: odEntity is NULL.";
   }
 }
 
-void RDwgImporter::importCommon(const OdDbEntity& drawn, const QSharedPointer<REntity>& entity) {
-  const OdDbEntity& source = pieceOf_ ? *pieceOf_ : drawn;
+void RDwgImporter::importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity) {
   REntityData& data = entity->getData();
   const OdDbObjectId layer = source.layerId();
   auto l = layerIds_.find(layer);
   if (l == layerIds_.end()) {
-    const QString name = dxfServices_.getVersion2LayerName(text(source.layer())).trimmed();
+    const QString name = getVersion2LayerName(text(source.layer())).trimmed();
     RObject::Id id = getDocument().getLayerId(name);
     if (id == RObject::INVALID_ID) {
       // Its record is damaged; the entity isn't.

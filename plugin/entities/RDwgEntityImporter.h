@@ -39,6 +39,7 @@ using RDwgEntityImportList = std::vector<RDwgEntityImport>;
 RDwgEntityImportList rdwgCurveImports();
 RDwgEntityImportList rdwgPolylineImports();
 RDwgEntityImportList rdwgAreaImports();
+RDwgEntityImportList rdwgHatchImports();
 RDwgEntityImportList rdwgTextImports();
 RDwgEntityImportList rdwgBlockReferenceImports();
 RDwgEntityImportList rdwgDimensionImports();

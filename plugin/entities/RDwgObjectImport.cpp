@@ -8,6 +8,7 @@
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbViewport.h"
 #include "kit/modeler/OdModelerBody.h"
+#include "plugin/RDwgOwnProperty.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
@@ -43,27 +44,26 @@ struct RDwgViewportImporter {
     data.scale = viewport.customScale();
     data.viewCenter = importer.toRVector(viewport.viewCenter());
     data.viewTarget = importer.toRVector(viewport.viewTarget());
-    const auto entity = rdwgAddEntity<RViewportEntity>(importer, viewport, std::move(data));
-    const QVariant rotation = entity->getCustomProperty(importer.getAppId(), "rotation");
-    bool isNumber = false;
-    const double angle =
-        rotation.type() == QVariant::String ? rotation.toString().toDouble(&isNumber) : 0;
-    if (!isNumber || std::fabs(angle) < KV::PointTolerance) return;
-    entity->getData().rotation = angle;
-    entity->removeCustomProperty(importer.getAppId(), "rotation");
+    auto entity = importer.takeHostViewport().dynamicCast<RViewportEntity>();
+    if (entity)
+      entity->setData(data);
+    else
+      entity = QSharedPointer<RViewportEntity>::create(&importer.getDocument(), data);
+    importer.importCommon(viewport, entity);
+    rdwgFoldProperty(*entity, importer.getAppId(), "rotation", [&](const QString& value) {
+      const double angle = value.toDouble();  // 0 for what is no number
+      const bool isTurned = std::fabs(angle) >= KV::PointTolerance;
+      if (isTurned) entity->getData().rotation = angle;
+      return isTurned;
+    });
   }
 };
 
 // The edges that are shown of its faces, each once.
 struct RDwg3dSolidImporter {
   static void import(RDwgImporter& importer, const OdDb3dSolid& solid) {
-    std::vector<OdModelerMesh> meshes;
     int lostFaces = 0;
-    try {
-      meshes = OdModelerBody(solid.body()).meshes(lostFaces);
-    } catch (const OdError& e) {
-      RDwgServices::printErrorStackTrace(e);
-    }
+    const std::vector<OdModelerMesh> meshes = solid.meshes(lostFaces);
     if (meshes.empty()) {
       qWarning() << "3dSolid NOT exploded";
       return importer.noteDropped("3dSolid NOT exploded");

@@ -4,6 +4,7 @@
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbText.h"
+#include "plugin/RDwgOwnProperty.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
@@ -98,7 +99,7 @@ struct RDwgMTextImporter {
     RTextData data(&importer.getDocument());
     data.setSimple(false);
     QString contents = importer.text(text.contents());
-    if (importer.getVersion2Compatibility()) importer.dxfServices().fixVersion2String(contents);
+    if (importer.getVersion2Compatibility()) importer.fixVersion2String(contents);
     data.setText(contents);
     data.setAlignmentPoint(importer.toRVector(text.location()));
     data.setPosition(data.getAlignmentPoint());
@@ -118,15 +119,13 @@ struct RDwgMTextImporter {
     if (style.widthFactor != 1) data.setXScale(style.widthFactor);
 
     const auto entity = rdwgAddEntity<RTextEntity>(importer, text, std::move(data));
-    if (entity->getCustomProperties().isEmpty()) return;
     // Drawings only hold factors from 0.25 to 4; the host's own stands beside.
-    const QVariant factor = entity->getCustomProperty(importer.getAppId(), "linespacingfactor");
-    bool isNumber = false;
-    const double number =
-        factor.type() == QVariant::String ? factor.toString().toDouble(&isNumber) : 0;
-    if (!isNumber) return;
-    entity->getData().setLineSpacingFactor(number);
-    entity->removeCustomProperty(importer.getAppId(), "linespacingfactor");
+    rdwgFoldProperty(*entity, importer.getAppId(), "linespacingfactor", [&](const QString& value) {
+      bool isNumber = false;
+      const double factor = value.toDouble(&isNumber);
+      if (isNumber) entity->getData().setLineSpacingFactor(factor);
+      return isNumber;
+    });
   }
 };
 

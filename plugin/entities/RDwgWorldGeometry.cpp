@@ -35,11 +35,11 @@ class WorldDraw : public OdGiWorldDraw {
 
 }  // namespace
 
-void rdwgImportDrawn(RDwgImporter& importer, const OdDbEntity& entity) {
+void RDwgProxyEntityImporter::import(RDwgImporter& importer, const OdDbEntity& entity) {
   OdStaticRxObject<WorldDraw> draw(importer, entity);
   const OdBinaryData& picture = entity.rare().proxyGraphics;
   odgiPlayProxyGraphics(OdByteReader(picture.getPtr(), uint64_t(picture.size())), draw,
-                        entity.database()->codePage());
+                        entity.database() ? entity.database()->codePage() : kCodePage1252);
 }
 
 void RDwgWorldGeometry::lose(const char* what) {
@@ -178,6 +178,7 @@ void RDwgWorldGeometry::polygon(int count, const OdGePoint3d* points, const OdGe
 void RDwgWorldGeometry::shell(int count, const OdGePoint3d* points, int faceListSize,
                               const int* faceList, const OdGiEdgeData*, const OdGiFaceData*,
                               const OdGiVertexData*) {
+  qDebug() << "shell";
   for (int at = 0; at < faceListSize;) {
     const int corners = faceList[at++];
     if ((corners != 3 && corners != 4) || corners > faceListSize - at) return lose("shell face");

@@ -2,6 +2,7 @@
 // with the properties of that entity. Works in the plane.
 #pragma once
 
+#include <QDebug>
 #include <QTransform>
 
 #include "host/shapes/RPolyline.h"
@@ -43,6 +44,7 @@ class RDwgWorldGeometry : public OdGiGeometry {
   }
   void mesh(int, int, const OdGePoint3d*, const OdGiEdgeData*, const OdGiFaceData*,
             const OdGiVertexData*) override {
+    qDebug() << "mesh";
     lose("mesh");
   }
   void text(const OdGePoint3d&, const OdGeVector3d&, const OdGeVector3d&, double, double, double,
@@ -57,7 +59,10 @@ class RDwgWorldGeometry : public OdGiGeometry {
              const OdGiImageDisplay&) override {
     lose("image");
   }
-  void draw(const OdGiDrawable*) override { lose("nested object"); }
+  void draw(const OdGiDrawable*) override {
+    qDebug() << "RDwgWorldGeometry::draw";
+    lose("nested object");
+  }
 
  private:
   RVector point(const OdGePoint3d& p) const;
@@ -71,4 +76,6 @@ class RDwgWorldGeometry : public OdGiGeometry {
 };
 
 // Draws the picture that the drawing keeps of the entity into the document.
-void rdwgImportDrawn(RDwgImporter& importer, const OdDbEntity& entity);
+struct RDwgProxyEntityImporter {
+  static void import(RDwgImporter& importer, const OdDbEntity& entity);
+};

@@ -156,6 +156,9 @@ OdGePoint3dArray RDwgServices::toOdGePoint3dArray(const QList<RVector>& points) 
 OdGeDoubleArray RDwgServices::toOdGeDoubleArray(const QList<double>& numbers) {
   return convertAll<OdGeDoubleArray>(numbers, [](double d) { return d; });
 }
+OdGeKnotVector RDwgServices::toOdGeKnotVector(const QList<double>& knots) {
+  return convertAll<OdGeKnotVector>(knots, [](double d) { return d; });
+}
 QList<double> RDwgServices::toDoubleList(const OdGeKnotVector& knots) {
   return convertAll<QList<double>>(knots, [](double d) { return d; });
 }

@@ -9,10 +9,12 @@
 #include "dgnimport/DgnImport.h"
 #include "dwfimport/DwfImport.h"
 #include "host/core/RSettings.h"
+#include "kit/database/ExFieldEvaluator.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/dwg/OdDwgFormat.h"
 #include "kit/dxf/DxfFile.h"
 #include "kit/graphics/OdGiModule.h"
+#include "kit/runtime/OdCharMapper.h"
 #include "kit/runtime/OdRxModule.h"
 
 namespace {
@@ -23,7 +25,7 @@ OdStaticRxObject<RDwgServices>* instance = nullptr;
 const OdRxStaticModule kModules[] = {
     odStaticModule<OdRxModule>("ModelerGeometry"),
     odStaticModule<OdRxModule>("RecomputeDimBlock"),
-    odStaticModule<OdRxModule>("ExFieldEvaluator.drx"),
+    odStaticModule<ExFieldEvaluatorModule>("ExFieldEvaluator.drx"),
     {nullptr, nullptr},
 };
 
@@ -57,6 +59,8 @@ RDwgServices* RDwgServices::init() {
     printErrorStackTrace(e);
   }
   odSetTraceFunction(trace);
+  const QString mapping = RSettings::getApplicationPath() + "/adinit.dat";
+  if (QFileInfo::exists(mapping)) odInitializeCharMapper(toOdString(mapping));
   odrxLoadModule("DA_Da");
   return instance;
 }
@@ -76,11 +80,6 @@ OdString RDwgServices::findFile(const OdString& fileName, OdRxObject* database, 
     if (file.exists()) return file.absoluteFilePath();
   }
   return {};
-}
-
-void RDwgServices::warning(const OdString& text) {
-  lastWarning = text;
-  OdDbHostAppServices::warning(text);
 }
 
 void RDwgServices::printErrorStackTrace(const OdError& error) {

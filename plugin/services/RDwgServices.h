@@ -33,9 +33,6 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
   static void uninit();
 
   OdString findFile(const OdString& fileName, OdRxObject* database, FindFileHint hint) override;
-  using OdDbHostAppServices::warning;
-  void warning(const OdString& text) override;
-  OdString lastWarning;
 
   void aborted() { progressMeter().stop(); }
 
@@ -46,6 +43,10 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
       keyValueSeparator;  // parts name and value of a custom property in extended data
 
   // --- releases and the file filters that name them
+  enum DwgVersion : int { kNoVersion = -1, kFirstVersion = 0, kLastVersion = 31 };  // as OdDb::DwgVersion counts
+  static DwgVersion toRDwgVersion(int version) {
+    return version >= kFirstVersion && version <= kLastVersion ? DwgVersion(version) : kNoVersion;
+  }
   static QString toVersionString(
       int version);  // "R15 (2000)"; empty for numbers that are no release
   static OdDb::DwgVersion toOdVersion(const QString& filter);
@@ -88,6 +89,7 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
   static OdGePoint2dArray toOdGePoint2dArray(const QList<RVector>& points);
   static OdGePoint3dArray toOdGePoint3dArray(const QList<RVector>& points);
   static OdGeDoubleArray toOdGeDoubleArray(const QList<double>& numbers);
+  static OdGeKnotVector toOdGeKnotVector(const QList<double>& knots);  // as they are
   // All knots: a host spline leaves out the outer two.
   static OdGeKnotVector toOdGeKnotVector(const RSpline& spline);
   static QList<double> toDoubleList(const OdGeKnotVector& knots);

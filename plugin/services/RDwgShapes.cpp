@@ -37,13 +37,8 @@ void RDwgServices::initOdEllipse(OdDbEllipse& ellipse, const REllipse& shape) {
 }
 
 OdGeKnotVector RDwgServices::toOdGeKnotVector(const RSpline& spline) {
-  OdGeKnotVector knots;
   const QList<double> inner = spline.getActualKnotVector();
-  if (inner.isEmpty()) return knots;
-  knots.append(inner.first());
-  for (double k : inner) knots.append(k);
-  knots.append(inner.last());
-  return knots;
+  return toOdGeKnotVector(inner.mid(0, 1) + inner + inner.mid(inner.size() - 1));
 }
 
 void RDwgServices::initOdSpline(OdDbSpline& spline, const RSpline& shape) {
@@ -114,8 +109,10 @@ OdDbEntityPtr RDwgServices::getOdEntity(const RShape& shape) {
     init(*entity, *as);
     return entity;
   };
-  if (auto* line = dynamic_cast<const RLine*>(&shape))
+  if (auto* line = dynamic_cast<const RLine*>(&shape)) {
+    qDebug() << "RDwgServices::getOdEntity: line";
     return make(odNew<OdDbLine>(), initOdLine, line);
+  }
   if (auto* arc = dynamic_cast<const RArc*>(&shape)) return make(odNew<OdDbArc>(), initOdArc, arc);
   if (auto* circle = dynamic_cast<const RCircle*>(&shape))
     return make(odNew<OdDbCircle>(), initOdCircle, circle);

@@ -1,44 +1,21 @@
 // Curves of designs in drawings: by their converters, and drawn where these don't apply.
-#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "kit/database/OdDb2dPolyline.h"
-#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpline.h"
-#include "tests/dgnimport/DgnImported.h"
+#include "tests/dgnimport/ElementImport.h"
 
 namespace {
 
-class CurveImport : public DgnImport {
- protected:
-  template <class T>
-  OdSmartPtr<T> add() {
-    const auto e = odNew<T>();
-    e->setLevelEntryId(kDgDefaultLevel);
-    model->addElement(e);
-    return e;
-  }
-  template <class T>
-  OdSmartPtr<T> add(const OdGePoint3dArray& vertices) {
-    const auto e = add<T>();
-    e->setVertices(vertices);
-    return e;
-  }
-  // Of the entities alone, in their order.
-  std::vector<OdString> kinds() const {
-    std::vector<OdString> names;
-    for (const OdDbEntity* e : all<OdDbEntity>()) names.push_back(e->isA()->name().mid(4));
-    return names;
-  }
-};
+using CurveImport = ElementImport;
 
 TEST_F(CurveImport, EachKindArrivesAsWhatItIs) {
   const OdGePoint3dArray flat{{0, 0, 2}, {4, 0, 2}, {4, 3, 2}, {1, 5, 2}, {-1, 3, 2}};
@@ -71,63 +48,41 @@ TEST_F(CurveImport, EachKindArrivesAsWhatItIs) {
   EXPECT_NEAR(all<OdDbArc>()[0]->endAngle(), 0.5, 1e-9);
 }
 
-TEST_F(CurveImport, PatternsOfLinesBecomeHatches) {
-  const OdGePoint3dArray square{{100, 100, 0}, {104, 100, 0}, {104, 104, 0}, {100, 104, 0}};
-  OdDgLinearPatternLinkage linear;
-  linear.space1 = model->convertWorkingUnitsToUORs(0.5);
-  linear.angle1 = 0.25;
-  linear.lineColor = 3;
-  add<OdDgShape2d>(square)->addLinkage(&linear);
-  OdDgCrossPatternLinkage cross;
-  cross.space1 = cross.space2 = model->convertWorkingUnitsToUORs(2);
-  cross.angle2 = kPi / 2;
-  cross.offset = {model->convertWorkingUnitsToUORs(5), 0, 0};
-  add<OdDgShape3d>(square)->addLinkage(&cross);
+TEST_F(CurveImport, ShortAndStraightLineStringsKeepTheirPointsAndThickness) {
+  add<OdDgLineString2d>({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}})->setThickness(2);
+  add<OdDgLineString2d>({{7, 7, 0}});
+  add<OdDgLineString3d>({{0, 0, 1}, {0, 0, 2}, {0, 0, 4}});
+  add<OdDgLineString3d>({{1, 2, 3}});
+  add<OdDgLineString3d>({{1, 2, 3}, {4, 5, 6}});
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  EXPECT_THAT(kinds(), testing::ElementsAre("Hatch", "Polyline", "Hatch", "Polyline"));
-  const auto hatches = all<OdDbHatch>();
-  EXPECT_EQ(hatches[0]->patternName(), "_USER");
-  EXPECT_NEAR(hatches[0]->patternAngle(), 0.25, 1e-9);
-  EXPECT_EQ(hatches[0]->color().rgbValue(), 0xFF0000u);
-  ASSERT_EQ(hatches[0]->patternLines().size(), 1u);
-  EXPECT_NEAR(hatches[0]->patternLines()[0].offset.y, 0.5, 1e-9);
-  const auto lines = hatches[1]->patternLines();
-  ASSERT_EQ(lines.size(), 2u);
-  EXPECT_TRUE(lines[0].offset.isEqualTo({0, 2}, 1e-9));
-  EXPECT_TRUE(lines[1].offset.isEqualTo({-2, 0}, 1e-9));
-  EXPECT_TRUE(hatches[1]->originPoint().isEqualTo({105, 100}, 1e-6));
+  ASSERT_THAT(kinds(), testing::ElementsAre("Polyline", "Polyline", "Polyline", "Line", "Line"));
+  EXPECT_NEAR(all<OdDbPolyline>()[0]->thickness(), 2, 1e-9);
+  EXPECT_TRUE(all<OdDbPolyline>()[2]->getPointAt(2).isEqualTo({0, 0, 4}, 1e-9));
+  EXPECT_TRUE(all<OdDbLine>()[0]->endPoint().isEqualTo({1, 2, 3}, 1e-9));
 }
 
-TEST_F(CurveImport, GradientsAndAreasWithHolesBecomeHatches) {
-  const OdGePoint3dArray square{{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}, {0, 0, 0}},
-      inner{{3, 3, 0}, {6, 3, 0}, {6, 6, 0}, {3, 6, 0}, {3, 3, 0}};
-  OdDgGradientFill gradient;
-  gradient.mode = gradient.kSphere;
-  gradient.invert = true;
-  gradient.setKeys({{0, 0x0000FF}, {0.5, 0}, {1, 0xFF0000}});
-  add<OdDgShape3d>(square)->setGradientFillLinkage(gradient);
-  const auto region = add<OdDgCellHeader3d>();
-  region->setName("Pond");
-  for (const auto& loop : {square, inner}) {
-    const auto shape = OdDgShape3d::createObject();
-    shape->setVertices(loop);
-    shape->setPropertyBit15(loop[0] == inner[0]);
-    region->add(shape);
+TEST_F(CurveImport, EachModeChangesItsOwnClosedElements) {
+  const OdGePoint3dArray five{{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {1, 5, 0}, {-1, 3, 0}};
+  for (const OdSmartPtr<OdDgEllipse>& e : std::vector<OdSmartPtr<OdDgEllipse>>{add<OdDgEllipse2d>(), add<OdDgEllipse3d>()}) {
+    e->setPrimaryAxis(2);
+    e->setSecondaryAxis(2);
   }
-  OdDgLinearPatternLinkage pattern;
-  pattern.space1 = model->convertWorkingUnitsToUORs(0.5);
-  region->addLinkage(&pattern);
+  add<OdDgShape2d>(five);
+  add<OdDgShape3d>(five);
+  add<OdDgBSplineCurve2d>()->setNurbsData(3, false, true, five, {}, {});
+  add<OdDgBSplineCurve3d>()->setNurbsData(3, false, true, five, {}, {});
+  const char* const options[] = {"2dEllipseImportMode", "3dEllipseImportMode", "2dShapeImportMode", "3dShapeImportMode",
+                                 "2dClosedBSplineCurveImportMode", "3dClosedBSplineCurveImportMode"};
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  EXPECT_THAT(kinds(), testing::ElementsAre("Hatch", "Polyline", "BlockReference"));
-  const OdDbHatch::Gradient& g = all<OdDbHatch>()[0]->gradient;
-  EXPECT_TRUE(g.on);
-  EXPECT_EQ(g.name, "INVSPHERICAL");
-  ASSERT_EQ(g.colors.size(), 2u);
-  EXPECT_EQ(g.colors[1].color.rgbValue(), 0x0000FFu);
-  const auto ponds = all<OdDbHatch>(all<OdDbBlockReference>()[0]->blockTableRecord());
-  ASSERT_EQ(ponds.size(), 1u);
-  EXPECT_EQ(ponds[0]->numLoops(), 2);
-  EXPECT_EQ(ponds[0]->patternLines().size(), 1u);
+  EXPECT_THAT(kinds(), testing::ElementsAre("Ellipse", "Ellipse", "Polyline", "Region", "Spline", "Region"));
+  for (size_t on = 0; on < std::size(options); ++on) {
+    for (const char* option : options) importer->properties()->put(option, int8_t(option == options[on]));
+    importer->properties()->putAt("Database", OdDbDatabase::create());
+    ASSERT_EQ(import(), OdImporter::kSuccess);
+    std::vector<OdString> expected{"Ellipse", "Ellipse", "Polyline", "Polyline", "Spline", "Spline"};
+    expected[on] = "Region";
+    EXPECT_EQ(kinds(), expected) << options[on];
+  }
 }
 
 TEST_F(CurveImport, ChainsBecomeOnePolyline) {
@@ -146,16 +101,17 @@ TEST_F(CurveImport, ChainsBecomeOnePolyline) {
        {OdDgElementPtr(bottom).get(), OdDgElementPtr(turn).get(), OdDgElementPtr(top).get()})
     chain->components()->append(part);
   model->addElement(chain);
+  // At map coordinates the ends of an arc miss their neighbours by more than near the origin.
+  const OdGeMatrix3d far = OdGeMatrix3d::translation({5.4e6, 5.4e6, 0}) * OdGeMatrix3d::rotation(0.3, {0, 0, 1});
+  chain->transformBy(far);
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  const auto polylines = all<OdDbPolyline>();
-  ASSERT_EQ(all<OdDbEntity>().size(), 1u);
-  ASSERT_EQ(polylines.size(), 1u);
-  const OdDbPolyline& p = *polylines[0];
+  ASSERT_THAT(kinds(), testing::ElementsAre("Region"));
+  const auto& p = dynamic_cast<const OdDbPolyline&>(*all<OdDbRegion>()[0]->outline());
   EXPECT_EQ(p.numVerts(), 5);
   EXPECT_TRUE(p.isClosed());
-  EXPECT_NEAR(p.getBulgeAt(2), 1, 1e-9);
+  EXPECT_NEAR(p.getBulgeAt(2), 1, 1e-6);
   EXPECT_EQ(p.getBulgeAt(3), 0);
-  EXPECT_TRUE(p.getPointAt(3).isEqualTo({4, 2, 5}, 1e-9));
+  EXPECT_TRUE(p.getPointAt(3).isEqualTo(far * OdGePoint3d(4, 2, 5), 1e-6));
 }
 
 }  // namespace

@@ -122,6 +122,8 @@ static int detailingKindOf(const OdDgCellHeader& cell) {
   return -1;
 }
 
+void OdDgCellHeader::markAsAnnotationCell() { flags_ |= kAnnotationCell; }
+
 int OdDgCellHeader::getSpecialSubType() const {
   static constexpr const char* kLights[] = {"DISTLT", "PNTLT", "SPOTLT", "AREALT", "SKYLT"};
   if (findLinkage<OdDgOleLinkage>())

@@ -50,6 +50,7 @@ class OdDgCellHeader : public OdDgGraphicsElement {
 
  protected:
   bool isMereGroup() const override { return getBRepEntityType() == kNoBRep; }
+  void markAsAnnotationCell();  // by which a file tells the class
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
@@ -70,10 +71,12 @@ ODDG_2D_AND_3D(OdDgCellHeader, OdDgType::kCell)
 class OdDgAnnotationCellHeader2d : public OdDgCellHeader2d {
   ODDG_ELEMENT(OdDgAnnotationCellHeader2d, OdDgCellHeader2d, OdDgType::kCell,
                OdDgKind::kAnnotationCell2d)
+  OdDgAnnotationCellHeader2d() { markAsAnnotationCell(); }
 };
 class OdDgAnnotationCellHeader3d : public OdDgCellHeader3d {
   ODDG_ELEMENT(OdDgAnnotationCellHeader3d, OdDgCellHeader3d, OdDgType::kCell,
                OdDgKind::kAnnotationCell3d)
+  OdDgAnnotationCellHeader3d() { markAsAnnotationCell(); }
 };
 
 // The clip boundary that an element's linkage tells, whose lengths are in `unit`s, placed as the

@@ -74,7 +74,7 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   // hole
   static constexpr double kSeparator = 1e200;  // and above, as x
   int getClipPointsCount() const { return int(clipPoints_.size()); }
-  void setClipPointsCount(int count);         // 5 above 65535
+  void setClipPointsCount(int count);         // eInvalidInput above 65535
   OdGePoint2d getClipPoint(int index) const;  // both raise eInvalidIndex
   void setClipPoint(int index, const OdGePoint2d& point);
   // In this model's coordinates; the boundary tells the plane that its points lie in. False when

@@ -22,8 +22,7 @@
 namespace {
 
 OdDgElementId findRecord(const OdDgDatabase& database, int tableKind, uint32_t entryId) {
-  if (tableKind == OdDgKind::kLineStyles && (entryId <= 7 || entryId >= kDgLineStyleByCell))
-    return {};
+  if (tableKind == OdDgKind::kLineStyles && !odDgIsCustomLineStyle(entryId)) return {};
   const auto table = OdDgTable::cast(database.openTable(OdDgType::kTable, tableKind));
   return table ? table->getAt(entryId) : OdDgElementId();
 }
@@ -399,8 +398,7 @@ void OdDgCloning::translateLinkages(OdDgElement& copy, OdDgIdMapping& mapping) {
   };
   const bool hasPattern = !copy.getLinkages(OdDgPatternLinkage::kPrimaryId).empty();
   const auto style =
-      copy.header().hasDisplay() && copy.header().display.lineStyle > 7 &&
-              copy.header().display.lineStyle < kDgLineStyleByCell
+      copy.header().hasDisplay() && odDgIsCustomLineStyle(copy.header().display.lineStyle)
           ? copy.database()->getLineStyleTable()->openRecord(copy.header().display.lineStyle)
           : nullptr;
   const bool hasStyle = style && style->getRefersToElementFlag();

@@ -50,7 +50,7 @@ class OdDgGraphicsElement : public OdDgElement {
   void setLevelByEntryId(uint32_t level);  // that the design has; else eNoDatabase or eKeyNotFound
 
   uint32_t getGraphicGroup() const { return header_.display.graphicGroup; }
-  void setGraphicGroup(uint32_t group);  // 5 above 0xFFFF
+  void setGraphicGroup(uint32_t group);  // eInvalidInput above 0xFFFF
   enum Class { kPrimary = 0, kPattern = 1, kConstruction = 2, kConstructionRule = 6 };
   int getElementClass() const { return header_.display.properties & DisplayBlock::kClassMask; }
   void setElementClass(int elementClass);

@@ -8,16 +8,14 @@
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 
 OdDgElementId OdDgLineStyleIds::getId(uint32_t entryId) {
-  if (entryId > kDgLineStyleByLevel) return {};
-  const bool isInAll =
-      entryId < 8 || entryId == kDgLineStyleByLevel || entryId == kDgLineStyleByCell;
+  const bool isInAll = !odDgIsCustomLineStyle(entryId);
   if (!isInAll) {
     const OdDgElementId id = database_.getLineStyleTable()->getAt(entryId);
     if (!id.isNull()) return id;
   }
   const auto known = outsideOfFile_.find(entryId);
   if (known != outsideOfFile_.end()) return known->second;
-  if (!isInAll) return getId(0);
+  if (!isInAll) return int32_t(entryId) < 0 ? OdDgElementId() : getId(0);
   const auto record = OdDgLineStyleTableRecord::createObject();
   record->setEntryId(entryId);
   return outsideOfFile_[entryId] = database_.addOutsideOfFile(record);

@@ -105,7 +105,7 @@ void OdDgLevelTableRecord::prepareAttachedData() {
       database() ? database()->openTable(OdDgType::kTable, OdDgKind::kLineStyles) : nullptr;
   if (!styles || !styles->isKindOf(OdDgTable::rxClass())) return;
   auto keepStyleName = [&](uint32_t id, uint32_t entryId) {
-    if (entryId <= 8 || entryId >= kDgLineStyleByCell) return;
+    if (entryId == 8 || !odDgIsCustomLineStyle(entryId)) return;
     const auto style = static_cast<OdDgTable&>(*styles).getAt(entryId).open<OdDgTableRecord>();
     if (style && !style->getName().isEmpty()) keep(id, style->getName());
   };

@@ -4,6 +4,7 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/elements/OdDgGraphicsElementPE.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDimensionLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
@@ -144,6 +145,49 @@ TEST_F(GraphicsElements, ThePointsOfDimensionsNameTheirStyleAndColour) {
   EXPECT_EQ(changed->getWord(1), 10u);
   EXPECT_EQ(changed->getWord(2), 0u);
   EXPECT_EQ(changed->getWord(3), 1u);
+}
+
+TEST_F(GraphicsElements, ComeBackFromAFileWithTheirRangeAndAsAnnotationCells) {
+  const auto line = OdDgLine3d::createObject();
+  line->setEndPoint({1, 2, 0});
+  const auto cell = OdDgAnnotationCellHeader3d::createObject();
+  cell->add(line);
+  const uint64_t handle = model->addElement(cell).getHandle();
+  const OdDgDatabasePtr again = throughFile();
+  const OdDgElementPtr read = again->getElementId(handle).openElement();
+  EXPECT_EQ(read->isA(), OdDgAnnotationCellHeader3d::rxClass());
+  OdGeExtents3d range;
+  const auto extension = OdDgGraphicsElementPE::cast(read);
+  ASSERT_EQ(extension->getRange(read, range), eOk);
+  EXPECT_EQ(range.max, OdGePoint3d(10000, 20000, 0));
+  EXPECT_EQ(extension->getRange(model, range), eInvalidExtents);
+}
+
+TEST_F(GraphicsElements, GraphicsModelsHearOfThoseWhoTakeTheirPlace) {
+  struct Node : OdGsNode {
+    struct Model : OdGsModel {
+      std::vector<const OdGiDrawable*> added, erased;
+      void onAdded(const OdGiDrawable& e, OdGiId) override { added.push_back(&e); }
+      void onErased(const OdGiDrawable& e, OdGiId) override { erased.push_back(&e); }
+    };
+    mutable OdStaticRxObject<Model> heard;
+    OdGsModel& model() const override { return heard; }
+    void drawableGoes() override {}
+  } one, other;
+  using Drawables = std::vector<const OdGiDrawable*>;
+  const auto former = OdDgLine3d::createObject(), a = OdDgLine3d::createObject(),
+             b = OdDgLine3d::createObject();
+  model->addElement(former);
+  model->addElement(b);
+  former->setGsNode(&one);
+  b->setGsNode(&other);
+  former->handOverTo(a);
+  EXPECT_EQ(a->getGsNode(), &one);
+  a->swapIdWith(b->elementId());
+  EXPECT_EQ(one.heard.added, (Drawables{a, b}));
+  EXPECT_EQ(one.heard.erased, Drawables{a});
+  EXPECT_EQ(other.heard.added, Drawables{a});
+  EXPECT_FALSE(a->getGsNode() || b->getGsNode());
 }
 
 TEST(LinkageHeaders, AreNeverSmallerThanEightBytes) {

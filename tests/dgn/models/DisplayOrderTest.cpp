@@ -5,12 +5,16 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/lights/OdDgLight.h"
 #include "dgn/source/models/OdDgDisplayArray.h"
+#include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/text/OdDgText.h"
 #include "kit/runtime/OdEdCommand.h"
 #include "tests/dgn/models/Models.h"
+#include "tests/support/samples.h"
+
+#include <set>
 
 namespace {
 
@@ -171,6 +175,30 @@ TEST_F(DisplayOrder, TheFrameOfASheetIsForTheScreenAndGoesByTheType) {
   }
   context.isPlotGeneration = true;
   EXPECT_TRUE(order(&context).empty());
+}
+
+// Each element is asked for once: itself, or a cell by each of its components.
+TEST_F(DisplayOrder, LosesNothingOfRealDesigns) {
+  for (const char* name :
+       {"dgn/schematic.dgn", "dgn/tags.dgn", "dgn/rasters.dgn", "dgn/detail/sheet.dgn"}) {
+    REQUIRE_SAMPLE(path, name);
+    const auto design = OdDgDatabase::createObject();
+    design->readFile(path);
+    design->getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& real) {
+      std::multiset<OdGiId> asked;
+      for (const OdDgDisplayArrayItem& item : buildDisplayArray(real).items) asked.insert(item.id);
+      const std::function<void(const OdDgGraphicsElement&)> check =
+          [&](const OdDgGraphicsElement& e) {
+            if (!asked.count(e.elementId()) && e.getElementType() == OdDgType::kCell)
+              e.components()->forEachOf<OdDgGraphicsElement>(kOdDgForRead, check);
+            else
+              EXPECT_EQ(asked.count(e.elementId()), 1u) << name << ' ' << e.elementId().getHandle();
+          };
+      real.forEachElement(kOdDgForRead, [&](OdDgElement& e) {
+        if (const auto graphics = OdDgGraphicsElement::cast(&e)) check(*graphics);
+      });
+    });
+  }
 }
 
 }  // namespace

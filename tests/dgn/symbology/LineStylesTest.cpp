@@ -8,6 +8,7 @@
 #include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
 #include "kit/graphics/OdDbBasePE.h"
 #include "tests/dgn/symbology/Symbology.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -34,6 +35,19 @@ TEST_F(LineStylesTest, EveryDesignKnowsTheFirstEight) {
   EXPECT_EQ(database->getLineStyleId(3), database->getLineStyleId(3));
   LineStyles own(*database);
   EXPECT_EQ(own.addStyle("first", {}), 8u);
+}
+
+TEST_F(LineStylesTest, OtherProgramsNumberThemBelowZero) {
+  REQUIRE_SAMPLE(path, "dgn/line-styles.dgn");
+  const OdDgDatabasePtr design = OdDgDatabase::createObject();
+  design->readFile(path);
+  int found = 0;
+  for (const OdDgElementId& id : design->getLineStyleTable()->components()->ids()) {
+    const uint32_t entryId = id.open<OdDgLineStyleTableRecord>()->getEntryId();
+    found += int32_t(entryId) < 0;
+    EXPECT_EQ(design->getLineStyleId(entryId), id);
+  }
+  EXPECT_GT(found, 0);
 }
 
 TEST_F(LineStylesTest, SurviveTheFile) {

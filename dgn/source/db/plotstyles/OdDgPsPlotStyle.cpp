@@ -170,9 +170,8 @@ OdDgPlotStyleOverrides::OdDgPlotStyleOverrides(const OdDgModel& model, const OdG
   }
   outer_ = std::exchange(context_->entries_, {});
   model.forEachElement(kOdDgForRead, [this](OdDgElement& e) {
-    constexpr int kTextNode = 7, kComplexString = 12;
     evaluate(e);
-    if (e.getElementType() == kTextNode || e.getElementType() == kComplexString)
+    if (e.getElementType() == OdDgType::kTextNode || e.getElementType() == OdDgType::kComplexString)
       e.components()->forEach(kOdDgForRead, [this](OdDgElement& part) { evaluate(part); });
   });
 }

@@ -9,7 +9,7 @@ class OdDgDMRSLinkage : public OdDgAttributeLinkage {
   uint16_t tableId = 0;
   uint8_t linkType = 0;
   uint32_t getRowId() const { return rowId_; }
-  void setRowId(uint32_t row);  // 5 above 0xFFFFFF
+  void setRowId(uint32_t row);  // eInvalidInput above 0xFFFFFF
   void fields(OdDgFiler& f) override;
 
  private:

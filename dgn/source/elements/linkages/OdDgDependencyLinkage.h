@@ -21,7 +21,7 @@ class OdDgDependencyLinkage : public OdDgAttributeLinkage {
     kFarElementIdV = 5,
     kPath = 6
   };
-  static constexpr size_t kMaxRoots = 0xFFFF;  // with more it can't be stored: 5
+  static constexpr size_t kMaxRoots = 0xFFFF;  // with more it can't be stored: eInvalidInput
   virtual RootKind getRootKind() const = 0;
   virtual size_t getCount() const = 0;
   // The elements of all roots, whatever their kind; of a path the first one.

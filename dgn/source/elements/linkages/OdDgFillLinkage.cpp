@@ -30,6 +30,7 @@ bool OdDgGradientFill::setKeys(std::vector<Key> keys) {
   std::stable_sort(keys.begin(), keys.end(),
                    [](const Key& a, const Key& b) { return a.position < b.position; });
   keys_ = std::move(keys);
+  givenKeys_.reset();
   return true;
 }
 
@@ -60,6 +61,7 @@ void OdDgGradientFillLinkage::fields(OdDgFiler& f) {
   gradient.setTint(tint);
   f.real(reserved);
   std::vector<OdDgGradientFill::Key> keys = gradient.keys();
+  keys.resize(gradient.getKeyCount());
   uint64_t count = keys.size();
   f.u16(count);
   f.i16(gradient.mode);
@@ -74,12 +76,16 @@ void OdDgGradientFillLinkage::fields(OdDgFiler& f) {
     f.u32(end);
     k.color = swapped(color);
   });
-  if (!f.reading() || keys.empty()) return;
+  if (!f.reading()) return;
+  if (keys.empty()) {
+    gradient.givenKeys_ = 0;
+    return;
+  }
   const auto grey = uint32_t(gradient.getTint() * 255) * 0x010101;
   if (std::fabs(keys.front().position) > 1e-10) keys.insert(keys.begin(), {0, keys.front().color});
   const uint32_t last = keys.size() == 1 ? grey : keys.back().color;
   if (std::fabs(keys.back().position - 1) > 1e-10) keys.push_back({1, last});
-  gradient.setKeys(std::move(keys));
+  if (gradient.setKeys(std::move(keys)) && count == 1) gradient.givenKeys_ = 1;
 }
 
 void OdDgTransparencyLinkage::fields(OdDgFiler& f) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <optional>
 
 #include "dgn/source/elements/linkages/OdDgAttributeLinkage.h"
 
@@ -30,6 +31,9 @@ struct OdDgGradientFill {
   void setTint(double tint) { tint_ = std::clamp(tint, 0.0, 1.0); }
 
   const std::vector<Key>& keys() const { return keys_; }
+  // As many as a file gave, where that is one or none: the fill then runs from that colour, or from the
+  // element's, to the grey of the tint.
+  size_t getKeyCount() const { return givenKeys_.value_or(keys_.size()); }
   // False, and no change, for fewer than two keys or positions outside of 0 to 1. They are put in
   // order.
   bool setKeys(std::vector<Key> keys);
@@ -38,7 +42,9 @@ struct OdDgGradientFill {
   bool removeKey(size_t index);  // never the first or the last
 
  private:
+  friend class OdDgGradientFillLinkage;
   double tint_ = 1;
+  std::optional<size_t> givenKeys_;
   std::vector<Key> keys_ = {{0, 0}, {1, 0xFFFFFF}};
 };
 

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int kReference = 100, kImage = 90, kSharedCellDefinition = 34;
-
 // Whether the design shows less without it. Others are settings of programs.
 bool isMissed(const CRecHeader& r) {
   const int type = r.getType();
@@ -49,7 +47,7 @@ bool isValidSurfaceComponent(CRecHeader& r) {
 
 void addTo(OdDgElement& parent, OdDgElement* element) {
   OdDgDatabase& database = *parent.database();
-  if (element->getElementType() == kSharedCellDefinition) {  // belongs to no model
+  if (element->getElementType() == OdDgType::kSharedCellDefinition) {  // belongs to no model
     database.addNonModelElement(element);
   } else if (element->isKindOf(OdDgModel::rxClass())) {
     database.getModelTable()->add(static_cast<OdDgModel*>(element));
@@ -116,7 +114,7 @@ void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
   // The levels of references are none: they tell what the record is.
   auto* const displayed = dynamic_cast<CDispHeader*>(&record);
   const int type = element->getElementType();
-  if (displayed && type != kReference && type != kImage) {
+  if (displayed && type != OdDgType::kReferenceAttachment && type != OdDgType::kRasterAttachment) {
     if (element->isKindOf(OdDgGraphicsElement::rxClass()))
       applyV7DisplayProperties(*displayed, static_cast<OdDgGraphicsElement&>(*element), parent);
     applyV7Linkages(*this, *displayed, *element);

@@ -65,10 +65,10 @@ OdDgAttributeLinkagePtr convertOther(const CUnknownAttrib& a) {
 
 // Tells an element with a symbol pattern which shared cell the symbol is.
 void addSharedCellDependency(OdDgDatabase& database, const OdString& name, OdDgElement& element) {
-  constexpr int kSharedCellDefinition = 34;
   constexpr uint16_t kPatternSymbol = 10004;
   const OdDgElementId cell =
-      name.isEmpty() ? OdDgElementId() : database.findNonModelElement(kSharedCellDefinition, name);
+      name.isEmpty() ? OdDgElementId()
+                     : database.findNonModelElement(OdDgType::kSharedCellDefinition, name);
   if (cell.isNull() || !element.isDatabaseResident()) return;
   OdDgDepLinkageElementId link;
   link.setApplicationKey(kPatternSymbol);

@@ -5,7 +5,6 @@
 
 namespace {
 
-constexpr int kTagSet = 39;  // element type
 constexpr int kLongestName = 32;
 
 // Other designs may have definitions without a name, or two of the same name.
@@ -42,7 +41,8 @@ void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
   OdDgDatabase& database = converter.database();
   // Sets of one name are one set.
   const OdString name = r.getName().left(kLongestName);
-  auto set = database.findNonModelElement(kTagSet, name).open<OdDgTagDefinitionSet>(kOdDgForWrite);
+  auto set = database.findNonModelElement(OdDgType::kDgnStoreHeader, name)
+                 .open<OdDgTagDefinitionSet>(kOdDgForWrite);
   if (!set) {
     set = OdDgTagDefinitionSet::createObject();
     set->setName(name);

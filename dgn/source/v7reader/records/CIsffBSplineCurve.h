@@ -7,7 +7,7 @@
 
 using IsffFractions = OdArray<int32_t>;  // 2147483647 is 1
 inline double isffFraction(const IsffFractions& values, int i) { return values[i] / kIsffWhole; }
-void setIsffFraction(IsffFractions& values, int i, double v);  // beyond -1 and 1: 5
+void setIsffFraction(IsffFractions& values, int i, double v);  // beyond -1 and 1: eInvalidInput
 
 class CIsffBSplinePoles : public CDispHeader {  // type 21
  public:
