@@ -1,9 +1,9 @@
 #include "dgnimport/OdDgnImportContext.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "dgn/source/tables/OdDgLevelMask.h"
-#include "dgnimport/DgnImporter.h"
 #include "kit/database/OdDbDimension.h"
 
 namespace TD_DGN_IMPORT {
@@ -31,20 +31,32 @@ uint8_t exactColorIndex(uint32_t color) {
 
 }  // namespace
 
+uint32_t ColorAdjustment::appliedTo(uint32_t color) const {
+  const int channels[] = {int(color & 0xFF), int(color >> 8 & 0xFF), int(color >> 16 & 0xFF)};
+  const int brightest = *std::max_element(std::begin(channels), std::end(channels));
+  uint32_t adjusted = 0;
+  for (int i = 0; i < 3; ++i) {
+    const int pale = channels[i] + (brightest - channels[i]) * saturation / 100;
+    adjusted |= uint32_t(pale * (100 - value) / 100) << 8 * i;
+  }
+  return adjusted;
+}
+
 bool OdDgnImportContext::isImporting() { return !contexts().empty(); }
 
 OdDgnImportContext& OdDgnImportContext::current() {
   static OdDgnImportContext none;
-  if (!contexts().empty()) return *contexts().back();
-  none = {};
-  return none;
+  return isImporting() ? *contexts().back() : none;
 }
 
-OdDgnImportContext::Scope::Scope(DgnImporter& importer) {
+OdDgnImportContext& OdDgnImportContext::outermost() { return isImporting() ? *contexts().front() : current(); }
+
+OdDgnImportContext::Scope::Scope(DgnImporter* importer) {
   auto context = std::make_unique<OdDgnImportContext>();
-  context->importer = &importer;
-  context->explodeTextNodes = importer.options().explodeTextNodes;
-  context->importInvisible = !importer.options().dontImportInvisibleElements;
+  context->importer = importer;
+  context->nestedImport = current().importer;
+  context->explodeTextNodes = context->options().explodeTextNodes;
+  context->importInvisible = !context->options().dontImportInvisibleElements;
   contexts().push_back(std::move(context));
 }
 
@@ -61,13 +73,6 @@ bool OdDgnImportContext::isLevelVisible(uint32_t entryId) const {
   return it == levelMask->end() || it->second;
 }
 
-OdString OdDgnImportContext::getLevelMaskKey() const {
-  OdString key;
-  if (levelMask)
-    for (const auto& [entryId, visible] : *levelMask) key += visible ? '1' : '0';
-  return key;
-}
-
 void OdDgnImportContext::setColorPalette(const OdDgPalette& palette) {
   std::transform(palette.begin(), palette.end(), colorIndexes.begin(), exactColorIndex);
   // The colour that shows on any background.
@@ -79,21 +84,20 @@ void OdDgnImportContext::setBackgroundColor(uint32_t color) {
 }
 
 const ImportedObjects* OdDgnImportContext::getImportedObjects(OdDgElementId element) const {
-  const auto it = elementObjects_.find(element);
-  return it == elementObjects_.end() ? nullptr : &it->second;
+  return importer ? importer->getImportedObjects(element) : nullptr;
 }
 
 OdDbObjectId OdDgnImportContext::getImportedObjectId(OdDgElementId element) const {
-  const ImportedObjects* objects = getImportedObjects(element);
-  if (!objects || objects->ids.empty() || objects->vertices) return {};
-  importer->flagResourceUsed(objects->ids.back());
-  return objects->ids.back();
+  if (!importer) return {};
+  const OdDbObjectId id = importer->lookupObjectId(element);
+  importer->flagResourceUsed(id);
+  return id;
 }
 
 void OdDgnImportContext::registerImportedObjects(OdDgElementId element, ImportedObjects objects) {
   if (!importer || element.isNull()) return;
   objects.ids.insert(objects.ids.begin(), ownerObjectIds.begin(), ownerObjectIds.end());
-  elementObjects_[element] = std::move(objects);
+  importer->setImportedObjects(element, std::move(objects));
 }
 
 void OdDgnImportContext::restoreDimensionAssociations() {
@@ -102,14 +106,14 @@ void OdDgnImportContext::restoreDimensionAssociations() {
       importer->guard("The tie of a dimension", [&] { association.second(*dimension); });
 }
 
-std::map<uint32_t, bool> readLevelMask(const OdDgLevelMask* mask, const OdDgLevelTable& levels) {
+LevelVisibility readLevelMask(const OdDgLevelMask* mask, const OdDgLevelTable& levels) {
   // That of a reference speaks of the levels of another design, which have the same names.
   std::map<OdString, bool> byName;
   if (const OdDgLevelTablePtr known = mask ? mask->levelTable() : nullptr)
     known->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
       byName[level.getName()] = mask->getLevelIsVisible(level.getEntryId());
     });
-  std::map<uint32_t, bool> visible;
+  LevelVisibility visible;
   levels.forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
     const auto it = byName.find(level.getName());
     visible[level.getEntryId()] = it == byName.end() || it->second;

@@ -101,7 +101,7 @@ void createSymbolPatternBlock(const OdDgGraphicsElement& area, OdDbBlockTableRec
   const OdString name = freeName(*drawing.table(OdDbFields::kBlocks), {}, "SymbolPattern_",
                                  OdDgnImportContext::current().nextSymbolPatternNumber);
   auto& block = *drawing.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
-  if (!explodeElement(area, block, true)) return block.erase();
+  if (!explodeTransformedGeometry(area, block)) return block.erase();
 
   OdGeExtents3d extents;
   area.getGeomExtents(extents);

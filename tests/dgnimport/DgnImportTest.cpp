@@ -207,7 +207,7 @@ TEST_F(DgnImport, TheGoverningViewHides) {
 TEST_F(DgnImport, EqualMultilinesShareAStyle) {
   drawing = OdDbDatabase::create();
   DgnImporter running;
-  const OdDgnImportContext::Scope scope(running);
+  const OdDgnImportContext::Scope scope(&running);
   OdDgnMLineStyleDescription wall;
   wall.name = "Dashed Double";
   wall.lines = {{0, 3, 0}, {1, 4, 2}};
@@ -278,6 +278,7 @@ class DgnExplode : public DgnImport {
     auto& space = *drawing->getModelSpaceId().get<OdDbBlockTableRecord>();
     for (OdDbObjectId id : space.entities()) id.openObject()->erase();
     const OdDgnImportPEs attached;
+    const OdDgnImportContext::Scope scope(nullptr);
     OdDgnImportPE::importElement(*sketch, space);
     return all<OdDbEntity>();
   }

@@ -12,7 +12,14 @@ OdGiDrawablePtr OdGiContextForDgDatabase::openDrawable(OdGiId id) {
   return OdDgElementId::from(id).openElement();
 }
 
-OdDgViewPtr OdGiContextForDgDatabase::openView() const { return view_.open<OdDgView>(); }
+OdDgViewPtr OdGiContextForDgDatabase::openView() const {
+  return standInView ? OdDgViewPtr(standInView) : view_.open<OdDgView>();
+}
+
+bool OdGiContextForDgDatabase::showsPatterns() const {
+  const OdDgViewPtr view = openView();
+  return patternsShown.value_or(!view || view->getShowPatternsFlag());
+}
 
 OdDgElementId OdGiContextForDgDatabase::findMaterial(const OdString& name) const {
   const OdDgElementPtr table =
