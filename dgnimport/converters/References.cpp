@@ -1,6 +1,6 @@
 // The models that a design shows, of its own or of other files, become blocks.
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
-#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/cells/OdDgReferenceClip.h"
+#include "dgn/source/cells/ReferenceDisplayContext.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/FreeName.h"
 #include "dgnimport/Models.h"
@@ -15,17 +15,18 @@ namespace TD_DGN_IMPORT {
 namespace {
 
 // Which levels of the shown design are seen through a reference.
-std::map<uint32_t, bool> levelsSeenThrough(const OdDgReferenceAttachmentHeader& attachment,
-                                           const OdDgModel& shown) {
-  OdSmartPtr<OdDgLevelMask> mask;
+std::map<uint32_t, bool> levelsSeenThrough(const OdDgReferenceAttachmentHeader& attachment) {
+  ReferenceDisplayContext::Attachments outer;
+  for (OdDgElementId id : OdDgnReferenceChain::attachments())
+    outer.push_back(id.open<OdDgReferenceAttachmentHeader>().get());
   const int view = OdDgnImportContext::current().options().importViewIndex;
-  for (OdDgElementId id : attachment.components()->ids())
-    if (const auto m = id.open<OdDgLevelMask>())
-      if (!mask && m->getViewIndex() == view) mask = m;
-  return readLevelMask(mask, *shown.database()->getLevelTable());
+  std::map<uint32_t, bool> seen;
+  for (const auto& [entryId, level] : ReferenceDisplayContext(attachment, outer, view).levels())
+    seen[entryId] = level.isVisible;
+  return seen;
 }
 
-// The outline in the coordinate system that a filter has for its normal, without holes.
+// The outline in the coordinate system that a filter has for its normal.
 OdGiClipBoundary outlineOf(OdGiClipBoundary boundary) {
   const OdGeMatrix3d plane = boundary.inverseBlockTransform;
   boundary.toClipSpace = (OdGeMatrix3d::translation(boundary.point.asVector()) *
@@ -42,8 +43,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
   bool allowImportElement(const OdDgElement& element) const override {
     const auto& attachment = static_cast<const OdDgReferenceAttachmentHeader&>(element);
     const OdDgnImportContext& context = OdDgnImportContext::current();
-    if (context.importInvisible || !context.levelMask || attachment.getFlag2Bit22Flag())
-      return true;
+    if (context.importInvisible || !context.levelMask || attachment.getFlag2Bit22()) return true;
     const auto level = attachment.getLevelId().open<OdDgLevelTableRecord>();
     return !level || (level->isVisible() && context.isLevelVisible(level->getEntryId()));
   }
@@ -67,8 +67,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
                          odFormat("%08llX", (unsigned long long)shown->elementId().getHandle());
     if (!OdDgnReferenceChain::allows(key)) return;
 
-    const OdDgnTemporary seen(context.levelMask,
-                              std::optional(levelsSeenThrough(attachment, *shown)));
+    const OdDgnTemporary seen(context.levelMask, std::optional(levelsSeenThrough(attachment)));
     // How deep the references in it are shown depends on all that lead to it.
     OdString blockKey = key + '/' + context.getLevelMaskKey();
     for (OdDgElementId id : OdDgnReferenceChain::attachments())
@@ -86,7 +85,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     reference->setBlockTransform(attachment.getPlacement());
     reference->setVisible(attachment.getDisplayFlag());
     OdGiClipBoundary boundary;
-    if (attachment.getClipBoundary(boundary)) applyClip(outlineOf(boundary), *reference);
+    if (buildReferenceClipPolygon(attachment, boundary)) applyClip(outlineOf(boundary), *reference);
   }
 
   static OdDbObjectId importModel(const OdDgReferenceAttachmentHeader& attachment,
