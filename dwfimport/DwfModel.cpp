@@ -8,9 +8,6 @@ namespace TD_DWF_IMPORT {
 
 namespace {
 
-// Models stand with y up, drawings with z up.
-const OdGeMatrix3d kUpright = OdGeMatrix3d::coordSystem(
-    {}, OdGeVector3d(1, 0, 0), OdGeVector3d(0, 0, 1), OdGeVector3d(0, -1, 0));
 constexpr size_t kMaxDepth = 100;
 constexpr int kMaxExploded = 1000000;
 
@@ -34,11 +31,19 @@ void explodeIntoBlock(const DwfModel::Output& to, const OdDbBlockTableRecord& fr
     }
     const OdDbEntityPtr copy = entity.clone();
     to.block.appendOdDbEntity(copy);
-    if (copy->transformBy(matrix) != eOk) copy->erase();
+    if (copy->transformBy(matrix) == eOk) return;
+    copy->erase();
+    if (const OdDbEntityPtr other = entity.getTransformedCopy(matrix))
+      to.block.appendOdDbEntity(other);  // a circle becomes an ellipse
   });
 }
 
 }  // namespace
+
+OdGeMatrix3d w3dUpright() {
+  return OdGeMatrix3d::coordSystem({}, OdGeVector3d(1, 0, 0), OdGeVector3d(0, 0, 1),
+                                   OdGeVector3d(0, -1, 0));
+}
 
 OdDbDatabase& DwfModel::database() const { return importer_.database(); }
 
@@ -58,7 +63,8 @@ void DwfModel::openSegment(const QByteArray& name) {
     blockName = uniqueSymbolName(blockName + '_', blocks, segmentCounter);
 
   W3dSegmentState segment;
-  if (!open_.empty()) segment.attributes = open_.back().attributes;
+  // Wherever a library's segment is opened, it is no part of the segment around it.
+  if (!isLibrary(blockName)) segment.attributes = attributes();
   if (open_.size() >= kMaxDepth) {
     segment.block = open_.back().block;  // deeper ones would only make deeper blocks
   } else {
@@ -70,15 +76,23 @@ void DwfModel::openSegment(const QByteArray& name) {
       const OdDbObjectId parent = open_.empty() ? database().getModelSpaceId() : open_.back().block;
       parent.get<OdDbBlockTableRecord>()->appendOdDbEntity(reference);
       reference->setBlockTableRecord(segment.block);
-      if (open_.empty()) reference->setBlockTransform(kUpright);
+      if (open_.empty()) reference->setBlockTransform(w3dUpright());
     }
   }
   importer_.w3dSegments[decoded.isEmpty() ? blockName : decoded] = segment.block;
   open_.push_back(std::move(segment));
 }
 
+void DwfModel::reopenSegment() {
+  if (!open_.empty()) ++open_.back().closeCount;
+}
+
 void DwfModel::closeSegment() {
   if (open_.empty()) return;
+  if (open_.back().closeCount > 0) {
+    --open_.back().closeCount;
+    return;
+  }
   W3dSegmentState segment = std::move(open_.back());
   open_.pop_back();
   auto& block = *segment.block.get<OdDbBlockTableRecord>();
@@ -103,8 +117,7 @@ DwfModel::W3dSegmentState& DwfModel::current() {
 }
 
 W3dAttributes& DwfModel::attributes() {
-  static W3dAttributes nowhere;
-  return open_.empty() ? nowhere = {} : open_.back().attributes;
+  return open_.empty() ? outermost_ : open_.back().attributes;
 }
 
 void DwfModel::addW3dEntity(Draw draw) {
@@ -162,6 +175,8 @@ int DwfImporter::importW3dSection(DWFPackageReader& reader, DWFSection& section,
   }
   converter.closeAll();
   readSomething_ = readSomething_ || !w3dSegments.empty();
+  for (const auto& [kind, count] : toolkit.leftOut())
+    addMessage(section.title + ": left out of the model: " + kind + odFormat(" (%d)", count));
   if (!error.isEmpty()) {
     addMessage(section.title + ": " + error);
     lostSomething_ = true;

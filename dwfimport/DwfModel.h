@@ -12,10 +12,14 @@ namespace TD_DWF_IMPORT {
 
 class DwfImporter;
 
+// Models stand with y up, drawings with z up.
+OdGeMatrix3d w3dUpright();
+
 // What holds for the geometry of a segment; inner segments begin with it.
 struct W3dAttributes {
   OdGeMatrix3d matrix;
   double textSize = 0;  // 0: the usual height
+  OdDbObjectId textStyle;
   OdCmColor colour;
   // Kinds of geometry (TK_Geometry) that take the colour, and those whose visibility is set.
   uint32_t colourMask = 0, visibilityMask = 0, visibilityValue = ~0u;
@@ -37,9 +41,12 @@ class DwfModel {
   void install(BStreamFileToolkit& toolkit);
 
   void openSegment(const QByteArray& name);
+  // What follows stays in the current segment, which its closing then doesn't end.
+  void reopenSegment();
   void closeSegment();
   void closeAll();
   void includeSegment(const QByteArray& name);
+  // Of the current segment; outside of all segments those that the next ones begin with.
   W3dAttributes& attributes();
   // Drawn when the segment ends: its matrix may come after its geometry.
   void addW3dEntity(Draw draw);
@@ -56,10 +63,12 @@ class DwfModel {
       W3dAttributes attributes;
     };
     std::vector<Pending> pending;
+    int closeCount = 0;  // closings that belong to reopened segments
   };
   W3dSegmentState& current();
 
   DwfImporter& importer_;
+  W3dAttributes outermost_;
   std::vector<W3dSegmentState> open_;
 };
 

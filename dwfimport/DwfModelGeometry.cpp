@@ -27,12 +27,7 @@ struct DD_TK : Handler {
   DwfModel& model;
 };
 
-OdCmColor toColor(const float* rgb) {
-  const auto part = [](float v) {
-    return std::isfinite(v) ? int(std::clamp(v, 0.f, 1.f) * 255) : 0;
-  };
-  return OdCmColor::rgb(part(rgb[0]), part(rgb[1]), part(rgb[2]));
-}
+OdCmColor toColor(const HsfColor& rgb) { return OdCmColor::rgb(rgb[0], rgb[1], rgb[2]); }
 
 // --- segments and attributes
 
@@ -44,20 +39,17 @@ struct DD_TK_Close_Segment : DD_TK<TK_Close_Segment> {
   using DD_TK::DD_TK;
   void execute() override { model.closeSegment(); }
 };
+struct DD_TK_Reopen_Segment : DD_TK<TK_Reopen_Segment> {
+  using DD_TK::DD_TK;
+  void execute() override { model.reopenSegment(); }
+};
 struct DD_TK_Referenced_Segment : DD_TK<TK_Referenced_Segment> {
   using DD_TK::DD_TK;
   void execute() override { model.includeSegment(name); }
 };
 struct DD_TK_Matrix : DD_TK<TK_Matrix> {
   using DD_TK::DD_TK;
-  void execute() override {
-    OdGeMatrix3d m;
-    for (int i = 0; i < 16; ++i) {
-      if (!std::isfinite(matrix[i])) return;
-      m(i % 4, i / 4) = matrix[i];
-    }
-    model.attributes().matrix = model.attributes().matrix * m;
-  }
+  void execute() override { model.attributes().matrix = model.attributes().matrix * matrix; }
 };
 struct DD_TK_Color_RGB : DD_TK<TK_Color_RGB> {
   using DD_TK::DD_TK;
@@ -77,6 +69,7 @@ struct DD_TK_Text_Font : DD_TK<TK_Text_Font> {
   using DD_TK::DD_TK;
   void execute() override {
     model.importer().fontTable.setFontFromW3d(*this);
+    model.attributes().textStyle = model.database().header().TEXTSTYLE;
     if (options & Size && std::isfinite(size)) model.attributes().textSize = size;
   }
 };
@@ -85,17 +78,20 @@ struct DD_TK_Text_Font : DD_TK<TK_Text_Font> {
 
 void addLine(const Output& out, const OdGePoint3d& from, const OdGePoint3d& to) {
   const OdSmartPtr<OdDbLine> line = odNew<OdDbLine>();
-  line->setStartPoint(out.matrix() * from);
-  line->setEndPoint(out.matrix() * to);
+  line->setStartPoint(from);
+  line->setEndPoint(to);
   out.append(*line, TKO_Geo_Line);
+}
+
+// Between points that the segment's matrix has yet to place.
+void addLine(DwfModel& model, const OdGePoint3d& from, const OdGePoint3d& to) {
+  model.addW3dEntity(
+      [from, to](const Output& out) { addLine(out, out.matrix() * from, out.matrix() * to); });
 }
 
 struct DD_TK_Line : DD_TK<TK_Line> {
   using DD_TK::DD_TK;
-  void execute() override {
-    model.addW3dEntity(
-        [from = points[0], to = points[1]](const Output& out) { addLine(out, from, to); });
-  }
+  void execute() override { addLine(model, points[0], points[1]); }
 };
 
 struct DD_TK_Polypoint : DD_TK<TK_Polypoint> {
@@ -119,72 +115,106 @@ struct DD_TK_Polypoint : DD_TK<TK_Polypoint> {
   }
 };
 
+// The points center + a cos t + b sin t, for t from start to end.
+struct Conic {
+  OdGePoint3d center;
+  OdGeVector3d a, b;
+  double start, end;
+
+  Conic transformed(const OdGeMatrix3d& m) const { return {m * center, m * a, m * b, start, end}; }
+  bool isRound() const {
+    constexpr double kRounding = 1e-5;  // of a matrix in single precision
+    const double tolerance = kRounding * a.lengthSqrd();
+    return std::fabs(a.lengthSqrd() - b.lengthSqrd()) <= tolerance &&
+           std::fabs(a.dot(b)) <= tolerance;
+  }
+};
+
+void addCircle(const Output& out, const Conic& conic, bool isWhole) {
+  const OdSmartPtr<OdDbCircle> circle =
+      isWhole ? odNew<OdDbCircle>() : OdSmartPtr<OdDbCircle>(odNew<OdDbArc>());
+  circle->setNormal(conic.a.normal().cross(conic.b.normal()).normal());
+  circle->setCenter(conic.center);
+  circle->setRadius(conic.a.length());
+  if (!isWhole) {
+    auto& arc = static_cast<OdDbArc&>(*circle);
+    const OdGeVector3d first = OdGeMatrix3d::worldToPlane(arc.normal()) * conic.a;
+    const double turn = std::atan2(first.y, first.x);
+    arc.setStartAngle(turn + conic.start);
+    arc.setEndAngle(turn + conic.end);
+  }
+  out.append(*circle, TKO_Geo_Line);
+}
+
+// A flat one is a line or nothing, and there is no result.
+OdSmartPtr<OdDbEllipse> addEllipse(const Output& out, const Conic& conic, bool isWhole) {
+  // The image of the unit circle finds its own axes, the longer one first.
+  const OdSmartPtr<OdDbEllipse> ellipse = odNew<OdDbEllipse>();
+  ellipse->set({}, OdGeVector3d::kZAxis, OdGeVector3d::kXAxis, 1, conic.start, conic.end);
+  const OdGeVector3d across = conic.a.cross(conic.b);
+  if (across.isZeroLength() || ellipse->transformBy(OdGeMatrix3d::coordSystem(
+                                   conic.center, conic.a, conic.b, across)) != eOk) {
+    const OdGeVector3d half = conic.a.length() > conic.b.length() ? conic.a : conic.b;
+    if (!half.isZeroLength()) addLine(out, conic.center - half, conic.center + half);
+    return {};
+  }
+  const double ratio = std::min(1.0, ellipse->radiusRatio());
+  if (isWhole) ellipse->set(conic.center, ellipse->normal(), ellipse->majorAxis(), ratio, 0, k2Pi);
+  out.append(*ellipse, TKO_Geo_Line);
+  return ellipse;
+}
+
+void fillEllipse(const Output& out, OdDbEllipse& ellipse) {
+  const OdSmartPtr<OdDbHatch> hatch = odNew<OdDbHatch>();
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(ellipse.normal());
+  const OdGePoint3d middle = toPlane * ellipse.center();
+  hatch->setNormal(ellipse.normal());
+  hatch->setElevation(middle.z);
+  hatch->setPattern(OdDbHatch::kPreDefined, "SOLID");
+  hatch->setAssociative(true);
+  OdDbHatch::Loop loop;
+  loop.type = OdDbHatch::kOutermost;
+  loop.sources = {ellipse.objectId()};
+  OdDbHatch::Edge edge;
+  edge.type = OdDbHatch::Edge::kEllipArc;
+  edge.start = middle.convert2d();
+  const OdGeVector2d axis = (toPlane * ellipse.majorAxis()).convert2d();
+  edge.end = {axis.x, axis.y};
+  edge.radius = ellipse.radiusRatio();
+  edge.endAngle = k2Pi;
+  loop.edges.push_back(edge);
+  hatch->appendLoop(std::move(loop));
+  out.append(*hatch, TKO_Geo_Face);
+  ellipse.addPersistentReactor(hatch->objectId());
+}
+
 struct DD_TK_Circle : DD_TK<TK_Circle> {
   using DD_TK::DD_TK;
   void execute() override {
-    model.addW3dEntity(
-        [start = start, middle = middle, end = end, opcode = opcode](const Output& out) {
-          OdGeCircArc3d curve;
-          if (!curve.set(out.matrix() * start, out.matrix() * middle, out.matrix() * end))
-            return addLine(out, start, end);
-          if (opcode != TKE_Circle && opcode != TKE_Circular_Arc) return;
-          const bool isArc = opcode == TKE_Circular_Arc;
-          const OdSmartPtr<OdDbCircle> circle =
-              isArc ? OdSmartPtr<OdDbCircle>(odNew<OdDbArc>()) : odNew<OdDbCircle>();
-          circle->setNormal(curve.normal());
-          circle->setCenter(curve.center());
-          circle->setRadius(curve.radius());
-          if (isArc) {
-            auto& arc = static_cast<OdDbArc&>(*circle);
-            const OdGeVector3d first = OdGeMatrix3d::worldToPlane(curve.normal()) * curve.refVec();
-            arc.setStartAngle(std::atan2(first.y, first.x));
-            arc.setEndAngle(arc.startAngle() + curve.endAng() - curve.startAng());
-          }
-          out.append(*circle, TKO_Geo_Line);
-        });
+    OdGeCircArc3d curve;
+    if (!curve.set(start, middle, end)) return addLine(model, start, end);
+    if (opcode != TKE_Circle && opcode != TKE_Circular_Arc) return;
+    const OdGeVector3d a = curve.refVec() * curve.radius();
+    const Conic own{curve.center(), a, curve.normal().cross(a), curve.startAng(), curve.endAng()};
+    model.addW3dEntity([own, isWhole = opcode == TKE_Circle](const Output& out) {
+      const Conic conic = own.transformed(out.matrix());
+      if (conic.isRound() && !conic.a.isZeroLength())
+        addCircle(out, conic, isWhole);
+      else
+        addEllipse(out, conic, isWhole);
+    });
   }
 };
 
 struct DD_TK_Ellipse : DD_TK<TK_Ellipse> {
   using DD_TK::DD_TK;
   void execute() override {
-    model.addW3dEntity([center = center, major = major, minor = minor, start = limits[0] * k2Pi,
-                        end = limits[1] * k2Pi,
-                        isFilled = opcode == TKE_Ellipse](const Output& out) {
-      const OdGeVector3d a = out.matrix() * major, b = out.matrix() * minor;
-      const OdGeVector3d across = a.cross(b);
-      if (across.isZeroLength()) {  // flat: a line, or nothing
-        const OdGeVector3d half = major.length() > minor.length() ? major : minor;
-        if (!half.isZeroLength()) addLine(out, center - half, center + half);
-        return;
-      }
-      const OdGeVector3d normal = across.normal();
-      const OdSmartPtr<OdDbEllipse> ellipse = odNew<OdDbEllipse>();
-      ellipse->set(out.matrix() * center, normal, a, std::min(1.0, b.length() / a.length()), start,
-                   end);
-      out.append(*ellipse, TKO_Geo_Line);
-      if (!isFilled) return;
-      const OdSmartPtr<OdDbHatch> hatch = odNew<OdDbHatch>();
-      const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(normal);
-      const OdGePoint3d middle = toPlane * ellipse->center();
-      hatch->setNormal(normal);
-      hatch->setElevation(middle.z);
-      hatch->setPattern(OdDbHatch::kPreDefined, "SOLID");
-      hatch->setAssociative(true);
-      OdDbHatch::Loop loop;
-      loop.type = OdDbHatch::kOutermost;
-      loop.sources = {ellipse->objectId()};
-      OdDbHatch::Edge edge;
-      edge.type = OdDbHatch::Edge::kEllipArc;
-      edge.start = middle.convert2d();
-      const OdGeVector2d axis = (toPlane * a).convert2d();
-      edge.end = {axis.x, axis.y};
-      edge.radius = ellipse->radiusRatio();
-      edge.endAngle = k2Pi;
-      loop.edges.push_back(edge);
-      hatch->appendLoop(std::move(loop));
-      out.append(*hatch, TKO_Geo_Face);
-      ellipse->addPersistentReactor(hatch->objectId());
+    if (!std::isfinite(limits[0]) || !std::isfinite(limits[1])) return;
+    const Conic own{center, major, minor, limits[0] * k2Pi, limits[1] * k2Pi};
+    model.addW3dEntity([own, isWhole = opcode == TKE_Ellipse](const Output& out) {
+      const OdSmartPtr<OdDbEllipse> ellipse =
+          addEllipse(out, own.transformed(out.matrix()), isWhole);
+      if (ellipse && isWhole) fillEllipse(out, *ellipse);
     });
   }
 };
@@ -230,6 +260,7 @@ struct DD_TK_Text : DD_TK<TK_Text> {
       const double size = out.attributes.textSize > 0 ? out.attributes.textSize : text->height();
       const double height = size * m.axis(1).length();
       if (height > kGeTol) text->setHeight(height);
+      text->setTextStyle(out.attributes.textStyle);
       text->setPosition(m * position);
       text->setTextString(decoded);
       out.append(*text, TKO_Geo_Text);
@@ -320,6 +351,7 @@ std::vector<int> trianglesOf(const OdGePoint3dArray& points,
 struct DD_TK_Shell : DD_TK<TK_Shell> {
   using DD_TK::DD_TK;
   void execute() override {
+    if (points.isEmpty()) return;
     model.addW3dEntity([points = points, faces = faces, colors = faceColors](const Output& out) {
       MeshBuilder mesh(out, points);
       size_t attribute = 0;
@@ -348,9 +380,9 @@ struct DD_TK_Shell : DD_TK<TK_Shell> {
           ++attribute;
         }
         if (!isSound) continue;
-        const OdCmColor colour =
-            first < colors.size() ? toColor(colors[first].data()) : OdCmColor();
-        const OdCmColor* own = first < colors.size() ? &colour : nullptr;
+        const bool hasColour = first < colors.size() && colors[first];
+        const OdCmColor colour = hasColour ? toColor(*colors[first]) : OdCmColor();
+        const OdCmColor* own = hasColour ? &colour : nullptr;
         if (loops.size() == 1 && loops[0].size() <= 4) {
           mesh.addFace(loops[0].data(), int(loops[0].size()), own);
           continue;
@@ -369,21 +401,15 @@ struct DD_TK_Camera : DD_TK<TK_Camera> {
   using DD_TK::DD_TK;
   void execute() override {
     OdGeVector3d direction = position - target, upward = up;
+    if (direction.isZeroLength()) return;
     OdDbObjectId id;
     if (opcode == TKE_View) {
-      // As the model itself, from y up to z up.
-      const auto upright = [](const OdGeVector3d& v) { return OdGeVector3d(v.x, -v.z, v.y); };
-      direction = upright(direction);
-      upward = upright(upward);
+      direction = w3dUpright() * direction;
+      upward = w3dUpright() * upward;
       id = model.database().recordNamed(OdDbFields::kViewports, "*Active");
     } else {
-      OdString viewName = odDbValidName(odDecode(name, kCodePageDefault));
-      static int counter = 1;
-      if (viewName.isEmpty())
-        viewName = uniqueSymbolName("View", *model.database().table(OdDbFields::kViews), counter);
-      id = model.database().recordNamed(OdDbFields::kViews, viewName);
+      id = model.database().recordNamed(OdDbFields::kViews, "Camera");  // streams name none
     }
-    if (direction.isZeroLength()) return;
     auto& view = *id.get<OdDbAbstractViewTableRecord>();
     view.target = target;
     view.viewDirection = direction;
@@ -405,6 +431,7 @@ void DwfModel::install(BStreamFileToolkit& toolkit) {
   };
   on(std::make_shared<DD_TK_Open_Segment>(*this), {TKE_Open_Segment});
   on(std::make_shared<DD_TK_Close_Segment>(*this), {TKE_Close_Segment});
+  on(std::make_shared<DD_TK_Reopen_Segment>(*this), {TKE_Reopen_Segment});
   on(std::make_shared<DD_TK_Referenced_Segment>(*this), {TKE_Include_Segment, TKE_Style_Segment});
   on(std::make_shared<DD_TK_Matrix>(*this), {TKE_Modelling_Matrix});
   on(std::make_shared<DD_TK_Color_RGB>(*this), {TKE_Color_RGB});

@@ -12,6 +12,8 @@ constexpr int kMaxDepth = 32;
 constexpr int kMaxHalvings = 20000;  // of one spline, however small the tolerance
 constexpr int kSteps = 10;
 constexpr double kStraight = 1e-6;
+constexpr double kJustInside = 1e-9;  // of a piece's range of parameters
+constexpr double kStanding = 1e-6;    // of the speed that would cover a piece's chord
 
 RVector flat(const OdGePoint3d& p) { return {p.x, p.y}; }
 
@@ -68,9 +70,7 @@ class ArcFitter {
     const double h = (to - from) / kParts;
     double speed[kParts + 1], length[kParts + 1] = {0};
     const auto speedAt = [&](double part) {
-      OdGeVector3d d;
-      curve_.evalPoint(from + part * h, &d);
-      return d.length();
+      return derivativeWithin(from + part * h, (from + to) / 2).length();
     };
     speed[0] = speedAt(0);
     for (int i = 1; i <= kParts; ++i) {
@@ -90,11 +90,19 @@ class ArcFitter {
     }
   }
 
+  // At a corner each of the two pieces has a derivative of its own; this is that of the one between
+  // the parameters.
+  OdGeVector3d derivativeWithin(double end, double other) const {
+    OdGeVector3d d;
+    curve_.evalPoint(end + (other - end) * kJustInside, &d);
+    return d;
+  }
+
   // From one end of a piece into it; where the curve starts standing, towards where it goes.
   double directionAt(double end, double other) const {
-    OdGeVector3d d;
-    const OdGePoint3d p = curve_.evalPoint(end, &d);
-    if (d.length() <= 1e-9 * curve_.evalPoint(other).distanceTo(p))
+    OdGeVector3d d = derivativeWithin(end, other);
+    const OdGePoint3d p = curve_.evalPoint(end);
+    if (d.length() * std::fabs(other - end) <= kStanding * curve_.evalPoint(other).distanceTo(p))
       d = curve_.evalPoint(end + (other - end) / 1000) - p;
     else if (other < end)
       d = -d;

@@ -1,5 +1,7 @@
 // Where splines meet other shapes: each Bezier piece and the other shape give one polynomial, whose
 // roots are the parameters of the common points.
+#include <algorithm>
+
 #include "host/shapes/RArc.h"
 #include "host/shapes/REllipse.h"
 #include "host/shapes/RLine.h"
@@ -7,9 +9,17 @@
 #include "proxies/RDwgSplineProxy.h"
 
 namespace {
-constexpr double kTouching =
-    1e-6;  // drawing units: nearer than this a piece meets a line or an ellipse
-constexpr double kMeeting = 1e-4;  // the same for two splines
+// In drawing units: nearer than this a piece meets a line or an ellipse, or runs along a piece.
+constexpr double kTouching = 1e-6;
+// Nearer than this two splines meet, and two of their common points are one.
+constexpr double kMeeting = 1e-4;
+// Relative to a piece: a smaller bend or cubic term is taken for rounding. It need not be, since
+// the points found are polished on the true pieces.
+constexpr double kNoTerm = 1e-9;
+// Relative to the terms of a resultant: where it comes so near to 0, two pieces may touch.
+constexpr double kGrazing = 1e-10;
+// The sine of an angle between two pieces at which their tangents no longer show where they cross.
+constexpr double kParallel = 1e-9;
 
 // A piece of degree 1 to 3 over 0 to 1.
 struct Bezier {
@@ -28,15 +38,20 @@ struct Bezier {
     y = coordinate(&RVector::y);
     for (const RVector& v : p) box.growToInclude(RVector(v.x, v.y));
   }
+  RVector term(int power) const { return {x.coefficient(power), y.coefficient(power)}; }
+  double size() const { return std::max(box.getWidth(), box.getHeight()); }
   RVector pointAt(double t) const { return {x.valueAt(t), y.valueAt(t)}; }
 
   // The parameter of the closest point.
   double paramOf(const RVector& p) const {
     const Polynomial dx = x - Polynomial{p.x}, dy = y - Polynomial{p.y};
     const Polynomial square = dx * dx + dy * dy;
-    double best = square.valueAt(0) <= square.valueAt(1) ? 0 : 1;
+    const auto squareAt = [&](double t) {
+      return std::pow(dx.valueAt(t), 2) + std::pow(dy.valueAt(t), 2);
+    };
+    double best = squareAt(0) <= squareAt(1) ? 0 : 1;
     for (double t : square.derivative().rootsInInterval(0, 1, 0))
-      if (square.valueAt(t) < square.valueAt(best)) best = t;
+      if (squareAt(t) < squareAt(best)) best = t;
     return best;
   }
   double distanceTo(const RVector& p) const { return (pointAt(paramOf(p)) - p).getMagnitude2D(); }
@@ -100,66 +115,117 @@ QList<RVector> intersectWithEllipse(const Bezier& piece, const REllipse& ellipse
   return points;
 }
 
+double cross(const RVector& a, const RVector& b) { return a.x * b.y - a.y * b.x; }
+
 // The polynomial in b's parameter that is 0 where a passes the same point: the determinant that
-// eliminates a's parameter from the equations of both coordinates.
-Polynomial resultant(const Polynomial& ax, const Polynomial& ay, const Polynomial& bx,
-                     const Polynomial& by) {
-  const Polynomial x0 = Polynomial{ax.coefficient(0)} - bx, y0 = Polynomial{ay.coefficient(0)} - by;
+// eliminates a's parameter from the equations of both coordinates. That of a higher degree than a
+// really has would be 0 everywhere.
+Polynomial resultant(const Bezier& a, const Bezier& b) {
+  // From the start of a and in units of its size the numbers keep their digits.
+  const double scale = 1 / a.size();
+  const RVector terms[] = {RVector(0, 0), a.term(1) * scale, a.term(2) * scale, a.term(3) * scale};
+  const Polynomial x0 = (Polynomial{a.start.x} - b.x) * scale;
+  const Polynomial y0 = (Polynomial{a.start.y} - b.y) * scale;
   const auto bracket = [&](int i, int k) {
-    if (k == 0) return y0 * ax.coefficient(i) - x0 * ay.coefficient(i);
-    return Polynomial{ax.coefficient(i) * ay.coefficient(k) -
-                      ax.coefficient(k) * ay.coefficient(i)};
+    return k == 0 ? y0 * terms[i].x - x0 * terms[i].y : Polynomial{cross(terms[i], terms[k])};
   };
-  constexpr double kNoTerm = 1e-13;
-  switch (std::max(ax.trimmed(kNoTerm).degree(), ay.trimmed(kNoTerm).degree())) {
-    case 0:
-      return {};
-    case 1:
-      return bracket(1, 0);
-    case 2:
-      return bracket(2, 1) * bracket(1, 0) - bracket(2, 0) * bracket(2, 0);
-  }
-  const Polynomial a = bracket(3, 2), b = bracket(3, 1), c = bracket(3, 0);
-  const Polynomial d = c + bracket(2, 1), e = bracket(2, 0), f = bracket(1, 0);
-  return a * (d * f - e * e) - b * (b * f - c * e) + c * (b * e - c * d);
+  int longest = 1;
+  for (int i : {2, 3})
+    if (terms[i].getMagnitude2D() > terms[longest].getMagnitude2D()) longest = i;
+  const bool isStraight = std::all_of(terms + 1, terms + 4, [&](const RVector& term) {
+    return std::fabs(cross(term, terms[longest])) <= kNoTerm;
+  });
+  if (isStraight) return bracket(longest, 0);
+  if (terms[3].getMagnitude2D() <= kNoTerm)
+    return bracket(2, 1) * bracket(1, 0) - bracket(2, 0) * bracket(2, 0);
+  const Polynomial p = bracket(3, 2), q = bracket(3, 1), r = bracket(3, 0);
+  const Polynomial d = r + bracket(2, 1), e = bracket(2, 0), f = bracket(1, 0);
+  return p * (d * f - e * e) - q * (q * f - r * e) + r * (q * e - r * d);
 }
 
-// Moves both parameters towards a common point.
-void approach(const Bezier& a, const Bezier& b, double& t, double& s) {
-  const Polynomial ax = a.x.derivative(), ay = a.y.derivative(), bx = b.x.derivative(),
-                   by = b.y.derivative();
-  for (int i = 0; i < 4; ++i) {
-    const RVector way = b.pointAt(s) - a.pointAt(t);
+// The parameters of b at which it may meet a.
+std::vector<double> candidates(const Bezier& a, const Bezier& b) {
+  if (!(a.size() > 0)) return {};
+  const Polynomial common = resultant(a, b);
+  return common.rootsInInterval(0, 1, kGrazing * common.largestCoefficient());
+}
+
+// Moves both parameters towards a common point as long as that brings them nearer; the gap that
+// is left.
+double approach(const Bezier& a, const Bezier& b, double& t, double& s) {
+  constexpr int kMaxSteps = 8;
+  const Polynomial ax = a.x.derivative(), ay = a.y.derivative();
+  const Polynomial bx = b.x.derivative(), by = b.y.derivative();
+  RVector gap = b.pointAt(s) - a.pointAt(t);
+  for (int i = 0; i < kMaxSteps; ++i) {
     const RVector da(ax.valueAt(t), ay.valueAt(t)), db(bx.valueAt(s), by.valueAt(s));
-    const double across = da.x * db.y - da.y * db.x;
-    if (std::fabs(across) <= 1e-9 * da.getMagnitude2D() * db.getMagnitude2D()) return;
-    t = std::min(1.0, std::max(0.0, t + (way.x * db.y - way.y * db.x) / across));
-    s = std::min(1.0, std::max(0.0, s + (way.x * da.y - way.y * da.x) / across));
+    const double across = cross(da, db);
+    if (std::fabs(across) <= kParallel * da.getMagnitude2D() * db.getMagnitude2D()) break;
+    const double nextT = std::clamp(t + cross(gap, db) / across, 0.0, 1.0);
+    const double nextS = std::clamp(s + cross(gap, da) / across, 0.0, 1.0);
+    const RVector nextGap = b.pointAt(nextS) - a.pointAt(nextT);
+    if (!(nextGap.getMagnitude2D() < gap.getMagnitude2D())) break;
+    t = nextT;
+    s = nextS;
+    gap = nextGap;
   }
+  return gap.getMagnitude2D();
 }
 
-QList<RVector> intersect(const Bezier& a, const Bezier& b) {
-  if (areApart(a.box, b.box, kMeeting)) return {};
-  // Near the origin and of size 1 the numbers keep their digits.
-  RBox box = a.box;
-  box.growToInclude(b.box);
-  const double size = std::max(box.getWidth(), box.getHeight());
-  if (!(size > 0)) return {};
-  const RVector center = box.getCenter();
-  const auto near = [size](const Polynomial& p, double origin) {
-    return (p - Polynomial{origin}) * (1 / size);
+// Whether b stays on a from one parameter to another.
+bool staysOn(const Bezier& a, const Bezier& b, double from, double to) {
+  for (double part : {0.5, 0.1, 0.3, 0.7, 0.9})
+    if (a.distanceTo(b.pointAt(from + part * (to - from))) > kTouching) return false;
+  return true;
+}
+
+// A common stretch begins and ends where one of the pieces does.
+bool runAlong(const Bezier& a, const Bezier& b) {
+  std::vector<double> ends;
+  const auto isOn = [](const Bezier& piece, const RVector& p) {
+    return !areApart(piece.box, RBox(p, p), kTouching) && piece.distanceTo(p) <= kTouching;
   };
-  const Polynomial common =
-      resultant(near(a.x, center.x), near(a.y, center.y), near(b.x, center.x), near(b.y, center.y));
-  const double largest = common.largestCoefficient();
-  if (!(largest > 1e-14)) return {};  // one curve runs along the other
+  for (double s : {0, 1})
+    if (isOn(a, b.pointAt(s))) ends.push_back(s);
+  for (const RVector& end : {a.pointAt(0), a.pointAt(1)})
+    if (isOn(b, end)) ends.push_back(b.paramOf(end));
+  if (ends.size() < 2) return false;
+  const auto [from, to] = std::minmax_element(ends.begin(), ends.end());
+  return b.pointAt(*from).getDistanceTo(b.pointAt((*from + *to) / 2)) > kMeeting &&
+         staysOn(a, b, *from, *to);
+}
+
+// Either piece is eliminated in turn: what rounding hides from one shows to the other.
+QList<RVector> intersect(const Bezier& a, const Bezier& b) {
+  if (areApart(a.box, b.box, kMeeting) || runAlong(a, b)) return {};
+  struct Meeting {
+    double s, gap;
+  };
+  std::vector<Meeting> meetings;
+  const auto tryAt = [&](double t, double s) {
+    const double gap = approach(a, b, t, s);
+    if (gap <= kMeeting) meetings.push_back({s, gap});
+  };
+  for (double s : candidates(a, b)) tryAt(a.paramOf(b.pointAt(s)), s);
+  for (double t : candidates(b, a)) tryAt(t, b.paramOf(a.pointAt(t)));
+  std::sort(meetings.begin(), meetings.end(),
+            [](const Meeting& m, const Meeting& n) { return m.s < n.s; });
+
+  // Between two meetings the pieces part; otherwise they are one, where the gap is least.
   QList<RVector> points;
-  for (double s : common.rootsInInterval(0, 1, 1e-10 * largest)) {
-    double t = a.paramOf(b.pointAt(s));
-    approach(a, b, t, s);
-    const RVector p = b.pointAt(s);
-    if (p.getDistanceTo(a.pointAt(t)) <= kMeeting && !RVector::containsFuzzy(points, p))
+  Meeting best{};
+  for (const Meeting& m : meetings) {
+    const RVector p = b.pointAt(m.s);
+    const bool isNew = points.isEmpty() || (p.getDistanceTo(points.last()) > kMeeting &&
+                                            a.distanceTo(b.pointAt((best.s + m.s) / 2)) >
+                                                std::max({best.gap, m.gap, kTouching}));
+    if (isNew)
       points.append(p);
+    else if (m.gap < best.gap)
+      points.last() = p;
+    else
+      continue;
+    best = m;
   }
   return points;
 }

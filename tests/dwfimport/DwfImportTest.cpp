@@ -22,7 +22,6 @@
 #include "kit/database/OdDbSpatialFilter.h"
 #include "kit/database/OdDbText.h"
 #include "kit/database/OdDbViewport.h"
-#include "kit/dwf/HsfToolkit.h"
 #include "kit/dwg/OdDwgFormat.h"
 #include "kit/dxf/DxfFile.h"
 #include "kit/runtime/OdDbHostAppServices.h"
@@ -30,7 +29,6 @@
 #include "kit/runtime/OdRxEvent.h"
 #include "kit/runtime/OdRxSystemServices.h"
 #include "tests/dwfimport/DwfFixture.h"
-#include "tests/kit/dwf/HsfBuilder.h"
 #include "tests/kit/dwf/PackageBuilder.h"
 #include "tests/kit/dwf/W2dBuilder.h"
 #include "tests/support/samples.h"
@@ -313,46 +311,6 @@ TEST_F(DwfFiles, APageOfADwfxPackage) {
   const OdDbLine& line = only<OdDbLine>(space("Page"));
   EXPECT_EQ(at(line.startPoint()) + ' ' + at(line.endPoint()), "1,4,0 2,4,0");
   EXPECT_EQ(line.color(), OdCmColor::rgb(255, 0, 0));
-}
-
-TEST_F(DwfFiles, AModelOfSegments) {
-  HsfBuilder b;
-  b.open("House").u8(TKE_Color_RGB);
-  b.u8(TKO_Geo_Face);
-  b.floats({1, 0, 0}).open("Wall");
-  // A square with a square hole, 2 units up; its matrix follows the geometry.
-  b.shell({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {1, 1, 0}, {2, 1, 0}, {2, 2, 0}, {1, 2, 0}},
-          {4, 0, 1, 2, 3, -4, 4, 5, 6, 7});
-  b.u8(TKE_Text);
-  b.floats({1, 0, 0}).name("Door");
-  b.u8(TKE_Modelling_Matrix);
-  b.floats({1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 2, 0, 1});
-  b.close().close().u8(0);
-  const auto file =
-      package({{"M", "", "", "<GraphicResource role='3d streaming graphics' href='m.w3d'/>"}},
-              {{"m.w3d", text(b.bytes)}}, "com.autodesk.dwf.eModel");
-  ASSERT_EQ(import(file), OdImporter::kSuccess);
-  EXPECT_TRUE(db->messages.empty());
-  auto& house = only<OdDbBlockReference>(space("Model"));
-  auto& houseBlock = *house.blockTableRecord().get<OdDbBlockTableRecord>();
-  EXPECT_EQ(houseBlock.getName(), "House");
-  auto& wall = only<OdDbBlockReference>(houseBlock);
-  auto& wallBlock = *wall.blockTableRecord().get<OdDbBlockTableRecord>();
-  const OdGeMatrix3d place = house.blockTransform() * wall.blockTransform();
-  EXPECT_EQ(at(place * only<OdDbText>(wallBlock).position()), "1,0,2");
-  auto& mesh = only<OdDbPolyFaceMesh>(wallBlock);
-  EXPECT_EQ(mesh.color(), OdCmColor::rgb(255, 0, 0));
-  std::vector<OdGePoint3d> points;
-  mesh.forEachVertex<OdDbPolyFaceMeshVertex>(
-      [&](const OdDbPolyFaceMeshVertex& v) { points.push_back(place * v.position()); });
-  ASSERT_EQ(points.size(), 8u);
-  EXPECT_EQ(at(points[2]), "3,0,5");
-  double area = 0;
-  mesh.forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& f) {
-    const auto corner = [&](int i) { return points.at(size_t(f.getVertexAt(i) - 1)); };
-    area += (corner(1) - corner(0)).cross(corner(2) - corner(0)).length() / 2;
-  });
-  EXPECT_NEAR(area, 8, 1e-9);
 }
 
 TEST_F(DwfFiles, RefusesOrOpensWhatIsSound) {

@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
+
 #include "host/shapes/RArc.h"
 #include "host/shapes/REllipse.h"
 #include "host/shapes/RLine.h"
@@ -143,6 +145,18 @@ TEST_F(SplineProxy, arcsStayWithinTheTolerance) {
   EXPECT_LE(proxy.approximateWithArcs(wave(), 0).countVertices(), 100000);
 }
 
+TEST_F(SplineProxy, aCornerCostsNoArcs) {
+  RSpline quarters({{0, 0}, {5.523, 0}, {10, 4.477}, {10, 10}, {15.523, 10}, {20, 5.523}, {20, 0}},
+                   3);
+  quarters.setKnotVector({0, 0, 0, 1, 1, 1, 2, 2, 2});
+  for (double tolerance : {0.1, 0.01}) {
+    const RPolyline arcs = proxy.approximateWithArcs(quarters, tolerance);
+    ASSERT_EQ(arcs.countSegments(), 4);
+    for (int i = 0; i < 4; ++i)
+      EXPECT_NEAR(arcs.getBulgeAt(i), (i < 2 ? 1 : -1) * std::tan(RMath::Pi / 16), 1e-3);
+  }
+}
+
 TEST_F(SplineProxy, meetsOtherShapesWhereverItCrossesThem) {
   const REllipse ellipse({40, 5}, {30, 10}, 0.3, 0, RMath::TwoPi, false);
   const auto ellipseSide = [&](const RVector& p) {
@@ -223,6 +237,109 @@ TEST_F(SplineProxy, splinesMeetSplines) {
   const RSpline from({{20, 30}, {0, 25}, {90, 90}, {70, 0}}, 3),
       to({{70, 0}, {90, -40}, {100, -50}}, 2);
   EXPECT_EQ(proxy.getIntersectionPoints(from, to, true, false), QList<RVector>{RVector(70, 0)});
+}
+
+using Cubic = std::array<RVector, 4>;
+enum CubicKind { kAny, kStraight, kUnevenlyStraight, kParabola, kKinds };
+
+// Of size 10; its inner points are off by up to the noise.
+Cubic randomCubic(std::mt19937& random, int kind, double noise) {
+  const auto part = [&] { return double(random()) / double(std::mt19937::max()); };
+  Cubic c;
+  for (RVector& p : c) p = RVector{10 * part(), 10 * part()};
+  const RVector chord = c[3] - c[0], apex = c[1];
+  if (kind == kParabola) {
+    c[1] = (c[0] + apex * 2) / 3;
+    c[2] = (c[3] + apex * 2) / 3;
+  } else if (kind != kAny) {
+    c[1] = c[0] + chord * (kind == kStraight ? 1 / 3. : part() / 2);
+    c[2] = c[3] - chord * (kind == kStraight ? 1 / 3. : part() / 2);
+  }
+  for (int i : {1, 2}) c[i] += RVector{part(), part()} * noise;
+  return c;
+}
+
+// Where the chords of two dense samplings cross.
+QList<RVector> sampledCrossings(const Cubic& a, const Cubic& b) {
+  constexpr int kChords = 2048;
+  const auto pointAt = [](const Cubic& c, int i) {
+    const double t = double(i) / kChords, u = 1 - t;
+    return c[0] * (u * u * u) + c[1] * (3 * u * u * t) + c[2] * (3 * u * t * t) +
+           c[3] * (t * t * t);
+  };
+  const auto cross = [](const RVector& p, const RVector& q) { return p.x * q.y - p.y * q.x; };
+  QList<RVector> points;
+  // Of the n chords from i on a and from k on b; a whole cubic is no longer than this.
+  constexpr double kLongest = 45;
+  const std::function<void(int, int, int)> search = [&](int i, int k, int n) {
+    const RVector p = pointAt(a, i), q = pointAt(b, k);
+    if (p.getDistanceTo(q) > 2 * kLongest * n / kChords) return;
+    if (n > 1) {
+      for (int half = 0; half < 4; ++half)
+        search(i + half / 2 * n / 2, k + half % 2 * n / 2, n / 2);
+      return;
+    }
+    const RVector u = pointAt(a, i + 1) - p, v = pointAt(b, k + 1) - q;
+    const double t = cross(q - p, v) / cross(u, v), s = cross(q - p, u) / cross(u, v);
+    if (t >= 0 && t < 1 && s >= 0 && s < 1) points.append(p + u * t);
+  };
+  search(0, 0, kChords);
+  return points;
+}
+
+TEST_F(SplineProxy, cubicsOfAnyTrueDegreeCrossWhereverTheyLie) {
+  constexpr int kPairs = 64;
+  std::mt19937 random(1);
+  for (double noise : {0.0, 1e-9, 1e-7, 1e-5}) {
+    for (int i = 0; i < kPairs; ++i) {
+      const Cubic a = randomCubic(random, i % kKinds, noise);
+      const Cubic b = randomCubic(random, i / kKinds % kKinds, noise);
+      const QList<RVector> expected = sampledCrossings(a, b);
+      for (const RVector& place : {RVector(0, 0), RVector(1e6, -1e6)}) {
+        const auto spline = [&](const Cubic& c) {
+          return RSpline({c[0] + place, c[1] + place, c[2] + place, c[3] + place}, 3);
+        };
+        for (const auto& [first, second] : {std::pair(a, b), std::pair(b, a)}) {
+          const QList<RVector> points =
+              proxy.getIntersectionPoints(spline(first), spline(second), true, false);
+          EXPECT_EQ(points.size(), expected.size())
+              << "pair " << i << ", noise " << noise << " at " << place.x;
+          for (const RVector& p : expected)
+            EXPECT_TRUE(RVector::containsFuzzy(points, p + place, 5e-3)) << "pair " << i;
+        }
+      }
+    }
+  }
+}
+
+TEST_F(SplineProxy, splinesThatTouchMeetOnceAndThoseThatOverlapAtTheEnds) {
+  for (const RVector& place : {RVector(0, 0), RVector(1e6, 1e6)}) {
+    const auto spline = [&](QList<RVector> points) {
+      for (RVector& p : points) p = place + p.rotate(0.3);
+      return RSpline(points, 3);
+    };
+    const RSpline arch = spline({{0, 0}, {2, 8}, {8, 8}, {10, 0}});
+    const RSpline bowl = spline({{1, 9}, {4, 5}, {6, 5}, {9, 9}});
+    const RSpline level = spline({{0, 6}, {1, 6}, {3, 6}, {12, 6}});
+    const RSpline further = spline({{7, 6}, {9, 6}, {15, 6}, {20, 6}});
+    const RSpline halfArch = spline({{0, 0}, {1, 4}, {3, 6}, {5, 6}});
+    const struct {
+      const RSpline &first, &second;
+      QList<RVector> points;
+    } cases[] = {{arch, bowl, {{5, 6}}},
+                 {arch, level, {{5, 6}}},
+                 {level, further, {{7, 6}, {12, 6}}},
+                 {arch, halfArch, {{0, 0}, {5, 6}}}};
+    for (const auto& c : cases) {
+      for (const QList<RVector>& points :
+           {proxy.getIntersectionPoints(c.first, c.second, true, false),
+            proxy.getIntersectionPoints(c.second, c.first, true, false)}) {
+        EXPECT_EQ(points.size(), c.points.size()) << &c - cases << " at " << place.x;
+        for (RVector p : c.points)
+          EXPECT_TRUE(RVector::containsFuzzy(points, place + p.rotate(0.3), 2e-4)) << &c - cases;
+      }
+    }
+  }
 }
 
 TEST_F(SplineProxy, meetsItselfOnlyWhereItCrosses) {

@@ -1,44 +1,68 @@
-// Writes W3D streams for the tests, opcode by opcode.
+// Writes W3D streams for the tests, opcode by opcode, as real ones have them.
 #pragma once
 
 #include <zlib.h>
+
+#include <string>
 
 #include "kit/dwf/HsfToolkit.h"
 
 class HsfBuilder : public OdByteWriter {
  public:
-  HsfBuilder() {
-    text(";; HSF V14.00 \n");
-    u8(TKE_File_Info);
-    u32(0);
+  HsfBuilder& text(std::string_view s) {
+    put(s.data(), s.size());
+    return *this;
   }
-  HsfBuilder& text(std::string_view s) { return put(s.data(), s.size()), *this; }
+  HsfBuilder& data(std::initializer_list<uint8_t> values) {
+    for (uint8_t v : values) u8(v);
+    return *this;
+  }
+  HsfBuilder& op(TK_Opcode opcode) { return data({opcode}); }
+  HsfBuilder& count(size_t n) {
+    u32(uint32_t(n));
+    return *this;
+  }
   HsfBuilder& name(std::string_view s) {
     u8(uint8_t(std::min<size_t>(s.size(), 255)));
-    if (s.size() >= 255) u32(uint32_t(s.size()));
+    if (s.size() >= 255) count(s.size());
     return text(s);
   }
   HsfBuilder& floats(std::initializer_list<double> values) {
     for (double v : values) f32(float(v));
     return *this;
   }
-  HsfBuilder& open(std::string_view segment) { return u8(TKE_Open_Segment), name(segment); }
-  HsfBuilder& close() { return u8(TKE_Close_Segment), *this; }
-  HsfBuilder& shell(const std::vector<OdGePoint3d>& points, const std::vector<int32_t>& faces) {
-    u8(TKE_Shell);
-    u16(0);  // plain form, finest level of detail
-    u32(uint32_t(points.size()));
-    for (const OdGePoint3d& p : points) floats({p.x, p.y, p.z});
-    u32(uint32_t(faces.size()));
-    for (int32_t v : faces) i32(v);
+  HsfBuilder& open(std::string_view segment) {
+    return op(TKE_Open_Segment).name(segment).op(TKE_Tag);
+  }
+  HsfBuilder& close() { return op(TKE_Close_Segment); }
+  HsfBuilder& faceList(const std::vector<int8_t>& faces) {
+    data({1}).count(1 + faces.size()).data({8}).put(faces.data(), faces.size());
     return *this;
   }
-  HsfBuilder& pack(const std::vector<uint8_t>& content) {
-    u8(TKE_Start_Compression);
-    uLongf size = compressBound(content.size());
-    std::vector<uint8_t> packed(size);
-    compress(packed.data(), &size, content.data(), content.size());
-    put(packed.data(), size);
-    return *this;
+  // With plain points and a list that may have negative entries. Flags: 4 strips, 8 attributes
+  // follow.
+  HsfBuilder& shell(const std::vector<OdGePoint3d>& points, const std::vector<int8_t>& faces,
+                    uint8_t flags = 0) {
+    op(TKE_Shell).data({uint8_t(0x92 | flags), 4, 0, 0}).count(points.size());
+    for (const OdGePoint3d& p : points) floats({p.x, p.y, p.z});
+    return faceList(faces);
+  }
+
+  // The opcodes between the head of a stream and its end.
+  std::vector<uint8_t> stream(bool isPacked = true) const {
+    HsfBuilder all;
+    all.text(";; HSF V12.15 ").data({0, TKE_File_Info, 0x06, 0x9a, 0, 0}).text(";W3D V01.00\n");
+    all.op(TKE_File_Info).count(0);
+    std::vector<uint8_t> content = bytes;
+    if (isPacked) {
+      all.op(TKE_Start_Compression);
+      content.push_back(TKE_Stop_Compression);
+      uLongf size = compressBound(content.size());
+      std::vector<uint8_t> packed(size);
+      compress(packed.data(), &size, content.data(), content.size());
+      content.assign(packed.data(), packed.data() + size);
+    }
+    all.put(content.data(), content.size());
+    return all.op(TKE_Termination).bytes;
   }
 };

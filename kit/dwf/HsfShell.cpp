@@ -1,0 +1,278 @@
+// Shells and meshes of W3D streams. Both begin with flags and a level of detail; a shell goes on
+// with its points and its face list, a mesh with its rows, columns and points. Attributes of the
+// points, faces and edges may follow, each after a byte that names it, and a zero after the last.
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "kit/dwf/HsfHandlers.h"
+
+namespace {
+
+enum Flags : uint32_t {
+  kPackedPoints = 0x01,
+  kStrips = 0x04,
+  kHasAttributes = 0x08,
+  kFirstPass = 0x10,  // otherwise it refines an earlier one
+  kBoundingOnly = 0x20,
+  kPackedByConnectivity = 0x40,
+  kTwoMoreBytes = 0x80,
+  kCollection = 0x100,
+  kNull = 0x200,
+  kSignedFaces = 0x400,
+  kPackedInModelBounding = 0x800
+};
+enum Attribute : uint8_t {
+  kNoMoreAttributes = 0,
+  kPackedNormals = 1,
+  kColorsOfAllFaces = 33,
+  kColorsOfSomeFaces = 34,
+  kVisibilityOfAllEdges = 77
+};
+constexpr uint8_t kSimplePacking = 1;
+constexpr uint8_t kColorBits = 8;
+constexpr uint64_t kWordBits = 32;
+constexpr uint64_t kPointSize = 3 * sizeof(float);
+constexpr char kPackedShells[] = "shells in a packing that can't be read";
+
+struct Head {
+  uint32_t flags;
+  bool isFinest;
+};
+
+Head readHead(HsfReader& in) {
+  uint32_t flags = in.u8();
+  if (flags & kTwoMoreBytes) flags |= uint32_t(in.u16()) << 8;
+  if (!(flags & kFirstPass)) in.u32();
+  return {flags, in.u8() == 0};
+}
+
+HsfReader::End unknownEnd(uint32_t flags) {
+  return flags & kHasAttributes ? HsfReader::kAfterAZero : HsfReader::kHereOrLater;
+}
+
+// Whether so many samples fill so many bytes, give or take the last word.
+bool fill(uint64_t samples, uint64_t bits, uint64_t size) {
+  const uint64_t needed = samples * bits;
+  return bits >= 1 && bits <= kWordBits && 8 * size >= needed && 8 * size <= needed + kWordBits;
+}
+
+// Samples follow each other from the top bit of one 32-bit word down and into the next.
+class Samples {
+ public:
+  Samples(OdByteReader words, unsigned bits) : words_(words), bits_(bits) {}
+
+  double next() {  // from 0 to 1
+    if (held_ < bits_) {
+      store_ = store_ << kWordBits | (words_.left() >= sizeof(uint32_t) ? words_.u32() : 0);
+      held_ += kWordBits;
+    }
+    held_ -= bits_;
+    const uint64_t greatest = (uint64_t(1) << bits_) - 1;
+    return double(store_ >> held_ & greatest) / double(greatest);
+  }
+
+ private:
+  OdByteReader words_;
+  const unsigned bits_;
+  uint64_t store_ = 0, held_ = 0;
+};
+
+// Coordinates as steps across a box. The count is taken from before or from behind the box,
+// whichever agrees with the size of the data; false when neither does.
+bool readPackedPoints(HsfReader& in, uint32_t flags, OdGePoint3dArray& points) {
+  if (in.u8() != kSimplePacking) return false;
+  const uint64_t boxSize = flags & kPackedInModelBounding ? 0 : 2 * kPointSize;
+  const uint64_t start = in.tell();
+  OdByteReader head = in.part(boxSize + sizeof(uint32_t));
+  const uint8_t bits = in.u8();
+  const uint32_t size = in.u32();
+  const bool countLeads = fill(3 * uint64_t(head.u32()), bits, size);
+  head.seek(countLeads ? 0 : boxSize);
+  const uint64_t count = head.u32();
+  if (!fill(3 * count, bits, size)) {
+    in.seek(start);
+    return false;
+  }
+  OdGePoint3d box[2] = {in.stream.bounding[0], in.stream.bounding[1]};
+  if (boxSize) {
+    HsfReader own(head.data() + (countLeads ? sizeof(uint32_t) : 0), boxSize, in.stream);
+    for (OdGePoint3d& corner : box) corner = own.point();
+  }
+  Samples samples(in.part(size), bits);
+  const OdGeVector3d extent = box[1] - box[0];
+  for (uint64_t i = 0; i < count; ++i) {
+    const double x = samples.next(), y = samples.next(), z = samples.next();
+    points.append(box[0] + OdGeVector3d(x * extent.x, y * extent.y, z * extent.z));
+  }
+  return true;
+}
+
+// The packing, the size, the bits of an entry, the entries.
+bool readFaceList(HsfReader& in, uint32_t flags, std::vector<int32_t>& list) {
+  if (in.u8() != kSimplePacking) return false;
+  OdByteReader entries = in.part(in.u32());
+  if (entries.atEnd()) return true;
+  const uint8_t bits = entries.u8();
+  if ((bits != 8 && bits != 16 && bits != 32) || entries.left() % (bits / 8)) return false;
+  const bool isSigned = flags & kSignedFaces;
+  list.reserve(entries.left() / (bits / 8));
+  while (!entries.atEnd()) {
+    if (bits == 8)
+      list.push_back(isSigned ? int32_t(entries.i8()) : int32_t(entries.u8()));
+    else if (bits == 16)
+      list.push_back(isSigned ? int32_t(entries.i16()) : int32_t(entries.u16()));
+    else
+      list.push_back(entries.i32());
+  }
+  return true;
+}
+
+// Calls each(corners, their number, whether that was negative) for the entries of a face list.
+template <class Each>
+void forEachLoop(const std::vector<int32_t>& list, Each each) {
+  for (size_t at = 0; at < list.size();) {
+    const int64_t count = list[at++];
+    const size_t n = size_t(std::abs(count));
+    if (n > list.size() - at) return;
+    each(list.data() + at, n, count < 0);
+    at += n;
+  }
+}
+
+// In a list of strips a negative number begins a fan.
+std::vector<int32_t> trianglesOfStrips(const std::vector<int32_t>& strips) {
+  std::vector<int32_t> faces;
+  forEachLoop(strips, [&](const int32_t* corners, size_t n, bool isFan) {
+    for (size_t i = 2; i < n; ++i) {
+      int32_t first = corners[isFan ? 0 : i - 2], second = corners[i - 1];
+      if (!isFan && i % 2) std::swap(first, second);
+      faces.insert(faces.end(), {3, first, second, corners[i]});
+    }
+  });
+  return faces;
+}
+
+size_t countEdges(const std::vector<int32_t>& faces) {
+  std::vector<std::pair<int32_t, int32_t>> edges;
+  forEachLoop(faces, [&](const int32_t* corners, size_t n, bool) {
+    for (size_t i = 0; i < n; ++i)
+      edges.emplace_back(std::minmax(corners[i], corners[(i + 1) % n]));
+  });
+  std::sort(edges.begin(), edges.end());
+  return size_t(std::unique(edges.begin(), edges.end()) - edges.begin());
+}
+
+// For some faces: how many, and which, in as few bytes as the number of faces needs. Then, as for
+// all of them: the bits of a sample, the size, the colours.
+bool readFaceColors(HsfReader& in, bool ofAll, TK_Shell& shell) {
+  size_t faceCount = 0;
+  forEachLoop(shell.faces, [&](const int32_t*, size_t, bool) { ++faceCount; });
+  std::vector<uint32_t> which;
+  const uint32_t count = ofAll ? 0 : in.u32();
+  if (count > faceCount) return false;
+  for (uint32_t i = 0; i < count; ++i)
+    which.push_back(faceCount <= UINT8_MAX    ? in.u8()
+                    : faceCount <= UINT16_MAX ? in.u16()
+                                              : in.u32());
+  if (in.u8() != kColorBits) return false;
+  const uint32_t size = in.u32();
+  const size_t colors = size / sizeof(HsfColor);
+  if (size % sizeof(HsfColor) || (ofAll ? colors > faceCount : colors != count)) return false;
+  shell.faceColors.assign(faceCount, std::nullopt);
+  for (size_t i = 0; i < colors; ++i) {
+    const HsfColor color{in.u8(), in.u8(), in.u8()};
+    const size_t face = ofAll ? i : which[i];
+    if (face < faceCount) shell.faceColors[face] = color;
+  }
+  return true;
+}
+
+// Up to three samples for each point, as normals and colours have them.
+bool skipSamplesOfPoints(HsfReader& in, uint64_t points) {
+  const uint8_t bits = in.u8();
+  const uint32_t size = in.u32();
+  for (uint64_t each = 1; each <= 3; ++each) {
+    if (!fill(each * points, bits, size)) continue;
+    in.skip(size);
+    return true;
+  }
+  return false;
+}
+
+// False where the attribute has a form that is not known.
+bool readAttribute(HsfReader& in, uint8_t attribute, TK_Shell& shell) {
+  in.skip(1);  // its packing
+  switch (attribute) {
+    case kPackedNormals:
+      in.skip(1);
+      in.skip(in.u32());
+      return true;
+    case kColorsOfAllFaces:
+    case kColorsOfSomeFaces:
+      return readFaceColors(in, attribute == kColorsOfAllFaces, shell);
+    case kVisibilityOfAllEdges: {
+      OdByteReader flags = in.part(countEdges(shell.faces));
+      return std::all_of(flags.data(), flags.data() + flags.size(),
+                         [](uint8_t f) { return f <= 1; });
+    }
+    default:
+      return skipSamplesOfPoints(in, uint64_t(shell.points.size()));
+  }
+}
+
+void readAttributes(HsfReader& in, TK_Shell& shell) {
+  std::array<bool, 256> met{};
+  for (uint8_t attribute = in.u8(); attribute != kNoMoreAttributes; attribute = in.u8()) {
+    const uint64_t start = in.tell();
+    if (std::exchange(met[attribute], true) || !readAttribute(in, attribute, shell)) {
+      in.seek(start);
+      in.end = HsfReader::kAfterAZero;
+      return;
+    }
+  }
+}
+
+bool readPointsAndFaces(HsfReader& in, uint32_t flags, TK_Shell& shell) {
+  if (flags & kCollection) return false;
+  if (flags & kPackedByConnectivity) {
+    in.skip(1);
+    in.skip(in.u32());
+    return false;
+  }
+  if (!(flags & kPackedPoints))
+    shell.points = in.points(in.u32());
+  else if (!readPackedPoints(in, flags, shell.points))
+    return false;
+  if (!readFaceList(in, flags, shell.faces)) return false;
+  if (flags & kStrips) shell.faces = trianglesOfStrips(shell.faces);
+  return true;
+}
+
+}  // namespace
+
+void TK_Shell::read(HsfReader& in) {
+  points.clear();
+  faces.clear();
+  faceColors.clear();
+  const Head head = readHead(in);
+  if (head.flags & kNull) return;
+  if (head.flags & kBoundingOnly) return in.skip(2 * kPointSize);
+  const bool isRead = readPointsAndFaces(in, head.flags, *this);
+  if (!isRead) {
+    in.end = unknownEnd(head.flags);
+    if (head.isFinest) in.leftOut = kPackedShells;
+  } else if (head.flags & kHasAttributes) {
+    readAttributes(in, *this);
+  }
+  if (!isRead || !head.isFinest) points.clear();
+}
+
+void TK_Mesh::read(HsfReader& in) {
+  const Head head = readHead(in);
+  const uint64_t rows = in.u32(), columns = in.u32();
+  if (!(head.flags & kPackedPoints))
+    in.skip(in.checkedCount(rows * columns, kPointSize) * kPointSize);
+  if (head.flags & (kPackedPoints | kHasAttributes)) in.end = unknownEnd(head.flags);
+  in.leftOut = "meshes of rows and columns";
+}

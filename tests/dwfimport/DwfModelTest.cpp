@@ -1,0 +1,271 @@
+#include <gmock/gmock.h>
+
+#include "dwfimport/DwfImport.h"
+#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbBlockReference.h"
+#include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbEllipse.h"
+#include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSpline.h"
+#include "kit/database/OdDbText.h"
+#include "kit/geometry/OdGeCurve3d.h"
+#include "kit/runtime/OdRxSystemServices.h"
+#include "tests/kit/dwf/HsfBuilder.h"
+#include "tests/kit/dwf/PackageBuilder.h"
+#include "tests/support/samples.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+class DwfModels : public testing::Test {
+ protected:
+  void import(std::vector<uint8_t> file) {
+    odInitialize();
+    odDbInitialize();
+    odrxAddStaticModules(TD_DWF_IMPORT::kDwfImportModules);
+    db = OdDbDatabase::create(OdDbDatabase::kEnglish);
+    const auto importer = TD_DWF_IMPORT::createDwfImporter();
+    importer->properties()->putAt("Database", db);
+    importer->properties()->putAt("Stream", odNew<OdMemoryStream>(std::move(file)));
+    EXPECT_EQ(importer->import(), 0);
+  }
+  void import(const HsfBuilder& model) {
+    const std::vector<uint8_t> stream = model.stream();
+    import(packDwf(
+        {{"manifest.xml",
+          "<Manifest><Section type='com.autodesk.dwf.eModel' name='m' title='M'>"
+          "<Resource role='descriptor' href='d.xml'/></Section></Manifest>"},
+         {"d.xml", "<Page><GraphicResource role='3d streaming graphics' href='m.w3d'/></Page>"},
+         { "m.w3d",
+           { stream.begin(),
+             stream.end() } }}));
+  }
+
+  template <class T>
+  struct Placed {
+    const T* entity;
+    OdGeMatrix3d place;  // in the model space
+    std::string block;
+  };
+  template <class T>
+  std::vector<Placed<T>> all() const {
+    std::vector<Placed<T>> found;
+    collect(db->getModelSpaceId(), {}, found);
+    return found;
+  }
+  template <class T>
+  const T& only() const {
+    EXPECT_EQ(all<T>().size(), 1u);
+    return *all<T>().at(0).entity;
+  }
+
+  OdDbDatabasePtr db;
+
+ private:
+  template <class T>
+  static void collect(OdDbObjectId id, const OdGeMatrix3d& place, std::vector<Placed<T>>& found) {
+    const auto& block = *id.get<OdDbBlockTableRecord>();
+    block.forEachEntity([&](const OdDbEntity& e) {
+      if (auto* reference = dynamic_cast<const OdDbBlockReference*>(&e))
+        collect(reference->blockTableRecord(), place * reference->blockTransform(), found);
+      else if (auto* t = dynamic_cast<const T*>(&e))
+        found.push_back({t, place, block.getName().toStdString()});
+    });
+  }
+};
+
+std::string at(const OdGePoint3d& p) {
+  const auto rounded = [](double v) { return std::round(v * 1000) / 1000 + 0.0; };
+  return odFormat("%g,%g,%g", rounded(p.x), rounded(p.y), rounded(p.z)).toStdString();
+}
+
+std::vector<OdGePoint3d> pointsOf(const OdDbPolyFaceMesh& mesh, const OdGeMatrix3d& place) {
+  std::vector<OdGePoint3d> points;
+  mesh.forEachVertex<OdDbPolyFaceMeshVertex>(
+      [&](const OdDbPolyFaceMeshVertex& v) { points.push_back(place * v.position()); });
+  return points;
+}
+
+// The boxes are those that the streams state, with y up. The second one is wider than its model,
+// whose 32 objects are listed beside the stream.
+TEST_F(DwfModels, RealOnesLieInTheirBoundingBoxes) {
+  const struct {
+    const char* name;
+    OdGePoint3d corner, opposite;
+    bool isTight;
+    size_t meshes, lines, arcs;
+    OdCmColor firstFace;
+  } samples[] = {
+      {"dwf/model-small.dwf",
+       {0.0000, 0.0000, -0.0010},
+       {151.3383, 95.3936, -151.9232},
+       true,
+       1,
+       13,
+       0,
+       OdCmColor::rgb(0xC1, 0xCD, 0xD5)},
+      {"dwf/model.dwf",
+       {2777.9426, -3.9785, -773.6772},
+       {4292.3120, 58.8681, -1335.6420},
+       false,
+       40,
+       460,
+       1,
+       OdCmColor::rgb(254, 254, 254)},
+  };
+  for (const auto& sample : samples) {
+    REQUIRE_SAMPLE(path, sample.name);
+    const QByteArray file = readFile(path);
+    import({file.begin(), file.end()});
+    EXPECT_TRUE(db->messages.empty());
+    OdGeExtents3d box;
+    const auto add = [&](const OdGePoint3d& p) { box.addPoint({p.x, p.z, -p.y}); };
+    std::vector<OdCmColor> colours;
+    for (const auto& mesh : all<OdDbPolyFaceMesh>()) {
+      for (const OdGePoint3d& p : pointsOf(*mesh.entity, mesh.place)) add(p);
+      mesh.entity->forEachVertex<OdDbFaceRecord>(
+          [&](const OdDbFaceRecord& f) { colours.push_back(f.color()); });
+    }
+    for (const auto& line : all<OdDbLine>()) {
+      add(line.place * line.entity->startPoint());
+      add(line.place * line.entity->endPoint());
+    }
+    OdGeExtents3d stated;
+    stated.addPoint(sample.corner);
+    stated.addPoint(sample.opposite);
+    if (!sample.isTight) {
+      box.addPoint(sample.corner);
+      box.addPoint(sample.opposite);
+    }
+    EXPECT_LT(box.minPoint().distanceTo(stated.minPoint()), 2e-3) << at(box.minPoint());
+    EXPECT_LT(box.maxPoint().distanceTo(stated.maxPoint()), 2e-3) << at(box.maxPoint());
+    EXPECT_EQ(all<OdDbPolyFaceMesh>().size(), sample.meshes);
+    EXPECT_EQ(all<OdDbLine>().size(), sample.lines);
+    EXPECT_EQ(all<OdDbArc>().size(), sample.arcs);
+    EXPECT_EQ(colours.at(0), sample.firstFace);
+  }
+}
+
+TEST_F(DwfModels, SegmentsBecomeBlocks) {
+  HsfBuilder b;
+  b.open("House").op(TKE_Color_RGB).data({TKO_Geo_Face, 255, 0, 0}).open("Wall");
+  // A square with a square hole, 2 units up; its matrix follows the geometry.
+  b.shell({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {1, 1, 0}, {2, 1, 0}, {2, 2, 0}, {1, 2, 0}},
+          {4, 0, 1, 2, 3, -4, 4, 5, 6, 7});
+  b.op(TKE_Reopen_Segment).count(0).close();
+  b.op(TKE_Text_Font).data({3, 3}).name("Courier").floats({5}).data({0});
+  b.op(TKE_Text).floats({1, 0, 0}).name("Door");
+  b.op(TKE_Text_Font).data({1, 1}).name("Times");
+  b.op(TKE_Modelling_Matrix).floats({1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 2, 0});
+  import(b.close().close());
+  EXPECT_TRUE(db->messages.empty());
+
+  const auto text = all<OdDbText>().at(0);
+  EXPECT_EQ(text.block, "Wall");
+  EXPECT_EQ(at(text.place * text.entity->position()), "1,0,2");
+  EXPECT_EQ(text.entity->height(), 5);
+  EXPECT_EQ(text.entity->textStyle().get<OdDbTextStyleTableRecord>()->font().typeface, "Courier");
+  EXPECT_EQ(text.entity->color(), OdDbText().color());
+
+  const auto& mesh = only<OdDbPolyFaceMesh>();
+  EXPECT_EQ(mesh.color(), OdCmColor::rgb(255, 0, 0));
+  const std::vector<OdGePoint3d> points = pointsOf(mesh, text.place);
+  ASSERT_EQ(points.size(), 8u);
+  EXPECT_EQ(at(points[2]), "3,0,5");
+  double area = 0;
+  mesh.forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& f) {
+    const auto corner = [&](int i) { return points.at(size_t(f.getVertexAt(i) - 1)); };
+    area += (corner(1) - corner(0)).cross(corner(2) - corner(0)).length() / 2;
+  });
+  EXPECT_NEAR(area, 8, 1e-9);
+}
+
+TEST_F(DwfModels, ALibrarySegmentAppearsWhereItIsIncluded) {
+  HsfBuilder b;
+  b.open("Root").op(TKE_Modelling_Matrix).floats({1, 0, 0, 0, 1, 0, 0, 0, 1, 10, 0, 0});
+  b.open("?Include Library/1").op(TKE_Line).floats({0, 0, 0, 1, 1, 0}).close();
+  b.open("Moved").op(TKE_Include_Segment).name("?Include Library/1").close();
+  b.open("Skewed").op(TKE_Modelling_Matrix).floats({1, 0, 0, 1, 1, 0, 0, 0, 1, 0, 0, 0});
+  b.op(TKE_Include_Segment).name("?Include Library/1").close();
+  import(b.close());
+  std::vector<std::string> ends;
+  for (const auto& line : all<OdDbLine>()) ends.push_back(at(line.place * line.entity->endPoint()));
+  EXPECT_THAT(ends, ElementsAre("11,0,1", "12,0,1"));
+}
+
+TEST_F(DwfModels, CurvesKeepTheirCourseUnderAMatrix) {
+  const auto with = [](TK_Opcode opcode) { return HsfBuilder().op(opcode); };
+  const HsfBuilder halfCircle =
+      with(TKE_Circular_Arc).floats({0, 1, 0, -1, 0, 0, 0, -1, 0}).data({0});
+  const struct {
+    HsfBuilder curve;
+    double xScale;
+    const char* kind;
+    const char* course;  // its start, its middle and its end
+  } cases[] = {
+      {halfCircle, 1, "AcDbArc", "0,1,0 -1,0,0 0,-1,0"},
+      {halfCircle, -1, "AcDbArc", "0,1,0 1,0,0 0,-1,0"},
+      {halfCircle, 3, "AcDbEllipse", "0,1,0 -3,0,0 0,-1,0"},
+      {with(TKE_Circle).floats({1, 0, 0, 0, 1, 0, -1, 0, 0}).data({0}), 3, "AcDbEllipse",
+       "3,0,0 -3,0,0 3,0,0"},
+      {with(TKE_Circle).floats({0, 0, 0, 1, 0, 0, 2, 0, 0}).data({0}), 2, "AcDbLine",
+       "0,0,0 2,0,0 4,0,0"},
+      {with(TKE_Elliptical_Arc).floats({5, 0, 0, 6, 0, 0, 5, 3, 0, 0, 0.5}), 1, "AcDbEllipse",
+       "6,0,0 5,3,0 4,0,0"},
+      {with(TKE_Elliptical_Arc).floats({0, 0, 0, 2, 2, 0, -1, 1, 0, 0, 0.5}), 3, "AcDbEllipse",
+       "6,2,0 -3,1,0 -6,-2,0"},
+      {with(TKE_NURBS_Curve).data({0, 2}).count(3).floats({0, 0, 0, 1, 2, 0, 2, 0, 0}), 2,
+       "AcDbSpline", "0,0,0 2,1,0 4,0,0"},
+  };
+  for (const auto& c : cases) {
+    HsfBuilder b;
+    b.open("A").op(TKE_Modelling_Matrix).floats({c.xScale, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0});
+    b.put(c.curve.bytes.data(), c.curve.bytes.size());
+    import(b.close());
+    const auto& entity = only<OdDbCurve>();
+    EXPECT_EQ(entity.isA()->name(), c.kind) << c.course;
+    const auto curve = entity.getGeCurve();
+    const double from = curve->interval().lower, to = curve->interval().upper;
+    EXPECT_EQ(at(curve->evalPoint(from)) + ' ' + at(curve->evalPoint((from + to) / 2)) + ' ' +
+                  at(curve->evalPoint(to)),
+              c.course);
+  }
+}
+
+TEST_F(DwfModels, AWholeEllipseIsFilledAlongItsLongerAxis) {
+  import(HsfBuilder().open("A").op(TKE_Ellipse).floats({0, 0, 0, 1, 0, 0, 0, 3, 0}).close());
+  EXPECT_NEAR(std::fabs(only<OdDbEllipse>().majorAxis().y), 3, 1e-9);
+  const OdDbHatch::Edge& edge = only<OdDbHatch>().getLoopAt(0).edges.at(0);
+  EXPECT_NEAR(std::fabs(edge.end.y), 3, 1e-9);
+  EXPECT_NEAR(edge.radius, 1 / 3., 1e-9);
+}
+
+TEST_F(DwfModels, CamerasBecomeViews) {
+  HsfBuilder b;
+  b.op(TKE_View).data({1}).floats({0, 0, 9, 0, 0, 0, 0, 1, 0, 40, 30}).name("default").open("A");
+  for (double x : {5, 7}) b.op(TKE_Camera).data({0}).floats({x, 0, 0, 1, 0, 0, 0, 0, 1, 4, 3});
+  import(b.close());
+  const auto& active =
+      *db->table(OdDbFields::kViewports)->getAt("*Active").get<OdDbAbstractViewTableRecord>();
+  EXPECT_EQ(at(OdGePoint3d() + active.viewDirection), "0,-9,0");
+  EXPECT_EQ(active.height, 30);
+  EXPECT_TRUE(active.viewMode & 1);
+  const auto& camera =
+      *db->table(OdDbFields::kViews)->getAt("Camera").get<OdDbAbstractViewTableRecord>();
+  EXPECT_EQ(at(camera.target + camera.viewDirection), "7,0,0");
+}
+
+TEST_F(DwfModels, ShellsThatCannotBeUnpackedAreCounted) {
+  HsfBuilder b;
+  for (int i = 0; i < 3; ++i)
+    b.open("").op(TKE_Shell).data({0x50, 0, 5}).count(100).text(std::string(100, '\x99')).close();
+  import(b.open("Rest").shell({{0, 0, 0}, {1, 0, 0}, { 0, 1, 0 }}, {3, 0, 1, 2}).close());
+  EXPECT_THAT(db->messages,
+              ElementsAre("M: left out of the model: shells in a packing that can't be read (3)"));
+  EXPECT_EQ(all<OdDbPolyFaceMesh>().at(0).block, "Rest");
+}
+
+}  // namespace
