@@ -18,12 +18,8 @@ OdGeMatrix3d eyeToModel(const OdDgView& view, const OdGiWorldDraw& draw) {
   OdGeMatrix3d toModel;
   if (!draw.geometry().getModelToWorldTransform().inverse(toModel)) toModel = {};
   const OdGeMatrix3d axes = toModel * view.getRotation().inverse();
-  OdGeMatrix3d rotation;
-  for (int column = 0; column < 3; ++column) {
-    const OdGeVector3d axis = axes.axis(column).normal();
-    for (int row = 0; row < 3; ++row) rotation(row, column) = axis[row];
-  }
-  return rotation;
+  return OdGeMatrix3d::coordSystem({}, axes.axis(0).normal(), axes.axis(1).normal(),
+                                   axes.axis(2).normal());
 }
 
 // All of the model, whatever is clipped or switched off. References that show one another use up
@@ -80,7 +76,7 @@ bool OdDgReferenceAttachmentHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   const OdGeMatrix3d placement = getPlacement();
   OdDgReferenceClipOptions options;
-  options.deviation = scaledDrawDeviation(draw, kOdGiMaxDevForCurve, masterOrigin_);
+  options.deviation = scaledDrawDeviation(draw, kOdGiCurveDeviation, masterOrigin_);
   if (view && !getFlag2Bit7()) options.viewRotation = eyeToModel(*view, draw);
   OdGiClipBoundary boundary;
   const bool isClipped = buildReferenceClip(*this, boundary, options, placement);

@@ -131,7 +131,10 @@ OdDgShownLevels ReferenceDisplayContext::levels() const {
   const OdDgLevelTablePtr overrides = findLevelOverrides();
   const auto mask = OdDgLevelMask::cast(findLevelMask());
   table->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& own) {
-    OdDgLevelTableRecordPtr level = overrides ? overrides->openRecord(own.getEntryId()) : nullptr;
+    // The name comes first: the file may have been replaced by one that counts otherwise.
+    OdDgLevelTableRecordPtr level;
+    if (overrides) level = overrides->getAt(own.getName()).open<OdDgLevelTableRecord>();
+    if (overrides && !level) level = overrides->openRecord(own.getEntryId());
     if (!level) level = &own;
     const bool isMasked =
         mask && !mask->isLevelVisibleByEntryAndName(own.getEntryId(), own.getName());

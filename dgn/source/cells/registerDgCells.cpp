@@ -15,6 +15,7 @@ void registerDgCells() {
   registerDgElement<OdDgReferenceOrder>("OdDgReferenceOrder");
   registerDgElement<OdDgReferenceOverride>("OdDgReferenceOverride");
 
+  OdRxClass::registerClass<OdDgReferenceAttachClipBoundaryPE>("OdDgReferenceAttachClipBoundaryPE");
   OdDgReferenceAttachmentHeader::rxClass()->addX(OdDgReferenceAttachClipBoundaryPE::rxClass(),
                                                  odNew<OdDgReferenceAttachClipBoundaryPE>());
 }
