@@ -156,15 +156,6 @@ const OdDgXAttribute* OdDgAttachedData::peekXAttribute(uint32_t handlerId,
   return nullptr;
 }
 
-static OdBinaryData dataOf(OdDgXAttribute& x) {
-  OdByteWriter payload;
-  x.writeData(payload);
-  OdBinaryData data;
-  data.resize(int(payload.tell()));
-  std::copy(payload.bytes.begin(), payload.bytes.end(), data.begin());
-  return data;
-}
-
 void OdDgAttachedData::addXAttribute(OdDgXAttribute* x) {
   prepareHolder(false);
   if (!xAttributes_) xAttributes_ = std::make_unique<OdDgXAttributeSet>();
@@ -172,7 +163,7 @@ void OdDgAttachedData::addXAttribute(OdDgXAttribute* x) {
   XAttributeSetEntry e;
   e.handlerId = x->getHandlerId();
   e.xAttributeId = x->getXAttributeId();
-  e.payload = dataOf(*x);
+  e.payload = x->getPayload();
   xAttributes_->addEntry(std::move(e));
 }
 
@@ -192,7 +183,7 @@ void OdDgAttachedData::replaceXAttribute(OdDgXAttribute* x) {
   prepareHolder(false);
   if (!xAttributes_) return;
   if (const auto index = xAttributes_->find(x->getHandlerId(), x->getXAttributeId()))
-    xAttributes_->replaceData(*index, dataOf(*x));
+    xAttributes_->replaceData(*index, x->getPayload());
 }
 
 // --- what they name
@@ -211,9 +202,9 @@ void OdDgAttachedData::collectXAttributeReferences(OdDgReferenceVisitor& v) {
     const XAttributeSetEntry& e = xAttributes_->entries()[i];
     if (!XAttributeClassMap::hasReferences(e.handlerId)) continue;
     const OdDgXAttributePtr x = XAttributeClassMap::createXAttribute(e, holderDatabase());
-    const OdBinaryData before = dataOf(*x);
+    const OdBinaryData before = x->getPayload();
     x->references(v);
-    if (OdBinaryData after = dataOf(*x); after != before)
+    if (OdBinaryData after = x->getPayload(); after != before)
       xAttributes_->replaceData(i, std::move(after));
   }
 }

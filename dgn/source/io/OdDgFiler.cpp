@@ -10,3 +10,9 @@ void OdDgFiler::text(OdString& s, int units) {
     if (reading() && !ended) s += QChar(unit);
   }
 }
+
+void OdDgFiler::terminatedText(OdString& s) {
+  if (!reading()) return text(s, s.left(s.indexOf(QChar())).size() + 1);
+  s.clear();
+  while (const uint16_t unit = in_.u16()) s += QChar(unit);
+}

@@ -117,6 +117,12 @@ class OdDgFiler {
   void rest(std::vector<uint8_t>& data) { bytes(data, reading() ? left() : data.size()); }
   // A field of a fixed number of UTF-16 units, filled up with zeros.
   void text(OdString& s, int units);
+  void terminatedText(OdString& s);  // UTF-16 units up to a zero
+  // Always written as given, and not looked at when reading.
+  template <class T>
+  void constant(T v) {
+    kept(v);
+  }
   // Elements whose number stands elsewhere, each stated by `each`.
   template <class List, class Each>
   void list(List& items, uint64_t count, uint64_t bytesEach, Each each) {

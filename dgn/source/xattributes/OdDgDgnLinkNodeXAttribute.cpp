@@ -1,9 +1,234 @@
+// The document has "NodeData" with the name, the kind and the place in the tree, and "HandlerData"
+// with what the link points to.
 #include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
+
+#include <array>
+#include <iterator>
 
 ODRX_DEFINE(OdDgDgnLinkNodeXAttribute)
 
-OdDgXmlPropertyList OdDgDgnLinkNodeXAttribute::nodeData() const {
-  const OdDgXmlPropertyList node = readXmlPropertyList(getXmlString());
-  const OdDgXmlProperty* data = node.findProperty("NodeData");
-  return data ? data->getList() : OdDgXmlPropertyList();
+namespace {
+
+using List = OdDgXmlPropertyList;
+using Node = OdDgLinkNode;
+
+template <class T>
+SharedLinkNode make() {
+  return std::make_shared<T>();
+}
+
+// In the order of the types.
+constexpr struct Kind {
+  const char* handler;
+  const char* element;
+  SharedLinkNode (*create)();
+} kKinds[] = {{"", "", make<OdDgUnknownLinkNode>},
+              {"LinkFolder", "", make<OdDgFolderLinkNode>},
+              {"FileLink", "FileLink", make<OdDgFileLinkNode>},
+              {"ModelLink", "ModelLink", make<OdDgModelLinkNode>},
+              {"RegionLink", "RegionLink", make<OdDgRegionLinkNode>},
+              {"PDFRegion", "PDFRegionLink", make<OdDgPdfRegionLinkNode>},
+              {"ExcelSheet", "RegionLink", make<OdDgExcelSheetLinkNode>},
+              {"WordHeading", "WordHeadingLink", make<OdDgWordHeadingLinkNode>},
+              {"WordRegion", "RegionLink", make<OdDgWordRegionLinkNode>},
+              {"URLLink", "URLLink", make<OdDgURLLinkNode>}};
+
+constexpr char kNamespace[] = "BentleyDesignLinksPersistence.01.00";
+
+// The words for the codes 1 and 2.
+using Words = std::array<const char*, 2>;
+constexpr Words kModelTypes = {"Design", "Sheet"};
+constexpr Words kDesignRegions = {"Refernce", "View"};  // so spelled in files
+constexpr Words kDocumentRegions = {"Bookmark", "Heading"};
+
+uint32_t codeOf(const OdString& word, const Words& words) {
+  return word == words[0] ? 1 : word == words[1] ? 2 : 0;
+}
+
+OdString wordOf(uint32_t code, const OdString& other, const Words& words) {
+  return code == 1 || code == 2 ? words[code - 1] : other;
+}
+
+// --- reading
+
+int numberOf(const List& list, const char* name) {
+  const OdDgXmlProperty* const property = list.findProperty(name);
+  return property ? property->getIntValue() : 0;
+}
+
+// What stands in the first element of a name, as it is written there.
+OdString contentOf(const OdString& xml, const OdString& name) {
+  const int tag = xml.indexOf('<' + name);
+  const int start = tag < 0 ? 0 : xml.indexOf('>', tag) + 1;
+  const int end = xml.lastIndexOf("</" + name + '>');
+  return start && end >= start ? xml.mid(start, end - start) : OdString();
+}
+
+void readRegion(const List& from, OdDgLinkRegion& region, const Words& words) {
+  region.setRegionName(from.getValue("RegionName"));
+  region.setRegionTypeName(from.getValue("RegionType"));
+  region.setRegionType(codeOf(region.getRegionTypeName(), words));
+}
+
+void readPlace(const List& from, OdDgFileLinkNode& node) {
+  if (auto* model = dynamic_cast<OdDgModelLinkNode*>(&node)) {
+    model->setModelName(from.getValue("ModelName"));
+    model->setModelTypeName(from.getValue("ModelType"));
+    model->setModelType(codeOf(model->getModelTypeName(), kModelTypes));
+  } else if (auto* region = dynamic_cast<OdDgRegionLinkNode*>(&node)) {
+    region->setModelName(from.getValue("ModelName"));
+    readRegion(from, *region, kDesignRegions);
+  } else if (auto* sheet = dynamic_cast<OdDgExcelSheetLinkNode*>(&node)) {
+    sheet->setSheetName(from.getValue("ModelName"));
+  } else if (auto* place = dynamic_cast<OdDgWordRegionLinkNode*>(&node)) {
+    readRegion(from, *place, kDocumentRegions);
+  } else if (auto* pdf = dynamic_cast<OdDgPdfRegionLinkNode*>(&node)) {
+    for (const List* entry : from.getList("PDFRegionInfoArray").findLists("PDFRegionInfo")) {
+      OdDgPdfRegionInfo info;
+      readRegion(*entry, info, kDocumentRegions);
+      info.sequenceNumber = numberOf(*entry, "PDFRegionSequenceNumber");
+      pdf->addRegionInfo(info);
+    }
+  } else if (auto* headings = dynamic_cast<OdDgWordHeadingLinkNode*>(&node)) {
+    for (const List* entry : from.getList("WordHeadingInfoArray").findLists("WordHeadingInfo")) {
+      OdDgWordHeadingInfo info;
+      readRegion(*entry, info, kDocumentRegions);
+      info.sequenceNumber = numberOf(*entry, "WordHeadingSequenceNumber");
+      info.headingStyle = numberOf(*entry, "WordHeadingStyle");
+      headings->addHeadingInfo(info);
+    }
+  }
+}
+
+void readTarget(const List& from, Node& node) {
+  if (auto* address = dynamic_cast<OdDgURLLinkNode*>(&node)) address->setUrl(from.getValue("URL"));
+  auto* const file = dynamic_cast<OdDgFileLinkNode*>(&node);
+  if (!file) return;
+  const OdString moniker = from.getValue("Moniker");
+  file->setFileName(contentOf(moniker, "FileName"));
+  file->setFullPath(contentOf(moniker, "FullPath"));
+  readPlace(from, *file);
+}
+
+// --- writing
+
+void addText(List& to, const char* name, const OdString& text) {
+  to.items.emplace_back(name, text, true);
+}
+
+void addNumber(List& to, const char* name, int32_t number) {
+  addText(to, name, OdString::number(number));
+}
+
+void writeRegion(const OdDgLinkRegion& region, List& to, const Words& words) {
+  addText(to, "RegionName", region.getRegionName());
+  addText(to, "RegionType", wordOf(region.getRegionType(), region.getRegionTypeName(), words));
+}
+
+void writePlace(const OdDgFileLinkNode& node, List& to) {
+  if (auto* model = dynamic_cast<const OdDgModelLinkNode*>(&node)) {
+    addText(to, "ModelName", model->getModelName());
+    addText(to, "ModelType", wordOf(model->getModelType(), model->getModelTypeName(), kModelTypes));
+  } else if (auto* region = dynamic_cast<const OdDgRegionLinkNode*>(&node)) {
+    addText(to, "ModelName", region->getModelName());
+    writeRegion(*region, to, kDesignRegions);
+  } else if (auto* sheet = dynamic_cast<const OdDgExcelSheetLinkNode*>(&node)) {
+    addText(to, "ModelName", sheet->getSheetName());
+  } else if (auto* place = dynamic_cast<const OdDgWordRegionLinkNode*>(&node)) {
+    writeRegion(*place, to, kDocumentRegions);
+  } else if (auto* pdf = dynamic_cast<const OdDgPdfRegionLinkNode*>(&node)) {
+    List entries("PDFRegionInfoArray");
+    for (size_t i = 0; i < pdf->getRegionInfoCount(); ++i) {
+      List entry("PDFRegionInfo");
+      writeRegion(pdf->getRegionInfo(i), entry, kDocumentRegions);
+      addNumber(entry, "PDFRegionSequenceNumber", pdf->getRegionInfo(i).sequenceNumber);
+      entries.items.emplace_back(entry);
+    }
+    to.items.emplace_back(entries);
+  } else if (auto* headings = dynamic_cast<const OdDgWordHeadingLinkNode*>(&node)) {
+    List entries("WordHeadingInfoArray");
+    for (size_t i = 0; i < headings->getHeadingInfoCount(); ++i) {
+      const OdDgWordHeadingInfo info = headings->getHeadingInfo(i);
+      List entry("WordHeadingInfo");
+      addNumber(entry, "WordHeadingStyle", info.headingStyle);
+      writeRegion(info, entry, kDocumentRegions);
+      addNumber(entry, "WordHeadingSequenceNumber", info.sequenceNumber);
+      entries.items.emplace_back(entry);
+    }
+    to.items.emplace_back(entries);
+  }
+}
+
+OdString handlerDataOf(const Node& node) {
+  List data("HandlerData");
+  if (auto* unknown = dynamic_cast<const OdDgUnknownLinkNode*>(&node)) {
+    const OdString markup = "<HandlerData>" + unknown->getHandlerData() + "</HandlerData>";
+    if (!readXmlPropertyList(markup).name.isEmpty()) return markup;
+    data.items.emplace_back(List::kText, unknown->getHandlerData());
+  } else if (node.getType() != Node::kFolder) {
+    List target(kKinds[node.getType()].element);
+    target.items.emplace_back("xmlns", OdString(kNamespace));
+    if (auto* address = dynamic_cast<const OdDgURLLinkNode*>(&node))
+      addText(target, "URL", address->getUrl());
+    if (auto* file = dynamic_cast<const OdDgFileLinkNode*>(&node)) {
+      addText(target, "Moniker",
+              "<MSDocMoniker><FileName>" + file->getFileName() + "</FileName><FullPath>" +
+                  file->getFullPath() + "</FullPath></MSDocMoniker>");
+      writePlace(*file, target);
+    }
+    data.items.emplace_back(target);
+  }
+  return writeXmlPropertyList(data).trimmed();
+}
+
+}  // namespace
+
+bool OdDgDgnLinkNodeXAttribute::setXmlString(const OdString& xml) {
+  const List document = readXmlPropertyList(xml, false);
+  const List& data = document.getList("NodeData");
+  if (document.name != "DgnLinkNode") return false;
+  for (const char* needed : {"Name", "ParentAttrID", "Handler"})
+    if (!data.hasProperty(needed)) return false;
+
+  const Kind* kind = kKinds;
+  for (const Kind& k : kKinds)
+    if (data.getValue("Handler") == k.handler) kind = &k;
+  node_ = kind->create();
+  node_->setName(data.getValue("Name"));
+  node_->setValid(data.getValue("ValidFlag", "true") == "true");
+  if (auto* unknown = dynamic_cast<OdDgUnknownLinkNode*>(node_.get())) {
+    unknown->setHandlerName(data.getValue("Handler"));
+    unknown->setHandlerData(contentOf(xml, "HandlerData"));
+  }
+  readTarget(document.getList("HandlerData").getList(kind->element), *node_);
+  parentId_ = uint32_t(numberOf(data, "ParentAttrID"));
+  childIds_.clear();
+  for (const OdDgXmlProperty& child : data.getList("ChildList").items)
+    if (child.getName() == "AttrID") addChildId(uint32_t(child.getIntValue()));
+  return OdDgXmlXAttribute::setXmlString(xml);
+}
+
+void OdDgDgnLinkNodeXAttribute::readData(OdByteReader payload, OdDgDatabase* database) {
+  OdDgXmlXAttribute::readData(payload, database);
+  if (!setXmlString(getXmlString())) throw OdError(eInvalidInput);
+}
+
+void OdDgDgnLinkNodeXAttribute::writeData(OdByteWriter& payload) {
+  if (!node_) return;
+  const auto* const unknown = dynamic_cast<const OdDgUnknownLinkNode*>(node_.get());
+  List data("NodeData");
+  addText(data, "Name", node_->getName());
+  addText(data, "NodeType", isBranch() ? "Branch" : "Leaf");
+  addText(data, "Handler", unknown ? unknown->getHandlerName() : kKinds[node_->getType()].handler);
+  addNumber(data, "ParentAttrID", int32_t(parentId_));
+  if (isBranch()) {
+    List children("ChildList");
+    for (uint32_t id : childIds_) addNumber(children, "AttrID", int32_t(id));
+    data.items.emplace_back(children);
+  } else {
+    addText(data, "ValidFlag", node_->isValid() ? "true" : "false");
+  }
+  OdDgXmlXAttribute::setXmlString("<DgnLinkNode>" + writeXmlPropertyList(data).trimmed() +
+                                  handlerDataOf(*node_) + "</DgnLinkNode>\r\n");
+  OdDgXmlXAttribute::writeData(payload);
 }

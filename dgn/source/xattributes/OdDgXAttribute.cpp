@@ -4,8 +4,42 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "kit/runtime/OdRxSystemServices.h"
+
 ODRX_DEFINE(OdDgXAttribute)
 ODRX_DEFINE(OdDgProxyXAttribute)
+
+static OdBinaryData written(OdDgXAttribute& x) {
+  OdByteWriter out;
+  x.writeData(out);
+  OdBinaryData bytes;
+  bytes.resize(int(out.bytes.size()));
+  std::copy(out.bytes.begin(), out.bytes.end(), bytes.begin());
+  return bytes;
+}
+
+OdBinaryData OdDgXAttribute::getPayload() {
+  const OdBinaryData now = written(*this);
+  if (source_.isEmpty() || now == source_) return now;
+  XAttributeSetEntry entry;
+  entry.handlerId = getHandlerId();
+  entry.xAttributeId = number_;
+  entry.payload = source_;
+  return now == written(*XAttributeClassMap::createXAttribute(entry, nullptr)) ? source_ : now;
+}
+
+uint32_t OdDgXAttribute::shortHandle(uint64_t handle) {
+  if (handle <= UINT32_MAX) return uint32_t(handle);
+  odTrace(OdString("An XAttribute can't name the element %1").arg(handle));
+  return 0;
+}
+
+void OdDgXAttribute::referTo(OdDgReferenceVisitor& v, uint32_t& handle) {
+  uint64_t whole = handle;
+  v.element(whole);
+  handle = shortHandle(whole);
+}
 
 void OdDgXAttributeSet::fields(OdDgFiler& f) {
   f.u32(header_[0]);
@@ -115,6 +149,7 @@ OdDgXAttributePtr XAttributeClassMap::createXAttribute(const XAttributeSetEntry&
   auto filled = [&](OdDgXAttributePtr x) {
     x->setXAttributeId(from.xAttributeId);
     x->readData(payload, database);
+    x->source_ = from.payload;
     return x;
   };
   const auto it = classes().find(from.handlerId);

@@ -5,6 +5,7 @@
 
 #include <optional>
 
+#include "dgn/source/elements/OdDgPlainAccessors.h"
 #include "dgn/source/io/OdDgFiler.h"
 #include "kit/runtime/OdArray.h"
 #include "kit/runtime/OdRxObject.h"
@@ -27,12 +28,23 @@ class OdDgXAttribute : public OdRxObject {
     fields(f);
   }
   virtual void references(OdDgReferenceVisitor& v) {}
+  // What an element stores for it: the very bytes that it was made from while it tells the same as
+  // those, else what it writes.
+  OdBinaryData getPayload();
 
  protected:
   virtual void fields(OdDgFiler& f) {}
 
+  // Several kinds name an element in 32 bits, behind this byte. A handle that doesn't fit becomes
+  // 0.
+  static constexpr uint8_t kElementIdTag = 21;
+  static uint32_t shortHandle(uint64_t handle);
+  static void referTo(OdDgReferenceVisitor& v, uint32_t& handle);
+
  private:
+  friend class XAttributeClassMap;
   uint32_t number_ = 0;
+  OdBinaryData source_;
 };
 using OdDgXAttributePtr = OdSmartPtr<OdDgXAttribute>;
 
@@ -41,6 +53,7 @@ class OdDgProxyXAttribute : public OdDgXAttribute {
   ODRX_DECLARE(OdDgProxyXAttribute, OdDgXAttribute)
   explicit OdDgProxyXAttribute(uint32_t handlerId = 0) : handlerId_(handlerId) {}
   uint32_t getHandlerId() const override { return handlerId_; }
+  void setHandlerId(uint32_t handlerId) { handlerId_ = handlerId; }
   std::vector<uint8_t> data;
 
  protected:
@@ -73,9 +86,9 @@ class OdDgXAttributeSet {
   void removeEntries(uint32_t handlerId);
   void removeEntry(size_t index) { entries_.erase(entries_.begin() + long(index)); }
   void replaceData(size_t index, OdBinaryData data);
+  uint32_t nextXAttributeId(uint32_t handlerId) const;
 
  private:
-  uint32_t nextXAttributeId(uint32_t handlerId) const;
   uint32_t header_[3] = {0xA11B, 0xAA, 0};  // carried
   std::vector<XAttributeSetEntry> entries_;
 };

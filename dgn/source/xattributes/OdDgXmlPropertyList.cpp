@@ -12,6 +12,10 @@
 
 const char OdDgXmlPropertyList::kText[] = "<ChildXmlText>";
 
+OdDgXmlPropertyList::OdDgXmlPropertyList(const OdString& elementName) : name(elementName) {}
+
+void OdDgXmlPropertyList::clear() { *this = {}; }
+
 int OdDgXmlPropertyList::find(const OdString& wanted) const {
   for (size_t i = 0; i < items.size(); ++i)
     if (items[i].getName() == wanted) return int(i);
@@ -23,6 +27,27 @@ bool OdDgXmlPropertyList::has(int index) const { return index >= 0 && index < in
 const OdDgXmlProperty* OdDgXmlPropertyList::findProperty(const OdString& wanted) const {
   const int i = find(wanted);
   return i < 0 ? nullptr : &items[size_t(i)];
+}
+
+bool OdDgXmlPropertyList::findProperty(const OdString& wanted, OdDgXmlProperty& found,
+                                       bool remove) {
+  if (!hasProperty(wanted)) return false;
+  found = getProperty(wanted, {}, remove);
+  return true;
+}
+
+const OdDgXmlPropertyList& OdDgXmlPropertyList::getList(const OdString& wanted) const {
+  static const OdDgXmlPropertyList kEmpty;
+  const OdDgXmlProperty* const p = findProperty(wanted);
+  return p ? p->getList() : kEmpty;
+}
+
+std::vector<const OdDgXmlPropertyList*> OdDgXmlPropertyList::findLists(
+    const OdString& wanted) const {
+  std::vector<const OdDgXmlPropertyList*> lists;
+  for (const OdDgXmlProperty& p : items)
+    if (p.isComplex() && p.getName() == wanted) lists.push_back(&p.getList());
+  return lists;
 }
 
 OdString OdDgXmlPropertyList::getValue(const OdString& wanted, const OdString& usual) const {
@@ -75,19 +100,28 @@ void OdDgXmlPropertyList::setPropertyUnlessDefault(const OdDgXmlProperty& p,
     setProperty(p);
 }
 
+static void join(const OdDgXmlProperty& from, OdDgXmlProperty& into) {
+  OdDgXmlPropertyList joined = into.getList();
+  mergeXmlPropertyLists(from.getList(), joined);
+  into.setList(joined);
+}
+
 void OdDgXmlPropertyList::mergeProperty(const OdDgXmlProperty& p) {
-  const int i = find(p.getName());
-  if (i < 0 || !p.isComplex() || !items[size_t(i)].isComplex()) {
-    setProperty(p);
-    return;
+  if (!p.isComplex() || !hasProperty(p.getName())) return setProperty(p);
+  for (OdDgXmlProperty& item : items) {
+    if (item.getName() != p.getName()) continue;
+    item.isComplex() ? join(p, item) : setProperty(p);
   }
-  OdDgXmlPropertyList joined = items[size_t(i)].getList();
-  mergeXmlPropertyLists(p.getList(), joined);
-  items[size_t(i)] = OdDgXmlProperty(joined);
 }
 
 void mergeXmlPropertyLists(const OdDgXmlPropertyList& from, OdDgXmlPropertyList& into) {
-  for (const OdDgXmlProperty& p : from.items) into.mergeProperty(p);
+  for (const OdDgXmlProperty& p : from.items) {
+    const OdDgXmlProperty* const there = into.findProperty(p.getName());
+    if (p.isComplex() && there && there->isComplex())
+      join(p, into.items[size_t(there - into.items.data())]);
+    else
+      into.setProperty(p);
+  }
 }
 
 // Takes the number that a text begins with out of it; 0 when there is none.
@@ -172,6 +206,13 @@ OdDgXmlPropertyList readXmlPropertyList(const OdString& xml, bool condense) {
   document.Parse(text.toUtf8().constData(), nullptr, TIXML_ENCODING_UTF8);
   const TiXmlElement* root = document.Error() ? nullptr : document.RootElement();
   return root ? readElement(*root) : OdDgXmlPropertyList();
+}
+
+void readXmlPropertyList(const OdString& xml, OdDgXmlPropertyList& into, bool condense) {
+  const OdDgXmlPropertyList read = readXmlPropertyList(xml, condense);
+  if (read.name.isEmpty()) return;
+  into.name = read.name;
+  into.items.insert(into.items.end(), read.items.begin(), read.items.end());
 }
 
 static void writeElement(const OdDgXmlPropertyList& list, TiXmlElement& e) {

@@ -15,9 +15,19 @@ class OdDgXmlPropertyList {
   OdString name;  // of the element
   std::vector<OdDgXmlProperty> items;
 
+  OdDgXmlPropertyList() = default;
+  explicit OdDgXmlPropertyList(const OdString& elementName);
+  const OdString& getName() const { return name; }
+  void setName(const OdString& elementName) { name = elementName; }
+  void clear();  // the name too
+
   bool hasProperty(const OdString& name) const { return find(name) >= 0; }
   const OdDgXmlProperty* findProperty(
       const OdString& name) const;  // the first; null when there is none
+  // Copies the first of that name, which may leave the list; false when there is none.
+  bool findProperty(const OdString& name, OdDgXmlProperty& found, bool remove = false);
+  const OdDgXmlPropertyList& getList(const OdString& name) const;  // the first, or an empty one
+  std::vector<const OdDgXmlPropertyList*> findLists(const OdString& name) const;
   OdString getValue(const OdString& name, const OdString& usual = {}) const;
   void setProperty(const OdDgXmlProperty& p);  // in place of the first of that name, or behind all
   bool removeProperty(const OdString& name);
@@ -28,7 +38,7 @@ class OdDgXmlPropertyList {
   bool removeAt(int index);
   // A value that equals the usual one is not kept.
   void setPropertyUnlessDefault(const OdDgXmlProperty& p, const OdString& usual);
-  // Nested lists are joined rather than replaced.
+  // A nested list is joined into every one of its name rather than replacing them.
   void mergeProperty(const OdDgXmlProperty& p);
 
  private:
@@ -39,6 +49,7 @@ class OdDgXmlPropertyList {
 class OdDgXmlProperty {
  public:
   OdDgXmlProperty() = default;
+  explicit OdDgXmlProperty(const OdString& name) : name_(name) {}
   OdDgXmlProperty(const OdString& name, const OdString& value, bool element = false)
       : name_(name), value_(value), element_(element) {}
   OdDgXmlProperty(const OdString& name, double value, int precision) : name_(name) {
@@ -60,6 +71,8 @@ class OdDgXmlProperty {
   bool isComplex() const { return complex_; }  // a nested list, without a value
   bool isElement() const { return element_; }  // written as <name>value</name>, not as an attribute
   const OdDgXmlPropertyList& getList() const { return list_; }
+  void setList(const OdDgXmlPropertyList& list) { *this = OdDgXmlProperty(list); }
+  void clear() { *this = {}; }
 
   // Numbers have a period, whatever the locale; what isn't one reads as 0.
   const OdString& getValue() const { return value_; }
@@ -82,9 +95,12 @@ class OdDgXmlProperty {
   bool complex_ = false, element_ = false;
 };
 
+// A nested list is joined into the first one of its name.
 void mergeXmlPropertyLists(const OdDgXmlPropertyList& from, OdDgXmlPropertyList& into);
 
 // Empty for text that is no XML, or nested beyond all reason. Blanks within texts count as one when
 // condensed.
 OdDgXmlPropertyList readXmlPropertyList(const OdString& xml, bool condense = true);
+// Behind what a list holds already; it stays as it is for such text.
+void readXmlPropertyList(const OdString& xml, OdDgXmlPropertyList& into, bool condense = true);
 OdString writeXmlPropertyList(const OdDgXmlPropertyList& list);

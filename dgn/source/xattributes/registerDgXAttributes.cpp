@@ -1,5 +1,6 @@
 // Which class stands for which XAttribute.
 #include "dgn/source/xattributes/OdDgAnnotationCellXAttribute.h"
+#include "dgn/source/xattributes/OdDgBinXMLXAttribute.h"
 #include "dgn/source/xattributes/OdDgColorBookXAttribute.h"
 #include "dgn/source/xattributes/OdDgDetailingSymbolXAttribute.h"
 #include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
@@ -7,6 +8,10 @@
 #include "dgn/source/xattributes/OdDgDisplayStyleXAttributes.h"
 #include "dgn/source/xattributes/OdDgSectionClipXAttribute.h"
 #include "dgn/source/xattributes/OdDgTemplateXAttribute.h"
+#include "dgn/source/xattributes/OdDgTerrainGraphicsSettingsXAttribute.h"
+#include "dgn/source/xattributes/OdDgTerrainMeshXAttributes.h"
+#include "dgn/source/xattributes/OdDgTerrainXAttributes.h"
+#include "dgn/source/xattributes/OdDgTextStyleDataXAttribute.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 void registerDgXAttributes() {
@@ -32,6 +37,27 @@ void registerDgXAttributes() {
   registerDgXAttribute<OdDgSectionClipDataXAttribute>("OdDgSectionClipDataXAttribute");
   registerDgXAttribute<OdDgSectionClipDataExtXAttribute>("OdDgSectionClipDataExtXAttribute");
   registerDgXAttribute<OdDgClipVolumeSettingsXAttribute>("OdDgClipVolumeSettingsXAttribute");
+  registerDgXAttribute<OdDgTerrainVertexCoordinatesXAttribute>(
+      "OdDgTerrainVertexCoordinatesXAttribute");
+  registerDgXAttribute<OdDgTerrainCorruptedFeatureXAttribute>(
+      "OdDgTerrainCorruptedFeatureXAttribute");
+  registerDgXAttribute<OdDgTerrainVertexTopologyXAttribute>("OdDgTerrainVertexTopologyXAttribute");
+  registerDgXAttribute<OdDgTerrainEdgesXAttribute>("OdDgTerrainEdgesXAttribute");
+  registerDgXAttribute<OdDgTerrainFeatureDescriptionXAttribute>(
+      "OdDgTerrainFeatureDescriptionXAttribute");
+  registerDgXAttribute<OdDgTerrainFeatureTopologyXAttribute>(
+      "OdDgTerrainFeatureTopologyXAttribute");
+  registerDgXAttribute<OdDgTerrainInfoXAttribute>("OdDgTerrainInfoXAttribute");
+  registerDgXAttribute<OdDgTerrainStringXAttribute>("OdDgTerrainStringXAttribute");
+  registerDgXAttribute<OdDgTerrainTransformationXAttribute>("OdDgTerrainTransformationXAttribute");
+  registerDgXAttribute<OdDgTerrainDisplayStyleXAttribute>("OdDgTerrainDisplayStyleXAttribute");
+  registerDgXAttribute<OdDgTerrainControlReferenceXAttribute>(
+      "OdDgTerrainControlReferenceXAttribute");
+  registerDgXAttribute<OdDgTerrainGraphicsSettingsXAttribute>(
+      "OdDgTerrainGraphicsSettingsXAttribute");
+  registerDgXAttribute<OdDgTextStyleDataXAttribute>("OdDgTextStyleDataXAttribute");
+  registerDgXAttribute<OdDgBinXMLXAttribute>("OdDgBinXMLXAttribute");
+  registerDgXAttribute<OdDgItemTypeXAttribute>("OdDgItemTypeXAttribute");
   registerDgXAttribute<OdDgItemLibNameXAttribute>("OdDgItemLibNameXAttribute");
   registerDgXAttribute<OdDgItemLibVersionXAttribute>("OdDgItemLibVersionXAttribute");
   registerDgXAttribute<OdDgItemLibProviderXAttribute>("OdDgItemLibProviderXAttribute");

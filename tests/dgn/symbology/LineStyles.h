@@ -2,6 +2,9 @@
 // one.
 #pragma once
 
+#include <cstring>
+#include <tuple>
+
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
@@ -14,6 +17,34 @@ inline OdSmartPtr<OdDgLineCodeResource> lineCode(const std::vector<double>& dash
     s.mode = dash >= 0;
   }
   return code;
+}
+
+// A resource file with one line code, under two names. The padding behind the first one is missing.
+inline QByteArray resourceFile(uint32_t version) {
+  OdByteWriter code, file;
+  OdDgFiler f(code);
+  lineCode({4, -2})->fields(f);
+  OdByteWriter names;
+  const auto words = [](OdByteWriter& out, std::initializer_list<uint32_t> all) {
+    for (uint32_t word : all) out.u32(word);
+  };
+  constexpr uint32_t kLineCode = 0x6C734C43, kNames = 0x6C734E4D;
+  words(names, {5, 3});
+  for (const auto& [name, tag, id] :
+       {std::tuple("Hedge", kLineCode, 12u), std::tuple("Hidden", 7u, 0x80000003u),
+        std::tuple("Lost", kLineCode, 13u)}) {
+    words(names, {5, tag, id, 0, 0, 0, uint32_t(strlen(name))});
+    names.put(name, strlen(name));
+  }
+  const uint32_t types = 88, codes = types + 48, lists = codes + 32, data = lists + 32;
+  file.zeros(76);
+  words(file, {types, 2, version});
+  words(file, {0, kLineCode, 1, codes, 0, 0, 0, kNames, 1, lists, 0, 0});
+  words(file, {0, 12, data, uint32_t(code.bytes.size()), 0, 0, 0, 0});
+  words(file, {0, 1, data + uint32_t(code.bytes.size()), uint32_t(names.bytes.size()), 0, 0, 0, 0});
+  file.put(code.bytes.data(), code.bytes.size());
+  file.put(names.bytes.data(), names.bytes.size());
+  return QByteArray(reinterpret_cast<const char*>(file.bytes.data()), int(file.bytes.size()));
 }
 
 struct LineStyles {

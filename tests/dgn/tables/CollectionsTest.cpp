@@ -63,6 +63,7 @@ TEST_F(Collections, LinkSetsAreCalledAsTheirRoot) {
     OdDgDgnLinkNodeXAttribute x;
     x.setXmlString(
         odFormat("<DgnLinkNode><NodeData><Name>%s</Name><ParentAttrID>%d</ParentAttrID>"
+                 "<Handler>LinkFolder</Handler>"
                  "</NodeData><HandlerData/></DgnLinkNode>",
                  name, parent));
     links->addXAttribute(&x);

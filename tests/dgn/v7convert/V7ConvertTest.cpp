@@ -20,6 +20,8 @@
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/elements/linkages/OdDgDBLinkage.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgFillLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
@@ -46,6 +48,7 @@
 #include "dgn/source/v7reader/records/CIsffTag.h"
 #include "dgn/source/v7reader/records/CIsffText.h"
 #include "tests/dgn/curves/Drawn.h"
+#include "tests/dgn/symbology/LineStyles.h"
 #include "tests/support/dgn.h"
 #include "tests/support/samples.h"
 
@@ -339,7 +342,7 @@ TEST_P(V7Elements, DimensionsKeepPointsAndSettings) {
     r.setPointTexts(2, {"=*"});
     // Metric, with inches besides: written as millimetres, filled arrows.
     r.setFlags({2u << 2 | 1u << 13 | 1u << 14 | 1u << 17, kStacked | kArrows});
-    r.setDimensionByte8(130);
+    r.setPrimaryAccuracy(130);
     r.setDimensionName("in");
     r.setGeometry({0, 0, 0, 0, 0, 20000, 10000, 0, 0});
     r.setTextInfo({3000, 4000, 1, 5, 1 << 3 | 1 << 9});
@@ -649,7 +652,7 @@ TEST_P(V7Elements, TagsFindTheirElements) {
       TagDefinition definition;
       definition.setId(uint16_t(number));
       definition.setName(name);
-      definition.setLongValue(1);
+      definition.setLongDefault(1);
       r.setDefinitionCount(r.getDefinitionCount() + 1);
       r.setDefinition(r.getDefinitionCount() - 1, definition);
     }
@@ -770,26 +773,41 @@ TEST_F(V7Convert, AssociatedPointsLieOnTheirElements) {
     (fill(a), ...);
     return a;
   };
-  enum Id : uint32_t { kLine = 1, kCrossing, kArc, kText, kItself, kMissing };
+  enum Id : uint32_t {
+    kLine = 1,
+    kCrossing,
+    kArc,
+    kText,
+    kItself,
+    kMissing,
+    kOval,
+    kUpright,
+    kSpline,
+    kParallel
+  };
   const auto crossing = [](uint32_t with, uint8_t selector) {
     return [=](AssocPointData& a) { a.intersectIdB = with, a.intersectSelectorB = selector; };
   };
   const struct {
     AssocPointData point;
-    OdGePoint2d place;
+    OdGePoint3d place;
   } cases[] = {
-      {at(1, kLine, [](auto& a) { a.linearNumerator = 1, a.linearDivisor = 4; }), {1, 0}},
-      {at(1, kLine), {0, 0}},
-      {at(3, kArc, [](auto& a) { a.arcKeyPoint = 1; }), {2, 0}},
-      {at(3, kArc, [](auto& a) { a.arcKeyPoint = 3; }), {3, 0}},
-      {at(4, kLine), {2, 0}},
-      {at(4, kLine, [](auto& a) { a.projectionWord = 0x80; }), {0, 0}},
-      {at(7, kText), {8, 9}},
-      {at(8, kLine, crossing(kCrossing, 0)), {2, 0}},
-      {at(8, kArc, crossing(kLine, 0)), {1, 0}},
-      {at(8, kArc, crossing(kLine, 1)), {3, 0}},
+      {at(1, kLine, [](auto& a) { a.linearNumerator = 1, a.linearDivisor = 4; }), {1, 0, 0}},
+      {at(1, kLine), {0, 0, 0}},
+      {at(3, kArc, [](auto& a) { a.arcKeyPoint = 1; }), {2, 0, 0}},
+      {at(3, kArc, [](auto& a) { a.arcKeyPoint = 3; }), {3, 0, 0}},
+      {at(4, kLine), {2, 0, 0}},
+      {at(4, kLine, [](auto& a) { a.projectionWord = 0x80; }), {0, 0, 0}},
+      {at(7, kText), {8, 9, 0}},
+      {at(8, kLine, crossing(kCrossing, 0)), {2, 0, 0}},
+      {at(8, kArc, crossing(kLine, 0)), {1, 0, 0}},
+      {at(8, kArc, crossing(kLine, 1)), {3, 0, 0}},
+      {at(3, kOval, [](auto& a) { a.arcKeyPoint = a.kStart; }), {std::sqrt(2), std::sqrt(0.5), 0}},
+      {at(3, kOval, [](auto& a) { a.arcKeyPoint = a.kEnd; }), {-std::sqrt(2), std::sqrt(0.5), 0}},
+      {at(3, kUpright, [](auto& a) { a.arcAngle = kPi / 2; }), {0, 0, 1}},
+      {at(5, kSpline, [](auto& a) { a.bsplineFraction = 0.5; }), {1, 1, 0}},
   };
-  const auto design = newDesign(false);
+  const auto design = newDesign(true);
   const auto line = [&design](uint32_t id, const OdGePoint3d& start, const OdGePoint3d& end) {
     auto& r = add<CIsffLine>(*design, 3);
     r.setVertex(0, start);
@@ -799,11 +817,16 @@ TEST_F(V7Convert, AssociatedPointsLieOnTheirElements) {
   const auto multiline = [&design](const AssocPointData& point, uint32_t id = 0) {
     auto& r = add<CIsffMultiLine>(*design, 36);
     r.setPointCount(2);
-    r.setPoint(0, point, 1);
+    r.setPoint(0, point, point.kAssociated);
+    AssocPointData step;
+    step.point = {10000, 0, 0};
+    r.setPoint(1, step, step.kFromFirstPoint);
     if (id) r.setAssocId(id);
   };
   for (const auto& c : cases) multiline(c.point);
   multiline(at(4, kMissing));
+  multiline(at(7, kMissing));
+  multiline(at(8, kLine, crossing(kParallel, 0)));
   multiline(at(4, kItself), kItself);
   line(kLine, {}, {40000, 0, 0});
   line(kCrossing, {20000, 10000, 0}, {20000, 20000, 0});
@@ -812,17 +835,104 @@ TEST_F(V7Convert, AssociatedPointsLieOnTheirElements) {
   arc.setPrimaryAxis(10000);
   arc.setSecondaryAxis(10000);
   arc.setAssocId(kArc);
+  line(kParallel, {0, 10000, 0}, {40000, 10000, 0});
+  auto& oval = add<CIsffArc>(*design, 16);
+  oval.setPrimaryAxis(20000);
+  oval.setSecondaryAxis(10000);
+  oval.setStartAngle(kPi / 4);
+  oval.setSweepAngle(kPi / 2);
+  oval.setAssocId(kOval);
+  auto& upright = add<CIsffArc>(*design, 16);  // without a sweep: a full turn
+  upright.setPrimaryAxis(10000);
+  upright.setSecondaryAxis(10000);
+  upright.setRotation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kXAxis));
+  upright.setAssocId(kUpright);
+  auto& parabola = add<CIsffBSplineCurve>(*design, 27);
+  parabola.setOrder(3);
+  parabola.setPoleCount(3);
+  parabola.setPole(1, {10000, 20000, 0});
+  parabola.setPole(2, {20000, 0, 0});
+  parabola.setAssocId(kSpline);
   auto& text = add<CIsffText>(*design, 17);
   text.setOrigin({80000, 90000, 0});
   text.setAssocId(kText);
   open(*design);
 
-  EXPECT_EQ(services.warnings.size(), 2);
+  EXPECT_THAT(services.warnings,
+              testing::UnorderedElementsAre(
+                  "Left out: 2 multilines (A point hangs on an element that isn't there)",
+                  "Left out: 1 multilines (A point hangs on elements that don't cross)",
+                  "Left out: 1 multilines (A point hangs on itself)"));
+  EXPECT_DOUBLE_EQ(all<OdDgArc>(*model).at(1)->getSweepAngle(), k2Pi);
   const auto found = all<OdDgMultiline>(*model);
   ASSERT_EQ(found.size(), std::size(cases));
   for (size_t i = 0; i < found.size(); ++i) {
-    const OdGePoint2d p = found[i]->points()[0].position.convert2d();
+    const OdGePoint3d p = found[i]->points()[0].position;
+    EXPECT_TRUE(found[i]->points()[1].position.isEqualTo(p + OdGeVector3d::kXAxis, 1e-4)) << i;
     EXPECT_TRUE(p.isEqualTo(cases[i].place, 1e-4)) << i << ": " << p.x << ", " << p.y;
+  }
+}
+
+TEST_F(V7Convert, LineStylesAreFoundByTheirNames) {
+  QFile resources(folder.filePath("styles.rsc"));
+  ASSERT_TRUE(resources.open(QIODevice::WriteOnly));
+  resources.write(resourceFile(10));
+  resources.close();
+  services.symbolResourceFiles = QStringList{resources.fileName()};
+
+  // Each name has a list of its own, and the linkages turn the highest bit of its number over.
+  constexpr uint32_t kHedge = 0x7FFFFFFF, kUndefined = 0x7FFFFFFE, kUnnamed = 0x7FFFFFFD;
+  const auto design = newDesign(false);
+  for (const CustLineStyleEntry& entry : {CustLineStyleEntry{~1u, "Wall"}, {~0u, "Hedge"}}) {
+    auto& names = static_cast<CIsffCustLineStyleDef&>(*design->Create(66, 23));
+    names.setStyleCount(1);
+    names.setStyle(0, entry);
+  }
+  const auto widen = [](CCustStyleAttrib& style, uint32_t number) {
+    style.setStyleNumber(number);
+    style.setModifiers(1 << 3);
+    style.setModifierValue3(5000);
+  };
+  for (uint32_t number : {kHedge, kUndefined, kUnnamed}) {
+    auto style = std::make_unique<CCustStyleAttrib>();
+    widen(*style, number);
+    auto& line = add<CIsffLine>(*design, 3);
+    line.setProperties(line.kHasAttributes);
+    line.getAttributes().push_back(std::move(style));
+  }
+  auto& wall = add<CIsffMultiLine>(*design, 36);
+  wall.setPointCount(2);
+  wall.setProfileCount(2);
+  wall.setFillColor(7);
+  widen(wall.createLineStyleAttribute(1), kHedge);
+  open(*design);
+
+  EXPECT_THAT(services.warnings, IsEmpty());
+  const auto lines = all<OdDgLine>(*model);
+  ASSERT_EQ(lines.size(), 3u);
+  const uint32_t hedge = lines[0]->getLineStyleEntryId();
+  const auto style = database->getLineStyleId(hedge).open<OdDgLineStyleTableRecord>();
+  ASSERT_TRUE(style);
+  EXPECT_EQ(style->getPlainDashes(), (std::vector<double>{4, -2}));
+  EXPECT_EQ(lines[1]->getLineStyleEntryId(), 3u);  // the plain one
+  EXPECT_TRUE(lines[1]->peekLinkage<OdDgLineStyleModificationLinkage>());
+  EXPECT_EQ(lines[2]->getLineStyleEntryId(), 3u);
+  EXPECT_FALSE(lines[2]->peekLinkage<OdDgLineStyleModificationLinkage>());
+
+  const auto multiline = all<OdDgMultiline>(*model).at(0);
+  EXPECT_EQ(multiline->profiles()[0].symbology.style, 0u);
+  EXPECT_EQ(multiline->profiles()[1].symbology.style, hedge);
+  EXPECT_TRUE(multiline->peekLinkage<OdDgLineStyleModificationLinkage>());
+  ASSERT_TRUE(multiline->peekLinkage<OdDgFillColorLinkage>());
+  EXPECT_EQ(multiline->peekLinkage<OdDgFillColorLinkage>()->color, 7u);
+}
+
+TEST_F(V7Convert, NamesOfLineStylesInDesignsOfOthersCostNothing) {
+  for (const char* name : {"dgn/v7-2d.dgn", "dgn/v7-3d.dgn"}) {
+    REQUIRE_SAMPLE(path, name);
+    open(path);
+    EXPECT_THAT(services.warnings, IsEmpty()) << name;
+    EXPECT_FALSE(database->getLineStyleTable()->createIterator()->done()) << name;
   }
 }
 
@@ -886,6 +996,12 @@ TEST_F(V7Convert, WhatIsDamagedCostsOnlyItself) {
   open(*design);
   EXPECT_EQ(services.warnings.size(), 1);
   EXPECT_EQ(all<OdDgElement>(*model).size(), 1u);
+
+  // The reader's losses are told as well: the file ends inside the line.
+  ASSERT_TRUE(QFile::resize(folder.filePath("design.dgn"),
+                            qint64(I_dgLibraryImpl::countListLength(*design)) - 8));
+  open(folder.filePath("design.dgn"));
+  EXPECT_THAT(services.warnings, testing::Contains("Left out: 1 lines (They are damaged)"));
 }
 
 // As line styles keep their symbols.
@@ -893,6 +1009,11 @@ TEST_F(V7Convert, ElementsWithoutADesign) {
   CIsffRecordsList records;
   add<CIsffLine>(records, 3).setVertex(1, {10, 20, 0});
   add<CIsffMultiLine>(records, 36).setPointCount(1);
+  // What only a design can hold.
+  auto order = std::make_unique<CIsffReferenceOrder>(uint16_t(66 << 8 | 25));
+  order->appendEntry(1);
+  records.append(std::move(order));
+  records.Create(1, 0);
   CIsffOutStream bytes;
   writeIsffRecords(bytes, records);
 
@@ -905,6 +1026,9 @@ TEST_F(V7Convert, ElementsWithoutADesign) {
   reader.convertV7ElementData(*cell, OdByteReader(bytes.bytes.bytes));
   const auto line = all<OdDgLine>(*cell).at(0);
   EXPECT_EQ(line->getEndPoint(), OdGePoint3d(10, 20, 0));
+  EXPECT_TRUE(line->is3dElement());
+  EXPECT_EQ(all<OdDgElement>(*cell).size(), 2u);
+  EXPECT_EQ(target->getActiveModelId(), target->getDefaultModelId());
   reader.convertV7ElementData(*line, OdByteReader(bytes.bytes.bytes));  // has no components
   EXPECT_EQ(all<OdDgMultiline>(*cell).size(), 1u);
 }
@@ -940,6 +1064,13 @@ TEST_F(V7Convert, OtherFilesAreRefused) {
   file.write("no design at all");
   file.close();
   EXPECT_THROW(OdDgDatabase::createObject()->readFile(path), OdError);
+  const uint8_t deletedAndCutOff[] = {0, 0x83, 0xFF, 0, 0, 0, 0, 0};
+  try {
+    I_dgLibraryImpl::readBytes(OdByteReader(deletedAndCutOff, sizeof deletedAndCutOff));
+    ADD_FAILURE();
+  } catch (const OdError& e) {
+    EXPECT_EQ(e.code(), eInvalidInput);
+  }
 }
 
 }  // namespace

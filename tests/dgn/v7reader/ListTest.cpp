@@ -179,7 +179,7 @@ TEST(V7Tables, ThatEndTooEarlyKeepWhatIsWhole) {
 
 TEST(V7Tables, GiveTagsOfBytesAnEmptyDefault) {
   const auto set = only<CIsffTagSet>("66/24 H z8 w1 w3 sdoor z1 z1 sphoto z1 w1 z1 w5 z5");
-  EXPECT_TRUE(set->getDefinition(0).getBinaryValue().isEmpty());
+  EXPECT_TRUE(set->getDefinition(0).getBinaryDefault().isEmpty());
 }
 
 TEST(V7Splines, HaveAsManyPolesAsTheirHeaderSays) {
@@ -483,10 +483,10 @@ TEST(V7Dimension, TranslatesItsFlags) {
   options.flags = 0x03FF;
   options.values[5] = 6;
   options.name6 = "CELL";
-  options.strings9[1] = "in";
+  options.unitNames[1] = "in";
   d.setOptions(options);
   EXPECT_EQ(d.getOptions().flags, 0x03FF);
   EXPECT_EQ(d.getOptions().values[5], 6);
   EXPECT_EQ(d.getOptions().name6.trimmed(), "CELL");
-  EXPECT_EQ(d.getOptions().strings9[1], "in");
+  EXPECT_EQ(d.getOptions().unitNames[1], "in");
 }

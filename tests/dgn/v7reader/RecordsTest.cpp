@@ -220,7 +220,10 @@ const Case kCases[] = {
        EXPECT_TRUE(r.getRotation().isEqualTo(turned(is3d), 1e-9));
        EXPECT_EQ(r.getOrigin(), xyz(1, 2, 3, is3d));
        ASSERT_EQ(r.getEnterDataFieldCount(), 1);
-       EXPECT_EQ(r.getEnterDataField(0).length, 2);
+       CIsffText::EnterDataField field;
+       EXPECT_TRUE(r.getEnterDataField(0, field));
+       EXPECT_EQ(field.length, 2);
+       EXPECT_FALSE(r.getEnterDataField(1, field));
      })},
     {"wide text", "17/1 H b0 b0 L1 L1 [L0] {L2147483647 L0 L0 L0} L0 L0 {L0} b6 b0 xFFFE01044200",
      is<CIsffText>([](auto& r, bool) { EXPECT_EQ(r.getText(), QString::fromUtf8("ЁB")); })},
@@ -449,10 +452,10 @@ const Case kCases[] = {
        EXPECT_EQ(r.getName(), "door");
        ASSERT_EQ(r.getDefinitionCount(), 4);
        EXPECT_EQ(r.getDefinition(0).getPrompt(), "How wide?");
-       EXPECT_EQ(r.getDefinition(0).getDoubleValue(), 2);
-       EXPECT_EQ(r.getDefinition(1).getShortValue(), -7);
-       EXPECT_EQ(r.getDefinition(2).getLongValue(), 70000);
-       EXPECT_EQ(r.getDefinition(3).getStringValue(), "front");
+       EXPECT_EQ(r.getDefinition(0).getDoubleDefault(), 2);
+       EXPECT_EQ(r.getDefinition(1).getShortDefault(), -7);
+       EXPECT_EQ(r.getDefinition(2).getLongDefault(), 70000);
+       EXPECT_EQ(r.getDefinition(3).getStringDefault(), "front");
        EXPECT_EQ(r.getDefinition(3).getId(), 4);
      })},
     {"reference order", "66/25 H scTxU z10 x0301000200FF",
@@ -467,9 +470,9 @@ const Case kCases[] = {
      "xAABB\n"
      "*88/1 H w72 b2 b1 w3 w4 w9 xAABBCCDD",
      is<CIsffRasterHeader>([](auto& r, bool is3d) {
-       EXPECT_EQ(r.getWord2(), 640);
-       EXPECT_EQ(r.getByte1(), 1);
-       EXPECT_EQ(r.getDouble2(), 2);
+       EXPECT_EQ(r.getWidth(), 640);
+       EXPECT_EQ(r.getBackground(), 1);
+       EXPECT_EQ(r.getScale(), 2);
        EXPECT_EQ(r.getOrigin(), OdGePoint3d(1, 2, 3));
        EXPECT_EQ(r.getPoint(0), xyz(4, 5, 6, is3d));
        ASSERT_EQ(r.getComponents()->getCount(), 2);

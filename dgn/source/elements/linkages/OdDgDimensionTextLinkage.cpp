@@ -2,6 +2,7 @@
 
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "dgn/source/tables/TextStyleSettings.h"
 
 ODRX_DEFINE(OdDgDimensionTextItemLinkage)
 ODRX_DEFINE(OdDgDimensionTextStyleDataLinkage)
@@ -52,36 +53,6 @@ void OdDgDimensionTextItemLinkage::copyFrom(const OdRxObject* source) {
 
 // --- a text style in parts
 
-// The settings that a mask can name, in the order of its bits.
-template <class Visit>
-static void eachSetting(TextStyleData& d, Visit visit) {
-  int bit = 0;
-  for (uint32_t* v : {&d.fontEntryId, &d.bigFontEntryId}) visit(bit++, *v);
-  for (double* v : {&d.width, &d.height, &d.slant, &d.lineSpacing, &d.characterSpacing,
-                    &d.underlineOffset, &d.overlineOffset, &d.reservedDoubleA})
-    visit(bit++, *v);
-  visit(bit++, d.textOffset);
-  for (uint16_t* v : {&d.justification, &d.auxiliaryShort, &d.textNodeShort, &d.textDirection})
-    visit(bit++, *v);
-  for (uint32_t* v : {&d.backgroundBorder.lineStyle, &d.backgroundBorder.lineWeight,
-                      &d.backgroundBorder.color, &d.backgroundFillColor})
-    visit(bit++, *v);
-  visit(bit++, d.backgroundBorderPadding);
-  for (uint32_t* v :
-       {&d.underline.lineStyle, &d.underline.lineWeight, &d.underline.color, &d.overline.lineStyle,
-        &d.overline.lineWeight, &d.overline.color, &d.parentTextStyleEntryId, &d.textFlags})
-    visit(bit++, *v);
-  visit(bit++, d.overrideFlags);
-  visit(bit++, d.color);
-}
-
-static void setting(OdDgFiler& f, double& v) { f.real(v); }
-static void setting(OdDgFiler& f, OdGePoint2d& v) { f.real(v.x), f.real(v.y); }
-template <class Integer>
-static void setting(OdDgFiler& f, Integer& v) {
-  f.kept(v);
-}
-
 OdDgDimensionTextStyleDataLinkage::OdDgDimensionTextStyleDataLinkage() {
   data.backgroundBorder = data.underline = data.overline = {0, 0, 0};
   data.reservedDoubleA = 1;
@@ -93,7 +64,7 @@ void OdDgDimensionTextStyleDataLinkage::fields(OdDgFiler& f) {
   f.u32(mask);
   f.u32(reserved);
   eachSetting(data, [&](int bit, auto& v) {
-    if (mask >> bit & 1) setting(f, v);
+    if (mask >> bit & 1) settingField(f, v);
   });
 }
 
@@ -114,13 +85,6 @@ void OdDgDimensionTextStyleDataLinkage::references(OdDgReferenceVisitor& v) {
   if (has(29) && data.textFlags & data.kColorFlag) v.color(data.color);
 }
 
-static bool isUsual(double v) { return std::fabs(v) <= kGeTol; }
-static bool isUsual(const OdGePoint2d& v) { return isUsual(v.x) && isUsual(v.y); }
-template <class Integer>
-static bool isUsual(Integer v) {
-  return !v;
-}
-
 void OdDgDimensionTextStyleDataLinkage::setFromTextStyle(const OdDgTextStyleTableRecord& style,
                                                          bool restricted) {
   constexpr int kAlways = 9;
@@ -131,7 +95,7 @@ void OdDgDimensionTextStyleDataLinkage::setFromTextStyle(const OdDgTextStyleTabl
   mask = 0;
   eachSetting(data, [&](int bit, auto& v) {
     const bool left = restricted && kOfDimension >> bit & 1;
-    if (left || (isUsual(v) && bit != kAlways))
+    if (left || (isUsualSetting(v) && bit != kAlways))
       v = std::decay_t<decltype(v)>();
     else
       mask |= 1u << bit;
@@ -154,7 +118,7 @@ OdSmartPtr<OdDgTextStyleTableRecord> OdDgDimensionTextStyleDataLinkage::createTe
     OdDgDatabase* database) const {
   const auto style = OdDgTextStyleTableRecord::createObject();
   TextStyleData settings = data;
-  if (isUsual(settings.reservedDoubleA)) settings.reservedDoubleA = 1;
+  if (isUsualSetting(settings.reservedDoubleA)) settings.reservedDoubleA = 1;
   settings.parentTextStyleEntryId = 0;
   style->setOwnSettings(settings);
   style->setName("DimensionTextStyle");

@@ -11,7 +11,9 @@ ConvertV7Record findV7Converter(const CRecHeader& record);  // null for classes 
 
 struct IsffWorkingUnits;
 OdDgModelUnitDescription convertV7Unit(const IsffWorkingUnits& units);  // the master unit
-// Units, levels, views and colours.
+// A count that isn't given is the usual one.
+IsffWorkingUnits withDefaultCounts(IsffWorkingUnits units);
+// Units, levels, line styles, views and colours.
 void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model);
 class OdDgLevelTableRecord;
 void setOverrideSymbology(OdDgLevelTableRecord& level, uint16_t v7Symbology);
@@ -22,6 +24,7 @@ void convertV7TagSets(Dgn7Converter& converter);
 void applyV7DisplayProperties(const CDispHeader& record, OdDgGraphicsElement& element,
                               OdDgElement& parent);
 void applyV7Linkages(Dgn7Converter& converter, CDispHeader& record, OdDgElement& element);
+OdDgAttributeLinkagePtr makeV7Fill(uint32_t color);
 // For an element that is still to get it.
 OdSmartPtr<OdDgPatternLinkage> convertV7Pattern(Dgn7Converter& converter,
                                                 const CPatternAttrib& pattern,
@@ -29,6 +32,13 @@ OdSmartPtr<OdDgPatternLinkage> convertV7Pattern(Dgn7Converter& converter,
 // Null when it changes nothing.
 OdSmartPtr<OdDgLineStyleModificationLinkage> convertV7LineStyleModifiers(
     const CCustStyleAttrib& style);
+
+class CIsffArc;
+class CIsffBSplineCurve;
+class OdDgBSplineCurve;
+double getV7Sweep(const CIsffArc& record);  // a full turn for ellipses, and where the record says 0
+OdSmartPtr<OdDgBSplineCurve> makeV7BSplineCurve(const Dgn7Converter& converter,
+                                                const CIsffBSplineCurve& record);
 
 struct AssocPointData;
 class CIsffMultiLine;

@@ -9,25 +9,50 @@
 namespace {
 
 // Whether the design shows less without it. Others are settings of programs.
-bool isMissed(const CRecHeader& r) {
-  const int type = r.getType();
-  return (type < 40 && type != IsffType::kGroupData &&
+bool isMissed(int type) {
+  constexpr int kFirstOfPrograms = 40;
+  return (type < kFirstOfPrograms && type != IsffType::kGroupData &&
           (type < IsffType::kDigitizerSetup || type > IsffType::kLevelSymbology)) ||
          (type >= IsffType::kRasterHeader && type <= IsffType::kRasterAttachment);
 }
 
 OdString nameOf(int type) {
-  switch (type) {
-    case IsffType::kDimension:
-      return "dimensions";
-    case IsffType::kRasterHeader:
-    case IsffType::kRasterComponent:
-    case IsffType::kRasterAttachment:
-      return "images";
-    default:
-      return odFormat("elements of type %d", type);
-  }
+  using namespace IsffType;
+  static const std::pair<std::vector<int>, const char*> kNames[] = {
+      {{kCellLibraryHeader, kCell, kSharedCellDefinition, kSharedCellReference}, "cells"},
+      {{kLine, kLineString, kComplexString, kPointString}, "lines"},
+      {{kShape, kComplexShape}, "shapes"},
+      {{kCurve, kConic, kBSplineCurve}, "curves"},
+      {{kEllipse, kArc}, "arcs and ellipses"},
+      {{kText, kTextNode}, "texts"},
+      {{kSurface, kSolid, kCone, kBSplineSurface}, "surfaces and solids"},
+      {{kBSplinePoles, kBSplineBoundary, kBSplineKnots, kBSplineWeights}, "pieces of B-splines"},
+      {{kDimension}, "dimensions"},
+      {{kMultiline}, "multilines"},
+      {{kTag}, "tags"},
+      {{kRasterHeader, kRasterComponent, kRasterAttachment}, "images"},
+      {{kGroupData, kApplicationData, kLevelSymbology}, "references or settings"},
+  };
+  for (const auto& [types, name] : kNames)
+    if (std::count(types.begin(), types.end(), type)) return name;
+  return "elements of an unknown kind";
 }
+
+// These belong to a design, and can't be components of an element.
+bool needsDesign(int type) {
+  return type == IsffType::kCellLibraryHeader || type == IsffType::kSharedCellDefinition ||
+         type == IsffType::kGroupData || type == IsffType::kApplicationData ||
+         type == IsffType::kRasterAttachment;
+}
+
+bool hasThreeDimensions(OdDgDatabase& database, const CIsffDesign* design) {
+  if (design) return design->getDesignHeader() && design->getDesignHeader()->is3D();
+  const auto model = database.getActiveModelId().open<OdDgModel>();
+  return model && model->is3d();
+}
+
+// Linkages have the highest bit of the number turned over, the list of names has not.
+uint32_t lineStyleKey(uint32_t number) { return number & 0xFFFFFF; }
 
 bool isSurface(const OdDgElement& e) {
   return e.getElementType() == OdDgType::kSurface || e.getElementType() == OdDgType::kSolid;
@@ -61,10 +86,8 @@ void addTo(OdDgElement& parent, OdDgElement* element) {
 
 }  // namespace
 
-Dgn7Converter::Dgn7Converter(OdDgDatabase& database, CIsffRecordsList* design)
-    : database_(database),
-      design_(design),
-      is3d_(design && design->getDesignHeader() && design->getDesignHeader()->is3D()) {}
+Dgn7Converter::Dgn7Converter(OdDgDatabase& database, CIsffDesign* design)
+    : database_(database), design_(design), is3d_(hasThreeDimensions(database, design)) {}
 
 void Dgn7Converter::warning(const OdString& text) const {
   database_.getHostAppServices().warning(text);
@@ -81,6 +104,20 @@ OdDgElementId Dgn7Converter::lookupMappedId(uint32_t associationId) const {
   return record ? elementOf(*record) : OdDgElementId();
 }
 
+void Dgn7Converter::addLineStyleMapping(uint32_t number, const LineStyle& style) {
+  lineStyles_[lineStyleKey(number)] = style;
+}
+
+const Dgn7Converter::LineStyle* Dgn7Converter::findLineStyle(uint32_t number) const {
+  const auto it = lineStyles_.find(lineStyleKey(number));
+  return it == lineStyles_.end() ? nullptr : &it->second;
+}
+
+void Dgn7Converter::countDamaged(const IsffCountsByType& elements) {
+  for (const auto& [type, count] : elements)
+    if (type) leftOut_[nameOf(type) + " (They are damaged)"] += count;
+}
+
 void Dgn7Converter::convertDesign() {
   if (!design_ || !design_->getDesignHeader()) throw OdError(eInvalidInput);
   database_.initializeNewDatabase(is3d_);
@@ -90,6 +127,7 @@ void Dgn7Converter::convertDesign() {
     convertDesignSettings(*this, static_cast<OdDgModel&>(*model));
     convertRecordsInto(*design_, *model);
   }
+  countDamaged(design_->damaged);
   finish();
   database_.setWorkingUnitKindForAllModels(kMasterUnits);
 }
@@ -99,14 +137,15 @@ void Dgn7Converter::convertRecordsInto(const CIsffRecordsList& records, OdDgElem
   for (const auto& record : records) try {
       convertV7Record(*record, parent);
     } catch (const OdError& e) {
-      warning(odFormat("Element of type %d is left out: ", record->getType()) + e.description());
+      ++leftOut_[nameOf(record->getType()) + " (" + e.description() + ")"];
     }
 }
 
 void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
+  if (!design_ && needsDesign(record.getType())) return;
   const ConvertV7Record convert = findV7Converter(record);
   if (!convert) {
-    if (isMissed(record)) ++leftOut_[nameOf(record.getType())];
+    if (isMissed(record.getType())) ++leftOut_[nameOf(record.getType())];
     return;
   }
   const OdDgElementPtr element = convert(*this, record);
@@ -129,7 +168,7 @@ void Dgn7Converter::convertV7Record(CRecHeader& record, OdDgElement& parent) {
 }
 
 void Dgn7Converter::finish() {
-  for (const auto& step : std::exchange(later_, {})) guard("V7 design", step);
+  for (const auto& step : std::exchange(later_, {})) guard("links between elements", step);
   for (const auto& [name, count] : leftOut_)
     warning(odFormat("Left out: %d %ls", count, qUtf16Printable(name)));
   leftOut_.clear();

@@ -2,7 +2,8 @@
 //
 // Each class of record has one function that makes an element of it and copies what only this class
 // has (Converters.h). Level, symbology, attribute data and components are the same for all, and
-// follow here. A record that can't be converted is left out with a warning; its neighbours arrive.
+// follow here. A record that can't be converted is left out, and counted with those that
+// fail for the same reason; its neighbours arrive.
 //
 // While a design is converted its models are in UORs, as the records are.
 #pragma once
@@ -12,38 +13,39 @@
 #include <unordered_map>
 
 #include "dgn/source/elements/OdDgTwoForms.h"
-#include "dgn/source/v7reader/records/CIsffRecordsList.h"
+#include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
 
 class OdDgModel;
 
 class Dgn7Converter {
  public:
-  // Elements that come without a design are 2D, and refer to nothing.
-  explicit Dgn7Converter(OdDgDatabase& database, CIsffRecordsList* design = nullptr);
+  // Elements that come without a design take the form of the active model, and refer to nothing.
+  explicit Dgn7Converter(OdDgDatabase& database, CIsffDesign* design = nullptr);
 
   void convertDesign();
   // What can't be a component of the parent is left out, too.
   void convertRecordsInto(const CIsffRecordsList& records, OdDgElement& parent);
+  void countDamaged(const IsffCountsByType& elements);  // which never became records
   // What has to wait until all elements are there; and tells what was left out.
   void finish();
 
   // --- for the functions in Converters.h
   OdDgDatabase& database() const { return database_; }
-  CIsffRecordsList* design() const { return design_; }  // may be null
+  CIsffDesign* design() const { return design_; }  // may be null
   bool is3d() const { return is3d_; }
   template <class T>
   OdSmartPtr<T> make() const {
     return odNewInForm<T>(is3d_);
   }
   void warning(const OdString& text) const;
-  // Runs a step that may fail on its own, and tells so.
+  // Runs a step that may fail on its own, and counts it among the things that are left out.
   template <class Step>
-  bool guard(const OdString& what, Step step) const {
+  bool guard(const OdString& what, Step step) {
     try {
       step();
       return true;
     } catch (const OdError& e) {
-      warning(what + ": " + e.description());
+      ++leftOut_[what + " (" + e.description() + ")"];
       return false;
     }
   }
@@ -56,7 +58,14 @@ class Dgn7Converter {
   void later(std::function<void()> step) { later_.push_back(std::move(step)); }
 
   // Line styles have numbers in V7 designs, and entry ids of their own in the database.
-  std::map<uint32_t, uint32_t> lineStyles;
+  struct LineStyle {
+    uint32_t entryId = 0;
+    bool isDefined =
+        false;  // by a resource file; else its elements keep the plain style that they name besides
+  };
+  void addLineStyleMapping(uint32_t number, const LineStyle& style);
+  const LineStyle* findLineStyle(uint32_t number) const;  // null when the design doesn't name it
+
   // By the association id of the set's record: what became of the set, and of its definitions.
   struct TagSet {
     OdDgElementId set;
@@ -68,9 +77,10 @@ class Dgn7Converter {
   void convertV7Record(CRecHeader& record, OdDgElement& parent);
 
   OdDgDatabase& database_;
-  CIsffRecordsList* design_;
+  CIsffDesign* design_;
   bool is3d_ = false;
   std::unordered_map<const CRecHeader*, OdDgElementId> elements_;
+  std::map<uint32_t, LineStyle> lineStyles_;
   std::map<OdString, int> leftOut_;  // by what they are
   std::vector<std::function<void()>> later_;
 };

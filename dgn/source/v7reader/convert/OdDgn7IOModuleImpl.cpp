@@ -36,6 +36,7 @@ struct OdDgn7IOModuleImpl : OdDgn7IOModule {
     readIsffRecords(s, records);
     Dgn7Converter converter(*parent.database());
     converter.convertRecordsInto(records, parent);
+    converter.countDamaged(s.damaged);
     converter.finish();
   }
 };

@@ -1,6 +1,10 @@
 // Where a point lies that is tied to other elements. The records tell it all: a dimension or
 // multiline can be converted before what it hangs on.
+#include <QScopedValueRollback>
+
+#include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/v7reader/convert/Converters.h"
+#include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
 #include "dgn/source/v7reader/records/CIsffCellInst.h"
 #include "dgn/source/v7reader/records/CIsffDimension.h"
 #include "dgn/source/v7reader/records/CIsffMultiLine.h"
@@ -9,8 +13,6 @@
 #include "kit/geometry/OdGeIntersect.h"
 
 namespace {
-
-constexpr int kAssociated = 1, kFromFirstPoint = 2;
 
 const CIsffRecordsList kNothing;
 
@@ -22,14 +24,16 @@ struct Segment {
 class Resolver {
  public:
   explicit Resolver(const Dgn7Converter& converter)
-      : design_(converter.design() ? *converter.design() : kNothing) {}
+      : converter_(converter), design_(converter.design() ? *converter.design() : kNothing) {}
   OdGePoint3d resolveAssociation(const AssocPointData& a);
   // Point i of a dimension or multiline, which may be associated itself.
   template <class Record>
-  OdGePoint3d pointOf(const Record& r, int i, int mode) {
-    if (mode == kAssociated && r.getPoint(i).assocType) return resolveAssociation(r.getPoint(i));
-    const OdGePoint3d& p = r.getPoint(i).point;
-    return i && mode == kFromFirstPoint ? p + r.getPoint(0).point.asVector() : p;
+  OdGePoint3d pointOf(const Record& r, int i) {
+    const AssocPointData& place = r.getPoint(i);
+    if (r.getPointMode(i) == place.kAssociated && place.assocType) return resolveAssociation(place);
+    if (i && r.getPointMode(i) == place.kFromFirstPoint)
+      return pointOf(r, 0) + place.point.asVector();
+    return place.point;
   }
 
  private:
@@ -39,10 +43,12 @@ class Resolver {
     return *record;
   }
   Segment segment(CRecHeader& target, int vertex);
+  OdGePoint3d pointOnCurve(CRecHeader& target, double fraction);
   OdGePoint3d keyPointOfElement(CRecHeader& target);
   OdGePoint3d intersectionPoint(CRecHeader& a, CRecHeader& b, int vertexA, int vertexB,
                                 int selector);
 
+  const Dgn7Converter& converter_;
   const CIsffRecordsList& design_;
   int depth_ = 0;
 };
@@ -53,11 +59,37 @@ Segment Resolver::segment(CRecHeader& target, int i) {
     return {shape->getVertex(i), shape->getVertex(std::min(i + 1, shape->getVertexCount() - 1))};
   if (const auto* const lines = dynamic_cast<CIsffMultiLine*>(&target)) {
     const int next = std::min(i + 1, lines->getPointCount() - 1);
-    return {pointOf(*lines, i, lines->getPointMode(i)),
-            pointOf(*lines, next, lines->getPointMode(next))};
+    return {pointOf(*lines, i), pointOf(*lines, next)};
   }
   const OdGePoint3d p = keyPointOfElement(target);
   return {p, p};
+}
+
+double startOf(const CIsffArc& r) {
+  return r.getType() == IsffType::kEllipse ? 0 : r.getStartAngle();
+}
+
+// The start and the sweep of an arc are parameters of this curve, not angles of rays.
+OdGeEllipArc3d curveOf(const CIsffArc& r) {
+  const OdGeMatrix3d& axes = r.getRotation();
+  const double start = startOf(r), end = start + getV7Sweep(r);
+  return {r.getOrigin(),        axes.axis(0),         axes.axis(1),        r.getPrimaryAxis(),
+          r.getSecondaryAxis(), std::min(start, end), std::max(start, end)};
+}
+
+OdGePoint3d keyPointOfArc(const CIsffArc& r, const AssocPointData& a) {
+  switch (a.arcKeyPoint) {
+    case AssocPointData::kAtAngle:
+      return r.getPointAt(a.arcAngle);
+    case AssocPointData::kCenter:
+      return r.getOrigin();
+    case AssocPointData::kStart:
+      return curveOf(r).evalPoint(startOf(r));
+    case AssocPointData::kEnd:
+      return curveOf(r).evalPoint(startOf(r) + getV7Sweep(r));
+    default:
+      return {};
+  }
 }
 
 void addExtents(const CIsffRecordsList& components, OdGeExtents3d& extents) {
@@ -69,9 +101,9 @@ void addExtents(const CIsffRecordsList& components, OdGeExtents3d& extents) {
         extents.addPoint(shape->getVertex(i));
     } else if (const auto* const arc = dynamic_cast<CIsffArc*>(r.get())) {
       constexpr int kSamples = 30;
-      const double sweep = std::fabs(arc->getSweepAngle()) > kGeTol ? arc->getSweepAngle() : k2Pi;
+      const OdGeEllipArc3d curve = curveOf(*arc);
       for (int i = 0; i <= kSamples; ++i)
-        extents.addPoint(arc->getPointAt(arc->getStartAngle() + sweep * i / kSamples));
+        extents.addPoint(curve.evalPoint(startOf(*arc) + getV7Sweep(*arc) * i / kSamples));
     } else if (const CIsffRecordsList* const nested = r->getComponents()) {
       addExtents(*nested, extents);
     }
@@ -90,7 +122,7 @@ OdGePoint3d Resolver::keyPointOfElement(CRecHeader& r) {
     return cell->isOriginAssociative() ? resolveAssociation(cell->getOrigin())
                                        : cell->getOrigin().point;
   if (const auto* const dimension = dynamic_cast<CIsffDimension*>(&r))
-    return pointOf(*dimension, 0, int(dimension->getPointFlags(0) & 3));
+    return pointOf(*dimension, 0);
   if (auto* const chain = dynamic_cast<CIsffComplexShape*>(&r)) {
     OdGeExtents3d extents;
     addExtents(*chain->getComponents(), extents);
@@ -99,17 +131,14 @@ OdGePoint3d Resolver::keyPointOfElement(CRecHeader& r) {
   return {};
 }
 
-OdGeEllipArc3d curveOf(const CIsffArc& r) {
-  const OdGeMatrix3d& axes = r.getRotation();
-  const bool isFull = r.getType() == IsffType::kEllipse;
-  const double start = isFull ? 0 : r.getStartAngle(), sweep = isFull ? k2Pi : r.getSweepAngle();
-  return {r.getOrigin(),
-          axes.axis(0),
-          axes.axis(1),
-          r.getPrimaryAxis(),
-          r.getSecondaryAxis(),
-          std::min(start, start + sweep),
-          std::max(start, start + sweep)};
+OdGePoint3d Resolver::pointOnCurve(CRecHeader& target, double fraction) {
+  const auto* const record = dynamic_cast<CIsffBSplineCurve*>(&target);
+  OdGeNurbCurve3d curve;
+  if (!record || !makeV7BSplineCurve(converter_, *record)->getNurbCurve(curve))
+    throw OdError("A point hangs on an element that is no B-spline curve");
+  const OdGeInterval range = curve.interval();
+  return curve.evalPoint(range.lower +
+                         (range.upper - range.lower) * std::clamp(fraction, 0.0, 1.0));
 }
 
 // Straight elements count as endless among each other, but not where they meet an arc.
@@ -136,7 +165,7 @@ OdGePoint3d Resolver::intersectionPoint(CRecHeader& a, CRecHeader& b, int vertex
       if (t >= -kGeTol && t <= 1 + kGeTol) crossings.append(p);
     }
   }
-  if (crossings.isEmpty()) return {};
+  if (crossings.isEmpty()) throw OdError("A point hangs on elements that don't cross");
   if (crossings.size() == 1) return crossings[0];
 
   // Of two, the selector names the one that comes first, or else last, on the way round the arc.
@@ -151,37 +180,32 @@ OdGePoint3d Resolver::intersectionPoint(CRecHeader& a, CRecHeader& b, int vertex
 OdGePoint3d Resolver::resolveAssociation(const AssocPointData& a) {
   constexpr int kMaxDepth = 32;  // points may lead back to themselves
   if (depth_ >= kMaxDepth) throw OdError("A point hangs on itself");
-  const struct Deeper {
-    explicit Deeper(int& depth) : depth(depth) { ++depth; }
-    ~Deeper() { --depth; }
-    int& depth;
-  } deeper(depth_);
+  const QScopedValueRollback deeper(depth_, depth_ + 1);
 
   CRecHeader& target = find(a.assocId);
   switch (a.assocType) {
-    case 1: {
+    case AssocPointData::kLinear: {
       const Segment s = segment(target, a.linearVertex);
       return a.linearDivisor ? s.at(double(a.linearNumerator) / a.linearDivisor) : s.start;
     }
-    case 2:
+    case AssocPointData::kIntersection:
       return intersectionPoint(target, find(a.intersectId), a.intersectVertex1, a.intersectVertex2,
                                a.intersectSelector);
-    case 3: {
+    case AssocPointData::kArc: {
       const auto* const arc = dynamic_cast<CIsffArc*>(&target);
-      if (!arc || a.arcKeyPoint == 1) return keyPointOfElement(target);
-      const double angles[] = {a.arcAngle, 0, arc->getStartAngle(),
-                               arc->getStartAngle() + arc->getSweepAngle()};
-      return a.arcKeyPoint > 3 ? OdGePoint3d() : arc->getPointAt(angles[a.arcKeyPoint]);
+      return arc ? keyPointOfArc(*arc, a) : keyPointOfElement(target);
     }
-    case 4: {
+    case AssocPointData::kProjection: {
       const Segment s = segment(target, a.projectionWord & 0x7F);
       return a.projectionWord & 0x80 ? s.start : s.at(a.projectionFraction + 0.5);
     }
-    case 6:
+    case AssocPointData::kBSplineCurve:
+      return pointOnCurve(target, a.bsplineFraction);
+    case AssocPointData::kSegment:
       return segment(target, a.segmentVertex).at(a.segmentFraction);
-    case 7:
+    case AssocPointData::kOrigin:
       return keyPointOfElement(target);
-    case 8:
+    case AssocPointData::kIntersectionB:
       return intersectionPoint(target, find(a.intersectIdB), a.intersectVertexB1,
                                a.intersectVertexB2, a.intersectSelectorB);
     default:
@@ -196,5 +220,5 @@ OdGePoint3d resolveV7Point(const Dgn7Converter& converter, const AssocPointData&
 }
 
 OdGePoint3d getV7Point(const Dgn7Converter& converter, const CIsffMultiLine& r, int i) {
-  return Resolver(converter).pointOf(r, i, r.getPointMode(i));
+  return Resolver(converter).pointOf(r, i);
 }

@@ -55,6 +55,7 @@ OdDgElementPtr convertV7SharedCellInst(Dgn7Converter& c, const CIsffSharedCellIn
   cell->setColorOverride(r.getColorOverride());
   cell->setWeightOverride(r.getFlag4());
   cell->setStyleOverride(r.getFlag5());
+  cell->setOverrideFlagBit6(r.isOriginAssociative());
   return cell;
 }
 

@@ -26,12 +26,16 @@ OdDgElementPtr convertV7MultiVertex(Dgn7Converter& c, const CIsffShape& r) {
   return element;
 }
 
+double getV7Sweep(const CIsffArc& r) {
+  return r.getType() == IsffType::kEllipse || r.getSweepAngle() == 0 ? k2Pi : r.getSweepAngle();
+}
+
 OdDgElementPtr convertV7Arc(Dgn7Converter& c, const CIsffArc& r) {
   OdSmartPtr<OdDgEllipticCurve> element;
   if (r.getType() == IsffType::kArc) {
     const auto arc = c.make<OdDgArc>();
     arc->setStartAngle(r.getStartAngle());
-    arc->setSweepAngle(r.getSweepAngle());
+    arc->setSweepAngle(getV7Sweep(r));
     element = arc;
   } else {
     element = c.make<OdDgEllipse>();
@@ -70,6 +74,11 @@ OdDgElementPtr convertV7ComplexChain(Dgn7Converter&, const CIsffComplexShape& r)
 }
 
 OdDgElementPtr convertV7BSplineCurve(Dgn7Converter& c, const CIsffBSplineCurve& r) {
+  return makeV7BSplineCurve(c, r);
+}
+
+OdSmartPtr<OdDgBSplineCurve> makeV7BSplineCurve(const Dgn7Converter& c,
+                                                const CIsffBSplineCurve& r) {
   OdGePoint3dArray poles;
   for (int i = 0; i < r.getPoleCount(); ++i) poles.append(r.getPole(i));
   OdGeKnotVector knots;

@@ -5,39 +5,59 @@
 
 namespace {
 
-// Of a dimension's flags: its first bit and how many it has.
+// Where a value lies in the flags of a dimension, or in those of its text.
+struct Bits {
+  int first, count = 1;
+};
+constexpr Bits kShowAngle{0}, kAngleFormat{1}, kPrimaryFormat{2, 3}, kDecimalComma{5},
+    kSecondaryFormat{6, 3};
+constexpr Bits kThousands{9}, kMetric{13}, kSecondaryUnits{14}, kKnownFormat{17}, kArrowhead{20, 2};
+constexpr Bits kRadialMode{29, 3};
+constexpr Bits kTextFrame{0, 2}, kTextInLine{2}, kTextHorizontal{3}, kTextUnderlined{4},
+    kTextWeight{5, 4};
+constexpr Bits kHasTextColor{9}, kHasTextWeight{10}, kTextFit{12, 2};
+
+const std::pair<OdDgDimTool, Bits> kTools[] = {
+    {kDimStacked, {47}},
+    {kDimLeftExtensionLine, {49}},
+    {kDimRightExtensionLine, {50}},
+    {kDimCenterMark, {51}},
+    {kDimCenterMarkLeftExtension, {53}},
+    {kDimCenterMarkRightExtension, {54}},
+    {kDimCenterMarkBottomExtension, {55}},
+    {kDimArcSymbol, {48}},
+    {kDimParallelExtensionLines, {56}},
+    {kDimFirstTerminator, {29, 3}},
+    {kDimLeftTerminator, {32, 3}},
+    {kDimRightTerminator, {35, 3}},
+    {kDimJointTerminator, {38, 3}},
+    {kDimPrefixSymbol, {41, 3}},
+    {kDimSuffixSymbol, {44, 3}},
+};
+
+const std::pair<OdDgDimFlag, Bits> kFlags[] = {
+    {kDimLineBetween, {10}},          {kDimLeadingZero, {11}},
+    {kDimTrailingZeros, {12}},        {kDimShowSecondaryUnits, kSecondaryUnits},
+    {kDimShowTolerance, {15}},        {kDimToleranceAsLimits, {16}},
+    {kDimAlignment, {18, 2}},         {kDimFitOverride, {24, 2}},
+    {kDimSecondaryLeadingZero, {26}}, {kDimSecondaryTrailingZeros, {27}},
+    {kDimOppositeSide, {52}},         {kDimFractionInText, {57}},
+};
+
 struct V7Flags {
   explicit V7Flags(const std::array<uint32_t, 2>& words)
       : bits(words[0] | uint64_t(words[1]) << 32) {}
-  uint32_t operator()(int first, int count = 1) const {
-    return uint32_t(bits >> first & ((1u << count) - 1));
-  }
+  explicit V7Flags(const DimensionTextInfo& text) : bits(text.flags) {}
+  uint32_t operator()(Bits b) const { return uint32_t(bits >> b.first & ((1u << b.count) - 1)); }
   uint64_t bits;
 };
 
-void convertV7DimensionTools(OdDgDimension& d, const V7Flags& flags, uint32_t textFlags) {
-  const struct {
-    OdDgDimTool tool;
-    int from, count;
-  } tools[] = {{kDimStacked, 47, 1},
-               {kDimLeftExtensionLine, 49, 1},
-               {kDimRightExtensionLine, 50, 1},
-               {kDimCenterMark, 51, 1},
-               {kDimCenterMarkLeftExtension, 53, 1},
-               {kDimCenterMarkRightExtension, 54, 1},
-               {kDimCenterMarkTopExtension, 55, 1},
-               {kDimCenterMarkBottomExtension, 55, 1},
-               {kDimArcSymbol, 48, 1},
-               {kDimParallelExtensionLines, 56, 1},
-               {kDimFirstTerminator, 29, 3},
-               {kDimLeftTerminator, 32, 3},
-               {kDimRightTerminator, 35, 3},
-               {kDimJointTerminator, 38, 3},
-               {kDimPrefixSymbol, 41, 3},
-               {kDimSuffixSymbol, 44, 3}};
-  for (const auto& t : tools) d.setTool(t.tool, flags(t.from, t.count));
-  d.setTool(kDimFitOutsideMode, textFlags >> 12 & 3);
-  if (d.hasTool(kDimCenterMark)) d.setRadialMode(flags(29, 3));
+void convertV7DimensionTools(const CIsffDimension& r, OdDgDimension& d) {
+  const V7Flags flags(r.getFlags()), textFlags(r.getTextInfo());
+  for (const auto& [tool, bits] : kTools) d.setTool(tool, flags(bits));
+  d.setTool(kDimCenterMarkTopExtension, r.hasCenterMarkTopExtension());
+  d.setTool(kDimFitOutsideMode, textFlags(kTextFit));
+  if (d.hasTool(kDimCenterMark)) d.setRadialMode(flags(kRadialMode));
 }
 
 void convertV7DimensionPoints(const Dgn7Converter& c, const CIsffDimension& r, OdDgDimension& d) {
@@ -45,9 +65,10 @@ void convertV7DimensionPoints(const Dgn7Converter& c, const CIsffDimension& r, O
   for (int i = 0; i < r.getPointCount(); ++i) {
     OdDgDimPoint point;
     const uint32_t flags = r.getPointFlags(i), mode = flags & 3;
-    if (mode == 3) throw OdError(eInvalidInput);
-    point.position = mode == 1 ? resolveV7Point(c, r.getPoint(i)) : r.getPoint(i).point;
-    point.flags.set(point.kRelative, mode == 2);
+    if (mode > AssocPointData::kFromFirstPoint) throw OdError(eInvalidInput);
+    point.position = mode == AssocPointData::kAssociated ? resolveV7Point(c, r.getPoint(i))
+                                                         : r.getPoint(i).point;
+    point.flags.set(point.kRelative, mode == AssocPointData::kFromFirstPoint);
     point.flags.set(point.kAltSymbology, flags >> 8 & 1);
     point.setJustification(isAcross ? point.kRight : OdDgDimPoint::Justification(flags >> 10 & 7));
     const CIsffDimension::Texts texts = r.getPointTexts(i);
@@ -75,22 +96,23 @@ double secondaryFactor(bool isKnown, bool isMetric, uint32_t code) {
 
 void convertUnits(const Dgn7Converter& c, const CIsffDimension& r, const V7Flags& flags,
                   OdDgDimension& d, OdDgDimTextFormat& format) {
-  const bool hasSecondary = flags(14), isMetric = flags(13), isKnown = flags(17);
-  const uint32_t code = flags(2, 3);
+  const bool hasSecondary = flags(kSecondaryUnits), isMetric = flags(kMetric),
+             isKnown = flags(kKnownFormat);
+  const uint32_t code = flags(kPrimaryFormat);
   if (!code && !hasSecondary) return;
   const bool isFormat = code == 2 || code == 3 || code == 5 || code == 7;
   if (isKnown && isFormat) format.flags.set(format.kPrimaryFormat, code);
 
   const DimensionOptionData options = r.getOptions();
-  const IsffWorkingUnits design =
-      c.design() ? c.design()->getDesignHeader()->getWorkingUnits() : IsffWorkingUnits();
+  const IsffWorkingUnits design = withDefaultCounts(
+      c.design() ? c.design()->getDesignHeader()->getWorkingUnits() : IsffWorkingUnits());
   IsffWorkingUnits units = design;
-  if (options.flags & 0x200)
-    units = {options.strings9[0], options.strings9[1], options.longs9[0], options.longs9[1]};
+  if (options.flags & options.kUnits)
+    units = withDefaultCounts(
+        {options.unitNames[0], options.unitNames[1], options.unitCounts[0], options.unitCounts[1]});
   const double subunits = units.subunitsPerMasterUnit, uors = subunits * units.uorsPerSubunit;
-  if (uors > 0)
-    d.setScaleFactor(d.getScaleFactor() *
-                     (double(design.subunitsPerMasterUnit) * design.uorsPerSubunit / uors));
+  d.setScaleFactor(d.getScaleFactor() *
+                   (double(design.subunitsPerMasterUnit) * design.uorsPerSubunit / uors));
 
   const auto primary = odNew<OdDgDimOptionPrimaryUnits>();
   primary->masterUnit = convertV7Unit(units);
@@ -106,14 +128,14 @@ void convertUnits(const Dgn7Converter& c, const CIsffDimension& r, const V7Flags
   OdDgModelUnitDescription& unit = secondary->masterUnit;
   unit = primary->masterUnit;
   unit.system = isMetric ? 1 : 2;
-  unit.numerator *= secondaryFactor(isKnown, isMetric, flags(6, 3)) / unit.denominator;
+  unit.numerator *= secondaryFactor(isKnown, isMetric, flags(kSecondaryFormat)) / unit.denominator;
   unit.denominator = 1;
   unit.label = r.getDimensionName();
   d.setOption(secondary.get());
 }
 
 void convertOptions(const DimensionOptionData& o, bool hasSecondary, OdDgDimension& d) {
-  if (o.flags & 0x0001) {
+  if (o.flags & o.kTolerance) {
     const auto t = odNew<OdDgDimOptionTolerance>();
     double* const values[] = {&t->textWidth,  &t->textHeight,           &t->lowerValue,
                               &t->upperValue, &t->horizontalSeparation, &t->verticalSeparation};
@@ -123,22 +145,25 @@ void convertOptions(const DimensionOptionData& o, bool hasSecondary, OdDgDimensi
     t->suffixChar = o.bytes[2];
     d.setOption(t.get());
   }
-  if (o.flags & 0x0040) {
+  if (o.flags & o.kPrefixesAndSuffixes) {
     const auto t = odNew<OdDgDimOptionPrefixSuffix>();
-    t->prefixChar = o.block8[0];
-    t->suffixChar = o.block8[1];
-    if (hasSecondary) t->primaryPrefixChar = o.block8[2], t->primarySuffixChar = o.block8[3];
+    t->prefixChar = o.prefixesAndSuffixes[0];
+    t->suffixChar = o.prefixesAndSuffixes[1];
+    if (hasSecondary)
+      t->primaryPrefixChar = o.prefixesAndSuffixes[2],
+      t->primarySuffixChar = o.prefixesAndSuffixes[3];
     d.setOption(t.get());
   }
-  if (o.flags & 0x0080) {
+  if (o.flags & o.kTerminatorSymbology) {
     const auto t = odNew<OdDgDimOptionTerminatorSymbology>();
-    t->symbology = {o.long11 & 7, o.long11 >> 3 & 31, o.long11 >> 8 & 0xFF};
-    t->flags.set(t->kUseStyle, o.long11 >> 16);
-    t->flags.set(t->kUseColor, o.long11 >> 17);
-    t->flags.set(t->kUseWeight, o.long11 >> 18);
+    const IsffSymbology look(o.terminatorSymbology);
+    t->symbology = {look.style, look.weight, look.color};
+    t->flags.set(t->kUseStyle, o.terminatorSymbology >> 16);
+    t->flags.set(t->kUseColor, o.terminatorSymbology >> 17);
+    t->flags.set(t->kUseWeight, o.terminatorSymbology >> 18);
     d.setOption(t.get());
   }
-  if (o.flags & 0x0100) {
+  if (o.flags & o.kTerminators) {
     const auto t = odNew<OdDgDimOptionTerminators>();
     bool hasSymbol = false;
     for (size_t i = 0; i < o.terminators.size(); ++i) {
@@ -172,70 +197,55 @@ OdGeMatrix3d convertRotation(OdGeMatrix3d m, bool is3d) {
 OdDgElementPtr convertV7Dimension(Dgn7Converter& c, const CIsffDimension& r) {
   const OdDgElementPtr element =
       ElementClassMap::createElement(OdDgType::kDimension, r.getDimensionType());
-  if (!element) {
-    c.warning(odFormat("A dimension of the unknown type %d was left out", r.getDimensionType()));
-    return nullptr;
-  }
+  if (!element) throw OdError("Their kind is unknown");
   auto& d = static_cast<OdDgDimension&>(*element);
   d.set3dElement(r.is3D());
   const V7Flags flags(r.getFlags());
   const DimensionTextInfo text = r.getTextInfo();
-  const auto textFlag = [&text](int bit) { return text.flags >> bit & 1; };
+  const V7Flags textFlags(text);
 
-  convertV7DimensionTools(d, flags, text.flags);
+  convertV7DimensionTools(r, d);
   convertV7DimensionPoints(c, r, d);
-  d.setScaleFactor(r.getDimensionDouble());
+  d.setScaleFactor(r.getScale());
 
   OdDgDimTextFormat format;
-  format.primaryAccuracy = r.getDimensionByte8();
-  format.secondaryAccuracy = r.getDimensionByte9();
-  if (d.isAngular() ? !flags(0) && flags(13) : flags(13))
+  format.primaryAccuracy = r.getPrimaryAccuracy();
+  format.secondaryAccuracy = r.getSecondaryAccuracy();
+  if (d.isAngular() ? !flags(kShowAngle) && flags(kMetric) : flags(kMetric))
     std::swap(format.primaryAccuracy, format.secondaryAccuracy);
-  format.flags.set(format.kShowAngle, flags(0));
-  format.flags.set(format.kAngleFormat1, flags(1));
-  format.flags.set(format.kDecimalComma, flags(5));
-  format.flags.set(format.kThousands, flags(9));
+  format.flags.set(format.kShowAngle, flags(kShowAngle));
+  format.flags.set(format.kAngleFormat1, flags(kAngleFormat));
+  format.flags.set(format.kDecimalComma, flags(kDecimalComma));
+  format.flags.set(format.kThousands, flags(kThousands));
   convertUnits(c, r, flags, d, format);
   d.setTextFormat(format);
-  convertOptions(r.getOptions(), flags(14), d);
+  convertOptions(r.getOptions(), flags(kSecondaryUnits), d);
 
   constexpr uint32_t kArrowheads[] = {2, 1, 0, 0};
-  const std::pair<OdDgDimFlag, uint32_t> dimensionFlags[] = {
-      {kDimLineBetween, flags(10)},
-      {kDimLeadingZero, flags(11)},
-      {kDimTrailingZeros, flags(12)},
-      {kDimShowSecondaryUnits, flags(14)},
-      {kDimShowTolerance, flags(15)},
-      {kDimToleranceAsLimits, flags(16)},
-      {kDimAlignment, flags(18, 2)},
-      {kDimArrowheadMode, kArrowheads[flags(20, 2)]},
-      {kDimFitOverride, flags(24, 2)},
-      {kDimSecondaryLeadingZero, flags(26)},
-      {kDimSecondaryTrailingZeros, flags(27)},
-      {kDimOppositeSide, flags(52)},
-      {kDimFractionInText, flags(57)},
-      {kDimTextBox, (text.flags & 3) == 1},
-      {kDimTextCapsule, (text.flags & 3) == 2},
-      {kDimTextInLine, textFlag(2)},
-      {kDimTextHorizontal, textFlag(3)},
-      {kDimUnderlineText, textFlag(4)}};
-  for (const auto& [flag, value] : dimensionFlags) d.setFlag(flag, value);
+  enum Frame { kBox = 1, kCapsule };
+  for (const auto& [flag, bits] : kFlags) d.setFlag(flag, flags(bits));
+  d.setFlag(kDimArrowheadMode, kArrowheads[flags(kArrowhead)]);
+  d.setFlag(kDimTextBox, textFlags(kTextFrame) == kBox);
+  d.setFlag(kDimTextCapsule, textFlags(kTextFrame) == kCapsule);
+  d.setFlag(kDimTextInLine, textFlags(kTextInLine));
+  d.setFlag(kDimTextHorizontal, textFlags(kTextHorizontal));
+  d.setFlag(kDimUnderlineText, textFlags(kTextUnderlined));
 
-  const uint32_t look = r.getDimensionWord2();
-  d.setAltSymbology({look & 7, look >> 3 & 31, look >> 8});
+  const IsffSymbology look(r.getAltSymbology());
+  d.setAltSymbology({look.style, look.weight, look.color});
   d.setRotation(convertRotation(r.getRotation(), r.is3D()));
   OdDgDimGeometry geometry = d.getGeometry();
   for (size_t i = 0; i < r.getGeometry().size(); ++i) *geometry.distances()[i] = r.getGeometry()[i];
   d.setGeometry(geometry);
 
   OdDgDimTextInfo info;
-  info.textWidth = text.value1;
-  info.textHeight = text.value2;
-  info.font = text.byte4;
-  info.color = text.byte5;
-  info.weight = text.flags >> 5 & 15;
-  info.flags.set(info.kHasColor, textFlag(9));
-  info.flags.set(info.kHasWeight, textFlag(10));
+  info.textWidth = text.width;
+  info.textHeight = text.height;
+  info.font = text.font;
+  info.color = text.color;
+  info.weight = textFlags(kTextWeight);
+  info.flags.set(info.kHasColor, textFlags(kHasTextColor));
+  info.flags.set(info.kHasWeight, textFlags(kHasTextWeight));
   d.setTextInfo(info);
   return element;
 }

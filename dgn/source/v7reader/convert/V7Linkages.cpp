@@ -28,18 +28,12 @@ OdDgAttributeLinkagePtr convertDatabaseRow(const CDMRSAttrib& a) {
   return row;
 }
 
-OdDgAttributeLinkagePtr convertFill(const CFillAttrib& a) {
-  const auto fill = odNew<OdDgFillColorLinkage>();
-  fill->color = a.color & 0xFF;
-  return fill;
-}
-
 OdDgAttributeLinkagePtr convertLineStyle(Dgn7Converter& converter, const CCustStyleAttrib& a,
                                          OdDgElement& element) {
-  const auto style = converter.lineStyles.find(a.getStyleNumber() & 0xFFFFFF);
-  if (style == converter.lineStyles.end()) return nullptr;
-  if (element.isKindOf(OdDgGraphicsElement::rxClass()))
-    static_cast<OdDgGraphicsElement&>(element).setLineStyleEntryId(style->second);
+  const Dgn7Converter::LineStyle* const style = converter.findLineStyle(a.getStyleNumber());
+  if (!style) return nullptr;
+  if (style->isDefined && element.isKindOf(OdDgGraphicsElement::rxClass()))
+    static_cast<OdDgGraphicsElement&>(element).setLineStyleEntryId(style->entryId);
   return convertV7LineStyleModifiers(a);
 }
 
@@ -78,6 +72,12 @@ void addSharedCellDependency(OdDgDatabase& database, const OdString& name, OdDgE
 
 }  // namespace
 
+OdDgAttributeLinkagePtr makeV7Fill(uint32_t color) {
+  const auto fill = odNew<OdDgFillColorLinkage>();
+  fill->color = color;
+  return fill;
+}
+
 OdSmartPtr<OdDgLineStyleModificationLinkage> convertV7LineStyleModifiers(
     const CCustStyleAttrib& a) {
   using Linkage = OdDgLineStyleModificationLinkage;
@@ -95,56 +95,57 @@ OdSmartPtr<OdDgLineStyleModificationLinkage> convertV7LineStyleModifiers(
 
 OdSmartPtr<OdDgPatternLinkage> convertV7Pattern(Dgn7Converter& converter, const CPatternAttrib& a,
                                                 OdDgElement& element) {
-  const uint16_t options = a.getOptions(), symbology = a.getSymbology();
-  enum Option { kSpace1 = 1, kAngle1 = 2, kSpace2 = 4, kAngle2 = 8, kScale = 0x10, kCell = 0x20 };
+  const uint16_t options = a.getOptions();
+  const IsffSymbology look(a.getSymbology());
   OdSmartPtr<OdDgPatternLinkage> p;
-  if (options & kCell) {
+  if (options & a.kCell) {
     p = odNew<OdDgSymbolPatternLinkage>();
     converter.later([&converter, name = a.getCellName().trimmed(), e = OdDgElementPtr(&element)] {
       addSharedCellDependency(converter.database(), name, *e);
     });
-  } else if ((options & kSpace1) && (options & kSpace2)) {
+  } else if ((options & a.kSpacing1) && (options & a.kSpacing2)) {
     p = odNew<OdDgCrossPatternLinkage>();
-  } else if (options & kSpace1) {
+  } else if (options & a.kSpacing1) {
     p = odNew<OdDgLinearPatternLinkage>();
   } else {
     p = odNew<OdDgProxyPatternLinkage>();
   }
 
   // A spacing brings its angle along, even one that isn't given.
-  if (options & kSpace1) p->space1 = a.getSpacing1(), p->angle1 = a.getAngle1();
-  if (options & kSpace2) p->space2 = a.getSpacing2(), p->angle2 = a.getAngle2();
-  if (options & kAngle1) p->angle1 = a.getAngle1();
-  if (options & kAngle2) p->angle2 = a.getAngle2();
-  if (options & kScale) p->scale = a.getScale();
-  if (options & 0x40) p->auxValue1 = a.getTolerance();
-  if (options & 0x1000) p->offset = a.getOffset();
-  if (options & 0x800) {
+  if (options & a.kSpacing1) p->space1 = a.getSpacing1(), p->angle1 = a.getAngle1();
+  if (options & a.kSpacing2) p->space2 = a.getSpacing2(), p->angle2 = a.getAngle2();
+  if (options & a.kAngle1) p->angle1 = a.getAngle1();
+  if (options & a.kAngle2) p->angle2 = a.getAngle2();
+  if (options & a.kScale) p->scale = a.getScale();
+  if (options & a.kTolerance) p->auxValue1 = a.getTolerance();
+  if (options & a.kOffset) p->offset = a.getOffset();
+  if (options & a.kMatrix) {
     if (a.getMatrix()(2, 2) == 0)
       p->setRotation2d(a.getMatrix());
     else
       p->rotation = matrixToQuaternion(a.getMatrix());
   }
   if (p->getType() != p->kProxyPattern) {
-    p->auxFlag1 = options & 0x400;
-    if (options & 0x80) p->lineStyle = symbology & 7;
-    if (options & 0x100) p->lineWeight = symbology >> 3 & 31;
-    if (options & 0x200) p->lineColor = symbology >> 8;
+    p->auxFlag1 = options & a.kSnappable;
+    if (options & a.kStyle) p->lineStyle = look.style;
+    if (options & a.kWeight) p->lineWeight = look.weight;
+    if (options & a.kColor) p->lineColor = look.color;
     return p;
   }
-  if (options & 0x2000) p->auxWord1 = a.getBit13Word();
-  if (a.getSecondOptions() & 2) p->auxValue2 = a.getSecondDouble();
-  if (a.getSecondOptions() & 4) p->auxWord2 = a.getSecondWord();
-  if (a.getSecondOptions() & 8) p->auxFlag2 = a.getExtraByte();
+  if (options & a.kBit13Word) p->auxWord1 = a.getBit13Word();
+  if (a.getSecondOptions() & a.kSecondDouble) p->auxValue2 = a.getSecondDouble();
+  if (a.getSecondOptions() & a.kSecondWord) p->auxWord2 = a.getSecondWord();
+  if (a.getSecondOptions() & a.kExtraByte) p->auxFlag2 = a.getExtraByte();
   return p;
 }
 
 void applyV7DisplayProperties(const CDispHeader& r, OdDgGraphicsElement& e, OdDgElement& parent) {
-  const uint16_t symbology = r.getSymbology(), properties = r.getProperties();
+  const uint16_t properties = r.getProperties();
+  const IsffSymbology look(r.getSymbology());
   e.setLevelEntryId(r.getLevel() ? uint32_t(r.getLevel()) : kDgDefaultLevel);
-  e.setColorIndex(symbology >> 8);
-  e.setLineStyleEntryId(symbology & 7);
-  e.setLineWeight(symbology >> 3 & 31);
+  e.setColorIndex(look.color);
+  e.setLineStyleEntryId(look.style);
+  e.setLineWeight(look.weight);
   e.setGraphicGroup(r.getGraphicGroup());
   e.setElementClass(elementClass(properties & 15, parent));
   e.setPropertyBit12(properties & DisplayBlock::kBit12);
@@ -163,7 +164,7 @@ void applyV7Linkages(Dgn7Converter& converter, CDispHeader& record, OdDgElement&
     if (const auto* row = dynamic_cast<CDMRSAttrib*>(attrib.get()))
       linkage = convertDatabaseRow(*row);
     else if (const auto* fill = dynamic_cast<CFillAttrib*>(attrib.get()))
-      linkage = convertFill(*fill);
+      linkage = makeV7Fill(fill->color & 0xFF);
     else if (const auto* style = dynamic_cast<CCustStyleAttrib*>(attrib.get()))
       linkage = convertLineStyle(converter, *style, element);
     else if (const auto* pattern = dynamic_cast<CPatternAttrib*>(attrib.get()))

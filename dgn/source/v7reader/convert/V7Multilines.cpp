@@ -6,9 +6,10 @@ namespace {
 
 OdDgMultilineSymbology convertMultilineSymbology(uint32_t word) {
   OdDgMultilineSymbology s;
-  s.style = word & 7;
-  s.weight = word >> 3 & 31;
-  s.color = word >> 8 & 0xFF;
+  const IsffSymbology look(word);
+  s.style = look.style;
+  s.weight = look.weight;
+  s.color = look.color;
   s.level = word >> 24 & 0x7F;
   s.flags = word & 0x80FF0000;
   return s;
@@ -21,6 +22,7 @@ OdDgElementPtr convertV7MultiLine(Dgn7Converter& c, const CIsffMultiLine& r) {
   element->setOriginCapAngle(r.getOriginCapAngle());
   element->setEndCapAngle(r.getEndCapAngle());
   element->setClosedFlag(r.isClosed());
+  if (r.getFillColor() >= 0) element->addLinkage(makeV7Fill(uint32_t(r.getFillColor())));
 
   std::vector<OdDgMultilineProfile> lines(size_t(r.getProfileCount()));
   for (size_t j = 0; j < lines.size(); ++j) {
@@ -33,9 +35,11 @@ OdDgElementPtr convertV7MultiLine(Dgn7Converter& c, const CIsffMultiLine& r) {
   constexpr int kLines = 16;  // as many can have line styles, and the caps behind them
   for (int k = 0; k < kLines + 3; ++k) {
     const CCustStyleAttrib* const style = r.getLineStyleAttribute(k);
-    const auto number = c.lineStyles.find(style ? style->getStyleNumber() & 0xFFFFFF : 0);
-    if (!style || number == c.lineStyles.end() || (k < kLines && k >= int(lines.size()))) continue;
-    (k < kLines ? lines[size_t(k)].symbology : caps[k - kLines]).style = number->second;
+    const Dgn7Converter::LineStyle* const named =
+        style ? c.findLineStyle(style->getStyleNumber()) : nullptr;
+    if (!named || (k < kLines && k >= int(lines.size()))) continue;
+    OdDgMultilineSymbology& look = k < kLines ? lines[size_t(k)].symbology : caps[k - kLines];
+    if (named->isDefined) look.style = named->entryId;
     const auto changes = convertV7LineStyleModifiers(*style);
     if (!changes) continue;
     changes->set(changes->kMultilineTarget);

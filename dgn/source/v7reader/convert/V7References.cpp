@@ -6,14 +6,12 @@
 
 namespace {
 
-constexpr uint32_t kLevels = 63;
-
 // The levels of the attached design, as this attachment shows them. The design may not be there.
 void convertLevels(const CIsffReference& r, const OdDgReferenceAttachmentHeader& attachment) {
   const auto table = attachment.getLevelTable(kOdDgForWrite);
   if (!table) return;
   const CIsffReference::Overrides overrides = r.getSymbologyOverrideFlags();
-  for (uint32_t n = 1; n <= kLevels; ++n) {
+  for (uint32_t n = 1; n <= kIsffLevels; ++n) {
     auto level = table->getLevelIdByNumber(n).open<OdDgLevelTableRecord>(kOdDgForWrite);
     if (!level) {
       level = OdDgLevelTableRecord::createObject();
@@ -34,11 +32,11 @@ void convertLevels(const CIsffReference& r, const OdDgReferenceAttachmentHeader&
 }
 
 void addLevelMasks(const CIsffReference& r, OdDgReferenceAttachmentHeader& attachment) {
-  for (int view = 0; view < 8; ++view) {
+  for (int view = 0; view < kIsffViews; ++view) {
     const auto mask = OdDgLevelMask::createObject();
     mask->setViewIndex(uint16_t(view));
     attachment.add(mask);
-    for (uint32_t n = 1; n <= kLevels; ++n)
+    for (uint32_t n = 1; n <= kIsffLevels; ++n)
       mask->setLevelIsVisible(n, r.getLevelMask(view) >> (n - 1) & 1);
   }
 }

@@ -1,6 +1,7 @@
-// What belongs to the whole design: units, levels, views and colours.
+// What belongs to the whole design: units, levels, views, colours and line styles.
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
@@ -27,16 +28,19 @@ OdDgModelUnitDescription convertV7Unit(const IsffWorkingUnits& units) {
   return u;
 }
 
-namespace {
+IsffWorkingUnits withDefaultCounts(IsffWorkingUnits units) {
+  if (!units.subunitsPerMasterUnit) units.subunitsPerMasterUnit = 10;
+  if (!units.uorsPerSubunit) units.uorsPerSubunit = 1000;
+  return units;
+}
 
-constexpr uint32_t kLevels = 63;
+namespace {
 
 // --- units
 
 void convertUnits(const CIsffSettings& header, OdDgModel& model) {
-  const IsffWorkingUnits units = header.getWorkingUnits();
-  const double subunits = units.subunitsPerMasterUnit ? units.subunitsPerMasterUnit : 10;
-  const double uors = units.uorsPerSubunit ? units.uorsPerSubunit : 1000;
+  const IsffWorkingUnits units = withDefaultCounts(header.getWorkingUnits());
+  const double subunits = units.subunitsPerMasterUnit, uors = units.uorsPerSubunit;
   OdDgModelUnitDescription unit = convertV7Unit(units);
   model.setStorageUnit(
       {unit.base, unit.system, unit.numerator, unit.denominator, double(uors * subunits)});
@@ -61,10 +65,12 @@ void convertDesignPoints(const CIsffSettings& header, OdDgDatabase& database) {
 
 void convertLevels(Dgn7Converter& converter) {
   const CIsffRecordsList& design = *converter.design();
-  auto* const named = dynamic_cast<CIsffNamedLevel*>(design.findRecord(66, 6));
-  const auto* const symbology = dynamic_cast<CIsffLevelSymbology*>(design.findRecord(10, 0));
+  auto* const named = dynamic_cast<CIsffNamedLevel*>(
+      design.findRecord(IsffType::kApplicationData, IsffLevel::kNamedLevels));
+  const auto* const symbology = dynamic_cast<CIsffLevelSymbology*>(
+      design.findRecord(IsffType::kLevelSymbology, IsffLevel::kAny));
   const auto table = converter.database().getLevelTable(kOdDgForWrite);
-  for (uint32_t n = 1; n <= kLevels; ++n) {
+  for (uint32_t n = 1; n <= kIsffLevels; ++n) {
     const auto level = OdDgLevelTableRecord::createObject();
     const NamedLevelEntry* const entry = named ? named->find(int(n)) : nullptr;
     OdString name = entry ? entry->name.trimmed() : OdString();
@@ -107,9 +113,9 @@ void convertView(const CIsffViewInfo& info, const TcbViewCamera* camera, OdDgVie
   view.setUseBackClippingFlag(false);
   view.setUseClipVolumeFlag(false);
   if (!camera) return;
-  view.setShowFillsFlag(camera->flags & kShowFills);
+  view.setShowFillsFlag(camera->flags & camera->kShowFills);
   // Without a focal length there is nothing to be seen through the camera.
-  if (!(camera->flags & 1 << 22) || !(camera->focalLength > 0)) return;
+  if (!(camera->flags & camera->kHasCamera) || !(camera->focalLength > 0)) return;
   view.setUseCameraFlag(true);
   view.setCameraPosition(camera->position);
   view.setFocalLength(camera->focalLength);
@@ -125,14 +131,15 @@ void convertLevelMask(uint64_t levels, OdDgView& view) {
     mask = OdDgLevelMask::createObject();
     view.components()->append(mask);
   }
-  for (uint32_t n = 1; n <= kLevels; ++n) mask->setLevelIsVisible(n, levels >> (n - 1) & 1);
+  for (uint32_t n = 1; n <= kIsffLevels; ++n) mask->setLevelIsVisible(n, levels >> (n - 1) & 1);
 }
 
 void convertV7Views(Dgn7Converter& converter, const OdDgModel& model) {
   const CIsffRecordsList& design = *converter.design();
   CIsffSettings& header = *design.getDesignHeader();
   const CIsffMicroStationTCB* const cameras = design.getMicroStationTCB();
-  const auto* const windows = dynamic_cast<CIsffMicroStationViews*>(design.findRecord(66, 7));
+  const auto* const windows = dynamic_cast<CIsffMicroStationViews*>(
+      design.findRecord(IsffType::kApplicationData, IsffLevel::kViewWindows));
 
   OdDgViewGroupPtr group;
   converter.database().forEachNonModelElement<OdDgViewGroup>(kOdDgForWrite, [&](OdDgViewGroup& g) {
@@ -168,20 +175,37 @@ void convertColors(Dgn7Converter& converter) {
   converter.database().getTable<OdDgColorTable>(kOdDgForWrite)->setPalette(palette);
 }
 
-// Their elements are drawn in the plain style that they name besides.
-void warnOfLineStyles(const Dgn7Converter& converter) {
-  const auto* const names =
-      dynamic_cast<const CIsffCustLineStyleDef*>(converter.design()->findRecord(66, 23));
-  if (names && names->getStyleCount())
-    converter.warning(odFormat("Left out: %d line styles", names->getStyleCount()));
+// --- line styles
+
+// The design has only their names; the definitions lie in the resource files of the host.
+void convertV7LineStyleNames(Dgn7Converter& converter) {
+  const auto table = converter.database().getLineStyleTable(kOdDgForWrite);
+  for (const auto& record : *converter.design()) {
+    const auto* const names = dynamic_cast<const CIsffCustLineStyleDef*>(record.get());
+    for (int i = 0; names && i < names->getStyleCount(); ++i) {
+      const CustLineStyleEntry& entry = names->getStyle(i);
+      if (entry.name.isEmpty()) continue;
+      converter.guard("line styles", [&] {
+        auto style = table->getAt(entry.name).open<OdDgLineStyleTableRecord>();
+        if (!style) {
+          style = OdDgLineStyleTableRecord::createObject();
+          style->setName(entry.name);
+          table->add(style);
+        }
+        converter.addLineStyleMapping(entry.number,
+                                      {style->getEntryId(), bool(style->findDefinition())});
+      });
+    }
+  }
 }
 
 }  // namespace
 
 void setOverrideSymbology(OdDgLevelTableRecord& level, uint16_t word) {
-  level.setOverrideColorIndex(word >> 8);
-  level.setOverrideLineStyleEntryId(word & 7);
-  level.setOverrideLineWeight(word >> 3 & 31);
+  const IsffSymbology look(word);
+  level.setOverrideColorIndex(look.color);
+  level.setOverrideLineStyleEntryId(look.style);
+  level.setOverrideLineWeight(look.weight);
 }
 
 void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model) {
@@ -197,5 +221,5 @@ void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model) {
   convertLevels(converter);
   convertV7Views(converter, model);  // which of the levels they show comes last
   convertV7TagSets(converter);
-  warnOfLineStyles(converter);
+  convertV7LineStyleNames(converter);
 }

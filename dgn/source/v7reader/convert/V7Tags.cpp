@@ -22,19 +22,19 @@ OdString makeUniqueTagDefinitionName(const Dgn7Converter& converter,
   }
 }
 
-// Hands the value over in its own type; bytes aren't taken along.
-template <class Set>
-void passValue(const IsffTagValue& v, Set set) {
-  switch (v.getValueType()) {
-    case OdDgTagValue::kString:
-      return set(v.getStringValue());
-    case OdDgTagValue::kShort:
-      return set(v.getShortValue());
-    case OdDgTagValue::kLong:
-      return set(v.getLongValue());
-    case OdDgTagValue::kDouble:
-      return set(v.getDoubleValue());
-  }
+// Values go over in their own type; bytes aren't taken along.
+void convertDefault(const TagDefinition& from, OdDgTagValue& to) {
+  if (from.getType() == from.kString) to.set(from.getStringDefault());
+  if (from.getType() == from.kShort) to.set(from.getShortDefault());
+  if (from.getType() == from.kLong) to.set(from.getLongDefault());
+  if (from.getType() == from.kDouble) to.set(from.getDoubleDefault());
+}
+
+void convertValue(const CIsffTag& from, OdDgTagElement& to) {
+  if (from.getValueType() == from.kString) to.setValue(from.getStringValue());
+  if (from.getValueType() == from.kShort) to.setValue(from.getShortValue());
+  if (from.getValueType() == from.kLong) to.setValue(from.getLongValue());
+  if (from.getValueType() == from.kDouble) to.setValue(from.getDoubleValue());
 }
 
 void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
@@ -52,10 +52,10 @@ void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
   entry.set = set->elementId();
   for (int i = 0; i < r.getDefinitionCount(); ++i) {
     const TagDefinition& d = r.getDefinition(i);
-    OdDgTagDefinition& definition = set->addDefinition(
-        d.getValueType(), makeUniqueTagDefinitionName(converter, *set, d.getName()));
+    OdDgTagDefinition& definition =
+        set->addDefinition(d.getType(), makeUniqueTagDefinitionName(converter, *set, d.getName()));
     definition.prompt = d.getPrompt();
-    passValue(d, [&definition](const auto& value) { definition.defaultValue.set(value); });
+    convertDefault(d, definition.defaultValue);
     entry.definitions[d.getId()] = definition.getId();
   }
 }
@@ -65,7 +65,7 @@ void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
 void convertV7TagSets(Dgn7Converter& converter) {
   for (const auto& record : *converter.design())
     if (const auto* const set = dynamic_cast<const CIsffTagSet*>(record.get()))
-      converter.guard("Tag set \"" + set->getName() + '"', [&] { convertTagSet(converter, *set); });
+      converter.guard("tag sets", [&] { convertTagSet(converter, *set); });
   // A tag may name one of several equal sets, and a definition of another.
   for (auto& [id, set] : converter.tagSets)
     for (const auto& [otherId, other] : converter.tagSets)
@@ -89,18 +89,18 @@ OdDgElementPtr convertV7Tag(Dgn7Converter& c, const CIsffTag& r) {
   const auto tag = OdDgTagElement::createObject();
   tag->set3dElement(c.is3d());
   tag->setTagDefinitionId(set->second.set, definition->second);
-  passValue(r, [&tag](const auto& value) { tag->setValue(value); });
+  convertValue(r, *tag);
   tag->setForceValueFlag(true);
 
   const DG_TEXT_OPTIONS text = r.getTextAttributes();
   tag->setSlant(text.slantAngle * kPi / 180);
-  tag->setSlantFlag(text.flags & 8);
+  tag->setSlantFlag(text.flags & text.kSlanted);
   tag->setLineBelowOffset(text.underlineSpacing);
-  tag->setLineBelowFlag(text.flags & 4);
-  tag->setVerticalFlag(text.flags & 16);
+  tag->setLineBelowFlag(text.flags & text.kUnderlined);
+  tag->setVerticalFlag(text.flags & text.kVertical);
   tag->setSpacing(text.interCharacterSpacing);
-  tag->setTextFlagBit0Flag(text.flags & 1);
-  tag->setTextFlagBit1Flag(text.flags & 2);
+  tag->setTextFlagBit0Flag(text.flags & text.kSpaced);
+  tag->setTextFlagBit1Flag(text.flags & text.kFixedWidth);
   tag->setFontEntryId(r.getFontNumber());
   tag->setJustification(r.getJustification());
   if (r.getTextLength() != 0) tag->setWidth(r.getTextLength());
@@ -112,7 +112,7 @@ OdDgElementPtr convertV7Tag(Dgn7Converter& c, const CIsffTag& r) {
 
   const AssocPointData& place = r.getOriginAssociation();
   const bool isPlaced =
-      c.guard("A tag has lost its element", [&] { tag->setOrigin(resolveV7Point(c, place)); });
+      c.guard("places of tags", [&] { tag->setOrigin(resolveV7Point(c, place)); });
   tag->setInvisibleOverridable(!r.isVisible() || !isPlaced);
   tag->setOffset(r.getOrigin().asVector());
   tag->setUseOffsetFlag(true);

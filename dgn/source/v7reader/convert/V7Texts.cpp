@@ -19,10 +19,9 @@ void applyPlacement(const CIsffTextBase& r, OdDgTextExtendedProperties& text) {
 
 OdDgElementPtr convertV7Text(Dgn7Converter& c, const CIsffText& r) {
   const auto text = c.make<OdDgText>();
-  for (int i = 0; i < r.getEnterDataFieldCount(); ++i) {
-    const CIsffText::EnterDataField& f = r.getEnterDataField(i);
+  CIsffText::EnterDataField f;
+  for (int i = 0; r.getEnterDataField(i, f); ++i)
     text->addEnterDataField({f.start, f.length, f.justification});
-  }
   text->setText(r.getText());
   text->setTextHeight(r.getHeightMultiplier() * kMultiplierUnit);
   applyPlacement(r, *text);
@@ -31,11 +30,11 @@ OdDgElementPtr convertV7Text(Dgn7Converter& c, const CIsffText& r) {
   const DG_TEXT_OPTIONS options = r.getTextAttributes();
   text->setSlant(options.slantAngle * kPi / 180);
   text->setUnderlineOffset(options.underlineSpacing);  // which also switches the underline on
-  text->setUnderlineFlag(options.flags & 4);
-  text->setVerticalFlag(options.flags & 16);
-  if ((options.flags & 3) == 3)
+  text->setUnderlineFlag(options.flags & options.kUnderlined);
+  text->setVerticalFlag(options.flags & options.kVertical);
+  if (options.flags & options.kSpaced && options.flags & options.kFixedWidth)
     text->setCharacterSpacing(options.fixedWidthSpacing, text->kFixedWidth);
-  else if (options.flags & 1)
+  else if (options.flags & options.kSpaced)
     text->setCharacterSpacing(options.interCharacterSpacing, text->kAbsolute);
   return text;
 }

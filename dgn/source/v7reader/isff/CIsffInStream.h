@@ -4,12 +4,15 @@
 // is followed by its components; the list being read (readIsffRecords) says how far they go.
 #pragma once
 
+#include <map>
+
 #include "dgn/source/v7reader/isff/CIsffStream.h"
 
 constexpr int isffType(uint16_t header) { return header >> 8 & 0x7F; }
 constexpr int isffLevel(uint16_t header) { return header & 0x3F; }
 constexpr uint16_t kIsffComplex = 0x80, kIsffDeleted = 0x8000;
 constexpr int kIsffEndOfDesign = 127;
+using IsffCountsByType = std::map<int, int>;
 
 class CIsffInStream final : public CIsffStream {
  public:
@@ -28,6 +31,7 @@ class CIsffInStream final : public CIsffStream {
   uint16_t readElementHeader();
   // Elements read so far, deleted ones not counted.
   int64_t elementCount() const { return elementCount_; }
+  IsffCountsByType damaged;  // the elements that couldn't be read
 
   void raw(void* data, uint64_t n) override;
   using CIsffStream::raw;

@@ -13,6 +13,7 @@ static std::unique_ptr<CIsffDesign> readRecords(OdByteReader bytes, OdCodePageId
   readIsffRecords(s, *design);
   const uint64_t behind = std::min(s.nextElement() + 2, bytes.size());
   design->trailer.assign(bytes.data() + behind, bytes.data() + bytes.size());
+  design->damaged = s.damaged;
   return design;
 }
 
@@ -42,14 +43,22 @@ std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readStream(OdStreamBuf& stream,
   return readBytes(OdByteReader(stream.readAll()), codePage);
 }
 
-std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readBytes(OdByteReader bytes, OdCodePageId codePage) {
+// Other files are told by their first element, before their whole length is taken for elements.
+static bool beginsLikeDesign(OdByteReader bytes) {
   CIsffInStream s(bytes);
-  // Other files are told by their first element, before their whole length is taken for elements.
-  while (!s.isListEnd() && s.nextHeader() & kIsffDeleted) s.readElementHeader();
+  try {
+    while (!s.isListEnd() && s.nextHeader() & kIsffDeleted) s.readElementHeader();
+  } catch (const OdError&) {
+    return false;  // one of them is longer than the data
+  }
   const uint16_t first = s.isListEnd() ? 0 : s.nextHeader();
-  if (isffLevel(first) != 8 || (isffType(first) != 9 && isffType(first) != 5))
-    throw OdError(eInvalidInput);
+  return isffLevel(first) == IsffLevel::kDesignFileHeader &&
+         (isffType(first) == IsffType::kDesignFileHeader ||
+          isffType(first) == IsffType::kGroupData);
+}
 
+std::unique_ptr<CIsffDesign> I_dgLibraryImpl::readBytes(OdByteReader bytes, OdCodePageId codePage) {
+  if (!beginsLikeDesign(bytes)) throw OdError(eInvalidInput);
   auto design = readRecords(bytes, codePage);
   if (!design->getDesignHeader()) throw OdError(eInvalidInput);
   return design;

@@ -7,11 +7,12 @@
 class CIsffDesign : public CIsffRecordsList {
  public:
   std::vector<uint8_t> trailer;  // what the file holds behind its end word
+  IsffCountsByType damaged;      // the elements of the file that couldn't be read
 };
 
 struct I_dgLibraryImpl {
   // A design always begins with its header (getDesignHeader). Whatever else the data are, or when
-  // they can't be read: 5. The code page is that of texts, which V7 files don't name.
+  // they can't be read: eInvalidInput. The code page is that of texts, which V7 files don't name.
   static std::unique_ptr<CIsffDesign> readFile(const OdString& path,
                                                OdCodePageId codePage = kCodePage1252);
   static std::unique_ptr<CIsffDesign> readStream(OdStreamBuf& stream,

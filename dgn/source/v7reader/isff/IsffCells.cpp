@@ -73,7 +73,8 @@ bool IsffCellSplitter::splitLargeCell(CIsffOutStream& s, CRecHeader& record) {
   for (auto& component : record.getComponents()->take()) {
     const uint64_t more = lengthOf(*component, s);
     if (length + more > kMaxLength || definitions.empty()) {
-      definitions.push_back(std::make_unique<CIsffSharedCellDef>(uint16_t(34 << 8)));
+      definitions.push_back(
+          std::make_unique<CIsffSharedCellDef>(uint16_t(IsffType::kSharedCellDefinition << 8)));
       definitions.back()->setName(names_->makeUniqueName(isffCellName(record)));
       length = 0;
     }
@@ -84,7 +85,8 @@ bool IsffCellSplitter::splitLargeCell(CIsffOutStream& s, CRecHeader& record) {
     setExtentOfComponents(*definition);
     int level = 1;
     while (level < 63 && !(definition->getLevelMask() >> (level - 1) & 1)) ++level;
-    auto instance = std::make_unique<CIsffSharedCellInst>(uint16_t(35 << 8 | level));
+    auto instance = std::make_unique<CIsffSharedCellInst>(
+        uint16_t(IsffType::kSharedCellReference << 8 | level));
     instance->setName(definition->getName());
     instance->setRange(definition->getRange());
     instance->setCellRange(definition->getRange());

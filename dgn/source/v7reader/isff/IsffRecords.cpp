@@ -37,7 +37,7 @@ const Kind kKinds[] = {
     {IsffType::kGroupData, 9, make<CIsffReference>, kAsked},
     {IsffType::kShape, -1, make<CIsffShape>, kLevel1},
     {IsffType::kTextNode, -1, make<CIsffTextNode>, kDeleted},
-    {IsffType::kDesignFileHeader, 8, make<CIsffSettings>, kAsked},
+    {IsffType::kDesignFileHeader, IsffLevel::kDesignFileHeader, make<CIsffSettings>, kAsked},
     {IsffType::kLevelSymbology, -1, make<CIsffLevelSymbology>, kAsked},
     {IsffType::kCurve, -1, make<CIsffShape>, kLevel1},
     {IsffType::kComplexString, -1, make<CIsffComplexShape>, kDeleted},
@@ -56,11 +56,11 @@ const Kind kKinds[] = {
     {IsffType::kMultiline, -1, make<CIsffMultiLine>, kDeleted},
     {IsffType::kTag, -1, make<CIsffTag>, kAsked},
     {IsffType::kDgnStoreComponent, -1, make<CIsffDgnStoreComponent>, kLevel1},
-    {IsffType::kApplicationData, 5, make<CIsffReference>, kAsked},
-    {IsffType::kApplicationData, 6, make<CIsffNamedLevel>, kAsked},
-    {IsffType::kApplicationData, 7, make<CIsffMicroStationViews>, kAsked},
+    {IsffType::kApplicationData, IsffLevel::kReference, make<CIsffReference>, kAsked},
+    {IsffType::kApplicationData, IsffLevel::kNamedLevels, make<CIsffNamedLevel>, kAsked},
+    {IsffType::kApplicationData, IsffLevel::kViewWindows, make<CIsffMicroStationViews>, kAsked},
     {IsffType::kApplicationData, 9, make<CIsffMicroStationTCB>, kAsked},
-    {IsffType::kApplicationData, 23, make<CIsffCustLineStyleDef>, kAsked},
+    {IsffType::kApplicationData, IsffLevel::kLineStyleNames, make<CIsffCustLineStyleDef>, kAsked},
     {IsffType::kApplicationData, 24, make<CIsffTagSet>, kAsked},
     {IsffType::kRasterHeader, -1, make<CIsffRasterHeader>, kDeleted},
     {IsffType::kRasterComponent, -1, make<CIsffRasterData>, kDeleted},
@@ -79,16 +79,18 @@ Record readRecord(CIsffInStream& s, uint16_t header) {
   const int type = isffType(header), level = isffLevel(header);
   // A cell library begins with an element that stands for a design header and only says whether
   // the library is 3D.
-  if (type == IsffType::kGroupData && level == 8 && s.elementCount() == 1) {
+  if (type == IsffType::kGroupData && level == IsffLevel::kDesignFileHeader &&
+      s.elementCount() == 1) {
     s.is3d = header & kIsffComplex;
-    return make<CIsffSettings>(uint16_t((header & 0xFF) | 9 << 8));
+    return make<CIsffSettings>(uint16_t((header & 0xFF) | IsffType::kDesignFileHeader << 8));
   }
   auto* maker = kindOf(type, level).make;
   if (type == IsffType::kDesignFileHeader && s.elementCount() != 1)
     maker = kUnknown.make;  // the design has one header
   if (type == IsffType::kPointString)
     maker = s.is3d ? make<CIsffPointString3d> : make<CIsffPointString2d>;
-  if (type == IsffType::kApplicationData && level == 25 && CIsffReferenceOrder::isNext(s))
+  if (type == IsffType::kApplicationData && level == IsffLevel::kReferenceOrder &&
+      CIsffReferenceOrder::isNext(s))
     maker = make<CIsffReferenceOrder>;
   Record record = maker(header);
   record->read(s);
@@ -108,7 +110,8 @@ void readIsffRecords(CIsffInStream& s, CIsffRecordsList& list, CIsffInStream::Co
                      bool (*belongs)(uint16_t header)) {
   const CIsffInStream::List scope(s, which.end);
   const int64_t last = which.count < 0 ? INT64_MAX : s.elementCount() + which.count;
-  auto* namedLevels = dynamic_cast<CIsffNamedLevel*>(list.findRecord(66, 6));
+  auto* namedLevels = dynamic_cast<CIsffNamedLevel*>(
+      list.findRecord(IsffType::kApplicationData, IsffLevel::kNamedLevels));
   while (s.elementCount() < last && !s.isListEnd()) {
     const uint64_t at = s.nextElement();
     const uint16_t header = s.nextHeader();
@@ -128,6 +131,7 @@ void readIsffRecords(CIsffInStream& s, CIsffRecordsList& list, CIsffInStream::Co
     } catch (const OdError& e) {
       qWarning("readIsffRecords: Element of type %d at byte %llu is left out: %s", isffType(header),
                qulonglong(at), e.what());
+      ++s.damaged[isffType(header)];
     }
   }
 }

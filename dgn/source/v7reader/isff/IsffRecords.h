@@ -8,8 +8,8 @@ std::unique_ptr<CRecHeader> makeIsffRecord(int type, int level);
 
 // Appends the elements that follow in the stream to the list: up to a position, so many of them
 // (those inside components count), or as long as their header words belong; else up to the end of
-// the design. Deleted elements are left out. A damaged one is, too, with a line in the log; its
-// neighbours stay.
+// the design. Deleted elements are left out. A damaged one is, too, with a line in the log and a
+// count in the stream; its neighbours stay.
 void readIsffRecords(CIsffInStream& s, CIsffRecordsList& list, CIsffInStream::Components which = {},
                      bool (*belongs)(uint16_t header) = nullptr);
 // Deleted records are left out.

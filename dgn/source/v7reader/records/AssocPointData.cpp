@@ -5,9 +5,9 @@
 void AssocPointData::layout(CIsffStream& s, bool mayBeAssociation, const OdGeVector3d& fraction) {
   if (s.isReading()) {
     *this = {};
-    // Above 8 it is the high byte of a plain point's z, such as a negative one.
+    // Above these it is the high byte of a plain point's z, such as a negative one.
     const int type = static_cast<CIsffInStream&>(s).peekByte(11);
-    if (mayBeAssociation && type <= 8) assocType = type;
+    if (mayBeAssociation && type <= kIntersectionB) assocType = type;
   }
   if (!mayBeAssociation || !assocType) {
     OdGePoint3d stored = point - fraction;
@@ -20,13 +20,13 @@ void AssocPointData::layout(CIsffStream& s, bool mayBeAssociation, const OdGeVec
   s.nativeLong(assocId);
   std::array<uint8_t, 3> bytes{};
   switch (assocType) {
-    case 1:
+    case kLinear:
       s.word(linearVertex);
       s.word(linearNumerator);
       s.word(linearDivisor);
       s.byte(bytes[2]);
       break;
-    case 2:
+    case kIntersection:
       s.nativeLong(intersectId);
       s.byte(intersectSelectorB);
       s.byte(intersectVertex1);
@@ -37,7 +37,7 @@ void AssocPointData::layout(CIsffStream& s, bool mayBeAssociation, const OdGeVec
         intersectVertexB2 = intersectVertex2;
       }
       break;
-    case 3:
+    case kArc:
       if (!s.isReading() && arcKeyPoint) arcAngle = 0;
       s.nativeScaledLong(arcAngle, kIsffAnglesPerRadian);
       s.byte(arcKeyPoint);
@@ -45,23 +45,23 @@ void AssocPointData::layout(CIsffStream& s, bool mayBeAssociation, const OdGeVec
       s.byte(bytes[1]);
       s.byte(bytes[2]);
       break;
-    case 4:
+    case kProjection:
       s.nativeScaledLong(projectionFraction, kIsffWhole);
       bytes[0] = uint8_t((projectionWord & 0x7F) | (projectionWord > 0x7F ? 0x80 : 0));
       s.raw(bytes);
       projectionWord = bytes[0];
       break;
-    case 5:
+    case kBSplineCurve:
       s.nativeScaledLong(bsplineFraction, kIsffWhole);
       s.raw(bytes);
       break;
-    case 6:
+    case kSegment:
       s.nativeScaledLong(segmentFraction, kIsffWhole);
       bytes[0] = segmentVertex & 0x7F;
       s.raw(bytes);
       segmentVertex = bytes[0] & 0x7F;
       break;
-    case 8:
+    case kIntersectionB:
       s.nativeLong(intersectIdB);
       s.byte(intersectSelectorB);
       s.byte(intersectVertexB1);

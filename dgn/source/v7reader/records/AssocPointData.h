@@ -4,28 +4,41 @@
 #include "dgn/source/v7reader/isff/CIsffStream.h"
 
 struct AssocPointData {
+  // How its owner means the point.
+  enum Mode { kAbsolute, kAssociated, kFromFirstPoint };
+  enum Type {
+    kPlain,
+    kLinear,  // between two vertices
+    kIntersection,
+    kArc,
+    kProjection,  // on a multiline
+    kBSplineCurve,
+    kSegment,  // on the edge of a mesh
+    kOrigin,
+    kIntersectionB,
+  };
+  enum ArcKeyPoint { kAtAngle, kCenter, kStart, kEnd };
+
   OdGePoint3d point;  // of a plain point; an association holds no coordinates
-  // 0: plain. On another element: 1 a place between two vertices, 3 of an arc, 4 on a multiline, 5
-  // on a B-spline curve, 6 on a mesh edge, 7 the origin. 2 and 8: where two elements meet.
-  int assocType = 0;
+  int assocType = kPlain;
   uint32_t assocId = 0;  // the association id of the element
 
-  uint16_t linearVertex = 0, linearNumerator = 0, linearDivisor = 0;  // 1
+  uint16_t linearVertex = 0, linearNumerator = 0, linearDivisor = 0;
 
-  uint32_t intersectId = 0;  // 2: the second element
+  uint32_t intersectId = 0;  // the second element
   uint8_t intersectSelector = 0, intersectVertex1 = 0, intersectVertex2 = 0;
-  uint32_t intersectIdB = 0;  // 8 (and 2): the second element
+  uint32_t intersectIdB = 0;  // the same for the other kind of intersection
   uint8_t intersectSelectorB = 0, intersectVertexB1 = 0, intersectVertexB2 = 0;
 
-  uint8_t arcKeyPoint = 0;  // 3: 0 at the angle, 1 centre, 2 start, 3 end
+  uint8_t arcKeyPoint = kAtAngle;
   double arcAngle = 0;
 
-  uint16_t projectionWord = 0;  // 4: bits 0 to 6 vertex, bit 7: the vertex itself
+  uint16_t projectionWord = 0;  // bits 0 to 6 vertex, bit 7: the vertex itself
   double projectionFraction = 0;
 
-  double bsplineFraction = 0;  // 5
+  double bsplineFraction = 0;
 
-  uint8_t segmentVertex = 0;  // 6
+  uint8_t segmentVertex = 0;
   double segmentFraction = 0;
 
   // The twelve bytes that hold it. Without mayBeAssociation they are a plain point, whatever their
@@ -37,5 +50,6 @@ struct AssocPointData {
 // in their lowest two bits that it is relative to the first one.
 inline OdGeVector3d pointFraction(const OdGeVector3dArray& fractions, int i, uint16_t pointFlags) {
   if (i >= fractions.size()) return {};
-  return i && (pointFlags & 3) == 2 ? fractions[i] - fractions[0] : fractions[i];
+  return i && (pointFlags & 3) == AssocPointData::kFromFirstPoint ? fractions[i] - fractions[0]
+                                                                  : fractions[i];
 }

@@ -7,27 +7,17 @@
 #include "dgn/source/v7reader/isff/CIsffInStream.h"
 #include "dgn/source/v7reader/isff/CIsffOutStream.h"
 
-// A row {type, member, getter, setter} of a record; a start value may follow it. What stands behind
-// such rows in a class is protected.
-#define ISFF_VALUE(Type, member, getter, setter)     \
- public:                                             \
-  const Type& getter() const { return member; }      \
-  void setter(const Type& value) { member = value; } \
-                                                     \
- protected:                                          \
-  Type member
+// The getter and the setter of a member.
+#define ISFF_VALUE(Type, member, getter, setter) \
+  const Type& getter() const { return member; }  \
+  void setter(const Type& value) { member = value; }
 
-// The same for a list: {type of an item, member, getter and setter of the number of items, getter
-// and setter of item i}.
+// The same for a list: of the number of its items, and of item i.
 #define ISFF_LIST(Type, member, getCount, setCount, getItem, setItem) \
- public:                                                              \
   int getCount() const { return member.size(); }                      \
   void setCount(int n) { member.resize(n); }                          \
   const Type& getItem(int i) const { return member[i]; }              \
-  void setItem(int i, const Type& value) { member[i] = value; }       \
-                                                                      \
- protected:                                                           \
-  OdArray<Type> member
+  void setItem(int i, const Type& value) { member[i] = value; }
 
 enum IsffLinkageId : uint16_t {
   kIsffFill = 65,
@@ -123,8 +113,13 @@ class CVertexAttrib : public CBaseAttrib {
 };
 
 struct DG_TEXT_OPTIONS {
-  // Bit 0: a character spacing is given, with bit 1 the fixed width one; bit 2: underlined, at a
-  // distance of its own unless bit 4 is set; bit 3: slanted.
+  enum Flag {
+    kSpaced = 1,
+    kFixedWidth = 2,  // which of the two spacings counts
+    kUnderlined = 4,  // at a distance of its own, unless the text is vertical
+    kSlanted = 8,
+    kVertical = 16,
+  };
   uint16_t flags = 0;
   double interCharacterSpacing = 0;
   double fixedWidthSpacing = 0;
@@ -149,12 +144,20 @@ class CCustStyleAttrib : public CBaseAttrib {
   void styleNumberLayout(CIsffStream& s) { s.flippedLong(styleNumber_); }
   void modifiersLayout(CIsffStream& s, bool withDistances);
 
-  ISFF_VALUE(uint32_t, styleNumber_, getStyleNumber, setStyleNumber) = 0;
-  ISFF_VALUE(uint32_t, modifiers_, getModifiers, setModifiers) = 0;
-  ISFF_VALUE(double, scale_, getScale, setScale) = 1;                             // bit 0
-  ISFF_VALUE(double, modifierValue3_, getModifierValue3, setModifierValue3) = 0;  // bit 3
-  ISFF_VALUE(double, modifierValue4_, getModifierValue4, setModifierValue4) = 0;  // bit 4
-  ISFF_VALUE(double, modifierValue5_, getModifierValue5, setModifierValue5) = 0;  // bit 5 or 6
+  ISFF_VALUE(uint32_t, styleNumber_, getStyleNumber, setStyleNumber)
+  ISFF_VALUE(uint32_t, modifiers_, getModifiers, setModifiers)
+  ISFF_VALUE(double, scale_, getScale, setScale)                             // bit 0
+  ISFF_VALUE(double, modifierValue3_, getModifierValue3, setModifierValue3)  // bit 3
+  ISFF_VALUE(double, modifierValue4_, getModifierValue4, setModifierValue4)  // bit 4
+  ISFF_VALUE(double, modifierValue5_, getModifierValue5, setModifierValue5)  // bit 5 or 6
+
+ private:
+  uint32_t styleNumber_ = 0;
+  uint32_t modifiers_ = 0;
+  double scale_ = 1;
+  double modifierValue3_ = 0;
+  double modifierValue4_ = 0;
+  double modifierValue5_ = 0;
   // The same four as distances: bits 16, 17, 18, and 19 or 20.
   std::array<double, 4> distances_{1, 0, 0, 0};
   bool hasFlags_ = false;
@@ -164,6 +167,24 @@ class CCustStyleAttrib : public CBaseAttrib {
 // setters leave the options alone.
 class CPatternAttrib : public CBaseAttrib {
  public:
+  enum Option : uint16_t {
+    kSpacing1 = 0x1,
+    kAngle1 = 0x2,
+    kSpacing2 = 0x4,
+    kAngle2 = 0x8,
+    kScale = 0x10,
+    kCell = 0x20,
+    kTolerance = 0x40,
+    kStyle = 0x80,
+    kWeight = 0x100,
+    kColor = 0x200,
+    kSnappable = 0x400,
+    kMatrix = 0x800,
+    kOffset = 0x1000,
+    kBit13Word = 0x2000,
+  };
+  enum SecondOption : uint16_t { kSecondDouble = 2, kSecondWord = 4, kExtraByte = 8 };
+
   CPatternAttrib() : CBaseAttrib(kIsffPattern) {}
   void layout(CIsffStream& s) override;
 
@@ -173,20 +194,37 @@ class CPatternAttrib : public CBaseAttrib {
   std::array<uint8_t, 2> getIdBytes() const { return {uint8_t(id_ >> 8), uint8_t(id_)}; }
   void setIdWord(uint16_t word) { id_ = word; }
 
-  ISFF_VALUE(uint16_t, options_, getOptions, setOptions) = 0;
-  ISFF_VALUE(uint16_t, secondOptions_, getSecondOptions, setSecondOptions) = 0;
-  ISFF_VALUE(double, spacing1_, getSpacing1, setSpacing1) = 0;       // bit 0
-  ISFF_VALUE(double, angle1_, getAngle1, setAngle1) = 0;             // bit 1
-  ISFF_VALUE(double, spacing2_, getSpacing2, setSpacing2) = 0;       // bit 2
-  ISFF_VALUE(double, angle2_, getAngle2, setAngle2) = 0;             // bit 3
-  ISFF_VALUE(double, scale_, getScale, setScale) = 0;                // bit 4
-  ISFF_VALUE(double, tolerance_, getTolerance, setTolerance) = 0;    // bit 6
-  ISFF_VALUE(uint16_t, symbology_, getSymbology, setSymbology) = 0;  // bits 7, 8, 9
-  ISFF_VALUE(IsffRotation, matrix_, getMatrix, setMatrix);           // bit 11; 2D: (2, 2) is 0
-  ISFF_VALUE(OdGePoint3d, offset_, getOffset, setOffset);            // bit 12
-  ISFF_VALUE(uint16_t, bit13Word_, getBit13Word, setBit13Word) = 0;  // bit 13
-  ISFF_VALUE(double, secondDouble_, getSecondDouble, setSecondDouble) = 0;  // second options, bit 1
-  ISFF_VALUE(uint16_t, secondWord_, getSecondWord, setSecondWord) = 0;      // second options, bit 2
-  ISFF_VALUE(uint8_t, extraByte_, getExtraByte, setExtraByte) = 0;          // never stored
+  ISFF_VALUE(uint16_t, options_, getOptions, setOptions)
+  ISFF_VALUE(uint16_t, secondOptions_, getSecondOptions, setSecondOptions)
+  ISFF_VALUE(double, spacing1_, getSpacing1, setSpacing1)              // bit 0
+  ISFF_VALUE(double, angle1_, getAngle1, setAngle1)                    // bit 1
+  ISFF_VALUE(double, spacing2_, getSpacing2, setSpacing2)              // bit 2
+  ISFF_VALUE(double, angle2_, getAngle2, setAngle2)                    // bit 3
+  ISFF_VALUE(double, scale_, getScale, setScale)                       // bit 4
+  ISFF_VALUE(double, tolerance_, getTolerance, setTolerance)           // bit 6
+  ISFF_VALUE(uint16_t, symbology_, getSymbology, setSymbology)         // bits 7, 8, 9
+  ISFF_VALUE(IsffRotation, matrix_, getMatrix, setMatrix)              // bit 11; 2D: (2, 2) is 0
+  ISFF_VALUE(OdGePoint3d, offset_, getOffset, setOffset)               // bit 12
+  ISFF_VALUE(uint16_t, bit13Word_, getBit13Word, setBit13Word)         // bit 13
+  ISFF_VALUE(double, secondDouble_, getSecondDouble, setSecondDouble)  // second options, bit 1
+  ISFF_VALUE(uint16_t, secondWord_, getSecondWord, setSecondWord)      // second options, bit 2
+  ISFF_VALUE(uint8_t, extraByte_, getExtraByte, setExtraByte)          // never stored
+
+ private:
+  uint16_t options_ = 0;
+  uint16_t secondOptions_ = 0;
+  double spacing1_ = 0;
+  double angle1_ = 0;
+  double spacing2_ = 0;
+  double angle2_ = 0;
+  double scale_ = 0;
+  double tolerance_ = 0;
+  uint16_t symbology_ = 0;
+  IsffRotation matrix_;
+  OdGePoint3d offset_;
+  uint16_t bit13Word_ = 0;
+  double secondDouble_ = 0;
+  uint16_t secondWord_ = 0;
+  uint8_t extraByte_ = 0;
   uint32_t cellName_ = 0;
 };

@@ -20,7 +20,7 @@ class Fractions : public CDispHeader {
 class Boundary : public CDispHeader {
  public:
   explicit Boundary(uint16_t n = 0, const IsffFractions& v = {})
-      : CDispHeader(25 << 8), number(n), uv(v) {}
+      : CDispHeader(IsffType::kBSplineBoundary << 8), number(n), uv(v) {}
   uint16_t number;  // from 1
   IsffFractions uv;
 

@@ -11,7 +11,7 @@ void setIsffFraction(IsffFractions& values, int i, double v);  // beyond -1 and 
 
 class CIsffBSplinePoles : public CDispHeader {  // type 21
  public:
-  CIsffBSplinePoles() : CDispHeader(21 << 8) {}
+  CIsffBSplinePoles() : CDispHeader(IsffType::kBSplinePoles << 8) {}
   OdGePoint3dArray points;
   // How many to read, as the header of a curve says; the rows of a surface say it themselves.
   int announced = -1;
@@ -91,10 +91,14 @@ class CIsffBSplineSurface : public CIsffBSpline {
   uint16_t getFlags() const;
   void setFlags(uint16_t flags);
 
-  ISFF_VALUE(uint16_t, ruleLinesU_, getRuleLinesU, setRuleLinesU) = 0;
-  ISFF_VALUE(uint16_t, ruleLinesV_, getRuleLinesV, setRuleLinesV) = 0;
+  ISFF_VALUE(uint16_t, ruleLinesU_, getRuleLinesU, setRuleLinesU)
+  ISFF_VALUE(uint16_t, ruleLinesV_, getRuleLinesV, setRuleLinesV)
 
- public:
+  void setRuleLines(uint16_t u, uint16_t v) {
+    ruleLinesU_ = u;
+    ruleLinesV_ = v;
+  }
+
   struct Counts {
     int u, v;
   };
@@ -124,6 +128,9 @@ class CIsffBSplineSurface : public CIsffBSpline {
   void layout(CIsffStream& s) override;
   void readComponents(CIsffInStream& s) override;
   void writeComponents(CIsffOutStream& s) override;
+
+  uint16_t ruleLinesU_ = 0;
+  uint16_t ruleLinesV_ = 0;
 
  private:
   struct Row {

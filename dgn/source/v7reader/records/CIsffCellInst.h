@@ -45,14 +45,19 @@ class CIsffCellHeader : public CElHeader {
 // What cells and the definitions and instances of shared cells say of themselves.
 class CIsffCell : public CDispHeader {
  public:
-  ISFF_VALUE(uint16_t, class_, getClass, setClass) = 1;
-  ISFF_VALUE(uint64_t, levelMask_, getLevelMask, setLevelMask) = 1;  // bit n - 1: level n is used
-  ISFF_VALUE(OdGeExtents3d, cellRange_, getCellRange, setCellRange){{}, {}};
-  ISFF_VALUE(OdGeMatrix3d, transformation_, getTransformation, setTransformation);
+  ISFF_VALUE(uint16_t, class_, getClass, setClass)
+  ISFF_VALUE(uint64_t, levelMask_, getLevelMask, setLevelMask)  // bit n - 1: level n is used
+  ISFF_VALUE(OdGeExtents3d, cellRange_, getCellRange, setCellRange)
+  ISFF_VALUE(OdGeMatrix3d, transformation_, getTransformation, setTransformation)
 
  protected:
   using CDispHeader::CDispHeader;
   void classAndLevels(CIsffStream& s);
+
+  uint16_t class_ = 1;
+  uint64_t levelMask_ = 1;
+  OdGeExtents3d cellRange_{{}, {}};
+  OdGeMatrix3d transformation_;
 };
 
 // Type 2.
@@ -64,10 +69,12 @@ class CIsffCellInst : public CIsffCell {
   OdString getName() const { return decodeRadix50(name_); }  // six characters, padded with blanks
   void setName(const OdString& name) { encodeRadix50(name, name_); }  // of up to six
 
-  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
+  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin)
 
  protected:
   void layout(CIsffStream& s) override;
+
+  OdGePoint3d origin_;
 
  private:
   uint32_t name_ = 0;
@@ -101,10 +108,12 @@ class CIsffSharedCellDef : public CIsffSharedCell {
   explicit CIsffSharedCellDef(uint16_t header) : CIsffSharedCell(header) { setProperties(0x0200); }
   CIsffRecordsList* getComponents() override { return &components_; }
 
-  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
+  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin)
 
  protected:
   void layout(CIsffStream& s) override;
+
+  OdGePoint3d origin_;
 
  private:
   uint32_t reserved_ = 0, reserved2_ = 0;

@@ -64,9 +64,12 @@ const OptionBlock kOptionBlocks[] = {
     {5, 4, [](CIsffStream& s, DimensionOptionData& o) { skipWord(s), s.radix50(o.name5); }},
     {6, 4, [](CIsffStream& s, DimensionOptionData& o) { skipWord(s), s.radix50(o.name6); }},
     {7, 2, [](CIsffStream& s, DimensionOptionData& o) { s.raw(o.block7); }},
-    {8, 4, [](CIsffStream& s, DimensionOptionData& o) { skipWord(s), s.raw(o.block8); }},
+    {8, 4,
+     [](CIsffStream& s, DimensionOptionData& o) { skipWord(s), s.raw(o.prefixesAndSuffixes); }},
     {11, 0,
-     [](CIsffStream& s, DimensionOptionData& o) { s.word(o.word11), s.flippedLong(o.long11); }},
+     [](CIsffStream& s, DimensionOptionData& o) {
+       s.word(o.word11), s.flippedLong(o.terminatorSymbology);
+     }},
     {2, 0,
      [](CIsffStream& s, DimensionOptionData& o) {
        uint16_t kinds = 0;
@@ -80,9 +83,9 @@ const OptionBlock kOptionBlocks[] = {
      }},
     {9, 0,
      [](CIsffStream& s, DimensionOptionData& o) {
-       for (uint32_t& v : o.longs9) s.longInt(v);
+       for (uint32_t& v : o.unitCounts) s.longInt(v);
        skipWord(s);
-       for (OdString& v : o.strings9) s.fixedString(v, 2);
+       for (OdString& v : o.unitNames) s.fixedString(v, 2);
      }},
 };
 }  // namespace
@@ -114,7 +117,7 @@ CIsffDimension::Texts CIsffDimension::getPointTexts(int i) const {
 
 DimensionTextInfo CIsffDimension::getTextInfo() const {
   const uint64_t flags = gather(kTextBits, {word3_, long1_, long2_, byte6_});
-  return {value1_, value2_, byte4_, byte5_, uint32_t(flags)};
+  return {textWidth_, textHeight_, font_, textColor_, uint32_t(flags)};
 }
 
 void CIsffDimension::setTextInfo(const DimensionTextInfo& info) {
@@ -123,10 +126,10 @@ void CIsffDimension::setTextInfo(const DimensionTextInfo& info) {
   long1_ = words[kLong1];
   long2_ = words[kLong2];
   byte6_ = uint8_t(words[kByte6]);
-  value1_ = info.value1;
-  value2_ = info.value2;
-  byte4_ = info.byte4;
-  byte5_ = info.byte5;
+  textWidth_ = info.width;
+  textHeight_ = info.height;
+  font_ = info.font;
+  textColor_ = info.color;
 }
 
 std::array<uint32_t, 2> CIsffDimension::getFlags() const {
@@ -181,7 +184,7 @@ void CIsffDimension::setOptions(const DimensionOptionData& options) {
 
 void CIsffDimension::layout(CIsffStream& s) {
   CDispHeader::layout(s);
-  s.vaxDouble(dimensionDouble_);
+  s.vaxDouble(scale_);
   s.word(word1_);
   s.byte(byte1_);
   s.byte(type_);
@@ -189,11 +192,12 @@ void CIsffDimension::layout(CIsffStream& s) {
   s.count<uint8_t>(points_, 20);
   uint16_t optionBlocks = uint16_t(optionBlocks_.size());
   s.word(optionBlocks);
-  s.word(word2_);
+  s.word(altSymbology_);
   s.fixedString(name_, 2);
-  s.nativeScaledLong(value1_);
-  s.nativeScaledLong(value2_);
-  for (uint8_t* b : {&byte4_, &byte5_, &byte6_, &byte7_, &byte8_, &byte9_}) s.byte(*b);
+  s.nativeScaledLong(textWidth_);
+  s.nativeScaledLong(textHeight_);
+  for (uint8_t* b : {&font_, &textColor_, &byte6_, &byte7_, &primaryAccuracy_, &secondaryAccuracy_})
+    s.byte(*b);
   s.word(word3_);
   for (double& v : geometry_) s.nativeScaledLong(v);
   s.flippedLong(long1_);

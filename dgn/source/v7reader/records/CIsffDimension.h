@@ -5,8 +5,8 @@
 #include "dgn/source/v7reader/records/CRecHeader.h"
 
 struct DimensionTextInfo {
-  double value1 = 0, value2 = 0;
-  uint8_t byte4 = 0, byte5 = 0;
+  double width = 0, height = 0;
+  uint8_t font = 0, color = 0;
   uint32_t flags = 0;  // bits 0 to 13
 };
 
@@ -19,19 +19,26 @@ struct DimensionTerminator {
 // Settings that a dimension has only where it differs from the usual. Each group counts when its
 // bit in flags is set.
 struct DimensionOptionData {
+  enum Flag : uint16_t {
+    kTolerance = 0x1,
+    kPrefixesAndSuffixes = 0x40,
+    kTerminatorSymbology = 0x80,
+    kTerminators = 0x100,
+    kUnits = 0x200,
+  };
   uint16_t flags = 0;
   std::array<double, 6> values{};  // bit 0, with the next
   std::array<uint8_t, 3> bytes{};
-  std::array<uint8_t, 2> block3{};  // bit 1
-  std::array<uint8_t, 2> block4{};  // bit 2
-  OdString name5, name6;            // bits 3 and 4: of up to six characters
-  std::array<uint8_t, 2> block7{};  // bit 5
-  std::array<uint8_t, 4> block8{};  // bit 6
-  uint16_t word11 = 0;              // bit 7, with the next
-  uint32_t long11 = 0;
+  std::array<uint8_t, 2> block3{};               // bit 1
+  std::array<uint8_t, 2> block4{};               // bit 2
+  OdString name5, name6;                         // bits 3 and 4: of up to six characters
+  std::array<uint8_t, 2> block7{};               // bit 5
+  std::array<uint8_t, 4> prefixesAndSuffixes{};  // bit 6
+  uint16_t word11 = 0;                           // bit 7, with the next
+  uint32_t terminatorSymbology = 0;
   std::array<DimensionTerminator, 4> terminators;  // bit 8
-  std::array<uint32_t, 2> longs9{};                // bit 9, with the next
-  std::array<OdString, 2> strings9;
+  std::array<uint32_t, 2> unitCounts{};            // bit 9, with the next
+  std::array<OdString, 2> unitNames;
 };
 
 class CIsffDimension : public CDispHeader {
@@ -46,6 +53,7 @@ class CIsffDimension : public CDispHeader {
   // Bits 0 and 1: association mode; 2 to 7: which texts there are; 8 and 9: flags; 10 to 12:
   // alignment, where 5 to 7 leave it as it was.
   uint32_t getPointFlags(int i) const;
+  int getPointMode(int i) const { return points_[i].flags & 3; }
   void setPoint(int i, const AssocPointData& place, uint32_t flags);
   double getPointOffset(int i) const { return points_[i].offset; }
   void setPointOffset(int i, double v) { points_[i].offset = v; }
@@ -58,6 +66,8 @@ class CIsffDimension : public CDispHeader {
   // 58 bits that name the kinds of texts, lines and terminators.
   std::array<uint32_t, 2> getFlags() const;
   void setFlags(const std::array<uint32_t, 2>& flags);
+  // The flags have one bit for the lines above and below a centre mark, but the record has two.
+  bool hasCenterMarkTopExtension() const { return long2_ >> 13 & 1; }
   // Blocks that are damaged count as absent.
   DimensionOptionData getOptions() const;
   void setOptions(const DimensionOptionData& options);
@@ -66,19 +76,29 @@ class CIsffDimension : public CDispHeader {
   uint32_t getAssocId() const override { return associationId_; }
   void setAssocId(uint32_t id) override { associationId_ = id; }
 
-  ISFF_VALUE(uint8_t, type_, getDimensionType, setDimensionType) = 0;
-  ISFF_VALUE(OdString, name_, getDimensionName, setDimensionName);  // of two characters
-  ISFF_VALUE(double, dimensionDouble_, getDimensionDouble, setDimensionDouble) = 1;
-  ISFF_VALUE(uint16_t, word2_, getDimensionWord2, setDimensionWord2) = 0;
-  ISFF_VALUE(uint8_t, byte3_, getDimensionByte3, setDimensionByte3) = 1;
-  ISFF_VALUE(uint8_t, byte8_, getDimensionByte8, setDimensionByte8) = 0x82;
-  ISFF_VALUE(uint8_t, byte9_, getDimensionByte9, setDimensionByte9) = 0x82;
+  ISFF_VALUE(uint8_t, type_, getDimensionType, setDimensionType)
+  ISFF_VALUE(OdString, name_, getDimensionName, setDimensionName)  // of two characters
+  ISFF_VALUE(double, scale_, getScale, setScale)
+  ISFF_VALUE(uint16_t, altSymbology_, getAltSymbology, setAltSymbology)
+  ISFF_VALUE(uint8_t, byte3_, getDimensionByte3, setDimensionByte3)
+  ISFF_VALUE(uint8_t, primaryAccuracy_, getPrimaryAccuracy, setPrimaryAccuracy)
+  ISFF_VALUE(uint8_t, secondaryAccuracy_, getSecondaryAccuracy, setSecondaryAccuracy)
   using Geometry = std::array<double, 9>;
-  ISFF_VALUE(Geometry, geometry_, getGeometry, setGeometry){0, 0, 0.5, 0.5, 0, 0, 0, 0, 0};
-  ISFF_VALUE(IsffRotation, rotation_, getRotation, setRotation);
+  ISFF_VALUE(Geometry, geometry_, getGeometry, setGeometry)
+  ISFF_VALUE(IsffRotation, rotation_, getRotation, setRotation)
 
  protected:
   void layout(CIsffStream& s) override;
+
+  uint8_t type_ = 0;
+  OdString name_;
+  double scale_ = 1;
+  uint16_t altSymbology_ = 0;
+  uint8_t byte3_ = 1;
+  uint8_t primaryAccuracy_ = 0x82;
+  uint8_t secondaryAccuracy_ = 0x82;
+  Geometry geometry_{0, 0, 0.5, 0.5, 0, 0, 0, 0, 0};
+  IsffRotation rotation_;
 
  private:
   struct Point {
@@ -94,8 +114,8 @@ class CIsffDimension : public CDispHeader {
 
   OdArray<Point> points_;
   uint16_t word1_ = 0;
-  uint8_t byte1_ = 4, byte4_ = 0, byte5_ = 0, byte6_ = 0, byte7_ = 0;
-  double value1_ = 0, value2_ = 0;
+  uint8_t byte1_ = 4, font_ = 0, textColor_ = 0, byte6_ = 0, byte7_ = 0;
+  double textWidth_ = 0, textHeight_ = 0;
   bool is3d_ = false;
   uint16_t word3_ = 0x00E1;
   uint32_t long1_ = 0xA0200000, long2_ = 0x02490000, associationId_ = 0;

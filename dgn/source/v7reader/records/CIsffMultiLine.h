@@ -54,16 +54,22 @@ class CIsffMultiLine : public CDispHeader {
   uint32_t getAssocId() const override { return associationId_; }
   void setAssocId(uint32_t id) override { associationId_ = id; }
 
-  ISFF_VALUE(double, originCapAngle_, getOriginCapAngle, setOriginCapAngle) = 0;
-  ISFF_VALUE(double, endCapAngle_, getEndCapAngle, setEndCapAngle) = 0;
+  ISFF_VALUE(double, originCapAngle_, getOriginCapAngle, setOriginCapAngle)
+  ISFF_VALUE(double, endCapAngle_, getEndCapAngle, setEndCapAngle)
   // Bits 0 to 2: style, 3 to 7: weight, 8 to 15: colour, 16 to 18: which of them count, 19 to 21:
   // arcs and line of a cap, 24 to 30: level.
-  ISFF_VALUE(uint32_t, originCap_, getOriginCapSymbology, setOriginCapSymbology) = 0;
-  ISFF_VALUE(uint32_t, endCap_, getEndCapSymbology, setEndCapSymbology) = 0;
-  ISFF_VALUE(uint32_t, middleCap_, getMiddleCapSymbology, setMiddleCapSymbology) = 0;
+  ISFF_VALUE(uint32_t, originCap_, getOriginCapSymbology, setOriginCapSymbology)
+  ISFF_VALUE(uint32_t, endCap_, getEndCapSymbology, setEndCapSymbology)
+  ISFF_VALUE(uint32_t, middleCap_, getMiddleCapSymbology, setMiddleCapSymbology)
 
  protected:
   void layout(CIsffStream& s) override;
+
+  double originCapAngle_ = 0;
+  double endCapAngle_ = 0;
+  uint32_t originCap_ = 0;
+  uint32_t endCap_ = 0;
+  uint32_t middleCap_ = 0;
 
  private:
   struct Point {

@@ -6,13 +6,13 @@ void CIsffRasterHeader::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   s.descriptionLength(4);
   s.word(flagWord_);
-  s.byte(byte2_);
-  s.byte(byte1_);
-  s.word(word2_);
-  s.word(word3_);
+  s.byte(foreground_);
+  s.byte(background_);
+  s.word(width_);
+  s.word(height_);
   s.flippedLong(reserved_);
   s.vaxDouble(double1_);
-  s.vaxDouble(double2_);
+  s.vaxDouble(scale_);
   s.point3d(origin_);
   s.count<uint16_t>(points_, s.pointSize());
   for (OdGePoint3d& p : points_) s.point(p);
@@ -21,7 +21,7 @@ void CIsffRasterHeader::layout(CIsffStream& s) {
 // A length that says too much takes in no other elements.
 void CIsffRasterHeader::readComponents(CIsffInStream& s) {
   readIsffRecords(s, components_, s.components(),
-                  [](uint16_t header) { return isffType(header) == 88; });
+                  [](uint16_t header) { return isffType(header) == IsffType::kRasterComponent; });
 }
 
 void CIsffRasterData::setData(const OdBinaryData& data) {
@@ -32,10 +32,10 @@ void CIsffRasterData::setData(const OdBinaryData& data) {
 void CIsffRasterData::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   s.word(flagWord_);
-  s.byte(byte2_);
-  s.byte(byte1_);
-  s.word(word1_);
-  s.word(word2_);
+  s.byte(foreground_);
+  s.byte(background_);
+  s.word(offsetX_);
+  s.word(offsetY_);
   s.word(dataLength_);
   const int format = flagWord_ >> 3 & 31;
   s.bytes(data_, format == 2 ? dataLength_ : format == 9 ? s.bytesLeft() : 0);
@@ -43,8 +43,8 @@ void CIsffRasterData::layout(CIsffStream& s) {
 
 CIsffRasterReference::CIsffRasterReference(uint16_t header) : CDispHeader(header) {
   if (isComponent()) return;
-  components_.append(
-      std::make_unique<CIsffRasterReference>(uint16_t(90 << 8 | getLevel() | kIsffComplex)));
+  components_.append(std::make_unique<CIsffRasterReference>(
+      uint16_t(IsffType::kRasterAttachment << 8 | getLevel() | kIsffComplex)));
   setProperties(kHasAttributes);
   attributesRest_.resize(144);
 }
@@ -101,6 +101,6 @@ void CIsffRasterReference::readComponents(CIsffInStream& s) {
   components_ = {};
   if (!isComponent())
     readIsffRecords(s, components_, s.components(), [](uint16_t header) {
-      return isffType(header) == 90 && header & kIsffComplex;
+      return isffType(header) == IsffType::kRasterAttachment && header & kIsffComplex;
     });
 }

@@ -9,19 +9,29 @@ class CIsffRasterHeader : public CDispHeader {
   explicit CIsffRasterHeader(uint16_t header) : CDispHeader(header) {}
   CIsffRecordsList* getComponents() override { return &components_; }
 
-  // Bits 0, 1, 2 and 9, and the format in bits 3 to 7.
-  ISFF_VALUE(uint16_t, flagWord_, getFlagWord, setFlagWord) = 0;
-  ISFF_VALUE(uint8_t, byte1_, getByte1, setByte1) = 0;       // foreground colour
-  ISFF_VALUE(uint8_t, byte2_, getByte2, setByte2) = 0;       // background colour
-  ISFF_VALUE(uint16_t, word2_, getWord2, setWord2) = 0;      // width
-  ISFF_VALUE(uint16_t, word3_, getWord3, setWord3) = 0;      // height
-  ISFF_VALUE(double, double2_, getDouble2, setDouble2) = 0;  // scale
-  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
-  ISFF_LIST(OdGePoint3d, points_, getPointCount, setPointCount, getPoint, setPoint);
+  // Bits 0, 1, 2 and 9: origin right, origin lower, horizontal data, transparent; 3 to 7: the
+  // format.
+  ISFF_VALUE(uint16_t, flagWord_, getFlagWord, setFlagWord)
+  ISFF_VALUE(uint8_t, foreground_, getForeground, setForeground)
+  ISFF_VALUE(uint8_t, background_, getBackground, setBackground)
+  ISFF_VALUE(uint16_t, width_, getWidth, setWidth)  // in pixels
+  ISFF_VALUE(uint16_t, height_, getHeight, setHeight)
+  ISFF_VALUE(double, scale_, getScale, setScale)
+  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin)
+  ISFF_LIST(OdGePoint3d, points_, getPointCount, setPointCount, getPoint, setPoint)
 
  protected:
   void layout(CIsffStream& s) override;
   void readComponents(CIsffInStream& s) override;
+
+  uint16_t flagWord_ = 0;
+  uint8_t foreground_ = 0;
+  uint8_t background_ = 0;
+  uint16_t width_ = 0;
+  uint16_t height_ = 0;
+  double scale_ = 0;
+  OdGePoint3d origin_;
+  OdArray<OdGePoint3d> points_;
 
  private:
   uint32_t reserved_ = 0;
@@ -36,19 +46,25 @@ class CIsffRasterData : public CDispHeader {
 
   // As in the header; the format is 2 for as many bytes as the data length says, 9 for all that
   // there are.
-  ISFF_VALUE(uint16_t, flagWord_, getFlagWord, setFlagWord) = 0;
-  ISFF_VALUE(uint8_t, byte1_, getByte1, setByte1) = 0;
-  ISFF_VALUE(uint8_t, byte2_, getByte2, setByte2) = 0;
-  ISFF_VALUE(uint16_t, word1_, getWord1, setWord1) = 0;                 // offset in x
-  ISFF_VALUE(uint16_t, word2_, getWord2, setWord2) = 0;                 // offset in y
-  ISFF_VALUE(uint16_t, dataLength_, getDataLength, setDataLength) = 0;  // number of pixels
+  ISFF_VALUE(uint16_t, flagWord_, getFlagWord, setFlagWord)
+  ISFF_VALUE(uint8_t, foreground_, getForeground, setForeground)
+  ISFF_VALUE(uint8_t, background_, getBackground, setBackground)
+  ISFF_VALUE(uint16_t, offsetX_, getOffsetX, setOffsetX)
+  ISFF_VALUE(uint16_t, offsetY_, getOffsetY, setOffsetY)
+  ISFF_VALUE(uint16_t, dataLength_, getDataLength, setDataLength)  // in pixels
 
- public:
   const OdBinaryData& getData() const { return data_; }
   void setData(const OdBinaryData& data);  // fills up to a whole word
 
  protected:
   void layout(CIsffStream& s) override;
+
+  uint16_t flagWord_ = 0;
+  uint8_t foreground_ = 0;
+  uint8_t background_ = 0;
+  uint16_t offsetX_ = 0;
+  uint16_t offsetY_ = 0;
+  uint16_t dataLength_ = 0;
 
  private:
   OdBinaryData data_;
@@ -62,19 +78,18 @@ class CIsffRasterReference : public CDispHeader {
   CIsffRecordsList* getComponents() override { return isComponent() ? nullptr : &components_; }
   bool isComponent() const { return header_ & kIsffComplex; }
 
-  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
-  ISFF_VALUE(double, extent1_, getExtent1, setExtent1) = 0;
-  ISFF_VALUE(double, extent2_, getExtent2, setExtent2) = 0;
-  ISFF_VALUE(OdString, fileName_, getFileName, setFileName);
-  ISFF_VALUE(OdString, logicalName_, getLogicalName, setLogicalName);
-  ISFF_VALUE(OdString, description_, getDescription, setDescription);
-  ISFF_VALUE(double, value1_, getValue1, setValue1) = 1;
-  ISFF_VALUE(double, value2_, getValue2, setValue2) = 1;
-  ISFF_VALUE(uint8_t, byte2_, getByte2, setByte2) = 0;
+  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin)
+  ISFF_VALUE(double, extent1_, getExtent1, setExtent1)
+  ISFF_VALUE(double, extent2_, getExtent2, setExtent2)
+  ISFF_VALUE(OdString, fileName_, getFileName, setFileName)
+  ISFF_VALUE(OdString, logicalName_, getLogicalName, setLogicalName)
+  ISFF_VALUE(OdString, description_, getDescription, setDescription)
+  ISFF_VALUE(double, value1_, getValue1, setValue1)
+  ISFF_VALUE(double, value2_, getValue2, setValue2)
+  ISFF_VALUE(uint8_t, byte2_, getByte2, setByte2)
   // Bits 15 down to 8: shown in views 1 to 8.
-  ISFF_VALUE(uint16_t, flagWord_, getFlagWord, setFlagWord) = 0xFF1B;
+  ISFF_VALUE(uint16_t, flagWord_, getFlagWord, setFlagWord)
 
- public:
   uint8_t getByte3() const { return byte3_; }  // a colour index
   void setByte3(uint8_t color);                // of the last component as well
 
@@ -96,6 +111,17 @@ class CIsffRasterReference : public CDispHeader {
  protected:
   void layout(CIsffStream& s) override;
   void readComponents(CIsffInStream& s) override;
+
+  OdGePoint3d origin_;
+  double extent1_ = 0;
+  double extent2_ = 0;
+  OdString fileName_;
+  OdString logicalName_;
+  OdString description_;
+  double value1_ = 1;
+  double value2_ = 1;
+  uint8_t byte2_ = 0;
+  uint16_t flagWord_ = 0xFF1B;
 
  private:
   struct Component {

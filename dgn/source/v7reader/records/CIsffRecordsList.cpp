@@ -35,7 +35,8 @@ CIsffSharedCellDef* CIsffRecordsList::createSharedCellDef(CRecHeader& cell) {
   copy.complexDepth = 1;
   writeIsffRecords(copy, *cell.getComponents());
 
-  auto definition = std::make_unique<CIsffSharedCellDef>(uint16_t(34 << 8));
+  auto definition =
+      std::make_unique<CIsffSharedCellDef>(uint16_t(IsffType::kSharedCellDefinition << 8));
   definition->setName(isffCellName(cell));
   CIsffInStream s{OdByteReader(copy.bytes.bytes)};
   s.is3d = copy.is3d;
@@ -64,8 +65,9 @@ CIsffMicroStationTCB* CIsffRecordsList::getMicroStationTCB() const {
 }
 
 CIsffLevelSymbology* CIsffRecordsList::getLevelSymbology() {
-  CRecHeader* const found = findRecord(10, 0);
-  return static_cast<CIsffLevelSymbology*>(found ? found : Create(10, 0));
+  CRecHeader* const found = findRecord(IsffType::kLevelSymbology, IsffLevel::kAny);
+  return static_cast<CIsffLevelSymbology*>(
+      found ? found : Create(IsffType::kLevelSymbology, IsffLevel::kAny));
 }
 
 CRecHeader* CIsffRecordsList::findRecord(int type, int level, bool recursive, int from) const {

@@ -32,17 +32,24 @@ class CIsffReference : public CDispHeader {
   void setSymbologyOverrideFlags(const Overrides& o);
 
   // By which the reference order names it.
-  ISFF_VALUE(uint8_t, referenceNumber_, getReferenceNumber, setReferenceNumber) = 0;
-  ISFF_VALUE(OdGePoint3d, masterOrigin_, getMasterOrigin, setMasterOrigin);
-  ISFF_VALUE(OdGePoint3d, referenceOrigin_, getReferenceOrigin, setReferenceOrigin);
-  ISFF_VALUE(OdGeMatrix3d, transformation_, getTransformation, setTransformation);
-  ISFF_VALUE(double, scale_, getScale, setScale) = 1;
+  ISFF_VALUE(uint8_t, referenceNumber_, getReferenceNumber, setReferenceNumber)
+  ISFF_VALUE(OdGePoint3d, masterOrigin_, getMasterOrigin, setMasterOrigin)
+  ISFF_VALUE(OdGePoint3d, referenceOrigin_, getReferenceOrigin, setReferenceOrigin)
+  ISFF_VALUE(OdGeMatrix3d, transformation_, getTransformation, setTransformation)
+  ISFF_VALUE(double, scale_, getScale, setScale)
   // None is stored as the whole design.
   ISFF_LIST(OdGePoint2d, clipPoints_, getClipPointCount, setClipPointCount, getClipPoint,
-            setClipPoint);
+            setClipPoint)
 
  protected:
   void layout(CIsffStream& s) override;
+
+  uint8_t referenceNumber_ = 0;
+  OdGePoint3d masterOrigin_;
+  OdGePoint3d referenceOrigin_;
+  OdGeMatrix3d transformation_;
+  double scale_ = 1;
+  OdArray<OdGePoint2d> clipPoints_;
 
  private:
   struct CountedText {

@@ -14,14 +14,22 @@ class CIsffViewInfo {
  public:
   void layout(CIsffStream& s);
 
-  ISFF_VALUE(uint16_t, flags_, getFlags, setFlags) = 0;
-  ISFF_VALUE(uint64_t, levelMask_, getLevelMask, setLevelMask) = 0;  // bit n - 1: level n is shown
-  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
-  ISFF_VALUE(OdGePoint3d, delta_, getDelta, setDelta);
-  ISFF_VALUE(OdGeMatrix3d, rotation_, getRotation, setRotation);
-  ISFF_VALUE(uint32_t, viewLong_, getViewLong, setViewLong) = 0;
+  ISFF_VALUE(uint16_t, flags_, getFlags, setFlags)
+  ISFF_VALUE(uint64_t, levelMask_, getLevelMask, setLevelMask)  // bit n - 1: level n is shown
+  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin)
+  ISFF_VALUE(OdGePoint3d, delta_, getDelta, setDelta)
+  ISFF_VALUE(OdGeMatrix3d, rotation_, getRotation, setRotation)
+  ISFF_VALUE(uint32_t, viewLong_, getViewLong, setViewLong)
   double double_ = 0;
   CIsffStream::UnusedByMatrix unused_{};
+
+ private:
+  uint16_t flags_ = 0;
+  uint64_t levelMask_ = 0;
+  OdGePoint3d origin_;
+  OdGePoint3d delta_;
+  OdGeMatrix3d rotation_;
+  uint32_t viewLong_ = 0;
 };
 
 // Settings that the design carries for its program. The points are the corners of the design and
@@ -60,14 +68,15 @@ class CIsffSettings : public CElHeader {
     uint32_t longA = 0;
     uint16_t wordB = 0;
   };
-  ISFF_VALUE(LongAWordB, longAWordB_, getLongAWordB, setLongAWordB);
+  ISFF_VALUE(LongAWordB, longAWordB_, getLongAWordB, setLongAWordB)
 
- public:
   int getViewCount() const { return 8; }
   CIsffViewInfo& getViewInfo(int i);  // the ninth is kept, but none of the design's views
 
  protected:
   void layout(CIsffStream& s) override;
+
+  LongAWordB longAWordB_;
 
  private:
   IsffWorkingUnits units_;

@@ -46,9 +46,8 @@ void CIsffArc::setSweepAngle(double radians) {
 
 OdGePoint3d CIsffArc::getPointAt(double angle) const {
   const double t = std::atan2(primaryAxis_ * std::sin(angle), secondaryAxis_ * std::cos(angle));
-  const OdGeVector3d fromCenter(primaryAxis_ * std::cos(t), secondaryAxis_ * std::sin(t), 0);
-  return origin_ +
-         fromCenter.rotateBy(std::atan2(rotation_(1, 0), rotation_(1, 1)), OdGeVector3d::kZAxis);
+  return origin_ + rotation_.axis(0) * (primaryAxis_ * std::cos(t)) +
+         rotation_.axis(1) * (secondaryAxis_ * std::sin(t));
 }
 
 void CIsffPointString2d::layout(CIsffStream& s) {

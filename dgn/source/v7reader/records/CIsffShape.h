@@ -10,10 +10,12 @@ class CIsffShape : public CDispHeader {
     if (getType() == IsffType::kLine || getType() == IsffType::kLineString) vertices_.resize(2);
   }
 
-  ISFF_LIST(OdGePoint3d, vertices_, getVertexCount, setVertexCount, getVertex, setVertex);
+  ISFF_LIST(OdGePoint3d, vertices_, getVertexCount, setVertexCount, getVertex, setVertex)
 
  protected:
   void layout(CIsffStream& s) override;
+
+  OdArray<OdGePoint3d> vertices_;
 };
 
 // Type 3.
@@ -39,13 +41,18 @@ class CIsffArc : public CDispHeader {
   // plane.
   OdGePoint3d getPointAt(double angle) const;
 
-  ISFF_VALUE(double, primaryAxis_, getPrimaryAxis, setPrimaryAxis) = 0;  // half of it
-  ISFF_VALUE(double, secondaryAxis_, getSecondaryAxis, setSecondaryAxis) = 0;
-  ISFF_VALUE(IsffRotation, rotation_, getRotation, setRotation);
-  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
+  ISFF_VALUE(double, primaryAxis_, getPrimaryAxis, setPrimaryAxis)  // half of it
+  ISFF_VALUE(double, secondaryAxis_, getSecondaryAxis, setSecondaryAxis)
+  ISFF_VALUE(IsffRotation, rotation_, getRotation, setRotation)
+  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin)
 
  protected:
   void layout(CIsffStream& s) override;
+
+  double primaryAxis_ = 0;
+  double secondaryAxis_ = 0;
+  IsffRotation rotation_;
+  OdGePoint3d origin_;
 
  private:
   int32_t startAngle_ = 0;

@@ -122,7 +122,15 @@ void CIsffMicroStationViews::layout(CIsffStream& s) {
   });
 }
 
-static void tcbLayout(CIsffStream& s, MicroStationTcbData& d) {
+// A code that is no Radix-50 stays as it was read, until the name is changed.
+static void name(CIsffStream& s, OdString& text, uint32_t& code) {
+  if (!s.isReading() && text != decodeRadix50(code) && !encodeRadix50(text, code))
+    throw OdError(eInvalidInput);
+  s.longInt(code);
+  if (s.isReading()) text = decodeRadix50(code);
+}
+
+static void tcbLayout(CIsffStream& s, MicroStationTcbData& d, std::array<uint32_t, 4>& codes) {
   for (double& v : d.values) s.vaxDouble(v);
   for (TcbViewCamera& c : d.cameras) {
     s.flippedLong(c.flags);
@@ -133,16 +141,16 @@ static void tcbLayout(CIsffStream& s, MicroStationTcbData& d) {
     s.raw(c.reserved2);
   }
   s.flippedLong(d.long1);
-  s.longInt(d.name1);
+  name(s, d.name1, codes[0]);
   s.vaxDouble(d.double1);
-  s.longInt(d.name2);
+  name(s, d.name2, codes[1]);
   s.longInt(d.long2);
   s.vaxDouble(d.double2);
   s.vaxDouble(d.double3);
   s.longInt(d.long3);
-  s.longInt(d.name3);
+  name(s, d.name3, codes[2]);
   s.vaxDouble(d.double4);
-  s.longInt(d.name4);
+  name(s, d.name4, codes[3]);
   s.raw(d.words);
   s.fixedString(d.text, 50);
   s.raw(d.moreWords);
@@ -150,7 +158,7 @@ static void tcbLayout(CIsffStream& s, MicroStationTcbData& d) {
 
 void CIsffMicroStationTCB::layout(CIsffStream& s) {
   CDispHeader::layout(s);
-  asFarAsItGoes(s, "CIsffMicroStationTCB", [&] { tcbLayout(s, data_); });
+  asFarAsItGoes(s, "CIsffMicroStationTCB", [&] { tcbLayout(s, data_, nameCodes_); });
 }
 
 void CIsffCustLineStyleDef::layout(CIsffStream& s) {

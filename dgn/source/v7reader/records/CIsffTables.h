@@ -119,10 +119,12 @@ class CIsffMicroStationViews : public CDispHeader {
 
   ViewRect16 getViewRect(int view) const;  // 0 to 7; all 0 when the view is closed
   void setViewRect(int view, const ViewRect16& rect);
-  ISFF_VALUE(ViewRect16, layoutRect_, getLayoutRect, setLayoutRect){};
+  ISFF_VALUE(ViewRect16, layoutRect_, getLayoutRect, setLayoutRect)
 
  protected:
   void layout(CIsffStream& s) override;
+
+  ViewRect16 layoutRect_{};
 
  private:
   struct Window {
@@ -142,7 +144,8 @@ class CIsffMicroStationViews : public CDispHeader {
 
 // Type 66 level 9.
 struct TcbViewCamera {
-  uint32_t flags = 0;  // bit 22: the view has a camera
+  enum Flag : uint32_t { kShowFills = 1 << 16, kHasCamera = 1 << 22 };
+  uint32_t flags = 0;
   std::array<uint16_t, 2> words{};
   double reserved = 0;
   double lensAngle = 0;
@@ -155,7 +158,7 @@ struct MicroStationTcbData {
   std::array<double, 2> values{};
   std::array<TcbViewCamera, 8> cameras;
   uint32_t long1 = 0;
-  uint32_t name1 = 0, name2 = 0, name3 = 0, name4 = 0;  // in Radix-50
+  OdString name1, name2, name3, name4;  // of six characters, padded with blanks
   double double1 = 0, double2 = 0, double3 = 0, double4 = 0;
   uint32_t long2 = 0, long3 = 0;
   std::array<uint16_t, 4> words{};
@@ -166,10 +169,15 @@ struct MicroStationTcbData {
 class CIsffMicroStationTCB : public CDispHeader {
  public:
   explicit CIsffMicroStationTCB(uint16_t header) : CDispHeader(header) {}
-  ISFF_VALUE(MicroStationTcbData, data_, getData, setData);
+  ISFF_VALUE(MicroStationTcbData, data_, getData, setData)
 
  protected:
   void layout(CIsffStream& s) override;
+
+  MicroStationTcbData data_;
+
+ private:
+  std::array<uint32_t, 4> nameCodes_{};
 };
 
 struct CustLineStyleEntry {
@@ -181,10 +189,12 @@ struct CustLineStyleEntry {
 class CIsffCustLineStyleDef : public CDispHeader {
  public:
   explicit CIsffCustLineStyleDef(uint16_t header) : CDispHeader(header) {}
-  ISFF_LIST(CustLineStyleEntry, styles_, getStyleCount, setStyleCount, getStyle, setStyle);
+  ISFF_LIST(CustLineStyleEntry, styles_, getStyleCount, setStyleCount, getStyle, setStyle)
 
  protected:
   void layout(CIsffStream& s) override;
+
+  OdArray<CustLineStyleEntry> styles_;
 
  private:
   uint32_t room_ = 1480;  // for the entries
@@ -221,19 +231,29 @@ class CIsffDgnStoreComponent : public CRecHeader {
  public:
   explicit CIsffDgnStoreComponent(uint16_t header) : CRecHeader(header) {}
 
-  ISFF_VALUE(uint32_t, pieceSize_, getPieceSize, setPieceSize) = 0;
-  ISFF_VALUE(uint32_t, pieceIndex_, getPieceIndex, setPieceIndex) = 0;
-  ISFF_VALUE(uint32_t, typeTag_, getTypeTag, setTypeTag) = 0;
-  ISFF_VALUE(uint32_t, subTypeTag_, getSubTypeTag, setSubTypeTag) = 0;
+  ISFF_VALUE(uint32_t, pieceSize_, getPieceSize, setPieceSize)
+  ISFF_VALUE(uint32_t, pieceIndex_, getPieceIndex, setPieceIndex)
+  ISFF_VALUE(uint32_t, typeTag_, getTypeTag, setTypeTag)
+  ISFF_VALUE(uint32_t, subTypeTag_, getSubTypeTag, setSubTypeTag)
   // Only in the piece with index 0.
-  ISFF_VALUE(uint32_t, totalSize_, getTotalSize, setTotalSize) = 0;
-  ISFF_VALUE(uint32_t, firstPieceSize_, getFirstPieceSize, setFirstPieceSize) = 0;
-  ISFF_VALUE(uint32_t, checksum_, getChecksum, setChecksum) = 0;
-  ISFF_VALUE(OdBinaryData, data_, getData, setData);
-  ISFF_VALUE(OdBinaryData, extraData_, getExtraData, setExtraData);  // whatever follows the piece
+  ISFF_VALUE(uint32_t, totalSize_, getTotalSize, setTotalSize)
+  ISFF_VALUE(uint32_t, firstPieceSize_, getFirstPieceSize, setFirstPieceSize)
+  ISFF_VALUE(uint32_t, checksum_, getChecksum, setChecksum)
+  ISFF_VALUE(OdBinaryData, data_, getData, setData)
+  ISFF_VALUE(OdBinaryData, extraData_, getExtraData, setExtraData)  // whatever follows the piece
 
  protected:
   void layout(CIsffStream& s) override;
+
+  uint32_t pieceSize_ = 0;
+  uint32_t pieceIndex_ = 0;
+  uint32_t typeTag_ = 0;
+  uint32_t subTypeTag_ = 0;
+  uint32_t totalSize_ = 0;
+  uint32_t firstPieceSize_ = 0;
+  uint32_t checksum_ = 0;
+  OdBinaryData data_;
+  OdBinaryData extraData_;
 
  private:
   std::array<uint8_t, 36> displayHeader_{};

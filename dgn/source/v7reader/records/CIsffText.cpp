@@ -37,6 +37,24 @@ static QByteArray encodeText(const OdString& text, OdCodePageId codePage) {
   return "\xFF\xFE" + odEncode(text, kCodePageUtf16);
 }
 
+bool CIsffText::setEnterDataFieldCount(int n) {
+  if (n < 0) return false;
+  enterDataFields_.resize(n);
+  return true;
+}
+
+bool CIsffText::getEnterDataField(int i, EnterDataField& field) const {
+  if (i < 0 || i >= getEnterDataFieldCount()) return false;
+  field = enterDataFields_[i];
+  return true;
+}
+
+bool CIsffText::setEnterDataField(int i, const EnterDataField& field) {
+  if (i < 0 || i >= getEnterDataFieldCount()) return false;
+  enterDataFields_[i] = field;
+  return true;
+}
+
 void CIsffText::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   s.byte(fontNumber_);

@@ -9,17 +9,24 @@ class CIsffTextBase : public CDispHeader {
   DG_TEXT_OPTIONS getTextAttributes() const;
   void setTextAttributes(const DG_TEXT_OPTIONS& options);
 
-  ISFF_VALUE(uint8_t, fontNumber_, getFontNumber, setFontNumber) = 0;
-  ISFF_VALUE(uint8_t, justification_, getJustification, setJustification) = 0;
+  ISFF_VALUE(uint8_t, fontNumber_, getFontNumber, setFontNumber)
+  ISFF_VALUE(uint8_t, justification_, getJustification, setJustification)
   // The size of a character: 0.006 x the multiplier.
-  ISFF_VALUE(double, lengthMultiplier_, getLengthMultiplier, setLengthMultiplier) = 0;
-  ISFF_VALUE(double, heightMultiplier_, getHeightMultiplier, setHeightMultiplier) = 0;
-  ISFF_VALUE(IsffRotation, rotation_, getRotation, setRotation);
-  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin);
+  ISFF_VALUE(double, lengthMultiplier_, getLengthMultiplier, setLengthMultiplier)
+  ISFF_VALUE(double, heightMultiplier_, getHeightMultiplier, setHeightMultiplier)
+  ISFF_VALUE(IsffRotation, rotation_, getRotation, setRotation)
+  ISFF_VALUE(OdGePoint3d, origin_, getOrigin, setOrigin)
 
  protected:
   using CDispHeader::CDispHeader;
   void placement(CIsffStream& s);
+
+  uint8_t fontNumber_ = 0;
+  uint8_t justification_ = 0;
+  double lengthMultiplier_ = 0;
+  double heightMultiplier_ = 0;
+  IsffRotation rotation_;
+  OdGePoint3d origin_;
 };
 
 // Type 17.
@@ -31,12 +38,21 @@ class CIsffText : public CIsffTextBase {
   explicit CIsffText(uint16_t header) : CIsffTextBase(header) {}
 
   // Of up to 255 bytes: characters that the code page lacks need two.
-  ISFF_VALUE(OdString, text_, getText, setText);
-  ISFF_LIST(EnterDataField, enterDataFields_, getEnterDataFieldCount, setEnterDataFieldCount,
-            getEnterDataField, setEnterDataField);
+  ISFF_VALUE(OdString, text_, getText, setText)
+
+  // These answer false for a count or an index that can't be.
+  int getEnterDataFieldCount() const { return enterDataFields_.size(); }
+  bool setEnterDataFieldCount(int n);
+  bool getEnterDataField(int i, EnterDataField& field) const;
+  bool setEnterDataField(int i, const EnterDataField& field);
 
  protected:
   void layout(CIsffStream& s) override;
+
+  OdString text_;
+
+ private:
+  OdArray<EnterDataField> enterDataFields_;
 };
 
 // Type 7; its components are texts.
@@ -49,12 +65,16 @@ class CIsffTextNode : public CIsffTextBase {
   CIsffRecordsList* getComponents() override { return &components_; }
   uint8_t getMaxUsedLength() const;  // of the longest text, modulo 256
 
-  ISFF_VALUE(uint16_t, nodeNumber_, getNodeNumber, setNodeNumber) = 0;
-  ISFF_VALUE(uint8_t, maxLength_, getMaxLength, setMaxLength) = 255;
-  ISFF_VALUE(int32_t, lineSpacing_, getLineSpacing, setLineSpacing) = 0;
+  ISFF_VALUE(uint16_t, nodeNumber_, getNodeNumber, setNodeNumber)
+  ISFF_VALUE(uint8_t, maxLength_, getMaxLength, setMaxLength)
+  ISFF_VALUE(int32_t, lineSpacing_, getLineSpacing, setLineSpacing)
 
  protected:
   void layout(CIsffStream& s) override;
+
+  uint16_t nodeNumber_ = 0;
+  uint8_t maxLength_ = 255;
+  int32_t lineSpacing_ = 0;
 
  private:
   CIsffRecordsList components_;

@@ -81,12 +81,11 @@ class CDispHeader : public CElHeader {
   static constexpr uint16_t kHasAttributes = 0x800;
 
   // Bits 0 to 3: the element's class.
-  ISFF_VALUE(uint16_t, properties_, getProperties, setProperties) = 0;
+  ISFF_VALUE(uint16_t, properties_, getProperties, setProperties)
   // Bits 0 to 2: line style, 3 to 7: weight, 8 to 15: colour index.
-  ISFF_VALUE(uint16_t, symbology_, getSymbology, setSymbology) = 0;
-  ISFF_VALUE(uint16_t, graphicGroup_, getGraphicGroup, setGraphicGroup) = 0;
+  ISFF_VALUE(uint16_t, symbology_, getSymbology, setSymbology)
+  ISFF_VALUE(uint16_t, graphicGroup_, getGraphicGroup, setGraphicGroup)
 
- public:
   CAttribs& getAttributes() { return attributes_; }
   template <class Attrib>
   Attrib* findAttribute() const {
@@ -121,6 +120,10 @@ class CDispHeader : public CElHeader {
   void refined(CIsffStream& s, OdGePoint3d& point, void (CIsffStream::*field)(OdGePoint3d&));
 
   OdBinaryData attributesRest_;  // behind the last linkage
+
+  uint16_t properties_ = 0;
+  uint16_t symbology_ = 0;
+  uint16_t graphicGroup_ = 0;
 
  private:
   void readAttributes(CIsffInStream& s);
