@@ -62,7 +62,7 @@ OdString resolveDgnFontToShx(const OdString& fontName, OdDgDatabase* design, OdD
   const auto [known, isNew] = processed.try_emplace(fontName);
   OdString& fileName = known->second;
   if (!isNew) return fileName;
-  const OdDgFontTablePtr fonts = design->getFontTable();
+  const auto fonts = design->getFontTable();
   const OdDgFontTableRecordPtr font = fonts->getFontByName(fontName);
   if (!font || font->getKind() != font->kResource) return {};
 

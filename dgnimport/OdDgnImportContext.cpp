@@ -16,12 +16,8 @@ std::vector<std::unique_ptr<OdDgnImportContext>>& contexts() {
   return all;
 }
 
-struct Reference {
-  OdString key;
-  uint32_t nestDepth;
-};
-std::vector<Reference> references;
-std::vector<OdDgElementId> attachmentIds;
+std::vector<OdString> chainKeys;
+std::vector<const OdDgReferenceAttachmentHeader*> chainAttachments;
 
 uint8_t exactColorIndex(uint32_t color) {
   const uint32_t rgb = (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
@@ -107,39 +103,27 @@ void OdDgnImportContext::restoreDimensionAssociations() {
 }
 
 LevelVisibility readLevelMask(const OdDgLevelMask* mask, const OdDgLevelTable& levels) {
-  // That of a reference speaks of the levels of another design, which have the same names.
-  std::map<OdString, bool> byName;
-  if (const OdDgLevelTablePtr known = mask ? mask->levelTable() : nullptr)
-    known->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
-      byName[level.getName()] = mask->getLevelIsVisible(level.getEntryId());
-    });
   LevelVisibility visible;
   levels.forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
-    const auto it = byName.find(level.getName());
-    visible[level.getEntryId()] = it == byName.end() || it->second;
+    visible[level.getEntryId()] = !mask || mask->getLevelIsVisible(level.getEntryId());
   });
   return visible;
 }
 
-OdDgnReferenceChain::OdDgnReferenceChain(const OdString& key, OdDgElementId attachment,
-                                         uint32_t nestDepth) {
-  references.push_back({key, nestDepth});
-  attachmentIds.push_back(attachment);
+OdDgnReferenceChain::OdDgnReferenceChain(const OdString& key, const OdDgReferenceAttachmentHeader& attachment) {
+  chainKeys.push_back(key);
+  chainAttachments.push_back(&attachment);
 }
 
 OdDgnReferenceChain::~OdDgnReferenceChain() {
-  references.pop_back();
-  attachmentIds.pop_back();
+  chainKeys.pop_back();
+  chainAttachments.pop_back();
 }
 
-const std::vector<OdDgElementId>& OdDgnReferenceChain::attachments() { return attachmentIds; }
+const std::vector<const OdDgReferenceAttachmentHeader*>& OdDgnReferenceChain::attachments() { return chainAttachments; }
 
-bool OdDgnReferenceChain::allows(const OdString& key) {
-  constexpr size_t kMaxDepth = 32;  // other spellings of a path would go round in circles
-  if (references.size() >= kMaxDepth) return false;
-  for (size_t i = 0; i < references.size(); ++i)
-    if (references[i].key == key || references[i].nestDepth < references.size() - i) return false;
-  return true;
+bool OdDgnReferenceChain::contains(const OdString& key) {
+  return std::find(chainKeys.begin(), chainKeys.end(), key) != chainKeys.end();
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -17,6 +17,7 @@
 class OdDbDimension;
 class OdDgLevelMask;
 class OdDgLevelTable;
+class OdDgReferenceAttachmentHeader;
 
 namespace TD_DGN_IMPORT {
 
@@ -112,7 +113,7 @@ class OdDgnImportContext {
   void restoreDimensionAssociations();
 };
 
-// Which levels a mask shows, by the names that it knows; without a mask all of them.
+// Which levels of its own design a mask shows; without a mask all of them.
 LevelVisibility readLevelMask(const OdDgLevelMask* mask, const OdDgLevelTable& levels);
 
 // The references whose designs are being imported, one inside the other.
@@ -120,14 +121,12 @@ class OdDgnReferenceChain {
  public:
   // While it lives, the design behind an attachment is being imported. The key tells file and
   // model.
-  OdDgnReferenceChain(const OdString& key, OdDgElementId attachment, uint32_t nestDepth);
+  OdDgnReferenceChain(const OdString& key, const OdDgReferenceAttachmentHeader& attachment);
   ~OdDgnReferenceChain();
   OdDgnReferenceChain(const OdDgnReferenceChain&) = delete;
 
-  static const std::vector<OdDgElementId>& attachments();
-  // Whether another design may be imported inside: not one that is on the way already, nor deeper
-  // than the attachments show.
-  static bool allows(const OdString& key);
+  static const std::vector<const OdDgReferenceAttachmentHeader*>& attachments();  // the outermost first
+  static bool contains(const OdString& key);
 };
 
 }  // namespace TD_DGN_IMPORT

@@ -1,6 +1,6 @@
 #include "dgnimport/converters/Clips.h"
 
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/cells/OdDgReferenceClip.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbSpatialFilter.h"
 #include "kit/database/OdDbViewport.h"
@@ -22,7 +22,7 @@ void applyClip(const OdGiClipBoundary& boundary, OdDbBlockReference& reference) 
 
 void applyReferenceClip(const OdDgReferenceAttachmentHeader& attachment, OdDbBlockReference& reference) {
   OdGiClipBoundary boundary;
-  if (!attachment.getClipBoundary(boundary)) return;
+  if (!buildReferenceClipPolygon(attachment, boundary)) return;
   const OdGeMatrix3d plane = boundary.inverseBlockTransform;
   boundary.toClipSpace =
       (OdGeMatrix3d::translation(boundary.point.asVector()) * OdGeMatrix3d::planeToWorld(boundary.normal)).inverse();

@@ -22,7 +22,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
   bool allowImportElement(const OdDgElement& element) const override {
     const auto& attachment = static_cast<const OdDgReferenceAttachmentHeader&>(element);
     const OdDgnImportContext& context = OdDgnImportContext::current();
-    if (context.importInvisible || !context.levelMask || attachment.getFlag2Bit22Flag()) return true;
+    if (context.importInvisible || !context.levelMask || attachment.getFlag2Bit22()) return true;
     const auto level = attachment.getLevelId().open<OdDgLevelTableRecord>();
     return !level || (level->isVisible() && context.isLevelVisible(level->getEntryId()));
   }
@@ -31,13 +31,14 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     const auto& attachment = static_cast<const OdDgReferenceAttachmentHeader&>(element);
     const OdDgnImportContext& context = OdDgnImportContext::current();
     const int mode = context.options().xRefImportMode;
-    if (!context.importer || mode == DgnProperties::kLeftOut || !isReferenceFollowed(attachment, nullptr)) return;
+    const ReferenceDisplayContext display = displayContextOf(attachment);
+    if (!context.importer || mode == DgnProperties::kLeftOut || !display.isWithinNestDepth()) return;
 
     const OdString drawing = findReferencedDrawing(attachment);
     if (!drawing.isEmpty()) return insert(attachment, importDwgReference(attachment, drawing, *owner.database()), owner);
-    const OdDgModelPtr shown = attachment.getReferencedModel();
+    const OdDgModelPtr shown = display.model();
     if (!shown) return context.importer->addMessage(describeMissing(attachment));
-    if (!isReferenceFollowed(attachment, shown)) return;
+    if (isOnTheWay(*shown)) return;
     if (mode == DgnProperties::kAsUnderlays) return createDgnUnderlay(attachment, *shown, owner);
     insert(attachment, importDgnReference(attachment, *shown, *owner.database(), mode), owner);
   }
@@ -49,7 +50,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     reference->setBlockTableRecord(shown.block);
     appendImportedEntity(attachment, reference, owner);
     reference->setBlockTransform(shown.placement);
-    reference->setVisible(isReferenceDisplayed(attachment));
+    reference->setVisible(displayContextOf(attachment).isDisplayed());
     applyReferenceClip(attachment, *reference);
   }
 };

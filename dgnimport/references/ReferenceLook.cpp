@@ -1,12 +1,10 @@
 #include "dgnimport/references/ReferenceLook.h"
 
 #include <QFileInfo>
-#include <cmath>
+#include <algorithm>
 
 #include "dgn/source/cells/OdDgSharedCell.h"
-#include "dgn/source/db/OdDgDesignFileHeader.h"
-#include "dgn/source/elements/linkages/OdDgByteArrayLinkage.h"
-#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/references/DrawingReferences.h"
 
 namespace TD_DGN_IMPORT {
@@ -21,53 +19,22 @@ OdString keyOf(const OdDgModel& model) {
   return file.canonicalFilePath() + odFormat("%08llX", (unsigned long long)model.elementId().getHandle());
 }
 
-// What the references around an attachment say of it, the outermost first.
-std::vector<OdSmartPtr<OdDgReferenceOverride>> overridesOf(const Attachment& attachment) {
-  std::vector<OdSmartPtr<OdDgReferenceOverride>> overrides;
-  std::vector<uint64_t> path{attachment.elementId().getHandle()};
-  const std::vector<OdDgElementId>& outer = OdDgnReferenceChain::attachments();
-  for (auto id = outer.rbegin(); id != outer.rend(); ++id) {
-    if (const auto found = findReferenceOverrideByPath(path, *id->open<Attachment>()))
-      overrides.insert(overrides.begin(), found);
-    path.insert(path.begin(), id->getHandle());
-  }
-  return overrides;
-}
-
 ColorAdjustment colorAdjustmentOf(const Attachment& attachment) {
-  constexpr uint32_t kColorAdjustment = 9;
+  const std::vector<double> values = attachment.getValues(Attachment::kColorAdjustment, 2);
   const auto isPercentage = [](double value) { return value >= 0 && value < 101; };
-  for (const OdDgAttributeLinkagePtr& linkage : attachment.getLinkages(OdDgDoubleArrayLinkage::kPrimaryId)) {
-    const auto array = OdDgDoubleArrayLinkage::cast(linkage.get());
-    if (!array || array->arrayType != kColorAdjustment || array->values.size() != 2) continue;
-    if (!isPercentage(array->values[0]) || !isPercentage(array->values[1])) break;
-    return {int(array->values[0]), int(array->values[1])};
-  }
-  return {};
+  if (values.size() != 2 || !std::all_of(values.begin(), values.end(), isPercentage)) return {};
+  return {int(values[0]), int(values[1])};
 }
 
-double lineStyleScaleOf(const Attachment& attachment, const OdDgModel& shown) {
-  double inner = shown.getLineStyleScale();
-  if (attachment.getRefLineStyleScaleFlag()) {
-    if (std::fabs(inner) <= kGeTol) inner = shown.database()->openDesignFileHeader()->getLineStyleScale();
-    const double scale = attachment.getScale();
-    return (std::fabs(inner) > kGeTol ? inner : 1) / (std::fabs(scale) > kGeTol ? scale : 1);
+// What the design itself has switched off is left to its layers, where it can be switched on.
+LevelVisibility levelsOf(const ReferenceDisplayContext& display) {
+  const OdDgLevelTablePtr table = display.model()->database()->getLevelTable();
+  LevelVisibility visible;
+  for (const auto& [entryId, level] : display.levels()) {
+    const OdDgLevelTableRecordPtr own = level.isVisible ? nullptr : table->openRecord(entryId);
+    visible[entryId] = !own || !own->isVisible();
   }
-  const OdDgModelPtr owner = odDgModelOf(attachment);
-  const double outer = OdDgnImportContext::current().lineStyleScale.value_or(owner ? owner->getLineStyleScale() : 1);
-  const double byMode[] = {outer, 1, inner * outer, inner};
-  return byMode[attachment.getLineStyleScaleMode()];
-}
-
-// The governing view, unless the attachment has settings of its own.
-OdDgViewPtr viewThrough(const Attachment& attachment) {
-  const OdDgnImportContext& context = OdDgnImportContext::current();
-  if (!attachment.getApplyViewFlagsFlag()) return context.activeView;
-  const Attachment::ViewFlagSet flags = attachment.getViewFlags(std::max<int>(context.options().importViewIndex, 0));
-  const OdDgViewPtr view = OdDgView::createObject();
-  view->setFlags1(flags.flags1);
-  view->setFlags2(flags.flags2);
-  return view;
+  return visible;
 }
 
 void noteUse(const OdDgElement& element, ModelUse& use, int depth = 0) {
@@ -102,24 +69,12 @@ const ModelUse& useOf(const OdDgModel& model) {
 
 }  // namespace
 
-bool isReferenceFollowed(const Attachment& attachment, const OdDgModel* shown) {
-  if (!OdDgnReferenceChain::attachments().empty() && attachment.getHideWhenNestedFlag()) return false;
-  return OdDgnReferenceChain::allows(shown ? keyOf(*shown) : OdString());
+ReferenceDisplayContext displayContextOf(const Attachment& attachment) {
+  const int view = OdDgnImportContext::current().options().importViewIndex;
+  return {attachment, OdDgnReferenceChain::attachments(), view >= 0 && view < 8 ? view : ReferenceDisplayContext::kNoView};
 }
 
-bool isReferenceDisplayed(const Attachment& attachment) {
-  for (const auto& settings : overridesOf(attachment))
-    if (const std::optional<bool> displayed = settings->isDisplayed()) return *displayed;
-  return attachment.getDisplayFlag();
-}
-
-OdSmartPtr<OdDgLevelMask> findReferenceLevelMask(const Attachment& attachment, int viewIndex) {
-  const auto overrides = overridesOf(attachment);
-  const OdDgElement& holder = overrides.empty() ? static_cast<const OdDgElement&>(attachment) : *overrides.front();
-  for (OdDgElementId id : holder.components()->ids())
-    if (const auto mask = id.open<OdDgLevelMask>(); mask && mask->getViewIndex() == viewIndex) return mask;
-  return nullptr;
-}
+bool isOnTheWay(const OdDgModel& model) { return OdDgnReferenceChain::contains(keyOf(model)); }
 
 OdDgPalette buildReferenceColorTable(const Attachment& attachment, const OdDgDatabase& shown) {
   constexpr uint32_t kWhite = 0xFFFFFF;
@@ -133,12 +88,12 @@ OdDgPalette buildReferenceColorTable(const Attachment& attachment, const OdDgDat
 ShownReference::ShownReference(const Attachment& attachment, const OdDgModel& shown)
     : attachment_(attachment),
       shown_(shown),
-      levels_(context_.levelMask, readLevelMask(findReferenceLevelMask(attachment, context_.options().importViewIndex),
-                                                *shown.database()->getLevelTable())),
-      view_(context_.activeView, viewThrough(attachment)),
-      lineStyleScale_(context_.lineStyleScale, lineStyleScaleOf(attachment, shown)),
+      display_(displayContextOf(attachment)),
+      levels_(context_.levelMask, levelsOf(display_)),
+      view_(context_.activeView, context_.activeView ? display_.applyViewFlags(*context_.activeView) : nullptr),
+      lineStyleScale_(context_.lineStyleScale, display_.lineStyleScale()),
       colors_(context_.colorAdjustment, colorAdjustmentOf(attachment)),
-      chain_(keyOf(shown), attachment.elementId(), attachment.getNestDepth()) {}
+      chain_(keyOf(shown), attachment) {}
 
 OdString ShownReference::describeOwnElements() const {
   const ModelUse& use = useOf(shown_);
@@ -158,8 +113,8 @@ OdString ShownReference::describeOwnElements() const {
 std::optional<size_t> ShownReference::lookNumber() const {
   constexpr size_t kMaxPaths = 20000;
   ImportedReferences& known = context_.references;
-  const std::vector<OdDgElementId>& chain = OdDgnReferenceChain::attachments();
-  const std::vector<OdGiId> path(chain.begin(), chain.end());
+  std::vector<OdGiId> path;
+  for (const Attachment* outer : OdDgnReferenceChain::attachments()) path.push_back(outer->elementId());
   if (const auto it = known.looksByPath.find(path); it != known.looksByPath.end()) return it->second;
   if (known.looksByPath.size() >= kMaxPaths) return std::nullopt;
 
@@ -167,12 +122,14 @@ std::optional<size_t> ShownReference::lookNumber() const {
   for (OdDgElementId id : shown_.controlElements()) {
     const auto inner = id.open<Attachment>();
     if (!inner) continue;
-    const OdDgModelPtr model = findReferencedDrawing(*inner).isEmpty() ? inner->getReferencedModel() : nullptr;
+    const ReferenceDisplayContext display = displayContextOf(*inner);
     look += '\n';
-    if (!isReferenceFollowed(*inner, model)) continue;
-    look += isReferenceDisplayed(*inner) ? '+' : '-';
-    if (const std::optional<size_t> number = model ? ShownReference(*inner, *model).lookNumber() : std::nullopt)
-      look += OdString::number(*number);
+    if (!display.isWithinNestDepth()) continue;
+    look += display.isDisplayed() ? '+' : '-';
+    const OdDgModelPtr model = findReferencedDrawing(*inner).isEmpty() ? display.model() : nullptr;
+    if (!model || isOnTheWay(*model)) continue;
+    const std::optional<size_t> number = ShownReference(*inner, *model).lookNumber();
+    if (number) look += OdString::number(*number);
   }
   return known.looksByPath[path] = known.looks.try_emplace(look, known.looks.size()).first->second;
 }

@@ -1,20 +1,17 @@
 // How a reference shows its model, and which references show the same.
 #pragma once
 
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/cells/ReferenceDisplayContext.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgnimport/OdDgnImportContext.h"
 
 namespace TD_DGN_IMPORT {
 
-// All of these speak of an attachment of the model that is being converted: the references that lead
-// to that model have their say.
-
-// False where the references around it show none so deep, or where it would lead round in a circle.
-bool isReferenceFollowed(const OdDgReferenceAttachmentHeader& attachment, const OdDgModel* shown);
-bool isReferenceDisplayed(const OdDgReferenceAttachmentHeader& attachment);
-// Null when all levels are shown.
-OdSmartPtr<OdDgLevelMask> findReferenceLevelMask(const OdDgReferenceAttachmentHeader& attachment, int viewIndex);
+// Of an attachment of the model that is being converted: the references that lead to that model have
+// their say.
+ReferenceDisplayContext displayContextOf(const OdDgReferenceAttachmentHeader& attachment);
+// Whether the model is being converted already, further out.
+bool isOnTheWay(const OdDgModel& model);
 // The palette of the shown design, as pale and as dark as the attachment wants it.
 OdDgPalette buildReferenceColorTable(const OdDgReferenceAttachmentHeader& attachment, const OdDgDatabase& shown);
 
@@ -34,11 +31,12 @@ class ShownReference {
   const OdDgReferenceAttachmentHeader& attachment_;
   const OdDgModel& shown_;
   OdDgnImportContext& context_ = OdDgnImportContext::current();
+  const ReferenceDisplayContext display_;
   const OdDgnTemporary<std::optional<LevelVisibility>> levels_;
   const OdDgnTemporary<OdDgViewPtr> view_;
   const OdDgnTemporary<std::optional<double>> lineStyleScale_;
   const OdDgnTemporary<ColorAdjustment> colors_;
-  const OdDgnReferenceChain chain_;  // the last: the others ask for the references around this one
+  const OdDgnReferenceChain chain_;
 };
 
 }  // namespace TD_DGN_IMPORT

@@ -231,22 +231,6 @@ TEST_F(DgnImport, EqualMultilinesShareAStyle) {
   EXPECT_TRUE(findMLineStyle(other).isNull());
 }
 
-TEST_F(DgnImport, ReferencesAreFollowedAsDeepAsTheyShow) {
-  const auto allows = [](std::vector<uint32_t> depths) {
-    std::vector<std::unique_ptr<OdDgnReferenceChain>> chain;
-    for (uint32_t depth : depths)
-      chain.push_back(std::make_unique<OdDgnReferenceChain>(odFormat("%zu", chain.size()),
-                                                            OdDgElementId(), depth));
-    const bool answer = OdDgnReferenceChain::allows("other");
-    EXPECT_FALSE(OdDgnReferenceChain::allows("0") && !chain.empty()) << "it is on the way already";
-    while (!chain.empty()) chain.pop_back();
-    return answer;
-  };
-  EXPECT_TRUE(allows({}));
-  EXPECT_TRUE(allows({2, 1}));
-  EXPECT_FALSE(allows({1, 1}));
-}
-
 // What an element draws, told by the test.
 class Sketch : public OdDgGraphicsElement {
   ODDG_ELEMENT(Sketch, OdDgGraphicsElement, OdDgType::kLine, 77)
