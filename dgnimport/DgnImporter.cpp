@@ -53,7 +53,8 @@ struct ChosenModels {
 
 ChosenModels chooseModels(OdDgDatabase& design, const DgnProperties& options) {
   ChosenModels chosen;
-  if (options.importActiveModelToModelSpace) chosen.main = chosen.reference = design.getActiveModelId().open<OdDgModel>();
+  if (options.importActiveModelToModelSpace)
+    chosen.main = chosen.reference = design.getActiveModelId().open<OdDgModel>();
   OdDgModelPtr first;
   design.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
     if (chosen.main) return;
@@ -77,7 +78,8 @@ int DgnImporter::import() {
     elementObjects_.clear();
   });
   try {
-    const SuspendedDimensionRecompute suspended(*services, !options().recomputeDimensionsAfterImport);
+    const SuspendedDimensionRecompute suspended(*services,
+                                                !options().recomputeDimensionsAfterImport);
     const OdDgnImportPEs attached;
     drawing_ = options().database;
     const bool isNew = drawing_.isNull();
@@ -110,7 +112,8 @@ OdSmartPtr<OdDgHostAppServices> DgnImporter::prepareDgnServices() {
   if (services.isNull()) services = odNew<OdExDgnHostAppServices>(*this);
   if (options().symbolResourceFiles.isEmpty()) return services;
   services->symbolResourceFiles.clear();
-  for (const OdString& file : options().symbolResourceFiles) services->symbolResourceFiles.append(file);
+  for (const OdString& file : options().symbolResourceFiles)
+    services->symbolResourceFiles.append(file);
   services->releaseSymbolResources();
   return services;
 }
@@ -145,7 +148,8 @@ void DgnImporter::takeUnits(const OdDgModel& model) {
   constexpr int kEnglishSystem = 1;
   const OdDgModelUnitDescription unit = model.getMasterUnit();
   drawing_->set(&OdDbHeader::INSUNITS, insertionUnitOfMeters(unit.denominator / unit.numerator));
-  drawing_->set(&OdDbHeader::MEASUREMENT, unit.system == kEnglishSystem ? OdDbDatabase::kEnglish : OdDbDatabase::kMetric);
+  drawing_->set(&OdDbHeader::MEASUREMENT,
+                unit.system == kEnglishSystem ? OdDbDatabase::kEnglish : OdDbDatabase::kMetric);
 }
 
 OdString DgnImporter::resolveFontToShx(const OdString& fontName) const {
@@ -160,7 +164,8 @@ const ImportedObjects* DgnImporter::getImportedObjects(OdDgElementId element) co
 
 OdDbObjectId DgnImporter::lookupObjectId(OdDgElementId element) const {
   const ImportedObjects* objects = getImportedObjects(element);
-  return objects && !objects->ids.empty() && !objects->vertices ? objects->ids.back() : OdDbObjectId();
+  return objects && !objects->ids.empty() && !objects->vertices ? objects->ids.back()
+                                                                : OdDbObjectId();
 }
 
 void DgnImporter::setImportedObjects(OdDgElementId element, ImportedObjects objects) {
@@ -168,7 +173,9 @@ void DgnImporter::setImportedObjects(OdDgElementId element, ImportedObjects obje
   (isRecord ? recordObjects_ : elementObjects_)[element] = std::move(objects);
 }
 
-void DgnImporter::saveElementMap() { savedElementObjects_.push_back(std::exchange(elementObjects_, {})); }
+void DgnImporter::saveElementMap() {
+  savedElementObjects_.push_back(std::exchange(elementObjects_, {}));
+}
 
 void DgnImporter::restoreElementMap() {
   if (savedElementObjects_.empty()) return;

@@ -51,7 +51,8 @@ class DgnImporter : public OdDgnImport {
 #define DGN_TABLE(Name, ofReferences) static void import##Name(const DgnTables& tables);
 #include "dgnimport/tables.def"
 #undef DGN_TABLE
-  static void importNamedViews(const DgnTables& tables);  // after the models: views name their layouts
+  static void importNamedViews(
+      const DgnTables& tables);  // after the models: views name their layouts
 
   // --- what elements and table records have become
   OdDbObjectId lookupObjectId(OdDgElementId element) const;  // null without an object of its own
@@ -68,7 +69,9 @@ class DgnImporter : public OdDgnImport {
   void flagResourceUsed(OdDbObjectId id);
 
   // --- by the options
-  int mapLineWeight(uint32_t weight) const { return options().lineWeightsMap->getLineWeightAt(weight); }
+  int mapLineWeight(uint32_t weight) const {
+    return options().lineWeightsMap->getLineWeightAt(weight);
+  }
   OdString resolveFontToShx(const OdString& fontName) const;  // see resolveDgnFontToShx
 
  private:

@@ -37,7 +37,8 @@ class DgnProperties : public OdRxDispatchImpl {
   bool recomputeDimensionsAfterImport = false;
   bool breakDimensionAssociation = false;
   bool eraseUnusedResources = false;
-  OdString shxFontsPath;  // where resource fonts go as shape fonts; else to the services' font folder
+  OdString
+      shxFontsPath;  // where resource fonts go as shape fonts; else to the services' font folder
   OdSmartPtr<OdDgnImportLineWeightsMap> lineWeightsMap = odNew<OdDgnImportLineWeightsMap>();
   OdSmartPtr<OdDgnImportLineStyle> lineStyleImporter = odNew<OdDgnImportLineStyle>();
 

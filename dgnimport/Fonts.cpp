@@ -17,7 +17,9 @@ namespace {
 OdString shapeFile(const OdString& font) {
   if (font.isEmpty()) return font;
   const DgnImporter* importer = OdDgnImportContext::current().importer;
-  if (const OdString made = importer ? importer->resolveFontToShx(font) : OdString(); !made.isEmpty()) return made;
+  if (const OdString made = importer ? importer->resolveFontToShx(font) : OdString();
+      !made.isEmpty())
+    return made;
   return font.contains('.') ? font : font + ".shx";
 }
 
@@ -29,11 +31,12 @@ OdString plainFileName(OdString name) {
 }
 
 bool hasSameFontAndFlags(const OdGiTextStyle& a, const OdGiTextStyle& b) {
-  const bool sameFont = a.typeface.isEmpty()
-                            ? b.typeface.isEmpty() && odEqualNoCase(shapeFile(a.fileName), shapeFile(b.fileName))
-                            : a.typeface == b.typeface && a.bold == b.bold && a.italic == b.italic;
-  return sameFont && odEqualNoCase(a.bigFontFileName, b.bigFontFileName) && a.vertical == b.vertical &&
-         a.upsideDown == b.upsideDown && a.backwards == b.backwards;
+  const bool sameFont =
+      a.typeface.isEmpty()
+          ? b.typeface.isEmpty() && odEqualNoCase(shapeFile(a.fileName), shapeFile(b.fileName))
+          : a.typeface == b.typeface && a.bold == b.bold && a.italic == b.italic;
+  return sameFont && odEqualNoCase(a.bigFontFileName, b.bigFontFileName) &&
+         a.vertical == b.vertical && a.upsideDown == b.upsideDown && a.backwards == b.backwards;
 }
 
 bool drawsAlike(const OdGiTextStyle& a, const OdGiTextStyle& b) {
@@ -41,12 +44,13 @@ bool drawsAlike(const OdGiTextStyle& a, const OdGiTextStyle& b) {
 }
 
 // From now on it counts as used.
-OdDbObjectId firstStyleThat(bool (*fits)(const OdGiTextStyle&, const OdGiTextStyle&), const OdGiTextStyle& style,
-                            const std::vector<OdDbObjectId>& records) {
+OdDbObjectId firstStyleThat(bool (*fits)(const OdGiTextStyle&, const OdGiTextStyle&),
+                            const OdGiTextStyle& style, const std::vector<OdDbObjectId>& records) {
   for (OdDbObjectId id : records) {
     const auto* record = id.get<OdDbTextStyleTableRecord>();
     if (!record || !fits(giTextStyleOf(*record), style)) continue;
-    if (DgnImporter* importer = OdDgnImportContext::current().importer) importer->flagResourceUsed(id);
+    if (DgnImporter* importer = OdDgnImportContext::current().importer)
+      importer->flagResourceUsed(id);
     return id;
   }
   return {};
@@ -54,11 +58,12 @@ OdDbObjectId firstStyleThat(bool (*fits)(const OdGiTextStyle&, const OdGiTextSty
 
 }  // namespace
 
-OdString resolveDgnFontToShx(const OdString& fontName, OdDgDatabase* design, OdDbBaseHostAppServices& services,
-                             const OdString& folder) {
+OdString resolveDgnFontToShx(const OdString& fontName, OdDgDatabase* design,
+                             OdDbBaseHostAppServices& services, const OdString& folder) {
   if (!design || fontName.endsWith(".shx", Qt::CaseInsensitive)) return {};
   std::map<OdString, OdString> none;
-  auto& processed = OdDgnImportContext::isImporting() ? OdDgnImportContext::current().processedFonts : none;
+  auto& processed =
+      OdDgnImportContext::isImporting() ? OdDgnImportContext::current().processedFonts : none;
   const auto [known, isNew] = processed.try_emplace(fontName);
   OdString& fileName = known->second;
   if (!isNew) return fileName;
@@ -68,11 +73,14 @@ OdString resolveDgnFontToShx(const OdString& fontName, OdDgDatabase* design, OdD
 
   fileName = plainFileName(fontName) + ".shx";
   const QDir target(folder.isEmpty() ? services.fontFolder() : OdString(folder).replace('\\', '/'));
-  if (!services.findFile(fileName, nullptr, services.kFontFile).isEmpty() || target.exists(fileName)) return fileName;
+  if (!services.findFile(fileName, nullptr, services.kFontFile).isEmpty() ||
+      target.exists(fileName))
+    return fileName;
   // Written aside: no half file stays, and renaming overwrites nothing.
   target.mkpath(".");
   const QTemporaryDir aside(target.filePath(".font"));
-  const auto* writer = static_cast<const OdDgFontTablePE*>(fonts->isA()->getX(OdDgFontTablePE::rxClass()));
+  const auto* writer =
+      static_cast<const OdDgFontTablePE*>(fonts->isA()->getX(OdDgFontTablePE::rxClass()));
   if (writer && aside.isValid() && writer->exportFont(fonts, fontName, aside.filePath(fileName)))
     QFile::rename(aside.filePath(fileName), target.filePath(fileName));
   return fileName;
@@ -119,7 +127,8 @@ OdDbObjectId findTextStyle(const OdDbDatabase& drawing, const OdGiTextStyle& sty
 }
 
 OdDbObjectId findTextStyleOfAnySize(const OdDbDatabase& drawing, const OdGiTextStyle& style) {
-  return firstStyleThat(hasSameFontAndFlags, style, drawing.table(OdDbFields::kTextStyles)->records());
+  return firstStyleThat(hasSameFontAndFlags, style,
+                        drawing.table(OdDbFields::kTextStyles)->records());
 }
 
 OdDbObjectId getOrCreateTextStyle(OdDbDatabase& drawing, const OdGiTextStyle& style) {
@@ -140,7 +149,8 @@ OdString fontCode(const OdGiTextStyle& style, int charsetDigits) {
   if (name.isEmpty()) return {};
   if (style.isShapeFont()) return "\\F" + name + ';';
   const OdString charset = OdString::number(style.charset).rightJustified(charsetDigits, '0');
-  return "\\f" + name + odFormat("|b%d|i%d|c", style.bold, style.italic) + charset + odFormat("|p%d;", style.pitchAndFamily);
+  return "\\f" + name + odFormat("|b%d|i%d|c", style.bold, style.italic) + charset +
+         odFormat("|p%d;", style.pitchAndFamily);
 }
 
 OdString escapeMText(const OdString& text) {

@@ -11,8 +11,8 @@ namespace TD_DGN_IMPORT {
 
 // The name of the shape font that stands for a resource font; empty for other fonts. Unless the
 // services find it, it is written into the folder, or without one into the services' font folder.
-OdString resolveDgnFontToShx(const OdString& fontName, OdDgDatabase* design, OdDbBaseHostAppServices& services,
-                             const OdString& folder);
+OdString resolveDgnFontToShx(const OdString& fontName, OdDgDatabase* design,
+                             OdDbBaseHostAppServices& services, const OdString& folder);
 
 // What a text style of a drawing says of the font and the shape of its texts, and back.
 OdGiTextStyle giTextStyleOf(const OdDbTextStyleTableRecord& record);

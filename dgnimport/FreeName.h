@@ -35,7 +35,8 @@ template <class Names>
 OdString countedName(const Names& taken, const OdString& wanted, const char* stemOfNameless,
                      std::map<OdString, uint32_t>& counters) {
   uint32_t& next = counters.try_emplace(wanted, 1).first->second;
-  const OdString name = freeName(taken, wanted, wanted.isEmpty() ? OdString(stemOfNameless) : wanted + '_', next);
+  const OdString name =
+      freeName(taken, wanted, wanted.isEmpty() ? OdString(stemOfNameless) : wanted + '_', next);
   ++next;
   return name;
 }

@@ -67,7 +67,8 @@ OdDbObjectId OdDgnLineStyleConverter::keep(const OdDbObjectPtr& component,
   const OdString prefix = file.fileName().isEmpty() ? OdString() : file.fileName() + '-';
   const OdString stem = odDbValidName(prefix + kind + '-');
   OdDbDictionary& all = *OdDbLSObject::componentDictionary(drawing_);
-  const OdString name = isOwn ? freeName(all, stem + OdString::number(uint32_t(handle))) : freeName(all, {}, stem);
+  const OdString name =
+      isOwn ? freeName(all, stem + OdString::number(uint32_t(handle))) : freeName(all, {}, stem);
   return converted_[&from] = all.setAt(name, component);
 }
 

@@ -41,21 +41,24 @@ void importWholeModel(const OdDgModel& model, OdDbBlockTableRecord& into) {
   const OdDbHandle before = into.database()->handseed();
   context.references.arrivedModels.insert(model.elementId());
   importModelElements(model, into);
-  transformNewEntities(into, before, OdGeMatrix3d::translation(-model.getGlobalOrigin().asVector()));
+  transformNewEntities(into, before,
+                       OdGeMatrix3d::translation(-model.getGlobalOrigin().asVector()));
 }
 
 void importElements(const std::vector<OdDgElementId>& elements, OdDbBlockTableRecord& into) {
   for (OdDgElementId id : elements)
-    if (const OdDgElementPtr element = id.openElement()) OdDgnImportPE::importElement(*element, into);
+    if (const OdDgElementPtr element = id.openElement())
+      OdDgnImportPE::importElement(*element, into);
 }
 
 bool showsAnything(const OdDgModel& model) {
   const auto& controls = model.controlElements();
-  return !model.graphicElements().empty() || std::any_of(controls.begin(), controls.end(), [](OdDgElementId id) {
-    const OdDgElementPtr element = id.openElement();
-    return element && odDgIsOneOf(element->getElementType(),
-                                  {OdDgType::kReferenceAttachment, OdDgType::kRasterAttachment});
-  });
+  return !model.graphicElements().empty() ||
+         std::any_of(controls.begin(), controls.end(), [](OdDgElementId id) {
+           const OdDgElementPtr element = id.openElement();
+           return element && odDgIsOneOf(element->getElementType(), {OdDgType::kReferenceAttachment,
+                                                                     OdDgType::kRasterAttachment});
+         });
 }
 
 }  // namespace
@@ -86,7 +89,8 @@ void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
   std::multimap<int, OdDgElementId> images;
   for (OdDgElementId id : model.controlElements())
     if (const OdDgElementPtr element = id.openElement())
-      if (const std::optional<int> order = OdDgnImportPE::drawingOrder(*element)) images.emplace(*order, id);
+      if (const std::optional<int> order = OdDgnImportPE::drawingOrder(*element))
+        images.emplace(*order, id);
   std::vector<OdDgElementId> below, above;
   for (const auto& [order, id] : images) (order < 0 ? below : above).push_back(id);
   const OdDgOrderedReferences references = orderReferences(model);
@@ -98,13 +102,15 @@ void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
   importElements(above, into);
 }
 
-void importNamedGroupElements(const OdDgModel& model, const OdString& name, OdDbBlockTableRecord& into) {
+void importNamedGroupElements(const OdDgModel& model, const OdString& name,
+                              OdDbBlockTableRecord& into) {
   for (OdDgElementId id : model.controlElements()) {
     const auto group = id.open<OdDgNamedGroupHeader>();
     if (!group || group->getName() != name) continue;
     std::vector<OdDgElementId> members;
     for (const OdDgNamedGroupItem& member : group->getMembers())
-      if (member.path.size() == 1) members.push_back(model.database()->getElementId(member.path.front()));
+      if (member.path.size() == 1)
+        members.push_back(model.database()->getElementId(member.path.front()));
     return importElements(members, into);
   }
   importModelElements(model, into);
@@ -112,7 +118,8 @@ void importNamedGroupElements(const OdDgModel& model, const OdString& name, OdDb
 
 void importModelToModelSpace(const OdDgModel& model) {
   OdDbDatabase& drawing = OdDgnImportContext::current().importer->drawing();
-  if (const OdDgViewPtr view = chosenView(model)) drawing.set(&OdDbHeader::LWDISPLAY, view->getShowLineWeightsFlag());
+  if (const OdDgViewPtr view = chosenView(model))
+    drawing.set(&OdDbHeader::LWDISPLAY, view->getShowLineWeightsFlag());
   importWholeModel(model, *drawing.getModelSpaceId().get<OdDbBlockTableRecord>());
 }
 
@@ -120,14 +127,15 @@ void importSheetModelAsLayout(const OdDgSheetModel& model) {
   DgnImporter& importer = *OdDgnImportContext::current().importer;
   OdDbDatabase& drawing = importer.drawing();
   const OdString name = odDbValidName(model.getName());
-  const OdDbObjectId id =
-      drawing.createLayout(freeName(*drawing.dictionaryNamed("ACAD_LAYOUT"), name.isEmpty() ? "Sheet" : name));
+  const OdDbObjectId id = drawing.createLayout(
+      freeName(*drawing.dictionaryNamed("ACAD_LAYOUT"), name.isEmpty() ? "Sheet" : name));
   importer.setImportedObjects(model.elementId(), {{id}, {}});
 
   OdDbLayout& layout = *id.get<OdDbLayout>();
-  const double toMillimeters = 1000 * model.getUnitConversionFactor(model.getWorkingUnit(), kMeters);
-  const PaperSize paper =
-      closestPaperSize(model.getSheetWidth() * toMillimeters, model.getSheetHeight() * toMillimeters);
+  const double toMillimeters =
+      1000 * model.getUnitConversionFactor(model.getWorkingUnit(), kMeters);
+  const PaperSize paper = closestPaperSize(model.getSheetWidth() * toMillimeters,
+                                           model.getSheetHeight() * toMillimeters);
   layout.paperSizeName = paper.name;
   layout.paperWidth = paper.width;
   layout.paperHeight = paper.height;
@@ -140,8 +148,8 @@ void tellModelsLeftOut(OdDgDatabase& design) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   QStringList names;
   design.getModelTable()->forEach(kOdDgForRead, [&](const OdDgModel& model) {
-    if (!model.isKindOf(OdDgSheetModel::rxClass()) && !context.references.arrivedModels.count(model.elementId()) &&
-        showsAnything(model))
+    if (!model.isKindOf(OdDgSheetModel::rxClass()) &&
+        !context.references.arrivedModels.count(model.elementId()) && showsAnything(model))
       names << '"' + model.getName() + '"';
   });
   if (names.isEmpty()) return;

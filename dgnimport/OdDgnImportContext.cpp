@@ -45,7 +45,9 @@ OdDgnImportContext& OdDgnImportContext::current() {
   return isImporting() ? *contexts().back() : none;
 }
 
-OdDgnImportContext& OdDgnImportContext::outermost() { return isImporting() ? *contexts().front() : current(); }
+OdDgnImportContext& OdDgnImportContext::outermost() {
+  return isImporting() ? *contexts().front() : current();
+}
 
 OdDgnImportContext::Scope::Scope(DgnImporter* importer) {
   auto context = std::make_unique<OdDgnImportContext>();
@@ -110,7 +112,8 @@ LevelVisibility readLevelMask(const OdDgLevelMask* mask, const OdDgLevelTable& l
   return visible;
 }
 
-OdDgnReferenceChain::OdDgnReferenceChain(const OdString& key, const OdDgReferenceAttachmentHeader& attachment) {
+OdDgnReferenceChain::OdDgnReferenceChain(const OdString& key,
+                                         const OdDgReferenceAttachmentHeader& attachment) {
   chainKeys.push_back(key);
   chainAttachments.push_back(&attachment);
 }
@@ -120,7 +123,9 @@ OdDgnReferenceChain::~OdDgnReferenceChain() {
   chainAttachments.pop_back();
 }
 
-const std::vector<const OdDgReferenceAttachmentHeader*>& OdDgnReferenceChain::attachments() { return chainAttachments; }
+const std::vector<const OdDgReferenceAttachmentHeader*>& OdDgnReferenceChain::attachments() {
+  return chainAttachments;
+}
 
 bool OdDgnReferenceChain::contains(const OdString& key) {
   return std::find(chainKeys.begin(), chainKeys.end(), key) != chainKeys.end();

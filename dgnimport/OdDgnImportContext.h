@@ -74,7 +74,7 @@ class OdDgnImportContext {
   bool convertingCellComponents = false;  // as bare curves: without fills and regions
   bool hidePatterns = false;              // of elements that are exploded
   bool explodeTextNodes = false;          // as the option says, but for notes and tables
-  std::optional<double> lineStyleScale;  // in place of that of the elements' model
+  std::optional<double> lineStyleScale;   // in place of that of the elements' model
   ColorAdjustment colorAdjustment;
 
   // The colour index that shows exactly the same as an entry of the palette; 0: none does.
@@ -125,7 +125,8 @@ class OdDgnReferenceChain {
   ~OdDgnReferenceChain();
   OdDgnReferenceChain(const OdDgnReferenceChain&) = delete;
 
-  static const std::vector<const OdDgReferenceAttachmentHeader*>& attachments();  // the outermost first
+  static const std::vector<const OdDgReferenceAttachmentHeader*>&
+  attachments();  // the outermost first
   static bool contains(const OdString& key);
 };
 

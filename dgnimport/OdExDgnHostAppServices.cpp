@@ -39,17 +39,22 @@ OdExDgnHostAppServices::OdExDgnHostAppServices(DgnImporter& importer) : importer
 
 void OdExDgnHostAppServices::warning(const OdString& text) { importer_.addMessage(text); }
 
-bool OdExDgnHostAppServices::findTrueTypeFileName(const OdGiTextStyle& font, OdString& fileName) const {
+bool OdExDgnHostAppServices::findTrueTypeFileName(const OdGiTextStyle& font,
+                                                  OdString& fileName) const {
   fileName.clear();
-  if (!qobject_cast<QGuiApplication*>(QCoreApplication::instance())) return false;  // Qt reads no fonts
+  if (!qobject_cast<QGuiApplication*>(QCoreApplication::instance()))
+    return false;  // Qt reads no fonts
   const OdString wanted = OdString(font.typeface).remove(' ');
-  for (const QString& folder : searchFolders + QStandardPaths::standardLocations(QStandardPaths::FontsLocation))
-    for (QDirIterator files(folder, {"*.ttf", "*.ttc", "*.otf"}, QDir::Files, QDirIterator::Subdirectories);
+  for (const QString& folder :
+       searchFolders + QStandardPaths::standardLocations(QStandardPaths::FontsLocation))
+    for (QDirIterator files(folder, {"*.ttf", "*.ttc", "*.otf"}, QDir::Files,
+                            QDirIterator::Subdirectories);
          files.hasNext();) {
       const QRawFont found(files.next(), 1);
       if (!found.isValid() || found.familyName().remove(' ') != wanted) continue;
       fileName = files.filePath();
-      if ((found.weight() >= QFont::Bold) == font.bold && (found.style() != QFont::StyleNormal) == font.italic)
+      if ((found.weight() >= QFont::Bold) == font.bold &&
+          (found.style() != QFont::StyleNormal) == font.italic)
         return true;
     }
   return !fileName.isEmpty();

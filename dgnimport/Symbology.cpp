@@ -28,7 +28,8 @@ OdCmColor dgnColorIndexToCmColor(const OdDgDatabase* design, uint32_t color) {
 }
 
 OdCmColor entityColorToCmColor(const OdCmColor& color, const OdDgDatabase* design) {
-  if (color.method() == OdCmColor::kByDgnIndex) return dgnColorIndexToCmColor(design, color.value() & 0xFF);
+  if (color.method() == OdCmColor::kByDgnIndex)
+    return dgnColorIndexToCmColor(design, color.value() & 0xFF);
   if (color.method() != OdCmColor::kByColor) return color;
   const uint32_t rgb = OdDgnImportContext::current().colorAdjustment.appliedTo(color.rgbValue());
   return OdCmColor::rgb(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
@@ -36,7 +37,8 @@ OdCmColor entityColorToCmColor(const OdCmColor& color, const OdDgDatabase* desig
 
 int dgnWeightToLineWeight(uint32_t weight) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
-  return context.importer ? context.importer->mapLineWeight(weight) : context.options().lineWeightsMap->getLineWeightAt(weight);
+  return context.importer ? context.importer->mapLineWeight(weight)
+                          : context.options().lineWeightsMap->getLineWeightAt(weight);
 }
 
 OdDbObjectId lineStyleToLinetypeId(const OdDbDatabase& drawing, OdDgDatabase* design,
@@ -58,11 +60,12 @@ uint32_t getElementLevelLineStyle(const OdDgGraphicsElement& element) {
   return level ? level->getElementLineStyleEntryId() : kDgLineStyleByLevel;
 }
 
-void setEntityLineStyleModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifiers* modifiers, double scale,
-                                 const OdDgModel* model) {
+void setEntityLineStyleModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifiers* modifiers,
+                                 double scale, const OdDgModel* model) {
   const auto stored = odNew<OdGiDgLineStyleModifiers>();
   if (modifiers) *stored = *modifiers;
-  if (model && stored->shiftMode == stored->kDistance) stored->shift = model->convertUORsToWorkingUnits(stored->shift);
+  if (model && stored->shiftMode == stored->kDistance)
+    stored->shift = model->convertUORsToWorkingUnits(stored->shift);
   OdDbDgnLSXData::setModifiers(entity, *stored, scale);
 }
 
@@ -84,10 +87,12 @@ SymbologyRecord shownSymbology(const OdDgGraphicsElement& element) {
   shown.lineWeight = element.getLineWeight();
   shown.lineStyle = element.getLineStyleEntryId();
   if (context.activeView && context.activeView->getLevelSymbologyFlag())
-    applyLevelOverrideSymbology(element.getLevelId(), shown.color, shown.lineWeight, shown.lineStyle);
+    applyLevelOverrideSymbology(element.getLevelId(), shown.color, shown.lineWeight,
+                                shown.lineStyle);
   // The layer is that of all references to the design, and has the full colour.
   if (shown.color == kDgByLevel && context.colorAdjustment.changesAnything())
-    if (const auto level = element.getLevelId().open<OdDgLevelTableRecord>()) shown.color = level->getElementColorIndex();
+    if (const auto level = element.getLevelId().open<OdDgLevelTableRecord>())
+      shown.color = level->getElementColorIndex();
   return shown;
 }
 
@@ -116,13 +121,17 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
     entity.editRare().material = material;
 
   const auto modification = element.peekLinkage<OdDgLineStyleModificationLinkage>();
-  const double ownScale = modification && modification->has(modification->kScale) ? modification->scale : 1;
-  if (modification) setEntityLineStyleModifiers(entity, element.getLineStyleModifiers(), ownScale, odDgModelOf(element));
+  const double ownScale =
+      modification && modification->has(modification->kScale) ? modification->scale : 1;
+  if (modification)
+    setEntityLineStyleModifiers(entity, element.getLineStyleModifiers(), ownScale,
+                                odDgModelOf(element));
   entity.setLinetypeScale(ownScale * getElementLineStyleScale(element));
   entity.setLineWeight(dgnWeightToLineWeight(shown.lineWeight));
   entity.setLinetype(lineStyleToLinetypeId(drawing, element.database(), shown.lineStyle));
   if (const auto* sequence = dynamic_cast<const OdDbVertexSequence*>(&entity))
-    sequence->forEachVertex<OdDbVertex>([&entity](OdDbVertex& vertex) { vertex.setPropertiesFrom(&entity); });
+    sequence->forEachVertex<OdDbVertex>(
+        [&entity](OdDbVertex& vertex) { vertex.setPropertiesFrom(&entity); });
 }
 
 OdCmColor getTextColor(const OdDgGraphicsElement& text) {

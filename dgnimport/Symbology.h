@@ -31,8 +31,8 @@ uint32_t getElementLevelLineStyle(const OdDgGraphicsElement& element);  // by le
 
 // Keeps in the entity what its element, which lies in the model, changes about its line style. Both
 // may be null.
-void setEntityLineStyleModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifiers* modifiers, double scale,
-                                 const OdDgModel* model);
+void setEntityLineStyleModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifiers* modifiers,
+                                 double scale, const OdDgModel* model);
 
 // The factor of the line styles of an element's model; never 0.
 double getElementLineStyleScale(const OdDgGraphicsElement& element);

@@ -5,7 +5,8 @@ namespace TD_DGN_IMPORT {
 void importDgnTables(const DgnTables& t) {
   if (!OdDgnImportContext::current().designs.insert(&t.design).second) return;
 #define DGN_TABLE(Name, ofReferences) \
-  if (ofReferences || !t.isReference) t.importer.guard(#Name, [&t] { DgnImporter::import##Name(t); });
+  if (ofReferences || !t.isReference) \
+    t.importer.guard(#Name, [&t] { DgnImporter::import##Name(t); });
 #include "dgnimport/tables.def"
 #undef DGN_TABLE
 }

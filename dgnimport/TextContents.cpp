@@ -34,7 +34,8 @@ bool differ(double a, double b) {
 
 }  // namespace
 
-OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state, int charsetDigits) {
+OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state,
+                          int charsetDigits) {
   OdString run;
   // Another character set alone is no other font.
   state.style.charset = style.charset;
@@ -79,14 +80,16 @@ OdString textToMTextRun(const OdDgText& text, MTextFormatState& state) {
   style.underlined = isTextUnderlined(text);
   style.overlined = isTextOverlined(text);
   style.tracking = trackingOf(style);
-  if (text.getCodePageFlag()) style.charset = codePageToCharset(odCodePageFromWindows(int(text.getCodePage())));
+  if (text.getCodePageFlag())
+    style.charset = codePageToCharset(odCodePageFromWindows(int(text.getCodePage())));
   return mTextFormatCodes(style, getTextColor(text), state, 3) + escapeMText(lettersOf(text));
 }
 
 // A break that the text tells itself may be told once more here.
 OdString textWhiteSpaceToMText(const OdDgElement& element, bool afterBreak) {
   OdString space;
-  for (const OdDgAttributeLinkagePtr& linkage : element.getLinkages(OdDgTextWhiteSpaceLinkage::kPrimaryId))
+  for (const OdDgAttributeLinkagePtr& linkage :
+       element.getLinkages(OdDgTextWhiteSpaceLinkage::kPrimaryId))
     if (const auto white = OdDgTextWhiteSpaceLinkage::cast(linkage.get()))
       for (auto code : white->codes) {
         if (code == white->kTab)
@@ -108,7 +111,8 @@ OdString textNodeTabStops(const OdDgTextNode& node) {
   std::sort(stops.begin(), stops.end());
   QStringList texts;
   for (double stop : stops) {
-    OdString number = QString::number(model ? model->convertUORsToWorkingUnits(stop) : stop, 'f', 6);
+    OdString number =
+        QString::number(model ? model->convertUORsToWorkingUnits(stop) : stop, 'f', 6);
     while (number.endsWith('0')) number.chop(1);
     if (number.endsWith('.')) number.chop(1);
     texts << number;
@@ -124,8 +128,10 @@ bool liesOnAnotherLine(const OdDgText& text, const OdDgText& before, const OdDgT
   const bool isVertical = node.getVerticalFlag();
   const OdGeMatrix3d axes = node.getAxes();
   if (hasFraction) return step.dot(axes.axis(0)) < -std::fabs(before.getLengthMultiplier());
-  const double size = isVertical ? std::max(std::fabs(text.getLengthMultiplier()), std::fabs(before.getLengthMultiplier()))
-                                 : std::max(std::fabs(text.getHeightMultiplier()), std::fabs(before.getHeightMultiplier()));
+  const double size = isVertical ? std::max(std::fabs(text.getLengthMultiplier()),
+                                            std::fabs(before.getLengthMultiplier()))
+                                 : std::max(std::fabs(text.getHeightMultiplier()),
+                                            std::fabs(before.getHeightMultiplier()));
   return std::fabs(step.dot(axes.axis(isVertical ? 0 : 1))) > 0.75 * size;
 }
 
@@ -133,16 +139,18 @@ bool liesOnAnotherLine(const OdDgText& text, const OdDgText& before, const OdDgT
 
 int codePageToCharset(OdCodePageId codePage) {
   constexpr int kDefaultCharset = 1;
-  constexpr std::pair<OdCodePageId, int> kCharsets[] = {{28, 238}, {29, 204}, {30, 0},   {32, 161}, {33, 162},
-                                                        {34, 177}, {35, 178}, {36, 186}, {37, 222}, {38, 128},
-                                                        {39, 134}, {40, 129}, {41, 136}};
+  constexpr std::pair<OdCodePageId, int> kCharsets[] = {
+      {28, 238}, {29, 204}, {30, 0},   {32, 161}, {33, 162}, {34, 177}, {35, 178},
+      {36, 186}, {37, 222}, {38, 128}, {39, 134}, {40, 129}, {41, 136}};
   for (const auto& [known, charset] : kCharsets)
     if (known == codePage) return charset;
   return kDefaultCharset;
 }
 
 OdString getTextFontInfo(const OdDgTextExtendedProperties& text, bool& isTrueType) {
-  const auto font = text.database() ? text.database()->getFontTable()->getFontOrDefault(text.getFontEntryId()) : nullptr;
+  const auto font = text.database()
+                        ? text.database()->getFontTable()->getFontOrDefault(text.getFontEntryId())
+                        : nullptr;
   isTrueType = font && font->getKind() == font->kTrueType;
   return font ? font->getName() : OdString();
 }
@@ -152,8 +160,9 @@ OdDbObjectId getTextNodeTextStyle(const OdDgTextNode& node, double height, OdDbD
   OdGiTextStyle wanted = node.getGiTextStyle();
   wanted.textSize = height;
   bool isTrueType = false;
-  OdDbObjectId id = getTextFontInfo(node, isTrueType).isEmpty() ? drawing.getTextStyleStandardId()
-                                                                : findTextStyleOfAnySize(drawing, wanted);
+  OdDbObjectId id = getTextFontInfo(node, isTrueType).isEmpty()
+                        ? drawing.getTextStyleStandardId()
+                        : findTextStyleOfAnySize(drawing, wanted);
   if (id.isNull()) id = getOrCreateTextStyle(drawing, wanted);
   state.style = giTextStyleOf(*id.get<OdDbTextStyleTableRecord>());
   state.style.textSize = height;
@@ -188,7 +197,8 @@ OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState stat
   node.components()->forEach(kOdDgForRead, [&](OdDgElement& child) {
     auto& text = static_cast<OdDgText&>(child);
     if (before && liesOnAnotherLine(text, *before, node)) contents += "\\P";
-    const OdString behind = (text.isEndOfParagraph() ? "\\P" : "") + textWhiteSpaceToMText(text, text.isEndOfParagraph());
+    const OdString behind = (text.isEndOfParagraph() ? "\\P" : "") +
+                            textWhiteSpaceToMText(text, text.isEndOfParagraph());
     contents += textToMTextRun(text, state) + behind;
     before = behind.contains("\\P") ? nullptr : &text;
   });

@@ -17,7 +17,8 @@ struct MTextFormatState {
 };
 
 // The codes that lead to a run of letters with another look, which holds from there on.
-OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state, int charsetDigits = 1);
+OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state,
+                          int charsetDigits = 1);
 
 int codePageToCharset(OdCodePageId codePage);
 
@@ -29,7 +30,8 @@ OdString getTextFontInfo(const OdDgTextExtendedProperties& text, bool& isTrueTyp
 OdDbObjectId getTextNodeTextStyle(const OdDgTextNode& node, double height, OdDbDatabase& drawing,
                                   MTextFormatState& state);
 
-// The texts of a node with the codes of multi-line text; its lines end where they end in the design.
+// The texts of a node with the codes of multi-line text; its lines end where they end in the
+// design.
 OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state);
 
 // The letters of a text; where the import wants it, the blanks to be filled in are underscores.

@@ -7,11 +7,27 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-constexpr std::pair<int, double> kMetersOfUnits[] = {
-    {1, 0.0254},  {2, 0.3048},  {3, 1609.344}, {4, 0.001},  {5, 0.01},  {6, 1},     {7, 1000},
-    {8, 2.54e-8}, {9, 2.54e-5}, {10, 0.9144},  {11, 1e-10}, {12, 1e-9}, {13, 1e-6}, {14, 0.1},
-    {15, 10},     {16, 100},    {17, 1e9},     {18, 1.495978707e11},    {19, 9.4607304725808e15},
-    {20, 3.0856775814913673e16},               {21, 1200 / 3937.0}};
+constexpr std::pair<int, double> kMetersOfUnits[] = {{1, 0.0254},
+                                                     {2, 0.3048},
+                                                     {3, 1609.344},
+                                                     {4, 0.001},
+                                                     {5, 0.01},
+                                                     {6, 1},
+                                                     {7, 1000},
+                                                     {8, 2.54e-8},
+                                                     {9, 2.54e-5},
+                                                     {10, 0.9144},
+                                                     {11, 1e-10},
+                                                     {12, 1e-9},
+                                                     {13, 1e-6},
+                                                     {14, 0.1},
+                                                     {15, 10},
+                                                     {16, 100},
+                                                     {17, 1e9},
+                                                     {18, 1.495978707e11},
+                                                     {19, 9.4607304725808e15},
+                                                     {20, 3.0856775814913673e16},
+                                                     {21, 1200 / 3937.0}};
 
 struct StandardPaper {
   const char* name;
@@ -47,13 +63,15 @@ PaperSize closestPaperSize(double width, double height) {
   PaperSize closest{};
   double distance = std::numeric_limits<double>::infinity();
   for (const StandardPaper& paper : kPapers) {
-    const double across = isUpright ? paper.shortSide : paper.longSide, up = isUpright ? paper.longSide : paper.shortSide;
+    const double across = isUpright ? paper.shortSide : paper.longSide,
+                 up = isUpright ? paper.longSide : paper.shortSide;
     const double unit = paper.inInches ? 25.4 : 1;
     const double own = std::hypot(across * unit - width, up * unit - height);
     if (!closest.name.isEmpty() && !(own < distance)) continue;
     distance = own;
     const OdString size = OdString::number(across, 'f', 2) + "_x_" + OdString::number(up, 'f', 2);
-    closest = {paper.name + ("_(" + size + (paper.inInches ? "_Inches)" : "_MM)")), across * unit, up * unit};
+    closest = {paper.name + ("_(" + size + (paper.inInches ? "_Inches)" : "_MM)")), across * unit,
+               up * unit};
   }
   return closest;
 }

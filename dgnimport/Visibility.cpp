@@ -38,7 +38,8 @@ bool isHiddenByView(const OdDgGraphicsElement& element) {
   const OdDgView* view = OdDgnImportContext::current().activeView;
   if (!view) return false;
   const int type = element.getElementType();
-  return (element.getElementClass() == OdDgGraphicsElement::kConstruction && !view->getShowConstructionsFlag()) ||
+  return (element.getElementClass() == OdDgGraphicsElement::kConstruction &&
+          !view->getShowConstructionsFlag()) ||
          (type == OdDgType::kDimension && !view->getShowDimensionsFlag()) ||
          (type == OdDgType::kTag && !view->getShowTagsFlag()) ||
          ((type == OdDgType::kText || type == OdDgType::kTextNode) && view->getHideTextFlag());
@@ -48,18 +49,22 @@ bool isHiddenByView(const OdDgGraphicsElement& element) {
 
 OdDgGraphicsElementPtr findFirstGraphicChild(const OdDgElement& element) {
   if (!element.components()) return nullptr;
-  std::vector<OdDgElementId> waiting(element.components()->ids().rbegin(), element.components()->ids().rend());
+  std::vector<OdDgElementId> waiting(element.components()->ids().rbegin(),
+                                     element.components()->ids().rend());
   while (!waiting.empty()) {
     const auto part = waiting.back().open<OdDgGraphicsElement>();
     waiting.pop_back();
     if (!part) continue;
     if (!part->isKindOf(OdDgCellHeader::rxClass())) return part;
-    waiting.insert(waiting.end(), part->components()->ids().rbegin(), part->components()->ids().rend());
+    waiting.insert(waiting.end(), part->components()->ids().rbegin(),
+                   part->components()->ids().rend());
   }
   return nullptr;
 }
 
-bool isJudgedAsWhole(const OdDgCellHeader& cell) { return cell.getBRepEntityType() || cell.hasClosedGeometry(); }
+bool isJudgedAsWhole(const OdDgCellHeader& cell) {
+  return cell.getBRepEntityType() || cell.hasClosedGeometry();
+}
 
 bool isElementVisible(const OdDgGraphicsElement& element) {
   if (element.isInvisibleOverridable()) return false;
@@ -74,8 +79,8 @@ void applyElementVisibility(const OdDgGraphicsElement& element, OdDbEntity& enti
   const OdDgnImportContext& context = OdDgnImportContext::current();
   std::optional<uint32_t> level;
   if (context.levelMask) level = decidingLevel(element);
-  entity.setVisible(!element.isInvisibleOverridable() && (!level || context.isLevelVisible(*level)) &&
-                    !isHiddenByView(element));
+  entity.setVisible(!element.isInvisibleOverridable() &&
+                    (!level || context.isLevelVisible(*level)) && !isHiddenByView(element));
 }
 
 }  // namespace TD_DGN_IMPORT

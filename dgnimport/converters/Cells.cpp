@@ -1,5 +1,5 @@
-// Cells become blocks that are inserted once, and shared cells blocks that are inserted where they are
-// shown.
+// Cells become blocks that are inserted once, and shared cells blocks that are inserted where they
+// are shown.
 #include <set>
 
 #include "dgn/source/cells/OdDgCellDisplayOrder.h"
@@ -29,8 +29,10 @@ OdDbBlockTableRecord& makeBlock(OdDbDatabase& drawing, const OdString& name) {
 }
 
 // Under the definition's name while that is free, else without one.
-OdDbBlockTableRecord& makeBlockFor(const OdDgSharedCellDefinition& definition, OdDbDatabase& drawing) {
-  const OdString name = definition.getName().startsWith('*') ? OdString() : odDbValidName(definition.getName());
+OdDbBlockTableRecord& makeBlockFor(const OdDgSharedCellDefinition& definition,
+                                   OdDbDatabase& drawing) {
+  const OdString name =
+      definition.getName().startsWith('*') ? OdString() : odDbValidName(definition.getName());
   const bool isNamed = !name.isEmpty() && !drawing.table(OdDbFields::kBlocks)->has(name);
   OdDbBlockTableRecord& block = makeBlock(drawing, isNamed ? name : "*U");
   block.setComments(definition.getDescription());
@@ -54,8 +56,8 @@ bool isClosedOrDetailingCell(const OdDgCellHeader& cell) {
 class OdDgnCellHeaderImportPE : public OdDgnImportPE {
   bool allowImportElement(const OdDgElement& element) const override {
     const auto& cell = static_cast<const OdDgCellHeader&>(element);
-    return OdDgnImportContext::current().importInvisible || !cell.is3dElement() || !isJudgedAsWhole(cell) ||
-           isElementVisible(cell);
+    return OdDgnImportContext::current().importInvisible || !cell.is3dElement() ||
+           !isJudgedAsWhole(cell) || isElementVisible(cell);
   }
 
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
@@ -71,24 +73,28 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
 
     OdDbDatabase& drawing = *owner.database();
     OdDbBlockTableRecord& block =
-        makeBlock(drawing, countedName(*drawing.table(OdDbFields::kBlocks), odDbValidName(cell.getName().trimmed()),
-                                       "AnonymusCell", context.cellNameCounters));
+        makeBlock(drawing, countedName(*drawing.table(OdDbFields::kBlocks),
+                                       odDbValidName(cell.getName().trimmed()), "AnonymusCell",
+                                       context.cellNameCounters));
     const auto reference = odNew<OdDbBlockReference>();
     reference->setBlockTableRecord(block.objectId());
     importContent(cell, appendImportedEntity(cell, reference, owner), block);
     const OdGeMatrix3d placement = placementOf(cell);
     transformNewEntities(block, 0, placement.inverse());
     reference->setBlockTransform(placement);
-    if (const auto outer = cell.ownerId().open<OdDgCellHeader>(); outer && cellHasAreaPattern(*outer))
+    if (const auto outer = cell.ownerId().open<OdDgCellHeader>();
+        outer && cellHasAreaPattern(*outer))
       copyEntityProperties(*outer, *reference);
     applyCellClip(cell, *reference);
   }
 
   static void importParts(const OdDgCellHeader& cell, OdDbBlockTableRecord& into) {
-    cell.components()->forEach(kOdDgForRead, [&into](const OdDgElement& part) { importElement(part, into); });
+    cell.components()->forEach(kOdDgForRead,
+                               [&into](const OdDgElement& part) { importElement(part, into); });
   }
 
-  static void importContent(const OdDgCellHeader& cell, OdDbObjectId reference, OdDbBlockTableRecord& block) {
+  static void importContent(const OdDgCellHeader& cell, OdDbObjectId reference,
+                            OdDbBlockTableRecord& block) {
     OdDgnImportContext& context = OdDgnImportContext::current();
     const bool hasPattern = cellHasAreaPattern(cell);
     // The curves around a pattern are needed even where they aren't seen.
@@ -114,14 +120,17 @@ class OdDgSharedCellReferenceImportPE : public OdDgnImportPE {
     const OdDgnImportContext& context = OdDgnImportContext::current();
     const OdDgSharedCellDefinitionPtr definition = from.findDefinition();
     if (!definition) {
-      if (context.importer) context.importer->addMessage("shared cell whose definition is missing NOT imported");
+      if (context.importer)
+        context.importer->addMessage("shared cell whose definition is missing NOT imported");
       return;
     }
     OdGeMatrix3d placement = from.getPlacement();
     orthogonalizeTransform(placement, false);
     // Colours that are given to everything are seen only where it is drawn.
-    const bool isDrawn = from.getColorOverride() || context.colorAdjustment.changesAnything() || placement.isSingular(1e-30);
-    OdDbObjectId block = isDrawn ? OdDbObjectId() : context.getImportedObjectId(definition->elementId());
+    const bool isDrawn = from.getColorOverride() || context.colorAdjustment.changesAnything() ||
+                         placement.isSingular(1e-30);
+    OdDbObjectId block =
+        isDrawn ? OdDbObjectId() : context.getImportedObjectId(definition->elementId());
     if (block.isNull()) {
       OdDbBlockTableRecord& own = makeBlockFor(*definition, *owner.database());
       explodeElement(from, own);
@@ -136,8 +145,8 @@ class OdDgSharedCellReferenceImportPE : public OdDgnImportPE {
   }
 };
 
-// In a damaged design a definition may show itself, or one that shows it. No program could draw such
-// blocks, so the references that close a ring go.
+// In a damaged design a definition may show itself, or one that shows it. No program could draw
+// such blocks, so the references that close a ring go.
 void openRings(const std::vector<OdDbObjectId>& blocks, DgnImporter& importer) {
   struct Visit {
     OdDbObjectId block;
@@ -182,16 +191,18 @@ void attachDgnCellsImport(OdDgnImportPEs& all) {
 void DgnImporter::importSharedCellDefinitions(const DgnTables& t) {
   std::vector<OdDgSharedCellDefinitionPtr> definitions;
   std::vector<OdDbObjectId> blocks;
-  t.design.forEachNonModelElement<OdDgSharedCellDefinition>(kOdDgForRead, [&](OdDgSharedCellDefinition& definition) {
-    OdDbBlockTableRecord& block = makeBlockFor(definition, t.drawing());
-    block.setOrigin(definition.getOrigin());
-    registerDgnRecord(t, definition, block.objectId(), true);
-    definitions.push_back(&definition);
-    blocks.push_back(block.objectId());
-  });
+  t.design.forEachNonModelElement<OdDgSharedCellDefinition>(
+      kOdDgForRead, [&](OdDgSharedCellDefinition& definition) {
+        OdDbBlockTableRecord& block = makeBlockFor(definition, t.drawing());
+        block.setOrigin(definition.getOrigin());
+        registerDgnRecord(t, definition, block.objectId(), true);
+        definitions.push_back(&definition);
+        blocks.push_back(block.objectId());
+      });
   for (size_t i = 0; i < blocks.size(); ++i) {
     auto& block = *blocks[i].get<OdDbBlockTableRecord>();
-    definitions[i]->forEachElement([&block](const OdDgElement& part) { OdDgnImportPE::importElement(part, block); });
+    definitions[i]->forEachElement(
+        [&block](const OdDgElement& part) { OdDgnImportPE::importElement(part, block); });
   }
   openRings(blocks, t.importer);
 }

@@ -20,12 +20,14 @@ void applyClip(const OdGiClipBoundary& boundary, OdDbBlockReference& reference) 
   filter.inverseBlockTransform = reference.blockTransform().inverse();
 }
 
-void applyReferenceClip(const OdDgReferenceAttachmentHeader& attachment, OdDbBlockReference& reference) {
+void applyReferenceClip(const OdDgReferenceAttachmentHeader& attachment,
+                        OdDbBlockReference& reference) {
   OdGiClipBoundary boundary;
   if (!buildReferenceClipPolygon(attachment, boundary)) return;
   const OdGeMatrix3d plane = boundary.inverseBlockTransform;
-  boundary.toClipSpace =
-      (OdGeMatrix3d::translation(boundary.point.asVector()) * OdGeMatrix3d::planeToWorld(boundary.normal)).inverse();
+  boundary.toClipSpace = (OdGeMatrix3d::translation(boundary.point.asVector()) *
+                          OdGeMatrix3d::planeToWorld(boundary.normal))
+                             .inverse();
   OdGePoint2dArray outline;
   for (int i = 0; i < boundary.loops.front(); ++i)
     outline.append((boundary.toClipSpace * plane * OdGePoint3d(boundary.points[i])).convert2d());
@@ -51,7 +53,8 @@ void setViewportClipFilter(const OdDbViewport& viewport, OdDbBlockReference& ref
   OdGiClipBoundary boundary;
   boundary.point = viewport.centerPoint();
   OdClippingBoundaryCreate outline;
-  if (viewport.status & OdDbViewport::kNonRectClip && outline.createBoundary(viewport.nonRectClipEntityId())) {
+  if (viewport.status & OdDbViewport::kNonRectClip &&
+      outline.createBoundary(viewport.nonRectClipEntityId())) {
     boundary.points = outline.points;
   } else {
     const OdGePoint2d center = viewport.centerPoint().convert2d();

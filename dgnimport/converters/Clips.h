@@ -11,7 +11,8 @@ namespace TD_DGN_IMPORT {
 
 // Cuts a block reference off where its element is cut off.
 void applyClip(const OdGiClipBoundary& boundary, OdDbBlockReference& reference);
-void applyReferenceClip(const OdDgReferenceAttachmentHeader& attachment, OdDbBlockReference& reference);
+void applyReferenceClip(const OdDgReferenceAttachmentHeader& attachment,
+                        OdDbBlockReference& reference);
 
 template <class Cell>
 void applyCellClip(const Cell& cell, OdDbBlockReference& reference) {

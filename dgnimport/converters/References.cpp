@@ -15,7 +15,8 @@ OdString describeMissing(const OdDgReferenceAttachmentHeader& attachment) {
   if (!attachment.getReferencedDatabase())
     return "reference to \"" + file + "\" NOT imported: the file is missing or can't be read";
   return "reference to the model \"" + attachment.getModelName() +
-         "\" NOT imported: " + (file.isEmpty() ? OdString("the design") : '"' + file + '"') + " has no such model";
+         "\" NOT imported: " + (file.isEmpty() ? OdString("the design") : '"' + file + '"') +
+         " has no such model";
 }
 
 class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
@@ -32,10 +33,12 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     const OdDgnImportContext& context = OdDgnImportContext::current();
     const int mode = context.options().xRefImportMode;
     const ReferenceDisplayContext display = displayContextOf(attachment);
-    if (!context.importer || mode == DgnProperties::kLeftOut || !display.isWithinNestDepth()) return;
+    if (!context.importer || mode == DgnProperties::kLeftOut || !display.isWithinNestDepth())
+      return;
 
     const OdString drawing = findReferencedDrawing(attachment);
-    if (!drawing.isEmpty()) return insert(attachment, importDwgReference(attachment, drawing, *owner.database()), owner);
+    if (!drawing.isEmpty())
+      return insert(attachment, importDwgReference(attachment, drawing, *owner.database()), owner);
     const OdDgModelPtr shown = display.model();
     if (!shown) return context.importer->addMessage(describeMissing(attachment));
     if (isOnTheWay(*shown)) return;

@@ -23,7 +23,7 @@ class OdDgTagImportPE : public OdDgnImportPE {
                      .getImportedObjectId(from.getAssociatedElementId())
                      .get<OdDbBlockReference>();
     if (host && host->ownerId() != owner.objectId()) host = nullptr;  // its coordinates are others
-    if (!host && letters.isEmpty()) return;                           // a blank attribute can be filled in
+    if (!host && letters.isEmpty()) return;  // a blank attribute can be filled in
     const auto attribute = host ? odNew<OdDbAttribute>() : nullptr;
     const OdSmartPtr<OdDbText> text = host ? OdSmartPtr<OdDbText>(attribute) : odNew<OdDbText>();
     text->setTextString(letters);

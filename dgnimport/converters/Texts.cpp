@@ -60,7 +60,8 @@ class OdDgnTextNodeImportPE : public OdDgnImportPE {
     double height = std::fabs(node.getHeightMultiplier());
     node.components()->forEach(kOdDgForRead, [&](const OdDgElement& child) {
       areTexts = areTexts && child.isKindOf(OdDgText::rxClass());
-      if (areTexts && !(height > kGeTol)) height = std::fabs(static_cast<const OdDgText&>(child).getHeightMultiplier());
+      if (areTexts && !(height > kGeTol))
+        height = std::fabs(static_cast<const OdDgText&>(child).getHeightMultiplier());
     });
     if (!areTexts || !(height > kGeTol) || OdDgnImportContext::current().explodeTextNodes) {
       node.components()->forEach(

@@ -52,10 +52,13 @@ class Faces {
     }
     at_ += int(size);
     edge_ += size_t(size);
-    if (size < 3 || std::any_of(loop, loop + size, [this](int v) { return v < 0 || v >= vertices_; })) return false;
+    if (size < 3 ||
+        std::any_of(loop, loop + size, [this](int v) { return v < 0 || v >= vertices_; }))
+      return false;
     for (int i = 0; i < size; ++i) {
       const size_t edge = firstEdge + size_t(i);
-      const bool isSeen = !edges_ || edge >= edges_->visibilities.size() || edges_->visibilities[edge];
+      const bool isSeen =
+          !edges_ || edge >= edges_->visibilities.size() || edges_->visibilities[edge];
       corners.push_back({loop[i], loop[(i + 1) % size], isSeen});
     }
     loopSizes.push_back(int(size));
@@ -72,7 +75,8 @@ class Faces {
 // Three corners each. Only the edges that the face had are seen.
 std::vector<Corner> trianglesOf(const Faces& face, const OdGePoint3d* points) {
   OdGePoint3dArray outline;
-  for (int i = 0; i < face.loopSizes.front(); ++i) outline.append(points[face.corners[size_t(i)].vertex]);
+  for (int i = 0; i < face.loopSizes.front(); ++i)
+    outline.append(points[face.corners[size_t(i)].vertex]);
   const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(computePointsNormal(outline, true));
   OdGePoint2dArray flat;
   OdArray<OdArray<int>> loops;
@@ -93,7 +97,8 @@ std::vector<Corner> trianglesOf(const Faces& face, const OdGePoint3d* points) {
   for (int i = 0; i < indexes.size(); ++i) {
     const Corner& from = face.corners[size_t(indexes[i])];
     const Corner& to = face.corners[size_t(indexes[i % 3 == 2 ? i - 2 : i + 1])];
-    const bool isSeen = (from.next == to.vertex && from.isEdgeSeen) || (to.next == from.vertex && to.isEdgeSeen);
+    const bool isSeen =
+        (from.next == to.vertex && from.isEdgeSeen) || (to.next == from.vertex && to.isEdgeSeen);
     triangles.push_back({from.vertex, to.vertex, isSeen});
   }
   return triangles;
@@ -111,25 +116,29 @@ OdDbEntityPtr singleFace(const std::vector<Corner>& corners, const OdGePoint3d* 
 
 bool saysAnything(const OdGiFaceData* faces) {
   return faces && !(faces->colors.empty() && faces->trueColors.empty() && faces->layers.empty() &&
-                    faces->visibilities.empty() && faces->materials.empty() && faces->mappers.empty() &&
-                    faces->transparencies.empty());
+                    faces->visibilities.empty() && faces->materials.empty() &&
+                    faces->mappers.empty() && faces->transparencies.empty());
 }
 
 }  // namespace
 
-void OdTGDrawObjectForExplode::applyFaceData(const OdGiFaceData& faces, size_t face, OdDbEntity& record) const {
+void OdTGDrawObjectForExplode::applyFaceData(const OdGiFaceData& faces, size_t face,
+                                             OdDbEntity& record) const {
   if (face < faces.layers.size()) applyLevel(faces.layers[face], record);
   if (face < faces.materials.size()) applyMaterial(faces.materials[face], record);
   if (face < faces.colors.size()) record.setColor(OdCmColor::index(faces.colors[face]));
   if (face < faces.trueColors.size())
-    record.setColor(entityColorToCmColor(OdCmColor::fromValue(faces.trueColors[face]), context_.dgnDatabase()));
+    record.setColor(
+        entityColorToCmColor(OdCmColor::fromValue(faces.trueColors[face]), context_.dgnDatabase()));
   if (face < faces.transparencies.size()) record.setTransparency(faces.transparencies[face]);
   if (face < faces.visibilities.size() && faces.visibilities[face] != 1) record.setVisible(false);
 }
 
-void OdTGDrawObjectForExplode::mesh(int rows, int columns, const OdGePoint3d* points, const OdGiEdgeData* edges,
-                                    const OdGiFaceData* faces, const OdGiVertexData* vertices) {
-  if (rows < 2 || columns < 2 || int64_t(rows) * columns > kMaxVertices || saysAnything(faces) || isClipping())
+void OdTGDrawObjectForExplode::mesh(int rows, int columns, const OdGePoint3d* points,
+                                    const OdGiEdgeData* edges, const OdGiFaceData* faces,
+                                    const OdGiVertexData* vertices) {
+  if (rows < 2 || columns < 2 || int64_t(rows) * columns > kMaxVertices || saysAnything(faces) ||
+      isClipping())
     return OdGiGeometrySimplifier::mesh(rows, columns, points, edges, faces, vertices);
   const auto grid = odNew<OdDbPolygonMesh>();
   applyTraits(*grid);
@@ -144,12 +153,13 @@ void OdTGDrawObjectForExplode::mesh(int rows, int columns, const OdGePoint3d* po
   add(grid);
 }
 
-void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, int faceListSize, const int* faceList,
-                                        const OdGiEdgeData* edges, const OdGiFaceData* faceData,
-                                        const OdGiVertexData*) {
+void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, int faceListSize,
+                                        const int* faceList, const OdGiEdgeData* edges,
+                                        const OdGiFaceData* faceData, const OdGiVertexData*) {
   OdSmartPtr<OdDbPolyFaceMesh> shell;
   std::vector<OdSmartPtr<OdDbFaceRecord>> records;  // they follow the vertices
-  std::vector<int> numbers(size_t(std::max(count, 0))), numbered;  // in the mesh that is being filled; 0: not there
+  std::vector<int> numbers(size_t(std::max(count, 0))),
+      numbered;  // in the mesh that is being filled; 0: not there
   const auto finish = [&] {
     for (const auto& record : std::exchange(records, {})) shell->appendVertex(record);
     for (int vertex : std::exchange(numbered, {})) numbers[size_t(vertex)] = 0;
@@ -174,7 +184,8 @@ void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, in
     const auto& record = records.emplace_back(odNew<OdDbFaceRecord>());
     record->setPropertiesFrom(shell);
     if (faceData) applyFaceData(*faceData, face, *record);
-    for (int i = 0; i < size; ++i) record->setVertexAt(i, numberOf(corners[i].vertex) * (corners[i].isEdgeSeen ? 1 : -1));
+    for (int i = 0; i < size; ++i)
+      record->setVertexAt(i, numberOf(corners[i].vertex) * (corners[i].isEdgeSeen ? 1 : -1));
   };
 
   Faces face(count, faceListSize, faceList, edges);

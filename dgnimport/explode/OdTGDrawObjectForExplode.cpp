@@ -41,7 +41,8 @@ bool isDrawnFilled(const OdGiDrawable& drawable) {
   constexpr int kAsDrawn = 2;
   const DgnProperties& options = OdDgnImportContext::current().options();
   if (odDgIsOneOf(element.getElementType(), {OdDgType::kShape, OdDgType::kComplexShape}))
-    return (element.is3dElement() ? options.shape3dImportMode : options.shape2dImportMode) == kAsDrawn;
+    return (element.is3dElement() ? options.shape3dImportMode : options.shape2dImportMode) ==
+           kAsDrawn;
   return odDgIsOneOf(element.getElementType(), {OdDgType::kSolid, OdDgType::kSurface});
 }
 
@@ -58,10 +59,11 @@ class TopView : public OdGiViewportDraw {
 };
 
 // Puts what an element draws, or a part of it, into a block.
-bool explode(const OdDgElement& element, const OdGiDrawable& part, OdDbBlockTableRecord& owner, bool transformedOnly,
-             const OdGeMatrix3d& m = {}) {
+bool explode(const OdDgElement& element, const OdGiDrawable& part, OdDbBlockTableRecord& owner,
+             bool transformedOnly, const OdGeMatrix3d& m = {}) {
   if (!element.isKindOf(OdDgGraphicsElement::rxClass())) return false;
-  OdTGDrawObjectForExplode sink(static_cast<const OdDgGraphicsElement&>(element), *owner.database(), transformedOnly);
+  OdTGDrawObjectForExplode sink(static_cast<const OdDgGraphicsElement&>(element), *owner.database(),
+                                transformedOnly);
   const auto draw = [&] { sink.draw(&part); };
   if (DgnImporter* importer = OdDgnImportContext::current().importer)
     importer->guard("A part of one " + kindOfElement(element), draw);
@@ -106,9 +108,12 @@ bool explodeDimensionPart(const OdDgDimension& dimension, int part, const OdGeMa
   return explode(dimension, OdStaticRxObject<DrawnSegment>(dimension, part), owner, false, m);
 }
 
-OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& element, OdDbDatabase& drawing,
-                                                   bool transformedOnly)
-    : context_(element.database()), drawing_(drawing), model_(odDgModelOf(element)), transformedOnly_(transformedOnly) {
+OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& element,
+                                                   OdDbDatabase& drawing, bool transformedOnly)
+    : context_(element.database()),
+      drawing_(drawing),
+      model_(odDgModelOf(element)),
+      transformedOnly_(transformedOnly) {
   OdDgnImportContext& import = OdDgnImportContext::current();
   context_.standInView = governingView(element.database());
   context_.patternsShown = transformedOnly || !import.hidePatterns;
@@ -131,7 +136,8 @@ void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
     state.isFilled = true;
     OdGeExtents3d extents;
     drawable->getGeomExtents(extents);
-    if (extents.isValidExtents()) lineDeviation = extents.min.distanceTo(extents.max) * toWorld().scale() / 2000;
+    if (extents.isValidExtents())
+      lineDeviation = extents.min.distanceTo(extents.max) * toWorld().scale() / 2000;
   }
 
   OdGiSubEntityTraits& traits = vectorizer_.subEntityTraits();
@@ -143,7 +149,8 @@ void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
   if (drawable->setAttributes(traits) & OdGiDrawable::kInvisible) state.isVisible = false;
   const OdDgnTemporary inside(state_, state);
   const OdDgnTemporary fineness(deviation, lineDeviation);
-  const OdDgnTemporary type(vectorizer_.type, state.isFilled ? kOdGiHideOrShade : kOdGiStandardDisplay);
+  const OdDgnTemporary type(vectorizer_.type,
+                            state.isFilled ? kOdGiHideOrShade : kOdGiStandardDisplay);
   if (!drawable->worldDraw(vectorizer_)) {
     TopView view(vectorizer_);
     drawable->viewportDraw(view);
@@ -166,7 +173,8 @@ void OdTGDrawObjectForExplode::applyLevel(OdGiId level, OdDbEntity& entity) cons
 
 void OdTGDrawObjectForExplode::applyMaterial(OdGiId material, OdDbEntity& entity) const {
   if (!material) return;
-  if (const OdDbObjectId id = getOrImportMaterial(OdDgElementId::from(material), drawing_)) entity.editRare().material = id;
+  if (const OdDbObjectId id = getOrImportMaterial(OdDgElementId::from(material), drawing_))
+    entity.editRare().material = id;
 }
 
 void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
@@ -182,7 +190,8 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   const uint32_t style = record ? record->getEntryId() : 0;
   entity.setLinetype(lineStyleToLinetypeId(drawing_, design, style));
   // Lengths are those of the coordinates that the line was drawn in.
-  const double scale = t.linetypeScale * toWorld().scale() * (odDgIsCustomLineStyle(style) ? lineStyleFactor_ : 1);
+  const double scale =
+      t.linetypeScale * toWorld().scale() * (odDgIsCustomLineStyle(style) ? lineStyleFactor_ : 1);
   entity.setLinetypeScale(scale);
   if (const auto modifiers = OdGiDgLineStyleModifiers::cast(t.lineStyleModifiers.get()))
     setEntityLineStyleModifiers(entity, modifiers, scale, model_);
@@ -332,11 +341,13 @@ void OdTGDrawObjectForExplode::circularArc(const OdGePoint3d& center, double rad
   add(hatch);
 }
 
-void OdTGDrawObjectForExplode::circularArc(const OdGePoint3d& start, const OdGePoint3d& onArc, const OdGePoint3d& end,
-                                           OdGiArcType type) {
+void OdTGDrawObjectForExplode::circularArc(const OdGePoint3d& start, const OdGePoint3d& onArc,
+                                           const OdGePoint3d& end, OdGiArcType type) {
   OdGeCircArc3d arc;
-  if (!arc.set(start, onArc, end)) return OdGiGeometrySimplifier::circularArc(start, onArc, end, type);
-  circularArc(arc.center(), arc.radius(), arc.normal(), start - arc.center(), arc.endAng() - arc.startAng(), type);
+  if (!arc.set(start, onArc, end))
+    return OdGiGeometrySimplifier::circularArc(start, onArc, end, type);
+  circularArc(arc.center(), arc.radius(), arc.normal(), start - arc.center(),
+              arc.endAng() - arc.startAng(), type);
 }
 
 void OdTGDrawObjectForExplode::xline(const OdGePoint3d& p1, const OdGePoint3d& p2) {

@@ -18,8 +18,8 @@ namespace TD_DGN_IMPORT {
 // element and are told in the drawing's messages.
 bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner);
 
-// Only what it draws under a transform of its own: the symbols of a pattern without the outline around
-// them.
+// Only what it draws under a transform of its own: the symbols of a pattern without the outline
+// around them.
 bool explodeTransformedGeometry(const OdDgElement& element, OdDbBlockTableRecord& owner);
 
 // One segment of a dimension, from 0, moved by a matrix.
@@ -29,7 +29,8 @@ bool explodeDimensionPart(const OdDgDimension& dimension, int part, const OdGeMa
 class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
  public:
   // For an element, or a part of it, as the import that is running sees it.
-  OdTGDrawObjectForExplode(const OdDgGraphicsElement& element, OdDbDatabase& drawing, bool transformedOnly);
+  OdTGDrawObjectForExplode(const OdDgGraphicsElement& element, OdDbDatabase& drawing,
+                           bool transformedOnly);
 
   // Free-standing, in the order in which they were drawn.
   std::vector<OdDbEntityPtr> entities;
@@ -52,8 +53,8 @@ class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
                    const OdGeVector3d& startVector, double sweep, OdGiArcType type) override;
   void circularArc(const OdGePoint3d& start, const OdGePoint3d& onArc, const OdGePoint3d& end,
                    OdGiArcType type) override;
-  void mesh(int rows, int columns, const OdGePoint3d* points, const OdGiEdgeData* edges, const OdGiFaceData* faces,
-            const OdGiVertexData* vertices) override;
+  void mesh(int rows, int columns, const OdGePoint3d* points, const OdGiEdgeData* edges,
+            const OdGiFaceData* faces, const OdGiVertexData* vertices) override;
   void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
             double height, double widthFactor, double oblique, const OdString& text) override;
   void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
@@ -83,7 +84,8 @@ class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
   };
   std::optional<TextPlace> placeText(const OdGePoint3d& position, const OdGeVector3d& normal,
                                      const OdGeVector3d& direction) const;
-  void addTextLine(const TextPlace& place, const OdGiTextStyle& style, OdDbObjectId record, const OdString& text);
+  void addTextLine(const TextPlace& place, const OdGiTextStyle& style, OdDbObjectId record,
+                   const OdString& text);
 
   struct Vectorizer : OdGiBaseVectorizer {
     using OdGiBaseVectorizer::OdGiBaseVectorizer;
@@ -96,7 +98,8 @@ class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
   OdDbDatabase& drawing_;
   const OdDgModelPtr model_;  // of the element; may be null
   const bool transformedOnly_;
-  double lineStyleFactor_ = 1;  // by which a reference changes the scale of the model's own line styles
+  double lineStyleFactor_ =
+      1;  // by which a reference changes the scale of the model's own line styles
   State state_;
   int transforms_ = 0;  // that have been pushed
   OdGeVector3d extrusion_;

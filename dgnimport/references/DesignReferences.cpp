@@ -31,7 +31,8 @@ void importTablesOf(const OdDgModel& shown) {
   importDgnTables({*shown.database(), *context.importer, &shown, true});
 }
 
-OdDbObjectId importModelAsBlock(const Attachment& attachment, const OdDgModel& shown, OdDbDatabase& drawing) {
+OdDbObjectId importModelAsBlock(const Attachment& attachment, const OdDgModel& shown,
+                                OdDbDatabase& drawing) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   const OdDgnTemporary owners(context.ownerObjectIds, {});
   const OdDgnTemporary colors(context.colorIndexes, context.colorIndexes);
@@ -61,15 +62,17 @@ OdDbDatabasePtr convertDesign(const OdString& path) {
   const auto second = odNew<DgnImporter>();
   const OdRxDictionaryPtr from = context.importer->properties(), to = second->properties();
   for (const char* option :
-       {"Services", "XRefImportMode", "ExplodeTextNodes", "ImportViewIndex", "DontImportInvisibleElements",
-        "3dEllipseImportMode", "2dEllipseImportMode", "3dShapeImportMode", "2dShapeImportMode",
-        "3dClosedBSplineCurveImportMode", "2dClosedBSplineCurveImportMode", "ConvertDgnColorIndicesToTrueColors",
+       {"Services", "XRefImportMode", "ExplodeTextNodes", "ImportViewIndex",
+        "DontImportInvisibleElements", "3dEllipseImportMode", "2dEllipseImportMode",
+        "3dShapeImportMode", "2dShapeImportMode", "3dClosedBSplineCurveImportMode",
+        "2dClosedBSplineCurveImportMode", "ConvertDgnColorIndicesToTrueColors",
         "ConvertEmptyDataFieldsToSpaces", "MS_SYMBRSRC", "shxFontsPath"})
     to->putAt(option, from->getAt(option));
   second->options().lineWeightsMap->copyEntries(*context.options().lineWeightsMap);
   second->options().dgnPath = path;
   if (second->import() != OdImporter::kSuccess) return nullptr;
-  for (const OdString& message : std::exchange(second->drawing().messages, {})) context.importer->addMessage(message);
+  for (const OdString& message : std::exchange(second->drawing().messages, {}))
+    context.importer->addMessage(message);
   return second->options().database;
 }
 
@@ -88,8 +91,9 @@ OdDbObjectId attachAsDrawing(const OdString& designPath, OdDbDatabase& drawing) 
       if (converted) saveDatabaseAsDwg(*converted, path);
       made = converted;
     } catch (const OdError& e) {
-      context.importer->addMessage("\"" + path + "\" can't be written, so its design arrives as a block: " +
-                                   e.description());
+      context.importer->addMessage(
+          "\"" + path +
+          "\" can't be written, so its design arrives as a block: " + e.description());
     }
   }
   return readReferencedDrawing(path) ? attachExternalReference(path, drawing) : OdDbObjectId();
@@ -103,15 +107,15 @@ bool canBeDrawing(const Attachment& attachment, const OdDgModel& shown) {
 
 }  // namespace
 
-PlacedBlock importDgnReference(const Attachment& attachment, const OdDgModel& shown, OdDbDatabase& drawing,
-                               int mode) {
+PlacedBlock importDgnReference(const Attachment& attachment, const OdDgModel& shown,
+                               OdDbDatabase& drawing, int mode) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   const ShownReference seen(attachment, shown);
   context.references.arrivedModels.insert(shown.elementId());
   if (mode == DgnProperties::kAsDrawings && canBeDrawing(attachment, shown))
     if (const OdDbObjectId block = attachAsDrawing(shown.database()->getFilename(), drawing)) {
-      const OdGeVector3d origin =
-          shown.getGlobalOrigin().asVector() + block.get<OdDbBlockTableRecord>()->origin().asVector();
+      const OdGeVector3d origin = shown.getGlobalOrigin().asVector() +
+                                  block.get<OdDbBlockTableRecord>()->origin().asVector();
       return {block, attachment.getPlacement() * OdGeMatrix3d::translation(origin)};
     }
 
@@ -125,13 +129,15 @@ PlacedBlock importDgnReference(const Attachment& attachment, const OdDgModel& sh
   return {block, attachment.getPlacement()};
 }
 
-void createDgnUnderlay(const Attachment& attachment, const OdDgModel& shown, OdDbBlockTableRecord& owner) {
+void createDgnUnderlay(const Attachment& attachment, const OdDgModel& shown,
+                       OdDbBlockTableRecord& owner) {
   OdDbDictionary& definitions = *owner.database()->dictionaryNamed(OdDbDgnDefinition::kDictionary);
   const OdString path = shown.database()->getFilename();
   OdDbObjectId id;
   for (const OdDbDictionary::Entry& entry : definitions.entries()) {
     const auto* known = entry.id.get<OdDbDgnDefinition>();
-    if (id.isNull() && known && known->sourceFileName == path && known->itemName == shown.getName()) id = entry.id;
+    if (id.isNull() && known && known->sourceFileName == path && known->itemName == shown.getName())
+      id = entry.id;
   }
   if (id.isNull()) {
     const auto definition = odNew<OdDbDgnDefinition>();

@@ -14,8 +14,8 @@ struct PlacedBlock {
 
 // The model as a block of the drawing, or with the mode kAsDrawings as an external reference to a
 // drawing that is made beside its file, where such a drawing can show the same.
-PlacedBlock importDgnReference(const OdDgReferenceAttachmentHeader& attachment, const OdDgModel& shown,
-                               OdDbDatabase& drawing, int mode);
+PlacedBlock importDgnReference(const OdDgReferenceAttachmentHeader& attachment,
+                               const OdDgModel& shown, OdDbDatabase& drawing, int mode);
 
 // Only the names of file and model arrive.
 void createDgnUnderlay(const OdDgReferenceAttachmentHeader& attachment, const OdDgModel& shown,

@@ -16,11 +16,12 @@ OdDbDatabase* readReferencedDrawing(const OdString& path);
 OdDbObjectId attachExternalReference(const OdString& path, OdDbDatabase& drawing);
 
 // The model of the drawing, or the layout that the attachment names.
-PlacedBlock importDwgReference(const OdDgReferenceAttachmentHeader& attachment, const OdString& path,
-                               OdDbDatabase& drawing);
+PlacedBlock importDwgReference(const OdDgReferenceAttachmentHeader& attachment,
+                               const OdString& path, OdDbDatabase& drawing);
 
-// A block with what lies on a sheet, and a clipped reference to the model for each of its viewports.
-// Null when the drawing has no sheet of that name.
-OdDbObjectId importDwgReferenceLayout(const OdString& path, const OdString& layoutName, OdDbDatabase& drawing);
+// A block with what lies on a sheet, and a clipped reference to the model for each of its
+// viewports. Null when the drawing has no sheet of that name.
+OdDbObjectId importDwgReferenceLayout(const OdString& path, const OdString& layoutName,
+                                      OdDbDatabase& drawing);
 
 }  // namespace TD_DGN_IMPORT

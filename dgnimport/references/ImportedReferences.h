@@ -25,7 +25,7 @@ struct ImportedReferences {
   std::map<size_t, OdDbObjectId> blocks;              // by the look
   std::set<OdGiId> arrivedModels;
 
-  std::map<OdString, OdDbDatabasePtr> drawings;                        // by path; null: it can't be read
+  std::map<OdString, OdDbDatabasePtr> drawings;  // by path; null: it can't be read
   std::map<std::pair<OdString, OdString>, OdDbObjectId> layoutBlocks;  // by path and name
   std::map<OdString, OdString> designsOfDrawings;                      // the paths of both
 };

@@ -16,7 +16,8 @@ using Attachment = OdDgReferenceAttachmentHeader;
 // File and model.
 OdString keyOf(const OdDgModel& model) {
   const QFileInfo file(model.database()->getFilename());
-  return file.canonicalFilePath() + odFormat("%08llX", (unsigned long long)model.elementId().getHandle());
+  return file.canonicalFilePath() +
+         odFormat("%08llX", (unsigned long long)model.elementId().getHandle());
 }
 
 ColorAdjustment colorAdjustmentOf(const Attachment& attachment) {
@@ -50,11 +51,13 @@ void noteUse(const OdDgElement& element, ModelUse& use, int depth = 0) {
   if (element.components()) element.components()->forEach(kOdDgForRead, notePart);
   if (const auto cell = OdDgSharedCellReference::cast(&element))
     if (const OdDgSharedCellDefinitionPtr definition = cell->findDefinition())
-      if (use.definitions.insert(definition->elementId()).second) definition->forEachElement(notePart);
+      if (use.definitions.insert(definition->elementId()).second)
+        definition->forEachElement(notePart);
 }
 
 const ModelUse& useOf(const OdDgModel& model) {
-  const auto [known, isNew] = OdDgnImportContext::current().references.modelUses.try_emplace(model.elementId());
+  const auto [known, isNew] =
+      OdDgnImportContext::current().references.modelUses.try_emplace(model.elementId());
   ModelUse& use = known->second;
   if (!isNew) return use;
   for (const auto* list : {&model.graphicElements(), &model.controlElements()})
@@ -62,8 +65,9 @@ const ModelUse& useOf(const OdDgModel& model) {
       if (const OdDgElementPtr element = id.openElement()) noteUse(*element, use);
   for (const auto& [entryId, givesStyle] : use.levels)
     if (const auto level = model.database()->getLevelTable()->openRecord(entryId))
-      use.hasLineStyles |= (givesStyle && level->getElementLineStyleEntryId()) ||
-                           (level->getUseOverrideLineStyleFlag() && level->getOverrideLineStyleEntryId());
+      use.hasLineStyles |=
+          (givesStyle && level->getElementLineStyleEntryId()) ||
+          (level->getUseOverrideLineStyleFlag() && level->getOverrideLineStyleEntryId());
   return use;
 }
 
@@ -71,7 +75,8 @@ const ModelUse& useOf(const OdDgModel& model) {
 
 ReferenceDisplayContext displayContextOf(const Attachment& attachment) {
   const int view = OdDgnImportContext::current().options().importViewIndex;
-  return {attachment, OdDgnReferenceChain::attachments(), view >= 0 && view < 8 ? view : ReferenceDisplayContext::kNoView};
+  return {attachment, OdDgnReferenceChain::attachments(),
+          view >= 0 && view < 8 ? view : ReferenceDisplayContext::kNoView};
 }
 
 bool isOnTheWay(const OdDgModel& model) { return OdDgnReferenceChain::contains(keyOf(model)); }
@@ -90,7 +95,8 @@ ShownReference::ShownReference(const Attachment& attachment, const OdDgModel& sh
       shown_(shown),
       display_(displayContextOf(attachment)),
       levels_(context_.levelMask, levelsOf(display_)),
-      view_(context_.activeView, context_.activeView ? display_.applyViewFlags(*context_.activeView) : nullptr),
+      view_(context_.activeView,
+            context_.activeView ? display_.applyViewFlags(*context_.activeView) : nullptr),
       lineStyleScale_(context_.lineStyleScale, display_.lineStyleScale()),
       colors_(context_.colorAdjustment, colorAdjustmentOf(attachment)),
       chain_(keyOf(shown), attachment) {}
@@ -100,12 +106,13 @@ OdString ShownReference::describeOwnElements() const {
   QStringList look{keyOf(shown_), attachment_.getNamedGroupName()};
   OdString levels;
   for (const auto& level : use.levels) levels += context_.isLevelVisible(level.first) ? '1' : '0';
-  look << levels << odFormat("%d %d", context_.colorAdjustment.value, context_.colorAdjustment.saturation);
+  look << levels
+       << odFormat("%d %d", context_.colorAdjustment.value, context_.colorAdjustment.saturation);
   if (use.hasLineStyles) look << OdString::number(*context_.lineStyleScale, 'g', 6);
   if (const OdDgView* view = context_.activeView)
-    for (bool on : {use.hasConstructions && view->getShowConstructionsFlag(), view->getShowDimensionsFlag(),
-                    view->getShowTagsFlag(), view->getHideTextFlag(), view->getLevelSymbologyFlag(),
-                    view->getShowFillsFlag()})
+    for (bool on : {use.hasConstructions && view->getShowConstructionsFlag(),
+                    view->getShowDimensionsFlag(), view->getShowTagsFlag(), view->getHideTextFlag(),
+                    view->getLevelSymbologyFlag(), view->getShowFillsFlag()})
       look << (on ? "1" : "0");
   return look.join('\n');
 }
@@ -114,8 +121,10 @@ std::optional<size_t> ShownReference::lookNumber() const {
   constexpr size_t kMaxPaths = 20000;
   ImportedReferences& known = context_.references;
   std::vector<OdGiId> path;
-  for (const Attachment* outer : OdDgnReferenceChain::attachments()) path.push_back(outer->elementId());
-  if (const auto it = known.looksByPath.find(path); it != known.looksByPath.end()) return it->second;
+  for (const Attachment* outer : OdDgnReferenceChain::attachments())
+    path.push_back(outer->elementId());
+  if (const auto it = known.looksByPath.find(path); it != known.looksByPath.end())
+    return it->second;
   if (known.looksByPath.size() >= kMaxPaths) return std::nullopt;
 
   OdString look = describeOwnElements();

@@ -7,13 +7,14 @@
 
 namespace TD_DGN_IMPORT {
 
-// Of an attachment of the model that is being converted: the references that lead to that model have
-// their say.
+// Of an attachment of the model that is being converted: the references that lead to that model
+// have their say.
 ReferenceDisplayContext displayContextOf(const OdDgReferenceAttachmentHeader& attachment);
 // Whether the model is being converted already, further out.
 bool isOnTheWay(const OdDgModel& model);
 // The palette of the shown design, as pale and as dark as the attachment wants it.
-OdDgPalette buildReferenceColorTable(const OdDgReferenceAttachmentHeader& attachment, const OdDgDatabase& shown);
+OdDgPalette buildReferenceColorTable(const OdDgReferenceAttachmentHeader& attachment,
+                                     const OdDgDatabase& shown);
 
 // While it lives, the import sees the model as the attachment shows it.
 class ShownReference {
