@@ -1,5 +1,7 @@
 // Meshes and shells that elements draw.
+#include <QHash>
 #include <algorithm>
+#include <unordered_map>
 
 #include "dgnimport/Symbology.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
@@ -18,6 +20,17 @@ struct Corner {
   int next;  // the vertex that the edge from here leads to
   bool isEdgeSeen;
 };
+
+// By their places: many shells give each face vertices of its own.
+struct HashOfPoint {
+  size_t operator()(const OdGePoint3d& p) const { return qHash(p.x, qHash(p.y, qHash(p.z))); }
+};
+struct SamePlace {
+  bool operator()(const OdGePoint3d& a, const OdGePoint3d& b) const {
+    return a.x == b.x && a.y == b.y && a.z == b.z;
+  }
+};
+using VertexNumbers = std::unordered_map<OdGePoint3d, int, HashOfPoint, SamePlace>;
 
 // The faces of a shell, one after the other, as far as its list really describes them.
 class Faces {
@@ -158,25 +171,23 @@ void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, in
                                         const OdGiFaceData* faceData, const OdGiVertexData*) {
   OdSmartPtr<OdDbPolyFaceMesh> shell;
   std::vector<OdSmartPtr<OdDbFaceRecord>> records;  // they follow the vertices
-  std::vector<int> numbers(size_t(std::max(count, 0))),
-      numbered;  // in the mesh that is being filled; 0: not there
+  VertexNumbers numbers;                            // in the mesh that is being filled
   const auto finish = [&] {
     for (const auto& record : std::exchange(records, {})) shell->appendVertex(record);
-    for (int vertex : std::exchange(numbered, {})) numbers[size_t(vertex)] = 0;
+    numbers = {};
     if (shell) add(std::exchange(shell, nullptr));
   };
   const auto numberOf = [&](int index) {
-    int& number = numbers[size_t(index)];
-    if (number) return number;
+    const auto [known, isNew] = numbers.try_emplace(points[index], int(numbers.size()) + 1);
+    if (!isNew) return known->second;
     const auto vertex = odNew<OdDbPolyFaceMeshVertex>();
     vertex->setPropertiesFrom(shell);
     vertex->setPosition(points[index]);
     shell->appendVertex(vertex);
-    numbered.push_back(index);
-    return number = int(numbered.size());
+    return known->second;
   };
   const auto addPiece = [&](size_t face, const Corner* corners, int size) {
-    if (int(numbered.size()) + size > kMaxVertices || int(records.size()) == kMaxVertices) finish();
+    if (int(numbers.size()) + size > kMaxVertices || int(records.size()) == kMaxVertices) finish();
     if (!shell) {
       shell = odNew<OdDbPolyFaceMesh>();
       applyTraits(*shell);
