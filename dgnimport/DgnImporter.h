@@ -6,7 +6,11 @@
 #include "dgnimport/DgnProperties.h"
 #include "kit/runtime/OdImportModule.h"
 
+class OdDgDimStyleTableRecord;
+
 namespace TD_DGN_IMPORT {
+
+struct DgnTables;
 
 class DgnImporter : public OdImporter {
  public:
@@ -28,6 +32,9 @@ class DgnImporter : public OdImporter {
     }
   }
   void addMessage(const OdString& text) { drawing_->messages.push_back(text); }
+
+  static void copyDimensionStyle(const DgnTables& tables, const OdDgDimStyleTableRecord& style,
+                                 OdDbDimVars& vars);
 
   // With the option "EraseUnusedResources" the layers, styles and blocks that were made for the
   // tables of the design go at the end, unless something has asked for them.

@@ -89,6 +89,7 @@ OdDbDatabasePtr RDwgImporter::convertDgn(const QString& path) {
   const OdRxDictionaryPtr properties = converter->properties();
   properties->putAt("Services", RDwgServices::init());
   properties->put("DgnPath", path);
+  isDesign_ = true;
   const int result = converter->import();
   return takeConverted(*converter, "DGN", result, converter->failure);
 }

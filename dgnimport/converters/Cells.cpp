@@ -16,6 +16,7 @@
 #include "dgnimport/Tables.h"
 #include "dgnimport/converters/Clips.h"
 #include "dgnimport/converters/Fills.h"
+#include "dgnimport/dimensions/NoteContent.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "kit/database/OdDbSpatialFilter.h"
 
@@ -70,7 +71,7 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
                                  [&into](const OdDgElement& part) { importElement(part, into); });
     };
     if (context.convertingCellComponents) return importParts(owner);
-    if (context.skippedElements.erase(cell.elementId())) return;
+    if (context.skippedElements.erase(cell.elementId()) || isPendingNoteCell(cell)) return;
     if (context.ownerObjectIds.size() >= kMaxNesting) {
       explodeElement(element, owner);
       return;
