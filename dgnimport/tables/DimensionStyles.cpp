@@ -6,7 +6,7 @@
 
 namespace TD_DGN_IMPORT {
 
-void importDgnDimensionStyles(const DgnTables& t) {
+void DgnImporter::importDimensionStyles(const DgnTables& t) {
   OdDbSymbolTable& styles = *t.drawing().table(OdDbFields::kDimStyles);
   forEachDgnRecord<OdDgDimStyleTable>(
       t, "Dimension style", [&](const OdDgDimStyleTableRecord& record) {
@@ -17,7 +17,7 @@ void importDgnDimensionStyles(const DgnTables& t) {
         const bool isNew = id.isNull();
         if (isNew) {
           id = addDgnRecord<OdDbDimStyleTableRecord>(t, styles, name, record);
-          DgnImporter::copyDimensionStyle(t, record, id.get<OdDbDimStyleTableRecord>()->vars);
+          copyDimensionStyle(t, record, id.get<OdDbDimStyleTableRecord>()->vars);
         }
         registerDgnRecord(t, record, id, isNew);
       });

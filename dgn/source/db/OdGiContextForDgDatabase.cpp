@@ -13,7 +13,13 @@ OdGiDrawablePtr OdGiContextForDgDatabase::openDrawable(OdGiId id) {
 }
 
 OdDgViewPtr OdGiContextForDgDatabase::openView() const {
-  return reference_ ? OdDgViewPtr(reference_->view) : view_.open<OdDgView>();
+  if (reference_) return reference_->view;
+  return standInView ? OdDgViewPtr(standInView) : view_.open<OdDgView>();
+}
+
+bool OdGiContextForDgDatabase::showsPatterns() const {
+  const OdDgViewPtr view = openView();
+  return patternsShown.value_or(!view || view->getShowPatternsFlag());
 }
 
 OdDgElementId OdGiContextForDgDatabase::findMaterial(const OdString& name) const {

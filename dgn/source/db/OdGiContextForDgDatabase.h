@@ -37,6 +37,9 @@ class OdGiContextForDgDatabase : public OdGiContext {
   OdGiDrawablePtr openDrawable(OdGiId id) override;
   OdSmartPtr<OdDgView> openView() const;  // may be null
   void setView(OdDgElementId view) { view_ = view; }
+  OdRxObjectPtr standInView;          // a view in its place, which need not be in the design
+  std::optional<bool> patternsShown;  // whatever the view says
+  bool showsPatterns() const;
   OdDgElementId findMaterial(const OdString& name) const;
   OdGiTextStyle getDefaultTextStyle() const;
 

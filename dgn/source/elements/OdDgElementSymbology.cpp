@@ -71,7 +71,7 @@ bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* cont
   if (type == OdDgType::kText && view->getHideTextFlag()) return false;
   if (type == OdDgType::kDimension && !view->getShowDimensionsFlag()) return false;
   if (type == OdDgType::kTag && !view->getShowTagsFlag()) return false;
-  if (elementClass == kPattern) return view->getShowPatternsFlag();
+  if (elementClass == kPattern) return context->showsPatterns();
   if (elementClass != kConstruction || view->getShowConstructionsFlag()) return true;
   return isMereGroup();
 }
