@@ -65,6 +65,9 @@ class DgnImporter : public OdDgnImport {
   // entities, and leaves none behind. Table records are known throughout.
   void saveElementMap();
   void restoreElementMap();
+  // Puts the entities aside as those of the model's block, for the dimensions that measure them.
+  void keepElementMap(OdDbObjectId block);
+  const ImportedObjects* getImportedObjects(OdDgElementId element, OdDbObjectId block) const;
 
   // With the option "EraseUnusedResources" the layers, styles and blocks that were made for the
   // tables of the design go at the end, unless something has asked for them.
@@ -89,6 +92,7 @@ class DgnImporter : public OdDgnImport {
   OdDgDatabase* design_ = nullptr;  // while it is converted
   ElementMap recordObjects_, elementObjects_;
   std::vector<ElementMap> savedElementObjects_;
+  std::map<OdDbObjectId, ElementMap> keptElementObjects_;
   std::map<OdDbObjectId, bool> resourceUse_;
 };
 

@@ -65,17 +65,8 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
     constexpr size_t kMaxNesting = 64;
     const auto& cell = static_cast<const OdDgCellHeader&>(element);
     OdDgnImportContext& context = OdDgnImportContext::current();
-<<<<<<< HEAD
-    const auto importParts = [&cell](OdDbBlockTableRecord& into) {
-      cell.components()->forEach(kOdDgForRead,
-                                 [&into](const OdDgElement& part) { importElement(part, into); });
-    };
-    if (context.convertingCellComponents) return importParts(owner);
-    if (context.skippedElements.erase(cell.elementId()) || isPendingNoteCell(cell)) return;
-=======
     if (context.convertingCellComponents) return importParts(cell, owner);
-    if (context.skippedElements.erase(cell.elementId())) return;
->>>>>>> main
+    if (context.skippedElements.erase(cell.elementId()) || isPendingNoteCell(cell)) return;
     if (context.ownerObjectIds.size() >= kMaxNesting) {
       explodeElement(element, owner);
       return;

@@ -51,7 +51,8 @@ PointRefs associateOrdinateDimension(const OdDbOrdinateDimension& d, const Pendi
 
 PointRefs pointRefsOf(const OdDbDimension& d, const PendingAssociation& a) {
   if (const auto is = OdDbRotatedDimension::cast(&d)) return associateRotatedDimension(*is, a);
-  if (const auto is = OdDb3PointAngularDimension::cast(&d)) return associateAngularDimension(*is, a);
+  if (const auto is = OdDb3PointAngularDimension::cast(&d))
+    return associateAngularDimension(*is, a);
   if (const auto is = OdDbRadialDimension::cast(&d)) return associateRadialDimension(*is, a);
   if (const auto is = OdDbDiametricDimension::cast(&d)) return associateRadialDimension(*is, a);
   if (const auto is = OdDbOrdinateDimension::cast(&d)) return associateOrdinateDimension(*is, a);

@@ -9,8 +9,8 @@ class OdDbDatabase;
 
 namespace TD_DGN_IMPORT {
 
-// A text style like another, for letters of these proportions. It has no height: that would make all
-// dimensions so tall. Only shape fonts can be vertical.
+// A text style like another, for letters of these proportions. It has no height: that would make
+// all dimensions so tall. Only shape fonts can be vertical.
 OdDbObjectId getSizelessTextStyle(OdDbObjectId base, double width, double height, bool vertical);
 
 OdDbObjectId getDimensionTextStyle(const OdDgDimension& dimension, OdDbDatabase& drawing);

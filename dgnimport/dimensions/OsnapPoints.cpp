@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgnimport/DgnImporter.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbEllipse.h"
@@ -164,29 +165,25 @@ Ref intersect2AssocToPointRef(const OdDgIntersect2Association& association, cons
 }  // namespace
 
 std::optional<Target> OsnapPoints::findTarget(uint64_t handle, uint64_t attachmentHandle) const {
-  const OdDgnImportContext& context = OdDgnImportContext::current();
+  const DgnImporter& importer = *OdDgnImportContext::current().importer;
   OdDgDatabasePtr design = design_;
   std::vector<OdDbObjectId> path;
+  OdDbObjectId block;  // that the attachment shows
   if (attachmentHandle) {
     const OdDgElementId id = design_->getElementId(attachmentHandle);
     const auto attachment = OdDgReferenceAttachmentHeader::cast(id.openElement());
-    const ImportedObjects* reference = context.getImportedObjects(id);
-    if (!attachment || !reference || reference->ids.empty()) return {};
+    const auto* reference = importer.lookupObjectId(id).get<OdDbBlockReference>();
+    if (!attachment || !reference) return {};
     design = attachment->getReferencedDatabase();
-    path = reference->ids;
+    path = importer.getImportedObjects(id)->ids;
+    block = reference->blockTableRecord();
   }
   const OdDgElementPtr element = design ? design->getElementId(handle).openElement() : nullptr;
-  const ImportedObjects* objects =
-      element ? context.getImportedObjects(element->elementId()) : nullptr;
-  if (!objects || objects->ids.empty()) return {};
+  if (!element) return {};
+  const ImportedObjects* objects = block ? importer.getImportedObjects(element->elementId(), block)
+                                         : importer.getImportedObjects(element->elementId());
+  if (!objects || objects->ids.empty() || !objects->ids.back().get<OdDbEntity>()) return {};
   path.insert(path.end(), objects->ids.begin(), objects->ids.end());
-
-  // Each lies in the block that the one before it shows: a model may have arrived several times.
-  for (size_t i = 0; i < path.size(); ++i) {
-    const auto* entity = path[i].get<OdDbEntity>();
-    const auto* around = i ? path[i - 1].get<OdDbBlockReference>() : nullptr;
-    if (!entity || (i && !(around && around->blockTableRecord() == entity->ownerId()))) return {};
-  }
   return Target{element->getElementType(), {path, objects->vertices}};
 }
 

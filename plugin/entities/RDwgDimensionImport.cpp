@@ -191,7 +191,7 @@ struct RDwgMLeaderImporter {
         rdwgAddEntity<RLeaderEntity>(importer, mleader, std::move(data));
       }
     }
-    if (const OdSmartPtr<OdDbMText> text = mleader.mText())
+    if (const OdSmartPtr<OdDbMText> text = mleader.mText(); text && !text->contents().isEmpty())
       importer.importSubEntity(*text, mleader);
     if (mleader.contentType == OdDbMLeader::kBlockContent)
       importer.noteDropped("block of MULTILEADER NOT imported");

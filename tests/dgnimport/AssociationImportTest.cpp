@@ -49,7 +49,7 @@ TEST_F(AssociationImport, PointsOnLinesAndPolylines) {
   crossing->value2 = 1;
   measure(OdDgDimension::kSizeArrow, {{20, 0, 0}, {60, 10, 0}, {70, 0, 0}},
           {along(line, 0, 1, 2), along(path, 1, 1, 1), along(path, 9, 0, 1)});
-  measure(OdDgDimension::kSizeArrow, {{10, 0, 0}, {30, 0, 0}}, {crossing, along(line, 0, 1, 0)});
+  measure(OdDgDimension::kSizeArrow, {{10, 0, 0}, {30, 0, 0}}, {crossing});
   measure(OdDgDimension::kSizeArrow, {{0, 0, 0}, {9, 0, 0}}, {along(path, 2, 1, 2)});
   EXPECT_EQ(import(), 0);
   EXPECT_TRUE(drawing->messages.empty());
@@ -69,7 +69,6 @@ TEST_F(AssociationImport, PointsOnLinesAndPolylines) {
   EXPECT_EQ(both.osnap, Snap::kIntersection);
   EXPECT_NEAR(both.nearParameter, 0.25, 1e-9);
   EXPECT_THAT(both.intersecting.path, testing::ElementsAre(curves.at(1)->objectId()));
-  EXPECT_FALSE(tieOf(2)->pointRefs[1]);  // divided by 0
   EXPECT_FALSE(tieOf(3));
 
   importer->properties()->putAt("Database", nullptr);

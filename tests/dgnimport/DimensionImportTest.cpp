@@ -248,7 +248,8 @@ TEST_F(DimensionImport, OrdinatesOnBothSidesShareTheirOrigin) {
   EXPECT_EQ(import(), 0);
   const auto ordinates = all<OdDbOrdinateDimension>();
   ASSERT_EQ(ordinates.size(), 3u);
-  for (const OdDbOrdinateDimension* ordinate : ordinates) expectNear(ordinate->origin(), {0, 10, 0});
+  for (const OdDbOrdinateDimension* ordinate : ordinates)
+    expectNear(ordinate->origin(), {0, 10, 0});
 }
 
 TEST_F(DimensionImport, ASymbolDoesNotTakeTheBlockOfACell) {

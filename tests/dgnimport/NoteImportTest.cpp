@@ -46,8 +46,8 @@ class NoteImport : public DimensionImport {
     elbow->setEndPoint({23, 10, 0});
     const auto frame = odNew<OdDgLineString3d>();
     frame->setVertices({{23, 13, 0}, {40, 13, 0}, {40, 6, 0}, {23, 6, 0}});
-    for (OdDgGraphicsElement* part : std::initializer_list<OdDgGraphicsElement*>{
-             node.get(), elbow.get(), frame.get()}) {
+    for (OdDgGraphicsElement* part :
+         std::initializer_list<OdDgGraphicsElement*>{node.get(), elbow.get(), frame.get()}) {
       part->setLevelEntryId(kDgDefaultLevel);
       cell->add(part);
     }
