@@ -114,8 +114,8 @@ void cutOffEars(const OdGePoint2dArray& vertices, std::vector<int>& loop, bool c
   const auto turn = [clockwise](const OdGePoint2d& a, const OdGePoint2d& b, const OdGePoint2d& c) {
     return clockwise ? (c - a).cross(b - a) : (b - a).cross(c - a);
   };
-  constexpr size_t kTriesForEachCorner = 50;
-  size_t tries = kTriesForEachCorner * loop.size();
+  constexpr size_t kMostComparisons = 200'000'000;
+  size_t tries = kMostComparisons / loop.size();
   for (size_t at = 0, failures = 0; loop.size() > 3 && failures < loop.size() && tries; --tries) {
     at %= loop.size();
     const int ear[] = {loop[(at + loop.size() - 1) % loop.size()], loop[at],
