@@ -172,40 +172,58 @@ void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, in
   OdSmartPtr<OdDbPolyFaceMesh> shell;
   std::vector<OdSmartPtr<OdDbFaceRecord>> records;  // they follow the vertices
   VertexNumbers numbers;                            // in the mesh that is being filled
+  int vertices = 0;
   const auto finish = [&] {
     for (const auto& record : std::exchange(records, {})) shell->appendVertex(record);
     numbers = {};
+    vertices = 0;
     if (shell) add(std::exchange(shell, nullptr));
   };
-  const auto numberOf = [&](int index) {
-    const auto [known, isNew] = numbers.try_emplace(points[index], int(numbers.size()) + 1);
-    if (!isNew) return known->second;
-    const auto vertex = odNew<OdDbPolyFaceMeshVertex>();
-    vertex->setPropertiesFrom(shell);
-    vertex->setPosition(points[index]);
-    shell->appendVertex(vertex);
-    return known->second;
-  };
-  const auto addPiece = [&](size_t face, const Corner* corners, int size) {
-    if (int(numbers.size()) + size > kMaxVertices || int(records.size()) == kMaxVertices) finish();
+  const auto appendVertex = [&](int index) {
     if (!shell) {
       shell = odNew<OdDbPolyFaceMesh>();
       applyTraits(*shell);
     }
+    const auto vertex = odNew<OdDbPolyFaceMeshVertex>();
+    vertex->setPropertiesFrom(shell);
+    vertex->setPosition(points[index]);
+    shell->appendVertex(vertex);
+    return ++vertices;
+  };
+  const auto numberOf = [&](int index) {
+    int& number = numbers[points[index]];
+    return number ? number : number = appendVertex(index);
+  };
+  // Programs that show only the line through the vertices get the outline of a face that is alone.
+  const auto addOutline = [&](const Faces& face) {
+    const size_t size = size_t(face.loopSizes.front());
+    if (size >= size_t(kMaxVertices)) return;
+    for (size_t i = 0; i <= size; ++i) {
+      const int index = face.corners[i % size].vertex;
+      numbers.try_emplace(points[index], appendVertex(index));
+    }
+  };
+  const auto addPiece = [&](size_t face, const Corner* corners, int size) {
+    if (vertices + size > kMaxVertices || int(records.size()) == kMaxVertices) finish();
+    int numbered[4] = {};
+    for (int i = 0; i < size; ++i) numbered[i] = numberOf(corners[i].vertex);
     const auto& record = records.emplace_back(odNew<OdDbFaceRecord>());
     record->setPropertiesFrom(shell);
     if (faceData) applyFaceData(*faceData, face, *record);
-    for (int i = 0; i < size; ++i)
-      record->setVertexAt(i, numberOf(corners[i].vertex) * (corners[i].isEdgeSeen ? 1 : -1));
+    for (int i = 0; i < size; ++i) record->setVertexAt(i, corners[i].isEdgeSeen ? numbered[i] : -numbered[i]);
   };
 
   Faces face(count, faceListSize, faceList, edges);
   for (size_t number = 0; face.next(); ++number) {
     if (face.loopSizes.empty()) continue;
+    const bool isAlone = number == 0 && face.isLast();
+    if (number == 0 && !isAlone && count <= kMaxVertices)
+      for (int i = 0; i < count; ++i) numberOf(i);  // in the shell's own order
     if (!face.isSimple()) {
+      if (isAlone) addOutline(face);
       const std::vector<Corner> triangles = trianglesOf(face, points);
       for (size_t i = 0; i + 2 < triangles.size(); i += 3) addPiece(number, &triangles[i], 3);
-    } else if (number == 0 && face.isLast() && !saysAnything(faceData)) {
+    } else if (isAlone && !saysAnything(faceData)) {
       add(singleFace(face.corners, points));
     } else {
       addPiece(number, face.corners.data(), int(face.corners.size()));

@@ -117,4 +117,29 @@ TEST_F(TextImport, NodesBecomeOneTextWithCodes) {
   EXPECT_TRUE(all<OdDbMText>().empty());
 }
 
+TEST_F(TextImport, NodesKeepTheirShapeAndTheirLines) {
+  const auto node = make<OdDgTextNode3d>(2);
+  node->setSlant(kPi / 12);
+  node->setSlantFlag(true);
+  // The design has wrapped the line before the last word: nothing but its place tells that.
+  for (const auto& [letters, origin] : {std::pair("one ", OdGePoint3d()), {"two", {4, 0, 0}}, {"three", {0, -3, 0}}}) {
+    const auto word = text(letters, 2);
+    word->setSlant(kPi / 12);
+    word->setSlantFlag(true);
+    word->setCharacterSpacing(0.35, word->kAbsolute);
+    word->setCodePage(1251);
+    if (origin.y < 0) word->setFontEntryId(1025);
+    word->setOrigin(origin);
+    node->add(word);
+  }
+  model->addElement(node);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbMText& lines = *all<OdDbMText>().at(0);
+  EXPECT_EQ(lines.contents().toStdString(), "\\Q15.000000;\\W0.500000;\\T1.500000;one two\\P\\fTimes|b0|i0|c204|p0;three");
+  EXPECT_EQ(lines.width(), 0) << "no font makes it wrap";
+  const auto& style = *lines.textStyle().get<OdDbTextStyleTableRecord>();
+  EXPECT_EQ(style.font().typeface, "Arial");
+  EXPECT_EQ(style.xScale(), 1);
+}
+
 }  // namespace
