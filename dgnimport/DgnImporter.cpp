@@ -71,8 +71,9 @@ int DgnImporter::import() {
       dgnServices->symbolResourceFiles.clear();
       for (const OdString& file : options().symbolResourceFiles)
         dgnServices->symbolResourceFiles.append(file);
-      dgnServices->releaseSymbolResources();
+      dgnServices->releaseRscFontMap();
     }
+    dgnServices->releaseRscLineStyleMap();
 
     const OdDgDatabasePtr design = dgnServices->readFile(options().dgnPath);
     if (design.isNull()) return kCannotOpenFile;

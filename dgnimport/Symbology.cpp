@@ -89,7 +89,7 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
     if (const OdDgModelPtr model = odDgModelOf(element);
         model && modifiers->shiftMode == modifiers->kDistance)
       modifiers->shift = model->convertUORsToWorkingUnits(modifiers->shift);
-    OdDbDgnLSXData::setModifiers(entity, *modifiers, ownScale);
+    OdDbDgnLSModifiersPE::cast(&entity)->setModifiers(entity, *modifiers, ownScale);
   }
   if (isScaled) entity.setLinetypeScale(ownScale);
   entity.setLinetypeScale(entity.linetypeScale() * getElementLineStyleScale(element));

@@ -84,7 +84,7 @@ OdDbObjectId OdDgnImportLineStyle::importLineStyle(OdDgDatabase& design, OdDbDat
   if (code == 0) return drawing.getLinetypeContinuousId();
   OdDgnLineStyleConverter converter(drawing);
   if (code > 0 && code < 8) return builtInLinetype(design, drawing, converter, code);
-  const auto style = design.getLineStyleId(name).open<OdDgLineStyleTableRecord>();
+  const auto style = design.getLineStyleTable()->findByName(name);
   return style ? importStyle(*style, drawing, converter) : OdDbObjectId();
 }
 

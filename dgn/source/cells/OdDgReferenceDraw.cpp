@@ -147,9 +147,12 @@ bool OdDgReferenceAttachmentHeader::getClipBoundary(OdGiClipBoundary& boundary) 
     break;
   }
   OdDgBoundaryLoopSet area;
-  if (outline && outline->isClosedElement()) area.collectLoops(*outline, 0);
+  try {
+    if (outline && outline->isClosedElement()) area.initInOwnPlane(*outline, 0);
+  } catch (const OdError&) {
+    area.clear();  // it has no inside
+  }
   if (!area.loops.empty()) {
-    area.projectToOwnPlane();
     plane = area.plane;
     for (const OdDgBoundaryLoop& loop : area.loops) {
       OdGePoint2dArray flat;
