@@ -87,6 +87,21 @@ OdDgLinkTree::Folder OdDgLinkTree::loadTopmost() const {
   return root;
 }
 
+std::vector<SharedLinkNode> OdDgLinkTree::loadTopLevel() const {
+  const XAttribute* const root = find(kRootId);
+  if (!root || !root->isBranch()) return {};
+  std::set<uint32_t> used{kRootId};
+  std::vector<SharedLinkNode> nodes(root->getChildCount());
+  for (size_t i = 0; i < nodes.size(); ++i) {
+    const XAttribute* const child = find(root->getChildId(i));
+    if (!child || !used.insert(child->getXAttributeId()).second) continue;
+    nodes[i] = child->getLinkNode()->clone();
+    if (child->isBranch())
+      loadChildren(*child, static_cast<OdDgFolderLinkNode&>(*nodes[i]), used, 1);
+  }
+  return nodes;
+}
+
 void OdDgLinkTree::store(OdDgAttachedData& element, const OdDgFolderLinkNode& root,
                          Numbering numbering) {
   const OdSmartPtr<XAttribute> top = XAttribute::createObject();

@@ -21,6 +21,8 @@ class OdDgLinkTree {
   // back up, is left out, like one that isn't there or lies too deep.
   SharedLinkNode loadLinkSubtree(uint32_t xAttributeId) const;  // null for an unknown id
   Folder loadTopmost() const;  // from the first one with the lowest parent id; null for none
+  // One for each child id of the folder of the id 1, null for those that are left out.
+  std::vector<SharedLinkNode> loadTopLevel() const;
   // The first XAttribute of that id; null for none.
   const OdDgDgnLinkNodeXAttribute* find(uint32_t xAttributeId) const;
 
