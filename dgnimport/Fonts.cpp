@@ -74,7 +74,8 @@ OdString resolveDgnFontToShx(const OdString& fontName, OdDgDatabase* design,
   fileName = plainFileName(fontName) + ".shx";
   const QDir target(folder.isEmpty() ? services.fontFolder() : OdString(folder).replace('\\', '/'));
   const OdString found = services.findFile(fileName, nullptr, services.kFontFile);
-  const bool isInstalled = !found.isEmpty() && QFileInfo(found).dir() != QDir(services.fontFolder());
+  const bool isInstalled =
+      !found.isEmpty() && QFileInfo(found).dir() != QDir(services.fontFolder());
   if (isInstalled || target.exists(fileName)) return fileName;
   // Written aside: no half file stays, and renaming overwrites nothing.
   target.mkpath(".");

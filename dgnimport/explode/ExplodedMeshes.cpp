@@ -198,7 +198,8 @@ void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, in
   const auto addOutline = [&](const Faces& face) {
     const size_t size = size_t(face.loopSizes.front());
     if (size >= size_t(kMaxVertices)) return;
-    for (size_t i = 0; i <= size; ++i) {
+    const bool isClosed = points[face.corners[0].vertex] == points[face.corners[size - 1].vertex];
+    for (size_t i = 0; i < size + !isClosed; ++i) {
       const int index = face.corners[i % size].vertex;
       numbers.try_emplace(points[index], appendVertex(index));
     }
@@ -210,7 +211,8 @@ void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, in
     const auto& record = records.emplace_back(odNew<OdDbFaceRecord>());
     record->setPropertiesFrom(shell);
     if (faceData) applyFaceData(*faceData, face, *record);
-    for (int i = 0; i < size; ++i) record->setVertexAt(i, corners[i].isEdgeSeen ? numbered[i] : -numbered[i]);
+    for (int i = 0; i < size; ++i)
+      record->setVertexAt(i, corners[i].isEdgeSeen ? numbered[i] : -numbered[i]);
   };
 
   Faces face(count, faceListSize, faceList, edges);

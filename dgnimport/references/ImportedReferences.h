@@ -21,6 +21,7 @@ struct SettingsInUse {
 };
 
 struct ImportedReferences {
+  std::map<OdGiId, OdString> modelKeys;
   std::map<OdGiId, SettingsInUse> modelUses;
   std::map<OdString, size_t> looks;                   // their numbers, by their descriptions
   std::map<std::vector<OdGiId>, size_t> looksByPath;  // by the attachments that lead to them

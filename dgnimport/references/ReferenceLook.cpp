@@ -16,9 +16,12 @@ using Attachment = OdDgReferenceAttachmentHeader;
 
 // File and model.
 OdString keyOf(const OdDgModel& model) {
-  const QFileInfo file(model.database()->getFilename());
-  return file.canonicalFilePath() +
-         odFormat("%08llX", (unsigned long long)model.elementId().getHandle());
+  const auto [known, isNew] =
+      OdDgnImportContext::current().references.modelKeys.try_emplace(model.elementId());
+  if (isNew)
+    known->second = QFileInfo(model.database()->getFilename()).canonicalFilePath() +
+                    odFormat("%08llX", (unsigned long long)model.elementId().getHandle());
+  return known->second;
 }
 
 ColorAdjustment colorAdjustmentOf(const Attachment& attachment) {

@@ -161,13 +161,19 @@ TEST_F(DgnImport, ModelsThatDoNotArriveAreTold) {
   attachment->setModelName("Shown");
   model->addElement(attachment);
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  EXPECT_THAT(messages(), ElementsAre("design models \"Cellar\", \"Roof\" NOT imported: a drawing holds only one model"));
+  EXPECT_THAT(
+      messages(),
+      ElementsAre(
+          "design models \"Cellar\", \"Roof\" NOT imported: a drawing holds only one model"));
 }
 
 TEST_F(DgnImport, ARealDesignTellsItsLossesInWords) {
   REQUIRE_SAMPLE(path, "dgn/solids.dgn");
   ASSERT_EQ(import(path), OdImporter::kSuccess);
-  EXPECT_THAT(messages(), testing::AllOf(testing::Not(IsEmpty()), testing::Each("element that only its own application can draw NOT imported")));
+  EXPECT_THAT(
+      messages(),
+      testing::AllOf(testing::Not(IsEmpty()),
+                     testing::Each("element that only its own application can draw NOT imported")));
 }
 
 TEST_F(DgnImport, AGivenDrawingKeepsWhatItHas) {

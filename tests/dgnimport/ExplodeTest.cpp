@@ -44,7 +44,8 @@ TEST_F(ExplodedElements, FacesKeepTheColorsOfThePalette) {
 }
 
 TEST_F(ExplodedElements, TheShapesOfASolidAreAreasWithTheirOutlineInOrder) {
-  const OdGePoint3dArray corners{{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 3, 0}, {0, 3, 0}, {0, 0, 0}};
+  const OdGePoint3dArray corners{{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {1, 1, 0},
+                                 {1, 3, 0}, {0, 3, 0}, {0, 0, 0}};
   const auto solid = add<OdDgCellHeader3d>();
   solid->setName("Smart Solid");
   const auto side = odNew<OdDgShape3d>();
@@ -55,14 +56,18 @@ TEST_F(ExplodedElements, TheShapesOfASolidAreAreasWithTheirOutlineInOrder) {
   const auto meshes = all<OdDbPolyFaceMesh>(all<OdDbBlockReference>().at(0)->blockTableRecord());
   ASSERT_EQ(meshes.size(), 1u);
   OdGePoint3dArray vertices;
-  meshes[0]->forEachVertex<OdDbPolyFaceMeshVertex>([&](const auto& v) { vertices.append(v.position()); });
+  meshes[0]->forEachVertex<OdDbPolyFaceMeshVertex>(
+      [&](const auto& v) { vertices.append(v.position()); });
   ASSERT_EQ(vertices.size(), corners.size());
   for (int i = 0; i < corners.size(); ++i) EXPECT_TRUE(vertices[i].isEqualTo(corners[i], 1e-6));
   std::vector<OdDbEntityPtr> faces;
   meshes[0]->explode(faces);
   double area = 0;
   for (const OdSmartPtr<OdDbFace> face : faces)
-    area += (face->getVertexAt(1) - face->getVertexAt(0)).cross(face->getVertexAt(2) - face->getVertexAt(0)).length() / 2;
+    area += (face->getVertexAt(1) - face->getVertexAt(0))
+                .cross(face->getVertexAt(2) - face->getVertexAt(0))
+                .length() /
+            2;
   EXPECT_NEAR(area, 6, 1e-6);
 }
 

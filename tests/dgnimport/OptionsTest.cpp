@@ -5,7 +5,6 @@
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
-#include "dgn/source/elements/OdDgAssociation.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -29,7 +28,9 @@ class Options : public DimensionImport {
     addLine({}, {9, 9, 0})->setElementClass(OdDgGraphicsElement::kConstruction);
     addLine({}, {8, 8, 0})->setInvisibleOverridable(true);
     design->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [](OdDgViewGroup& group) {
-      group.forEachView(kOdDgForWrite, [](OdDgView& view) { view.setShowConstructionsFlag(view.getIndex() != 2); });
+      group.forEachView(kOdDgForWrite, [](OdDgView& view) {
+        view.setShowConstructionsFlag(view.getIndex() != 2);
+      });
     });
     addClosedElements<OdDgEllipse2d, OdDgShape2d, OdDgBSplineCurve2d>();
     addClosedElements<OdDgEllipse3d, OdDgShape3d, OdDgBSplineCurve3d>();
@@ -109,7 +110,8 @@ class Options : public DimensionImport {
       if (const auto* text = id.get<OdDbMText>()) told << text->contents();
       if (id.get<OdDbDimAssoc>()) told << "tie";
       if (const auto* e = id.get<OdDbEntity>())
-        told << e->isA()->name() + odFormat(" %d %x %d", e->isVisible(), e->color().value(), e->lineWeight());
+        told << e->isA()->name() +
+                    odFormat(" %d %x %d", e->isVisible(), e->color().value(), e->lineWeight());
     }
     return told.join('\n');
   }
@@ -146,7 +148,7 @@ TEST_F(Options, EachChangesWhatArrives) {
                {"ImportPaperSpaceModels", value(false), "-*Paper_Space"},
                {"XRefImportMode", value(int8_t(0)), "-Detail"},
                {"ExplodeTextNodes", value(true), "AcDbText"},
-               {"RecomputeDimensionsAfterImport", value(true), "-AcDbLine 1 c3"},
+               {"RecomputeDimensionsAfterImport", value(true), "AcDbPoint"},
                {"DontImportInvisibleElements", value(true), "-AcDbLine 0"},
                {"ImportViewIndex", value(int8_t(2)), "AcDbLine 0"},
                {"2dEllipseImportMode", value(int8_t(1)), "AcDbRegion"},
@@ -184,8 +186,10 @@ TEST_F(Options, TheActiveModelOrTheFirstBecomesModelSpace) {
 TEST_F(Options, TheLineStyleImporterBringsOneStyleIntoADrawing) {
   LineStyles(*design).addFence(1);
   drawing = OdDbDatabase::create();
-  const OdSmartPtr<OdDgnImportLineStyle> styles = importer->properties()->getAt("LineStyleImporter");
-  const auto* fence = styles->importLineStyle(*design, *drawing, "Fence").get<OdDbLinetypeTableRecord>();
+  const OdSmartPtr<OdDgnImportLineStyle> styles =
+      importer->properties()->getAt("LineStyleImporter");
+  const auto* fence =
+      styles->importLineStyle(*design, *drawing, "Fence").get<OdDbLinetypeTableRecord>();
   ASSERT_TRUE(fence);
   EXPECT_EQ(fence->dashes().size(), 4u);
   EXPECT_TRUE(styles->importLineStyle(*design, *drawing, "Unknown").isNull());

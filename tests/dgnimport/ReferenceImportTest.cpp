@@ -1,6 +1,6 @@
 // Designs that show other designs.
-#include <QFile>
 #include <gmock/gmock.h>
+#include <QFile>
 
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
@@ -16,6 +16,7 @@
 #include "kit/database/OdDbUnderlay.h"
 #include "kit/database/OdDbViewport.h"
 #include "kit/dwg/OdDwgFormat.h"
+#include "kit/geometry/OdGePolygon.h"
 #include "tests/dgnimport/DgnImported.h"
 
 namespace {
@@ -50,7 +51,8 @@ struct ReferenceImport : DgnImport {
     importer->properties()->put("ImportViewIndex", int8_t(0));
   }
   // The x of the ends of the lines that a block reference shows.
-  std::vector<double> seenEnds(const OdDbBlockReference& reference, const OdGeMatrix3d& outer = {}) {
+  std::vector<double> seenEnds(const OdDbBlockReference& reference,
+                               const OdGeMatrix3d& outer = {}) {
     std::vector<double> ends;
     if (!reference.isVisible()) return ends;
     const OdGeMatrix3d m = outer * reference.blockTransform();
@@ -60,10 +62,13 @@ struct ReferenceImport : DgnImport {
       for (double end : seenEnds(*inner, m)) ends.push_back(end);
     return ends;
   }
-  std::vector<double> seenThrough(size_t reference) { return seenEnds(*all<OdDbBlockReference>().at(reference)); }
+  std::vector<double> seenThrough(size_t reference) {
+    return seenEnds(*all<OdDbBlockReference>().at(reference));
+  }
   int linesInAllBlocks() {
     size_t lines = 0;
-    for (OdDbObjectId block : drawing->table(OdDbFields::kBlocks)->records()) lines += all<OdDbLine>(block).size();
+    for (OdDbObjectId block : drawing->table(OdDbFields::kBlocks)->records())
+      lines += all<OdDbLine>(block).size();
     return int(lines);
   }
 };
@@ -131,7 +136,8 @@ TEST_F(ReferenceImport, AModelIsConvertedOnceHoweverManyWaysLeadToIt) {
 
 TEST_F(ReferenceImport, TheOutermostReferenceDecidesAboutLevelsWithin) {
   addWallAndPipe();
-  const uint32_t pipes = design->getLevelTable()->getAt("Pipes").open<OdDgLevelTableRecord>()->getEntryId();
+  const uint32_t pipes =
+      design->getLevelTable()->getAt("Pipes").open<OdDgLevelTableRecord>()->getEntryId();
   const auto cell = OdDgCellHeader3d::createObject();
   const auto part = OdDgLine3d::createObject();
   part->setEndPoint({3, 0, 0});
@@ -157,10 +163,10 @@ TEST_F(ReferenceImport, TheOutermostReferenceDecidesAboutLevelsWithin) {
   EXPECT_EQ(linesInAllBlocks(), 2 + 2 + 1) << "the cell looks the same in both";
 }
 
-TEST_F(ReferenceImport, ModelsThatAllShowOneAnotherEnd) {
-  constexpr int kModels = 12;
+TEST_F(ReferenceImport, ReferencesThatDoubleAtEveryStepEnd) {
+  constexpr int kModels = 17;
   for (int i = 0; i < kModels; ++i) {
-    for (int other = 0; other < kModels; ++other) attach("", 99)->setModelName(odFormat("%d", other));
+    for (int twice = 0; twice < 2; ++twice) attach("", 99)->setModelName(odFormat("%d", i + 1));
     model->setName(odFormat("%d", i));
     model = OdDgModel::createObject();
     model->setName("next");
@@ -204,6 +210,24 @@ TEST_F(ReferenceImport, GroupColorsAndDashesAreTheAttachments) {
   EXPECT_EQ(firstLineOf(2)->color().rgbValue(), 0x7F1919u);
   EXPECT_DOUBLE_EQ(firstLineOf(1)->linetypeScale(), 5);
   EXPECT_DOUBLE_EQ(firstLineOf(3)->linetypeScale(), 3 / 2.0);
+}
+
+TEST_F(ReferenceImport, AMaskIsAHoleInTheClip) {
+  finishDesign("plan.dgn");
+  const auto masked = attach("plan.dgn", 0);
+  const double next = 2 * masked->kSeparator;
+  const OdGePoint2d points[] = {{0, 0}, {9, 0}, {9, 9}, {0, 9}, {next, next},
+                                {3, 3}, {6, 3}, {6, 6}, {3, 6}};
+  masked->setClipPointsCount(std::size(points));
+  for (int i = 0; i < int(std::size(points)); ++i) masked->setClipPoint(i, points[i]);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbSpatialFilter* clip = OdDbSpatialFilter::of(*all<OdDbBlockReference>().at(0));
+  ASSERT_TRUE(clip);
+  const auto place = [clip](const OdGePoint3d& p) {
+    return OdGe::locate((clip->clipSpaceTransform * p).convert2d(), clip->boundary);
+  };
+  EXPECT_EQ(place({101, 2, 0}), OdGe::kInside);
+  EXPECT_EQ(place({104, 5, 0}), OdGe::kOutside);
 }
 
 TEST_F(ReferenceImport, DesignsBecomeDrawingsBesideThem) {
@@ -267,7 +291,8 @@ TEST_F(ReferenceImport, AttachedDrawingsArriveWithTheirModelOrASheet) {
   damaged.open(QIODevice::WriteOnly);
   damaged.close();
 
-  for (const char* name : {"", "No such sheet", "Sheet"}) attach("C:\\work\\plan.dwg", 0)->setModelName(name);
+  for (const char* name : {"", "No such sheet", "Sheet"})
+    attach("C:\\work\\plan.dwg", 0)->setModelName(name);
   attach("damaged.DXF", 0);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(messages(), ElementsAre(testing::HasSubstr("\"damaged.DXF\" shows was lost")));
@@ -282,7 +307,8 @@ TEST_F(ReferenceImport, AttachedDrawingsArriveWithTheirModelOrASheet) {
   const OdDbSpatialFilter* clip = OdDbSpatialFilter::of(*viewports[0]);
   ASSERT_TRUE(clip);
   EXPECT_TRUE(clip->boundary.at(2).isEqualTo({12, 1}));
-  EXPECT_TRUE(references[3]->blockTableRecord().get<OdDbBlockTableRecord>()->isFromExternalReference());
+  EXPECT_TRUE(
+      references[3]->blockTableRecord().get<OdDbBlockTableRecord>()->isFromExternalReference());
 }
 
 }  // namespace
