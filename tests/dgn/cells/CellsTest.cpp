@@ -166,7 +166,7 @@ TEST_F(Cells, HatchABoundaryThatIsHidden) {
   model->addElement(cell);
   const size_t without = drawn(*cell, database).size();
   OdDgLinearPatternLinkage hatch;
-  hatch.space = model->convertWorkingUnitsToUORs(1.5);
+  hatch.space1 = model->convertWorkingUnitsToUORs(1.5);
   cell->addLinkage(&hatch);
   EXPECT_GE(drawn(*cell, database).size(), without + 2);
 }
