@@ -176,7 +176,7 @@ bool OdDgCellHeader::drawAsRegion(OdGiWorldDraw& draw) const {
 
   const bool hasFillColor = traits.get().drawFlags & OdGiTraits::kFillInSecondaryColor;
   if (hasFillColor) traits.set(&OdGiTraits::color, traits.get().secondaryColor);
-  if (isFilled || isPatterned) traits.set(&OdGiTraits::fillType, kOdGiFillAlways);
+  traits.set(&OdGiTraits::fillType, isFilled || isPatterned ? kOdGiFillAlways : kOdGiFillNever);
   drawShell(loops, !hasFillColor, draw.geometry());
   if (!hasFillColor && !isPatterned) return true;
   for (const Loop& loop : loops) {

@@ -88,7 +88,7 @@ OdResult OdDgCellHeader::setSmartSolidData(const uint8_t* bytes, size_t size) {
   const auto former = piecesOf(*this);
   const uint32_t type = former.empty() ? kStoreTag : former.front()->getTypeTag();
   const uint32_t subType = former.empty() ? kBodyTag : former.front()->getSubTypeTag();
-  setDgnStoreData(*this, {bytes, bytes + size}, type, subType);
+  storeDgnStoreData(*this, {bytes, bytes + size}, type, subType);
   return eOk;
 }
 
@@ -148,7 +148,7 @@ OdResult OdDgBRepEntityPE::writeBRepData(const OdDgElement& element,
 void OdDgBRepEntityPE::setBRepData(OdDgCellHeader& cell, const std::vector<uint8_t>& body) const {
   cell.replaceLinkage(OdDgBrepLinkage::createObject().get());
   cell.setName("Smart Solid");
-  setDgnStoreData(cell, body, kStoreTag, kBodyTag);
+  storeDgnStoreData(cell, body, kStoreTag, kBodyTag);
 }
 
 double OdDgBRepEntityPE::getBodyScale(const OdDgElement& element, double unitFactor) const {
