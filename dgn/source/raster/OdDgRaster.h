@@ -3,8 +3,7 @@
 #pragma once
 
 #include "dgn/source/elements/OdDgTwoForms.h"
-
-class OdGiImageInMemory;
+#include "kit/graphics/OdGiImageInMemory.h"
 
 // What header and components both tell. The header's values count.
 class OdDgRaster : public OdDgGraphicsElement {
@@ -74,7 +73,7 @@ class OdDgRasterHeader : public OdDgRaster {
 
   // Null for an unknown format, and, with a warning, for a size that its bytes don't bear out.
   // Pictures of two colours are white (0) and black (1), and only they are inverted.
-  OdSmartPtr<OdGiImageInMemory> getPicture(bool invert) const;
+  OdGiImageInMemoryPtr getPicture(bool invert) const;
 
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void viewportDrawOwn(OdGiViewportDraw& draw) const override;
@@ -92,7 +91,7 @@ class OdDgRasterHeader : public OdDgRaster {
   uint32_t vertexWord_ = 0;  // carried, as the third word is
   OdGePoint3dArray vertices_;
   // The picture is kept for as long as all that it was made from stays.
-  mutable OdRxObjectPtr picture_;
+  mutable OdGiImageInMemoryPtr picture_;
   mutable std::vector<int> pictureMadeFrom_;
 };
 ODDG_2D_AND_3D(OdDgRasterHeader, OdDgType::kRasterHeader)

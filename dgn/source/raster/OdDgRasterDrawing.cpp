@@ -5,7 +5,6 @@
 #include "dgn/source/raster/OdDgRaster.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
-#include "kit/graphics/OdGiImageInMemory.h"
 
 namespace {
 
@@ -110,7 +109,7 @@ OdGiImageInMemoryPtr OdDgRasterHeader::getPicture(bool invert) const {
   if (!odDgIsOneOf(format, {kBits, kBytes, kRunLengths})) return nullptr;
   const std::vector<int> madeFrom{
       format, getHorizontalData(), width_, height_, invert, int(components()->countComponents())};
-  if (madeFrom == pictureMadeFrom_) return OdGiImageInMemory::cast(picture_);
+  if (madeFrom == pictureMadeFrom_) return picture_;
   pictureMadeFrom_ = madeFrom;
   picture_ = nullptr;
 
@@ -120,11 +119,10 @@ OdGiImageInMemoryPtr OdDgRasterHeader::getPicture(bool invert) const {
           "A picture that is stored in the design is damaged: its size doesn't fit its pixels");
     return nullptr;
   }
-  const auto picture = odNew<OdGiImageInMemory>(width_, height_, colorsOf(*this));
+  picture_ = odNew<OdGiImageInMemory>(width_, height_, colorsOf(*this));
   components()->forEachOf<OdDgRasterComponent>(
-      kOdDgForRead, [&](OdDgRasterComponent& part) { paint(*this, part, invert, *picture); });
-  picture_ = picture;
-  return picture;
+      kOdDgForRead, [&](OdDgRasterComponent& part) { paint(*this, part, invert, *picture_); });
+  return picture_;
 }
 
 OdResult OdDgRasterHeader::getGeomExtentsOwn(OdGeExtents3d& extents) const {
