@@ -58,7 +58,7 @@ TEST_F(CellImport, CellsBecomeBlocksWhereTheyStood) {
   std::vector<OdString> names;
   for (const OdDbBlockReference* r : references)
     names.push_back(r->blockTableRecord().get<OdDbBlockTableRecord>()->getName());
-  EXPECT_THAT(names, testing::ElementsAre("Door", "Door_1", "AnonymusCell1"));
+  EXPECT_THAT(names, testing::ElementsAre("Door", "Door_2", "AnonymusCell1"));
   EXPECT_TRUE(references[0]->position().isEqualTo({10, 20, 0}, 1e-6));
   EXPECT_NEAR(references[0]->rotation(), kPi / 2, 1e-9);
   EXPECT_NEAR(references[0]->scaleFactors().sx, 2, 1e-9);

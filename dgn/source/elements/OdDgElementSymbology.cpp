@@ -48,7 +48,10 @@ OdDgLook OdDgGraphicsElement::lookIn(const OdGiContextForDgDatabase* context) co
 
 OdDgLevelTableRecordPtr OdDgGraphicsElement::openLevelIn(
     const OdGiContextForDgDatabase* context) const {
-  return database() ? database()->getLevelTable()->openRecord(lookIn(context).level) : nullptr;
+  const uint32_t level = lookIn(context).level;
+  if (const OdDgShownLevel* shown = context ? context->findShownLevel(level) : nullptr)
+    return shown->record.open<OdDgLevelTableRecord>();
+  return database() ? database()->getLevelTable()->openRecord(level) : nullptr;
 }
 
 bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* context) const {
@@ -59,12 +62,16 @@ bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* cont
   for (int i = 0; i < (is3dElement() ? 3 : 2); ++i)
     for (int64_t v : {header_.display.low[i], header_.display.size[i]})
       if (v == INT64_MIN || v == INT64_MAX) return false;
+  // What cells hold lies on levels of its own.
+  const bool isCell = odDgIsOneOf(
+      type, {OdDgType::kCell, OdDgType::kSharedCellDefinition, OdDgType::kSharedCellReference});
+  if (context && !isCell && context->hidesLevel(lookIn(context).level)) return false;
   const OdDgViewPtr view = context ? context->openView() : nullptr;
   if (!view) return true;
   if (type == OdDgType::kText && view->getHideTextFlag()) return false;
   if (type == OdDgType::kDimension && !view->getShowDimensionsFlag()) return false;
   if (type == OdDgType::kTag && !view->getShowTagsFlag()) return false;
-  if (elementClass == kPattern) return view->getShowPatternsFlag();
+  if (elementClass == kPattern) return context->showsPatterns();
   if (elementClass != kConstruction || view->getShowConstructionsFlag()) return true;
   return isMereGroup();
 }

@@ -303,7 +303,6 @@ uint64_t OdDgLevelTable::getAttachmentValueFromPathLinkage() const {
   const auto outermost =
       database()->getElementId(linkage->path()[0]).open<OdDgReferenceAttachmentHeader>();
   if (!outermost) return 0;
-  const auto settings =
-      findReferenceOverrideByPath({linkage->path().begin() + 1, linkage->path().end()}, *outermost);
-  return settings ? settings->elementId().getHandle() : 0;
+  return findReferenceOverrideByPath({linkage->path().begin() + 1, linkage->path().end()},
+                                     *outermost);
 }

@@ -170,7 +170,7 @@ TEST_F(DisplayOrder, TheFrameOfASheetIsForTheScreenAndGoesByTheType) {
   EXPECT_TRUE(order(nullptr).empty());
   {
     const auto reference = make<OdDgReferenceAttachmentHeader>();
-    const OdGiContextForDgDatabase::Reference through(context, *reference, database, 1);
+    const OdGiContextForDgDatabase::Reference through(context, *reference, database, {});
     EXPECT_TRUE(order(&context).empty());
   }
   context.isPlotGeneration = true;
