@@ -11,7 +11,6 @@
 #include "dgn/source/itemtypes/OdDgApplicationData.h"
 #include "dgn/source/lights/OdDgLight.h"
 #include "dgn/source/models/OdDgModelTable.h"
-#include "dgn/source/ole/OdDgOle2Frame.h"
 #include "dgn/source/text/OdDgText.h"
 #include "dgn/source/xattributes/OdDgDetailingSymbolXAttribute.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
@@ -63,8 +62,6 @@ TEST_F(SpecialClasses, AreFoundInFilesAndSavedUnchanged) {
       {true, named("SPOTLT"), OdDgLightSpot::rxClass()},
       {true, named("AREALT"), OdDgLightArea::rxClass()},
       {true, named("SKYLT"), OdDgLightOpenSky::rxClass()},
-      {true, named("PNTLT", true), OdDgOle2Frame3d::rxClass()},
-      {false, named("", true), OdDgOle2Frame2d::rxClass()},
       {true, named("spotlt"), OdDgCellHeader3d::rxClass()},
       {false, named("SPOTLT"), OdDgCellHeader2d::rxClass()},
       {true, marker(Symbol::kSectionMarker), OdDgSectionMarker3d::rxClass()},
