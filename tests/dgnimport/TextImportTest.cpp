@@ -178,8 +178,9 @@ TEST_F(TextImport, AResourceFontIsWrittenIntoTheFolderAloneAndOverNothing) {
 
 TEST_F(TextImport, TypefacesAreFoundInTheirStyle) {
   qputenv("QT_QPA_PLATFORM", "offscreen");
-  int count = 0;
-  const QGuiApplication application(count, nullptr);
+  int argc = 1;
+  char name[] = "test", *argv[] = {name, nullptr};
+  const QGuiApplication application(argc, argv);
   const OdStaticRxObject<TD_DGN_IMPORT::OdExDgnHostAppServices> dgnServices(
       static_cast<TD_DGN_IMPORT::DgnImporter&>(*importer));
   OdGiTextStyle font;
