@@ -23,7 +23,9 @@ void registerDgTerrains() {
 }
 
 static uint32_t optionsTypeOf(const OdDgXAttribute& x) {
-  return x.isKindOf(Settings::rxClass()) ? OdDgTerrainOptions::typeOf(static_cast<const Settings&>(x)) : 0;
+  return x.isKindOf(Settings::rxClass())
+             ? OdDgTerrainOptions::typeOf(static_cast<const Settings&>(x))
+             : 0;
 }
 
 OdDgTerrain::OdDgTerrain() {
@@ -41,7 +43,7 @@ void OdDgTerrain::setOptions(const OdDgTerrainOptions* options) {
 }
 
 OdDgElementId OdDgTerrain::getTerrainControlElementId() const {
-  return control_ && database() ? database()->getElementIdForHandle(control_) : OdDgElementId();
+  return control_ && database() ? database()->getElementId(control_) : OdDgElementId();
 }
 
 OdDgTerrainControlElementPtr OdDgTerrain::openControl(OdDgOpenMode mode) const {
@@ -114,9 +116,11 @@ void OdDgTerrain::attachedDataLoaded() {
   const auto control = findXAttribute<ControlReference>();
   control_ = control ? control->getControlElementId() : 0;
   for (const OdDgXAttributePtr& x : getXAttributes(Settings::kHandlerId))
-    if (const OdDgTerrainOptionsPtr options = getOptions(optionsTypeOf(*x))) options->load(static_cast<const Settings&>(*x));
+    if (const OdDgTerrainOptionsPtr options = getOptions(optionsTypeOf(*x)))
+      options->load(static_cast<const Settings&>(*x));
   const auto style = findXAttribute<DisplayStyle>();
-  getOptions<OdDgTerrainOptionsTriangles>().setDisplayStyleEntryId(style ? style->getDisplayStyle() : 0);
+  getOptions<OdDgTerrainOptionsTriangles>().setDisplayStyleEntryId(style ? style->getDisplayStyle()
+                                                                         : 0);
   stored_ = snapshot();
 }
 
@@ -130,7 +134,8 @@ std::vector<OdDgXAttributePtr> OdDgTerrain::makeXAttributes() const {
   }
   const size_t firstSettings = made.size();
   made.resize(firstSettings + options_.size());
-  for (const OdDgTerrainOptionsPtr& options : options_) made[firstSettings + options->getXAttributeId() - 1] = options->store();
+  for (const OdDgTerrainOptionsPtr& options : options_)
+    made[firstSettings + options->getXAttributeId() - 1] = options->store();
   const auto transformation = Transformation::createObject();
   transformation->setTransformation(transformation_);
   transformation->setXAttributeId(1);
@@ -149,7 +154,8 @@ std::vector<OdBinaryData> OdDgTerrain::snapshot() const {
   for (const OdDgXAttributePtr& x : makeXAttributes()) bytes.push_back(x->getPayload());
   if (!xAttributes()) return bytes;
   for (const XAttributeSetEntry& e : xAttributes()->entries())
-    if (e.handlerId == Settings::kHandlerId || e.handlerId == ControlReference::kHandlerId) bytes.push_back(e.payload);
+    if (e.handlerId == Settings::kHandlerId || e.handlerId == ControlReference::kHandlerId)
+      bytes.push_back(e.payload);
   return bytes;
 }
 
@@ -173,9 +179,10 @@ void OdDgTerrain::storeTextStyles() {
 void OdDgTerrain::prepareAttachedData() {
   if (snapshot() == stored_) return;
   const std::vector<OdDgXAttributePtr> former = getXAttributes(Settings::kHandlerId);
-  for (uint32_t handlerId : {Transformation::kHandlerId, ControlReference::kHandlerId, Settings::kHandlerId, DisplayStyle::kHandlerId})
+  for (uint32_t handlerId : {Transformation::kHandlerId, ControlReference::kHandlerId,
+                             Settings::kHandlerId, DisplayStyle::kHandlerId})
     removeXAttributes(handlerId);
-  odDgEnsureExtendedType(*this, OdDgExtendedType::kTerrain);
+  odDgEnsureExtendedType(*this, kDgTerrainType);
   if (database()) storeTextStyles();
   for (const OdDgXAttributePtr& x : makeXAttributes()) addXAttribute(x);
   for (const OdDgXAttributePtr& x : former) {

@@ -11,7 +11,7 @@ namespace {
 
 using Options = OdDgTerrainContourOptions;
 
-constexpr int kMostDecimals = 15;       // a double has no more
+constexpr int kMostDecimals = 15;            // a double has no more
 constexpr double kMostLabelsPerPoint = 100;  // more can only come of a damaged text interval
 
 bool isClosed(const OdGePoint3dArray& line) { return line.first().isEqualTo(line.last()); }
@@ -19,7 +19,8 @@ bool isClosed(const OdGePoint3dArray& line) { return line.first().isEqualTo(line
 // The length up to each point.
 std::vector<double> lengthsOf(const OdGePoint3dArray& line) {
   std::vector<double> lengths{0};
-  for (int i = 1; i < line.size(); ++i) lengths.push_back(lengths.back() + line[i].distanceTo(line[i - 1]));
+  for (int i = 1; i < line.size(); ++i)
+    lengths.push_back(lengths.back() + line[i].distanceTo(line[i - 1]));
   return lengths;
 }
 
@@ -56,24 +57,28 @@ OdGeNurbCurve3d curveByTangents(const OdGePoint3dArray& points, int factor) {
   OdGeVector3d start = into(1) / usual, end = into(last) * usual;
   if (isClosed(points)) {
     const double corner = kPi - into(1).angleTo(into(last));
-    start = end = (into(1) + into(last)).normal() * usual * (corner < kPi / 2 ? std::sin(corner) : 1);
+    start = end =
+        (into(1) + into(last)).normal() * usual * (corner < kPi / 2 ? std::sin(corner) : 1);
   }
   OdGeNurbCurve3d::FitData fit;
   fit.points = points;
   fit.tangents.append(start);
   for (int i = 1; i < last; ++i) {
     const double corner = kPi - into(i).angleTo(into(i + 1));
-    fit.tangents.append((into(i) + into(i + 1)).normal() * usual * std::pow(std::min(1.0, corner / (kPi / 2)), 3));
+    fit.tangents.append((into(i) + into(i + 1)).normal() * usual *
+                        std::pow(std::min(1.0, corner / (kPi / 2)), 3));
   }
   fit.tangents.append(end);
   return OdGeNurbCurve3d(fit);
 }
 
 // None for a contour that stays as it is, or has no room for a curve.
-std::optional<OdGeNurbCurve3d> smoothed(const OdGePoint3dArray& contour, const Options& options) try {
+std::optional<OdGeNurbCurve3d> smoothed(const OdGePoint3dArray& contour,
+                                        const Options& options) try {
   if (options.getSmoothingType() == Options::kNone) return {};
   const auto factor = int(options.getSmoothingFactor());
-  return options.getSmoothingType() == Options::kByChords ? curveByChords(contour, factor) : curveByTangents(contour, factor);
+  return options.getSmoothingType() == Options::kByChords ? curveByChords(contour, factor)
+                                                          : curveByTangents(contour, factor);
 } catch (const OdError&) {
   return {};
 }
@@ -81,7 +86,8 @@ std::optional<OdGeNurbCurve3d> smoothed(const OdGePoint3dArray& contour, const O
 // --- labels
 
 OdString labelOf(double elevation, uint32_t precision) {
-  const OdString text = OdString::number(elevation, 'f', std::clamp(int32_t(precision), 0, kMostDecimals));
+  const OdString text =
+      OdString::number(elevation, 'f', std::clamp(int32_t(precision), 0, kMostDecimals));
   return text.size() > 1 && text.startsWith('0') ? text.mid(1) : text;
 }
 
@@ -95,12 +101,14 @@ struct Pieces {
 Pieces split(const OdGePoint3dArray& line, double stretch, double gap) {
   const std::vector<double> lengths = lengthsOf(line);
   const double total = lengths.back();
-  if (!(stretch > 0 && gap >= 0 && total / (stretch + gap) <= kMostLabelsPerPoint * line.size())) return {{line}, 0};
+  if (!(stretch > 0 && gap >= 0 && total / (stretch + gap) <= kMostLabelsPerPoint * line.size()))
+    return {{line}, 0};
 
   int next = 1;
   const auto pointAt = [&](double length) {
     const double from = lengths[size_t(next - 1)], to = lengths[size_t(next)];
-    return line[next - 1] + (line[next] - line[next - 1]) * (to > from ? (length - from) / (to - from) : 0);
+    return line[next - 1] +
+           (line[next] - line[next - 1]) * (to > from ? (length - from) / (to - from) : 0);
   };
   Pieces pieces;
   for (double start = 0; start < total; start += stretch + gap) {
@@ -115,44 +123,57 @@ Pieces split(const OdGePoint3dArray& line, double stretch, double gap) {
   return pieces;
 }
 
-void drawLabelled(const OdDgTerrain& terrain, const Options& options, const OdGePoint3dArray& line, const OdDgLevelTableRecord* level, OdGiWorldDraw& draw) {
+void drawLabelled(const OdDgTerrain& terrain, const Options& options, const OdGePoint3dArray& line,
+                  const OdDgLevelTableRecord* level, OdGiWorldDraw& draw) {
   const OdString label = labelOf(line.first().z, options.getLabelPrecision());
   const double unit = terrain.getUnitFactor();
-  const double width = odDgTerrainTextStyle(*terrain.database(), options.getTextStyleEntryId())->getWidth() * unit;
+  const double width =
+      odDgTerrainTextStyle(*terrain.database(), options.getTextStyleEntryId())->getWidth() * unit;
   const double gap = width * (label.size() + 1);
   const Pieces pieces = split(line, options.getTextInterval(), gap);
-  for (const OdGePoint3dArray& piece : pieces.lines) draw.geometry().polyline(piece.size(), piece.getPtr());
+  for (const OdGePoint3dArray& piece : pieces.lines)
+    draw.geometry().polyline(piece.size(), piece.getPtr());
 
   const OdDgTerrainText text(terrain, draw, options.getTextStyleEntryId(), level, unit);
   for (size_t i = 0; i < pieces.gaps; ++i) {
     const OdGePoint3dArray& piece = pieces.lines[i];
     OdGePoint3d at = piece.last();
-    OdGeVector3d along = i + 1 < pieces.lines.size() ? pieces.lines[i + 1].first() - at : at - piece[piece.size() - 2];
+    OdGeVector3d along = i + 1 < pieces.lines.size() ? pieces.lines[i + 1].first() - at
+                                                     : at - piece[piece.size() - 2];
     along = along.isZeroLength() ? OdGeVector3d::kXAxis : along.normal();
     if (along.x < 0) {  // so that it reads from left to right
       at += along * gap;
       along = -along;
     }
     const OdGeVector3d across = OdGeVector3d::kZAxis.cross(along);
-    text.draw(label, at + along * (text.offset().x + width / 2) + across * (text.offset().y - text.height() / 2), along);
+    text.draw(
+        label,
+        at + along * (text.offset().x + width / 2) + across * (text.offset().y - text.height() / 2),
+        along);
   }
 }
 
 }  // namespace
 
-void odDgDrawContour(const OdDgTerrain& terrain, const Options& options, const OdGePoint3dArray& contour, bool isDepression, OdGiWorldDraw& draw) {
+void odDgDrawContour(const OdDgTerrain& terrain, const Options& options,
+                     const OdGePoint3dArray& contour, bool isDepression, OdGiWorldDraw& draw) {
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
   const OdGiSavedTraits saved(traits);
   const OdDgLevelTableRecordPtr level = terrain.openLevelIn(dgContextFromTraits(traits));
   if (isDepression)
-    odDgApplyTerrainLook(terrain, {options.getDepressionLineStyle(), options.getDepressionLineWeight(), options.getDepressionColor()}, level, traits);
+    odDgApplyTerrainLook(terrain,
+                         {options.getDepressionLineStyle(), options.getDepressionLineWeight(),
+                          options.getDepressionColor()},
+                         level, traits);
 
   const std::optional<OdGeNurbCurve3d> curve = smoothed(contour, options);
   if (!options.getTextFlag()) {
-    curve ? draw.geometry().nurbs(*curve) : draw.geometry().polyline(contour.size(), contour.getPtr());
+    curve ? draw.geometry().nurbs(*curve)
+          : draw.geometry().polyline(contour.size(), contour.getPtr());
     return;
   }
   OdGePoint3dArray line;
-  if (curve) curve->samplePoints(scaledDrawDeviation(draw, kOdGiMaxDevForCurve, curve->startPoint()), line);
+  if (curve)
+    curve->samplePoints(scaledDrawDeviation(draw, kOdGiCurveDeviation, curve->startPoint()), line);
   drawLabelled(terrain, options, line.size() > 1 ? line : contour, level, draw);
 }

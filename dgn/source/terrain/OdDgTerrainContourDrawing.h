@@ -4,4 +4,5 @@
 #include "dgn/source/terrain/OdDgTerrain.h"
 
 // With the traits that the options have given.
-void odDgDrawContour(const OdDgTerrain& terrain, const OdDgTerrainContourOptions& options, const OdGePoint3dArray& contour, bool isDepression, OdGiWorldDraw& draw);
+void odDgDrawContour(const OdDgTerrain& terrain, const OdDgTerrainContourOptions& options,
+                     const OdGePoint3dArray& contour, bool isDepression, OdGiWorldDraw& draw);

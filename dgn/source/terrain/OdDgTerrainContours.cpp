@@ -35,7 +35,8 @@ void slice(const OdDgTerrainTriangle& triangle, const OdGePoint3dArray& points, 
     sides[i] = (above > kGeTol) - (above < -kGeTol);
     if (!sides[i]) found[count++] = {v, v};
   }
-  if (count == 2 && !level.levelEdges.insert(std::minmax(found[0].first, found[1].first)).second) return;
+  if (count == 2 && !level.levelEdges.insert(std::minmax(found[0].first, found[1].first)).second)
+    return;
   for (size_t i = 0; i < 3 && count < 2; ++i)
     if (const size_t next = (i + 1) % 3; sides[i] * sides[next] < 0)
       found[count++] = std::minmax(triangle.vertices[i], triangle.vertices[next]);
@@ -70,7 +71,8 @@ std::vector<std::deque<Crossing>> chain(const std::vector<Segment>& segments) {
   return lines;
 }
 
-OdGePoint3dArray pointsOf(const std::deque<Crossing>& line, const OdGePoint3dArray& points, double elevation) {
+OdGePoint3dArray pointsOf(const std::deque<Crossing>& line, const OdGePoint3dArray& points,
+                          double elevation) {
   OdGePoint3dArray result;
   for (const auto& [from, to] : line) {
     const OdGePoint3d &a = points[int(from)], &b = points[int(to)];
@@ -128,7 +130,8 @@ class Enclosure {
     for (int i : edges_[bands_.of(p.y)]) {
       const OdGePoint3d &a = line_[i - 1], &b = line_[i];
       if (a.convert2d().isEqualTo(p.convert2d())) return false;
-      if ((a.y > p.y) != (b.y > p.y)) isInside ^= p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y);
+      if ((a.y > p.y) != (b.y > p.y))
+        isInside ^= p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y);
     }
     return isInside;
   }
@@ -176,21 +179,25 @@ std::vector<Level> levelsBetween(double low, double high, double step, double le
     Level& level = levels.emplace_back();
     level.elevation = (first + k) * step + 0.0;  // never a negative zero
     const double tolerance = kGeTol * std::max(1.0, std::fabs(level.elevation) / 1000);
-    level.isLeftOut = leftOutStep > kGeTol && std::fabs(std::remainder(level.elevation, leftOutStep)) <= tolerance;
+    level.isLeftOut = leftOutStep > kGeTol &&
+                      std::fabs(std::remainder(level.elevation, leftOutStep)) <= tolerance;
   }
   return levels;
 }
 
 }  // namespace
 
-OdDgTerrainContours odDgTerrainContours(const OdGePoint3dArray& points, const std::vector<OdDgTerrainTriangle>& triangles, double interval, double leftOutInterval) {
+OdDgTerrainContours odDgTerrainContours(const OdGePoint3dArray& points,
+                                        const std::vector<OdDgTerrainTriangle>& triangles,
+                                        double interval, double leftOutInterval) {
   OdGeExtents3d box;
   for (const OdGePoint3d& p : points) {
     if (!std::isfinite(p.x + p.y + p.z)) return {};
     box.addPoint(p);
   }
   if (points.isEmpty()) return {};
-  std::vector<Level> levels = levelsBetween(box.min.z, box.max.z, std::fabs(interval), std::fabs(leftOutInterval));
+  std::vector<Level> levels =
+      levelsBetween(box.min.z, box.max.z, std::fabs(interval), std::fabs(leftOutInterval));
 
   size_t allowed = kMostSegmentsPerTriangle * triangles.size() + kMostSegmentsBesides;
   for (const OdDgTerrainTriangle& t : triangles) {
@@ -199,7 +206,8 @@ OdDgTerrainContours odDgTerrainContours(const OdGePoint3dArray& points, const st
       return points[int(t.vertices[i])].z;
     };
     const auto [low, high] = std::minmax({z(0), z(1), z(2)});
-    auto level = std::lower_bound(levels.begin(), levels.end(), low - kGeTol, [](const Level& l, double e) { return l.elevation < e; });
+    auto level = std::lower_bound(levels.begin(), levels.end(), low - kGeTol,
+                                  [](const Level& l, double e) { return l.elevation < e; });
     for (; level != levels.end() && level->elevation <= high + kGeTol; ++level) {
       if (!allowed--) return {};
       if (!level->isLeftOut) slice(t, points, *level);

@@ -1,4 +1,5 @@
-// The lines along which a triangulated surface has the elevations that are multiples of an interval.
+// The lines along which a triangulated surface has the elevations that are multiples of an
+// interval.
 #pragma once
 
 #include "dgn/source/terrain/OdDgTerrainSurface.h"
@@ -13,4 +14,6 @@ struct OdDgTerrainContours {
 // The points stand for the vertices; eInvalidIndex where there are too few. Elevations that are
 // multiples of the last interval as well are left out, unless it is 0. An interval that is so small
 // that nobody could tell the contours apart gives none.
-OdDgTerrainContours odDgTerrainContours(const OdGePoint3dArray& points, const std::vector<OdDgTerrainTriangle>& triangles, double interval, double leftOutInterval = 0);
+OdDgTerrainContours odDgTerrainContours(const OdGePoint3dArray& points,
+                                        const std::vector<OdDgTerrainTriangle>& triangles,
+                                        double interval, double leftOutInterval = 0);

@@ -51,7 +51,8 @@ void Control::storeTransformation(const OdGeMatrix3d& m) {
 
 void Control::setTransformation(const OdGeMatrix3d& m) {
   storeTransformation(m);
-  if (const auto terrain = getTerrainId().open<OdDgTerrain>(kOdDgForWrite)) terrain->setTransformation(m);
+  if (const auto terrain = getTerrainId().open<OdDgTerrain>(kOdDgForWrite))
+    terrain->setTransformation(m);
 }
 
 OdDgElementId Control::getTerrainId() const {
@@ -59,7 +60,8 @@ OdDgElementId Control::getTerrainId() const {
   if (!model) return terrain_;
   for (auto it = model->createGraphicElementsIterator(true, false); !it->done(); it->step()) {
     const auto terrain = it->item().open<OdDgTerrain>();
-    if (terrain && terrain->getTerrainControlElementId() == elementId()) return terrain_ = it->item();
+    if (terrain && terrain->getTerrainControlElementId() == elementId())
+      return terrain_ = it->item();
   }
   return {};
 }
@@ -182,14 +184,20 @@ OdGePoint3dArray Control::getSourceVertexPoints() const {
   return *derived_.sourcePoints;
 }
 
-OdArray<OdGePoint3dArray> Control::getMajorContours(const OdGePoint3dArray& points, OdArray<uint8_t>& depressions, double interval) const {
-  if (std::fabs(interval) > kGeTol) majorContours_ = odDgTerrainContours(points, surface_.triangles, interval);
+OdArray<OdGePoint3dArray> Control::getMajorContours(const OdGePoint3dArray& points,
+                                                    OdArray<uint8_t>& depressions,
+                                                    double interval) const {
+  if (std::fabs(interval) > kGeTol)
+    majorContours_ = odDgTerrainContours(points, surface_.triangles, interval);
   depressions = majorContours_.depressions;
   return majorContours_.lines;
 }
 
-OdArray<OdGePoint3dArray> Control::getMinorContours(const OdGePoint3dArray& points, OdArray<uint8_t>& depressions, double interval, double majorInterval) const {
-  if (std::fabs(interval) > kGeTol) minorContours_ = odDgTerrainContours(points, surface_.triangles, interval, majorInterval);
+OdArray<OdGePoint3dArray> Control::getMinorContours(const OdGePoint3dArray& points,
+                                                    OdArray<uint8_t>& depressions, double interval,
+                                                    double majorInterval) const {
+  if (std::fabs(interval) > kGeTol)
+    minorContours_ = odDgTerrainContours(points, surface_.triangles, interval, majorInterval);
   depressions = minorContours_.depressions;
   return minorContours_.lines;
 }
@@ -217,7 +225,8 @@ void Control::attachedDataLoaded() {
   transformation_ = transformation ? transformation->getTransformation() : OdGeMatrix3d();
   changed_ = 0;
   if (contents.isDamaged && database())
-    database()->getHostAppServices().warning(OdString("The terrain \"%1\" is damaged: parts of it are missing").arg(name_));
+    database()->getHostAppServices().warning(
+        OdString("The terrain \"%1\" is damaged: parts of it are missing").arg(name_));
 }
 
 void Control::prepareAttachedData() {
@@ -226,7 +235,8 @@ void Control::prepareAttachedData() {
   if (changed & kName)
     change<OdDgTerrainStringXAttribute>(*this, [this](auto& x) { x.setString(name_); });
   if (changed & kTransformation)
-    change<OdDgTerrainTransformationXAttribute>(*this, [this](auto& x) { x.setTransformation(transformation_); });
+    change<OdDgTerrainTransformationXAttribute>(
+        *this, [this](auto& x) { x.setTransformation(transformation_); });
   if (changed & kVertices) {
     surface_.cleanUp();
     derived_ = {};
@@ -238,9 +248,10 @@ void Control::prepareAttachedData() {
     changed |= kFeatures;
   }
   if (changed & kFeatures) OdDgTerrainStorage::writeFeatures(surface_, *this);
-  if (changed & kSummary) OdDgTerrainStorage::writeSummary(surface_, getBoundary(), settings_, *this);
+  if (changed & kSummary)
+    OdDgTerrainStorage::writeSummary(surface_, getBoundary(), settings_, *this);
 
-  odDgEnsureExtendedType(*this, OdDgExtendedType::kTerrainControl);
+  odDgEnsureExtendedType(*this, kDgTerrainControlType);
   if (!getXAttributes(kMarkHandlerId).empty()) return;
   const auto mark = odNew<OdDgProxyXAttribute>(kMarkHandlerId);
   mark->data = {1, 0, 0, 0};

@@ -12,7 +12,8 @@
 #include "dgn/source/terrain/OdDgTerrainStorage.h"
 
 class OdDgTerrainControlElement : public OdDgElement {
-  ODDG_ELEMENT(OdDgTerrainControlElement, OdDgElement, OdDgType::kExtendedData, OdDgKind::kTerrainControl)
+  ODDG_ELEMENT(OdDgTerrainControlElement, OdDgElement, OdDgType::kExtendedData,
+               OdDgKind::kTerrainControl)
   OdDgTerrainControlElement() { header_.set(CDGDispHeader::kControl, true); }
 
   OdString getName() const { return name_; }
@@ -52,8 +53,11 @@ class OdDgTerrainControlElement : public OdDgElement {
   OdGePoint3dArray getLowPoints(double depth) const;
   OdGePoint3dArray getSourceVertexPoints() const;
   // See odDgTerrainContours. An interval of 0 gives those of the last call again.
-  OdArray<OdGePoint3dArray> getMajorContours(const OdGePoint3dArray& points, OdArray<uint8_t>& depressions, double interval) const;
-  OdArray<OdGePoint3dArray> getMinorContours(const OdGePoint3dArray& points, OdArray<uint8_t>& depressions, double interval, double majorInterval) const;
+  OdArray<OdGePoint3dArray> getMajorContours(const OdGePoint3dArray& points,
+                                             OdArray<uint8_t>& depressions, double interval) const;
+  OdArray<OdGePoint3dArray> getMinorContours(const OdGePoint3dArray& points,
+                                             OdArray<uint8_t>& depressions, double interval,
+                                             double majorInterval) const;
 
   void copyFrom(const OdRxObject* source) override;
 
@@ -74,7 +78,14 @@ class OdDgTerrainControlElement : public OdDgElement {
   OdString name_;
   OdGeMatrix3d transformation_;
   OdDgTerrainStorage::Settings settings_;
-  enum Part : uint32_t { kName = 1, kTransformation = 2, kVertices = 4, kTriangles = 8, kFeatures = 16, kSummary = 32 };
+  enum Part : uint32_t {
+    kName = 1,
+    kTransformation = 2,
+    kVertices = 4,
+    kTriangles = 8,
+    kFeatures = 16,
+    kSummary = 32
+  };
   uint32_t changed_ = UINT32_MAX;  // the parts that the XAttributes don't hold yet
 
   mutable OdDgElementId terrain_;

@@ -23,7 +23,9 @@ struct Slope {
   OdGeVector3d down, normal;
 
   OdGeVector3d across() const { return normal.cross(down); }
-  Slope transformed(const OdGeMatrix3d& m) const { return {m * centre, (m * down).normal(), (m * normal).normal()}; }
+  Slope transformed(const OdGeMatrix3d& m) const {
+    return {m * centre, (m * down).normal(), (m * normal).normal()};
+  }
 };
 
 std::optional<Slope> slopeOf(const OdGePoint3d& a, const OdGePoint3d& b, const OdGePoint3d& c) {
@@ -117,7 +119,9 @@ void Drawing::drawPart(const Options& options) {
 bool Drawing::applyOptionSymbology(const Options& options) {
   level_ = database_.getLevelTable()->openRecord(options.getLevelEntryId());
   traits_.set(&OdGiTraits::layer, level_ ? level_->elementId() : OdDgElementId());
-  odDgApplyTerrainLook(terrain_, {options.getLineStyleEntryId(), options.getLineWeight(), options.getColorIndex()}, level_, traits_);
+  odDgApplyTerrainLook(
+      terrain_, {options.getLineStyleEntryId(), options.getLineWeight(), options.getColorIndex()},
+      level_, traits_);
   const OdDgViewPtr view = context_ ? context_->openView() : nullptr;
   if (view && view->getShowTransparencyFlag()) {
     constexpr uint32_t kByAlpha = 2u << 24;
@@ -129,20 +133,25 @@ bool Drawing::applyOptionSymbology(const Options& options) {
 
 void Drawing::drawTriangles(const OdDgTerrainOptionsTriangles& options) {
   if (const uint64_t material = options.getMaterialId())
-    traits_.set(&OdGiTraits::material, database_.getElementIdForHandle(material));
+    traits_.set(&OdGiTraits::material, database_.getElementId(material));
   std::vector<int> faces;
   for (uint32_t i = 0; i < control_.getTriangleCount(); ++i) {
     const OdDgTerrainTriangle t = control_.getTriangle(i);
-    if (t.visible) faces.insert(faces.end(), {3, int(t.vertices[0]), int(t.vertices[1]), int(t.vertices[2])});
+    if (t.visible)
+      faces.insert(faces.end(), {3, int(t.vertices[0]), int(t.vertices[1]), int(t.vertices[2])});
   }
   OdGiVertexData data;
-  for (const OdGeVector3d& normal : control_.getVertexNormals()) data.normals.push_back((placement_ * normal).normal());
-  draw_.geometry().shell(vertices_.size(), vertices_.getPtr(), int(faces.size()), faces.data(), nullptr, nullptr, &data);
+  for (const OdGeVector3d& normal : control_.getVertexNormals())
+    data.normals.push_back((placement_ * normal).normal());
+  draw_.geometry().shell(vertices_.size(), vertices_.getPtr(), int(faces.size()), faces.data(),
+                         nullptr, nullptr, &data);
 }
 
 OdDgSharedCellDefinitionPtr Drawing::findCell(const Marks& options) const {
   if (options.getDisplayMode() != Marks::kCell) return nullptr;
-  return database_.getSharedCellDefinitionTable()->getAt(options.getCellName()).open<OdDgSharedCellDefinition>();
+  return database_.getSharedCellDefinitionTable()
+      ->getAt(options.getCellName())
+      .open<OdDgSharedCellDefinition>();
 }
 
 void Drawing::drawCell(const OdDgSharedCellDefinition& cell, const OdGeMatrix3d& placement) {
@@ -155,10 +164,12 @@ void Drawing::drawPoints(const OdGePoint3dArray& points, const Options& anyOptio
   const auto& options = static_cast<const OdDgTerrainPointOptions&>(anyOptions);
   const double size = terrain_.getUnitFactor() * options.getScale().x;
   const uint32_t mode = options.getDisplayMode();
-  if (mode == Marks::kPlain && !options.getTextFlag()) draw_.geometry().polypoint(points.size(), points.getPtr());
+  if (mode == Marks::kPlain && !options.getTextFlag())
+    draw_.geometry().polypoint(points.size(), points.getPtr());
   if (const OdDgSharedCellDefinitionPtr cell = findCell(options))
     for (const OdGePoint3d& p : points)
-      drawCell(*cell, OdGeMatrix3d::translation(p.asVector()) * OdGeMatrix3d::scaling(OdGeScale3d(size)));
+      drawCell(*cell,
+               OdGeMatrix3d::translation(p.asVector()) * OdGeMatrix3d::scaling(OdGeScale3d(size)));
   if (mode != Marks::kCharacter && !options.getTextFlag()) return;
 
   const OdDgTerrainText text(terrain_, draw_, options.getTextStyleEntryId(), level_, size);
@@ -169,7 +180,8 @@ void Drawing::drawPoints(const OdGePoint3dArray& points, const Options& anyOptio
   }
   if (options.getTextFlag())
     for (const OdGePoint3d& p : points)
-      text.draw(options.getPrefix() + OdString::number(p.z, 'f', 5) + options.getSuffix(), p + text.offset());
+      text.draw(options.getPrefix() + OdString::number(p.z, 'f', 5) + options.getSuffix(),
+                p + text.offset());
 }
 
 void Drawing::drawLine(const OdDgVertexIndices& indices) {
@@ -182,13 +194,15 @@ void Drawing::drawLine(const OdDgVertexIndices& indices) {
 void Drawing::drawFeatures(FeatureType type) {
   for (uint32_t i = 0; i < control_.getFeatureCount(); ++i) {
     const OdDgTerrainFeature feature = control_.getFeature(i);
-    if (feature.getFeatureType() == type && !feature.isCorrupted()) drawLine(feature.getVertexIndices());
+    if (feature.getFeatureType() == type && !feature.isCorrupted())
+      drawLine(feature.getVertexIndices());
   }
 }
 
 OdGiTextStyle Drawing::styleOfArrows(double height) const {
   OdGiTextStyle style;
-  if (const auto font = database_.getFontTable()->getFontByName(database_.getHostAppServices().defaultFontName))
+  if (const auto font =
+          database_.getFontTable()->getFontByName(database_.getHostAppServices().defaultFontName))
     font->setFontOf(style, false, false);
   else
     style = OdGiContextForDgDatabase().getDefaultTextStyle();
@@ -211,15 +225,21 @@ void Drawing::drawFlowArrows(const Marks& options) {
     const Slope slope = own->transformed(placement_);
     if (options.getDisplayMode() == Marks::kPlain) {
       const double length = size / placement_.scale();
-      const OdGeVector3d back = placement_ * own->down * -length, aside = placement_ * own->across() * length;
+      const OdGeVector3d back = placement_ * own->down * -length,
+                         aside = placement_ * own->across() * length;
       const OdGePoint3d& tip = slope.centre;
-      const OdGePoint3d lines[][2] = {{tip + back, tip}, {tip, tip + back * 0.3 + aside * 0.2}, {tip, tip + back * 0.3 - aside * 0.2}};
+      const OdGePoint3d lines[][2] = {{tip + back, tip},
+                                      {tip, tip + back * 0.3 + aside * 0.2},
+                                      {tip, tip + back * 0.3 - aside * 0.2}};
       for (const auto& line : lines) draw_.geometry().polyline(2, line);
     } else if (options.getDisplayMode() == Marks::kCharacter) {
-      const OdGePoint3d corner = slope.centre - slope.down * (width / 2) - slope.across() * (style.textSize / 2);
+      const OdGePoint3d corner =
+          slope.centre - slope.down * (width / 2) - slope.across() * (style.textSize / 2);
       draw_.geometry().text(corner, slope.normal, slope.down, symbol, false, &style);
     } else if (cell) {
-      drawCell(*cell, OdGeMatrix3d::coordSystem(slope.centre, slope.down, slope.across(), slope.normal) * OdGeMatrix3d::scaling(OdGeScale3d(terrain_.getUnitFactor() * size)));
+      drawCell(*cell,
+               OdGeMatrix3d::coordSystem(slope.centre, slope.down, slope.across(), slope.normal) *
+                   OdGeMatrix3d::scaling(OdGeScale3d(terrain_.getUnitFactor() * size)));
     }
   }
 }
@@ -228,7 +248,8 @@ void Drawing::drawContours(const OdDgTerrainContourOptions& options) {
   if (options.getSmoothingType() > options.kByTangents2) return;
   const double major = terrain_.getOptions<OdDgTerrainOptionsMajorContour>().getInterval();
   OdArray<uint8_t> depressions;
-  const OdArray<OdGePoint3dArray> contours = options.getType() == Options::kMajorContour
+  const OdArray<OdGePoint3dArray> contours =
+      options.getType() == Options::kMajorContour
           ? control_.getMajorContours(vertices_, depressions, major)
           : control_.getMinorContours(vertices_, depressions, options.getInterval(), major);
   for (int i = 0; i < contours.size() && !draw_.regenAbort(); ++i)
@@ -247,7 +268,12 @@ bool OdDgTerrain::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdDgTerrainControlElementPtr control = openControl();
   if (!control) return true;
   Drawing drawing(*this, *control, draw);
-  for (const Options::Type type : {Options::kTriangles, Options::kTriangleVertices, Options::kSourceVertices, Options::kLowPoints, Options::kHighPoints, Options::kSourceBreakLine, Options::kSourceHole, Options::kSourceVoid, Options::kSourceIsland, Options::kSourceBoundary, Options::kSourceContour, Options::kFlowArrows, Options::kMinorContour, Options::kMajorContour})
+  for (const Options::Type type :
+       {Options::kTriangles, Options::kTriangleVertices, Options::kSourceVertices,
+        Options::kLowPoints, Options::kHighPoints, Options::kSourceBreakLine, Options::kSourceHole,
+        Options::kSourceVoid, Options::kSourceIsland, Options::kSourceBoundary,
+        Options::kSourceContour, Options::kFlowArrows, Options::kMinorContour,
+        Options::kMajorContour})
     drawing.drawPart(*getOptions(type));
   return true;
 }

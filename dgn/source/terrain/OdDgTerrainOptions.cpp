@@ -93,7 +93,8 @@ void OdDgTerrainOptions::copyFrom(const OdRxObject* source) {
 uint32_t OdDgTerrainOptions::typeOf(const Stored& stored) {
   const uint32_t type = stored.getSettingsType();
   for (uint32_t i = 0; stored.getSettings() && i < kTypeCount; ++i)
-    if (kKinds[i].settingsType == type && kKinds[i].subKind == subKindOf(type, *stored.getSettings()))
+    if (kKinds[i].settingsType == type &&
+        kKinds[i].subKind == subKindOf(type, *stored.getSettings()))
       return i + 1;
   return 0;
 }
@@ -238,7 +239,8 @@ void OdDgTerrainContourOptions::loadOwn(const OdDgTerrainGraphicsSettings& setti
   own_.hasLabels = s.getTextFlag();
   own_.textStyle = s.getTextStyle();
   own_.precision = s.getPrecision();
-  own_.depression = {s.getDepressionLineStyle(), s.getDepressionLineWeight(), s.getDepressionColor()};
+  own_.depression = {s.getDepressionLineStyle(), s.getDepressionLineWeight(),
+                     s.getDepressionColor()};
   own_.value1 = s.getContourValue3();
   own_.flag = s.getContourFlag3();
   own_.value2 = s.getContourValue4();

@@ -57,9 +57,9 @@ using OdDgTerrainOptionsPtr = OdSmartPtr<OdDgTerrainOptions>;
 
 OdDgTerrainOptionsPtr createTerrainOptions(uint32_t type);  // null for none of the fourteen
 
-#define ODDG_TERRAIN_OPTIONS(Name, Parent)        \
+#define ODDG_TERRAIN_OPTIONS(Name, Parent)       \
   ODRX_DECLARE(OdDgTerrainOptions##Name, Parent) \
-  static constexpr Type kType = k##Name;          \
+  static constexpr Type kType = k##Name;         \
   Type getType() const override { return kType; }
 
 class OdDgTerrainOptionsTriangles : public OdDgTerrainOptions {

@@ -27,13 +27,16 @@ bool appendRing(Wedge* first, Wedge* last, std::vector<uint32_t>& ring) {
   std::vector<uint32_t> reached;
   for (const Wedge* w = first; w != last; ++w) reached.push_back(w->after);
   std::sort(reached.begin(), reached.end());
-  const bool isSound =
-      std::adjacent_find(reached.begin(), reached.end()) == reached.end() &&
-      std::adjacent_find(first, last, [](const Wedge& a, const Wedge& b) { return !(a < b); }) == last;
+  const bool isSound = std::adjacent_find(reached.begin(), reached.end()) == reached.end() &&
+                       std::adjacent_find(first, last, [](const Wedge& a, const Wedge& b) {
+                         return !(a < b);
+                       }) == last;
 
   for (bool atGap : {true, false})
     for (Wedge* start = first; start != last; ++start) {
-      if (start->isUsed || (atGap && std::binary_search(reached.begin(), reached.end(), start->before))) continue;
+      if (start->isUsed ||
+          (atGap && std::binary_search(reached.begin(), reached.end(), start->before)))
+        continue;
       for (Wedge* w = start; w && !w->isUsed;) {
         w->isUsed = true;
         ring.push_back(w->before);
@@ -52,7 +55,8 @@ bool isProper(const OdDgTerrainTriangle& t) {
 
 bool runsAgainst(const OdDgTerrainTriangle& t, const OdDgVertexIndices& loop) {
   for (size_t i = 0; loop.size() == 4 && i < 3; ++i)
-    if (t.vertices[i] == loop[0] && t.vertices[(i + 1) % 3] == loop[2] && t.vertices[(i + 2) % 3] == loop[1])
+    if (t.vertices[i] == loop[0] && t.vertices[(i + 1) % 3] == loop[2] &&
+        t.vertices[(i + 2) % 3] == loop[1])
       return true;
   return false;
 }
@@ -71,7 +75,8 @@ OdDgTerrainRings::OdDgTerrainRings(const OdDgTerrainSurface& surface) {
   sortRings();
 }
 
-bool OdDgTerrainRings::build(const std::vector<OdDgTerrainTriangle>& triangles, uint32_t vertexCount) {
+bool OdDgTerrainRings::build(const std::vector<OdDgTerrainTriangle>& triangles,
+                             uint32_t vertexCount) {
   std::vector<size_t> ends(vertexCount + 1);
   for (const OdDgTerrainTriangle& t : triangles)
     for (uint32_t v : t.vertices) ends[v + 1] += isProper(t);
@@ -90,7 +95,8 @@ bool OdDgTerrainRings::build(const std::vector<OdDgTerrainTriangle>& triangles, 
   starts_ = {0};
   bool isSound = true;
   for (uint32_t v = 0; v < vertexCount; ++v) {
-    isSound &= appendRing(wedges.data() + (v ? ends[v - 1] : 0), wedges.data() + ends[v], neighbours_);
+    isSound &=
+        appendRing(wedges.data() + (v ? ends[v - 1] : 0), wedges.data() + ends[v], neighbours_);
     const auto ring = neighbours_.begin() + starts_.back();
     std::rotate(ring, std::find(ring, neighbours_.end(), beginnings[v]), neighbours_.end());
     starts_.push_back(Place(neighbours_.size()));
@@ -98,7 +104,9 @@ bool OdDgTerrainRings::build(const std::vector<OdDgTerrainTriangle>& triangles, 
   return isSound;
 }
 
-OdDgTerrainRings::OdDgTerrainRings(const std::vector<TerrainEdgeRecord>& edges, const std::vector<TerrainVertexTopologyRecord>& topology, uint32_t vertexCount) {
+OdDgTerrainRings::OdDgTerrainRings(const std::vector<TerrainEdgeRecord>& edges,
+                                   const std::vector<TerrainVertexTopologyRecord>& topology,
+                                   uint32_t vertexCount) {
   std::vector<bool> isVisited(2 * edges.size());
   for (uint32_t v = 0; v < vertexCount; ++v) {
     size_t link = v < topology.size() ? size_t(topology[v].firstHalfEdge) : SIZE_MAX;
@@ -140,7 +148,8 @@ OdDgTerrainRings::Place OdDgTerrainRings::behind(uint32_t vertex, uint32_t neigh
   return place + 1 < starts_[vertex + 1] ? place + 1 : starts_[vertex];
 }
 
-std::vector<OdDgTerrainTriangle> OdDgTerrainRings::triangles(const OdDgVertexIndices& boundary) const {
+std::vector<OdDgTerrainTriangle> OdDgTerrainRings::triangles(
+    const OdDgVertexIndices& boundary) const {
   std::vector<OdDgTerrainTriangle> found;
   std::vector<bool> isUsed(neighbours_.size());
   for (uint32_t a = 0; a < ringCount(); ++a)
@@ -157,12 +166,14 @@ std::vector<OdDgTerrainTriangle> OdDgTerrainRings::triangles(const OdDgVertexInd
       const OdDgTerrainTriangle triangle{{a, b, c}, true};
       // A triangle that has no neighbours is found from both of its sides.
       const bool isBack = !found.empty() && found.back().vertices == std::array{a, c, b};
-      if (isProper(triangle) && !isBack && !runsAgainst(triangle, boundary)) found.push_back(triangle);
+      if (isProper(triangle) && !isBack && !runsAgainst(triangle, boundary))
+        found.push_back(triangle);
     }
   return found;
 }
 
-std::vector<TerrainEdgeRecord> OdDgTerrainRings::edges(std::vector<TerrainVertexTopologyRecord>& topology) const {
+std::vector<TerrainEdgeRecord> OdDgTerrainRings::edges(
+    std::vector<TerrainVertexTopologyRecord>& topology) const {
   std::vector<TerrainEdgeRecord> records;
   std::vector<int32_t> halfEdges(neighbours_.size(), -1);
   for (uint32_t v = 0; v < ringCount(); ++v) {
@@ -208,13 +219,17 @@ void odDgHideTerrainTriangles(OdDgTerrainSurface& surface) {
     const uint32_t a = t.vertices[0], b = t.vertices[1], c = t.vertices[2];
     std::optional<size_t> island;
     for (uint32_t v : t.vertices)
-      if (const auto own = lastIsland.find(v); own != lastIsland.end()) island = std::max(island.value_or(0), own->second);
+      if (const auto own = lastIsland.find(v); own != lastIsland.end())
+        island = std::max(island.value_or(0), own->second);
     if (island) {
       const OdGePoint2dArray corners = surface.inPlan({a, b, c});
-      const OdGePoint2d centre = corners[0] + ((corners[1] - corners[0]) + (corners[2] - corners[0])) / 3;
-      t.visible = odDgDoubleArea(corners) == 0 || OdGe::locate(centre, islands[*island]) == OdGe::kInside;
+      const OdGePoint2d centre =
+          corners[0] + ((corners[1] - corners[0]) + (corners[2] - corners[0])) / 3;
+      t.visible =
+          odDgDoubleArea(corners) == 0 || OdGe::locate(centre, islands[*island]) == OdGe::kInside;
     } else if (const auto own = gaps.find(a); own != gaps.end()) {
-      t.visible = std::none_of(own->second.begin(), own->second.end(), [&](size_t gap) { return liesOn(b, gap) && liesOn(c, gap); });
+      t.visible = std::none_of(own->second.begin(), own->second.end(),
+                               [&](size_t gap) { return liesOn(b, gap) && liesOn(c, gap); });
     }
   }
 }

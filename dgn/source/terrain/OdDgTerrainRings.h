@@ -10,7 +10,8 @@ class OdDgTerrainRings {
  public:
   explicit OdDgTerrainRings(const OdDgTerrainSurface& surface);
   // Of half-edges that are linked into lists. Links that lead nowhere, or back, end their ring.
-  OdDgTerrainRings(const std::vector<TerrainEdgeRecord>& edges, const std::vector<TerrainVertexTopologyRecord>& topology, uint32_t vertexCount);
+  OdDgTerrainRings(const std::vector<TerrainEdgeRecord>& edges,
+                   const std::vector<TerrainVertexTopologyRecord>& topology, uint32_t vertexCount);
   bool isDamaged() const { return isDamaged_; }
 
   // The boundary tells the outside from a triangle, where it has three sides itself.

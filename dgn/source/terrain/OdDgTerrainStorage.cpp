@@ -31,7 +31,9 @@ std::vector<OdSmartPtr<Chunk>> chunksOf(const OdDgAttachedData& element) {
   std::vector<OdSmartPtr<Chunk>> chunks;
   for (const OdDgXAttributePtr& x : element.getXAttributes(Chunk::kHandlerId))
     if (x->isKindOf(Chunk::rxClass())) chunks.push_back(static_cast<Chunk*>(x.get()));
-  std::stable_sort(chunks.begin(), chunks.end(), [](const auto& a, const auto& b) { return a->getXAttributeId() < b->getXAttributeId(); });
+  std::stable_sort(chunks.begin(), chunks.end(), [](const auto& a, const auto& b) {
+    return a->getXAttributeId() < b->getXAttributeId();
+  });
   return chunks;
 }
 
@@ -44,10 +46,12 @@ auto readAll(const OdDgAttachedData& element) {
 }
 
 template <class Chunk, class Entries>
-void addChunk(const Entries& entries, size_t from, size_t to, uint32_t number, OdDgAttachedData& element) {
+void addChunk(const Entries& entries, size_t from, size_t to, uint32_t number,
+              OdDgAttachedData& element) {
   const auto chunk = Chunk::createObject();
   chunk->setXAttributeId(number);
-  std::for_each(entries.begin() + from, entries.begin() + to, [&chunk](const auto& entry) { chunk->add(entry); });
+  std::for_each(entries.begin() + from, entries.begin() + to,
+                [&chunk](const auto& entry) { chunk->add(entry); });
   element.addXAttribute(chunk);
 }
 
@@ -65,7 +69,9 @@ void writeAll(const Entries& entries, size_t perChunk, OdDgAttachedData& element
 uint32_t countChunks(const OdDgAttachedData& element, uint32_t handlerId) {
   if (!element.xAttributes()) return 0;
   const auto& all = element.xAttributes()->entries();
-  return uint32_t(std::count_if(all.begin(), all.end(), [=](const XAttributeSetEntry& e) { return e.handlerId == handlerId; }));
+  return uint32_t(std::count_if(all.begin(), all.end(), [=](const XAttributeSetEntry& e) {
+    return e.handlerId == handlerId;
+  }));
 }
 
 // --- features
@@ -76,18 +82,23 @@ struct Segment : TerrainFeatureTopologyRecord {
   uint32_t start = 0;
 };
 
-void appendSegments(const OdDgVertexIndices& line, int32_t feature, std::vector<Segment>& segments) {
-  const auto add = [&](uint32_t start, int32_t to) { segments.push_back({{0, to, feature, -1, 1}, start}); };
+void appendSegments(const OdDgVertexIndices& line, int32_t feature,
+                    std::vector<Segment>& segments) {
+  const auto add = [&](uint32_t start, int32_t to) {
+    segments.push_back({{0, to, feature, -1, 1}, start});
+  };
   for (int i = 1; i < line.size(); ++i) add(line[i - 1], int32_t(line[i]));
   if (line.size() == 1 || (line.size() > 1 && line.first() != line.last())) add(line.last(), -1);
 }
 
 std::vector<Segment> segmentsOf(const OdDgTerrainSurface& surface) {
   std::vector<Segment> segments;
-  for (Type type : {Type::kContour, Type::kBreakLine, Type::kHole, Type::kVoid, Type::kIsland, Type::kPoints, Type::kUnclassified, Type::kOther})
+  for (Type type : {Type::kContour, Type::kBreakLine, Type::kHole, Type::kVoid, Type::kIsland,
+                    Type::kPoints, Type::kUnclassified, Type::kOther})
     for (size_t i = 0; i < surface.features.size(); ++i) {
       const OdDgTerrainFeature& f = surface.features[i];
-      if (f.getFeatureType() == type && !f.isCorrupted()) appendSegments(f.getVertexIndices(), int32_t(i), segments);
+      if (f.getFeatureType() == type && !f.isCorrupted())
+        appendSegments(f.getVertexIndices(), int32_t(i), segments);
     }
   return segments;
 }
@@ -98,7 +109,8 @@ void writeSegments(const OdDgTerrainSurface& surface, OdDgAttachedData& to) {
   for (auto i = int32_t(segments.size()); i--;) {
     Segment& s = segments[size_t(i)];
     const auto later = firstAt.find(s.start);
-    if (later != firstAt.end() && s.feature != segments.back().feature) s.nextSegment = later->second;
+    if (later != firstAt.end() && s.feature != segments.back().feature)
+      s.nextSegment = later->second;
     firstAt[s.start] = i;
   }
   writeAll<Segments>(segments, SIZE_MAX, to);
@@ -116,16 +128,20 @@ void writeSegments(const OdDgTerrainSurface& surface, OdDgAttachedData& to) {
 }
 
 // The vertex that each segment starts at, as far as the vertices tell; else -1.
-std::vector<int32_t> startsOf(const std::vector<TerrainFeatureTopologyRecord>& segments, const std::vector<TerrainVertexTopologyRecord>& topology) {
+std::vector<int32_t> startsOf(const std::vector<TerrainFeatureTopologyRecord>& segments,
+                              const std::vector<TerrainVertexTopologyRecord>& topology) {
   std::vector<int32_t> starts(segments.size(), -1);
   for (size_t v = 0; v < topology.size(); ++v)
-    for (auto s = size_t(topology[v].firstSegment); s < segments.size() && starts[s] < 0; s = size_t(segments[s].nextSegment))
+    for (auto s = size_t(topology[v].firstSegment); s < segments.size() && starts[s] < 0;
+         s = size_t(segments[s].nextSegment))
       starts[s] = int32_t(v);
   return starts;
 }
 
 // From segment to segment; where none is known to start at a vertex, the next in the file does.
-std::vector<int32_t> follow(int32_t first, const std::vector<size_t>& own, const std::vector<TerrainFeatureTopologyRecord>& segments, const std::vector<int32_t>& starts) {
+std::vector<int32_t> follow(int32_t first, const std::vector<size_t>& own,
+                            const std::vector<TerrainFeatureTopologyRecord>& segments,
+                            const std::vector<int32_t>& starts) {
   std::set<size_t> left(own.begin(), own.end());
   std::set<std::pair<int32_t, size_t>> byStart;
   for (size_t s : own) byStart.emplace(starts[s], s);
@@ -134,7 +150,8 @@ std::vector<int32_t> follow(int32_t first, const std::vector<size_t>& own, const
     line.push_back(vertex);
     if (left.empty()) break;
     const auto known = byStart.lower_bound({vertex, 0});
-    const size_t s = known != byStart.end() && known->first == vertex ? known->second : *left.begin();
+    const size_t s =
+        known != byStart.end() && known->first == vertex ? known->second : *left.begin();
     left.erase(s);
     byStart.erase({starts[s], s});
     vertex = segments[s].toVertex;
@@ -142,13 +159,16 @@ std::vector<int32_t> follow(int32_t first, const std::vector<size_t>& own, const
   return line;
 }
 
-void readFeatures(const OdDgAttachedData& from, const std::vector<TerrainVertexTopologyRecord>& topology, OdDgTerrainStorage::Contents& contents) {
+void readFeatures(const OdDgAttachedData& from,
+                  const std::vector<TerrainVertexTopologyRecord>& topology,
+                  OdDgTerrainStorage::Contents& contents) {
   const auto descriptions = readAll<Descriptions>(from);
   const auto segments = readAll<Segments>(from);
   const std::vector<int32_t> starts = startsOf(segments, topology);
   std::vector<std::vector<size_t>> byFeature(descriptions.size());
   for (size_t s = 0; s < segments.size(); ++s)
-    if (const auto feature = size_t(segments[s].feature); feature < byFeature.size()) byFeature[feature].push_back(s);
+    if (const auto feature = size_t(segments[s].feature); feature < byFeature.size())
+      byFeature[feature].push_back(s);
   std::map<uint32_t, OdGePoint3dArray> ownPoints;
   for (const auto& chunk : chunksOf<OwnPoints>(from)) {
     OdGePoint3dArray points;
@@ -181,7 +201,8 @@ void readFeatures(const OdDgAttachedData& from, const std::vector<TerrainVertexT
 
 // --- triangles
 
-OdDgVertexIndices readBoundary(const std::vector<TerrainVertexTopologyRecord>& topology, size_t start, uint32_t vertexCount) {
+OdDgVertexIndices readBoundary(const std::vector<TerrainVertexTopologyRecord>& topology,
+                               size_t start, uint32_t vertexCount) {
   const size_t count = std::min<size_t>(topology.size(), vertexCount);
   if (start >= count || topology[start].nextBoundaryVertex < 0)
     for (start = 0; start < count && topology[start].nextBoundaryVertex < 0;) ++start;
@@ -200,7 +221,8 @@ std::array<uint32_t, 3> sortedVertices(OdDgTerrainTriangle t) {
   return t.vertices;
 }
 
-bool addVoidsForGaps(OdDgTerrainSurface& surface, const std::vector<OdDgTerrainTriangle>& enclosed) {
+bool addVoidsForGaps(OdDgTerrainSurface& surface,
+                     const std::vector<OdDgTerrainTriangle>& enclosed) {
   if (enclosed.size() == surface.triangles.size()) return false;
   std::vector<std::array<uint32_t, 3>> own;
   for (const OdDgTerrainTriangle& t : surface.triangles) own.push_back(sortedVertices(t));
@@ -225,14 +247,16 @@ void writeVertices(const OdDgTerrainSurface& surface, OdDgAttachedData& to) {
   if (surface.vertices.isEmpty()) to.addXAttribute(Coordinates::createObject());
 }
 
-bool writeTriangles(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary, OdDgAttachedData& to) {
+bool writeTriangles(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,
+                    OdDgAttachedData& to) {
   const OdDgTerrainRings rings(surface);
   auto topology = readAll<Topology>(to);
   const bool isNew = topology.size() != surface.vertexCount();
   if (isNew) topology.assign(surface.vertexCount(), {});
   writeAll<Edges>(rings.edges(topology), kRecordsPerChunk, to);
   for (TerrainVertexTopologyRecord& vertex : topology) vertex.nextBoundaryVertex = -1;
-  for (int i = 1; i < boundary.size(); ++i) topology[boundary[i - 1]].nextBoundaryVertex = int32_t(boundary[i]);
+  for (int i = 1; i < boundary.size(); ++i)
+    topology[boundary[i - 1]].nextBoundaryVertex = int32_t(boundary[i]);
   writeAll<Topology>(topology, kRecordsPerChunk, to);
   return addVoidsForGaps(surface, rings.triangles(boundary)) || isNew;
 }
@@ -244,7 +268,8 @@ void writeFeatures(OdDgTerrainSurface& surface, OdDgAttachedData& to) {
   for (OdDgTerrainFeature& f : surface.features) {
     OdDgVertexIndices line = f.getVertexIndices();
     const bool isGap = f.getFeatureType() == Type::kHole || f.getFeatureType() == Type::kVoid;
-    if (isGap && !line.isEmpty() && line.first() == line.last() && odDgDoubleArea(surface.inPlan(line)) < -kGeTol) {
+    if (isGap && !line.isEmpty() && line.first() == line.last() &&
+        odDgDoubleArea(surface.inPlan(line)) < -kGeTol) {
       std::reverse(line.begin(), line.end());
       f.setVertexIndices(line);
     }
@@ -268,11 +293,13 @@ void writeFeatures(OdDgTerrainSurface& surface, OdDgAttachedData& to) {
   writeSegments(surface, to);
 }
 
-void writeSummary(const OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary, const Settings& settings, OdDgAttachedData& to) {
+void writeSummary(const OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,
+                  const Settings& settings, OdDgAttachedData& to) {
   OdSmartPtr<Info> info = to.findXAttribute<Info>();
   if (!info) info = Info::createObject();
   const uint32_t vertices = surface.vertexCount(), edges = uint32_t(readAll<Edges>(to).size());
-  const auto triangles = uint32_t(surface.triangles.size()), features = uint32_t(surface.features.size());
+  const auto triangles = uint32_t(surface.triangles.size()),
+             features = uint32_t(surface.features.size());
   const std::pair<int, uint32_t> words[] = {
       {Info::kVertexCount, vertices},
       {Info::kEdgeCount, edges},

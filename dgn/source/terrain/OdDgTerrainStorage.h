@@ -11,7 +11,8 @@ namespace OdDgTerrainStorage {
 void writeVertices(const OdDgTerrainSurface& surface, OdDgAttachedData& to);
 // A gap of three sides would come back as a triangle: it is made a void of the surface. Answers
 // whether the features have to be written again.
-bool writeTriangles(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary, OdDgAttachedData& to);
+bool writeTriangles(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,
+                    OdDgAttachedData& to);
 // Turns holes and voids counter-clockwise.
 void writeFeatures(OdDgTerrainSurface& surface, OdDgAttachedData& to);
 
@@ -19,7 +20,8 @@ struct Settings {
   int32_t integer = 1;
   double real = 100;
 };
-void writeSummary(const OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary, const Settings& settings, OdDgAttachedData& to);
+void writeSummary(const OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,
+                  const Settings& settings, OdDgAttachedData& to);
 
 struct Contents {
   OdDgTerrainSurface surface;

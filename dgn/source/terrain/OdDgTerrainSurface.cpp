@@ -46,7 +46,8 @@ void OdDgTerrainFeature::setCorrupted(bool corrupted, const OdGePoint3dArray& ve
   } else {
     indices_.clear();
     for (const OdGePoint3d& p : std::as_const(points_)) {
-      const auto vertex = std::find_if(vertices.begin(), vertices.end(), [&p](const OdGePoint3d& v) { return v.isEqualTo(p); });
+      const auto vertex = std::find_if(vertices.begin(), vertices.end(),
+                                       [&p](const OdGePoint3d& v) { return v.isEqualTo(p); });
       if (vertex == vertices.end()) return;
       indices_.append(uint32_t(vertex - vertices.begin()));
     }
@@ -74,7 +75,8 @@ OdDgVertexIndices OdDgTerrainSurface::boundary() const {
   OdGePoint2dArray polygon;
   for (const OdArray<int>& loop : OdGe::outlines(faces)) {
     if (loop.size() < 2) continue;
-    if (!outer.isEmpty() && OdGe::locate(vertices[loop[1]].convert2d(), polygon) != OdGe::kOutside) continue;
+    if (!outer.isEmpty() && OdGe::locate(vertices[loop[1]].convert2d(), polygon) != OdGe::kOutside)
+      continue;
     outer.clear();
     for (int v : loop) outer.append(uint32_t(v));
     polygon = inPlan(outer);

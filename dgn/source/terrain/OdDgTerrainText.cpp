@@ -16,7 +16,8 @@ OdDgTextStyleTableRecordPtr odDgTerrainTextStyle(const OdDgDatabase& database, u
   return style ? style : table->getActiveTextStyle();
 }
 
-void odDgApplyTerrainLook(const OdDgGraphicsElement& terrain, const SymbologyRecord& look, const OdDgLevelTableRecord* level, OdGiSubEntityTraits& traits) {
+void odDgApplyTerrainLook(const OdDgGraphicsElement& terrain, const SymbologyRecord& look,
+                          const OdDgLevelTableRecord* level, OdGiSubEntityTraits& traits) {
   OdDgGraphicsElement::PartLook own;
   if (look.color != kDgByCell) own.color = look.color;
   if (look.lineStyle != kDgLineStyleByCell) own.lineStyle = look.lineStyle;
@@ -24,12 +25,15 @@ void odDgApplyTerrainLook(const OdDgGraphicsElement& terrain, const SymbologyRec
   terrain.setPartTraits(own, level, traits);
 }
 
-OdDgTerrainText::OdDgTerrainText(const OdDgGraphicsElement& terrain, OdGiWorldDraw& draw, uint32_t textStyle, const OdDgLevelTableRecord* level, double factor)
+OdDgTerrainText::OdDgTerrainText(const OdDgGraphicsElement& terrain, OdGiWorldDraw& draw,
+                                 uint32_t textStyle, const OdDgLevelTableRecord* level,
+                                 double factor)
     : terrain_(terrain), draw_(draw), level_(level), saved_(draw.subEntityTraits()) {
   const OdDgTextStyleTableRecordPtr record = odDgTerrainTextStyle(*terrain.database(), textStyle);
   settings_ = record->getSettings();
   settings_.scale(factor);
-  odDgApplyTerrainLook(terrain, {kDgLineStyleByCell, kDgByCell, settings_.color}, level, draw.subEntityTraits());
+  odDgApplyTerrainLook(terrain, {kDgLineStyleByCell, kDgByCell, settings_.color}, level,
+                       draw.subEntityTraits());
 
   style_ = record->getGiTextStyle();
   style_.backwards = style_.upsideDown = style_.vertical = false;
@@ -52,26 +56,32 @@ double OdDgTerrainText::widthOf(const OdString& text) const {
   return OdFont::textExtents(text, style_).ink.max.x;
 }
 
-void OdDgTerrainText::draw(const OdString& text, const OdGePoint3d& position, const OdGeVector3d& direction) const {
-  if (has(Data::kBackground) || has(kOwnUnderline) || has(kOwnOverline)) drawDecorations(text, position, direction);
+void OdDgTerrainText::draw(const OdString& text, const OdGePoint3d& position,
+                           const OdGeVector3d& direction) const {
+  if (has(Data::kBackground) || has(kOwnUnderline) || has(kOwnOverline))
+    drawDecorations(text, position, direction);
   draw_.geometry().text(position, OdGeVector3d::kZAxis, direction, text, false, &style_);
 }
 
-void OdDgTerrainText::drawDecorations(const OdString& text, const OdGePoint3d& position, const OdGeVector3d& direction) const {
+void OdDgTerrainText::drawDecorations(const OdString& text, const OdGePoint3d& position,
+                                      const OdGeVector3d& direction) const {
   const OdGeVector3d& z = OdGeVector3d::kZAxis;
   const OdDgTextPicture picture(terrain_, draw_, position, direction, z.cross(direction), z);
   const double length = OdFont::textExtents(text, style_).end.x;
-  const double slant = std::fabs(style_.obliquingAngle - kPi / 2) <= kGeTol ? 1 : std::cos(style_.obliquingAngle);
+  const double slant =
+      std::fabs(style_.obliquingAngle - kPi / 2) <= kGeTol ? 1 : std::cos(style_.obliquingAngle);
   OdGiSubEntityTraits& traits = draw_.subEntityTraits();
 
   if (has(Data::kBackground)) {
     const OdGiSavedTraits saved(traits);
     odDgApplyTerrainLook(terrain_, settings_.backgroundBorder, level_, traits);
     const uint32_t index = settings_.backgroundFillColor;
-    if (OdCmColor fill; index != kDgByCell && picture.context && picture.context->resolveColor(index, level_, fill))
+    if (OdCmColor fill;
+        index != kDgByCell && picture.context && picture.context->resolveColor(index, level_, fill))
       picture.fillWith(fill);
     const OdGePoint2d& padding = settings_.backgroundBorderPadding;
-    picture.box(-padding.x, -padding.y / slant, length + padding.x, (height() + padding.y) / slant, true);
+    picture.box(-padding.x, -padding.y / slant, length + padding.x, (height() + padding.y) / slant,
+                true);
   }
   const auto line = [&](double y, const SymbologyRecord& look) {
     const OdGiSavedTraits saved(traits);

@@ -31,8 +31,11 @@ void featureTypeField(OdDgFiler& f, int32_t& type, int32_t& stored) {
 
 void stateField(OdDgFiler& f, bool& hasOwnPoints, int32_t& stored) {
   constexpr int32_t kVertices = 4, kOwnPoints = 5, kSourcePoints = 7;
-  const auto meansOwnPoints = [](int32_t state) { return state == kOwnPoints || state == kSourcePoints; };
-  if (!stored || meansOwnPoints(stored) != hasOwnPoints) stored = hasOwnPoints ? kOwnPoints : kVertices;
+  const auto meansOwnPoints = [](int32_t state) {
+    return state == kOwnPoints || state == kSourcePoints;
+  };
+  if (!stored || meansOwnPoints(stored) != hasOwnPoints)
+    stored = hasOwnPoints ? kOwnPoints : kVertices;
   f.i32(stored);
   hasOwnPoints = meansOwnPoints(stored);
 }
