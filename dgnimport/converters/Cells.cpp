@@ -53,6 +53,10 @@ OdGeMatrix3d placementOf(const OdDgCellHeader& cell) {
   if (m.isSingular(1e-30)) m = {};
   orthogonalizeTransform(m, true);
   if (m.det() < 0) m = m * OdGeMatrix3d::scaling({-1, 1, 1});
+  // Programs that show drawings flat would lay a tilted block down, so the tilt stays in its
+  // content.
+  if (!m.axis(2).isParallelTo(OdGeVector3d::kZAxis))
+    m = OdGeMatrix3d::scaling(OdGeScale3d(m.axis(0).length()));
   return OdGeMatrix3d::translation(cell.getOrigin().asVector()) * m;
 }
 

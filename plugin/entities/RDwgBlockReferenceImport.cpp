@@ -1,5 +1,6 @@
 // Blocks that are shown, with their attributes.
 #include <QDebug>
+#include <cmath>
 
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/shapes/RLine.h"
@@ -31,6 +32,9 @@ void importReference(RDwgImporter& importer, const OdDbBlockReference& reference
   }
   if (const OdDbSpatialFilter* clip = OdDbSpatialFilter::of(reference); clip && clip->enabled)
     importer.noteDropped("clipped block reference arrives whole");
+  constexpr double kLevel = 1 - 1e-9;
+  if (reference.isVisible() && std::fabs(reference.normal().z) < kLevel)
+    importer.noteDropped("block reference in a tilted plane arrives lying flat");
   const auto entity = rdwgAddEntity<RBlockReferenceEntity>(importer, reference, std::move(data));
   importBlockAttributes(importer, reference, entity->getId());
 }

@@ -75,6 +75,16 @@ TEST_F(CellImport, CellsBecomeBlocksWhereTheyStood) {
                                                Near(outer), Near(inner)));
 }
 
+TEST_F(CellImport, ACellInAWallStandsUprightInAFlatBlock) {
+  const auto cell = OdDgCellHeader3d::createObject();
+  cell->setTransformation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kXAxis), false);
+  cell->add(line({}, {1, 0, 2}));
+  model->addElement(cell);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_TRUE(all<OdDbBlockReference>().at(0)->normal().isEqualTo(OdGeVector3d::kZAxis));
+  EXPECT_THAT(seenEnds(), testing::ElementsAre(Near(OdGePoint3d{1, 0, 2})));
+}
+
 TEST_F(CellImport, SharedCellsAreOneBlock) {
   const auto definition = OdDgSharedCellDefinition::createObject();
   definition->setName("Tree");
