@@ -1,6 +1,7 @@
 // The named colours of a colour book.
 #pragma once
 
+#include "dgn/source/elements/OdDgValueList.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 struct OdDgColorBookEntry {
@@ -10,6 +11,16 @@ struct OdDgColorBookEntry {
 
 class OdDgColorBookXAttribute : public OdDgXmlXAttribute {
   ODDG_XATTRIBUTE(OdDgColorBookXAttribute, OdDgXmlXAttribute, 0x57040000)
-  std::vector<OdDgColorBookEntry> getEntries() const;
-  void setEntries(const std::vector<OdDgColorBookEntry>& entries);
+  // Places beyond the end hold an empty entry and can't be changed.
+  size_t getEntryCount() const { return entries_.size(); }
+  OdDgColorBookEntry getEntry(size_t index) const { return entries_.getAt(index); }
+  void setEntry(size_t index, const OdDgColorBookEntry& entry) { entries_.setAt(index, entry); }
+  void addEntry(const OdDgColorBookEntry& entry) { entries_.push_back(entry); }
+  void removeEntry(size_t index) { entries_.removeAt(index); }
+
+  void readData(OdByteReader payload, OdDgDatabase* database) override;
+  void writeData(OdByteWriter& payload) override;  // nothing without entries
+
+ private:
+  OdDgValueList<OdDgColorBookEntry> entries_;
 };
