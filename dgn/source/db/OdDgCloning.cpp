@@ -70,8 +70,7 @@ class Translator : public OdDgReferenceVisitor {
 OdDgElementId findSameName(const OdDgElement& e, OdDgDatabase& in) {
   if (const auto t = OdDgElementTemplate::cast(&e))
     return OdDgElementTemplateTable(in).getAt(t->getName());
-  if (const auto set = OdDgLinkSet::cast(&e))
-    return OdDgNonDBROCollection<OdDgLinkSet>(in).getAt(set->getName());
+  if (const auto set = OdDgLinkSet::cast(&e)) return OdDgLinkSetTable(in).getAt(set->getName());
   static constexpr std::pair<int, int> kKinds[] = {
       {OdDgType::kSharedCellDefinition, 0},
       {OdDgType::kDgnStoreHeader, OdDgKind::kTagDefinitionSet},

@@ -68,9 +68,17 @@ void OdDgCmColor::setPart(int shift, int v) {
   set((value() & ~(255u << shift)) | uint32_t(v & 255) << shift);
 }
 
+// Both names are one text, parted by the first '$'. One in the book's name stands there as its
+// twin.
+static constexpr QChar kWideDollar(0xFF04);
+
+OdString OdDgCmColor::getBookName() const {
+  return name().left(std::max(0, name().indexOf('$'))).replace(kWideDollar, '$');
+}
+
 bool OdDgCmColor::setNames(const OdString& colorName, const OdString& bookName) {
   const bool isPlain = colorName.isEmpty() || (bookName.isEmpty() && !colorName.contains('$'));
-  setName(isPlain ? colorName : bookName + '$' + colorName);
+  setName(isPlain ? colorName : OdString(bookName).replace('$', kWideDollar) + '$' + colorName);
   return !colorName.isEmpty() || bookName.isEmpty();
 }
 

@@ -38,7 +38,7 @@ class OdDgCmColor : public OdCmColor {
   // False when there is a book but no colour: then neither is kept.
   bool setNames(const OdString& colorName, const OdString& bookName);
   OdString getColorName() const { return name().mid(name().indexOf('$') + 1); }
-  OdString getBookName() const { return name().left(std::max(0, name().indexOf('$'))); }
+  OdString getBookName() const;
   OdString getDisplayName() const;
 
  private:

@@ -13,3 +13,11 @@
   void set##Name(bool on) {                                                 \
     member = decltype(member)(on ? (member) | (mask) : (member) & ~(mask)); \
   }
+
+// Of an OdDgValueList: getNameCount, getName, setName, addName, removeName.
+#define ODDG_PLAIN_LIST(Type, Name, list)                                       \
+  size_t get##Name##Count() const { return list.size(); }                       \
+  Type get##Name(size_t index) const { return list.getAt(index); }              \
+  void set##Name(size_t index, const Type& value) { list.setAt(index, value); } \
+  void add##Name(const Type& value) { list.push_back(value); }                  \
+  void remove##Name(size_t index) { list.removeAt(index); }

@@ -27,10 +27,12 @@ class OdDgNonDBROCollection : public OdRxObject {
     return id.open<T>(kOdDgForRead, true) && std::find(all.begin(), all.end(), id) != all.end();
   }
   // The first of the name; letter case doesn't count.
-  OdDgElementId getAt(const OdString& name) const {
+  OdDgElementId getAt(const OdString& name) const { return findByName(name, Qt::CaseInsensitive); }
+  OdDgElementId findByName(const OdString& name, Qt::CaseSensitivity letterCase) const {
     OdDgElementId found;
     forEach(kOdDgForRead, [&](T& element) {
-      if (found.isNull() && odEqualNoCase(element.getName(), name)) found = element.elementId();
+      if (found.isNull() && !element.getName().compare(name, letterCase))
+        found = element.elementId();
     });
     return found;
   }

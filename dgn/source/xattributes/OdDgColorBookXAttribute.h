@@ -12,11 +12,7 @@ struct OdDgColorBookEntry {
 class OdDgColorBookXAttribute : public OdDgXmlXAttribute {
   ODDG_XATTRIBUTE(OdDgColorBookXAttribute, OdDgXmlXAttribute, 0x57040000)
   // Places beyond the end hold an empty entry and can't be changed.
-  size_t getEntryCount() const { return entries_.size(); }
-  OdDgColorBookEntry getEntry(size_t index) const { return entries_.getAt(index); }
-  void setEntry(size_t index, const OdDgColorBookEntry& entry) { entries_.setAt(index, entry); }
-  void addEntry(const OdDgColorBookEntry& entry) { entries_.push_back(entry); }
-  void removeEntry(size_t index) { entries_.removeAt(index); }
+  ODDG_PLAIN_LIST(OdDgColorBookEntry, Entry, entries_)
 
   void readData(OdByteReader payload, OdDgDatabase* database) override;
   void writeData(OdByteWriter& payload) override;  // nothing without entries

@@ -36,21 +36,17 @@ uint64_t headFields(OdDgFiler& f, RasterClipEntry& clip, uint64_t packedSize) {
 // The next element, with the records that it counts as its components. The outermost takes all.
 OdDgElementPtr readClipElement(OdByteReader& records, int depth, uint64_t& recordCount) {
   constexpr uint64_t kShortestRecord = 37;
-  const uint64_t words = records.slice(records.tell() + 4, 4).u32();
-  const OdDgElementPtr element = readElementRecord(records.part(4 + 2 * words), nullptr);
+  CDGDispHeader header;
+  OdDgFiler start(records);
+  header.fields(start);
+  const OdDgElementPtr element = readElementRecord(records.part(header.recordSize()), nullptr);
   ++recordCount;
-  if (!element->components()) return element;
+  if (!header.has(header.kComplex)) return element;
   if (depth == kMaxDepth) throw OdError(eInvalidInput);
-  const uint64_t last = depth ? recordCount + element->header().componentCount : UINT64_MAX;
+  const uint64_t last = depth ? recordCount + start.in().u32() : UINT64_MAX;
   while (recordCount < last && records.left() >= kShortestRecord)
     element->components()->append(readClipElement(records, depth + 1, recordCount));
   return element;
-}
-
-void writeRecords(OdDgElement& element, OdByteWriter& out) {
-  element.writeToFiler(out, OdDgFiler::kFile);
-  if (element.components())
-    element.components()->forEach(kOdDgForRead, [&](OdDgElement& e) { writeRecords(e, out); });
 }
 
 // The core knows shapes by their fields: a count, four more bytes, and the points.
@@ -128,9 +124,8 @@ void OdDgRasterClipXAttribute::writeData(OdByteWriter& payload) {
   for (RasterClipEntry& clip : clips_) {
     std::vector<uint8_t> packed = clip.unreadData;
     if (clip.clipElement) {
-      OdByteWriter records;
-      writeRecords(*clip.clipElement, records);
-      packed = compressToString(records.bytes.data(), records.bytes.size());
+      const std::vector<uint8_t> records = writeElementWithComponents(*clip.clipElement);
+      packed = compressToString(records.data(), records.size());
     }
     if (packed.empty()) continue;
     headFields(f, clip, packed.size());

@@ -110,7 +110,7 @@ TEST_F(SpecialClasses, OfElementsThatAreNotDrawn) {
   auto library = [](uint32_t type, const char* name) {
     const auto set = OdDgTagDefinitionSet::createObject();
     OdDgExtendedElementTypeXAttribute extended;
-    extended.elementType = type;
+    extended.setElementHandlerId(type);
     set->addXAttribute(&extended);
     OdDgItemLibNameXAttribute libraryName;
     libraryName.string = name;

@@ -46,22 +46,22 @@ TEST_F(XAttributes, HaveTheirBytesAndComeBack) {
   const struct {
     OdDgXAttributePtr object;
     Bytes payload;
-  } cases[] = {
-      {make<OdDgExtendedElementTypeXAttribute>([](auto& x) { x.elementType = 2, x.data = 3; }),
-       Bytes().u32({2, 3})},
-      {make<OdDgTextFieldXAttribute>([](auto& x) {
-         x.data = {1, 2, 3};
-       }),
-       Bytes().u8({1, 2, 3})},
-      {make<OdDgItemLibNameXAttribute>([](auto& x) { x.string = "abc"; }), abc},
-      {make<OdDgItemLibVersionXAttribute>([](auto& x) { x.string = "abc"; }), abc},
-      {make<OdDgItemLibProviderXAttribute>([](auto& x) { x.string = "abc"; }), abc},
-      {make<OdDgSectionClipDataExtXAttribute>([](auto& x) {
-         x.clipVector1 = {1, 2, 3};
-       }),
-       Bytes().f64({1, 2, 3, 1, 0, 0})},
-      {make<OdDgClipVolumeSettingsXAttribute>([](auto& x) { x.groups[1].styleValue = 4; }),
-       Bytes().add<int32_t>({0, 1, -1, 1, 4, 0, -1, 6, -1})}};
+  } cases[] = {{make<OdDgExtendedElementTypeXAttribute>(
+                    [](auto& x) { x.setElementHandlerId(2), x.data = 3; }),
+                Bytes().u32({2, 3})},
+               {make<OdDgTextFieldXAttribute>([](auto& x) {
+                  x.data = {1, 2, 3};
+                }),
+                Bytes().u8({1, 2, 3})},
+               {make<OdDgItemLibNameXAttribute>([](auto& x) { x.string = "abc"; }), abc},
+               {make<OdDgItemLibVersionXAttribute>([](auto& x) { x.string = "abc"; }), abc},
+               {make<OdDgItemLibProviderXAttribute>([](auto& x) { x.string = "abc"; }), abc},
+               {make<OdDgSectionClipDataExtXAttribute>([](auto& x) {
+                  x.clipVector1 = {1, 2, 3};
+                }),
+                Bytes().f64({1, 2, 3, 1, 0, 0})},
+               {make<OdDgClipVolumeSettingsXAttribute>([](auto& x) { x.groups[1].styleValue = 4; }),
+                Bytes().add<int32_t>({0, 1, -1, 1, 4, 0, -1, 6, -1})}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.object->isA()->name().toStdString());
     EXPECT_EQ(written(*c.object), c.payload);

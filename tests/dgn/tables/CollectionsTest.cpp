@@ -81,7 +81,7 @@ TEST_F(Collections, PrototypesTellTheirSchema) {
   OdDgProxyXAttribute schema(0xECDA0000);
   schema.data = record.bytes;
   OdDgExtendedElementTypeXAttribute type;
-  type.elementType = 0xEC3A0000;
+  type.setElementHandlerId(0xEC3A0000);
   prototype->addXAttribute(&schema);
   prototype->addXAttribute(&type);
   OdDgPrototypeElementTable(*database).add(prototype);
