@@ -64,12 +64,12 @@ OdDgDimOptionPtr OdDgDimOption::createObject(int type) {
   return nullptr;
 }
 
-void OdDgDimOption::readBlock(OdDgFiler f) {
+void OdDgDimOption::readData(OdDgFiler f) {
   fields(f);
   f.rest(tail_);
 }
 
-void OdDgDimOption::writeBlock(OdDgFiler& f) {
+void OdDgDimOption::writeData(OdDgFiler& f) {
   fields(f);
   f.rest(tail_);
 }
@@ -132,18 +132,21 @@ void OdDgDimOptionPrefixSuffix::fields(OdDgFiler& f) {
     f.u16(*v);
 }
 
+OdDgModelUnitDescription OdDgDimOptionUnits::narrowed(OdDgModelUnitDescription unit) {
+  if (unit.base != 1) unit.base = 0;
+  if (unit.system != 1 && unit.system != 2) unit.system = 0;
+  return unit;
+}
+
 void OdDgDimOptionUnits::fields(OdDgFiler& f) {
   OdDgModelUnitDescription* const units[2] = {&masterUnit, &subUnit};
   f.u16(flags_);
   for (int i = 0; i < 2; ++i) {
     OdDgModelUnitDescription& unit = *units[i];
-    if (!f.reading())
-      words_[i] = (words_[i] & ~63u) | uint32_t(unit.base & 7) | uint32_t(unit.system & 7) << 3;
+    words_[i] = (words_[i] & ~63u) | uint32_t(unit.base & 7) | uint32_t(unit.system & 7) << 3;
     f.u32(words_[i]);
-    if (!f.reading()) continue;
-    unit.base = (words_[i] & 7) == 1;
-    const int system = words_[i] >> 3 & 7;
-    unit.system = system <= 2 ? system : 0;
+    unit.base = words_[i] & 7;
+    unit.system = words_[i] >> 3 & 7;
   }
   f.u32(kept_);
   f.real(unitsValue);
@@ -173,7 +176,17 @@ OdGeMatrix3d OdDgDimOptionView::getRotation(bool is3d) const {
 void OdDgDimOptionView::setRotation(const OdGeMatrix3d& m, bool is3d) {
   const OdGeQuaternion q = matrixToQuaternion(m);
   const double r3d[] = {-q.w, q.x, q.y, q.z}, r2d[] = {m(0, 0), m(1, 0), m(0, 1), m(1, 1)};
-  std::copy_n(is3d ? r3d : r2d, 4, values_);
+  std::copy_n(is3d ? r3d : r2d, 4, values_.begin());
+}
+
+OdGeMatrix2d OdDgDimOptionView::getRotationMatrix2d() const {
+  OdGeMatrix2d m;
+  for (size_t i = 0; i < values_.size(); ++i) m.entry[i / 2][i % 2] = values_[i];
+  return m;
+}
+
+void OdDgDimOptionView::setRotationMatrix2d(const OdGeMatrix2d& m) {
+  for (size_t i = 0; i < values_.size(); ++i) values_[i] = m.entry[i / 2][i % 2];
 }
 
 void OdDgDimOptionView::fields(OdDgFiler& f) {

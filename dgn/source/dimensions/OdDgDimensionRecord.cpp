@@ -86,7 +86,7 @@ void OdDgDimension::optionFields(OdDgFiler& f, uint32_t count) {
   if (!f.reading()) {
     for (const int type : {1, 12, 13, 15, 8, 18, 14, 3, 4, 7, 16, 17, 2, 11, 9, 10}) {
       const auto it = options_.find(type);
-      if (it != options_.end()) write(type, [&] { it->second->writeBlock(f); });
+      if (it != options_.end()) write(type, [&] { it->second->writeData(f); });
     }
     for (ForeignOption& o : foreignOptions_) write(o.type, [&] { f.bytes(o.data, o.data.size()); });
     return;
@@ -98,12 +98,12 @@ void OdDgDimension::optionFields(OdDgFiler& f, uint32_t count) {
     uint8_t words = 0, type = 0;
     f.u8(words);
     f.u8(type);
-    if (!words) throw OdError(eInvalidInput);
+    if (!words) break;  // where the next one begins can't be told
     const OdByteReader data = f.in().part(2 * uint64_t(words) - 2);
     const OdDgDimOptionPtr option = OdDgDimOption::createObject(type);
     try {
       if (option) {
-        option->readBlock(OdDgFiler(data, f.filerKind(), f.database()));
+        option->readData(OdDgFiler(data, f.filerKind(), f.database()));
         options_[type] = option;
         continue;
       }

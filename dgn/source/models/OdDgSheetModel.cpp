@@ -78,7 +78,7 @@ void OdDgSheetModel::setAnnotationScale(double scale) {
   auto linkage = findLinkage<OdDgSheetAnnotationScaleLinkage>();
   if (!linkage) linkage = OdDgSheetAnnotationScaleLinkage::createObject();
   linkage->annotationScale = scale;
-  replaceLinkage(linkage->isNonDefault() ? linkage.get() : nullptr);
+  replaceLinkage(linkage->hasAnnotationScale() ? linkage.get() : nullptr);
 }
 
 uint32_t OdDgSheetModel::getSheetNumber() const {
@@ -90,7 +90,7 @@ void OdDgSheetModel::setSheetNumber(uint32_t number) {
   auto linkage = findLinkage<OdDgSheetModelExtensionLinkage>();
   if (!linkage) linkage = OdDgSheetModelExtensionLinkage::createObject();
   linkage->sheetNumber = number;
-  replaceLinkage(linkage->isNonDefault() ? linkage.get() : nullptr);
+  replaceLinkage(linkage->hasExtension() ? linkage.get() : nullptr);
 }
 
 void OdDgSheetModel::setStandardSheetSize(int index) {

@@ -14,11 +14,8 @@ void OdDgDimensionTextItemLinkage::fields(OdDgFiler& f) {
   f.u32(segmentNumber);
   f.u32(value2);
   std::vector<uint8_t> bytes;
-  if (!f.reading()) {
-    bytes = encodeDgnTextBytes(text);
-    for (int n = text.size(); bytes.size() > 8191; n -= 16)
-      bytes = encodeDgnTextBytes(text.left(n));
-  }
+  if (!f.reading()) bytes = encodeDgnTextBytes(text);
+  if (bytes.size() * 8 > UINT16_MAX) throw OdError(eInvalidInput);
   uint64_t bits = bytes.size() * 8;
   f.u16(bits);
   f.u32(fontNumber);

@@ -4,6 +4,17 @@ ODRX_DEFINE(OdDgSheetModelLinkage)
 ODRX_DEFINE(OdDgSheetAnnotationScaleLinkage)
 ODRX_DEFINE(OdDgSheetModelExtensionLinkage)
 
+bool OdDgSheetModelLinkage::isNonDefault() const {
+  const auto differs = [](double value, double usual) { return std::fabs(value - usual) > kGeTol; };
+  for (double value :
+       {originX_, originY_, rotation_, topMargin_, leftMargin_, bottomMargin_, rightMargin_})
+    if (differs(value, 0)) return true;
+  const OdDgSheetModelLinkage usual;
+  return sheetFlags_ || differs(sheetFactor_, 1) ||
+         (differs(width_, 0) && differs(width_, usual.width_)) ||
+         (differs(height_, 0) && differs(height_, usual.height_));
+}
+
 void OdDgSheetModelLinkage::fields(OdDgFiler& f) {
   if (endsBefore(f, 56)) return;
   f.u32(sheetFlags);
