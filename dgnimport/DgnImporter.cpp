@@ -76,6 +76,7 @@ int DgnImporter::import() {
     design_ = nullptr;
     recordObjects_.clear();
     elementObjects_.clear();
+    keptElementObjects_.clear();
   });
   try {
     const SuspendedDimensionRecompute suspended(*services,
@@ -181,6 +182,18 @@ void DgnImporter::restoreElementMap() {
   if (savedElementObjects_.empty()) return;
   elementObjects_ = std::move(savedElementObjects_.back());
   savedElementObjects_.pop_back();
+}
+
+void DgnImporter::keepElementMap(OdDbObjectId block) {
+  keptElementObjects_[block] = std::exchange(elementObjects_, {});
+}
+
+const ImportedObjects* DgnImporter::getImportedObjects(OdDgElementId element,
+                                                       OdDbObjectId block) const {
+  const auto kept = keptElementObjects_.find(block);
+  if (kept == keptElementObjects_.end()) return nullptr;
+  const auto it = kept->second.find(element);
+  return it == kept->second.end() ? nullptr : &it->second;
 }
 
 void DgnImporter::flagResourceUsed(OdDbObjectId id) {
