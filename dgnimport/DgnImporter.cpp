@@ -115,7 +115,8 @@ OdSmartPtr<OdDgHostAppServices> DgnImporter::prepareDgnServices() {
   services->symbolResourceFiles.clear();
   for (const OdString& file : options().symbolResourceFiles)
     services->symbolResourceFiles.append(file);
-  services->releaseSymbolResources();
+  services->releaseRscFontMap();
+  services->releaseRscLineStyleMap();
   return services;
 }
 

@@ -3,7 +3,7 @@
 #include "kit/graphics/OdDbBasePE.h"
 #include "kit/graphics/OdFont.h"
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
-#include "kit/graphics/OdGiDgLinetype.h"
+#include "kit/graphics/OdGiDgLinetyper.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGiRasterImage.h"
 #include "kit/graphics/OdGsDevice.h"
@@ -25,6 +25,8 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdGiBaseVectorizer>("OdGiBaseVectorizer");
     OdRxClass::registerClass<OdGiDgLineStyleModifiers>("OdGiDgLineStyleModifiers");
     OdRxClass::registerClass<OdGiDgLinetypeTraits>("OdGiDgLinetypeTraits");
+    OdRxClass::registerClass<OdGiLinetypeTraits>("OdGiLinetypeTraits");
+    OdRxClass::registerClass<OdGiDgLinetyper>("OdGiDgLinetyper");
     OdRxClass::registerClass<OdDbBaseUnitsFormatter>("OdDbBaseUnitsFormatter");
     OdRxClass::registerClass<OdDbBaseDatabasePE>("OdDbBaseDatabasePE");
     OdRxClass::registerClass<OdDbBaseLayerPE>("OdDbBaseLayerPE");

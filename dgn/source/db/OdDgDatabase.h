@@ -31,7 +31,7 @@ class OdDgLevelMaskIndexTable;
 class OdDgLevelTable;
 class OdDgLightDistant;
 class OdDgLineStyleDefTable;
-class OdDgLineStyleIds;
+struct OdDgLineStyleIds;
 class OdDgLineStyleTable;
 class OdDgLinkSetTable;
 class OdDgMaterialPalettes;
@@ -182,13 +182,10 @@ class OdDgDatabase : public OdGiDrawable {
   OdDgMaterialPalettes& materialPalettes() { return *materialPalettes_; }
 
   // --- line styles
-  // What drawings get as linetype for a line style's entry id: always a record, solid for an id
-  // that nobody knows. Null from 0x80000000 on.
+  // The table's getRecordIdByEntryId and getRecordIdForDrawing, for those who may not know the
+  // table.
   OdDgElementId getLineStyleId(uint32_t entryId);
-  // The same for lines with a weight: the dots of the styles 1, 4 and 6 are short lines.
   OdDgElementId getLineStyleIdForDrawing(uint32_t entryId);
-  // One of the design, or of the resource files; null for an unknown name.
-  OdDgElementId getLineStyleId(const OdString& name);
   OdDgLineStyleIds& lineStyleIds() { return *lineStyleIds_; }
 
   // --- models

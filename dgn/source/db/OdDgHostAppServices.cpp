@@ -72,7 +72,7 @@ OdSmartPtr<OdGsDevice> OdDgHostAppServices::loadGsModule(OdRxObject*, OdRxObject
   return nullptr;
 }
 
-const OdDgLineStyleDefRscMap& OdDgHostAppServices::lineStyleResources() {
+const OdDgLineStyleDefRscMap& OdDgHostAppServices::createRscLineStyleMap() {
   if (!lineStyleResources_) {
     const auto resources = std::make_shared<OdDgLineStyleDefRscMap>();
     for (const OdString& file : symbolResourceFiles)
@@ -82,17 +82,13 @@ const OdDgLineStyleDefRscMap& OdDgHostAppServices::lineStyleResources() {
   return *lineStyleResources_;
 }
 
-const OdDgRscFontMap& OdDgHostAppServices::fontResources() {
+OdDgRscFontMap& OdDgHostAppServices::createRscFontMap() {
   if (!fontResources_) {
     QStringList paths;
     for (const OdString& file : QStringList(defaultResourceFile) + symbolResourceFiles)
       if (const OdString path = findFile(file, nullptr, kFontFile); !path.isEmpty()) paths += path;
-    fontResources_ = std::make_shared<OdDgRscFontMap>(paths, defaultFontName);
+    fontResources_ = std::make_shared<OdDgRscFontMap>();
+    fontResources_->rebuild(paths, defaultFontName);
   }
   return *fontResources_;
-}
-
-void OdDgHostAppServices::releaseSymbolResources() {
-  lineStyleResources_ = nullptr;
-  fontResources_ = nullptr;
 }

@@ -100,7 +100,7 @@ class OdDgTextStyleTableRecord : public OdDgTableRecord, public OdDgTextStyleOve
   const TextStyleData& getOwnSettings() const { return data_; }
   void setOwnSettings(const TextStyleData& settings);
 
-  OdGiTextStyle getGiTextStyle() const;
+  virtual OdGiTextStyle getGiTextStyle() const;
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
