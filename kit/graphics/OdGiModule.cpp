@@ -9,6 +9,10 @@
 #include "kit/graphics/OdGsDevice.h"
 #include "kit/graphics/OdGsModel.h"
 #include "kit/runtime/OdRxOverrule.h"
+#include "kit/graphics/OdGiViewTraits.h"
+#include "kit/graphics/OdGiDefaultContext.h"
+
+ODRX_DEFINE(OdGiDefaultContext)
 
 namespace {
 
@@ -30,8 +34,10 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdDbBaseLayerPE>("OdDbBaseLayerPE");
     OdRxClass::registerClass<OdDbBaseLayoutPE>("OdDbBaseLayoutPE");
     OdRxClass::registerClass<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
-    OdRxClass::registerClass("OdGiDefaultContext", OdGiContext::rxClass());
+    OdRxClass::registerClass<OdGiDefaultContext>("OdGiDefaultContext");
     OdRxClass::registerClass<OdFont>("OdFont");
+    OdRxClass::registerClass<OdGiViewportTraits>("OdGiViewportTraits");
+    OdRxClass::registerClass<OdGiTextStyleTraits>("OdGiTextStyleTraits");
     OdRxClass::registerClass<OdGsView>("OdGsView");
     OdRxClass::registerClass<OdGsDevice>("OdGsDevice");
     OdRxClass::registerClass<OdGsModel>("OdGsModel");

@@ -24,6 +24,7 @@ void registerDgCore() {
   OdRxClass::registerClass<OdDgDatabase>("OdDgDatabase");
   OdRxClass::registerClass<OdDgHostAppServices>("OdDgHostAppServices");
   OdRxClass::registerClass<OdDgIdMapping>("OdDgIdMapping");
+  OdRxClass::registerClass<OdDgIdMappingIter>("OdDgIdMappingIter");
   OdRxClass::registerClass<OdDgn7IOModule>("OdDgn7IOModule");
   OdRxClass::registerClass<OdDgElementReactor>("OdDgElementReactor");
   OdRxClass::registerClass<OdDgGripPointsPE>("OdDgGripPointsPE");
@@ -62,9 +63,12 @@ struct OdDgnModule : OdRxModule {
     for (const char* name : {"TD_DbRoot.dll", "TD_Gi.dll"}) odrxLoadModule(name);
 #define FAMILY(Name) registerDg##Name();
 #include "dgn/source/families.def"
+#include "dgn/source/tables/OdDgLevelMask.h"
 #undef FAMILY
   }
   void uninitApp() override {
+    if (odrxFindModule(kV7Reader)) odrxUnloadModule(kV7Reader);
+    releaseLevelMaskStaticArray();
     ElementClassMap::clear();
     LinkageFactoryMap::clear();
     XAttributeClassMap::clear();

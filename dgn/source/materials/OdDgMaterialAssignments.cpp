@@ -52,7 +52,7 @@ void assign(OdDgDatabase& database, const Assignments& assignments) {
   const auto levels = database.getLevelTable();
   for (const auto& [name, materials] : assignments)
     if (const auto level = levels->getAt(name).open<OdDgLevelTableRecord>(kOdDgForWrite))
-      level->setColorMaterials({materials.begin(), materials.end()});
+      for (const auto& entry : materials) level->addEntry(entry);
 }
 
 }  // namespace

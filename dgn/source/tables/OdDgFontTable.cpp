@@ -34,20 +34,28 @@ void OdDgFontTableRecord::setFontOf(OdGiTextStyle& style, bool bold, bool italic
   style.charset = style.pitchAndFamily = 0;
 }
 
+void OdDgFontTable::add(OdDgTableRecord* record) {
+  prepareWrite();
+  if (const auto font = Record::cast(record)) {
+    if (font->getType() == Record::kResource) throw OdError(eAlreadyInDb);
+    if (font->getType() != Record::kShape && font->getType() != Record::kTrueType)
+      throw OdError(eInvalidInput);
+  }
+  OdDgTable::add(record);
+}
+
 void OdDgFontTable::prepareNewRecord(OdDgTableRecord& record) {
   auto& font = static_cast<OdDgFontTableRecord&>(record);
-  if (font.getKind() == font.kResource) throw OdError(eAlreadyInDb);
-  if (font.getKind() == font.kNoKind) throw OdError(eInvalidInput);
-  const bool shape = font.getKind() == font.kShape;
+  const bool shape = font.getType() == font.kShape;
   const uint32_t notFrom = shape ? 1023 : 65534;
   const uint32_t number = getFreeEntryId(shape ? 512 : 1024, notFrom);
   if (number == notFrom) throw OdError(eInvalidInput);
-  font.setEntryId(number);
+  font.setNumber(number);
 }
 
 void OdDgFontTable::prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former) {
   const auto kindOf = [](const OdDgTableRecord& r) {
-    return static_cast<const OdDgFontTableRecord&>(r).getKind();
+    return static_cast<const OdDgFontTableRecord&>(r).getType();
   };
   if (kindOf(record) == kindOf(former))
     OdDgTable::prepareSuccessor(record, former);
@@ -65,21 +73,21 @@ static const OdRscFontRecord* findResourceFont(const OdDgFontTable& table,
 static OdDgFontTableRecordPtr recordOf(const OdRscFontRecord& resource, OdDgDatabase* database) {
   const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
   font->setDatabase(database);
-  font->setKind(font->kResource);
-  font->setEntryId(resource.fontNumber);
+  font->setType(font->kResource);
+  font->setNumber(resource.fontNumber);
   font->setName(resource.name);
   return font;
 }
 
-OdDgFontTableRecordPtr OdDgFontTable::getFontByNumber(uint32_t number) const {
-  if (const OdDgFontTableRecordPtr font = openRecord(number)) return font;
+OdDgFontTableRecordPtr OdDgFontTable::getFontByNumber(uint32_t number, OdDgOpenMode mode) const {
+  if (const OdDgFontTableRecordPtr font = getAt(number).open<Record>(mode)) return font;
   const OdRscFontRecord* resource = findResourceFont(*this, number);
   return resource ? recordOf(*resource, database()) : nullptr;
 }
 
-OdDgFontTableRecordPtr OdDgFontTable::getFontByName(const OdString& name) const {
+OdDgFontTableRecordPtr OdDgFontTable::getFontByName(const OdString& name, OdDgOpenMode mode) const {
   const OdRscFontRecord* resource = findResourceFont(*this, name);
-  return resource ? recordOf(*resource, database()) : getAt(name).open<OdDgFontTableRecord>();
+  return resource ? recordOf(*resource, database()) : getAt(name).open<Record>(mode);
 }
 
 OdDgFontTableRecordPtr OdDgFontTable::getFontOrDefault(uint32_t number) const {

@@ -11,6 +11,8 @@
 #include "dgn/source/tables/OdDgMultilineStyleTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgTagDefinitionXml.h"
 
 void registerDgTables() {
   OdRxClass::registerClass<OdDgTableRecord>("OdDgTableRecord");
@@ -21,6 +23,7 @@ void registerDgTables() {
   registerDgElement<OdDgFontTable>("OdDgFontTable");
   OdRxClass::registerClass<OdDgFontTablePE>("OdDgFontTablePE");
   registerDgElement<OdDgTextStyleTableRecord>("OdDgTextStyleTableRecord");
+  OdRxClass::registerClass<OdDgTextStyleTableRecordEx>("OdDgTextStyleTableRecordEx");
   registerDgElement<OdDgTextStyleTable>("OdDgTextStyleTable");
   registerDgElement<OdDgLevelMaskIndexTableRecord>("OdDgLevelMaskIndexTableRecord");
   registerDgElement<OdDgLevelMaskIndexTable>("OdDgLevelMaskIndexTable");
@@ -35,6 +38,9 @@ void registerDgTables() {
   registerDgElement<OdDgRegAppTableRecord>("OdDgRegAppTableRecord");
   registerDgElement<OdDgRegAppTable>("OdDgRegAppTable");
   registerDgElement<OdDgDgnStoreHeader>("OdDgDgnStoreHeader");
+  OdRxClass::registerClass<OdDgTagDefinitionXml>("OdDgTagDefinitionXml");
+  registerDgElement<OdDgNamedGroupHeader>("OdDgNamedGroupHeader");
+  registerDgElement<OdDgNamedGroupComponent>("OdDgNamedGroupComponent");
   registerDgElement<OdDgColorTable>("OdDgColorTable");
   registerDgElement<OdDgLevelMask>("OdDgLevelMask");
   registerDgElement<OdDgView>("OdDgView");

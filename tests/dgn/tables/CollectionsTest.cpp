@@ -3,7 +3,7 @@
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tableelements/OdDgTablePrototypeElement.h"
