@@ -11,6 +11,13 @@
 
 namespace TD_DGN_IMPORT {
 
+class DgnProperties;
+
+class OdDgnImport : public OdImporter {
+ public:
+  virtual DgnProperties& options() const = 0;  // its properties, as members
+};
+
 // For the table of modules; the module is called "TD_DgnImport".
 extern const OdRxStaticModule kDgnImportModules[];
 

@@ -1,13 +1,16 @@
 #include "dgnimport/DgnImporter.h"
 
-#include <cmath>
+#include <QScopeGuard>
+#include <algorithm>
 
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
+#include "dgnimport/Fonts.h"
 #include "dgnimport/Models.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/OdExDgnHostAppServices.h"
 #include "dgnimport/Tables.h"
+#include "dgnimport/Units.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -35,16 +38,32 @@ class SuspendedDimensionRecompute {
   bool unloaded_ = false;
 };
 
-// As the header variable INSUNITS counts units; 0 for one that drawings don't know.
-int insertionUnit(const OdDgModelUnitDescription& unit) {
-  static constexpr std::pair<int, double> kMeters[] = {
-      {1, 0.0254}, {2, 0.3048},  {3, 1609.344}, {4, 0.001},         {5, 0.01},  {6, 1},
-      {7, 1000},   {8, 2.54e-8}, {9, 2.54e-5},  {10, 0.9144},       {12, 1e-9}, {13, 1e-6},
-      {14, 0.1},   {15, 10},     {16, 100},     {21, 1200 / 3937.0}};
-  const double meters = unit.denominator / unit.numerator;
-  for (const auto& [code, length] : kMeters)
-    if (std::fabs(meters / length - 1) < 1e-7) return code;
-  return 0;
+bool hasEntities(const OdDbDatabase& drawing) {
+  const auto blocks = drawing.table(OdDbFields::kBlocks)->records();
+  return std::any_of(blocks.begin(), blocks.end(), [](OdDbObjectId id) {
+    const auto* block = id.get<OdDbBlockTableRecord>();
+    return block && !block->entities().empty();
+  });
+}
+
+// The model that becomes model space, and the one whose units and views count. Both may be null.
+struct ChosenModels {
+  OdDgModelPtr main, reference;
+};
+
+ChosenModels chooseModels(OdDgDatabase& design, const DgnProperties& options) {
+  ChosenModels chosen;
+  if (options.importActiveModelToModelSpace)
+    chosen.main = chosen.reference = design.getActiveModelId().open<OdDgModel>();
+  OdDgModelPtr first;
+  design.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
+    if (chosen.main) return;
+    if (!first) first = &model;
+    chosen.reference = &model;
+    if (!model.isKindOf(OdDgSheetModel::rxClass())) chosen.main = &model;
+  });
+  if (!chosen.main && !options.importPaperSpaceModels) chosen.main = first;
+  return chosen;
 }
 
 }  // namespace
@@ -53,29 +72,26 @@ int DgnImporter::import() {
   const OdSmartPtr<OdDbHostAppServices> services = options().services;
   if (services.isNull()) return kUnknownError;
   resourceUse_.clear();
+  const auto forgetDesign = qScopeGuard([this] {
+    design_ = nullptr;
+    recordObjects_.clear();
+    elementObjects_.clear();
+  });
   try {
     const SuspendedDimensionRecompute suspended(*services,
                                                 !options().recomputeDimensionsAfterImport);
     const OdDgnImportPEs attached;
-    const OdDgnImportContext::Scope scope(*this);
-
     drawing_ = options().database;
     const bool isNew = drawing_.isNull();
     if (isNew) {
       drawing_ = odNew<OdDbDatabase>();
       drawing_->setAppServices(services);
     }
-    OdSmartPtr<OdDgHostAppServices> dgnServices = options().dgnServices;
-    if (dgnServices.isNull()) dgnServices = odNew<OdExDgnHostAppServices>(*this);
-    if (!options().symbolResourceFiles.isEmpty()) {
-      dgnServices->symbolResourceFiles.clear();
-      for (const OdString& file : options().symbolResourceFiles)
-        dgnServices->symbolResourceFiles.append(file);
-      dgnServices->releaseSymbolResources();
-    }
-
+    const OdSmartPtr<OdDgHostAppServices> dgnServices = prepareDgnServices();
     const OdDgDatabasePtr design = dgnServices->readFile(options().dgnPath);
     if (design.isNull()) return kCannotOpenFile;
+    design_ = design;
+
     // Objects that stand for an element may take over its handle; all others stay above those.
     constexpr OdDbHandle kPlausible = OdDbHandle(1) << 48;
     if (design->getNextHandle() < kPlausible) drawing_->setHandseed(design->getNextHandle());
@@ -91,46 +107,80 @@ int DgnImporter::import() {
   return kSuccess;
 }
 
+OdSmartPtr<OdDgHostAppServices> DgnImporter::prepareDgnServices() {
+  OdSmartPtr<OdDgHostAppServices> services = options().dgnServices;
+  if (services.isNull()) services = odNew<OdExDgnHostAppServices>(*this);
+  if (options().symbolResourceFiles.isEmpty()) return services;
+  services->getSymbolResourceFiles().clear();
+  for (const OdString& file : options().symbolResourceFiles)
+    services->getSymbolResourceFiles().append(file);
+  services->releaseSymbolResources();
+  return services;
+}
+
 void DgnImporter::convert(OdDgDatabase& design) {
+  const OdDgnImportContext::Scope scope(this);
   OdDgnImportContext& context = OdDgnImportContext::current();
   context.setColorPalette(getColorPalette(&design));
+  const ChosenModels models = chooseModels(design, options());
 
-  // The model that becomes model space, and the one whose units and views count.
-  OdDgModelPtr main, reference;
-  if (options().importActiveModelToModelSpace)
-    main = reference = design.getActiveModelId().open<OdDgModel>();
-  if (!main)
-    design.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
-      if (main) return;
-      reference = &model;
-      if (model.getType() != OdDgModel::kSheetModel) main = &model;
-    });
-
-  if (reference) {
-    const OdDgModelUnitDescription unit = reference->getMasterUnit();
-    drawing_->set(&OdDbHeader::INSUNITS, insertionUnit(unit));
-    drawing_->set(&OdDbHeader::MEASUREMENT,
-                  unit.system == 1 ? OdDbDatabase::kEnglish : OdDbDatabase::kMetric);
-  }
-  context.takesDimensionSettings =
-      drawing_->getModelSpaceId().get<OdDbBlockTableRecord>()->entities().empty();
-  importDgnTables({design, *this, reference});
+  // A drawing that has something in it keeps its settings.
+  const bool isEmpty = !hasEntities(*drawing_);
+  if (isEmpty && models.reference) takeUnits(*models.reference);
+  context.takesDimensionSettings = isEmpty;
+  const DgnTables tables{design, *this, models.reference};
+  importDgnTables(tables);
   drawing_->set(&OdDbHeader::LWDISPLAY, true);
   drawing_->set(&OdDbHeader::XCLIPFRAME, 0);
 
-  if (main) importModelToModelSpace(*main);
-  if (!main || options().importPaperSpaceModels)
-    design.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
-      if (main && model.elementId() == main->elementId()) return;
-      if (model.getType() == OdDgModel::kSheetModel && options().importPaperSpaceModels) {
-        guard(odFormat("Sheet \"%ls\"", qUtf16Printable(model.getName())),
-              [&] { importSheetModelAsLayout(static_cast<OdDgSheetModel&>(model)); });
-      } else if (!main) {
-        importModelToModelSpace(model);
-        main = &model;
-      }
-    });
+  if (models.main) importModelToModelSpace(*models.main);
+  design.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
+    const auto sheet = OdDgSheetModel::cast(&model);
+    if (sheet && &model != models.main.get() && options().importPaperSpaceModels)
+      guard("Sheet \"" + sheet->getName() + '"', [&] { importSheetModelAsLayout(*sheet); });
+  });
+  importNamedViews(tables);
   if (!options().breakDimensionAssociation) context.restoreDimensionAssociations();
+  if (!context.nestedImport) tellModelsLeftOut(design);
+}
+
+void DgnImporter::takeUnits(const OdDgModel& model) {
+  constexpr int kEnglishSystem = 1;
+  const OdDgModelUnitDescription unit = model.getMasterUnit();
+  drawing_->set(&OdDbHeader::INSUNITS, insertionUnitOfMeters(unit.denominator / unit.numerator));
+  drawing_->set(&OdDbHeader::MEASUREMENT,
+                unit.system == kEnglishSystem ? OdDbDatabase::kEnglish : OdDbDatabase::kMetric);
+}
+
+OdString DgnImporter::resolveFontToShx(const OdString& fontName) const {
+  return resolveDgnFontToShx(fontName, design_, *options().services, options().shxFontsPath);
+}
+
+const ImportedObjects* DgnImporter::getImportedObjects(OdDgElementId element) const {
+  for (const ElementMap* map : {&recordObjects_, &elementObjects_})
+    if (const auto it = map->find(element); it != map->end()) return &it->second;
+  return nullptr;
+}
+
+OdDbObjectId DgnImporter::lookupObjectId(OdDgElementId element) const {
+  const ImportedObjects* objects = getImportedObjects(element);
+  return objects && !objects->ids.empty() && !objects->vertices ? objects->ids.back()
+                                                                : OdDbObjectId();
+}
+
+void DgnImporter::setImportedObjects(OdDgElementId element, ImportedObjects objects) {
+  const bool isRecord = !objects.ids.empty() && !objects.ids.back().get<OdDbEntity>();
+  (isRecord ? recordObjects_ : elementObjects_)[element] = std::move(objects);
+}
+
+void DgnImporter::saveElementMap() {
+  savedElementObjects_.push_back(std::exchange(elementObjects_, {}));
+}
+
+void DgnImporter::restoreElementMap() {
+  if (savedElementObjects_.empty()) return;
+  elementObjects_ = std::move(savedElementObjects_.back());
+  savedElementObjects_.pop_back();
 }
 
 void DgnImporter::flagResourceUsed(OdDbObjectId id) {

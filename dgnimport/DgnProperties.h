@@ -25,8 +25,8 @@ class DgnProperties : public OdRxDispatchImpl {
   bool dontImportInvisibleElements = false;
 
   // --- and as what
-  // References: 0 not at all, 1 as drawings of their own, 2 as blocks, 3 as underlays.
-  int8_t xRefImportMode = 2;
+  enum XRefImportMode { kLeftOut = 0, kAsDrawings = 1, kAsBlocks = 2, kAsUnderlays = 3 };
+  int8_t xRefImportMode = kAsBlocks;
   bool explodeTextNodes = false;
   // Closed elements: 0 as their outline, 1 as regions, 2 (shapes alone) as they are drawn.
   int8_t ellipse3dImportMode = 0, ellipse2dImportMode = 0;
@@ -37,7 +37,8 @@ class DgnProperties : public OdRxDispatchImpl {
   bool recomputeDimensionsAfterImport = false;
   bool breakDimensionAssociation = false;
   bool eraseUnusedResources = false;
-  OdString shxFontsPath;  // where fonts go that the drawing needs as files
+  OdString
+      shxFontsPath;  // where resource fonts go as shape fonts; else to the services' font folder
   OdSmartPtr<OdDgnImportLineWeightsMap> lineWeightsMap = odNew<OdDgnImportLineWeightsMap>();
   OdSmartPtr<OdDgnImportLineStyle> lineStyleImporter = odNew<OdDgnImportLineStyle>();
 

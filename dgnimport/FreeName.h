@@ -2,8 +2,8 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 
-#include "dgnimport/FreeName.h"
 #include "kit/runtime/OdString.h"
 
 namespace TD_DGN_IMPORT {
@@ -28,6 +28,17 @@ OdString freeName(const Names& taken, const OdString& wanted, const OdString& st
 template <class Names>
 OdString freeName(const Names& taken, const OdString& wanted) {
   return freeName(taken, wanted, wanted + '_');
+}
+
+// For names that come by the thousand: each has a counter. "Door", "Door_2", "Door_4", …
+template <class Names>
+OdString countedName(const Names& taken, const OdString& wanted, const char* stemOfNameless,
+                     std::map<OdString, uint32_t>& counters) {
+  uint32_t& next = counters.try_emplace(wanted, 1).first->second;
+  const OdString name =
+      freeName(taken, wanted, wanted.isEmpty() ? OdString(stemOfNameless) : wanted + '_', next);
+  ++next;
+  return name;
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -5,6 +5,7 @@
 
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgnimport/FreeName.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 
@@ -63,11 +64,12 @@ OdDbObjectId OdDgnLineStyleConverter::keep(const OdDbObjectPtr& component,
                                            const char* kind) {
   const bool isOwn = style_->getRefersToElementFlag();
   const QFileInfo file(isOwn ? style_->database()->getFilename() : style_->getDescription());
-  const uint32_t number = isOwn ? uint32_t(handle) : ++counters_[kind];
-  OdString name = odFormat("%s-%u", kind, number);
-  if (!file.fileName().isEmpty()) name = file.fileName() + '-' + name;
-  return converted_[&from] =
-             OdDbLSObject::componentDictionary(drawing_)->setAt(odDbValidName(name), component);
+  const OdString prefix = file.fileName().isEmpty() ? OdString() : file.fileName() + '-';
+  const OdString stem = odDbValidName(prefix + kind + '-');
+  OdDbDictionary& all = *OdDbLSObject::componentDictionary(drawing_);
+  const OdString name =
+      isOwn ? freeName(all, stem + OdString::number(uint32_t(handle))) : freeName(all, {}, stem);
+  return converted_[&from] = all.setAt(name, component);
 }
 
 OdDbObjectId OdDgnLineStyleConverter::convertComponent(

@@ -42,7 +42,6 @@ class OdDgnLineStyleConverter {
   std::array<uint8_t, 16> nextGuid_;
   const OdDgLineStyleTableRecord* style_ = nullptr;
   std::map<const OdDgLineStyleResource*, OdDbObjectId> converted_;
-  std::map<OdString, uint32_t> counters_;
   const OdDgnImportPEs converters_;  // for the elements of symbols
 };
 

@@ -103,7 +103,7 @@ OdDbObjectId createMLineStyle(const Description& d, OdDbDatabase& drawing, OdDgD
   std::stable_sort(style->elements.begin(), style->elements.end(),
                    [](const auto& a, const auto& b) { return a.offset > b.offset; });
   const OdDbObjectId id = styles.setAt(name, style);
-  OdDgnImportContext::current().mlineStyles.emplace(id, d);
+  if (OdDgnImportContext::isImporting()) OdDgnImportContext::current().mlineStyles.emplace(id, d);
   return id;
 }
 

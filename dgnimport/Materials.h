@@ -13,6 +13,6 @@ void copyDgnMaterial(const OdDgMaterialTableRecord& from, OdDbMaterial& to,
 
 // What a material of the design has become. One that isn't in its table, as it comes out of a
 // palette, arrives with the first element that asks for it. Null for none.
-OdDbObjectId importedMaterial(OdDgElementId material, OdDbDatabase& drawing);
+OdDbObjectId getOrImportMaterial(OdDgElementId material, OdDbDatabase& drawing);
 
 }  // namespace TD_DGN_IMPORT

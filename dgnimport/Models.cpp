@@ -2,19 +2,66 @@
 
 #include <algorithm>
 
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
-#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/itemtypes/OdDgNamedGroup.h"
+#include "dgn/source/models/OdDgDisplayArray.h"
+#include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
-#include "dgnimport/DgnImporter.h"
 #include "dgnimport/FreeName.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
+#include "dgnimport/Units.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbLayout.h"
 
 namespace TD_DGN_IMPORT {
+
+namespace {
+
+// That of the option "ImportViewIndex"; null when the model has none.
+OdDgViewPtr chosenView(const OdDgModel& model) {
+  for (const OdDgViewPtr& view : viewsOfModel(model))
+    if (view->getIndex() == OdDgnImportContext::current().options().importViewIndex) return view;
+  return nullptr;
+}
+
+std::optional<LevelVisibility> levelsShownIn(const OdDgView* view) {
+  if (!view) return std::nullopt;
+  const std::vector<OdDgElementId>& parts = view->components()->ids();
+  return readLevelMask(parts.empty() ? nullptr : parts.front().open<OdDgLevelMask>().get(),
+                       *view->database()->getLevelTable());
+}
+
+// As its view shows it, with its global origin at the origin of the drawing.
+void importWholeModel(const OdDgModel& model, OdDbBlockTableRecord& into) {
+  OdDgnImportContext& context = OdDgnImportContext::current();
+  const OdDgnTemporary view(context.activeView, chosenView(model));
+  const OdDgnTemporary levels(context.levelMask, levelsShownIn(context.activeView));
+  const OdDbHandle before = into.database()->handseed();
+  context.references.arrivedModels.insert(model.elementId());
+  importModelElements(model, into);
+  transformNewEntities(into, before,
+                       OdGeMatrix3d::translation(-model.getGlobalOrigin().asVector()));
+}
+
+void importElements(const std::vector<OdDgElementId>& elements, OdDbBlockTableRecord& into) {
+  for (OdDgElementId id : elements)
+    if (const OdDgElementPtr element = id.openElement())
+      OdDgnImportPE::importElement(*element, into);
+}
+
+bool showsAnything(const OdDgModel& model) {
+  const auto& controls = model.controlElements();
+  return !model.graphicElements().empty() ||
+         std::any_of(controls.begin(), controls.end(), [](OdDgElementId id) {
+           const OdDgElementPtr element = id.openElement();
+           return element && odDgIsOneOf(element->getElementType(), {OdDgType::kReferenceAttachment,
+                                                                     OdDgType::kRasterAttachment});
+         });
+}
+
+}  // namespace
 
 std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model) {
   std::vector<OdDgViewPtr> views;
@@ -38,85 +85,78 @@ void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const O
 }
 
 void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into) {
-  OdDgnImportContext& context = OdDgnImportContext::current();
-  const int index = context.options().importViewIndex;
-  OdDgViewPtr view = context.activeView;
-  std::optional<std::map<uint32_t, bool>> mask = context.levelMask;
-  for (const OdDgViewPtr& v : viewsOfModel(model)) {
-    if (v->getIndex() != index) continue;
-    if (!view) view = v;
-    // What is seen through a reference has been decided by it.
-    if (!OdDgnReferenceChain::attachments().empty()) continue;
-    OdSmartPtr<OdDgLevelMask> levels;
-    if (!v->components()->ids().empty())
-      levels = v->components()->ids().front().open<OdDgLevelMask>();
-    mask = readLevelMask(levels, *model.database()->getLevelTable());
-  }
-  const OdDgnTemporary governing(context.activeView, view);
-  const OdDgnTemporary shown(context.levelMask, mask);
-  context.setBackgroundColor(model.getBackgroundColor());
+  OdDgnImportContext::current().setBackgroundColor(model.getBackgroundColor());
+  std::multimap<int, OdDgElementId> images;
+  for (OdDgElementId id : model.controlElements())
+    if (const OdDgElementPtr element = id.openElement())
+      if (const std::optional<int> order = OdDgnImportPE::drawingOrder(*element))
+        images.emplace(*order, id);
+  std::vector<OdDgElementId> below, above;
+  for (const auto& [order, id] : images) (order < 0 ? below : above).push_back(id);
+  const OdDgOrderedReferences references = orderReferences(model);
 
-  struct Placed {
-    int order;
-    OdDgElementPtr element;
-  };
-  std::vector<Placed> all;
-  std::vector<uint64_t> order;  // of the references; 0 stands for the model's own elements
+  importElements(below, into);
+  importElements(references.before, into);
+  importElements(model.graphicElements(), into);
+  importElements(references.after, into);
+  importElements(above, into);
+}
+
+void importNamedGroupElements(const OdDgModel& model, const OdString& name,
+                              OdDbBlockTableRecord& into) {
   for (OdDgElementId id : model.controlElements()) {
-    const OdDgElementPtr element = id.openElement();
-    if (const auto references = OdDgReferenceOrder::cast(element.get()))
-      order = references->getAttachments();
-    else if (const auto place = element ? OdDgnImportPE::drawingOrder(*element) : std::nullopt)
-      all.push_back({*place, element});
+    const auto group = id.open<OdDgNamedGroupHeader>();
+    if (!group || group->getName() != name) continue;
+    std::vector<OdDgElementId> members;
+    for (const OdDgNamedGroupItem& member : group->getMembers())
+      if (member.path.size() == 1)
+        members.push_back(model.database()->getElementId(member.path.front()));
+    return importElements(members, into);
   }
-  for (OdDgElementId id : model.graphicElements())
-    if (const OdDgElementPtr element = id.openElement()) all.push_back({0, element});
-
-  const auto placeOf = [&order](uint64_t handle) {
-    return int(std::find(order.begin(), order.end(), handle) - order.begin());
-  };
-  const int end = int(order.size()), own = placeOf(0);
-  for (Placed& p : all) {
-    if (!p.element->isKindOf(OdDgReferenceAttachmentHeader::rxClass())) continue;
-    const int place = placeOf(p.element->elementId().getHandle());
-    p.order = place == end ? end + 1 : place - own;
-  }
-  std::stable_sort(all.begin(), all.end(),
-                   [](const Placed& a, const Placed& b) { return a.order < b.order; });
-  for (const Placed& p : all) OdDgnImportPE::importElement(*p.element, into);
+  importModelElements(model, into);
 }
 
 void importModelToModelSpace(const OdDgModel& model) {
-  OdDgnImportContext& context = OdDgnImportContext::current();
-  OdDbDatabase& drawing = context.importer->drawing();
-  const OdDbHandle before = drawing.handseed();
-  auto& space = *drawing.getModelSpaceId().get<OdDbBlockTableRecord>();
-  for (const OdDgViewPtr& view : viewsOfModel(model))
-    if (view->getIndex() == context.options().importViewIndex)
-      drawing.set(&OdDbHeader::LWDISPLAY, view->getShowLineWeightsFlag());
-  importModelElements(model, space);
-  transformNewEntities(space, before,
-                       OdGeMatrix3d::translation(-model.getGlobalOrigin().asVector()));
+  OdDbDatabase& drawing = OdDgnImportContext::current().importer->drawing();
+  if (const OdDgViewPtr view = chosenView(model))
+    drawing.set(&OdDbHeader::LWDISPLAY, view->getShowLineWeightsFlag());
+  importWholeModel(model, *drawing.getModelSpaceId().get<OdDbBlockTableRecord>());
 }
 
 void importSheetModelAsLayout(const OdDgSheetModel& model) {
-  OdDbDatabase& drawing = OdDgnImportContext::current().importer->drawing();
-  const OdDbDictionary& layouts = *drawing.dictionaryNamed("ACAD_LAYOUT");
-  OdString name = odDbValidName(model.getName());
-  if (name.isEmpty()) name = "Sheet";
-  const OdString free = freeName(layouts, name);
-  OdDbLayout& layout = *drawing.createLayout(free).get<OdDbLayout>();
+  DgnImporter& importer = *OdDgnImportContext::current().importer;
+  OdDbDatabase& drawing = importer.drawing();
+  const OdString name = odDbValidName(model.getName());
+  const OdDbObjectId id = drawing.createLayout(
+      freeName(*drawing.dictionaryNamed("ACAD_LAYOUT"), name.isEmpty() ? "Sheet" : name));
+  importer.setImportedObjects(model.elementId(), {{id}, {}});
+
+  OdDbLayout& layout = *id.get<OdDbLayout>();
   const double toMillimeters =
       1000 * model.getUnitConversionFactor(model.getWorkingUnit(), kMeters);
-  layout.paperWidth = model.getSheetWidth() * toMillimeters;
-  layout.paperHeight = model.getSheetHeight() * toMillimeters;
+  const PaperSize paper = closestPaperSize(model.getSheetWidth() * toMillimeters,
+                                           model.getSheetHeight() * toMillimeters);
+  layout.paperSizeName = paper.name;
+  layout.paperWidth = paper.width;
+  layout.paperHeight = paper.height;
   layout.plotPaperUnits = 1;
+  importWholeModel(model, *layout.getBlockTableRecordId().get<OdDbBlockTableRecord>());
+}
 
-  const OdDbHandle before = drawing.handseed();
-  auto& block = *layout.getBlockTableRecordId().get<OdDbBlockTableRecord>();
-  importModelElements(model, block);
-  transformNewEntities(block, before,
-                       OdGeMatrix3d::translation(-model.getGlobalOrigin().asVector()));
+void tellModelsLeftOut(OdDgDatabase& design) {
+  constexpr int kMostNames = 20;  // a library of cells has hundreds
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  QStringList names;
+  design.getModelTable()->forEach(kOdDgForRead, [&](const OdDgModel& model) {
+    if (!model.isKindOf(OdDgSheetModel::rxClass()) &&
+        !context.references.arrivedModels.count(model.elementId()) && showsAnything(model))
+      names << '"' + model.getName() + '"';
+  });
+  if (names.isEmpty()) return;
+  OdString list = names.mid(0, kMostNames).join(", ");
+  if (names.size() > kMostNames) list += odFormat(" and %d more", names.size() - kMostNames);
+  context.importer->addMessage((names.size() == 1 ? "design model " : "design models ") + list +
+                               " NOT imported: a drawing holds only one model");
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -11,8 +11,14 @@ namespace TD_DGN_IMPORT {
 void importModelToModelSpace(const OdDgModel& model);
 void importSheetModelAsLayout(const OdDgSheetModel& model);
 
-// All elements where they are, seen as the view of the option "ImportViewIndex" shows them.
+// All elements where they are, seen as the import's context shows them.
 void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into);
+// Those of the model's own that are members of a group; all of them when it has no such group.
+void importNamedGroupElements(const OdDgModel& model, const OdString& name,
+                              OdDbBlockTableRecord& into);
+
+// The design models that have arrived neither as model space nor through a reference.
+void tellModelsLeftOut(OdDgDatabase& design);
 
 // Those of the first view group that is the model's.
 std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model);

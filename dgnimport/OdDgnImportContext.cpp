@@ -1,9 +1,9 @@
 #include "dgnimport/OdDgnImportContext.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "dgn/source/tables/OdDgLevelMask.h"
-#include "dgnimport/DgnImporter.h"
 #include "kit/database/OdDbDimension.h"
 
 namespace TD_DGN_IMPORT {
@@ -16,12 +16,8 @@ std::vector<std::unique_ptr<OdDgnImportContext>>& contexts() {
   return all;
 }
 
-struct Reference {
-  OdString key;
-  uint32_t nestDepth;
-};
-std::vector<Reference> references;
-std::vector<OdDgElementId> attachmentIds;
+std::vector<OdString> chainKeys;
+std::vector<const OdDgReferenceAttachmentHeader*> chainAttachments;
 
 uint8_t exactColorIndex(uint32_t color) {
   const uint32_t rgb = (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
@@ -31,20 +27,34 @@ uint8_t exactColorIndex(uint32_t color) {
 
 }  // namespace
 
+uint32_t ColorAdjustment::appliedTo(uint32_t color) const {
+  const int channels[] = {int(color & 0xFF), int(color >> 8 & 0xFF), int(color >> 16 & 0xFF)};
+  const int brightest = *std::max_element(std::begin(channels), std::end(channels));
+  uint32_t adjusted = 0;
+  for (int i = 0; i < 3; ++i) {
+    const int pale = channels[i] + (brightest - channels[i]) * saturation / 100;
+    adjusted |= uint32_t(pale * (100 - value) / 100) << 8 * i;
+  }
+  return adjusted;
+}
+
 bool OdDgnImportContext::isImporting() { return !contexts().empty(); }
 
 OdDgnImportContext& OdDgnImportContext::current() {
   static OdDgnImportContext none;
-  if (!contexts().empty()) return *contexts().back();
-  none = {};
-  return none;
+  return isImporting() ? *contexts().back() : none;
 }
 
-OdDgnImportContext::Scope::Scope(DgnImporter& importer) {
+OdDgnImportContext& OdDgnImportContext::outermost() {
+  return isImporting() ? *contexts().front() : current();
+}
+
+OdDgnImportContext::Scope::Scope(DgnImporter* importer) {
   auto context = std::make_unique<OdDgnImportContext>();
-  context->importer = &importer;
-  context->explodeTextNodes = importer.options().explodeTextNodes;
-  context->importInvisible = !importer.options().dontImportInvisibleElements;
+  context->importer = importer;
+  context->nestedImport = current().importer;
+  context->explodeTextNodes = context->options().explodeTextNodes;
+  context->importInvisible = !context->options().dontImportInvisibleElements;
   contexts().push_back(std::move(context));
 }
 
@@ -61,13 +71,6 @@ bool OdDgnImportContext::isLevelVisible(uint32_t entryId) const {
   return it == levelMask->end() || it->second;
 }
 
-OdString OdDgnImportContext::getLevelMaskKey() const {
-  OdString key;
-  if (levelMask)
-    for (const auto& [entryId, visible] : *levelMask) key += visible ? '1' : '0';
-  return key;
-}
-
 void OdDgnImportContext::setColorPalette(const OdDgPalette& palette) {
   std::transform(palette.begin(), palette.end(), colorIndexes.begin(), exactColorIndex);
   // The colour that shows on any background.
@@ -79,21 +82,20 @@ void OdDgnImportContext::setBackgroundColor(uint32_t color) {
 }
 
 const ImportedObjects* OdDgnImportContext::getImportedObjects(OdDgElementId element) const {
-  const auto it = elementObjects_.find(element);
-  return it == elementObjects_.end() ? nullptr : &it->second;
+  return importer ? importer->getImportedObjects(element) : nullptr;
 }
 
 OdDbObjectId OdDgnImportContext::getImportedObjectId(OdDgElementId element) const {
-  const ImportedObjects* objects = getImportedObjects(element);
-  if (!objects || objects->ids.empty() || objects->vertices) return {};
-  importer->flagResourceUsed(objects->ids.back());
-  return objects->ids.back();
+  if (!importer) return {};
+  const OdDbObjectId id = importer->lookupObjectId(element);
+  importer->flagResourceUsed(id);
+  return id;
 }
 
 void OdDgnImportContext::registerImportedObjects(OdDgElementId element, ImportedObjects objects) {
   if (!importer || element.isNull()) return;
   objects.ids.insert(objects.ids.begin(), ownerObjectIds.begin(), ownerObjectIds.end());
-  elementObjects_[element] = std::move(objects);
+  importer->setImportedObjects(element, std::move(objects));
 }
 
 void OdDgnImportContext::restoreDimensionAssociations() {
@@ -102,40 +104,31 @@ void OdDgnImportContext::restoreDimensionAssociations() {
       importer->guard("The tie of a dimension", [&] { association.second(*dimension); });
 }
 
-std::map<uint32_t, bool> readLevelMask(const OdDgLevelMask* mask, const OdDgLevelTable& levels) {
-  // That of a reference speaks of the levels of another design, which have the same names.
-  std::map<OdString, bool> byName;
-  if (const OdDgLevelTablePtr known = mask ? mask->levelTable() : nullptr)
-    known->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
-      byName[level.getName()] = mask->getLevelIsVisible(level.getEntryId());
-    });
-  std::map<uint32_t, bool> visible;
+LevelVisibility readLevelMask(const OdDgLevelMask* mask, const OdDgLevelTable& levels) {
+  LevelVisibility visible;
   levels.forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
-    const auto it = byName.find(level.getName());
-    visible[level.getEntryId()] = it == byName.end() || it->second;
+    visible[level.getEntryId()] = !mask || mask->getLevelIsVisible(level.getEntryId());
   });
   return visible;
 }
 
-OdDgnReferenceChain::OdDgnReferenceChain(const OdString& key, OdDgElementId attachment,
-                                         uint32_t nestDepth) {
-  references.push_back({key, nestDepth});
-  attachmentIds.push_back(attachment);
+OdDgnReferenceChain::OdDgnReferenceChain(const OdString& key,
+                                         const OdDgReferenceAttachmentHeader& attachment) {
+  chainKeys.push_back(key);
+  chainAttachments.push_back(&attachment);
 }
 
 OdDgnReferenceChain::~OdDgnReferenceChain() {
-  references.pop_back();
-  attachmentIds.pop_back();
+  chainKeys.pop_back();
+  chainAttachments.pop_back();
 }
 
-const std::vector<OdDgElementId>& OdDgnReferenceChain::attachments() { return attachmentIds; }
+const std::vector<const OdDgReferenceAttachmentHeader*>& OdDgnReferenceChain::attachments() {
+  return chainAttachments;
+}
 
-bool OdDgnReferenceChain::allows(const OdString& key) {
-  constexpr size_t kMaxDepth = 32;  // other spellings of a path would go round in circles
-  if (references.size() >= kMaxDepth) return false;
-  for (size_t i = 0; i < references.size(); ++i)
-    if (references[i].key == key || references[i].nestDepth < references.size() - i) return false;
-  return true;
+bool OdDgnReferenceChain::contains(const OdString& key) {
+  return std::find(chainKeys.begin(), chainKeys.end(), key) != chainKeys.end();
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -6,32 +6,28 @@
 #include <map>
 #include <optional>
 #include <set>
-#include <unordered_map>
 
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgView.h"
-#include "dgnimport/DgnProperties.h"
+#include "dgnimport/DgnImporter.h"
 #include "dgnimport/MLineStyles.h"
 #include "dgnimport/fills/SymbolHatchPattern.h"
+#include "dgnimport/references/ImportedReferences.h"
 
 class OdDbDimension;
 class OdDgLevelMask;
 class OdDgLevelTable;
+class OdDgReferenceAttachmentHeader;
 
 namespace TD_DGN_IMPORT {
 
-class DgnImporter;
+using LevelVisibility = std::map<uint32_t, bool>;  // by entry id
 
-// What an element or a table record has become.
-struct ImportedObjects {
-  // The references to the blocks around it, the outermost first, then its own objects. The last one
-  // stands for the element.
-  std::vector<OdDbObjectId> ids;
-  // A curve that has been merged into a polyline: the vertices that are its own.
-  struct Vertices {
-    int first, last;
-  };
-  std::optional<Vertices> vertices;
+// By how many percent a reference shows its colours darker and paler.
+struct ColorAdjustment {
+  int value = 0, saturation = 0;
+  bool changesAnything() const { return value || saturation; }
+  uint32_t appliedTo(uint32_t color) const;  // three bytes, in any order
 };
 
 // Another value for the length of a scope: const OdDgnTemporary hidden(context.hidePatterns, true);
@@ -50,34 +46,36 @@ class OdDgnTemporary {
 
 class OdDgnImportContext {
  public:
-  // That of the innermost import. Outside of imports it answers as with default options, and
-  // forgets what it is told.
+  // That of the innermost import. Outside of imports it answers as with default options.
   static OdDgnImportContext& current();
+  static OdDgnImportContext& outermost();
   static bool isImporting();
 
-  // While it lives, an import has a context of its own.
+  // While it lives, an import has a context of its own; so has, without an importer, the conversion
+  // of a single thing.
   class Scope {
    public:
-    explicit Scope(DgnImporter& importer);
+    explicit Scope(DgnImporter* importer);
     ~Scope();
     Scope(const Scope&) = delete;
   };
 
   DgnImporter* importer = nullptr;  // null outside of imports
+  bool nestedImport = false;        // it makes a drawing for a reference of another import
   const DgnProperties& options() const;
 
   // --- what is seen
   bool importInvisible = false;
-  OdDgViewPtr activeView;                             // whose settings decide; may be null
-  std::optional<std::map<uint32_t, bool>> levelMask;  // by entry id
-  bool isLevelVisible(uint32_t entryId) const;        // levels that the mask doesn't know are
-  OdString getLevelMaskKey() const;                   // "101": one digit for each of its levels
+  OdDgViewPtr activeView;  // whose settings decide; may be null
+  std::optional<LevelVisibility> levelMask;
+  bool isLevelVisible(uint32_t entryId) const;  // levels that the mask doesn't know are
 
   // --- how elements are converted
   bool convertingCellComponents = false;  // as bare curves: without fills and regions
-  bool hidePatterns = false;              // of elements that are exploded: they become hatches
-  bool explodeTextNodes = false;
-  std::optional<double> lineStyleScale;  // in place of that of the elements' model
+  bool hidePatterns = false;              // of elements that are exploded
+  bool explodeTextNodes = false;          // as the option says, but for notes and tables
+  std::optional<double> lineStyleScale;   // in place of that of the elements' model
+  ColorAdjustment colorAdjustment;
 
   // The colour index that shows exactly the same as an entry of the palette; 0: none does.
   std::array<uint8_t, 256> colorIndexes{};
@@ -102,8 +100,10 @@ class OdDgnImportContext {
 
   // --- names that have been given: the number that the next of the same name gets
   std::map<OdString, uint32_t> cellNameCounters, layoutNameCounters, imageNameCounters;
-  std::map<OdString, OdDbObjectId> referenceBlocks;  // by file, model and what is seen of it
-  std::set<const OdDgDatabase*> designs;             // whose tables have been imported
+
+  ImportedReferences references;
+  std::set<const OdDgDatabase*> designs;        // whose tables have been imported
+  std::map<OdString, OdString> processedFonts;  // their shape fonts, by their names; empty for none
 
   // Whether the drawing takes the settings of the next dimension: it had nothing in it before.
   bool takesDimensionSettings = false;
@@ -111,27 +111,23 @@ class OdDgnImportContext {
   // Ties imported dimensions to what they measure. Done when all elements are there.
   std::map<OdDbObjectId, std::function<void(OdDbDimension&)>> dimensionAssociations;
   void restoreDimensionAssociations();
-
- private:
-  std::unordered_map<OdGiId, ImportedObjects> elementObjects_;
 };
 
-// Which levels a mask shows, by the names that it knows; without a mask all of them.
-std::map<uint32_t, bool> readLevelMask(const OdDgLevelMask* mask, const OdDgLevelTable& levels);
+// Which levels of its own design a mask shows; without a mask all of them.
+LevelVisibility readLevelMask(const OdDgLevelMask* mask, const OdDgLevelTable& levels);
 
 // The references whose designs are being imported, one inside the other.
 class OdDgnReferenceChain {
  public:
   // While it lives, the design behind an attachment is being imported. The key tells file and
   // model.
-  OdDgnReferenceChain(const OdString& key, OdDgElementId attachment, uint32_t nestDepth);
+  OdDgnReferenceChain(const OdString& key, const OdDgReferenceAttachmentHeader& attachment);
   ~OdDgnReferenceChain();
   OdDgnReferenceChain(const OdDgnReferenceChain&) = delete;
 
-  static const std::vector<OdDgElementId>& attachments();
-  // Whether another design may be imported inside: not one that is on the way already, nor deeper
-  // than the attachments show.
-  static bool allows(const OdString& key);
+  static const std::vector<const OdDgReferenceAttachmentHeader*>&
+  attachments();  // the outermost first
+  static bool contains(const OdString& key);
 };
 
 }  // namespace TD_DGN_IMPORT

@@ -37,20 +37,41 @@ static const OdDgnImportPE& converterOf(const OdDgElement& element) {
   return static_cast<const OdDgnImportPE&>(*element.isA()->getX(OdDgnImportPE::rxClass()));
 }
 
-// What a person calls the elements of a type.
-static OdString kindOf(const OdDgElement& element) {
-  static const std::map<int, const char*> kNames = {
-      {2, "cell"},     {17, "text"},      {18, "surface"},     {19, "solid"},
-      {24, "surface"}, {33, "dimension"}, {35, "shared cell"}, {36, "multiline"},
-      {37, "tag"},     {87, "image"},     {90, "image"},       {100, "reference to another file"},
-      {105, "mesh"}};
+OdString kindOfElement(const OdDgElement& element) {
+  using namespace OdDgType;
+  static const std::map<int, const char*> kNames = {{kCell, "cell"},
+                                                    {kLine, "line"},
+                                                    {kLineString, "line string"},
+                                                    {kShape, "shape"},
+                                                    {kTextNode, "text"},
+                                                    {kCurve, "curve"},
+                                                    {kComplexString, "complex chain"},
+                                                    {kConic, "curve"},
+                                                    {kComplexShape, "complex shape"},
+                                                    {kEllipse, "ellipse"},
+                                                    {kArc, "arc"},
+                                                    {kText, "text"},
+                                                    {kSurface, "surface"},
+                                                    {kSolid, "solid"},
+                                                    {kPointString, "point string"},
+                                                    {kCone, "cone"},
+                                                    {kBSplineSurface, "surface"},
+                                                    {kBSplineCurve, "curve"},
+                                                    {kDimension, "dimension"},
+                                                    {kSharedCellReference, "shared cell"},
+                                                    {kMultiline, "multiline"},
+                                                    {kTag, "tag"},
+                                                    {kRasterHeader, "image"},
+                                                    {kRasterAttachment, "image"},
+                                                    {kRasterFrame, "image"},
+                                                    {kReferenceAttachment, "reference"},
+                                                    {kMesh, "mesh"}};
+  if (element.getElementType() == kExtendedGraphics) {
+    if (element.getElementSubType() == OdDgKind::kTerrain) return "terrain";
+    if (element.getElementSubType() == OdDgKind::kTableElement) return "table";
+  }
   const auto it = kNames.find(element.getElementType());
-  return it == kNames.end() ? odFormat("element of type %d", element.getElementType()) : it->second;
-}
-
-std::optional<int> OdDgnImportPE::getDrawingOrder(const OdDgElement& element) const {
-  return element.getElementType() == OdDgType::kReferenceAttachment ? std::optional<int>(1)
-                                                                    : std::nullopt;
+  return it == kNames.end() ? "element that only its own application can draw" : it->second;
 }
 
 std::optional<int> OdDgnImportPE::drawingOrder(const OdDgElement& element) {
@@ -61,7 +82,7 @@ void OdDgnImportPE::importElement(const OdDgElement& element, OdDbBlockTableReco
   DgnImporter* importer = OdDgnImportContext::current().importer;
   if (importer && (element.isKindOf(OdDgProxyElement::rxClass()) ||
                    element.isKindOf(OdDgComplexProxyElement::rxClass()))) {
-    importer->addMessage(kindOf(element) + " NOT imported");
+    importer->addMessage(kindOfElement(element) + " NOT imported");
     return;
   }
   const OdDgnImportPE& converter = converterOf(element);
@@ -73,7 +94,7 @@ void OdDgnImportPE::importElement(const OdDgElement& element, OdDbBlockTableReco
     for (OdDbObjectId id : owner.entities())
       if (id.handle() >= before) id.openObject()->erase();
     if (!explodeElement(element, owner) && importer)
-      importer->addMessage(kindOf(element) + " NOT imported: " + e.description());
+      importer->addMessage(kindOfElement(element) + " NOT imported: " + e.description());
   }
 }
 

@@ -27,15 +27,18 @@ class OdDgnImportPE : public OdRxObject {
   // is lost is told in the drawing's messages.
   static void importElement(const OdDgElement& element, OdDbBlockTableRecord& owner);
 
-  // Where a control element of a model lies: below the model's own elements (negative) or above
-  // them, the lowest first. None: it isn't drawn.
+  // Where an image among the control elements of a model lies: below all else (negative) or above
+  // it, the lowest first. None for other control elements.
   static std::optional<int> drawingOrder(const OdDgElement& element);
 
  protected:
   virtual bool allowImportElement(const OdDgElement& element) const;
   virtual void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const;
-  virtual std::optional<int> getDrawingOrder(const OdDgElement& element) const;
+  virtual std::optional<int> getDrawingOrder(const OdDgElement&) const { return std::nullopt; }
 };
+
+// What a person calls it.
+OdString kindOfElement(const OdDgElement& element);
 
 // The converters, attached to the classes of elements for as long as this lives. Inside of another
 // one it does nothing.

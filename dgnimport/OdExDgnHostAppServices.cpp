@@ -1,12 +1,18 @@
+#include <QDirIterator>
+#include <QGuiApplication>
+#include <QRawFont>
+#include <QStandardPaths>
+
 #include "dgnimport/OdExDgnHostAppServices.h"
 
 #include "dgnimport/DgnImporter.h"
+#include "kit/graphics/OdGiTextStyle.h"
 #include "kit/runtime/OdRxSystemServices.h"
 
 namespace TD_DGN_IMPORT {
 
 void OdExDgnHostAppProgressMeter::print(const OdString& text) const {
-  if (!disableOutput) odPrintConsole(prefix + text + '\n');
+  if (!disableOutput) printConsoleMessage(prefix + text + '\n');
 }
 
 void OdExDgnHostAppProgressMeter::start(const OdString& text) { print("------- Started " + text); }
@@ -32,5 +38,26 @@ OdExDgnHostAppServices::OdExDgnHostAppServices(DgnImporter& importer) : importer
 }
 
 void OdExDgnHostAppServices::warning(const OdString& text) { importer_.addMessage(text); }
+
+bool OdExDgnHostAppServices::findTrueTypeFileName(const OdGiTextStyle& font,
+                                                  OdString& fileName) const {
+  fileName.clear();
+  if (!qobject_cast<QGuiApplication*>(QCoreApplication::instance()))
+    return false;  // Qt reads no fonts
+  const OdString wanted = OdString(font.typeface).remove(' ');
+  for (const QString& folder :
+       searchFolders + QStandardPaths::standardLocations(QStandardPaths::FontsLocation))
+    for (QDirIterator files(folder, {"*.ttf", "*.ttc", "*.otf"}, QDir::Files,
+                            QDirIterator::Subdirectories);
+         files.hasNext();) {
+      const QRawFont found(files.next(), 1);
+      if (!found.isValid() || found.familyName().remove(' ') != wanted) continue;
+      fileName = files.filePath();
+      if ((found.weight() >= QFont::Bold) == font.bold &&
+          (found.style() != QFont::StyleNormal) == font.italic)
+        return true;
+    }
+  return !fileName.isEmpty();
+}
 
 }  // namespace TD_DGN_IMPORT

@@ -3,6 +3,8 @@
 
 #include "dgn/source/db/OdDgHostAppServices.h"
 
+struct OdGiTextStyle;
+
 namespace TD_DGN_IMPORT {
 
 class DgnImporter;
@@ -28,9 +30,15 @@ class OdExDgnHostAppProgressMeter : public OdDbHostAppProgressMeter {
 class OdExDgnHostAppServices : public OdDgHostAppServices {
  public:
   explicit OdExDgnHostAppServices(DgnImporter& importer);
-  OdDbHostAppProgressMeter& progressMeter() override { return meter_; }
+  OdDbHostAppProgressMeter& getProgressMeter() override { return meter_; }
   using OdDgHostAppServices::warning;
   void warning(const OdString& text) override;
+
+  // The file of a typeface, in the search folders or those of the system: in the style's weight and
+  // slant, else the last of its family. False, and an empty name, when there is none.
+  bool findTrueTypeFileName(const OdGiTextStyle& font, OdString& fileName) const;
+  // No font stands in for the characters that another one lacks.
+  OdString getSubstituteFontByChar(const OdGiTextStyle&, QChar, OdRxObject*) const { return {}; }
 
  private:
   DgnImporter& importer_;

@@ -11,6 +11,7 @@
 #include "dgnimport/Materials.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Visibility.h"
+#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbDgnLSDraw.h"
 #include "kit/database/OdDbRecords.h"
 
@@ -23,11 +24,21 @@ OdCmColor dgnColorIndexToCmColor(const OdDgDatabase* design, uint32_t color) {
   if (color < 256 && context.colorIndexes[color] &&
       !context.options().convertDgnColorIndicesToTrueColors)
     return OdCmColor::index(context.colorIndexes[color]);
-  return getColorByIndex(design, color);
+  return entityColorToCmColor(getColorByIndex(design, color), design);
+}
+
+OdCmColor entityColorToCmColor(const OdCmColor& color, const OdDgDatabase* design) {
+  if (color.method() == OdCmColor::kByDgnIndex)
+    return dgnColorIndexToCmColor(design, color.value() & 0xFF);
+  if (color.method() != OdCmColor::kByColor) return color;
+  const uint32_t rgb = OdDgnImportContext::current().colorAdjustment.appliedTo(color.rgbValue());
+  return OdCmColor::rgb(uint8_t(rgb >> 16), uint8_t(rgb >> 8), uint8_t(rgb));
 }
 
 int dgnWeightToLineWeight(uint32_t weight) {
-  return OdDgnImportContext::current().options().lineWeightsMap->getLineWeightAt(weight);
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  return context.importer ? context.importer->mapLineWeight(weight)
+                          : context.options().lineWeightsMap->getLineWeightAt(weight);
 }
 
 OdDbObjectId lineStyleToLinetypeId(const OdDbDatabase& drawing, OdDgDatabase* design,
@@ -44,6 +55,20 @@ OdDbObjectId lineStyleToLinetypeId(const OdDbDatabase& drawing, OdDgDatabase* de
   return id.isNull() ? drawing.getLinetypeContinuousId() : id;
 }
 
+uint32_t getElementLevelLineStyle(const OdDgGraphicsElement& element) {
+  const auto level = element.getLevelId().open<OdDgLevelTableRecord>();
+  return level ? level->getElementLineStyleEntryId() : kDgLineStyleByLevel;
+}
+
+void setEntityLineStyleModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifiers* modifiers,
+                                 double scale, const OdDgModel* model) {
+  const auto stored = odNew<OdGiDgLineStyleModifiers>();
+  if (modifiers) *stored = *modifiers;
+  if (model && stored->shiftMode == stored->kDistance)
+    stored->shift = model->convertUORsToWorkingUnits(stored->shift);
+  OdDbDgnLSXData::setModifiers(entity, *stored, scale);
+}
+
 double getElementLineStyleScale(const OdDgGraphicsElement& element) {
   const std::optional<double> given = OdDgnImportContext::current().lineStyleScale;
   const OdDgModelPtr model = given ? nullptr : odDgModelOf(element);
@@ -54,6 +79,22 @@ double getElementLineStyleScale(const OdDgGraphicsElement& element) {
 }
 
 namespace {
+
+SymbologyRecord shownSymbology(const OdDgGraphicsElement& element) {
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  SymbologyRecord shown;
+  shown.color = element.getColorIndex();
+  shown.lineWeight = element.getLineWeight();
+  shown.lineStyle = element.getLineStyleEntryId();
+  if (context.activeView && context.activeView->getLevelSymbologyFlag())
+    applyLevelOverrideSymbology(element.getLevelId(), shown.color, shown.lineWeight,
+                                shown.lineStyle);
+  // The layer is that of all references to the design, and has the full colour.
+  if (shown.color == kDgByLevel && context.colorAdjustment.changesAnything())
+    if (const auto level = element.getLevelId().open<OdDgLevelTableRecord>())
+      shown.color = level->getElementColorIndex();
+  return shown;
+}
 
 // What a layer and an element leave through together; by layer for an opaque element.
 uint32_t transparencyOf(const OdDgGraphicsElement& element, const OdDbLayerTableRecord& layer) {
@@ -68,33 +109,33 @@ uint32_t transparencyOf(const OdDgGraphicsElement& element, const OdDbLayerTable
 void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   const OdDbDatabase& drawing = *entity.database();
-  uint32_t color = element.getColorIndex(), weight = element.getLineWeight(),
-           style = element.getLineStyleEntryId();
-  if (context.activeView && context.activeView->getLevelSymbologyFlag())
-    applyLevelOverrideSymbology(element.getLevelId(), color, weight, style);
+  const SymbologyRecord shown = shownSymbology(element);
 
   OdDbObjectId layer = context.getImportedObjectId(element.getLevelId());
   if (!layer.get<OdDbLayerTableRecord>()) layer = drawing.getLayerZeroId();
   entity.setLayer(layer);
-  entity.setColor(dgnColorIndexToCmColor(element.database(), color));
+  entity.setColor(dgnColorIndexToCmColor(element.database(), shown.color));
   entity.setTransparency(transparencyOf(element, *layer.get<OdDbLayerTableRecord>()));
   applyElementVisibility(element, entity);
-  if (const OdDbObjectId material = importedMaterial(element.getMaterial(), *entity.database()))
+  if (const OdDbObjectId material = getOrImportMaterial(element.getMaterial(), *entity.database()))
     entity.editRare().material = material;
 
-  const auto modification = element.findLinkage<OdDgLineStyleModificationLinkage>();
-  const bool isScaled = modification && modification->has(modification->kScale);
-  const double ownScale = isScaled ? modification->scale : 1;
-  if (const auto modifiers = element.getLineStyleModifiers()) {
-    if (const OdDgModelPtr model = odDgModelOf(element);
-        model && modifiers->shiftMode == modifiers->kDistance)
-      modifiers->shift = model->convertUORsToWorkingUnits(modifiers->shift);
-    OdDbDgnLSXData::setModifiers(entity, *modifiers, ownScale);
-  }
-  if (isScaled) entity.setLinetypeScale(ownScale);
-  entity.setLinetypeScale(entity.linetypeScale() * getElementLineStyleScale(element));
-  entity.setLineWeight(dgnWeightToLineWeight(weight));
-  entity.setLinetype(lineStyleToLinetypeId(drawing, element.database(), style));
+  const auto modification = element.peekLinkage<OdDgLineStyleModificationLinkage>();
+  const double ownScale =
+      modification && modification->has(modification->kScale) ? modification->scale : 1;
+  if (modification)
+    setEntityLineStyleModifiers(entity, element.getLineStyleModifiers(), ownScale,
+                                odDgModelOf(element));
+  entity.setLinetypeScale(ownScale * getElementLineStyleScale(element));
+  entity.setLineWeight(dgnWeightToLineWeight(shown.lineWeight));
+  entity.setLinetype(lineStyleToLinetypeId(drawing, element.database(), shown.lineStyle));
+  if (const auto* sequence = dynamic_cast<const OdDbVertexSequence*>(&entity))
+    sequence->forEachVertex<OdDbVertex>(
+        [&entity](OdDbVertex& vertex) { vertex.setPropertiesFrom(&entity); });
+}
+
+OdCmColor getTextColor(const OdDgGraphicsElement& text) {
+  return dgnColorIndexToCmColor(text.database(), shownSymbology(text).color);
 }
 
 void applyLevelOverrideSymbology(OdDgElementId levelId, uint32_t& color, uint32_t& weight,

@@ -2,14 +2,11 @@
 
 namespace TD_DGN_IMPORT {
 
-#define DGN_TABLE(Name, ofReferences) void importDgn##Name(const DgnTables& tables);
-#include "dgnimport/tables.def"
-#undef DGN_TABLE
-
 void importDgnTables(const DgnTables& t) {
   if (!OdDgnImportContext::current().designs.insert(&t.design).second) return;
 #define DGN_TABLE(Name, ofReferences) \
-  if (ofReferences || !t.isReference) t.importer.guard(#Name, [&t] { importDgn##Name(t); });
+  if (ofReferences || !t.isReference) \
+    t.importer.guard(#Name, [&t] { DgnImporter::import##Name(t); });
 #include "dgnimport/tables.def"
 #undef DGN_TABLE
 }
@@ -21,7 +18,7 @@ OdDbHandle DgnTables::freeHandle(const OdDgElement& record) const {
 
 void registerDgnRecord(const DgnTables& t, const OdDgElement& record, OdDbObjectId object,
                        bool isNew) {
-  OdDgnImportContext::current().registerImportedObjects(record.elementId(), {{object}, {}});
+  t.importer.setImportedObjects(record.elementId(), {{object}, {}});
   if (isNew) t.importer.registerResource(object);
 }
 

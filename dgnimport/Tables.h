@@ -1,7 +1,7 @@
 // The tables of a design on their way into a drawing: levels to layers, styles, views and so on.
 // One more table is a function and its row in tables.def:
 //
-//   void importDgnFonts(const DgnTables& t) {
+//   void DgnImporter::importFonts(const DgnTables& t) {
 //     forEachDgnRecord<OdDgFontTable>(t, "Font", [&](OdDgFontTableRecord& font) { … });
 //   }
 #pragma once

@@ -32,19 +32,15 @@ bool differ(double a, double b) {
   return std::fabs(a - b) > 1e-4 * std::max(std::fabs(a), std::fabs(b));
 }
 
-OdCmColor colorOf(const OdDgText& text) {
-  uint32_t color = text.getColorIndex(), weight = 0, style = 0;
-  const OdDgViewPtr& view = OdDgnImportContext::current().activeView;
-  if (view && view->getLevelSymbologyFlag())
-    applyLevelOverrideSymbology(text.getLevelId(), color, weight, style);
-  return dgnColorIndexToCmColor(text.database(), color);
-}
-
 }  // namespace
 
-OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state) {
+OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state,
+                          int charsetDigits) {
   OdString run;
-  if (const OdString font = fontCode(style); font != fontCode(state.style)) run += font;
+  // Another character set alone is no other font.
+  state.style.charset = style.charset;
+  state.style.pitchAndFamily = style.pitchAndFamily;
+  if (fontCode(style) != fontCode(state.style)) run += fontCode(style, charsetDigits);
   if (style.underlined != state.style.underlined) run += style.underlined ? "\\L" : "\\l";
   if (style.overlined != state.style.overlined) run += style.overlined ? "\\O" : "\\o";
   if (color != state.color) {
@@ -71,27 +67,40 @@ OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextForm
 
 namespace {
 
+// A letter is taken to be seven tenths of the text's width wide.
+double trackingOf(const OdGiTextStyle& style) {
+  const double letter = 0.7 * style.textSize * style.widthFactor;
+  if (style.characterSpacing == 0 || !(letter > kGeTol)) return style.tracking;
+  const double step = style.fixedWidth ? style.characterSpacing : letter + style.characterSpacing;
+  return std::clamp(step / letter, 0.75, 4.0);  // as far as the code goes
+}
+
 OdString textToMTextRun(const OdDgText& text, MTextFormatState& state) {
   OdGiTextStyle style = text.getGiTextStyle();
   style.underlined = isTextUnderlined(text);
   style.overlined = isTextOverlined(text);
-  return mTextFormatCodes(style, colorOf(text), state) + escapeMText(lettersOf(text));
+  style.tracking = trackingOf(style);
+  if (text.getCodePageFlag())
+    style.charset = codePageToCharset(odCodePageFromWindows(int(text.getCodePage())));
+  return mTextFormatCodes(style, getTextColor(text), state, 3) + escapeMText(lettersOf(text));
 }
 
 // A break that the text tells itself may be told once more here.
-OdString whiteSpaceToMText(const OdDgElement& element, bool afterBreak) {
+OdString textWhiteSpaceToMText(const OdDgElement& element, bool afterBreak) {
   OdString space;
-  if (const auto linkage = element.findLinkage<OdDgTextWhiteSpaceLinkage>())
-    for (auto code : linkage->codes) {
-      if (code == linkage->kTab)
-        space += '\t';
-      else if (!std::exchange(afterBreak, false))
-        space += "\\P";
-    }
+  for (const OdDgAttributeLinkagePtr& linkage :
+       element.getLinkages(OdDgTextWhiteSpaceLinkage::kPrimaryId))
+    if (const auto white = OdDgTextWhiteSpaceLinkage::cast(linkage.get()))
+      for (auto code : white->codes) {
+        if (code == white->kTab)
+          space += '\t';
+        else if (!std::exchange(afterBreak, false))
+          space += "\\P";
+      }
   return space;
 }
 
-OdString tabStops(const OdDgTextNode& node) {
+OdString textNodeTabStops(const OdDgTextNode& node) {
   auto linkage = node.findLinkage<OdDgTextIndentationLinkage>();
   node.components()->forEach(kOdDgForRead, [&linkage](const OdDgElement& text) {
     if (!linkage) linkage = text.findLinkage<OdDgTextIndentationLinkage>();
@@ -101,12 +110,64 @@ OdString tabStops(const OdDgTextNode& node) {
   std::vector<double> stops = linkage->tabStops;
   std::sort(stops.begin(), stops.end());
   QStringList texts;
-  for (double stop : stops)
-    texts << QString::number(model ? model->convertUORsToWorkingUnits(stop) : stop, 'g', 10);
+  for (double stop : stops) {
+    OdString number =
+        QString::number(model ? model->convertUORsToWorkingUnits(stop) : stop, 'f', 6);
+    while (number.endsWith('0')) number.chop(1);
+    if (number.endsWith('.')) number.chop(1);
+    texts << number;
+  }
   return "\\pt " + texts.join(',') + ';';
 }
 
+// Where the design has wrapped a line, only the places of the texts tell it.
+bool liesOnAnotherLine(const OdDgText& text, const OdDgText& before, const OdDgTextNode& node) {
+  if (text.getFractionSection() == text.kDenominator) return false;
+  const bool hasFraction = text.getFractionSection() || before.getFractionSection();
+  const OdGeVector3d step = text.getOrigin() - before.getOrigin();
+  const bool isVertical = node.getVerticalFlag();
+  const OdGeMatrix3d axes = node.getAxes();
+  if (hasFraction) return step.dot(axes.axis(0)) < -std::fabs(before.getLengthMultiplier());
+  const double size = isVertical ? std::max(std::fabs(text.getLengthMultiplier()),
+                                            std::fabs(before.getLengthMultiplier()))
+                                 : std::max(std::fabs(text.getHeightMultiplier()),
+                                            std::fabs(before.getHeightMultiplier()));
+  return std::fabs(step.dot(axes.axis(isVertical ? 0 : 1))) > 0.75 * size;
+}
+
 }  // namespace
+
+int codePageToCharset(OdCodePageId codePage) {
+  constexpr int kDefaultCharset = 1;
+  constexpr std::pair<OdCodePageId, int> kCharsets[] = {
+      {28, 238}, {29, 204}, {30, 0},   {32, 161}, {33, 162}, {34, 177}, {35, 178},
+      {36, 186}, {37, 222}, {38, 128}, {39, 134}, {40, 129}, {41, 136}};
+  for (const auto& [known, charset] : kCharsets)
+    if (known == codePage) return charset;
+  return kDefaultCharset;
+}
+
+OdString getTextFontInfo(const OdDgTextExtendedProperties& text, bool& isTrueType) {
+  const auto font = text.database()
+                        ? text.database()->getFontTable()->getFontOrDefault(text.getFontEntryId())
+                        : nullptr;
+  isTrueType = font && font->getType() == font->kTrueType;
+  return font ? font->getName() : OdString();
+}
+
+OdDbObjectId getTextNodeTextStyle(const OdDgTextNode& node, double height, OdDbDatabase& drawing,
+                                  MTextFormatState& state) {
+  OdGiTextStyle wanted = node.getGiTextStyle();
+  wanted.textSize = height;
+  bool isTrueType = false;
+  OdDbObjectId id = getTextFontInfo(node, isTrueType).isEmpty()
+                        ? drawing.getTextStyleStandardId()
+                        : findTextStyleOfAnySize(drawing, wanted);
+  if (id.isNull()) id = getOrCreateTextStyle(drawing, wanted);
+  state.style = giTextStyleOf(*id.get<OdDbTextStyleTableRecord>());
+  state.style.textSize = height;
+  return id;
+}
 
 OdString lettersOf(const OdDgText& text) {
   OdString letters = text.getText();
@@ -131,12 +192,15 @@ bool isTextOverlined(const OdDgTextExtendedProperties& text) {
 }
 
 OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state) {
-  OdString contents = tabStops(node) + whiteSpaceToMText(node, false);
-  node.components()->forEach(kOdDgForRead, [&](const OdDgElement& child) {
-    const auto& text = static_cast<const OdDgText&>(child);
-    contents += textToMTextRun(text, state);
-    if (text.isEndOfParagraph()) contents += "\\P";
-    contents += whiteSpaceToMText(text, text.isEndOfParagraph());
+  OdString contents = textNodeTabStops(node) + textWhiteSpaceToMText(node, false);
+  OdDgTextPtr before;  // on the same line, as far as its white space tells
+  node.components()->forEach(kOdDgForRead, [&](OdDgElement& child) {
+    auto& text = static_cast<OdDgText&>(child);
+    if (before && liesOnAnotherLine(text, *before, node)) contents += "\\P";
+    const OdString behind = (text.isEndOfParagraph() ? "\\P" : "") +
+                            textWhiteSpaceToMText(text, text.isEndOfParagraph());
+    contents += textToMTextRun(text, state) + behind;
+    before = behind.contains("\\P") ? nullptr : &text;
   });
   while (contents.endsWith("\\P") && !contents.endsWith("\\\\P")) contents.chop(2);
   return contents;

@@ -17,9 +17,21 @@ struct MTextFormatState {
 };
 
 // The codes that lead to a run of letters with another look, which holds from there on.
-OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state);
+OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextFormatState& state,
+                          int charsetDigits = 1);
 
-// The texts of a node with the codes of multi-line text. The state is what the text itself has.
+int codePageToCharset(OdCodePageId codePage);
+
+// The name of a text's font, or of the one for missing fonts; empty without either.
+OdString getTextFontInfo(const OdDgTextExtendedProperties& text, bool& isTrueType);
+
+// The first text style of the drawing with the node's font and direction, else a new one. The state
+// begins as that style is, whatever the node says: all else needs a code.
+OdDbObjectId getTextNodeTextStyle(const OdDgTextNode& node, double height, OdDbDatabase& drawing,
+                                  MTextFormatState& state);
+
+// The texts of a node with the codes of multi-line text; its lines end where they end in the
+// design.
 OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state);
 
 // The letters of a text; where the import wants it, the blanks to be filled in are underscores.

@@ -1,6 +1,8 @@
 #include "dgnimport/Visibility.h"
 
+#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/solids/OdDgSurface.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "kit/database/OdDbEntity.h"
@@ -9,27 +11,27 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-// Of the first part that is drawn and is no cell itself.
-std::optional<uint32_t> levelOfFirstPart(const OdDgElement& element, int depth = 0) {
-  constexpr int kMaxDepth = 256;
-  if (!element.components() || depth > kMaxDepth) return {};
-  for (OdDgElementId id : element.components()->ids()) {
-    const auto part = id.open<OdDgGraphicsElement>();
-    if (!part) continue;
-    if (part->getElementType() != OdDgType::kCell) return part->getLevelEntryId();
-    if (const auto inner = levelOfFirstPart(*part, depth + 1)) return inner;
+OdDgGraphicsElementPtr firstBoundaryOf(const OdDgSurfaceOrSolid& solid) {
+  try {
+    for (const OdDgSurfaceOrSolid::BoundaryGroup& group : solid.collectBoundaryGroups())
+      if (!group.boundaries.empty()) return group.boundaries.front();
+  } catch (const OdError&) {
+    // Its components are no surface: they are drawn one by one, each on its level.
   }
-  return {};
+  return nullptr;
 }
 
-// What is one thing made of parts lies on the level of its first part; the parts of other cells are
-// asked one by one.
+// What is one thing made of parts lies on the level of its first part. None for other cells, whose
+// parts are asked one by one.
 std::optional<uint32_t> decidingLevel(const OdDgGraphicsElement& element) {
-  const int type = element.getElementType();
-  if (type != OdDgType::kCell && type != OdDgType::kSurface && type != OdDgType::kSolid)
+  OdDgGraphicsElementPtr part;
+  if (const auto cell = OdDgCellHeader::cast(&element))
+    part = isJudgedAsWhole(*cell) ? findFirstGraphicChild(*cell) : nullptr;
+  else if (const auto solid = OdDgSurfaceOrSolid::cast(&element))
+    part = firstBoundaryOf(*solid);
+  else
     return element.getLevelEntryId();
-  if (type == OdDgType::kCell && !element.isClosedElement()) return {};
-  return levelOfFirstPart(element).value_or(element.getLevelEntryId());
+  return part ? std::optional(part->getLevelEntryId()) : std::nullopt;
 }
 
 bool isHiddenByView(const OdDgGraphicsElement& element) {
@@ -45,20 +47,38 @@ bool isHiddenByView(const OdDgGraphicsElement& element) {
 
 }  // namespace
 
+OdDgGraphicsElementPtr findFirstGraphicChild(const OdDgElement& element) {
+  if (!element.components()) return nullptr;
+  std::vector<OdDgElementId> waiting(element.components()->ids().rbegin(),
+                                     element.components()->ids().rend());
+  while (!waiting.empty()) {
+    const auto part = waiting.back().open<OdDgGraphicsElement>();
+    waiting.pop_back();
+    if (!part) continue;
+    if (!part->isKindOf(OdDgCellHeader::rxClass())) return part;
+    waiting.insert(waiting.end(), part->components()->ids().rbegin(),
+                   part->components()->ids().rend());
+  }
+  return nullptr;
+}
+
+bool isJudgedAsWhole(const OdDgCellHeader& cell) {
+  return cell.getBRepEntityType() || cell.hasClosedGeometry();
+}
+
 bool isElementVisible(const OdDgGraphicsElement& element) {
-  const std::optional<uint32_t> level = decidingLevel(element);
-  if (!level) return true;
   if (element.isInvisibleOverridable()) return false;
+  const uint32_t level = decidingLevel(element).value_or(element.getLevelEntryId());
   if (element.database())
-    if (const auto record = element.database()->getLevelTable()->openRecord(*level))
+    if (const auto record = element.database()->getLevelTable()->openRecord(level))
       if (!record->isVisible()) return false;
-  return OdDgnImportContext::current().isLevelVisible(*level) && !isHiddenByView(element);
+  return OdDgnImportContext::current().isLevelVisible(level) && !isHiddenByView(element);
 }
 
 void applyElementVisibility(const OdDgGraphicsElement& element, OdDbEntity& entity) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
-  const std::optional<uint32_t> level =
-      context.levelMask ? decidingLevel(element) : std::optional<uint32_t>();
+  std::optional<uint32_t> level;
+  if (context.levelMask) level = decidingLevel(element);
   entity.setVisible(!element.isInvisibleOverridable() &&
                     (!level || context.isLevelVisible(*level)) && !isHiddenByView(element));
 }

@@ -4,8 +4,14 @@
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 
 class OdDbEntity;
+class OdDgCellHeader;
 
 namespace TD_DGN_IMPORT {
+
+// The first part, at any depth, that is drawn and is no cell; may be null.
+OdDgGraphicsElementPtr findFirstGraphicChild(const OdDgElement& element);
+// A solid, or an area with holes: it is seen as its first part is.
+bool isJudgedAsWhole(const OdDgCellHeader& cell);
 
 // For elements that are imported only when they are seen: with the levels' own settings.
 bool isElementVisible(const OdDgGraphicsElement& element);

@@ -1,12 +1,11 @@
-// Cells become blocks that are inserted once, shared cells blocks that are inserted where they are
-// shown, and tags texts.
-#include <algorithm>
-#include <cmath>
+// Cells become blocks that are inserted once, and shared cells blocks that are inserted where they
+// are shown.
+#include <set>
 
 #include "dgn/source/cells/OdDgCellDisplayOrder.h"
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
-#include "dgn/source/cells/OdDgTagElement.h"
+#include "dgn/source/detailing/OdDgDetailingSymbol.h"
 #include "dgnimport/FreeName.h"
 #include "dgnimport/Models.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -14,25 +13,12 @@
 #include "dgnimport/Polylines.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/Tables.h"
+#include "dgnimport/Visibility.h"
 #include "dgnimport/converters/Clips.h"
 #include "dgnimport/converters/Fills.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
-#include "kit/database/OdDbSpatialFilter.h"
 
 namespace TD_DGN_IMPORT {
-
-void applyClip(const OdGiClipBoundary& boundary, OdDbBlockReference& reference) {
-  OdDbSpatialFilter& filter = *OdDbSpatialFilter::of(&reference, true);
-  filter.boundary = boundary.points;
-  filter.normal = boundary.normal;
-  filter.origin = boundary.point;
-  filter.clipsFront = boundary.clippingFront;
-  filter.clipsBack = boundary.clippingBack;
-  filter.frontDistance = boundary.frontClip;
-  filter.backDistance = boundary.backClip;
-  filter.clipSpaceTransform = boundary.toClipSpace;
-  filter.inverseBlockTransform = reference.blockTransform().inverse();
-}
 
 namespace {
 
@@ -42,13 +28,15 @@ OdDbBlockTableRecord& makeBlock(OdDbDatabase& drawing, const OdString& name) {
   return *drawing.table(OdDbFields::kBlocks)->add(block).get<OdDbBlockTableRecord>();
 }
 
-// Each cell has a block of its own: "Door", "Door_1", …
-OdString cellBlockName(const OdDbDatabase& drawing, const OdString& cellName) {
-  const OdDbSymbolTable& blocks = *drawing.table(OdDbFields::kBlocks);
-  const OdString name = odDbValidName(cellName);
-  uint32_t& next = OdDgnImportContext::current().cellNameCounters[name];
-  next = std::max(next, 1u);
-  return freeName(blocks, name, name.isEmpty() ? OdString("AnonymusCell") : name + '_', next);
+// Under the definition's name while that is free, else without one.
+OdDbBlockTableRecord& makeBlockFor(const OdDgSharedCellDefinition& definition,
+                                   OdDbDatabase& drawing) {
+  const OdString name =
+      definition.getName().startsWith('*') ? OdString() : odDbValidName(definition.getName());
+  const bool isNamed = !name.isEmpty() && !drawing.table(OdDbFields::kBlocks)->has(name);
+  OdDbBlockTableRecord& block = makeBlock(drawing, isNamed ? name : "*U");
+  block.setComments(definition.getDescription());
+  return block;
 }
 
 // Where a cell was put, without what a block reference can't do.
@@ -60,16 +48,23 @@ OdGeMatrix3d placementOf(const OdDgCellHeader& cell) {
   return OdGeMatrix3d::translation(cell.getOrigin().asVector()) * m;
 }
 
+// Such cells are more than their parts.
+bool isClosedOrDetailingCell(const OdDgCellHeader& cell) {
+  return dynamic_cast<const OdDgDetailingSymbol*>(&cell) || cell.hasClosedGeometry();
+}
+
 class OdDgnCellHeaderImportPE : public OdDgnImportPE {
+  bool allowImportElement(const OdDgElement& element) const override {
+    const auto& cell = static_cast<const OdDgCellHeader&>(element);
+    return OdDgnImportContext::current().importInvisible || !cell.is3dElement() ||
+           !isJudgedAsWhole(cell) || isElementVisible(cell);
+  }
+
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     constexpr size_t kMaxNesting = 64;
     const auto& cell = static_cast<const OdDgCellHeader&>(element);
     OdDgnImportContext& context = OdDgnImportContext::current();
-    const auto importParts = [&cell](OdDbBlockTableRecord& into) {
-      cell.components()->forEach(kOdDgForRead,
-                                 [&into](const OdDgElement& part) { importElement(part, into); });
-    };
-    if (context.convertingCellComponents) return importParts(owner);
+    if (context.convertingCellComponents) return importParts(cell, owner);
     if (context.skippedElements.erase(cell.elementId())) return;
     if (context.ownerObjectIds.size() >= kMaxNesting) {
       explodeElement(element, owner);
@@ -77,52 +72,113 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
     }
 
     OdDbDatabase& drawing = *owner.database();
-    OdDbBlockTableRecord& block = makeBlock(drawing, cellBlockName(drawing, cell.getName()));
+    OdDbBlockTableRecord& block =
+        makeBlock(drawing, countedName(*drawing.table(OdDbFields::kBlocks),
+                                       odDbValidName(cell.getName().trimmed()), "AnonymusCell",
+                                       context.cellNameCounters));
     const auto reference = odNew<OdDbBlockReference>();
     reference->setBlockTableRecord(block.objectId());
-    const OdDbObjectId id = appendImportedEntity(cell, reference, owner);
-    // Areas with holes and solids are more than their parts.
-    if (cell.getBRepEntityType()) {
-      explodeElement(cell, block);
-    } else if (cell.hasClosedGeometry()) {
-      importGroupFill(cell, block, false);
-    } else {
-      std::vector<OdDbObjectId> owners = context.ownerObjectIds;
-      owners.push_back(id);
-      const OdDgnTemporary inside(context.ownerObjectIds, owners);
-      importParts(block);
-      if (cellHasAreaPattern(cell)) importGroupFill(cell, block, true);
-    }
+    importContent(cell, appendImportedEntity(cell, reference, owner), block);
     const OdGeMatrix3d placement = placementOf(cell);
     transformNewEntities(block, 0, placement.inverse());
     reference->setBlockTransform(placement);
-    OdGiClipBoundary boundary;
-    if (cell.getClipBoundary(boundary)) applyClip(boundary, *reference);
+    if (const auto outer = cell.ownerId().open<OdDgCellHeader>();
+        outer && cellHasAreaPattern(*outer))
+      copyEntityProperties(*outer, *reference);
+    applyCellClip(cell, *reference);
+  }
+
+  static void importParts(const OdDgCellHeader& cell, OdDbBlockTableRecord& into) {
+    cell.components()->forEach(kOdDgForRead,
+                               [&into](const OdDgElement& part) { importElement(part, into); });
+  }
+
+  static void importContent(const OdDgCellHeader& cell, OdDbObjectId reference,
+                            OdDbBlockTableRecord& block) {
+    OdDgnImportContext& context = OdDgnImportContext::current();
+    const bool hasPattern = cellHasAreaPattern(cell);
+    // The curves around a pattern are needed even where they aren't seen.
+    const OdDgnTemporary forced(context.importInvisible, context.importInvisible || hasPattern);
+    if (cell.getBRepEntityType() || isClosedOrDetailingCell(cell)) {
+      if (!cell.getBRepEntityType() && cell.hasClosedGeometry())
+        importGroupFill(cell, block, false);
+      else
+        explodeElement(cell, block);
+      return;
+    }
+    std::vector<OdDbObjectId> owners = context.ownerObjectIds;
+    owners.push_back(reference);
+    const OdDgnTemporary inside(context.ownerObjectIds, owners);
+    importParts(cell, block);
+    if (hasPattern) importGroupFill(cell, block, true);
   }
 };
 
 class OdDgSharedCellReferenceImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& from = static_cast<const OdDgSharedCellReference&>(element);
+    const OdDgnImportContext& context = OdDgnImportContext::current();
     const OdDgSharedCellDefinitionPtr definition = from.findDefinition();
-    const OdDbObjectId block =
-        definition ? OdDgnImportContext::current().getImportedObjectId(definition->elementId())
-                   : OdDbObjectId();
+    if (!definition) {
+      if (context.importer)
+        context.importer->addMessage("shared cell whose definition is missing NOT imported");
+      return;
+    }
     OdGeMatrix3d placement = from.getPlacement();
     orthogonalizeTransform(placement, false);
-    // Colours that the reference gives to everything are seen only where it is drawn.
-    if (block.isNull() || from.getColorOverride() || placement.isSingular(1e-30)) {
-      explodeElement(element, owner);
-      return;
+    // Colours that are given to everything are seen only where it is drawn.
+    const bool isDrawn = from.getColorOverride() || context.colorAdjustment.changesAnything() ||
+                         placement.isSingular(1e-30);
+    OdDbObjectId block =
+        isDrawn ? OdDbObjectId() : context.getImportedObjectId(definition->elementId());
+    if (block.isNull()) {
+      OdDbBlockTableRecord& own = makeBlockFor(*definition, *owner.database());
+      explodeElement(from, own);
+      block = own.objectId();
+      placement = {};
     }
     const auto reference = odNew<OdDbBlockReference>();
     reference->setBlockTableRecord(block);
     appendImportedEntity(from, reference, owner);
     reference->setBlockTransform(placement);
-    OdGiClipBoundary boundary;
-    if (from.getClipBoundary(boundary)) applyClip(boundary, *reference);
+    applyCellClip(from, *reference);
   }
 };
+
+// In a damaged design a definition may show itself, or one that shows it. No program could draw
+// such blocks, so the references that close a ring go.
+void openRings(const std::vector<OdDbObjectId>& blocks, DgnImporter& importer) {
+  struct Visit {
+    OdDbObjectId block;
+    std::vector<OdDbObjectId> waiting;  // of its entities
+  };
+  std::vector<Visit> path;
+  std::set<OdDbObjectId> seen, onPath;
+  const auto enter = [&](OdDbObjectId id) {
+    const auto* block = id.get<OdDbBlockTableRecord>();
+    if (!block || !seen.insert(id).second) return;
+    onPath.insert(id);
+    path.push_back({id, block->entities()});
+  };
+  for (OdDbObjectId first : blocks)
+    for (enter(first); !path.empty();) {
+      Visit& visit = path.back();
+      if (visit.waiting.empty()) {
+        onPath.erase(visit.block);
+        path.pop_back();
+        continue;
+      }
+      auto* reference = visit.waiting.back().get<OdDbBlockReference>();
+      visit.waiting.pop_back();
+      if (!reference) continue;
+      if (onPath.count(reference->blockTableRecord())) {
+        reference->erase();
+        importer.addMessage("shared cell within itself NOT imported");
+      } else {
+        enter(reference->blockTableRecord());
+      }
+    }
+}
 
 }  // namespace
 
@@ -132,26 +188,23 @@ void attachDgnCellsImport(OdDgnImportPEs& all) {
 }
 
 // In two rounds: a definition may show others.
-void importDgnSharedCellDefinitions(const DgnTables& t) {
-  OdDbSymbolTable& blocks = *t.drawing().table(OdDbFields::kBlocks);
+void DgnImporter::importSharedCellDefinitions(const DgnTables& t) {
+  std::vector<OdDgSharedCellDefinitionPtr> definitions;
+  std::vector<OdDbObjectId> blocks;
   t.design.forEachNonModelElement<OdDgSharedCellDefinition>(
-      kOdDgForRead, [&](const OdDgSharedCellDefinition& definition) {
-        const OdString name =
-            definition.getName().startsWith('*') ? OdString() : odDbValidName(definition.getName());
-        const bool isNamed = !name.isEmpty() && !blocks.has(name);
-        OdDbBlockTableRecord& block = makeBlock(t.drawing(), isNamed ? name : "*U");
-        block.setComments(definition.getDescription());
+      kOdDgForRead, [&](OdDgSharedCellDefinition& definition) {
+        OdDbBlockTableRecord& block = makeBlockFor(definition, t.drawing());
         block.setOrigin(definition.getOrigin());
         registerDgnRecord(t, definition, block.objectId(), true);
+        definitions.push_back(&definition);
+        blocks.push_back(block.objectId());
       });
-  const OdDgnImportContext& context = OdDgnImportContext::current();
-  t.design.forEachNonModelElement<OdDgSharedCellDefinition>(
-      kOdDgForRead, [&](const OdDgSharedCellDefinition& definition) {
-        const ImportedObjects* objects = context.getImportedObjects(definition.elementId());
-        auto& block = *objects->ids.back().get<OdDbBlockTableRecord>();
-        definition.forEachElement(
-            [&block](const OdDgElement& part) { OdDgnImportPE::importElement(part, block); });
-      });
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    auto& block = *blocks[i].get<OdDbBlockTableRecord>();
+    definitions[i]->forEachElement(
+        [&block](const OdDgElement& part) { OdDgnImportPE::importElement(part, block); });
+  }
+  openRings(blocks, t.importer);
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -48,7 +48,7 @@ class OdDgnDimensionImportPE : public OdDgnImportPE {
     if (OdDgnImportContext::current().options().recomputeDimensionsAfterImport)
       return entity.recomputeDimBlock();
     OdDbBlockTableRecord& block = makeAnonymousBlock(*entity.database(), "*D");
-    explodeDimensionSegment(segment.dimension, segment.measure.segment, block);
+    explodeDimensionPart(segment.dimension, segment.measure.segment, {}, block);
     entity.setDimBlockId(block.objectId());
   }
 

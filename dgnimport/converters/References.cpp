@@ -1,115 +1,60 @@
-// The models that a design shows, of its own or of other files, become blocks.
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
-#include "dgn/source/tables/OdDgLevelMask.h"
+// What a design shows of other models and of drawings becomes a block reference.
 #include "dgn/source/tables/OdDgLevelTable.h"
-#include "dgnimport/FreeName.h"
-#include "dgnimport/Models.h"
-#include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
-#include "dgnimport/Tables.h"
 #include "dgnimport/converters/Clips.h"
+#include "dgnimport/references/DrawingReferences.h"
+#include "dgnimport/references/ReferenceLook.h"
 
 namespace TD_DGN_IMPORT {
 
 namespace {
 
-// Which levels of the shown design are seen through a reference.
-std::map<uint32_t, bool> levelsSeenThrough(const OdDgReferenceAttachmentHeader& attachment,
-                                           const OdDgModel& shown) {
-  OdSmartPtr<OdDgLevelMask> mask;
-  const int view = OdDgnImportContext::current().options().importViewIndex;
-  for (OdDgElementId id : attachment.components()->ids())
-    if (const auto m = id.open<OdDgLevelMask>())
-      if (!mask && m->getViewIndex() == view) mask = m;
-  return readLevelMask(mask, *shown.database()->getLevelTable());
-}
-
-// The outline in the coordinate system that a filter has for its normal, without holes.
-OdGiClipBoundary outlineOf(OdGiClipBoundary boundary) {
-  const OdGeMatrix3d plane = boundary.inverseBlockTransform;
-  boundary.toClipSpace = (OdGeMatrix3d::translation(boundary.point.asVector()) *
-                          OdGeMatrix3d::planeToWorld(boundary.normal))
-                             .inverse();
-  OdGePoint2dArray outline;
-  for (int i = 0; i < boundary.loops.front(); ++i)
-    outline.append((boundary.toClipSpace * plane * OdGePoint3d(boundary.points[i])).convert2d());
-  boundary.points = outline;
-  return boundary;
+OdString describeMissing(const OdDgReferenceAttachmentHeader& attachment) {
+  const OdString file = attachment.getFileName();
+  if (!attachment.getReferencedDatabase())
+    return "reference to \"" + file + "\" NOT imported: the file is missing or can't be read";
+  return "reference to the model \"" + attachment.getModelName() +
+         "\" NOT imported: " + (file.isEmpty() ? OdString("the design") : '"' + file + '"') +
+         " has no such model";
 }
 
 class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
   bool allowImportElement(const OdDgElement& element) const override {
     const auto& attachment = static_cast<const OdDgReferenceAttachmentHeader&>(element);
     const OdDgnImportContext& context = OdDgnImportContext::current();
-    if (context.importInvisible || !context.levelMask || attachment.getFlag2Bit22Flag())
-      return true;
+    if (context.importInvisible || !context.levelMask || attachment.getFlag2Bit22()) return true;
     const auto level = attachment.getLevelId().open<OdDgLevelTableRecord>();
     return !level || (level->isVisible() && context.isLevelVisible(level->getEntryId()));
   }
 
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& attachment = static_cast<const OdDgReferenceAttachmentHeader&>(element);
-    OdDgnImportContext& context = OdDgnImportContext::current();
-    const bool isNested = !OdDgnReferenceChain::attachments().empty();
-    if (!context.importer || !context.options().xRefImportMode ||
-        (isNested && attachment.getHideWhenNestedFlag()))
+    const OdDgnImportContext& context = OdDgnImportContext::current();
+    const int mode = context.options().xRefImportMode;
+    const ReferenceDisplayContext display = displayContextOf(attachment);
+    if (!context.importer || mode == DgnProperties::kLeftOut || !display.isWithinNestDepth())
       return;
-    const OdDgModelPtr shown = attachment.getReferencedModel();
-    constexpr size_t kMaxBlocks = 10000;  // that models which show each other would exceed
-    if (!shown || context.referenceBlocks.size() > kMaxBlocks) {
-      context.importer->addMessage(odFormat("reference to \"%ls\" NOT imported: %s",
-                                            qUtf16Printable(attachment.getFileName()),
-                                            shown ? "there are too many" : "no such design"));
-      return;
-    }
-    const OdString key = shown->database()->getFilename() +
-                         odFormat("%08llX", (unsigned long long)shown->elementId().getHandle());
-    if (!OdDgnReferenceChain::allows(key)) return;
 
-    const OdDgnTemporary seen(context.levelMask,
-                              std::optional(levelsSeenThrough(attachment, *shown)));
-    // How deep the references in it are shown depends on all that lead to it.
-    OdString blockKey = key + '/' + context.getLevelMaskKey();
-    for (OdDgElementId id : OdDgnReferenceChain::attachments())
-      blockKey += odFormat("/%llX", (unsigned long long)id.getHandle());
-    blockKey += odFormat("/%d", attachment.getNestDepth());
-    const auto known = context.referenceBlocks.find(blockKey);
-    const OdDbObjectId block = known != context.referenceBlocks.end()
-                                   ? known->second
-                                   : importModel(attachment, *shown, key, *owner.database());
-    context.referenceBlocks[blockKey] = block;
-
-    const auto reference = odNew<OdDbBlockReference>();
-    reference->setBlockTableRecord(block);
-    appendImportedEntity(attachment, reference, owner);
-    reference->setBlockTransform(attachment.getPlacement());
-    reference->setVisible(attachment.getDisplayFlag());
-    OdGiClipBoundary boundary;
-    if (attachment.getClipBoundary(boundary)) applyClip(outlineOf(boundary), *reference);
+    const OdString drawing = findReferencedDrawing(attachment);
+    if (!drawing.isEmpty())
+      return insert(attachment, importDwgReference(attachment, drawing, *owner.database()), owner);
+    const OdDgModelPtr shown = display.model();
+    if (!shown) return context.importer->addMessage(describeMissing(attachment));
+    if (isOnTheWay(*shown)) return;
+    if (mode == DgnProperties::kAsUnderlays) return createDgnUnderlay(attachment, *shown, owner);
+    insert(attachment, importDgnReference(attachment, *shown, *owner.database(), mode), owner);
   }
 
-  static OdDbObjectId importModel(const OdDgReferenceAttachmentHeader& attachment,
-                                  const OdDgModel& shown, const OdString& key,
-                                  OdDbDatabase& drawing) {
-    OdDgnImportContext& context = OdDgnImportContext::current();
-    const OdDgnReferenceChain chain(key, attachment.elementId(), attachment.getNestDepth());
-    const OdDgnTemporary owners(context.ownerObjectIds, {});
-    const OdDgnTemporary colors(context.colorIndexes, context.colorIndexes);
-    context.setColorPalette(getColorPalette(shown.database()));
-    {
-      // The tables are there for all references to this design.
-      const OdDgnTemporary seen(context.levelMask, {});
-      importDgnTables({*shown.database(), *context.importer, &shown, true});
-    }
-
-    OdDbSymbolTable& blocks = *drawing.table(OdDbFields::kBlocks);
-    const OdString name = odDbValidName(shown.getName());
-    const auto block = odNew<OdDbBlockTableRecord>();
-    block->setName(freeName(blocks, name.isEmpty() ? "DgnModel" : name));
-    const OdDbObjectId id = blocks.add(block);
-    importModelElements(shown, *id.get<OdDbBlockTableRecord>());
-    return id;
+  static void insert(const OdDgReferenceAttachmentHeader& attachment, const PlacedBlock& shown,
+                     OdDbBlockTableRecord& owner) {
+    if (shown.block.isNull()) return;
+    const auto reference = odNew<OdDbBlockReference>();
+    reference->setBlockTableRecord(shown.block);
+    appendImportedEntity(attachment, reference, owner);
+    reference->setBlockTransform(shown.placement);
+    reference->setVisible(displayContextOf(attachment).isDisplayed());
+    applyReferenceClip(attachment, *reference);
   }
 };
 

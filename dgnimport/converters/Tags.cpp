@@ -17,11 +17,13 @@ class OdDgTagImportPE : public OdDgnImportPE {
     const auto& from = static_cast<const OdDgTagElement&>(element);
     const OdString letters = from.getValue().toString();
     const double height = std::fabs(from.getHeight()), width = std::fabs(from.getWidth());
-    if (letters.isEmpty() || !(height > kGeTol)) return;
+    if (!(height > kGeTol)) return;
 
     auto* host = OdDgnImportContext::current()
                      .getImportedObjectId(from.getAssociatedElementId())
                      .get<OdDbBlockReference>();
+    if (host && host->ownerId() != owner.objectId()) host = nullptr;  // its coordinates are others
+    if (!host && letters.isEmpty()) return;  // a blank attribute can be filled in
     const auto attribute = host ? odNew<OdDbAttribute>() : nullptr;
     const OdSmartPtr<OdDbText> text = host ? OdSmartPtr<OdDbText>(attribute) : odNew<OdDbText>();
     text->setTextString(letters);
@@ -42,7 +44,7 @@ class OdDgTagImportPE : public OdDgnImportPE {
       appendImportedEntity(from, text, owner);
     } else {
       const auto set = from.getTagDefinitionSet();
-      const auto* definition = set ? set->getDefinitionById(from.getTagDefinitionId()) : nullptr;
+      const auto definition = set ? set->getDefinitionById(from.getTagDefinitionId()) : nullptr;
       if (definition) attribute->setTag(odDbValidName(definition->getName()).replace(' ', '_'));
       host->appendAttribute(attribute);
       copyEntityProperties(from, *attribute);

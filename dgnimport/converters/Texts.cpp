@@ -12,7 +12,7 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-OdDbObjectId styleFor(const OdDgTextExtendedProperties& text, const OdDbBlockTableRecord& owner) {
+OdDbObjectId selectTextStyleForText(const OdDgText& text, const OdDbBlockTableRecord& owner) {
   return textStyleFor(text.database(), text.getTextStyleFlag() ? text.getTextStyleId() : 0,
                       text.getFontEntryId(), text.getVerticalFlag(), *owner.database());
 }
@@ -34,7 +34,7 @@ class OdDgTextImportPE : public OdDgnImportPE {
     text->mirrorInY(style.upsideDown);
     constexpr double kMaxSlant = 85 * kPi / 180;
     if (std::fabs(style.obliquingAngle) <= kMaxSlant) text->setOblique(style.obliquingAngle);
-    text->setTextStyle(styleFor(from, owner));
+    text->setTextStyle(selectTextStyleForText(from, owner));
 
     const OdGeMatrix3d axes = from.getAxes();
     OdGePoint3d place = from.getPosition();
@@ -57,13 +57,11 @@ class OdDgnTextNodeImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& node = static_cast<const OdDgTextNode&>(element);
     bool areTexts = true;
-    double height = std::fabs(node.getHeightMultiplier()),
-           width = std::fabs(node.getLengthMultiplier());
+    double height = std::fabs(node.getHeightMultiplier());
     node.components()->forEach(kOdDgForRead, [&](const OdDgElement& child) {
       areTexts = areTexts && child.isKindOf(OdDgText::rxClass());
-      if (!areTexts || height > kGeTol) return;
-      height = std::fabs(static_cast<const OdDgText&>(child).getHeightMultiplier());
-      width = std::fabs(static_cast<const OdDgText&>(child).getLengthMultiplier());
+      if (areTexts && !(height > kGeTol))
+        height = std::fabs(static_cast<const OdDgText&>(child).getHeightMultiplier());
     });
     if (!areTexts || !(height > kGeTol) || OdDgnImportContext::current().explodeTextNodes) {
       node.components()->forEach(
@@ -73,20 +71,12 @@ class OdDgnTextNodeImportPE : public OdDgnImportPE {
 
     const auto text = odNew<OdDbMText>();
     text->setTextHeight(height);
-    text->setTextStyle(styleFor(node, owner));
+    MTextFormatState state;
+    text->setTextStyle(getTextNodeTextStyle(node, height, *owner.database(), state));
     appendImportedEntity(node, text, owner);
-    MTextFormatState state{node.getGiTextStyle(), text->color()};
-    state.style.textSize = height;
-    state.style.bold = state.style.italic = state.style.underlined = state.style.overlined = false;
+    state.color = text->color();
     text->setContents(textNodeToMTextContents(node, state));
-
-    // As wide as its lines may be, but not much wider than they are.
-    const double allowed =
-        (node.getMaxLength() ? node.getMaxLength() : 255) * (width > kGeTol ? width : height);
-    text->setWidth(allowed);
-    OdGeExtents3d extents;
-    if (text->getGeomExtents(extents) == eOk)
-      text->setWidth(std::min(allowed, 1.1 * (extents.max.x - extents.min.x)));
+    text->setWidth(0);  // any width would break its lines anew in a font that is a little wider
 
     const OdGeMatrix3d axes = node.getAxes();
     text->setNormal(axes.axis(2).normal());

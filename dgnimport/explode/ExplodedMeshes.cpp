@@ -1,7 +1,7 @@
 // Meshes and shells that elements draw.
-#include <map>
-#include <set>
+#include <algorithm>
 
+#include "dgnimport/Symbology.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbSolid.h"
@@ -13,138 +13,191 @@ namespace {
 
 constexpr int kMaxVertices = 32766;  // that a mesh can number
 
-using Edge = std::pair<int, int>;
-Edge edgeOf(int a, int b) { return {std::min(a, b), std::max(a, b)}; }
-
-// A face with its holes, by the indexes of its vertices.
-struct Face {
-  OdArray<int> outline;
-  OdArray<OdArray<int>> holes;
-  std::set<Edge> edges;  // that are seen
-
-  int size() const {
-    int n = outline.size();
-    for (const auto& hole : holes) n += hole.size();
-    return n;
-  }
+struct Corner {
+  int vertex;
+  int next;  // the vertex that the edge from here leads to
+  bool isEdgeSeen;
 };
 
-// Those that the list really describes.
-std::vector<Face> readFaces(int count, int listSize, const int* list, const OdGiEdgeData* edges) {
-  std::vector<Face> faces;
-  size_t edge = 0;
-  for (int at = 0; at < listSize;) {
-    const int size = std::abs(list[at]);
-    const bool isHole = list[at++] < 0;
-    if (size > listSize - at) break;
-    OdArray<int> loop;
-    for (int i = 0; i < size; ++i)
-      if (list[at + i] >= 0 && list[at + i] < count) loop.append(list[at + i]);
-    if (!isHole) faces.emplace_back();
-    for (int i = 0; i < size; ++i, ++edge)
-      if (!faces.empty() &&
-          (!edges || edge >= edges->visibilities.size() || edges->visibilities[edge]))
-        faces.back().edges.insert(edgeOf(list[at + i], list[at + (i + 1) % size]));
-    at += size;
-    if (loop.size() < size || size < 3) loop.clear();
-    if (!isHole)
-      faces.back().outline = loop;
-    else if (!faces.empty() && !loop.isEmpty())
-      faces.back().holes.append(loop);
+// The faces of a shell, one after the other, as far as its list really describes them.
+class Faces {
+ public:
+  Faces(int vertices, int listSize, const int* list, const OdGiEdgeData* edges)
+      : vertices_(vertices), listSize_(listSize), list_(list), edges_(edges) {}
+
+  // False behind the last. A face with a vertex that isn't there has no loops.
+  bool next() {
+    corners.clear();
+    loopSizes.clear();
+    if (at_ >= listSize_) return false;
+    const bool hasOutline = readLoop();
+    while (at_ < listSize_ && list_[at_] < 0) readLoop();
+    if (!hasOutline) loopSizes.clear();
+    return true;
   }
-  return faces;
-}
+  bool isLast() const { return at_ >= listSize_; }
+  bool isSimple() const { return loopSizes.size() == 1 && corners.size() <= 4; }
 
-// Pieces of three or four corners.
-std::vector<OdArray<int>> piecesOf(const Face& face, const OdGePoint3d* points) {
-  if (face.outline.size() <= 4 && face.holes.isEmpty()) return {face.outline};
-  OdGePoint3dArray outline;
-  for (int i : face.outline) outline.append(points[i]);
-  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(computePointsNormal(outline, true));
-  // The face's own vertices, so that the work doesn't grow with the whole shell.
-  OdGePoint2dArray flat;
-  OdArray<int> own;
-  const auto localLoop = [&](const OdArray<int>& loop) {
-    OdArray<int> local;
-    for (int i : loop) {
-      local.append(flat.size());
-      flat.append((toPlane * points[i]).convert2d());
-      own.append(i);
+  std::vector<Corner> corners;
+  std::vector<int> loopSizes;  // the outline, then the holes
+
+ private:
+  bool readLoop() {
+    const int64_t size = std::abs(int64_t(list_[at_++]));
+    const int* loop = list_ + at_;
+    const size_t firstEdge = edge_;
+    if (size > listSize_ - at_) {
+      at_ = listSize_;
+      return false;
     }
-    return local;
-  };
-  const OdArray<int> localOutline = localLoop(face.outline);
-  OdArray<OdArray<int>> localHoles;
-  for (const auto& hole : face.holes) localHoles.append(localLoop(hole));
-  OdArray<int> triangles;
-  OdGe::triangulate(flat, localOutline, localHoles, triangles);
-  std::vector<OdArray<int>> pieces;
-  for (int i = 0; i + 2 < triangles.size(); i += 3)
-    pieces.push_back({own[triangles[i]], own[triangles[i + 1]], own[triangles[i + 2]]});
-  return pieces;
+    at_ += int(size);
+    edge_ += size_t(size);
+    if (size < 3 ||
+        std::any_of(loop, loop + size, [this](int v) { return v < 0 || v >= vertices_; }))
+      return false;
+    for (int i = 0; i < size; ++i) {
+      const size_t edge = firstEdge + size_t(i);
+      const bool isSeen =
+          !edges_ || edge >= edges_->visibilities.size() || edges_->visibilities[edge];
+      corners.push_back({loop[i], loop[(i + 1) % size], isSeen});
+    }
+    loopSizes.push_back(int(size));
+    return true;
+  }
+
+  const int vertices_, listSize_;
+  const int* const list_;
+  const OdGiEdgeData* const edges_;
+  int at_ = 0;
+  size_t edge_ = 0;
+};
+
+// Three corners each. Only the edges that the face had are seen.
+std::vector<Corner> trianglesOf(const Faces& face, const OdGePoint3d* points) {
+  OdGePoint3dArray outline;
+  for (int i = 0; i < face.loopSizes.front(); ++i)
+    outline.append(points[face.corners[size_t(i)].vertex]);
+  const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(computePointsNormal(outline, true));
+  OdGePoint2dArray flat;
+  OdArray<OdArray<int>> loops;
+  for (int size : face.loopSizes) {
+    OdArray<int> loop;
+    while (loop.size() < size) {
+      loop.append(flat.size());
+      flat.append((toPlane * points[face.corners[size_t(flat.size())].vertex]).convert2d());
+    }
+    loops.append(loop);
+  }
+  const OdArray<int> outer = loops.first();
+  loops.removeAt(0);
+  OdArray<int> indexes;
+  OdGe::triangulate(flat, outer, loops, indexes);
+
+  std::vector<Corner> triangles;
+  for (int i = 0; i < indexes.size(); ++i) {
+    const Corner& from = face.corners[size_t(indexes[i])];
+    const Corner& to = face.corners[size_t(indexes[i % 3 == 2 ? i - 2 : i + 1])];
+    const bool isSeen =
+        (from.next == to.vertex && from.isEdgeSeen) || (to.next == from.vertex && to.isEdgeSeen);
+    triangles.push_back({from.vertex, to.vertex, isSeen});
+  }
+  return triangles;
 }
 
-void applyFaceData(const OdGiFaceData& faces, size_t face, OdDbEntity& record) {
-  if (face < faces.colors.size()) record.setColor(OdCmColor::index(faces.colors[face]));
-  if (face < faces.trueColors.size()) record.setColor(OdCmColor::fromValue(faces.trueColors[face]));
-  if (face < faces.transparencies.size()) record.setTransparency(faces.transparencies[face]);
-  if (face < faces.visibilities.size()) record.setVisible(faces.visibilities[face] == 1);
+OdDbEntityPtr singleFace(const std::vector<Corner>& corners, const OdGePoint3d* points) {
+  const auto face = odNew<OdDbFace>();
+  for (size_t i = 0; i < 4; ++i) {
+    const Corner& corner = corners[std::min(i, corners.size() - 1)];
+    face->setVertexAt(int(i), points[corner.vertex]);
+    face->makeEdgeVisibleAt(int(i), corner.isEdgeSeen);
+  }
+  return face;
+}
+
+bool saysAnything(const OdGiFaceData* faces) {
+  return faces && !(faces->colors.empty() && faces->trueColors.empty() && faces->layers.empty() &&
+                    faces->visibilities.empty() && faces->materials.empty() &&
+                    faces->mappers.empty() && faces->transparencies.empty());
 }
 
 }  // namespace
 
+void OdTGDrawObjectForExplode::applyFaceData(const OdGiFaceData& faces, size_t face,
+                                             OdDbEntity& record) const {
+  if (face < faces.layers.size()) applyLevel(faces.layers[face], record);
+  if (face < faces.materials.size()) applyMaterial(faces.materials[face], record);
+  if (face < faces.colors.size()) record.setColor(OdCmColor::index(faces.colors[face]));
+  if (face < faces.trueColors.size())
+    record.setColor(
+        entityColorToCmColor(OdCmColor::fromValue(faces.trueColors[face]), context_.dgnDatabase()));
+  if (face < faces.transparencies.size()) record.setTransparency(faces.transparencies[face]);
+  if (face < faces.visibilities.size() && faces.visibilities[face] != 1) record.setVisible(false);
+}
+
+void OdTGDrawObjectForExplode::mesh(int rows, int columns, const OdGePoint3d* points,
+                                    const OdGiEdgeData* edges, const OdGiFaceData* faces,
+                                    const OdGiVertexData* vertices) {
+  if (rows < 2 || columns < 2 || int64_t(rows) * columns > kMaxVertices || saysAnything(faces) ||
+      isClipping())
+    return OdGiGeometrySimplifier::mesh(rows, columns, points, edges, faces, vertices);
+  const auto grid = odNew<OdDbPolygonMesh>();
+  applyTraits(*grid);
+  grid->mSize = rows;
+  grid->nSize = columns;
+  for (int i = 0; i < rows * columns; ++i) {
+    const auto vertex = odNew<OdDbPolygonMeshVertex>();
+    vertex->setPropertiesFrom(grid);
+    vertex->setPosition(toWorld() * points[i]);
+    grid->appendVertex(vertex);
+  }
+  add(grid);
+}
+
 void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, int faceListSize,
                                         const int* faceList, const OdGiEdgeData* edges,
                                         const OdGiFaceData* faceData, const OdGiVertexData*) {
-  const std::vector<Face> faces = readFaces(count, faceListSize, faceList, edges);
-  if (faces.size() == 1 && !faceData && faces[0].holes.isEmpty() && faces[0].outline.size() <= 4) {
-    const OdArray<int>& corners = faces[0].outline;
-    if (corners.isEmpty()) return;
-    const auto face = odNew<OdDbFace>();
-    for (int i = 0; i < 4; ++i) {
-      face->setVertexAt(i, points[corners[std::min(i, corners.size() - 1)]]);
-      const Edge edge = edgeOf(corners[i % corners.size()], corners[(i + 1) % corners.size()]);
-      face->makeEdgeVisibleAt(i, faces[0].edges.count(edge));
-    }
-    add(face);
-    return;
-  }
-
-  OdSmartPtr<OdDbPolyFaceMesh> mesh;
-  std::map<int, int> numbers;  // of the vertices in this mesh
-  std::vector<OdSmartPtr<OdDbFaceRecord>> records;
+  OdSmartPtr<OdDbPolyFaceMesh> shell;
+  std::vector<OdSmartPtr<OdDbFaceRecord>> records;  // they follow the vertices
+  std::vector<int> numbers(size_t(std::max(count, 0))),
+      numbered;  // in the mesh that is being filled; 0: not there
   const auto finish = [&] {
-    for (const auto& record : records) mesh->appendVertex(record);
-    if (!records.empty()) add(mesh);
-    records.clear();
-    numbers.clear();
-    mesh = odNew<OdDbPolyFaceMesh>();
-    applyTraits(*mesh);
+    for (const auto& record : std::exchange(records, {})) shell->appendVertex(record);
+    for (int vertex : std::exchange(numbered, {})) numbers[size_t(vertex)] = 0;
+    if (shell) add(std::exchange(shell, nullptr));
   };
-  finish();
   const auto numberOf = [&](int index) {
-    const auto [it, isNew] = numbers.emplace(index, int(numbers.size()) + 1);
-    if (isNew) {
-      const auto vertex = odNew<OdDbPolyFaceMeshVertex>();
-      vertex->setPropertiesFrom(mesh);
-      vertex->setPosition(points[index]);
-      mesh->appendVertex(vertex);
-    }
-    return it->second;
+    int& number = numbers[size_t(index)];
+    if (number) return number;
+    const auto vertex = odNew<OdDbPolyFaceMeshVertex>();
+    vertex->setPropertiesFrom(shell);
+    vertex->setPosition(points[index]);
+    shell->appendVertex(vertex);
+    numbered.push_back(index);
+    return number = int(numbered.size());
   };
-  for (size_t f = 0; f < faces.size(); ++f) {
-    const Face& face = faces[f];
-    if (face.outline.isEmpty() || face.size() > kMaxVertices) continue;
-    if (int(numbers.size()) + face.size() > kMaxVertices) finish();
-    for (const OdArray<int>& piece : piecesOf(face, points)) {
-      const auto record = odNew<OdDbFaceRecord>();
-      record->setPropertiesFrom(mesh);
-      if (faceData) applyFaceData(*faceData, f, *record);
-      for (int i = 0; i < piece.size(); ++i) {
-        const bool isSeen = face.edges.count(edgeOf(piece[i], piece[(i + 1) % piece.size()]));
-        record->setVertexAt(i, isSeen ? numberOf(piece[i]) : -numberOf(piece[i]));
-      }
-      records.push_back(record);
+  const auto addPiece = [&](size_t face, const Corner* corners, int size) {
+    if (int(numbered.size()) + size > kMaxVertices || int(records.size()) == kMaxVertices) finish();
+    if (!shell) {
+      shell = odNew<OdDbPolyFaceMesh>();
+      applyTraits(*shell);
+    }
+    const auto& record = records.emplace_back(odNew<OdDbFaceRecord>());
+    record->setPropertiesFrom(shell);
+    if (faceData) applyFaceData(*faceData, face, *record);
+    for (int i = 0; i < size; ++i)
+      record->setVertexAt(i, numberOf(corners[i].vertex) * (corners[i].isEdgeSeen ? 1 : -1));
+  };
+
+  Faces face(count, faceListSize, faceList, edges);
+  for (size_t number = 0; face.next(); ++number) {
+    if (face.loopSizes.empty()) continue;
+    if (!face.isSimple()) {
+      const std::vector<Corner> triangles = trianglesOf(face, points);
+      for (size_t i = 0; i + 2 < triangles.size(); i += 3) addPiece(number, &triangles[i], 3);
+    } else if (number == 0 && face.isLast() && !saysAnything(faceData)) {
+      add(singleFace(face.corners, points));
+    } else {
+      addPiece(number, face.corners.data(), int(face.corners.size()));
     }
   }
   finish();

@@ -26,10 +26,9 @@ std::optional<OdTGDrawObjectForExplode::TextPlace> OdTGDrawObjectForExplode::pla
 }
 
 void OdTGDrawObjectForExplode::addTextLine(const TextPlace& place, const OdGiTextStyle& style,
-                                           const OdString& text) {
+                                           OdDbObjectId record, const OdString& text) {
   const auto line = odNew<OdDbText>();
-  const OdDbObjectId known = findTextStyle(drawing_, style);
-  line->setTextStyle(known.isNull() ? drawing_.header().TEXTSTYLE : known);
+  line->setTextStyle(record);
   line->setNormal(place.normal);
   line->setPosition(place.position);
   line->setRotation(place.rotation);
@@ -53,7 +52,7 @@ void OdTGDrawObjectForExplode::text(const OdGePoint3d& position, const OdGeVecto
   style.textSize = height;
   style.widthFactor = widthFactor;
   style.obliquingAngle = oblique;
-  addTextLine(*place, style, line);
+  addTextLine(*place, style, drawing_.getTextStyleStandardId(), line);
 }
 
 void OdTGDrawObjectForExplode::text(const OdGePoint3d& position, const OdGeVector3d& normal,
@@ -69,7 +68,8 @@ void OdTGDrawObjectForExplode::text(const OdGePoint3d& position, const OdGeVecto
     if (raw) contents.replace("%%", "%%%%");
     if (style.underlined) contents.prepend("%%U");
     if (style.overlined) contents.prepend("%%O");
-    addTextLine(*place, style, contents);
+    const OdDbObjectId known = findTextStyle(drawing_, style);
+    addTextLine(*place, style, known.isNull() ? drawing_.header().TEXTSTYLE : known, contents);
     return;
   }
   const auto code = [](char letter, double value) {

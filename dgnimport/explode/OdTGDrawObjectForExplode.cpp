@@ -2,13 +2,17 @@
 
 #include <cmath>
 
+#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/dimensions/OdDgDimensionExportPE.h"
 #include "dgn/source/tables/OdDgTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/DgnImporter.h"
+#include "dgnimport/Materials.h"
 #include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Polylines.h"
 #include "dgnimport/Symbology.h"
+#include "dgnimport/Visibility.h"
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
@@ -17,35 +21,30 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-// The view whose settings decide what elements show; null when there is none.
+// The view whose settings decide what elements show; a new one when there is none.
 OdDgViewPtr governingView(OdDgDatabase* design) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
-  if (context.activeView || !design) return context.activeView;
+  if (context.activeView) return context.activeView;
   const int index = context.options().importViewIndex;
   OdDgViewPtr found;
-  if (const auto group = design->getActiveViewGroupId().open<OdDgViewGroup>())
+  if (const auto group = design ? design->getActiveViewGroupId().open<OdDgViewGroup>() : nullptr)
     group->forEachView(kOdDgForRead, [&](OdDgView& view) {
       if (!found && (index < 0 || index > 7 || view.getIndex() == index)) found = &view;
     });
-  return found;
+  return found ? found : OdDgView::createObject();
 }
 
-// Patterns are shown or not for the length of a scope.
-class ShownPatterns {
- public:
-  ShownPatterns(const OdDgViewPtr& view, bool on) {
-    if (!view || view->getShowPatternsFlag() == on) return;
-    view_ = view->elementId().open<OdDgView>(kOdDgForWrite);
-    if (view_) view_->setShowPatternsFlag(on);
-  }
-  ~ShownPatterns() {
-    if (view_) view_->setShowPatternsFlag(!view_->getShowPatternsFlag());
-  }
-  ShownPatterns(const ShownPatterns&) = delete;
-
- private:
-  OdDgViewPtr view_;
-};
+bool isDrawnFilled(const OdGiDrawable& drawable) {
+  if (!drawable.isKindOf(OdDgGraphicsElement::rxClass())) return false;
+  const auto& element = static_cast<const OdDgGraphicsElement&>(drawable);
+  if (const auto cell = OdDgCellHeader::cast(&element)) return isJudgedAsWhole(*cell);
+  constexpr int kAsDrawn = 2;
+  const DgnProperties& options = OdDgnImportContext::current().options();
+  if (odDgIsOneOf(element.getElementType(), {OdDgType::kShape, OdDgType::kComplexShape}))
+    return (element.is3dElement() ? options.shape3dImportMode : options.shape2dImportMode) ==
+           kAsDrawn;
+  return odDgIsOneOf(element.getElementType(), {OdDgType::kSolid, OdDgType::kSurface});
+}
 
 // Draws for whoever asks for a view as for one from the top.
 class TopView : public OdGiViewportDraw {
@@ -61,19 +60,19 @@ class TopView : public OdGiViewportDraw {
 
 // Puts what an element draws, or a part of it, into a block.
 bool explode(const OdDgElement& element, const OdGiDrawable& part, OdDbBlockTableRecord& owner,
-             bool symbolsAlone) {
-  const OdDgnImportContext& context = OdDgnImportContext::current();
-  const OdDgViewPtr view = governingView(element.database());
-  const ShownPatterns patterns(view, symbolsAlone || !context.hidePatterns);
-  OdTGDrawObjectForExplode sink(element.database(), view ? view->elementId() : OdDgElementId(),
-                                *owner.database(), symbolsAlone);
+             bool transformedOnly, const OdGeMatrix3d& m = {}) {
+  if (!element.isKindOf(OdDgGraphicsElement::rxClass())) return false;
+  OdTGDrawObjectForExplode sink(static_cast<const OdDgGraphicsElement&>(element), *owner.database(),
+                                transformedOnly);
   const auto draw = [&] { sink.draw(&part); };
-  if (context.importer)
-    context.importer->guard(odFormat("A part of an element of type %d", element.getElementType()),
-                            draw);
+  if (DgnImporter* importer = OdDgnImportContext::current().importer)
+    importer->guard("A part of one " + kindOfElement(element), draw);
   else
     draw();
-  for (const OdDbEntityPtr& entity : sink.entities) owner.appendOdDbEntity(entity);
+  for (const OdDbEntityPtr& entity : sink.entities) {
+    owner.appendOdDbEntity(entity);
+    if (!m.isIdentity()) entity->transformBy(m);
+  }
   return !sink.entities.empty();
 }
 
@@ -96,58 +95,62 @@ class DrawnSegment : public OdGiDrawable {
 
 }  // namespace
 
-bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner, bool symbolsAlone) {
-  return element.isKindOf(OdDgGraphicsElement::rxClass()) &&
-         explode(element, element, owner, symbolsAlone);
+bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner) {
+  return explode(element, element, owner, false);
 }
 
-bool explodeDimensionSegment(const OdDgDimension& dimension, int segment,
-                             OdDbBlockTableRecord& owner) {
-  const OdStaticRxObject<DrawnSegment> part(dimension, segment);
-  return explode(dimension, part, owner, false);
+bool explodeTransformedGeometry(const OdDgElement& element, OdDbBlockTableRecord& owner) {
+  return explode(element, element, owner, true);
 }
 
-bool OdTGDrawObjectForExplode::isDrawnFilled(const OdGiDrawable& drawable) const {
-  if (!drawable.isKindOf(OdDgGraphicsElement::rxClass())) return false;
-  const auto& element = static_cast<const OdDgGraphicsElement&>(drawable);
-  const DgnProperties& options = OdDgnImportContext::current().options();
-  switch (element.getElementType()) {
-    case OdDgType::kSolid:
-    case OdDgType::kSurface:
-      return true;
-    case OdDgType::kCell:
-      return element.isClosedElement();
-    case OdDgType::kShape:
-    case OdDgType::kComplexShape:
-      return (element.is3dElement() ? options.shape3dImportMode : options.shape2dImportMode) == 2;
-    default:
-      return false;
-  }
+bool explodeDimensionPart(const OdDgDimension& dimension, int part, const OdGeMatrix3d& m,
+                          OdDbBlockTableRecord& owner) {
+  return explode(dimension, OdStaticRxObject<DrawnSegment>(dimension, part), owner, false, m);
+}
+
+OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& element,
+                                                   OdDbDatabase& drawing, bool transformedOnly)
+    : context_(element.database()),
+      drawing_(drawing),
+      model_(odDgModelOf(element)),
+      transformedOnly_(transformedOnly) {
+  OdDgnImportContext& import = OdDgnImportContext::current();
+  context_.standInView = governingView(element.database());
+  context_.patternsShown = transformedOnly || !import.hidePatterns;
+  if (!import.lineStyleScale) return;
+  const double shown = getElementLineStyleScale(element);
+  const OdDgnTemporary own(import.lineStyleScale, {});
+  lineStyleFactor_ = shown / getElementLineStyleScale(element);
 }
 
 void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
   constexpr int kMaxDepth = 100;  // of objects that draw others, perhaps themselves
   if (!drawable || state_.depth >= kMaxDepth) return;
-  const bool isFilled = isDrawnFilled(*drawable);
-  OdGeExtents3d extents;
-  if (isFilled) drawable->getGeomExtents(extents);
-  const double lineDeviation =
-      extents.isValidExtents() ? extents.min.distanceTo(extents.max) / 2000 : 0;
+  State state = state_;
+  ++state.depth;
+  state.isCone = drawable->isKindOf(OdDgElement::rxClass()) &&
+                 static_cast<const OdDgElement*>(drawable)->getElementType() == OdDgType::kCone;
+  // The parts of a solid are drawn as it is, and as finely.
+  double lineDeviation = deviation;
+  if (!state.isFilled && isDrawnFilled(*drawable)) {
+    state.isFilled = true;
+    OdGeExtents3d extents;
+    drawable->getGeomExtents(extents);
+    if (extents.isValidExtents())
+      lineDeviation = extents.min.distanceTo(extents.max) * toWorld().scale() / 2000;
+  }
 
   OdGiSubEntityTraits& traits = vectorizer_.subEntityTraits();
   const OdGiSavedTraits outerTraits(traits);
   OdGiTraits fresh;
-  fresh.fillType = isFilled ? kOdGiFillAlways : kOdGiFillNever;
+  fresh.fillType = state.isFilled ? kOdGiFillAlways : kOdGiFillNever;
   traits.setAll(fresh);
-  State state = state_;
-  ++state.depth;
   // Unlike on a screen, what is invisible arrives as well, and stays invisible.
   if (drawable->setAttributes(traits) & OdGiDrawable::kInvisible) state.isVisible = false;
-  state.isCone = drawable->isKindOf(OdDgElement::rxClass()) &&
-                 static_cast<const OdDgElement*>(drawable)->getElementType() == OdDgType::kCone;
   const OdDgnTemporary inside(state_, state);
   const OdDgnTemporary fineness(deviation, lineDeviation);
-  const OdDgnTemporary type(vectorizer_.type, isFilled ? kOdGiHideOrShade : kOdGiStandardDisplay);
+  const OdDgnTemporary type(vectorizer_.type,
+                            state.isFilled ? kOdGiHideOrShade : kOdGiStandardDisplay);
   if (!drawable->worldDraw(vectorizer_)) {
     TopView view(vectorizer_);
     drawable->viewportDraw(view);
@@ -155,32 +158,43 @@ void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
 }
 
 void OdTGDrawObjectForExplode::add(const OdDbEntityPtr& entity) {
-  if (symbolsAlone_ && !transforms_) return;
+  if (transformedOnly_ && !transforms_) return;
   applyTraits(*entity);
   entities.push_back(entity);
 }
 
-void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
+void OdTGDrawObjectForExplode::applyLevel(OdGiId level, OdDbEntity& entity) const {
   const OdDgnImportContext& context = OdDgnImportContext::current();
+  const auto record = OdDgElementId::from(level).open<OdDgTableRecord>();
+  const OdDbObjectId layer = context.getImportedObjectId(OdDgElementId::from(level));
+  entity.setLayer(layer.get<OdDbLayerTableRecord>() ? layer : drawing_.getLayerZeroId());
+  entity.setVisible(state_.isVisible && (!record || context.isLevelVisible(record->getEntryId())));
+}
+
+void OdTGDrawObjectForExplode::applyMaterial(OdGiId material, OdDbEntity& entity) const {
+  if (!material) return;
+  if (const OdDbObjectId id = getOrImportMaterial(OdDgElementId::from(material), drawing_))
+    entity.editRare().material = id;
+}
+
+void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   const OdGiTraits& t = traits();
   OdDgDatabase* design = context_.dgnDatabase();
-
-  const auto level = OdDgElementId::from(t.layer).open<OdDgTableRecord>();
-  const OdDbObjectId layer = context.getImportedObjectId(OdDgElementId::from(t.layer));
-  entity.setLayer(layer.get<OdDbLayerTableRecord>() ? layer : drawing_.getLayerZeroId());
-  entity.setVisible(state_.isVisible && (!level || context.isLevelVisible(level->getEntryId())));
-
-  entity.setColor(t.color.method() == OdCmColor::kByDgnIndex
-                      ? dgnColorIndexToCmColor(design, t.color.value() & 0xFF)
-                      : t.color);
+  applyLevel(t.layer, entity);
+  applyMaterial(t.material, entity);
+  entity.setColor(entityColorToCmColor(t.color, design));
   entity.setLineWeight(dgnWeightToLineWeight(lineWeightToDgnWeight(t.lineWeight)));
-  const auto style = OdDgElementId::from(t.linetype).open<OdDgTableRecord>();
-  entity.setLinetype(lineStyleToLinetypeId(drawing_, design, style ? style->getEntryId() : 0));
-  // Lengths are those of the coordinates that the line was drawn in.
-  entity.setLinetypeScale(t.linetypeScale * toWorld().scale());
   if ((t.transparency & 255) < 255) entity.setTransparency(t.transparency);
-  if (const auto material = context.getImportedObjectId(OdDgElementId::from(t.material)))
-    entity.editRare().material = material;
+
+  const auto record = OdDgElementId::from(t.linetype).open<OdDgTableRecord>();
+  const uint32_t style = record ? record->getEntryId() : 0;
+  entity.setLinetype(lineStyleToLinetypeId(drawing_, design, style));
+  // Lengths are those of the coordinates that the line was drawn in.
+  const double scale =
+      t.linetypeScale * toWorld().scale() * (odDgIsCustomLineStyle(style) ? lineStyleFactor_ : 1);
+  entity.setLinetypeScale(scale);
+  if (const auto modifiers = OdGiDgLineStyleModifiers::cast(t.lineStyleModifiers.get()))
+    setEntityLineStyleModifiers(entity, modifiers, scale, model_);
 }
 
 // --- transforms
@@ -225,10 +239,11 @@ void OdTGDrawObjectForExplode::polylineOut(int count, const OdGePoint3d* points)
     return;
   }
   const auto spatial = odNew<OdDb3dPolyline>();
+  applyTraits(*spatial);
   for (const OdGePoint3d& p : vertices) {
     const auto vertex = odNew<OdDb3dPolylineVertex>();
     vertex->setPosition(p);
-    applyTraits(*vertex);
+    vertex->setPropertiesFrom(spatial);
     spatial->appendVertex(vertex);
   }
   spatial->setClosed(isClosed);
@@ -324,6 +339,15 @@ void OdTGDrawObjectForExplode::circularArc(const OdGePoint3d& center, double rad
   hatch->setPattern(OdDbHatch::kPreDefined, "SOLID");
   hatch->appendLoop(loop);
   add(hatch);
+}
+
+void OdTGDrawObjectForExplode::circularArc(const OdGePoint3d& start, const OdGePoint3d& onArc,
+                                           const OdGePoint3d& end, OdGiArcType type) {
+  OdGeCircArc3d arc;
+  if (!arc.set(start, onArc, end))
+    return OdGiGeometrySimplifier::circularArc(start, onArc, end, type);
+  circularArc(arc.center(), arc.radius(), arc.normal(), start - arc.center(),
+              arc.endAng() - arc.startAng(), type);
 }
 
 void OdTGDrawObjectForExplode::xline(const OdGePoint3d& p1, const OdGePoint3d& p2) {

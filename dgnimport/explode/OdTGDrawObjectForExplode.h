@@ -5,28 +5,32 @@
 #include <optional>
 
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 
 class OdDgDimension;
+class OdDgGraphicsElement;
 
 namespace TD_DGN_IMPORT {
 
 // What an element shows, put into a block. False when that is nothing; errors cost the rest of the
-// element and are told in the drawing's messages. With `symbolsAlone` only what it draws under a
-// transform of its own: the symbols of a pattern without the outline around them.
-bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner,
-                    bool symbolsAlone = false);
+// element and are told in the drawing's messages.
+bool explodeElement(const OdDgElement& element, OdDbBlockTableRecord& owner);
 
-// The same for one segment of a dimension, from 0.
-bool explodeDimensionSegment(const OdDgDimension& dimension, int segment,
-                             OdDbBlockTableRecord& owner);
+// Only what it draws under a transform of its own: the symbols of a pattern without the outline
+// around them.
+bool explodeTransformedGeometry(const OdDgElement& element, OdDbBlockTableRecord& owner);
+
+// One segment of a dimension, from 0, moved by a matrix.
+bool explodeDimensionPart(const OdDgDimension& dimension, int part, const OdGeMatrix3d& m,
+                          OdDbBlockTableRecord& owner);
 
 class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
  public:
-  OdTGDrawObjectForExplode(OdDgDatabase* design, OdDgElementId view, OdDbDatabase& drawing,
-                           bool symbolsAlone)
-      : context_(design, view), drawing_(drawing), symbolsAlone_(symbolsAlone) {}
+  // For an element, or a part of it, as the import that is running sees it.
+  OdTGDrawObjectForExplode(const OdDgGraphicsElement& element, OdDbDatabase& drawing,
+                           bool transformedOnly);
 
   // Free-standing, in the order in which they were drawn.
   std::vector<OdDbEntityPtr> entities;
@@ -47,6 +51,10 @@ class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
                 Marker marker) override;
   void circularArc(const OdGePoint3d& center, double radius, const OdGeVector3d& normal,
                    const OdGeVector3d& startVector, double sweep, OdGiArcType type) override;
+  void circularArc(const OdGePoint3d& start, const OdGePoint3d& onArc, const OdGePoint3d& end,
+                   OdGiArcType type) override;
+  void mesh(int rows, int columns, const OdGePoint3d* points, const OdGiEdgeData* edges,
+            const OdGiFaceData* faces, const OdGiVertexData* vertices) override;
   void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
             double height, double widthFactor, double oblique, const OdString& text) override;
   void text(const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction,
@@ -58,14 +66,16 @@ class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
   // What holds for the object that is being drawn, and for those that it draws itself.
   struct State {
     bool isVisible = true;
-    bool isCone = false;  // its polygons are always filled
+    bool isFilled = false;  // its areas are, whatever they say themselves
+    bool isCone = false;    // its polygons are always filled
     int depth = 0;
   };
-  // How an element is drawn in which areas are filled, whatever it says itself.
-  bool isDrawnFilled(const OdGiDrawable& drawable) const;
 
   void add(const OdDbEntityPtr& entity);
   void applyTraits(OdDbEntity& entity) const;
+  void applyLevel(OdGiId level, OdDbEntity& entity) const;
+  void applyMaterial(OdGiId material, OdDbEntity& entity) const;
+  void applyFaceData(const OdGiFaceData& faces, size_t face, OdDbEntity& record) const;
   // Where a text comes to lie in the world, and how much larger it gets.
   struct TextPlace {
     OdGePoint3d position;
@@ -74,7 +84,8 @@ class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
   };
   std::optional<TextPlace> placeText(const OdGePoint3d& position, const OdGeVector3d& normal,
                                      const OdGeVector3d& direction) const;
-  void addTextLine(const TextPlace& place, const OdGiTextStyle& style, const OdString& text);
+  void addTextLine(const TextPlace& place, const OdGiTextStyle& style, OdDbObjectId record,
+                   const OdString& text);
 
   struct Vectorizer : OdGiBaseVectorizer {
     using OdGiBaseVectorizer::OdGiBaseVectorizer;
@@ -85,7 +96,10 @@ class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
   OdGiContextForDgDatabase context_;
   Vectorizer vectorizer_{*this, &context_};
   OdDbDatabase& drawing_;
-  const bool symbolsAlone_;
+  const OdDgModelPtr model_;  // of the element; may be null
+  const bool transformedOnly_;
+  double lineStyleFactor_ =
+      1;  // by which a reference changes the scale of the model's own line styles
   State state_;
   int transforms_ = 0;  // that have been pushed
   OdGeVector3d extrusion_;

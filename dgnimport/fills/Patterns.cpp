@@ -29,16 +29,19 @@ double uorScaleOf(const AreaPattern& pattern) {
 // Of the axes that the pattern's own angles count from, in the hatch's plane.
 double turnOf(const AreaPattern& pattern, const OdDbHatch& hatch) {
   if (!pattern.linkage.rotation) return 0;
-  const OdGeMatrix3d axes =
-      pattern.source.is3dElement() ? quaternionToMatrix3d(*pattern.linkage.rotation) : pattern.linkage.getRotation2d();
+  const OdGeMatrix3d axes = pattern.source.is3dElement()
+                                ? quaternionToMatrix3d(*pattern.linkage.rotation)
+                                : pattern.linkage.getRotation2d();
   const OdGeVector2d x = (OdGeMatrix3d::worldToPlane(hatch.normal()) * axes.axis(0)).convert2d();
   return x.isZeroLength() ? 0 : x.angle();
 }
 
 // False for lines without a distance between them.
-bool setLines(OdDbHatch& hatch, const AreaPattern& pattern, const Lines& lines, double angle = 0, double scale = 1) {
+bool setLines(OdDbHatch& hatch, const AreaPattern& pattern, const Lines& lines, double angle = 0,
+              double scale = 1) {
   const auto isSound = [](const OdHatchPatternLine& l) { return std::isnormal(l.offset.length()); };
-  if (lines.empty() || !std::all_of(lines.begin(), lines.end(), isSound) || !std::isnormal(scale)) return false;
+  if (lines.empty() || !std::all_of(lines.begin(), lines.end(), isSound) || !std::isnormal(scale))
+    return false;
   const OdGePoint3d origin = getPatternOrigin(pattern.source, pattern.linkage, uorScaleOf(pattern));
   hatch.setPattern(OdDbHatch::kUserDefined, "_USER", angle + turnOf(pattern, hatch), scale, lines,
                    odWorldToPlane(hatch.normal(), origin).convert2d());
@@ -50,12 +53,14 @@ void setPatternLineSymbology(OdDbHatch& hatch, const AreaPattern& pattern) {
   OdDgDatabase* design = pattern.area.database();
   if (linkage.lineColor) hatch.setColor(dgnColorIndexToCmColor(design, *linkage.lineColor));
   if (linkage.lineWeight) hatch.setLineWeight(dgnWeightToLineWeight(*linkage.lineWeight));
-  if (linkage.lineStyle) hatch.setLinetype(lineStyleToLinetypeId(*hatch.database(), design, *linkage.lineStyle));
+  if (linkage.lineStyle)
+    hatch.setLinetype(lineStyleToLinetypeId(*hatch.database(), design, *linkage.lineStyle));
 }
 
 OdHatchPatternLine familyOf(const AreaPattern& pattern, std::optional<double> space, double angle) {
   const double distance = space.value_or(0) * uorScaleOf(pattern);
-  return {angle, {}, {-std::sin(angle) * distance, std::cos(angle) * distance}, {std::fabs(distance)}};
+  return {
+      angle, {}, {-std::sin(angle) * distance, std::cos(angle) * distance}, {std::fabs(distance)}};
 }
 
 bool setLinearPattern(OdDbHatch& hatch, const AreaPattern& pattern) {
@@ -88,9 +93,11 @@ OdDgSharedCellDefinitionPtr symbolOf(const OdDgGraphicsElement& source) {
 }
 
 // Each symbol is converted once, as long as its gaps stay the same.
-const SymbolHatchPattern& hatchPatternOf(const OdDgSharedCellDefinition& symbol, const OdGeVector2d& gaps) {
+const SymbolHatchPattern& hatchPatternOf(const OdDgSharedCellDefinition& symbol,
+                                         const OdGeVector2d& gaps) {
   constexpr double kSameGap = 1e-6;
-  const auto [known, isNew] = OdDgnImportContext::current().symbolHatchPatterns.try_emplace(symbol.elementId());
+  const auto [known, isNew] =
+      OdDgnImportContext::current().symbolHatchPatterns.try_emplace(symbol.elementId());
   if (isNew || !known->second.gaps.isEqualTo(gaps, kSameGap))
     known->second = OdDgnImportSymbolToHatchConverter::convertSymbol(symbol, gaps);
   return known->second;
@@ -101,7 +108,7 @@ void createSymbolPatternBlock(const OdDgGraphicsElement& area, OdDbBlockTableRec
   const OdString name = freeName(*drawing.table(OdDbFields::kBlocks), {}, "SymbolPattern_",
                                  OdDgnImportContext::current().nextSymbolPatternNumber);
   auto& block = *drawing.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
-  if (!explodeElement(area, block, true)) return block.erase();
+  if (!explodeTransformedGeometry(area, block)) return block.erase();
 
   OdGeExtents3d extents;
   area.getGeomExtents(extents);
@@ -118,8 +125,10 @@ bool setSymbolPattern(OdDbHatch& hatch, const AreaPattern& pattern, OdDbBlockTab
   const OdDgSharedCellDefinitionPtr symbol = symbolOf(pattern.source);
   if (!symbol) return false;
   const OdDgPatternLinkage& linkage = pattern.linkage;
-  const double given = std::fabs(linkage.scale.value_or(1)), scale = std::isnormal(given) ? given : 1;
-  const OdGeVector2d gaps = OdGeVector2d(linkage.space2.value_or(0), linkage.space1.value_or(0)) / scale;
+  const double given = std::fabs(linkage.scale.value_or(1)),
+               scale = std::isnormal(given) ? given : 1;
+  const OdGeVector2d gaps =
+      OdGeVector2d(linkage.space2.value_or(0), linkage.space1.value_or(0)) / scale;
   const SymbolHatchPattern& converted = hatchPatternOf(*symbol, gaps);
   if (!setLines(hatch, pattern, converted.lines, linkage.angle1.value_or(0),
                 scale * uorScaleOf(pattern) * converted.size)) {

@@ -7,7 +7,7 @@
 
 namespace TD_DGN_IMPORT {
 
-void importDgnDimensionStyles(const DgnTables& t) {
+void DgnImporter::importDimensionStyles(const DgnTables& t) {
   OdDbSymbolTable& styles = *t.drawing().table(OdDbFields::kDimStyles);
   forEachDgnRecord<OdDgDimStyleTable>(
       t, "Dimension style", [&](const OdDgDimStyleTableRecord& record) {

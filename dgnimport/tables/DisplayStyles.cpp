@@ -84,7 +84,7 @@ class Conversion {
 
 }  // namespace
 
-void importDgnDisplayStyles(const DgnTables& t) {
+void DgnImporter::importDisplayStyles(const DgnTables& t) {
   for (const OdDgDisplayStyleTableRecord& from :
        t.design.getTable<OdDgDisplayStyleTable>()->getRecords()) {
     OdDbDictionary& styles = *t.drawing().dictionaryNamed("ACAD_VISUALSTYLE");

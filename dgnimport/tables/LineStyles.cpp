@@ -1,4 +1,6 @@
 // Line styles become line types.
+#include <QScopeGuard>
+
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/LineStyleDefinitions.h"
 #include "dgnimport/OdDgnImportLineStyle.h"
@@ -58,13 +60,15 @@ static OdDbObjectId importStyle(const OdDgLineStyleTableRecord& style, OdDbDatab
   if (!known.isNull()) return known;
   const OdDbObjectId id = drawing.recordNamed(OdDbFields::kLinetypes, name);
   auto& linetype = *id.get<OdDbLinetypeTableRecord>();
+  auto halfMade = qScopeGuard([&linetype] { linetype.erase(); });
   linetype.setComments(own);
   setDashes(style.getPlainDashes(), 1, linetype);
   converter.attachDefinition(style, linetype);
+  halfMade.dismiss();
   return id;
 }
 
-void importDgnLineStyles(const DgnTables& t) {
+void DgnImporter::importLineStyles(const DgnTables& t) {
   OdDgnLineStyleConverter converter(t.drawing());
   for (int code = 1; code <= 7; ++code) builtInLinetype(t.design, t.drawing(), converter, code);
   forEachDgnRecord<OdDgLineStyleTable>(
@@ -82,10 +86,15 @@ OdDbObjectId OdDgnImportLineStyle::importLineStyle(OdDgDatabase& design, OdDbDat
                                                    const OdString& name) const {
   const int code = name.size() == 4 && name.startsWith("DGN") ? name[3].unicode() - '0' : -1;
   if (code == 0) return drawing.getLinetypeContinuousId();
+  const OdDgnImportContext::Scope scope(nullptr);
   OdDgnLineStyleConverter converter(drawing);
-  if (code > 0 && code < 8) return builtInLinetype(design, drawing, converter, code);
-  const auto style = design.getLineStyleId(name).open<OdDgLineStyleTableRecord>();
-  return style ? importStyle(*style, drawing, converter) : OdDbObjectId();
+  try {
+    if (code > 0 && code < 8) return builtInLinetype(design, drawing, converter, code);
+    const auto style = design.getLineStyleId(name).open<OdDgLineStyleTableRecord>();
+    return style ? importStyle(*style, drawing, converter) : OdDbObjectId();
+  } catch (const OdError&) {
+    return {};
+  }
 }
 
 }  // namespace TD_DGN_IMPORT

@@ -101,13 +101,13 @@ static OdDbObjectId addMaterial(const OdDgMaterialTableRecord& from, OdDbDatabas
   return id;
 }
 
-void importDgnMaterials(const DgnTables& t) {
+void DgnImporter::importMaterials(const DgnTables& t) {
   forEachDgnRecord<OdDgMaterialTable>(t, "Material", [&t](const OdDgMaterialTableRecord& record) {
     registerDgnRecord(t, record, addMaterial(record, t.drawing()), true);
   });
 }
 
-OdDbObjectId importedMaterial(OdDgElementId material, OdDbDatabase& drawing) {
+OdDbObjectId getOrImportMaterial(OdDgElementId material, OdDbDatabase& drawing) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   if (const OdDbObjectId known = context.getImportedObjectId(material)) return known;
   const auto record = material.open<OdDgMaterialTableRecord>();

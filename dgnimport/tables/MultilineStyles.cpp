@@ -6,7 +6,7 @@
 
 namespace TD_DGN_IMPORT {
 
-void importDgnMultilineStyles(const DgnTables& t) {
+void DgnImporter::importMultilineStyles(const DgnTables& t) {
   forEachDgnRecord<OdDgMultilineStyleTable>(
       t, "Multiline style", [&t](const OdDgMultilineStyleTableRecord& record) {
         OdDgnMLineStyleDescription d;

@@ -6,7 +6,7 @@
 
 namespace TD_DGN_IMPORT {
 
-void importDgnRegApps(const DgnTables& t) {
+void DgnImporter::importRegApps(const DgnTables& t) {
   OdDbSymbolTable& applications = *t.drawing().table(OdDbFields::kRegApps);
   forEachDgnRecord<OdDgRegAppTable>(t, "Application", [&](const OdDgRegAppTableRecord& record) {
     OdString name = odDbValidName(record.getName());

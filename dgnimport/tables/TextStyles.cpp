@@ -6,7 +6,7 @@
 
 namespace TD_DGN_IMPORT {
 
-void importDgnTextStyles(const DgnTables& t) {
+void DgnImporter::importTextStyles(const DgnTables& t) {
   OdDbSymbolTable& styles = *t.drawing().table(OdDbFields::kTextStyles);
   forEachDgnRecord<OdDgTextStyleTable>(
       t, "Text style", [&](const OdDgTextStyleTableRecord& record) {

@@ -59,7 +59,7 @@ static void applyView(const OdDgView& view, const OdGePoint3d& globalOrigin,
   if (view.getUseBackClippingFlag()) record.viewMode |= kClipsBack;
 }
 
-void importDgnActiveView(const DgnTables& t) {
+void DgnImporter::importActiveView(const DgnTables& t) {
   std::vector<OdDgViewPtr> views;
   if (t.model)
     views = viewsOfModel(*t.model);
@@ -79,9 +79,8 @@ void importDgnActiveView(const DgnTables& t) {
             *active.get<OdDbViewportTableRecord>());
 }
 
-void importDgnNamedViews(const DgnTables& t) {
+void DgnImporter::importNamedViews(const DgnTables& t) {
   OdDbSymbolTable& views = *t.drawing().table(OdDbFields::kViews);
-  const DgnProperties& options = t.importer.options();
   OdDgNamedViewTable(t.design).forEach(kOdDgForRead, [&](const OdDgView& view) {
     const OdString own = view.getName(), name = odDbValidName(own);
     if (name.isEmpty() || views.has(own)) return;
@@ -89,10 +88,8 @@ void importDgnNamedViews(const DgnTables& t) {
       const auto record = odNew<OdDbViewTableRecord>();
       const auto model = view.getModelId().open<OdDgModel>();
       applyView(view, model ? model->getGlobalOrigin() : OdGePoint3d(), *record);
-      const bool isModelSpace = options.importActiveModelToModelSpace && model &&
-                                model->elementId() == t.design.getActiveModelId();
-      record->isPaperspaceView = model && model->getType() == OdDgModel::kSheetModel &&
-                                 options.importPaperSpaceModels && !isModelSpace;
+      record->layout = t.importer.lookupObjectId(view.getModelId());
+      record->isPaperspaceView = !record->layout.isNull();
       // Another view may have the same name but for what drawings don't allow in it.
       record->setName(freeName(views, name));
       views.add(record, t.freeHandle(view));

@@ -168,6 +168,7 @@ class OdDbViewTableRecord : public OdDbAbstractViewTableRecord {
   ODDB_DECLARE(OdDbViewTableRecord, OdDbAbstractViewTableRecord)
   bool isPaperspaceView = false, hasUcs = false, cameraPlottable = false;
   OdDbObjectId liveSection;
+  OdDbObjectId layout;  // that a view of paper space shows; not saved
   void fields(OdDbFields& f) override;
 };
 

@@ -12,7 +12,7 @@ OdString OdDbBaseHostAppServices::findFile(const OdString& fileName, OdRxObject*
   if (const OdString found = odFindFile(fileName); !found.isEmpty()) return found;
   QStringList folders = searchFolders;
   if (hint == kFontFile || hint == kCompiledShapeFile || hint == kTrueTypeFontFile)
-    folders += QStandardPaths::standardLocations(QStandardPaths::FontsLocation);
+    folders += QStandardPaths::standardLocations(QStandardPaths::FontsLocation) << fontFolder();
   for (const QString& folder : folders)
     if (const OdString found = odFindFile(fileName, folder); !found.isEmpty()) return found;
   return {};
@@ -22,7 +22,11 @@ OdString OdDbBaseHostAppServices::pictureFolder() const {
   return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/kelmo/pictures";
 }
 
-OdDbHostAppProgressMeter& OdDbBaseHostAppServices::progressMeter() {
+OdString OdDbBaseHostAppServices::fontFolder() const {
+  return QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/kelmo/fonts";
+}
+
+OdDbHostAppProgressMeter& OdDbBaseHostAppServices::getProgressMeter() {
   static OdDbHostAppProgressMeter quiet;
   return quiet;
 }

@@ -29,19 +29,21 @@ class OdDbBaseHostAppServices : public OdRxObject {
   enum FontType { kFontTypeUnknown, kFontTypeShx, kFontTypeTrueType, kFontTypeShape, kFontTypeBig };
 
   // The path of a file that a drawing names, empty when there is none: the name as it stands, then
-  // below the search folders and, for fonts, those of the system.
+  // below the search folders and, for fonts, those of the system and the font folder.
   virtual OdString findFile(const OdString& fileName, OdRxObject* database = nullptr,
                             FindFileHint hint = kDefault);
   QStringList searchFolders;
 
   // Where pictures go that a file carries inside itself; drawings refer to them there.
   virtual OdString pictureFolder() const;
+  // Likewise shape fonts that are made from other fonts.
+  virtual OdString fontFolder() const;
 
   virtual OdString getPreferableFont(const OdString& fontName, FontType) { return fontName; }
   virtual bool getPassword(const OdString& drawing, bool isXref, OdString& password) {
     return false;
   }
-  virtual OdDbHostAppProgressMeter& progressMeter();
+  virtual OdDbHostAppProgressMeter& getProgressMeter();
   virtual void warning(const OdString& text);
   void warning(const OdError& error) { warning(error.description()); }
 };

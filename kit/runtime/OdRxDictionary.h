@@ -15,7 +15,7 @@
 #include "kit/runtime/OdRxVariant.h"
 
 // Values are OdRxVariants or, for options that hold an object, the objects themselves. An id is the
-// place in the order of insertion; iterate from 0 to numEntries().
+// place in the order of insertion.
 class OdRxDictionary : public OdRxObject {
   ODRX_DECLARE(OdRxDictionary, OdRxObject)
   static constexpr uint32_t kNoId = uint32_t(-1);
@@ -27,6 +27,29 @@ class OdRxDictionary : public OdRxObject {
   // Hands back the former value; 5 when there is no such entry.
   virtual OdRxObjectPtr putAt(uint32_t id, OdRxObject* value) = 0;
 
+  // The entries are fixed: these raise eNotApplicable.
+  bool resetKey(uint32_t, const OdString&) { throw OdError(eNotApplicable); }
+  OdRxObjectPtr remove(uint32_t) { throw OdError(eNotApplicable); }
+  OdRxObjectPtr remove(const OdString& key) { return remove(idAt(key)); }
+
+  // In the order of the ids; the dictionary must outlive it.
+  class Iterator {
+   public:
+    explicit Iterator(const OdRxDictionary& dictionary) : dictionary_(dictionary) {}
+    bool done() const { return !dictionary_.has(id_); }
+    void next() { ++id_; }
+    uint32_t id() const { return id_; }
+    OdString getKey() const { return dictionary_.keyAt(id_); }
+    OdRxObjectPtr object() const { return dictionary_.getAt(id_); }
+
+   private:
+    const OdRxDictionary& dictionary_;
+    uint32_t id_ = 0;
+  };
+  Iterator newIterator() const { return Iterator(*this); }
+
+  bool isCaseSensitive() const { return true; }
+  bool has(uint32_t id) const { return id < numEntries(); }
   bool has(const OdString& key) const { return idAt(key) != kNoId; }
   OdRxObjectPtr getAt(const OdString& key) const { return getAt(idAt(key)); }
   OdRxObjectPtr putAt(const OdString& key, OdRxObject* value) { return putAt(idAt(key), value); }

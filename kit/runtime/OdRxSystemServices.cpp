@@ -65,11 +65,11 @@ void odSetTraceFunction(OdTextFunction f) { traceFunction = f; }
 
 void odAssertFailed(const char* expression, const char* file, int line) {
   if (assertFunction) return assertFunction(expression, file, line);
-  odPrintConsole(odFormat("Assertion failed: '%s', file %s, line %d\n", expression, file, line));
+  printConsoleMessage(odFormat("Assertion failed: '%s', file %s, line %d\n", expression, file, line));
 }
 
 void odTrace(const OdString& text) {
   if (traceFunction) traceFunction(text);
 }
 
-void odPrintConsole(const OdString& text) { std::fputs(text.toUtf8().constData(), stderr); }
+void printConsoleMessage(const OdString& text) { std::fputs(text.toUtf8().constData(), stderr); }

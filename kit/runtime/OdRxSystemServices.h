@@ -48,6 +48,6 @@ void odSetAssertFunction(OdAssertFunction f);
 void odSetTraceFunction(OdTextFunction f);
 void odAssertFailed(const char* expression, const char* file, int line);
 void odTrace(const OdString& text);
-void odPrintConsole(const OdString& text);
+void printConsoleMessage(const OdString& text);
 #define ODA_ASSERT(expression) \
   ((expression) ? void() : odAssertFailed(#expression, __FILE__, __LINE__))

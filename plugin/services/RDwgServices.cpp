@@ -30,7 +30,7 @@ const OdRxStaticModule kModules[] = {
 };
 
 void assertFailed(const char* expression, const char* file, int line) {
-  odPrintConsole(
+  printConsoleMessage(
       odFormat("\n!!! Assertion failed: '%s'\n    file: %s, line %d\n", expression, file, line));
 }
 

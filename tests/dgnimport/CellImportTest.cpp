@@ -58,7 +58,7 @@ TEST_F(CellImport, CellsBecomeBlocksWhereTheyStood) {
   std::vector<OdString> names;
   for (const OdDbBlockReference* r : references)
     names.push_back(r->blockTableRecord().get<OdDbBlockTableRecord>()->getName());
-  EXPECT_THAT(names, testing::ElementsAre("Door", "Door_1", "AnonymusCell1"));
+  EXPECT_THAT(names, testing::ElementsAre("Door", "Door_2", "AnonymusCell1"));
   EXPECT_TRUE(references[0]->position().isEqualTo({10, 20, 0}, 1e-6));
   EXPECT_NEAR(references[0]->rotation(), kPi / 2, 1e-9);
   EXPECT_NEAR(references[0]->scaleFactors().sx, 2, 1e-9);
@@ -94,7 +94,7 @@ TEST_F(CellImport, SharedCellsAreOneBlock) {
 TEST_F(CellImport, TagsBelongToTheirCell) {
   const auto set = OdDgTagDefinitionSet::createObject();
   set->setName("Doors");
-  const uint16_t width = set->addDefinition(OdDgTagValue::kLong, "Clear width").getId();
+  const uint16_t width = set->addDefinition(OdDgTagValue::kLong, "Clear width")->getId();
   design->addNonModelElement(set);
   const auto cell = OdDgCellHeader3d::createObject();
   cell->setName("Door");

@@ -207,7 +207,7 @@ TEST_F(DgnImport, TheGoverningViewHides) {
 TEST_F(DgnImport, EqualMultilinesShareAStyle) {
   drawing = OdDbDatabase::create();
   DgnImporter running;
-  const OdDgnImportContext::Scope scope(running);
+  const OdDgnImportContext::Scope scope(&running);
   OdDgnMLineStyleDescription wall;
   wall.name = "Dashed Double";
   wall.lines = {{0, 3, 0}, {1, 4, 2}};
@@ -229,22 +229,6 @@ TEST_F(DgnImport, EqualMultilinesShareAStyle) {
   EXPECT_EQ(findMLineStyle(other), id) << "only the distance counts";
   other.lines[1].colorIndex = 5;
   EXPECT_TRUE(findMLineStyle(other).isNull());
-}
-
-TEST_F(DgnImport, ReferencesAreFollowedAsDeepAsTheyShow) {
-  const auto allows = [](std::vector<uint32_t> depths) {
-    std::vector<std::unique_ptr<OdDgnReferenceChain>> chain;
-    for (uint32_t depth : depths)
-      chain.push_back(std::make_unique<OdDgnReferenceChain>(odFormat("%zu", chain.size()),
-                                                            OdDgElementId(), depth));
-    const bool answer = OdDgnReferenceChain::allows("other");
-    EXPECT_FALSE(OdDgnReferenceChain::allows("0") && !chain.empty()) << "it is on the way already";
-    while (!chain.empty()) chain.pop_back();
-    return answer;
-  };
-  EXPECT_TRUE(allows({}));
-  EXPECT_TRUE(allows({2, 1}));
-  EXPECT_FALSE(allows({1, 1}));
 }
 
 // What an element draws, told by the test.
@@ -278,6 +262,7 @@ class DgnExplode : public DgnImport {
     auto& space = *drawing->getModelSpaceId().get<OdDbBlockTableRecord>();
     for (OdDbObjectId id : space.entities()) id.openObject()->erase();
     const OdDgnImportPEs attached;
+    const OdDgnImportContext::Scope scope(nullptr);
     OdDgnImportPE::importElement(*sketch, space);
     return all<OdDbEntity>();
   }

@@ -18,7 +18,7 @@ class DimensionImport : public DgnImport {
  protected:
   DimensionImport() {
     const auto font = OdDgFontTableRecord::createObject();
-    font->setKind(font->kTrueType);
+    font->setType(font->kTrueType);
     font->setName("Arial");
     design->getFontTable(kOdDgForWrite)->add(font);
   }

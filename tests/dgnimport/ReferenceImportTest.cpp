@@ -41,7 +41,8 @@ TEST_F(ReferenceImport, ShownDesignsAreBlocksOnce) {
   model->addElement(order);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(drawing->messages,
-              testing::ElementsAre("reference to \"lost.dgn\" NOT imported: no such design"));
+              testing::ElementsAre(
+                  "reference to \"lost.dgn\" NOT imported: the file is missing or can't be read"));
   const auto references = all<OdDbBlockReference>();
   ASSERT_EQ(references.size(), 3u);
   EXPECT_EQ(all<OdDbEntity>()[0], references[0]);  // below the line

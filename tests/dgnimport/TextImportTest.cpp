@@ -14,7 +14,7 @@ class TextImport : public DgnImport {
   TextImport() {
     for (const char* name : {"Arial", "Times"}) {
       const auto font = OdDgFontTableRecord::createObject();
-      font->setKind(font->kTrueType);
+      font->setType(font->kTrueType);
       font->setName(name);
       design->getFontTable(kOdDgForWrite)->add(font);
     }
@@ -104,8 +104,8 @@ TEST_F(TextImport, NodesBecomeOneTextWithCodes) {
   const auto lines = all<OdDbMText>();
   ASSERT_EQ(lines.size(), 1u);
   EXPECT_EQ(lines[0]->contents(),
-            "\\{1\\}\\P\t\\fTimes|b0|i0|c0|p0;\\H2.000000x;two"
-            "\\fArial|b0|i0|c0|p0;\\C1;\\H0.500000x;three");
+            "\\W0.500000;\\{1\\}\\P\t\\fTimes|b0|i0|c000|p0;\\H2.000000x;two"
+            "\\fArial|b0|i0|c000|p0;\\C1;\\H0.500000x;three");
   EXPECT_EQ(lines[0]->attachment(), OdDbMText::kTopCenter);
   EXPECT_TRUE(lines[0]->location().isEqualTo({1, 2, 3}, 1e-6));
   EXPECT_NEAR(lines[0]->textHeight(), 2, 1e-9);

@@ -116,7 +116,7 @@ bool fill(const Target& target, OdDgModel& model, const OdGeMatrix3d& placement,
   }
   settle(target.cell, before, target, bRepFactor, placement);
 
-  if (withReferences && from.getHostAppServices().openReferences)
+  if (withReferences && from.getHostAppServices().getReferenceFlag())
     for (OdDgElementId id : model.controlElements()) {
       const auto attachment = id.open<OdDgReferenceAttachmentHeader>();
       const OdDgModelPtr shownModel = attachment ? attachment->getReferencedModel() : nullptr;

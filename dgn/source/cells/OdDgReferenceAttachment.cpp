@@ -1,9 +1,12 @@
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 
+#include <algorithm>
+
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgByteArrayLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 
@@ -24,7 +27,8 @@ void OdDgReferenceAttachmentHeader::fields(OdDgFiler& f) {
   f.u32(flags1_);
   f.u32(flags2_);
   f.u32(attachmentKey_);
-  for (ViewFlagSet& v : viewFlags_) f.u32(v.flags1), f.u32(v.flags2), f.u32(v.carried);
+  for (ViewFlagSet& v : viewFlags_)
+    for (uint32_t* word : {&v.flags1, &v.flags2, &v.carried}) f.u32(*word);
   f.u16(short1_);
   f.u16(short2_);
   f.point3d(referenceOrigin_);
@@ -54,33 +58,74 @@ void OdDgReferenceAttachmentHeader::add(OdDgElement* element) {
   components()->append(element);
 }
 
-OdDgReferenceAttachmentHeader::ViewFlagSet OdDgReferenceAttachmentHeader::getViewFlags(
-    int view) const {
-  return view >= 0 && view < 8 ? viewFlags_[view] : ViewFlagSet();
+ViewFlagSet OdDgReferenceAttachmentHeader::getViewFlags(int view) const {
+  return size_t(view) < std::size(viewFlags_) ? viewFlags_[view] : ViewFlagSet();
 }
 
-constexpr uint32_t kTransparency = 14;  // other elements have a linkage of its own for it
+void OdDgReferenceAttachmentHeader::setViewFlags(int view, const ViewFlagSet& flags) {
+  prepareWrite();
+  if (size_t(view) >= std::size(viewFlags_)) throw OdError(eInvalidIndex);
+  viewFlags_[view] = flags;
+}
 
-static bool isTransparency(const OdDgAttributeLinkage& l) {
+static bool holds(const OdDgAttributeLinkage& l, uint32_t kind, size_t count) {
   const auto array = OdDgDoubleArrayLinkage::cast(&l);
-  return array && array->arrayType == kTransparency && array->values.size() == 1;
+  return array && array->arrayType == kind && array->values.size() == count;
+}
+
+std::vector<double> OdDgReferenceAttachmentHeader::getValues(ValueKind kind, size_t count) const {
+  for (const auto& l : peekLinkages(OdDgDoubleArrayLinkage::kPrimaryId))
+    if (holds(*l, kind, count)) return static_cast<const OdDgDoubleArrayLinkage&>(*l).values;
+  return {};
 }
 
 double OdDgReferenceAttachmentHeader::getTransparency() const {
-  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDoubleArrayLinkage::kPrimaryId))
-    if (isTransparency(*l)) return static_cast<OdDgDoubleArrayLinkage&>(*l).values[0];
-  return 0;
+  const std::vector<double> values = getValues(kTransparency, 1);
+  return values.empty() ? 0 : values[0];
 }
 
 void OdDgReferenceAttachmentHeader::setTransparency(double transparency, bool) {
   const auto linkages = getLinkages(OdDgDoubleArrayLinkage::kPrimaryId);
   removeLinkages(OdDgDoubleArrayLinkage::kPrimaryId);
   for (const OdDgAttributeLinkagePtr& l : linkages)
-    if (!isTransparency(*l)) addLinkage(l.get());
+    if (!holds(*l, kTransparency, 1)) addLinkage(l.get());
   OdDgDoubleArrayLinkage own;
   own.arrayType = kTransparency;
   own.values = {transparency};
   addLinkage(&own);
+}
+
+constexpr uint32_t kByAlpha = 2;
+
+uint32_t OdDgReferenceAttachmentHeader::getTransparencyWord() const {
+  return kByAlpha << 24 | uint32_t(std::clamp(1 - getTransparency(), 0.0, 1.0) * 255);
+}
+
+void OdDgReferenceAttachmentHeader::setTransparencyWord(uint32_t word) {
+  setTransparency(word >> 24 == kByAlpha ? 1 - (word & 255) / 255.0 : 0);
+}
+
+// --- the points that clip it
+
+void OdDgReferenceAttachmentHeader::setClipPointsCount(int count) {
+  prepareWrite();
+  if (count < 0 || count > 0xFFFF) throw OdError(eInvalidInput);
+  clipPoints_.resize(size_t(count));
+}
+
+void OdDgReferenceAttachmentHeader::checkClipIndex(int index) const {
+  if (index < 0 || index >= getClipPointsCount()) throw OdError(eInvalidIndex);
+}
+
+OdGePoint2d OdDgReferenceAttachmentHeader::getClipPoint(int index) const {
+  checkClipIndex(index);
+  return clipPoints_[size_t(index)];
+}
+
+void OdDgReferenceAttachmentHeader::setClipPoint(int index, const OdGePoint2d& point) {
+  prepareWrite();
+  checkClipIndex(index);
+  clipPoints_[size_t(index)] = point;
 }
 
 // --- where
@@ -112,9 +157,9 @@ void OdDgReferenceAttachmentHeader::scaleOwn(double factor) {
 double OdDgReferenceAttachmentHeader::getEffectiveScale() const {
   const OdDgModelPtr owner = odDgModelOf(*this), shown = getReferencedModel();
   if (!owner || !shown) throw OdError(eNotApplicable);
-  const OdDgModelUnitKind kind = flags2_ & 0x2000     ? kMeters
-                                 : flags2_ & 0x800000 ? kStorageUnits
-                                                      : kUors;
+  const OdDgModelUnitKind kind = getFlag2Bit13()   ? kMeters
+                                 : getFlag2Bit23() ? kStorageUnits
+                                                   : kUors;
   const double factor = shown->getUnitConversionFactor(shown->getWorkingUnit(), kind) *
                         owner->getUnitConversionFactor(kind, owner->getWorkingUnit());
   return std::fabs(scale_) <= kGeTol ? factor : scale_ * factor;
@@ -151,6 +196,8 @@ double unitToMeters(int unit) {
 
 // --- what is shown
 
+constexpr uint32_t kTableName = 1;
+
 OdDgDatabasePtr OdDgReferenceAttachmentHeader::getReferencedDatabase() const {
   OdDgDatabase* own = database();
   if (!own) return nullptr;
@@ -176,28 +223,32 @@ OdDgModelPtr OdDgReferenceAttachmentHeader::getReferencedModel() const {
       .open<OdDgModel>();
 }
 
-OdDgLevelTablePtr OdDgReferenceAttachmentHeader::getLevelTable(OdDgOpenMode mode) const {
+OdDgLevelTablePtr OdDgReferenceAttachmentHeader::findLevelTable() const {
   constexpr uint64_t kUnbound = UINT64_MAX;
-  constexpr uint32_t kModelName = 42;
   if (!isDatabaseResident()) return nullptr;
   OdDgLevelTablePtr table = database()->findReferenceLevelTable(elementId());
   if (!table)
     database()->forEachNonModelElement<OdDgLevelTable>(kOdDgForRead, [&](OdDgLevelTable& t) {
       if (!table && t.getReferenceAttachmentHandle() == kUnbound &&
-          t.getStringLinkage(1) == getFileName() &&
-          t.getStringLinkage(kModelName) == getModelName())
+          t.getStringLinkage(kTableName) == getFileName() && t.getAttachmentKey() == getModelName())
         table = &t;
     });
-  if (table) return table->elementId().open<OdDgLevelTable>(mode);
-  if (mode == kOdDgForRead) return nullptr;
+  return table;
+}
 
-  table = OdDgLevelTable::createObject();
-  table->setReferenceAttachmentHandle(elementId().getHandle());
-  table->setStringLinkage(1, getFileName());
-  table->setStringLinkage(kModelName, getModelName());
-  database()->addNonModelElement(table);
+OdDgLevelTablePtr OdDgReferenceAttachmentHeader::getLevelTable(OdDgOpenMode mode) const {
+  if (!isDatabaseResident()) return nullptr;
+  if (const OdDgLevelTablePtr known = findLevelTable())
+    return known->elementId().open<OdDgLevelTable>(mode);
   const OdDgDatabasePtr from = getReferencedDatabase();
-  if (from && from != database())
+  if (!from && mode == kOdDgForRead) return nullptr;
+
+  const OdDgLevelTablePtr table = OdDgLevelTable::createObject();
+  table->setReferenceAttachmentHandle(elementId().getHandle());
+  table->setStringLinkage(kTableName, getFileName());
+  table->setAttachmentKey(getModelName());
+  database()->addNonModelElement(table);
+  if (from)
     from->getLevelTable()->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& l) {
       OdByteWriter record;
       l.writeToFiler(record, OdDgFiler::kCopy);
@@ -207,6 +258,23 @@ OdDgLevelTablePtr OdDgReferenceAttachmentHeader::getLevelTable(OdDgOpenMode mode
       table->components()->append(copy);
     });
   return table;
+}
+
+void OdDgReferenceAttachmentHeader::setFarDependency(uint64_t element) {
+  constexpr uint16_t kDesignApplication = 10000, kFarElement = 16;
+  auto linkages = getLinkages(OdDgDependencyLinkage::kPrimaryId);
+  const auto former = std::find_if(linkages.begin(), linkages.end(), [](const auto& l) {
+    return l->isKindOf(OdDgDepLinkageFarElementId::rxClass());
+  });
+  if (former != linkages.end()) linkages.erase(former);
+  if (element) {
+    const auto link = odNew<OdDgDepLinkageFarElementId>();
+    link->setApplicationKey(kDesignApplication);
+    link->setApplicationValue(kFarElement);
+    link->add({element, elementId().getHandle()});
+    linkages.push_back(link);
+  }
+  setLinkages(OdDgDependencyLinkage::kPrimaryId, linkages);
 }
 
 // --- the order, and references within references
@@ -226,6 +294,16 @@ void OdDgReferenceOrder::insertAttachmentAt(uint64_t attachment, int index) {
   prepareWrite();
   const bool within = index >= 0 && index < getAttachmentCount();
   attachments_.insert(within ? attachments_.begin() + index : attachments_.end(), attachment);
+}
+
+void OdDgReferenceOrder::setAttachmentAt(int index, uint64_t attachment) {
+  prepareWrite();
+  if (size_t(index) < attachments_.size()) attachments_[size_t(index)] = attachment;
+}
+
+void OdDgReferenceOrder::removeAttachmentAt(int index) {
+  prepareWrite();
+  if (size_t(index) < attachments_.size()) attachments_.erase(attachments_.begin() + index);
 }
 
 void OdDgReferenceOrder::copySymbologyTo(OdDgReferenceVisitor& v) {
@@ -265,13 +343,18 @@ void OdDgReferenceOverride::copySymbologyTo(OdDgReferenceVisitor& v) {
   if (!path_.empty()) v.element(path_[0]);
 }
 
-OdSmartPtr<OdDgReferenceOverride> findReferenceOverrideByPath(
-    const std::vector<uint64_t>& path, const OdDgReferenceAttachmentHeader& attachment) {
+OdSmartPtr<OdDgReferenceOverride> OdDgReferenceAttachmentHeader::findOverride(
+    const std::vector<uint64_t>& path) const {
   OdSmartPtr<OdDgReferenceOverride> found;
   if (path.empty()) return found;
-  attachment.components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
-    const auto settings = OdDgReferenceOverride::cast(&e);
-    if (!found && settings && settings->getAttachmentPath() == path) found = settings;
+  components()->forEachOf<OdDgReferenceOverride>(kOdDgForRead, [&](OdDgReferenceOverride& e) {
+    if (!found && e.getAttachmentPath() == path) found = &e;
   });
   return found;
+}
+
+uint64_t findReferenceOverrideByPath(const std::vector<uint64_t>& path,
+                                     const OdDgReferenceAttachmentHeader& attachment) {
+  const auto found = attachment.findOverride(path);
+  return found ? found->elementId().getHandle() : 0;
 }

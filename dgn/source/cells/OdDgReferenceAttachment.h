@@ -5,12 +5,13 @@
 #include <array>
 #include <optional>
 
+#include "dgn/source/cells/ViewFlagSet.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 
 class OdDgLevelTable;
 class OdDgModel;
-struct OdGiClipBoundary;
+class OdDgReferenceOverride;
 
 class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   ODDG_ELEMENT(OdDgReferenceAttachmentHeader, OdDgGraphicsElement, OdDgType::kReferenceAttachment,
@@ -32,9 +33,11 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   // Both open the file when they are first asked. Null for what can't be found or read.
   OdDgDatabasePtr getReferencedDatabase() const;
   OdSmartPtr<OdDgModel> getReferencedModel() const;
-  // The referenced design's levels as this reference shows them. They are kept in this design: for
-  // write they are made when they aren't there yet, for read the answer is null then.
+  // The referenced design's levels as this reference shows them. They are kept in this design. The
+  // first makes the table where there is none; for read only when there are levels to copy.
   OdSmartPtr<OdDgLevelTable> getLevelTable(OdDgOpenMode mode = kOdDgForRead) const;
+  OdSmartPtr<OdDgLevelTable> findLevelTable() const;
+  void setFarDependency(uint64_t element);  // on one of the referenced design; 0 takes it away
 
   // --- where. The reference origin is a point of the referenced model, in its UORs; it comes to
   // lie on the master origin.
@@ -49,14 +52,41 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   int getStoredUnits() const;         // for drawings; a number for unitToMeters
 
   // --- how
-  ODDG_FLAG(Flag1Bit0, flags1_, 0x1)
-  ODDG_FLAG(ApplyViewFlags, flags1_, 0x1000000)
-  ODDG_FLAG(Display, flags2_, 0x2)
-  ODDG_FLAG(RefLineStyleScale, flags2_, 0x8)
-  ODDG_FLAG(Flag2Bit7, flags2_, 0x80)  // the clip boundary is turned with the reference
-  ODDG_FLAG(HideWhenNested, flags2_, 0x80000)
-  ODDG_FLAG(Flag2Bit22, flags2_, 0x400000)  // its own level doesn't count
-  ODDG_VALUE(uint32_t, Flags1, flags1_)     // all of them, with those that mean nothing to us
+  ODDG_FLAG(ApplyViewFlags, flags1_, 1u << 24)
+  ODDG_FLAG(Display, flags2_, 1u << 1)
+  ODDG_FLAG(RefLineStyleScale, flags2_, 1u << 3)
+  ODDG_BIT(Flag2Bit7, flags2_, 1u << 7)    // the clip boundary is turned with the reference
+  ODDG_BIT(Flag2Bit10, flags2_, 1u << 10)  // the clip boundary is drawn
+  ODDG_BIT(Flag2Bit11, flags2_, 1u << 11)  // it is clipped in front
+  ODDG_BIT(Flag2Bit13, flags2_, 1u << 13)  // the scale is one of true lengths
+  ODDG_FLAG(HideWhenNested, flags2_, 1u << 19)
+  ODDG_BIT(Flag2Bit22, flags2_, 1u << 22)  // its own level doesn't count
+  ODDG_BIT(Flag2Bit23, flags2_, 1u << 23)  // the scale is one of storage units, else of UORs
+  // These are only carried.
+  ODDG_BIT(Flag1Bit0, flags1_, 1u << 0)
+  ODDG_BIT(Flag1Bit2, flags1_, 1u << 2)
+  ODDG_BIT(Flag1Bit3, flags1_, 1u << 3)
+  ODDG_BIT(Flag1Bit5, flags1_, 1u << 5)
+  ODDG_BIT(Flag1Bit6, flags1_, 1u << 6)
+  ODDG_BIT(Flag1Bit7, flags1_, 1u << 7)
+  ODDG_BIT(Flag1Bit9, flags1_, 1u << 9)
+  ODDG_BIT(Flag1Bit13, flags1_, 1u << 13)
+  ODDG_BIT(Flag1Bit14, flags1_, 1u << 14)
+  ODDG_BIT(Flag2Bit4, flags2_, 1u << 4)
+  ODDG_BIT(Flag2Bit5, flags2_, 1u << 5)
+  ODDG_BIT(Flag2Bit9, flags2_, 1u << 9)
+  ODDG_BIT(Flag2Bit12, flags2_, 1u << 12)
+  ODDG_BIT(Flag2Bit14, flags2_, 1u << 14)
+  ODDG_BIT(Flag2Bit15, flags2_, 1u << 15)
+  ODDG_BIT(Flag2Bit16, flags2_, 1u << 16)
+  ODDG_BIT(Flag2Bit17, flags2_, 1u << 17)
+  ODDG_BIT(Flag2Bit18, flags2_, 1u << 18)
+  ODDG_BIT(Flag2Bit24, flags2_, 1u << 24)
+  uint32_t getFlag1Bit10to12() const { return flags1_ >> 10 & 7; }
+  void setFlag1Bit10to12(uint32_t value) { setFlags1((flags1_ & ~(7u << 10)) | (value & 7) << 10); }
+  uint32_t getFlag2Bit20to21() const { return flags2_ >> 20 & 3; }
+  void setFlag2Bit20to21(uint32_t value) { setFlags2((flags2_ & ~(3u << 20)) | (value & 3) << 20); }
+  ODDG_VALUE(uint32_t, Flags1, flags1_)  // all of them, with those that mean nothing to us
   ODDG_VALUE(uint32_t, Flags2, flags2_)
   ODDG_VALUE(uint16_t, NestDepth, nestDepth_)  // how many levels of references in it are shown
   uint32_t getAttachNumber() const { return attachNumber_; }
@@ -64,11 +94,13 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   int getLineStyleScaleMode() const { return int(flags2_ >> 30); }
   double getTransparency() const override;
   void setTransparency(double transparency, bool withComponents = true) override;
-  // The flags of a view, in the form of OdDgView's two words.
-  struct ViewFlagSet {
-    uint32_t flags1 = 0x5B278, flags2 = 0, carried = 0;
-  };
-  ViewFlagSet getViewFlags(int view) const;
+  uint32_t getTransparencyWord() const;                   // as traits have it
+  void setTransparencyWord(uint32_t word);                // opaque unless it tells an alpha
+  ViewFlagSet getViewFlags(int view) const;               // the usual ones beyond view 7
+  void setViewFlags(int view, const ViewFlagSet& flags);  // eInvalidIndex
+  // Numbers that linkages hold: those of the first that has so many of the kind, or none.
+  enum ValueKind { kClipRotation = 4, kColorAdjustment = 9, kTransparency = 14 };
+  std::vector<double> getValues(ValueKind kind, size_t count) const;
 
   // --- the part that is shown: the first points are the outline, those behind each separator a
   // hole
@@ -77,11 +109,20 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   void setClipPointsCount(int count);         // eInvalidInput above 65535
   OdGePoint2d getClipPoint(int index) const;  // both raise eInvalidIndex
   void setClipPoint(int index, const OdGePoint2d& point);
-  // In this model's coordinates; the boundary tells the plane that its points lie in. False when
-  // the whole model is shown.
-  bool getClipBoundary(OdGiClipBoundary& boundary) const;
+  ODDG_VALUE(double, ClipDepth1, clipDepth1_)  // of the front
+  ODDG_VALUE(double, ClipDepth2, clipDepth2_)
 
-  void add(OdDgElement* element);  // level masks, and the settings of references within
+  // --- components: level masks, and the settings of references within
+  void add(OdDgElement* element);
+  OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
+    return createChildIterator(atBeginning, skipErased);
+  }
+  OdSmartPtr<OdDgReferenceOverride> findOverride(const std::vector<uint64_t>& path) const;
+
+  // The first is unclipped, the second what the view shows. One that is hidden leaves the box
+  // alone.
+  OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
+  OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
@@ -92,8 +133,6 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   void scaleOwn(double factor) override;
 
  private:
-  double lineStyleScale(const OdDgModel& owner, const OdDgModel& shown,
-                        const OdGiContextForDgDatabase* context) const;
   void checkClipIndex(int index) const;
 
   // What has no name below is carried.
@@ -124,6 +163,8 @@ class OdDgReferenceOrder : public OdDgElement {
   int getAttachmentCount() const { return int(attachments_.size()); }
   uint64_t getAttachmentAt(int index) const;                     // 0 for one that isn't there
   void insertAttachmentAt(uint64_t attachment, int index = -1);  // at the end unless within
+  void setAttachmentAt(int index, uint64_t attachment);          // both do nothing unless within
+  void removeAttachmentAt(int index);
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
@@ -141,6 +182,9 @@ class OdDgReferenceOverride : public OdDgElement {
   // The attachments that lead to it, up to 20.
   const std::vector<uint64_t>& getAttachmentPath() const { return path_; }
   void setAttachmentPath(const std::vector<uint64_t>& path);
+  OdDgElementIteratorPtr createIterator(bool = true, bool = true) const {
+    return createChildIterator();
+  }
   std::optional<bool> isDisplayed() const;
   void setDisplayed(std::optional<bool> displayed);
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
@@ -153,5 +197,6 @@ class OdDgReferenceOverride : public OdDgElement {
   std::vector<uint64_t> path_;
   std::array<uint32_t, 40> data_{};
 };
-OdSmartPtr<OdDgReferenceOverride> findReferenceOverrideByPath(
-    const std::vector<uint64_t>& path, const OdDgReferenceAttachmentHeader& attachment);
+// Its handle, or 0.
+uint64_t findReferenceOverrideByPath(const std::vector<uint64_t>& path,
+                                     const OdDgReferenceAttachmentHeader& attachment);

@@ -1,194 +1,114 @@
-// The drawing of references, and the part of them that is shown.
+// The drawing of references, and their extents.
 #include <QScopeGuard>
-#include <algorithm>
 
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
-#include "dgn/source/db/OdDgDesignFileHeader.h"
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/cells/OdDgReferenceClip.h"
+#include "dgn/source/cells/ReferenceDisplayContext.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
-#include "dgn/source/elements/OdDgBoundaryLoopSet.h"
-#include "dgn/source/elements/linkages/OdDgByteArrayLinkage.h"
-#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgView.h"
+#include "kit/graphics/OdGiGeometrySimplifier.h"
 
 namespace {
 
-using Attachments = std::vector<const OdDgReferenceAttachmentHeader*>;
+using Attachments = ReferenceDisplayContext::Attachments;
 
-// Each reference tells how deep those within it may be nested.
-bool isDeepEnough(const Attachments& outer) {
-  constexpr size_t kMost = 16;
-  if (outer.size() >= kMost) return false;
-  for (size_t i = 0; i < outer.size(); ++i)
-    if (i + outer[i]->getNestDepth() < outer.size()) return false;
-  return true;
+// The axes of the view, in the model that is being drawn.
+OdGeMatrix3d eyeToModel(const OdDgView& view, const OdGiWorldDraw& draw) {
+  OdGeMatrix3d toModel;
+  if (!draw.geometry().getModelToWorldTransform().inverse(toModel)) toModel = {};
+  const OdGeMatrix3d axes = toModel * view.getRotation().inverse();
+  return OdGeMatrix3d::coordSystem({}, axes.axis(0).normal(), axes.axis(1).normal(),
+                                   axes.axis(2).normal());
 }
 
-// An outer reference may decide for this one.
-bool isShown(const OdDgReferenceAttachmentHeader& own, const Attachments& outer) {
-  std::vector<uint64_t> path{own.elementId().getHandle()};
-  std::optional<bool> decided;
-  for (auto attachment = outer.rbegin(); attachment != outer.rend(); ++attachment) {
-    if (const auto settings = findReferenceOverrideByPath(path, **attachment))
-      if (const auto displayed = settings->isDisplayed()) decided = displayed;
-    path.insert(path.begin(), (*attachment)->elementId().getHandle());
-  }
-  return decided.value_or(own.getDisplayFlag());
+// All of the model, whatever is clipped or switched off. References that show one another use up
+// the budget.
+OdGeExtents3d wholeExtents(const OdDgReferenceAttachmentHeader& attachment, Attachments outer,
+                           int& budget) {
+  const ReferenceDisplayContext shown(attachment, outer, ReferenceDisplayContext::kNoView);
+  OdGeExtents3d all;
+  if (!shown.isDisplayed() || --budget < 0 || !shown.isReached()) return all;
+  outer.push_back(&attachment);
+  const auto add = [&](const OdDgElement& e) {
+    OdGeExtents3d own;
+    if (const auto inner = OdDgReferenceAttachmentHeader::cast(&e))
+      own = wholeExtents(*inner, outer, budget);
+    else if (e.getGeomExtents(own) != eOk)
+      return;
+    if (own.isValidExtents()) all.addExt(own);
+  };
+  if (const OdDgElementPtr group = shown.namedGroup().openElement())
+    add(*group);
+  else
+    shown.model()->forEachElement(kOdDgForRead, [&](OdDgElement& e) {
+      if (e.header().hasDisplay() || e.getElementType() == OdDgType::kReferenceAttachment) add(e);
+    });
+  if (all.isValidExtents()) all.transformBy(attachment.getPlacement());
+  return all;
 }
 
 }  // namespace
 
 uint32_t OdDgReferenceAttachmentHeader::setAttributesOwn(OdGiSubEntityTraits& traits) const {
-  traits.set(&OdGiTraits::layer, getFlag2Bit22Flag() ? OdGiId() : OdGiId(getLevelId()));
+  const OdGiContextForDgDatabase* context = dgContextFromTraits(traits);
+  const OdDgLevelTableRecordPtr level = getFlag2Bit22() ? nullptr : openLevelIn(context);
+  traits.set(&OdGiTraits::layer, OdGiId(level ? level->elementId() : OdDgElementId()));
   const auto* plot = plotStyleContextFromTraits(traits);
   const OdDgPlotStyleEntry* entry = plot ? plot->entryOf(*this) : nullptr;
   if (entry) traits.set(&OdGiTraits::plotStyle, OdGiId(findPlotStyleId(*plot, *entry, 0)));
-  if (entry && entry->hidden) return kDrawnHere | kInvisible;
-  return kDrawnHere;
-}
-
-double OdDgReferenceAttachmentHeader::lineStyleScale(
-    const OdDgModel& owner, const OdDgModel& shown, const OdGiContextForDgDatabase* context) const {
-  double inner = shown.getLineStyleScale();
-  if (getRefLineStyleScaleFlag()) {
-    if (std::fabs(inner) <= kGeTol)
-      inner = shown.database()->openDesignFileHeader()->getLineStyleScale();
-    return (std::fabs(inner) > kGeTol ? inner : 1) / (std::fabs(scale_) > kGeTol ? scale_ : 1);
-  }
-  const double outer =
-      context && context->lineStyleScale() ? *context->lineStyleScale() : owner.getLineStyleScale();
-  const double byMode[] = {outer, 1, inner * outer, inner};
-  return byMode[getLineStyleScaleMode()];
+  const bool isMasked = level && context && context->hidesLevel(getLevelEntryId());
+  return kDrawnHere | (isMasked || (entry && entry->hidden) ? kInvisible : 0);
 }
 
 bool OdDgReferenceAttachmentHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
-  OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
-  const Attachments outer = context ? context->attachments() : Attachments();
-  const OdDgModelPtr owner = odDgModelOf(*this);
-  if (!owner || !context || !isShown(*this, outer) || !isDeepEnough(outer) ||
-      !context->mayDrawNested(true))
-    return true;
-  const OdDgModelPtr shown = getReferencedModel();
-  // A model that shows itself does so once.
-  const bool again = !outer.empty() && odDgModelOf(*outer.back()) == owner;
-  if (!shown || (shown == owner && again) || (getHideWhenNestedFlag() && !outer.empty() && !again))
+  OdGiContextForDgDatabase* given = dgContextFromTraits(draw.subEntityTraits());
+  // Another kind of drawing knows neither levels nor views, but has to keep track of the nesting.
+  thread_local OdGiContextForDgDatabase ofOtherDrawings;
+  OdGiContextForDgDatabase& context = given ? *given : ofOtherDrawings;
+  const OdDgViewPtr view = context.openView();
+  const ReferenceDisplayContext shown(*this, context.attachments(),
+                                      ReferenceDisplayContext::viewIndexOf(view));
+  if (!shown.isDisplayed() || !shown.isWithinNestDepth() || !context.mayDrawNested(true) ||
+      !shown.isReached())
     return true;
 
   const OdDgContextSymbologyFix fix(draw.subEntityTraits());
-  OdGiClipBoundary boundary;
-  const bool clipped = getClipBoundary(boundary);
   const OdGeMatrix3d placement = getPlacement();
+  OdDgReferenceClipOptions options;
+  options.deviation = scaledDrawDeviation(draw, kOdGiCurveDeviation, masterOrigin_);
+  if (view && !getFlag2Bit7()) options.viewRotation = eyeToModel(*view, draw);
+  OdGiClipBoundary boundary;
+  const bool isClipped = buildReferenceClip(*this, boundary, options, placement);
   const OdGiPushedTransform placed(draw.geometry(), placement);
-  OdGeMatrix3d toReference;
-  if (clipped && placement.inverse(toReference))
-    boundary.inverseBlockTransform = toReference * boundary.inverseBlockTransform;
-  const OdGiPushedClip clip(draw.geometry(), clipped ? &boundary : nullptr);
-  const OdGiContextForDgDatabase::Reference reference(*context, *this, shown->database(),
-                                                      lineStyleScale(*owner, *shown, context));
-  OdDgDatabase& design = *shown->database();
+  const OdGiPushedClip clip(draw.geometry(), isClipped ? &boundary : nullptr);
+
+  const OdDgModelPtr model = shown.model();
+  OdDgDatabase& design = *model->database();
+  const OdGiContextForDgDatabase::Reference reference(
+      context, *this, &design,
+      {shown.levels(), view ? shown.applyViewFlags(*view) : nullptr, shown.lineStyleScale()});
   const auto asBefore =
       qScopeGuard([&design, was = design.getTransparency()] { design.setTransparency(was); });
-  design.setTransparency(2u << 24 | uint32_t(std::clamp(1 - getTransparency(), 0.0, 1.0) * 255));
-  draw.geometry().draw(shown.get());
+  design.setTransparency(getTransparencyWord());
+  const OdDgElementPtr group = shown.namedGroup().openElement();
+  draw.geometry().draw(group ? group.get() : model.get());
   return true;
 }
 
-// --- the part that is shown
-
-void OdDgReferenceAttachmentHeader::setClipPointsCount(int count) {
-  prepareWrite();
-  if (count < 0 || count > 0xFFFF) throw OdError(eInvalidInput);
-  clipPoints_.resize(size_t(count));
+OdResult OdDgReferenceAttachmentHeader::getGeomExtentsOwn(OdGeExtents3d& extents) const {
+  int budget = OdGiContextForDgDatabase::kMostNestedReferences;
+  if (getDisplayFlag()) extents = wholeExtents(*this, {}, budget);
+  return eOk;
 }
 
-void OdDgReferenceAttachmentHeader::checkClipIndex(int index) const {
-  if (index < 0 || index >= getClipPointsCount()) throw OdError(eInvalidIndex);
-}
-
-OdGePoint2d OdDgReferenceAttachmentHeader::getClipPoint(int index) const {
-  checkClipIndex(index);
-  return clipPoints_[size_t(index)];
-}
-
-void OdDgReferenceAttachmentHeader::setClipPoint(int index, const OdGePoint2d& point) {
-  prepareWrite();
-  checkClipIndex(index);
-  clipPoints_[size_t(index)] = point;
-}
-
-bool OdDgReferenceAttachmentHeader::getClipBoundary(OdGiClipBoundary& boundary) const {
-  constexpr uint32_t kClipRotation = 4;
-  OdGeMatrix3d rotation = rotation_;
-  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDoubleArrayLinkage::kPrimaryId)) {
-    const auto array = OdDgDoubleArrayLinkage::cast(l.get());
-    if (!array || array->arrayType != kClipRotation || array->values.size() != 9) continue;
-    for (int i = 0; i < 9; ++i) rotation(i / 3, i % 3) = array->values[size_t(i)];
-    break;
-  }
-  if (rotation.isSingular(kGeTol)) return false;
-
-  OdGePoint2dArray points;
-  std::vector<int> loops;
-  const auto addLoop = [&](OdGePoint2dArray loop, bool isHole) {
-    if (loop.size() < 3) return;
-    if ((loop.first() - loop.last()).length() > kGeTol) loop.append(loop.first());
-    loops.push_back(isHole ? -loop.size() : loop.size());
-    points.append(loop);
-  };
-
-  // An element may be the outline; the stored points are holes then.
-  const OdGeMatrix3d stored = OdGeMatrix3d::translation(masterOrigin_.asVector()) * rotation;
-  OdGeMatrix3d plane = stored;
-  OdDgGraphicsElementPtr outline;
-  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
-    const auto link = OdDgDepLinkageElementId::cast(l.get());
-    if (link && link->getCount() && database())
-      outline = database()->getElementId(link->getAt(0)).open<OdDgGraphicsElement>();
-    break;
-  }
-  OdDgBoundaryLoopSet area;
-  if (outline && outline->isClosedElement()) area.collectLoops(*outline, 0);
-  if (!area.loops.empty()) {
-    area.projectToOwnPlane();
-    plane = area.plane;
-    for (const OdDgBoundaryLoop& loop : area.loops) {
-      OdGePoint2dArray flat;
-      for (const OdGePoint3d& p : loop.points) flat.append(p.convert2d());
-      addLoop(flat, loop.isHole);
-    }
-  }
-  if (loops.empty() || (!clipPoints_.empty() && clipPoints_[0].x > kSeparator)) {
-    const OdGeMatrix3d toPlane = plane.inverse() * stored;
-    bool isHole = false;
-    OdGePoint2dArray loop;
-    for (const OdGePoint2d& p : clipPoints_) {
-      if (p.x <= kSeparator) {
-        loop.append((toPlane * OdGePoint3d(p)).convert2d());
-        continue;
-      }
-      addLoop(loop, isHole);
-      loop.clear();
-      isHole = true;
-    }
-    addLoop(loop, isHole);
-  }
-  // Older files say with the largest of their numbers that nothing is cut away.
-  const OdDgModelPtr owner = odDgModelOf(*this);
-  const double whole = (owner ? owner->convertUORsToWorkingUnits(1) : 1) * (INT32_MAX - 1.0);
-  const bool isWhole = std::all_of(points.begin(), points.end(), [whole](const OdGePoint2d& p) {
-    return std::fabs(p.x) >= whole && std::fabs(p.y) >= whole;
-  });
-  if (points.size() < 4 || isWhole) return false;
-
-  boundary = {};
-  boundary.points = points;
-  boundary.loops = loops;
-  boundary.normal = plane.axis(2);
-  boundary.point = plane.origin();
-  boundary.inverseBlockTransform = plane;
-  boundary.frontClip = clipDepth1_;
-  boundary.backClip = clipDepth2_;
-  boundary.clippingFront = flags2_ & 0x800;
-  boundary.drawBoundary = flags2_ & 0x400;
-  return true;
+OdResult OdDgReferenceAttachmentHeader::getGeomExtentsInPlaneOwn(OdDgElementId viewId,
+                                                                 OdGeExtents3d& extents) const {
+  const OdDgViewPtr view = viewId.open<OdDgView>();
+  if (!getDisplayFlag() || (getLevelEntryId() && !getFlag2Bit22() && !isVisible(view))) return eOk;
+  if (!view) return getGeomExtents(extents);
+  OdGiContextForDgDatabase context(database(), viewId);
+  const OdResult status = odgiDrawnExtents(*this, extents, &context, view->getRotation().inverse());
+  const bool hasOutline = !clipPoints_.empty() && clipPoints_.front().x <= kSeparator;
+  return hasOutline && getReferencedModel() ? status : eOk;
 }

@@ -1,5 +1,5 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/cells/OdDgReferenceClip.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
 
@@ -14,4 +14,8 @@ void registerDgCells() {
   registerDgElement<OdDgReferenceAttachmentHeader>("OdDgReferenceAttachmentHeader");
   registerDgElement<OdDgReferenceOrder>("OdDgReferenceOrder");
   registerDgElement<OdDgReferenceOverride>("OdDgReferenceOverride");
+
+  OdRxClass::registerClass<OdDgReferenceAttachClipBoundaryPE>("OdDgReferenceAttachClipBoundaryPE");
+  OdDgReferenceAttachmentHeader::rxClass()->addX(OdDgReferenceAttachClipBoundaryPE::rxClass(),
+                                                 odNew<OdDgReferenceAttachClipBoundaryPE>());
 }

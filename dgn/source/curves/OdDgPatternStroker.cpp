@@ -276,8 +276,7 @@ void drawElementPatterns(const OdDgGraphicsElement& e, OdGiWorldDraw& draw) {
       draw.geometry().polyline(loop.points.size(), loop.points.getPtr());
     return;
   }
-  const OdDgViewPtr view = context->openView();
-  if (view && !view->getShowPatternsFlag()) return;
+  if (!context->showsPatterns()) return;
 
   const OdDgGraphicsElementPtr holder = patternHolder(e);
   if (!holder) return;

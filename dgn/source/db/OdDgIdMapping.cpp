@@ -102,7 +102,7 @@ uint32_t translateColorIndexByIdMapping(uint32_t index, OdDgIdMapping& mapping) 
     return index < kDgByCell && isValidColorIndex(from, index)
                ? (to->addExtendedColor(getColorByIndex(from, index)) + 1) << 8
                : index;
-  if (!from->getHostAppServices().remapColors) return index;
+  if (!from->getHostAppServices().getColorRemapFlag()) return index;
   if (!mapping.palette_) {
     const OdDgPalette &own = getColorPalette(from), &other = getColorPalette(to);
     mapping.palette_.emplace();

@@ -12,11 +12,20 @@ OdGiDrawablePtr OdGiContextForDgDatabase::openDrawable(OdGiId id) {
   return OdDgElementId::from(id).openElement();
 }
 
-OdDgViewPtr OdGiContextForDgDatabase::openView() const { return (viewDatabase_ ? view_ : OdDgElementId()).open<OdDgView>(); }
-
 void OdGiContextForDgDatabase::setView(OdDgElementId view) {
   view_ = view;
   viewDatabase_ = view.database();
+}
+
+OdDgViewPtr OdGiContextForDgDatabase::openView() const {
+  if (reference_) return reference_->view;
+  if (standInView) return standInView;
+  return viewDatabase_ ? view_.open<OdDgView>() : nullptr;
+}
+
+bool OdGiContextForDgDatabase::showsPatterns() const {
+  const OdDgViewPtr view = openView();
+  return patternsShown.value_or(!view || view->getShowPatternsFlag());
 }
 
 OdDgElementId OdGiContextForDgDatabase::findMaterial(const OdString& name) const {
@@ -125,11 +134,44 @@ OdGiContextForDgDatabase::Cell::Cell(OdGiContextForDgDatabase& context, const Sy
   if (s.lineStyle != kDgLineStyleByCell) context.cell_.lineStyle = s.lineStyle;
 }
 
+OdGiContextForDgDatabase::Reference::Reference(OdGiContextForDgDatabase& context,
+                                               const OdDgReferenceAttachmentHeader& attachment,
+                                               OdDgDatabase* shown, Settings settings)
+    : context_(context),
+      database_(context.database_),
+      settings_(std::move(settings)),
+      outer_(context.reference_) {
+  context.attachments_.push_back(&attachment);
+  context.database_ = shown;
+  context.reference_ = &settings_;
+}
+
+OdGiContextForDgDatabase::Reference::~Reference() {
+  context_.attachments_.pop_back();
+  context_.database_ = database_;
+  context_.reference_ = outer_;
+}
+
+std::optional<double> OdGiContextForDgDatabase::lineStyleScale() const {
+  if (!reference_) return {};
+  return reference_->lineStyleScale;
+}
+
+const OdDgShownLevel* OdGiContextForDgDatabase::findShownLevel(uint32_t entryId) const {
+  if (!reference_) return nullptr;
+  const auto found = reference_->levels.find(entryId);
+  return found == reference_->levels.end() ? nullptr : &found->second;
+}
+
+bool OdGiContextForDgDatabase::hidesLevel(uint32_t entryId) const {
+  const OdDgShownLevel* level = findShownLevel(entryId);
+  return level && !level->isVisible;
+}
+
 bool OdGiContextForDgDatabase::mayDrawNested(bool isReference) {
-  constexpr int kMostCells = 100000, kMostReferences = 1000;  // in one that isn't nested itself
   const bool isNested = isReference ? !attachments_.empty() : bool(instance_);
   int& count = isReference ? nestedReferences_ : nestedCells_;
-  const int most = isReference ? kMostReferences : kMostCells;
+  const int most = isReference ? kMostNestedReferences : kMostNestedCells;
   count = isNested ? count + 1 : 0;
   if (count == most && database_)
     database_->getHostAppServices().warning(

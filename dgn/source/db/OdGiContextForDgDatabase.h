@@ -2,6 +2,7 @@
 // with the settings of the view that is drawn.
 #pragma once
 
+#include <map>
 #include <optional>
 
 #include "dgn/source/db/OdDgDatabase.h"
@@ -20,6 +21,13 @@ struct OdDgInstanceOverrides {
   OdDgElementId model;                      // the elements themselves are in none
 };
 
+// The levels of a referenced design, by their entry ids, as the reference shows them.
+struct OdDgShownLevel {
+  OdDgElementId record;  // the reference's own for the level, where it has one
+  bool isVisible = true;
+};
+using OdDgShownLevels = std::map<uint32_t, OdDgShownLevel>;
+
 class OdGiContextForDgDatabase : public OdGiDefaultContext {
   ODRX_DECLARE(OdGiContextForDgDatabase, OdGiDefaultContext)
   explicit OdGiContextForDgDatabase(OdDgDatabase* database = nullptr, OdDgElementId view = {})
@@ -32,6 +40,9 @@ class OdGiContextForDgDatabase : public OdGiDefaultContext {
   // The context doesn't keep a design alive: when that goes, it has none.
   void setDatabase(OdDgDatabase* database) { database_ = database; }
   void setView(OdDgElementId view);
+  OdRxObjectPtr standInView;          // a view in its place, which need not be in the design
+  std::optional<bool> patternsShown;  // whatever the view says
+  bool showsPatterns() const;
   OdDgElementId findMaterial(const OdString& name) const;
   OdGiTextStyle getDefaultTextStyle() const;
 
@@ -89,34 +100,35 @@ class OdGiContextForDgDatabase : public OdGiDefaultContext {
   // While it lives, the elements belong to the design that a reference shows.
   class Reference {
    public:
+    struct Settings {
+      OdDgShownLevels levels;
+      OdDgElementPtr view;  // with the reference's flags; null without any view
+      double lineStyleScale = 1;
+    };
     Reference(OdGiContextForDgDatabase& context, const OdDgReferenceAttachmentHeader& attachment,
-              OdDgDatabase* shown, double lineStyleScale)
-        : context_(context), database_(context.database_), scale_(context.lineStyleScale_) {
-      context.attachments_.push_back(&attachment);
-      context.database_ = shown;
-      context.lineStyleScale_ = lineStyleScale;
-    }
-    ~Reference() {
-      context_.attachments_.pop_back();
-      context_.database_ = database_;
-      context_.lineStyleScale_ = scale_;
-    }
+              OdDgDatabase* shown, Settings settings);
+    ~Reference();
     Reference(const Reference&) = delete;
 
    private:
     OdGiContextForDgDatabase& context_;
     const OdDgDatabasePtr database_;
-    const std::optional<double> scale_;
+    const Settings settings_;
+    const Settings* outer_;
   };
   // The outermost first; none for the design's own elements.
   const std::vector<const OdDgReferenceAttachmentHeader*>& attachments() const {
     return attachments_;
   }
-  std::optional<double> lineStyleScale() const { return lineStyleScale_; }  // in a reference
+  // These have something to say only in a reference.
+  std::optional<double> lineStyleScale() const;
+  const OdDgShownLevel* findShownLevel(uint32_t entryId) const;
+  bool hidesLevel(uint32_t entryId) const;
 
   // A few elements of a damaged file can show one another millions of times. Told of each shared
   // cell or reference that is about to be drawn; false, with a warning, when it is too much.
   bool mayDrawNested(bool isReference);
+  static constexpr int kMostNestedCells = 100000, kMostNestedReferences = 1000;
 
  private:
   uint32_t resolve(uint32_t SymbologyRecord::*member, uint32_t value,
@@ -144,7 +156,7 @@ class OdGiContextForDgDatabase : public OdGiDefaultContext {
   SymbologyRecord cell_;
   const OdDgInstanceOverrides* instance_ = nullptr;
   std::vector<const OdDgReferenceAttachmentHeader*> attachments_;
-  std::optional<double> lineStyleScale_;
+  const Reference::Settings* reference_ = nullptr;
   int nestedCells_ = 0, nestedReferences_ = 0;
 };
 

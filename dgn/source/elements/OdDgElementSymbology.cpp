@@ -20,7 +20,7 @@ bool OdDgGraphicsElement::isVisible(const OdDgView* view) const {
   if (getElementType() == OdDgType::kDimension && view && !view->getShowDimensionsFlag())
     return false;
   if (const auto level = getLevelId().open<OdDgLevelTableRecord>()) {
-    const bool always = level->isActive() && database()->getHostAppServices().showActiveLevel;
+    const bool always = level->isActive() && database()->getHostAppServices().getVisibilityFlag();
     if (!always && (!level->isVisible() || (view && !view->isLevelVisible(*level)))) return false;
   }
   const int elementClass = getElementClass();
@@ -48,7 +48,10 @@ OdDgLook OdDgGraphicsElement::lookIn(const OdGiContextForDgDatabase* context) co
 
 OdDgLevelTableRecordPtr OdDgGraphicsElement::openLevelIn(
     const OdGiContextForDgDatabase* context) const {
-  return database() ? database()->getLevelTable()->openRecord(lookIn(context).level) : nullptr;
+  const uint32_t level = lookIn(context).level;
+  if (const OdDgShownLevel* shown = context ? context->findShownLevel(level) : nullptr)
+    return shown->record.open<OdDgLevelTableRecord>();
+  return database() ? database()->getLevelTable()->openRecord(level) : nullptr;
 }
 
 bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* context) const {
@@ -59,12 +62,16 @@ bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* cont
   for (int i = 0; i < (is3dElement() ? 3 : 2); ++i)
     for (int64_t v : {header_.display.low[i], header_.display.size[i]})
       if (v == INT64_MIN || v == INT64_MAX) return false;
+  // What cells hold lies on levels of its own.
+  const bool isCell = odDgIsOneOf(
+      type, {OdDgType::kCell, OdDgType::kSharedCellDefinition, OdDgType::kSharedCellReference});
+  if (context && !isCell && context->hidesLevel(lookIn(context).level)) return false;
   const OdDgViewPtr view = context ? context->openView() : nullptr;
   if (!view) return true;
   if (type == OdDgType::kText && view->getHideTextFlag()) return false;
   if (type == OdDgType::kDimension && !view->getShowDimensionsFlag()) return false;
   if (type == OdDgType::kTag && !view->getShowTagsFlag()) return false;
-  if (elementClass == kPattern) return view->getShowPatternsFlag();
+  if (elementClass == kPattern) return context->showsPatterns();
   if (elementClass != kConstruction || view->getShowConstructionsFlag()) return true;
   return isMereGroup();
 }
@@ -124,7 +131,7 @@ static OdCmColor colorOfSolidComponents(const OdDgElement& solid, const OdCmColo
   std::optional<OdCmColor> found;
   solid.components()->forEachOf<OdDgGraphicsElement>(kOdDgForRead, [&](OdDgGraphicsElement& e) {
     OdCmColor color;
-    if (!found && context.resolveColor(e.getColorIndex(), e.openLevelIn(&context), color) &&
+    if (!found && context.resolveColor(e.getColorIndex(), color, e.openLevelIn(&context)) &&
         color.method() == OdCmColor::kByDgnIndex)
       found = color;
   });
@@ -172,13 +179,13 @@ struct Resolver {
   OdGiTraits& traits;
 
   void setColor(uint32_t color) const {
-    if (!applyPlotStyleColor(traits.color, entry)) context.resolveColor(color, level, traits.color);
+    if (!applyPlotStyleColor(traits.color, entry)) context.resolveColor(color, traits.color, level);
   }
 
   // After the colour.
   void setFill(const OdDgFillColorLinkage* own) const {
     OdCmColor fill = traits.color;
-    const bool hasOwn = own && context.resolveColor(own->color, level, fill);
+    const bool hasOwn = own && context.resolveColor(own->color, fill, level);
     if (entry.fillMode ? *entry.fillMode != 1 : !hasOwn && !entry.fillColor) return;
     applyPlotStyleColorWithGrey(fill, database, entry);
     traits.secondaryColor = fill;
@@ -189,7 +196,7 @@ struct Resolver {
   uint32_t setLineWeight(uint32_t own) const {
     const bool isGiven = entry.lineWeight && !entry.lineWeight->mode;
     uint32_t weight = isGiven ? entry.lineWeight->weight : 0;
-    if (isGiven || context.resolveLineWeight(own, level, weight))
+    if (isGiven || context.resolveLineWeight(own, weight, level))
       traits.lineWeight = dgnWeightToLineWeight(weight);
     return weight;
   }
@@ -199,7 +206,7 @@ struct Resolver {
     uint32_t style = 0;
     if (double given = 1; applyPlotStyleLineStyle(style, given, entry, database))
       scale = given;
-    else if (!context.resolveLineStyle(own, level, style))
+    else if (!context.resolveLineStyle(own, style, level))
       return {};
     return style;
   }
@@ -215,7 +222,7 @@ int alphaIn(const OdDgGraphicsElement& element, const OdDgLevelTableRecord* leve
     return alphaOf(1 - *styled->displayStyle.transparency);
 
   int alpha = alphaOf(1 - element.getTransparency());
-  if (level) alpha = alpha * alphaOf(1 - level->getTransparency()) / 255;
+  if (level) alpha = alpha * alphaOf(1 - level->getTransparencyFraction()) / 255;
   const OdDgDatabase* database = element.database();
   if (database && database->hasTransparency())
     alpha = alpha * int(database->getTransparency() & 255) / 255;
@@ -227,7 +234,7 @@ int alphaIn(const OdDgGraphicsElement& element, const OdDgLevelTableRecord* leve
 uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTraits) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(subEntityTraits);
   const auto* plot = plotStyleContextFromTraits(subEntityTraits);
-  if (plot && !plot->isPlotGeneration) plot = nullptr;
+  if (plot && !plot->isPlotGeneration()) plot = nullptr;
   const OdDgPlotStyleEntry& entry = entryOf(*this, plot);
   const OdDgLevelTableRecordPtr level = openLevelIn(context);
 
@@ -275,7 +282,7 @@ bool OdDgGraphicsElement::queryContextDisplayFlag(const OdGiCommonDraw& draw) {
   const OdDgViewPtr view = context ? context->openView() : nullptr;
   if (view && view->getShowFillsFlag()) return true;
   const auto* plot = plotStyleContextFromTraits(traits);
-  const auto style = plot && plot->isPlotGeneration && draw.regenType() == kOdGiStandardDisplay
+  const auto style = plot && plot->isPlotGeneration() && draw.regenType() == kOdGiStandardDisplay
                          ? OdDgElementId::from(traits.get().plotStyle).open<OdDgInternalPlotStyle>()
                          : nullptr;
   return style && style->symbology.fillStyle;

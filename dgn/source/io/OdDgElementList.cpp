@@ -172,7 +172,7 @@ void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttrib
   };
   std::vector<Open> open;
   uint32_t tableKind = 0;
-  OdDbHostAppProgressMeter& meter = database_.getHostAppServices().progressMeter();
+  OdDbHostAppProgressMeter& meter = database_.getHostAppServices().getProgressMeter();
   for (size_t i = 0; i < records.size(); ++i, meter.meterProgress()) {
     while (!open.empty() && open.back().end <= i) open.pop_back();
     CDGDispHeader header;

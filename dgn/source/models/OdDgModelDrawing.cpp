@@ -54,7 +54,7 @@ uint32_t OdDgModel::setAttributesOwn(OdGiSubEntityTraits& traits) const {
 
 void OdDgModel::drawSheet(OdGiWorldDraw& draw) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
-  if (getType() != kSheetModel || !context || context->isPlotGeneration ||
+  if (getType() != kSheetModel || !context || context->isPlotGeneration() ||
       !context->attachments().empty())
     return;
   if (!sheetDraw_) {

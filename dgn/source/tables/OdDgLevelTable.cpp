@@ -153,7 +153,7 @@ uint32_t OdDgLevelTableRecord::indexOf(const OdCmColor& color) const {
 uint32_t OdDgLevelTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   if (element_.color != kDgByLevel)
     traits.set(&OdGiTraits::color, getColorByIndex(database(), element_.color));
-  const bool shown = isActive() && database()->getHostAppServices().showActiveLevel;
+  const bool shown = isActive() && database()->getHostAppServices().getVisibilityFlag();
   return OdDgTableRecord::setAttributesOwn(traits) | (getIsFrozenFlag() && !shown ? kIsFrozen : 0) |
          (!getIsDisplayedFlag() && !shown ? kIsOff : 0) | (getIsPlotFlag() ? kIsPlotted : 0);
 }
@@ -170,10 +170,10 @@ void OdDgLevelTableRecord::setLevelSymbology(OdGiSubEntityTraits& traits) const 
                OdGiId(database()->getLineStyleId(of(getUseOverrideLineStyleFlag()).lineStyle)));
   if (!context) return;
   OdCmColor color;
-  if (context->resolveColor(of(getUseOverrideColorFlag()).color, this, color, false))
+  if (context->resolveColor(of(getUseOverrideColorFlag()).color, color, this, false))
     traits.set(&OdGiTraits::color, color);
   uint32_t weight = of(getUseOverrideLineWeightFlag()).lineWeight;
-  if (context->resolveLineWeight(weight, this, weight, false))
+  if (context->resolveLineWeight(weight, weight, this, true, false))
     traits.set(&OdGiTraits::lineWeight, dgnWeightToLineWeight(weight));
 }
 
@@ -350,7 +350,6 @@ uint64_t OdDgLevelTable::getAttachmentValueFromPathLinkage() const {
   const auto outermost =
       database()->getElementId(linkage->path()[0]).open<OdDgReferenceAttachmentHeader>();
   if (!outermost) return 0;
-  const auto settings =
-      findReferenceOverrideByPath({linkage->path().begin() + 1, linkage->path().end()}, *outermost);
-  return settings ? settings->elementId().getHandle() : 0;
+  return findReferenceOverrideByPath({linkage->path().begin() + 1, linkage->path().end()},
+                                     *outermost);
 }

@@ -47,7 +47,7 @@ void screenToWindow(double from, double to, double halfFilm, double& low, double
   }
 }
 
-void cameraParameters(const OdDgView& view, OdDgViewParameters& p) {
+void cameraParameters(const OdDgView& view, ViewParameters& p) {
   const OdDgView::Camera c = view.getCamera();
   const OdGeExtents2d& w = c.extents;
   p.position = c.position;
@@ -63,7 +63,7 @@ void cameraParameters(const OdDgView& view, OdDgViewParameters& p) {
   p.backClipDistance = 1 - c.backClip;
 }
 
-void boxParameters(const OdDgView& view, OdDgViewParameters& p) {
+void boxParameters(const OdDgView& view, ViewParameters& p) {
   const OdGeExtents3d box = view.getExtents();
   const OdGePoint3d center = view.getRotation().transpose() * box.center();
   p.fieldWidth = box.max.x - box.min.x;
@@ -79,7 +79,7 @@ void boxParameters(const OdDgView& view, OdDgViewParameters& p) {
 
 bool same(double a, double b) { return std::fabs(a - b) <= kGeTol; }
 
-bool isSamePlace(const OdDgViewParameters& a, const OdDgViewParameters& b) {
+bool isSamePlace(const ViewParameters& a, const ViewParameters& b) {
   const bool isSameCamera = !a.isPerspective || (same(a.lensLength, b.lensLength) &&
                                                  a.lowerLeftCorner.isEqualTo(b.lowerLeftCorner) &&
                                                  a.upperRightCorner.isEqualTo(b.upperRightCorner));
@@ -90,7 +90,7 @@ bool isSamePlace(const OdDgViewParameters& a, const OdDgViewParameters& b) {
 }
 
 // The rotation of a view whose eye looks against a direction.
-OdGeMatrix3d rotationOf(const OdDgViewParameters& p) {
+OdGeMatrix3d rotationOf(const ViewParameters& p) {
   OdGeVector3d direction = p.direction, up = p.upVector;
   if (!direction.normalizeSafe())
     direction = up.length() > kGeTol ? up.perpVector() : OdGeVector3d::kZAxis;
@@ -100,7 +100,7 @@ OdGeMatrix3d rotationOf(const OdDgViewParameters& p) {
   return OdGeMatrix3d::coordSystem({}, across, up, direction).transpose();
 }
 
-void applyCamera(OdDgView& view, const OdDgViewParameters& p, const OdGeMatrix3d& rotation) {
+void applyCamera(OdDgView& view, const ViewParameters& p, const OdGeMatrix3d& rotation) {
   OdDgView::Camera c;
   c.rotation = rotation;
   c.position = p.target + rotation.transpose().axis(2);
@@ -117,7 +117,7 @@ void applyCamera(OdDgView& view, const OdDgViewParameters& p, const OdGeMatrix3d
   view.setCamera(c);
 }
 
-void applyBox(OdDgView& view, const OdDgViewParameters& p, const OdGeMatrix3d& rotation) {
+void applyBox(OdDgView& view, const ViewParameters& p, const OdGeMatrix3d& rotation) {
   const OdGePoint3d target = rotation * p.target;
   const double eye = (rotation * p.position).z;
   const OdGePoint3d center(target.x + p.viewOffset.x, target.y + p.viewOffset.y, 0);
@@ -132,7 +132,7 @@ void applyBox(OdDgView& view, const OdDgViewParameters& p, const OdGeMatrix3d& r
 }
 
 template <class Side>
-void applyClipping(Side& side, const OdDgViewParameters& now, const OdDgViewParameters& wanted) {
+void applyClipping(Side& side, const ViewParameters& now, const ViewParameters& wanted) {
   const bool isFrontNew = !same(now.frontClipDistance, wanted.frontClipDistance);
   if (isFrontNew) side.setFrontClippingDistance(1 - wanted.frontClipDistance);
   if (same(now.backClipDistance, wanted.backClipDistance)) return;
@@ -143,8 +143,8 @@ void applyClipping(Side& side, const OdDgViewParameters& now, const OdDgViewPara
 
 }  // namespace
 
-OdDgViewParameters getViewParameters(const OdDgView& view) {
-  OdDgViewParameters p;
+ViewParameters getViewParameters(const OdDgView& view) {
+  ViewParameters p;
   const OdGeMatrix3d toWorld = view.getRotation().transpose();
   p.direction = toWorld * OdGeVector3d::kZAxis;
   p.upVector = toWorld * OdGeVector3d::kYAxis;
@@ -156,8 +156,8 @@ OdDgViewParameters getViewParameters(const OdDgView& view) {
   return p;
 }
 
-void applyViewParameters(OdDgView& view, const OdDgViewParameters& wanted) {
-  const OdDgViewParameters now = getViewParameters(view);
+void applyViewParameters(OdDgView& view, const ViewParameters& wanted) {
+  const ViewParameters now = getViewParameters(view);
   if (!isSamePlace(now, wanted))
     (wanted.isPerspective ? applyCamera : applyBox)(view, wanted, rotationOf(wanted));
   else if (now.isPerspective)
@@ -177,7 +177,7 @@ bool getViewExtents(const OdDgView& view, OdGeExtents3d& extents) {
   OdGeExtents3d box;
   if (!model || model->getGeomExtentsInPlane(view.elementId(), box) != eOk || !box.isValidExtents())
     return false;
-  const OdDgViewParameters p = getViewParameters(view);
+  const ViewParameters p = getViewParameters(view);
   extents = odDgTransformedBox(box, view.getRotation() * OdGeMatrix3d::translation(-p.target.asVector()));
   return true;
 }

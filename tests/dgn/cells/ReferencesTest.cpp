@@ -3,13 +3,18 @@
 
 #include <QTemporaryDir>
 
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/cells/OdDgReferenceClip.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgReferenceAttachPathLinkage.h"
+#include "dgn/source/itemtypes/OdDgApplicationData.h"
+#include "dgn/source/itemtypes/OdDgNamedGroup.h"
 #include "dgn/source/models/OdDgModelTable.h"
-#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgView.h"
+#include "kit/geometry/OdGePolygon.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
 
@@ -140,8 +145,8 @@ TEST_F(References, HaveLevelsOfTheirOwn) {
   other->getLevelTable(kOdDgForWrite)->add(level);
   other->writeFile(path("other.dgn"));
   const auto attachment = attach(*modelOf(*database), qPrintable(path("other.dgn")), 0);
-  EXPECT_TRUE(attachment->getLevelTable().isNull());
-  const OdDgLevelTablePtr levels = attachment->getLevelTable(kOdDgForWrite);
+  EXPECT_FALSE(attach(*modelOf(*database), "missing.dgn", 0)->getLevelTable());
+  const OdDgLevelTablePtr levels = attachment->getLevelTable();
   EXPECT_FALSE(levels->getAt(OdString("Walls")).isNull());
   EXPECT_EQ(attachment->getLevelTable(), levels);
   EXPECT_TRUE(database->getLevelTable()->getAt(OdString("Walls")).isNull());
@@ -152,12 +157,12 @@ TEST_F(References, AreClippedByPointsAndElements) {
   const OdDgModelPtr model = modelOf(*database);
   const auto attachment = attach(*model, "", 0);
   OdGiClipBoundary boundary;
-  EXPECT_FALSE(attachment->getClipBoundary(boundary));
+  EXPECT_FALSE(buildReferenceClip(*attachment, boundary));
   const OdGePoint2d points[] = {{0, 0}, {9, 0}, {9, 9}, {0, 9}, {1e300, 0}, {1, 1}, {2, 1}, {2, 2}};
   attachment->setClipPointsCount(8);
   for (int i = 0; i < 8; ++i) attachment->setClipPoint(i, points[i]);
   attachment->setMasterOrigin({100, 0, 0});
-  ASSERT_TRUE(attachment->getClipBoundary(boundary));
+  ASSERT_TRUE(buildReferenceClip(*attachment, boundary));
   EXPECT_EQ(boundary.loops, (std::vector<int>{5, -4}));
   EXPECT_TRUE(
       (boundary.inverseBlockTransform * OdGePoint3d(boundary.points[2])).isEqualTo({109, 9, 0}));
@@ -167,7 +172,7 @@ TEST_F(References, AreClippedByPointsAndElements) {
   OdDgDepLinkageElementId link;
   link.add(model->addElement(shape).getHandle());
   attachment->addLinkage(&link);
-  ASSERT_TRUE(attachment->getClipBoundary(boundary));
+  ASSERT_TRUE(buildReferenceClip(*attachment, boundary));
   EXPECT_EQ(boundary.loops, (std::vector<int>{4}));  // stored outlines don't count beside it
   EXPECT_TRUE(
       (boundary.inverseBlockTransform * OdGePoint3d(boundary.points[2])).isEqualTo({60, 10, 0}));
@@ -177,7 +182,162 @@ TEST_F(References, AreClippedByPointsAndElements) {
   const double far = INT32_MAX * model->convertUORsToWorkingUnits(1);
   attachment->setClipPointsCount(4);
   for (int i = 0; i < 4; ++i) attachment->setClipPoint(i, {i % 3 ? far : -far, i > 1 ? far : -far});
-  EXPECT_FALSE(attachment->getClipBoundary(boundary));
+  EXPECT_FALSE(buildReferenceClip(*attachment, boundary));
+}
+
+// A sheet that shows a plan: a line of 3 on the default level, a construction of 5 on "Walls".
+struct ShownPlan : References {
+  OdDgDatabasePtr sheet = design(7);
+  OdDgReferenceAttachmentHeaderPtr attachment;
+  OdDgViewPtr view = OdDgView::createObject();
+  uint32_t walls = 0;
+
+  ShownPlan() {
+    const OdDgDatabasePtr plan = design(3);
+    const auto level = OdDgLevelTableRecord::createObject();
+    level->setName("Walls");
+    plan->getLevelTable(kOdDgForWrite)->add(level);
+    walls = level->getEntryId();
+    const auto wall = OdDgLine3d::createObject();
+    wall->setEndPoint({5, 0, 0});
+    wall->setElementClass(OdDgGraphicsElement::kConstruction);
+    wall->setColorIndex(kDgByLevel);
+    const OdDgElementId id = modelOf(*plan)->addElement(wall);
+    wall->setLevelEntryId(walls);
+    const auto group = OdDgNamedGroupHeader::createObject();
+    group->setName("Shell");
+    modelOf(*plan)->addElement(group);
+    group->addMember({{id.getHandle()}});
+    plan->writeFile(path("plan.dgn"));
+    attachment = attach(*modelOf(*sheet), qPrintable(path("plan.dgn")), 1);
+    sheet->addNonModelElement(view);
+  }
+  void hideWalls(OdDgElement& holder, uint16_t viewIndex) {
+    const auto mask = OdDgLevelMask::createObject();
+    mask->setViewIndex(viewIndex);
+    mask->setLevelIsVisible(walls, false);
+    holder.components()->append(mask);
+  }
+  void clip(const std::vector<OdGePoint2d>& points) {
+    attachment->setFlag2Bit7(true);
+    attachment->setClipPointsCount(int(points.size()));
+    for (size_t i = 0; i < points.size(); ++i) attachment->setClipPoint(int(i), points[i]);
+  }
+  using Ends = std::vector<double>;
+  Ends ends(const OdDgElement& e) {  // of the lines that the view shows
+    DrawnList list;
+    OdGiContextForDgDatabase context(e.database(), view->elementId());
+    OdGiBaseVectorizer(list, &context, kOdGiStandardDisplay).draw(e);
+    Ends all;
+    for (const Drawn& d : list.all) all.push_back(std::round(d.points.back().x * 1000) / 1000);
+    return all;
+  }
+  double reach(OdDgElementId in) {
+    OdGeExtents3d box({-1, -1, -1}, {-1, -1, -1});
+    EXPECT_EQ(attachment->getGeomExtentsInPlane(in, box), eOk);
+    return std::round(box.max.x * 1000) / 1000;
+  }
+};
+
+TEST_F(ShownPlan, TheMaskOfTheViewHidesLevels) {
+  hideWalls(*attachment, 3);
+  EXPECT_EQ(ends(*attachment), (Ends{3, 5}));
+  view->setIndex(3);
+  EXPECT_EQ(ends(*attachment), (Ends{3}));
+  EXPECT_EQ(reach(view->elementId()), 3);
+  EXPECT_EQ(reach({}), 5);
+  EXPECT_EQ(ends(*attachment->getReferencedModel()), (Ends{3, 5}));
+}
+
+TEST_F(ShownPlan, ItsOwnLevelsReplaceThoseOfTheFile) {
+  const auto level =
+      attachment->getLevelTable()->getAt(walls).open<OdDgLevelTableRecord>(kOdDgForWrite);
+  level->setElementColorIndex(9);
+  EXPECT_EQ(drawn(*attachment, sheet).at(1).traits.color.value() & 255, 9u);
+  level->setIsFrozenFlag(true);
+  EXPECT_EQ(ends(*attachment), (Ends{3}));
+}
+
+TEST_F(ShownPlan, AnOuterReferenceGivesTheMask) {
+  sheet->writeFile(path("sheet.dgn"));
+  const uint64_t inner = attachment->elementId().getHandle();
+  const auto outer = attach(*modelOf(*sheet), qPrintable(path("sheet.dgn")), 1);
+  EXPECT_EQ(ends(*outer), (Ends{7, 3, 5}));
+  const auto settings = OdDgReferenceOverride::createObject();
+  settings->setAttachmentPath({inner});
+  outer->add(settings);
+  hideWalls(*settings, 0);
+  EXPECT_EQ(ends(*outer), (Ends{7, 3}));
+}
+
+TEST_F(ShownPlan, ItsViewFlagsHoldWhileItIsDrawn) {
+  ViewFlagSet flags;
+  flags.setShowConstructionsFlag(false);
+  attachment->setViewFlags(0, flags);
+  EXPECT_EQ(ends(*attachment), (Ends{3, 5}));
+  attachment->setApplyViewFlagsFlag(true);
+  EXPECT_EQ(ends(*attachment), (Ends{3}));
+  EXPECT_TRUE(view->getShowConstructionsFlag());
+}
+
+TEST_F(ShownPlan, ANamedGroupIsShownAlone) {
+  attachment->setNamedGroupName("Nothing of the kind");
+  EXPECT_EQ(ends(*attachment), (Ends{3, 5}));
+  attachment->setNamedGroupName("Shell");
+  EXPECT_EQ(ends(*attachment), (Ends{5}));
+}
+
+TEST_F(ShownPlan, AReferenceToItsOwnDesignFreezesLevels) {
+  const auto own = attach(*modelOf(*sheet), "", 0);
+  EXPECT_EQ(ends(*own), (Ends{7}));
+  OdDgDepLinkageElementId frozen;
+  frozen.setApplicationKey(10000);
+  frozen.setApplicationValue(6);
+  frozen.add(sheet->getLevelTable()->getAt(kDgDefaultLevel).getHandle());
+  own->addLinkage(&frozen);
+  EXPECT_EQ(ends(*own), Ends());
+}
+
+TEST_F(ShownPlan, OnlyViewsMeasureItClipped) {
+  clip({{-1, -1}, {2, -1}, {2, 1}, {-1, 1}});
+  EXPECT_EQ(reach(view->elementId()), 2);
+  EXPECT_EQ(reach({}), 5);
+  attachment->setDisplayFlag(false);
+  EXPECT_EQ(reach(view->elementId()), -1);
+  EXPECT_EQ(reach({}), -1);
+}
+
+TEST_F(ShownPlan, MasksAreCutOut) {
+  const OdGePoint2d gap(1e300, 0);
+  clip({gap, {4, -1}, {9, -1}, {9, 1}, {4, 1}});
+  EXPECT_EQ(ends(*attachment), (Ends{3, 4}));
+
+  OdGiClipBoundary polygon;
+  clip({{0, 0}, {9, 0}, {9, 9}, {0, 9}, gap, {1, 1}, {3, 1}, {3, 3}, {1, 3}});
+  ASSERT_TRUE(
+      OdDgReferenceAttachClipBoundaryPE::cast(attachment)->getClipBoundary(*attachment, polygon));
+  EXPECT_EQ(polygon.loops.size(), 1u);
+  EXPECT_EQ(OdGe::locate({2, 1.5}, polygon.points), OdGe::kOutside);
+  EXPECT_EQ(OdGe::locate({7, 5}, polygon.points), OdGe::kInside);
+  clip({{0, 0}, {9, 0}, {9, 9}, {0, 9}, gap, {4, -1}, {5, -1}, {5, 10}, {4, 10}});
+  EXPECT_FALSE(buildReferenceClipPolygon(*attachment, polygon));  // it falls into two
+}
+
+TEST_F(ShownPlan, ItsOutlineMayLieInASharedCell) {
+  const auto shape = OdDgShape3d::createObject();
+  shape->setVertices({{-9, -1, 0}, {0, -1, 0}, {0, 1, 0}, {-9, 1, 0}, {-9, -1, 0}});
+  const auto cell = OdDgSharedCellReference::createObject();
+  cell->setOrigin({4, 0, 0});
+  OdDgDepLinkagePath way;
+  way.add({0,
+           {modelOf(*sheet)->addElement(shape).getHandle(),
+            modelOf(*sheet)->addElement(cell).getHandle()}});
+  const auto holder = OdDgApplicationData::createObject();
+  holder->addLinkage(&way);
+  OdDgDepLinkageElementId link;
+  link.add(modelOf(*sheet)->addElement(holder).getHandle());
+  attachment->addLinkage(&link);
+  EXPECT_EQ(ends(*attachment), (Ends{3, 4}));
 }
 
 // The levels of a reference within a reference are found by the path that leads to it.

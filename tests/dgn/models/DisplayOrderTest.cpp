@@ -122,7 +122,7 @@ TEST_F(DisplayOrder, APenTableMayGivePriorities) {
   section.criteria.inactive = false;
   section.criteria.colors = {3};
   section.entry.displayPriority = 9;
-  context.isPlotGeneration = true;
+  context.setPlotGeneration(true);
   EXPECT_EQ(order(&context), (Ids{plain, red}));
   EXPECT_EQ(order(), (Ids{red, plain}));
 }
@@ -170,10 +170,10 @@ TEST_F(DisplayOrder, TheFrameOfASheetIsForTheScreenAndGoesByTheType) {
   EXPECT_TRUE(order(nullptr).empty());
   {
     const auto reference = make<OdDgReferenceAttachmentHeader>();
-    const OdGiContextForDgDatabase::Reference through(context, *reference, database, 1);
+    const OdGiContextForDgDatabase::Reference through(context, *reference, database, {});
     EXPECT_TRUE(order(&context).empty());
   }
-  context.isPlotGeneration = true;
+  context.setPlotGeneration(true);
   EXPECT_TRUE(order(&context).empty());
 }
 

@@ -152,7 +152,7 @@ TEST_F(LineStylesTest, ComeFromResourceFilesToo) {
     file.write(bytes);
   };
   write(resourceFile(10));
-  database->getHostAppServices().symbolResourceFiles = QStringList{path};
+  database->getHostAppServices().setSymbolResourceFiles(QStringList{path});
   const OdDgElementId id = database->getLineStyleId(OdString("Hedge"));
   const auto hedge = id.open<OdDgLineStyleTableRecord>();
   ASSERT_TRUE(hedge);

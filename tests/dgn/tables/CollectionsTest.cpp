@@ -187,7 +187,7 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   EXPECT_THROW(header->setEntriesPerRow(-1), OdError);
   database->addNonModelElement(header);
   const auto numbers = OdDgMatrixDoubleData::createObject();
-  std::vector<double> values(OdDgMatrixDoubleData::kMaxValueCount + 1, 0.5);
+  std::vector<double> values(OdDgMatrixDoubleData::getMaxValueCount() + 1, 0.5);
   numbers->setValues(values);
   numbers->setDeclaredCount(7);
   numbers->setFormatField(3, 9);

@@ -27,7 +27,7 @@ void convertLevels(const CIsffReference& r, const OdDgReferenceAttachmentHeader&
     level->setIsDisplayedFlag(true);
     level->setIsPlotFlag(true);
     level->setIsFrozenFlag(false);
-    level->setLevelFlag10Flag(false);
+    level->setLevelFlag10(false);
   }
 }
 
@@ -56,7 +56,7 @@ OdDgElementPtr convertV7Reference(Dgn7Converter& c, const CIsffReference& r) {
   attachment->setRotation(r.getTransformation());
   attachment->setScale(r.getScale());
   attachment->setDisplayFlag(r.getWord2Bit1());
-  attachment->setFlag1Bit0Flag(r.getWord1Bit1());
+  attachment->setFlag1Bit0(r.getWord1Bit1());
   attachment->setClipPointsCount(r.getClipPointCount());
   for (int i = 0; i < r.getClipPointCount(); ++i) attachment->setClipPoint(i, r.getClipPoint(i));
 

@@ -1,0 +1,33 @@
+// What an import remembers of references, so that each file is read once and what looks the same is
+// converted once.
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "kit/database/OdDbDatabase.h"
+#include "kit/graphics/OdGiDrawable.h"
+
+namespace TD_DGN_IMPORT {
+
+// The settings of a reference that the elements of a model depend on.
+struct ModelUse {
+  std::map<uint32_t, bool> levels;  // by entry id: whether one of them takes the level's line style
+  std::set<OdGiId> definitions;     // of shared cells
+  bool hasLineStyles = false;
+  bool hasConstructions = false;
+};
+
+struct ImportedReferences {
+  std::map<OdGiId, ModelUse> modelUses;
+  std::map<OdString, size_t> looks;                   // their numbers, by their descriptions
+  std::map<std::vector<OdGiId>, size_t> looksByPath;  // by the attachments that lead to them
+  std::map<size_t, OdDbObjectId> blocks;              // by the look
+  std::set<OdGiId> arrivedModels;
+
+  std::map<OdString, OdDbDatabasePtr> drawings;  // by path; null: it can't be read
+  std::map<std::pair<OdString, OdString>, OdDbObjectId> layoutBlocks;  // by path and name
+  std::map<OdString, OdString> designsOfDrawings;                      // the paths of both
+};
+
+}  // namespace TD_DGN_IMPORT

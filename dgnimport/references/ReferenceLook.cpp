@@ -1,0 +1,146 @@
+#include "dgnimport/references/ReferenceLook.h"
+
+#include <QFileInfo>
+#include <algorithm>
+
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/references/DrawingReferences.h"
+
+namespace TD_DGN_IMPORT {
+
+namespace {
+
+using Attachment = OdDgReferenceAttachmentHeader;
+
+// File and model.
+OdString keyOf(const OdDgModel& model) {
+  const QFileInfo file(model.database()->getFilename());
+  return file.canonicalFilePath() +
+         odFormat("%08llX", (unsigned long long)model.elementId().getHandle());
+}
+
+ColorAdjustment colorAdjustmentOf(const Attachment& attachment) {
+  const std::vector<double> values = attachment.getValues(Attachment::kColorAdjustment, 2);
+  const auto isPercentage = [](double value) { return value >= 0 && value < 101; };
+  if (values.size() != 2 || !std::all_of(values.begin(), values.end(), isPercentage)) return {};
+  return {int(values[0]), int(values[1])};
+}
+
+// What the design itself has switched off is left to its layers, where it can be switched on.
+LevelVisibility levelsOf(const ReferenceDisplayContext& display) {
+  const OdDgLevelTablePtr table = display.model()->database()->getLevelTable();
+  LevelVisibility visible;
+  for (const auto& [entryId, level] : display.levels()) {
+    const OdDgLevelTableRecordPtr own = level.isVisible ? nullptr : table->openRecord(entryId);
+    visible[entryId] = !own || !own->isVisible();
+  }
+  return visible;
+}
+
+void noteUse(const OdDgElement& element, ModelUse& use, int depth = 0) {
+  constexpr int kMaxDepth = 256;
+  if (!element.isKindOf(OdDgGraphicsElement::rxClass()) || depth > kMaxDepth) return;
+  const auto& graphics = static_cast<const OdDgGraphicsElement&>(element);
+  const uint32_t style = graphics.getLineStyleEntryId();
+  use.levels[graphics.getLevelEntryId()] |= style == kDgLineStyleByLevel;
+  use.hasLineStyles |= style && style != kDgLineStyleByLevel && style != kDgLineStyleByCell;
+  use.hasConstructions |= graphics.getElementClass() == OdDgGraphicsElement::kConstruction;
+
+  const auto notePart = [&](const OdDgElement& part) { noteUse(part, use, depth + 1); };
+  if (element.components()) element.components()->forEach(kOdDgForRead, notePart);
+  if (const auto cell = OdDgSharedCellReference::cast(&element))
+    if (const OdDgSharedCellDefinitionPtr definition = cell->findDefinition())
+      if (use.definitions.insert(definition->elementId()).second)
+        definition->forEachElement(notePart);
+}
+
+const ModelUse& useOf(const OdDgModel& model) {
+  const auto [known, isNew] =
+      OdDgnImportContext::current().references.modelUses.try_emplace(model.elementId());
+  ModelUse& use = known->second;
+  if (!isNew) return use;
+  for (const auto* list : {&model.graphicElements(), &model.controlElements()})
+    for (OdDgElementId id : *list)
+      if (const OdDgElementPtr element = id.openElement()) noteUse(*element, use);
+  for (const auto& [entryId, givesStyle] : use.levels)
+    if (const auto level = model.database()->getLevelTable()->openRecord(entryId))
+      use.hasLineStyles |=
+          (givesStyle && level->getElementLineStyleEntryId()) ||
+          (level->getUseOverrideLineStyleFlag() && level->getOverrideLineStyleEntryId());
+  return use;
+}
+
+}  // namespace
+
+ReferenceDisplayContext displayContextOf(const Attachment& attachment) {
+  const int view = OdDgnImportContext::current().options().importViewIndex;
+  return {attachment, OdDgnReferenceChain::attachments(),
+          view >= 0 && view < 8 ? view : ReferenceDisplayContext::kNoView};
+}
+
+bool isOnTheWay(const OdDgModel& model) { return OdDgnReferenceChain::contains(keyOf(model)); }
+
+OdDgPalette buildReferenceColorTable(const Attachment& attachment, const OdDgDatabase& shown) {
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  OdDgPalette palette = getColorPalette(&shown);
+  if (palette.back() == kWhite) std::replace(palette.begin(), palette.end() - 1, kWhite, 0u);
+  const ColorAdjustment adjustment = colorAdjustmentOf(attachment);
+  for (uint32_t& color : palette) color = adjustment.appliedTo(color);
+  return palette;
+}
+
+ShownReference::ShownReference(const Attachment& attachment, const OdDgModel& shown)
+    : attachment_(attachment),
+      shown_(shown),
+      display_(displayContextOf(attachment)),
+      levels_(context_.levelMask, levelsOf(display_)),
+      view_(context_.activeView,
+            context_.activeView ? display_.applyViewFlags(*context_.activeView) : nullptr),
+      lineStyleScale_(context_.lineStyleScale, display_.lineStyleScale()),
+      colors_(context_.colorAdjustment, colorAdjustmentOf(attachment)),
+      chain_(keyOf(shown), attachment) {}
+
+OdString ShownReference::describeOwnElements() const {
+  const ModelUse& use = useOf(shown_);
+  QStringList look{keyOf(shown_), attachment_.getNamedGroupName()};
+  OdString levels;
+  for (const auto& level : use.levels) levels += context_.isLevelVisible(level.first) ? '1' : '0';
+  look << levels
+       << odFormat("%d %d", context_.colorAdjustment.value, context_.colorAdjustment.saturation);
+  if (use.hasLineStyles) look << OdString::number(*context_.lineStyleScale, 'g', 6);
+  if (const OdDgView* view = context_.activeView)
+    for (bool on : {use.hasConstructions && view->getShowConstructionsFlag(),
+                    view->getShowDimensionsFlag(), view->getShowTagsFlag(), view->getHideTextFlag(),
+                    view->getLevelSymbologyFlag(), view->getShowFillsFlag()})
+      look << (on ? "1" : "0");
+  return look.join('\n');
+}
+
+std::optional<size_t> ShownReference::lookNumber() const {
+  constexpr size_t kMaxPaths = 20000;
+  ImportedReferences& known = context_.references;
+  std::vector<OdGiId> path;
+  for (const Attachment* outer : OdDgnReferenceChain::attachments())
+    path.push_back(outer->elementId());
+  if (const auto it = known.looksByPath.find(path); it != known.looksByPath.end())
+    return it->second;
+  if (known.looksByPath.size() >= kMaxPaths) return std::nullopt;
+
+  OdString look = describeOwnElements();
+  for (OdDgElementId id : shown_.controlElements()) {
+    const auto inner = id.open<Attachment>();
+    if (!inner) continue;
+    const ReferenceDisplayContext display = displayContextOf(*inner);
+    look += '\n';
+    if (!display.isWithinNestDepth()) continue;
+    look += display.isDisplayed() ? '+' : '-';
+    const OdDgModelPtr model = findReferencedDrawing(*inner).isEmpty() ? display.model() : nullptr;
+    if (!model || isOnTheWay(*model)) continue;
+    const std::optional<size_t> number = ShownReference(*inner, *model).lookNumber();
+    if (number) look += OdString::number(*number);
+  }
+  return known.looksByPath[path] = known.looks.try_emplace(look, known.looks.size()).first->second;
+}
+
+}  // namespace TD_DGN_IMPORT

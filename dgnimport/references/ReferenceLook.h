@@ -1,0 +1,43 @@
+// How a reference shows its model, and which references show the same.
+#pragma once
+
+#include "dgn/source/cells/ReferenceDisplayContext.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgnimport/OdDgnImportContext.h"
+
+namespace TD_DGN_IMPORT {
+
+// Of an attachment of the model that is being converted: the references that lead to that model
+// have their say.
+ReferenceDisplayContext displayContextOf(const OdDgReferenceAttachmentHeader& attachment);
+// Whether the model is being converted already, further out.
+bool isOnTheWay(const OdDgModel& model);
+// The palette of the shown design, as pale and as dark as the attachment wants it.
+OdDgPalette buildReferenceColorTable(const OdDgReferenceAttachmentHeader& attachment,
+                                     const OdDgDatabase& shown);
+
+// While it lives, the import sees the model as the attachment shows it.
+class ShownReference {
+ public:
+  ShownReference(const OdDgReferenceAttachmentHeader& attachment, const OdDgModel& shown);
+
+  // The same for references that show the same, with all references in them; what makes no
+  // difference to the model's elements doesn't count. None when models that show one another have
+  // led to more references than anybody means.
+  std::optional<size_t> lookNumber() const;
+
+ private:
+  OdString describeOwnElements() const;
+
+  const OdDgReferenceAttachmentHeader& attachment_;
+  const OdDgModel& shown_;
+  OdDgnImportContext& context_ = OdDgnImportContext::current();
+  const ReferenceDisplayContext display_;
+  const OdDgnTemporary<std::optional<LevelVisibility>> levels_;
+  const OdDgnTemporary<OdDgViewPtr> view_;
+  const OdDgnTemporary<std::optional<double>> lineStyleScale_;
+  const OdDgnTemporary<ColorAdjustment> colors_;
+  const OdDgnReferenceChain chain_;
+};
+
+}  // namespace TD_DGN_IMPORT
