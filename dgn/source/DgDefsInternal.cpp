@@ -1,7 +1,7 @@
 #include "dgn/source/DgDefsInternal.h"
 
-#include <ctime>
 #include <algorithm>
+#include <ctime>
 
 OdGeMatrix3d quaternionToMatrix3d(const OdGeQuaternion& q) {
   const double w = q.w, x = q.x, y = q.y, z = q.z;

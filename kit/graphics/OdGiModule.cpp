@@ -2,15 +2,15 @@
 
 #include "kit/graphics/OdDbBasePE.h"
 #include "kit/graphics/OdFont.h"
+#include "kit/graphics/OdGiDefaultContext.h"
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 #include "kit/graphics/OdGiDgLinetype.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGiRasterImage.h"
+#include "kit/graphics/OdGiViewTraits.h"
 #include "kit/graphics/OdGsDevice.h"
 #include "kit/graphics/OdGsModel.h"
 #include "kit/runtime/OdRxOverrule.h"
-#include "kit/graphics/OdGiViewTraits.h"
-#include "kit/graphics/OdGiDefaultContext.h"
 
 ODRX_DEFINE(OdGiDefaultContext)
 

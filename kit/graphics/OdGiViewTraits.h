@@ -1,5 +1,5 @@
-// What views and text styles tell a graphics system of themselves, when it hands them these in place
-// of the usual traits.
+// What views and text styles tell a graphics system of themselves, when it hands them these in
+// place of the usual traits.
 #pragma once
 
 #include <optional>

@@ -5,8 +5,8 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/tables/OdDgDgnStoreComponent.h"
-#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 #include "dgn/source/tables/OdDgTagDefinitionXml.h"
+#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 ODRX_DEFINE(OdDgTagDefinitionSetTable)
 ODRX_DEFINE(OdDgTagDefinition)
@@ -295,7 +295,8 @@ void OdDgTagDefinitionSet::setRawData(const std::vector<uint8_t>& record) {
   if (raw_) rawData_ = record;
 }
 
-OdDgElementIteratorPtr OdDgTagDefinitionSet::createIterator(bool atBeginning, bool skipErased) const {
+OdDgElementIteratorPtr OdDgTagDefinitionSet::createIterator(bool atBeginning,
+                                                            bool skipErased) const {
   return raw_ ? createChildIterator(atBeginning, skipErased) : nullptr;
 }
 
@@ -309,7 +310,8 @@ void OdDgTagDefinitionSet::add(OdDgElement* component) {
 static bool namesAttributes(const OdDgElement& element) {
   using namespace OdDgKind;
   return element.getElementType() == OdDgType::kDgnStoreHeader &&
-         odDgIsOneOf(element.getElementSubType(), {kTagDefinitionSet, kXmlSchemaContainer, kItemTypeLibrary});
+         odDgIsOneOf(element.getElementSubType(),
+                     {kTagDefinitionSet, kXmlSchemaContainer, kItemTypeLibrary});
 }
 
 OdDgTagDefinitionSetTable::OdDgTagDefinitionSetTable(OdDgDatabase& database)

@@ -1,8 +1,8 @@
 // What can be known about elements: sets of named values, each with a type. Tags carry such values.
 #pragma once
 
-#include <variant>
 #include <optional>
+#include <variant>
 
 #include "dgn/source/tables/OdDgNonDBROCollection.h"
 #include "dgn/source/tables/OdDgStoreWords.h"
@@ -51,7 +51,7 @@ class OdDgTagDefinition : public OdRxObject {
   // What a new tag holds. eInvalidInput for another type than its own.
   OdDgTagValue& defaultValue() { return value_; }
   const OdDgTagValue& defaultValue() const { return value_; }
-#define ODDG_TAG_DEFAULT(Type, Name) \
+#define ODDG_TAG_DEFAULT(Type, Name)                    \
   Type get##Name() const { return value_.get<Type>(); } \
   void set##Name(const Type& value) { value_.set(value); }
   ODDG_TAG_DEFAULT(OdString, String)
@@ -92,7 +92,7 @@ class OdDgTagDefinitionSet : public OdDgElement {
   OdDgTagDefinitionSet();
 
   OdString getName() const { return getStringLinkage(1); }
-  void setName(const OdString& name);  // eStringTooLong for more than 32 characters
+  void setName(const OdString& name);               // eStringTooLong for more than 32 characters
   uint32_t getKind() const { return words_.kind; }  // see OdDgStoreWords
   size_t getDefinitionsCount() const { return definitions_.size(); }
   OdRxObjectPtr getDefinition(size_t index) const;  // eInvalidIndex

@@ -220,7 +220,8 @@ void OdDgTagElement::watchHost() {
 }
 
 void OdDgTagElement::anchorOnHost() {
-  if (hostMoved_ || !database() || !database()->getHostAppServices().getTagAssociationFlag()) return;
+  if (hostMoved_ || !database() || !database()->getHostAppServices().getTagAssociationFlag())
+    return;
   const OdGePoint3d at =
       getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
   if (at != origin_) setOrigin(at);

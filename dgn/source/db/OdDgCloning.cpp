@@ -8,6 +8,7 @@
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdDgNonModelElementCollection.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
@@ -16,10 +17,9 @@
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
-#include "dgn/source/db/OdDgNonModelElementCollection.h"
-#include "dgn/source/tables/OdDgDimStyleTable.h"
 
 namespace {
 
@@ -68,7 +68,8 @@ OdDgElementId findSameName(const OdDgElement& e, OdDgDatabase& in) {
 }
 
 bool isTablePrototype(const OdDgElement& e) {
-  return e.getElementType() == OdDgType::kExtendedData && e.getElementSubType() == OdDgKind::kTablePrototype;
+  return e.getElementType() == OdDgType::kExtendedData &&
+         e.getElementSubType() == OdDgKind::kTablePrototype;
 }
 
 OdDgElementId findViewOfIndex(const OdDgViewGroup& group, uint16_t index) {
@@ -170,8 +171,8 @@ OdDgElementPtr OdDgCloning::copyOwn(OdDgElement& original, OdDgIdMapping& mappin
 OdDgElementPtr OdDgCloning::copyOrFind(OdDgElement& original) {
   if (!m_.findCopy(original.elementId()).isNull()) return nullptr;
   const OdDgElementId existing = findExisting(original);
-  const bool replaces =
-      m_.duplicates_ == kOdDgReplaceExisting && bringsAlong_ && !isOneOfItsKind(original) && !isTablePrototype(original);
+  const bool replaces = m_.duplicates_ == kOdDgReplaceExisting && bringsAlong_ &&
+                        !isOneOfItsKind(original) && !isTablePrototype(original);
   if (existing.isNull() || replaces) return copyWithComponents(original, existing);
   m_.assign({original.elementId(), existing, false, true});
   if (bringsAlong_) wantContents(original);
@@ -373,8 +374,9 @@ void OdDgDatabase::cloneElementsToOwnerId(const std::vector<OdDgElementId>& ids,
                        deferTranslation);
 }
 
-void OdDgDatabase::cloneElementsWithinDatabase(const std::vector<OdDgElementId>& ids, OdDgElementId owner,
-                                               OdDgIdMapping& mapping, bool deferTranslation) {
+void OdDgDatabase::cloneElementsWithinDatabase(const std::vector<OdDgElementId>& ids,
+                                               OdDgElementId owner, OdDgIdMapping& mapping,
+                                               bool deferTranslation) {
   if (!owner.isNull() && owner.database() != this) throw OdError(eWrongDatabase);
   cloneElementsToOwnerId(ids, owner, mapping, kOdDgKeepExisting, deferTranslation);
 }

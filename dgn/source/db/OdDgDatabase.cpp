@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdDgFileParts.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/db/OdDgn8File.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
-#include "dgn/source/db/OdDgFileParts.h"
 #include "dgn/source/linestyles/OdDgLineStyleIds.h"
 #include "dgn/source/materials/OdDgMaterialAssignments.h"
 #include "dgn/source/materials/OdDgMaterialPalettes.h"
@@ -260,16 +260,25 @@ void OdDgDatabase::setWorkingUnitKindForAllModels(OdDgModelUnitKind kind) {
 
 int OdDgDatabase::getModelCount() const {
   const std::vector<OdDgElementId>& ids = models_->ids();
-  return int(std::count_if(ids.begin(), ids.end(), [](OdDgElementId id) { return !id.isErased(); }));
+  return int(
+      std::count_if(ids.begin(), ids.end(), [](OdDgElementId id) { return !id.isErased(); }));
 }
 
-uint32_t OdDgDatabase::getLastModelNumber() const { return fileParts_->header.getLastModelNumber(); }
+uint32_t OdDgDatabase::getLastModelNumber() const {
+  return fileParts_->header.getLastModelNumber();
+}
 
-void OdDgDatabase::setLastModelNumber(uint32_t number) { fileParts_->header.setLastModelNumber(number); }
+void OdDgDatabase::setLastModelNumber(uint32_t number) {
+  fileParts_->header.setLastModelNumber(number);
+}
 
-uint32_t OdDgDatabase::getDefaultModelNumber() const { return fileParts_->header.getDefaultModelNumber(); }
+uint32_t OdDgDatabase::getDefaultModelNumber() const {
+  return fileParts_->header.getDefaultModelNumber();
+}
 
-void OdDgDatabase::setDefaultModelNumber(uint32_t number) { fileParts_->header.setDefaultModelNumber(number); }
+void OdDgDatabase::setDefaultModelNumber(uint32_t number) {
+  fileParts_->header.setDefaultModelNumber(number);
+}
 
 OdDgElementId OdDgDatabase::getDefaultModelId() {
   OdDgElementId id = models_->getAt(getDefaultModelNumber());
@@ -303,7 +312,9 @@ OdDgElementId OdDgDatabase::getViewGroupIdOfActiveModel() {
 
 // --- of the design file header
 
-uint32_t OdDgDatabase::getActiveLevelEntryId() { return openDesignFileHeader()->getActiveLevelEntryId(); }
+uint32_t OdDgDatabase::getActiveLevelEntryId() {
+  return openDesignFileHeader()->getActiveLevelEntryId();
+}
 
 double OdDgDatabase::getLineStyleScale() { return openDesignFileHeader()->getLineStyleScale(); }
 

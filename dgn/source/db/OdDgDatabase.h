@@ -2,17 +2,17 @@
 #pragma once
 
 #include <deque>
-#include <unordered_map>
 #include <map>
+#include <unordered_map>
 
+#include "dgn/source/db/OdDgExtendedColors.h"
 #include "dgn/source/db/OdDgNameIndex.h"
+#include "dgn/source/db/OdDgPlotSettings.h"
 #include "dgn/source/db/OdDgReferencedFiles.h"
 #include "dgn/source/db/OdDgSummaryInformation.h"
 #include "dgn/source/db/OdDgTransactions.h"
 #include "dgn/source/db/OdDgUnitsFormatter.h"
 #include "dgn/source/elements/OdDgElement.h"
-#include "dgn/source/db/OdDgExtendedColors.h"
-#include "dgn/source/db/OdDgPlotSettings.h"
 
 class OdDgColorBookTable;
 class OdDgColorTable;
@@ -229,7 +229,7 @@ class OdDgDatabase : public OdGiDrawable, public OdDgPlotSettings, public OdDgEx
   void setDesignPoint2(const OdGePoint3d& point);
   bool getHeaderOptionBit0();  // there is ambient light
   void getHeaderColor(double& red, double& green, double& blue, double& intensity);  // of that
-  bool getHeaderOptionBit1();  // the sun shines
+  bool getHeaderOptionBit1();     // the sun shines
   OdGePoint3d getHeaderVector();  // towards it
   int getHeaderSmallCount();
 

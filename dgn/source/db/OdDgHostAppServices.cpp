@@ -1,9 +1,9 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 
-#include <QFileInfo>
-#include <cstdarg>
 #include <QDirIterator>
+#include <QFileInfo>
 #include <QStandardPaths>
+#include <cstdarg>
 
 #include "dgn/source/fonts/OdRscFont.h"
 #include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
@@ -52,7 +52,8 @@ OdString OdDgHostAppServices::findFile(const OdString& fileName, OdRxObject* dat
   QStringList folders = qEnvironmentVariable("VUR_DG").split(';', Qt::SkipEmptyParts);
   if (design && hint != kTrueTypeFontFile) folders += beside;
   for (const OdString& folder : folders)
-    if (const OdString found = findBeside(folder, name, bare, false); !found.isEmpty()) return found;
+    if (const OdString found = findBeside(folder, name, bare, false); !found.isEmpty())
+      return found;
   const OdString found = OdDbBaseHostAppServices::findFile(name, database, hint);
   const bool isFont = hint == kFontFile || hint == kTrueTypeFontFile;
   return found.isEmpty() && isFont ? findInstalledFont(bare) : found;

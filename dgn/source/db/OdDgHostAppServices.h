@@ -10,32 +10,34 @@ class OdDgRscFontMap;
 class OdDgHostAppServices : public OdDbBaseHostAppServices {
   ODRX_DECLARE(OdDgHostAppServices, OdDbBaseHostAppServices)
   // --- settings. A list is answered behind the one that is given.
-#define ODDG_SETTING(Type, Name, usual) \
- private: \
-  Type Name##_ = usual; \
- public: \
+#define ODDG_SETTING(Type, Name, usual)              \
+ private:                                            \
+  Type Name##_ = usual;                              \
+                                                     \
+ public:                                             \
   virtual Type get##Name() const { return Name##_; } \
   virtual void set##Name(const Type& value) { Name##_ = value; }
-#define ODDG_LIST_SETTING(Name) \
- private: \
-  QStringList Name##_; \
- public: \
+#define ODDG_LIST_SETTING(Name)                                                                    \
+ private:                                                                                          \
+  QStringList Name##_;                                                                             \
+                                                                                                   \
+ public:                                                                                           \
   virtual QStringList get##Name(const QStringList& before = {}) const { return before + Name##_; } \
   virtual void set##Name(const QStringList& list) { Name##_ = list; }
   ODDG_SETTING(OdString, DefaultFontName, "CHAR_FAST_FONT")
   ODDG_SETTING(OdString, DefaultResourceFile, "ustation.rsc")
-  ODDG_LIST_SETTING(SymbolResourceFiles)  // with fonts and line styles
-  ODDG_LIST_SETTING(StringList2)  // folders with the pictures of materials
-  ODDG_LIST_SETTING(StringList3)  // where else to look for them
-  ODDG_LIST_SETTING(StringList4)  // folders with material palettes
-  ODDG_LIST_SETTING(StringList5)  // folders with material assignment files
-  ODDG_LIST_SETTING(StringList6)  // the palettes of designs that assign no materials
-  ODDG_SETTING(OdString, ColorTableFile, {})  // for designs without a colour table
-  ODDG_SETTING(int, SurfaceRuleLines, 10)  // of surfaces that don't tell
-  ODDG_SETTING(bool, ReferenceFlag, true)  // the files of references are opened
-  ODDG_SETTING(bool, ColorRemapFlag, true)  // copies in another design get the nearest colours
-  ODDG_SETTING(bool, SolidDrawingFlag, false)  // by their edges, as each view sees them
-  ODDG_SETTING(bool, VisibilityFlag, false)  // the active level is shown even when it is off
+  ODDG_LIST_SETTING(SymbolResourceFiles)        // with fonts and line styles
+  ODDG_LIST_SETTING(StringList2)                // folders with the pictures of materials
+  ODDG_LIST_SETTING(StringList3)                // where else to look for them
+  ODDG_LIST_SETTING(StringList4)                // folders with material palettes
+  ODDG_LIST_SETTING(StringList5)                // folders with material assignment files
+  ODDG_LIST_SETTING(StringList6)                // the palettes of designs that assign no materials
+  ODDG_SETTING(OdString, ColorTableFile, {})    // for designs without a colour table
+  ODDG_SETTING(int, SurfaceRuleLines, 10)       // of surfaces that don't tell
+  ODDG_SETTING(bool, ReferenceFlag, true)       // the files of references are opened
+  ODDG_SETTING(bool, ColorRemapFlag, true)      // copies in another design get the nearest colours
+  ODDG_SETTING(bool, SolidDrawingFlag, false)   // by their edges, as each view sees them
+  ODDG_SETTING(bool, VisibilityFlag, false)     // the active level is shown even when it is off
   ODDG_SETTING(bool, TagAssociationFlag, true)  // tags move with their elements
 
   // For programs that read them; nothing here does.

@@ -1,8 +1,8 @@
 #include "dgn/source/db/OdDgIdMapping.h"
 
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgTable.h"
 
 ODRX_DEFINE(OdDgIdMapping)
@@ -46,7 +46,9 @@ OdDgElementId OdDgIdMapping::findOriginal(OdDgElementId copy) const {
                                                                                  : it->second;
 }
 
-OdSmartPtr<OdDgIdMappingIter> OdDgIdMapping::newIterator() const { return odNew<OdDgIdMappingIter>(*this); }
+OdSmartPtr<OdDgIdMappingIter> OdDgIdMapping::newIterator() const {
+  return odNew<OdDgIdMappingIter>(*this);
+}
 
 void OdDgIdMappingIter::skipDeleted() {
   while (!done() && mapping_->pairs_[at_].key.isNull()) ++at_;
@@ -70,7 +72,8 @@ bool OdDgIdMappingIter::getMap(OdDgIdPair& pair) const {
 
 // --- translation
 
-uint64_t translateHandleByIdMapping(uint64_t handle, const OdDgIdMapping& mapping, bool zeroIfUnmapped) {
+uint64_t translateHandleByIdMapping(uint64_t handle, const OdDgIdMapping& mapping,
+                                    bool zeroIfUnmapped) {
   const OdDgDatabase* from = mapping.origDb();
   const OdDgElementId copy = from ? mapping.findCopy(from->getElementId(handle)) : OdDgElementId();
   return copy.isNull() && !zeroIfUnmapped ? handle : copy.getHandle();
@@ -91,7 +94,8 @@ uint32_t translateEntryId(int tableKind, uint32_t entryId, const OdDgIdMapping& 
 
 uint32_t translateModelEntryId(uint32_t number, const OdDgIdMapping& mapping) {
   if (!mapping.origDb()) return number;
-  const auto copy = mapping.findCopy(mapping.origDb()->getModelTable()->getAt(number)).open<OdDgModel>();
+  const auto copy =
+      mapping.findCopy(mapping.origDb()->getModelTable()->getAt(number)).open<OdDgModel>();
   return copy ? copy->getEntryId() : number;
 }
 

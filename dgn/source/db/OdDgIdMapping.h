@@ -79,7 +79,7 @@ class OdDgIdMappingIter : public OdRxObject {
   explicit OdDgIdMappingIter(const OdDgIdMapping& mapping) : mapping_(&mapping) { start(); }
   void start();
   bool done() const { return at_ >= mapping_->pairs_.size(); }
-  void next();                       // eOutOfRange at the end
+  void next();                          // eOutOfRange at the end
   bool getMap(OdDgIdPair& pair) const;  // false there
 
  private:
@@ -89,12 +89,13 @@ class OdDgIdMappingIter : public OdRxObject {
 };
 
 // What a copy has to name where its original names this: the same where there is no copy of it.
-uint64_t translateHandleByIdMapping(uint64_t handle, const OdDgIdMapping& mapping, bool zeroIfUnmapped = false);
+uint64_t translateHandleByIdMapping(uint64_t handle, const OdDgIdMapping& mapping,
+                                    bool zeroIfUnmapped = false);
 uint32_t translateModelEntryId(uint32_t number, const OdDgIdMapping& mapping);
 uint32_t translateEntryId(int tableKind, uint32_t entryId, const OdDgIdMapping& mapping);
-#define ODDG_TRANSLATE(Name, tableKind) \
+#define ODDG_TRANSLATE(Name, tableKind)                                                      \
   inline uint32_t translate##Name##EntryId(uint32_t entryId, const OdDgIdMapping& mapping) { \
-    return translateEntryId(OdDgKind::tableKind, entryId, mapping); \
+    return translateEntryId(OdDgKind::tableKind, entryId, mapping);                          \
   }
 ODDG_TRANSLATE(Level, kLevels)
 ODDG_TRANSLATE(LevelFilter, kLevelFilters)

@@ -11,7 +11,7 @@ enum OdDgMaintenanceFlag : uint32_t {
   kPurgeSharedCellDefinitions = 0x8,
   kPurgeLineStyles = 0x10,  // and their definitions
   kPurgeTextStyles = 0x20,
-  kPurgeLevels = 0x40,  // never the default one
+  kPurgeLevels = 0x40,           // never the default one
   kPurgeDimensionStyles = 0x80,  // those with a name
   kEraseReferenceLevelTables = 0x100,
   kPurgeMultilineStyles = 0x200,  // likewise

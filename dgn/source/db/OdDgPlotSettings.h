@@ -8,7 +8,7 @@ class OdDgPlotSettings {
  public:
   OdDbPageSetup& pageSetup() { return setup_; }
 
-#define ODDG_PLOT_VALUE(Type, Name, member) \
+#define ODDG_PLOT_VALUE(Type, Name, member)        \
   Type get##Name() const { return setup_.member; } \
   void set##Name(const Type& value) { setup_.member = decltype(setup_.member)(value); }
   ODDG_PLOT_VALUE(OdString, PlotPaperName, paperName)

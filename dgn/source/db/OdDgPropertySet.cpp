@@ -88,7 +88,8 @@ Property readValue(Place& place, int codePage) {
       break;
     }
     default: {
-      const OdByteReader bytes = in.part(p.getType() == Property::kBlob ? in.u32() : place.size - 4);
+      const OdByteReader bytes =
+          in.part(p.getType() == Property::kBlob ? in.u32() : place.size - 4);
       p.setValue(std::vector<uint8_t>(bytes.data(), bytes.data() + bytes.size()));
     }
   }

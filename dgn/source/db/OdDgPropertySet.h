@@ -27,7 +27,8 @@ class OdDgPropertyValue {
     kBlob = 71
   };
   using Value = std::variant<int64_t, double, OdString, std::vector<uint8_t>>;
-  OdDgPropertyValue(uint16_t type = kInt32, Value value = {}) : type_(type), value_(std::move(value)) {}
+  OdDgPropertyValue(uint16_t type = kInt32, Value value = {})
+      : type_(type), value_(std::move(value)) {}
   uint32_t getId() const { return id_; }  // that the set has given it
   void setId(uint32_t id) { id_ = id; }
   uint16_t getType() const { return type_; }
@@ -35,7 +36,9 @@ class OdDgPropertyValue {
   const Value& value() const { return value_; }
   void setValue(Value value) { value_ = std::move(value); }
 
-  bool operator==(const OdDgPropertyValue& o) const { return type_ == o.type_ && value_ == o.value_; }
+  bool operator==(const OdDgPropertyValue& o) const {
+    return type_ == o.type_ && value_ == o.value_;
+  }
 
  private:
   uint32_t id_ = 0;

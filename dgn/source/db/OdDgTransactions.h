@@ -7,9 +7,9 @@
 #include <functional>
 #include <vector>
 
+#include "dgn/source/db/OdDgUndoFiler.h"
 #include "dgn/source/elements/OdDgElementId.h"
 #include "dgn/source/elements/OdDgReactorList.h"
-#include "dgn/source/db/OdDgUndoFiler.h"
 
 class OdDgTransactionReactor : public OdRxObject {
   ODRX_DECLARE(OdDgTransactionReactor, OdRxObject)

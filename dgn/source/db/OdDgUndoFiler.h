@@ -11,7 +11,9 @@
 class OdDgUndoFiler {
  public:
   using Undo = std::function<void()>;
-  void writeElementRecord(OdDgElement& element, Undo undo) { records_.push_back({&element, std::move(undo)}); }
+  void writeElementRecord(OdDgElement& element, Undo undo) {
+    records_.push_back({&element, std::move(undo)});
+  }
   void writeTransactionMark() { marks_.push_back(records_.size()); }
   bool hasUndoData() const { return !marks_.empty(); }
   int depth() const { return int(marks_.size()); }

@@ -5,12 +5,12 @@
 #include <climits>
 
 #include "dgn/source/db/OdDgDesignFileHeader.h"
-#include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgFileParts.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
-#include "dgn/source/elements/CDGComplexGeneral.h"
 
 namespace {
 
@@ -94,7 +94,8 @@ uint64_t numElementRecords(OdDgDatabase& database) {
     count += 1 + (e.components() ? e.components()->countComponents() : 0);
   };
   database.forEachNonModelElement<OdDgElement>(kOdDgForRead, add);
-  database.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& m) { m.forEachElement(kOdDgForRead, add); });
+  database.getModelTable()->forEach(kOdDgForRead,
+                                    [&](OdDgModel& m) { m.forEachElement(kOdDgForRead, add); });
   return count;
 }
 
@@ -116,9 +117,13 @@ void OdDgn8FileController::load(const OdDgOle2Storage& root) {
   const OdDgQuietChanges quiet(&database_);
   const QScopedValueRollback<OdDgn8FileController*> current(database_.fileController_, this);
   OdDgHostAppServices& services = database_.getHostAppServices();
-  const Progress progress(services, services.getMessageText(services.kLoading), numElementRecords(root));
-  if (root.openStorage(kEnciphered)) 
-    throw OdError(odErrorText(eEncryptingError) + ": the file is protected. It opens only in the program that made it, with its password or licence; save a copy without protection there", eEncryptingError);
+  const Progress progress(services, services.getMessageText(services.kLoading),
+                          numElementRecords(root));
+  if (root.openStorage(kEnciphered))
+    throw OdError(odErrorText(eEncryptingError) +
+                      ": the file is protected. It opens only in the program that made it, with "
+                      "its password or licence; save a copy without protection there",
+                  eEncryptingError);
   for (const OdString& name : root.lostEntries())
     warning_("Part " + name + " of the file is damaged and left out");
   parts_.header.read(record(root, kHeader, parts_.header.kPlainSize, parts_.header.kShortSize));
@@ -224,7 +229,8 @@ void OdDgn8FileController::loadModel(const OdDgOle2Storage& storage, OdDgModel& 
 
 void OdDgn8FileController::save(OdDgOle2Storage& root, const OdString& path) {
   OdDgHostAppServices& services = database_.getHostAppServices();
-  const Progress progress(services, services.getMessageText(services.kSaving, qUtf16Printable(path)),
+  const Progress progress(services,
+                          services.getMessageText(services.kSaving, qUtf16Printable(path)),
                           numElementRecords(database_));
   const OdDgQuietChanges quiet(&database_);
   // Files hold UORs. Afterwards each model has its own working unit again.

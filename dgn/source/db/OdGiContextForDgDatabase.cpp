@@ -100,14 +100,19 @@ OdCmColor odDgColor(const OdDgDatabase* database, uint32_t index) {
              : OdCmColor::fromValue(uint32_t(OdCmColor::kByDgnIndex) << 24 | (index & 255));
 }
 
-bool OdGiContextForDgDatabase::resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level, bool useLevelSymbology) const {
+bool OdGiContextForDgDatabase::resolveColor(uint32_t color, OdCmColor& out,
+                                            const OdDgLevelTableRecord* level,
+                                            bool useLevelSymbology) const {
   bool ok = true;
   const uint32_t index = resolve(&SymbologyRecord::color, color, level, useLevelSymbology, ok);
   if (ok) out = odDgColor(database_.get(), index);
   return ok;
 }
 
-bool OdGiContextForDgDatabase::resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level, bool applyViewWeightDisplay, bool useLevelSymbology) const {
+bool OdGiContextForDgDatabase::resolveLineWeight(uint32_t weight, uint32_t& out,
+                                                 const OdDgLevelTableRecord* level,
+                                                 bool applyViewWeightDisplay,
+                                                 bool useLevelSymbology) const {
   bool ok = true;
   const uint32_t resolved =
       resolve(&SymbologyRecord::lineWeight, weight, level, useLevelSymbology, ok);
@@ -117,7 +122,9 @@ bool OdGiContextForDgDatabase::resolveLineWeight(uint32_t weight, uint32_t& out,
   return true;
 }
 
-bool OdGiContextForDgDatabase::resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level, bool useLevelSymbology) const {
+bool OdGiContextForDgDatabase::resolveLineStyle(uint32_t style, uint32_t& out,
+                                                const OdDgLevelTableRecord* level,
+                                                bool useLevelSymbology) const {
   bool ok = true;
   const uint32_t resolved =
       resolve(&SymbologyRecord::lineStyle, style, level, useLevelSymbology, ok);

@@ -64,7 +64,8 @@ class OdGiContextForDgDatabase : public OdGiDefaultContext {
   // their elements counts in views that want it, unless it is switched off here.
   virtual bool resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
                             bool useLevelSymbology = true) const;
-  virtual bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level, bool applyViewWeightDisplay = true,
+  virtual bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
+                                 bool applyViewWeightDisplay = true,
                                  bool useLevelSymbology = true) const;
   virtual bool resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
                                 bool useLevelSymbology = true) const;

@@ -37,8 +37,8 @@ bool Styled::resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRe
   return true;
 }
 
-bool Styled::resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level, bool applyViewWeightDisplay,
-                               bool useLevelSymbology) const {
+bool Styled::resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
+                               bool applyViewWeightDisplay, bool useLevelSymbology) const {
   if (!displayStyle.lineWeight)
     return Plain::resolveLineWeight(weight, out, level, applyViewWeightDisplay, useLevelSymbology);
   out = *displayStyle.lineWeight;
@@ -65,11 +65,11 @@ static uint32_t ofWeight(const std::optional<OdDgPlotLineWeight>& fixed, uint32_
   return fixed && !fixed->mode ? fixed->weight : own;
 }
 
-bool Plotted::resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level, bool applyViewWeightDisplay,
-                                bool useLevelSymbology) const {
+bool Plotted::resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
+                                bool applyViewWeightDisplay, bool useLevelSymbology) const {
   return Plain::resolveLineWeight(
-      displayStyle.lineWeight.value_or(ofWeight(fixed.lineWeight, weight)), out, level, applyViewWeightDisplay,
-      useLevelSymbology && !fixed.lineWeight && !displayStyle.lineWeight);
+      displayStyle.lineWeight.value_or(ofWeight(fixed.lineWeight, weight)), out, level,
+      applyViewWeightDisplay, useLevelSymbology && !fixed.lineWeight && !displayStyle.lineWeight);
 }
 
 bool Plotted::resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
@@ -79,11 +79,12 @@ bool Plotted::resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTab
                                  useLevelSymbology && !fixed.lineStyle && !displayStyle.lineStyle);
 }
 
-bool OdGiContextForDgDatabaseToExport::resolveLineWeight(uint32_t weight,
-                                                         uint32_t& out, const OdDgLevelTableRecord* level, bool applyViewWeightDisplay,
+bool OdGiContextForDgDatabaseToExport::resolveLineWeight(uint32_t weight, uint32_t& out,
+                                                         const OdDgLevelTableRecord* level,
+                                                         bool applyViewWeightDisplay,
                                                          bool useLevelSymbology) const {
-  return Plain::resolveLineWeight(ofWeight(fixed.lineWeight, weight), out, level, applyViewWeightDisplay,
-                                  useLevelSymbology && !fixed.lineWeight);
+  return Plain::resolveLineWeight(ofWeight(fixed.lineWeight, weight), out, level,
+                                  applyViewWeightDisplay, useLevelSymbology && !fixed.lineWeight);
 }
 
 void Plotted::setFixedLineStyle(const OdDgPlotLineStyle& style) {

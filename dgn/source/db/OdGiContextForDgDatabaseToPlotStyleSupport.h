@@ -24,7 +24,8 @@ class OdGiContextForDgDatabaseToDisplayStyleSupport : public OdGiContextForDgDat
 
   bool resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
                     bool useLevelSymbology = true) const override;
-  bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level, bool applyViewWeightDisplay = true,
+  bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
+                         bool applyViewWeightDisplay = true,
                          bool useLevelSymbology = true) const override;
   bool resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
                         bool useLevelSymbology = true) const override;
@@ -58,7 +59,8 @@ class OdGiContextForDgDatabaseToPlotStyleSupport
 
   bool resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
                     bool useLevelSymbology = true) const override;
-  bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level, bool applyViewWeightDisplay = true,
+  bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
+                         bool applyViewWeightDisplay = true,
                          bool useLevelSymbology = true) const override;
   bool resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
                         bool useLevelSymbology = true) const override;
@@ -73,7 +75,8 @@ class OdGiContextForDgDatabaseToPlotStyleSupport
 class OdGiContextForDgDatabaseToExport : public OdGiContextForDgDatabaseToPlotStyleSupport {
   ODRX_DECLARE(OdGiContextForDgDatabaseToExport, OdGiContextForDgDatabaseToPlotStyleSupport)
   using OdGiContextForDgDatabaseToPlotStyleSupport::OdGiContextForDgDatabaseToPlotStyleSupport;
-  bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level, bool applyViewWeightDisplay = true,
+  bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
+                         bool applyViewWeightDisplay = true,
                          bool useLevelSymbology = true) const override;
 };
 

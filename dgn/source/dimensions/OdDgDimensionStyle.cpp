@@ -6,8 +6,8 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
-#include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgDimStyleViews.h"
+#include "dgn/source/tables/OdDgFontTable.h"
 
 namespace {
 
@@ -267,10 +267,13 @@ struct StyleTransfer {
       bool any = false;
       for (int slot = 0; slot < 4; ++slot) {
         const auto terminator = OdDgDimTerminator(kDimArrow + slot);
-        const auto kind = OdDgDimOptionTerminators::Replacement(style.getSymbolView(slot).getKind());
+        const auto kind =
+            OdDgDimOptionTerminators::Replacement(style.getSymbolView(slot).getKind());
         if (kind == t.kSymbol) {
-          t.setSymbol(terminator, style.getSymbolView(slot).getChar(), uint16_t(style.getSymbolView(slot).getFont()));
-        } else if (const OdString name = style.getSymbolView(slot).getName(); kind && !name.isEmpty()) {
+          t.setSymbol(terminator, style.getSymbolView(slot).getChar(),
+                      uint16_t(style.getSymbolView(slot).getFont()));
+        } else if (const OdString name = style.getSymbolView(slot).getName();
+                   kind && !name.isEmpty()) {
           const OdDgElementId cell =
               d.database()->findNonModelElement(OdDgType::kSharedCellDefinition, name);
           if (cell.isNull()) continue;

@@ -19,7 +19,7 @@ class OdDgFileHeaderRecord {
     std::memcpy(record_.bytes.data(), stored.data(), size);
   }
 
-#define ODDG_FILE_VALUE(Type, Name, at) \
+#define ODDG_FILE_VALUE(Type, Name, at)                    \
   Type get##Name() const { return record_.get<Type>(at); } \
   void set##Name(Type value) { record_.set(at, value); }
   ODDG_FILE_VALUE(uint32_t, LastModelNumber, 308)

@@ -59,7 +59,8 @@ void storeIn(OdDgMesh& mesh, const OdSmartPtr<OdDgMatrixHeader>& h, const std::v
              uint32_t format) {
   if (values.empty()) return;
   // No entry is cut in two.
-  const size_t most = Data::getMaxValueCount() - Data::getMaxValueCount() % size_t(h->getValuesPerEntry());
+  const size_t most =
+      Data::getMaxValueCount() - Data::getMaxValueCount() % size_t(h->getValuesPerEntry());
   for (size_t i = 0; i < values.size(); i += most) {
     const auto data = odNew<Data>();
     data->setFormat(format);

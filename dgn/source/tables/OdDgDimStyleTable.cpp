@@ -69,7 +69,8 @@ void OdDgDimStyleTableRecord::fields(OdDgFiler& f) {
 }
 
 void OdDgDimStyleTableRecord::scaleOwn(double factor) {
-  for (size_t length : {kTextHeightAt, kLowerToleranceAt, kUpperToleranceAt, kDimensionLineSpacingAt, kCenterMarkSizeAt, kTextWidthAt})
+  for (size_t length : {kTextHeightAt, kLowerToleranceAt, kUpperToleranceAt,
+                        kDimensionLineSpacingAt, kCenterMarkSizeAt, kTextWidthAt})
     record_.set(length, record_.get<double>(length) * factor);
 }
 
@@ -80,13 +81,17 @@ void OdDgDimStyleTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
     (v.*kind)(entryId);
     record_.set(place, entryId);
   };
-  if (getReferencedStyleEntryId()) visit(kReferencedStyleEntryIdAt, &OdDgReferenceVisitor::dimStyle);
+  if (getReferencedStyleEntryId())
+    visit(kReferencedStyleEntryIdAt, &OdDgReferenceVisitor::dimStyle);
   if (getTextStyleEntryId()) visit(kTextStyle, &OdDgReferenceVisitor::textStyle);
   visit(kLevelEntryIdAt, &OdDgReferenceVisitor::level);
   visit(kTextFontAt, &OdDgReferenceVisitor::font);
   for (size_t font : kSymbolFonts) visit(font, &OdDgReferenceVisitor::font);
-  for (size_t style : {kDimensionLineStyleAt, kExtensionLineStyleAt, kTerminatorLineStyleAt}) visit(style, &OdDgReferenceVisitor::lineStyle);
-  for (size_t color : {kDimensionColorAt, kTextColorAt, kExtensionLineColorAt, kTerminatorLineColorAt}) visit(color, &OdDgReferenceVisitor::color);
+  for (size_t style : {kDimensionLineStyleAt, kExtensionLineStyleAt, kTerminatorLineStyleAt})
+    visit(style, &OdDgReferenceVisitor::lineStyle);
+  for (size_t color :
+       {kDimensionColorAt, kTextColorAt, kExtensionLineColorAt, kTerminatorLineColorAt})
+    visit(color, &OdDgReferenceVisitor::color);
 }
 
 // --- fields of the record

@@ -60,7 +60,9 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   void setTextJustification(int code);
   int getTextVerticalPlacement() const;  // 0 in the line, 1 above it, 2, 3
   void setTextVerticalPlacement(int code);
-  int getTextOrientation() const { return field(kOptions, 12, 2); }  // inline and horizontal, as bits
+  int getTextOrientation() const {
+    return field(kOptions, 12, 2);
+  }  // inline and horizontal, as bits
   void setTextOrientation(int bits) {
     if (bits < 4) setField(kOptions, 12, 2, bits);
   }
@@ -81,7 +83,9 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   int getAngleAccuracy() const;
   void setAngleAccuracy(int code);
   double getPrimaryAltThreshold() const { return record_.get<uint32_t>(kPrimaryThreshold) / 1e4; }
-  double getSecondaryAltThreshold() const { return record_.get<uint32_t>(kSecondaryThreshold) / 1e4; }
+  double getSecondaryAltThreshold() const {
+    return record_.get<uint32_t>(kSecondaryThreshold) / 1e4;
+  }
   void setPrimaryAltThreshold(double value) { setThreshold(kPrimaryThreshold, value); }
   void setSecondaryAltThreshold(double value) { setThreshold(kSecondaryThreshold, value); }
 

@@ -2,7 +2,8 @@
 
 bool OdDgDimStyleView::isAccuracy(int code) {
   const bool isScientific = code >= 64 && code <= 71;
-  return isScientific || odDgIsOneOf(code, {0, 1, 2, 4, 8, 16, 32, 128, 129, 130, 132, 136, 144, 160, 192});
+  return isScientific ||
+         odDgIsOneOf(code, {0, 1, 2, 4, 8, 16, 32, 128, 129, 130, 132, 136, 144, 160, 192});
 }
 
 bool OdDgDimStyleView::isFormat(int code) { return odDgIsOneOf(code, {0, 2, 3, 5, 7, 9, 11}); }
@@ -28,7 +29,8 @@ OdResult CDGDimSymbol::setKind(int kind) {
 }
 
 OdResult CDGMeasureUnit::setStandardUnit(int code) {
-  if (!odDgIsOneOf(code, {10, 20, 30, 40, 50, 100, 110, 120, 130, 140, 150, 160})) return eInvalidInput;
+  if (!odDgIsOneOf(code, {10, 20, 30, 40, 50, 100, 110, 120, 130, 140, 150, 160}))
+    return eInvalidInput;
   style_->setUnit(index_, unitDefinition(code));
   return eOk;
 }
@@ -38,10 +40,14 @@ using Style = OdDgDimStyleTableRecord;
 CDGDimLineImp Style::getDimLineView() const { return CDGDimLineImp(*this); }
 CDGDimTextSettings Style::getTextView() const { return CDGDimTextSettings(*this); }
 CDGDimExtSettings Style::getExtensionView() const { return CDGDimExtSettings(*this); }
-CDGDimTerminatorSettings Style::getTerminatorView() const { return CDGDimTerminatorSettings(*this); }
+CDGDimTerminatorSettings Style::getTerminatorView() const {
+  return CDGDimTerminatorSettings(*this);
+}
 CDGToleranceSettings Style::getToleranceView() const { return CDGToleranceSettings(*this); }
 CDGUnitsSettings Style::getUnitsView() const { return CDGUnitsSettings(*this); }
-CDGDimUnitFormatSettings Style::getUnitFormatView() const { return CDGDimUnitFormatSettings(*this); }
+CDGDimUnitFormatSettings Style::getUnitFormatView() const {
+  return CDGDimUnitFormatSettings(*this);
+}
 CDGDimPlacementSettings Style::getPlacementView() const { return CDGDimPlacementSettings(*this); }
 CDGDimLeaderSettings Style::getLeaderView() const { return CDGDimLeaderSettings(*this); }
 CDGDimSymbol Style::getSymbolView(int slot) const { return {*this, slot}; }

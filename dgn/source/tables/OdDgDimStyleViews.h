@@ -21,18 +21,20 @@ class OdDgDimStyleView {
   OdDgDimStyleTableRecordPtr style_;
 };
 
-#define ODDG_DIM_CHECKED(Type, Name, OfStyle, isAccepted) \
+#define ODDG_DIM_CHECKED(Type, Name, OfStyle, isAccepted)   \
   Type get##Name() const { return style_->get##OfStyle(); } \
-  OdResult set##Name(Type value) { \
-    if (!(isAccepted)) return eInvalidInput; \
-    style_->set##OfStyle(value); \
-    return eOk; \
+  OdResult set##Name(Type value) {                          \
+    if (!(isAccepted)) return eInvalidInput;                \
+    style_->set##OfStyle(value);                            \
+    return eOk;                                             \
   }
 #define ODDG_DIM_SETTING(Type, Name, OfStyle) ODDG_DIM_CHECKED(Type, Name, OfStyle, true)
 // As they are stored, where the style's own accessors do more.
-#define ODDG_DIM_BITS(Name, word, first, count, isAccepted) \
-  int get##Name() const { return bits(Style::word, first, count); } \
-  OdResult set##Name(int value) { return (isAccepted) ? setBits(Style::word, first, count, value) : eInvalidInput; }
+#define ODDG_DIM_BITS(Name, word, first, count, isAccepted)                          \
+  int get##Name() const { return bits(Style::word, first, count); }                  \
+  OdResult set##Name(int value) {                                                    \
+    return (isAccepted) ? setBits(Style::word, first, count, value) : eInvalidInput; \
+  }
 
 class CDGDimLineImp : public OdDgDimStyleView {
  public:
@@ -53,7 +55,7 @@ class CDGDimTextSettings : public OdDgDimStyleView {
   using OdDgDimStyleView::OdDgDimStyleView;
   uint32_t getFont() const { return style_->getTextFont(); }
   ODDG_DIM_CHECKED(int, Orientation, TextOrientation, isUpTo(value, 3))
-  ODDG_DIM_BITS(JustificationBits, kGeneral, 5, 2, value && isUpTo(value, 3))
+  ODDG_DIM_BITS(JustificationBits, kGeneral, 5, 2, value&& isUpTo(value, 3))
   ODDG_DIM_SETTING(double, SpacingA, TextSpacingA)
   ODDG_DIM_SETTING(double, SpacingB, TextSpacingB)
   ODDG_DIM_SETTING(bool, DisplayBit14Flag, DisplayBit14Flag)

@@ -92,7 +92,8 @@ OdDgFontTableRecordPtr OdDgFontTable::getFontByName(const OdString& name, OdDgOp
 
 OdDgFontTableRecordPtr OdDgFontTable::getFontOrDefault(uint32_t number) const {
   if (const OdDgFontTableRecordPtr font = getFontByNumber(number)) return font;
-  return database() ? getFontByName(database()->getHostAppServices().getDefaultFontName()) : nullptr;
+  return database() ? getFontByName(database()->getHostAppServices().getDefaultFontName())
+                    : nullptr;
 }
 
 bool OdDgFontTablePE::exportFont(const OdDgFontTable* table, const OdString& fontName,

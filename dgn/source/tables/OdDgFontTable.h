@@ -1,8 +1,8 @@
 // The fonts that texts refer to by number.
 #pragma once
 
-#include "dgn/source/tables/OdDgTable.h"
 #include "dgn/source/elements/OdDgAccessors.h"
+#include "dgn/source/tables/OdDgTable.h"
 
 struct OdGiTextStyle;
 
@@ -41,7 +41,8 @@ class OdDgFontTable : public OdDgTable {
   // Resource fonts have the numbers below 256. They are in no table: what comes back for one is a
   // record of its own. Null for a font that isn't known.
   OdDgFontTableRecordPtr getFontByNumber(uint32_t number, OdDgOpenMode mode = kOdDgForRead) const;
-  OdDgFontTableRecordPtr getFontByName(const OdString& name, OdDgOpenMode mode = kOdDgForRead) const;
+  OdDgFontTableRecordPtr getFontByName(const OdString& name,
+                                       OdDgOpenMode mode = kOdDgForRead) const;
   // That of a number, else the one that the program gives for missing fonts; may be null as well.
   OdDgFontTableRecordPtr getFontOrDefault(uint32_t number) const;
 

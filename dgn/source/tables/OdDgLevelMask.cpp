@@ -141,7 +141,8 @@ void OdDgLevelMask::copyVisibility(const OdDgLevelMask& source) {
   Changes changes;
   tableOf(*this)->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
     const auto other = theirs->getAt(level.getName()).open<OdDgLevelTableRecord>();
-    changes.emplace_back(level.getEntryId(), !other || source.getLevelIsVisible(other->getEntryId()));
+    changes.emplace_back(level.getEntryId(),
+                         !other || source.getLevelIsVisible(other->getEntryId()));
   });
   apply(changes);
 }

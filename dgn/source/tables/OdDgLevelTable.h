@@ -58,12 +58,12 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
 
   // The two materials of the level's elements. The id is null for one of a palette file. Setting
   // it sets the name as well; eNotThatKindOfClass for what is no material.
-#define ODDG_LEVEL_MATERIAL(Which, kind)                                                   \
-  OdDgElementId get##Which##MaterialId() const { return material(kind).id; }               \
-  void set##Which##MaterialId(OdDgElementId id) { setMaterialId(kind, id); }               \
-  OdString get##Which##MaterialName() const { return material(kind).name; }                \
-  void set##Which##MaterialName(const OdString& s) { setText(kind, &Material::name, s); }  \
-  OdString get##Which##MaterialQualifier() const { return material(kind).qualifier; }      \
+#define ODDG_LEVEL_MATERIAL(Which, kind)                                                  \
+  OdDgElementId get##Which##MaterialId() const { return material(kind).id; }              \
+  void set##Which##MaterialId(OdDgElementId id) { setMaterialId(kind, id); }              \
+  OdString get##Which##MaterialName() const { return material(kind).name; }               \
+  void set##Which##MaterialName(const OdString& s) { setText(kind, &Material::name, s); } \
+  OdString get##Which##MaterialQualifier() const { return material(kind).qualifier; }     \
   void set##Which##MaterialQualifier(const OdString& s) { setText(kind, &Material::qualifier, s); }
   ODDG_LEVEL_MATERIAL(First, kFirstMaterial)
   ODDG_LEVEL_MATERIAL(Second, kSecondMaterial)

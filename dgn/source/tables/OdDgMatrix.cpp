@@ -33,9 +33,11 @@ OdResult OdDgMatrixHeader::transformByOwn(const OdGeMatrix3d& m) {
   });
   transformTriples(all, m, getKind() == kNormals);
   auto next = all.begin();
-  components()->forEachOf<OdDgMatrixDoubleData>(kOdDgForWrite, [&next](OdDgMatrixDoubleData& piece) {
-    for (double& value : piece.getValuesForWrite()) value = *next++;
-  });
+  components()->forEachOf<OdDgMatrixDoubleData>(kOdDgForWrite,
+                                                [&next](OdDgMatrixDoubleData& piece) {
+                                                  for (double& value : piece.getValuesForWrite())
+                                                    value = *next++;
+                                                });
   return eOk;
 }
 

@@ -5,8 +5,8 @@
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
-#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgDisplayArray.h"
 #include "kit/runtime/OdEdCommand.h"
 
@@ -104,15 +104,15 @@ void OdDgNamedGroupHeader::prepareForFile() {
     const double value = m.value;
     if (m.path.size() == 1) {
       if (own.getCount() == own.kMaxRoots) {
- addMembers(*this, {&own});
- own = {};
-}
+        addMembers(*this, {&own});
+        own = {};
+      }
       own.add({m.path[0], value});
     } else if (m.path.size() == 2) {
       if (far.getCount() == far.kMaxRoots) {
- addMembers(*this, {&far});
- far = {};
-}
+        addMembers(*this, {&far});
+        far = {};
+      }
       far.add({m.path[0], value, m.path[1]});
     } else {
       paths.push_back(odNew<OdDgDepLinkagePath>());

@@ -75,6 +75,6 @@ class OdDgNamedGroupHeader : public OdDgElement {
   uint16_t switches_[2] = {};
   std::array<uint32_t, 37> reserved_{};
   mutable std::optional<Members> members_;  // from the first question on
-  bool areMembersChanged_ = false;  // the components have others
-  mutable bool busy_ = false;  // a group may hold itself
+  bool areMembersChanged_ = false;          // the components have others
+  mutable bool busy_ = false;               // a group may hold itself
 };

@@ -16,8 +16,9 @@ class OdDgNonDBROCollection : public OdRxObject {
       : isMember_(isMember), database_(database) {}
 
   OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
-    return odNew<OdDgElementIterator>(database_.nonModelElements(), nullptr, atBeginning, skipErased,
-                                      [test = isMember_](OdDgElementId id) { return isOneOf(id, test); });
+    return odNew<OdDgElementIterator>(
+        database_.nonModelElements(), nullptr, atBeginning, skipErased,
+        [test = isMember_](OdDgElementId id) { return isOneOf(id, test); });
   }
   template <class Each>
   void forEach(OdDgOpenMode mode, Each each) const {

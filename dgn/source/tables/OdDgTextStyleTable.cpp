@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "kit/graphics/OdGiTextStyle.h"
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "kit/graphics/OdGiViewTraits.h"
 
 ODRX_DEFINE(OdDgTextStyleTableRecord)
@@ -90,11 +90,14 @@ static void inherit(TextStyleData& own, const TextStyleData& parent) {
   takeFlag(Style::kSubscript, Data::kSubscript);
   takeFlag(Style::kFixedWidthSpacing, Data::kFixedWidthSpacing);
   takeFlag(Style::kBackground, Data::kBackground);
-  if (!isOwn(Style::kBackgroundWeight)) own.backgroundBorder.lineWeight = parent.backgroundBorder.lineWeight;
-  takeColor(Style::kBackgroundBorderColor, own.backgroundBorder.color, parent.backgroundBorder.color);
+  if (!isOwn(Style::kBackgroundWeight))
+    own.backgroundBorder.lineWeight = parent.backgroundBorder.lineWeight;
+  takeColor(Style::kBackgroundBorderColor, own.backgroundBorder.color,
+            parent.backgroundBorder.color);
   takeColor(Style::kBackgroundFillColor, own.backgroundFillColor, parent.backgroundFillColor);
   take(Style::kBackgroundPadding, &Data::backgroundBorderPadding);
-  if (!isOwn(Style::kBackgroundLineStyle)) own.backgroundBorder.lineStyle = parent.backgroundBorder.lineStyle;
+  if (!isOwn(Style::kBackgroundLineStyle))
+    own.backgroundBorder.lineStyle = parent.backgroundBorder.lineStyle;
 
   if (!(own.textFlags & Data::kUnderlineSymbology)) {
     own.underline.lineStyle = parent.underline.lineStyle;
@@ -239,7 +242,8 @@ uint32_t OdDgTextStyleTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits)
 // --- the table
 
 void OdDgTextStyleTable::add(OdDgTableRecord* record, bool checkReferences) {
-  if (checkReferences && record && record->isKindOf(OdDgTextStyleTableRecord::rxClass()) && database()) {
+  if (checkReferences && record && record->isKindOf(OdDgTextStyleTableRecord::rxClass()) &&
+      database()) {
     const auto& style = static_cast<OdDgTextStyleTableRecord&>(*record);
     const uint32_t parent = style.getParentTextStyleEntryId();
     const uint32_t font = style.getOwnSettings().fontEntryId;

@@ -12,8 +12,8 @@ class OdDgLevelTableRecord;
 class OdDgModel;
 
 class OdDgView : public OdDgElement,
- public OdDgViewAsPerspectiveCamera,
- public OdDgViewAsOrthography {
+                 public OdDgViewAsPerspectiveCamera,
+                 public OdDgViewAsOrthography {
   ODDG_ELEMENT(OdDgView, OdDgElement, OdDgType::kView, 0)
   OdDgView();
 

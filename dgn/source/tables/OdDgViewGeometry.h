@@ -20,7 +20,7 @@ class OdDgViewAsPerspectiveCamera {
   Camera getCamera() const;
   void setCamera(const Camera& camera);
 
-#define ODDG_CAMERA_VALUE(Type, Name, member) \
+#define ODDG_CAMERA_VALUE(Type, Name, member)           \
   Type get##Name() const { return getCamera().member; } \
   void set##Name(const Type& value) { change(&Camera::member, value); }
   ODDG_CAMERA_VALUE(OdGePoint3d, Position, position)

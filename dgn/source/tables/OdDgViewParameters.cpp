@@ -178,6 +178,7 @@ bool getViewExtents(const OdDgView& view, OdGeExtents3d& extents) {
   if (!model || model->getGeomExtentsInPlane(view.elementId(), box) != eOk || !box.isValidExtents())
     return false;
   const ViewParameters p = getViewParameters(view);
-  extents = odDgTransformedBox(box, view.getRotation() * OdGeMatrix3d::translation(-p.target.asVector()));
+  extents =
+      odDgTransformedBox(box, view.getRotation() * OdGeMatrix3d::translation(-p.target.asVector()));
   return true;
 }

@@ -9,10 +9,10 @@
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgMatrix.h"
 #include "dgn/source/tables/OdDgMultilineStyleTable.h"
-#include "dgn/source/tables/OdDgTextStyleTable.h"
-#include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/tables/OdDgTagDefinitionXml.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
 
 void registerDgTables() {
   OdRxClass::registerClass<OdDgTableRecord>("OdDgTableRecord");

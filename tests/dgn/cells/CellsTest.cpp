@@ -208,7 +208,8 @@ struct Tags : Cells {
     set->addDefinition(OdDgTagValue::kLong, "Price")->defaultValue().set(1 << 20);
     set->addDefinition(OdDgTagValue::kDouble, "Weight")->defaultValue().set(2.5);
     set->addDefinition(OdDgTagValue::kBinary, "Photo")
-        ->defaultValue().set(OdDgTagValue::Bytes{1, 2, 3});
+        ->defaultValue()
+        .set(OdDgTagValue::Bytes{1, 2, 3});
   }
   OdDgTagElementPtr tag(uint16_t definition) {
     const auto e = OdDgTagElement::createObject();

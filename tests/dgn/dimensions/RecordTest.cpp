@@ -7,9 +7,9 @@
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
+#include "dgn/source/tables/OdDgDimStyleViews.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
-#include "dgn/source/tables/OdDgDimStyleViews.h"
 
 namespace {
 
