@@ -2,6 +2,7 @@
 
 #include "dgnimport/DgnImporter.h"
 #include "dgnimport/OdDgnImportPE.h"
+#include "kit/database/OdDbDgnLSDraw.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -43,17 +44,22 @@ class DgnImportModule : public OdImportModule {
  public:
   void initApp() override {
     odrxLoadModule("DA_Da");
+    odrxLoadModule("AcDgnLS");
     OdRxClass::registerClass<OdDgnImportPE>("OdDgnImportPE");
     OdRxClass::registerClass<OdDgnImportLineStyle>("OdDgnImportLineStyle");
     OdRxClass::registerClass<OdDgnImportLineWeightsMap>("OdDgnImportLineWeightsMap");
   }
-  void uninitApp() override { odrxUnloadModule("DA_Da"); }
+  void uninitApp() override {
+    odrxUnloadModule("AcDgnLS");
+    odrxUnloadModule("DA_Da");
+  }
   OdImporterPtr create() override { return odNew<DgnImporter>(); }
 };
 
 }  // namespace
 
 const OdRxStaticModule kDgnImportModules[] = {odStaticModule<DgnImportModule>("TD_DgnImport"),
+                                              odStaticModule<OdDgnLSModule>("AcDgnLS"),
                                               {nullptr, nullptr}};
 
 OdImporterPtr createDgnImporter() {

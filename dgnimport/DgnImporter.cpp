@@ -76,6 +76,7 @@ int DgnImporter::import() {
     design_ = nullptr;
     recordObjects_.clear();
     elementObjects_.clear();
+    keptElementObjects_.clear();
   });
   try {
     const SuspendedDimensionRecompute suspended(*services,
@@ -111,10 +112,11 @@ OdSmartPtr<OdDgHostAppServices> DgnImporter::prepareDgnServices() {
   OdSmartPtr<OdDgHostAppServices> services = options().dgnServices;
   if (services.isNull()) services = odNew<OdExDgnHostAppServices>(*this);
   if (options().symbolResourceFiles.isEmpty()) return services;
-  services->getSymbolResourceFiles().clear();
-  for (const OdString& file : options().symbolResourceFiles)
-    services->getSymbolResourceFiles().append(file);
-  services->releaseSymbolResources();
+  QStringList files;
+  for (const OdString& file : options().symbolResourceFiles) files += file;
+  services->setSymbolResourceFiles(files);
+  services->releaseRscFontMap();
+  services->releaseRscLineStyleMap();
   return services;
 }
 
@@ -181,6 +183,18 @@ void DgnImporter::restoreElementMap() {
   if (savedElementObjects_.empty()) return;
   elementObjects_ = std::move(savedElementObjects_.back());
   savedElementObjects_.pop_back();
+}
+
+void DgnImporter::keepElementMap(OdDbObjectId block) {
+  keptElementObjects_[block] = std::exchange(elementObjects_, {});
+}
+
+const ImportedObjects* DgnImporter::getImportedObjects(OdDgElementId element,
+                                                       OdDbObjectId block) const {
+  const auto kept = keptElementObjects_.find(block);
+  if (kept == keptElementObjects_.end()) return nullptr;
+  const auto it = kept->second.find(element);
+  return it == kept->second.end() ? nullptr : &it->second;
 }
 
 void DgnImporter::flagResourceUsed(OdDbObjectId id) {

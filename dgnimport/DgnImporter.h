@@ -8,6 +8,7 @@
 #include "dgnimport/DgnImport.h"
 #include "dgnimport/DgnProperties.h"
 
+class OdDgDimStyleTableRecord;
 class OdDgModel;
 
 namespace TD_DGN_IMPORT {
@@ -51,6 +52,8 @@ class DgnImporter : public OdDgnImport {
 #define DGN_TABLE(Name, ofReferences) static void import##Name(const DgnTables& tables);
 #include "dgnimport/tables.def"
 #undef DGN_TABLE
+  static void copyDimensionStyle(const DgnTables& tables, const OdDgDimStyleTableRecord& style,
+                                 OdDbDimVars& vars);
   static void importNamedViews(
       const DgnTables& tables);  // after the models: views name their layouts
 
@@ -62,6 +65,9 @@ class DgnImporter : public OdDgnImport {
   // entities, and leaves none behind. Table records are known throughout.
   void saveElementMap();
   void restoreElementMap();
+  // Puts the entities aside as those of the model's block, for the dimensions that measure them.
+  void keepElementMap(OdDbObjectId block);
+  const ImportedObjects* getImportedObjects(OdDgElementId element, OdDbObjectId block) const;
 
   // With the option "EraseUnusedResources" the layers, styles and blocks that were made for the
   // tables of the design go at the end, unless something has asked for them.
@@ -86,6 +92,7 @@ class DgnImporter : public OdDgnImport {
   OdDgDatabase* design_ = nullptr;  // while it is converted
   ElementMap recordObjects_, elementObjects_;
   std::vector<ElementMap> savedElementObjects_;
+  std::map<OdDbObjectId, ElementMap> keptElementObjects_;
   std::map<OdDbObjectId, bool> resourceUse_;
 };
 

@@ -15,17 +15,17 @@ namespace TD_DGN_IMPORT {
 
 void OdDgnLineStyleConverter::store(OdDbLinetypeTableRecord& linetype,
                                     const OdSmartPtr<OdDbLSDefinition>& definition) {
-  const auto* component = definition->component.get<OdDbLSComponent>();
+  const auto* component = definition->componentId().get<OdDbLSComponent>();
   if (!component) return;
-  definition->guid = component->guid;
-  linetype.createExtensionDictionary().get<OdDbDictionary>()->setAt(OdDbLSObject::kDefinitionKey,
-                                                                    definition);
+  definition->setGuid(component->guid());
+  linetype.createExtensionDictionary().get<OdDbDictionary>()->setAt(
+      OdDbLSObject::dgnLsDefinitionKey(), definition);
 }
 
 void OdDgnLineStyleConverter::attachInternal(int code, OdDbLinetypeTableRecord& linetype) {
   const auto definition = odNew<OdDbLSDefinition>();
-  definition->flags[0] = true;
-  definition->component = getInternalComponent(code, true);
+  definition->setDefinitionFlag0(true);
+  definition->setComponentId(getInternalComponent(code, true));
   store(linetype, definition);
 }
 
@@ -33,16 +33,18 @@ void OdDgnLineStyleConverter::attachDefinition(const OdDgLineStyleTableRecord& s
                                                OdDbLinetypeTableRecord& linetype) {
   style_ = &style;
   const auto definition = odNew<OdDbLSDefinition>();
-  definition->flags = {style.getOptionsBit3Flag(), style.getRefersToElementFlag(),
-                       style.getOptionsBit7Flag(), style.getOptionsBit5Flag(),
-                       style.getFlagsBit1Flag()};
-  definition->description = linetype.getName();
+  definition->setDefinitionFlag0(style.getOptionsBit3Flag());
+  definition->setDefinitionFlag1(style.getRefersToElementFlag());
+  definition->setDefinitionFlag2(style.getOptionsBit7Flag());
+  definition->setDefinitionFlag3(style.getOptionsBit5Flag());
+  definition->setDefinitionFlag4(style.getFlagsBit1Flag());
+  definition->setDescription(linetype.getName());
   if (style.getRefersToElementFlag()) {
     const auto model = style.database()->getDefaultModelId().open<OdDgModel>();
-    definition->unitKind = 1;
-    if (model) definition->unitScale = model->getUnitConversionFactor(kUors, kMasterUnits);
+    definition->setUnitKind(1);
+    if (model) definition->setUnitScale(model->getUnitConversionFactor(kUors, kMasterUnits));
   }
-  definition->component = convertComponent(style.findDefinition());
+  definition->setComponentId(convertComponent(style.findDefinition()));
   store(linetype, definition);
 }
 
@@ -52,9 +54,9 @@ template <class Component>
 OdSmartPtr<Component> OdDgnLineStyleConverter::make(OdDbLSComponent::Type type,
                                                     const OdString& description) {
   const auto component = odNew<Component>();
-  component->componentType = type;
-  component->description = description;
-  component->guid = nextGuid_;
+  component->setComponentType(type);
+  component->setDescription(description);
+  component->setGuid(nextGuid_);
   OdDbLSObject::incrementGuid(nextGuid_);
   return component;
 }
@@ -66,7 +68,7 @@ OdDbObjectId OdDgnLineStyleConverter::keep(const OdDbObjectPtr& component,
   const QFileInfo file(isOwn ? style_->database()->getFilename() : style_->getDescription());
   const OdString prefix = file.fileName().isEmpty() ? OdString() : file.fileName() + '-';
   const OdString stem = odDbValidName(prefix + kind + '-');
-  OdDbDictionary& all = *OdDbLSObject::componentDictionary(drawing_);
+  OdDbDictionary& all = *OdDbLSObject::openComponentDictionary(&drawing_, true);
   const OdString name =
       isOwn ? freeName(all, stem + OdString::number(uint32_t(handle))) : freeName(all, {}, stem);
   return converted_[&from] = all.setAt(name, component);
@@ -90,74 +92,77 @@ OdDbObjectId OdDgnLineStyleConverter::convertComponent(
 OdDbObjectId OdDgnLineStyleConverter::convertStrokePattern(const OdDgLineCodeResource& code,
                                                            uint64_t handle) {
   const auto pattern =
-      make<OdDbLSStrokePatternComponent>(OdDbLSComponent::kStrokePattern, code.description);
-  if (code.options & code.kPhaseIsFraction) {
-    pattern->phaseMode = pattern->kFraction;
-    pattern->phaseFraction = code.phase;
-  } else if (code.options & code.kCentered) {
-    pattern->phaseMode = pattern->kCentered;
+      make<OdDbLSStrokePatternComponent>(OdDbLSComponent::kStrokePattern, code.getDescription());
+  if (code.has(code.kPhaseIsFraction)) {
+    pattern->setPhaseMode(pattern->kFraction);
+    pattern->setPhaseFraction(code.getPhase());
+  } else if (code.has(code.kCentered)) {
+    pattern->setPhaseMode(pattern->kCentered);
   } else {
-    pattern->phase = code.phase;
+    pattern->setPhase(code.getPhase());
   }
-  pattern->iterationLimit = code.options & code.kLimitIterations;
-  pattern->segmentMode = code.options & code.kRestartAtVertices;
-  pattern->maxIterations = code.maxIterations;
+  pattern->setIterationLimit(code.has(code.kLimitIterations));
+  pattern->setSegmentMode(code.has(code.kRestartAtVertices));
+  pattern->setMaxIterations(code.getMaxIterations());
   for (const OdDgLineCodeStroke& from : code.strokes) {
-    OdDbLSStroke& s = pattern->strokes.emplace_back();
-    s.isDash = from.isDash();
-    s.followsCurve = from.mode & 2;
-    s.isStretchable = from.mode & 4;
-    s.strokeFlag3 = s.isDash && !(from.mode & 8);
-    s.strokeFlag4 = s.isDash && !(from.mode & 16);
-    s.length = from.length;
-    s.startWidth = from.startWidth;
-    const int change = from.endWidth > from.startWidth ? 4 : 8;
-    s.endWidth = from.widthMode & change ? from.endWidth : from.startWidth;
-    s.widthMode = from.widthMode & 3;
-    s.capMode = from.capMode;
+    const bool changes =
+        from.has(from.endWidth > from.startWidth ? from.kMayGrow : from.kMayShrink);
+    OdDbLSStroke& s =
+        pattern->addStroke(from.length, from.startWidth, changes ? from.endWidth : from.startWidth,
+                           from.getWidthMode(), from.capMode);
+    s.isDash = from.has(from.kDash);
+    s.followsCurve = from.has(from.kChord);
+    s.isStretchable = from.has(from.kStretchable);
+    s.strokeFlag3 = s.isDash && !from.has(from.kModeBit3);
+    s.strokeFlag4 = s.isDash && !from.has(from.kModeBit4);
   }
   return keep(pattern, code, handle, "StrokePattern");
 }
 
 OdDbObjectId OdDgnLineStyleConverter::convertCompound(const OdDgCompoundLineStyleResource& from,
                                                       uint64_t handle) {
-  const auto compound = make<OdDbLSCompoundComponent>(OdDbLSComponent::kCompound, from.description);
+  const auto compound =
+      make<OdDbLSCompoundComponent>(OdDbLSComponent::kCompound, from.getDescription());
   // Known before its parts are: it may be one of them.
   const OdDbObjectId id = keep(compound, from, handle, "Compound");
   for (const OdDgCompoundComponentInfo& part : from.components) {
-    const uint32_t code = part.component.id - 0x80000000;
-    const OdDbObjectId component = part.component.kind()
-                                       ? convertComponent(style_->findDefinition(part.component))
-                                       : getInternalComponent(code < 8 ? int(code) : 0, false);
-    if (!component.isNull()) compound->parts.push_back({part.offset, component});
+    const OdDbObjectId component =
+        part.component.kind() ? convertComponent(style_->findDefinition(part.component))
+                              : getInternalComponent(int(part.component.internalStyle()), false);
+    if (!component.isNull()) compound->addComponent(component, part.offset);
   }
   return id;
 }
 
 OdDbObjectId OdDgnLineStyleConverter::convertPoint(const OdDgLinePointResource& from,
                                                    uint64_t handle) {
-  const auto point = make<OdDbLSPointComponent>(OdDbLSComponent::kPoint, from.description);
+  const auto point = make<OdDbLSPointComponent>(OdDbLSComponent::kPoint, from.getDescription());
   const auto base = style_->findDefinition(from.base);
-  point->strokePattern = base && base->resourceAs<OdDgLineCodeResource>()
-                             ? convertComponent(base)
-                             : getInternalComponent(0, false);
+  point->setStrokeComponentId(base && base->resourceAs<OdDgLineCodeResource>()
+                                  ? convertComponent(base)
+                                  : getInternalComponent(0, false));
   for (const OdDgLinePointSymbolInfo& info : from.symbols) {
     const OdDbObjectId symbol = convertSymbol(info.symbol);
     if (symbol.isNull()) continue;
     using Symbol = OdDbLSPointSymbolInfo;
-    const int vertex = info.has(2)   ? Symbol::kOrigin
-                       : info.has(4) ? Symbol::kVertices
-                       : info.has(3) ? Symbol::kEnd
-                                     : 0;
+    const int vertex = info.has(info.kAtOrigin)     ? Symbol::kOrigin
+                       : info.has(info.kAtVertices) ? Symbol::kVertices
+                       : info.has(info.kAtEnd)      ? Symbol::kEnd
+                                                    : 0;
     Symbol& s = vertex ? point->setSymbolAtVertex(symbol, vertex)
                        : point->setSymbolForStroke(symbol, info.strokeNumber);
-    s.placementFlags = {!info.has(10), !info.has(9), !info.has(8),
-                        info.has(11),  info.has(14), info.has(15)};
-    s.strokeMode = info.strokeMode();
-    s.placementKind = info.has(6) ? 1 : info.has(5) ? 2 : 0;
+    s.placementFlag0 = !info.has(info.kPlacementBit10);
+    s.isClipped = !info.has(info.kNotClipped);
+    s.isStretched = !info.has(info.kNotStretched);
+    s.placementFlag3 = info.has(info.kPlacementBit11);
+    s.hasOwnColor = info.has(info.kOwnColor);
+    s.hasOwnWeight = info.has(info.kOwnWeight);
+    s.strokeMode = info.getStrokeMode();
+    if (info.has(info.kUpright)) s.placementKind = s.kUpright;
+    if (info.has(info.kNotTurned)) s.placementKind = s.kNotTurned;
     s.offsetX = info.offset.x;
     s.offsetY = info.offset.y;
-    s.angle = info.angle * kPi / 180;
+    s.angle = info.getAngleRadians();
   }
   return keep(point, from, handle, "Point");
 }
@@ -169,22 +174,25 @@ OdDbObjectId OdDgnLineStyleConverter::convertSymbol(const OdDgResourceLink& link
   const auto known = converted_.find(from.get());
   if (known != converted_.end()) return known->second;
 
-  const auto symbol = make<OdDbLSSymbolComponent>(OdDbLSComponent::kSymbol, from->description);
-  symbol->symbolFlag1 = from->flags & 1;
-  symbol->symbolParameter = symbol->symbolScale = from->scale;
-  symbol->block = drawing_.recordNamed(OdDbFields::kBlocks, "*A");
-  auto& block = *symbol->block.get<OdDbBlockTableRecord>();
-  if (const auto cell = style_->findSymbolCell(*from, link).open<OdDgCellHeader>())
+  const auto symbol = make<OdDbLSSymbolComponent>(OdDbLSComponent::kSymbol, from->getDescription());
+  symbol->setSymbolFlag1(from->getFlagsBit0());
+  symbol->setSymbolParameter(from->getScale());
+  symbol->setSymbolScale(from->getScale());
+  symbol->setBlockId(drawing_.recordNamed(OdDbFields::kBlocks, "*A"));
+  auto& block = *symbol->blockId().get<OdDbBlockTableRecord>();
+  const bool isV7 = link.kind() == link.kPointSymbolV7;
+  const OdDgElementId cellId = from->getSymbolElementId(*style_->database(), link.id, isV7);
+  if (const auto cell = cellId.open<OdDgCellHeader>())
     cell->components()->forEach(kOdDgForRead, [&block](const OdDgElement& part) {
       OdDgnImportPE::importElement(part, block);
     });
-  const bool isScaled = std::fabs(from->scale) > kGeTol && std::fabs(from->scale - 1) > kGeTol;
+  const bool isScaled =
+      std::fabs(from->getScale()) > kGeTol && std::fabs(from->getScale() - 1) > kGeTol;
   block.forEachEntity([&](OdDbEntity& e) {
-    if (isScaled) e.transformBy(OdGeMatrix3d::scaling(OdGeScale3d(1 / from->scale)));
+    if (isScaled) e.transformBy(OdGeMatrix3d::scaling(OdGeScale3d(1 / from->getScale())));
     e.setColor(OdCmColor(OdCmColor::kByBlock));
   });
-  return keep(symbol, *from, definition->elementId().getHandle(),
-              link.kind() == link.kPointSymbolV7 ? "SymbolV7" : "Symbol");
+  return keep(symbol, *from, definition->elementId().getHandle(), isV7 ? "SymbolV7" : "Symbol");
 }
 
 // --- those that every design has
@@ -204,22 +212,16 @@ const std::vector<double>& OdDgnLineStyleConverter::internalDashes(int code) {
 OdDbObjectId OdDgnLineStyleConverter::getInternalComponent(int code, bool isNamed) {
   constexpr double kUnit = 0.001;
   const OdString key = odFormat("DGN%d", code);
-  OdDbDictionary& all = *OdDbLSObject::componentDictionary(drawing_);
+  OdDbDictionary& all = *OdDbLSObject::openComponentDictionary(&drawing_, true);
   if (all.has(key)) return all.getAt(key);
   const auto component =
       make<OdDbLSInternalComponent>(OdDbLSComponent::kInternal, isNamed ? key : OdString());
-  component->lineCodeNumber = code;
-  component->lineCodeFlag = !isNamed && code;
-  component->effectiveLineCode = int(uint32_t(code) | (component->lineCodeFlag ? 1u << 31 : 0));
-  for (double dash : internalDashes(code)) {
-    OdDbLSStroke& s = component->strokes.emplace_back();
-    s.isDash = dash >= 0;
-    s.length = std::fabs(dash) * kUnit;
-  }
-  if (!code) {
-    component->strokes.emplace_back().isDash = true;
-    component->strokes[0].length = std::numeric_limits<double>::max();
-  }
+  component->setLineCodeNumber(code);
+  component->setLineCodeFlag(!isNamed && code);
+  component->setEffectiveLineCode(int(uint32_t(code) | (component->lineCodeFlag() ? 1u << 31 : 0)));
+  for (double dash : internalDashes(code))
+    component->addStroke(std::fabs(dash) * kUnit).isDash = dash >= 0;
+  if (!code) component->addStroke(std::numeric_limits<double>::max()).isDash = true;
   return all.setAt(key, component);
 }
 

@@ -66,7 +66,7 @@ void setEntityLineStyleModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifi
   if (modifiers) *stored = *modifiers;
   if (model && stored->shiftMode == stored->kDistance)
     stored->shift = model->convertUORsToWorkingUnits(stored->shift);
-  OdDbDgnLSXData::setModifiers(entity, *stored, scale);
+  OdDbDgnLSModifiersPE::cast(&entity)->setModifiers(entity, *stored, scale);
 }
 
 double getElementLineStyleScale(const OdDgGraphicsElement& element) {

@@ -33,10 +33,10 @@ QString textOfResult(int result) {
 
 OdDbDatabasePtr RDwgImporter::loadDrawing(const QString& path, const QString& shownName) {
   const OdCodePageId codePage = std::max(RSettings::getIntValue("DxfDwg/ImportCodePage", -1), kCodePageUndefined);
-  const bool isDgn = path.endsWith(".dgn", Qt::CaseInsensitive);
-  if (!isDgn && !path.endsWith(".dwf", Qt::CaseInsensitive)) return readDrawing(path, shownName, codePage);
+  isDesign_ = path.endsWith(".dgn", Qt::CaseInsensitive);
+  if (!isDesign_ && !path.endsWith(".dwf", Qt::CaseInsensitive)) return readDrawing(path, shownName, codePage);
   try {
-    OdDbDatabasePtr database = isDgn ? convertDgn(path) : convertDwf(path);
+    OdDbDatabasePtr database = isDesign_ ? convertDgn(path) : convertDwf(path);
     if (database && codePage != kCodePageUndefined) database->setCodePage(codePage);
     return database;
   } catch (const OdError& e) {

@@ -89,6 +89,7 @@ class RDwgImporter : public RFileImporter {
   bool isVersionBefore(int major, int minor, int patch) const {
     return isQuillex() && getVersion() < getCompVersion(major, minor, patch);
   }
+  bool isDesign() const { return isDesign_; }  // converted from a DGN file
   bool getVersion2Compatibility() const { return getMajorVersion() == 2; }
   bool getVersion3_1Compatibility() const { return getMajorVersion() == 3 && !isVersionAfter(3, 1, 0); }
   QString collectVersion2Info(const QString& fileName) const { return dxfServices_.collectVersion2Info(fileName); }
@@ -163,6 +164,7 @@ class RDwgImporter : public RFileImporter {
   void store(const QSharedPointer<RObject>& object, OdDbHandle handle);
 
   RDxfServices dxfServices_;
+  bool isDesign_ = false;
   std::unordered_map<OdDbObjectId, RObject::Id> linetypeIds_, layerIds_;
   QStringList lockedLayers_;
   QString currentLayer_, appId_;

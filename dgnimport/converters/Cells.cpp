@@ -16,6 +16,7 @@
 #include "dgnimport/Visibility.h"
 #include "dgnimport/converters/Clips.h"
 #include "dgnimport/converters/Fills.h"
+#include "dgnimport/dimensions/NoteContent.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 
 namespace TD_DGN_IMPORT {
@@ -65,7 +66,7 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
     const auto& cell = static_cast<const OdDgCellHeader&>(element);
     OdDgnImportContext& context = OdDgnImportContext::current();
     if (context.convertingCellComponents) return importParts(cell, owner);
-    if (context.skippedElements.erase(cell.elementId())) return;
+    if (context.skippedElements.erase(cell.elementId()) || isPendingNoteCell(cell)) return;
     if (context.ownerObjectIds.size() >= kMaxNesting) {
       explodeElement(element, owner);
       return;

@@ -1,17 +1,18 @@
 // Dimensions stay dimensions: each segment becomes one, with the picture that it had in the design.
+#include <algorithm>
 #include <cmath>
 
-#include "dgnimport/Fonts.h"
 #include "dgnimport/Models.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
+#include "dgnimport/dimensions/DimensionAssociations.h"
 #include "dgnimport/dimensions/DimensionSettings.h"
+#include "dgnimport/dimensions/NoteContent.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbMText.h"
-#include "kit/database/OdDbText.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -19,16 +20,11 @@ namespace {
 
 using OdDbDimensionPtr = OdSmartPtr<OdDbDimension>;
 
-OdDbBlockTableRecord& makeAnonymousBlock(OdDbDatabase& drawing, const char* name) {
-  auto& block = *drawing.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
-  block.setBlockFlags(OdDbBlockTableRecord::kAnonymous);
-  return block;
-}
-
 class OdDgnDimensionImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& dimension = static_cast<const OdDgDimension&>(element);
     const OdDgDimensionExportPE drawing(dimension);
+    const DimensionAssociations associations = collectDimensionAssociations(dimension);
     ImportedObjects all;
     for (const OdDgDimDrawListener::Measure& measure : drawing.getMeasures()) {
       const DimensionSegment segment{dimension, measure, drawing.getText(measure.textNumber)};
@@ -37,6 +33,7 @@ class OdDgnDimensionImportPE : public OdDgnImportPE {
       applyDgnDimensionSettings(segment, *entity);
       applySettings(segment, *entity);
       attachDgnDimensionBlock(segment, *entity);
+      addDimensionAssociation(segment, associations, *entity);
     }
     if (all.ids.empty())
       explodeElement(element, owner);
@@ -181,23 +178,17 @@ class OdDgnCenterMarkDimensionImportPE : public OdDgnImportPE {
 class OdDgnLabelLineDimensionImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& label = static_cast<const OdDgDimension&>(element);
-    OdDbBlockTableRecord& block = makeAnonymousBlock(*owner.database(), "*U");
-    explodeElement(label, block);
-    OdGeExtents3d extents;
-    const bool isPlaced = block.getGeomExtents(extents) == eOk;
     const bool isStacked = label.getLabelLineMode() < 2;
-    OdSmartPtr<OdDbMText> all;
-    block.forEachEntity([&](const OdDbEntity& e) {
-      const OdSmartPtr<OdDbMText> text = toMText(e);
-      if (!text) return;
+    OdGeExtents3d extents;
+    OdDbMTextPtr all;
+    for (const OdDbMTextPtr& text : textsDrawnBy(label, *owner.database())) {
+      if (OdGeExtents3d own; text->getGeomExtents(own) == eOk) extents.addExt(own);
       if (all)
         all->setContents(all->contents() + (isStacked ? "\\P" : "  ") + text->contents());
       else
         all = text;
-    });
-    for (OdDbObjectId id : block.entities()) id.openObject()->erase();
-    block.erase();
-    if (!all || !isPlaced) return;
+    }
+    if (!extents.isValidExtents()) return;
 
     OdGePoint3d middle = extents.min + (extents.max - extents.min) / 2;
     const OdGePoint3d start = label.getPosition(0);
@@ -210,20 +201,9 @@ class OdDgnLabelLineDimensionImportPE : public OdDgnImportPE {
                  distance = height + 2 * label.getGeometry().textLift;
     all->setLineSpacingStyle(OdDb::kExactly);
     all->setLineSpacingFactor(std::clamp(distance / height * 3 / 5, 0.25, 4.0));
+    const OdCmColor color = all->color();
     appendImportedEntity(label, all, owner);
-  }
-
-  static OdSmartPtr<OdDbMText> toMText(const OdDbEntity& e) {
-    if (e.isKindOf(OdDbMText::rxClass())) return OdDbMText::cast(e.clone());
-    if (!e.isKindOf(OdDbText::rxClass())) return nullptr;
-    const auto& line = static_cast<const OdDbText&>(e);
-    const auto text = odNew<OdDbMText>();
-    text->setContents(escapeMText(line.textString()));
-    text->setNormal(line.normal());
-    text->setRotation(line.rotation());
-    text->setTextHeight(line.height());
-    text->setTextStyle(line.textStyle());
-    return text;
+    all->setColor(color);
   }
 };
 
@@ -242,6 +222,7 @@ void attachDgnDimensionsImport(OdDgnImportPEs& all) {
   all.attach<OdDgDimAngleLocation, OdDgnAngularDimensionImportPE>();
   all.attach<OdDgDimArcLocation, OdDgnAngularDimensionImportPE>();
   all.attach<OdDgDimAngleLines, OdDgnAngularDimensionImportPE>();
+  all.attach<OdDgDimAngleAxis, OdDgnAngularDimensionImportPE>();
   all.attach<OdDgDimAngleAxisX, OdDgnAngularDimensionImportPE>();
   all.attach<OdDgDimAngleAxisY, OdDgnAngularDimensionImportPE>();
   all.attach<OdDgDimDiameter, OdDgnDiameterDimensionImportPE>();

@@ -1,5 +1,5 @@
-// Lights stay lights. The lines that stand for them in the design don't come along, but for the shape
-// of an area light.
+// Lights stay lights. The lines that stand for them in the design don't come along, but for the
+// shape of an area light.
 #include <algorithm>
 
 #include "dgn/source/curves/OdDgMultiVertex.h"
@@ -18,12 +18,14 @@ int channelOf(double fraction) { return fraction > 0 ? int(std::min(fraction, 1.
 int shadowMapSize(uint32_t resolution) {
   constexpr uint32_t kSmallest = 64, kLargest = 4096, kUsual = 256;
   const bool isPowerOfTwo = !(resolution & (resolution - 1));
-  return int(isPowerOfTwo && resolution >= kSmallest && resolution <= kLargest ? resolution : kUsual);
+  return int(isPowerOfTwo && resolution >= kSmallest && resolution <= kLargest ? resolution
+                                                                               : kUsual);
 }
 
 OdDgGraphicsElementPtr firstVisible(const OdDgLight& light) {
   for (OdDgElementId id : light.components()->ids())
-    if (const auto component = id.open<OdDgGraphicsElement>(); component && !component->isInvisibleOverridable())
+    if (const auto component = id.open<OdDgGraphicsElement>();
+        component && !component->isInvisibleOverridable())
       return component;
   return nullptr;
 }
@@ -35,7 +37,8 @@ void aim(OdDbLight& light, const OdDgLight& from, const OdGeVector3d& ownAxis) {
 
 void attenuate(OdDbLight& light, const OdDgLight& from) {
   if (from.getAttenuateFlag())
-    light.attenuation = {OdDbLight::Attenuation::kInverseLinear, true, 0, from.getAttenuationDistance()};
+    light.attenuation = {OdDbLight::Attenuation::kInverseLinear, true, 0,
+                         from.getAttenuationDistance()};
 }
 
 class OdDgnLightImportPE : public OdDgnImportPE {
@@ -46,8 +49,10 @@ class OdDgnLightImportPE : public OdDgnImportPE {
     light->position = from.getOrigin();
     light->isOn = from.getOnFlag();
     light->intensity = from.getIntensity();
-    light->lightColor = OdCmColor::rgb(channelOf(from.getRed()), channelOf(from.getGreen()), channelOf(from.getBlue()));
-    light->shadows = {from.getShadowFlag(), OdDbLight::Shadows::kMaps, shadowMapSize(from.getShadowResolution()), 1};
+    light->lightColor = OdCmColor::rgb(channelOf(from.getRed()), channelOf(from.getGreen()),
+                                       channelOf(from.getBlue()));
+    light->shadows = {from.getShadowFlag(), OdDbLight::Shadows::kMaps,
+                      shadowMapSize(from.getShadowResolution()), 1};
     shape(*light, from);
     const OdDgGraphicsElementPtr look = importGlyph(from, owner);
     appendImportedEntity(from, light, owner);
@@ -104,7 +109,8 @@ class OdDgnAreaLightImportPE : public OdDgnLightImportPE {
     attenuate(light, from);
   }
 
-  OdDgGraphicsElementPtr importGlyph(const OdDgLight& from, OdDbBlockTableRecord& owner) const override {
+  OdDgGraphicsElementPtr importGlyph(const OdDgLight& from,
+                                     OdDbBlockTableRecord& owner) const override {
     const auto area = areaOf(from);
     if (area) importElement(*area, owner);
     return area;

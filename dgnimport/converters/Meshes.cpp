@@ -1,5 +1,5 @@
-// Meshes stay meshes where one of a drawing can hold them. Larger ones, and faces of many corners or
-// with colours of their own, are drawn, which splits them.
+// Meshes stay meshes where one of a drawing can hold them. Larger ones, and faces of many corners
+// or with colours of their own, are drawn, which splits them.
 #include <algorithm>
 #include <array>
 
@@ -13,7 +13,8 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-constexpr int kMaxCount = 32767;  // of vertices and of faces: files count them in 16 bits, with a sign
+constexpr int kMaxCount =
+    32767;  // of vertices and of faces: files count them in 16 bits, with a sign
 
 // Vertices count from 1; a negative one begins an edge that isn't seen, and 0 is none.
 using Face = std::array<int, 4>;
@@ -28,8 +29,8 @@ void appendVertices(OdDbVertexSequence& mesh, const OdGePoint3dArray& points) {
   }
 }
 
-void importPolyFaceMesh(const OdDgMesh& from, const OdGePoint3dArray& points, const std::vector<Face>& faces,
-                        OdDbBlockTableRecord& owner) {
+void importPolyFaceMesh(const OdDgMesh& from, const OdGePoint3dArray& points,
+                        const std::vector<Face>& faces, OdDbBlockTableRecord& owner) {
   if (points.isEmpty()) return;
   if (points.size() > kMaxCount || faces.size() > size_t(kMaxCount)) {
     explodeElement(from, owner);
@@ -59,7 +60,8 @@ class OdDgMeshFaceLoopsImportPE : public OdDgnImportPE {
     for (const auto& loop : all.loops) {
       if (loop.size() < 3) continue;
       Face& face = faces.emplace_back();
-      for (size_t i = 0; i < loop.size(); ++i) face[i] = (loop[i].pointIndex + 1) * (loop[i].edgeVisible ? 1 : -1);
+      for (size_t i = 0; i < loop.size(); ++i)
+        face[i] = (loop[i].pointIndex + 1) * (loop[i].edgeVisible ? 1 : -1);
     }
     importPolyFaceMesh(from, all.points, faces, owner);
   }

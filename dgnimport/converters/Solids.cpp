@@ -1,4 +1,5 @@
-// Solids and surfaces are drawn. They lie on the level of their first profile, whatever their own is.
+// Solids and surfaces are drawn. They lie on the level of their first profile, whatever their own
+// is.
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/solids/OdDgSurface.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -35,6 +36,8 @@ class OdDgnSolidImportPE : public OdDgnImportPE {
 
 }  // namespace
 
-void attachDgnSolidsImport(OdDgnImportPEs& all) { all.attach<OdDgSurfaceOrSolid, OdDgnSolidImportPE>(); }
+void attachDgnSolidsImport(OdDgnImportPEs& all) {
+  all.attach<OdDgSurfaceOrSolid, OdDgnSolidImportPE>();
+}
 
 }  // namespace TD_DGN_IMPORT

@@ -1,9 +1,9 @@
 #include "dgnimport/dimensions/Arrowheads.h"
 
-#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgnimport/Fonts.h"
 #include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/dimensions/DimensionNumbers.h"
 #include "kit/database/OdDbArrowheads.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbText.h"
@@ -12,14 +12,21 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-// A block with one letter, called after the font and the letter's number.
+// A block with one letter, called after the font and the letter's number. A cell or another symbol
+// may have that name already; the comment tells them apart.
 OdDbObjectId getSymbolArrowBlock(uint32_t fontNumber, uint32_t character, OdDgDatabase& design,
                                  OdDbDatabase& drawing) {
   const auto font = design.getFontTable()->getFontOrDefault(fontNumber);
-  const OdString name =
-      odDbValidName((font ? font->getName() : OdString()) + QString::number(character));
-  if (const OdDbObjectId present = drawing.table(OdDbFields::kBlocks)->getAt(name)) return present;
+  const OdString fontName = font ? font->getName() : OdString();
+  const OdString wanted = odDbValidName(fontName + OdString::number(character));
+  const OdString comment = "Symbol " + OdString::number(character) + " of the font " + fontName;
+  OdString name = wanted;
+  for (int n = 1; const OdDbObjectId id = drawing.table(OdDbFields::kBlocks)->getAt(name); ++n) {
+    if (id.get<OdDbBlockTableRecord>()->comments() == comment) return id;
+    name = wanted + '_' + OdString::number(n);
+  }
   const OdDbObjectId id = drawing.recordNamed(OdDbFields::kBlocks, name);
+  id.get<OdDbBlockTableRecord>()->setComments(comment);
   const auto text = odNew<OdDbText>();
   id.get<OdDbBlockTableRecord>()->appendOdDbEntity(text);
   const char32_t letter = character;
@@ -59,7 +66,7 @@ OdDbObjectId getDimensionArrowBlock(uint32_t terminator, const OdDgDimension& di
     if (const auto* block = id.get<OdDbBlockTableRecord>()) {
       OdGeExtents3d e;
       if (replacement == OdDgDimOptionTerminators::kScaledCell) {
-        const OdDgModelPtr model = odDgModelOf(dimension);
+        const OdDgModelPtr model = dimensionModel(dimension);
         size = option->terminatorScale * (model ? model->convertUORsToWorkingUnits(1) : 1);
       } else if (block->getGeomExtents(e) == eOk) {
         const double extent = std::max(e.max.x - e.min.x, e.max.y - e.min.y);

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "dgn/source/db/OdDgDatabase.h"
+
 namespace TD_DGN_IMPORT {
 
 namespace {
@@ -30,6 +32,19 @@ UnitFormat dgnAccuracyToUnitFormat(uint32_t accuracy) {
   if (accuracy > 128 && accuracy < 256 && isBit(accuracy - 128))
     return {kDecimal, log2(accuracy - 128) + 1};
   return {};
+}
+
+void applyFitMode(int mode, OdDbDimVars& vars) {
+  enum { kArrowsFirst = 0, kTextInside = 4, kTextFirst = 5, kBoth = 6 };
+  vars.DIMSOXD = true;
+  vars.DIMATFIT = mode == kBoth ? 0 : mode == kArrowsFirst ? 1 : mode == kTextFirst ? 2 : 3;
+  if (mode == kTextInside) vars.DIMTIX = true;
+}
+
+OdDgModelPtr dimensionModel(const OdDgElement& dimension) {
+  if (const OdDgModelPtr own = odDgModelOf(dimension)) return own;
+  OdDgDatabase* design = dimension.database();
+  return design ? design->getActiveModelId().open<OdDgModel>() : nullptr;
 }
 
 OdString characterText(uint16_t character) {

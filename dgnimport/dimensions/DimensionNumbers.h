@@ -1,7 +1,7 @@
-// How dimensions write measured values, for dimensions and their styles alike.
+// What dimensions and their styles have in common: how measured values are written, and where.
 #pragma once
 
-#include "dgn/source/DgDefsInternal.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "kit/database/OdDbHeader.h"
 
 namespace TD_DGN_IMPORT {
@@ -25,6 +25,13 @@ struct UnitFormat {
   int format = 2, precision = 0;
 };
 UnitFormat dgnAccuracyToUnitFormat(uint32_t accuracy);
+
+// How arrows and text make do with little room, by the fit mode of the design.
+void applyFitMode(int mode, OdDbDimVars& vars);
+
+// Whose units a dimension counts in: its own, or for one in a shared cell the active one. May be
+// null.
+OdDgModelPtr dimensionModel(const OdDgElement& dimension);
 
 // As text; 0 is no character.
 OdString characterText(uint16_t character);

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "dgn/source/models/OdDgModel.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/dimensions/Arrowheads.h"
@@ -26,7 +25,7 @@ OdString dimensionSymbolString(uint32_t symbol) {
 
 void applyNumbers(const OdDgDimension& d, OdDbDimVars& vars) {
   const OdDgDimTextFormat& format = d.getTextFormat();
-  const OdDgModelPtr model = odDgModelOf(d);
+  const OdDgModelPtr model = dimensionModel(d);
   const auto characters = d.getOption<OdDgDimOptionPrefixSuffix>();
   const auto secondaryUnits = d.getOption<OdDgDimOptionSecondaryUnits>();
   const bool isDual = secondaryUnits && d.getFlag(kDimShowSecondaryUnits);
@@ -43,7 +42,7 @@ void applyNumbers(const OdDgDimension& d, OdDbDimVars& vars) {
   numbers.accuracy = format.primaryAccuracy;
   numbers.leadingZero = d.getFlag(kDimLeadingZero);
   numbers.trailingZeros = d.getFlag(kDimTrailingZeros);
-  numbers.hasLabels = format.flags[OdDgDimTextFormat::Flag(odDgBits(6))];
+  numbers.hasLabels = format.flags[format.kPrimaryLabels];
   if (characters) {
     numbers.before = characterText(isDual ? characters->primaryPrefixChar : characters->prefixChar);
     numbers.after = characterText(isDual ? characters->primarySuffixChar : characters->suffixChar);
@@ -62,7 +61,7 @@ void applyNumbers(const OdDgDimension& d, OdDbDimVars& vars) {
   numbers.accuracy = format.secondaryAccuracy;
   numbers.leadingZero = d.getFlag(kDimSecondaryLeadingZero);
   numbers.trailingZeros = d.getFlag(kDimSecondaryTrailingZeros);
-  numbers.hasLabels = format.flags[OdDgDimTextFormat::Flag(odDgBits(21))];
+  numbers.hasLabels = format.flags[format.kSecondaryLabels];
   numbers.before = characterText(characters ? characters->secondaryPrefixChar : 0);
   numbers.after = characterText(characters ? characters->secondarySuffixChar : 0);
   numbers.applySecondary(vars);
@@ -106,29 +105,15 @@ void applyPlacement(const DimensionSegment& s, OdDbDimVars& vars) {
   const OdDgDimension& d = s.dimension;
   const OdDgDimGeometry geometry = d.getGeometry();
   vars.DIMTOFL = d.getFlag(kDimLineBetween);
-  vars.DIMSOXD = true;
-  vars.DIMATFIT = 3;
-  switch (d.getFitMode()) {
-    case 0:
-      vars.DIMATFIT = 1;
-      break;
-    case 4:
-      vars.DIMTIX = true;
-      break;
-    case 5:
-      vars.DIMATFIT = 2;
-      break;
-    case 6:
-      vars.DIMATFIT = 0;
-      break;
-  }
+  applyFitMode(d.getFitMode(), vars);
   if (isOrdinate(d)) vars.DIMTIX = false;
   if (const auto offset = d.getOption<OdDgDimOptionOffset>())
     vars.DIMTMOVE = offset->flags[offset->kChainType] ? 1 : 2;
   vars.DIMTIH = vars.DIMTOH = d.getFlag(kDimTextHorizontal) && !isOrdinate(d);
   const bool isFramed = d.getFlag(kDimTextBox) || d.getFlag(kDimTextCapsule);
   vars.DIMGAP = geometry.textMargin * (isFramed ? -0.5 : 1);
-  vars.DIMTVP = geometry.textLift;
+  const double textHeight = std::fabs(d.getTextInfo().textHeight);
+  vars.DIMTVP = textHeight > kGeTol ? geometry.textLift / textHeight : 0;
   vars.DIMTAD = d.getTextLocation();
   const auto justification = d.getPoint(s.measure.textPoint).getJustification();
   vars.DIMJUST = 0;
@@ -189,7 +174,7 @@ std::pair<uint32_t, uint32_t> getSegmentTerminators(const DimensionSegment& s) {
            end = d.getToolSetting(kDimRightTerminator);
   if (isOrdinate(d)) return {0, 0};
   if (isRadial(d)) return {end, end};
-  const uint32_t joint = d.isAngular() ? 0 : d.getToolSetting(kDimJointTerminator);
+  const uint32_t joint = d.getToolSetting(kDimJointTerminator);
   const bool isFirst = s.measure.segment == 0,
              isLast = d.getSegmentAt(d.getPointsCount() - 1) == s.measure.segment;
   if (const uint32_t other = isFirst ? d.getToolSetting(kDimFirstTerminator) : joint) start = other;
@@ -229,8 +214,6 @@ void moveSizesIntoScale(OdDbDimVars& vars, double usualTextHeight) {
   vars.DIMTXT = usualTextHeight;
 }
 
-}  // namespace
-
 void applyDgnDimensionVars(const DimensionSegment& s, OdDbDatabase& drawing, OdDbDimVars& vars) {
   applyNumbers(s.dimension, vars);
   if (s.dimension.isAngular()) applyAngles(s.dimension, vars);
@@ -249,6 +232,16 @@ void applyDgnDimensionVars(const DimensionSegment& s, OdDbDatabase& drawing, OdD
   vars.DIMTXSTY = getDimensionTextStyle(s.dimension, drawing);
 }
 
+// A text that is to be placed by hand, and never was.
+bool isTextUnplaced(const DimensionSegment& s) {
+  const OdDgDimPoint& point = s.dimension.getPoint(s.measure.textPoint);
+  return s.measure.textPoint > 0 && !isOrdinate(s.dimension) && !isRadial(s.dimension) &&
+         point.getJustification() == point.kManual && std::fabs(point.offset1) <= kGeTol &&
+         std::fabs(point.offset2) <= kGeTol;
+}
+
+}  // namespace
+
 void applyDgnDimensionSettings(const DimensionSegment& s, OdDbDimension& entity) {
   OdDbDatabase& drawing = *entity.database();
   OdDbDimVars vars = entity.dimVars();
@@ -266,7 +259,7 @@ void applyDgnDimensionSettings(const DimensionSegment& s, OdDbDimension& entity)
     entity.setArrowFlipped(second, fit == 1 || fit == 3 || fitMode == 1 || fitMode == 3);
   if (s.text.number < 0) return;
   entity.setTextPosition(s.text.middle);
-  entity.useSetTextPosition();
+  isTextUnplaced(s) ? entity.useDefaultTextPosition() : entity.useSetTextPosition();
 }
 
 }  // namespace TD_DGN_IMPORT

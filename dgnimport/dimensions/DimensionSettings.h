@@ -13,10 +13,6 @@ struct DimensionSegment {
   const OdDgDimDrawListener::Text text;
 };
 
-// The variables of a dimension; those that designs don't know stay as they are.
-void applyDgnDimensionVars(const DimensionSegment& segment, OdDbDatabase& drawing,
-                           OdDbDimVars& vars);
-
 // Variables and text, with the text in its place. The entity must be in the drawing.
 void applyDgnDimensionSettings(const DimensionSegment& segment, OdDbDimension& entity);
 

@@ -1,30 +1,49 @@
 #include "dgnimport/dimensions/DimensionTexts.h"
 
+#include <algorithm>
 #include <cmath>
 
-#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgnimport/Fonts.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/TextContents.h"
+#include "dgnimport/dimensions/DimensionNumbers.h"
 
 namespace TD_DGN_IMPORT {
 
+OdDbObjectId getSizelessTextStyle(OdDbObjectId base, double width, double height, bool vertical) {
+  const auto& record = *base.get<OdDbTextStyleTableRecord>();
+  OdDbDatabase& drawing = *record.database();
+  OdGiTextStyle style = giTextStyleOf(record);
+  const double factor = width / height > 0 ? std::clamp(width / height, 0.01, 100.0) : 1;
+  vertical = vertical && style.isShapeFont();
+  if (std::fabs(style.textSize) <= kGeTol && std::fabs(style.widthFactor - factor) < 1e-4 &&
+      style.vertical == vertical)
+    return base;
+
+  const OdString name =
+      record.getName() + "-Dim-" + OdString::number(factor, 'g', 4) + (vertical ? "-V" : "");
+  if (const OdDbObjectId present = drawing.table(OdDbFields::kTextStyles)->getAt(name))
+    return present;
+  style.textSize = 0;
+  style.widthFactor = factor;
+  style.vertical = vertical;
+  const OdDbObjectId id = drawing.recordNamed(OdDbFields::kTextStyles, name);
+  applyGiTextStyle(style, *id.get<OdDbTextStyleTableRecord>());
+  return id;
+}
+
 OdDbObjectId getDimensionTextStyle(const OdDgDimension& d, OdDbDatabase& drawing) {
   const OdDgDimTextInfo info = d.getTextInfo();
-  const OdDbObjectId id =
-      textStyleFor(d.database(), d.getTextStyleEntryId(), info.font, false, drawing);
-  OdGiTextStyle style = giTextStyleOf(*id.get<OdDbTextStyleTableRecord>());
-  // A style with a height of its own would make all dimensions that tall.
-  if (std::fabs(style.textSize) <= kGeTol) return id;
-  style.textSize = 0;
-  return getOrCreateTextStyle(drawing, style);
+  return getSizelessTextStyle(
+      textStyleFor(d.database(), d.getTextStyleEntryId(), info.font, false, drawing),
+      info.textWidth, info.textHeight, d.getTool(kDimFitOutsideMode) == 1);
 }
 
 // Texts with a look of their own, one behind the other.
 static OdString textItems(const OdDgDimension& d, int point, OdDbObjectId styleId,
                           const OdCmColor& color) {
-  const OdDgModelPtr model = odDgModelOf(d);
+  const OdDgModelPtr model = dimensionModel(d);
   const double height = std::fabs(d.getTextInfo().textHeight);
   MTextFormatState state{giTextStyleOf(*styleId.get<OdDbTextStyleTableRecord>()), color};
   state.style.textSize = height;

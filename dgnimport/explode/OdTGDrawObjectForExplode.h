@@ -88,7 +88,9 @@ class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
                    const OdString& text);
 
   struct Vectorizer : OdGiBaseVectorizer {
-    using OdGiBaseVectorizer::OdGiBaseVectorizer;
+    // Entities keep their line type.
+    Vectorizer(OdGiGeometrySimplifier& output, OdGiContext* context)
+        : OdGiBaseVectorizer(output, context, kOdGiForExplode) {}
     OdGiRegenType type = kOdGiStandardDisplay;
     OdGiRegenType regenType() const override { return type; }
   };

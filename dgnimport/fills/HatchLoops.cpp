@@ -21,7 +21,8 @@ std::unique_ptr<OdGeCurve3d> curveOf(const OdDbEntity& outline) {
   if (!face) return nullptr;
   OdGePoint3dArray corners;
   for (int i : {0, 1, 2, 3, 0})
-    if (corners.isEmpty() || corners.last() != face->getVertexAt(i)) corners.append(face->getVertexAt(i));
+    if (corners.isEmpty() || corners.last() != face->getVertexAt(i))
+      corners.append(face->getVertexAt(i));
   return std::make_unique<OdGePolyline3d>(corners);
 }
 
@@ -61,7 +62,8 @@ OdDbHatch::Loop curveLoop(const OdGeCurve3d& curve, const DgnPlane& plane) {
       edge.radius = arc->majorRadius();
     } else {
       edge.type = Edge::kEllipArc;
-      edge.end = OdGePoint2d() + (plane.fromWorld * arc->majorAxis()).convert2d() * arc->majorRadius();
+      edge.end =
+          OdGePoint2d() + (plane.fromWorld * arc->majorAxis()).convert2d() * arc->majorRadius();
       edge.radius = arc->minorRadius() / arc->majorRadius();
     }
   } else if (curve.type() == OdGe::kNurbCurve3d) {

@@ -10,8 +10,8 @@ using Boundaries = std::vector<OdDbEntityPtr>;  // curves, faces and regions, in
 // That of the first one with a plane; false when none has one.
 bool getCurvesNormal(const Boundaries& boundaries, OdGeVector3d& normal);
 
-// A free-standing solid hatch with a loop for each closed boundary, in the plane of the first. Arcs and
-// splines stay what they are. Null without a loop.
+// A free-standing solid hatch with a loop for each closed boundary, in the plane of the first. Arcs
+// and splines stay what they are. Null without a loop.
 OdSmartPtr<OdDbHatch> createHatchFromCurves(const Boundaries& boundaries);
 
 // From now on a hatch with one loop follows that entity. Both are in a drawing.

@@ -17,7 +17,7 @@ constexpr double kSmallestCell = 1e-8;
 constexpr double kStraight = 0.01;  // radians beside an axis that count as along it
 constexpr double kMiss = 0.01;      // cells by which a line may pass a point of the grid
 constexpr double kSearchNumerator = 300, kMinimumSearch = 5;
-constexpr double kSteepest = 1e6;   // cells along for one across
+constexpr double kSteepest = 1e6;  // cells along for one across
 constexpr int kArcSamples = 12;
 constexpr size_t kMaxLines = 2000;  // more make a hatch that no program likes to draw
 
@@ -26,10 +26,12 @@ struct Step {
   int64_t columns, rows;
 };
 
-// Two numbers without a common divisor whose ratio is near to one of at least 1: the first that is near
-// enough, or else the best.
+// Two numbers without a common divisor whose ratio is near to one of at least 1: the first that is
+// near enough, or else the best.
 std::pair<int64_t, int64_t> nearRatio(double ratio) {
-  const auto miss = [ratio](int64_t i) { return std::fabs(double(i) * ratio - std::round(double(i) * ratio)); };
+  const auto miss = [ratio](int64_t i) {
+    return std::fabs(double(i) * ratio - std::round(double(i) * ratio));
+  };
   const auto limit = int64_t(std::max(std::round(kSearchNumerator / ratio), kMinimumSearch));
   int64_t best = 1;
   for (int64_t i = 2; i < limit && miss(best) >= kMiss; ++i)
@@ -75,14 +77,15 @@ OdDgnImportSymbolToHatchConverter::OdDgnImportSymbolToHatchConverter(const OdGeP
                                                                      const OdGeVector2d& cell)
     : corner_(corner), size_(std::max(cell.x, cell.y)), cell_(cell / size_) {}
 
-SymbolHatchPattern OdDgnImportSymbolToHatchConverter::convertSymbol(const OdDgSharedCellDefinition& symbol,
-                                                                    const OdGeVector2d& gaps) {
+SymbolHatchPattern OdDgnImportSymbolToHatchConverter::convertSymbol(
+    const OdDgSharedCellDefinition& symbol, const OdGeVector2d& gaps) {
   SymbolHatchPattern pattern;
   pattern.gaps = gaps;
   OdGeExtents3d extents;
   if (symbol.getGeomExtents(extents) != eOk || !extents.isValidExtents()) return pattern;
   const OdGeVector2d cell = (extents.max - extents.min).convert2d() + gaps;
-  if (!(cell.x > kSmallestCell && cell.y > kSmallestCell && std::isfinite(cell.length()))) return pattern;
+  if (!(cell.x > kSmallestCell && cell.y > kSmallestCell && std::isfinite(cell.length())))
+    return pattern;
 
   OdDgnImportSymbolToHatchConverter converter(extents.min, cell);
   OdGiContextForDgDatabase context(symbol.database(), OdDgElementId());
@@ -105,18 +108,22 @@ void OdDgnImportSymbolToHatchConverter::curveOut(const OdGeCurve3d& curve) {
     return OdGiGeometrySimplifier::curveOut(curve);
   const OdGeInterval range = curve.interval();
   OdGePoint3d points[kArcSamples];
-  for (int i = 0; i < kArcSamples; ++i) points[i] = curve.evalPoint(range.lower + range.length() * i / (kArcSamples - 1));
+  for (int i = 0; i < kArcSamples; ++i)
+    points[i] = curve.evalPoint(range.lower + range.length() * i / (kArcSamples - 1));
   addPolyline(points, kArcSamples);
 }
 
 // Each piece begins where the one before it has come to end.
 void OdDgnImportSymbolToHatchConverter::addPolyline(const OdGePoint3d* points, int count) {
-  const auto inCell = [&](int i) { return OdGePoint2d() + (points[i] - corner_).convert2d() / size_; };
+  const auto inCell = [&](int i) {
+    return OdGePoint2d() + (points[i] - corner_).convert2d() / size_;
+  };
   OdGePoint2d at = count ? inCell(0) : OdGePoint2d();
   for (int i = 1; i < count && isComplete_; ++i) at = addSegment(at, inCell(i));
 }
 
-OdGePoint2d OdDgnImportSymbolToHatchConverter::addSegment(const OdGePoint2d& start, const OdGePoint2d& end) {
+OdGePoint2d OdDgnImportSymbolToHatchConverter::addSegment(const OdGePoint2d& start,
+                                                          const OdGePoint2d& end) {
   const double length = start.distanceTo(end);
   const OdGeVector2d direction = end - start;
   const bool isUpright = std::fabs(direction.x) < kStraight * std::fabs(direction.y);

@@ -13,7 +13,8 @@ namespace TD_DGN_IMPORT {
 class OdDgnImportSymbolToHatchConverter : public OdGiGeometrySimplifier {
  public:
   // The gaps are in the symbol's units.
-  static SymbolHatchPattern convertSymbol(const OdDgSharedCellDefinition& symbol, const OdGeVector2d& gaps);
+  static SymbolHatchPattern convertSymbol(const OdDgSharedCellDefinition& symbol,
+                                          const OdGeVector2d& gaps);
 
  private:
   OdDgnImportSymbolToHatchConverter(const OdGePoint3d& corner, const OdGeVector2d& cell);

@@ -52,7 +52,10 @@ OdDbObjectId importModelAsBlock(const Attachment& attachment, const OdDgModel& s
     importModelElements(shown, *block);
   else
     importNamedGroupElements(shown, attachment.getNamedGroupName(), *block);
-  if (!context.options().breakDimensionAssociation) context.restoreDimensionAssociations();
+  if (!context.options().breakDimensionAssociation) {
+    context.restoreDimensionAssociations();
+    context.importer->keepElementMap(block->objectId());
+  }
   return block->objectId();
 }
 

@@ -90,7 +90,7 @@ OdDbObjectId OdDgnImportLineStyle::importLineStyle(OdDgDatabase& design, OdDbDat
   OdDgnLineStyleConverter converter(drawing);
   try {
     if (code > 0 && code < 8) return builtInLinetype(design, drawing, converter, code);
-    const auto style = design.getLineStyleId(name).open<OdDgLineStyleTableRecord>();
+    const auto style = design.getLineStyleTable()->findByName(name);
     return style ? importStyle(*style, drawing, converter) : OdDbObjectId();
   } catch (const OdError&) {
     return {};

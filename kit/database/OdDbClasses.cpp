@@ -6,6 +6,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDgnLSDraw.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbDictionaryVar.h"
 #include "kit/database/OdDbDimAssoc.h"
@@ -186,6 +187,8 @@ const Row kRows[] = {
     row<OdDbMaterial>("AcDbMaterial", "MATERIAL", kObjects, 1153),
     row<OdDbVisualStyle>("AcDbVisualStyle", "VISUALSTYLE", kObjects, 4095),
 
+    row<OdDbDgnLSPE>("OdDbDgnLSPE"),
+    row<OdDbDgnLSModifiersPE>("OdDbDgnLSModifiersPE"),
     row<OdDbLSObject>("AcDbLSObject"),
     row<OdDbLSDefinition>("AcDbLSDefinition", "LSDEFINITION", kLineStyles),
     row<OdDbLSComponent>("AcDbLSComponent"),
@@ -212,6 +215,11 @@ void odDbInitialize() {
     c.dxfName = r.dxfName;
     c.appName = r.appName;
     c.proxyFlags = r.proxyFlags;
+    if (r.appName == kLineStyles) {
+      c.dwgVersion = 31;
+      c.maintenanceVersion = 8;
+      c.customFlags = 0x180;
+    }
     if (!byDxfName().contains(c.dxfName)) byDxfName().insert(c.dxfName, &c);
   }
   byDxfName().remove("VISUALSTYLE");  // its groups are kept as they are

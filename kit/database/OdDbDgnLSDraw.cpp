@@ -1,103 +1,123 @@
 #include "kit/database/OdDbDgnLSDraw.h"
 
+#include <set>
+
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbEntity.h"
 #include "kit/database/OdDbLSObject.h"
 #include "kit/database/OdDbRecords.h"
+
+ODRX_DEFINE(OdDbDgnLSPE)
+ODRX_DEFINE(OdDbDgnLSModifiersPE)
 
 namespace {
 
 using Component = OdGiDgLinetypeComponent;
 using Stroke = OdGiDgLinetypeStroke;
 
-class PatternBuilder {
+uint32_t flagIf(bool isSet, uint32_t flag) { return isSet ? flag : 0; }
+
+uint32_t symbolFlagsOf(const OdDbLSPointSymbolInfo& info) {
+  return flagIf(info.placementKind == info.kNotTurned, Stroke::kNotTurned) |
+         flagIf(info.placementKind == info.kUpright, Stroke::kUpright) |
+         flagIf(!info.placementFlag0, Stroke::kPlacementBit10) |
+         flagIf(!info.isClipped, Stroke::kNotClipped) |
+         flagIf(!info.isStretched, Stroke::kNotStretched) |
+         flagIf(info.placementFlag3, Stroke::kPlacementBit11) |
+         flagIf(info.hasOwnColor, Stroke::kOwnColor) |
+         flagIf(info.hasOwnWeight, Stroke::kOwnWeight) |
+         flagIf(info.vertexMask & info.kOrigin, Stroke::kAtOrigin) |
+         flagIf(info.vertexMask & info.kVertices, Stroke::kAtVertices) |
+         flagIf(info.vertexMask & info.kEnd, Stroke::kAtEnd);
+}
+
+class DgnLSPatternBuilder {
  public:
-  PatternBuilder(const OdDbLSDefinition& definition, std::vector<Component>& components)
+  DgnLSPatternBuilder(const OdDbLSDefinition& definition, std::vector<Component>& components)
       : components_(components) {
-    const bool isScaled = std::fabs(definition.styleScale) > kGeTol;
-    scale_ = definition.unitScale * (isScaled ? definition.styleScale : 1);
+    const bool isScaled = std::fabs(definition.styleScale()) > kGeTol;
+    scale_ = definition.unitScale() * (isScaled ? definition.styleScale() : 1);
   }
 
-  bool add(OdDbObjectId id, double offset) {
-    if (const auto* compound = id.get<OdDbLSCompoundComponent>()) return add(*compound, offset);
-    if (const auto* point = id.get<OdDbLSPointComponent>()) return add(*point, offset);
-    if (const auto* internal = id.get<OdDbLSInternalComponent>())
-      addPattern(*internal, offset, 1, Stroke::kDash);
-    else if (const auto* pattern = id.get<OdDbLSStrokePatternComponent>())
-      addPattern(*pattern, offset, scale_, Stroke::kDash);
-    else
-      return false;
-    return true;
+  // False for what isn't drawn.
+  bool appendComponent(OdDbObjectId id, double offset, size_t depth = 0) {
+    const auto* component = id.get<OdDbLSComponent>();
+    switch (component ? component->componentType() : 0) {
+      case OdDbLSComponent::kCompound:
+        return appendCompound(id.get<OdDbLSCompoundComponent>(), offset, depth);
+      case OdDbLSComponent::kStrokePattern:
+        return appendStrokePattern(id.get<OdDbLSStrokePatternComponent>(), offset, scale_,
+                                   Stroke::kDash);
+      case OdDbLSComponent::kPoint:
+        return appendPointComponent(id.get<OdDbLSPointComponent>(), offset);
+      case OdDbLSComponent::kInternal:
+        return appendInternal(id.get<OdDbLSInternalComponent>(), offset);
+      default:
+        return false;
+    }
   }
 
  private:
-  void addContinuous(double offset) {
+  bool appendContinuous(double offset) {
     Component& c = components_.emplace_back();
     c.offset = offset * scale_;
     c.strokes.emplace_back();
+    return true;
   }
 
-  void addPattern(const OdDbLSStrokePatternComponent& from, double offset, double scale,
-                  uint32_t dash) {
-    const auto* internal = dynamic_cast<const OdDbLSInternalComponent*>(&from);
-    if (from.strokes.empty() || (internal && !internal->effectiveLineCode))
-      return addContinuous(offset);
+  bool appendStrokePattern(const OdDbLSStrokePatternComponent* from, double offset, double scale,
+                           uint32_t dash) {
+    if (!from) return false;
+    if (!from->strokeCount()) return appendContinuous(offset);
     Component& c = components_.emplace_back();
-    for (const OdDbLSStroke& stroke : from.strokes) {
+    for (size_t i = 0; i < from->strokeCount(); ++i) {
+      const OdDbLSStroke& stroke = from->stroke(i);
       Stroke& s = c.strokes.emplace_back();
-      if (stroke.isDash) s.flags |= dash;
-      if (stroke.followsCurve) s.flags |= s.kChord;
-      if (stroke.isStretchable) s.flags |= s.kStretchable;
-      if (stroke.startWidth < stroke.endWidth) s.flags |= s.kMayGrow;
-      if (stroke.startWidth > stroke.endWidth) s.flags |= s.kMayShrink;
+      s.flags = flagIf(stroke.isDash, dash) | flagIf(stroke.followsCurve, s.kChord) |
+                flagIf(stroke.isStretchable, s.kStretchable) |
+                flagIf(!stroke.strokeFlag3, s.kModeBit3) |
+                flagIf(!stroke.strokeFlag4, s.kModeBit4) |
+                flagIf(stroke.startWidth < stroke.endWidth, s.kMayGrow) |
+                flagIf(stroke.startWidth > stroke.endWidth, s.kMayShrink);
       s.length = stroke.length * scale;
       s.startWidth = stroke.startWidth * scale;
       s.endWidth = stroke.endWidth * scale;
       s.widthMode = stroke.widthMode;
       s.capMode = stroke.capMode;
     }
-    if (from.phaseMode == from.kDistance) c.phase = from.phase;
-    if (from.phaseMode == from.kFraction) {
-      c.flags |= c.kPhaseIsFraction;
-      c.phase = from.phaseFraction;
-    }
-    if (from.phaseMode == from.kCentered) c.flags |= c.kCentered;
-    if (from.segmentMode) c.flags |= c.kRestartAtVertices;
-    if (from.iterationLimit) c.flags |= c.kLimitIterations;
-    if (internal) c.flags |= c.kIgnoreModifiers;
-    c.maxIterations = from.maxIterations;
+    if (from->phaseMode() == from->kDistance) c.phase = from->phase();
+    if (from->phaseMode() == from->kFraction) c.phase = from->phaseFraction();
+    c.flags = flagIf(from->phaseMode() == from->kFraction, c.kPhaseIsFraction) |
+              flagIf(from->phaseMode() == from->kCentered, c.kCentered) |
+              flagIf(from->segmentMode(), c.kRestartAtVertices) |
+              flagIf(from->iterationLimit(), c.kLimitIterations);
+    c.maxIterations = from->maxIterations();
     c.offset = offset * scale_;
+    return true;
   }
 
-  bool add(const OdDbLSPointComponent& point, double offset) {
-    const auto* base = point.strokePattern.get<OdDbLSStrokePatternComponent>();
-    if (!base) return false;
-    addPattern(*base, offset, scale_, Stroke::kBaseDash);
-    // Behind the strokes, the places that aren't on one: the line's origin, its corners, its end.
-    std::vector<Stroke>& strokes = components_.back().strokes;
-    strokes.resize(strokes.size() + 3);
-    for (const OdDbLSPointSymbolInfo& info : point.symbols) {
-      const auto* symbol = info.symbol.get<OdDbLSSymbolComponent>();
-      const size_t place = info.vertexMask & info.kOrigin     ? strokes.size() - 3
-                           : info.vertexMask & info.kVertices ? strokes.size() - 2
-                           : info.vertexMask & info.kEnd      ? strokes.size() - 1
-                                                              : size_t(info.strokeIndex);
-      if (!symbol || place >= strokes.size()) continue;
-      Stroke::Symbol& s = strokes[place].symbol;
-      s.flags = 0;
-      const auto set = [&s](bool isSet, uint32_t flag) {
-        if (isSet) s.flags |= flag;
-      };
-      set(info.placementKind == 1, Stroke::kNotTurned);
-      set(info.placementKind == 2, Stroke::kUpright);
-      set(!info.placementFlags[1], Stroke::kNotClipped);
-      set(!info.placementFlags[2], Stroke::kNotStretched);
-      set(info.placementFlags[4], Stroke::kOwnColor);
-      set(info.placementFlags[5], Stroke::kOwnWeight);
-      set(info.vertexMask & info.kOrigin, Stroke::kAtOrigin);
-      set(info.vertexMask & info.kVertices, Stroke::kAtVertices);
-      set(info.vertexMask & info.kEnd, Stroke::kAtEnd);
-      s.id = symbol->block.stub();
+  bool appendInternal(const OdDbLSInternalComponent* internal, double offset) {
+    if (!internal) return false;
+    if (!internal->effectiveLineCode()) return appendContinuous(offset);
+    appendStrokePattern(internal, offset, 1, Stroke::kDash);
+    components_.back().flags |= Component::kIgnoreModifiers | Component::kSizedByField;
+    return true;
+  }
+
+  bool appendPointComponent(const OdDbLSPointComponent* point, double offset) {
+    const auto* base =
+        point ? point->strokeComponentId().get<OdDbLSStrokePatternComponent>() : nullptr;
+    if (!appendStrokePattern(base, offset, scale_, Stroke::kBaseDash)) return false;
+    components_.back().addLinePlaces();
+    for (size_t i = 0; i < point->symbolCount(); ++i) {
+      const OdDbLSPointSymbolInfo& info = point->symbol(i);
+      const auto* symbol = info.symbolComponentId.get<OdDbLSSymbolComponent>();
+      const uint32_t flags = symbolFlagsOf(info);
+      Stroke* stroke = components_.back().strokeOfSymbol(flags, size_t(info.strokeIndex));
+      if (!symbol || !stroke) continue;
+      Stroke::Symbol& s = stroke->symbol;
+      s.flags = flags;
+      s.id = symbol->blockId().stub();
       s.strokeMode = info.strokeMode;
       s.angle = info.angle;
       s.offset = OdGeVector2d(info.offsetX, info.offsetY) * scale_;
@@ -108,67 +128,86 @@ class PatternBuilder {
   }
 
   // Each compound is drawn once: it may be a part of itself.
-  bool add(const OdDbLSCompoundComponent& compound, double offset) {
-    constexpr size_t kMostComponents = 1000;
-    if (std::find(known_.begin(), known_.end(), &compound) != known_.end()) return true;
-    known_.push_back(&compound);
-    for (const OdDbLSCompoundComponent::Part& part : compound.parts) {
-      if (components_.size() >= kMostComponents) break;
-      if (!add(part.component, offset + part.offset)) addContinuous(offset);
+  bool appendCompound(const OdDbLSCompoundComponent* compound, double offset, size_t depth) {
+    if (!compound) return false;
+    if (depth >= kOdGiDeepestLinetypeCompound || !known_.insert(compound).second) return true;
+    for (size_t i = 0; i < compound->componentCount(); ++i) {
+      if (components_.size() >= kOdGiMostLinetypeComponents) break;
+      if (!appendComponent(compound->componentIdAt(i), offset + compound->offsetAt(i), depth + 1))
+        appendContinuous(offset);
     }
     return true;
   }
 
   std::vector<Component>& components_;
-  std::vector<const OdDbLSCompoundComponent*> known_;
+  std::set<const OdDbLSCompoundComponent*> known_;
   double scale_;
 };
 
-// --- extended data: these options, then the values of the first seven, in their order
+struct OdDbDgnLSDraw : OdDbDgnLSPE {
+  bool hasDgnLineStyle(const OdDbLinetypeTableRecord& linetype) const override {
+    return findLineStyleDefinition(linetype);
+  }
+
+  bool setAttributes(const OdDbLinetypeTableRecord& linetype, uint32_t& flags,
+                     OdGiSubEntityTraits& traits) const override {
+    if (!hasDgnLineStyle(linetype)) return false;
+    if (!OdGiDgLinetypeTraits::cast(&traits))
+      flags |= kOdGiDgnLineStyle;
+    else if (!setAttributesFromCache(createDrawCache(linetype), flags, traits))
+      flags |= kOdGiLinetypeContinuous;
+    return true;
+  }
+
+  OdSmartPtr<OdDbDgnLSDrawCache> createDrawCache(
+      const OdDbLinetypeTableRecord& linetype) const override {
+    const OdDbLSDefinition* definition = findLineStyleDefinition(linetype);
+    if (!definition) return nullptr;
+    const auto cache = odNew<OdDbDgnLSDrawCache>();
+    DgnLSPatternBuilder builder(*definition, cache->components);
+    return builder.appendComponent(definition->componentId(), 0) ? cache : nullptr;
+  }
+
+  bool setAttributesFromCache(const OdDbDgnLSDrawCache* cache, uint32_t& flags,
+                              OdGiSubEntityTraits& traits) const override {
+    if (!cache) return false;
+    flags |= kOdGiDgnLineStyle;
+    if (const auto whole = OdGiDgLinetypeTraits::cast(&traits)) {
+      flags |= kOdGiLinetypeFilledTraits;
+      whole->setComponents(cache->components);
+      whole->setPatternLength(cache->patternLength);
+    }
+    return true;
+  }
+};
+
+// --- extended data
 
 constexpr char kApplication[] = "ACAD_DGNLS";
-enum Option : uint32_t {
-  kScale = 0x1,
-  kDashScale = 0x2,
-  kGapScale = 0x4,
-  kStartWidth = 0x8,
-  kEndWidth = 0x10,
-  kShift = 0x20,
-  kFraction = 0x40,
-  kCentered = 0x80,
-  kAbsoluteWidths = 0x2000,
-  kCorner1 = 0x40000000,
-  kCorner2 = 0x80000000
-};
-constexpr int kValues = 7;
 
-bool isValidModifierFlags(uint32_t options) {
+struct OdDbDgnLSXData : OdDbDgnLSModifiersPE, OdGiDgLineStyleOptions {
+  static bool isValidModifierFlags(uint32_t options);
+  bool hasModifiers(const OdDbEntity& entity) const override;
+  OdSmartPtr<OdGiDgLineStyleModifiers> getModifiers(const OdDbEntity& entity,
+                                                    double* scale) const override;
+  bool applyModifiers(const OdDbEntity& entity, OdGiSubEntityTraits& traits) const override;
+  bool setModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifiers& m,
+                    double scale) const override;
+  bool removeModifiers(OdDbEntity& entity) const override;
+};
+
+bool OdDbDgnLSXData::isValidModifierFlags(uint32_t options) {
   const uint32_t shifts = options & (kShift | kFraction | kCentered);
   const bool isKnown = !(options & 0x3FFFDF00), hasStart = options & kStartWidth;
   return options && isKnown && (hasStart || !(options & kEndWidth)) && !(shifts & (shifts - 1));
 }
 
-}  // namespace
-
-bool OdDbDgnLSDraw::hasDgnLineStyle(const OdDbLinetypeTableRecord& linetype) {
-  return OdDbLSDefinition::of(linetype);
-}
-
-bool OdDbDgnLSDraw::setAttributes(const OdDbLinetypeTableRecord& linetype,
-                                  OdGiDgLinetypeTraits& traits) {
-  const OdDbLSDefinition* definition = OdDbLSDefinition::of(linetype);
-  if (!definition) return false;
-  traits.components.clear();
-  PatternBuilder(*definition, traits.components).add(definition->component, 0);
-  return true;
-}
-
-bool OdDbDgnLSXData::hasModifiers(const OdDbEntity& entity) {
+bool OdDbDgnLSXData::hasModifiers(const OdDbEntity& entity) const {
   return !entity.xData(kApplication).isNull();
 }
 
 OdSmartPtr<OdGiDgLineStyleModifiers> OdDbDgnLSXData::getModifiers(const OdDbEntity& entity,
-                                                                  double* scale) {
+                                                                  double* scale) const {
   OdResBufPtr item = entity.xData(kApplication);
   const auto next = [&item](int code) {
     item = item ? item->next() : nullptr;
@@ -177,8 +216,8 @@ OdSmartPtr<OdGiDgLineStyleModifiers> OdDbDgnLSXData::getModifiers(const OdDbEnti
   if (!next(1071)) return nullptr;
   const uint32_t options = uint32_t(item->getInt());
   if (!isValidModifierFlags(options)) return nullptr;
-  double values[kValues] = {1};
-  for (int i = 0; i < kValues; ++i) {
+  double values[kOptionsWithValues] = {1};
+  for (int i = 0; i < kOptionsWithValues; ++i) {
     if (!(options & 1u << i)) continue;
     if (!next(1040)) return nullptr;
     values[i] = item->getDouble();
@@ -207,7 +246,7 @@ OdSmartPtr<OdGiDgLineStyleModifiers> OdDbDgnLSXData::getModifiers(const OdDbEnti
 }
 
 bool OdDbDgnLSXData::setModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifiers& m,
-                                  double scale) {
+                                  double scale) const {
   uint32_t options = 0;
   std::vector<double> values;
   const auto store = [&](Option option, double value) {
@@ -235,8 +274,27 @@ bool OdDbDgnLSXData::setModifiers(OdDbEntity& entity, const OdGiDgLineStyleModif
   return true;
 }
 
-bool OdDbDgnLSXData::removeModifiers(OdDbEntity& entity) {
+bool OdDbDgnLSXData::removeModifiers(OdDbEntity& entity) const {
   if (!hasModifiers(entity)) return false;
   entity.setXData(OdResBuf::make(1001, kApplication));
   return true;
+}
+
+bool OdDbDgnLSXData::applyModifiers(const OdDbEntity& entity, OdGiSubEntityTraits& traits) const {
+  const auto modifiers = getModifiers(entity, nullptr);
+  if (modifiers) traits.set(&OdGiTraits::lineStyleModifiers, modifiers);
+  return modifiers;
+}
+
+}  // namespace
+
+void OdDgnLSModule::initApp() {
+  OdDbLinetypeTableRecord::rxClass()->addX(OdDbDgnLSPE::rxClass(), odNew<OdDbDgnLSDraw>());
+  OdDbEntity::rxClass()->addX(OdDbDgnLSModifiersPE::rxClass(), odNew<OdDbDgnLSXData>());
+}
+
+void OdDgnLSModule::uninitApp() {
+  if (!OdDbEntity::classSlot()) return;  // the extensions have gone with their classes
+  OdDbEntity::rxClass()->delX(OdDbDgnLSModifiersPE::rxClass());
+  OdDbLinetypeTableRecord::rxClass()->delX(OdDbDgnLSPE::rxClass());
 }

@@ -43,7 +43,8 @@ OdDbDimAssoc* OdDbDimAssoc::of(const OdDbDimension& dimension) {
 
 OdDbObjectId OdDbDimAssoc::post(OdDbDimension& to) {
   dimension = to.objectId();
-  const OdDbObjectId id = to.createExtensionDictionary().get<OdDbDictionary>()->setAt(kKey, OdDbObjectPtr(this));
+  const OdDbObjectId id =
+      to.createExtensionDictionary().get<OdDbDictionary>()->setAt(kKey, OdDbObjectPtr(this));
   to.addPersistentReactor(id);
   for (const std::optional<OdDbOsnapPointRef>& ref : pointRefs) {
     if (!ref) continue;

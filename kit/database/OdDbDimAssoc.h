@@ -24,7 +24,8 @@ struct OdDbOsnapPointRef {
   };
   struct Entity {
     enum Part : int { kEdge = 2, kVertex = 3 };
-    std::vector<OdDbObjectId> path;  // the block references around it, the outermost first, then itself
+    std::vector<OdDbObjectId>
+        path;  // the block references around it, the outermost first, then itself
     Part part = kVertex;
     int index = 0;                      // of a polyline's edge, from 1
     std::vector<OdString> xrefHandles;  // where the path goes on in an external reference

@@ -62,15 +62,16 @@ class Tape : public OdDbFields {
   }
 
   const OdDbIdTranslation& translate_;
-  std::vector<std::variant<int64_t, double, OdGePoint2d, OdGePoint3d, OdGeVector3d, OdString, OdBinaryData, OdCmColor,
-                           OdDbObjectId, OdResBufPtr>>
+  std::vector<std::variant<int64_t, double, OdGePoint2d, OdGePoint3d, OdGeVector3d, OdString,
+                           OdBinaryData, OdCmColor, OdDbObjectId, OdResBufPtr>>
       values_;
   size_t next_ = 0;
 };
 
 }  // namespace
 
-void odDbCopyFields(OdDbObject& from, OdDbObject& to, OdDbDatabase& destination, const OdDbIdTranslation& translate) {
+void odDbCopyFields(OdDbObject& from, OdDbObject& to, OdDbDatabase& destination,
+                    const OdDbIdTranslation& translate) {
   Tape tape(from.database(), translate);
   from.fields(tape);
   tape.rewind(destination);

@@ -28,7 +28,9 @@ bool isKnownToAll(OdDbFields::Table table, const OdString& name) {
 
 OdDbFields::Table kindOf(const OdDbSymbolTable& table) {
   int kind = OdDbFields::kDimStyles;
-  while (kind > OdDbFields::kBlocks && table.database()->tableId(OdDbFields::Table(kind)) != table.objectId()) --kind;
+  while (kind > OdDbFields::kBlocks &&
+         table.database()->tableId(OdDbFields::Table(kind)) != table.objectId())
+    --kind;
   return OdDbFields::Table(kind);
 }
 
@@ -52,16 +54,19 @@ OdDbObjectId OdDbIdMapping::reserve(OdDbObjectId source) {
   return ids_[source] = destination_.getOdDbObjectId(destination_.handseed(), true);
 }
 
-void OdDbIdMapping::cloneEntities(const std::vector<OdDbObjectId>& entities, OdDbBlockTableRecord& into) {
+void OdDbIdMapping::cloneEntities(const std::vector<OdDbObjectId>& entities,
+                                  OdDbBlockTableRecord& into) {
   cloneList(entities, into);
   while (!unfilledBlocks_.empty()) {
     const OdDbObjectId block = unfilledBlocks_.back();
     unfilledBlocks_.pop_back();
-    cloneList(block.get<OdDbBlockTableRecord>()->entities(), *ids_[block].get<OdDbBlockTableRecord>());
+    cloneList(block.get<OdDbBlockTableRecord>()->entities(),
+              *ids_[block].get<OdDbBlockTableRecord>());
   }
 }
 
-void OdDbIdMapping::cloneList(const std::vector<OdDbObjectId>& entities, OdDbBlockTableRecord& into) {
+void OdDbIdMapping::cloneList(const std::vector<OdDbObjectId>& entities,
+                              OdDbBlockTableRecord& into) {
   for (OdDbObjectId id : entities) reserve(id);
   for (OdDbObjectId id : entities) {
     auto* entity = id.get<OdDbEntity>();
@@ -70,8 +75,8 @@ void OdDbIdMapping::cloneList(const std::vector<OdDbObjectId>& entities, OdDbBlo
       const OdDbEntityPtr copy = copyOf(*entity);
       into.appendOdDbEntity(copy, ids_[id].handle());
     } catch (const OdError& e) {
-      destination_.messages.push_back(
-          QStringLiteral("%1 of another drawing NOT imported: %2").arg(entity->isA()->dxfName, e.description()));
+      destination_.messages.push_back(QStringLiteral("%1 of another drawing NOT imported: %2")
+                                          .arg(entity->isA()->dxfName, e.description()));
     }
   }
 }
@@ -84,13 +89,15 @@ OdDbObjectId OdDbIdMapping::translate(OdDbObjectId id) {
 
   const OdDbObjectId owner = object->ownerId();
   const auto* table = owner.get<OdDbSymbolTable>();
-  if (auto* record = id.get<OdDbSymbolTableRecord>()) return table ? cloneRecord(*record, *table) : OdDbObjectId();
+  if (auto* record = id.get<OdDbSymbolTableRecord>())
+    return table ? cloneRecord(*record, *table) : OdDbObjectId();
   // Entities come with the list that names them, or not at all.
   if (object->isKindOf(OdDbEntity::rxClass()) && !owner.get<OdDbEntity>()) return {};
 
   const OdDbDictionary* root = id.database()->namedObjectsDictionary();
   if (const auto* dictionary = owner.get<OdDbDictionary>(); dictionary && root)
-    if (dictionary->ownerId() == root->objectId()) return cloneEntry(*object, *dictionary, root->nameAt(owner));
+    if (dictionary->ownerId() == root->objectId())
+      return cloneEntry(*object, *dictionary, root->nameAt(owner));
 
   // Vertices, attributes, and what lies in extension dictionaries.
   const auto newOwner = ids_.find(owner);
@@ -100,7 +107,8 @@ OdDbObjectId OdDbIdMapping::translate(OdDbObjectId id) {
   return destination_.addObject(copyOf(*object), ownerThere, handle);
 }
 
-OdDbObjectId OdDbIdMapping::cloneRecord(OdDbSymbolTableRecord& record, const OdDbSymbolTable& table) {
+OdDbObjectId OdDbIdMapping::cloneRecord(OdDbSymbolTableRecord& record,
+                                        const OdDbSymbolTable& table) {
   const OdDbFields::Table kind = kindOf(table);
   const auto* block = dynamic_cast<const OdDbBlockTableRecord*>(&record);
   if (block && block->isLayout()) return {};
@@ -110,7 +118,8 @@ OdDbObjectId OdDbIdMapping::cloneRecord(OdDbSymbolTableRecord& record, const OdD
   if (isAnonymous)
     name = name.left(2);
   else if (!isKnownToAll(kind, name))
-    name = odDbValidName(prefix_ + (name.isEmpty() ? "Shapes" + record.objectId().handleText() : name));
+    name = odDbValidName(prefix_ +
+                         (name.isEmpty() ? "Shapes" + record.objectId().handleText() : name));
   OdDbSymbolTable& tableThere = *destination_.table(kind);
   if (const OdDbObjectId present = tableThere.getAt(name)) return ids_[record.objectId()] = present;
 
@@ -138,7 +147,8 @@ OdDbObjectId OdDbIdMapping::cloneEntry(OdDbObject& entry, const OdDbDictionary& 
   OdDbDictionary& there = *destination_.dictionaryNamed(dictionaryName);
   OdString name = dictionary.nameAt(entry.objectId());
   const bool isKnownToAll = entry.objectId() == entry.database()->getPlotStyleNormalId() ||
-                            odEqualNoCase(name, "ByLayer") || odEqualNoCase(name, "ByBlock") || name == "Global";
+                            odEqualNoCase(name, "ByLayer") || odEqualNoCase(name, "ByBlock") ||
+                            name == "Global";
   if (!isKnownToAll) name = prefix_ + name;
   if (const OdDbObjectId present = there.getAt(name)) return ids_[entry.objectId()] = present;
 
@@ -169,7 +179,8 @@ OdDbObjectPtr OdDbIdMapping::copyOf(OdDbObject& object) {
   if (const auto* entity = dynamic_cast<const OdDbEntity*>(&object))
     translateLooks(*entity, static_cast<OdDbEntity&>(*copy));
   copy->setXData(odDbTranslated(object.xData(), translation));
-  if (const OdDbObjectId dictionary = translate(object.extensionDictionary())) copy->setExtensionDictionary(dictionary);
+  if (const OdDbObjectId dictionary = translate(object.extensionDictionary()))
+    copy->setExtensionDictionary(dictionary);
   return copy;
 }
 
@@ -180,7 +191,7 @@ void OdDbIdMapping::translateLooks(const OdDbEntity& from, OdDbEntity& to) {
   const OdDbEntity::Rare& rare = from.rare();
   if (!rare.proxyGraphics.isEmpty()) to.editRare().proxyGraphics = rare.proxyGraphics;
   using Rare = OdDbEntity::Rare;
-  for (OdDbObjectId Rare::*id :
-       {&Rare::material, &Rare::plotStyle, &Rare::fullVisualStyle, &Rare::faceVisualStyle, &Rare::edgeVisualStyle})
+  for (OdDbObjectId Rare::*id : {&Rare::material, &Rare::plotStyle, &Rare::fullVisualStyle,
+                                 &Rare::faceVisualStyle, &Rare::edgeVisualStyle})
     if (rare.*id) to.editRare().*id = translate(rare.*id);
 }

@@ -1,5 +1,5 @@
-// Copies entities from one drawing into another, with all that they need: layers, line types, styles,
-// blocks, image definitions.
+// Copies entities from one drawing into another, with all that they need: layers, line types,
+// styles, blocks, image definitions.
 //
 //   OdDbIdMapping mapping(drawing, "plan$0$");
 //   mapping.cloneEntities(other.getModelSpaceId().get<OdDbBlockTableRecord>()->entities(), block);
@@ -13,8 +13,8 @@ class OdDbDictionary;
 
 class OdDbIdMapping {
  public:
-  // Named things get the prefix, but for those that all drawings have. One whose name the destination
-  // has already is not copied: the destination's stands for it.
+  // Named things get the prefix, but for those that all drawings have. One whose name the
+  // destination has already is not copied: the destination's stands for it.
   explicit OdDbIdMapping(OdDbDatabase& destination, const OdString& namePrefix = {})
       : destination_(destination), prefix_(namePrefix) {}
 
@@ -27,7 +27,8 @@ class OdDbIdMapping {
   void cloneList(const std::vector<OdDbObjectId>& entities, OdDbBlockTableRecord& into);
   OdDbObjectId translate(OdDbObjectId id);  // copies it when that is needed
   OdDbObjectId cloneRecord(OdDbSymbolTableRecord& record, const OdDbSymbolTable& table);
-  OdDbObjectId cloneEntry(OdDbObject& entry, const OdDbDictionary& dictionary, const OdString& dictionaryName);
+  OdDbObjectId cloneEntry(OdDbObject& entry, const OdDbDictionary& dictionary,
+                          const OdString& dictionaryName);
   OdDbObjectId reserve(OdDbObjectId source);
   OdDbObjectPtr copyOf(OdDbObject& object);
   void translateLooks(const OdDbEntity& from, OdDbEntity& to);

@@ -34,8 +34,9 @@ class OdDbLight : public OdDbEntity {
   bool isOn = true, plotGlyph = false;
   OdCmColor lightColor = OdCmColor::rgb(255, 255, 255);
   double intensity = 1;
-  OdGePoint3d position, target{0, 0, -1};  // a distant light shines in the direction from one to the other
-  double hotspot = kPi, falloff = kPi;     // whole angles of a spot's inner and outer cone
+  OdGePoint3d position,
+      target{0, 0, -1};  // a distant light shines in the direction from one to the other
+  double hotspot = kPi, falloff = kPi;  // whole angles of a spot's inner and outer cone
   Attenuation attenuation;
   Shadows shadows;
   Lamp lamp;

@@ -5,6 +5,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimensionPainter.h"
 #include "kit/database/OdDbMText.h"
+#include "kit/geometry/OdGeNurbCurve3d.h"
 
 ODRX_DEFINE(OdDbMLeaderStyle)
 ODRX_DEFINE(OdDbMLeader)
@@ -71,6 +72,26 @@ void OdDbMLeaderStyle::fields(OdDbFields& f) {
 }
 
 // --- the leader itself
+
+OdGePoint3dArray OdDbMLeader::pathOf(const Leader& leader, const Line& line) const {
+  OdGeNurbCurve3d::FitData fit;
+  for (const OdGePoint3d& p : line.points)
+    if (fit.points.isEmpty() || !fit.points.last().isEqualTo(p)) fit.points.append(p);
+  if (fit.points.isEmpty() || !fit.points.last().isEqualTo(leader.landing))
+    fit.points.append(leader.landing);
+  if (leaderType != kSplineLeader || fit.points.size() < 2) return fit.points;
+
+  constexpr int kPiecesPerSpan = 8;
+  fit.startTangent = (fit.points[1] - fit.points[0]).normal();
+  fit.endTangent = leader.doglegDirection;
+  const OdGeNurbCurve3d curve(fit);
+  const OdGeInterval range = curve.interval();
+  const int pieces = kPiecesPerSpan * (int(fit.points.size()) - 1);
+  OdGePoint3dArray path;
+  for (int i = 0; i <= pieces; ++i)
+    path.append(curve.evalPoint(range.lower + range.length() * i / pieces));
+  return path;
+}
 
 OdSmartPtr<OdDbMText> OdDbMLeader::mText() const {
   if (!content.hasText) return nullptr;
@@ -364,8 +385,7 @@ OdResult OdDbMLeader::explode(std::vector<OdDbEntityPtr>& into) const {
   for (const Leader& l : leaders) {
     const OdGePoint3d end = l.landing + l.doglegDirection * (dogleg ? l.doglegLength : 0);
     for (const Line& line : l.lines) {
-      OdGePoint3dArray points = line.points;
-      points.append(OdGePoint3d(l.landing));
+      OdGePoint3dArray points = pathOf(l, line);
       if (!end.isEqualTo(l.landing)) points.append(end);
       if (points.size() < 2) continue;
       add(odDbCurveOf(OdGePolyline3d(points)), leaderColor);

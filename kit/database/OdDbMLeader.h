@@ -39,6 +39,20 @@ class OdDbMLeaderStyle : public OdDbObject {
 class OdDbMLeader : public OdDbEntity {
   ODDB_DECLARE(OdDbMLeader, OdDbEntity)
   enum ContentType : int { kNoneContent = 0, kBlockContent = 1, kMTextContent = 2 };
+  enum LeaderType : int { kStraightLeader = 1, kSplineLeader = 2 };
+  // Bits of `overrides`: what it doesn't take from its style.
+  enum Override : int {
+    kLeaderTypeOverride = 1 << 0,
+    kLandingGapOverride = 1 << 5,
+    kDoglegOverride = 1 << 6,
+    kArrowOverride = 1 << 8 | 1 << 9,  // block and size
+    kTextStyleOverride = 1 << 11,
+    kTextAngleOverride = 1 << 13,
+    kTextColorOverride = 1 << 15,
+    kTextFrameOverride = 1 << 17,
+    kTextOverride = 1 << 18,
+    kAttachmentsOverride = 1 << 12 | 1 << 26 | 1 << 28 | 1 << 29 | 1 << 30
+  };
   struct Break {
     OdGePoint3d start, end;
   };
@@ -65,6 +79,9 @@ class OdDbMLeader : public OdDbEntity {
     std::vector<Line> lines;
   };
   std::vector<Leader> leaders;
+
+  // From the arrow to the landing; a spline in short pieces.
+  OdGePoint3dArray pathOf(const Leader& leader, const Line& line) const;
 
   // The text as an entity of its own; null where there is none.
   OdSmartPtr<OdDbMText> mText() const;

@@ -13,12 +13,12 @@ namespace {
 // the length of the document, then the document itself.
 constexpr uint16_t kMark = 0x5580;
 constexpr uint32_t kItemFormat = 0x100;
-constexpr int kCornersAt = 2, kItemCountAt = 102, kItemFormatAt = 106, kItemNumberAt = 110, kAdviseAspectAt = 114,
-              kDrawAspectAt = 120, kLengthAt = 124, kHeaderSize = 128;
+constexpr int kCornersAt = 2, kItemCountAt = 102, kItemFormatAt = 106, kItemNumberAt = 110,
+              kAdviseAspectAt = 114, kDrawAspectAt = 120, kLengthAt = 124, kHeaderSize = 128;
 
 using Rectangle = OdDbOle2Frame::Rectangle;
-constexpr OdGePoint3d Rectangle::*kCorners[] = {&Rectangle::upperLeft, &Rectangle::upperRight, &Rectangle::lowerRight,
-                                                &Rectangle::lowerLeft};
+constexpr OdGePoint3d Rectangle::*kCorners[] = {&Rectangle::upperLeft, &Rectangle::upperRight,
+                                                &Rectangle::lowerRight, &Rectangle::lowerLeft};
 
 OdBinaryData bytesBetween(const uint8_t* from, const uint8_t* to) {
   OdBinaryData bytes;

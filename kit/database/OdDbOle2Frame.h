@@ -27,7 +27,7 @@ class OdDbOle2Frame : public OdDbEntity {
   OdBinaryData packed() const;
   void unpack(const OdBinaryData& data);
 
-  OdBinaryData header_;  // as a file had it, for what has no member
+  OdBinaryData header_;     // as a file had it, for what has no member
   bool isForeign_ = false;  // the file's data had no header that is known: they are the document
   int version_ = 2, mode_ = 0;
   bool lockAspect_ = false;

@@ -14,7 +14,8 @@ class OdDbStandIns {
   }
   // "2 REGION saved as CIRCLE"
   void report(OdDbDatabase& database) const {
-    for (const auto& [text, count] : counts_) database.messages.push_back(QString::number(count) + ' ' + text);
+    for (const auto& [text, count] : counts_)
+      database.messages.push_back(QString::number(count) + ' ' + text);
   }
 
  private:

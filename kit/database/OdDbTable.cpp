@@ -17,7 +17,8 @@ double checkedSize(double size) {
 }  // namespace
 
 bool OdDbTable::GridLine::operator==(const GridLine& o) const {
-  return color == o.color && linetype == o.linetype && lineWeight == o.lineWeight && visible == o.visible;
+  return color == o.color && linetype == o.linetype && lineWeight == o.lineWeight &&
+         visible == o.visible;
 }
 
 void OdDbTable::setSize(int rows, int columns) {
@@ -31,7 +32,8 @@ void OdDbTable::setSize(int rows, int columns) {
 }
 
 size_t OdDbTable::indexOf(int row, int column) const {
-  if (row < 0 || row >= numRows() || column < 0 || column >= numColumns()) throw OdError_InvalidIndex();
+  if (row < 0 || row >= numRows() || column < 0 || column >= numColumns())
+    throw OdError_InvalidIndex();
   return size_t(row) * columnWidths_.size() + size_t(column);
 }
 
@@ -47,10 +49,13 @@ void OdDbTable::setRowHeight(int row, double height) {
 
 double OdDbTable::columnWidth(int column) const { return columnWidths_[indexOf(0, column)]; }
 
-void OdDbTable::setColumnWidth(int column, double width) { columnWidths_[indexOf(0, column)] = checkedSize(width); }
+void OdDbTable::setColumnWidth(int column, double width) {
+  columnWidths_[indexOf(0, column)] = checkedSize(width);
+}
 
 bool OdDbTable::mergeCells(const Range& range) {
-  if (range.minRow > range.maxRow || range.minColumn > range.maxColumn) throw OdError(eInvalidInput);
+  if (range.minRow > range.maxRow || range.minColumn > range.maxColumn)
+    throw OdError(eInvalidInput);
   std::vector<size_t> inside;
   for (int row = range.minRow; row <= range.maxRow; ++row)
     for (int column = range.minColumn; column <= range.maxColumn; ++column) {
@@ -68,6 +73,7 @@ OdDbTable::Range OdDbTable::mergedRange(int row, int column) const {
 }
 
 const OdRxClass* OdDbTable::saveAs(const OdDbFields& f) const {
-  const bool isWhole = f.dxf() && !unknownGroups().empty() && f.since(f.database()->originalVersion());
+  const bool isWhole =
+      f.dxf() && !unknownGroups().empty() && f.since(f.database()->originalVersion());
   return isWhole ? rxClass() : OdDbBlockReference::rxClass();
 }

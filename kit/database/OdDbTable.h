@@ -43,7 +43,7 @@ class OdDbTable : public OdDbBlockReference {
     enum Flow { kToRight = 1, kDown = 2, kToLeft = 4 };
     bool enabled = false;
     Flow flow = kToRight;
-    double height = 0, spacing = 0;  // of a piece at most, and between two
+    double height = 0, spacing = 0;   // of a piece at most, and between two
     int topRows = 0, bottomRows = 0;  // that every piece repeats
   };
 

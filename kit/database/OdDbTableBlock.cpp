@@ -33,7 +33,8 @@ Rows groupAt(const OdDbTable& table, int first, int limit) {
 std::vector<Rows> piecesOf(const OdDbTable& table) {
   const OdDbTable::Breaks& breaks = table.breaks;
   const int count = table.numRows();
-  const int first = std::clamp(breaks.topRows, 0, count), end = count - std::clamp(breaks.bottomRows, 0, count);
+  const int first = std::clamp(breaks.topRows, 0, count),
+            end = count - std::clamp(breaks.bottomRows, 0, count);
   if (!breaks.enabled || first >= end) return {rowsBetween(0, count)};
 
   const Rows top = rowsBetween(0, first), bottom = rowsBetween(end, count);
@@ -57,9 +58,11 @@ std::vector<Rows> piecesOf(const OdDbTable& table) {
 
 class PiecePainter {
  public:
-  PiecePainter(const OdDbTable& table, const Rows& rows, const OdGePoint2d& corner, OdDbBlockTableRecord& block)
+  PiecePainter(const OdDbTable& table, const Rows& rows, const OdGePoint2d& corner,
+               OdDbBlockTableRecord& block)
       : table_(table), rows_(rows), block_(block), x_{corner.x}, y_{corner.y} {
-    for (int column = 0; column < table.numColumns(); ++column) x_.push_back(x_.back() + table.columnWidth(column));
+    for (int column = 0; column < table.numColumns(); ++column)
+      x_.push_back(x_.back() + table.columnWidth(column));
     for (int row : rows) y_.push_back(y_.back() - table.rowHeight(row));
   }
 
@@ -84,7 +87,9 @@ class PiecePainter {
   bool has(const Place& p) const {
     return p.row >= 0 && p.row < numRows() && p.column >= 0 && p.column < table_.numColumns();
   }
-  const OdDbTable::Cell& cellAt(const Place& p) const { return table_.cell(rows_[size_t(p.row)], p.column); }
+  const OdDbTable::Cell& cellAt(const Place& p) const {
+    return table_.cell(rows_[size_t(p.row)], p.column);
+  }
   bool areMerged(const Place& a, const Place& b) const {
     if (!has(a) || !has(b)) return false;
     const OdDbTable::Range one = table_.mergedRange(rows_[size_t(a.row)], a.column);
@@ -101,13 +106,13 @@ class PiecePainter {
         if (range.minRow != rows_[size_t(row)] || range.minColumn != column) continue;
         int end = row + 1;
         while (areMerged({row, column}, {end, column})) ++end;
-        each(cellAt({row, column}),
-             Box{x_[size_t(column)], x_[size_t(range.maxColumn) + 1], y_[size_t(row)], y_[size_t(end)]});
+        each(cellAt({row, column}), Box{x_[size_t(column)], x_[size_t(range.maxColumn) + 1],
+                                        y_[size_t(row)], y_[size_t(end)]});
       }
   }
 
-  void append(const OdDbEntityPtr& entity, const OdCmColor& color, int lineWeight = OdDb::kLnWtByBlock,
-              OdDbObjectId linetype = {}) {
+  void append(const OdDbEntityPtr& entity, const OdCmColor& color,
+              int lineWeight = OdDb::kLnWtByBlock, OdDbObjectId linetype = {}) {
     entity->setLayer(table_.layerId());
     entity->setColor(color);
     entity->setLineWeight(lineWeight);
@@ -129,9 +134,11 @@ class PiecePainter {
   const OdDbTable::GridLine* lineBetween(const Place& before, const Place& after) const {
     if (areMerged(before, after)) return nullptr;
     const bool isLevel = before.column == after.column;
-    for (const auto& [place, side] : {std::pair(after, isLevel ? OdDbTable::kTop : OdDbTable::kLeft),
-                                      std::pair(before, isLevel ? OdDbTable::kBottom : OdDbTable::kRight)})
-      if (has(place) && cellAt(place).gridLines[side].visible) return &cellAt(place).gridLines[side];
+    for (const auto& [place, side] :
+         {std::pair(after, isLevel ? OdDbTable::kTop : OdDbTable::kLeft),
+          std::pair(before, isLevel ? OdDbTable::kBottom : OdDbTable::kRight)})
+      if (has(place) && cellAt(place).gridLines[side].visible)
+        return &cellAt(place).gridLines[side];
     return nullptr;
   }
 
@@ -153,32 +160,43 @@ class PiecePainter {
   void drawGrid() {
     for (int row = 0; row <= numRows(); ++row)
       drawRuns(
-          table_.numColumns(), [&](int column) { return lineBetween({row - 1, column}, {row, column}); },
+          table_.numColumns(),
+          [&](int column) {
+            return lineBetween({row - 1, column}, {row, column});
+          },
           [&](size_t column) { return OdGePoint3d(x_[column], y_[size_t(row)], 0); });
     for (int column = 0; column <= table_.numColumns(); ++column)
       drawRuns(
-          numRows(), [&](int row) { return lineBetween({row, column - 1}, {row, column}); },
+          numRows(),
+          [&](int row) {
+            return lineBetween({row, column - 1}, {row, column});
+          },
           [&](size_t row) { return OdGePoint3d(x_[size_t(column)], y_[row], 0); });
   }
 
   void drawText(const OdDbTable::Cell& cell, const Box& box) {
     if (cell.text.isEmpty() || !(cell.textHeight > 0)) return;
-    const double left = box.left + cell.margins[OdDbTable::kLeft], right = box.right - cell.margins[OdDbTable::kRight];
-    const double top = box.top - cell.margins[OdDbTable::kTop], bottom = box.bottom + cell.margins[OdDbTable::kBottom];
+    const double left = box.left + cell.margins[OdDbTable::kLeft],
+                 right = box.right - cell.margins[OdDbTable::kRight];
+    const double top = box.top - cell.margins[OdDbTable::kTop],
+                 bottom = box.bottom + cell.margins[OdDbTable::kBottom];
     // The alignment tells a side of the cell: -1, 0 or 1 in either direction. A turned text hangs
     // there by another of its own sides.
     const OdGeVector2d side((cell.alignment - 1) % 3 - 1, 1 - (cell.alignment - 1) / 3);
     const OdGeVector2d along(std::cos(cell.rotation), std::sin(cell.rotation));
-    const auto ownSide = [&](const OdGeVector2d& axis) { return std::clamp(int(std::lround(side.dot(axis))), -1, 1); };
+    const auto ownSide = [&](const OdGeVector2d& axis) {
+      return std::clamp(int(std::lround(side.dot(axis))), -1, 1);
+    };
 
     const auto text = odNew<OdDbMText>();
     text->setContents(cell.text);
     text->setTextStyle(cell.textStyle ? cell.textStyle : table_.textStyle);
     text->setTextHeight(cell.textHeight);
     text->setRotation(cell.rotation);
-    text->setLocation({(left + right + side.x * (right - left)) / 2, (top + bottom + side.y * (top - bottom)) / 2, 0});
-    text->setAttachment(
-        OdDbMText::AttachmentPoint(OdDbMText::kMiddleCenter + ownSide(along) - 3 * ownSide(along.perpVector())));
+    text->setLocation({(left + right + side.x * (right - left)) / 2,
+                       (top + bottom + side.y * (top - bottom)) / 2, 0});
+    text->setAttachment(OdDbMText::AttachmentPoint(OdDbMText::kMiddleCenter + ownSide(along) -
+                                                   3 * ownSide(along.perpVector())));
     append(text, cell.textColor);
   }
 

@@ -15,9 +15,16 @@ class OdDbDgnDefinition : public OdDbObject {
 
 class OdDbDgnReference : public OdDbEntity {
   ODDB_DECLARE(OdDbDgnReference, OdDbEntity)
-  enum Flag { kClipped = 1, kOn = 2, kMonochrome = 4, kAdjustedForBackground = 8, kClipInverted = 16 };
+  enum Flag {
+    kClipped = 1,
+    kOn = 2,
+    kMonochrome = 4,
+    kAdjustedForBackground = 8,
+    kClipInverted = 16
+  };
   int flags = kOn, contrast = 100, fade = 0;
-  OdGePoint2dArray clipBoundary;  // in the model's coordinates; two points are corners of a rectangle
+  OdGePoint2dArray
+      clipBoundary;  // in the model's coordinates; two points are corners of a rectangle
 
   OdDbObjectId definitionId() const { return definition_; }
   void setDefinitionId(OdDbObjectId id);  // of a reference that is in the database

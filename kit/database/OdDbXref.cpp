@@ -12,11 +12,13 @@ OdDbObjectId odDbFindXref(const OdDbDatabase& drawing, const OdString& path) {
   return {};
 }
 
-OdDbObjectId odDbAttachXref(OdDbDatabase& drawing, const OdString& path, const OdString& blockName, bool overlay) {
+OdDbObjectId odDbAttachXref(OdDbDatabase& drawing, const OdString& path, const OdString& blockName,
+                            bool overlay) {
   const auto block = odNew<OdDbBlockTableRecord>();
   block->setName(blockName);
   block->setPathName(path);
-  block->setBlockFlags(OdDbBlockTableRecord::kXref | (overlay ? OdDbBlockTableRecord::kOverlay : 0));
+  block->setBlockFlags(OdDbBlockTableRecord::kXref |
+                       (overlay ? OdDbBlockTableRecord::kOverlay : 0));
   return drawing.table(OdDbFields::kBlocks)->add(block);
 }
 
@@ -48,7 +50,8 @@ void OdDbUnloadedXrefs::hide(OdDbObjectId id) {
     open.push_back(object->extensionDictionary());
     if (const auto* dictionary = dynamic_cast<const OdDbDictionary*>(object))
       for (const OdDbDictionary::Entry& entry : dictionary->entries())
-        if (const auto* owned = entry.id.get<OdDbObject>(); owned && owned->ownerId() == object->objectId())
+        if (const auto* owned = entry.id.get<OdDbObject>();
+            owned && owned->ownerId() == object->objectId())
           open.push_back(entry.id);
   }
 }

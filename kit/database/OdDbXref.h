@@ -15,8 +15,8 @@ OdDbObjectId odDbFindXref(const OdDbDatabase& drawing, const OdString& path);
 OdDbObjectId odDbAttachXref(OdDbDatabase& drawing, const OdString& path, const OdString& blockName,
                             bool overlay = false);
 
-// Fills it with a copy of the other drawing's model. Its layers, styles and blocks come along, named
-// as those of a bound reference are: "plan$0$Walls".
+// Fills it with a copy of the other drawing's model. Its layers, styles and blocks come along,
+// named as those of a bound reference are: "plan$0$Walls".
 void odDbLoadXref(OdDbBlockTableRecord& xref, const OdDbDatabase& source);
 
 // While it lives, the loaded entities of all external references count as erased.

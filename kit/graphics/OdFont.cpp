@@ -1,5 +1,6 @@
 #include "kit/graphics/OdFont.h"
 
+#include "kit/graphics/OdGiDrawable.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
 ODRX_DEFINE(OdFont)
@@ -16,6 +17,18 @@ constexpr short kAdvances[] = {
 static_assert(std::size(kAdvances) == '~' - ' ' + 1);
 
 bool reachesBelow(QChar c) { return OdString("gjpqyQ,;()[]{}|_").contains(c); }
+
+double verticalPitch(const OdGiTextStyle& style) {
+  return style.characterSpacing +
+         (style.fixedWidth ? 0 : std::fabs(style.textSize) * style.tracking);
+}
+
+OdString withSigns(OdString text) {
+  for (int at = 0; (at = text.indexOf("%%", at)) >= 0 && at + 2 < text.size(); ++at)
+    if (const int known = OdString("dpc%").indexOf(text[at + 2].toLower()); known >= 0)
+      text.replace(at, 3, QChar(u"\u00B0\u00B1\u00D8%"[known]));
+  return text;
+}
 
 }  // namespace
 
@@ -51,7 +64,7 @@ OdFont::TextBox OdFont::textExtents(const OdString& text, const OdGiTextStyle& s
   if (style.vertical) {
     double width = 0;
     for (QChar c : text) width = std::max(width, advance(c) / kCapital * size * wide);
-    const double pitch = style.fixedWidth ? style.characterSpacing : size + style.characterSpacing;
+    const double pitch = verticalPitch(style);
     box.ink.addPoint({width / 2, 0});
     box.ink.addPoint({-width / 2, -(pitch * gaps + size)});
     box.end = {0, -pitch * (gaps + 1)};
@@ -76,7 +89,57 @@ int OdFont::getAvailableChars(std::vector<uint16_t>& codes) const {
   return 0;
 }
 
-OdResult OdFont::drawCharacter(uint16_t code, OdGePoint2d& moved, OdGiGeometry&) const {
-  moved = {advance(QChar(code)), 0};
+OdResult OdFont::drawCharacter(uint16_t code, OdGePoint2d& moved, OdGiGeometry&,
+                               const OdTextProperties& properties) const {
+  moved = properties.vertical ? OdGePoint2d(0, -getAbove())
+                              : OdGePoint2d(advance(QChar(code)) * properties.tracking, 0);
   return eOk;
+}
+
+OdResult OdFont::drawCharacter(uint16_t code, OdGePoint2d& moved, const OdGiCommonDraw& draw,
+                               const OdTextProperties& properties) const {
+  return drawCharacter(code, moved, draw.geometry(), properties);
+}
+
+void OdFont::drawText(const OdString& given, bool raw, const OdGiTextStyle& style,
+                      OdGiGeometry& out) const {
+  const OdString text = raw ? given : withSigns(given);
+  const double size = std::fabs(style.textSize);
+  std::vector<double> advances;
+  double own = 0;
+  for (QChar c : text) {
+    OdGiGeometry nowhere;
+    OdGePoint2d moved;
+    drawCharacter(c.unicode(), moved, nowhere);
+    own += advances.emplace_back(moved.x);
+  }
+  if (!(own > 0 && getAbove() > 0)) return;
+  const double wide = style.widthFactor > 0 ? style.widthFactor : 1;
+  const double along = textExtents(text, size).max.x * wide / own;
+  OdGeMatrix3d ofLetter = OdGeMatrix3d::scaling({along, size / getAbove(), 1});
+  ofLetter(0, 1) = ofLetter(1, 1) * std::tan(style.obliquingAngle);
+
+  const OdGiPushedTransform mirrored(
+      out, OdGeMatrix3d::scaling({style.backwards ? -1.0 : 1.0, style.upsideDown ? -1.0 : 1.0, 1}));
+  double x = 0;
+  for (int i = 0; i < text.size(); ++i) {
+    const double width = advances[size_t(i)] * along;
+    const OdGeVector3d at = style.vertical
+                                ? OdGeVector3d(-width / 2, -size - i * verticalPitch(style), 0)
+                                : OdGeVector3d(x, 0, 0);
+    const OdGiPushedTransform placed(out, OdGeMatrix3d::translation(at) * ofLetter);
+    OdGePoint2d moved;
+    drawCharacter(text[i].unicode(), moved, out);
+    x += style.characterSpacing + (style.fixedWidth ? 0 : width * style.tracking);
+  }
+  for (const auto& [isWanted, height] :
+       {std::pair(style.underlined, -0.2), {style.overlined, 1.2}}) {
+    const OdGePoint3d line[] = {{0, height * size, 0}, {x, height * size, 0}};
+    if (isWanted && !style.vertical) out.polyline(2, line);
+  }
+}
+
+OdSmartPtr<OdFont> OdFontTable::getFont(const OdString& name) const {
+  const auto known = fonts_.find(name.toCaseFolded());
+  return known == fonts_.end() ? nullptr : known->second;
 }

@@ -2,11 +2,19 @@
 // lie must not depend on the fonts that a machine has.
 #pragma once
 
+#include <map>
+
 #include "kit/geometry/OdGeValues.h"
 #include "kit/runtime/OdRxObject.h"
 
+class OdGiCommonDraw;
 class OdGiGeometry;
 struct OdGiTextStyle;
+
+struct OdTextProperties {
+  bool vertical = false;
+  double tracking = 1;  // of the advances along a line
+};
 
 // A font that knows its own letters derives from it.
 class OdFont : public OdRxObject {
@@ -22,7 +30,15 @@ class OdFont : public OdRxObject {
   virtual int getAvailableChars(std::vector<uint16_t>& codes) const;  // and how many they are
   // At the origin, in the font's own units; `moved` tells where the next one begins. A font without
   // outlines draws nothing.
-  virtual OdResult drawCharacter(uint16_t code, OdGePoint2d& moved, OdGiGeometry& out) const;
+  virtual OdResult drawCharacter(uint16_t code, OdGePoint2d& moved, OdGiGeometry& out,
+                                 const OdTextProperties& properties = {}) const;
+  // The same without any fill.
+  virtual OdResult drawCharacter(uint16_t code, OdGePoint2d& moved, const OdGiCommonDraw& draw,
+                                 const OdTextProperties& properties = {}) const;
+  // From the origin along X, in the room that the measures below give it. Unless it is raw, codes
+  // such as "%%d" stand for their signs.
+  void drawText(const OdString& text, bool raw, const OdGiTextStyle& style,
+                OdGiGeometry& out) const;
 
   // --- the measures that stand for every typeface
   // In parts of the em square.
@@ -41,4 +57,14 @@ class OdFont : public OdRxObject {
     OdGePoint2d end;  // where the next character would begin
   };
   static TextBox textExtents(const OdString& text, const OdGiTextStyle& style);
+};
+
+// Fonts by their names, whatever the letters' case.
+class OdFontTable {
+ public:
+  OdSmartPtr<OdFont> getFont(const OdString& name) const;  // null for one that isn't there
+  void addFont(const OdString& name, OdFont* font) { fonts_[name.toCaseFolded()] = font; }
+
+ private:
+  std::map<OdString, OdSmartPtr<OdFont>> fonts_;
 };

@@ -1,5 +1,6 @@
 #include "kit/graphics/OdGiDgLineSymbol.h"
 
+#include "kit/graphics/OdGiDgLinetyper.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
@@ -47,7 +48,9 @@ struct OdGiDgLineSymbol::Recorder : OdGiGeometrySimplifier {
 
 OdGiDgLineSymbol::OdGiDgLineSymbol(const OdGiDrawable& drawable, OdGiContext* context) {
   Recorder recorder(*this);
-  OdGiBaseVectorizer(recorder, context).draw(drawable);
+  OdGiBaseVectorizer vectorizer(recorder, context);
+  vectorizer.linetyper().turnOff();  // a symbol may be drawn in the very style that it is a part of
+  vectorizer.draw(drawable);
 }
 
 void OdGiDgLineSymbol::show(const OdGiCommonDraw& target, uint32_t flags) const {

@@ -3,13 +3,15 @@
 // asked for.
 #pragma once
 
-#include "kit/graphics/OdGiTraits.h"
+#include "kit/graphics/OdGiLinetype.h"
 
 struct OdGiDgLinetypeStroke {
   enum Flag : uint32_t {
     kDash = 0x1,   // else a gap
     kChord = 0x2,  // as long as the straight line between its ends
     kStretchable = 0x4,
+    kModeBit3 = 0x8,  // these two are only carried
+    kModeBit4 = 0x10,
     kMayGrow = 0x20,  // from its start to its end
     kMayShrink = 0x40,
     kBaseDash = 0x80  // a dash that another component draws
@@ -28,6 +30,8 @@ struct OdGiDgLinetypeStroke {
     kNotTurned = 0x10,
     kNotStretched = 0x20,
     kNotClipped = 0x40,
+    kPlacementBit10 = 0x80,  // these two are only carried
+    kPlacementBit11 = 0x100,
     kOwnColor = 0x200,
     kOwnWeight = 0x400
   };
@@ -46,17 +50,46 @@ struct OdGiDgLinetypeComponent {
     kLimitIterations = 0x2,
     kRestartAtVertices = 0x4,
     kCentered = 0x8,
-    kIgnoreModifiers = 0x10
+    kIgnoreModifiers = 0x10,
+    kSizedByField = 0x20  // with the former: its lengths are pixels, where there is a viewport
   };
   uint32_t flags = 0;
   double phase = 0;
   int maxIterations = 1;
   double offset = 0;  // across the line
   std::vector<OdGiDgLinetypeStroke> strokes;
+
+  // Three strokes without length behind the others carry the symbols of the line's origin, its
+  // corners and its end.
+  void addLinePlaces() { strokes.resize(strokes.size() + 3); }
+  // Where a symbol with these flags goes, once there are those three. Null for a stroke that isn't
+  // there.
+  OdGiDgLinetypeStroke* strokeOfSymbol(uint32_t symbolFlags, size_t strokeNumber) {
+    if (symbolFlags & OdGiDgLinetypeStroke::kAtOrigin) return &strokes.end()[-3];
+    if (symbolFlags & OdGiDgLinetypeStroke::kAtVertices) return &strokes.end()[-2];
+    if (symbolFlags & OdGiDgLinetypeStroke::kAtEnd) return &strokes.end()[-1];
+    return strokeNumber < strokes.size() ? &strokes[strokeNumber] : nullptr;
+  }
 };
+
+// Of one style; more come from damaged files, whose compounds may name one another without end.
+constexpr size_t kOdGiMostLinetypeComponents = 1000, kOdGiDeepestLinetypeCompound = 16;
 
 class OdGiDgLinetypeTraits : public OdGiSubEntityTraits {
   ODRX_DECLARE(OdGiDgLinetypeTraits, OdGiSubEntityTraits)
   using OdGiSubEntityTraits::OdGiSubEntityTraits;
-  std::vector<OdGiDgLinetypeComponent> components;  // none: a continuous line
+
+  // None: a continuous line.
+  const std::vector<OdGiDgLinetypeComponent>& getComponents() const { return components_; }
+  void setComponents(const std::vector<OdGiDgLinetypeComponent>& all) { components_ = all; }
+  // A pattern that tells its length is left out where it is too fine to be seen.
+  double getPatternLength() const { return patternLength_; }
+  void setPatternLength(double length) { patternLength_ = length; }
+  // That of the line which is being drawn, unless the style wants another.
+  double getScale() const { return scale_; }
+  void setScale(double scale) { scale_ = scale; }
+
+ private:
+  std::vector<OdGiDgLinetypeComponent> components_;
+  double patternLength_ = 0, scale_ = 1;
 };

@@ -3,6 +3,8 @@
 #include "kit/graphics/OdGiDgLineLayout.h"
 #include "kit/graphics/OdGiDgWideDash.h"
 
+ODRX_DEFINE(OdGiDgLinetyper)
+
 static OdGePoint3dArray lineOf(const OdGePoint3d& start, const OdGePoint3d& end) {
   OdGePoint3dArray line;
   line.append(start);
@@ -10,36 +12,106 @@ static OdGePoint3dArray lineOf(const OdGePoint3d& start, const OdGePoint3d& end)
   return line;
 }
 
-const OdGiDgLinetyper::Style& OdGiDgLinetyper::styleOf(OdGiId linetype) {
-  const auto known = styles_.find(linetype);
-  if (known != styles_.end()) return known->second;
-  Style& style = styles_[linetype];
-  OdGiContext* context = target_.context();
+// --- the current line type
+
+void OdGiDgLinetyper::switchCache(bool on) {
+  if (std::exchange(isCacheOn_, on) != on) clearCache();
+}
+
+void OdGiDgLinetyper::clearCache() {
+  cache_.clear();
+  current_ = std::make_shared<Style>();
+  linetype_ = nullptr;
+  flags_ = current_->flags;
+  scale_ = 1;
+}
+
+std::shared_ptr<const OdGiDgLinetyper::Style> OdGiDgLinetyper::load(OdGiId linetype,
+                                                                    double scale) const {
+  const auto style = std::make_shared<Style>();
+  OdGiContext* context = target_ ? target_->context() : nullptr;
   const OdGiDrawablePtr drawable = context && linetype ? context->openDrawable(linetype) : nullptr;
   if (!drawable) return style;
-  OdGiDgLinetypeTraits traits(context);
-  drawable->setAttributes(traits);
-  style.components = traits.components;
-  for (const Component& c : style.components)
-    for (const Stroke& s : c.strokes)
-      if (s.symbol.id && !style.symbols.count(s.symbol.id))
+  style->traits = OdGiDgLinetypeTraits(context);
+  style->traits.setScale(scale);
+  style->flags = drawable->setAttributes(style->traits);
+  if (std::fabs(scale) > kGeTol) style->scaleRatio = style->traits.getScale() / scale;
+  if (style->traits.getComponents().empty() && !(style->flags & kOdGiNoLinetyping))
+    style->flags |= kOdGiLinetypeContinuous;
+
+  for (const Component& c : style->traits.getComponents())
+    for (const Stroke& s : c.strokes) {
+      if (!s.symbol.id || !style->symbols.emplace(s.symbol.id, nullptr).second) continue;
+      try {
         if (const OdGiDrawablePtr symbol = context->openDrawable(s.symbol.id))
-          style.symbols[s.symbol.id] = std::make_shared<OdGiDgLineSymbol>(*symbol, context);
+          style->symbols[s.symbol.id] = std::make_shared<OdGiDgLineSymbol>(*symbol, context);
+      } catch (const OdError&) {
+        // A damaged symbol is left out.
+      }
+    }
   return style;
 }
 
-bool OdGiDgLinetyper::draw(const OdGePoint3dArray& points, bool hasCorners, OdGeVector3d normal,
-                           double modelScale) {
-  const OdGiTraits traits = target_.subEntityTraits().get();
-  const Style& style = styleOf(traits.linetype);
-  const double scale = traits.linetypeScale * modelScale;
-  if (style.components.empty() || !(scale > kGeTol)) return false;
+uint32_t OdGiDgLinetyper::applyLinetype(OdGiId linetype, double scale, double criterion) {
+  modelScale_ = target_ ? target_->geometry().getModelToWorldTransform().scale() : 1;
+  scale *= modelScale_;
+  if (linetype != linetype_ || scale != scale_) {
+    if (!isCacheOn_) cache_.clear();
+    std::shared_ptr<const Style>& known = cache_[linetype];
+    if (!known) known = load(linetype, scale);
+    current_ = known;
+    linetype_ = linetype;
+    scale_ = scale;
+  }
+  flags_ = current_->flags;
+  const double length = std::fabs(current_->traits.getPatternLength());
+  if (flags_ & kOdGiLinetypeContinuous ||
+      (length > kGeTol && length * scale_ * current_->scaleRatio < criterion))
+    flags_ |= kOdGiLinetypeTooShort;
+  return flags_;
+}
+
+// --- lines
+
+double OdGiDgLinetyper::componentScale(const Component& c) const {
+  const double scale = scale_ * current_->scaleRatio;
+  const bool isByField = c.flags & c.kSizedByField;
+  const bool isOfDevice =
+      c.flags & c.kIgnoreModifiers &&
+      (dgLinetypeTraits().getComponents().size() > 1 || (isByField && c.strokes.size() > 1));
+  if (!isOfDevice) return scale;
+  if (!viewport) return std::fabs(scale / modelScale_);
+  if (!isByField || viewport->deviceWidth == 0) return std::fabs(viewport->linetypeScale);
+  return std::fabs(std::max(viewport->fieldWidth, viewport->fieldHeight) / viewport->deviceWidth);
+}
+
+// Where the segments of a line end on the path that runs beside it.
+static std::vector<double> bordersOn(const OdGiDgLinePath& beside,
+                                     const OdGiDgLinetyper::Line& line) {
+  std::vector<double> borders;
+  if (!line.segmentEnds) return borders;
+  int at = 0;
+  size_t distinct = 0;
+  for (int end : *line.segmentEnds) {
+    for (; at < end; ++at) distinct += line.points[at].distanceTo(line.points[at + 1]) > kGeTol;
+    borders.push_back(beside.places()[std::min(distinct, beside.places().size() - 1)]);
+  }
+  return borders;
+}
+
+bool OdGiDgLinetyper::draw(const Line& given) {
+  const double scale = scale_ * current_->scaleRatio;
+  if (!isOn_ || flags_ & kOdGiNoLinetyping || !(scale > kGeTol)) return false;
+  const OdGiSavedTraits saved(target_->subEntityTraits());
+  const OdGiTraits traits = target_->subEntityTraits().get();
+  OdGeVector3d normal = given.normal;
   if (!normal.normalizeSafe()) normal = OdGeVector3d::kZAxis;
   if (normal.z < -kGeTol) normal = -normal;
-  const OdGiDgLinePath line(points, hasCorners, normal);
+  const OdGiDgLinePath line(given.points, given.hasCorners, normal);
   if (line.length() <= kGeTol) return false;
   const auto modifiers = OdGiDgLineStyleModifiers::cast(traits.lineStyleModifiers);
-  const bool turnsAtCorners = hasCorners && !(traits.drawFlags & traits.kOneLinetypeForPolyline);
+  const bool turnsAtCorners =
+      given.hasCorners && !(traits.drawFlags & traits.kOneLinetypeForPolyline);
 
   // Nothing is drawn before it is clear that everything can be.
   struct Part {
@@ -48,13 +120,17 @@ bool OdGiDgLinetyper::draw(const OdGePoint3dArray& points, bool hasCorners, OdGe
     std::vector<std::pair<Run, OdGiDgLineLayout>> runs;
   };
   std::vector<Part> parts;
-  for (const Component& c : style.components) {
+  for (const Component& c : dgLinetypeTraits().getComponents()) {
     const bool isFixed = c.flags & c.kIgnoreModifiers;
     const OdGiDgLinePath own = std::fabs(c.offset) > kGeTol ? line.offset(c.offset * scale) : line;
     if (c.strokes.empty() || own.length() <= kGeTol) continue;
-    const double ownScale = isFixed && style.components.size() > 1 ? traits.linetypeScale : scale;
-    Part& part = parts.emplace_back(
-        Part{c, {own, style, isFixed ? nullptr : modifiers.get(), ownScale, 0, own.length()}, {}});
+    const Run whole{own,
+                    isFixed ? nullptr : modifiers.get(),
+                    componentScale(c),
+                    0,
+                    own.length(),
+                    bordersOn(own, given)};
+    Part& part = parts.emplace_back(Part{c, whole, {}});
     const auto addRun = [&part, &c](const Run& run) {
       OdGiDgLineLayout layout(c, run.modifiers, run.scale);
       if (layout.hasLength() && !layout.fit(run.line.length())) return false;
@@ -69,11 +145,11 @@ bool OdGiDgLinetyper::draw(const OdGePoint3dArray& points, bool hasCorners, OdGe
     for (size_t i = 1; i < own.points().size(); ++i) {
       const OdGePoint3dArray ends = lineOf(own.points()[i - 1], own.points()[i]);
       if (!addRun({{ends, true, normal},
-                   style,
-                   part.whole.modifiers,
-                   ownScale,
+                   whole.modifiers,
+                   whole.scale,
                    own.places()[i - 1],
-                   own.length()}))
+                   whole.whole,
+                   whole.borders}))
         return false;
     }
   }
@@ -108,7 +184,7 @@ void OdGiDgLinetyper::drawPattern(const Run& run, const Component& component,
   double at = layout.start();
   for (int pattern = 0; pattern <= layout.kMostPatterns; ++pattern)
     for (size_t i = 0; i < strokes.size(); ++i) {
-      if (target_.regenAbort()) return;
+      if (target_->regenAbort()) return;
       const Stroke& s = strokes[i];
       const OdGiDgLineLayout::Place place = layout.place(pattern, i);
       const bool hasLength = place.length > kGeTol;
@@ -146,25 +222,59 @@ void OdGiDgLinetyper::drawDash(const Run& run, const Stroke& stroke, double from
     if (!(stroke.flags & change)) wide.endWidth = wide.startWidth;
   }
 
-  std::optional<OdGiDgLinePath> chord;
-  if (stroke.flags & stroke.kChord) {
-    chord.emplace(lineOf(run.line.point(seenFrom), run.line.point(seenTo)), true,
-                  run.line.normal());
-    if (chord->length() <= kGeTol) return;
-    wide.from -= seenFrom;
-    wide.to += chord->length() - seenTo;
+  if (!(stroke.flags & stroke.kChord)) return emitSplit(run, stroke, wide);
+  const OdGiDgLinePath chord(lineOf(run.line.point(seenFrom), run.line.point(seenTo)), true,
+                             run.line.normal());
+  if (chord.length() <= kGeTol) return;
+  wide.from -= seenFrom;
+  wide.to += chord.length() - seenTo;
+  markSegment(run, seenFrom);
+  emitDash(chord, stroke, wide);
+}
+
+size_t OdGiDgLinetyper::markSegment(const Run& run, double at) const {
+  if (run.borders.empty()) return 0;
+  const auto end =
+      std::upper_bound(run.borders.begin(), run.borders.end(), run.before + at + kGeTol);
+  const size_t segment = std::min(size_t(end - run.borders.begin()), run.borders.size() - 1);
+  target_->subEntityTraits().set(&OdGiTraits::selectionMarker, intptr_t(segment + 1));
+  return segment;
+}
+
+// A piece for each segment with a marker that the dash lies on.
+void OdGiDgLinetyper::emitSplit(const Run& run, const Stroke& stroke,
+                                const OdGiDgWideDash& dash) const {
+  if (run.borders.empty()) return emitDash(run.line, stroke, dash);
+  const double last = std::min(dash.to, run.line.length());
+  for (double from = std::max(dash.from, 0.0); from < last - kGeTol;) {
+    const double border = run.borders[markSegment(run, from)] - run.before;
+    const double to = border > from + kGeTol ? std::min(border, last) : last;
+    OdGiDgWideDash piece = dash;
+    piece.from -= from;
+    piece.to -= from;
+    emitDash({run.line.part(from, to), run.line.hasCorners(), run.line.normal()}, stroke, piece);
+    from = to;
   }
-  const OdGiDgLinePath& line = chord ? *chord : run.line;
-  const bool isWide = std::fabs(wide.startWidth) > kGeTol || std::fabs(wide.endWidth) > kGeTol;
-  if (!isWide || !stroke.widthMode)
-    return drawLine(chord ? line.part(0, line.length()) : line.part(seenFrom, seenTo));
+}
+
+void OdGiDgLinetyper::emitDash(const OdGiDgLinePath& line, const Stroke& stroke,
+                               const OdGiDgWideDash& dash) const {
+  constexpr int kOpenCap = 1;
+  if (line.length() <= kGeTol) return;
+  OdGiGeometry& out = target_->geometry();
+  const double from = std::max(dash.from, 0.0);
+  const bool isWide = std::fabs(dash.startWidth) > kGeTol || std::fabs(dash.endWidth) > kGeTol;
+  if (!isWide || !stroke.widthMode) {
+    const OdGePoint3dArray points = line.part(from, std::min(dash.to, line.length()));
+    return out.polyline(points.size(), points.getPtr());
+  }
   const OdGePoint3dArray outline =
-      wide.outline(line, target_.deviation(kOdGiCurveDeviation, line.point(seenFrom)));
-  if (stroke.capMode != 1) return target_.geometry().polygon(outline.size(), outline.getPtr());
+      dash.outline(line, target_->deviation(kOdGiCurveDeviation, line.point(from)));
+  if (stroke.capMode != kOpenCap) return out.polygon(outline.size(), outline.getPtr());
   // Both sides, and nothing at the ends.
   const int half = outline.size() / 2;
-  target_.geometry().polyline(half, outline.getPtr());
-  target_.geometry().polyline(half, outline.getPtr() + half);
+  out.polyline(half, outline.getPtr());
+  out.polyline(half, outline.getPtr() + half);
 }
 
 void OdGiDgLinetyper::drawDot(const Run& run, double at) const {
@@ -172,13 +282,15 @@ void OdGiDgLinetyper::drawDot(const Run& run, double at) const {
   const bool isWide = run.modifiers && run.modifiers->startWidth;
   const OdGeVector3d half = run.line.direction(at) * (isWide ? run.widthAt(at) / 2 : 0);
   const OdGePoint3d ends[] = {place - half, place + half};
-  target_.geometry().polyline(2, ends);
+  markSegment(run, at);
+  target_->geometry().polyline(2, ends);
 }
 
 void OdGiDgLinetyper::drawSymbol(const Run& run, const Stroke& stroke, double from, double to,
                                  bool isOwnLength) const {
-  const auto symbol = run.style.symbols.find(stroke.symbol.id);
-  if (symbol == run.style.symbols.end()) return;
+  const auto symbol = current_->symbols.find(stroke.symbol.id);
+  if (symbol == current_->symbols.end() || !symbol->second) return;
+  markSegment(run, (std::max(from, 0.0) + std::min(to, run.line.length())) / 2);
   OdGiDgLineSymbol::Place place{run.line, stroke, from, to, run.scale};
   place.isOwnLength = isOwnLength;
   if (run.modifiers && stroke.flags & stroke.kStretchable) {
@@ -186,5 +298,5 @@ void OdGiDgLinetyper::drawSymbol(const Run& run, const Stroke& stroke, double fr
     const double scale = (isDash ? run.modifiers->dashScale : run.modifiers->gapScale).value_or(1);
     if (scale > kGeTol) place.stretch = scale;
   }
-  symbol->second->draw(target_, place);
+  symbol->second->draw(*target_, place);
 }

@@ -3,52 +3,96 @@
 #pragma once
 
 #include <map>
+#include <optional>
 
 #include "kit/graphics/OdGiDgLineSymbol.h"
 
 class OdGiDgLineLayout;
 class OdGiDgLineStyleModifiers;
+struct OdGiDgWideDash;
 
-class OdGiDgLinetyper {
- public:
-  explicit OdGiDgLinetyper(const OdGiCommonDraw& target) : target_(target) {}
+class OdGiDgLinetyper : public OdRxObject {
+  ODRX_DECLARE(OdGiDgLinetyper, OdRxObject)
+  void attachDrawContext(const OdGiCommonDraw* target) { target_ = target; }
 
-  bool hasPattern() {
-    return !styleOf(target_.subEntityTraits().get().linetype).components.empty();
-  }
-  // A line in the world's coordinates, which the target's geometry has to be in, with the current
-  // traits. False, and nothing drawn: the line is a continuous one.
-  bool draw(const OdGePoint3dArray& points, bool hasCorners, OdGeVector3d normal,
-            double modelScale);
+  // Makes a line type the current one, and answers its OdGiLinetypeFlag. The scale grows with the
+  // target's transform; a pattern that is then shorter than the criterion is too short.
+  uint32_t applyLinetype(OdGiId linetype, double scale, double criterion);
+  // What the current one has told.
+  const OdGiDgLinetypeTraits& dgLinetypeTraits() const { return current_->traits; }
+
+  struct Line {
+    const OdGePoint3dArray& points;  // in the world, which the target's geometry has to be in
+    bool hasCorners;
+    OdGeVector3d normal;
+    // The points at which one segment ends and the next begins, where they have markers.
+    const std::vector<int>* segmentEnds = nullptr;
+  };
+  // In the current line type, with the target's traits. False, and nothing drawn: the line is to be
+  // a continuous one.
+  bool draw(const Line& line);
+
+  // --- switches
+  void turnOn() { isOn_ = true; }
+  void turnOff() { isOn_ = false; }  // for those who keep the line type with their lines
+  bool isOn() const { return isOn_; }
+  // With the cache, a line type is asked once; without, whenever it or the scale changes.
+  void cacheOn() { switchCache(true); }
+  void cacheOff() { switchCache(false); }
+  bool isCacheOn() const { return isCacheOn_; }
+  void clearCache();
+  // Circles and arcs, and other curves, are followed as closely as can be seen at any size,
+  // whatever the deviation of the target.
+  void setCirclesAnalytic(bool on) { circlesAnalytic_ = on; }
+  bool circlesAnalytic() const { return circlesAnalytic_; }
+  void setCurvesAnalytic(bool on) { curvesAnalytic_ = on; }
+  bool curvesAnalytic() const { return curvesAnalytic_; }
+
+  // The patterns that every design has keep their size on the device.
+  struct Viewport {
+    double linetypeScale = 1;
+    double fieldWidth = 1, fieldHeight = 1;  // in the world
+    double deviceWidth = 1;                  // in pixels
+  };
+  std::optional<Viewport> viewport;
 
  private:
   using Component = OdGiDgLinetypeComponent;
   using Stroke = OdGiDgLinetypeStroke;
   struct Style {
-    std::vector<Component> components;
+    OdGiDgLinetypeTraits traits;
+    uint32_t flags = kOdGiLinetypeContinuous;
+    double scaleRatio = 1;
     std::map<OdGiId, std::shared_ptr<const OdGiDgLineSymbol>> symbols;
   };
   // A line, or a piece of one, that a pattern is laid out on.
   struct Run {
     OdGiDgLinePath line;
-    const Style& style;
     const OdGiDgLineStyleModifiers* modifiers;
     double scale;
     double before, whole;                // lengths: of the pieces before this one, and of all
+    std::vector<double> borders;         // of the segments with markers, on the whole
     double widthAt(double place) const;  // as the modifiers say
   };
 
-  const Style& styleOf(OdGiId linetype);
+  void switchCache(bool on);
+  std::shared_ptr<const Style> load(OdGiId linetype, double scale) const;
+  double componentScale(const Component& component) const;
+  size_t markSegment(const Run& run, double at) const;  // and answers its number, from 0
   void drawPattern(const Run& run, const Component& component,
                    const OdGiDgLineLayout& layout) const;
   void drawDash(const Run& run, const Stroke& stroke, double from, double to) const;
+  void emitSplit(const Run& run, const Stroke& stroke, const OdGiDgWideDash& dash) const;
+  void emitDash(const OdGiDgLinePath& line, const Stroke& stroke, const OdGiDgWideDash& dash) const;
   void drawDot(const Run& run, double at) const;
   void drawSymbol(const Run& run, const Stroke& stroke, double from, double to,
                   bool isOwnLength = true) const;
-  void drawLine(const OdGePoint3dArray& points) const {
-    target_.geometry().polyline(points.size(), points.getPtr());
-  }
 
-  const OdGiCommonDraw& target_;
-  std::map<OdGiId, Style> styles_;
+  const OdGiCommonDraw* target_ = nullptr;
+  bool isOn_ = true, isCacheOn_ = true, circlesAnalytic_ = false, curvesAnalytic_ = false;
+  std::map<OdGiId, std::shared_ptr<const Style>> cache_;
+  std::shared_ptr<const Style> current_ = std::make_shared<Style>();
+  OdGiId linetype_ = nullptr;
+  uint32_t flags_ = kOdGiLinetypeContinuous;
+  double scale_ = 1, modelScale_ = 1;  // the first has the second in it
 };

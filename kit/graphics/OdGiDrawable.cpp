@@ -7,6 +7,7 @@
 ODRX_DEFINE(OdGiSubEntityTraits)
 ODRX_DEFINE(OdGiGeometry)
 ODRX_DEFINE(OdGiDgLineStyleModifiers)
+ODRX_DEFINE(OdGiLinetypeTraits)
 ODRX_DEFINE(OdGiDgLinetypeTraits)
 ODRX_DEFINE(OdGiContext)
 ODRX_DEFINE(OdGiCommonDraw)

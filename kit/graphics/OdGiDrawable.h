@@ -26,6 +26,8 @@ class OdGiContext : public OdRxObject {
   virtual OdRxObject* database() const { return nullptr; }
   virtual OdGiDrawablePtr openDrawable(OdGiId id) { return nullptr; }
   virtual double commonLinetypeScale() const { return 1; }
+  // The dashes of a lightweight polyline get the selection markers of its segments, from 1.
+  virtual bool marksSegments() const { return false; }
 };
 
 class OdGiCommonDraw : public OdRxObject {
@@ -57,7 +59,13 @@ class OdGiViewportDraw : public OdGiCommonDraw {
 
 class OdGiDrawable : public OdRxObject {
   ODRX_DECLARE(OdGiDrawable, OdRxObject)
-  enum AttributeFlag { kNone = 0, kDrawnHere = 1, kIsContainer = 2, kInvisible = 0x10 };
+  enum AttributeFlag {
+    kNone = 0,
+    kDrawnHere = 1,
+    kIsContainer = 2,
+    kInvisible = 0x10,
+    kDependsOnRegenType = 0x40  // shaded, it draws something else
+  };
   enum Type {
     kGeometry = 0,
     kDistantLight,

@@ -1,5 +1,7 @@
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 
+#include <QScopedValueRollback>
+
 #include "kit/geometry/OdGeNurbCurve3d.h"
 #include "kit/graphics/OdFont.h"
 #include "kit/graphics/OdGiClipper.h"
@@ -40,6 +42,27 @@ void OdGiGeometrySimplifier::shellOut(int count, const OdGePoint3d* points, int 
     polygonOut(int(outline.size()), outline.data());
     i += vertices;
   }
+}
+
+struct OdGiGeometrySimplifier::InWorld {
+  explicit InWorld(OdGiGeometrySimplifier& of) : simplifier(of) { of.transforms_.emplace_back(); }
+  ~InWorld() { simplifier.transforms_.pop_back(); }
+  OdGiGeometrySimplifier& simplifier;
+};
+
+void OdGiGeometrySimplifier::textOut(const OdGePoint3d& position, const OdGeVector3d& normal,
+                                     const OdGeVector3d& direction, const OdString& text, bool raw,
+                                     const OdGiTextStyle* style) {
+  if (!style || !style->font) return;
+  const InWorld world(*this);
+  OdGiSubEntityTraits nobodys;
+  OdGiSubEntityTraits& current = vectorizer_ ? vectorizer_->subEntityTraits() : nobodys;
+  const OdGiSavedTraits saved(current);
+  current.set(&OdGiTraits::linetype, nullptr);
+  const OdGiPushedTransform placed(
+      *this,
+      OdGeMatrix3d::coordSystem(position, direction, normal.normal().cross(direction), normal));
+  style->font->drawText(text, raw, *style, *this);
 }
 
 void OdGiGeometrySimplifier::popModelTransform() {
@@ -113,9 +136,19 @@ void OdGiGeometrySimplifier::curve(const OdGeCurve3d& c, const OdGeVector3d& nor
                                    OdGiArcType type, const OdGePoint3d* center) {
   if (type == kOdGiArcSimple && clips_.empty() && !hasPattern()) return curveOut(c);
   OdGePoint3dArray points;
+  if (type == kOdGiArcSimple && hasPattern()) {
+    constexpr double kUnseen = 1e-6;  // of the curve's size
+    const auto* arc = dynamic_cast<const OdGeEllipArc3d*>(&c);
+    const bool isCircle = arc && std::fabs(arc->majorRadius() - arc->minorRadius()) <= kGeTol;
+    const OdGiDgLinetyper& linetyper = vectorizer_->linetyper();
+    const bool isExact = isCircle ? linetyper.circlesAnalytic() : linetyper.curvesAnalytic();
+    c.samplePoints(isExact ? c.extents().min.distanceTo(c.extents().max) * kUnseen : deviation,
+                   points);
+    if (vectorizer_->strokeLine(points, false, normal)) return;
+    if (clips_.empty()) return curveOut(c);
+    points.clear();
+  }
   c.samplePoints(deviation, points);
-  if (type == kOdGiArcSimple && hasPattern() && vectorizer_->strokeLine(points, false, normal))
-    return;
   if (type == kOdGiArcSector && center) points.append(*center);
   if (type != kOdGiArcSimple) return sendPolygon(points.size(), points.getPtr());
   const bool isWhole = std::all_of(clips_.begin(), clips_.end(), [&points](const auto& clip) {
@@ -204,6 +237,7 @@ void OdGiGeometrySimplifier::pline(const OdGiPolyline& line, int first, int segm
   const OdGiPushedTransform plane(*this, OdGeMatrix3d::planeToWorld(line.normal) *
                                              OdGeMatrix3d::translation({0, 0, line.elevation}));
   OdGePoint3dArray points;
+  std::vector<int> segmentEnds(size_t(std::max(first, 0)), 0);
   for (int i = std::max(first, 0); i < last; ++i) {
     const OdGiPolyline::Vertex &a = line.vertices[size_t(i)],
                                &b = line.vertices[size_t((i + 1) % vertices)];
@@ -219,8 +253,13 @@ void OdGiGeometrySimplifier::pline(const OdGiPolyline& line, int first, int segm
         for (int k = 1; k < onArc.size() - 1; ++k) points.append(onArc[k]);
       }
     }
+    segmentEnds.push_back(points.size());
     points.append(OdGePoint3d(b.point));
   }
+  if (hasPattern() && vectorizer_->context()->marksSegments() &&
+      vectorizer_->strokeLine(transformed(toWorld(), points.size(), points.getPtr()), true,
+                              toWorld().axis(2), &segmentEnds))
+    return;
   polyline(points.size(), points.getPtr(), nullptr, kNoMarker);
 }
 
@@ -304,29 +343,39 @@ OdGiBaseVectorizer::OdGiBaseVectorizer(OdGiGeometrySimplifier& output, OdGiConte
 
 OdGiBaseVectorizer::~OdGiBaseVectorizer() { output_.vectorizer_ = nullptr; }
 
+OdGiDgLinetyper& OdGiBaseVectorizer::linetyper() {
+  if (!linetyper_) {
+    linetyper_ = std::make_unique<OdGiDgLinetyper>();
+    linetyper_->attachDrawContext(this);
+    if (type_ == kOdGiForExplode || type_ == kOdGiForExtents) linetyper_->turnOff();
+  }
+  return *linetyper_;
+}
+
+bool OdGiBaseVectorizer::isDgnLineStyle(OdGiId linetype) {
+  const auto [known, isNew] = dgnLineStyles_.emplace(linetype, false);
+  if (const OdGiDrawablePtr drawable = isNew ? context()->openDrawable(linetype) : nullptr) {
+    OdGiSubEntityTraits nothingToFill(context());
+    known->second = drawable->setAttributes(nothingToFill) & kOdGiDgnLineStyle;
+  }
+  return known->second;
+}
+
 bool OdGiBaseVectorizer::hasPattern() {
-  if (!strokesLineStyles || isStroking_ || !traits_.get().linetype) return false;
-  if (!linetyper_) linetyper_ = std::make_unique<OdGiDgLinetyper>(*this);
-  return linetyper_->hasPattern();
+  const OdGiTraits& t = traits_.get();
+  if (isStroking_ || !t.linetype || !context() || !linetyper().isOn()) return false;
+  if (!strokesOrdinaryLinetypes && !isDgnLineStyle(t.linetype)) return false;
+  const uint32_t flags = linetyper_->applyLinetype(t.linetype, t.linetypeScale, output_.deviation);
+  return !(flags & kOdGiNoLinetyping);
 }
 
 bool OdGiBaseVectorizer::strokeLine(const OdGePoint3dArray& points, bool hasCorners,
-                                    const OdGeVector3d& normal) {
+                                    const OdGeVector3d& normal,
+                                    const std::vector<int>* segmentEnds) {
   // Strokes are drawn in the world, and have no pattern.
-  struct Stroking {
-    OdGiBaseVectorizer& v;
-    explicit Stroking(OdGiBaseVectorizer& vectorizer) : v(vectorizer) {
-      v.output_.transforms_.emplace_back();
-      v.isStroking_ = true;
-    }
-    ~Stroking() {
-      v.output_.popModelTransform();
-      v.isStroking_ = false;
-    }
-  };
-  const double scale = output_.toWorld().scale();
-  const Stroking stroking(*this);
-  return linetyper_->draw(points, hasCorners, normal, scale);
+  const OdGiGeometrySimplifier::InWorld world(output_);
+  const QScopedValueRollback stroking(isStroking_, true);
+  return linetyper_->draw({points, hasCorners, normal, segmentEnds});
 }
 
 namespace {

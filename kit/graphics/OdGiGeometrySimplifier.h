@@ -8,6 +8,7 @@
 //   OdGiBaseVectorizer(lines).draw(*object);
 #pragma once
 
+#include <map>
 #include <memory>
 
 #include "kit/graphics/OdGiDrawable.h"
@@ -33,9 +34,10 @@ class OdGiGeometrySimplifier : public OdGiGeometry {
   virtual void shellOut(int count, const OdGePoint3d* points, int faceListSize, const int* faceList,
                         const OdGiEdgeData* edges, const OdGiFaceData* faces,
                         const OdGiVertexData* vertices);
+  // By default its letters, where the style has a font that can draw them.
   virtual void textOut(const OdGePoint3d& position, const OdGeVector3d& normal,
                        const OdGeVector3d& direction, const OdString& text, bool raw,
-                       const OdGiTextStyle* style) {}
+                       const OdGiTextStyle* style);
 
   const OdGeMatrix3d& toWorld() const { return transforms_.back(); }
   bool isClipping() const { return !clips_.empty(); }
@@ -75,6 +77,7 @@ class OdGiGeometrySimplifier : public OdGiGeometry {
   void curve(const OdGeCurve3d& c, const OdGeVector3d& normal, OdGiArcType type = kOdGiArcSimple,
              const OdGePoint3d* center = nullptr);
   bool hasPattern() const;  // that lines are to be drawn in
+  struct InWorld;           // while it lives, no transform holds
   // To the outputs, as much as the clip boundaries from a certain one on leave of it.
   void sendLine(int count, const OdGePoint3d* points, size_t clip = 0);
   void sendPolygon(int count, const OdGePoint3d* points, size_t clip = 0);
@@ -93,9 +96,14 @@ class OdGiBaseVectorizer : public OdGiWorldDraw {
   ~OdGiBaseVectorizer() override;
 
   void draw(const OdGiDrawable& object);
-  OdGiTraits freshTraits;          // that each object begins with
-  OdGeMatrix3d eyeToWorld;         // how objects are looked at that face their viewers; from above
-  bool strokesLineStyles = false;  // those of designs: their dashes and symbols arrive one by one
+  OdGiTraits freshTraits;   // that each object begins with
+  OdGeMatrix3d eyeToWorld;  // how objects are looked at that face their viewers; from above
+
+  // The line styles of designs arrive as their dashes and symbols, one by one, except where objects
+  // are exploded or measured. Ordinary line types stay a trait of whole lines, unless told
+  // otherwise.
+  OdGiDgLinetyper& linetyper();
+  bool strokesOrdinaryLinetypes = false;
 
   OdGiRegenType regenType() const override { return type_; }
   OdGiSubEntityTraits& subEntityTraits() const override { return traits_; }
@@ -108,12 +116,15 @@ class OdGiBaseVectorizer : public OdGiWorldDraw {
  private:
   friend class OdGiGeometrySimplifier;
   // Of the world. False, and nothing drawn, for a continuous line.
-  bool strokeLine(const OdGePoint3dArray& points, bool hasCorners, const OdGeVector3d& normal);
+  bool strokeLine(const OdGePoint3dArray& points, bool hasCorners, const OdGeVector3d& normal,
+                  const std::vector<int>* segmentEnds = nullptr);
   bool hasPattern();  // the current line style
+  bool isDgnLineStyle(OdGiId linetype);
 
   OdGiGeometrySimplifier& output_;
   mutable OdGiSubEntityTraits traits_;
   std::unique_ptr<OdGiDgLinetyper> linetyper_;
+  std::map<OdGiId, bool> dgnLineStyles_;
   bool isStroking_ = false;
   OdGiRegenType type_;
   int depth_ = 0;

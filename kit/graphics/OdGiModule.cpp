@@ -4,7 +4,7 @@
 #include "kit/graphics/OdFont.h"
 #include "kit/graphics/OdGiDefaultContext.h"
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
-#include "kit/graphics/OdGiDgLinetype.h"
+#include "kit/graphics/OdGiDgLinetyper.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGiRasterImage.h"
 #include "kit/graphics/OdGiViewTraits.h"
@@ -29,6 +29,8 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdGiBaseVectorizer>("OdGiBaseVectorizer");
     OdRxClass::registerClass<OdGiDgLineStyleModifiers>("OdGiDgLineStyleModifiers");
     OdRxClass::registerClass<OdGiDgLinetypeTraits>("OdGiDgLinetypeTraits");
+    OdRxClass::registerClass<OdGiLinetypeTraits>("OdGiLinetypeTraits");
+    OdRxClass::registerClass<OdGiDgLinetyper>("OdGiDgLinetyper");
     OdRxClass::registerClass<OdDbBaseUnitsFormatter>("OdDbBaseUnitsFormatter");
     OdRxClass::registerClass<OdDbBaseDatabasePE>("OdDbBaseDatabasePE");
     OdRxClass::registerClass<OdDbBaseLayerPE>("OdDbBaseLayerPE");

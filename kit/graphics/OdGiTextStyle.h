@@ -1,7 +1,7 @@
 // The font and the shape of drawn text.
 #pragma once
 
-#include "kit/runtime/OdString.h"
+#include "kit/graphics/OdFont.h"
 
 struct OdGiTextStyle {
   OdString name;  // of the style that it comes from; may be empty
@@ -13,6 +13,7 @@ struct OdGiTextStyle {
   int charset = 0, pitchAndFamily = 0;
   OdString fileName, bigFontFileName;
   bool isShapeFont() const { return typeface.isEmpty() && !fileName.isEmpty(); }
+  OdSmartPtr<OdFont> font;  // that draws its letters, where one is at hand
 
   double textSize = 1;
   double widthFactor = 1;

@@ -182,17 +182,29 @@ struct RDwgMLeaderImporter {
       for (const OdDbMLeader::Line& line : leader.lines) {
         qDebug() << "vertices: " << line.points.size();
         RLeaderData data(&importer.getDocument());
-        for (const OdGePoint3d& p : line.points) data.appendVertex(importer.toRVector(p));
+        for (const OdGePoint3d& p : importer.isDesign() ? mleader.pathOf(leader, line) : line.points)
+          data.appendVertex(importer.toRVector(p));
+        if (importer.isDesign()) takeArrow(importer, mleader, data);
         if (!data.getEndPoint().equalsFuzzy(landing)) data.appendVertex(landing);
         if (mleader.dogleg && leader.doglegLength > KV::PointTolerance)
           data.appendVertex(data.getEndPoint() + dogleg);
         rdwgAddEntity<RLeaderEntity>(importer, mleader, std::move(data));
       }
     }
-    if (const OdSmartPtr<OdDbMText> text = mleader.mText())
+    if (const OdSmartPtr<OdDbMText> text = mleader.mText(); text && !text->contents().isEmpty())
       importer.importSubEntity(*text, mleader);
     if (mleader.contentType == OdDbMLeader::kBlockContent)
       importer.noteDropped("block of MULTILEADER NOT imported");
+  }
+
+  // The notes of a design have nothing to do with the sizes that the drawing has for dimensions.
+  static void takeArrow(RDwgImporter& importer, const OdDbMLeader& note, RLeaderData& data) {
+    data.setDimaszOverride(note.content.arrowSize);
+    data.setDimScaleOverride(1);
+    const auto* block = note.arrow.get<OdDbBlockTableRecord>();
+    data.setArrowHead(note.content.arrowSize > 0 && !(block && block->getName() == "_NONE"));
+    if (block && data.hasArrowHead())
+      data.setDimLeaderBlockId(importer.getDocument().getBlockId(importer.text(block->getName())));
   }
 };
 

@@ -1,57 +1,15 @@
 // Dimensions of designs in drawings.
-#include "dgn/source/dimensions/OdDgDimension.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
-#include "dgn/source/tables/OdDgFontTable.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbText.h"
 #include "kit/dwg/OdDwgFormat.h"
-#include "tests/dgnimport/DgnImported.h"
+#include "tests/dgnimport/DimensionImport.h"
 
 namespace {
-
-using Points = std::vector<OdGePoint3d>;
-
-class DimensionImport : public DgnImport {
- protected:
-  DimensionImport() {
-    const auto font = OdDgFontTableRecord::createObject();
-    font->setType(font->kTrueType);
-    font->setName("Arial");
-    design->getFontTable(kOdDgForWrite)->add(font);
-  }
-  // Letters 2 high, arrows 3 long, one decimal.
-  OdDgDimensionPtr dimension(int type, const Points& points, double offset = 0) {
-    const OdDgDimensionPtr d = ElementClassMap::createElement(OdDgType::kDimension, type);
-    d->setDatabase(design.get());
-    d->setLevelEntryId(kDgDefaultLevel);
-    for (const OdGePoint3d& p : points) {
-      OdDgDimPoint point;
-      point.position = p;
-      if (type == d->kOrdinate || d->getPointsCount() == (d->isAngular() ? 1 : 0))
-        point.offset1 = offset;
-      point.setJustification(OdDgDimPoint::kCenter);
-      d->addPoint(point);
-    }
-    OdDgDimTextInfo info = d->getTextInfo();
-    info.textWidth = info.textHeight = 2;
-    info.font = 1024;
-    d->setTextInfo(info);
-    OdDgDimGeometry g;
-    for (double* distance : g.distances()) *distance = 0.5;
-    g.terminatorWidth = 3;
-    g.terminatorHeight = 1;
-    d->setGeometry(g);
-    OdDgDimTextFormat format;
-    format.primaryAccuracy = d->isAngular() ? 1 : 129;
-    format.flags.set(format.kShowAngle, type == d->kAngleSize || type == d->kAngleLocation);
-    d->setTextFormat(format);
-    d->setFlag(kDimArrowheadMode, 2);
-    return d;
-  }
-};
 
 // Its letters, without codes for their look.
 OdString shownText(const OdDbDimension& d) {
@@ -61,10 +19,6 @@ OdString shownText(const OdDbDimension& d) {
     if (const auto lines = OdDbMText::cast(&e)) text += lines->contents();
   });
   return text;
-}
-
-void expectNear(const OdGePoint3d& a, const OdGePoint3d& b, double tolerance = 1e-9) {
-  EXPECT_LT(a.distanceTo(b), tolerance) << a.x << ' ' << a.y << ' ' << a.z;
 }
 
 TEST_F(DimensionImport, EachKindStaysADimension) {
@@ -195,6 +149,13 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   style->setUnitScale(1);
   style->setPrefixChar('~');
   style->setArrowheadKind(1);
+  style->setDimensionColor(3);  // red
+  style->setOverrideExtensionColorFlag(true);
+  style->setExtensionLineColor(1);  // blue
+  style->setExtensionLinesOnFlag(false);
+  style->setAngleDmsFormatFlag(true);
+  style->setAngleAccuracy(132);
+  style->setCenterMarkSize(model->convertWorkingUnitsToUORs(1.5));
   design->getDimStyleTable(kOdDgForWrite)->add(style);
 
   const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
@@ -220,6 +181,15 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
     return block.get<OdDbBlockTableRecord>()->getName();
   };
   EXPECT_EQ(nameOf(imported->vars.DIMBLK1), "_CLOSEDBLANK");
+  EXPECT_EQ(imported->vars.DIMBLK2, imported->vars.DIMBLK1);
+  EXPECT_EQ(imported->vars.DIMCLRD, OdCmColor::index(1));
+  EXPECT_EQ(imported->vars.DIMCLRT, OdCmColor::index(1));
+  EXPECT_EQ(imported->vars.DIMCLRE, OdCmColor::index(5));
+  EXPECT_TRUE(imported->vars.DIMSE1 && imported->vars.DIMSE2);
+  EXPECT_EQ(imported->vars.DIMAUNIT, 1);
+  EXPECT_EQ(imported->vars.DIMADEC, 3);
+  EXPECT_NEAR(imported->vars.DIMCEN, 1.5, 1e-9);
+  EXPECT_NEAR(imported->vars.DIMTXSTY.get<OdDbTextStyleTableRecord>()->xScale(), 0.5, 1e-9);
 
   const auto* entity = all<OdDbDimension>().at(0);
   EXPECT_EQ(entity->dimensionText(), "\\Labout <>");
@@ -232,6 +202,10 @@ TEST_F(DimensionImport, MarksAndLabelsKeepTheirLook) {
   const OdDgDimensionPtr label =
       dimension(OdDgDimension::kLabelLine, {{0, 50, 0}, {40, 50, 0}}, 20);
   label->setLabelLineMode(0);
+  OdDgDimTextInfo red = label->getTextInfo();
+  red.flags.set(red.kHasColor, true);
+  red.color = 3;
+  label->setTextInfo(red);
   model->addElement(label);
   EXPECT_EQ(import(), 0);
   EXPECT_TRUE(drawing->messages.empty());
@@ -249,6 +223,51 @@ TEST_F(DimensionImport, MarksAndLabelsKeepTheirLook) {
   ASSERT_EQ(labels.size(), 1u);
   EXPECT_THAT(labels[0]->contents().toStdString(), testing::HasSubstr("40\\P"));
   EXPECT_NEAR(labels[0]->location().y, 50, 1e-6);
+  EXPECT_EQ(labels[0]->color(), OdCmColor::index(1));
+}
+
+TEST_F(DimensionImport, AnglesFromAnAxisAndJointsOfAnglesArrive) {
+  model->addElement(dimension(OdDgDimension::kAngleAxis, {{0, 0, 0}, {50, 0, 0}, {0, 50, 0}}));
+  const OdDgDimensionPtr chain =
+      dimension(OdDgDimension::kAngleSize, {{0, 0, 0}, {50, 0, 0}, {0, 50, 0}, {-50, 9, 0}});
+  chain->setToolSetting(kDimJointTerminator, kDimStroke);
+  model->addElement(chain);
+  EXPECT_EQ(import(), 0);
+  EXPECT_TRUE(drawing->messages.empty());
+
+  const auto angles = all<OdDb3PointAngularDimension>();
+  ASSERT_EQ(angles.size(), 3u);
+  EXPECT_EQ(angles[1]->dimVars().DIMBLK2.get<OdDbBlockTableRecord>()->getName(), "_NONE");
+  EXPECT_EQ(angles[2]->dimVars().DIMBLK1.get<OdDbBlockTableRecord>()->getName(), "_OBLIQUE");
+  EXPECT_TRUE(angles[2]->dimVars().DIMBLK2.isNull());
+  EXPECT_NEAR(angles[2]->dimVars().DIMTVP, 0.25, 1e-9);
+}
+
+TEST_F(DimensionImport, OrdinatesOnBothSidesShareTheirOrigin) {
+  model->addElement(dimension(OdDgDimension::kOrdinate, {{0, 10, 0}, {5, 30, 0}, {7, -20, 0}}, 40));
+  EXPECT_EQ(import(), 0);
+  const auto ordinates = all<OdDbOrdinateDimension>();
+  ASSERT_EQ(ordinates.size(), 3u);
+  for (const OdDbOrdinateDimension* ordinate : ordinates)
+    expectNear(ordinate->origin(), {0, 10, 0});
+}
+
+TEST_F(DimensionImport, ASymbolDoesNotTakeTheBlockOfACell) {
+  const auto cell = odNew<OdDgSharedCellDefinition>();
+  cell->setName("Arial65");
+  design->addNonModelElement(cell);
+  for (const double y : {0, 50}) {
+    const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, y, 0}, {50, y, 0}}, 10);
+    const auto terminators = odNew<OdDgDimOptionTerminators>();
+    terminators->setSymbol(kDimArrow, 'A', 1024);
+    terminators->setReplacement(kDimArrow, terminators->kSymbol);
+    d->setOption(terminators.get());
+    model->addElement(d);
+  }
+  EXPECT_EQ(import(), 0);
+  const OdDbObjectId arrow = all<OdDbDimension>().at(0)->dimVars().DIMBLK1;
+  EXPECT_EQ(all<OdDbText>(arrow).size(), 1u);
+  EXPECT_EQ(all<OdDbDimension>().at(1)->dimVars().DIMBLK2, arrow);
 }
 
 }  // namespace

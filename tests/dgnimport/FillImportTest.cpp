@@ -48,7 +48,9 @@ class FillImport : public ElementImport {
     link.add(symbol->elementId().getHandle());
     area->addLinkage(&link);
   }
-  OdDbObjectId blockOf(size_t reference) const { return all<OdDbBlockReference>().at(reference)->blockTableRecord(); }
+  OdDbObjectId blockOf(size_t reference) const {
+    return all<OdDbBlockReference>().at(reference)->blockTableRecord();
+  }
 };
 
 TEST_F(FillImport, HatchesFollowTheCurvesOfTheirOutlines) {
@@ -72,7 +74,8 @@ TEST_F(FillImport, HatchesFollowTheCurvesOfTheirOutlines) {
     OdGePoint2dArray points;
     hatch.getLoopAt(0).curves()[0]->samplePoints(0, points);
     for (const OdGePoint2d& p : points)
-      EXPECT_TRUE(outline.getGeCurve()->isOn(odPlaneToWorld(hatch.normal(), OdGePoint3d(p, hatch.elevation())), 1e-6));
+      EXPECT_TRUE(outline.getGeCurve()->isOn(
+          odPlaneToWorld(hatch.normal(), OdGePoint3d(p, hatch.elevation())), 1e-6));
   }
 }
 
@@ -187,7 +190,8 @@ TEST_F(FillImport, ThePatternOfACellWinsAndARegionGetsItOnce) {
 
 // Level, upright, shallow and steep pieces, running both ways.
 TEST_F(FillImport, EveryPieceOfASymbolComesBackInEveryCellOfTheGrid) {
-  const OdGePoint3dArray points{{0, 0, 0}, {6, 0, 0}, {6, 4, 0}, {2, 3, 0}, {1, 1, 0}, {5, 0.5, 0}, {4.3, 3.7, 0}};
+  const OdGePoint3dArray points{{0, 0, 0}, {6, 0, 0},   {6, 4, 0},    {2, 3, 0},
+                                {1, 1, 0}, {5, 0.5, 0}, {4.3, 3.7, 0}};
   addSymbolArea(points, 4, 1);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   ASSERT_THAT(kinds(), testing::ElementsAre("Hatch", "Polyline"));

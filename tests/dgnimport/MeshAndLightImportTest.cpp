@@ -20,7 +20,8 @@ std::string facesOf(const OdDbPolyFaceMesh& mesh) {
 }
 
 TEST_F(MeshImport, EachKindKeepsItsVerticesInOrder) {
-  const std::vector<OdGePoint3dArray> rows{{{0, 0, 0}, {1, 0, 0}, {2, 0, 1}}, {{0, 1, 0}, {1, 1, 0}, {2, 1, 1}}};
+  const std::vector<OdGePoint3dArray> rows{{{0, 0, 0}, {1, 0, 0}, {2, 0, 1}},
+                                           {{0, 1, 0}, {1, 1, 0}, {2, 1, 1}}};
   add<OdDgMeshTriangleList>()->setRows(rows);
   add<OdDgMeshTriangleGrid>()->setRows(rows);
   add<OdDgMeshQuadGrid>()->setRows(rows);
@@ -34,7 +35,8 @@ TEST_F(MeshImport, EachKindKeepsItsVerticesInOrder) {
   loop.emplace_back();
   add<OdDgMeshFaceLoops>()->setFaces(faces);
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  ASSERT_THAT(kinds(), testing::ElementsAre("PolyFaceMesh", "PolyFaceMesh", "PolygonMesh", "PolyFaceMesh", "PolyFaceMesh"));
+  ASSERT_THAT(kinds(), testing::ElementsAre("PolyFaceMesh", "PolyFaceMesh", "PolygonMesh",
+                                            "PolyFaceMesh", "PolyFaceMesh"));
 
   const auto meshes = all<OdDbPolyFaceMesh>();
   EXPECT_EQ(facesOf(*meshes[0]), "1 2 3 0;4 5 6 0;");
@@ -44,7 +46,8 @@ TEST_F(MeshImport, EachKindKeepsItsVerticesInOrder) {
   EXPECT_EQ(std::count(pentagon.begin(), pentagon.end(), ';'), 3);
   const OdDbPolygonMesh& grid = *all<OdDbPolygonMesh>()[0];
   EXPECT_EQ(std::pair(grid.mSize, grid.nSize), std::pair(3, 2));
-  EXPECT_TRUE(grid.OdDbObject::subObjects()->ids.at(1).get<OdDbVertex>()->position().isEqualTo({0, 1, 0}, 1e-9));
+  EXPECT_TRUE(grid.OdDbObject::subObjects()->ids.at(1).get<OdDbVertex>()->position().isEqualTo(
+      {0, 1, 0}, 1e-9));
 }
 
 TEST_F(MeshImport, ASolidIsSeenWhenTheLevelOfItsProfileIs) {
@@ -76,7 +79,8 @@ class LightImport : public ElementImport {
     const auto light = add<Light>();
     light->initialize(withGlyph, 2);
     light->setOrigin({1, 2, 3});
-    light->setTransformation(OdGeMatrix3d::rotation(kPi / 2, {0, 0, 1}) * OdGeMatrix3d::scaling({3, 3, 3}), false);
+    light->setTransformation(
+        OdGeMatrix3d::rotation(kPi / 2, {0, 0, 1}) * OdGeMatrix3d::scaling({3, 3, 3}), false);
     return light;
   }
 };

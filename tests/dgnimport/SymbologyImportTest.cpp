@@ -5,8 +5,10 @@
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLSObject.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdGiContextForDbDatabase.h"
 #include "kit/dwg/OdDwgFormat.h"
 #include "kit/dxf/DxfFile.h"
+#include "tests/dgn/curves/Drawn.h"
 #include "tests/dgn/symbology/LineStyles.h"
 #include "tests/dgnimport/DgnImported.h"
 
@@ -57,36 +59,29 @@ TEST_F(SymbologyImport, DrawingsKeepLineStylesWhole) {
   odDwgInitialize();
   dxfInitialize();
   LineStyles own(*design);
-  addLine({0, 0, 0}, {1, 0, 0})
+  addLine({0, 0, 0}, {6, 0, 0})
       ->setLineStyleEntryId(own.addFence(model->convertWorkingUnitsToUORs(1)));
   ASSERT_EQ(import(), OdImporter::kSuccess);
   const auto expectFence = [](const OdDbDatabase& d) {
     const auto& linetypes = *d.table(OdDbFields::kLinetypes);
+    const auto ask = [&linetypes](const char* name, OdGiDgLinetypeTraits& traits) {
+      return OdGiContextForDbDatabase()
+          .openDrawable(linetypes.getAt(name).stub())
+          ->setAttributes(traits);
+    };
     OdGiDgLinetypeTraits traits;
-    ASSERT_TRUE(OdDbDgnLSDraw::setAttributes(
-        *linetypes.getAt("Fence").get<OdDbLinetypeTableRecord>(), traits));
-    ASSERT_EQ(traits.components.size(), 2u);
-    EXPECT_NEAR(traits.components[0].strokes[1].length, 1, 1e-9);
-    ASSERT_EQ(traits.components[1].strokes.size(), 7u);
-    const OdGiDgLinetypeStroke& crossed = traits.components[1].strokes[2];
-    EXPECT_EQ(crossed.flags, uint32_t(crossed.kBaseDash));
-    EXPECT_EQ(crossed.symbol.strokeMode, 3);
-    // As large as a master unit, when the line type's scale is 1.
-    const OdDbObjectId block(static_cast<OdDbStub*>(const_cast<void*>(crossed.symbol.id)));
-    std::vector<const OdDbLine*> cross;
-    block.get<OdDbBlockTableRecord>()->forEachEntity(
-        [&cross](const OdDbEntity& e) { cross.push_back(static_cast<const OdDbLine*>(&e)); });
-    ASSERT_EQ(cross.size(), 2u);
-    EXPECT_TRUE(cross[0]->color().isByBlock());
-    EXPECT_NEAR((cross[0]->endPoint().x - cross[0]->startPoint().x) / crossed.symbol.scale, 1,
-                1e-9);
+    EXPECT_EQ(ask("Continuous", traits), kOdGiLinetypeContinuous);
+    ASSERT_EQ(ask("DGN4", traits), kOdGiDgnLineStyle | kOdGiLinetypeFilledTraits);
+    EXPECT_EQ(traits.getComponents()[0].strokes.size(), 4u);
+    EXPECT_EQ(traits.getComponents()[0].flags, 0x30u);
 
-    OdGiDgLinetypeTraits plain;
-    EXPECT_FALSE(OdDbDgnLSDraw::setAttributes(
-        *linetypes.getAt("Continuous").get<OdDbLinetypeTableRecord>(), plain));
-    ASSERT_TRUE(OdDbDgnLSDraw::setAttributes(
-        *linetypes.getAt("DGN4").get<OdDbLinetypeTableRecord>(), plain));
-    EXPECT_EQ(plain.components[0].strokes.size(), 4u);
+    // Two dashes, and on the second a cross as large as a master unit.
+    DrawnList list;
+    OdGiContextForDbDatabase context;
+    OdGiBaseVectorizer(list, &context).draw(*context.openDrawable(d.getModelSpaceId().stub()));
+    ASSERT_EQ(list.all.size(), 4u);
+    EXPECT_TRUE(isNear(list.all[1].points, {{3, 0, 0}, {5, 0, 0}}));
+    EXPECT_TRUE(isNear(list.all[2].points, {{3.5, -0.5, 0}, {4.5, 0.5, 0}}));
   };
   expectFence(*drawing);
   const auto saved = [this](OdDb::SaveType type) {
@@ -101,26 +96,27 @@ TEST_F(SymbologyImport, DrawingsKeepLineStylesWhole) {
   const auto* fence =
       dxf->table(OdDbFields::kLinetypes)->getAt("Fence").get<OdDbLinetypeTableRecord>();
   EXPECT_EQ(fence->dashes().size(), 4u);
-  EXPECT_FALSE(OdDbDgnLSDraw::hasDgnLineStyle(*fence));
+  EXPECT_FALSE(OdDbDgnLSPE::cast(fence)->hasDgnLineStyle(*fence));
   expectFence(*drawing);  // still there
 }
 
 TEST_F(SymbologyImport, EntitiesKeepTheirChangesToLineStyles) {
   const auto line = odNew<OdDbLine>();
+  const auto styles = OdDbDgnLSModifiersPE::cast(line);
   const auto changes = odNew<OdGiDgLineStyleModifiers>();
-  EXPECT_FALSE(OdDbDgnLSXData::setModifiers(*line, *changes));
+  EXPECT_FALSE(styles->setModifiers(*line, *changes));
   changes->endWidth = 3;
-  EXPECT_FALSE(OdDbDgnLSXData::setModifiers(*line, *changes));  // a start is missing
-  EXPECT_FALSE(OdDbDgnLSXData::hasModifiers(*line));
+  EXPECT_FALSE(styles->setModifiers(*line, *changes));  // a start is missing
+  EXPECT_FALSE(styles->hasModifiers(*line));
   changes->startWidth = 1;
   changes->gapScale = 4;
   changes->shiftMode = changes->kFraction;
   changes->shift = 0.25;
   changes->cornerMode = 2;
-  ASSERT_TRUE(OdDbDgnLSXData::setModifiers(*line, *changes, 2));
+  ASSERT_TRUE(styles->setModifiers(*line, *changes, 2));
   EXPECT_EQ(line->xData("ACAD_DGNLS")->last()->getDouble(), 0.25);
   double scale = 0;
-  const auto read = OdDbDgnLSXData::getModifiers(*line, &scale);
+  const auto read = styles->getModifiers(*line, &scale);
   ASSERT_TRUE(read);
   EXPECT_EQ(scale, 2);
   EXPECT_EQ(read->startWidth, 1);
@@ -132,9 +128,9 @@ TEST_F(SymbologyImport, EntitiesKeepTheirChangesToLineStyles) {
   const OdResBufPtr damaged = line->xData("ACAD_DGNLS");
   damaged->next()->set(0x60);  // two kinds of shift
   line->setXData(damaged);
-  EXPECT_FALSE(OdDbDgnLSXData::getModifiers(*line));
-  EXPECT_TRUE(OdDbDgnLSXData::removeModifiers(*line));
-  EXPECT_FALSE(OdDbDgnLSXData::hasModifiers(*line));
+  EXPECT_FALSE(styles->getModifiers(*line));
+  EXPECT_TRUE(styles->removeModifiers(*line));
+  EXPECT_FALSE(styles->hasModifiers(*line));
 }
 
 }  // namespace

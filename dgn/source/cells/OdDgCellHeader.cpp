@@ -205,7 +205,7 @@ static bool isArea(const OdDgElement& cell, int& elements) {
 
 bool OdDgCellHeader::isClosedElement() const {
   int elements = 0;
-  return isArea(*this, elements) && elements > 0;
+  return isArea(*this, elements);
 }
 
 bool OdDgCellHeader::hasClosedGeometry() const {

@@ -100,7 +100,7 @@ bool fill(const Target& target, OdDgModel& model, const OdGeMatrix3d& placement,
       if (const OdDgElementPtr copy = parts.copy(part, instance.cell))
         applyOverrides(*reference, *copy);
     });
-    if (instance.mapping->newIterator().done()) continue;
+    if (instance.mapping->newIterator()->done()) continue;
     parts.wantSymbology(*reference);
     instance.cell->setName(definition->getName());
     cloning.replaceCopy(*reference, *instance.cell, &target.cell);

@@ -3,7 +3,7 @@
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/elements/OdDgBoundaryLoopSet.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// Of one pattern; more than that is no pattern but a black area that takes minutes to draw.
+// Of one family of lines; more than that is no pattern but a black area that takes minutes to draw.
 constexpr double kMostLines = 15000, kMostPieces = 150000;
 
 using Lines = std::vector<OdHatchPatternLine>;
@@ -103,18 +103,15 @@ class LineFamily {
 };
 
 void drawLines(const Lines& lines, const OdDgBoundaryLoopSet& area, OdGiGeometry& out) {
-  double pieces = 0;
   for (const OdHatchPatternLine& line : lines) {
-    const LineFamily f(line, area.extents);
-    pieces += f.pieces();
-    if (!(f.lines() <= kMostLines && pieces <= kMostPieces)) return;
-  }
-  for (const OdHatchPatternLine& line : lines)
-    LineFamily(line, area.extents).forEachPiece([&](const OdGePoint2d& a, const OdGePoint2d& b) {
+    const LineFamily family(line, area.extents);
+    if (!(family.lines() <= kMostLines && family.pieces() <= kMostPieces)) return;
+    family.forEachPiece([&](const OdGePoint2d& a, const OdGePoint2d& b) {
       const OdGePoint3d points[] = {area.plane * OdGePoint3d(a, area.extents.min.z),
                                     area.plane * OdGePoint3d(b, area.extents.min.z)};
       out.polyline(2, points);
     });
+  }
 }
 
 // --- symbols
@@ -133,6 +130,30 @@ OdGeMatrix3d rotationOf(const OdDgGraphicsElement& element, const OdDgPatternLin
   const OdGeMatrix3d flat = pattern.getRotation2d();
   return flat.isSingular(kGeTol) ? OdGeMatrix3d() : flat;
 }
+
+// While it lives, what the pen table says about an element holds for all that is drawn, unless
+// something else does already.
+class FixedPlotStyle {
+ public:
+  FixedPlotStyle(const OdDgElement& element, const OdGiSubEntityTraits& traits)
+      : context_(plotStyleContextFromTraits(traits)) {
+    if (!context_) return;
+    outer_ = context_->fixed;
+    const OdDgPlotStyleEntry* entry = context_->entryOf(element);
+    if (!entry) return;
+    if (!outer_.color) context_->fixed.color = entry->color;
+    if (!outer_.lineWeight) context_->fixed.lineWeight = entry->lineWeight;
+    if (!outer_.lineStyle && entry->lineStyle) context_->setFixedLineStyle(*entry->lineStyle);
+  }
+  ~FixedPlotStyle() {
+    if (context_) context_->fixed = outer_;
+  }
+  FixedPlotStyle(const FixedPlotStyle&) = delete;
+
+ private:
+  OdGiContextForDgDatabaseToPlotStyleSupport* context_;
+  OdGiContextForDgDatabaseToPlotStyleSupport::Fixed outer_;
+};
 
 void drawSymbols(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder,
                  const OdDgPatternLinkage& pattern, double unit, const OdDgBoundaryLoopSet& area,
@@ -168,6 +189,7 @@ void drawSymbols(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder
   if (const OdDgModelPtr model = odDgModelOf(e)) overrides.model = model->elementId();
   const OdGiContextForDgDatabase::Cell cell(*context, look);
   const OdGiContextForDgDatabase::Instance instance(*context, overrides);
+  const FixedPlotStyle plotted(e, draw.subEntityTraits());
 
   const OdGeMatrix3d toCell = rotationOf(e, pattern) *
                               OdGeMatrix3d::scaling(OdGeScale3d(scale * unit)) *
@@ -186,6 +208,17 @@ void drawSymbols(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder
 
 // --- one pattern
 
+// Of what an element would draw if it and its components were visible.
+void addHiddenExtents(const OdDgElement& e, OdGeExtents3d& box) {
+  if (odDgIsOneOf(e.getElementType(), {OdDgType::kCell, OdDgType::kComplexShape}))
+    return e.components()->forEach(kOdDgForRead,
+                                   [&box](OdDgElement& part) { addHiddenExtents(part, box); });
+  const auto shown = OdDgGraphicsElement::cast(e.clone());
+  if (!shown) return;
+  shown->setInvisible(false);
+  if (OdGeExtents3d own; shown->getGeomExtents(own) == eOk) box.addExt(own);
+}
+
 // Where its lines begin.
 OdGePoint3d getPatternAnchor(const OdDgGraphicsElement& e) {
   if (const auto ellipse = OdDgEllipse::cast(&e)) return ellipse->getOrigin();
@@ -196,18 +229,14 @@ OdGePoint3d getPatternAnchor(const OdDgGraphicsElement& e) {
     for (const OdGePoint3d& p :
          spline->isFitPointCurve() ? spline->getFitPoints() : spline->getPoles())
       box.addPoint(p);
-  else if (e.getElementType() == OdDgType::kCell || e.getElementType() == OdDgType::kComplexShape)
-    for (const OdDgBoundaryLoop& loop : [&] {
-           OdDgBoundaryLoopSet area;
-           area.collectLoops(e, 0);
-           return area.loops;
-         }())
-      for (const OdGePoint3d& p : loop.points) box.addPoint(p);
+  else if (odDgIsOneOf(e.getElementType(), {OdDgType::kCell, OdDgType::kComplexShape}) &&
+           e.getGeomExtents(box) != eOk)
+    addHiddenExtents(e, box);
   return box.isValidExtents() ? box.min : OdGePoint3d();
 }
 
 void strokePatternLinkage(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder,
-                          const OdDgPatternLinkage& pattern, OdGiWorldDraw& draw) {
+                          const OdDgPatternLinkage& pattern, OdGiWorldDraw& draw) try {
   const int type = e.getElementType();
   const bool isHole = type != OdDgType::kCell && e.getPropertyBit15();
   if (type != OdDgType::kMultiline && (!e.isClosedElement() || isHole)) return;
@@ -219,10 +248,9 @@ void strokePatternLinkage(const OdDgGraphicsElement& e, const OdDgGraphicsElemen
                      z = (rotation * OdGeVector3d::kZAxis).normal();
 
   OdDgBoundaryLoopSet area;
-  area.collectLoops(e, scaledDrawDeviation(draw, kOdGiCurveDeviation, origin),
-                    pattern.multilineLines.value_or(OdDgMultilineRange()));
+  area.initInPlane(e, scaledDrawDeviation(draw, kOdGiCurveDeviation, origin), origin, -z, y,
+                   pattern.multilineLines.value_or(OdDgMultilineRange()));
   if (area.loops.empty()) return;
-  area.projectToPlane(OdGeMatrix3d::coordSystem(origin, y.cross(z), y, z));
   OdGiClipBoundary boundary;
   area.getClipBoundary(boundary);
   const OdGiPushedClip clip(draw.geometry(), &boundary);
@@ -233,6 +261,8 @@ void strokePatternLinkage(const OdDgGraphicsElement& e, const OdDgGraphicsElemen
                   e.openLevelIn(dgContextFromTraits(draw.subEntityTraits())),
                   draw.subEntityTraits());
   drawLines(linesOf(pattern, unit), area, draw.geometry());
+} catch (const OdError&) {
+  // The element is drawn without the rest of its pattern.
 }
 
 }  // namespace

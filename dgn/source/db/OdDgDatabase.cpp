@@ -10,6 +10,7 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/linestyles/OdDgLineStyleIds.h"
+#include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/materials/OdDgMaterialAssignments.h"
 #include "dgn/source/materials/OdDgMaterialPalettes.h"
 #include "dgn/source/models/OdDgModelTable.h"
@@ -23,7 +24,7 @@ ODRX_DEFINE(OdDgn7IOModule)
 
 OdDgDatabase::OdDgDatabase()
     : models_(odNew<OdDgModelTable>(*this)),
-      lineStyleIds_(std::make_unique<OdDgLineStyleIds>(*this)),
+      lineStyleIds_(std::make_unique<OdDgLineStyleIds>()),
       materialPalettes_(std::make_unique<OdDgMaterialPalettes>(*this)),
       workingUnit_(kMasterUnits),
       fileParts_(std::make_unique<OdDgFileParts>()),
@@ -236,15 +237,11 @@ OdDgDesignFileHeaderPtr OdDgDatabase::openDesignFileHeader(OdDgOpenMode mode) {
 // --- line styles
 
 OdDgElementId OdDgDatabase::getLineStyleId(uint32_t entryId) {
-  return lineStyleIds_->getId(entryId);
+  return getLineStyleTable()->getRecordIdByEntryId(entryId);
 }
 
 OdDgElementId OdDgDatabase::getLineStyleIdForDrawing(uint32_t entryId) {
-  return lineStyleIds_->getIdForDrawing(entryId);
-}
-
-OdDgElementId OdDgDatabase::getLineStyleId(const OdString& name) {
-  return lineStyleIds_->getId(name);
+  return getLineStyleTable()->getRecordIdForDrawing(entryId);
 }
 
 // --- models

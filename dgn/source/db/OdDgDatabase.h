@@ -32,7 +32,7 @@ class OdDgLevelMaskIndexTable;
 class OdDgLevelTable;
 class OdDgLightDistant;
 class OdDgLineStyleDefTable;
-class OdDgLineStyleIds;
+struct OdDgLineStyleIds;
 class OdDgLineStyleTable;
 class OdDgLinkSetTable;
 class OdDgMaterialPalettes;
@@ -195,13 +195,10 @@ class OdDgDatabase : public OdGiDrawable, public OdDgPlotSettings, public OdDgEx
   OdDgMaterialPalettes& materialPalettes() { return *materialPalettes_; }
 
   // --- line styles
-  // What drawings get as linetype for a line style's entry id: always a record, solid for an id
-  // that nobody knows. Null from 0x80000000 on.
+  // The table's getRecordIdByEntryId and getRecordIdForDrawing, for those who may not know the
+  // table.
   OdDgElementId getLineStyleId(uint32_t entryId);
-  // The same for lines with a weight: the dots of the styles 1, 4 and 6 are short lines.
   OdDgElementId getLineStyleIdForDrawing(uint32_t entryId);
-  // One of the design, or of the resource files; null for an unknown name.
-  OdDgElementId getLineStyleId(const OdString& name);
   OdDgElementId getBuiltInLineStyle1() { return getLineStyleIdForDrawing(1); }
   OdDgElementId getBuiltInLineStyle4() { return getLineStyleIdForDrawing(4); }
   OdDgElementId getBuiltInLineStyle6() { return getLineStyleIdForDrawing(6); }

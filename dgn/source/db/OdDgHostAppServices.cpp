@@ -99,7 +99,7 @@ OdSmartPtr<OdGsDevice> OdDgHostAppServices::loadGsModule(OdRxObject*, OdRxObject
   return nullptr;
 }
 
-const OdDgLineStyleDefRscMap& OdDgHostAppServices::lineStyleResources() {
+const OdDgLineStyleDefRscMap& OdDgHostAppServices::createRscLineStyleMap() {
   if (!lineStyleResources_) {
     const auto resources = std::make_shared<OdDgLineStyleDefRscMap>();
     for (const OdString& file : getSymbolResourceFiles())
@@ -109,17 +109,13 @@ const OdDgLineStyleDefRscMap& OdDgHostAppServices::lineStyleResources() {
   return *lineStyleResources_;
 }
 
-const OdDgRscFontMap& OdDgHostAppServices::fontResources() {
+OdDgRscFontMap& OdDgHostAppServices::createRscFontMap() {
   if (!fontResources_) {
     QStringList paths;
     for (const OdString& file : QStringList(getDefaultResourceFile()) + getSymbolResourceFiles())
       if (const OdString path = findFile(file, nullptr, kFontFile); !path.isEmpty()) paths += path;
-    fontResources_ = std::make_shared<OdDgRscFontMap>(paths, getDefaultFontName());
+    fontResources_ = std::make_shared<OdDgRscFontMap>();
+    fontResources_->rebuild(paths, getDefaultFontName());
   }
   return *fontResources_;
-}
-
-void OdDgHostAppServices::releaseSymbolResources() {
-  lineStyleResources_ = nullptr;
-  fontResources_ = nullptr;
 }

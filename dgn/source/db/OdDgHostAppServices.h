@@ -87,13 +87,17 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   virtual OdSmartPtr<OdGsDevice> loadGsModule(OdRxObject* view = nullptr,
                                               OdRxObject* database = nullptr, uint32_t flags = 0);
 
-  // The line styles of the symbol resource files, which are read when somebody asks.
-  const OdDgLineStyleDefRscMap& lineStyleResources();
+  // The line styles of the symbol resource files: read when somebody asks, and kept until they are
+  // released.
+  const OdDgLineStyleDefRscMap& createRscLineStyleMap();
+  bool hasRscLineStyleMap() const { return bool(lineStyleResources_); }
+  void releaseRscLineStyleMap() { lineStyleResources_ = nullptr; }
   // Likewise their fonts, and those of the default resource file.
-  const OdDgRscFontMap& fontResources();
-  void releaseSymbolResources();  // the files are others now
+  OdDgRscFontMap& createRscFontMap();
+  bool hasRscFontMap() const { return bool(fontResources_); }
+  void releaseRscFontMap() { fontResources_ = nullptr; }
 
  private:
   std::shared_ptr<const OdDgLineStyleDefRscMap> lineStyleResources_;
-  std::shared_ptr<const OdDgRscFontMap> fontResources_;
+  std::shared_ptr<OdDgRscFontMap> fontResources_;
 };

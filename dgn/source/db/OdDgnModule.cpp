@@ -3,13 +3,14 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/OdDgGripPointsPE.h"
 #include "dgn/source/elements/OdDgOverrules.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
 
 #define FAMILY(Name) void registerDg##Name();
 #include "dgn/source/families.def"
@@ -63,7 +64,6 @@ struct OdDgnModule : OdRxModule {
     for (const char* name : {"TD_DbRoot.dll", "TD_Gi.dll"}) odrxLoadModule(name);
 #define FAMILY(Name) registerDg##Name();
 #include "dgn/source/families.def"
-#include "dgn/source/tables/OdDgLevelMask.h"
 #undef FAMILY
   }
   void uninitApp() override {

@@ -33,6 +33,8 @@ class OdDgDimDrawListener {
     OdGeVector3d normal;                // towards the reader
   };
   virtual void segmentMeasured(const Measure& measure) {}
+  // Of a note: the line from its last point towards its text, which may have no length.
+  virtual void elbowMeasured(const OdGeVector3d& direction, double length) {}
 };
 
 // The direction, or another one for a vector without length.

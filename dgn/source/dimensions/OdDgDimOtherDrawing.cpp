@@ -101,8 +101,8 @@ void drawOrdinateDimension(const OdDgDimDrawing& d) {
     d.listener.segmentMeasured({k,
                                 k,
                                 o.point,
-                                {0, o.point},
-                                p - up * (std::fabs(o.distance) + first),
+                                {ordinates[0].point, o.point},
+                                dimension.getPosition(ordinates[0].point) - up * first,
                                 p,
                                 p,
                                 lineEnd,
@@ -193,6 +193,7 @@ void drawNoteDimension(const OdDgDimDrawing& d) {
     d.polyline(points);
   d.terminator(uint32_t(dimension.getNoteSetting()), points[0], points[1] - points[0],
                reading.normal);
+  d.listener.elbowMeasured(out, elbow);
 
   const int last = dimension.getTextItems(0).empty() ? count - 1 : 0;
   const OdDgDimTextDrawPtr text = d.createText(0, last, OdDgDimTextDraw::kNote);

@@ -75,6 +75,7 @@ struct OdDgDimTextFormat {
     kAngleFormat1 = odDgBits(1),
     kAngleMode = odDgBits(2, 3),
     kPrimaryFormat = odDgBits(5, 3),
+    kPrimaryLabels = odDgBits(6),  // one of these bits: the units are named
     kDecimalComma = odDgBits(8),
     kFlag10 = odDgBits(10),
     kFlag11 = odDgBits(11),
@@ -82,6 +83,7 @@ struct OdDgDimTextFormat {
     kThousands = odDgBits(15),
     kFlag16 = odDgBits(16),
     kSecondaryFormat = odDgBits(20, 3),
+    kSecondaryLabels = odDgBits(21),
     kAngleFormat25 = odDgBits(25),
     kShowZeroMaster = odDgBits(26),
     kSecondaryShowZeroMaster = odDgBits(27),

@@ -20,7 +20,7 @@ void OdDgDimension::change() {
 
 bool OdDgDimension::isAngular() const {
   const Type t = getDimensionType();
-  return (t >= kAngleSize && t <= kAngleLines) || t == kAngleAxisX || t == kAngleAxisY;
+  return (t >= kAngleSize && t <= kAngleAxis) || t == kAngleAxisX || t == kAngleAxisY;
 }
 
 void OdDgDimension::setStoredType(int type) {

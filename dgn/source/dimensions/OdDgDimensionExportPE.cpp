@@ -7,8 +7,10 @@ OdDgDimensionExportPE::OdDgDimensionExportPE(const OdDgDimension& dimension) {
   struct Collector : OdDgDimDrawListener {
     std::vector<Text> texts;
     std::vector<Measure> measures;
+    Elbow elbow;
     void textDrawn(const Text& text) override { texts.push_back(text); }
     void segmentMeasured(const Measure& measure) override { measures.push_back(measure); }
+    void elbowMeasured(const OdGeVector3d& to, double length) override { elbow = {to, length}; }
   } collector;
   OdGiGeometrySimplifier nowhere;
   OdGiContextForDgDatabase context(dimension.database());
@@ -16,6 +18,7 @@ OdDgDimensionExportPE::OdDgDimensionExportPE(const OdDgDimension& dimension) {
   dimension.drawTo(draw, collector);
   texts_ = std::move(collector.texts);
   measures_ = std::move(collector.measures);
+  elbow_ = collector.elbow;
 }
 
 OdDgDimensionExportPE::Text OdDgDimensionExportPE::getText(int number) const {

@@ -19,10 +19,17 @@ class OdDgDimensionExportPE {
   using Measure = OdDgDimDrawListener::Measure;
   const std::vector<Measure>& getMeasures() const { return measures_; }
 
+  struct Elbow {
+    OdGeVector3d direction = OdGeVector3d::kXAxis;
+    double length = 0;
+  };
+  const Elbow& getNoteElbow() const { return elbow_; }
+
   // Segments count from 0.
   static void drawSegment(const OdDgDimension& dimension, OdGiWorldDraw& draw, int segment);
 
  private:
   std::vector<Text> texts_;
   std::vector<Measure> measures_;
+  Elbow elbow_;
 };

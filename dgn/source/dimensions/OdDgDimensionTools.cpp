@@ -51,6 +51,7 @@ const Kind kKinds[] = {
     {OdDgDimension::kRadiusExtended, kRadial, usual(2, 1, 1, 0, 2)},
     {OdDgDimension::kDiameterExtended, kRadial, usual(3, 1, 1, 1, 1)},
     {OdDgDimension::kCenter, kCenterExtensions, usual(0, 0, 0) | all(kDimCenterMark)},
+    {OdDgDimension::kAngleAxis, kLocation, kStacked},
     {OdDgDimension::kAngleAxisX, kLocation, kStacked},
     {OdDgDimension::kAngleAxisY, kLocation, kStacked},
     {OdDgDimension::kLabelLine, 0, usual(0, 0, 0)},

@@ -131,10 +131,14 @@ OdCmColor gradientColorAt(const OdDgGradientFill& g, double u, double v) {
 bool buildGradientShell(const OdDgGradientFill& gradient, const OdDgGraphicsElement& element,
                         double deviation, double longestEdge, OdDgGradientShell& shell) {
   OdDgBoundaryLoopSet area;
-  area.collectLoops(element, deviation);
-  if (area.loops.empty()) return false;
+  try {
+    area.initInOwnPlane(element, deviation);
+  } catch (const OdError&) {
+    return false;  // it has no inside
+  }
   OdGePoint3dArray points;
-  for (const OdDgBoundaryLoop& loop : area.loops) points.append(loop.points);
+  for (const OdDgBoundaryLoop& loop : area.loops)
+    for (const OdGePoint3d& p : loop.points) points.append(area.plane * p);
   OdGeExtents3d box;
   for (const OdGePoint3d& p : points) box.addPoint(p);
   const OdGeVector3d size = box.max - box.min;
@@ -142,7 +146,6 @@ bool buildGradientShell(const OdDgGradientFill& gradient, const OdDgGraphicsElem
   longestEdge = std::max(longestEdge, std::max({size.x, size.y, size.z}) / kMostSideBySide);
   if (!(longestEdge > kGeTol)) return false;
 
-  area.projectToOwnPlane();
   OdArray<OdGePoint2dArray> flat;
   for (const OdDgBoundaryLoop& loop : area.loops) {
     flat.append(OdGePoint2dArray());

@@ -1,4 +1,6 @@
-#include "dgn/source/fonts/OdRscFont.h"
+#include <algorithm>
+
+#include "dgn/source/fonts/OdRscFontRecord.h"
 
 namespace {
 
@@ -35,15 +37,27 @@ constexpr const char* kLetters[] = {
 
 OdRscFontRecord makeFastFontRecord() {
   constexpr int16_t kGrid[] = {0, 22, 43, 63, 84, 105, 126};
-  OdRscFontRecord font{127, "CHAR_FAST_FONT", 126, 127, 126, 0, 0, {}};
-  uint16_t code = '!';
+  OdRscFontRecord font;
+  font.fontNumber = 127;
+  font.name = "CHAR_FAST_FONT";
+  font.firstCharCode = '!';
+  font.lastCharCode = 'z';
+  font.defaultCharCode = '*';
+  font.cellHeight = font.ascent = 126;
+  font.glyphUnits = 127;
+  uint16_t code = font.firstCharCode;
   for (const char* letter : kLetters) {
     if (code == '`') ++code;
-    OdRscFontChar& c = font.chars.emplace_back(OdRscFontChar{code++, 126, {}});
+    OdRscFontChar& c = font.chars.emplace_back();
+    c.code = code++;
+    c.advance = c.leftExtent = 126;
     for (const QByteArray& digits : QByteArray(letter).split(' ')) {
       OdRscFontChar::Stroke& stroke = c.strokes.emplace_back();
-      for (int i = 0; i + 1 < digits.size(); i += 2)
+      for (int i = 0; i + 1 < digits.size(); i += 2) {
         stroke.push_back({kGrid[digits[i] - '0'], kGrid[digits[i + 1] - '0']});
+        c.leftExtent = std::min(c.leftExtent, uint16_t(stroke.back()[0]));
+        c.rightExtent = std::max(c.rightExtent, uint16_t(stroke.back()[0]));
+      }
     }
   }
   return font;

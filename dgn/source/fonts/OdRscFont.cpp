@@ -3,152 +3,126 @@
 #include <QFile>
 #include <algorithm>
 
-#include "dgn/source/fonts/OdRscFile.h"
+#include "kit/graphics/OdGiDrawable.h"
 
-namespace {
+ODRX_DEFINE(OdRscFont)
 
-enum Type : uint32_t {
-  kLibrary = 0x66744C42,     // "ftLB": names with font numbers
-  kNames = 0x66744E4D,       // "ftNM": names with places among the four types below
-  kHeaders = 0x66744844,     // "ftHD"
-  kCharacters = 0x66744348,  // "ftCH"
-  kGlyphs = 0x6674564F,      // "ftVO": where the vectors of each character are
-  kVectors = 0x66745643,     // "ftVC"
-};
+void OdRscFont::initFromRecord(const OdRscFontRecord& record) {
+  record_ = record;
+  fileName = record.name;
+  above_ = record.getAbove();
+  below_ = record.getBelow();
+  outlines_.clear();
+  places_.clear();
+  for (size_t i = 0; i < record.chars.size(); ++i) places_.emplace(record.chars[i].code, i);
+}
 
-// Fonts and letters may share their bytes, but not without end.
-constexpr uint64_t kMostReadings = 8;
+int OdRscFont::getAvailableChars(std::vector<uint16_t>& codes) const {
+  codes.clear();
+  for (const OdRscFontChar& c : record_.chars) codes.push_back(c.code);
+  return int(codes.size());
+}
 
-std::vector<std::pair<OdString, uint32_t>> readNames(const OdRscFile& file, Type type) {
-  OdByteReader list = file.startOf(type, 0);
-  list.skip(4);
-  std::vector<std::pair<OdString, uint32_t>> names(list.checkedCount(list.u32(), 16));
-  for (auto& [name, number] : names) {
-    list.skip(8);
-    number = list.u32();
-    uint32_t length = list.u32();
-    if (!length) length = list.u32();
-    const uint64_t start = list.tell();
-    while (length--) {
-      const uint8_t letter = list.u8();
-      if (!letter || !length) break;
-      name += QChar(letter);
-    }
-    if (file.version() != 1) list.skip(std::min((start - list.tell()) % 4, list.left()));
+OdResult OdRscFont::drawCharacter(uint16_t code, OdGePoint2d& moved, OdGiGeometry& out,
+                                  const OdTextProperties& properties) const {
+  drawGlyph(code, moved, out, properties, record_.isFilled());
+  return eOk;
+}
+
+OdResult OdRscFont::drawCharacter(uint16_t code, OdGePoint2d& moved, const OdGiCommonDraw& draw,
+                                  const OdTextProperties& properties) const {
+  drawGlyph(code, moved, draw.geometry(), properties, false);
+  return eOk;
+}
+
+static std::vector<OdGlyphOutline::Loop> linesOf(const OdRscFontChar& c, double ratio) {
+  std::vector<OdGlyphOutline::Loop> lines;
+  for (const OdRscFontChar::Stroke& stroke : c.strokes) {
+    if (stroke.empty()) continue;
+    OdGlyphOutline::Loop& line = lines.emplace_back();
+    for (const auto& [x, y] : stroke) line.emplace_back(x * ratio, y * ratio, 0);
   }
-  return names;
+  return lines;
 }
 
-std::vector<OdRscFontChar::Stroke> readStrokes(OdByteReader words) {
-  std::vector<OdRscFontChar::Stroke> strokes;
-  while (words.left() >= 4) {
-    if (!words.u16()) continue;
-    const uint64_t count = words.u16();
-    auto& stroke = strokes.emplace_back(std::min(count, words.left() / 4));
-    for (auto& point : stroke) point = {words.i16(), words.i16()};
+void OdRscFont::drawGlyph(uint16_t code, OdGePoint2d& moved, OdGiGeometry& out,
+                          const OdTextProperties& properties, bool isFilled) const {
+  auto place = places_.find(code);
+  if (place == places_.end() && code != 0 && code != ' ')
+    place = places_.find(record_.defaultCharCode);
+  const OdRscFontChar* c = place == places_.end() ? nullptr : &record_.chars[place->second];
+  const double ratio = record_.ratio(), width = c ? c->advance : record_.missingWidth();
+  moved = properties.vertical ? OdGePoint2d(0, -record_.lineAdvance())
+                              : OdGePoint2d(width * ratio * properties.tracking, 0);
+  if (!c) return;
+
+  // One below the other, they stand in the middle of their cells.
+  const OdGeVector3d inColumn((record_.glyphUnits - width) / 2 * ratio, moved.y, 0);
+  const OdGiPushedTransform placed(
+      out, OdGeMatrix3d::translation(properties.vertical ? inColumn : OdGeVector3d()));
+  if (!isFilled) {
+    for (const OdGlyphOutline::Loop& line : linesOf(*c, ratio))
+      out.polyline(int(line.size()), line.data(), &OdGeVector3d::kZAxis);
+    return;
   }
-  return strokes;
+  const auto [known, isNew] = outlines_.try_emplace(c->code);
+  if (isNew) known->second = OdGlyphOutline(linesOf(*c, ratio));
+  known->second.draw(out);
 }
 
-void readFont(const OdRscFile& file, uint32_t place, OdRscFontRecord& font, uint64_t& bytesLeft) {
-  const auto counted = [&bytesLeft](OdByteReader bytes) {
-    if (bytes.size() > bytesLeft) throw OdError(eInvalidInput);
-    bytesLeft -= bytes.size();
-    return bytes;
-  };
-  OdByteReader header = file.startOf(kHeaders, place).slice(50, 12);
-  for (uint16_t* v : {&font.cellHeight, &font.glyphUnits, &font.ascent, &font.charWidth})
-    *v = header.u16();
-  header.skip(2);
-  font.spaceWidth = header.u16();
+// --- by their numbers
 
-  OdByteReader characters = counted(file.resource(kCharacters, place));
-  OdByteReader glyphs = file.startOf(kGlyphs, place);
-  const OdByteReader vectors = file.startOf(kVectors, place);
-  font.chars.resize(characters.size() / 20);
-  for (OdRscFontChar& c : font.chars) {
-    c.code = characters.u16();
-    c.advance = characters.u16();
-    characters.skip(16);
-    const uint64_t start = glyphs.u32(), size = glyphs.u32();
-    if (size > 12) c.strokes = readStrokes(counted(vectors.slice(start + 12, size - 12)));
-  }
-}
-
-}  // namespace
-
-std::vector<OdRscFontRecord> readRscFontResources(OdByteReader bytes) try {
-  const OdRscFile file(bytes);
-  if (!file.count(kHeaders)) return {};
-  std::vector<OdRscFontRecord> fonts;
-  std::map<OdString, size_t> byName;
-  for (const auto& [name, number] : readNames(file, kLibrary)) {
-    byName.emplace(name.toCaseFolded(), fonts.size());
-    fonts.emplace_back().name = name;
-    fonts.back().fontNumber = number;
-  }
-  std::map<size_t, uint32_t> places;  // by font
-  for (const auto& [name, place] : readNames(file, kNames))
-    if (const auto font = byName.find(name.toCaseFolded()); font != byName.end())
-      places[font->second] = place;
-
-  // Some files tell only the order of the places.
-  std::vector<std::pair<uint32_t, size_t>> order;
-  for (const auto& [font, place] : places) order.emplace_back(place, font);
-  std::sort(order.begin(), order.end());
-  const bool isOnlyOrder = !order.empty() && order.back().first >= fonts.size();
-  uint64_t bytesLeft = kMostReadings * bytes.size();
-  for (uint32_t i = 0; i < order.size(); ++i)
-    readFont(file, isOnlyOrder ? i : order[i].first, fonts[order[i].second], bytesLeft);
-  return fonts;
-} catch (const OdError&) {
-  return {};
-}
-
-static int depthOf(const OdRscFontChar& c) {
-  int depth = 0;
-  for (const OdRscFontChar::Stroke& stroke : c.strokes)
-    for (const auto& [x, y] : stroke) depth = std::max({depth, -x, -y});
-  return depth;
-}
-
-// Of large fonts the letter g tells it.
-double OdRscFontRecord::getBelow() const {
-  if (chars.size() > 512) {
-    const auto g = std::find_if(chars.begin(), chars.end(), [](auto& c) { return c.code == 'g'; });
-    return g != chars.end() ? depthOf(*g) : cellHeight - getAbove();
-  }
-  int depth = 0;
-  for (const OdRscFontChar& c : chars) depth = std::max(depth, depthOf(c));
-  return depth;
-}
-
-OdDgRscFontMap::OdDgRscFontMap(const QStringList& paths, const OdString& defaultFontName) {
+void OdDgRscFontMap::rebuild(const QStringList& paths, const OdString& defaultFontName) {
+  std::vector<OdRscFontRecord> records(names_.size());
   for (const OdString& path : paths) {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) continue;
     const QByteArray bytes = file.readAll();
     for (OdRscFontRecord& font : readRscFontResources(OdByteReader(bytes)))
-      if (font.fontNumber < slots_.size()) slots_[font.fontNumber] = std::move(font);
+      if (font.fontNumber < records.size()) records[font.fontNumber] = std::move(font);
   }
-  if (find(defaultFontName)) return;
+  const auto isDefault = [&](const OdRscFontRecord& r) {
+    return odEqualNoCase(r.name, defaultFontName);
+  };
+  if (std::none_of(records.begin(), records.end(), isDefault)) {
+    OdRscFontRecord fast = makeFastFontRecord();
+    const auto isEmpty = [](const OdRscFontRecord& r) { return r.name.isEmpty(); };
+    const auto firstEmpty = std::find_if(records.begin(), records.end(), isEmpty);
+    if (!isEmpty(records[fast.fontNumber]) && firstEmpty != records.end())
+      fast.fontNumber = uint32_t(firstEmpty - records.begin());
+    OdRscFontRecord& slot = records[fast.fontNumber];
+    if (isEmpty(slot)) slot = std::move(fast);
+    slot.name = defaultFontName;
+  }
 
-  OdRscFontRecord fast = makeFastFontRecord();
-  const auto isEmpty = [](const OdRscFontRecord& slot) { return slot.name.isEmpty(); };
-  const auto firstEmpty = std::find_if(slots_.begin(), slots_.end(), isEmpty);
-  if (!isEmpty(slots_[fast.fontNumber]) && firstEmpty != slots_.end())
-    fast.fontNumber = uint32_t(firstEmpty - slots_.begin());
-  OdRscFontRecord& slot = slots_[fast.fontNumber];
-  if (isEmpty(slot)) slot = std::move(fast);
-  slot.name = defaultFontName;
+  fonts_ = {};
+  for (uint32_t number = 0; number < records.size(); ++number) {
+    const OdRscFontRecord& record = records[number];
+    setRscFontName(number, record.name);
+    if (record.name.isEmpty() || fonts_.getFont(record.name)) continue;
+    const auto font = odNew<OdRscFont>();
+    font->initFromRecord(record);
+    fonts_.addFont(record.name, font);
+  }
 }
 
-const OdRscFontRecord* OdDgRscFontMap::find(uint32_t number) const {
-  return number < slots_.size() && !slots_[number].name.isEmpty() ? &slots_[number] : nullptr;
+OdString OdDgRscFontMap::getRscFontName(uint32_t number) const {
+  return number < names_.size() ? names_[number] : OdString();
 }
 
-const OdRscFontRecord* OdDgRscFontMap::find(const OdString& name) const {
-  for (const OdRscFontRecord& slot : slots_)
-    if (!slot.name.isEmpty() && odEqualNoCase(slot.name, name)) return &slot;
-  return nullptr;
+void OdDgRscFontMap::setRscFontName(uint32_t number, const OdString& name) {
+  if (number >= names_.size()) throw OdError(eInvalidIndex);
+  names_[number] = name;
 }
+
+int OdDgRscFontMap::findRscFontNumber(const OdString& name) const {
+  for (size_t number = 0; number < names_.size() && !name.isEmpty(); ++number)
+    if (odEqualNoCase(names_[number], name)) return int(number);
+  return -1;
+}
+
+OdSmartPtr<OdRscFont> OdDgRscFontMap::getRscFontObject(const OdString& name) const {
+  return static_cast<OdRscFont*>(fonts_.getFont(name).get());
+}
+
+void registerDgFonts() { OdRxClass::registerClass<OdRscFont>("OdRscFont"); }

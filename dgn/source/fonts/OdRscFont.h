@@ -1,46 +1,56 @@
-// The fonts of resource files, which designs know by the numbers 0 to 255. Their letters are
-// strokes; drawings can use them as shape fonts.
+// The fonts of resource files, which designs know by the numbers 0 to 255. They draw their letters,
+// and drawings can have them as shape fonts.
 #pragma once
 
 #include <QStringList>
-#include <array>
 
-#include "kit/runtime/OdBytes.h"
+#include "dgn/source/fonts/OdRscFontRecord.h"
+#include "kit/graphics/OdFont.h"
+#include "kit/graphics/OdGlyphOutline.h"
 
-struct OdRscFontChar {
-  uint16_t code = 0, advance = 0;
-  using Stroke = std::vector<std::array<int16_t, 2>>;
-  std::vector<Stroke> strokes;
+class OdRscFont : public OdFont {
+  ODRX_DECLARE(OdRscFont, OdFont)
+  OdRscFont() { flags |= kIsResourceFont; }
+  void initFromRecord(const OdRscFontRecord& record);
+  const OdRscFontRecord& record() const { return record_; }
+
+  double getAbove() const override { return above_; }
+  double getBelow() const override { return below_; }
+  double getScaleFactor() const { return 1; }  // of the heights of its texts
+  bool hasCharacter(uint16_t code) const override { return places_.count(code); }
+  int getAvailableChars(std::vector<uint16_t>& codes) const override;
+  // The font's default character stands for one that it lacks.
+  OdResult drawCharacter(uint16_t code, OdGePoint2d& moved, OdGiGeometry& out,
+                         const OdTextProperties& properties = {}) const override;
+  OdResult drawCharacter(uint16_t code, OdGePoint2d& moved, const OdGiCommonDraw& draw,
+                         const OdTextProperties& properties = {}) const override;
+
+  // False, and the file stays as it was, when it can't be written or the font doesn't fit into one.
+  bool writeRscFontAsShx(const OdString& path) const;
+
+ private:
+  static constexpr uint32_t kIsResourceFont = 0x200;
+  void drawGlyph(uint16_t code, OdGePoint2d& moved, OdGiGeometry& out,
+                 const OdTextProperties& properties, bool isFilled) const;
+
+  OdRscFontRecord record_;
+  double above_ = 1, below_ = 0;
+  std::map<uint16_t, size_t> places_;  // of the characters, by their codes
+  mutable std::map<uint16_t, OdGlyphOutline> outlines_;
 };
-
-// Letters are measured in glyph units; `glyphUnits` of them are drawn as high as `ascent`.
-struct OdRscFontRecord {
-  uint32_t fontNumber = 0;
-  OdString name;
-  uint16_t cellHeight = 0, glyphUnits = 0, ascent = 0, charWidth = 0, spaceWidth = 0;
-  std::vector<OdRscFontChar> chars;
-
-  double getAbove() const { return ascent ? ascent : glyphUnits ? glyphUnits : cellHeight; }
-  double getBelow() const;
-};
-
-// None of a file that is damaged. A font that is only listed has just its number and its name.
-std::vector<OdRscFontRecord> readRscFontResources(OdByteReader file);
-// The plain font that is always there.
-OdRscFontRecord makeFastFontRecord();
-// False, and the file stays as it was, when it can't be written or the font doesn't fit into one.
-bool writeRscFontAsShx(const OdRscFontRecord& font, const OdString& path);
 
 class OdDgRscFontMap {
  public:
   // A font of a later file takes the place of an earlier one. There is always one with the default
   // name.
-  OdDgRscFontMap(const QStringList& paths, const OdString& defaultFontName);
+  void rebuild(const QStringList& paths, const OdString& defaultFontName);
 
-  // Null for a font that isn't there.
-  const OdRscFontRecord* find(uint32_t number) const;
-  const OdRscFontRecord* find(const OdString& name) const;  // whatever the letters' case
+  OdString getRscFontName(uint32_t number) const;              // empty for one that isn't there
+  void setRscFontName(uint32_t number, const OdString& name);  // eInvalidIndex from 256 on
+  int findRscFontNumber(const OdString& name) const;  // whatever the letters' case; -1 for none
+  OdSmartPtr<OdRscFont> getRscFontObject(const OdString& name) const;  // likewise; null for none
 
  private:
-  std::array<OdRscFontRecord, 256> slots_;  // those without a name are empty
+  std::array<OdString, 256> names_;
+  OdFontTable fonts_;
 };

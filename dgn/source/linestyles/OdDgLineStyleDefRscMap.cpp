@@ -3,6 +3,7 @@
 #include <QFile>
 
 #include "dgn/source/fonts/OdRscFile.h"
+#include "dgn/source/linestyles/OdDgSymbolShapes.h"
 
 namespace {
 
@@ -48,33 +49,36 @@ void OdDgLineStyleDefRscMap::loadResourceFile(const OdString& path) {
   try {
     const OdRscFile resources{OdByteReader(bytes)};
     if (resources.version() != 1 && resources.version() != 10) return;
-    for (int kind = 1; kind <= 5; ++kind) {
-      OdDgResourceLink type;
-      type.setKind(OdDgResourceLink::Kind(kind));
+    using Link = OdDgResourceLink;
+    for (int kind : {Link::kPointSymbol, Link::kPointSymbolV7, Link::kCompound, Link::kLineCode,
+                     Link::kLinePoint}) {
+      Link type;
+      type.setTypeTagFromKind(kind);
       for (uint32_t i = 0; i < resources.count(type.tag); ++i) {
-        static constexpr uint16_t kTypes[] = {0, 1, 1, 2, 4, 3};
-        const auto resource = OdDgLineStyleResource::createLineStyleResource(kTypes[kind]);
+        const auto record = OdDgLineStyleDefTableRecord::createLineStyleDefRecord(
+            OdDgLineStyleResource::resourceTypeOfKind(kind));
         OdDgFiler f(resources.resource(type.tag, i));
-        resource->fields(f);
-        places[{kind, resources.id(type.tag, i)}] = uint32_t(definitions_.size());
-        definitions_.push_back(OdDgLineStyleDefTableRecord::createObject());
-        definitions_.back()->setResource(resource);
+        record->getResource()->fields(f);
+        const uint32_t index = uint32_t(definitions_.size());
+        places[{kind, resources.id(type.tag, i)}] = index;
+        definitions_.push_back(record);
+        if (record->getResourceType() == OdDgLineStyleResource::kPointSymbol)
+          pointSymbols_[index] = kind == Link::kPointSymbolV7;
       }
     }
     if (resources.count(kNameList))
       for (const Name& name : readNames(resources.resource(kNameList, 0))) {
-        const int kind = OdDgResourceLink::lineStyleResourceKindFromTag(name.tag);
-        Entry entry{name.id, path};
-        if (kind > 0) {
-          const auto place = places.find({kind, name.id});
+        Entry entry{{name.tag, name.id}, path};
+        if (entry.link.kind() > 0) {
+          const auto place = places.find({entry.link.kind(), name.id});
           if (place == places.end()) continue;
-          entry.index = place->second;
-          definitions_[entry.index]->setName(name.text);
-        } else if (entry.isDefinition()) {
+          entry.link.id = place->second;
+          definitions_[entry.link.id]->setName(name.text);
+        } else if (int32_t(name.id) >= 0) {
           continue;  // an id of something else
         }
         const auto [known, isNew] = names_.emplace(name.text, entry);
-        if (!isNew) known->second.index = entry.index;
+        if (!isNew) known->second.link = entry.link;
       }
   } catch (const OdError&) {
     // What was read before the damage stays.
@@ -100,11 +104,37 @@ const OdDgLineStyleDefRscMap::Entry* OdDgLineStyleDefRscMap::find(const OdString
 
 OdDgLineStyleDefTableRecordPtr OdDgLineStyleDefRscMap::getRscLineStyleDefinition(
     const OdString& name) const {
-  const Entry* entry = find(name);
-  return entry && entry->isDefinition() ? getRscLineStyleDefinitionByIndex(entry->index) : nullptr;
+  const std::optional<uint32_t> index = getRscLineStyleIndexByName(name);
+  return index ? getRscLineStyleDefinitionByIndex(*index) : nullptr;
 }
 
 OdDgLineStyleDefTableRecordPtr OdDgLineStyleDefRscMap::getRscLineStyleDefinitionByIndex(
     uint32_t index) const {
   return index < definitions_.size() ? definitions_[index] : nullptr;
+}
+
+OdString OdDgLineStyleDefRscMap::getRscLineStyleNameAt(size_t i) const {
+  return i < names_.size() ? std::next(names_.begin(), long(i))->first : OdString();
+}
+
+OdString OdDgLineStyleDefRscMap::getRscLineStyleFileName(const OdString& name) const {
+  const Entry* entry = find(name);
+  return entry ? entry->file : OdString();
+}
+
+std::optional<uint32_t> OdDgLineStyleDefRscMap::getRscLineStyleIndexByName(
+    const OdString& name) const {
+  const Entry* entry = find(name);
+  if (!entry || entry->link.kind() <= 0) return {};
+  return entry->link.id;
+}
+
+uint32_t OdDgLineStyleDefRscMap::getInternalStyleByName(const OdString& name) const {
+  const Entry* entry = find(name);
+  return entry ? entry->link.internalStyle() : 0;
+}
+
+OdSmartPtr<OdFont> OdDgLineStyleDefRscMap::getRscShapeFont(OdDgHostAppServices& services) const {
+  if (!shapeFont_) shapeFont_ = buildRscShapeFont(services, *this);
+  return shapeFont_;
 }

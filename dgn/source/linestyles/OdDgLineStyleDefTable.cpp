@@ -1,5 +1,7 @@
 #include "dgn/source/linestyles/OdDgLineStyleDefTable.h"
 
+#include <map>
+
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 
@@ -27,6 +29,7 @@ void OdDgLineStyleDefTableRecord::fields(OdDgFiler& f) {
   f.bytes(own.bytes, size);
   if (f.reading()) {
     resource_ = OdDgLineStyleResource::createLineStyleResource(type);
+    if (!resource_) resource_ = OdDgLineStyleResource::createUnknownLineStyleResource(type);
     OdDgFiler reading(OdByteReader(own.bytes), f.filerKind(), f.database());
     resource_->fields(reading);
     links = resource_->links();
@@ -36,6 +39,17 @@ void OdDgLineStyleDefTableRecord::fields(OdDgFiler& f) {
     f.u64(i < links.size() ? links[i]->handle : unused);
   }
   if (!f.reading() || f.left() == sizeof trailer_) f.kept(trailer_);
+}
+
+void OdDgLineStyleDefTableRecord::setResourceType(uint16_t type) {
+  if (type != getResourceType()) setResource(OdDgLineStyleResource::createLineStyleResource(type));
+}
+
+OdDgLineStyleDefTableRecordPtr OdDgLineStyleDefTableRecord::createLineStyleDefRecord(
+    uint16_t type) {
+  const OdDgLineStyleDefTableRecordPtr record = createObject();
+  record->setResourceType(type);
+  return record;
 }
 
 void OdDgLineStyleDefTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
@@ -50,22 +64,26 @@ bool OdDgLineStyleDefTable::isAllowedChild(const OdRxClass* type) const {
 
 OdDgLineStyleDefTableRecordPtr OdDgLineStyleDefTable::findLineStyleDefRecordByKind(uint32_t number,
                                                                                    int kind) const {
-  static constexpr uint16_t kTypes[] = {0, 1, 1, 2, 4, 3};
-  if (kind < 1 || kind > 5) return nullptr;
+  const uint16_t type = OdDgLineStyleResource::resourceTypeOfKind(kind);
   for (OdDgElementId id : components()->ids()) {
     const auto record = id.open<OdDgLineStyleDefTableRecord>();
-    if (record && record->getResource() &&
-        record->getResource()->getResourceType() == kTypes[kind] && !number--)
-      return record;
+    if (type && record && record->getResourceType() == type && !number--) return record;
   }
   return nullptr;
 }
 
-void OdDgLineStyleDefTable::onLoaded() {
-  for (OdDgElementId id : components()->ids())
-    if (const auto record = id.open<OdDgLineStyleDefTableRecord>())
-      for (OdDgResourceLink* link : record->getResource()->links())
-        if (!link->handle && link->kind() > 0)
-          if (const auto named = findLineStyleDefRecordByKind(link->id, link->kind()))
-            link->handle = named->elementId().getHandle();
+void OdDgLineStyleDefTable::resolveResourceReferences() {
+  std::map<uint16_t, std::vector<uint64_t>> handles;  // by type
+  std::vector<OdDgResourceLink*> open;
+  for (OdDgElementId id : components()->ids()) {
+    const auto record = id.open<OdDgLineStyleDefTableRecord>();
+    if (!record || !record->getResource()) continue;
+    handles[record->getResourceType()].push_back(id.getHandle());
+    for (OdDgResourceLink* link : record->getResource()->links())
+      if (!link->handle && link->kind() > 0) open.push_back(link);
+  }
+  for (OdDgResourceLink* link : open) {
+    const auto& ofType = handles[OdDgLineStyleResource::resourceTypeOfKind(link->kind())];
+    if (link->id < ofType.size()) link->handle = ofType[link->id];
+  }
 }

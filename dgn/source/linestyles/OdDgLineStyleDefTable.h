@@ -23,6 +23,12 @@ class OdDgLineStyleDefTableRecord : public OdDgTableRecord {
     prepareWrite();
     resource_ = resource;
   }
+  static constexpr uint16_t kNoResource = 0xFFFF;
+  uint16_t getResourceType() const {
+    return resource_ ? resource_->getResourceType() : kNoResource;
+  }
+  void setResourceType(uint16_t type);  // a resource of another type gives way to an empty one
+  static OdSmartPtr<OdDgLineStyleDefTableRecord> createLineStyleDefRecord(uint16_t resourceType);
 
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
@@ -47,5 +53,6 @@ class OdDgLineStyleDefTable : public OdDgTable {
   // By its number among those of the same kind. Null when there are fewer.
   OdDgLineStyleDefTableRecordPtr findLineStyleDefRecordByKind(uint32_t number, int kind) const;
   // Finds the definitions that resources only name by their number.
-  void onLoaded() override;
+  void resolveResourceReferences();
+  void onLoaded() override { resolveResourceReferences(); }
 };

@@ -1,11 +1,8 @@
 // From the resources of a line style to the patterns that drawings use.
 #include <algorithm>
 
-#include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/elements/OdDgGraphicsElement.h"
-#include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
-#include "dgn/source/linestyles/OdDgLineStyleIds.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
+#include "dgn/source/linestyles/OdDgSymbolShapes.h"
 #include "dgn/source/models/OdDgModel.h"
 
 namespace {
@@ -16,6 +13,29 @@ using Stroke = OdGiDgLinetypeStroke;
 template <class T>
 OdSmartPtr<T> resourceOf(const OdDgLineStyleDefTableRecordPtr& definition) {
   return definition ? definition->resourceAs<T>() : nullptr;
+}
+
+// The flags that stand for the bits which something has.
+template <class From, class Bit, class Flag>
+uint32_t translated(const From& from, std::initializer_list<std::pair<Bit, Flag>> table) {
+  uint32_t flags = 0;
+  for (const auto& [bit, flag] : table)
+    if (from.has(bit)) flags |= flag;
+  return flags;
+}
+
+uint32_t symbolFlagsOf(const OdDgLinePointSymbolInfo& info) {
+  return translated(info, {std::pair(info.kAtOrigin, Stroke::kAtOrigin),
+                           {info.kAtEnd, Stroke::kAtEnd},
+                           {info.kAtVertices, Stroke::kAtVertices},
+                           {info.kUpright, Stroke::kUpright},
+                           {info.kNotTurned, Stroke::kNotTurned},
+                           {info.kNotStretched, Stroke::kNotStretched},
+                           {info.kNotClipped, Stroke::kNotClipped},
+                           {info.kPlacementBit10, Stroke::kPlacementBit10},
+                           {info.kPlacementBit11, Stroke::kPlacementBit11},
+                           {info.kOwnColor, Stroke::kOwnColor},
+                           {info.kOwnWeight, Stroke::kOwnWeight}});
 }
 
 Component fromDashes(const std::vector<double>& dashes, double offset) {
@@ -48,26 +68,30 @@ class PatternBuilder {
   }
 
  private:
-  Component fromLineCode(const OdDgLineCodeResource& code, double offset, uint32_t dashFlag) const {
+  Component fromLineCode(const OdDgLineCodeResource& code, double offset,
+                         Stroke::Flag dashFlag) const {
+    using From = OdDgLineCodeStroke;
     Component c;
-    const auto option = [&](uint32_t from, uint32_t to) {
-      if (code.options & from) c.flags |= to;
-    };
-    option(code.kPhaseIsFraction, c.kPhaseIsFraction);
-    option(code.kLimitIterations, c.kLimitIterations);
-    option(code.kRestartAtVertices, c.kRestartAtVertices);
-    option(code.kCentered, c.kCentered);
-    c.phase = code.phase;
-    c.maxIterations = code.maxIterations;
+    c.flags = translated(code, {std::pair(code.kPhaseIsFraction, c.kPhaseIsFraction),
+                                {code.kLimitIterations, c.kLimitIterations},
+                                {code.kRestartAtVertices, c.kRestartAtVertices},
+                                {code.kCentered, c.kCentered}});
+    c.phase = code.getPhase();
+    c.maxIterations = code.getMaxIterations();
     c.offset = offset / unit_;
-    for (const OdDgLineCodeStroke& from : code.strokes) {
+    for (const From& from : code.strokes) {
       Stroke& s = c.strokes.emplace_back();
-      s.flags =
-          (from.isDash() ? dashFlag : 0) | (from.mode & 0x1E) | uint32_t(from.widthMode & 0xC) << 3;
+      s.flags = translated(from, {std::pair(From::kDash, dashFlag),
+                                  {From::kChord, s.kChord},
+                                  {From::kStretchable, s.kStretchable},
+                                  {From::kModeBit3, s.kModeBit3},
+                                  {From::kModeBit4, s.kModeBit4}}) |
+                translated(from, {std::pair(From::kMayGrow, s.kMayGrow),
+                                  {From::kMayShrink, s.kMayShrink}});
       s.length = std::fabs(from.length) / unit_;
       s.startWidth = from.startWidth / unit_;
       s.endWidth = from.endWidth / unit_;
-      s.widthMode = from.widthMode & 3;
+      s.widthMode = from.getWidthMode();
       s.capMode = from.capMode;
     }
     if (code.strokes.empty()) c.strokes.emplace_back();
@@ -75,7 +99,9 @@ class PatternBuilder {
   }
 
   void addLinePoint(const OdDgLinePointResource& point, double offset) {
-    const auto base = resourceOf<OdDgLineCodeResource>(style_.findDefinition(point.base));
+    const OdDgLineStyleDefTableRecordPtr named = style_.findDefinition(point.base);
+    const auto base = resourceOf<OdDgLineCodeResource>(named);
+    if (named && !base) return;
     Component c;
     if (base) {
       c = fromLineCode(*base, offset, Stroke::kBaseDash);
@@ -85,51 +111,40 @@ class PatternBuilder {
       c.offset = offset / unit_;
       c.strokes.emplace_back().flags = Stroke::kBaseDash;
     }
-    // Behind the strokes, the places that aren't on one: the line's origin, its end, its corners.
-    c.strokes.resize(c.strokes.size() + 3);
+    c.addLinePlaces();
     bool isPlaced = false;
     for (const OdDgLinePointSymbolInfo& info : point.symbols) {
-      size_t at = info.strokeNumber;
-      if (info.has(2))
-        at = c.strokes.size() - 3;
-      else if (info.has(4))
-        at = c.strokes.size() - 2;
-      else if (info.has(3))
-        at = c.strokes.size() - 1;
-      else if (!info.strokeMode())
-        continue;
+      const uint32_t flags = symbolFlagsOf(info);
+      const bool isOnLine = flags & (Stroke::kAtOrigin | Stroke::kAtVertices | Stroke::kAtEnd);
+      Stroke* stroke = c.strokeOfSymbol(flags, info.strokeNumber);
       const auto symbol = resourceOf<OdDgPointSymbolResource>(style_.findDefinition(info.symbol));
-      const OdDgElementId cell =
-          symbol ? style_.findSymbolCell(*symbol, info.symbol) : OdDgElementId();
-      if (at >= c.strokes.size() || cell.isNull()) continue;
-      Stroke::Symbol& s = c.strokes[at].symbol;
-      static constexpr int kPlacementBits[] = {2, 3, 4, 5, 6, 8, 9, 10, 11, 14, 15};
-      s.flags = 0;
-      for (size_t i = 0; i < std::size(kPlacementBits); ++i)
-        if (info.has(kPlacementBits[i])) s.flags |= 1u << i;
+      if (!stroke || !symbol || (!isOnLine && !info.getStrokeMode())) continue;
+      const OdDgElementId cell = symbol->getSymbolElementId(
+          *style_.database(), info.symbol.id, info.symbol.kind() == info.symbol.kPointSymbolV7);
+      if (cell.isNull()) continue;
+      Stroke::Symbol& s = stroke->symbol;
+      s.flags = flags;
       s.id = cell;
-      s.strokeMode = info.strokeMode();
+      s.strokeMode = info.getStrokeMode();
       s.offset = info.offset.asVector() / unit_;
-      s.angle = info.angle * kPi / 180;
-      s.scale = symbol->scale * unit_;
+      s.angle = info.getAngleRadians();
+      s.scale = symbol->getScale() * unit_;
       isPlaced = true;
     }
     if (isPlaced) components_.push_back(c);
   }
 
   void addCompound(const OdDgCompoundLineStyleResource& compound, double offset) {
-    constexpr size_t kMostNested = 16, kMostComponents = 1000;
-    if (nested_.size() >= kMostNested ||
+    if (nested_.size() >= kOdGiDeepestLinetypeCompound ||
         std::find(nested_.begin(), nested_.end(), &compound) != nested_.end())
       return;
     nested_.push_back(&compound);
     for (const OdDgCompoundComponentInfo& part : compound.components) {
-      if (components_.size() >= kMostComponents) break;
+      if (++visits_ > kOdGiMostLinetypeComponents) break;
       const double across = offset + part.offset;
       if (!part.component.kind())
-        components_.push_back(fromDashes(
-            odDgBuiltInDashes(part.component.id & 0x80000000 ? part.component.id & 0x7FFFFFFF : 0),
-            across / unit_));
+        components_.push_back(
+            fromDashes(odDgBuiltInDashes(part.component.internalStyle()), across / unit_));
       else if (const auto definition = style_.findDefinition(part.component))
         add(definition->getResource(), across);
     }
@@ -140,6 +155,70 @@ class PatternBuilder {
   const double unit_;
   std::vector<Component>& components_;
   std::vector<const OdDgCompoundLineStyleResource*> nested_;
+  size_t visits_ = 0;
+};
+
+// An ordinary line type has one row of dashes: of a compound, those of the first line code, with
+// the symbols of the first line point.
+class PlainPatternBuilder {
+ public:
+  PlainPatternBuilder(const OdDgLineStyleTableRecord& style, std::vector<OdGiLinetypeDash>& dashes)
+      : style_(style), dashes_(dashes) {}
+
+  void build(const OdDgLineStyleDefTableRecordPtr& definition) {
+    auto code = resourceOf<OdDgLineCodeResource>(definition);
+    auto point = resourceOf<OdDgLinePointResource>(definition);
+    if (const auto compound = resourceOf<OdDgCompoundLineStyleResource>(definition))
+      for (const OdDgCompoundComponentInfo& part : compound->components) {
+        if (!code) code = resourceOf<OdDgLineCodeResource>(style_.findDefinition(part.component));
+        if (!point)
+          point = resourceOf<OdDgLinePointResource>(style_.findDefinition(part.component));
+      }
+    const bool isOnlySymbols = point && !code;
+    if (isOnlySymbols) code = resourceOf<OdDgLineCodeResource>(style_.findDefinition(point->base));
+    if (!code) return;
+    fillPlainDashesFromLineCode(*code);
+    if (point) placePlainPointSymbols(*point, isOnlySymbols);
+  }
+
+ private:
+  bool isInUors() const { return style_.getUnitsType() == 1; }
+
+  void fillPlainDashesFromLineCode(const OdDgLineCodeResource& code) {
+    const bool isScaled = isInUors() && style_.getRefersToElementFlag();
+    const double unit = isScaled ? odDgUorsPerStorageUnit(*style_.database()) : 1;
+    for (const OdDgLineCodeStroke& s : code.strokes)
+      dashes_.emplace_back().length = std::fabs(s.length) / (s.has(s.kDash) ? unit : -unit);
+  }
+
+  // A stroke with a symbol is cut in two. They are taken from the last, so the others keep their
+  // numbers.
+  void placePlainPointSymbols(const OdDgLinePointResource& point, bool hidesStrokes) {
+    std::vector<OdDgLinePointSymbolInfo> symbols;
+    for (const OdDgLinePointSymbolInfo& info : point.symbols) {
+      if (info.strokeNumber >= dashes_.size()) continue;
+      double& length = dashes_[info.strokeNumber].length;
+      if (hidesStrokes) length = -std::fabs(length);
+      if (info.getStrokeMode()) symbols.push_back(info);
+    }
+    std::stable_sort(symbols.begin(), symbols.end(),
+                     [](const auto& a, const auto& b) { return a.strokeNumber > b.strokeNumber; });
+    for (const OdDgLinePointSymbolInfo& info : symbols) {
+      OdGiLinetypeDash half;
+      half.length = dashes_[info.strokeNumber].length /= 2;
+      const auto first = dashes_.insert(dashes_.begin() + info.strokeNumber, half);
+      OdGiLinetypeDash& dash = first[info.getStrokeMode() == info.kAtStrokeEnd];
+      dash = half;
+      if (info.getStrokeMode() == info.kAtStrokeStart) dash.shapeOffset.x = -std::fabs(half.length);
+      if (const auto symbol =
+              resourceOf<OdDgPointSymbolResource>(style_.findDefinition(info.symbol)))
+        applySymbolToDash(*symbol, dash, *style_.database(), !symbol->getSymbolHandle(), info,
+                          isInUors());
+    }
+  }
+
+  const OdDgLineStyleTableRecord& style_;
+  std::vector<OdGiLinetypeDash>& dashes_;
 };
 
 double uorsPerMasterUnit(OdDgDatabase& design) {
@@ -156,25 +235,20 @@ const std::vector<Component>& OdDgLineStyleTableRecord::getComponents() const {
   if (definition) {
     const double unit = getRefersToElementFlag() ? uorsPerMasterUnit(*database()) : 1;
     PatternBuilder(*this, unit, components).add(definition->getResource(), 0);
-  } else {
-    // Resource files may give other names to the styles that every design has.
-    uint32_t builtIn = entryId_;
-    if (database() && !getRefersToElementFlag())
-      if (const auto* entry = database()->getHostAppServices().lineStyleResources().find(name_);
-          entry && !entry->isDefinition())
-        builtIn = entry->index & 0x7FFFFFFF;
-    if (!odDgBuiltInDashes(builtIn).empty())
-      components.push_back(fromDashes(odDgBuiltInDashes(builtIn), 0));
+  } else if (const std::vector<double> dashes = internalDashes(); !dashes.empty()) {
+    components.push_back(fromDashes(dashes, 0));
   }
   return components;
 }
 
-OdDgElementId OdDgLineStyleTableRecord::findSymbolCell(const OdDgPointSymbolResource& symbol,
-                                                       const OdDgResourceLink& link) const {
-  const OdDgElementId own = database()->getElementId(symbol.cell.handle);
-  return own.isNull() ? database()->lineStyleIds().getSymbolId(
-                            link.id, link.kind() == link.kPointSymbolV7, symbol.symbolData)
-                      : own;
+const std::vector<OdGiLinetypeDash>& OdDgLineStyleTableRecord::getPlainPattern() const {
+  if (plainPattern_) return *plainPattern_;
+  std::vector<OdGiLinetypeDash>& dashes = plainPattern_.emplace();
+  if (const OdDgLineStyleDefTableRecordPtr definition = findDefinition())
+    PlainPatternBuilder(*this, dashes).build(definition);
+  else
+    for (double length : internalDashes()) dashes.emplace_back().length = length;
+  return dashes;
 }
 
 std::vector<double> OdDgLineStyleTableRecord::getPlainDashes() const {

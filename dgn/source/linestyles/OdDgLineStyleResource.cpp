@@ -18,7 +18,14 @@ int OdDgResourceLink::lineStyleResourceKindFromTag(uint32_t tag) {
   return -1;
 }
 
-void OdDgResourceLink::setKind(Kind kind) { tag = kTags[kind]; }
+void OdDgResourceLink::setTypeTagFromKind(int kind) {
+  tag = size_t(kind) < std::size(kTags) ? kTags[kind] : UINT32_MAX;
+}
+
+uint16_t OdDgLineStyleResource::resourceTypeOfKind(int kind) {
+  constexpr uint16_t kTypes[] = {0, kPointSymbol, kPointSymbol, kCompound, kLinePoint, kLineCode};
+  return size_t(kind) < std::size(kTypes) ? kTypes[kind] : 0;
+}
 
 OdDgLineStyleResourcePtr OdDgLineStyleResource::createLineStyleResource(uint16_t type) {
   switch (type) {
@@ -31,8 +38,19 @@ OdDgLineStyleResourcePtr OdDgLineStyleResource::createLineStyleResource(uint16_t
     case kLinePoint:
       return odNew<OdDgLinePointResource>();
     default:
-      return odNew<OdDgLineStyleUnknownResource>(type);
+      return nullptr;
   }
+}
+
+OdDgLineStyleResourcePtr OdDgLineStyleResource::createUnknownLineStyleResource(uint16_t type) {
+  return odNew<OdDgLineStyleUnknownResource>(type);
+}
+
+size_t OdDgLineStyleResource::getDataSize() {
+  OdByteWriter out;
+  OdDgFiler f(out);
+  fields(f);
+  return out.bytes.size();
 }
 
 static void linkFields(OdDgResourceLink& link, OdDgFiler& f) {
@@ -43,10 +61,10 @@ static void linkFields(OdDgResourceLink& link, OdDgFiler& f) {
 // Text, filled up with zeros.
 void OdDgLineStyleResource::descriptionField(OdDgFiler& f) {
   char text[128] = {};
-  const QByteArray own = odEncode(description, kCodePage1252);
+  const QByteArray own = odEncode(description_, kCodePage1252);
   std::memcpy(text, own.constData(), size_t(std::min(own.size(), 127)));
   f.kept(text);
-  if (f.reading()) description = odDecode(text, int(strnlen(text, 128)), kCodePage1252);
+  if (f.reading()) description_ = odDecode(text, int(strnlen(text, 128)), kCodePage1252);
 }
 
 void OdDgLineCodeStroke::fields(OdDgFiler& f) {
@@ -64,10 +82,10 @@ void OdDgLineCodeResource::fields(OdDgFiler& f) {
   uint64_t count = strokes.size();
   descriptionField(f);
   f.kept(kept1_);
-  f.real(phase);
+  f.real(phase_);
   f.kept(kept2_);
-  f.u32(options);
-  f.i32(maxIterations);
+  f.u32(options_);
+  f.i32(maxIterations_);
   f.kept(kept3_);
   f.u32(count);
   f.list(strokes, count, 48, [&f](OdDgLineCodeStroke& s) { s.fields(f); });
@@ -126,12 +144,15 @@ void OdDgPointSymbolResource::fields(OdDgFiler& f) {
   uint64_t size = 0, end = 0;
   descriptionField(f);
   f.kept(kept1_);
-  f.point3d(range.min);
-  f.point3d(range.max);
+  f.point3d(range_.min);
+  f.point3d(range_.max);
   f.kept(kept2_);
-  f.real(scale);
+  f.real(scale_);
   f.kept(kept3_);
-  f.u32(flags);
+  f.u32(flags_);
   f.u32(size);
-  size ? f.bytes(symbolData, size) : f.u64(end);
+  if (size)
+    f.bytes(symbolData_, size);
+  else
+    f.u64(end);
 }

@@ -1,13 +1,27 @@
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 
+#include <algorithm>
+
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
+#include "dgn/source/linestyles/OdDgLineStyleIds.h"
+#include "dgn/source/linestyles/OdDgSymbolShapes.h"
 
 ODRX_DEFINE(OdDgLineStyleTableRecord)
 ODRX_DEFINE(OdDgLineStyleTable)
 
+static const OdDgLineStyleDefRscMap& resourcesOf(const OdDgElement& e) {
+  static const OdDgLineStyleDefRscMap kNone;
+  return e.database() ? e.database()->getHostAppServices().createRscLineStyleMap() : kNone;
+}
+
 // --- records
+
+void OdDgLineStyleTableRecord::forgetPatterns() {
+  pattern_.reset();
+  plainPattern_.reset();
+}
 
 void OdDgLineStyleTableRecord::fields(OdDgFiler& f) {
   f.kept(start_);
@@ -20,7 +34,7 @@ void OdDgLineStyleTableRecord::fields(OdDgFiler& f) {
   f.kept(behindType_);
   f.u32(entryId_);
   f.text(name_, 64);
-  if (f.reading()) pattern_.reset();
+  if (f.reading()) forgetPatterns();
 }
 
 void OdDgLineStyleTableRecord::storeName(const OdString& name) {
@@ -35,8 +49,7 @@ void OdDgLineStyleTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
 
 OdString OdDgLineStyleTableRecord::getDescription() const {
   if (getRefersToElementFlag() || !database()) return getStringLinkage(3);
-  const auto* entry = database()->getHostAppServices().lineStyleResources().find(name_);
-  return entry ? entry->file : OdString();
+  return resourcesOf(*this).getRscLineStyleFileName(name_);
 }
 
 void OdDgLineStyleTableRecord::setUnitsType(int type) {
@@ -51,13 +64,13 @@ OdDgElementId OdDgLineStyleTableRecord::getRefersToId() const {
 void OdDgLineStyleTableRecord::setRefersToId(OdDgElementId definition) {
   prepareWrite();
   definition_ = definition.getHandle();
-  pattern_.reset();
+  forgetPatterns();
 }
 
 OdDgLineStyleDefTableRecordPtr OdDgLineStyleTableRecord::findDefinition() const {
   if (!database()) return nullptr;
   if (getRefersToElementFlag()) return getRefersToId().open<OdDgLineStyleDefTableRecord>();
-  return database()->getHostAppServices().lineStyleResources().getRscLineStyleDefinition(name_);
+  return resourcesOf(*this).getRscLineStyleDefinition(name_);
 }
 
 OdDgLineStyleDefTableRecordPtr OdDgLineStyleTableRecord::findDefinition(
@@ -66,19 +79,43 @@ OdDgLineStyleDefTableRecordPtr OdDgLineStyleTableRecord::findDefinition(
   if (link.kind() <= 0) return nullptr;
   if (getRefersToElementFlag())
     return database()->getLineStyleDefTable()->findLineStyleDefRecordByKind(link.id, link.kind());
-  return database()->getHostAppServices().lineStyleResources().getRscLineStyleDefinitionByIndex(
-      link.id);
+  return resourcesOf(*this).getRscLineStyleDefinitionByIndex(link.id);
+}
+
+uint32_t OdDgLineStyleTableRecord::internalStyle() const {
+  if (!odDgIsCustomLineStyle(entryId_) && name_.isEmpty()) return entryId_;
+  return getRefersToElementFlag() ? 0 : resourcesOf(*this).getInternalStyleByName(name_);
+}
+
+std::vector<double> OdDgLineStyleTableRecord::internalDashes() const {
+  constexpr double kLongDot = 0.01;
+  std::vector<double> dashes = odDgBuiltInDashes(internalStyle());
+  if (hasLongDots_) std::replace(dashes.begin(), dashes.end(), 0.0, kLongDot);
+  return dashes;
 }
 
 uint32_t OdDgLineStyleTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits) const {
-  if (const auto linetype = OdGiDgLinetypeTraits::cast(&traits)) {
-    linetype->components = getComponents();
-    constexpr double kDot = 0.01;
-    if (hasLongDots_)
-      for (OdGiDgLinetypeStroke& s : linetype->components[0].strokes)
-        if (s.flags & s.kDash && !s.length) s.length = kDot;
+  if (entryId_ == 0) return kOdGiDgnLineStyle | kOdGiLinetypeContinuous;
+  if (entryId_ == kDgLineStyleByCell) return kOdGiDgnLineStyle | kOdGiLinetypeByBlock;
+  if (entryId_ == kDgLineStyleByLevel) return kOdGiDgnLineStyle | kOdGiLinetypeByLayer;
+
+  const bool isCustom = odDgIsCustomLineStyle(entryId_);
+  uint32_t flags = isCustom ? kOdGiDgnLineStyle | kOdGiLinetypeFilledTraits : 0;
+  const auto plainLength = [this] {
+    double length = 0;
+    for (const OdGiLinetypeDash& dash : getPlainPattern()) length += std::fabs(dash.length);
+    return length;
+  };
+  if (const auto whole = OdGiDgLinetypeTraits::cast(&traits)) {
+    whole->setComponents(getComponents());
+    whole->setPatternLength(isCustom ? 0 : plainLength());
+    flags |= kOdGiDgnLineStyle;
+    if (getComponents().empty()) flags |= kOdGiLinetypeContinuous;
+  } else if (const auto plain = OdGiLinetypeTraits::cast(&traits)) {
+    plain->dashes = getPlainPattern();
+    plain->patternLength = plainLength();
   }
-  return kNone;
+  return flags;
 }
 
 // --- the table
@@ -88,6 +125,62 @@ void OdDgLineStyleTable::prepareNewRecord(OdDgTableRecord& record) {
   const uint32_t entryId = getFreeEntryId(kFirst, kDgLineStyleByCell);
   if (entryId == kDgLineStyleByCell) throw OdError(eOutOfMemory);
   record.setEntryId(entryId);
+}
+
+OdDgElementId OdDgLineStyleTable::getRecordIdByEntryId(uint32_t entryId) const {
+  const bool isCustom = odDgIsCustomLineStyle(entryId);
+  const OdDgElementId own = isCustom ? getAt(entryId) : OdDgElementId();
+  if (!own.isNull() || !database()) return own;
+  auto& others = database()->lineStyleIds().outsideOfFile;
+  if (const auto known = others.find(entryId); known != others.end()) return known->second;
+  if (isCustom) return int32_t(entryId) < 0 ? OdDgElementId() : getRecordIdByEntryId(0);
+  const auto record = OdDgLineStyleTableRecord::createObject();
+  record->setEntryId(entryId);
+  return others[entryId] = database()->addOutsideOfFile(record);
+}
+
+OdDgElementId OdDgLineStyleTable::getRecordIdForDrawing(uint32_t entryId) const {
+  const std::vector<double>& dashes = odDgBuiltInDashes(entryId);
+  if (!database() || !std::count(dashes.begin(), dashes.end(), 0.0))
+    return getRecordIdByEntryId(entryId);
+  OdDgElementId& id = database()->lineStyleIds().withLongDots[entryId];
+  if (id.isNull()) {
+    const auto record = OdDgLineStyleTableRecord::createObject();
+    record->setEntryId(entryId);
+    record->hasLongDots_ = true;
+    id = database()->addOutsideOfFile(record);
+  }
+  return id;
+}
+
+OdDgLineStyleTableRecordPtr OdDgLineStyleTable::findByName(const OdString& name) const {
+  const auto own = getAt(name).open<OdDgLineStyleTableRecord>();
+  return own ? own : getRscLineStyle(name);
+}
+
+size_t OdDgLineStyleTable::getRscLineStyleCount() const {
+  return resourcesOf(*this).getRscLineStyleCount();
+}
+
+OdDgLineStyleTableRecordPtr OdDgLineStyleTable::getRscLineStyleAt(size_t index) const {
+  return getRscLineStyle(resourcesOf(*this).getRscLineStyleNameAt(index));
+}
+
+OdDgLineStyleTableRecordPtr OdDgLineStyleTable::getRscLineStyle(const OdString& name) const {
+  constexpr uint32_t kFirstOfResources = 0xFF00;
+  const OdDgLineStyleDefRscMap& resources = resourcesOf(*this);
+  const std::optional<uint32_t> index = resources.getRscLineStyleIndexByName(name);
+  if (!index) return nullptr;
+  OdDgElementId& id = database()->lineStyleIds().outsideOfFile[kFirstOfResources + *index];
+  if (id.isNull()) {
+    const auto record = OdDgLineStyleTableRecord::createObject();
+    record->setName(name);
+    record->setEntryId(kFirstOfResources + *index);
+    record->setDescription(resources.getRscLineStyleFileName(name));
+    record->setResourceType(resources.getRscLineStyleDefinitionByIndex(*index)->getResourceType());
+    id = database()->addOutsideOfFile(record);
+  }
+  return id.open<OdDgLineStyleTableRecord>();
 }
 
 // --- styles that are in no file
@@ -120,5 +213,6 @@ void registerDgLineStyles() {
   registerDgElement<OdDgLineStyleDefTableRecord>("OdDgLineStyleDefTableRecord");
   registerDgElement<OdDgLineStyleDefTable>("OdDgLineStyleDefTable");
   registerDgElement<OdDgLineStyleTableRecord>("OdDgLineStyleTableRecord");
+  OdRxClass::registerClass<OdDgTextStyleTableRecordEx>("OdDgTextStyleTableRecordEx");
   registerDgElement<OdDgLineStyleTable>("OdDgLineStyleTable");
 }

@@ -31,14 +31,14 @@ class OdDgLineStyleTableRecord : public OdDgTableRecord {
   OdDgLineStyleDefTableRecordPtr findDefinition() const;  // null for a style that has none
   // What a resource of the definition names.
   OdDgLineStyleDefTableRecordPtr findDefinition(const OdDgResourceLink& link) const;
-  // The cell with the elements of a symbol; the link is the one that led to the symbol.
-  OdDgElementId findSymbolCell(const OdDgPointSymbolResource& symbol,
-                               const OdDgResourceLink& link) const;
 
   // --- the pattern, in master units; found once. None for a continuous line.
   const std::vector<OdGiDgLinetypeComponent>& getComponents() const;
   // What drawings without DGN line styles can show of it: lengths, and gaps below 0.
   std::vector<double> getPlainDashes() const;
+  // The same as an ordinary line type, with its symbols as texts and shapes in place of strokes.
+  const std::vector<OdGiLinetypeDash>& getPlainPattern() const;
+  // Fills OdGiDgLinetypeTraits or OdGiLinetypeTraits; answers OdGiLinetypeFlag.
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
 
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
@@ -48,7 +48,11 @@ class OdDgLineStyleTableRecord : public OdDgTableRecord {
   void storeName(const OdString& name) override;
 
  private:
-  friend class OdDgLineStyleIds;
+  friend class OdDgLineStyleTable;
+  uint32_t internalStyle() const;  // that it is, or is another name of
+  std::vector<double> internalDashes() const;
+  void forgetPatterns();
+
   bool hasLongDots_ = false;
   OdString name_;
   uint16_t flags_ = 0, resourceType_ = 0;
@@ -57,11 +61,25 @@ class OdDgLineStyleTableRecord : public OdDgTableRecord {
   // These mean nothing to us.
   uint8_t start_[12] = {}, behindFlags_[18] = {}, behindOptions_[12] = {}, behindType_[2] = {};
   mutable std::optional<std::vector<OdGiDgLinetypeComponent>> pattern_;
+  mutable std::optional<std::vector<OdGiLinetypeDash>> plainPattern_;
 };
 using OdDgLineStyleTableRecordPtr = OdSmartPtr<OdDgLineStyleTableRecord>;
 
 class OdDgLineStyleTable : public OdDgTable {
   ODDG_TABLE(OdDgLineStyleTable, OdDgLineStyleTableRecord)
+
+  // What drawings get as linetype. An unknown id is the solid style; null if it is negative as
+  // well.
+  OdDgElementId getRecordIdByEntryId(uint32_t entryId) const;
+  // The same for lines with a weight: the dots of the styles 1, 4 and 6 are short lines.
+  OdDgElementId getRecordIdForDrawing(uint32_t entryId) const;
+  // One of the design, else of the resource files; null for an unknown name.
+  OdDgLineStyleTableRecordPtr findByName(const OdString& name) const;
+
+  // --- those of resource files; null for one that isn't there
+  size_t getRscLineStyleCount() const;
+  OdDgLineStyleTableRecordPtr getRscLineStyleAt(size_t index) const;  // in the order of the names
+  OdDgLineStyleTableRecordPtr getRscLineStyle(const OdString& name) const;
 
  protected:
   void prepareNewRecord(OdDgTableRecord& record) override;  // eOutOfMemory when no entry id is left

@@ -9,6 +9,7 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/models/OdDgModelSheetDraw.h"
 #include "kit/runtime/OdEdCommand.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
 namespace {
 

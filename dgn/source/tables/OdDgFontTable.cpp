@@ -24,10 +24,16 @@ void OdDgFontTableRecord::fields(OdDgFiler& f) {
     kind_ = kTrueType;
 }
 
+static OdSmartPtr<OdRscFont> fontObject(OdDgDatabase* database, const OdString& name) {
+  return database ? database->getHostAppServices().createRscFontMap().getRscFontObject(name)
+                  : nullptr;
+}
+
 void OdDgFontTableRecord::setFontOf(OdGiTextStyle& style, bool bold, bool italic) const {
   const bool typeface = kind_ == kTrueType;
   style.typeface = typeface ? name_ : OdString();
   style.fileName = typeface ? OdString() : name_;
+  style.font = kind_ == kResource ? fontObject(database(), name_) : nullptr;
   if (kind_ != kShape) style.bigFontFileName.clear();
   style.bold = typeface && bold;
   style.italic = typeface && italic;
@@ -63,31 +69,29 @@ void OdDgFontTable::prepareSuccessor(OdDgTableRecord& record, const OdDgTableRec
     prepareNewRecord(record);
 }
 
-template <class NumberOrName>
-static const OdRscFontRecord* findResourceFont(const OdDgFontTable& table,
-                                               const NumberOrName& key) {
-  return table.database() ? table.database()->getHostAppServices().fontResources().find(key)
-                          : nullptr;
-}
-
-static OdDgFontTableRecordPtr recordOf(const OdRscFontRecord& resource, OdDgDatabase* database) {
+static OdDgFontTableRecordPtr resourceFont(uint32_t number, OdDgDatabase* database) {
+  const OdString name =
+      database ? database->getHostAppServices().createRscFontMap().getRscFontName(number)
+               : OdString();
+  if (name.isEmpty()) return nullptr;
   const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
   font->setDatabase(database);
   font->setType(font->kResource);
-  font->setNumber(resource.fontNumber);
-  font->setName(resource.name);
+  font->setNumber(number);
+  font->setName(name);
   return font;
 }
 
 OdDgFontTableRecordPtr OdDgFontTable::getFontByNumber(uint32_t number, OdDgOpenMode mode) const {
   if (const OdDgFontTableRecordPtr font = getAt(number).open<Record>(mode)) return font;
-  const OdRscFontRecord* resource = findResourceFont(*this, number);
-  return resource ? recordOf(*resource, database()) : nullptr;
+  return resourceFont(number, database());
 }
 
 OdDgFontTableRecordPtr OdDgFontTable::getFontByName(const OdString& name, OdDgOpenMode mode) const {
-  const OdRscFontRecord* resource = findResourceFont(*this, name);
-  return resource ? recordOf(*resource, database()) : getAt(name).open<Record>(mode);
+  const int number =
+      database() ? database()->getHostAppServices().createRscFontMap().findRscFontNumber(name) : -1;
+  return number < 0 ? getAt(name).open<Record>(mode)
+                    : resourceFont(uint32_t(number), database());
 }
 
 OdDgFontTableRecordPtr OdDgFontTable::getFontOrDefault(uint32_t number) const {
@@ -98,6 +102,6 @@ OdDgFontTableRecordPtr OdDgFontTable::getFontOrDefault(uint32_t number) const {
 
 bool OdDgFontTablePE::exportFont(const OdDgFontTable* table, const OdString& fontName,
                                  const OdString& path) const {
-  const OdRscFontRecord* font = table ? findResourceFont(*table, fontName) : nullptr;
-  return font && writeRscFontAsShx(*font, path);
+  const auto font = table ? fontObject(table->database(), fontName) : nullptr;
+  return font && font->writeRscFontAsShx(path);
 }

@@ -109,7 +109,7 @@ class OdDgTextStyleTableRecord : public OdDgTableRecord, public OdDgTextStyleOve
   const TextStyleData& getOwnSettings() const { return data_; }
   void setOwnSettings(const TextStyleData& settings);
 
-  OdGiTextStyle getGiTextStyle() const;
+  virtual OdGiTextStyle getGiTextStyle() const;
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
 

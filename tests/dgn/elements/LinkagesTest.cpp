@@ -197,7 +197,7 @@ std::vector<Case> elementData() {
 
 std::vector<Case> symbology() {
   return {
-      {make<OdDgLinearPatternLinkage>([](auto& l) { l.lineStyle = 3, l.auxFlag1 = true; }),
+      {make<OdDgLinearPatternLinkage>([](auto& l) { l.lineStyle = 3, l.setAuxFlag1(true); }),
        Bytes().u32({0x483}).f64({1, 0}).u32({3})},
       {make<OdDgCrossPatternLinkage>([](auto& l) {
          l.space2 = 3, l.offset = OdGePoint3d(4, 5, 6), l.multilineLines = OdDgMultilineRange{1, 2};
@@ -205,7 +205,7 @@ std::vector<Case> symbology() {
        }),
        Bytes().u32({0xB00F}).f64({1, 0, 3, 1.57, 4, 5, 6}).u32({1, 2}).u16({7})},
       {make<OdDgSymbolPatternLinkage>([](auto& l) {
-         l.scale = 2, l.rotation = OdGeQuaternion{.5, .5, .5, .5}, l.auxFlag2 = true;
+         l.scale = 2, l.rotation = OdGeQuaternion{.5, .5, .5, .5}, l.setAuxFlag2(true);
        }),
        Bytes().u32({0x8083F}).f64({1, 0, 1, 1.57, 2, .5, .5, .5, .5})},
       {make<OdDgDWGPatternLinkage>([](auto& l) {
@@ -226,7 +226,7 @@ std::vector<Case> symbology() {
        }),
        Bytes().u32({0x61800}).f64({1, 0, 0, 0, 1, 2, 3, 4}).u16({5})},
       {make<OdDgSeedPointsLinkage>([](auto& l) {
-         l.points = {{1, 2, 3}};
+         l.addPoint({1, 2, 3});
        }),
        Bytes().u32({1}).f64({1, 2, 3})},
       {make<OdDgFillColorLinkage>([](auto& l) { l.color = 5; }), Bytes().u16({8, 0}).u32({5, 0})},

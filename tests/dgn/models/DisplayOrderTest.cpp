@@ -13,6 +13,7 @@
 #include "kit/runtime/OdEdCommand.h"
 #include "tests/dgn/models/Models.h"
 #include "tests/support/samples.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
 #include <set>
 

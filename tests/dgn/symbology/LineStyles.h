@@ -61,7 +61,7 @@ struct LineStyles {
     record->setResource(resource);
     definitions->add(record);
     OdDgResourceLink link;
-    link.setKind(kind);
+    link.setTypeTagFromKind(kind);
     link.handle = record->elementId().getHandle();
     return link;
   }
@@ -88,8 +88,8 @@ struct LineStyles {
       cell->add(line);
     }
     const auto symbol = odNew<OdDgPointSymbolResource>();
-    symbol->scale = scale;
-    symbol->cell.handle = cell->elementId().getHandle();
+    symbol->setScale(scale);
+    symbol->setSymbolHandle(cell->elementId().getHandle());
     return define("", symbol, OdDgResourceLink::kPointSymbol);
   }
   uint32_t addFence(double uors) {

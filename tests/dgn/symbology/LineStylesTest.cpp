@@ -1,4 +1,5 @@
 // Line styles and what they are made of.
+#include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "tests/dgn/symbology/LineStyles.h"
 
 #include <QFile>
@@ -78,7 +79,7 @@ TEST_F(LineStylesTest, DashesAndSymbolsAreDrawn) {
     DrawnList list;
     OdGiContextForDgDatabase context(database);
     OdGiBaseVectorizer vectorizer(list, &context);
-    vectorizer.strokesLineStyles = true;
+    vectorizer.strokesOrdinaryLinetypes = true;
     vectorizer.draw(e);
     return list.all;
   };
@@ -104,6 +105,38 @@ TEST_F(LineStylesTest, DashesAndSymbolsAreDrawn) {
   line->setLineWeight(0);
   const Points dot = strokes(*line).at(0).points;
   EXPECT_EQ(dot.front(), dot.back());
+}
+
+TEST_F(LineStylesTest, OrdinaryLinetypesHaveTheSymbolsAsShapes) {
+  OdGiLinetypeTraits traits;
+  styleOf(*database, LineStyles(*database).addFence(uors))->setAttributes(traits);
+  std::vector<double> lengths;
+  for (const OdGiLinetypeDash& dash : traits.dashes) lengths.push_back(dash.length);
+  ASSERT_EQ(lengths, (std::vector<double>{2, -1, 1, 1, -1}));  // the cross is in the second dash
+  const OdGiLinetypeDash& crossed = traits.dashes[2];
+  EXPECT_EQ(crossed.flags, crossed.kShape);
+  EXPECT_NEAR(crossed.shapeScale, 1, 1e-9);
+
+  DrawnList list;
+  OdGePoint2d moved;
+  const auto style = OdDgElementId::from(crossed.style).open<OdDgTextStyleTableRecord>();
+  ASSERT_EQ(style->getGiTextStyle().font->drawCharacter(crossed.shapeNumber, moved, list), eOk);
+  ASSERT_EQ(list.all.size(), 2u);
+  EXPECT_TRUE(isNear(Points{list.all[0].points.front(), list.all[0].points.back()},
+                     {{-64, -64, 0}, {64, 64, 0}}));
+}
+
+TEST_F(LineStylesTest, CompoundsThatNameOneAnotherManyTimesComeToAnEnd) {
+  LineStyles own(*database);
+  OdDgResourceLink inner;
+  inner.setTypeTagFromKind(inner.kLinePoint);
+  for (int depth = 0; depth < 15; ++depth) {
+    const auto compound = odNew<OdDgCompoundLineStyleResource>();
+    compound->components.resize(8);
+    for (OdDgCompoundComponentInfo& part : compound->components) part.component = inner;
+    inner = own.define("", compound, inner.kCompound);
+  }
+  EXPECT_TRUE(styleOf(*database, own.addStyle("many", inner))->getComponents().empty());
 }
 
 TEST_F(LineStylesTest, SimpleOnesAreLinetypesForOthers) {
@@ -133,10 +166,10 @@ TEST_F(LineStylesTest, DefinitionsAreFoundByTheirNumber) {
   own.define("b", lineCode({uors, -3 * uors}), OdDgResourceLink::kLineCode);
   const auto compound = odNew<OdDgCompoundLineStyleResource>();
   compound->components.resize(2);
-  compound->components[0].component.setKind(OdDgResourceLink::kLineCode);
+  compound->components[0].component.setTypeTagFromKind(OdDgResourceLink::kLineCode);
   compound->components[0].component.id = 1;
   compound->components[1].component = own.define("self", compound, OdDgResourceLink::kCompound);
-  own.definitions->onLoaded();
+  own.definitions->resolveResourceReferences();
   EXPECT_NE(compound->components[0].component.handle, 0u);
   const uint32_t style = own.addStyle("self", compound->components[1].component);
   EXPECT_EQ(styleOf(*database, style)->getComponents().size(), 1u);
@@ -153,15 +186,19 @@ TEST_F(LineStylesTest, ComeFromResourceFilesToo) {
   };
   write(resourceFile(10));
   database->getHostAppServices().setSymbolResourceFiles(QStringList{path});
-  const OdDgElementId id = database->getLineStyleId(OdString("Hedge"));
-  const auto hedge = id.open<OdDgLineStyleTableRecord>();
+  database->getHostAppServices().releaseRscLineStyleMap();
+  const auto table = database->getLineStyleTable();
+  const auto hedge = table->getRscLineStyle("Hedge");
   ASSERT_TRUE(hedge);
+  const OdDgElementId id = hedge->elementId();
+  EXPECT_EQ(table->getRscLineStyleCount(), 2u);
   EXPECT_EQ(hedge->getEntryId(), 0xFF00u);
   EXPECT_EQ(hedge->getPlainDashes(), (std::vector<double>{4, -2}));
   EXPECT_EQ(hedge->getDescription(), path);
   EXPECT_EQ(database->getLineStyleId(0xFF00), id);
-  EXPECT_EQ(database->getLineStyleId(OdString("HEDGE")), id);
-  EXPECT_TRUE(database->getLineStyleId(OdString("Lost")).isNull());
+  EXPECT_EQ(table->findByName("HEDGE"), hedge);
+  EXPECT_EQ(table->getRscLineStyleAt(0), hedge);
+  EXPECT_FALSE(table->findByName("Lost"));
   const auto hidden = OdDgLineStyleTableRecord::createObject();
   hidden->setName("Hidden");
   hidden->setDatabase(database);
@@ -176,7 +213,7 @@ TEST_F(LineStylesTest, ComeFromResourceFilesToo) {
   write(resourceFile(2));
   OdDgLineStyleDefRscMap other;
   other.loadResourceFile(path);
-  EXPECT_TRUE(other.names().empty());
+  EXPECT_EQ(other.getRscLineStyleCount(), 0u);
 }
 
 }  // namespace

@@ -5,7 +5,10 @@
 
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/fonts/OdRscFont.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgFontTable.h"
+#include "dgn/source/text/OdDgText.h"
+#include "tests/dgn/curves/Drawn.h"
 #include "tests/dgn/elements/Bytes.h"
 #include "tests/support/dgn.h"
 
@@ -61,7 +64,7 @@ struct ResourceFonts : testing::Test {
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(reinterpret_cast<const char*>(bytes.data()), qint64(bytes.size()));
     services->searchFolders = QStringList{folder.path()};
-    services->releaseSymbolResources();
+    services->releaseRscFontMap();
   }
   // By their numbers; none when the font isn't written.
   std::map<int, std::vector<uint8_t>> shapesOf(const char* font) {
@@ -112,6 +115,50 @@ TEST_F(ResourceFonts, AreKnownToTheFontTable) {
   for (const char* name : {"Old", "Far", ""}) EXPECT_FALSE(table->getFontByName(name)) << name;
 }
 
+TEST_F(ResourceFonts, DrawTheirTexts) {
+  struct Lines : OdGiGeometrySimplifier {
+    std::vector<Points> all;
+    void polylineOut(int count, const OdGePoint3d* p) override { all.emplace_back(p, p + count); }
+  } lines;
+  const auto text = OdDgText2d::createObject();
+  database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(text);
+  text->setFontEntryId(127);
+  text->setOrigin({10, 20, 0});
+  text->setHeightMultiplier(127);
+  text->setLengthMultiplier(127);
+  text->setText("!");
+  OdGiContextForDgDatabase context(database);
+  OdGiBaseVectorizer(lines, &context).draw(*text);
+  ASSERT_EQ(lines.all.size(), 2u);
+  EXPECT_NEAR(lines.all[0][0].y, 20, 1e-9);
+  EXPECT_NEAR(lines.all[1][1].y, 20 + 126, 1e-9);
+}
+
+TEST_F(ResourceFonts, FilledLettersKeepTheirHoles) {
+  struct Shell : OdGiGeometry {
+    std::vector<int> counts;
+    void shell(int, const OdGePoint3d*, int size, const int* list, const OdGiEdgeData*,
+               const OdGiFaceData*, const OdGiVertexData*) override {
+      for (int i = 0; i < size; i += 1 + std::abs(list[i])) counts.push_back(list[i]);
+    }
+  } shell;
+  OdRscFontRecord record = makeFastFontRecord();
+  record.fontFlags = 0x4000;
+  record.defaultCharCode = record.chars[0].code;
+  record.chars[0].strokes = {{{4, 4}, {6, 4}, {5, 6}, {4, 4}},
+                             {{0, 0}, {9, 0}, {9, 9}, {0, 9}, {0, 0}},
+                             {{0, 20}, {9, 20}, {9, 29}, {0, 20}}};
+  OdRscFont font;
+  font.initFromRecord(record);
+  OdGePoint2d moved;
+  font.drawCharacter(0x4E00, moved, shell);  // which it lacks
+  EXPECT_EQ(shell.counts, (std::vector<int>{5, -4, 4}));
+  EXPECT_NEAR(moved.x, 126.0 * 126 / 127, 1e-9);
+  font.drawCharacter(' ', moved, shell, {true});
+  EXPECT_EQ(moved, OdGePoint2d(0, -126));
+  EXPECT_EQ(shell.counts.size(), 3u);
+}
+
 TEST_F(ResourceFonts, AreWrittenAsShapeFonts) {
   auto shapes = shapesOf("CHAR_FAST_FONT");
   EXPECT_EQ(shapes.size(), 92u);
@@ -131,7 +178,7 @@ TEST_F(ResourceFonts, AreWrittenAsShapeFonts) {
   EXPECT_EQ(shapes[' '], codes({0, 1, 2, 8, 40, 0, 14, 8, -40, -127, 0}));
 
   for (const char* name : {"Lost", "Arial"}) EXPECT_TRUE(shapesOf(name).empty()) << name;
-  EXPECT_FALSE(writeRscFontAsShx(makeFastFontRecord(), folder.filePath("no/folder.shx")));
+  EXPECT_FALSE(OdDgFontTablePE().exportFont(table, "Long", folder.filePath("no/folder.shx")));
 }
 
 }  // namespace

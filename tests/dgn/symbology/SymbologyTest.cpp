@@ -10,6 +10,7 @@
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/solids/OdDgSurface.h"
 #include "tests/dgn/symbology/Symbology.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
 namespace {
 

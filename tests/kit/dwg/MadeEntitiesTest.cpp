@@ -1,4 +1,5 @@
-// Tables, regions, associations and embedded documents: as imports make them, and as real files have them.
+// Tables, regions, associations and embedded documents: as imports make them, and as real files
+// have them.
 #include "kit/database/OdDbDimAssoc.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbModelerGeometry.h"
@@ -22,7 +23,8 @@ class MadeEntities : public SavedDrawing {
   QStringList lines() const {
     QStringList texts;
     for (const OdDbLine* l : all<OdDbLine>(*db))
-      texts << QString::asprintf("%g,%g %g,%g", l->startPoint().x, l->startPoint().y, l->endPoint().x, l->endPoint().y);
+      texts << QString::asprintf("%g,%g %g,%g", l->startPoint().x, l->startPoint().y,
+                                 l->endPoint().x, l->endPoint().y);
     return texts;
   }
   static OdSmartPtr<OdDbPolyline> polyline(const OdGePoint2dArray& points, bool closed) {
@@ -49,7 +51,8 @@ TEST_F(MadeEntities, ATableDrawsNoLinesInsideOfMergedCells) {
   table->cell(0, 0).rotation = kPi / 2;
   table->recomputeTableBlock();
 
-  EXPECT_EQ(lines(), QStringList({"0,0 10,0", "0,-2 20,-2", "0,-6 20,-6", "0,0 0,-6", "10,0 10,-2", "20,0 20,-6"}));
+  EXPECT_EQ(lines(), QStringList({"0,0 10,0", "0,-2 20,-2", "0,-6 20,-6", "0,0 0,-6", "10,0 10,-2",
+                                  "20,0 20,-6"}));
   const auto texts = all<OdDbMText>(*db);
   ASSERT_EQ(texts.size(), 2u);
   EXPECT_EQ(texts[0]->attachment(), OdDbMText::kTopRight);  // it ends in the upper left corner
@@ -59,7 +62,12 @@ TEST_F(MadeEntities, ATableDrawsNoLinesInsideOfMergedCells) {
   for (const OdDb::SaveType type : {OdDb::kDwg, OdDb::kDxf}) {
     const OdDbDatabasePtr again = reopened(type);
     EXPECT_EQ(db->messages, std::vector<OdString>{"1 ACAD_TABLE saved as INSERT"});
-    EXPECT_EQ(all<OdDbBlockReference>(*again).at(0)->blockTableRecord().get<OdDbBlockTableRecord>()->entities().size(),
+    EXPECT_EQ(all<OdDbBlockReference>(*again)
+                  .at(0)
+                  ->blockTableRecord()
+                  .get<OdDbBlockTableRecord>()
+                  ->entities()
+                  .size(),
               9u);
   }
 }
@@ -78,11 +86,15 @@ TEST_F(MadeEntities, ABrokenTableRepeatsItsHeadAndKeepsMergedRowsTogether) {
 
 TEST_F(MadeEntities, RegionsAreMadeOfClosedCurvesAndSavedAsThem) {
   std::vector<OdSmartPtr<OdDbRegion>> regions;
-  EXPECT_EQ(OdDbRegion::createFromCurves({polyline({{0, 0}, {4, 0}, {4, 3}}, false)}, regions), eInvalidInput);
-  EXPECT_EQ(OdDbRegion::createFromCurves({polyline({{0, 0}, {2, 0}, {4, 0}}, true)}, regions), eInvalidInput);
+  EXPECT_EQ(OdDbRegion::createFromCurves({polyline({{0, 0}, {4, 0}, {4, 3}}, false)}, regions),
+            eInvalidInput);
+  EXPECT_EQ(OdDbRegion::createFromCurves({polyline({{0, 0}, {2, 0}, {4, 0}}, true)}, regions),
+            eInvalidInput);
   const auto circle = odNew<OdDbCircle>();
   circle->setRadius(1);
-  ASSERT_EQ(OdDbRegion::createFromCurves({polyline({{0, 0}, {4, 0}, {4, 3}}, true), circle}, regions), eOk);
+  ASSERT_EQ(
+      OdDbRegion::createFromCurves({polyline({{0, 0}, {4, 0}, {4, 3}}, true), circle}, regions),
+      eOk);
   ASSERT_EQ(regions.size(), 2u);
   for (const auto& region : regions) {
     EXPECT_EQ(region->transformBy(OdGeMatrix3d::scaling({2, 1, 1})), eOk);
@@ -90,7 +102,8 @@ TEST_F(MadeEntities, RegionsAreMadeOfClosedCurvesAndSavedAsThem) {
   }
   for (const OdDb::SaveType type : {OdDb::kDwg, OdDb::kDxf}) {
     const OdDbDatabasePtr again = reopened(type);
-    EXPECT_EQ(db->messages, std::vector<OdString>({"1 REGION saved as ELLIPSE", "1 REGION saved as LWPOLYLINE"}));
+    EXPECT_EQ(db->messages,
+              std::vector<OdString>({"1 REGION saved as ELLIPSE", "1 REGION saved as LWPOLYLINE"}));
     EXPECT_EQ(all<OdDbPolyline>(*again).at(0)->getPointAt(2), OdGePoint3d(8, 3, 0));
   }
   EXPECT_EQ(all<OdDbCurve>(*reopened(OdDb::kDxf, OdDb::kR12)).size(), 2u);

@@ -26,7 +26,8 @@ TEST_F(Xref, OnlyThePathIsSaved) {
   for (const OdDb::SaveType type : {OdDb::kDwg, OdDb::kDxf}) {
     const OdDbDatabasePtr again = reopened(type);
     EXPECT_TRUE(all<OdDbLine>(*again).empty());
-    EXPECT_EQ(odDbFindXref(*again, "../plan.dwg"), all<OdDbBlockReference>(*again).at(0)->blockTableRecord());
+    EXPECT_EQ(odDbFindXref(*again, "../plan.dwg"),
+              all<OdDbBlockReference>(*again).at(0)->blockTableRecord());
   }
   ASSERT_EQ(xref.entities().size(), 2u);
   EXPECT_EQ(xref.entities()[0].get<OdDbLine>()->layer(), "plan$0$Walls");
@@ -35,8 +36,8 @@ TEST_F(Xref, OnlyThePathIsSaved) {
 
 // Blocks with attributes, dimensions, hatches, multileaders, solids, a block that holds itself.
 TEST_F(Xref, CopiesOfRealDrawingsOutliveTheirSourceAndCoverTheSame) {
-  for (const char* name : {"r2013.dwg", "dwg/multileaders.dwg", "dwg/r2013-solids.dwg", "dxf/leader-mleader.dxf",
-                           "dxf/insert-recursive-pair.dxf"}) {
+  for (const char* name : {"r2013.dwg", "dwg/multileaders.dwg", "dwg/r2013-solids.dwg",
+                           "dxf/leader-mleader.dxf", "dxf/insert-recursive-pair.dxf"}) {
     SCOPED_TRACE(name);
     REQUIRE_SAMPLE(path, name);
     db = OdDbDatabase::create();

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
-#include "kit/graphics/OdGiDgLinetype.h"
+#include "kit/graphics/OdGiDgLinetyper.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGiModule.h"
 
@@ -25,14 +25,22 @@ struct Drawing : OdGiDrawable {
 struct Style : OdGiDrawable {
   Style() { makeStatic(); }
   uint32_t setAttributes(OdGiSubEntityTraits& traits) const override {
-    OdGiDgLinetypeTraits::cast(&traits)->components = components;
-    return kNone;
+    if (const auto whole = OdGiDgLinetypeTraits::cast(&traits)) {
+      ++fillings;
+      whole->setComponents(components);
+      whole->setPatternLength(patternLength);
+      whole->setScale(whole->getScale() * growth);
+    }
+    return kOdGiDgnLineStyle;
   }
+  double patternLength = 0, growth = 1;
+  mutable int fillings = 0;
   std::vector<Component> components{Component()};
 };
 
 struct Context : OdGiContext {
   Context() { makeStatic(); }
+  bool marksSegments() const override { return true; }
   OdGiDrawablePtr openDrawable(OdGiId id) override {
     return static_cast<OdGiDrawable*>(const_cast<void*>(id));
   }
@@ -83,7 +91,7 @@ struct OdGiDgLinetyperTest : testing::Test {
       drawing(d.geometry());
     });
     OdGiBaseVectorizer vectorizer(shapes, &*context);
-    vectorizer.strokesLineStyles = true;
+    vectorizer.linetyper().viewport = viewport;
     vectorizer.draw(object);
     return shapes.all;
   }
@@ -101,8 +109,49 @@ struct OdGiDgLinetyperTest : testing::Test {
 
   std::optional<Context> context;
   std::optional<Style> style;
+  std::optional<OdGiDgLinetyper::Viewport> viewport;
   OdSmartPtr<OdGiDgLineStyleModifiers> modifiers;
 };
+
+TEST_F(OdGiDgLinetyperTest, AsksAStyleOnceAndLeavesOutWhatIsTooFine) {
+  Shapes shapes;
+  OdGiBaseVectorizer vectorizer(shapes, &*context);
+  OdGiDgLinetyper& linetyper = vectorizer.linetyper();
+  const OdGiId id = static_cast<const OdGiDrawable*>(&*style);
+  style->patternLength = 2;
+  style->growth = 0.5;
+  EXPECT_EQ(linetyper.applyLinetype(id, 1, 1.5), kOdGiDgnLineStyle | kOdGiLinetypeTooShort);
+  EXPECT_EQ(linetyper.applyLinetype(id, 2, 1.5), kOdGiDgnLineStyle);
+  EXPECT_EQ(style->fillings, 1);
+  style->components.clear();
+  linetyper.cacheOff();
+  EXPECT_TRUE(linetyper.applyLinetype(id, 2, 0) & kOdGiLinetypeContinuous);
+}
+
+TEST_F(OdGiDgLinetyperTest, PatternsOfTheDeviceKeepTheirSizeOnIt) {
+  setStrokes({2, -2});
+  component().flags = Component::kIgnoreModifiers | Component::kSizedByField;
+  viewport = {1, 300, 200, 100};  // a pixel is 3 long
+  EXPECT_EQ(dashesOn(20), (std::vector<double>{0, 6, 12, 18}));
+}
+
+TEST_F(OdGiDgLinetyperTest, DashesGetTheMarkersOfTheirSegments) {
+  setStrokes({3, -1});
+  OdGiPolyline line;
+  line.vertices = {{{0, 0}}, {{6, 0}}, {{6, 4}}};
+  std::vector<intptr_t> markers;
+  for (const Shapes::Shape& s : draw([&line](OdGiGeometry& g) { g.pline(line); }))
+    markers.push_back(s.traits.selectionMarker);
+  EXPECT_EQ(markers, (std::vector<intptr_t>{1, 1, 2, 2}));  // the second dash goes round the corner
+}
+
+TEST_F(OdGiDgLinetyperTest, ADamagedSymbolIsLeftOut) {
+  const Drawing damaged([](OdGiWorldDraw&) { throw OdError(eInvalidInput); });
+  setStrokes({2, -1});
+  component().strokes[0].symbol.id = static_cast<const OdGiDrawable*>(&damaged);
+  component().strokes[0].symbol.strokeMode = 3;
+  EXPECT_EQ(dashesOn(5), (std::vector<double>{0, 2, 3, 5}));
+}
 
 TEST_F(OdGiDgLinetyperTest, LaysThePatternOutOnTheLine) {
   using Ends = std::vector<double>;

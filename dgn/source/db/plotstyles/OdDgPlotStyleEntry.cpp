@@ -1,6 +1,7 @@
 #include "dgn/source/db/plotstyles/OdDgPlotStyleEntry.h"
 
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgTable.h"
 
@@ -69,7 +70,7 @@ bool applyPlotStyleLineStyle(uint32_t& lineStyleEntryId, double& scale, const Od
     scale = 1;
     return true;
   }
-  const auto record = database->getLineStyleId(name).open<OdDgTableRecord>();
+  const auto record = database->getLineStyleTable()->findByName(name);
   if (!record) return false;
   lineStyleEntryId = record->getEntryId();
   scale = s.lineStyle->scale;

@@ -4,6 +4,7 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
 ODRX_DEFINE(OdDgPsPlotStyle)
 ODRX_DEFINE(OdDgPsPlotStyleServices)

@@ -88,13 +88,18 @@ void OdDgGradientFillLinkage::fields(OdDgFiler& f) {
   if (gradient.setKeys(std::move(keys)) && count == 1) gradient.givenKeys_ = 1;
 }
 
+OdDgGradientFill::Key OdDgGradientFillLinkage::getKey(size_t index) const {
+  if (index >= gradient.keys().size()) throw OdError(eInvalidIndex);
+  return gradient.keys()[index];
+}
+
 void OdDgTransparencyLinkage::fields(OdDgFiler& f) {
   subType(f, 9, 1);
   f.real(transparency);
 }
 
 void OdDgInternalMaterialLinkage::fields(OdDgFiler& f) {
-  uint16_t type = uint16_t(12 + std::clamp(materialKind, 0, 2)), second = 1;
+  uint16_t type = uint16_t(12 + getMaterialKind()), second = 1;
   f.u16(type);
   f.u16(second);
   materialKind = type - 12;

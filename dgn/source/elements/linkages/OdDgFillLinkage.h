@@ -13,6 +13,8 @@ class OdDgFillLinkage : public OdDgAttributeLinkage {
 class OdDgFillColorLinkage : public OdDgFillLinkage {
   ODRX_DECLARE(OdDgFillColorLinkage, OdDgFillLinkage)
   uint32_t color = 0;
+  uint32_t getColor() const { return color; }
+  void setColor(uint32_t value) { color = value; }
   void fields(OdDgFiler& f) override;
   void references(OdDgReferenceVisitor& v) override;
 };
@@ -31,8 +33,8 @@ struct OdDgGradientFill {
   void setTint(double tint) { tint_ = std::clamp(tint, 0.0, 1.0); }
 
   const std::vector<Key>& keys() const { return keys_; }
-  // As many as a file gave, where that is one or none: the fill then runs from that colour, or from the
-  // element's, to the grey of the tint.
+  // As many as a file gave, where that is one or none: the fill then runs from that colour, or from
+  // the element's, to the grey of the tint.
   size_t getKeyCount() const { return givenKeys_.value_or(keys_.size()); }
   // False, and no change, for fewer than two keys or positions outside of 0 to 1. They are put in
   // order.
@@ -51,19 +53,42 @@ struct OdDgGradientFill {
 class OdDgGradientFillLinkage : public OdDgFillLinkage {
   ODRX_DECLARE(OdDgGradientFillLinkage, OdDgFillLinkage)
   OdDgGradientFill gradient;
+  const OdDgGradientFill& getGradient() const { return gradient; }
+  void setGradient(const OdDgGradientFill& value) { gradient = value; }
+  double getAngle() const { return gradient.angle; }
+  void setAngle(double value) { gradient.angle = value; }
+  double getTint() const { return gradient.getTint(); }
+  void setTint(double value) { gradient.setTint(value); }
+  int getMode() const { return gradient.mode; }
+  void setMode(int value) { gradient.mode = value; }
+  bool getInvert() const { return gradient.invert; }
+  void setInvert(bool value) { gradient.invert = value; }
+  bool getAuxFlag() const { return gradient.auxFlag; }
+  void setAuxFlag(bool value) { gradient.auxFlag = value; }
+  uint16_t getKeyCount() const { return uint16_t(gradient.keys().size()); }
+  OdDgGradientFill::Key getKey(size_t index) const;  // eInvalidIndex beyond the last
+  bool setKeyColor(size_t index, uint32_t color) { return gradient.setKeyColor(index, color); }
+  bool addKey(const OdDgGradientFill::Key& key) { return gradient.addKey(key); }
+  bool removeKey(size_t index) { return gradient.removeKey(index); }
   void fields(OdDgFiler& f) override;
 };
 
 class OdDgTransparencyLinkage : public OdDgFillLinkage {
   ODRX_DECLARE(OdDgTransparencyLinkage, OdDgFillLinkage)
   double transparency = 0;  // 1 is invisible
+  double getTransparency() const { return transparency; }
+  void setTransparency(double value) { transparency = value; }
   void fields(OdDgFiler& f) override;
 };
 
 class OdDgInternalMaterialLinkage : public OdDgFillLinkage {
   ODRX_DECLARE(OdDgInternalMaterialLinkage, OdDgFillLinkage)
   uint64_t materialId = 0;
-  int materialKind = 2;  // 0 to 2
+  int materialKind = 2;  // 0, 1, or 2 for all others
+  uint64_t getMaterialId() const { return materialId; }
+  void setMaterialId(uint64_t value) { materialId = value; }
+  int getMaterialKind() const { return materialKind == 0 || materialKind == 1 ? materialKind : 2; }
+  void setMaterialKind(int kind) { materialKind = kind; }
   void fields(OdDgFiler& f) override;
   void references(OdDgReferenceVisitor& v) override;
 };
@@ -71,6 +96,8 @@ class OdDgInternalMaterialLinkage : public OdDgFillLinkage {
 class OdDgDisplayStyleLinkage : public OdDgFillLinkage {
   ODRX_DECLARE(OdDgDisplayStyleLinkage, OdDgFillLinkage)
   uint32_t displayStyleNumber = 0;
+  uint32_t getDisplayStyleNumber() const { return displayStyleNumber; }
+  void setDisplayStyleNumber(uint32_t value) { displayStyleNumber = value; }
   void fields(OdDgFiler& f) override;
 
  private:

@@ -36,11 +36,13 @@ void OdDgLineStyleModificationLinkage::setShiftMode(int mode) {
 void OdDgLineStyleModificationLinkage::fields(OdDgFiler& f) {
   f.u32(options);
   double* values[] = {&scale, &dashScale, &gapScale, &startWidth, &endWidth, &shift, &fraction};
-  for (int i = 0; i < 7; ++i)
+  for (int i = 0; i < kOptionsWithValues; ++i)
     if (options >> i & 1) f.real(*values[i]);
-  if (!has(kMultilineTarget) || (options & kMultilineTarget) == 0x1000) return;
+  constexpr uint32_t kBitsFollow = 0x800;
+  if (!(options & (f.reading() ? kBitsFollow : kMultilineTarget))) return;
 
-  const bool kindFollows = (options & kMultilineTarget) == kMultilineTarget;
+  // Older files have the first word alone; both are always written.
+  const bool kindFollows = !f.reading() || (options & kMultilineTarget) == kMultilineTarget;
   uint32_t bits = 0, kind = multilineTarget ? 2 : 1;
   if (multilineTarget)
     bits = multilineTarget == 1 ? 1 : multilineTarget == 2 ? 2 : 4;

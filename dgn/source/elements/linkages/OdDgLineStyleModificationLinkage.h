@@ -2,23 +2,11 @@
 #pragma once
 
 #include "dgn/source/elements/linkages/OdDgAttributeLinkage.h"
+#include "kit/graphics/OdGiDgLineStyleModifiers.h"
 
-class OdDgLineStyleModificationLinkage : public OdDgAttributeLinkage {
+class OdDgLineStyleModificationLinkage : public OdDgAttributeLinkage,
+                                         public OdGiDgLineStyleOptions {
   ODDG_LINKAGE(OdDgLineStyleModificationLinkage, OdDgAttributeLinkage, 0x79F9)
-  enum Option : uint32_t {
-    kScale = 0x1,
-    kDashScale = 0x2,
-    kGapScale = 0x4,
-    kStartWidth = 0x8,
-    kEndWidth = 0x10,
-    kShift = 0x20,
-    kFraction = 0x40,
-    kCentered = 0x80,
-    kMultilineTarget = 0x1800,
-    kAbsoluteWidths = 0x2000,  // not multiplied by the scale
-    kCorner1 = 0x40000000,
-    kCorner2 = 0x80000000
-  };
   uint32_t options = 0;
   double scale = 1, dashScale = 1, gapScale = 1;
   double startWidth = 0, endWidth = 0;
@@ -28,6 +16,30 @@ class OdDgLineStyleModificationLinkage : public OdDgAttributeLinkage {
 
   bool has(Option o) const { return options & o; }
   void set(Option o, bool on = true) { options = on ? options | o : options & ~o; }
+  bool hasScale() const { return has(kScale); }
+  void setHasScale(bool on) { set(kScale, on); }
+  bool hasDashScale() const { return has(kDashScale); }
+  void setHasDashScale(bool on) { set(kDashScale, on); }
+  bool hasGapScale() const { return has(kGapScale); }
+  void setHasGapScale(bool on) { set(kGapScale, on); }
+  bool hasMultilineTarget() const { return has(kMultilineTarget); }
+  void setHasMultilineTarget(bool on) { set(kMultilineTarget, on); }
+  bool getAbsoluteWidths() const { return has(kAbsoluteWidths); }
+  void setAbsoluteWidths(bool on) { set(kAbsoluteWidths, on); }
+
+  double getScale() const { return scale; }
+  double getDashScale() const { return dashScale; }
+  double getGapScale() const { return gapScale; }
+  double getStartWidth() const { return startWidth; }
+  double getEndWidth() const { return endWidth; }
+  double getShift() const { return shift; }
+  void setShift(double value) { shift = value; }
+  double getFraction() const { return fraction; }
+  void setFraction(double value) { fraction = value; }
+  uint32_t getMultilineTarget() const { return multilineTarget; }
+  void setMultilineTarget(uint32_t value) { multilineTarget = value; }
+  const std::vector<uint32_t>& getMultilineLines() const { return multilineLines; }
+  void setMultilineLines(const std::vector<uint32_t>& lines) { multilineLines = lines; }
 
   // A scale other than 1 and a width other than 0 switch their option on; none is switched off. A
   // scale of 0 isn't taken.

@@ -10,15 +10,15 @@ ODRX_DEFINE(OdDgDWGPatternLinkage)
 ODRX_DEFINE(OdDgProxyPatternLinkage)
 
 void OdDgPatternLinkage::fields(OdDgFiler& f) {
-  constexpr uint32_t kKnown = 0xFFFFF & ~0x10000u;
-  uint32_t options = otherBits_;
+  uint32_t options = 0;
   auto given = [&options](int bit, bool there) { options |= uint32_t(there) << bit; };
   std::optional<double>* reals[] = {&space1, &angle1, &space2,   &angle2,
                                     &scale,  nullptr, &auxValue1};
   std::optional<uint32_t>* words[] = {&lineStyle, &lineWeight, &lineColor};
-  for (int i = 0; i < 7; ++i) given(i, reals[i] ? reals[i]->has_value() : symbols);
+  for (int i = 0; i < 7; ++i)
+    given(i, reals[i] ? reals[i]->has_value() : getType() == kSymbolPattern);
   for (int i = 0; i < 3; ++i) given(7 + i, words[i]->has_value());
-  given(10, auxFlag1);
+  given(10, auxFlag1_);
   given(11, rotation.has_value());
   given(12, offset.has_value());
   given(13, auxWord1.has_value());
@@ -26,12 +26,10 @@ void OdDgPatternLinkage::fields(OdDgFiler& f) {
   given(15, multilineLines.has_value());
   given(17, auxValue2.has_value());
   given(18, auxWord2.has_value());
-  given(19, auxFlag2);
+  given(19, auxFlag2_);
   f.u32(options);
-  if (f.reading()) {
-    otherBits_ = options & ~kKnown;
-    symbols = options & 0x20, auxFlag1 = options & 0x400, auxFlag2 = options & 0x80000;
-  }
+  auxFlag1_ = options >> 10 & 1;
+  auxFlag2_ = options >> 19 & 1;
 
   // A value that the record leaves out stays as the kind has it.
   auto value = [&](int bit, auto& v, auto each) {

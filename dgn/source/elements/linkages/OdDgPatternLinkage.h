@@ -12,6 +12,15 @@ struct OdDgMultilineRange {
   uint32_t low = 0, high = 0;
 };
 
+// The getter of a value that isn't given raises eNotApplicable.
+#define ODDG_PATTERN_VALUE(Type, Name, member)     \
+  Type get##Name() const { return given(member); } \
+  void set##Name(const Type& value) { member = value; }
+// One that is switched off is there again when it is switched on.
+#define ODDG_PATTERN_SWITCH(Name, member)               \
+  bool has##Name() const { return member.has_value(); } \
+  void setHas##Name(bool on) { switchValue(member, off_.member, on); }
+
 class OdDgPatternLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgPatternLinkage, OdDgAttributeLinkage, 0x7D28)
   enum PatternType { kLinearPattern, kCrossPattern, kSymbolPattern, kDWGPattern, kProxyPattern };
@@ -25,7 +34,40 @@ class OdDgPatternLinkage : public OdDgAttributeLinkage {
   std::optional<uint16_t> auxWord1, auxWord2;
   std::optional<OdDgMultilineRange> multilineLines;
   std::optional<std::vector<OdHatchPatternLine>> hatchLines;
-  bool symbols = false, auxFlag1 = false, auxFlag2 = false;
+
+  ODDG_PATTERN_VALUE(double, Space1, space1)
+  ODDG_PATTERN_VALUE(double, Angle1, angle1)
+  ODDG_PATTERN_VALUE(double, Space2, space2)
+  ODDG_PATTERN_VALUE(double, Angle2, angle2)
+  ODDG_PATTERN_VALUE(double, Scale, scale)
+  ODDG_PATTERN_VALUE(double, AuxValue1, auxValue1)
+  ODDG_PATTERN_VALUE(double, AuxValue2, auxValue2)
+  ODDG_PATTERN_VALUE(uint16_t, AuxWord1, auxWord1)
+  ODDG_PATTERN_VALUE(uint16_t, AuxWord2, auxWord2)
+  ODDG_PATTERN_VALUE(uint32_t, LineStyle, lineStyle)
+  ODDG_PATTERN_VALUE(uint32_t, LineWeight, lineWeight)
+  ODDG_PATTERN_VALUE(uint32_t, LineColor, lineColor)
+  ODDG_PATTERN_VALUE(OdGeQuaternion, Rotation, rotation)
+  ODDG_PATTERN_VALUE(OdGePoint3d, Offset, offset)
+  ODDG_PATTERN_VALUE(std::vector<OdHatchPatternLine>, HatchLines, hatchLines)
+  ODDG_PATTERN_SWITCH(AuxValue1, auxValue1)
+  ODDG_PATTERN_SWITCH(LineStyle, lineStyle)
+  ODDG_PATTERN_SWITCH(LineWeight, lineWeight)
+  ODDG_PATTERN_SWITCH(LineColor, lineColor)
+  ODDG_PATTERN_SWITCH(Rotation, rotation)
+  ODDG_PATTERN_SWITCH(Offset, offset)
+  ODDG_PATTERN_SWITCH(MultilineLines, multilineLines)
+  // These two answer whether they are switched on or not.
+  uint32_t getMultilineLowLine() const { return multilineLines.value_or(off_.multilineLines).low; }
+  uint32_t getMultilineHighLine() const {
+    return multilineLines.value_or(off_.multilineLines).high;
+  }
+  void setMultilineLowLine(uint32_t line) { multilineLines = {line, getMultilineHighLine()}; }
+  void setMultilineHighLine(uint32_t line) { multilineLines = {getMultilineLowLine(), line}; }
+  bool getAuxFlag1() const { return auxFlag1_; }
+  void setAuxFlag1(bool on) { auxFlag1_ = on; }
+  bool getAuxFlag2() const { return auxFlag2_; }
+  void setAuxFlag2(bool on) { auxFlag2_ = on; }
 
   std::vector<OdHatchPatternLine> scaledHatchLines(double factor) const;
   OdGeMatrix3d getRotation2d() const;  // identity without one
@@ -37,7 +79,24 @@ class OdDgPatternLinkage : public OdDgAttributeLinkage {
   void references(OdDgReferenceVisitor& v) override;
 
  private:
-  uint32_t otherBits_ = 0;
+  template <class T>
+  static const T& given(const std::optional<T>& value) {
+    if (!value) throw OdError(eNotApplicable);
+    return *value;
+  }
+  template <class T>
+  static void switchValue(std::optional<T>& value, T& whileOff, bool on) {
+    whileOff = value.value_or(whileOff);
+    value = on ? std::optional<T>(whileOff) : std::nullopt;
+  }
+  struct {
+    double auxValue1 = 0;
+    uint32_t lineStyle = 0, lineWeight = 0, lineColor = 0;
+    OdGeQuaternion rotation;
+    OdGePoint3d offset;
+    OdDgMultilineRange multilineLines;
+  } off_;
+  bool auxFlag1_ = false, auxFlag2_ = false;
 };
 
 class OdDgLinearPatternLinkage : public OdDgPatternLinkage {
@@ -52,9 +111,7 @@ class OdDgCrossPatternLinkage : public OdDgPatternLinkage {
 };
 class OdDgSymbolPatternLinkage : public OdDgPatternLinkage {
   ODRX_DECLARE(OdDgSymbolPatternLinkage, OdDgPatternLinkage)
-  OdDgSymbolPatternLinkage() {
-    space1 = space2 = scale = 1, angle1 = 0, angle2 = 1.57, symbols = true;
-  }
+  OdDgSymbolPatternLinkage() { space1 = space2 = scale = 1, angle1 = 0, angle2 = 1.57; }
   PatternType getType() const override { return kSymbolPattern; }
 };
 class OdDgDWGPatternLinkage : public OdDgPatternLinkage {

@@ -126,7 +126,7 @@ OdSmartPtr<OdDgPatternLinkage> convertV7Pattern(Dgn7Converter& converter, const 
       p->rotation = matrixToQuaternion(a.getMatrix());
   }
   if (p->getType() != p->kProxyPattern) {
-    p->auxFlag1 = options & a.kSnappable;
+    p->setAuxFlag1(options & a.kSnappable);
     if (options & a.kStyle) p->lineStyle = look.style;
     if (options & a.kWeight) p->lineWeight = look.weight;
     if (options & a.kColor) p->lineColor = look.color;
@@ -135,7 +135,7 @@ OdSmartPtr<OdDgPatternLinkage> convertV7Pattern(Dgn7Converter& converter, const 
   if (options & a.kBit13Word) p->auxWord1 = a.getBit13Word();
   if (a.getSecondOptions() & a.kSecondDouble) p->auxValue2 = a.getSecondDouble();
   if (a.getSecondOptions() & a.kSecondWord) p->auxWord2 = a.getSecondWord();
-  if (a.getSecondOptions() & a.kExtraByte) p->auxFlag2 = a.getExtraByte();
+  if (a.getSecondOptions() & a.kExtraByte) p->setAuxFlag2(a.getExtraByte());
   return p;
 }
 
