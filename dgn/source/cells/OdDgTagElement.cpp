@@ -125,7 +125,7 @@ void OdDgTagElement::setTagDefinitionId(OdDgElementId id, uint16_t definitionId)
   const OdDgTagDefinition* definition = set->getDefinitionById(definitionId);
   if (!definition) throw OdError(eInvalidIndex);
   definitionId_ = definitionId;
-  value_ = definition->defaultValue;
+  value_ = definition->defaultValue();
   OdDgDepLinkageElementId link;
   link.setApplicationKey(kSetKey);
   link.copyOption = 2;
@@ -220,7 +220,8 @@ void OdDgTagElement::watchHost() {
 }
 
 void OdDgTagElement::anchorOnHost() {
-  if (hostMoved_ || !database() || !database()->getHostAppServices().moveTags) return;
+  if (hostMoved_ || !database() || !database()->getHostAppServices().getTagAssociationFlag())
+    return;
   const OdGePoint3d at =
       getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
   if (at != origin_) setOrigin(at);
@@ -229,7 +230,7 @@ void OdDgTagElement::anchorOnHost() {
 // Without a transaction nobody tells what belongs to one move.
 bool OdDgTagElement::isInMove() const {
   return isDatabaseResident() && database()->numActiveTransactions() &&
-         database()->getHostAppServices().moveTags;
+         database()->getHostAppServices().getTagAssociationFlag();
 }
 
 OdResult OdDgTagElement::transformByOwn(const OdGeMatrix3d& m) {

@@ -270,7 +270,12 @@ void OdDgDimension::scaleSizes(double x, double y) {
   for (const size_t i : {0, 1, 2, 6, 7}) *distances[i] *= y;
   geometry_.centerMarkSize *= std::max(x, y);
   for (Point& p : points_) p.offset1 *= y, p.offset2 *= y;
-  for (auto& [type, option] : options_) option->scaleData(x, y);
+  for (auto& [type, option] : options_) {
+    if (OdDgDimOptionAltFormat::cast(option.get()))
+      option->scaleDataUniform(x);
+    else
+      option->scaleData(x, y);
+  }
 }
 
 void OdDgDimension::scaleOwn(double factor) {

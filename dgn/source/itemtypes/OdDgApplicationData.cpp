@@ -5,7 +5,6 @@
 #include "dgn/source/itemtypes/OdDgElementIdPath.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
 #include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
 #include "dgn/source/xattributes/OdDgTemplateXAttribute.h"
 
@@ -17,8 +16,6 @@ void registerDgApplicationData() {
   registerDgElement<OdDgElementTemplate>("OdDgElementTemplate");
   registerDgElement<OdDgLinkSet>("OdDgLinkSet");
   registerDgElement<OdDgColorBook>("OdDgColorBook");
-  registerDgElement<OdDgNamedGroupHeader>("OdDgNamedGroupHeader");
-  registerDgElement<OdDgNamedGroupComponent>("OdDgNamedGroupComponent");
 }
 
 void OdDgApplicationData::setSignature(uint16_t signature) {

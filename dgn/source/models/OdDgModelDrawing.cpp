@@ -9,6 +9,7 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/models/OdDgModelSheetDraw.h"
 #include "kit/runtime/OdEdCommand.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
 namespace {
 
@@ -54,7 +55,7 @@ uint32_t OdDgModel::setAttributesOwn(OdGiSubEntityTraits& traits) const {
 
 void OdDgModel::drawSheet(OdGiWorldDraw& draw) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
-  if (getType() != kSheetModel || !context || context->isPlotGeneration ||
+  if (getType() != kSheetModel || !context || context->isPlotGeneration() ||
       !context->attachments().empty())
     return;
   if (!sheetDraw_) {

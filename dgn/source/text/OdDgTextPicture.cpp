@@ -33,10 +33,10 @@ void OdDgTextPicture::use(const SymbologyRecord& s) const {
   if (!context) return;
   OdGiTraits traits = draw.subEntityTraits().get();
   uint32_t weight = 0, style = 0;
-  context->resolveColor(s.color, level.get(), traits.color);
-  if (context->resolveLineWeight(s.lineWeight, level.get(), weight))
+  context->resolveColor(s.color, traits.color, level.get());
+  if (context->resolveLineWeight(s.lineWeight, weight, level.get()))
     traits.lineWeight = dgnWeightToLineWeight(weight);
-  if (context->resolveLineStyle(s.lineStyle, level.get(), style) && context->dgnDatabase())
+  if (context->resolveLineStyle(s.lineStyle, style, level.get()) && context->dgnDatabase())
     traits.linetype = context->dgnDatabase()->getLineStyleId(style);
   draw.subEntityTraits().setAll(traits);
 }
@@ -54,7 +54,7 @@ void OdDgTextPicture::background(const TextExtendedPropertiesData& text, double 
   if (filled) {
     use(text.backgroundBorder);
     OdCmColor fill;
-    if (context && context->resolveColor(text.backgroundFillColor, level.get(), fill))
+    if (context && context->resolveColor(text.backgroundFillColor, fill, level.get()))
       fillWith(fill);
   }
   const double px = text.backgroundPaddingX, py = text.backgroundPaddingY;

@@ -53,7 +53,7 @@ struct Cloning : testing::Test {
   }
   static uint32_t addFont(OdDgDatabase& database, const char* name) {
     const auto font = OdDgFontTableRecord::createObject();
-    font->setKind(font->kTrueType);
+    font->setType(font->kTrueType);
     font->setName(name);
     database.getFontTable(kOdDgForWrite)->add(font);
     return font->getEntryId();

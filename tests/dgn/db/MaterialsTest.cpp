@@ -96,8 +96,8 @@ TEST_F(Materials, AreGivenToLevelsAndColoursByAFileBesideTheDesign) {
 TEST_F(Materials, OfTheHostServeDesignsWithoutSuchAFile) {
   write("stones.pal", kPalette);
   const auto services = odNew<OdDgHostAppServices>();
-  services->materialPaletteFolders = QStringList{folder.path()};
-  services->materialPalettes = QStringList{"X:\\palettes\\stones.pal", "none.pal"};
+  services->setStringList4(QStringList{folder.path()});
+  services->setStringList6(QStringList{"X:\\palettes\\stones.pal", "none.pal"});
   const OdDgDatabasePtr design = opened(services);
   EXPECT_EQ(design->materialPalettes().palettes().size(), 1u);
   EXPECT_TRUE(of(*design, "Walls").empty());

@@ -23,7 +23,7 @@
 #include "dgn/source/elements/linkages/OdDgStringLinkage.h"
 #include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
 #include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "tests/dgn/elements/Bytes.h"
 #include "tests/support/dgn.h"

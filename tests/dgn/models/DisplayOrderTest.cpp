@@ -13,6 +13,7 @@
 #include "kit/runtime/OdEdCommand.h"
 #include "tests/dgn/models/Models.h"
 #include "tests/support/samples.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
 #include <set>
 
@@ -122,7 +123,7 @@ TEST_F(DisplayOrder, APenTableMayGivePriorities) {
   section.criteria.inactive = false;
   section.criteria.colors = {3};
   section.entry.displayPriority = 9;
-  context.isPlotGeneration = true;
+  context.setPlotGeneration(true);
   EXPECT_EQ(order(&context), (Ids{plain, red}));
   EXPECT_EQ(order(), (Ids{red, plain}));
 }
@@ -173,7 +174,7 @@ TEST_F(DisplayOrder, TheFrameOfASheetIsForTheScreenAndGoesByTheType) {
     const OdGiContextForDgDatabase::Reference through(context, *reference, database, {});
     EXPECT_TRUE(order(&context).empty());
   }
-  context.isPlotGeneration = true;
+  context.setPlotGeneration(true);
   EXPECT_TRUE(order(&context).empty());
 }
 

@@ -3,13 +3,13 @@
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tableelements/OdDgTablePrototypeElement.h"
 #include "dgn/source/tables/OdDgDgnStoreHeader.h"
 #include "dgn/source/tables/OdDgDictionaryTable.h"
 #include "dgn/source/tables/OdDgMatrix.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
 #include "tests/support/newDesign.h"
 
@@ -187,7 +187,7 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   EXPECT_THROW(header->setEntriesPerRow(-1), OdError);
   database->addNonModelElement(header);
   const auto numbers = OdDgMatrixDoubleData::createObject();
-  std::vector<double> values(OdDgMatrixDoubleData::kMaxValueCount + 1, 0.5);
+  std::vector<double> values(OdDgMatrixDoubleData::getMaxValueCount() + 1, 0.5);
   numbers->setValues(values);
   numbers->setDeclaredCount(7);
   numbers->setFormatField(3, 9);

@@ -53,6 +53,7 @@ const std::vector<Setting>& settings() {
 #define INFO_CHOICE(Name, choice, usual)
   static const std::vector<Setting> all = {
 #include "dgn/source/tables/OdDgDimStyleSettings.def"
+#include "dgn/source/tables/OdDgDimStyleViews.h"
       SETTING(InfoSwitch3Flag, bool, true) SETTING(ExtraBit7InvertedFlag, bool, true)};
 #undef SETTING
 #undef VALUE
@@ -137,13 +138,13 @@ TEST_F(Styles, CodedSettingsOfDimensionStyles) {
   style->setPrimaryAltThreshold(-1);
   EXPECT_EQ(style->getPrimaryAltThreshold(), 0);
 
-  style->setSymbolKindSet(2, 1);
-  EXPECT_EQ(style->getSymbolKind(2), 3);
-  style->setSymbolKind(6, 2);  // is only for those with names
-  EXPECT_EQ(style->getSymbolKind(6), 0);
-  style->setSymbolName(3, "circle");
+  style->setSymbolKindSet2(1);
+  EXPECT_EQ(style->getSymbolView(2).getKind(), 3);
+  style->getSymbolView(6).setKind(2);  // is only for those with names
+  EXPECT_EQ(style->getSymbolView(6).getKind(), 0);
+  style->setSymbolName3("circle");
   EXPECT_EQ(style->getStringLinkage(26), "circle");
-  EXPECT_EQ(codeOf([&] { style->setSymbolName(6, "x"); }), eInvalidIndex);
+  EXPECT_EQ(codeOf([&] { style->getSymbolView(6).setName("x"); }), eIllegalEntityType);
 }
 
 TEST_F(Styles, DimensionStylesTakeOverATextStyle) {

@@ -22,7 +22,7 @@ struct Texts : testing::TestWithParam<bool> {
     database->initializeNewDatabase(true);
     for (const char* name : {"Arial", "Times"}) {
       const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
-      font->setKind(font->kTrueType);
+      font->setType(font->kTrueType);
       font->setName(name);
       database->getFontTable(kOdDgForWrite)->add(font);
     }

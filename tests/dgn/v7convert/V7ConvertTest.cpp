@@ -878,7 +878,7 @@ TEST_F(V7Convert, LineStylesAreFoundByTheirNames) {
   ASSERT_TRUE(resources.open(QIODevice::WriteOnly));
   resources.write(resourceFile(10));
   resources.close();
-  services.symbolResourceFiles = QStringList{resources.fileName()};
+  services.setSymbolResourceFiles(QStringList{resources.fileName()});
 
   // Each name has a list of its own, and the linkages turn the highest bit of its number over.
   constexpr uint32_t kHedge = 0x7FFFFFFF, kUndefined = 0x7FFFFFFE, kUnnamed = 0x7FFFFFFD;

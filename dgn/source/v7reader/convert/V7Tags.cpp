@@ -54,8 +54,8 @@ void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
     const TagDefinition& d = r.getDefinition(i);
     OdDgTagDefinition& definition =
         set->addDefinition(d.getType(), makeUniqueTagDefinitionName(converter, *set, d.getName()));
-    definition.prompt = d.getPrompt();
-    convertDefault(d, definition.defaultValue);
+    definition->setPrompt(d.getPrompt());
+    convertDefault(d, definition->defaultValue);
     entry.definitions[d.getId()] = definition.getId();
   }
 }
