@@ -394,7 +394,7 @@ void OdDgCloning::translateLinkages(OdDgElement& copy, OdDgIdMapping& mapping) {
     while (i < last) {
       const auto linkage = LinkageFactoryMap::createLinkage(linkages.all()[i], copy.database());
       const auto dependency = OdDgDependencyLinkage::cast(linkage);
-      if (dependency && !dependency->copyOption) {
+      if (dependency && !dependency->getCopyOption()) {
         linkages.erase(i, i + 1);
         --last;
       } else {

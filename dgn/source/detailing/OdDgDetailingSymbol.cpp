@@ -119,7 +119,8 @@ void Symbol::applyTextStyle(OdDgElementId style) {
     const QScopedValueRollback<bool> busy(isBusy_, true);
     cell().components()->forEachOf<OdDgTextNode>(kOdDgForWrite, [style](OdDgTextNode& node) {
       node.applyTextStyle(style);
-      node.components()->forEachOf<OdDgText>(kOdDgForWrite, [style](OdDgText& text) { text.applyTextStyle(style); });
+      node.components()->forEachOf<OdDgText>(
+          kOdDgForWrite, [style](OdDgText& text) { text.applyTextStyle(style); });
     });
   }
   isDirty_ = true;
@@ -153,12 +154,15 @@ Symbol::Texts Symbol::layOutTexts(const Frame& frame, bool relayout) const {
     const TextNode node = component<OdDgTextNode>(OdDgType::kTextNode, kOdDgForWrite, i);
     if (!node) break;
     const OdDgTextNode::Block block =
-        relayout ? layOutText(*node, frame.textAxes, i % 2 ? kCenterTop : kCenterBottom) : node->getChildTextExtents();
+        relayout ? layOutText(*node, frame.textAxes, i % 2 ? kCenterTop : kCenterBottom)
+                 : node->getChildTextExtents();
     if (i < 2) texts.width = std::max(texts.width, block.width);
     height = std::max(height, block.largestCharacter);
     texts.nodes.push_back(node);
   }
-  texts.gap = height > kGeTol ? height / 2 : texts.nodes.empty() ? kGapWithoutTexts : kGapOfEmptyTexts;
+  texts.gap = height > kGeTol       ? height / 2
+              : texts.nodes.empty() ? kGapWithoutTexts
+                                    : kGapOfEmptyTexts;
   return texts;
 }
 
@@ -173,7 +177,8 @@ double Symbol::bubbleDiameter(const Texts& texts) const {
   return 4 * texts.gap * (std::fabs(sizeFactor_) > kGeTol ? sizeFactor_ : kUsualSizeFactor);
 }
 
-void Symbol::shapeCircle(size_t place, const OdGePoint3d& center, double radius, const Frame& frame) const {
+void Symbol::shapeCircle(size_t place, const OdGePoint3d& center, double radius,
+                         const Frame& frame) const {
   const auto circle = component<OdDgArc>(OdDgType::kArc, kOdDgForWrite, place);
   circle->setOrigin(center);
   circle->setAxes(frame.arcAxes);
@@ -236,7 +241,8 @@ void Symbol::attachTextReactors() {
 
 static OdDgElementPtr cellAround(const OdDgElement& text) {
   OdDgElementPtr owner = text.ownerId().openElement();
-  while (owner && owner->getElementType() != OdDgType::kCell) owner = owner->ownerId().openElement();
+  while (owner && owner->getElementType() != OdDgType::kCell)
+    owner = owner->ownerId().openElement();
   return owner;
 }
 

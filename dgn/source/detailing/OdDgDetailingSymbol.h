@@ -6,8 +6,8 @@
 //   title->initialize(name, scale);
 //
 // The elements are all the geometry that is stored. A symbol from a file keeps its own until a
-// change makes it dirty; before it is next drawn, measured, copied or written, it then lays them out
-// and erases those that it doesn't know.
+// change makes it dirty; before it is next drawn, measured, copied or written, it then lays them
+// out and erases those that it doesn't know.
 #pragma once
 
 #include <map>
@@ -86,7 +86,8 @@ class OdDgDetailingSymbol {
   OdSmartPtr<T> component(int type, OdDgOpenMode mode, size_t place = 0) const {
     return findComponent(cell(), type, place).open<T>(mode);
   }
-  void shapeCircle(size_t place, const OdGePoint3d& center, double radius, const Frame& frame) const;
+  void shapeCircle(size_t place, const OdGePoint3d& center, double radius,
+                   const Frame& frame) const;
   void shapeLine(const OdGePoint3d& start, const OdGePoint3d& end) const;
   void keepOnly(OdDgElement& owner, const std::vector<int>& types, size_t texts);
   double bubbleDiameter(const Texts& texts) const;
@@ -96,7 +97,8 @@ class OdDgDetailingSymbol {
 
   // --- what the cell hands on. Each function makes the cell's own change.
   using Change = std::function<void()>;
-  void changeSymbology(const Change& change, const std::function<void(OdDgGraphicsElement&)>& ofPart, bool withTexts);
+  void changeSymbology(const Change& change,
+                       const std::function<void(OdDgGraphicsElement&)>& ofPart, bool withTexts);
   void moveOrigin(const OdGePoint3d& origin);
   void place(const Change& change, double scale);
   OdResult transformSymbol(const OdGeMatrix3d& m);

@@ -31,7 +31,9 @@ class OdDgDetailingSymbolCell : public Cell, public Kind {
   void setTransformation(const OdGeMatrix3d& m, bool transformComponents = true) override {
     this->place([&] { Cell::setTransformation(m, transformComponents); }, m.scale());
   }
-  OdResult transformWithAttachments(const OdGeMatrix3d& m) override { return this->transformSymbol(m); }
+  OdResult transformWithAttachments(const OdGeMatrix3d& m) override {
+    return this->transformSymbol(m);
+  }
 
   // Texts take its class and level, and keep their colour and weight.
   using Part = OdDgGraphicsElement;
@@ -43,10 +45,12 @@ class OdDgDetailingSymbolCell : public Cell, public Kind {
     this->changeSymbology([&] { Cell::setColorIndex(index); }, ofPart, false);
   }
   void setLineWeight(uint32_t weight) override {
-    this->changeSymbology([&] { Cell::setLineWeight(weight); }, [=](Part& part) { part.setLineWeight(weight); }, false);
+    this->changeSymbology([&] { Cell::setLineWeight(weight); },
+                          [=](Part& part) { part.setLineWeight(weight); }, false);
   }
   void setElementClass(int value) override {
-    this->changeSymbology([&] { Cell::setElementClass(value); }, [=](Part& part) { part.setElementClass(value); }, true);
+    this->changeSymbology([&] { Cell::setElementClass(value); },
+                          [=](Part& part) { part.setElementClass(value); }, true);
   }
   void setLevelEntryId(uint32_t level) override {
     this->changeSymbology([&] { Cell::setLevelEntryId(level); }, [](Part&) {}, true);

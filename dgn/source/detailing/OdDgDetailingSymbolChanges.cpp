@@ -10,16 +10,21 @@ using Symbol = OdDgDetailingSymbol;
 
 static bool changesSize(double scale) { return std::fabs(scale - 1) > kGeTol; }
 
-void Symbol::changeSymbology(const Change& change, const std::function<void(OdDgGraphicsElement&)>& ofPart, bool withTexts) {
+void Symbol::changeSymbology(const Change& change,
+                             const std::function<void(OdDgGraphicsElement&)>& ofPart,
+                             bool withTexts) {
   using namespace OdDgType;
   const QScopedValueRollback<bool> busy(isBusy_, true);
   change();
-  cell().components()->forEachOf<OdDgGraphicsElement>(kOdDgForWrite, [&](OdDgGraphicsElement& part) {
-    const int type = part.getElementType();
-    if (!withTexts && !odDgIsOneOf(type, {kLine, kArc, kLineString, kShape, kComplexShape})) return;
-    ofPart(part);
-    if (type == kComplexShape) part.components()->forEachOf<OdDgGraphicsElement>(kOdDgForWrite, ofPart);
-  });
+  cell().components()->forEachOf<OdDgGraphicsElement>(
+      kOdDgForWrite, [&](OdDgGraphicsElement& part) {
+        const int type = part.getElementType();
+        if (!withTexts && !odDgIsOneOf(type, {kLine, kArc, kLineString, kShape, kComplexShape}))
+          return;
+        ofPart(part);
+        if (type == kComplexShape)
+          part.components()->forEachOf<OdDgGraphicsElement>(kOdDgForWrite, ofPart);
+      });
   isDirty_ |= !areComponentsInitialized_;
 }
 
@@ -32,7 +37,8 @@ OdResult Symbol::transformCell(const OdGeMatrix3d& m) {
 OdResult Symbol::transformSymbol(const OdGeMatrix3d& m) {
   if (const OdResult failed = transformCell(m)) return failed;
   // Nothing of a flat symbol grows with Z.
-  const double scale = cell().is3dElement() ? m.scale() : std::max(m.axis(0).length(), m.axis(1).length());
+  const double scale =
+      cell().is3dElement() ? m.scale() : std::max(m.axis(0).length(), m.axis(1).length());
   if (!changesSize(scale)) return eOk;
   detailRadius_ *= scale;
   isDirty_ = true;

@@ -75,7 +75,8 @@ void Symbol::writeValues() {
       if (differ(data->getViewValue1(), annotationScale_)) data->setViewValue1(annotationScale_);
       if (type == kDetailMarker && differ(data->getViewValue3(), detailRadius_))
         data->setViewValue3(detailRadius_);
-    } else if (type != kTitleText && differ(data->hasSymbolValue() ? data->getSymbolValue() : 0, sizeFactor_)) {
+    } else if (type != kTitleText &&
+               differ(data->hasSymbolValue() ? data->getSymbolValue() : 0, sizeFactor_)) {
       data->setSymbolValue(sizeFactor_);
     }
     isNew ? cell().addXAttribute(data) : cell().replaceXAttribute(data);

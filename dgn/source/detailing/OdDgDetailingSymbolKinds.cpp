@@ -26,8 +26,9 @@ void OdDgBubbleMarker::changeValue(double& member, double value) {
   rebuildAfterEdit();
 }
 
-void OdDgSectionMarker::initialize(const TextNode& upper, const TextNode& lower, const TextNode& bubbleUpper,
-                                   const TextNode& bubbleLower, double sizeFactor) {
+void OdDgSectionMarker::initialize(const TextNode& upper, const TextNode& lower,
+                                   const TextNode& bubbleUpper, const TextNode& bubbleLower,
+                                   double sizeFactor) {
   cell().prepareWrite();
   sizeFactor_ = sizeFactor;
   initializeTexts({upper, lower, bubbleUpper, bubbleLower});
@@ -66,7 +67,8 @@ size_t OdDgLeaderMarker::getLeaderPointCount() const {
 // The end on the second circle can be asked for as well.
 OdGePoint3d OdDgLeaderMarker::getLeaderPoint(size_t index) const {
   const OdGePoint3dArray vertices = getLeader();
-  return index < size_t(std::max(0, vertices.size() - 1)) ? vertices[int(index) + 1] : OdGePoint3d();
+  return index < size_t(std::max(0, vertices.size() - 1)) ? vertices[int(index) + 1]
+                                                          : OdGePoint3d();
 }
 
 void OdDgLeaderMarker::setLeaderPoint(size_t index, const OdGePoint3d& point) {
@@ -98,7 +100,8 @@ void OdDgLeaderMarker::removeLeaderPoint(size_t index) {
 // In radii of the bubble: how far the arrowheads reach, and how wide that of the leader is.
 static constexpr double kArrowReach = 1.43, kArrowBase = 0.36;
 
-void OdDgArrowMarker::initialize(const TextNode& upper, const TextNode& lower, double sizeFactor, bool flipped) {
+void OdDgArrowMarker::initialize(const TextNode& upper, const TextNode& lower, double sizeFactor,
+                                 bool flipped) {
   cell().prepareWrite();
   sizeFactor_ = sizeFactor;
   flipped_ = flipped;
@@ -120,12 +123,15 @@ void OdDgArrowMarker::completeComponent(OdDgGraphicsElement& component, bool isN
 }
 
 // An outline from one end of a diameter over the apex to the other, and half of the bubble back.
-void OdDgArrowMarker::shapeBubbleArrowhead(const Frame& f, double radius, const OdGeVector3d& along, const OdGeVector3d& aside) const {
+void OdDgArrowMarker::shapeBubbleArrowhead(const Frame& f, double radius, const OdGeVector3d& along,
+                                           const OdGeVector3d& aside) const {
   const auto arrowhead = component<OdDgElement>(kComplexShape, kOdDgForWrite);
   const OdGePoint3d& o = f.origin;
   const double reach = radius * kArrowReach;
-  findComponent(*arrowhead, kLineString, 0).open<OdDgLineString>(kOdDgForWrite)->setVertices(
-      {o - along * radius, o - along * reach, o + aside * reach, o + along * reach, o + along * radius});
+  findComponent(*arrowhead, kLineString, 0)
+      .open<OdDgLineString>(kOdDgForWrite)
+      ->setVertices({o - along * radius, o - along * reach, o + aside * reach, o + along * reach,
+                     o + along * radius});
   const auto half = findComponent(*arrowhead, kArc, 0).open<OdDgArc>(kOdDgForWrite);
   half->setOrigin(o);
   half->setAxes(f.arcAxes);
@@ -154,29 +160,35 @@ void OdDgArrowMarker::layOut(const Frame& f, const Texts& texts) {
   const OdGeVector3d back = hasTip ? directionOr(leader[count - 2] - tip, out) : f.x;
   const OdGeVector3d base = back * (radius * kArrowBase);
   const OdGeVector3d apex = (hasTip ? f.z.cross(back) : f.y) * (side * radius * kArrowReach);
-  component<OdDgShape>(kShape, kOdDgForWrite)->setVertices({tip, tip + base, tip + base / 2 + apex, tip});
+  component<OdDgShape>(kShape, kOdDgForWrite)
+      ->setVertices({tip, tip + base, tip + base / 2 + apex, tip});
 }
 
 // --- detail markers
 
-void OdDgDetailMarker::initialize(const TextNode& upper, const TextNode& lower, double sizeFactor, double detailRadius) {
+void OdDgDetailMarker::initialize(const TextNode& upper, const TextNode& lower, double sizeFactor,
+                                  double detailRadius) {
   cell().prepareWrite();
   sizeFactor_ = sizeFactor;
   detailRadius_ = detailRadius;
   initializeTexts({upper, lower});
 }
 
-std::vector<int> OdDgDetailMarker::componentTypes() const { return {kArc, kArc, kLine, kLineString}; }
+std::vector<int> OdDgDetailMarker::componentTypes() const {
+  return {kArc, kArc, kLine, kLineString};
+}
 
 void OdDgDetailMarker::completeComponent(OdDgGraphicsElement& component, bool isNew) {
   if (!isNew || component.getElementType() != kLine) return;
   const Frame f = frame();
-  shapeLine(f.origin + f.x * ((detailRadius_ - sizeFactor_) / 2), f.origin + f.x * ((detailRadius_ + sizeFactor_) / 2));
+  shapeLine(f.origin + f.x * ((detailRadius_ - sizeFactor_) / 2),
+            f.origin + f.x * ((detailRadius_ + sizeFactor_) / 2));
 }
 
 OdGePoint3d OdDgDetailMarker::getBubbleCenter() const {
   const auto line = component<OdDgLine>(kLine, kOdDgForRead);
-  return line ? line->getStartPoint() + (line->getEndPoint() - line->getStartPoint()) / 2 : OdGePoint3d();
+  return line ? line->getStartPoint() + (line->getEndPoint() - line->getStartPoint()) / 2
+              : OdGePoint3d();
 }
 
 void OdDgDetailMarker::setBubbleCenter(const OdGePoint3d& center) {

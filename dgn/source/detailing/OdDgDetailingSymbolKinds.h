@@ -31,8 +31,12 @@ class OdDgSectionMarker : public OdDgBubbleMarker {
   DetailingSymbolType getDetailingSymbolType() const override { return kSectionMarker; }
   void initialize(const TextNode& upper, const TextNode& lower, const TextNode& bubbleUpper,
                   const TextNode& bubbleLower, double sizeFactor);
-  TextNode getBubbleUpperTextNode(OdDgOpenMode mode = kOdDgForRead) const { return openText(2, mode); }
-  TextNode getBubbleLowerTextNode(OdDgOpenMode mode = kOdDgForRead) const { return openText(3, mode); }
+  TextNode getBubbleUpperTextNode(OdDgOpenMode mode = kOdDgForRead) const {
+    return openText(2, mode);
+  }
+  TextNode getBubbleLowerTextNode(OdDgOpenMode mode = kOdDgForRead) const {
+    return openText(3, mode);
+  }
 
  protected:
   std::vector<int> componentTypes() const override { return {OdDgType::kLine, OdDgType::kArc}; }
@@ -76,7 +80,8 @@ class OdDgArrowMarker : public OdDgLeaderMarker {
   int endsOnCircles() const override { return 1; }
 
  private:
-  void shapeBubbleArrowhead(const Frame& frame, double radius, const OdGeVector3d& along, const OdGeVector3d& aside) const;
+  void shapeBubbleArrowhead(const Frame& frame, double radius, const OdGeVector3d& along,
+                            const OdGeVector3d& aside) const;
 };
 ODDG_DETAILING_SYMBOL(OdDgArrowMarker, OdDgKind::kArrowMarker2d)
 
@@ -84,7 +89,8 @@ ODDG_DETAILING_SYMBOL(OdDgArrowMarker, OdDgKind::kArrowMarker2d)
 class OdDgDetailMarker : public OdDgLeaderMarker {
  public:
   DetailingSymbolType getDetailingSymbolType() const override { return kDetailMarker; }
-  void initialize(const TextNode& upper, const TextNode& lower, double sizeFactor, double detailRadius);
+  void initialize(const TextNode& upper, const TextNode& lower, double sizeFactor,
+                  double detailRadius);
   double getDetailRadius() const { return detailRadius_; }
   void setDetailRadius(double radius) { changeValue(detailRadius_, radius); }
   OdGePoint3d getBubbleCenter() const;  // the middle of the line across it
@@ -94,7 +100,9 @@ class OdDgDetailMarker : public OdDgLeaderMarker {
   std::vector<int> componentTypes() const override;
   void completeComponent(OdDgGraphicsElement& component, bool isNew) override;
   void layOut(const Frame& frame, const Texts& texts) override;
-  std::vector<int> anchoredTypes() const override { return {OdDgType::kLineString, OdDgType::kLine}; }
+  std::vector<int> anchoredTypes() const override {
+    return {OdDgType::kLineString, OdDgType::kLine};
+  }
   int endsOnCircles() const override { return 2; }
 };
 ODDG_DETAILING_SYMBOL(OdDgDetailMarker, OdDgKind::kDetailMarker2d)

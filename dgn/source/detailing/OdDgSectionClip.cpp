@@ -87,7 +87,8 @@ void OdDgSectionClip::prepareAttachedData() {
 
 void OdDgSectionClip::scaleOwn(double factor) {
   prepareWrite();
-  for (double* length : {&width_, &backDepth_, &frontDepth_, &topDepth_, &bottomDepth_, &origin_.x, &origin_.y, &origin_.z})
+  for (double* length : {&width_, &backDepth_, &frontDepth_, &topDepth_, &bottomDepth_, &origin_.x,
+                         &origin_.y, &origin_.z})
     *length *= factor;
 }
 
@@ -103,10 +104,12 @@ OdResult OdDgSectionClip::transformByOwn(const OdGeMatrix3d& m) {
   // One that has lost its length follows from the other two.
   for (int i = 0; i < 3; ++i)
     if (axes[i].isZeroLength()) axes[i] = axes[(i + 1) % 3].cross(axes[(i + 2) % 3]);
-  const bool isWhole = axes[0].normalizeSafe() && axes[1].normalizeSafe() && axes[2].normalizeSafe();
+  const bool isWhole =
+      axes[0].normalizeSafe() && axes[1].normalizeSafe() && axes[2].normalizeSafe();
   if (!isWhole && stretch[2] > kGeTol) axes[0] = axes[2].perpVector();
   if (!isWhole && stretch[2] > kGeTol) axes[1] = axes[2].cross(axes[0]);
-  rotation_ = isWhole ? OdGeMatrix3d::coordSystem({}, axes[0], axes[1], axes[2]) : rotationFromAxes(axes[0], axes[1]);
+  rotation_ = isWhole ? OdGeMatrix3d::coordSystem({}, axes[0], axes[1], axes[2])
+                      : rotationFromAxes(axes[0], axes[1]);
   origin_ = m * origin_;
   width_ *= stretch[0];
   backDepth_ *= stretch[1];

@@ -1,11 +1,13 @@
 // The box that a section cuts out of a design. It stands on a line from the origin along the X axis
-// of its rotation; front and back lie along Y, top and bottom along -Z. It shows its outline in plan.
+// of its rotation; front and back lie along Y, top and bottom along -Z. It shows its outline in
+// plan.
 #pragma once
 
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 
 class OdDgSectionClip : public OdDgGraphicsElement {
-  ODDG_ELEMENT(OdDgSectionClip, OdDgGraphicsElement, OdDgType::kExtendedGraphics, OdDgKind::kSectionClip)
+  ODDG_ELEMENT(OdDgSectionClip, OdDgGraphicsElement, OdDgType::kExtendedGraphics,
+               OdDgKind::kSectionClip)
   OdDgSectionClip();
 
   OdString getName() const { return getStringLinkage(kNameId); }

@@ -35,8 +35,7 @@ class OdDgNonDBROCollection : public OdRxObject {
   OdDgElementId findByName(const OdString& name, Qt::CaseSensitivity letterCase) const {
     OdDgElementId found;
     forEach(kOdDgForRead, [&](T& element) {
-      if (found.isNull() && !nameOf(element).compare(name, letterCase))
-        found = element.elementId();
+      if (found.isNull() && !nameOf(element).compare(name, letterCase)) found = element.elementId();
     });
     return found;
   }

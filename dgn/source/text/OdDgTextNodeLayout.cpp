@@ -57,7 +57,7 @@ struct Indentation {
 
 Codes whiteSpaceOf(const OdDgElement& e) {
   const auto linkage = e.findLinkage<OdDgTextWhiteSpaceLinkage>();
-  return linkage ? linkage->codes : Codes();
+  return linkage ? linkage->codes() : Codes();
 }
 
 class Layout {
@@ -135,7 +135,7 @@ Indentation Layout::indentationOf(const OdDgElement& e) const {
   const double unit = model ? model->convertUORsToWorkingUnits(1) : 1;
   i.first = linkage->firstIndent * unit;
   i.second = linkage->secondIndent * unit;
-  for (double stop : linkage->tabStops) i.tabStops.push_back(stop * unit);
+  for (double stop : linkage->tabStops()) i.tabStops.push_back(stop * unit);
   std::sort(i.tabStops.begin(), i.tabStops.end());
   const auto hasParagraph = [](const OdDgElement& element) {
     const Codes codes = whiteSpaceOf(element);
