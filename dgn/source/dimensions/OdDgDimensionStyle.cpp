@@ -76,7 +76,7 @@ struct StyleTransfer {
     takeFormat(style.getSecondaryFormat(), f, f.kSecondaryFormat);
     f.primaryAccuracy = style.getPrimaryAccuracy();
     f.secondaryAccuracy = style.getSecondaryAccuracy();
-    if (d.showsAngle()) {
+    if (d.isAngular() && f.flags[f.kShowAngle]) {
       constexpr int kDecimals[] = {0, 129, 130, 132, 136, 144, 160};
       const auto* code = std::find(std::begin(kDecimals), std::end(kDecimals),  //
                                    style.getAngleAccuracy());
