@@ -91,7 +91,7 @@ void OdDgReferenceAttachmentHeader::setTransparency(double transparency, bool) {
     if (!holds(*l, kTransparency, 1)) addLinkage(l.get());
   OdDgDoubleArrayLinkage own;
   own.setArrayType(kTransparency);
-  own.appendValue(transparency);
+  own.append(transparency);
   addLinkage(&own);
 }
 

@@ -75,21 +75,21 @@ void OdDgDimOption::writeData(OdDgFiler& f) {
 }
 
 void OdDgDimOptionTolerance::fields(OdDgFiler& f) {
-  f.u16(flags.word);
-  f.u32(font);
-  for (double* v : {&textWidth, &textHeight, &lowerValue, &upperValue, &horizontalSeparation,
-                    &verticalSeparation})
+  f.u16(flags_.word);
+  f.u32(font_);
+  for (double* v : {&textWidth_, &textHeight_, &lowerValue_, &upperValue_, &horizontalSeparation_,
+                    &verticalSeparation_})
     f.real(*v);
-  for (uint16_t* v : {&plusMinusChar, &prefixChar, &suffixChar, &kept_}) f.u16(*v);
+  for (uint16_t* v : {&plusMinusChar_, &prefixChar_, &suffixChar_, &kept_}) f.u16(*v);
 }
 
 void OdDgDimOptionTolerance::scaleData(double x, double y) {
-  for (double* v : {&textWidth, &horizontalSeparation, &verticalSeparation}) *v *= x;
-  for (double* v : {&textHeight, &lowerValue, &upperValue}) *v *= y;
+  for (double* v : {&textWidth_, &horizontalSeparation_, &verticalSeparation_}) *v *= x;
+  for (double* v : {&textHeight_, &lowerValue_, &upperValue_}) *v *= y;
 }
 
 void OdDgDimOptionTolerance::references(OdDgReferenceVisitor& v) {
-  if (font) v.font(font);
+  if (font_) v.font(font_);
 }
 
 OdDgDimOptionTerminators::Replacement OdDgDimOptionTerminators::getReplacement(
@@ -107,7 +107,7 @@ void OdDgDimOptionTerminators::fields(OdDgFiler& f) {
   f.u16(types_);
   f.u32(kept_);
   for (uint64_t& v : values_) f.u64(v);
-  f.real(terminatorScale);
+  f.real(terminatorScale_);
 }
 
 void OdDgDimOptionTerminators::references(OdDgReferenceVisitor& v) {
@@ -123,12 +123,12 @@ void OdDgDimOptionTerminators::references(OdDgReferenceVisitor& v) {
 }
 
 void OdDgDimOptionSymbol::references(OdDgReferenceVisitor& v) {
-  if (symbolFont) v.font(symbolFont);
+  if (symbolFont_) v.font(symbolFont_);
 }
 
 void OdDgDimOptionPrefixSuffix::fields(OdDgFiler& f) {
-  for (uint16_t* v : {&kept_, &prefixChar, &suffixChar, &primaryPrefixChar, &primarySuffixChar,
-                      &secondaryPrefixChar, &secondarySuffixChar})
+  for (uint16_t* v : {&kept_, &prefixChar_, &suffixChar_, &primaryPrefixChar_, &primarySuffixChar_,
+                      &secondaryPrefixChar_, &secondarySuffixChar_})
     f.u16(*v);
 }
 
@@ -139,7 +139,7 @@ OdDgModelUnitDescription OdDgDimOptionUnits::narrowed(OdDgModelUnitDescription u
 }
 
 void OdDgDimOptionUnits::fields(OdDgFiler& f) {
-  OdDgModelUnitDescription* const units[2] = {&masterUnit, &subUnit};
+  OdDgModelUnitDescription* const units[2] = {&masterUnit_, &subUnit_};
   f.u16(flags_);
   for (int i = 0; i < 2; ++i) {
     OdDgModelUnitDescription& unit = *units[i];
@@ -149,20 +149,20 @@ void OdDgDimOptionUnits::fields(OdDgFiler& f) {
     unit.system = words_[i] >> 3 & 7;
   }
   f.u32(kept_);
-  f.real(unitsValue);
+  f.real(unitsValue_);
   for (OdDgModelUnitDescription* unit : units) f.real(unit->numerator), f.real(unit->denominator);
 }
 
 void OdDgDimOptionTerminatorSymbology::fields(OdDgFiler& f) {
   uint16_t reserved = 0;
   f.u16(reserved);
-  f.u32(flags.word);
-  f.symbology(symbology);
+  f.u32(flags_.word);
+  f.symbology(symbology_);
 }
 
 void OdDgDimOptionTerminatorSymbology::references(OdDgReferenceVisitor& v) {
-  if (flags[kUseStyle]) v.lineStyle(symbology.lineStyle);
-  if (flags[kUseColor]) v.color(symbology.color);
+  if (flags_[kUseStyle]) v.lineStyle(symbology_.lineStyle);
+  if (flags_[kUseColor]) v.color(symbology_.color);
 }
 
 OdGeMatrix3d OdDgDimOptionView::getRotation(bool is3d) const {
@@ -199,8 +199,8 @@ void OdDgDimOptionView::fields(OdDgFiler& f) {
 
 void OdDgDimOptionProxyCell::fields(OdDgFiler& f) {
   for (uint16_t& word : keptBefore_) f.u16(word);
-  f.real(origin.x), f.real(origin.y), f.real(origin.z);
-  f.rotationMatrix3d(rotation);
-  f.u16(cellWord);
+  f.real(origin_.x), f.real(origin_.y), f.real(origin_.z);
+  f.rotationMatrix3d(rotation_);
+  f.u16(cellWord_);
   for (uint16_t& word : keptBehind_) f.u16(word);
 }

@@ -67,7 +67,7 @@ OdSmartPtr<OdDgSharedCellReference> OdDgDimension::findProxyCell() const {
       cell->setDefinition(*definition);
       const OdGeMatrix3d placement =
           OdGeMatrix3d::scaling(OdGeScale3d(1 / uorsPerModelUnit().value_or(1))) *
-          OdGeMatrix3d::translation(option->origin.asVector()) * option->rotation;
+          OdGeMatrix3d::translation(option->getOrigin().asVector()) * option->getRotationMatrix();
       cell->setOrigin(placement.origin());
       cell->setTransformation(placement);
       return cell;

@@ -163,7 +163,8 @@ static std::optional<uint16_t> linkageSum(const LinkageMap& linkages) {
 void OdDgDimension::attachedDataLoaded() {
   const auto cell = getOption<OdDgDimOptionProxyCell>();
   const std::optional<uint16_t> sum = linkageSum(linkages());
-  isProxyCellValid_ = cell && sum && recordSum_ && cell->cellWord == uint16_t(*recordSum_ + *sum);
+  isProxyCellValid_ =
+      cell && sum && recordSum_ && cell->getCellWord() == uint16_t(*recordSum_ + *sum);
   recordSum_.reset();
 }
 
@@ -290,16 +291,16 @@ OdResult OdDgDimension::transformByOwn(const OdGeMatrix3d& m) {
   if (!isOne(x) || !isOne(y) || (is3dElement() && !isOne(z))) {
     isProxyCellValid_ = false;
     const auto tolerance = getOption<OdDgDimOptionTolerance>();
-    const double lower = tolerance ? tolerance->lowerValue : 0,
-                 upper = tolerance ? tolerance->upperValue : 0;
+    const double lower = tolerance ? tolerance->getLowerValue() : 0,
+                 upper = tolerance ? tolerance->getUpperValue() : 0;
     scaleSizes(x, y);
-    if (tolerance && showsAngle()) tolerance->lowerValue = lower, tolerance->upperValue = upper;
+    if (tolerance && showsAngle()) tolerance->setLowerValue(lower), tolerance->setUpperValue(upper);
   } else if (const auto cell = getOption<OdDgDimOptionProxyCell>()) {
     const double unit = uorsPerModelUnit().value_or(1);
-    const OdGePoint3d origin = m * (OdGePoint3d() + cell->origin.asVector() / unit);
-    cell->origin = OdGePoint3d() + origin.asVector() * unit;
-    cell->rotation =
-        OdGeMatrix3d::coordSystem({}, m.axis(0), m.axis(1), m.axis(2)) * cell->rotation;
+    const OdGePoint3d origin = m * (OdGePoint3d() + cell->getOrigin().asVector() / unit);
+    cell->setOrigin(OdGePoint3d() + origin.asVector() * unit);
+    cell->setRotationMatrix(OdGeMatrix3d::coordSystem({}, m.axis(0), m.axis(1), m.axis(2)) *
+                            cell->getRotationMatrix());
   }
 
   for (size_t i = 0; i < points_.size(); ++i) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "dgn/source/DgDefsInternal.h"
 #include "kit/geometry/OdGePolygon.h"
 
 bool OdDgShellFaces::next() {

@@ -37,21 +37,23 @@ constexpr SheetSize kSheetSizes[] = {{"CUSTOM", 0, 0, 0},
 
 }  // namespace
 
-void OdDgSheetModel::setLength(double OdDgSheetModelLinkage::*member, double value, double above) {
+void OdDgSheetModel::setLength(void (OdDgSheetModelLinkage::*set)(double), double value,
+                               double above) {
   if (!(value >= 0) || (above > 0 && value <= above)) return;
   const Linkage linkage = sheet();
-  linkage.get()->*member = convertWorkingUnitsToUORs(value);
+  (linkage.get()->*set)(convertWorkingUnitsToUORs(value));
   replaceLinkage(linkage.get());
 }
 
 void OdDgSheetModel::setFlag(OdDgSheetModelLinkage::SheetFlag flag, bool on) {
   const Linkage linkage = sheet();
-  linkage->sheetFlags = on ? linkage->sheetFlags | flag : linkage->sheetFlags & ~flag;
+  linkage->setSheetFlags(on ? linkage->getSheetFlags() | flag : linkage->getSheetFlags() & ~flag);
   replaceLinkage(linkage.get());
 }
 
 OdGePoint2d OdDgSheetModel::getSheetOrigin() const {
-  return {length(&OdDgSheetModelLinkage::originX), length(&OdDgSheetModelLinkage::originY)};
+  return {convertUORsToWorkingUnits(sheet()->getOriginX()),
+          convertUORsToWorkingUnits(sheet()->getOriginY())};
 }
 
 void OdDgSheetModel::setSheetOrigin(const OdGePoint2d& origin) {

@@ -22,18 +22,18 @@ class OdDgSheetModel : public OdDgModel {
   void setSheetOrigin(const OdGePoint2d& origin);
   double getSheetRotation() const { return sheet()->getRotation(); }
   void setSheetRotation(double angle);
-  double getSheetWidth() const { return length(&OdDgSheetModelLinkage::getWidth()); }
-  double getSheetHeight() const { return length(&OdDgSheetModelLinkage::getHeight()); }
-  double getLeftMargin() const { return length(&OdDgSheetModelLinkage::getLeftMargin()); }
-  double getRightMargin() const { return length(&OdDgSheetModelLinkage::getRightMargin()); }
-  double getTopMargin() const { return length(&OdDgSheetModelLinkage::getTopMargin()); }
-  double getBottomMargin() const { return length(&OdDgSheetModelLinkage::getBottomMargin()); }
-  void setSheetWidth(double v) { setLength(&OdDgSheetModelLinkage::getWidth(), v, kGeTol); }
-  void setSheetHeight(double v) { setLength(&OdDgSheetModelLinkage::getHeight(), v, kGeTol); }
-  void setLeftMargin(double v) { setLength(&OdDgSheetModelLinkage::getLeftMargin(), v, 0); }
-  void setRightMargin(double v) { setLength(&OdDgSheetModelLinkage::getRightMargin(), v, 0); }
-  void setTopMargin(double v) { setLength(&OdDgSheetModelLinkage::getTopMargin(), v, 0); }
-  void setBottomMargin(double v) { setLength(&OdDgSheetModelLinkage::getBottomMargin(), v, 0); }
+  double getSheetWidth() const { return convertUORsToWorkingUnits(sheet()->getWidth()); }
+  double getSheetHeight() const { return convertUORsToWorkingUnits(sheet()->getHeight()); }
+  double getLeftMargin() const { return convertUORsToWorkingUnits(sheet()->getLeftMargin()); }
+  double getRightMargin() const { return convertUORsToWorkingUnits(sheet()->getRightMargin()); }
+  double getTopMargin() const { return convertUORsToWorkingUnits(sheet()->getTopMargin()); }
+  double getBottomMargin() const { return convertUORsToWorkingUnits(sheet()->getBottomMargin()); }
+  void setSheetWidth(double v) { setLength(&OdDgSheetModelLinkage::setWidth, v, kGeTol); }
+  void setSheetHeight(double v) { setLength(&OdDgSheetModelLinkage::setHeight, v, kGeTol); }
+  void setLeftMargin(double v) { setLength(&OdDgSheetModelLinkage::setLeftMargin, v, 0); }
+  void setRightMargin(double v) { setLength(&OdDgSheetModelLinkage::setRightMargin, v, 0); }
+  void setTopMargin(double v) { setLength(&OdDgSheetModelLinkage::setTopMargin, v, 0); }
+  void setBottomMargin(double v) { setLength(&OdDgSheetModelLinkage::setBottomMargin, v, 0); }
 
   double getAnnotationScale() const {
     return OdDgSheetFrame(*this).annotationScale;
@@ -62,9 +62,6 @@ class OdDgSheetModel : public OdDgModel {
  private:
   using Linkage = OdSmartPtr<OdDgSheetModelLinkage>;
   Linkage sheet() const { return OdDgSheetFrame(*this).sheet; }
-  double length(double OdDgSheetModelLinkage::*member) const {
-    return convertUORsToWorkingUnits(sheet().get()->*member);
-  }
-  void setLength(double OdDgSheetModelLinkage::*member, double value, double above);
+  void setLength(void (OdDgSheetModelLinkage::*set)(double), double value, double above);
   void setFlag(OdDgSheetModelLinkage::SheetFlag flag, bool on);
 };

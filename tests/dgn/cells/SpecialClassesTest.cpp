@@ -4,7 +4,7 @@
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgn8File.h"
-#include "dgn/source/detailing/OdDgDetailingSymbol.h"
+#include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgOleLinkage.h"

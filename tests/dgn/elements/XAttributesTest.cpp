@@ -140,11 +140,12 @@ TEST_F(XAttributes, PackedTextAndWhatCantBeUnpacked) {
 
 TEST_F(XAttributes, ColorsHaveNames) {
   OdDgColorBookXAttribute book;
-  book.setEntries({{OdString::fromUtf8("Rosé"), 0x332211}, {"Ink", 0}});
+  book.addEntry({OdString::fromUtf8("Rosé"), 0x332211});
+  book.addEntry({"Ink", 0});
   const OdSmartPtr<OdDgColorBookXAttribute> again = read(0x57040000, written(book));
-  ASSERT_EQ(again->getEntries().size(), 2u);
-  EXPECT_EQ(again->getEntries()[0].name, OdString::fromUtf8("Rosé"));
-  EXPECT_EQ(again->getEntries()[0].color, 0x332211u);
+  ASSERT_EQ(again->getEntryCount(), 2u);
+  EXPECT_EQ(again->getEntry(0).name, OdString::fromUtf8("Rosé"));
+  EXPECT_EQ(again->getEntry(0).color, 0x332211u);
 
   OdDgTrueColorXAttribute colors;
   EXPECT_TRUE(
