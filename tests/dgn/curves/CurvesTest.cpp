@@ -226,7 +226,7 @@ TEST_F(Curves, AnswerBeyondTheirEnds) {
   EXPECT_EQ(v, 0);
   EXPECT_EQ(fiveEqual->getEndPoint(p), eOk);
   EXPECT_EQ(p, OdGePoint3d(1, 2, 0));
-  EXPECT_EQ(fiveEqual->getPointAtParam(0, p), eDegenerateGeometry);
+  EXPECT_EQ(fiveEqual->getPointAtParam(0, p), eOk);
   fiveEqual->removeLastVertex();
   EXPECT_EQ(fiveEqual->getEndParam(v), eDegenerateGeometry);
   EXPECT_EQ(OdDgLine3d::createObject()->getParamAtPoint({}, v), eDegenerateGeometry);

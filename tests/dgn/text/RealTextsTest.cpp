@@ -60,7 +60,8 @@ TEST_F(RealTexts, TextsAndMultilinesExplode) {
   for (const char* name : {"dgn/text-nodes.dgn", "dgn/multilines.dgn", "dgn/note.dgn"}) {
     REQUIRE_SAMPLE(path, name);
     for (const auto& e : allOf<OdDgGraphicsElement>(path)) {
-      if (e->getShownText().trimmed().isEmpty() && !OdDgMultiline::cast(e)) continue;
+      const auto text = OdDgText::cast(e);
+      if (text ? text->getText().trimmed().isEmpty() : !OdDgMultiline::cast(e)) continue;
       std::vector<OdDgElementPtr> parts;
       EXPECT_EQ(e->explode(parts), eOk) << name;
     }
@@ -75,7 +76,7 @@ TEST_F(RealTexts, LineStylesAreStroked) {
     double end = 0, length = 0;
     e->getEndParam(end);
     e->getDistAtParam(end, length);
-    if (e->isClosed() || length < 400 || length > 2000) continue;
+    if (e->isClosed() || length < 300) continue;
     const std::vector<Drawn> all = drawn(*e, design);
     if (all.size() < 10) continue;
     const auto isArea = [](const Drawn& d) { return d.kind == d.kPolygon; };
