@@ -367,7 +367,7 @@ TEST_P(V7Elements, DimensionsKeepPointsAndSettings) {
     EXPECT_TRUE(d->getPosition(2).isEqualTo({7, 2, 0}));
     EXPECT_NEAR(d->getPoint(0).offset1, 0.5, 1e-9);
     EXPECT_NEAR(d->getPoint(1).offset1, 1.5, 1e-9);
-    EXPECT_EQ(d->getPoint(1).getJustification(), OdDgDimPoint::kCenter);
+    EXPECT_EQ(d->getPoint(1).getModeCode(), OdDgDimPoint::kCenter);
     EXPECT_EQ(d->getPoint(2).getText(OdDgDimPoint::kPrimary), "=*");
     EXPECT_EQ(d->getToolSetting(kDimStacked), 1u);
     EXPECT_EQ(d->getTool(kDimLeftTerminator), d->getDimensionType() == 1 ? 1u : 0u);
