@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"

@@ -12,6 +12,7 @@
 #include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
 #include "tests/support/newDesign.h"
+#include "dgn/source/tables/OdDgTagDefinitionXml.h"
 
 namespace {
 
@@ -188,13 +189,13 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   database->addNonModelElement(header);
   const auto numbers = OdDgMatrixDoubleData::createObject();
   std::vector<double> values(OdDgMatrixDoubleData::getMaxValueCount() + 1, 0.5);
-  numbers->setValues(values);
+  numbers->getValuesForWrite() = values;
   numbers->setDeclaredCount(7);
   numbers->setFormatField(3, 9);
   header->components()->append(numbers);
   EXPECT_THROW(throughFile(), OdError);
   values.pop_back();
-  numbers->setValues(values);
+  numbers->getValuesForWrite() = values;
   const auto again =
       throughFile()->getElementId(numbers->elementId().getHandle()).open<OdDgMatrixDoubleData>();
   ASSERT_TRUE(again);
