@@ -367,7 +367,7 @@ TEST_P(V7Elements, DimensionsKeepPointsAndSettings) {
     EXPECT_TRUE(d->getPosition(2).isEqualTo({7, 2, 0}));
     EXPECT_NEAR(d->getPoint(0).offset1, 0.5, 1e-9);
     EXPECT_NEAR(d->getPoint(1).offset1, 1.5, 1e-9);
-    EXPECT_EQ(d->getPoint(1).getJustification(), OdDgDimPoint::kCenter);
+    EXPECT_EQ(d->getPoint(1).getModeCode(), OdDgDimPoint::kCenter);
     EXPECT_EQ(d->getPoint(2).getText(OdDgDimPoint::kPrimary), "=*");
     EXPECT_EQ(d->getToolSetting(kDimStacked), 1u);
     EXPECT_EQ(d->getTool(kDimLeftTerminator), d->getDimensionType() == 1 ? 1u : 0u);
@@ -695,8 +695,8 @@ TEST_P(V7Elements, TagsFindTheirElements) {
   EXPECT_TRUE(tags[2]->isInvisibleOverridable());
   const auto definitions = tags[1]->getTagDefinitionSet();
   std::vector<std::string> names;
-  for (const OdDgTagDefinition& d : definitions->definitions())
-    names.push_back(d.getName().toStdString());
+  for (uint32_t i = 0; i < definitions->getDefinitionsCount(); ++i)
+    names.push_back(OdDgTagDefinitionPtr(definitions->getDefinition(i))->getName().toStdString());
   EXPECT_THAT(names, ElementsAre("Width", "Width #1 (duplicate name)", "Unnamed #1", "Height"));
   EXPECT_EQ(definitions->getDefinitionById(tags[1]->getTagDefinitionId())->getName(), "Height");
 }
