@@ -57,7 +57,7 @@ class TableImport : public DgnImport {
 TEST_F(TableImport, TextStylesKeepFontAndShape) {
   const auto fonts = design->getFontTable(kOdDgForWrite);
   const auto arial = OdDgFontTableRecord::createObject();
-  arial->setKind(arial->kTrueType);
+  arial->setType(arial->kTrueType);
   arial->setName("Arial");
   fonts->add(arial);
   const auto addStyle = [&](const char* name) {

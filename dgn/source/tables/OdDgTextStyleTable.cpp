@@ -10,7 +10,6 @@
 #include "kit/graphics/OdGiViewTraits.h"
 
 ODRX_DEFINE(OdDgTextStyleTableRecord)
-ODRX_DEFINE(OdDgTextStyleTableRecordEx)
 ODRX_DEFINE(OdDgTextStyleTable)
 
 void OdDgTextStyleTableRecord::fields(OdDgFiler& f) {

@@ -140,11 +140,6 @@ class OdDgTextStyleTableRecord : public OdDgTableRecord, public OdDgTextStyleOve
 };
 using OdDgTextStyleTableRecordPtr = OdSmartPtr<OdDgTextStyleTableRecord>;
 
-// Programs know styles under this name as well.
-class OdDgTextStyleTableRecordEx : public OdDgTextStyleTableRecord {
-  ODRX_DECLARE(OdDgTextStyleTableRecordEx, OdDgTextStyleTableRecord)
-};
-
 class OdDgTextStyleTable : public OdDgTable {
   ODDG_TABLE(OdDgTextStyleTable, OdDgTextStyleTableRecord)
   OdDgTextStyleTable() { header_.set(CDGDispHeader::kControl, true); }

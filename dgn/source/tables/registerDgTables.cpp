@@ -24,7 +24,6 @@ void registerDgTables() {
   registerDgElement<OdDgFontTable>("OdDgFontTable");
   OdRxClass::registerClass<OdDgFontTablePE>("OdDgFontTablePE");
   registerDgElement<OdDgTextStyleTableRecord>("OdDgTextStyleTableRecord");
-  OdRxClass::registerClass<OdDgTextStyleTableRecordEx>("OdDgTextStyleTableRecordEx");
   registerDgElement<OdDgTextStyleTable>("OdDgTextStyleTable");
   registerDgElement<OdDgLevelMaskIndexTableRecord>("OdDgLevelMaskIndexTableRecord");
   registerDgElement<OdDgLevelMaskIndexTable>("OdDgLevelMaskIndexTable");

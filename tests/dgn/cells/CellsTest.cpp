@@ -362,7 +362,7 @@ TEST_F(Tags, ValuesOfAllTypesComeBack) {
   EXPECT_EQ(set->addDefinition(1, "maker")->getId(), 5);
   const OdDgElementPtr again = readElementRecord(OdByteReader(recordOf(*set)), database);
   const auto& copy = static_cast<OdDgTagDefinitionSet&>(*again);
-  ASSERT_EQ(copy.definitions().size(), 6u);
+  ASSERT_EQ(copy.getDefinitionsCount(), 6u);
   EXPECT_EQ(recordOf(*again), recordOf(*set));
   EXPECT_EQ(copy.getDefinitionByName("Photo")->defaultValue().get<OdDgTagValue::Bytes>(),
             (OdDgTagValue::Bytes{1, 2, 3}));
@@ -390,7 +390,7 @@ TEST_F(Tags, ValuesOfAllTypesComeBack) {
   const size_t type = size_t(set->header().headerEnd()) + 24 + 6 + 2 + 1;
   record[type] = 9;
   const OdDgElementPtr raw = readElementRecord(OdByteReader(record), database);
-  EXPECT_TRUE(static_cast<OdDgTagDefinitionSet&>(*raw).definitions().empty());
+  EXPECT_EQ(static_cast<OdDgTagDefinitionSet&>(*raw).getDefinitionsCount(), 0u);
   EXPECT_EQ(recordOf(*raw), record);
 }
 

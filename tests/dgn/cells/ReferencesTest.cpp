@@ -10,7 +10,7 @@
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgReferenceAttachPathLinkage.h"
 #include "dgn/source/itemtypes/OdDgApplicationData.h"
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgView.h"

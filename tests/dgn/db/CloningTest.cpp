@@ -361,11 +361,10 @@ TEST_F(Cloning, LevelsBringTheMaterialsOfTheirColours) {
   const auto line = OdDgLine3d::createObject();
   model(*source)->addElement(line);
   line->setLevelEntryId(addLevel(*source, "Walls"));
-  const std::vector<OdDgLevelTableRecord::ColorMaterial> materials{{3, "Brick"}};
-  line->getLevelId().open<OdDgLevelTableRecord>(kOdDgForWrite)->setColorMaterials(materials);
+  const OdDgLevelTableRecord::ColorMaterial material{3, "Brick"};
+  line->getLevelId().open<OdDgLevelTableRecord>(kOdDgForWrite)->addEntry(material);
   source->cloneElementsToOwnerId({line->elementId()}, target->getActiveModelId(), *mapping);
-  EXPECT_EQ(copyOf(line)->getLevelId().open<OdDgLevelTableRecord>()->getColorMaterials(),
-            materials);
+  EXPECT_EQ(copyOf(line)->getLevelId().open<OdDgLevelTableRecord>()->getEntryAt(0), material);
 }
 
 }  // namespace

@@ -45,7 +45,10 @@ struct Materials : testing::Test {
   static std::vector<OdDgLevelTableRecord::ColorMaterial> of(OdDgDatabase& design,
                                                              const char* level) {
     const auto levels = design.getLevelTable();
-    return levels->getAt(OdString(level)).open<OdDgLevelTableRecord>()->getColorMaterials();
+    const auto record = levels->getAt(OdString(level)).open<OdDgLevelTableRecord>();
+    std::vector<OdDgLevelTableRecord::ColorMaterial> entries;
+    for (size_t i = 0; i < record->getEntryCount(); ++i) entries.push_back(record->getEntryAt(i));
+    return entries;
   }
 };
 

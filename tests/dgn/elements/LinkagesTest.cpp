@@ -468,7 +468,7 @@ TEST_F(Linkages, MoreRootsThanOneCanCountAreNotLost) {
   OdDgNamedGroupHeader group;
   group.components()->append(component);
   EXPECT_TRUE(group.addMember({{70000}}));
-  EXPECT_EQ(group.getMembers().size(), full.kMaxRoots + 1);
+  EXPECT_EQ(group.getMemberCount(), full.kMaxRoots + 1);
 }
 
 TEST(TextAttributes, LieInTheirOrder) {

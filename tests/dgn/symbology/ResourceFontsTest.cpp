@@ -110,7 +110,7 @@ TEST_F(ResourceFonts, AreKnownToTheFontTable) {
   services->setSymbolResourceFiles(QStringList{"none.rsc", "mine.rsc"});
   EXPECT_EQ(table->getFontByNumber(3)->getName(), "New");
   EXPECT_EQ(table->getFontByName("OTHER")->getNumber(), 127u);
-  EXPECT_EQ(table->getFontByName("OTHER")->getKind(), OdDgFontTableRecord::kResource);
+  EXPECT_EQ(table->getFontByName("OTHER")->getType(), OdDgFontTableRecord::kResource);
   EXPECT_EQ(table->getFontByNumber(0)->getName(), "CHAR_FAST_FONT");
   for (const char* name : {"Old", "Far", ""}) EXPECT_FALSE(table->getFontByName(name)) << name;
 }

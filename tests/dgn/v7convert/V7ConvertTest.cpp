@@ -747,8 +747,8 @@ TEST_P(V7Elements, TagsFindTheirElements) {
   EXPECT_TRUE(tags[2]->isInvisibleOverridable());
   const auto definitions = tags[1]->getTagDefinitionSet();
   std::vector<std::string> names;
-  for (const OdDgTagDefinition& d : definitions->definitions())
-    names.push_back(d.getName().toStdString());
+  for (uint32_t i = 0; i < definitions->getDefinitionsCount(); ++i)
+    names.push_back(OdDgTagDefinitionPtr(definitions->getDefinition(i))->getName().toStdString());
   EXPECT_THAT(names, ElementsAre("Width", "Width #1 (duplicate name)", "Unnamed #1", "Height"));
   EXPECT_EQ(definitions->getDefinitionById(tags[1]->getTagDefinitionId())->getName(), "Height");
 }

@@ -52,7 +52,7 @@ void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
   entry.set = set->elementId();
   for (int i = 0; i < r.getDefinitionCount(); ++i) {
     const TagDefinition& d = r.getDefinition(i);
-    OdDgTagDefinition& definition =
+    const OdDgTagDefinitionPtr definition =
         set->addDefinition(d.getType(), makeUniqueTagDefinitionName(converter, *set, d.getName()));
     definition->setPrompt(d.getPrompt());
     convertDefault(d, definition->defaultValue);
