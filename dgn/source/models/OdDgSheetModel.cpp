@@ -58,20 +58,20 @@ OdGePoint2d OdDgSheetModel::getSheetOrigin() const {
 
 void OdDgSheetModel::setSheetOrigin(const OdGePoint2d& origin) {
   const Linkage linkage = sheet();
-  linkage->originX = convertWorkingUnitsToUORs(origin.x);
-  linkage->originY = convertWorkingUnitsToUORs(origin.y);
+  linkage->setOriginX(convertWorkingUnitsToUORs(origin.x));
+  linkage->setOriginY(convertWorkingUnitsToUORs(origin.y));
   replaceLinkage(linkage.get());
 }
 
 void OdDgSheetModel::setSheetRotation(double angle) {
   const Linkage linkage = sheet();
-  linkage->rotation = angle;
+  linkage->setRotation(angle);
   replaceLinkage(linkage.get());
 }
 
 void OdDgSheetModel::setSheetUnits(const OdDgModelUnitDescription& unit) {
   const Linkage linkage = sheet();
-  linkage->paperUnit = unit;
+  linkage->setSheetUnits(unit);
   replaceLinkage(linkage.get());
 }
 
@@ -79,19 +79,19 @@ void OdDgSheetModel::setAnnotationScale(double scale) {
   if (!(scale > kGeTol)) return;
   auto linkage = findLinkage<OdDgSheetAnnotationScaleLinkage>();
   if (!linkage) linkage = OdDgSheetAnnotationScaleLinkage::createObject();
-  linkage->annotationScale = scale;
+  linkage->setAnnotationScale(scale);
   replaceLinkage(linkage->hasAnnotationScale() ? linkage.get() : nullptr);
 }
 
 uint32_t OdDgSheetModel::getSheetNumber() const {
   const auto linkage = findLinkage<OdDgSheetModelExtensionLinkage>();
-  return linkage ? linkage->sheetNumber : 0;
+  return linkage ? linkage->getSheetNumber() : 0;
 }
 
 void OdDgSheetModel::setSheetNumber(uint32_t number) {
   auto linkage = findLinkage<OdDgSheetModelExtensionLinkage>();
   if (!linkage) linkage = OdDgSheetModelExtensionLinkage::createObject();
-  linkage->sheetNumber = number;
+  linkage->setSheetNumber(number);
   replaceLinkage(linkage->hasExtension() ? linkage.get() : nullptr);
 }
 
@@ -112,9 +112,14 @@ void OdDgSheetModel::scaleOwn(double factor) {
   OdDgModel::scaleOwn(factor);
   if (factor == 1) return;
   const Linkage l = sheet();
-  for (double* length : {&l->originX, &l->originY, &l->width, &l->height, &l->leftMargin,
-                         &l->rightMargin, &l->topMargin, &l->bottomMargin})
-    *length *= factor;
+  l->setOriginX(l->getOriginX() * factor);
+  l->setOriginY(l->getOriginY() * factor);
+  l->setWidth(l->getWidth() * factor);
+  l->setHeight(l->getHeight() * factor);
+  l->setLeftMargin(l->getLeftMargin() * factor);
+  l->setRightMargin(l->getRightMargin() * factor);
+  l->setTopMargin(l->getTopMargin() * factor);
+  l->setBottomMargin(l->getBottomMargin() * factor);
   replaceLinkage(l.get());
 }
 

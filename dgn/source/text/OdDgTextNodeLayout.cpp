@@ -135,8 +135,8 @@ Indentation Layout::indentationOf(const OdDgElement& e) const {
   if (!linkage) return i;
   const OdDgModelPtr model = odDgModelOf(node_);
   const double unit = model ? model->convertUORsToWorkingUnits(1) : 1;
-  i.first = linkage->firstIndent * unit;
-  i.second = linkage->secondIndent * unit;
+  i.first = linkage->getFirstIndent() * unit;
+  i.second = linkage->getSecondIndent() * unit;
   for (double stop : linkage->tabStops()) i.tabStops.push_back(stop * unit);
   std::sort(i.tabStops.begin(), i.tabStops.end());
   const auto hasParagraph = [](const OdDgElement& element) {

@@ -92,7 +92,7 @@ OdString readInlineString(OdByteReader& in) {
 
 OdString readWideString(OdByteReader& in) {
   const uint64_t units = in.checkedCount(readCompactUInt(in), 2);
-  OdString text(int(units), QChar());
+  auto text = OdString(int(units), QChar());
   std::memcpy(text.data(), in.take(units * 2), units * 2);
   return text.left(text.indexOf(QChar()));
 }

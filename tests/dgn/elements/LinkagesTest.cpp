@@ -601,7 +601,7 @@ TEST_F(Linkages, TheTextStyleOfADimensionFollowsItIntoAnotherDesign) {
 TEST_F(Linkages, TextsOfDimensionsAreCopiedWhole) {
   const auto item = odNew<OdDgDimensionTextItemLinkage>(),
              copy = odNew<OdDgDimensionTextItemLinkage>();
-  item->text = "abc", item->segmentNumber = 2, item->setUnderlineOffset(.5);
+  item->setItemText("abc"), item->setSegmentNumber(2), item->setUnderlineOffset(.5);
   copy->copyFrom(item.get());
   EXPECT_EQ(copy->getData(), item->getData());
 }

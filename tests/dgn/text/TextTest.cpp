@@ -57,7 +57,7 @@ TEST_P(Texts, SpacingCountsInEveryDirectionAndSize) {
 
 TEST_P(Texts, AreReadInTheCodePageOfTheirFontAndStaySo) {
   const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
-  font->setKind(font->kShape);
+  font->setType(font->kShape);
   font->setName("extfont2");
   database->getFontTable(kOdDgForWrite)->add(font);
   const OdDgTextPtr western = text(QString::fromLatin1("\xE0\xFA"), 1, GetParam());
@@ -432,8 +432,8 @@ TEST_F(Texts, NodesSetTheirLines) {
     node->setMaxLength(uint16_t(c.maxLength));
     if (!c.indents.empty()) {
       OdDgTextIndentationLinkage indents;
-      indents.firstIndent = c.indents[0];
-      indents.secondIndent = c.indents[1];
+      indents.setFirstIndent(c.indents[0]);
+      indents.setSecondIndent(c.indents[1]);
       for (size_t i = 2; i < c.indents.size(); ++i) indents.appendTabStop(c.indents[i]);
       node->addLinkage(&indents);
     }
