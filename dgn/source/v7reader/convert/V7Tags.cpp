@@ -56,7 +56,7 @@ void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
         set->addDefinition(d.getType(), makeUniqueTagDefinitionName(converter, *set, d.getName()));
     definition->setPrompt(d.getPrompt());
     convertDefault(d, definition->defaultValue);
-    entry.definitions[d.getId()] = definition.getId();
+    entry.definitions[d.getId()] = definition->getId();
   }
 }
 
