@@ -237,7 +237,8 @@ bool OdDgTagElement::isInTransaction() const { return database()->numActiveTrans
 // Only a transaction tells what belongs to one move. Outside of one, a tag within a cell is taken
 // to be moved with all the rest of it.
 bool OdDgTagElement::movesWithHost() const {
-  if (!isDatabaseResident() || !database()->getHostAppServices().getTagAssociationFlag()) return false;
+  if (!isDatabaseResident() || !database()->getHostAppServices().getTagAssociationFlag())
+    return false;
   const OdDgElementPtr owner = ownerId().openElement();
   return isInTransaction() || !owner || !owner->isKindOf(OdDgGraphicsElement::rxClass());
 }

@@ -34,7 +34,8 @@ Ids elementsOfModels(OdDgDatabase& database, int lists) {
 }
 
 template <class T, class Test = bool (*)(const T&)>
-Ids nonModelElementsOf(OdDgDatabase& database, Test test = [](const T&) { return true; }) {
+Ids nonModelElementsOf(
+    OdDgDatabase& database, Test test = [](const T&) { return true; }) {
   Ids ids;
   database.forEachNonModelElement<T>(kOdDgForRead, [&](const T& e) {
     if (test(e)) ids.push_back(e.elementId());
@@ -191,15 +192,16 @@ void OdDgDatabase::runMaintenancePasses(uint32_t flags) {
   if (flags & kEraseEmptyCells) eraseEmpty(*this, kGraphics | kControls, OdDgType::kCell);
   if (flags & kPurgeSharedCellDefinitions)
     purge(*this, nonModelElementsOf<OdDgSharedCellDefinition>(*this));
-  if (flags & kPurgeDimensionStyles) purge(*this, membersOfTable(*this, OdDgKind::kDimStyles, hasName));
+  if (flags & kPurgeDimensionStyles)
+    purge(*this, membersOfTable(*this, OdDgKind::kDimStyles, hasName));
   if (flags & kPurgeMultilineStyles)
     purge(*this, membersOfTable(*this, OdDgKind::kMultilineStyles, hasName));
   if (flags & kPurgeTextStyles) purge(*this, membersOfTable(*this, OdDgKind::kTextStyles));
   if (flags & kEraseReferenceLevelTables) eraseReferenceLevelTables(*this);
   if (flags & kPurgeLevels)
     purge(*this, membersOfTable(*this, OdDgKind::kLevels, [](const OdDgTableRecord& level) {
-            return level.getEntryId() != kDgDefaultLevel;
-          }));
+      return level.getEntryId() != kDgDefaultLevel;
+    }));
   if (flags & kPurgeLineStyles) purgeLineStyles(*this);
   if (flags & kPurgeElementTemplates) purgeElementTemplates(*this);
   if (flags & kPurgeItemTypeLibraries)

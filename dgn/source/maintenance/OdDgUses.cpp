@@ -11,12 +11,14 @@ void OdDgUses::addUsesOf(OdDgElement& e) {
   e.copySymbologyTo(*this);
   e.collectLinkageReferences(*this);
   e.collectXAttributeReferences(*this);
-  if (const auto t = OdDgElementTemplate::cast(&e)) add(database_.getElementId(t->getParentHandle()));
+  if (const auto t = OdDgElementTemplate::cast(&e))
+    add(database_.getElementId(t->getParentHandle()));
   const auto dimStyle = OdDgDimStyleTableRecord::cast(&e);
   // A style knows the cells of its terminators by name only.
   constexpr int kNamedSymbols = 6, kFirstCellKind = 2;
   for (int slot = 0; dimStyle && slot < kNamedSymbols; ++slot)
-    if (const CDGDimSymbol symbol = dimStyle->getSymbolView(slot); symbol.getKind() >= kFirstCellKind)
+    if (const CDGDimSymbol symbol = dimStyle->getSymbolView(slot);
+        symbol.getKind() >= kFirstCellKind)
       add(database_.getSharedCellDefinitionTable()->getAt(symbol.getName()));
 }
 

@@ -15,7 +15,8 @@ void walkElementTree(OdDgElementId root, Enter enter) {
     const OdDgElementPtr e = open.back().openElement();
     open.pop_back();
     if (e && enter(*e) && e->components())
-      e->components()->forEach(kOdDgForRead, [&](OdDgElement& c) { open.push_back(c.elementId()); });
+      e->components()->forEach(kOdDgForRead,
+                               [&](OdDgElement& c) { open.push_back(c.elementId()); });
   }
 }
 

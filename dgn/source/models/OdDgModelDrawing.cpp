@@ -3,13 +3,13 @@
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/lights/OdDgLight.h"
 #include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/models/OdDgModelSheetDraw.h"
 #include "kit/runtime/OdEdCommand.h"
-#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
 namespace {
 

@@ -90,8 +90,7 @@ OdDgFontTableRecordPtr OdDgFontTable::getFontByNumber(uint32_t number, OdDgOpenM
 OdDgFontTableRecordPtr OdDgFontTable::getFontByName(const OdString& name, OdDgOpenMode mode) const {
   const int number =
       database() ? database()->getHostAppServices().createRscFontMap().findRscFontNumber(name) : -1;
-  return number < 0 ? getAt(name).open<Record>(mode)
-                    : resourceFont(uint32_t(number), database());
+  return number < 0 ? getAt(name).open<Record>(mode) : resourceFont(uint32_t(number), database());
 }
 
 OdDgFontTableRecordPtr OdDgFontTable::getFontOrDefault(uint32_t number) const {

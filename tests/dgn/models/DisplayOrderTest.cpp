@@ -1,6 +1,7 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/lights/OdDgLight.h"
@@ -13,7 +14,6 @@
 #include "kit/runtime/OdEdCommand.h"
 #include "tests/dgn/models/Models.h"
 #include "tests/support/samples.h"
-#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
 #include <set>
 

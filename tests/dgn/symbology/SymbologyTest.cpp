@@ -3,6 +3,7 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
@@ -10,7 +11,6 @@
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/solids/OdDgSurface.h"
 #include "tests/dgn/symbology/Symbology.h"
-#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include "dgn/source/tables/OdDgDictionaryTable.h"
 #include "dgn/source/tables/OdDgMatrix.h"
 #include "dgn/source/tables/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgTagDefinitionXml.h"
 #include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
 #include "tests/support/newDesign.h"
-#include "dgn/source/tables/OdDgTagDefinitionXml.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
-#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
 ODRX_DEFINE(OdDgPsPlotStyle)
 ODRX_DEFINE(OdDgPsPlotStyleServices)
