@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/FreeName.h"
 #include "dgnimport/OdDgnImportContext.h"

@@ -64,8 +64,8 @@ void storeIn(OdDgMesh& mesh, const OdSmartPtr<OdDgMatrixHeader>& h, const std::v
   for (size_t i = 0; i < values.size(); i += most) {
     const auto data = odNew<Data>();
     data->setFormat(format);
-    data->setValues(
-        {values.begin() + long(i), values.begin() + long(std::min(values.size(), i + most))});
+    data->getValuesForWrite().assign(values.begin() + long(i),
+                                     values.begin() + long(std::min(values.size(), i + most)));
     data->setDeclaredCount(int32_t(data->getValues().size()));
     h->components()->append(data);
   }

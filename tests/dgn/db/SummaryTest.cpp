@@ -56,7 +56,8 @@ TEST_F(Summary, OfARealDesignIsReadChangedAndSaved) {
   document.setUserProperty("Checked", OdDgPropertyValue(OdDgPropertyValue::kBool, int64_t(1)));
   document.setUserProperty("By",
                            OdDgPropertyValue(OdDgPropertyValue::kNarrowString, OdString(u8"Zoë")));
-  document.setUserProperty("Odd", OdDgPropertyValue(0x1003, std::vector<uint8_t>{1, 0, 0, 0, 7, 0, 0, 0}));
+  document.setUserProperty("Odd",
+                           OdDgPropertyValue(0x1003, std::vector<uint8_t>{1, 0, 0, 0, 7, 0, 0, 0}));
   document.setUserProperty("Floors", std::nullopt);
   database->writeFile(folder.filePath("saved.dgn"));
 

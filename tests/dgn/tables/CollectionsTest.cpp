@@ -10,9 +10,9 @@
 #include "dgn/source/tables/OdDgDictionaryTable.h"
 #include "dgn/source/tables/OdDgMatrix.h"
 #include "dgn/source/tables/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgTagDefinitionXml.h"
 #include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
 #include "tests/support/newDesign.h"
-#include "dgn/source/tables/OdDgTagDefinitionXml.h"
 
 namespace {
 
@@ -191,7 +191,7 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   std::vector<double> values(OdDgMatrixDoubleData::getMaxValueCount() + 1, 0.5);
   numbers->getValuesForWrite() = values;
   numbers->setDeclaredCount(7);
-  numbers->setFormatField3(9);
+  numbers->setFormatBit12(true);
   header->components()->append(numbers);
   EXPECT_THROW(throughFile(), OdError);
   values.pop_back();
@@ -201,7 +201,7 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   ASSERT_TRUE(again);
   EXPECT_EQ(again->getValues(), values);
   EXPECT_EQ(again->getDeclaredCount(), 7);
-  EXPECT_EQ(again->getFormat(), 0x9010u);
+  EXPECT_EQ(again->getFormat(), 0x1010u);
 }
 
 }  // namespace

@@ -77,7 +77,10 @@ const std::vector<Setting>& settings() {
 #undef INFO_FLAG
 #undef INFO_CHOICE
   // Two names for one bit.
-  all.erase(std::remove_if(all.begin(), all.end(), [](const Setting& s) { return OdString(s.name) == "ExtensionLinesPresentFlag"; }), all.end());
+  all.erase(std::remove_if(
+                all.begin(), all.end(),
+                [](const Setting& s) { return OdString(s.name) == "ExtensionLinesPresentFlag"; }),
+            all.end());
   return all;
 }
 

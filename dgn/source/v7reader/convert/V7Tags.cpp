@@ -55,8 +55,8 @@ void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
     const OdDgTagDefinitionPtr definition =
         set->addDefinition(d.getType(), makeUniqueTagDefinitionName(converter, *set, d.getName()));
     definition->setPrompt(d.getPrompt());
-    convertDefault(d, definition->defaultValue);
-    entry.definitions[d.getId()] = definition.getId();
+    convertDefault(d, definition->defaultValue());
+    entry.definitions[d.getId()] = definition->getId();
   }
 }
 
