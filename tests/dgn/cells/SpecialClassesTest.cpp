@@ -113,7 +113,7 @@ TEST_F(SpecialClasses, OfElementsThatAreNotDrawn) {
     extended.setElementHandlerId(type);
     set->addXAttribute(&extended);
     OdDgItemLibNameXAttribute libraryName;
-    libraryName.string = name;
+    libraryName.setString(name);
     if (*name) set->addXAttribute(&libraryName);
     return set->getSpecialSubType();
   };

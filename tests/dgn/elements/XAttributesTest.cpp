@@ -47,20 +47,20 @@ TEST_F(XAttributes, HaveTheirBytesAndComeBack) {
     OdDgXAttributePtr object;
     Bytes payload;
   } cases[] = {{make<OdDgExtendedElementTypeXAttribute>(
-                    [](auto& x) { x.setElementHandlerId(2), x.data = 3; }),
+                    [](auto& x) { x.setElementHandlerId(2), x.setElementHandlerData(3); }),
                 Bytes().u32({2, 3})},
                {make<OdDgTextFieldXAttribute>([](auto& x) {
-                  x.data = {1, 2, 3};
+                  x.setData({1, 2, 3});
                 }),
                 Bytes().u8({1, 2, 3})},
-               {make<OdDgItemLibNameXAttribute>([](auto& x) { x.string = "abc"; }), abc},
-               {make<OdDgItemLibVersionXAttribute>([](auto& x) { x.string = "abc"; }), abc},
-               {make<OdDgItemLibProviderXAttribute>([](auto& x) { x.string = "abc"; }), abc},
+               {make<OdDgItemLibNameXAttribute>([](auto& x) { x.setString("abc"); }), abc},
+               {make<OdDgItemLibVersionXAttribute>([](auto& x) { x.setString("abc"); }), abc},
+               {make<OdDgItemLibProviderXAttribute>([](auto& x) { x.setString("abc"); }), abc},
                {make<OdDgSectionClipDataExtXAttribute>([](auto& x) {
-                  x.clipVector1 = {1, 2, 3};
+                  x.setVector1({1, 2, 3});
                 }),
                 Bytes().f64({1, 2, 3, 1, 0, 0})},
-               {make<OdDgClipVolumeSettingsXAttribute>([](auto& x) { x.groups[1].styleValue = 4; }),
+               {make<OdDgClipVolumeSettingsXAttribute>([](auto& x) { x.setStyleValue(1, 4); }),
                 Bytes().add<int32_t>({0, 1, -1, 1, 4, 0, -1, 6, -1})}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.object->isA()->name().toStdString());
@@ -82,7 +82,7 @@ TEST_F(XAttributes, AnElementKeepsItsOwnBesideThoseItCopies) {
     for (const auto& [kind, number, content] : kindNumberAndContent) {
       OdDgProxyXAttribute x(kind);
       x.setXAttributeId(number);
-      x.data = {content};
+      x.setData({content});
       line->addXAttribute(&x);
     }
     return line;
@@ -103,10 +103,10 @@ TEST_F(XAttributes, SectionClipsAreStoredTurned) {
   const Bytes payload = Bytes().u32({0x10, 2}).f64({1, 2, 3, 4, 1, 0, 0, 0, 0, 1, 0, -1, 0});
   const OdSmartPtr<OdDgSectionClipDataXAttribute> clip = read(0x006D0000, payload);
   EXPECT_TRUE(clip->getFlag(4));
-  EXPECT_EQ(clip->clipDistances[2], 3);
-  EXPECT_TRUE(clip->clipRotation.isEqualTo(OdGeMatrix3d(), 1e-12));
+  EXPECT_EQ(clip->getClipDistance3(), 3);
+  EXPECT_TRUE(clip->getRotation().isEqualTo(OdGeMatrix3d(), 1e-12));
   const OdSmartPtr<OdDgSectionClipDataXAttribute> again = read(0x006D0000, written(*clip));
-  EXPECT_TRUE(again->clipRotation.isEqualTo(OdGeMatrix3d(), 1e-12));
+  EXPECT_TRUE(again->getRotation().isEqualTo(OdGeMatrix3d(), 1e-12));
 }
 
 TEST_F(XAttributes, DetailingSymbolsHoldOneOfTwoSets) {

@@ -42,7 +42,7 @@ Drawing text(const char* letters) {
   return [letters](OdGiGeometry& g, auto&) {
     OdGiTextStyle style;
     style.textSize = 2;
-    g.pushModelTransform(OdGeMatrix3d::scaling(10));
+    g.pushModelTransform(OdGeMatrix3d::scaling({10, 10, 10}));
     g.text({1, 0, 0}, OdGeVector3d::kZAxis, OdGeVector3d::kXAxis, letters, true, &style);
     g.popModelTransform();
   };

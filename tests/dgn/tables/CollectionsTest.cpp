@@ -81,7 +81,7 @@ TEST_F(Collections, PrototypesTellTheirSchema) {
   for (uint32_t word : {7u, 2u, 5u, 24u, 24u + 6}) record.u32(word);
   for (char c : {'T', 'a', '\0'}) record.u16(uint16_t(c));
   OdDgProxyXAttribute schema(0xECDA0000);
-  schema.data = record.bytes;
+  schema.setData(record.bytes);
   OdDgExtendedElementTypeXAttribute type;
   type.setElementHandlerId(0xEC3A0000);
   prototype->addXAttribute(&schema);
@@ -191,7 +191,7 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   std::vector<double> values(OdDgMatrixDoubleData::getMaxValueCount() + 1, 0.5);
   numbers->getValuesForWrite() = values;
   numbers->setDeclaredCount(7);
-  numbers->setFormatBit12(true);
+  numbers->setFormatBit8(true);
   header->components()->append(numbers);
   EXPECT_THROW(throughFile(), OdError);
   values.pop_back();
@@ -201,7 +201,7 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   ASSERT_TRUE(again);
   EXPECT_EQ(again->getValues(), values);
   EXPECT_EQ(again->getDeclaredCount(), 7);
-  EXPECT_EQ(again->getFormat(), 0x1010u);
+  EXPECT_EQ(again->getFormat(), 0x110u);
 }
 
 }  // namespace
