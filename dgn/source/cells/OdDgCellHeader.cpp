@@ -221,13 +221,11 @@ OdDgElementPtr OdDgCellHeader::convertTo(bool is3d) const {
   other->removeLinkages(kFeatureLinkage);
   const std::vector<OdDgElementId> ids = other->components()->ids();
   for (OdDgElementId id : ids)
-    if (!id.open<OdDgGraphicsElement>() && !findLinkage<OdDgOleLinkage>())
-      other->components()->remove(id);
+    if (!id.open<OdDgGraphicsElement>()) other->components()->remove(id);
   return other;
 }
 
 OdResult OdDgCellHeader::explodeOwn(std::vector<OdDgElementPtr>& into) const {
-  if (findLinkage<OdDgOleLinkage>()) return eCannotExplodeEntity;
   components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
     if (!e.isKindOf(OdDgGraphicsElement::rxClass())) return;
     const OdDgElementPtr copy = e.clone();

@@ -14,7 +14,11 @@ class OdDgCellHeader : public OdDgGraphicsElement {
 
   OdString getName() const { return getStringLinkage(1); }
   void setName(const OdString& name) { setStringLinkage(1, name); }
-  ODDG_VALUE(OdGePoint3d, Origin, origin_)
+  OdGePoint3d getOrigin() const { return origin_; }
+  virtual void setOrigin(const OdGePoint3d& origin) {
+    prepareWrite();
+    origin_ = origin;
+  }
   const OdGeMatrix3d& getTransformation() const { return transformation_; }  // without the origin
   void setTransformation(const OdGeMatrix3d& m, bool transformComponents = true);
   void add(OdDgElement* element);
@@ -43,8 +47,7 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // eOk for an empty cell too
   OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
-  OdResult explodeOwn(std::vector<OdDgElementPtr>& into)
-      const override;  // eCannotExplodeEntity for embedded objects
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
   OdDgElementPtr convertTo(bool is3d) const override;
   bool getElementNormal(OdGeVector3d& normal) const override;
 

@@ -4,6 +4,8 @@ ODRX_DEFINE(OdDgRasterAttachmentComponent)
 ODRX_DEFINE(OdDgRasterAttachmentComponentGeo)
 ODRX_DEFINE(OdDgRasterAttachmentComponentRender)
 ODRX_DEFINE(OdDgRasterAttachmentComponentClip)
+ODRX_DEFINE(OdDgRasterAttachmentComponentTransparency)
+ODRX_DEFINE(OdDgRasterAttachmentComponentRGBTransparency)
 ODRX_DEFINE(OdDgRasterAttachmentComponentData)
 #define DEFINE(Name, ...) ODRX_DEFINE(OdDgRasterAttachmentComponent##Name)
 EACH_RASTER_DATA(DEFINE)
@@ -82,6 +84,33 @@ void OdDgRasterAttachmentComponentClip::fields(OdDgFiler& f) {
   f.u16(count);
   f.u32(reserved_);
   f.list(points_, count, 16, [&f](OdGePoint2d& p) { f.point2d(p); });
+}
+
+static void fraction(OdDgFiler& f, double& value) {
+  auto stored = uint8_t(std::lround(value * 255));
+  f.u8(stored);
+  if (f.reading()) value = stored / 255.0;
+}
+
+void OdDgRasterAttachmentComponentTransparency::fields(OdDgFiler& f) {
+  OdDgRasterAttachmentComponent::fields(f);
+  f.u32(carried_);
+  for (Entry& entry : entries_) {
+    f.u8(entry.colorIndex);
+    fraction(f, entry.transparency);
+  }
+  f.u32(count_);
+}
+
+void OdDgRasterAttachmentComponentRGBTransparency::fields(OdDgFiler& f) {
+  OdDgRasterAttachmentComponent::fields(f);
+  f.u32(carried_);
+  for (Entry& entry : entries_) {
+    f.bytes(&entry.firstColor, 3);
+    f.bytes(&entry.secondColor, 3);
+    fraction(f, entry.transparency);
+  }
+  f.u32(count_);
 }
 
 void OdDgRasterAttachmentComponentData::fields(OdDgFiler& f) {

@@ -2,6 +2,8 @@
 // is cut off, and tables for its colours.
 #pragma once
 
+#include <array>
+
 #include "dgn/source/elements/OdDgAccessors.h"
 #include "dgn/source/elements/OdDgElement.h"
 
@@ -111,36 +113,74 @@ class OdDgRasterAttachmentComponentClip : public OdDgRasterAttachmentComponent {
   OdGePoint2dArray points_;
 };
 
+// How far one looks through the pixels of some colours: 1 is wholly. Files keep it in 255ths.
+class OdDgRasterAttachmentComponentTransparency : public OdDgRasterAttachmentComponent {
+  ODDG_ELEMENT(OdDgRasterAttachmentComponentTransparency, OdDgRasterAttachmentComponent,
+               OdDgType::kRasterAttachmentComponent, 9)
+  OdDgRasterAttachmentComponentTransparency() : OdDgRasterAttachmentComponent(9, 2) {}
+  struct Entry {
+    uint8_t colorIndex = 0;
+    double transparency = 0;
+  };
+  using Entries = std::array<Entry, 256>;
+  ODDG_VALUE(Entries, Entries, entries_)
+  ODDG_VALUE(uint32_t, EntryCount, count_)  // that are in use
+
+ protected:
+  void fields(OdDgFiler& f) override;
+
+ private:
+  uint32_t carried_ = 0, count_ = 0;
+  Entries entries_;
+};
+
+class OdDgRasterAttachmentComponentRGBTransparency : public OdDgRasterAttachmentComponent {
+  ODDG_ELEMENT(OdDgRasterAttachmentComponentRGBTransparency, OdDgRasterAttachmentComponent,
+               OdDgType::kRasterAttachmentComponent, 10)
+  OdDgRasterAttachmentComponentRGBTransparency() : OdDgRasterAttachmentComponent(10, 2) {}
+  struct Entry {
+    uint32_t firstColor = 0, secondColor = 0;  // 0x00BBGGRR
+    double transparency = 0;
+  };
+  using Entries = std::array<Entry, 32>;
+  ODDG_VALUE(Entries, Entries, entries_)
+  ODDG_VALUE(uint32_t, EntryCount, count_)
+
+ protected:
+  void fields(OdDgFiler& f) override;
+
+ private:
+  uint32_t carried_ = 0, count_ = 0;
+  Entries entries_;
+};
+
 // Whose content is carried as it is.
 class OdDgRasterAttachmentComponentData : public OdDgRasterAttachmentComponent {
   ODRX_DECLARE(OdDgRasterAttachmentComponentData, OdDgRasterAttachmentComponent)
   const std::vector<uint8_t>& getData() const { return data_; }
 
  protected:
-  OdDgRasterAttachmentComponentData(uint16_t kind, uint16_t version, size_t size)
-      : OdDgRasterAttachmentComponent(kind, version), data_(size) {}
+  explicit OdDgRasterAttachmentComponentData(uint16_t kind)
+      : OdDgRasterAttachmentComponent(kind, 0) {}
   void fields(OdDgFiler& f) override;
 
  private:
   std::vector<uint8_t> data_;
 };
 
-// Name, kind, version of a new one, and the size of its content.
-#define EACH_RASTER_DATA(DO)      \
-  DO(Binary, 1, 0, 0)             \
-  DO(Continuous, 2, 0, 0)         \
-  DO(RGB, 3, 0, 0)                \
-  DO(ColorTable, 5, 0, 0)         \
-  DO(Transparency, 9, 2, 520)     \
-  DO(RGBTransparency, 10, 2, 232) \
-  DO(Mask, 11, 0, 0)
+// Name and kind.
+#define EACH_RASTER_DATA(DO) \
+  DO(Binary, 1)              \
+  DO(Continuous, 2)          \
+  DO(RGB, 3)                 \
+  DO(ColorTable, 5)          \
+  DO(Mask, 11)
 
-#define ODDG_RASTER_DATA(Name, Kind, version, size)                                      \
+#define ODDG_RASTER_DATA(Name, Kind)                                                     \
   class OdDgRasterAttachmentComponent##Name : public OdDgRasterAttachmentComponentData { \
     ODDG_ELEMENT(OdDgRasterAttachmentComponent##Name, OdDgRasterAttachmentComponentData, \
                  OdDgType::kRasterAttachmentComponent, Kind)                             \
-    OdDgRasterAttachmentComponent##Name()                                                \
-        : OdDgRasterAttachmentComponentData(Kind, version, size) {}                      \
+    OdDgRasterAttachmentComponent##Name() : OdDgRasterAttachmentComponentData(Kind) {}   \
   };
 EACH_RASTER_DATA(ODDG_RASTER_DATA)
 #undef ODDG_RASTER_DATA

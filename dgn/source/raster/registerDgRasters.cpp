@@ -1,7 +1,11 @@
+#include "dgn/source/raster/OdDgRaster.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
 
 void registerDgRasters() {
+  OdRxClass::registerClass<OdDgRaster>("OdDgRaster");
+  ODDG_REGISTER_2D_AND_3D(OdDgRasterHeader);
+  registerDgElement<OdDgRasterComponent>("OdDgRasterComponent");
   registerDgElement<OdDgRasterFrame>("OdDgRasterFrame");
   registerDgElement<OdDgRasterAttachmentHeader>("OdDgRasterAttachmentHeader");
   OdRxClass::registerClass<OdDgRasterAttachmentComponent>("OdDgRasterAttachmentComponent");
@@ -13,4 +17,8 @@ void registerDgRasters() {
   registerDgElement<OdDgRasterAttachmentComponent##Name>("OdDgRasterAttachmentComponent" #Name);
   EACH_RASTER_DATA(REGISTER)
 #undef REGISTER
+  registerDgElement<OdDgRasterAttachmentComponentTransparency>(
+      "OdDgRasterAttachmentComponentTransparency");
+  registerDgElement<OdDgRasterAttachmentComponentRGBTransparency>(
+      "OdDgRasterAttachmentComponentRGBTransparency");
 }

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "kit/runtime/OdStreamBuf.h"
 
 ODRX_DEFINE(OdDgDgnStoreComponent)
 
@@ -17,6 +18,22 @@ void OdDgDgnStoreComponent::setData(const uint8_t* bytes, size_t size) {
   data_.assign(bytes, bytes + size);
   trailing_.assign(size % 2, 0);
   checksum_ = 0;  // that of other data
+}
+
+void OdDgDgnStoreComponent::setFirstPieceSize(uint32_t size) {
+  if (pieceIndex_ || size == data_.size()) return;
+  std::vector<uint8_t> data = data_;
+  data.resize(size);
+  setData(data.data(), size);
+}
+
+void OdDgDgnStoreComponent::setFromStream(OdStreamBuf& stream) {
+  const std::vector<uint8_t> all = stream.readAll();
+  setData(all.data(), all.size());
+  pieceSize_ = pieceIndex_ = 0;
+  typeTag_ = kDgnStoreSolidType;
+  subTypeTag_ = kDgnStoreSolidSubType;
+  totalSize_ = getDataSize();
 }
 
 void OdDgDgnStoreComponent::fields(OdDgFiler& f) {

@@ -5,6 +5,8 @@
 #include "dgn/source/elements/OdDgAccessors.h"
 #include "dgn/source/elements/OdDgElement.h"
 
+class OdStreamBuf;
+
 class OdDgDgnStoreComponent : public OdDgElement {
   ODDG_ELEMENT(OdDgDgnStoreComponent, OdDgElement, OdDgType::kDgnStoreComponent, 0)
 
@@ -15,8 +17,11 @@ class OdDgDgnStoreComponent : public OdDgElement {
   ODDG_VALUE(uint32_t, SubTypeTag, subTypeTag_)
   ODDG_VALUE(uint32_t, Checksum, checksum_)  // 0: found when it is written
   ODDG_VALUE(uint32_t, TotalSize, totalSize_)
+  void setFirstPieceSize(uint32_t size);  // its data is cut or filled up to it
+  uint32_t getDataSize() const { return uint32_t(data_.size()); }
   const std::vector<uint8_t>& getData() const { return data_; }
   void setData(const uint8_t* bytes, size_t size);
+  void setFromStream(OdStreamBuf& stream);  // all of it, as the only piece of a solid's body
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -26,6 +31,8 @@ class OdDgDgnStoreComponent : public OdDgElement {
   uint32_t typeTag_ = 0, subTypeTag_ = 0, checksum_ = 0, totalSize_ = 0;
   std::vector<uint8_t> data_, trailing_;
 };
+
+constexpr uint32_t kDgnStoreSolidType = 0x64537472, kDgnStoreSolidSubType = 0x42526570;
 
 uint32_t dgnStoreChecksum(const uint8_t* bytes, size_t size);
 

@@ -1,4 +1,5 @@
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/tables/OdDgACS.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgDgnStoreComponent.h"
 #include "dgn/source/tables/OdDgDgnStoreHeader.h"
@@ -36,6 +37,7 @@ void registerDgTables() {
   registerDgElement<OdDgRegAppTable>("OdDgRegAppTable");
   registerDgElement<OdDgDgnStoreHeader>("OdDgDgnStoreHeader");
   registerDgElement<OdDgColorTable>("OdDgColorTable");
+  registerDgElement<OdDgACS>("OdDgACS");
   registerDgElement<OdDgLevelMask>("OdDgLevelMask");
   registerDgElement<OdDgView>("OdDgView");
   registerDgElement<OdDgViewGroup>("OdDgViewGroup");

@@ -8,10 +8,10 @@ void OdDgOleLinkage::fields(OdDgFiler& f) {
   };
   word(carried_[0]);
   word(carried_[1]);
-  word(drawAspect);
+  word(displayMode);
   word(width);
   word(height);
-  word(firstProperty);
+  word(frameKind);
   word(flags);
   if (endsBefore(f, 40)) return;
   for (int i = 2; i < 12; ++i) word(carried_[i]);

@@ -5,9 +5,9 @@
 
 class OdDgOleLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgOleLinkage, OdDgAttributeLinkage, 0xB01E)
-  uint32_t drawAspect = 1;
-  int32_t width = 1, height = 1;  // in the units of the file
-  uint32_t firstProperty = 3;
+  uint32_t displayMode = 1;
+  uint32_t width = 1, height = 1;  // of the object, in hundredths of a millimetre
+  uint32_t frameKind = 3;
   uint32_t flags = 2;
   bool getFlagBit0() const { return flags >> 0 & 1; }
   void setFlagBit0(bool on) { setFlag(0, on); }

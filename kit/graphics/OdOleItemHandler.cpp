@@ -1,0 +1,3 @@
+#include "kit/graphics/OdOleItemHandler.h"
+
+ODRX_DEFINE(OdOleItemHandler)
