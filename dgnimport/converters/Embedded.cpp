@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QImage>
 #include <QSaveFile>
+#include <algorithm>
 
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/ole/OdDgOle2Frame.h"
@@ -31,7 +32,7 @@ struct ShownPicture : OdGiGeometrySimplifier {
 
   void image(const OdGiRasterImage& image, const OdGePoint3d& lowerLeft, const OdGeVector3d& along,
              const OdGeVector3d& up, const OdGiImageDisplay& display) override {
-    const auto picture = OdGiImageInMemory::cast(&image);
+    const auto* picture = dynamic_cast<const OdGiImageInMemory*>(&image);
     if (!picture) return;
     const bool isBitonal = picture->palette().size() == 2;
     pixels = QImage(picture->pixelWidth(), picture->pixelHeight(),
@@ -96,7 +97,8 @@ class OdDgRasterHeaderImportPE : public OdDgnImportPE {
     definition->setSize(OdGePoint2d(shown.pixels.width(), shown.pixels.height()));
     definition->setLoaded(!path.isEmpty());
     auto& dictionary = *OdDbRasterImageDef::createImageDictionary(&drawing).get<OdDbDictionary>();
-    const OdString name = freeName(dictionary, "Image", "Image_", import.imageNameCounters["Image"]);
+    const OdString name =
+        freeName(dictionary, "Image", "Image_", import.imageNameCounters["Image"]);
 
     const auto image = odNew<OdDbRasterImage>();
     appendImportedEntity(from, image, owner);
@@ -116,7 +118,8 @@ class OdDgOle2FrameImportPE : public OdDgnImportPE {
     const auto frame = odNew<OdDbOle2Frame>();
     OdMemoryStream document;
     from.getOleData(document);
-    frame->compoundDocument.assign(document.bytes().begin(), document.bytes().end());
+    frame->compoundDocument.resize(int(document.length()));
+    std::copy(document.bytes().begin(), document.bytes().end(), frame->compoundDocument.begin());
     frame->drawAspect = OdDbOle2Frame::DrawAspect(from.getHandlerDisplayMode());
 
     const OdGeMatrix3d axes = quaternionToMatrix3d(from.getFrameRotation());
