@@ -23,7 +23,7 @@ using OdDbDimensionPtr = OdSmartPtr<OdDbDimension>;
 class OdDgnDimensionImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& dimension = static_cast<const OdDgDimension&>(element);
-    const OdDgDimensionExportPE drawing(dimension);
+    const OdDgDimensionLayout drawing(dimension);
     const DimensionAssociations associations = collectDimensionAssociations(dimension);
     ImportedObjects all;
     for (const OdDgDimDrawListener::Measure& measure : drawing.getMeasures()) {

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dgn/source/dimensions/OdDgDimensionExportPE.h"
+#include "dgn/source/dimensions/OdDgDimensionLayout.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
@@ -120,7 +120,7 @@ class OdDgnNoteDimensionImportPE : public OdDgnImportPE {
     const auto& note = static_cast<const OdDgDimension&>(element);
     if (note.getPointsCount() < 2) return;
     OdDgnImportContext& context = OdDgnImportContext::current();
-    const OdDgDimensionExportPE::Elbow elbow = OdDgDimensionExportPE(note).getNoteElbow();
+    const OdDgDimensionLayout::Elbow elbow = OdDgDimensionLayout(note).getNoteElbow();
     const OdSmartPtr<OdDgCellHeader> cell = findNoteCell(note);
 
     // A further leader of a text that has arrived.

@@ -115,7 +115,7 @@ void applyPlacement(const DimensionSegment& s, OdDbDimVars& vars) {
   const double textHeight = std::fabs(d.getTextInfo().textHeight);
   vars.DIMTVP = textHeight > kGeTol ? geometry.textLift / textHeight : 0;
   vars.DIMTAD = d.getTextLocation();
-  const auto justification = d.getPoint(s.measure.textPoint).getJustification();
+  const auto justification = d.getPoint(s.measure.textPoint).getModeCode();
   vars.DIMJUST = 0;
   if (justification == OdDgDimPoint::kLeft) vars.DIMJUST = 1;
   if (justification == OdDgDimPoint::kRight) vars.DIMJUST = 2;
@@ -236,7 +236,7 @@ void applyDgnDimensionVars(const DimensionSegment& s, OdDbDatabase& drawing, OdD
 bool isTextUnplaced(const DimensionSegment& s) {
   const OdDgDimPoint& point = s.dimension.getPoint(s.measure.textPoint);
   return s.measure.textPoint > 0 && !isOrdinate(s.dimension) && !isRadial(s.dimension) &&
-         point.getJustification() == point.kManual && std::fabs(point.offset1) <= kGeTol &&
+         point.getModeCode() == point.kManual && std::fabs(point.offset1) <= kGeTol &&
          std::fabs(point.offset2) <= kGeTol;
 }
 

@@ -1,7 +1,7 @@
 // What a dimension of a drawing needs beside its points to look and read as it did in the design.
 #pragma once
 
-#include "dgn/source/dimensions/OdDgDimensionExportPE.h"
+#include "dgn/source/dimensions/OdDgDimensionLayout.h"
 #include "kit/database/OdDbDimension.h"
 
 namespace TD_DGN_IMPORT {

@@ -84,7 +84,7 @@ class DrawnSegment : public OdGiDrawable {
     return dimension_.setAttributes(traits);
   }
   bool worldDraw(OdGiWorldDraw& draw) const override {
-    OdDgDimensionExportPE::drawSegment(dimension_, draw, segment_);
+    OdDgDimensionExportPE::drawSegment(&dimension_, draw, segment_);
     return true;
   }
 

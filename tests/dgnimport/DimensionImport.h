@@ -25,7 +25,7 @@ class DimensionImport : public ElementImport {
       point.position = p;
       if (type == d->kOrdinate || d->getPointsCount() == (d->isAngular() ? 1 : 0))
         point.offset1 = offset;
-      point.setJustification(OdDgDimPoint::kCenter);
+      point.setModeCode(OdDgDimPoint::kCenter);
       d->addPoint(point);
     }
     OdDgDimTextInfo info = d->getTextInfo();

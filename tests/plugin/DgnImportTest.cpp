@@ -67,7 +67,7 @@ TEST(DgnImport, DimensionsStayDimensions) {
         OdDgDimPoint point;
         point.position = p;
         point.offset1 = 5;
-        point.setJustification(OdDgDimPoint::kCenter);
+        point.setModeCode(OdDgDimPoint::kCenter);
         dimension->addPoint(point);
       }
       OdDgDimTextInfo text = dimension->getTextInfo();

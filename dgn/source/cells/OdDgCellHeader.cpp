@@ -1,19 +1,11 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 
 #include "dgn/source/cells/OdDgSharedCell.h"
-#include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/curves/OdDgCurveElement.h"
-#include "dgn/source/curves/OdDgPatternStroker.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/linkages/OdDgBoundaryClipLinkage.h"
 #include "dgn/source/elements/linkages/OdDgBrepLinkage.h"
-#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgOleLinkage.h"
-#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
-#include "dgn/source/models/OdDgModel.h"
-#include "dgn/source/tables/OdDgDgnStoreComponent.h"
 #include "dgn/source/xattributes/OdDgAnnotationCellXAttribute.h"
 #include "dgn/source/xattributes/OdDgDetailingSymbolXAttribute.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
@@ -24,7 +16,6 @@ ODRX_DEFINE(OdDgAnnotationCellHeader3d)
 
 namespace {
 
-constexpr uint16_t kFeatureLinkage = 0x5229;
 constexpr uint16_t kAnnotationCell = 0x1;
 
 // A cell, seen from its own coordinate system.
@@ -68,14 +59,24 @@ void OdDgCellHeader::add(OdDgElement* element) {
 
 uint16_t OdDgCellHeader::getClassMap() const { return classMapOf(*this); }
 
+uint32_t OdDgCellHeader::getFirstChildColorIndex() const {
+  for (OdDgElementId id : components()->ids())
+    if (const auto first = id.open<OdDgGraphicsElement>()) return first->getColorIndex();
+  return 0;
+}
+
 OdGeExtents3d OdDgCellHeader::measure() const {
+  constexpr double kLeastVolume = 1e-6;
   OdGeExtents3d box;
   OdGeMatrix3d toFrame;
-  if (std::fabs(transformation_.det()) > 1e-6 &&
+  if (std::fabs(transformation_.det()) > kLeastVolume &&
       (OdGeMatrix3d::translation(origin_.asVector()) * transformation_).inverse(toFrame)) {
     OdGiContextForDgDatabase context(database());
     (void)odgiDrawnExtents(InFrame(*this, toFrame), box, &context);
+    return box;
   }
+  box = components()->getExtents();
+  if (box.isValidExtents()) box.transformBy(OdGeMatrix3d::translation(-origin_.asVector()));
   return box;
 }
 
@@ -83,6 +84,7 @@ void OdDgCellHeader::fields(OdDgFiler& f) {
   if (!f.reading() && f.filerKind() == f.kFile) {
     classMap_ = getClassMap();
     range_ = measure();
+    refreshSolidStore();
   }
   f.u16(classMap_);
   f.u16(flags_);
@@ -124,13 +126,19 @@ static int detailingKindOf(const OdDgCellHeader& cell) {
 
 void OdDgCellHeader::markAsAnnotationCell() { flags_ |= kAnnotationCell; }
 
-int OdDgCellHeader::getSpecialSubType() const {
+int lightTypeFromCellName(const OdDgCellHeader& cell) {
   static constexpr const char* kLights[] = {"DISTLT", "PNTLT", "SPOTLT", "AREALT", "SKYLT"};
+  const OdString name = cell.getName();
+  for (size_t i = 0; i < std::size(kLights); ++i)
+    if (name == kLights[i]) return int(i) + 1;
+  return 0;
+}
+
+int OdDgCellHeader::getSpecialSubType() const {
   if (findLinkage<OdDgOleLinkage>())
     return is3dElement() ? OdDgKind::kOleFrame3d : OdDgKind::kOleFrame2d;
-  const OdString name = getName();
-  for (int i = 0; i < 5 && is3dElement(); ++i)
-    if (name == kLights[i]) return OdDgKind::kDistantLight + i;
+  if (const int light = is3dElement() ? lightTypeFromCellName(*this) : 0)
+    return OdDgKind::kDistantLight + light - 1;
   if (flags_ & kAnnotationCell)
     return is3dElement() ? OdDgKind::kAnnotationCell3d : OdDgKind::kAnnotationCell2d;
   return detailingKindOf(*this);
@@ -172,11 +180,19 @@ void OdDgCellHeader::scaleOwn(double factor) {
 
 bool OdDgCellHeader::getElementNormal(OdGeVector3d& normal) const {
   normal = OdGeVector3d::kZAxis;
-  bool found = !is3dForm();
-  components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
-    if (!found) found = e.getElementNormal(normal);
-  });
-  return found;
+  if (!is3dForm()) return true;
+  constexpr double kDeviation = 1e-4;
+  OdGePoint3dArray all;
+  for (OdDgElementId id : components()->ids()) {
+    const OdDgElementPtr e = id.openElement();
+    if (e && e->getElementNormal(normal)) return true;
+    OdGePoint3dArray points;
+    if (const auto curve = OdDgCurveElement::cast(e);
+        curve && curve->getStrokePoints(points, kDeviation))
+      all.append(points);
+  }
+  normal = all.size() > 1 ? computePointsNormal(all, true) : OdGeVector3d::kZAxis;
+  return all.size() > 1;
 }
 
 OdResult OdDgCellHeader::getGeomExtentsOwn(OdGeExtents3d& extents) const {
@@ -245,6 +261,13 @@ bool OdDgCellHeader::isAnnotationCell() const {
   return bool(findXAttribute<OdDgAnnotationCellXAttribute>());
 }
 
+void OdDgCellHeader::setAnnotationCell(bool on) {
+  prepareWrite();
+  flags_ = uint16_t(on ? flags_ | kAnnotationCell : flags_ & ~kAnnotationCell);
+  if (!on) return removeXAttributes(OdDgAnnotationCellXAttribute::kHandlerId);
+  if (!isAnnotationCell()) setAnnotationScale(1);
+}
+
 double OdDgCellHeader::getAnnotationScale() const {
   const auto scale = findXAttribute<OdDgAnnotationCellXAttribute>();
   return scale && scale->annotationScale > 0 ? scale->annotationScale : 1;
@@ -260,138 +283,4 @@ void OdDgCellHeader::setAnnotationScale(double newScale) {
   scale.annotationScale = newScale;
   addXAttribute(&scale);
   transformBy(change);
-}
-
-// --- solids
-
-OdDgCellHeader::BRepType OdDgCellHeader::getBRepEntityType() const {
-  const bool hasBody = bool(findLinkage<OdDgBrepLinkage>());
-  if (hasBody && !getLinkages(kFeatureLinkage).empty()) return kFeatureSolid;
-  OdString name = getName();
-  // Old files fill the short names up with blanks.
-  while (name.startsWith("SM") && name.endsWith(' ')) name.chop(1);
-  const struct {
-    const char* name;
-    BRepType type;
-  } kNames[] = {{"Smart Surface", kSmartSurface},
-                {"SMSURF", kSmartSurface},
-                {"Smart Solid", kSmartSolid},
-                {"SMSLD", kSmartSolid},
-                {"Feature Solid", kFeatureSolid}};
-  for (const auto& known : kNames)
-    if (odEqualNoCase(name, known.name)) return known.type;
-  return hasBody ? kSmartSolid : kNoBRep;
-}
-
-std::vector<uint8_t> OdDgCellHeader::getBRepData() const {
-  constexpr uint16_t kApplication = 10000, kBody = 3;
-  if (getBRepEntityType() == kNoBRep) return {};
-  const auto link = findDependencyLinkage(*this, kApplication, kBody);
-  if (link && link->getCount() && database())
-    if (const OdDgElementPtr store =
-            database()->getElementId(link->getElementIds()[0]).openElement())
-      return storedDataOf(*store);
-  std::vector<uint8_t> data;
-  components()->forEach(kOdDgForRead, [&data](OdDgElement& e) {
-    if (data.empty() && e.getElementType() == OdDgType::kDgnStoreHeader) data = storedDataOf(e);
-  });
-  return data.empty() ? getDgnStoreData(*this) : data;
-}
-
-// --- drawing
-
-bool getLinkedClipBoundary(const OdDgElement& element, double unit, const OdGeMatrix3d& placement,
-                           OdGiClipBoundary& boundary) {
-  const auto linkage = element.findLinkage<OdDgBoundaryClipLinkage>();
-  if (!linkage) return false;
-  boundary = {};
-  for (const OdGePoint2d& p : linkage->points) {
-    const OdGePoint3d own = linkage->rotation * OdGePoint3d(p) + linkage->origin.asVector();
-    boundary.points.append((placement * OdGePoint3d(own.x * unit, own.y * unit, 0)).convert2d());
-  }
-  return true;
-}
-
-bool OdDgCellHeader::getClipBoundary(OdGiClipBoundary& boundary) const {
-  const OdDgModelPtr model = odDgModelOf(*this);
-  return getLinkedClipBoundary(*this, model ? model->convertUORsToWorkingUnits(1) : 1,
-                               OdGeMatrix3d::translation(origin_.asVector()) * transformation_,
-                               boundary);
-}
-
-// The first element that is no cell.
-static OdDgGraphicsElementPtr firstLeaf(const OdDgElement& cell) {
-  OdDgGraphicsElementPtr found;
-  cell.components()->forEach(kOdDgForRead, [&found](OdDgElement& e) {
-    if (!found)
-      found = e.getElementType() == OdDgType::kCell ? firstLeaf(e) : OdDgGraphicsElement::cast(&e);
-  });
-  return found;
-}
-
-bool OdDgCellHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
-  const OdDgContextSymbologyFix fix(draw.subEntityTraits());
-  OdGiClipBoundary boundary;
-  const OdGiPushedClip clip(draw.geometry(), getClipBoundary(boundary) ? &boundary : nullptr);
-  if (!hasClosedGeometry() || !drawAsRegion(draw))
-    components()->forEach(kOdDgForRead, [&draw](OdDgElement& e) {
-      if (!draw.regenAbort()) draw.geometry().draw(&e);
-    });
-  if (!getLinkages(OdDgPatternLinkage::kPrimaryId).empty() && isClosedElement()) {
-    // The pattern looks like the first of the elements.
-    const OdGiSavedTraits saved(draw.subEntityTraits());
-    if (const OdDgGraphicsElementPtr first = firstLeaf(*this))
-      first->setAttributes(draw.subEntityTraits());
-    drawElementPatterns(*this, draw);
-  }
-  return true;
-}
-
-// The first element is the outline, the others are holes in it.
-bool OdDgCellHeader::drawAsRegion(OdGiWorldDraw& draw) const {
-  OdGiSubEntityTraits& traits = draw.subEntityTraits();
-  const OdGiSavedTraits saved(traits);
-  OdGePoint3dArray points;
-  std::vector<int> face;
-  OdGeVector3d normal;
-  bool isRegion = true;
-  components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
-    const auto curve = OdDgCurveElement::cast(&e);
-    OdGePoint3dArray loop;
-    isRegion =
-        isRegion && curve &&
-        curve->getStrokePoints(loop, scaledDrawDeviation(draw, kOdGiCurveDeviation, origin_)) &&
-        loop.size() > 2;
-    if (!isRegion) return;
-    const OdGeVector3d own = computePointsNormal(loop, true);
-    if (face.empty()) {
-      curve->setAttributes(traits);
-      isRegion = showsFill(draw);
-      normal = own;
-    } else {
-      isRegion = own.isParallelTo(normal, 0.01);
-    }
-    face.push_back(face.empty() ? loop.size() : -loop.size());
-    for (int i = 0; i < loop.size(); ++i) face.push_back(points.size() + i);
-    points.append(loop);
-  });
-  if (!isRegion || face.empty()) return false;
-
-  const bool ownFill = traits.get().drawFlags & OdGiTraits::kFillInSecondaryColor;
-  if (ownFill) traits.set(&OdGiTraits::color, traits.get().secondaryColor);
-  traits.set(&OdGiTraits::fillType, kOdGiFillAlways);
-  OdGiEdgeData edges;
-  if (ownFill) edges.visibilities.assign(size_t(points.size()), 0);
-  draw.geometry().shell(points.size(), points.getPtr(), int(face.size()), face.data(),
-                        ownFill ? &edges : nullptr);
-  if (!ownFill) return true;
-  // The outlines, each in its own colour.
-  for (OdDgElementId id : components()->ids())
-    if (const auto curve = id.open<OdDgCurveElement>()) {
-      OdGePoint3dArray loop;
-      curve->getStrokePoints(loop, scaledDrawDeviation(draw, kOdGiCurveDeviation, origin_));
-      curve->setAttributes(traits);
-      draw.geometry().polyline(loop.size(), loop.getPtr());
-    }
-  return true;
 }

@@ -21,7 +21,14 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   }
   const OdGeMatrix3d& getTransformation() const { return transformation_; }  // without the origin
   void setTransformation(const OdGeMatrix3d& m, bool transformComponents = true);
+  // Around the elements, in the cell's own coordinates. Found anew whenever the cell is saved.
+  ODDG_VALUE(OdGePoint3d, RangeLow, range_.min)
+  ODDG_VALUE(OdGePoint3d, RangeHigh, range_.max)
   void add(OdDgElement* element);
+  OdDgElementIteratorPtr createIterator(bool = true, bool = true) const {
+    return createChildIterator();
+  }
+  uint32_t getFirstChildColorIndex() const;  // 0 without elements
   // Copies what a model shows, placed as the cell is. Its references to other models come along as
   // cells, without those in them. True when there was anything.
   bool fillFromModel(OdDgModel& model);
@@ -32,18 +39,28 @@ class OdDgCellHeader : public OdDgGraphicsElement {
 
   // Annotation cells keep their size on paper.
   bool isAnnotationCell() const;
+  void setAnnotationCell(bool on);
   double getAnnotationScale() const;         // 1 for others
   void setAnnotationScale(double newScale);  // of the elements too; does nothing unless above 0
 
   // In the coordinates that the cell lies in; false when it isn't clipped.
   bool getClipBoundary(OdGiClipBoundary& boundary) const;
-  // Solids are cells with the body's bytes beside its edges.
+  // Solids are 3D cells with the body's bytes beside its edges.
   enum BRepType { kNoBRep = 0, kSmartSolid = 1, kSmartSurface = 2, kFeatureSolid = 3 };
   BRepType getBRepEntityType() const;
-  std::vector<uint8_t> getBRepData() const;
+  static constexpr int kUnknownVersion = 0x7FFFFFFF;
+  int getBRepVersion() const;  // 0 or 1
+  // The bytes that lie in pieces among its components, and what they are.
+  enum ContentKind { kOleContent = 1, kSolidContent = 2, kOtherContent = 0x7FFFFFFF };
+  ContentKind getSpecialContentKind() const;
+  std::vector<uint8_t> getSmartSolidData() const;
+  size_t getSmartSolidDataSize() const;
+  OdResult setSmartSolidData(const uint8_t* bytes, size_t size);  // eInvalidInput for null bytes
 
   uint16_t getClassMap() const;  // a bit for each class that is found in it
   int getSpecialSubType() const override;
+  void remapLinkageIds(OdDgIdMapping& mapping) override;
+  uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;  // eOk for an empty cell too
   OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
@@ -60,11 +77,14 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   bool is3dForm() const override { return is3dElement(); }
 
  private:
+  static constexpr uint16_t kFeatureLinkage = 0x5229;
   OdGeExtents3d measure() const;
+  void refreshSolidStore();
+  void rescaleSmartSolidAfterClone(const OdDgIdMapping& mapping);
   bool drawAsRegion(OdGiWorldDraw& draw) const;
 
   uint16_t classMap_ = 1, flags_ = 0;
-  OdGeExtents3d range_;  // in the cell's own coordinates, as of the last writing
+  OdGeExtents3d range_;
   OdGeMatrix3d transformation_;
   OdGePoint3d origin_;
 };
@@ -81,6 +101,9 @@ class OdDgAnnotationCellHeader3d : public OdDgCellHeader3d {
                OdDgKind::kAnnotationCell3d)
   OdDgAnnotationCellHeader3d() { markAsAnnotationCell(); }
 };
+
+// 1 to 5 for the names of distant, point, spot, area and sky lights; else 0.
+int lightTypeFromCellName(const OdDgCellHeader& cell);
 
 // The clip boundary that an element's linkage tells, whose lengths are in `unit`s, placed as the
 // element is.

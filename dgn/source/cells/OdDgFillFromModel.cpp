@@ -1,5 +1,5 @@
 // What a model shows, copied into a cell or into the definition of a shared cell.
-#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgCellExtensions.h"
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgCloning.h"
@@ -14,12 +14,6 @@ struct Target {
   bool is3d;
   double bRepScale;  // of the model that it is in; 0 for none
 };
-
-// How large the units of solids are.
-double bRepScaleOf(const OdDgModel& model) {
-  const double scale = model.getBRepScaleBase();
-  return std::fabs(scale) <= kGeTol ? 4294967295.0 : scale;
-}
 
 void scaleSolid(OdDgCellHeader& cell, double factor) {
   if (std::fabs(factor - 1) <= kGeTol || !cell.getBRepEntityType()) return;
@@ -48,16 +42,11 @@ void settle(OdDgElement& cell, size_t first, const Target& target, double bRepFa
 void applyOverrides(const OdDgSharedCellReference& reference, OdDgElement& e) {
   const auto part = OdDgGraphicsElement::cast(&e);
   if (!part) return;
+  constexpr uint32_t kLevelByCell = 256;
   const uint32_t level = part->getLevelEntryId();
-  if (reference.getLevelOverride() || level == kDgDefaultLevel || level == 256)
+  if (level == kDgDefaultLevel || level == kLevelByCell)
     part->setLevelEntryId(reference.getLevelEntryId());
-  if (reference.getColorOverride() || part->getColorIndex() == kDgByCell)
-    part->setColorIndex(reference.getColorIndex());
-  if (reference.getStyleOverride() || part->getLineStyleEntryId() == kDgLineStyleByCell)
-    part->setLineStyleEntryId(reference.getLineStyleEntryId());
-  if (reference.getWeightOverride() || part->getLineWeight() == kDgByCell)
-    part->setLineWeight(reference.getLineWeight());
-  if (reference.getClassOverride()) part->setElementClass(reference.getElementClass());
+  reference.applyOverridesTo(*part);
 }
 
 bool fill(const Target& target, OdDgModel& model, const OdGeMatrix3d& placement,

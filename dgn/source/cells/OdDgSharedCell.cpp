@@ -8,6 +8,7 @@
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/models/OdDgModel.h"
 
 ODRX_DEFINE(OdDgSharedCellDefinitionTable)
@@ -78,10 +79,24 @@ void OdDgSharedCellDefinition::scaleOwn(double factor) {
 }
 
 bool OdDgSharedCellDefinition::worldDrawOwn(OdGiWorldDraw& draw) const {
-  forEachElement([&draw](OdDgElement& e) {
-    if (!draw.regenAbort()) draw.geometry().draw(&e);
-  });
+  drawElements(draw);
   return true;
+}
+
+void OdDgSharedCellDefinition::drawElements(OdGiCommonDraw& draw) const {
+  const auto drawOne = [&draw](OdDgElement& e) {
+    if (!draw.regenAbort()) draw.geometry().draw(&e);
+  };
+  if (is3dElement() || busy_) return forEachElement(drawOne);
+  if (!display_ || displayedCount_ != components()->ids().size()) {
+    display_ = std::make_shared<OdDgModelDisplay>(buildComponentDisplayArray(*this));
+    displayedCount_ = components()->ids().size();
+  }
+  const std::shared_ptr<const OdDgModelDisplay> display = display_;
+  if (display->isInFileOrder) return forEachElement(drawOne);
+  const Busy busy(busy_);
+  for (const OdDgDisplayArrayItem& item : display->items)
+    if (const OdDgElementPtr e = item.id.openElement()) drawOne(*e);
 }
 
 OdResult OdDgSharedCellDefinition::explodeOwn(std::vector<OdDgElementPtr>& into) const {
@@ -184,12 +199,7 @@ void OdDgSharedCellReference::drawDefinition(OdGiCommonDraw& draw,
   const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   const OdGiPushedTransform placed(draw.geometry(), placement);
   OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
-  const auto drawElements = [&] {
-    definition->forEachElement([&draw](OdDgElement& e) {
-      if (!draw.regenAbort()) draw.geometry().draw(&e);
-    });
-  };
-  if (!context) return drawElements();
+  if (!context) return definition->drawElements(draw);
   if (!context->mayDrawNested(false)) return;
 
   const OdDgLook look = lookIn(context);
@@ -207,33 +217,47 @@ void OdDgSharedCellReference::drawDefinition(OdGiCommonDraw& draw,
   own.defaultLevel = look.level;
   const OdGiContextForDgDatabase::Cell cell(*context, look);
   const OdGiContextForDgDatabase::Instance instance(*context, own);
-  drawElements();
+  definition->drawElements(draw);
+}
+
+void OdDgSharedCellReference::applyOverridesTo(OdDgGraphicsElement& copy) const {
+  if (getColorOverride() || copy.getColorIndex() == kDgByCell) copy.setColorIndex(getColorIndex());
+  if (getStyleOverride() || copy.getLineStyleEntryId() == kDgLineStyleByCell)
+    copy.setLineStyleEntryId(getLineStyleEntryId());
+  if (getWeightOverride() || copy.getLineWeight() == kDgByCell) copy.setLineWeight(getLineWeight());
+  if (getLevelOverride()) copy.setLevelEntryId(getLevelEntryId());
+  if (getClassOverride()) copy.setElementClass(getElementClass());
+}
+
+static void scaleLineWidths(OdDgElement& element, double factor) {
+  const auto linkages = element.getLinkages(OdDgLineStyleModificationLinkage::kPrimaryId);
+  if (linkages.empty()) return;
+  for (const OdDgAttributeLinkagePtr& l : linkages)
+    if (const auto changes = OdDgLineStyleModificationLinkage::cast(l)) {
+      changes->startWidth *= factor;
+      changes->endWidth *= factor;
+    }
+  element.setLinkages(OdDgLineStyleModificationLinkage::kPrimaryId, linkages);
+}
+
+static OdDgCellHeaderPtr emptyCellLike(const OdDgSharedCellReference& reference, bool is3d) {
+  const OdDgCellHeaderPtr cell = odNewInForm<OdDgCellHeader>(is3d);
+  cell->copySymbologyFrom(reference);
+  cell->setElementClass(reference.getElementClass());
+  return cell;
 }
 
 OdResult OdDgSharedCellReference::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   const OdDgSharedCellDefinitionPtr definition = findDefinition();
   if (!definition) return eOk;
-  const OdDgCellHeaderPtr cell = odNewInForm<OdDgCellHeader>(is3dElement());
-  cell->copySymbologyFrom(*this);
-  cell->setElementClass(getElementClass());
-  const double scale = getPlacement().scale();
+  const OdDgCellHeaderPtr cell = emptyCellLike(*this, is3dElement());
+  const double scale = std::max({transformation_.axis(0).length(), transformation_.axis(1).length(),
+                                 is3dElement() ? transformation_.axis(2).length() : 0});
   definition->forEachElement([&](OdDgElement& e) {
     const OdDgElementPtr copy = e.clone();
-    if (copy->isKindOf(OdDgGraphicsElement::rxClass())) {
-      auto& part = static_cast<OdDgGraphicsElement&>(*copy);
-      if (getColorOverride() || part.getColorIndex() == kDgByCell)
-        part.setColorIndex(getColorIndex());
-      if (getStyleOverride() || part.getLineStyleEntryId() == kDgLineStyleByCell)
-        part.setLineStyleEntryId(getLineStyleEntryId());
-      if (getWeightOverride() || part.getLineWeight() == kDgByCell)
-        part.setLineWeight(getLineWeight());
-      if (getLevelOverride()) part.setLevelEntryId(getLevelEntryId());
-      if (getClassOverride()) part.setElementClass(getElementClass());
-      if (const auto changes = part.findLinkage<OdDgLineStyleModificationLinkage>()) {
-        changes->startWidth *= scale;
-        changes->endWidth *= scale;
-        part.replaceLinkage(changes.get());
-      }
+    if (const auto part = OdDgGraphicsElement::cast(copy)) {
+      applyOverridesTo(*part);
+      scaleLineWidths(*part, scale);
     }
     cell->add(copy);
   });
@@ -243,10 +267,16 @@ OdResult OdDgSharedCellReference::explodeOwn(std::vector<OdDgElementPtr>& into) 
 }
 
 OdDgElementPtr OdDgSharedCellReference::convertTo(bool is3d) const {
+  const OdDgCellHeaderPtr cell = emptyCellLike(*this, is3d);
   const OdDgSharedCellDefinitionPtr definition = findDefinition();
-  if (is3dElement() == is3d || !definition || definition->busy_) return this;
+  if (!definition || definition->busy_) return cell;
+  if (OdGeExtents3d box; getGeomExtents(box) == eOk && box.isValidExtents()) {
+    const OdGePoint3d center = box.min + (box.max - box.min) / 2;
+    cell->setOrigin(is3d ? center : OdGePoint3d(center.convert2d()));
+  }
   std::vector<OdDgElementPtr> parts;
   explode(parts);
   const OdDgSharedCellDefinition::Busy busy(definition->busy_);
-  return parts[0]->convertTo(is3d);
+  for (const OdDgElementPtr& part : parts) cell->add(part->convertTo(is3d));
+  return cell;
 }

@@ -7,6 +7,7 @@
 #include "dgn/source/tables/OdDgNonDBROCollection.h"
 
 class OdDgModel;
+struct OdDgModelDisplay;
 struct OdGiClipBoundary;
 
 // Belongs to no model. Its lengths are UORs, whatever the models are in: the transformations of its
@@ -20,7 +21,11 @@ class OdDgSharedCellDefinition : public OdDgGraphicsElement {
   OdString getDescription() const { return getStringLinkage(2); }
   ODDG_VALUE(OdGePoint3d, Origin, origin_)
   ODDG_VALUE(OdGeMatrix3d, Transformation, transformation_)
+  void set3dFormat(bool on) { set3dElement(on); }
   void add(OdDgElement* element);
+  OdDgElementIteratorPtr createIterator(bool = true, bool = true) const {
+    return createChildIterator();
+  }
   bool fillFromModel(OdDgModel& model);  // as of a cell
 
   // Does nothing while it runs already: in a damaged file a definition may hold itself.
@@ -37,15 +42,20 @@ class OdDgSharedCellDefinition : public OdDgGraphicsElement {
  protected:
   void fields(OdDgFiler& f) override;
   void scaleOwn(double factor) override;
+  void onChildClosed(OdDgElement& child) override { display_.reset(); }
 
  private:
   friend class OdDgSharedCellReference;
+  void drawElements(OdGiCommonDraw& draw) const;
   struct Busy {
     explicit Busy(bool& flag) : flag(flag) { flag = true; }
     ~Busy() { flag = false; }
     bool& flag;
   };
   mutable bool busy_ = false;
+  // The order of a 2D definition's elements, and of how many it was made.
+  mutable std::shared_ptr<const OdDgModelDisplay> display_;
+  mutable size_t displayedCount_ = 0;
   uint8_t byte1_ = 0, byte2_ = 0;  // carried, as is the word
   uint16_t word_ = 1;
   OdGeExtents3d range_;  // as of the last writing
@@ -73,27 +83,21 @@ class OdDgSharedCellReference : public OdDgGraphicsElement {
   OdGeMatrix3d getPlacement() const;  // both
 
   // What the reference sets for all elements. Elements by cell take its symbology in any case.
-#define ODDG_CELL_OVERRIDE(Name, bit)                                 \
-  bool get##Name() const { return flags_ & (bit); }                   \
-  void set##Name(bool on) {                                           \
-    prepareWrite();                                                   \
-    flags_ = uint16_t(on ? flags_ | (bit) : flags_ & ~unsigned(bit)); \
-  }
-  ODDG_CELL_OVERRIDE(LevelOverride, 0x1)
-  ODDG_CELL_OVERRIDE(OverrideFlagBit1, 0x2)
-  ODDG_CELL_OVERRIDE(ClassOverride, 0x4)
-  ODDG_CELL_OVERRIDE(ColorOverride, 0x8)
-  ODDG_CELL_OVERRIDE(WeightOverride, 0x10)
-  ODDG_CELL_OVERRIDE(StyleOverride, 0x20)
-  ODDG_CELL_OVERRIDE(OverrideFlagBit6, 0x40)
-#undef ODDG_CELL_OVERRIDE
+  ODDG_BIT(LevelOverride, flags_, 0x1)
+  ODDG_BIT(OverrideFlagBit1, flags_, 0x2)
+  ODDG_BIT(ClassOverride, flags_, 0x4)
+  ODDG_BIT(ColorOverride, flags_, 0x8)
+  ODDG_BIT(WeightOverride, flags_, 0x10)
+  ODDG_BIT(StyleOverride, flags_, 0x20)
+  ODDG_BIT(OverrideFlagBit6, flags_, 0x40)
+  void applyOverridesTo(OdDgGraphicsElement& copy) const;  // of one of the definition's elements
   void setClassMap(uint16_t map) { classMap_ = map; }
 
   bool getClipBoundary(OdGiClipBoundary& boundary) const;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void viewportDrawOwn(OdGiViewportDraw& draw) const override;
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;  // into one cell
-  OdDgElementPtr convertTo(bool is3d) const override;                     // a cell as well
+  OdDgElementPtr convertTo(bool is3d) const override;                     // always a new cell
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:

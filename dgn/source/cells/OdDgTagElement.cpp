@@ -117,6 +117,11 @@ void OdDgTagElement::copySymbologyTo(OdDgReferenceVisitor& v) {
 
 // --- what it says
 
+void OdDgTagElement::setValueType(int type) {
+  prepareWrite();
+  if (type != value_.getType()) value_ = OdDgTagValue(type);
+}
+
 void OdDgTagElement::setTagDefinitionId(OdDgElementId id, uint16_t definitionId) {
   prepareWrite();
   const OdDgElementPtr e = id.openElementOrThrow();
@@ -226,23 +231,24 @@ void OdDgTagElement::anchorOnHost() {
   if (at != origin_) setOrigin(at);
 }
 
-// Without a transaction nobody tells what belongs to one move.
-bool OdDgTagElement::isInMove() const {
-  return isDatabaseResident() && database()->numActiveTransactions() &&
-         database()->getHostAppServices().moveTags;
+bool OdDgTagElement::isInTransaction() const { return database()->numActiveTransactions(); }
+
+// Only a transaction tells what belongs to one move. Outside of one, a tag within a cell is taken
+// to be moved with all the rest of it.
+bool OdDgTagElement::movesWithHost() const {
+  if (!isDatabaseResident() || !database()->getHostAppServices().moveTags) return false;
+  const OdDgElementPtr owner = ownerId().openElement();
+  return isInTransaction() || !owner || !owner->isKindOf(OdDgGraphicsElement::rxClass());
 }
 
 OdResult OdDgTagElement::transformByOwn(const OdGeMatrix3d& m) {
-  const bool follows = isInMove() && !getAssociatedElementId().isNull();
-  if (follows) {
-    if (skipNextMove_) {
-      skipNextMove_ = false;
-      return eOk;
-    }
+  const bool hasHost = movesWithHost() && !getAssociatedElementId().isNull();
+  if (hasHost && isInTransaction()) {
+    if (std::exchange(skipNextMove_, false)) return eOk;
     beginMove();
     moves_.push_back({m, origin_, offset_, flags_});
   }
-  move(m, !follows);
+  move(m, !hasHost);
   return eOk;
 }
 
@@ -272,11 +278,11 @@ void OdDgTagElement::move(const OdGeMatrix3d& m, bool withHost) {
   const OdGePoint3d before = origin_;
   origin_ = getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
   offset_ = way + (before - origin_);
-  flags_ |= 0x2;
+  setUseOffsetFlag(true);
 }
 
 void OdDgTagElement::followHost(const OdGeMatrix3d& m) {
-  if (!isInMove()) return;
+  if (!movesWithHost()) return;
   prepareWrite();
   OdGeMatrix3d back;
   if (!moves_.empty() && moves_.back().m.inverse(back)) {
@@ -288,6 +294,7 @@ void OdDgTagElement::followHost(const OdGeMatrix3d& m) {
   }
   if (!moves_.empty()) moves_.pop_back();
   move(m, true);
+  if (!isInTransaction()) return;
   beginMove();
   skipNextMove_ = hostMoved_ = true;
 }
@@ -303,6 +310,19 @@ void OdDgTagElement::endMoves() {
   moves_.clear();
   skipNextMove_ = hostMoved_ = false;
   transactionReactor_ = nullptr;
+}
+
+// Laid flat, a tilted text is as large as it looks from above.
+OdDgElementPtr OdDgTagElement::convertTo(bool is3d) const {
+  const OdSmartPtr<OdDgTagElement> other = OdDgGraphicsElement::convertTo(is3d);
+  const double seen = getAxes().axis(1).convert2d().length();
+  if (is3d || other.get() == this) return other;
+  other->origin_.z = other->offset_.z = 0;
+  if (seen > kGeTol) {
+    other->width_ *= seen;
+    other->height_ *= seen;
+  }
+  return other;
 }
 
 void OdDgTagElement::scaleOwn(double factor) {
@@ -356,8 +376,8 @@ bool OdDgTagElement::worldDrawOwn(OdGiWorldDraw& draw) const {
   style.widthFactor = std::fabs(width_ / height_);
   style.tracking = 1;
   style.obliquingAngle = leans ? slant_ : 0;
-  style.characterSpacing = getTextFlagBit0Flag() ? spacing_ : 0;
-  style.fixedWidth = getTextFlagBit0Flag() && getTextFlagBit1Flag();
+  style.characterSpacing = getTextFlagBit0() ? spacing_ : 0;
+  style.fixedWidth = getTextFlagBit0() && getTextFlagBit1();
   style.vertical = getVerticalFlag() && style.typeface.isEmpty();
   style.backwards = style.upsideDown = style.underlined = style.overlined = false;
 
@@ -383,13 +403,13 @@ bool OdDgTagElement::worldDrawOwn(OdGiWorldDraw& draw) const {
     const OdGePoint3d from = at + y * (level / lean), points[] = {from, from + x * width};
     draw.geometry().polyline(2, points);
   };
-  if (getLineBelowFlag()) line(-std::fabs(lineBelowOffset_));
-  if (textWord_ & 1) line(height);
   // On no level of its own, it lies on that of the shared cell that it belongs to.
   const auto host = getAssociatedElementId().open<OdDgSharedCellReference>();
   const OdGiSavedTraits saved(traits);
   if (host && getLevelEntryId() == kDgDefaultLevel)
     traits.set(&OdGiTraits::layer, OdGiId(host->getLevelId()));
+  if (getLineBelowFlag()) line(-std::fabs(lineBelowOffset_));
+  if (textWord_ & 1) line(height);
   draw.geometry().text(at, axes.axis(2), x, text, true, &style);
   return true;
 }

@@ -16,6 +16,17 @@ class OdDgTagElement : public OdDgGraphicsElement {
     prepareWrite();
     value_.set(value);
   }
+  int getValueType() const { return value_.getType(); }
+  void setValueType(
+      int type);  // another one starts empty; eInvalidInput for one that doesn't exist
+#define ODDG_TAG_VALUE(Name, Type)                             \
+  Type get##Name##Value() const { return value_.get<Type>(); } \
+  void set##Name##Value(const Type& value) { setValue(value); }
+  ODDG_TAG_VALUE(String, OdString)
+  ODDG_TAG_VALUE(Short, int16_t)
+  ODDG_TAG_VALUE(Long, int32_t)
+  ODDG_TAG_VALUE(Double, double)
+#undef ODDG_TAG_VALUE
   // Takes over the definition's type and default value. eInvalidIndex for an id that the set
   // doesn't have.
   void setTagDefinitionId(OdDgElementId definitionSet, uint16_t id);
@@ -46,8 +57,8 @@ class OdDgTagElement : public OdDgGraphicsElement {
   void setWidth(double width) { setSize(width_, width); }  // both refuse 0 with 5
   double getHeight() const { return height_ * kMultiplierUnit; }
   void setHeight(double height) { setSize(height_, height); }
-  ODDG_FLAG(TextFlagBit0, textFlags_, 0x1)  // the spacing counts
-  ODDG_FLAG(TextFlagBit1, textFlags_, 0x2)  // from the start of one letter to the next
+  ODDG_BIT(TextFlagBit0, textFlags_, 0x1)  // the spacing counts
+  ODDG_BIT(TextFlagBit1, textFlags_, 0x2)  // from the start of one letter to the next
   ODDG_FLAG(LineBelow, textFlags_, 0x4)
   ODDG_FLAG(Slant, textFlags_, 0x8)
   ODDG_FLAG(Vertical, textFlags_, 0x10)
@@ -63,6 +74,7 @@ class OdDgTagElement : public OdDgGraphicsElement {
 
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
+  OdDgElementPtr convertTo(bool is3d) const override;
   void onLoaded() override { watchHost(); }
 
  protected:
@@ -78,7 +90,8 @@ class OdDgTagElement : public OdDgGraphicsElement {
   void setSize(double& member, double value);
   void watchHost();
   void anchorOnHost();
-  bool isInMove() const;
+  bool isInTransaction() const;
+  bool movesWithHost() const;
   void followHost(const OdGeMatrix3d& m);
   void move(const OdGeMatrix3d& m, bool withHost);
   void beginMove();

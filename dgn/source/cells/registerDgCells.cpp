@@ -1,7 +1,13 @@
-#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgCellExtensions.h"
 #include "dgn/source/cells/OdDgReferenceClip.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
+
+template <class Extension>
+static void extend(const char* name, std::initializer_list<OdRxClass*> classes) {
+  OdRxClass::registerClass<Extension>(name);
+  for (OdRxClass* type : classes) type->addX(Extension::rxClass(), odNew<Extension>());
+}
 
 void registerDgCells() {
   ODDG_REGISTER_2D_AND_3D(OdDgCellHeader);
@@ -15,7 +21,9 @@ void registerDgCells() {
   registerDgElement<OdDgReferenceOrder>("OdDgReferenceOrder");
   registerDgElement<OdDgReferenceOverride>("OdDgReferenceOverride");
 
-  OdRxClass::registerClass<OdDgReferenceAttachClipBoundaryPE>("OdDgReferenceAttachClipBoundaryPE");
-  OdDgReferenceAttachmentHeader::rxClass()->addX(OdDgReferenceAttachClipBoundaryPE::rxClass(),
-                                                 odNew<OdDgReferenceAttachClipBoundaryPE>());
+  extend<OdDgBRepEntityPE>("OdDgBRepEntityPE", {OdDgCellHeader3d::rxClass()});
+  extend<OdDgCellBoundaryClipPE>("OdDgCellBoundaryClipPE",
+                                 {OdDgCellHeader::rxClass(), OdDgSharedCellReference::rxClass()});
+  extend<OdDgReferenceAttachClipBoundaryPE>("OdDgReferenceAttachClipBoundaryPE",
+                                            {OdDgReferenceAttachmentHeader::rxClass()});
 }

@@ -32,8 +32,9 @@ void drawAngularDimension(const OdDgDimDrawing& d) {
     }
     OdDgDimArcSegment s;
     const double measured = vertex.distanceTo(dimension.getPosition(isStacked ? 1 : i - 1));
-    s.text = d.createText(dimension.showsAngle() ? angle : angle * measured, i);
     if (!d.listener.wantsSegment(i - 2)) continue;
+    const OdDgDimTextDraw text(dimension, dimension.showsAngle() ? angle : angle * measured, i);
+    s.text = &text;
     s.center = vertex;
     s.start = ray(from) * radius;
     s.end = ray(to) * radius;
@@ -52,20 +53,21 @@ void drawAngularDimension(const OdDgDimDrawing& d) {
     // What the text tells may begin at another ray than the arc.
     int first = isFromFirst ? 1 : i - 1, last = i;
     if (dimension.getExtraFlag(kDimOtherAngle)) std::swap(first, last);
-    d.listener.segmentMeasured({i - 2,
-                                i - 2,
-                                i,
-                                {first, last},
-                                dimension.getPosition(first),
-                                dimension.getPosition(last),
-                                first == from ? s.center + s.start : s.center + ray(first) * radius,
-                                last == to ? s.center + s.end : s.center + ray(last) * radius,
-                                s.center,
-                                {},
-                                {},
-                                normal});
+    OdDgDimDrawListener::Measure measure;
+    measure.segment = measure.textNumber = i - 2;
+    measure.textPoint = i;
+    measure.points[0] = first;
+    measure.points[1] = last;
+    measure.from = dimension.getPosition(first);
+    measure.to = dimension.getPosition(last);
+    measure.lineStart = s.center + (first == from ? s.start : ray(first) * radius);
+    measure.lineEnd = s.center + (last == to ? s.end : ray(last) * radius);
+    measure.center = s.center;
+    measure.normal = normal;
+    d.listener.segmentMeasured(measure);
     for (const int point : {from, to}) {
-      const OdDgDimTool side = point == from ? kDimLeftExtensionLine : kDimRightExtensionLine;
+      const OdDgDimToolSetting side =
+          point == from ? kDimLeftExtensionLine : kDimRightExtensionLine;
       if (dimension.getPoint(point).flags[OdDgDimPoint::kNoExtensionLine] ||
           !dimension.getTool(side))
         continue;
@@ -78,11 +80,11 @@ void drawAngularDimension(const OdDgDimDrawing& d) {
       d.extensionLine(start + out * g.extensionOffset, onArc + out * g.extensionExtension,
                       dimension.getPoint(0).flags[OdDgDimPoint::kAltSymbology]);
     }
-    if (!s.text || s.start.isZeroLength() || s.end.isZeroLength()) continue;
+    if (s.start.isZeroLength() || s.end.isZeroLength()) continue;
 
     const OdDgDimPoint& end = dimension.getPoint(i);
     s.textNumber = i - 2;
-    s.justification = end.getJustification();
+    s.justification = end.getModeCode();
     s.offsetAlong = end.offset1;
     s.offsetAcross = end.offset2;
     s.isFirst = i == 2;

@@ -8,7 +8,7 @@ struct OdDgDimArcSegment {
   OdGeVector3d start, end;  // from the centre, as long as the radius
   OdGeVector3d normal;      // angles run from start to end about it
   OdDgDimDrawing::Reading reading;
-  OdDgDimTextDrawPtr text;  // nothing is drawn without one
+  const OdDgDimTextDraw* text = nullptr;
   int textNumber = 0;
   OdDgDimPoint::Justification justification = OdDgDimPoint::kCenter;
   double offsetAlong = 0, offsetAcross = 0;  // of the text

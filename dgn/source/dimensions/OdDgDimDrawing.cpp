@@ -66,13 +66,6 @@ void OdDgDimDrawing::centerMark(const OdGePoint3d& center, const OdGeVector3d& x
 
 // --- texts
 
-OdDgDimTextDrawPtr OdDgDimDrawing::createText(double value, int pointIndex,
-                                              OdDgDimTextDraw::Use use) const {
-  OdDgDimTextDrawPtr text = OdDgDimTextDraw::create(dimension, pointIndex, use);
-  if (text) text->formatText(dimension, draw, value, pointIndex);
-  return text;
-}
-
 void OdDgDimDrawing::text(const OdDgDimTextDraw& text, int number, const OdGePoint3d& origin,
                           const OdGeVector3d& direction, const OdGeVector3d& normal,
                           bool isInside) const {

@@ -85,9 +85,6 @@ class OdDgDimDrawing {
   void terminator(uint32_t kind, const OdGePoint3d& tip, const OdGeVector3d& direction,
                   const OdGeVector3d& normal) const;
 
-  // The text of a value, for the segment that ends at a point; null when there is none.
-  OdDgDimTextDrawPtr createText(double value, int pointIndex,
-                                OdDgDimTextDraw::Use use = OdDgDimTextDraw::kLinear) const;
   void text(const OdDgDimTextDraw& text, int number, const OdGePoint3d& origin,
             const OdGeVector3d& direction, const OdGeVector3d& normal, bool isInside = true) const;
   // Between the two units, where there is one.

@@ -56,7 +56,7 @@ enum OdDgDimExtraFlag {
 };
 
 // How a dimension of a certain kind is drawn. Each kind knows some of these.
-enum OdDgDimTool {
+enum OdDgDimToolSetting {
   kDimFirstTerminator = odDgBits(0, 3),  // instead of the left one, on the first segment
   kDimLeftTerminator = odDgBits(3, 3),
   kDimRightTerminator = odDgBits(6, 3),
@@ -78,22 +78,24 @@ enum OdDgDimTool {
 enum OdDgDimTerminator { kDimNoTerminator, kDimArrow, kDimStroke, kDimOrigin, kDimDot };
 
 // The rest of a dimension's settings lies in its info linkage, as does that of a dimension style.
-// Flags are named by the linkage's word that holds them (5, 10 or 19) and their bit.
+// Flags are named by the linkage's word that holds them and their bit.
+constexpr int kDimInfoWordA = 5 << 5, kDimInfoWordB = 10 << 5, kDimInfoWordC = 19 << 5;
 enum OdDgDimInfoFlag {
-  kDimOrdinateFlagA = 5 << 5 | 1,  // signed values
-  kDimPrimaryNoReduction = 5 << 5 | 9,
-  kDimAltNoReduction = 5 << 5 | 10,
-  kDimToleranceNoReduction = 5 << 5 | 11,
-  kDimSecondaryNoReduction = 5 << 5 | 12,
-  kDimSecondaryAltNoReduction = 5 << 5 | 13,
-  kDimSecondaryToleranceNoReduction = 5 << 5 | 14,
-  kDimNoteCurvedLeader = 10 << 5 | 15,
-  kDimOrdinateFlagB = 10 << 5 | 18,  // texts keep their place when they overlap
-  kDimFitFlagA = 19 << 5 | 3,
-  kDimUsualMinimumLeader = 19 << 5 | 4,  // twice the width of a terminator
-  kDimHasLeaderElbow = 19 << 5 | 5,
-  kDimFitFlagB = 19 << 5 | 7,
-  kDimTextMoved = 19 << 5 | 8
+  kDimHasOrdinateStart = kDimInfoWordA | 0,
+  kDimOrdinateFlagA = kDimInfoWordA | 1,  // signed values
+  kDimPrimaryNoReduction = kDimInfoWordA | 9,
+  kDimAltNoReduction = kDimInfoWordA | 10,
+  kDimToleranceNoReduction = kDimInfoWordA | 11,
+  kDimSecondaryNoReduction = kDimInfoWordA | 12,
+  kDimSecondaryAltNoReduction = kDimInfoWordA | 13,
+  kDimSecondaryToleranceNoReduction = kDimInfoWordA | 14,
+  kDimNoteCurvedLeader = kDimInfoWordB | 15,
+  kDimOrdinateFlagB = kDimInfoWordB | 18,  // texts keep their place when they overlap
+  kDimFitFlagA = kDimInfoWordC | 3,
+  kDimUsualMinimumLeader = kDimInfoWordC | 4,  // twice the width of a terminator
+  kDimHasLeaderElbow = kDimInfoWordC | 5,
+  kDimFitFlagB = kDimInfoWordC | 7,
+  kDimTextMoved = kDimInfoWordC | 8
 };
 // Doubles that lie there.
 enum OdDgDimInfoValue {

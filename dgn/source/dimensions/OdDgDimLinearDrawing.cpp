@@ -25,7 +25,8 @@ class Linear {
     int previous;
     double offset;  // of the dimension line, from the previous point
   };
-  void drawSegment(const Segment& segment, OdDgDimTextDrawPtr& text) const;
+  OdDgDimTextDraw textBetween(int from, int to) const;
+  void drawSegment(const Segment& segment, const OdDgDimTextDraw& text) const;
   OdGePoint3d flat(int point) const { return plane.closestPointTo(d.dimension.getPosition(point)); }
   // Where the extension line through a point meets the dimension line.
   std::optional<OdGePoint3d> onLine(const OdGePoint3d& line, const OdGePoint3d& point) const;
@@ -56,7 +57,12 @@ void Linear::extensionLine(int point, const OdGePoint3d& from, const OdGePoint3d
   if (!start.isEqualTo(end)) d.extensionLine(start, end, p.flags[p.kAltSymbology]);
 }
 
-void Linear::drawSegment(const Segment& segment, OdDgDimTextDrawPtr& text) const {
+OdDgDimTextDraw Linear::textBetween(int from, int to) const {
+  const auto end = onLine(flat(from), flat(to));
+  return {d.dimension, end ? end->distanceTo(flat(from)) : 0, to};
+}
+
+void Linear::drawSegment(const Segment& segment, const OdDgDimTextDraw& text) const {
   const OdDgDimPoint& end = d.dimension.getPoint(segment.number);
   const OdGePoint3d from = flat(segment.previous);
   OdGePoint3d to = flat(segment.number);
@@ -64,36 +70,35 @@ void Linear::drawSegment(const Segment& segment, OdDgDimTextDrawPtr& text) const
   const auto measured = onLine(d1, flat(segment.from));
   auto d2 = onLine(d1, to);
   if (!measured || !d2) return;
-  if (!text) text = d.createText(measured->distanceTo(*d2), segment.number);
   if (!d.listener.wantsSegment(segment.number - 1)) return;
   const OdGePoint3d place = d.dimension.getPosition(segment.number);
   if (!place.isEqualTo(to, 1e-6) && d.dimension.getTool(kDimStacked) &&
       d.dimension.getFlag(kDimAlignment) == 3)
     d2 = to = place;
-  d.listener.segmentMeasured({segment.number - 1,
-                              segment.number,
-                              segment.number,
-                              {segment.from, segment.number},
-                              flat(segment.from),
-                              to,
-                              *measured,
-                              *d2,
-                              {},
-                              x,
-                              up,
-                              reading.normal});
+  OdDgDimDrawListener::Measure measure;
+  measure.segment = segment.number - 1;
+  measure.textNumber = measure.textPoint = segment.number;
+  measure.points[0] = segment.from;
+  measure.points[1] = segment.number;
+  measure.from = flat(segment.from);
+  measure.to = to;
+  measure.lineStart = *measured;
+  measure.lineEnd = *d2;
+  measure.along = x;
+  measure.up = up;
+  measure.normal = reading.normal;
+  d.listener.segmentMeasured(measure);
   extensionLine(segment.previous, from, d1);
   extensionLine(segment.number, to, *d2);
-  if (!text) return;
 
   OdDgDimSegment s;
   s.start = d1;
   s.end = *d2;
   s.reading = reading;
   s.extensionDirection = up;
-  s.text = text;
+  s.text = &text;
   s.textNumber = segment.number;
-  s.justification = end.getJustification();
+  s.justification = end.getModeCode();
   s.offsetAlong = end.offset1;
   s.offsetAcross = end.offset2;
   s.isFirst = segment.number == 1;
@@ -123,20 +128,22 @@ void Linear::drawFromPointToPoint(bool fromFirst) {
     const OdDgDimPoint& end = dimension.getPoint(i);
     if (dimension.getOption<OdDgDimOptionOffset>())
       isForced |= dimension.getInfoFlag(kDimTextMoved) ||
-                  (std::fabs(end.offset2) > kGeTol && !end.getJustification());
+                  (std::fabs(end.offset2) > kGeTol && !end.getModeCode());
     const auto from = onLine(line, flat(i - 1)), to = onLine(line, flat(i));
     if (!from || !to) continue;
     double offset = (*from - flat(i - 1)).dot(up);
     if (i == 1) angle = foldedAngle(*to - *from, reading.x);
 
     const double length = from->distanceTo(*to);
-    OdDgDimTextDrawPtr text = d.createText(fromFirst ? line.distanceTo(*to) : length, i);
+    const OdDgDimTextDraw text = textBetween(fromFirst ? 0 : i - 1, i);
     if (!isForced && i > 1) {
-      const double height = text ? text->getTextHeight() : 1;
-      const double whole = 2 * g.textMargin + (text ? text->getTextLength() : 1);
+      const double height = text.getTextHeight();
+      const double whole = 2 * g.textMargin + text.getTextLength();
       double needed = whole;
       if (!isHorizontal) {
-        needed += g.hasMinimumLeader ? 2 * g.minimumLeader : 4 * g.terminatorWidth;
+        // For a text that was placed by hand it is enough to have room itself.
+        if (end.getModeCode() != end.kManual)
+          needed += g.hasMinimumLeader ? 2 * g.minimumLeader : 4 * g.terminatorWidth;
       } else if (angle > kGeTol) {
         const double high = g.textMargin + height + d.textInfo.textWidth / 2;
         needed = angle > std::atan2(high, whole) ? high / std::sin(angle) : whole / std::cos(angle);
@@ -160,17 +167,17 @@ void Linear::drawStacked() {
       isAutomatic ? std::fabs(g.textMargin) + 2 * d.textInfo.textHeight : g.stackOffset;
   double offset = d.dimension.getPoint(0).offset1;
   for (int i = 1; i < d.dimension.getPointsCount(); ++i) {
-    OdDgDimTextDrawPtr text;
+    const OdDgDimTextDraw text = textBetween(0, i);
     drawSegment({i, 0, 0, offset}, text);
     double step = 0;
-    if (text && isAutomatic && isHorizontal) {
+    if (isAutomatic && isHorizontal) {
       const OdGeVector3d along = d.dimension.getPosition(i) - d.dimension.getPosition(0);
-      step = std::sin(foldedAngle(along, reading.x)) * (2 * g.textMargin + text->getTextLength());
+      step = std::sin(foldedAngle(along, reading.x)) * (2 * g.textMargin + text.getTextLength());
     }
-    if (text && isAutomatic && text->isDoubleUnit()) {
+    if (isAutomatic && text.isDoubleUnit()) {
       const bool isFramed =
           d.dimension.getFlag(kDimTextBox) || d.dimension.getFlag(kDimTextCapsule);
-      step = std::max(step, text->getTextHeight() + (isFramed ? d.textInfo.textWidth : 0) +
+      step = std::max(step, text.getTextHeight() + (isFramed ? d.textInfo.textWidth : 0) +
                                 std::fabs(2 * g.textMargin));
     }
     offset += std::max(step, usual);

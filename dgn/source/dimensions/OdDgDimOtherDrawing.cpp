@@ -70,10 +70,9 @@ void drawOrdinateDimension(const OdDgDimDrawing& d) {
     const Point& point = dimension.getPoint(o.point);
     if (point.flags[point.kNoExtensionLine] || !d.listener.wantsSegment(k)) continue;
     const bool isSigned = dimension.getInfoFlag(kDimOrdinateFlagA);
-    const auto text =
-        d.createText((isSigned ? o.distance : std::fabs(o.distance)) + first, o.point);
-    const double width = text ? text->getTextLength() : 0,
-                 height = text ? text->getTextHeight() : 0;
+    const OdDgDimTextDraw text(dimension, (isSigned ? o.distance : std::fabs(o.distance)) + first,
+                               o.point);
+    const double width = text.getTextLength(), height = text.getTextHeight();
 
     const OdGePoint3d p = dimension.getPosition(o.point);
     const double length = std::fabs(point.offset1), sign = point.offset1 > 0 ? 1 : -1;
@@ -98,19 +97,18 @@ void drawOrdinateDimension(const OdDgDimDrawing& d) {
       origin = p + aside + out * (isReadOutwards ? length : length + g.textMargin);
       lineEnd = p + aside + out * end;
     }
-    d.listener.segmentMeasured({k,
-                                k,
-                                o.point,
-                                {ordinates[0].point, o.point},
-                                dimension.getPosition(ordinates[0].point) - up * first,
-                                p,
-                                p,
-                                lineEnd,
-                                {},
-                                x,
-                                up,
-                                reading.normal});
-    if (!text) continue;
+    OdDgDimDrawListener::Measure measure;
+    measure.segment = measure.textNumber = k;
+    measure.textPoint = o.point;
+    measure.points[0] = ordinates[0].point;
+    measure.points[1] = o.point;
+    measure.from = dimension.getPosition(ordinates[0].point) - up * first;
+    measure.to = measure.lineStart = p;
+    measure.lineEnd = lineEnd;
+    measure.along = x;
+    measure.up = up;
+    measure.normal = reading.normal;
+    d.listener.segmentMeasured(measure);
 
     const bool isBackwards = reading.isBackwards(along);
     if (isBackwards) {
@@ -118,8 +116,8 @@ void drawOrdinateDimension(const OdDgDimDrawing& d) {
       along = -along;
     }
     const double lift = dimension.getFlag(kDimTextInLine) ? -height / 2 : g.textLift;
-    if (!text->isDoubleUnit()) origin += turnedLeft(along, reading.normal) * lift;
-    d.text(*text, k, origin, along, reading.normal);
+    if (!text.isDoubleUnit()) origin += turnedLeft(along, reading.normal) * lift;
+    d.text(text, k, origin, along, reading.normal);
   }
 }
 
@@ -132,21 +130,19 @@ void drawLabelLineDimension(const OdDgDimDrawing& d) {
   const OdGePoint3d start = dimension.getPosition(0);
   const OdGeVector3d line = dimension.getPosition(1) - start;
   const OdGeVector3d along = normalizeOrDefault(line, reading.x);
-  const auto angle =
-      d.createText(reading.x.angleTo(along, reading.normal), 0, OdDgDimTextDraw::kLabelLineAngle);
-  const auto length = d.createText(line.length(), 0, OdDgDimTextDraw::kLabelLineLength);
+  const OdDgDimTextDraw angle(dimension, reading.x.angleTo(along, reading.normal), 0,
+                              OdDgDimTextDraw::kLabelLineAngle);
+  const OdDgDimTextDraw length(dimension, line.length(), 0, OdDgDimTextDraw::kLabelLineLength);
 
   const bool isBackwards = reading.isBackwards(along);
   const OdGeVector3d read = isBackwards ? -along : along, up = turnedLeft(read, reading.normal);
   const OdGePoint3d middle = start + along * dimension.getPoint(0).offset1;
   const double lift = d.geometry.textLift, below = -lift - d.textInfo.textHeight;
-  const auto write = [&](const OdDgDimTextDrawPtr& text, double from, bool isAbove) {
-    if (text)
-      d.text(*text, -1, middle + read * from + up * (isAbove ? lift : below), read, reading.normal);
+  const auto write = [&](const OdDgDimTextDraw& text, double from, bool isAbove) {
+    d.text(text, -1, middle + read * from + up * (isAbove ? lift : below), read, reading.normal);
   };
   const int mode = dimension.getLabelLineMode();
-  const double lengthWidth = length ? length->getTextLength() : 0,
-               angleWidth = angle ? angle->getTextLength() : 0;
+  const double lengthWidth = length.getTextLength(), angleWidth = angle.getTextLength();
   if (mode >= 6) {
     const double gap = 2 * d.textInfo.textWidth, from = -(lengthWidth + angleWidth + gap) / 2;
     write(length, from, mode == 6);
@@ -196,18 +192,18 @@ void drawNoteDimension(const OdDgDimDrawing& d) {
   d.listener.elbowMeasured(out, elbow);
 
   const int last = dimension.getTextItems(0).empty() ? count - 1 : 0;
-  const OdDgDimTextDrawPtr text = d.createText(0, last, OdDgDimTextDraw::kNote);
-  if (!text || text->getTextLength() <= kGeTol) return;
-  const double length = text->getTextLength();
+  const OdDgDimTextDraw text(dimension, 0, last, OdDgDimTextDraw::kNote);
+  if (text.getTextLength() <= kGeTol) return;
+  const double length = text.getTextLength();
   OdGePoint3d origin = end + out * (elbow + margin);
   OdGeVector3d along = orientation == 1 ? reading.y : orientation == 0 ? reading.x : leg;
   if (orientation == 2 && reading.isBackwards(leg)) along = -leg;
   if (along.dot(out) < 0) origin += out * length;
   const OdGeVector3d up = turnedLeft(along, reading.normal);
   if (dimension.getFlag(kDimTextInLine))
-    origin -= up * (text->getTextHeight() / 2);
+    origin -= up * (text.getTextHeight() / 2);
   else
     origin += up * d.geometry.textLift - out * (length + margin);
   if (elbow > kGeTol) d.line(end, end + out * elbow);
-  d.text(*text, last, origin, along, reading.normal, false);
+  d.text(text, last, origin, along, reading.normal, false);
 }

@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr double kOnCircle = 1e-9;  // of the radius
+
 struct Circle {
   explicit Circle(const OdDgDimension& d)
       : center(d.getPosition(0)), radius(center.distanceTo(d.getPosition(1))) {}
@@ -13,11 +15,41 @@ struct Circle {
 
 // The diameter like a linear dimension.
 void drawDiameter(const OdDgDimDrawing& d, OdDgDimSegment s, double radius) {
-  s.text = d.createText(2 * radius, 0);
-  if (!s.text) return;
-  s.justification = d.dimension.getPoint(0).getJustification();
+  const OdDgDimTextDraw text(d.dimension, 2 * radius, 0);
+  s.text = &text;
+  s.justification = d.dimension.getPoint(0).getModeCode();
   if (!s.justification) s.justification = OdDgDimPoint::kCenter;
   OdDgDimSegmentDraw(d, s).draw();
+}
+
+void measureDiameter(const OdDgDimDrawing& d, const OdDgDimSegment& s, const OdGeVector3d& lift,
+                     const OdGeVector3d& along, const OdGeVector3d& up) {
+  OdDgDimDrawListener::Measure measure;
+  measure.points[1] = 1;
+  measure.from = s.start - lift;
+  measure.to = s.end - lift;
+  measure.lineStart = s.start;
+  measure.lineEnd = s.end;
+  measure.along = along;
+  measure.up = up;
+  measure.normal = s.reading.normal;
+  d.listener.segmentMeasured(measure);
+}
+
+// Behind the leader's last leg, or above it. A leader without length leaves the text beside its
+// end.
+void drawLeaderText(const OdDgDimDrawing& d, const OdDgDimTextDraw& text, const OdGePoint3d& end,
+                    const OdGeVector3d& leg, bool mayLieOnLeg) {
+  const OdDgDimDrawing::Reading reading = d.readingIn(d.axes.axis(2));
+  const bool isBackwards = reading.isBackwards(leg), isDouble = text.isDoubleUnit();
+  const OdGeVector3d along = isBackwards ? -leg : leg, up = turnedLeft(along, reading.normal);
+  const double width = text.getTextLength();
+  const bool isAbove = d.dimension.getTextLocation();
+  OdGePoint3d origin = end + leg * (d.geometry.textMargin + (isBackwards ? width : 0));
+  if (!isDouble) origin += up * (isAbove ? d.geometry.textLift : -text.getTextHeight() / 2);
+  if (!isDouble && isAbove && mayLieOnLeg) origin -= leg * width;
+  d.text(text, 0, origin, along, reading.normal);
+  if (!isAbove && isDouble) d.separator(text, origin, along, up);
 }
 
 }  // namespace
@@ -29,10 +61,10 @@ void drawDimensionCenterMark(const OdDgDimDrawing& d) {
   d.centerMark(circle.center, x, y);
   const double start = d.geometry.extensionOffset + d.geometry.centerMarkSize;
   if (start >= circle.radius) return;
-  const std::pair<OdDgDimTool, OdGeVector3d> sides[] = {{kDimCenterMarkLeftExtension, -x},
-                                                        {kDimCenterMarkRightExtension, x},
-                                                        {kDimCenterMarkTopExtension, y},
-                                                        {kDimCenterMarkBottomExtension, -y}};
+  const std::pair<OdDgDimToolSetting, OdGeVector3d> sides[] = {{kDimCenterMarkLeftExtension, -x},
+                                                               {kDimCenterMarkRightExtension, x},
+                                                               {kDimCenterMarkTopExtension, y},
+                                                               {kDimCenterMarkBottomExtension, -y}};
   for (const auto& [side, out] : sides)
     if (d.dimension.getToolSetting(side))
       d.line(circle.center + out * start,
@@ -53,23 +85,20 @@ void drawRadialDimension(const OdDgDimDrawing& d, bool isRadius) {
   const bool isHorizontal = dimension.getFlag(kDimTextHorizontal);
   const OdGePoint3d nearSide = center + out * radius, farSide = center - out * radius;
   const OdGePoint3d textSide = isOpposite ? farSide : nearSide;
-  d.listener.segmentMeasured({0,
-                              0,
-                              0,
-                              {0, 1},
-                              isRadius ? center : farSide,
-                              nearSide,
-                              isRadius ? center : farSide,
-                              nearSide,
-                              {},
-                              out,
-                              {},
-                              normal});
+  OdDgDimDrawListener::Measure measure;
+  measure.points[1] = 1;
+  measure.from = measure.lineStart = isRadius ? center : farSide;
+  measure.to = measure.lineEnd = nearSide;
+  measure.along = out;
+  measure.normal = normal;
+  d.listener.segmentMeasured(measure);
 
   std::vector<OdGePoint3d> leader{center, textPoint};
   for (int i = 3; i < count; ++i) leader.push_back(dimension.getPosition(i));
-  OdGeVector3d lastLeg = normalizeOrDefault(
-      leader.back() - (count > 3 ? leader[leader.size() - 2] : textSide), reading.x);
+  const OdGeVector3d lastStep = leader.back() - (count > 3 ? leader[leader.size() - 2] : textSide);
+  const bool hasLeg = lastStep.length() > kOnCircle * radius;
+  OdGeVector3d lastLeg = out.dot(reading.x) >= -kGeTol ? reading.x : -reading.x;
+  if (hasLeg) lastLeg = normalizeOrDefault(lastStep, lastLeg);
   if (isHorizontal) {
     lastLeg = lastLeg.dot(reading.x) >= -kGeTol ? reading.x : -reading.x;
     leader.push_back(leader.back() + lastLeg * (2 * d.textInfo.textWidth));
@@ -81,7 +110,9 @@ void drawRadialDimension(const OdDgDimDrawing& d, bool isRadius) {
   else if (isOpposite)
     leader[0] = farSide;
 
-  if (const bool isInside = center.distanceTo(textPoint) < radius; isInside && !isRadius) {
+  const double beyond = center.distanceTo(textPoint) - radius;
+  const bool isInside = beyond < -kOnCircle * radius;
+  if (!isRadius && (isInside || (count == 3 && !hasLeg))) {
     OdDgDimSegment s;
     s.start = farSide;
     s.end = nearSide;
@@ -99,7 +130,7 @@ void drawRadialDimension(const OdDgDimDrawing& d, bool isRadius) {
       terminator(farSide, out);
     } else if (isInside || (mode == 3 && radius > d.geometry.terminatorWidth)) {
       terminator(textSide, inwards);
-    } else {
+    } else if (mode || hasLeg || count > 3 || isHorizontal) {
       terminator(textSide, mode == 3 ? -inwards : out);
     }
 
@@ -112,19 +143,8 @@ void drawRadialDimension(const OdDgDimDrawing& d, bool isRadius) {
     }
     if (leader.size() > 1) d.polyline(leader);
 
-    if (const OdDgDimTextDrawPtr text = d.createText(isRadius ? radius : 2 * radius, 0)) {
-      const OdGeVector3d leg = lastLeg;
-      const bool isBackwards = reading.isBackwards(leg), isDouble = text->isDoubleUnit();
-      const OdGeVector3d along = isBackwards ? -leg : leg, up = turnedLeft(along, normal);
-      const double width = text->getTextLength();
-      const bool isAbove = dimension.getTextLocation();
-      OdGePoint3d origin =
-          leader.back() + leg * (d.geometry.textMargin + (isBackwards ? width : 0));
-      if (!isDouble) origin += up * (isAbove ? d.geometry.textLift : -text->getTextHeight() / 2);
-      if (!isDouble && isAbove && !isHorizontal) origin -= leg * width;
-      d.text(*text, 0, origin, along, normal);
-      if (!isAbove && isDouble) d.separator(*text, origin, along, up);
-    }
+    drawLeaderText(d, {dimension, isRadius ? radius : 2 * radius, 0}, leader.back(), lastLeg,
+                   hasLeg && !isHorizontal);
   }
   if (dimension.getToolSetting(kDimCenterMark)) drawDimensionCenterMark(d);
 }
@@ -162,10 +182,9 @@ void drawDiameterParallelDimension(const OdDgDimDrawing& d) {
   for (int i = 0; i < 2; ++i) {
     if (dimension.getPoint(i).flags[OdDgDimPoint::kNoExtensionLine]) continue;
     const OdGePoint3d end = (i == 1) == isReversed ? s.start : s.end;
-    d.line(end - up, end + out * (d.textInfo.textHeight / 2));
+    d.line(end - up + out * d.geometry.extensionOffset, end + out * (d.textInfo.textHeight / 2));
   }
-  d.listener.segmentMeasured(
-      {0, 0, 0, {0, 1}, s.start - up, s.end - up, s.start, s.end, {}, along, out, normal});
+  measureDiameter(d, s, up, along, out);
   drawDiameter(d, s, radius);
   if (dimension.getToolSetting(kDimCenterMark)) d.centerMark(center, s.reading.x, s.reading.y);
 }
@@ -189,18 +208,7 @@ void drawDiameterPerpendicularDimension(const OdDgDimDrawing& d) {
     d.line(end - normal * (height - sign * d.geometry.extensionOffset),
            end + normal * (sign * d.geometry.extensionExtension));
   }
-  d.listener.segmentMeasured({0,
-                              0,
-                              0,
-                              {0, 1},
-                              center + across,
-                              center - across,
-                              s.start,
-                              s.end,
-                              {},
-                              -across,
-                              normal,
-                              s.reading.normal});
+  measureDiameter(d, s, normal * height, -across, normal);
   drawDiameter(d, s, radius);
   if (dimension.getToolSetting(kDimCenterMark))
     d.centerMark(center, d.axes.axis(0), d.axes.axis(1));

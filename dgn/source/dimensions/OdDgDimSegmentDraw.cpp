@@ -271,7 +271,11 @@ void OdDgDimSegmentDraw::drawWithTextInLine() {
   int justification = s_.justification;
   if (leader.isActive && !justification) {
     const uint32_t side = leader.chainType == OdDgDimOptionOffset::kLine ? leader.alignment : 0;
-    if (isHorizontal_) {
+    if (std::fabs(across_) < textHeight_) {
+      // Too near for a leader: the text stays on the line, where it was put.
+      across_ = 0;
+      leader.isActive = false;
+    } else if (isHorizontal_) {
       const OdGeVector3d away = u_ * (along_ - length_ / 2) + up_ * across_;
       const bool isLeft = away.angleTo(reading_.x) > kPi / 2;
       along_ -= neededLength_ / 2;
@@ -280,10 +284,6 @@ void OdDgDimSegmentDraw::drawWithTextInLine() {
     } else if (leader.chainType && (side ? side == 1 : along_ < length_ / 2)) {
       leader.isTextOnStartSide = true;
       along_ -= neededLength_;
-    }
-    if (std::fabs(across_) < textHeight_) {
-      across_ = 0;
-      leader.isActive = false;
     }
   } else if (leader.isActive && leader.wasTextMoved) {
     if (fit_.isTextInside) {

@@ -8,7 +8,7 @@ struct OdDgDimSegment {
   OdGePoint3d start, end;  // of the dimension line
   OdDgDimDrawing::Reading reading;
   OdGeVector3d extensionDirection;  // from the measured points to the dimension line
-  OdDgDimTextDrawPtr text;          // nothing is drawn without one
+  const OdDgDimTextDraw* text = nullptr;
   int textNumber = 0;
   OdDgDimPoint::Justification justification = OdDgDimPoint::kCenter;
   double offsetAlong = 0, offsetAcross = 0;  // of the text

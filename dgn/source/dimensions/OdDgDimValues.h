@@ -7,6 +7,13 @@
 #include "dgn/source/dimensions/OdDgDimFlags.h"
 #include "dgn/source/io/OdDgFiler.h"
 
+class OdDgDimension;
+
+// Accessors for some bits of the member `flags`.
+#define ODDG_DIM_BITS(Type, Name, field)          \
+  Type get##Name() const { return flags[field]; } \
+  void set##Name(Type value) { flags.set(field, value); }
+
 struct OdDgDimPoint {
   // How the text of the segment that ends here is placed along it. A text that doesn't fit goes
   // behind the end with kCenterOrEnd, before the start with kCenter.
@@ -46,8 +53,22 @@ struct OdDgDimPoint {
     texts[t] = text;
     flags.set(Flag(kFirstText + t), !text.isEmpty());
   }
-  Justification getJustification() const;
-  void setJustification(Justification j);
+  OdGePoint3d getPoint() const { return position; }
+  ODDG_DIM_BITS(uint32_t, RelativeCode, kRelative)
+  ODDG_DIM_BITS(bool, NoExtensionLine, kNoExtensionLine)
+  ODDG_DIM_BITS(bool, UseAltSymbology, kAltSymbology)
+#define ODDG_DIM_TEXT(Name)                                 \
+  bool has##Name##Text() const { return hasText(k##Name); } \
+  OdString get##Name##Text() const { return texts[k##Name]; }
+  ODDG_DIM_TEXT(Primary)
+  ODDG_DIM_TEXT(FirstTolerance)
+  ODDG_DIM_TEXT(SecondTolerance)
+  ODDG_DIM_TEXT(Secondary)
+  ODDG_DIM_TEXT(SecondaryFirstTolerance)
+  ODDG_DIM_TEXT(SecondarySecondTolerance)
+#undef ODDG_DIM_TEXT
+  Justification getModeCode() const;
+  void setModeCode(Justification j);
 };
 
 struct OdDgDimTextInfo {
@@ -64,6 +85,12 @@ struct OdDgDimTextInfo {
   double textWidth = 0, textHeight = 0;  // of a character
   uint32_t font = 0, color = 0, weight = 0;
   OdDgDimBits<Flag> flags;
+  ODDG_DIM_BITS(bool, FlagBit0, kHasColor)
+  ODDG_DIM_BITS(bool, FlagBit1, kHasWeight)
+  ODDG_DIM_BITS(bool, FlagBit2, kPrimaryFormatBit)
+  ODDG_DIM_BITS(bool, FlagBit4, kSecondaryFormatBit)
+  ODDG_DIM_BITS(uint32_t, FlagBits6to7, kFractionType)
+  ODDG_DIM_BITS(uint32_t, FlagBits8to9, kFractionAlignment)
 };
 
 // Accuracies: 0 whole numbers; 1, 2, 4 … 32 fractions down to 1/2, 1/4, 1/8 … 1/64; 64 to 71 one to
@@ -94,6 +121,20 @@ struct OdDgDimTextFormat {
   };
   uint32_t primaryAccuracy = 0, secondaryAccuracy = 0;
   OdDgDimBits<Flag> flags;
+  ODDG_DIM_BITS(bool, FlagBit6, Flag(odDgBits(6)))
+  ODDG_DIM_BITS(bool, FlagBit7, Flag(odDgBits(7)))
+  ODDG_DIM_BITS(bool, FlagBit8, Flag(odDgBits(8)))
+  ODDG_DIM_BITS(bool, FlagBit15, Flag(odDgBits(15)))
+  ODDG_DIM_BITS(bool, FlagBit20, Flag(odDgBits(20)))
+  ODDG_DIM_BITS(bool, FlagBit21, Flag(odDgBits(21)))
+  ODDG_DIM_BITS(bool, FlagBit22, Flag(odDgBits(22)))
+  ODDG_DIM_BITS(bool, FlagBit25, Flag(odDgBits(25)))
+  ODDG_DIM_BITS(bool, FlagBit26, Flag(odDgBits(26)))
+  ODDG_DIM_BITS(bool, FlagBit27, Flag(odDgBits(27)))
+  ODDG_DIM_BITS(bool, FlagBit28, Flag(odDgBits(28)))
+  ODDG_DIM_BITS(bool, FlagBit29, Flag(odDgBits(29)))
+  ODDG_DIM_BITS(bool, FlagBit30, Flag(odDgBits(30)))
+  ODDG_DIM_BITS(bool, FlagBit31, Flag(odDgBits(31)))
   static bool isAccuracy(uint32_t code);
 };
 
@@ -111,4 +152,18 @@ struct OdDgDimGeometry {
             &terminatorWidth, &terminatorHeight,   &stackOffset, &centerMarkSize};
   }
   double getMinimumLeader() const { return hasMinimumLeader ? minimumLeader : 2 * terminatorWidth; }
+};
+#undef ODDG_DIM_BITS
+
+// How a dimension, or its view, is turned.
+class OdDgDimRotation {
+ public:
+  static OdDgDimRotation fromDimension(const OdDgDimension& dimension);
+  // A quaternion, or the first and then the second column of a rotation in the plane.
+  static OdDgDimRotation fromValues(double a, double b, double c, double d, bool isQuaternion);
+  OdGeVector3d rotate(const OdGeVector3d& v) const { return matrix_ * v; }
+  const OdGeMatrix3d& getMatrix() const { return matrix_; }
+
+ private:
+  OdGeMatrix3d matrix_;
 };

@@ -1,7 +1,6 @@
 #include "dgn/source/dimensions/OdDgDimension.h"
 
 #include "dgn/source/db/OdDgDatabase.h"
-#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 
@@ -30,20 +29,22 @@ void OdDgDimension::setStoredType(int type) {
 
 // --- points
 
-OdDgDimPoint::Justification OdDgDimPoint::getJustification() const {
+constexpr int kMostPoints = 255;
+
+OdDgDimPoint::Justification OdDgDimPoint::getModeCode() const {
   const uint32_t code = flags[kJustification];
   if (code == 3) return kRight;
   return code == 2 && flags[kPastEnd] ? kCenterOrEnd : Justification(code);
 }
 
-void OdDgDimPoint::setJustification(Justification j) {
+void OdDgDimPoint::setModeCode(Justification j) {
   if (j < kManual || j > kRight) return;
   flags.set(kJustification, j == kRight ? 3 : j == kCenterOrEnd ? 2 : uint32_t(j));
   flags.set(kPastEnd, j == kCenterOrEnd);
 }
 
 void OdDgDimension::setPointCount(int count) {
-  if (count < 0 || count > 255) throw OdError(eInvalidInput);
+  if (count < 0 || count > kMostPoints) throw OdError(eInvalidInput);
   change();
   points_.assign(size_t(count), {});
 }
@@ -81,8 +82,8 @@ void OdDgDimension::setPoint(int index, const OdDgDimPoint& point) {
 }
 
 void OdDgDimension::addPoint(const OdDgDimPoint& point) {
-  if (points_.size() >= 255) throw OdError(eInvalidInput);
-  change();
+  prepareWrite();
+  if (getPointsCount() >= kMostPoints) return;
   points_.emplace_back();
   setPoint(getPointsCount() - 1, point);
 }
@@ -97,7 +98,7 @@ OdDgDimTextInfo OdDgDimension::getTextInfo() const {
 }
 
 void OdDgDimension::setTextInfo(const OdDgDimTextInfo& info) {
-  if (database() && info.font && !database()->getFontTable()->openRecord(info.font))
+  if (database() && info.font && !database()->getFontTable()->getFontByNumber(info.font))
     throw OdError(eInvalidInput);
   change();
   const OdDgDimTextInfo before = textInfo_;
@@ -144,18 +145,45 @@ void OdDgDimension::setRecordCode(int code) {
   if (code >= 0 && code <= 7) recordCode_ = uint8_t(code);
 }
 
+OdDgDimRotation OdDgDimRotation::fromDimension(const OdDgDimension& dimension) {
+  OdDgDimRotation rotation;
+  rotation.matrix_ = dimension.getRotation();
+  return rotation;
+}
+
+OdDgDimRotation OdDgDimRotation::fromValues(double a, double b, double c, double d,
+                                            bool isQuaternion) {
+  OdDgDimRotation rotation;
+  rotation.matrix_ =
+      isQuaternion ? quaternionToMatrix3d({a, b, c, d})
+                   : OdGeMatrix3d::coordSystem({}, {a, b, 0}, {c, d, 0}, OdGeVector3d::kZAxis);
+  return rotation;
+}
+
 OdGeMatrix3d OdDgDimension::getRotation() const {
-  const auto& r = rotation2d_;
-  if (is3dElement()) return quaternionToMatrix3d(rotation3d_);
-  return OdGeMatrix3d::coordSystem({}, {r[0], r[2], 0}, {r[1], r[3], 0}, OdGeVector3d::kZAxis);
+  return is3dElement() ? quaternionToMatrix3d(rotation3d_) : getRotationMatrix();
 }
 
 void OdDgDimension::setRotation(const OdGeMatrix3d& m) {
-  change();
   if (is3dElement())
-    rotation3d_ = matrixToQuaternion(m);
+    setRotationQuaternion(matrixToQuaternion(m));
   else
-    rotation2d_ = {m(0, 0), m(0, 1), m(1, 0), m(1, 1)};
+    setRotationMatrix(m);
+}
+
+void OdDgDimension::setRotationQuaternion(const OdGeQuaternion& rotation) {
+  change();
+  rotation3d_ = rotation;
+}
+
+OdGeMatrix3d OdDgDimension::getRotationMatrix() const {
+  const auto& r = rotation2d_;
+  return OdDgDimRotation::fromValues(r[0], r[2], r[1], r[3], false).getMatrix();
+}
+
+void OdDgDimension::setRotationMatrix(const OdGeMatrix3d& m) {
+  change();
+  rotation2d_ = {m(0, 0), m(0, 1), m(1, 0), m(1, 1)};
 }
 
 OdGeMatrix3d OdDgDimension::getViewRotation() const {
@@ -175,11 +203,19 @@ void OdDgDimension::setExtraFlag(OdDgDimExtraFlag f, uint32_t value) {
   extraFlags_.set(f, value);
 }
 
-void OdDgDimension::setAltSymbology(const SymbologyRecord& s) {
+void OdDgDimension::setAltLineStyle(uint32_t entryId) {
   change();
-  const uint32_t weight = altSymbology_.lineWeight;
-  altSymbology_ = s;
-  if (s.lineWeight > 31 && s.lineWeight < kDgByCell) altSymbology_.lineWeight = weight;
+  altSymbology_.lineStyle = entryId;
+}
+
+void OdDgDimension::setAltLineWeight(uint32_t weight) {
+  change();
+  if (weight <= 31 || weight >= kDgByCell) altSymbology_.lineWeight = weight;
+}
+
+void OdDgDimension::setAltColor(uint32_t index) {
+  change();
+  altSymbology_.color = index;
 }
 
 // --- options
@@ -203,6 +239,8 @@ OdDgDimOptionPtr OdDgDimension::getOption(int type) const {
 }
 
 void OdDgDimension::setOption(OdDgDimOption* option) {
+  prepareWrite();
+  if (!option) return;
   change();
   const int type = option->getType();
   options_[type] = option;
@@ -211,141 +249,6 @@ void OdDgDimension::setOption(OdDgDimOption* option) {
     setStringLinkage(uint32_t(id), units.masterUnit.label);
     setStringLinkage(uint32_t(id + 1), units.subUnit.label);
   }
-}
-
-// --- what lies in linkages
-
-OdSmartPtr<OdDgDimensionInfoLinkage> OdDgDimension::info() const {
-  OdSmartPtr<OdDgDimensionInfoLinkage> last;
-  const auto [first, end] = linkages().equalRange(OdDgDimensionLinkage::kPrimaryId);
-  for (size_t i = first; i < end; ++i) {
-    const LinkageMap::Linkage& l = linkages().all()[i];
-    if (OdByteReader payload = l.payload();
-        payload.left() < 2 || payload.u16() != OdDgDimensionLinkage::kInfo)
-      continue;
-    if (const auto info =
-            OdDgDimensionInfoLinkage::cast(LinkageFactoryMap::createLinkage(l, database())))
-      last = info;
-  }
-  return last ? last : odNew<OdDgDimensionInfoLinkage>();
-}
-
-template <class Change>
-void OdDgDimension::changeInfo(Change change) {
-  this->change();
-  const auto linkage = info();
-  change(*linkage);
-  replaceLinkage(linkage->isEmpty() ? nullptr : linkage.get());
-}
-
-bool OdDgDimension::getInfoFlag(OdDgDimInfoFlag f) const {
-  return info()->getFlag(OdDgDimensionInfoLinkage::Option(f >> 5), f & 31);
-}
-
-void OdDgDimension::setInfoFlag(OdDgDimInfoFlag f, bool on) {
-  if (getInfoFlag(f) == on) return;
-  changeInfo([=](OdDgDimensionInfoLinkage& l) {
-    l.setFlag(OdDgDimensionInfoLinkage::Option(f >> 5), f & 31, on);
-  });
-}
-
-bool OdDgDimension::hasInfoValue(OdDgDimInfoValue v) const { return info()->has(v); }
-double OdDgDimension::getInfoValue(OdDgDimInfoValue v) const { return info()->get(v); }
-
-void OdDgDimension::setInfoValue(OdDgDimInfoValue v, double value) {
-  if (value < 0 || getInfoValue(v) == value) return;
-  changeInfo([=](OdDgDimensionInfoLinkage& l) { l.set(v, value); });
-}
-
-int OdDgDimension::getNoteFrameType() const {
-  if (const int type = getChoice(OdDgDimensionInfoLinkage::kAMode)) return type;
-  const int code = int(getExtraFlag(kDimNoteFrame));
-  return code >= 2 && code <= 4 ? code - 1 : 0;
-}
-
-int OdDgDimension::getNoteLeftAttachment() const {
-  return info()->isEmpty() ? 2 : getChoice(OdDgDimensionInfoLinkage::kBPlacement1);
-}
-int OdDgDimension::getNoteRightAttachment() const {
-  return info()->isEmpty() ? 2 : getChoice(OdDgDimensionInfoLinkage::kBPlacement2);
-}
-
-int OdDgDimension::getTextLocation() const {
-  const int stored = getChoice(OdDgDimensionInfoLinkage::kBFit);
-  return stored != 1 ? stored : !getFlag(kDimTextInLine);
-}
-
-void OdDgDimension::setTextLocation(int location) {
-  setChoice(OdDgDimensionInfoLinkage::kBFit, location);
-  setFlag(kDimTextInLine, location < 1 || location > 3);
-}
-
-std::optional<uint32_t> OdDgDimension::getToleranceAccuracy(bool secondary) const {
-  const auto linkage = info();
-  if (!linkage->has(secondary)) return {};
-  return linkage->getWord(secondary);
-}
-void OdDgDimension::setToleranceAccuracy(bool secondary, uint32_t accuracy) {
-  changeInfo([=](OdDgDimensionInfoLinkage& l) { l.set(secondary, accuracy); });
-}
-
-double OdDgDimension::getOverallAngle() const {
-  const auto overall = findLinkage<OdDgDimensionOverallLinkage>();
-  return overall && overall->has(3) ? overall->get(3) : kPi / 2;
-}
-void OdDgDimension::setOverallAngle(double angle) {
-  auto overall = findLinkage<OdDgDimensionOverallLinkage>();
-  if (!overall) overall = odNew<OdDgDimensionOverallLinkage>();
-  overall->set(3, angle);
-  replaceLinkage(overall.get());
-}
-
-double OdDgDimension::uorsPerUnit() const {
-  if (const OdDgModelPtr model = odDgModelOf(*this)) return model->convertWorkingUnitsToUORs(1);
-  return ownerId().isNull() ? 1e10 : 1;
-}
-
-double OdDgDimension::getOrdinateValue() const {
-  const auto linkage = info();
-  const bool counts = linkage->has(kDimOrdinateStart) && linkage->getFlag(linkage->kWordA, 0);
-  return counts ? linkage->get(kDimOrdinateStart) / uorsPerUnit() : 0;
-}
-
-void OdDgDimension::setOrdinateValue(double value) {
-  const double uors = value * uorsPerUnit();
-  changeInfo([=](OdDgDimensionInfoLinkage& l) {
-    l.set(kDimOrdinateStart, uors);
-    l.setFlag(l.kWordA, 0, std::fabs(uors) > kGeTol);
-  });
-}
-
-double OdDgDimension::getLeaderElbowLength() const {
-  const bool counts = getInfoFlag(kDimHasLeaderElbow) && hasInfoValue(kDimLeaderElbowLength);
-  return counts ? getInfoValue(kDimLeaderElbowLength) / uorsPerUnit() : 0;
-}
-
-void OdDgDimension::setLeaderElbowLength(double length) {
-  setInfoValue(kDimLeaderElbowLength, length * uorsPerUnit());
-  setInfoFlag(kDimHasLeaderElbow, length > kGeTol);
-}
-
-int OdDgDimension::getChoice(OdDgDimensionInfoLinkage::Choice choice) const {
-  return info()->getChoice(choice);
-}
-
-void OdDgDimension::setChoice(OdDgDimensionInfoLinkage::Choice choice, int value) {
-  if (getChoice(choice) != value)
-    changeInfo([=](OdDgDimensionInfoLinkage& l) { l.setChoice(choice, value); });
-}
-
-std::vector<OdSmartPtr<OdDgDimensionTextItemLinkage>> OdDgDimension::getTextItems(
-    uint32_t segment) const {
-  std::vector<OdSmartPtr<OdDgDimensionTextItemLinkage>> items;
-  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDimensionLinkage::kPrimaryId))
-    if (const auto item = OdDgDimensionTextItemLinkage::cast(l);
-        item && item->segmentNumber == segment)
-      items.push_back(item);
-  return items;
 }
 
 // --- styles
@@ -357,12 +260,6 @@ void OdDgDimension::setTextStyleEntryId(uint32_t entryId) {
     flags_.set(kDimUnderlineText, style->getUnderline());
     flags_.set(kDimFractionInText, style->getTextFlag10());
   }
-}
-
-OdDgTextStyleTableRecordPtr OdDgDimension::getTextStyleOverride() const {
-  if (const auto settings = findLinkage<OdDgDimensionTextStyleDataLinkage>())
-    return settings->createTextStyle(database());
-  return database() ? database()->getTextStyleTable()->openRecord(textStyleEntryId_) : nullptr;
 }
 
 void OdDgDimension::setDimStyleHandle(uint64_t handle) {

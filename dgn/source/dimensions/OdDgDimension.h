@@ -8,6 +8,7 @@
 #include <optional>
 
 #include "dgn/source/dimensions/OdDgDimOption.h"
+#include "dgn/source/dimensions/OdDgDimTool.h"
 #include "dgn/source/dimensions/OdDgDimValues.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
@@ -16,8 +17,9 @@ class OdDgDimDrawListener;
 class OdDgSharedCellReference;
 class OdDgTextStyleTableRecord;
 
-class OdDgDimension : public OdDgGraphicsElement {
+class OdDgDimension : public OdDgGraphicsElement, public OdDgDimTool {
   ODRX_DECLARE(OdDgDimension, OdDgGraphicsElement)
+  static constexpr uint16_t kProxyCellDependency = 7;  // the application value of its linkage
   enum Type {
 #define KIND(Name, number) k##Name = number,
 #include "dgn/source/dimensions/OdDgDimensionKinds.def"
@@ -33,13 +35,13 @@ class OdDgDimension : public OdDgGraphicsElement {
   int getStoredType() const { return storedType_; }
   void setStoredType(int type);
 
-  // --- points, 255 at most: eInvalidInput for more, eInvalidIndex for one that isn't there
+  // --- points, 255 at most: eInvalidIndex for one that isn't there
   int getPointsCount() const { return int(points_.size()); }
-  void setPointCount(int count);  // of new points
+  void setPointCount(int count);  // of new points; eInvalidInput for too many
   const OdDgDimPoint& getPoint(int index) const;
   // Leaves texts as they are that the new point has none for, and the justification for kManual.
   void setPoint(int index, const OdDgDimPoint& point);
-  void addPoint(const OdDgDimPoint& point);
+  void addPoint(const OdDgDimPoint& point);  // nothing happens when there is no room for it
   OdGePoint3d getPosition(int index) const;  // also of a relative point
   int getSegmentAt(int index) const;         // the one that ends there, from 0
 
@@ -58,6 +60,12 @@ class OdDgDimension : public OdDgGraphicsElement {
   // The axes of the dimension, in its model.
   OdGeMatrix3d getRotation() const;
   void setRotation(const OdGeMatrix3d& rotation);
+  // As they are stored: the first counts in 3D, the other in 2D.
+  bool is3d() const { return is3dElement(); }
+  OdGeQuaternion getRotationQuaternion() const { return rotation3d_; }
+  void setRotationQuaternion(const OdGeQuaternion& rotation);
+  OdGeMatrix3d getRotationMatrix() const;
+  void setRotationMatrix(const OdGeMatrix3d& rotation);
   OdGeMatrix3d getViewRotation() const;  // of the view that the dimension was made in
 
   // --- how it is drawn
@@ -67,20 +75,30 @@ class OdDgDimension : public OdDgGraphicsElement {
   void setExtraFlag(OdDgDimExtraFlag f, uint32_t value);
 
   // Values that mean nothing read as 0.
-  uint32_t getToolSetting(OdDgDimTool t) const;
-  void setToolSetting(OdDgDimTool t, uint32_t value);
+  uint32_t getToolSetting(OdDgDimToolSetting t) const;
+  void setToolSetting(OdDgDimToolSetting t, uint32_t value);
   // The same for settings that the kind of the dimension makes use of; nothing for others.
-  bool hasTool(OdDgDimTool t) const;
-  uint32_t getTool(OdDgDimTool t) const { return hasTool(t) ? getToolSetting(t) : 0; }
-  void setTool(OdDgDimTool t, uint32_t value);
-  // How radii and diameters are drawn; shares its place with the first terminator.
-  uint32_t getRadialMode() const;
-  void setRadialMode(uint32_t mode);  // 0 to 3
-  void resetToolSettings();           // to what is usual for the kind
+  bool hasTool(OdDgDimToolSetting t) const;
+  uint32_t getTool(OdDgDimToolSetting t) const final { return hasTool(t) ? getToolSetting(t) : 0; }
+  void setTool(OdDgDimToolSetting t, uint32_t value) final;
+  bool getOrdinateFlagA() const final;
+  void setOrdinateFlagA(bool on) final;
+  bool getOrdinateFlagB() const final;
+  void setOrdinateFlagB(bool on) final;
+  double getOrdinateValue() const final;
+  void setOrdinateValue(double value) final;
+  uint32_t getRadialMode() const final;
+  void setRadialMode(uint32_t mode) final;
+  void resetToolSettings();  // to what is usual for the kind
 
   // Of extension lines that are to look different.
   const SymbologyRecord& getAltSymbology() const { return altSymbology_; }
-  void setAltSymbology(const SymbologyRecord& symbology);
+  uint32_t getAltLineStyle() const { return altSymbology_.lineStyle; }
+  void setAltLineStyle(uint32_t entryId);
+  uint32_t getAltLineWeight() const { return altSymbology_.lineWeight; }
+  void setAltLineWeight(uint32_t weight);
+  uint32_t getAltColor() const { return altSymbology_.color; }
+  void setAltColor(uint32_t index);
 
   // --- blocks of options. Null where there is none. The block is the dimension's own: setOption
   // makes changes to it count.
@@ -95,18 +113,26 @@ class OdDgDimension : public OdDgGraphicsElement {
   bool getInfoFlag(OdDgDimInfoFlag f) const;
   void setInfoFlag(OdDgDimInfoFlag f, bool on);
   bool hasInfoValue(OdDgDimInfoValue v) const;
-  double getInfoValue(OdDgDimInfoValue v) const;  // what is usual for one that isn't there
-  void setInfoValue(OdDgDimInfoValue v, double value);
-#define ODDG_DIM_CHOICE(Name, choice)                                           \
-  int get##Name() const { return getChoice(OdDgDimensionInfoLinkage::choice); } \
-  void set##Name(int value) { setChoice(OdDgDimensionInfoLinkage::choice, value); }
-  ODDG_DIM_CHOICE(FitMode, kCNumber)       // how lines and text make do with little room, 0 to 7
-  ODDG_DIM_CHOICE(LabelLineMode, kAStyle)  // which of length and angle stand where, 0 to 7
-  // The terminator of a note, and where its text runs: along 0 the view's X axis, 1 its Y axis, 2
-  // the leader.
-  ODDG_DIM_CHOICE(NoteSetting, kBKind)
-  ODDG_DIM_CHOICE(NoteSetting2, kBSide)
+  double getInfoValue(OdDgDimInfoValue v) const;        // what is usual for one that isn't there
+  void setInfoValue(OdDgDimInfoValue v, double value);  // scales and the lift must be above 0
+#define SETTING(Type, Name, Kind, where)              \
+  Type get##Name() const { return get##Kind(where); } \
+  void set##Name(Type value) { set##Kind(where, value); }
+#include "dgn/source/dimensions/OdDgDimensionSettings.def"
+#undef SETTING
+#define ODDG_DIM_CHOICE(Name, choice, last)                                            \
+  int get##Name() const { return info().getChoice(OdDgDimensionInfoLinkage::choice); } \
+  void set##Name(int value) { setChoice(OdDgDimensionInfoLinkage::choice, value, last); }
+  ODDG_DIM_CHOICE(FitMode, kCNumber, 7)          // how lines and text make do with little room
+  ODDG_DIM_CHOICE(LabelLineMode, kAStyle, 7)     // which of length and angle stand where
+  ODDG_DIM_CHOICE(NoteSetting, kBKind, kDimDot)  // the terminator
+  // The text runs along 0 the view's X axis, 1 its Y axis; 2, the leader, until it is set.
+  ODDG_DIM_CHOICE(NoteSetting2, kBSide, 1)
 #undef ODDG_DIM_CHOICE
+  // Of a note that has them of its own: the length of its elbow and the margin, in letters.
+  bool getNoteRealB(double& length) const { return findInfoValue(kDimNoteElbowLength, length); }
+  bool getNoteRealC(double& margin) const { return findInfoValue(kDimNoteTextMargin, margin); }
+  bool getNoteExtraFlag() const { return !getExtraFlag(kDimNoNoteElbow); }
   int getNoteFrameType() const;  // 0 none
   // To which part of the text a leader leads that comes from the left, or from the right.
   int getNoteLeftAttachment() const;
@@ -117,10 +143,12 @@ class OdDgDimension : public OdDgGraphicsElement {
   // Of tolerances; without one it is that of the value.
   std::optional<uint32_t> getToleranceAccuracy(bool secondary) const;
   void setToleranceAccuracy(bool secondary, uint32_t accuracy);
+  bool getInfoWordA(uint16_t& accuracy) const;  // the same of the first unit, and of the second
+  void setInfoWordA(uint16_t accuracy) { setToleranceAccuracy(false, accuracy); }
+  bool getInfoWordB(uint16_t& accuracy) const;
+  void setInfoWordB(uint16_t accuracy) { setToleranceAccuracy(true, accuracy); }
   double getOverallAngle() const;  // between the dimension line and the extension lines
   void setOverallAngle(double angle);
-  double getOrdinateValue() const;  // that of the first point
-  void setOrdinateValue(double value);
   double getLeaderElbowLength() const;  // 0: the usual one
   void setLeaderElbowLength(double length);
 
@@ -146,6 +174,7 @@ class OdDgDimension : public OdDgGraphicsElement {
   // For somebody who wants to know more than is drawn. Never draws the proxy cell.
   void drawTo(OdGiWorldDraw& draw, OdDgDimDrawListener& listener) const;
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
+  void remapLinkageIds(OdDgIdMapping& mapping) override;
 
  protected:
   explicit OdDgDimension(Type type);
@@ -158,6 +187,7 @@ class OdDgDimension : public OdDgGraphicsElement {
   bool getElementNormal(OdGeVector3d& normal) const override;
 
  private:
+  friend class OdDgDimensionExportPE;
   struct Point : OdDgDimPoint {
     uint32_t kept = 0;
     uint32_t pack(std::vector<uint8_t>& area) const;  // the texts; answers where they begin
@@ -167,15 +197,20 @@ class OdDgDimension : public OdDgGraphicsElement {
     uint8_t type = 0;
     std::vector<uint8_t> data;
   };
-  static constexpr uint16_t kProxyCellDependency = 7;
   static uint32_t usualTools(Type type);
   void change();  // before every change that the proxy cell doesn't show
-  double uorsPerUnit() const;
-  OdSmartPtr<OdDgDimensionInfoLinkage> info() const;  // an empty one when there is none
+  // Of the model that the dimension lies in or, without an owner, is meant for.
+  std::optional<double> uorsPerModelUnit() const;
+  double uorsPerStoredLength() const;            // of those that linkages and styles hold
+  const OdDgDimensionInfoLinkage& info() const;  // an empty one when there is none
   template <class Change>
   void changeInfo(Change change);
-  int getChoice(OdDgDimensionInfoLinkage::Choice choice) const;
-  void setChoice(OdDgDimensionInfoLinkage::Choice choice, int value);
+  bool findInfoValue(OdDgDimInfoValue v, double& value) const;
+  void setChoice(OdDgDimensionInfoLinkage::Choice choice, int value, int last);
+  double storedOrdinateValue() const;
+  void storeOrdinateValue(double value);
+  uint32_t storedRadialMode() const;
+  void storeRadialMode(uint32_t mode);
   bool isRelative(int point) const;
   void scaleSizes(double x, double y);
   OdSmartPtr<OdDgSharedCellReference> findProxyCell() const;  // null unless it is valid
@@ -193,7 +228,7 @@ class OdDgDimension : public OdDgGraphicsElement {
   OdDgDimTextFormat textFormat_;
   OdDgDimGeometry geometry_;
   OdDgDimBits<OdDgDimFlag> flags_;
-  OdDgDimBits<OdDgDimTool> tools_;
+  OdDgDimBits<OdDgDimToolSetting> tools_;
   OdGeQuaternion rotation3d_;  // the one or the other, as the element's form is
   std::array<double, 4> rotation2d_ = {1, 0, 0, 1};  // by rows
   std::vector<Point> points_;

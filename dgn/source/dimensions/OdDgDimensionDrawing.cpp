@@ -23,6 +23,7 @@ OdResult OdDgDimension::getGeomExtentsOwn(OdGeExtents3d& extents) const {
 }
 
 void OdDgDimension::drawTo(OdGiWorldDraw& draw, OdDgDimDrawListener& listener) const {
+  if (drawSuppression_) return;
   const OdDgDimDrawing d(*this, draw, listener);
   switch (getDimensionType()) {
     case kRadius:
@@ -63,9 +64,9 @@ OdSmartPtr<OdDgSharedCellReference> OdDgDimension::findProxyCell() const {
       cell->copySymbologyFrom(*this);
       cell->set3dElement(is3dElement());
       cell->setDefinition(*definition);
-      const OdGeMatrix3d placement = OdGeMatrix3d::scaling(OdGeScale3d(1 / uorsPerUnit())) *
-                                     OdGeMatrix3d::translation(option->origin.asVector()) *
-                                     option->rotation;
+      const OdGeMatrix3d placement =
+          OdGeMatrix3d::scaling(OdGeScale3d(1 / uorsPerModelUnit().value_or(1))) *
+          OdGeMatrix3d::translation(option->origin.asVector()) * option->rotation;
       cell->setOrigin(placement.origin());
       cell->setTransformation(placement);
       return cell;
@@ -112,6 +113,10 @@ struct DimensionExploder : OdGiDrawDgnElementForExplode, OdDgDimDrawListener {
 
 OdResult OdDgDimension::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   if (drawSuppression_) return eCannotExplodeEntity;
-  return findProxyCell() ? OdGiDrawDgnElementForExplode(*this).explode(into)
-                         : DimensionExploder(*this).explode(into);
+  try {
+    return findProxyCell() ? OdGiDrawDgnElementForExplode(*this).explode(into)
+                           : DimensionExploder(*this).explode(into);
+  } catch (const OdError&) {
+    return eCannotExplodeEntity;
+  }
 }

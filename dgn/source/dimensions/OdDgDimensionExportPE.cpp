@@ -1,38 +1,48 @@
 #include "dgn/source/dimensions/OdDgDimensionExportPE.h"
 
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
-#include "kit/graphics/OdGiGeometrySimplifier.h"
+ODRX_DEFINE(OdDgDimensionExportPE)
 
-OdDgDimensionExportPE::OdDgDimensionExportPE(const OdDgDimension& dimension) {
-  struct Collector : OdDgDimDrawListener {
-    std::vector<Text> texts;
-    std::vector<Measure> measures;
-    Elbow elbow;
-    void textDrawn(const Text& text) override { texts.push_back(text); }
-    void segmentMeasured(const Measure& measure) override { measures.push_back(measure); }
-    void elbowMeasured(const OdGeVector3d& to, double length) override { elbow = {to, length}; }
-  } collector;
-  OdGiGeometrySimplifier nowhere;
-  OdGiContextForDgDatabase context(dimension.database());
-  OdGiBaseVectorizer draw(nowhere, &context);
-  dimension.drawTo(draw, collector);
-  texts_ = std::move(collector.texts);
-  measures_ = std::move(collector.measures);
-  elbow_ = collector.elbow;
+bool OdDgDimensionExportPE::getOrdinateFlagA(const OdDgDimension* d) const {
+  return d && d->getInfoFlag(kDimOrdinateFlagA);
 }
 
-OdDgDimensionExportPE::Text OdDgDimensionExportPE::getText(int number) const {
-  for (const Text& text : texts_)
-    if (text.number == number) return text;
-  return {};
+void OdDgDimensionExportPE::setOrdinateFlagA(OdDgDimension* d, bool on) const {
+  if (d) d->setInfoFlag(kDimOrdinateFlagA, on);
 }
 
-void OdDgDimensionExportPE::drawSegment(const OdDgDimension& dimension, OdGiWorldDraw& draw,
-                                        int segment) {
+bool OdDgDimensionExportPE::getOrdinateFlagB(const OdDgDimension* d) const {
+  return d && d->getInfoFlag(kDimOrdinateFlagB);
+}
+
+void OdDgDimensionExportPE::setOrdinateFlagB(OdDgDimension* d, bool on) const {
+  if (d) d->setInfoFlag(kDimOrdinateFlagB, on);
+}
+
+double OdDgDimensionExportPE::getOrdinateValue(const OdDgDimension* d) const {
+  return d ? d->storedOrdinateValue() : 0;
+}
+
+void OdDgDimensionExportPE::setOrdinateValue(OdDgDimension* d, double value) const {
+  if (d) d->storeOrdinateValue(value);
+}
+
+uint32_t OdDgDimensionExportPE::getRadialMode(const OdDgDimension* d) const {
+  return d ? d->storedRadialMode() : 0;
+}
+
+void OdDgDimensionExportPE::setRadialMode(OdDgDimension* d, uint32_t mode) const {
+  if (d) d->storeRadialMode(mode);
+}
+
+OdDgDimensionLayout::Text OdDgDimensionExportPE::textOf(const OdDgDimension* d, int number) {
+  return d ? OdDgDimensionLayout(*d).getText(number) : OdDgDimensionLayout::Text();
+}
+
+void OdDgDimensionExportPE::drawSegment(const OdDgDimension* d, OdGiWorldDraw& draw, int segment) {
   struct Chooser : OdDgDimDrawListener {
-    int wanted;
+    int wanted = 0;
     bool wantsSegment(int s) const override { return s == wanted; }
   } chooser;
   chooser.wanted = segment;
-  dimension.drawTo(draw, chooser);
+  if (d) d->drawTo(draw, chooser);
 }

@@ -117,6 +117,9 @@ void OdDgDimension::optionFields(OdDgFiler& f, uint32_t count) {
 // --- the picture that another program has stored with the dimension. It counts as long as the
 // words of the record, the cell's own option left out, have the sum that stands there.
 
+constexpr size_t kFixedSize = 200, kPointSize = 48;
+constexpr size_t kSumInOption = 104;  // with the block's header
+
 static uint16_t wordSum(const uint8_t* from, const uint8_t* to) {
   uint16_t sum = 0;
   for (int i = 0; from < to; ++from, ++i) sum = uint16_t(sum + (i % 2 ? *from << 8 : *from));
@@ -127,7 +130,7 @@ static uint16_t wordSum(const uint8_t* from, const uint8_t* to) {
 static const uint8_t* findCellOption(const uint8_t* record, uint32_t pointCount,
                                      uint32_t optionCount) {
   const uint8_t* found = nullptr;
-  const uint8_t* option = record + 200 + 48 * pointCount;
+  const uint8_t* option = record + kFixedSize + kPointSize * pointCount;
   for (; optionCount; --optionCount, option += 2 * option[0])
     if (option[1] == OdDgDimOptionProxyCell::kType) found = option;
   return found;
@@ -139,14 +142,18 @@ static uint16_t recordSum(const uint8_t* begin, const uint8_t* end, const uint8_
 
 // Of the linkages; none without the dependency that leads to the cell.
 static std::optional<uint16_t> linkageSum(const LinkageMap& linkages) {
+  constexpr uint16_t kRootKind = 0x3C00, kCopyOption = 0x0300;  // in a dependency's third word
   uint16_t sum = 0;
   bool hasCell = false;
   for (const LinkageMap::Linkage& l : linkages.all()) {
     const uint8_t* bytes = l.bytes.data();
-    if (l.id == OdDgDependencyLinkage::kPrimaryId && l.bytes.size() >= 10 && bytes[6] == 7 &&
-        !bytes[7] && !(bytes[9] & 0x3C)) {
-      hasCell = true;
-      if ((bytes[9] & 3) == 3) continue;
+    if (OdByteReader in = l.payload();
+        l.id == OdDgDependencyLinkage::kPrimaryId && in.left() >= 6) {
+      in.u16();  // the application
+      const uint16_t value = in.u16(), flags = in.u16();
+      const bool leadsToCell = value == OdDgDimension::kProxyCellDependency && !(flags & kRootKind);
+      hasCell |= leadsToCell;
+      if (leadsToCell && (flags & kCopyOption) == kCopyOption) continue;
     }
     sum = uint16_t(sum + wordSum(bytes, bytes + l.bytes.size()));
   }
@@ -158,14 +165,6 @@ void OdDgDimension::attachedDataLoaded() {
   const std::optional<uint16_t> sum = linkageSum(linkages());
   isProxyCellValid_ = cell && sum && recordSum_ && cell->cellWord == uint16_t(*recordSum_ + *sum);
   recordSum_.reset();
-}
-
-void OdDgDimension::prepareAttachedData() {
-  // Of several info linkages the last one counts.
-  int count = 0;
-  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDimensionLinkage::kPrimaryId))
-    count += l->isKindOf(OdDgDimensionInfoLinkage::rxClass());
-  if (count > 1) replaceLinkage(info().get());
 }
 
 // --- the record
@@ -257,7 +256,7 @@ void OdDgDimension::fields(OdDgFiler& f) {
   recordSum_ = recordSum(all + start, all + f.tell(), cell);
   if (f.reading() || !isProxyCellValid_ || !cell) return;
   if (const std::optional<uint16_t> more = linkageSum(linkages()))
-    f.out().patch(uint64_t(cell - all) + 104, uint16_t(*recordSum_ + *more));
+    f.out().patch(uint64_t(cell - all) + kSumInOption, uint16_t(*recordSum_ + *more));
 }
 
 // --- transformation
@@ -291,7 +290,7 @@ OdResult OdDgDimension::transformByOwn(const OdGeMatrix3d& m) {
     scaleSizes(x, y);
     if (tolerance && showsAngle()) tolerance->lowerValue = lower, tolerance->upperValue = upper;
   } else if (const auto cell = getOption<OdDgDimOptionProxyCell>()) {
-    const double unit = uorsPerUnit();
+    const double unit = uorsPerModelUnit().value_or(1);
     const OdGePoint3d origin = m * (OdGePoint3d() + cell->origin.asVector() / unit);
     cell->origin = OdGePoint3d() + origin.asVector() * unit;
     cell->rotation =
@@ -324,4 +323,10 @@ void OdDgDimension::copySymbologyTo(OdDgReferenceVisitor& v) {
   v.color(altSymbology_.color);
   if (textInfo_.flags[textInfo_.kHasColor]) v.color(textInfo_.color);
   for (auto& [type, option] : options_) option->references(v);
+}
+
+// The cell needn't have come along.
+void OdDgDimension::remapLinkageIds(OdDgIdMapping& mapping) {
+  OdDgGraphicsElement::remapLinkageIds(mapping);
+  isProxyCellValid_ = false;
 }

@@ -1,8 +1,8 @@
 // What a dimension takes over from its style. Later changes of the style don't reach it.
 //
 // Texts and marks have sizes in UORs in a style; most distances are factors of the size of a
-// character. Some numbered flags of styles have no counterpart that we know; what they would decide
-// stays as it is.
+// character. What the numbered flags of a style decide is told by where they go here: in the tables
+// of `format` and `flags`.
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
@@ -17,14 +17,6 @@ struct StyleTransfer {
   const Style& style;
   const double uorsPerUnit;
   const OdSmartPtr<Info> info;
-
-  template <class T, class Change>
-  void option(bool isWanted, Change change) {
-    if (!isWanted) return;
-    const auto made = odNew<T>();
-    change(*made);
-    d.setOption(made.get());
-  }
 
   // --- texts
 
@@ -46,7 +38,7 @@ struct StyleTransfer {
     t.flags.set(t.kHasWeight, style.getDisplayBit13Flag());
     if (style.getDisplayBit13Flag()) t.weight = style.getTextWeight();
     if (style.getDisplayBit14Flag() &&
-        d.database()->getFontTable()->openRecord(style.getTextFont()))
+        d.database()->getFontTable()->getFontByNumber(style.getTextFont()))
       t.font = style.getTextFont();
     t.flags.set(t.kPrimaryFormatBit, isFormatBit(style.getPrimaryFormat()));
     t.flags.set(t.kPrimaryAltFormat, style.getPrimaryAltEnabledFlag());
@@ -59,16 +51,31 @@ struct StyleTransfer {
 
   void format() {
     OdDgDimTextFormat f = d.getTextFormat();
-    f.flags.set(f.kAngleFormat1, style.getAngleDmsFormatFlag());
-    f.flags.set(f.kAngleMode, uint32_t(style.getAngleMeasure()));
-    f.flags.set(f.kAngleFormat25, style.getAngleMeasure() == 4);
-    d.setFlag(kDimAngleFormat28, style.getAngleMeasure() == 3);
-    f.flags.set(f.kDecimalComma, style.getDecimalCommaFlag());
+    // Real files show that the first, for all its name, chooses between angles and lengths.
+    const bool isOfArc = odDgIsOneOf(d.getDimensionType(), {d.kArcSize, d.kArcLocation});
+    enum { kMinutesAndSeconds = 2, kCentesimal = 3, kRadians = 4 };
+    const std::pair<OdDgDimTextFormat::Flag, bool> flags[] = {
+        {f.kShowAngle, style.getAngleDmsFormatFlag() || (d.isAngular() && !isOfArc)},
+        {f.kAngleFormat1, style.getAngleMeasure() == kMinutesAndSeconds},
+        {f.kAngleFormat25, style.getAngleMeasure() == kRadians},
+        {f.kDecimalComma, style.getDecimalCommaFlag()},
+        {f.kFlag10, style.getDisplayBit8Flag()},
+        {f.kFlag11, style.getDisplayBit9Flag()},
+        {f.kFlag12, style.getOptionBit7Flag()},
+        {f.kThousands, style.getOverrideBit16Flag()},
+        {f.kFlag16, style.getDisplayBit7Flag()},
+        {f.kShowZeroMaster, style.getOptionBit3Flag()},
+        {f.kSecondaryShowZeroMaster, style.getOptionBit4Flag()},
+        {f.kHideZeroSub, style.getOptionBit5Flag()},
+        {f.kSecondaryHideZeroSub, style.getOptionBit6Flag()},
+        {f.kNoSpaceBeforeLabel, !style.getExtraBit7InvertedFlag()}};
+    for (const auto& [flag, on] : flags) f.flags.set(flag, on);
+    d.setFlag(kDimAngleFormat28, style.getAngleMeasure() == kCentesimal);
     takeFormat(style.getPrimaryFormat(), f, f.kPrimaryFormat);
     takeFormat(style.getSecondaryFormat(), f, f.kSecondaryFormat);
     f.primaryAccuracy = style.getPrimaryAccuracy();
     f.secondaryAccuracy = style.getSecondaryAccuracy();
-    if (d.showsAngle()) {
+    if (d.isAngular() && f.flags[f.kShowAngle]) {
       constexpr int kDecimals[] = {0, 129, 130, 132, 136, 144, 160};
       const auto* code = std::find(std::begin(kDecimals), std::end(kDecimals),  //
                                    style.getAngleAccuracy());
@@ -85,16 +92,14 @@ struct StyleTransfer {
                                 style.getOverrideExtensionStyleFlag();
     for (int i = 0; i < d.getPointsCount(); ++i) {
       OdDgDimPoint p = d.getPoint(i);
-      if (p.getJustification() != p.kManual)
-        p.setJustification(OdDgDimPoint::Justification(style.getTextJustification()));
+      if (p.getModeCode() != p.kManual)
+        p.setModeCode(OdDgDimPoint::Justification(style.getTextJustification()));
       p.flags.set(p.kAltSymbology, looksDifferent);
       d.setPoint(i, p);
     }
-    SymbologyRecord look;
-    if (style.getOverrideExtensionColorFlag()) look.color = style.getExtensionLineColor();
-    if (style.getOverrideExtensionWeightFlag()) look.lineWeight = style.getExtensionLineWeight();
-    if (style.getOverrideExtensionStyleFlag()) look.lineStyle = style.getExtensionLineStyle();
-    d.setAltSymbology(look);
+    d.setAltColor(style.getOverrideExtensionColorFlag() ? style.getExtensionLineColor() : 0);
+    d.setAltLineWeight(style.getOverrideExtensionWeightFlag() ? style.getExtensionLineWeight() : 0);
+    d.setAltLineStyle(style.getOverrideExtensionStyleFlag() ? style.getExtensionLineStyle() : 0);
   }
 
   void geometry() {
@@ -118,7 +123,9 @@ struct StyleTransfer {
   void infoFlag(OdDgDimInfoFlag f) {
     d.setInfoFlag(f, info->getFlag(Info::Option(f >> 5), f & 31));
   }
-  void infoValue(OdDgDimInfoValue v) { d.setInfoValue(v, info->get(v)); }
+  void infoValue(OdDgDimInfoValue v) {
+    if (info->has(v) || d.hasInfoValue(v)) d.setInfoValue(v, info->get(v));
+  }
 
   void settings() {
     d.setScaleFactor(style.getUnitScale());
@@ -132,7 +139,9 @@ struct StyleTransfer {
     for (OdDgDimInfoValue v : {kDimInfoScale, kDimInlineTextLift, kDimFractionScale}) infoValue(v);
     for (bool secondary : {false, true})
       if (info->has(secondary)) d.setToleranceAccuracy(secondary, info->getWord(secondary));
+  }
 
+  void flags() {
     const std::pair<OdDgDimFlag, int> flags[] = {
         {kDimLineBetween, style.getJoinExtensionLinesFlag()},
         {kDimTextBox, style.getTextFrameFirstFlag()},
@@ -145,18 +154,24 @@ struct StyleTransfer {
         {kDimTextHorizontal, style.getTextHorizontalFlag()},
         {kDimAlignment, style.getAlignment()},
         {kDimArrowheadMode, style.getArrowheadKind()},
-        {kDimUnderlineText, style.getUnderlineTextFlag()},
-        {kDimFractionInText, style.getStackedFractionsFlag()},
+        {kDimFlag19, style.getOverrideBit13Flag()},
+        {kDimThousandsMark, style.getOverrideBit20Flag()},
+        {kDimFlag30, style.getExtraBit4Flag()},
         {kDimFitOverride, style.getDisplayField25()},
         {kDimSecondaryLeadingZero, style.getSecondaryLeadingZeroFlag()},
         {kDimSecondaryTrailingZeros, style.getSecondaryTrailingZerosFlag()}};
     for (const auto& [flag, value] : flags) d.setFlag(flag, uint32_t(value));
+    // These two are the text style's unless the style speaks up.
+    if (style.getOverrideBit27Flag()) d.setFlag(kDimUnderlineText, style.getUnderlineTextFlag());
+    if (style.getStackedFractionsFlag()) d.setFlag(kDimFractionInText, false);
     d.setExtraFlag(kDimExtraFlags0to3,
                    uint32_t(style.getExtraBit0Flag() | style.getExtraBit1Flag() << 1 |
                             style.getExtraBit2Flag() << 2 | style.getExtraBit3Flag() << 3));
+  }
 
-    const OdDgDimBits<OdDgDimTool> tools{style.getTemplate(d.getStoredType())};
-    for (OdDgDimTool t :
+  void tools() {
+    const OdDgDimBits<OdDgDimToolSetting> tools{style.getTemplate(d.getStoredType())};
+    for (OdDgDimToolSetting t :
          {kDimFirstTerminator, kDimLeftTerminator, kDimRightTerminator, kDimJointTerminator,
           kDimPrefixSymbol, kDimSuffixSymbol, kDimStacked, kDimParallelExtensionLines,
           kDimCenterMark, kDimLeftExtensionLine, kDimRightExtensionLine,
@@ -168,11 +183,13 @@ struct StyleTransfer {
   void kindSettings() {
     if (d.getDimensionType() == d.kOrdinate) {
       d.setOrdinateValue(info->get(kDimOrdinateStart) / uorsPerUnit);
-      infoFlag(kDimOrdinateFlagA), infoFlag(kDimOrdinateFlagB);
+      infoFlag(kDimOrdinateFlagA);
+      infoFlag(kDimOrdinateFlagB);
     } else if (d.getDimensionType() == d.kNote) {
       for (OdDgDimInfoValue v :
            {kDimNoteElbowLength, kDimNoteTextMargin, kDimNoteDistance, kDimNoteScale})
         infoValue(v);
+      if (style.getInfoSwitch15Flag()) d.setInfoValue(kDimNoteScale, 1);
       d.setNoteSetting(info->getChoice(Info::kBKind));
       d.setNoteSetting2(info->getChoice(Info::kBSide));
       infoFlag(kDimNoteCurvedLeader);
@@ -215,6 +232,8 @@ struct StyleTransfer {
       t.textWidth = text.textWidth * scale;
       t.textHeight = text.textHeight * scale;
       t.flags.set(t.kStackEqual, style.getToleranceBit15Flag());
+      t.flags.set(t.kShowSignForZero, style.getInfoSwitch7Flag());
+      if (style.getDisplayBit14Flag()) t.font = text.font;
       bool any = std::fabs(scale - 1) > kGeTol || t.flags.word;
       any |= take(t.lowerValue, style.getLowerTolerance() / uorsPerUnit);
       any |= take(t.upperValue, style.getUpperTolerance() / uorsPerUnit);
@@ -238,7 +257,8 @@ struct StyleTransfer {
   }
 
   template <class T>
-  void altFormat(bool isWanted, int accuracy, int code, int comparison, double threshold) {
+  void altFormat(bool isWanted, int accuracy, int code, int comparison, double threshold,
+                 bool showsZeroMaster, bool hidesZeroSub) {
     option<T>([&](T& t) {
       OdDgDimTextFormat format;
       takeFormat(code, format, format.kPrimaryFormat);
@@ -247,6 +267,8 @@ struct StyleTransfer {
       t.flags.set(t.kFormatBit, isFormatBit(code));
       t.flags.set(t.kGreaterThan, !(comparison & 1));
       t.flags.set(t.kOrEqual, comparison >> 1 & 1);
+      t.flags.set(t.kShowZeroMaster, showsZeroMaster);
+      t.flags.set(t.kHideZeroSub, hidesZeroSub);
       t.threshold = threshold;
       return isWanted;
     });
@@ -302,18 +324,20 @@ struct StyleTransfer {
     altFormat<OdDgDimOptionPrimaryAltFormat>(
         style.getPrimaryAltEnabledFlag(), style.getPrimaryAltAccuracy(),
         style.getPrimaryAltFormat(), style.getPrimaryAltComparison(),
-        style.getPrimaryAltThreshold());
+        style.getPrimaryAltThreshold(), style.getPrimaryAltBit6Flag(),
+        style.getPrimaryAltBit7Flag());
     altFormat<OdDgDimOptionSecondaryAltFormat>(
         style.getSecondaryAltEnabledFlag(), style.getSecondaryAltAccuracy(),
         style.getSecondaryAltFormat(), style.getSecondaryAltComparison(),
-        style.getSecondaryAltThreshold());
+        style.getSecondaryAltThreshold(), style.getSecondaryAltBit6Flag(),
+        style.getSecondaryAltBit7Flag());
     terminators();
     symbol<OdDgDimOptionPrefixSymbol>(4);
     symbol<OdDgDimOptionSuffixSymbol>(5);
     symbol<OdDgDimOptionDiameterSymbol>(6);
     if (!style.getLeaderOnFlag()) return;
     d.setLeaderElbowLength(
-        info->getFlag(info->kWordC, 5) ? info->get(kDimLeaderElbowLength) / uorsPerUnit : 0);
+        style.getInfoSwitch5Flag() ? info->get(kDimLeaderElbowLength) / uorsPerUnit : 0);
     option<OdDgDimOptionOffset>([&](OdDgDimOptionOffset& t) {
       t.flags.set(t.kTerminator, uint32_t(style.getLeaderType()));
       t.flags.set(t.kChainType, uint32_t(style.getLeaderField4()));
@@ -324,7 +348,17 @@ struct StyleTransfer {
     });
   }
 
-  void all() { text(), points(), format(), geometry(), settings(), options(), kindSettings(); }
+  void all() {
+    text();
+    points();
+    format();
+    geometry();
+    settings();
+    flags();
+    tools();
+    options();
+    kindSettings();
+  }
 };
 
 }  // namespace
@@ -352,7 +386,8 @@ bool OdDgDimension::applyDimStyle(uint32_t entryId) {
   setDimStyleEntryId(entryId);
   setTextStyleEntryId(style->getTextStyleEntryId());
   const auto info = style->findLinkage<OdDgDimensionInfoLinkage>();
-  StyleTransfer{*this, *style, uorsPerUnit(), info ? info : odNew<OdDgDimensionInfoLinkage>()}
+  StyleTransfer{*this, *style, uorsPerStoredLength(),
+                info ? info : odNew<OdDgDimensionInfoLinkage>()}
       .all();
   return true;
 }

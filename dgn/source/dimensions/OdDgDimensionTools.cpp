@@ -3,7 +3,7 @@
 
 namespace {
 
-using Bits = OdDgDimBits<OdDgDimTool>;
+using Bits = OdDgDimBits<OdDgDimToolSetting>;
 
 template <class... Tool>
 constexpr uint32_t all(Tool... tools) {
@@ -27,6 +27,8 @@ constexpr uint32_t usual(int first, int left, int right, int joint = 0, int pref
   return kExtensionLines | uint32_t(first | left << 3 | right << 6 | joint << 9 | prefix << 12);
 }
 constexpr uint32_t kArrows = usual(0, 1, 1), kStacked = kArrows | all(kDimStacked);
+
+constexpr uint32_t kLastRadialMode = 3;
 
 struct Kind {
   OdDgDimension::Type type;
@@ -63,7 +65,7 @@ const Kind& kind(OdDgDimension::Type type) {
   throw OdError(eInvalidInput);
 }
 
-uint32_t greatest(OdDgDimTool t) {
+uint32_t greatest(OdDgDimToolSetting t) {
   switch (t) {
     case kDimFirstTerminator:
     case kDimLeftTerminator:
@@ -82,48 +84,72 @@ uint32_t greatest(OdDgDimTool t) {
 
 }  // namespace
 
-bool OdDgDimension::hasTool(OdDgDimTool t) const {
+bool OdDgDimension::hasTool(OdDgDimToolSetting t) const {
   return kind(getDimensionType()).known & Bits::mask(t);
 }
 
-uint32_t OdDgDimension::getToolSetting(OdDgDimTool t) const {
+uint32_t OdDgDimension::getToolSetting(OdDgDimToolSetting t) const {
   const uint32_t value = tools_[t];
   return value <= greatest(t) ? value : 0;
 }
 
-void OdDgDimension::setToolSetting(OdDgDimTool t, uint32_t value) {
+void OdDgDimension::setToolSetting(OdDgDimToolSetting t, uint32_t value) {
   change();
   if (value <= greatest(t)) tools_.set(t, value);
 }
 
-void OdDgDimension::setTool(OdDgDimTool t, uint32_t value) {
+void OdDgDimension::setTool(OdDgDimToolSetting t, uint32_t value) {
   if (hasTool(t)) setToolSetting(t, value);
 }
 
-uint32_t OdDgDimension::getRadialMode() const {
+uint32_t OdDgDimension::storedRadialMode() const {
   const uint32_t mode = tools_[kDimFirstTerminator];
-  return mode <= 3 ? mode : 0;
+  return mode <= kLastRadialMode ? mode : 0;
+}
+
+void OdDgDimension::storeRadialMode(uint32_t mode) {
+  if (mode <= kLastRadialMode) setToolSetting(kDimFirstTerminator, mode);
+}
+
+// Radii and diameters are the kinds that may have a centre mark or not.
+uint32_t OdDgDimension::getRadialMode() const {
+  return hasTool(kDimCenterMark) ? storedRadialMode() : 0;
 }
 
 void OdDgDimension::setRadialMode(uint32_t mode) {
-  if (mode <= 3) setToolSetting(kDimFirstTerminator, mode);
+  if (hasTool(kDimCenterMark)) storeRadialMode(mode);
+}
+
+bool OdDgDimension::getOrdinateFlagA() const {
+  return getDimensionType() == kOrdinate && getInfoFlag(kDimOrdinateFlagA);
+}
+
+void OdDgDimension::setOrdinateFlagA(bool on) {
+  if (getDimensionType() == kOrdinate) setInfoFlag(kDimOrdinateFlagA, on);
+}
+
+bool OdDgDimension::getOrdinateFlagB() const {
+  return getDimensionType() == kOrdinate && getInfoFlag(kDimOrdinateFlagB);
+}
+
+void OdDgDimension::setOrdinateFlagB(bool on) {
+  if (getDimensionType() == kOrdinate) setInfoFlag(kDimOrdinateFlagB, on);
+}
+
+double OdDgDimension::getOrdinateValue() const {
+  return getDimensionType() == kOrdinate ? storedOrdinateValue() : 0;
+}
+
+void OdDgDimension::setOrdinateValue(double value) {
+  if (getDimensionType() == kOrdinate) storeOrdinateValue(value);
 }
 
 void OdDgDimension::resetToolSettings() {
   change();
   tools_.word = usualTools(getDimensionType());
-  if (getDimensionType() != kOrdinate) return;
   setOrdinateValue(0);
-  setInfoFlag(kDimOrdinateFlagA, false);
-  setInfoFlag(kDimOrdinateFlagB, false);
+  setOrdinateFlagA(false);
+  setOrdinateFlagB(false);
 }
 
 uint32_t OdDgDimension::usualTools(Type type) { return kind(type).usual; }
-
-void registerDgDimensions() {
-  registerDgDimOptions();
-  OdRxClass::registerClass<OdDgDimension>("OdDgDimension");
-#define KIND(Name, number) registerDgElement<OdDgDim##Name>("OdDgDim" #Name);
-#include "dgn/source/dimensions/OdDgDimensionKinds.def"
-#undef KIND
-}

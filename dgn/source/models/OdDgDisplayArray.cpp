@@ -102,10 +102,10 @@ struct Planes {
 
 class Priorities {
  public:
-  Priorities(const OdDgModel& model, const OdGiContextForDgDatabaseToPlotStyleSupport* plot)
+  Priorities(OdDgDatabase* database, const OdGiContextForDgDatabaseToPlotStyleSupport* plot)
       : plot_(plot) {
-    if (!model.database()) return;
-    model.database()->getLevelTable()->forEachRecord(
+    if (!database) return;
+    database->getLevelTable()->forEachRecord(
         kOdDgForRead, [this](const OdDgLevelTableRecord& level) {
           ofLevels_[level.getEntryId()] = level.getDisplayPriority();
         });
@@ -185,7 +185,7 @@ OdDgOrderedReferences orderReferences(const OdDgModel& model) { return Controls(
 OdDgModelDisplay buildDisplayArray(const OdDgModel& model,
                                    const OdGiContextForDgDatabaseToPlotStyleSupport* plot) {
   const Controls controls(model);
-  const Priorities priorities(model, plot);
+  const Priorities priorities(model.database(), plot);
   const OdDgOrderedReferences references = referencesByPriority(controls);
   Planes planes;
   OdDgDisplayArray items;
@@ -202,6 +202,15 @@ OdDgModelDisplay buildDisplayArray(const OdDgModel& model,
   priorities.addReferences(references.after, items);
   const bool isInFileOrder = sortDisplayArrayByPriority(items);
   return {planes.around(items), isInFileOrder};
+}
+
+OdDgModelDisplay buildComponentDisplayArray(const OdDgElement& definition) {
+  const Priorities priorities(definition.database(), nullptr);
+  OdDgModelDisplay display;
+  definition.components()->forEachOf<OdDgGraphicsElement>(
+      kOdDgForRead, [&](OdDgGraphicsElement& e) { priorities.addElement(e, display.items); });
+  display.isInFileOrder = sortDisplayArrayByPriority(display.items);
+  return display;
 }
 
 OdDgDisplayArray buildFileOrder(const OdDgModel& model) {

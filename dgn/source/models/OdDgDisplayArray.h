@@ -46,6 +46,8 @@ struct OdDgModelDisplay {
 // By priorities. With a pen table that gives some of them, cells stay whole.
 OdDgModelDisplay buildDisplayArray(
     const OdDgModel& model, const OdGiContextForDgDatabaseToPlotStyleSupport* plot = nullptr);
+// Of the elements of a 2D shared cell.
+OdDgModelDisplay buildComponentDisplayArray(const OdDgElement& definition);
 // Whatever the priorities of elements and references are.
 OdDgDisplayArray buildFileOrder(const OdDgModel& model);
 

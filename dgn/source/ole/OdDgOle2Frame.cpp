@@ -144,7 +144,7 @@ void OdDgOle2Frame::storeDocument() {
   isDocumentChanged_ = false;
   if (!handler_ || handler_->document.empty()) return;
   addMissingShape();
-  setDgnStoreData(*this, handler_->document, kStoreType, kStoreSubType);
+  storeDgnStoreData(*this, handler_->document, kStoreType, kStoreSubType);
 }
 
 void OdDgOle2Frame::prepareAttachedData() {

@@ -55,8 +55,8 @@ void OdDgDgnStoreComponent::fields(OdDgFiler& f) {
   f.rest(trailing_);
 }
 
-void setDgnStoreData(OdDgElement& owner, const std::vector<uint8_t>& data, uint32_t typeTag,
-                     uint32_t subTypeTag) {
+void storeDgnStoreData(OdDgElement& owner, const std::vector<uint8_t>& data, uint32_t typeTag,
+                       uint32_t subTypeTag) {
   constexpr size_t kPieceSize = 130870;
   owner.components()->eraseAll(OdDgDgnStoreComponent::rxClass());
 

@@ -37,6 +37,6 @@ constexpr uint32_t kDgnStoreSolidType = 0x64537472, kDgnStoreSolidSubType = 0x42
 uint32_t dgnStoreChecksum(const uint8_t* bytes, size_t size);
 
 // Replaces the data that a complex element has, and puts it together again.
-void setDgnStoreData(OdDgElement& owner, const std::vector<uint8_t>& data, uint32_t typeTag,
-                     uint32_t subTypeTag);
+void storeDgnStoreData(OdDgElement& owner, const std::vector<uint8_t>& data, uint32_t typeTag,
+                       uint32_t subTypeTag);
 std::vector<uint8_t> getDgnStoreData(const OdDgElement& owner);

@@ -3,14 +3,18 @@
 
 #include <QTemporaryDir>
 
-#include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgCellExtensions.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/elements/linkages/OdDgBoundaryClipLinkage.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgDgnStoreComponent.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "tests/dgn/curves/Drawn.h"
@@ -96,7 +100,10 @@ TEST_F(Cells, WithHolesAreDrawnAsOneArea) {
   EXPECT_EQ(all[0].kind, Drawn::kFace);
   EXPECT_EQ(all[0].points.size(), 10u);
   EXPECT_EQ(all[0].traits.color.value() & 255, 3u);
-  EXPECT_EQ(drawn(*cell).size(), 2u);  // where fills aren't shown
+  const std::vector<Drawn> unfilled = drawn(*cell, database);  // where fills aren't shown
+  ASSERT_FALSE(unfilled.empty());
+  EXPECT_NE(unfilled[0].traits.fillType, kOdGiFillAlways);
+  EXPECT_EQ(drawn(*cell, database, kOdGiForExplode).size(), 2u);
   cell->add(OdDgLine2d::createObject());
   EXPECT_FALSE(cell->isClosedElement());
 }
@@ -128,6 +135,133 @@ TEST_F(Cells, TellWhatTheyAre) {
   record[cell->header().headerEnd() + 4 + 2] = 1;  // the flag of annotation cells
   EXPECT_EQ(readElementRecord(OdByteReader(record), database)->isA(),
             OdDgAnnotationCellHeader3d::rxClass());
+}
+
+TEST_F(Cells, OfAnyScaleAreSavedWithARange) {
+  const auto cell = OdDgCellHeader3d::createObject();
+  cell->setOrigin({10, 0, 0});
+  cell->add(line({10, 0, 0}, {210, 400, 0}));
+  cell->transformBy(OdGeMatrix3d::scaling(OdGeScale3d(0.005), {10, 0, 0}));
+  const OdDgCellHeaderPtr again = readElementRecord(OdByteReader(recordOf(*cell)), nullptr);
+  EXPECT_TRUE(isNear({again->getRangeLow(), again->getRangeHigh()}, {{0, 0, 0}, {1, 2, 0}}));
+}
+
+TEST_F(Cells, OfLinesLieInTheirPlane) {
+  const auto cell = OdDgCellHeader3d::createObject();
+  cell->add(line({0, 0, 0}, {1, 0, 0}));
+  cell->add(line({1, 0, 0}, {1, 0, 1}));
+  OdGeVector3d normal;
+  ASSERT_TRUE(cell->getElementNormal(normal));
+  EXPECT_TRUE(normal.isParallelTo(OdGeVector3d::kYAxis));
+}
+
+TEST_F(Cells, HatchABoundaryThatIsHidden) {
+  const auto shape = OdDgShape2d::createObject();
+  shape->setVertices({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}, {0, 0, 0}});
+  shape->setInvisibleOverridable(true);
+  const auto cell = OdDgCellHeader2d::createObject();
+  cell->setName("ASSOCIATIVE REGION");
+  cell->add(shape);
+  cell->add(OdDgLine2d::createObject());
+  model->addElement(cell);
+  const size_t without = drawn(*cell, database).size();
+  OdDgLinearPatternLinkage hatch;
+  hatch.space1 = model->convertWorkingUnitsToUORs(1.5);
+  cell->addLinkage(&hatch);
+  EXPECT_GE(drawn(*cell, database).size(), without + 2);
+}
+
+struct Solids : Cells {
+  OdSmartPtr<OdDgCellHeader3d> cell = OdDgCellHeader3d::createObject();
+  OdSmartPtr<OdDgBRepEntityPE> solids = OdDgBRepEntityPE::cast(cell);
+  Solids() {
+    cell->add(line({0, 0, 0}, {1, 0, 0}, 5));
+    model->addElement(cell);
+  }
+};
+
+TEST_F(Solids, HandTheirBodyOut) {
+  std::vector<uint8_t> body;
+  EXPECT_EQ(solids->writeBRepData(*cell, body), eNotApplicable);
+  solids->setBRepData(*cell, {});
+  EXPECT_EQ(solids->writeBRepData(*cell, body), eAmbiguousOutput);
+  const uint8_t bytes[] = {1, 2, 3};
+  EXPECT_EQ(cell->setSmartSolidData(bytes, 3), eOk);
+  EXPECT_EQ(cell->setSmartSolidData(nullptr, 1), eInvalidInput);
+  EXPECT_EQ(solids->writeBRepData(*cell, body), eOk);
+  EXPECT_EQ(body, (std::vector<uint8_t>{1, 2, 3}));
+  EXPECT_EQ(cell->getSpecialContentKind(), cell->kSolidContent);
+  EXPECT_EQ(solids->getBRepEntityType(*cell->convertTo2d()), cell->kNoBRep);
+}
+
+TEST_F(Solids, AreSavedWithAHeaderThatFitsTheirPieces) {
+  solids->setBRepData(*cell, {1, 2, 3, 4});
+  const auto more = OdDgDgnStoreComponent::createObject();
+  const uint8_t bytes[] = {16, 0, 0, 0};
+  more->setData(bytes, 4);
+  cell->add(more);
+  recordOf(*cell);
+  const auto first = cell->components()->ids()[1].open<OdDgDgnStoreComponent>();
+  EXPECT_EQ(more->getPieceIndex(), 1u);
+  EXPECT_EQ(first->getPieceSize(), 1u);
+  EXPECT_EQ(first->getTotalSize(), 8u);
+  EXPECT_EQ(first->getChecksum(), 0x04030211u);
+}
+
+// The definition counts UORs, as the body does: nothing is left for the matrix to scale.
+TEST_F(Solids, KeepTheirBodyOnTheirEdgesInASharedCell) {
+  solids->setBRepData(*cell, {1});
+  ASSERT_NE(model->convertWorkingUnitsToUORs(1), 1);
+  const OdDgSharedCellDefinitionPtr definition = define("Bolt");
+  definition->fillFromModel(*model);
+  const auto copy = definition->components()->ids().at(0).open<OdDgCellHeader>();
+  EXPECT_NEAR(copy->getTransformation().scale(), 1, 1e-9);
+}
+
+TEST_F(Solids, LookLikeTheirFirstEdge) {
+  solids->setBRepData(*cell, {1});
+  OdGiContextForDgDatabase context(database);
+  OdGiSubEntityTraits traits(&context);
+  cell->setAttributes(traits);
+  EXPECT_EQ(traits.get().color.value() & 255, 5u);
+}
+
+TEST_F(Cells, SharedOnesAreDrawnByPriority) {
+  const OdDgSharedCellDefinitionPtr definition = define("Sign");
+  const OdDgSharedCellReferencePtr reference = refer("Sign");
+  const auto colorsWith = [&](uint32_t color, int priority) {
+    const auto part = OdDgLine2d::createObject();
+    part->setEndPoint({1, 0, 0});
+    part->setColorIndex(color);
+    part->setDisplayPriority(priority);
+    definition->add(part);
+    std::vector<uint32_t> colors;
+    for (const Drawn& d : drawn(*reference, database))
+      colors.push_back(d.traits.color.value() & 255);
+    return colors;
+  };
+  colorsWith(1, 50);
+  EXPECT_EQ(colorsWith(2, -50), (std::vector<uint32_t>{2, 1}));
+  EXPECT_EQ(colorsWith(3, 0), (std::vector<uint32_t>{2, 3, 1}));
+}
+
+TEST_F(Cells, SharedOnesBecomePlainOnes) {
+  const auto part = line({0, 0, 0}, {4, 0, 0});
+  OdDgLineStyleModificationLinkage wide;
+  wide.setStartWidth(1);
+  part->addLinkage(&wide);
+  define("Sign")->add(part);
+  const OdDgSharedCellReferencePtr reference = refer("Sign", {10, 0, 0});
+  reference->set3dElement(false);
+  reference->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(0.5, 0.5, 1)));
+  std::vector<OdDgElementPtr> cells;
+  ASSERT_EQ(reference->explode(cells), eOk);
+  const OdDgElementPtr copy = cells.at(0)->components()->ids().at(0).openElement();
+  EXPECT_DOUBLE_EQ(copy->findLinkage<OdDgLineStyleModificationLinkage>()->startWidth, 0.5);
+
+  const OdDgCellHeaderPtr flat = reference->convertTo2d();
+  EXPECT_TRUE(flat->getOrigin().isEqualTo({11, 0, 0}));
+  EXPECT_TRUE(isNear(drawn(*flat, database), drawn(*reference, database)));
 }
 
 TEST_F(Cells, SharedOnesLookAsTheirReferenceSays) {
@@ -312,8 +446,22 @@ TEST_F(Tags, FollowTheirHost) {
     database->abortTransaction();
     EXPECT_TRUE(shownAt().isEqualTo({1, 1, 0}));
   }
+
+  // Without a transaction as well: its own move lasts, and it turns with the host.
+  e->transformBy(move);
+  host->transformBy(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis));
+  host->downgradeToRead();
+  EXPECT_TRUE(shownAt().isEqualTo({-1, 11, 0}));
+  EXPECT_TRUE(e->getAxes().axis(0).isEqualTo(OdGeVector3d::kYAxis));
   e->setAssociatedElement({}, false);
   EXPECT_TRUE(e->getAssociatedElementId().isNull());
+}
+
+TEST_F(Tags, LaidFlatAreAsLargeAsTheyLook) {
+  const OdDgTagElementPtr e = tag(1);
+  e->set3dElement(true);
+  e->transformBy(OdGeMatrix3d::rotation(kPi / 3, OdGeVector3d::kXAxis));
+  EXPECT_NEAR(OdDgTagElementPtr(e->convertTo2d())->getHeight(), 0.5, 1e-9);
 }
 
 TEST_F(Tags, SurviveAFileWithTheirHostsAndCells) {

@@ -307,8 +307,8 @@ TEST_F(Tables, DataOfAnySizeIsKeptInPieces) {
   database->addNonModelElement(owner);
   std::vector<uint8_t> data(300001);
   for (size_t i = 0; i < data.size(); ++i) data[i] = uint8_t(i * 7);
-  setDgnStoreData(*owner, {1, 2, 3}, 1, 2);
-  setDgnStoreData(*owner, data, 0x64537472, 0x42526570);
+  storeDgnStoreData(*owner, {1, 2, 3}, 1, 2);
+  storeDgnStoreData(*owner, data, 0x64537472, 0x42526570);
   EXPECT_EQ(owner->components()->ids().size(), 3u);
   EXPECT_EQ(getDgnStoreData(*owner), data);
 
@@ -394,9 +394,9 @@ TEST_F(Tables, ALevelKeepsAnExtendedColourWhateverItsLowestByte) {
 TEST_F(Tables, PiecesThatAreReplacedLeaveTheDesign) {
   const auto owner = odNew<OdDgComplexProxyElement>();
   database->addNonModelElement(owner);
-  setDgnStoreData(*owner, {1, 2, 3}, 1, 2);
+  storeDgnStoreData(*owner, {1, 2, 3}, 1, 2);
   const OdDgElementId former = owner->components()->ids()[0];
-  setDgnStoreData(*owner, {4}, 1, 2);
+  storeDgnStoreData(*owner, {4}, 1, 2);
   EXPECT_TRUE(former.isErased());
 }
 

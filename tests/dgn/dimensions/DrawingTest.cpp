@@ -22,7 +22,7 @@ struct DimensionDrawings : testing::Test {
       OdDgDimPoint point;
       point.position = p;
       if (d->getPointsCount() == (d->isAngular() ? 1 : 0)) point.offset1 = offset;
-      point.setJustification(OdDgDimPoint::kCenter);
+      point.setModeCode(OdDgDimPoint::kCenter);
       d->addPoint(point);
     }
     OdDgDimTextInfo info;
@@ -49,7 +49,7 @@ int count(const std::vector<Drawn>& all, Drawn::Kind kind) {
   return int(std::count_if(all.begin(), all.end(), [=](const Drawn& x) { return x.kind == kind; }));
 }
 // The middle of a text, at the height of its base line.
-OdGePoint3d middle(const OdDgDimensionExportPE::Text& t) {
+OdGePoint3d middle(const OdDgDimensionLayout::Text& t) {
   return t.origin + t.direction * (t.width / 2);
 }
 
@@ -64,14 +64,14 @@ TEST_F(DimensionDrawings, LinesBetweenPoints) {
   EXPECT_TRUE(hasLine(all, {{20, 5, 0}, {40, 5, 0}}));
   EXPECT_TRUE(hasLine(all, {{2, 5.5, 0}, {0, 5, 0}, {2, 4.5, 0}}));
   EXPECT_TRUE(hasLine(all, {{38, 4.5, 0}, {40, 5, 0}, {38, 5.5, 0}}));
-  const OdDgDimensionExportPE texts(*d);
+  const OdDgDimensionLayout texts(*d);
   EXPECT_TRUE(middle(texts.getText(1)).isEqualTo({10, 5.5, 0}));
   EXPECT_TRUE(middle(texts.getText(2)).isEqualTo({30, 5.5, 0}));
   EXPECT_EQ(texts.getText(3).width, 0);
 
   // In the line, the text parts it.
   d->setTextLocation(0);
-  const OdDgDimensionExportPE::Text text = OdDgDimensionExportPE(*d).getText(1);
+  const OdDgDimensionLayout::Text text = OdDgDimensionLayout(*d).getText(1);
   EXPECT_TRUE(middle(text).isEqualTo({10, 4.5, 0}));
   EXPECT_TRUE(hasLine(drawing(d), {{0, 5, 0}, {10 - text.width / 2 - 0.5, 5, 0}}));
 
@@ -85,7 +85,7 @@ TEST_F(DimensionDrawings, LinesBetweenPoints) {
   OdGiContextForDgDatabase context(database);
   OdGiBaseVectorizer draw(alone, &context);
   d->setFlag(kDimFitOverride, 0);
-  OdDgDimensionExportPE::drawSegment(*d, draw, 1);
+  OdDgDimensionExportPE::drawSegment(d, draw, 1);
   EXPECT_EQ(count(alone.all, Drawn::kLine), 5);
   EXPECT_FALSE(hasLine(alone.all, {{0, 0.5, 0}, {0, 5.5, 0}}));
 }
@@ -139,6 +139,23 @@ TEST_F(DimensionDrawings, StackedLinesStartAtTheFirstPoint) {
   EXPECT_TRUE(hasLine(all, {{0, 7, 0}, {40, 7, 0}}));
 }
 
+TEST_F(DimensionDrawings, ATextPlacedByHandStaysWhereItHasRoom) {
+  const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {20, 0, 0}}, 5);
+  OdDgDimPoint end;
+  end.position = {22.5, 0, 0};
+  end.offset1 = 0.1;
+  end.offset2 = 0.2;  // too little for a leader
+  end.setText(end.kPrimary, "1");
+  d->addPoint(end);
+  OdDgDimensionLayout layout(*d);
+  EXPECT_EQ(layout.getMeasures().at(1).lineEnd.y, 5);
+
+  const auto leader = odNew<OdDgDimOptionOffset>();
+  leader->flags.set(leader->kChainType, leader->kLine);
+  d->setOption(leader.get());
+  EXPECT_TRUE(OdDgDimensionLayout(*d).getText(2).origin.isEqualTo(layout.getText(2).origin));
+}
+
 TEST_F(DimensionDrawings, RadiusAndDiameter) {
   const Points outside{{0, 0, 0}, {0, 5, 0}, {8, 0, 0}}, inside{{0, 0, 0}, {0, 5, 0}, {2, 0, 0}};
   const OdDgDimensionPtr radius = dimension(OdDgDimension::kRadius, outside);
@@ -148,18 +165,18 @@ TEST_F(DimensionDrawings, RadiusAndDiameter) {
   ASSERT_EQ(count(all, Drawn::kLine), 2);
   EXPECT_TRUE(hasLine(all, {{5, 0, 0}, {8, 0, 0}}));
   EXPECT_TRUE(hasLine(all, {{7, 0.5, 0}, {5, 0, 0}, {7, -0.5, 0}}));
-  EXPECT_TRUE(OdDgDimensionExportPE(*radius).getText(0).origin.isEqualTo({8.5, -0.5, 0}));
+  EXPECT_TRUE(OdDgDimensionLayout(*radius).getText(0).origin.isEqualTo({8.5, -0.5, 0}));
 
   const OdDgDimensionPtr diameter = dimension(OdDgDimension::kDiameter, inside);
   all = drawing(diameter);
   EXPECT_TRUE(hasLine(all, {{-5, 0, 0}, {5, 0, 0}}));
-  EXPECT_TRUE(middle(OdDgDimensionExportPE(*diameter).getText(0)).isEqualTo({0, 0.5, 0}));
+  EXPECT_TRUE(middle(OdDgDimensionLayout(*diameter).getText(0)).isEqualTo({0, 0.5, 0}));
 
   // The elbow of a leader to the left leads to the left, and the text ends there.
   const OdDgDimensionPtr left =
       dimension(OdDgDimension::kRadius, {{0, 0, 0}, {0, 5, 0}, {-8, 0, 0}});
   left->setFlag(kDimTextHorizontal, 1);
-  const OdDgDimensionExportPE::Text text = OdDgDimensionExportPE(*left).getText(0);
+  const OdDgDimensionLayout::Text text = OdDgDimensionLayout(*left).getText(0);
   EXPECT_TRUE(text.direction.isEqualTo(OdGeVector3d::kXAxis));
   EXPECT_NEAR(text.origin.x + text.width, -10.5, 1e-9);
 }
@@ -169,8 +186,8 @@ TEST_F(DimensionDrawings, DiametersBesideTheirCircle) {
       dimension(OdDgDimension::kDiameterParallel, {{0, 0, 0}, {2, 0, 0}, {0, 9, 0}});
   d->setFlag(kDimAlignment, 1);
   const std::vector<Drawn> all = drawing(d);
-  EXPECT_TRUE(hasLine(all, {{-2, 0, 0}, {-2, 9.5, 0}}));
-  EXPECT_TRUE(hasLine(all, {{2, 0, 0}, {2, 9.5, 0}}));
+  EXPECT_TRUE(hasLine(all, {{-2, 0.5, 0}, {-2, 9.5, 0}}));
+  EXPECT_TRUE(hasLine(all, {{2, 0.5, 0}, {2, 9.5, 0}}));
   EXPECT_TRUE(hasLine(all, {{-2, 9, 0}, {2, 9, 0}}));
 }
 
@@ -191,12 +208,12 @@ TEST_F(DimensionDrawings, Angles) {
   ASSERT_NE(arrow, all.end());
   const OdGePoint3d back = arrow->points[0] + (arrow->points[2] - arrow->points[0]) / 2;
   EXPECT_NEAR(back.distanceTo({}), 20, 1e-2);
-  const OdGePoint3d place = middle(OdDgDimensionExportPE(*d).getText(0));
+  const OdGePoint3d place = middle(OdDgDimensionLayout(*d).getText(0));
   EXPECT_NEAR(place.x, place.y, 1e-9);
 
   // What remains of the circle.
   d->setExtraFlag(kDimOtherAngle, 1);
-  const OdGePoint3d opposite = middle(OdDgDimensionExportPE(*d).getText(0));
+  const OdGePoint3d opposite = middle(OdDgDimensionLayout(*d).getText(0));
   EXPECT_NEAR(opposite.x, opposite.y, 1e-9);
   EXPECT_LT(opposite.x, 0);
 }
@@ -211,7 +228,7 @@ TEST_F(DimensionDrawings, OrdinatesGiveWay) {
   }
   d->setTextLocation(0);
   d->setToolSetting(kDimStacked, 1);
-  const OdDgDimensionExportPE texts(*d);
+  const OdDgDimensionLayout texts(*d);
   for (int i = 0; i < 3; ++i) EXPECT_NEAR(texts.getText(i).origin.y, 1.5 * i - 0.5, 1e-9);
 }
 

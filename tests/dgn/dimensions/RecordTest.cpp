@@ -3,7 +3,7 @@
 
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/dimensions/OdDgDimension.h"
+#include "dgn/source/dimensions/OdDgDimensionExportPE.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
@@ -24,7 +24,7 @@ OdDgDimensionPtr fullDimension(int type) {
     p.position = {10.0 * i, 5, 0};
     p.offset1 = 7 + i;
     p.offset2 = 0.5 * i;
-    p.setJustification(OdDgDimPoint::Justification(i + 2));
+    p.setModeCode(OdDgDimPoint::Justification(i + 2));
     for (int t = 0; t < i * 3; ++t)
       p.setText(OdDgDimPoint::Text(t), t == 1 ? OdString::fromUtf8("Ø * Āšů") : "text");
     d->addPoint(p);
@@ -47,14 +47,16 @@ OdDgDimensionPtr fullDimension(int type) {
   geometry.hasMinimumLeader = false;
   d->setGeometry(geometry);
   d->setScaleFactor(2.5);
-  d->setAltSymbology({3, 4, 5});
+  d->setAltLineStyle(3);
+  d->setAltLineWeight(4);
+  d->setAltColor(5);
   d->setRotation(OdGeMatrix3d::rotation(0.3, OdGeVector3d::kZAxis));
   d->setFlag(kDimTextBox, 1);
   d->setFlag(kDimArrowheadMode, 2);
   d->setExtraFlag(kDimNoteFrame, 5);
   d->setFitMode(5);
   d->setTextLocation(2);
-  d->setOrdinateValue(12.5);
+  OdDgDimensionExportPE::cast(d)->setOrdinateValue(d, 12.5);
   d->setOverallAngle(1);
   d->setToleranceAccuracy(true, 64);
   for (const int optionType : kOptionTypes) {
@@ -105,7 +107,7 @@ TEST_F(Dimensions, OfEveryKindComeBackFromAFile) {
     EXPECT_EQ(d->getPoint(2).texts[1], written[i]->getPoint(2).texts[1]);
     EXPECT_EQ(d->getPoint(2).getText(OdDgDimPoint::kSecondarySecondTolerance), "text");
     EXPECT_EQ(d->getPoint(1).getText(OdDgDimPoint::kSecondary), "*");
-    EXPECT_EQ(d->getPoint(1).getJustification(), OdDgDimPoint::kCenterOrEnd);
+    EXPECT_EQ(d->getPoint(1).getModeCode(), OdDgDimPoint::kCenterOrEnd);
     EXPECT_EQ(d->getTextFormat().primaryAccuracy, 130u);
     EXPECT_FALSE(d->getGeometry().hasMinimumLeader);
     EXPECT_EQ(d->getGeometry().centerMarkSize, 2.25);
@@ -113,7 +115,7 @@ TEST_F(Dimensions, OfEveryKindComeBackFromAFile) {
     EXPECT_EQ(d->getFitMode(), 5);
     EXPECT_EQ(d->getToleranceAccuracy(true), 64u);
     EXPECT_FALSE(d->getToleranceAccuracy(false));
-    EXPECT_NEAR(d->getOrdinateValue(), 12.5, 1e-12);
+    EXPECT_NEAR(OdDgDimensionExportPE::cast(d)->getOrdinateValue(d), 12.5, 1e-12);
     EXPECT_EQ(d->getOverallAngle(), 1);
     EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->upperValue, 0.25);
     EXPECT_EQ(d->getOption<OdDgDimOptionPrimaryUnits>()->subUnit.label, "\"");
@@ -166,7 +168,7 @@ TEST_F(Dimensions, ShowTheirProxyCellAsLongAsItIsTrue) {
   const OdDgDimensionPtr made = fullDimension(1);
   made->setDatabase(database.get());
   const auto cell = made->getOption<OdDgDimOptionProxyCell>();
-  cell->origin = {4e10, 5e10, 0};
+  cell->origin = {4, 5, 0};
   OdDgDepLinkageElementId dependency;
   dependency.setApplicationValue(7);
   dependency.copyOption = 3;
@@ -190,7 +192,7 @@ TEST_F(Dimensions, ShowTheirProxyCellAsLongAsItIsTrue) {
   std::memcpy(&record[cellWordAt], &sum, 2);
   const OdDgDimensionPtr d = read(record);
   ASSERT_TRUE(showsCell(d));
-  EXPECT_TRUE(isNear(drawn(*d, database.get())[0].points, Points{{4, 5, 0}, {4 + 3e-10, 5, 0}}));
+  EXPECT_TRUE(isNear(drawn(*d, database.get())[0].points, Points{{4, 5, 0}, {7, 5, 0}}));
 
   // It goes along with the dimension, into copies and files too, with a sum of its own.
   d->transformBy(OdGeMatrix3d::translation({1, 1, 0}));
@@ -203,6 +205,10 @@ TEST_F(Dimensions, ShowTheirProxyCellAsLongAsItIsTrue) {
   std::memcpy(&stored, &record[cellWordAt], 2);
   EXPECT_EQ(stored, expected);
 
+  d->setOption(nullptr);
+  EXPECT_TRUE(showsCell(d));
+  d->setTextLocation(2);
+  EXPECT_FALSE(showsCell(d));
   copy->setScaleFactor(3);
   EXPECT_FALSE(showsCell(copy));
   EXPECT_FALSE(showsCell(copy->clone()));
@@ -253,6 +259,69 @@ TEST_F(Dimensions, ChangeTheirSizesAndForm) {
   EXPECT_EQ(static_cast<OdDgDimension&>(*back).getPoint(2).texts[1], d->getPoint(2).texts[1]);
 }
 
+TEST_F(Dimensions, TakeOnlyValuesThatCanBe) {
+  const struct {
+    OdDgDimInfoValue value;
+    double first, second, read;
+  } values[] = {{kDimFractionScale, 0.5, 0, 0.5}, {kDimFractionScale, 0.5, 1, 1},
+                {kDimInfoScale, 2, -1, 2},        {kDimInlineTextLift, 2, 0, 2},
+                {kDimNoteScale, 2, 0, 2},         {kDimNoteElbowLength, 2, -1, -1}};
+  for (const auto& c : values) {
+    const auto d = odNew<OdDgDimNote>();
+    d->setInfoValue(c.value, c.first);
+    d->setInfoValue(c.value, c.second);
+    EXPECT_EQ(d->getInfoValue(c.value), c.read) << c.value;
+  }
+
+  using D = OdDgDimension;
+  const struct {
+    int (D::*get)() const;
+    void (D::*set)(int);
+    int first, second, read;
+  } choices[] = {{&D::getNoteSetting, &D::setNoteSetting, 3, 9, 3},
+                 {&D::getLabelLineMode, &D::setLabelLineMode, 3, 8, 3},
+                 {&D::getFitMode, &D::setFitMode, 3, -1, 3},
+                 {&D::getNoteSetting2, &D::setNoteSetting2, 1, 0, 0},
+                 {&D::getNoteSetting2, &D::setNoteSetting2, 0, 2, 0},
+                 {&D::getTextLocation, &D::setTextLocation, 2, 0, 0}};
+  for (const auto& c : choices) {
+    const auto d = odNew<OdDgDimNote>();
+    (*d.*c.set)(c.first);
+    (*d.*c.set)(c.second);
+    d->setNoteFlag(true);  // in the word that most of them share
+    d->setNoteFlag(false);
+    EXPECT_EQ((*d.*c.get)(), c.read) << &c - choices;
+  }
+
+  const auto full = odNew<OdDgDimSizeArrow>();
+  full->setPointCount(255);
+  full->addPoint({});
+  EXPECT_EQ(full->getPointsCount(), 255);
+}
+
+TEST_F(Dimensions, KnowOnlyTheToolsOfTheirKind) {
+  const OdDgDimensionPtr d = odNew<OdDgDimSingleLocation>();
+  const auto all = OdDgDimensionExportPE::cast(d);
+  d->setRadialMode(1);
+  d->setOrdinateValue(2);
+  EXPECT_EQ(d->getFirstTerminator(), uint32_t(kDimOrigin));
+  EXPECT_EQ(d->getRadialMode(), 0u);
+  EXPECT_EQ(all->getRadialMode(d), 3u);
+  EXPECT_EQ(all->getOrdinateValue(d), 0);
+  all->setCenterMark(d, true);
+  EXPECT_TRUE(all->getCenterMark(d));
+  EXPECT_FALSE(d->getCenterMark());
+  EXPECT_TRUE(all->getTextFlag(nullptr, 1));
+}
+
+TEST_F(Dimensions, GoByTheLastOfTheirOverallLinkages) {
+  const auto d = odNew<OdDgDimSizeArrow>(), other = odNew<OdDgDimSizeArrow>();
+  d->setOverallAngle(1);
+  other->setOverallAngle(2);
+  d->addLinkage(other->findLinkage<OdDgDimensionOverallLinkage>());
+  EXPECT_EQ(d->getOverallAngle(), 2);
+}
+
 TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
   const OdDgDatabasePtr database = OdDgDatabase::createObject();
   const auto style = OdDgDimStyleTableRecord::createObject();
@@ -277,12 +346,10 @@ TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
   EXPECT_FALSE(d->applyDimStyle(style->getEntryId()));  // in no design
   for (int i = 0; i < 2; ++i) {
     OdDgDimPoint p;
-    p.setJustification(i ? p.kCenter : p.kManual);
+    p.setModeCode(i ? p.kCenter : p.kManual);
     d->addPoint(p);
   }
-  OdDgDimTextFormat format;
-  format.flags.set(format.kShowAngle, 1);
-  d->setTextFormat(format);
+  const OdDgDimTextFormat format;
   database->addElement(d.get());
   EXPECT_FALSE(d->applyDimStyle(77));
   ASSERT_TRUE(d->applyDimStyle(style->getEntryId()));
@@ -292,8 +359,8 @@ TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
   EXPECT_EQ(d->getGeometry().extensionOffset, 0.5);
   EXPECT_EQ(d->getTextFormat().flags[format.kPrimaryFormat], 1u);
   EXPECT_EQ(d->getTextFormat().primaryAccuracy, 3u);  // decimals of an angle
-  EXPECT_EQ(d->getPoint(0).getJustification(), OdDgDimPoint::kManual);
-  EXPECT_EQ(d->getPoint(1).getJustification(), OdDgDimPoint::kRight);
+  EXPECT_EQ(d->getPoint(0).getModeCode(), OdDgDimPoint::kManual);
+  EXPECT_EQ(d->getPoint(1).getModeCode(), OdDgDimPoint::kRight);
   EXPECT_EQ(d->getTextLocation(), 2);
   EXPECT_EQ(d->getFitMode(), 3);
   EXPECT_EQ(d->getTool(kDimRightTerminator), uint32_t(kDimDot));

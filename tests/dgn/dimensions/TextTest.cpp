@@ -231,15 +231,14 @@ struct DimensionTexts : testing::Test {
   }
 
   // What the dimension writes about a value, at the origin.
-  OdDgDimTextDrawPtr text;
+  std::optional<OdDgDimTextDraw> text;
   std::vector<Drawn> written(const OdDgDimensionPtr& d, double value,
                              OdDgDimTextDraw::Use use = OdDgDimTextDraw::kLinear) {
     DrawnList list;
     OdGiContextForDgDatabase context(database);
     OdGiBaseVectorizer draw(list, &context);
     const int point = d->isAngular() ? 2 : 1;
-    text = OdDgDimTextDraw::create(*d, point, use);
-    text->formatText(*d, draw, value, point);
+    text.emplace(*d, value, point, use);
     text->draw(*d, draw, {}, OdGeVector3d::kXAxis, OdGeVector3d::kZAxis);
     return list.all;
   }

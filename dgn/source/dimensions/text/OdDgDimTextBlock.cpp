@@ -100,7 +100,11 @@ double OdDgDimTextFace::measure(const OdString& text) const {
     letters.replace(symbol, symbolSpace(), Qt::CaseInsensitive);
   const OdString shown = odDgShownText(letters);
   const OdFont::TextBox box = OdFont::textExtents(shown, style);
-  const double length = std::max(box.ink.max.x, box.end.x);
+  double length = std::max(box.ink.max.x, box.end.x);
+  // The room that is left for a symbol has no ink.
+  if (measuring != kToNextLetter && box.ink.isValidExtents() && !shown.endsWith(' '))
+    length =
+        box.ink.max.x + (measuring == kCenteredInk && !shown.startsWith(' ') ? box.ink.min.x : 0);
   return length > kGeTol ? length : shown.size() * width;
 }
 

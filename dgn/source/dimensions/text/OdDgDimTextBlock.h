@@ -18,6 +18,9 @@ struct OdDgDimTextFace {
   OdGiTextStyle style;  // its size is the height of the letters
   TextExtendedPropertiesData decorations;
   double width = 0;
+  // How far a text counts: to where a next letter would begin, to the end of its ink, or to as much
+  // room behind its ink as there is before it.
+  enum Measuring { kToNextLetter, kInk, kCenteredInk } measuring = kToNextLetter;
   double getHeight() const { return style.textSize; }
   OdDgDimTextFace scaled(double factor) const;
   OdString symbolSpace() const;  // what is left free for a symbol that is drawn

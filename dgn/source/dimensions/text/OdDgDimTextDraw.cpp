@@ -7,56 +7,9 @@
 #include "dgn/source/tables/OdDgView.h"
 #include "kit/geometry/OdGeCurve3d.h"
 
-namespace {
-
-struct Placement {
-  OdGePoint3d origin;
-  OdGeVector3d x, y, normal;
-  OdGePoint3d at(double along, double up) const { return origin + x * along + y * up; }
-};
-
-class DimensionText : public OdDgDimTextDraw {
- public:
-  explicit DimensionText(Use use) : use_(use) {}
-  void formatText(const OdDgDimension& dimension, const OdGiCommonDraw& draw, double value,
-                  int pointIndex) override;
-  OdGeExtents3d getTextExtents() const override {
-    if (text_.isEmpty()) return {{}, {}};
-    return {{text_.box.min.x, text_.box.min.y, 0}, {text_.box.max.x, text_.box.max.y, 0}};
-  }
-  double getTextLength(bool withoutTolerance) const override {
-    const bool isPart = withoutTolerance && text_.valueBox.isValidExtents();
-    return isPart ? text_.valueBox.max.x : text_.getWidth();
-  }
-  void draw(const OdDgDimension& dimension, const OdGiCommonDraw& draw, const OdGePoint3d& origin,
-            const OdGeVector3d& xDirection, const OdGeVector3d& normal) const override;
-
-  bool isDoubleUnit() const override { return isDoubleUnit_; }
-  bool hasSecondaryPart() const override { return isDoubleUnit_ && hasSymbols_; }
-  bool getSecondaryPlacement(const OdGePoint3d& origin, const OdGeVector3d& xDirection,
-                             const OdGeVector3d& yDirection, OdGePoint3d& start,
-                             OdGePoint3d& end) const override {
-    if (!isDoubleUnit_) return false;
-    start = origin + xDirection * separatorStart_;
-    end = origin + xDirection * separatorEnd_;
-    return true;
-  }
-
- private:
-  void rotateTextPlacement(const OdDgDimension& dimension, Placement& p) const;
-  void drawArcSymbol(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
-                     const Placement& p) const;
-  void drawTextFrame(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
-                     const Placement& p) const;
-
-  const Use use_;
-  OdDgDimTextBlock text_;
-  bool isNote_ = false, isDoubleUnit_ = false, hasSymbols_ = false;
-  double separatorStart_ = 0, separatorEnd_ = 0;
-};
-
-void DimensionText::formatText(const OdDgDimension& dimension, const OdGiCommonDraw&, double value,
-                               int pointIndex) {
+OdDgDimTextDraw::OdDgDimTextDraw(const OdDgDimension& dimension, double value, int pointIndex,
+                                 Use use)
+    : use_(use) {
   const OdDgDimPoint& point = dimension.getPoint(pointIndex);
   const bool isLabel = use_ == kLabelLineLength || use_ == kLabelLineAngle;
   const auto items = dimension.getTextItems(uint32_t(dimension.getSegmentAt(pointIndex)));
@@ -64,7 +17,9 @@ void DimensionText::formatText(const OdDgDimension& dimension, const OdGiCommonD
   if (isNote_) {
     const OdDgDimTextInfo info = dimension.getTextInfo();
     const OdString text = point.hasText(point.kPrimary) ? point.texts[point.kPrimary] : OdString();
-    text_ = {text, OdDgDimTextFace::of(dimension, info.font, info.textWidth, info.textHeight)};
+    auto face = OdDgDimTextFace::of(dimension, info.font, info.textWidth, info.textHeight);
+    face.measuring = face.kCenteredInk;
+    text_ = {text, face};
     return;
   }
   OdDgDimValueText measured(dimension, pointIndex, use_);
@@ -79,12 +34,33 @@ void DimensionText::formatText(const OdDgDimension& dimension, const OdGiCommonD
   separatorEnd_ = measured.separatorEnd;
 }
 
+OdGeExtents3d OdDgDimTextDraw::getTextExtents() const {
+  if (text_.isEmpty()) return {{}, {}};
+  return {OdGePoint3d(text_.box.min), OdGePoint3d(text_.box.max)};
+}
+
+double OdDgDimTextDraw::getTextLength(bool withoutTolerance) const {
+  const bool isPart = withoutTolerance && text_.valueBox.isValidExtents();
+  return isPart ? text_.valueBox.max.x : text_.getWidth();
+}
+
+bool OdDgDimTextDraw::getSecondaryPlacement(const OdGePoint3d& origin,
+                                            const OdGeVector3d& xDirection,
+                                            const OdGeVector3d& yDirection, OdGePoint3d& start,
+                                            OdGePoint3d& end) const {
+  if (!isDoubleUnit_) return false;
+  start = origin + xDirection * separatorStart_;
+  end = origin + xDirection * separatorEnd_;
+  return true;
+}
+
 // A segment's text may be turned about its middle.
-void DimensionText::rotateTextPlacement(const OdDgDimension& dimension, Placement& p) const {
+void OdDgDimTextDraw::rotateTextPlacement(const OdDgDimension& dimension, Placement& p) const {
   for (const OdDgAttributeLinkagePtr& l : dimension.getLinkages(OdDgDimensionLinkage::kPrimaryId)) {
     const auto segment = OdDgDimensionSegmentLinkage::cast(l);
     if (!segment) continue;
-    const double angle = segment->has(0) ? segment->get(0) : 0;
+    constexpr int kTextAngle = 0;
+    const double angle = segment->has(kTextAngle) ? segment->get(kTextAngle) : 0;
     if (std::fabs(angle) <= kGeTol) return;
     const OdGePoint2d middle = text_.box.min + (text_.box.max - text_.box.min) / 2;
     const OdGePoint3d center = p.at(middle.x, middle.y);
@@ -95,9 +71,9 @@ void DimensionText::rotateTextPlacement(const OdDgDimension& dimension, Placemen
   }
 }
 
-void DimensionText::draw(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
-                         const OdGePoint3d& origin, const OdGeVector3d& xDirection,
-                         const OdGeVector3d& normal) const {
+void OdDgDimTextDraw::draw(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
+                           const OdGePoint3d& origin, const OdGeVector3d& xDirection,
+                           const OdGeVector3d& normal) const {
   if (text_.isEmpty()) return;
   OdGeVector3d x = xDirection;
   if (!x.normalizeSafe()) x = OdGeVector3d::kXAxis;
@@ -119,8 +95,8 @@ void DimensionText::draw(const OdDgDimension& dimension, const OdGiCommonDraw& d
   drawTextFrame(dimension, draw, p);
 }
 
-void DimensionText::drawArcSymbol(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
-                                  const Placement& p) const {
+void OdDgDimTextDraw::drawArcSymbol(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
+                                    const Placement& p) const {
   const OdDgDimTextInfo info = dimension.getTextInfo();
   const double radius = (isDoubleUnit_ ? 1.5 : 0.75) * info.textHeight;
   if (radius > kGeTol)
@@ -129,8 +105,8 @@ void DimensionText::drawArcSymbol(const OdDgDimension& dimension, const OdGiComm
                        p.y, radius, radius / 2.5, 0, kPi));
 }
 
-void DimensionText::drawTextFrame(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
-                                  const Placement& p) const {
+void OdDgDimTextDraw::drawTextFrame(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
+                                    const Placement& p) const {
   const OdDgDimTextInfo info = dimension.getTextInfo();
   const double margin = info.textWidth / 2;
   const double left = text_.box.min.x - margin, right = text_.box.max.x + margin,
@@ -153,12 +129,6 @@ void DimensionText::drawTextFrame(const OdDgDimension& dimension, const OdGiComm
     draw.geometry().ellipArc(OdGeEllipArc3d(p.at(from, middle), p.y, -p.x, radius, end, 0, kPi));
     draw.geometry().ellipArc(OdGeEllipArc3d(p.at(to, middle), -p.y, p.x, radius, end, 0, kPi));
   }
-}
-
-}  // namespace
-
-OdDgDimTextDrawPtr OdDgDimTextDraw::create(const OdDgDimension&, int, Use use) {
-  return std::make_shared<DimensionText>(use);
 }
 
 void resolveTextSymbology(const OdGiCommonDraw& draw, const OdDgDimension& dimension,

@@ -1,55 +1,53 @@
-// The text of one segment of a dimension. The dimension's drawing asks for one that suits, gives it
-// the measured value, places its box, and lets it draw:
-//
-//   const OdDgDimTextDrawPtr text = OdDgDimTextDraw::create(dimension, pointIndex);
-//   text->formatText(dimension, draw, length, pointIndex);
+// The text of one segment of a dimension. The dimension's drawing makes it of the measured value,
+// places its box, and lets it draw.
 //
 // A text has coordinates of its own: X along it, Y up, with the origin at the left end of the line
 // that the letters stand on.
 #pragma once
 
-#include <memory>
 #include <optional>
 
-#include "kit/graphics/OdGiDrawable.h"
-
-class OdDgDimension;
-class OdDgDimTextDraw;
-using OdDgDimTextDrawPtr = std::shared_ptr<OdDgDimTextDraw>;
+#include "dgn/source/dimensions/text/OdDgDimTextBlock.h"
 
 class OdDgDimTextDraw {
  public:
   // What the text is for, where the dimension's type doesn't tell.
   enum Use { kLinear, kLabelLineLength, kLabelLineAngle, kNote };
-  // For the segment that ends at a point.
-  static OdDgDimTextDrawPtr create(const OdDgDimension& dimension, int pointIndex,
-                                   Use use = kLinear);
-  virtual ~OdDgDimTextDraw() = default;
+  // Of a length in the units of the model, or an angle, for the segment that ends at a point.
+  // eInvalidIndex for one that isn't there.
+  OdDgDimTextDraw(const OdDgDimension& dimension, double value, int pointIndex, Use use = kLinear);
 
-  // A length in the units of the model, or an angle. eInvalidIndex for a point that isn't there.
-  virtual void formatText(const OdDgDimension& dimension, const OdGiCommonDraw& draw, double value,
-                          int pointIndex) = 0;
-  // These answer for the text that was formatted last.
-  virtual OdGeExtents3d getTextExtents() const = 0;
-  virtual double getTextLength(bool withoutTolerance = false) const = 0;
-  virtual double getTextHeight() const {
-    const OdGeExtents3d e = getTextExtents();
-    return e.max.y - e.min.y;
-  }
+  OdGeExtents3d getTextExtents() const;
+  double getTextLength(bool withoutTolerance = false) const;
+  double getTextHeight() const { return text_.isEmpty() ? 0 : text_.box.max.y - text_.box.min.y; }
   // Leaves the traits as they were.
-  virtual void draw(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
-                    const OdGePoint3d& origin, const OdGeVector3d& xDirection,
-                    const OdGeVector3d& normal) const = 0;
+  void draw(const OdDgDimension& dimension, const OdGiCommonDraw& draw, const OdGePoint3d& origin,
+            const OdGeVector3d& xDirection, const OdGeVector3d& normal) const;
 
   // With two units the text has two lines, and the origin lies between them. There may be a line to
   // draw there.
-  virtual bool isDoubleUnit() const { return false; }
-  virtual bool hasSecondaryPart() const { return false; }
-  virtual bool getSecondaryPlacement(const OdGePoint3d& origin, const OdGeVector3d& xDirection,
-                                     const OdGeVector3d& yDirection, OdGePoint3d& start,
-                                     OdGePoint3d& end) const {
-    return false;
-  }
+  bool isDoubleUnit() const { return isDoubleUnit_; }
+  bool hasSecondaryPart() const { return isDoubleUnit_ && hasSymbols_; }
+  bool getSecondaryPlacement(const OdGePoint3d& origin, const OdGeVector3d& xDirection,
+                             const OdGeVector3d& yDirection, OdGePoint3d& start,
+                             OdGePoint3d& end) const;
+
+ private:
+  struct Placement {
+    OdGePoint3d origin;
+    OdGeVector3d x, y, normal;
+    OdGePoint3d at(double along, double up) const { return origin + x * along + y * up; }
+  };
+  void rotateTextPlacement(const OdDgDimension& dimension, Placement& p) const;
+  void drawArcSymbol(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
+                     const Placement& p) const;
+  void drawTextFrame(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
+                     const Placement& p) const;
+
+  Use use_;
+  OdDgDimTextBlock text_;
+  bool isNote_ = false, isDoubleUnit_ = false, hasSymbols_ = false;
+  double separatorStart_ = 0, separatorEnd_ = 0;
 };
 
 // Sets what is given of the look of a part of the dimension, as far as the drawing knows what to

@@ -31,7 +31,8 @@ OdDgDimValueText::OdDgDimValueText(const OdDgDimension& dimension, int pointInde
       isDoubleUnit_(use == OdDgDimTextDraw::kLinear && !isAngle_ &&
                     dimension.getFlag(kDimShowSecondaryUnits) &&
                     dimension.getOption<OdDgDimOptionSecondaryUnits>()),
-      tolerance_(chooseTolerance()) {
+      tolerance_(chooseTolerance()),
+      face_(OdDgDimTextFace::of(dimension, info_.font, info_.textWidth, info_.textHeight)) {
   OdDgModelPtr model = odDgModelOf(dimension);
   if (!model && !dimension.ownerId().isNull() && dimension.database()) {
     // Shared cells are kept in UORs.
@@ -149,19 +150,18 @@ void OdDgDimValueText::applyAlternateFormat(OdDgDimLinearTextData& s, const Side
 
 // --- the parts of the text
 
-OdDgDimTextFace OdDgDimValueText::mainFace() const {
-  return OdDgDimTextFace::of(dimension_, info_.font, info_.textWidth, info_.textHeight);
-}
-
 OdDgDimTextBlock OdDgDimValueText::symbol(const OdString& text) const {
-  return {text, mainFace(), odDgShownText(text).size() * info_.textWidth};
+  return {text, face_, odDgShownText(text).size() * info_.textWidth};
 }
 
 OdDgDimTextBlock OdDgDimValueText::number(OdDgDimLinearTextData s, const Side& side, double value,
                                           double testValue, const OdDgDimTextFace& face) const {
   applyAlternateFormat(s, side, testValue);
   s.formatValue(value);
-  return {s, face, int(info_.flags[info_.kFractionType]),
+  OdDgDimTextFace measured = face;
+  if (!isDoubleUnit_ && tolerance_ == kNone && s.numeratorText.isEmpty())
+    measured.measuring = face.kInk;
+  return {s, measured, int(info_.flags[info_.kFractionType]),
           int(info_.flags[info_.kFractionAlignment]), dimension_.getInfoValue(kDimFractionScale)};
 }
 
@@ -202,7 +202,7 @@ OdDgDimTextBlock OdDgDimValueText::row(const Side& side, double value) const {
       s.valueSuffix = letter(marks->suffixChar);
     }
   }
-  return withTolerance(number(s, side, value, value, mainFace()), side);
+  return withTolerance(number(s, side, value, value, face_), side);
 }
 
 OdDgDimTextBlock OdDgDimValueText::withTolerance(OdDgDimTextBlock value, const Side& side) const {
@@ -235,7 +235,7 @@ OdDgDimTextBlock OdDgDimValueText::withTolerance(OdDgDimTextBlock value, const S
   column.add(part(OdDgDimPoint::kFirstTolerance, upper, upper, 1), 0, high);
   column.add(part(OdDgDimPoint::kSecondTolerance, -lower, lower, -1), 0, 0);
 
-  const double width = whole * mainFace().style.widthFactor;
+  const double width = whole * face_.style.widthFactor;
   const auto bracket = [&](const OdString& text) -> OdDgDimTextBlock {
     if (text.isEmpty()) return {};
     return {
@@ -253,11 +253,11 @@ OdDgDimTextBlock OdDgDimValueText::limits(const Side& side, double value) const 
   OdDgDimLinearTextData s = side.settings;
   OdDgDimTextBlock column;
   s.templateText = templateOf({OdDgDimPoint::kPrimary}, side.isSecondary);
-  column.add(number(s, side, upper, upper, mainFace()), 0,
+  column.add(number(s, side, upper, upper, face_), 0,
              info_.textHeight + option_->verticalSeparation);
   s.templateText =
       templateOf({OdDgDimPoint::kFirstTolerance, OdDgDimPoint::kSecondTolerance}, side.isSecondary);
-  column.add(number(s, side, lower, lower, mainFace()), 0, 0);
+  column.add(number(s, side, lower, lower, face_), 0, 0);
   return column;
 }
 
@@ -268,7 +268,9 @@ OdDgDimTextBlock OdDgDimValueText::layOut(double value) {
   if (isAngle_) {
     OdDgDimAngularTextData s = angleSettings();
     s.formatValue(value);
-    return withTolerance({s.valueText, mainFace()}, first);
+    OdDgDimTextFace face = face_;
+    face.measuring = face.kCenteredInk;
+    return withTolerance({s.valueText, face}, first);
   }
   value *= dimension_.getScaleFactor() * unit_;
   toleranceUnit_ = first.unitFactor * unit_;

@@ -31,7 +31,6 @@ class OdDgDimValueText {
   void applyAlternateFormat(OdDgDimLinearTextData& settings, const Side& side, double value) const;
   OdString templateOf(std::initializer_list<int> texts, bool isSecondary = false) const;
 
-  OdDgDimTextFace mainFace() const;
   OdDgDimTextBlock symbol(const OdString& text) const;
   // The test value is compared with the threshold of the alternate format.
   OdDgDimTextBlock number(OdDgDimLinearTextData settings, const Side& side, double value,
@@ -49,6 +48,7 @@ class OdDgDimValueText {
   const OdSmartPtr<OdDgDimOptionTolerance> option_;  // of the tolerance; may be null
   const bool isAngle_, isDoubleUnit_;
   const Tolerance tolerance_;
+  const OdDgDimTextFace face_;  // of the value
   // Of the model; unit_ is the length of 1 in the dimension, in its master units.
   OdDgModelUnitDescription masterUnit_{1, 2, 1, 1, ""}, subUnit_ = masterUnit_;
   double unit_ = 1;

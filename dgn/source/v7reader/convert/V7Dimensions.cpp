@@ -17,7 +17,7 @@ constexpr Bits kTextFrame{0, 2}, kTextInLine{2}, kTextHorizontal{3}, kTextUnderl
     kTextWeight{5, 4};
 constexpr Bits kHasTextColor{9}, kHasTextWeight{10}, kTextFit{12, 2};
 
-const std::pair<OdDgDimTool, Bits> kTools[] = {
+const std::pair<OdDgDimToolSetting, Bits> kTools[] = {
     {kDimStacked, {47}},
     {kDimLeftExtensionLine, {49}},
     {kDimRightExtensionLine, {50}},
@@ -57,7 +57,7 @@ void convertV7DimensionTools(const CIsffDimension& r, OdDgDimension& d) {
   for (const auto& [tool, bits] : kTools) d.setTool(tool, flags(bits));
   d.setTool(kDimCenterMarkTopExtension, r.hasCenterMarkTopExtension());
   d.setTool(kDimFitOutsideMode, textFlags(kTextFit));
-  if (d.hasTool(kDimCenterMark)) d.setRadialMode(flags(kRadialMode));
+  d.setRadialMode(flags(kRadialMode));
 }
 
 void convertV7DimensionPoints(const Dgn7Converter& c, const CIsffDimension& r, OdDgDimension& d) {
@@ -70,7 +70,7 @@ void convertV7DimensionPoints(const Dgn7Converter& c, const CIsffDimension& r, O
                                                          : r.getPoint(i).point;
     point.flags.set(point.kRelative, mode == AssocPointData::kFromFirstPoint);
     point.flags.set(point.kAltSymbology, flags >> 8 & 1);
-    point.setJustification(isAcross ? point.kRight : OdDgDimPoint::Justification(flags >> 10 & 7));
+    point.setModeCode(isAcross ? point.kRight : OdDgDimPoint::Justification(flags >> 10 & 7));
     const CIsffDimension::Texts texts = r.getPointTexts(i);
     for (size_t t = 0; t < texts.size(); ++t)
       if (!texts[t].isEmpty()) point.setText(OdDgDimPoint::Text(t), texts[t]);
@@ -232,7 +232,9 @@ OdDgElementPtr convertV7Dimension(Dgn7Converter& c, const CIsffDimension& r) {
   d.setFlag(kDimUnderlineText, textFlags(kTextUnderlined));
 
   const IsffSymbology look(r.getAltSymbology());
-  d.setAltSymbology({look.style, look.weight, look.color});
+  d.setAltLineStyle(look.style);
+  d.setAltLineWeight(look.weight);
+  d.setAltColor(look.color);
   d.setRotation(convertRotation(r.getRotation(), r.is3D()));
   OdDgDimGeometry geometry = d.getGeometry();
   for (size_t i = 0; i < r.getGeometry().size(); ++i) *geometry.distances()[i] = r.getGeometry()[i];

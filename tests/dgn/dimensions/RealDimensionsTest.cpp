@@ -1,0 +1,83 @@
+// Dimensions by other programs, against what those have stored with them.
+#include <gtest/gtest.h>
+
+#include "dgn/source/dimensions/OdDgDimensionLayout.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "tests/dgn/curves/Drawn.h"
+#include "tests/support/dgn.h"
+#include "tests/support/samples.h"
+
+namespace {
+
+struct RealDimensions : testing::Test {
+  DgnModule module;
+  OdDgDatabasePtr database;
+
+  std::vector<OdDgDimensionPtr> read(const QString& path) {
+    database = OdDgDatabase::createObject();
+    database->readFile(path);
+    std::vector<OdDgDimensionPtr> all;
+    const std::function<void(OdDgElement&)> add = [&](OdDgElement& e) {
+      if (const auto d = OdDgDimension::cast(&e)) all.push_back(d);
+      if (e.getElementType() == OdDgType::kCell) e.components()->forEach(kOdDgForRead, add);
+    };
+    for (auto it = database->getModelTable()->createIterator(); !it->done(); it->step())
+      it->item().open<OdDgModel>()->forEachElement(kOdDgForRead, add);
+    return all;
+  }
+};
+
+// Without a stored picture.
+struct Anew : OdGiDrawable {
+  explicit Anew(const OdDgDimension& dimension) : dimension_(dimension) {}
+  bool worldDraw(OdGiWorldDraw& draw) const override {
+    OdDgDimDrawListener nobody;
+    dimension_.drawTo(draw, nobody);
+    return true;
+  }
+  const OdDgDimension& dimension_;
+};
+
+// Stored ranges leave half a letter's height around texts, and their fonts aren't quite ours.
+bool fillsItsRange(const OdDgDimension& d) {
+  OdGeExtents3d stored, ours;
+  OdGiContextForDgDatabase context(d.database());
+  if (d.getElementRange(stored) || odgiDrawnExtents(Anew(d), ours, &context)) return false;
+  stored.transformBy(
+      OdGeMatrix3d::scaling(OdGeScale3d(odDgModelOf(d)->convertUORsToWorkingUnits(1))));
+  const OdGeVector3d low = ours.min - stored.min, high = ours.max - stored.max;
+  return std::max({std::fabs(low.x), std::fabs(low.y), std::fabs(high.x), std::fabs(high.y)}) <
+         0.7 * d.getTextInfo().textHeight;
+}
+
+TEST_F(RealDimensions, FillTheirStoredRange) {
+  const std::pair<const char*, int> files[] = {{"dgn/dimensions-74.dgn", 64},
+                                               {"dgn/dimensions-and-tags.dgn", 115},
+                                               {"dgn/stored-image.dgn", 35},
+                                               {"dgn/dimension-own-text.dgn", 1}};
+  for (const auto& [name, agreeing] : files) {
+    REQUIRE_SAMPLE(path, name);
+    const auto all = read(path);
+    EXPECT_GE(
+        std::count_if(all.begin(), all.end(), [](const auto& d) { return fillsItsRange(*d); }),
+        agreeing)
+        << name;
+  }
+}
+
+TEST_F(RealDimensions, AreAsTheirStyleMakesThem) {
+  REQUIRE_SAMPLE(path, "dgn/detail/sheet.dgn");
+  const auto all = read(path);
+  ASSERT_FALSE(all.empty());
+  for (const OdDgDimensionPtr& d : all) {
+    const OdDgDimensionPtr styled = d->clone();
+    styled->setDatabase(database);
+    styled->setTextFormat({});
+    ASSERT_TRUE(styled->applyDimStyle(d->getDimStyleEntryId()));
+    EXPECT_EQ(styled->getTextFormat().flags.word, d->getTextFormat().flags.word);
+    EXPECT_EQ(styled->getFlag(kDimFractionInText), d->getFlag(kDimFractionInText));
+  }
+}
+
+}  // namespace
