@@ -57,12 +57,14 @@ static bool differ(double a, double b) {
 void Symbol::writeValues() {
   const DetailingSymbolType type = getDetailingSymbolType();
   const uint16_t kindMask = type == kSectionMarker ? 15 : type == kTitleText ? 3 : 12;
+  const bool isAsInFile = !areComponentsInitialized_ && cell().peekXAttribute<Data>();
   for (const Data::DataKind kind : {Data::kViewData, Data::kSymbolData}) {
     OdSmartPtr<Data> data;
     for (const OdDgXAttributePtr& x : cell().getXAttributes(Data::kHandlerId))
       if (const OdSmartPtr<Data> stored = Data::cast(x); stored && stored->getDataKind() == kind)
         data = stored;
     const bool isNew = !data;
+    if (isNew && isAsInFile && kind == Data::kSymbolData) continue;
     if (isNew) {
       data = Data::createObject();
       data->setDataKind(kind);

@@ -235,7 +235,9 @@ TEST_F(Dimensions, OfADamagedRecordLoseWhatIsDamaged) {
   // Blocks that mean nothing to us are kept.
   EXPECT_EQ(recordOf(*d)[140], record[140]);
   record[options] = 0;
-  EXPECT_THROW(d->readFromFiler(OdByteReader(record), OdDgFiler::kFile, nullptr), OdError);
+  d->readFromFiler(OdByteReader(record), OdDgFiler::kFile, nullptr);  // the options end there
+  EXPECT_FALSE(d->getOption<OdDgDimOptionProxyCell>());
+  EXPECT_EQ(d->getPoint(2).getText(OdDgDimPoint::kPrimary), "text");
 }
 
 TEST_F(Dimensions, ChangeTheirSizesAndForm) {
