@@ -119,7 +119,7 @@ uint32_t OdDgTextExtendedProperties::getColorIndex() const {
 
 void OdDgTextExtendedProperties::setColorIndex(uint32_t index) {
   prepareWrite();
-  if (properties_.textStyleId && properties_.textStyleId != UINT32_MAX) {
+  if (getColorFlag() || (properties_.textStyleId && properties_.textStyleId != UINT32_MAX)) {
     change({OdDgTextStyleOverrideFlags::kColor}).color = index;
     setColorFlag(true);
   }
@@ -156,12 +156,17 @@ bool OdDgTextExtendedProperties::applyTextStyle(OdDgElementId id) {
   const double unit = first->getUnitConversionFactor(kUors, kMasterUnits) *
                       perMeter(model->getMasterUnit()) / perMeter(first->getMasterUnit()) *
                       model->getUnitConversionFactor(kMasterUnits, model->getWorkingUnit());
-  TextStyleData settings = style->getSettings();
-  settings.scale(std::isfinite(unit) && unit > 0 ? unit : 1);
-  prepareWrite();
-  setTextStyleId(style->getEntryId());
-  takeSettings(settings);
+  applyTextStyle(*style, std::isfinite(unit) && unit > 0 ? unit : 1);
   return true;
+}
+
+void OdDgTextExtendedProperties::applyTextStyle(const OdDgTextStyleTableRecord& style,
+                                                double lengthOfUor) {
+  TextStyleData settings = style.getSettings();
+  settings.scale(lengthOfUor);
+  prepareWrite();
+  setTextStyleId(style.getEntryId());
+  takeSettings(settings);
 }
 
 void OdDgTextExtendedProperties::takeSettings(const TextStyleData& s) {
