@@ -70,6 +70,7 @@ OdDgElementPtr convertV7DgnStoreComponent(Dgn7Converter&, const CIsffDgnStoreCom
   piece->setTypeTag(r.getTypeTag());
   piece->setSubTypeTag(r.getSubTypeTag());
   piece->setTotalSize(r.getTotalSize());
+  piece->setFirstPieceSize(r.getFirstPieceSize());
   piece->setData(r.getData().getPtr(), size_t(r.getData().size()));
   piece->setChecksum(r.getChecksum());  // of all pieces: new data would reset it
   return piece;
