@@ -47,7 +47,8 @@ class OdDgTableSchemaDescriptionItem : public OdDgSchemaDescriptionItem {
   void propertyFields(OdDgFiler& f);
 
   uint32_t kind_ = kClass;
-  std::array<uint8_t, 24> classBlock_ = {0, 0, 0, 0, 0, 0, 0, 0, 'T', 0, 'y', 0, 'p', 0, 'e', 0, 46};
+  std::array<uint8_t, 24> classBlock_ = {0, 0,   0, 0,   0, 0,   0, 0, 'T',
+                                         0, 'y', 0, 'p', 0, 'e', 0, 46};
   uint32_t valueType_ = 5, byteOffset_ = 4;
   uint32_t maskFlags_ = 0, nullMask_ = 1;
   uint64_t reserved_ = 0;

@@ -122,8 +122,8 @@ OdDgTextPtr NodeBuilder::addRun(const Style& run) {
   if (c.kind != Content::kEnterDataField)
     return addText(run, c.kind == Content::kFieldText ? c.fieldText : c.text);
   const OdDgTextPtr text = addText(run, c.dataFieldText);
-  text->addEnterDataField({1, uint8_t(std::min(c.dataFieldText.size(), UINT8_MAX)),
-                           uint8_t(c.dataFieldJustification)});
+  text->addEnterDataField(
+      {1, uint8_t(std::min(c.dataFieldText.size(), UINT8_MAX)), uint8_t(c.dataFieldJustification)});
   return text;
 }
 
@@ -242,6 +242,7 @@ void OdDgTableCellContentParser::scale(OdDgDatabase& database, double x, double 
                                        double annotationRatio) {
   if (annotationRatio != 1)
     annotationScale = (std::fabs(annotationScale) > kGeTol ? annotationScale : 1) * annotationRatio;
+  isScaled_ = true;
   wordWrapDistance *= x / annotationRatio;
   paragraphStyle.scale(database, x, y, annotationRatio);
   for (Paragraph& paragraph : paragraphs) {

@@ -5,7 +5,8 @@
 //     <UseStyle id="4"/><StyleDelta><Set property="isVertical">false</Set></StyleDelta>
 //     <Paragraphs>
 //       <UseStyle id="4"/><StyleDelta><Set property="justification">left,top</Set></StyleDelta>
-//       <Paragraph><Runs><UseStyle id="4"/><Tab/><Run><Content>Door</Content></Run></Runs></Paragraph>
+//       <Paragraph><Runs><UseStyle
+//       id="4"/><Tab/><Run><Content>Door</Content></Run></Runs></Paragraph>
 //     </Paragraphs>
 //   </TextBlock>
 //
@@ -40,6 +41,10 @@ class OdDgTableCellContentParser {
 
   // Along and across. What of the factors is a change of the annotation scale is noted as that.
   void scale(OdDgDatabase& database, double x, double y, double annotationRatio);
+
+ private:
+  // Then the paragraphs tell their text height too: line spacing and tabs go by it.
+  bool isScaled_ = false;
 };
 
 // Sets the lines as the node's justification says, with the lower left corner of the whole at the

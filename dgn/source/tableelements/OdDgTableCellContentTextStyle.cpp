@@ -58,10 +58,10 @@ using Names = std::initializer_list<Name>;
 
 // Of two names for a value the first one is written, of two values for a name the last one is read.
 const Names kJustifications = {
-    {0, "left,top"},        {1, "left,middle"},     {2, "left,baseline"},    {2, "left,bottom"},
-    {6, "center,top"},      {7, "center,middle"},   {8, "center,baseline"},  {8, "center,bottom"},
-    {12, "right,top"},      {13, "right,middle"},   {14, "right,baseline"},  {14, "right,bottom"},
-    {16, "left,baseline"},  {20, "center,baseline"}, {24, "right,baseline"}};
+    {0, "left,top"},       {1, "left,middle"},      {2, "left,baseline"},   {2, "left,bottom"},
+    {6, "center,top"},     {7, "center,middle"},    {8, "center,baseline"}, {8, "center,bottom"},
+    {12, "right,top"},     {13, "right,middle"},    {14, "right,baseline"}, {14, "right,bottom"},
+    {16, "left,baseline"}, {20, "center,baseline"}, {24, "right,baseline"}};
 const Names kLineSpacings = {{0, "exact"}, {2, "exactfromlinetop"}, {3, "atleast"}};
 const Names kCharacterSpacings = {{1, "absolute"}, {2, "fixedwidth"}, {3, "factor"}};
 

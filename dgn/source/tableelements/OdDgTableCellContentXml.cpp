@@ -35,8 +35,9 @@ int choiceOf(const List& list, const char* name, const Choices& choices, int usu
 
 // An element that has attributes beside its text is a list.
 OdString textOf(const Item* item) {
-  return !item ? OdString() : item->isComplex() ? item->getList().getValue(List::kText)
-                                                : item->getValue();
+  return !item               ? OdString()
+         : item->isComplex() ? item->getList().getValue(List::kText)
+                             : item->getValue();
 }
 
 void readUseStyle(Style& style, const List& useStyle) {
@@ -294,9 +295,10 @@ void OdDgTableCellContentParser::writeTextBlock(List& block) const {
   items.push_back(
       styleDelta(blockStyle, Style::kIsBackwards, Style::kIsVertical, Style::kIsVertical));
 
-  std::vector<Item> all = {useStyle(paragraphStyle),
-                           styleDelta(paragraphStyle, Style::kJustification,
-                                      Style::kLineSpacingValue, Style::kJustification)};
+  const int last = isScaled_ ? Style::kTextHeight : Style::kLineSpacingValue;
+  std::vector<Item> all = {
+      useStyle(paragraphStyle),
+      styleDelta(paragraphStyle, Style::kJustification, last, Style::kJustification)};
   for (const Paragraph& paragraph : paragraphs) all.push_back(writeParagraph(paragraph));
   items.push_back(element("Paragraphs", std::move(all)));
 }

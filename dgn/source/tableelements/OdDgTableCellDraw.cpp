@@ -180,7 +180,8 @@ void OdDgTableCellElement::paint(const Frame& frame, bool isFirstRowOfPiece,
                                  Painter& painter) const {
   // A line between two cells is the first one's, unless the second one's fill has covered it.
   const bool isCovered = mergeState_ == kCovered;
-  const bool hasAllEdges = isCovered || paintFill(frame, painter) || painter.wantsSharedEdgesTwice();
+  const bool hasAllEdges =
+      isCovered || paintFill(frame, painter) || painter.wantsSharedEdgesTwice();
   const auto edge = [&](Side side, const OdGePoint3d& from, const OdGePoint3d& to) {
     OdDgTableCellSymbology look = edges_[side];
     look.applyDefaults(table_->getDefaultEdgeColor(), table_->getDefaultEdgeLineStyle(),

@@ -46,10 +46,10 @@ class OdDgTableCellElement : public OdRxObject {
   const OdDgTableCellSymbology& getEdge(Side side) const { return edges_[side]; }
   void setEdge(Side side, const OdDgTableCellSymbology& symbology);
   void storeEdge(Side side, const OdDgTableCellSymbology& symbology) { edges_[side] = symbology; }
-#define ODDG_CELL_SIDE(Name)                                                                  \
-  OdDgTableCellSymbology get##Name##EdgeSymbology() const { return edges_[k##Name]; }         \
-  void set##Name##EdgeSymbology(const OdDgTableCellSymbology& s) { setEdge(k##Name, s); }     \
-  void store##Name##Edge(const OdDgTableCellSymbology& s) { storeEdge(k##Name, s); }          \
+#define ODDG_CELL_SIDE(Name)                                                              \
+  OdDgTableCellSymbology get##Name##EdgeSymbology() const { return edges_[k##Name]; }     \
+  void set##Name##EdgeSymbology(const OdDgTableCellSymbology& s) { setEdge(k##Name, s); } \
+  void store##Name##Edge(const OdDgTableCellSymbology& s) { storeEdge(k##Name, s); }      \
   ODDG_PLAIN(double, Name##Margin, margins_[k##Name])
   ODDG_CELL_SIDE(Top)
   ODDG_CELL_SIDE(Bottom)
@@ -72,7 +72,7 @@ class OdDgTableCellElement : public OdRxObject {
   // --- text. Row and column grow to hold it, unless the cell is merged.
   bool hasText() const { return hasText_; }
   void setHasText(bool shown);
-  OdDgTextNode3dPtr getTextElement() const;  // a copy; null without text
+  OdDgTextNode3dPtr getTextElement() const;            // a copy; null without text
   void setTextElement(const OdDgTextNode3dPtr& node);  // which is the cell's from now on
   void setText(const OdString& text);  // in the style of its region; needs a database
   // 0 to 8: left, centre and right, each at the top, in the middle and at the bottom.
@@ -135,7 +135,7 @@ class OdDgTableCellElement : public OdRxObject {
   OdDgTableElement* table_ = nullptr;
 
   OdDgXmlPropertyList textBlock_;
-  mutable OdDgTextNode3dPtr textNode_;    // its lower left corner is its origin
+  mutable OdDgTextNode3dPtr textNode_;  // its lower left corner is its origin
   mutable OdDgTextNode::Block textSize_;
   mutable bool isTextPending_ = false;  // the node has to be made from the block
   bool isBlockStale_ = false;           // the block has to be made from the node

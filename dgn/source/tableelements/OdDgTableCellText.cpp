@@ -22,7 +22,8 @@ uint32_t alignmentOf(uint32_t justification) {
 }
 
 // In place of the first one for that property, at the end.
-void replaceSetElement(OdDgXmlPropertyList& delta, Style::Property property, const OdString& value) {
+void replaceSetElement(OdDgXmlPropertyList& delta, Style::Property property,
+                       const OdString& value) {
   const OdString name = Style::describe(property).name;
   const auto former = std::find_if(delta.items.begin(), delta.items.end(), [&](const auto& item) {
     return item.getName() == "Set" && item.getList().getValue("property") == name;

@@ -361,7 +361,8 @@ void OdDgTableElement::copySymbologyTo(OdDgReferenceVisitor& v) {
   OdDgGraphicsElement::copySymbologyTo(v);
   forEachCell([&v](Cell& cell) { cell.copySymbologyTo(v); });
   if (database()) {
-    uint64_t prototype = database()->getPrototypeElementTable()->getAt(getSchemaIndex()).getHandle();
+    uint64_t prototype =
+        database()->getPrototypeElementTable()->getAt(getSchemaIndex()).getHandle();
     v.element(prototype);  // it is found by its name, wherever the table comes
   }
 
@@ -392,5 +393,6 @@ void OdDgTableElement::writeToXAttributes() {
 
 void OdDgTableElement::prepareAttachedData() {
   takeUnitOfItsPlace();
-  if (isModified() || !findXAttribute<OdDgExtendedElementTypeXAttribute>()) storeRecords(database());
+  if (isModified() || !findXAttribute<OdDgExtendedElementTypeXAttribute>())
+    storeRecords(database());
 }

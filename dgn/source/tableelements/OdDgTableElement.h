@@ -31,8 +31,8 @@ struct OdDgTableSettings {
   uint32_t oddRowFillColor = 0, evenRowFillColor = 0;
   uint32_t titleRows = 0, headerRows = 0, footerRows = 0, headerColumns = 0, footerColumns = 0;
   // Both by region kind. The heights are only carried.
-  std::array<uint32_t, 6> textStyles = {0,           kNoTextStyle, kNoTextStyle,
-                                        kNoTextStyle, kNoTextStyle, kNoTextStyle};
+  std::array<uint32_t, 6> textStyles = {
+      0, kNoTextStyle, kNoTextStyle, kNoTextStyle, kNoTextStyle, kNoTextStyle};
   std::array<double, 6> textHeights = {};
   uint32_t edgeColor = kDgByLevel, edgeWeight = kDgByLevel;
   uint32_t edgeLineStyle = OdDgTableCellSymbology::kLineStyleByLevel;
@@ -80,14 +80,14 @@ class OdDgTableElement : public OdDgGraphicsElement {
   bool addMerge(const OdDgTableElementMerge& merge);
   void removeMergeAt(uint32_t index);
 
-#define ODDG_TABLE_VALUE(Type, getter, Name, member) \
+#define ODDG_TABLE_VALUE(Type, getter, Name, member)      \
   Type getter##Name() const { return settings().member; } \
   void set##Name(const Type& value) { change().settings.member = value; }
-#define ODDG_TABLE_REGION(Name, member)                                \
-  uint32_t get##Name##Count() const { return settings().member; }      \
-  void set##Name##Count(uint32_t count) {                              \
-    change().settings.member = count;                                  \
-    updateRegionKinds();                                               \
+#define ODDG_TABLE_REGION(Name, member)                           \
+  uint32_t get##Name##Count() const { return settings().member; } \
+  void set##Name##Count(uint32_t count) {                         \
+    change().settings.member = count;                             \
+    updateRegionKinds();                                          \
   }
 
   // --- place and size
@@ -129,7 +129,9 @@ class OdDgTableElement : public OdDgGraphicsElement {
   double getBackupTextHeight() const { return settings().backupTextHeight; }
   const OdDgTableCellElement::Margins& getDefaultMargins() const { return settings().margins; }
   double getDefaultMarginTop() const { return settings().margins[OdDgTableCellElement::kTop]; }
-  double getDefaultMarginBottom() const { return settings().margins[OdDgTableCellElement::kBottom]; }
+  double getDefaultMarginBottom() const {
+    return settings().margins[OdDgTableCellElement::kBottom];
+  }
   double getDefaultMarginLeft() const { return settings().margins[OdDgTableCellElement::kLeft]; }
   double getDefaultMarginRight() const { return settings().margins[OdDgTableCellElement::kRight]; }
   OdGeVector2d getMinimumCellSize() const;
@@ -186,7 +188,7 @@ class OdDgTableElement : public OdDgGraphicsElement {
   void setWriteNotification(bool on) { notifies_ = on; }
 
   // --- as an element
-  void copyFrom(const OdRxObject* source) override;  // nothing of its own stays
+  void copyFrom(const OdRxObject* source) override;    // nothing of its own stays
   OdDgElementPtr convertTo(bool is3d) const override;  // a 3D table becomes a 2D cell
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
   void remapXAttributeIds(OdDgIdMapping& mapping) override;

@@ -139,8 +139,8 @@ void OdDgTablePrototypeElement::addClass(const OdDgSchemaClassLayout& layout) {
 OdSmartPtr<OdDgTablePrototypeElement> createPrivateTableSchema(OdDgDatabase& database) {
   const OdDgQuietChanges quiet(&database);
   const auto table = database.getPrototypeElementTable();
-  auto prototype =
-      table->getAt(OdString(kOdDgPrivateTableSchema)).open<OdDgTablePrototypeElement>(kOdDgForWrite);
+  auto prototype = table->getAt(OdString(kOdDgPrivateTableSchema))
+                       .open<OdDgTablePrototypeElement>(kOdDgForWrite);
   if (!prototype) {
     prototype = OdDgTablePrototypeElement::createObject();
     OdDgExtendedElementTypeXAttribute type;
@@ -153,8 +153,9 @@ OdSmartPtr<OdDgTablePrototypeElement> createPrivateTableSchema(OdDgDatabase& dat
     prototype->addRecord(description);
     prototype->addRecord(OdDgTablePrototypeHeaderSchema::createObject());
   }
-  for (uint32_t type : {Schema::kCellData, Schema::kColumnData, Schema::kEdgeRun, Schema::kFill,
-                        Schema::kMergeData, Schema::kRowData, Schema::kSymbology, Schema::kTableData})
+  for (uint32_t type :
+       {Schema::kCellData, Schema::kColumnData, Schema::kEdgeRun, Schema::kFill, Schema::kMergeData,
+        Schema::kRowData, Schema::kSymbology, Schema::kTableData})
     if (!prototype->getLayout().classes[type]) prototype->addClass(*usualLayout(type));
   return prototype;
 }

@@ -45,14 +45,14 @@ double OdDgTableDataTableElementSchema::usualBreakGap() const {
 void OdDgTableDataTableElementSchema::beforeWriting() {
   for (int property = kRowCount; property <= kTextSymbKey; ++property)
     if (property != kOddFillSymbKey && property != kEvenFillSymbKey) setUnset(property, false);
-  unsetWhenUsual({kTitleRowCount,       kHeaderRowCount,       kFooterRowCount,
-                  kHeaderColumnCount,   kFooterColumnCount,    kBreakType,
-                  kBreakPosition,       kRepeatHeaders,        kRepeatFooters,
+  unsetWhenUsual({kTitleRowCount,        kHeaderRowCount,      kFooterRowCount,
+                  kHeaderColumnCount,    kFooterColumnCount,   kBreakType,
+                  kBreakPosition,        kRepeatHeaders,       kRepeatFooters,
                   kDefaultCellAlignment, kTitleRowTextStyle,   kHeaderRowTextStyle,
-                  kFooterRowTextStyle,  kHeaderColTextStyle,   kFooterColTextStyle,
+                  kFooterRowTextStyle,   kHeaderColTextStyle,  kFooterColTextStyle,
                   kDataSourceProviderId, kBodyTextHeight,      kTitleRowTextHeight,
-                  kHeaderRowTextHeight, kFooterRowTextHeight,  kHeaderColTextHeight,
-                  kFooterColTextHeight, kTextSymbKey});
+                  kHeaderRowTextHeight,  kFooterRowTextHeight, kHeaderColTextHeight,
+                  kFooterColTextHeight,  kTextSymbKey});
   setUnset(kBreakLength, std::fabs(getBreakLength() - usualBreakLength()) <= kGeTol);
   setUnset(kBreakGap, std::fabs(getBreakGap() - usualBreakGap()) <= kGeTol);
 }
@@ -83,9 +83,10 @@ OdDgXmlPropertyList OdDgCellTableElementSchema::getTextBlockList() const {
 void OdDgCellTableElementSchema::setTextBlockList(const OdDgXmlPropertyList& block) {
   static const QByteArray kDeclaration = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
   setHasTextBlock(!block.getName().isEmpty());
-  setTextBlock(block.items.empty()
-                   ? QByteArray()
-                   : QByteArray(kDeclaration + writeXmlPropertyList(block).trimmed().toUtf8() + '\n'));
+  setTextBlock(
+      block.items.empty()
+          ? QByteArray()
+          : QByteArray(kDeclaration + writeXmlPropertyList(block).trimmed().toUtf8() + '\n'));
 }
 
 void OdDgCellTableElementSchema::afterReading() {

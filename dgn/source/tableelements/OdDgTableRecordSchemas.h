@@ -12,59 +12,59 @@
 #define ODDG_SCHEMA_ACCESSORS(Type, Name, usual)          \
   Type get##Name() const { return value<Type>(k##Name); } \
   void set##Name(const Type& given) { setValue(k##Name, given); }
-#define ODDG_SCHEMA_RECORD(Class, Name, PROPERTIES)                                    \
-  ODRX_DECLARE(Class, OdDgTablePropertySchema)                                         \
-  enum Property { PROPERTIES(ODDG_SCHEMA_NUMBER) };                                    \
-  PROPERTIES(ODDG_SCHEMA_ACCESSORS)                                                    \
-  static const Definition& definition() {                                              \
+#define ODDG_SCHEMA_RECORD(Class, Name, PROPERTIES)                                     \
+  ODRX_DECLARE(Class, OdDgTablePropertySchema)                                          \
+  enum Property { PROPERTIES(ODDG_SCHEMA_NUMBER) };                                     \
+  PROPERTIES(ODDG_SCHEMA_ACCESSORS)                                                     \
+  static const Definition& definition() {                                               \
     static const Definition made(k##Name, #Name, {PROPERTIES(ODDG_SCHEMA_DEFINITION)}); \
-    return made;                                                                       \
+    return made;                                                                        \
   }
 
 constexpr uint32_t kOdDgNoTableKey = 0xFFFFFFFF;  // no text style, fill or symbology
 
-#define ODDG_TABLE_DATA(P)                           \
-  P(double, AnnScale, 1)                             \
-  P(uint32_t, RowCount, 1)                           \
-  P(uint32_t, ColumnCount, 1)                        \
-  P(uint32_t, TextStyleId, 0)                        \
-  P(OdGePoint3d, Origin, OdGePoint3d())              \
-  P(OdGePoint3d, RotationXColumn, unitPoint(0))      \
-  P(OdGePoint3d, RotationYColumn, unitPoint(1))      \
-  P(OdGePoint3d, RotationZColumn, unitPoint(2))      \
-  P(uint32_t, TitleRowCount, 0)                      \
-  P(uint32_t, HeaderRowCount, 0)                     \
-  P(uint32_t, FooterRowCount, 0)                     \
-  P(uint32_t, HeaderColumnCount, 0)                  \
-  P(uint32_t, FooterColumnCount, 0)                  \
-  P(uint32_t, BreakType, 0)                          \
-  P(uint32_t, BreakPosition, 0)                      \
-  P(double, BreakLength, 0)                          \
-  P(double, BreakGap, 0)                             \
-  P(bool, RepeatHeaders, false)                      \
-  P(bool, RepeatFooters, false)                      \
-  P(double, DefaultColumnWidth, 5)                   \
-  P(double, DefaultRowHeight, 1)                     \
-  P(double, DefaultMarginTop, 0.1)                   \
-  P(double, DefaultMarginBottom, 0.1)                \
-  P(double, DefaultMarginLeft, 0.2)                  \
-  P(double, DefaultMarginRight, 0.2)                 \
-  P(uint32_t, DefaultCellAlignment, 0)               \
-  P(uint32_t, OddFillSymbKey, kOdDgNoTableKey)       \
-  P(uint32_t, EvenFillSymbKey, kOdDgNoTableKey)      \
-  P(uint32_t, TitleRowTextStyle, kOdDgNoTableKey)    \
-  P(uint32_t, HeaderRowTextStyle, kOdDgNoTableKey)   \
-  P(uint32_t, FooterRowTextStyle, kOdDgNoTableKey)   \
-  P(uint32_t, HeaderColTextStyle, kOdDgNoTableKey)   \
-  P(uint32_t, FooterColTextStyle, kOdDgNoTableKey)   \
-  P(double, BackupTextHeight, 1)                     \
-  P(uint32_t, DataSourceProviderId, 0)               \
-  P(double, BodyTextHeight, 0)                       \
-  P(double, TitleRowTextHeight, 0)                   \
-  P(double, HeaderRowTextHeight, 0)                  \
-  P(double, FooterRowTextHeight, 0)                  \
-  P(double, HeaderColTextHeight, 0)                  \
-  P(double, FooterColTextHeight, 0)                  \
+#define ODDG_TABLE_DATA(P)                         \
+  P(double, AnnScale, 1)                           \
+  P(uint32_t, RowCount, 1)                         \
+  P(uint32_t, ColumnCount, 1)                      \
+  P(uint32_t, TextStyleId, 0)                      \
+  P(OdGePoint3d, Origin, OdGePoint3d())            \
+  P(OdGePoint3d, RotationXColumn, unitPoint(0))    \
+  P(OdGePoint3d, RotationYColumn, unitPoint(1))    \
+  P(OdGePoint3d, RotationZColumn, unitPoint(2))    \
+  P(uint32_t, TitleRowCount, 0)                    \
+  P(uint32_t, HeaderRowCount, 0)                   \
+  P(uint32_t, FooterRowCount, 0)                   \
+  P(uint32_t, HeaderColumnCount, 0)                \
+  P(uint32_t, FooterColumnCount, 0)                \
+  P(uint32_t, BreakType, 0)                        \
+  P(uint32_t, BreakPosition, 0)                    \
+  P(double, BreakLength, 0)                        \
+  P(double, BreakGap, 0)                           \
+  P(bool, RepeatHeaders, false)                    \
+  P(bool, RepeatFooters, false)                    \
+  P(double, DefaultColumnWidth, 5)                 \
+  P(double, DefaultRowHeight, 1)                   \
+  P(double, DefaultMarginTop, 0.1)                 \
+  P(double, DefaultMarginBottom, 0.1)              \
+  P(double, DefaultMarginLeft, 0.2)                \
+  P(double, DefaultMarginRight, 0.2)               \
+  P(uint32_t, DefaultCellAlignment, 0)             \
+  P(uint32_t, OddFillSymbKey, kOdDgNoTableKey)     \
+  P(uint32_t, EvenFillSymbKey, kOdDgNoTableKey)    \
+  P(uint32_t, TitleRowTextStyle, kOdDgNoTableKey)  \
+  P(uint32_t, HeaderRowTextStyle, kOdDgNoTableKey) \
+  P(uint32_t, FooterRowTextStyle, kOdDgNoTableKey) \
+  P(uint32_t, HeaderColTextStyle, kOdDgNoTableKey) \
+  P(uint32_t, FooterColTextStyle, kOdDgNoTableKey) \
+  P(double, BackupTextHeight, 1)                   \
+  P(uint32_t, DataSourceProviderId, 0)             \
+  P(double, BodyTextHeight, 0)                     \
+  P(double, TitleRowTextHeight, 0)                 \
+  P(double, HeaderRowTextHeight, 0)                \
+  P(double, FooterRowTextHeight, 0)                \
+  P(double, HeaderColTextHeight, 0)                \
+  P(double, FooterColTextHeight, 0)                \
   P(uint32_t, TextSymbKey, kOdDgNoTableKey)
 
 // What holds for the whole table. Without values of their own, a piece of a broken table takes half
@@ -150,7 +150,8 @@ class OdDgColumnTableElementSchema : public OdDgTablePropertySchema {
 };
 
 #define ODDG_MERGE_DATA(P) \
-  P(uint32_t, RowIndex, 0) P(uint32_t, ColIndex, 0) P(uint32_t, RowCount, 1) P(uint32_t, ColCount, 1)
+  P(uint32_t, RowIndex, 0) \
+  P(uint32_t, ColIndex, 0) P(uint32_t, RowCount, 1) P(uint32_t, ColCount, 1)
 
 class OdDgMergeDataTableElementSchema : public OdDgTablePropertySchema {
   ODDG_SCHEMA_RECORD(OdDgMergeDataTableElementSchema, MergeData, ODDG_MERGE_DATA)

@@ -390,7 +390,8 @@ void OdDgTableElement::buildFromXAttributes() {
   if (stored.records.empty() && stored.others.empty()) return;
   const auto warn = [this](const char* what) {
     const auto handle = static_cast<unsigned long long>(elementId().getHandle());
-    if (database()) database()->getHostAppServices().warning(odFormat("Table %llX %s", handle, what));
+    if (database())
+      database()->getHostAppServices().warning(odFormat("Table %llX %s", handle, what));
   };
   content_.schemaIndex = stored.schemaIndex;
   content_.isUnreadable = true;

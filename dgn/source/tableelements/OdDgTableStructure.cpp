@@ -69,7 +69,7 @@ uint32_t OdDgTableElement::getRegionKind(Direction direction, uint32_t index) co
     return count <= all && index >= all - count;
   };
   if (direction == kColumns)
-    return index < s.headerColumns ? kHeaderColumn
+    return index < s.headerColumns        ? kHeaderColumn
            : isAmongLast(s.footerColumns) ? kFooterColumn
                                           : kBody;
   if (index < s.titleRows) return kTitleRow;

@@ -7,7 +7,8 @@
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/io/OdDgFiler.h"
 
-// The region kind of a row, a column or a cell. A cell has that of its row, unless that is the body.
+// The region kind of a row, a column or a cell. A cell has that of its row, unless that is the
+// body.
 namespace OdDgTableRegion {
 enum Kind : uint32_t { kBody, kTitleRow, kHeaderRow, kFooterRow, kHeaderColumn, kFooterColumn };
 }

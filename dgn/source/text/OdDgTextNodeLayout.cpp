@@ -79,7 +79,7 @@ class Layout {
 
   OdDgTextNode& node_;
   const bool vertical_;
-  const double maxLength_;  // of a line; 0: any
+  const double maxLength_;    // of a line; 0: any
   const double lengthOfUor_;  // outside of models
   std::vector<OdDgTextPtr> texts_;
   Indentation indentation_;
@@ -97,7 +97,10 @@ class Layout {
 };
 
 Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor)
-    : node_(node), vertical_(vertical), maxLength_(maxLength > kGeTol ? maxLength : 0), lengthOfUor_(lengthOfUor) {
+    : node_(node),
+      vertical_(vertical),
+      maxLength_(maxLength > kGeTol ? maxLength : 0),
+      lengthOfUor_(lengthOfUor) {
   node.components()->forEach(kOdDgForWrite, [&](OdDgElement& e) {
     if (!e.isKindOf(OdDgText::rxClass()) || e.getElementSubType() != node.getElementSubType())
       throw OdError_NotThatKindOfClass(e.isA(), OdDgText::rxClass());
@@ -353,11 +356,13 @@ OdDgTextNode::Block Layout::place(int justification) {
 
 }  // namespace
 
-OdDgTextNode::Block OdDgTextNode::layoutLines(int justification, double maxLineWidth, double lengthOfUor) {
+OdDgTextNode::Block OdDgTextNode::layoutLines(int justification, double maxLineWidth,
+                                              double lengthOfUor) {
   return Layout(*this, false, maxLineWidth, lengthOfUor).place(justification);
 }
 
-OdDgTextNode::Block OdDgTextNode::layoutVerticalLines(int justification, double maxColumnLength, double lengthOfUor) {
+OdDgTextNode::Block OdDgTextNode::layoutVerticalLines(int justification, double maxColumnLength,
+                                                      double lengthOfUor) {
   return Layout(*this, true, maxColumnLength, lengthOfUor).place(justification);
 }
 
