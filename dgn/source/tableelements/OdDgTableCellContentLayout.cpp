@@ -164,11 +164,11 @@ OdDgTextNode::Block layOutCellText(OdDgTextNode& node, double scale) {
   OdGeVector3d shift;
   if (node.getVerticalFlag()) {
     const int atLeft = int(2 * (1 - anchor.up));
-    block = node.layoutVerticalLines(atLeft, node.getExtLength(), scale);
+    block = node.layoutVerticalLines(atLeft, node.getExtLength(), false, scale);
     shift = node.getAxes().axis(1) * (block.height * anchor.up);
   } else {
     const int atBottom = int(2 + 12 * anchor.along);
-    block = node.layoutLines(atBottom, node.getExtLength(), scale);
+    block = node.layoutLines(atBottom, node.getExtLength(), false, scale);
     shift = node.getAxes().axis(0) * (block.width * anchor.along);
   }
   node.components()->forEachOf<OdDgText>(

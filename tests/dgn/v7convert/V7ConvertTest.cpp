@@ -319,7 +319,7 @@ TEST_P(V7Elements, PointStringsAndMultilines) {
   const OdDgMultilineSymbology& look = multiline->profiles()[0].symbology;
   EXPECT_THAT((std::vector{look.style, look.weight, look.color, look.level, look.flags}),
               ElementsAre(3u, 3u, 10u, 1u, look.kUseStyle | look.kUseWeight | look.kUseColor));
-  EXPECT_TRUE(multiline->getCap(multiline->kEndCap).has(look.kCapLine));
+  EXPECT_TRUE(multiline->getEndCap().has(look.kCapLine));
   ASSERT_EQ(multiline->points().size(), 2u);
   EXPECT_EQ(multiline->points()[1].position, at(4, 2, 3));
   const OdDgMultilineBreak& gap = multiline->points()[0].breaks.at(0);
