@@ -198,7 +198,8 @@ OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState stat
     auto& text = static_cast<OdDgText&>(child);
     if (before && liesOnAnotherLine(text, *before, node)) contents += "\\P";
     const OdString space = textWhiteSpaceToMText(text, text.isEndOfParagraph());
-    const int ends = std::max(text.getLineEndCount() - space.count("\\P"), int(text.isEndOfParagraph()));
+    const int ends =
+        std::max(text.getLineEndCount() - space.count("\\P"), int(text.isEndOfParagraph()));
     const OdString behind = OdString("\\P").repeated(ends) + space;
     contents += textToMTextRun(text, state) + behind;
     before = behind.contains("\\P") ? nullptr : &text;

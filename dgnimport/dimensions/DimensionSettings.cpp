@@ -44,8 +44,10 @@ void applyNumbers(const OdDgDimension& d, OdDbDimVars& vars) {
   numbers.trailingZeros = d.getFlag(kDimTrailingZeros);
   numbers.hasLabels = format.flags[format.kPrimaryLabels];
   if (characters) {
-    numbers.before = characterText(isDual ? characters->getPrimaryPrefixChar() : characters->getPrefixChar());
-    numbers.after = characterText(isDual ? characters->getPrimarySuffixChar() : characters->getSuffixChar());
+    numbers.before =
+        characterText(isDual ? characters->getPrimaryPrefixChar() : characters->getPrefixChar());
+    numbers.after =
+        characterText(isDual ? characters->getPrimarySuffixChar() : characters->getSuffixChar());
   }
   numbers.before.prepend(dimensionSymbolString(d.getTool(kDimPrefixSymbol)));
   numbers.after += dimensionSymbolString(d.getTool(kDimSuffixSymbol));

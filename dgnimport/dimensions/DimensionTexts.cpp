@@ -54,7 +54,8 @@ static OdString textItems(const OdDgDimension& d, int point, OdDbObjectId styleI
                               ? d.database()->getFontTable()->getFontByNumber(item->getFontNumber())
                               : nullptr)
       font->setFontOf(style, item->getBoldFlag(), item->getSlantFlag());
-    style.textSize = model ? model->convertUORsToWorkingUnits(item->getTextHeight()) : item->getTextHeight();
+    style.textSize =
+        model ? model->convertUORsToWorkingUnits(item->getTextHeight()) : item->getTextHeight();
     const bool hasColor = item->getColorFlag();
     all += mTextFormatCodes(
         style,

@@ -43,8 +43,8 @@ OdGePoint3dArray OdDgSheetFrame::corners(bool withMargins) const {
 
 bool OdDgSheetFrame::hasVisiblePrintArea() const {
   return sheet->getSheetFlags() & OdDgSheetModelLinkage::kShowPrintArea &&
-         std::max({sheet->getLeftMargin(), sheet->getRightMargin(), sheet->getTopMargin(), sheet->getBottomMargin()}) >
-             kGeTol;
+         std::max({sheet->getLeftMargin(), sheet->getRightMargin(), sheet->getTopMargin(),
+                   sheet->getBottomMargin()}) > kGeTol;
 }
 
 // Grey and closed.

@@ -65,7 +65,8 @@ OdString OdDgLevelFilterTableRecord::getMemberExpression(int index) const {
   const MemberPtr asked = member(index);
   if (!asked) return {};
   for (const MemberPtr& own : membersOf(*this))
-    if (own->getMemberId() == asked->getMemberId() && !own->getSecondString().isEmpty()) return own->getSecondString();
+    if (own->getMemberId() == asked->getMemberId() && !own->getSecondString().isEmpty())
+      return own->getSecondString();
   return asked->getSecondString();
 }
 
@@ -169,8 +170,9 @@ void OdDgLevelFilterTable::storeMembers(const std::vector<Linkage>& members) {
 
 int OdDgLevelFilterTable::indexOf(const OdString& name) const {
   const std::vector<Linkage> all = members();
-  const auto it = std::find_if(all.begin(), all.end(),
-                               [&](const Linkage& member) { return member->getMemberName() == name; });
+  const auto it = std::find_if(all.begin(), all.end(), [&](const Linkage& member) {
+    return member->getMemberName() == name;
+  });
   return it == all.end() ? -1 : int(it - all.begin());
 }
 

@@ -382,7 +382,8 @@ TEST_P(V7Elements, DimensionsKeepPointsAndSettings) {
     EXPECT_NEAR(d->getScaleFactor(), 1, 1e-12);
     EXPECT_EQ(d->getTextFormat().secondaryAccuracy, 130u);
     EXPECT_EQ(d->getOption<OdDgDimOptionPrimaryUnits>()->getSubUnit().label, "dm");
-    const OdDgModelUnitDescription inch = d->getOption<OdDgDimOptionSecondaryUnits>()->getMasterUnit();
+    const OdDgModelUnitDescription inch =
+        d->getOption<OdDgDimOptionSecondaryUnits>()->getMasterUnit();
     EXPECT_EQ(inch.label, "in");
     EXPECT_NEAR(inch.numerator, 1 / 0.0254, 1e-9);
     EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->getToleranceFlags(), 0u);

@@ -155,7 +155,7 @@ void convertOptions(const DimensionOptionData& o, bool hasSecondary, OdDgDimensi
     t->setSuffixChar(o.prefixesAndSuffixes[1]);
     if (hasSecondary)
       t->setPrimaryPrefixChar(o.prefixesAndSuffixes[2]),
-      t->setPrimarySuffixChar(o.prefixesAndSuffixes[3]);
+          t->setPrimarySuffixChar(o.prefixesAndSuffixes[3]);
     d.setOption(t.get());
   }
   if (o.flags & o.kTerminatorSymbology) {
