@@ -33,7 +33,7 @@ class OdExDgnHostAppProgressMeter : public OdDbHostAppProgressMeter {
 class OdExDgnHostAppServices : public OdDgHostAppServices {
  public:
   explicit OdExDgnHostAppServices(DgnImporter& importer);
-  OdDbHostAppProgressMeter& progressMeter() override { return meter_; }
+  OdDbHostAppProgressMeter& getProgressMeter() override { return meter_; }
   // Each once: references ask for the same files again and again.
   OdString findFile(const OdString& fileName, OdRxObject* database = nullptr,
                     FindFileHint hint = kDefault) override;

@@ -161,8 +161,8 @@ TEST_F(CellImport, ASolidIsLeftOutAsAWholeWithItsFirstPart) {
 TEST_F(CellImport, TagsBelongToTheirCell) {
   const auto set = OdDgTagDefinitionSet::createObject();
   set->setName("Doors");
-  const uint16_t width = set->addDefinition(OdDgTagValue::kLong, "Clear width").getId();
-  const uint16_t blank = set->addDefinition(OdDgTagValue::kString, "Maker").getId();
+  const uint16_t width = set->addDefinition(OdDgTagValue::kLong, "Clear width")->getId();
+  const uint16_t blank = set->addDefinition(OdDgTagValue::kString, "Maker")->getId();
   design->addNonModelElement(set);
   const auto cell = OdDgCellHeader3d::createObject();
   cell->setName("Door");
