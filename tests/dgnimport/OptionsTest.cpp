@@ -126,7 +126,7 @@ TEST_F(Options, EachChangesWhatArrives) {
   design->writeFile(folder.filePath("design.dgn"));
   const OdArray<OdString> garden{folder.filePath("garden.rsc")};
   const auto gardenServices = odNew<OdDgHostAppServices>();
-  gardenServices->symbolResourceFiles = QStringList{garden.first()};
+  gardenServices->setSymbolResourceFiles(QStringList{garden.first()});
   const OdDbDatabasePtr given = OdDbDatabase::create();
   given->recordNamed(OdDbFields::kLayers, "Mine");
   const auto object = [](OdRxObject* o) {
