@@ -26,7 +26,7 @@ Ids elementsOfModels(OdDgDatabase& database, int lists) {
   Ids ids;
   database.getModelTable()->forEach(kOdDgForRead, [&](const OdDgModel& model) {
     if (lists & kGraphics)
-      ids.insert(ids.end(), model.graphicsElements().begin(), model.graphicsElements().end());
+      ids.insert(ids.end(), model.graphicElements().begin(), model.graphicElements().end());
     if (lists & kControls)
       ids.insert(ids.end(), model.controlElements().begin(), model.controlElements().end());
   });

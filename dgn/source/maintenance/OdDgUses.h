@@ -3,7 +3,7 @@
 
 #include <set>
 
-#include "dgn/source/elements/OdDgElement.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 
 // An element and all within it that isn't erased, each before its components. Those of one that
