@@ -19,6 +19,7 @@ char32_t OdTextIterator::nextChar() {
   }
   if (at_ >= text_.size()) return 0;
   const QChar first = text_[at_++];
-  const bool isPair = first.isHighSurrogate() && at_ < text_.size() && text_.at(at_).isLowSurrogate();
+  const bool isPair =
+      first.isHighSurrogate() && at_ < text_.size() && text_.at(at_).isLowSurrogate();
   return isPair ? QChar::surrogateToUcs4(first, text_[at_++]) : first.unicode();
 }

@@ -190,7 +190,7 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   std::vector<double> values(OdDgMatrixDoubleData::getMaxValueCount() + 1, 0.5);
   numbers->getValuesForWrite() = values;
   numbers->setDeclaredCount(7);
-  numbers->setFormatBit12(true);
+  numbers->setFormatBit8(true);
   header->components()->append(numbers);
   EXPECT_THROW(throughFile(), OdError);
   values.pop_back();
@@ -200,7 +200,7 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   ASSERT_TRUE(again);
   EXPECT_EQ(again->getValues(), values);
   EXPECT_EQ(again->getDeclaredCount(), 7);
-  EXPECT_EQ(again->getFormat(), 0x1010u);
+  EXPECT_EQ(again->getFormat(), 0x110u);
 }
 
 }  // namespace
