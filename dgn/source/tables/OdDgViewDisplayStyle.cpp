@@ -9,8 +9,8 @@
 uint32_t OdDgView::getDisplayStyleNumber() const {
   const auto x = findXAttribute<OdDgDisplayStyleNumberXAttribute>();
   return x && database() &&
-                 database()->getTable<OdDgDisplayStyleTable>()->getAt(x->displayStyleNumber)
-             ? x->displayStyleNumber
+                 database()->getTable<OdDgDisplayStyleTable>()->getAt(x->getDisplayStyleNumber())
+             ? x->getDisplayStyleNumber()
              : kNoDisplayStyle;
 }
 
@@ -21,7 +21,7 @@ void OdDgView::setDisplayStyle(uint32_t entryId) {
   const auto style = database()->getTable<OdDgDisplayStyleTable>()->getAt(entryId);
   if (!style) return;
   OdDgDisplayStyleNumberXAttribute number;
-  number.displayStyleNumber = entryId;
+  number.setDisplayStyleNumber(entryId);
   addXAttribute(&number);
   setShowVisibleEdgesFlag(style->getFlag("DisplayVisibleEdges"));
   setShowHiddenEdgesFlag(style->getFlag("DisplayHiddenEdges"));
@@ -47,7 +47,7 @@ void OdDgView::remapXAttributeIds(OdDgIdMapping& mapping) {
     const auto style = original->database()->getTable<OdDgDisplayStyleTable>()->getAt(number);
     const auto own = table->getAt(style->getName());
     OdDgDisplayStyleNumberXAttribute translated;
-    translated.displayStyleNumber = own ? own->entryId : table->add(*style);
+    translated.setDisplayStyleNumber(own ? own->entryId : table->add(*style));
     addXAttribute(&translated);
   }
 }
