@@ -20,7 +20,8 @@ struct RealDesigns : testing::TestWithParam<const char*> {
   OdDgDatabasePtr design;
 
   void SetUp() override {
-    REQUIRE_SAMPLE(sample, QString("dgn/") + GetParam() + ".dgn");
+    const std::string name = std::string("dgn/") + GetParam() + ".dgn";
+    REQUIRE_SAMPLE(sample, name.c_str());
     // Away from the files that it refers to: these would not be found from a saved one either.
     QFile::copy(sample, folder.filePath("sample.dgn"));
     design = open(folder.filePath("sample.dgn"));

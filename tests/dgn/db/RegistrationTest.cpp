@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "dgn/source/elements/ElementClassMap.h"
+#include "dgn/source/elements/OdDgElement.h"
 #include "dgn/source/elements/linkages/OdDgAttributeLinkage.h"
 #include "dgn/source/xattributes/OdDgXAttribute.h"
 #include "tests/support/dgn.h"
