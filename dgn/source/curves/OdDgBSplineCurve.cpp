@@ -7,6 +7,8 @@
 #include "kit/geometry/OdGePlane.h"
 
 ODDG_DEFINE_2D_AND_3D(OdDgBSplineCurve)
+ODRX_DEFINE(OdDgBSplineCurve2dPE)
+ODRX_DEFINE(OdDgBSplineCurve3dPE)
 
 namespace {
 constexpr uint32_t kRational = 0x80, kClosed = 0x100, kKind = 0x1E0000, kThroughPoints = 0x20000,
@@ -124,9 +126,65 @@ bool OdDgBSplineCurve::getNurbCurve(OdGeNurbCurve3d& curve) const {
   }
 }
 
-OdGeCurve3dPtr OdDgBSplineCurve::getGeCurve() const {
-  const auto curve = std::make_shared<OdGeNurbCurve3d>();
-  return getNurbCurve(*curve) ? curve : nullptr;
+OdResult OdDgBSplineCurve::makeGeCurve(OdGeCurve3dPtr& curve, double) const {
+  const auto spline = std::make_shared<OdGeNurbCurve3d>();
+  if (!getNurbCurve(*spline)) return eDegenerateGeometry;
+  curve = spline;
+  return eOk;
+}
+
+void OdDgBSplineCurve::setDisplay(Display what, bool on) {
+  prepareWrite();
+  flags_ = on ? flags_ | what : flags_ & ~what;
+}
+
+bool OdDgBSplineCurve::isPeriodic() const {
+  OdGeNurbCurve3d curve;
+  return isClosed() && getNurbCurve(curve) && curve.isClosed(toleranceAt(curve.startPoint()));
+}
+
+OdResult OdDgBSplineCurve::pointAt(const OdGePoint3dArray& points, int index,
+                                   OdGePoint3d& point) const {
+  if (!getGeCurve()) return eDegenerateGeometry;
+  if (index < 0 || index >= points.size()) return eInvalidIndex;
+  point = points[index];
+  return eOk;
+}
+
+OdResult OdDgBSplineCurve::getPoleAt(int index, OdGePoint3d& pole) const {
+  return pointAt(getPoles(), index, pole);
+}
+
+OdResult OdDgBSplineCurve::getFitPointAt(int index, OdGePoint3d& point) const {
+  return isFitPointCurve() ? pointAt(getFitPoints(), index, point) : eWrongObjectType;
+}
+
+static const OdDgBSplineCurvePE* extensionOf(const OdDgBSplineCurve& e) {
+  const OdRxClass* kind =
+      e.is3dElement() ? OdDgBSplineCurve3dPE::rxClass() : OdDgBSplineCurve2dPE::rxClass();
+  return static_cast<const OdDgBSplineCurvePE*>(e.isA()->getX(kind));
+}
+
+OdResult OdDgBSplineCurve::getParamAtPoint(const OdGePoint3d& point, double& param) const {
+  if (const auto* extension = extensionOf(*this))
+    return extension->getParamAtPoint(*this, point, param);
+  return OdDgCurveElement::getParamAtPoint(point, param);
+}
+
+OdResult OdDgBSplineCurve::getArea(double& area) const {
+  if (const auto* extension = extensionOf(*this)) return extension->getArea(*this, area);
+  return OdDgCurveElement::getArea(area);
+}
+
+OdResult OdDgBSplineCurve::getGeomExtentsOwn(OdGeExtents3d& extents) const {
+  OdGeNurbCurve3d curve;
+  if (!getNurbCurve(curve)) return eDegenerateGeometry;
+  extents = curve.extents();
+  return eOk;
+}
+
+uint32_t OdDgBSplineCurve::setAttributesOwn(OdGiSubEntityTraits& traits) const {
+  return OdDgCurveElement::setAttributesOwn(traits) | (isClosed() ? kDependsOnRegenType : kNone);
 }
 
 OdGePoint3dArray OdDgBSplineCurve::getPoles() const {
@@ -214,8 +272,8 @@ void OdDgBSplineCurve::reverse() {
   setDefinition(d);
 }
 
-OdResult OdDgBSplineCurve::getSplitCurves(const OdGeDoubleArray& params,
-                                          std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const {
+OdResult OdDgBSplineCurve::getSplitCurvesAt(
+    const OdGeDoubleArray& params, std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const {
   OdGeNurbCurve3d curve;
   if (!getNurbCurve(curve)) return eDegenerateGeometry;
   for (const OdGeNurbCurve3d& part : curve.splitAt(params)) {
@@ -227,7 +285,7 @@ OdResult OdDgBSplineCurve::getSplitCurves(const OdGeDoubleArray& params,
   return eOk;
 }
 
-OdResult OdDgBSplineCurve::setFromGeCurve(const OdGeCurve3d& curve) {
+OdResult OdDgBSplineCurve::setFromGeCurve(const OdGeCurve3d& curve, double) {
   prepareWrite();
   switch (curve.type()) {
     case OdGe::kNurbCurve3d:
@@ -248,6 +306,7 @@ bool OdDgBSplineCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGiGeometry& out = draw.geometry();
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
   const auto shape = [&] {
+    if (!isCurveDisplayed()) return;
     const bool thick = is3dForm() && std::fabs(getThickness()) > kGeTol;
     if (!isClosed() && !thick) return out.nurbs(curve);
     OdGePoint3dArray points;
@@ -261,14 +320,14 @@ bool OdDgBSplineCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
       return out.polyline(points.size(), points.getPtr(), &normal);
     }
     if (!isClosed()) return out.nurbs(curve);
-    is3dForm() ? drawFace(out, points) : out.polygon(points.size(), points.getPtr());
+    is3dForm() ? drawFace(draw, points) : out.polygon(points.size(), points.getPtr());
   };
-  if (getCurveDisplayFlag() && isClosed())
+  if (isClosed())
     drawArea(draw, shape);
-  else if (getCurveDisplayFlag())
+  else
     shape();
 
-  if (!getPolygonDisplayFlag() || isFitPointCurve()) return true;
+  if (!isPolygonDisplayed() || isFitPointCurve()) return true;
   const OdGePoint3dArray poles = getPoles();
   OdGiSavedTraits saved(traits);
   const int weight = traits.get().lineWeight;
@@ -276,6 +335,7 @@ bool OdDgBSplineCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
   out.polypoint(poles.size(), poles.getPtr());
   traits.set(&OdGiTraits::lineWeight, weight);
   if (database()) traits.set(&OdGiTraits::linetype, OdGiId(database()->getLineStyleId(2)));
+  traits.set(&OdGiTraits::drawFlags, traits.get().drawFlags | OdGiTraits::kOneLinetypeForPolyline);
   out.polyline(poles.size(), poles.getPtr());
   return true;
 }

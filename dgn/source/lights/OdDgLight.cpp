@@ -82,7 +82,7 @@ bool isSetting(const OdString& key) {
 double leadingNumber(const OdString& text) {
   const QByteArray bytes = text.trimmed().toLatin1();
   double value = 0;
-  std::from_chars(bytes.begin(), bytes.end(), value);
+  std::from_chars(bytes.begin() + bytes.startsWith('+'), bytes.end(), value);
   return std::isfinite(value) ? value : 0;
 }
 

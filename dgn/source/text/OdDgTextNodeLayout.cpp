@@ -2,6 +2,7 @@
 // do tab stops and indents. Vertical text is laid out by the same rules with its directions
 // exchanged: "along" is down a column, "across" from one column to the next.
 #include <algorithm>
+#include <map>
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
@@ -12,6 +13,7 @@ namespace {
 
 using Codes = std::vector<OdDgTextWhiteSpaceLinkage::Code>;
 constexpr auto kTab = OdDgTextWhiteSpaceLinkage::kTab;
+constexpr auto kLineBreak = OdDgTextWhiteSpaceLinkage::kLineBreak;
 constexpr auto kParagraph = OdDgTextWhiteSpaceLinkage::kParagraph;
 
 struct Size {
@@ -57,13 +59,13 @@ struct Indentation {
 
 Codes whiteSpaceOf(const OdDgElement& e) {
   const auto linkage = e.findLinkage<OdDgTextWhiteSpaceLinkage>();
-  return linkage ? linkage->codes : Codes();
+  return linkage ? linkage->codes() : Codes();
 }
 
 class Layout {
  public:
-  Layout(OdDgTextNode& node, bool vertical, double maxLength);
-  OdDgTextNode::Block place(int justification);
+  Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor);
+  OdDgTextNode::Block place(int justification, bool downgradeChildren);
 
  private:
   Size measure(const OdDgText& text) const;
@@ -79,7 +81,8 @@ class Layout {
 
   OdDgTextNode& node_;
   const bool vertical_;
-  const double maxLength_;  // of a line; 0: any
+  const double maxLength_;    // of a line; 0: any
+  const double lengthOfUor_;  // outside of models
   std::vector<OdDgTextPtr> texts_;
   Indentation indentation_;
   std::vector<Line> lines_;
@@ -95,8 +98,11 @@ class Layout {
   Size empty_;                 // of lines without text
 };
 
-Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength)
-    : node_(node), vertical_(vertical), maxLength_(maxLength > kGeTol ? maxLength : 0) {
+Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor)
+    : node_(node),
+      vertical_(vertical),
+      maxLength_(maxLength > kGeTol ? maxLength : 0),
+      lengthOfUor_(lengthOfUor) {
   node.components()->forEach(kOdDgForWrite, [&](OdDgElement& e) {
     if (!e.isKindOf(OdDgText::rxClass()) || e.getElementSubType() != node.getElementSubType())
       throw OdError_NotThatKindOfClass(e.isA(), OdDgText::rxClass());
@@ -132,10 +138,10 @@ Indentation Layout::indentationOf(const OdDgElement& e) const {
   const auto linkage = e.findLinkage<OdDgTextIndentationLinkage>();
   if (!linkage) return i;
   const OdDgModelPtr model = odDgModelOf(node_);
-  const double unit = model ? model->convertUORsToWorkingUnits(1) : 1;
-  i.first = linkage->firstIndent * unit;
-  i.second = linkage->secondIndent * unit;
-  for (double stop : linkage->tabStops) i.tabStops.push_back(stop * unit);
+  const double unit = model ? model->convertUORsToWorkingUnits(1) : lengthOfUor_;
+  i.first = linkage->getFirstIndent() * unit;
+  i.second = linkage->getSecondIndent() * unit;
+  for (double stop : linkage->tabStops()) i.tabStops.push_back(stop * unit);
   std::sort(i.tabStops.begin(), i.tabStops.end());
   const auto hasParagraph = [](const OdDgElement& element) {
     const Codes codes = whiteSpaceOf(element);
@@ -154,6 +160,7 @@ void Layout::readWhiteSpace(const Codes& codes) {
       ++tabs_;
       continue;
     }
+    if (code != kParagraph && code != kLineBreak) continue;
     tabs_ = 0;
     ++breaks_;
     begin_ = code == kParagraph ? kInText : kNewLine;
@@ -269,7 +276,7 @@ void Layout::addText(size_t& index) {
   const auto rest = std::find_if(codes.begin(), codes.end(), [](auto c) { return c != kTab; });
   for (auto tab = codes.begin(); tab != rest; ++tab) addTab(run.size, true);
   readWhiteSpace({rest, codes.end()});
-  if (ends && breaks_ > 0) --breaks_;
+  if (ends) breaks_ = std::max(breaks_, text->getLineEndCount()) - 1;
 }
 
 // --- the finished lines
@@ -303,7 +310,7 @@ void Layout::measureLines() {
   if (!vertical_ && !lines_.empty()) block_.lastDescent = lines_.back().descent();
 }
 
-OdDgTextNode::Block Layout::place(int justification) {
+OdDgTextNode::Block Layout::place(int justification, bool downgradeChildren) {
   const OdGeMatrix3d axes = node_.getAxes();
   OdGeVector3d right = axes.axis(0), down = -axes.axis(1);
   if (node_.getBackwardsFlag() || node_.getLengthMultiplier() < 0) right = -right;
@@ -317,10 +324,8 @@ OdDgTextNode::Block Layout::place(int justification) {
   const double shift = !anchor.isKnown ? 0 : vertical_ ? 1 - anchor.up : anchor.along;
   const double longest = vertical_ ? block_.height : block_.width;
 
-  const auto put = [this](OdDgText& text, const OdGePoint3d& at) {
-    text.setOrigin(at);
-    text.setAxes(node_.getAxes());
-  };
+  std::map<const OdDgElement*, OdGePoint3d> places;
+  const auto put = [&places](const OdDgText& text, const OdGePoint3d& at) { places[&text] = at; };
   double across = 0;
   for (const Line& line : lines_) {
     double along = indentation_.base() + shift * (longest - line.length);
@@ -347,17 +352,25 @@ OdDgTextNode::Block Layout::place(int justification) {
     }
     across += line.across + gapBehind(line);
   }
+  node_.components()->forEachOf<OdDgText>(kOdDgForWrite, [&](OdDgText& text) {
+    if (!places.count(&text)) return;
+    text.setOrigin(places[&text]);
+    text.setAxes(axes);
+    if (downgradeChildren) text.downgradeToRead();
+  });
   return block_;
 }
 
 }  // namespace
 
-OdDgTextNode::Block OdDgTextNode::layoutLines(int justification, double maxLineWidth) {
-  return Layout(*this, false, maxLineWidth).place(justification);
+OdDgTextNode::Block OdDgTextNode::layoutLines(int justification, double maxLineWidth,
+                                              bool downgradeChildren, double lengthOfUor) {
+  return Layout(*this, false, maxLineWidth, lengthOfUor).place(justification, downgradeChildren);
 }
 
-OdDgTextNode::Block OdDgTextNode::layoutVerticalLines(int justification, double maxColumnLength) {
-  return Layout(*this, true, maxColumnLength).place(justification);
+OdDgTextNode::Block OdDgTextNode::layoutVerticalLines(int justification, double maxColumnLength,
+                                                      bool downgradeChildren, double lengthOfUor) {
+  return Layout(*this, true, maxColumnLength, lengthOfUor).place(justification, downgradeChildren);
 }
 
 OdDgTextNode::Block OdDgTextNode::getChildTextExtents() const {

@@ -83,7 +83,7 @@ static OdDgGraphicsElementPtr multiline(bool is3d) {
   }
   OdDgMultilineSymbology cap;
   cap.set(cap.kCapLine | cap.kCapOuterArc);
-  e->setCap(e->kStartCap, cap);
+  e->setStartCap(cap);
   e->setOriginCapAngle(1);
   e->setEndCapAngle(kPi / 2);
   return e;
