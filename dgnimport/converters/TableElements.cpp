@@ -97,7 +97,7 @@ class TableConversion {
     if (!node) return {};
     const uint32_t color =
         from_.isTextColorFollowingDefault() ? from_.getDefaultEdgeColor() : from_.getTextColor();
-    double height = std::fabs(node->getHeightMultiplier());
+    double height = 0;  // of the first letters: the node's own may be that of the table
     node->components()->forEachOf<OdDgText>(kOdDgForWrite, [&](OdDgText& text) {
       if (!text.getColorFlag()) text.setColorIndex(color);
       if (!(height > kGeTol)) height = std::fabs(text.getHeightMultiplier());
