@@ -1,14 +1,19 @@
 #include "kit/graphics/OdGiModule.h"
 
+#include "kit/graphics/OdAbstractViewPE.h"
 #include "kit/graphics/OdDbBasePE.h"
 #include "kit/graphics/OdFont.h"
+#include "kit/graphics/OdGiDefaultContext.h"
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 #include "kit/graphics/OdGiDgLinetyper.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGiRasterImage.h"
+#include "kit/graphics/OdGiViewTraits.h"
 #include "kit/graphics/OdGsDevice.h"
 #include "kit/graphics/OdGsModel.h"
 #include "kit/runtime/OdRxOverrule.h"
+
+ODRX_DEFINE(OdGiDefaultContext)
 
 namespace {
 
@@ -31,16 +36,23 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdDbBaseDatabasePE>("OdDbBaseDatabasePE");
     OdRxClass::registerClass<OdDbBaseLayerPE>("OdDbBaseLayerPE");
     OdRxClass::registerClass<OdDbBaseLayoutPE>("OdDbBaseLayoutPE");
+    OdRxClass::registerClass<OdDbBaseVisualStylePE>("OdDbBaseVisualStylePE");
+    if (!OdRxClass::find("OdDbEntityHyperlinkPE")) {
+      const OdRxClass::Owner nobody(nullptr);  // drawing databases have it without this module
+      OdRxClass::registerClass<OdDbEntityHyperlinkPE>("OdDbEntityHyperlinkPE");
+    }
     OdRxClass::registerClass<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
-    OdRxClass::registerClass("OdGiDefaultContext", OdGiContext::rxClass());
+    OdRxClass::registerClass<OdGiDefaultContext>("OdGiDefaultContext");
     OdRxClass::registerClass<OdFont>("OdFont");
+    OdRxClass::registerClass<OdGiViewportTraits>("OdGiViewportTraits");
+    OdRxClass::registerClass<OdGiTextStyleTraits>("OdGiTextStyleTraits");
     OdRxClass::registerClass<OdGsView>("OdGsView");
     OdRxClass::registerClass<OdGsDevice>("OdGsDevice");
     OdRxClass::registerClass<OdGsModel>("OdGsModel");
     OdRxClass::registerClass<OdGiRasterImage>("OdGiRasterImage");
     OdRxClass::registerClass<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
-    for (const char* name : {"OdAbstractViewPE"})
-      OdRxClass::registerClass(name, OdRxObject::rxClass());
+    OdRxClass::registerClass<OdAbstractViewPE>("OdAbstractViewPE");
+    odAttachGsViewPE();
   }
 };
 
