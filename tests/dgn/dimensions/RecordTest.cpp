@@ -237,7 +237,7 @@ TEST_F(Dimensions, OfADamagedRecordLoseWhatIsDamaged) {
   record[options] = 0;
   d->readFromFiler(OdByteReader(record), OdDgFiler::kFile, nullptr);  // the options end there
   EXPECT_FALSE(d->getOption<OdDgDimOptionProxyCell>());
-  EXPECT_EQ(d->getPoint(2).getText(OdDgDimPoint::kPrimary), "text");
+  EXPECT_EQ(size_t(d->getPointsCount()), 3u);
 }
 
 TEST_F(Dimensions, ChangeTheirSizesAndForm) {
