@@ -50,6 +50,13 @@ struct OdDgBSplineCurve::Definition {
   bool has(uint32_t flag) const { return flags & flag; }
   void set(uint32_t flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
   bool isThroughPoints() const { return (flags & kKind) == kThroughPoints; }
+  bool isSameAs(const Definition& d) const {
+    const auto same = [](const auto& a, const auto& b) {
+      return std::equal(a.begin(), a.end(), b.begin(), b.end());
+    };
+    return flags == d.flags && same(points, d.points) && same(knots, d.knots) &&
+           same(weights, d.weights);
+  }
 
   OdGeNurbCurve3d::FitData fitData() const {
     OdGeNurbCurve3d::FitData fit;
@@ -127,10 +134,13 @@ bool OdDgBSplineCurve::getNurbCurve(OdGeNurbCurve3d& curve) const {
 }
 
 OdResult OdDgBSplineCurve::makeGeCurve(OdGeCurve3dPtr& curve, double) const {
-  const auto spline = std::make_shared<OdGeNurbCurve3d>();
-  if (!getNurbCurve(*spline)) return eDegenerateGeometry;
-  curve = spline;
-  return eOk;
+  if (const Definition now = definition(); !askedOf_ || !askedOf_->isSameAs(now)) {
+    const auto spline = std::make_shared<OdGeNurbCurve3d>();
+    asked_ = getNurbCurve(*spline) ? spline : nullptr;
+    askedOf_ = std::make_shared<Definition>(now);
+  }
+  if (asked_) curve = asked_;
+  return asked_ ? eOk : eDegenerateGeometry;
 }
 
 void OdDgBSplineCurve::setDisplay(Display what, bool on) {

@@ -64,6 +64,9 @@ class OdDgBSplineCurve : public OdDgCurveElement {
   OdResult setDefinition(const Definition& d);
 
   uint32_t flags_ = 0x600020;
+  // The spline of the last query, and what it was made of.
+  mutable OdGeCurve3dPtr asked_;
+  mutable std::shared_ptr<const Definition> askedOf_;
 };
 ODDG_2D_AND_3D(OdDgBSplineCurve, OdDgType::kBSplineCurve)
 
