@@ -13,7 +13,9 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   OdDgCellHeader();
 
   OdString getName() const { return getStringLinkage(1); }
-  void setName(const OdString& name) { setStringLinkage(1, name); }
+  void setName(const OdString& name) {
+    if (canBeRenamed()) setStringLinkage(1, name);
+  }
   OdGePoint3d getOrigin() const { return origin_; }
   virtual void setOrigin(const OdGePoint3d& origin) {
     prepareWrite();
@@ -69,6 +71,7 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   bool getElementNormal(OdGeVector3d& normal) const override;
 
  protected:
+  virtual bool canBeRenamed() const { return true; }
   bool isMereGroup() const override { return getBRepEntityType() == kNoBRep; }
   void markAsAnnotationCell();  // by which a file tells the class
   void fields(OdDgFiler& f) override;

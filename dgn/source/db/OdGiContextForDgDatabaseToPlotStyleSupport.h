@@ -6,7 +6,7 @@
 #include "dgn/source/db/plotstyles/OdDgPlotStyleEntry.h"
 #include "kit/graphics/OdPsPlotStyleData.h"
 
-struct OdDgDisplayStyleTableRecord;
+class OdDgDisplayStyleTableRecord;
 class OdDgPsPlotStyle;
 
 class OdGiContextForDgDatabaseToDisplayStyleSupport : public OdGiContextForDgDatabase {

@@ -14,7 +14,7 @@ OdDgSheetFrame::OdDgSheetFrame(const OdDgModel& model)
   if (!sheet) {
     sheet = OdDgSheetModelLinkage::createObject();
     sheet->sheetFlags = 0;
-    sheet->paperUnit = unitDefinition(kMillimeters);
+    sheet->paperUnit = initUnitDefinition(kMillimeters);
     sheet->width = sheet->height = 0;
   }
   const double uors = model.getUnitConversionFactor(kMeters, kUors);

@@ -4,8 +4,8 @@
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/xattributes/OdDgDisplayStyleNumberXAttribute.h"
@@ -104,7 +104,10 @@ void OdDgView::remapLinkageIds(OdDgIdMapping& mapping) {
 uint32_t OdDgView::getDisplayStyleNumber() const {
   const auto x = findXAttribute<OdDgDisplayStyleNumberXAttribute>();
   return x && database() &&
-                 database()->getTable<OdDgDisplayStyleTable>()->getAt(x->displayStyleNumber)
+                 database()
+                     ->getTable<OdDgDisplayStyleTable>()
+                     ->getAt(x->displayStyleNumber)
+                     .isValid()
              ? x->displayStyleNumber
              : kNoDisplayStyle;
 }
@@ -113,23 +116,15 @@ void OdDgView::setDisplayStyle(uint32_t entryId) {
   prepareWrite();
   removeXAttributes(OdDgDisplayStyleNumberXAttribute::kHandlerId);
   if (!database()) return;
-  const auto style = database()->getTable<OdDgDisplayStyleTable>()->getAt(entryId);
+  const auto style = database()
+                         ->getTable<OdDgDisplayStyleTable>()
+                         ->getAt(entryId)
+                         .open<OdDgDisplayStyleTableRecord>();
   if (!style) return;
   OdDgDisplayStyleNumberXAttribute number;
   number.displayStyleNumber = entryId;
   addXAttribute(&number);
-  setFlag2Bit(13, style->getFlag("DisplayVisibleEdges"));
-  setFlag2Bit(14, style->getFlag("DisplayHiddenEdges"));
-  setShowShadowsFlag(style->getFlag("DisplayShadows"));
-  setShowImageMapsFlag(!style->getFlag("IgnoreImageMaps"));
-  setUseBackgroundColorFlag(style->getFlag("BackgroundColor"));
-  if (getUseBackgroundColorFlag()) {
-    const OdCmColor c =
-        getColorByIndex(database(), uint32_t(style->getOverride("BackgroundColor")));
-    backgroundColor_ = uint32_t(c.red() | c.green() << 8 | c.blue() << 16);
-  }
-  const int mode = int(style->getOverride("DisplayMode"));
-  setDisplayMode(mode == 3 || mode == 4 || mode == 6 ? mode : 0);
+  style->applyToView(this);
 }
 
 void OdDgView::remapXAttributeIds(OdDgIdMapping& mapping) {
@@ -139,10 +134,17 @@ void OdDgView::remapXAttributeIds(OdDgIdMapping& mapping) {
     removeXAttributes(OdDgDisplayStyleNumberXAttribute::kHandlerId);
     if (number == kNoDisplayStyle) return;
     const auto table = database()->getTable<OdDgDisplayStyleTable>(kOdDgForWrite);
-    const auto style = original->database()->getTable<OdDgDisplayStyleTable>()->getAt(number);
-    const auto own = table->getAt(style->getName());
+    const auto style = original->database()
+                           ->getTable<OdDgDisplayStyleTable>()
+                           ->getAt(number)
+                           .open<OdDgDisplayStyleTableRecord>();
+    auto own = table->getAt(style->getName()).open<OdDgDisplayStyleTableRecord>();
+    if (!own) {
+      own = style->clone();
+      table->add(own, false);
+    }
     OdDgDisplayStyleNumberXAttribute translated;
-    translated.displayStyleNumber = own ? own->entryId : table->add(*style);
+    translated.displayStyleNumber = own->getEntryId();
     addXAttribute(&translated);
   }
 }

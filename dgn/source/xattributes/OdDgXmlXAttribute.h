@@ -59,6 +59,7 @@ class OdDgTextFieldXAttribute : public OdDgXAttribute {
 // What an element is whose type serves for several things.
 class OdDgExtendedElementTypeXAttribute : public OdDgXAttribute {
   ODDG_XATTRIBUTE(OdDgExtendedElementTypeXAttribute, OdDgXAttribute, 0x56EC0000)
+  static constexpr uint32_t kDisplayStyles = 0x006F0000, kEnvironmentMaps = 0x58740001;
   uint32_t elementType = 0, data = 0;
 
  protected:

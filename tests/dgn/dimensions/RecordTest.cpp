@@ -63,8 +63,8 @@ OdDgDimensionPtr fullDimension(int type) {
     const OdDgDimOptionPtr option = OdDgDimOption::createObject(optionType);
     if (const auto tolerance = OdDgDimOptionTolerance::cast(option)) tolerance->upperValue = 0.25;
     if (const auto units = OdDgDimOptionUnits::cast(option)) {
-      units->masterUnit = unitDefinition(130);
-      units->subUnit = unitDefinition(optionType == 9 ? 140 : 40);
+      units->masterUnit = initUnitDefinition(130);
+      units->subUnit = initUnitDefinition(optionType == 9 ? 140 : 40);
     }
     if (const auto cells = OdDgDimOptionTerminators::cast(option)) {
       cells->setReplacement(kDimStroke, cells->kSymbol);
