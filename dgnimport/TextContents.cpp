@@ -197,8 +197,10 @@ OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState stat
   node.components()->forEach(kOdDgForRead, [&](OdDgElement& child) {
     auto& text = static_cast<OdDgText&>(child);
     if (before && liesOnAnotherLine(text, *before, node)) contents += "\\P";
-    const OdString behind = (text.isEndOfParagraph() ? "\\P" : "") +
-                            textWhiteSpaceToMText(text, text.isEndOfParagraph());
+    const OdString space = textWhiteSpaceToMText(text, text.isEndOfParagraph());
+    const int ends =
+        std::max(text.getLineEndCount() - space.count("\\P"), int(text.isEndOfParagraph()));
+    const OdString behind = OdString("\\P").repeated(ends) + space;
     contents += textToMTextRun(text, state) + behind;
     before = behind.contains("\\P") ? nullptr : &text;
   });

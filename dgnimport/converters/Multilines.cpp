@@ -45,7 +45,7 @@ bool fitsDrawings(const OdDgMultiline& from) {
 OdDbObjectId mlineStyleOf(const OdDgMultiline& from, OdDbDatabase& drawing) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   OdDgnMLineStyleDescription d;
-  d.setCaps(from.getCap(from.kStartCap), from.getCap(from.kEndCap), from.getCap(from.kJointCap));
+  d.setCaps(from.getStartCap(), from.getEndCap(), from.getJointCap());
   if (from.getFillType() == from.kColorFill &&
       (!context.activeView || context.activeView->getShowFillsFlag())) {
     d.flags |= OdDbMlineStyle::kFillOn;
@@ -78,8 +78,8 @@ class OdDgnMultilineImportPE : public OdDgnImportPE {
                                                                     : mline->kZero);
     mline->setNormal(from.getZVector());
     mline->setClosed(from.getClosedFlag());
-    mline->suppressStartCaps(!hasCap(from.getCap(from.kStartCap)));
-    mline->suppressEndCaps(!hasCap(from.getCap(from.kEndCap)));
+    mline->suppressStartCaps(!hasCap(from.getStartCap()));
+    mline->suppressEndCaps(!hasCap(from.getEndCap()));
     const auto isAt = [&mline](int vertex, const OdGePoint3d& p) {
       return mline->numVertices() && mline->vertexAt(vertex).isEqualTo(p);
     };

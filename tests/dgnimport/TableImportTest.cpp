@@ -151,7 +151,7 @@ TEST_F(TableImport, MultilinesKeepTheirLines) {
       line->addPoint({p, {}, {}});
     Symbology cap;
     cap.set(Symbology::kCapLine);
-    line->setCap(line->kStartCap, cap);
+    line->setStartCap(cap);
     line->setApplyJustificationFlag(justification != 0);
     line->setJustification(uint8_t(justification));
     line->setOriginCapAngle(capAngle);

@@ -13,6 +13,16 @@ void OdDgEllipticCurve::setOrigin(const OdGePoint3d& origin) {
   origin_ = inOwnForm(origin);
 }
 
+void OdDgEllipticCurve::setRotationAngle(double angle) {
+  prepareWrite();
+  orientation_.setAngle(angle, is3dForm());
+}
+
+void OdDgEllipticCurve::setRotation(const OdGeQuaternion& rotation) {
+  prepareWrite();
+  orientation_.setQuaternion(rotation, is3dForm());
+}
+
 void OdDgEllipticCurve::setAxes(const OdGeMatrix3d& axes) {
   prepareWrite();
   orientation_.setAxes(axes, is3dForm());
@@ -29,7 +39,14 @@ OdResult OdDgEllipticCurve::transformByOwn(const OdGeMatrix3d& m) {
   OdGeEllipArc3d arc = getEllipArc();
   arc.transformBy(is3dForm() ? m : OdGeMatrix3d::projection({}, OdGeVector3d::kZAxis) * m);
   (void)arc.orthogonalizeAxes();  // one without area keeps its axes
+  if (is3dForm() || isClosed() || arc.normal().z >= 0) {
+    setEllipArc(arc);
+    return eOk;
+  }
+  // A mirrored arc is the one that runs the other way, from its end.
+  arc.reverseParam();
   setEllipArc(arc);
+  setRange(arc.endAng(), -arc.interval().length());
   return eOk;
 }
 
@@ -45,14 +62,17 @@ bool OdDgEllipticCurve::getElementNormal(OdGeVector3d& normal) const {
   return !normal.isZeroLength();
 }
 
-OdGeCurve3dPtr OdDgEllipticCurve::getGeCurve() const {
+OdResult OdDgEllipticCurve::makeGeCurve(OdGeCurve3dPtr& curve, double tolerance) const {
   const OdGeEllipArc3d arc = getEllipArc();
   const double p = arc.majorRadius(), s = arc.minorRadius();
   if (std::max(std::fabs(p), std::fabs(s)) <= kGeTol || arc.interval().length() <= kGeTol)
-    return nullptr;
-  if (p != s) return std::make_shared<OdGeEllipArc3d>(arc);
-  return std::make_shared<OdGeCircArc3d>(arc.center(), arc.normal(), arc.majorAxis(), p,
-                                         arc.startAng(), arc.endAng());
+    return eDegenerateGeometry;
+  if (std::fabs(p - s) > (isClosed() ? kGeTol : tolerance) || arc.normal().isZeroLength())
+    curve = std::make_shared<OdGeEllipArc3d>(arc);
+  else
+    curve = std::make_shared<OdGeCircArc3d>(arc.center(), arc.normal(), arc.majorAxis(), p,
+                                            arc.startAng(), arc.endAng());
+  return eOk;
 }
 
 void OdDgEllipticCurve::setEllipArc(const OdGeEllipArc3d& arc) {
@@ -66,7 +86,7 @@ void OdDgEllipticCurve::setEllipArc(const OdGeEllipArc3d& arc) {
   setRange(arc.startAng() * side, arc.interval().length() * side);
 }
 
-OdResult OdDgEllipticCurve::setFromGeCurve(const OdGeCurve3d& curve) {
+OdResult OdDgEllipticCurve::setFromGeCurve(const OdGeCurve3d& curve, double) {
   prepareWrite();
   if (curve.type() != OdGe::kCircArc3d && curve.type() != OdGe::kEllipArc3d)
     return eWrongObjectType;
@@ -102,7 +122,11 @@ OdDgElementPtr OdDgEllipticCurve::convertTo(bool is3d) const {
     return edge(flat);
   const OdRxObjectPtr copy = clone();
   auto& inPlane = static_cast<OdDgEllipticCurve&>(*copy);
+  // One that is seen from below runs the other way round.
+  const double side = flat.normal().z < 0 ? -1 : 1;
   inPlane.setEllipArc(flat);
+  inPlane.setAxes(rotationFromAxes(flat.majorAxis(), flat.minorAxis() * side));
+  inPlane.setRange(flat.startAng() * side, flat.interval().length() * side);
   return inPlane.OdDgElement::convertTo(false);
 }
 
@@ -115,8 +139,8 @@ OdDgElementPtr OdDgEllipticCurve::edge(const OdGeEllipArc3d& flat) const {
   const auto line = OdDgLine2d::createObject();
   line->copySymbologyFrom(*this);
   line->setElementClass(getElementClass());
-  line->setStartPoint({box.min.x, falls ? box.max.y : box.min.y, 0});
-  line->setEndPoint({box.max.x, falls ? box.min.y : box.max.y, 0});
+  line->setEndPoint({box.min.x, falls ? box.max.y : box.min.y, 0});
+  line->setStartPoint({box.max.x, falls ? box.min.y : box.max.y, 0});
   for (const OdDgAttributeLinkagePtr& l : getAllLinkages())
     if (!l->isKindOf(OdDgPatternLinkage::rxClass()) &&
         !l->isKindOf(OdDgThicknessLinkage::rxClass()) &&
@@ -133,7 +157,7 @@ OdGeEllipArc3d OdDgEllipse::getEllipArc() const {
   return {getOrigin(), axes.axis(0), axes.axis(1), primary_, secondary_};
 }
 
-OdResult OdDgEllipse::setFromGeCurve(const OdGeCurve3d& curve) {
+OdResult OdDgEllipse::setFromGeCurve(const OdGeCurve3d& curve, double) {
   return curve.isClosed() ? OdDgEllipticCurve::setFromGeCurve(curve) : eWrongObjectType;
 }
 
@@ -143,6 +167,52 @@ void OdDgEllipse::reverse() {
   if (is3dForm()) return setAxes(rotationFromAxes(axes.axis(0), -axes.axis(1)));
   primary_ = -primary_;
   setRotationAngle(getRotationAngle() + kPi);
+}
+
+OdResult OdDgEllipse::getStartParam(double& param) const {
+  param = 0;
+  return eOk;
+}
+
+OdResult OdDgEllipse::getEndParam(double& param) const {
+  param = k2Pi;
+  return eOk;
+}
+
+OdResult OdDgEllipse::evaluate(double param, Wanted, Place& place) const {
+  place = placeOn(getEllipArc(), wrapped(param, k2Pi));
+  return eOk;
+}
+
+OdResult OdDgEllipse::getParamAtPoint(const OdGePoint3d& point, double& param) const {
+  param = getEllipArc().paramOf(point);
+  return eOk;
+}
+
+OdResult OdDgEllipse::getDistAtParam(double param, double& distance) const {
+  const OdGeEllipArc3d all = getEllipArc();
+  const double rest = wrapped(param, k2Pi);
+  distance =
+      std::fabs(std::round((param - rest) / k2Pi) * all.length(0, k2Pi) + all.length(0, rest));
+  return eOk;
+}
+
+OdResult OdDgEllipse::getParamAtDist(double distance, double& param) const {
+  if (!(distance >= 0)) return eInvalidInput;
+  const OdGeEllipArc3d all = getEllipArc();
+  const double length = all.length(0, k2Pi);
+  if (length <= kGeTol) return eDegenerateGeometry;
+  param = all.paramAtLength(0, wrapped(distance, length));
+  return eOk;
+}
+
+OdResult OdDgEllipse::getArea(double& area) const {
+  area = kPi * std::fabs(primary_ * secondary_);
+  return eOk;
+}
+
+uint32_t OdDgEllipse::setAttributesOwn(OdGiSubEntityTraits& traits) const {
+  return OdDgEllipticCurve::setAttributesOwn(traits) | kDependsOnRegenType;
 }
 
 bool OdDgEllipse::worldDrawOwn(OdGiWorldDraw& draw) const {
@@ -160,20 +230,21 @@ bool OdDgEllipse::worldDrawOwn(OdGiWorldDraw& draw) const {
     if (normal.z < -kGeTol) normal = -normal;
     draw.geometry().polyline(points.size(), points.getPtr(), &normal);
   };
-  drawArea(draw, outline);
+  drawArea(draw, outline, std::fabs(getThickness()) <= kGeTol);
   return true;
 }
 
 // --- arcs
 
 void OdDgArc::fields(OdDgFiler& f) {
-  // An arc that is seen from below when it becomes flat runs the other way round.
-  const bool turns = !f.reading() && is3dForm() && f.filerKind() == f.k3dTo2d && getNormal().z < 0;
-  double start = turns ? -start_ : start_, sweep = turns ? -sweep_ : sweep_;
-  f.real(start);
-  f.real(sweep);
-  if (f.reading()) setRange(start, sweep);
+  f.real(start_);
+  f.real(sweep_);
   OdDgEllipticCurve::fields(f);
+}
+
+void OdDgArc::setRange(double start, double sweep) {
+  start_ = start;
+  sweep_ = sweep;
 }
 
 OdGeEllipArc3d OdDgArc::getEllipArc() const {
@@ -189,6 +260,53 @@ OdGeEllipArc3d OdDgArc::getEllipArc() const {
 void OdDgArc::reverse() {
   prepareWrite();
   setRange(start_ + sweep_, -sweep_);
+}
+
+double OdDgArc::toCurveParameter(double angle) const {
+  const OdGeInterval range = getEllipArc().interval();
+  return range.lower + (sweep_ < 0 ? start_ - angle : angle - start_);
+}
+
+double OdDgArc::fromCurveParameter(double param) const {
+  const double along = param - getEllipArc().interval().lower;
+  return sweep_ < 0 ? start_ - along : start_ + along;
+}
+
+OdResult OdDgArc::getStartParam(double& param) const {
+  param = start_;
+  return eOk;
+}
+
+OdResult OdDgArc::getEndParam(double& param) const {
+  param = start_ + sweep_;
+  return eOk;
+}
+
+OdResult OdDgArc::evaluate(double param, Wanted, Place& place) const {
+  place = placeOn(getEllipArc(), toCurveParameter(param));
+  return eOk;
+}
+
+OdResult OdDgArc::getParamAtPoint(const OdGePoint3d& point, double& param) const {
+  constexpr double kOnArc = 1.5e-8;
+  if (std::fabs(primary_) <= kGeTol || std::fabs(secondary_) <= kGeTol) return eInvalidInput;
+  const OdGeEllipArc3d arc = getEllipArc();
+  const double at = arc.paramOf(point);
+  param = fromCurveParameter(at);
+  return arc.evalPoint(at).isEqualTo(point, toleranceAt(point, kOnArc)) ? eOk : eInvalidInput;
+}
+
+OdResult OdDgArc::getDistAtParam(double param, double& distance) const {
+  const OdGeEllipArc3d arc = getEllipArc();
+  distance = arc.length(arc.startAng(), toCurveParameter(param));
+  return eOk;
+}
+
+OdResult OdDgArc::getParamAtDist(double distance, double& param) const {
+  if (std::max(std::fabs(primary_), std::fabs(secondary_)) <= kGeTol) return eDegenerateGeometry;
+  const OdGeEllipArc3d arc = getEllipArc();
+  param = fromCurveParameter(arc.paramAtLength(arc.startAng(), distance));
+  return eOk;
 }
 
 bool OdDgArc::worldDrawOwn(OdGiWorldDraw& draw) const {

@@ -12,16 +12,18 @@ class OdDgEllipticCurve : public OdDgCurveElement {
   ODDG_VALUE(double, SecondaryAxis, secondary_)
   OdGePoint3d getOrigin() const { return origin_; }
   void setOrigin(const OdGePoint3d& origin);
-  ODDG_VALUE(double, RotationAngle, orientation_.angle)                   // of the 2D form
-  ODDG_VALUE(OdGeQuaternion, Rotation, orientation_.quaternion)           // of the 3D form
-  OdGeMatrix3d getAxes() const { return orientation_.axes(is3dForm()); }  // of either
+  // In both forms; the 2D one is only turned about Z.
+  double getRotationAngle() const { return orientation_.getAngle(is3dForm()); }
+  void setRotationAngle(double angle);
+  OdGeQuaternion getRotation() const { return orientation_.getQuaternion(is3dForm()); }
+  void setRotation(const OdGeQuaternion& rotation);
+  OdGeMatrix3d getAxes() const { return orientation_.axes(is3dForm()); }
   void setAxes(const OdGeMatrix3d& axes);
   OdGeVector3d getNormal() const { return getAxes().axis(2); }
 
   // In the direction in which the element runs.
   virtual OdGeEllipArc3d getEllipArc() const = 0;
-  OdGeCurve3dPtr getGeCurve() const override;
-  OdResult setFromGeCurve(const OdGeCurve3d& curve) override;
+  OdResult setFromGeCurve(const OdGeCurve3d& curve, double tolerance = 0) override;
   void setEllipArc(const OdGeEllipArc3d& arc);
   OdResult getStartPoint(OdGePoint3d& point) const override;
   OdResult getEndPoint(OdGePoint3d& point) const override;
@@ -30,11 +32,11 @@ class OdDgEllipticCurve : public OdDgCurveElement {
   OdDgElementPtr convertTo(bool is3d) const override;
 
  protected:
+  OdResult makeGeCurve(OdGeCurve3dPtr& curve, double tolerance) const override;
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
   bool getElementNormal(OdGeVector3d& normal) const override;
-  bool paramIsLength() const override { return false; }
   // Told where along the axes a new curve begins and how far it runs.
   virtual void setRange(double start, double sweep) {}
 
@@ -46,36 +48,51 @@ class OdDgEllipticCurve : public OdDgCurveElement {
   OdGePoint3d origin_;
 };
 
+// Its parameters are the angles from 0 to 2 pi, and go round again beyond them.
 class OdDgEllipse : public OdDgEllipticCurve {
   ODRX_DECLARE(OdDgEllipse, OdDgEllipticCurve)
   bool isClosed() const override { return true; }
   OdGeEllipArc3d getEllipArc() const override;
-  OdResult setFromGeCurve(const OdGeCurve3d& curve) override;  // eWrongObjectType for an open one
+  OdResult setFromGeCurve(const OdGeCurve3d& curve,
+                          double tolerance = 0) override;  // eWrongObjectType for an open one
   void reverse() override;
+  OdResult getStartParam(double& param) const override;
+  OdResult getEndParam(double& param) const override;
+  OdResult getParamAtPoint(const OdGePoint3d& point, double& param) const override;  // the nearest
+  OdResult getDistAtParam(double param, double& distance) const override;
+  OdResult getParamAtDist(double distance, double& param) const override;
+  OdResult evaluate(double param, Wanted wanted, Place& place) const override;
+  OdResult getArea(double& area) const override;
+  uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 };
 ODDG_2D_AND_3D(OdDgEllipse, OdDgType::kEllipse)
 
-// Runs clockwise for a negative sweep. Its parameters are the angles.
+// Runs clockwise for a negative sweep. Its parameters are the angles; beyond them is the rest of
+// the ellipse.
 class OdDgArc : public OdDgEllipticCurve {
   ODRX_DECLARE(OdDgArc, OdDgEllipticCurve)
   ODDG_VALUE(double, StartAngle, start_)
   ODDG_VALUE(double, SweepAngle, sweep_)
   OdGeEllipArc3d getEllipArc() const override;
   void reverse() override;
+  OdResult getStartParam(double& param) const override;
+  OdResult getEndParam(double& param) const override;
+  OdResult getParamAtPoint(const OdGePoint3d& point, double& param) const override;
+  OdResult getDistAtParam(double param, double& distance) const override;
+  OdResult getParamAtDist(double distance, double& param) const override;
+  OdResult evaluate(double param, Wanted wanted, Place& place) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
  protected:
   void fields(OdDgFiler& f) override;
-  void setRange(double start, double sweep) override { start_ = start, sweep_ = sweep; }
-  double toGeParam(const OdGeCurve3d&, double param) const override {
-    return sweep_ < 0 ? kPi - param : param;
-  }
-  double fromGeParam(const OdGeCurve3d& curve, double param) const override {
-    return toGeParam(curve, param);
-  }
+  void setRange(double start, double sweep) override;
 
  private:
+  // Between an angle and the parameter of getEllipArc.
+  double toCurveParameter(double angle) const;
+  double fromCurveParameter(double param) const;
+
   double start_ = 0, sweep_ = 0;
 };
 ODDG_2D_AND_3D(OdDgArc, OdDgType::kArc)

@@ -4,9 +4,12 @@
 #include "dgn/source/curves/OdDgBSplineData.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "kit/geometry/OdGeCurve2d.h"
 #include "kit/geometry/OdGePlane.h"
 
 ODDG_DEFINE_2D_AND_3D(OdDgBSplineCurve)
+ODRX_DEFINE(OdDgBSplineCurve2dPE)
+ODRX_DEFINE(OdDgBSplineCurve3dPE)
 
 namespace {
 constexpr uint32_t kRational = 0x80, kClosed = 0x100, kKind = 0x1E0000, kThroughPoints = 0x20000,
@@ -15,9 +18,7 @@ constexpr uint32_t kRational = 0x80, kClosed = 0x100, kKind = 0x1E0000, kThrough
 template <class T>
 OdSmartPtr<T> component(const OdDgElement& owner, OdDgOpenMode mode = kOdDgForRead) {
   OdSmartPtr<T> last;
-  owner.components()->forEach(mode, [&](OdDgElement& e) {
-    if (e.isKindOf(T::rxClass())) last = static_cast<T*>(&e);
-  });
+  owner.components()->forEachOf<T>(mode, [&last](T& e) { last = &e; });
   return last;
 }
 
@@ -49,6 +50,15 @@ struct OdDgBSplineCurve::Definition {
   void set(uint32_t flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
   bool isThroughPoints() const { return (flags & kKind) == kThroughPoints; }
 
+  bool operator==(const Definition& o) const {
+    return flags == o.flags && points == o.points && knots == o.knots && weights == o.weights;
+  }
+
+  NURBSTools2::Direction direction() const {
+    const bool endsMeet = !points.isEmpty() && NURBSTools2::meet(points.first(), points.last());
+    return {int(flags & 31) + 2, points.size(), has(kClosed), knots, endsMeet};
+  }
+
   OdGeNurbCurve3d::FitData fitData() const {
     OdGeNurbCurve3d::FitData fit;
     fit.points = points;
@@ -67,9 +77,13 @@ struct OdDgBSplineCurve::Definition {
     if (isThroughPoints()) return OdGeNurbCurve3d(fitData());
     OdGeDoubleArray w = weights;
     if (has(kRational)) w.resize(points.size(), 1.0);
-    return NURBSTools2::makeCurve(int(flags & 31) + 2, has(kClosed), points, knots,
-                                  has(kRational) ? w : OdGeDoubleArray());
+    return NURBSTools2::makeCurve(direction(), points, has(kRational) ? w : OdGeDoubleArray());
   }
+};
+
+struct OdDgBSplineCurve::Built {
+  Definition from;
+  OdGeNurbCurve3d curve;
 };
 
 void OdDgBSplineCurve::fields(OdDgFiler& f) {
@@ -117,16 +131,75 @@ OdResult OdDgBSplineCurve::setDefinition(const Definition& d) {
 
 bool OdDgBSplineCurve::getNurbCurve(OdGeNurbCurve3d& curve) const {
   try {
-    curve = definition().curve();
+    // Lists that haven't changed are shared, and compare at once.
+    const Definition d = definition();
+    if (!built_ || !(built_->from == d)) built_ = std::make_shared<Built>(Built{d, d.curve()});
+    curve = built_->curve;
     return true;
   } catch (const OdError&) {
     return false;
   }
 }
 
-OdGeCurve3dPtr OdDgBSplineCurve::getGeCurve() const {
-  const auto curve = std::make_shared<OdGeNurbCurve3d>();
-  return getNurbCurve(*curve) ? curve : nullptr;
+OdResult OdDgBSplineCurve::makeGeCurve(OdGeCurve3dPtr& curve, double) const {
+  const auto spline = std::make_shared<OdGeNurbCurve3d>();
+  if (!getNurbCurve(*spline)) return eDegenerateGeometry;
+  curve = spline;
+  return eOk;
+}
+
+void OdDgBSplineCurve::setDisplay(Display what, bool on) {
+  prepareWrite();
+  flags_ = on ? flags_ | what : flags_ & ~what;
+}
+
+bool OdDgBSplineCurve::isPeriodic() const {
+  OdGeNurbCurve3d curve;
+  return isClosed() && getNurbCurve(curve) && curve.isClosed(toleranceAt(curve.startPoint()));
+}
+
+OdResult OdDgBSplineCurve::pointAt(const OdGePoint3dArray& points, int index,
+                                   OdGePoint3d& point) const {
+  if (!getGeCurve()) return eDegenerateGeometry;
+  if (index < 0 || index >= points.size()) return eInvalidIndex;
+  point = points[index];
+  return eOk;
+}
+
+OdResult OdDgBSplineCurve::getPoleAt(int index, OdGePoint3d& pole) const {
+  return pointAt(getPoles(), index, pole);
+}
+
+OdResult OdDgBSplineCurve::getFitPointAt(int index, OdGePoint3d& point) const {
+  return isFitPointCurve() ? pointAt(getFitPoints(), index, point) : eWrongObjectType;
+}
+
+static const OdDgBSplineCurvePE* extensionOf(const OdDgBSplineCurve& e) {
+  const OdRxClass* kind =
+      e.is3dElement() ? OdDgBSplineCurve3dPE::rxClass() : OdDgBSplineCurve2dPE::rxClass();
+  return static_cast<const OdDgBSplineCurvePE*>(e.isA()->getX(kind));
+}
+
+OdResult OdDgBSplineCurve::getParamAtPoint(const OdGePoint3d& point, double& param) const {
+  if (const auto* extension = extensionOf(*this))
+    return extension->getParamAtPoint(*this, point, param);
+  return OdDgCurveElement::getParamAtPoint(point, param);
+}
+
+OdResult OdDgBSplineCurve::getArea(double& area) const {
+  if (const auto* extension = extensionOf(*this)) return extension->getArea(*this, area);
+  return OdDgCurveElement::getArea(area);
+}
+
+OdResult OdDgBSplineCurve::getGeomExtentsOwn(OdGeExtents3d& extents) const {
+  OdGeNurbCurve3d curve;
+  if (!getNurbCurve(curve)) return eDegenerateGeometry;
+  extents = curve.extents();
+  return eOk;
+}
+
+uint32_t OdDgBSplineCurve::setAttributesOwn(OdGiSubEntityTraits& traits) const {
+  return OdDgCurveElement::setAttributesOwn(traits) | (isClosed() ? kDependsOnRegenType : kNone);
 }
 
 OdGePoint3dArray OdDgBSplineCurve::getPoles() const {
@@ -143,7 +216,8 @@ OdResult OdDgBSplineCurve::setNurbsData(int order, bool rational, bool closed,
                                         const OdGePoint3dArray& poles, const OdGeKnotVector& knots,
                                         const OdGeDoubleArray& weights) {
   prepareWrite();
-  if (order < 2 || order > 33) return eInvalidInput;
+  if (order > 33) return eInvalidInput;
+  if (order < 2) order = getOrder();
   Definition d;
   d.flags = (flags_ & ~(kKind | 31)) | uint32_t(order - 2);
   d.set(kRational, rational);
@@ -152,14 +226,15 @@ OdResult OdDgBSplineCurve::setNurbsData(int order, bool rational, bool closed,
   d.weights = weights;
   if (rational) d.weights.resize(poles.size(), 1.0);
   try {
-    d.knots = NURBSTools2::makeStoredKnots(knots, order, poles.size(), closed);
+    d.knots = knots;
+    d.knots = NURBSTools2::makeStoredKnots(d.direction());
   } catch (const OdError& e) {
     return e.code();
   }
   return setDefinition(d);
 }
 
-OdResult OdDgBSplineCurve::setNurbCurve(const OdGeNurbCurve3d& curve) {
+OdResult OdDgBSplineCurve::setFromNurbCurve(const OdGeNurbCurve3d& curve) {
   const OdGeNurbCurve3d::FitData* fit = curve.fitData();
   if (!fit || !fit->tangents.isEmpty() || fit->knots == OdGe::kSqrtChord) {
     OdGeNurbCurve3d c = curve;
@@ -178,6 +253,40 @@ OdResult OdDgBSplineCurve::setNurbCurve(const OdGeNurbCurve3d& curve) {
     for (double k : curve.knots()) d.knots.append(k / curve.knots().last());
   }
   return setDefinition(d);
+}
+
+OdResult OdDgBSplineCurve::setFromNurbCurve2d(const OdGeNurbCurve2d& curve) {
+  return setFromGeCurve(curve.in3d());
+}
+
+OdResult OdDgBSplineCurve::getPlane(OdGePlane& plane) const {
+  constexpr double kFlatness = 1e-4;  // of its size
+  OdGeNurbCurve3d curve;
+  if (!getNurbCurve(curve)) return eDegenerateGeometry;
+  OdGeExtents3d box;
+  for (const OdGePoint3d& p : curve.controlPoints()) box.addPoint(p);
+  const double tolerance = std::max(kFlatness * box.min.distanceTo(box.max), kGeTol);
+  return curve.isPlanar(plane, tolerance) ? eOk : eNotApplicable;
+}
+
+bool OdDgBSplineCurve::getElementNormal(OdGeVector3d& normal) const {
+  normal = OdGeVector3d::kZAxis;
+  if (!is3dForm()) return true;
+  OdGeNurbCurve3d curve;
+  if (!getNurbCurve(curve)) return false;
+  normal = computePointsNormal(curve.controlPoints(), true);
+  return true;
+}
+
+bool OdDgBSplineCurve::getStrokePoints(OdGePoint3dArray& points, double deviation) const {
+  const int before = points.size();
+  try {
+    return OdDgCurveElement::getStrokePoints(points, deviation);
+  } catch (const OdError&) {
+    points.resize(before);
+    points.append(isFitPointCurve() ? getFitPoints() : getPoles());
+    return true;
+  }
 }
 
 OdResult OdDgBSplineCurve::setClosed(bool closed) {
@@ -208,35 +317,44 @@ void OdDgBSplineCurve::reverse() {
   const int body = d.isThroughPoints() && n >= 4 ? n - 2 : n;
   std::reverse(d.points.begin(), d.points.begin() + body);
   std::reverse(d.points.begin() + body, d.points.end());
+  if (d.has(kRational)) d.weights.resize(n, 1.0);
   std::reverse(d.weights.begin(), d.weights.end());
+  if (d.has(kClosed) && !d.isThroughPoints() && n >= getOrder() &&
+      !NURBSTools2::isClosedByPoles(definition().direction())) {
+    // The poles that come twice as it goes around stay those of the first span.
+    const int shift = getOrder() - 1;
+    std::rotate(d.points.begin(), d.points.end() - shift, d.points.end());
+    if (d.has(kRational)) std::rotate(d.weights.begin(), d.weights.end() - shift, d.weights.end());
+  }
   std::reverse(d.knots.begin(), d.knots.end());
   for (double& k : d.knots) k = 1 - k;
-  setDefinition(d);
+  if (const OdResult failed = setDefinition(d)) throw OdError(n ? failed : eDegenerateGeometry);
 }
 
-OdResult OdDgBSplineCurve::getSplitCurves(const OdGeDoubleArray& params,
-                                          std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const {
+OdResult OdDgBSplineCurve::getSplitCurvesAt(
+    const OdGeDoubleArray& params, std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const {
   OdGeNurbCurve3d curve;
   if (!getNurbCurve(curve)) return eDegenerateGeometry;
+  pieces.clear();
   for (const OdGeNurbCurve3d& part : curve.splitAt(params)) {
     const auto piece = odNewInForm<OdDgBSplineCurve>(is3dForm());
     piece->copySymbologyFrom(*this);
-    if (const OdResult failed = piece->setNurbCurve(part)) return failed;
+    if (const OdResult failed = piece->setFromNurbCurve(part)) return failed;
     pieces.push_back(piece);
   }
   return eOk;
 }
 
-OdResult OdDgBSplineCurve::setFromGeCurve(const OdGeCurve3d& curve) {
+OdResult OdDgBSplineCurve::setFromGeCurve(const OdGeCurve3d& curve, double) {
   prepareWrite();
   switch (curve.type()) {
     case OdGe::kNurbCurve3d:
-      return setNurbCurve(static_cast<const OdGeNurbCurve3d&>(curve));
+      return setFromNurbCurve(static_cast<const OdGeNurbCurve3d&>(curve));
     case OdGe::kCircArc3d:
     case OdGe::kEllipArc3d:
-      return setNurbCurve(OdGeNurbCurve3d(static_cast<const OdGeEllipArc3d&>(curve)));
+      return setFromNurbCurve(OdGeNurbCurve3d(static_cast<const OdGeEllipArc3d&>(curve)));
     case OdGe::kLineSeg3d:
-      return setNurbCurve(OdGeNurbCurve3d(static_cast<const OdGeLineSeg3d&>(curve)));
+      return setFromNurbCurve(OdGeNurbCurve3d(static_cast<const OdGeLineSeg3d&>(curve)));
     default:
       return eNotImplementedYet;
   }
@@ -248,6 +366,7 @@ bool OdDgBSplineCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGiGeometry& out = draw.geometry();
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
   const auto shape = [&] {
+    if (!isCurveDisplayed()) return;
     const bool thick = is3dForm() && std::fabs(getThickness()) > kGeTol;
     if (!isClosed() && !thick) return out.nurbs(curve);
     OdGePoint3dArray points;
@@ -261,14 +380,14 @@ bool OdDgBSplineCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
       return out.polyline(points.size(), points.getPtr(), &normal);
     }
     if (!isClosed()) return out.nurbs(curve);
-    is3dForm() ? drawFace(out, points) : out.polygon(points.size(), points.getPtr());
+    is3dForm() ? drawFace(draw, points) : out.polygon(points.size(), points.getPtr());
   };
-  if (getCurveDisplayFlag() && isClosed())
+  if (isClosed())
     drawArea(draw, shape);
-  else if (getCurveDisplayFlag())
+  else
     shape();
 
-  if (!getPolygonDisplayFlag() || isFitPointCurve()) return true;
+  if (!isPolygonDisplayed() || isFitPointCurve()) return true;
   const OdGePoint3dArray poles = getPoles();
   OdGiSavedTraits saved(traits);
   const int weight = traits.get().lineWeight;
@@ -276,6 +395,7 @@ bool OdDgBSplineCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
   out.polypoint(poles.size(), poles.getPtr());
   traits.set(&OdGiTraits::lineWeight, weight);
   if (database()) traits.set(&OdGiTraits::linetype, OdGiId(database()->getLineStyleId(2)));
+  traits.set(&OdGiTraits::drawFlags, traits.get().drawFlags | OdGiTraits::kOneLinetypeForPolyline);
   out.polyline(poles.size(), poles.getPtr());
   return true;
 }

@@ -8,37 +8,176 @@ ODRX_DEFINE(OdDgComplexCurve)
 ODRX_DEFINE(OdDgComplexString)
 ODRX_DEFINE(OdDgComplexShape)
 
-OdGeCurve3dPtr OdDgComplexCurve::getGeCurve() const {
-  std::vector<OdGeCurve3dPtr> parts;
-  OdGePoint3d first, last;
-  bool any = false, whole = true;
-  const auto bridge = [&](const OdGePoint3d& to) {
-    if (any && !last.isEqualTo(to)) parts.push_back(std::make_shared<OdGeLineSeg3d>(last, to));
-  };
-  components()->forEachOf<OdDgCurveElement>(kOdDgForRead, [&](OdDgCurveElement& e) {
-    const OdGeCurve3dPtr curve = e.getGeCurve();
-    OdGePoint3d start, end;
-    const bool placed = e.getStartPoint(start) == eOk && e.getEndPoint(end) == eOk;
-    if (!placed || (!curve && !start.isEqualTo(end))) whole = false;
-    if (!whole) return;
-    bridge(start);
-    if (curve) parts.push_back(curve);
-    if (!any) first = start;
-    any = true;
-    last = end;
-  });
-  if (isClosed()) bridge(first);
-  if (!whole || parts.empty()) return nullptr;
-  return std::make_shared<OdGeCompositeCurve3d>(parts);
+void OdDgComplexCurve::add(OdDgElement* component) {
+  prepareWrite();
+  components()->append(component);
+  if (component->isErased()) component->erase(false);
 }
 
-OdResult OdDgComplexCurve::setFromGeCurve(const OdGeCurve3d& curve) {
+// --- the pieces
+
+OdDgComplexCurve::Segments OdDgComplexCurve::getSegments() const {
+  Segments segments;
+  const auto bridgeTo = [&segments](const OdGePoint3d& to) {
+    const OdGePoint3d from = segments.back().end;
+    if (!from.isEqualTo(to, toleranceAt(to)))
+      segments.push_back({nullptr, from, to, from.distanceTo(to)});
+  };
+  for (const OdDgElementId& id : components()->ids()) {
+    Segment s{id.open<OdDgCurveElement>(), {}, {}};
+    if (!s.component) continue;
+    double last = 0;
+    if (s.component->getStartPoint(s.start) || s.component->getEndPoint(s.end) ||
+        s.component->getEndParam(last))
+      return {};
+    s.component->getDistAtParam(last, s.length);
+    if (!segments.empty()) bridgeTo(s.start);
+    segments.push_back(s);
+  }
+  if (isClosed() && !segments.empty()) bridgeTo(OdGePoint3d(segments.front().start));
+  return segments;
+}
+
+double OdDgComplexCurve::distanceOf(const Segments& segments, double param) const {
+  if (isClosed()) param = wrapped(param, double(segments.size()));
+  double distance = 0;
+  size_t i = 0;
+  for (; i + 1 < segments.size() && param >= double(i + 1); ++i) distance += segments[i].length;
+  return distance + (param - double(i)) * segments[i].length;
+}
+
+OdResult OdDgComplexCurve::paramOf(const Segments& segments, double distance, double& param) const {
+  if (segments.empty()) return eDegenerateGeometry;
+  if (isClosed()) distance = wrapped(distance, distanceOf(segments, double(segments.size())));
+  size_t i = 0;
+  for (; i + 1 < segments.size() && distance >= segments[i].length; ++i)
+    distance -= segments[i].length;
+  const double length = segments[i].length;
+  if (length <= kGeTol && std::fabs(distance) > kGeTol) return eInvalidInput;
+  param = double(i) + (length > kGeTol ? distance / length : 1);
+  return eOk;
+}
+
+OdResult OdDgComplexCurve::getStartParam(double& param) const {
+  param = 0;
+  return eOk;
+}
+
+OdResult OdDgComplexCurve::getEndParam(double& param) const {
+  const size_t count = getSegments().size();
+  if (count) param = double(count);
+  return count ? eOk : eDegenerateGeometry;
+}
+
+OdResult OdDgComplexCurve::getStartPoint(OdGePoint3d& point) const {
+  const Segments segments = getSegments();
+  if (segments.empty()) return eDegenerateGeometry;
+  point = segments.front().start;
+  return eOk;
+}
+
+OdResult OdDgComplexCurve::getEndPoint(OdGePoint3d& point) const {
+  const Segments segments = getSegments();
+  if (segments.empty()) return eDegenerateGeometry;
+  point = segments.back().end;
+  return eOk;
+}
+
+OdResult OdDgComplexCurve::getDistAtParam(double param, double& distance) const {
+  const Segments segments = getSegments();
+  if (segments.empty()) return eDegenerateGeometry;
+  distance = distanceOf(segments, param);
+  return eOk;
+}
+
+OdResult OdDgComplexCurve::getParamAtDist(double distance, double& param) const {
+  return paramOf(getSegments(), distance, param);
+}
+
+OdResult OdDgComplexCurve::evaluate(double param, Wanted wanted, Place& place) const {
+  const Segments segments = getSegments();
+  if (segments.empty()) return eDegenerateGeometry;
+  double distance = distanceOf(segments, param);
+  auto s = segments.begin();
+  for (; s + 1 != segments.end() && (distance > s->length + kGeTol || s->length <= kGeTol); ++s)
+    distance -= s->length;
+  if (wanted != kPoint && (distance < -kGeTol || distance > s->length + kGeTol))
+    return eInvalidInput;
+  if (!s->component || s->length <= kGeTol) {
+    place.first = s->end - s->start;
+    place.point = s->start + place.first * (s->length > kGeTol ? distance / s->length : 0);
+    return eOk;
+  }
+  double own = 0;
+  const OdResult status = s->component->getParamAtDist(distance, own);
+  return status ? status : s->component->evaluate(own, wanted, place);
+}
+
+OdResult OdDgComplexCurve::getParamAtPoint(const OdGePoint3d& point, double& param) const {
+  const Segments segments = getSegments();
+  double before = 0;
+  for (const Segment& s : segments) {
+    double own = 0, along = s.start.distanceTo(point);
+    OdGePoint3d there;
+    const bool isOn = !s.component ? OdGeLineSeg3d(s.start, s.end).isOn(point, toleranceAt(point))
+                                   : s.component->getParamAtPoint(point, own) == eOk &&
+                                         s.component->getPointAtParam(own, there) == eOk &&
+                                         there.isEqualTo(point, toleranceAt(point)) &&
+                                         s.component->getDistAtParam(own, along) == eOk;
+    if (isOn) return paramOf(segments, before + along, param);
+    before += s.length;
+  }
+  return segments.empty() ? eDegenerateGeometry : eInvalidInput;
+}
+
+OdResult OdDgComplexCurve::getArea(double& area) const {
+  const OdResult status = OdDgCurveElement::getArea(area);
+  return status == eNotApplicable ? eNotImplementedYet : status;
+}
+
+// Pieces without length are left out; a line string goes straight over its breaks.
+OdResult OdDgComplexCurve::makeGeCurve(OdGeCurve3dPtr& curve, double tolerance) const {
+  std::vector<OdGeCurve3dPtr> parts;
+  for (const Segment& s : getSegments()) {
+    OdGeCurve3dPtr part;
+    if (s.length <= kGeTol) continue;
+    if (!s.component)
+      part = std::make_shared<OdGeLineSeg3d>(s.start, s.end);
+    else if (OdGePoint3dArray points; s.component->getGeCurve(part, tolerance) != eOk &&
+                                      s.component->getStrokePoints(points, 0))
+      part = std::make_shared<OdGePolyline3d>(points);
+    if (part) parts.push_back(part);
+  }
+  if (parts.empty()) return eDegenerateGeometry;
+  curve = std::make_shared<OdGeCompositeCurve3d>(parts);
+  return eOk;
+}
+
+bool OdDgComplexCurve::getElementNormal(OdGeVector3d& normal) const {
+  constexpr double kDeviation = 1e-4;
+  if (!is3dForm()) return OdDgCurveElement::getElementNormal(normal);
+  OdGePoint3dArray points;
+  for (const OdDgElementId& id : components()->ids()) {
+    const auto part = id.open<OdDgCurveElement>();
+    if (!part) continue;
+    if (!odDgIsOneOf(part->getElementType(),
+                     {OdDgType::kArc, OdDgType::kEllipse, OdDgType::kBSplineCurve}))
+      part->getStrokePoints(points, kDeviation);
+    else if (part->getElementNormal(normal))
+      return true;
+  }
+  if (points.size() < 2) return false;
+  normal = computePointsNormal(points, true);
+  return true;
+}
+
+OdResult OdDgComplexCurve::setFromGeCurve(const OdGeCurve3d& curve, double tolerance) {
   prepareWrite();
   if (curve.type() != OdGe::kCompositeCurve3d) return eWrongObjectType;
   std::vector<OdDgElementPtr> parts;
   for (const OdGeCurve3dPtr& c : static_cast<const OdGeCompositeCurve3d&>(curve).components()) {
-    const auto part = createFromGeCurve(*c);
-    if (!part) return eNotImplementedYet;
+    OdSmartPtr<OdDgCurveElement> part;
+    if (const OdResult failed = createFromGeCurve(*c, part, tolerance)) return failed;
     part->copySymbologyFrom(*this);
     parts.push_back(part->convertTo(is3dForm()));
   }
@@ -53,8 +192,8 @@ void OdDgComplexCurve::reverse() {
   components()->reverse();
 }
 
-bool OdDgComplexCurve::collectStrokes(OdGePoint3dArray& points, double deviation,
-                                      bool keepOrientation) const {
+bool OdDgComplexCurve::collectComplexStrokes(OdGePoint3dArray& points, double deviation,
+                                             bool keepOrientation) const {
   OdGePoint3dArray all;
   int pieces = 0;
   components()->forEachOf<OdDgCurveElement>(kOdDgForRead, [&](OdDgCurveElement& e) {
@@ -91,24 +230,6 @@ OdResult OdDgComplexCurve::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   return eOk;
 }
 
-double OdDgComplexCurve::toGeParam(const OdGeCurve3d& curve, double param) const {
-  const auto& chain = static_cast<const OdGeCompositeCurve3d&>(curve);
-  const int n = int(chain.components().size());
-  if (isClosed()) param -= std::floor(param / n) * n;
-  const int i = int(std::clamp<double>(std::floor(param), 0, n - 1));
-  const OdGeCurve3d& part = *chain.components()[size_t(i)];
-  return chain.globalParam(part.paramAtLength(part.interval().lower, (param - i) * part.length()),
-                           i);
-}
-
-double OdDgComplexCurve::fromGeParam(const OdGeCurve3d& curve, double param) const {
-  const auto& chain = static_cast<const OdGeCompositeCurve3d&>(curve);
-  int i = 0;
-  const double local = chain.localParam(param, i);
-  const OdGeCurve3d& part = *chain.components()[size_t(i)];
-  return i + part.length(part.interval().lower, local) / part.length();
-}
-
 bool OdDgComplexString::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   OdGePoint3d end;
@@ -127,10 +248,11 @@ bool OdDgComplexString::worldDrawOwn(OdGiWorldDraw& draw) const {
 }
 
 bool OdDgComplexShape::worldDrawOwn(OdGiWorldDraw& draw) const {
-  OdGeExtents3d box;
-  getGeomExtents(box);
+  const OdDgContextSymbologyFix fix(draw.subEntityTraits());
+  OdGePoint3d start;
+  getCurveStartPoint(*this, start);
   OdGePoint3dArray outline;
-  if (collectStrokes(outline, scaledDrawDeviation(draw, kOdGiCurveDeviation, box.center()), true))
-    drawArea(draw, [&] { drawFace(draw.geometry(), outline); });
+  if (collectComplexStrokes(outline, scaledDrawDeviation(draw, kOdGiCurveDeviation, start), true))
+    drawArea(draw, [&] { drawFace(draw, outline); });
   return true;
 }

@@ -11,27 +11,51 @@ class OdDgComplexCurve : public OdDgCurveElement {
     is3dAsOwner_ = true;
   }
 
-  // A composite curve with the lines between; null when a component has no place.
-  OdGeCurve3dPtr getGeCurve() const override;
-  OdResult setFromGeCurve(const OdGeCurve3d& curve) override;
+  void add(OdDgElement* component);  // as the last one; an erased one comes back
+  OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
+    return createChildIterator(atBeginning, skipErased);
+  }
+
+  // Parameters count the pieces, components and lines between them; within each they grow with the
+  // length. Beyond its ends a string goes on as its outer pieces do, but has no derivatives; a
+  // shape goes round again. All answer eDegenerateGeometry when a component has no place.
+  OdResult getStartParam(double& param) const override;
+  OdResult getEndParam(double& param) const override;
+  OdResult getParamAtPoint(const OdGePoint3d& point, double& param) const override;
+  OdResult getDistAtParam(double param, double& distance) const override;
+  OdResult getParamAtDist(double distance, double& param) const override;
+  OdResult evaluate(double param, Wanted wanted, Place& place) const override;
+  OdResult getStartPoint(OdGePoint3d& point) const override;
+  OdResult getEndPoint(OdGePoint3d& point) const override;
+  OdResult getArea(double& area) const override;  // eNotImplementedYet when it lies in no plane
+  OdResult setFromGeCurve(const OdGeCurve3d& curve, double tolerance = 0) override;
   void reverse() override;
   // Components that run backwards are turned round.
   bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override {
-    return collectStrokes(points, deviation, false);
+    return collectComplexStrokes(points, deviation, false);
   }
-  bool collectStrokes(OdGePoint3dArray& points, double deviation, bool keepOrientation) const;
+  bool collectComplexStrokes(OdGePoint3dArray& points, double deviation,
+                             bool keepOrientation) const;
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
 
  protected:
+  OdResult makeGeCurve(OdGeCurve3dPtr& curve, double tolerance) const override;
   void fields(OdDgFiler& f) override { f.u32(word_); }
   bool is3dForm() const override { return is3dElement(); }
-  // Parameters count the pieces; within each they grow with the length.
-  bool paramIsLength() const override { return false; }
-  double toGeParam(const OdGeCurve3d& curve, double param) const override;
-  double fromGeParam(const OdGeCurve3d& curve, double param) const override;
+  bool getElementNormal(OdGeVector3d& normal) const override;
 
  private:
+  struct Segment {
+    OdSmartPtr<OdDgCurveElement> component;  // null for a line between two
+    OdGePoint3d start, end;
+    double length = 0;
+  };
+  using Segments = std::vector<Segment>;
+  Segments getSegments() const;
+  double distanceOf(const Segments& segments, double param) const;
+  OdResult paramOf(const Segments& segments, double distance, double& param) const;
+
   uint32_t word_ = 0;  // means nothing to us
 };
 

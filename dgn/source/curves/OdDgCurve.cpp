@@ -44,16 +44,72 @@ OdGePoint3dArray OdDgCurve::getCurvePoints() const {
   return points;
 }
 
-OdGeCurve3dPtr OdDgCurve::getGeCurve() const {
-  const auto curve = std::make_shared<OdGeNurbCurve3d>();
-  return getNurbCurve(*curve) ? curve : nullptr;
+OdResult OdDgCurve::makeGeCurve(OdGeCurve3dPtr& curve, double) const {
+  if (OdGeNurbCurve3d spline; getNurbCurve(spline))
+    curve = std::make_shared<OdGeNurbCurve3d>(spline);
+  else if (isPoint())
+    curve = std::make_shared<OdGeLineSeg3d>(vertices()[2], vertices()[2]);
+  else
+    return eDegenerateGeometry;
+  return eOk;
 }
 
-// No curve tells the vertices beyond its ends.
-OdResult OdDgCurve::setFromGeCurve(const OdGeCurve3d&) { return eWrongObjectType; }
+// A curve doesn't tell the vertices beyond its ends, so that with its fit points as vertices this
+// one would be shorter by two at each end: no curve can be taken.
+OdResult OdDgCurve::setFromGeCurve(const OdGeCurve3d&, double) {
+  prepareWrite();
+  return eWrongObjectType;
+}
+
+// What a curve that is a point answers.
+static OdResult zeroIf(bool isThere, double& answer) {
+  if (isThere) answer = 0;
+  return isThere ? eOk : eInvalidInput;
+}
+
+OdResult OdDgCurve::getStartParam(double& param) const {
+  return isPoint() ? zeroIf(true, param) : OdDgCurveElement::getStartParam(param);
+}
+
+OdResult OdDgCurve::getEndParam(double& param) const {
+  return isPoint() ? zeroIf(true, param) : OdDgCurveElement::getEndParam(param);
+}
+
+OdResult OdDgCurve::getParamAtPoint(const OdGePoint3d& point, double& param) const {
+  if (isPoint()) return zeroIf(point.isEqualTo(vertices()[2], toleranceAt(point)), param);
+  const OdResult status = OdDgCurveElement::getParamAtPoint(point, param);
+  return status == eInvalidInput ? eOk : status;  // that of the nearest one
+}
+
+OdResult OdDgCurve::getDistAtParam(double param, double& distance) const {
+  if (isPoint()) return zeroIf(std::fabs(param) <= kGeTol, distance);
+  return OdDgCurveElement::getDistAtParam(param, distance);
+}
+
+OdResult OdDgCurve::getParamAtDist(double distance, double& param) const {
+  if (isPoint()) return zeroIf(std::fabs(distance) <= kGeTol, param);
+  return OdDgCurveElement::getParamAtDist(distance, param);
+}
+
+OdResult OdDgCurve::evaluate(double param, Wanted wanted, Place& place) const {
+  if (isPoint()) {
+    place.point = vertices()[2];
+    return wanted != kPoint             ? eDegenerateGeometry
+           : std::fabs(param) <= kGeTol ? eOk
+                                        : eInvalidInput;
+  }
+  if (wanted == kPoint) return OdDgCurveElement::evaluate(param, wanted, place);
+  const OdGeCurve3dPtr curve = getGeCurve();
+  if (curve) place = placeOn(*curve, param);
+  return curve ? eOk : eDegenerateGeometry;
+}
+
+OdResult OdDgCurve::getArea(double& area) const {
+  return isPoint() ? eDegenerateGeometry : OdDgCurveElement::getArea(area);
+}
 
 bool OdDgCurve::getStrokePoints(OdGePoint3dArray& points, double deviation) const {
-  if (vertices().size() != 5) return OdDgCurveElement::getStrokePoints(points, deviation);
+  if (!isPoint()) return OdDgCurveElement::getStrokePoints(points, deviation);
   points.append(vertices()[2]);
   points.append(vertices()[2]);
   return true;

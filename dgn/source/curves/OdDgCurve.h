@@ -11,13 +11,23 @@ class OdDgCurve : public OdDgMultiVertex {
   bool getNurbCurve(OdGeNurbCurve3d& curve) const;
 
   OdGePoint3dArray getCurvePoints() const override;
-  OdGeCurve3dPtr getGeCurve() const override;
-  OdResult setFromGeCurve(const OdGeCurve3d& curve) override;
+  // Those of its spline. That of five vertices has the parameter 0 alone, and no derivatives.
+  OdResult getStartParam(double& param) const override;
+  OdResult getEndParam(double& param) const override;
+  OdResult getParamAtPoint(const OdGePoint3d& point, double& param) const override;
+  OdResult getDistAtParam(double param, double& distance) const override;
+  OdResult getParamAtDist(double distance, double& param) const override;
+  OdResult evaluate(double param, Wanted wanted, Place& place) const override;
+  OdResult getArea(double& area) const override;
+  OdResult setFromGeCurve(const OdGeCurve3d& curve, double tolerance = 0) override;
   bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
 
  protected:
-  bool paramIsLength() const override { return false; }
+  OdResult makeGeCurve(OdGeCurve3dPtr& curve, double tolerance) const override;
+
+ private:
+  bool isPoint() const { return vertices().size() == 5; }
 };
 ODDG_2D_AND_3D(OdDgCurve, OdDgType::kCurve)

@@ -10,12 +10,9 @@
 ODRX_DEFINE(OdDgCurveElement)
 ODRX_DEFINE(OdDgCurveElementPE)
 
-void OdDgCurveElement::reverse() {
-  if (const OdGeCurve3dPtr curve = getGeCurve()) {
-    const std::unique_ptr<OdGeCurve3d> turned = curve->clone();
-    turned->reverseParam();
-    setFromGeCurve(*turned);
-  }
+OdGeCurve3dPtr OdDgCurveElement::getGeCurve() const {
+  OdGeCurve3dPtr curve;
+  return getGeCurve(curve) == eOk ? curve : nullptr;
 }
 
 bool OdDgCurveElement::getElementNormal(OdGeVector3d& normal) const {
@@ -46,64 +43,70 @@ bool OdDgCurveElement::getStrokePoints(OdGePoint3dArray& points, double deviatio
   return bool(curve);
 }
 
-double OdDgCurveElement::toGeParam(const OdGeCurve3d& curve, double param) const {
-  if (!paramIsLength()) return param;
-  const double length = curve.length();
-  if (isPeriodic() && (param < 0 || param > length))
-    param -= std::floor(param / length) * length;  // once more around
-  return curve.paramAtLength(curve.interval().lower, param);
+double OdDgCurveElement::toleranceAt(const OdGePoint3d& p, double least) {
+  constexpr double kRounding = 1e-14;
+  return std::max(least, kRounding * std::max({std::fabs(p.x), std::fabs(p.y), std::fabs(p.z)}));
 }
 
-double OdDgCurveElement::fromGeParam(const OdGeCurve3d& curve, double param) const {
-  return paramIsLength() ? curve.length(curve.interval().lower, param) : param;
+double OdDgCurveElement::wrapped(double value, double period) {
+  if ((value >= 0 && value <= period + kGeTol) || !(period > 0)) return value;
+  const double rest = std::fmod(value, period);
+  return rest < 0 ? rest + period : rest;
 }
 
-OdResult OdDgCurveElement::getEndOfRange(double OdGeInterval::*end, double& param) const {
+OdDgCurveElement::Place OdDgCurveElement::placeOn(const OdGeCurve3d& curve, double param) {
+  Place place;
+  place.point = curve.evalPoint(param, &place.first, &place.second);
+  return place;
+}
+
+OdResult OdDgCurveElement::evaluate(double param, Wanted, Place& place) const {
   const OdGeCurve3dPtr curve = getGeCurve();
-  param = curve ? fromGeParam(*curve, curve->interval().*end) : 0;
-  OdGePoint3d place;
-  return curve || paramIsLength() ? eOk : getStartPoint(place);
+  if (!curve) return eDegenerateGeometry;
+  const OdGeInterval range = curve->interval();
+  if (!(param >= range.lower - kGeTol && param <= range.upper + kGeTol)) return eInvalidInput;
+  place = placeOn(*curve, param);
+  return eOk;
 }
 
 OdResult OdDgCurveElement::getStartParam(double& param) const {
-  return getEndOfRange(&OdGeInterval::lower, param);
+  const OdGeCurve3dPtr curve = getGeCurve();
+  if (curve) param = curve->interval().lower;
+  return curve ? eOk : eDegenerateGeometry;
 }
 
 OdResult OdDgCurveElement::getEndParam(double& param) const {
-  return getEndOfRange(&OdGeInterval::upper, param);
+  const OdGeCurve3dPtr curve = getGeCurve();
+  if (curve) param = curve->interval().upper;
+  return curve ? eOk : eDegenerateGeometry;
 }
 
 OdResult OdDgCurveElement::getPointAtParam(double param, OdGePoint3d& point) const {
-  const OdGeCurve3dPtr curve = getGeCurve();
-  if (!curve) return eDegenerateGeometry;
-  point = curve->evalPoint(toGeParam(*curve, param));
-  return eOk;
+  Place place;
+  const OdResult status = evaluate(param, kPoint, place);
+  if (status == eOk) point = place.point;
+  return status;
 }
 
 OdResult OdDgCurveElement::getParamAtPoint(const OdGePoint3d& point, double& param) const {
   const OdGeCurve3dPtr curve = getGeCurve();
-  param = 0;
   if (!curve) return eDegenerateGeometry;
-  const double at = curve->paramOf(point);
-  // Far from the origin, rounding alone is more than the usual tolerance.
-  const double size = std::max({std::fabs(point.x), std::fabs(point.y), std::fabs(point.z)});
-  if (!curve->evalPoint(at).isEqualTo(point, std::max(kGeTol, 1e-14 * size))) return eInvalidInput;
-  param = fromGeParam(*curve, at);
-  return eOk;
+  param = curve->paramOf(point);
+  return curve->evalPoint(param).isEqualTo(point, toleranceAt(point)) ? eOk : eInvalidInput;
 }
 
 OdResult OdDgCurveElement::getDistAtParam(double param, double& distance) const {
-  const OdGeCurve3dPtr curve = paramIsLength() ? nullptr : getGeCurve();
-  distance = param;
-  if (curve) distance = curve->length(curve->interval().lower, toGeParam(*curve, param));
-  return paramIsLength() || curve ? eOk : eDegenerateGeometry;
+  const OdGeCurve3dPtr curve = getGeCurve();
+  if (!curve) return eDegenerateGeometry;
+  const OdGeInterval range = curve->interval();
+  distance = curve->length(range.lower, std::clamp(param, range.lower, range.upper));
+  return eOk;
 }
 
 OdResult OdDgCurveElement::getParamAtDist(double distance, double& param) const {
-  const OdGeCurve3dPtr curve = paramIsLength() ? nullptr : getGeCurve();
-  param = distance;
-  if (curve) param = fromGeParam(*curve, curve->paramAtLength(curve->interval().lower, distance));
-  return paramIsLength() || curve ? eOk : eDegenerateGeometry;
+  const OdGeCurve3dPtr curve = getGeCurve();
+  if (curve) param = curve->paramAtLength(curve->interval().lower, distance);
+  return curve ? eOk : eDegenerateGeometry;
 }
 
 OdResult OdDgCurveElement::getDistAtPoint(const OdGePoint3d& point, double& distance) const {
@@ -118,19 +121,17 @@ OdResult OdDgCurveElement::getPointAtDist(double distance, OdGePoint3d& point) c
 }
 
 OdResult OdDgCurveElement::getFirstDeriv(double param, OdGeVector3d& derivative) const {
-  const OdGeCurve3dPtr curve = getGeCurve();
-  derivative = {};
-  if (!curve) return eDegenerateGeometry;
-  curve->evalPoint(toGeParam(*curve, param), &derivative);
-  return eOk;
+  Place place;
+  const OdResult status = evaluate(param, kFirstDeriv, place);
+  if (status == eOk) derivative = place.first;
+  return status;
 }
 
 OdResult OdDgCurveElement::getSecondDeriv(double param, OdGeVector3d& derivative) const {
-  const OdGeCurve3dPtr curve = getGeCurve();
-  derivative = {};
-  if (!curve) return eDegenerateGeometry;
-  curve->evalPoint(toGeParam(*curve, param), nullptr, &derivative);
-  return eOk;
+  Place place;
+  const OdResult status = evaluate(param, kSecondDeriv, place);
+  if (status == eOk) derivative = place.second;
+  return status;
 }
 
 OdResult OdDgCurveElement::getFirstDerivAtPoint(const OdGePoint3d& point,
@@ -157,65 +158,35 @@ static const OdDgCurveElementPE* extensionOf(const OdDgCurveElement& e) {
   return static_cast<const OdDgCurveElementPE*>(e.isA()->getX(OdDgCurveElementPE::rxClass()));
 }
 
-OdResult OdDgCurveElement::getSplitCurves(const OdGeDoubleArray& params,
-                                          std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const {
+OdResult OdDgCurveElement::getSplitCurvesAt(
+    const OdGeDoubleArray& params, std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const {
   const OdDgCurveElementPE* extension = extensionOf(*this);
-  return extension ? extension->getSplitCurves(*this, params, pieces) : eNotImplementedYet;
+  return extension ? extension->getSplitCurvesAt(*this, params, pieces) : eNotImplementedYet;
 }
 
-OdResult OdDgCurveElement::curveExtensionOp(int operation, OdRxObject* arguments) {
+OdResult OdDgCurveElement::askExtension(int operation, OdRxObject* arguments) {
   const OdDgCurveElementPE* extension = extensionOf(*this);
   return extension ? extension->curveExtensionOp(*this, operation, arguments) : eNotImplementedYet;
 }
 
-void OdDgCurveElement::drawArea(OdGiWorldDraw& draw, const std::function<void()>& outline) const {
+void OdDgCurveElement::drawArea(OdGiWorldDraw& draw, const std::function<void()>& outline,
+                                bool mayFill) const {
   bool isOutlined = true;
   if (!drawGradientFill(draw, isOutlined) ||
       (isOutlined && draw.regenType() == kOdGiStandardDisplay)) {
     OdGiSubEntityTraits& traits = draw.subEntityTraits();
     OdGiSavedTraits saved(traits);
-    if (showsFill(draw)) traits.set(&OdGiTraits::fillType, kOdGiFillAlways);
+    if (mayFill && showsFill(draw)) traits.set(&OdGiTraits::fillType, kOdGiFillAlways);
     outline();
   }
   drawElementPatterns(*this, draw);
 }
 
-void OdDgCurveElement::drawFace(OdGiGeometry& out, const OdGePoint3dArray& outline) {
+void OdDgCurveElement::drawFace(OdGiWorldDraw& draw, const OdGePoint3dArray& outline) const {
   std::vector<int> face(size_t(outline.size()) + 1);
   std::iota(face.begin(), face.end(), -1);
   face[0] = outline.size();
-  out.shell(outline.size(), outline.getPtr(), int(face.size()), face.data());
-}
-
-OdSmartPtr<OdDgCurveElement> createFromGeCurve(const OdGeCurve3d& curve) {
-  int type = 0;
-  switch (curve.type()) {
-    case OdGe::kCircArc3d:
-      type = curve.isClosed() ? 15 : 16;
-      break;
-    case OdGe::kEllipArc3d:
-      type = 16;
-      break;
-    case OdGe::kLineSeg3d:
-      type = 3;
-      break;
-    case OdGe::kPolyline3d:
-      type = 4;
-      break;
-    case OdGe::kNurbCurve3d:
-      type = 27;
-      break;
-    case OdGe::kCompositeCurve3d:
-      type = 12;
-      break;
-    default:
-      return nullptr;
-  }
-  const OdDgElementPtr e =
-      ElementClassMap::createElement(type, type == OdDgType::kComplexString ? 0 : 1);
-  if (!e || !e->isKindOf(OdDgCurveElement::rxClass())) return nullptr;
-  const OdSmartPtr<OdDgCurveElement> element = static_cast<OdDgCurveElement*>(e.get());
-  return element->setFromGeCurve(curve) == eOk ? element : nullptr;
+  draw.geometry().shell(outline.size(), outline.getPtr(), int(face.size()), face.data());
 }
 
 OdGePoint3dArray OdDgCurveElement::getAreaBoundary(double deviation, OdDgMultilineRange) const {

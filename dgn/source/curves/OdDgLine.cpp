@@ -15,11 +15,49 @@ OdResult OdDgLine::transformByOwn(const OdGeMatrix3d& m) {
   return eOk;
 }
 
-OdGeCurve3dPtr OdDgLine::getGeCurve() const {
-  return start_.isEqualTo(end_) ? nullptr : std::make_shared<OdGeLineSeg3d>(start_, end_);
+void OdDgLine::setStartPoint(const OdGePoint3d& p) {
+  prepareWrite();
+  start_ = inOwnForm(p);
 }
 
-OdResult OdDgLine::setFromGeCurve(const OdGeCurve3d& curve) {
+void OdDgLine::setEndPoint(const OdGePoint3d& p) {
+  prepareWrite();
+  end_ = inOwnForm(p);
+}
+
+OdResult OdDgLine::getStartPoint(OdGePoint3d& point) const {
+  point = start_;
+  return eOk;
+}
+
+OdResult OdDgLine::getEndPoint(OdGePoint3d& point) const {
+  point = end_;
+  return eOk;
+}
+
+void OdDgLine::reverse() {
+  prepareWrite();
+  std::swap(start_, end_);
+}
+
+OdGePoint3dArray OdDgLine::getCurvePoints() const {
+  if (start_.isEqualTo(end_)) return {start_};
+  return {start_, end_};
+}
+
+// Without length it has no points to tell, but derivatives.
+OdResult OdDgLine::evaluate(double param, Wanted wanted, Place& place) const {
+  const OdResult status = OdDgStraightCurve::evaluate(param, wanted, place);
+  return wanted == kPoint ? status : eOk;
+}
+
+OdResult OdDgLine::makeGeCurve(OdGeCurve3dPtr& curve, double) const {
+  if (start_.isEqualTo(end_)) return eDegenerateGeometry;
+  curve = std::make_shared<OdGeLineSeg3d>(start_, end_);
+  return eOk;
+}
+
+OdResult OdDgLine::setFromGeCurve(const OdGeCurve3d& curve, double) {
   prepareWrite();
   if (curve.type() != OdGe::kLineSeg3d) return eWrongObjectType;
   start_ = inOwnForm(curve.startPoint());
@@ -30,14 +68,18 @@ OdResult OdDgLine::setFromGeCurve(const OdGeCurve3d& curve) {
 OdResult OdDgLine::getParamAtPoint(const OdGePoint3d& point, double& param) const {
   const OdGeVector3d along = end_ - start_;
   const double length = along.length();
-  if (is3dForm() || length <= kGeTol) {
+  if (length <= kGeTol) {
+    param = 0;
+    return eDegenerateGeometry;
+  }
+  if (is3dForm()) {
     double found = 0;
-    const OdResult status = OdDgCurveElement::getParamAtPoint(point, found);
-    if (status != eInvalidInput) param = found;
+    const OdResult status = OdDgStraightCurve::getParamAtPoint(point, found);
+    if (status == eOk) param = found;
     return status;
   }
   param = (point - start_).dot(along) / length;
-  return param < 0 || param > length + kGeTol ? eInvalidInput : eOk;
+  return param < -toleranceAt(point) || param > length + toleranceAt(point) ? eInvalidInput : eOk;
 }
 
 bool OdDgLine::getStrokePoints(OdGePoint3dArray& points, double) const {

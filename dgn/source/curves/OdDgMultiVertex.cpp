@@ -1,6 +1,7 @@
 #include "dgn/source/curves/OdDgMultiVertex.h"
 
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgPatternStroker.h"
 
 ODRX_DEFINE(OdDgMultiVertex)
 ODDG_DEFINE_2D_AND_3D(OdDgLineString)
@@ -67,18 +68,23 @@ OdGePoint3dArray OdDgMultiVertex::getCurvePoints() const {
   return points;
 }
 
-OdGeCurve3dPtr OdDgMultiVertex::getGeCurve() const {
+OdResult OdDgMultiVertex::makeGeCurve(OdGeCurve3dPtr& curve, double) const {
   const OdGePoint3dArray points = getCurvePoints();
-  const bool whole = std::none_of(vertices_.begin(), vertices_.end(), isBreak);
-  return whole && points.size() > 1 ? std::make_shared<OdGePolyline3d>(points) : nullptr;
+  if (points.isEmpty()) return eDegenerateGeometry;
+  if (std::any_of(vertices_.begin(), vertices_.end(), isBreak)) return eNotSupportedInApi;
+  if (points.size() == 1)
+    curve = std::make_shared<OdGePolyline3d>(OdGePoint3dArray{points[0], points[0]});
+  else
+    curve = std::make_shared<OdGePolyline3d>(points);
+  return eOk;
 }
 
-OdResult OdDgMultiVertex::setFromGeCurve(const OdGeCurve3d& curve) {
+OdResult OdDgMultiVertex::setFromGeCurve(const OdGeCurve3d& curve, double tolerance) {
   OdGePoint3dArray points;
   if (curve.type() == OdGe::kPolyline3d)
     points = static_cast<const OdGePolyline3d&>(curve).points();
   else
-    curve.samplePoints(0, points);
+    curve.samplePoints(tolerance, points);
   setVertices(points);
   return eOk;
 }
@@ -158,8 +164,13 @@ bool OdDgShape::worldDrawOwn(OdGiWorldDraw& draw) const {
       return out.polyline(n, points.getPtr(), &normal);
     }
     if (draw.regenType() == kOdGiStandardDisplay && !showsFill(draw))
-      return out.polyline(n, points.getPtr());
-    drawFace(out, points);
+      return out.polyline(n, points.getPtr(), &OdGeVector3d::kZAxis);
+    drawFace(draw, points);
   });
+  return true;
+}
+
+bool OdDgConic::worldDrawOwn(OdGiWorldDraw& draw) const {
+  drawElementPatterns(*this, draw);
   return true;
 }

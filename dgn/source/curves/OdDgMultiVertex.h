@@ -2,9 +2,9 @@
 // curves and point strings.
 #pragma once
 
-#include "dgn/source/curves/OdDgCurveElement.h"
+#include "dgn/source/curves/OdDgStraightCurve.h"
 
-class OdDgMultiVertex : public OdDgCurveElement {
+class OdDgMultiVertex : public OdDgStraightCurve {
   ODRX_DECLARE(OdDgMultiVertex, OdDgCurveElement)
   // A vertex beyond 1e100 is none: it parts the line in two.
   static bool isBreak(const OdGePoint3d& p);
@@ -20,11 +20,9 @@ class OdDgMultiVertex : public OdDgCurveElement {
   void removeLastVertex() { removeVertexAt(vertices_.size() - 1); }
   virtual void removeAllVertices();
 
-  // What the curve goes through: no breaks, no point twice in a row, and closed where the element
-  // is.
-  virtual OdGePoint3dArray getCurvePoints() const;
-  OdGeCurve3dPtr getGeCurve() const override;                  // null with breaks
-  OdResult setFromGeCurve(const OdGeCurve3d& curve) override;  // its samples where it is curved
+  OdGePoint3dArray getCurvePoints() const override;  // without the breaks
+  OdResult setFromGeCurve(const OdGeCurve3d& curve,
+                          double tolerance = 0) override;  // its samples where it is curved
   OdResult getStartPoint(OdGePoint3d& point) const override;
   OdResult getEndPoint(OdGePoint3d& point) const override;
   bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
@@ -32,6 +30,7 @@ class OdDgMultiVertex : public OdDgCurveElement {
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
 
  protected:
+  OdResult makeGeCurve(OdGeCurve3dPtr& curve, double tolerance) const override;
   static constexpr uint16_t kOf2d = DisplayBlock::kBit9;
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
@@ -65,8 +64,9 @@ class OdDgShape : public OdDgMultiVertex {
 };
 ODDG_2D_AND_3D(OdDgShape, OdDgType::kShape)
 
-// Shows nothing of itself.
+// Shows nothing but its pattern.
 class OdDgConic : public OdDgMultiVertex {
   ODRX_DECLARE(OdDgConic, OdDgMultiVertex)
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 };
 ODDG_2D_AND_3D(OdDgConic, OdDgType::kConic)

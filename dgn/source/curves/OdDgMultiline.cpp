@@ -2,10 +2,26 @@
 
 ODRX_DEFINE(OdDgMultiline)
 
+// The flags that an element keeps.
+constexpr uint32_t kOfProfiles = 0x81C70000, kOfCaps = 0x81FF0000;
+
+OdDgMultilineProfile OdDgMultiline::getProfile(size_t index) const {
+  if (index >= profiles_.size()) throw OdError(eInvalidInput);
+  OdDgMultilineProfile profile = profiles_[index];
+  profile.symbology.flags &= kOfProfiles;
+  return profile;
+}
+
+const OdDgMultilinePoint& OdDgMultiline::getPoint(size_t index) const {
+  if (index >= points_.size()) throw OdError(eInvalidIndex);
+  return points_[index];
+}
+
 void OdDgMultiline::addProfile(const OdDgMultilineProfile& profile) {
   prepareWrite();
-  if (profiles_.size() >= 15) throw OdError(eInvalidInput);
+  if (profiles_.size() % 16 == 15) throw OdError(eInvalidInput);
   profiles_.push_back(profile);
+  profiles_.back().symbology.flags &= kOfProfiles;
   uint32_t& level = profiles_.back().symbology.level;
   if (level == UINT32_MAX) level = getLevelEntryId();
 }
@@ -17,7 +33,7 @@ void OdDgMultiline::removeAllProfiles() {
 
 void OdDgMultiline::addPoint(const OdDgMultilinePoint& point) {
   prepareWrite();
-  if (points_.size() >= 255) throw OdError(eInvalidIndex);
+  if (points_.size() == UINT8_MAX || points_.size() >= UINT16_MAX) throw OdError(eInvalidIndex);
   if (point.breaks.size() > 0xFFFF) throw OdError(eInvalidInput);
   points_.push_back(point);
 }
@@ -27,9 +43,11 @@ void OdDgMultiline::removeAllPoints() {
   points_.clear();
 }
 
-void OdDgMultiline::setCap(Cap which, const OdDgMultilineSymbology& cap) {
+void OdDgMultiline::storeCap(Cap which, const OdDgMultilineSymbology& cap) {
   prepareWrite();
+  const uint32_t others = caps_[which].flags & ~kOfCaps;
   caps_[which] = cap;
+  caps_[which].flags = others | (cap.flags & kOfCaps);
   if (cap.level == UINT32_MAX) caps_[which].level = getLevelEntryId();
 }
 
@@ -99,6 +117,7 @@ OdResult OdDgMultiline::transformByOwn(const OdGeMatrix3d& m) {
   if (!normal_.isZeroLength()) {
     const OdGeVector3d x = normal_.perpVector();
     OdGeVector3d turned = (m * x).cross(m * normal_.normal().cross(x));
+    if (!is3dElement()) turned.x = turned.y = 0;
     if (turned.normalizeSafe()) normal_ = turned;
   }
   return eOk;

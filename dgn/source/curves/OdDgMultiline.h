@@ -17,25 +17,36 @@ struct OdDgMultilinePoint {
   OdGePoint3d position;
   std::vector<OdDgMultilineBreak> breaks;
   uint32_t words[3] = {};  // mean nothing to us
+
+  void addBreak(const OdDgMultilineBreak& gap) { breaks.push_back(gap); }
+  void removeAllBreaks() { breaks.clear(); }
 };
 
 class OdDgMultiline : public OdDgGraphicsElement {
   ODDG_ELEMENT(OdDgMultiline, OdDgGraphicsElement, OdDgType::kMultiline, 0)
   OdDgMultiline() { is3dAsOwner_ = true; }
 
-  // eInvalidInput for more than 15 profiles, eInvalidIndex for more than 255 points; files may hold
-  // more.
+  // eInvalidInput for more than 15 profiles, eInvalidIndex for more than 255 points; one that a
+  // file holds with more takes more.
   const std::vector<OdDgMultilineProfile>& profiles() const { return profiles_; }
+  size_t getProfilesCount() const { return profiles_.size(); }
+  OdDgMultilineProfile getProfile(size_t index) const;  // eInvalidInput beyond the last
   void addProfile(const OdDgMultilineProfile& profile);
   void removeAllProfiles();
   const std::vector<OdDgMultilinePoint>& points() const { return points_; }
+  size_t getPointsCount() const { return points_.size(); }
+  const OdDgMultilinePoint& getPoint(size_t index) const;  // eInvalidIndex beyond the last
   void addPoint(const OdDgMultilinePoint& point);
   void removeAllPoints();
 
   // A profile or cap that names no level gets the element's.
   enum Cap { kStartCap, kEndCap, kJointCap };
-  const OdDgMultilineSymbology& getCap(Cap which) const { return caps_[which]; }
-  void setCap(Cap which, const OdDgMultilineSymbology& cap);
+  const OdDgMultilineSymbology& getStartCap() const { return caps_[kStartCap]; }
+  void setStartCap(const OdDgMultilineSymbology& cap) { storeCap(kStartCap, cap); }
+  const OdDgMultilineSymbology& getEndCap() const { return caps_[kEndCap]; }
+  void setEndCap(const OdDgMultilineSymbology& cap) { storeCap(kEndCap, cap); }
+  const OdDgMultilineSymbology& getJointCap() const { return caps_[kJointCap]; }
+  void setJointCap(const OdDgMultilineSymbology& cap) { storeCap(kJointCap, cap); }
   double getOriginCapAngle() const { return angles_[0]; }  // between the points and the cap
   double getEndCapAngle() const { return angles_[1]; }
   void setOriginCapAngle(double angle) { setAngle(0, angle); }
@@ -61,16 +72,20 @@ class OdDgMultiline : public OdDgGraphicsElement {
  protected:
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
-  bool getElementNormal(OdGeVector3d& normal) const override { return normal = normal_, true; }
+  bool getElementNormal(OdGeVector3d& normal) const override {
+    normal = normal_;
+    return true;
+  }
 
  private:
   void setAngle(int which, double angle);
+  void storeCap(Cap which, const OdDgMultilineSymbology& cap);
 
   double angles_[2] = {};
   uint8_t justification_ = 0;
   uint16_t flags_ = 0;
   uint64_t styleId_ = 0;
-  OdDgMultilineSymbology caps_[3];
+  OdDgMultilineSymbology caps_[3] = {{0, 0, 0, 0, 0}, {0, 0, 0, 0, 0}, {0, 0, 0, 0, 0}};
   OdGeVector3d normal_ = OdGeVector3d::kZAxis;
   std::vector<OdDgMultilineProfile> profiles_;
   std::vector<OdDgMultilinePoint> points_;

@@ -8,7 +8,7 @@
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/curves/OdDgPatternStroker.h"
 #include "dgn/source/db/OdDgDatabase.h"
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -30,6 +30,7 @@ struct Layout {
   std::vector<size_t> order;  // by offset
   std::vector<Corner> corners;
   bool closed = false;
+  std::function<double(const OdGePoint3d&)> deviation;
 
   size_t lowest() const { return order.front(); }
   size_t highest() const { return order.back(); }
@@ -56,6 +57,7 @@ OdGeVector3d jointDirection(const OdGePoint3d& at, const OdGePoint3d& next,
 // Without corners when there is nothing to draw.
 Layout layOut(const OdDgMultiline& e, const std::function<double(const OdGePoint3d&)>& deviation) {
   Layout l;
+  l.deviation = deviation;
   l.normal = e.getZVector();
   if (!l.normal.normalizeSafe() || e.profiles().empty()) return l;
   for (const OdDgMultilineProfile& p : e.profiles()) {
@@ -148,7 +150,15 @@ class Pieces {
     return it == scales_.end() ? 1 : it->second;
   }
 
+  // Whether there is room for a cap.
+  bool isSeen(const Corner& c) const {
+    const OdGePoint3d low = layout_.at(c, layout_.lowest());
+    return layout_.offsets.size() > 1 &&
+           low.distanceTo(layout_.at(c, layout_.highest())) >= layout_.deviation(low);
+  }
+
   void skew(size_t corner, double angle) {
+    if (!isSeen(layout_.corners[corner])) return;
     if (std::fabs(std::sin(angle)) <= kGeTol || angle == kPi / 2) return;
     const size_t from = corner ? corner - 1 : 0;
     const OdGeVector3d along =
@@ -224,7 +234,10 @@ class Pieces {
   }
 
   void cap(OdDgMultiline::Cap which, const Corner& at, const OdGeVector3d& outwards) {
-    const OdDgMultilineSymbology& s = element_.getCap(which);
+    const OdDgMultilineSymbology& s = which == OdDgMultiline::kStartCap ? element_.getStartCap()
+                                      : which == OdDgMultiline::kEndCap ? element_.getEndCap()
+                                                                        : element_.getJointCap();
+    if (which != OdDgMultiline::kJointCap && !isSeen(at)) return;
     const double lineStyleScale = scale(32 + uint32_t(which));
     const size_t n = layout_.order.size();
     for (size_t i = 0; i < n / 2; ++i) {
@@ -261,11 +274,16 @@ OdDgElementId levelOf(const OdDgMultiline& e, const OdDgMultilineSymbology& s) {
   return id.isNull() ? e.getLevelId() : id;
 }
 
+double multilineLineTypeScale(double own, const OdGiSubEntityTraits& traits) {
+  const auto* plot = plotStyleContextFromTraits(traits);
+  return plot && plot->fixed.lineStyle ? plot->fixed.lineStyle->scale : own;
+}
+
 void setTraits(const OdDgMultiline& e, const Piece& piece, OdGiSubEntityTraits& traits) {
   const OdDgMultilineSymbology& s = piece.symbology;
   const OdDgElementId level = levelOf(e, s);
   traits.set(&OdGiTraits::layer, OdGiId(level));
-  traits.set(&OdGiTraits::linetypeScale, piece.lineStyleScale);
+  traits.set(&OdGiTraits::linetypeScale, multilineLineTypeScale(piece.lineStyleScale, traits));
   e.setPartTraits({s.has(s.kUseColor) ? s.color : e.getColorIndex(),
                    s.has(s.kUseStyle) ? s.style : e.getLineStyleEntryId(),
                    s.has(s.kUseWeight) ? s.weight : e.getLineWeight()},

@@ -50,18 +50,19 @@ void OdDgPointString::reverse() {
   std::reverse(orientations_.begin(), orientations_.end());
 }
 
+// What is left of a rotation in the plane is where its X axis points to.
+OdDgPointString::Stored OdDgPointString::convertedOrientation(int index, bool to3d) const {
+  const OdGeMatrix3d m = getOrientationAt(index);
+  const OdGeVector2d x = m.axis(0).convert2d();
+  return stored(to3d ? m : rotationFromAxes({x.x, x.y, 0}, {-x.y, x.x, 0}), to3d);
+}
+
 void OdDgPointString::fields(OdDgFiler& f) {
   OdDgMultiVertex::fields(f);
   const bool to3d = f.filerKind() == f.k2dTo3d, converts = to3d || f.filerKind() == f.k3dTo2d;
   completeOrientations();
   for (size_t i = 0; i < orientations_.size(); ++i) {
-    Stored s = orientations_[i];
-    if (converts && !f.reading()) {
-      // What is left of a rotation in the plane is where its X axis points to.
-      const OdGeMatrix3d m = getOrientationAt(int(i));
-      const OdGeVector2d x = m.axis(0).convert2d();
-      s = stored(to3d ? m : rotationFromAxes({x.x, x.y, 0}, {-x.y, x.x, 0}), to3d);
-    }
+    Stored s = converts && !f.reading() ? convertedOrientation(int(i), to3d) : orientations_[i];
     for (double& v : s) f.real(v);
     if (!f.reading()) continue;
     if (is3dForm() && s == Stored{}) s[0] = 1;
@@ -70,6 +71,7 @@ void OdDgPointString::fields(OdDgFiler& f) {
 }
 
 OdResult OdDgPointString::transformByOwn(const OdGeMatrix3d& m) {
+  completeOrientations();
   for (size_t i = 0; i < orientations_.size(); ++i) {
     const OdGeMatrix3d turned = m * getOrientationAt(int(i));
     const OdGeVector3d x = turned.axis(0);
@@ -83,7 +85,7 @@ OdResult OdDgPointString::transformByOwn(const OdGeMatrix3d& m) {
 
 bool OdDgPointString::worldDrawOwn(OdGiWorldDraw& draw) const {
   const int n = vertices().size();
-  if (!getContinuousFlag())
+  if (!isContinuous())
     draw.geometry().polypoint(n, vertices().getPtr());
   else if (n)
     draw.geometry().polyline(n, vertices().getPtr());

@@ -13,7 +13,8 @@ class OdDgPointString : public OdDgMultiVertex {
   void setOrientationAt(int index, const OdGeMatrix3d& rotation);
 
   // Drawn as a line through the points instead of the points alone.
-  ODDG_FLAG_INVERTED(Continuous, header_.display.properties, DisplayBlock::kBit15)
+  bool isContinuous() const { return !getPropertyBit15(); }
+  void setContinuous(bool on) { setPropertyBit15(!on); }
 
   void removeVertexAt(int index) override;
   void removeAllVertices() override;
@@ -29,6 +30,7 @@ class OdDgPointString : public OdDgMultiVertex {
   // A rotation as files have it: the upper left of the matrix by rows, in 3D a quaternion.
   using Stored = std::array<double, 4>;
   Stored stored(const OdGeMatrix3d& rotation, bool is3d) const;
+  Stored convertedOrientation(int index, bool to3d) const;
   void completeOrientations();
   std::vector<Stored> orientations_;  // those missing at the end are not turned
 };

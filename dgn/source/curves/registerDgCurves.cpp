@@ -21,6 +21,8 @@ void registerDgCurves() {
   ODDG_REGISTER_2D_AND_3D(OdDgEllipse);
   ODDG_REGISTER_2D_AND_3D(OdDgArc);
   ODDG_REGISTER_2D_AND_3D(OdDgBSplineCurve);
+  OdRxClass::registerClass<OdDgBSplineCurve2dPE>("OdDgBSplineCurve2dPE");
+  OdRxClass::registerClass<OdDgBSplineCurve3dPE>("OdDgBSplineCurve3dPE");
   OdRxClass::registerClass<OdDgComplexCurve>("OdDgComplexCurve");
   registerDgElement<OdDgComplexString>("OdDgComplexString");
   registerDgElement<OdDgComplexShape>("OdDgComplexShape");

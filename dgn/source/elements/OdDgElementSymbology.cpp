@@ -16,7 +16,7 @@
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 
 bool OdDgGraphicsElement::isVisible(const OdDgView* view) const {
-  if (isInvisibleOverridable()) return false;
+  if (isInvisibleOverridable() || !hasSize()) return false;
   if (getElementType() == OdDgType::kDimension && view && !view->getShowDimensionsFlag())
     return false;
   if (const auto level = getLevelId().open<OdDgLevelTableRecord>()) {

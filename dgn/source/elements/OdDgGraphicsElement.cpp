@@ -199,6 +199,7 @@ OdResult OdDgGraphicsElement::getGeomExtentsInPlaneOwn(OdDgElementId viewId,
                                                        OdGeExtents3d& extents) const {
   const OdDgViewPtr view = viewId.open<OdDgView>();
   OdGiContextForDgDatabase context(database(), viewId);
+  if (!hasSize()) return eInvalidExtents;
   if (view && (!isVisible(view) || !isDisplayedInView(&context))) return eInvalidExtents;
   return view && looksDifferentInViews()
              ? odgiDrawnExtents(*this, extents, &context, view->getRotation().inverse())

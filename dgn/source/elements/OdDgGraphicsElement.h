@@ -127,6 +127,7 @@ class OdDgGraphicsElement : public OdDgElement {
   virtual void onDatabaseDefaults(OdDgDatabase& database, bool withComponents) {}  // the last step
   // Some elements face every viewer.
   virtual bool looksDifferentInViews() const { return getPropertyBit12(); }
+  virtual bool hasSize() const { return true; }  // else no view shows it
   // A group whose components decide for themselves whether a view shows them.
   virtual bool isMereGroup() const { return false; }
   virtual bool hasFaceColors() const { return false; }  // beside the element's own

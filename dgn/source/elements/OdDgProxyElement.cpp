@@ -1,5 +1,6 @@
 #include "dgn/source/elements/OdDgProxyElement.h"
 
+#include "dgn/source/xattributes/OdDgTerrainXAttributes.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 ODRX_DEFINE(OdDgProxyElement)
@@ -12,11 +13,14 @@ int OdDgProxyElement::getSpecialSubType() const {
   const uint32_t kind = extended ? extended->elementType : 0;
   if (header_.type == OdDgType::kExtendedGraphics) {
     if (kind == 0x592D0000) return OdDgKind::kTableElement;
-    if (kind == 0x58EC000B) return OdDgKind::kTerrain;
+    // Real terrains have other extended types as well.
+    if (kind == kDgTerrainType || (has(OdDgTerrainControlReferenceXAttribute::kHandlerId) &&
+                                   has(OdDgTerrainTransformationXAttribute::kHandlerId)))
+      return OdDgKind::kTerrain;
     if (has(0x006D0000) && has(0x006D0001)) return OdDgKind::kSectionClip;
   } else if (header_.type == OdDgType::kExtendedData) {
     if (kind == 0xEC3A0000) return OdDgKind::kTablePrototype;
-    if (kind == 0x58EC0015) return OdDgKind::kTerrainControl;
+    if (kind == kDgTerrainControlType) return OdDgKind::kTerrainControl;
     if (kind == OdDgExtendedElementTypeXAttribute::kEnvironmentMaps)
       return OdDgKind::kEnvironmentMaps;
     if (kind == OdDgExtendedElementTypeXAttribute::kDisplayStyles) return OdDgKind::kDisplayStyles;

@@ -14,6 +14,22 @@ void OdDgOrientation::setAxes(const OdGeMatrix3d& axes, bool is3d) {
     angle = angleOf(axes);
 }
 
+double OdDgOrientation::getAngle(bool is3d) const { return is3d ? angleOf(axes(true)) : angle; }
+
+void OdDgOrientation::setAngle(double value, bool is3d) {
+  angle = value;
+  if (is3d) setAxes(axes(false), true);
+}
+
+OdGeQuaternion OdDgOrientation::getQuaternion(bool is3d) const {
+  return is3d ? quaternion : matrixToQuaternion(axes(false));
+}
+
+void OdDgOrientation::setQuaternion(const OdGeQuaternion& value, bool is3d) {
+  quaternion = value;
+  if (!is3d) setAxes(axes(true), false);
+}
+
 void OdDgOrientation::fields(OdDgFiler& f, bool is3d) {
   const bool stores3d = f.holds3d(is3d);
   OdDgOrientation stored = *this;

@@ -14,10 +14,16 @@
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 
 // How an element is turned.
+// The 2D form keeps an angle about Z, the 3D form a quaternion; either can be told in the other
+// way.
 struct OdDgOrientation {
-  double angle = 0;           // of the 2D form, about Z
-  OdGeQuaternion quaternion;  // of the 3D form
+  double angle = 0;
+  OdGeQuaternion quaternion;
 
+  double getAngle(bool is3d) const;
+  void setAngle(double value, bool is3d);
+  OdGeQuaternion getQuaternion(bool is3d) const;
+  void setQuaternion(const OdGeQuaternion& value, bool is3d);
   OdGeMatrix3d axes(bool is3d) const;
   void setAxes(const OdGeMatrix3d& axes, bool is3d);
   // Written in the form that the reading element has.

@@ -65,7 +65,7 @@ void OdGiDrawDgnElementForExplode::polygonOut(int count, const OdGePoint3d* poin
 }
 
 void OdGiDrawDgnElementForExplode::curveOut(const OdGeCurve3d& curve) {
-  if (const auto element = createFromGeCurve(curve))
+  if (const auto element = OdDgCurveElement::createFromGeCurve(curve))
     add(element);
   else
     OdGiGeometrySimplifier::curveOut(curve);

@@ -14,6 +14,11 @@ class OdDgMultilineStyleTableRecord : public OdDgTableRecord {
   }
   OdString getName() const override;
   std::vector<OdDgMultilineProfile> getProfiles() const { return profiles_; }
+  size_t getProfilesCount() const { return profiles_.size(); }
+  const OdDgMultilineProfile& getProfile(size_t index) const {
+    if (index >= profiles_.size()) throw OdError(eInvalidIndex);
+    return profiles_[index];
+  }
   void setProfiles(
       const std::vector<OdDgMultilineProfile>& profiles);  // eInvalidInput for more than 255
   ODDG_VALUE(OdDgMultilineSymbology, StartCap, caps_[0])

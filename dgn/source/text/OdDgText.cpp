@@ -1,6 +1,10 @@
 #include "dgn/source/text/OdDgText.h"
 
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/tables/OdDgFontTable.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "kit/graphics/OdBigFont.h"
 #include "kit/graphics/OdFont.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
@@ -11,15 +15,17 @@ OdDgText::OdDgText() {
   lengthMultiplier_ = heightMultiplier_ = 25400000;
 }
 
-void OdDgText::fields(OdDgFiler& f) {
-  // Mirrored text that is laid flat stands where it stood, with its letters upright.
-  OdGePoint3d origin = origin_;
+// Mirrored text that is laid flat stands where it stood, with its letters upright.
+OdGePoint3d OdDgText::storedOrigin(const OdDgFiler& f) const {
+  if (!is3dForm() || f.holds3d(true)) return origin_;
   const OdGeMatrix3d axes = getAxes();
-  if (!f.reading() && is3dForm() && f.filerKind() == f.k3dTo2d && axes.axis(2).z < 0) {
-    const OdGeVector3d x = OdGeVector3d(axes(0, 0), axes(1, 0), 0).normal();
-    origin += x.cross(OdGeVector3d::kZAxis) * getHeightMultiplier();
-  }
+  if (axes.axis(2).z >= 0) return origin_;
+  const OdGeVector3d x = OdGeVector3d(axes(0, 0), axes(1, 0), 0).normal();
+  return origin_ + x.cross(OdGeVector3d::kZAxis) * (storedMultipliers(f).y * kMultiplierUnit);
+}
 
+void OdDgText::fields(OdDgFiler& f) {
+  OdGePoint3d origin = storedOrigin(f);
   std::vector<uint8_t> text;
   if (!f.reading()) text = encodeText();
   uint64_t size = text.size(), count = std::min<size_t>(fields_.size(), 0xFFFF);
@@ -63,8 +69,32 @@ void OdDgText::setText(const OdString& text) {
   unread_.clear();
 }
 
-// Behind FF FE 01 00 stands 8-bit text in the element's own code page, behind FF FE and FF FD
-// UTF-16. Text without a mark is always Western.
+// Its own, else that which its font's name tells.
+OdCodePageId OdDgText::resolveCodePage() const {
+  if (const OdCodePageId own = getCodePageFlag() ? odCodePageFromWindows(int(getCodePage())) : 0)
+    return own;
+  const auto font = database() && fontEntryId_
+                        ? database()->getFontTable()->getFontByNumber(fontEntryId_)
+                        : nullptr;
+  const OdCodePageId ofFont = font ? odBigFontCodePage(font->getName()) : kCodePageUndefined;
+  return ofFont ? ofFont : kCodePage1252;
+}
+
+// Of the big font that goes with a shape font, where its file is at hand.
+OdCodePageId OdDgText::bigFontCodePage() const {
+  const auto font =
+      database() ? database()->getFontTable()->getFontByNumber(fontEntryId_) : nullptr;
+  if (!font || font->getKind() != font->kShape) return kCodePageUndefined;
+  const OdString name = getGiTextStyle().bigFontFileName;
+  const OdCodePageId codePage = odBigFontCodePage(name);
+  OdDgHostAppServices& services = database()->getHostAppServices();
+  return codePage && !services.findFile(name, database(), services.kFontFile).isEmpty()
+             ? codePage
+             : kCodePageUndefined;
+}
+
+// Behind FF FE 01 00 stands 8-bit text in the element's code page, behind FF FE UTF-16, and behind
+// FF FD either that or the codes of a big font. Text without a mark is always Western.
 OdString OdDgText::decodeTextBytes(const std::vector<uint8_t>& bytes) const {
   if (bytes.empty()) return {};
   const auto narrow = [&bytes](size_t from, OdCodePageId codePage) {
@@ -75,16 +105,14 @@ OdString OdDgText::decodeTextBytes(const std::vector<uint8_t>& bytes) const {
   const bool marked =
       bytes.size() > 1 && bytes[0] == 0xFF && (bytes[1] == 0xFE || bytes[1] == 0xFD);
   if (!marked) return narrow(0, kCodePage1252);
-  if (bytes.size() > 3 && bytes[1] == 0xFE && bytes[2] == 1 && bytes[3] == 0) {
-    const OdCodePageId own =
-        getCodePageFlag() ? odCodePageFromWindows(int(getCodePage())) : kCodePageUndefined;
-    return narrow(4, own ? own : kCodePage1252);
-  }
+  if (bytes.size() > 3 && bytes[1] == 0xFE && bytes[2] == 1 && bytes[3] == 0)
+    return narrow(4, resolveCodePage());
+  const OdCodePageId ofBigFont = bytes[1] == 0xFD ? bigFontCodePage() : kCodePageUndefined;
   OdString text;
   for (size_t i = 2; i + 1 < bytes.size(); i += 2) {
     const auto unit = ushort(bytes[i] | bytes[i + 1] << 8);
     if (!unit) break;
-    text += QChar(unit);
+    text += ofBigFont ? odDecodeBigFontUnit(unit, ofBigFont) : QChar(unit);
   }
   return text;
 }
@@ -93,7 +121,7 @@ std::vector<uint8_t> OdDgText::encodeText() const {
   constexpr uint32_t kFirstTypeface = 1024;
   const bool typeface = fontEntryId_ >= kFirstTypeface;
   const OdString& text = getText();
-  std::vector<uint8_t> narrow, wide{0xFF, uint8_t(typeface ? 0xFE : 0xFD)};
+  std::vector<uint8_t> narrow, wide{0xFF, uint8_t(typeface || bigFontCodePage() ? 0xFE : 0xFD)};
   if (typeface) {
     narrow = {0xFF, 0xFE, 1, 0};
     for (QChar c : text) narrow.push_back(uint8_t(c.unicode()));
@@ -146,6 +174,19 @@ void OdDgText::scaleLengths(double along, double across) {
   textHeight_ *= across;
 }
 
+bool OdDgText::hasSize() const {
+  return std::fabs(lengthMultiplier_) > kGeTol && std::fabs(heightMultiplier_) > kGeTol;
+}
+
+OdGiTextStyle OdDgText::styleOfLetters() const {
+  OdGiTextStyle style = getGiTextStyle();
+  if (isScript()) {
+    style.textSize *= kScriptSize;
+    style.characterSpacing *= kScriptSize;
+  }
+  return style;
+}
+
 OdDgText::Measures OdDgText::measureText() const {
   Measures m;
   const double width = std::fabs(getLengthMultiplier());
@@ -154,9 +195,8 @@ OdDgText::Measures OdDgText::measureText() const {
   m.height = m.cellHeight = std::fabs(getHeightMultiplier());
   if (!database()) return m;
 
-  OdGiTextStyle style = getGiTextStyle();
+  OdGiTextStyle style = styleOfLetters();
   style.vertical = false;
-  if (isScript()) style.textSize *= kScriptSize;
   const OdFont::TextBox box = OdFont::textExtents(getText(), style);
   m.width = std::fabs(box.ink.max.x);
   m.advance = std::fabs(box.end.x);
@@ -215,4 +255,9 @@ OdResult OdDgText::getGeomExtentsOwn(OdGeExtents3d& extents) const {
     for (double y : {0.0, getHeightMultiplier()})
       extents.addPoint(origin_ + axes.axis(0) * x + axes.axis(1) * y);
   return eOk;
+}
+
+OdResult OdDgText::explodeOwn(std::vector<OdDgElementPtr>& into) const {
+  const auto extension = OdDgExplodeGeometryPE::cast(this);
+  return extension ? extension->explode(*this, into) : eCannotExplodeEntity;
 }

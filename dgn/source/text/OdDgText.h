@@ -15,19 +15,11 @@ class OdDgText : public OdDgTextExtendedProperties {
   ODDG_VALUE(double, TextHeight, textHeight_)
   // In a text node, the next text begins a new line.
   bool isEndOfParagraph() const { return extendedProperties().get(Data::kExtByte); }
+  int getLineEndCount() const { return int(getExtByte()); }  // more than one: empty lines follow
   void setEndOfParagraph(bool on) { change({}).set(Data::kExtByte, on); }
 
-  // Parts of a stacked fraction, for the layout of text nodes.
-  enum FractionSection { kNoFraction = 0, kNumerator = 1, kDenominator = 2 };
-  enum FractionType { kStacked = 0, kSideBySide = 2 };
-  int getFractionSection() const { return int(extendedProperties().get(Data::kFractionSection)); }
-  void setFractionSection(int v) { change({}).set(Data::kFractionSection, uint32_t(v)); }
-  int getFractionAlignment() const {  // 0 top, 1 centre, 2 bottom
-    return int(extendedProperties().get(Data::kFractionAlignment));
-  }
-  void setFractionAlignment(int v) { change({}).set(Data::kFractionAlignment, uint32_t(v)); }
-  int getFractionType() const { return int(extendedProperties().get(Data::kFractionType)); }
-  void setFractionType(int v) { change({}).set(Data::kFractionType, uint32_t(v)); }
+  // As setSlantFlag, but it is the flag that no longer follows the style, not the angle.
+  void setExtendedFlag3(bool on) { change({kSlantFlag}).set(Data::kSlanted, on); }
 
   // Parts of the text that are there to be filled in.
   struct EnterDataField {
@@ -59,8 +51,11 @@ class OdDgText : public OdDgTextExtendedProperties {
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void viewportDrawOwn(OdGiViewportDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
+  OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;  // into its letters' lines
 
  protected:
+  void beforeChange() const override { getText(); }  // which the change might read otherwise
+  bool hasSize() const override;
   void fields(OdDgFiler& f) override;
   void scaleLengths(double along, double across) override;
 
@@ -69,6 +64,10 @@ class OdDgText : public OdDgTextExtendedProperties {
   bool isScript() const { return getSubscriptFlag() || getSuperscriptFlag(); }
   std::vector<uint8_t> encodeText() const;
   OdString decodeTextBytes(const std::vector<uint8_t>& bytes) const;
+  OdCodePageId resolveCodePage() const;
+  OdCodePageId bigFontCodePage() const;
+  OdGePoint3d storedOrigin(const OdDgFiler& f) const;
+  OdGiTextStyle styleOfLetters() const;  // smaller for text above or below the line
   OdGeVector3d toPosition() const;
   void drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const;
 

@@ -36,11 +36,12 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
   if (height <= kGeTol || width <= kGeTol || !database()) return;
   const OdString text = odDgPlottedText(draw.subEntityTraits(), getText());
   const Data& own = extendedProperties();
-  OdGiTextStyle style = getGiTextStyle();
+  const OdGiTextStyle style = styleOfLetters();
   const OdFont::TextBox box = OdFont::textExtents(text, style);
   double length = std::max(std::fabs(box.end.x), std::fabs(box.ink.max.x));
-  if (length <= kGeTol) length = std::fabs(textWidth_);
-  if (length <= kGeTol) length = text.size() * width;
+  const double size = isScript() ? kScriptSize : 1;
+  if (length <= kGeTol) length = std::fabs(textWidth_) * size;
+  if (length <= kGeTol) length = text.size() * width * size;
   const double column = -box.ink.min.y;  // of vertical text
 
   const OdGeMatrix3d axes = view * getAxes();
@@ -50,10 +51,10 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
   if (getOffsetFlag()) picture.origin += x * own.offset.x + y * own.offset.y;
   const double slant = getSlantFlag() ? getSlant() : 0;
   picture.up = picture.up.rotateBy(-slant, normal);
-  double linesWidth = width;
+  const double linesWidth = width * size;
   if (isScript()) {
     picture.origin += picture.up * (height * (getSubscriptFlag() ? -0.25 : 0.75));
-    for (double* size : {&style.textSize, &height, &length, &linesWidth}) *size *= kScriptSize;
+    height *= size;
   }
 
   // Lines and boxes lean as far as the letters do, and are as high.
@@ -65,6 +66,7 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
   if (!getXAttributes(kTextFieldXAttribute).empty()) {
     const OdGiSavedTraits saved(traits);
     const OdCmColor grey = OdCmColor::rgb(160, 160, 160);
+    around.use({0, 0, getColorIndex()});
     traits.set(&OdGiTraits::color, grey);
     around.fillWith(grey);
     constexpr double kDescent = OdFont::kDescent / OdFont::kHeight;
@@ -100,7 +102,8 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
            end = start + OdFont::textExtents(letters, style).end.x;
     if (letters == text) start = 0, end = length;
     const OdGiSavedTraits saved(traits);
-    if (style.fileName.isEmpty()) traits.set(&OdGiTraits::lineWeight, dgnWeightToLineWeight(4));
+    if (style.fileName.isEmpty() && shown->getShowLineWeightsFlag())
+      traits.set(&OdGiTraits::lineWeight, dgnWeightToLineWeight(4));
     const int dashes = letters.size();
     const double pitch = (end - start) / dashes, gap = dashes > 1 ? pitch / 15 : 0;
     for (int i = 0; i < dashes; ++i)

@@ -28,6 +28,16 @@ void OdDgTextExtendedProperties::setAxes(const OdGeMatrix3d& axes) {
   orientation_.setAxes(axes, is3dForm());
 }
 
+void OdDgTextExtendedProperties::setRotation(double angle) {
+  prepareWrite();
+  orientation_.setAngle(angle, is3dForm());
+}
+
+void OdDgTextExtendedProperties::setRotation(const OdGeQuaternion& rotation) {
+  prepareWrite();
+  orientation_.setQuaternion(rotation, is3dForm());
+}
+
 bool OdDgTextExtendedProperties::getElementNormal(OdGeVector3d& normal) const {
   normal = getAxes().axis(2);
   return true;
@@ -55,7 +65,7 @@ OdResult OdDgTextExtendedProperties::transformByOwn(const OdGeMatrix3d& m) {
     return eOk;
   }
   x.z = y.z = 0;
-  const double size = std::max(x.length(), y.length());
+  const double size = std::max(m.axis(0).convert2d().length(), m.axis(1).convert2d().length());
   scaleLengths(size, size);
   if (x.x * y.y - x.y * y.x < 0) {  // mirrored: the letters are, and the line keeps its direction
     x = -x;
@@ -65,19 +75,22 @@ OdResult OdDgTextExtendedProperties::transformByOwn(const OdGeMatrix3d& m) {
   return eOk;
 }
 
+OdGeVector2d OdDgTextExtendedProperties::storedMultipliers(const OdDgFiler& f) const {
+  const bool isLaidFlat = is3dForm() && !f.holds3d(true);
+  const auto seen = [&](int axis) {
+    const double flat = isLaidFlat ? getAxes().axis(axis).convert2d().length() : 1;
+    return flat > kGeTol ? flat : 1;
+  };
+  return {lengthMultiplier_ * seen(0), heightMultiplier_ * seen(1)};
+}
+
 void OdDgTextExtendedProperties::multiplierFields(OdDgFiler& f) {
-  double width = lengthMultiplier_, height = heightMultiplier_;
-  if (!f.reading() && is3dForm() && f.filerKind() == f.k3dTo2d) {
-    const auto shorten = [this](double& size, int axis) {
-      const double flat = getAxes().axis(axis).convert2d().length();
-      if (flat > kGeTol) size *= flat;
-    };
-    shorten(width, 0);
-    shorten(height, 1);
-  }
-  f.real(width);
-  f.real(height);
-  if (f.reading()) lengthMultiplier_ = width, heightMultiplier_ = height;
+  OdGeVector2d stored = storedMultipliers(f);
+  f.real(stored.x);
+  f.real(stored.y);
+  if (!f.reading()) return;
+  lengthMultiplier_ = stored.x;
+  heightMultiplier_ = stored.y;
 }
 
 // --- properties
@@ -85,6 +98,7 @@ void OdDgTextExtendedProperties::multiplierFields(OdDgFiler& f) {
 void OdDgTextExtendedProperties::setFontEntryId(uint32_t font) {
   prepareWrite();
   if (font > 255 && database() && !database()->getFontTable()->getFontByNumber(font)) return;
+  beforeChange();
   fontEntryId_ = font;
   setFontOverride(true);
 }
@@ -117,9 +131,13 @@ uint32_t OdDgTextExtendedProperties::getColorIndex() const {
   return getColorFlag() ? properties_.color : OdDgGraphicsElement::getColorIndex();
 }
 
+bool OdDgTextExtendedProperties::keepsOwnColor() const {
+  return properties_.textStyleId && properties_.textStyleId != UINT32_MAX;
+}
+
 void OdDgTextExtendedProperties::setColorIndex(uint32_t index) {
   prepareWrite();
-  if (properties_.textStyleId && properties_.textStyleId != UINT32_MAX) {
+  if (keepsOwnColor()) {
     change({OdDgTextStyleOverrideFlags::kColor}).color = index;
     setColorFlag(true);
   }
@@ -159,7 +177,7 @@ bool OdDgTextExtendedProperties::applyTextStyle(OdDgElementId id) {
   TextStyleData settings = style->getSettings();
   settings.scale(std::isfinite(unit) && unit > 0 ? unit : 1);
   prepareWrite();
-  setTextStyleId(style->getEntryId());
+  OdDgTextProperties::setTextStyleId(style->getEntryId());  // that of new texts is in no table
   takeSettings(settings);
   return true;
 }
@@ -201,32 +219,32 @@ void OdDgTextExtendedProperties::takeSettings(const TextStyleData& s) {
 
   // From here on these follow the style. The size stays the element's own.
   using Flags = OdDgTextStyleOverrideFlags;
-  for (int property : {int(kFont),
-                       int(Flags::kBigFont),
-                       int(Flags::kSlant),
-                       6,
-                       int(Flags::kUnderlineOffset),
-                       int(Flags::kOverlineOffset),
-                       int(kJustification),
-                       int(Flags::kUnderline),
-                       int(Flags::kOverline),
-                       int(Flags::kFixedWidthSpacing),
-                       int(Flags::kBackground),
-                       int(kBackgroundLineStyle),
-                       int(kBackgroundWeight),
-                       int(kBackgroundBorderColor),
-                       int(kBackgroundFillColor),
-                       int(kBackgroundPadding),
-                       int(Flags::kUnderlineStyle),
-                       int(kUnderlineWeight),
-                       int(kUnderlineColor),
-                       int(Flags::kOverlineStyle),
-                       int(kOverlineWeight),
-                       int(kOverlineColor),
-                       int(Flags::kOffset),
-                       int(Flags::kColor),
-                       int(kExtFlag20),
-                       int(Flags::kSpacingFactor)})
+  for (Flags::Property property : {Flags::kFont,
+                                   Flags::kBigFont,
+                                   Flags::kSlant,
+                                   Flags::kCharacterSpacing,
+                                   Flags::kUnderlineOffset,
+                                   Flags::kOverlineOffset,
+                                   Flags::kJustification,
+                                   Flags::kUnderline,
+                                   Flags::kOverline,
+                                   Flags::kFixedWidthSpacing,
+                                   Flags::kBackground,
+                                   Flags::kBackgroundLineStyle,
+                                   Flags::kBackgroundWeight,
+                                   Flags::kBackgroundBorderColor,
+                                   Flags::kBackgroundFillColor,
+                                   Flags::kBackgroundPadding,
+                                   Flags::kUnderlineStyle,
+                                   Flags::kUnderlineWeight,
+                                   Flags::kUnderlineColor,
+                                   Flags::kOverlineStyle,
+                                   Flags::kOverlineWeight,
+                                   Flags::kOverlineColor,
+                                   Flags::kOffset,
+                                   Flags::kColor,
+                                   Flags::kExtFlag20,
+                                   Flags::kSpacingFactor})
     setOverride(property, false);
 }
 

@@ -23,9 +23,12 @@ class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextPr
   // --- place
   OdGePoint3d getOrigin() const { return origin_; }
   void setOrigin(const OdGePoint3d& origin);
-  ODDG_VALUE(double, RotationAngle, orientation_.angle)                   // of the 2D form
-  ODDG_VALUE(OdGeQuaternion, Rotation, orientation_.quaternion)           // of the 3D form
-  OdGeMatrix3d getAxes() const { return orientation_.axes(is3dForm()); }  // of either
+  // The 2D form is only turned about Z, and tells it by an angle; the 3D form by a quaternion.
+  OdGeMatrix3d getAxes() const { return orientation_.axes(is3dForm()); }
+  double getRotationAngle() const { return orientation_.getAngle(is3dForm()); }
+  OdGeQuaternion getRotation() const { return orientation_.getQuaternion(is3dForm()); }
+  void setRotation(double angle);
+  void setRotation(const OdGeQuaternion& rotation);
   void setAxes(const OdGeMatrix3d& axes);
 
   // --- font and size. A font that the design doesn't have changes nothing.
@@ -45,6 +48,17 @@ class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextPr
   }
   uint32_t getColorIndex() const override;  // the text's own colour where it has one
   void setColorIndex(uint32_t index) override;
+
+  // Parts of a stacked fraction, for the layout of text nodes.
+  enum FractionSection { kNoFraction = 0, kNumerator = 1, kDenominator = 2 };
+  enum FractionType { kStacked = 0, kSideBySide = 2 };
+  int getFractionSection() const { return int(properties_.get(Data::kFractionSection)); }
+  void setFractionSection(int v) { change({}).set(Data::kFractionSection, uint32_t(v)); }
+  // 0 top, 1 centre, 2 bottom
+  int getFractionAlignment() const { return int(properties_.get(Data::kFractionAlignment)); }
+  void setFractionAlignment(int v) { change({}).set(Data::kFractionAlignment, uint32_t(v)); }
+  int getFractionType() const { return int(properties_.get(Data::kFractionType)); }
+  void setFractionType(int v) { change({}).set(Data::kFractionType, uint32_t(v)); }
 
   // Numbers that the design doesn't have change nothing.
   void setBigFont(uint32_t font) override;
@@ -72,14 +86,19 @@ class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextPr
   virtual bool acceptsMultiplier(double value) const { return true; }
   virtual void scaleLengths(double along, double across);
   virtual void takeSettings(const TextStyleData& settings);
-  // Both multipliers; a text that is laid flat on the way into its 2D form gets smaller.
+  // The multipliers as they are written: a text that is laid flat on the way into its 2D form gets
+  // smaller.
+  OdGeVector2d storedMultipliers(const OdDgFiler& f) const;
   void multiplierFields(OdDgFiler& f);
+  virtual bool keepsOwnColor() const;  // when it is given one
+  virtual void beforeChange() const {}
   bool isBackwards() const { return (!is3dForm() && getBackwardsFlag()) || lengthMultiplier_ < 0; }
   bool isUpsideDown() const {
     return (!is3dForm() && getUpsideDownFlag()) || heightMultiplier_ < 0;
   }
   TextExtendedPropertiesData& editExtendedProperties() override {
     prepareWrite();
+    beforeChange();
     return properties_;
   }
 

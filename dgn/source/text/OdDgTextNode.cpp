@@ -43,8 +43,8 @@ void OdDgTextNode::takeSettings(const TextStyleData& settings) {
   setLineSpacingType(int(settings.lineSpacingType()));
   setLineSpacing(settings.lineSpacing);
   setMaxLength(settings.textNodeShort);
-  for (int property : {int(OdDgTextStyleOverrideFlags::kLineSpacing),
-                       int(OdDgTextStyleOverrideFlags::kLineSpacingType), int(kMaxLength)})
+  for (Property property : {OdDgTextStyleOverrideFlags::kLineSpacing,
+                            OdDgTextStyleOverrideFlags::kLineSpacingType, kMaxLength})
     setOverride(property, false);
 }
 
@@ -93,29 +93,55 @@ void OdDgTextNode::drawMarker(OdGiCommonDraw& draw) const {
   }
 
   const OdString number = OdString::number(number_);
-  const OdGiTextStyle style = getGiTextStyle();
+  OdGiTextStyle style = getGiTextStyle();
+  style.backwards = getBackwardsFlag() || width < 0;
+  style.upsideDown = getUpsideDownFlag() || height < 0;
+  const double side = style.upsideDown ? -1 : 1;
   const OdDgTextAnchor anchor(justification_);
   const double length = OdFont::textExtents(number, style).ink.max.x;
   const double up = !anchor.isKnown || style.upsideDown ? 0 : anchor.isBaseline ? -0.3 : anchor.up;
   OdGePoint3d at = origin_ - x * (anchor.along * length) - y * (up * height);
-  if (getOffsetFlag()) at += x * getOffset().x + y * getOffset().y;
+  if (getOffsetFlag()) at += (x * getOffset().x + y * getOffset().y) * side;
   const OdGiSavedTraits saved(draw.subEntityTraits());
   draw.subEntityTraits().set(&OdGiTraits::fillType, kOdGiFillAlways);
-  draw.geometry().text(at, axes.axis(2), x, number, true, &style);
+  draw.geometry().text(at, axes.axis(2), x * side, number, true, &style);
+}
+
+OdGeExtents3d OdDgTextNode::markerExtents(const OdGeMatrix3d& axes) const {
+  const double digits = is3dForm() ? OdString::number(number_).size() : 0.5;
+  const double width = getLengthMultiplier() * digits;
+  const double height = getHeightMultiplier() * (is3dForm() ? 1 : 0.5);
+  OdGeExtents3d extents;
+  for (double side : {-1.0, 1.0}) {
+    extents.addPoint(origin_ + axes.axis(0) * (side * width));
+    extents.addPoint(origin_ + axes.axis(1) * (side * height));
+  }
+  return extents;
 }
 
 // With the cross, whether a view shows it or not.
 OdResult OdDgTextNode::getGeomExtentsOwn(OdGeExtents3d& extents) const {
-  const double digits = is3dForm() ? OdString::number(number_).size() : 0.5;
-  const double width = getLengthMultiplier() * digits;
-  const double height = getHeightMultiplier() * (is3dForm() ? 1 : 0.5);
-  extents = {};
-  for (double side : {-1.0, 1.0}) {
-    extents.addPoint(origin_ + getAxes().axis(0) * (side * width));
-    extents.addPoint(origin_ + getAxes().axis(1) * (side * height));
-  }
+  extents = markerExtents(getAxes());
   extents.addExt(components()->getExtents());
   return eOk;
+}
+
+OdResult OdDgTextNode::getGeomExtentsInPlaneOwn(OdDgElementId viewId,
+                                                OdGeExtents3d& extents) const {
+  const OdDgViewPtr view = viewId.open<OdDgView>();
+  if (!view) return getGeomExtentsOwn(extents);
+  const bool facesViewer = is3dForm() && getPropertyBit12();
+  const OdGeMatrix3d turn = facesViewer ? view->getRotation().inverse() : OdGeMatrix3d();
+  extents = view->getShowTextNodesFlag() ? markerExtents(turn * getAxes()) : OdGeExtents3d();
+  extents.addExt(components()->getExtents(viewId));
+  return eOk;
+}
+
+void OdDgTextNode::onDatabaseDefaults(OdDgDatabase& database, bool withComponents) {
+  if (!withComponents) return;
+  components()->forEachOf<OdDgGraphicsElement>(kOdDgForWrite, [&](OdDgGraphicsElement& text) {
+    if (!text.isDatabaseResident()) text.applyDatabaseDefaults(&database);
+  });
 }
 
 void OdDgTextNode::beforeAppend(OdDgDatabase& database) {

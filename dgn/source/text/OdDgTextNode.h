@@ -7,7 +7,8 @@ class OdDgTextNode : public OdDgTextExtendedProperties {
   ODRX_DECLARE(OdDgTextNode, OdDgTextExtendedProperties)
   OdDgTextNode() { makeComplex(); }
 
-  void add(OdDgElement* text);                   // as the last one
+  void add(OdDgElement* text);  // as the last one
+  OdDgElementIteratorPtr createIterator() const { return createChildIterator(true, true); }
   ODDG_VALUE(uint32_t, TextNodeNumber, number_)  // that some views show
   ODDG_VALUE(uint16_t, MaxLength, maxLength_)    // of a line, in characters; 0: any
   // What lies between two lines; with the line spacing type 3, a factor. Never negative.
@@ -21,14 +22,16 @@ class OdDgTextNode : public OdDgTextExtendedProperties {
     double largestCharacter = 0;  // its height, of vertical text its width
     double lastDescent = 0;       // how far the last line reaches below itself
   };
-  Block layoutLines(int justification, double maxLineWidth = 0);
-  Block layoutVerticalLines(int justification, double maxColumnLength = 0);
+  Block layoutLines(int justification, double maxLineWidth = 0, bool downgradeChildren = false);
+  Block layoutVerticalLines(int justification, double maxColumnLength = 0,
+                            bool downgradeChildren = false);
   // The box around the texts where they are, along the node's own axes.
   Block getChildTextExtents() const;
 
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void viewportDrawOwn(OdGiViewportDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
+  OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
   OdResult explodeOwn(
       std::vector<OdDgElementPtr>& into) const override;  // into copies of the texts
 
@@ -37,12 +40,14 @@ class OdDgTextNode : public OdDgTextExtendedProperties {
   void fields(OdDgFiler& f) override;
   void scaleLengths(double along, double across) override;
   void takeSettings(const TextStyleData& settings) override;
-  bool looksDifferentInViews() const override { return true; }  // some show its marker
+  void onDatabaseDefaults(OdDgDatabase& database, bool withComponents) override;
+  bool keepsOwnColor() const override { return true; }
   bool acceptsMultiplier(double value) const override { return value > 0; }
 
  private:
   void drawContent(OdGiCommonDraw& draw) const;
   void drawMarker(OdGiCommonDraw& draw) const;
+  OdGeExtents3d markerExtents(const OdGeMatrix3d& axes) const;
 
   uint32_t number_ = 0;
   uint16_t maxLength_ = 0;

@@ -2,6 +2,7 @@
 // do tab stops and indents. Vertical text is laid out by the same rules with its directions
 // exchanged: "along" is down a column, "across" from one column to the next.
 #include <algorithm>
+#include <map>
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
@@ -12,6 +13,7 @@ namespace {
 
 using Codes = std::vector<OdDgTextWhiteSpaceLinkage::Code>;
 constexpr auto kTab = OdDgTextWhiteSpaceLinkage::kTab;
+constexpr auto kLineBreak = OdDgTextWhiteSpaceLinkage::kLineBreak;
 constexpr auto kParagraph = OdDgTextWhiteSpaceLinkage::kParagraph;
 
 struct Size {
@@ -63,7 +65,7 @@ Codes whiteSpaceOf(const OdDgElement& e) {
 class Layout {
  public:
   Layout(OdDgTextNode& node, bool vertical, double maxLength);
-  OdDgTextNode::Block place(int justification);
+  OdDgTextNode::Block place(int justification, bool downgradeChildren);
 
  private:
   Size measure(const OdDgText& text) const;
@@ -154,6 +156,7 @@ void Layout::readWhiteSpace(const Codes& codes) {
       ++tabs_;
       continue;
     }
+    if (code != kParagraph && code != kLineBreak) continue;
     tabs_ = 0;
     ++breaks_;
     begin_ = code == kParagraph ? kInText : kNewLine;
@@ -269,7 +272,7 @@ void Layout::addText(size_t& index) {
   const auto rest = std::find_if(codes.begin(), codes.end(), [](auto c) { return c != kTab; });
   for (auto tab = codes.begin(); tab != rest; ++tab) addTab(run.size, true);
   readWhiteSpace({rest, codes.end()});
-  if (ends && breaks_ > 0) --breaks_;
+  if (ends) breaks_ = std::max(breaks_, text->getLineEndCount()) - 1;
 }
 
 // --- the finished lines
@@ -303,7 +306,7 @@ void Layout::measureLines() {
   if (!vertical_ && !lines_.empty()) block_.lastDescent = lines_.back().descent();
 }
 
-OdDgTextNode::Block Layout::place(int justification) {
+OdDgTextNode::Block Layout::place(int justification, bool downgradeChildren) {
   const OdGeMatrix3d axes = node_.getAxes();
   OdGeVector3d right = axes.axis(0), down = -axes.axis(1);
   if (node_.getBackwardsFlag() || node_.getLengthMultiplier() < 0) right = -right;
@@ -317,10 +320,8 @@ OdDgTextNode::Block Layout::place(int justification) {
   const double shift = !anchor.isKnown ? 0 : vertical_ ? 1 - anchor.up : anchor.along;
   const double longest = vertical_ ? block_.height : block_.width;
 
-  const auto put = [this](OdDgText& text, const OdGePoint3d& at) {
-    text.setOrigin(at);
-    text.setAxes(node_.getAxes());
-  };
+  std::map<const OdDgElement*, OdGePoint3d> places;
+  const auto put = [&places](const OdDgText& text, const OdGePoint3d& at) { places[&text] = at; };
   double across = 0;
   for (const Line& line : lines_) {
     double along = indentation_.base() + shift * (longest - line.length);
@@ -347,17 +348,25 @@ OdDgTextNode::Block Layout::place(int justification) {
     }
     across += line.across + gapBehind(line);
   }
+  node_.components()->forEachOf<OdDgText>(kOdDgForWrite, [&](OdDgText& text) {
+    if (!places.count(&text)) return;
+    text.setOrigin(places[&text]);
+    text.setAxes(axes);
+    if (downgradeChildren) text.downgradeToRead();
+  });
   return block_;
 }
 
 }  // namespace
 
-OdDgTextNode::Block OdDgTextNode::layoutLines(int justification, double maxLineWidth) {
-  return Layout(*this, false, maxLineWidth).place(justification);
+OdDgTextNode::Block OdDgTextNode::layoutLines(int justification, double maxLineWidth,
+                                              bool downgradeChildren) {
+  return Layout(*this, false, maxLineWidth).place(justification, downgradeChildren);
 }
 
-OdDgTextNode::Block OdDgTextNode::layoutVerticalLines(int justification, double maxColumnLength) {
-  return Layout(*this, true, maxColumnLength).place(justification);
+OdDgTextNode::Block OdDgTextNode::layoutVerticalLines(int justification, double maxColumnLength,
+                                                      bool downgradeChildren) {
+  return Layout(*this, true, maxColumnLength).place(justification, downgradeChildren);
 }
 
 OdDgTextNode::Block OdDgTextNode::getChildTextExtents() const {

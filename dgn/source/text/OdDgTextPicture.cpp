@@ -1,11 +1,12 @@
 #include "dgn/source/text/OdDgTextPicture.h"
 
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 
-OdDgTextPicture::OdDgTextPicture(const OdDgGraphicsElement& element, const OdGiCommonDraw& aDraw,
+OdDgTextPicture::OdDgTextPicture(const OdDgGraphicsElement& anElement, const OdGiCommonDraw& aDraw,
                                  const OdGePoint3d& anOrigin, const OdGeVector3d& x,
                                  const OdGeVector3d& y, const OdGeVector3d& aNormal)
-    : draw(aDraw),
+    : element(anElement),
+      draw(aDraw),
       origin(anOrigin),
       along(x),
       up(y),
@@ -30,15 +31,7 @@ void OdDgTextPicture::box(double left, double bottom, double right, double top, 
 }
 
 void OdDgTextPicture::use(const SymbologyRecord& s) const {
-  if (!context) return;
-  OdGiTraits traits = draw.subEntityTraits().get();
-  uint32_t weight = 0, style = 0;
-  context->resolveColor(s.color, level.get(), traits.color);
-  if (context->resolveLineWeight(s.lineWeight, level.get(), weight))
-    traits.lineWeight = dgnWeightToLineWeight(weight);
-  if (context->resolveLineStyle(s.lineStyle, level.get(), style) && context->dgnDatabase())
-    traits.linetype = context->dgnDatabase()->getLineStyleId(style);
-  draw.subEntityTraits().setAll(traits);
+  element.setPartTraits({s.color, s.lineStyle, s.lineWeight}, level, draw.subEntityTraits());
 }
 
 void OdDgTextPicture::fillWith(const OdCmColor& color) const {
@@ -54,8 +47,12 @@ void OdDgTextPicture::background(const TextExtendedPropertiesData& text, double 
   if (filled) {
     use(text.backgroundBorder);
     OdCmColor fill;
-    if (context && context->resolveColor(text.backgroundFillColor, level.get(), fill))
+    const auto* plot = plotStyleContextFromTraits(draw.subEntityTraits());
+    const OdDgPlotStyleEntry* entry = plot ? plot->entryOf(element) : nullptr;
+    if (context && context->resolveColor(text.backgroundFillColor, level.get(), fill)) {
+      if (entry) applyPlotStyleColorWithGrey(fill, element.database(), *entry);
       fillWith(fill);
+    }
   }
   const double px = text.backgroundPaddingX, py = text.backgroundPaddingY;
   box(left - px, bottom - py, right + px, top + py, filled);

@@ -13,6 +13,7 @@ struct OdDgTextPicture {
                   const OdGePoint3d& origin, const OdGeVector3d& along, const OdGeVector3d& up,
                   const OdGeVector3d& normal);
 
+  const OdDgGraphicsElement& element;
   const OdGiCommonDraw& draw;
   OdGePoint3d origin;
   OdGeVector3d along, up, normal;

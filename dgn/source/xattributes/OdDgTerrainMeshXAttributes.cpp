@@ -18,13 +18,26 @@ void linkField(OdDgFiler& f, int32_t& link, int32_t null) {
   if (f.reading()) link = stored == null ? -1 : stored;
 }
 
-void featureTypeField(OdDgFiler& f, int32_t& type) {
-  constexpr int32_t kCodes[] = {0, 1, 21, 2, 20, 14, 10, 23};
-  int32_t code = size_t(type) < std::size(kCodes) ? kCodes[type] : 0;
-  f.i32(code);
-  if (!f.reading()) return;
-  const int32_t* const found = std::find(std::begin(kCodes), std::end(kCodes), code);
-  type = found == std::end(kCodes) ? 0 : int32_t(found - kCodes);
+void featureTypeField(OdDgFiler& f, int32_t& type, int32_t& stored) {
+  static constexpr int32_t kCodes[] = {0, 1, 21, 2, 20, 14, 10, 23};
+  const auto typeOf = [](int32_t code) {
+    const int32_t* const found = std::find(std::begin(kCodes), std::end(kCodes), code);
+    return found == std::end(kCodes) ? 0 : int32_t(found - kCodes);
+  };
+  if (typeOf(stored) != type) stored = size_t(type) < std::size(kCodes) ? kCodes[type] : 0;
+  f.i32(stored);
+  if (f.reading()) type = typeOf(stored);
+}
+
+void stateField(OdDgFiler& f, bool& hasOwnPoints, int32_t& stored) {
+  constexpr int32_t kVertices = 4, kOwnPoints = 5, kSourcePoints = 7;
+  const auto meansOwnPoints = [](int32_t state) {
+    return state == kOwnPoints || state == kSourcePoints;
+  };
+  if (!stored || meansOwnPoints(stored) != hasOwnPoints)
+    stored = hasOwnPoints ? kOwnPoints : kVertices;
+  f.i32(stored);
+  hasOwnPoints = meansOwnPoints(stored);
 }
 
 void entryFields(OdDgFiler& f, OdGePoint3d& point, int32_t) { f.point3d(point); }
@@ -47,12 +60,9 @@ void entryFields(OdDgFiler& f, TerrainEdgeRecord& edge, int32_t place) {
 }
 
 void entryFields(OdDgFiler& f, TerrainFeatureDescriptionRecord& feature, int32_t) {
-  constexpr int32_t kStateClear = 4, kStateSet = 5;
-  int32_t state = feature.stateFlag ? kStateSet : kStateClear;
-  f.i32(state);
-  feature.stateFlag = state == kStateSet;
+  stateField(f, feature.stateFlag, feature.storedState);
   linkField(f, feature.link, kTerrainNullPoint);
-  featureTypeField(f, feature.featureType);
+  featureTypeField(f, feature.featureType, feature.storedType);
   f.i32(feature.count);
   f.constant(kTerrainNullTag);
   f.i32(feature.id);

@@ -25,7 +25,9 @@ struct TerrainEdgeRecord {
 struct TerrainFeatureDescriptionRecord {
   int32_t featureType = 0;  // 1 to 7; 0 for any other
   int32_t count = 0, id = 0, first = 0, link = -1, value4 = 0;
-  bool stateFlag = false;
+  bool stateFlag = false;  // it has points of its own
+  // As they were read; they are written again as long as they say the same.
+  int32_t storedState = 0, storedType = 0;
 };
 
 struct TerrainFeatureTopologyRecord {

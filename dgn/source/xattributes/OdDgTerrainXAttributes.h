@@ -5,6 +5,9 @@
 
 #include "dgn/source/xattributes/OdDgXAttribute.h"
 
+// The extended element types of a terrain, and of the element that holds its surface.
+constexpr uint32_t kDgTerrainType = 0x58EC000B, kDgTerrainControlType = 0x58EC0015;
+
 // The head of the triangulated surface.
 class OdDgTerrainInfoXAttribute : public OdDgXAttribute {
   ODDG_XATTRIBUTE(OdDgTerrainInfoXAttribute, OdDgXAttribute, 0x58EC012C)

@@ -31,14 +31,14 @@ class OdDgXAttribute : public OdRxObject {
   // What an element stores for it: the very bytes that it was made from while it tells the same as
   // those, else what it writes.
   OdBinaryData getPayload();
+  // Several kinds name an element in 32 bits. A handle that doesn't fit becomes 0.
+  static uint32_t shortHandle(uint64_t handle);
 
  protected:
   virtual void fields(OdDgFiler& f) {}
 
-  // Several kinds name an element in 32 bits, behind this byte. A handle that doesn't fit becomes
-  // 0.
+  // What stands before a short handle.
   static constexpr uint8_t kElementIdTag = 21;
-  static uint32_t shortHandle(uint64_t handle);
   static void referTo(OdDgReferenceVisitor& v, uint32_t& handle);
 
  private:

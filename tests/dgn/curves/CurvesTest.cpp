@@ -226,13 +226,13 @@ TEST_F(Curves, AnswerBeyondTheirEnds) {
   EXPECT_EQ(v, 0);
   EXPECT_EQ(fiveEqual->getEndPoint(p), eOk);
   EXPECT_EQ(p, OdGePoint3d(1, 2, 0));
-  EXPECT_EQ(fiveEqual->getPointAtParam(0, p), eDegenerateGeometry);
+  EXPECT_EQ(fiveEqual->getPointAtParam(0, p), eOk);
   fiveEqual->removeLastVertex();
   EXPECT_EQ(fiveEqual->getEndParam(v), eDegenerateGeometry);
   EXPECT_EQ(OdDgLine3d::createObject()->getParamAtPoint({}, v), eDegenerateGeometry);
 
   std::vector<OdSmartPtr<OdDgCurveElement>> pieces;
-  EXPECT_EQ(string->getSplitCurves({1}, pieces), eNotImplementedYet);
+  EXPECT_EQ(string->getSplitCurvesAt({1}, pieces), eNotImplementedYet);
 
   // The area of an open curve ends at the line between its ends.
   EXPECT_EQ(string->getArea(v), eOk);
@@ -387,7 +387,7 @@ TEST_F(Curves, SplinesKeepOnlyUnevenInnerKnots) {
   ASSERT_TRUE(e->getNurbCurve(curve));
   EXPECT_TRUE(curve.evalPoint(0.6).isEqualTo(middle));
   std::vector<OdSmartPtr<OdDgCurveElement>> pieces;
-  EXPECT_EQ(e->getSplitCurves({0.9, 0.2, 0.9}, pieces), eOk);
+  EXPECT_EQ(e->getSplitCurvesAt({0.9, 0.2, 0.9}, pieces), eOk);
   ASSERT_EQ(pieces.size(), 3u);
   for (const auto& piece : pieces) {
     OdGePoint3dArray points;

@@ -28,7 +28,9 @@ struct Multiline : testing::Test {
   void cap(OdDgMultiline::Cap which, uint32_t flags) {
     OdDgMultilineSymbology s;
     s.set(flags);
-    line->setCap(which, s);
+    if (which == line->kStartCap) line->setStartCap(s);
+    if (which == line->kEndCap) line->setEndCap(s);
+    if (which == line->kJointCap) line->setJointCap(s);
   }
   void expect(const std::vector<Points>& lines) {
     const std::vector<Drawn> got = drawn(*line);

@@ -335,7 +335,8 @@ TEST_F(Tables, LinesAnswerAsCurves) {
   line->reverse();
   EXPECT_EQ(line->getStartPoint(), OdGePoint3d(3, 4, 0));
   EXPECT_EQ(line->setFromGeCurve(OdGeCircArc3d()), eWrongObjectType);
-  EXPECT_TRUE(createFromGeCurve(OdGeLineSeg3d(OdGePoint3d(), OdGePoint3d(1, 1, 1))));
+  EXPECT_TRUE(
+      OdDgCurveElement::createFromGeCurve(OdGeLineSeg3d(OdGePoint3d(), OdGePoint3d(1, 1, 1))));
 
   const auto flat = line->convertTo2d();
   EXPECT_EQ(flat->isA(), OdDgLine2d::rxClass());

@@ -41,6 +41,66 @@ struct Texts : testing::TestWithParam<bool> {
 INSTANTIATE_TEST_SUITE_P(, Texts, testing::Bool(),
                          [](const auto& info) { return info.param ? "3d" : "2d"; });
 
+TEST_P(Texts, SpacingCountsInEveryDirectionAndSize) {
+  for (const auto& [type, value] : {std::pair(OdDgText::kAbsolute, 0.5),
+                                    {OdDgText::kFixedWidth, 3.0},
+                                    {OdDgText::kFactor, 2.0}}) {
+    const OdDgTextPtr e = text("HELLO", 2, GetParam());
+    e->setCharacterSpacing(value, type);
+    const double gap = type == e->kAbsolute ? value : type == e->kFactor ? 2 : value - 2;
+    EXPECT_NEAR(e->measureVerticalText().height, 5 * 2 + 4 * gap, 1e-9) << type;
+    const double plain = e->measureText().advance;
+    e->setSuperscriptFlag(true);
+    EXPECT_NEAR(e->measureText().advance, 0.3 * plain, 1e-9) << type;
+  }
+}
+
+TEST_P(Texts, AreReadInTheCodePageOfTheirFontAndStaySo) {
+  const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
+  font->setKind(font->kShape);
+  font->setName("extfont2");
+  database->getFontTable(kOdDgForWrite)->add(font);
+  const OdDgTextPtr western = text(QString::fromLatin1("\xE0\xFA"), 1, GetParam());
+  Bytes record = recordOf(*western);
+  OdByteWriter number;
+  number.u32(font->getNumber());
+  std::copy(number.bytes.begin(), number.bytes.end(),
+            record.begin() + western->header().headerEnd());
+  const OdDgTextPtr read = readElementRecord(OdByteReader(record), database);
+  read->setCodePage(1251);
+  EXPECT_EQ(read->getText(), odDecode(QByteArray("\xE0\xFA"), odCodePageFromWindows(932)));
+  EXPECT_EQ(read->getText().size(), 1);
+}
+
+TEST_P(Texts, ExplodeIntoTheirLetters) {
+  const OdDgTextPtr e = text("LH", 2, GetParam());
+  e->setOrigin({10, 20, 0});
+  std::vector<OdDgElementPtr> parts;
+  ASSERT_EQ(e->explode(parts), eOk);
+  OdGeExtents3d all;
+  for (const OdDgElementPtr& part : parts) {
+    OdGeExtents3d box;
+    EXPECT_FALSE(OdDgText::cast(part));
+    EXPECT_EQ(part->getGeomExtents(box), eOk);
+    all.addExt(box);
+  }
+  EXPECT_NEAR(all.min.y, 20, 0.05);
+  EXPECT_NEAR(all.max.y, 22, 0.05);
+  EXPECT_LE(all.max.x, 10 + e->measureText().width);
+}
+
+TEST_P(Texts, NodesKeepTheirColourAndHandOnTheirDefaults) {
+  const auto node = odNewInForm<OdDgTextNode>(GetParam());
+  node->setColorFlag(true);
+  node->setColorIndex(7);
+  EXPECT_EQ(node->getColorIndex(), 7u);
+  const OdDgTextPtr line = odNewInForm<OdDgText>(GetParam());
+  line->setLevelEntryId(5);
+  node->add(line);
+  node->applyDatabaseDefaults(database);
+  EXPECT_EQ(line->getLevelEntryId(), node->getLevelEntryId());
+}
+
 void setEverything(OdDgTextExtendedProperties& e) {
   e.setFontEntryId(1025);
   e.setJustification(13);

@@ -24,11 +24,14 @@
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/ole/OdDgOle2Frame.h"
+#include "dgn/source/raster/OdDgRaster.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/solids/OdDgSurface.h"
 #include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgDgnStoreComponent.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/text/OdDgTextNode.h"
@@ -316,7 +319,7 @@ TEST_P(V7Elements, PointStringsAndMultilines) {
   const OdDgMultilineSymbology& look = multiline->profiles()[0].symbology;
   EXPECT_THAT((std::vector{look.style, look.weight, look.color, look.level, look.flags}),
               ElementsAre(3u, 3u, 10u, 1u, look.kUseStyle | look.kUseWeight | look.kUseColor));
-  EXPECT_TRUE(multiline->getCap(multiline->kEndCap).has(look.kCapLine));
+  EXPECT_TRUE(multiline->getEndCap().has(look.kCapLine));
   ASSERT_EQ(multiline->points().size(), 2u);
   EXPECT_EQ(multiline->points()[1].position, at(4, 2, 3));
   const OdDgMultilineBreak& gap = multiline->points()[0].breaks.at(0);
@@ -599,6 +602,55 @@ TEST_F(V7Convert, AttachedImagesKeepPlaceAndViews) {
   }
 }
 
+TEST_P(V7Elements, StoredPicturesAndEmbeddedDocumentsArrive) {
+  const auto design = newDesign(GetParam());
+  constexpr uint16_t kLinesOfBytes = 4 | 2 << 3;
+  auto& header = add<CIsffRasterHeader>(*design, 87);
+  header.setFlagWord(kLinesOfBytes);
+  header.setForeground(3);
+  header.setWidth(2);
+  header.setHeight(1);
+  header.setScale(10000);
+  header.setOrigin({50000, 60000, 0});
+  auto& pixels = add<CIsffRasterData>(*header.getComponents(), 88);
+  pixels.setFlagWord(kLinesOfBytes);
+  pixels.setDataLength(2);
+  pixels.setData({7, 9});
+
+  auto& cell = add<CIsffCellInst>(*design, 2);
+  auto settings = std::make_unique<CUnknownAttrib>(0xB01E);
+  settings->data.resize(68);
+  cell.setProperties(cell.kHasAttributes);
+  cell.getAttributes().push_back(std::move(settings));
+  auto& outline = add<CIsffShape>(*cell.getComponents(), 6);
+  const OdGePoint3d corners[] = {
+      {10000, 0, 0}, {30000, 0, 0}, {30000, 10000, 0}, {10000, 10000, 0}};
+  outline.setVertexCount(5);
+  for (int i = 0; i < 5; ++i) outline.setVertex(i, corners[i % 4]);
+  auto& piece = static_cast<CIsffDgnStoreComponent&>(*cell.getComponents()->Create(38, 0));
+  piece.setPieceSize(4);
+  piece.setTotalSize(4);
+  piece.setFirstPieceSize(4);
+  piece.setChecksum(77);
+  piece.setData({1, 2, 3, 4});
+  open(*design);
+
+  EXPECT_THAT(services.warnings, IsEmpty());
+  const auto picture = all<OdDgRasterHeader>(*model).at(0);
+  EXPECT_EQ(picture->getForegroundColor(), 3);
+  EXPECT_TRUE(picture->getPicture(false));
+  EXPECT_THAT(all<OdDgRasterComponent>(*picture).at(0)->data(), ElementsAre(7, 9));
+  OdGeExtents3d extents;
+  picture->getGeomExtents(extents);
+  EXPECT_TRUE(extents.min.isEqualTo({5, 5, 0}) && extents.max.isEqualTo({7, 6, 0}));
+
+  const auto frame = all<OdDgOle2Frame>(*model).at(0);
+  EXPECT_EQ(frame->getOleDataSize(), 4u);
+  EXPECT_EQ(all<OdDgDgnStoreComponent>(*frame).at(0)->getChecksum(), 77u);
+  frame->getGeomExtents(extents);
+  EXPECT_TRUE(extents.min.isEqualTo({1, 0, 0}) && extents.max.isEqualTo({3, 1, 0}));
+}
+
 TEST_F(V7Convert, AttributeDataGoAlong) {
   const auto design = newDesign(false);
   auto& r = add<CIsffShape>(*design, 6);
@@ -761,7 +813,7 @@ TEST_F(V7Convert, SolidsKeepTheirCurvesAlone) {
   const auto shape = all<OdDgCone>(*model).at(0);
   EXPECT_EQ(shape->getCenter2(), OdGePoint3d(1, 0, 5));
   EXPECT_EQ(shape->getRadius1(), 2);
-  EXPECT_FALSE(shape->getCappedFlag());
+  EXPECT_FALSE(shape->isCapped());
 }
 
 // The first point of a multiline, tied to one of the elements around it.

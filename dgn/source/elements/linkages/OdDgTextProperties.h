@@ -89,6 +89,19 @@ class OdDgTextProperties : public OdDgTextStyleOverrideFlags {
   OdGePoint2d getBackgroundPadding() const {
     return {extendedProperties().backgroundPaddingX, extendedProperties().backgroundPaddingY};
   }
+  uint32_t getBackgroundBorderColor() const { return extendedProperties().backgroundBorder.color; }
+  uint32_t getBackgroundBorderLineStyle() const {
+    return extendedProperties().backgroundBorder.lineStyle;
+  }
+  uint32_t getBackgroundBorderWeight() const {
+    return extendedProperties().backgroundBorder.lineWeight;
+  }
+  uint32_t getUnderlineColor() const { return extendedProperties().underline.color; }
+  uint32_t getUnderlineLineStyle() const { return extendedProperties().underline.lineStyle; }
+  uint32_t getUnderlineWeight() const { return extendedProperties().underline.lineWeight; }
+  uint32_t getOverlineColor() const { return extendedProperties().overline.color; }
+  uint32_t getOverlineLineStyle() const { return extendedProperties().overline.lineStyle; }
+  uint32_t getOverlineWeight() const { return extendedProperties().overline.lineWeight; }
   void setBackground(const SymbologyRecord& border, uint32_t fillColor, const OdGePoint2d& padding);
 
  protected:

@@ -12,6 +12,7 @@ class OdDgTextStyleOverrideFlags {
     kHeightMultiplier = 3,
     kSlant = 4,
     kLineSpacing = 5,
+    kCharacterSpacing = 6,
     kUnderlineOffset = 7,
     kOverlineOffset = 8,
     kJustification = 9,
@@ -79,5 +80,29 @@ class OdDgTextStyleOverrideFlags {
   ODDG_TEXT_OVERRIDE(Backwards)
   ODDG_TEXT_OVERRIDE(UpsideDown)
   ODDG_TEXT_OVERRIDE(SpacingFactor)
+  ODDG_TEXT_OVERRIDE(CharacterSpacing)
+  ODDG_TEXT_OVERRIDE(MaxLength)
+  ODDG_TEXT_OVERRIDE(Direction)
+  ODDG_TEXT_OVERRIDE(FixedWidthSpacing)
+  ODDG_TEXT_OVERRIDE(Background)
+  ODDG_TEXT_OVERRIDE(BackgroundLineStyle)
+  ODDG_TEXT_OVERRIDE(BackgroundWeight)
+  ODDG_TEXT_OVERRIDE(BackgroundBorderColor)
+  ODDG_TEXT_OVERRIDE(BackgroundFillColor)
+  ODDG_TEXT_OVERRIDE(BackgroundPadding)
+  ODDG_TEXT_OVERRIDE(UnderlineWeight)
+  ODDG_TEXT_OVERRIDE(UnderlineColor)
+  ODDG_TEXT_OVERRIDE(UnderlineLineStyle)
+  ODDG_TEXT_OVERRIDE(OverlineWeight)
+  ODDG_TEXT_OVERRIDE(OverlineColor)
+  ODDG_TEXT_OVERRIDE(OverlineLineStyle)
 #undef ODDG_TEXT_OVERRIDE
+
+  // These mean nothing to us.
+  bool getOverrideFlag10() const { return getOverride(10); }
+  void setOverrideFlag10(bool on) { setOverride(10, on); }
+  bool getOverrideFlag33() const { return getOverride(33); }
+  void setOverrideFlag33(bool on) { setOverride(33, on); }
+  bool getOverrideFlag37() const { return getOverride(37); }
+  void setOverrideFlag37(bool on) { setOverride(37, on); }
 };

@@ -17,15 +17,12 @@ struct TextExtendedPropertiesData {
     kSlanted = 0x0008,
     kVertical = 0x0010,
     kFlag5 = 0x0020,
-    kFlag6 = 0x0040,
-    kFlag7 = 0x0080,
     kOffset = 0x0100,
     kCodePage = 0x0200,
     kBigFont = 0x0400,
     kBackground = 0x0800,
     kSubscript = 0x1000,
     kSuperscript = 0x2000,
-    kFlag14 = 0x4000,
     kTextStyle = 0x8000
   };
   enum ExtFlag : uint32_t {
@@ -39,20 +36,22 @@ struct TextExtendedPropertiesData {
     kColor = 0x200000,
     kSpacingFactor = 0x400000,
     kBackwards = 0x2000000,
-    kUpsideDown = 0x4000000,
-    kFlag27 = 0x8000000
+    kUpsideDown = 0x4000000
   };
-  // Numbers of several bits within extFlags: position and width.
-  enum Field {
-    kFractionSection = 1 << 8 | 2,
-    kFractionAlignment = 3 << 8 | 2,
-    kFractionType = 5 << 8 | 2,
-    kExtByte = 7 << 8 | 8,
-    kLineSpacingType = 23 << 8 | 2
+  // For programs; no file keeps them.
+  enum PassingFlag : uint8_t { kFlag6 = 0x1, kFlag7 = 0x2, kFlag14 = 0x4, kFlag27 = 0x8 };
+  // Numbers of several bits within extFlags.
+  enum Field : uint32_t {
+    kFractionSection = 0x6,
+    kFractionAlignment = 0x18,
+    kFractionType = 0x60,
+    kExtByte = 0x7F80,
+    kLineSpacingType = 0x1800000
   };
 
   uint16_t flags = 0, secondWord = 0;
   uint32_t extFlags = 0;
+  uint8_t passingFlags = 0;
   double characterSpacing = 0;  // a length, or with kSpacingFactor a factor
   double slant = 0;
   double underlineOffset = 0, overlineOffset = 0;
@@ -70,11 +69,13 @@ struct TextExtendedPropertiesData {
   bool has(ExtFlag f) const { return extFlags & f; }
   void set(Flag f, bool on) { flags = on ? flags | f : uint16_t(flags & ~f); }
   void set(ExtFlag f, bool on) { extFlags = on ? extFlags | f : extFlags & ~f; }
-  uint32_t get(Field f) const { return extFlags >> (f >> 8) & ((1u << (f & 255)) - 1); }
-  void set(Field f, uint32_t value) {
-    const uint32_t mask = ((1u << (f & 255)) - 1) << (f >> 8);
-    extFlags = (extFlags & ~mask) | (value << (f >> 8) & mask);
+  bool has(PassingFlag f) const { return passingFlags & f; }
+  void set(PassingFlag f, bool on) {
+    passingFlags = uint8_t(on ? passingFlags | f : passingFlags & ~f);
   }
+  static uint32_t lowestBit(Field f) { return f & ~(f - 1); }
+  uint32_t get(Field f) const { return (extFlags & f) / lowestBit(f); }
+  void set(Field f, uint32_t value) { extFlags = (extFlags & ~f) | (value * lowestBit(f) & f); }
   bool getOverride(int bit) const { return styleOverrides >> bit & 1; }
   void setOverride(int bit, bool on) {
     styleOverrides =

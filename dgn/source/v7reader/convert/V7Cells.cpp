@@ -1,7 +1,9 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/elements/linkages/OdDgOleLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/ole/OdDgOle2Frame.h"
 #include "dgn/source/v7reader/convert/V7Elements.h"
 #include "dgn/source/v7reader/records/CIsffCellInst.h"
 
@@ -24,8 +26,10 @@ void explodeSharedCells(OdDgCellHeader& solid) {
 }  // namespace
 
 OdDgElementPtr convertV7Cell(Dgn7Converter& c, const CIsffCellInst& r) {
-  const auto cell = c.make<OdDgCellHeader>();
-  cell->setOrigin(r.getOrigin());
+  OdDgCellHeaderPtr cell = c.make<OdDgCellHeader>();
+  if (r.hasAttribute(OdDgOleLinkage::kPrimaryId)) cell = c.make<OdDgOle2Frame>();
+  // A frame would move a shape along, which it has yet to get.
+  cell->OdDgCellHeader::setOrigin(r.getOrigin());
   cell->setTransformation(r.getTransformation(), false);
   cell->setName(r.getName().trimmed());
   if (c.is3d())

@@ -88,8 +88,8 @@ OdSmartPtr<OdDgBSplineCurve> makeV7BSplineCurve(const Dgn7Converter& c,
     for (int i = 0; i < r.getWeightCount(); ++i) weights.append(r.getWeight(i));
 
   const auto curve = c.make<OdDgBSplineCurve>();
-  curve->setCurveDisplayFlag(r.isCurveDisplayed());
-  curve->setPolygonDisplayFlag(r.isPolygonDisplayed());
+  curve->setCurveDisplay(r.isCurveDisplayed());
+  curve->setPolygonDisplay(r.isPolygonDisplayed());
   const OdResult result =
       curve->setNurbsData(r.getOrder(), !weights.isEmpty(), r.isClosed(), poles, knots, weights);
   if (result != eOk) throw OdError(result);

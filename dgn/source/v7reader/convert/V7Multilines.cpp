@@ -50,8 +50,9 @@ OdDgElementPtr convertV7MultiLine(Dgn7Converter& c, const CIsffMultiLine& r) {
     element->addLinkage(changes);
   }
   for (const OdDgMultilineProfile& line : lines) element->addProfile(line);
-  for (auto cap : {element->kStartCap, element->kEndCap, element->kJointCap})
-    element->setCap(cap, caps[cap]);
+  element->setStartCap(caps[element->kStartCap]);
+  element->setEndCap(caps[element->kEndCap]);
+  element->setJointCap(caps[element->kJointCap]);
 
   for (int i = 0; i < r.getPointCount(); ++i) {
     OdDgMultilinePoint point;

@@ -1,3 +1,4 @@
+#include "dgn/source/raster/OdDgRaster.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/v7reader/convert/V7Elements.h"
@@ -6,6 +7,41 @@
 static uint32_t colorOf(const Dgn7Converter& c, uint32_t index) {
   const OdCmColor color = getColorByIndex(&c.database(), index);
   return uint32_t(color.red() | color.green() << 8 | color.blue() << 16);
+}
+
+template <class Record>
+static void applyV7RasterFlags(const Record& r, OdDgRaster& raster) {
+  enum Flag { kOriginRight = 0x1, kOriginLower = 0x2, kHorizontal = 0x4, kTransparent = 0x200 };
+  const uint16_t flags = r.getFlagWord();
+  raster.setOriginRight(flags & kOriginRight);
+  raster.setOriginLower(flags & kOriginLower);
+  raster.setHorizontalData(flags & kHorizontal);
+  raster.setTransparent(flags & kTransparent);
+  raster.setFormat(isffRasterFormat(flags));
+  raster.setForegroundColor(r.getForeground());
+  raster.setBackgroundColor(r.getBackground());
+  raster.setPositive(true);
+  raster.setFlagBit8(true);
+}
+
+OdDgElementPtr convertV7RasterHeader(Dgn7Converter& c, const CIsffRasterHeader& r) {
+  const auto picture = c.make<OdDgRasterHeader>();
+  picture->setWidth(r.getWidth());
+  picture->setHeight(r.getHeight());
+  picture->setOrigin(r.getOrigin());
+  picture->setScale(r.getScale());
+  applyV7RasterFlags(r, *picture);
+  return picture;
+}
+
+OdDgElementPtr convertV7RasterComponent(Dgn7Converter&, const CIsffRasterData& r) {
+  const auto pixels = OdDgRasterComponent::createObject();
+  applyV7RasterFlags(r, *pixels);
+  pixels->setOffsetX(r.getOffsetX());
+  pixels->setOffsetY(r.getOffsetY());
+  pixels->setNumberOfPixels(r.getDataLength());
+  if (!r.getData().isEmpty()) pixels->setData(r.getData().getPtr(), uint32_t(r.getData().size()));
+  return pixels;
 }
 
 // How the image is turned isn't told: its extent says how large it is.

@@ -28,7 +28,7 @@ OdDgElementPtr convertV7Cone(Dgn7Converter&, const CIsffCone3D& r) {
   cone->setRadius2(r.getSecondRadius());
   cone->setRotation(matrixToQuaternion(r.getRotation()));
   cone->setConeType(r.getConeType());
-  cone->setCappedFlag(!r.getFlagBit15());
+  cone->setCapped(!r.getFlagBit15());
   return cone;
 }
 
@@ -70,6 +70,7 @@ OdDgElementPtr convertV7DgnStoreComponent(Dgn7Converter&, const CIsffDgnStoreCom
   piece->setTypeTag(r.getTypeTag());
   piece->setSubTypeTag(r.getSubTypeTag());
   piece->setTotalSize(r.getTotalSize());
+  piece->setFirstPieceSize(r.getFirstPieceSize());
   piece->setData(r.getData().getPtr(), size_t(r.getData().size()));
   piece->setChecksum(r.getChecksum());  // of all pieces: new data would reset it
   return piece;

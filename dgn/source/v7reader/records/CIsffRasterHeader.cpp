@@ -37,7 +37,7 @@ void CIsffRasterData::layout(CIsffStream& s) {
   s.word(offsetX_);
   s.word(offsetY_);
   s.word(dataLength_);
-  const int format = flagWord_ >> 3 & 31;
+  const int format = isffRasterFormat(flagWord_);
   s.bytes(data_, format == 2 ? dataLength_ : format == 9 ? s.bytesLeft() : 0);
 }
 

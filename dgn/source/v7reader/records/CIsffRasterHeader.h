@@ -3,6 +3,8 @@
 
 #include "dgn/source/v7reader/records/CIsffRecordsList.h"
 
+constexpr int isffRasterFormat(uint16_t flagWord) { return flagWord >> 3 & 31; }
+
 // Type 87; its components are CIsffRasterData.
 class CIsffRasterHeader : public CDispHeader {
  public:

@@ -87,6 +87,11 @@ class CDispHeader : public CElHeader {
   ISFF_VALUE(uint16_t, graphicGroup_, getGraphicGroup, setGraphicGroup)
 
   CAttribs& getAttributes() { return attributes_; }
+  bool hasAttribute(uint16_t linkageId) const {
+    for (const auto& a : attributes_)
+      if (!a->isDmrs() && a->getLinkageId() == linkageId) return true;
+    return false;
+  }
   template <class Attrib>
   Attrib* findAttribute() const {
     for (const auto& a : attributes_)

@@ -1,0 +1,194 @@
+#include "dgn/source/terrain/OdDgTerrain.h"
+
+#include <algorithm>
+
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/terrain/OdDgTerrainText.h"
+#include "dgn/source/xattributes/OdDgTerrainXAttributes.h"
+#include "dgn/source/xattributes/OdDgTextStyleDataXAttribute.h"
+
+ODRX_DEFINE(OdDgTerrain)
+
+using Settings = OdDgTerrainGraphicsSettingsXAttribute;
+using Transformation = OdDgTerrainTransformationXAttribute;
+using ControlReference = OdDgTerrainControlReferenceXAttribute;
+using DisplayStyle = OdDgTerrainDisplayStyleXAttribute;
+
+void registerDgTerrains() {
+  registerDgTerrainOptions();
+  registerDgElement<OdDgTerrain>("OdDgTerrain");
+  registerDgElement<OdDgTerrainControlElement>("OdDgTerrainControlElement");
+}
+
+static uint32_t optionsTypeOf(const OdDgXAttribute& x) {
+  return x.isKindOf(Settings::rxClass())
+             ? OdDgTerrainOptions::typeOf(static_cast<const Settings&>(x))
+             : 0;
+}
+
+OdDgTerrain::OdDgTerrain() {
+  header_.display.properties |= DisplayBlock::k3d;
+  for (uint32_t i = 0; i < options_.size(); ++i) options_[i] = createTerrainOptions(i + 1);
+}
+
+OdDgTerrainOptionsPtr OdDgTerrain::getOptions(uint32_t type) const {
+  return type >= 1 && type <= options_.size() ? options_[type - 1] : nullptr;
+}
+
+void OdDgTerrain::setOptions(const OdDgTerrainOptions* options) {
+  prepareWrite();
+  if (options) getOptions(options->getType())->copyFrom(options);
+}
+
+OdDgElementId OdDgTerrain::getTerrainControlElementId() const {
+  return control_ && database() ? database()->getElementId(control_) : OdDgElementId();
+}
+
+OdDgTerrainControlElementPtr OdDgTerrain::openControl(OdDgOpenMode mode) const {
+  return getTerrainControlElementId().open<OdDgTerrainControlElement>(mode);
+}
+
+void OdDgTerrain::setTerrainControlElementId(OdDgElementId id) {
+  const auto control = id.open<OdDgTerrainControlElement>(kOdDgForWrite);
+  if (!id.isNull() && !control) throw OdError(eNotThatKindOfClass);
+  prepareWrite();
+  control_ = id.getHandle();
+  if (!control) return;
+  control->storeTransformation(transformation_);
+  control->terrain_ = elementId();
+}
+
+// --- geometry
+
+double OdDgTerrain::getUnitFactor() const {
+  OdDgModelPtr model = odDgModelOf(*this);
+  if (!model && database()) model = database()->getActiveModelId().open<OdDgModel>();
+  const double factor = model ? model->convertUORsToWorkingUnits(1) : 1;
+  return std::isnormal(factor) ? factor : 1;
+}
+
+OdGeMatrix3d OdDgTerrain::getPlacement() const {
+  return OdGeMatrix3d::scaling(OdGeScale3d(getUnitFactor())) * transformation_;
+}
+
+OdResult OdDgTerrain::getGeomExtentsOwn(OdGeExtents3d& extents) const {
+  const OdDgTerrainControlElementPtr control = openControl();
+  if (!control || control->getVertexArray().isEmpty()) return eInvalidExtents;
+  const OdGeMatrix3d placement = getPlacement();
+  extents = {};
+  for (const OdGePoint3d& p : control->getVertexArray()) extents.addPoint(placement * p);
+  return eOk;
+}
+
+OdResult OdDgTerrain::transformByOwn(const OdGeMatrix3d& m) {
+  const OdDgTerrainControlElementPtr control = openControl(kOdDgForWrite);
+  if (!control) return eOk;
+  transformation_ = OdGeMatrix3d::scaling(OdGeScale3d(1 / getUnitFactor())) * m * getPlacement();
+  control->storeTransformation(transformation_);
+  return eOk;
+}
+
+void OdDgTerrain::scaleOwn(double factor) {
+  for (const auto type : {OdDgTerrainOptions::kMinorContour, OdDgTerrainOptions::kMajorContour}) {
+    auto& contours = static_cast<OdDgTerrainContourOptions&>(*getOptions(type));
+    contours.setInterval(contours.getInterval() * factor);
+    contours.setTextInterval(contours.getTextInterval() * factor);
+  }
+}
+
+// --- the record and the XAttributes
+
+void OdDgTerrain::fields(OdDgFiler& f) {
+  f.u64(reserved_);
+  f.real(timeStamp_);
+}
+
+void OdDgTerrain::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgGraphicsElement::copySymbologyTo(v);
+  v.element(control_);
+  for (const OdDgTerrainOptionsPtr& options : options_) options->references(v);
+}
+
+void OdDgTerrain::attachedDataLoaded() {
+  if (const auto x = findXAttribute<Transformation>()) transformation_ = x->getTransformation();
+  const auto control = findXAttribute<ControlReference>();
+  control_ = control ? control->getControlElementId() : 0;
+  for (const OdDgXAttributePtr& x : getXAttributes(Settings::kHandlerId))
+    if (const OdDgTerrainOptionsPtr options = getOptions(optionsTypeOf(*x)))
+      options->load(static_cast<const Settings&>(*x));
+  const auto style = findXAttribute<DisplayStyle>();
+  getOptions<OdDgTerrainOptionsTriangles>().setDisplayStyleEntryId(style ? style->getDisplayStyle()
+                                                                         : 0);
+  stored_ = snapshot();
+}
+
+std::vector<OdDgXAttributePtr> OdDgTerrain::makeXAttributes() const {
+  std::vector<OdDgXAttributePtr> made;
+  if (control_) {
+    const auto control = ControlReference::createObject();
+    control->setControlElementId(control_);
+    control->setXAttributeId(1);
+    made.push_back(control);
+  }
+  const size_t firstSettings = made.size();
+  made.resize(firstSettings + options_.size());
+  for (const OdDgTerrainOptionsPtr& options : options_)
+    made[firstSettings + options->getXAttributeId() - 1] = options->store();
+  const auto transformation = Transformation::createObject();
+  transformation->setTransformation(transformation_);
+  transformation->setXAttributeId(1);
+  made.push_back(transformation);
+  if (const uint32_t entryId = getOptions<OdDgTerrainOptionsTriangles>().getDisplayStyleEntryId()) {
+    const auto style = DisplayStyle::createObject();
+    style->setDisplayStyle(entryId);
+    made.push_back(style);
+  }
+  return made;
+}
+
+// What the members say, and what the XAttributes say that refer to something.
+std::vector<OdBinaryData> OdDgTerrain::snapshot() const {
+  std::vector<OdBinaryData> bytes;
+  for (const OdDgXAttributePtr& x : makeXAttributes()) bytes.push_back(x->getPayload());
+  if (!xAttributes()) return bytes;
+  for (const XAttributeSetEntry& e : xAttributes()->entries())
+    if (e.handlerId == Settings::kHandlerId || e.handlerId == ControlReference::kHandlerId)
+      bytes.push_back(e.payload);
+  return bytes;
+}
+
+// Other programs look for the styles of the labels here.
+void OdDgTerrain::storeTextStyles() {
+  removeXAttributes(OdDgTextStyleDataXAttribute::kHandlerId);
+  const auto store = [this](const auto& options) {
+    const auto data = OdDgTextStyleDataXAttribute::createObject();
+    data->setXAttributeId(options.getXAttributeId());
+    data->setFromTextStyle(odDgTerrainTextStyle(*database(), options.getTextStyleEntryId()));
+    addXAttribute(data);
+  };
+  store(getOptions<OdDgTerrainOptionsMinorContour>());
+  store(getOptions<OdDgTerrainOptionsMajorContour>());
+  store(getOptions<OdDgTerrainOptionsTriangleVertices>());
+  store(getOptions<OdDgTerrainOptionsSourceVertices>());
+  store(getOptions<OdDgTerrainOptionsLowPoints>());
+  store(getOptions<OdDgTerrainOptionsHighPoints>());
+}
+
+void OdDgTerrain::prepareAttachedData() {
+  if (snapshot() == stored_) return;
+  const std::vector<OdDgXAttributePtr> former = getXAttributes(Settings::kHandlerId);
+  for (uint32_t handlerId : {Transformation::kHandlerId, ControlReference::kHandlerId,
+                             Settings::kHandlerId, DisplayStyle::kHandlerId})
+    removeXAttributes(handlerId);
+  odDgEnsureExtendedType(*this, kDgTerrainType);
+  if (database()) storeTextStyles();
+  for (const OdDgXAttributePtr& x : makeXAttributes()) addXAttribute(x);
+  for (const OdDgXAttributePtr& x : former) {
+    if (optionsTypeOf(*x)) continue;
+    x->setXAttributeId(0);  // of a part that we don't know: behind the others
+    addXAttribute(x);
+  }
+  stored_ = snapshot();
+}

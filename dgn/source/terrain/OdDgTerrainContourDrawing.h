@@ -1,0 +1,8 @@
+// Contours as they are shown: smoothed, and with their elevation written into gaps.
+#pragma once
+
+#include "dgn/source/terrain/OdDgTerrain.h"
+
+// With the traits that the options have given.
+void odDgDrawContour(const OdDgTerrain& terrain, const OdDgTerrainContourOptions& options,
+                     const OdGePoint3dArray& contour, bool isDepression, OdGiWorldDraw& draw);

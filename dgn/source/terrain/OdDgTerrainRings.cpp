@@ -1,0 +1,235 @@
+#include "dgn/source/terrain/OdDgTerrainRings.h"
+
+#include <algorithm>
+#include <numeric>
+#include <optional>
+#include <unordered_map>
+
+#include "kit/geometry/OdGePolygon.h"
+
+namespace {
+
+// Two neighbours of a vertex, of which the first comes directly before the second.
+struct Wedge {
+  uint32_t before, after;
+  bool isUsed;
+  bool operator<(const Wedge& other) const { return before < other.before; }
+};
+
+// Fans that end at a gap first, then those that close. False where triangles overlap, or turn in
+// different directions.
+bool appendRing(Wedge* first, Wedge* last, std::vector<uint32_t>& ring) {
+  const auto startingAt = [=](uint32_t neighbour) {
+    Wedge* const found = std::lower_bound(first, last, Wedge{neighbour, 0, false});
+    return found != last && found->before == neighbour ? found : nullptr;
+  };
+  std::sort(first, last);
+  std::vector<uint32_t> reached;
+  for (const Wedge* w = first; w != last; ++w) reached.push_back(w->after);
+  std::sort(reached.begin(), reached.end());
+  const bool isSound = std::adjacent_find(reached.begin(), reached.end()) == reached.end() &&
+                       std::adjacent_find(first, last, [](const Wedge& a, const Wedge& b) {
+                         return !(a < b);
+                       }) == last;
+
+  for (bool atGap : {true, false})
+    for (Wedge* start = first; start != last; ++start) {
+      if (start->isUsed ||
+          (atGap && std::binary_search(reached.begin(), reached.end(), start->before)))
+        continue;
+      for (Wedge* w = start; w && !w->isUsed;) {
+        w->isUsed = true;
+        ring.push_back(w->before);
+        const uint32_t after = w->after;
+        w = startingAt(after);
+        if (!w) ring.push_back(after);
+      }
+    }
+  return isSound;
+}
+
+bool isProper(const OdDgTerrainTriangle& t) {
+  const auto [a, b, c] = t.vertices;
+  return a != b && b != c && c != a;
+}
+
+bool runsAgainst(const OdDgTerrainTriangle& t, const OdDgVertexIndices& loop) {
+  for (size_t i = 0; loop.size() == 4 && i < 3; ++i)
+    if (t.vertices[i] == loop[0] && t.vertices[(i + 1) % 3] == loop[2] &&
+        t.vertices[(i + 2) % 3] == loop[1])
+      return true;
+  return false;
+}
+
+}  // namespace
+
+OdDgTerrainRings::OdDgTerrainRings(const OdDgTerrainSurface& surface) {
+  if (!build(surface.triangles, surface.vertexCount())) {
+    std::vector<OdDgTerrainTriangle> turned = surface.triangles;
+    for (OdDgTerrainTriangle& t : turned) {
+      auto& [a, b, c] = t.vertices;
+      if (odDgDoubleArea(surface.inPlan({a, b, c})) < 0) std::swap(b, c);
+    }
+    build(turned, surface.vertexCount());
+  }
+  sortRings();
+}
+
+bool OdDgTerrainRings::build(const std::vector<OdDgTerrainTriangle>& triangles,
+                             uint32_t vertexCount) {
+  std::vector<size_t> ends(vertexCount + 1);
+  for (const OdDgTerrainTriangle& t : triangles)
+    for (uint32_t v : t.vertices) ends[v + 1] += isProper(t);
+  std::partial_sum(ends.begin(), ends.end(), ends.begin());
+  std::vector<Wedge> wedges(ends.back());
+  // A ring begins with the second vertex of the first triangle whose lowest vertex it belongs to.
+  std::vector<uint32_t> beginnings(vertexCount, kNowhere);
+  for (const OdDgTerrainTriangle& t : triangles)
+    for (size_t i = 0; i < 3 && isProper(t); ++i) {
+      const uint32_t v = t.vertices[i], b = t.vertices[(i + 1) % 3], c = t.vertices[(i + 2) % 3];
+      wedges[ends[v]++] = {c, b, false};
+      if (v < b && v < c && beginnings[v] == kNowhere) beginnings[v] = b;
+    }
+
+  neighbours_.clear();
+  starts_ = {0};
+  bool isSound = true;
+  for (uint32_t v = 0; v < vertexCount; ++v) {
+    isSound &=
+        appendRing(wedges.data() + (v ? ends[v - 1] : 0), wedges.data() + ends[v], neighbours_);
+    const auto ring = neighbours_.begin() + starts_.back();
+    std::rotate(ring, std::find(ring, neighbours_.end(), beginnings[v]), neighbours_.end());
+    starts_.push_back(Place(neighbours_.size()));
+  }
+  return isSound;
+}
+
+OdDgTerrainRings::OdDgTerrainRings(const std::vector<TerrainEdgeRecord>& edges,
+                                   const std::vector<TerrainVertexTopologyRecord>& topology,
+                                   uint32_t vertexCount) {
+  std::vector<bool> isVisited(2 * edges.size());
+  for (uint32_t v = 0; v < vertexCount; ++v) {
+    size_t link = v < topology.size() ? size_t(topology[v].firstHalfEdge) : SIZE_MAX;
+    // Vertices without neighbours point to half-edge 0, which belongs to the other end of its edge.
+    if (link == 0 && !edges.empty() && uint32_t(edges[0].second.value) != v) link = SIZE_MAX;
+    while (link < isVisited.size()) {
+      const auto& half = link % 2 ? edges[link / 2].second : edges[link / 2].first;
+      if (isVisited[link] || uint32_t(half.value) >= vertexCount) {
+        isDamaged_ = true;
+        break;
+      }
+      isVisited[link] = true;
+      neighbours_.push_back(uint32_t(half.value));
+      link = size_t(half.link);
+    }
+    starts_.push_back(Place(neighbours_.size()));
+  }
+  sortRings();
+}
+
+void OdDgTerrainRings::sortRings() {
+  sorted_.resize(neighbours_.size());
+  std::iota(sorted_.begin(), sorted_.end(), 0);
+  for (uint32_t v = 0; v < ringCount(); ++v)
+    std::sort(sorted_.begin() + starts_[v], sorted_.begin() + starts_[v + 1],
+              [this](Place a, Place b) { return neighbours_[a] < neighbours_[b]; });
+}
+
+OdDgTerrainRings::Place OdDgTerrainRings::find(uint32_t vertex, uint32_t neighbour) const {
+  const auto last = sorted_.begin() + starts_[vertex + 1];
+  const auto found = std::lower_bound(sorted_.begin() + starts_[vertex], last, neighbour,
+                                      [this](Place p, uint32_t n) { return neighbours_[p] < n; });
+  return found != last && neighbours_[*found] == neighbour ? *found : kNowhere;
+}
+
+OdDgTerrainRings::Place OdDgTerrainRings::behind(uint32_t vertex, uint32_t neighbour) const {
+  const Place place = find(vertex, neighbour);
+  if (place == kNowhere) return kNowhere;
+  return place + 1 < starts_[vertex + 1] ? place + 1 : starts_[vertex];
+}
+
+std::vector<OdDgTerrainTriangle> OdDgTerrainRings::triangles(
+    const OdDgVertexIndices& boundary) const {
+  std::vector<OdDgTerrainTriangle> found;
+  std::vector<bool> isUsed(neighbours_.size());
+  for (uint32_t a = 0; a < ringCount(); ++a)
+    for (Place toB = starts_[a]; toB < starts_[a + 1]; ++toB) {
+      if (isUsed[toB]) continue;
+      const uint32_t b = neighbours_[toB];
+      const Place toC = behind(b, a);
+      if (toC == kNowhere) continue;
+      const uint32_t c = neighbours_[toC];
+      const Place toA = behind(c, b);
+      if (toA == kNowhere || neighbours_[toA] != a) continue;
+      isUsed[toC] = isUsed[toA] = true;
+
+      const OdDgTerrainTriangle triangle{{a, b, c}, true};
+      // A triangle that has no neighbours is found from both of its sides.
+      const bool isBack = !found.empty() && found.back().vertices == std::array{a, c, b};
+      if (isProper(triangle) && !isBack && !runsAgainst(triangle, boundary))
+        found.push_back(triangle);
+    }
+  return found;
+}
+
+std::vector<TerrainEdgeRecord> OdDgTerrainRings::edges(
+    std::vector<TerrainVertexTopologyRecord>& topology) const {
+  std::vector<TerrainEdgeRecord> records;
+  std::vector<int32_t> halfEdges(neighbours_.size(), -1);
+  for (uint32_t v = 0; v < ringCount(); ++v) {
+    for (Place p = starts_[v]; p < starts_[v + 1]; ++p) {
+      if (halfEdges[p] >= 0) continue;
+      const auto first = int32_t(2 * records.size());
+      records.push_back({{first, int32_t(v), -1}, {first + 1, int32_t(neighbours_[p]), -1}});
+      halfEdges[p] = first + 1;
+      const Place back = find(neighbours_[p], v);
+      if (back != kNowhere && halfEdges[back] < 0) halfEdges[back] = first;
+    }
+    topology[v].firstHalfEdge = starts_[v] < starts_[v + 1] ? halfEdges[starts_[v]] : 0;
+    for (Place p = starts_[v]; p + 1 < starts_[v + 1]; ++p) {
+      TerrainEdgeRecord& edge = records[size_t(halfEdges[p] / 2)];
+      (halfEdges[p] % 2 ? edge.second : edge.first).link = halfEdges[p + 1];
+    }
+  }
+  return records;
+}
+
+// The first loop that has a say decides: the islands, from the last to the first, then the others.
+void odDgHideTerrainTriangles(OdDgTerrainSurface& surface) {
+  using Type = OdDgTerrainFeatureType;
+  std::unordered_map<uint32_t, size_t> lastIsland;  // both by their vertices
+  std::unordered_map<uint32_t, std::vector<size_t>> gaps;
+  std::unordered_map<size_t, OdGePoint2dArray> islands;
+  for (size_t i = 0; i < surface.features.size(); ++i) {
+    const Type type = surface.features[i].getFeatureType();
+    const OdDgVertexIndices loop = surface.features[i].getVertexIndices();
+    if (type == Type::kIsland) islands[i] = surface.inPlan(loop);
+    for (uint32_t v : loop) {
+      if (type == Type::kIsland) lastIsland[v] = i;
+      if (type == Type::kHole || type == Type::kVoid) gaps[v].push_back(i);
+    }
+  }
+  if (lastIsland.empty() && gaps.empty()) return;
+
+  const auto liesOn = [&gaps](uint32_t v, size_t gap) {
+    const auto own = gaps.find(v);
+    return own != gaps.end() && std::binary_search(own->second.begin(), own->second.end(), gap);
+  };
+  for (OdDgTerrainTriangle& t : surface.triangles) {
+    const uint32_t a = t.vertices[0], b = t.vertices[1], c = t.vertices[2];
+    std::optional<size_t> island;
+    for (uint32_t v : t.vertices)
+      if (const auto own = lastIsland.find(v); own != lastIsland.end())
+        island = std::max(island.value_or(0), own->second);
+    if (island) {
+      const OdGePoint2dArray corners = surface.inPlan({a, b, c});
+      const OdGePoint2d centre =
+          corners[0] + ((corners[1] - corners[0]) + (corners[2] - corners[0])) / 3;
+      t.visible =
+          odDgDoubleArea(corners) == 0 || OdGe::locate(centre, islands[*island]) == OdGe::kInside;
+    } else if (const auto own = gaps.find(a); own != gaps.end()) {
+      t.visible = std::none_of(own->second.begin(), own->second.end(),
+                               [&](size_t gap) { return liesOn(b, gap) && liesOn(c, gap); });
+    }
+  }
+}
