@@ -16,3 +16,18 @@ ODRX_DEFINE(OdGiGradientBackgroundTraits)
 ODRX_DEFINE(OdGiImageBackgroundTraits)
 ODRX_DEFINE(OdGiGroundPlaneBackgroundTraits)
 ODRX_DEFINE(OdGiVisualStyleTraits)
+
+void odgiRegisterRenderingTraits() {
+  OdRxClass::registerClass<OdGiMapper>("OdGiMapper");
+  OdRxClass::registerClass<OdGiGenericTexture>("OdGiGenericTexture");
+  OdRxClass::registerClass<OdGiMaterialTraits>("OdGiMaterialTraits");
+  OdRxClass::registerClass<OdGiStandardLightTraits>("OdGiStandardLightTraits");
+  OdRxClass::registerClass<OdGiDistantLightTraits>("OdGiDistantLightTraits");
+  OdRxClass::registerClass<OdGiPointLightTraits>("OdGiPointLightTraits");
+  OdRxClass::registerClass<OdGiSpotLightTraits>("OdGiSpotLightTraits");
+  OdRxClass::registerClass<OdGiSolidBackgroundTraits>("OdGiSolidBackgroundTraits");
+  OdRxClass::registerClass<OdGiGradientBackgroundTraits>("OdGiGradientBackgroundTraits");
+  OdRxClass::registerClass<OdGiImageBackgroundTraits>("OdGiImageBackgroundTraits");
+  OdRxClass::registerClass<OdGiGroundPlaneBackgroundTraits>("OdGiGroundPlaneBackgroundTraits");
+  OdRxClass::registerClass<OdGiVisualStyleTraits>("OdGiVisualStyleTraits");
+}

@@ -274,9 +274,10 @@ std::optional<Sweep> sweepOf(const OdDgSurfaceOrSolid& element, OdGiWorldDraw& d
 
 bool OdDgSurfaceOrSolid::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdDgContextSymbologyFix fix(draw.subEntityTraits());
-  if (const auto sweep = showsWireframe(*this, draw) ? std::nullopt : sweepOf(*this, draw))
-    sweep->draw(hasCaps(), setCentredMapper(*this, draw));
-  else
-    for (const OdDgGraphicsElementPtr& part : graphicComponents()) draw.geometry().draw(part.get());
+  const auto sweep = showsWireframe(*this, draw) ? std::nullopt : sweepOf(*this, draw);
+  if (sweep) sweep->draw(hasCaps(), setCentredMapper(*this, draw));
+  // Some files have further solids inside of one.
+  for (const OdDgGraphicsElementPtr& part : graphicComponents())
+    if (!sweep || part->isKindOf(OdDgSurfaceOrSolid::rxClass())) draw.geometry().draw(part.get());
   return true;
 }

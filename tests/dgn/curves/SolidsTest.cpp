@@ -155,7 +155,7 @@ TEST_F(Solids, SplineSurfacesAreTrimmed) {
   e->setNumberOfVRules(3);
   std::vector<OdDgElementPtr> parts;
   EXPECT_EQ(e->explode(parts), eOk);
-  ASSERT_EQ(parts.size(), 6u);  // both cut in two by the hole, and two outlines
+  ASSERT_EQ(parts.size(), 5u);  // both cut in two by the hole, and the hole
   EXPECT_TRUE(isNear({drawn(*parts[0])[0].points.back()}, {{2, 1, 0}}, 1e-3));
 }
 
