@@ -3,8 +3,6 @@
 #include <QFileInfo>
 #include <cmath>
 
-#include "dgn/source/curves/OdDgMultiVertex.h"
-#include "dgn/source/raster/OdDgRaster.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
 #include "dgnimport/DgnImporter.h"
@@ -112,26 +110,6 @@ class OdDgnRasterAttachmentImportPE : public OdDgnImportPE {
   }
 };
 
-// Drawings keep pictures in files of their own, so only its place can be told.
-class OdDgRasterHeaderImportPE : public OdDgnImportPE {
-  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
-    const auto& from = static_cast<const OdDgRasterHeader&>(element);
-    from.getPicture(false);  // tells of damage
-    if (DgnImporter* importer = OdDgnImportContext::current().importer)
-      importer->addMessage("a picture that is stored in the design arrives as its outline");
-    OdGeExtents3d box;
-    from.getGeomExtents(box);
-    const auto outline = odNewInForm<OdDgShape>(from.is3dElement());
-    outline->copySymbologyFrom(from);
-    outline->setVertices({box.min,
-                          {box.max.x, box.min.y, box.min.z},
-                          box.max,
-                          {box.min.x, box.max.y, box.min.z},
-                          box.min});
-    importElement(*outline, owner);
-  }
-};
-
 // Its attachment is the image.
 class OdDgRasterFrameImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement&, OdDbBlockTableRecord&) const override {}
@@ -141,7 +119,6 @@ class OdDgRasterFrameImportPE : public OdDgnImportPE {
 
 void attachDgnImagesImport(OdDgnImportPEs& all) {
   all.attach<OdDgRasterAttachmentHeader, OdDgnRasterAttachmentImportPE>();
-  all.attach<OdDgRasterHeader, OdDgRasterHeaderImportPE>();
   all.attach<OdDgRasterFrame, OdDgRasterFrameImportPE>();
 }
 

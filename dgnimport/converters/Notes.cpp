@@ -6,6 +6,7 @@
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
+#include "dgnimport/TextContents.h"
 #include "dgnimport/dimensions/Arrowheads.h"
 #include "dgnimport/dimensions/NoteContent.h"
 #include "kit/database/OdDbDatabase.h"
@@ -77,6 +78,10 @@ void addLeader(const OdDgDimension& note, const OdGeVector3d& direction, double 
 void applyText(const OdDgDimension& note, const OdDbMText& text, OdDbMLeader& multileader) {
   constexpr int kAsInserted = 0;
   multileader.setMText(text);
+  // Some programs give the text the colour of the whole.
+  MTextFormatState state{{}, multileader.color()};
+  if (!text.contents().isEmpty())
+    multileader.content.text.prepend(mTextFormatCodes(state.style, text.color(), state));
   multileader.textAngleType = kAsInserted;
   multileader.attachmentDirection = hasVerticalText(note);
   OdString contents = text.contents();

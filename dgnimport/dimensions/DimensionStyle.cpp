@@ -60,11 +60,11 @@ OdDbObjectId getDimensionStyleTextStyle(const DgnTables& t, const Style& style, 
 
 void applyAngles(const Style& style, OdDbDimVars& vars) {
   enum { kDegrees, kDegreesMinutesSeconds, kGradians, kRadians };
-  enum { kMeasuresGradians = 3, kMeasuresRadians = 4 };
+  enum { kMeasuresMinutes = 2, kMeasuresGradians = 3, kMeasuresRadians = 4 };
   vars.DIMADEC = dgnAccuracyToUnitFormat(uint32_t(style.getAngleAccuracy())).precision;
   vars.DIMAUNIT = style.getAngleMeasure() == kMeasuresRadians    ? kRadians
                   : style.getAngleMeasure() == kMeasuresGradians ? kGradians
-                  : style.getAngleDmsFormatFlag()                ? kDegreesMinutesSeconds
+                  : style.getAngleMeasure() == kMeasuresMinutes  ? kDegreesMinutesSeconds
                                                                  : kDegrees;
   vars.DIMAZIN =
       (style.getAngleLeadingZeroFlag() ? 0 : 1) + (style.getAngleTrailingZerosFlag() ? 0 : 2);

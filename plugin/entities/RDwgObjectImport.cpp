@@ -4,7 +4,9 @@
 
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RShapeEntities.h"
+#include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbModelerGeometry.h"
+#include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbViewport.h"
 #include "kit/modeler/OdModelerBody.h"
@@ -94,10 +96,23 @@ struct RDwgRegionImporter {
   }
 };
 
+// The host shows no documents. A design draws a frame around each, which stays.
+struct RDwgOle2FrameImporter {
+  static void import(RDwgImporter& importer, const OdDbOle2Frame& frame) {
+    if (!importer.isDesign()) return importer.noteDropped(frame.isA()->dxfName + " NOT imported");
+    importer.noteDropped("embedded document NOT imported: only its frame arrives");
+    const OdDbOle2Frame::Rectangle& r = frame.position;
+    const OdGePolyline3d outline(
+        OdGePoint3dArray{r.lowerLeft, r.lowerRight, r.upperRight, r.upperLeft, r.lowerLeft});
+    if (const OdDbEntityPtr line = odDbCurveOf(outline)) importer.importSubEntity(*line, frame);
+  }
+};
+
 }  // namespace
 
 RDwgEntityImportList rdwgObjectImports() {
   return {rdwgEntityImport<OdDbRasterImage, RDwgImageImporter>(),
+          rdwgEntityImport<OdDbOle2Frame, RDwgOle2FrameImporter>(),
           rdwgEntityImport<OdDbViewport, RDwgViewportImporter>(),
           rdwgEntityImport<OdDb3dSolid, RDwg3dSolidImporter>(),
           rdwgEntityImport<OdDbRegion, RDwgRegionImporter>()};

@@ -70,7 +70,11 @@ class DgnImport : public testing::Test {
   }
 
   DgnModule module;
-  OdStaticRxObject<OdDbHostAppServices> services;
+  struct Services : OdDbHostAppServices {
+    QTemporaryDir pictures;
+    OdString pictureFolder() const override { return pictures.path(); }
+  };
+  OdStaticRxObject<Services> services;
   QTemporaryDir folder;
   OdImporterPtr importer;
   OdDgDatabasePtr design;

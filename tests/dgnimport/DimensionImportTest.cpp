@@ -153,7 +153,7 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   style->setOverrideExtensionColorFlag(true);
   style->setExtensionLineColor(1);  // blue
   style->setExtensionLinesOnFlag(false);
-  style->setAngleDmsFormatFlag(true);
+  style->setAngleMeasure(2);  // with minutes and seconds
   style->setAngleAccuracy(132);
   style->setCenterMarkSize(model->convertWorkingUnitsToUORs(1.5));
   design->getDimStyleTable(kOdDgForWrite)->add(style);

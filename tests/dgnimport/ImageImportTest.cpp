@@ -3,9 +3,12 @@
 #include <QImage>
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/ole/OdDgOle2Frame.h"
+#include "dgn/source/raster/OdDgRaster.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbRasterImage.h"
 #include "kit/dwg/OdDwgFormat.h"
 #include "kit/runtime/OdStreamBuf.h"
@@ -104,6 +107,53 @@ TEST_F(ImageImport, EachHasADefinitionOfItsOwn) {
   EXPECT_THAT(definitions,
               testing::ElementsAre(Named("plan.tif", file), Named("plan.tif_0", "plan.tif.png"),
                                    Named("plan.jpeg", "plan.jpeg"), Named("Image", "")));
+}
+
+TEST_F(ImageImport, AStoredPictureGetsAFile) {
+  const auto header = odNew<OdDgRasterHeader3d>();
+  header->setFormat(OdDgRaster::kBytes);
+  header->setHorizontalData(true);
+  header->setWidth(2);
+  header->setHeight(2);
+  header->setScale(5);
+  header->setOrigin({10, 20, 0});  // its upper left corner
+  const auto lines = odNew<OdDgRasterComponent>();
+  const uint8_t redBlueGreenRed[] = {4, 2, 3, 4};
+  lines->setNumberOfPixels(4);
+  lines->setData(redBlueGreenRed, 4);
+  header->addComponent(lines.get());
+  model->addElement(header);
+  EXPECT_EQ(import(), 0);
+  EXPECT_THAT(drawing->messages, testing::IsEmpty());
+
+  const OdDbRasterImage& image = *all<OdDbRasterImage>().at(0);
+  OdGeExtents3d box;
+  image.getGeomExtents(box);
+  EXPECT_TRUE(box.min.isEqualTo({10, 10, 0}) && box.max.isEqualTo({20, 20, 0}));
+  const QImage picture(image.imageDefId().get<OdDbRasterImageDef>()->sourceFileName());
+  ASSERT_EQ(picture.size(), QSize(2, 2));
+  EXPECT_EQ(picture.pixel(1, 0), qRgb(0, 0, 255));
+  EXPECT_EQ(picture.pixel(0, 1), qRgb(0, 255, 0));
+}
+
+TEST_F(ImageImport, AnEmbeddedDocumentKeepsItsBytesAndItsCorners) {
+  const auto frame = odNew<OdDgOle2Frame3d>();
+  model->addElement(frame);
+  OdMemoryStream document({1, 2, 3, 4, 5});
+  frame->setOleData(5, document);
+  frame->setHandlerDisplayMode(OdDbOle2Frame::kIcon);
+  frame->setObjectWidth(4);
+  frame->setObjectHeight(3);
+  frame->setScales(2, 1);
+  frame->setFrameCorner({10, 20, 5});
+  frame->setFrameAngle(-kPi / 2);
+  EXPECT_EQ(import(), 0);
+
+  const OdDbOle2Frame& arrived = *all<OdDbOle2Frame>().at(0);
+  EXPECT_THAT(arrived.compoundDocument, testing::ElementsAre(1, 2, 3, 4, 5));
+  EXPECT_EQ(arrived.drawAspect, OdDbOle2Frame::kIcon);
+  EXPECT_LT(arrived.position.lowerRight.distanceTo({10, 12, 5}), 1e-6);
+  EXPECT_LT(arrived.position.upperLeft.distanceTo({13, 20, 5}), 1e-6);
 }
 
 }  // namespace

@@ -2,10 +2,12 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/ole/OdDgOle2Frame.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "host/document/RLayer.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/entities/RShapeEntities.h"
+#include "host/entities/RTextEntity.h"
 #include "plugin/services/RDwgServices.h"
 #include "tests/plugin/Import.h"
 
@@ -92,6 +94,47 @@ TEST(DgnImport, DimensionsStayDimensions) {
   EXPECT_EQ(imported.document.getKnownVariable(KV::DIMTXT).toDouble() * data.getDimScale(), 2);
   // The host has no lengths of arcs, but shows what there was to see.
   EXPECT_FALSE(imported.all<RArcEntity>().isEmpty());
+}
+
+TEST(DgnImport, NotesAndEmbeddedDocumentsStayVisible) {
+  RDwgServices::init();
+  QTemporaryDir folder;
+  const QString path = folder.filePath("notes.dgn");
+  {
+    const OdDgDatabasePtr design = OdDgDatabase::createObject();
+    design->initializeNewDatabase(false);
+    const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+    const auto note = odNew<OdDgDimNote>();
+    note->setDatabase(design);
+    for (const OdGePoint3d& p : {OdGePoint3d(0, 0, 0), {5, 8, 0}, {20, 10, 0}}) {
+      OdDgDimPoint point;
+      point.position = p;
+      point.setText(point.kPrimary, "Weld");
+      note->addPoint(point);
+    }
+    OdDgDimTextInfo text = note->getTextInfo();
+    text.textWidth = text.textHeight = 2;
+    note->setTextInfo(text);
+    OdDgDimGeometry geometry;
+    geometry.terminatorWidth = 3;
+    note->setGeometry(geometry);
+    note->setInfoFlag(kDimNoteCurvedLeader, true);
+    model->addElement(note);
+    const auto frame = odNew<OdDgOle2Frame2d>();
+    model->addElement(frame);
+    frame->setObjectWidth(4);
+    frame->setScales(2, 2);
+    design->writeFile(path);
+  }
+  const Imported imported(path);
+  ASSERT_TRUE(imported.ok);
+  const QList<const RLeaderEntity*> leaders = imported.all<RLeaderEntity>();
+  ASSERT_EQ(leaders.size(), 1);
+  EXPECT_GT(leaders[0]->getData().countVertices(), 10);
+  EXPECT_NEAR(leaders[0]->getData().getDimaszOverride(), 3, 1e-9);
+  EXPECT_EQ(imported.all<RTextEntity>().size(), 1);
+  EXPECT_EQ(imported.all<RPolylineEntity>().size(), 1);
+  EXPECT_TRUE(imported.messages.texts.join('|').contains("embedded document NOT imported"));
 }
 
 }  // namespace
