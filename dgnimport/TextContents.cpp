@@ -151,7 +151,7 @@ OdString getTextFontInfo(const OdDgTextExtendedProperties& text, bool& isTrueTyp
   const auto font = text.database()
                         ? text.database()->getFontTable()->getFontOrDefault(text.getFontEntryId())
                         : nullptr;
-  isTrueType = font && font->getKind() == font->kTrueType;
+  isTrueType = font && font->getType() == font->kTrueType;
   return font ? font->getName() : OdString();
 }
 

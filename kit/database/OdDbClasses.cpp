@@ -89,7 +89,6 @@ const Row kRows[] = {
     row<OdDbXrecord>("AcDbXrecord", "XRECORD"),
     row<OdDbGroup>("AcDbGroup", "GROUP"),
     row<OdDbSpatialFilter>("AcDbSpatialFilter", "SPATIAL_FILTER", kObjects),
-    row<OdDbEntityHyperlinkPE>("OdDbEntityHyperlinkPE"),
     row<OdDbPlotSettings>("AcDbPlotSettings", "PLOTSETTINGS", kObjects),
     row<OdDbLayout>("AcDbLayout", "LAYOUT", kObjects),
 
@@ -223,14 +222,15 @@ void odDbInitialize() {
     if (!byDxfName().contains(c.dxfName)) byDxfName().insert(c.dxfName, &c);
   }
   byDxfName().remove("VISUALSTYLE");  // its groups are kept as they are
-  static OdStaticRxObject<OdDbEntityHyperlinkPE> hyperlinks;
+  static OdStaticRxObject<OdDbXDataHyperlinkPE> hyperlinks;
   OdDbEntity::rxClass()->addX(OdDbEntityHyperlinkPE::rxClass(), &hyperlinks);
 }
 
 void odDbUninitialize() {
   if (!OdRxClass::find("AcDbObject")) return;
   byDxfName().clear();
-  for (size_t i = std::size(kRows); i-- > 0;) OdRxClass::unregisterClass(OdRxClass::find(kRows[i].name));
+  for (size_t i = std::size(kRows); i-- > 0;)
+    OdRxClass::unregisterClass(OdRxClass::find(kRows[i].name));
 }
 
 OdRxClass* odDbClassOfDxfName(const OdString& dxfName) { return byDxfName().value(dxfName); }

@@ -1,17 +1,21 @@
 #include "kit/graphics/OdGiModule.h"
 
+#include "kit/graphics/OdAbstractViewPE.h"
 #include "kit/graphics/OdDbBasePE.h"
 #include "kit/graphics/OdFont.h"
+#include "kit/graphics/OdGiDefaultContext.h"
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 #include "kit/graphics/OdGiDgLinetyper.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGiImageInMemory.h"
+#include "kit/graphics/OdGiViewTraits.h"
 #include "kit/graphics/OdGsDevice.h"
 #include "kit/graphics/OdGsModel.h"
 #include "kit/graphics/OdOleItemHandler.h"
 #include "kit/runtime/OdRxOverrule.h"
 
 void odgiRegisterRenderingTraits();
+ODRX_DEFINE(OdGiDefaultContext)
 
 namespace {
 
@@ -34,9 +38,13 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdDbBaseDatabasePE>("OdDbBaseDatabasePE");
     OdRxClass::registerClass<OdDbBaseLayerPE>("OdDbBaseLayerPE");
     OdRxClass::registerClass<OdDbBaseLayoutPE>("OdDbBaseLayoutPE");
+    OdRxClass::registerClass<OdDbBaseVisualStylePE>("OdDbBaseVisualStylePE");
+    OdRxClass::registerClass<OdDbEntityHyperlinkPE>("OdDbEntityHyperlinkPE");
     OdRxClass::registerClass<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
-    OdRxClass::registerClass("OdGiDefaultContext", OdGiContext::rxClass());
+    OdRxClass::registerClass<OdGiDefaultContext>("OdGiDefaultContext");
     OdRxClass::registerClass<OdFont>("OdFont");
+    OdRxClass::registerClass<OdGiViewportTraits>("OdGiViewportTraits");
+    OdRxClass::registerClass<OdGiTextStyleTraits>("OdGiTextStyleTraits");
     OdRxClass::registerClass<OdGsView>("OdGsView");
     OdRxClass::registerClass<OdGsDevice>("OdGsDevice");
     OdRxClass::registerClass<OdGsModel>("OdGsModel");
@@ -45,8 +53,8 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdOleItemHandler>("OdOleItemHandler");
     odgiRegisterRenderingTraits();
     OdRxClass::registerClass<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
-    for (const char* name : {"OdAbstractViewPE"})
-      OdRxClass::registerClass(name, OdRxObject::rxClass());
+    OdRxClass::registerClass<OdAbstractViewPE>("OdAbstractViewPE");
+    odAttachGsViewPE();
   }
 };
 

@@ -14,7 +14,7 @@ class TextImport : public DgnImport {
   TextImport() {
     for (const char* name : {"Arial", "Times"}) {
       const auto font = OdDgFontTableRecord::createObject();
-      font->setKind(font->kTrueType);
+      font->setType(font->kTrueType);
       font->setName(name);
       design->getFontTable(kOdDgForWrite)->add(font);
     }

@@ -6,6 +6,7 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
+#include "dgn/source/tables/OdDgDimStyleViews.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 
 namespace {
@@ -239,7 +240,7 @@ struct StyleTransfer {
       any |= take(t.upperValue, style.getUpperTolerance() / uorsPerUnit);
       any |= take(t.horizontalSeparation, style.getToleranceSpacingA() * text.textWidth);
       any |= take(t.verticalSeparation, style.getToleranceSpacingB() * text.textWidth);
-      any |= take(t.plusMinusChar, style.getSymbolChar(7));
+      any |= take(t.plusMinusChar, style.getSymbolView(7).getChar());
       any |= take(t.prefixChar, style.getTolerancePrefixChar());
       any |= take(t.suffixChar, style.getToleranceSuffixChar());
       return any;
@@ -277,8 +278,8 @@ struct StyleTransfer {
   template <class T>
   void symbol(int slot) {
     option<T>([&](T& t) {
-      t.symbolChar = style.getSymbolChar(slot);
-      t.symbolFont = style.getSymbolFont(slot);
+      t.symbolChar = style.getSymbolView(slot).getChar();
+      t.symbolFont = style.getSymbolView(slot).getFont();
       return t.symbolChar || t.symbolFont;
     });
   }
@@ -288,10 +289,13 @@ struct StyleTransfer {
       bool any = false;
       for (int slot = 0; slot < 4; ++slot) {
         const auto terminator = OdDgDimTerminator(kDimArrow + slot);
-        const auto kind = OdDgDimOptionTerminators::Replacement(style.getSymbolKind(slot));
+        const auto kind =
+            OdDgDimOptionTerminators::Replacement(style.getSymbolView(slot).getKind());
         if (kind == t.kSymbol) {
-          t.setSymbol(terminator, style.getSymbolChar(slot), uint16_t(style.getSymbolFont(slot)));
-        } else if (const OdString name = style.getSymbolName(slot); kind && !name.isEmpty()) {
+          t.setSymbol(terminator, style.getSymbolView(slot).getChar(),
+                      uint16_t(style.getSymbolView(slot).getFont()));
+        } else if (const OdString name = style.getSymbolView(slot).getName();
+                   kind && !name.isEmpty()) {
           const OdDgElementId cell =
               d.database()->findNonModelElement(OdDgType::kSharedCellDefinition, name);
           if (cell.isNull()) continue;

@@ -63,6 +63,7 @@ void OdDgElement::loadXAttributes(OdDgXAttributeSet set) {
 void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
   {
     const QScopedValueRollback<bool> writing(isWriting_, true);
+    if (kind == OdDgFiler::kFile) prepareForFile();
     prepareAttachedData();
   }
   if (!header_.type) {
@@ -168,6 +169,7 @@ OdDgElementPtr OdDgElement::deepCloneOwn(OdDgIdMapping& mapping) {
 }
 
 OdDgElementPtr OdDgElement::wblockCloneOwn(OdDgIdMapping& mapping) {
+  if (mapping.getContext() == OdDgIdMapping::kSharesElements) return id_.openElement(kOdDgForWrite);
   return cloneInto(mapping, true);
 }
 

@@ -4,7 +4,6 @@
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
 #include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
 #include "dgn/source/xattributes/OdDgTemplateXAttribute.h"
 
@@ -15,8 +14,6 @@ void registerDgApplicationData() {
   registerDgElement<OdDgElementTemplate>("OdDgElementTemplate");
   registerDgElement<OdDgLinkSet>("OdDgLinkSet");
   registerDgElement<OdDgColorBook>("OdDgColorBook");
-  registerDgElement<OdDgNamedGroupHeader>("OdDgNamedGroupHeader");
-  registerDgElement<OdDgNamedGroupComponent>("OdDgNamedGroupComponent");
 }
 
 int OdDgApplicationData::getSpecialSubType() const {

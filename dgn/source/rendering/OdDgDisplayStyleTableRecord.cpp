@@ -134,8 +134,8 @@ void Record::prepareAttachedData() {
 
 void Record::applyToView(OdDgView* view) const {
   if (!view) return;
-  view->setFlag2Bit(13, getDisplayVisibleEdgesFlag());
-  view->setFlag2Bit(14, getDisplayHiddenEdgesFlag());
+  view->setShowVisibleEdgesFlag(getDisplayVisibleEdgesFlag());
+  view->setShowHiddenEdgesFlag(getDisplayHiddenEdgesFlag());
   view->setShowShadowsFlag(getDisplayShadowsFlag());
   view->setShowImageMapsFlag(!getIgnoreImageMapsFlag());
   view->setUseBackgroundColorFlag(getBackgroundColorOverrideFlag());

@@ -237,7 +237,7 @@ void OdDgMeshFaceLoops::setUseDoubleColors(bool on) {
   faces_.useColorIndices = false;
   const OdGiContextForDgDatabase context(database());
   OdCmColor own;
-  context.resolveColor(getColorIndex(), openLevelIn(&context), own);
+  context.resolveColor(getColorIndex(), own, openLevelIn(&context));
   if (own.method() == OdCmColor::kByDgnIndex) own = getColorByIndex(database(), own.value() & 0xFF);
   for (Face& face : faces_.loops)
     for (Vertex& v : face) v.doubleColor = OdGeVector3d(own.red(), own.green(), own.blue()) / 255;
@@ -277,7 +277,7 @@ OdGiFaceData OdDgMeshFaceLoops::faceColors(OdGiWorldDraw& draw) const {
     color = traits.get().color;
     const OdGeVector3d& rgb = loop[0].doubleColor;
     if (faces_.useColorIndices && loop[0].colorIndex >= 0 && context)
-      context->resolveColor(uint32_t(loop[0].colorIndex), level, color);
+      context->resolveColor(uint32_t(loop[0].colorIndex), color, level);
     else if (faces_.useDoubleColors && rgb.x >= 0)
       color = OdCmColor::rgb(byte(rgb.x), byte(rgb.y), byte(rgb.z));
     data.trueColors.push_back(color.value());

@@ -54,12 +54,12 @@ void append(OdDgElement& mesh, const HeaderPtr& matrix, const std::vector<T>& va
   if (values.empty()) return;
   // No entry is cut in two.
   const size_t entrySize = size_t(matrix->getValuesPerEntry());
-  const size_t most = Data::kMaxValueCount / entrySize * entrySize;
+  const size_t most = Data::getMaxValueCount() / entrySize * entrySize;
   for (size_t from = 0; from < values.size(); from += most) {
     const size_t count = std::min(most, values.size() - from);
     const auto piece = odNew<Data>();
     piece->setFormat(format);
-    piece->setValues({&values[from], &values[from] + count});
+    piece->getValuesForWrite().assign(&values[from], &values[from] + count);
     piece->setDeclaredCount(int32_t(count));
     matrix->components()->append(piece);
   }
@@ -156,7 +156,7 @@ void changeIntTable(OdDgElement& mesh, Role role, const std::function<void(int32
         for (int32_t& value : values) change(value);
         if (values == piece.getValues()) return;
         piece.reopenForWrite();
-        piece.setValues(values);
+        piece.getValuesForWrite() = values;
       });
 }
 

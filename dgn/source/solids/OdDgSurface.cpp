@@ -65,7 +65,7 @@ uint32_t OdDgSolid::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   if (!context || (entry && applyPlotStyleColor(color, *entry))) return flags;
   const auto first = createChildIterator()->item().open<OdDgGraphicsElement>();
   const auto level = first ? first->getLevelId().open<OdDgLevelTableRecord>() : nullptr;
-  if (level && context->resolveColor(first->getColorIndex(), level.get(), color))
+  if (level && context->resolveColor(first->getColorIndex(), color, level.get()))
     traits.set(&OdGiTraits::color, color);
   return flags;
 }

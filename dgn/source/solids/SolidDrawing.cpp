@@ -9,7 +9,7 @@ static bool isShaded(const OdGiCommonDraw& draw) {
 
 bool showsWireframe(const OdDgElement& element, const OdGiCommonDraw& draw) {
   return draw.regenType() == kOdGiStandardDisplay && element.database() &&
-         element.database()->getHostAppServices().viewDependentWireframe;
+         element.database()->getHostAppServices().getSolidDrawingFlag();
 }
 
 void fillWhereShaded(OdGiCommonDraw& draw) {

@@ -134,7 +134,7 @@ bool isPointInLoop(const OdGePoint2d& point, const OdGePoint2dArray& loop) {
 Grid computeGridLines(const OdDgBSplineSurface& element, const OdGeNurbSurface& surface,
                       const OdGeExtents2d& box, int density, bool useRuleLines) {
   if (density < 0)
-    density = element.database() ? element.database()->getHostAppServices().surfaceRuleLines
+    density = element.database() ? element.database()->getHostAppServices().getSurfaceRuleLines()
                                  : kUsualDensity;
   const auto count = [&](uint32_t rules) {
     const int64_t spaces = useRuleLines && rules > 2 ? int64_t(rules) - 1 : density;

@@ -22,24 +22,66 @@ void OdDgLevelFilterTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
   if (parent_ != kNoFilter) v.levelFilter(parent_);
 }
 
-static uint32_t memberIdOf(const OdDgLevelFilterTableRecord& filter, const OdString& name) {
-  const auto table = filter.ownerId().open<OdDgLevelFilterTable>();
-  return table ? table->getMemberId(name) : 0;
+void OdDgLevelFilterTableRecord::setFilterKind(uint16_t kind) {
+  prepareWrite();
+  kind_ = kind;
+}
+
+using MemberPtr = OdSmartPtr<const OdDgFilterMemberLinkage>;
+
+static std::vector<MemberPtr> membersOf(const OdDgElement& element) {
+  std::vector<MemberPtr> all;
+  for (const auto& linkage : element.peekLinkages(OdDgFilterMemberLinkage::kPrimaryId))
+    if (const auto member = OdDgFilterMemberLinkage::cast(linkage)) all.push_back(member.get());
+  return all;
+}
+
+int OdDgLevelFilterTableRecord::getMemberCount() const {
+  const auto table = ownerId().open<OdDgLevelFilterTable>();
+  return table ? table->getFilterMemberCount() : 0;
+}
+
+MemberPtr OdDgLevelFilterTableRecord::member(int index) const {
+  if (index < 0 || index >= getMemberCount()) return nullptr;
+  return membersOf(*ownerId().openElement())[size_t(index)];
+}
+
+int OdDgLevelFilterTableRecord::indexOf(const OdString& memberName) const {
+  const auto table = ownerId().open<OdDgLevelFilterTable>();
+  return table ? table->indexOf(memberName) : -1;
+}
+
+OdString OdDgLevelFilterTableRecord::getMemberName(int index) const {
+  const MemberPtr asked = member(index);
+  return asked ? asked->memberName : OdString();
+}
+
+int OdDgLevelFilterTableRecord::getMemberType(int index) const {
+  const MemberPtr asked = member(index);
+  return asked ? asked->memberType : 0;
+}
+
+OdString OdDgLevelFilterTableRecord::getMemberExpression(int index) const {
+  const MemberPtr asked = member(index);
+  if (!asked) return {};
+  for (const MemberPtr& own : membersOf(*this))
+    if (own->memberId == asked->memberId && !own->secondString.isEmpty()) return own->secondString;
+  return asked->secondString;
 }
 
 OdString OdDgLevelFilterTableRecord::getMemberExpression(const OdString& memberName) const {
-  if (const uint32_t id = memberIdOf(*this, memberName))
-    for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFilterMemberLinkage::kPrimaryId))
-      if (const auto member = OdDgFilterMemberLinkage::cast(l))
-        if (member->memberId == id) return member->secondString;
-  return {};
+  return getMemberExpression(indexOf(memberName));
+}
+
+bool OdDgLevelFilterTableRecord::setMemberExpression(int index, const OdString& expression) {
+  const MemberPtr asked = member(index);
+  if (asked) store(asked->memberId, expression);
+  return asked;
 }
 
 bool OdDgLevelFilterTableRecord::setMemberExpression(const OdString& memberName,
                                                      const OdString& expression) {
-  const uint32_t id = memberIdOf(*this, memberName);
-  if (id) store(id, expression);
-  return id;
+  return setMemberExpression(indexOf(memberName), expression);
 }
 
 void OdDgLevelFilterTableRecord::store(uint32_t memberId, const OdString& expression) {
@@ -108,21 +150,21 @@ void OdDgLevelFilterTable::fields(OdDgFiler& f) {
   uint32_t reservedWord = 0;
   f.u16(carried_);
   f.u16(reserved);
-  if (f.reading()) activeFilter_ = Record::kNoFilter, nextMemberId_ = 1;
+  if (f.reading()) {
+    activeFilter_ = Record::kNoFilter;
+    nextMemberId_ = 1;
+  }
   if (!f.reading() || f.left() >= 4) f.u32(activeFilter_);
   if (!f.reading() || f.left() >= 4) f.u32(reservedWord);
 }
 
 std::vector<OdDgLevelFilterTable::Linkage> OdDgLevelFilterTable::members() const {
-  std::vector<Linkage> all;
-  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFilterMemberLinkage::kPrimaryId))
-    if (const auto member = OdDgFilterMemberLinkage::cast(l)) all.push_back(member);
-  return all;
+  return membersOf(*this);
 }
 
 void OdDgLevelFilterTable::storeMembers(const std::vector<Linkage>& members) {
   removeLinkages(OdDgFilterMemberLinkage::kPrimaryId);
-  for (const Linkage& member : members) addLinkage(member);
+  for (const Linkage& member : members) addLinkage(odNew<OdDgFilterMemberLinkage>(*member));
 }
 
 int OdDgLevelFilterTable::indexOf(const OdString& name) const {
@@ -153,9 +195,11 @@ bool OdDgLevelFilterTable::getFilterMemberType(const OdString& name, int& type) 
 
 template <class Change>
 bool OdDgLevelFilterTable::changeMember(int index, Change change) {
-  const std::vector<Linkage> all = members();
+  std::vector<Linkage> all = members();
   if (index < 0 || size_t(index) >= all.size()) return false;
-  change(*all[size_t(index)]);
+  const auto changed = odNew<OdDgFilterMemberLinkage>(*all[size_t(index)]);
+  change(*changed);
+  all[size_t(index)] = changed.get();
   storeMembers(all);
   return true;
 }

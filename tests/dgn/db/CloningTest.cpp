@@ -53,7 +53,7 @@ struct Cloning : testing::Test {
   }
   static uint32_t addFont(OdDgDatabase& database, const char* name) {
     const auto font = OdDgFontTableRecord::createObject();
-    font->setKind(font->kTrueType);
+    font->setType(font->kTrueType);
     font->setName(name);
     database.getFontTable(kOdDgForWrite)->add(font);
     return font->getEntryId();
@@ -361,11 +361,10 @@ TEST_F(Cloning, LevelsBringTheMaterialsOfTheirColours) {
   const auto line = OdDgLine3d::createObject();
   model(*source)->addElement(line);
   line->setLevelEntryId(addLevel(*source, "Walls"));
-  const std::vector<OdDgLevelTableRecord::ColorMaterial> materials{{3, "Brick"}};
-  line->getLevelId().open<OdDgLevelTableRecord>(kOdDgForWrite)->setColorMaterials(materials);
+  const OdDgLevelTableRecord::ColorMaterial material{3, "Brick"};
+  line->getLevelId().open<OdDgLevelTableRecord>(kOdDgForWrite)->addEntry(material);
   source->cloneElementsToOwnerId({line->elementId()}, target->getActiveModelId(), *mapping);
-  EXPECT_EQ(copyOf(line)->getLevelId().open<OdDgLevelTableRecord>()->getColorMaterials(),
-            materials);
+  EXPECT_EQ(copyOf(line)->getLevelId().open<OdDgLevelTableRecord>()->getEntryAt(0), material);
 }
 
 }  // namespace

@@ -11,6 +11,13 @@
 
 namespace {
 
+std::vector<OdDgElementId> idsOf(const OdRxObjectIteratorPtr& objects) {
+  std::vector<OdDgElementId> ids;
+  for (; !objects->done(); objects->next())
+    ids.push_back(OdDgElementPtr(objects->object())->elementId());
+  return ids;
+}
+
 struct ProtocolExtensions : testing::Test {
   DgnModule module;
   OdDgDatabasePtr design = OdDgDatabase::createObject();
@@ -24,7 +31,8 @@ TEST_F(ProtocolExtensions, ModelsAreLayouts) {
   plan->setName("Plan");
   design->getModelTable()->add(plan, true);
   const OdDgElementId first = design->getActiveModelId();
-  EXPECT_EQ(database->getLayouts(*design), (std::vector<OdGiId>{first, plan->elementId()}));
+  EXPECT_EQ(idsOf(database->newLayoutIterator(*design)),
+            (std::vector<OdDgElementId>{first, plan->elementId()}));
   database->setCurrentLayout(*design, "Plan");
   EXPECT_EQ(database->getActiveLayoutId(*design), OdGiId(plan->elementId()));
   database->setCurrentLayout(*design, "Section");
@@ -53,9 +61,9 @@ TEST_F(ProtocolExtensions, ModelsAreLayouts) {
 }
 
 TEST_F(ProtocolExtensions, LevelsAreLayers) {
-  const auto ids = OdDbBaseDatabasePE::cast(design)->getLayers(*design);
+  const auto ids = idsOf(OdDbBaseDatabasePE::cast(design)->newLevelIterator(*design));
   ASSERT_EQ(ids.size(), 1u);
-  const OdDgElementPtr level = OdDgElementId::from(ids[0]).openElement();
+  const OdDgElementPtr level = ids[0].openElement();
   const auto layer = OdDbBaseLayerPE::cast(level);
   EXPECT_EQ(layer->getLayerName(*level), "Default");
   EXPECT_FALSE(layer->isOff(*level));

@@ -7,6 +7,7 @@
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
+#include "dgn/source/tables/OdDgDimStyleViews.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
 
@@ -338,8 +339,8 @@ TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
   style->setRightTerminator(5, kDimDot);
   style->setLowerTolerance(0.5e10);
   style->setToleranceTextScale(0.5);
-  style->setSymbolKind(1, 1);
-  style->setSymbolChar(1, 'x');
+  style->getSymbolView(1).setKind(1);
+  style->getSymbolView(1).setChar('x');
   database->getDimStyleTable(kOdDgForWrite)->add(style.get());
 
   const auto d = odNew<OdDgDimAngleSize>();
@@ -371,7 +372,7 @@ TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
 
   // What the style doesn't say stays as it is.
   style->setPrimaryFormat(4);
-  style->setSymbolKind(1, 0);
+  style->getSymbolView(1).setKind(0);
   ASSERT_TRUE(d->applyDimStyle(style->getEntryId()));
   EXPECT_EQ(d->getTextFormat().flags[format.kPrimaryFormat], 1u);
   EXPECT_TRUE(d->getOption<OdDgDimOptionTerminators>());

@@ -23,7 +23,7 @@
 #include "dgn/source/elements/linkages/OdDgStringLinkage.h"
 #include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
 #include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "tests/dgn/elements/Bytes.h"
 #include "tests/support/dgn.h"
@@ -468,7 +468,7 @@ TEST_F(Linkages, MoreRootsThanOneCanCountAreNotLost) {
   OdDgNamedGroupHeader group;
   group.components()->append(component);
   EXPECT_TRUE(group.addMember({{70000}}));
-  EXPECT_EQ(group.getMembers().size(), full.kMaxRoots + 1);
+  EXPECT_EQ(group.getMemberCount(), full.kMaxRoots + 1);
 }
 
 TEST(TextAttributes, LieInTheirOrder) {

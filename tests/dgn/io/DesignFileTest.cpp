@@ -15,7 +15,7 @@ namespace {
 using Bytes = std::vector<uint8_t>;
 
 struct Services : OdDgHostAppServices, OdDbHostAppProgressMeter {
-  OdDbHostAppProgressMeter& progressMeter() override { return *this; }
+  OdDbHostAppProgressMeter& getProgressMeter() override { return *this; }
   void start(const OdString& text) override { log << text; }
   void setLimit(int steps) override { limit = steps; }
   void meterProgress() override { ++done; }

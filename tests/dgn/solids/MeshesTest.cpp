@@ -18,7 +18,7 @@ struct Meshes : testing::Test {
     matrix->setField5(usedBy);
     for (const std::vector<T>& values : pieces) {
       const auto piece = odNew<Data>();
-      piece->setValues(values);
+      piece->getValuesForWrite() = values;
       matrix->components()->append(piece);
     }
     mesh->components()->append(matrix);

@@ -22,7 +22,7 @@ struct Texts : testing::TestWithParam<bool> {
     database->initializeNewDatabase(true);
     for (const char* name : {"Arial", "Times"}) {
       const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
-      font->setKind(font->kTrueType);
+      font->setType(font->kTrueType);
       font->setName(name);
       database->getFontTable(kOdDgForWrite)->add(font);
     }
@@ -57,7 +57,7 @@ TEST_P(Texts, SpacingCountsInEveryDirectionAndSize) {
 
 TEST_P(Texts, AreReadInTheCodePageOfTheirFontAndStaySo) {
   const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
-  font->setKind(font->kShape);
+  font->setType(font->kShape);
   font->setName("extfont2");
   database->getFontTable(kOdDgForWrite)->add(font);
   const OdDgTextPtr western = text(QString::fromLatin1("\xE0\xFA"), 1, GetParam());

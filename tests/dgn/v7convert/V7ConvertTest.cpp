@@ -747,8 +747,8 @@ TEST_P(V7Elements, TagsFindTheirElements) {
   EXPECT_TRUE(tags[2]->isInvisibleOverridable());
   const auto definitions = tags[1]->getTagDefinitionSet();
   std::vector<std::string> names;
-  for (const OdDgTagDefinition& d : definitions->definitions())
-    names.push_back(d.getName().toStdString());
+  for (uint32_t i = 0; i < definitions->getDefinitionsCount(); ++i)
+    names.push_back(OdDgTagDefinitionPtr(definitions->getDefinition(i))->getName().toStdString());
   EXPECT_THAT(names, ElementsAre("Width", "Width #1 (duplicate name)", "Unnamed #1", "Height"));
   EXPECT_EQ(definitions->getDefinitionById(tags[1]->getTagDefinitionId())->getName(), "Height");
 }
@@ -930,7 +930,7 @@ TEST_F(V7Convert, LineStylesAreFoundByTheirNames) {
   ASSERT_TRUE(resources.open(QIODevice::WriteOnly));
   resources.write(resourceFile(10));
   resources.close();
-  services.symbolResourceFiles = QStringList{resources.fileName()};
+  services.setSymbolResourceFiles(QStringList{resources.fileName()});
 
   // Each name has a list of its own, and the linkages turn the highest bit of its number over.
   constexpr uint32_t kHedge = 0x7FFFFFFF, kUndefined = 0x7FFFFFFE, kUnnamed = 0x7FFFFFFD;
