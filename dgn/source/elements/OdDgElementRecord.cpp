@@ -60,6 +60,19 @@ void OdDgElement::loadXAttributes(OdDgXAttributeSet set) {
   attachedDataLoaded();
 }
 
+// Programs round differently. A range that holds the element and is next to its own one stays, so
+// that what hasn't been touched is saved as it was read.
+static void updateRange(DisplayBlock& display, const OdGeExtents3d& extents) {
+  constexpr double kSlack = 1;  // UORs
+  const DisplayBlock before = display;
+  display.setRange(extents);
+  const OdGeVector3d below = display.range().min - before.range().min;
+  const OdGeVector3d above = before.range().max - display.range().max;
+  for (double slack : {below.x, below.y, below.z, above.x, above.y, above.z})
+    if (slack < 0 || slack > kSlack) return;
+  display = before;
+}
+
 void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
   {
     const QScopedValueRollback<bool> writing(isWriting_, true);
@@ -72,7 +85,8 @@ void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
   }
   if (kind == OdDgFiler::kFile) {
     OdGeExtents3d extents;
-    if (header_.blockFollows() && getGeomExtents(extents) == eOk) header_.display.setRange(extents);
+    if (header_.blockFollows() && getGeomExtents(extents) == eOk)
+      updateRange(header_.display, extents);
     const OdDgElementPtr owner = ownerId().openElement();
     header_.set(CDGDispHeader::kComponent, owner && owner->components());
     linkages_.clearModifiedBits();

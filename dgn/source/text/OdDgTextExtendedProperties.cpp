@@ -137,7 +137,7 @@ bool OdDgTextExtendedProperties::keepsOwnColor() const {
 
 void OdDgTextExtendedProperties::setColorIndex(uint32_t index) {
   prepareWrite();
-  if (keepsOwnColor()) {
+  if (getColorFlag() || keepsOwnColor()) {
     change({OdDgTextStyleOverrideFlags::kColor}).color = index;
     setColorFlag(true);
   }
@@ -174,12 +174,17 @@ bool OdDgTextExtendedProperties::applyTextStyle(OdDgElementId id) {
   const double unit = first->getUnitConversionFactor(kUors, kMasterUnits) *
                       perMeter(model->getMasterUnit()) / perMeter(first->getMasterUnit()) *
                       model->getUnitConversionFactor(kMasterUnits, model->getWorkingUnit());
-  TextStyleData settings = style->getSettings();
-  settings.scale(std::isfinite(unit) && unit > 0 ? unit : 1);
-  prepareWrite();
-  OdDgTextProperties::setTextStyleId(style->getEntryId());  // that of new texts is in no table
-  takeSettings(settings);
+  applyTextStyle(*style, std::isfinite(unit) && unit > 0 ? unit : 1);
   return true;
+}
+
+void OdDgTextExtendedProperties::applyTextStyle(const OdDgTextStyleTableRecord& style,
+                                                double lengthOfUor) {
+  TextStyleData settings = style.getSettings();
+  settings.scale(lengthOfUor);
+  prepareWrite();
+  OdDgTextProperties::setTextStyleId(style.getEntryId());  // that of new texts is in no table
+  takeSettings(settings);
 }
 
 void OdDgTextExtendedProperties::takeSettings(const TextStyleData& s) {

@@ -69,6 +69,7 @@ class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextPr
   // Takes over the settings of a text style, by a null id those that the design has for new texts.
   // False without a design or model to measure them in.
   bool applyTextStyle(OdDgElementId style);
+  void applyTextStyle(const OdDgTextStyleTableRecord& style, double lengthOfUor);
 
   // How the letters are drawn: the text style where it says something, else what is set here.
   OdGiTextStyle getGiTextStyle() const;

@@ -16,15 +16,17 @@ class OdDgTextNode : public OdDgTextExtendedProperties {
   void setLineSpacing(double spacing);
 
   // Breaks the texts into lines, as their white space and the widths say, and moves each to its
-  // place around the node's origin. Lines of vertical text are columns.
+  // place around the node's origin. Lines of vertical text are columns. Indents and tab stops are
+  // in UORs, whose length counts for a node that is in no model.
   struct Block {
     double width = 0, height = 0;
     double largestCharacter = 0;  // its height, of vertical text its width
     double lastDescent = 0;       // how far the last line reaches below itself
   };
-  Block layoutLines(int justification, double maxLineWidth = 0, bool downgradeChildren = false);
+  Block layoutLines(int justification, double maxLineWidth = 0, bool downgradeChildren = false,
+                    double lengthOfUor = 1);
   Block layoutVerticalLines(int justification, double maxColumnLength = 0,
-                            bool downgradeChildren = false);
+                            bool downgradeChildren = false, double lengthOfUor = 1);
   // The box around the texts where they are, along the node's own axes.
   Block getChildTextExtents() const;
 

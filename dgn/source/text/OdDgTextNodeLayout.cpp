@@ -64,7 +64,7 @@ Codes whiteSpaceOf(const OdDgElement& e) {
 
 class Layout {
  public:
-  Layout(OdDgTextNode& node, bool vertical, double maxLength);
+  Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor);
   OdDgTextNode::Block place(int justification, bool downgradeChildren);
 
  private:
@@ -81,7 +81,8 @@ class Layout {
 
   OdDgTextNode& node_;
   const bool vertical_;
-  const double maxLength_;  // of a line; 0: any
+  const double maxLength_;    // of a line; 0: any
+  const double lengthOfUor_;  // outside of models
   std::vector<OdDgTextPtr> texts_;
   Indentation indentation_;
   std::vector<Line> lines_;
@@ -97,8 +98,11 @@ class Layout {
   Size empty_;                 // of lines without text
 };
 
-Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength)
-    : node_(node), vertical_(vertical), maxLength_(maxLength > kGeTol ? maxLength : 0) {
+Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor)
+    : node_(node),
+      vertical_(vertical),
+      maxLength_(maxLength > kGeTol ? maxLength : 0),
+      lengthOfUor_(lengthOfUor) {
   node.components()->forEach(kOdDgForWrite, [&](OdDgElement& e) {
     if (!e.isKindOf(OdDgText::rxClass()) || e.getElementSubType() != node.getElementSubType())
       throw OdError_NotThatKindOfClass(e.isA(), OdDgText::rxClass());
@@ -134,7 +138,7 @@ Indentation Layout::indentationOf(const OdDgElement& e) const {
   const auto linkage = e.findLinkage<OdDgTextIndentationLinkage>();
   if (!linkage) return i;
   const OdDgModelPtr model = odDgModelOf(node_);
-  const double unit = model ? model->convertUORsToWorkingUnits(1) : 1;
+  const double unit = model ? model->convertUORsToWorkingUnits(1) : lengthOfUor_;
   i.first = linkage->firstIndent * unit;
   i.second = linkage->secondIndent * unit;
   for (double stop : linkage->tabStops) i.tabStops.push_back(stop * unit);
@@ -360,13 +364,13 @@ OdDgTextNode::Block Layout::place(int justification, bool downgradeChildren) {
 }  // namespace
 
 OdDgTextNode::Block OdDgTextNode::layoutLines(int justification, double maxLineWidth,
-                                              bool downgradeChildren) {
-  return Layout(*this, false, maxLineWidth).place(justification, downgradeChildren);
+                                              bool downgradeChildren, double lengthOfUor) {
+  return Layout(*this, false, maxLineWidth, lengthOfUor).place(justification, downgradeChildren);
 }
 
 OdDgTextNode::Block OdDgTextNode::layoutVerticalLines(int justification, double maxColumnLength,
-                                                      bool downgradeChildren) {
-  return Layout(*this, true, maxColumnLength).place(justification, downgradeChildren);
+                                                      bool downgradeChildren, double lengthOfUor) {
+  return Layout(*this, true, maxColumnLength, lengthOfUor).place(justification, downgradeChildren);
 }
 
 OdDgTextNode::Block OdDgTextNode::getChildTextExtents() const {

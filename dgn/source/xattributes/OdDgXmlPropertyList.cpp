@@ -2,6 +2,7 @@
 
 #include <tinyxml.h>
 
+#include <QRegularExpression>
 #include <QXmlStreamReader>
 #include <algorithm>
 #include <climits>
@@ -182,10 +183,26 @@ static OdDgXmlPropertyList readElement(const TiXmlElement& e) {
   return list;
 }
 
+// TinyXML drops a text of nothing but blanks, unless it is marked as character data.
+static OdString withBlankTextsKept(const OdString& xml) {
+  static const QRegularExpression kBlanks(R"((<\w[^<>]*+(?<!/)>)((?: |&#32;|&#x20;)++)(?=</))");
+  OdString kept;
+  int done = 0;
+  for (auto matches = kBlanks.globalMatch(xml); matches.hasNext();) {
+    const QRegularExpressionMatch match = matches.next();
+    const OdString blanks = match.captured(2);
+    kept += xml.midRef(done, match.capturedStart(2) - done);
+    kept += "<![CDATA[" + OdString(blanks.count(' ') + blanks.count('&'), ' ') + "]]>";
+    done = match.capturedEnd();
+  }
+  return kept + xml.midRef(done);
+}
+
 OdDgXmlPropertyList readXmlPropertyList(const OdString& xml, bool condense) {
   OdString text = xml.left(xml.indexOf(QChar()));
   if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
   if (mayBeTooDeep(text)) return {};
+  if (!condense) text = withBlankTextsKept(text);
   static std::mutex oneAtATime;  // TinyXML has one switch for the whole process
   const std::lock_guard<std::mutex> lock(oneAtATime);
   TiXmlBase::SetCondenseWhiteSpace(condense);

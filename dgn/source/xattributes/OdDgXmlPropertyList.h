@@ -71,6 +71,7 @@ class OdDgXmlProperty {
   bool isComplex() const { return complex_; }  // a nested list, without a value
   bool isElement() const { return element_; }  // written as <name>value</name>, not as an attribute
   const OdDgXmlPropertyList& getList() const { return list_; }
+  OdDgXmlPropertyList& editList() { return list_; }  // of a nested list; its name stays
   void setList(const OdDgXmlPropertyList& list) { *this = OdDgXmlProperty(list); }
   void clear() { *this = {}; }
 

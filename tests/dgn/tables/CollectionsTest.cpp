@@ -5,7 +5,6 @@
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/models/OdDgModel.h"
-#include "dgn/source/tableelements/OdDgTablePrototypeElement.h"
 #include "dgn/source/tables/OdDgDgnStoreHeader.h"
 #include "dgn/source/tables/OdDgDictionaryTable.h"
 #include "dgn/source/tables/OdDgMatrix.h"
@@ -71,25 +70,6 @@ TEST_F(Collections, LinkSetsAreCalledAsTheirRoot) {
   }
   OdDgLinkSetTable(*database).add(links);
   EXPECT_TRUE(find<OdDgLinkSet>(*throughFile(), "Plans"));
-}
-
-TEST_F(Collections, PrototypesTellTheirSchema) {
-  const auto prototype = OdDgTablePrototypeElement::createObject();
-  OdByteWriter record;
-  record.zeros(25);
-  for (uint32_t word : {7u, 2u, 5u, 24u, 24u + 6}) record.u32(word);
-  for (char c : {'T', 'a', '\0'}) record.u16(uint16_t(c));
-  OdDgProxyXAttribute schema(0xECDA0000);
-  schema.data = record.bytes;
-  OdDgExtendedElementTypeXAttribute type;
-  type.elementType = 0xEC3A0000;
-  prototype->addXAttribute(&schema);
-  prototype->addXAttribute(&type);
-  OdDgPrototypeElementTable(*database).add(prototype);
-  const OdDgDatabasePtr again = throughFile();
-  EXPECT_EQ(OdDgPrototypeElementTable(*again).getAt(uint16_t(7)),
-            OdDgPrototypeElementTable(*again).getAt(OdString("Ta")));
-  EXPECT_TRUE(find<OdDgTablePrototypeElement>(*again, "Ta"));
 }
 
 TEST_F(Collections, NamedGroupsHoldAndDrawTheirMembers) {

@@ -1,0 +1,94 @@
+// Tables that another program has made, in two versions of their schema.
+#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/tableelements/OdDgTablePrototypeElement.h"
+#include "tests/dgn/tableelements/TableFixture.h"
+#include "tests/support/samples.h"
+
+namespace {
+
+struct Expected {
+  uint32_t rows, columns, merges;
+  const char *first, *below;  // the texts of two cells
+};
+
+std::vector<OdBinaryData> recordsOf(const OdDgElement& e) {
+  std::vector<OdBinaryData> all;
+  for (const XAttributeSetEntry& entry : e.xAttributes()->entries()) all.push_back(entry.payload);
+  return all;
+}
+
+struct RealTables : NewDesign {
+  OdDgDatabasePtr design = odNew<OdDgDatabase>();
+
+  static void checkContent(const OdDgTableElement& table, const Expected& expected) {
+    EXPECT_EQ(table.getRowCount(), expected.rows);
+    EXPECT_EQ(table.getColumnCount(), expected.columns);
+    EXPECT_EQ(table.getMergeCount(), expected.merges);
+    EXPECT_EQ(textOf(table, 0, 0), expected.first);
+    EXPECT_EQ(textOf(table, 1, 0), expected.below);
+
+    OdGeExtents3d stored, own;
+    ASSERT_EQ(table.getElementRange(stored), eOk);
+    ASSERT_EQ(table.getGeomExtents(own), eOk);
+    const double uor = table.getUnitScale();
+    EXPECT_NEAR(own.min.x / uor, stored.min.x, 2);
+    EXPECT_NEAR(own.min.y / uor, stored.min.y, 2);
+    EXPECT_NEAR(own.max.x / uor, stored.max.x, 2);
+    EXPECT_NEAR(own.max.y / uor, stored.max.y, 2);
+  }
+
+  // As a save does, without the rest of a large design.
+  static void checkIsWrittenAsRead(OdDgTableElement& table) {
+    const auto records = recordsOf(table);
+    const OdGeExtents3d range = table.header().display.range();
+    const OdDgModelPtr model = table.ownerId().open<OdDgModel>(kOdDgForWrite);
+    model->setWorkingUnit(kUors);
+    OdByteWriter out;
+    table.writeToFiler(out, OdDgFiler::kFile);
+    model->setWorkingUnit(kMasterUnits);
+    EXPECT_TRUE(recordsOf(table) == records);
+    EXPECT_EQ(table.header().display.range().min, range.min);
+    EXPECT_EQ(table.header().display.range().max, range.max);
+  }
+
+  // There a UOR has another length, and the schema may have another index and layout.
+  void checkEditAndClone(OdDgTableElement& table) {
+    table.insertRow(2);
+    table.getCell(2, 1)->setText("new");
+    const std::string picture = pictureOf(table);
+    table.writeToXAttributes();
+    table.buildFromXAttributes();
+    EXPECT_EQ(pictureOf(table), picture);
+    OdDgIdMapping mapping;
+    design->cloneElementsToOwnerId({table.elementId()}, database->getActiveModelId(), mapping);
+    const OdDgDatabasePtr again = throughFile();
+    EXPECT_EQ(pictureOf(*tablesOf(*again).back()), picture);
+  }
+
+  void check(const OdString& path, const std::vector<Expected>& expected) {
+    design->readFile(path);
+    const auto tables = tablesOf(*design, kOdDgForWrite);
+    ASSERT_EQ(tables.size(), expected.size());
+    for (size_t i = 0; i < tables.size(); ++i) {
+      SCOPED_TRACE(expected[i].first);
+      checkContent(*tables[i], expected[i]);
+      checkIsWrittenAsRead(*tables[i]);
+      checkEditAndClone(*tables[i]);
+    }
+  }
+};
+
+TEST_F(RealTables, OfALaterSchemaGoIntoADesignThatHasOurs) {
+  REQUIRE_SAMPLE(path, "dgn/table-2.7.dgn");
+  createPrivateTableSchema(*database);
+  check(path, {{11, 2, 0, "Level Name", "Level 1"}});
+}
+
+TEST_F(RealTables, OfAnEarlierSchemaBringTheirPrototypeAlong) {
+  REQUIRE_SAMPLE(path, "dgn/station/ArchitecturalSheets.dgn");
+  check(path, {{16, 3, 1, "Floor Report", "Purpose"},
+               {16, 3, 1, "Floor Material", "Purpose"},
+               {20, 3, 1, "Sheet Index", "Sheet |Number"}});
+}
+
+}  // namespace
