@@ -91,7 +91,7 @@ OdString textWhiteSpaceToMText(const OdDgElement& element, bool afterBreak) {
   for (const OdDgAttributeLinkagePtr& linkage :
        element.getLinkages(OdDgTextWhiteSpaceLinkage::kPrimaryId))
     if (const auto white = OdDgTextWhiteSpaceLinkage::cast(linkage.get()))
-      for (auto code : white->codes) {
+      for (auto code : white->codes()) {
         if (code == white->kTab)
           space += '\t';
         else if (!std::exchange(afterBreak, false))
@@ -105,9 +105,9 @@ OdString textNodeTabStops(const OdDgTextNode& node) {
   node.components()->forEach(kOdDgForRead, [&linkage](const OdDgElement& text) {
     if (!linkage) linkage = text.findLinkage<OdDgTextIndentationLinkage>();
   });
-  if (!linkage || linkage->tabStops.empty()) return {};
+  if (!linkage || linkage->tabStops().empty()) return {};
   const OdDgModelPtr model = odDgModelOf(node);
-  std::vector<double> stops = linkage->tabStops;
+  std::vector<double> stops = linkage->tabStops();
   std::sort(stops.begin(), stops.end());
   QStringList texts;
   for (double stop : stops) {

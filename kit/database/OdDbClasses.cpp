@@ -222,6 +222,10 @@ void odDbInitialize() {
     if (!byDxfName().contains(c.dxfName)) byDxfName().insert(c.dxfName, &c);
   }
   byDxfName().remove("VISUALSTYLE");  // its groups are kept as they are
+  if (!OdRxClass::find("OdDbEntityHyperlinkPE")) {
+    const OdRxClass::Owner nobody(nullptr);  // it is shared with the other formats
+    OdRxClass::registerClass<OdDbEntityHyperlinkPE>("OdDbEntityHyperlinkPE");
+  }
   static OdStaticRxObject<OdDbXDataHyperlinkPE> hyperlinks;
   OdDbEntity::rxClass()->addX(OdDbEntityHyperlinkPE::rxClass(), &hyperlinks);
 }

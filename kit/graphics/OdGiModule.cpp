@@ -39,7 +39,10 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdDbBaseLayerPE>("OdDbBaseLayerPE");
     OdRxClass::registerClass<OdDbBaseLayoutPE>("OdDbBaseLayoutPE");
     OdRxClass::registerClass<OdDbBaseVisualStylePE>("OdDbBaseVisualStylePE");
-    OdRxClass::registerClass<OdDbEntityHyperlinkPE>("OdDbEntityHyperlinkPE");
+    if (!OdRxClass::find("OdDbEntityHyperlinkPE")) {
+      const OdRxClass::Owner nobody(nullptr);  // drawing databases have it without this module
+      OdRxClass::registerClass<OdDbEntityHyperlinkPE>("OdDbEntityHyperlinkPE");
+    }
     OdRxClass::registerClass<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
     OdRxClass::registerClass<OdGiDefaultContext>("OdGiDefaultContext");
     OdRxClass::registerClass<OdFont>("OdFont");

@@ -19,7 +19,7 @@ void scaleSolid(OdDgCellHeader& cell, double factor) {
   if (std::fabs(factor - 1) <= kGeTol || !cell.getBRepEntityType()) return;
   auto body = cell.findLinkage<OdDgBrepLinkage>();
   if (!body) body = OdDgBrepLinkage::createObject();
-  body->value = std::fabs(body->value) <= kGeTol ? factor : body->value * factor;
+  body->setValue(std::fabs(body->getValue()) <= kGeTol ? factor : body->getValue() * factor);
   cell.replaceLinkage(body.get());
 }
 

@@ -159,10 +159,10 @@ void OdDgTagDefinitionSet::setName(const OdString& name) {
 
 int OdDgTagDefinitionSet::getSpecialSubType() const {
   const auto type = findXAttribute<OdDgExtendedElementTypeXAttribute>();
-  if (!type || type->elementType != 0xEC340000) return -1;
+  if (!type || type->getElementHandlerId() != 0xEC340000) return -1;
   const OdString prefix = "DgnCustomItemTypes_";
   const auto name = findXAttribute<OdDgItemLibNameXAttribute>();
-  return name && name->string.size() > prefix.size() && name->string.startsWith(prefix)
+  return name && name->getString().size() > prefix.size() && name->getString().startsWith(prefix)
              ? OdDgKind::kItemTypeLibrary
              : OdDgKind::kXmlSchemaContainer;
 }

@@ -137,7 +137,7 @@ void OdDgTagElement::setTagDefinitionId(OdDgElementId id, uint16_t definitionId)
   value_ = definition->defaultValue();
   OdDgDepLinkageElementId link;
   link.setApplicationKey(kSetKey);
-  link.copyOption = 2;
+  link.setCopyOption(2);
   link.add(id.getHandle());
   link.storeInMap(editLinkages());
 }
@@ -205,7 +205,7 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
   OdDgDepLinkageAssocPoint link;
   link.setApplicationKey(kHostKey);
   link.setApplicationValue(1);
-  link.otherFlags = 2;
+  link.setFlag1(true);
   const auto point = odNew<OdDgOriginAssociation>();
   point->setElementId(host.getHandle());
   link.add(point);

@@ -60,8 +60,7 @@ class Translator : public OdDgReferenceVisitor {
 OdDgElementId findSameName(const OdDgElement& e, OdDgDatabase& in) {
   if (const auto t = OdDgElementTemplate::cast(&e))
     return OdDgElementTemplateTable(in).getAt(t->getName());
-  if (const auto set = OdDgLinkSet::cast(&e))
-    return OdDgNonDBROCollection<OdDgLinkSet>(in).getAt(set->getName());
+  if (const auto set = OdDgLinkSet::cast(&e)) return OdDgLinkSetTable(in).getAt(set->getName());
   const OdString name = e.getLookupName();
   if (name.isEmpty() || !isListedByATable(e)) return {};
   return in.findNonModelElement(e.getElementType(), name, e.isA());
@@ -395,7 +394,7 @@ void OdDgCloning::translateLinkages(OdDgElement& copy, OdDgIdMapping& mapping) {
     while (i < last) {
       const auto linkage = LinkageFactoryMap::createLinkage(linkages.all()[i], copy.database());
       const auto dependency = OdDgDependencyLinkage::cast(linkage);
-      if (dependency && !dependency->copyOption) {
+      if (dependency && !dependency->getCopyOption()) {
         linkages.erase(i, i + 1);
         --last;
       } else {

@@ -367,7 +367,7 @@ void OdDgElement::scaleOwn(double factor) {
 void OdDgElement::scale(double factor) {
   scaleOwn(factor);
   if (const auto thickness = findLinkage<OdDgThicknessLinkage>()) {
-    thickness->thickness *= factor;
+    thickness->setThickness(thickness->getThickness() * factor);
     replaceLinkage(thickness.get());
   }
   if (components_ && !movesComponentsItself())

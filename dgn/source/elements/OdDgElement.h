@@ -203,7 +203,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   virtual OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const {
     return eCannotExplodeEntity;
   }
-  OdResult transformWithAttachments(const OdGeMatrix3d& m);
+  virtual OdResult transformWithAttachments(const OdGeMatrix3d& m);
   OdResult getTransformedCopyOwn(const OdGeMatrix3d& m, OdDgElementPtr& copy) const;
   void highlightOwn(bool on, const OdGiPath* part);
   OdDgElementPtr deepCloneOwn(OdDgIdMapping& mapping);

@@ -108,8 +108,10 @@ std::vector<uint8_t> writeElementWithComponents(OdDgElement& element) {
   OdByteWriter out;
   element.writeToFiler(out, OdDgFiler::kFile);
   if (element.components())
-    element.components()->forEach(
-        kOdDgForRead, [&out](OdDgElement& child) { child.writeToFiler(out, OdDgFiler::kFile); });
+    element.components()->forEach(kOdDgForRead, [&out](OdDgElement& child) {
+      const std::vector<uint8_t> records = writeElementWithComponents(child);
+      out.put(records.data(), records.size());
+    });
   return std::move(out.bytes);
 }
 

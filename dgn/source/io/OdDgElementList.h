@@ -22,8 +22,8 @@ OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database,
                                  OdDgXAttributeSet xAttributes = {}, uint32_t kind = 0,
                                  const OdDgWarning& warning = {});
 
-// The record of a free-standing or stored element, with those of its direct components behind it.
-// They are read back one by one.
+// The record of a free-standing or stored element, with those of its components, at all depths,
+// behind it. They are read back one by one.
 std::vector<uint8_t> writeElementWithComponents(OdDgElement& element);
 
 // How many records a list announces.

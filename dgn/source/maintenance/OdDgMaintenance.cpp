@@ -139,10 +139,9 @@ void purgeLineStyles(OdDgDatabase& database) {
 // A template that is used keeps all below it, and the groups that it is in.
 void purgeElementTemplates(OdDgDatabase& database) {
   purge(database, nonModelElementsOf<OdDgElementTemplate>(database), [&](OdDgUses& uses) {
-    const OdDgElementTemplateTable table(database);
     for (size_t i = 0; i < uses.all().size(); ++i)
-      if (const OdDgElementId id = uses.all()[i]; id.open<OdDgElementTemplate>())
-        table.forEachChild(id.getHandle(), [&](const OdDgElement& t) { uses.add(t.elementId()); });
+      if (const auto group = uses.all()[i].open<OdDgElementTemplate>(); group && group->isGroup())
+        for (auto it = group->createChildIterator(); !it->done(); it->step()) uses.add(it->item());
   });
 }
 

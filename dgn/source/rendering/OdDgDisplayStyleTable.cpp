@@ -112,7 +112,7 @@ void OdDgDisplayStyleTable::prepareAttachedData() {
   if (!peekXAttribute<OdDgExtendedElementTypeXAttribute>()) {
     OdDgExtendedElementTypeXAttribute type;
     type.setXAttributeId(1);
-    type.elementType = OdDgExtendedElementTypeXAttribute::kDisplayStyles;
+    type.setElementHandlerId(OdDgExtendedElementTypeXAttribute::kDisplayStyles);
     addXAttribute(&type);
   }
   if (!isLoaded_) return;

@@ -217,7 +217,7 @@ void OdDgEnvironmentMapTable::prepareAttachedData() {
   if (peekXAttribute<OdDgExtendedElementTypeXAttribute>()) return;
   OdDgExtendedElementTypeXAttribute type;
   type.setXAttributeId(1);
-  type.elementType = OdDgExtendedElementTypeXAttribute::kEnvironmentMaps;
+  type.setElementHandlerId(OdDgExtendedElementTypeXAttribute::kEnvironmentMaps);
   addXAttribute(&type);
 }
 

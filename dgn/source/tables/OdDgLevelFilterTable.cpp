@@ -53,20 +53,21 @@ int OdDgLevelFilterTableRecord::indexOf(const OdString& memberName) const {
 
 OdString OdDgLevelFilterTableRecord::getMemberName(int index) const {
   const MemberPtr asked = member(index);
-  return asked ? asked->memberName : OdString();
+  return asked ? asked->getMemberName() : OdString();
 }
 
 int OdDgLevelFilterTableRecord::getMemberType(int index) const {
   const MemberPtr asked = member(index);
-  return asked ? asked->memberType : 0;
+  return asked ? asked->getMemberType() : 0;
 }
 
 OdString OdDgLevelFilterTableRecord::getMemberExpression(int index) const {
   const MemberPtr asked = member(index);
   if (!asked) return {};
   for (const MemberPtr& own : membersOf(*this))
-    if (own->memberId == asked->memberId && !own->secondString.isEmpty()) return own->secondString;
-  return asked->secondString;
+    if (own->getMemberId() == asked->getMemberId() && !own->getSecondString().isEmpty())
+      return own->getSecondString();
+  return asked->getSecondString();
 }
 
 OdString OdDgLevelFilterTableRecord::getMemberExpression(const OdString& memberName) const {
@@ -75,7 +76,7 @@ OdString OdDgLevelFilterTableRecord::getMemberExpression(const OdString& memberN
 
 bool OdDgLevelFilterTableRecord::setMemberExpression(int index, const OdString& expression) {
   const MemberPtr asked = member(index);
-  if (asked) store(asked->memberId, expression);
+  if (asked) store(asked->getMemberId(), expression);
   return asked;
 }
 
@@ -89,12 +90,12 @@ void OdDgLevelFilterTableRecord::store(uint32_t memberId, const OdString& expres
   removeLinkages(OdDgFilterMemberLinkage::kPrimaryId);
   for (const OdDgAttributeLinkagePtr& l : all) {
     const auto member = OdDgFilterMemberLinkage::cast(l);
-    if (!member || member->memberId != memberId) addLinkage(l);
+    if (!member || member->getMemberId() != memberId) addLinkage(l);
   }
   if (expression.isEmpty()) return;
   OdDgFilterMemberLinkage linkage;
-  linkage.memberId = memberId;
-  linkage.secondString = expression;
+  linkage.setMemberId(memberId);
+  linkage.setSecondString(expression);
   addLinkage(&linkage);
 }
 
@@ -169,20 +170,21 @@ void OdDgLevelFilterTable::storeMembers(const std::vector<Linkage>& members) {
 
 int OdDgLevelFilterTable::indexOf(const OdString& name) const {
   const std::vector<Linkage> all = members();
-  const auto it = std::find_if(all.begin(), all.end(),
-                               [&](const Linkage& member) { return member->memberName == name; });
+  const auto it = std::find_if(all.begin(), all.end(), [&](const Linkage& member) {
+    return member->getMemberName() == name;
+  });
   return it == all.end() ? -1 : int(it - all.begin());
 }
 
 uint32_t OdDgLevelFilterTable::getMemberId(const OdString& name) const {
   const int index = indexOf(name);
-  return index < 0 ? 0 : members()[size_t(index)]->memberId;
+  return index < 0 ? 0 : members()[size_t(index)]->getMemberId();
 }
 
 bool OdDgLevelFilterTable::getFilterMember(int index, Member& member) const {
   const std::vector<Linkage> all = members();
   if (index < 0 || size_t(index) >= all.size()) return false;
-  member = {all[size_t(index)]->memberName, all[size_t(index)]->memberType};
+  member = {all[size_t(index)]->getMemberName(), all[size_t(index)]->getMemberType()};
   return true;
 }
 
@@ -206,29 +208,29 @@ bool OdDgLevelFilterTable::changeMember(int index, Change change) {
 
 bool OdDgLevelFilterTable::setFilterMember(int index, const Member& member) {
   return changeMember(index, [&member](OdDgFilterMemberLinkage& linkage) {
-    linkage.memberName = member.name;
-    linkage.memberType = member.type;
+    linkage.setMemberName(member.name);
+    linkage.setMemberType(member.type);
   });
 }
 
 bool OdDgLevelFilterTable::setFilterMemberType(const OdString& name, int type) {
   return changeMember(indexOf(name),
-                      [type](OdDgFilterMemberLinkage& linkage) { linkage.memberType = type; });
+                      [type](OdDgFilterMemberLinkage& linkage) { linkage.setMemberType(type); });
 }
 
 bool OdDgLevelFilterTable::addFilterMember(const OdString& name, int type) {
   if (indexOf(name) >= 0) return false;
   for (const Linkage& member : members())
-    nextMemberId_ = std::max(nextMemberId_, member->memberId + 1);
+    nextMemberId_ = std::max(nextMemberId_, member->getMemberId() + 1);
   addMember(name, type);
   return true;
 }
 
 void OdDgLevelFilterTable::addMember(const OdString& name, int type) {
   OdDgFilterMemberLinkage linkage;
-  linkage.memberId = nextMemberId_++;
-  linkage.memberName = name;
-  linkage.memberType = type;
+  linkage.setMemberId(nextMemberId_++);
+  linkage.setMemberName(name);
+  linkage.setMemberType(type);
   addLinkage(&linkage);
 }
 
@@ -236,7 +238,7 @@ bool OdDgLevelFilterTable::removeFilterMember(const OdString& name) {
   std::vector<Linkage> all = members();
   const int index = indexOf(name);
   if (index < 0) return false;
-  const uint32_t id = all[size_t(index)]->memberId;
+  const uint32_t id = all[size_t(index)]->getMemberId();
   all.erase(all.begin() + index);
   storeMembers(all);
   forEachRecord(kOdDgForWrite, [id](OdDgLevelFilterTableRecord& filter) { filter.store(id, {}); });

@@ -87,7 +87,7 @@ static void addMembers(OdDgNamedGroupHeader& group,
   const auto component = OdDgNamedGroupComponent::createObject();
   for (OdDgDependencyLinkage* linkage : linkages) {
     linkage->setApplicationKey(kNamedGroups);
-    linkage->copyOption = 2;
+    linkage->setCopyOption(2);
     component->addLinkage(linkage);
   }
   if (component->linkages().isEmpty()) return;

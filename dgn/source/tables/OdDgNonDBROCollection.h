@@ -31,10 +31,11 @@ class OdDgNonDBROCollection : public OdRxObject {
     return isOneOf(id, isMember_) && std::find(all.begin(), all.end(), id) != all.end();
   }
   // The first of the name; letter case doesn't count.
-  OdDgElementId getAt(const OdString& name) const {
+  OdDgElementId getAt(const OdString& name) const { return findByName(name, Qt::CaseInsensitive); }
+  OdDgElementId findByName(const OdString& name, Qt::CaseSensitivity letterCase) const {
     OdDgElementId found;
     forEach(kOdDgForRead, [&](T& element) {
-      if (found.isNull() && odEqualNoCase(nameOf(element), name)) found = element.elementId();
+      if (found.isNull() && !nameOf(element).compare(name, letterCase)) found = element.elementId();
     });
     return found;
   }

@@ -24,7 +24,8 @@ void OdDgTagDefinitionXml::setCompressedFlag(bool on) {
 
 namespace {
 enum Form : uint32_t { kPlain = 1, kCompressed = 2 };
-}
+constexpr uint64_t kMaxSize = 64 << 20;  // of the text; what is made of it takes many times as much
+}  // namespace
 
 void OdDgTagDefinitionXml::readFromBytes(const std::vector<uint8_t>& bytes) {
   OdByteReader in(bytes);
@@ -32,7 +33,7 @@ void OdDgTagDefinitionXml::readFromBytes(const std::vector<uint8_t>& bytes) {
   in.skip(4);
   std::vector<uint8_t> inflated;
   if (form == kCompressed) {
-    inflated = uncompressToString(in.part(in.left()));
+    inflated = uncompressToString(in.part(in.left()), kMaxSize);
     in = OdByteReader(inflated);
   }
   if (form == kPlain || form == kCompressed) compressed_ = form == kCompressed;

@@ -13,8 +13,8 @@ static OdDgDisplayStyleTableRecordPtr openStyle(OdDgDatabase* database, uint32_t
 
 uint32_t OdDgView::getDisplayStyleNumber() const {
   const auto x = findXAttribute<OdDgDisplayStyleNumberXAttribute>();
-  return x && openStyle(database(), x->displayStyleNumber) ? x->displayStyleNumber
-                                                           : kNoDisplayStyle;
+  return x && openStyle(database(), x->getDisplayStyleNumber()) ? x->getDisplayStyleNumber()
+                                                                : kNoDisplayStyle;
 }
 
 void OdDgView::setDisplayStyle(uint32_t entryId) {
@@ -23,7 +23,7 @@ void OdDgView::setDisplayStyle(uint32_t entryId) {
   const auto style = openStyle(database(), entryId);
   if (!style) return;
   OdDgDisplayStyleNumberXAttribute number;
-  number.displayStyleNumber = entryId;
+  number.setDisplayStyleNumber(entryId);
   addXAttribute(&number);
   style->applyToView(this);
 }
@@ -41,7 +41,7 @@ void OdDgView::remapXAttributeIds(OdDgIdMapping& mapping) {
     table->add(own, false);
   }
   OdDgDisplayStyleNumberXAttribute translated;
-  translated.displayStyleNumber = own->getEntryId();
+  translated.setDisplayStyleNumber(own->getEntryId());
   addXAttribute(&translated);
 }
 

@@ -323,8 +323,8 @@ TEST_F(Cells, AreClippedByTheirBoundary) {
   OdGiClipBoundary boundary;
   EXPECT_FALSE(reference->getClipBoundary(boundary));
   OdDgBoundaryClipLinkage clip;
-  clip.origin = {10, 0, 0};
-  clip.points = {{0, 0}, {4, 0}, {4, 4}};
+  clip.setOrigin({10, 0, 0});
+  for (const OdGePoint2d& p : OdGePoint2dArray{{0, 0}, {4, 0}, {4, 4}}) clip.appendPoint(p);
   reference->addLinkage(&clip);
   ASSERT_TRUE(reference->getClipBoundary(boundary));
   EXPECT_EQ(boundary.points, (OdGePoint2dArray{{11, 2}, {15, 2}, {15, 6}}));

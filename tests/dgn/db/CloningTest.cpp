@@ -117,7 +117,7 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
   link.add(partner->elementId().getHandle());
   text->addLinkage(&link);
   OdDgTemplateIdXAttribute beside;
-  beside.templateElementId = uint32_t(partner->elementId().getHandle());
+  beside.setTemplateElementId(uint32_t(partner->elementId().getHandle()));
   text->addXAttribute(&beside);
   model(*source)->addElement(text);
 
@@ -137,7 +137,7 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
     const auto other = database.getElementId(partnerOf(*copy)).open<OdDgLine3d>();
     ASSERT_TRUE(other);
     EXPECT_EQ(nameAt<OdDgLevelTable>(database, other->getLevelEntryId()), "Doors");
-    EXPECT_EQ(copy->findXAttribute<OdDgTemplateIdXAttribute>()->templateElementId,
+    EXPECT_EQ(copy->findXAttribute<OdDgTemplateIdXAttribute>()->getTemplateElementId(),
               other->elementId().getHandle());
     EXPECT_EQ(odDgModelOf(*other), model(database));
     const auto level = database.getLevelTable()->openRecord(other->getLevelEntryId());

@@ -1,8 +1,10 @@
 // Designs answer as drawings of any format do.
 #include <gtest/gtest.h>
+#include <QTemporaryDir>
 
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -39,12 +41,13 @@ TEST_F(ProtocolExtensions, ModelsAreLayouts) {
   EXPECT_EQ(database->getActiveLayoutId(*design), OdGiId(plan->elementId()));
   EXPECT_EQ(database->openObject(database->findLayoutNamed(*design, "Plan")), plan);
 
-  const OdGiId view = database->getNextVisibleViewId(*design);
+  OdGiContextForDgDatabase context(design);
+  const OdGiId view = database->getNextVisibleViewId(context);
   EXPECT_EQ(OdDgElementId::from(view).open<OdDgView>()->getModelId(), plan->elementId());
   EXPECT_EQ(database->findVisibleViewOfLayout(*design, "Plan"), view);
   OdGiId last = view;
-  while (const OdGiId next = database->getNextVisibleViewId(*design, last)) last = next;
-  EXPECT_FALSE(database->getNextVisibleViewId(*design, last));
+  while (const OdGiId next = database->getNextVisibleViewId(context, last)) last = next;
+  EXPECT_FALSE(database->getNextVisibleViewId(context, last));
 
   const auto layout = OdDbBaseLayoutPE::cast(plan);
   EXPECT_EQ(layout->getLayoutName(*plan), "Plan");
@@ -52,6 +55,8 @@ TEST_F(ProtocolExtensions, ModelsAreLayouts) {
   const auto line = OdDgLine2d::createObject();
   line->setEndPoint({1, 2, 0});
   plan->addElement(line);
+  EXPECT_FALSE(layout->hasValidExtents(*plan));  // they are those of the file
+  design->writeFile(QTemporaryDir().filePath("plan.dgn"));
   EXPECT_TRUE(layout->hasValidExtents(*plan));
   EXPECT_FALSE(database->getLayoutOf(*line));
   EXPECT_EQ(database->getLayoutOf(*plan), OdGiId(plan->elementId()));

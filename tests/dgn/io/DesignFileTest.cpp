@@ -66,7 +66,7 @@ struct DesignFile : testing::Test {
         const auto line = OdDgLine3d::createObject();
         if (count == 3) {
           const auto note = odNew<OdDgProxyXAttribute>(0x1234);
-          note->data = {1, 2, 3, 4};
+          note->setData({1, 2, 3, 4});
           line->addXAttribute(note.get());
         }
         line->setEndPoint({std::sin(i) * 1e4, std::cos(i) * 1e4, i + 0.5});

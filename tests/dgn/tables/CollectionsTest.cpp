@@ -25,13 +25,14 @@ struct Collections : NewDesign {
 TEST_F(Collections, ColourBooks) {
   const auto book = OdDgColorBook::createObject();
   book->setName("RAL");
-  book->setEntries({{"Verkehrsrot \u00e4", 0x1A06C1}, {"Schwarz", 0}});
+  book->addEntry({"Verkehrsrot \u00e4", 0x1A06C1});
+  book->addEntry({"Schwarz", 0});
   OdDgColorBookTable(*database).add(book);
   const auto again = find<OdDgColorBook>(*throughFile(), "ral");
   ASSERT_TRUE(again);
-  ASSERT_EQ(again->getEntries().size(), 2u);
-  EXPECT_EQ(again->getEntries()[0].name, "Verkehrsrot \u00e4");
-  EXPECT_EQ(again->getEntries()[0].color, 0x1A06C1u);
+  ASSERT_EQ(again->getEntryCount(), 2u);
+  EXPECT_EQ(again->getEntry(0).name, "Verkehrsrot \u00e4");
+  EXPECT_EQ(again->getEntry(0).color, 0x1A06C1u);
 }
 
 TEST_F(Collections, TemplatesAreNumberedWithinTheirGroup) {
@@ -170,7 +171,7 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   std::vector<double> values(OdDgMatrixDoubleData::getMaxValueCount() + 1, 0.5);
   numbers->getValuesForWrite() = values;
   numbers->setDeclaredCount(7);
-  numbers->setFormatBit12(true);
+  numbers->setFormatBit8(true);
   header->components()->append(numbers);
   EXPECT_THROW(throughFile(), OdError);
   values.pop_back();
@@ -180,7 +181,7 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   ASSERT_TRUE(again);
   EXPECT_EQ(again->getValues(), values);
   EXPECT_EQ(again->getDeclaredCount(), 7);
-  EXPECT_EQ(again->getFormat(), 0x1010u);
+  EXPECT_EQ(again->getFormat(), 0x110u);
 }
 
 }  // namespace

@@ -124,7 +124,7 @@ TEST_F(Views, EveryValueOfALevelComesBack) {
     EXPECT_EQ((*again.*flags[i].get)(), changed[i]) << i;
   EXPECT_EQ(again->getName(), "All \u00e4\u6c34");
   EXPECT_EQ(again->getDescription(), "what it holds");
-  EXPECT_EQ(again->getTransparency(), 0.25);
+  EXPECT_EQ(again->getTransparencyFraction(), 0.25);
   EXPECT_EQ(again->getDisplayPriority(), 500);
   EXPECT_EQ(again->getFirstMaterialQualifier(), "metals");
   EXPECT_EQ(again->getFirstMaterialName(), "Steel");

@@ -432,16 +432,16 @@ TEST_F(Texts, NodesSetTheirLines) {
     node->setMaxLength(uint16_t(c.maxLength));
     if (!c.indents.empty()) {
       OdDgTextIndentationLinkage indents;
-      indents.firstIndent = c.indents[0];
-      indents.secondIndent = c.indents[1];
-      indents.tabStops.assign(c.indents.begin() + 2, c.indents.end());
+      indents.setFirstIndent(c.indents[0]);
+      indents.setSecondIndent(c.indents[1]);
+      for (size_t i = 2; i < c.indents.size(); ++i) indents.appendTabStop(c.indents[i]);
       node->addLinkage(&indents);
     }
     std::vector<OdDgTextPtr> texts;
     for (const Text& t : c.texts) {
       texts.push_back(text(t.letters));
       OdDgTextWhiteSpaceLinkage after;
-      after.codes = t.after;
+      for (auto code : t.after) after.append(code);
       if (!t.after.empty()) texts.back()->addLinkage(&after);
       node->add(texts.back());
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "dgn/source/detailing/OdDgSectionClip.h"
 #include "dgn/source/models/OdDgModel.h"
 
 namespace {
@@ -27,6 +28,43 @@ std::vector<OdGePoint2d> toPixels(const OdGePoint3dArray& loop, const OdGeMatrix
   return pixels;
 }
 
+// Those within a model are in its working units, all others in UORs.
+double unitOf(const OdDgElement& clip, const OdDgModel& shown) {
+  OdDgElementPtr owner = clip.ownerId().openElement();
+  while (owner && !OdDgModel::cast(owner) && !OdDgView::cast(owner))
+    owner = owner->ownerId().openElement();
+  return OdDgModel::cast(owner) ? 1 : shown.convertUORsToWorkingUnits(1);
+}
+
+std::optional<OdGiClipBoundary> volumeOf(const OdDgSectionClip& c, const OdDgModel& model) {
+  const bool cropsAllSides =
+      c.getCropLeft() && c.getCropRight() && c.getCropTop() && c.getCropBottom();
+  if (!c.getCropLeft() && !c.getCropRight() && !c.getCropTop() && !c.getCropBottom() &&
+      !c.getCropFront() && !c.getCropBack())
+    return {};
+  OdGeExtents3d all;
+  const double far = !cropsAllSides && model.getGeomExtents(all) == eOk && all.isValidExtents()
+                         ? 2 * all.min.distanceTo(all.max)
+                         : 0;
+  const double unit = unitOf(c, model);
+  const double left = c.getCropLeft() ? 0 : -far,
+               right = c.getCropRight() ? unit * c.getWidth() : far,
+               top = c.getCropTop() ? unit * c.getTopDepth() : far,
+               bottom = c.getCropBottom() ? unit * c.getBottomDepth() : -far;
+  OdGiClipBoundary volume;
+  volume.normal = c.getRotation() * OdGeVector3d::kZAxis;
+  volume.point = OdGePoint3d() + c.getOrigin().asVector() * unit;
+  volume.points = {{left, top}, {left, bottom}, {right, bottom}, {right, top}};
+  volume.toClipSpace =
+      c.getRotation().inverse() * OdGeMatrix3d::translation(-volume.point.asVector());
+  volume.frontClip = -unit * c.getFrontDepth();
+  volume.backClip = -unit * c.getBackDepth();
+  const bool hasDepth = std::fabs(volume.frontClip - volume.backClip) > kGeTol;
+  volume.clippingFront = hasDepth && c.getCropFront();
+  volume.clippingBack = hasDepth && c.getCropBack();
+  return volume;
+}
+
 OdDgElementId unlessErased(OdDgElementId id) { return id.isErased() ? OdDgElementId() : id; }
 
 }  // namespace
@@ -42,5 +80,6 @@ OdDgDeviceClip getDeviceClip(const OdDgView& view, const OdGeMatrix3d& worldToDe
     clip.region.push_back(toPixels(loops.boundary, worldToDevice, true));
     if (loops.mask.size()) clip.region.push_back(toPixels(loops.mask, worldToDevice, false));
   }
+  if (const auto section = volume.open<OdDgSectionClip>()) clip.volume = volumeOf(*section, *model);
   return clip;
 }
