@@ -49,6 +49,13 @@ struct OdDgBSplineCurve::Definition {
   bool has(uint32_t flag) const { return flags & flag; }
   void set(uint32_t flag, bool on) { flags = on ? flags | flag : flags & ~flag; }
   bool isThroughPoints() const { return (flags & kKind) == kThroughPoints; }
+  bool isSameAs(const Definition& d) const {
+    const auto same = [](const auto& a, const auto& b) {
+      return std::equal(a.begin(), a.end(), b.begin(), b.end());
+    };
+    return flags == d.flags && same(points, d.points) && same(knots, d.knots) &&
+           same(weights, d.weights);
+  }
 
   bool operator==(const Definition& o) const {
     return flags == o.flags && points == o.points && knots == o.knots && weights == o.weights;
@@ -79,11 +86,6 @@ struct OdDgBSplineCurve::Definition {
     if (has(kRational)) w.resize(points.size(), 1.0);
     return NURBSTools2::makeCurve(direction(), points, has(kRational) ? w : OdGeDoubleArray());
   }
-};
-
-struct OdDgBSplineCurve::Built {
-  Definition from;
-  OdGeNurbCurve3d curve;
 };
 
 void OdDgBSplineCurve::fields(OdDgFiler& f) {
@@ -131,10 +133,7 @@ OdResult OdDgBSplineCurve::setDefinition(const Definition& d) {
 
 bool OdDgBSplineCurve::getNurbCurve(OdGeNurbCurve3d& curve) const {
   try {
-    // Lists that haven't changed are shared, and compare at once.
-    const Definition d = definition();
-    if (!built_ || !(built_->from == d)) built_ = std::make_shared<Built>(Built{d, d.curve()});
-    curve = built_->curve;
+    curve = definition().curve();
     return true;
   } catch (const OdError&) {
     return false;
@@ -142,10 +141,13 @@ bool OdDgBSplineCurve::getNurbCurve(OdGeNurbCurve3d& curve) const {
 }
 
 OdResult OdDgBSplineCurve::makeGeCurve(OdGeCurve3dPtr& curve, double) const {
-  const auto spline = std::make_shared<OdGeNurbCurve3d>();
-  if (!getNurbCurve(*spline)) return eDegenerateGeometry;
-  curve = spline;
-  return eOk;
+  if (const Definition now = definition(); !askedOf_ || !askedOf_->isSameAs(now)) {
+    const auto spline = std::make_shared<OdGeNurbCurve3d>();
+    asked_ = getNurbCurve(*spline) ? spline : nullptr;
+    askedOf_ = std::make_shared<Definition>(now);
+  }
+  if (asked_) curve = asked_;
+  return asked_ ? eOk : eDegenerateGeometry;
 }
 
 void OdDgBSplineCurve::setDisplay(Display what, bool on) {

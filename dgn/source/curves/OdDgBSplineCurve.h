@@ -68,12 +68,13 @@ class OdDgBSplineCurve : public OdDgCurveElement {
   void setDisplay(Display what, bool on);
   OdResult pointAt(const OdGePoint3dArray& points, int index, OdGePoint3d& point) const;
   struct Definition;
-  struct Built;
   Definition definition() const;
   OdResult setDefinition(const Definition& d);
 
   uint32_t flags_ = 0x600020;
-  mutable std::shared_ptr<const Built> built_;
+  // The spline of the last query, and what it was made of.
+  mutable OdGeCurve3dPtr asked_;
+  mutable std::shared_ptr<const Definition> askedOf_;
 };
 ODDG_2D_AND_3D(OdDgBSplineCurve, OdDgType::kBSplineCurve)
 

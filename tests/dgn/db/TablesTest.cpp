@@ -103,7 +103,7 @@ TEST_F(Tables, LevelColoursBeyondThePaletteComeBack) {
 }
 
 TEST_F(Tables, TheDefaultPalette) {
-  const OdDgPalette& p = getDefaultPalette();
+  const OdDgPalette& p = getDefaultColorTable();
   const std::map<int, uint32_t> expected = {{0, 0xFFFFFF},   {3, 0x0000FF},  {15, 0xF0F000},
                                             {22, 0x007AF0},  {31, 0xE1E100}, {253, 0x1E001E},
                                             {254, 0xC0C0C0}, {255, 0}};
