@@ -196,7 +196,11 @@ OdResult OdDgBSplineCurve::getArea(double& area) const {
 OdResult OdDgBSplineCurve::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   OdGeNurbCurve3d curve;
   if (!getNurbCurve(curve)) return eDegenerateGeometry;
-  extents = curve.extents();
+  try {
+    extents = curve.extents();
+  } catch (const OdError&) {  // of knots that make no curve; a design must be saved all the same
+    return eDegenerateGeometry;
+  }
   return eOk;
 }
 

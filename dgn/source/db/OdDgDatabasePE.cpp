@@ -102,7 +102,8 @@ struct OdDgDatabasePE : OdDbBaseDatabasePE {
     return odNew<ObjectIterator>(odDgAs<OdDgDatabase>(database)->getLevelTable()->createIterator());
   }
   OdRxObjectIteratorPtr newDisplayStyleIterator(OdRxObject& database) const override {
-    return odNew<ObjectIterator>(OdDgElementIteratorPtr());
+    const auto styles = odDgAs<OdDgDatabase>(database)->getDisplayStyleTable();
+    return odNew<ObjectIterator>(styles ? styles->createIterator() : nullptr);
   }
   OdSmartPtr<OdTextIterator> createTextIterator(OdRxObject& database, const OdString& text,
                                                 bool isRaw, OdFont* font,

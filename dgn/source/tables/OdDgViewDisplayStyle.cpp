@@ -1,10 +1,15 @@
 // How a view is rendered: its display style, its light and what is behind everything.
+#include <algorithm>
+
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/db/OdDgWriteAccess.h"
 #include "dgn/source/rendering/OdDgDisplayStyleTable.h"
+#include "dgn/source/rendering/OdDgImageBackground.h"
 #include "dgn/source/tables/OdDgColorTable.h"
-#include "dgn/source/tables/OdDgView.h"
+#include "dgn/source/tables/OdDgDisplayStyleViewPE.h"
 #include "dgn/source/xattributes/OdDgDisplayStyleNumberXAttribute.h"
+#include "kit/graphics/OdGiViewTraits.h"
 
 static OdDgDisplayStyleTableRecordPtr openStyle(OdDgDatabase* database, uint32_t entryId) {
   const OdDgDisplayStyleTablePtr table = database ? database->getDisplayStyleTable() : nullptr;
@@ -45,4 +50,56 @@ void OdDgView::remapXAttributeIds(OdDgIdMapping& mapping) {
   addXAttribute(&translated);
 }
 
-uint32_t OdDgView::setAttributesOwn(OdGiSubEntityTraits& traits) const { return kIsContainer; }
+ODRX_DEFINE(OdDgDisplayStyleViewPE)
+
+OdDgElementId OdDgDisplayStyleViewPE::getDisplayStyle(const OdDgView& view) const {
+  const auto style = openStyle(view.database(), view.getDisplayStyleNumber());
+  return style ? style->elementId() : OdDgElementId();
+}
+
+void OdDgDisplayStyleViewPE::setDisplayStyle(OdDgView& view, OdDgElementId id) const {
+  const auto style = id.open<OdDgDisplayStyleTableRecord>();
+  view.setDisplayStyle(style ? style->getEntryId() : view.kNoDisplayStyle);
+}
+
+static uint8_t toByte(double part) { return part > 0 ? uint8_t(std::min(part, 1.0) * 255) : 0; }
+
+static void setBackground(OdDgImageBackground& background, const OdDgDisplayStyleTableRecord& style,
+                          bool showsPicture) {
+  if (style.getEnvironmentTypeDisplayed()) {
+    const auto ground = style.getGroundPlaneColor();
+    background.setEnvironmentFlag(true);
+    background.setEnvironmentName(style.getEnvironmentName());
+    background.setGroundPlaneFlag(style.getDisplayGroundPlaneFlag());
+    background.setGroundColor(
+        uint32_t(toByte(ground.red) | toByte(ground.green) << 8 | toByte(ground.blue) << 16));
+  } else if (background.getFileName().isEmpty() || !background.getExtraFlag() || showsPicture) {
+    background.setEnvironmentFlag(true);
+    background.setBackgroundColor(getColorRgbByIndex(style.database(), style.getBackgroundColor()));
+  }
+}
+
+uint32_t OdDgView::setAttributesOwn(OdGiSubEntityTraits& traits) const {
+  const auto viewport = dynamic_cast<OdGiViewportTraits*>(&traits);
+  if (!viewport) return kIsContainer;
+  const auto style = openStyle(database(), getDisplayStyleNumber());
+  OdGiTraits all = traits.get();
+  all.visualStyle = style ? style->elementId() : OdDgElementId();
+  traits.setAll(all);
+  if (!database()) return kIsContainer;
+
+  if (database()->getHeaderOptionBit0()) {
+    double red, green, blue, intensity;
+    database()->getHeaderColor(red, green, blue, intensity);
+    viewport->ambientLightColor = OdCmColor::rgb(toByte(red * intensity), toByte(green * intensity),
+                                                 toByte(blue * intensity));
+  }
+  const OdDgQuietChanges quiet(database());
+  const auto background = database()->getImageBackground();
+  const OdDgWriteAccess access(*background);
+  background->setEnvironmentFlag(false);
+  const bool isOfStyle = style && style->getBackgroundColorOverrideFlag();
+  if (isOfStyle) setBackground(*background, *style, getShowBackgroundFlag());
+  if (isOfStyle || getShowBackgroundFlag()) viewport->background = background->elementId();
+  return kIsContainer;
+}
