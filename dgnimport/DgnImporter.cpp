@@ -112,9 +112,9 @@ OdSmartPtr<OdDgHostAppServices> DgnImporter::prepareDgnServices() {
   OdSmartPtr<OdDgHostAppServices> services = options().dgnServices;
   if (services.isNull()) services = odNew<OdExDgnHostAppServices>(*this);
   if (options().symbolResourceFiles.isEmpty()) return services;
-  services->symbolResourceFiles.clear();
-  for (const OdString& file : options().symbolResourceFiles)
-    services->symbolResourceFiles.append(file);
+  QStringList files;
+  for (const OdString& file : options().symbolResourceFiles) files += file;
+  services->setSymbolResourceFiles(files);
   services->releaseRscFontMap();
   services->releaseRscLineStyleMap();
   return services;

@@ -69,7 +69,7 @@ OdString resolveDgnFontToShx(const OdString& fontName, OdDgDatabase* design,
   if (!isNew) return fileName;
   const auto fonts = design->getFontTable();
   const OdDgFontTableRecordPtr font = fonts->getFontByName(fontName);
-  if (!font || font->getKind() != font->kResource) return {};
+  if (!font || font->getType() != font->kResource) return {};
 
   fileName = plainFileName(fontName) + ".shx";
   const QDir target(folder.isEmpty() ? services.fontFolder() : OdString(folder).replace('\\', '/'));

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
 #include "dgn/source/models/OdDgDisplayArray.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/FreeName.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -108,8 +108,8 @@ void importNamedGroupElements(const OdDgModel& model, const OdString& name,
     const auto group = id.open<OdDgNamedGroupHeader>();
     if (!group || group->getName() != name) continue;
     std::vector<OdDgElementId> members;
-    for (const OdDgNamedGroupItem& member : group->getMembers())
-      if (member.path.size() == 1)
+    for (uint32_t i = 0; i < group->getMemberCount(); ++i)
+      if (const OdDgNamedGroupItem member = group->getMember(i); member.path.size() == 1)
         members.push_back(model.database()->getElementId(member.path.front()));
     return importElements(members, into);
   }

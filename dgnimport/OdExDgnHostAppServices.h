@@ -30,7 +30,7 @@ class OdExDgnHostAppProgressMeter : public OdDbHostAppProgressMeter {
 class OdExDgnHostAppServices : public OdDgHostAppServices {
  public:
   explicit OdExDgnHostAppServices(DgnImporter& importer);
-  OdDbHostAppProgressMeter& progressMeter() override { return meter_; }
+  OdDbHostAppProgressMeter& getProgressMeter() override { return meter_; }
   using OdDgHostAppServices::warning;
   void warning(const OdString& text) override;
 

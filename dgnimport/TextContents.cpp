@@ -91,7 +91,7 @@ OdString textWhiteSpaceToMText(const OdDgElement& element, bool afterBreak) {
   for (const OdDgAttributeLinkagePtr& linkage :
        element.getLinkages(OdDgTextWhiteSpaceLinkage::kPrimaryId))
     if (const auto white = OdDgTextWhiteSpaceLinkage::cast(linkage.get()))
-      for (auto code : white->codes) {
+      for (auto code : white->codes()) {
         if (code == white->kTab)
           space += '\t';
         else if (!std::exchange(afterBreak, false))
@@ -105,9 +105,9 @@ OdString textNodeTabStops(const OdDgTextNode& node) {
   node.components()->forEach(kOdDgForRead, [&linkage](const OdDgElement& text) {
     if (!linkage) linkage = text.findLinkage<OdDgTextIndentationLinkage>();
   });
-  if (!linkage || linkage->tabStops.empty()) return {};
+  if (!linkage || linkage->tabStops().empty()) return {};
   const OdDgModelPtr model = odDgModelOf(node);
-  std::vector<double> stops = linkage->tabStops;
+  std::vector<double> stops = linkage->tabStops();
   std::sort(stops.begin(), stops.end());
   QStringList texts;
   for (double stop : stops) {
@@ -151,7 +151,7 @@ OdString getTextFontInfo(const OdDgTextExtendedProperties& text, bool& isTrueTyp
   const auto font = text.database()
                         ? text.database()->getFontTable()->getFontOrDefault(text.getFontEntryId())
                         : nullptr;
-  isTrueType = font && font->getKind() == font->kTrueType;
+  isTrueType = font && font->getType() == font->kTrueType;
   return font ? font->getName() : OdString();
 }
 
@@ -198,7 +198,8 @@ OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState stat
     auto& text = static_cast<OdDgText&>(child);
     if (before && liesOnAnotherLine(text, *before, node)) contents += "\\P";
     const OdString space = textWhiteSpaceToMText(text, text.isEndOfParagraph());
-    const int ends = std::max(text.getLineEndCount() - space.count("\\P"), int(text.isEndOfParagraph()));
+    const int ends =
+        std::max(text.getLineEndCount() - space.count("\\P"), int(text.isEndOfParagraph()));
     const OdString behind = OdString("\\P").repeated(ends) + space;
     contents += textToMTextRun(text, state) + behind;
     before = behind.contains("\\P") ? nullptr : &text;

@@ -10,7 +10,8 @@ namespace TD_DWF_IMPORT {
 // The meter of one import: a hundred steps.
 class ProgressScope {
  public:
-  explicit ProgressScope(OdDbDatabase& database) : meter_(database.appServices().progressMeter()) {
+  explicit ProgressScope(OdDbDatabase& database)
+      : meter_(database.appServices().getProgressMeter()) {
     meter_.setLimit(100);
     meter_.start({});
   }

@@ -1,5 +1,6 @@
 #include "dgn/source/DgDefsInternal.h"
 
+#include <algorithm>
 #include <ctime>
 
 OdGeMatrix3d quaternionToMatrix3d(const OdGeQuaternion& q) {
@@ -94,7 +95,16 @@ OdString decodeDgnTextBytes(const uint8_t* bytes, size_t size) {
     return odDecode(text, qsizetype(strnlen(text, n)), kCodePage1252);
   };
   const bool marked = size > 2 && bytes[0] == 0xFF && (bytes[1] == 0xFD || bytes[1] == 0xFE);
-  if (!marked) return narrow(bytes, size);
+  if (!marked) {  // piece by piece: here a backslash begins no escape
+    const uint8_t* const end = std::find(bytes, bytes + size, 0);
+    OdString text;
+    for (const uint8_t* from = bytes;; ++from, text += '\\') {
+      const uint8_t* const to = std::find(from, end, '\\');
+      text += narrow(from, size_t(to - from));
+      if (to == end) return text;
+      from = to;
+    }
+  }
   if (size >= 5 && bytes[2] == 1 && bytes[3] == 0) return narrow(bytes + 4, size - 4);
   OdString text;
   for (size_t i = 2; i + 1 < size; i += 2)

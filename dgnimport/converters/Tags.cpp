@@ -44,7 +44,7 @@ class OdDgTagImportPE : public OdDgnImportPE {
       appendImportedEntity(from, text, owner);
     } else {
       const auto set = from.getTagDefinitionSet();
-      const auto* definition = set ? set->getDefinitionById(from.getTagDefinitionId()) : nullptr;
+      const auto definition = set ? set->getDefinitionById(from.getTagDefinitionId()) : nullptr;
       if (definition) attribute->setTag(odDbValidName(definition->getName()).replace(' ', '_'));
       host->appendAttribute(attribute);
       copyEntityProperties(from, *attribute);

@@ -35,8 +35,8 @@ void applyNumbers(const OdDgDimension& d, OdDbDimVars& vars) {
   numbers.unit = numbers.model;
   numbers.sub = model ? model->getSubUnit() : numbers.model;
   if (const auto units = d.getOption<OdDgDimOptionPrimaryUnits>()) {
-    numbers.unit = units->masterUnit;
-    numbers.sub = units->subUnit;
+    numbers.unit = units->getMasterUnit();
+    numbers.sub = units->getSubUnit();
   }
   numbers.scale = d.getScaleFactor();
   numbers.accuracy = format.primaryAccuracy;
@@ -44,8 +44,10 @@ void applyNumbers(const OdDgDimension& d, OdDbDimVars& vars) {
   numbers.trailingZeros = d.getFlag(kDimTrailingZeros);
   numbers.hasLabels = format.flags[format.kPrimaryLabels];
   if (characters) {
-    numbers.before = characterText(isDual ? characters->primaryPrefixChar : characters->prefixChar);
-    numbers.after = characterText(isDual ? characters->primarySuffixChar : characters->suffixChar);
+    numbers.before =
+        characterText(isDual ? characters->getPrimaryPrefixChar() : characters->getPrefixChar());
+    numbers.after =
+        characterText(isDual ? characters->getPrimarySuffixChar() : characters->getSuffixChar());
   }
   numbers.before.prepend(dimensionSymbolString(d.getTool(kDimPrefixSymbol)));
   numbers.after += dimensionSymbolString(d.getTool(kDimSuffixSymbol));
@@ -56,14 +58,14 @@ void applyNumbers(const OdDgDimension& d, OdDbDimVars& vars) {
 
   vars.DIMALT = isDual;
   if (!isDual) return;
-  numbers.unit = secondaryUnits->masterUnit;
-  numbers.sub = secondaryUnits->subUnit;
+  numbers.unit = secondaryUnits->getMasterUnit();
+  numbers.sub = secondaryUnits->getSubUnit();
   numbers.accuracy = format.secondaryAccuracy;
   numbers.leadingZero = d.getFlag(kDimSecondaryLeadingZero);
   numbers.trailingZeros = d.getFlag(kDimSecondaryTrailingZeros);
   numbers.hasLabels = format.flags[format.kSecondaryLabels];
-  numbers.before = characterText(characters ? characters->secondaryPrefixChar : 0);
-  numbers.after = characterText(characters ? characters->secondarySuffixChar : 0);
+  numbers.before = characterText(characters ? characters->getSecondaryPrefixChar() : 0);
+  numbers.after = characterText(characters ? characters->getSecondarySuffixChar() : 0);
   numbers.applySecondary(vars);
 }
 
@@ -81,18 +83,18 @@ void applyAngles(const OdDgDimension& d, OdDbDimVars& vars) {
 void applyTolerance(const OdDgDimension& d, OdDbDimVars& vars) {
   const auto tolerance = d.getOption<OdDgDimOptionTolerance>();
   vars.DIMTOL = tolerance && d.getFlag(kDimShowTolerance) &&
-                std::fabs(tolerance->textHeight) > kGeTol &&
-                std::fabs(tolerance->textWidth) > kGeTol;
+                std::fabs(tolerance->getTextHeight()) > kGeTol &&
+                std::fabs(tolerance->getTextWidth()) > kGeTol;
   if (!vars.DIMTOL) return;
   vars.DIMLIM = d.getFlag(kDimToleranceAsLimits);
-  vars.DIMTP = tolerance->upperValue;
-  vars.DIMTM = tolerance->lowerValue;
+  vars.DIMTP = tolerance->getUpperValue();
+  vars.DIMTM = tolerance->getLowerValue();
   // Values that are equal would be written as one.
-  if (tolerance->flags[tolerance->kStackEqual] && std::fabs(vars.DIMTP - vars.DIMTM) <= kGeTol)
+  if (tolerance->getStackEqual() && std::fabs(vars.DIMTP - vars.DIMTM) <= kGeTol)
     vars.DIMTP -= 1e-9;
-  vars.DIMTOLJ = std::clamp(int(tolerance->flags[tolerance->kFlagBits1And2]), 1, 2);
+  vars.DIMTOLJ = std::clamp(int(tolerance->getFlagBits1And2()), 1, 2);
   const double height = d.getTextInfo().textHeight;
-  vars.DIMTFAC = std::fabs(height) > kGeTol ? std::fabs(tolerance->textHeight / height) : 1;
+  vars.DIMTFAC = std::fabs(height) > kGeTol ? std::fabs(tolerance->getTextHeight() / height) : 1;
   const uint32_t accuracy =
       d.getToleranceAccuracy(false).value_or(d.getTextFormat().primaryAccuracy);
   vars.DIMTDEC = dgnAccuracyToUnitFormat(accuracy).precision;
@@ -108,7 +110,7 @@ void applyPlacement(const DimensionSegment& s, OdDbDimVars& vars) {
   applyFitMode(d.getFitMode(), vars);
   if (isOrdinate(d)) vars.DIMTIX = false;
   if (const auto offset = d.getOption<OdDgDimOptionOffset>())
-    vars.DIMTMOVE = offset->flags[offset->kChainType] ? 1 : 2;
+    vars.DIMTMOVE = offset->getChainType() ? 1 : 2;
   vars.DIMTIH = vars.DIMTOH = d.getFlag(kDimTextHorizontal) && !isOrdinate(d);
   const bool isFramed = d.getFlag(kDimTextBox) || d.getFlag(kDimTextCapsule);
   vars.DIMGAP = geometry.textMargin * (isFramed ? -0.5 : 1);

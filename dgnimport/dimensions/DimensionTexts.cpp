@@ -50,18 +50,19 @@ static OdString textItems(const OdDgDimension& d, int point, OdDbObjectId styleI
   OdString all;
   for (const auto& item : d.getTextItems(uint32_t(d.getSegmentAt(point)))) {
     OdGiTextStyle style = state.style;
-    if (const auto font = item->fontNumber && d.database()
-                              ? d.database()->getFontTable()->getFontByNumber(item->fontNumber)
+    if (const auto font = item->getFontNumber() && d.database()
+                              ? d.database()->getFontTable()->getFontByNumber(item->getFontNumber())
                               : nullptr)
       font->setFontOf(style, item->getBoldFlag(), item->getSlantFlag());
-    style.textSize = model ? model->convertUORsToWorkingUnits(item->textHeight) : item->textHeight;
+    style.textSize =
+        model ? model->convertUORsToWorkingUnits(item->getTextHeight()) : item->getTextHeight();
     const bool hasColor = item->getColorFlag();
     all += mTextFormatCodes(
         style,
         hasColor ? dgnColorIndexToCmColor(d.database(), item->extendedProperties().color)
                  : state.color,
         state);
-    all += escapeMText(item->text);
+    all += escapeMText(item->getItemText());
     if (item->getExtByte()) all += "\\P";
   }
   return all;

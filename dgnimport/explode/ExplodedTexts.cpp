@@ -6,25 +6,6 @@
 
 namespace TD_DGN_IMPORT {
 
-static OdString withoutTrailingSpace(OdString text) {
-  while (!text.isEmpty() && text.back().isSpace()) text.chop(1);
-  return text;
-}
-
-std::optional<OdTGDrawObjectForExplode::TextPlace> OdTGDrawObjectForExplode::placeText(
-    const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction) const {
-  OdGeVector3d up = normal.cross(direction), along = direction;
-  if (!up.normalizeSafe() || !along.normalizeSafe()) return {};
-  along = toWorld() * along;
-  up = toWorld() * up;
-  TextPlace place{toWorld() * position, along.cross(up)};
-  if (!place.normal.normalizeSafe()) return {};
-  place.rotation = place.normal.perpVector().angleTo(along, place.normal);
-  place.heightScale = up.length();
-  place.widthScale = along.length() / up.length();
-  return place;
-}
-
 void OdTGDrawObjectForExplode::addTextLine(const TextPlace& place, const OdGiTextStyle& style,
                                            OdDbObjectId record, const OdString& text) {
   const auto line = odNew<OdDbText>();

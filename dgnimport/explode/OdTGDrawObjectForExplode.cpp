@@ -46,18 +46,6 @@ bool isDrawnFilled(const OdGiDrawable& drawable) {
   return odDgIsOneOf(element.getElementType(), {OdDgType::kSolid, OdDgType::kSurface});
 }
 
-// Draws for whoever asks for a view as for one from the top.
-class TopView : public OdGiViewportDraw {
- public:
-  explicit TopView(OdGiBaseVectorizer& vectorizer) : vectorizer_(vectorizer) {}
-  OdGiSubEntityTraits& subEntityTraits() const override { return vectorizer_.subEntityTraits(); }
-  OdGiGeometry& geometry() const override { return vectorizer_.geometry(); }
-  OdGiContext* context() const override { return vectorizer_.context(); }
-
- private:
-  OdGiBaseVectorizer& vectorizer_;
-};
-
 // Puts what an element draws, or a part of it, into a block.
 bool explode(const OdDgElement& element, const OdGiDrawable& part, OdDbBlockTableRecord& owner,
              bool transformedOnly, const OdGeMatrix3d& m = {}) {
@@ -110,7 +98,7 @@ bool explodeDimensionPart(const OdDgDimension& dimension, int part, const OdGeMa
 
 OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& element,
                                                    OdDbDatabase& drawing, bool transformedOnly)
-    : context_(element.database()),
+    : OdDgExplodeSink(element.database(), kOdGiStandardDisplay),
       drawing_(drawing),
       model_(odDgModelOf(element)),
       transformedOnly_(transformedOnly) {
@@ -124,10 +112,8 @@ OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& el
 }
 
 void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
-  constexpr int kMaxDepth = 100;  // of objects that draw others, perhaps themselves
-  if (!drawable || state_.depth >= kMaxDepth) return;
+  if (!drawable) return;
   State state = state_;
-  ++state.depth;
   state.isCone = drawable->isKindOf(OdDgElement::rxClass()) &&
                  static_cast<const OdDgElement*>(drawable)->getElementType() == OdDgType::kCone;
   // The parts of a solid are drawn as it is, and as finely.
@@ -151,10 +137,7 @@ void OdTGDrawObjectForExplode::draw(const OdGiDrawable* drawable) {
   const OdDgnTemporary fineness(deviation, lineDeviation);
   const OdDgnTemporary type(vectorizer_.type,
                             state.isFilled ? kOdGiHideOrShade : kOdGiStandardDisplay);
-  if (!drawable->worldDraw(vectorizer_)) {
-    TopView view(vectorizer_);
-    drawable->viewportDraw(view);
-  }
+  drawWithTraitsSet(*drawable);
 }
 
 void OdTGDrawObjectForExplode::add(const OdDbEntityPtr& entity) {

@@ -2,12 +2,11 @@
 // becomes entities.
 #pragma once
 
-#include <optional>
+#include <vector>
 
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/explode/OdDgExplodeSink.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "kit/database/OdDbBlockTableRecord.h"
-#include "kit/graphics/OdGiGeometrySimplifier.h"
 
 class OdDgDimension;
 class OdDgGraphicsElement;
@@ -26,7 +25,7 @@ bool explodeTransformedGeometry(const OdDgElement& element, OdDbBlockTableRecord
 bool explodeDimensionPart(const OdDgDimension& dimension, int part, const OdGeMatrix3d& m,
                           OdDbBlockTableRecord& owner);
 
-class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
+class OdTGDrawObjectForExplode : public OdDgExplodeSink {
  public:
   // For an element, or a part of it, as the import that is running sees it.
   OdTGDrawObjectForExplode(const OdDgGraphicsElement& element, OdDbDatabase& drawing,
@@ -68,7 +67,6 @@ class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
     bool isVisible = true;
     bool isFilled = false;  // its areas are, whatever they say themselves
     bool isCone = false;    // its polygons are always filled
-    int depth = 0;
   };
 
   void add(const OdDbEntityPtr& entity);
@@ -76,27 +74,9 @@ class OdTGDrawObjectForExplode : public OdGiGeometrySimplifier {
   void applyLevel(OdGiId level, OdDbEntity& entity) const;
   void applyMaterial(OdGiId material, OdDbEntity& entity) const;
   void applyFaceData(const OdGiFaceData& faces, size_t face, OdDbEntity& record) const;
-  // Where a text comes to lie in the world, and how much larger it gets.
-  struct TextPlace {
-    OdGePoint3d position;
-    OdGeVector3d normal;
-    double rotation = 0, heightScale = 1, widthScale = 1;
-  };
-  std::optional<TextPlace> placeText(const OdGePoint3d& position, const OdGeVector3d& normal,
-                                     const OdGeVector3d& direction) const;
   void addTextLine(const TextPlace& place, const OdGiTextStyle& style, OdDbObjectId record,
                    const OdString& text);
 
-  struct Vectorizer : OdGiBaseVectorizer {
-    // Entities keep their line type.
-    Vectorizer(OdGiGeometrySimplifier& output, OdGiContext* context)
-        : OdGiBaseVectorizer(output, context, kOdGiForExplode) {}
-    OdGiRegenType type = kOdGiStandardDisplay;
-    OdGiRegenType regenType() const override { return type; }
-  };
-
-  OdGiContextForDgDatabase context_;
-  Vectorizer vectorizer_{*this, &context_};
   OdDbDatabase& drawing_;
   const OdDgModelPtr model_;  // of the element; may be null
   const bool transformedOnly_;

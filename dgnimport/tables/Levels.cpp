@@ -23,10 +23,10 @@ static void applyLevelToLayer(const OdDgLevelTableRecord& level, OdDbLayerTableR
   layer.setIsLocked(level.getAccess() == 1);
   layer.setIsPlottable(level.getIsPlotFlag());
   // A layer that leaves nothing to be seen would hide what the level shows.
-  const double opacity = 1 - level.getTransparency();
+  const double opacity = 1 - level.getTransparencyFraction();
   if (opacity > 0 && opacity < 1) layer.setTransparency(2u << 24 | uint32_t(opacity * 255));
   if (!level.getDescription().isEmpty()) layer.setDescription(level.getDescription());
-  const OdDgElementId material = level.getMaterial(level.kFirstMaterial).id;
+  const OdDgElementId material = level.getFirstMaterialId();
   if (const OdDbObjectId id = getOrImportMaterial(material, *layer.database()))
     layer.setMaterialId(id);
 }

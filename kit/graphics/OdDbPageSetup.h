@@ -4,8 +4,8 @@
 #include "kit/runtime/OdString.h"
 
 struct OdDbPageSetup {
-  enum Rotation { kNoRotation = 0, kQuarterTurn = 1, kHalfTurn = 2, kThreeQuarterTurn = 3 };
-  enum PlotType { kView = 0, kExtents = 1, kSheet = 2 };
+  enum Rotation : int { kNoRotation = 0, kQuarterTurn = 1, kHalfTurn = 2, kThreeQuarterTurn = 3 };
+  enum PlotType : int { kView = 0, kExtents = 1, kSheet = 2 };
 
   OdString paperName = "ISO_A4_(210.00_x_297.00_MM)";
   double paperWidth = 210, paperHeight = 297;

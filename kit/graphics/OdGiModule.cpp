@@ -2,13 +2,17 @@
 
 #include "kit/graphics/OdDbBasePE.h"
 #include "kit/graphics/OdFont.h"
+#include "kit/graphics/OdGiDefaultContext.h"
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 #include "kit/graphics/OdGiDgLinetyper.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGiRasterImage.h"
+#include "kit/graphics/OdGiViewTraits.h"
 #include "kit/graphics/OdGsDevice.h"
 #include "kit/graphics/OdGsModel.h"
 #include "kit/runtime/OdRxOverrule.h"
+
+ODRX_DEFINE(OdGiDefaultContext)
 
 namespace {
 
@@ -32,8 +36,10 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdDbBaseLayerPE>("OdDbBaseLayerPE");
     OdRxClass::registerClass<OdDbBaseLayoutPE>("OdDbBaseLayoutPE");
     OdRxClass::registerClass<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
-    OdRxClass::registerClass("OdGiDefaultContext", OdGiContext::rxClass());
+    OdRxClass::registerClass<OdGiDefaultContext>("OdGiDefaultContext");
     OdRxClass::registerClass<OdFont>("OdFont");
+    OdRxClass::registerClass<OdGiViewportTraits>("OdGiViewportTraits");
+    OdRxClass::registerClass<OdGiTextStyleTraits>("OdGiTextStyleTraits");
     OdRxClass::registerClass<OdGsView>("OdGsView");
     OdRxClass::registerClass<OdGsDevice>("OdGsDevice");
     OdRxClass::registerClass<OdGsModel>("OdGsModel");

@@ -26,7 +26,7 @@ OdString OdDbBaseHostAppServices::fontFolder() const {
   return QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/kelmo/fonts";
 }
 
-OdDbHostAppProgressMeter& OdDbBaseHostAppServices::progressMeter() {
+OdDbHostAppProgressMeter& OdDbBaseHostAppServices::getProgressMeter() {
   static OdDbHostAppProgressMeter quiet;
   return quiet;
 }

@@ -43,7 +43,7 @@ class OdDbBaseHostAppServices : public OdRxObject {
   virtual bool getPassword(const OdString& drawing, bool isXref, OdString& password) {
     return false;
   }
-  virtual OdDbHostAppProgressMeter& progressMeter();
+  virtual OdDbHostAppProgressMeter& getProgressMeter();
   virtual void warning(const OdString& text);
   void warning(const OdError& error) { warning(error.description()); }
 };

@@ -34,7 +34,7 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
 
   OdString findFile(const OdString& fileName, OdRxObject* database, FindFileHint hint) override;
 
-  void aborted() { progressMeter().stop(); }
+  void aborted() { getProgressMeter().stop(); }
 
   // Logs an error with those that led to it.
   static void printErrorStackTrace(const OdError& error);

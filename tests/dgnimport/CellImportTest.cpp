@@ -94,7 +94,7 @@ TEST_F(CellImport, SharedCellsAreOneBlock) {
 TEST_F(CellImport, TagsBelongToTheirCell) {
   const auto set = OdDgTagDefinitionSet::createObject();
   set->setName("Doors");
-  const uint16_t width = set->addDefinition(OdDgTagValue::kLong, "Clear width").getId();
+  const uint16_t width = set->addDefinition(OdDgTagValue::kLong, "Clear width")->getId();
   design->addNonModelElement(set);
   const auto cell = OdDgCellHeader3d::createObject();
   cell->setName("Door");

@@ -11,7 +11,7 @@ class DimensionImport : public ElementImport {
  protected:
   DimensionImport() {
     const auto font = OdDgFontTableRecord::createObject();
-    font->setKind(font->kTrueType);
+    font->setType(font->kTrueType);
     font->setName("Arial");
     design->getFontTable(kOdDgForWrite)->add(font);
   }

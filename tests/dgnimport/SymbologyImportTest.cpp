@@ -25,7 +25,7 @@ TEST_F(SymbologyImport, LineStylesArriveWithTheirDashes) {
   const auto level = addLevel("Garden");
   level->setElementLineStyleEntryId(fence);
   level->setElementColorIndex(3);
-  level->setTransparency(0.5);
+  level->setTransparencyFraction(0.5);
   const auto own = addLine({0, 0, 0}, {10, 0, 0}), byLevel = addLine({0, 1, 0}, {10, 1, 0});
   own->setLineStyleEntryId(fence);
   own->setLineWeight(3);

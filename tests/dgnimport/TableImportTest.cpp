@@ -57,7 +57,7 @@ class TableImport : public DgnImport {
 TEST_F(TableImport, TextStylesKeepFontAndShape) {
   const auto fonts = design->getFontTable(kOdDgForWrite);
   const auto arial = OdDgFontTableRecord::createObject();
-  arial->setKind(arial->kTrueType);
+  arial->setType(arial->kTrueType);
   arial->setName("Arial");
   fonts->add(arial);
   const auto addStyle = [&](const char* name) {
@@ -90,7 +90,7 @@ TEST_F(TableImport, NamedViewsShowTheSamePart) {
   plan->setExtents({{110, 20, -5}, {150, 50, 5}});
   plan->setUseFrontClippingFlag(true);
   const auto front = addView("Front");
-  front->turnTo(OdGeMatrix3d::rotation(-kPi / 2, OdGeVector3d::kXAxis));
+  front->setRotation(OdGeMatrix3d::rotation(-kPi / 2, OdGeVector3d::kXAxis));
   const auto eye = addView("Eye");
   eye->setUseCameraFlag(true);
   OdDgView::Camera camera;

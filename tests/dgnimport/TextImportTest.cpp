@@ -14,7 +14,7 @@ class TextImport : public DgnImport {
   TextImport() {
     for (const char* name : {"Arial", "Times"}) {
       const auto font = OdDgFontTableRecord::createObject();
-      font->setKind(font->kTrueType);
+      font->setType(font->kTrueType);
       font->setName(name);
       design->getFontTable(kOdDgForWrite)->add(font);
     }
@@ -92,7 +92,7 @@ TEST_F(TextImport, NodesBecomeOneTextWithCodes) {
   const auto plain = text("{1}", 2), large = text("two", 4), red = text("three", 2);
   plain->setEndOfParagraph(true);
   const auto breaks = odNew<OdDgTextWhiteSpaceLinkage>();
-  breaks->codes = {breaks->kLineBreak, breaks->kTab};
+  for (auto code : {breaks->kLineBreak, breaks->kTab}) breaks->append(code);
   plain->addLinkage(breaks);
   large->setFontEntryId(1025);
   red->setColorIndex(3);

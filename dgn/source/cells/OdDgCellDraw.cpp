@@ -106,8 +106,9 @@ bool getLinkedClipBoundary(const OdDgElement& element, double unit, const OdGeMa
   const auto linkage = element.peekLinkage<OdDgBoundaryClipLinkage>();
   if (!linkage) return false;
   boundary = {};
-  for (const OdGePoint2d& p : linkage->points) {
-    const OdGePoint3d own = linkage->rotation * OdGePoint3d(p) + linkage->origin.asVector();
+  for (const OdGePoint2d& p : linkage->points()) {
+    const OdGePoint3d own =
+        linkage->getRotation() * OdGePoint3d(p) + linkage->getOrigin().asVector();
     boundary.points.append((placement * OdGePoint3d(own.x * unit, own.y * unit, 0)).convert2d());
   }
   return true;

@@ -51,6 +51,7 @@ OdDgCellHeader::OdDgCellHeader() {
 }
 
 void OdDgCellHeader::add(OdDgElement* element) {
+  if (!hasChildAccess_) return;
   prepareWrite();
   components()->append(element);
 }
@@ -270,7 +271,7 @@ void OdDgCellHeader::setAnnotationCell(bool on) {
 
 double OdDgCellHeader::getAnnotationScale() const {
   const auto scale = findXAttribute<OdDgAnnotationCellXAttribute>();
-  return scale && scale->annotationScale > 0 ? scale->annotationScale : 1;
+  return scale && scale->getAnnotationScale() > 0 ? scale->getAnnotationScale() : 1;
 }
 
 void OdDgCellHeader::setAnnotationScale(double newScale) {
@@ -280,7 +281,7 @@ void OdDgCellHeader::setAnnotationScale(double newScale) {
       OdGeMatrix3d::scaling(OdGeScale3d(newScale / getAnnotationScale()), origin_);
   removeXAttributes(OdDgAnnotationCellXAttribute::kHandlerId);
   OdDgAnnotationCellXAttribute scale;
-  scale.annotationScale = newScale;
+  scale.setAnnotationScale(newScale);
   addXAttribute(&scale);
   transformBy(change);
 }

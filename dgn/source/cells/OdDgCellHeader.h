@@ -12,21 +12,23 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   ODRX_DECLARE(OdDgCellHeader, OdDgGraphicsElement)
   OdDgCellHeader();
 
-  OdString getName() const { return getStringLinkage(1); }
-  void setName(const OdString& name) { setStringLinkage(1, name); }
+  OdString getName() const { return hasChildAccess_ ? getStringLinkage(1) : OdString(); }
+  void setName(const OdString& name) {
+    if (hasChildAccess_) setStringLinkage(1, name);
+  }
   OdGePoint3d getOrigin() const { return origin_; }
   virtual void setOrigin(const OdGePoint3d& origin) {
     prepareWrite();
     origin_ = origin;
   }
   const OdGeMatrix3d& getTransformation() const { return transformation_; }  // without the origin
-  void setTransformation(const OdGeMatrix3d& m, bool transformComponents = true);
+  virtual void setTransformation(const OdGeMatrix3d& m, bool transformComponents = true);
   // Around the elements, in the cell's own coordinates. Found anew whenever the cell is saved.
   ODDG_VALUE(OdGePoint3d, RangeLow, range_.min)
   ODDG_VALUE(OdGePoint3d, RangeHigh, range_.max)
   void add(OdDgElement* element);
   OdDgElementIteratorPtr createIterator(bool = true, bool = true) const {
-    return createChildIterator();
+    return hasChildAccess_ ? createChildIterator() : nullptr;
   }
   uint32_t getFirstChildColorIndex() const;  // 0 without elements
   // Copies what a model shows, placed as the cell is. Its references to other models come along as
@@ -40,8 +42,8 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   // Annotation cells keep their size on paper.
   bool isAnnotationCell() const;
   void setAnnotationCell(bool on);
-  double getAnnotationScale() const;         // 1 for others
-  void setAnnotationScale(double newScale);  // of the elements too; does nothing unless above 0
+  virtual double getAnnotationScale() const;         // 1 for others
+  virtual void setAnnotationScale(double newScale);  // of the elements too; only above 0
 
   // In the coordinates that the cell lies in; false when it isn't clipped.
   bool getClipBoundary(OdGiClipBoundary& boundary) const;
@@ -75,6 +77,10 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
   bool is3dForm() const override { return is3dElement(); }
+
+  // Off in cells that make their elements themselves: these have no name and no iterator, and take
+  // nothing in.
+  mutable bool hasChildAccess_ = true;
 
  private:
   static constexpr uint16_t kFeatureLinkage = 0x5229;

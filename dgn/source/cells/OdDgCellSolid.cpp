@@ -69,8 +69,8 @@ OdDgCellHeader::ContentKind OdDgCellHeader::getSpecialContentKind() const {
 
 int OdDgCellHeader::getBRepVersion() const {
   const auto linkage = peekLinkage<OdDgBrepLinkage>();
-  if (!linkage || linkage->secondWord > 2) return kUnknownVersion;
-  return linkage->secondWord == 2 ? 1 : 0;
+  if (!linkage || linkage->getSecondWord() > 2) return kUnknownVersion;
+  return linkage->getSecondWord() == 2 ? 1 : 0;
 }
 
 std::vector<uint8_t> OdDgCellHeader::getSmartSolidData() const { return getDgnStoreData(*this); }
@@ -153,7 +153,7 @@ void OdDgBRepEntityPE::setBRepData(OdDgCellHeader& cell, const std::vector<uint8
 
 double OdDgBRepEntityPE::getBodyScale(const OdDgElement& element, double unitFactor) const {
   const auto linkage = element.peekLinkage<OdDgBrepLinkage>();
-  const double scale = linkage && linkage->value > 0 ? linkage->value : 1;
+  const double scale = linkage && linkage->getValue() > 0 ? linkage->getValue() : 1;
   OdDgModelPtr model = odDgModelOf(element);
   if (!model && element.database())
     model = element.database()->getDefaultModelId().open<OdDgModel>();

@@ -19,7 +19,7 @@ void scaleSolid(OdDgCellHeader& cell, double factor) {
   if (std::fabs(factor - 1) <= kGeTol || !cell.getBRepEntityType()) return;
   auto body = cell.findLinkage<OdDgBrepLinkage>();
   if (!body) body = OdDgBrepLinkage::createObject();
-  body->value = std::fabs(body->value) <= kGeTol ? factor : body->value * factor;
+  body->setValue(std::fabs(body->getValue()) <= kGeTol ? factor : body->getValue() * factor);
   cell.replaceLinkage(body.get());
 }
 
@@ -89,7 +89,7 @@ bool fill(const Target& target, OdDgModel& model, const OdGeMatrix3d& placement,
       if (const OdDgElementPtr copy = parts.copy(part, instance.cell))
         applyOverrides(*reference, *copy);
     });
-    if (instance.mapping->newIterator().done()) continue;
+    if (instance.mapping->newIterator()->done()) continue;
     parts.wantSymbology(*reference);
     instance.cell->setName(definition->getName());
     cloning.replaceCopy(*reference, *instance.cell, &target.cell);
@@ -105,7 +105,7 @@ bool fill(const Target& target, OdDgModel& model, const OdGeMatrix3d& placement,
   }
   settle(target.cell, before, target, bRepFactor, placement);
 
-  if (withReferences && from.getHostAppServices().openReferences)
+  if (withReferences && from.getHostAppServices().getReferenceFlag())
     for (OdDgElementId id : model.controlElements()) {
       const auto attachment = id.open<OdDgReferenceAttachmentHeader>();
       const OdDgModelPtr shownModel = attachment ? attachment->getReferencedModel() : nullptr;

@@ -70,12 +70,12 @@ void OdDgReferenceAttachmentHeader::setViewFlags(int view, const ViewFlagSet& fl
 
 static bool holds(const OdDgAttributeLinkage& l, uint32_t kind, size_t count) {
   const auto array = OdDgDoubleArrayLinkage::cast(&l);
-  return array && array->arrayType == kind && array->values.size() == count;
+  return array && array->getArrayType() == kind && array->values().size() == count;
 }
 
 std::vector<double> OdDgReferenceAttachmentHeader::getValues(ValueKind kind, size_t count) const {
   for (const auto& l : peekLinkages(OdDgDoubleArrayLinkage::kPrimaryId))
-    if (holds(*l, kind, count)) return static_cast<const OdDgDoubleArrayLinkage&>(*l).values;
+    if (holds(*l, kind, count)) return static_cast<const OdDgDoubleArrayLinkage&>(*l).values();
   return {};
 }
 
@@ -90,8 +90,8 @@ void OdDgReferenceAttachmentHeader::setTransparency(double transparency, bool) {
   for (const OdDgAttributeLinkagePtr& l : linkages)
     if (!holds(*l, kTransparency, 1)) addLinkage(l.get());
   OdDgDoubleArrayLinkage own;
-  own.arrayType = kTransparency;
-  own.values = {transparency};
+  own.setArrayType(kTransparency);
+  own.append(transparency);
   addLinkage(&own);
 }
 

@@ -5,9 +5,12 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/tables/OdDgDgnStoreComponent.h"
+#include "dgn/source/tables/OdDgTagDefinitionXml.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 ODRX_DEFINE(OdDgTagDefinitionSetTable)
+ODRX_DEFINE(OdDgTagDefinition)
+ODRX_DEFINE(OdDgTagDefinitionDgnStore)
 ODRX_DEFINE(OdDgTagDefinitionSet)
 
 // --- values
@@ -98,18 +101,20 @@ static void narrowText(OdDgFiler& f, OdString& text) {
 void OdDgTagDefinition::fields(OdDgFiler& f) {
   narrowText(f, name_);
   f.u16(id_);
-  narrowText(f, prompt);
+  narrowText(f, prompt_);
   int type = getType();
   f.u16(type);
-  if (f.reading()) defaultValue = OdDgTagValue(type);
+  if (f.reading()) value_ = OdDgTagValue(type);
   uint64_t size = 0;
   // Of texts the size doesn't count the zero, which ends them in any case.
   if (!f.reading() && type == OdDgTagValue::kString)
-    size = uint64_t(odEncode(defaultValue.get<OdString>(), kCodePage1252).size());
-  if (!f.reading() && type == OdDgTagValue::kBinary) size = defaultValue.size();
+    size = uint64_t(odEncode(value_.get<OdString>(), kCodePage1252).size());
+  if (!f.reading() && type == OdDgTagValue::kBinary) size = value_.size();
   if (size > 0x7FFF) throw OdError(eInvalidInput);
   f.u16(size);
-  f.u16(properties_);
+  uint16_t properties = properties_.value_or(0);
+  f.u16(properties);
+  if (f.reading()) properties_ = properties;
 
   if (f.reading()) {
     const uint8_t* start = f.in().take(1);
@@ -128,12 +133,17 @@ void OdDgTagDefinition::fields(OdDgFiler& f) {
   }
 
   if (type == OdDgTagValue::kString) {
-    OdString text = defaultValue.get<OdString>();
+    OdString text = value_.get<OdString>();
     narrowText(f, text);
-    defaultValue.set(text);
+    value_.set(text);
   } else {
-    defaultValue.fields(f, size);
+    value_.fields(f, size);
   }
+}
+
+void OdDgTagDefinitionDgnStore::setData(const std::vector<uint8_t>& data) {
+  data_ = data;
+  isChanged_ = true;
 }
 
 // --- the set
@@ -148,95 +158,168 @@ void OdDgTagDefinitionSet::setName(const OdString& name) {
 }
 
 int OdDgTagDefinitionSet::getSpecialSubType() const {
-  enum { kXmlSchemaContainer = 237, kItemTypeLibrary = 238 };
   const auto type = findXAttribute<OdDgExtendedElementTypeXAttribute>();
-  if (!type || type->elementType != 0xEC340000) return -1;
+  if (!type || type->getElementHandlerId() != 0xEC340000) return -1;
   const OdString prefix = "DgnCustomItemTypes_";
   const auto name = findXAttribute<OdDgItemLibNameXAttribute>();
-  return name && name->string.size() > prefix.size() && name->string.startsWith(prefix)
-             ? kItemTypeLibrary
-             : kXmlSchemaContainer;
+  return name && name->getString().size() > prefix.size() && name->getString().startsWith(prefix)
+             ? OdDgKind::kItemTypeLibrary
+             : OdDgKind::kXmlSchemaContainer;
 }
 
 void OdDgTagDefinitionSet::readDefinitions(OdDgFiler& f) {
-  uint32_t checksum = 0, totalSize = 0, dataSize = 0;
-  for (uint32_t* word : {&word_, &kind_, &secondWord_, &checksum, &totalSize, &dataSize})
-    f.u32(*word);
-  if (kind_ == kStore || kind_ == kXml) return f.bytes(data_, dataSize);
-  if (kind_ != kTags) throw OdError(eDwgObjectImproperlyRead);
-  const uint64_t end = f.tell() + std::min<uint64_t>(totalSize, f.left());
-  while (f.tell() < end) definitions_.emplace_back().fields(f);
+  words_.fields(f);
+  if (words_.kind == words_.kStore) {
+    const auto bytes = odNew<OdDgTagDefinitionDgnStore>();
+    f.bytes(bytes->data_, words_.dataSize);
+    definitions_.push_back(bytes);
+  } else if (words_.kind == words_.kXml) {
+    std::vector<uint8_t> bytes;
+    f.bytes(bytes, words_.dataSize);
+    const auto xml = odNew<OdDgTagDefinitionXml>();
+    xml->readFromBytes(bytes);
+    definitions_.push_back(xml);
+  } else if (words_.kind == words_.kTags) {
+    const uint64_t end = f.tell() + std::min<uint64_t>(words_.totalSize, f.left());
+    while (f.tell() < end) {
+      const auto definition = odNew<OdDgTagDefinition>();
+      definition->fields(f);
+      definitions_.push_back(definition);
+    }
+  } else {
+    throw OdError(eDwgObjectImproperlyRead);
+  }
+}
+
+void OdDgTagDefinitionSet::writeDefinitions(OdDgFiler& f) {
+  OdByteWriter payload;
+  OdDgFiler inner(payload, f.filerKind(), f.database());
+  for (const OdRxObjectPtr& each : definitions_) {
+    if (const auto definition = OdDgTagDefinition::cast(each)) definition->fields(inner);
+    if (const auto xml = OdDgTagDefinitionXml::cast(each)) payload.bytes = xml->writeToBytes();
+  }
+  const auto bytes = store();
+  if (bytes && !bytes->isChanged_) {  // the words tell of the pieces in the components as well
+    payload.put(bytes->data_.data(), words_.dataSize);
+  } else {
+    if (bytes) payload.bytes = bytes->data_;
+    words_.dataSize = words_.totalSize = uint32_t(payload.bytes.size());
+    words_.checksum = dgnStoreChecksum(payload.bytes.data(), payload.bytes.size());
+  }
+  words_.fields(f);
+  f.bytes(payload.bytes, words_.dataSize);
+  if (words_.dataSize % 2) f.out().u8(0);
 }
 
 void OdDgTagDefinitionSet::fields(OdDgFiler& f) {
-  if (f.reading()) {
-    definitions_.clear();
-    data_.clear();
-    raw_ = false;
-    const uint64_t start = f.tell();
-    try {
-      readDefinitions(f);
-    } catch (const OdError&) {
-      f.in().seek(start);
-      definitions_.clear();
-      f.rest(data_);
-      raw_ = true;
-    }
-    return;
-  }
-  if (raw_) return f.rest(data_);
-  OdByteWriter payload;
-  OdDgFiler inner(payload, f.filerKind(), f.database());
-  if (kind_ == kTags)
-    for (OdDgTagDefinition& d : definitions_) d.fields(inner);
-  else
-    payload.bytes = data_;
-  uint32_t size = uint32_t(payload.tell());
-  if (size % 2) payload.u8(0);
-  uint32_t checksum = dgnStoreChecksum(payload.bytes.data(), payload.bytes.size());
-  for (uint32_t* word : {&word_, &kind_, &secondWord_, &checksum, &size, &size}) f.u32(*word);
-  f.bytes(payload.bytes, payload.bytes.size());
-}
-
-void OdDgTagDefinitionSet::setRawData(const std::vector<uint8_t>& record) {
-  prepareWrite();
-  raw_ = true;
+  if (!f.reading()) return raw_ ? f.rest(rawData_) : writeDefinitions(f);
   definitions_.clear();
-  data_ = record;
+  rawData_.clear();
+  raw_ = false;
+  const uint64_t start = f.tell();
+  try {
+    readDefinitions(f);
+  } catch (const OdError&) {
+    f.in().seek(start);
+    definitions_.clear();
+    f.rest(rawData_);
+    raw_ = true;
+  }
 }
 
-const OdDgTagDefinition* OdDgTagDefinitionSet::getDefinitionById(uint16_t id) const {
-  const auto it = std::find_if(definitions_.begin(), definitions_.end(),
-                               [id](const OdDgTagDefinition& d) { return d.id_ == id; });
-  return it == definitions_.end() ? nullptr : &*it;
+void OdDgTagDefinitionSet::prepareForFile() {
+  const auto bytes = store();
+  if (bytes && bytes->isChanged_ && components())
+    components()->eraseAll(OdDgDgnStoreComponent::rxClass());
 }
 
-const OdDgTagDefinition* OdDgTagDefinitionSet::getDefinitionByName(const OdString& name) const {
-  const auto it = std::find_if(definitions_.begin(), definitions_.end(),
-                               [&name](const OdDgTagDefinition& d) { return d.name_ == name; });
-  return it == definitions_.end() ? nullptr : &*it;
+OdSmartPtr<OdDgTagDefinitionDgnStore> OdDgTagDefinitionSet::store() const {
+  return definitions_.empty() ? nullptr : OdDgTagDefinitionDgnStore::cast(definitions_[0]);
+}
+
+OdRxObjectPtr OdDgTagDefinitionSet::getDefinition(size_t index) const {
+  if (index >= definitions_.size()) throw OdError(eInvalidIndex);
+  const auto bytes = store();
+  const bool lacksPieces = bytes && !bytes->isChanged_ && bytes->data_.size() == words_.dataSize &&
+                           words_.dataSize < words_.totalSize;
+  if (lacksPieces && components()) {
+    const std::vector<uint8_t> rest = getDgnStoreData(*this);
+    bytes->data_.insert(bytes->data_.end(), rest.begin(), rest.end());
+  }
+  return definitions_[index];
+}
+
+template <class Test>
+OdDgTagDefinitionPtr OdDgTagDefinitionSet::findDefinition(Test isWanted) const {
+  if (words_.kind != words_.kTags) return nullptr;
+  for (const OdRxObjectPtr& each : definitions_)
+    if (isWanted(static_cast<const OdDgTagDefinition&>(*each))) return each;
+  return nullptr;
+}
+
+OdDgTagDefinitionPtr OdDgTagDefinitionSet::getDefinitionById(uint16_t id) const {
+  return findDefinition([id](const OdDgTagDefinition& d) { return d.id_ == id; });
+}
+
+OdDgTagDefinitionPtr OdDgTagDefinitionSet::getDefinitionByName(const OdString& name) const {
+  return findDefinition([&name](const OdDgTagDefinition& d) { return d.name_ == name; });
 }
 
 uint16_t OdDgTagDefinitionSet::nextFreeId() const {
   uint32_t next = 0;
-  for (const OdDgTagDefinition& d : definitions_) next = std::max(next, d.id_ + 1u);
+  for (const OdRxObjectPtr& each : definitions_)
+    next = std::max(next, OdDgTagDefinitionPtr(each)->id_ + 1u);
   if (next > 0xFFFF)
     for (next = 0; getDefinitionById(uint16_t(next));) ++next;
   return uint16_t(next);
 }
 
-OdDgTagDefinition& OdDgTagDefinitionSet::addDefinition(int type, const OdString& name) {
+OdDgTagDefinitionPtr OdDgTagDefinitionSet::addDefinition(int type, const OdString& name) {
   prepareWrite();
-  if (raw_ || kind_ != kTags) throw OdError(eNotApplicable);
-  OdDgTagDefinition definition(type);
+  if (raw_) throw OdError(eNotApplicable);
+  const auto definition = odNew<OdDgTagDefinition>(type);
   if (getDefinitionByName(name)) throw OdError(eDuplicateKey);
-  definition.id_ = nextFreeId();
-  definition.name_ = name;
-  return definitions_.emplace_back(std::move(definition));
+  definition->id_ = nextFreeId();
+  definition->name_ = name;
+  definitions_.push_back(definition);
+  return definition;
 }
+
+void OdDgTagDefinitionSet::setRawDataMode(bool on) {
+  prepareWrite();
+  raw_ = on;
+}
+
+void OdDgTagDefinitionSet::setRawData(const std::vector<uint8_t>& record) {
+  prepareWrite();
+  if (raw_) rawData_ = record;
+}
+
+OdDgElementIteratorPtr OdDgTagDefinitionSet::createIterator(bool atBeginning,
+                                                            bool skipErased) const {
+  return raw_ ? createChildIterator(atBeginning, skipErased) : nullptr;
+}
+
+void OdDgTagDefinitionSet::add(OdDgElement* component) {
+  prepareWrite();
+  if (!raw_) return;
+  if (!components()) makeComplex();
+  components()->append(component);
+}
+
+static bool namesAttributes(const OdDgElement& element) {
+  using namespace OdDgKind;
+  return element.getElementType() == OdDgType::kDgnStoreHeader &&
+         odDgIsOneOf(element.getElementSubType(),
+                     {kTagDefinitionSet, kXmlSchemaContainer, kItemTypeLibrary});
+}
+
+OdDgTagDefinitionSetTable::OdDgTagDefinitionSetTable(OdDgDatabase& database)
+    : OdDgNonDBROCollection(database, namesAttributes) {}
 
 std::vector<uint8_t> storedDataOf(const OdDgElement& store) {
   const auto set = OdDgTagDefinitionSet::cast(&store);
-  return set && set->getKind() == OdDgTagDefinitionSet::kStore ? set->getData()
-                                                               : std::vector<uint8_t>();
+  if (!set || !set->getDefinitionsCount()) return {};
+  const auto bytes = OdDgTagDefinitionDgnStore::cast(set->getDefinition(0));
+  return bytes ? bytes->getData() : std::vector<uint8_t>();
 }

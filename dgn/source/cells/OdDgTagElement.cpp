@@ -130,10 +130,10 @@ void OdDgTagElement::setTagDefinitionId(OdDgElementId id, uint16_t definitionId)
   const OdDgTagDefinition* definition = set->getDefinitionById(definitionId);
   if (!definition) throw OdError(eInvalidIndex);
   definitionId_ = definitionId;
-  value_ = definition->defaultValue;
+  value_ = definition->defaultValue();
   OdDgDepLinkageElementId link;
   link.setApplicationKey(kSetKey);
-  link.copyOption = 2;
+  link.setCopyOption(2);
   link.add(id.getHandle());
   link.storeInMap(editLinkages());
 }
@@ -201,7 +201,7 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
   OdDgDepLinkageAssocPoint link;
   link.setApplicationKey(kHostKey);
   link.setApplicationValue(1);
-  link.otherFlags = 2;
+  link.setFlag1(true);
   const auto point = odNew<OdDgOriginAssociation>();
   point->setElementId(host.getHandle());
   link.add(point);
@@ -225,7 +225,8 @@ void OdDgTagElement::watchHost() {
 }
 
 void OdDgTagElement::anchorOnHost() {
-  if (hostMoved_ || !database() || !database()->getHostAppServices().moveTags) return;
+  if (hostMoved_ || !database() || !database()->getHostAppServices().getTagAssociationFlag())
+    return;
   const OdGePoint3d at =
       getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
   if (at != origin_) setOrigin(at);
@@ -236,7 +237,8 @@ bool OdDgTagElement::isInTransaction() const { return database()->numActiveTrans
 // Only a transaction tells what belongs to one move. Outside of one, a tag within a cell is taken
 // to be moved with all the rest of it.
 bool OdDgTagElement::movesWithHost() const {
-  if (!isDatabaseResident() || !database()->getHostAppServices().moveTags) return false;
+  if (!isDatabaseResident() || !database()->getHostAppServices().getTagAssociationFlag())
+    return false;
   const OdDgElementPtr owner = ownerId().openElement();
   return isInTransaction() || !owner || !owner->isKindOf(OdDgGraphicsElement::rxClass());
 }

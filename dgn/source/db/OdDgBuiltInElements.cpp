@@ -8,7 +8,8 @@
 template <class T>
 OdSmartPtr<T> OdDgDatabase::builtIn(int number) {
   OdDgElementId& id = builtIns_[{T::kElementType, number}];
-  if (id.isNull()) id = addOutsideOfFile(odNew<T>());
+  const OdDgQuietChanges quiet(this);
+  if (id.isErased()) id = addElement(odNew<T>());  // in no list, and so in no file
   return id.open<T>(kOdDgForWrite);
 }
 
@@ -24,6 +25,7 @@ static OdGeMatrix3d sunRotation(OdGeVector3d x) {
 
 OdSmartPtr<OdDgLightDistant> OdDgDatabase::getDistantLight() {
   const auto header = openDesignFileHeader();
+  const OdDgQuietChanges quiet(this);
   const auto sun = builtIn<OdDgLightDistant>(OdDgLightDistant::kElementSubType);
   const OdDgDesignFileHeader::Light color = header->getSolarColor();
   sun->setName("Sun");
@@ -42,6 +44,7 @@ OdSmartPtr<OdDgLightDistant> OdDgDatabase::getDistantLight() {
 // --- what is behind and on everything
 
 OdSmartPtr<OdDgImageBackground> OdDgDatabase::getImageBackground() {
+  const OdDgQuietChanges quiet(this);
   const auto background = builtIn<OdDgImageBackground>(OdDgImageBackground::kElementSubType);
   background->setFileName(openDesignFileHeader()->getBackgroundImageName());
   return background;

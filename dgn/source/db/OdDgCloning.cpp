@@ -8,6 +8,7 @@
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/db/OdDgNonModelElementCollection.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
@@ -16,16 +17,11 @@
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
 namespace {
-
-OdDgElementId findRecord(const OdDgDatabase& database, int tableKind, uint32_t entryId) {
-  if (tableKind == OdDgKind::kLineStyles && !odDgIsCustomLineStyle(entryId)) return {};
-  const auto table = OdDgTable::cast(database.openTable(OdDgType::kTable, tableKind));
-  return table ? table->getAt(entryId) : OdDgElementId();
-}
 
 class Collector : public OdDgReferenceVisitor {
  public:
@@ -36,7 +32,7 @@ class Collector : public OdDgReferenceVisitor {
 
  private:
   void record(int tableKind, uint32_t& entryId) override {
-    add(findRecord(from_, tableKind, entryId));
+    add(findRecordByEntryId(from_, tableKind, entryId));
   }
   void add(OdDgElementId id) {
     if (!id.isErased()) into_.push_back(id);
@@ -50,17 +46,11 @@ class Translator : public OdDgReferenceVisitor {
   explicit Translator(OdDgIdMapping& mapping) : mapping_(mapping) {}
   void element(uint64_t& handle) override { handle = translateHandleByIdMapping(handle, mapping_); }
   void color(uint32_t& index) override { index = translateColorIndexByIdMapping(index, mapping_); }
-  void model(uint32_t& number) override {
-    translate<OdDgModel>(mapping_.origDb()->getModelTable()->getAt(number), number);
-  }
+  void model(uint32_t& number) override { number = translateModelEntryId(number, mapping_); }
 
  private:
   void record(int tableKind, uint32_t& entryId) override {
-    translate<OdDgTableRecord>(findRecord(*mapping_.origDb(), tableKind, entryId), entryId);
-  }
-  template <class T>
-  void translate(OdDgElementId original, uint32_t& number) {
-    if (const auto copy = mapping_.findCopy(original).open<T>()) number = copy->getEntryId();
+    entryId = translateEntryId(tableKind, entryId, mapping_);
   }
   OdDgIdMapping& mapping_;
 };
@@ -70,21 +60,23 @@ class Translator : public OdDgReferenceVisitor {
 OdDgElementId findSameName(const OdDgElement& e, OdDgDatabase& in) {
   if (const auto t = OdDgElementTemplate::cast(&e))
     return OdDgElementTemplateTable(in).getAt(t->getName());
-  if (const auto set = OdDgLinkSet::cast(&e))
-    return OdDgNonDBROCollection<OdDgLinkSet>(in).getAt(set->getName());
-  static constexpr std::pair<int, int> kKinds[] = {
-      {OdDgType::kSharedCellDefinition, 0},
-      {OdDgType::kDgnStoreHeader, OdDgKind::kTagDefinitionSet},
-      {OdDgType::kDgnStoreHeader, OdDgKind::kItemTypeLibrary},
-      {OdDgType::kApplicationData, OdDgKind::kColorBook},
-      {OdDgType::kViewGroup, 0},
-      {OdDgType::kView, 0},
-      {OdDgType::kExtendedData, OdDgKind::kTablePrototype}};
-  const std::pair<int, int> kind{e.getElementType(), e.getElementSubType()};
-  const OdString name = e.getStringLinkage(1);
-  return name.isEmpty() || std::find(std::begin(kKinds), std::end(kKinds), kind) == std::end(kKinds)
-             ? OdDgElementId()
-             : in.findNonModelElement(kind.first, name, e.isA());
+  if (const auto set = OdDgLinkSet::cast(&e)) return OdDgLinkSetTable(in).getAt(set->getName());
+  const OdString name = e.getLookupName();
+  if (name.isEmpty() || !isListedByATable(e)) return {};
+  return in.findNonModelElement(e.getElementType(), name, e.isA());
+}
+
+bool isTablePrototype(const OdDgElement& e) {
+  return e.getElementType() == OdDgType::kExtendedData &&
+         e.getElementSubType() == OdDgKind::kTablePrototype;
+}
+
+OdDgElementId findViewOfIndex(const OdDgViewGroup& group, uint16_t index) {
+  OdDgElementId found;
+  group.forEachView(kOdDgForRead, [&](OdDgView& view) {
+    if (found.isNull() && view.getIndex() == index) found = view.elementId();
+  });
+  return found;
 }
 
 // A design has one of each, and what refers to them doesn't tell which.
@@ -121,6 +113,13 @@ OdDgCloning::OdDgCloning(OdDgIdMapping& mapping, OdDgDatabase& from, bool brings
   if (m_.from_ && m_.from_ != &from) throw OdError(eWrongDatabase);
   if (!m_.from_) m_.duplicates_ = duplicates;
   m_.from_ = &from;
+  if (&from != &to_ && m_.context_ == m_.kCopies) m_.context_ = m_.kCopiesIntoAnotherDesign;
+}
+
+// The copy of the view's own group, or else that of the active model.
+OdDgElementId OdDgCloning::groupFor(const OdDgElement& view) const {
+  const OdDgElementId group = m_.findCopy(view.ownerId());
+  return group.open<OdDgViewGroup>() ? group : to_.getViewGroupIdOfActiveModel();
 }
 
 OdDgElementId OdDgCloning::findExisting(const OdDgElement& original) const {
@@ -136,6 +135,10 @@ OdDgElementId OdDgCloning::findExisting(const OdDgElement& original) const {
   }
   if (const auto model = OdDgModel::cast(&original))
     return to_.getModelTable()->getAt(model->getName());
+  if (const auto view = OdDgView::cast(&original); view && !theirs.isNull()) {
+    const auto group = groupFor(original).open<OdDgViewGroup>();
+    return group ? findViewOfIndex(*group, view->getIndex()) : OdDgElementId();
+  }
   if (!theirs.isNull()) return {};
   if (isOneOfItsKind(original)) {
     const OdDgElementPtr existing = to_.openTable(type, kind);
@@ -167,8 +170,8 @@ OdDgElementPtr OdDgCloning::copyOwn(OdDgElement& original, OdDgIdMapping& mappin
 OdDgElementPtr OdDgCloning::copyOrFind(OdDgElement& original) {
   if (!m_.findCopy(original.elementId()).isNull()) return nullptr;
   const OdDgElementId existing = findExisting(original);
-  const bool replaces =
-      m_.duplicates_ == kOdDgReplaceExisting && bringsAlong_ && !isOneOfItsKind(original);
+  const bool replaces = m_.duplicates_ == kOdDgReplaceExisting && bringsAlong_ &&
+                        !isOneOfItsKind(original) && !isTablePrototype(original);
   if (existing.isNull() || replaces) return copyWithComponents(original, existing);
   m_.assign({original.elementId(), existing, false, true});
   if (bringsAlong_) wantContents(original);
@@ -263,6 +266,7 @@ void OdDgCloning::copyWanted() {
 // --- places
 
 OdDgElementPtr OdDgCloning::openOwner(const Copy& c) {
+  if (OdDgView::cast(c.copy)) return groupFor(*c.original).openElement(kOdDgForWrite);
   const OdDgElementId id = c.owner ? c.owner->elementId() : m_.findCopy(c.original->ownerId());
   if (!id.isNull()) return id.openElement(kOdDgForWrite);
   if (c.owner) return c.owner;  // in no database yet
@@ -295,7 +299,9 @@ void OdDgCloning::place(const Copy& c) {
         model->addElement(c.copy);
       else if (OdDgLevelTable::cast(table))
         table->add(record);
-      else if (table && record && !record->getName().isEmpty())
+      else if (const auto group = OdDgViewGroup::cast(owner))
+        group->components()->append(c.copy);  // under its own index, which is free
+      else if (table && record && (!record->getName().isEmpty() || OdDgDimStyleTable::cast(table)))
         table->OdDgTable::add(record);  // the styles that it names may come later
       else if (owner && owner->components())
         owner->components()->append(c.copy);
@@ -345,6 +351,7 @@ void OdDgDatabase::cloneElementsToOwner(const std::vector<OdDgElementId>& ids, O
     throw OdError(eInvalidOwnerObject);
 
   OdDgCloning cloning(mapping, *this, mapping.destDb() != this, duplicates);
+  cloning.rememberOwner(owner->elementId());
   std::unordered_set<OdGiId> listed(ids.begin(), ids.end());
   for (OdDgElementId id : ids) {
     const OdDgElementPtr original = id.openElementOrThrow();
@@ -366,6 +373,13 @@ void OdDgDatabase::cloneElementsToOwnerId(const std::vector<OdDgElementId>& ids,
                        deferTranslation);
 }
 
+void OdDgDatabase::cloneElementsWithinDatabase(const std::vector<OdDgElementId>& ids,
+                                               OdDgElementId owner, OdDgIdMapping& mapping,
+                                               bool deferTranslation) {
+  if (!owner.isNull() && owner.database() != this) throw OdError(eWrongDatabase);
+  cloneElementsToOwnerId(ids, owner, mapping, kOdDgKeepExisting, deferTranslation);
+}
+
 // --- what copies refer to
 
 std::unique_ptr<OdDgReferenceVisitor> OdDgCloning::createTranslator(OdDgIdMapping& mapping) {
@@ -380,10 +394,12 @@ void OdDgCloning::translateLinkages(OdDgElement& copy, OdDgIdMapping& mapping) {
     while (i < last) {
       const auto linkage = LinkageFactoryMap::createLinkage(linkages.all()[i], copy.database());
       const auto dependency = OdDgDependencyLinkage::cast(linkage);
-      if (dependency && !dependency->copyOption)
-        linkages.erase(i, i + 1), --last;
-      else
+      if (dependency && !dependency->getCopyOption()) {
+        linkages.erase(i, i + 1);
+        --last;
+      } else {
         ++i;
+      }
     }
   }
   Translator translator(mapping);

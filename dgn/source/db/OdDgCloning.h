@@ -21,6 +21,9 @@ class OdDgCloning {
   // The level, line style and colour of an element will be needed.
   void wantSymbology(OdDgElement& of);
   void copyWanted();
+  void rememberOwner(OdDgElementId owner) {
+    if (m_.owner_.isNull()) m_.owner_ = owner;
+  }
 
   // Gives the copies their places and makes them refer to each other.
   void finish();
@@ -35,6 +38,7 @@ class OdDgCloning {
   OdDgElementPtr copyWithComponents(OdDgElement& original, OdDgElementId replaced,
                                     bool isComponent = false);
   OdDgElementId findExisting(const OdDgElement& original) const;
+  OdDgElementId groupFor(const OdDgElement& view) const;
   void wantContents(const OdDgElement& original);
   void place(const Copy& c);
   OdDgElementPtr openOwner(const Copy& c);

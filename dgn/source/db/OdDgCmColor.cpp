@@ -46,11 +46,22 @@ void OdDgCmColor::setRgbmValue(uint32_t value) {
   if (method == kByPen) set(word(kByPen, index));
 }
 
+void setDgnColorIndex(OdCmColor& color, uint16_t index) {
+  constexpr uint16_t kByLevel = 0xFFFF, kByCell = 0xFFFE, kHighest = 0x7FFF;
+  if (index == kByLevel)
+    color = OdCmColor(OdCmColor::kByLayer);
+  else if (index == kByCell)
+    color = OdCmColor(OdCmColor::kByBlock);
+  else if (index <= kHighest)
+    color = OdCmColor::fromValue(word(OdCmColor::kByDgnIndex, index));
+  else
+    throw OdError(eInvalidInput);
+}
+
 void OdDgCmColor::setColorIndex(uint16_t index) {
-  if (index == 0xFFFF) return set(word(kByLayer, 0));
-  if (index == 0xFFFE) return set(word(kByBlock, 0));
-  if (index & 0x8000) throw OdError(eInvalidInput);
-  set(word(kByDgnIndex, index));
+  OdCmColor color;
+  setDgnColorIndex(color, index);
+  set(color.value());
 }
 
 int OdDgCmColor::getColorIndex() const {
@@ -71,8 +82,11 @@ void OdDgCmColor::setPart(int shift, int v) {
 bool OdDgCmColor::setNames(const OdString& colorName, const OdString& bookName) {
   const bool isPlain = colorName.isEmpty() || (bookName.isEmpty() && !colorName.contains('$'));
   setName(isPlain ? colorName : bookName + '$' + colorName);
+  bookLength_ = isPlain ? 0 : bookName.size();
   return !colorName.isEmpty() || bookName.isEmpty();
 }
+
+int OdDgCmColor::separator() const { return name().indexOf('$', bookLength_); }
 
 OdString OdDgCmColor::getDisplayName() const {
   if (!name().isEmpty()) return getColorName();

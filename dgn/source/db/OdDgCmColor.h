@@ -12,6 +12,9 @@ class OdDgCmColor : public OdCmColor {
     setName(color.name());
   }
 
+  Method getColorMethod() const { return method(); }
+  uint32_t getRgbmValue() const { return value(); }
+  bool isByPlatformIndex() const { return false; }
   bool isByColor() const { return method() == kByColor; }
   bool isByLevel() const { return is(kByLayer, 256); }
   bool isByCell() const { return is(kByBlock, 0); }
@@ -26,9 +29,8 @@ class OdDgCmColor : public OdCmColor {
   int getColorIndex() const;           // of either kind, or the nearest one
 
   void setRgb(int red, int green, int blue) { set(rgb(red, green, blue).value()); }
-  void setRed(int value) {
-    setPart(16, value);
-  }  // eNotApplicable unless the colour is red, green and blue
+  // eNotApplicable unless the colour is red, green and blue.
+  void setRed(int value) { setPart(16, value); }
   void setGreen(int value) { setPart(8, value); }
   void setBlue(int value) { setPart(0, value); }
   int getRed() const { return part(16); }
@@ -37,13 +39,19 @@ class OdDgCmColor : public OdCmColor {
 
   // False when there is a book but no colour: then neither is kept.
   bool setNames(const OdString& colorName, const OdString& bookName);
-  OdString getColorName() const { return name().mid(name().indexOf('$') + 1); }
-  OdString getBookName() const { return name().left(std::max(0, name().indexOf('$'))); }
+  OdString getColorName() const { return name().mid(separator() + 1); }
+  OdString getBookName() const { return name().left(std::max(0, separator())); }
   OdString getDisplayName() const;
 
  private:
+  int separator() const;  // between the two names; -1 without a book
   void set(uint32_t value);
   bool is(Method own, uint32_t index) const;
   int part(int shift) const;
   void setPart(int shift, int value);
+
+  int bookLength_ = 0;  // of a name that was set in two parts: the book may have a separator too
 };
+
+// As OdDgCmColor::setColorIndex does.
+void setDgnColorIndex(OdCmColor& color, uint16_t index);

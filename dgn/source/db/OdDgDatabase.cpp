@@ -3,18 +3,18 @@
 #include <algorithm>
 
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdDgFileParts.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/db/OdDgn8File.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
-#include "dgn/source/io/OdDgUnreadParts.h"
 #include "dgn/source/linestyles/OdDgLineStyleIds.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/materials/OdDgMaterialAssignments.h"
 #include "dgn/source/materials/OdDgMaterialPalettes.h"
 #include "dgn/source/models/OdDgModelTable.h"
-#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
 ODRX_DEFINE(OdDgDatabase)
@@ -27,21 +27,17 @@ OdDgDatabase::OdDgDatabase()
       lineStyleIds_(std::make_unique<OdDgLineStyleIds>()),
       materialPalettes_(std::make_unique<OdDgMaterialPalettes>(*this)),
       workingUnit_(kMasterUnits),
-      fileHeader_(1596),
-      settings_(208, 0xFF),
-      modelFragment_(276),
-      unreadParts_(std::make_unique<OdDgUnreadParts>()),
+      fileParts_(std::make_unique<OdDgFileParts>()),
       services_(odNew<OdDgHostAppServices>()) {
   addOutsideOfFile(models_);
-  fileHeader_.setAll<uint16_t>({{0, 1}, {2, 4}});
-  fileHeader_.setAll<uint32_t>(
-      {{296, 8}, {300, 5}, {304, 2}, {308, UINT32_MAX}, {336, 1}, {808, 2}});
-  modelFragment_[0] = 0x10;
-  modelFragment_[1] = 1;
+  ownStub_.handle = UINT64_MAX;
+  ownStub_.database = this;
 }
 
 OdDgDatabase::~OdDgDatabase() {
   notify(&OdDgDatabaseReactor::databaseClosing);
+  *self_ = nullptr;
+  releaseLevelMaskStaticArray(this);
   // Somebody may still hold an element: it lives on without a database.
   for (OdDgStub& s : stubs_)
     if (s.element) s.element->outliveDatabase();
@@ -102,9 +98,8 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
 }
 
 uint32_t OdDgDatabase::takeTextNodeNumber() {
-  constexpr size_t kNextTextNode = 336;
-  const uint32_t number = fileHeader_.get<uint32_t>(kNextTextNode);
-  fileHeader_.set(kNextTextNode, number + 1);
+  const uint32_t number = fileParts_->header.getNextTextNodeNumber();
+  fileParts_->header.setNextTextNodeNumber(number + 1);
   return number;
 }
 
@@ -141,9 +136,18 @@ void OdDgDatabase::readFile(const OdString& path) {
   if (const auto recovery = getDatabaseRecoveryPE(this)) recovery->databaseRead(this);
 }
 
+int OdDgDatabase::getFileVersion(int* minor) const {
+  if (minor) *minor = 0;
+  return fileVersion_;
+}
+
+static void finish(OdDgElement& element) {
+  element.onLoaded();
+  if (element.components()) element.components()->forEach(kOdDgForWrite, finish);
+}
+
 void OdDgDatabase::finishLoadedElements() {
   const OdDgQuietChanges quiet(this);
-  auto finish = [](OdDgElement& e) { e.onLoaded(); };
   forEachNonModelElement<OdDgElement>(kOdDgForWrite, finish);
   models_->forEach(kOdDgForWrite, [&](OdDgModel& m) { m.forEachElement(kOdDgForWrite, finish); });
 }
@@ -155,7 +159,7 @@ OdDgDatabasePtr OdDgDatabase::openReferencedFile(const OdString& path) {
 void OdDgDatabase::writeFile(const OdString& path) {
   auto warning = [this](const OdString& text) { services_->warning(text); };
   const OdDgOle2StoragePtr root = createCompoundFile();
-  OdDgn8FileController(*this, warning).save(*root);
+  OdDgn8FileController(*this, warning).save(*root, path);
   root->save(path);
 }
 
@@ -251,14 +255,35 @@ void OdDgDatabase::setWorkingUnitKindForAllModels(OdDgModelUnitKind kind) {
   workingUnit_ = kind;
 }
 
+int OdDgDatabase::getModelCount() const {
+  const std::vector<OdDgElementId>& ids = models_->ids();
+  return int(
+      std::count_if(ids.begin(), ids.end(), [](OdDgElementId id) { return !id.isErased(); }));
+}
+
+uint32_t OdDgDatabase::getLastModelNumber() const {
+  return fileParts_->header.getLastModelNumber();
+}
+
+void OdDgDatabase::setLastModelNumber(uint32_t number) {
+  fileParts_->header.setLastModelNumber(number);
+}
+
+uint32_t OdDgDatabase::getDefaultModelNumber() const {
+  return fileParts_->header.getDefaultModelNumber();
+}
+
+void OdDgDatabase::setDefaultModelNumber(uint32_t number) {
+  fileParts_->header.setDefaultModelNumber(number);
+}
+
 OdDgElementId OdDgDatabase::getDefaultModelId() {
-  constexpr size_t kDefaultModel = 312;
-  OdDgElementId id = models_->getAt(fileHeader_.get<uint32_t>(kDefaultModel));
+  OdDgElementId id = models_->getAt(getDefaultModelNumber());
   if (id.isNull())
     models_->forEach(kOdDgForRead, [&id](OdDgModel& model) {
       if (id.isNull()) id = model.elementId();
     });
-  if (const auto model = id.open<OdDgModel>()) fileHeader_.set(kDefaultModel, model->getEntryId());
+  if (const auto model = id.open<OdDgModel>()) setDefaultModelNumber(model->getEntryId());
   return id;
 }
 
@@ -282,16 +307,34 @@ OdDgElementId OdDgDatabase::getViewGroupIdOfActiveModel() {
                : OdDgElementId();
 }
 
-// --- colours beyond the palette
+// --- of the design file header
 
-uint32_t OdDgDatabase::appendExtendedColor(const OdCmColor& color) {
-  const uint32_t place = uint32_t(extendedColors_.size());
-  extendedColors_.push_back(color);
-  extendedColorPlaces_[color.value()] = place;
-  return place;
+uint32_t OdDgDatabase::getActiveLevelEntryId() {
+  return openDesignFileHeader()->getActiveLevelEntryId();
 }
 
-uint32_t OdDgDatabase::addExtendedColor(const OdCmColor& color) {
-  const auto it = extendedColorPlaces_.find(color.value());
-  return it == extendedColorPlaces_.end() ? appendExtendedColor(color) : it->second;
+double OdDgDatabase::getLineStyleScale() { return openDesignFileHeader()->getLineStyleScale(); }
+
+bool OdDgDatabase::getHeaderOptionBit0() { return openDesignFileHeader()->getAmbientLightFlag(); }
+
+bool OdDgDatabase::getHeaderOptionBit1() { return openDesignFileHeader()->getSolarLightFlag(); }
+
+OdGePoint3d OdDgDatabase::getHeaderVector() { return openDesignFileHeader()->getSolarDirection(); }
+
+int OdDgDatabase::getHeaderSmallCount() { return openDesignFileHeader()->getValueAt9692(); }
+
+void OdDgDatabase::setDesignPoint1(const OdGePoint3d& point) {
+  openDesignFileHeader(kOdDgForWrite)->setDesignPoint1(point);
+}
+
+void OdDgDatabase::setDesignPoint2(const OdGePoint3d& point) {
+  openDesignFileHeader(kOdDgForWrite)->setDesignPoint2(point);
+}
+
+void OdDgDatabase::getHeaderColor(double& red, double& green, double& blue, double& intensity) {
+  const OdDgDesignFileHeader::Light light = openDesignFileHeader()->getAmbientColor();
+  red = light.red;
+  green = light.green;
+  blue = light.blue;
+  intensity = light.intensity;
 }

@@ -2,16 +2,17 @@
 #pragma once
 
 #include <deque>
+#include <map>
 #include <unordered_map>
 
+#include "dgn/source/db/OdDgExtendedColors.h"
 #include "dgn/source/db/OdDgNameIndex.h"
+#include "dgn/source/db/OdDgPlotSettings.h"
 #include "dgn/source/db/OdDgReferencedFiles.h"
 #include "dgn/source/db/OdDgSummaryInformation.h"
 #include "dgn/source/db/OdDgTransactions.h"
 #include "dgn/source/db/OdDgUnitsFormatter.h"
 #include "dgn/source/elements/OdDgElement.h"
-#include "dgn/source/io/OdDgRawRecord.h"
-#include "kit/graphics/OdDbPageSetup.h"
 
 class OdDgColorBookTable;
 class OdDgColorTable;
@@ -45,7 +46,7 @@ class OdDgRegAppTable;
 class OdDgSharedCellDefinitionTable;
 class OdDgTagDefinitionSetTable;
 class OdDgTextStyleTable;
-class OdDgUnreadParts;
+struct OdDgFileParts;
 class OdDgViewGroupTable;
 class OdDgWhiteMaterial;
 class OdDgn8FileController;
@@ -70,17 +71,24 @@ class OdDgDatabaseRecoveryPE : public OdRxObject {
 };
 OdSmartPtr<OdDgDatabaseRecoveryPE> getDatabaseRecoveryPE(const OdDgDatabase* database);  // or null
 
-class OdDgDatabase : public OdGiDrawable {
+class OdDgDatabase : public OdGiDrawable, public OdDgPlotSettings, public OdDgExtendedColors {
   ODRX_DECLARE(OdDgDatabase, OdGiDrawable)
   OdDgDatabase();
   OdDgDatabase(const OdDgDatabase&) = delete;
   ~OdDgDatabase() override;
+  OdGiId drawableId() const override { return &ownStub_; }
+  OdDgStub* getElementIdStub() { return &ownStub_; }  // its handle has all bits set
+  // For those who mustn't keep it alive: holds null once it has gone.
+  std::shared_ptr<OdDgDatabase* const> whileAlive() const { return self_; }
+  // What the devices that show it keep of it, for as long as one of them does.
+  std::weak_ptr<OdSmartPtr<OdGsModel>>& sharedGsModel() { return sharedGsModel_; }
 
   // --- files. Both raise errors; a file that can't be written stays as it was.
   void readFile(const OdString& path);
   void writeFile(const OdString& path);  // as V8
   const OdString& getFilename() const { return fileName_; }
-  int getFileVersion() const { return fileVersion_; }  // 8, or 7 after reading an older one
+  int getFileVersion(int* minor = nullptr) const;  // 8.0, or 7.0 after reading an older one
+  OdDgFileParts& fileParts() const { return *fileParts_; }
   // While a V8 file is being loaded; otherwise null.
   OdDgn8FileController* fileController() const { return fileController_; }
   void initializeNewDatabase(bool is3d);  // of a new design
@@ -115,6 +123,11 @@ class OdDgDatabase : public OdGiDrawable {
   void cloneElementsToOwner(const std::vector<OdDgElementId>& ids, OdDgElement* owner,
                             OdDgIdMapping& mapping, int duplicates = 1,
                             bool deferTranslation = false);
+  void cloneElementsWithinDatabase(const std::vector<OdDgElementId>& ids, OdDgElementId owner,
+                                   OdDgIdMapping& mapping, bool deferTranslation = false);
+
+  // Erases what carries nothing and what nothing uses. See OdDgMaintenance.h for the flags.
+  void runMaintenancePasses(uint32_t flags);
 
   // --- what belongs to no model: tables, view groups, shared cell definitions, …; in file order,
   // erased ones included
@@ -186,6 +199,9 @@ class OdDgDatabase : public OdGiDrawable {
   // table.
   OdDgElementId getLineStyleId(uint32_t entryId);
   OdDgElementId getLineStyleIdForDrawing(uint32_t entryId);
+  OdDgElementId getBuiltInLineStyle1() { return getLineStyleIdForDrawing(1); }
+  OdDgElementId getBuiltInLineStyle4() { return getLineStyleIdForDrawing(4); }
+  OdDgElementId getBuiltInLineStyle6() { return getLineStyleIdForDrawing(6); }
   OdDgLineStyleIds& lineStyleIds() { return *lineStyleIds_; }
 
   // --- models
@@ -194,14 +210,29 @@ class OdDgDatabase : public OdGiDrawable {
   void setActiveModelId(OdDgElementId model);  // eInvalidInput for something else
   OdDgElementId getActiveViewGroupId();
   OdDgElementId getViewGroupIdOfActiveModel();  // its first one; null when it has none
-  uint32_t getLastModelNumber() const { return fileHeader_.get<uint32_t>(308); }
-  void setLastModelNumber(uint32_t number) { fileHeader_.set(308, number); }
+  int getModelCount() const;
+  uint32_t getLastModelNumber() const;
+  void setLastModelNumber(uint32_t number);
+  uint32_t getDefaultModelNumber() const;
+  void setDefaultModelNumber(uint32_t number);
   OdDgModelUnitKind getWorkingUnitKind() const { return workingUnit_; }  // of all models
   void setWorkingUnitKindForAllModels(OdDgModelUnitKind kind);
 
-  // --- colours beyond the palette
-  const std::vector<OdCmColor>& extendedColors() const { return extendedColors_; }
-  uint32_t addExtendedColor(const OdCmColor& color);  // or the place of an equal one
+  // --- of the design file header
+  OdSmartPtr<OdDgDesignFileHeader> openDesignFileHeader(OdDgOpenMode mode = kOdDgForRead);
+  uint32_t getActiveLevelEntryId();
+  double getLineStyleScale();
+  void setDesignPoint1(const OdGePoint3d& point);
+  void setDesignPoint2(const OdGePoint3d& point);
+  bool getHeaderOptionBit0();  // there is ambient light
+  void getHeaderColor(double& red, double& green, double& blue, double& intensity);  // of that
+  bool getHeaderOptionBit1();     // the sun shines
+  OdGePoint3d getHeaderVector();  // towards it
+  int getHeaderSmallCount();
+
+  // --- for programs; no file keeps these
+  bool getOptionFlag() const { return optionFlag_; }
+  void setOptionFlag(bool on) { optionFlag_ = on; }
   // The kind of transparency in the top byte, 2 by alpha, and alpha in the lowest.
   uint32_t getTransparency() const { return transparency_; }
   void setTransparency(uint32_t value) { transparency_ = value; }
@@ -209,8 +240,6 @@ class OdDgDatabase : public OdGiDrawable {
 
   OdDgSummaryInformation& getSummaryInformation() { return summary_; }
   OdDgDocumentSummaryInformation& getDocumentSummaryInformation() { return documentSummary_; }
-  OdSmartPtr<OdDgDesignFileHeader> openDesignFileHeader(OdDgOpenMode mode = kOdDgForRead);
-  OdDbPageSetup& pageSetup() { return pageSetup_; }
   const OdDgUnitsFormatter& getUnitsFormatter() const { return unitsFormatter_; }
   OdDgHostAppServices& getHostAppServices() const { return *services_; }
   void setHostAppServices(OdDgHostAppServices* services);
@@ -223,6 +252,7 @@ class OdDgDatabase : public OdGiDrawable {
   void addTransactionReactor(OdDgTransactionReactor* r) { transactions_.addReactor(r); }
   void removeTransactionReactor(OdDgTransactionReactor* r) { transactions_.removeReactor(r); }
   void disableUndoRecording(bool disable) { transactions_.disableUndoRecording(disable); }
+  OdDgUndoFiler* getUndoFiler() { return transactions_.getUndoFiler(); }  // null while disabled
   OdDgTransactions& transactions() { return transactions_; }
 
   void addReactor(OdDgDatabaseReactor* reactor) { reactors_.add(reactor); }
@@ -237,15 +267,18 @@ class OdDgDatabase : public OdGiDrawable {
  private:
   friend class OdDgQuietChanges;
   friend class OdDgReferencedFiles;
+  friend class OdDgSharedCellDefinitionTable;
   friend class OdDgn8FileController;
   OdDgStub* stub(uint64_t handle);
   void reserveHandle(uint64_t handle);
   template <class T>
   OdSmartPtr<T> builtIn(int number);
-  uint32_t appendExtendedColor(const OdCmColor& color);
 
   OdDgReferencedFiles referencedFiles_{*this};
 
+  const std::shared_ptr<OdDgDatabase*> self_ = std::make_shared<OdDgDatabase*>(this);
+  std::weak_ptr<OdSmartPtr<OdGsModel>> sharedGsModel_;
+  OdDgStub ownStub_;
   std::deque<OdDgStub> stubs_;  // their addresses never change
   std::unordered_map<uint64_t, OdDgStub*> byHandle_;
   uint64_t nextHandle_ = 1;
@@ -258,18 +291,13 @@ class OdDgDatabase : public OdGiDrawable {
   std::unique_ptr<OdDgLineStyleIds> lineStyleIds_;
   std::unique_ptr<OdDgMaterialPalettes> materialPalettes_;
   OdDgModelUnitKind workingUnit_;
-  std::vector<OdCmColor> extendedColors_;
-  std::unordered_map<uint32_t, uint32_t> extendedColorPlaces_;
+  double definitionsScale_ = 1;  // of shared cells
   uint32_t transparency_ = 0;
+  bool optionFlag_ = true;
 
-  // Three records that a file has beside its elements.
-  OdDgRawRecord fileHeader_;
-  std::vector<uint8_t> settings_, modelFragment_;
-  std::map<OdString, std::vector<uint8_t>> propertySets_;  // the two summaries, as they were read
-  std::unique_ptr<OdDgUnreadParts> unreadParts_;
+  std::unique_ptr<OdDgFileParts> fileParts_;
   OdDgSummaryInformation summary_;
   OdDgDocumentSummaryInformation documentSummary_;
-  OdDbPageSetup pageSetup_;
   OdStaticRxObject<OdDgUnitsFormatter> unitsFormatter_;
   OdString fileName_;
   int fileVersion_ = 8;

@@ -130,6 +130,8 @@ OdSmartPtr<OdDgNonModelElementCollection> OdDgDatabase::getNonModelElementCollec
 void registerDgCollections() {
   OdRxClass::registerClass<OdDgSharedCellDefinitionTable>("OdDgSharedCellDefinitionTable");
   OdRxClass::registerClass<OdDgTagDefinitionSetTable>("OdDgTagDefinitionSetTable");
+  OdRxClass::registerClass<OdDgTagDefinition>("OdDgTagDefinition");
+  OdRxClass::registerClass<OdDgTagDefinitionDgnStore>("OdDgTagDefinitionDgnStore");
   OdRxClass::registerClass<OdDgViewGroupTable>("OdDgViewGroupTable");
   OdRxClass::registerClass<OdDgNamedViewTable>("OdDgNamedViewTable");
   OdRxClass::registerClass<OdDgLinkSetTable>("OdDgLinkSetTable");

@@ -54,14 +54,14 @@ void OdDgDesignFileHeader::setTextSettings(const TextStyleData& settings) {
   std::copy(out.bytes.begin(), out.bytes.end(), record_.bytes.begin() + kTextSettings);
 }
 
-OdDgDesignFileHeader::LineStyleInfo OdDgDesignFileHeader::getLineStyleInfo() const {
-  LineStyleInfo info;
+OdDgLineStyleInfo OdDgDesignFileHeader::getLineStyleInfo() const {
+  OdDgLineStyleInfo info;
   info.entryId = record_.get<uint32_t>(kLineStyle);
   for (size_t i = 0; i < 4; ++i) info.values[i] = record_.get<double>(kLineStyleValues + 8 * i);
   return info;
 }
 
-void OdDgDesignFileHeader::setLineStyleInfo(const LineStyleInfo& info) {
+void OdDgDesignFileHeader::setLineStyleInfo(const OdDgLineStyleInfo& info) {
   prepareWrite();
   record_.set(kLineStyle, info.entryId);
   for (size_t i = 0; i < 4; ++i) record_.set(kLineStyleValues + 8 * i, info.values[i]);

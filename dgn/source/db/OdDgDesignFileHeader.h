@@ -6,6 +6,12 @@
 #include "dgn/source/io/OdDgRawRecord.h"
 #include "dgn/source/tables/TextStyleData.h"
 
+// The line style that new elements get, with four values of its own.
+struct OdDgLineStyleInfo {
+  uint32_t entryId = 0;
+  double values[4] = {};
+};
+
 class OdDgDesignFileHeader : public OdDgElement {
   ODDG_ELEMENT(OdDgDesignFileHeader, OdDgElement, OdDgType::kDesignFileHeader, 0)
   OdDgDesignFileHeader();
@@ -19,13 +25,8 @@ class OdDgDesignFileHeader : public OdDgElement {
   ODDG_RECORD_POINT(DesignPoint1, record_, 144)
   ODDG_RECORD_POINT(DesignPoint2, record_, 168)
 
-  // The line style that new elements get, with four values of its own.
-  struct LineStyleInfo {
-    uint32_t entryId = 0;
-    double values[4] = {};
-  };
-  LineStyleInfo getLineStyleInfo() const;
-  void setLineStyleInfo(const LineStyleInfo& info);
+  OdDgLineStyleInfo getLineStyleInfo() const;
+  void setLineStyleInfo(const OdDgLineStyleInfo& info);
 
   // --- lights
   ODDG_RECORD_BIT(AmbientLight, record_, 5480, 0)
@@ -84,6 +85,8 @@ class OdDgDesignFileHeader : public OdDgElement {
   void setTextAt2776(const OdString& text) { setText(2776, text); }
   OdString getTextAt3854() const { return getText(3854); }
   void setTextAt3854(const OdString& text) { setText(3854, text); }
+  OdString getTextAt3854B() const { return getText(3854); }
+  void setTextAt3854B(const OdString& text) { setText(3854, text); }
   OdString getBackgroundImageName() const;
   void setBackgroundImageName(const OdString& name);
 

@@ -1,6 +1,8 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 
+#include <QDirIterator>
 #include <QFileInfo>
+#include <QStandardPaths>
 #include <cstdarg>
 
 #include "dgn/source/fonts/OdRscFont.h"
@@ -11,6 +13,27 @@
 
 ODRX_DEFINE(OdDgHostAppServices)
 
+// The bare name wins over the folders that the design remembers.
+static OdString findBeside(const OdString& folder, const OdString& name, const OdString& bare,
+                           bool isDesign) {
+  for (const OdString& path : {bare, name}) {
+    if (const OdString found = odFindFile(path, folder); !found.isEmpty()) return found;
+    if (!isDesign) continue;
+    if (const OdString found = odFindFile(path + ".dgn", folder); !found.isEmpty()) return found;
+  }
+  return {};
+}
+
+// Systems keep their fonts in folders below the ones that they name.
+static OdString findInstalledFont(OdString name) {
+  if (!name.endsWith(".ttf", Qt::CaseInsensitive) && !name.endsWith(".ttc", Qt::CaseInsensitive))
+    name += ".ttf";
+  for (const QString& folder : QStandardPaths::standardLocations(QStandardPaths::FontsLocation))
+    for (QDirIterator it(folder, QDir::Files, QDirIterator::Subdirectories); it.hasNext();)
+      if (it.next(); odEqualNoCase(it.fileName(), name)) return it.filePath();
+  return {};
+}
+
 OdString OdDgHostAppServices::findFile(const OdString& fileName, OdRxObject* database,
                                        FindFileHint hint) {
   OdString name = fileName;
@@ -19,17 +42,21 @@ OdString OdDgHostAppServices::findFile(const OdString& fileName, OdRxObject* dat
     if (hint == kFontFile || hint == kCompiledShapeFile) name += ".shx";
   }
   if (const OdString given = odFindFile(name); !given.isEmpty()) return given;
-  const bool isReferredTo = hint == kXRefDrawing || hint == kEmbeddedImageFile;
-  QStringList folders;
-  if (!isReferredTo) folders = qEnvironmentVariable("VUR_DG").split(';', Qt::SkipEmptyParts);
-  if (database && database->isKindOf(OdDgDatabase::rxClass()) && hint != kTrueTypeFontFile)
-    folders += QFileInfo(static_cast<OdDgDatabase*>(database)->getFilename()).path();
-  for (const OdString& folder : folders) {
-    if (const OdString found = odFindFile(name, folder); !found.isEmpty()) return found;
-    if (hint != kXRefDrawing) continue;
-    if (const OdString found = odFindFile(name + ".dgn", folder); !found.isEmpty()) return found;
-  }
-  return isReferredTo ? OdString() : OdDbBaseHostAppServices::findFile(name, database, hint);
+  const OdString bare = name.mid(std::max(name.lastIndexOf('/'), name.lastIndexOf('\\')) + 1);
+  if (const OdString here = odFindFile(bare, "."); !here.isEmpty()) return here;
+
+  const auto design = OdDgDatabase::cast(database);
+  const OdString beside = design ? QFileInfo(design->getFilename()).path() : OdString();
+  if (design && (hint == kXRefDrawing || hint == kEmbeddedImageFile))
+    return findBeside(beside, name, bare, hint == kXRefDrawing);
+  QStringList folders = qEnvironmentVariable("VUR_DG").split(';', Qt::SkipEmptyParts);
+  if (design && hint != kTrueTypeFontFile) folders += beside;
+  for (const OdString& folder : folders)
+    if (const OdString found = findBeside(folder, name, bare, false); !found.isEmpty())
+      return found;
+  const OdString found = OdDbBaseHostAppServices::findFile(name, database, hint);
+  const bool isFont = hint == kFontFile || hint == kTrueTypeFontFile;
+  return found.isEmpty() && isFont ? findInstalledFont(bare) : found;
 }
 
 OdString OdDgHostAppServices::getMessageText(int code, ...) {
@@ -47,15 +74,15 @@ OdDgDatabasePtr OdDgHostAppServices::createDatabase(Content content) {
   const OdDgDatabasePtr database = databaseClass()->create();
   database->setHostAppServices(this);
   if (content != kEmpty) database->initializeNewDatabase(content == k3dDesign);
-  if (colorTableFile.isEmpty()) {
+  if (getColorTableFile().isEmpty()) {
     loadDefaultColorTable({});
-  } else if (const OdString path = findFile(colorTableFile); !path.isEmpty()) {
+  } else if (const OdString path = findFile(getColorTableFile()); !path.isEmpty()) {
     loadDefaultColorTable(path);
   }
   return database;
 }
 
-OdDgDatabasePtr OdDgHostAppServices::readFile(const OdString& path) {
+OdDgDatabasePtr OdDgHostAppServices::readFile(const OdString& path, OdDgOpenMode) {
   const OdDgDatabasePtr database = createDatabase();
   database->readFile(path);
   return database;
@@ -75,7 +102,7 @@ OdSmartPtr<OdGsDevice> OdDgHostAppServices::loadGsModule(OdRxObject*, OdRxObject
 const OdDgLineStyleDefRscMap& OdDgHostAppServices::createRscLineStyleMap() {
   if (!lineStyleResources_) {
     const auto resources = std::make_shared<OdDgLineStyleDefRscMap>();
-    for (const OdString& file : symbolResourceFiles)
+    for (const OdString& file : getSymbolResourceFiles())
       if (const OdString path = findFile(file); !path.isEmpty()) resources->loadResourceFile(path);
     lineStyleResources_ = resources;
   }
@@ -85,10 +112,10 @@ const OdDgLineStyleDefRscMap& OdDgHostAppServices::createRscLineStyleMap() {
 OdDgRscFontMap& OdDgHostAppServices::createRscFontMap() {
   if (!fontResources_) {
     QStringList paths;
-    for (const OdString& file : QStringList(defaultResourceFile) + symbolResourceFiles)
+    for (const OdString& file : QStringList(getDefaultResourceFile()) + getSymbolResourceFiles())
       if (const OdString path = findFile(file, nullptr, kFontFile); !path.isEmpty()) paths += path;
     fontResources_ = std::make_shared<OdDgRscFontMap>();
-    fontResources_->rebuild(paths, defaultFontName);
+    fontResources_->rebuild(paths, getDefaultFontName());
   }
   return *fontResources_;
 }

@@ -9,33 +9,62 @@ class OdDgRscFontMap;
 
 class OdDgHostAppServices : public OdDbBaseHostAppServices {
   ODRX_DECLARE(OdDgHostAppServices, OdDbBaseHostAppServices)
-  OdString defaultFontName = "CHAR_FAST_FONT";
-  OdString defaultResourceFile = "ustation.rsc";
-  QStringList symbolResourceFiles;  // with fonts and line styles
-  QStringList imageFolders;  // for the pictures of materials, and where else to look for them
-  QStringList fallbackImageFolders;
-  QStringList materialPaletteFolders, materialAssignmentFolders;
-  QStringList materialPalettes;  // for designs that assign no materials
-  OdString colorTableFile;       // for designs without a colour table
-  int surfaceRuleLines = 10;     // of surfaces that don't tell
-  bool openReferences = true;
-  bool remapColors = true;              // of elements that are copied into another design
-  bool viewDependentWireframe = false;  // solids are shown by their edges, as each view sees them
-  bool showActiveLevel = false;         // even when it is switched off
-  bool moveTags = true;                 // with the elements that they belong to
+  // --- settings. A list is answered behind the one that is given.
+#define ODDG_SETTING(Type, Name, usual)              \
+ private:                                            \
+  Type Name##_ = usual;                              \
+                                                     \
+ public:                                             \
+  virtual Type get##Name() const { return Name##_; } \
+  virtual void set##Name(const Type& value) { Name##_ = value; }
+#define ODDG_LIST_SETTING(Name)                                                                    \
+ private:                                                                                          \
+  QStringList Name##_;                                                                             \
+                                                                                                   \
+ public:                                                                                           \
+  virtual QStringList get##Name(const QStringList& before = {}) const { return before + Name##_; } \
+  virtual void set##Name(const QStringList& list) { Name##_ = list; }
+  ODDG_SETTING(OdString, DefaultFontName, "CHAR_FAST_FONT")
+  ODDG_SETTING(OdString, DefaultResourceFile, "ustation.rsc")
+  ODDG_LIST_SETTING(SymbolResourceFiles)        // with fonts and line styles
+  ODDG_LIST_SETTING(StringList2)                // folders with the pictures of materials
+  ODDG_LIST_SETTING(StringList3)                // where else to look for them
+  ODDG_LIST_SETTING(StringList4)                // folders with material palettes
+  ODDG_LIST_SETTING(StringList5)                // folders with material assignment files
+  ODDG_LIST_SETTING(StringList6)                // the palettes of designs that assign no materials
+  ODDG_SETTING(OdString, ColorTableFile, {})    // for designs without a colour table
+  ODDG_SETTING(int, SurfaceRuleLines, 10)       // of surfaces that don't tell
+  ODDG_SETTING(bool, ReferenceFlag, true)       // the files of references are opened
+  ODDG_SETTING(bool, ColorRemapFlag, true)      // copies in another design get the nearest colours
+  ODDG_SETTING(bool, SolidDrawingFlag, false)   // by their edges, as each view sees them
+  ODDG_SETTING(bool, VisibilityFlag, false)     // the active level is shown even when it is off
+  ODDG_SETTING(bool, TagAssociationFlag, true)  // tags move with their elements
 
   // For programs that read them; nothing here does.
-  int integerSettings[2] = {180, 88};
-  uint16_t shortSettings[6] = {3, 5, 2, 119, 4, 100};
-  OdString stringSetting;
-  bool flag3 = true;
+  ODDG_SETTING(int, IntegerSetting1, 180)
+  ODDG_SETTING(int, IntegerSetting2, 88)
+  ODDG_SETTING(uint16_t, ShortSetting1, 3)
+  ODDG_SETTING(uint16_t, ShortSetting2, 5)
+  ODDG_SETTING(uint16_t, ShortSetting3, 2)
+  ODDG_SETTING(uint16_t, ShortSetting4, 119)
+  ODDG_SETTING(uint16_t, ShortSetting5, 4)
+  ODDG_SETTING(uint16_t, ShortSetting6, 100)
+  ODDG_SETTING(OdString, StringSetting, {})
+  ODDG_SETTING(bool, Flag3, true)
+#undef ODDG_SETTING
+#undef ODDG_LIST_SETTING
+
+  virtual OdString getSubstituteFontName() const { return getDefaultFontName(); }
+  OdString getPreferableFont(const OdString&, FontType) override { return getSubstituteFontName(); }
+  virtual void releaseProgressMeter(OdDbHostAppProgressMeter&) {}
 
   static OdString getProductName() { return "Kelmo"; }
   static OdString getCompanyName() { return "Kelmo"; }
   static OdString getVersionText() { return "4.03"; }
 
-  // As given, in the folders of the environment variable "VUR_DG", beside the database's file and
-  // where the platform looks. What a design refers to is only looked for beside it.
+  // As given, or by its bare name: in the current folder, in those of the environment variable
+  // "VUR_DG", beside the database's file and where the platform looks. What a design refers to is
+  // looked for beside it in place of all these.
   OdString findFile(const OdString& fileName, OdRxObject* database = nullptr,
                     FindFileHint hint = kDefault) override;
 
@@ -47,7 +76,10 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   // Of the databases that are made here; 63 there for a class of something else.
   virtual OdRxClass* databaseClass() const { return OdDgDatabase::rxClass(); }
   OdDgDatabasePtr createDatabase(Content content = kEmpty);
-  OdDgDatabasePtr readFile(const OdString& path);
+  OdDgDatabasePtr readFile(const OdString& path, OdDgOpenMode mode = kOdDgForRead);
+  bool readThumbnail(const OdString& path, std::vector<uint8_t>& bitmap) const {
+    return readDgnFileThumbnail(path, bitmap);
+  }
 
   // A device of the first graphics module that the host has; null when it has none, and when the
   // flags 2 and 4 are both set. eNotThatKindOfClass for a module of that name which is something

@@ -1,9 +1,12 @@
 #include "dgn/source/db/OdDgIdMapping.h"
 
 #include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
+#include "dgn/source/tables/OdDgTable.h"
 
 ODRX_DEFINE(OdDgIdMapping)
+ODRX_DEFINE(OdDgIdMappingIter)
 
 void OdDgIdMapping::assign(const OdDgIdPair& pair) {
   if (pair.key.isNull()) throw OdError(eNullObjectId);
@@ -43,10 +46,12 @@ OdDgElementId OdDgIdMapping::findOriginal(OdDgElementId copy) const {
                                                                                  : it->second;
 }
 
-OdDgIdMappingIter OdDgIdMapping::newIterator() const { return OdDgIdMappingIter(*this); }
+OdSmartPtr<OdDgIdMappingIter> OdDgIdMapping::newIterator() const {
+  return odNew<OdDgIdMappingIter>(*this);
+}
 
 void OdDgIdMappingIter::skipDeleted() {
-  while (!done() && mapping_.pairs_[at_].key.isNull()) ++at_;
+  while (!done() && mapping_->pairs_[at_].key.isNull()) ++at_;
 }
 
 void OdDgIdMappingIter::start() {
@@ -60,17 +65,38 @@ void OdDgIdMappingIter::next() {
   skipDeleted();
 }
 
-const OdDgIdPair& OdDgIdMappingIter::getMap() const {
-  if (done()) throw OdError(eOutOfRange);
-  return mapping_.pairs_[at_];
+bool OdDgIdMappingIter::getMap(OdDgIdPair& pair) const {
+  if (!done()) pair = mapping_->pairs_[at_];
+  return !done();
 }
 
 // --- translation
 
-uint64_t translateHandleByIdMapping(uint64_t handle, const OdDgIdMapping& mapping) {
-  if (!mapping.origDb()) return handle;
-  const OdDgElementId copy = mapping.findCopy(mapping.origDb()->getElementId(handle));
-  return copy.isNull() ? handle : copy.getHandle();
+uint64_t translateHandleByIdMapping(uint64_t handle, const OdDgIdMapping& mapping,
+                                    bool zeroIfUnmapped) {
+  const OdDgDatabase* from = mapping.origDb();
+  const OdDgElementId copy = from ? mapping.findCopy(from->getElementId(handle)) : OdDgElementId();
+  return copy.isNull() && !zeroIfUnmapped ? handle : copy.getHandle();
+}
+
+OdDgElementId findRecordByEntryId(const OdDgDatabase& database, int tableKind, uint32_t entryId) {
+  if (tableKind == OdDgKind::kLineStyles && !odDgIsCustomLineStyle(entryId)) return {};
+  const auto table = OdDgTable::cast(database.openTable(OdDgType::kTable, tableKind));
+  return table ? table->getAt(entryId) : OdDgElementId();
+}
+
+uint32_t translateEntryId(int tableKind, uint32_t entryId, const OdDgIdMapping& mapping) {
+  if (!mapping.origDb()) return entryId;
+  const OdDgElementId original = findRecordByEntryId(*mapping.origDb(), tableKind, entryId);
+  const auto copy = mapping.findCopy(original).open<OdDgTableRecord>();
+  return copy ? copy->getEntryId() : entryId;
+}
+
+uint32_t translateModelEntryId(uint32_t number, const OdDgIdMapping& mapping) {
+  if (!mapping.origDb()) return number;
+  const auto copy =
+      mapping.findCopy(mapping.origDb()->getModelTable()->getAt(number)).open<OdDgModel>();
+  return copy ? copy->getEntryId() : number;
 }
 
 uint32_t translateColorIndexByIdMapping(uint32_t index, OdDgIdMapping& mapping) {
@@ -80,7 +106,7 @@ uint32_t translateColorIndexByIdMapping(uint32_t index, OdDgIdMapping& mapping) 
     return index < kDgByCell && isValidColorIndex(from, index)
                ? (to->addExtendedColor(getColorByIndex(from, index)) + 1) << 8
                : index;
-  if (!from->getHostAppServices().remapColors) return index;
+  if (!from->getHostAppServices().getColorRemapFlag()) return index;
   if (!mapping.palette_) {
     const OdDgPalette &own = getColorPalette(from), &other = getColorPalette(to);
     mapping.palette_.emplace();

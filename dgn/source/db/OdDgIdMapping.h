@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "dgn/source/elements/OdDgElementId.h"
+#include "dgn/source/elements/OdDgElementTypes.h"
 
 struct OdDgIdPair {
   OdDgElementId key, value;        // the original and what stands for it, null while nothing does
@@ -34,12 +35,19 @@ class OdDgIdMapping : public OdRxObject {
   bool del(OdDgElementId key);                      // false likewise
   OdDgElementId findCopy(OdDgElementId key) const;  // null when there is none
   OdDgElementId findOriginal(OdDgElementId copy) const;  // likewise
-  OdDgIdMappingIter newIterator() const;
+  OdSmartPtr<OdDgIdMappingIter> newIterator() const;
 
   // The first copying tells them, unless the destination was set before it.
   OdDgDatabase* origDb() const { return from_; }
   OdDgDatabase* destDb() const { return to_ ? to_ : from_; }
   void setDestDb(OdDgDatabase* database) { to_ = database; }
+  int getDuplicateRecordRule() const { return duplicates_; }
+  OdDgElementId getOwnerId() const { return owner_; }  // of the first copies
+
+  // With the first one, elements that are asked for a copy for another design answer themselves.
+  enum Context { kSharesElements = 6, kCopies = 8, kCopiesIntoAnotherDesign = 11 };
+  int getContext() const { return context_; }
+  void setContext(int context) { context_ = context; }
 
  private:
   friend class OdDgIdMappingIter;
@@ -52,7 +60,8 @@ class OdDgIdMapping : public OdRxObject {
   mutable size_t originalsSeen_ = 0;
 
   OdDgDatabase *from_ = nullptr, *to_ = nullptr;
-  int duplicates_ = kOdDgKeepExisting;
+  int duplicates_ = kOdDgKeepExisting, context_ = kCopies;
+  OdDgElementId owner_;
   std::optional<std::array<uint8_t, 256>> palette_;  // entries of the other one's
 
   struct Copy {
@@ -65,20 +74,37 @@ class OdDgIdMapping : public OdRxObject {
 using OdDgIdMappingPtr = OdSmartPtr<OdDgIdMapping>;
 
 // The pairs in the order in which their keys came in, those that come in meanwhile included.
-class OdDgIdMappingIter {
- public:
-  explicit OdDgIdMappingIter(const OdDgIdMapping& mapping) : mapping_(mapping) { start(); }
+class OdDgIdMappingIter : public OdRxObject {
+  ODRX_DECLARE(OdDgIdMappingIter, OdRxObject)
+  explicit OdDgIdMappingIter(const OdDgIdMapping& mapping) : mapping_(&mapping) { start(); }
   void start();
-  bool done() const { return at_ >= mapping_.pairs_.size(); }
-  void next();                       // eOutOfRange at the end
-  const OdDgIdPair& getMap() const;  // likewise
+  bool done() const { return at_ >= mapping_->pairs_.size(); }
+  void next();                          // eOutOfRange at the end
+  bool getMap(OdDgIdPair& pair) const;  // false there
 
  private:
   void skipDeleted();
-  const OdDgIdMapping& mapping_;
+  const OdSmartPtr<const OdDgIdMapping> mapping_;
   size_t at_ = 0;
 };
 
 // What a copy has to name where its original names this: the same where there is no copy of it.
-uint64_t translateHandleByIdMapping(uint64_t handle, const OdDgIdMapping& mapping);
+uint64_t translateHandleByIdMapping(uint64_t handle, const OdDgIdMapping& mapping,
+                                    bool zeroIfUnmapped = false);
+uint32_t translateModelEntryId(uint32_t number, const OdDgIdMapping& mapping);
+uint32_t translateEntryId(int tableKind, uint32_t entryId, const OdDgIdMapping& mapping);
+#define ODDG_TRANSLATE(Name, tableKind)                                                      \
+  inline uint32_t translate##Name##EntryId(uint32_t entryId, const OdDgIdMapping& mapping) { \
+    return translateEntryId(OdDgKind::tableKind, entryId, mapping);                          \
+  }
+ODDG_TRANSLATE(Level, kLevels)
+ODDG_TRANSLATE(LevelFilter, kLevelFilters)
+ODDG_TRANSLATE(LineStyle, kLineStyles)
+ODDG_TRANSLATE(TextStyle, kTextStyles)
+ODDG_TRANSLATE(DimStyle, kDimStyles)
+ODDG_TRANSLATE(Font, kFonts)
+#undef ODDG_TRANSLATE
 uint32_t translateColorIndexByIdMapping(uint32_t index, OdDgIdMapping& mapping);
+
+// The record that elements mean by an entry id; null for a built-in line style too.
+OdDgElementId findRecordByEntryId(const OdDgDatabase& database, int tableKind, uint32_t entryId);

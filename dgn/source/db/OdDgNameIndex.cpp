@@ -7,7 +7,7 @@ OdDgElementId OdDgNameIndex::find(const std::vector<OdDgElementId>& list, int ty
   for (; entered_ < list.size(); ++entered_) {
     const OdDgElementId id = list[entered_];
     const OdDgElementPtr e = id.openElement(kOdDgForRead, true);
-    const OdString own = e ? e->getStringLinkage(1) : OdString();
+    const OdString own = e ? e->getLookupName() : OdString();
     if (!own.isEmpty()) named_[{e->getElementType(), own.toCaseFolded()}].push_back(id);
   }
   const auto it = named_.find({type, name.toCaseFolded()});

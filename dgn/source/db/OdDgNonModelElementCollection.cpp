@@ -5,8 +5,7 @@
 
 ODRX_DEFINE(OdDgNonModelElementCollection)
 
-// That it is one of the design's tables, or one of those that a table lists.
-static bool isTaken(const OdDgElement& element) {
+bool isListedByATable(const OdDgElement& element) {
   if (const auto table = OdDgTable::cast(&element)) return table->isMainTable();
   if (element.isKindOf(OdDgProxyElement::rxClass())) return false;
   using namespace OdDgKind;
@@ -34,7 +33,7 @@ OdDgElementIteratorPtr OdDgNonModelElementCollection::createIterator(bool atBegi
                                                                      bool skipErased) const {
   const auto isMember = [](OdDgElementId id) {
     const OdDgElementPtr element = id.openElement(kOdDgForRead, true);
-    return element && !isTaken(*element);
+    return element && !isListedByATable(*element);
   };
   return odNew<OdDgElementIterator>(database_.nonModelElements(), nullptr, atBeginning, skipErased,
                                     isMember);

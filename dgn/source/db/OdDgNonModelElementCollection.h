@@ -13,3 +13,6 @@ class OdDgNonModelElementCollection : public OdRxObject {
  private:
   OdDgDatabase& database_;
 };
+
+// That it is one of the design's tables, or one of those that a table lists.
+bool isListedByATable(const OdDgElement& element);

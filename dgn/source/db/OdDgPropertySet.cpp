@@ -14,7 +14,7 @@ constexpr int64_t k1970 = 116444736000000000, kPerMillisecond = 10000;  // file 
 
 int codePageOf(const Values& values, int otherwise) {
   const auto it = values.find(kCodePage);
-  const int64_t* page = it == values.end() ? nullptr : std::get_if<int64_t>(&it->second.value);
+  const int64_t* page = it == values.end() ? nullptr : std::get_if<int64_t>(&it->second.value());
   return page ? int(*page & 0xFFFF) : otherwise;
 }
 
@@ -54,51 +54,52 @@ struct Place {
 Property readValue(Place& place, int codePage) {
   OdByteReader& in = place.in;
   Property p{uint16_t(in.u32()), {}};
-  switch (p.type) {
+  switch (p.getType()) {
     case Property::kInt16:
     case Property::kUInt16:
-      p.value = int64_t(in.i16());
+      p.setValue(int64_t(in.i16()));
       break;
     case Property::kInt32:
     case Property::kUInt32:
-      p.value = int64_t(in.i32());
+      p.setValue(int64_t(in.i32()));
       break;
     case Property::kFloat:
-      p.value = double(in.f32());
+      p.setValue(double(in.f32()));
       break;
     case Property::kDouble: {
       const double v = in.f64();
-      p.value = std::isnormal(v) ? v : 0;
+      p.setValue(std::isnormal(v) ? v : 0);
       break;
     }
     case Property::kBool:
-      p.value = int64_t(in.u16() != 0);
+      p.setValue(int64_t(in.u16() != 0));
       break;
     case Property::kInt64:
     case Property::kUInt64:
     case Property::kFileTime:
-      p.value = in.i64();
+      p.setValue(in.i64());
       break;
     case Property::kNarrowString:
-      p.value = decode(in.part(in.u32()), codePage);
+      p.setValue(decode(in.part(in.u32()), codePage));
       break;
     case Property::kString: {
       const OdByteReader units = in.part(uint64_t(in.u32()) * 2);  // the last one only ends it
-      p.value = units.size() ? decodeWide(units.slice(0, units.size() - 2)) : OdString();
+      p.setValue(units.size() ? decodeWide(units.slice(0, units.size() - 2)) : OdString());
       break;
     }
     default: {
-      const OdByteReader bytes = in.part(p.type == Property::kBlob ? in.u32() : place.size - 4);
-      p.value = std::vector<uint8_t>(bytes.data(), bytes.data() + bytes.size());
+      const OdByteReader bytes =
+          in.part(p.getType() == Property::kBlob ? in.u32() : place.size - 4);
+      p.setValue(std::vector<uint8_t>(bytes.data(), bytes.data() + bytes.size()));
     }
   }
   return p;
 }
 
 void writeValue(OdByteWriter& out, const Property& p, int codePage) {
-  out.u32(p.type);
-  if (const auto* n = std::get_if<int64_t>(&p.value)) {
-    switch (p.type) {
+  out.u32(p.getType());
+  if (const auto* n = std::get_if<int64_t>(&p.value())) {
+    switch (p.getType()) {
       case Property::kInt64:
       case Property::kUInt64:
       case Property::kFileTime:
@@ -109,16 +110,16 @@ void writeValue(OdByteWriter& out, const Property& p, int codePage) {
         return out.i32(int32_t(*n));
     }
   }
-  if (const auto* d = std::get_if<double>(&p.value))
-    return p.type == Property::kFloat ? out.f32(float(*d)) : out.f64(*d);
-  if (const auto* s = std::get_if<OdString>(&p.value)) {
-    const bool narrow = p.type == Property::kNarrowString;
+  if (const auto* d = std::get_if<double>(&p.value()))
+    return p.getType() == Property::kFloat ? out.f32(float(*d)) : out.f64(*d);
+  if (const auto* s = std::get_if<OdString>(&p.value())) {
+    const bool narrow = p.getType() == Property::kNarrowString;
     const QByteArray bytes = encode(*s, narrow ? codePage : kUtf16);
     out.u32(uint32_t(narrow ? bytes.size() : bytes.size() / 2));
     return out.put(bytes.constData(), size_t(bytes.size()));
   }
-  const auto& bytes = std::get<std::vector<uint8_t>>(p.value);
-  if (p.type == Property::kBlob) out.u32(uint32_t(bytes.size()));
+  const auto& bytes = std::get<std::vector<uint8_t>>(p.value());
+  if (p.getType() == Property::kBlob) out.u32(uint32_t(bytes.size()));
   out.put(bytes.data(), bytes.size());
 }
 
@@ -162,6 +163,7 @@ Values readValues(std::map<uint32_t, Place> places, int codePage, uint64_t strea
   uint64_t size = 0;
   for (auto& [id, place] : places) {  // the code page comes first
     values[id] = readValue(place, codePageOf(values, codePage));
+    values[id].setId(id);
     size += place.in.tell();
     if (size > streamSize) throw OdError(eInvalidInput);
   }
@@ -273,6 +275,7 @@ const OdDgPropertyValue* OdDgPropertySet::getProperty(uint32_t id) const {
 
 void OdDgPropertySet::store(uint32_t id, const OdDgPropertyValue& value) {
   values_[id] = value;
+  values_[id].setId(id);
   modified_ = true;
 }
 
@@ -280,15 +283,15 @@ void OdDgPropertySet::remove(uint32_t id) { modified_ |= values_.erase(id) > 0; 
 
 OdString OdDgPropertySet::text(uint32_t id) const {
   const Property* p = getProperty(id);
-  const OdString* s = p ? std::get_if<OdString>(&p->value) : nullptr;
+  const OdString* s = p ? std::get_if<OdString>(&p->value()) : nullptr;
   return s ? *s : OdString();
 }
 
 int64_t OdDgPropertySet::number(uint32_t id, bool wide) const {
   const Property* p = getProperty(id);
-  const int64_t* n = p ? std::get_if<int64_t>(&p->value) : nullptr;
-  const bool isWide = p && (p->type == Property::kInt64 || p->type == Property::kUInt64 ||
-                            p->type == Property::kFileTime);
+  const int64_t* n = p ? std::get_if<int64_t>(&p->value()) : nullptr;
+  const bool isWide = p && (p->getType() == Property::kInt64 || p->getType() == Property::kUInt64 ||
+                            p->getType() == Property::kFileTime);
   return n && isWide == wide ? *n : 0;
 }
 

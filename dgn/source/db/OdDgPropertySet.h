@@ -8,7 +8,8 @@
 #include "kit/runtime/OdBytes.h"
 #include "kit/runtime/OdString.h"
 
-struct OdDgPropertyValue {
+class OdDgPropertyValue {
+ public:
   // What files have for it; values of other types are carried as bytes.
   enum Type : uint16_t {
     kInt16 = 2,
@@ -26,10 +27,23 @@ struct OdDgPropertyValue {
     kBlob = 71
   };
   using Value = std::variant<int64_t, double, OdString, std::vector<uint8_t>>;
-  uint16_t type = kInt32;
-  Value value;
+  OdDgPropertyValue(uint16_t type = kInt32, Value value = {})
+      : type_(type), value_(std::move(value)) {}
+  uint32_t getId() const { return id_; }  // that the set has given it
+  void setId(uint32_t id) { id_ = id; }
+  uint16_t getType() const { return type_; }
+  void setType(uint16_t type) { type_ = type; }
+  const Value& value() const { return value_; }
+  void setValue(Value value) { value_ = std::move(value); }
 
-  bool operator==(const OdDgPropertyValue& o) const { return type == o.type && value == o.value; }
+  bool operator==(const OdDgPropertyValue& o) const {
+    return type_ == o.type_ && value_ == o.value_;
+  }
+
+ private:
+  uint32_t id_ = 0;
+  uint16_t type_;
+  Value value_;
 };
 
 class OdDgPropertySet {

@@ -15,7 +15,7 @@ struct OdDgReferencedFiles::Files {
 OdDgDatabasePtr OdDgReferencedFiles::open(const OdString& given) {
   OdDgHostAppServices& services = database_.getHostAppServices();
   const OdString path = QFileInfo(given).canonicalFilePath();
-  if (given.isEmpty() || path.isEmpty() || !services.openReferences) return nullptr;
+  if (given.isEmpty() || path.isEmpty() || !services.getReferenceFlag()) return nullptr;
   std::shared_ptr<Files> files = shared_.lock();
   if (!files) {
     if (!own_) own_ = std::make_shared<Files>(Files{&database_, {}});

@@ -51,7 +51,7 @@ void OdDgSummaryInformation::setTotalEditingTime(int64_t milliseconds) {
 
 std::vector<uint8_t> OdDgSummaryInformation::getThumbnailBitmap() const {
   const Property* p = getProperty(kThumbnail);
-  const auto* bytes = p ? std::get_if<std::vector<uint8_t>>(&p->value) : nullptr;
+  const auto* bytes = p ? std::get_if<std::vector<uint8_t>>(&p->value()) : nullptr;
   if (!bytes || bytes->size() < 8) return {};
   OdByteReader in(*bytes);
   const uint32_t mark = in.u32(), format = in.u32();
@@ -94,6 +94,7 @@ std::vector<uint8_t> OdDgDocumentSummaryInformation::write() const {
 
 void OdDgDocumentSummaryInformation::setUserProperties(const std::vector<Named>& properties) {
   user_ = properties;
+  for (size_t i = 0; i < user_.size(); ++i) user_[i].value.setId(uint32_t(i + 2));
   modified_ = true;
 }
 
@@ -106,20 +107,18 @@ const Property* OdDgDocumentSummaryInformation::getUserProperty(const OdString& 
   return it == user_.end() ? nullptr : &it->value;
 }
 
-void OdDgDocumentSummaryInformation::setUserProperty(const OdString& name, const Property& value) {
-  const auto it = findNamed(user_, name);
-  if (it == user_.end())
-    user_.push_back({name, value});
+void OdDgDocumentSummaryInformation::setUserProperty(const OdString& name,
+                                                     const std::optional<Property>& value) {
+  std::vector<Named> all = user_;
+  const auto it = all.begin() + (findNamed(user_, name) - user_.begin());
+  if (it == all.end() && !value) return;
+  if (it == all.end())
+    all.push_back({name, *value});
+  else if (value)
+    it->value = *value;
   else
-    user_[size_t(it - user_.begin())].value = value;
-  modified_ = true;
-}
-
-void OdDgDocumentSummaryInformation::removeUserProperty(const OdString& name) {
-  const auto it = findNamed(user_, name);
-  if (it == user_.end()) return;
-  user_.erase(it);
-  modified_ = true;
+    all.erase(it);
+  setUserProperties(all);
 }
 
 bool readDgnFileThumbnail(const OdString& path, std::vector<uint8_t>& bitmap) {

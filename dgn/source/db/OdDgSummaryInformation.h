@@ -1,6 +1,8 @@
 // What a design's file says about itself: who made it and when, and a small picture.
 #pragma once
 
+#include <optional>
+
 #include "dgn/source/db/OdDgPropertySet.h"
 
 #define ODDG_TEXT_PROPERTY(Name, id)              \
@@ -65,8 +67,8 @@ class OdDgDocumentSummaryInformation : public OdDgPropertySet {
   const std::vector<Named>& getUserProperties() const { return user_; }
   void setUserProperties(const std::vector<Named>& properties);
   const OdDgPropertyValue* getUserProperty(const OdString& name) const;  // null when there is none
-  void setUserProperty(const OdString& name, const OdDgPropertyValue& value);
-  void removeUserProperty(const OdString& name);
+  // Without a value it takes the property away.
+  void setUserProperty(const OdString& name, const std::optional<OdDgPropertyValue>& value);
 
  private:
   std::vector<Named> user_;

@@ -1,5 +1,7 @@
 #include "dgn/source/db/OdDgTransactions.h"
 
+#include <QScopedValueRollback>
+
 #include "dgn/source/db/OdDgDatabase.h"
 
 ODRX_DEFINE(OdDgTransactionReactor)
@@ -10,50 +12,33 @@ void OdDgTransactions::tell(void (OdDgTransactionReactor::*notification)(OdDgDat
 
 void OdDgTransactions::start() {
   tell(&OdDgTransactionReactor::beforeStart);
-  marks_.push_back(records_.size());
+  filer_.writeTransactionMark();
   tell(&OdDgTransactionReactor::afterStart);
 }
 
-template <class Step>
-static void attempt(std::exception_ptr& firstError, Step step) {
-  try {
-    step();
-  } catch (...) {
-    if (!firstError) firstError = std::current_exception();
-  }
-}
-
 void OdDgTransactions::end() {
-  if (marks_.empty()) throw OdError(eNoActiveTransactions);
+  if (!depth()) throw OdError(eNoActiveTransactions);
   tell(&OdDgTransactionReactor::beforeEnd);
-  if (marks_.size() == 1) tell(&OdDgTransactionReactor::beforeOutermostEnd);
-  marks_.pop_back();  // what an inner level has kept serves the outer one too
+  if (depth() == 1) tell(&OdDgTransactionReactor::beforeOutermostEnd);
+  filer_.dropMark();
   std::exception_ptr firstError;
-  if (marks_.empty()) {
-    records_.clear();
-    close(releaseTouched(), firstError);
-  }
+  if (!depth()) close(releaseTouched(), firstError);
   tell(&OdDgTransactionReactor::afterEnd);
   if (firstError) std::rethrow_exception(firstError);
 }
 
 void OdDgTransactions::abort() {
-  if (marks_.empty()) throw OdError(eNoActiveTransactions);
+  if (!depth()) throw OdError(eNoActiveTransactions);
   tell(&OdDgTransactionReactor::beforeAbort);
   std::exception_ptr firstError;
   std::vector<OdDgElementPtr> restored;
-  ++disabled_;
-  while (records_.size() > marks_.back()) {
-    const Record last = std::move(records_.back());
-    records_.pop_back();
-    restored.push_back(last.element);
-    last.element->beginUndo();
-    attempt(firstError, last.undo);
+  if (!disabled_) {
+    const QScopedValueRollback<int> undoing(disabled_, 1);
+    restored = filer_.undo(depth(), firstError);
   }
-  --disabled_;
   ++abortCount_;
-  marks_.pop_back();
-  if (marks_.empty()) restored = releaseTouched();
+  filer_.dropMark();
+  if (!depth()) restored = releaseTouched();
   close(std::exchange(restored, {}), firstError);
   tell(&OdDgTransactionReactor::afterAbort);
   if (firstError) std::rethrow_exception(firstError);
@@ -69,8 +54,13 @@ std::vector<OdDgElementPtr> OdDgTransactions::releaseTouched() {
 
 void OdDgTransactions::close(const std::vector<OdDgElementPtr>& elements,
                              std::exception_ptr& firstError) {
-  for (const OdDgElementPtr& e : elements)
-    attempt(firstError, [&e] { e->sendCloseNotifications(); });
+  for (const OdDgElementPtr& e : elements) {
+    try {
+      e->sendCloseNotifications();
+    } catch (...) {
+      if (!firstError) firstError = std::current_exception();
+    }
+  }
 }
 
 bool OdDgTransactions::isRecording(const OdDgElement& e) const {
@@ -79,7 +69,7 @@ bool OdDgTransactions::isRecording(const OdDgElement& e) const {
 
 void OdDgTransactions::record(OdDgElement& e, std::function<void()> undo) {
   if (!isRecording(e)) return;
-  records_.push_back({&e, std::move(undo)});
+  filer_.writeElementRecord(e, std::move(undo));
   if (!std::exchange(e.undo_.isEnrolled, true)) touched_.push_back(&e);
 }
 
@@ -89,11 +79,11 @@ void OdDgTransactions::recordState(OdDgElement& e, std::function<void()> undo) {
     e.undo_.keptUpTo = before;
     undo();
   });
-  e.undo_.keptUpTo = uint32_t(records_.size());
+  e.undo_.keptUpTo = uint32_t(filer_.size());
 }
 
 void OdDgTransactions::beforeWrite(OdDgElement& e) {
-  if (isRecording(e) && e.undo_.keptUpTo <= marks_.back()) recordState(e, e.keepState());
+  if (isRecording(e) && e.undo_.keptUpTo <= filer_.lastMark()) recordState(e, e.keepState());
 }
 
 void OdDgTransactions::recordAppend(OdDgElement& e) {

@@ -7,6 +7,7 @@
 #include <functional>
 #include <vector>
 
+#include "dgn/source/db/OdDgUndoFiler.h"
 #include "dgn/source/elements/OdDgElementId.h"
 #include "dgn/source/elements/OdDgReactorList.h"
 
@@ -26,18 +27,19 @@ class OdDgTransactions {
  public:
   explicit OdDgTransactions(OdDgDatabase& database) : database_(database) {}
 
-  int depth() const { return int(marks_.size()); }
+  int depth() const { return filer_.depth(); }
   void start();
   // Both raise eNoActiveTransactions without a transaction. They go on after an error, and raise
   // the first one at the end.
   void end();
   void abort();
 
-  // While it is disabled nothing is kept, and nothing that happens can be taken back. It counts.
+  // While it is disabled nothing is kept, and aborting takes nothing back. It counts.
   void disableUndoRecording(bool disable) {
     disabled_ = std::max(0, disabled_ + (disable ? 1 : -1));
   }
 
+  OdDgUndoFiler* getUndoFiler() { return disabled_ ? nullptr : &filer_; }
   int abortCount() const { return abortCount_; }  // for those who keep what they once found
 
   void addReactor(OdDgTransactionReactor* reactor) { reactors_.add(reactor); }
@@ -50,18 +52,13 @@ class OdDgTransactions {
   void recordAppend(OdDgElement& element);
 
  private:
-  struct Record {
-    OdDgElementPtr element;
-    std::function<void()> undo;
-  };
   void recordState(OdDgElement& element, std::function<void()> undo);
   std::vector<OdDgElementPtr> releaseTouched();
   static void close(const std::vector<OdDgElementPtr>& elements, std::exception_ptr& firstError);
   void tell(void (OdDgTransactionReactor::*notification)(OdDgDatabase*));
 
   OdDgDatabase& database_;
-  std::vector<Record> records_;
-  std::vector<size_t> marks_;            // where each open transaction's records begin
+  OdDgUndoFiler filer_;
   std::vector<OdDgElementPtr> touched_;  // since the outermost start
   OdDgReactorList<OdSmartPtr<OdDgTransactionReactor>> reactors_;
   int disabled_ = 0;

@@ -5,8 +5,9 @@
 #include <climits>
 
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdDgFileParts.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/io/OdDgUnreadParts.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
@@ -17,8 +18,6 @@ constexpr char kHeader[] = "Dgn~H", kSettings[] = "Dgn~S", kFragment[] = "Dgn~Mf
                kEnciphered[] = "Dgn~ULC", kIndexStorage[] = "Dgn^Ix", kIndex[] = "Dgn~Mix",
                kModels[] = "Dgn-Md", kModelHeader[] = "Dgn~Mh", kGraphic[] = "Dgn^G",
                kControl[] = "Dgn^C", kNonModel[] = "Dgn^Nm";
-constexpr uint64_t kHeaderPlainSize = 20, kShortHeaderSize = 824;
-constexpr size_t kHighestElementId = 316, kTime = 324;
 
 void put(OdDgOle2Storage& into, const OdString& name, const std::vector<uint8_t>& bytes) {
   into.createStream(name)->write(bytes.data(), bytes.size());
@@ -67,18 +66,40 @@ static uint64_t numElementRecords(const OdDgOle2Storage& root) {
   return count;
 }
 
-// As long as it lives, the controller is the database's current one and the meter runs.
-struct OdDgn8FileController::Loading {
-  Loading(OdDgn8FileController& controller, const OdDgOle2Storage& root)
-      : current(controller.database_.fileController_, &controller),
-        meter(controller.database_.getHostAppServices().progressMeter()) {
-    meter.start(OdDgHostAppServices::getMessageText(OdDgHostAppServices::kLoading));
-    meter.setLimit(int(std::min<uint64_t>(numElementRecords(root), INT_MAX)));
+namespace {
+
+// As long as it lives, the host's meter runs.
+class Progress {
+ public:
+  Progress(OdDgHostAppServices& services, const OdString& text, uint64_t steps)
+      : services_(services), meter_(services.getProgressMeter()) {
+    meter_.start(text);
+    meter_.setLimit(int(std::min<uint64_t>(steps, INT_MAX)));
   }
-  ~Loading() { meter.stop(); }
-  const QScopedValueRollback<OdDgn8FileController*> current;
-  OdDbHostAppProgressMeter& meter;
+  ~Progress() {
+    meter_.stop();
+    services_.releaseProgressMeter(meter_);
+  }
+  Progress(const Progress&) = delete;
+  OdDbHostAppProgressMeter& meter() const { return meter_; }
+
+ private:
+  OdDgHostAppServices& services_;
+  OdDbHostAppProgressMeter& meter_;
 };
+
+uint64_t numElementRecords(OdDgDatabase& database) {
+  uint64_t count = 0;
+  const auto add = [&count](const OdDgElement& e) {
+    count += 1 + (e.components() ? e.components()->countComponents() : 0);
+  };
+  database.forEachNonModelElement<OdDgElement>(kOdDgForRead, add);
+  database.getModelTable()->forEach(kOdDgForRead,
+                                    [&](OdDgModel& m) { m.forEachElement(kOdDgForRead, add); });
+  return count;
+}
+
+}  // namespace
 
 void OdDgn8FileController::runPostLoadActions() {
   while (!actions_.empty()) {
@@ -94,26 +115,30 @@ void OdDgn8FileController::runPostLoadActions() {
 
 void OdDgn8FileController::load(const OdDgOle2Storage& root) {
   const OdDgQuietChanges quiet(&database_);
-  const Loading loading(*this, root);
-  if (root.openStorage(kEnciphered)) throw OdError(eEncryptingError);
+  const QScopedValueRollback<OdDgn8FileController*> current(database_.fileController_, this);
+  OdDgHostAppServices& services = database_.getHostAppServices();
+  const Progress progress(services, services.getMessageText(services.kLoading),
+                          numElementRecords(root));
+  if (root.openStorage(kEnciphered))
+    throw OdError(odErrorText(eEncryptingError) +
+                      ": the file is protected. It opens only in the program that made it, with "
+                      "its password or licence; save a copy without protection there",
+                  eEncryptingError);
   for (const OdString& name : root.lostEntries())
     warning_("Part " + name + " of the file is damaged and left out");
-  const auto header = record(root, kHeader, kHeaderPlainSize, kShortHeaderSize);
-  std::vector<uint8_t>& into = database_.fileHeader_.bytes;
-  std::copy_n(header.begin(), header.size() < into.size() ? kShortHeaderSize : into.size(),
-              into.begin());
-  database_.reserveHandle(database_.fileHeader_.get<uint64_t>(kHighestElementId));
+  parts_.header.read(record(root, kHeader, parts_.header.kPlainSize, parts_.header.kShortSize));
+  database_.reserveHandle(parts_.header.getHighestHandle());
   const OdDgOle2StreamPtr settings = root.openStream(kSettings);
   if (!settings) throw OdError(eInvalidInput);
-  database_.settings_ = settings->bytes();
-  database_.modelFragment_ = record(root, kFragment, 0, 0);
+  parts_.settings = settings->bytes();
+  parts_.modelFragment = record(root, kFragment, 0, 0);
 
   loadSummaries(root);
   loadModels(root);
   if (!root.openStorage(kNonModel)) throw OdError(eInvalidInput);
   for (const OdDgElementPtr& e : OdDgElementListReader(database_, warning_).read(root, kNonModel))
     database_.addNonModelElement(e);
-  database_.unreadParts_->keep(
+  parts_.unread.keep(
       root, [this](const QStringList& path) { return useOf(path, modelStorages_); }, warning_);
 
   const auto design = database_.openDesignFileHeader(kOdDgForWrite);
@@ -130,13 +155,13 @@ void OdDgn8FileController::loadSummaries(const OdDgOle2Storage& root) {
       if (!root.has(set.kStreamName)) return;
       const OdDgOle2StreamPtr stream = root.openStream(set.kStreamName);
       if (!stream) throw OdError(eEndOfFile);
-      set.read(OdByteReader(database_.propertySets_[set.kStreamName] = stream->bytes()));
+      set.read(OdByteReader(parts_.propertySets[set.kStreamName] = stream->bytes()));
     } catch (const OdError& e) {
       warning_("The summary of the design is damaged: " + e.description());
     }
   };
-  read(database_.summary_);
-  read(database_.documentSummary_);
+  read(database_.getSummaryInformation());
+  read(database_.getDocumentSummaryInformation());
 }
 
 void OdDgn8FileController::loadModels(const OdDgOle2Storage& root) {
@@ -202,7 +227,11 @@ void OdDgn8FileController::loadModel(const OdDgOle2Storage& storage, OdDgModel& 
       model.appendElementId(e->elementId(), list == kControl);
 }
 
-void OdDgn8FileController::save(OdDgOle2Storage& root) {
+void OdDgn8FileController::save(OdDgOle2Storage& root, const OdString& path) {
+  OdDgHostAppServices& services = database_.getHostAppServices();
+  const Progress progress(services,
+                          services.getMessageText(services.kSaving, qUtf16Printable(path)),
+                          numElementRecords(database_));
   const OdDgQuietChanges quiet(&database_);
   // Files hold UORs. Afterwards each model has its own working unit again.
   std::vector<std::pair<OdDgModelPtr, OdDgModelUnitKind>> units;
@@ -231,7 +260,7 @@ void OdDgn8FileController::save(OdDgOle2Storage& root) {
     if (!storage) throw OdError(eInvalidInput);
     put(*storage, kModelHeader, packStream(model.writeHeaderChunk(), 0));
     auto write = [&](const std::vector<OdDgElementId>& ids, const char* name) {
-      OdDgElementListWriter writer;
+      OdDgElementListWriter writer(&progress.meter());
       for (OdDgElementId id : ids)
         if (const OdDgElementPtr e = id.openElement(kOdDgForWrite)) writer.add(*e);
       writer.write(*storage, name);
@@ -242,22 +271,22 @@ void OdDgn8FileController::save(OdDgOle2Storage& root) {
   put(*root.createStorage(kIndexStorage), kIndex,
       packStream(database_.getModelTable()->writeIndex(), 0));
 
-  OdDgElementListWriter writer;
+  OdDgElementListWriter writer(&progress.meter());
   for (OdDgElementId id : database_.nonModelElements())
     if (const OdDgElementPtr e = id.openElement(kOdDgForWrite)) writer.add(*e);
   writer.write(root, kNonModel);
 
-  database_.fileHeader_.set(kHighestElementId, database_.getNextHandle() - 1);
-  database_.fileHeader_.set(kTime, currentTimeStampMs());
-  put(root, kHeader, packStream(database_.fileHeader_.bytes, kHeaderPlainSize));
+  parts_.header.setHighestHandle(database_.getNextHandle() - 1);
+  parts_.header.setSaveTime(currentTimeStampMs());
+  put(root, kHeader, packStream(parts_.header.bytes(), parts_.header.kPlainSize));
   auto refresh = [&](const auto& set) {
-    std::vector<uint8_t>& stream = database_.propertySets_[set.kStreamName];
+    std::vector<uint8_t>& stream = parts_.propertySets[set.kStreamName];
     if (stream.empty() || set.isModified()) stream = set.write();
   };
-  refresh(database_.summary_);
-  refresh(database_.documentSummary_);
-  for (const auto& [name, stream] : database_.propertySets_) put(root, name, stream);
-  put(root, kSettings, database_.settings_);
-  put(root, kFragment, packStream(database_.modelFragment_, 0));
-  database_.unreadParts_->restore(root, warning_);
+  refresh(database_.getSummaryInformation());
+  refresh(database_.getDocumentSummaryInformation());
+  for (const auto& [name, stream] : parts_.propertySets) put(root, name, stream);
+  put(root, kSettings, parts_.settings);
+  put(root, kFragment, packStream(parts_.modelFragment, 0));
+  parts_.unread.restore(root, warning_);
 }

@@ -11,15 +11,15 @@ class OdDgModel;
 class OdDgn8FileController {
  public:
   OdDgn8FileController(OdDgDatabase& database, OdDgWarning warning)
-      : database_(database), warning_(std::move(warning)) {}
+      : database_(database), parts_(database.fileParts()), warning_(std::move(warning)) {}
 
   // Into an empty database, which is in master units afterwards. What can't be read is left out
   // and told; without its header records a file isn't read at all (eInvalidInput), nor when it is
   // enciphered (eEncryptingError).
   void load(const OdDgOle2Storage& root);
   // Into an empty file. What the loaded one held beside the design is in it again. eInvalidInput
-  // for two models of one number.
-  void save(OdDgOle2Storage& root);
+  // for two models of one number. The path is for the progress meter.
+  void save(OdDgOle2Storage& root, const OdString& path = {});
 
   // For elements that depend on others which come later in the file: the action runs when all are
   // there, the last one added first. While a file is being loaded, OdDgDatabase::fileController()
@@ -27,7 +27,6 @@ class OdDgn8FileController {
   void addPostLoadAction(std::function<void()> action) { actions_.push_back(std::move(action)); }
 
  private:
-  struct Loading;
   void runPostLoadActions();
   std::vector<uint8_t> record(const OdDgOle2Storage& root, const char* name, uint64_t plainSize,
                               uint64_t minimum) const;
@@ -36,6 +35,7 @@ class OdDgn8FileController {
   void loadModel(const OdDgOle2Storage& storage, OdDgModel& model);
 
   OdDgDatabase& database_;
+  OdDgFileParts& parts_;
   OdDgWarning warning_;
   std::vector<std::function<void()>> actions_;
   std::set<OdString> modelStorages_;  // that have been read, in upper case

@@ -3,13 +3,14 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
 #include "dgn/source/elements/OdDgGripPointsPE.h"
 #include "dgn/source/elements/OdDgOverrules.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
 
 #define FAMILY(Name) void registerDg##Name();
 #include "dgn/source/families.def"
@@ -24,6 +25,7 @@ void registerDgCore() {
   OdRxClass::registerClass<OdDgDatabase>("OdDgDatabase");
   OdRxClass::registerClass<OdDgHostAppServices>("OdDgHostAppServices");
   OdRxClass::registerClass<OdDgIdMapping>("OdDgIdMapping");
+  OdRxClass::registerClass<OdDgIdMappingIter>("OdDgIdMappingIter");
   OdRxClass::registerClass<OdDgn7IOModule>("OdDgn7IOModule");
   OdRxClass::registerClass<OdDgElementReactor>("OdDgElementReactor");
   OdRxClass::registerClass<OdDgGripPointsPE>("OdDgGripPointsPE");
@@ -65,6 +67,8 @@ struct OdDgnModule : OdRxModule {
 #undef FAMILY
   }
   void uninitApp() override {
+    if (odrxFindModule(kV7Reader)) odrxUnloadModule(kV7Reader);
+    releaseLevelMaskStaticArray();
     ElementClassMap::clear();
     LinkageFactoryMap::clear();
     XAttributeClassMap::clear();

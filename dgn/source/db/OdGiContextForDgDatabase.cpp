@@ -12,9 +12,15 @@ OdGiDrawablePtr OdGiContextForDgDatabase::openDrawable(OdGiId id) {
   return OdDgElementId::from(id).openElement();
 }
 
+void OdGiContextForDgDatabase::setView(OdDgElementId view) {
+  view_ = view;
+  viewDatabase_ = view.database();
+}
+
 OdDgViewPtr OdGiContextForDgDatabase::openView() const {
   if (reference_) return reference_->view;
-  return standInView ? OdDgViewPtr(standInView) : view_.open<OdDgView>();
+  if (standInView) return standInView;
+  return viewDatabase_ ? view_.open<OdDgView>() : nullptr;
 }
 
 bool OdGiContextForDgDatabase::showsPatterns() const {
@@ -40,10 +46,12 @@ int OdGiContextForDgDatabase::getContextSetting(int kind) const {
   return kind >= 0 && kind < 3 ? settings_[kind] : 0;
 }
 
-void OdGiContextForDgDatabase::setContextSetting(int kind, int value) {
+int OdGiContextForDgDatabase::setContextSetting(int kind, int value) {
   if (kind == 0) settings_[0] = value != 0;
   if (kind == 1 && value >= 0 && value < 5) settings_[1] = value;
   if (kind == 2 && value >= 0 && value < 6 && value != 4) settings_[2] = value;
+  if (kind == 1 || kind == 2) return value;
+  return kind ? kind - 2 : 0;
 }
 
 namespace {
@@ -92,33 +100,37 @@ OdCmColor odDgColor(const OdDgDatabase* database, uint32_t index) {
              : OdCmColor::fromValue(uint32_t(OdCmColor::kByDgnIndex) << 24 | (index & 255));
 }
 
-bool OdGiContextForDgDatabase::resolveColor(uint32_t color, const OdDgLevelTableRecord* level,
-                                            OdCmColor& out, bool useLevelSymbology) const {
+bool OdGiContextForDgDatabase::resolveColor(uint32_t color, OdCmColor& out,
+                                            const OdDgLevelTableRecord* level,
+                                            bool useLevelSymbology) const {
   bool ok = true;
   const uint32_t index = resolve(&SymbologyRecord::color, color, level, useLevelSymbology, ok);
   if (ok) out = odDgColor(database_.get(), index);
   return ok;
 }
 
-bool OdGiContextForDgDatabase::resolveLineWeight(uint32_t weight, const OdDgLevelTableRecord* level,
-                                                 uint32_t& out, bool useLevelSymbology) const {
+bool OdGiContextForDgDatabase::resolveLineWeight(uint32_t weight, uint32_t& out,
+                                                 const OdDgLevelTableRecord* level,
+                                                 bool applyViewWeightDisplay,
+                                                 bool useLevelSymbology) const {
   bool ok = true;
   const uint32_t resolved =
       resolve(&SymbologyRecord::lineWeight, weight, level, useLevelSymbology, ok);
   if (!ok) return false;
   const OdDgViewPtr view = openView();
-  out = view && !view->getShowLineWeightsFlag() ? 0 : resolved;
+  out = applyViewWeightDisplay && view && !view->getShowLineWeightsFlag() ? 0 : resolved;
   return true;
 }
 
-bool OdGiContextForDgDatabase::resolveLineStyle(uint32_t style, const OdDgLevelTableRecord* level,
-                                                uint32_t& out, bool useLevelSymbology) const {
+bool OdGiContextForDgDatabase::resolveLineStyle(uint32_t style, uint32_t& out,
+                                                const OdDgLevelTableRecord* level,
+                                                bool useLevelSymbology) const {
   bool ok = true;
   const uint32_t resolved =
       resolve(&SymbologyRecord::lineStyle, style, level, useLevelSymbology, ok);
   if (!ok) return false;
   const OdDgViewPtr view = openView();
-  out = view && view->getSolidLineStylesFlag() && resolved > 7 ? 0 : resolved;
+  out = view && view->getFlag2Bit8() && resolved > 7 ? 0 : resolved;
   return true;
 }
 

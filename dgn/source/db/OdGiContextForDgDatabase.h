@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "dgn/source/db/OdDgDatabase.h"
+#include "kit/graphics/OdGiDefaultContext.h"
 
 class OdDgLevelTableRecord;
 class OdDgReferenceAttachmentHeader;
@@ -27,16 +28,18 @@ struct OdDgShownLevel {
 };
 using OdDgShownLevels = std::map<uint32_t, OdDgShownLevel>;
 
-class OdGiContextForDgDatabase : public OdGiContext {
-  ODRX_DECLARE(OdGiContextForDgDatabase, OdGiContext)
+class OdGiContextForDgDatabase : public OdGiDefaultContext {
+  ODRX_DECLARE(OdGiContextForDgDatabase, OdGiDefaultContext)
   explicit OdGiContextForDgDatabase(OdDgDatabase* database = nullptr, OdDgElementId view = {})
-      : database_(database), view_(view) {}
+      : database_(database), viewDatabase_(view.database()), view_(view) {}
 
   OdRxObject* database() const override { return database_.get(); }
   OdDgDatabase* dgnDatabase() const { return database_.get(); }
   OdGiDrawablePtr openDrawable(OdGiId id) override;
   OdSmartPtr<OdDgView> openView() const;  // may be null
-  void setView(OdDgElementId view) { view_ = view; }
+  // The context doesn't keep a design alive: when that goes, it has none.
+  void setDatabase(OdDgDatabase* database) { database_ = database; }
+  void setView(OdDgElementId view);
   OdRxObjectPtr standInView;          // a view in its place, which need not be in the design
   std::optional<bool> patternsShown;  // whatever the view says
   bool showsPatterns() const;
@@ -44,21 +47,27 @@ class OdGiContextForDgDatabase : public OdGiContext {
   OdGiTextStyle getDefaultTextStyle() const;
 
   // --- settings of the whole drawing
-  bool isPlotGeneration = false;   // it is made for a plotter
-  uint32_t paletteBackground = 0;  // 0x00BBGGRR
-  double defaultSize = 5.0 / 36;
+  bool isPlotGeneration() const { return isPlotGeneration_; }  // it is made for a plotter
+  void setPlotGeneration(bool on) { isPlotGeneration_ = on; }
+  bool useGsModel() const { return useGsModel_; }  // devices keep what they have drawn
+  void enableGsModel(bool on) { useGsModel_ = on; }
+  uint32_t getPaletteBackground() const { return paletteBackground_; }  // 0x00BBGGRR
+  void setPaletteBackground(uint32_t color) { paletteBackground_ = color; }
+  double getDefaultSize() const { return defaultSize_; }
+  void setDefaultSize(double size) { defaultSize_ = size; }
   // Three numbers that drawing programs keep here: 0 or 1; 0 to 4; 0 to 3 or 5. Others are ignored.
   int getContextSetting(int kind) const;
-  void setContextSetting(int kind, int value);
+  int setContextSetting(int kind, int value);  // 0 for the first, the value for the others
 
   // Elements by cell take theirs from the cell that is being drawn, elements by level from the
   // level. False without a database, or without a level that is needed. What levels say in place of
   // their elements counts in views that want it, unless it is switched off here.
-  virtual bool resolveColor(uint32_t color, const OdDgLevelTableRecord* level, OdCmColor& out,
+  virtual bool resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
                             bool useLevelSymbology = true) const;
-  virtual bool resolveLineWeight(uint32_t weight, const OdDgLevelTableRecord* level, uint32_t& out,
+  virtual bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
+                                 bool applyViewWeightDisplay = true,
                                  bool useLevelSymbology = true) const;
-  virtual bool resolveLineStyle(uint32_t style, const OdDgLevelTableRecord* level, uint32_t& out,
+  virtual bool resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
                                 bool useLevelSymbology = true) const;
 
   // While it lives, a cell's symbology holds for its elements. Values that are by cell themselves
@@ -125,8 +134,25 @@ class OdGiContextForDgDatabase : public OdGiContext {
  private:
   uint32_t resolve(uint32_t SymbologyRecord::*member, uint32_t value,
                    const OdDgLevelTableRecord* level, bool useLevelSymbology, bool& ok) const;
-  OdDgDatabasePtr database_;
+  class DatabaseHolder {
+   public:
+    explicit DatabaseHolder(OdDgDatabase* database) { *this = database; }
+    DatabaseHolder& operator=(OdDgDatabase* database) {
+      alive_ = database ? database->whileAlive() : nullptr;
+      return *this;
+    }
+    OdDgDatabase* get() const { return alive_ ? *alive_ : nullptr; }
+    OdDgDatabase* operator->() const { return get(); }
+    operator OdDgDatabase*() const { return get(); }
+
+   private:
+    std::shared_ptr<OdDgDatabase* const> alive_;
+  };
+  DatabaseHolder database_, viewDatabase_;
   OdDgElementId view_;
+  bool isPlotGeneration_ = false, useGsModel_ = false;
+  uint32_t paletteBackground_ = 0;
+  double defaultSize_ = 5.0 / 36;
   int settings_[3] = {1, 0, 3};
   SymbologyRecord cell_;
   const OdDgInstanceOverrides* instance_ = nullptr;

@@ -29,62 +29,62 @@ void Styled::applyDisplayStyle(const OdDgDisplayStyleTableRecord& style) {
     displayStyle.material = dgnDatabase()->getElementId(uint64_t(handle));
 }
 
-bool Styled::resolveColor(uint32_t color, const OdDgLevelTableRecord* level, OdCmColor& out,
+bool Styled::resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
                           bool useLevelSymbology) const {
   if (!displayStyle.color || !dgnDatabase())
-    return Plain::resolveColor(color, level, out, useLevelSymbology);
+    return Plain::resolveColor(color, out, level, useLevelSymbology);
   out = odDgColor(dgnDatabase(), *displayStyle.color);
   return true;
 }
 
-bool Styled::resolveLineWeight(uint32_t weight, const OdDgLevelTableRecord* level, uint32_t& out,
-                               bool useLevelSymbology) const {
+bool Styled::resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
+                               bool applyViewWeightDisplay, bool useLevelSymbology) const {
   if (!displayStyle.lineWeight)
-    return Plain::resolveLineWeight(weight, level, out, useLevelSymbology);
+    return Plain::resolveLineWeight(weight, out, level, applyViewWeightDisplay, useLevelSymbology);
   out = *displayStyle.lineWeight;
   return true;
 }
 
-bool Styled::resolveLineStyle(uint32_t style, const OdDgLevelTableRecord* level, uint32_t& out,
+bool Styled::resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
                               bool useLevelSymbology) const {
-  if (!displayStyle.lineStyle) return Plain::resolveLineStyle(style, level, out, useLevelSymbology);
+  if (!displayStyle.lineStyle) return Plain::resolveLineStyle(style, out, level, useLevelSymbology);
   out = *displayStyle.lineStyle;
   return true;
 }
 
 // --- plot styles. What they decide, levels have no say in.
 
-bool Plotted::resolveColor(uint32_t color, const OdDgLevelTableRecord* level, OdCmColor& out,
+bool Plotted::resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
                            bool useLevelSymbology) const {
-  if (displayStyle.color) return Styled::resolveColor(color, level, out, useLevelSymbology);
+  if (displayStyle.color) return Styled::resolveColor(color, out, level, useLevelSymbology);
   if (dgnDatabase() && applyPlotStyleColor(out, fixed)) return true;
-  return Plain::resolveColor(color, level, out, useLevelSymbology && !fixed.color);
+  return Plain::resolveColor(color, out, level, useLevelSymbology && !fixed.color);
 }
 
 static uint32_t ofWeight(const std::optional<OdDgPlotLineWeight>& fixed, uint32_t own) {
   return fixed && !fixed->mode ? fixed->weight : own;
 }
 
-bool Plotted::resolveLineWeight(uint32_t weight, const OdDgLevelTableRecord* level, uint32_t& out,
-                                bool useLevelSymbology) const {
+bool Plotted::resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
+                                bool applyViewWeightDisplay, bool useLevelSymbology) const {
   return Plain::resolveLineWeight(
-      displayStyle.lineWeight.value_or(ofWeight(fixed.lineWeight, weight)), level, out,
-      useLevelSymbology && !fixed.lineWeight && !displayStyle.lineWeight);
+      displayStyle.lineWeight.value_or(ofWeight(fixed.lineWeight, weight)), out, level,
+      applyViewWeightDisplay, useLevelSymbology && !fixed.lineWeight && !displayStyle.lineWeight);
 }
 
-bool Plotted::resolveLineStyle(uint32_t style, const OdDgLevelTableRecord* level, uint32_t& out,
+bool Plotted::resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
                                bool useLevelSymbology) const {
   if (fixed.lineStyle) style = fixed.lineStyleEntryId;
-  return Plain::resolveLineStyle(displayStyle.lineStyle.value_or(style), level, out,
+  return Plain::resolveLineStyle(displayStyle.lineStyle.value_or(style), out, level,
                                  useLevelSymbology && !fixed.lineStyle && !displayStyle.lineStyle);
 }
 
-bool OdGiContextForDgDatabaseToExport::resolveLineWeight(uint32_t weight,
+bool OdGiContextForDgDatabaseToExport::resolveLineWeight(uint32_t weight, uint32_t& out,
                                                          const OdDgLevelTableRecord* level,
-                                                         uint32_t& out,
+                                                         bool applyViewWeightDisplay,
                                                          bool useLevelSymbology) const {
-  return Plain::resolveLineWeight(ofWeight(fixed.lineWeight, weight), level, out,
-                                  useLevelSymbology && !fixed.lineWeight);
+  return Plain::resolveLineWeight(ofWeight(fixed.lineWeight, weight), out, level,
+                                  applyViewWeightDisplay, useLevelSymbology && !fixed.lineWeight);
 }
 
 void Plotted::setFixedLineStyle(const OdDgPlotLineStyle& style) {
@@ -108,7 +108,7 @@ bool Plotted::loadPlotStyleTable(const OdString& name) {
 }
 
 int Plotted::plotStyleType() const {
-  return !plotStyleTable || !isPlotGeneration ? 0 : plotStyleTable->pens.empty() ? 2 : 3;
+  return !plotStyleTable || !isPlotGeneration() ? 0 : plotStyleTable->pens.empty() ? 2 : 3;
 }
 
 const OdDgPlotStyleEntry* Plotted::entryOf(const OdDgElement& element) const {
@@ -166,7 +166,10 @@ void Plotted::getPlotStyleData(uint32_t colorIndex, OdPsPlotStyleData& data) {
   // White says that a plot style has no colour.
   data.color = OdCmColor::rgb(255, 255, 255);
   if (pen.color) data.color = isWhite(*pen.color) ? OdCmColor::rgb(254, 254, 254) : *pen.color;
-  if (pen.isGrey) data.set(data.kGrey, true), data.set(data.kOwnColor, false);
+  if (pen.isGrey) {
+    data.set(data.kGrey, true);
+    data.set(data.kOwnColor, false);
+  }
   data.screening = int(pen.screening + 1e-10);
   if (pen.width != 0) data.lineWeight = toMillimetres(pen.width, pen.widthKind == 1);
   ofColor_ = penOf(data);

@@ -4,10 +4,10 @@
 
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/db/plotstyles/OdDgPlotStyleEntry.h"
+#include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "kit/graphics/OdPsPlotStyleData.h"
 
 struct OdDgDisplayStyleTableRecord;
-class OdDgPsPlotStyle;
 
 class OdGiContextForDgDatabaseToDisplayStyleSupport : public OdGiContextForDgDatabase {
   ODRX_DECLARE(OdGiContextForDgDatabaseToDisplayStyleSupport, OdGiContextForDgDatabase)
@@ -22,11 +22,12 @@ class OdGiContextForDgDatabaseToDisplayStyleSupport : public OdGiContextForDgDat
   } displayStyle;
   void applyDisplayStyle(const OdDgDisplayStyleTableRecord& style);  // and nothing else
 
-  bool resolveColor(uint32_t color, const OdDgLevelTableRecord* level, OdCmColor& out,
+  bool resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
                     bool useLevelSymbology = true) const override;
-  bool resolveLineWeight(uint32_t weight, const OdDgLevelTableRecord* level, uint32_t& out,
+  bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
+                         bool applyViewWeightDisplay = true,
                          bool useLevelSymbology = true) const override;
-  bool resolveLineStyle(uint32_t style, const OdDgLevelTableRecord* level, uint32_t& out,
+  bool resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
                         bool useLevelSymbology = true) const override;
 };
 
@@ -56,11 +57,12 @@ class OdGiContextForDgDatabaseToPlotStyleSupport
   void getPlotStyleData(OdGiId plotStyle, OdPsPlotStyleData& data);
   void getPlotStyleData(uint32_t colorIndex, OdPsPlotStyleData& data);
 
-  bool resolveColor(uint32_t color, const OdDgLevelTableRecord* level, OdCmColor& out,
+  bool resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
                     bool useLevelSymbology = true) const override;
-  bool resolveLineWeight(uint32_t weight, const OdDgLevelTableRecord* level, uint32_t& out,
+  bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
+                         bool applyViewWeightDisplay = true,
                          bool useLevelSymbology = true) const override;
-  bool resolveLineStyle(uint32_t style, const OdDgLevelTableRecord* level, uint32_t& out,
+  bool resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
                         bool useLevelSymbology = true) const override;
 
  private:
@@ -73,7 +75,8 @@ class OdGiContextForDgDatabaseToPlotStyleSupport
 class OdGiContextForDgDatabaseToExport : public OdGiContextForDgDatabaseToPlotStyleSupport {
   ODRX_DECLARE(OdGiContextForDgDatabaseToExport, OdGiContextForDgDatabaseToPlotStyleSupport)
   using OdGiContextForDgDatabaseToPlotStyleSupport::OdGiContextForDgDatabaseToPlotStyleSupport;
-  bool resolveLineWeight(uint32_t weight, const OdDgLevelTableRecord* level, uint32_t& out,
+  bool resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
+                         bool applyViewWeightDisplay = true,
                          bool useLevelSymbology = true) const override;
 };
 

@@ -92,10 +92,10 @@ OdDgDimLeader::OdDgDimLeader(const OdDgDimDrawing& d, double offsetAcross) {
   if (!option) return;
   wasTextMoved = d.dimension.getInfoFlag(kDimTextMoved);
   isActive = wasTextMoved || std::fabs(offsetAcross) > kGeTol;
-  chainType = option->flags[option->kChainType];
-  terminator = option->flags[option->kTerminator];
-  alignment = option->flags[option->kAlignment];
-  if (!option->flags[option->kElbow]) return;
+  chainType = option->getChainType();
+  terminator = option->getTerminator();
+  alignment = option->getAlignment();
+  if (!option->getElbow()) return;
   elbow = d.dimension.getLeaderElbowLength();
   if (elbow == 0) elbow = d.geometry.getMinimumLeader();
 }

@@ -64,32 +64,32 @@ OdDgDimOptionPtr OdDgDimOption::createObject(int type) {
   return nullptr;
 }
 
-void OdDgDimOption::readBlock(OdDgFiler f) {
+void OdDgDimOption::readData(OdDgFiler f) {
   fields(f);
   f.rest(tail_);
 }
 
-void OdDgDimOption::writeBlock(OdDgFiler& f) {
+void OdDgDimOption::writeData(OdDgFiler& f) {
   fields(f);
   f.rest(tail_);
 }
 
 void OdDgDimOptionTolerance::fields(OdDgFiler& f) {
-  f.u16(flags.word);
-  f.u32(font);
-  for (double* v : {&textWidth, &textHeight, &lowerValue, &upperValue, &horizontalSeparation,
-                    &verticalSeparation})
+  f.u16(flags_.word);
+  f.u32(font_);
+  for (double* v : {&textWidth_, &textHeight_, &lowerValue_, &upperValue_, &horizontalSeparation_,
+                    &verticalSeparation_})
     f.real(*v);
-  for (uint16_t* v : {&plusMinusChar, &prefixChar, &suffixChar, &kept_}) f.u16(*v);
+  for (uint16_t* v : {&plusMinusChar_, &prefixChar_, &suffixChar_, &kept_}) f.u16(*v);
 }
 
 void OdDgDimOptionTolerance::scaleData(double x, double y) {
-  for (double* v : {&textWidth, &horizontalSeparation, &verticalSeparation}) *v *= x;
-  for (double* v : {&textHeight, &lowerValue, &upperValue}) *v *= y;
+  for (double* v : {&textWidth_, &horizontalSeparation_, &verticalSeparation_}) *v *= x;
+  for (double* v : {&textHeight_, &lowerValue_, &upperValue_}) *v *= y;
 }
 
 void OdDgDimOptionTolerance::references(OdDgReferenceVisitor& v) {
-  if (font) v.font(font);
+  if (font_) v.font(font_);
 }
 
 OdDgDimOptionTerminators::Replacement OdDgDimOptionTerminators::getReplacement(
@@ -107,7 +107,7 @@ void OdDgDimOptionTerminators::fields(OdDgFiler& f) {
   f.u16(types_);
   f.u32(kept_);
   for (uint64_t& v : values_) f.u64(v);
-  f.real(terminatorScale);
+  f.real(terminatorScale_);
 }
 
 void OdDgDimOptionTerminators::references(OdDgReferenceVisitor& v) {
@@ -123,43 +123,46 @@ void OdDgDimOptionTerminators::references(OdDgReferenceVisitor& v) {
 }
 
 void OdDgDimOptionSymbol::references(OdDgReferenceVisitor& v) {
-  if (symbolFont) v.font(symbolFont);
+  if (symbolFont_) v.font(symbolFont_);
 }
 
 void OdDgDimOptionPrefixSuffix::fields(OdDgFiler& f) {
-  for (uint16_t* v : {&kept_, &prefixChar, &suffixChar, &primaryPrefixChar, &primarySuffixChar,
-                      &secondaryPrefixChar, &secondarySuffixChar})
+  for (uint16_t* v : {&kept_, &prefixChar_, &suffixChar_, &primaryPrefixChar_, &primarySuffixChar_,
+                      &secondaryPrefixChar_, &secondarySuffixChar_})
     f.u16(*v);
 }
 
+OdDgModelUnitDescription OdDgDimOptionUnits::narrowed(OdDgModelUnitDescription unit) {
+  if (unit.base != 1) unit.base = 0;
+  if (unit.system != 1 && unit.system != 2) unit.system = 0;
+  return unit;
+}
+
 void OdDgDimOptionUnits::fields(OdDgFiler& f) {
-  OdDgModelUnitDescription* const units[2] = {&masterUnit, &subUnit};
+  OdDgModelUnitDescription* const units[2] = {&masterUnit_, &subUnit_};
   f.u16(flags_);
   for (int i = 0; i < 2; ++i) {
     OdDgModelUnitDescription& unit = *units[i];
-    if (!f.reading())
-      words_[i] = (words_[i] & ~63u) | uint32_t(unit.base & 7) | uint32_t(unit.system & 7) << 3;
+    words_[i] = (words_[i] & ~63u) | uint32_t(unit.base & 7) | uint32_t(unit.system & 7) << 3;
     f.u32(words_[i]);
-    if (!f.reading()) continue;
-    unit.base = (words_[i] & 7) == 1;
-    const int system = words_[i] >> 3 & 7;
-    unit.system = system <= 2 ? system : 0;
+    unit.base = words_[i] & 7;
+    unit.system = words_[i] >> 3 & 7;
   }
   f.u32(kept_);
-  f.real(unitsValue);
+  f.real(unitsValue_);
   for (OdDgModelUnitDescription* unit : units) f.real(unit->numerator), f.real(unit->denominator);
 }
 
 void OdDgDimOptionTerminatorSymbology::fields(OdDgFiler& f) {
   uint16_t reserved = 0;
   f.u16(reserved);
-  f.u32(flags.word);
-  f.symbology(symbology);
+  f.u32(flags_.word);
+  f.symbology(symbology_);
 }
 
 void OdDgDimOptionTerminatorSymbology::references(OdDgReferenceVisitor& v) {
-  if (flags[kUseStyle]) v.lineStyle(symbology.lineStyle);
-  if (flags[kUseColor]) v.color(symbology.color);
+  if (flags_[kUseStyle]) v.lineStyle(symbology_.lineStyle);
+  if (flags_[kUseColor]) v.color(symbology_.color);
 }
 
 OdGeMatrix3d OdDgDimOptionView::getRotation(bool is3d) const {
@@ -173,7 +176,17 @@ OdGeMatrix3d OdDgDimOptionView::getRotation(bool is3d) const {
 void OdDgDimOptionView::setRotation(const OdGeMatrix3d& m, bool is3d) {
   const OdGeQuaternion q = matrixToQuaternion(m);
   const double r3d[] = {-q.w, q.x, q.y, q.z}, r2d[] = {m(0, 0), m(1, 0), m(0, 1), m(1, 1)};
-  std::copy_n(is3d ? r3d : r2d, 4, values_);
+  std::copy_n(is3d ? r3d : r2d, 4, values_.begin());
+}
+
+OdGeMatrix2d OdDgDimOptionView::getRotationMatrix2d() const {
+  OdGeMatrix2d m;
+  for (size_t i = 0; i < values_.size(); ++i) m.entry[i / 2][i % 2] = values_[i];
+  return m;
+}
+
+void OdDgDimOptionView::setRotationMatrix2d(const OdGeMatrix2d& m) {
+  for (size_t i = 0; i < values_.size(); ++i) values_[i] = m.entry[i / 2][i % 2];
 }
 
 void OdDgDimOptionView::fields(OdDgFiler& f) {
@@ -186,8 +199,8 @@ void OdDgDimOptionView::fields(OdDgFiler& f) {
 
 void OdDgDimOptionProxyCell::fields(OdDgFiler& f) {
   for (uint16_t& word : keptBefore_) f.u16(word);
-  f.real(origin.x), f.real(origin.y), f.real(origin.z);
-  f.rotationMatrix3d(rotation);
-  f.u16(cellWord);
+  f.real(origin_.x), f.real(origin_.y), f.real(origin_.z);
+  f.rotationMatrix3d(rotation_);
+  f.u16(cellWord_);
   for (uint16_t& word : keptBehind_) f.u16(word);
 }

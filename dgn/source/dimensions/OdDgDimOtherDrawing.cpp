@@ -30,7 +30,7 @@ void drawOrdinateDimension(const OdDgDimDrawing& d) {
   double first = dimension.getOrdinateValue();
   if (const auto value = dimension.findLinkage<OdDgDimensionRefValueLinkage>()) {
     const OdDgModelPtr model = odDgModelOf(dimension);
-    first += model ? model->convertUORsToWorkingUnits(value->value) : value->value;
+    first += model ? model->convertUORsToWorkingUnits(value->getValue()) : value->getValue();
   }
 
   const auto distance = [&](int from, int to) {

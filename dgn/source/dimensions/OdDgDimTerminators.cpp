@@ -13,14 +13,13 @@ void OdDgDimDrawing::terminator(uint32_t kind, const OdGePoint3d& tip,
   const OdGiSavedTraits saved(traits);
   uint32_t color = dimension.getColorIndex();
   if (const auto look = dimension.getOption<OdDgDimOptionTerminatorSymbology>()) {
-    const auto given = [&look](OdDgDimOptionTerminatorSymbology::Flag f, uint32_t v) {
-      return look->flags[f] ? std::optional(v) : std::nullopt;
+    const auto given = [](bool isUsed, uint32_t v) {
+      return isUsed ? std::optional(v) : std::nullopt;
     };
-    const SymbologyRecord& s = look->symbology;
-    if (look->flags[look->kUseColor]) color = s.color;
-    resolveTextSymbology(draw, dimension, given(look->kUseColor, s.color),
-                         given(look->kUseWeight, s.lineWeight),
-                         given(look->kUseStyle, s.lineStyle));
+    if (look->getUseColor()) color = look->getColor();
+    resolveTextSymbology(draw, dimension, given(look->getUseColor(), look->getColor()),
+                         given(look->getUseWeight(), look->getWeight()),
+                         given(look->getUseStyle(), look->getStyle()));
   }
   traits.set(&OdGiTraits::fillType, kOdGiFillNever);
 
@@ -96,7 +95,7 @@ void OdDgDimDrawing::terminatorCell(const OdDgDimOptionTerminators& option, OdDg
   if (!definition || definition->getGeomExtents(box) != eOk) return;
   const double width = geometry.terminatorWidth, height = geometry.terminatorHeight;
   const bool isFitted = option.getReplacement(kind) == option.kCell ||
-                        std::fabs(option.terminatorScale - 1) <= kGeTol;
+                        std::fabs(option.getTerminatorScale() - 1) <= kGeTol;
   const auto fit = [](double wanted, double size) {
     return std::fabs(size) > kGeTol ? wanted / size : 1;
   };
@@ -104,8 +103,8 @@ void OdDgDimDrawing::terminatorCell(const OdDgDimOptionTerminators& option, OdDg
   OdGeScale3d scale(fit(width, size.x), fit(height, size.y), fit(std::min(width, height), size.z));
   if (!isFitted) {
     const OdDgModelPtr model = odDgModelOf(dimension);
-    const double own =
-        model ? model->convertUORsToWorkingUnits(option.terminatorScale) : option.terminatorScale;
+    const double own = model ? model->convertUORsToWorkingUnits(option.getTerminatorScale())
+                             : option.getTerminatorScale();
     scale = {own, own, std::fabs(size.z) > kGeTol ? scale.sz * own : 1};
   }
   if (scale.sx * scale.sy * scale.sz == 0) return;

@@ -232,8 +232,11 @@ OdDgDimOptionPtr OdDgDimension::getOption(int type) const {
   if (it == options_.end()) return nullptr;
   if (const int id = labelId(type)) {
     auto& units = static_cast<OdDgDimOptionUnits&>(*it->second);
-    units.masterUnit.label = getStringLinkage(uint32_t(id));
-    units.subUnit.label = getStringLinkage(uint32_t(id + 1));
+    OdDgModelUnitDescription master = units.getMasterUnit(), sub = units.getSubUnit();
+    master.label = getStringLinkage(uint32_t(id));
+    sub.label = getStringLinkage(uint32_t(id + 1));
+    units.setMasterUnit(master);
+    units.setSubUnit(sub);
   }
   return it->second;
 }
@@ -246,8 +249,8 @@ void OdDgDimension::setOption(OdDgDimOption* option) {
   options_[type] = option;
   if (const int id = labelId(type)) {
     const auto& units = static_cast<OdDgDimOptionUnits&>(*option);
-    setStringLinkage(uint32_t(id), units.masterUnit.label);
-    setStringLinkage(uint32_t(id + 1), units.subUnit.label);
+    setStringLinkage(uint32_t(id), units.getMasterUnit().label);
+    setStringLinkage(uint32_t(id + 1), units.getSubUnit().label);
   }
 }
 

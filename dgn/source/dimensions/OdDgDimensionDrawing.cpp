@@ -1,5 +1,6 @@
 // Which drawing each kind of dimension has, and the picture that may take its place.
 #include <algorithm>
+#include <utility>
 
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgDatabase.h"
@@ -66,7 +67,7 @@ OdSmartPtr<OdDgSharedCellReference> OdDgDimension::findProxyCell() const {
       cell->setDefinition(*definition);
       const OdGeMatrix3d placement =
           OdGeMatrix3d::scaling(OdGeScale3d(1 / uorsPerModelUnit().value_or(1))) *
-          OdGeMatrix3d::translation(option->origin.asVector()) * option->rotation;
+          OdGeMatrix3d::translation(option->getOrigin().asVector()) * option->getRotationMatrix();
       cell->setOrigin(placement.origin());
       cell->setTransformation(placement);
       return cell;
@@ -78,45 +79,45 @@ OdSmartPtr<OdDgSharedCellReference> OdDgDimension::findProxyCell() const {
 
 namespace {
 
-// Texts that belong together become one text node.
-struct DimensionExploder : OdGiDrawDgnElementForExplode, OdDgDimDrawListener {
-  explicit DimensionExploder(const OdDgDimension& dimension)
-      : OdGiDrawDgnElementForExplode(dimension) {}
+// The texts that belong together gather in a text node.
+class OdGiDrawDimensionDgnElementForExplode : public OdGiDrawDgnElementForExplodeGeometry,
+                                              OdDgDimDrawListener {
+ public:
+  explicit OdGiDrawDimensionDgnElementForExplode(const OdDgDimension& dimension)
+      : OdGiDrawDgnElementForExplodeGeometry(dimension) {}
+  void setCurrentTextNode(const OdSmartPtr<OdDgTextNode>& node) { node_ = node, isEmpty_ = true; }
+  void submitElement(const OdDgGraphicsElementPtr& part, bool applyTransform) {
+    processElement(part, applyTransform);
+  }
 
+ private:
   void drawSource(OdGiWorldDraw& draw) override {
     static_cast<const OdDgDimension&>(source_).drawTo(draw, *this);
   }
   void textBegins(const OdGePoint3d& origin) override {
-    origin_ = origin;
-    before_ = parts_.size();
+    setCurrentTextNode(odNewInForm<OdDgTextNode>(source_.is3dElement()));
+    node_->copySymbologyFrom(source_);
+    node_->setOrigin(origin);
+  }
+  void addElement(const OdDgElementPtr& part) override {
+    const auto text = OdDgText::cast(part.get());
+    if (!text || !node_) return OdGiDrawDgnElementForExplodeGeometry::addElement(part);
+    if (std::exchange(isEmpty_, false)) node_->setAxes(text->getAxes());
+    node_->add(text.get());
   }
   void textEnds() override {
-    const auto texts = std::stable_partition(
-        parts_.begin() + long(before_), parts_.end(),
-        [](const OdDgElementPtr& e) { return !e->isKindOf(OdDgText::rxClass()); });
-    if (parts_.end() - texts < 2) return;
-    const auto node = odNewInForm<OdDgTextNode>(source_.is3dElement());
-    node->copySymbologyFrom(source_);
-    node->setOrigin(origin_);
-    node->setAxes(static_cast<OdDgText&>(**texts).getAxes());
-    for (auto text = texts; text != parts_.end(); ++text) node->add(text->get());
-    parts_.erase(texts, parts_.end());
-    parts_.push_back(node);
+    if (node_ && !isEmpty_) addElement(node_);  // its texts keep the look they were drawn with
+    setCurrentTextNode(nullptr);
   }
 
- private:
-  OdGePoint3d origin_;
-  size_t before_ = 0;
+  OdSmartPtr<OdDgTextNode> node_;
+  bool isEmpty_ = true;
 };
 
 }  // namespace
 
 OdResult OdDgDimension::explodeOwn(std::vector<OdDgElementPtr>& into) const {
   if (drawSuppression_) return eCannotExplodeEntity;
-  try {
-    return findProxyCell() ? OdGiDrawDgnElementForExplode(*this).explode(into)
-                           : DimensionExploder(*this).explode(into);
-  } catch (const OdError&) {
-    return eCannotExplodeEntity;
-  }
+  return findProxyCell() ? OdGiDrawDgnElementForExplodeGeometry(*this).explode(into)
+                         : OdGiDrawDimensionDgnElementForExplode(*this).explode(into);
 }

@@ -145,7 +145,7 @@ std::vector<OdSmartPtr<OdDgDimensionTextItemLinkage>> OdDgDimension::getTextItem
   std::vector<OdSmartPtr<OdDgDimensionTextItemLinkage>> items;
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgDimensionLinkage::kPrimaryId))
     if (const auto item = OdDgDimensionTextItemLinkage::cast(l);
-        item && item->segmentNumber == segment)
+        item && item->getSegmentNumber() == segment)
       items.push_back(item);
   return items;
 }

@@ -86,7 +86,7 @@ void OdDgDimension::optionFields(OdDgFiler& f, uint32_t count) {
   if (!f.reading()) {
     for (const int type : {1, 12, 13, 15, 8, 18, 14, 3, 4, 7, 16, 17, 2, 11, 9, 10}) {
       const auto it = options_.find(type);
-      if (it != options_.end()) write(type, [&] { it->second->writeBlock(f); });
+      if (it != options_.end()) write(type, [&] { it->second->writeData(f); });
     }
     for (ForeignOption& o : foreignOptions_) write(o.type, [&] { f.bytes(o.data, o.data.size()); });
     return;
@@ -98,12 +98,12 @@ void OdDgDimension::optionFields(OdDgFiler& f, uint32_t count) {
     uint8_t words = 0, type = 0;
     f.u8(words);
     f.u8(type);
-    if (!words) throw OdError(eInvalidInput);
+    if (!words) break;  // where the next one begins can't be told
     const OdByteReader data = f.in().part(2 * uint64_t(words) - 2);
     const OdDgDimOptionPtr option = OdDgDimOption::createObject(type);
     try {
       if (option) {
-        option->readBlock(OdDgFiler(data, f.filerKind(), f.database()));
+        option->readData(OdDgFiler(data, f.filerKind(), f.database()));
         options_[type] = option;
         continue;
       }
@@ -163,7 +163,8 @@ static std::optional<uint16_t> linkageSum(const LinkageMap& linkages) {
 void OdDgDimension::attachedDataLoaded() {
   const auto cell = getOption<OdDgDimOptionProxyCell>();
   const std::optional<uint16_t> sum = linkageSum(linkages());
-  isProxyCellValid_ = cell && sum && recordSum_ && cell->cellWord == uint16_t(*recordSum_ + *sum);
+  isProxyCellValid_ =
+      cell && sum && recordSum_ && cell->getCellWord() == uint16_t(*recordSum_ + *sum);
   recordSum_.reset();
 }
 
@@ -269,7 +270,12 @@ void OdDgDimension::scaleSizes(double x, double y) {
   for (const size_t i : {0, 1, 2, 6, 7}) *distances[i] *= y;
   geometry_.centerMarkSize *= std::max(x, y);
   for (Point& p : points_) p.offset1 *= y, p.offset2 *= y;
-  for (auto& [type, option] : options_) option->scaleData(x, y);
+  for (auto& [type, option] : options_) {
+    if (OdDgDimOptionAltFormat::cast(option.get()))
+      option->scaleDataUniform(x);
+    else
+      option->scaleData(x, y);
+  }
 }
 
 void OdDgDimension::scaleOwn(double factor) {
@@ -285,16 +291,16 @@ OdResult OdDgDimension::transformByOwn(const OdGeMatrix3d& m) {
   if (!isOne(x) || !isOne(y) || (is3dElement() && !isOne(z))) {
     isProxyCellValid_ = false;
     const auto tolerance = getOption<OdDgDimOptionTolerance>();
-    const double lower = tolerance ? tolerance->lowerValue : 0,
-                 upper = tolerance ? tolerance->upperValue : 0;
+    const double lower = tolerance ? tolerance->getLowerValue() : 0,
+                 upper = tolerance ? tolerance->getUpperValue() : 0;
     scaleSizes(x, y);
-    if (tolerance && showsAngle()) tolerance->lowerValue = lower, tolerance->upperValue = upper;
+    if (tolerance && showsAngle()) tolerance->setLowerValue(lower), tolerance->setUpperValue(upper);
   } else if (const auto cell = getOption<OdDgDimOptionProxyCell>()) {
     const double unit = uorsPerModelUnit().value_or(1);
-    const OdGePoint3d origin = m * (OdGePoint3d() + cell->origin.asVector() / unit);
-    cell->origin = OdGePoint3d() + origin.asVector() * unit;
-    cell->rotation =
-        OdGeMatrix3d::coordSystem({}, m.axis(0), m.axis(1), m.axis(2)) * cell->rotation;
+    const OdGePoint3d origin = m * (OdGePoint3d() + cell->getOrigin().asVector() / unit);
+    cell->setOrigin(OdGePoint3d() + origin.asVector() * unit);
+    cell->setRotationMatrix(OdGeMatrix3d::coordSystem({}, m.axis(0), m.axis(1), m.axis(2)) *
+                            cell->getRotationMatrix());
   }
 
   for (size_t i = 0; i < points_.size(); ++i) {

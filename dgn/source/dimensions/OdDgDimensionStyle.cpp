@@ -6,6 +6,7 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
+#include "dgn/source/tables/OdDgDimStyleViews.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 
 namespace {
@@ -207,21 +208,21 @@ struct StyleTransfer {
     if (fill(*made)) d.setOption(made.get());
   }
   // Answers whether there was something to take.
-  template <class T, class From>
-  static bool take(T& into, From value) {
-    if (value) into = T(value);
+  template <class Option, class T, class From>
+  static bool take(Option& into, void (Option::*set)(const T&), From value) {
+    if (value) (into.*set)(T(value));
     return value;
   }
 
   void terminatorSymbology() {
     option<OdDgDimOptionTerminatorSymbology>([&](OdDgDimOptionTerminatorSymbology& t) {
-      t.flags.set(t.kUseColor, style.getOverrideTerminatorColorFlag());
-      t.flags.set(t.kUseWeight, style.getOverrideTerminatorWeightFlag());
-      t.flags.set(t.kUseStyle, style.getOverrideTerminatorStyleFlag());
-      if (t.flags[t.kUseColor]) t.symbology.color = style.getTerminatorLineColor();
-      if (t.flags[t.kUseWeight]) t.symbology.lineWeight = style.getTerminatorLineWeight();
-      if (t.flags[t.kUseStyle]) t.symbology.lineStyle = style.getTerminatorLineStyle();
-      return t.flags.word != 0;
+      t.setUseColor(style.getOverrideTerminatorColorFlag());
+      t.setUseWeight(style.getOverrideTerminatorWeightFlag());
+      t.setUseStyle(style.getOverrideTerminatorStyleFlag());
+      if (t.getUseColor()) t.setColor(style.getTerminatorLineColor());
+      if (t.getUseWeight()) t.setWeight(style.getTerminatorLineWeight());
+      if (t.getUseStyle()) t.setStyle(style.getTerminatorLineStyle());
+      return t.getUseColor() || t.getUseWeight() || t.getUseStyle();
     });
   }
 
@@ -229,19 +230,23 @@ struct StyleTransfer {
     option<OdDgDimOptionTolerance>([&](OdDgDimOptionTolerance& t) {
       const OdDgDimTextInfo text = d.getTextInfo();
       const double scale = style.getToleranceTextScale();
-      t.textWidth = text.textWidth * scale;
-      t.textHeight = text.textHeight * scale;
-      t.flags.set(t.kStackEqual, style.getToleranceBit15Flag());
-      t.flags.set(t.kShowSignForZero, style.getInfoSwitch7Flag());
-      if (style.getDisplayBit14Flag()) t.font = text.font;
-      bool any = std::fabs(scale - 1) > kGeTol || t.flags.word;
-      any |= take(t.lowerValue, style.getLowerTolerance() / uorsPerUnit);
-      any |= take(t.upperValue, style.getUpperTolerance() / uorsPerUnit);
-      any |= take(t.horizontalSeparation, style.getToleranceSpacingA() * text.textWidth);
-      any |= take(t.verticalSeparation, style.getToleranceSpacingB() * text.textWidth);
-      any |= take(t.plusMinusChar, style.getSymbolChar(7));
-      any |= take(t.prefixChar, style.getTolerancePrefixChar());
-      any |= take(t.suffixChar, style.getToleranceSuffixChar());
+      t.setTextWidth(text.textWidth * scale);
+      t.setTextHeight(text.textHeight * scale);
+      t.setStackEqual(style.getToleranceBit15Flag());
+      t.setShowSignForZero(style.getInfoSwitch7Flag());
+      if (style.getDisplayBit14Flag()) t.setToleranceFont(text.font);
+      bool any = std::fabs(scale - 1) > kGeTol || t.getToleranceFlags();
+      any |=
+          take(t, &OdDgDimOptionTolerance::setLowerValue, style.getLowerTolerance() / uorsPerUnit);
+      any |=
+          take(t, &OdDgDimOptionTolerance::setUpperValue, style.getUpperTolerance() / uorsPerUnit);
+      any |= take(t, &OdDgDimOptionTolerance::setHorizontalSeparation,
+                  style.getToleranceSpacingA() * text.textWidth);
+      any |= take(t, &OdDgDimOptionTolerance::setVerticalSeparation,
+                  style.getToleranceSpacingB() * text.textWidth);
+      any |= take(t, &OdDgDimOptionTolerance::setPlusMinusChar, style.getSymbolView(7).getChar());
+      any |= take(t, &OdDgDimOptionTolerance::setPrefixChar, style.getTolerancePrefixChar());
+      any |= take(t, &OdDgDimOptionTolerance::setSuffixChar, style.getToleranceSuffixChar());
       return any;
     });
   }
@@ -250,8 +255,8 @@ struct StyleTransfer {
   void units(bool isWanted, const OdDgModelUnitDescription& master,
              const OdDgModelUnitDescription& sub) {
     option<T>([&](T& t) {
-      t.masterUnit = master;
-      t.subUnit = sub;
+      t.setMasterUnit(master);
+      t.setSubUnit(sub);
       return isWanted;
     });
   }
@@ -262,14 +267,14 @@ struct StyleTransfer {
     option<T>([&](T& t) {
       OdDgDimTextFormat format;
       takeFormat(code, format, format.kPrimaryFormat);
-      t.flags.set(t.kAccuracy, uint32_t(accuracy));
-      t.flags.set(t.kFormat, format.flags[format.kPrimaryFormat]);
-      t.flags.set(t.kFormatBit, isFormatBit(code));
-      t.flags.set(t.kGreaterThan, !(comparison & 1));
-      t.flags.set(t.kOrEqual, comparison >> 1 & 1);
-      t.flags.set(t.kShowZeroMaster, showsZeroMaster);
-      t.flags.set(t.kHideZeroSub, hidesZeroSub);
-      t.threshold = threshold;
+      t.setAccuracy(uint32_t(accuracy));
+      t.setFormat(format.flags[format.kPrimaryFormat]);
+      t.setFormatBit(isFormatBit(code));
+      t.setGreaterThan(!(comparison & 1));
+      t.setOrEqual(comparison >> 1 & 1);
+      t.setShowZeroMaster(showsZeroMaster);
+      t.setHideZeroSub(hidesZeroSub);
+      t.setThreshold(threshold);
       return isWanted;
     });
   }
@@ -277,9 +282,9 @@ struct StyleTransfer {
   template <class T>
   void symbol(int slot) {
     option<T>([&](T& t) {
-      t.symbolChar = style.getSymbolChar(slot);
-      t.symbolFont = style.getSymbolFont(slot);
-      return t.symbolChar || t.symbolFont;
+      t.setSymbolChar(style.getSymbolView(slot).getChar());
+      t.setSymbolFont(style.getSymbolView(slot).getFont());
+      return t.getSymbolChar() || t.getSymbolFont();
     });
   }
 
@@ -288,10 +293,13 @@ struct StyleTransfer {
       bool any = false;
       for (int slot = 0; slot < 4; ++slot) {
         const auto terminator = OdDgDimTerminator(kDimArrow + slot);
-        const auto kind = OdDgDimOptionTerminators::Replacement(style.getSymbolKind(slot));
+        const auto kind =
+            OdDgDimOptionTerminators::Replacement(style.getSymbolView(slot).getKind());
         if (kind == t.kSymbol) {
-          t.setSymbol(terminator, style.getSymbolChar(slot), uint16_t(style.getSymbolFont(slot)));
-        } else if (const OdString name = style.getSymbolName(slot); kind && !name.isEmpty()) {
+          t.setSymbol(terminator, style.getSymbolView(slot).getChar(),
+                      uint16_t(style.getSymbolView(slot).getFont()));
+        } else if (const OdString name = style.getSymbolView(slot).getName();
+                   kind && !name.isEmpty()) {
           const OdDgElementId cell =
               d.database()->findNonModelElement(OdDgType::kSharedCellDefinition, name);
           if (cell.isNull()) continue;
@@ -314,12 +322,14 @@ struct StyleTransfer {
     units<OdDgDimOptionSecondaryUnits>(style.getSecondaryUnitsPresentFlag(),
                                        style.getSecondaryMasterUnit(), style.getSecondarySubUnit());
     option<OdDgDimOptionPrefixSuffix>([&](OdDgDimOptionPrefixSuffix& t) {
-      return int(take(t.prefixChar, style.getPrefixChar())) |
-             take(t.suffixChar, style.getSuffixChar()) |
-             take(t.primaryPrefixChar, style.getDualPrefixChar()) |
-             take(t.primarySuffixChar, style.getDualSuffixChar()) |
-             take(t.secondaryPrefixChar, style.getSecondaryPrefixChar()) |
-             take(t.secondarySuffixChar, style.getSecondarySuffixChar());
+      return int(take(t, &OdDgDimOptionPrefixSuffix::setPrefixChar, style.getPrefixChar())) |
+             take(t, &OdDgDimOptionPrefixSuffix::setSuffixChar, style.getSuffixChar()) |
+             take(t, &OdDgDimOptionPrefixSuffix::setPrimaryPrefixChar, style.getDualPrefixChar()) |
+             take(t, &OdDgDimOptionPrefixSuffix::setPrimarySuffixChar, style.getDualSuffixChar()) |
+             take(t, &OdDgDimOptionPrefixSuffix::setSecondaryPrefixChar,
+                  style.getSecondaryPrefixChar()) |
+             take(t, &OdDgDimOptionPrefixSuffix::setSecondarySuffixChar,
+                  style.getSecondarySuffixChar());
     });
     altFormat<OdDgDimOptionPrimaryAltFormat>(
         style.getPrimaryAltEnabledFlag(), style.getPrimaryAltAccuracy(),
@@ -339,11 +349,11 @@ struct StyleTransfer {
     d.setLeaderElbowLength(
         style.getInfoSwitch5Flag() ? info->get(kDimLeaderElbowLength) / uorsPerUnit : 0);
     option<OdDgDimOptionOffset>([&](OdDgDimOptionOffset& t) {
-      t.flags.set(t.kTerminator, uint32_t(style.getLeaderType()));
-      t.flags.set(t.kChainType, uint32_t(style.getLeaderField4()));
-      t.flags.set(t.kElbow, style.getLeaderBit8Flag());
-      t.flags.set(t.kAlignment, uint32_t(style.getLeaderField9()));
-      t.flags.set(t.kFlag11, style.getLeaderBit12Flag());
+      t.setTerminator(uint32_t(style.getLeaderType()));
+      t.setChainType(uint32_t(style.getLeaderField4()));
+      t.setElbow(style.getLeaderBit8Flag());
+      t.setAlignment(uint32_t(style.getLeaderField9()));
+      t.setFlag11(style.getLeaderBit12Flag());
       return true;
     });
   }

@@ -90,6 +90,12 @@ void CDGComplexGeneral::reverse() {
   std::reverse(ids_.begin(), ids_.end());
 }
 
+void CDGComplexGeneral::moveToEnd(OdDgElementId child) {
+  owner_.prepareWrite();
+  const auto at = std::find(ids_.begin(), ids_.end(), child);
+  if (at != ids_.end()) std::rotate(at, at + 1, ids_.end());
+}
+
 bool CDGComplexGeneral::containsChild(OdDgElementId child) const {
   return std::find(ids_.begin(), ids_.end(), child) != ids_.end();
 }

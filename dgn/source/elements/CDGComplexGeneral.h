@@ -35,6 +35,7 @@ class CDGComplexGeneral {
   void remove(OdDgElementId child);
   void eraseAll(const OdRxClass* type);  // out of the database as well
   void reverse();                        // the order alone
+  void moveToEnd(OdDgElementId child);
   bool containsChild(OdDgElementId child) const;
   uint32_t countComponents() const;                         // at all depths, without erased ones
   OdGeExtents3d getExtents(OdDgElementId view = {}) const;  // around all of them

@@ -97,10 +97,10 @@ void OdDgElement::markModified() {
   notify(&OdDgElementEvents::openedForModify, this);
 }
 
-void OdDgElement::prepareWrite() {
+void OdDgElement::prepareWrite(bool autoUndo, bool recordModified) {
   if (isWriting_) return;  // what is changed now only follows from what the element holds
-  markModified();
-  if (isDatabaseResident()) database()->transactions().beforeWrite(*this);
+  recordModified ? markModified() : checkWriteEnabled();
+  if (autoUndo && isDatabaseResident()) database()->transactions().beforeWrite(*this);
 }
 
 void OdDgElement::prepareHolder(bool forLinkages) {
@@ -345,7 +345,7 @@ OdResult OdDgElement::transformWithAttachments(const OdGeMatrix3d& m) {
   const bool is3d = header_.display.properties & DisplayBlock::k3d;
   const bool hasNormal = is3d && getElementNormal(normal);
   if (const OdResult failed = transformByOwn(m)) return failed;
-  if (components_)
+  if (components_ && !movesComponentsItself())
     components_->forEach(kOdDgForWrite, [&m](OdDgElement& child) { child.transformBy(m); });
   const bool rigid = std::fabs(m.axis(0).length() - 1) <= kGeTol &&
                      std::fabs(m.axis(1).length() - 1) <= kGeTol &&
@@ -367,10 +367,10 @@ void OdDgElement::scaleOwn(double factor) {
 void OdDgElement::scale(double factor) {
   scaleOwn(factor);
   if (const auto thickness = findLinkage<OdDgThicknessLinkage>()) {
-    thickness->thickness *= factor;
+    thickness->setThickness(thickness->getThickness() * factor);
     replaceLinkage(thickness.get());
   }
-  if (components_)
+  if (components_ && !movesComponentsItself())
     components_->forEach(kOdDgForWrite, [=](OdDgElement& child) { child.scale(factor); });
 }
 

@@ -48,6 +48,9 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   // class.
   virtual int getSpecialSubType() const { return -1; }
 
+  // By which the design knows an element that belongs to no model. Empty for one without a name.
+  virtual OdString getLookupName() const { return getStringLinkage(1); }
+
   // --- the place in a database
   OdDgElementId elementId() const { return id_; }
   OdDgStub* getElementIdStub() const { return id_.stub(); }
@@ -62,7 +65,9 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   // --- changes
   // Every operation that changes an element calls this first. eNotOpenForWrite unless the element
   // is new or open for write. In a transaction it keeps what the element was, once for each level.
-  void prepareWrite();
+  // Without `autoUndo` the caller records how to take the change back; without `recordModified`
+  // nobody hears of it.
+  void prepareWrite(bool autoUndo = true, bool recordModified = true);
   bool isWriteEnabled() const { return state_.writable; }
   void reopenForWrite();
   void downgradeToRead();  // tells already now what has changed
@@ -198,7 +203,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   virtual OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const {
     return eCannotExplodeEntity;
   }
-  OdResult transformWithAttachments(const OdGeMatrix3d& m);
+  virtual OdResult transformWithAttachments(const OdGeMatrix3d& m);
   OdResult getTransformedCopyOwn(const OdGeMatrix3d& m, OdDgElementPtr& copy) const;
   void highlightOwn(bool on, const OdGiPath* part);
   OdDgElementPtr deepCloneOwn(OdDgIdMapping& mapping);
@@ -217,6 +222,8 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   // written.
   virtual void attachedDataLoaded() {}
   virtual void prepareAttachedData() {}
+  virtual void prepareForFile() {}  // for members that live in components
+  virtual bool movesComponentsItself() const { return false; }  // when transformed or scaled
   virtual void beforeAppend(OdDgDatabase& database) {}  // to a design that isn't being loaded
   virtual void onOwnerChanged(OdDgElement& owner) {}
   virtual bool canUnloadWhenErased() const { return true; }
@@ -239,6 +246,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
  private:
   friend class OdDgDatabase;
   friend class OdDgTransactions;
+  friend class OdDgUndoFiler;
   friend class OdDgElementId;
   friend class CDGComplexGeneral;
 

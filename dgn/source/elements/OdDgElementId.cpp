@@ -4,7 +4,7 @@ OdDgStub::~OdDgStub() = default;
 
 OdDgElementPtr OdDgElementId::openElement(OdDgOpenMode mode, bool openErased) const {
   if (!stub_) return nullptr;
-  OdDgStub* s = target();
+  OdDgStub* s = stub_;
   if (!s->element) s->erased = true;  // until it comes
   if (!s->element || (s->erased && !openErased)) return nullptr;
   OdDgElementPtr e = s->element;
@@ -13,8 +13,13 @@ OdDgElementPtr OdDgElementId::openElement(OdDgOpenMode mode, bool openErased) co
                                ? OdRxOverrule::of<OdDgElementOverrule>(*e)->open(*e, mode)
                                : e->openHookOwn(mode);
   if (refused) return nullptr;
-  if (mode == kOdDgForWrite) e->state_.writable = true;
+  if (mode != kOdDgForRead) e->state_.writable = true;
   return e;
+}
+
+void OdDgElementId::detachElement() const {
+  if (stub_ && stub_->element && stub_->element->numRefs() > 1)
+    std::exchange(stub_->element, nullptr)->giveUpId();
 }
 
 void OdDgElementId::markErasedAndUnload() const {

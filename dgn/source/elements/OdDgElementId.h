@@ -8,7 +8,8 @@ class OdDgDatabase;
 class OdDgElement;
 using OdDgElementPtr = OdSmartPtr<OdDgElement>;
 
-enum OdDgOpenMode { kOdDgForRead = 0, kOdDgForWrite = 1 };
+// For notify, an element can be changed as well.
+enum OdDgOpenMode { kOdDgForRead = 0, kOdDgForWrite = 1, kOdDgForNotify = 2 };
 
 // What a database keeps for each handle, for as long as it lives. It may come before its element,
 // and the element may never come.
@@ -20,7 +21,6 @@ struct OdDgStub {
   uint64_t handle = 0;  // 0: the element is not in a database
   OdDgElementPtr element;
   OdDgStub* owner = nullptr;
-  OdDgStub* standsFor = nullptr;  // opening this one opens that one
   OdDgDatabase* database = nullptr;
   bool erased = false;
 };
@@ -37,7 +37,7 @@ class OdDgElementId {
   bool isNull() const { return !stub_; }
   bool isValid() const { return stub_; }
   bool isErased() const { return !stub_ || stub_->erased; }  // null counts as erased
-  uint64_t getHandle() const { return stub_ ? target()->handle : 0; }
+  uint64_t getHandle() const { return stub_ ? stub_->handle : 0; }
   OdDgDatabase* database() const { return stub_ ? stub_->database : nullptr; }
   OdDgStub* stub() const { return stub_; }
 
@@ -47,21 +47,17 @@ class OdDgElementId {
   // Raises eNullObjectId, eWasErased or ePermanentlyErased instead.
   OdDgElementPtr openElementOrThrow(OdDgOpenMode mode = kOdDgForRead,
                                     bool openErased = false) const;
-  // The element is gone for good: it lives on without an id for those who still hold it.
-  void markErasedAndUnload() const;
+  // When others hold the element, it lives on for them without an id.
+  void detachElement() const;
+  void markErasedAndUnload() const;  // likewise, and in any case it is gone for good
   // Null as well for an element of another class.
   template <class T>
   OdSmartPtr<T> open(OdDgOpenMode mode = kOdDgForRead, bool openErased = false) const;
 
-  friend bool operator==(OdDgElementId a, OdDgElementId b) {
-    if (a.stub_ && b.stub_ && a.stub_->database != b.stub_->database)
-      return a.target() == b.target();
-    return a.stub_ == b.stub_;
-  }
+  friend bool operator==(OdDgElementId a, OdDgElementId b) { return a.stub_ == b.stub_; }
   friend bool operator!=(OdDgElementId a, OdDgElementId b) { return !(a == b); }
 
  private:
-  OdDgStub* target() const { return stub_->standsFor ? stub_->standsFor : stub_; }
   OdDgStub* stub_ = nullptr;
 };
 

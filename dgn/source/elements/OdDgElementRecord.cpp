@@ -76,6 +76,7 @@ static void updateRange(DisplayBlock& display, const OdGeExtents3d& extents) {
 void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
   {
     const QScopedValueRollback<bool> writing(isWriting_, true);
+    if (kind == OdDgFiler::kFile) prepareForFile();
     prepareAttachedData();
   }
   if (!header_.type) {
@@ -182,6 +183,7 @@ OdDgElementPtr OdDgElement::deepCloneOwn(OdDgIdMapping& mapping) {
 }
 
 OdDgElementPtr OdDgElement::wblockCloneOwn(OdDgIdMapping& mapping) {
+  if (mapping.getContext() == OdDgIdMapping::kSharesElements) return id_.openElement(kOdDgForWrite);
   return cloneInto(mapping, true);
 }
 

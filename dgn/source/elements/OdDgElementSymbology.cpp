@@ -20,7 +20,7 @@ bool OdDgGraphicsElement::isVisible(const OdDgView* view) const {
   if (getElementType() == OdDgType::kDimension && view && !view->getShowDimensionsFlag())
     return false;
   if (const auto level = getLevelId().open<OdDgLevelTableRecord>()) {
-    const bool always = level->isActive() && database()->getHostAppServices().showActiveLevel;
+    const bool always = level->isActive() && database()->getHostAppServices().getVisibilityFlag();
     if (!always && (!level->isVisible() || (view && !view->isLevelVisible(*level)))) return false;
   }
   const int elementClass = getElementClass();
@@ -131,7 +131,7 @@ static OdCmColor colorOfSolidComponents(const OdDgElement& solid, const OdCmColo
   std::optional<OdCmColor> found;
   solid.components()->forEachOf<OdDgGraphicsElement>(kOdDgForRead, [&](OdDgGraphicsElement& e) {
     OdCmColor color;
-    if (!found && context.resolveColor(e.getColorIndex(), e.openLevelIn(&context), color) &&
+    if (!found && context.resolveColor(e.getColorIndex(), color, e.openLevelIn(&context)) &&
         color.method() == OdCmColor::kByDgnIndex)
       found = color;
   });
@@ -179,13 +179,13 @@ struct Resolver {
   OdGiTraits& traits;
 
   void setColor(uint32_t color) const {
-    if (!applyPlotStyleColor(traits.color, entry)) context.resolveColor(color, level, traits.color);
+    if (!applyPlotStyleColor(traits.color, entry)) context.resolveColor(color, traits.color, level);
   }
 
   // After the colour.
   void setFill(const OdDgFillColorLinkage* own) const {
     OdCmColor fill = traits.color;
-    const bool hasOwn = own && context.resolveColor(own->color, level, fill);
+    const bool hasOwn = own && context.resolveColor(own->color, fill, level);
     if (entry.fillMode ? *entry.fillMode != 1 : !hasOwn && !entry.fillColor) return;
     applyPlotStyleColorWithGrey(fill, database, entry);
     traits.secondaryColor = fill;
@@ -196,7 +196,7 @@ struct Resolver {
   uint32_t setLineWeight(uint32_t own) const {
     const bool isGiven = entry.lineWeight && !entry.lineWeight->mode;
     uint32_t weight = isGiven ? entry.lineWeight->weight : 0;
-    if (isGiven || context.resolveLineWeight(own, level, weight))
+    if (isGiven || context.resolveLineWeight(own, weight, level))
       traits.lineWeight = dgnWeightToLineWeight(weight);
     return weight;
   }
@@ -206,7 +206,7 @@ struct Resolver {
     uint32_t style = 0;
     if (double given = 1; applyPlotStyleLineStyle(style, given, entry, database))
       scale = given;
-    else if (!context.resolveLineStyle(own, level, style))
+    else if (!context.resolveLineStyle(own, style, level))
       return {};
     return style;
   }
@@ -222,7 +222,7 @@ int alphaIn(const OdDgGraphicsElement& element, const OdDgLevelTableRecord* leve
     return alphaOf(1 - *styled->displayStyle.transparency);
 
   int alpha = alphaOf(1 - element.getTransparency());
-  if (level) alpha = alpha * alphaOf(1 - level->getTransparency()) / 255;
+  if (level) alpha = alpha * alphaOf(1 - level->getTransparencyFraction()) / 255;
   const OdDgDatabase* database = element.database();
   if (database && database->hasTransparency())
     alpha = alpha * int(database->getTransparency() & 255) / 255;
@@ -234,7 +234,7 @@ int alphaIn(const OdDgGraphicsElement& element, const OdDgLevelTableRecord* leve
 uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTraits) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(subEntityTraits);
   const auto* plot = plotStyleContextFromTraits(subEntityTraits);
-  if (plot && !plot->isPlotGeneration) plot = nullptr;
+  if (plot && !plot->isPlotGeneration()) plot = nullptr;
   const OdDgPlotStyleEntry& entry = entryOf(*this, plot);
   const OdDgLevelTableRecordPtr level = openLevelIn(context);
 
@@ -282,7 +282,7 @@ bool OdDgGraphicsElement::queryContextDisplayFlag(const OdGiCommonDraw& draw) {
   const OdDgViewPtr view = context ? context->openView() : nullptr;
   if (view && view->getShowFillsFlag()) return true;
   const auto* plot = plotStyleContextFromTraits(traits);
-  const auto style = plot && plot->isPlotGeneration && draw.regenType() == kOdGiStandardDisplay
+  const auto style = plot && plot->isPlotGeneration() && draw.regenType() == kOdGiStandardDisplay
                          ? OdDgElementId::from(traits.get().plotStyle).open<OdDgInternalPlotStyle>()
                          : nullptr;
   return style && style->symbology.fillStyle;

@@ -149,12 +149,12 @@ void OdDgGraphicsElement::setDisplayPriority(int priority) {
 
 double OdDgGraphicsElement::getThickness() const {
   const auto linkage = peekLinkage<OdDgThicknessLinkage>();
-  return linkage ? linkage->thickness : 0;
+  return linkage ? linkage->getThickness() : 0;
 }
 
 void OdDgGraphicsElement::setThickness(double thickness) {
   OdDgThicknessLinkage linkage;
-  linkage.thickness = thickness;
+  linkage.setThickness(thickness);
   replaceLinkage(std::fabs(thickness) > kGeTol ? &linkage : nullptr);
 }
 

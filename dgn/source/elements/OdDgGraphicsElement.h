@@ -32,12 +32,12 @@ class OdDgGraphicsElement : public OdDgElement {
   // --- symbology. kDgByLevel and kDgByCell are good for colour and weight. The level is that of
   // the components as well.
   uint32_t getLevelEntryId() const { return header_.levelEntryId; }
-  void setLevelEntryId(uint32_t level);
+  virtual void setLevelEntryId(uint32_t level);
   virtual uint32_t getColorIndex() const { return header_.display.color; }
   virtual void setColorIndex(uint32_t index);
   ODDG_VALUE(uint32_t, LineStyleEntryId, header_.display.lineStyle)
   uint32_t getLineWeight() const { return header_.display.lineWeight; }
-  void setLineWeight(uint32_t weight);  // 0 to 31, else eInvalidInput
+  virtual void setLineWeight(uint32_t weight);  // 0 to 31, else eInvalidInput
   // What the element changes about its line style beside the scale; null when that is nothing.
   OdSmartPtr<OdGiDgLineStyleModifiers> getLineStyleModifiers() const;
   OdCmColor getColor() const;  // eNotApplicable for an index that the design doesn't know
@@ -53,7 +53,7 @@ class OdDgGraphicsElement : public OdDgElement {
   void setGraphicGroup(uint32_t group);  // eInvalidInput above 0xFFFF
   enum Class { kPrimary = 0, kPattern = 1, kConstruction = 2, kConstructionRule = 6 };
   int getElementClass() const { return header_.display.properties & DisplayBlock::kClassMask; }
-  void setElementClass(int elementClass);
+  virtual void setElementClass(int elementClass);
   int getDisplayPriority() const;
   void setDisplayPriority(int priority);
   ODDG_BIT(Invisible, header_.display.properties,

@@ -10,7 +10,7 @@ ODRX_DEFINE(OdDgComplexProxyElement)
 int OdDgProxyElement::getSpecialSubType() const {
   auto has = [this](uint32_t handlerId) { return !getXAttributes(handlerId).empty(); };
   const auto extended = findXAttribute<OdDgExtendedElementTypeXAttribute>();
-  const uint32_t kind = extended ? extended->elementType : 0;
+  const uint32_t kind = extended ? extended->getElementHandlerId() : 0;
   if (header_.type == OdDgType::kExtendedGraphics) {
     if (kind == 0x592D0000) return OdDgKind::kTableElement;
     // Real terrains have other extended types as well.

@@ -22,6 +22,7 @@ class OdDgReferenceVisitor {
   void dimStyle(uint32_t& entryId) { record(OdDgKind::kDimStyles, entryId); }
   void lineStyle(uint32_t& entryId) { record(OdDgKind::kLineStyles, entryId); }
   void material(uint32_t& entryId) { record(OdDgKind::kMaterials, entryId); }
+  virtual void displayStyle(uint32_t& entryId) {}
 
  protected:
   virtual void record(int tableKind, uint32_t& entryId) = 0;

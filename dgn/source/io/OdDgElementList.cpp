@@ -14,6 +14,8 @@ constexpr size_t kMaxNesting = 100;
 constexpr uint32_t kMaxChunkRecords = 999;
 constexpr uint64_t kMaxChunkSize = 0x80000;
 
+constexpr uint64_t kDimensionKindAt = 137, kRasterComponentKindAt = 36, kMeshKindAt = 112;
+
 // The kind that selects the class within an element type.
 int subTypeOf(const CDGDispHeader& h, const OdByteReader& record, uint32_t tableKind) {
   auto field = [&record](uint64_t at, int size) {
@@ -27,11 +29,11 @@ int subTypeOf(const CDGDispHeader& h, const OdByteReader& record, uint32_t table
   if (odDgKeepsKindAsLevel(h.type)) return int(h.levelEntryId);
   switch (h.type) {
     case OdDgType::kDimension:
-      return field(137, 1);
+      return field(kDimensionKindAt, 1);
     case OdDgType::kRasterAttachmentComponent:
-      return field(36, 2);
+      return field(kRasterComponentKindAt, 2);
     case OdDgType::kMesh:
-      return field(112, 4);
+      return field(kMeshKindAt, 4);
     default:
       return 0;
   }
@@ -106,8 +108,10 @@ std::vector<uint8_t> writeElementWithComponents(OdDgElement& element) {
   OdByteWriter out;
   element.writeToFiler(out, OdDgFiler::kFile);
   if (element.components())
-    element.components()->forEach(
-        kOdDgForRead, [&out](OdDgElement& child) { child.writeToFiler(out, OdDgFiler::kFile); });
+    element.components()->forEach(kOdDgForRead, [&out](OdDgElement& child) {
+      const std::vector<uint8_t> records = writeElementWithComponents(child);
+      out.put(records.data(), records.size());
+    });
   return std::move(out.bytes);
 }
 
@@ -170,7 +174,7 @@ void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttrib
   };
   std::vector<Open> open;
   uint32_t tableKind = 0;
-  OdDbHostAppProgressMeter& meter = database_.getHostAppServices().progressMeter();
+  OdDbHostAppProgressMeter& meter = database_.getHostAppServices().getProgressMeter();
   for (size_t i = 0; i < records.size(); ++i, meter.meterProgress()) {
     while (!open.empty() && open.back().end <= i) open.pop_back();
     CDGDispHeader header;
@@ -261,6 +265,7 @@ std::vector<OdDgElementPtr> OdDgElementListReader::read(const OdDgOle2Storage& p
 void OdDgElementListWriter::addRecord(Chunk& chunk, OdDgElement& element) {
   element.writeToFiler(chunk.records, OdDgFiler::kFile);
   ++chunk.recordCount;
+  if (meter_) meter_->meterProgress();
   if (const OdDgXAttributeSet* set = element.xAttributes()) {
     OdDgXAttributeSet copy = *set;
     copy.ownerId = element.elementId().getHandle();

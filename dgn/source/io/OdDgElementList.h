@@ -22,8 +22,8 @@ OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database,
                                  OdDgXAttributeSet xAttributes = {}, uint32_t kind = 0,
                                  const OdDgWarning& warning = {});
 
-// The record of a free-standing or stored element, with those of its direct components behind it.
-// They are read back one by one.
+// The record of a free-standing or stored element, with those of its components, at all depths,
+// behind it. They are read back one by one.
 std::vector<uint8_t> writeElementWithComponents(OdDgElement& element);
 
 // How many records a list announces.
@@ -51,8 +51,12 @@ class OdDgElementListReader {
   OdDgWarning warning_;
 };
 
+class OdDbHostAppProgressMeter;
+
 class OdDgElementListWriter {
  public:
+  // The meter makes a step for each record.
+  explicit OdDgElementListWriter(OdDbHostAppProgressMeter* meter = nullptr) : meter_(meter) {}
   void add(OdDgElement& element);  // with its components
   // Makes both storages; the second only when there is something for it.
   void write(OdDgOle2Storage& parent, const OdString& name);
@@ -63,5 +67,6 @@ class OdDgElementListWriter {
     uint32_t recordCount = 0, setCount = 0;
   };
   void addRecord(Chunk& chunk, OdDgElement& element);
+  OdDbHostAppProgressMeter* meter_;
   std::vector<Chunk> chunks_;
 };

@@ -96,6 +96,11 @@ class OdDgFiler {
     for (int row = 0; row < 3; ++row)
       for (int column = 0; column < 3; ++column) real(m.entry[row][column]);
   }
+  // The upper three rows, each with its translation.
+  void transformRows(OdGeMatrix3d& m) {
+    for (int row = 0; row < 3; ++row)
+      for (double& entry : m.entry[row]) real(entry);
+  }
   void symbology(SymbologyRecord& s) { u32(s.lineStyle), u32(s.lineWeight), u32(s.color); }
 
   void bytes(void* data, uint64_t size) {

@@ -2,9 +2,9 @@
 
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/itemtypes/OdDgColorBook.h"
+#include "dgn/source/itemtypes/OdDgElementIdPath.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
 #include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
 #include "dgn/source/xattributes/OdDgTemplateXAttribute.h"
 
@@ -12,21 +12,26 @@ ODRX_DEFINE(OdDgApplicationData)
 
 void registerDgApplicationData() {
   registerDgElement<OdDgApplicationData>("OdDgApplicationData");
+  registerDgElement<OdDgElementIdPath>("OdDgElementIdPath");
   registerDgElement<OdDgElementTemplate>("OdDgElementTemplate");
   registerDgElement<OdDgLinkSet>("OdDgLinkSet");
   registerDgElement<OdDgColorBook>("OdDgColorBook");
-  registerDgElement<OdDgNamedGroupHeader>("OdDgNamedGroupHeader");
-  registerDgElement<OdDgNamedGroupComponent>("OdDgNamedGroupComponent");
+}
+
+void OdDgApplicationData::setSignature(uint16_t signature) {
+  prepareWrite();
+  signature_ = signature;
 }
 
 int OdDgApplicationData::getSpecialSubType() const {
   using namespace OdDgKind;
   switch (signature_) {
-    case 0x583B:
-      return getXAttributes(0x583B0001).empty() ? -1 : kElementTemplate;
-    case 0x5842:
-      return getXAttributes(0x56F50000).empty() ? -1 : kLinkSet;
-    case 0x56E6:
+    case OdDgElementTemplate::kSignature:
+      return peekXAttributes(OdDgTemplateHeaderXAttribute::kHandlerId).empty() ? -1
+                                                                               : kElementTemplate;
+    case OdDgLinkSet::kSignature:
+      return peekXAttributes(OdDgDgnLinkNodeXAttribute::kHandlerId).empty() ? -1 : kLinkSet;
+    case OdDgElementIdPath::kSignature:
       return findLinkage<OdDgDepLinkagePath>() ? kElementIdPath : -1;
     default:
       return -1;

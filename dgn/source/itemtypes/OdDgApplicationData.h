@@ -7,7 +7,8 @@
 
 class OdDgApplicationData : public OdDgElement {
   ODDG_ELEMENT(OdDgApplicationData, OdDgElement, OdDgType::kApplicationData, OdDgKind::kProgramData)
-  ODDG_VALUE(uint16_t, Signature, signature_)
+  virtual uint16_t getSignature() const { return signature_; }
+  virtual void setSignature(uint16_t signature);
   ODDG_VALUE(std::vector<uint8_t>, Data, data_)
   int getSpecialSubType() const override;
 

@@ -1,18 +1,35 @@
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 
-#include "dgn/source/xattributes/OdDgColorBookXAttribute.h"
-
 ODRX_DEFINE(OdDgColorBookTable)
 ODRX_DEFINE(OdDgColorBook)
 
-std::vector<OdDgColorBookEntry> OdDgColorBook::getEntries() const {
-  const auto x = findXAttribute<OdDgColorBookXAttribute>();
-  return x ? x->getEntries() : std::vector<OdDgColorBookEntry>();
+size_t OdDgColorBook::checked(size_t index) const {
+  if (index >= entries_.size()) throw OdError(eInvalidIndex);
+  return index;
 }
 
-void OdDgColorBook::setEntries(const std::vector<OdDgColorBookEntry>& entries) {
-  removeXAttributes(OdDgColorBookXAttribute::kHandlerId);
-  OdDgColorBookXAttribute x;
-  x.setEntries(entries);
-  if (!entries.empty()) addXAttribute(&x);
+OdDgValueList<OdDgColorBookEntry>& OdDgColorBook::editEntries() {
+  prepareWrite();
+  entriesChanged_ = true;
+  return entries_;
+}
+
+void OdDgColorBook::attachedDataLoaded() {
+  entries_.clear();
+  entriesChanged_ = false;
+  const auto stored = peekXAttribute<OdDgColorBookXAttribute>();
+  for (size_t i = 0; stored && i < stored->getEntryCount(); ++i)
+    entries_.push_back(stored->getEntry(i));
+}
+
+void OdDgColorBook::prepareAttachedData() {
+  if (!entriesChanged_) return;
+  OdDgColorBookXAttribute stored;
+  for (const OdDgColorBookEntry& entry : entries_) stored.addEntry(entry);
+  removeXAttributes(stored.kHandlerId);
+  addXAttribute(&stored);
+}
+
+void OdDgColorBookTable::add(OdDgElement* element) {
+  if (const auto book = OdDgColorBook::cast(element)) OdDgNonDBROCollection::add(book);
 }

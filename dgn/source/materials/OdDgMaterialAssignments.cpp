@@ -19,7 +19,7 @@ OdString findPalette(OdDgDatabase& database, const OdString& name) {
   const OdString bare = name.section(separator, -1);
   const OdDgHostAppServices& services = database.getHostAppServices();
   const QStringList folders = QStringList(QFileInfo(database.getFilename()).absolutePath()) +
-                              services.materialPaletteFolders + services.searchFolders;
+                              services.getStringList4() + services.searchFolders;
   for (const OdString& folder : folders)
     if (const OdString path = odFindFile(QDir(folder).absoluteFilePath(bare)); !path.isEmpty())
       return path;
@@ -52,7 +52,7 @@ void assign(OdDgDatabase& database, const Assignments& assignments) {
   const auto levels = database.getLevelTable();
   for (const auto& [name, materials] : assignments)
     if (const auto level = levels->getAt(name).open<OdDgLevelTableRecord>(kOdDgForWrite))
-      level->setColorMaterials({materials.begin(), materials.end()});
+      for (const auto& entry : materials) level->addEntry(entry);
 }
 
 }  // namespace
@@ -60,7 +60,7 @@ void assign(OdDgDatabase& database, const Assignments& assignments) {
 OdString findMaterialFile(OdDgDatabase& database, const OdString& name) {
   OdDgHostAppServices& services = database.getHostAppServices();
   OdString path = services.findFile(name);
-  for (const OdString& folder : services.materialAssignmentFolders)
+  for (const OdString& folder : services.getStringList5())
     if (path.isEmpty()) path = odFindFile(name, folder);
   return path;
 }
@@ -72,7 +72,7 @@ void loadMaterialAssignments(OdDgDatabase& database) {
   const OdString& design = database.getFilename();
   const OdString path = findMaterialFile(database, design.left(design.size() - 4) + ".mat");
   if (path.isEmpty()) {
-    for (const OdString& name : services.materialPalettes)
+    for (const OdString& name : services.getStringList6())
       if (const OdString found = findMaterialPaletteFile(services, name, &database);
           !found.isEmpty())
         palettes.add(found);

@@ -46,7 +46,7 @@ class OdDgXmlTable : public OdDgElement {
     if (!findXAttribute<OdDgExtendedElementTypeXAttribute>()) {
       OdDgExtendedElementTypeXAttribute type;
       type.setXAttributeId(1);
-      type.elementType = extendedElementType();
+      type.setElementHandlerId(extendedElementType());
       addXAttribute(&type);
     }
     return record.entryId;

@@ -3,6 +3,7 @@
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/lights/OdDgLight.h"
 #include "dgn/source/models/OdDgDisplayArray.h"
@@ -54,7 +55,7 @@ uint32_t OdDgModel::setAttributesOwn(OdGiSubEntityTraits& traits) const {
 
 void OdDgModel::drawSheet(OdGiWorldDraw& draw) const {
   const OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
-  if (getType() != kSheetModel || !context || context->isPlotGeneration ||
+  if (getType() != kSheetModel || !context || context->isPlotGeneration() ||
       !context->attachments().empty())
     return;
   if (!sheetDraw_) {

@@ -11,39 +11,40 @@ OdDgSheetFrame::OdDgSheetFrame(const OdDgModel& model)
     : sheet(model.findLinkage<OdDgSheetModelLinkage>()), unit_(model.convertUORsToWorkingUnits(1)) {
   constexpr int kMillimeters = 40;
   constexpr double kUsualWidth = 0.297, kUsualHeight = 0.21;  // metres
-  if (!sheet) {
+  const bool isNew = !sheet;
+  if (isNew) {
     sheet = OdDgSheetModelLinkage::createObject();
-    sheet->sheetFlags = 0;
-    sheet->paperUnit = unitDefinition(kMillimeters);
-    sheet->width = sheet->height = 0;
+    sheet->setSheetFlags(0);
+    sheet->setSheetUnits(unitDefinition(kMillimeters));
   }
   const double uors = model.getUnitConversionFactor(kMeters, kUors);
-  if (!(sheet->width > kGeTol)) sheet->width = kUsualWidth * uors;
-  if (!(sheet->height > kGeTol)) sheet->height = kUsualHeight * uors;
-  for (double* margin :
-       {&sheet->leftMargin, &sheet->rightMargin, &sheet->topMargin, &sheet->bottomMargin})
-    if (!(*margin >= 0)) *margin = 0;
+  if (isNew || !(sheet->getWidth() > kGeTol)) sheet->setWidth(kUsualWidth * uors);
+  if (isNew || !(sheet->getHeight() > kGeTol)) sheet->setHeight(kUsualHeight * uors);
+  if (!(sheet->getLeftMargin() >= 0)) sheet->setLeftMargin(0);
+  if (!(sheet->getRightMargin() >= 0)) sheet->setRightMargin(0);
+  if (!(sheet->getTopMargin() >= 0)) sheet->setTopMargin(0);
+  if (!(sheet->getBottomMargin() >= 0)) sheet->setBottomMargin(0);
   const auto scale = model.peekLinkage<OdDgSheetAnnotationScaleLinkage>();
-  if (scale && scale->annotationScale > kGeTol) annotationScale = scale->annotationScale;
+  if (scale && scale->getAnnotationScale() > kGeTol) annotationScale = scale->getAnnotationScale();
 }
 
 OdGePoint3dArray OdDgSheetFrame::corners(bool withMargins) const {
   const double scale = unit_ * annotationScale, marginScale = withMargins ? scale : 0;
-  const OdGeVector3d x = OdGeVector3d::kXAxis.rotateBy(sheet->rotation, OdGeVector3d::kZAxis);
-  const OdGeVector3d y = OdGeVector3d::kYAxis.rotateBy(sheet->rotation, OdGeVector3d::kZAxis);
-  const OdGePoint3d origin(sheet->originX * scale, sheet->originY * scale, 0);
-  const double left = -sheet->leftMargin * marginScale;
-  const double right = sheet->width * scale + sheet->rightMargin * marginScale;
-  const double bottom = -sheet->bottomMargin * marginScale;
-  const double top = sheet->height * scale + sheet->topMargin * marginScale;
+  const OdGeVector3d x = OdGeVector3d::kXAxis.rotateBy(sheet->getRotation(), OdGeVector3d::kZAxis);
+  const OdGeVector3d y = OdGeVector3d::kYAxis.rotateBy(sheet->getRotation(), OdGeVector3d::kZAxis);
+  const OdGePoint3d origin(sheet->getOriginX() * scale, sheet->getOriginY() * scale, 0);
+  const double left = -sheet->getLeftMargin() * marginScale;
+  const double right = sheet->getWidth() * scale + sheet->getRightMargin() * marginScale;
+  const double bottom = -sheet->getBottomMargin() * marginScale;
+  const double top = sheet->getHeight() * scale + sheet->getTopMargin() * marginScale;
   return {origin + x * left + y * bottom, origin + x * right + y * bottom,
           origin + x * right + y * top, origin + x * left + y * top};
 }
 
 bool OdDgSheetFrame::hasVisiblePrintArea() const {
-  return sheet->sheetFlags & OdDgSheetModelLinkage::kShowPrintArea &&
-         std::max({sheet->leftMargin, sheet->rightMargin, sheet->topMargin, sheet->bottomMargin}) >
-             kGeTol;
+  return sheet->getSheetFlags() & OdDgSheetModelLinkage::kShowPrintArea &&
+         std::max({sheet->getLeftMargin(), sheet->getRightMargin(), sheet->getTopMargin(),
+                   sheet->getBottomMargin()}) > kGeTol;
 }
 
 // Grey and closed.
@@ -69,7 +70,7 @@ bool OdDgModelSheetDraw::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdGePoint3dArray boundary = frame.boundary(), printArea = frame.printArea();
   const auto program = OdDgModelSheetPE::cast(model);
   if (program) program->beforeSheetFrame(*model, draw, boundary);
-  if (!(frame.sheet->sheetFlags & OdDgSheetModelLinkage::kShowSheetBorder)) return true;
+  if (!(frame.sheet->getSheetFlags() & OdDgSheetModelLinkage::kShowSheetBorder)) return true;
   if (!program || !program->drawSheetBorder(*model, draw, boundary))
     drawFrame(draw, boundary, lineStyle(kSolid));
   if (frame.hasVisiblePrintArea() && (!program || !program->drawPrintArea(*model, draw, printArea)))

@@ -37,39 +37,41 @@ constexpr SheetSize kSheetSizes[] = {{"CUSTOM", 0, 0, 0},
 
 }  // namespace
 
-void OdDgSheetModel::setLength(double OdDgSheetModelLinkage::*member, double value, double above) {
+void OdDgSheetModel::setLength(void (OdDgSheetModelLinkage::*set)(double), double value,
+                               double above) {
   if (!(value >= 0) || (above > 0 && value <= above)) return;
   const Linkage linkage = sheet();
-  linkage.get()->*member = convertWorkingUnitsToUORs(value);
+  (linkage.get()->*set)(convertWorkingUnitsToUORs(value));
   replaceLinkage(linkage.get());
 }
 
 void OdDgSheetModel::setFlag(OdDgSheetModelLinkage::SheetFlag flag, bool on) {
   const Linkage linkage = sheet();
-  linkage->sheetFlags = on ? linkage->sheetFlags | flag : linkage->sheetFlags & ~flag;
+  linkage->setSheetFlags(on ? linkage->getSheetFlags() | flag : linkage->getSheetFlags() & ~flag);
   replaceLinkage(linkage.get());
 }
 
 OdGePoint2d OdDgSheetModel::getSheetOrigin() const {
-  return {length(&OdDgSheetModelLinkage::originX), length(&OdDgSheetModelLinkage::originY)};
+  return {convertUORsToWorkingUnits(sheet()->getOriginX()),
+          convertUORsToWorkingUnits(sheet()->getOriginY())};
 }
 
 void OdDgSheetModel::setSheetOrigin(const OdGePoint2d& origin) {
   const Linkage linkage = sheet();
-  linkage->originX = convertWorkingUnitsToUORs(origin.x);
-  linkage->originY = convertWorkingUnitsToUORs(origin.y);
+  linkage->setOriginX(convertWorkingUnitsToUORs(origin.x));
+  linkage->setOriginY(convertWorkingUnitsToUORs(origin.y));
   replaceLinkage(linkage.get());
 }
 
 void OdDgSheetModel::setSheetRotation(double angle) {
   const Linkage linkage = sheet();
-  linkage->rotation = angle;
+  linkage->setRotation(angle);
   replaceLinkage(linkage.get());
 }
 
 void OdDgSheetModel::setSheetUnits(const OdDgModelUnitDescription& unit) {
   const Linkage linkage = sheet();
-  linkage->paperUnit = unit;
+  linkage->setSheetUnits(unit);
   replaceLinkage(linkage.get());
 }
 
@@ -77,20 +79,20 @@ void OdDgSheetModel::setAnnotationScale(double scale) {
   if (!(scale > kGeTol)) return;
   auto linkage = findLinkage<OdDgSheetAnnotationScaleLinkage>();
   if (!linkage) linkage = OdDgSheetAnnotationScaleLinkage::createObject();
-  linkage->annotationScale = scale;
-  replaceLinkage(linkage->isNonDefault() ? linkage.get() : nullptr);
+  linkage->setAnnotationScale(scale);
+  replaceLinkage(linkage->hasAnnotationScale() ? linkage.get() : nullptr);
 }
 
 uint32_t OdDgSheetModel::getSheetNumber() const {
   const auto linkage = findLinkage<OdDgSheetModelExtensionLinkage>();
-  return linkage ? linkage->sheetNumber : 0;
+  return linkage ? linkage->getSheetNumber() : 0;
 }
 
 void OdDgSheetModel::setSheetNumber(uint32_t number) {
   auto linkage = findLinkage<OdDgSheetModelExtensionLinkage>();
   if (!linkage) linkage = OdDgSheetModelExtensionLinkage::createObject();
-  linkage->sheetNumber = number;
-  replaceLinkage(linkage->isNonDefault() ? linkage.get() : nullptr);
+  linkage->setSheetNumber(number);
+  replaceLinkage(linkage->hasExtension() ? linkage.get() : nullptr);
 }
 
 void OdDgSheetModel::setStandardSheetSize(int index) {
@@ -110,9 +112,14 @@ void OdDgSheetModel::scaleOwn(double factor) {
   OdDgModel::scaleOwn(factor);
   if (factor == 1) return;
   const Linkage l = sheet();
-  for (double* length : {&l->originX, &l->originY, &l->width, &l->height, &l->leftMargin,
-                         &l->rightMargin, &l->topMargin, &l->bottomMargin})
-    *length *= factor;
+  l->setOriginX(l->getOriginX() * factor);
+  l->setOriginY(l->getOriginY() * factor);
+  l->setWidth(l->getWidth() * factor);
+  l->setHeight(l->getHeight() * factor);
+  l->setLeftMargin(l->getLeftMargin() * factor);
+  l->setRightMargin(l->getRightMargin() * factor);
+  l->setTopMargin(l->getTopMargin() * factor);
+  l->setBottomMargin(l->getBottomMargin() * factor);
   replaceLinkage(l.get());
 }
 

@@ -9,31 +9,31 @@ class OdDgSheetModel : public OdDgModel {
   OdDgSheetModel() { setType(kSheetModel); }
 
   bool getShowBorder() const {
-    return sheet()->sheetFlags & OdDgSheetModelLinkage::kShowSheetBorder;
+    return sheet()->getSheetFlags() & OdDgSheetModelLinkage::kShowSheetBorder;
   }
   void setShowBorder(bool on) { setFlag(OdDgSheetModelLinkage::kShowSheetBorder, on); }
   bool getShowPrintArea() const {
-    return sheet()->sheetFlags & OdDgSheetModelLinkage::kShowPrintArea;
+    return sheet()->getSheetFlags() & OdDgSheetModelLinkage::kShowPrintArea;
   }
   void setShowPrintArea(bool on) { setFlag(OdDgSheetModelLinkage::kShowPrintArea, on); }
 
   // The print area, and the paper beyond it. Sizes that are no sizes are ignored.
   OdGePoint2d getSheetOrigin() const;
   void setSheetOrigin(const OdGePoint2d& origin);
-  double getSheetRotation() const { return sheet()->rotation; }
+  double getSheetRotation() const { return sheet()->getRotation(); }
   void setSheetRotation(double angle);
-  double getSheetWidth() const { return length(&OdDgSheetModelLinkage::width); }
-  double getSheetHeight() const { return length(&OdDgSheetModelLinkage::height); }
-  double getLeftMargin() const { return length(&OdDgSheetModelLinkage::leftMargin); }
-  double getRightMargin() const { return length(&OdDgSheetModelLinkage::rightMargin); }
-  double getTopMargin() const { return length(&OdDgSheetModelLinkage::topMargin); }
-  double getBottomMargin() const { return length(&OdDgSheetModelLinkage::bottomMargin); }
-  void setSheetWidth(double v) { setLength(&OdDgSheetModelLinkage::width, v, kGeTol); }
-  void setSheetHeight(double v) { setLength(&OdDgSheetModelLinkage::height, v, kGeTol); }
-  void setLeftMargin(double v) { setLength(&OdDgSheetModelLinkage::leftMargin, v, 0); }
-  void setRightMargin(double v) { setLength(&OdDgSheetModelLinkage::rightMargin, v, 0); }
-  void setTopMargin(double v) { setLength(&OdDgSheetModelLinkage::topMargin, v, 0); }
-  void setBottomMargin(double v) { setLength(&OdDgSheetModelLinkage::bottomMargin, v, 0); }
+  double getSheetWidth() const { return convertUORsToWorkingUnits(sheet()->getWidth()); }
+  double getSheetHeight() const { return convertUORsToWorkingUnits(sheet()->getHeight()); }
+  double getLeftMargin() const { return convertUORsToWorkingUnits(sheet()->getLeftMargin()); }
+  double getRightMargin() const { return convertUORsToWorkingUnits(sheet()->getRightMargin()); }
+  double getTopMargin() const { return convertUORsToWorkingUnits(sheet()->getTopMargin()); }
+  double getBottomMargin() const { return convertUORsToWorkingUnits(sheet()->getBottomMargin()); }
+  void setSheetWidth(double v) { setLength(&OdDgSheetModelLinkage::setWidth, v, kGeTol); }
+  void setSheetHeight(double v) { setLength(&OdDgSheetModelLinkage::setHeight, v, kGeTol); }
+  void setLeftMargin(double v) { setLength(&OdDgSheetModelLinkage::setLeftMargin, v, 0); }
+  void setRightMargin(double v) { setLength(&OdDgSheetModelLinkage::setRightMargin, v, 0); }
+  void setTopMargin(double v) { setLength(&OdDgSheetModelLinkage::setTopMargin, v, 0); }
+  void setBottomMargin(double v) { setLength(&OdDgSheetModelLinkage::setBottomMargin, v, 0); }
 
   double getAnnotationScale() const {
     return OdDgSheetFrame(*this).annotationScale;
@@ -45,7 +45,7 @@ class OdDgSheetModel : public OdDgModel {
   void setSheetSizeName(const OdString& name) { setStringLinkage(53, name); }
   // 1 to 21, from "ANSI A" to "ISO A4"; 0 is "CUSTOM" and changes no size.
   void setStandardSheetSize(int index);
-  OdDgModelUnitDescription getSheetUnits() const { return sheet()->paperUnit; }
+  OdDgModelUnitDescription getSheetUnits() const { return sheet()->getSheetUnits(); }
   void setSheetUnits(const OdDgModelUnitDescription& unit);
 
   // Four corners from the lower left one on: of the paper, and of the print area within it.
@@ -62,9 +62,6 @@ class OdDgSheetModel : public OdDgModel {
  private:
   using Linkage = OdSmartPtr<OdDgSheetModelLinkage>;
   Linkage sheet() const { return OdDgSheetFrame(*this).sheet; }
-  double length(double OdDgSheetModelLinkage::*member) const {
-    return convertUORsToWorkingUnits(sheet().get()->*member);
-  }
-  void setLength(double OdDgSheetModelLinkage::*member, double value, double above);
+  void setLength(void (OdDgSheetModelLinkage::*set)(double), double value, double above);
   void setFlag(OdDgSheetModelLinkage::SheetFlag flag, bool on);
 };

@@ -46,7 +46,7 @@ void OdDgRasterAttachmentHeader::drawImage(OdGiViewportDraw& draw, bool facesVie
       traits.set(&OdGiTraits::drawFlags,
                  traits.get().drawFlags | OdGiTraits::kFillInSecondaryColor);
       traits.set(&OdGiTraits::secondaryColor, colorOf(settings->getBackgroundColor()));
-    } else if (context && foreground == context->paletteBackground &&
+    } else if (context && foreground == context->getPaletteBackground() &&
                (foreground == kBlack || foreground == kWhite)) {
       foreground ^= kWhite;  // else it couldn't be seen
     }

@@ -95,9 +95,9 @@ void setInks(const OdDgRasterHeader& header, const Inks& inks, OdGiSubEntityTrai
   if (!context) return;
   const auto level = header.openLevelIn(context);
   OdCmColor color;
-  if (context->resolveColor(uint8_t(inks.first - 1), level, color))
+  if (context->resolveColor(uint8_t(inks.first - 1), color, level))
     traits.set(&OdGiTraits::color, color);
-  if (inks.isTransparent || !context->resolveColor(uint8_t(inks.second - 1), level, color)) return;
+  if (inks.isTransparent || !context->resolveColor(uint8_t(inks.second - 1), color, level)) return;
   traits.set(&OdGiTraits::secondaryColor, color);
   traits.set(&OdGiTraits::drawFlags, traits.get().drawFlags | OdGiTraits::kFillInSecondaryColor);
 }

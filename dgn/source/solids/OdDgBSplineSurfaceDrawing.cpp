@@ -136,7 +136,7 @@ bool OdDgBSplineSurface::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (!getNurbSurface(surface)) return true;
   const OdDgDatabase* db = database();
   if (draw.regenType() == kOdGiStandardDisplay && db &&
-      db->getHostAppServices().viewDependentWireframe) {
+      db->getHostAppServices().getSolidDrawingFlag()) {
     for (const OdGeNurbCurve3d& rule : rules(surface)) draw.geometry().nurbs(rule);
     for (const OdGePoint2dArray& loop : outlines()) {
       const OdGePoint3dArray points = onSurface(surface, loop, 20);
@@ -147,7 +147,7 @@ bool OdDgBSplineSurface::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdArray<OdGePoint2dArray> loops = outlines();
   const bool isTrimmed = loops.size() > 1 || getBoundariesEncloseFlag();
   drawFaces(draw.geometry(), surface, loops, isTrimmed,
-            db ? db->getHostAppServices().surfaceRuleLines : 10);
+            db ? db->getHostAppServices().getSurfaceRuleLines() : 10);
   return true;
 }
 

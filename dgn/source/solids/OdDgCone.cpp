@@ -67,7 +67,7 @@ OdDgElementPtr OdDgCone::convertTo(bool is3d) const {
 
 bool OdDgCone::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (draw.regenType() == kOdGiStandardDisplay && database() &&
-      database()->getHostAppServices().viewDependentWireframe)
+      database()->getHostAppServices().getSolidDrawingFlag())
     return false;
   constexpr int kMostSegments = 1000;
   const double r1 = std::fabs(radius1_), r2 = std::fabs(radius2_), most = std::max(r1, r2);

@@ -59,12 +59,13 @@ void storeIn(OdDgMesh& mesh, const OdSmartPtr<OdDgMatrixHeader>& h, const std::v
              uint32_t format) {
   if (values.empty()) return;
   // No entry is cut in two.
-  const size_t most = Data::kMaxValueCount - Data::kMaxValueCount % size_t(h->getValuesPerEntry());
+  const size_t most =
+      Data::getMaxValueCount() - Data::getMaxValueCount() % size_t(h->getValuesPerEntry());
   for (size_t i = 0; i < values.size(); i += most) {
     const auto data = odNew<Data>();
     data->setFormat(format);
-    data->setValues(
-        {values.begin() + long(i), values.begin() + long(std::min(values.size(), i + most))});
+    data->getValuesForWrite().assign(values.begin() + long(i),
+                                     values.begin() + long(std::min(values.size(), i + most)));
     data->setDeclaredCount(int32_t(data->getValues().size()));
     h->components()->append(data);
   }
@@ -399,7 +400,7 @@ bool OdDgMeshFaceLoops::worldDrawOwn(OdGiWorldDraw& draw) const {
     const FaceVertex& first = loop.front();
     const auto byte = [](double c) { return int(std::clamp(c, 0.0, 1.0) * 255); };
     if (f.useColorIndices && first.colorIndex >= 0 && context)
-      context->resolveColor(uint32_t(first.colorIndex), level.get(), color);
+      context->resolveColor(uint32_t(first.colorIndex), color, level.get());
     else if (f.useDoubleColors && first.doubleColor.x >= 0)
       color = OdCmColor::rgb(byte(first.doubleColor.x), byte(first.doubleColor.y),
                              byte(first.doubleColor.z));

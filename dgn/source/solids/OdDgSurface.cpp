@@ -139,7 +139,7 @@ uint32_t OdDgSolid::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   const auto first = components()->ids()[0].open<OdDgGraphicsElement>();
   const auto level = first ? first->getLevelId().open<OdDgLevelTableRecord>() : nullptr;
   OdCmColor color;
-  if (level && context->resolveColor(first->getColorIndex(), level.get(), color))
+  if (level && context->resolveColor(first->getColorIndex(), color, level.get()))
     traits.set(&OdGiTraits::color, color);
   return flags;
 }

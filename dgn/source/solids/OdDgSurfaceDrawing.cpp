@@ -157,7 +157,7 @@ bool OdDgSurfaceOrSolid::drawSections(OdGiWorldDraw& draw) const {
 bool OdDgSurfaceOrSolid::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   const bool wireframe = draw.regenType() == kOdGiStandardDisplay && database() &&
-                         database()->getHostAppServices().viewDependentWireframe;
+                         database()->getHostAppServices().getSolidDrawingFlag();
   if (wireframe || !drawSections(draw))
     for (const OdDgGraphicsElementPtr& part : graphicComponents()) draw.geometry().draw(part.get());
   return true;

@@ -20,26 +20,27 @@ constexpr auto kBreak = OdDgTextWhiteSpaceLinkage::kLineBreak;
 
 void addWhiteSpaceLinkage(OdDgElement& e, const WhiteSpace& codes) {
   OdDgTextWhiteSpaceLinkage linkage;
-  linkage.codes = codes;
+  for (const auto code : codes) linkage.append(code);
   if (!codes.empty()) e.addLinkage(&linkage);
 }
 
 WhiteSpace readWhiteSpaceLinkage(const OdDgElement& e) {
   const auto linkage = e.peekLinkage<OdDgTextWhiteSpaceLinkage>();
-  return linkage ? WhiteSpace(linkage->codes) : WhiteSpace();
+  return linkage ? WhiteSpace(linkage->codes()) : WhiteSpace();
 }
 
 void addIndentationLinkage(OdDgElement& e, const Indentations& indentations) {
   OdDgTextIndentationLinkage linkage;
-  linkage.firstIndent = indentations.firstLineIndent;
-  linkage.secondIndent = indentations.hangingIndent;
-  linkage.tabStops = indentations.tabStops;
+  linkage.setFirstIndent(indentations.firstLineIndent);
+  linkage.setSecondIndent(indentations.hangingIndent);
+  for (const double stop : indentations.tabStops) linkage.appendTabStop(stop);
   if (!indentations.isEmpty()) e.addLinkage(&linkage);
 }
 
 void readIndentationLinkage(const OdDgElement& e, Paragraph& paragraph) {
   if (const auto linkage = e.peekLinkage<OdDgTextIndentationLinkage>())
-    paragraph.indentations = {linkage->firstIndent, linkage->secondIndent, linkage->tabStops};
+    paragraph.indentations = {linkage->getFirstIndent(), linkage->getSecondIndent(),
+                              linkage->tabStops()};
 }
 
 class NodeBuilder {

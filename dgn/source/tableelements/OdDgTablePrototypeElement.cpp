@@ -145,7 +145,7 @@ OdSmartPtr<OdDgTablePrototypeElement> createPrivateTableSchema(OdDgDatabase& dat
     prototype = OdDgTablePrototypeElement::createObject();
     OdDgExtendedElementTypeXAttribute type;
     type.setXAttributeId(1);
-    type.elementType = OdDgTablePrototypeElement::kExtendedType;
+    type.setElementHandlerId(OdDgTablePrototypeElement::kExtendedType);
     prototype->addXAttribute(&type);
     const auto description = OdDgTablePrototypeDescriptionSchema::createObject();
     description->setPrototypeIndex(table->getFreeSchemaIndex());

@@ -423,7 +423,7 @@ void OdDgTableElement::storeRecords(OdDgDatabase* designOfFormer) {
   set.removeEntries(kRecordsHandler);
   if (!findXAttribute<OdDgExtendedElementTypeXAttribute>()) {
     OdDgExtendedElementTypeXAttribute type;
-    type.elementType = kExtendedType;
+    type.setElementHandlerId(kExtendedType);
     set.addEntry({type.kHandlerId, 1, false, 0, type.getPayload()});
   }
   // What isn't understood stays, unless another design would misread it.

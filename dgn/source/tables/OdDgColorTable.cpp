@@ -1,6 +1,7 @@
 #include "dgn/source/tables/OdDgColorTable.h"
 
 #include <QFile>
+#include <algorithm>
 
 #include "dgn/source/db/OdDgDatabase.h"
 
@@ -51,6 +52,10 @@ OdCmColor toColor(uint32_t entry) {
   return OdCmColor::rgb(int(entry & 255), int(entry >> 8 & 255), int(entry >> 16 & 255));
 }
 
+uint32_t toEntry(const OdCmColor& color) {
+  return uint32_t(color.red() | color.green() << 8 | color.blue() << 16);
+}
+
 }  // namespace
 
 const OdDgPalette& getDefaultPalette() { return defaultPalette(); }
@@ -93,16 +98,25 @@ OdCmColor getColorByIndex(const OdDgDatabase* database, uint32_t index) {
   return toColor(getColorPalette(database)[index & 255]);
 }
 
+uint32_t getColorRgbByIndex(const OdDgDatabase* database, uint32_t index) {
+  return toEntry(getColorByIndex(database, index));
+}
+
 uint32_t getColorIndexByRgb(OdDgDatabase* database, const OdCmColor& color) {
   if (color.isByLayer()) return kDgByLevel;
   if (color.isByBlock()) return kDgByCell;
   if (color.method() == OdCmColor::kByDgnIndex) return color.value() & 0xFFFF;
   const OdDgPalette& palette = getColorPalette(database);
-  const uint32_t entry =
-      uint32_t(color.red()) | uint32_t(color.green()) << 8 | uint32_t(color.blue()) << 16;
+  const uint32_t entry = toEntry(color);
   for (uint32_t i = 0; i < 256; ++i)
     if (palette[i] == entry && color.name().isEmpty()) return i;
   if (!database)
     return uint32_t(nearestColorIndex(palette.data(), color.red(), color.green(), color.blue()));
   return (database->addExtendedColor(color) + 1) << 8;
+}
+
+void clearWhiteEntriesForWhiteBackground(OdDgPalette& palette) {
+  constexpr uint32_t kWhite = 0xFFFFFF;
+  if ((palette.back() & kWhite) != kWhite) return;
+  std::replace(palette.begin(), palette.end() - 1, kWhite, 0u);
 }

@@ -37,6 +37,10 @@ const OdDgPalette& getColorPalette(const OdDgDatabase* database);
 bool isValidColorIndex(const OdDgDatabase* database, uint32_t index);
 // As red, green and blue. An index that means nothing counts as that of its lowest byte.
 OdCmColor getColorByIndex(const OdDgDatabase* database, uint32_t index);
+uint32_t getColorRgbByIndex(const OdDgDatabase* database, uint32_t index);  // as palettes have it
 // An exact entry of the palette, else one of the extended colours, where it is added if need be.
 // Without a database the nearest of the palette. By layer and by block become by level and by cell.
 uint32_t getColorIndexByRgb(OdDgDatabase* database, const OdCmColor& color);
+
+// White can't be seen on a white background: there it becomes black.
+void clearWhiteEntriesForWhiteBackground(OdDgPalette& palette);

@@ -9,7 +9,7 @@ ODRX_DEFINE(OdDgDimStyleTable)
 
 namespace {
 
-constexpr size_t kRecordSize = 728, kTextStyle = 24, kTemplates = 156, kAngles = 274, kUnits = 480;
+constexpr size_t kRecordSize = 728, kTemplates = 156, kUnits = 480;
 constexpr int kUnitSize = 24;
 constexpr uint32_t kUnitLabels[] = {19, 20, 22, 23};
 
@@ -20,7 +20,7 @@ constexpr uint32_t kSymbolNames[] = {24, 25, 27, 26, 28, 29};
 
 template <class T, size_t n>
 T at(const T (&places)[n], int slot) {
-  if (slot < 0 || slot >= int(n)) throw OdError(eInvalidIndex);
+  if (slot < 0 || slot >= int(n)) throw OdError(eIllegalEntityType);  // has nothing of the kind
   return places[slot];
 }
 
@@ -32,27 +32,27 @@ constexpr int kAngleMeasures[] = {0, 2, 3, 4},
 
 OdDgDimStyleTableRecord::OdDgDimStyleTableRecord() : record_(kRecordSize) {
   header_.set(CDGDispHeader::kComponent, true);
-  record_.setAll<uint32_t>({{40, 0x8888},
-                            {48, 0xD0},
-                            {152, 0x60100008},
-                            {392, 0x2000},
-                            {428, 8},
-                            {452, 0x880000},
-                            {464, 0x880000}});
-  record_.set<uint16_t>(272, 1);
-  record_.setAll<double>({{80, 1},
-                          {112, 1},
-                          {120, 0.5},
-                          {128, 0.5},
-                          {136, 1},
-                          {144, 3.5},
-                          {328, 0.5},
-                          {336, 0.5},
-                          {352, 0.5},
-                          {360, 0.5},
-                          {368, 0.5},
-                          {376, 1},
-                          {384, 1}});
+  record_.setAll<uint32_t>({{kPrimaryAccuracyAt, 0x8888},
+                            {kGeneral, 0xD0},
+                            {kDisplay, 0x60100008},
+                            {kOverrides, 0x2000},
+                            {kExtras, 8},
+                            {kPrimaryAlt, 0x880000},
+                            {kSecondaryAlt, 0x880000}});
+  record_.set<uint16_t>(kAuxiliaryShortBAt, 1);
+  record_.setAll<double>({{kTextHeightAt, 1},
+                          {kToleranceTextScaleAt, 1},
+                          {kExtensionOffsetAt, 0.5},
+                          {kExtensionExtendAt, 0.5},
+                          {kUnitScaleAt, 1},
+                          {kTextGapAt, 3.5},
+                          {kTextSpacingAAt, 0.5},
+                          {kTextSpacingBAt, 0.5},
+                          {kToleranceSpacingAAt, 0.5},
+                          {kToleranceSpacingBAt, 0.5},
+                          {kTerminatorWidthAt, 0.5},
+                          {kTerminatorHeightAt, 1},
+                          {kTextWidthAt, 1}});
   // Terminators and symbols of each type of dimension.
   constexpr uint32_t kTypes[] = {0xC00048, 0xC00090, 0xC00043, 0xC08048, 0xC00048, 0xC00048,
                                  0xC08048, 0xC08048, 0xC08048, 0xC08048, 0xC02048, 0xC0204A,
@@ -69,7 +69,8 @@ void OdDgDimStyleTableRecord::fields(OdDgFiler& f) {
 }
 
 void OdDgDimStyleTableRecord::scaleOwn(double factor) {
-  for (size_t length : {80, 88, 96, 256, 264, 384})
+  for (size_t length : {kTextHeightAt, kLowerToleranceAt, kUpperToleranceAt,
+                        kDimensionLineSpacingAt, kCenterMarkSizeAt, kTextWidthAt})
     record_.set(length, record_.get<double>(length) * factor);
 }
 
@@ -80,13 +81,17 @@ void OdDgDimStyleTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
     (v.*kind)(entryId);
     record_.set(place, entryId);
   };
-  if (getReferencedStyleEntryId()) visit(4, &OdDgReferenceVisitor::dimStyle);
+  if (getReferencedStyleEntryId())
+    visit(kReferencedStyleEntryIdAt, &OdDgReferenceVisitor::dimStyle);
   if (getTextStyleEntryId()) visit(kTextStyle, &OdDgReferenceVisitor::textStyle);
-  visit(44, &OdDgReferenceVisitor::level);
-  visit(308, &OdDgReferenceVisitor::font);
+  visit(kLevelEntryIdAt, &OdDgReferenceVisitor::level);
+  visit(kTextFontAt, &OdDgReferenceVisitor::font);
   for (size_t font : kSymbolFonts) visit(font, &OdDgReferenceVisitor::font);
-  for (size_t style : {320, 400, 412}) visit(style, &OdDgReferenceVisitor::lineStyle);
-  for (size_t color : {292, 300, 408, 420}) visit(color, &OdDgReferenceVisitor::color);
+  for (size_t style : {kDimensionLineStyleAt, kExtensionLineStyleAt, kTerminatorLineStyleAt})
+    visit(style, &OdDgReferenceVisitor::lineStyle);
+  for (size_t color :
+       {kDimensionColorAt, kTextColorAt, kExtensionLineColorAt, kTerminatorLineColorAt})
+    visit(color, &OdDgReferenceVisitor::color);
 }
 
 // --- fields of the record
@@ -127,8 +132,8 @@ void OdDgDimStyleTableRecord::setThreshold(size_t place, double value) {
 }
 
 void OdDgDimStyleTableRecord::setSecondaryUnitsPresentFlag(bool on) {
-  setField(52, 9, 1, on);
-  setField(392, 4, 1, on);
+  setField(kOptions, 9, 1, on);
+  setField(kOverrides, 4, 1, on);
 }
 
 int OdDgDimStyleTableRecord::getAngleMeasure() const {
@@ -160,7 +165,7 @@ void OdDgDimStyleTableRecord::setPlacementMode(int mode) {
 
 // --- symbols
 
-uint32_t OdDgDimStyleTableRecord::getSymbolFont(int slot) const {
+uint32_t OdDgDimStyleTableRecord::symbolFont(int slot) const {
   return record_.get<uint32_t>(at(kSymbolFonts, slot));
 }
 
@@ -169,7 +174,7 @@ void OdDgDimStyleTableRecord::setSymbolFont(int slot, uint32_t font) {
   record_.set(at(kSymbolFonts, slot), font);
 }
 
-uint16_t OdDgDimStyleTableRecord::getSymbolChar(int slot) const {
+uint16_t OdDgDimStyleTableRecord::symbolChar(int slot) const {
   return record_.get<uint16_t>(at(kSymbolChars, slot));
 }
 
@@ -178,7 +183,7 @@ void OdDgDimStyleTableRecord::setSymbolChar(int slot, uint16_t character) {
   record_.set(at(kSymbolChars, slot), character);
 }
 
-OdString OdDgDimStyleTableRecord::getSymbolName(int slot) const {
+OdString OdDgDimStyleTableRecord::symbolName(int slot) const {
   return getStringLinkage(at(kSymbolNames, slot));
 }
 
@@ -186,14 +191,8 @@ void OdDgDimStyleTableRecord::setSymbolName(int slot, const OdString& name) {
   setStringLinkage(at(kSymbolNames, slot), name);
 }
 
-int OdDgDimStyleTableRecord::getSymbolKind(int slot) const { return field(424, 4 * slot, 2); }
-
-void OdDgDimStyleTableRecord::setSymbolKind(int slot, int kind) {
-  if (kind >= 0 && kind <= (slot < 6 ? 2 : 1)) setField(424, 4 * slot, 2, kind);
-}
-
 void OdDgDimStyleTableRecord::setSymbolKindSet(int slot, int kind) {
-  if (kind >= 0 && kind <= 3) setField(424, 4 * slot, 4, kind ? 15 : 0);
+  if (kind >= 0 && kind <= 3) setField(kSymbolKinds, 4 * slot, 4, kind ? 15 : 0);
 }
 
 // --- text
@@ -215,14 +214,10 @@ OdDgTextStyleTableRecordPtr OdDgDimStyleTableRecord::getTextStyle() const {
 
 // --- settings that lie partly or wholly in the info linkage
 
-OdSmartPtr<OdDgDimensionInfoLinkage> OdDgDimStyleTableRecord::info() const {
-  return findLinkage<Info>();
-}
-
 template <class Change>
 void OdDgDimStyleTableRecord::changeInfo(bool create, Change change) {
   prepareWrite();
-  auto linkage = info();
+  auto linkage = findLinkage<Info>();
   if (!linkage && !create) return;
   if (!linkage) linkage = odNew<Info>();
   change(*linkage);
@@ -230,13 +225,17 @@ void OdDgDimStyleTableRecord::changeInfo(bool create, Change change) {
 }
 
 double OdDgDimStyleTableRecord::infoReal(int number, double usual) const {
-  const auto linkage = info();
+  const auto linkage = peekLinkage<Info>();
   return linkage && linkage->has(number) ? linkage->get(number) : usual;
 }
 
 void OdDgDimStyleTableRecord::setInfoReal(int number, double value, double usual) {
+  const bool isNoScale = std::fabs(value) <= kGeTol && usual != 0;
+  if (!isNoScale) setInfoDistance(number, value, usual);
+}
+
+void OdDgDimStyleTableRecord::setInfoDistance(int number, double value, double usual) {
   const bool isUsual = std::fabs(value - usual) <= kGeTol;
-  if (std::fabs(value) <= kGeTol && usual != 0) return;  // no scale
   changeInfo(!isUsual, [=](Info& linkage) {
     if (!isUsual)
       linkage.set(number, value);
@@ -246,7 +245,7 @@ void OdDgDimStyleTableRecord::setInfoReal(int number, double value, double usual
 }
 
 bool OdDgDimStyleTableRecord::infoFlag(Info::Option word, int bit) const {
-  const auto linkage = info();
+  const auto linkage = peekLinkage<Info>();
   return linkage && linkage->getFlag(word, bit);
 }
 
@@ -255,23 +254,23 @@ void OdDgDimStyleTableRecord::setInfoFlag(Info::Option word, int bit, bool on) {
 }
 
 int OdDgDimStyleTableRecord::infoChoice(Info::Choice choice, int usual) const {
-  const auto linkage = info();
+  const auto linkage = peekLinkage<Info>();
   return linkage ? linkage->getChoice(choice) : usual;
 }
 
-void OdDgDimStyleTableRecord::setInfoChoice(Info::Choice choice, int value) {
-  changeInfo(value, [=](Info& linkage) { linkage.setChoice(choice, value); });
+void OdDgDimStyleTableRecord::setInfoChoice(Info::Choice choice, int value, int usual) {
+  changeInfo(value != usual, [=](Info& linkage) { linkage.setChoice(choice, value); });
 }
 
 int OdDgDimStyleTableRecord::getTextJustification() const {
-  const int bits = field(48, 5, 2);
+  const int bits = field(kGeneral, 5, 2);
   return bits == 1 ? 1 : bits == 3 ? 4 : infoFlag(Info::kWordB, 22) ? 3 : 2;
 }
 
 void OdDgDimStyleTableRecord::setTextJustification(int code) {
   constexpr int kBits[] = {1, 2, 2, 3};
   if (code < 1 || code > 4) return;
-  setField(48, 5, 2, kBits[code - 1]);
+  setField(kGeneral, 5, 2, kBits[code - 1]);
   setInfoFlag(Info::kWordB, 22, code == 3);
 }
 
@@ -287,13 +286,13 @@ void OdDgDimStyleTableRecord::setTextVerticalPlacement(int code) {
 }
 
 int OdDgDimStyleTableRecord::getOverrideField10() const {
-  const int bits = field(392, 10, 2), more = bits == 3 ? infoChoice(Info::kBRange, 0) : 0;
+  const int bits = field(kOverrides, 10, 2), more = bits == 3 ? infoChoice(Info::kBRange, 0) : 0;
   return more ? more : bits;
 }
 
 void OdDgDimStyleTableRecord::setOverrideField10(int value) {
   if (value < 0) return;
-  setField(392, 10, 2, std::min(value, 3));
+  setField(kOverrides, 10, 2, std::min(value, 3));
   changeInfo(value > 3,
              [value](Info& linkage) { linkage.setChoice(Info::kBRange, value > 3 ? value : 0); });
 }
@@ -307,13 +306,9 @@ void OdDgDimStyleTableRecord::setInfoLength(double value) {
 
 // --- the table
 
-void OdDgDimStyleTable::add(OdDgTableRecord* record) {
-  if (const auto style = OdDgDimStyleTableRecord::cast(record))
+void OdDgDimStyleTable::add(OdDgTableRecord* record, bool checkReferences) {
+  if (const auto style = checkReferences ? Record::cast(record) : nullptr)
     if (const uint32_t other = style->getReferencedStyleEntryId())
       if (getAt(other).isNull()) throw OdError(eInvalidInput);
   OdDgTable::add(record);
-}
-
-void OdDgDimStyleTable::prepareNewRecord(OdDgTableRecord& record) {
-  record.setEntryId(getFreeEntryId(1, UINT32_MAX));
 }

@@ -10,6 +10,17 @@
 #include "dgn/source/io/OdDgRawRecord.h"
 #include "dgn/source/tables/OdDgTable.h"
 
+class CDGDimExtSettings;
+class CDGDimLeaderSettings;
+class CDGDimLineImp;
+class CDGDimPlacementSettings;
+class CDGDimSymbol;
+class CDGDimTerminatorSettings;
+class CDGDimTextSettings;
+class CDGDimUnitFormatSettings;
+class CDGMeasureUnit;
+class CDGToleranceSettings;
+class CDGUnitsSettings;
 class OdDgTextStyleTableRecord;
 
 class OdDgDimStyleTableRecord : public OdDgTableRecord {
@@ -19,57 +30,29 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   OdString getDescription() const { return getStringLinkage(2); }
   void setDescription(const OdString& text) { setStringLinkage(2, text); }
 
+  // Where the record has its words of bits, and what no line of the settings tells.
+  enum Place : size_t {
+    kTextStyle = 24,
+    kGeneral = 48,
+    kOptions = 52,
+    kDisplay = 152,
+    kAngles = 274,
+    kAngleFormat = 318,
+    kOverrides = 392,
+    kSymbolKinds = 424,
+    kExtras = 428,
+    kPrimaryThreshold = 448,
+    kPrimaryAlt = 452,
+    kLeader = 456,
+    kSecondaryThreshold = 460,
+    kSecondaryAlt = 464,
+  };
+
   // A value that a field can't have changes nothing.
-#define VALUE(Type, Name, at) ODDG_RECORD_VALUE(Type, Name, record_, at)
-#define FLAG(Name, at, number) ODDG_RECORD_BIT(Name, record_, at, number)
-#define FIELD(Name, at, first, bits, highest)                 \
-  int get##Name() const { return field(at, first, bits); }    \
-  void set##Name(int value) {                                 \
-    if (value <= (highest)) setField(at, first, bits, value); \
-  }
-#define FLAG_OF_TWO(Name, at, number, otherAt, otherNumber)        \
-  bool get##Name##Flag() const { return record_.bit(at, number); } \
-  void set##Name##Flag(bool on) {                                  \
-    prepareWrite();                                                \
-    record_.setBit(at, number, on);                                \
-    if (on) record_.setBit(otherAt, otherNumber, false);           \
-  }
-#define TEMPLATE_FIELD(Name, first, bits)                                                          \
-  int get##Name(int dimensionType) const { return field(templateAt(dimensionType), first, bits); } \
-  void set##Name(int dimensionType, int value) {                                                   \
-    setField(templateAt(dimensionType), first, bits, value);                                       \
-  }
-#define INFO_REAL(Name, number, usual)                         \
-  double get##Name() const { return infoReal(number, usual); } \
-  void set##Name(double value) { setInfoReal(number, value, usual); }
-#define INFO_DISTANCE(Name, number, usual)                     \
-  double get##Name() const { return infoReal(number, usual); } \
-  void set##Name(double value) {                               \
-    if (value >= 0) setInfoReal(number, value, 0);             \
-  }
-#define INFO_CODE(Name, number)                              \
-  int get##Name() const { return int(infoReal(number, 0)); } \
-  void set##Name(int code) { setInfoReal(number, code, 0); }
-#define INFO_FLAG(Name, word, bit)                                   \
-  bool get##Name##Flag() const { return infoFlag(Info::word, bit); } \
-  void set##Name##Flag(bool on) { setInfoFlag(Info::word, bit, on); }
-#define INFO_CHOICE(Name, choice, usual)                            \
-  int get##Name() const { return infoChoice(Info::choice, usual); } \
-  void set##Name(int value) { setInfoChoice(Info::choice, value); }
-#include "dgn/source/tables/OdDgDimStyleSettings.def"
-#undef VALUE
-#undef FLAG
-#undef FIELD
-#undef FLAG_OF_TWO
-#undef TEMPLATE_FIELD
-#undef INFO_REAL
-#undef INFO_DISTANCE
-#undef INFO_CODE
-#undef INFO_FLAG
-#undef INFO_CHOICE
+#include "dgn/source/tables/OdDgDimStyleAccessors.h"
 
   // --- text
-  uint32_t getTextStyleEntryId() const { return record_.get<uint32_t>(24); }
+  uint32_t getTextStyleEntryId() const { return record_.get<uint32_t>(kTextStyle); }
   // Takes the settings of the text style over; they stay as they are when it changes later.
   void setTextStyleEntryId(uint32_t entryId);
   OdSmartPtr<OdDgTextStyleTableRecord> getTextStyle() const;  // as taken over; may be null
@@ -77,9 +60,11 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   void setTextJustification(int code);
   int getTextVerticalPlacement() const;  // 0 in the line, 1 above it, 2, 3
   void setTextVerticalPlacement(int code);
-  int getTextOrientation() const { return field(52, 12, 2); }  // inline and horizontal, as bits
+  int getTextOrientation() const {
+    return field(kOptions, 12, 2);
+  }  // inline and horizontal, as bits
   void setTextOrientation(int bits) {
-    if (bits < 4) setField(52, 12, 2, bits);
+    if (bits < 4) setField(kOptions, 12, 2, bits);
   }
 
   // --- units and numbers
@@ -91,44 +76,51 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   void setPrimarySubUnit(const OdDgModelUnitDescription& u) { setUnit(1, u); }
   void setSecondaryMasterUnit(const OdDgModelUnitDescription& u) { setUnit(2, u); }
   void setSecondarySubUnit(const OdDgModelUnitDescription& u) { setUnit(3, u); }
-  bool getSecondaryUnitsPresentFlag() const { return record_.bit(52, 9); }
+  bool getSecondaryUnitsPresentFlag() const { return record_.bit(kOptions, 9); }
   void setSecondaryUnitsPresentFlag(bool on);
   int getAngleMeasure() const;  // 0 degrees, 2, 3 gradians, 4 radians
   void setAngleMeasure(int code);
   int getAngleAccuracy() const;
   void setAngleAccuracy(int code);
-  double getPrimaryAltThreshold() const { return record_.get<uint32_t>(448) / 1e4; }
-  double getSecondaryAltThreshold() const { return record_.get<uint32_t>(460) / 1e4; }
-  void setPrimaryAltThreshold(double value) { setThreshold(448, value); }
-  void setSecondaryAltThreshold(double value) { setThreshold(460, value); }
+  double getPrimaryAltThreshold() const { return record_.get<uint32_t>(kPrimaryThreshold) / 1e4; }
+  double getSecondaryAltThreshold() const {
+    return record_.get<uint32_t>(kSecondaryThreshold) / 1e4;
+  }
+  void setPrimaryAltThreshold(double value) { setThreshold(kPrimaryThreshold, value); }
+  void setSecondaryAltThreshold(double value) { setThreshold(kSecondaryThreshold, value); }
 
   // All that is set for a type of dimension.
   uint32_t getTemplate(int dimensionType) const {
     return record_.get<uint32_t>(templateAt(dimensionType));
   }
 
-  // --- symbols, by their slots 0 to 7. The last has no font, the last two have no name;
-  // eInvalidIndex for what isn't there.
-  uint32_t getSymbolFont(int slot) const;
-  void setSymbolFont(int slot, uint32_t font);
-  uint16_t getSymbolChar(int slot) const;
-  void setSymbolChar(int slot, uint16_t character);
-  OdString getSymbolName(int slot) const;
-  void setSymbolName(int slot, const OdString& name);
-  int getSymbolKind(int slot) const;
-  void setSymbolKind(int slot, int kind);  // 0 to 2, without a name 0 or 1
-  bool getSymbolKindSet(int slot) const { return field(424, 4 * slot, 4); }
-  void setSymbolKindSet(int slot, int kind);  // 0 to 3; any but 0 counts as all of them
+  // --- the settings by groups; see OdDgDimStyleViews.h
+  CDGDimLineImp getDimLineView() const;
+  CDGDimTextSettings getTextView() const;
+  CDGDimExtSettings getExtensionView() const;
+  CDGDimTerminatorSettings getTerminatorView() const;
+  CDGToleranceSettings getToleranceView() const;
+  CDGUnitsSettings getUnitsView() const;
+  CDGDimUnitFormatSettings getUnitFormatView() const;
+  CDGDimPlacementSettings getPlacementView() const;
+  CDGDimLeaderSettings getLeaderView() const;
+  CDGDimSymbol getSymbolView(int slot) const;  // 0 to 7, else eInvalidIndex
+  CDGMeasureUnit getPrimaryMasterUnitView() const;
+  CDGMeasureUnit getPrimarySubUnitView() const;
+  CDGMeasureUnit getSecondaryMasterUnitView() const;
+  CDGMeasureUnit getSecondarySubUnitView() const;
 
   // --- others
+  bool getFixedTrueFlag() const { return true; }
+  void setFixedTrueFlag(bool) { prepareWrite(); }
   int getPlacementMode() const;  // 0 to 2, or two flags of which only one can be on
   void setPlacementMode(int mode);
   int getOverrideField10() const;
   void setOverrideField10(int value);
   double getInfoLength() const;
   void setInfoLength(double value);
-  bool getExtraBit7InvertedFlag() const { return !record_.bit(428, 7); }
-  void setExtraBit7InvertedFlag(bool on) { setField(428, 7, 1, !on); }
+  bool getExtraBit7InvertedFlag() const { return !record_.bit(kExtras, 7); }
+  void setExtraBit7InvertedFlag(bool on) { setField(kExtras, 7, 1, !on); }
   bool getInfoSwitch3Flag() const { return !infoFlag(Info::kWordC, 4); }
   void setInfoSwitch3Flag(bool on) { setInfoFlag(Info::kWordC, 4, !on); }
 
@@ -139,6 +131,17 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   void scaleOwn(double factor) override;
 
  private:
+  friend class OdDgDimStyleView;
+  friend class CDGDimSymbol;
+  friend class CDGMeasureUnit;
+  uint32_t symbolFont(int slot) const;
+  void setSymbolFont(int slot, uint32_t font);
+  uint16_t symbolChar(int slot) const;
+  void setSymbolChar(int slot, uint16_t character);
+  OdString symbolName(int slot) const;
+  void setSymbolName(int slot, const OdString& name);
+  void setSymbolKindSet(int slot, int kind);
+
   using Info = OdDgDimensionInfoLinkage;
   int field(size_t at, int first, int bits) const {
     return int(record_.get<uint32_t>(at) >> first & ((1u << bits) - 1));
@@ -149,15 +152,15 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   void setUnit(size_t i, const OdDgModelUnitDescription& u);
   void setThreshold(size_t at, double value);
 
-  OdSmartPtr<Info> info() const;  // a copy; null when there is none
   template <class Change>
   void changeInfo(bool create, Change change);
   double infoReal(int number, double usual) const;
   void setInfoReal(int number, double value, double usual);
+  void setInfoDistance(int number, double value, double usual);
   bool infoFlag(Info::Option word, int bit) const;
   void setInfoFlag(Info::Option word, int bit, bool on);
   int infoChoice(Info::Choice choice, int usual) const;
-  void setInfoChoice(Info::Choice choice, int value);
+  void setInfoChoice(Info::Choice choice, int value, int usual);
 
   OdDgRawRecord record_;
 };
@@ -165,11 +168,12 @@ using OdDgDimStyleTableRecordPtr = OdSmartPtr<OdDgDimStyleTableRecord>;
 
 class OdDgDimStyleTable : public OdDgTable {
   ODDG_TABLE(OdDgDimStyleTable, OdDgDimStyleTableRecord)
-  OdDgDimStyleTable() : OdDgTable(28) {}
-  // Raises eInvalidInput as well, for a style that names another one which isn't there. Styles
-  // always get the first free entry id.
-  void add(OdDgTableRecord* record) override;
+  OdDgDimStyleTable() : OdDgTable(28, kOptionalNames) {}
+  // Styles always get the lowest free entry id. The check raises eInvalidInput for a style that
+  // names another one which isn't there.
+  void add(OdDgTableRecord* record) override { add(record, true); }
+  void add(OdDgTableRecord* record, bool checkReferences);
 
  protected:
-  void prepareNewRecord(OdDgTableRecord& record) override;
+  void prepareNewRecord(OdDgTableRecord& record) override { giveLowestFreeEntryId(record); }
 };

@@ -40,20 +40,28 @@ void OdDgFontTableRecord::setFontOf(OdGiTextStyle& style, bool bold, bool italic
   style.charset = style.pitchAndFamily = 0;
 }
 
+void OdDgFontTable::add(OdDgTableRecord* record) {
+  prepareWrite();
+  if (const auto font = Record::cast(record)) {
+    if (font->getType() == Record::kResource) throw OdError(eAlreadyInDb);
+    if (font->getType() != Record::kShape && font->getType() != Record::kTrueType)
+      throw OdError(eInvalidInput);
+  }
+  OdDgTable::add(record);
+}
+
 void OdDgFontTable::prepareNewRecord(OdDgTableRecord& record) {
   auto& font = static_cast<OdDgFontTableRecord&>(record);
-  if (font.getKind() == font.kResource) throw OdError(eAlreadyInDb);
-  if (font.getKind() == font.kNoKind) throw OdError(eInvalidInput);
-  const bool shape = font.getKind() == font.kShape;
+  const bool shape = font.getType() == font.kShape;
   const uint32_t notFrom = shape ? 1023 : 65534;
   const uint32_t number = getFreeEntryId(shape ? 512 : 1024, notFrom);
   if (number == notFrom) throw OdError(eInvalidInput);
-  font.setEntryId(number);
+  font.setNumber(number);
 }
 
 void OdDgFontTable::prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former) {
   const auto kindOf = [](const OdDgTableRecord& r) {
-    return static_cast<const OdDgFontTableRecord&>(r).getKind();
+    return static_cast<const OdDgFontTableRecord&>(r).getType();
   };
   if (kindOf(record) == kindOf(former))
     OdDgTable::prepareSuccessor(record, former);
@@ -68,27 +76,27 @@ static OdDgFontTableRecordPtr resourceFont(uint32_t number, OdDgDatabase* databa
   if (name.isEmpty()) return nullptr;
   const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
   font->setDatabase(database);
-  font->setKind(font->kResource);
-  font->setEntryId(number);
+  font->setType(font->kResource);
+  font->setNumber(number);
   font->setName(name);
   return font;
 }
 
-OdDgFontTableRecordPtr OdDgFontTable::getFontByNumber(uint32_t number) const {
-  if (const OdDgFontTableRecordPtr font = openRecord(number)) return font;
+OdDgFontTableRecordPtr OdDgFontTable::getFontByNumber(uint32_t number, OdDgOpenMode mode) const {
+  if (const OdDgFontTableRecordPtr font = getAt(number).open<Record>(mode)) return font;
   return resourceFont(number, database());
 }
 
-OdDgFontTableRecordPtr OdDgFontTable::getFontByName(const OdString& name) const {
+OdDgFontTableRecordPtr OdDgFontTable::getFontByName(const OdString& name, OdDgOpenMode mode) const {
   const int number =
       database() ? database()->getHostAppServices().createRscFontMap().findRscFontNumber(name) : -1;
-  return number < 0 ? getAt(name).open<OdDgFontTableRecord>()
-                    : resourceFont(uint32_t(number), database());
+  return number < 0 ? getAt(name).open<Record>(mode) : resourceFont(uint32_t(number), database());
 }
 
 OdDgFontTableRecordPtr OdDgFontTable::getFontOrDefault(uint32_t number) const {
   if (const OdDgFontTableRecordPtr font = getFontByNumber(number)) return font;
-  return database() ? getFontByName(database()->getHostAppServices().defaultFontName) : nullptr;
+  return database() ? getFontByName(database()->getHostAppServices().getDefaultFontName())
+                    : nullptr;
 }
 
 bool OdDgFontTablePE::exportFont(const OdDgFontTable* table, const OdString& fontName,

@@ -1,6 +1,7 @@
 // The fonts that texts refer to by number.
 #pragma once
 
+#include "dgn/source/elements/OdDgAccessors.h"
 #include "dgn/source/tables/OdDgTable.h"
 
 struct OdGiTextStyle;
@@ -12,12 +13,10 @@ class OdDgFontTableRecord : public OdDgTableRecord {
 
   OdString getName() const override { return name_; }
   uint32_t getNumber() const { return getEntryId(); }
-  Kind getKind() const { return kind_; }  // told by the number of a font that has one
-  void setKind(Kind kind) {
-    prepareWrite();
-    kind_ = kind;
-  }
+  void setNumber(uint32_t number) { setEntryId(number); }
+  ODDG_VALUE(Kind, Type, kind_)  // told by the number of a font that has one
   OdString getLinkedText() const { return getStringLinkage(41); }  // means nothing to us
+  void setLinkedText(const OdString& text) { setStringLinkage(41, text); }
   // Lets a text be drawn in this font. Only typefaces can be bold or italic.
   void setFontOf(OdGiTextStyle& style, bool bold, bool italic) const;
 
@@ -36,10 +35,14 @@ class OdDgFontTable : public OdDgTable {
   ODDG_TABLE(OdDgFontTable, OdDgFontTableRecord)
   OdDgFontTable() { header_.set(CDGDispHeader::kControl, true); }
 
+  // Gives the font its number. eAlreadyInDb for a resource font, eInvalidInput for one of no kind.
+  void add(OdDgTableRecord* record) override;
+
   // Resource fonts have the numbers below 256. They are in no table: what comes back for one is a
   // record of its own. Null for a font that isn't known.
-  OdDgFontTableRecordPtr getFontByNumber(uint32_t number) const;
-  OdDgFontTableRecordPtr getFontByName(const OdString& name) const;
+  OdDgFontTableRecordPtr getFontByNumber(uint32_t number, OdDgOpenMode mode = kOdDgForRead) const;
+  OdDgFontTableRecordPtr getFontByName(const OdString& name,
+                                       OdDgOpenMode mode = kOdDgForRead) const;
   // That of a number, else the one that the program gives for missing fonts; may be null as well.
   OdDgFontTableRecordPtr getFontOrDefault(uint32_t number) const;
 

@@ -22,24 +22,67 @@ void OdDgLevelFilterTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
   if (parent_ != kNoFilter) v.levelFilter(parent_);
 }
 
-static uint32_t memberIdOf(const OdDgLevelFilterTableRecord& filter, const OdString& name) {
-  const auto table = filter.ownerId().open<OdDgLevelFilterTable>();
-  return table ? table->getMemberId(name) : 0;
+void OdDgLevelFilterTableRecord::setFilterKind(uint16_t kind) {
+  prepareWrite();
+  kind_ = kind;
+}
+
+using MemberPtr = OdSmartPtr<const OdDgFilterMemberLinkage>;
+
+static std::vector<MemberPtr> membersOf(const OdDgElement& element) {
+  std::vector<MemberPtr> all;
+  for (const auto& linkage : element.peekLinkages(OdDgFilterMemberLinkage::kPrimaryId))
+    if (const auto member = OdDgFilterMemberLinkage::cast(linkage)) all.push_back(member.get());
+  return all;
+}
+
+int OdDgLevelFilterTableRecord::getMemberCount() const {
+  const auto table = ownerId().open<OdDgLevelFilterTable>();
+  return table ? table->getFilterMemberCount() : 0;
+}
+
+MemberPtr OdDgLevelFilterTableRecord::member(int index) const {
+  if (index < 0 || index >= getMemberCount()) return nullptr;
+  return membersOf(*ownerId().openElement())[size_t(index)];
+}
+
+int OdDgLevelFilterTableRecord::indexOf(const OdString& memberName) const {
+  const auto table = ownerId().open<OdDgLevelFilterTable>();
+  return table ? table->indexOf(memberName) : -1;
+}
+
+OdString OdDgLevelFilterTableRecord::getMemberName(int index) const {
+  const MemberPtr asked = member(index);
+  return asked ? asked->getMemberName() : OdString();
+}
+
+int OdDgLevelFilterTableRecord::getMemberType(int index) const {
+  const MemberPtr asked = member(index);
+  return asked ? asked->getMemberType() : 0;
+}
+
+OdString OdDgLevelFilterTableRecord::getMemberExpression(int index) const {
+  const MemberPtr asked = member(index);
+  if (!asked) return {};
+  for (const MemberPtr& own : membersOf(*this))
+    if (own->getMemberId() == asked->getMemberId() && !own->getSecondString().isEmpty())
+      return own->getSecondString();
+  return asked->getSecondString();
 }
 
 OdString OdDgLevelFilterTableRecord::getMemberExpression(const OdString& memberName) const {
-  if (const uint32_t id = memberIdOf(*this, memberName))
-    for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFilterMemberLinkage::kPrimaryId))
-      if (const auto member = OdDgFilterMemberLinkage::cast(l))
-        if (member->memberId == id) return member->secondString;
-  return {};
+  return getMemberExpression(indexOf(memberName));
+}
+
+bool OdDgLevelFilterTableRecord::setMemberExpression(int index, const OdString& expression) {
+  const MemberPtr asked = member(index);
+  if (asked) store(asked->getMemberId(), expression);
+  return asked;
 }
 
 bool OdDgLevelFilterTableRecord::setMemberExpression(const OdString& memberName,
                                                      const OdString& expression) {
-  const uint32_t id = memberIdOf(*this, memberName);
-  if (id) store(id, expression);
-  return id;
+  return setMemberExpression(indexOf(memberName), expression);
 }
 
 void OdDgLevelFilterTableRecord::store(uint32_t memberId, const OdString& expression) {
@@ -47,12 +90,12 @@ void OdDgLevelFilterTableRecord::store(uint32_t memberId, const OdString& expres
   removeLinkages(OdDgFilterMemberLinkage::kPrimaryId);
   for (const OdDgAttributeLinkagePtr& l : all) {
     const auto member = OdDgFilterMemberLinkage::cast(l);
-    if (!member || member->memberId != memberId) addLinkage(l);
+    if (!member || member->getMemberId() != memberId) addLinkage(l);
   }
   if (expression.isEmpty()) return;
   OdDgFilterMemberLinkage linkage;
-  linkage.memberId = memberId;
-  linkage.secondString = expression;
+  linkage.setMemberId(memberId);
+  linkage.setSecondString(expression);
   addLinkage(&linkage);
 }
 
@@ -108,39 +151,40 @@ void OdDgLevelFilterTable::fields(OdDgFiler& f) {
   uint32_t reservedWord = 0;
   f.u16(carried_);
   f.u16(reserved);
-  if (f.reading()) activeFilter_ = Record::kNoFilter, nextMemberId_ = 1;
+  if (f.reading()) {
+    activeFilter_ = Record::kNoFilter;
+    nextMemberId_ = 1;
+  }
   if (!f.reading() || f.left() >= 4) f.u32(activeFilter_);
   if (!f.reading() || f.left() >= 4) f.u32(reservedWord);
 }
 
 std::vector<OdDgLevelFilterTable::Linkage> OdDgLevelFilterTable::members() const {
-  std::vector<Linkage> all;
-  for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFilterMemberLinkage::kPrimaryId))
-    if (const auto member = OdDgFilterMemberLinkage::cast(l)) all.push_back(member);
-  return all;
+  return membersOf(*this);
 }
 
 void OdDgLevelFilterTable::storeMembers(const std::vector<Linkage>& members) {
   removeLinkages(OdDgFilterMemberLinkage::kPrimaryId);
-  for (const Linkage& member : members) addLinkage(member);
+  for (const Linkage& member : members) addLinkage(odNew<OdDgFilterMemberLinkage>(*member));
 }
 
 int OdDgLevelFilterTable::indexOf(const OdString& name) const {
   const std::vector<Linkage> all = members();
-  const auto it = std::find_if(all.begin(), all.end(),
-                               [&](const Linkage& member) { return member->memberName == name; });
+  const auto it = std::find_if(all.begin(), all.end(), [&](const Linkage& member) {
+    return member->getMemberName() == name;
+  });
   return it == all.end() ? -1 : int(it - all.begin());
 }
 
 uint32_t OdDgLevelFilterTable::getMemberId(const OdString& name) const {
   const int index = indexOf(name);
-  return index < 0 ? 0 : members()[size_t(index)]->memberId;
+  return index < 0 ? 0 : members()[size_t(index)]->getMemberId();
 }
 
 bool OdDgLevelFilterTable::getFilterMember(int index, Member& member) const {
   const std::vector<Linkage> all = members();
   if (index < 0 || size_t(index) >= all.size()) return false;
-  member = {all[size_t(index)]->memberName, all[size_t(index)]->memberType};
+  member = {all[size_t(index)]->getMemberName(), all[size_t(index)]->getMemberType()};
   return true;
 }
 
@@ -153,38 +197,40 @@ bool OdDgLevelFilterTable::getFilterMemberType(const OdString& name, int& type) 
 
 template <class Change>
 bool OdDgLevelFilterTable::changeMember(int index, Change change) {
-  const std::vector<Linkage> all = members();
+  std::vector<Linkage> all = members();
   if (index < 0 || size_t(index) >= all.size()) return false;
-  change(*all[size_t(index)]);
+  const auto changed = odNew<OdDgFilterMemberLinkage>(*all[size_t(index)]);
+  change(*changed);
+  all[size_t(index)] = changed.get();
   storeMembers(all);
   return true;
 }
 
 bool OdDgLevelFilterTable::setFilterMember(int index, const Member& member) {
   return changeMember(index, [&member](OdDgFilterMemberLinkage& linkage) {
-    linkage.memberName = member.name;
-    linkage.memberType = member.type;
+    linkage.setMemberName(member.name);
+    linkage.setMemberType(member.type);
   });
 }
 
 bool OdDgLevelFilterTable::setFilterMemberType(const OdString& name, int type) {
   return changeMember(indexOf(name),
-                      [type](OdDgFilterMemberLinkage& linkage) { linkage.memberType = type; });
+                      [type](OdDgFilterMemberLinkage& linkage) { linkage.setMemberType(type); });
 }
 
 bool OdDgLevelFilterTable::addFilterMember(const OdString& name, int type) {
   if (indexOf(name) >= 0) return false;
   for (const Linkage& member : members())
-    nextMemberId_ = std::max(nextMemberId_, member->memberId + 1);
+    nextMemberId_ = std::max(nextMemberId_, member->getMemberId() + 1);
   addMember(name, type);
   return true;
 }
 
 void OdDgLevelFilterTable::addMember(const OdString& name, int type) {
   OdDgFilterMemberLinkage linkage;
-  linkage.memberId = nextMemberId_++;
-  linkage.memberName = name;
-  linkage.memberType = type;
+  linkage.setMemberId(nextMemberId_++);
+  linkage.setMemberName(name);
+  linkage.setMemberType(type);
   addLinkage(&linkage);
 }
 
@@ -192,7 +238,7 @@ bool OdDgLevelFilterTable::removeFilterMember(const OdString& name) {
   std::vector<Linkage> all = members();
   const int index = indexOf(name);
   if (index < 0) return false;
-  const uint32_t id = all[size_t(index)]->memberId;
+  const uint32_t id = all[size_t(index)]->getMemberId();
   all.erase(all.begin() + index);
   storeMembers(all);
   forEachRecord(kOdDgForWrite, [id](OdDgLevelFilterTableRecord& filter) { filter.store(id, {}); });

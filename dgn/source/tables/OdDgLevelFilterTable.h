@@ -16,12 +16,19 @@ class OdDgLevelFilterTableRecord : public OdDgTableRecord {
   static constexpr uint32_t kNoFilter = 0xFFFFFFFF;
   ODDG_VALUE(uint32_t, ParentId, parent_)  // another filter of the table
   uint16_t getFilterKind() const { return kind_ ? kind_ : 1; }
-  void setFilterKind(uint16_t kind) { prepareWrite(), kind_ = kind; }
-  ODDG_FLAG(FlagsBit0, flags_, 1)
+  void setFilterKind(uint16_t kind);
+  ODDG_BIT(FlagsBit0, flags_, 1)
 
-  // Empty where there is no condition, or no such member. Setting answers false for the latter.
+  // --- the members of its table. Empty or 0 for one that isn't there; setting answers false then.
+  int getMemberCount() const;
+  OdString getMemberName(int index) const;
+  int getMemberType(int index) const;
+  // The filter's own condition, else the one that the table has for the member.
+  OdString getMemberExpression(int index) const;
   OdString getMemberExpression(const OdString& memberName) const;
+  bool setMemberExpression(int index, const OdString& expression);
   bool setMemberExpression(const OdString& memberName, const OdString& expression);
+  bool acceptsObject(const OdRxObject*) const { return true; }
 
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
@@ -30,6 +37,8 @@ class OdDgLevelFilterTableRecord : public OdDgTableRecord {
 
  private:
   friend class OdDgLevelFilterTable;
+  OdSmartPtr<const OdDgFilterMemberLinkage> member(int index) const;
+  int indexOf(const OdString& memberName) const;
   void store(uint32_t memberId, const OdString& expression);
   uint32_t parent_ = kNoFilter;
   uint16_t carried_ = 0, kind_ = 1, flags_ = 0;
@@ -59,9 +68,11 @@ class OdDgLevelFilterTable : public OdDgTable {
 
  protected:
   void fields(OdDgFiler& f) override;
+  void prepareNewRecord(OdDgTableRecord& record) override { giveLowestFreeEntryId(record); }
 
  private:
-  using Linkage = OdSmartPtr<OdDgFilterMemberLinkage>;
+  friend class OdDgLevelFilterTableRecord;
+  using Linkage = OdSmartPtr<const OdDgFilterMemberLinkage>;
   std::vector<Linkage> members() const;
   void storeMembers(const std::vector<Linkage>& members);
   template <class Change>

@@ -1,8 +1,12 @@
 #include "dgn/source/tables/OdDgLevelMask.h"
 
+#include <mutex>
+#include <set>
+
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgLevelIndexBitsLinkage.h"
+#include "kit/graphics/OdGsDevice.h"
 
 ODRX_DEFINE(OdDgLevelMaskIndexTableRecord)
 ODRX_DEFINE(OdDgLevelMaskIndexTable)
@@ -30,26 +34,22 @@ bool OdDgLevelMaskIndexTable::getNameByIndex(uint32_t index, OdString& name) con
   return record;
 }
 
-void OdDgLevelMaskIndexTable::setMaxIndex(uint32_t index) {
-  prepareWrite();
-  maxEntryId_ = index;
-}
-
 void OdDgLevelMaskIndexTable::prepareNewRecord(OdDgTableRecord& record) {
-  if (!record.getEntryId()) record.setEntryId(getMaxIndex() + 1);
+  const uint32_t highest = std::max(maxEntryId_, OdDgTable::getMaxEntryId());
+  if (!record.getEntryId()) record.setEntryId(highest + 1);
   if (!getAt(record.getEntryId()).isNull()) throw OdError(eDuplicateIndex);
 }
 
-void OdDgLevelMaskIndexTable::add(OdDgTableRecord* record) {
-  OdDgTable::add(record);
-  setMaxIndex(std::max(maxEntryId_, record->getEntryId()));
+void OdDgLevelMaskIndexTable::addRecord(OdDgTableRecord* record) {
+  add(record);
+  setMaxEntryId(std::max(maxEntryId_, record->getEntryId()));
 }
 
 uint32_t OdDgLevelMaskIndexTable::addName(const OdString& name) {
   if (const uint32_t known = getIndexByName(name); known || name.isEmpty()) return known;
   const auto record = OdDgLevelMaskIndexTableRecord::createObject();
   record->setName(name);
-  add(record);
+  addRecord(record);
   return record->getEntryId();
 }
 
@@ -96,22 +96,18 @@ bool OdDgLevelMask::isBitSet(uint32_t entryId) const {
   return !entryId || bit >= levelCount_ || levelBits_[bit / 16] >> bit % 16 & 1;
 }
 
-bool OdDgLevelMask::isShown(const Bits& bits, uint32_t entryId, const OdString& name) const {
+bool OdDgLevelMask::isLevelVisibleByEntryAndName(uint32_t entryId, const OdString& name) const {
+  const auto bits = peekLinkage<OdDgLevelIndexBitsLinkage>();
   if (!bits || !database()) return isBitSet(entryId);
   const auto state = bits->get(database()->getLevelMaskIndexTable()->getIndexByName(name));
   return state == bits->kNotStored ? isBitSet(entryId) : state == bits->kVisible;
 }
 
-bool OdDgLevelMask::isLevelVisibleByEntryAndName(uint32_t entryId, const OdString& name) const {
-  return isShown(findLinkage<OdDgLevelIndexBitsLinkage>(), entryId, name);
-}
-
 bool OdDgLevelMask::getLevelIsVisible(uint32_t entryId) const {
-  const Bits bits = findLinkage<OdDgLevelIndexBitsLinkage>();
-  if (!bits) return isBitSet(entryId);
+  if (!peekLinkage<OdDgLevelIndexBitsLinkage>()) return isBitSet(entryId);
   const OdDgLevelTablePtr table = database() ? levelTable() : nullptr;
   const OdDgLevelTableRecordPtr level = table ? table->openRecord(entryId) : nullptr;
-  return level && isShown(bits, entryId, level->getName());
+  return level && isLevelVisibleByEntryAndName(entryId, level->getName());
 }
 
 std::vector<OdDgElementId> OdDgLevelMask::getHiddenLevels(const OdDgLevelTable& table) const {
@@ -123,9 +119,16 @@ std::vector<OdDgElementId> OdDgLevelMask::getHiddenLevels(const OdDgLevelTable& 
   return hidden;
 }
 
-void OdDgLevelMask::freezeHiddenLevels(const OdDgLevelTable& table) const {
-  for (OdDgElementId id : getHiddenLevels(table))
-    id.open<OdDgLevelTableRecord>(kOdDgForWrite)->setIsFrozenFlag(true);
+void OdDgLevelMask::freezeHiddenLevels(OdGsView* view, const OdDgLevelTable& table,
+                                       std::vector<OdDgElementId>* frozen) const {
+  for (OdDgElementId id : getHiddenLevels(table)) {
+    if (frozen && !isInLevelMaskStaticArray(id)) frozen->push_back(id);
+    addToLevelMaskStaticArray(id);
+    if (view)
+      view->settings.frozenLayers.push_back(id);
+    else if (const auto level = id.open<OdDgLevelTableRecord>(kOdDgForWrite))
+      level->setIsFrozenFlag(true);
+  }
 }
 
 void OdDgLevelMask::copyVisibility(const OdDgLevelMask& source) {
@@ -135,10 +138,13 @@ void OdDgLevelMask::copyVisibility(const OdDgLevelMask& source) {
   };
   if (!database() || !source.database()) return;
   const OdDgLevelTablePtr theirs = tableOf(source);
+  Changes changes;
   tableOf(*this)->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
     const auto other = theirs->getAt(level.getName()).open<OdDgLevelTableRecord>();
-    setLevelIsVisible(level.getEntryId(), !other || source.getLevelIsVisible(other->getEntryId()));
+    changes.emplace_back(level.getEntryId(),
+                         !other || source.getLevelIsVisible(other->getEntryId()));
   });
+  apply(changes);
 }
 
 void OdDgLevelMask::remapLinkageIds(OdDgIdMapping& mapping) {
@@ -158,22 +164,31 @@ OdDgLevelMask::Bits OdDgLevelMask::buildLevelIndexBits(OdDgLevelMaskIndexTable& 
 }
 
 void OdDgLevelMask::setLevelIsVisible(uint32_t entryId, bool visible) {
+  apply({{entryId, visible}});
+}
+
+void OdDgLevelMask::apply(const Changes& changes) {
   prepareWrite();
-  Bits bits = findLinkage<OdDgLevelIndexBitsLinkage>();
+  applyByName(changes);
+  for (const auto& [entryId, visible] : changes) setBit(entryId, visible);
+}
+
+// Only in a design that knows its levels by name, and for those of references.
+void OdDgLevelMask::applyByName(const Changes& changes) {
   const OdDgLevelTablePtr table = database() ? levelTable() : nullptr;
-  const OdDgLevelTableRecordPtr level = table ? table->openRecord(entryId) : nullptr;
-  if (level) {
-    auto names = database()->getLevelMaskIndexTable();
-    if (!bits && (names->getMaxIndex() || !getReferenceAttachmentId().isNull())) {
-      names = database()->getLevelMaskIndexTable(kOdDgForWrite);
-      bits = buildLevelIndexBits(*names);
-    }
-    if (bits) {
-      names = database()->getLevelMaskIndexTable(kOdDgForWrite);
+  if (!table) return;
+  Bits bits = findLinkage<OdDgLevelIndexBitsLinkage>();
+  const bool hasNames = database()->getLevelMaskIndexTable()->getMaxEntryId();
+  if (!bits && !hasNames && getReferenceAttachmentId().isNull()) return;
+  const auto names = database()->getLevelMaskIndexTable(kOdDgForWrite);
+  if (!bits) bits = buildLevelIndexBits(*names);
+  for (const auto& [entryId, visible] : changes)
+    if (const OdDgLevelTableRecordPtr level = table->openRecord(entryId))
       bits->set(names->addName(level->getName()), visible);
-      replaceLinkage(bits.get());
-    }
-  }
+  replaceLinkage(bits.get());
+}
+
+void OdDgLevelMask::setBit(uint32_t entryId, bool visible) {
   if (!entryId || entryId > kDgMaxLevelEntryId) return;
   levelCount_ = std::max(levelCount_, entryId);
   if (levelBits_.size() < (size_t(levelCount_) + 15) / 16)
@@ -184,7 +199,7 @@ void OdDgLevelMask::setLevelIsVisible(uint32_t entryId, bool visible) {
 }
 
 uint32_t OdDgLevelMask::getMaxLevelIndex() const {
-  const Bits bits = findLinkage<OdDgLevelIndexBitsLinkage>();
+  const auto bits = peekLinkage<OdDgLevelIndexBitsLinkage>();
   if (!bits) return levelCount_;
   const uint32_t count = bits->getCount();
   return count && count < kDgDefaultLevel ? count - 1 : count;
@@ -192,7 +207,7 @@ uint32_t OdDgLevelMask::getMaxLevelIndex() const {
 
 bool OdDgLevelMask::getLevelVisibilityByIndex(uint32_t index, OdString& name,
                                               OdDgLevelIndexBitsLinkage::State& state) const {
-  const Bits bits = findLinkage<OdDgLevelIndexBitsLinkage>();
+  const auto bits = peekLinkage<OdDgLevelIndexBitsLinkage>();
   if (bits && index < bits->getCount()) {
     if (!database()) return false;
     const auto record = database()->getLevelMaskIndexTable()->openRecord(index + 1);
@@ -202,8 +217,51 @@ bool OdDgLevelMask::getLevelVisibilityByIndex(uint32_t index, OdString& name,
     return true;
   }
   name.clear();
-  state = !index || index > levelCount_ ? bits->kNotStored
-          : isBitSet(index)             ? bits->kVisible
-                                        : bits->kHidden;
+  using State = OdDgLevelIndexBitsLinkage::State;
+  if (!index || index > levelCount_)
+    state = State::kNotStored;
+  else
+    state = isBitSet(index) ? State::kVisible : State::kHidden;
   return false;
+}
+
+// --- frozen levels
+
+namespace {
+
+// Nothing here looks into an id that it keeps. Any thread may close a design.
+struct FrozenLevels {
+  std::mutex mutex;
+  std::map<const OdDgDatabase*, std::multiset<OdGiId>> byDesign;
+};
+
+template <class Use>
+auto withFrozenLevels(Use use) {
+  static FrozenLevels* const levels = new FrozenLevels;  // designs may outlive static objects
+  const std::lock_guard<std::mutex> lock(levels->mutex);
+  return use(levels->byDesign);
+}
+
+}  // namespace
+
+bool isInLevelMaskStaticArray(OdDgElementId level) {
+  return withFrozenLevels([&](auto& all) { return all[level.database()].count(level) > 0; });
+}
+
+void addToLevelMaskStaticArray(OdDgElementId level, bool unique) {
+  if (unique && isInLevelMaskStaticArray(level)) return;
+  withFrozenLevels([&](auto& all) { all[level.database()].insert(level); });
+}
+
+void removeFromLevelMaskStaticArray(OdDgElementId level) {
+  withFrozenLevels([&](auto& all) { all[level.database()].extract(level); });
+}
+
+void releaseLevelMaskStaticArray(const OdDgDatabase* onlyOf) {
+  withFrozenLevels([&](auto& all) {
+    if (onlyOf)
+      all.erase(onlyOf);
+    else
+      all.clear();
+  });
 }

@@ -5,6 +5,8 @@
 #include "dgn/source/elements/linkages/OdDgLevelIndexBitsLinkage.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 
+class OdGsView;
+
 // The numbers by which level masks know levels of the same name in whatever table.
 class OdDgLevelMaskIndexTableRecord : public OdDgTableRecord {
   ODDG_ELEMENT(OdDgLevelMaskIndexTableRecord, OdDgTableRecord, OdDgType::kTableRecord,
@@ -23,10 +25,9 @@ class OdDgLevelMaskIndexTable : public OdDgTable {
   uint32_t getIndexByName(const OdString& name) const;  // 0: none
   bool getNameByIndex(uint32_t index, OdString& name) const;
   // The highest number that was ever given.
-  uint32_t getMaxIndex() const { return std::max(maxEntryId_, getMaxEntryId()); }
-  void setMaxIndex(uint32_t index);
+  ODDG_VALUE(uint32_t, MaxEntryId, maxEntryId_)
   // Records may come with their numbers; eDuplicateIndex for one that another record has.
-  void add(OdDgTableRecord* record) override;
+  void addRecord(OdDgTableRecord* record);
   // The number of a name, a new one where it has none; 0 without a name.
   uint32_t addName(const OdString& name);
 
@@ -59,7 +60,10 @@ class OdDgLevelMask : public OdDgElement {
   bool isLevelVisibleByEntryAndName(uint32_t entryId, const OdString& name) const;
   // The levels of a table that the mask hides.
   std::vector<OdDgElementId> getHiddenLevels(const OdDgLevelTable& table) const;
-  void freezeHiddenLevels(const OdDgLevelTable& table) const;
+  // Freezes them in a view, or without one the levels themselves, and registers them. Those that
+  // weren't registered yet are added to the list, which may be null.
+  void freezeHiddenLevels(OdGsView* view, const OdDgLevelTable& table,
+                          std::vector<OdDgElementId>* frozen = nullptr) const;
   // What a mask of another design says, told by the names of the levels. Others are visible.
   void copyVisibility(const OdDgLevelMask& source);
 
@@ -78,7 +82,10 @@ class OdDgLevelMask : public OdDgElement {
  private:
   using Bits = OdSmartPtr<OdDgLevelIndexBitsLinkage>;
   bool isBitSet(uint32_t entryId) const;
-  bool isShown(const Bits& bits, uint32_t entryId, const OdString& name) const;
+  using Changes = std::vector<std::pair<uint32_t, bool>>;  // entry ids, and that they are visible
+  void apply(const Changes& changes);
+  void applyByName(const Changes& changes);
+  void setBit(uint32_t entryId, bool visible);
   Bits buildLevelIndexBits(OdDgLevelMaskIndexTable& names) const;
 
   uint16_t leadingWord_ = 0, viewIndex_ = 0;
@@ -86,3 +93,9 @@ class OdDgLevelMask : public OdDgElement {
   uint64_t referenceAttachment_ = 0;
   std::vector<uint16_t> levelBits_ = std::vector<uint16_t>(4, 0xFFFF);
 };
+
+// The levels that masks have frozen, of all designs. Those of a design go with it.
+bool isInLevelMaskStaticArray(OdDgElementId level);
+void addToLevelMaskStaticArray(OdDgElementId level, bool unique = true);
+void removeFromLevelMaskStaticArray(OdDgElementId level);  // once
+void releaseLevelMaskStaticArray(const OdDgDatabase* onlyOf = nullptr);

@@ -28,6 +28,8 @@ enum StringId : uint32_t {
   kFirstMaterialText
 };
 
+constexpr uint32_t kByAlpha = 0x02000000;
+
 // Red, green and blue, then book and name of a colour that has them.
 OdString colorText(const OdDgDatabase* database, uint32_t index) {
   if (index < 256 || !isValidColorIndex(database, index)) return {};
@@ -90,6 +92,25 @@ void OdDgLevelTableRecord::fields(OdDgFiler& f) {
   if (f.reading() && f.filerKind() == OdDgFiler::kFile) users_ = getIsUsedFlag();
 }
 
+uint32_t OdDgLevelTableRecord::getTransparency() const {
+  constexpr double kRounding = 1e-4;  // of the stored fraction, which mustn't cost a step
+  const double alpha = (1 - double(transparency_)) * 255 + kRounding;
+  return kByAlpha | (alpha < 255 ? uint32_t(std::max(alpha, 0.0)) : 255);
+}
+
+void OdDgLevelTableRecord::setTransparency(uint32_t value) {
+  const bool isByAlpha = (value & 0xFF000000) == kByAlpha;
+  setTransparencyFraction(isByAlpha ? 1 - (value & 255) / 255.0 : 0);
+}
+
+bool OdDgLevelTableRecord::getOverrideColorIsExtended() const {
+  return override_.color > 255 && isValidColorIndex(database(), override_.color);
+}
+
+OdCmColor OdDgLevelTableRecord::getOverrideExtendedColor() const {
+  return getOverrideColorIsExtended() ? getColorByIndex(database(), override_.color) : OdCmColor();
+}
+
 void OdDgLevelTableRecord::setDisplayPriority(int priority) {
   prepareWrite();
   displayPriority_ = std::clamp(priority, -500, 500) * 1000;
@@ -132,7 +153,7 @@ uint32_t OdDgLevelTableRecord::indexOf(const OdCmColor& color) const {
 uint32_t OdDgLevelTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   if (element_.color != kDgByLevel)
     traits.set(&OdGiTraits::color, getColorByIndex(database(), element_.color));
-  const bool shown = isActive() && database()->getHostAppServices().showActiveLevel;
+  const bool shown = isActive() && database()->getHostAppServices().getVisibilityFlag();
   return OdDgTableRecord::setAttributesOwn(traits) | (getIsFrozenFlag() && !shown ? kIsFrozen : 0) |
          (!getIsDisplayedFlag() && !shown ? kIsOff : 0) | (getIsPlotFlag() ? kIsPlotted : 0);
 }
@@ -149,10 +170,10 @@ void OdDgLevelTableRecord::setLevelSymbology(OdGiSubEntityTraits& traits) const 
                OdGiId(database()->getLineStyleId(of(getUseOverrideLineStyleFlag()).lineStyle)));
   if (!context) return;
   OdCmColor color;
-  if (context->resolveColor(of(getUseOverrideColorFlag()).color, this, color, false))
+  if (context->resolveColor(of(getUseOverrideColorFlag()).color, color, this, false))
     traits.set(&OdGiTraits::color, color);
   uint32_t weight = of(getUseOverrideLineWeightFlag()).lineWeight;
-  if (context->resolveLineWeight(weight, this, weight, false))
+  if (context->resolveLineWeight(weight, weight, this, true, false))
     traits.set(&OdGiTraits::lineWeight, dgnWeightToLineWeight(weight));
 }
 
@@ -168,7 +189,7 @@ void OdDgLevelTableRecord::remapLinkageIds(OdDgIdMapping& mapping) {
 }
 
 // "qualifier" "name"; a text without quotes is the name.
-OdDgLevelTableRecord::Material OdDgLevelTableRecord::getMaterial(MaterialKind kind) const {
+OdDgLevelTableRecord::Material OdDgLevelTableRecord::material(MaterialKind kind) const {
   Material m;
   const OdString text = getStringLinkage(kFirstMaterialText + uint32_t(kind));
   const QStringList parts = text.split('"');
@@ -207,6 +228,32 @@ void OdDgLevelTableRecord::setMaterialId(MaterialKind kind, OdDgElementId id) {
   const auto material = id.open<OdDgMaterialTableRecord>();
   if (!id.isNull() && !material) throw OdError(eNotThatKindOfClass);
   setMaterial(kind, {{}, material ? material->getName() : OdString(), id});
+}
+
+void OdDgLevelTableRecord::setText(MaterialKind kind, OdString Material::*text,
+                                   const OdString& value) {
+  Material changed = material(kind);
+  changed.*text = value;
+  setMaterial(kind, changed);
+}
+
+OdDgLevelTableRecord::ColorMaterial OdDgLevelTableRecord::getEntryAt(size_t index) const {
+  return index < colorMaterials_.size() ? colorMaterials_[index] : ColorMaterial();
+}
+
+void OdDgLevelTableRecord::setEntryAt(size_t index, const ColorMaterial& entry) {
+  prepareWrite();
+  if (index < colorMaterials_.size()) colorMaterials_[index] = entry;
+}
+
+void OdDgLevelTableRecord::addEntry(const ColorMaterial& entry) {
+  prepareWrite();
+  colorMaterials_.push_back(entry);
+}
+
+void OdDgLevelTableRecord::removeEntryAt(size_t index) {
+  prepareWrite();
+  if (index < colorMaterials_.size()) colorMaterials_.erase(colorMaterials_.begin() + long(index));
 }
 
 void OdDgLevelTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
@@ -283,9 +330,9 @@ static void updateMasks(const OdDgElement& of, const OdDgLevelTableRecord& level
   });
 }
 
-void OdDgLevelTable::add(OdDgTableRecord* record) {
+void OdDgLevelTable::add(OdDgTableRecord* record, bool noMaskUpdate) {
   OdDgTable::add(record);
-  if (!database()) return;
+  if (!database() || noMaskUpdate) return;
   const auto& level = static_cast<OdDgLevelTableRecord&>(*record);
   if (!isMainTable()) {
     const auto attachment = database()->getElementId(referenceAttachment_).openElement();

@@ -30,41 +30,53 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   void setElementColor(const OdCmColor& color) { setElementColorIndex(indexOf(color)); }
   OdCmColor getOverrideColor() const { return colorOf(override_); }
   void setOverrideColor(const OdCmColor& color) { setOverrideColorIndex(indexOf(color)); }
+  bool getOverrideColorIsExtended() const;
+  OdCmColor getOverrideExtendedColor() const;  // by level for one of the palette
 
   ODDG_FLAG(IsDisplayed, flags_, 0x20)
   ODDG_FLAG(IsPlot, flags_, 0x40)
-  ODDG_FLAG(LevelFlag3, flags_, 0x8)
+  ODDG_BIT(LevelFlag3, flags_, 0x8)
   ODDG_FLAG(IsUsed, flags_, 0x200)
   // Elements that are moved to the level and away from it. One that a file says is in use stays
   // so. Neither needs write access.
   void addUser();
   void removeUser();
-  ODDG_FLAG(LevelFlag10, flags_, 0x400)
-  ODDG_FLAG(LevelFlag11, flags_, 0x800)
+  ODDG_BIT(LevelFlag10, flags_, 0x400)
+  ODDG_BIT(LevelFlag11, flags_, 0x800)
   ODDG_FLAG(IsFrozen, flags_, 0x4000)
   int getAccess() const { return flags_ >> 12 & 3; }  // 1: locked
   bool isVisible() const { return getIsDisplayedFlag() && !getIsFrozenFlag(); }
   bool isActive() const;  // the one that new elements get
 
-  ODDG_VALUE(double, Transparency, transparency_)  // 1 is invisible
+  // As traits have it: by alpha, which is the lowest byte. Any other kind is opaque.
+  uint32_t getTransparency() const;
+  void setTransparency(uint32_t value);
+  bool getHasTransparencyFlag() const { return std::fabs(transparency_) > kGeTol; }
+  ODDG_VALUE(double, TransparencyFraction, transparency_)  // 1 is invisible
   int getDisplayPriority() const { return displayPriority_ / 1000; }
   void setDisplayPriority(int priority);  // within -500 and 500
 
-  // The materials of the level's elements.
-  struct Material {
-    OdString qualifier, name;
-    OdDgElementId id;  // null for one of a palette file
-  };
-  enum MaterialKind { kFirstMaterial = 0, kSecondMaterial = 1 };
-  Material getMaterial(MaterialKind kind) const;
-  void setMaterial(MaterialKind kind, const Material& material);
-  void setMaterialId(MaterialKind kind,
-                     OdDgElementId id);  // with its name; eNotThatKindOfClass for another record
+  // The two materials of the level's elements. The id is null for one of a palette file. Setting
+  // it sets the name as well; eNotThatKindOfClass for what is no material.
+#define ODDG_LEVEL_MATERIAL(Which, kind)                                                  \
+  OdDgElementId get##Which##MaterialId() const { return material(kind).id; }              \
+  void set##Which##MaterialId(OdDgElementId id) { setMaterialId(kind, id); }              \
+  OdString get##Which##MaterialName() const { return material(kind).name; }               \
+  void set##Which##MaterialName(const OdString& s) { setText(kind, &Material::name, s); } \
+  OdString get##Which##MaterialQualifier() const { return material(kind).qualifier; }     \
+  void set##Which##MaterialQualifier(const OdString& s) { setText(kind, &Material::qualifier, s); }
+  ODDG_LEVEL_MATERIAL(First, kFirstMaterial)
+  ODDG_LEVEL_MATERIAL(Second, kSecondMaterial)
+#undef ODDG_LEVEL_MATERIAL
 
-  // Those that a material assignment file gives to colours of the level. They are in no design
-  // file.
+  // The materials that an assignment file gives to colours of the level. They are in no design
+  // file. An index beyond the last one reads as an empty entry and changes nothing.
   using ColorMaterial = std::pair<uint32_t, OdString>;
-  ODDG_VALUE(std::vector<ColorMaterial>, ColorMaterials, colorMaterials_)
+  size_t getEntryCount() const { return colorMaterials_.size(); }
+  ColorMaterial getEntryAt(size_t index) const;
+  void setEntryAt(size_t index, const ColorMaterial& entry);
+  void addEntry(const ColorMaterial& entry);
+  void removeEntryAt(size_t index);
 
   // The colour of its elements; the flags tell what is frozen, switched off or plotted.
   enum LayerFlag { kIsFrozen = 0x10000, kIsOff = 0x20000, kIsPlotted = 0x40000 };
@@ -80,6 +92,16 @@ class OdDgLevelTableRecord : public OdDgTableRecord {
   void prepareAttachedData() override;
 
  private:
+  struct Material {
+    OdString qualifier, name;
+    OdDgElementId id;
+  };
+  enum MaterialKind { kFirstMaterial = 0, kSecondMaterial = 1 };
+  Material material(MaterialKind kind) const;
+  void setMaterial(MaterialKind kind, const Material& material);
+  void setMaterialId(MaterialKind kind, OdDgElementId id);
+  void setText(MaterialKind kind, OdString Material::*text, const OdString& value);
+
   uint32_t users_ = 0;
   // A colour beyond the palette is written as the nearest index of it, and beside that in full.
   struct Symbology : SymbologyRecord {
@@ -105,8 +127,8 @@ class OdDgLevelTable : public OdDgTable {
 
   void createDefaultRecords() override;  // "Default"
   // Also tells the level masks of all views, or of the reference, whether the level is visible.
-  // OdDgTable::add leaves them as they are.
-  void add(OdDgTableRecord* record) override;
+  void add(OdDgTableRecord* record) override { add(record, false); }
+  void add(OdDgTableRecord* record, bool noMaskUpdate);
   OdDgElementId getLevelIdByNumber(uint32_t levelNumber) const;
 
   // The levels of a reference have a table of their own.
@@ -120,7 +142,7 @@ class OdDgLevelTable : public OdDgTable {
   // The model's name in a table whose attachment is found by its names.
   OdString getAttachmentKey() const { return getStringLinkage(42); }
   void setAttachmentKey(const OdString& text) { setStringLinkage(42, text); }
-  ODDG_FLAG(LevelTableFlag0, flags_, 1)
+  ODDG_BIT(LevelTableFlag0, flags_, 1)
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:

@@ -11,12 +11,39 @@ void OdDgMatrixHeader::fields(OdDgFiler& f) {
   for (int32_t& v : values_) f.i32(v);
 }
 
-OdResult OdDgMatrixHeader::transformByOwn(const OdGeMatrix3d&) {
-  components()->forEach(kOdDgForWrite, [this](OdDgElement& e) {
-    if (e.isKindOf(OdDgMatrixDoubleData::rxClass()))
-      static_cast<OdDgMatrixDoubleData&>(e).kind_ = getKind();
+// An incomplete one at the end stays as it is.
+static void transformTriples(std::vector<double>& values, const OdGeMatrix3d& m, bool areNormals) {
+  for (size_t i = 0; i + 2 < values.size(); i += 3) {
+    OdGePoint3d p{values[i], values[i + 1], values[i + 2]};
+    if (!areNormals)
+      p = m * p;
+    else if (OdGeVector3d normal = m * p.asVector(); normal.normalizeSafe())
+      p = OdGePoint3d() + normal;
+    values[i] = p.x;
+    values[i + 1] = p.y;
+    values[i + 2] = p.z;
+  }
+}
+
+OdResult OdDgMatrixHeader::transformByOwn(const OdGeMatrix3d& m) {
+  if (getKind() != kPoints && getKind() != kNormals) return eOk;
+  std::vector<double> all;
+  components()->forEachOf<OdDgMatrixDoubleData>(kOdDgForRead, [&all](OdDgMatrixDoubleData& piece) {
+    all.insert(all.end(), piece.getValues().begin(), piece.getValues().end());
   });
+  transformTriples(all, m, getKind() == kNormals);
+  auto next = all.begin();
+  components()->forEachOf<OdDgMatrixDoubleData>(kOdDgForWrite,
+                                                [&next](OdDgMatrixDoubleData& piece) {
+                                                  for (double& value : piece.getValuesForWrite())
+                                                    value = *next++;
+                                                });
   return eOk;
+}
+
+void OdDgMatrixHeader::scaleOwn(double factor) {
+  if (getKind() != kPoints) return;
+  components()->forEach(kOdDgForWrite, [factor](OdDgElement& piece) { piece.scale(factor); });
 }
 
 static void number(OdDgFiler& f, int32_t& v) { f.i32(v); }
@@ -37,15 +64,10 @@ template class OdDgMatrixData<int32_t>;
 template class OdDgMatrixData<double>;
 
 OdResult OdDgMatrixDoubleData::transformByOwn(const OdGeMatrix3d& m) {
-  for (size_t i = 0; i + 2 < values_.size(); i += 3) {
-    double* v = &values_[i];
-    OdGePoint3d p{v[0], v[1], v[2]};
-    if (kind_ == OdDgMatrixHeader::kPoints) p = m * p;
-    if (kind_ == OdDgMatrixHeader::kNormals) {
-      OdGeVector3d normal = m * p.asVector();
-      if (normal.normalizeSafe()) p = OdGePoint3d() + normal;
-    }
-    v[0] = p.x, v[1] = p.y, v[2] = p.z;
-  }
+  transformTriples(values_, m, false);
   return eOk;
+}
+
+void OdDgMatrixDoubleData::scaleOwn(double factor) {
+  for (double& value : values_) value *= factor;
 }

@@ -72,8 +72,11 @@ uint32_t OdDgTable::getFreeEntryId(uint32_t first, uint32_t notFrom) const {
 }
 
 void OdDgTable::prepareNewRecord(OdDgTableRecord& record) {
-  if (!record.getEntryId() || !getAt(record.getEntryId()).isNull())
-    record.entryId_ = getFreeEntryId(1, UINT32_MAX);
+  if (!record.getEntryId() || !getAt(record.getEntryId()).isNull()) giveLowestFreeEntryId(record);
+}
+
+void OdDgTable::giveLowestFreeEntryId(OdDgTableRecord& record) const {
+  record.entryId_ = getFreeEntryId(1, UINT32_MAX);
 }
 
 // The former one's entry id may have been given away meanwhile.
@@ -88,8 +91,9 @@ void OdDgTable::add(OdDgTableRecord* record) {
   if (!isAllowedChild(record->isA())) throw OdError(eNotThatKindOfClass);
   if (namesAre_ == kAnyNames) return components()->append(record);
   const OdString name = record->getName();
-  if (name.isEmpty()) throw OdError(eEmptyRecordName);
-  const auto former = getAt(name, true).open<OdDgTableRecord>(kOdDgForWrite, true);
+  if (name.isEmpty() && namesAre_ == kUniqueNames) throw OdError(eEmptyRecordName);
+  const OdDgElementId namesake = name.isEmpty() ? OdDgElementId() : getAt(name, true);
+  const auto former = namesake.open<OdDgTableRecord>(kOdDgForWrite, true);
   if (!former || (former->isErased() && record->isDatabaseResident())) {
     prepareNewRecord(*record);
     components()->append(record);

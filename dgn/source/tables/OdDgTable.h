@@ -37,7 +37,11 @@ using OdDgTableRecordPtr = OdSmartPtr<OdDgTableRecord>;
 
 class OdDgTable : public OdDgElement {
   ODRX_DECLARE(OdDgTable, OdDgElement)
-  enum Names { kUniqueNames, kAnyNames };  // the latter takes every record as it comes
+  enum Names {
+    kUniqueNames,
+    kOptionalNames,  // unique, but any number of records may have none
+    kAnyNames        // takes every record as it comes
+  };
   explicit OdDgTable(size_t dataSize = 4, Names names = kUniqueNames);
   int getElementType() const override { return OdDgType::kTable; }
 
@@ -50,7 +54,7 @@ class OdDgTable : public OdDgElement {
   bool has(OdDgElementId record) const { return components()->containsChild(record); }
   // Gives the record an entry id where it has none or a taken one. One whose name an erased record
   // has takes that one's place. Raises eNullObjectPointer, eNotThatKindOfClass, eEmptyRecordName
-  // without a name and 104 for a taken name.
+  // without a name and eDuplicateRecordName for a taken one.
   virtual void add(OdDgTableRecord* record);
 
   uint32_t getMaxEntryId(uint32_t except = 0) const;                // 0 in an empty table
@@ -67,6 +71,7 @@ class OdDgTable : public OdDgElement {
   void fields(OdDgFiler& f) override;
   // For a record with a new name.
   virtual void prepareNewRecord(OdDgTableRecord& record);
+  void giveLowestFreeEntryId(OdDgTableRecord& record) const;
   // For a record that takes the place of an erased one.
   virtual void prepareSuccessor(OdDgTableRecord& record, const OdDgTableRecord& former);
 

@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "kit/graphics/OdGiTextStyle.h"
+#include "kit/graphics/OdGiViewTraits.h"
 
 ODRX_DEFINE(OdDgTextStyleTableRecord)
 ODRX_DEFINE(OdDgTextStyleTable)
@@ -32,11 +34,12 @@ std::vector<OdDgTextStyleTableRecord::Ptr> OdDgTextStyleTableRecord::line() cons
   std::vector<Ptr> all{Ptr(this)};
   if (!database() || !getParentTextStyleEntryId()) return all;
   const auto table = database()->getTextStyleTable();
-  for (;;) {
-    const Ptr parent = table->openRecord(all.back()->getParentTextStyleEntryId());
+  while (const uint32_t parentId = all.back()->getParentTextStyleEntryId()) {
+    const Ptr parent = table->openRecord(parentId);
     if (!parent || std::find(all.begin(), all.end(), parent) != all.end()) return all;
     all.push_back(parent);
   }
+  return all;
 }
 
 TextStyleData OdDgTextStyleTableRecord::shown(int property) const {
@@ -51,6 +54,7 @@ TextStyleData OdDgTextStyleTableRecord::shown(int property) const {
 // styles exist depends on it.
 static void inherit(TextStyleData& own, const TextStyleData& parent) {
   using Data = TextStyleData;
+  using Style = OdDgTextStyleTableRecord;
   const auto isOwn = [&own](int property) { return own.overrideFlags >> property & 1; };
   const auto take = [&](int property, auto Data::*member) {
     if (!isOwn(property)) own.*member = parent.*member;
@@ -63,54 +67,62 @@ static void inherit(TextStyleData& own, const TextStyleData& parent) {
     if (taken) color = from;
     return taken;
   };
-  take(0, &Data::fontEntryId);
-  take(1, &Data::bigFontEntryId);
-  take(2, &Data::width);
-  take(3, &Data::height);
-  take(4, &Data::slant);
-  take(5, &Data::lineSpacing);
-  take(6, &Data::characterSpacing);
-  take(7, &Data::underlineOffset);
-  take(8, &Data::overlineOffset);
-  if (!isOwn(8)) own.textFlags |= Data::kOverlineSymbology;
-  take(9, &Data::justification);
-  take(10, &Data::auxiliaryShort);
-  take(11, &Data::textNodeShort);
-  take(12, &Data::textDirection);
-  for (int i = 0; i < 6; ++i) takeFlag(13 + i, 1u << i);
-  takeFlag(19, Data::kFixedWidthSpacing);
-  takeFlag(20, Data::kBackground);
-  if (!isOwn(22)) own.backgroundBorder.lineWeight = parent.backgroundBorder.lineWeight;
-  takeColor(23, own.backgroundBorder.color, parent.backgroundBorder.color);
-  takeColor(24, own.backgroundFillColor, parent.backgroundFillColor);
-  take(25, &Data::backgroundBorderPadding);
-  if (!isOwn(21)) own.backgroundBorder.lineStyle = parent.backgroundBorder.lineStyle;
+  take(Style::kFont, &Data::fontEntryId);
+  take(Style::kBigFont, &Data::bigFontEntryId);
+  take(Style::kLengthMultiplier, &Data::width);
+  take(Style::kHeightMultiplier, &Data::height);
+  take(Style::kSlant, &Data::slant);
+  take(Style::kLineSpacing, &Data::lineSpacing);
+  take(Style::kInheritedSpacing, &Data::characterSpacing);
+  take(Style::kUnderlineOffset, &Data::underlineOffset);
+  take(Style::kOverlineOffset, &Data::overlineOffset);
+  if (!isOwn(Style::kOverlineOffset)) own.textFlags |= Data::kOverlineSymbology;
+  take(Style::kJustification, &Data::justification);
+  take(Style::kAuxiliaryShort, &Data::auxiliaryShort);
+  take(Style::kMaxLength, &Data::textNodeShort);
+  take(Style::kDirection, &Data::textDirection);
+  takeFlag(Style::kUnderline, Data::kUnderline);
+  takeFlag(Style::kOverline, Data::kOverline);
+  takeFlag(Style::kSlantFlag, Data::kItalic);
+  takeFlag(Style::kBold, Data::kBold);
+  takeFlag(Style::kSuperscript, Data::kSuperscript);
+  takeFlag(Style::kSubscript, Data::kSubscript);
+  takeFlag(Style::kFixedWidthSpacing, Data::kFixedWidthSpacing);
+  takeFlag(Style::kBackground, Data::kBackground);
+  if (!isOwn(Style::kBackgroundWeight))
+    own.backgroundBorder.lineWeight = parent.backgroundBorder.lineWeight;
+  takeColor(Style::kBackgroundBorderColor, own.backgroundBorder.color,
+            parent.backgroundBorder.color);
+  takeColor(Style::kBackgroundFillColor, own.backgroundFillColor, parent.backgroundFillColor);
+  take(Style::kBackgroundPadding, &Data::backgroundBorderPadding);
+  if (!isOwn(Style::kBackgroundLineStyle))
+    own.backgroundBorder.lineStyle = parent.backgroundBorder.lineStyle;
 
   if (!(own.textFlags & Data::kUnderlineSymbology)) {
     own.underline.lineStyle = parent.underline.lineStyle;
     own.textFlags |= Data::kUnderlineSymbology;
   }
-  if (!isOwn(27)) {
+  if (!isOwn(Style::kUnderlineWeight)) {
     own.underline.lineWeight = parent.underline.lineWeight;
     own.textFlags |= Data::kUnderlineSymbology;
   }
-  if (takeColor(28, own.underline.color, parent.underline.color))
+  if (takeColor(Style::kUnderlineColor, own.underline.color, parent.underline.color))
     own.textFlags |= Data::kUnderlineSymbology;
   if (!(own.textFlags & Data::kOverlineSymbology))
     own.overline.lineStyle = parent.overline.lineStyle;
-  if (!isOwn(30)) {
+  if (!isOwn(Style::kOverlineWeight)) {
     own.overline.lineWeight = parent.overline.lineWeight;
     own.textFlags |= Data::kOverlineSymbology;
   }
-  takeColor(31, own.overline.color, parent.overline.color);
+  takeColor(Style::kOverlineColor, own.overline.color, parent.overline.color);
 
-  take(32, &Data::textOffset);
-  takeFlag(33, Data::kTextFlag10);
-  takeFlag(34, Data::kOverlineSymbology);
-  takeFlag(35, Data::kUnderlineSymbology);
-  take(36, &Data::color);
-  takeFlag(38, Data::kColorFlag);
-  takeFlag(40, Data::kLineSpacingTypeMask);
+  take(Style::kOffset, &Data::textOffset);
+  takeFlag(Style::kStackedFractions, Data::kTextFlag10);
+  takeFlag(Style::kOverlineLineStyle, Data::kOverlineSymbology);
+  takeFlag(Style::kUnderlineLineStyle, Data::kUnderlineSymbology);
+  take(Style::kColorValue, &Data::color);
+  takeFlag(Style::kColorSwitch, Data::kColorFlag);
+  takeFlag(Style::kLineSpacingType, Data::kLineSpacingTypeMask);
 }
 
 TextStyleData OdDgTextStyleTableRecord::getSettings() const {
@@ -147,7 +159,7 @@ void OdDgTextStyleTableRecord::setSlant(double angle) {
 
 void OdDgTextStyleTableRecord::setColor(uint32_t index) {
   setColorFlag(true);
-  store(data_.color, index, kColorFlag, 0);
+  store(data_.color, index, kColorValue, 0);
 }
 
 int OdDgTextStyleTableRecord::getLineSpacingType() const {
@@ -184,8 +196,10 @@ void OdDgTextStyleTableRecord::copySymbologyTo(OdDgReferenceVisitor& v) {
   const auto symbology = [&](uint32_t flag, int property, SymbologyRecord& s) {
     const bool used =
         data_.textFlags & flag && (!data_.parentTextStyleEntryId || getOverride(property));
-    if (used) v.lineStyle(s.lineStyle), v.color(s.color);
-    return used;
+    if (!used) return false;
+    v.lineStyle(s.lineStyle);
+    v.color(s.color);
+    return true;
   };
   if (symbology(Data::kBackground, kBackground, data_.backgroundBorder))
     v.color(data_.backgroundFillColor);
@@ -199,12 +213,12 @@ OdGiTextStyle OdDgTextStyleTableRecord::getGiTextStyle() const {
   if (!database()) return style;
   const auto fonts = database()->getFontTable();
   const OdDgFontTableRecordPtr font = fonts->getFontOrDefault(getFontEntryId());
-  if (!font) return style;
+  if (!font) return OdGiContextForDgDatabase().getDefaultTextStyle();
+  font->setFontOf(style, getBold(), getItalic());
   const uint32_t big = getBigFontEntryId();
   if (big >= 512 && big < 1024)
     if (const OdDgFontTableRecordPtr bigFont = fonts->getFontByNumber(big))
       style.bigFontFileName = bigFont->getName();
-  font->setFontOf(style, getBold(), getItalic());
   style.textSize = getHeight();
   if (std::fabs(style.textSize) > kGeTol) style.widthFactor = getWidth() / style.textSize;
   style.underlined = getUnderline();
@@ -218,10 +232,17 @@ OdGiTextStyle OdDgTextStyleTableRecord::getGiTextStyle() const {
   return style;
 }
 
+uint32_t OdDgTextStyleTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits) const {
+  if (const auto textTraits = OdGiTextStyleTraits::cast(&traits))
+    textTraits->textStyle = getGiTextStyle();
+  return kNone;
+}
+
 // --- the table
 
-void OdDgTextStyleTable::add(OdDgTableRecord* record) {
-  if (record && record->isKindOf(OdDgTextStyleTableRecord::rxClass()) && database()) {
+void OdDgTextStyleTable::add(OdDgTableRecord* record, bool checkReferences) {
+  if (checkReferences && record && record->isKindOf(OdDgTextStyleTableRecord::rxClass()) &&
+      database()) {
     const auto& style = static_cast<OdDgTextStyleTableRecord&>(*record);
     const uint32_t parent = style.getParentTextStyleEntryId();
     const uint32_t font = style.getOwnSettings().fontEntryId;

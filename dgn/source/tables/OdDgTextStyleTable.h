@@ -15,6 +15,15 @@ class OdDgTextStyleTableRecord : public OdDgTableRecord, public OdDgTextStyleOve
   OdDgTextStyleTableRecord() { header_.set(CDGDispHeader::kComponent, true); }
   OdString getName() const override { return name_; }
 
+  // Properties that texts don't have, and the two that they call by each other's names.
+  enum StyleProperty {
+    kInheritedSpacing = 6,
+    kAuxiliaryShort = 10,
+    kStackedFractions = 33,
+    kColorValue = 36,
+    kColorSwitch = 38
+  };
+
   // eInvalidInput for a style that isn't in the table, or that has this one as parent.
   uint32_t getParentTextStyleEntryId() const { return data_.parentTextStyleEntryId; }
   void setParentTextStyleEntryId(uint32_t entryId);
@@ -32,7 +41,7 @@ class OdDgTextStyleTableRecord : public OdDgTableRecord, public OdDgTextStyleOve
   }
   using Data = TextStyleData;
   ODDG_STYLE_VALUE(uint16_t, Justification, justification, kJustification, 0)
-  ODDG_STYLE_VALUE(uint16_t, AuxiliaryShort, auxiliaryShort, 10, 0)
+  ODDG_STYLE_VALUE(uint16_t, AuxiliaryShort, auxiliaryShort, kAuxiliaryShort, 0)
   ODDG_STYLE_VALUE(uint16_t, TextNodeShort, textNodeShort, kMaxLength, 0)
   ODDG_STYLE_VALUE(uint16_t, TextDirection, textDirection, kDirection, 0)
   ODDG_STYLE_VALUE(uint32_t, FontEntryId, fontEntryId, kFont, 0)
@@ -66,7 +75,7 @@ class OdDgTextStyleTableRecord : public OdDgTableRecord, public OdDgTextStyleOve
 #undef ODDG_STYLE_COLOR
   double getSlant() const { return shown(kSlant).slant; }
   void setSlant(double angle);  // also makes it italic
-  uint32_t getColor() const { return shown(kColorFlag).color; }
+  uint32_t getColor() const { return shown(kColorValue).color; }
   void setColor(uint32_t index);   // also makes texts take it
   int getLineSpacingType() const;  // 2 exact from line top, 3 at least
   void setLineSpacingType(int type);
@@ -85,8 +94,8 @@ class OdDgTextStyleTableRecord : public OdDgTableRecord, public OdDgTextStyleOve
   ODDG_STYLE_FLAG(OverlineSymbology, kOverlineSymbology, kOverlineStyle)
   ODDG_STYLE_FLAG(UnderlineSymbology, kUnderlineSymbology, kUnderlineStyle)
   ODDG_STYLE_FLAG(FixedWidthSpacing, kFixedWidthSpacing, kFixedWidthSpacing)
-  ODDG_STYLE_FLAG(TextFlag10, kTextFlag10, 33)
-  ODDG_STYLE_FLAG(ColorFlag, kColorFlag, kColor)
+  ODDG_STYLE_FLAG(TextFlag10, kTextFlag10, kStackedFractions)
+  ODDG_STYLE_FLAG(ColorFlag, kColorFlag, kColorSwitch)
   ODDG_STYLE_FLAG(SpacingIsFactor, kSpacingIsFactor, kSpacingFactor)
   ODDG_STYLE_FLAG(FullJustification, kFullJustification, kExtFlag20)
   ODDG_STYLE_FLAG(TextFlag16, kTextFlag16, kNotOverridden)
@@ -101,6 +110,7 @@ class OdDgTextStyleTableRecord : public OdDgTableRecord, public OdDgTextStyleOve
   void setOwnSettings(const TextStyleData& settings);
 
   virtual OdGiTextStyle getGiTextStyle() const;
+  uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
  protected:
@@ -133,12 +143,17 @@ using OdDgTextStyleTableRecordPtr = OdSmartPtr<OdDgTextStyleTableRecord>;
 class OdDgTextStyleTable : public OdDgTable {
   ODDG_TABLE(OdDgTextStyleTable, OdDgTextStyleTableRecord)
   OdDgTextStyleTable() { header_.set(CDGDispHeader::kControl, true); }
-  // Raises eInvalidInput as well, for a parent or font that isn't there.
-  void add(OdDgTableRecord* record) override;
+  // Styles always get the lowest free entry id. The check raises eInvalidInput for a parent or font
+  // that isn't there.
+  void add(OdDgTableRecord* record) override { add(record, true); }
+  void add(OdDgTableRecord* record, bool checkReferences);
 
   // The settings for new texts, as a style of its own that is in no table.
   OdDgTextStyleTableRecordPtr getActiveTextStyle() const;
   void setActiveTextStyle(const OdDgTextStyleTableRecord* style);
   // How texts are drawn that name this style, or a style that isn't there, and a font.
   OdGiTextStyle getGiTextStyle(uint32_t entryId, uint32_t font, bool bold, bool italic) const;
+
+ protected:
+  void prepareNewRecord(OdDgTableRecord& record) override { giveLowestFreeEntryId(record); }
 };

@@ -2,13 +2,18 @@
 // are level masks.
 #pragma once
 
+#include <optional>
+
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgAccessors.h"
+#include "dgn/source/tables/OdDgViewGeometry.h"
 
 class OdDgLevelTableRecord;
 class OdDgModel;
 
-class OdDgView : public OdDgElement {
+class OdDgView : public OdDgElement,
+                 public OdDgViewAsPerspectiveCamera,
+                 public OdDgViewAsOrthography {
   ODDG_ELEMENT(OdDgView, OdDgElement, OdDgType::kView, 0)
   OdDgView();
 
@@ -38,19 +43,35 @@ class OdDgView : public OdDgElement {
   ODDG_FLAG(ShowShadows, flags2_, 0x8)
   ODDG_FLAG(ShowImageMaps, flags2_, 0x10)
   ODDG_FLAG(ShowTransparency, flags2_, 0x40)
-  ODDG_FLAG(SolidLineStyles, flags2_, 0x100)  // beyond the built-in ones
+  ODDG_BIT(Flag2Bit8, flags2_, 0x100)  // line styles beyond the built-in ones are drawn solid
+  ODDG_FLAG(ShowVisibleEdges, flags2_, 0x2000)
+  ODDG_FLAG(ShowHiddenEdges, flags2_, 0x4000)
   ODDG_FLAG_INVERTED(ShowTags, flags2_, 0x1000)
   ODDG_FLAG(UseBackgroundColor, flags2_, 0x20000)
   ODDG_FLAG_INVERTED(UseFrontClipping, flags2_, 0x40000)
   ODDG_FLAG_INVERTED(UseBackClipping, flags2_, 0x80000)
   ODDG_FLAG_INVERTED(UseClipVolume, flags2_, 0x100000)
-  // All of them, with those that are only carried, and each by its number.
-  ODDG_VALUE(uint32_t, Flags1, flags1_)
+  // These mean nothing to us.
+  ODDG_BIT(Flag1Bit0, flags1_, 1u << 0)
+  ODDG_BIT(Flag1Bit2, flags1_, 1u << 2)
+  ODDG_BIT(Flag1Bit9, flags1_, 1u << 9)
+  ODDG_BIT(Flag1Bit11, flags1_, 1u << 11)
+  ODDG_BIT(Flag1Bit14, flags1_, 1u << 14)
+  ODDG_BIT(Flag1Bit17, flags1_, 1u << 17)
+  ODDG_BIT(Flag1Bit18, flags1_, 1u << 18)
+  ODDG_BIT(Flag1Bit19, flags1_, 1u << 19)
+  ODDG_BIT(Flag1Bit20, flags1_, 1u << 20)
+  ODDG_BIT(Flag1Bit30, flags1_, 1u << 30)
+  ODDG_BIT(Flag1Bit31, flags1_, 1u << 31)
+  ODDG_BIT(Flag2Bit0, flags2_, 1u << 0)
+  ODDG_BIT(Flag2Bit1, flags2_, 1u << 1)
+  ODDG_BIT(Flag2Bit5, flags2_, 1u << 5)
+  ODDG_BIT(Flag2Bit9, flags2_, 1u << 9)
+  ODDG_BIT(Flag2Bit10, flags2_, 1u << 10)
+  ODDG_BIT(Flag2Bit11, flags2_, 1u << 11)
+  ODDG_BIT(Flag2Bit21, flags2_, 1u << 21)
+  ODDG_VALUE(uint32_t, Flags1, flags1_)  // all of them at once
   ODDG_VALUE(uint32_t, Flags2, flags2_)
-  bool getFlag1Bit(int bit) const { return flags1_ >> bit & 1; }
-  bool getFlag2Bit(int bit) const { return flags2_ >> bit & 1; }
-  void setFlag1Bit(int bit, bool on) { setFlags1((flags1_ & ~(1u << bit)) | uint32_t(on) << bit); }
-  void setFlag2Bit(int bit, bool on) { setFlags2((flags2_ & ~(1u << bit)) | uint32_t(on) << bit); }
   ODDG_VALUE(uint32_t, BackgroundColor, backgroundColor_)  // 0x00BBGGRR
   int getDisplayMode() const { return int(flags1_ >> 23 & 63); }
   void setDisplayMode(int mode);
@@ -59,6 +80,10 @@ class OdDgView : public OdDgElement {
   uint32_t getDisplayStyleNumber() const;
   void setDisplayStyle(uint32_t entryId);
 
+  void add(OdDgElement* levelMask) { addChildElement(levelMask); }
+  OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
+    return createChildIterator(atBeginning, skipErased);
+  }
   // By the pushed mask or the view's first one. A view without masks shows every level.
   bool isLevelVisible(const OdDgLevelTableRecord& level) const;
   // A reference is drawn with a mask of its own.
@@ -67,44 +92,33 @@ class OdDgView : public OdDgElement {
     if (!pushedMasks_.empty()) pushedMasks_.pop_back();
   }
 
-  // --- where the view stands. View coordinates are world coordinates turned by the rotation; the
-  // box lies between its origin and its size.
-  ODDG_VALUE(OdGeMatrix3d, Rotation, rotation_)
-  ODDG_VALUE(OdGePoint3d, Origin, origin_)
-  ODDG_VALUE(OdGeVector3d, Delta, delta_)
-  ODDG_VALUE(OdGePoint3d, CameraPosition, eye_)
-  double getLensAngle() const { return lensAngle_; }
-  void setLensAngle(double angle);  // eInvalidInput for none
-  ODDG_VALUE(double, FocalLength, focalLength_)
-  bool getUseCameraFlag() const { return getFlag1Bit(kCameraBit); }
+  // --- where the view stands. Without a word, it is one without a camera that is meant.
+  bool getUseCameraFlag() const { return flags1_ & kUseCamera; }
   void setUseCameraFlag(bool on);
-
-  // Without a camera, else eNotApplicable: a box in view coordinates, and the same view of the
-  // world from another side.
-  OdGeExtents3d getExtents() const;
-  void setExtents(const OdGeExtents3d& box);
-  void turnTo(
-      const OdGeMatrix3d& rotation);  // about the world's origin; eInvalidInput for skewed axes
-  double getBackClippingDistance() const;  // from the camera position
-  double getFrontClippingDistance() const;
-  void setBackClippingDistance(double distance);
-  void setFrontClippingDistance(double distance);
-
-  // What a camera sees, derived from the box and the eye, and stored back into them. eNotApplicable
-  // for a view without one, eInvalidInput for skewed axes or extents that are upside down.
-  struct Camera {
-    OdGePoint3d position;
-    OdGeMatrix3d rotation;
-    double focalLength = 1, lensAngle = 0;
-    OdGeExtents2d extents;
-    double frontClip = 0, backClip = 1;
-  };
-  Camera getCamera() const;
-  void setCamera(const Camera& camera);
+  OdDgViewAsPerspectiveCamera& asCamera() { return *this; }
+  const OdDgViewAsPerspectiveCamera& asCamera() const { return *this; }
+  OdDgViewAsOrthography& asOrthography() { return *this; }
+  const OdDgViewAsOrthography& asOrthography() const { return *this; }
+  using OdDgViewAsOrthography::getBackClippingDistance;
+  using OdDgViewAsOrthography::getExtents;
+  using OdDgViewAsOrthography::getFrontClippingDistance;
+  using OdDgViewAsOrthography::setBackClippingDistance;
+  using OdDgViewAsOrthography::setExtents;
+  using OdDgViewAsOrthography::setFrontClippingDistance;
+  using OdDgViewAsOrthography::setRotation;
   void fitToModelExtents();  // with a camera or without; nothing changes where there are none
 
-  struct Window {
-    uint16_t left, top, right, bottom;
+  // The same as a file has it, with a camera or without. The box lies between its origin, a point
+  // of the world, and its size. Nothing is checked, and nothing else follows.
+  OdGeMatrix3d getRotation() const { return rotation_; }
+  OdGePoint3d getOrigin() const { return origin_; }
+  OdGeVector3d getDelta() const { return delta_; }
+  void setStoredRotation(const OdGeMatrix3d& rotation) { store(rotation_, rotation); }
+  void setOrigin(const OdGePoint3d& origin) { store(origin_, origin); }
+  void setDelta(const OdGeVector3d& delta) { store(delta_, delta); }
+
+  struct Window {  // in pixels, which count downwards
+    uint16_t left, bottom, right, top;
   };
   ODDG_VALUE(Window, WindowRectangle, window_)
   // In parts of the screen; eInvalidInput for an empty one or one beyond it.
@@ -112,13 +126,13 @@ class OdDgView : public OdDgElement {
   void setNormalizedWindowRectangle(const OdGeExtents2d& r);
 
   // The element that clips what the view shows; null for none.
-  OdDgElementId getDependencyElementId() const { return dependency(2); }
-  OdDgElementId getSecondDependencyElementId() const { return dependency(11); }
+  OdDgElementId getDependencyElementId() const { return dependency(kClipVolume); }
+  OdDgElementId getSecondDependencyElementId() const { return dependency(kClipMask); }
   OdDgElementId getClipElementId() const {  // while it is in use
     return getUseClipVolumeFlag() ? getDependencyElementId() : OdDgElementId();
   }
 
-  uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override { return kIsContainer; }
+  uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
   void remapLinkageIds(OdDgIdMapping& mapping) override;
   void remapXAttributeIds(OdDgIdMapping& mapping) override;
@@ -128,7 +142,18 @@ class OdDgView : public OdDgElement {
   void scaleOwn(double factor) override;
 
  private:
-  static constexpr int kCameraBit = 22;
+  friend class OdDgViewAsPerspectiveCamera;
+  friend class OdDgViewAsOrthography;
+  static constexpr uint32_t kUseCamera = 1 << 22;
+  enum Dependency : uint16_t { kClipVolume = 2, kClipMask = 11 };
+  template <class T>
+  void store(T& member, const T& value) {
+    prepareWrite();
+    member = value;
+    camera_.reset();
+  }
+  Camera deriveCamera() const;
+  void storeCamera(const Camera& camera);
   OdDgElementId dependency(uint16_t applicationValue) const;
   void checkCamera(bool wanted) const;
   OdGeExtents3d box() const;
@@ -144,9 +169,10 @@ class OdDgView : public OdDgElement {
   OdGePoint3d origin_, eye_;
   OdGeVector3d delta_{10000000, 10000000, 0};
   double lensAngle_ = 0, focalLength_ = 1, length196_ = 100000;
-  Window window_{0, 0, 1024, 768};
+  Window window_{0, 768, 1024, 0};
   uint32_t flags1_ = 0x0005B278, flags2_ = 0x000C0000;
   uint32_t modelNumber_ = 0, backgroundColor_ = 0, words240_[7] = {};
+  std::optional<Camera> camera_;  // as it was set: the stored form can't hold all of them
   mutable std::vector<OdDgElementId> pushedMasks_;
 };
 using OdDgViewPtr = OdSmartPtr<OdDgView>;

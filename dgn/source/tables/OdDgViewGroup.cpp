@@ -89,10 +89,10 @@ void OdDgViewGroup::setupStandardViews(const OdDgView::Window& a, const OdDgView
       turn(h, x) * turn(kPi, y),  // back
       turn(h, z) * turn(h, y)};   // left
   const OdDgView::Window windows[4] = {
-      a, {b.left, a.top, b.right, a.bottom}, {a.left, b.top, a.right, b.bottom}, b};
+      a, {b.left, a.bottom, b.right, a.top}, {a.left, b.bottom, a.right, b.top}, b};
   int i = 0;
   forEachView(kOdDgForWrite, [&](OdDgView& v) {
-    if (i < 8) v.setRotation(rotations[i]);
+    if (i < 8) v.setStoredRotation(rotations[i]);
     if (i < 4) {
       const OdGePoint2d corner{0.5 * (i % 2), 0.5 * (i / 2)};
       v.setWindowRectangle(windows[i]);
@@ -110,7 +110,7 @@ OdDgViewGroupPtr OdDgViewGroupTable::createViewGroup(const OdString& name, int v
     const OdDgViewPtr view = OdDgView::createObject();
     if (i < viewsOn) view->setVisibleFlag(true);
     group->add(view);
-    view->components()->append(OdDgLevelMask::createObject());
+    view->add(OdDgLevelMask::createObject());
   }
   return group;
 }
@@ -118,7 +118,7 @@ OdDgViewGroupPtr OdDgViewGroupTable::createViewGroup(const OdString& name, int v
 OdDgViewGroupPtr OdDgViewGroupTable::createViewGroupForModel(const OdDgModel& model) {
   const OdDgViewGroupPtr group =
       createViewGroup("Default for " + model.getName(), model.is3d() ? 4 : 1);
-  if (model.is3d()) group->setupStandardViews({99, 82, 540, 342}, {563, 384, 1004, 643});
+  if (model.is3d()) group->setupStandardViews({99, 342, 540, 82}, {563, 643, 1004, 384});
   group->setModel(model);
   return group;
 }

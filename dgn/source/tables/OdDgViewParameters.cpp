@@ -6,7 +6,6 @@ namespace {
 
 // Half of a film of 36 by 24 mm, in metres.
 constexpr double kHalfWidth = 0.018, kHalfHeight = 0.012;
-constexpr double kHalfFilm = 5.8;  // what a lens angle spans at the focal length
 
 // The view's own codes of what the render modes stand for, and whether edges are shown.
 struct Mode {
@@ -15,12 +14,11 @@ struct Mode {
 };
 constexpr Mode kModes[] = {{0, false}, {2, false}, {4, false}, {5, false},
                            {6, false}, {5, true},  {6, true}};
-constexpr int kVisibleEdges = 13;  // bit of the second flags
 
 int renderModeOf(const OdDgView& view) {
   constexpr int kSameAs[] = {0, 0, 2, 4, 4, 5, 6, 6};
   const int code = view.getDisplayMode() < 8 ? kSameAs[view.getDisplayMode()] : 0;
-  const bool edges = code > 4 && view.getFlag2Bit(kVisibleEdges);
+  const bool edges = code > 4 && view.getShowVisibleEdgesFlag();
   for (int mode = 0; mode < 7; ++mode)
     if (kModes[mode].code == code && kModes[mode].edges == edges) return mode;
   return 0;
@@ -33,10 +31,9 @@ double twistOf(const OdGeVector3d& up, const OdGeVector3d& z) {
 // Where one side of a camera's window lies on the film, and where on the screen.
 void windowToScreen(double low, double high, double& from, double& to) {
   const double size = high - low;
-  if (std::fabs(high) <= std::fabs(low))
-    from = 0, to = size != 0 ? -2 * low / size : 1;
-  else
-    from = 1 - 2 * high / size, to = 1;
+  const bool isLow = std::fabs(high) <= std::fabs(low);
+  from = isLow ? 0 : 1 - 2 * high / size;
+  to = isLow && size != 0 ? -2 * low / size : 1;
 }
 void screenToWindow(double from, double to, double halfFilm, double& low, double& high) {
   const double center = (from + to) / 2;
@@ -50,7 +47,7 @@ void screenToWindow(double from, double to, double halfFilm, double& low, double
   }
 }
 
-void cameraParameters(const OdDgView& view, OdDgViewParameters& p) {
+void cameraParameters(const OdDgView& view, ViewParameters& p) {
   const OdDgView::Camera c = view.getCamera();
   const OdGeExtents2d& w = c.extents;
   p.position = c.position;
@@ -66,7 +63,7 @@ void cameraParameters(const OdDgView& view, OdDgViewParameters& p) {
   p.backClipDistance = 1 - c.backClip;
 }
 
-void boxParameters(const OdDgView& view, OdDgViewParameters& p) {
+void boxParameters(const OdDgView& view, ViewParameters& p) {
   const OdGeExtents3d box = view.getExtents();
   const OdGePoint3d center = view.getRotation().transpose() * box.center();
   p.fieldWidth = box.max.x - box.min.x;
@@ -80,21 +77,20 @@ void boxParameters(const OdDgView& view, OdDgViewParameters& p) {
   p.backClipDistance = 1 - view.getBackClippingDistance();
 }
 
-bool isSamePlace(const OdDgViewParameters& a, const OdDgViewParameters& b) {
-  const auto same = [](double x, double y) { return std::fabs(x - y) <= kGeTol; };
+bool same(double a, double b) { return std::fabs(a - b) <= kGeTol; }
+
+bool isSamePlace(const ViewParameters& a, const ViewParameters& b) {
   const bool isSameCamera = !a.isPerspective || (same(a.lensLength, b.lensLength) &&
                                                  a.lowerLeftCorner.isEqualTo(b.lowerLeftCorner) &&
                                                  a.upperRightCorner.isEqualTo(b.upperRightCorner));
   return a.isPerspective == b.isPerspective && isSameCamera && a.position.isEqualTo(b.position) &&
          a.target.isEqualTo(b.target) && a.direction.isEqualTo(b.direction) &&
          a.upVector.isEqualTo(b.upVector) && same(a.fieldWidth, b.fieldWidth) &&
-         same(a.fieldHeight, b.fieldHeight) && b.viewOffset.length() <= kGeTol &&
-         same(a.frontClipDistance, b.frontClipDistance) &&
-         same(a.backClipDistance, b.backClipDistance);
+         same(a.fieldHeight, b.fieldHeight) && b.viewOffset.length() <= kGeTol;
 }
 
 // The rotation of a view whose eye looks against a direction.
-OdGeMatrix3d rotationOf(const OdDgViewParameters& p) {
+OdGeMatrix3d rotationOf(const ViewParameters& p) {
   OdGeVector3d direction = p.direction, up = p.upVector;
   if (!direction.normalizeSafe())
     direction = up.length() > kGeTol ? up.perpVector() : OdGeVector3d::kZAxis;
@@ -104,13 +100,13 @@ OdGeMatrix3d rotationOf(const OdDgViewParameters& p) {
   return OdGeMatrix3d::coordSystem({}, across, up, direction).transpose();
 }
 
-void applyCamera(OdDgView& view, const OdDgViewParameters& p, const OdGeMatrix3d& rotation) {
+void applyCamera(OdDgView& view, const ViewParameters& p, const OdGeMatrix3d& rotation) {
   OdDgView::Camera c;
   c.rotation = rotation;
   c.position = p.target + rotation.transpose().axis(2);
   c.focalLength = p.lensLength / 1000;
   if (!(c.focalLength > 0)) throw OdError(eInvalidInput);
-  c.lensAngle = 2 * std::atan(kHalfFilm / c.focalLength);
+  c.lensAngle = 2 * std::atan(view.kHalfFilm / c.focalLength);
   const double size = std::min(p.fieldWidth, p.fieldHeight);
   OdGePoint2d &low = c.extents.min, &high = c.extents.max;
   screenToWindow(p.lowerLeftCorner.x, p.upperRightCorner.x, kHalfWidth * size, low.x, high.x);
@@ -121,7 +117,7 @@ void applyCamera(OdDgView& view, const OdDgViewParameters& p, const OdGeMatrix3d
   view.setCamera(c);
 }
 
-void applyBox(OdDgView& view, const OdDgViewParameters& p, const OdGeMatrix3d& rotation) {
+void applyBox(OdDgView& view, const ViewParameters& p, const OdGeMatrix3d& rotation) {
   const OdGePoint3d target = rotation * p.target;
   const double eye = (rotation * p.position).z;
   const OdGePoint3d center(target.x + p.viewOffset.x, target.y + p.viewOffset.y, 0);
@@ -131,14 +127,24 @@ void applyBox(OdDgView& view, const OdDgViewParameters& p, const OdGeMatrix3d& r
   box.max.z = std::max(box.min.z, eye - (1 - p.frontClipDistance));
   view.setUseCameraFlag(false);
   view.setCameraPosition(p.position);
-  view.turnTo(rotation);
+  view.setRotation(rotation);
   view.setExtents(box);
+}
+
+template <class Side>
+void applyClipping(Side& side, const ViewParameters& now, const ViewParameters& wanted) {
+  const bool isFrontNew = !same(now.frontClipDistance, wanted.frontClipDistance);
+  if (isFrontNew) side.setFrontClippingDistance(1 - wanted.frontClipDistance);
+  if (same(now.backClipDistance, wanted.backClipDistance)) return;
+  side.setBackClippingDistance(1 - wanted.backClipDistance);
+  // The former back may have been in its way.
+  if (isFrontNew) side.setFrontClippingDistance(1 - wanted.frontClipDistance);
 }
 
 }  // namespace
 
-OdDgViewParameters getViewParameters(const OdDgView& view) {
-  OdDgViewParameters p;
+ViewParameters getViewParameters(const OdDgView& view) {
+  ViewParameters p;
   const OdGeMatrix3d toWorld = view.getRotation().transpose();
   p.direction = toWorld * OdGeVector3d::kZAxis;
   p.upVector = toWorld * OdGeVector3d::kYAxis;
@@ -150,14 +156,18 @@ OdDgViewParameters getViewParameters(const OdDgView& view) {
   return p;
 }
 
-void applyViewParameters(OdDgView& view, const OdDgViewParameters& wanted) {
-  const OdDgViewParameters now = getViewParameters(view);
+void applyViewParameters(OdDgView& view, const ViewParameters& wanted) {
+  const ViewParameters now = getViewParameters(view);
   if (!isSamePlace(now, wanted))
     (wanted.isPerspective ? applyCamera : applyBox)(view, wanted, rotationOf(wanted));
+  else if (now.isPerspective)
+    applyClipping(view.asCamera(), now, wanted);
+  else
+    applyClipping(view.asOrthography(), now, wanted);
   if (wanted.renderMode != now.renderMode && wanted.renderMode >= 0 && wanted.renderMode < 7) {
     const Mode& mode = kModes[wanted.renderMode];
     view.setDisplayMode(mode.code);
-    if (mode.code > 4) view.setFlag2Bit(kVisibleEdges, mode.edges);
+    if (mode.code > 4) view.setShowVisibleEdgesFlag(mode.edges);
   }
   if (wanted.displayStyle != now.displayStyle) view.setDisplayStyle(wanted.displayStyle);
 }
@@ -167,13 +177,8 @@ bool getViewExtents(const OdDgView& view, OdGeExtents3d& extents) {
   OdGeExtents3d box;
   if (!model || model->getGeomExtentsInPlane(view.elementId(), box) != eOk || !box.isValidExtents())
     return false;
-  const OdDgViewParameters p = getViewParameters(view);
-  extents = {};
-  for (int corner = 0; corner < 8; ++corner)
-    extents.addPoint(OdGePoint3d() +
-                     view.getRotation() * (OdGePoint3d(corner & 1 ? box.max.x : box.min.x,
-                                                       corner & 2 ? box.max.y : box.min.y,
-                                                       corner & 4 ? box.max.z : box.min.z) -
-                                           p.target));
+  const ViewParameters p = getViewParameters(view);
+  extents =
+      odDgTransformedBox(box, view.getRotation() * OdGeMatrix3d::translation(-p.target.asVector()));
   return true;
 }

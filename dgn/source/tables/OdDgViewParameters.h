@@ -3,7 +3,7 @@
 
 #include "dgn/source/tables/OdDgView.h"
 
-struct OdDgViewParameters {
+struct ViewParameters {
   OdGePoint3d target, position;
   OdGeVector3d direction = OdGeVector3d::kZAxis;  // from the target towards the eye
   OdGeVector3d upVector = OdGeVector3d::kYAxis;
@@ -21,10 +21,10 @@ struct OdDgViewParameters {
   uint32_t displayStyle = OdDgView::kNoDisplayStyle;   // entry id
 };
 
-OdDgViewParameters getViewParameters(const OdDgView& view);
+ViewParameters getViewParameters(const OdDgView& view);
 // Changes what differs. 5, and no change, for directions that span no view or a lens without
 // length.
-void applyViewParameters(OdDgView& view, const OdDgViewParameters& wanted);
+void applyViewParameters(OdDgView& view, const ViewParameters& wanted);
 
 // The box around what the view shows of its model, from the eye. False when that is nothing.
 bool getViewExtents(const OdDgView& view, OdGeExtents3d& extents);

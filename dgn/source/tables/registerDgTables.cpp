@@ -10,6 +10,8 @@
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgMatrix.h"
 #include "dgn/source/tables/OdDgMultilineStyleTable.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgTagDefinitionXml.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
@@ -36,6 +38,9 @@ void registerDgTables() {
   registerDgElement<OdDgRegAppTableRecord>("OdDgRegAppTableRecord");
   registerDgElement<OdDgRegAppTable>("OdDgRegAppTable");
   registerDgElement<OdDgDgnStoreHeader>("OdDgDgnStoreHeader");
+  OdRxClass::registerClass<OdDgTagDefinitionXml>("OdDgTagDefinitionXml");
+  registerDgElement<OdDgNamedGroupHeader>("OdDgNamedGroupHeader");
+  registerDgElement<OdDgNamedGroupComponent>("OdDgNamedGroupComponent");
   registerDgElement<OdDgColorTable>("OdDgColorTable");
   registerDgElement<OdDgACS>("OdDgACS");
   registerDgElement<OdDgLevelMask>("OdDgLevelMask");

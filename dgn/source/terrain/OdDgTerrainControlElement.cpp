@@ -32,8 +32,8 @@ void odDgEnsureExtendedType(OdDgElement& element, uint32_t type) {
   if (!element.getXAttributes(OdDgExtendedElementTypeXAttribute::kHandlerId).empty()) return;
   const auto x = OdDgExtendedElementTypeXAttribute::createObject();
   x->setXAttributeId(1);
-  x->elementType = type;
-  x->data = UINT32_MAX;
+  x->setElementHandlerId(type);
+  x->setElementHandlerData(UINT32_MAX);
   element.addXAttribute(x);
 }
 
@@ -254,6 +254,6 @@ void Control::prepareAttachedData() {
   odDgEnsureExtendedType(*this, kDgTerrainControlType);
   if (!getXAttributes(kMarkHandlerId).empty()) return;
   const auto mark = odNew<OdDgProxyXAttribute>(kMarkHandlerId);
-  mark->data = {1, 0, 0, 0};
+  mark->setData({1, 0, 0, 0});
   addXAttribute(mark);
 }

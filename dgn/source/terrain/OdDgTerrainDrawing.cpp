@@ -201,8 +201,8 @@ void Drawing::drawFeatures(FeatureType type) {
 
 OdGiTextStyle Drawing::styleOfArrows(double height) const {
   OdGiTextStyle style;
-  if (const auto font =
-          database_.getFontTable()->getFontByName(database_.getHostAppServices().defaultFontName))
+  if (const auto font = database_.getFontTable()->getFontByName(
+          database_.getHostAppServices().getDefaultFontName()))
     font->setFontOf(style, false, false);
   else
     style = OdGiContextForDgDatabase().getDefaultTextStyle();

@@ -77,7 +77,7 @@ void OdDgTerrainText::drawDecorations(const OdString& text, const OdGePoint3d& p
     odDgApplyTerrainLook(terrain_, settings_.backgroundBorder, level_, traits);
     const uint32_t index = settings_.backgroundFillColor;
     if (OdCmColor fill;
-        index != kDgByCell && picture.context && picture.context->resolveColor(index, level_, fill))
+        index != kDgByCell && picture.context && picture.context->resolveColor(index, fill, level_))
       picture.fillWith(fill);
     const OdGePoint2d& padding = settings_.backgroundBorderPadding;
     picture.box(-padding.x, -padding.y / slant, length + padding.x, (height() + padding.y) / slant,

@@ -84,7 +84,7 @@ OdCodePageId OdDgText::resolveCodePage() const {
 OdCodePageId OdDgText::bigFontCodePage() const {
   const auto font =
       database() ? database()->getFontTable()->getFontByNumber(fontEntryId_) : nullptr;
-  if (!font || font->getKind() != font->kShape) return kCodePageUndefined;
+  if (!font || font->getType() != font->kShape) return kCodePageUndefined;
   const OdString name = getGiTextStyle().bigFontFileName;
   const OdCodePageId codePage = odBigFontCodePage(name);
   OdDgHostAppServices& services = database()->getHostAppServices();

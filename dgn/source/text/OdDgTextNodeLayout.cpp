@@ -59,7 +59,7 @@ struct Indentation {
 
 Codes whiteSpaceOf(const OdDgElement& e) {
   const auto linkage = e.findLinkage<OdDgTextWhiteSpaceLinkage>();
-  return linkage ? linkage->codes : Codes();
+  return linkage ? linkage->codes() : Codes();
 }
 
 class Layout {
@@ -139,9 +139,9 @@ Indentation Layout::indentationOf(const OdDgElement& e) const {
   if (!linkage) return i;
   const OdDgModelPtr model = odDgModelOf(node_);
   const double unit = model ? model->convertUORsToWorkingUnits(1) : lengthOfUor_;
-  i.first = linkage->firstIndent * unit;
-  i.second = linkage->secondIndent * unit;
-  for (double stop : linkage->tabStops) i.tabStops.push_back(stop * unit);
+  i.first = linkage->getFirstIndent() * unit;
+  i.second = linkage->getSecondIndent() * unit;
+  for (double stop : linkage->tabStops()) i.tabStops.push_back(stop * unit);
   std::sort(i.tabStops.begin(), i.tabStops.end());
   const auto hasParagraph = [](const OdDgElement& element) {
     const Codes codes = whiteSpaceOf(element);

@@ -49,7 +49,7 @@ void OdDgTextPicture::background(const TextExtendedPropertiesData& text, double 
     OdCmColor fill;
     const auto* plot = plotStyleContextFromTraits(draw.subEntityTraits());
     const OdDgPlotStyleEntry* entry = plot ? plot->entryOf(element) : nullptr;
-    if (context && context->resolveColor(text.backgroundFillColor, level.get(), fill)) {
+    if (context && context->resolveColor(text.backgroundFillColor, fill, level.get())) {
       if (entry) applyPlotStyleColorWithGrey(fill, element.database(), *entry);
       fillWith(fill);
     }

@@ -31,6 +31,8 @@ struct OdDgBECXMLColor {
   OdString name;
   uint32_t firstWord = 0, secondWord = 0;
   std::vector<uint8_t> trailingBytes;
+  // Programs keep other bytes under this type too. They are written while the members agree.
+  std::vector<uint8_t> asRead;
 };
 
 class OdDgBECXMLVariant {

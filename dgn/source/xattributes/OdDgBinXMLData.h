@@ -80,7 +80,7 @@ class OdDgBinXMLData {
 
   // Preset strings are known to both sides and aren't stored. Reading raises eEndOfFile, or
   // eInvalidInput for a tree beyond all reason, and then changes nothing. Writing raises
-  // eInvalidInput for more than 32767 strings, bytes of a string or members of an array.
+  // eInvalidInput for such a tree.
   void readBinary(OdByteReader bytes, const Strings& preset = {});
   void writeBinary(OdByteWriter& bytes, const Strings& preset = {}) const;
 

@@ -1,6 +1,6 @@
 // The bytes of binary XML: a fixed header, a table of strings, a flag byte, the namespaces, and the
 // tree as a row of operations that open an element, give it a value, and close it. Names and texts
-// are places in the table; lengths, counts and places are compact numbers of one to three bytes.
+// are places in the table; lengths, counts and places are compact numbers of one to five bytes.
 #include <QHash>
 #include <cmath>
 
@@ -15,7 +15,6 @@ using Variant = OdDgBECXMLVariant;
 constexpr uint8_t kHeader[] = {1,  'B', 'E', 'C', 'X', 'M', 'L', 0, 0xFF,
                                10, 13,  1,   0,   0,   3,   0,   0, 0x30};
 constexpr OdCodePageId kCodePage = kCodePage1252;
-constexpr size_t kMaxCompact = 32767;
 // Copying and destroying a tree recurse, and an item takes fifty times its bytes in memory.
 constexpr size_t kMaxDepth = 256, kMaxItems = 1 << 20;
 
@@ -42,22 +41,29 @@ enum Type : uint8_t {
   kDateTime = 0xF8,
   kPoint = 0xF9,
   kString = 0xFA,
+  kWideString = 0xFB,
   kArray = 0xFD,
   kStringArray = 0xFE
 };
 
 enum ColorForm : uint8_t { kByIndex = 1, kByRgb = 2, kByName = 3 };
-constexpr size_t kColorSize = 14;  // without its name
 
 // --- single values
 
 size_t readCompactUInt(OdByteReader& in) {
   const uint8_t first = in.u8();
-  return first == kByte ? in.u8() : first == kInt16 ? in.u16() : first;
+  if (first == kByte) return in.u8();
+  if (first == kInt16) return in.u16();
+  return first == kInt32 ? in.u32() : first;
 }
 
 void writeCompactUInt(OdByteWriter& out, size_t value) {
-  if (value > kMaxCompact) throw OdError(eInvalidInput);
+  if (value > INT32_MAX) throw OdError(eInvalidInput);
+  if (value > INT16_MAX) {
+    out.u8(kInt32);
+    out.u32(uint32_t(value));
+    return;
+  }
   if (value > UINT8_MAX) {
     out.u8(kInt16);
     out.u16(uint16_t(value));
@@ -84,9 +90,27 @@ OdString readInlineString(OdByteReader& in) {
   return odDecode(text, qsizetype(qstrnlen(text, uint(size))), kCodePage);
 }
 
+OdString readWideString(OdByteReader& in) {
+  const uint64_t units = in.checkedCount(readCompactUInt(in), 2);
+  auto text = OdString(int(units), QChar());
+  std::memcpy(text.data(), in.take(units * 2), units * 2);
+  return text.left(text.indexOf(QChar()));
+}
+
+// In 8 bits where it survives that.
+void writeInlineString(OdByteWriter& out, const OdString& text) {
+  const QByteArray narrow = odEncode(text, kCodePage);
+  const bool fits = narrow.size() == text.size() && odDecode(narrow, kCodePage) == text;
+  out.u8(fits ? kString : kWideString);
+  writeCompactUInt(out, size_t(text.size()));
+  if (fits)
+    out.put(narrow.constData(), size_t(narrow.size()));
+  else
+    out.put(text.utf16(), size_t(text.size()) * 2);
+}
+
 // It has as many of its fields as its size covers.
-Color readColor(OdByteReader& from) {
-  OdByteReader in = from.part(readCompactUInt(from));
+Color decodeColor(OdByteReader in) {
   const auto number = [&in](size_t size) {
     uint32_t value = 0;
     if (in.left() < size) in.skip(in.left());
@@ -115,24 +139,38 @@ Color readColor(OdByteReader& from) {
   return color;
 }
 
-bool isKnown(const Color& color) {
-  return color.flags & (Color::kRgb | Color::kIndex | Color::kSpecialCode | Color::kName);
+Color readColor(OdByteReader& in) {
+  const OdByteReader bytes = in.part(readCompactUInt(in));
+  Color color = decodeColor(bytes);
+  color.asRead.assign(bytes.data(), bytes.data() + bytes.size());
+  return color;
 }
 
-void write(OdByteWriter& out, const Color& color) {
-  if (!isKnown(color)) return writeCompactUInt(out, 0);
+std::vector<uint8_t> encodeColor(const Color& color) {
+  if (!(color.flags & (Color::kRgb | Color::kIndex | Color::kSpecialCode | Color::kName)))
+    return {};
   const bool named = color.flags & Color::kName;
-  const size_t nameSize = size_t(color.name.size()) * 2;
-  writeCompactUInt(out, kColorSize + (named ? nameSize + color.trailingBytes.size() : 0));
+  OdByteWriter out;
   out.u8(color.flags & Color::kSpecialCode ? color.specialCode : 0);
   out.u8(named ? kByName : color.flags & Color::kRgb ? kByRgb : kByIndex);
   out.u8(uint8_t(color.index));
   out.put(&color.rgb, 3);
   out.u32(color.firstWord);
   out.u32(color.secondWord);
-  if (!named) return;
-  out.put(color.name.utf16(), nameSize);
-  out.put(color.trailingBytes.data(), color.trailingBytes.size());
+  if (named) out.put(color.name.utf16(), size_t(color.name.size()) * 2);
+  if (named) out.put(color.trailingBytes.data(), color.trailingBytes.size());
+  return out.bytes;
+}
+
+std::vector<uint8_t> bytesOf(const Color& color) {
+  const std::vector<uint8_t> now = encodeColor(color);
+  return now == encodeColor(decodeColor(OdByteReader(color.asRead))) ? color.asRead : now;
+}
+
+void write(OdByteWriter& out, const Color& color) {
+  const std::vector<uint8_t> bytes = bytesOf(color);
+  writeCompactUInt(out, bytes.size());
+  out.put(bytes.data(), bytes.size());
 }
 
 void write(OdByteWriter& out, const OdTimeStamp& date) { out.u64(odDgTicksFromDate(date)); }
@@ -180,6 +218,8 @@ Variant withReaderOf(uint8_t type, Use use) {
       return use(readPoint3d);
     case kString:
       return use(readInlineString);
+    case kWideString:
+      return use(readWideString);
     default:
       return {};
   }
@@ -200,12 +240,7 @@ class Writer {
     collectStrings(data);
     out_.put(kHeader, sizeof kHeader);
     writeCompactUInt(out_, stored_.size());
-    for (const OdString& text : stored_) {
-      const QByteArray bytes = odEncode(text, kCodePage);
-      out_.u8(kString);
-      writeCompactUInt(out_, size_t(bytes.size()));
-      out_.put(bytes.constData(), size_t(bytes.size()));
-    }
+    for (const OdString& text : stored_) writeInlineString(out_, text);
     out_.u8(kEndOfStrings);
     out_.u8(data.getFlagByte());
     for (size_t i = 0; i < data.getNamespaceCount(); ++i) {
@@ -278,7 +313,7 @@ class Writer {
   template <class T>
   void writeValue(const T& value) {
     if constexpr (std::is_same_v<T, Color>)
-      if (!isKnown(value)) return writeValue(uint8_t(0));
+      if (bytesOf(value).empty()) return writeValue(uint8_t(0));
     beginValue(typeOf(value));
     write(out_, value);
   }
@@ -326,7 +361,8 @@ class OdDgBinXMLReader {
   void readDocument(OdDgBinXMLData& data) {
     in_.skip(sizeof kHeader);
     readCompactUInt(in_);
-    while (in_.u8() == kString) table_.push_back(readInlineString(in_));
+    for (uint8_t type = in_.u8(); type == kString || type == kWideString; type = in_.u8())
+      table_.push_back(type == kString ? readInlineString(in_) : readWideString(in_));
     if (!table_.empty()) data.name_ = table_[0];
     data.flagByte_ = in_.u8();
     data.namespaces_.clear();

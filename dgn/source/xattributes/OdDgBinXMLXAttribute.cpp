@@ -30,8 +30,7 @@ void OdDgBinXMLXAttribute::fields(OdDgFiler& f) {
   if (!f.reading() && !data_.getNamespaceCount()) data_.setName(name_);
   f.constant(kSignature);
   f.terminatedText(name_);
-  f.constant<uint32_t>(1);
-  f.constant<uint32_t>(0);
+  f.kept(words_);
   documentFields(f);
 }
 

@@ -24,6 +24,9 @@ class OdDgBinXMLXAttribute : public OdDgXAttribute, public OdDgBinXMLDocument {
 
  protected:
   void fields(OdDgFiler& f) override;
+
+ private:
+  uint32_t words_[2] = {1, 0};  // carried
 };
 
 // An item on an element. The element id names its library, the name that library's schema, and the

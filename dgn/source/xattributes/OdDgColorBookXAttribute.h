@@ -1,6 +1,7 @@
 // The named colours of a colour book.
 #pragma once
 
+#include "dgn/source/elements/OdDgValueList.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 struct OdDgColorBookEntry {
@@ -10,6 +11,12 @@ struct OdDgColorBookEntry {
 
 class OdDgColorBookXAttribute : public OdDgXmlXAttribute {
   ODDG_XATTRIBUTE(OdDgColorBookXAttribute, OdDgXmlXAttribute, 0x57040000)
-  std::vector<OdDgColorBookEntry> getEntries() const;
-  void setEntries(const std::vector<OdDgColorBookEntry>& entries);
+  // Places beyond the end hold an empty entry and can't be changed.
+  ODDG_PLAIN_LIST(OdDgColorBookEntry, Entry, entries_)
+
+  void readData(OdByteReader payload, OdDgDatabase* database) override;
+  void writeData(OdByteWriter& payload) override;  // nothing without entries
+
+ private:
+  OdDgValueList<OdDgColorBookEntry> entries_;
 };

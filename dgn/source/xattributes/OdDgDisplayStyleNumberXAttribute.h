@@ -5,8 +5,11 @@
 
 class OdDgDisplayStyleNumberXAttribute : public OdDgXAttribute {
   ODDG_XATTRIBUTE(OdDgDisplayStyleNumberXAttribute, OdDgXAttribute, 0x586A0000)
-  uint32_t displayStyleNumber = 0;
+  ODDG_PLAIN(uint32_t, DisplayStyleNumber, number_)
 
  protected:
-  void fields(OdDgFiler& f) override { f.u32(displayStyleNumber); }
+  void fields(OdDgFiler& f) override { f.u32(number_); }
+
+ private:
+  uint32_t number_ = 0;
 };

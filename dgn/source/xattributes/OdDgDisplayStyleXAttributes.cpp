@@ -62,11 +62,11 @@ static void writeName(OdByteWriter& out, std::string_view name) {
 void Filter::fields(OdDgFiler& f) {
   uint32_t reserved1 = 0, reserved2 = 0;
   f.u16(reserved1);
-  f.u16(headerValue);
-  f.u32(modeBits);
+  f.u16(headerValue_);
+  f.u32(modeBits_);
   f.u32(reserved2);
   if (f.reading()) {
-    modeBits &= 3;
+    modeBits_ &= 3;
     return readNames(f.in());
   }
   for (int code : codes_) writeName(f.out(), handlerNameFromCode(code));
@@ -99,7 +99,7 @@ void Legend::setColorScheme(int scheme) {
        {1, 0xF0F0F0}}};
   const bool tooHigh = scheme >= int(std::size(kSchemes));
   colorScheme_ = int16_t(tooHigh ? -1 : scheme);
-  if (scheme >= 0 && !tooHigh) primaryEntries = kSchemes[scheme];
+  if (scheme >= 0 && !tooHigh) primaryEntries_ = kSchemes[scheme];
 }
 
 namespace {
@@ -119,7 +119,7 @@ bool Legend::record(OdDgFiler& f, uint32_t tag, size_t entry) {
   switch (tag) {
     case kPrimary:
     case kSecondary: {
-      auto& entries = tag == kPrimary ? primaryEntries : secondaryEntries;
+      auto& entries = tag == kPrimary ? primaryEntries_ : secondaryEntries_;
       Entry& e = f.reading() ? entries.emplace_back() : entries[entry];
       uint32_t hidden = !e.visible;
       f.real(e.value), f.u32(e.color), f.u32(hidden);
@@ -127,13 +127,13 @@ bool Legend::record(OdDgFiler& f, uint32_t tag, size_t entry) {
       return true;
     }
     case kRecord6:
-      f.u32(record6Value);
+      f.u32(record6Value_);
       return true;
     case kRecord7:
-      f.u32(record7Value);
+      f.u32(record7Value_);
       return true;
     case kThirdValue:
-      f.real(thirdValue);
+      f.real(thirdValue_);
       return true;
     default:
       return false;
@@ -141,8 +141,8 @@ bool Legend::record(OdDgFiler& f, uint32_t tag, size_t entry) {
 }
 
 void Legend::readRecords(OdByteReader& in) {
-  primaryEntries.clear();
-  secondaryEntries.clear();
+  primaryEntries_.clear();
+  secondaryEntries_.clear();
   OdByteWriter others;
   for (OdByteReader bytes; nextRecord(in, bytes);) {
     OdDgFiler f(bytes);
@@ -152,8 +152,8 @@ void Legend::readRecords(OdByteReader& in) {
 }
 
 void Legend::writeRecords(OdDgFiler& f) {
-  const std::pair<Tag, size_t> counts[] = {{kPrimary, primaryEntries.size()},
-                                           {kSecondary, secondaryEntries.size()},
+  const std::pair<Tag, size_t> counts[] = {{kPrimary, primaryEntries_.size()},
+                                           {kSecondary, secondaryEntries_.size()},
                                            {kRecord6, 1},
                                            {kRecord7, 1},
                                            {kThirdValue, 1}};
@@ -173,7 +173,7 @@ void Legend::fields(OdDgFiler& f) {
   f.u32(wordA_);
   f.u32(wordB_);
   f.u32(carried_[2]);
-  f.real(firstValue);
-  f.real(secondValue);
+  f.real(firstValue_);
+  f.real(secondValue_);
   f.reading() ? readRecords(f.in()) : writeRecords(f);
 }

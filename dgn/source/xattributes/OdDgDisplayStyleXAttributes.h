@@ -10,8 +10,8 @@
 // Kinds of elements, by the codes of OdDgHandlerNames.h.
 class OdDgDisplayStyleTypeFilterXAttribute : public OdDgZippedXAttribute {
   ODDG_XATTRIBUTE(OdDgDisplayStyleTypeFilterXAttribute, OdDgZippedXAttribute, 0x58EA1000)
-  uint16_t headerValue = 2056;
-  uint32_t modeBits = 0;  // 0 to 3
+  ODDG_PLAIN(uint16_t, HeaderValue, headerValue_)
+  ODDG_PLAIN(uint32_t, ModeBits, modeBits_)  // 0 to 3
 
   // A code is there once at most, and places beyond the end hold -1 and can't be changed. Codes
   // without a name aren't stored.
@@ -27,6 +27,8 @@ class OdDgDisplayStyleTypeFilterXAttribute : public OdDgZippedXAttribute {
  private:
   bool holds(int code) const;
   void readNames(OdByteReader& in);
+  uint16_t headerValue_ = 2056;
+  uint32_t modeBits_ = 0;
   OdDgValueList<int> codes_;
   std::vector<std::string> otherNames_;  // carried
 };
@@ -38,10 +40,14 @@ class OdDgDisplayStyleLegendXAttribute : public OdDgZippedXAttribute {
     uint32_t color = 0;
     bool visible = true;
   };
-  OdDgValueList<Entry> primaryEntries, secondaryEntries;
-  double firstValue = 0, secondValue = 0, thirdValue = 0;
-  uint32_t record6Value = 0x3F3F3F;
-  uint16_t record7Value = 0;
+  // Places beyond the end hold a visible black entry and can't be changed.
+  ODDG_PLAIN_LIST(Entry, PrimaryEntry, primaryEntries_)
+  ODDG_PLAIN_LIST(Entry, SecondaryEntry, secondaryEntries_)
+  ODDG_PLAIN(double, FirstValue, firstValue_)
+  ODDG_PLAIN(double, SecondValue, secondValue_)
+  ODDG_PLAIN(double, ThirdValue, thirdValue_)
+  ODDG_PLAIN(uint32_t, Record6Value, record6Value_)
+  ODDG_PLAIN(uint16_t, Record7Value, record7Value_)
 
   // Schemes 0 to 4 replace the primary entries with their own; a higher one counts as -1, none.
   int getColorScheme() const { return colorScheme_; }
@@ -78,6 +84,10 @@ class OdDgDisplayStyleLegendXAttribute : public OdDgZippedXAttribute {
   void readRecords(OdByteReader& in);
   void writeRecords(OdDgFiler& f);
 
+  OdDgValueList<Entry> primaryEntries_, secondaryEntries_;
+  double firstValue_ = 0, secondValue_ = 0, thirdValue_ = 0;
+  uint32_t record6Value_ = 0x3F3F3F;
+  uint16_t record7Value_ = 0;
   uint32_t modeWord_ = 0, wordA_ = 0, wordB_ = 0;
   int16_t colorScheme_ = 0;
   uint32_t carried_[3] = {};
@@ -87,8 +97,15 @@ class OdDgDisplayStyleLegendXAttribute : public OdDgZippedXAttribute {
 // In degrees.
 class OdDgDisplayStyleAzimuthAltitudeXAttribute : public OdDgZippedXAttribute {
   ODDG_XATTRIBUTE(OdDgDisplayStyleAzimuthAltitudeXAttribute, OdDgZippedXAttribute, 0x58EA1003)
-  double azimuth = 315, altitude = 45;
+  ODDG_PLAIN(double, Azimuth, azimuth_)
+  ODDG_PLAIN(double, Altitude, altitude_)
 
  protected:
-  void fields(OdDgFiler& f) override { f.real(azimuth), f.real(altitude); }
+  void fields(OdDgFiler& f) override {
+    f.real(azimuth_);
+    f.real(altitude_);
+  }
+
+ private:
+  double azimuth_ = 315, altitude_ = 45;
 };

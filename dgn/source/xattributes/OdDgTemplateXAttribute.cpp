@@ -1,24 +1,19 @@
 #include "dgn/source/xattributes/OdDgTemplateXAttribute.h"
 
-#include "dgn/source/elements/OdDgReferenceVisitor.h"
-
 ODRX_DEFINE(OdDgTemplateHeaderXAttribute)
 ODRX_DEFINE(OdDgTemplateIdXAttribute)
 
 void OdDgTemplateHeaderXAttribute::fields(OdDgFiler& f) {
-  auto length = uint32_t(name.size());
-  for (uint32_t* word : {&words_[0], &words_[1], &templateId, &group, &length}) f.u32(*word);
+  auto length = uint32_t(name_.size());
+  for (uint32_t* word : {&words_[0], &words_[1], &templateId_, &group_, &length}) f.u32(*word);
   if (f.reading()) f.in().checkedCount(length, 2);
-  f.text(name, int(length));
+  f.text(name_, int(length));
+  if (parent_) tag_ = kElementIdTag;  // another tag says that there is none
   f.u8(tag_);
-  if (parent > UINT32_MAX) parent = 0;
-  if (!f.reading() || f.left() >= 4) f.u32(parent);
+  if (!f.reading() || f.left() >= 4) f.u32(parent_);
 }
 
-void OdDgTemplateIdXAttribute::references(OdDgReferenceVisitor& v) {
-  uint64_t handle = templateElementId;
-  v.element(handle);
-  templateElementId = handle > UINT32_MAX ? 0 : uint32_t(handle);
+void OdDgTemplateIdXAttribute::fields(OdDgFiler& f) {
+  f.kept(linkHeader_);
+  f.u32(template_);
 }
-
-void OdDgTemplateHeaderXAttribute::references(OdDgReferenceVisitor& v) { v.element(parent); }

@@ -73,8 +73,7 @@ void OdDgTerrainStringXAttribute::fields(OdDgFiler& f) {
 
 void OdDgTerrainTransformationXAttribute::fields(OdDgFiler& f) {
   f.constant<uint16_t>(1);
-  for (int row = 0; row < 3; ++row)
-    for (double& entry : transformation_.entry[row]) f.real(entry);
+  f.transformRows(transformation_);
 }
 
 void OdDgTerrainControlReferenceXAttribute::fields(OdDgFiler& f) {

@@ -54,13 +54,14 @@ class OdDgProxyXAttribute : public OdDgXAttribute {
   explicit OdDgProxyXAttribute(uint32_t handlerId = 0) : handlerId_(handlerId) {}
   uint32_t getHandlerId() const override { return handlerId_; }
   void setHandlerId(uint32_t handlerId) { handlerId_ = handlerId; }
-  std::vector<uint8_t> data;
+  ODDG_PLAIN(std::vector<uint8_t>, Data, data_)
 
  protected:
-  void fields(OdDgFiler& f) override { f.rest(data); }
+  void fields(OdDgFiler& f) override { f.rest(data_); }
 
  private:
   uint32_t handlerId_;
+  std::vector<uint8_t> data_;
 };
 
 struct XAttributeSetEntry {

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "dgn/source/db/OdDgCmColor.h"
 #include "dgn/source/io/DgZlib.h"
 
 ODRX_DEFINE(OdDgZippedXAttribute)
@@ -52,14 +53,14 @@ std::vector<uint8_t> OdDgZippedXAttribute::fieldBytes() {
 }
 
 void OdDgZippedXAttribute::readData(OdByteReader payload, OdDgDatabase* database) {
-  data = unpack(payload);
-  OdDgXAttribute::readData(OdByteReader(data), database);
+  data_ = unpack(payload);
+  OdDgXAttribute::readData(OdByteReader(data_), database);
   unchanged_ = fieldBytes();
 }
 
 void OdDgZippedXAttribute::writeData(OdByteWriter& payload) {
-  if (isModified()) data = unchanged_ = fieldBytes();
-  pack(data.data(), data.size(), payload);
+  if (isModified()) data_ = unchanged_ = fieldBytes();
+  pack(data_.data(), data_.size(), payload);
 }
 
 bool OdDgXmlXAttribute::setXmlString(const OdString& xml) {
@@ -80,28 +81,34 @@ void OdDgXmlXAttribute::writeData(OdByteWriter& payload) {
 }
 
 void OdDgStringXAttribute::fields(OdDgFiler& f) {
-  uint32_t kind = 1, size = uint32_t(string.size() + 1) * 2;
+  uint32_t kind = 1, size = uint32_t(string_.size() + 1) * 2;
   f.u32(kind);
   f.u32(size);
   if (kind != 1) throw OdError(eNotApplicable);
   if (f.reading()) f.in().checkedCount(size, 1);
-  f.text(string, int(size / 2));
+  f.text(string_, int(size / 2));
+}
+
+std::vector<OdDgXmlColorEntry> readXmlColorEntries(const OdString& xml, const char* root) {
+  std::vector<OdDgXmlColorEntry> entries;
+  const OdDgXmlPropertyList document = readXmlPropertyList(xml);
+  if (document.name != root) return entries;
+  for (const OdDgXmlPropertyList* entry : document.findLists("Entry")) {
+    int red = 0, green = 0, blue = 0;
+    const QByteArray color = entry->getValue("Color").toUtf8();
+    if (std::sscanf(color.constData(), "(%d,%d,%d)", &red, &green, &blue) == 3)
+      entries.push_back({entry->getValue("Book"), entry->getValue("Name"),
+                         uint32_t((red & 255) | (green & 255) << 8 | (blue & 255) << 16)});
+  }
+  return entries;
 }
 
 static std::vector<OdCmColor> readColors(const OdString& xml) {
   std::vector<OdCmColor> colors;
-  const OdDgXmlPropertyList document = readXmlPropertyList(xml);
-  if (document.name != "ExtendedColors") return colors;
-  for (const OdDgXmlProperty& p : document.items) {
-    if (!p.isComplex() || p.getName() != "Entry") continue;
-    const OdDgXmlPropertyList& entry = p.getList();
-    int red, green, blue;
-    if (std::sscanf(entry.getValue("Color").toUtf8().constData(), "(%d,%d,%d)", &red, &green,
-                    &blue) != 3)
-      continue;
-    OdCmColor color = OdCmColor::rgb(red, green, blue);
-    const OdString book = entry.getValue("Book"), name = entry.getValue("Name");
-    if (!book.isEmpty() && !name.isEmpty()) color.setName(book + '$' + name);
+  for (const OdDgXmlColorEntry& entry : readXmlColorEntries(xml, "ExtendedColors")) {
+    OdDgCmColor color;
+    color.setRgb(entry.color & 255, entry.color >> 8 & 255, int(entry.color >> 16));
+    if (!entry.book.isEmpty()) color.setNames(entry.name, entry.book);
     colors.push_back(color);
   }
   return colors;
@@ -118,13 +125,15 @@ std::vector<OdCmColor> OdDgTrueColorXAttribute::getColors() const {
 void OdDgTrueColorXAttribute::setColors(const std::vector<OdCmColor>& colors) {
   OdDgXmlPropertyList document;
   document.name = "ExtendedColors";
-  for (const OdCmColor& c : colors) {
-    OdDgXmlPropertyList entry;
-    entry.name = "Entry";
-    entry.items.emplace_back("Color", odFormat("(%d,%d,%d)", c.red(), c.green(), c.blue()));
-    if (c.name().contains('$')) {
-      entry.items.emplace_back("Book", c.name().section('$', 0, 0));
-      entry.items.emplace_back("Name", c.name().section('$', 1));
+  for (const OdCmColor& color : colors) {
+    OdDgCmColor names;
+    names.setName(color.name());
+    OdDgXmlPropertyList entry("Entry");
+    entry.items.emplace_back("Color",
+                             odFormat("(%d,%d,%d)", color.red(), color.green(), color.blue()));
+    if (color.name().contains('$')) {
+      entry.items.emplace_back("Book", names.getBookName());
+      entry.items.emplace_back("Name", names.getColorName());
     }
     document.items.emplace_back(entry);
   }

@@ -10,14 +10,15 @@
 // changes.
 class OdDgZippedXAttribute : public OdDgXAttribute {
   ODRX_DECLARE(OdDgZippedXAttribute, OdDgXAttribute)
-  std::vector<uint8_t> data;  // unpacked
+  ODDG_PLAIN(std::vector<uint8_t>, Data, data_)  // unpacked
   void readData(OdByteReader payload, OdDgDatabase* database) override;
   void writeData(OdByteWriter& payload) override;
   bool isModified() { return fieldBytes() != unchanged_; }  // since it was last read or written
+  void setModified(bool modified) { unchanged_ = modified ? std::vector<uint8_t>() : fieldBytes(); }
 
  private:
   std::vector<uint8_t> fieldBytes();
-  std::vector<uint8_t> unchanged_;
+  std::vector<uint8_t> data_, unchanged_;
 };
 
 class OdDgXmlXAttribute : public OdDgXAttribute {
@@ -41,32 +42,55 @@ class OdDgProcessedXmlXAttribute : public OdDgXmlXAttribute {
 
 class OdDgStringXAttribute : public OdDgXAttribute {
   ODRX_DECLARE(OdDgStringXAttribute, OdDgXAttribute)
-  OdString string;
+  ODDG_PLAIN(OdString, String, string_)
 
  protected:
   void fields(OdDgFiler& f) override;
+
+ private:
+  OdString string_;
 };
 
 // The fields of a text, as they are.
 class OdDgTextFieldXAttribute : public OdDgXAttribute {
   ODDG_XATTRIBUTE(OdDgTextFieldXAttribute, OdDgXAttribute, 0x57050000)
-  std::vector<uint8_t> data;
+  ODDG_PLAIN(std::vector<uint8_t>, Data, data_)
 
  protected:
-  void fields(OdDgFiler& f) override { f.rest(data); }
+  void fields(OdDgFiler& f) override { f.rest(data_); }
+
+ private:
+  std::vector<uint8_t> data_;
 };
 
 // What an element is whose type serves for several things.
 class OdDgExtendedElementTypeXAttribute : public OdDgXAttribute {
   ODDG_XATTRIBUTE(OdDgExtendedElementTypeXAttribute, OdDgXAttribute, 0x56EC0000)
-  uint32_t elementType = 0, data = 0;
+  static constexpr uint32_t kSchema = 0xEC340000;
+  OdDgExtendedElementTypeXAttribute() = default;
+  // As elements mostly have it: number 1, with all bits of the data set.
+  explicit OdDgExtendedElementTypeXAttribute(uint32_t type) : type_(type), data_(UINT32_MAX) {
+    setXAttributeId(1);
+  }
+  ODDG_PLAIN(uint32_t, ElementHandlerId, type_)
+  ODDG_PLAIN(uint32_t, ElementHandlerData, data_)
 
  protected:
   void fields(OdDgFiler& f) override {
-    f.u32(elementType);
-    f.u32(data);
+    f.u32(type_);
+    f.u32(data_);
   }
+
+ private:
+  uint32_t type_ = 0, data_ = 0;
 };
+
+struct OdDgXmlColorEntry {
+  OdString book, name;
+  uint32_t color = 0;  // 0x00BBGGRR
+};
+// The entries of a document with that root that have a colour.
+std::vector<OdDgXmlColorEntry> readXmlColorEntries(const OdString& xml, const char* root);
 
 // The colours of a design that its palette doesn't have.
 class OdDgTrueColorXAttribute : public OdDgXmlXAttribute {

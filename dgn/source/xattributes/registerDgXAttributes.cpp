@@ -6,6 +6,8 @@
 #include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
 #include "dgn/source/xattributes/OdDgDisplayStyleNumberXAttribute.h"
 #include "dgn/source/xattributes/OdDgDisplayStyleXAttributes.h"
+#include "dgn/source/xattributes/OdDgMatProjectionXAttribute.h"
+#include "dgn/source/xattributes/OdDgRasterClipXAttribute.h"
 #include "dgn/source/xattributes/OdDgSectionClipXAttribute.h"
 #include "dgn/source/xattributes/OdDgTemplateXAttribute.h"
 #include "dgn/source/xattributes/OdDgTerrainGraphicsSettingsXAttribute.h"
@@ -13,6 +15,7 @@
 #include "dgn/source/xattributes/OdDgTerrainXAttributes.h"
 #include "dgn/source/xattributes/OdDgTextStyleDataXAttribute.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
+#include "dgn/source/xattributes/cache/OdDgGeometryCacheXAttribute.h"
 
 void registerDgXAttributes() {
   OdRxClass::registerClass<OdDgXAttribute>("OdDgXAttribute");
@@ -33,6 +36,10 @@ void registerDgXAttributes() {
   registerDgXAttribute<OdDgDisplayStyleLegendXAttribute>("OdDgDisplayStyleLegendXAttribute");
   registerDgXAttribute<OdDgDisplayStyleAzimuthAltitudeXAttribute>(
       "OdDgDisplayStyleAzimuthAltitudeXAttribute");
+  registerDgXAttribute<OdDgMatProjectionXAttribute>("OdDgMatProjectionXAttribute");
+  registerDgXAttribute<OdDgRasterClipXAttribute>("OdDgRasterClipXAttribute");
+  registerDgXAttribute<OdDgGeometryCacheXAttribute>("OdDgGeometryCacheXAttribute");
+  registerDgGeometryCacheActions();
   registerDgXAttribute<OdDgTextFieldXAttribute>("OdDgTextFieldXAttribute");
   registerDgXAttribute<OdDgSectionClipDataXAttribute>("OdDgSectionClipDataXAttribute");
   registerDgXAttribute<OdDgSectionClipDataExtXAttribute>("OdDgSectionClipDataExtXAttribute");

@@ -323,8 +323,8 @@ TEST_F(Cells, AreClippedByTheirBoundary) {
   OdGiClipBoundary boundary;
   EXPECT_FALSE(reference->getClipBoundary(boundary));
   OdDgBoundaryClipLinkage clip;
-  clip.origin = {10, 0, 0};
-  clip.points = {{0, 0}, {4, 0}, {4, 4}};
+  clip.setOrigin({10, 0, 0});
+  for (const OdGePoint2d& p : OdGePoint2dArray{{0, 0}, {4, 0}, {4, 4}}) clip.appendPoint(p);
   reference->addLinkage(&clip);
   ASSERT_TRUE(reference->getClipBoundary(boundary));
   EXPECT_EQ(boundary.points, (OdGePoint2dArray{{11, 2}, {15, 2}, {15, 6}}));
@@ -337,12 +337,13 @@ struct Tags : Cells {
   Tags() {
     set->setName("Doors");
     database->addNonModelElement(set);
-    set->addDefinition(OdDgTagValue::kString, "Maker").defaultValue.set(OdString("Smith"));
-    set->addDefinition(OdDgTagValue::kShort, "Width").defaultValue.set(int16_t(-7));
-    set->addDefinition(OdDgTagValue::kLong, "Price").defaultValue.set(1 << 20);
-    set->addDefinition(OdDgTagValue::kDouble, "Weight").defaultValue.set(2.5);
+    set->addDefinition(OdDgTagValue::kString, "Maker")->defaultValue().set(OdString("Smith"));
+    set->addDefinition(OdDgTagValue::kShort, "Width")->defaultValue().set(int16_t(-7));
+    set->addDefinition(OdDgTagValue::kLong, "Price")->defaultValue().set(1 << 20);
+    set->addDefinition(OdDgTagValue::kDouble, "Weight")->defaultValue().set(2.5);
     set->addDefinition(OdDgTagValue::kBinary, "Photo")
-        .defaultValue.set(OdDgTagValue::Bytes{1, 2, 3});
+        ->defaultValue()
+        .set(OdDgTagValue::Bytes{1, 2, 3});
   }
   OdDgTagElementPtr tag(uint16_t definition) {
     const auto e = OdDgTagElement::createObject();
@@ -358,12 +359,12 @@ struct Tags : Cells {
 TEST_F(Tags, ValuesOfAllTypesComeBack) {
   EXPECT_THROW(set->addDefinition(7, "x"), OdError);
   EXPECT_THROW(set->addDefinition(1, "Maker"), OdError);
-  EXPECT_EQ(set->addDefinition(1, "maker").getId(), 5);
+  EXPECT_EQ(set->addDefinition(1, "maker")->getId(), 5);
   const OdDgElementPtr again = readElementRecord(OdByteReader(recordOf(*set)), database);
   const auto& copy = static_cast<OdDgTagDefinitionSet&>(*again);
-  ASSERT_EQ(copy.definitions().size(), 6u);
+  ASSERT_EQ(copy.getDefinitionsCount(), 6u);
   EXPECT_EQ(recordOf(*again), recordOf(*set));
-  EXPECT_EQ(copy.getDefinitionByName("Photo")->defaultValue.get<OdDgTagValue::Bytes>(),
+  EXPECT_EQ(copy.getDefinitionByName("Photo")->defaultValue().get<OdDgTagValue::Bytes>(),
             (OdDgTagValue::Bytes{1, 2, 3}));
 
   const char* const texts[] = {"Smith", "-7", "1048576", "2.5", ""};
@@ -389,7 +390,7 @@ TEST_F(Tags, ValuesOfAllTypesComeBack) {
   const size_t type = size_t(set->header().headerEnd()) + 24 + 6 + 2 + 1;
   record[type] = 9;
   const OdDgElementPtr raw = readElementRecord(OdByteReader(record), database);
-  EXPECT_TRUE(static_cast<OdDgTagDefinitionSet&>(*raw).definitions().empty());
+  EXPECT_EQ(static_cast<OdDgTagDefinitionSet&>(*raw).getDefinitionsCount(), 0u);
   EXPECT_EQ(recordOf(*raw), record);
 }
 

@@ -4,7 +4,7 @@
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgn8File.h"
-#include "dgn/source/detailing/OdDgDetailingSymbol.h"
+#include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgOleLinkage.h"
@@ -110,10 +110,10 @@ TEST_F(SpecialClasses, OfElementsThatAreNotDrawn) {
   auto library = [](uint32_t type, const char* name) {
     const auto set = OdDgTagDefinitionSet::createObject();
     OdDgExtendedElementTypeXAttribute extended;
-    extended.elementType = type;
+    extended.setElementHandlerId(type);
     set->addXAttribute(&extended);
     OdDgItemLibNameXAttribute libraryName;
-    libraryName.string = name;
+    libraryName.setString(name);
     if (*name) set->addXAttribute(&libraryName);
     return set->getSpecialSubType();
   };

@@ -53,7 +53,7 @@ struct Cloning : testing::Test {
   }
   static uint32_t addFont(OdDgDatabase& database, const char* name) {
     const auto font = OdDgFontTableRecord::createObject();
-    font->setKind(font->kTrueType);
+    font->setType(font->kTrueType);
     font->setName(name);
     database.getFontTable(kOdDgForWrite)->add(font);
     return font->getEntryId();
@@ -117,7 +117,7 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
   link.add(partner->elementId().getHandle());
   text->addLinkage(&link);
   OdDgTemplateIdXAttribute beside;
-  beside.templateElementId = uint32_t(partner->elementId().getHandle());
+  beside.setTemplateElementId(uint32_t(partner->elementId().getHandle()));
   text->addXAttribute(&beside);
   model(*source)->addElement(text);
 
@@ -137,7 +137,7 @@ TEST_F(Cloning, WhatAnElementRefersToIsFoundInTheOtherDesign) {
     const auto other = database.getElementId(partnerOf(*copy)).open<OdDgLine3d>();
     ASSERT_TRUE(other);
     EXPECT_EQ(nameAt<OdDgLevelTable>(database, other->getLevelEntryId()), "Doors");
-    EXPECT_EQ(copy->findXAttribute<OdDgTemplateIdXAttribute>()->templateElementId,
+    EXPECT_EQ(copy->findXAttribute<OdDgTemplateIdXAttribute>()->getTemplateElementId(),
               other->elementId().getHandle());
     EXPECT_EQ(odDgModelOf(*other), model(database));
     const auto level = database.getLevelTable()->openRecord(other->getLevelEntryId());
@@ -361,11 +361,10 @@ TEST_F(Cloning, LevelsBringTheMaterialsOfTheirColours) {
   const auto line = OdDgLine3d::createObject();
   model(*source)->addElement(line);
   line->setLevelEntryId(addLevel(*source, "Walls"));
-  const std::vector<OdDgLevelTableRecord::ColorMaterial> materials{{3, "Brick"}};
-  line->getLevelId().open<OdDgLevelTableRecord>(kOdDgForWrite)->setColorMaterials(materials);
+  const OdDgLevelTableRecord::ColorMaterial material{3, "Brick"};
+  line->getLevelId().open<OdDgLevelTableRecord>(kOdDgForWrite)->addEntry(material);
   source->cloneElementsToOwnerId({line->elementId()}, target->getActiveModelId(), *mapping);
-  EXPECT_EQ(copyOf(line)->getLevelId().open<OdDgLevelTableRecord>()->getColorMaterials(),
-            materials);
+  EXPECT_EQ(copyOf(line)->getLevelId().open<OdDgLevelTableRecord>()->getEntryAt(0), material);
 }
 
 }  // namespace

@@ -64,7 +64,7 @@ TEST_F(Database, OpensARealSheet) {
   EXPECT_EQ(levels->getAt(OdString("Default")), level->elementId());
   EXPECT_TRUE(level->isVisible());
   EXPECT_EQ(database->getFontTable()->openRecord(1025)->getName(), "Arial");
-  EXPECT_EQ(database->getFontTable()->openRecord(1025)->getKind(), OdDgFontTableRecord::kTrueType);
+  EXPECT_EQ(database->getFontTable()->openRecord(1025)->getType(), OdDgFontTableRecord::kTrueType);
 
   const auto views = OdDgViewGroupTable(*database).getAt("default views").open<OdDgViewGroup>();
   ASSERT_TRUE(views);

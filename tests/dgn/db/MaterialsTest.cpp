@@ -45,7 +45,10 @@ struct Materials : testing::Test {
   static std::vector<OdDgLevelTableRecord::ColorMaterial> of(OdDgDatabase& design,
                                                              const char* level) {
     const auto levels = design.getLevelTable();
-    return levels->getAt(OdString(level)).open<OdDgLevelTableRecord>()->getColorMaterials();
+    const auto record = levels->getAt(OdString(level)).open<OdDgLevelTableRecord>();
+    std::vector<OdDgLevelTableRecord::ColorMaterial> entries;
+    for (size_t i = 0; i < record->getEntryCount(); ++i) entries.push_back(record->getEntryAt(i));
+    return entries;
   }
 };
 
@@ -81,7 +84,7 @@ TEST_F(Materials, AreGivenToLevelsAndColoursByAFileBesideTheDesign) {
   EXPECT_FALSE(palettes[0].isLoaded);
   EXPECT_TRUE(table->getAt(OdString("Marble")).isNull());
   OdDgMaterialLinkage linkage;
-  linkage.name = "Concrete";
+  linkage.setName("Concrete");
   const auto wall = OdDgShape3d::createObject();
   design->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(wall);
   wall->addLinkage(&linkage);
@@ -96,8 +99,8 @@ TEST_F(Materials, AreGivenToLevelsAndColoursByAFileBesideTheDesign) {
 TEST_F(Materials, OfTheHostServeDesignsWithoutSuchAFile) {
   write("stones.pal", kPalette);
   const auto services = odNew<OdDgHostAppServices>();
-  services->materialPaletteFolders = QStringList{folder.path()};
-  services->materialPalettes = QStringList{"X:\\palettes\\stones.pal", "none.pal"};
+  services->setStringList4(QStringList{folder.path()});
+  services->setStringList6(QStringList{"X:\\palettes\\stones.pal", "none.pal"});
   const OdDgDatabasePtr design = opened(services);
   EXPECT_EQ(design->materialPalettes().palettes().size(), 1u);
   EXPECT_TRUE(of(*design, "Walls").empty());

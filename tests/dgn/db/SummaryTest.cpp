@@ -51,12 +51,14 @@ TEST_F(Summary, OfARealDesignIsReadChangedAndSaved) {
   EXPECT_THROW(summary.setProperty(12, {}), OdError);
   OdDgDocumentSummaryInformation& document = database->getDocumentSummaryInformation();
   document.setManager("Ann");
-  document.setUserProperty("Floors", {OdDgPropertyValue::kInt32, int64_t(-3)});
-  document.setUserProperty(u8"Größe", {OdDgPropertyValue::kDouble, 2.5});
-  document.setUserProperty("Checked", {OdDgPropertyValue::kBool, int64_t(1)});
-  document.setUserProperty("By", {OdDgPropertyValue::kNarrowString, OdString(u8"Zoë")});
-  document.setUserProperty("Odd", {0x1003, std::vector<uint8_t>{1, 0, 0, 0, 7, 0, 0, 0}});
-  document.removeUserProperty("Floors");
+  document.setUserProperty("Floors", OdDgPropertyValue(OdDgPropertyValue::kInt32, int64_t(-3)));
+  document.setUserProperty(u8"Größe", OdDgPropertyValue(OdDgPropertyValue::kDouble, 2.5));
+  document.setUserProperty("Checked", OdDgPropertyValue(OdDgPropertyValue::kBool, int64_t(1)));
+  document.setUserProperty("By",
+                           OdDgPropertyValue(OdDgPropertyValue::kNarrowString, OdString(u8"Zoë")));
+  document.setUserProperty("Odd",
+                           OdDgPropertyValue(0x1003, std::vector<uint8_t>{1, 0, 0, 0, 7, 0, 0, 0}));
+  document.setUserProperty("Floors", std::nullopt);
   database->writeFile(folder.filePath("saved.dgn"));
 
   const OdDgDatabasePtr again = open(folder.filePath("saved.dgn"));

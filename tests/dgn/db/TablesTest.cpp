@@ -87,7 +87,8 @@ TEST_F(Tables, LevelColoursBeyondThePaletteComeBack) {
   EXPECT_EQ(getColorIndexByRgb(database.get(), OdCmColor::rgb(255, 0, 0)), 3u);
   EXPECT_EQ(getColorIndexByRgb(database.get(), OdCmColor()), kDgByLevel);
   level->setElementColorIndex(color);
-  level->setMaterial(level->kFirstMaterial, {"metals", "Steel", {}});
+  level->setFirstMaterialQualifier("metals");
+  level->setFirstMaterialName("Steel");
 
   OdByteWriter out;
   level->writeToFiler(out, OdDgFiler::kFile);
@@ -97,8 +98,8 @@ TEST_F(Tables, LevelColoursBeyondThePaletteComeBack) {
   copy->readFromFiler(OdByteReader(out.bytes), OdDgFiler::kFile, database.get());
   EXPECT_EQ(copy->getElementColorIndex(), color);
   EXPECT_EQ(copy->getStringLinkage(68), "200 10 20");
-  EXPECT_EQ(copy->getMaterial(copy->kFirstMaterial).name, "Steel");
-  EXPECT_EQ(copy->getMaterial(copy->kFirstMaterial).qualifier, "metals");
+  EXPECT_EQ(copy->getFirstMaterialName(), "Steel");
+  EXPECT_EQ(copy->getFirstMaterialQualifier(), "metals");
 }
 
 TEST_F(Tables, TheDefaultPalette) {
@@ -152,7 +153,7 @@ TEST_F(Tables, FontsAreNumberedByKind) {
   auto add = [&](const char* name, OdDgFontTableRecord::Kind kind) {
     const auto font = OdDgFontTableRecord::createObject();
     font->setName(name);
-    font->setKind(kind);
+    font->setType(kind);
     table->add(font);
     return font->getNumber();
   };
@@ -177,7 +178,7 @@ TEST_F(Tables, SymbologyIsResolvedByLevelByCellAndByView) {
   OdGiContextForDgDatabase context(database.get(), view->elementId());
   auto colorOf = [&](uint32_t index) {
     OdCmColor c;
-    EXPECT_TRUE(context.resolveColor(index, level.get(), c));
+    EXPECT_TRUE(context.resolveColor(index, c, level.get()));
     return c.value() & 0xFF;
   };
   uint32_t weight = 0, style = 0;
@@ -189,16 +190,16 @@ TEST_F(Tables, SymbologyIsResolvedByLevelByCellAndByView) {
     const OdGiContextForDgDatabase::Cell inner(context,
                                                {kDgLineStyleByLevel, kDgByCell, kDgByLevel});
     EXPECT_EQ(colorOf(kDgByCell), 4u);
-    EXPECT_TRUE(context.resolveLineWeight(kDgByCell, level.get(), weight));
+    EXPECT_TRUE(context.resolveLineWeight(kDgByCell, weight, level.get()));
     EXPECT_EQ(weight, 7u);
-    EXPECT_TRUE(context.resolveLineStyle(kDgLineStyleByCell, level.get(), style));
+    EXPECT_TRUE(context.resolveLineStyle(kDgLineStyleByCell, style, level.get()));
     EXPECT_EQ(style, 3u);
   }
-  EXPECT_FALSE(context.resolveLineWeight(kDgByLevel, nullptr, weight));
+  EXPECT_FALSE(context.resolveLineWeight(kDgByLevel, weight, nullptr));
   view->setLevelSymbologyFlag(true);
   view->setShowLineWeightsFlag(false);
   EXPECT_EQ(colorOf(9), 6u);
-  EXPECT_TRUE(context.resolveLineWeight(5, level.get(), weight));
+  EXPECT_TRUE(context.resolveLineWeight(5, weight, level.get()));
   EXPECT_EQ(weight, 0u);
 
   const std::map<uint32_t, int> widths = {{0, 0}, {1, 35}, {2, 48}, {3, 56}, {31, 448}};

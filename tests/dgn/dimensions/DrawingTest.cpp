@@ -151,7 +151,7 @@ TEST_F(DimensionDrawings, ATextPlacedByHandStaysWhereItHasRoom) {
   EXPECT_EQ(layout.getMeasures().at(1).lineEnd.y, 5);
 
   const auto leader = odNew<OdDgDimOptionOffset>();
-  leader->flags.set(leader->kChainType, leader->kLine);
+  leader->setChainType(leader->kLine);
   d->setOption(leader.get());
   EXPECT_TRUE(OdDgDimensionLayout(*d).getText(2).origin.isEqualTo(layout.getText(2).origin));
 }

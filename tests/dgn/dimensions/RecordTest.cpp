@@ -7,6 +7,7 @@
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
+#include "dgn/source/tables/OdDgDimStyleViews.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
 
@@ -61,10 +62,10 @@ OdDgDimensionPtr fullDimension(int type) {
   d->setToleranceAccuracy(true, 64);
   for (const int optionType : kOptionTypes) {
     const OdDgDimOptionPtr option = OdDgDimOption::createObject(optionType);
-    if (const auto tolerance = OdDgDimOptionTolerance::cast(option)) tolerance->upperValue = 0.25;
+    if (const auto tolerance = OdDgDimOptionTolerance::cast(option)) tolerance->setUpperValue(0.25);
     if (const auto units = OdDgDimOptionUnits::cast(option)) {
-      units->masterUnit = unitDefinition(130);
-      units->subUnit = unitDefinition(optionType == 9 ? 140 : 40);
+      units->setMasterUnit(unitDefinition(130));
+      units->setSubUnit(unitDefinition(optionType == 9 ? 140 : 40));
     }
     if (const auto cells = OdDgDimOptionTerminators::cast(option)) {
       cells->setReplacement(kDimStroke, cells->kSymbol);
@@ -73,8 +74,8 @@ OdDgDimensionPtr fullDimension(int type) {
     d->setOption(option.get());
   }
   OdDgDimensionTextItemLinkage item;
-  item.segmentNumber = 1;
-  item.text = "item";
+  item.setSegmentNumber(1);
+  item.setItemText("item");
   d->addLinkage(&item);
   return d;
 }
@@ -117,9 +118,9 @@ TEST_F(Dimensions, OfEveryKindComeBackFromAFile) {
     EXPECT_FALSE(d->getToleranceAccuracy(false));
     EXPECT_NEAR(OdDgDimensionExportPE::cast(d)->getOrdinateValue(d), 12.5, 1e-12);
     EXPECT_EQ(d->getOverallAngle(), 1);
-    EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->upperValue, 0.25);
-    EXPECT_EQ(d->getOption<OdDgDimOptionPrimaryUnits>()->subUnit.label, "\"");
-    EXPECT_EQ(d->getOption<OdDgDimOptionSecondaryUnits>()->subUnit.label, "mm");
+    EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->getUpperValue(), 0.25);
+    EXPECT_EQ(d->getOption<OdDgDimOptionPrimaryUnits>()->getSubUnit().label, "\"");
+    EXPECT_EQ(d->getOption<OdDgDimOptionSecondaryUnits>()->getSubUnit().label, "mm");
     EXPECT_EQ(d->getOption<OdDgDimOptionTerminators>()->getSymbolFont(kDimStroke), 3u);
     EXPECT_EQ(d->getTextItems(1).size(), 1u);
   }
@@ -168,10 +169,10 @@ TEST_F(Dimensions, ShowTheirProxyCellAsLongAsItIsTrue) {
   const OdDgDimensionPtr made = fullDimension(1);
   made->setDatabase(database.get());
   const auto cell = made->getOption<OdDgDimOptionProxyCell>();
-  cell->origin = {4, 5, 0};
+  cell->setOrigin({4, 5, 0});
   OdDgDepLinkageElementId dependency;
   dependency.setApplicationValue(7);
-  dependency.copyOption = 3;
+  dependency.setCopyOption(3);
   dependency.add(definition->elementId().getHandle());
   made->addLinkage(&dependency);
   const auto read = [&](const std::vector<uint8_t>& record) {
@@ -234,7 +235,9 @@ TEST_F(Dimensions, OfADamagedRecordLoseWhatIsDamaged) {
   // Blocks that mean nothing to us are kept.
   EXPECT_EQ(recordOf(*d)[140], record[140]);
   record[options] = 0;
-  EXPECT_THROW(d->readFromFiler(OdByteReader(record), OdDgFiler::kFile, nullptr), OdError);
+  d->readFromFiler(OdByteReader(record), OdDgFiler::kFile, nullptr);  // the options end there
+  EXPECT_FALSE(d->getOption<OdDgDimOptionProxyCell>());
+  EXPECT_EQ(size_t(d->getPointsCount()), 3u);
 }
 
 TEST_F(Dimensions, ChangeTheirSizesAndForm) {
@@ -244,7 +247,7 @@ TEST_F(Dimensions, ChangeTheirSizesAndForm) {
   EXPECT_NEAR(twice->getTextInfo().textHeight, 4, 1e-12);
   EXPECT_NEAR(twice->getGeometry().centerMarkSize, 4.5, 1e-12);
   EXPECT_NEAR(twice->getPoint(1).offset1, 16, 1e-12);
-  EXPECT_NEAR(twice->getOption<OdDgDimOptionTolerance>()->upperValue, 0.5, 1e-12);
+  EXPECT_NEAR(twice->getOption<OdDgDimOptionTolerance>()->getUpperValue(), 0.5, 1e-12);
   EXPECT_EQ(twice->getScaleFactor(), 2.5);
   // Turned by a quarter, stretching X stretches what is across.
   d->setRotation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis));
@@ -338,8 +341,8 @@ TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
   style->setRightTerminator(5, kDimDot);
   style->setLowerTolerance(0.5e10);
   style->setToleranceTextScale(0.5);
-  style->setSymbolKind(1, 1);
-  style->setSymbolChar(1, 'x');
+  style->getSymbolView(1).setKind(1);
+  style->getSymbolView(1).setChar('x');
   database->getDimStyleTable(kOdDgForWrite)->add(style.get());
 
   const auto d = odNew<OdDgDimAngleSize>();
@@ -364,14 +367,14 @@ TEST_F(Dimensions, TakeTheSettingsOfAStyleOver) {
   EXPECT_EQ(d->getTextLocation(), 2);
   EXPECT_EQ(d->getFitMode(), 3);
   EXPECT_EQ(d->getTool(kDimRightTerminator), uint32_t(kDimDot));
-  EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->lowerValue, 0.5);
-  EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->textHeight, 1);
+  EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->getLowerValue(), 0.5);
+  EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->getTextHeight(), 1);
   EXPECT_EQ(d->getOption<OdDgDimOptionTerminators>()->getSymbolChar(kDimStroke), uint32_t('x'));
   EXPECT_FALSE(d->getOption<OdDgDimOptionPrefixSymbol>());
 
   // What the style doesn't say stays as it is.
   style->setPrimaryFormat(4);
-  style->setSymbolKind(1, 0);
+  style->getSymbolView(1).setKind(0);
   ASSERT_TRUE(d->applyDimStyle(style->getEntryId()));
   EXPECT_EQ(d->getTextFormat().flags[format.kPrimaryFormat], 1u);
   EXPECT_TRUE(d->getOption<OdDgDimOptionTerminators>());

@@ -221,11 +221,12 @@ struct DimensionTexts : testing::Test {
   }
   void setTolerance(OdDgDimension& d, double upper, double lower) {
     const auto option = odNew<OdDgDimOptionTolerance>();
-    option->upperValue = upper;
-    option->lowerValue = lower;
-    option->textWidth = option->textHeight = 0.5;
-    option->horizontalSeparation = 0.25;
-    option->verticalSeparation = 0.5;
+    option->setUpperValue(upper);
+    option->setLowerValue(lower);
+    option->setTextWidth(0.5);
+    option->setTextHeight(0.5);
+    option->setHorizontalSeparation(0.25);
+    option->setVerticalSeparation(0.5);
     d.setOption(option.get());
     d.setFlag(kDimShowTolerance, 1);
   }
@@ -299,10 +300,12 @@ TEST_F(DimensionTexts, TwoUnits) {
   format.secondaryAccuracy = 130;
   d->setTextFormat(format);
   const auto inches = odNew<OdDgDimOptionPrimaryUnits>();
-  inches->masterUnit = inches->subUnit = kInch;
+  inches->setMasterUnit(kInch);
+  inches->setSubUnit(kInch);
   d->setOption(inches.get());
   const auto millimetres = odNew<OdDgDimOptionSecondaryUnits>();
-  millimetres->masterUnit = millimetres->subUnit = kMillimetre;
+  millimetres->setMasterUnit(kMillimetre);
+  millimetres->setSubUnit(kMillimetre);
   d->setOption(millimetres.get());
   EXPECT_EQ(texts(written(d, 2 * kInches)), "2 0; ");
   EXPECT_FALSE(text->isDoubleUnit());
@@ -341,8 +344,8 @@ TEST_F(DimensionTexts, InSharedCells) {
 TEST_F(DimensionTexts, TextsOfTheirOwnAndOtherFormats) {
   const OdDgDimensionPtr d = dimension();
   const auto alternate = odNew<OdDgDimOptionPrimaryAltFormat>();
-  alternate->threshold = 5;
-  alternate->flags.set(alternate->kAccuracy, 132);
+  alternate->setThreshold(5);
+  alternate->setAccuracy(132);
   d->setOption(alternate.get());
   EXPECT_EQ(texts(written(d, 4.5678)), "4.568 0; ");
   EXPECT_EQ(texts(written(d, 5)), "5 0; ");
@@ -383,9 +386,9 @@ TEST_F(DimensionTexts, SeveralLines) {
   const char* letters[] = {"width ", "*", "as built"};
   for (int i = 0; i < 3; ++i) {
     const auto item = odNew<OdDgDimensionTextItemLinkage>();
-    item->text = letters[i];
+    item->setItemText(letters[i]);
     if (i == 1) item->setExtByte(1);
-    item->justification = 7;
+    item->setJustification(7);
     d->addLinkage(item.get());
   }
   const std::vector<Drawn> all = written(d, 10);

@@ -68,13 +68,13 @@ TEST_F(DecodedOnce, LinkagesAndXAttributesAreSharedUntilTheyChange) {
   EXPECT_EQ(line->peekXAttribute<OdDgAnnotationCellXAttribute>().get(), peeked.get());
 
   OdDgThicknessLinkage thicker;
-  thicker.thickness = 3;
+  thicker.setThickness(3);
   line->editLinkages().replace(0, thicker.getData());
-  scale.annotationScale = 5;
+  scale.setAnnotationScale(5);
   line->replaceXAttribute(&scale);
-  EXPECT_EQ(line->peekLinkage<OdDgThicknessLinkage>()->thickness, 3);
-  EXPECT_EQ(line->peekXAttribute<OdDgAnnotationCellXAttribute>()->annotationScale, 5);
-  EXPECT_EQ(thickness->thickness, 2);
+  EXPECT_EQ(line->peekLinkage<OdDgThicknessLinkage>()->getThickness(), 3);
+  EXPECT_EQ(line->peekXAttribute<OdDgAnnotationCellXAttribute>()->getAnnotationScale(), 5);
+  EXPECT_EQ(thickness->getThickness(), 2);
 }
 
 }  // namespace

@@ -23,7 +23,7 @@
 #include "dgn/source/elements/linkages/OdDgStringLinkage.h"
 #include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
 #include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "tests/dgn/elements/Bytes.h"
 #include "tests/support/dgn.h"
@@ -82,7 +82,7 @@ std::vector<Case> dependencies() {
            }),
            Bytes().u16({0, 0, 0x0D00, 1}).u8({7, 0}).u16({0xFFFF}).zeros(36).add<int32_t>({-2, 3})},
           {make<OdDgDepLinkageFarElementId>([](auto& l) {
-             l.copyOption = 2, l.otherFlags = 0x8006;
+             l.setCopyOption(2), l.setFlag1(true), l.setFlag2(true), l.setFlag15(true);
              l.add({5, 6});
            }),
            Bytes().u16({0, 0, 0x9206, 1}).u64({5, 6})},
@@ -135,41 +135,41 @@ std::vector<Case> elementData() {
   return {
       {make<OdDgStringLinkage>([](auto& l) { l.setStringId(2), l.setString("ab"); }),
        Bytes().u32({2, 6}).u8({0xFF, 0xFD, 'a', 0, 'b', 0})},
-      {make<OdDgBrepLinkage>([](auto& l) { l.value = 1.5; }), Bytes().u16({4, 0}).f64({1.5})},
-      {make<OdDgDoubleArrayLinkage>([](auto& l) {
-         l.arrayType = 1, l.values = {2.5, 3};
-       }),
+      {make<OdDgBrepLinkage>([](auto& l) { l.setValue(1.5); }), Bytes().u16({4, 0}).f64({1.5})},
+      {make<OdDgDoubleArrayLinkage>([](auto& l) { l.setArrayType(1), l.append(2.5), l.append(3); }),
        Bytes().u32({1, 2}).f64({2.5, 3}).u32({0})},
       {make<OdDgBitMaskLinkage>([](auto& l) {
-         l.maskType = 1, l.bitCount = 20, l.mask = {1, 2, 3};
+         l.setMaskType(1), l.setBitCount(20), l.setMask({1, 2, 3});
        }),
        Bytes().u32({1, 20, 2}).u8({1, 2, 3, 0})},
       {make<OdDgTextWhiteSpaceLinkage>([](auto& l) {
-         l.codes = {l.kParagraph, l.kLineBreak, l.kTab, OdDgTextWhiteSpaceLinkage::Code(3),
-                    l.kParagraph};
+         for (auto code : {l.kParagraph, l.kLineBreak, l.kTab, OdDgTextWhiteSpaceLinkage::Code(3),
+                           l.kParagraph})
+           l.append(code);
        }),
        Bytes().u32({6, 10, 1}).u8({0x09, 0x01})},
       {make<OdDgTextIndentationLinkage>([](auto& l) {
-         l.firstIndent = 1, l.secondIndent = 2, l.tabStops = {2.5, 10};
+         l.setFirstIndent(1), l.setSecondIndent(2), l.appendTabStop(2.5), l.appendTabStop(10);
        }),
        Bytes().u32({0}).f64({1, 2}).u32({2, 0}).f64({2.5, 10})},
       {make<OdDgTextIndentationLinkage>([](auto&) {}),
        Bytes().u32({0}).f64({0, 0}).u32({0, 0}).f64({1})},
-      {make<OdDgThicknessLinkage>([](auto& l) { l.thickness = 2.5; }), Bytes().u32({0}).f64({2.5})},
+      {make<OdDgThicknessLinkage>([](auto& l) { l.setThickness(2.5); }),
+       Bytes().u32({0}).f64({2.5})},
       {make<OdDgInfiniteLineLinkage>([](auto&) {}), Bytes().u32({3})},
       {make<OdDgReferenceAttachPathLinkage>([](auto& l) {
          for (uint64_t id : {5, 6}) l.appendPathEntry(id);
        }),
        Bytes().u32({0, 1, 2}).u64({5, 6})},
       {make<OdDgDMRSLinkage>(
-           [](auto& l) { l.tableId = 5, l.linkType = 0x80, l.setRowId(0x561234); }),
+           [](auto& l) { l.setTableId(5), l.setLinkType(0x80), l.setRowId(0x561234); }),
        Bytes().u8({5, 0, 0x34, 0x12, 0x56, 0x80})},
-      {make<OdDgDBLinkage>([](auto& l) { l = OdDgDBLinkage(8), l.tableId = 2, l.setRowId(3); }),
+      {make<OdDgDBLinkage>([](auto& l) { l = OdDgDBLinkage(8), l.setTableId(2), l.setRowId(3); }),
        Bytes().u16({0x0F81, 2}).u32({3, 0})},
-      {make<OdDgMaterialLinkage>([](auto& l) { l.name = "Oak", l.materialValue = 2; }),
+      {make<OdDgMaterialLinkage>([](auto& l) { l.setName("Oak"), l.setMaterialValue(2); }),
        Bytes().u16({3}).text("Oak").zeros(27).u16({0, 2}).u32({0x4F5A1017, 0x0020EBA0})},
       {make<OdDgBoundaryClipLinkage>([](auto& l) {
-         l.origin = {1, 2, 3}, l.points = {{4, 5}, {6, 7}};
+         l.setOrigin({1, 2, 3}), l.appendPoint({4, 5}), l.appendPoint({6, 7});
        }),
        Bytes()
            .f64({1, 0, 0, 0, 1, 0, 0, 0, 1, 1, 2, 3, 1e300, 1e300})
@@ -178,8 +178,8 @@ std::vector<Case> elementData() {
       {make<OdDgOleLinkage>([](auto& l) { l.displayMode = 4, l.width = 30, l.height = 20; }),
        Bytes().u32({2, 0, 4, 30, 20, 3, 2}).zeros(40)},
       {make<OdDgSheetModelLinkage>([](auto& l) {
-         l.originX = 1, l.rotation = .5, l.topMargin = 3, l.rightMargin = 4;
-         l.paperUnit = {1, 2, 1000, 1, "mm"};
+         l.setOriginX(1), l.setRotation(.5), l.setTopMargin(3), l.setRightMargin(4);
+         l.setSheetUnits({1, 2, 1000, 1, "mm"});
        }),
        Bytes()
            .u32({0x00010001, 0})
@@ -189,9 +189,9 @@ std::vector<Case> elementData() {
            .u16({'m', 'm', 0, 0})
            .zeros(184)
            .f64({3, 0, 0, 4, 1})},
-      {make<OdDgSheetAnnotationScaleLinkage>([](auto& l) { l.annotationScale = 50; }),
+      {make<OdDgSheetAnnotationScaleLinkage>([](auto& l) { l.setAnnotationScale(50); }),
        Bytes().f64({0, 1, 1, 50, 0})},
-      {make<OdDgSheetModelExtensionLinkage>([](auto& l) { l.sheetNumber = 3; }),
+      {make<OdDgSheetModelExtensionLinkage>([](auto& l) { l.setSheetNumber(3); }),
        Bytes().u32({3, 0, 0xFFFF, 0xFFFF, 0})}};
 }
 
@@ -268,13 +268,13 @@ std::vector<Case> dimensions() {
           {make<OdDgDimensionPointLinkage>(
                [](auto& l) { l.setHas(2, false), l.setHas(3, false), l.set(1, 7), l.set(4, .5); }),
            Bytes().u16({2}).u32({0x12, 7}).f64({.5})},
-          {make<OdDgDimensionSegmentFlagsLinkage>([](auto& l) { l.flags = 0x24; }),
+          {make<OdDgDimensionSegmentFlagsLinkage>([](auto& l) { l.setFlags(0x24); }),
            Bytes().u16({3, 0}).u32({0x24})},
-          {make<OdDgDimensionRefValueLinkage>([](auto& l) { l.value = 2.5; }),
+          {make<OdDgDimensionRefValueLinkage>([](auto& l) { l.setValue(2.5); }),
            Bytes().u16({4, 0}).u32({0, 1}).f64({2.5})},
           {make<OdDgDimensionTextItemLinkage>([](auto& l) {
-             l.segmentNumber = 1, l.fontNumber = 3, l.point = {4, 5}, l.text = "abc";
-             l.justification = 7;
+             l.setSegmentNumber(1), l.setFontNumber(3), l.setPoint({4, 5}), l.setItemText("abc");
+             l.setJustification(7);
              l.setUnderlineOffset(.5);
            }),
            Bytes()
@@ -468,7 +468,7 @@ TEST_F(Linkages, MoreRootsThanOneCanCountAreNotLost) {
   OdDgNamedGroupHeader group;
   group.components()->append(component);
   EXPECT_TRUE(group.addMember({{70000}}));
-  EXPECT_EQ(group.getMembers().size(), full.kMaxRoots + 1);
+  EXPECT_EQ(group.getMemberCount(), full.kMaxRoots + 1);
 }
 
 TEST(TextAttributes, LieInTheirOrder) {
@@ -601,7 +601,7 @@ TEST_F(Linkages, TheTextStyleOfADimensionFollowsItIntoAnotherDesign) {
 TEST_F(Linkages, TextsOfDimensionsAreCopiedWhole) {
   const auto item = odNew<OdDgDimensionTextItemLinkage>(),
              copy = odNew<OdDgDimensionTextItemLinkage>();
-  item->text = "abc", item->segmentNumber = 2, item->setUnderlineOffset(.5);
+  item->setItemText("abc"), item->setSegmentNumber(2), item->setUnderlineOffset(.5);
   copy->copyFrom(item.get());
   EXPECT_EQ(copy->getData(), item->getData());
 }

@@ -100,8 +100,8 @@ TEST_F(PackedXAttributes, LegendsChangeOnlyWhatIsSet) {
   EXPECT_EQ(legend->getWordAField2To4(), 5);
   EXPECT_EQ(legend->getWordABits17And18(), 1);
   EXPECT_TRUE(legend->getWordABit15() && legend->getWordBBit9() && !legend->getWordABit0Clear());
-  EXPECT_FALSE(legend->primaryEntries.getAt(0).visible);
-  EXPECT_EQ(legend->secondaryEntries.getAt(0).value, .75);
+  EXPECT_FALSE(legend->getPrimaryEntry(0).visible);
+  EXPECT_EQ(legend->getSecondaryEntry(0).value, .75);
   EXPECT_EQ(contentOf(*legend), stored);
 
   legend->setModeState(0);
@@ -116,8 +116,8 @@ TEST_F(PackedXAttributes, LegendsChangeOnlyWhatIsSet) {
                 .f64({3})
                 .u32({0x9000C, 0x60008, 1}));
   legend->setColorScheme(2);
-  ASSERT_EQ(legend->primaryEntries.size(), 2u);
-  EXPECT_EQ(legend->primaryEntries[1].color, 0xFFFFFFu);
+  ASSERT_EQ(legend->getPrimaryEntryCount(), 2u);
+  EXPECT_EQ(legend->getPrimaryEntry(1).color, 0xFFFFFFu);
 
   for (size_t size = 0; size < stored.size(); ++size) {
     const std::vector<uint8_t> cut(stored.begin(), stored.begin() + long(size));
@@ -130,7 +130,7 @@ TEST_F(PackedXAttributes, LegendsChangeOnlyWhatIsSet) {
 TEST_F(PackedXAttributes, LightComesFromTheNorthWest) {
   Light made;
   EXPECT_EQ(contentOf(made), Bytes().f64({315, 45}));
-  EXPECT_EQ(read<Light>(Bytes().f64({10, 20}))->altitude, 20);
+  EXPECT_EQ(read<Light>(Bytes().f64({10, 20}))->getAltitude(), 20);
 }
 
 TEST_F(PackedXAttributes, WhatIsNoTextOrGrowsWithoutEndStaysPacked) {

@@ -82,7 +82,7 @@ TEST_F(Records, OfARealFileComeBack) {
       EXPECT_EQ(info->get(9), 5.0);
     }
     if (e->getElementType() == OdDgType::kTable && e->getElementSubType() == 4) {
-      EXPECT_EQ(e->findLinkage<OdDgFilterMemberLinkage>()->memberName, "filter-compose");
+      EXPECT_EQ(e->findLinkage<OdDgFilterMemberLinkage>()->getMemberName(), "filter-compose");
     }
     if (const auto style = e->findLinkage<OdDgLineStyleModificationLinkage>()) {
       EXPECT_EQ(style->options, 0x1800u);

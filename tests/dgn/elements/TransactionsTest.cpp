@@ -58,10 +58,10 @@ TEST_F(Transactions, NestedOnesBringEverythingBack) {
     const OdDgElementPtr e = line.openElement(kOdDgForWrite);
     e->setStringLinkage(1, "lost");
     OdDgThicknessLinkage thickness;
-    thickness.thickness = 3;
+    thickness.setThickness(3);
     e->replaceLinkage(&thickness);
     OdDgItemLibNameXAttribute x;
-    x.string = "lost";
+    x.setString("lost");
     e->addXAttribute(&x);
   }
   EXPECT_EQ(inner.openElement(kOdDgForWrite)->erase(), eOk);

@@ -46,22 +46,22 @@ TEST_F(XAttributes, HaveTheirBytesAndComeBack) {
   const struct {
     OdDgXAttributePtr object;
     Bytes payload;
-  } cases[] = {
-      {make<OdDgExtendedElementTypeXAttribute>([](auto& x) { x.elementType = 2, x.data = 3; }),
-       Bytes().u32({2, 3})},
-      {make<OdDgTextFieldXAttribute>([](auto& x) {
-         x.data = {1, 2, 3};
-       }),
-       Bytes().u8({1, 2, 3})},
-      {make<OdDgItemLibNameXAttribute>([](auto& x) { x.string = "abc"; }), abc},
-      {make<OdDgItemLibVersionXAttribute>([](auto& x) { x.string = "abc"; }), abc},
-      {make<OdDgItemLibProviderXAttribute>([](auto& x) { x.string = "abc"; }), abc},
-      {make<OdDgSectionClipDataExtXAttribute>([](auto& x) {
-         x.clipVector1 = {1, 2, 3};
-       }),
-       Bytes().f64({1, 2, 3, 1, 0, 0})},
-      {make<OdDgClipVolumeSettingsXAttribute>([](auto& x) { x.groups[1].styleValue = 4; }),
-       Bytes().add<int32_t>({0, 1, -1, 1, 4, 0, -1, 6, -1})}};
+  } cases[] = {{make<OdDgExtendedElementTypeXAttribute>(
+                    [](auto& x) { x.setElementHandlerId(2), x.setElementHandlerData(3); }),
+                Bytes().u32({2, 3})},
+               {make<OdDgTextFieldXAttribute>([](auto& x) {
+                  x.setData({1, 2, 3});
+                }),
+                Bytes().u8({1, 2, 3})},
+               {make<OdDgItemLibNameXAttribute>([](auto& x) { x.setString("abc"); }), abc},
+               {make<OdDgItemLibVersionXAttribute>([](auto& x) { x.setString("abc"); }), abc},
+               {make<OdDgItemLibProviderXAttribute>([](auto& x) { x.setString("abc"); }), abc},
+               {make<OdDgSectionClipDataExtXAttribute>([](auto& x) {
+                  x.setVector1({1, 2, 3});
+                }),
+                Bytes().f64({1, 2, 3, 1, 0, 0})},
+               {make<OdDgClipVolumeSettingsXAttribute>([](auto& x) { x.setStyleValue(1, 4); }),
+                Bytes().add<int32_t>({0, 1, -1, 1, 4, 0, -1, 6, -1})}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.object->isA()->name().toStdString());
     EXPECT_EQ(written(*c.object), c.payload);
@@ -82,7 +82,7 @@ TEST_F(XAttributes, AnElementKeepsItsOwnBesideThoseItCopies) {
     for (const auto& [kind, number, content] : kindNumberAndContent) {
       OdDgProxyXAttribute x(kind);
       x.setXAttributeId(number);
-      x.data = {content};
+      x.setData({content});
       line->addXAttribute(&x);
     }
     return line;
@@ -103,10 +103,10 @@ TEST_F(XAttributes, SectionClipsAreStoredTurned) {
   const Bytes payload = Bytes().u32({0x10, 2}).f64({1, 2, 3, 4, 1, 0, 0, 0, 0, 1, 0, -1, 0});
   const OdSmartPtr<OdDgSectionClipDataXAttribute> clip = read(0x006D0000, payload);
   EXPECT_TRUE(clip->getFlag(4));
-  EXPECT_EQ(clip->clipDistances[2], 3);
-  EXPECT_TRUE(clip->clipRotation.isEqualTo(OdGeMatrix3d(), 1e-12));
+  EXPECT_EQ(clip->getClipDistance3(), 3);
+  EXPECT_TRUE(clip->getRotation().isEqualTo(OdGeMatrix3d(), 1e-12));
   const OdSmartPtr<OdDgSectionClipDataXAttribute> again = read(0x006D0000, written(*clip));
-  EXPECT_TRUE(again->clipRotation.isEqualTo(OdGeMatrix3d(), 1e-12));
+  EXPECT_TRUE(again->getRotation().isEqualTo(OdGeMatrix3d(), 1e-12));
 }
 
 TEST_F(XAttributes, DetailingSymbolsHoldOneOfTwoSets) {
@@ -140,11 +140,12 @@ TEST_F(XAttributes, PackedTextAndWhatCantBeUnpacked) {
 
 TEST_F(XAttributes, ColorsHaveNames) {
   OdDgColorBookXAttribute book;
-  book.setEntries({{OdString::fromUtf8("Rosé"), 0x332211}, {"Ink", 0}});
+  book.addEntry({OdString::fromUtf8("Rosé"), 0x332211});
+  book.addEntry({"Ink", 0});
   const OdSmartPtr<OdDgColorBookXAttribute> again = read(0x57040000, written(book));
-  ASSERT_EQ(again->getEntries().size(), 2u);
-  EXPECT_EQ(again->getEntries()[0].name, OdString::fromUtf8("Rosé"));
-  EXPECT_EQ(again->getEntries()[0].color, 0x332211u);
+  ASSERT_EQ(again->getEntryCount(), 2u);
+  EXPECT_EQ(again->getEntry(0).name, OdString::fromUtf8("Rosé"));
+  EXPECT_EQ(again->getEntry(0).color, 0x332211u);
 
   OdDgTrueColorXAttribute colors;
   EXPECT_TRUE(

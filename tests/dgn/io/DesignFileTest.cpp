@@ -15,7 +15,7 @@ namespace {
 using Bytes = std::vector<uint8_t>;
 
 struct Services : OdDgHostAppServices, OdDbHostAppProgressMeter {
-  OdDbHostAppProgressMeter& progressMeter() override { return *this; }
+  OdDbHostAppProgressMeter& getProgressMeter() override { return *this; }
   void start(const OdString& text) override { log << text; }
   void setLimit(int steps) override { limit = steps; }
   void meterProgress() override { ++done; }
@@ -66,7 +66,7 @@ struct DesignFile : testing::Test {
         const auto line = OdDgLine3d::createObject();
         if (count == 3) {
           const auto note = odNew<OdDgProxyXAttribute>(0x1234);
-          note->data = {1, 2, 3, 4};
+          note->setData({1, 2, 3, 4});
           line->addXAttribute(note.get());
         }
         line->setEndPoint({std::sin(i) * 1e4, std::cos(i) * 1e4, i + 0.5});

@@ -1,6 +1,7 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/lights/OdDgLight.h"
@@ -122,7 +123,7 @@ TEST_F(DisplayOrder, APenTableMayGivePriorities) {
   section.criteria.inactive = false;
   section.criteria.colors = {3};
   section.entry.displayPriority = 9;
-  context.isPlotGeneration = true;
+  context.setPlotGeneration(true);
   EXPECT_EQ(order(&context), (Ids{plain, red}));
   EXPECT_EQ(order(), (Ids{red, plain}));
 }
@@ -173,7 +174,7 @@ TEST_F(DisplayOrder, TheFrameOfASheetIsForTheScreenAndGoesByTheType) {
     const OdGiContextForDgDatabase::Reference through(context, *reference, database, {});
     EXPECT_TRUE(order(&context).empty());
   }
-  context.isPlotGeneration = true;
+  context.setPlotGeneration(true);
   EXPECT_TRUE(order(&context).empty());
 }
 

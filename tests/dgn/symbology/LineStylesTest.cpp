@@ -185,7 +185,7 @@ TEST_F(LineStylesTest, ComeFromResourceFilesToo) {
     file.write(bytes);
   };
   write(resourceFile(10));
-  database->getHostAppServices().symbolResourceFiles = QStringList{path};
+  database->getHostAppServices().setSymbolResourceFiles(QStringList{path});
   database->getHostAppServices().releaseRscLineStyleMap();
   const auto table = database->getLineStyleTable();
   const auto hedge = table->getRscLineStyle("Hedge");

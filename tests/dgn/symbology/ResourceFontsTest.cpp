@@ -107,10 +107,10 @@ TEST_F(ResourceFonts, AreKnownToTheFontTable) {
 
   write("ustation.rsc", resourceFile(10, {{"Old", 3}, {"Other", 127}, {"Far", 300}}, {{"Old", 0}}));
   write("mine.rsc", resourceFile(10, {{"New", 3}}, {{"New", 0}}));
-  services->symbolResourceFiles = QStringList{"none.rsc", "mine.rsc"};
+  services->setSymbolResourceFiles(QStringList{"none.rsc", "mine.rsc"});
   EXPECT_EQ(table->getFontByNumber(3)->getName(), "New");
   EXPECT_EQ(table->getFontByName("OTHER")->getNumber(), 127u);
-  EXPECT_EQ(table->getFontByName("OTHER")->getKind(), OdDgFontTableRecord::kResource);
+  EXPECT_EQ(table->getFontByName("OTHER")->getType(), OdDgFontTableRecord::kResource);
   EXPECT_EQ(table->getFontByNumber(0)->getName(), "CHAR_FAST_FONT");
   for (const char* name : {"Old", "Far", ""}) EXPECT_FALSE(table->getFontByName(name)) << name;
 }

@@ -31,7 +31,7 @@ struct Symbology : testing::Test {
     level->setElementLineStyleEntryId(3);
     level->setOverrideColorIndex(6);
     level->setUseOverrideColorFlag(true);
-    level->setTransparency(1 - 128 / 255.0f);
+    level->setTransparencyFraction(1 - 128 / 255.0f);
     database->getLevelTable(kOdDgForWrite)->add(level);
   }
 

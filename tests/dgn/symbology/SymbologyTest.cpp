@@ -3,6 +3,7 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
@@ -125,7 +126,7 @@ TEST_F(Symbology, PenTablesDecideWhatIsPlotted) {
   Plotted context(database, view->elementId());
   context.plotStyleTable = table;
   EXPECT_EQ(draw(*model, context).size(), 4u);
-  context.isPlotGeneration = true;
+  context.setPlotGeneration(true);
   EXPECT_EQ(context.plotStyleType(), 2);
   const std::vector<Drawn> all = draw(*model, context);
   ASSERT_EQ(all.size(), 3u);
@@ -205,7 +206,7 @@ TEST_F(Symbology, LevelsTellWhatTheirElementsLookLikeInAView) {
 }
 
 TEST_F(Symbology, ALevelWhoseTransparencyIsNoNumberIsOpaque) {
-  level->setTransparency(NAN);
+  level->setTransparencyFraction(NAN);
   OdGiContextForDgDatabase context(database, view->elementId());
   EXPECT_EQ(draw(*add<OdDgLine3d>(1), context)[0].traits.transparency, 0x020000FFu);
 }
@@ -220,7 +221,7 @@ TEST_F(Symbology, AWidthThatASectionGivesWinsOverThatOfTheWeight) {
   s.entry.lineWeight = OdDgPlotLineWeight{1, 0, 2.0};
   Plotted context(database, view->elementId());
   context.plotStyleTable = table;
-  context.isPlotGeneration = true;
+  context.setPlotGeneration(true);
   OdPsPlotStyleData data;
   context.getPlotStyleData(draw(*model, context)[0].traits.plotStyle, data);
   EXPECT_EQ(data.lineWeight, 2.0);

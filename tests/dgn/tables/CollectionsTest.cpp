@@ -3,12 +3,13 @@
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgDgnStoreHeader.h"
 #include "dgn/source/tables/OdDgDictionaryTable.h"
 #include "dgn/source/tables/OdDgMatrix.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgTagDefinitionXml.h"
 #include "dgn/source/xattributes/OdDgDgnLinkNodeXAttribute.h"
 #include "tests/support/newDesign.h"
 
@@ -24,13 +25,14 @@ struct Collections : NewDesign {
 TEST_F(Collections, ColourBooks) {
   const auto book = OdDgColorBook::createObject();
   book->setName("RAL");
-  book->setEntries({{"Verkehrsrot \u00e4", 0x1A06C1}, {"Schwarz", 0}});
+  book->addEntry({"Verkehrsrot \u00e4", 0x1A06C1});
+  book->addEntry({"Schwarz", 0});
   OdDgColorBookTable(*database).add(book);
   const auto again = find<OdDgColorBook>(*throughFile(), "ral");
   ASSERT_TRUE(again);
-  ASSERT_EQ(again->getEntries().size(), 2u);
-  EXPECT_EQ(again->getEntries()[0].name, "Verkehrsrot \u00e4");
-  EXPECT_EQ(again->getEntries()[0].color, 0x1A06C1u);
+  ASSERT_EQ(again->getEntryCount(), 2u);
+  EXPECT_EQ(again->getEntry(0).name, "Verkehrsrot \u00e4");
+  EXPECT_EQ(again->getEntry(0).color, 0x1A06C1u);
 }
 
 TEST_F(Collections, TemplatesAreNumberedWithinTheirGroup) {
@@ -91,10 +93,9 @@ TEST_F(Collections, NamedGroupsHoldAndDrawTheirMembers) {
   const OdDgDatabasePtr loaded = throughFile();
   const auto again = find<OdDgNamedGroupHeader>(*loaded, "group");
   ASSERT_TRUE(again);
-  const std::vector<OdDgNamedGroupItem> members = again->getMembers();
-  ASSERT_EQ(members.size(), 4u);
-  EXPECT_EQ(members[0].value, 8u);
-  EXPECT_EQ(members[3].path, (std::vector<uint64_t>{handle, 77, 78}));
+  ASSERT_EQ(again->getMemberCount(), 4u);
+  EXPECT_EQ(again->getMember(0).value, 8u);
+  EXPECT_EQ(again->getMember(3).path, (std::vector<uint64_t>{handle, 77, 78}));
   OdGeExtents3d extents;
   EXPECT_EQ(again->getGeomExtents(extents), eOk);
   EXPECT_EQ(extents.max, OdGePoint3d(3, 4, 5));
@@ -117,17 +118,17 @@ TEST_F(Collections, StoresKeepDataOfAnySize) {
     EXPECT_EQ(again->components()->ids().size(), size ? (size - 1) / 1460 : 0);
   }
   OdDgTagDefinitionXml xml;
-  xml.xmlString = "ab";
+  xml.setXmlString("ab");
   const std::vector<uint8_t> plain = {1, 0, 0, 0, 26, 0, 0, 0,  18, 0,  0, 0, 0,
                                       0, 0, 0, 6, 0,  0, 0, 97, 0,  98, 0, 0, 0};
   EXPECT_EQ(xml.writeToBytes(), plain);
-  xml.compressed = true;
-  xml.binaryData = {9};
+  xml.setCompressedFlag(true);
+  xml.setBinaryData({9});
   OdDgTagDefinitionXml again;
   again.readFromBytes(xml.writeToBytes());
-  EXPECT_EQ(again.xmlString, "ab");
-  EXPECT_EQ(again.binaryData, xml.binaryData);
-  EXPECT_TRUE(again.compressed);
+  EXPECT_EQ(again.getXmlString(), "ab");
+  EXPECT_EQ(again.getBinaryData(), xml.getBinaryData());
+  EXPECT_TRUE(again.getCompressedFlag());
 }
 
 TEST_F(Collections, ProgramsFindWhatTheyHaveKept) {
@@ -167,20 +168,20 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   EXPECT_THROW(header->setEntriesPerRow(-1), OdError);
   database->addNonModelElement(header);
   const auto numbers = OdDgMatrixDoubleData::createObject();
-  std::vector<double> values(OdDgMatrixDoubleData::kMaxValueCount + 1, 0.5);
-  numbers->setValues(values);
+  std::vector<double> values(OdDgMatrixDoubleData::getMaxValueCount() + 1, 0.5);
+  numbers->getValuesForWrite() = values;
   numbers->setDeclaredCount(7);
-  numbers->setFormatField(3, 9);
+  numbers->setFormatBit8(true);
   header->components()->append(numbers);
   EXPECT_THROW(throughFile(), OdError);
   values.pop_back();
-  numbers->setValues(values);
+  numbers->getValuesForWrite() = values;
   const auto again =
       throughFile()->getElementId(numbers->elementId().getHandle()).open<OdDgMatrixDoubleData>();
   ASSERT_TRUE(again);
   EXPECT_EQ(again->getValues(), values);
   EXPECT_EQ(again->getDeclaredCount(), 7);
-  EXPECT_EQ(again->getFormat(), 0x9010u);
+  EXPECT_EQ(again->getFormat(), 0x110u);
 }
 
 }  // namespace

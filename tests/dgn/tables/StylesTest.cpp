@@ -2,6 +2,7 @@
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
+#include "dgn/source/tables/OdDgDimStyleViews.h"
 #include "dgn/source/tables/OdDgLevelFilterTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -46,12 +47,18 @@ const std::vector<Setting>& settings() {
 #define TEMPLATE_FIELD(Name, first, bits)                               \
   {#Name, [](const DimStyle& s) { return double(s.get##Name(kType)); }, \
    [](DimStyle& s, double v) { s.set##Name(kType, int(v)); }, true},
+#define TEMPLATE_FLAG(Name, bit)                                              \
+  {#Name, [](const DimStyle& s) { return double(s.get##Name##Flag(kType)); }, \
+   [](DimStyle& s, double v) { s.set##Name##Flag(kType, v != 0); }, true},
+#define SYMBOL(number)
+#define SYMBOL_FONT(number)
+#define SYMBOL_NAME(number)
 #define INFO_REAL(Name, number, usual) SETTING(Name, double, false)
 #define INFO_DISTANCE(Name, number, usual) SETTING(Name, double, false)
 #define INFO_CODE(Name, number) SETTING(Name, int, false)
 #define INFO_FLAG(Name, word, bit) SETTING(Name##Flag, bool, true)
 #define INFO_CHOICE(Name, choice, usual)
-  static const std::vector<Setting> all = {
+  static std::vector<Setting> all = {
 #include "dgn/source/tables/OdDgDimStyleSettings.def"
       SETTING(InfoSwitch3Flag, bool, true) SETTING(ExtraBit7InvertedFlag, bool, true)};
 #undef SETTING
@@ -60,11 +67,20 @@ const std::vector<Setting>& settings() {
 #undef FIELD
 #undef FLAG_OF_TWO
 #undef TEMPLATE_FIELD
+#undef TEMPLATE_FLAG
+#undef SYMBOL
+#undef SYMBOL_FONT
+#undef SYMBOL_NAME
 #undef INFO_REAL
 #undef INFO_DISTANCE
 #undef INFO_CODE
 #undef INFO_FLAG
 #undef INFO_CHOICE
+  // Two names for one bit.
+  all.erase(std::remove_if(
+                all.begin(), all.end(),
+                [](const Setting& s) { return OdString(s.name) == "ExtensionLinesPresentFlag"; }),
+            all.end());
   return all;
 }
 
@@ -137,13 +153,13 @@ TEST_F(Styles, CodedSettingsOfDimensionStyles) {
   style->setPrimaryAltThreshold(-1);
   EXPECT_EQ(style->getPrimaryAltThreshold(), 0);
 
-  style->setSymbolKindSet(2, 1);
-  EXPECT_EQ(style->getSymbolKind(2), 3);
-  style->setSymbolKind(6, 2);  // is only for those with names
-  EXPECT_EQ(style->getSymbolKind(6), 0);
-  style->setSymbolName(3, "circle");
+  style->setSymbolKindSet2(1);
+  EXPECT_EQ(style->getSymbolView(2).getKind(), 3);
+  style->getSymbolView(6).setKind(2);  // is only for those with names
+  EXPECT_EQ(style->getSymbolView(6).getKind(), 0);
+  style->setSymbolName3("circle");
   EXPECT_EQ(style->getStringLinkage(26), "circle");
-  EXPECT_EQ(codeOf([&] { style->setSymbolName(6, "x"); }), eInvalidIndex);
+  EXPECT_EQ(codeOf([&] { style->getSymbolView(6).setName("x"); }), eIllegalEntityType);
 }
 
 TEST_F(Styles, DimensionStylesTakeOverATextStyle) {

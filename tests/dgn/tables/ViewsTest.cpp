@@ -28,28 +28,29 @@ struct ViewFlag {
 };
 #define VIEW_FLAG(Name, word, bit, initially) \
   { #Name, word, bit, initially, &OdDgView::set##Name##Flag, &OdDgView::get##Name##Flag }
-const ViewFlag kViewFlags[] = {VIEW_FLAG(HideText, 1, 1, false),
-                               VIEW_FLAG(ShowLineWeights, 1, 3, true),
-                               VIEW_FLAG(ShowPatterns, 1, 4, true),
-                               VIEW_FLAG(ShowTextNodes, 1, 5, true),
-                               VIEW_FLAG(ShowDataFields, 1, 6, true),
-                               VIEW_FLAG(Visible, 1, 7, false),
-                               VIEW_FLAG(LevelSymbology, 1, 10, false),
-                               VIEW_FLAG(ShowConstructions, 1, 12, true),
-                               VIEW_FLAG(ShowDimensions, 1, 13, true),
-                               VIEW_FLAG(ShowFills, 1, 16, true),
-                               VIEW_FLAG(UseCamera, 1, 22, false),
-                               VIEW_FLAG(ShowBackground, 1, 29, false),
-                               VIEW_FLAG(ShowShadows, 2, 3, false),
-                               VIEW_FLAG(ShowImageMaps, 2, 4, false),
-                               VIEW_FLAG(ShowTransparency, 2, 6, false),
-                               VIEW_FLAG(SolidLineStyles, 2, 8, false),
-                               VIEW_FLAG(ShowTags, 2, 12, true),
-                               VIEW_FLAG(IsNamed, 2, 15, false),
-                               VIEW_FLAG(UseBackgroundColor, 2, 17, false),
-                               VIEW_FLAG(UseFrontClipping, 2, 18, false),
-                               VIEW_FLAG(UseBackClipping, 2, 19, false),
-                               VIEW_FLAG(UseClipVolume, 2, 20, true)};
+const ViewFlag kViewFlags[] = {
+    VIEW_FLAG(HideText, 1, 1, false),
+    VIEW_FLAG(ShowLineWeights, 1, 3, true),
+    VIEW_FLAG(ShowPatterns, 1, 4, true),
+    VIEW_FLAG(ShowTextNodes, 1, 5, true),
+    VIEW_FLAG(ShowDataFields, 1, 6, true),
+    VIEW_FLAG(Visible, 1, 7, false),
+    VIEW_FLAG(LevelSymbology, 1, 10, false),
+    VIEW_FLAG(ShowConstructions, 1, 12, true),
+    VIEW_FLAG(ShowDimensions, 1, 13, true),
+    VIEW_FLAG(ShowFills, 1, 16, true),
+    VIEW_FLAG(UseCamera, 1, 22, false),
+    VIEW_FLAG(ShowBackground, 1, 29, false),
+    VIEW_FLAG(ShowShadows, 2, 3, false),
+    VIEW_FLAG(ShowImageMaps, 2, 4, false),
+    VIEW_FLAG(ShowTransparency, 2, 6, false),
+    {"Flag2Bit8", 2, 8, false, &OdDgView::setFlag2Bit8, &OdDgView::getFlag2Bit8},
+    VIEW_FLAG(ShowTags, 2, 12, true),
+    VIEW_FLAG(IsNamed, 2, 15, false),
+    VIEW_FLAG(UseBackgroundColor, 2, 17, false),
+    VIEW_FLAG(UseFrontClipping, 2, 18, false),
+    VIEW_FLAG(UseBackClipping, 2, 19, false),
+    VIEW_FLAG(UseClipVolume, 2, 20, true)};
 
 TEST_F(Views, EachFlagIsItsOwnBit) {
   const uint32_t before[] = {OdDgView::createObject()->getFlags1(),
@@ -99,18 +100,20 @@ TEST_F(Views, EveryValueOfALevelComesBack) {
       {&Level::setIsDisplayedFlag, &Level::getIsDisplayedFlag},
       {&Level::setIsPlotFlag, &Level::getIsPlotFlag},
       {&Level::setIsFrozenFlag, &Level::getIsFrozenFlag},
-      {&Level::setLevelFlag3Flag, &Level::getLevelFlag3Flag},
-      {&Level::setLevelFlag11Flag, &Level::getLevelFlag11Flag}};
+      {&Level::setLevelFlag3, &Level::getLevelFlag3},
+      {&Level::setLevelFlag11, &Level::getLevelFlag11}};
   std::vector<bool> changed;
   for (const Flag& flag : flags) {
     changed.push_back(!(level->*flag.get)());
     (level->*flag.set)(changed.back());
   }
   level->setDescription("what it holds");
-  level->setTransparency(0.25);
+  level->setTransparencyFraction(0.25);
   level->setDisplayPriority(750);
-  level->setMaterial(level->kFirstMaterial, {"metals", "Steel", {}});
-  level->setMaterial(level->kSecondMaterial, {"", "Oak", {}});
+  level->setFirstMaterialQualifier("metals");
+  level->setFirstMaterialName("Steel");
+  level->setSecondMaterialQualifier("");
+  level->setSecondMaterialName("Oak");
 
   const OdDgDatabasePtr design = throughFile();
   const auto again = design->getLevelTable()->openRecord(7);
@@ -121,11 +124,11 @@ TEST_F(Views, EveryValueOfALevelComesBack) {
     EXPECT_EQ((*again.*flags[i].get)(), changed[i]) << i;
   EXPECT_EQ(again->getName(), "All \u00e4\u6c34");
   EXPECT_EQ(again->getDescription(), "what it holds");
-  EXPECT_EQ(again->getTransparency(), 0.25);
+  EXPECT_EQ(again->getTransparencyFraction(), 0.25);
   EXPECT_EQ(again->getDisplayPriority(), 500);
-  EXPECT_EQ(again->getMaterial(again->kFirstMaterial).qualifier, "metals");
-  EXPECT_EQ(again->getMaterial(again->kFirstMaterial).name, "Steel");
-  EXPECT_EQ(again->getMaterial(again->kSecondMaterial).name, "Oak");
+  EXPECT_EQ(again->getFirstMaterialQualifier(), "metals");
+  EXPECT_EQ(again->getFirstMaterialName(), "Steel");
+  EXPECT_EQ(again->getSecondMaterialName(), "Oak");
 }
 
 TEST_F(Views, MasksHideLevelsInAView) {
@@ -215,7 +218,7 @@ TEST_F(Views, CamerasAndBoxesExcludeEachOther) {
   };
   EXPECT_EQ(codeOf([&] { view->getCamera(); }), eNotApplicable);
   EXPECT_EQ(codeOf([&] { view->setLensAngle(0); }), eInvalidInput);
-  EXPECT_EQ(codeOf([&] { view->turnTo(OdGeMatrix3d::scaling({1, 0, 1})); }), eInvalidInput);
+  EXPECT_EQ(codeOf([&] { view->setRotation(OdGeMatrix3d::scaling({1, 0, 1})); }), eInvalidInput);
   view->setUseCameraFlag(true);
   EXPECT_EQ(codeOf([&] { view->getExtents(); }), eNotApplicable);
   OdDgView::Camera camera = view->getCamera();
@@ -239,7 +242,7 @@ TEST_F(Views, FittingLeavesAMargin) {
 }
 
 TEST_F(Views, ANewViewLooksDownFromAbove) {
-  const OdDgViewParameters p = getViewParameters(*OdDgView::createObject());
+  const ViewParameters p = getViewParameters(*OdDgView::createObject());
   EXPECT_TRUE(p.position.isEqualTo({5e6, 5e6, -1}));
   EXPECT_TRUE(p.target.isEqualTo({5e6, 5e6, -2}));
   EXPECT_TRUE(p.direction.isEqualTo(OdGeVector3d::kZAxis));
@@ -250,7 +253,7 @@ TEST_F(Views, ANewViewLooksDownFromAbove) {
 
 TEST_F(Views, TheEyeOfAViewCanBeMoved) {
   const auto view = OdDgView::createObject();
-  OdDgViewParameters p = getViewParameters(*view);
+  ViewParameters p = getViewParameters(*view);
   p.target = {10, 20, 30};
   p.position = {10, 19, 30};
   p.direction = {0, -1, 0};
@@ -264,7 +267,7 @@ TEST_F(Views, TheEyeOfAViewCanBeMoved) {
     applyViewParameters(*view, p);
     EXPECT_EQ(getViewParameters(*view).renderMode, mode);
   }
-  const OdDgViewParameters moved = getViewParameters(*view);
+  const ViewParameters moved = getViewParameters(*view);
   EXPECT_TRUE(moved.direction.isEqualTo(p.direction));
   EXPECT_TRUE(moved.upVector.isEqualTo(p.upVector));
   EXPECT_NEAR(moved.fieldWidth, 40, 1e-9);
@@ -279,7 +282,7 @@ TEST_F(Views, TheEyeOfAViewCanBeMoved) {
   p.lensLength = 35;
   p.fieldWidth = p.fieldHeight = 1;
   applyViewParameters(*view, p);
-  const OdDgViewParameters seen = getViewParameters(*view);
+  const ViewParameters seen = getViewParameters(*view);
   EXPECT_TRUE(view->getUseCameraFlag());
   EXPECT_NEAR(seen.lensLength, 35, 1e-9);
   EXPECT_TRUE(seen.position.isEqualTo(p.position, 1e-9));

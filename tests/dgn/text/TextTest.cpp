@@ -22,7 +22,7 @@ struct Texts : testing::TestWithParam<bool> {
     database->initializeNewDatabase(true);
     for (const char* name : {"Arial", "Times"}) {
       const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
-      font->setKind(font->kTrueType);
+      font->setType(font->kTrueType);
       font->setName(name);
       database->getFontTable(kOdDgForWrite)->add(font);
     }
@@ -57,7 +57,7 @@ TEST_P(Texts, SpacingCountsInEveryDirectionAndSize) {
 
 TEST_P(Texts, AreReadInTheCodePageOfTheirFontAndStaySo) {
   const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
-  font->setKind(font->kShape);
+  font->setType(font->kShape);
   font->setName("extfont2");
   database->getFontTable(kOdDgForWrite)->add(font);
   const OdDgTextPtr western = text(QString::fromLatin1("\xE0\xFA"), 1, GetParam());
@@ -432,16 +432,16 @@ TEST_F(Texts, NodesSetTheirLines) {
     node->setMaxLength(uint16_t(c.maxLength));
     if (!c.indents.empty()) {
       OdDgTextIndentationLinkage indents;
-      indents.firstIndent = c.indents[0];
-      indents.secondIndent = c.indents[1];
-      indents.tabStops.assign(c.indents.begin() + 2, c.indents.end());
+      indents.setFirstIndent(c.indents[0]);
+      indents.setSecondIndent(c.indents[1]);
+      for (size_t i = 2; i < c.indents.size(); ++i) indents.appendTabStop(c.indents[i]);
       node->addLinkage(&indents);
     }
     std::vector<OdDgTextPtr> texts;
     for (const Text& t : c.texts) {
       texts.push_back(text(t.letters));
       OdDgTextWhiteSpaceLinkage after;
-      after.codes = t.after;
+      for (auto code : t.after) after.append(code);
       if (!t.after.empty()) texts.back()->addLinkage(&after);
       node->add(texts.back());
     }

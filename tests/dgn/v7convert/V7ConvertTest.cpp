@@ -381,11 +381,12 @@ TEST_P(V7Elements, DimensionsKeepPointsAndSettings) {
     EXPECT_EQ(d->getTextInfo().color, 5u);
     EXPECT_NEAR(d->getScaleFactor(), 1, 1e-12);
     EXPECT_EQ(d->getTextFormat().secondaryAccuracy, 130u);
-    EXPECT_EQ(d->getOption<OdDgDimOptionPrimaryUnits>()->subUnit.label, "dm");
-    const OdDgModelUnitDescription inch = d->getOption<OdDgDimOptionSecondaryUnits>()->masterUnit;
+    EXPECT_EQ(d->getOption<OdDgDimOptionPrimaryUnits>()->getSubUnit().label, "dm");
+    const OdDgModelUnitDescription inch =
+        d->getOption<OdDgDimOptionSecondaryUnits>()->getMasterUnit();
     EXPECT_EQ(inch.label, "in");
     EXPECT_NEAR(inch.numerator, 1 / 0.0254, 1e-9);
-    EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->flags.word, 0u);
+    EXPECT_EQ(d->getOption<OdDgDimOptionTolerance>()->getToleranceFlags(), 0u);
   }
 }
 
@@ -674,7 +675,7 @@ TEST_F(V7Convert, AttributeDataGoAlong) {
   const auto link = shape->findLinkage<OdDgDMRSLinkage>();
   ASSERT_TRUE(link);
   EXPECT_EQ(link->getRowId(), 0x050001u);
-  EXPECT_EQ(link->linkType, 3);
+  EXPECT_EQ(link->getLinkType(), 3);
   const auto payload = [&shape](uint16_t id) {
     const OdByteReader bytes =
         shape->linkages().all()[shape->linkages().equalRange(id).first].payload();
@@ -747,8 +748,8 @@ TEST_P(V7Elements, TagsFindTheirElements) {
   EXPECT_TRUE(tags[2]->isInvisibleOverridable());
   const auto definitions = tags[1]->getTagDefinitionSet();
   std::vector<std::string> names;
-  for (const OdDgTagDefinition& d : definitions->definitions())
-    names.push_back(d.getName().toStdString());
+  for (uint32_t i = 0; i < definitions->getDefinitionsCount(); ++i)
+    names.push_back(OdDgTagDefinitionPtr(definitions->getDefinition(i))->getName().toStdString());
   EXPECT_THAT(names, ElementsAre("Width", "Width #1 (duplicate name)", "Unnamed #1", "Height"));
   EXPECT_EQ(definitions->getDefinitionById(tags[1]->getTagDefinitionId())->getName(), "Height");
 }
@@ -930,7 +931,7 @@ TEST_F(V7Convert, LineStylesAreFoundByTheirNames) {
   ASSERT_TRUE(resources.open(QIODevice::WriteOnly));
   resources.write(resourceFile(10));
   resources.close();
-  services.symbolResourceFiles = QStringList{resources.fileName()};
+  services.setSymbolResourceFiles(QStringList{resources.fileName()});
 
   // Each name has a list of its own, and the linkages turn the highest bit of its number over.
   constexpr uint32_t kHedge = 0x7FFFFFFF, kUndefined = 0x7FFFFFFE, kUnnamed = 0x7FFFFFFD;

@@ -70,7 +70,7 @@ OdString odDgPlottedText(const OdGiSubEntityTraits& traits, const OdString& own)
 OdDgContextSymbologyFix::OdDgContextSymbologyFix(const OdGiSubEntityTraits& traits,
                                                  bool skipWeightAndLineStyle)
     : context_(plotStyleContextFromTraits(traits)) {
-  const OdDgElementPtr style = context_ && context_->isPlotGeneration
+  const OdDgElementPtr style = context_ && context_->isPlotGeneration()
                                    ? OdDgElementId::from(traits.get().plotStyle).openElement()
                                    : nullptr;
   if (!style) {

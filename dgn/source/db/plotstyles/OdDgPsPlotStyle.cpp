@@ -1,6 +1,7 @@
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -40,7 +41,7 @@ namespace {
 std::optional<uint32_t> drawnColor(const OdGiContextForDgDatabase& context, uint32_t index,
                                    const OdDgLevelTableRecord* level, bool useLevelSymbology) {
   OdCmColor color;
-  if (!context.resolveColor(index, level, color, useLevelSymbology)) return index;
+  if (!context.resolveColor(index, color, level, useLevelSymbology)) return index;
   if (color.method() != OdCmColor::kByDgnIndex) return {};
   return color.value() & 0xFFFF;
 }
@@ -86,7 +87,7 @@ bool OdDgPsPlotStyle::matchCriteria(const OdDgElement& e, const OdGiContextForDg
                     OdDgType::kCurve, OdDgType::kComplexString, OdDgType::kComplexShape,
                     OdDgType::kEllipse, OdDgType::kArc, OdDgType::kBSplineCurve,
                     OdDgType::kDimension, OdDgType::kSharedCellReference}) ||
-          !context.resolveLineStyle(g.getLineStyleEntryId(), level, style, byLevel))
+          !context.resolveLineStyle(g.getLineStyleEntryId(), style, level, byLevel))
         return {};
       const auto record = e.database()->getLineStyleId(style).open<OdDgTableRecord>();
       return record ? std::optional(record->getName()) : std::nullopt;
@@ -99,7 +100,7 @@ bool OdDgPsPlotStyle::matchCriteria(const OdDgElement& e, const OdGiContextForDg
                     OdDgType::kCone, OdDgType::kBSplineSurface, OdDgType::kBSplineCurve,
                     OdDgType::kDimension, OdDgType::kSharedCellReference, OdDgType::kMultiline,
                     OdDgType::kMesh}) ||
-          !context.resolveLineWeight(g.getLineWeight(), level, w, byLevel))
+          !context.resolveLineWeight(g.getLineWeight(), w, level, true, byLevel))
         return {};
       return w;
     };
@@ -164,7 +165,7 @@ OdDgPlotStyleOverrides::OdDgPlotStyleOverrides(const OdDgModel& model, const OdG
   const bool isOnScreen =
       draw.regenType() == kOdGiStandardDisplay || draw.regenType() == kOdGiHideOrShade;
   context_ = isOnScreen ? plotStyleContextFromTraits(draw.subEntityTraits()) : nullptr;
-  if (!context_ || !context_->isPlotGeneration || !context_->plotStyleTable) {
+  if (!context_ || !context_->isPlotGeneration() || !context_->plotStyleTable) {
     context_ = nullptr;
     return;
   }

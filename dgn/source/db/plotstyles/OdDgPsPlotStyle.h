@@ -5,10 +5,12 @@
 #include <map>
 #include <set>
 
-#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/db/plotstyles/OdDgPlotStyleEntry.h"
 #include "kit/runtime/OdRxModule.h"
 
 class OdDgModel;
+class OdGiContextForDgDatabaseToPlotStyleSupport;
 
 // Which elements a section is for. An empty set asks for nothing, but something must be asked for.
 struct OdDgPsSelectionCriteria {

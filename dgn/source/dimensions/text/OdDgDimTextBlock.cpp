@@ -76,8 +76,9 @@ OdDgDimTextFace OdDgDimTextFace::of(const OdDgDimension& dimension,
   OdDgTextStyleTableRecordPtr style;
   if (int32_t(item.getTextStyleId()) > 0 && dimension.database())
     style = dimension.database()->getTextStyleTable()->openRecord(item.getTextStyleId());
-  OdDgDimTextFace face = faceOf(dimension, style, item.fontNumber, item.getBoldFlag(),
-                                item.getSlantFlag(), item.textWidth * unit, item.textHeight * unit);
+  OdDgDimTextFace face =
+      faceOf(dimension, style, item.getFontNumber(), item.getBoldFlag(), item.getSlantFlag(),
+             item.getTextWidth() * unit, item.getTextHeight() * unit);
   face.decorations = item.extendedProperties();
   face.decorations.scaleXY(unit, unit);
   return face;

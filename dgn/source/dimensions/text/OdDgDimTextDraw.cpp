@@ -141,11 +141,11 @@ void resolveTextSymbology(const OdGiCommonDraw& draw, const OdDgDimension& dimen
   const OdDgViewPtr view = context->openView();
   OdGiTraits traits = subEntityTraits.get();
   uint32_t resolved = 0;
-  if (color) context->resolveColor(*color, level.get(), traits.color);
+  if (color) context->resolveColor(*color, traits.color, level.get());
   if (lineWeight && (!view || view->getShowLineWeightsFlag()) &&
-      context->resolveLineWeight(*lineWeight, level.get(), resolved))
+      context->resolveLineWeight(*lineWeight, resolved, level.get()))
     traits.lineWeight = dgnWeightToLineWeight(resolved);
-  if (lineStyle && context->resolveLineStyle(*lineStyle, level.get(), resolved))
+  if (lineStyle && context->resolveLineStyle(*lineStyle, resolved, level.get()))
     traits.linetype = dimension.database()->getLineStyleId(resolved);
   subEntityTraits.setAll(traits);
 }

@@ -13,9 +13,9 @@ OdDgDimTextGeometryDraw::OdDgDimTextGeometryDraw(const OdDgDimension& dimension,
       y_(xDirection.rotateBy(kPi / 2, normal)),
       normal_(normal) {
   const auto option = dimension.getOption<OdDgDimOptionDiameterSymbol>();
-  if (!option || !option->symbolChar) return;
-  diameterSymbol_ = QChar(option->symbolChar);
-  symbolFace_ = OdDgDimTextFace::of(dimension, option->symbolFont, 1, 1);
+  if (!option || !option->getSymbolChar()) return;
+  diameterSymbol_ = QChar(option->getSymbolChar());
+  symbolFace_ = OdDgDimTextFace::of(dimension, option->getSymbolFont(), 1, 1);
 }
 
 void OdDgDimTextGeometryDraw::drawString(const OdDgDimTextRun& run,

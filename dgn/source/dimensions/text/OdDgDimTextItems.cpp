@@ -29,14 +29,14 @@ OdDgDimTextBlock layOutDimTextItems(
   std::vector<Line> lines(1);
   double gap = 0, widest = 0;
   for (const auto& linkage : linkages) {
-    OdString text = linkage->text;
+    OdString text = linkage->getItemText();
     if (const int star = text.indexOf('*'); star >= 0) text.replace(star, 1, value);
     OdDgDimTextFace face = OdDgDimTextFace::of(dimension, *linkage);
     const bool isScript = linkage->getSubscriptFlag() || linkage->getSuperscriptFlag();
     if (&linkage == &linkages.front()) gap = face.getHeight() / 2;
-    const double unit = linkage->textHeight ? face.getHeight() / linkage->textHeight : 0;
+    const double unit = linkage->getTextHeight() ? face.getHeight() / linkage->getTextHeight() : 0;
     lines.back().items.push_back(
-        {{text, isScript ? face.scaled(kScript) : face}, linkage->point.y * unit});
+        {{text, isScript ? face.scaled(kScript) : face}, linkage->getPoint().y * unit});
     const bool endsLine = linkage->extendedProperties().get(TextExtendedPropertiesData::kExtByte);
     if (endsLine && &linkage != &linkages.back()) lines.emplace_back();
   }
@@ -56,7 +56,7 @@ OdDgDimTextBlock layOutDimTextItems(
   for (const Line& line : lines) y += line.height + gap;
   for (const Line& line : lines) {
     y -= line.height;
-    double x = (widest - line.width) * alignment(linkages[0]->justification);
+    double x = (widest - line.width) * alignment(linkages[0]->getJustification());
     for (const Item& i : line.items) {
       text.add(i.block, x, y + (line.height - i.block.getHeight()) / 2);
       x += i.block.getWidth();

@@ -50,15 +50,15 @@ OdDgDimValueText::OdDgDimValueText(const OdDgDimension& dimension, int pointInde
 
 OdDgDimValueText::Tolerance OdDgDimValueText::chooseTolerance() const {
   if (use_ != OdDgDimTextDraw::kLinear || !option_) return kNone;
-  if (std::fabs(option_->textWidth) <= kGeTol || std::fabs(option_->textHeight) <= kGeTol)
+  if (std::fabs(option_->getTextWidth()) <= kGeTol || std::fabs(option_->getTextHeight()) <= kGeTol)
     return kNone;
   // With two units, the tolerance has no switch of its own.
   if (!isDoubleUnit_ && !dimension_.getFlag(kDimShowTolerance)) return kNone;
   if (dimension_.getFlag(kDimToleranceAsLimits)) return isAngle_ ? kNone : kLimits;
-  if (option_->flags[option_->kStackEqual] ||
-      std::fabs(option_->upperValue - option_->lowerValue) > kGeTol)
+  if (option_->getStackEqual() ||
+      std::fabs(option_->getUpperValue() - option_->getLowerValue()) > kGeTol)
     return kStacked;
-  return std::fabs(option_->upperValue) > kGeTol ? kEqual : kNone;
+  return std::fabs(option_->getUpperValue()) > kGeTol ? kEqual : kNone;
 }
 
 OdString OdDgDimValueText::templateOf(std::initializer_list<int> texts, bool isSecondary) const {
@@ -79,8 +79,8 @@ OdDgDimValueText::Side OdDgDimValueText::side(bool isSecondary) const {
   // Units of dimensions count from the metre, as do those of their model.
   OdSmartPtr<OdDgDimOptionUnits> units = dimension_.getOption<OdDgDimOptionPrimaryUnits>();
   if (isSecondary) units = dimension_.getOption<OdDgDimOptionSecondaryUnits>();
-  s.masterUnit = units ? units->masterUnit : masterUnit_;
-  s.subUnit = units ? units->subUnit : subUnit_;
+  s.masterUnit = units ? units->getMasterUnit() : masterUnit_;
+  s.subUnit = units ? units->getSubUnit() : subUnit_;
   for (OdDgModelUnitDescription* u : {&s.masterUnit, &s.subUnit}) {
     u->numerator =
         ratio(u->numerator, u->denominator) / ratio(masterUnit_.numerator, masterUnit_.denominator);
@@ -135,17 +135,16 @@ void OdDgDimValueText::applyAlternateFormat(OdDgDimLinearTextData& s, const Side
   OdSmartPtr<OdDgDimOptionAltFormat> option = dimension_.getOption<OdDgDimOptionPrimaryAltFormat>();
   if (side.isSecondary) option = dimension_.getOption<OdDgDimOptionSecondaryAltFormat>();
   if (!option || isAngle_) return;
-  const auto& flags = option->flags;
-  const double beyond = value - option->threshold * unit_ * side.unitFactor;
-  const bool applies = std::fabs(beyond) <= kGeTol ? flags[option->kOrEqual]
-                                                   : (beyond > 0) == flags[option->kGreaterThan];
+  const double beyond = value - option->getThreshold() * unit_ * side.unitFactor;
+  const bool applies =
+      std::fabs(beyond) <= kGeTol ? option->getOrEqual() : (beyond > 0) == option->getGreaterThan();
   if (!applies) return;
-  s.formatMode = formatMode(flags[option->kFormat], flags[option->kFormatBit]);
-  s.accuracy = flags[option->kAccuracy];
+  s.formatMode = formatMode(option->getFormat(), option->getFormatBit());
+  s.accuracy = option->getAccuracy();
   s.noFractionReduction =
       dimension_.getInfoFlag(side.isSecondary ? kDimSecondaryAltNoReduction : kDimAltNoReduction);
-  s.showZeroMaster = flags[option->kShowZeroMaster];
-  s.showZeroSub = !flags[option->kHideZeroSub];
+  s.showZeroMaster = option->getShowZeroMaster();
+  s.showZeroSub = !option->getHideZeroSub();
 }
 
 // --- the parts of the text
@@ -191,15 +190,17 @@ OdDgDimTextBlock OdDgDimValueText::row(const Side& side, double value) const {
   const auto marks = dimension_.getOption<OdDgDimOptionPrefixSuffix>();
   if (isDoubleUnit_) {
     if (marks) {
-      s.prefix = letter(side.isSecondary ? marks->secondaryPrefixChar : marks->primaryPrefixChar);
-      s.suffix = letter(side.isSecondary ? marks->secondarySuffixChar : marks->primarySuffixChar);
+      s.prefix = letter(side.isSecondary ? marks->getSecondaryPrefixChar()
+                                         : marks->getPrimaryPrefixChar());
+      s.suffix = letter(side.isSecondary ? marks->getSecondarySuffixChar()
+                                         : marks->getPrimarySuffixChar());
     }
   } else {
     s.prefix = prefixSymbol_;
     if (tolerance_ == kNone) s.suffix = suffixSymbol_;
     if (marks && use_ != OdDgDimTextDraw::kLabelLineLength) {
-      s.valuePrefix = letter(marks->prefixChar);
-      s.valueSuffix = letter(marks->suffixChar);
+      s.valuePrefix = letter(marks->getPrefixChar());
+      s.valueSuffix = letter(marks->getSuffixChar());
     }
   }
   return withTolerance(number(s, side, value, value, face_), side);
@@ -208,29 +209,30 @@ OdDgDimTextBlock OdDgDimValueText::row(const Side& side, double value) const {
 OdDgDimTextBlock OdDgDimValueText::withTolerance(OdDgDimTextBlock value, const Side& side) const {
   if (tolerance_ == kNone) return value;
   value.valueBox = value.box;
-  const OdDgDimTextFace face =
-      OdDgDimTextFace::of(dimension_, option_->font ? option_->font : info_.font,
-                          option_->textWidth, option_->textHeight);
-  const double upper = option_->upperValue * toleranceUnit_,
-               lower = option_->lowerValue * toleranceUnit_;
-  const OdString before = letter(option_->prefixChar), behind = letter(option_->suffixChar);
+  const OdDgDimTextFace face = OdDgDimTextFace::of(
+      dimension_, option_->getToleranceFont() ? option_->getToleranceFont() : info_.font,
+      option_->getTextWidth(), option_->getTextHeight());
+  const double upper = option_->getUpperValue() * toleranceUnit_,
+               lower = option_->getLowerValue() * toleranceUnit_;
+  const OdString before = letter(option_->getPrefixChar()),
+                 behind = letter(option_->getSuffixChar());
   OdDgDimLinearTextData s = toleranceSettings(side);
   if (tolerance_ == kEqual) {
     s.templateText = templateOf({OdDgDimPoint::kFirstTolerance, OdDgDimPoint::kSecondTolerance},
                                 side.isSecondary);
-    s.prefix = before + (option_->plusMinusChar ? letter(option_->plusMinusChar) : "%%p");
+    s.prefix = before + (option_->getPlusMinusChar() ? letter(option_->getPlusMinusChar()) : "%%p");
     s.suffix = behind + (isDoubleUnit_ || isAngle_ ? OdString() : suffixSymbol_);
     return OdDgDimTextBlock::inRow({value, number(s, side, upper, upper, face)},
-                                   option_->horizontalSeparation);
+                                   option_->getHorizontalSeparation());
   }
   const auto part = [&](int text, double v, double testValue, int zeroSign) {
     s.templateText = templateOf({text}, side.isSecondary);
-    s.showSign = std::fabs(v) > kGeTol || option_->flags[option_->kShowSignForZero];
+    s.showSign = std::fabs(v) > kGeTol || option_->getShowSignForZero();
     s.zeroSign = zeroSign;
     return number(s, side, v, testValue, face);
   };
-  const double high = option_->textHeight + option_->verticalSeparation,
-               whole = high + option_->textHeight;
+  const double high = option_->getTextHeight() + option_->getVerticalSeparation(),
+               whole = high + option_->getTextHeight();
   OdDgDimTextBlock column;
   column.add(part(OdDgDimPoint::kFirstTolerance, upper, upper, 1), 0, high);
   column.add(part(OdDgDimPoint::kSecondTolerance, -lower, lower, -1), 0, 0);
@@ -238,23 +240,24 @@ OdDgDimTextBlock OdDgDimValueText::withTolerance(OdDgDimTextBlock value, const S
   const double width = whole * face_.style.widthFactor;
   const auto bracket = [&](const OdString& text) -> OdDgDimTextBlock {
     if (text.isEmpty()) return {};
-    return {
-        text,
-        OdDgDimTextFace::of(dimension_, option_->font ? option_->font : info_.font, width, whole),
-        width};
+    return {text,
+            OdDgDimTextFace::of(
+                dimension_, option_->getToleranceFont() ? option_->getToleranceFont() : info_.font,
+                width, whole),
+            width};
   };
   return OdDgDimTextBlock::inRow({value, bracket(before), column, bracket(behind)},
-                                 option_->horizontalSeparation);
+                                 option_->getHorizontalSeparation());
 }
 
 OdDgDimTextBlock OdDgDimValueText::limits(const Side& side, double value) const {
-  const double upper = value + option_->upperValue * toleranceUnit_,
-               lower = value - option_->lowerValue * toleranceUnit_;
+  const double upper = value + option_->getUpperValue() * toleranceUnit_,
+               lower = value - option_->getLowerValue() * toleranceUnit_;
   OdDgDimLinearTextData s = side.settings;
   OdDgDimTextBlock column;
   s.templateText = templateOf({OdDgDimPoint::kPrimary}, side.isSecondary);
   column.add(number(s, side, upper, upper, face_), 0,
-             info_.textHeight + option_->verticalSeparation);
+             info_.textHeight + option_->getVerticalSeparation());
   s.templateText =
       templateOf({OdDgDimPoint::kFirstTolerance, OdDgDimPoint::kSecondTolerance}, side.isSecondary);
   column.add(number(s, side, lower, lower, face_), 0, 0);
@@ -309,8 +312,8 @@ OdString OdDgDimValueText::format(double value) const {
   s.prefix = prefixSymbol_;
   s.suffix = suffixSymbol_;
   if (const auto marks = dimension_.getOption<OdDgDimOptionPrefixSuffix>()) {
-    s.valuePrefix = letter(marks->prefixChar);
-    s.valueSuffix = letter(marks->suffixChar);
+    s.valuePrefix = letter(marks->getPrefixChar());
+    s.valueSuffix = letter(marks->getSuffixChar());
   }
   value *= dimension_.getScaleFactor() * unit_;
   applyAlternateFormat(s, first, value);

@@ -41,10 +41,6 @@ void OdDgAttributeLinkage::setHeaderFlags(const OdDgAttributeLinkageHeader& from
   header_.setModifiedBit(from.isModified());
 }
 
-bool OdDgAttributeLinkage::isNonDefault() {
-  return getData() != static_cast<OdDgAttributeLinkage&>(*isA()->create()).getData();
-}
-
 bool OdDgAttributeLinkage::endsBefore(OdDgFiler& f, uint64_t size) {
   if (!f.reading() || f.left() >= size) return false;
   f.in().skip(f.left());

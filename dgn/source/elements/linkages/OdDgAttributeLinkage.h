@@ -3,12 +3,15 @@
 //
 //   class OdDgThicknessLinkage : public OdDgAttributeLinkage {
 //     ODDG_LINKAGE(OdDgThicknessLinkage, OdDgAttributeLinkage, 0x56D4)
-//     double thickness = 0;
-//     void fields(OdDgFiler& f) override { f.real(thickness); }
+//     ODDG_PLAIN(double, Thickness, thickness_)
+//     void fields(OdDgFiler& f) override { f.real(thickness_); }
+//    private:
+//     double thickness_ = 0;
 //   };
 //   registerDgLinkage<OdDgThicknessLinkage>("OdDgThicknessLinkage");
 #pragma once
 
+#include "dgn/source/elements/OdDgPlainAccessors.h"
 #include "dgn/source/elements/OdDgValueList.h"
 #include "dgn/source/elements/linkages/LinkageMap.h"
 #include "dgn/source/io/OdDgFiler.h"
@@ -35,8 +38,6 @@ class OdDgAttributeLinkage : public OdRxObject {
   OdDgAttributeLinkageHeader getHeader(bool withSize = false);
   virtual void setHeaderFlags(
       const OdDgAttributeLinkageHeader& from);  // bit 15 and the modified bit
-  // Says something that a new one of its class doesn't.
-  bool isNonDefault();
 
  protected:
   // For kinds that older files end earlier: what is missing keeps its usual value.
@@ -53,14 +54,15 @@ class OdDgProxyLinkage : public OdDgAttributeLinkage {
   ODRX_DECLARE(OdDgProxyLinkage, OdDgAttributeLinkage)
   explicit OdDgProxyLinkage(uint16_t id = 0) : primaryId_(id) {}
   uint16_t getPrimaryId() const override { return primaryId_; }
-  std::vector<uint8_t> payload;
+  void setData(const std::vector<uint8_t>& payload) { payload_ = payload; }
   void setHeaderFlags(const OdDgAttributeLinkageHeader& from) override {  // and its id
     OdDgAttributeLinkage::setHeaderFlags(from);
     primaryId_ = from.getLinkageId();
   }
-  void fields(OdDgFiler& f) override { f.rest(payload); }
+  void fields(OdDgFiler& f) override { f.rest(payload_); }
 
  private:
+  std::vector<uint8_t> payload_;
   uint16_t primaryId_;
 };
 

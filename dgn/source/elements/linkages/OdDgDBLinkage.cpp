@@ -9,12 +9,12 @@ void OdDgDMRSLinkage::setRowId(uint32_t row) {
 }
 
 void OdDgDMRSLinkage::fields(OdDgFiler& f) {
-  f.u16(tableId);
+  f.u16(tableId_);
   uint32_t low = rowId_ & 0xFFFF, high = rowId_ >> 16;
   f.u16(low);
   f.u8(high);
   rowId_ = low | high << 16;
-  f.u8(linkType);
+  f.u8(linkType_);
 }
 
 OdDgDBLinkage::OdDgDBLinkage(int kind) : kind_(kind) {
@@ -30,7 +30,7 @@ void OdDgDBLinkage::fields(OdDgFiler& f) {
   uint16_t signature = 0x0F81;
   f.u16(signature);
   if (signature != 0x0F81) throw OdError(eInvalidInput);
-  f.u16(tableId);
+  f.u16(tableId_);
   f.i32(rowId_);
   setRowId(rowId_);
   f.u32(extra_);

@@ -80,10 +80,10 @@ void OdDgDependencyLinkage::fields(OdDgFiler& f) {
   f.u16(applicationKey_);
   f.u16(applicationValue_);
   uint16_t flags =
-      uint16_t((otherFlags & kOthers) | (copyOption & 3) << 8 | uint16_t(getRootKind()) << 10);
+      uint16_t((otherFlags_ & kOthers) | (copyOption_ & 3) << 8 | uint16_t(getRootKind()) << 10);
   f.u16(flags);
-  otherFlags = flags & kOthers;
-  copyOption = flags >> 8 & 3;
+  otherFlags_ = flags & kOthers;
+  copyOption_ = flags >> 8 & 3;
   rootFields(f);
 }
 
@@ -95,7 +95,7 @@ std::vector<uint64_t> OdDgDependencyLinkage::getElementIds() const {
 }
 
 void OdDgDependencyLinkage::references(OdDgReferenceVisitor& v) {
-  if (!copyOption) return;
+  if (!copyOption_) return;
   forEachElement(
       [&v](uint64_t& id, uint64_t& attachment) { v.element(attachment ? attachment : id); });
 }

@@ -32,8 +32,13 @@ class OdDgDependencyLinkage : public OdDgAttributeLinkage {
   void setApplicationKey(uint16_t key) { applicationKey_ = key; }
   uint16_t getApplicationValue() const { return applicationValue_; }
   void setApplicationValue(uint16_t value) { applicationValue_ = value; }
-  uint16_t copyOption = 1;  // 0 to 3; 0: not copied with the element
-  uint16_t otherFlags = 0;  // bits 1, 2, 14 and 15 are free for makers
+  uint16_t getCopyOption() const { return copyOption_; }  // 0 to 3; 0: not copied with the element
+  void setCopyOption(uint16_t option) { copyOption_ = option & 3; }
+  // Free for makers.
+  ODDG_PLAIN_BIT(Flag1, otherFlags_, 1u << 1)
+  ODDG_PLAIN_BIT(Flag2, otherFlags_, 1u << 2)
+  ODDG_PLAIN_BIT(Flag14, otherFlags_, 1u << 14)
+  ODDG_PLAIN_BIT(Flag15, otherFlags_, 1u << 15)
 
   void fields(OdDgFiler& f) override;
   // An element that lies behind an attachment belongs to another design.
@@ -47,6 +52,8 @@ class OdDgDependencyLinkage : public OdDgAttributeLinkage {
   virtual void forEachElement(const OdDgAssocPointRoot::Visit& visit) = 0;
 
  private:
+  uint16_t copyOption_ = 1;
+  uint16_t otherFlags_ = 0;
   uint16_t applicationKey_ = 0, applicationValue_ = 0;
 };
 

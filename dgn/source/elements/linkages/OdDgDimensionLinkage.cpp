@@ -111,13 +111,13 @@ void OdDgDimensionSegmentFlagsLinkage::fields(OdDgFiler& f) {
   begin(f);
   uint16_t reserved = 0;
   f.u16(reserved);
-  f.u32(flags);
+  f.u32(flags_);
 }
 
 void OdDgDimensionRefValueLinkage::fields(OdDgFiler& f) {
   begin(f);
   maskAfterSize(f, 1);
-  f.real(value);
+  f.real(value_);
 }
 
 const std::vector<OdDgMaskedDimensionLinkage::Value>& OdDgDimensionInfoLinkage::table() const {

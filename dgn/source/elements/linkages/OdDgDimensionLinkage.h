@@ -81,16 +81,27 @@ class OdDgDimensionPointLinkage : public OdDgMaskedDimensionLinkage {
 
 class OdDgDimensionSegmentFlagsLinkage : public OdDgDimensionLinkage {
   ODRX_DECLARE(OdDgDimensionSegmentFlagsLinkage, OdDgDimensionLinkage)
-  uint32_t flags = 0;  // bits 1 to 5
+  ODDG_PLAIN(uint32_t, Flags, flags_)  // bits 1 to 5
+  ODDG_PLAIN_BIT(SegmentFlag1, flags_, 1u << 1)
+  ODDG_PLAIN_BIT(SegmentFlag2, flags_, 1u << 2)
+  ODDG_PLAIN_BIT(SegmentFlag3, flags_, 1u << 3)
+  ODDG_PLAIN_BIT(SegmentFlag4, flags_, 1u << 4)
+  ODDG_PLAIN_BIT(SegmentFlag5, flags_, 1u << 5)
   LinkageType getLinkageType() const override { return kSegmentFlags; }
   void fields(OdDgFiler& f) override;
+
+ private:
+  uint32_t flags_ = 0;
 };
 
 class OdDgDimensionRefValueLinkage : public OdDgDimensionLinkage {
   ODRX_DECLARE(OdDgDimensionRefValueLinkage, OdDgDimensionLinkage)
-  double value = 0;
+  ODDG_PLAIN(double, Value, value_)
   LinkageType getLinkageType() const override { return kRefValue; }
   void fields(OdDgFiler& f) override;
+
+ private:
+  double value_ = 0;
 };
 
 // Values 5, 10 and 19 are option words A, B and C, which hold the flags and choices below. A word

@@ -11,20 +11,18 @@ void OdDgDimensionTextItemLinkage::fields(OdDgFiler& f) {
   begin(f);
   uint16_t before = 0, after = 24;
   f.u16(before);
-  f.u32(segmentNumber);
-  f.u32(value2);
+  f.u32(segmentNumber_);
+  f.u32(value2_);
   std::vector<uint8_t> bytes;
-  if (!f.reading()) {
-    bytes = encodeDgnTextBytes(text);
-    for (int n = text.size(); bytes.size() > 8191; n -= 16)
-      bytes = encodeDgnTextBytes(text.left(n));
-  }
+  if (!f.reading()) bytes = encodeDgnTextBytes(text_);
+  if (bytes.size() * 8 > UINT16_MAX) throw OdError(eInvalidInput);
   uint64_t bits = bytes.size() * 8;
   f.u16(bits);
-  f.u32(fontNumber);
-  for (double* v : {&point.x, &point.y, &double1, &double2, &textWidth, &textHeight}) f.real(*v);
+  f.u32(fontNumber_);
+  for (double* v : {&point_.x, &point_.y, &double1_, &double2_, &textWidth_, &textHeight_})
+    f.real(*v);
   f.bytes(bytes, bits / 8);
-  if (f.reading()) text = decodeDgnTextBytes(bytes.data(), bytes.size());
+  if (f.reading()) text_ = decodeDgnTextBytes(bytes.data(), bytes.size());
   f.u16(after);
 
   // The properties form a whole linkage within this one.
@@ -37,11 +35,11 @@ void OdDgDimensionTextItemLinkage::fields(OdDgFiler& f) {
     if (map.isEmpty()) map.insert(properties_.kPrimaryId, std::vector<uint8_t>(8));
     map.serialize(f.out());
   }
-  f.u16(justification);
+  f.u16(justification_);
 }
 
 void OdDgDimensionTextItemLinkage::references(OdDgReferenceVisitor& v) {
-  if (fontNumber) v.font(fontNumber);
+  if (fontNumber_) v.font(fontNumber_);
   properties_.references(v);
 }
 

@@ -11,12 +11,16 @@ class OdDgTextStyleTableRecord;
 // A text of one segment, with its own font, size and decorations. Sizes are in UORs.
 class OdDgDimensionTextItemLinkage : public OdDgDimensionLinkage, public OdDgTextProperties {
   ODRX_DECLARE(OdDgDimensionTextItemLinkage, OdDgDimensionLinkage)
-  uint32_t segmentNumber = 0, value2 = 0, fontNumber = 0;
-  OdGePoint2d point;
-  double double1 = 0, double2 = 1;
-  double textWidth = 1, textHeight = 1;  // of a character
-  OdString text;                         // at most 8191 bytes of it are stored
-  uint16_t justification = 0;
+  ODDG_PLAIN(uint32_t, SegmentNumber, segmentNumber_)
+  ODDG_PLAIN(uint32_t, Value2, value2_)
+  ODDG_PLAIN(uint32_t, FontNumber, fontNumber_)
+  ODDG_PLAIN(OdGePoint2d, Point, point_)
+  ODDG_PLAIN(double, Double1, double1_)
+  ODDG_PLAIN(double, Double2, double2_)
+  ODDG_PLAIN(double, TextWidth, textWidth_)
+  ODDG_PLAIN(double, TextHeight, textHeight_)  // of a character
+  ODDG_PLAIN(OdString, ItemText, text_)  // beyond 8191 bytes it can't be stored: eInvalidInput
+  ODDG_PLAIN(uint16_t, Justification, justification_)
   LinkageType getLinkageType() const override { return kTextItem; }
   void fields(OdDgFiler& f) override;
   void references(OdDgReferenceVisitor& v) override;
@@ -27,6 +31,12 @@ class OdDgDimensionTextItemLinkage : public OdDgDimensionLinkage, public OdDgTex
   TextExtendedPropertiesData& editExtendedProperties() override { return properties_; }
 
  private:
+  uint32_t segmentNumber_ = 0, value2_ = 0, fontNumber_ = 0;
+  OdGePoint2d point_;
+  double double1_ = 0, double2_ = 1;
+  double textWidth_ = 1, textHeight_ = 1;
+  OdString text_;
+  uint16_t justification_ = 0;
   TextExtendedPropertiesData properties_;
 };
 

@@ -89,8 +89,7 @@ void OdDgGradientFillLinkage::fields(OdDgFiler& f) {
 }
 
 OdDgGradientFill::Key OdDgGradientFillLinkage::getKey(size_t index) const {
-  if (index >= gradient.keys().size()) throw OdError(eInvalidIndex);
-  return gradient.keys()[index];
+  return gradient.getKey(index);
 }
 
 void OdDgTransparencyLinkage::fields(OdDgFiler& f) {

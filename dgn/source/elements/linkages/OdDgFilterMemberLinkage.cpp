@@ -3,14 +3,14 @@
 ODRX_DEFINE(OdDgFilterMemberLinkage)
 
 void OdDgFilterMemberLinkage::fields(OdDgFiler& f) {
-  f.u32(memberId);
-  f.i16(memberType);
+  f.u32(memberId_);
+  f.i16(memberType_);
   uint16_t reserved = 0;
   f.u16(reserved);
   std::vector<uint8_t> name, second;
   if (!f.reading()) {
-    name = encodeDgnTextBytes(memberName);
-    second = encodeDgnTextBytes(secondString);
+    name = encodeDgnTextBytes(memberName_);
+    second = encodeDgnTextBytes(secondString_);
   }
   uint64_t nameSize = name.size(), secondSize = second.size(), total = nameSize + secondSize;
   f.u32(nameSize);
@@ -19,6 +19,6 @@ void OdDgFilterMemberLinkage::fields(OdDgFiler& f) {
   f.bytes(name, nameSize);
   f.bytes(second, secondSize);
   if (!f.reading()) return;
-  memberName = decodeDgnTextBytes(name.data(), name.size());
-  secondString = decodeDgnTextBytes(second.data(), second.size());
+  memberName_ = decodeDgnTextBytes(name.data(), name.size());
+  secondString_ = decodeDgnTextBytes(second.data(), second.size());
 }

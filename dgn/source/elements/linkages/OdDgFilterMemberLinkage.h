@@ -5,8 +5,14 @@
 
 class OdDgFilterMemberLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgFilterMemberLinkage, OdDgAttributeLinkage, 0x56DD)
-  uint32_t memberId = 0;
-  int memberType = 0;
-  OdString memberName, secondString;
+  ODDG_PLAIN(uint32_t, MemberId, memberId_)
+  ODDG_PLAIN(int, MemberType, memberType_)
+  ODDG_PLAIN(OdString, MemberName, memberName_)
+  ODDG_PLAIN(OdString, SecondString, secondString_)
   void fields(OdDgFiler& f) override;
+
+ private:
+  uint32_t memberId_ = 0;
+  int memberType_ = 0;
+  OdString memberName_, secondString_;
 };

@@ -5,6 +5,9 @@
 
 class OdDgInfiniteLineLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgInfiniteLineLinkage, OdDgAttributeLinkage, 0x56E9)
-  uint32_t value = 3;
-  void fields(OdDgFiler& f) override { f.u32(value); }
+  ODDG_PLAIN(uint32_t, Value, value_)
+  void fields(OdDgFiler& f) override { f.u32(value_); }
+
+ private:
+  uint32_t value_ = 3;
 };

@@ -4,6 +4,6 @@ ODRX_DEFINE(OdDgThicknessLinkage)
 
 bool OdDgThicknessLinkage::transformBy(const OdGeMatrix3d& m, const OdGeVector3d* normal) {
   if (!normal) return false;
-  thickness *= (m * *normal).length();
+  thickness_ *= (m * *normal).length();
   return true;
 }

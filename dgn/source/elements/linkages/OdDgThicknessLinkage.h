@@ -5,11 +5,14 @@
 
 class OdDgThicknessLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgThicknessLinkage, OdDgAttributeLinkage, 0x56D4)
-  double thickness = 0;
+  ODDG_PLAIN(double, Thickness, thickness_)
   void fields(OdDgFiler& f) override {
     uint32_t reserved = 0;
     f.u32(reserved);
-    f.real(thickness);
+    f.real(thickness_);
   }
   bool transformBy(const OdGeMatrix3d& m, const OdGeVector3d* normal) override;
+
+ private:
+  double thickness_ = 0;
 };

@@ -61,7 +61,7 @@ static OdDgOle2StoragePtr rootOf(std::shared_ptr<SstgFile> file, SstgStatus stat
     case kSstgCannotOpen:
       throw OdError_FileNotFound(path);
     default:
-      throw OdError(odFormat("openStructuredStorageEx(): error %d", int(status)));
+      throw OdError_FileException(eFileAccessErr, path);
   }
 }
 

@@ -67,8 +67,8 @@ class OdDgOle2Storage {
   uint32_t number_;
 };
 
-// The root storage; null when the file is no compound file. Raises OdError_FileNotFound,
-// OdError_FileException or an OdError that tells the status.
+// The root storage; null when the file is no compound file. Raises OdError_FileNotFound, or
+// OdError_FileException for one that can't be used.
 OdDgOle2StoragePtr openCompoundFile(const OdString& path);
 OdDgOle2StoragePtr openCompoundFile(std::vector<uint8_t> bytes);
 OdDgOle2StoragePtr createCompoundFile();

@@ -115,52 +115,58 @@ void convertUnits(const Dgn7Converter& c, const CIsffDimension& r, const V7Flags
                    (double(design.subunitsPerMasterUnit) * design.uorsPerSubunit / uors));
 
   const auto primary = odNew<OdDgDimOptionPrimaryUnits>();
-  primary->masterUnit = convertV7Unit(units);
-  primary->masterUnit.system = isMetric ? 2 : 1;
-  primary->subUnit = primary->masterUnit;
-  primary->subUnit.numerator *= subunits;
-  primary->subUnit.label = units.subunitName;
+  OdDgModelUnitDescription unit = convertV7Unit(units);
+  unit.system = isMetric ? 2 : 1;
+  primary->setMasterUnit(unit);
+  unit.numerator *= subunits;
+  unit.label = units.subunitName;
+  primary->setSubUnit(unit);
   d.setOption(primary.get());
 
   if (!hasSecondary) return;
   format.flags.set(format.kSecondaryFormat, format.flags[format.kPrimaryFormat] & 2);
   const auto secondary = odNew<OdDgDimOptionSecondaryUnits>();
-  OdDgModelUnitDescription& unit = secondary->masterUnit;
-  unit = primary->masterUnit;
+  unit = primary->getMasterUnit();
   unit.system = isMetric ? 1 : 2;
   unit.numerator *= secondaryFactor(isKnown, isMetric, flags(kSecondaryFormat)) / unit.denominator;
   unit.denominator = 1;
   unit.label = r.getDimensionName();
+  secondary->setMasterUnit(unit);
   d.setOption(secondary.get());
 }
 
 void convertOptions(const DimensionOptionData& o, bool hasSecondary, OdDgDimension& d) {
   if (o.flags & o.kTolerance) {
     const auto t = odNew<OdDgDimOptionTolerance>();
-    double* const values[] = {&t->textWidth,  &t->textHeight,           &t->lowerValue,
-                              &t->upperValue, &t->horizontalSeparation, &t->verticalSeparation};
-    for (size_t i = 0; i < o.values.size(); ++i) *values[i] = o.values[i];
-    t->plusMinusChar = o.bytes[0];
-    t->prefixChar = o.bytes[1];
-    t->suffixChar = o.bytes[2];
+    t->setTextWidth(o.values[0]);
+    t->setTextHeight(o.values[1]);
+    t->setLowerValue(o.values[2]);
+    t->setUpperValue(o.values[3]);
+    t->setHorizontalSeparation(o.values[4]);
+    t->setVerticalSeparation(o.values[5]);
+    t->setPlusMinusChar(o.bytes[0]);
+    t->setPrefixChar(o.bytes[1]);
+    t->setSuffixChar(o.bytes[2]);
     d.setOption(t.get());
   }
   if (o.flags & o.kPrefixesAndSuffixes) {
     const auto t = odNew<OdDgDimOptionPrefixSuffix>();
-    t->prefixChar = o.prefixesAndSuffixes[0];
-    t->suffixChar = o.prefixesAndSuffixes[1];
+    t->setPrefixChar(o.prefixesAndSuffixes[0]);
+    t->setSuffixChar(o.prefixesAndSuffixes[1]);
     if (hasSecondary)
-      t->primaryPrefixChar = o.prefixesAndSuffixes[2],
-      t->primarySuffixChar = o.prefixesAndSuffixes[3];
+      t->setPrimaryPrefixChar(o.prefixesAndSuffixes[2]),
+          t->setPrimarySuffixChar(o.prefixesAndSuffixes[3]);
     d.setOption(t.get());
   }
   if (o.flags & o.kTerminatorSymbology) {
     const auto t = odNew<OdDgDimOptionTerminatorSymbology>();
     const IsffSymbology look(o.terminatorSymbology);
-    t->symbology = {look.style, look.weight, look.color};
-    t->flags.set(t->kUseStyle, o.terminatorSymbology >> 16);
-    t->flags.set(t->kUseColor, o.terminatorSymbology >> 17);
-    t->flags.set(t->kUseWeight, o.terminatorSymbology >> 18);
+    t->setStyle(look.style);
+    t->setWeight(look.weight);
+    t->setColor(look.color);
+    t->setUseStyle(o.terminatorSymbology >> 16 & 1);
+    t->setUseColor(o.terminatorSymbology >> 17 & 1);
+    t->setUseWeight(o.terminatorSymbology >> 18 & 1);
     d.setOption(t.get());
   }
   if (o.flags & o.kTerminators) {

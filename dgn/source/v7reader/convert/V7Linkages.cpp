@@ -22,9 +22,9 @@ int elementClass(int v7Class, OdDgElement& parent) {
 
 OdDgAttributeLinkagePtr convertDatabaseRow(const CDMRSAttrib& a) {
   const auto row = OdDgDMRSLinkage::createObject();
-  row->tableId = a.getLinkageId();
+  row->setTableId(a.getLinkageId());
   row->setRowId(a.words[0] | uint32_t(a.words[1] & 0xFF) << 16);
-  row->linkType = uint8_t(a.words[1] >> 8);
+  row->setLinkType(uint8_t(a.words[1] >> 8));
   return row;
 }
 
@@ -53,7 +53,7 @@ OdDgAttributeLinkagePtr convertOther(const CUnknownAttrib& a) {
   const int skipped = a.getLinkageId() == kWithPrefix ? kPrefix : 0;
   if (a.data.size() < skipped) return nullptr;
   const auto other = odNew<OdDgProxyLinkage>(a.getLinkageId());
-  other->payload.assign(a.data.begin() + skipped, a.data.end());
+  other->setData({a.data.begin() + skipped, a.data.end()});
   return other;
 }
 

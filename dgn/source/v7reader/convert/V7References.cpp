@@ -27,7 +27,7 @@ void convertLevels(const CIsffReference& r, const OdDgReferenceAttachmentHeader&
     level->setIsDisplayedFlag(true);
     level->setIsPlotFlag(true);
     level->setIsFrozenFlag(false);
-    level->setLevelFlag10Flag(false);
+    level->setLevelFlag10(false);
   }
 }
 

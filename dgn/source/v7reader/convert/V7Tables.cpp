@@ -103,7 +103,7 @@ void convertLevels(Dgn7Converter& converter) {
 void convertView(const CIsffViewInfo& info, const TcbViewCamera* camera, OdDgView& view) {
   constexpr uint32_t kSharedFlags = 0x76F9, kIsOpen = 0x80, kShowFills = 0x10000;
   const OdGeMatrix3d& rotation = info.getRotation();
-  view.setRotation(rotation.isSingular(kGeTol) ? OdGeMatrix3d() : rotation);
+  view.setStoredRotation(rotation.isSingular(kGeTol) ? OdGeMatrix3d() : rotation);
   view.setOrigin(info.getOrigin());
   view.setDelta(info.getDelta().asVector());
   view.setFlags1((view.getFlags1() & ~(kSharedFlags | kShowFills)) |
@@ -116,10 +116,10 @@ void convertView(const CIsffViewInfo& info, const TcbViewCamera* camera, OdDgVie
   view.setShowFillsFlag(camera->flags & camera->kShowFills);
   // Without a focal length there is nothing to be seen through the camera.
   if (!(camera->flags & camera->kHasCamera) || !(camera->focalLength > 0)) return;
-  view.setUseCameraFlag(true);
   view.setCameraPosition(camera->position);
   view.setFocalLength(camera->focalLength);
   if (std::fabs(camera->lensAngle) > kGeTol) view.setLensAngle(camera->lensAngle);
+  view.setUseCameraFlag(true);
 }
 
 void convertLevelMask(uint64_t levels, OdDgView& view) {
@@ -155,7 +155,7 @@ void convertV7Views(Dgn7Converter& converter, const OdDgModel& model) {
     convertView(info, cameras ? &cameras->getData().cameras[size_t(i)] : nullptr, view);
     if (windows) {
       const auto r = windows->getViewRect(i);
-      if (r[0] != r[2] && r[1] != r[3]) view.setWindowRectangle({r[0], r[1], r[2], r[3]});
+      if (r[0] != r[2] && r[1] != r[3]) view.setWindowRectangle({r[0], r[3], r[2], r[1]});
     }
     convertLevelMask(info.getLevelMask(), view);
     ++i;

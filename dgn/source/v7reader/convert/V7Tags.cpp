@@ -52,11 +52,11 @@ void convertTagSet(Dgn7Converter& converter, const CIsffTagSet& r) {
   entry.set = set->elementId();
   for (int i = 0; i < r.getDefinitionCount(); ++i) {
     const TagDefinition& d = r.getDefinition(i);
-    OdDgTagDefinition& definition =
+    const OdDgTagDefinitionPtr definition =
         set->addDefinition(d.getType(), makeUniqueTagDefinitionName(converter, *set, d.getName()));
-    definition.prompt = d.getPrompt();
-    convertDefault(d, definition.defaultValue);
-    entry.definitions[d.getId()] = definition.getId();
+    definition->setPrompt(d.getPrompt());
+    convertDefault(d, definition->defaultValue());
+    entry.definitions[d.getId()] = definition->getId();
   }
 }
 

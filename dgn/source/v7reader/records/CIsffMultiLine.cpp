@@ -22,7 +22,7 @@ void CIsffMultiLine::layout(CIsffStream& s) {
   CDispHeader::layout(s);
   CIsffOutStream blocks;
   blocks.is3d = s.is3d;
-  uint8_t blockCount = s.isReading() ? 0 : writeBlocks(blocks);
+  uint8_t blockCount = s.isReading() ? 0 : writeDatas(blocks);
 
   s.vaxDouble(originCapAngle_);
   s.vaxDouble(endCapAngle_);
@@ -63,9 +63,9 @@ void CIsffMultiLine::layout(CIsffStream& s) {
   } else {
     auto& in = static_cast<CIsffInStream&>(s);
     for (int i = 0; i < blockCount && in.bytesLeft() >= 4; ++i) try {
-        readBlock(in);
+        readData(in);
       } catch (const OdError& e) {
-        qWarning("CIsffMultiLine::readBlock: A line style or pattern is left out: %s", e.what());
+        qWarning("CIsffMultiLine::readData: A line style or pattern is left out: %s", e.what());
       }
   }
 }
@@ -88,7 +88,7 @@ void CIsffMultiLine::breaks(CIsffStream& s, const OdArray<uint8_t>& counts) {
 
 // Behind the breaks lie blocks: a size in words, a kind, and a mask that says for which lines or
 // caps they are. Kind 1 is a pattern, 2 and 4 the numbers of line styles, 3 and 5 changes to them.
-void CIsffMultiLine::readBlock(CIsffInStream& s) {
+void CIsffMultiLine::readData(CIsffInStream& s) {
   const uint64_t size = 2 * uint64_t(s.peekByte(0));
   CIsffInStream::Stretch stretch(s, std::clamp<uint64_t>(size, 4, s.bytesLeft()));
   uint8_t words = 0, kind = 0;
@@ -114,7 +114,7 @@ void CIsffMultiLine::readBlock(CIsffInStream& s) {
   }
 }
 
-int CIsffMultiLine::writeBlocks(CIsffOutStream& s) {
+int CIsffMultiLine::writeDatas(CIsffOutStream& s) {
   int count = 0;
   const auto block = [&](int kind, uint16_t mask, auto content) {
     const uint64_t start = s.bytes.tell();

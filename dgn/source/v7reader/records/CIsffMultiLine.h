@@ -83,8 +83,8 @@ class CIsffMultiLine : public CDispHeader {
     return size_t(k);
   }
   void breaks(CIsffStream& s, const OdArray<uint8_t>& counts);
-  void readBlock(CIsffInStream& s);
-  int writeBlocks(CIsffOutStream& s);
+  void readData(CIsffInStream& s);
+  int writeDatas(CIsffOutStream& s);
 
   std::array<uint8_t, 3> bytes_{0, 0, 2};
   uint8_t reserved_ = 0, fillColor_ = 0;

@@ -1,11 +1,14 @@
-#include "dgn/source/itemtypes/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
 
 #include <QScopedValueRollback>
 #include <algorithm>
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/models/OdDgDisplayArray.h"
+#include "kit/runtime/OdEdCommand.h"
 
 ODRX_DEFINE(OdDgNamedGroupComponent)
 ODRX_DEFINE(OdDgNamedGroupHeader)
@@ -15,6 +18,34 @@ void OdDgNamedGroupHeader::fields(OdDgFiler& f) {
   for (uint32_t* word : {&unused, &flags_, &options_}) f.u32(*word);
   for (uint16_t& word : switches_) f.u16(word);
   for (uint32_t& word : reserved_) f.u32(word);
+  if (f.filerKind() != OdDgFiler::kFile) memberFields(f);
+}
+
+// Copies and undo get the members that the components don't have yet, or may lose meanwhile.
+void OdDgNamedGroupHeader::memberFields(OdDgFiler& f) {
+  bool hasList = members_ && (areMembersChanged_ || f.filerKind() == OdDgFiler::kUndo);
+  f.u16(hasList);
+  if (f.reading()) {
+    areMembersChanged_ = hasList;
+    members_ = hasList ? std::optional(Members()) : std::nullopt;
+  }
+  if (!hasList) return;
+  size_t count = members_->size();
+  f.u32(count);
+  f.list(*members_, count, sizeof(uint64_t), [&f](OdDgNamedGroupItem& item) {
+    size_t length = item.path.size();
+    f.u32(length);
+    f.list(item.path, length, sizeof(uint64_t), [&f](uint64_t& handle) { f.u64(handle); });
+    f.u32(item.value);
+    for (bool* on : {&item.switchA, &item.switchB, &item.switchC}) f.u16(*on);
+  });
+}
+
+void OdDgNamedGroupHeader::copySymbologyTo(OdDgReferenceVisitor& v) {
+  OdDgElement::copySymbologyTo(v);
+  if (!areMembersChanged_) return;
+  for (OdDgNamedGroupItem& item : *members_)
+    for (uint64_t& handle : item.path) v.element(handle);
 }
 
 void OdDgNamedGroupHeader::setOption(int number, int value) {
@@ -24,8 +55,13 @@ void OdDgNamedGroupHeader::setOption(int number, int value) {
 
 // --- members. Components hold them as dependencies, those of one length of path together.
 
-std::vector<OdDgNamedGroupItem> OdDgNamedGroupHeader::getMembers() const {
-  std::vector<OdDgNamedGroupItem> members;
+OdDgNamedGroupHeader::Members& OdDgNamedGroupHeader::members() const {
+  if (!members_) members_ = loadMembers();
+  return *members_;
+}
+
+OdDgNamedGroupHeader::Members OdDgNamedGroupHeader::loadMembers() const {
+  Members members;
   const auto add = [&members](std::vector<uint64_t> path, double value) {
     members.push_back({std::move(path), uint32_t(std::clamp(value, 0.0, double(UINT32_MAX)))});
   };
@@ -51,28 +87,34 @@ static void addMembers(OdDgNamedGroupHeader& group,
   const auto component = OdDgNamedGroupComponent::createObject();
   for (OdDgDependencyLinkage* linkage : linkages) {
     linkage->setApplicationKey(kNamedGroups);
-    linkage->copyOption = 2;
+    linkage->setCopyOption(2);
     component->addLinkage(linkage);
   }
   if (component->linkages().isEmpty()) return;
   group.components()->append(component);
 }
 
-void OdDgNamedGroupHeader::storeMembers(const std::vector<OdDgNamedGroupItem>& members) {
-  prepareWrite();
+void OdDgNamedGroupHeader::prepareForFile() {
+  if (!std::exchange(areMembersChanged_, false)) return;
   components()->eraseAll(OdDgNamedGroupComponent::rxClass());
   OdDgDepLinkageElementIdV own;
   OdDgDepLinkageFarElementIdV far;
   std::vector<OdSmartPtr<OdDgDepLinkagePath>> paths;
-  for (const OdDgNamedGroupItem& m : members) {
+  for (const OdDgNamedGroupItem& m : *members_) {
     const double value = m.value;
     if (m.path.size() == 1) {
-      if (own.getCount() == own.kMaxRoots) addMembers(*this, {&own}), own = {};
+      if (own.getCount() == own.kMaxRoots) {
+        addMembers(*this, {&own});
+        own = {};
+      }
       own.add({m.path[0], value});
     } else if (m.path.size() == 2) {
-      if (far.getCount() == far.kMaxRoots) addMembers(*this, {&far}), far = {};
+      if (far.getCount() == far.kMaxRoots) {
+        addMembers(*this, {&far});
+        far = {};
+      }
       far.add({m.path[0], value, m.path[1]});
-    } else if (!m.path.empty()) {
+    } else {
       paths.push_back(odNew<OdDgDepLinkagePath>());
       paths.back()->add({value, m.path});
     }
@@ -82,60 +124,75 @@ void OdDgNamedGroupHeader::storeMembers(const std::vector<OdDgNamedGroupItem>& m
   addMembers(*this, {paths.begin(), paths.end()});
 }
 
+OdDgNamedGroupItem OdDgNamedGroupHeader::getMember(size_t index) const {
+  return index < getMemberCount() ? members()[index] : OdDgNamedGroupItem();
+}
+
+OdDgNamedGroupHeader::Members& OdDgNamedGroupHeader::changeMembers() {
+  Members& all = members();  // before undo keeps them
+  prepareWrite();
+  areMembersChanged_ = true;
+  return all;
+}
+
 bool OdDgNamedGroupHeader::allows(const OdDgNamedGroupItem& item, size_t place) const {
-  if (item.path.size() > 1 && !getAllowNestedPathsFlag()) return false;
-  const std::vector<OdDgNamedGroupItem> members = getMembers();
-  for (size_t i = 0; i < members.size(); ++i)
-    if (i != place && members[i].path == item.path && !getAllowDuplicatesFlag()) return false;
+  if (item.path.empty() || (item.path.size() > 1 && !getAllowNestedPathsFlag())) return false;
+  if (getAllowDuplicatesFlag()) return true;
+  const Members& all = members();
+  for (size_t i = 0; i < all.size(); ++i)
+    if (i != place && all[i].path == item.path) return false;
   return true;
 }
 
 bool OdDgNamedGroupHeader::addMember(const OdDgNamedGroupItem& item) {
-  std::vector<OdDgNamedGroupItem> members = getMembers();
-  if (!allows(item, members.size())) return false;
-  members.push_back(item);
-  storeMembers(members);
+  if (!allows(item, getMemberCount())) return false;
+  changeMembers().push_back(item);
   return true;
 }
 
 bool OdDgNamedGroupHeader::setMember(size_t index, const OdDgNamedGroupItem& item) {
-  std::vector<OdDgNamedGroupItem> members = getMembers();
-  if (index >= members.size() || !allows(item, index)) return false;
-  members[index] = item;
-  storeMembers(members);
+  if (index >= getMemberCount() || !allows(item, index)) return false;
+  changeMembers()[index] = item;
   return true;
 }
 
 bool OdDgNamedGroupHeader::removeMember(size_t index) {
-  std::vector<OdDgNamedGroupItem> members = getMembers();
-  if (index >= members.size()) return false;
-  members.erase(members.begin() + long(index));
-  storeMembers(members);
+  if (index >= getMemberCount()) return false;
+  Members& all = changeMembers();
+  all.erase(all.begin() + long(index));
   return true;
 }
 
 // --- drawing
 
 std::vector<OdDgElementPtr> OdDgNamedGroupHeader::drawnMembers() const {
-  std::vector<OdDgElementPtr> drawn;
-  if (!database()) return drawn;
-  for (const OdDgNamedGroupItem& m : getMembers())
-    if (m.path.size() == 1)
-      if (const OdDgElementPtr e = database()->getElementId(m.path[0]).openElement())
-        drawn.push_back(e);
-  const auto priorityOf = [](const OdDgElementPtr& e) {
+  if (!database()) return {};
+  OdDgDisplayArray items;
+  for (const OdDgNamedGroupItem& m : members()) {
+    if (m.path.size() != 1) continue;
+    const OdDgElementPtr e = database()->getElementId(m.path[0]).openElement();
+    if (!e) continue;
     const auto graphics = OdDgGraphicsElement::cast(e);
-    return graphics ? graphics->getDisplayPriority() : 0;
-  };
-  std::stable_sort(drawn.begin(), drawn.end(),
-                   [&](const auto& a, const auto& b) { return priorityOf(a) < priorityOf(b); });
+    items.push_back({e->elementId(), graphics ? graphics->getDisplayPriority() : 0,
+                     odDgIsTextLike(e->getElementType())});
+  }
+  sortDisplayArrayByPriority(items);
+  std::vector<OdDgElementPtr> drawn;
+  for (const OdDgDisplayArrayItem& item : items) drawn.push_back(item.id.openElement());
   return drawn;
 }
 
 bool OdDgNamedGroupHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (busy_) return true;
   const QScopedValueRollback<bool> busy(busy_, true);
-  for (const OdDgElementPtr& e : drawnMembers()) draw.geometry().draw(e.get());
+  for (const OdDgElementPtr& e : drawnMembers()) {
+    try {
+      draw.geometry().draw(e.get());
+    } catch (const OdEdCancel&) {
+      return false;
+    } catch (const OdError&) {  // costs that member
+    }
+  }
   return true;
 }
 

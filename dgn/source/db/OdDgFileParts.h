@@ -1,0 +1,17 @@
+// What a V8 file has beside its elements, kept from loading to saving.
+#pragma once
+
+#include "dgn/source/io/OdDgFileHeaderRecord.h"
+#include "dgn/source/io/OdDgUnreadParts.h"
+
+struct OdDgFileParts {
+  OdDgFileParts() {
+    modelFragment[0] = 0x10;
+    modelFragment[1] = 1;
+  }
+  OdDgFileHeaderRecord header;
+  std::vector<uint8_t> settings = std::vector<uint8_t>(208, 0xFF);
+  std::vector<uint8_t> modelFragment = std::vector<uint8_t>(276);
+  std::map<OdString, std::vector<uint8_t>> propertySets;  // the two summaries, as they were read
+  OdDgUnreadParts unread;
+};

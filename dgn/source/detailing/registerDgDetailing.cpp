@@ -1,0 +1,21 @@
+#include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
+#include "dgn/source/detailing/OdDgSectionClip.h"
+
+ODRX_DEFINE(OdDgDetailingSymbolCellHeader2d)
+ODRX_DEFINE(OdDgDetailingSymbolCellHeader3d)
+
+#define SYMBOLS(X) X(OdDgTitleText) X(OdDgSectionMarker) X(OdDgArrowMarker) X(OdDgDetailMarker)
+#define DEFINE(Class) ODRX_DEFINE(Class##2d) ODRX_DEFINE(Class##3d)
+#define REGISTER(Class)                      \
+  registerDgElement<Class##2d>(#Class "2d"); \
+  registerDgElement<Class##3d>(#Class "3d");
+
+SYMBOLS(DEFINE)
+
+void registerDgDetailing() {
+  OdRxClass::registerClass<OdDgDetailingSymbolReactor>("OdDgDetailingSymbolReactor");
+  OdRxClass::registerClass<OdDgDetailingSymbolCellHeader2d>("OdDgDetailingSymbolCellHeader2d");
+  OdRxClass::registerClass<OdDgDetailingSymbolCellHeader3d>("OdDgDetailingSymbolCellHeader3d");
+  SYMBOLS(REGISTER)
+  registerDgElement<OdDgSectionClip>("OdDgSectionClip");
+}

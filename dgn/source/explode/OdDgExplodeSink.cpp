@@ -1,0 +1,46 @@
+#include "dgn/source/explode/OdDgExplodeSink.h"
+
+#include <QScopedValueRollback>
+
+namespace {
+
+// Draws for whoever asks for a view as for one from the top.
+class TopView : public OdGiViewportDraw {
+ public:
+  explicit TopView(OdGiBaseVectorizer& vectorizer) : vectorizer_(vectorizer) {}
+  OdGiSubEntityTraits& subEntityTraits() const override { return vectorizer_.subEntityTraits(); }
+  OdGiGeometry& geometry() const override { return vectorizer_.geometry(); }
+  OdGiContext* context() const override { return vectorizer_.context(); }
+
+ private:
+  OdGiBaseVectorizer& vectorizer_;
+};
+
+}  // namespace
+
+void OdDgExplodeSink::drawWithTraitsSet(const OdGiDrawable& drawable) {
+  if (depth_ >= kMaxDepth) return;
+  const QScopedValueRollback<int> deeper(depth_, depth_ + 1);
+  if (drawable.worldDraw(vectorizer_)) return;
+  TopView view(vectorizer_);
+  drawable.viewportDraw(view);
+}
+
+std::optional<OdDgExplodeSink::TextPlace> OdDgExplodeSink::placeText(
+    const OdGePoint3d& position, const OdGeVector3d& normal, const OdGeVector3d& direction) const {
+  OdGeVector3d up = normal.cross(direction), along = direction;
+  if (!up.normalizeSafe() || !along.normalizeSafe()) return {};
+  along = toWorld() * along;
+  up = toWorld() * up;
+  TextPlace place{toWorld() * position, along.cross(up)};
+  if (!place.normal.normalizeSafe()) return {};
+  place.rotation = place.normal.perpVector().angleTo(along, place.normal);
+  place.heightScale = up.length();
+  place.widthScale = along.length() / up.length();
+  return place;
+}
+
+OdString OdDgExplodeSink::withoutTrailingSpace(OdString text) {
+  while (!text.isEmpty() && text.back().isSpace()) text.chop(1);
+  return text;
+}

@@ -1,0 +1,34 @@
+#include "dgn/source/maintenance/OdDgUses.h"
+
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/itemtypes/OdDgElementTemplate.h"
+#include "dgn/source/tables/OdDgDimStyleTable.h"
+#include "dgn/source/tables/OdDgDimStyleViews.h"
+
+void OdDgUses::addUsesOf(OdDgElement& e) {
+  e.copySymbologyTo(*this);
+  e.collectLinkageReferences(*this);
+  e.collectXAttributeReferences(*this);
+  if (const auto t = OdDgElementTemplate::cast(&e))
+    add(database_.getElementId(t->getParentHandle()));
+  const auto dimStyle = OdDgDimStyleTableRecord::cast(&e);
+  // A style knows the cells of its terminators by name only.
+  constexpr int kNamedSymbols = 6, kFirstCellKind = 2;
+  for (int slot = 0; dimStyle && slot < kNamedSymbols; ++slot)
+    if (const CDGDimSymbol symbol = dimStyle->getSymbolView(slot);
+        symbol.getKind() >= kFirstCellKind)
+      add(database_.getSharedCellDefinitionTable()->getAt(symbol.getName()));
+}
+
+void OdDgUses::add(OdDgElementId used) {
+  if (!used.isNull() && handles_.insert(used.getHandle()).second) inOrder_.push_back(used);
+}
+
+void OdDgUses::element(uint64_t& handle) { add(database_.getElementId(handle)); }
+
+void OdDgUses::record(int tableKind, uint32_t& entryId) {
+  if (records_.emplace(tableKind, entryId).second)
+    add(findRecordByEntryId(database_, tableKind, entryId));
+}

@@ -1,0 +1,117 @@
+#include "dgn/source/xattributes/cache/OdDgShapeCacheActions.h"
+
+#include <cstdlib>
+
+static void pointField(OdDgFiler& f, OdGePoint2d& point) { f.point2d(point); }
+static void pointField(OdDgFiler& f, OdGePoint3d& point) { f.point3d(point); }
+
+template <class Point>
+void OdDgGeometryCachePoints<Point>::decodePoints(OdDgFiler& f) {
+  points_.clear();
+  for (uint32_t count = f.in().u32(); count; --count) {
+    Point point;
+    pointField(f, point);
+    points_.push_back(point);
+  }
+}
+
+void OdDgPolyline3dGeometryCacheAction::decode(OdDgFiler& f) { decodePoints(f); }
+
+void OdDgPolygon3dGeometryCacheAction::decode(OdDgFiler& f) {
+  points_.clear();
+  f.constant<uint8_t>(1);
+  decodePoints(f);
+}
+
+void OdDgFlatGeometryCacheAction::decode(OdDgFiler& f) {
+  points_.clear();
+  if (getType() == OdDgPolygon2dGeometryCacheAction::kType) f.constant<uint8_t>(1);
+  f.real(elevation_);
+  decodePoints(f);
+}
+
+void OdDgArc3dGeometryCacheAction::decode(OdDgFiler& f) {
+  OdGeQuaternion rotation;
+  f.point3d(v_.center);
+  f.quaternion(rotation);
+  v_.rotation = quaternionToMatrix3d(rotation);
+  for (double* value : {&v_.primaryRadius, &v_.secondaryRadius, &v_.startAngle, &v_.sweepAngle})
+    f.real(*value);
+}
+
+void OdDgCylinderGeometryCacheAction::decode(OdDgFiler& f) {
+  f.vector3d(v_.xAxis);
+  f.vector3d(v_.zAxis);
+  f.point3d(v_.baseOrigin);
+  f.point3d(v_.topOrigin);
+  f.real(v_.baseRadius);
+  f.real(v_.topRadius);
+  f.constant<uint8_t>(0);
+}
+
+void OdDgExtrusionGeometryCacheAction::decode(OdDgFiler& f) {
+  f.constant<uint32_t>(0);
+  f.vector3d(v_.vector);
+  v_.hasOrientation = f.left();
+  if (!v_.hasOrientation) return;
+  for (double& part : v_.orientation) f.real(part);
+}
+
+void OdDgBrepGeometryCacheAction::decode(OdDgFiler& f) {
+  f.transformRows(v_.transform);
+  f.constant<uint32_t>(0);
+  f.bytes(v_.data, f.in().u32());
+  f.constant(0.0);
+}
+
+const OdDgGeometryCacheMeshFace& OdDgMeshGeometryCacheAction::checked(const Face& face) const {
+  if (face.vertexIndices.size() != verticesPerFace_) throw OdError(eInvalidInput);
+  return face;
+}
+
+void OdDgMeshGeometryCacheAction::reset() {
+  verticesPerFace_ = 4;
+  faces_.clear();
+  points_.clear();
+}
+
+// Vertices count from 1; the edge behind a negative one is hidden.
+void OdDgMeshGeometryCacheAction::decode(OdDgFiler& f) {
+  f.u32(verticesPerFace_);
+  f.constant<uint32_t>(0);
+  const uint32_t count = f.in().u32();
+  if (!verticesPerFace_ || count % verticesPerFace_) throw OdError(eInvalidInput);
+  f.list(faces_, count / verticesPerFace_, uint64_t(verticesPerFace_) * 4, [&](Face& face) {
+    for (uint32_t i = 0; i < verticesPerFace_; ++i) {
+      const int64_t vertex = f.in().i32();
+      if (!vertex) throw OdError(eInvalidInput);
+      face.vertexIndices.push_back(uint32_t(std::abs(vertex) - 1));
+      face.edgeVisibility.push_back(vertex > 0);
+    }
+  });
+  f.constant(0.0);
+  decodePoints(f);
+  f.constant(0.0);
+  f.constant(0.0);
+  f.constant<uint32_t>(0);
+}
+
+void OdDgBSplineCurve3dGeometryCacheAction::reset() {
+  v_ = {};
+  v_.rational = false;
+}
+
+void OdDgBSplineCurve3dGeometryCacheAction::decode(OdDgFiler& f) {
+  f.constant<uint8_t>(0);
+  f.constant<uint32_t>(3);
+  v_.rational = f.in().i16() > 0;
+  f.constant<uint16_t>(1);
+  f.u32(v_.order);
+  f.u8(v_.curveFlag);
+  const uint64_t poles = f.in().u32(), innerKnots = f.in().u32();
+  f.constant<uint32_t>(0);
+  const auto number = [&f](double& value) { f.real(value); };
+  f.list(v_.poles, poles, 24, [&f](OdGePoint3d& pole) { f.point3d(pole); });
+  f.list(v_.knots, innerKnots + 2 * uint64_t(v_.order), 8, number);
+  if (v_.rational) f.list(v_.weights, poles, 8, number);
+}

@@ -1,0 +1,4 @@
+#include "kit/graphics/OdGiViewTraits.h"
+
+ODRX_DEFINE(OdGiViewportTraits)
+ODRX_DEFINE(OdGiTextStyleTraits)

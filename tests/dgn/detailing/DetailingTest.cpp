@@ -1,0 +1,129 @@
+// Symbols that lay themselves out, and section clips.
+#include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
+#include "dgn/source/detailing/OdDgSectionClip.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/text/OdDgText.h"
+#include "tests/support/newDesign.h"
+
+namespace {
+
+struct Detailing : NewDesign {
+  static OdSmartPtr<OdDgTextNode> node(const char* letters, bool is3d) {
+    const auto text = odNewInForm<OdDgText>(is3d);
+    text->setHeightMultiplier(2);
+    text->setLengthMultiplier(2);
+    text->setText(letters);
+    const auto made = odNewInForm<OdDgTextNode>(is3d);
+    made->setHeightMultiplier(2);
+    made->setLengthMultiplier(2);
+    made->add(text);
+    return made;
+  }
+  template <class T>
+  OdSmartPtr<T> add() {
+    const OdSmartPtr<T> made = T::createObject();
+    database->getDefaultModelId().template open<OdDgModel>(kOdDgForWrite)->addElement(made);
+    made->setOrigin({10, 20, 0});
+    return made;
+  }
+  // Of each component that is not a text, by type and then in order.
+  static std::multimap<int, OdGeExtents3d> shapesOf(const OdDgElement& cell) {
+    std::multimap<int, OdGeExtents3d> all;
+    cell.components()->forEach(kOdDgForRead, [&](OdDgElement& e) {
+      OdGeExtents3d extents;
+      e.getGeomExtents(extents);
+      if (e.getElementType() != OdDgType::kTextNode) all.emplace(e.getElementType(), extents);
+    });
+    return all;
+  }
+  static void expectSameShapes(const std::multimap<int, OdGeExtents3d>& a,
+                               const std::multimap<int, OdGeExtents3d>& b, double tolerance) {
+    ASSERT_EQ(a.size(), b.size());
+    for (auto i = a.begin(), j = b.begin(); i != a.end(); ++i, ++j) {
+      EXPECT_EQ(i->first, j->first);
+      EXPECT_LT(i->second.min.distanceTo(j->second.min), tolerance) << i->first;
+      EXPECT_LT(i->second.max.distanceTo(j->second.max), tolerance) << i->first;
+    }
+  }
+};
+
+TEST_F(Detailing, ANewSymbolOfEachKindSurvivesAFile) {
+  const auto title = add<OdDgTitleText3d>();
+  title->initialize(node("Plan", true), node("1:50", true));
+  const auto section = add<OdDgSectionMarker3d>();
+  section->initialize(node("Cut", true), node("1:5", true), node("A", true), node("7", true), 3);
+  const auto arrow = add<OdDgArrowMarker3d>();
+  arrow->initialize(node("A", true), node("7", true), 3, true);
+  arrow->addLeaderPoint({60, 20, 0});
+  const auto detail = add<OdDgDetailMarker3d>();
+  detail->initialize(node("B", true), node("8", true), 3, 12);
+  detail->setBubbleCenter({70, 50, 0});
+
+  const OdDgDatabasePtr again = throughFile();
+  const auto twin = [&](const OdDgElement& e) {
+    return again->getElementId(e.elementId().getHandle());
+  };
+  for (const OdDgElement* symbol :
+       std::initializer_list<OdDgElement*>{title.get(), section.get(), arrow.get(), detail.get()}) {
+    SCOPED_TRACE(qPrintable(symbol->isA()->name()));
+    const auto read = twin(*symbol).open<OdDgDetailingSymbolCellHeader3d>();
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->isA(), symbol->isA());
+    EXPECT_TRUE(read->getDetailingSymbol().getLowerTextNode());
+    EXPECT_FALSE(shapesOf(*read).empty());
+    expectSameShapes(shapesOf(*read), shapesOf(*symbol), 1e-6);
+  }
+  EXPECT_EQ(twin(*section).open<OdDgSectionMarker3d>()->getSizeFactor(), 3);
+  EXPECT_TRUE(twin(*arrow).open<OdDgArrowMarker3d>()->isFlipped());
+  const auto read = twin(*detail).open<OdDgDetailMarker3d>();
+  EXPECT_NEAR(read->getDetailRadius(), 12, 1e-9);
+  EXPECT_LT(read->getBubbleCenter().distanceTo({70, 50, 0}), 1e-6);
+}
+
+TEST_F(Detailing, AMarkerThatIsMovedStillPointsAtTheSamePlace) {
+  const auto arrow = add<OdDgArrowMarker3d>();
+  arrow->initialize(node("A", true), node("7", true), 3, false);
+  arrow->addLeaderPoint({60, 20, 0});
+  arrow->setOrigin({0, 0, 0});
+  arrow->rebuildGeometry();
+  EXPECT_TRUE(arrow->getLeaderPoint(arrow->getLeaderPointCount() - 1).isEqualTo({60, 20, 0}));
+  // The bubble has three text heights around the origin.
+  const OdGeExtents3d bubble = shapesOf(*arrow).find(OdDgType::kArc)->second;
+  EXPECT_LT(bubble.min.distanceTo({-6, -6, 0}), 1e-6);
+  EXPECT_LT(bubble.max.distanceTo({6, 6, 0}), 1e-6);
+}
+
+TEST_F(Detailing, AChangedTextMakesItsSymbolLayOutAgain) {
+  const auto title = add<OdDgTitleText3d>();
+  title->initialize(node("Plan", true), node("1:50", true));
+  title->rebuildGeometry();
+  const double end = shapesOf(*title).find(OdDgType::kLine)->second.max.x;
+  title->getUpperTextNode(kOdDgForWrite)->transformBy(OdGeMatrix3d::scaling({3, 3, 3}));
+  EXPECT_TRUE(title->isDirty());
+  title->rebuildGeometry();
+  EXPECT_GT(shapesOf(*title).find(OdDgType::kLine)->second.max.x, end);
+}
+
+TEST_F(Detailing, ASectionClipSurvivesAFile) {
+  const auto clip = add<OdDgSectionClip>();
+  clip->setName("Cut");
+  clip->setWidth(8);
+  clip->setBackDepth(3);
+  clip->setFrontDepth(1);
+  clip->setTopDepth(5);
+  clip->setCropBack(true);
+  const OdDgDatabasePtr again = throughFile();
+  const auto read = again->getElementId(clip->elementId().getHandle()).open<OdDgSectionClip>();
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->getName(), "Cut");
+  EXPECT_TRUE(read->getCropBack());
+  EXPECT_FALSE(read->getCropLeft());
+  for (int i = 0; i < 8; ++i)
+    EXPECT_LT(read->getVolumeCorners()[i].distanceTo(clip->getVolumeCorners()[i]), 1e-6);
+  OdGeExtents3d extents;
+  read->getGeomExtents(extents);
+  EXPECT_NEAR(extents.max.x - extents.min.x, 8, 1e-6);
+}
+
+}  // namespace

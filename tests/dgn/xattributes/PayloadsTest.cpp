@@ -1,0 +1,130 @@
+// Binary XML and trees of links: their bytes, bad ones, and those of real files.
+#include <algorithm>
+
+#include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/xattributes/OdDgBinXMLXAttribute.h"
+#include "dgn/source/xattributes/OdDgLinkTree.h"
+#include "dgn/source/xattributes/cache/OdDgGeometryCacheXAttribute.h"
+#include "tests/dgn/elements/Bytes.h"
+#include "tests/support/newDesign.h"
+#include "tests/support/samples.h"
+
+namespace {
+
+using Payloads = NewDesign;
+
+std::vector<uint8_t> documentOf(const OdDgBECXMLVariant& value) {
+  OdDgBinXMLNode root("Door");
+  root.addValue(OdDgBinXMLValue("Width", value));
+  OdDgBinXMLData data;
+  data.setRootNode(root);
+  OdByteWriter out;
+  data.writeBinary(out);
+  return out.bytes;
+}
+
+TEST_F(Payloads, ValuesOfBinaryXmlHaveTheirBytesAndComeBack) {
+  const std::pair<OdDgBECXMLVariant, Bytes> cases[] = {
+      {int16_t(-2), Bytes().u8({0x10, 0xF2}).u16({0xFFFE})},
+      {int32_t(70000), Bytes().u8({0x10, 0xF3}).u32({70000})},
+      {int64_t(1) << 40, Bytes().u8({0x10, 0xF4}).u64({uint64_t(1) << 40})},
+      {0.9, Bytes().u8({0x10, 0xF7}).f64({0.9})},
+      {OdGePoint3d(1, 2, 3), Bytes().u8({0x10, 0xF9}).f64({1, 2, 3})}};
+  for (const auto& [value, bytes] : cases) {
+    const std::vector<uint8_t> document = documentOf(value);
+    EXPECT_NE(std::search(document.begin(), document.end(), bytes.begin(), bytes.end()),
+              document.end())
+        << value.getKind();
+    OdDgBinXMLData again;
+    again.readBinary(OdByteReader(document));
+    const auto& read = again.getRootNode()->getItem(0)->asValue()->getValue();
+    EXPECT_EQ(read.getKind(), value.getKind());
+    EXPECT_EQ(documentOf(read), document);
+  }
+}
+
+TEST_F(Payloads, TextsOfAnyScriptAndLengthSurvive) {
+  for (const OdString& text : {OdString("Tür"), OdString("Дверь 門"), OdString(40000, 'x')}) {
+    const std::vector<uint8_t> document = documentOf(text);
+    OdDgBinXMLData again;
+    again.readBinary(OdByteReader(document));
+    EXPECT_EQ(*again.getRootNode()->getItem(0)->asValue()->getValue().get<OdString>(), text);
+  }
+}
+
+TEST_F(Payloads, BinaryXmlThatIsCutOrTooDeepIsRefused) {
+  std::vector<uint8_t> document = documentOf(0.9);
+  const Bytes value = Bytes().u8({0x10, 0xF7});
+  document.erase(std::search(document.begin(), document.end(), value.begin(), value.end()),
+                 document.end());
+  OdDgBinXMLData data;
+  const std::vector<uint8_t> cut = [&] {
+    std::vector<uint8_t> bytes = document;
+    bytes.insert(bytes.end(), {0x10, 0xF7, 0});
+    return bytes;
+  }();
+  EXPECT_THROW(data.readBinary(OdByteReader(cut)), OdError);
+  for (int i = 0; i < 100000; ++i) document.insert(document.end(), {0x02, 0});
+  EXPECT_THROW(data.readBinary(OdByteReader(document)), OdError);
+  EXPECT_FALSE(data.getRootNode());
+}
+
+TEST_F(Payloads, ATreeOfLinksComesBackInEitherNumbering) {
+  const auto url = std::make_shared<OdDgURLLinkNode>();
+  url->setName("A & B <1>");
+  url->setUrl("https://example.org/?a=1&b=2");
+  const auto inner = std::make_shared<OdDgFolderLinkNode>("Inner");
+  inner->addChild(url);
+  OdDgFolderLinkNode root("Root");
+  root.addChild(inner);
+  root.addChild(url->clone());
+  for (const auto numbering : {OdDgLinkTree::kDepthFirst, OdDgLinkTree::kBreadthFirst}) {
+    const auto line = odNewInForm<OdDgLine>(false);
+    OdDgLinkTree::store(*line, root, numbering);
+    const OdDgLinkTree tree(*line);
+    EXPECT_TRUE(root.isEqual(tree.loadTopmost()));
+    EXPECT_EQ(tree.find(1)->getChildId(1), numbering == OdDgLinkTree::kDepthFirst ? 4u : 3u);
+  }
+}
+
+TEST_F(Payloads, FoldersThatHoldEachOtherEnd) {
+  const auto line = odNewInForm<OdDgLine>(false);
+  for (const uint32_t id : {1, 2}) {
+    OdDgDgnLinkNodeXAttribute folder;
+    folder.setLinkNode(std::make_shared<OdDgFolderLinkNode>("Folder"));
+    folder.setXAttributeId(id);
+    folder.setParentId(id - 1);
+    for (const uint32_t child : {1, 2, 2, 99}) folder.addChildId(child);
+    line->addXAttribute(&folder);
+  }
+  const auto root = OdDgLinkTree(*line).loadTopmost();
+  ASSERT_EQ(root->getChildCount(), 1u);
+  EXPECT_EQ(static_cast<OdDgFolderLinkNode&>(*root->getChild(0)).getChildCount(), 0u);
+}
+
+// What they write themselves, not what they keep of the file.
+TEST_F(Payloads, ThoseOfRealFilesAreUnderstoodAndWrittenAsTheyWere) {
+  REQUIRE_SAMPLE(path, "dgn/item-types.dgn");
+  const OdDgDatabasePtr design = odNew<OdDgDatabase>();
+  design->readFile(path);
+  int count = 0;
+  for (uint64_t handle = 1; handle < design->getNextHandle(); ++handle) {
+    const OdDgElementPtr element = design->getElementId(handle).openElement();
+    if (!element || !element->xAttributes()) continue;
+    for (const XAttributeSetEntry& entry : element->xAttributes()->entries()) {
+      if (entry.handlerId != OdDgItemTypeXAttribute::kHandlerId &&
+          entry.handlerId != OdDgGeometryCacheXAttribute::kHandlerId)
+        continue;
+      const OdDgXAttributePtr object = XAttributeClassMap::createXAttribute(entry, design);
+      EXPECT_FALSE(OdDgProxyXAttribute::cast(object.get())) << handle;
+      OdByteWriter out;
+      object->writeData(out);
+      EXPECT_EQ(out.bytes, std::vector<uint8_t>(entry.payload.begin(), entry.payload.end()))
+          << handle;
+      ++count;
+    }
+  }
+  EXPECT_GT(count, 0);
+}
+
+}  // namespace
