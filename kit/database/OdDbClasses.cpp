@@ -89,7 +89,6 @@ const Row kRows[] = {
     row<OdDbXrecord>("AcDbXrecord", "XRECORD"),
     row<OdDbGroup>("AcDbGroup", "GROUP"),
     row<OdDbSpatialFilter>("AcDbSpatialFilter", "SPATIAL_FILTER", kObjects),
-    row<OdDbEntityHyperlinkPE>("OdDbEntityHyperlinkPE"),
     row<OdDbPlotSettings>("AcDbPlotSettings", "PLOTSETTINGS", kObjects),
     row<OdDbLayout>("AcDbLayout", "LAYOUT", kObjects),
 
@@ -223,7 +222,11 @@ void odDbInitialize() {
     if (!byDxfName().contains(c.dxfName)) byDxfName().insert(c.dxfName, &c);
   }
   byDxfName().remove("VISUALSTYLE");  // its groups are kept as they are
-  static OdStaticRxObject<OdDbEntityHyperlinkPE> hyperlinks;
+  if (!OdRxClass::find("OdDbEntityHyperlinkPE")) {
+    const OdRxClass::Owner nobody(nullptr);  // it is shared with the other formats
+    OdRxClass::registerClass<OdDbEntityHyperlinkPE>("OdDbEntityHyperlinkPE");
+  }
+  static OdStaticRxObject<OdDbXDataHyperlinkPE> hyperlinks;
   OdDbEntity::rxClass()->addX(OdDbEntityHyperlinkPE::rxClass(), &hyperlinks);
 }
 

@@ -2,15 +2,13 @@
 
 #include "kit/database/OdDbDatabase.h"
 
-ODRX_DEFINE(OdDbEntityHyperlinkPE)
-
 namespace {
 constexpr char kApplication[] = "PE_URL";
 }
 
 // For each link: its address, then between braces the description, the place within the target, and
 // again between braces a number that says how the address was given.
-std::vector<OdDbHyperlink> OdDbEntityHyperlinkPE::hyperlinks(const OdRxObject* object) const {
+std::vector<OdDbHyperlink> OdDbXDataHyperlinkPE::hyperlinks(const OdRxObject* object) const {
   std::vector<OdDbHyperlink> links;
   const OdSmartPtr<OdDbObject> entity = OdRxObjectPtr(object);
   int depth = 0, texts = 0;
@@ -29,8 +27,8 @@ std::vector<OdDbHyperlink> OdDbEntityHyperlinkPE::hyperlinks(const OdRxObject* o
   return links;
 }
 
-void OdDbEntityHyperlinkPE::setHyperlinks(OdRxObject* object,
-                                          const std::vector<OdDbHyperlink>& links) const {
+void OdDbXDataHyperlinkPE::setHyperlinks(OdRxObject* object,
+                                         const std::vector<OdDbHyperlink>& links) const {
   const OdSmartPtr<OdDbObject> entity = OdRxObjectPtr(object);
   if (OdDbDatabase* database = entity->database()) database->getRegisteredApp(kApplication);
   const OdResBufPtr chain = OdResBuf::make(1001, kApplication);

@@ -1,17 +1,9 @@
-// Links that an entity leads to.
+// Drawing entities keep their links in extended data.
 #pragma once
 
-#include <vector>
+#include "kit/graphics/OdDbEntityHyperlinkPE.h"
 
-#include "kit/runtime/OdRxObject.h"
-
-struct OdDbHyperlink {
-  OdString name, description, subLocation;
-};
-
-// How a class keeps them. Drawing entities do so in extended data.
-class OdDbEntityHyperlinkPE : public OdRxObject {
-  ODRX_DECLARE(OdDbEntityHyperlinkPE, OdRxObject)
-  virtual std::vector<OdDbHyperlink> hyperlinks(const OdRxObject* object) const;
-  virtual void setHyperlinks(OdRxObject* object, const std::vector<OdDbHyperlink>& links) const;
+struct OdDbXDataHyperlinkPE : OdDbEntityHyperlinkPE {
+  std::vector<OdDbHyperlink> hyperlinks(const OdRxObject* object) const override;
+  void setHyperlinks(OdRxObject* object, const std::vector<OdDbHyperlink>& links) const override;
 };

@@ -1,5 +1,6 @@
 #include "kit/graphics/OdGiModule.h"
 
+#include "kit/graphics/OdAbstractViewPE.h"
 #include "kit/graphics/OdDbBasePE.h"
 #include "kit/graphics/OdFont.h"
 #include "kit/graphics/OdGiDefaultContext.h"
@@ -35,6 +36,11 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdDbBaseDatabasePE>("OdDbBaseDatabasePE");
     OdRxClass::registerClass<OdDbBaseLayerPE>("OdDbBaseLayerPE");
     OdRxClass::registerClass<OdDbBaseLayoutPE>("OdDbBaseLayoutPE");
+    OdRxClass::registerClass<OdDbBaseVisualStylePE>("OdDbBaseVisualStylePE");
+    if (!OdRxClass::find("OdDbEntityHyperlinkPE")) {
+      const OdRxClass::Owner nobody(nullptr);  // drawing databases have it without this module
+      OdRxClass::registerClass<OdDbEntityHyperlinkPE>("OdDbEntityHyperlinkPE");
+    }
     OdRxClass::registerClass<OdDbBaseMaterialPE>("OdDbBaseMaterialPE");
     OdRxClass::registerClass<OdGiDefaultContext>("OdGiDefaultContext");
     OdRxClass::registerClass<OdFont>("OdFont");
@@ -45,8 +51,8 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdGsModel>("OdGsModel");
     OdRxClass::registerClass<OdGiRasterImage>("OdGiRasterImage");
     OdRxClass::registerClass<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
-    for (const char* name : {"OdAbstractViewPE"})
-      OdRxClass::registerClass(name, OdRxObject::rxClass());
+    OdRxClass::registerClass<OdAbstractViewPE>("OdAbstractViewPE");
+    odAttachGsViewPE();
   }
 };
 

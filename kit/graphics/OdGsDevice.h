@@ -18,12 +18,17 @@ struct OdGsCamera {
 
 class OdGsView : public OdRxObject {
   ODRX_DECLARE(OdGsView, OdRxObject)
-  enum RenderMode { k2DOptimized, kWireframe, kHiddenLine, kFlatShaded, kGouraudShaded };
+  enum RenderMode : int { k2DOptimized, kWireframe, kHiddenLine, kFlatShaded, kGouraudShaded };
   struct Settings {
     OdGsCamera camera;
-    std::optional<double> frontClip, backClip;  // from the target towards the eye
-    OdGePoint2d lowerLeft, upperRight{1, 1};    // in parts of the device
+    double lensLength = 50;
+    bool isFrontClipped = false, isBackClipped = false;
+    double frontClip = 0, backClip = 0;       // from the target towards the eye
+    OdGePoint2d lowerLeft, upperRight{1, 1};  // in parts of the device
     RenderMode renderMode = k2DOptimized;
+    OdGiId visualStyle = nullptr;
+    OdGiId viewportObject = nullptr;  // the view of the drawing that it shows
+    bool isPlain2d = false;           // nothing hides anything
     bool isVisible = true;
     double lineWeightRatio = 0;
     std::vector<int> lineWeights;  // in pixels, by weight
@@ -62,6 +67,6 @@ class OdGsDevice : public OdRxObject {
   virtual void onSize(const OdGeExtents2d& pixels) = 0;
   virtual OdGeExtents2d getSize() const = 0;
   virtual void invalidate() {}
-  virtual void update() {}
+  virtual void update(OdGeExtents2d* redrawn = nullptr) {}
 };
 using OdGsDevicePtr = OdSmartPtr<OdGsDevice>;

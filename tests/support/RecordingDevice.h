@@ -37,5 +37,5 @@ struct RecordingDevice : OdGsDevice {
   void onSize(const OdGeExtents2d& pixels) override { size = pixels; }
   OdGeExtents2d getSize() const override { return size; }
   void invalidate() override { ++invalidations; }
-  void update() override { ++updates; }
+  void update(OdGeExtents2d*) override { ++updates; }
 };

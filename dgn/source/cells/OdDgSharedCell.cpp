@@ -150,8 +150,14 @@ void OdDgSharedCellReference::setTransformation(const OdGeMatrix3d& m) {
   for (int row = 0; row < 3; ++row) transformation_(row, 3) = 0;
 }
 
+static OdGeMatrix3d definitionsToUors(OdDgDatabase* database) {
+  const double scale = database ? OdDgSharedCellDefinitionTable(*database).getScale() : 1;
+  return scale == 1 ? OdGeMatrix3d() : OdGeMatrix3d::scaling(OdGeScale3d(1 / scale));
+}
+
 OdGeMatrix3d OdDgSharedCellReference::getPlacement() const {
-  return OdGeMatrix3d::translation(origin_.asVector()) * transformation_;
+  return OdGeMatrix3d::translation(origin_.asVector()) * transformation_ *
+         definitionsToUors(database());
 }
 
 OdResult OdDgSharedCellReference::transformByOwn(const OdGeMatrix3d& m) {
@@ -175,7 +181,8 @@ void OdDgSharedCellReference::copySymbologyTo(OdDgReferenceVisitor& v) {
 }
 
 bool OdDgSharedCellReference::getClipBoundary(OdGiClipBoundary& boundary) const {
-  return getLinkedClipBoundary(*this, 1, getPlacement(), boundary);
+  return getLinkedClipBoundary(
+      *this, 1, OdGeMatrix3d::translation(origin_.asVector()) * transformation_, boundary);
 }
 
 bool OdDgSharedCellReference::worldDrawOwn(OdGiWorldDraw& draw) const {
@@ -189,7 +196,8 @@ bool OdDgSharedCellReference::worldDrawOwn(OdGiWorldDraw& draw) const {
 void OdDgSharedCellReference::viewportDrawOwn(OdGiViewportDraw& draw) const {
   const OdGeMatrix3d view = draw.getEyeToWorldTransform();
   drawDefinition(draw, OdGeMatrix3d::translation(origin_.asVector()) *
-                           rotationFromAxes(view.axis(0), view.axis(1)) * transformation_);
+                           rotationFromAxes(view.axis(0), view.axis(1)) * transformation_ *
+                           definitionsToUors(database()));
 }
 
 void OdDgSharedCellReference::drawDefinition(OdGiCommonDraw& draw,
@@ -279,4 +287,29 @@ OdDgElementPtr OdDgSharedCellReference::convertTo(bool is3d) const {
   const OdDgSharedCellDefinition::Busy busy(definition->busy_);
   for (const OdDgElementPtr& part : parts) cell->add(part->convertTo(is3d));
   return cell;
+}
+
+// --- the table
+
+OdResult OdDgSharedCellDefinitionTable::setScale(double scale) {
+  if (!(scale > 0)) return eInvalidInput;
+  database_.definitionsScale_ = scale;
+  return eOk;
+}
+
+OdResult OdDgSharedCellDefinitionTable::scaleTo(double scale) {
+  const double factor = scale / getScale();
+  if (const OdResult refused = setScale(scale); refused != eOk || factor == 1) return refused;
+  const OdDgQuietChanges quiet(&database_);
+  forEach(kOdDgForWrite, [factor](OdDgElement& definition) { definition.scale(factor); });
+  return eOk;
+}
+
+OdResult OdDgSharedCellDefinitionTable::scale(double factor) {
+  return scaleTo(getScale() * factor);
+}
+
+OdResult OdDgSharedCellDefinitionTable::scaleToModelUnits(const OdDgModel* model) {
+  return model ? scaleTo(model->getUnitConversionFactor(kUors, model->getWorkingUnit()))
+               : eInvalidInput;
 }

@@ -66,6 +66,17 @@ using OdDgSharedCellDefinitionPtr = OdSmartPtr<OdDgSharedCellDefinition>;
 
 class OdDgSharedCellDefinitionTable : public OdDgNonDBROCollection<OdDgSharedCellDefinition> {
   ODDG_COLLECTION(OdDgSharedCellDefinitionTable)
+
+  // What the definitions' UORs have been multiplied by. References look the same whatever it is,
+  // and files get UORs. eInvalidInput for a factor that isn't positive.
+  double getScale() const { return database_.definitionsScale_; }
+  OdResult setScale(double scale);  // the definitions stay as they are
+  OdResult scale(double factor);
+  OdResult scaleToModelUnits(const OdDgModel* model);
+  OdResult resetScale() { return scaleTo(1); }
+
+ private:
+  OdResult scaleTo(double scale);
 };
 
 class OdDgSharedCellReference : public OdDgGraphicsElement {
@@ -80,7 +91,7 @@ class OdDgSharedCellReference : public OdDgGraphicsElement {
   ODDG_VALUE(OdGePoint3d, Origin, origin_)
   const OdGeMatrix3d& getTransformation() const { return transformation_; }  // without the origin
   void setTransformation(const OdGeMatrix3d& m);
-  OdGeMatrix3d getPlacement() const;  // both
+  OdGeMatrix3d getPlacement() const;  // both, for the elements of the definition as they are
 
   // What the reference sets for all elements. Elements by cell take its symbology in any case.
   ODDG_BIT(LevelOverride, flags_, 0x1)

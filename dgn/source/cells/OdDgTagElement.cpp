@@ -2,14 +2,18 @@
 
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/cells/OdDgTagTargetPE.h"
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/curves/OdDgComplexCurve.h"
+#include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/raster/OdDgRaster.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
 #include "dgn/source/tables/OdDgFontTable.h"
@@ -334,29 +338,65 @@ void OdDgTagElement::scaleOwn(double factor) {
   for (double* v : {&width_, &height_, &lineBelowOffset_, &spacing_}) *v *= factor;
 }
 
+namespace {
+
+void makeVisible(OdDgElement& e) {
+  if (const auto graphic = OdDgGraphicsElement::cast(&e)) graphic->setInvisible(false);
+  if (e.components()) e.components()->forEach(kOdDgForWrite, makeVisible);
+}
+
+OdGePoint3d lowestCornerOf(const OdDgElement& e, const OdGePoint3d& otherwise) {
+  OdGeExtents3d box;
+  if (e.getGeomExtents(box) == eOk && box.isValidExtents()) return box.min;
+  const OdDgElementPtr visible = e.clone();
+  makeVisible(*visible);
+  return visible->getGeomExtents(box) == eOk && box.isValidExtents() ? box.min : otherwise;
+}
+
+}  // namespace
+
 OdGePoint3d getTargetReferencePoint(const OdDgElement* target, const OdGePoint3d& otherwise) {
   if (!target) return otherwise;
+  const auto firstOf = [&](const OdGePoint3dArray& p) { return p.size() ? p[0] : otherwise; };
+  if (const auto e = OdDgMultiVertex::cast(target)) return firstOf(e->vertices());
   if (const auto e = OdDgTextExtendedProperties::cast(target)) return e->getOrigin();
   if (const auto e = OdDgEllipticCurve::cast(target)) return e->getOrigin();
   if (const auto e = OdDgCellHeader::cast(target)) return e->getOrigin();
   if (const auto e = OdDgTagElement::cast(target)) return e->getOrigin();
   if (const auto e = OdDgSharedCellReference::cast(target)) return e->getOrigin();
+  if (const auto e = OdDgRasterHeader::cast(target)) return e->getOrigin();
+  if (const auto e = OdDgBSplineCurve::cast(target))
+    return e->isClosed() ? lowestCornerOf(*e, otherwise)
+                         : firstOf(e->isFitPointCurve() ? e->getFitPoints() : e->getPoles());
+  if (const auto e = OdDgMultiline::cast(target))
+    return e->getPointsCount() ? e->getPoint(0).position : otherwise;
+  if (const auto extension = OdDgTagTargetPE::cast(target))
+    return extension->getReferencePoint(*target).value_or(otherwise);
+  OdGePoint3d point = otherwise;
   if (const auto e = OdDgRasterFrame::cast(target)) {
-    OdGePoint3d origin = otherwise;
     OdGeVector3d u, v;
     if (const auto image = e->getRasterReferenceId().open<OdDgRasterAttachmentHeader>())
-      image->getOrientation(origin, u, v);
-    return origin;
-  }
-  const auto curve = OdDgCurveElement::cast(target);
-  const bool isArea = curve && curve->isClosed() && OdDgBSplineCurve::cast(target);
-  OdGePoint3d point;
-  if (curve && !isArea && !curve->components() && curve->getStartPoint(point) == eOk) return point;
-  if (curve && !isArea && OdDgBSplineCurve::cast(target) && curve->getStartPoint(point) == eOk)
+      image->getOrientation(point, u, v);
     return point;
-  OdGeExtents3d box;
-  return target->getGeomExtents(box) == eOk && box.isValidExtents() ? box.min : otherwise;
+  }
+  switch (target->getElementType()) {
+    case OdDgType::kLine:
+      if (const auto line = OdDgCurveElement::cast(target)) (void)line->getStartPoint(point);
+      return point;
+    case OdDgType::kComplexShape:
+    case OdDgType::kComplexString:
+    case OdDgType::kCone:
+    case OdDgType::kMesh:
+    case OdDgType::kBSplineSurface:
+    case OdDgType::kSolid:
+    case OdDgType::kSurface:
+      return lowestCornerOf(*target, otherwise);
+    default:
+      return otherwise;
+  }
 }
+
+ODRX_DEFINE(OdDgTagTargetPE)
 
 // --- drawing
 

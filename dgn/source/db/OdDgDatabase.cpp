@@ -1,7 +1,9 @@
 #include "dgn/source/db/OdDgDatabase.h"
 
+#include <QScopeGuard>
 #include <algorithm>
 
+#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgFileParts.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
@@ -159,6 +161,10 @@ OdDgDatabasePtr OdDgDatabase::openReferencedFile(const OdString& path) {
 void OdDgDatabase::writeFile(const OdString& path) {
   auto warning = [this](const OdString& text) { services_->warning(text); };
   const OdDgOle2StoragePtr root = createCompoundFile();
+  OdDgSharedCellDefinitionTable definitions(*this);
+  const auto scaleAgain =
+      qScopeGuard([&, scale = definitions.getScale()] { (void)definitions.scale(scale); });
+  (void)definitions.resetScale();
   OdDgn8FileController(*this, warning).save(*root, path);
   root->save(path);
 }

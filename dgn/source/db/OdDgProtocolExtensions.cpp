@@ -1,181 +1,64 @@
-// Designs among drawings of all formats: their models are layouts, and their levels are layers.
-#include "dgn/source/cells/OdDgReferenceAttachment.h"
-#include "dgn/source/db/OdDgHostAppServices.h"
-#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
-#include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
-#include "dgn/source/linestyles/OdDgLineStyleTable.h"
+// The parts of designs among those of drawings of all formats: models are layouts, and levels are
+// layers.
+#include "dgn/source/db/OdDgDatabasePE.h"
+#include "dgn/source/db/OdDgWriteAccess.h"
+#include "dgn/source/db/gs/OdDgAbstractViewPE.h"
+#include "dgn/source/db/gs/OdGsDeviceForDgModel.h"
+#include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/materials/OdDgImageBackground.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
-#include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
-#include "dgn/source/tables/OdDgTextStyleTable.h"
-#include "dgn/source/tables/OdDgViewGroup.h"
-#include "kit/graphics/OdDbBasePE.h"
 
 namespace {
 
-// Raises eNotThatKindOfClass for an object of another class.
-template <class T>
-OdSmartPtr<T> as(const OdRxObject& object) {
-  return OdRxObjectPtr(&object);
-}
-
-struct DatabasePE : OdDbBaseDatabasePE {
-  OdDbBaseHostAppServices& getAppServices(OdRxObject& database) const override {
-    return as<OdDgDatabase>(database)->getHostAppServices();
-  }
-  OdString getFilename(OdRxObject& database) const override {
-    return as<OdDgDatabase>(database)->getFilename();
-  }
-  OdSmartPtr<OdGiContext> createGiContext(OdRxObject& database) const override {
-    return odNew<OdGiContextForDgDatabaseToExport>(as<OdDgDatabase>(database));
-  }
-  const OdDbBaseUnitsFormatter& getUnitsFormatter(OdRxObject& database) const override {
-    return as<OdDgDatabase>(database)->getUnitsFormatter();
-  }
-  QDateTime getCreationTime(OdRxObject& database) const override {
-    return as<OdDgDatabase>(database)->getSummaryInformation().getCreatedTime();
-  }
-  QDateTime getUpdateTime(OdRxObject& database) const override {
-    return as<OdDgDatabase>(database)->getSummaryInformation().getLastSavedTime();
-  }
-
-  OdGiId getObjectIdByHandle(OdRxObject& database, uint64_t handle) const override {
-    return as<OdDgDatabase>(database)->getElementId(handle);
-  }
-  OdGiDrawablePtr openObject(OdGiId id) const override {
-    return OdDgElementId::from(id).openElement();
-  }
-  std::vector<OdGiId> getLayers(OdRxObject& database) const override {
-    std::vector<OdGiId> ids;
-    as<OdDgDatabase>(database)->getLevelTable()->forEachRecord(
-        kOdDgForRead, [&ids](OdDgLevelTableRecord& level) { ids.push_back(level.elementId()); });
-    return ids;
-  }
-  bool getTextStyle(OdGiId id, OdGiTextStyle& style) const override {
-    const auto record = OdDgElementId::from(id).open<OdDgTextStyleTableRecord>();
-    if (record) style = record->getGiTextStyle();
-    return record;
-  }
-  std::vector<double> getLinetypeFromLineStyle(OdGiId id) const override {
-    const auto style = OdDgElementId::from(id).open<OdDgLineStyleTableRecord>();
-    const auto definition = style ? style->findDefinition() : nullptr;
-    if (!style || (definition && !definition->resourceAs<OdDgLineCodeResource>())) return {};
-    for (const OdGiDgLinetypeComponent& c : style->getComponents())
-      for (const OdGiDgLinetypeStroke& s : c.strokes)
-        if (s.widthMode && std::max(std::fabs(s.startWidth), std::fabs(s.endWidth)) > kGeTol)
-          return {};
-    return style->getPlainDashes();
-  }
-
-  std::vector<OdGiId> getLayouts(OdRxObject& database) const override {
-    std::vector<OdGiId> ids;
-    as<OdDgDatabase>(database)->getModelTable()->forEach(
-        kOdDgForRead, [&ids](OdDgModel& model) { ids.push_back(model.elementId()); });
-    return ids;
-  }
-  OdGiId findLayoutNamed(OdRxObject& database, const OdString& name) const override {
-    return as<OdDgDatabase>(database)->getModelTable()->getAt(name);
-  }
-  OdGiId getActiveLayoutId(OdRxObject& database) const override {
-    return as<OdDgDatabase>(database)->getActiveModelId();
-  }
-  void setCurrentLayout(OdRxObject& database, const OdString& name) const override {
-    const auto design = as<OdDgDatabase>(database);
-    if (const OdDgElementId id = design->getModelTable()->getAt(name); id.isValid())
-      design->setActiveModelId(id);
-  }
-  OdGiId getLayoutOf(const OdGiDrawable& object) const override {
-    const bool isPart = object.isKindOf(OdDgReferenceAttachmentHeader::rxClass());
-    if (!isPart && !object.isKindOf(OdDgModel::rxClass())) return nullptr;
-    const OdDgModelPtr model = odDgModelOf(static_cast<const OdDgElement&>(object));
-    return model ? model->elementId() : OdDgElementId();
-  }
-
-  std::vector<NamedView> getNamedViews(OdRxObject& database, OdGiId id) const override {
-    const auto design = as<OdDgDatabase>(database);
-    const OdDgElementId wanted = OdDgElementId::from(id);
-    const bool all = wanted == design->getActiveModelId();
-    std::vector<NamedView> views;
-    OdDgNamedViewTable(*design).forEach(kOdDgForRead, [&](OdDgView& view) {
-      if (all || view.elementId() == wanted) views.push_back({view.getName(), view.getExtents()});
-    });
-    return views;
-  }
-  OdGiId getNextVisibleViewId(OdRxObject& database, OdGiId view) const override {
-    const auto design = as<OdDgDatabase>(database);
-    return openView(design->getViewGroupIdOfActiveModel(), OdDgElementId::from(view));
-  }
-  OdGiId findVisibleViewOfLayout(OdRxObject& database, const OdString& name) const override {
-    const auto design = as<OdDgDatabase>(database);
-    OdDgElementId found;
-    OdDgViewGroupTable(*design).forEach(kOdDgForRead, [&](OdDgViewGroup& group) {
-      const auto model = group.getModelId().open<OdDgModel>();
-      if (!model || model->getName() != name) return;
-      if (const OdDgElementId id = openView(group.elementId()); id.isValid()) found = id;
-    });
-    return found;
-  }
-
- private:
-  // The open view of a group behind a given one, or its first.
-  static OdDgElementId openView(OdDgElementId group, OdDgElementId behind = {}) {
-    OdDgElementId found;
-    bool isNext = behind.isNull();
-    if (const auto views = group.open<OdDgViewGroup>())
-      views->forEachView(kOdDgForRead, [&](OdDgView& view) {
-        if (!view.getVisibleFlag()) return;
-        if (isNext && found.isNull()) found = view.elementId();
-        isNext |= view.elementId() == behind;
-      });
-    return found;
-  }
-};
-
 struct LayerPE : OdDbBaseLayerPE {
   OdString getLayerName(const OdRxObject& layer) const override {
-    return as<OdDgLevelTableRecord>(layer)->getName();
+    return odDgAs<OdDgLevelTableRecord>(layer)->getName();
   }
   bool isOff(const OdRxObject& layer) const override {
-    return !as<OdDgLevelTableRecord>(layer)->getIsDisplayedFlag();
+    return !odDgAs<OdDgLevelTableRecord>(layer)->getIsDisplayedFlag();
   }
   bool isFrozen(const OdRxObject& layer) const override {
-    return as<OdDgLevelTableRecord>(layer)->getIsFrozenFlag();
+    return odDgAs<OdDgLevelTableRecord>(layer)->getIsFrozenFlag();
   }
   void setOff(OdRxObject& layer, bool off) const override {
-    openForWrite(layer)->setIsDisplayedFlag(!off);
+    const auto level = odDgAs<OdDgLevelTableRecord>(layer);
+    const OdDgWriteAccess access(*level);
+    level->setIsDisplayedFlag(!off);
   }
   void setFrozen(OdRxObject& layer, bool frozen) const override {
-    openForWrite(layer)->setIsFrozenFlag(frozen);
+    const auto level = odDgAs<OdDgLevelTableRecord>(layer);
+    const OdDgWriteAccess access(*level);
+    level->setIsFrozenFlag(frozen);
   }
-
- private:
-  static OdDgLevelTableRecordPtr openForWrite(OdRxObject& layer) {
-    const auto level = as<OdDgLevelTableRecord>(layer);
-    (void)level->elementId().openElement(kOdDgForWrite);
-    return level;
+  bool getLinetype(const OdRxObject&, OdDbLinetypeDescription& linetype) const override {
+    linetype.clear();
+    return false;
   }
 };
 
 // All models of a design are plotted alike.
 struct LayoutPE : OdDbBaseLayoutPE {
   OdString getLayoutName(const OdRxObject& layout) const override {
-    return as<OdDgModel>(layout)->getName();
+    return odDgAs<OdDgModel>(layout)->getName();
   }
   OdGiId getLayoutId(const OdRxObject& layout) const override {
-    return as<OdDgModel>(layout)->elementId();
+    return odDgAs<OdDgModel>(layout)->elementId();
   }
   OdDbPageSetup getPageSetup(const OdRxObject& layout) const override {
-    OdDgDatabase* design = as<OdDgModel>(layout)->database();
-    return design ? design->pageSetup() : OdDbPageSetup();
+    OdDgDatabase* design = odDgAs<OdDgModel>(layout)->database();
+    if (design) return design->pageSetup();
+    OdDbPageSetup usual;
+    usual.optionA = false;
+    return usual;
   }
   OdResult getGeomExtents(const OdRxObject& layout, OdGeExtents3d& extents) const override {
-    return as<OdDgModel>(layout)->getGeomExtents(extents);
+    return odDgAs<OdDgModel>(layout)->getGeomExtents(extents);
   }
   bool hasValidExtents(const OdRxObject& layout) const override {
-    OdGeExtents3d extents;
-    return getGeomExtents(layout, extents) == eOk && extents.isValidExtents();
+    return odDgAs<OdDgModel>(layout)->getStoredRange().isValidExtents();
   }
 };
 
@@ -198,7 +81,12 @@ void attach(std::initializer_list<OdRxClass*> classes) {
 }  // namespace
 
 void registerDgProtocolExtensions() {
-  attach<DatabasePE, OdDbBaseDatabasePE>({OdDgDatabase::rxClass()});
+  OdRxClass::registerClass<OdGsDeviceForDgModel>("OdGsDeviceForDgModel");
+  OdRxClass::registerClass<OdDgAbstractViewPE>("OdDgAbstractViewPE");
+  OdDgDatabase::rxClass()->addX(OdDbBaseDatabasePE::rxClass(), &odDgDatabasePE());
+  attach<OdDgAbstractViewPE, OdAbstractViewPE>({OdDgView::rxClass()});
+  attach<OdDbEntityHyperlinkPE, OdDbEntityHyperlinkPE>({OdDgElement::rxClass()});
+
   attach<LayerPE, OdDbBaseLayerPE>({OdDgLevelTableRecord::rxClass()});
   attach<OdDgFontTablePE, OdDgFontTablePE>({OdDgFontTable::rxClass()});
   attach<LayoutPE, OdDbBaseLayoutPE>({OdDgModel::rxClass()});

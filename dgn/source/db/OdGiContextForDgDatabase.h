@@ -51,6 +51,7 @@ class OdGiContextForDgDatabase : public OdGiDefaultContext {
   void setPlotGeneration(bool on) { isPlotGeneration_ = on; }
   bool useGsModel() const { return useGsModel_; }  // devices keep what they have drawn
   void enableGsModel(bool on) { useGsModel_ = on; }
+  bool referencesHaveOwnViews = false;  // on a device: the model shown leaves them out
   uint32_t getPaletteBackground() const { return paletteBackground_; }  // 0x00BBGGRR
   void setPaletteBackground(uint32_t color) { paletteBackground_ = color; }
   double getDefaultSize() const { return defaultSize_; }

@@ -1,9 +1,11 @@
 #include "dgn/source/maintenance/OdDgUses.h"
 
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
+#include "dgn/source/itemtypes/OdDgItemTypeInstance.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleViews.h"
 
@@ -11,6 +13,7 @@ void OdDgUses::addUsesOf(OdDgElement& e) {
   e.copySymbologyTo(*this);
   e.collectLinkageReferences(*this);
   e.collectXAttributeReferences(*this);
+  addItemTypeLibrariesOf(e);
   if (const auto t = OdDgElementTemplate::cast(&e))
     add(database_.getElementId(t->getParentHandle()));
   const auto dimStyle = OdDgDimStyleTableRecord::cast(&e);
@@ -20,6 +23,18 @@ void OdDgUses::addUsesOf(OdDgElement& e) {
     if (const CDGDimSymbol symbol = dimStyle->getSymbolView(slot);
         symbol.getKind() >= kFirstCellKind)
       add(database_.getSharedCellDefinitionTable()->getAt(symbol.getName()));
+}
+
+void OdDgUses::addItemTypeLibrariesOf(const OdDgElement& e) {
+  const auto items = OdDgItemTypesGraphicsElementPE::cast(&e);
+  for (uint32_t i = 0; items && i < items->getItemTypeInstanceCount(e); ++i) {
+    try {
+      const OdDgItemTypeInstance item = items->getItemTypeInstance(e, i);
+      add(item.getLibraryId() ? database_.getElementId(item.getLibraryId())
+                              : database_.getTagDefinitionSetTable()->getAt(item.getLibraryName()));
+    } catch (const OdError&) {  // a damaged item names no library
+    }
+  }
 }
 
 void OdDgUses::add(OdDgElementId used) {

@@ -324,6 +324,14 @@ void OdDgModel::readHeaderChunk(const std::vector<uint8_t>& chunk, OdDgDatabase*
 }
 
 // The former range stays when there is none or it doesn't fit.
+OdGeExtents3d OdDgModel::getStoredRange() const {
+  const auto corner = [this](size_t at) {
+    const auto uors = [&](size_t i) { return double(record_.get<int64_t>(at + 8 * i)); };
+    return convertPointUORsToWorkingUnits({uors(0), uors(1), uors(2)});
+  };
+  return {corner(kRange), corner(kRange + 24)};
+}
+
 void OdDgModel::storeRange() {
   OdGeExtents3d extents;
   if (getGeomExtents(extents) != eOk || !extents.isValidExtents()) return;

@@ -76,6 +76,9 @@ class OdDgModel : public OdDgElement {
   // eNotThatKindOfClass for what is no view. Of a view with a clip element, that one's.
   OdResult getGeomExtentsInPlaneOwn(OdDgElementId view, OdGeExtents3d& extents) const override;
 
+  // In working units, as the file told it or as it was last written; invalid without any.
+  OdGeExtents3d getStoredRange() const;
+
   // --- drawing; see OdDgDisplayArray.h for the order
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;

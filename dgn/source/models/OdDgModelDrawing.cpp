@@ -23,7 +23,7 @@ void drawOne(OdGiWorldDraw& draw, Open open) {
 }
 
 void drawItems(const OdDgDisplayArray& items, OdGiWorldDraw& draw,
-               const std::vector<OdDgElementId>& leftOut = {}) {
+               const std::vector<OdDgElementId>& leftOut) {
   for (const OdDgDisplayArrayItem& item : items) {
     if (draw.regenAbort()) return;
     if (std::find(leftOut.begin(), leftOut.end(), item.id) == leftOut.end())
@@ -76,10 +76,18 @@ void OdDgModel::drawElements(OdGiWorldDraw& draw, bool isResortedByPenTable) con
     if (!display_) display_ = std::make_shared<OdDgModelDisplay>(buildDisplayArray(*this));
     display = display_;
   }
-  if (!display || display->isInFileOrder)
-    drawItems(buildFileOrder(*this), draw);
+  const OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
+  const bool isInFileOrder = !display || display->isInFileOrder;
+  std::vector<OdDgElementId> leftOut;
+  if (context && context->referencesHaveOwnViews && context->attachments().empty())
+    std::copy_if(controlElements().begin(), controlElements().end(), std::back_inserter(leftOut),
+                 [](OdDgElementId id) { return bool(id.open<OdDgReferenceAttachmentHeader>()); });
+  else if (!isInFileOrder)
+    leftOut = busyReferences(context);
+  if (isInFileOrder)
+    drawItems(buildFileOrder(*this), draw, leftOut);
   else
-    drawItems(display->items, draw, busyReferences(dgContextFromTraits(draw.subEntityTraits())));
+    drawItems(display->items, draw, leftOut);
 }
 
 bool OdDgModel::worldDrawOwn(OdGiWorldDraw& draw) const {

@@ -1,8 +1,10 @@
 // Designs answer as drawings of any format do.
 #include <gtest/gtest.h>
+#include <QTemporaryDir>
 
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -10,6 +12,13 @@
 #include "tests/support/dgn.h"
 
 namespace {
+
+std::vector<OdDgElementId> idsOf(const OdRxObjectIteratorPtr& objects) {
+  std::vector<OdDgElementId> ids;
+  for (; !objects->done(); objects->next())
+    ids.push_back(OdDgElementPtr(objects->object())->elementId());
+  return ids;
+}
 
 struct ProtocolExtensions : testing::Test {
   DgnModule module;
@@ -24,19 +33,21 @@ TEST_F(ProtocolExtensions, ModelsAreLayouts) {
   plan->setName("Plan");
   design->getModelTable()->add(plan, true);
   const OdDgElementId first = design->getActiveModelId();
-  EXPECT_EQ(database->getLayouts(*design), (std::vector<OdGiId>{first, plan->elementId()}));
+  EXPECT_EQ(idsOf(database->newLayoutIterator(*design)),
+            (std::vector<OdDgElementId>{first, plan->elementId()}));
   database->setCurrentLayout(*design, "Plan");
   EXPECT_EQ(database->getActiveLayoutId(*design), OdGiId(plan->elementId()));
   database->setCurrentLayout(*design, "Section");
   EXPECT_EQ(database->getActiveLayoutId(*design), OdGiId(plan->elementId()));
   EXPECT_EQ(database->openObject(database->findLayoutNamed(*design, "Plan")), plan);
 
-  const OdGiId view = database->getNextVisibleViewId(*design);
+  OdGiContextForDgDatabase context(design);
+  const OdGiId view = database->getNextVisibleViewId(context);
   EXPECT_EQ(OdDgElementId::from(view).open<OdDgView>()->getModelId(), plan->elementId());
   EXPECT_EQ(database->findVisibleViewOfLayout(*design, "Plan"), view);
   OdGiId last = view;
-  while (const OdGiId next = database->getNextVisibleViewId(*design, last)) last = next;
-  EXPECT_FALSE(database->getNextVisibleViewId(*design, last));
+  while (const OdGiId next = database->getNextVisibleViewId(context, last)) last = next;
+  EXPECT_FALSE(database->getNextVisibleViewId(context, last));
 
   const auto layout = OdDbBaseLayoutPE::cast(plan);
   EXPECT_EQ(layout->getLayoutName(*plan), "Plan");
@@ -44,6 +55,8 @@ TEST_F(ProtocolExtensions, ModelsAreLayouts) {
   const auto line = OdDgLine2d::createObject();
   line->setEndPoint({1, 2, 0});
   plan->addElement(line);
+  EXPECT_FALSE(layout->hasValidExtents(*plan));  // they are those of the file
+  design->writeFile(QTemporaryDir().filePath("plan.dgn"));
   EXPECT_TRUE(layout->hasValidExtents(*plan));
   EXPECT_FALSE(database->getLayoutOf(*line));
   EXPECT_EQ(database->getLayoutOf(*plan), OdGiId(plan->elementId()));
@@ -53,9 +66,9 @@ TEST_F(ProtocolExtensions, ModelsAreLayouts) {
 }
 
 TEST_F(ProtocolExtensions, LevelsAreLayers) {
-  const auto ids = OdDbBaseDatabasePE::cast(design)->getLayers(*design);
+  const auto ids = idsOf(OdDbBaseDatabasePE::cast(design)->newLevelIterator(*design));
   ASSERT_EQ(ids.size(), 1u);
-  const OdDgElementPtr level = OdDgElementId::from(ids[0]).openElement();
+  const OdDgElementPtr level = ids[0].openElement();
   const auto layer = OdDbBaseLayerPE::cast(level);
   EXPECT_EQ(layer->getLayerName(*level), "Default");
   EXPECT_FALSE(layer->isOff(*level));

@@ -143,7 +143,11 @@ TEST_F(LineStylesTest, SimpleOnesAreLinetypesForOthers) {
   LineStyles own(*database);
   const auto dashesOf = [this](uint32_t entryId) {
     const auto answers = OdDbBaseDatabasePE::cast(database);
-    return answers->getLinetypeFromLineStyle(database->getLineStyleId(entryId));
+    OdDbLinetypeDescription linetype;
+    answers->getLinetypeFromLineStyle(database, database->getLineStyleId(entryId), linetype);
+    std::vector<double> dashes;
+    for (const auto& dash : linetype.dashes) dashes.push_back(dash.length);
+    return dashes;
   };
   const auto add = [&](const char* name, OdDgLineStyleResource* resource) {
     return dashesOf(own.addStyle(name, own.define("", resource, OdDgResourceLink::kLineCode)));
