@@ -18,7 +18,7 @@ static void addRecords(OdByteReader in, OdDgTableElement& table) {
     OdDgProxyXAttribute x(whose == kDescription ? OdDgSchemaDescriptionXAttribute::kHandlerId
                                                 : OdDgTableElementSchemaXAttribute::kHandlerId);
     const uint8_t* bytes = in.take(size);
-    x.data.assign(bytes, bytes + size);
+    x.setData({bytes, bytes + size});
     whose == kOfTable ? table.addXAttribute(&x) : prototype->addXAttribute(&x);
   }
   if (!prototype->xAttributes()) {

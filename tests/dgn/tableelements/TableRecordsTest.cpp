@@ -43,7 +43,7 @@ struct TableRecords : TableDesign {
 
   static void addRecord(OdDgElement& table, const Bytes& bytes) {
     OdDgProxyXAttribute x(kRecords);
-    x.data = bytes;
+    x.setData(bytes);
     table.addXAttribute(&x);
   }
 
