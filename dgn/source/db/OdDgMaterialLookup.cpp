@@ -32,7 +32,7 @@ OdDgAttributeLinkagePtr createMaterialLinkage(OdDgElementId id, const OdDgDataba
   }
   const auto linkage =
       OdDgMaterialLinkage::createObject();  // of a palette: its handle is in no file
-  linkage->setName(material->getName());
+  linkage->setMaterialName(material->getName());
   return linkage;
 }
 

@@ -114,7 +114,7 @@ OdDgElementId OdDgGraphicsElement::getMaterial() const {
   }
   for (const auto& l : peekLinkages(OdDgMaterialLinkage::kPrimaryId))
     if (l->isA() == OdDgMaterialLinkage::rxClass()) {
-      const OdString& name = static_cast<const OdDgMaterialLinkage&>(*l).getName();
+      const OdString& name = static_cast<const OdDgMaterialLinkage&>(*l).getMaterialName();
       if (name.isEmpty()) continue;
       const OdDgElementId id = findMaterial(*database(), name);
       if (!id.isNull()) return id;

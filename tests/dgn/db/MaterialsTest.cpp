@@ -84,7 +84,7 @@ TEST_F(Materials, AreGivenToLevelsAndColoursByAFileBesideTheDesign) {
   EXPECT_FALSE(palettes[0].isLoaded);
   EXPECT_TRUE(table->getAt(OdString("Marble")).isNull());
   OdDgMaterialLinkage linkage;
-  linkage.setName("Concrete");
+  linkage.setMaterialName("Concrete");
   const auto wall = OdDgShape3d::createObject();
   design->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(wall);
   wall->addLinkage(&linkage);

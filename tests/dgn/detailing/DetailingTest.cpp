@@ -81,6 +81,21 @@ TEST_F(Detailing, ANewSymbolOfEachKindSurvivesAFile) {
   EXPECT_LT(read->getBubbleCenter().distanceTo({70, 50, 0}), 1e-6);
 }
 
+TEST_F(Detailing, AFlatMarkerLooksLikeOneInSpace) {
+  const auto flat = OdDgArrowMarker2d::createObject();
+  const auto spatial = OdDgArrowMarker3d::createObject();
+  const auto shape = [](auto& marker, bool is3d) {
+    marker.setOrigin({10, 20, 0});
+    marker.initialize(node("A", is3d), node("7", is3d), 3, true);
+    marker.addLeaderPoint({60, -5, 0});
+    marker.rebuildGeometry();
+    return shapesOf(marker);
+  };
+  const auto shapes = shape(*flat, false);
+  EXPECT_EQ(shapes.size(), 5u);
+  expectSameShapes(shapes, shape(*spatial, true), 1e-6);
+}
+
 TEST_F(Detailing, AMarkerThatIsMovedStillPointsAtTheSamePlace) {
   const auto arrow = add<OdDgArrowMarker3d>();
   arrow->initialize(node("A", true), node("7", true), 3, false);

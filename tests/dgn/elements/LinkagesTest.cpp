@@ -166,7 +166,7 @@ std::vector<Case> elementData() {
        Bytes().u8({5, 0, 0x34, 0x12, 0x56, 0x80})},
       {make<OdDgDBLinkage>([](auto& l) { l = OdDgDBLinkage(8), l.setTableId(2), l.setRowId(3); }),
        Bytes().u16({0x0F81, 2}).u32({3, 0})},
-      {make<OdDgMaterialLinkage>([](auto& l) { l.setName("Oak"), l.setMaterialValue(2); }),
+      {make<OdDgMaterialLinkage>([](auto& l) { l.setMaterialName("Oak"), l.setMaterialValue(2); }),
        Bytes().u16({3}).text("Oak").zeros(27).u16({0, 2}).u32({0x4F5A1017, 0x0020EBA0})},
       {make<OdDgBoundaryClipLinkage>([](auto& l) {
          l.setOrigin({1, 2, 3}), l.appendPoint({4, 5}), l.appendPoint({6, 7});

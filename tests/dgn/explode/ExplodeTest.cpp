@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/explode/OdGiDrawDgnElementForExplode.h"
 #include "dgn/source/solids/OdDgMesh.h"
 #include "dgn/source/text/OdDgText.h"
@@ -14,6 +15,7 @@ using Drawing = std::function<void(OdGiGeometry&, OdGiSubEntityTraits&)>;
 using Parts = std::vector<OdDgElementPtr>;
 
 struct Explode : NewDesign {
+  uint32_t style = 0;  // of the element
   Parts explode(const Drawing& drawing, bool is3d = true) {
     struct Vectorizer : OdGiDrawDgnElementForExplodeGeometry {
       using OdGiDrawDgnElementForExplodeGeometry::OdGiDrawDgnElementForExplodeGeometry;
@@ -22,6 +24,7 @@ struct Explode : NewDesign {
     };
     const auto source = odNewInForm<OdDgLine>(is3d);
     source->setDatabase(database);
+    source->setLineStyleEntryId(style);
     Vectorizer vectorizer(*source);
     vectorizer.drawing = drawing;
     Parts parts;
@@ -99,6 +102,18 @@ TEST_F(Explode, LinesInSpaceKeepTheirThickness) {
     g.polyline(2, kPoints);
   });
   EXPECT_EQ(OdDgGraphicsElement::cast(parts.at(0).get())->getThickness(), 5);
+}
+
+TEST_F(Explode, OnlyCustomLineStylesGetTheScaleThatTheyWereDrawnWith) {
+  for (const uint32_t entryId : {3, 8}) {
+    style = entryId;
+    const Parts parts = explode([](OdGiGeometry& g, OdGiSubEntityTraits& traits) {
+      traits.set(&OdGiTraits::linetypeScale, 2 * traits.get().linetypeScale);
+      g.polyline(2, kPoints);
+    });
+    const auto linkage = parts.at(0)->findLinkage<OdDgLineStyleModificationLinkage>();
+    EXPECT_EQ(linkage ? linkage->scale : 0, entryId == 8 ? 2 : 0);
+  }
 }
 
 TEST_F(Explode, ElementsWithinAClipAreCutByIt) {

@@ -3,6 +3,7 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/itemtypes/OdDgEcName.h"
 #include "dgn/source/itemtypes/OdDgElementIdPath.h"
+#include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgItemTypeInstance.h"
 #include "dgn/source/itemtypes/OdDgItemTypeLibrary.h"
 #include "dgn/source/models/OdDgModel.h"
@@ -76,6 +77,30 @@ TEST_F(ItemTypes, ATextThatIsNoSchemaIsRefused) {
   for (const OdString& text :
        {OdString("<ECSchema"), OdString("<Other/>"), OdString("<a>").repeated(100000)})
     EXPECT_THROW(container->setSchemaXmlText(text), OdError);
+}
+
+TEST_F(ItemTypes, TheParametersOfATemplateSurviveAFile) {
+  OdDgTemplateParameter levels;
+  for (const char* name : {"Levels", "Level", "Value"}) levels.addPathName(name);
+  for (const char* name : {"Walls", "Doors"}) {
+    OdDgTemplateParameterValue value;
+    value.setType(value.kString);
+    value.setString(name);
+    levels.addValue(value);
+  }
+  const auto made = OdDgElementTemplate::createObject();
+  EXPECT_THROW(made->addParameter(levels), OdError);  // a group has none
+  made->setGroup(false);
+  made->setName("Wall");
+  made->addParameter(levels);
+  OdDgElementTemplateTable(*database).add(made);
+
+  const OdDgDatabasePtr again = throughFile();
+  const auto read = OdDgElementTemplateTable(*again).getAt("Wall").open<OdDgElementTemplate>();
+  ASSERT_TRUE(read);
+  ASSERT_EQ(read->getParameterCount(), 1u);
+  EXPECT_EQ(read->getParameter(0).getPathName(1), "Level");
+  EXPECT_EQ(read->getParameter(0).getValue(1).getString(), "Doors");
 }
 
 TEST_F(ItemTypes, APathOfIdsCanBeEdited) {

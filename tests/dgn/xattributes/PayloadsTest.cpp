@@ -4,7 +4,9 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/xattributes/OdDgBinXMLXAttribute.h"
 #include "dgn/source/xattributes/OdDgLinkTree.h"
+#include "dgn/source/xattributes/OdDgRasterClipXAttribute.h"
 #include "dgn/source/xattributes/cache/OdDgGeometryCacheXAttribute.h"
+#include "dgn/source/xattributes/cache/OdDgShapeCacheActions.h"
 #include "tests/dgn/elements/Bytes.h"
 #include "tests/support/newDesign.h"
 #include "tests/support/samples.h"
@@ -100,6 +102,40 @@ TEST_F(Payloads, FoldersThatHoldEachOtherEnd) {
   const auto root = OdDgLinkTree(*line).loadTopmost();
   ASSERT_EQ(root->getChildCount(), 1u);
   EXPECT_EQ(static_cast<OdDgFolderLinkNode&>(*root->getChild(0)).getChildCount(), 0u);
+}
+
+TEST_F(Payloads, ACacheKeepsActionsThatAreUnknownOrCountBeyondTheirBytes) {
+  Bytes payload = Bytes().u16({1});
+  payload.u16({1}).u32({32, 1}).f64({1, 2, 3});           // a polyline
+  payload.u16({1}).u32({32, 0xFFFFFFFF}).f64({1, 2, 3});  // one that claims too much
+  payload.u16({999}).u32({6}).u8({7, 8});
+  OdDgGeometryCacheXAttribute cache;
+  cache.readData(OdByteReader(payload), nullptr);
+  ASSERT_EQ(cache.getActionCount(), 3u);
+  EXPECT_EQ(OdDgPolyline3dGeometryCacheAction::cast(cache.getAction(0))->getPoint(0),
+            OdGePoint3d(1, 2, 3));
+  EXPECT_FALSE(cache.getAction(0)->isCorrupted());
+  EXPECT_TRUE(cache.getAction(1)->isCorrupted());
+  EXPECT_EQ(cache.getAction(2)->getType(), 999u);
+  OdByteWriter out;
+  cache.writeData(out);
+  EXPECT_EQ(out.bytes, payload);
+}
+
+TEST_F(Payloads, ClipsOfARasterComeBackAsElements) {
+  OdDgRasterClipXAttribute clips, again;
+  clips.addClipFrom2dPoints({{0, 0}, {9, 0}, {9, 9}, {0, 0}}, false);
+  clips.addClipFrom2dPoints({{1, 1}, {2, 1}, {2, 2}, {1, 1}}, true);
+  OdByteWriter out;
+  clips.writeData(out);
+  again.readData(OdByteReader(out.bytes), nullptr);
+  ASSERT_EQ(again.getClipCount(), 2u);
+  EXPECT_FALSE(again.getClip(0).isMask);
+  EXPECT_TRUE(again.getClip(1).isMask);
+  ASSERT_TRUE(again.getClip(1).clipElement);
+  OdGeExtents3d extents;
+  again.getClip(1).clipElement->getGeomExtents(extents);
+  EXPECT_EQ(extents.max, OdGePoint3d(2, 2, 0));
 }
 
 // What they write themselves, not what they keep of the file.

@@ -5,8 +5,8 @@
 
 class OdDgMaterialLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgMaterialLinkage, OdDgAttributeLinkage, 0x4F5A)
-  void setName(const OdString& name) { name_ = name.left(29); }
-  const OdString& getName() const { return name_; }  // at most 29 bytes of it are stored
+  void setMaterialName(const OdString& name) { name_ = name.left(29); }
+  const OdString& getMaterialName() const { return name_; }  // at most 29 bytes of it are stored
   ODDG_PLAIN(uint16_t, MaterialValue, materialValue_)
   void fields(OdDgFiler& f) override;
 
