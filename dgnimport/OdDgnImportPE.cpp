@@ -66,7 +66,9 @@ OdString kindOfElement(const OdDgElement& element) {
                                                     {kRasterFrame, "image"},
                                                     {kReferenceAttachment, "reference"},
                                                     {kMesh, "mesh"}};
-  if (element.getElementType() == kExtendedGraphics) {
+  // The subtype of an element without a class is only its level.
+  if (element.getElementType() == kExtendedGraphics &&
+      !element.isKindOf(OdDgProxyElement::rxClass())) {
     if (element.getElementSubType() == OdDgKind::kTerrain) return "terrain";
     if (element.getElementSubType() == OdDgKind::kTableElement) return "table";
   }

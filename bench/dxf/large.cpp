@@ -10,6 +10,7 @@
 #include "export/RDwgExporter.h"
 #include "kit/runtime/OdBytes.h"
 #include "plugin/RDwgImporter.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -117,6 +118,21 @@ double secondsOf(Work work) {
   return double(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
+// A small design of very many faces may take three times as long as the large file.
+bool opensMeshesInTime(double large) {
+  const QString path = samplePath("dgn/meshes.dgn");
+  if (path.isEmpty()) {
+    std::printf("No design of meshes; see KELMO_SAMPLES\n");
+    return true;
+  }
+  RDocument document;
+  bool ok = false;
+  const double open =
+      secondsOf([&] { ok = RDwgImporter(document, nullptr, nullptr).importFile(path, {}); });
+  std::printf("Design of meshes: open %.2f s (%.1f times the large file)\n", open, open / large);
+  return ok && open <= 3 * large;
+}
+
 }  // namespace
 
 int main() {
@@ -146,5 +162,6 @@ int main() {
       "times\n",
       size / 1e6, read, open, open / read, save, memory / size);
   if (!ok || sum == 0) std::printf("The drawing did not arrive whole\n");
+  ok = opensMeshesInTime(open) && ok;
   return ok && open <= 5 * read && save <= open && memory <= 10 * size ? 0 : 1;
 }

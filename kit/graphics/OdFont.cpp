@@ -23,14 +23,14 @@ double verticalPitch(const OdGiTextStyle& style) {
          (style.fixedWidth ? 0 : std::fabs(style.textSize) * style.tracking);
 }
 
-OdString withSigns(OdString text) {
+}  // namespace
+
+OdString OdFont::withSigns(OdString text) {
   for (int at = 0; (at = text.indexOf("%%", at)) >= 0 && at + 2 < text.size(); ++at)
     if (const int known = OdString("dpc%").indexOf(text[at + 2].toLower()); known >= 0)
       text.replace(at, 3, QChar(u"\u00B0\u00B1\u00D8%"[known]));
   return text;
 }
-
-}  // namespace
 
 double OdFont::advance(QChar c) {
   const ushort u = c.unicode();

@@ -39,6 +39,7 @@ class OdFont : public OdRxObject {
   // such as "%%d" stand for their signs.
   void drawText(const OdString& text, bool raw, const OdGiTextStyle& style,
                 OdGiGeometry& out) const;
+  static OdString withSigns(OdString text);  // in the place of their codes
 
   // --- the measures that stand for every typeface
   // In parts of the em square.

@@ -59,6 +59,11 @@ bool OdGiDgLineLayout::fit(double lineLength) {
   return lineLength / pattern <= kMostPatterns;
 }
 
+double OdGiDgLineLayout::strokesOn(double lineLength) const {
+  const double patterns = hasLength() ? lineLength / (pattern_ + (stretch_ - 1) * stretchable_) : 0;
+  return (patterns + 1) * double(component_.strokes.size());
+}
+
 // So that the patterns end where the line does. With a fraction, the line begins and ends with that
 // much of the first stroke.
 void OdGiDgLineLayout::stretchOver(double lineLength, bool isLimited) {

@@ -13,6 +13,8 @@ class OdGiDgLineLayout {
   bool hasLength() const { return pattern_ > kGeTol; }
   static constexpr int kMostPatterns = 50000;
   bool fit(double lineLength);  // false: the line would get more patterns than that
+  // About how many strokes a line gets, once the pattern fits it.
+  double strokesOn(double lineLength) const;
 
   double start() const { return start_; }  // of the first pattern; the line starts at 0
   struct Place {

@@ -120,6 +120,8 @@ bool OdGiDgLinetyper::draw(const Line& given) {
     std::vector<std::pair<Run, OdGiDgLineLayout>> runs;
   };
   std::vector<Part> parts;
+  constexpr double kMostStrokes = 1e6;  // of all components together; no sound style comes near
+  double strokes = 0;
   for (const Component& c : dgLinetypeTraits().getComponents()) {
     const bool isFixed = c.flags & c.kIgnoreModifiers;
     const OdGiDgLinePath own = std::fabs(c.offset) > kGeTol ? line.offset(c.offset * scale) : line;
@@ -131,11 +133,12 @@ bool OdGiDgLinetyper::draw(const Line& given) {
                     own.length(),
                     bordersOn(own, given)};
     Part& part = parts.emplace_back(Part{c, whole, {}});
-    const auto addRun = [&part, &c](const Run& run) {
+    const auto addRun = [&part, &c, &strokes](const Run& run) {
       OdGiDgLineLayout layout(c, run.modifiers, run.scale);
       if (layout.hasLength() && !layout.fit(run.line.length())) return false;
       part.runs.emplace_back(run, layout);
-      return true;
+      strokes += layout.strokesOn(run.line.length());
+      return strokes <= kMostStrokes;
     };
     if (!turnsAtCorners || !(c.flags & c.kRestartAtVertices) ||
         (part.whole.modifiers && part.whole.modifiers->cornerMode == 2)) {

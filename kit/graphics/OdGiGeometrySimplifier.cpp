@@ -421,14 +421,15 @@ OdResult odgiDrawnExtents(const OdGiDrawable& object, OdGeExtents3d& extents, Od
     void curveOut(const OdGeCurve3d& curve) override { all.addExt(curve.extents()); }
     using OdGiGeometrySimplifier::text;
     void text(const OdGePoint3d& position, const OdGeVector3d& normal,
-              const OdGeVector3d& direction, const OdString& text, bool,
+              const OdGeVector3d& direction, const OdString& text, bool raw,
               const OdGiTextStyle* given) override {
       if (text.isEmpty()) return;
       const OdGiTextStyle style = given ? *given : OdGiTextStyle();
       OdGeVector3d x = direction.normal(), y = normal.normal().cross(x);
       if (style.backwards) x = -x;
       if (style.upsideDown) y = -y;
-      const OdGeExtents2d ink = OdFont::textExtents(text, style).ink;
+      const OdGeExtents2d ink =
+          OdFont::textExtents(raw ? text : OdFont::withSigns(text), style).ink;
       for (double along : {ink.min.x, ink.max.x})
         for (double up : {ink.min.y, ink.max.y})
           all.addPoint(toWorld() * (position + x * along + y * up));

@@ -21,6 +21,8 @@ OdGlyphOutline::OdGlyphOutline(std::vector<Loop> loops) {
     hasOpenLoop_ = hasOpenLoop_ || loop.front().distanceTo(loop.back()) > kClosed;
     loops_.push_back(std::move(loop));
   }
+  constexpr size_t kMostLoops = 200;  // each is compared with each; more are no letter
+  hasOpenLoop_ = hasOpenLoop_ || loops_.size() > kMostLoops;
   if (!hasOpenLoop_) classifyGlyphLoops();
 }
 

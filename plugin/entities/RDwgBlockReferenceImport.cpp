@@ -10,8 +10,31 @@
 
 namespace {
 
+bool isTilted(const OdDbBlockReference& reference) {
+  return !reference.normal().isParallelTo(OdGeVector3d::kZAxis);
+}
+
+// The host shows a block only from its top. A view from another side arrives in pieces.
+void importPieces(RDwgImporter& importer, const OdDbBlockReference& view) {
+  constexpr size_t kMaxPieces = 200000;  // blocks may hold one another
+  std::vector<OdDbEntityPtr> pieces;
+  view.explode(pieces);
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    const OdDbEntityPtr piece = std::move(pieces[i]);
+    const auto inner = OdDbBlockReference::cast(piece);
+    if (inner && inner->isVisible() && isTilted(*inner) && pieces.size() < kMaxPieces)
+      inner->explode(pieces);
+    else
+      importer.importEntity(*piece);
+  }
+}
+
 void importReference(RDwgImporter& importer, const OdDbBlockReference& reference,
                      RBlockReferenceData data) {
+  if (const OdDbSpatialFilter* clip = OdDbSpatialFilter::of(reference); clip && clip->enabled) {
+    importer.noteDropped("clipped block reference arrives whole");
+    if (reference.isVisible() && isTilted(reference)) return importPieces(importer, reference);
+  }
   const auto* block = reference.blockTableRecord().get<OdDbBlockTableRecord>();
   const QString name =
       block ? importer.getVersion2BlockName(importer.text(block->getName())) : QString();
@@ -29,8 +52,6 @@ void importReference(RDwgImporter& importer, const OdDbBlockReference& reference
     data.mirror(RLine(data.getPosition(), data.getPosition() + RVector(0, 1)));
     data.setColumnSpacing(-data.getColumnSpacing());
   }
-  if (const OdDbSpatialFilter* clip = OdDbSpatialFilter::of(reference); clip && clip->enabled)
-    importer.noteDropped("clipped block reference arrives whole");
   const auto entity = rdwgAddEntity<RBlockReferenceEntity>(importer, reference, std::move(data));
   importBlockAttributes(importer, reference, entity->getId());
 }

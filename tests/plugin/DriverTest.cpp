@@ -1,4 +1,5 @@
-// What an import does around the single entities: settings, fields, older files of the host, failures.
+// What an import does around the single entities: settings, fields, older files of the host,
+// failures.
 #include <QScopeGuard>
 #include <QTextCodec>
 #include <utility>
@@ -10,6 +11,7 @@
 #include "host/entities/RTextEntity.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbField.h"
 #include "kit/database/OdDbSpatialFilter.h"
@@ -67,7 +69,8 @@ TEST_F(Driver, TheCodePageOfTheSettingsHoldsOverThatOfTheFile) {
 TEST_F(Driver, EveryKnownVariableComesFromTheHeader) {
   for (int v = 0; v < KV::KnownVariableCount; ++v) {
     const QString name = RDocumentVariables::getVariableName(KV::KnownVariable(v));
-    EXPECT_TRUE(odDbFindHeaderVar(name) || name == "DRAGVS") << qPrintable(name);  // a reference, not imported
+    EXPECT_TRUE(odDbFindHeaderVar(name) || name == "DRAGVS")
+        << qPrintable(name);  // a reference, not imported
   }
   // Those that the headers of some formats have no place for.
   drawing_->set(&OdDbHeader::DRAWORDERCTL, 1);
@@ -95,22 +98,25 @@ TEST_F(Driver, FieldsShowThePropertiesOfTheDrawing) {
   };
   for (const auto& c : cases) {
     const auto drawing = Imported::dxf(
-        QString("0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1018\n9 $TITLE\n1 New {plan}\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n"
-                "0 TEXT\n5 A0\n102 {ACAD_XDICTIONARY\n360 A1\n102 }\n8 0\n40 1\n1 as saved\n0 ENDSEC\n"
-                "0 SECTION\n2 OBJECTS\n0 DICTIONARY\n5 C\n100 AcDbDictionary\n"
-                "0 DICTIONARY\n5 A1\n100 AcDbDictionary\n3 ACAD_FIELD\n350 A2\n"
-                "0 DICTIONARY\n5 A2\n100 AcDbDictionary\n3 TEXT\n350 A3\n"
-                "0 FIELD\n5 A3\n100 AcDbField\n1 _text\n2 By %<\\_FldIdx 0>%, %<\\_Fl\n3 dIdx 1>% m\n"
-                "90 2\n360 A4\n360 A5\n"
-                "0 FIELD\n5 A4\n100 AcDbField\n1 AcVar\n2 %1\n90 0\n301 %2\n"
-                "0 FIELD\n5 A5\n100 AcDbField\n1 AcExpr\n2 \\AcExpr 1+2\n90 0\n301 3\n0 ENDSEC")
+        QString(
+            "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1018\n9 $TITLE\n1 New {plan}\n0 ENDSEC\n0 "
+            "SECTION\n2 ENTITIES\n"
+            "0 TEXT\n5 A0\n102 {ACAD_XDICTIONARY\n360 A1\n102 }\n8 0\n40 1\n1 as saved\n0 ENDSEC\n"
+            "0 SECTION\n2 OBJECTS\n0 DICTIONARY\n5 C\n100 AcDbDictionary\n"
+            "0 DICTIONARY\n5 A1\n100 AcDbDictionary\n3 ACAD_FIELD\n350 A2\n"
+            "0 DICTIONARY\n5 A2\n100 AcDbDictionary\n3 TEXT\n350 A3\n"
+            "0 FIELD\n5 A3\n100 AcDbField\n1 _text\n2 By %<\\_FldIdx 0>%, %<\\_Fl\n3 dIdx 1>% m\n"
+            "90 2\n360 A4\n360 A5\n"
+            "0 FIELD\n5 A4\n100 AcDbField\n1 AcVar\n2 %1\n90 0\n301 %2\n"
+            "0 FIELD\n5 A5\n100 AcDbField\n1 AcExpr\n2 \\AcExpr 1+2\n90 0\n301 3\n0 ENDSEC")
             .arg(c.code, c.cached));
     EXPECT_EQ(textsOf(*drawing), QStringList(c.shown)) << c.code;
   }
 }
 
 TEST_F(Driver, FieldsOfRealDrawingsFollowAChangedTitle) {
-  for (const auto& [name, version] : {std::pair("r2004.dwg", OdDb::kR2004), std::pair("r2010.dwg", OdDb::kR2010)}) {
+  for (const auto& [name, version] :
+       {std::pair("r2004.dwg", OdDb::kR2004), std::pair("r2010.dwg", OdDb::kR2010)}) {
     REQUIRE_SAMPLE(path, name);
     QStringList expected = textsOf(Imported(path));
     read(path);
@@ -175,7 +181,8 @@ TEST_F(Driver, NoExceptionReachesTheHost) {
 
 TEST(DocumentImport, ExtendedRecordsHoldTextsAndLists) {
   const auto drawing = Imported::dxf(
-      "0 SECTION\n2 OBJECTS\n0 DICTIONARY\n5 C\n100 AcDbDictionary\n3 Page/Scale\n350 A1\n3 Ids\n350 A2\n"
+      "0 SECTION\n2 OBJECTS\n0 DICTIONARY\n5 C\n100 AcDbDictionary\n3 Page/Scale\n350 A1\n3 "
+      "Ids\n350 A2\n"
       "0 XRECORD\n5 A1\n100 AcDbXrecord\n280 1\n1000 1:50\n"
       "0 XRECORD\n5 A2\n100 AcDbXrecord\n280 1\n1001 KELMO\n160 7\n160 9\n0 ENDSEC");
   EXPECT_EQ(drawing->document.getVariable("Page/Scale"), QVariant("1:50"));
@@ -191,17 +198,34 @@ TEST_F(Driver, ClippedReferencesAreCounted) {
   }
   const Imported imported(save(OdDb::kDwg, OdDb::kR2018));
   EXPECT_EQ(imported.all<RBlockReferenceEntity>().size(), 3);
-  EXPECT_EQ(imported.messages.texts, QStringList("clipped block reference arrives whole (2 times)"));
+  EXPECT_EQ(imported.messages.texts,
+            QStringList("clipped block reference arrives whole (2 times)"));
+}
+
+TEST_F(Driver, ClippedViewsFromTheSideArriveInPieces) {
+  const OdDbObjectId house = drawing_->recordNamed(OdDbFields::kBlocks, "House");
+  const auto wall = odNew<OdDbLine>();
+  wall->setEndPoint({4, 0, 3});
+  house.get<OdDbBlockTableRecord>()->appendOdDbEntity(wall);
+  const auto view = odNew<OdDbBlockReference>();
+  view->setBlockTableRecord(house);
+  add(view);
+  view->setBlockTransform(OdGeMatrix3d::rotation(-M_PI / 2, OdGeVector3d::kXAxis));
+  OdDbSpatialFilter::of(view, true)->enabled = true;
+  const Imported imported(save(OdDb::kDwg, OdDb::kR2018));
+  EXPECT_TRUE(imported.all<RBlockReferenceEntity>().empty());
+  EXPECT_NEAR(imported.document.getBoundingBox().c2.y, 3, 1e-9);
 }
 
 TEST(DocumentImport, LengthsOfArcsArriveAsTheirPictureWithoutDefinitionPoints) {
   const QString dimension =
       "0 ARC_DIMENSION\n100 AcDbEntity\n8 Sizes\n100 AcDbDimension\n2 *D1\n100 AcDbArcDimension\n";
   const auto drawing = Imported::dxf(
-      "0 SECTION\n2 BLOCKS\n0 BLOCK\n2 *D1\n0 LINE\n8 0\n11 1\n21 1\n0 POINT\n8 DEFPOINTS\n" + dimension +
-      "0 ENDBLK\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n" + dimension + "0 ENDSEC");
+      "0 SECTION\n2 BLOCKS\n0 BLOCK\n2 *D1\n0 LINE\n8 0\n11 1\n21 1\n0 POINT\n8 DEFPOINTS\n" +
+      dimension + "0 ENDBLK\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n" + dimension + "0 ENDSEC");
   ASSERT_EQ(drawing->all<REntity>().size(), 1);
-  EXPECT_EQ(drawing->document.getLayerName(drawing->all<RLineEntity>().at(0)->getLayerId()), "Sizes");
+  EXPECT_EQ(drawing->document.getLayerName(drawing->all<RLineEntity>().at(0)->getLayerId()),
+            "Sizes");
 }
 
 TEST(DocumentImport, TheSheetsOwnViewportTakesTheImportedOne) {
@@ -212,7 +236,8 @@ TEST(DocumentImport, TheSheetsOwnViewportTakesTheImportedOne) {
     QList<RViewportEntity*> found;
     for (const RObject::Id block : document.queryAllBlocks())
       for (const RObject::Id id : document.queryBlockEntities(block))
-        if (auto* viewport = dynamic_cast<RViewportEntity*>(document.queryEntityDirect(id))) found << viewport;
+        if (auto* viewport = dynamic_cast<RViewportEntity*>(document.queryEntityDirect(id)))
+          found << viewport;
     return found;
   };
   ASSERT_EQ(viewports().size(), 1);

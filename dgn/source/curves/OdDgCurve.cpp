@@ -45,8 +45,13 @@ OdGePoint3dArray OdDgCurve::getCurvePoints() const {
 }
 
 OdResult OdDgCurve::makeGeCurve(OdGeCurve3dPtr& curve, double) const {
-  if (OdGeNurbCurve3d spline; getNurbCurve(spline))
-    curve = std::make_shared<OdGeNurbCurve3d>(spline);
+  if (!std::equal(askedOf_.begin(), askedOf_.end(), vertices().begin(), vertices().end())) {
+    const auto spline = std::make_shared<OdGeNurbCurve3d>();
+    asked_ = getNurbCurve(*spline) ? spline : nullptr;
+    askedOf_ = vertices();
+  }
+  if (asked_)
+    curve = asked_;
   else if (isPoint())
     curve = std::make_shared<OdGeLineSeg3d>(vertices()[2], vertices()[2]);
   else

@@ -29,5 +29,8 @@ class OdDgCurve : public OdDgMultiVertex {
 
  private:
   bool isPoint() const { return vertices().size() == 5; }
+  // The spline of the last query, and the vertices that it was made of.
+  mutable OdGeCurve3dPtr asked_;
+  mutable OdGePoint3dArray askedOf_;
 };
 ODDG_2D_AND_3D(OdDgCurve, OdDgType::kCurve)

@@ -141,9 +141,9 @@ class FixedPlotStyle {
     outer_ = context_->fixed;
     const OdDgPlotStyleEntry* entry = context_->entryOf(element);
     if (!entry) return;
-    if (!outer_.color) context_->fixed.color = entry->color;
-    if (!outer_.lineWeight) context_->fixed.lineWeight = entry->lineWeight;
-    if (!outer_.lineStyle && entry->lineStyle) context_->setFixedLineStyle(*entry->lineStyle);
+    applyFixedPlotStyleColor(*entry);
+    applyFixedPlotStyleLineStyle(*entry);
+    applyFixedPlotStyleWeight(*entry);
   }
   ~FixedPlotStyle() {
     if (context_) context_->fixed = outer_;
@@ -151,6 +151,16 @@ class FixedPlotStyle {
   FixedPlotStyle(const FixedPlotStyle&) = delete;
 
  private:
+  void applyFixedPlotStyleColor(const OdDgPlotStyleEntry& entry) {
+    if (!outer_.color) context_->fixed.color = entry.color;
+  }
+  void applyFixedPlotStyleLineStyle(const OdDgPlotStyleEntry& entry) {
+    if (!outer_.lineStyle && entry.lineStyle) context_->setFixedLineStyle(*entry.lineStyle);
+  }
+  void applyFixedPlotStyleWeight(const OdDgPlotStyleEntry& entry) {
+    if (!outer_.lineWeight) context_->fixed.lineWeight = entry.lineWeight;
+  }
+
   OdGiContextForDgDatabaseToPlotStyleSupport* context_;
   OdGiContextForDgDatabaseToPlotStyleSupport::Fixed outer_;
 };

@@ -4,10 +4,10 @@
 #include "dgn/source/db/OdDgWriteAccess.h"
 #include "dgn/source/db/gs/OdDgAbstractViewPE.h"
 #include "dgn/source/db/gs/OdGsDeviceForDgModel.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
-#include "dgn/source/materials/OdDgImageBackground.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
+#include "dgn/source/materials/OdDgWhiteMaterial.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 

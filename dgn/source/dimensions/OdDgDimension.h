@@ -123,11 +123,11 @@ class OdDgDimension : public OdDgGraphicsElement, public OdDgDimTool {
 #define ODDG_DIM_CHOICE(Name, choice, last)                                            \
   int get##Name() const { return info().getChoice(OdDgDimensionInfoLinkage::choice); } \
   void set##Name(int value) { setChoice(OdDgDimensionInfoLinkage::choice, value, last); }
-  ODDG_DIM_CHOICE(FitMode, kCNumber, 7)          // how lines and text make do with little room
-  ODDG_DIM_CHOICE(LabelLineMode, kAStyle, 7)     // which of length and angle stand where
-  ODDG_DIM_CHOICE(NoteSetting, kBKind, kDimDot)  // the terminator
+  ODDG_DIM_CHOICE(FitMode, kFitMode, 7)              // how lines and text make do with little room
+  ODDG_DIM_CHOICE(LabelLineMode, kLabelLineMode, 7)  // which of length and angle stand where
+  ODDG_DIM_CHOICE(NoteSetting, kNoteTerminator, kDimDot)  // the terminator
   // The text runs along 0 the view's X axis, 1 its Y axis; 2, the leader, until it is set.
-  ODDG_DIM_CHOICE(NoteSetting2, kBSide, 1)
+  ODDG_DIM_CHOICE(NoteSetting2, kNoteOrientation, 1)
 #undef ODDG_DIM_CHOICE
   // Of a note that has them of its own: the length of its elbow and the margin, in letters.
   bool getNoteRealB(double& length) const { return findInfoValue(kDimNoteElbowLength, length); }

@@ -99,21 +99,21 @@ void OdDgDimension::setChoice(Info::Choice choice, int value, int last) {
   if (value < 0 || value > last || info().getChoice(choice) == value) return;
   changeInfo([=](Info& l) {
     l.setChoice(choice, value);
-    if (choice == Info::kBSide) l.setHas(Info::kWordB, true);
+    if (choice == Info::kNoteOrientation) l.setHas(Info::kWordB, true);
   });
 }
 
 // --- texts
 
 int OdDgDimension::getTextLocation() const {
-  const int stored = info().getChoice(Info::kBFit);
+  const int stored = info().getChoice(Info::kTextLocation);
   return stored != 1 ? stored : !getFlag(kDimTextInLine);
 }
 
 void OdDgDimension::setTextLocation(int location) {
   constexpr int kLast = 3;
   const bool isInLine = location < 1 || location > kLast;
-  setChoice(Info::kBFit, isInLine ? 1 : location, kLast);
+  setChoice(Info::kTextLocation, isInLine ? 1 : location, kLast);
   setFlag(kDimTextInLine, isInLine);
 }
 
@@ -159,17 +159,17 @@ OdDgTextStyleTableRecordPtr OdDgDimension::getTextStyleOverride() const {
 // --- notes
 
 int OdDgDimension::getNoteFrameType() const {
-  if (const int type = info().getChoice(Info::kAMode)) return type;
+  if (const int type = info().getChoice(Info::kNoteFrame)) return type;
   const int code = int(getExtraFlag(kDimNoteFrame));
   return code >= 2 && code <= 4 ? code - 1 : 0;
 }
 
 int OdDgDimension::getNoteLeftAttachment() const {
-  return info().isEmpty() ? 2 : info().getChoice(Info::kBPlacement1);
+  return info().isEmpty() ? 2 : info().getChoice(Info::kNoteLeftAttachment);
 }
 
 int OdDgDimension::getNoteRightAttachment() const {
-  return info().isEmpty() ? 2 : info().getChoice(Info::kBPlacement2);
+  return info().isEmpty() ? 2 : info().getChoice(Info::kNoteRightAttachment);
 }
 
 // --- angles and lengths

@@ -191,11 +191,11 @@ struct StyleTransfer {
            {kDimNoteElbowLength, kDimNoteTextMargin, kDimNoteDistance, kDimNoteScale})
         infoValue(v);
       if (style.getInfoSwitch15Flag()) d.setInfoValue(kDimNoteScale, 1);
-      d.setNoteSetting(info->getChoice(Info::kBKind));
-      d.setNoteSetting2(info->getChoice(Info::kBSide));
+      d.setNoteSetting(info->getChoice(Info::kNoteTerminator));
+      d.setNoteSetting2(info->getChoice(Info::kNoteOrientation));
       infoFlag(kDimNoteCurvedLeader);
     } else if (d.getDimensionType() == d.kLabelLine) {
-      d.setLabelLineMode(info->getChoice(Info::kAStyle));
+      d.setLabelLineMode(info->getChoice(Info::kLabelLineMode));
     }
   }
 

@@ -21,6 +21,9 @@ int OdDgProxyElement::getSpecialSubType() const {
   } else if (header_.type == OdDgType::kExtendedData) {
     if (kind == 0xEC3A0000) return OdDgKind::kTablePrototype;
     if (kind == kDgTerrainControlType) return OdDgKind::kTerrainControl;
+    if (kind == OdDgExtendedElementTypeXAttribute::kEnvironmentMaps)
+      return OdDgKind::kEnvironmentMaps;
+    if (kind == OdDgExtendedElementTypeXAttribute::kDisplayStyles) return OdDgKind::kDisplayStyles;
     if (has(OdDgEnvironmentMapXAttribute::kHandlerId)) return OdDgKind::kEnvironmentMaps;
     if (has(OdDgDisplayStyleExtXAttribute::kHandlerId)) return OdDgKind::kDisplayStyles;
   }

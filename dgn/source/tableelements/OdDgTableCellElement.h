@@ -82,6 +82,7 @@ class OdDgTableCellElement : public OdRxObject {
   enum Orientation : uint32_t { kHorizontal, kClockwise, kCounterClockwise, kVertical };
   uint32_t getOrientation() const { return orientation_; }
   void setOrientation(uint32_t orientation);
+  double getTextDescent() const;  // below its last line; it keeps that far from the margins
   double getMinimumHeight() const;
   double getMinimumWidth() const;
   void buildTextFromTextBlock() const;  // unless that has been done

@@ -108,6 +108,11 @@ OdDgTextNode3dPtr OdDgTableCellElement::getTextElement() const {
   return textNode_ ? OdDgTextNode3dPtr(textNode_->clone()) : nullptr;
 }
 
+double OdDgTableCellElement::getTextDescent() const {
+  buildTextFromTextBlock();
+  return textSize_.lastDescent;
+}
+
 void OdDgTableCellElement::setHasText(bool shown) {
   const Change change(table_);
   hasText_ = shown;

@@ -58,7 +58,7 @@ uint32_t toEntry(const OdCmColor& color) {
 
 }  // namespace
 
-const OdDgPalette& getDefaultPalette() { return defaultPalette(); }
+const OdDgPalette& getDefaultColorTable() { return defaultPalette(); }
 
 void loadDefaultColorTable(const OdString& path) {
   if (path.isEmpty()) {
@@ -78,7 +78,7 @@ const OdDgPalette& getColorPalette(const OdDgDatabase* database) {
   if (database)
     if (const OdDgElementPtr e = database->openTable(OdDgType::kGroupData, OdDgKind::kColorTable);
         e && e->isA() == OdDgColorTable::rxClass())
-      return static_cast<OdDgColorTable&>(*e).palette();
+      return static_cast<OdDgColorTable&>(*e).getPalette();
   return defaultPalette();
 }
 
@@ -115,8 +115,9 @@ uint32_t getColorIndexByRgb(OdDgDatabase* database, const OdCmColor& color) {
   return (database->addExtendedColor(color) + 1) << 8;
 }
 
-void clearWhiteEntriesForWhiteBackground(OdDgPalette& palette) {
+bool clearWhiteEntriesForWhiteBackground(OdDgPalette& palette) {
   constexpr uint32_t kWhite = 0xFFFFFF;
-  if ((palette.back() & kWhite) != kWhite) return;
+  if ((palette.back() & kWhite) != kWhite) return false;
   std::replace(palette.begin(), palette.end() - 1, kWhite, 0u);
+  return true;
 }

@@ -13,7 +13,7 @@ using OdDgPalette = std::array<uint32_t, 256>;
 class OdDgColorTable : public OdDgElement {
   ODDG_ELEMENT(OdDgColorTable, OdDgElement, OdDgType::kGroupData, OdDgKind::kColorTable)
   OdDgColorTable() { header_.set(CDGDispHeader::kControl, true); }
-  const OdDgPalette& palette() const { return palette_; }
+  const OdDgPalette& getPalette() const { return palette_; }
   void setPalette(const OdDgPalette& palette) {
     prepareWrite();
     palette_ = palette;
@@ -29,7 +29,7 @@ class OdDgColorTable : public OdDgElement {
 };
 
 // Of a database without a colour table, and without a database.
-const OdDgPalette& getDefaultPalette();
+const OdDgPalette& getDefaultColorTable();
 // Replaces it by a file of 768 bytes; anything else leaves it as it was, an empty name restores it.
 void loadDefaultColorTable(const OdString& path);
 
@@ -42,5 +42,5 @@ uint32_t getColorRgbByIndex(const OdDgDatabase* database, uint32_t index);  // a
 // Without a database the nearest of the palette. By layer and by block become by level and by cell.
 uint32_t getColorIndexByRgb(OdDgDatabase* database, const OdCmColor& color);
 
-// White can't be seen on a white background: there it becomes black.
-void clearWhiteEntriesForWhiteBackground(OdDgPalette& palette);
+// White can't be seen on a white background: there it becomes black. False on others.
+bool clearWhiteEntriesForWhiteBackground(OdDgPalette& palette);

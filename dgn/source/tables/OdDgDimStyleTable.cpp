@@ -275,14 +275,14 @@ void OdDgDimStyleTableRecord::setTextJustification(int code) {
 }
 
 int OdDgDimStyleTableRecord::getTextVerticalPlacement() const {
-  return getTextInlineFlag() ? 0 : infoChoice(Info::kBFit, 1);
+  return getTextInlineFlag() ? 0 : infoChoice(Info::kTextLocation, 1);
 }
 
 void OdDgDimStyleTableRecord::setTextVerticalPlacement(int code) {
   if (code < 0 || code > 3) return;
   setTextInlineFlag(!code);
   changeInfo(code > 1,
-             [code](Info& linkage) { linkage.setChoice(Info::kBFit, std::max(code, 1)); });
+             [code](Info& linkage) { linkage.setChoice(Info::kTextLocation, std::max(code, 1)); });
 }
 
 int OdDgDimStyleTableRecord::getOverrideField10() const {

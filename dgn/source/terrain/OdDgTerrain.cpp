@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/models/OdDgModel.h"
@@ -108,7 +109,15 @@ void OdDgTerrain::fields(OdDgFiler& f) {
 void OdDgTerrain::copySymbologyTo(OdDgReferenceVisitor& v) {
   OdDgGraphicsElement::copySymbologyTo(v);
   v.element(control_);
-  for (const OdDgTerrainOptionsPtr& options : options_) options->references(v);
+  for (const OdDgTerrainOptionsPtr& options : options_) {
+    options->references(v);
+    const auto marks = dynamic_cast<const OdDgTerrainMarkOptions*>(options.get());
+    if (!marks || !marks->getOnFlag() || marks->getDisplayMode() != marks->kCell || !database())
+      continue;
+    uint64_t cell =
+        database()->getSharedCellDefinitionTable()->getAt(marks->getCellName()).getHandle();
+    v.element(cell);  // the name leads to its copy
+  }
 }
 
 void OdDgTerrain::attachedDataLoaded() {

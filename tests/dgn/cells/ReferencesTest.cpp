@@ -17,6 +17,7 @@
 #include "kit/geometry/OdGePolygon.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -365,6 +366,32 @@ TEST_F(References, LevelTablesNameAnAttachmentOrItsPath) {
   EXPECT_EQ(database->findReferenceLevelTable(outer->elementId())->elementId(), direct);
   EXPECT_FALSE(database->findReferenceLevelTable({}));
   EXPECT_EQ(database->getLevelTable()->elementId(), main);
+}
+
+TEST(RealReferences, ViewsAreDrawnInsideTheBorderOfTheirSheet) {
+  REQUIRE_SAMPLE(path, "dgn/detail/sheet.dgn");
+  DgnModule module;
+  const OdDgDatabasePtr design = OdDgDatabase::createObject();
+  design->readFile(path);
+  int inside = 0, withoutModel = 0;
+  for (auto it = design->getModelTable()->createIterator(); !it->done(); it->step()) {
+    OdGeExtents3d border;  // is attached first
+    it->item().open<OdDgModel>()->forEachElement(kOdDgForRead, [&](OdDgElement& e) {
+      const auto attachment = OdDgReferenceAttachmentHeader::cast(&e);
+      if (!attachment) return;
+      EXPECT_TRUE(attachment->getReferencedDatabase());
+      OdGeExtents3d box;
+      if (odgiDrawnExtents(e, box, nullptr) != eOk)
+        ++withoutModel;
+      else if (!border.isValidExtents())
+        border = box;
+      else
+        inside += box.min.x > border.min.x && box.min.y > border.min.y &&
+                  box.max.x < border.max.x && box.max.y < border.max.y;
+    });
+  }
+  EXPECT_EQ(inside, 4);
+  EXPECT_EQ(withoutModel, 3);
 }
 
 }  // namespace

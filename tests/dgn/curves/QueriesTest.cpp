@@ -174,6 +174,15 @@ TEST_P(Queries, AreAnsweredByEachKindInItsOwnWay) {
   }
   OdGeCurve3dPtr curve;
   EXPECT_EQ(broken->getGeCurve(curve), eNotSupportedInApi);
+
+  // What a query has worked out doesn't outlive a change.
+  for (const Curve& changed : {smooth, straight}) {
+    double before = 0, after = 0;
+    xAt(0)(*changed, before);
+    changed->transformBy(OdGeMatrix3d::translation({1, 0, 0}));
+    xAt(0)(*changed, after);
+    EXPECT_NEAR(after, before + 1, 1e-7);
+  }
 }
 
 TEST_P(Queries, ChainsKeepTheirHeight) {

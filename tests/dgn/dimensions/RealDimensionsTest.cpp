@@ -52,7 +52,7 @@ bool fillsItsRange(const OdDgDimension& d) {
 }
 
 TEST_F(RealDimensions, FillTheirStoredRange) {
-  const std::pair<const char*, int> files[] = {{"dgn/dimensions-74.dgn", 64},
+  const std::pair<const char*, int> files[] = {{"dgn/dimensions-74.dgn", 70},
                                                {"dgn/dimensions-and-tags.dgn", 115},
                                                {"dgn/stored-image.dgn", 35},
                                                {"dgn/dimension-own-text.dgn", 1}};

@@ -252,6 +252,15 @@ struct DimensionTexts : testing::Test {
   }
 };
 
+TEST(DimensionFaces, InkEndsBeforeTheNextLetterAndCodesAreOneSign) {
+  OdDgDimTextFace face;
+  face.style.textSize = 1;
+  face.style.characterSpacing = 0.25;
+  const double toNextLetter = face.measure("90%%d");
+  face.measuring = face.kInk;
+  EXPECT_NEAR(face.measure(OdString("90") + QChar(0xB0)), toNextLetter - 0.25, 1e-12);
+}
+
 TEST_F(DimensionTexts, Tolerances) {
   const OdDgDimensionPtr d = dimension();
   EXPECT_EQ(texts(written(d, 10)), "10 0; ");
@@ -329,7 +338,7 @@ TEST_F(DimensionTexts, TwoUnits) {
 TEST_F(DimensionTexts, InSharedCells) {
   database->initializeNewDatabase(true);
   const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-  model->setMasterUnit(unitDefinition(40));
+  model->setMasterUnit(initUnitDefinition(40));
   const auto cell = OdDgSharedCellDefinition::createObject();
   database->addElement(cell.get());
   const OdDgDimensionPtr d = dimension();

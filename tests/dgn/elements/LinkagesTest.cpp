@@ -292,8 +292,9 @@ std::vector<Case> dimensions() {
                .u64({1 << 13 | 1 << 7})
                .zeros(4)
                .u16({7})},
-          {make<OdDgDimensionInfoLinkage>(
-               [](auto& l) { l.set(l.kLength, 2.5), l.set(1, 3), l.setChoice(l.kBFit, 2); }),
+          {make<OdDgDimensionInfoLinkage>([](auto& l) {
+             l.set(l.kLength, 2.5), l.set(1, 3), l.setChoice(l.kTextLocation, 2);
+           }),
            Bytes().u16({6, 16}).u32({0, 0x432}).u16({3}).f64({2.5}).u16({1}).u32({0x100000})},
           {make<OdDgNoteLinkage>([](auto&) {}),
            Bytes().u32({4}).text("Note").u32({0, 0x0020F1A8, 0x501EDA79, 0x001EEC30, 0})},
@@ -514,16 +515,16 @@ TEST_F(Linkages, DimensionSettingsKeepEachOtherInStep) {
   const struct {
     Info::Choice choice;
     std::vector<int> values;  // the first one is usual
-  } choices[] = {{Info::kAStyle, {0, 1, 2, 3, 4, 5, 6, 7}},
-                 {Info::kAMode, {0, 1, 2, 3}},
-                 {Info::kBKind, {1, 0, 2, 3, 4}},
-                 {Info::kBSide, {2, 0, 1}},
+  } choices[] = {{Info::kLabelLineMode, {0, 1, 2, 3, 4, 5, 6, 7}},
+                 {Info::kNoteFrame, {0, 1, 2, 3}},
+                 {Info::kNoteTerminator, {1, 0, 2, 3, 4}},
+                 {Info::kNoteOrientation, {2, 0, 1}},
                  {Info::kBAlign, {0, 1, 2}},
-                 {Info::kBPlacement1, {1, 0, 2, 3, 4, 5, 6, 7}},
-                 {Info::kBPlacement2, {1, 0, 2, 3, 4, 5, 6, 7}},
-                 {Info::kBFit, {1, 2, 3}},
+                 {Info::kNoteLeftAttachment, {1, 0, 2, 3, 4, 5, 6, 7}},
+                 {Info::kNoteRightAttachment, {1, 0, 2, 3, 4, 5, 6, 7}},
+                 {Info::kTextLocation, {1, 2, 3}},
                  {Info::kBRange, {0, 4, 5, 6, 7, 8, 9, 10}},
-                 {Info::kCNumber, {0, 1, 7}}};
+                 {Info::kFitMode, {0, 1, 7}}};
   for (const auto& c : choices)
     for (int value : c.values) {
       Info info;
@@ -536,8 +537,8 @@ TEST_F(Linkages, DimensionSettingsKeepEachOtherInStep) {
 
   // Both bits of a choice at once.
   const auto both = read<Info>(Bytes().u16({6, 4}).u32({0, 0x400, 3 << 3 | 3 << 20}));
-  EXPECT_EQ(both->getChoice(Info::kBSide), 0);
-  EXPECT_EQ(both->getChoice(Info::kBFit), 2);
+  EXPECT_EQ(both->getChoice(Info::kNoteOrientation), 0);
+  EXPECT_EQ(both->getChoice(Info::kTextLocation), 2);
 
   Info info, copy;
   EXPECT_TRUE(info.isEmpty());

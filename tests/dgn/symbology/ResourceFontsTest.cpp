@@ -157,6 +157,20 @@ TEST_F(ResourceFonts, FilledLettersKeepTheirHoles) {
   font.drawCharacter(' ', moved, shell, {true});
   EXPECT_EQ(moved, OdGePoint2d(0, -126));
   EXPECT_EQ(shell.counts.size(), 3u);
+
+  services->createRscFontMap().getRscFontObject(record.name)->initFromRecord(record);
+  const auto text = OdDgText2d::createObject();
+  text->setDatabase(database);
+  text->setText("!");
+  std::vector<OdDgElementPtr> parts;
+  ASSERT_EQ(text->explode(parts), eOk);
+  ASSERT_EQ(parts.size(), 1u);
+  std::vector<bool> holes;
+  parts[0]->components()->forEachOf<OdDgGraphicsElement>(kOdDgForRead, [&](OdDgGraphicsElement& e) {
+    holes.push_back(e.getPropertyBit15());
+    EXPECT_NE(e.hasFill(), holes.back());
+  });
+  EXPECT_EQ(holes, (std::vector<bool>{false, true, false}));
 }
 
 TEST_F(ResourceFonts, AreWrittenAsShapeFonts) {

@@ -99,7 +99,7 @@ double OdDgDimTextFace::measure(const OdString& text) const {
   OdString letters = text;
   for (const OdString& symbol : {OdString("%%c"), OdString(QChar(kDimSquare))})
     letters.replace(symbol, symbolSpace(), Qt::CaseInsensitive);
-  const OdString shown = odDgShownText(letters);
+  const OdString shown = OdFont::withSigns(letters);
   const OdFont::TextBox box = OdFont::textExtents(shown, style);
   double length = std::max(box.ink.max.x, box.end.x);
   // The room that is left for a symbol has no ink.

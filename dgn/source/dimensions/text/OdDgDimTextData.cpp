@@ -240,10 +240,3 @@ OdString makeSymbolText(uint32_t kind) {
   static const OdString symbols[] = {"", "%%c", "R", OdString(QChar(kDimSquare)), "SR", "S%%c"};
   return kind < std::size(symbols) ? symbols[kind] : OdString();
 }
-
-OdString odDgShownText(OdString text) {
-  static const std::pair<const char*, char16_t> codes[] = {
-      {"%%c", 0xD8}, {"%%d", 0xB0}, {"%%p", 0xB1}};
-  for (const auto& [code, letter] : codes) text.replace(code, QChar(letter), Qt::CaseInsensitive);
-  return text;
-}

@@ -67,6 +67,3 @@ uint32_t odDgAccuracyOfDecimals(int decimals);
 // The symbols before and behind a value: 1 diameter, 2 R, 3 square, 4 SR, 5 S and diameter.
 OdString makeSymbolText(uint32_t kind);
 constexpr char16_t kDimSquare = 0x25A1;
-
-// With letters in place of their codes: %%c, %%d and %%p.
-OdString odDgShownText(OdString text);

@@ -2,6 +2,7 @@
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "kit/graphics/OdFont.h"
 
 namespace {
 
@@ -150,7 +151,7 @@ void OdDgDimValueText::applyAlternateFormat(OdDgDimLinearTextData& s, const Side
 // --- the parts of the text
 
 OdDgDimTextBlock OdDgDimValueText::symbol(const OdString& text) const {
-  return {text, face_, odDgShownText(text).size() * info_.textWidth};
+  return {text, face_, OdFont::withSigns(text).size() * info_.textWidth};
 }
 
 OdDgDimTextBlock OdDgDimValueText::number(OdDgDimLinearTextData s, const Side& side, double value,

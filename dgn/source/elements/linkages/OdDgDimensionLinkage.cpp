@@ -163,8 +163,8 @@ void OdDgDimensionInfoLinkage::setHas(int bit, bool there) {
   OdDgMaskedDimensionLinkage::setHas(bit, there);
   if (bit == kScale) setFlag(kWordB, 19, there);
   // These lose only their choices that are no flags.
-  if (!there && bit == kWordB) setChoice(kBFit, 1);
-  if (!there && bit == kWordC) setChoice(kCNumber, 0);
+  if (!there && bit == kWordB) setChoice(kTextLocation, 1);
+  if (!there && bit == kWordC) setChoice(kFitMode, 0);
 }
 
 void OdDgDimensionInfoLinkage::copyFrom(const OdRxObject* source) {
@@ -237,10 +237,10 @@ void OdDgDimensionInfoLinkage::setChoice(Choice choice, int value) {
       break;
     }
   storeWord(c.word, bits);
-  if (choice != kBPlacement1 && choice != kBPlacement2) return;
+  if (choice != kNoteLeftAttachment && choice != kNoteRightAttachment) return;
   // Word A tells in short where a placement lies.
   uint32_t a = getWord(kWordA) & ~0x60u;
-  if (value == 6 || (choice == kBPlacement1 && (value == 0 || value == 4))) a |= 0x20;
+  if (value == 6 || (choice == kNoteLeftAttachment && (value == 0 || value == 4))) a |= 0x20;
   if (value == 7) a |= 0x40;
   storeWord(kWordA, a);
 }

@@ -111,16 +111,16 @@ class OdDgDimensionInfoLinkage : public OdDgMaskedDimensionLinkage {
   enum Option { kWordA = 5, kWordB = 10, kWordC = 19 };
   enum { kLength = 4, kScale = 13 };
   enum Choice {
-    kAStyle,
-    kAMode,
-    kBKind,
-    kBSide,
+    kLabelLineMode,
+    kNoteFrame,
+    kNoteTerminator,
+    kNoteOrientation,
     kBAlign,
-    kBPlacement1,
-    kBPlacement2,
-    kBFit,
+    kNoteLeftAttachment,
+    kNoteRightAttachment,
+    kTextLocation,
     kBRange,
-    kCNumber
+    kFitMode
   };
 
   bool getFlag(Option word, int bit) const { return getWord(word) >> bit & 1; }
