@@ -57,10 +57,6 @@ struct OdDgBSplineCurve::Definition {
            same(weights, d.weights);
   }
 
-  bool operator==(const Definition& o) const {
-    return flags == o.flags && points == o.points && knots == o.knots && weights == o.weights;
-  }
-
   NURBSTools2::Direction direction() const {
     const bool endsMeet = !points.isEmpty() && NURBSTools2::meet(points.first(), points.last());
     return {int(flags & 31) + 2, points.size(), has(kClosed), knots, endsMeet};

@@ -1,6 +1,7 @@
 // What display styles, environments, materials and lights tell a renderer.
 #include <gtest/gtest.h>
 
+#include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/lights/OdDgLight.h"
 #include "dgn/source/materials/OdDgMaterialMapping.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
@@ -115,6 +116,13 @@ TEST_F(Rendering, AnImageOfRelativeSizeGoesOnceAroundACylinder) {
   ASSERT_EQ(sink.spans.size(), 3u);
   for (const OdGeExtents3d& span : sink.spans)
     EXPECT_TRUE((span.max - span.min).isEqualTo({1, 1, 0}));
+
+  // It covers a shape once as well.
+  const auto shape = OdDgShape3d::createObject();
+  shape->setVertices({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}, {0, 0, 0}});
+  shape->worldDraw(draw);
+  ASSERT_EQ(sink.spans.size(), 4u);
+  EXPECT_TRUE((sink.spans[3].max - sink.spans[3].min).isEqualTo({1, 1, 0}));
 }
 
 TEST_F(Rendering, ASpotLightTellsItsCone) {
