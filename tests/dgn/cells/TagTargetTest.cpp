@@ -4,6 +4,7 @@
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiline.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "tests/support/newDesign.h"
 
 namespace {
