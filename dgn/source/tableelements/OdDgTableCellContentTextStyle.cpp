@@ -261,7 +261,7 @@ void Style::fillFromTextNode(const OdDgTextNode& node, double scale, double& wor
                              double annotationScale, Mode mode) {
   if (!node.database()) return;
   fillFrom(node, scale, annotationScale);
-  wordWrapLength = node.getExtLength() / (scale * annotationScale ? scale * annotationScale : 1);
+  wordWrapLength = node.getExtLength() / (scale && annotationScale ? scale * annotationScale : 1);
   overrides_.set(mode == kBlockMode ? kIsVertical : kJustification);
   if (mode == kBlockMode && node.getBackwardsFlag()) overrides_.set(kIsBackwards);
   if (mode == kBlockMode && node.getUpsideDownFlag()) overrides_.set(kIsUpsideDown);

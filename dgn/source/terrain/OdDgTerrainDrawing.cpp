@@ -142,9 +142,10 @@ void Drawing::applyMaterial(OdDgElementId id) {
   if (!material || terrain_.getGeomExtentsOwn(box) != eOk) return;
   OdDgMaterialMapSettings map = material->getMapSettings(OdDgMaterialPattern::kPatternMap);
   if (map.materialMap.fileName.isEmpty()) map = material->getBump();
-  constexpr int kMappedFromCorner = 3;
   OdDgMaterialMapperInput frame;
-  frame.origin = map.mappingMode == kMappedFromCorner ? box.min : box.min + (box.max - box.min) / 2;
+  frame.origin = map.mappingMode == OdDgMaterialPattern::kDirectionalDrape
+                     ? box.min
+                     : box.min + (box.max - box.min) / 2;
   frame.basePoint = frame.origin;
   setElementMapper(terrain_, draw_, frame);
 }
