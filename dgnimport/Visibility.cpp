@@ -2,7 +2,7 @@
 
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/solids/OdDgSurface.h"
+#include "dgn/source/solids/SurfaceOrSolidGeometry.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "kit/database/OdDbEntity.h"
@@ -13,7 +13,7 @@ namespace {
 
 OdDgGraphicsElementPtr firstBoundaryOf(const OdDgSurfaceOrSolid& solid) {
   try {
-    for (const OdDgSurfaceOrSolid::BoundaryGroup& group : solid.collectBoundaryGroups())
+    for (const BoundaryGroup& group : SurfaceOrSolidGeometry(solid).collectBoundaryGroups())
       if (!group.boundaries.empty()) return group.boundaries.front();
   } catch (const OdError&) {
     // Its components are no surface: they are drawn one by one, each on its level.

@@ -11,6 +11,7 @@
 #include "export/RDwgExporter.h"
 #include "kit/runtime/OdBytes.h"
 #include "plugin/RDwgImporter.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -47,6 +48,21 @@ double baseline(const QString& path) {
   return sum;
 }
 
+// A small design of very many faces may take three times as long as the large file.
+bool opensMeshesInTime(double large) {
+  const QString path = samplePath("dgn/meshes.dgn");
+  if (path.isEmpty()) {
+    std::printf("No design of meshes; see KELMO_SAMPLES\n");
+    return true;
+  }
+  RDocument document;
+  bool ok = false;
+  const double open =
+      secondsOf([&] { ok = RDwgImporter(document, nullptr, nullptr).importFile(path, {}); });
+  std::printf("Design of meshes: open %.2f s (%.1f times the large file)\n", open, open / large);
+  return ok && open <= 3 * large;
+}
+
 }  // namespace
 
 int main() {
@@ -76,5 +92,6 @@ int main() {
       "times\n",
       size / 1e6, read, open, open / read, save, memory / size);
   if (!ok || sum == 0) std::printf("The drawing did not arrive whole\n");
+  ok = opensMeshesInTime(open) && ok;
   return ok && open <= 5 * read && save <= open && memory <= 10 * size ? 0 : 1;
 }

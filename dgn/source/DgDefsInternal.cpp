@@ -1,6 +1,8 @@
 #include "dgn/source/DgDefsInternal.h"
 
 #include <algorithm>
+#include <charconv>
+#include <cstring>
 #include <ctime>
 
 OdGeMatrix3d quaternionToMatrix3d(const OdGeQuaternion& q) {
@@ -45,7 +47,7 @@ OdGeMatrix3d rotationFromAxes(OdGeVector3d x, OdGeVector3d y) {
   return OdGeMatrix3d::coordSystem({}, x, y, x.cross(y));
 }
 
-OdDgModelUnitDescription unitDefinition(int code) {
+OdDgModelUnitDescription initUnitDefinition(int code) {
   switch (code) {
     case 10:
       return {1, 2, 1, 1000, "km"};
@@ -124,6 +126,16 @@ std::vector<uint8_t> encodeDgnTextBytes(const OdString& text, bool inUtf16) {
     wide.push_back(uint8_t(c.unicode() >> 8));
   }
   return wide;
+}
+
+double leadingNumber(const OdString& text, int* length) {
+  const QByteArray bytes = text.toLatin1();
+  const char* start = bytes.constData() + std::strspn(bytes.constData(), " \t\r\n");
+  if (*start == '+') ++start;
+  double value = 0;
+  const char* const end = std::from_chars(start, bytes.constEnd(), value).ptr;
+  if (length) *length = int(end - bytes.constData());
+  return std::isfinite(value) ? value : 0;
 }
 
 double normalizeAngle(double angle) {

@@ -41,7 +41,7 @@ struct OdDgModelUnitDescription {
 };
 // Codes as models store them: 10 km, 20 m, 30 cm, 40 mm, 50 um, 110 mi, 120 yd, 130 ft, 140 in, 150
 // mil, 160 microinch; metres for any other.
-OdDgModelUnitDescription unitDefinition(int code);
+OdDgModelUnitDescription initUnitDefinition(int code);
 // The units that line style resources number from 1 to 16; other numbers change nothing.
 void getStandardUnitDefinition(int id, OdDgModelUnitDescription& unit);
 
@@ -50,6 +50,9 @@ OdString decodeDgnTextBytes(const uint8_t* bytes, size_t size);
 // What decodeDgnTextBytes reads: 8-bit where the text survives it, else (or when asked for) marked
 // UTF-16.
 std::vector<uint8_t> encodeDgnTextBytes(const OdString& text, bool wide = false);
+
+// The number that a text begins with, or 0; `length` is told how far it reaches.
+double leadingNumber(const OdString& text, int* length = nullptr);
 
 // Into (-2 pi, 2 pi), keeping the sign; 0 for values that can't be angles.
 double normalizeAngle(double angle);

@@ -50,7 +50,7 @@ void importPolyFaceMesh(const OdDgMesh& from, const OdGePoint3dArray& points,
 class OdDgMeshFaceLoopsImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& from = static_cast<const OdDgMeshFaceLoops&>(element);
-    const OdDgMeshFaceLoops::Faces all = from.getFaces();
+    const OdDgMeshFaceLoops::Faces& all = from.getFaces();
     const auto isTooLong = [](const auto& loop) { return loop.size() > Face().size(); };
     if (from.hasFaceColors() || std::any_of(all.loops.begin(), all.loops.end(), isTooLong)) {
       explodeElement(element, owner);
@@ -87,7 +87,7 @@ class OdDgMeshListImportPE : public OdDgnImportPE {
 // The first points of all rows, then the second ones, and so on.
 struct Grid {
   explicit Grid(const OdDgMeshOfRows& mesh) {
-    const std::vector<OdGePoint3dArray> all = mesh.getRows();
+    const std::vector<OdGePoint3dArray>& all = mesh.getRows();
     rows = int(all.size());
     columns = all.empty() ? 0 : all.front().size();
     for (int column = 0; column < columns; ++column)

@@ -1,7 +1,7 @@
 // Solids and surfaces are drawn. They lie on the level of their first profile, whatever their own
 // is.
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/solids/OdDgSurface.h"
+#include "dgn/source/solids/SurfaceOrSolidGeometry.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
@@ -12,7 +12,7 @@ namespace {
 
 uint32_t levelOfProfile(const OdDgSurfaceOrSolid& solid) {
   try {
-    for (const OdDgSurfaceOrSolid::BoundaryGroup& group : solid.collectBoundaryGroups())
+    for (const BoundaryGroup& group : SurfaceOrSolidGeometry(solid).collectBoundaryGroups())
       if (!group.boundaries.empty()) return group.boundaries.front()->getLevelEntryId();
   } catch (const OdError&) {
     // Components that make no surface are drawn as they are: the first one counts.

@@ -233,7 +233,8 @@ void odDbInitialize() {
 void odDbUninitialize() {
   if (!OdRxClass::find("AcDbObject")) return;
   byDxfName().clear();
-  for (size_t i = std::size(kRows); i-- > 0;) OdRxClass::unregisterClass(OdRxClass::find(kRows[i].name));
+  for (size_t i = std::size(kRows); i-- > 0;)
+    OdRxClass::unregisterClass(OdRxClass::find(kRows[i].name));
 }
 
 OdRxClass* odDbClassOfDxfName(const OdString& dxfName) { return byDxfName().value(dxfName); }

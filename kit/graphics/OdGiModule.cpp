@@ -7,12 +7,14 @@
 #include "kit/graphics/OdGiDgLineStyleModifiers.h"
 #include "kit/graphics/OdGiDgLinetyper.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
-#include "kit/graphics/OdGiRasterImage.h"
+#include "kit/graphics/OdGiImageInMemory.h"
 #include "kit/graphics/OdGiViewTraits.h"
 #include "kit/graphics/OdGsDevice.h"
 #include "kit/graphics/OdGsModel.h"
+#include "kit/graphics/OdOleItemHandler.h"
 #include "kit/runtime/OdRxOverrule.h"
 
+void odgiRegisterRenderingTraits();
 ODRX_DEFINE(OdGiDefaultContext)
 
 namespace {
@@ -50,6 +52,9 @@ struct GraphicsModule : OdRxModule {
     OdRxClass::registerClass<OdGsDevice>("OdGsDevice");
     OdRxClass::registerClass<OdGsModel>("OdGsModel");
     OdRxClass::registerClass<OdGiRasterImage>("OdGiRasterImage");
+    OdRxClass::registerClass<OdGiImageInMemory>("OdGiImageInMemory");
+    OdRxClass::registerClass<OdOleItemHandler>("OdOleItemHandler");
+    odgiRegisterRenderingTraits();
     OdRxClass::registerClass<OdGiBitonalRasterTransformer>("OdGiBitonalRasterTransformer");
     OdRxClass::registerClass<OdAbstractViewPE>("OdAbstractViewPE");
     odAttachGsViewPE();

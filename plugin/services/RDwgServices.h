@@ -43,7 +43,11 @@ class RDwgServices : public OdDbHostAppServices, public OdRxSystemServices {
       keyValueSeparator;  // parts name and value of a custom property in extended data
 
   // --- releases and the file filters that name them
-  enum DwgVersion : int { kNoVersion = -1, kFirstVersion = 0, kLastVersion = 31 };  // as OdDb::DwgVersion counts
+  enum DwgVersion : int {
+    kNoVersion = -1,
+    kFirstVersion = 0,
+    kLastVersion = 31
+  };  // as OdDb::DwgVersion counts
   static DwgVersion toRDwgVersion(int version) {
     return version >= kFirstVersion && version <= kLastVersion ? DwgVersion(version) : kNoVersion;
   }

@@ -121,7 +121,7 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
     const auto sheet = OdDgSheetModel::createObject();
     sheet->setName("Plan/1");
     design->getModelTable()->add(sheet, true);
-    sheet->setMasterUnit(unitDefinition(30));
+    sheet->setMasterUnit(initUnitDefinition(30));
     sheet->setSheetWidth(41.5);
     sheet->setSheetHeight(29.7);
     addLine({}, {x, 0, 0}, sheet);

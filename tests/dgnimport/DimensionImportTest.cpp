@@ -145,7 +145,7 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   style->setTerminatorHeight(0.5);
   style->setPrimaryAccuracy(130);
   style->setUseModelUnitsFlag(false);
-  style->setPrimaryMasterUnit(unitDefinition(30));  // centimetres
+  style->setPrimaryMasterUnit(initUnitDefinition(30));  // centimetres
   style->setUnitScale(1);
   style->setPrefixChar('~');
   style->setArrowheadKind(1);

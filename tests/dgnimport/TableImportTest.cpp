@@ -1,7 +1,7 @@
 // The tables of a design in the drawing, as a DWG file keeps them.
 #include "dgn/source/curves/OdDgMultiline.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgDictionaryTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
@@ -240,15 +240,15 @@ TEST_F(TableImport, MaterialsKeepColourAndImage) {
 }
 
 TEST_F(TableImport, TheActiveViewHasItsDisplayStyle) {
-  OdDgDisplayStyleTableRecord smooth;
-  smooth.setName("Smooth");
-  smooth.entryId = 4;
-  smooth.setOverride("DisplayMode", 6);
-  smooth.setFlag("DisplayShadows", true);
-  smooth.setFlag("Transparency", true);
-  smooth.setOverride("Transparency", 0.25);
-  smooth.setFlag("VisibleEdgeColor", true);
-  smooth.setOverride("VisibleEdgeColor", 3);
+  const auto smooth = OdDgDisplayStyleTableRecord::createObject();
+  smooth->setName("Smooth");
+  smooth->setEntryId(4);
+  smooth->setDisplayMode(6);
+  smooth->setDisplayShadowsFlag(true);
+  smooth->setTransparencyOverrideFlag(true);
+  smooth->setTransparency(0.25);
+  smooth->setVisibleEdgeColorOverrideFlag(true);
+  smooth->setVisibleEdgeColor(3);
   design->getTable<OdDgDisplayStyleTable>(kOdDgForWrite)->add(smooth);
   design->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [](OdDgViewGroup& group) {
     group.forEachView(kOdDgForWrite, [](OdDgView& view) {

@@ -21,7 +21,7 @@ TEST(DgnImport, ADesignArrivesInTheHost) {
     const OdDgDatabasePtr design = OdDgDatabase::createObject();
     design->initializeNewDatabase(false);
     const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-    model->setMasterUnit(unitDefinition(20));
+    model->setMasterUnit(initUnitDefinition(20));
     const auto level = OdDgLevelTableRecord::createObject();
     level->setName("Walls");
     level->setElementColorIndex(3);

@@ -7,6 +7,7 @@
 #include "dgn/source/db/OdDgMaterialLookup.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/linkages/OdDgBoundaryClipLinkage.h"
+#include "dgn/source/materials/OdDgMaterialMapping.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -175,6 +176,11 @@ bool OdDgCellHeader::drawAsRegion(OdGiWorldDraw& draw) const {
       loopsOf(*this, scaledDrawDeviation(draw, kOdGiCurveDeviation, origin_));
   if (loops.empty()) return false;
 
+  if (OdGeExtents3d box; !isPatterned && traits.get().material && getGeomExtents(box) == eOk) {
+    OdDgMaterialMapperInput frame;
+    frame.origin = frame.basePoint = box.center();
+    setElementMapper(*this, draw, frame);
+  }
   const bool hasFillColor = traits.get().drawFlags & OdGiTraits::kFillInSecondaryColor;
   if (hasFillColor) traits.set(&OdGiTraits::color, traits.get().secondaryColor);
   traits.set(&OdGiTraits::fillType, isFilled || isPatterned ? kOdGiFillAlways : kOdGiFillNever);

@@ -14,7 +14,7 @@ class OdDgCellHeader : public OdDgGraphicsElement {
 
   OdString getName() const { return hasChildAccess_ ? getStringLinkage(1) : OdString(); }
   void setName(const OdString& name) {
-    if (hasChildAccess_) setStringLinkage(1, name);
+    if (hasChildAccess_ && canBeRenamed()) setStringLinkage(1, name);
   }
   OdGePoint3d getOrigin() const { return origin_; }
   virtual void setOrigin(const OdGePoint3d& origin) {
@@ -71,6 +71,7 @@ class OdDgCellHeader : public OdDgGraphicsElement {
   bool getElementNormal(OdGeVector3d& normal) const override;
 
  protected:
+  virtual bool canBeRenamed() const { return true; }
   bool isMereGroup() const override { return getBRepEntityType() == kNoBRep; }
   void markAsAnnotationCell();  // by which a file tells the class
   void fields(OdDgFiler& f) override;

@@ -11,21 +11,31 @@ struct Direction {
   int order = 0;
   int poles = 0;
   bool closed = false;
-  OdGeKnotVector knots;  // as stored
+  OdGeKnotVector knots;   // a whole vector of any range, the inner ones alone, or none
+  bool endsMeet = false;  // the last pole, or row of them, lies on the first
 };
 
-// What a design stores for a whole vector of any range, or for inner knots alone. Those that don't
-// fit to the number of poles count as even. Raises eInvalidInput when there are too few poles for
-// the order, or for a vector that descends.
-OdGeKnotVector makeStoredKnots(const OdGeKnotVector& knots, int order, int poles, bool closed);
+bool meet(const OdGePoint3d& a, const OdGePoint3d& b);  // but for rounding
 
-// The whole vector for the geometry library: for a closed direction that of a curve whose first
-// `order - 1` poles are repeated at the end.
+// Circles and cylinders are called closed, but their poles come round by themselves and their knots
+// are those of an open B-spline.
+bool isClosedByPoles(const Direction& direction);
+
+// Whether their number fits that of the poles, in one of the forms.
+bool knotsFit(const Direction& direction);
+
+// What follows raises eInvalidInput when there are too few poles for the order, and for knots that
+// descend. Knots that don't fit count as even.
+
+// What a design stores.
+OdGeKnotVector makeStoredKnots(const Direction& direction);
+
+// The whole vector for the geometry library. It is longer by `order - 1` where as many of the first
+// poles have to be repeated at the end.
 OdGeKnotVector makeFullKnots(const Direction& direction);
 
-// The knots may be of any kind that makeStoredKnots takes. No weights: not rational. Raises
-// eInvalidInput or eGeneralModelingFailure.
-OdGeNurbCurve3d makeCurve(int order, bool closed, const OdGePoint3dArray& poles,
-                          const OdGeKnotVector& knots, const OdGeDoubleArray& weights);
+// No weights: not rational. Raises eGeneralModelingFailure as well.
+OdGeNurbCurve3d makeCurve(const Direction& direction, const OdGePoint3dArray& poles,
+                          const OdGeDoubleArray& weights);
 
 }  // namespace NURBSTools2

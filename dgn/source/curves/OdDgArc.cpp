@@ -3,6 +3,7 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/elements/linkages/OdDgThicknessLinkage.h"
+#include "dgn/source/materials/OdDgMaterialMapping.h"
 
 ODRX_DEFINE(OdDgEllipticCurve)
 ODDG_DEFINE_2D_AND_3D(OdDgEllipse)
@@ -218,7 +219,11 @@ uint32_t OdDgEllipse::setAttributesOwn(OdGiSubEntityTraits& traits) const {
 bool OdDgEllipse::worldDrawOwn(OdGiWorldDraw& draw) const {
   const double thickness = is3dForm() ? std::fabs(getThickness()) : 0;
   const auto outline = [&] {
-    OdGeVector3d normal = getNormal();
+    const OdGeMatrix3d axes = getAxes();
+    OdGeVector3d normal = axes.axis(2);
+    if (is3dForm())
+      setElementMapper(*this, draw,
+                       {nullptr, getOrigin(), getOrigin(), axes.axis(0), axes.axis(1), normal});
     if (thickness > kGeTol && std::fabs(primary_ - secondary_) <= kGeTol)
       return draw.geometry().circle(getOrigin(), primary_, normal);
     OdGiSubEntityTraits& traits = draw.subEntityTraits();

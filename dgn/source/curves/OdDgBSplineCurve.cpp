@@ -4,6 +4,7 @@
 #include "dgn/source/curves/OdDgBSplineData.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "kit/geometry/OdGeCurve2d.h"
 #include "kit/geometry/OdGePlane.h"
 
 ODDG_DEFINE_2D_AND_3D(OdDgBSplineCurve)
@@ -17,9 +18,7 @@ constexpr uint32_t kRational = 0x80, kClosed = 0x100, kKind = 0x1E0000, kThrough
 template <class T>
 OdSmartPtr<T> component(const OdDgElement& owner, OdDgOpenMode mode = kOdDgForRead) {
   OdSmartPtr<T> last;
-  owner.components()->forEach(mode, [&](OdDgElement& e) {
-    if (e.isKindOf(T::rxClass())) last = static_cast<T*>(&e);
-  });
+  owner.components()->forEachOf<T>(mode, [&last](T& e) { last = &e; });
   return last;
 }
 
@@ -58,6 +57,11 @@ struct OdDgBSplineCurve::Definition {
            same(weights, d.weights);
   }
 
+  NURBSTools2::Direction direction() const {
+    const bool endsMeet = !points.isEmpty() && NURBSTools2::meet(points.first(), points.last());
+    return {int(flags & 31) + 2, points.size(), has(kClosed), knots, endsMeet};
+  }
+
   OdGeNurbCurve3d::FitData fitData() const {
     OdGeNurbCurve3d::FitData fit;
     fit.points = points;
@@ -76,8 +80,7 @@ struct OdDgBSplineCurve::Definition {
     if (isThroughPoints()) return OdGeNurbCurve3d(fitData());
     OdGeDoubleArray w = weights;
     if (has(kRational)) w.resize(points.size(), 1.0);
-    return NURBSTools2::makeCurve(int(flags & 31) + 2, has(kClosed), points, knots,
-                                  has(kRational) ? w : OdGeDoubleArray());
+    return NURBSTools2::makeCurve(direction(), points, has(kRational) ? w : OdGeDoubleArray());
   }
 };
 
@@ -189,7 +192,11 @@ OdResult OdDgBSplineCurve::getArea(double& area) const {
 OdResult OdDgBSplineCurve::getGeomExtentsOwn(OdGeExtents3d& extents) const {
   OdGeNurbCurve3d curve;
   if (!getNurbCurve(curve)) return eDegenerateGeometry;
-  extents = curve.extents();
+  try {
+    extents = curve.extents();
+  } catch (const OdError&) {  // of knots that make no curve; a design must be saved all the same
+    return eDegenerateGeometry;
+  }
   return eOk;
 }
 
@@ -211,7 +218,8 @@ OdResult OdDgBSplineCurve::setNurbsData(int order, bool rational, bool closed,
                                         const OdGePoint3dArray& poles, const OdGeKnotVector& knots,
                                         const OdGeDoubleArray& weights) {
   prepareWrite();
-  if (order < 2 || order > 33) return eInvalidInput;
+  if (order > 33) return eInvalidInput;
+  if (order < 2) order = getOrder();
   Definition d;
   d.flags = (flags_ & ~(kKind | 31)) | uint32_t(order - 2);
   d.set(kRational, rational);
@@ -220,14 +228,15 @@ OdResult OdDgBSplineCurve::setNurbsData(int order, bool rational, bool closed,
   d.weights = weights;
   if (rational) d.weights.resize(poles.size(), 1.0);
   try {
-    d.knots = NURBSTools2::makeStoredKnots(knots, order, poles.size(), closed);
+    d.knots = knots;
+    d.knots = NURBSTools2::makeStoredKnots(d.direction());
   } catch (const OdError& e) {
     return e.code();
   }
   return setDefinition(d);
 }
 
-OdResult OdDgBSplineCurve::setNurbCurve(const OdGeNurbCurve3d& curve) {
+OdResult OdDgBSplineCurve::setFromNurbCurve(const OdGeNurbCurve3d& curve) {
   const OdGeNurbCurve3d::FitData* fit = curve.fitData();
   if (!fit || !fit->tangents.isEmpty() || fit->knots == OdGe::kSqrtChord) {
     OdGeNurbCurve3d c = curve;
@@ -246,6 +255,40 @@ OdResult OdDgBSplineCurve::setNurbCurve(const OdGeNurbCurve3d& curve) {
     for (double k : curve.knots()) d.knots.append(k / curve.knots().last());
   }
   return setDefinition(d);
+}
+
+OdResult OdDgBSplineCurve::setFromNurbCurve2d(const OdGeNurbCurve2d& curve) {
+  return setFromGeCurve(curve.in3d());
+}
+
+OdResult OdDgBSplineCurve::getPlane(OdGePlane& plane) const {
+  constexpr double kFlatness = 1e-4;  // of its size
+  OdGeNurbCurve3d curve;
+  if (!getNurbCurve(curve)) return eDegenerateGeometry;
+  OdGeExtents3d box;
+  for (const OdGePoint3d& p : curve.controlPoints()) box.addPoint(p);
+  const double tolerance = std::max(kFlatness * box.min.distanceTo(box.max), kGeTol);
+  return curve.isPlanar(plane, tolerance) ? eOk : eNotApplicable;
+}
+
+bool OdDgBSplineCurve::getElementNormal(OdGeVector3d& normal) const {
+  normal = OdGeVector3d::kZAxis;
+  if (!is3dForm()) return true;
+  OdGeNurbCurve3d curve;
+  if (!getNurbCurve(curve)) return false;
+  normal = computePointsNormal(curve.controlPoints(), true);
+  return true;
+}
+
+bool OdDgBSplineCurve::getStrokePoints(OdGePoint3dArray& points, double deviation) const {
+  const int before = points.size();
+  try {
+    return OdDgCurveElement::getStrokePoints(points, deviation);
+  } catch (const OdError&) {
+    points.resize(before);
+    points.append(isFitPointCurve() ? getFitPoints() : getPoles());
+    return true;
+  }
 }
 
 OdResult OdDgBSplineCurve::setClosed(bool closed) {
@@ -276,20 +319,29 @@ void OdDgBSplineCurve::reverse() {
   const int body = d.isThroughPoints() && n >= 4 ? n - 2 : n;
   std::reverse(d.points.begin(), d.points.begin() + body);
   std::reverse(d.points.begin() + body, d.points.end());
+  if (d.has(kRational)) d.weights.resize(n, 1.0);
   std::reverse(d.weights.begin(), d.weights.end());
+  if (d.has(kClosed) && !d.isThroughPoints() && n >= getOrder() &&
+      !NURBSTools2::isClosedByPoles(definition().direction())) {
+    // The poles that come twice as it goes around stay those of the first span.
+    const int shift = getOrder() - 1;
+    std::rotate(d.points.begin(), d.points.end() - shift, d.points.end());
+    if (d.has(kRational)) std::rotate(d.weights.begin(), d.weights.end() - shift, d.weights.end());
+  }
   std::reverse(d.knots.begin(), d.knots.end());
   for (double& k : d.knots) k = 1 - k;
-  setDefinition(d);
+  if (const OdResult failed = setDefinition(d)) throw OdError(n ? failed : eDegenerateGeometry);
 }
 
 OdResult OdDgBSplineCurve::getSplitCurvesAt(
     const OdGeDoubleArray& params, std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const {
   OdGeNurbCurve3d curve;
   if (!getNurbCurve(curve)) return eDegenerateGeometry;
+  pieces.clear();
   for (const OdGeNurbCurve3d& part : curve.splitAt(params)) {
     const auto piece = odNewInForm<OdDgBSplineCurve>(is3dForm());
     piece->copySymbologyFrom(*this);
-    if (const OdResult failed = piece->setNurbCurve(part)) return failed;
+    if (const OdResult failed = piece->setFromNurbCurve(part)) return failed;
     pieces.push_back(piece);
   }
   return eOk;
@@ -299,12 +351,12 @@ OdResult OdDgBSplineCurve::setFromGeCurve(const OdGeCurve3d& curve, double) {
   prepareWrite();
   switch (curve.type()) {
     case OdGe::kNurbCurve3d:
-      return setNurbCurve(static_cast<const OdGeNurbCurve3d&>(curve));
+      return setFromNurbCurve(static_cast<const OdGeNurbCurve3d&>(curve));
     case OdGe::kCircArc3d:
     case OdGe::kEllipArc3d:
-      return setNurbCurve(OdGeNurbCurve3d(static_cast<const OdGeEllipArc3d&>(curve)));
+      return setFromNurbCurve(OdGeNurbCurve3d(static_cast<const OdGeEllipArc3d&>(curve)));
     case OdGe::kLineSeg3d:
-      return setNurbCurve(OdGeNurbCurve3d(static_cast<const OdGeLineSeg3d&>(curve)));
+      return setFromNurbCurve(OdGeNurbCurve3d(static_cast<const OdGeLineSeg3d&>(curve)));
     default:
       return eNotImplementedYet;
   }

@@ -5,6 +5,8 @@
 #include "dgn/source/curves/OdDgCurveElement.h"
 #include "kit/geometry/OdGeNurbCurve3d.h"
 
+class OdGeNurbCurve2d;
+
 class OdDgBSplineCurve : public OdDgCurveElement {
   ODRX_DECLARE(OdDgBSplineCurve, OdDgCurveElement)
   OdDgBSplineCurve() { makeComplex(); }
@@ -34,8 +36,14 @@ class OdDgBSplineCurve : public OdDgCurveElement {
   // definition that is no curve is refused with a status, and changes nothing.
   OdResult setNurbsData(int order, bool rational, bool closed, const OdGePoint3dArray& poles,
                         const OdGeKnotVector& knots, const OdGeDoubleArray& weights);
-  OdResult setNurbCurve(const OdGeNurbCurve3d& curve);
+  OdResult setFromNurbCurve(const OdGeNurbCurve3d& curve);
+  OdResult setFromNurbCurve2d(const OdGeNurbCurve2d& curve);
   OdResult setClosed(bool closed);
+
+  OdResult getPlane(OdGePlane& plane) const;  // eNotApplicable when it lies in none
+  bool getElementNormal(OdGeVector3d& normal) const override;  // that of its poles
+  // The points that define it, where it can't be sampled.
+  bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
 
   // The pieces between the parameters, as elements.
   OdResult getSplitCurvesAt(const OdGeDoubleArray& params,
@@ -43,7 +51,7 @@ class OdDgBSplineCurve : public OdDgCurveElement {
 
   bool isClosedElement() const override { return isClosed(); }
   OdResult setFromGeCurve(const OdGeCurve3d& curve, double tolerance = 0) override;
-  void reverse() override;
+  void reverse() override;  // raises the status of a definition that is no curve
   // Both ask the extension first.
   OdResult getParamAtPoint(const OdGePoint3d& point, double& param) const override;
   OdResult getArea(double& area) const override;

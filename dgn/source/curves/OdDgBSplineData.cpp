@@ -34,6 +34,16 @@ static void numbers(OdDgFiler& f, OdGeDoubleArray& values) {
   f.list(values, f.reading() ? f.left() / 8 : 0, 8, [&f](double& v) { f.real(v); });
 }
 
+void OdDgBSplineKnots::setUniformKnots(bool closed, bool withEnds, int poleCount, int order) {
+  if (poleCount < (closed ? 2 : order)) throw OdError(eInvalidInput);
+  const int spans = closed ? poleCount : poleCount - order + 1;
+  const int ends = !closed && withEnds ? order : 0;
+  OdGeDoubleArray knots;
+  for (int i = 1 - ends; i < spans + ends; ++i)
+    knots.append(double(std::clamp(i, 0, spans)) / spans);
+  setKnots(knots);
+}
+
 void OdDgBSplineKnots::fields(OdDgFiler& f) { numbers(f, knots_); }
 
 void OdDgBSplineWeights::fields(OdDgFiler& f) { numbers(f, weights_); }

@@ -5,10 +5,24 @@
 #include "dgn/source/elements/OdDgAccessors.h"
 #include "dgn/source/elements/OdDgElement.h"
 
+// getPoleAt, setPoleAt (both raise eInvalidIndex), getNumberOfPoles and setNumberOfPoles.
+#define ODDG_BSPLINE_LIST(Type, One, Many, member, fresh)         \
+  Type get##One##At(int index) const { return member.at(index); } \
+  void set##One##At(int index, const Type& value) {               \
+    prepareWrite();                                               \
+    member[index] = value;                                        \
+  }                                                               \
+  int getNumberOf##Many() const { return member.size(); }         \
+  void setNumberOf##Many(int count) {                             \
+    prepareWrite();                                               \
+    member.resize(std::max(count, 0), fresh);                     \
+  }
+
 class OdDgBSplinePoles : public OdDgElement {
   ODRX_DECLARE(OdDgBSplinePoles, OdDgElement)
   OdDgBSplinePoles() { header_.createDisplayBlock(); }
   ODDG_VALUE(OdGePoint3dArray, Poles, poles_)
+  ODDG_BSPLINE_LIST(OdGePoint3d, Pole, Poles, poles_, {})
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -29,6 +43,9 @@ class OdDgBSplinePoles3d : public OdDgBSplinePoles {
 class OdDgBSplineKnots : public OdDgElement {
   ODDG_ELEMENT(OdDgBSplineKnots, OdDgElement, OdDgType::kBSplineKnots, 0)
   ODDG_VALUE(OdGeDoubleArray, Knots, knots_)
+  ODDG_BSPLINE_LIST(double, Knot, Knots, knots_, 0)
+  // Even ones; those of the ends count for open B-splines only. eInvalidInput for too few poles.
+  void setUniformKnots(bool closed, bool withEnds, int poleCount, int order);
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -40,6 +57,7 @@ class OdDgBSplineKnots : public OdDgElement {
 class OdDgBSplineWeights : public OdDgElement {
   ODDG_ELEMENT(OdDgBSplineWeights, OdDgElement, OdDgType::kBSplineWeights, 0)
   ODDG_VALUE(OdGeDoubleArray, Weights, weights_)
+  ODDG_BSPLINE_LIST(double, Weight, Weights, weights_, 1)
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -54,6 +72,7 @@ class OdDgBSplineBoundary : public OdDgElement {
   static constexpr int kMaxVertices = 151;
   ODDG_VALUE(uint32_t, BoundaryNumber, number_)  // the same for all parts of a loop
   ODDG_VALUE(OdGePoint2dArray, Vertices, vertices_)
+  ODDG_BSPLINE_LIST(OdGePoint2d, Vertex, Vertices, vertices_, {})
 
  protected:
   void fields(OdDgFiler& f) override;
@@ -62,3 +81,4 @@ class OdDgBSplineBoundary : public OdDgElement {
   uint32_t number_ = 0;
   OdGePoint2dArray vertices_;
 };
+#undef ODDG_BSPLINE_LIST

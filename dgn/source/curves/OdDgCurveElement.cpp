@@ -4,6 +4,7 @@
 
 #include "dgn/source/curves/OdDgPatternStroker.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/materials/OdDgMaterialMapping.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "kit/geometry/OdGePlane.h"
 
@@ -186,7 +187,17 @@ void OdDgCurveElement::drawFace(OdGiWorldDraw& draw, const OdGePoint3dArray& out
   std::vector<int> face(size_t(outline.size()) + 1);
   std::iota(face.begin(), face.end(), -1);
   face[0] = outline.size();
-  draw.geometry().shell(outline.size(), outline.getPtr(), int(face.size()), face.data());
+  OdGiVertexData vertices;
+  if (draw.subEntityTraits().get().material && draw.regenType() != kOdGiStandardDisplay) {
+    OdGeExtents3d box;
+    for (const OdGePoint3d& p : outline) box.addPoint(p);
+    OdDgMaterialMapperInput frame;
+    frame.origin = frame.basePoint = box.center();
+    if (getElementType() == OdDgType::kShape) frame.zAxis = computePointsNormal(outline, false);
+    if (setElementMapper(*this, draw, frame)) vertices = mapFace(draw, outline, false, true);
+  }
+  draw.geometry().shell(outline.size(), outline.getPtr(), int(face.size()), face.data(), nullptr,
+                        nullptr, vertices.textureCoords.empty() ? nullptr : &vertices);
 }
 
 OdGePoint3dArray OdDgCurveElement::getAreaBoundary(double deviation, OdDgMultilineRange) const {

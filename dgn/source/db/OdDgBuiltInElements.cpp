@@ -3,7 +3,8 @@
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/lights/OdDgLight.h"
-#include "dgn/source/materials/OdDgImageBackground.h"
+#include "dgn/source/materials/OdDgWhiteMaterial.h"
+#include "dgn/source/rendering/OdDgImageBackground.h"
 
 template <class T>
 OdSmartPtr<T> OdDgDatabase::builtIn(int number) {

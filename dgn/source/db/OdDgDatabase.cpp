@@ -16,6 +16,7 @@
 #include "dgn/source/materials/OdDgMaterialAssignments.h"
 #include "dgn/source/materials/OdDgMaterialPalettes.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
@@ -105,9 +106,12 @@ uint32_t OdDgDatabase::takeTextNodeNumber() {
   return number;
 }
 
-OdDgElementId OdDgDatabase::addOutsideOfFile(OdDgElement* element) {
+OdDgElementId OdDgDatabase::addOutsideOfFile(OdDgElement* element, uint64_t handle,
+                                             OdDgElementId owner) {
   element->setDatabase(this);
   OdDgStub& s = stubs_.emplace_back();
+  s.handle = handle;
+  s.owner = owner.stub();
   s.element = element;
   s.database = this;
   return element->id_ = OdDgElementId(&s);
@@ -197,6 +201,8 @@ void OdDgDatabase::initializeNewDatabase(bool is3d) {
 
 void OdDgDatabase::addNonModelElement(OdDgElement* element) {
   if (!element) throw OdError(eNullObjectPointer);
+  if (const auto style = OdDgDisplayStyleTableRecord::cast(element))
+    return getDisplayStyleTable(kOdDgForWrite)->add(style);
   if (!element->isDatabaseResident()) addElement(element);
   if (element->database() != this) throw OdError(eWrongDatabase);
   const OdDgElementId id = element->elementId();

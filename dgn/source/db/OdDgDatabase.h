@@ -107,7 +107,8 @@ class OdDgDatabase : public OdGiDrawable, public OdDgPlotSettings, public OdDgEx
   uint64_t getNextHandle() const { return nextHandle_; }
   // For what drawings need beside the file's elements: an id without a handle, until the database
   // goes. The element is never written.
-  OdDgElementId addOutsideOfFile(OdDgElement* element);
+  OdDgElementId addOutsideOfFile(OdDgElement* element, uint64_t handle = 0,
+                                 OdDgElementId owner = {});
   // The id of an equal plot style, or from now on of this one.
   OdDgElementId findInternalPlotStyle(OdDgInternalPlotStyle* style);
 

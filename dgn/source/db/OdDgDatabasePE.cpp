@@ -5,8 +5,8 @@
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/gs/OdDgDeviceSetup.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
@@ -102,7 +102,8 @@ struct OdDgDatabasePE : OdDbBaseDatabasePE {
     return odNew<ObjectIterator>(odDgAs<OdDgDatabase>(database)->getLevelTable()->createIterator());
   }
   OdRxObjectIteratorPtr newDisplayStyleIterator(OdRxObject& database) const override {
-    return odNew<ObjectIterator>(OdDgElementIteratorPtr());
+    const auto styles = odDgAs<OdDgDatabase>(database)->getDisplayStyleTable();
+    return odNew<ObjectIterator>(styles ? styles->createIterator() : nullptr);
   }
   OdSmartPtr<OdTextIterator> createTextIterator(OdRxObject& database, const OdString& text,
                                                 bool isRaw, OdFont* font,

@@ -2,9 +2,9 @@
 
 #include "dgn/source/elements/linkages/OdDgFillLinkage.h"
 #include "dgn/source/elements/linkages/OdDgMaterialLinkage.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
-#include "dgn/source/materials/OdDgImageBackground.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
+#include "dgn/source/materials/OdDgWhiteMaterial.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 
 bool isMaterial(OdDgElementId id) { return id.open<OdDgMaterialTableRecord>(); }
 
@@ -38,5 +38,5 @@ OdDgAttributeLinkagePtr createMaterialLinkage(OdDgElementId id, const OdDgDataba
 
 bool hasDisplayStyle(OdDgDatabase& database, uint32_t entryId) {
   const auto styles = database.getDisplayStyleTable();
-  return styles && styles->getAt(entryId);
+  return styles && !styles->getAt(entryId).isNull();
 }

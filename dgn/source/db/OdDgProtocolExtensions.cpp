@@ -4,10 +4,11 @@
 #include "dgn/source/db/OdDgWriteAccess.h"
 #include "dgn/source/db/gs/OdDgAbstractViewPE.h"
 #include "dgn/source/db/gs/OdGsDeviceForDgModel.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
-#include "dgn/source/materials/OdDgImageBackground.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
+#include "dgn/source/materials/OdDgWhiteMaterial.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
+#include "dgn/source/tables/OdDgDisplayStyleViewPE.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 
@@ -62,6 +63,17 @@ struct LayoutPE : OdDbBaseLayoutPE {
   }
 };
 
+struct VisualStylePE : OdDbBaseVisualStylePE {
+  OdString getVisualStyleName(const OdRxObject& style) const override {
+    const auto record = OdDgDisplayStyleTableRecord::cast(&style);
+    return record ? record->getName() : OdString();
+  }
+  bool isInternal(const OdRxObject& style) const override {
+    const auto record = OdDgDisplayStyleTableRecord::cast(&style);
+    return !record || record->getHideInPickerFlag();
+  }
+};
+
 struct MaterialPE : OdDbBaseMaterialPE {
   OdString getMaterialName(const OdRxObject& material) const override {
     const auto record = OdDgMaterialTableRecord::cast(&material);
@@ -85,6 +97,9 @@ void registerDgProtocolExtensions() {
   OdRxClass::registerClass<OdDgAbstractViewPE>("OdDgAbstractViewPE");
   OdDgDatabase::rxClass()->addX(OdDbBaseDatabasePE::rxClass(), &odDgDatabasePE());
   attach<OdDgAbstractViewPE, OdAbstractViewPE>({OdDgView::rxClass()});
+  OdRxClass::registerClass<OdDgDisplayStyleViewPE>("OdDgDisplayStyleViewPE");
+  attach<OdDgDisplayStyleViewPE, OdDgDisplayStyleViewPE>({OdDgView::rxClass()});
+  attach<VisualStylePE, OdDbBaseVisualStylePE>({OdDgDisplayStyleTableRecord::rxClass()});
   attach<OdDbEntityHyperlinkPE, OdDbEntityHyperlinkPE>({OdDgElement::rxClass()});
 
   attach<LayerPE, OdDbBaseLayerPE>({OdDgLevelTableRecord::rxClass()});

@@ -2,7 +2,7 @@
 
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 
 ODRX_DEFINE(OdGiContextForDgDatabaseToDisplayStyleSupport)
 ODRX_DEFINE(OdGiContextForDgDatabaseToPlotStyleSupport)
@@ -15,18 +15,13 @@ using Plotted = OdGiContextForDgDatabaseToPlotStyleSupport;
 // --- display styles
 
 void Styled::applyDisplayStyle(const OdDgDisplayStyleTableRecord& style) {
-  const auto given = [&style](const char* key) -> std::optional<uint32_t> {
-    if (!style.getFlag(key)) return {};
-    return uint32_t(int64_t(style.getOverride(key)));
-  };
   displayStyle = {};
-  displayStyle.color = given("FillColor");
-  displayStyle.lineStyle = given("LineStyle");
-  displayStyle.lineWeight = given("LineWeight");
-  if (style.getFlag("Transparency")) displayStyle.transparency = style.getOverride("Transparency");
-  const double handle = style.getFlag("Material") ? style.getOverride("Material") : 0;
-  if (handle > 0 && handle < 0x1p64 && !displayStyle.color && dgnDatabase())
-    displayStyle.material = dgnDatabase()->getElementId(uint64_t(handle));
+  if (style.getFillColorOverrideFlag()) displayStyle.color = style.getFillColor();
+  if (style.getLineStyleOverrideFlag()) displayStyle.lineStyle = style.getLineStyle();
+  if (style.getLineWeightOverrideFlag()) displayStyle.lineWeight = style.getLineWeight();
+  if (style.getTransparencyOverrideFlag()) displayStyle.transparency = style.getTransparency();
+  if (style.getMaterialOverrideFlag() && !displayStyle.color && dgnDatabase())
+    displayStyle.material = dgnDatabase()->getElementId(style.getMaterialId());
 }
 
 bool Styled::resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
@@ -108,7 +103,7 @@ bool Plotted::loadPlotStyleTable(const OdString& name) {
 }
 
 int Plotted::plotStyleType() const {
-  return !plotStyleTable || !isPlotGeneration() ? 0 : plotStyleTable->pens.empty() ? 2 : 3;
+  return !plotStyleTable || !isPlotGeneration() ? 0 : plotStyleTable->hasPens() ? 3 : 2;
 }
 
 const OdDgPlotStyleEntry* Plotted::entryOf(const OdDgElement& element) const {
@@ -156,13 +151,12 @@ void Plotted::getPlotStyleData(OdGiId plotStyle, OdPsPlotStyleData& data) {
 void Plotted::getPlotStyleData(uint32_t colorIndex, OdPsPlotStyleData& data) {
   data = plotted_;
   if (!plotStyleTable || data.colorPolicy & data.kGrey) return;
-  const auto it = plotStyleTable->pens.find(colorIndex);
-  if (it == plotStyleTable->pens.end() || !it->second.isUsable) {
+  OdDgPsPen pen;
+  if (!plotStyleTable->getPen(colorIndex, pen) || !pen.isUsable) {
     data.color = OdCmColor::rgb(255, 255, 255);
     ofColor_ = OdPsPlotStyleData();
     return;
   }
-  const OdDgPsPen& pen = it->second;
   // White says that a plot style has no colour.
   data.color = OdCmColor::rgb(255, 255, 255);
   if (pen.color) data.color = isWhite(*pen.color) ? OdCmColor::rgb(254, 254, 254) : *pen.color;

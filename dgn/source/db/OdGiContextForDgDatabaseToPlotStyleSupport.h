@@ -7,7 +7,7 @@
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "kit/graphics/OdPsPlotStyleData.h"
 
-struct OdDgDisplayStyleTableRecord;
+class OdDgDisplayStyleTableRecord;
 
 class OdGiContextForDgDatabaseToDisplayStyleSupport : public OdGiContextForDgDatabase {
   ODRX_DECLARE(OdGiContextForDgDatabaseToDisplayStyleSupport, OdGiContextForDgDatabase)

@@ -1,5 +1,7 @@
 #include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
 #include "dgn/source/detailing/OdDgSectionClip.h"
+#include "dgn/source/elements/OdDgExtendedKinds.h"
+#include "dgn/source/xattributes/OdDgSectionClipXAttribute.h"
 
 ODRX_DEFINE(OdDgDetailingSymbolCellHeader2d)
 ODRX_DEFINE(OdDgDetailingSymbolCellHeader3d)
@@ -18,4 +20,6 @@ void registerDgDetailing() {
   OdRxClass::registerClass<OdDgDetailingSymbolCellHeader3d>("OdDgDetailingSymbolCellHeader3d");
   SYMBOLS(REGISTER)
   registerDgElement<OdDgSectionClip>("OdDgSectionClip");
+  registerDgExtendedKind<OdDgSectionClip>(
+      {OdDgSectionClipDataXAttribute::kHandlerId, OdDgSectionClipDataExtXAttribute::kHandlerId});
 }

@@ -132,6 +132,7 @@ enum ExtendedGraphics {
 enum ExtendedData {
   kEnvironmentMaps = 1,
   kDisplayStyles = 2,
+  kDisplayStyle = 3,
   kTerrainControl = 4,
   kTablePrototype = 5,
   kTablePrototypes = 6,

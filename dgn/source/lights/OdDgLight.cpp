@@ -1,11 +1,9 @@
 #include "dgn/source/lights/OdDgLight.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
-#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/text/OdDgText.h"
 
@@ -78,14 +76,6 @@ bool isSetting(const OdString& key) {
                      [&key](const Setting& s) { return key == s.key; });
 }
 
-// The number that a text begins with, or 0.
-double leadingNumber(const OdString& text) {
-  const QByteArray bytes = text.trimmed().toLatin1();
-  double value = 0;
-  std::from_chars(bytes.begin() + bytes.startsWith('+'), bytes.end(), value);
-  return std::isfinite(value) ? value : 0;
-}
-
 OdString written(double value, int decimals) {
   return OdString::number(decimals ? value : std::trunc(value), 'f', decimals);
 }
@@ -136,6 +126,10 @@ OdString OdDgLight::text(const char* key) const {
 }
 
 double OdDgLight::number(const char* key) const { return leadingNumber(text(key)); }
+
+uint32_t OdDgLight::count(const char* key) const {
+  return uint32_t(std::clamp(number(key), 0.0, double(UINT32_MAX)));
+}
 
 bool OdDgLight::flag(const char* key) const {
   const OdDgTextPtr text = find(key, kOdDgForRead);
@@ -262,15 +256,8 @@ void OdDgLight::initialize(bool createGlyph, double glyphSize) {
     else if (s.kinds >> getLightType() & 1)
       store(s.key, s.usual);
   }
-  OdDgCellHeader::setName(names.cell);
+  setStringLinkage(1, names.cell);
   if (createGlyph) addGlyph(glyphSize);
-
-  // Marks the cell for the programs that make such lights; there is no element of that number.
-  constexpr uint16_t kLightApplication = 0x56DF;
-  const auto mark = odNew<OdDgDepLinkageElementId>();
-  mark->setApplicationKey(kLightApplication);
-  mark->add(0xCCCCCCCC);
-  addLinkage(mark.get());
 }
 
 void OdDgLight::addGlyph(double size) {
@@ -311,7 +298,7 @@ void OdDgLight::addGlyph(double size) {
       c->setRadius1(fromRadius * size);
       c->setRadius2(0.048 * size);
       c->setConeType(type);
-      c->setCappedFlag(type);
+      c->setCapped(type);
       c->setRotation(matrixToQuaternion(getTransformation() *
                                         OdGeMatrix3d::rotation(M_PI_2, OdGeVector3d::kYAxis)));
       put(*c);

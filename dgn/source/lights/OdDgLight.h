@@ -12,9 +12,12 @@ struct OdDgLightParameter {
   OdString name, value;
 };
 
-#define ODDG_LIGHT_VALUE(Type, Name, key)              \
-  Type get##Name() const { return Type(number(key)); } \
-  void set##Name(Type value) { setNumber(key, double(value)); }
+#define ODDG_LIGHT_VALUE(Name, key)                \
+  double get##Name() const { return number(key); } \
+  void set##Name(double value) { setNumber(key, value); }
+#define ODDG_LIGHT_COUNT(Name, key)                 \
+  uint32_t get##Name() const { return count(key); } \
+  void set##Name(uint32_t value) { setNumber(key, value); }
 #define ODDG_LIGHT_FLAG(Name, key)                   \
   bool get##Name##Flag() const { return flag(key); } \
   void set##Name##Flag(bool on) { setFlag(key, on); }
@@ -30,13 +33,13 @@ class OdDgLight : public OdDgCellHeader3d {
   void setName(const OdString& name) { setText("Name", name); }
 
   ODDG_LIGHT_FLAG(On, "On")
-  ODDG_LIGHT_VALUE(double, Intensity, "Intensity")
-  ODDG_LIGHT_VALUE(double, Brightness, "Brightness")
-  ODDG_LIGHT_VALUE(double, Red, "Red")  // 0 to 1
-  ODDG_LIGHT_VALUE(double, Green, "Green")
-  ODDG_LIGHT_VALUE(double, Blue, "Blue")
+  ODDG_LIGHT_VALUE(Intensity, "Intensity")
+  ODDG_LIGHT_VALUE(Brightness, "Brightness")
+  ODDG_LIGHT_VALUE(Red, "Red")  // 0 to 1
+  ODDG_LIGHT_VALUE(Green, "Green")
+  ODDG_LIGHT_VALUE(Blue, "Blue")
   ODDG_LIGHT_FLAG(Shadow, "Shadow")
-  ODDG_LIGHT_VALUE(uint32_t, ShadowResolution, "Resolution")
+  ODDG_LIGHT_COUNT(ShadowResolution, "Resolution")
   ODDG_LIGHT_FLAG(Attenuate, "Attenuate")
   double getAttenuationDistance() const;  // feet and inches, such as 3:6, read as 3.5
   void setAttenuationDistance(double distance);
@@ -46,12 +49,12 @@ class OdDgLight : public OdDgCellHeader3d {
   void setConeAngle(double degrees) { setNumber("Cone Angle", degrees); }
   void setDeltaAngle(double degrees) { setNumber("Delta Angle", degrees); }
   ODDG_LIGHT_FLAG(IesData, "IES Data")
-  ODDG_LIGHT_VALUE(double, IesRotation, "IES Rotation")
+  ODDG_LIGHT_VALUE(IesRotation, "IES Rotation")
   OdString getIesFileName() const { return text("IES Filename"); }
   void setIesFileName(const OdString& name) { setText("IES Filename", name); }
-  ODDG_LIGHT_VALUE(uint32_t, Samples, "Samples")
-  ODDG_LIGHT_VALUE(uint32_t, MinSamples, "Min Samples")
-  ODDG_LIGHT_VALUE(uint32_t, MaxSamples, "Max Samples")
+  ODDG_LIGHT_COUNT(Samples, "Samples")
+  ODDG_LIGHT_COUNT(MinSamples, "Min Samples")
+  ODDG_LIGHT_COUNT(MaxSamples, "Max Samples")
 
   // Further parameters, in order. What names one that isn't there is empty or does nothing; a name
   // stands once.
@@ -68,6 +71,12 @@ class OdDgLight : public OdDgCellHeader3d {
   // kind has one.
   void initialize(bool createGlyph = false, double glyphSize = 1);
 
+  Type drawableTypeOwn() const override;
+  uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
+
+ protected:
+  bool canBeRenamed() const override { return false; }  // as a cell
+
  private:
   using Texts = std::vector<OdSmartPtr<OdDgText>>;
   OdSmartPtr<OdDgText> find(const char* key, OdDgOpenMode mode) const;
@@ -77,6 +86,7 @@ class OdDgLight : public OdDgCellHeader3d {
 
   OdString text(const char* key) const;
   double number(const char* key) const;
+  uint32_t count(const char* key) const;
   bool flag(const char* key) const;
   void store(const char* key, const OdString& value);
   void setText(const char* key, const OdString& value);
@@ -86,6 +96,7 @@ class OdDgLight : public OdDgCellHeader3d {
 };
 using OdDgLightPtr = OdSmartPtr<OdDgLight>;
 #undef ODDG_LIGHT_VALUE
+#undef ODDG_LIGHT_COUNT
 #undef ODDG_LIGHT_FLAG
 
 // Shines along the X axis of its cell.

@@ -2,7 +2,6 @@
 // stated once; a LineReader takes from one line what the statements know, a LineWriter writes them
 // all.
 #include <QRegularExpression>
-#include <charconv>
 
 #include "dgn/source/materials/OdDgMaterialPalettes.h"
 
@@ -42,7 +41,7 @@ class LineReader {
     if (!is(keyword)) return false;
     const QStringList parts = value_.split(' ', Qt::SkipEmptyParts);
     int i = 0;
-    for (double* v : values) *v = readPaletteNumber(parts.value(i++));
+    for (double* v : values) *v = leadingNumber(parts.value(i++));
     return true;
   }
   void flag(const char* keyword, uint32_t& flags, uint32_t mask, bool whenOn = true) {
@@ -214,6 +213,7 @@ class PaletteReader {
     const auto record = OdDgMaterialTableRecord::createObject();
     Parameters& p = record->editParameters();
     Map settings;
+    settings.bumpScale = 0;
     std::map<int, Map> maps;  // by type
     for (; next(); ++at_) {
       LineReader f = current();
@@ -418,14 +418,6 @@ std::vector<OdString> readPaletteLines(const QByteArray& text) {
   static const QRegularExpression end("\r\n|\r|\n");
   const QStringList lines = odDecode(text, kCodePageDefault).split(end);
   return {lines.begin(), lines.end()};
-}
-
-double readPaletteNumber(const OdString& text) {
-  const QByteArray bytes = text.trimmed().toLatin1();
-  const char* begin = bytes.constData();
-  double value = 0;
-  std::from_chars(begin + (*begin == '+'), begin + bytes.size(), value);
-  return std::isfinite(value) ? value : 0;
 }
 
 std::vector<OdDgMaterialTableRecordPtr> readMaterialPalette(const QByteArray& text) {

@@ -1,5 +1,5 @@
-// The fields of a material or a part of it as attributes of an XML element: stated once, read and
-// written. What nobody states is kept as user data.
+// The fields of a material, an environment or a part of one as attributes of an XML element: stated
+// once, read and written. What nobody states is kept as user data.
 #pragma once
 
 #include <optional>
@@ -20,6 +20,21 @@ class MaterialXml {
   template <class T>
   void integer(const char* name, T& v) {
     if (const auto p = next(name, OdString::number(int32_t(v)))) v = T(p->getIntValue());
+  }
+  // Written only where it is set.
+  void flag(const char* name, bool& v) {
+    if (!reading_ && !v) return;
+    if (const auto p = next(name, "true")) v = p->getBoolValue("true");
+  }
+  // The fields of a child element. What is left of one that is read stays in the list.
+  template <class Fields>
+  void child(const char* name, Fields fields) {
+    const OdDgXmlProperty* found = list_.findProperty(name);
+    if (reading_ && !(found && found->isComplex())) return;
+    OdDgXmlPropertyList nested = reading_ ? found->getList() : OdDgXmlPropertyList{name};
+    MaterialXml f(nested, reading_);
+    fields(f);
+    list_.setProperty(OdDgXmlProperty(nested));
   }
   void point2d(const OdString& name, OdGePoint2d& v) {
     real((name + ".x").toLatin1(), v.x);

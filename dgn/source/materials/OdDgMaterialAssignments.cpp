@@ -28,12 +28,14 @@ OdString findPalette(OdDgDatabase& database, const OdString& name) {
 
 // key TAB "picture"
 void setEnvironmentFace(OdDgDatabase& database, const OdString& line) {
-  static const QStringList kFaces{"left", "right", "front", "back", "top", "bottom"};
+  static const QStringList kFaces{"top", "bottom", "front", "back", "left", "right"};
   static const QRegularExpression quotes("^[\t\"]+|[\t\"]+$");
   const int face = kFaces.indexOf(line.section('\t', 0, 0).toLower());
-  if (face >= 0 && line.contains('\t'))
-    database.getMaterialTable(kOdDgForWrite)
-        ->setEnvironmentFace(OdDgMaterialTable::Face(face), line.section('\t', 1).remove(quotes));
+  if (face < 0 || !line.contains('\t')) return;
+  const OdDgMaterialTablePtr table = database.getMaterialTable(kOdDgForWrite);
+  OdDgMaterialTable::Faces faces = table->getEnvironmentFaces();
+  faces[size_t(face)] = line.section('\t', 1).remove(quotes);
+  table->setEnvironmentFaces(faces);
 }
 
 // By level and colour.
@@ -44,7 +46,7 @@ void readAssignment(const OdString& line, const OdString& material, Assignments&
   static const QRegularExpression pattern("^[^\"]*\"([^\"]*)\"[^ ]* (.+)$");
   const auto parts = pattern.match(line);
   if (!parts.hasMatch()) return;
-  const double color = std::clamp(readPaletteNumber(parts.captured(2)), -1e9, 1e9);
+  const double color = std::clamp(leadingNumber(parts.captured(2)), -1e9, 1e9);
   into[parts.captured(1)][uint32_t(int32_t(color))] = material;
 }
 

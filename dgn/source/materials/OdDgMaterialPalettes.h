@@ -10,9 +10,8 @@ class OdDgHostAppServices;
 std::vector<OdDgMaterialTableRecordPtr> readMaterialPalette(const QByteArray& text);
 QByteArray writeMaterialPalette(const std::vector<OdDgMaterialTableRecordPtr>& materials);
 
-// Each line of a text, whatever ends it, and the number that a text begins with, or 0.
+// Each line of a text, whatever ends it.
 std::vector<OdString> readPaletteLines(const QByteArray& text);
-double readPaletteNumber(const OdString& text);
 
 class OdDgMaterialPalettes {
  public:

@@ -1,36 +1,51 @@
 #include "dgn/source/materials/OdDgMaterialPattern.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "dgn/source/materials/MaterialXml.h"
 
 // --- user data
 
-static auto named(const OdString& name) {
-  return [&name](const OdDgXmlProperty& p) { return p.getName() == name; };
+uint32_t OdDgMaterialUserData::indexOf(const OdString& name) const {
+  uint32_t index = 0;
+  while (index < userData.size() && userData[index].getName() != name) ++index;
+  return index;
 }
 
-const OdDgXmlProperty* OdDgMaterialUserData::find(const OdString& name) const {
-  const auto it = std::find_if(entries.begin(), entries.end(), named(name));
-  return it == entries.end() ? nullptr : &*it;
+OdDgXmlProperty OdDgMaterialUserData::getUserData(uint32_t index) const {
+  return index < userData.size() ? userData[index] : OdDgXmlProperty();
 }
 
-bool OdDgMaterialUserData::add(const OdDgXmlProperty& entry) {
-  if (find(entry.getName())) return false;
-  entries.push_back(entry);
-  return true;
+void OdDgMaterialUserData::setUserData(const OdString& name, OdDgXmlProperty entry) {
+  entry.setName(name);
+  setUserData(indexOf(name), entry);
 }
 
-bool OdDgMaterialUserData::set(size_t index, const OdDgXmlProperty& entry) {
-  const OdDgXmlProperty* other = find(entry.getName());
-  if (index >= entries.size() || (other && other != &entries[index])) return false;
-  entries[index] = entry;
-  return true;
+void OdDgMaterialUserData::setUserData(uint32_t index, const OdDgXmlProperty& entry) {
+  const uint32_t known = indexOf(entry.getName());
+  if (index < userData.size() && (known == index || known == userData.size()))
+    userData[index] = entry;
 }
 
-void OdDgMaterialUserData::remove(const OdString& name) {
-  const auto it = std::find_if(entries.begin(), entries.end(), named(name));
-  if (it != entries.end()) entries.erase(it);
+void OdDgMaterialUserData::addUserData(const OdDgXmlProperty& entry) {
+  if (indexOf(entry.getName()) == userData.size()) userData.push_back(entry);
+}
+
+void OdDgMaterialUserData::removeUserData(uint32_t index) {
+  if (index < userData.size()) userData.erase(userData.begin() + index);
+}
+
+static bool saysSomething(const OdDgXmlProperty& p) {
+  return !p.getName().isEmpty() && !(p.isComplex() && p.getList().items.empty());
+}
+
+void OdDgMaterialUserData::readUserDataXml(const OdDgXmlProperty& item) {
+  if (saysSomething(item)) userData.push_back(item);
+}
+
+void OdDgMaterialUserData::writeUserDataXml(OdDgXmlPropertyList& into) const {
+  std::copy_if(userData.begin(), userData.end(), std::back_inserter(into.items), saysSomething);
 }
 
 // --- what they are
@@ -58,6 +73,23 @@ OdDgMaterialLayerPattern::Type OdDgMaterialLayerPattern::getLayerType() const {
   return kNone;
 }
 
+OdString OdDgMaterialPlacement::getPaletteLine(uint32_t index) const {
+  return index < paletteLines.size() ? paletteLines[index] : OdString();
+}
+
+const OdDgMaterialLayerPattern* OdDgMaterialPattern::getLayer(uint32_t index) const {
+  return index < layers.size() ? &layers[index] : nullptr;
+}
+
+int OdDgMaterialPattern::getAppliedMappingMode() const {
+  return appliedMapping.value_or(isPaletteMap() && layers.size() == 2 ? layers[0].mapping
+                                                                      : mapping);
+}
+
+OdString OdDgMaterialPattern::getXmlText() const {
+  return writeXmlPropertyList(writeMaterialMap(*this), true);
+}
+
 bool OdDgMaterialPattern::isDrawable() const {
   return !isPaletteMap() ||
          (layers.size() == 2 && layers[0].getLayerType() == OdDgMaterialLayerPattern::kImage);
@@ -67,9 +99,10 @@ bool OdDgMaterialPattern::isDrawable() const {
 
 namespace {
 
-void placement(MaterialXml& f, OdDgMaterialPlacement& p) {
+void placement(MaterialXml& f, OdDgMaterialPlacement& p, int* isOff = nullptr) {
   f.integer("pattern_mapping", p.mapping);
   f.integer("pattern_scalemode", p.units);
+  if (isOff) f.integer("pattern_off", *isOff);
   f.real("pattern_angle", p.angle);
   f.point2d("pattern_scale", p.scale);
   f.point2d("pattern_offset", p.offset);
@@ -93,8 +126,7 @@ void fields(MaterialXml& f, OdDgMaterialPattern& map) {
   f.integer("Type", map.mapType);
   f.integer("Flags", map.placementFlags);
   f.text("Filename", map.fileName);
-  placement(f, map);
-  f.integer("pattern_off", isOff);
+  placement(f, map, &isOff);
   f.integer("map_link", map.isLinked);
   const bool isBump = map.mapType == map.kBumpMap;
   if (f.reading() || !isBump) {
@@ -121,7 +153,7 @@ void readRest(const OdDgXmlPropertyList& list, Part& part, Takes takes) {
     if (p.getName() == kLine && !p.isComplex())
       part.paletteLines.push_back(p.getValue());
     else if (!takes(p))
-      part.userData.entries.push_back(p);
+      part.readUserDataXml(p);
 }
 
 void readLayer(OdDgXmlPropertyList list, OdDgMaterialPattern& map) {
@@ -139,9 +171,11 @@ OdDgXmlPropertyList write(const char* name, const Part& part) {
   list.name = name;
   MaterialXml f(list, false);
   fields(f, copy);
-  list.items.insert(list.items.end(), copy.userData.entries.begin(), copy.userData.entries.end());
-  for (const OdString& line : part.paletteLines) list.items.emplace_back(kLine, line, true);
   return list;
+}
+
+void writeLines(const OdDgMaterialPlacement& part, OdDgXmlPropertyList& into) {
+  for (const OdString& line : part.paletteLines) into.items.emplace_back(kLine, line, true);
 }
 
 }  // namespace
@@ -159,7 +193,13 @@ void readMaterialMap(const OdDgXmlPropertyList& xml, OdDgMaterialPattern& map) {
 
 OdDgXmlPropertyList writeMaterialMap(const OdDgMaterialPattern& map) {
   OdDgXmlPropertyList list = write("Map", map);
-  for (const OdDgMaterialLayerPattern& layer : map.layers)
-    list.items.emplace_back(write(kLayer, layer));
+  for (const OdDgMaterialLayerPattern& layer : map.layers) {
+    OdDgXmlPropertyList child = write(kLayer, layer);
+    writeLines(layer, child);
+    layer.writeUserDataXml(child);
+    list.items.emplace_back(child);
+  }
+  map.writeUserDataXml(list);
+  writeLines(map, list);
   return list;
 }

@@ -1,15 +1,15 @@
 #include "dgn/source/materials/OdDgMaterialTable.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "dgn/source/materials/MaterialXml.h"
-#include "dgn/source/materials/OdDgImageBackground.h"
 #include "dgn/source/materials/OdDgMaterialPalettes.h"
+#include "dgn/source/materials/OdDgWhiteMaterial.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
 ODRX_DEFINE(OdDgMaterialTableRecord)
 ODRX_DEFINE(OdDgMaterialTable)
-ODRX_DEFINE(OdDgImageBackground)
 ODRX_DEFINE(OdDgWhiteMaterial)
 
 using Parameters = OdDgMaterialParameters;
@@ -20,6 +20,10 @@ const OdDgMaterialPattern* OdDgMaterialParameters::findMap(int mapType) const {
   for (const OdDgMaterialPattern& map : maps)
     if (map.mapType == mapType) return &map;
   return nullptr;
+}
+
+OdDgMaterialPattern* OdDgMaterialParameters::findMap(int mapType) {
+  return const_cast<OdDgMaterialPattern*>(std::as_const(*this).findMap(mapType));
 }
 
 OdDgMaterialParameters::HighlightType OdDgMaterialParameters::getHighlightType() const {
@@ -62,9 +66,9 @@ OdString writeMaterialXml(const Parameters& parameters) {
   MaterialXml f(list, false);
   fields(f, p);
   if (p.version) f.integer("material_version", *p.version);
-  list.items.insert(list.items.end(), p.userData.entries.begin(), p.userData.entries.end());
+  p.writeUserDataXml(list);
   for (const OdDgMaterialPattern& map : p.maps) list.items.emplace_back(writeMaterialMap(map));
-  return writeXmlPropertyList(list);
+  return writeXmlPropertyList(list, true);
 }
 
 bool readMaterialXml(const OdString& xml, Parameters& parameters) {
@@ -78,7 +82,7 @@ bool readMaterialXml(const OdString& xml, Parameters& parameters) {
     if (item.isComplex() && item.getName() == kMap)
       readMaterialMap(item.getList(), p.maps.emplace_back());
     else
-      p.userData.entries.push_back(item);
+      p.readUserDataXml(item);
   parameters = p;
   return true;
 }
@@ -120,12 +124,14 @@ static OdGePoint3d fromColor(const OdCmColor& c) {
   return {c.red() / 255.0, c.green() / 255.0, c.blue() / 255.0};
 }
 
-OdDgMaterialColorValue OdDgMaterialTableRecord::surface(double factor) const {
+MaterialColorValue OdDgMaterialTableRecord::surface(double factor) const {
   const bool isOwn = parameters_.flags & Parameters::kOwnColor;
   return {isOwn, factor, isOwn ? toColor(parameters_.color) : OdCmColor()};
 }
 
-void OdDgMaterialTableRecord::setDiffuse(const OdDgMaterialColorValue& value) {
+void OdDgMaterialTableRecord::setDiffuse(const MaterialColorValue& value,
+                                         const OdDgMaterialMapSettings& pattern) {
+  setMapSettings(pattern, OdDgMaterialPattern::kPatternMap);
   Parameters& p = editParameters();
   p.setFlag(p.kOwnColor, value.isOwn);
   if (value.isOwn) p.color = fromColor(value.color);
@@ -135,11 +141,10 @@ void OdDgMaterialTableRecord::setDiffuse(const OdDgMaterialColorValue& value) {
   p.setFlag(p.kOwnHighlight, value.isOwn);
 }
 
-OdDgMaterialColorValue OdDgMaterialTableRecord::getSpecular() const {
+MaterialColorValue OdDgMaterialTableRecord::getSpecular() const {
   const Parameters& p = parameters_;
+  if (p.flags & p.kOwnHighlight && p.flags & p.kMetallic) return surface(p.specular);
   switch (p.getHighlightType()) {
-    case Parameters::kMetal:
-      return surface(p.specular);
     case Parameters::kCustom:
       return {true, p.specular, toColor(p.specularColor)};
     case Parameters::kPlastic:
@@ -149,7 +154,7 @@ OdDgMaterialColorValue OdDgMaterialTableRecord::getSpecular() const {
   }
 }
 
-void OdDgMaterialTableRecord::setSpecular(const OdDgMaterialColorValue& value,
+void OdDgMaterialTableRecord::setSpecular(const MaterialColorValue& value,
                                           Parameters::HighlightType type, double gloss,
                                           FinishMode mode) {
   Parameters& p = editParameters();
@@ -193,10 +198,60 @@ void OdDgMaterialTableRecord::setReflect(double reflect, bool lockToSpecular) {
   p.setFlag(p.kReflectIsSpecular, lockToSpecular);
 }
 
-bool OdDgMaterialTableRecord::isMapOn() const {
-  for (int type : {OdDgMaterialPattern::kPatternMap, OdDgMaterialPattern::kBumpMap})
-    if (const auto* map = parameters_.findMap(type); map && map->isOn) return true;
-  return false;
+void OdDgMaterialTableRecord::setMaterialVersion(int version) {
+  prepareWrite();
+  if (version != getMaterialVersion()) parameters_.version = version;
+}
+
+// --- maps
+
+const OdDgMaterialPattern* OdDgMaterialTableRecord::getMap(uint32_t index) const {
+  return index < getMapCount() ? &parameters_.maps[index] : nullptr;
+}
+
+const OdDgMaterialPattern* OdDgMaterialTableRecord::getMap(
+    OdDgMaterialPattern::MapType type) const {
+  return parameters_.findMap(type);
+}
+
+void OdDgMaterialTableRecord::addMap(const OdDgMaterialPattern& map) {
+  if (!editParameters().findMap(map.mapType)) parameters_.maps.push_back(map);
+}
+
+void OdDgMaterialTableRecord::removeMap(uint32_t index) {
+  auto& maps = editParameters().maps;
+  if (index < maps.size()) maps.erase(maps.begin() + index);
+}
+
+void OdDgMaterialTableRecord::removeMap(OdDgMaterialPattern::MapType type) {
+  const OdDgMaterialPattern* map = getMap(type);
+  removeMap(map ? uint32_t(map - parameters_.maps.data()) : getMapCount());
+}
+
+bool OdDgMaterialTableRecord::isOn(int mapType) const {
+  const OdDgMaterialPattern* map = parameters_.findMap(mapType);
+  return map && map->isOn;
+}
+
+void OdDgMaterialTableRecord::setOn(int mapType, bool on) {
+  if (OdDgMaterialPattern* map = editParameters().findMap(mapType)) map->isOn = on;
+}
+
+void OdDgMaterialTableRecord::getDiffuse(MaterialColorValue& value,
+                                         OdDgMaterialMapSettings& pattern, bool asTexture) const {
+  value = getDiffuse();
+  pattern = getMapSettings(OdDgMaterialPattern::kPatternMap, asTexture);
+}
+
+OdDgMaterialMapSettings OdDgMaterialTableRecord::getBump(bool asTexture) const {
+  return getMapSettings(OdDgMaterialPattern::kBumpMap, asTexture);
+}
+
+void OdDgMaterialTableRecord::setBump(const OdDgMaterialMapSettings& settings,
+                                      bool linksToPattern) {
+  setMapSettings(settings, OdDgMaterialPattern::kBumpMap);
+  if (OdDgMaterialPattern* map = editParameters().findMap(OdDgMaterialPattern::kBumpMap))
+    map->isLinked = linksToPattern;
 }
 
 // --- the table
@@ -217,14 +272,8 @@ void OdDgMaterialTable::add(OdDgTableRecord* record) {
   OdDgTable::add(record);
 }
 
-void OdDgMaterialTable::setEnvironmentFace(Face face, const OdString& picture) {
-  prepareWrite();
-  environment_[face] = picture;
-}
-
 void registerDgMaterials() {
   registerDgElement<OdDgMaterialTableRecord>("OdDgMaterialTableRecord");
   registerDgElement<OdDgMaterialTable>("OdDgMaterialTable");
-  registerDgElement<OdDgImageBackground>("OdDgImageBackground");
   registerDgElement<OdDgWhiteMaterial>("OdDgWhiteMaterial");
 }

@@ -1,14 +1,15 @@
 // Materials: how faces look that are rendered.
 #pragma once
 
+#include <array>
 #include <optional>
 
 #include "dgn/source/elements/OdDgAccessors.h"
-#include "dgn/source/materials/OdDgMaterialPattern.h"
+#include "dgn/source/materials/OdDgMaterialMapSettings.h"
 #include "dgn/source/tables/OdDgTable.h"
 
 // Colours and factors are 0 to 1.
-struct OdDgMaterialParameters {
+struct OdDgMaterialParameters : OdDgMaterialUserData {
   enum Flag : uint32_t {
     kRadiosity = 0x1,
     kNoShadows = 0x2,
@@ -28,21 +29,14 @@ struct OdDgMaterialParameters {
   double transmit = 0, refract = 0, translucency = 0, thickness = 0;
   std::optional<int> version;
   std::vector<OdDgMaterialPattern> maps;
-  OdDgMaterialUserData userData;
 
   const OdDgMaterialPattern* findMap(int mapType) const;  // the first one; null when there is none
+  OdDgMaterialPattern* findMap(int mapType);
   void setFlag(uint32_t mask, bool on) { flags = on ? flags | mask : flags & ~mask; }
 
   enum HighlightType { kPlastic, kMetal, kElement, kCustom };
   HighlightType getHighlightType() const;
   void setHighlightType(HighlightType type);
-};
-
-// A factor, and the colour that it applies to.
-struct OdDgMaterialColorValue {
-  bool isOwn = false;  // else the element's
-  double factor = 0;
-  OdCmColor color;
 };
 
 class OdDgMaterialTableRecord : public OdDgTableRecord {
@@ -58,13 +52,25 @@ class OdDgMaterialTableRecord : public OdDgTableRecord {
     return parameters_;
   }
 
-  // --- what follows from the parameters
-  OdDgMaterialColorValue getAmbient() const { return surface(parameters_.ambient); }
-  OdDgMaterialColorValue getDiffuse() const { return surface(parameters_.diffuse); }
-  void setDiffuse(const OdDgMaterialColorValue& value);
-  OdDgMaterialColorValue getSpecular() const;
+  ODDG_VALUE(double, Refract, parameters_.refract)
+  ODDG_VALUE(double, Translucency, parameters_.translucency)
+  ODDG_VALUE(double, Thickness, parameters_.thickness)
+  ODDG_VALUE(double, Glow, parameters_.glow)
+  ODDG_FLAG_INVERTED(Shadows, parameters_.flags, OdDgMaterialParameters::kNoShadows)
+  ODDG_FLAG(Radiosity, parameters_.flags, OdDgMaterialParameters::kRadiosity)
+  int getMaterialVersion() const { return parameters_.version.value_or(1); }
+  void setMaterialVersion(int version);
+
+  // --- colours and factors
+  void setAmbient(double factor) { editParameters().ambient = factor; }
+  MaterialColorValue getAmbient() const { return surface(parameters_.ambient); }
+  MaterialColorValue getDiffuse() const { return surface(parameters_.diffuse); }
+  void getDiffuse(MaterialColorValue& value, OdDgMaterialMapSettings& pattern,
+                  bool asTexture = false) const;
+  void setDiffuse(const MaterialColorValue& value, const OdDgMaterialMapSettings& pattern = {});
+  MaterialColorValue getSpecular() const;
   enum FinishMode { kFinishAsSpecular, kNoFinish, kOwnFinish };
-  void setSpecular(const OdDgMaterialColorValue& value, OdDgMaterialParameters::HighlightType type,
+  void setSpecular(const MaterialColorValue& value, OdDgMaterialParameters::HighlightType type,
                    double gloss, FinishMode mode);
   double getGloss() const;
   double getFinish() const;  // 0.25 for an exponent of 1
@@ -72,7 +78,47 @@ class OdDgMaterialTableRecord : public OdDgTableRecord {
   double getReflect() const;
   void setReflect(double reflect, bool lockToSpecular);
   double getOpacity() const { return 1 - parameters_.transmit; }
-  bool isMapOn() const;  // the pattern map or the bump map
+  void setOpacity(double opacity) { editParameters().transmit = 1 - opacity; }
+  MaterialColorValue getReflection() const { return {false, getReflect(), {}}; }
+
+  // --- maps: one of each type. What names one that isn't there is null, false or does nothing.
+  uint32_t getMapCount() const { return uint32_t(parameters_.maps.size()); }
+  const OdDgMaterialPattern* getMap(uint32_t index) const;
+  const OdDgMaterialPattern* getMap(OdDgMaterialPattern::MapType type) const;
+  void addMap(const OdDgMaterialPattern& map);
+  void removeMap(uint32_t index);
+  void removeMap(OdDgMaterialPattern::MapType type);
+  bool getPatternMapOnFlag() const { return isOn(OdDgMaterialPattern::kPatternMap); }
+  void setPatternMapOnFlag(bool on) { setOn(OdDgMaterialPattern::kPatternMap, on); }
+  bool getBumpMapOnFlag() const { return isOn(OdDgMaterialPattern::kBumpMap); }
+  void setBumpMapOnFlag(bool on) { setOn(OdDgMaterialPattern::kBumpMap, on); }
+  bool isMapOn() const { return getPatternMapOnFlag() || getBumpMapOnFlag(); }
+
+  // Those of a map that is on; else new ones. A procedure, and with `asTexture` any map, is told
+  // as a texture. An image that isn't found keeps its name. Only settings with an image are set.
+  OdDgMaterialMapSettings getMapSettings(int mapType, bool asTexture = false) const;
+  void setMapSettings(const OdDgMaterialMapSettings& settings, int mapType);
+  OdDgMaterialMapSettings getBump(bool asTexture = false) const;
+  void setBump(const OdDgMaterialMapSettings& settings, bool linksToPattern);
+  // False, and no result, without a map that can be drawn.
+  bool getMaterialMapper(const OdDgMaterialMapperInput& input) const;
+  uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
+
+  // --- see OdDgMaterialUserData; the key is a name or an index
+  uint32_t getUserDataCount() const { return parameters_.getUserDataCount(); }
+  template <class Key>
+  OdDgXmlProperty getUserData(const Key& key) const {
+    return parameters_.getUserData(key);
+  }
+  template <class Key>
+  void setUserData(const Key& key, const OdDgXmlProperty& entry) {
+    editParameters().setUserData(key, entry);
+  }
+  void addUserData(const OdDgXmlProperty& entry) { editParameters().addUserData(entry); }
+  template <class Key>
+  void removeUserData(const Key& key) {
+    editParameters().removeUserData(key);
+  }
 
   void copyFrom(const OdRxObject* source) override;
 
@@ -82,7 +128,10 @@ class OdDgMaterialTableRecord : public OdDgTableRecord {
   void prepareAttachedData() override;
 
  private:
-  OdDgMaterialColorValue surface(double factor) const;
+  MaterialColorValue surface(double factor) const;
+  bool isOn(int mapType) const;
+  void setOn(int mapType, bool on);
+
   uint8_t data_[24] = {};  // means nothing to us
   OdDgMaterialParameters parameters_;
   OdString stored_;  // the XML that the parameters give, as they were when last read or written
@@ -107,16 +156,15 @@ class OdDgMaterialTable : public OdDgTable {
   void loadPalette(const OdString& fileName);
   void savePalette(const OdString& path) const;  // raises an error and leaves what was there
 
-  // The pictures around the design, in the order left, right, front, back, top, bottom. Files don't
-  // keep them.
-  enum Face { kLeft, kRight, kFront, kBack, kTop, kBottom, kFaceCount };
-  const OdString& getEnvironmentFace(Face face) const { return environment_[face]; }
-  void setEnvironmentFace(Face face, const OdString& picture);
+  // The pictures around the design. Files don't keep them.
+  enum Face { kTop, kBottom, kFront, kBack, kLeft, kRight, kFaceCount };
+  using Faces = std::array<OdString, kFaceCount>;
+  ODDG_VALUE(Faces, EnvironmentFaces, environment_)
 
  protected:
   void prepareNewRecord(OdDgTableRecord& record) override;
 
  private:
-  OdString environment_[kFaceCount];
+  Faces environment_;
 };
 using OdDgMaterialTablePtr = OdSmartPtr<OdDgMaterialTable>;

@@ -42,8 +42,8 @@ OdDgModel::OdDgModel() : record_(kRecordSize) {
   record_.setAll<double>(
       {{kUorsPerStorageUnit, kUsualUors}, {216, 1e7}, {328, 1000}, {336, 1000}, {344, 1}});
   storeUnit(kStorageUnits, {});
-  storeUnit(kMasterUnits, unitDefinition(20));
-  storeUnit(kSubUnits, unitDefinition(40));
+  storeUnit(kMasterUnits, initUnitDefinition(20));
+  storeUnit(kSubUnits, initUnitDefinition(40));
 }
 
 void OdDgModel::checkUnlocked() const {

@@ -15,7 +15,7 @@ OdDgSheetFrame::OdDgSheetFrame(const OdDgModel& model)
   if (isNew) {
     sheet = OdDgSheetModelLinkage::createObject();
     sheet->setSheetFlags(0);
-    sheet->setSheetUnits(unitDefinition(kMillimeters));
+    sheet->setSheetUnits(initUnitDefinition(kMillimeters));
   }
   const double uors = model.getUnitConversionFactor(kMeters, kUors);
   if (isNew || !(sheet->getWidth() > kGeTol)) sheet->setWidth(kUsualWidth * uors);

@@ -6,13 +6,13 @@
 ODRX_DEFINE(OdDgBSplineSurface)
 
 namespace {
-constexpr uint32_t kRational = 0x80, kUClosed = 0x100, kVClosed = 0x40;
+constexpr uint32_t kOrderMask = 0x1F, kRational = 0x80, kUClosed = 0x100, kVClosed = 0x40;
+constexpr uint32_t kFullUKnots = 0x8000000, kFullVKnots = 0x80;
+constexpr int kLeastOrder = 2, kMostOrder = kLeastOrder + kOrderMask;
 
 template <class T, class Each>
 void forEachPart(const OdDgElement& owner, Each each) {
-  owner.components()->forEach(kOdDgForRead, [&each](OdDgElement& e) {
-    if (e.isKindOf(T::rxClass())) each(static_cast<T&>(e));
-  });
+  owner.components()->forEachOf<T>(kOdDgForRead, each);
 }
 }  // namespace
 
@@ -21,17 +21,28 @@ struct OdDgBSplineSurface::Definition {
   OdGePoint3dArray poles;
   OdGeDoubleArray weights;
 
-  // Raises eInvalidInput or eGeneralModelingFailure.
-  OdGeNurbSurface surface() const {
-    if (qint64(u.poles) * v.poles != poles.size() ||
+  const OdGePoint3d& pole(int i, int j) const { return poles.at(i + j * u.poles); }
+
+  // Tells the directions whether their ends meet. Raises eInvalidInput for what doesn't fit.
+  void check() {
+    if (u.poles < 1 || qint64(u.poles) * v.poles != poles.size() ||
         (!weights.isEmpty() && weights.size() != poles.size()))
       throw OdError(eInvalidInput);
-    const auto direction = [](NURBSTools2::Direction d) {
-      d.knots = NURBSTools2::makeStoredKnots(d.knots, d.order, d.poles, d.closed);
-      return OdGeNurbSurface::Direction{d.order - 1, d.poles + (d.closed ? d.order - 1 : 0),
-                                        NURBSTools2::makeFullKnots(d)};
+    u.endsMeet = v.endsMeet = v.poles > 0;
+    for (int j = 0; j < v.poles; ++j)
+      u.endsMeet &= NURBSTools2::meet(pole(0, j), pole(u.poles - 1, j));
+    for (int i = 0; i < u.poles && v.endsMeet; ++i)
+      v.endsMeet = NURBSTools2::meet(pole(i, 0), pole(i, v.poles - 1));
+    if (!NURBSTools2::knotsFit(u) || !NURBSTools2::knotsFit(v)) throw OdError(eInvalidInput);
+  }
+
+  // Raises eInvalidInput or eGeneralModelingFailure.
+  OdGeNurbSurface surface() const {
+    const auto opened = [](const NURBSTools2::Direction& d) {
+      const OdGeKnotVector knots = NURBSTools2::makeFullKnots(d);
+      return OdGeNurbSurface::Direction{d.order - 1, knots.size() - d.order, knots};
     };
-    const OdGeNurbSurface::Direction along = direction(u), across = direction(v);
+    const OdGeNurbSurface::Direction along = opened(u), across = opened(v);
     OdGePoint3dArray net;
     OdGeDoubleArray netWeights;
     for (int i = 0; i < along.controlPoints; ++i)
@@ -62,10 +73,24 @@ void OdDgBSplineSurface::fields(OdDgFiler& f) {
     f.u32(*word);
 }
 
+int OdDgBSplineSurface::getOrderU() const { return int(uFlags_ & kOrderMask) + kLeastOrder; }
+int OdDgBSplineSurface::getOrderV() const { return int(vFlags_ & kOrderMask) + kLeastOrder; }
+
+OdResult OdDgBSplineSurface::getPoleAt(int u, int v, OdGePoint3d& pole) const {
+  std::vector<OdGePoint3dArray> rows;
+  forEachPart<OdDgBSplinePoles>(*this,
+                                [&rows](OdDgBSplinePoles& e) { rows.push_back(e.getPoles()); });
+  if (rows.empty()) return eDegenerateGeometry;
+  if (v < 0 || size_t(v) >= rows.size() || u < 0 || u >= rows[size_t(v)].size())
+    return eInvalidIndex;
+  pole = rows[size_t(v)].at(u);
+  return eOk;
+}
+
 OdDgBSplineSurface::Definition OdDgBSplineSurface::definition() const {
   Definition d;
-  d.u.order = int(uFlags_ & 31) + 2;
-  d.v.order = int(vFlags_ & 31) + 2;
+  d.u.order = getOrderU();
+  d.v.order = getOrderV();
   d.u.closed = uFlags_ & kUClosed;
   d.v.closed = vFlags_ & kVClosed;
   forEachPart<OdDgBSplinePoles>(*this, [&d](OdDgBSplinePoles& row) {
@@ -81,6 +106,8 @@ OdDgBSplineSurface::Definition OdDgBSplineSurface::definition() const {
     for (int i = 0; i < all.size(); ++i)
       (uint32_t(i) < uKnots_ ? d.u : d.v).knots.append(all.at(i));
   });
+  if (uFlags_ & kRational && d.weights.isEmpty()) throw OdError(eDegenerateGeometry);
+  d.check();
   return d;
 }
 
@@ -99,18 +126,22 @@ OdResult OdDgBSplineSurface::setNurbsData(const NURBSTools2::Direction& u,
                                           const OdGeDoubleArray& weights) {
   prepareWrite();
   Definition d{u, v, poles, weights};
-  if (std::max(u.order, v.order) > 33) return eInvalidInput;
+  if (u.order < kLeastOrder) d.u.order = getOrderU();
+  if (v.order < kLeastOrder) d.v.order = getOrderV();
+  if (std::max(u.order, v.order) > kMostOrder) return eInvalidInput;
   try {
-    d.surface();
+    d.check();
     for (NURBSTools2::Direction* way : {&d.u, &d.v})
-      way->knots = NURBSTools2::makeStoredKnots(way->knots, way->order, way->poles, way->closed);
+      way->knots = NURBSTools2::makeStoredKnots(*way);
+    d.surface();
   } catch (const OdError& e) {
     return e.code();
   }
-  constexpr uint32_t kShown = 0x60;
-  uFlags_ = (uFlags_ & kShown) | uint32_t(u.order - 2) | (u.closed ? kUClosed : 0) |
-            (weights.isEmpty() ? 0 : kRational);
-  vFlags_ = uint32_t(v.order - 2) | (v.closed ? kVClosed : 0);
+  uFlags_ &= ~(kOrderMask | kRational | kUClosed | kFullUKnots);
+  uFlags_ |= uint32_t(d.u.order - kLeastOrder) | (u.closed ? kUClosed : 0) |
+             (weights.isEmpty() ? 0 : kRational);
+  vFlags_ &= ~(kOrderMask | kVClosed | kFullVKnots);
+  vFlags_ |= uint32_t(d.v.order - kLeastOrder) | (v.closed ? kVClosed : 0);
   uKnots_ = uint32_t(d.u.knots.size());
 
   for (const OdRxClass* part :
@@ -144,6 +175,7 @@ OdArray<OdGePoint2dArray> OdDgBSplineSurface::getBoundaries() const {
   OdArray<OdGePoint2dArray> loops;
   OdArray<uint32_t> numbers;
   forEachPart<OdDgBSplineBoundary>(*this, [&](OdDgBSplineBoundary& e) {
+    if (e.getNumberOfVertices() < 3) return;
     int at = numbers.indexOf(e.getBoundaryNumber());
     if (at < 0) {
       at = numbers.size();
@@ -153,6 +185,13 @@ OdArray<OdGePoint2dArray> OdDgBSplineSurface::getBoundaries() const {
     loops[at].append(e.getVertices());
   });
   return loops;
+}
+
+OdResult OdDgBSplineSurface::getBoundary(int index, OdGePoint2dArray& loop) const {
+  const OdArray<OdGePoint2dArray> loops = getBoundaries();
+  if (index < 0 || index >= loops.size()) return eInvalidIndex;
+  loop = loops[index];
+  return eOk;
 }
 
 OdResult OdDgBSplineSurface::addBoundary(const OdGePoint2dArray& loop) {

@@ -17,7 +17,12 @@ class OdDgBSplineSurface : public OdDgGraphicsElement {
   ODDG_VALUE(uint32_t, NumberOfURules, uRules_)  // curves that show it where it isn't shaded
   ODDG_VALUE(uint32_t, NumberOfVRules, vRules_)
 
-  // In the net u runs fastest. Knots as for curves; no weights: not rational. A definition that is
+  int getOrderU() const;
+  int getOrderV() const;
+  OdResult getPoleAt(int u, int v, OdGePoint3d& pole) const;  // eDegenerateGeometry, eInvalidIndex
+
+  // In the net u runs fastest. Knots as for curves, but their number has to fit; no weights: not
+  // rational. An order below 2 keeps the former one. A definition that is
   // no surface is refused with a status, and changes nothing.
   OdResult setNurbsData(const NURBSTools2::Direction& u, const NURBSTools2::Direction& v,
                         const OdGePoint3dArray& poles, const OdGeDoubleArray& weights);
@@ -25,6 +30,8 @@ class OdDgBSplineSurface : public OdDgGraphicsElement {
 
   // They cut holes, unless they alone enclose the surface.
   OdArray<OdGePoint2dArray> getBoundaries() const;
+  int getNumberOfBoundaries() const { return getBoundaries().size(); }
+  OdResult getBoundary(int index, OdGePoint2dArray& loop) const;  // or eInvalidIndex
   OdResult addBoundary(const OdGePoint2dArray& loop);  // eInvalidInput for fewer than three points
   ODDG_FLAG(BoundariesEnclose, header_.display.properties, DisplayBlock::kBit15)
 
@@ -38,8 +45,6 @@ class OdDgBSplineSurface : public OdDgGraphicsElement {
  private:
   struct Definition;
   Definition definition() const;
-  OdArray<OdGePoint2dArray> outlines() const;
-  std::vector<OdGeNurbCurve3d> rules(const OdGeNurbSurface& surface) const;
 
   uint32_t uFlags_ = 0x20, vFlags_ = 0, uKnots_ = 0, uRules_ = 10, vRules_ = 10;
 };

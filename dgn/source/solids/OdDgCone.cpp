@@ -2,10 +2,15 @@
 
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/db/OdDgHostAppServices.h"
+#include "dgn/source/solids/SolidDrawing.h"
 #include "dgn/source/solids/toFlatCell.h"
 
 ODRX_DEFINE(OdDgCone)
+
+void OdDgCone::setCapped(bool on) {
+  prepareWrite();
+  flags_ = uint16_t(on ? flags_ & ~kOpen : flags_ | kOpen);
+}
 
 void OdDgCone::fields(OdDgFiler& f) {
   f.u16(flags_);
@@ -65,33 +70,71 @@ OdDgElementPtr OdDgCone::convertTo(bool is3d) const {
   return toFlatCell(*this, {parts[0], parts[1], parts[2], parts[4]});
 }
 
-bool OdDgCone::worldDrawOwn(OdGiWorldDraw& draw) const {
-  if (draw.regenType() == kOdGiStandardDisplay && database() &&
-      database()->getHostAppServices().getSolidDrawingFlag())
-    return false;
-  constexpr int kMostSegments = 1000;
-  const double r1 = std::fabs(radius1_), r2 = std::fabs(radius2_), most = std::max(r1, r2);
-  const double deviation = scaledDrawDeviation(draw, kOdGiCircleDeviation, center1_);
-  int n = 40;
-  if (deviation > kGeTol && deviation <= most)
-    n = int(std::min<double>(std::ceil(kPi / std::acos(1 - deviation / most)) + 1, kMostSegments));
-  const OdGeVector3d x = axis().perpVector(), y = axis().cross(x);
-  OdGePoint3dArray rings;  // both closed
-  for (const bool first : {true, false})
-    for (int i = 0; i <= n; ++i) {
-      const double angle = i * k2Pi / n;
-      const OdGeVector3d out = x * std::cos(angle) + y * std::sin(angle);
-      rings.append(first ? center1_ + out * r1 : center2_ + out * r2);
-    }
-  draw.geometry().mesh(2, n + 1, rings.getPtr());
-  if (!getCappedFlag()) return true;
+static int segmentsFor(const OdGiCommonDraw& draw, const OdGePoint3d& center, double radius) {
+  constexpr int kUsualSegments = 40, kMostSegments = 1000;
+  const double deviation = scaledDrawDeviation(draw, kOdGiCircleDeviation, center);
+  if (!(deviation > kGeTol)) return kUsualSegments;
+  if (deviation > radius)
+    return odDgIsOneOf(draw.regenType(), {kOdGiForExtents, kOdGiForExplode}) ? kUsualSegments : 1;
+  const double segments = std::ceil(kPi / std::acos(1 - deviation / radius)) + 1;
+  return segments < kMostSegments ? int(segments) : kMostSegments;
+}
 
-  OdGiSavedTraits saved(draw.subEntityTraits());
-  if (draw.regenType() == kOdGiHideOrShade || draw.regenType() == kOdGiRender)
-    draw.subEntityTraits().set(&OdGiTraits::fillType, kOdGiFillAlways);
-  draw.geometry().polygon(n + 1, rings.getPtr() + n + 1);
-  std::reverse(rings.begin(), rings.end());
-  draw.geometry().polygon(n + 1, rings.getPtr() + n + 1);
+// Between two closed rings; the size is the way around and the height.
+static void drawMappedSide(OdGiGeometry& out, const OdGePoint3dArray& rings,
+                           const OdGiMapper& mapper, const OdGeVector2d& size) {
+  const int n = rings.size() / 2 - 1;
+  const OdGeVector2d unit = textureUnit(mapper, size);
+  OdGiVertexData data;
+  for (const double v : {0.0, -size.y / unit.y})
+    for (int i = 0; i <= n; ++i) data.textureCoords.emplace_back(size.x * i / n / unit.x, v, 0);
+  std::vector<int> faces;
+  for (int i = 0; i < n; ++i) faces.insert(faces.end(), {4, i, i + 1, n + 2 + i, n + 1 + i});
+  out.shell(rings.size(), rings.getPtr(), int(faces.size()), faces.data(), nullptr, nullptr, &data);
+}
+
+static void drawCap(OdGiWorldDraw& draw, const OdGePoint3dArray& ring, bool isMapped) {
+  const OdGiVertexData data = isMapped ? mapFace(draw, ring, false, true) : OdGiVertexData();
+  if (data.textureCoords.empty()) return draw.geometry().polygon(ring.size(), ring.getPtr());
+  std::vector<int> face{ring.size()};
+  for (int i = 0; i < ring.size(); ++i) face.push_back(i);
+  draw.geometry().shell(ring.size(), ring.getPtr(), int(face.size()), face.data(), nullptr, nullptr,
+                        &data);
+}
+
+bool OdDgCone::worldDrawOwn(OdGiWorldDraw& draw) const {
+  if (showsWireframe(*this, draw)) return false;
+  const double radius = std::max(std::fabs(radius1_), std::fabs(radius2_));
+  const int n = segmentsFor(draw, center1_, radius);
+  const OdGeVector3d x = axis().perpVector(), y = axis().cross(x);
+  OdGePoint3dArray first, second;  // both closed
+  for (int i = 0; i <= n; ++i) {
+    const OdGeVector3d out = x * std::cos(i * k2Pi / n) + y * std::sin(i * k2Pi / n);
+    first.append(center1_ + out * std::fabs(radius1_));
+    second.append(center2_ + out * std::fabs(radius2_));
+  }
+  OdGePoint3dArray rings = first;
+  rings.append(second);
+
+  const OdGiSavedTraits saved(draw.subEntityTraits());
+  const OdGeMatrix3d axes = quaternionToMatrix3d(rotation_);
+  const bool hasMapper = setElementMapper(
+      *this, draw, {nullptr, center1_, center1_, axes.axis(0), axes.axis(1), axes.axis(2)});
+  const auto mapper = hasMapper ? OdGiMapper::cast(draw.subEntityTraits().get().mapper) : nullptr;
+  if (wantsCoordinates(mapper))
+    drawMappedSide(draw.geometry(), rings, *mapper, {k2Pi * radius, center1_.distanceTo(center2_)});
+  else
+    draw.geometry().mesh(2, n + 1, rings.getPtr());
+  if (!isCapped()) return true;
+
+  const bool mapsCaps =
+      mapper && n > 2 &&
+      odDgIsOneOf(mapper->value.projection,
+                  {MaterialMapperValue::kDgnParametric, MaterialMapperValue::kDgnCappedCylinder});
+  fillWhereShaded(draw);
+  drawCap(draw, second, mapsCaps);
+  std::reverse(first.begin(), first.end());
+  drawCap(draw, first, mapsCaps);
   return true;
 }
 

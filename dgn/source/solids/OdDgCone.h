@@ -12,7 +12,8 @@ class OdDgCone : public OdDgGraphicsElement {
   ODDG_VALUE(double, Radius1, radius1_)
   ODDG_VALUE(double, Radius2, radius2_)
   ODDG_VALUE(OdGeQuaternion, Rotation, rotation_)  // turns the Z axis into the cone's
-  ODDG_FLAG_INVERTED(Capped, flags_, 0x8000)
+  bool isCapped() const { return !(flags_ & kOpen); }
+  void setCapped(bool on);
   int getConeType() const { return flags_ & 7; }  // carried
   void setConeType(int type) { prepareWrite(), flags_ = uint16_t((flags_ & ~7) | (type & 7)); }
 
@@ -27,6 +28,7 @@ class OdDgCone : public OdDgGraphicsElement {
   bool getElementNormal(OdGeVector3d& normal) const override { return normal = axis(), true; }
 
  private:
+  static constexpr uint16_t kOpen = 0x8000;
   OdGeVector3d axis() const { return rotateVectorByQuaternion(rotation_, OdGeVector3d::kZAxis); }
 
   uint16_t flags_ = 0, words_[3] = {};

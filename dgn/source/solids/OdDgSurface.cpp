@@ -1,7 +1,6 @@
 #include "dgn/source/solids/OdDgSurface.h"
 
-#include "dgn/source/curves/OdDgMultiVertex.h"
-#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/solids/toFlatCell.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -10,8 +9,7 @@ ODRX_DEFINE(OdDgSurfaceOrSolid)
 ODRX_DEFINE(OdDgSurface)
 ODRX_DEFINE(OdDgSolid)
 
-// How many elements a component counts for in the number that the file holds.
-static int countOf(const OdDgElement& e) {
+int OdDgSurfaceOrSolid::countOf(const OdDgElement& e) {
   return 1 + (e.components() && e.getElementType() != OdDgType::kBSplineCurve
                   ? int(e.components()->countComponents())
                   : 0);
@@ -26,7 +24,7 @@ std::vector<OdDgGraphicsElementPtr> OdDgSurfaceOrSolid::graphicComponents() cons
   return parts;
 }
 
-int OdDgSurfaceOrSolid::boundaryCount() const {
+int OdDgSurfaceOrSolid::getBoundaryElementCount() const {
   int leading = 0;
   for (const OdDgGraphicsElementPtr& e : graphicComponents()) {
     if (e->getElementClass() != 0 && e->getElementClass() != 2)
@@ -38,85 +36,11 @@ int OdDgSurfaceOrSolid::boundaryCount() const {
 }
 
 void OdDgSurfaceOrSolid::fields(OdDgFiler& f) {
-  int32_t others = f.reading() ? 0 : boundaryCount() - 1;
+  int32_t others = f.reading() ? 0 : getBoundaryElementCount() - 1;
   f.i32(others);
   if (f.reading()) boundaryCount_ = others >= 0 && others < INT32_MAX ? others + 1 : 0;
   f.u16(type_);
   for (uint16_t& word : words_) f.u16(word);
-}
-
-std::vector<bool> OdDgSurfaceOrSolid::rules(
-    const std::vector<OdDgGraphicsElementPtr>& parts) const {
-  std::vector<bool> isRule;
-  int perProfile = boundaryCount();
-  for (const OdDgGraphicsElementPtr& e : parts) {
-    const int c = e->getElementClass();
-    if (c == 3 || c == 5 || c > 6) throw OdError(eIllegalEntityType);
-    if (int(isRule.size()) < perProfile) perProfile -= countOf(*e) - 1;
-    isRule.push_back(c > 2);
-  }
-  const int all = int(parts.size()), n = perProfile;
-  if (all < 3) throw OdError(eInvalidInput);
-  if (!isRule.front() && isRule.back()) return isRule;
-
-  // The classes say nothing: a profile, then k times another one with its rules, all of the same
-  // types.
-  const auto sameTypes = [&parts](int a, int b, int count) {
-    for (int i = 0; i < count; ++i)
-      if (parts[size_t(a + i)]->getElementType() != parts[size_t(b + i)]->getElementType())
-        return false;
-    return true;
-  };
-  for (int k = 1; n > 0 && k <= (all - n) / (n + 1); ++k) {
-    const int section = (all - n) / k;
-    bool fits = (all - n) % k == 0 && section > n;
-    for (int s = 0; fits && s < k; ++s)
-      fits = sameTypes(0, n + s * section, n) && sameTypes(2 * n, 2 * n + s * section, section - n);
-    if (!fits) continue;
-    for (int i = 0; i < all; ++i) isRule[size_t(i)] = i >= n && (i - n) % section >= n;
-    return isRule;
-  }
-  throw OdError(eInvalidInput);
-}
-
-// What stands before the first rule is two profiles, or as many as a rule goes through.
-static std::vector<OdDgSurfaceOrSolid::BoundaryGroup> splitProfiles(
-    std::vector<OdDgGraphicsElementPtr> boundaries, const OdDgGraphicsElement& firstRule) {
-  size_t profiles = 2;
-  if (const auto line = OdDgLineString::cast(&firstRule))
-    profiles = std::max(2u, line->getVerticesCount());
-  if (boundaries.size() % profiles) {
-    profiles = 2;
-    const size_t middle = boundaries.size() / 2;
-    if (boundaries.size() % 2 && middle + 1 < boundaries.size()) {
-      const OdDgGraphicsElementPtr shared = boundaries[middle + 1];
-      boundaries.insert(boundaries.begin() + long(middle), shared);
-    }
-  }
-  const size_t each = boundaries.size() / profiles;
-  if (!each || boundaries.size() % profiles) throw OdError(eIllegalEntityType);
-  std::vector<OdDgSurfaceOrSolid::BoundaryGroup> groups(profiles);
-  for (size_t i = 0; i < boundaries.size(); ++i)
-    groups[i / each].boundaries.push_back(boundaries[i]);
-  return groups;
-}
-
-std::vector<OdDgSurfaceOrSolid::BoundaryGroup> OdDgSurfaceOrSolid::collectBoundaryGroups() const {
-  const std::vector<OdDgGraphicsElementPtr> parts = graphicComponents();
-  const std::vector<bool> isRule = rules(parts);
-  std::vector<BoundaryGroup> groups;
-  size_t open = 1;  // the first group that the rules to come lead to
-  for (size_t i = 0; i < parts.size(); ++i) {
-    if (isRule[i]) {
-      if (groups.size() == 1) groups = splitProfiles(groups[0].boundaries, *parts[i]);
-      for (size_t g = open; g < groups.size(); ++g) groups[g].rules.push_back(parts[i]);
-      continue;
-    }
-    if (i && isRule[i - 1]) open = groups.size();
-    if (groups.empty() || (i && isRule[i - 1])) groups.emplace_back();
-    groups.back().boundaries.push_back(parts[i]);
-  }
-  return groups;
 }
 
 OdResult OdDgSurfaceOrSolid::explodeOwn(std::vector<OdDgElementPtr>& into) const {
@@ -133,12 +57,14 @@ OdDgElementPtr OdDgSurfaceOrSolid::convertTo(bool is3d) const {
 }
 
 uint32_t OdDgSolid::setAttributesOwn(OdGiSubEntityTraits& traits) const {
-  const uint32_t flags = OdDgSurfaceOrSolid::setAttributesOwn(traits);
+  const uint32_t flags = OdDgSurfaceOrSolid::setAttributesOwn(traits) | kDependsOnRegenType;
   const OdGiContextForDgDatabase* context = dgContextFromTraits(traits);
-  if (!context || components()->ids().empty()) return flags;
-  const auto first = components()->ids()[0].open<OdDgGraphicsElement>();
-  const auto level = first ? first->getLevelId().open<OdDgLevelTableRecord>() : nullptr;
+  const auto* plot = plotStyleContextFromTraits(traits);
+  const OdDgPlotStyleEntry* entry = plot ? plot->entryOf(*this) : nullptr;
   OdCmColor color;
+  if (!context || (entry && applyPlotStyleColor(color, *entry))) return flags;
+  const auto first = createChildIterator()->item().open<OdDgGraphicsElement>();
+  const auto level = first ? first->getLevelId().open<OdDgLevelTableRecord>() : nullptr;
   if (level && context->resolveColor(first->getColorIndex(), color, level.get()))
     traits.set(&OdGiTraits::color, color);
   return flags;

@@ -11,15 +11,14 @@ class OdDgSurfaceOrSolid : public OdDgGraphicsElement {
   }
   ODDG_VALUE(uint16_t, Type, type_)  // carried
   // Of a profile; complex ones count with their components.
-  void setBoundaryElementCount(int count) { prepareWrite(), boundaryCount_ = count; }
-
-  // One profile, with the curves that lead to it. The components' classes tell what they are:
-  // profiles have 0 to 2, rules 4 or 6. Where files have other classes, the order of the components
-  // tells it. Raises eInvalidInput or eIllegalEntityType for components that are no surface.
-  struct BoundaryGroup {
-    std::vector<OdDgGraphicsElementPtr> boundaries, rules;
-  };
-  std::vector<BoundaryGroup> collectBoundaryGroups() const;
+  int getBoundaryElementCount() const;
+  void setBoundaryElementCount(int count) {
+    prepareWrite();
+    boundaryCount_ = count;
+  }
+  static int countOf(const OdDgElement& component);  // in that number
+  // Profiles and rules; see SurfaceOrSolidGeometry.
+  std::vector<OdDgGraphicsElementPtr> graphicComponents() const;
 
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
   OdDgElementPtr convertTo(bool is3d) const override;  // a cell in 2D
@@ -31,10 +30,6 @@ class OdDgSurfaceOrSolid : public OdDgGraphicsElement {
 
  private:
   virtual bool hasCaps() const { return false; }
-  std::vector<OdDgGraphicsElementPtr> graphicComponents() const;
-  std::vector<bool> rules(const std::vector<OdDgGraphicsElementPtr>& parts) const;
-  int boundaryCount() const;
-  bool drawSections(OdGiWorldDraw& draw) const;
 
   int boundaryCount_ = 0;  // 0: not told
   uint16_t type_ = 0, words_[3] = {};

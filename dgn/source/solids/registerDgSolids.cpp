@@ -11,6 +11,8 @@ void registerDgSolids() {
   registerDgElement<OdDgBSplineSurface>("OdDgBSplineSurface");
   OdRxClass::registerClass<OdDgMesh>("OdDgMesh");
   OdRxClass::registerClass<OdDgMeshOfRows>("OdDgMeshOfRows");
+  OdRxClass::registerClass<OdDgMeshList>("OdDgMeshList");
+  OdRxClass::registerClass<OdDgMeshGrid>("OdDgMeshGrid");
   registerDgElement<OdDgMeshFaceLoops>("OdDgMeshFaceLoops");
   registerDgElement<OdDgMeshPointCloud>("OdDgMeshPointCloud");
   registerDgElement<OdDgMeshTriangleList>("OdDgMeshTriangleList");

@@ -193,6 +193,7 @@ void OdDgTableCellContentParser::initFromTextNode(const OdDgTextNode* node, doub
   minorVersion = 0;
   annotationScale = annotation;
   if (std::fabs(annotation) <= kGeTol) annotation = 1;
+  blockStyle.styleUnit = paragraphStyle.styleUnit = styleUnit_;
   blockStyle.fillFromTextNode(*node, scale, wordWrapDistance, annotation, Style::kBlockMode);
   paragraphStyle.fillFromTextNode(*node, scale, wordWrapDistance, annotation,
                                   Style::kParagraphMode);
@@ -223,6 +224,7 @@ void OdDgTableCellContentParser::initFromTextNode(const OdDgTextNode* node, doub
   node->components()->forEachOf<OdDgText>(kOdDgForRead, [&](OdDgText& t) { texts.push_back(&t); });
   for (size_t i = 0; i < texts.size(); ++i) {
     Style run;
+    run.styleUnit = styleUnit_;
     run.fillFromTextElement(*texts[i], scale, annotation);
     readIndentationLinkage(*texts[i], open);
     if (texts[i]->getFractionSection() && i + 1 < texts.size()) {
@@ -239,17 +241,17 @@ void OdDgTableCellContentParser::initFromTextNode(const OdDgTextNode* node, doub
   if (!open.runs.empty()) closeParagraph();
 }
 
-void OdDgTableCellContentParser::scale(OdDgDatabase& database, double x, double y,
-                                       double annotationRatio) {
+void OdDgTableCellContentParser::scale(OdDgDatabase& database, const OdDgTableTextScaling& by) {
+  const double x = by.x, annotationRatio = by.annotationRatio;
   if (annotationRatio != 1)
     annotationScale = (std::fabs(annotationScale) > kGeTol ? annotationScale : 1) * annotationRatio;
   isScaled_ = true;
   wordWrapDistance *= x / annotationRatio;
-  paragraphStyle.scale(database, x, y, annotationRatio);
+  paragraphStyle.scale(database, by);
   for (Paragraph& paragraph : paragraphs) {
     paragraph.indentations.firstLineIndent *= x;
     paragraph.indentations.hangingIndent *= x;
     for (double& stop : paragraph.indentations.tabStops) stop *= x;
-    for (Style& run : paragraph.runs) run.scale(database, x, y, annotationRatio);
+    for (Style& run : paragraph.runs) run.scale(database, by);
   }
 }

@@ -19,6 +19,9 @@ class OdDgTableCellContentParser {
  public:
   static constexpr char kTextBlock[] = "TextBlock";
 
+  // The UORs of the table that the unit of text styles is long.
+  explicit OdDgTableCellContentParser(double styleUnit = 1) : styleUnit_(styleUnit) {}
+
   int majorVersion = 1, minorVersion = 0;
   double annotationScale = 0;  // 0 for none
   double wordWrapDistance = 0;
@@ -39,10 +42,10 @@ class OdDgTableCellContentParser {
   // has to be a length of the node already.
   OdDgTextNode::Block buildTextNode(OdDgTextNode& node, double scale) const;
 
-  // Along and across. What of the factors is a change of the annotation scale is noted as that.
-  void scale(OdDgDatabase& database, double x, double y, double annotationRatio);
+  void scale(OdDgDatabase& database, const OdDgTableTextScaling& by);
 
  private:
+  double styleUnit_;
   // Then the paragraphs tell their text height too: line spacing and tabs go by it.
   bool isScaled_ = false;
 };

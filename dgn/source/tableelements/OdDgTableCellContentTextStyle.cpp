@@ -236,17 +236,17 @@ Style::Values Style::valuesOf(const OdDgTextExtendedProperties& e, double scale)
 }
 
 // Those of a node that has nothing but that style.
-Style::Values Style::valuesOfStyle(OdDgDatabase& database, uint32_t textStyleId) {
+Style::Values Style::valuesOfStyle(OdDgDatabase& database) const {
   const auto node = OdDgTextNode3d::createObject();
   node->setDatabase(&database);
-  node->applyTextStyle(*odDgTableTextStyle(database, textStyleId), 1);
+  node->applyTextStyle(*odDgTableTextStyle(database, textStyleId), styleUnit);
   return valuesOf(*node, 1);
 }
 
 // Overridden is what the element calls its own and has otherwise than its style.
 void Style::fillFrom(const OdDgTextExtendedProperties& e, double scale, double letterScale) {
   textStyleId = e.getTextStyleFlag() ? e.getTextStyleId() : 0;
-  const Values usual = valuesOfStyle(*e.database(), textStyleId);
+  const Values usual = valuesOfStyle(*e.database());
   values_ = valuesOf(e, scale ? scale : 1);
   values_[kTextHeight].x /= letterScale ? letterScale : 1;
   if (!values_[kTextHeight].x) values_[kWidthFactor] = usual[kWidthFactor];
@@ -261,7 +261,7 @@ void Style::fillFromTextNode(const OdDgTextNode& node, double scale, double& wor
                              double annotationScale, Mode mode) {
   if (!node.database()) return;
   fillFrom(node, scale, annotationScale);
-  wordWrapLength = node.getExtLength() / (scale * annotationScale ? scale * annotationScale : 1);
+  wordWrapLength = node.getExtLength() / (scale && annotationScale ? scale * annotationScale : 1);
   overrides_.set(mode == kBlockMode ? kIsVertical : kJustification);
   if (mode == kBlockMode && node.getBackwardsFlag()) overrides_.set(kIsBackwards);
   if (mode == kBlockMode && node.getUpsideDownFlag()) overrides_.set(kIsUpsideDown);
@@ -300,7 +300,7 @@ void Style::fillContentFromTextElement(const OdDgText& text) {
 // --- into text elements
 
 void Style::applyTo(OdDgTextExtendedProperties& e, double scale) const {
-  e.applyTextStyle(*odDgTableTextStyle(*e.database(), textStyleId), scale);
+  e.applyTextStyle(*odDgTableTextStyle(*e.database(), textStyleId), scale * styleUnit);
   const Values v = over(valuesOf(e, scale ? scale : 1));
   const auto any = [this](std::initializer_list<Property> properties) {
     return std::any_of(properties.begin(), properties.end(),
@@ -385,13 +385,16 @@ void Style::applyToTextNode(OdDgTextNode& node, double scale) const {
   if (node.database()) applyTo(node, scale);
 }
 
-void Style::scale(OdDgDatabase& database, double x, double y, double annotationRatio) {
-  const Values usual = valuesOfStyle(database, textStyleId), now = over(usual);
+void Style::scale(OdDgDatabase& database, const OdDgTableTextScaling& by) {
+  const double x = by.x, y = by.y;
+  const Values now = over(valuesOfStyle(database));
+  styleUnit = by.styleUnit;
+  const Values usual = valuesOfStyle(database);
   const auto multiply = [&](Property p, double first, double second = 1) {
     values_[p] = {now[p].x * first, now[p].y * second};
     overrides_[p] = !isSame(values_[p], usual[p]);
   };
-  multiply(kTextHeight, y / annotationRatio);
+  multiply(kTextHeight, y / by.annotationRatio);
   if (y > kGeTol) multiply(kWidthFactor, x / y);
   if (now[kLineSpacingType].x != kFactorSpacing) multiply(kLineSpacingValue, y);
   if (now[kCharacterSpacingType].x != kFactorSpacing) multiply(kCharacterSpacingValue, x);

@@ -23,6 +23,13 @@ struct OdDgTableCellContentRunData {
   int trailingTabCount = 0, leadingTabCount = 0;
 };
 
+// A change of the size of a text, in UORs.
+struct OdDgTableTextScaling {
+  double x = 1, y = 1;         // along and across
+  double annotationRatio = 1;  // what of these is a change of the annotation scale
+  double styleUnit = 1;        // from now on
+};
+
 class OdDgTableCellContentTextStyleAndOverrides {
  public:
   // In the order in which they are written: of the block, of paragraphs, of runs.
@@ -86,10 +93,11 @@ class OdDgTableCellContentTextStyleAndOverrides {
   static int findProperty(const OdString& name);  // -1 for an unknown one
 
   uint32_t textStyleId = 0;
+  double styleUnit = 1;  // the UORs that the unit of text styles is long
   OdDgTableCellContentRunData content;
 
   OdDgTableCellContentTextStyleAndOverrides() { setToDefaults(); }
-  void setToDefaults();  // all but the content
+  void setToDefaults();  // all but the content and the unit
   void resetContent() { content = {}; }
 
   // Flags and integers are numbers too; only the padding has a second one.
@@ -113,15 +121,14 @@ class OdDgTableCellContentTextStyleAndOverrides {
   void fillContentFromTextElement(const OdDgText& text);
   void applyToTextElement(OdDgText& text, double scale) const;
   void applyToTextNode(OdDgTextNode& node, double scale) const;
-  // Overrides what has to be for the text to become larger, along and across. The letters grow by
-  // the annotation ratio without that.
-  void scale(OdDgDatabase& database, double x, double y, double annotationRatio);
+  // Overrides what has to be for the text to get its new size.
+  void scale(OdDgDatabase& database, const OdDgTableTextScaling& by);
 
  private:
   using Style = OdDgTableCellContentTextStyleAndOverrides;
   using Values = std::array<OdGePoint2d, kPropertyCount>;
   static Values valuesOf(const OdDgTextExtendedProperties& e, double scale);
-  static Values valuesOfStyle(OdDgDatabase& database, uint32_t textStyleId);
+  Values valuesOfStyle(OdDgDatabase& database) const;
   Values over(Values usual) const;
   void fillFrom(const OdDgTextExtendedProperties& e, double scale, double letterScale);
   void applyTo(OdDgTextExtendedProperties& e, double scale) const;

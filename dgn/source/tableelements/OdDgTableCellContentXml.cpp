@@ -53,8 +53,9 @@ void readStyleDelta(Style& style, const List& delta) {
   }
 }
 
-Style styleOf(const List& list) {
+Style styleOf(const List& list, double styleUnit) {
   Style style;
+  style.styleUnit = styleUnit;
   readUseStyle(style, list.getList("UseStyle"));
   readStyleDelta(style, list.getList("StyleDelta"));
   return style;
@@ -265,9 +266,9 @@ void OdDgTableCellContentParser::readTextBlock(const List& block) {
     annotationScale = doubleOf(block.getList("LayoutProperties"), "annotationScale");
     wordWrapDistance = doubleOf(block.getList("LayoutProperties"), "wordWrapDistance");
   }
-  blockStyle = styleOf(block);
+  blockStyle = styleOf(block, styleUnit_);
   const List& all = block.getList("Paragraphs");
-  Style style = paragraphStyle = styleOf(all);
+  Style style = paragraphStyle = styleOf(all, styleUnit_);
   for (const Item& item : all.items)
     if (item.getName() == "Paragraph") paragraphs.push_back(readParagraph(style, item.getList()));
 }

@@ -14,6 +14,7 @@
 
 class OdDgCellTableElementSchema;
 class OdDgTableElement;
+struct OdDgTableTextScaling;
 
 class OdDgTableCellElement : public OdRxObject {
   ODRX_DECLARE(OdDgTableCellElement, OdRxObject)
@@ -103,8 +104,7 @@ class OdDgTableCellElement : public OdRxObject {
   void copyFrom(const OdRxObject* source) override;  // of a cell; the table stays
   void scale(double factor);                         // a change of units
   void scaleMargins(double x, double y);
-  // Of the text. What of the factors is a change of the annotation scale is noted as that.
-  void scaleTextBlock(double x, double y, double annotationRatio);
+  void scaleTextBlock(const OdDgTableTextScaling& by);
   void copySymbologyTo(OdDgReferenceVisitor& v);
 
  private:

@@ -40,7 +40,7 @@ void OdDgTableCellElement::buildTextFromTextBlock() const {
   if (!isTextPending_ || !database()) return;
   isTextPending_ = false;
   if (textBlock_.getName() != OdDgTableCellContentParser::kTextBlock) return;
-  OdDgTableCellContentParser parser;
+  OdDgTableCellContentParser parser(table_->getTextStyleUnit());
   parser.readTextBlockAsFarAsSound(textBlock_);
   parser.wordWrapDistance *= table_->getUnitScale();
   const OdGeMatrix3d rotation = table_->getRotation();
@@ -53,7 +53,7 @@ void OdDgTableCellElement::buildTextFromTextBlock() const {
 void OdDgTableCellElement::buildTextBlockFromText() {
   if (!isBlockStale_ || !database()) return;
   textNode_->setDatabase(database());
-  OdDgTableCellContentParser parser;
+  OdDgTableCellContentParser parser(table_->getTextStyleUnit());
   parser.initFromTextNode(textNode_, table_->getUnitScale(), table_->getAppliedAnnotationScale());
   textBlock_.clear();
   parser.writeTextBlock(textBlock_);
@@ -80,17 +80,17 @@ void OdDgTableCellElement::updateTextBlockProperties(OdDgXmlPropertyList& block)
   }
 }
 
-void OdDgTableCellElement::scaleTextBlock(double x, double y, double annotationRatio) {
+void OdDgTableCellElement::scaleTextBlock(const OdDgTableTextScaling& by) {
   buildTextBlockFromText();
   if (!database()) {
-    if (textNode_) textNode_->transformBy(OdGeMatrix3d::scaling({x, y, 1}));
-    textSize_ = {textSize_.width * x, textSize_.height * y, 0, textSize_.lastDescent * y};
+    if (textNode_) textNode_->transformBy(OdGeMatrix3d::scaling({by.x, by.y, 1}));
+    textSize_ = {textSize_.width * by.x, textSize_.height * by.y, 0, textSize_.lastDescent * by.y};
     return;
   }
   if (textBlock_.getName() != OdDgTableCellContentParser::kTextBlock) return;
-  OdDgTableCellContentParser parser;
+  OdDgTableCellContentParser parser(table_->getTextStyleUnit());
   parser.readTextBlockAsFarAsSound(textBlock_);
-  parser.scale(*database(), x, y, annotationRatio);
+  parser.scale(*database(), by);
   textBlock_.clear();
   parser.writeTextBlock(textBlock_);
   isTextPending_ = isModified_ = true;
@@ -146,7 +146,7 @@ void OdDgTableCellElement::setText(const OdString& letters) {
   node->add(text);
   node->applyDatabaseDefaults(database());
   const auto dress = [&](OdDgTextExtendedProperties& e) {
-    e.applyTextStyle(*style, table_->getUnitScale());
+    e.applyTextStyle(*style, table_->getUnitScale() * table_->getTextStyleUnit());
     scaleLetters(e, table_->getAppliedAnnotationScale());
     e.setVerticalFlag(orientation_ == kVertical);
     e.setJustification(justificationOf(alignment_));

@@ -5,6 +5,7 @@
 #include "dgn/source/tableelements/OdDgTableCellContentTextStyle.h"
 #include "dgn/source/tableelements/OdDgTablePrototypeElement.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "dgn/source/text/OdDgTextStyleUnit.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 #include "kit/graphics/OdFont.h"
 
@@ -19,13 +20,27 @@ constexpr double kLettersOfDefaultColumn = 10;
 
 bool isOne(double factor) { return std::fabs(factor - 1) <= kGeTol; }
 
-// The length of a UOR where an element lies, if it lies anywhere.
-std::optional<double> unitOfPlace(const OdDgElement& element) {
-  for (OdDgElementPtr e = &element; e; e = e->ownerId().openElement()) {
-    if (const auto model = OdDgModel::cast(e)) return model->convertUORsToWorkingUnits(1);
-    if (e->getElementType() == OdDgType::kSharedCellDefinition) return 1;
+struct Units {
+  double uor = 1;
+  double ofTextStyles = 1;  // in UORs
+};
+
+// Those of the place where an element lies, if it lies anywhere.
+std::optional<Units> unitsOfPlace(const OdDgElement* element) {
+  for (OdDgElementPtr e = element; e; e = e->ownerId().openElement()) {
+    if (e->getElementType() == OdDgType::kSharedCellDefinition) return Units();
+    if (const auto model = OdDgModel::cast(e)) {
+      const double uor = model->convertUORsToWorkingUnits(1);
+      return Units{uor, odDgTextStyleUnit(*model) / uor};
+    }
   }
   return {};
+}
+
+// A table that has no place yet measures as texts do, in the active model.
+Units unitsOf(const OdDgElement& table) {
+  if (const auto units = unitsOfPlace(&table)) return *units;
+  return unitsOfPlace(table.database()->getActiveModelId().openElement()).value_or(Units());
 }
 
 }  // namespace
@@ -125,6 +140,7 @@ void OdDgTableElement::fields(OdDgFiler& f) {
     clearContent();
     isBuilt_ = false;
     unitScale_ = 1;
+    styleUnit_ = 0;
   }
   if (isFile) return f.rest(data_);
 
@@ -133,6 +149,7 @@ void OdDgTableElement::fields(OdDgFiler& f) {
   f.u32(size);
   f.bytes(data_, size);
   f.real(unitScale_);
+  f.real(styleUnit_);
   f.u8(isBuilt_);
   if (isBuilt_) contentFields(f);
 }
@@ -176,22 +193,25 @@ void OdDgTableElement::copyFrom(const OdRxObject* source) {
 
 // --- units and sizes
 
-// A table that has no place yet measures as texts do, in the active model.
 double OdDgTableElement::getUnitScale() const {
-  if (!unitScale_ && database()) {
-    const OdDgElementPtr active = database()->getActiveModelId().openElement();
-    unitScale_ = unitOfPlace(*this).value_or(active ? unitOfPlace(*active).value_or(1) : 1);
-  }
+  if (!unitScale_ && database()) unitScale_ = unitsOf(*this).uor;
   return unitScale_ ? unitScale_ : 1;
 }
 
-// Where a UOR has another length, the table and its texts keep their size.
+double OdDgTableElement::getTextStyleUnit() const {
+  if (!styleUnit_ && database()) styleUnit_ = unitsOf(*this).ofTextStyles;
+  return styleUnit_ ? styleUnit_ : 1;
+}
+
+// Where the units are others, the table and its texts keep their size.
 void OdDgTableElement::takeUnitOfItsPlace() {
-  const double unit = unitOfPlace(*this).value_or(0);
-  if (!unit || isOne(getUnitScale() / unit)) return;
-  const double factor = getUnitScale() / unit;
-  forEachCell([=](Cell& cell) { cell.scaleTextBlock(factor, factor, 1); });
-  unitScale_ = unit;
+  const std::optional<Units> units = unitsOfPlace(this);
+  if (!units) return;
+  const double factor = getUnitScale() / units->uor;
+  if (isOne(getTextStyleUnit() / units->ofTextStyles) && isOne(factor)) return;
+  forEachCell([&](Cell& cell) { cell.scaleTextBlock({factor, factor, 1, units->ofTextStyles}); });
+  unitScale_ = units->uor;
+  styleUnit_ = units->ofTextStyles;
   content_.isChanged = true;
 }
 
@@ -208,9 +228,9 @@ void OdDgTableElement::scaleOwn(double factor) {
 
 void OdDgTableElement::scaleSizes(double x, double y, double annotationRatio) {
   if (isOne(x) && isOne(y)) return;
-  forEachCell([=](Cell& cell) {
+  forEachCell([&](Cell& cell) {
     cell.scaleMargins(x, y);
-    cell.scaleTextBlock(x, y, annotationRatio);
+    cell.scaleTextBlock({x, y, annotationRatio, getTextStyleUnit()});
   });
   content_.settings.scaleSizes(x, y);
   for (const auto& row : strips(kRows)) row->applySize(row->getSize() * y, false);
@@ -269,7 +289,7 @@ uint32_t OdDgTableElement::getTextStyleOfRegion(uint32_t regionKind) const {
 void OdDgTableElement::takeSizesOfTextStyle(bool withMargins) {
   if (!database()) return;
   const auto style = odDgTableTextStyle(*database(), getTextStyleId());
-  const double scale = getUnitScale() * getAppliedAnnotationScale();
+  const double scale = getUnitScale() * getTextStyleUnit() * getAppliedAnnotationScale();
   const double height = std::fabs(style->getHeight()) * scale;
   const double width = std::fabs(style->getWidth()) * scale;
   OdDgTableSettings& s = content_.settings;

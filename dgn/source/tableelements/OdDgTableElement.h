@@ -100,8 +100,9 @@ class OdDgTableElement : public OdDgGraphicsElement {
   void setAnnotationScale(double scale);
   double getAppliedAnnotationScale() const;  // 1 while it is off, or 0
   void scaleTableSizes(double xFactor, double yFactor);
-  // The length of a UOR, in which its records and text styles measure.
+  // The length of a UOR, in which its records measure.
   double getUnitScale() const;
+  double getTextStyleUnit() const;  // in those UORs
 
   // --- regions. Counts may exceed what is there; title and headers come before footers.
   ODDG_TABLE_REGION(TitleRow, titleRows)
@@ -249,7 +250,7 @@ class OdDgTableElement : public OdDgGraphicsElement {
   std::vector<uint8_t> data_ = std::vector<uint8_t>(8);  // carried
   Content content_;
   bool isBuilt_ = false;
-  mutable double unitScale_ = 0;  // 0 in a new table, until it is needed
+  mutable double unitScale_ = 0, styleUnit_ = 0;  // 0 until they are known
   bool notifies_ = true;
 };
 using OdDgTableElementPtr = OdSmartPtr<OdDgTableElement>;

@@ -149,9 +149,9 @@ OdSmartPtr<OdDgTablePrototypeElement> createPrivateTableSchema(OdDgDatabase& dat
     prototype->addXAttribute(&type);
     const auto description = OdDgTablePrototypeDescriptionSchema::createObject();
     description->setPrototypeIndex(table->getFreeSchemaIndex());
-    table->add(prototype);
     prototype->addRecord(description);
     prototype->addRecord(OdDgTablePrototypeHeaderSchema::createObject());
+    table->add(prototype);
   }
   for (uint32_t type :
        {Schema::kCellData, Schema::kColumnData, Schema::kEdgeRun, Schema::kFill, Schema::kMergeData,

@@ -22,6 +22,7 @@ class OdDgTablePrototypeElement : public OdDgElement {
   static constexpr uint32_t kExtendedType = 0xEC3A0000;
   uint16_t getSchemaIndex() const { return schemaIndex_; }
   const OdString& getSchemaName() const { return schemaName_; }
+  OdString getLookupName() const override { return schemaName_; }
   const OdDgTableSchemaLayout& getLayout() const;
   // A copy in another design gets another index where its own is taken.
   void remapLinkageIds(OdDgIdMapping& mapping) override;

@@ -1,3 +1,4 @@
+#include "dgn/source/elements/OdDgExtendedKinds.h"
 #include "dgn/source/tableelements/OdDgSchemaDescriptionXAttribute.h"
 #include "dgn/source/tableelements/OdDgTableElement.h"
 #include "dgn/source/tableelements/OdDgTableElementSchemaXAttribute.h"
@@ -36,4 +37,6 @@ void registerDgTableElements() {
   REGISTER(OdDgTableCellElement);
   registerDgElement<OdDgTablePrototypeElement>("OdDgTablePrototypeElement");
   registerDgElement<OdDgTableElement>("OdDgTableElement");
+  registerDgExtendedKind<OdDgTablePrototypeElement>(OdDgTablePrototypeElement::kExtendedType);
+  registerDgExtendedKind<OdDgTableElement>(OdDgTableElement::kExtendedType);
 }

@@ -31,7 +31,7 @@ OdResult CDGDimSymbol::setKind(int kind) {
 OdResult CDGMeasureUnit::setStandardUnit(int code) {
   if (!odDgIsOneOf(code, {10, 20, 30, 40, 50, 100, 110, 120, 130, 140, 150, 160}))
     return eInvalidInput;
-  style_->setUnit(index_, unitDefinition(code));
+  style_->setUnit(index_, initUnitDefinition(code));
   return eOk;
 }
 

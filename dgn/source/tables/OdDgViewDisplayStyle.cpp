@@ -1,55 +1,105 @@
 // How a view is rendered: its display style, its light and what is behind everything.
+#include <algorithm>
+
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdDgIdMapping.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
+#include "dgn/source/db/OdDgWriteAccess.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
+#include "dgn/source/rendering/OdDgImageBackground.h"
 #include "dgn/source/tables/OdDgColorTable.h"
-#include "dgn/source/tables/OdDgView.h"
+#include "dgn/source/tables/OdDgDisplayStyleViewPE.h"
 #include "dgn/source/xattributes/OdDgDisplayStyleNumberXAttribute.h"
+#include "kit/graphics/OdGiViewTraits.h"
+
+static OdDgDisplayStyleTableRecordPtr openStyle(OdDgDatabase* database, uint32_t entryId) {
+  const OdDgDisplayStyleTablePtr table = database ? database->getDisplayStyleTable() : nullptr;
+  return table ? table->getAt(entryId).open<OdDgDisplayStyleTableRecord>() : nullptr;
+}
 
 uint32_t OdDgView::getDisplayStyleNumber() const {
   const auto x = findXAttribute<OdDgDisplayStyleNumberXAttribute>();
-  return x && database() &&
-                 database()->getTable<OdDgDisplayStyleTable>()->getAt(x->getDisplayStyleNumber())
-             ? x->getDisplayStyleNumber()
-             : kNoDisplayStyle;
+  return x && openStyle(database(), x->getDisplayStyleNumber()) ? x->getDisplayStyleNumber()
+                                                                : kNoDisplayStyle;
 }
 
 void OdDgView::setDisplayStyle(uint32_t entryId) {
   prepareWrite();
   removeXAttributes(OdDgDisplayStyleNumberXAttribute::kHandlerId);
-  if (!database()) return;
-  const auto style = database()->getTable<OdDgDisplayStyleTable>()->getAt(entryId);
+  const auto style = openStyle(database(), entryId);
   if (!style) return;
   OdDgDisplayStyleNumberXAttribute number;
   number.setDisplayStyleNumber(entryId);
   addXAttribute(&number);
-  setShowVisibleEdgesFlag(style->getFlag("DisplayVisibleEdges"));
-  setShowHiddenEdgesFlag(style->getFlag("DisplayHiddenEdges"));
-  setShowShadowsFlag(style->getFlag("DisplayShadows"));
-  setShowImageMapsFlag(!style->getFlag("IgnoreImageMaps"));
-  setUseBackgroundColorFlag(style->getFlag("BackgroundColor"));
-  if (getUseBackgroundColorFlag()) {
-    const OdCmColor c =
-        getColorByIndex(database(), uint32_t(style->getOverride("BackgroundColor")));
-    backgroundColor_ = uint32_t(c.red() | c.green() << 8 | c.blue() << 16);
-  }
-  const int mode = int(style->getOverride("DisplayMode"));
-  setDisplayMode(mode == 3 || mode == 4 || mode == 6 ? mode : 0);
+  style->applyToView(this);
 }
 
 void OdDgView::remapXAttributeIds(OdDgIdMapping& mapping) {
   const auto original = mapping.findOriginal(elementId()).open<OdDgView>();
-  const uint32_t number = original ? original->getDisplayStyleNumber() : kNoDisplayStyle;
-  if (original && original->database() != database()) {
-    removeXAttributes(OdDgDisplayStyleNumberXAttribute::kHandlerId);
-    if (number == kNoDisplayStyle) return;
-    const auto table = database()->getTable<OdDgDisplayStyleTable>(kOdDgForWrite);
-    const auto style = original->database()->getTable<OdDgDisplayStyleTable>()->getAt(number);
-    const auto own = table->getAt(style->getName());
-    OdDgDisplayStyleNumberXAttribute translated;
-    translated.setDisplayStyleNumber(own ? own->entryId : table->add(*style));
-    addXAttribute(&translated);
+  if (!original || original->database() == database()) return;
+  removeXAttributes(OdDgDisplayStyleNumberXAttribute::kHandlerId);
+  const auto style = openStyle(original->database(), original->getDisplayStyleNumber());
+  if (!style) return;
+  const auto table = database()->getDisplayStyleTable(kOdDgForWrite);
+  auto own = table->getAt(style->getName()).open<OdDgDisplayStyleTableRecord>();
+  if (!own) {
+    own = style->clone();
+    table->add(own, false);
+  }
+  OdDgDisplayStyleNumberXAttribute translated;
+  translated.setDisplayStyleNumber(own->getEntryId());
+  addXAttribute(&translated);
+}
+
+ODRX_DEFINE(OdDgDisplayStyleViewPE)
+
+OdDgElementId OdDgDisplayStyleViewPE::getDisplayStyle(const OdDgView& view) const {
+  const auto style = openStyle(view.database(), view.getDisplayStyleNumber());
+  return style ? style->elementId() : OdDgElementId();
+}
+
+void OdDgDisplayStyleViewPE::setDisplayStyle(OdDgView& view, OdDgElementId id) const {
+  const auto style = id.open<OdDgDisplayStyleTableRecord>();
+  view.setDisplayStyle(style ? style->getEntryId() : view.kNoDisplayStyle);
+}
+
+static uint8_t toByte(double part) { return part > 0 ? uint8_t(std::min(part, 1.0) * 255) : 0; }
+
+static void setBackground(OdDgImageBackground& background, const OdDgDisplayStyleTableRecord& style,
+                          bool showsPicture) {
+  if (style.getEnvironmentTypeDisplayed()) {
+    const auto ground = style.getGroundPlaneColor();
+    background.setEnvironmentFlag(true);
+    background.setEnvironmentName(style.getEnvironmentName());
+    background.setGroundPlaneFlag(style.getDisplayGroundPlaneFlag());
+    background.setGroundColor(
+        uint32_t(toByte(ground.red) | toByte(ground.green) << 8 | toByte(ground.blue) << 16));
+  } else if (background.getFileName().isEmpty() || !background.getExtraFlag() || showsPicture) {
+    background.setEnvironmentFlag(true);
+    background.setBackgroundColor(getColorRgbByIndex(style.database(), style.getBackgroundColor()));
   }
 }
 
-uint32_t OdDgView::setAttributesOwn(OdGiSubEntityTraits& traits) const { return kIsContainer; }
+uint32_t OdDgView::setAttributesOwn(OdGiSubEntityTraits& traits) const {
+  const auto viewport = dynamic_cast<OdGiViewportTraits*>(&traits);
+  if (!viewport) return kIsContainer;
+  const auto style = openStyle(database(), getDisplayStyleNumber());
+  OdGiTraits all = traits.get();
+  all.visualStyle = style ? style->elementId() : OdDgElementId();
+  traits.setAll(all);
+  if (!database()) return kIsContainer;
+
+  if (database()->getHeaderOptionBit0()) {
+    double red, green, blue, intensity;
+    database()->getHeaderColor(red, green, blue, intensity);
+    viewport->ambientLightColor = OdCmColor::rgb(toByte(red * intensity), toByte(green * intensity),
+                                                 toByte(blue * intensity));
+  }
+  const OdDgQuietChanges quiet(database());
+  const auto background = database()->getImageBackground();
+  const OdDgWriteAccess access(*background);
+  background->setEnvironmentFlag(false);
+  const bool isOfStyle = style && style->getBackgroundColorOverrideFlag();
+  if (isOfStyle) setBackground(*background, *style, getShowBackgroundFlag());
+  if (isOfStyle || getShowBackgroundFlag()) viewport->background = background->elementId();
+  return kIsContainer;
+}

@@ -4,6 +4,7 @@
 
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/elements/OdDgExtendedKinds.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/terrain/OdDgTerrainText.h"
@@ -21,6 +22,11 @@ void registerDgTerrains() {
   registerDgTerrainOptions();
   registerDgElement<OdDgTerrain>("OdDgTerrain");
   registerDgElement<OdDgTerrainControlElement>("OdDgTerrainControlElement");
+  registerDgExtendedKind<OdDgTerrainControlElement>(kDgTerrainControlType);
+  registerDgExtendedKind<OdDgTerrain>(kDgTerrainType);
+  // Real terrains have other extended types as well.
+  registerDgExtendedKind<OdDgTerrain>({OdDgTerrainControlReferenceXAttribute::kHandlerId,
+                                       OdDgTerrainTransformationXAttribute::kHandlerId});
 }
 
 static uint32_t optionsTypeOf(const OdDgXAttribute& x) {

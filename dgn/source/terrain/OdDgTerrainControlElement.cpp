@@ -29,12 +29,8 @@ void change(OdDgElement& element, Change change) {
 }  // namespace
 
 void odDgEnsureExtendedType(OdDgElement& element, uint32_t type) {
-  if (!element.getXAttributes(OdDgExtendedElementTypeXAttribute::kHandlerId).empty()) return;
-  const auto x = OdDgExtendedElementTypeXAttribute::createObject();
-  x->setXAttributeId(1);
-  x->setElementHandlerId(type);
-  x->setElementHandlerData(UINT32_MAX);
-  element.addXAttribute(x);
+  if (element.getXAttributes(OdDgExtendedElementTypeXAttribute::kHandlerId).empty())
+    element.addXAttribute(odNew<OdDgExtendedElementTypeXAttribute>(type));
 }
 
 void Control::setName(const OdString& name) {

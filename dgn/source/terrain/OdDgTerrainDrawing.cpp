@@ -5,6 +5,9 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/materials/OdDgMaterialMapping.h"
+#include "dgn/source/materials/OdDgMaterialTable.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/terrain/OdDgTerrainContourDrawing.h"
@@ -57,6 +60,7 @@ class Drawing {
     return points;
   }
   bool applyOptionSymbology(const Options& options);
+  void applyMaterial(OdDgElementId id);
   void drawTriangles(const OdDgTerrainOptionsTriangles& options);
   void drawPoints(const OdGePoint3dArray& points, const Options& options);
   void drawLine(const OdDgVertexIndices& indices);
@@ -131,9 +135,24 @@ bool Drawing::applyOptionSymbology(const Options& options) {
   return !level_ || (level_->isVisible() && (!view || view->isLevelVisible(*level_)));
 }
 
+void Drawing::applyMaterial(OdDgElementId id) {
+  traits_.set(&OdGiTraits::material, id);
+  const auto material = id.open<OdDgMaterialTableRecord>();
+  OdGeExtents3d box;
+  if (!material || terrain_.getGeomExtentsOwn(box) != eOk) return;
+  OdDgMaterialMapSettings map = material->getMapSettings(OdDgMaterialPattern::kPatternMap);
+  if (map.materialMap.fileName.isEmpty()) map = material->getBump();
+  OdDgMaterialMapperInput frame;
+  frame.origin = map.mappingMode == OdDgMaterialPattern::kDirectionalDrape
+                     ? box.min
+                     : box.min + (box.max - box.min) / 2;
+  frame.basePoint = frame.origin;
+  setElementMapper(terrain_, draw_, frame);
+}
+
 void Drawing::drawTriangles(const OdDgTerrainOptionsTriangles& options) {
   if (const uint64_t material = options.getMaterialId())
-    traits_.set(&OdGiTraits::material, database_.getElementId(material));
+    applyMaterial(database_.getElementId(material));
   std::vector<int> faces;
   for (uint32_t i = 0; i < control_.getTriangleCount(); ++i) {
     const OdDgTerrainTriangle t = control_.getTriangle(i);
@@ -260,7 +279,9 @@ void Drawing::drawContours(const OdDgTerrainContourOptions& options) {
 
 uint32_t OdDgTerrain::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   const uint32_t flags = OdDgGraphicsElement::setAttributesOwn(traits);
-  traits.set(&OdGiTraits::visualStyle, nullptr);
+  const uint32_t style = getOptions<OdDgTerrainOptionsTriangles>().getDisplayStyleEntryId();
+  const auto table = style && database() ? database()->getDisplayStyleTable() : nullptr;
+  traits.set(&OdGiTraits::visualStyle, table ? table->getAt(style) : OdDgElementId());
   return flags;
 }
 

@@ -138,6 +138,7 @@ void OdDgTerrainOptions::references(OdDgReferenceVisitor& v) {
 void OdDgTerrainOptionsTriangles::references(OdDgReferenceVisitor& v) {
   OdDgTerrainOptions::references(v);
   v.element(material_);
+  v.displayStyle(displayStyle_);
 }
 
 void OdDgTerrainOptionsTriangles::copyOwn(const OdDgTerrainOptions& source) {

@@ -4,6 +4,7 @@
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "dgn/source/text/OdDgTextStyleUnit.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
 ODRX_DEFINE(OdDgTextExtendedProperties)
@@ -146,6 +147,22 @@ void OdDgTextExtendedProperties::setColorIndex(uint32_t index) {
 
 // --- text styles
 
+double odDgTextStyleUnit(const OdDgModel& model) {
+  OdDgModelPtr first = &model;
+  model.database()->getModelTable()->forEach(kOdDgForRead,
+                                             [&first, found = false](OdDgModel& m) mutable {
+                                               if (!found) first = &m;
+                                               found = true;
+                                             });
+  const auto perMeter = [](const OdDgModelUnitDescription& u) {
+    return u.numerator / u.denominator;
+  };
+  const double unit = first->getUnitConversionFactor(kUors, kMasterUnits) *
+                      perMeter(model.getMasterUnit()) / perMeter(first->getMasterUnit()) *
+                      model.getUnitConversionFactor(kMasterUnits, model.getWorkingUnit());
+  return std::isfinite(unit) && unit > 0 ? unit : 1;
+}
+
 bool OdDgTextExtendedProperties::applyTextStyle(OdDgElementId id) {
   OdDgTextStyleTableRecordPtr style;
   if (!id.isNull()) {
@@ -160,21 +177,7 @@ bool OdDgTextExtendedProperties::applyTextStyle(OdDgElementId id) {
   OdDgModelPtr model = odDgModelOf(*this);
   if (!model && database()) model = database()->getActiveModelId().open<OdDgModel>();
   if (!model) return false;
-
-  // Styles are measured in the UORs of the first model.
-  OdDgModelPtr first = model;
-  model->database()->getModelTable()->forEach(kOdDgForRead,
-                                              [&first, found = false](OdDgModel& m) mutable {
-                                                if (!found) first = &m;
-                                                found = true;
-                                              });
-  const auto perMeter = [](const OdDgModelUnitDescription& u) {
-    return u.numerator / u.denominator;
-  };
-  const double unit = first->getUnitConversionFactor(kUors, kMasterUnits) *
-                      perMeter(model->getMasterUnit()) / perMeter(first->getMasterUnit()) *
-                      model->getUnitConversionFactor(kMasterUnits, model->getWorkingUnit());
-  applyTextStyle(*style, std::isfinite(unit) && unit > 0 ? unit : 1);
+  applyTextStyle(*style, odDgTextStyleUnit(*model));
   return true;
 }
 

@@ -5,11 +5,12 @@
 #include <QRegularExpression>
 #include <QXmlStreamReader>
 #include <algorithm>
-#include <charconv>
 #include <climits>
 #include <cstdlib>
 #include <cstring>
 #include <mutex>
+
+#include "dgn/source/DgDefsInternal.h"
 
 const char OdDgXmlPropertyList::kText[] = "<ChildXmlText>";
 
@@ -125,17 +126,6 @@ void mergeXmlPropertyLists(const OdDgXmlPropertyList& from, OdDgXmlPropertyList&
   }
 }
 
-// Takes the number that a text begins with out of it; 0 when there is none.
-static double takeNumber(QByteArray& text) {
-  text = text.trimmed();
-  const char* const start = text.constData();
-  double value = 0;
-  const char* const end =
-      std::from_chars(start + text.startsWith('+'), start + text.size(), value).ptr;
-  text.remove(0, int(end - start));
-  return std::isfinite(value) ? value : 0;
-}
-
 bool OdDgXmlProperty::getBoolValue(const OdString& trueText, const OdString& falseText,
                                    bool exact) const {
   if (complex_ || value_ == trueText) return !complex_;
@@ -147,16 +137,13 @@ int OdDgXmlProperty::getIntValue() const {
   return int(std::clamp<long long>(value, INT_MIN, INT_MAX));
 }
 
-double OdDgXmlProperty::getDoubleValue() const {
-  QByteArray text = value_.toLatin1();
-  return takeNumber(text);
-}
+double OdDgXmlProperty::getDoubleValue() const { return leadingNumber(value_); }
 
 OdGePoint2d OdDgXmlProperty::getPoint2dValue() const {
-  QByteArray text = value_.toLatin1();
-  const double x = takeNumber(text);
-  text.remove(0, int(std::strspn(text.constData(), ", ")));
-  return {x, takeNumber(text)};
+  int at = 0;
+  const double x = leadingNumber(value_, &at);
+  while (at < value_.size() && (value_[at] == ',' || value_[at] == ' ')) ++at;
+  return {x, leadingNumber(value_.mid(at))};
 }
 
 void OdDgXmlProperty::setPoint2dValue(const OdGePoint2d& p, int precision) {
@@ -250,11 +237,11 @@ static void writeElement(const OdDgXmlPropertyList& list, TiXmlElement& e) {
   }
 }
 
-OdString writeXmlPropertyList(const OdDgXmlPropertyList& list) {
+OdString writeXmlPropertyList(const OdDgXmlPropertyList& list, bool indented) {
   TiXmlElement root(list.name.toUtf8().constData());
   writeElement(list, root);
   TiXmlPrinter printer;
-  printer.SetStreamPrinting();
+  if (!indented) printer.SetStreamPrinting();
   root.Accept(&printer);
   return OdString::fromUtf8(printer.CStr()) + "\r\n";
 }

@@ -104,4 +104,5 @@ void mergeXmlPropertyLists(const OdDgXmlPropertyList& from, OdDgXmlPropertyList&
 OdDgXmlPropertyList readXmlPropertyList(const OdString& xml, bool condense = true);
 // Behind what a list holds already; it stays as it is for such text.
 void readXmlPropertyList(const OdString& xml, OdDgXmlPropertyList& into, bool condense = true);
-OdString writeXmlPropertyList(const OdDgXmlPropertyList& list);
+// On one line, or on many with four blanks for each level.
+OdString writeXmlPropertyList(const OdDgXmlPropertyList& list, bool indented = false);

@@ -67,6 +67,7 @@ class OdDgTextFieldXAttribute : public OdDgXAttribute {
 class OdDgExtendedElementTypeXAttribute : public OdDgXAttribute {
   ODDG_XATTRIBUTE(OdDgExtendedElementTypeXAttribute, OdDgXAttribute, 0x56EC0000)
   static constexpr uint32_t kSchema = 0xEC340000;
+  static constexpr uint32_t kDisplayStyles = 0x006F0000, kEnvironmentMaps = 0x58740001;
   OdDgExtendedElementTypeXAttribute() = default;
   // As elements mostly have it: number 1, with all bits of the data set.
   explicit OdDgExtendedElementTypeXAttribute(uint32_t type) : type_(type), data_(UINT32_MAX) {

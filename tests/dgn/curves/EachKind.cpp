@@ -46,7 +46,7 @@ static OdDgGraphicsElementPtr splineThroughPoints(bool is3d) {
   fit.points = is3d ? kPoints : OdGePoint3dArray{{0, 0, 0}, {1, 1, 0}, {3, 0, 0}, {4, 4, 0}};
   fit.startTangent = {0, 1, 0};
   const auto e = odNewInForm<OdDgBSplineCurve>(is3d);
-  e->setNurbCurve(OdGeNurbCurve3d(fit));
+  e->setFromNurbCurve(OdGeNurbCurve3d(fit));
   return e;
 }
 

@@ -113,7 +113,7 @@ TEST_F(Solids, ConesAreClosedAndExplode) {
   EXPECT_TRUE(line.getStartPoint().isEqualTo({0, 2, 0}));
   EXPECT_TRUE(line.getEndPoint().isEqualTo({0, 1, 5}));
   EXPECT_EQ(drawn(*cone).size(), 3u);
-  cone->setCappedFlag(false);
+  cone->setCapped(false);
   EXPECT_EQ(drawn(*cone).size(), 1u);
 
   // Half a turn about X, and twice as large.
@@ -155,7 +155,7 @@ TEST_F(Solids, SplineSurfacesAreTrimmed) {
   e->setNumberOfVRules(3);
   std::vector<OdDgElementPtr> parts;
   EXPECT_EQ(e->explode(parts), eOk);
-  ASSERT_EQ(parts.size(), 6u);  // both cut in two by the hole, and two outlines
+  ASSERT_EQ(parts.size(), 5u);  // both cut in two by the hole, and the hole
   EXPECT_TRUE(isNear({drawn(*parts[0])[0].points.back()}, {{2, 1, 0}}, 1e-3));
 }
 
@@ -213,8 +213,8 @@ TEST_F(Solids, FacesKeepWhatTheirVerticesTell) {
   const auto e = OdDgMeshFaceLoops::createObject();
   OdDgMeshFaceLoops::Faces f;
   f.points = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
-  f.loops = {std::vector<OdDgMeshFaceLoops::FaceVertex>(4),
-             std::vector<OdDgMeshFaceLoops::FaceVertex>(3)};
+  f.loops = {std::vector<OdDgMeshFaceLoops::VertexRecord>(4),
+             std::vector<OdDgMeshFaceLoops::VertexRecord>(3)};
   for (auto& loop : f.loops)
     for (size_t i = 0; i < loop.size(); ++i) {
       loop[i].pointIndex = int(i);

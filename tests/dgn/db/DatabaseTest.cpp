@@ -10,9 +10,10 @@
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/lights/OdDgLight.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/models/OdDgSheetModel.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
+#include "dgn/source/rendering/OdDgEnvironmentMapTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
@@ -190,7 +191,7 @@ TEST_F(Database, LinesComeBackFromAFileAndAreDrawn) {
     const auto open = model->elementId().open<OdDgModel>(kOdDgForWrite);
     flat->elementId().open<OdDgLine2d>(kOdDgForWrite)->setEndPoint({9, 9, 0});
     open->addElement(OdDgLine2d::createObject());
-    open->setMasterUnit(unitDefinition(40));
+    open->setMasterUnit(initUnitDefinition(40));
   }
   EXPECT_EQ(draw(*model, database).size(), 3u);
   EXPECT_EQ(flat->getEndPoint(), OdGePoint3d(9000, 9000, 0));
@@ -263,7 +264,7 @@ TEST_F(Database, TablesAreMadeOnceAndWhenTheyAreWanted) {
 TEST_F(Database, UnknownSystemsOfUnitsAreStoredAsNone) {
   auto stored = [](int system) {
     const auto model = OdDgModel::createObject();
-    OdDgModelUnitDescription unit = unitDefinition(20);
+    OdDgModelUnitDescription unit = initUnitDefinition(20);
     unit.system = system;
     model->setMasterUnit(unit);
     return model->getMasterUnit().system;
@@ -307,7 +308,7 @@ TEST_F(Database, TheViewsOfEachModelFollowItsUnits) {
   const OdDgDatabasePtr database = OdDgDatabase::createObject();
   database->initializeNewDatabase(true);
   const auto small = OdDgModel::createObject();
-  small->setMasterUnit(unitDefinition(40));
+  small->setMasterUnit(initUnitDefinition(40));
   database->getModelTable()->add(small, true);
   auto widths = [](OdDgDatabase& design) {
     std::vector<double> all;

@@ -74,8 +74,8 @@ TEST_F(Materials, AreGivenToLevelsAndColoursByAFileBesideTheDesign) {
   EXPECT_EQ(of(*design, "Walls"), (Assigned{{3, "Concrete"}, {4, "Oak"}}));
   EXPECT_EQ(of(*design, "Roof"), (Assigned{{kDgByLevel, "Oak"}}));
   const auto table = design->getMaterialTable();
-  EXPECT_EQ(table->getEnvironmentFace(table->kTop), "sky.jpg");
-  EXPECT_EQ(table->getEnvironmentFace(table->kLeft), "");
+  EXPECT_EQ(table->getEnvironmentFaces()[table->kTop], "sky.jpg");
+  EXPECT_EQ(table->getEnvironmentFaces()[table->kLeft], "");
 
   // Known by name, and read when one is asked for.
   const auto& palettes = design->materialPalettes().palettes();
@@ -131,7 +131,7 @@ TEST_F(Materials, SurviveSavingWithAllThatOthersHaveAdded) {
     p.color = {0.5, 0.25, 1};
     p.flags |= p.kOwnColor;
     p.version = 4;
-    p.userData.add({"author", u8"Zoë"});
+    p.addUserData({"author", u8"Zoë"});
     Map& map = p.maps.emplace_back();
     map.mapType = map.kPatternMap;
     map.fileName = "oak.jpg";
@@ -143,7 +143,7 @@ TEST_F(Materials, SurviveSavingWithAllThatOthersHaveAdded) {
     OdDgXmlPropertyList group;
     group.name = "Vendor";
     group.items.emplace_back("id", "7");
-    layer.userData.add(OdDgXmlProperty(group));
+    layer.addUserData(OdDgXmlProperty(group));
     table->add(oak);
     EXPECT_EQ(oak->getEntryId(), 2u);
   }
@@ -157,15 +157,14 @@ TEST_F(Materials, SurviveSavingWithAllThatOthersHaveAdded) {
   const OdDgMaterialParameters& p = oak->parameters();
   EXPECT_EQ(oak->getDiffuse().color, OdCmColor::rgb(127, 63, 255));
   EXPECT_EQ(p.version, 4);
-  ASSERT_TRUE(p.userData.find("author"));
-  EXPECT_EQ(p.userData.find("author")->getValue(), u8"Zoë");
+  EXPECT_EQ(p.getUserData("author").getValue(), u8"Zoë");
   ASSERT_EQ(p.maps.size(), 1u);
   EXPECT_EQ(p.maps[0].fileName, "oak.jpg");
   EXPECT_EQ(p.maps[0].projectionOffset, OdGePoint3d(1, 2, 3));
   EXPECT_EQ(p.maps[0].paletteLines, (std::vector<OdString>{"grain 0.5 < 1"}));
   ASSERT_EQ(p.maps[0].layers.size(), 1u);
   EXPECT_EQ(p.maps[0].layers[0].tint, OdGePoint3d(0.1, 0.2, 0.3));
-  EXPECT_TRUE(p.maps[0].layers[0].userData.find("Vendor"));
+  EXPECT_TRUE(p.maps[0].layers[0].getUserData("Vendor").isComplex());
 
   // Another one of that name takes its place.
   const auto other = OdDgMaterialTableRecord::createObject();

@@ -64,8 +64,8 @@ OdDgDimensionPtr fullDimension(int type) {
     const OdDgDimOptionPtr option = OdDgDimOption::createObject(optionType);
     if (const auto tolerance = OdDgDimOptionTolerance::cast(option)) tolerance->setUpperValue(0.25);
     if (const auto units = OdDgDimOptionUnits::cast(option)) {
-      units->setMasterUnit(unitDefinition(130));
-      units->setSubUnit(unitDefinition(optionType == 9 ? 140 : 40));
+      units->setMasterUnit(initUnitDefinition(130));
+      units->setSubUnit(initUnitDefinition(optionType == 9 ? 140 : 40));
     }
     if (const auto cells = OdDgDimOptionTerminators::cast(option)) {
       cells->setReplacement(kDimStroke, cells->kSymbol);

@@ -338,7 +338,7 @@ TEST_F(DimensionTexts, TwoUnits) {
 TEST_F(DimensionTexts, InSharedCells) {
   database->initializeNewDatabase(true);
   const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
-  model->setMasterUnit(unitDefinition(40));
+  model->setMasterUnit(initUnitDefinition(40));
   const auto cell = OdDgSharedCellDefinition::createObject();
   database->addElement(cell.get());
   const OdDgDimensionPtr d = dimension();

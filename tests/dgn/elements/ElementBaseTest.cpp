@@ -7,8 +7,8 @@
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/io/OdDgElementList.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/text/OdDgText.h"
@@ -106,10 +106,11 @@ TEST_F(Elements, NameRecordsOfTablesByTheirNumbers) {
   EXPECT_EQ(e->getLevelId(), level->elementId());
   EXPECT_THROW(e->setLineStyleId(level->elementId()), OdError);
 
-  OdDgDisplayStyleTableRecord style;
-  style.setName("wireframe");
-  style.entryId = 3;
-  const uint32_t number = database->getTable<OdDgDisplayStyleTable>(kOdDgForWrite)->add(style);
+  const auto style = OdDgDisplayStyleTableRecord::createObject();
+  style->setName("wireframe");
+  style->setEntryId(3);
+  database->addNonModelElement(style);
+  const uint32_t number = style->getEntryId();
   e->setTransparency(0.5);
   e->setDisplayStyleNumber(number);
   e->setDisplayStyleNumber(number);

@@ -119,10 +119,11 @@ TEST_F(DisplayOrder, APenTableMayGivePriorities) {
   red.open<OdDgLine>(kOdDgForWrite)->setColorIndex(3);
   OdGiContextForDgDatabaseToPlotStyleSupport context(database);
   context.plotStyleTable = odNew<OdDgPsPlotStyle>();
-  OdDgPsPlotStyleSection& section = context.plotStyleTable->sections.emplace_back();
+  OdDgPsPlotStyleSection section;
   section.criteria.inactive = false;
   section.criteria.colors = {3};
   section.entry.displayPriority = 9;
+  context.plotStyleTable->appendSection(section);
   context.setPlotGeneration(true);
   EXPECT_EQ(order(&context), (Ids{plain, red}));
   EXPECT_EQ(order(), (Ids{red, plain}));

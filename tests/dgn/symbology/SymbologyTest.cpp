@@ -6,9 +6,9 @@
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
-#include "dgn/source/materials/OdDgImageBackground.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
+#include "dgn/source/materials/OdDgWhiteMaterial.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/solids/OdDgSurface.h"
 #include "tests/dgn/symbology/Symbology.h"
 
@@ -66,13 +66,14 @@ TEST_F(Symbology, ComesFromElementLevelCellAndView) {
 TEST_F(Symbology, DisplayStylesReplaceIt) {
   const auto line = add<OdDgLine3d>(9, 7);
   OdGiContextForDgDatabaseToDisplayStyleSupport context(database, view->elementId());
-  OdDgDisplayStyleTableRecord style;
-  for (const auto& [key, value] : {std::pair("FillColor", 2.0), std::pair("LineWeight", 1.0),
-                                   std::pair("Transparency", 0.8)}) {
-    style.setFlag(key, true);
-    style.setOverride(key, value);
-  }
-  context.applyDisplayStyle(style);
+  const auto style = OdDgDisplayStyleTableRecord::createObject();
+  style->setFillColorOverrideFlag(true);
+  style->setFillColor(2);
+  style->setLineWeightOverrideFlag(true);
+  style->setLineWeight(1);
+  style->setTransparencyOverrideFlag(true);
+  style->setTransparency(0.8);
+  context.applyDisplayStyle(*style);
   const OdGiTraits t = draw(*line, context)[0].traits;
   EXPECT_EQ(indexOf(t.color), 2u);
   EXPECT_EQ(t.lineWeight, 35);
@@ -81,10 +82,10 @@ TEST_F(Symbology, DisplayStylesReplaceIt) {
   constexpr uint64_t kHandle = 0x100000001;  // of a material, which counts without a colour only
   const auto material = OdDgMaterialTableRecord::createObject();
   database->addElement(material, {}, kHandle);
-  style.setFlag("FillColor", false);
-  style.setFlag("Material", true);
-  style.setOverride("Material", kHandle);
-  context.applyDisplayStyle(style);
+  style->setFillColorOverrideFlag(false);
+  style->setMaterialOverrideFlag(true);
+  style->setMaterialId(kHandle);
+  context.applyDisplayStyle(*style);
   EXPECT_EQ(draw(*addSquare(9), context)[0].traits.material, OdGiId(material->elementId()));
 }
 
@@ -101,9 +102,10 @@ TEST_F(Symbology, PenTablesDecideWhatIsPlotted) {
   add<OdDgLine3d>(6)->setEndPoint({3, 0, 0});
 
   const auto table = odNew<OdDgPsPlotStyle>();
-  const auto section = [&table]() -> OdDgPsPlotStyleSection& {
-    table->sections.emplace_back().criteria.inactive = false;
-    return table->sections.back();
+  std::vector<OdDgPsPlotStyleSection> sections;
+  const auto section = [&sections]() -> OdDgPsPlotStyleSection& {
+    sections.emplace_back().criteria.inactive = false;
+    return sections.back();
   };
   {
     OdDgPsPlotStyleSection& s = section();
@@ -120,8 +122,9 @@ TEST_F(Symbology, PenTablesDecideWhatIsPlotted) {
     s.entry.transparency = 40;
   }
   section().criteria.colors = {5};
-  table->sections.back().entry.hidden = true;
+  sections.back().entry.hidden = true;
   section();  // asks for nothing, so nothing fits
+  for (const OdDgPsPlotStyleSection& s : sections) table->appendSection(s);
 
   Plotted context(database, view->elementId());
   context.plotStyleTable = table;
@@ -214,11 +217,12 @@ TEST_F(Symbology, ALevelWhoseTransparencyIsNoNumberIsOpaque) {
 TEST_F(Symbology, AWidthThatASectionGivesWinsOverThatOfTheWeight) {
   add<OdDgLine3d>(5, 1);
   const auto table = odNew<OdDgPsPlotStyle>();
-  table->weightWidths[1] = {0.25, 0};
-  OdDgPsPlotStyleSection& s = table->sections.emplace_back();
+  table->setWeightWidth({0.25, 0}, 1);
+  OdDgPsPlotStyleSection s;
   s.criteria.inactive = false;
   s.criteria.colors = {5};
   s.entry.lineWeight = OdDgPlotLineWeight{1, 0, 2.0};
+  table->appendSection(s);
   Plotted context(database, view->elementId());
   context.plotStyleTable = table;
   context.setPlotGeneration(true);

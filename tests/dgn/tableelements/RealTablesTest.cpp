@@ -9,6 +9,7 @@ namespace {
 struct Expected {
   uint32_t rows, columns, merges;
   const char *first, *below;  // the texts of two cells
+  double textHeight;          // of the second one, in UORs, as style or records tell it
 };
 
 std::vector<OdBinaryData> recordsOf(const OdDgElement& e) {
@@ -31,6 +32,8 @@ struct RealTables : NewDesign {
     ASSERT_EQ(table.getElementRange(stored), eOk);
     ASSERT_EQ(table.getGeomExtents(own), eOk);
     const double uor = table.getUnitScale();
+    const OdDgTextPtr text = textsOf(table.getCell(1, 0)->getTextElement()).at(0);
+    EXPECT_NEAR(text->getHeightMultiplier() / uor, expected.textHeight, 0.01);
     EXPECT_NEAR(own.min.x / uor, stored.min.x, 2);
     EXPECT_NEAR(own.min.y / uor, stored.min.y, 2);
     EXPECT_NEAR(own.max.x / uor, stored.max.x, 2);
@@ -81,14 +84,14 @@ struct RealTables : NewDesign {
 TEST_F(RealTables, OfALaterSchemaGoIntoADesignThatHasOurs) {
   REQUIRE_SAMPLE(path, "dgn/table-2.7.dgn");
   createPrivateTableSchema(*database);
-  check(path, {{11, 2, 0, "Level Name", "Level 1"}});
+  check(path, {{11, 2, 0, "Level Name", "Level 1", 23.54}});
 }
 
 TEST_F(RealTables, OfAnEarlierSchemaBringTheirPrototypeAlong) {
   REQUIRE_SAMPLE(path, "dgn/station/ArchitecturalSheets.dgn");
-  check(path, {{16, 3, 1, "Floor Report", "Purpose"},
-               {16, 3, 1, "Floor Material", "Purpose"},
-               {20, 3, 1, "Sheet Index", "Sheet |Number"}});
+  check(path, {{16, 3, 1, "Floor Report", "Purpose", 5000},
+               {16, 3, 1, "Floor Material", "Purpose", 80},
+               {20, 3, 1, "Sheet Index", "Sheet |Number", 80}});
 }
 
 }  // namespace

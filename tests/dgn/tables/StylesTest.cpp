@@ -1,6 +1,6 @@
 // Styles for dimensions and views, level filters: their settings, and how their tables keep them.
 #include "dgn/source/db/OdDgIdMapping.h"
-#include "dgn/source/materials/OdDgDisplayStyleTable.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleViews.h"
 #include "dgn/source/tables/OdDgLevelFilterTable.h"
@@ -253,36 +253,33 @@ TEST_F(Styles, ChangingOneDisplayStyleLeavesTheOthersAlone) {
   OdDgProxyXAttribute unreadable(OdDgDisplayStyleExtXAttribute::kHandlerId);
   unreadable.setXAttributeId(1);
   table->addXAttribute(&unreadable);
-  OdDgDisplayStyleTableRecord style;
-  style.setName("Smooth");
-  style.entryId = table->add(style);
-  EXPECT_EQ(style.entryId, 2u);
-  style.setName("Rough");
-  table->set(style);
-  EXPECT_EQ(table->getAt(2).value().getName(), "Rough");
-
+  const auto style = OdDgDisplayStyleTableRecord::createObject();
+  style->setName("Smooth");
+  style->setEntryId(1);
+  table->add(style);
+  EXPECT_EQ(style->getEntryId(), 2u);
+  style->setName("Rough");
   OdDgDisplayStyleLegendXAttribute legend;
-  legend.setXAttributeId(2);
-  table->addXAttribute(&legend);
-  table->remove(2);
-  EXPECT_TRUE(table->getRecords().empty());
+  style->addXAttribute(&legend);
+  EXPECT_EQ(throughFile()->getDisplayStyleTable()->getAt("Rough").getHandle(), 0xF00002u);
+  EXPECT_TRUE(table->xAttributes()->find(legend.kHandlerId, 2));
+
+  style->erase();
+  EXPECT_TRUE(throughFile()->getDisplayStyleTable()->createIterator()->done());
   EXPECT_TRUE(table->getXAttributes(legend.kHandlerId).empty());
   EXPECT_EQ(table->getXAttributes(unreadable.getHandlerId()).size(), 1u);
 }
 
 TEST_F(Styles, ViewsTakeOverWhatTheirDisplayStyleSays) {
-  OdDgDisplayStyleTableRecord style;
-  style.setName("Smooth");
-  style.entryId = 4;
-  style.setFlag("DisplayShadows", true);
-  style.setFlag("BackgroundColor", true);
-  style.setOverride("BackgroundColor", 3);
-  style.setOverride("DisplayMode", 6);
+  const auto style = OdDgDisplayStyleTableRecord::createObject();
+  style->setName("Smooth");
+  style->setEntryId(4);
+  style->setDisplayShadowsFlag(true);
+  style->setBackgroundColorOverrideFlag(true);
+  style->setBackgroundColor(3);
+  style->setDisplayMode(6);
   const auto table = database->getTable<OdDgDisplayStyleTable>(kOdDgForWrite);
-  EXPECT_EQ(table->add(style), 4u);
-  EXPECT_EQ(codeOf([&] { table->add(style); }), eDuplicateRecordName);
-  style.setName("Other");
-  EXPECT_EQ(table->add(style), 5u);
+  table->add(style);
 
   const auto view = OdDgView::createObject();
   view->setStringLinkage(1, "Styled");
@@ -295,7 +292,7 @@ TEST_F(Styles, ViewsTakeOverWhatTheirDisplayStyleSays) {
   EXPECT_TRUE(loaded->getShowShadowsFlag());
   EXPECT_EQ(loaded->getDisplayMode(), 6);
   EXPECT_EQ(loaded->getBackgroundColor(), 0x0000FFu);
-  ASSERT_TRUE(again->getTable<OdDgDisplayStyleTable>()->getAt(OdString("Smooth")));
+  ASSERT_TRUE(again->getTable<OdDgDisplayStyleTable>()->getAt("Smooth").isValid());
 
   view->setDisplayStyle(OdDgView::kNoDisplayStyle);
   EXPECT_EQ(view->getDisplayStyleNumber(), OdDgView::kNoDisplayStyle);

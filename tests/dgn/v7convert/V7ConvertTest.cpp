@@ -814,7 +814,7 @@ TEST_F(V7Convert, SolidsKeepTheirCurvesAlone) {
   const auto shape = all<OdDgCone>(*model).at(0);
   EXPECT_EQ(shape->getCenter2(), OdGePoint3d(1, 0, 5));
   EXPECT_EQ(shape->getRadius1(), 2);
-  EXPECT_FALSE(shape->getCappedFlag());
+  EXPECT_FALSE(shape->isCapped());
 }
 
 // The first point of a multiline, tied to one of the elements around it.

@@ -1,6 +1,9 @@
 #include "dgn/source/db/gs/OdDgAbstractViewPE.h"
 
+#include "dgn/source/db/OdDgDatabasePE.h"
 #include "dgn/source/db/OdDgWriteAccess.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
+#include "dgn/source/tables/OdDgDisplayStyleViewPE.h"
 
 ODRX_DEFINE(OdDgAbstractViewPE)
 
@@ -51,6 +54,11 @@ OdGiId OdDgAbstractViewPE::sameDatabaseId(const View& view, OdGiId id) const {
   return id && OdDgElementId::from(id).database() == own(view)->database() ? id : nullptr;
 }
 
-OdGiId OdDgAbstractViewPE::displayStyle(const View& view) const { return nullptr; }
+OdGiId OdDgAbstractViewPE::displayStyle(const View& view) const {
+  return OdDgDisplayStyleViewPE().getDisplayStyle(*odDgAs<OdDgView>(view));
+}
 
-void OdDgAbstractViewPE::setDisplayStyle(View& view, OdGiId style) const {}
+void OdDgAbstractViewPE::setDisplayStyle(View& view, OdGiId id) const {
+  const auto style = OdDgElementId::from(id).open<OdDgDisplayStyleTableRecord>();
+  set(view, &ViewParameters::displayStyle, style ? style->getEntryId() : OdDgView::kNoDisplayStyle);
+}

@@ -2,6 +2,8 @@
 
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/gs/OdDgDeviceClip.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
+#include "dgn/source/tables/OdDgDisplayStyleViewPE.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "kit/graphics/OdAbstractViewPE.h"
 
@@ -108,6 +110,13 @@ void OdGsDeviceForDgModel::update(OdGeExtents2d* redrawn) {
   const OdGsView& first = *viewAt(0);
   const auto context = OdGiContextForDgDatabase::cast(first.userGiContext());
   const OdDgViewPtr shown = context ? context->openView() : nullptr;
+  if (const auto styled = OdGiContextForDgDatabaseToDisplayStyleSupport::cast(context);
+      styled && shown) {
+    styled->displayStyle = {};
+    if (const auto style =
+            OdDgDisplayStyleViewPE().getDisplayStyle(*shown).open<OdDgDisplayStyleTableRecord>())
+      styled->applyDisplayStyle(*style);
+  }
   const OdDgDeviceClip clip =
       shown ? getDeviceClip(*shown, first.worldToDeviceMatrix()) : OdDgDeviceClip();
   const double size =

@@ -54,7 +54,7 @@ OdDgElementId findPlotStyleId(const OdGiContextForDgDatabaseToPlotStyleSupport& 
   if (!s.fillStyle) s.fillStyle = fixed.fillStyle;
   if (!s.lineWeight && fixed.lineWeight && fixed.lineWeight->mode)
     style->lineWidth = {fixed.lineWeight->width, fixed.lineWeight->mode != 1};
-  else if (!s.lineWeight && plot.plotStyleTable)
+  else if (plot.plotStyleTable && !(s.lineWeight && s.lineWeight->mode))
     style->lineWidth = plot.plotStyleTable->getWeightWidth(weight, false);
   return style->isEmpty() || !plot.dgnDatabase() ? OdDgElementId()
                                                  : plot.dgnDatabase()->findInternalPlotStyle(style);

@@ -8,6 +8,24 @@ class OdDgInternalPlotStyle : public OdDgElement {
   ODRX_DECLARE(OdDgInternalPlotStyle, OdDgElement)
   OdDgPlotSymbology symbology;
   std::optional<OdDgPlotLineWidth> lineWidth;  // that the pen table gives to the weight
+
+  // A value that is set counts. One whose flag is switched on without it is the usual one.
+#define ODDG_PLOT_VALUE(Type, Name, member, usual)            \
+  Type get##Name() const { return member.value_or(usual); }   \
+  void set##Name(const Type& value) { member = value; }       \
+  bool get##Name##Flag() const { return member.has_value(); } \
+  void set##Name##Flag(bool on) { member = on ? std::optional<Type>(get##Name()) : std::nullopt; }
+  ODDG_PLOT_VALUE(OdDgPlotColor, Color, symbology.color, OdDgPlotColor())
+  ODDG_PLOT_VALUE(OdDgPlotLineWeight, LineWeight, symbology.lineWeight, OdDgPlotLineWeight())
+  ODDG_PLOT_VALUE(OdDgPlotLineStyle, LineStyle, symbology.lineStyle, OdDgPlotLineStyle())
+  ODDG_PLOT_VALUE(uint8_t, Screening, symbology.screening, uint8_t(100))
+  ODDG_PLOT_VALUE(int32_t, FillStyle, symbology.fillStyle, 73)
+  ODDG_PLOT_VALUE(int32_t, LineEndStyle, symbology.lineEndStyle, 4)
+  ODDG_PLOT_VALUE(int32_t, LineJoinStyle, symbology.lineJoinStyle, 5)
+  ODDG_PLOT_VALUE(OdString, TextSubstitute, symbology.textSubstitute, OdString())
+  ODDG_PLOT_VALUE(OdDgPlotLineWidth, LineWidth, lineWidth, OdDgPlotLineWidth())
+#undef ODDG_PLOT_VALUE
+
   bool isEmpty() const;
   bool isSamePlotStyle(const OdDgInternalPlotStyle& other) const;
 };

@@ -11,10 +11,54 @@ ODRX_DEFINE(OdDgPsPlotStyleServices)
 
 std::optional<OdDgPlotLineWidth> OdDgPsPlotStyle::getWeightWidth(uint32_t weight,
                                                                  bool useDefault) const {
-  const auto it = weightWidths.find(weight);
-  if (it != weightWidths.end()) return it->second;
+  const auto it = weightWidths_.find(weight);
+  if (it != weightWidths_.end()) return it->second;
   if (useDefault) return OdDgPlotLineWidth{weight * 0.9 + 0.25, 0};
   return {};
+}
+
+template <class Key, class Value>
+static bool entryAt(const std::map<Key, Value>& map, uint32_t place, Key& key, Value& value) {
+  if (place >= map.size()) return false;
+  const auto it = std::next(map.begin(), place);
+  key = it->first;
+  value = it->second;
+  return true;
+}
+
+bool OdDgPsPlotStyle::getWeightWidthAt(uint32_t place, OdDgPlotLineWidth& width,
+                                       uint32_t& weight) const {
+  return entryAt(weightWidths_, place, weight, width);
+}
+
+bool OdDgPsPlotStyle::getPen(uint32_t color, OdDgPsPen& pen) const {
+  if (hasPen(color)) pen = pens_.at(color);
+  return hasPen(color);
+}
+
+bool OdDgPsPlotStyle::getPenAt(uint32_t place, OdDgPsPen& pen, uint32_t& color) const {
+  return entryAt(pens_, place, color, pen);
+}
+
+OdString OdDgPsPlotStyle::substituteText(const OdString& text) const {
+  return hasTextSubstitution(text) ? substitutes_.at(text) : text;
+}
+
+bool OdDgPsPlotStyle::getTextSubstitutionAt(uint32_t place, OdString& text,
+                                            OdString& substitute) const {
+  return entryAt(substitutes_, place, text, substitute);
+}
+
+OdDgPsPlotStyleSection OdDgPsPlotStyle::getSectionAt(uint32_t place) const {
+  return place < sections_.size() ? sections_[place] : OdDgPsPlotStyleSection();
+}
+
+void OdDgPsPlotStyle::setSectionAt(uint32_t place, const OdDgPsPlotStyleSection& section) {
+  if (place < sections_.size()) sections_[place] = section;
+}
+
+void OdDgPsPlotStyle::removeSectionAt(uint32_t place) {
+  if (place < sections_.size()) sections_.erase(sections_.begin() + place);
 }
 
 bool matchLevelPattern(const OdString& pattern, const OdString& name) {
@@ -68,7 +112,7 @@ bool OdDgPsPlotStyle::matchCriteria(const OdDgElement& e, const OdGiContextForDg
   if (!graphics && (!attachment || c.modelNumbers.empty())) return false;
 
   const auto level = graphics ? graphics->getLevelId().open<OdDgLevelTableRecord>() : nullptr;
-  const bool byLevel = usesLevelSymbology;
+  const bool byLevel = settings_.levelSymbologyMode == 1;
   if (graphics) {
     const OdDgGraphicsElement& g = *graphics;
     OdString levelName = level ? level->getName() : OdString();
@@ -148,13 +192,11 @@ OdDgPlotStyleEntry OdDgPsPlotStyle::evaluate(const OdDgElement& element,
   OdDgPlotStyleEntry entry;
   const auto graphics = OdDgGraphicsElement::cast(&element);
   const OdString text = graphics ? graphics->getShownText() : OdString();
-  const auto substitute = textSubstitutions.find(text);
-  if (!text.isEmpty() && substitute != textSubstitutions.end())
-    entry.textSubstitute = substitute->second;
-  for (const OdDgPsPlotStyleSection& s : sections) {
+  if (!text.isEmpty() && hasTextSubstitution(text)) entry.textSubstitute = substituteText(text);
+  for (const OdDgPsPlotStyleSection& s : sections_) {
     if (!matchCriteria(element, context, s.criteria)) continue;
     entry.merge(s.entry);
-    if (!matchAllSections) break;
+    if (!settings_.matchAllSections) break;
   }
   return entry;
 }

@@ -7,6 +7,7 @@
 
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/db/plotstyles/OdDgPlotStyleEntry.h"
+#include "dgn/source/elements/OdDgPlainAccessors.h"
 #include "kit/runtime/OdRxModule.h"
 
 class OdDgModel;
@@ -43,21 +44,70 @@ struct OdDgPsPen {
   int32_t widthKind = 0;   // 1: inches
 };
 
+struct OdDgPsPlotStyleSettings {
+  int32_t levelSymbologyMode = 1;  // 1: criteria go by what levels say, where the view does
+  int32_t matchAllSections = 0;    // 0: the first section that fits is the only one
+  // These mean nothing to us.
+  int32_t headerValue = 890;
+  std::set<int32_t> headerSet{1, 2, 3, 4, 5, 6, 7, 8};
+  uint16_t word = 0;
+  uint8_t byte = 0;
+};
+
+// Places count from 0, in the order of the keys. What names one that isn't there answers false or
+// does nothing.
 class OdDgPsPlotStyle : public OdRxObject {
   ODRX_DECLARE(OdDgPsPlotStyle, OdRxObject)
-  OdString name;
-  bool usesLevelSymbology = true;  // where the view does
-  bool matchAllSections = false;   // instead of the first one that fits
-  std::map<uint32_t, OdDgPlotLineWidth> weightWidths;
-  std::map<uint32_t, OdDgPsPen> pens;  // by colour index
-  std::map<OdString, OdString> textSubstitutions;
-  std::vector<OdDgPsPlotStyleSection> sections;
+  ODDG_PLAIN(OdString, Name, name_)
+  ODDG_PLAIN(OdDgPsPlotStyleSettings, Settings, settings_)
 
-  // Of a weight of designs. Without a default, only those that the table has.
+  // --- how wide the weights of designs are. Without a default, only those that the table has.
   std::optional<OdDgPlotLineWidth> getWeightWidth(uint32_t weight, bool useDefault) const;
+  uint32_t getWeightWidthCount() const { return uint32_t(weightWidths_.size()); }
+  bool getWeightWidthAt(uint32_t place, OdDgPlotLineWidth& width, uint32_t& weight) const;
+  void setWeightWidth(const OdDgPlotLineWidth& width, uint32_t weight) {
+    weightWidths_[weight] = width;
+  }
+  void removeWeightWidth(uint32_t weight) { weightWidths_.erase(weight); }
+  bool hasWeightWidth(uint32_t weight) const { return weightWidths_.count(weight); }
+
+  // --- pens, by colour index
+  bool getPen(uint32_t color, OdDgPsPen& pen) const;
+  uint32_t getPenCount() const { return uint32_t(pens_.size()); }
+  bool getPenAt(uint32_t place, OdDgPsPen& pen, uint32_t& color) const;
+  void setPen(const OdDgPsPen& pen, uint32_t color) { pens_[color] = pen; }
+  void removePen(uint32_t color) { pens_.erase(color); }
+  bool hasPen(uint32_t color) const { return pens_.count(color); }
+  bool hasPens() const { return !pens_.empty(); }
+
+  // --- texts that are plotted in place of others
+  OdString substituteText(const OdString& text) const;  // itself, where it has none
+  uint32_t getTextSubstitutionCount() const { return uint32_t(substitutes_.size()); }
+  bool getTextSubstitutionAt(uint32_t place, OdString& text, OdString& substitute) const;
+  void setTextSubstitution(const OdString& text, const OdString& substitute) {
+    substitutes_[text] = substitute;
+  }
+  void removeTextSubstitution(const OdString& text) { substitutes_.erase(text); }
+  bool hasTextSubstitution(const OdString& text) const { return substitutes_.count(text); }
+
+  // --- sections
+  uint32_t getSectionCount() const { return uint32_t(sections_.size()); }
+  OdDgPsPlotStyleSection getSectionAt(uint32_t place) const;  // a new one behind the last
+  void setSectionAt(uint32_t place, const OdDgPsPlotStyleSection& section);
+  void appendSection(const OdDgPsPlotStyleSection& section) { sections_.push_back(section); }
+  void removeSectionAt(uint32_t place);
+
   OdDgPlotStyleEntry evaluate(const OdDgElement& element, const OdGiContextForDgDatabase& c) const;
   bool matchCriteria(const OdDgElement& element, const OdGiContextForDgDatabase& context,
                      const OdDgPsSelectionCriteria& criteria) const;
+
+ private:
+  OdString name_;
+  OdDgPsPlotStyleSettings settings_;
+  std::map<uint32_t, OdDgPlotLineWidth> weightWidths_;
+  std::map<uint32_t, OdDgPsPen> pens_;
+  std::map<OdString, OdString> substitutes_;
+  std::vector<OdDgPsPlotStyleSection> sections_;
 };
 using OdDgPsPlotStylePtr = OdSmartPtr<OdDgPsPlotStyle>;
 

@@ -28,7 +28,7 @@ OdDgElementPtr convertV7Cone(Dgn7Converter&, const CIsffCone3D& r) {
   cone->setRadius2(r.getSecondRadius());
   cone->setRotation(matrixToQuaternion(r.getRotation()));
   cone->setConeType(r.getConeType());
-  cone->setCappedFlag(!r.getFlagBit15());
+  cone->setCapped(!r.getFlagBit15());
   return cone;
 }
 

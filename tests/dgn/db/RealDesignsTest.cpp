@@ -1,0 +1,146 @@
+// Whole real designs are saved, cleaned and copied, and still show the same.
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/db/OdDgMaintenance.h"
+#include "dgn/source/maintenance/OdDgUses.h"
+#include "dgn/source/models/OdDgModelTable.h"
+#include "tests/dgn/curves/Drawn.h"
+#include "tests/support/dgn.h"
+#include "tests/support/samples.h"
+
+namespace {
+
+struct RealDesigns : testing::TestWithParam<const char*> {
+  DgnModule module;
+  QTemporaryDir folder;
+  OdDgDatabasePtr design;
+
+  void SetUp() override {
+    const std::string name = std::string("dgn/") + GetParam() + ".dgn";
+    REQUIRE_SAMPLE(sample, name.c_str());
+    // Away from the files that it refers to: these would not be found from a saved one either.
+    QFile::copy(sample, folder.filePath("sample.dgn"));
+    design = open(folder.filePath("sample.dgn"));
+  }
+  static OdDgDatabasePtr open(const OdString& path) {
+    const auto database = odNew<OdDgDatabase>();
+    database->readFile(path);
+    return database;
+  }
+  OdDgDatabasePtr throughFile(OdDgDatabase& database) const {
+    database.writeFile(folder.filePath("saved.dgn"));
+    return open(folder.filePath("saved.dgn"));
+  }
+  static std::map<uint64_t, OdDgElementPtr> elementsOf(OdDgDatabase& database) {
+    std::map<uint64_t, OdDgElementPtr> all;
+    const auto add = [&](OdDgElement& root) {
+      walkElementTree(root.elementId(),
+                      [&](OdDgElement& e) { return all[e.elementId().getHandle()] = &e; });
+    };
+    database.forEachNonModelElement<OdDgElement>(kOdDgForRead, add);
+    database.getModelTable()->forEach(kOdDgForRead,
+                                      [&](OdDgModel& m) { m.forEachElement(kOdDgForRead, add); });
+    return all;
+  }
+  // What each graphic element of a model draws. How many points that takes may hang on rounding.
+  struct Look {
+    OdString element, texts;
+    OdGeExtents3d box;
+    std::set<std::pair<uint32_t, int>> pens;  // colour and weight
+  };
+  using Picture = std::vector<Look>;
+  static Picture pictureOf(OdDgElementId id) {
+    Picture picture;
+    for (OdDgElementId element : id.open<OdDgModel>()->graphicElements()) {
+      const OdDgElementPtr e = element.openElement();
+      Look look{
+          odFormat("%s %d", qPrintable(e->isA()->name()), int(element.getHandle())), {}, {}, {}};
+      for (Drawn& part : drawn(*e, id.database())) {
+        if (part.kind == part.kText) part.points.resize(1);
+        for (const OdGePoint3d& p : part.points) look.box.addPoint(p);
+        look.texts += part.text;
+        const OdCmColor c = part.traits.color;
+        look.pens.emplace(c.red() << 16 | c.green() << 8 | c.blue(), part.traits.lineWeight);
+      }
+      if (look.box.isValidExtents()) picture.push_back(look);
+    }
+    return picture;
+  }
+  static void expectSame(const Picture& a, const Picture& b) {
+    for (size_t i = 0; i < std::min(a.size(), b.size()); ++i) {
+      SCOPED_TRACE(a[i].element.toStdString());
+      const OdGeExtents3d &x = a[i].box, &y = b[i].box;
+      ASSERT_TRUE(
+          isNear(Points{x.min, x.max}, Points{y.min, y.max}, 1e-6 * (1 + x.min.distanceTo(x.max))));
+      ASSERT_EQ(a[i].texts, b[i].texts);
+      ASSERT_EQ(a[i].pens, b[i].pens);
+    }
+    EXPECT_EQ(a.size(), b.size());
+  }
+};
+
+TEST_P(RealDesigns, AreSavedWithTheRecordsTheyHave) {
+  const OdDgDatabasePtr once = throughFile(*design);
+  const auto before = elementsOf(*design), after = elementsOf(*once);
+  EXPECT_EQ(after.size(), before.size());
+  for (const auto& [handle, e] : before) {
+    SCOPED_TRACE(e->isA()->name().toStdString() + " " + std::to_string(handle));
+    ASSERT_TRUE(after.count(handle));
+    ASSERT_EQ(after.at(handle)->isA(), e->isA());
+    // Where a view stands goes through a change of units.
+    if (e->getElementType() != OdDgType::kView) {
+      ASSERT_TRUE(recordOf(*after.at(handle)) == recordOf(*e));
+    }
+  }
+}
+
+TEST_P(RealDesigns, ShowTheSameWithoutWhatIsUnused) {
+  const OdDgDatabasePtr cleaned = open(folder.filePath("sample.dgn"));
+  cleaned->runMaintenancePasses(kAllMaintenancePasses & ~kEraseBlankTexts & ~kEraseEmptyTexts);
+  const OdDgDatabasePtr saved = throughFile(*cleaned);
+  RecordProperty("erased", int(elementsOf(*design).size() - elementsOf(*saved).size()));
+  design->getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
+    expectSame(pictureOf(model.elementId()),
+               pictureOf(saved->getModelTable()->getAt(model.getName())));
+  });
+}
+
+TEST_P(RealDesigns, HaveModelsThatShowTheSameInAnotherDesign) {
+  // Its dimension is shown by a cell, on a link that says it isn't to be copied.
+  if (GetParam() == std::string("dimension-odd-style")) return;
+  const auto other = odNew<OdDgDatabase>();
+  other->initializeNewDatabase(true);
+  const auto model = design->getDefaultModelId().open<OdDgModel>(kOdDgForWrite);
+  model->setName("Copied");
+  design->cloneElementsToOwnerId({model->elementId()}, other->getActiveModelId(),
+                                 *OdDgIdMapping::createObject());
+  const OdDgDatabasePtr saved = throughFile(*other);
+  const OdDgElementId copy = saved->getModelTable()->getAt(OdString("Copied"));
+  ASSERT_FALSE(copy.isNull());
+  expectSame(pictureOf(model->elementId()), pictureOf(copy));
+}
+
+TEST_P(RealDesigns, ShowTheSameWithScaledCellDefinitions) {
+  const Picture before = pictureOf(design->getDefaultModelId());
+  OdDgSharedCellDefinitionTable definitions(*design);
+  ASSERT_EQ(definitions.scale(0.125), eOk);
+  expectSame(before, pictureOf(design->getDefaultModelId()));
+  const OdDgDatabasePtr saved = throughFile(*design);
+  expectSame(before, pictureOf(saved->getDefaultModelId()));
+  EXPECT_EQ(definitions.getScale(), 0.125);
+}
+
+INSTANTIATE_TEST_SUITE_P(Samples, RealDesigns,
+                         testing::Values("campus-3d", "complex-elements", "dimension-odd-style",
+                                         "dimension-own-text", "dimensions-74",
+                                         "dimensions-and-tags", "item-types", "line-styles",
+                                         "links", "materials", "mesh-kinds", "meshes", "multilines",
+                                         "note", "rasters", "schematic", "section-plan", "solids",
+                                         "stored-image", "table-2.7", "tags", "terrains",
+                                         "text-nodes", "three-models"));
+
+}  // namespace

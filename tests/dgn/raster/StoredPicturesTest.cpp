@@ -1,0 +1,102 @@
+// Pictures and documents that lie in the design itself.
+#include <gtest/gtest.h>
+
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/ole/OdDgOle2Frame.h"
+#include "dgn/source/raster/OdDgRaster.h"
+#include "tests/dgn/curves/Drawn.h"
+#include "tests/support/dgn.h"
+#include "tests/support/samples.h"
+
+namespace {
+
+struct Stored : testing::Test {
+  DgnModule module;
+};
+
+OdSmartPtr<OdDgRasterHeader> raster(int format, bool inLines, uint16_t width, uint16_t height,
+                                    uint16_t pixels, const std::vector<uint8_t>& data) {
+  const auto header = OdDgRasterHeader2d::createObject();
+  header->setFormat(format);
+  header->setHorizontalData(inLines);
+  header->setWidth(width);
+  header->setHeight(height);
+  const auto part = OdDgRasterComponent::createObject();
+  part->setNumberOfPixels(pixels);
+  part->setData(data.data(), uint32_t(data.size()));
+  header->addComponent(part);
+  return header;
+}
+
+std::vector<int> pixelsOf(const OdGiImageInMemory* picture) {
+  std::vector<int> all;
+  for (int y = 0; picture && y < picture->pixelHeight(); ++y)
+    for (int x = 0; x < picture->pixelWidth(); ++x) all.push_back(picture->pixel(x, y));
+  return all;
+}
+
+TEST_F(Stored, PixelsAreReadInEachFormatAndRefusedWhereTheyDontFit) {
+  const struct {
+    OdSmartPtr<OdDgRasterHeader> header;
+    std::vector<int> pixels;
+  } cases[] = {
+      {raster(1, true, 3, 2, 6, {0b100001}), {1, 0, 0, 0, 0, 1}},
+      {raster(1, false, 3, 2, 6, {0b000011}), {0, 0, 1, 0, 0, 1}},
+      {raster(9, true, 5, 1, 5, {0, 0, 3, 0, 2, 0}), {1, 1, 1, 0, 0}},
+      {raster(2, true, 3, 1, 3, {0, 1, 2}), {255, 0, 1}},
+      {raster(7, true, 3, 1, 3, {0, 1, 2}), {}},
+      {raster(2, true, 0, 1, 3, {0, 1, 2}), {}},
+      {raster(2, true, 9000, 9000, 60000, {0, 1, 2}), {}},
+      {raster(9, true, 5, 1, 5, {0, 0, 6, 0}), {}},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(pixelsOf(c.header->getPicture(false)), c.pixels) << &c - cases;
+  EXPECT_EQ(pixelsOf(cases[0].header->getPicture(true)), (std::vector{0, 1, 1, 1, 1, 0}));
+}
+
+TEST_F(Stored, ARealPictureLiesInItsRangeAndHasInk) {
+  REQUIRE_SAMPLE(path, "dgn/stored-image.dgn");
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->readFile(path);
+  const OdDgModelPtr model = database->getActiveModelId().open<OdDgModel>();
+  OdSmartPtr<OdDgRasterHeader> header;
+  const std::function<void(OdDgElement&)> look = [&](OdDgElement& e) {
+    if (const auto found = OdDgRasterHeader::cast(&e)) header = found;
+    if (e.components()) e.components()->forEach(kOdDgForRead, look);
+  };
+  model->forEachElement(kOdDgForRead, look);
+  ASSERT_TRUE(header);
+  OdGeExtents3d told, box;
+  header->getElementRange(told);
+  told.transformBy(OdGeMatrix3d::scaling(OdGeScale3d(model->convertUORsToWorkingUnits(1))));
+  header->getGeomExtents(box);
+  EXPECT_LE(box.min.convert2d().distanceTo(told.min.convert2d()), 2 * header->getScale());
+  EXPECT_LE(box.max.convert2d().distanceTo(told.max.convert2d()), 2 * header->getScale());
+  const std::vector<int> pixels = pixelsOf(header->getPicture(false));
+  ASSERT_FALSE(pixels.empty());
+  EXPECT_LT(size_t(std::count(pixels.begin(), pixels.end(), pixels[0])), pixels.size());
+}
+
+TEST_F(Stored, ADocumentKeepsItsBytesAndItsFrame) {
+  const std::vector<uint8_t> bytes(140001, 7);  // more than one component holds
+  OdMemoryStream document(bytes);
+  const auto frame = odNewInForm<OdDgOle2Frame>(true);
+  frame->setOleData(uint32_t(bytes.size()), document);
+  frame->setObjectWidth(40);
+  frame->setObjectHeight(10);
+  frame->setScales(0.5, 1);
+  frame->setFrameCorner({1, 2, 3});
+  frame->setFrameAngle(kPi / 2);
+  frame->setScreenAlignment(frame->kAlignWorld);
+  EXPECT_TRUE(isNear(drawn(*frame).at(0).points,
+                     {{1, 2, 3}, {1, 22, 3}, {-9, 22, 3}, {-9, 2, 3}, {1, 2, 3}}));
+
+  const OdDgOle2FramePtr flat = frame->convertTo2d();
+  EXPECT_EQ(flat->getSpecialSubType(), OdDgKind::kOleFrame2d);
+  EXPECT_EQ(flat->getItemHandler()->document, bytes);
+  EXPECT_TRUE(flat->getFrameCorner().isEqualTo({1, 2, 0}));
+  EXPECT_NEAR(flat->getWidthScale(), 0.5, 1e-12);
+  EXPECT_TRUE(frame->getFrameCorner().isEqualTo({1, 2, 3}));
+}
+
+}  // namespace

@@ -1,0 +1,84 @@
+// Meshes as other programs store them, and as they are edited.
+#include <gtest/gtest.h>
+
+#include "dgn/source/solids/OdDgMesh.h"
+#include "dgn/source/tables/OdDgMatrix.h"
+#include "tests/dgn/curves/Drawn.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+struct Meshes : testing::Test {
+  template <class Data, class T>
+  void put(int role, int entrySize, int rowLength, int usedBy, std::vector<std::vector<T>> pieces) {
+    const auto matrix = OdDgMatrixHeader::createObject();
+    matrix->setKind(role);
+    matrix->setValuesPerEntry(entrySize);
+    matrix->setEntriesPerRow(rowLength);
+    matrix->setField5(usedBy);
+    for (const std::vector<T>& values : pieces) {
+      const auto piece = odNew<Data>();
+      piece->getValuesForWrite() = values;
+      matrix->components()->append(piece);
+    }
+    mesh->components()->append(matrix);
+  }
+  void integers(int role, int rowLength, std::vector<int32_t> values, int usedBy = 0) {
+    put<OdDgMatrixIntegerData, int32_t>(role, 1, rowLength, usedBy, {values});
+  }
+  // Four, with a cut inside of the second.
+  void points() {
+    put<OdDgMatrixDoubleData, double>(2, 3, 1, 1, {{0, 0, 0, 10}, {0, 0, 10, 10, 0, 0, 10, 0}});
+  }
+
+  DgnModule module;
+  OdSmartPtr<OdDgMeshFaceLoops> mesh = OdDgMeshFaceLoops::createObject();
+};
+
+TEST_F(Meshes, FacesMayStandInRowsOfOneLength) {
+  points();
+  integers(1, 1, {4, 4, 4}, 7);  // something points into it: these are not the faces
+  integers(1, 3, {1, 2, -3, 1, 3, 4});
+  integers(12, 1, {5, 6}, 11);
+  integers(27, 1, {2, 9});
+  ASSERT_EQ(mesh->getNumberOfFaces(), 2u);
+  EXPECT_EQ(mesh->getFace(0)[2].pointIndex, 2);
+  EXPECT_FALSE(mesh->getFace(0)[2].edgeVisible);
+  EXPECT_EQ(mesh->getFace(0)[1].colorIndex, 6);
+  EXPECT_EQ(mesh->getFace(1)[1].colorIndex, 5);
+  EXPECT_THROW(mesh->getFace(2), OdError);
+
+  EXPECT_EQ(mesh->getPoint(1), OdGePoint3d(10, 0, 0));
+  mesh->scale(0.5);
+  mesh->transformBy(OdGeMatrix3d::translation({1, 0, 0}));
+  EXPECT_EQ(mesh->getPoint(1), OdGePoint3d(6, 0, 0));
+  EXPECT_EQ(mesh->getPoint(3), OdGePoint3d(1, 5, 0));
+}
+
+TEST_F(Meshes, EditingKeepsWhatIsUnknownAndReachesCopies) {
+  points();
+  integers(1, 1, {1, 2, 3, 0});
+  integers(99, 1, {42});
+  mesh->setColorIndex(7);
+  OdDgMeshFaceLoops::Face face = mesh->getFace(0);
+  face[0].pointIndex = 4;
+  EXPECT_THROW(mesh->addFace(face), OdError);
+  EXPECT_EQ(mesh->addPoint({5, 5, 9}), 4u);
+  EXPECT_EQ(mesh->addFace(face), 1u);
+  mesh->setUseColorIndices(true);
+
+  const OdSmartPtr<OdDgMeshFaceLoops> copy = mesh->clone();
+  EXPECT_EQ(copy->getPoint(uint32_t(copy->getFace(1)[0].pointIndex)), OdGePoint3d(5, 5, 9));
+  EXPECT_EQ(copy->getFace(1)[0].colorIndex, 7);
+  EXPECT_EQ(copy->components()->ids()[0].open<OdDgMatrixHeader>()->getKind(), 99);
+}
+
+TEST_F(Meshes, ADamagedOneIsEmptyAndIsNotWrittenOver) {
+  put<OdDgMatrixDoubleData, double>(2, 2, 1, 1, {{0, 0, 1, 1}});
+  integers(1, 1, {1, 2, 3, 0});
+  EXPECT_EQ(mesh->getNumberOfFaces(), 0u);
+  EXPECT_THROW(mesh->addPoint({}), OdError);
+  EXPECT_EQ(OdDgElementPtr(mesh->clone())->components()->ids().size(), 2u);
+}
+
+}  // namespace

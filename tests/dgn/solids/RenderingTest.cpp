@@ -1,0 +1,162 @@
+// What display styles, environments, materials and lights tell a renderer.
+#include <gtest/gtest.h>
+
+#include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/lights/OdDgLight.h"
+#include "dgn/source/materials/OdDgMaterialMapping.h"
+#include "dgn/source/materials/OdDgMaterialTable.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
+#include "dgn/source/rendering/OdDgEnvironmentMapTable.h"
+#include "dgn/source/rendering/OdDgImageBackground.h"
+#include "dgn/source/solids/OdDgCone.h"
+#include "dgn/source/tables/OdDgACS.h"
+#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
+#include "kit/graphics/OdGiBackgroundTraits.h"
+#include "kit/graphics/OdGiLightTraits.h"
+#include "tests/dgn/curves/Drawn.h"
+#include "tests/support/dgn.h"
+
+namespace {
+
+struct Rendering : testing::Test {
+  Rendering() { database->initializeNewDatabase(true); }
+  DgnModule module;
+  OdDgDatabasePtr database = OdDgDatabase::createObject();
+};
+
+TEST_F(Rendering, ADisplayStyleHasItsDefaultsAndKeepsWhatIsUnknown) {
+  const auto style = OdDgDisplayStyleTableRecord::createObject();
+  EXPECT_FALSE(style->getHLineTransparencyFlag());
+  OdDgDisplayStyleExtXAttribute xml;
+  xml.setXmlString(R"(<DisplayStyle Name="A" Usages="1-0" Own="x"><Flags FillColor="TRUE"/>)"
+                   R"(<Overrides DisplayMode="4" Material="-1" More="2"/></DisplayStyle>)");
+  style->readSettings(xml, 5);
+  EXPECT_TRUE(style->getHLineTransparencyFlag() && style->getUsage1Flag());
+  EXPECT_EQ(style->getMaterialId(), 0xFFFFFFFFu);
+  EXPECT_EQ(style->getVisualStyle().faces->colorMode, 3);
+
+  style->setFillColorOverrideFlag(false);
+  style->writeSettings(xml);
+  for (const char* part : {R"(Own="x")", R"(More="2")", R"(Material="-1")", R"(Usages="0-1")",
+                           R"(GroundPlaneColor.G="0.740000")", "<Flags />"})
+    EXPECT_TRUE(xml.getXmlString().contains(part)) << part;
+}
+
+TEST_F(Rendering, ATakenEntryIdGivesWayToAFreeOne) {
+  const OdDgDisplayStyleTablePtr table = database->getDisplayStyleTable(kOdDgForWrite);
+  std::vector<uint32_t> given;
+  for (const uint32_t wanted : {3, 1, 1, 0}) {
+    const auto style = OdDgDisplayStyleTableRecord::createObject();
+    style->setName(OdString::number(given.size()));
+    style->setEntryId(wanted);
+    table->add(style);
+    given.push_back(style->getEntryId());
+  }
+  EXPECT_EQ(given, (std::vector<uint32_t>{3, 1, 4, 0}));
+  const OdDgDisplayStyleTablePtr copy = table->clone();
+  EXPECT_EQ(copy->getAt(0u).open<OdDgDisplayStyleTableRecord>()->getName(), "3");
+  const OdDgDisplayStyleTableRecordPtr twin = table->getAt(3u).openElement()->clone();
+  EXPECT_THROW(table->add(twin), OdError);
+}
+
+TEST_F(Rendering, AGradientEnvironmentIsTheBackground) {
+  OdDgEnvironmentSettings sky;
+  ASSERT_TRUE(sky.readEnvironmentXml(
+      R"(<Environment Name="Sky" BackgroundMode="4" Own="x"><Gradient Grad2="True" ZenithColor.B="1.5")"
+      R"( NadirColor.R="1" NadirColor.G="1" NadirColor.B="1" More="2"/></Environment>)"));
+  EXPECT_TRUE(sky.writeEnvironmentXml().contains(R"(More="2")"));
+  const OdDgEnvironmentMapTablePtr table = database->getEnvironmentMapTable(kOdDgForWrite);
+  table->addEnvironment(sky);
+  EXPECT_THROW(table->addEnvironment(sky), OdError);
+  EXPECT_TRUE(OdDgEnvironmentMapTablePtr(table->clone())->hasEnvironment("Sky"));
+
+  const auto background = OdDgImageBackground::createObject();
+  background->setDatabase(database);
+  background->setEnvironmentFlag(true);
+  EXPECT_EQ(background->drawableType(), OdGiDrawable::kSolidBackground);
+  background->setEnvironmentName("Sky");
+  EXPECT_EQ(background->drawableType(), OdGiDrawable::kGradientBackground);
+  OdGiGradientBackgroundTraits traits;
+  background->setAttributes(traits);
+  EXPECT_EQ(traits.middle, OdCmColor::rgb(127, 127, 255));
+}
+
+TEST_F(Rendering, AnImageOfRelativeSizeGoesOnceAroundACylinder) {
+  OdDgMaterialMapSettings wood;
+  wood.units = OdDgMaterialPlacement::kRelative;
+  wood.projectionDirection = OdGeVector3d(1, 2, 2) / 3;
+  wood.materialMap.fileName = "wood.jpg";
+  wood.materialMap.mapper.transform = OdGeMatrix3d::scaling({2, 4, 4}) *
+                                      OdGeMatrix3d::rotation(-0.5, OdGeVector3d::kZAxis) *
+                                      OdGeMatrix3d::translation({3, 1, 0});
+  const auto material = OdDgMaterialTableRecord::createObject();
+  material->setName("Wood");
+  material->setDiffuse({}, wood);
+  database->getMaterialTable(kOdDgForWrite)->add(material);
+  const OdDgMaterialMapSettings back = material->getMapSettings(OdDgMaterialPattern::kPatternMap);
+  EXPECT_TRUE(back.materialMap.mapper.transform.isEqualTo(wood.materialMap.mapper.transform));
+  EXPECT_TRUE(back.projectionDirection.isEqualTo(wood.projectionDirection));
+
+  struct : OdGiGeometrySimplifier {
+    std::vector<OdGeExtents3d> spans;
+    void shellOut(int, const OdGePoint3d*, int, const int*, const OdGiEdgeData*,
+                  const OdGiFaceData*, const OdGiVertexData* data) override {
+      spans.emplace_back();
+      for (size_t i = 0; data && i < data->textureCoords.size(); ++i)
+        spans.back().addPoint(data->textureCoords[i]);
+    }
+  } sink;
+  const auto cone = OdDgCone::createObject();
+  cone->setCenter2({0, 0, 7});
+  cone->setRadius1(2);
+  cone->setRadius2(2);
+  OdGiBaseVectorizer draw(sink, nullptr, kOdGiRender);
+  draw.subEntityTraits().set(&OdGiTraits::material, OdGiId(material->elementId()));
+  cone->worldDraw(draw);
+  ASSERT_EQ(sink.spans.size(), 3u);
+  for (const OdGeExtents3d& span : sink.spans)
+    EXPECT_TRUE((span.max - span.min).isEqualTo({1, 1, 0}));
+
+  // It covers a shape once as well.
+  const auto shape = OdDgShape3d::createObject();
+  shape->setVertices({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}, {0, 0, 0}});
+  shape->worldDraw(draw);
+  ASSERT_EQ(sink.spans.size(), 4u);
+  EXPECT_TRUE((sink.spans[3].max - sink.spans[3].min).isEqualTo({1, 1, 0}));
+}
+
+TEST_F(Rendering, ASpotLightTellsItsCone) {
+  const auto light = OdDgLightSpot::createObject();
+  light->initialize();
+  light->setOrigin({1, 2, 3});
+  light->setGreen(0.5);
+  light->setBlue(-3);
+  light->setShadowResolution(100);
+  light->OdDgCellHeader::setName("Lamp");
+  EXPECT_EQ(light->getSpecialSubType(), OdDgKind::kSpotLight);
+  OdGiSpotLightTraits traits;
+  light->setAttributes(traits);
+  EXPECT_EQ(traits.lightColor, OdCmColor::rgb(255, 127, 0));
+  EXPECT_EQ(traits.target, OdGePoint3d(2, 2, 3));
+  EXPECT_EQ(traits.shadows.mapSize, 256);
+  EXPECT_NEAR(traits.falloff, 70 * kPi / 180, 1e-12);
+  OdGiPointLightTraits wrong;
+  EXPECT_THROW(light->setAttributes(wrong), OdError_NotThatKindOfClass);
+}
+
+TEST_F(Rendering, ACoordinateSystemFollowsTheUnitsAlone) {
+  OdByteWriter bytes;
+  for (const double v : {0, -1, 0, 1, 0, 0, 0, 0, 1, 1, 2, 3}) bytes.f64(v);
+  bytes.u32(0xF9);
+  bytes.u32(0);
+  OdDgFiler filer{OdByteReader(bytes.bytes)};
+  const auto acs = OdDgACS::createObject();
+  acs->readFieldsOnly(filer);
+  acs->scale(2);
+  acs->transformBy(OdGeMatrix3d::translation({9, 9, 9}));
+  EXPECT_EQ(acs->getType(), 0);
+  EXPECT_EQ(acs->getOrigin(), OdGePoint3d(2, 4, 6));
+  EXPECT_EQ(acs->getRotation().axis(0), OdGeVector3d::kYAxis);
+}
+
+}  // namespace
