@@ -102,7 +102,6 @@ int DgnImporter::import() {
   } catch (const OdError& e) {
     services->warning(e);
     failure = e.description();
-    if (e.code() == eEncryptingError) failure += ": the design is protected";
     return kUnknownError;
   }
   options().database = drawing_;

@@ -196,8 +196,8 @@ TEST_F(ReferenceImport, GroupColorsAndDashesAreTheAttachments) {
   attach("plan.dgn", 0)->setNamedGroupName("First");
   attach("plan.dgn", 0)->setNamedGroupName("No such group");
   OdDgDoubleArrayLinkage dimmed;
-  dimmed.arrayType = OdDgReferenceAttachmentHeader::kColorAdjustment;
-  dimmed.values = {50, 20};
+  dimmed.setArrayType(OdDgReferenceAttachmentHeader::kColorAdjustment);
+  for (double percent : {50, 20}) dimmed.append(percent);
   attach("plan.dgn", 0)->addLinkage(&dimmed);
   attach("plan.dgn", 0)->setRefLineStyleScaleFlag(true);
   ASSERT_EQ(import(), OdImporter::kSuccess);
