@@ -59,8 +59,10 @@ bool opensMeshesInTime(double large) {
   bool ok = false;
   const double open =
       secondsOf([&] { ok = RDwgImporter(document, nullptr, nullptr).importFile(path, {}); });
-  std::printf("Design of meshes: open %.2f s (%.1f times the large file)\n", open, open / large);
-  return ok && open <= 3 * large;
+  const int arrived = document.queryBlockEntities(document.getModelSpaceBlockId()).size();
+  std::printf("Design of meshes: %d entities, open %.2f s (%.2f times the large file)\n", arrived,
+              open, open / large);
+  return ok && arrived >= 100 && open <= 3 * large;
 }
 
 }  // namespace
