@@ -2,6 +2,7 @@
 
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgPatternStroker.h"
+#include "dgn/source/materials/OdDgMaterialMapping.h"
 
 ODRX_DEFINE(OdDgMultiVertex)
 ODDG_DEFINE_2D_AND_3D(OdDgLineString)
@@ -159,7 +160,7 @@ bool OdDgShape::worldDrawOwn(OdGiWorldDraw& draw) const {
   drawArea(draw, [&] {
     OdGiGeometry& out = draw.geometry();
     if (!is3dForm()) return out.polygon(n, points.getPtr());
-    if (std::fabs(getThickness()) > kGeTol) {
+    if (std::fabs(getThickness()) > kGeTol && !setElementMapper(*this, draw)) {
       const OdGeVector3d normal = computePointsNormal(points, false);
       return out.polyline(n, points.getPtr(), &normal);
     }

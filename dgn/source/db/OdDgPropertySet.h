@@ -6,10 +6,11 @@
 #include <variant>
 
 #include "kit/runtime/OdBytes.h"
+#include "kit/runtime/OdRxObject.h"
 #include "kit/runtime/OdString.h"
 
-class OdDgPropertyValue {
- public:
+class OdDgPropertyValue : public OdRxObject {
+  ODRX_DECLARE(OdDgPropertyValue, OdRxObject)
   // What files have for it; values of other types are carried as bytes.
   enum Type : uint16_t {
     kInt16 = 2,
@@ -46,7 +47,7 @@ class OdDgPropertyValue {
   Value value_;
 };
 
-class OdDgPropertySet {
+class OdDgPropertySet : public OdRxObject {
  public:
   using Format = uint32_t[4];  // which kind of set it is
   struct Named {

@@ -5,6 +5,16 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/io/storage/OdDgOle2Storage.h"
 
+ODRX_DEFINE(OdDgPropertyValue)
+ODRX_DEFINE(OdDgSummaryInformation)
+ODRX_DEFINE(OdDgDocumentSummaryInformation)
+
+void registerDgSummaries() {
+  OdRxClass::registerClass<OdDgPropertyValue>("OdDgPropertyValue");
+  OdRxClass::registerClass<OdDgSummaryInformation>("OdDgSummaryInformation");
+  OdRxClass::registerClass<OdDgDocumentSummaryInformation>("OdDgDocumentSummaryInformation");
+}
+
 namespace {
 
 using Property = OdDgPropertyValue;

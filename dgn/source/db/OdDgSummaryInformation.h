@@ -13,7 +13,7 @@
   void set##Name(const QDateTime& value) { setTime(id, value); }
 
 class OdDgSummaryInformation : public OdDgPropertySet {
- public:
+  ODRX_DECLARE(OdDgSummaryInformation, OdRxObject)
   static const OdString kStreamName;
   OdDgSummaryInformation();
   void read(OdByteReader stream);
@@ -52,7 +52,7 @@ class OdDgSummaryInformation : public OdDgPropertySet {
 };
 
 class OdDgDocumentSummaryInformation : public OdDgPropertySet {
- public:
+  ODRX_DECLARE(OdDgDocumentSummaryInformation, OdRxObject)
   static const OdString kStreamName;
   OdDgDocumentSummaryInformation();
   void read(OdByteReader stream);

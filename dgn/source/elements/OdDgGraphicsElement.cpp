@@ -185,7 +185,7 @@ void OdDgGraphicsElement::applyDatabaseDefaults(OdDgDatabase* target, bool withC
   if (isDatabaseResident()) throw OdError(eAlreadyInDb);
   setDatabase(target ? target : database(), withComponents);
   storeLevel(database()->openDesignFileHeader()->getActiveLevelEntryId());
-  onDatabaseDefaults(*database(), withComponents);
+  applyDatabaseDefaultsToChildren(*database(), withComponents);
 }
 
 // --- drawing

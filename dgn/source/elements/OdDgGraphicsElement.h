@@ -124,7 +124,8 @@ class OdDgGraphicsElement : public OdDgElement {
   bool isVisible(const OdDgView* view) const;
 
  protected:
-  virtual void onDatabaseDefaults(OdDgDatabase& database, bool withComponents) {}  // the last step
+  virtual void applyDatabaseDefaultsToChildren(OdDgDatabase& database, bool withComponents) {
+  }  // the last step
   // Some elements face every viewer.
   virtual bool looksDifferentInViews() const { return getPropertyBit12(); }
   virtual bool hasSize() const { return true; }  // else no view shows it

@@ -137,7 +137,7 @@ OdResult OdDgTextNode::getGeomExtentsInPlaneOwn(OdDgElementId viewId,
   return eOk;
 }
 
-void OdDgTextNode::onDatabaseDefaults(OdDgDatabase& database, bool withComponents) {
+void OdDgTextNode::applyDatabaseDefaultsToChildren(OdDgDatabase& database, bool withComponents) {
   if (!withComponents) return;
   components()->forEachOf<OdDgGraphicsElement>(kOdDgForWrite, [&](OdDgGraphicsElement& text) {
     if (!text.isDatabaseResident()) text.applyDatabaseDefaults(&database);

@@ -42,7 +42,7 @@ class OdDgTextNode : public OdDgTextExtendedProperties {
   void fields(OdDgFiler& f) override;
   void scaleLengths(double along, double across) override;
   void takeSettings(const TextStyleData& settings) override;
-  void onDatabaseDefaults(OdDgDatabase& database, bool withComponents) override;
+  void applyDatabaseDefaultsToChildren(OdDgDatabase& database, bool withComponents) override;
   bool keepsOwnColor() const override { return true; }
   bool acceptsMultiplier(double value) const override { return value > 0; }
 

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <QTemporaryDir>
-#include <chrono>
+#include <ctime>
 
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
@@ -322,13 +322,13 @@ TEST_F(Cloning, LargeDesignsAreCopiedInLinearTime) {
       line->setLevelEntryId(level);
       all->addElement(line);
     }
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();
     to->startTransaction();
     from->cloneElementsToOwnerId(all->graphicElements(), to->getActiveModelId(),
                                  *OdDgIdMapping::createObject());
     to->endTransaction();
     EXPECT_EQ(model(*to)->graphicElements().size(), size_t(count));
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return double(std::clock() - start) / CLOCKS_PER_SEC;
   };
   const double small = secondsFor(10000), large = secondsFor(100000);
   RecordProperty("milliseconds_for_100000", int(large * 1000));
