@@ -73,9 +73,10 @@ OdString resolveDgnFontToShx(const OdString& fontName, OdDgDatabase* design,
 
   fileName = plainFileName(fontName) + ".shx";
   const QDir target(folder.isEmpty() ? services.fontFolder() : OdString(folder).replace('\\', '/'));
-  if (!services.findFile(fileName, nullptr, services.kFontFile).isEmpty() ||
-      target.exists(fileName))
-    return fileName;
+  const OdString found = services.findFile(fileName, nullptr, services.kFontFile);
+  const bool isInstalled =
+      !found.isEmpty() && QFileInfo(found).dir() != QDir(services.fontFolder());
+  if (isInstalled || target.exists(fileName)) return fileName;
   // Written aside: no half file stays, and renaming overwrites nothing.
   target.mkpath(".");
   const QTemporaryDir aside(target.filePath(".font"));

@@ -125,8 +125,8 @@ class OdDgnReferenceChain {
   ~OdDgnReferenceChain();
   OdDgnReferenceChain(const OdDgnReferenceChain&) = delete;
 
-  static const std::vector<const OdDgReferenceAttachmentHeader*>&
-  attachments();  // the outermost first
+  // The outermost first.
+  static const std::vector<const OdDgReferenceAttachmentHeader*>& attachments();
   static bool contains(const OdString& key);
 };
 

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgnimport/DgnImporter.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -95,7 +96,15 @@ void OdDgnImportPE::importElement(const OdDgElement& element, OdDbBlockTableReco
     // What is half done goes, and the element is drawn instead.
     for (OdDbObjectId id : owner.entities())
       if (id.handle() >= before) id.openObject()->erase();
-    if (!explodeElement(element, owner) && importer)
+    std::vector<OdString>& messages = owner.database()->messages;
+    const size_t told = messages.size();
+    if (explodeElement(element, owner)) return;
+    messages.resize(told);
+    // A damaged curve of a chain costs that curve.
+    if (odDgIsOneOf(element.getElementType(), {OdDgType::kComplexShape, OdDgType::kComplexString}))
+      element.components()->forEach(
+          kOdDgForRead, [&owner](const OdDgElement& part) { importElement(part, owner); });
+    else if (importer)
       importer->addMessage(kindOfElement(element) + " NOT imported: " + e.description());
   }
 }

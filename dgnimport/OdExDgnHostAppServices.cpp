@@ -37,6 +37,15 @@ OdExDgnHostAppServices::OdExDgnHostAppServices(DgnImporter& importer) : importer
   meter_.disableOutput = true;  // the program that imports shows in its own way that work goes on
 }
 
+OdString OdExDgnHostAppServices::findFile(const OdString& fileName, OdRxObject* database,
+                                          FindFileHint hint) {
+  const OdDgDatabasePtr design = OdDgDatabase::cast(database);
+  const auto [known, isNew] =
+      foundFiles_.try_emplace({fileName, design ? design->getFilename() : OdString(), hint});
+  if (isNew) known->second = OdDgHostAppServices::findFile(fileName, database, hint);
+  return known->second;
+}
+
 void OdExDgnHostAppServices::warning(const OdString& text) { importer_.addMessage(text); }
 
 bool OdExDgnHostAppServices::findTrueTypeFileName(const OdGiTextStyle& font,

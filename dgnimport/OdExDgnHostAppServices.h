@@ -1,6 +1,9 @@
 // The services that designs get from an import whose caller has none for them.
 #pragma once
 
+#include <map>
+#include <tuple>
+
 #include "dgn/source/db/OdDgHostAppServices.h"
 
 struct OdGiTextStyle;
@@ -31,6 +34,9 @@ class OdExDgnHostAppServices : public OdDgHostAppServices {
  public:
   explicit OdExDgnHostAppServices(DgnImporter& importer);
   OdDbHostAppProgressMeter& getProgressMeter() override { return meter_; }
+  // Each once: references ask for the same files again and again.
+  OdString findFile(const OdString& fileName, OdRxObject* database = nullptr,
+                    FindFileHint hint = kDefault) override;
   using OdDgHostAppServices::warning;
   void warning(const OdString& text) override;
 
@@ -43,6 +49,8 @@ class OdExDgnHostAppServices : public OdDgHostAppServices {
  private:
   DgnImporter& importer_;
   OdExDgnHostAppProgressMeter meter_;
+  std::map<std::tuple<OdString, OdString, FindFileHint>, OdString>
+      foundFiles_;  // by name and design
 };
 
 }  // namespace TD_DGN_IMPORT

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/curves/OdDgCurveElement.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -13,7 +14,9 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-double toleranceAt(const OdGePoint3d& p) { return kGeTol * std::max({1.0, std::fabs(p.x), std::fabs(p.y), std::fabs(p.z)}); }
+double toleranceAt(const OdGePoint3d& p) {
+  return kGeTol * std::max({1.0, std::fabs(p.x), std::fabs(p.y), std::fabs(p.z)});
+}
 
 OdGePlane::FitResult fit(const OdGePoint3dArray& points, OdGePlane& plane) {
   double tolerance = kGeTol;
@@ -31,7 +34,9 @@ DgnPlane::DgnPlane(const OdGeVector3d& planeNormal, const OdGePoint3d& through) 
   elevation = (fromWorld * through).z;
 }
 
-bool isSamePoint(const OdGePoint3d& a, const OdGePoint3d& b) { return a.isEqualTo(b, toleranceAt(a)); }
+bool isSamePoint(const OdGePoint3d& a, const OdGePoint3d& b) {
+  return a.isEqualTo(b, toleranceAt(a));
+}
 
 std::optional<DgnPlane> findPlane(const OdGePoint3dArray& points) {
   OdGePlane plane;
@@ -47,12 +52,14 @@ std::optional<DgnPlane> findAnyPlane(const OdGePoint3dArray& points) {
   OdGeVector3d along;
   for (const OdGePoint3d& p : points)
     if ((p - points.first()).lengthSqrd() > along.lengthSqrd()) along = p - points.first();
-  if (std::fabs(along.z) <= toleranceAt(points.first())) return DgnPlane(OdGeVector3d::kZAxis, points.first());
+  if (std::fabs(along.z) <= toleranceAt(points.first()))
+    return DgnPlane(OdGeVector3d::kZAxis, points.first());
   along = along.normal();
   return DgnPlane(along.cross(along.perpVector()), points.first());
 }
 
-OdDbPolylinePtr createPolyline(const OdGePoint3dArray& points, const DgnPlane& plane, double thickness) {
+OdDbPolylinePtr createPolyline(const OdGePoint3dArray& points, const DgnPlane& plane,
+                               double thickness) {
   const auto polyline = odNew<OdDbPolyline>();
   polyline->setNormal(plane.normal);
   polyline->setElevation(plane.elevation);
@@ -127,8 +134,9 @@ double bulgeOf(const OdGePoint2d& start, const OdGePoint2d& onArc, const OdGePoi
 
 }  // namespace
 
-bool importComplexChainAsPolyline(const OdDgGraphicsElement& element, bool closed,
-                                  const std::function<OdDbObjectId(const OdDbPolylinePtr&)>& append) {
+bool importComplexChainAsPolyline(
+    const OdDgGraphicsElement& element, bool closed,
+    const std::function<OdDbObjectId(const OdDbPolylinePtr&)>& append) {
   OdGeExtents3d extents;
   element.getGeomExtents(extents);
   const double deviation =
@@ -160,7 +168,9 @@ bool importComplexChainAsPolyline(const OdDgGraphicsElement& element, bool close
     const int first = polyline->numVerts();
     last = s.points.last();
     for (const OdGePoint3d& p : s.points) polyline->addVertexAt(polyline->numVerts(), (*plane)(p));
-    if (s.onArc) polyline->setBulgeAt(first, bulgeOf((*plane)(s.points.first()), (*plane)(*s.onArc), (*plane)(last)));
+    if (s.onArc)
+      polyline->setBulgeAt(first,
+                           bulgeOf((*plane)(s.points.first()), (*plane)(*s.onArc), (*plane)(last)));
     ranges.push_back({first, polyline->numVerts() - 1});
   }
   const bool meets = polyline->numVerts() > 2 && isSamePoint(last, segments[0].points.first());
@@ -173,11 +183,13 @@ bool importComplexChainAsPolyline(const OdDgGraphicsElement& element, bool close
   return true;
 }
 
-std::vector<OdDbEntityPtr> importCellComponentsAsCurves(const OdDgElement& cell, OdDbBlockTableRecord& into) {
+std::vector<OdDbEntityPtr> importCellComponentsAsCurves(const OdDgElement& cell,
+                                                        OdDbBlockTableRecord& into) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   const OdDgnTemporary asCurves(context.convertingCellComponents, true);
   const OdDbHandle before = into.database()->handseed();
-  cell.components()->forEach(kOdDgForRead, [&into](OdDgElement& part) { OdDgnImportPE::importElement(part, into); });
+  cell.components()->forEach(
+      kOdDgForRead, [&into](OdDgElement& part) { OdDgnImportPE::importElement(part, into); });
   std::vector<OdDbEntityPtr> curves;
   into.forEachEntity([&](OdDbEntity& entity) {
     if (entity.handle() < before) return;
@@ -187,6 +199,16 @@ std::vector<OdDbEntityPtr> importCellComponentsAsCurves(const OdDgElement& cell,
       entity.erase();
   });
   return curves;
+}
+
+double getFrame2dRotation(const OdDgCellHeader& frame) {
+  const OdGeVector3d x = frame.getTransformation().axis(0);
+  return std::atan2(x.y, x.x);
+}
+
+double getFrame3dRotation(const OdDgCellHeader& frame) {
+  const OdGeVector3d x = frame.getTransformation().axis(0);
+  return std::hypot(x.x, x.y) > kGeTol ? getFrame2dRotation(frame) : 0;
 }
 
 void orthogonalizeTransform(OdGeMatrix3d& m, bool uniform) {

@@ -9,6 +9,8 @@
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbPolyline.h"
 
+class OdDgCellHeader;
+
 namespace TD_DGN_IMPORT {
 
 using OdDbPolylinePtr = OdSmartPtr<OdDbPolyline>;
@@ -31,19 +33,27 @@ std::optional<DgnPlane> findPlane(const OdGePoint3dArray& points);
 // Also for points on one line: a level plane where the line is level.
 std::optional<DgnPlane> findAnyPlane(const OdGePoint3dArray& points);
 
-OdDbPolylinePtr createPolyline(const OdGePoint3dArray& points, const DgnPlane& plane, double thickness);
+OdDbPolylinePtr createPolyline(const OdGePoint3dArray& points, const DgnPlane& plane,
+                               double thickness);
 // Both null for points without a plane. The hatch is a solid one.
 OdDbPolylinePtr createClosedPolyline(const OdGePoint3dArray& points, double thickness);
 OdSmartPtr<OdDbHatch> createHatchFromPoints(const OdGePoint3dArray& outline);
 
-// A complex string or shape as one polyline with arcs, which `append` puts into a block; each of its
-// curves is recorded with the vertices that are its own. False when the chain isn't flat, or an open
-// one has gaps.
-bool importComplexChainAsPolyline(const OdDgGraphicsElement& element, bool closed,
-                                  const std::function<OdDbObjectId(const OdDbPolylinePtr&)>& append);
+// A complex string or shape as one polyline with arcs, which `append` puts into a block; each of
+// its curves is recorded with the vertices that are its own. False when the chain isn't flat, or an
+// open one has gaps.
+bool importComplexChainAsPolyline(
+    const OdDgGraphicsElement& element, bool closed,
+    const std::function<OdDbObjectId(const OdDbPolylinePtr&)>& append);
 
 // The curves that outline a cell, without its fills and texts.
-std::vector<OdDbEntityPtr> importCellComponentsAsCurves(const OdDgElement& cell, OdDbBlockTableRecord& into);
+std::vector<OdDbEntityPtr> importCellComponentsAsCurves(const OdDgElement& cell,
+                                                        OdDbBlockTableRecord& into);
+
+// How far a cell or a frame is turned, as seen from above: from -pi to pi. 0 for one in space whose
+// X axis stands upright.
+double getFrame2dRotation(const OdDgCellHeader& frame);
+double getFrame3dRotation(const OdDgCellHeader& frame);
 
 // Makes the axes perpendicular, each as long as it was; with `uniform` all as long as the first.
 void orthogonalizeTransform(OdGeMatrix3d& m, bool uniform);

@@ -69,13 +69,17 @@ void setEntityLineStyleModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifi
   OdDbDgnLSModifiersPE::cast(&entity)->setModifiers(entity, *stored, scale);
 }
 
+double usableLineStyleScale(double scale, OdDgDatabase* design) {
+  if (std::fabs(scale) <= kGeTol && design)
+    scale = design->openDesignFileHeader()->getLineStyleScale();
+  return std::fabs(scale) <= kGeTol ? 1 : scale;
+}
+
 double getElementLineStyleScale(const OdDgGraphicsElement& element) {
   const std::optional<double> given = OdDgnImportContext::current().lineStyleScale;
   const OdDgModelPtr model = given ? nullptr : odDgModelOf(element);
-  double scale = given ? *given : model ? model->getLineStyleScale() : 1;
-  if (std::fabs(scale) <= kGeTol && element.database())
-    scale = element.database()->openDesignFileHeader()->getLineStyleScale();
-  return std::fabs(scale) <= kGeTol ? 1 : scale;
+  return usableLineStyleScale(given.value_or(model ? model->getLineStyleScale() : 1),
+                              element.database());
 }
 
 namespace {

@@ -34,6 +34,8 @@ uint32_t getElementLevelLineStyle(const OdDgGraphicsElement& element);  // by le
 void setEntityLineStyleModifiers(OdDbEntity& entity, const OdGiDgLineStyleModifiers* modifiers,
                                  double scale, const OdDgModel* model);
 
+// In place of 0 that of the design, or else 1.
+double usableLineStyleScale(double scale, OdDgDatabase* design);
 // The factor of the line styles of an element's model; never 0.
 double getElementLineStyleScale(const OdDgGraphicsElement& element);
 

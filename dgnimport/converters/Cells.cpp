@@ -18,6 +18,7 @@
 #include "dgnimport/converters/Fills.h"
 #include "dgnimport/dimensions/NoteContent.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
+#include "dgnimport/references/ReferenceLook.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -27,6 +28,12 @@ OdDbBlockTableRecord& makeBlock(OdDbDatabase& drawing, const OdString& name) {
   const auto block = odNew<OdDbBlockTableRecord>();
   block->setName(name);
   return *drawing.table(OdDbFields::kBlocks)->add(block).get<OdDbBlockTableRecord>();
+}
+
+OdDbBlockTableRecord& makeBlockFor(const OdDgCellHeader& cell, OdDbDatabase& drawing) {
+  return makeBlock(drawing, countedName(*drawing.table(OdDbFields::kBlocks),
+                                        odDbValidName(cell.getName().trimmed()), "AnonymusCell",
+                                        OdDgnImportContext::current().cellNameCounters));
 }
 
 // Under the definition's name while that is free, else without one.
@@ -46,6 +53,10 @@ OdGeMatrix3d placementOf(const OdDgCellHeader& cell) {
   if (m.isSingular(1e-30)) m = {};
   orthogonalizeTransform(m, true);
   if (m.det() < 0) m = m * OdGeMatrix3d::scaling({-1, 1, 1});
+  // Programs that show drawings flat would lay a tilted block down, so the tilt stays in its
+  // content.
+  if (!m.axis(2).isParallelTo(OdGeVector3d::kZAxis))
+    m = OdGeMatrix3d::scaling(OdGeScale3d(m.axis(0).length()));
   return OdGeMatrix3d::translation(cell.getOrigin().asVector()) * m;
 }
 
@@ -72,16 +83,24 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
       return;
     }
 
-    OdDbDatabase& drawing = *owner.database();
+    // References that show a model differently may still show this cell alike.
+    OdDbObjectId unshared;
+    const bool isShared =
+        !OdDgnReferenceChain::attachments().empty() && context.ownerObjectIds.empty();
+    OdDbObjectId& known =
+        isShared ? context.references.cellBlocks[{cell.elementId(), describeLookOf(cell)}]
+                 : unshared;
     OdDbBlockTableRecord& block =
-        makeBlock(drawing, countedName(*drawing.table(OdDbFields::kBlocks),
-                                       odDbValidName(cell.getName().trimmed()), "AnonymusCell",
-                                       context.cellNameCounters));
+        known.isNull() ? makeBlockFor(cell, *owner.database()) : *known.get<OdDbBlockTableRecord>();
     const auto reference = odNew<OdDbBlockReference>();
     reference->setBlockTableRecord(block.objectId());
-    importContent(cell, appendImportedEntity(cell, reference, owner), block);
+    const OdDbObjectId id = appendImportedEntity(cell, reference, owner);
     const OdGeMatrix3d placement = placementOf(cell);
-    transformNewEntities(block, 0, placement.inverse());
+    if (known.isNull()) {
+      importContent(cell, id, block);
+      transformNewEntities(block, 0, placement.inverse());
+      known = block.objectId();
+    }
     reference->setBlockTransform(placement);
     if (const auto outer = cell.ownerId().open<OdDgCellHeader>();
         outer && cellHasAreaPattern(*outer))

@@ -1,5 +1,7 @@
 // Meshes and shells that elements draw.
+#include <QHash>
 #include <algorithm>
+#include <unordered_map>
 
 #include "dgn/source/explode/OdDgShellFaces.h"
 #include "dgnimport/Symbology.h"
@@ -15,6 +17,17 @@ constexpr int kMaxVertices = 32766;  // that a mesh can number
 
 using Faces = OdDgShellFaces;
 using Corner = Faces::Corner;
+
+// By their places: many shells give each face vertices of its own.
+struct HashOfPoint {
+  size_t operator()(const OdGePoint3d& p) const { return qHash(p.x, qHash(p.y, qHash(p.z))); }
+};
+struct SamePlace {
+  bool operator()(const OdGePoint3d& a, const OdGePoint3d& b) const {
+    return a.x == b.x && a.y == b.y && a.z == b.z;
+  }
+};
+using VertexNumbers = std::unordered_map<OdGePoint3d, int, HashOfPoint, SamePlace>;
 
 OdDbEntityPtr singleFace(const std::vector<Corner>& corners, const OdGePoint3d* points) {
   const auto face = odNew<OdDbFace>();
@@ -70,43 +83,61 @@ void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, in
                                         const OdGiFaceData* faceData, const OdGiVertexData*) {
   OdSmartPtr<OdDbPolyFaceMesh> shell;
   std::vector<OdSmartPtr<OdDbFaceRecord>> records;  // they follow the vertices
-  std::vector<int> numbers(size_t(std::max(count, 0))),
-      numbered;  // in the mesh that is being filled; 0: not there
+  VertexNumbers numbers;                            // in the mesh that is being filled
+  int vertices = 0;
   const auto finish = [&] {
     for (const auto& record : std::exchange(records, {})) shell->appendVertex(record);
-    for (int vertex : std::exchange(numbered, {})) numbers[size_t(vertex)] = 0;
+    numbers = {};
+    vertices = 0;
     if (shell) add(std::exchange(shell, nullptr));
   };
-  const auto numberOf = [&](int index) {
-    int& number = numbers[size_t(index)];
-    if (number) return number;
-    const auto vertex = odNew<OdDbPolyFaceMeshVertex>();
-    vertex->setPropertiesFrom(shell);
-    vertex->setPosition(points[index]);
-    shell->appendVertex(vertex);
-    numbered.push_back(index);
-    return number = int(numbered.size());
-  };
-  const auto addPiece = [&](size_t face, const Corner* corners, int size) {
-    if (int(numbered.size()) + size > kMaxVertices || int(records.size()) == kMaxVertices) finish();
+  const auto appendVertex = [&](int index) {
     if (!shell) {
       shell = odNew<OdDbPolyFaceMesh>();
       applyTraits(*shell);
     }
+    const auto vertex = odNew<OdDbPolyFaceMeshVertex>();
+    vertex->setPropertiesFrom(shell);
+    vertex->setPosition(points[index]);
+    shell->appendVertex(vertex);
+    return ++vertices;
+  };
+  const auto numberOf = [&](int index) {
+    int& number = numbers[points[index]];
+    return number ? number : number = appendVertex(index);
+  };
+  // Programs that show only the line through the vertices get the outline of a face that is alone.
+  const auto addOutline = [&](const Faces& face) {
+    const size_t size = size_t(face.loopSizes.front());
+    if (size >= size_t(kMaxVertices)) return;
+    const bool isClosed = points[face.corners[0].vertex] == points[face.corners[size - 1].vertex];
+    for (size_t i = 0; i < size + !isClosed; ++i) {
+      const int index = face.corners[i % size].vertex;
+      numbers.try_emplace(points[index], appendVertex(index));
+    }
+  };
+  const auto addPiece = [&](size_t face, const Corner* corners, int size) {
+    if (vertices + size > kMaxVertices || int(records.size()) == kMaxVertices) finish();
+    int numbered[4] = {};
+    for (int i = 0; i < size; ++i) numbered[i] = numberOf(corners[i].vertex);
     const auto& record = records.emplace_back(odNew<OdDbFaceRecord>());
     record->setPropertiesFrom(shell);
     if (faceData) applyFaceData(*faceData, face, *record);
     for (int i = 0; i < size; ++i)
-      record->setVertexAt(i, numberOf(corners[i].vertex) * (corners[i].isEdgeSeen ? 1 : -1));
+      record->setVertexAt(i, corners[i].isEdgeSeen ? numbered[i] : -numbered[i]);
   };
 
   Faces face(count, faceListSize, faceList, edges);
   for (size_t number = 0; face.next(); ++number) {
     if (face.loopSizes.empty()) continue;
+    const bool isAlone = number == 0 && face.isLast();
+    if (number == 0 && !isAlone && count <= kMaxVertices)
+      for (int i = 0; i < count; ++i) numberOf(i);  // in the shell's own order
     if (!face.isSimple()) {
+      if (isAlone) addOutline(face);
       const std::vector<Corner> triangles = face.triangles(points);
       for (size_t i = 0; i + 2 < triangles.size(); i += 3) addPiece(number, &triangles[i], 3);
-    } else if (number == 0 && face.isLast() && !saysAnything(faceData)) {
+    } else if (isAlone && !saysAnything(faceData)) {
       add(singleFace(face.corners, points));
     } else {
       addPiece(number, face.corners.data(), int(face.corners.size()));

@@ -103,9 +103,15 @@ OdDbDatabase* readReferencedDrawing(const OdString& path) {
   const OdString name = QFileInfo(path).fileName();
   context.importer->guard("What the attached drawing \"" + name + "\" shows",
                           [&] { drawing = readDrawing(path); });
-  if (drawing)
-    for (const OdString& message : drawing->messages)
-      context.importer->addMessage(name + ": " + message);
+  if (!drawing) return nullptr;
+  for (const OdString& message : drawing->messages)
+    context.importer->addMessage(name + ": " + message);
+  drawing->table(OdDbFields::kBlocks)
+      ->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
+        if (block.isFromExternalReference())
+          context.importer->addMessage(name + ": its reference to \"" + block.pathName() +
+                                       "\" NOT imported");
+      });
   return drawing;
 }
 

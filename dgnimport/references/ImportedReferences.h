@@ -10,19 +10,23 @@
 
 namespace TD_DGN_IMPORT {
 
-// The settings of a reference that the elements of a model depend on.
-struct ModelUse {
+// The settings of a reference that the elements of a model or a cell depend on.
+struct SettingsInUse {
   std::map<uint32_t, bool> levels;  // by entry id: whether one of them takes the level's line style
   std::set<OdGiId> definitions;     // of shared cells
   bool hasLineStyles = false;
   bool hasConstructions = false;
+  bool hasDimensions = false;
+  bool hasTexts = false;  // or tags
 };
 
 struct ImportedReferences {
-  std::map<OdGiId, ModelUse> modelUses;
+  std::map<OdGiId, OdString> modelKeys;
+  std::map<OdGiId, SettingsInUse> modelUses;
   std::map<OdString, size_t> looks;                   // their numbers, by their descriptions
   std::map<std::vector<OdGiId>, size_t> looksByPath;  // by the attachments that lead to them
   std::map<size_t, OdDbObjectId> blocks;              // by the look
+  std::map<std::pair<OdGiId, OdString>, OdDbObjectId> cellBlocks;  // by the cell and its look
   std::set<OdGiId> arrivedModels;
 
   std::map<OdString, OdDbDatabasePtr> drawings;  // by path; null: it can't be read

@@ -5,6 +5,7 @@
 
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/Symbology.h"
 #include "dgnimport/references/DrawingReferences.h"
 
 namespace TD_DGN_IMPORT {
@@ -15,9 +16,12 @@ using Attachment = OdDgReferenceAttachmentHeader;
 
 // File and model.
 OdString keyOf(const OdDgModel& model) {
-  const QFileInfo file(model.database()->getFilename());
-  return file.canonicalFilePath() +
-         odFormat("%08llX", (unsigned long long)model.elementId().getHandle());
+  const auto [known, isNew] =
+      OdDgnImportContext::current().references.modelKeys.try_emplace(model.elementId());
+  if (isNew)
+    known->second = QFileInfo(model.database()->getFilename()).canonicalFilePath() +
+                    odFormat("%08llX", (unsigned long long)model.elementId().getHandle());
+  return known->second;
 }
 
 ColorAdjustment colorAdjustmentOf(const Attachment& attachment) {
@@ -38,7 +42,7 @@ LevelVisibility levelsOf(const ReferenceDisplayContext& display) {
   return visible;
 }
 
-void noteUse(const OdDgElement& element, ModelUse& use, int depth = 0) {
+void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
   constexpr int kMaxDepth = 256;
   if (!element.isKindOf(OdDgGraphicsElement::rxClass()) || depth > kMaxDepth) return;
   const auto& graphics = static_cast<const OdDgGraphicsElement&>(element);
@@ -46,6 +50,10 @@ void noteUse(const OdDgElement& element, ModelUse& use, int depth = 0) {
   use.levels[graphics.getLevelEntryId()] |= style == kDgLineStyleByLevel;
   use.hasLineStyles |= style && style != kDgLineStyleByLevel && style != kDgLineStyleByCell;
   use.hasConstructions |= graphics.getElementClass() == OdDgGraphicsElement::kConstruction;
+  use.hasDimensions |= element.getElementType() == OdDgType::kDimension;
+  use.hasTexts |= odDgIsOneOf(
+      element.getElementType(),
+      {OdDgType::kText, OdDgType::kTextNode, OdDgType::kTag, OdDgType::kExtendedGraphics});
 
   const auto notePart = [&](const OdDgElement& part) { noteUse(part, use, depth + 1); };
   if (element.components()) element.components()->forEach(kOdDgForRead, notePart);
@@ -55,20 +63,43 @@ void noteUse(const OdDgElement& element, ModelUse& use, int depth = 0) {
         definition->forEachElement(notePart);
 }
 
-const ModelUse& useOf(const OdDgModel& model) {
+const SettingsInUse& useOf(const OdDgModel& model) {
   const auto [known, isNew] =
       OdDgnImportContext::current().references.modelUses.try_emplace(model.elementId());
-  ModelUse& use = known->second;
+  SettingsInUse& use = known->second;
   if (!isNew) return use;
   for (const auto* list : {&model.graphicElements(), &model.controlElements()})
     for (OdDgElementId id : *list)
       if (const OdDgElementPtr element = id.openElement()) noteUse(*element, use);
-  for (const auto& [entryId, givesStyle] : use.levels)
-    if (const auto level = model.database()->getLevelTable()->openRecord(entryId))
-      use.hasLineStyles |=
-          (givesStyle && level->getElementLineStyleEntryId()) ||
-          (level->getUseOverrideLineStyleFlag() && level->getOverrideLineStyleEntryId());
   return use;
+}
+
+bool showsLineStyles(const SettingsInUse& use, OdDgDatabase& design) {
+  return use.hasLineStyles ||
+         std::any_of(use.levels.begin(), use.levels.end(), [&](const auto& used) {
+           const auto level = design.getLevelTable()->openRecord(used.first);
+           return level &&
+                  ((used.second && level->getElementLineStyleEntryId()) ||
+                   (level->getUseOverrideLineStyleFlag() && level->getOverrideLineStyleEntryId()));
+         });
+}
+
+OdString describeLook(const SettingsInUse& use, OdDgDatabase& design) {
+  const OdDgnImportContext& context = OdDgnImportContext::current();
+  OdString look;
+  for (const auto& level : use.levels) look += context.isLevelVisible(level.first) ? '1' : '0';
+  look += odFormat(" %d %d ", context.colorAdjustment.value, context.colorAdjustment.saturation);
+  if (const OdDgView* view = context.activeView)
+    for (bool on :
+         {use.hasConstructions && view->getShowConstructionsFlag(),
+          use.hasDimensions && view->getShowDimensionsFlag(),
+          use.hasTexts && view->getShowTagsFlag(), use.hasTexts && view->getHideTextFlag(),
+          view->getLevelSymbologyFlag(), view->getShowFillsFlag()})
+      look += on ? '1' : '0';
+  if (showsLineStyles(use, design))
+    look += ' ' + OdString::number(
+                      usableLineStyleScale(context.lineStyleScale.value_or(1), &design), 'g', 6);
+  return look;
 }
 
 }  // namespace
@@ -90,6 +121,12 @@ OdDgPalette buildReferenceColorTable(const Attachment& attachment, const OdDgDat
   return palette;
 }
 
+OdString describeLookOf(const OdDgElement& cell) {
+  SettingsInUse use;
+  noteUse(cell, use);
+  return describeLook(use, *cell.database());
+}
+
 ShownReference::ShownReference(const Attachment& attachment, const OdDgModel& shown)
     : attachment_(attachment),
       shown_(shown),
@@ -101,22 +138,6 @@ ShownReference::ShownReference(const Attachment& attachment, const OdDgModel& sh
       colors_(context_.colorAdjustment, colorAdjustmentOf(attachment)),
       chain_(keyOf(shown), attachment) {}
 
-OdString ShownReference::describeOwnElements() const {
-  const ModelUse& use = useOf(shown_);
-  QStringList look{keyOf(shown_), attachment_.getNamedGroupName()};
-  OdString levels;
-  for (const auto& level : use.levels) levels += context_.isLevelVisible(level.first) ? '1' : '0';
-  look << levels
-       << odFormat("%d %d", context_.colorAdjustment.value, context_.colorAdjustment.saturation);
-  if (use.hasLineStyles) look << OdString::number(*context_.lineStyleScale, 'g', 6);
-  if (const OdDgView* view = context_.activeView)
-    for (bool on : {use.hasConstructions && view->getShowConstructionsFlag(),
-                    view->getShowDimensionsFlag(), view->getShowTagsFlag(), view->getHideTextFlag(),
-                    view->getLevelSymbologyFlag(), view->getShowFillsFlag()})
-      look << (on ? "1" : "0");
-  return look.join('\n');
-}
-
 std::optional<size_t> ShownReference::lookNumber() const {
   constexpr size_t kMaxPaths = 20000;
   ImportedReferences& known = context_.references;
@@ -127,7 +148,8 @@ std::optional<size_t> ShownReference::lookNumber() const {
     return it->second;
   if (known.looksByPath.size() >= kMaxPaths) return std::nullopt;
 
-  OdString look = describeOwnElements();
+  OdString look = keyOf(shown_) + '\n' + attachment_.getNamedGroupName() + '\n' +
+                  describeLook(useOf(shown_), *shown_.database());
   for (OdDgElementId id : shown_.controlElements()) {
     const auto inner = id.open<Attachment>();
     if (!inner) continue;

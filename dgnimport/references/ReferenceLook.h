@@ -16,6 +16,9 @@ bool isOnTheWay(const OdDgModel& model);
 OdDgPalette buildReferenceColorTable(const OdDgReferenceAttachmentHeader& attachment,
                                      const OdDgDatabase& shown);
 
+// The same text wherever references show a cell alike.
+OdString describeLookOf(const OdDgElement& cell);
+
 // While it lives, the import sees the model as the attachment shows it.
 class ShownReference {
  public:
@@ -27,8 +30,6 @@ class ShownReference {
   std::optional<size_t> lookNumber() const;
 
  private:
-  OdString describeOwnElements() const;
-
   const OdDgReferenceAttachmentHeader& attachment_;
   const OdDgModel& shown_;
   OdDgnImportContext& context_ = OdDgnImportContext::current();

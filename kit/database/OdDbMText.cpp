@@ -176,7 +176,7 @@ OdString withoutCodes(const OdString& s) {
 std::vector<OdString> OdDbMText::lines() const {
   std::vector<OdString> all;
   const auto wide = [&](const OdString& s) {
-    return width_ > 0 && OdFont::textExtents(s, textHeight_).max.x > width_;
+    return width_ > 0 && OdFont::textExtents(OdFont::withSigns(s), textHeight_).max.x > width_;
   };
   for (const OdString& paragraph : withoutCodes(contents_).split('\n')) {
     OdString line;
@@ -198,7 +198,7 @@ std::vector<OdDbMText::Place> OdDbMText::layOut() const {
   std::vector<Place> places;
   const double pitch = textHeight_ * spacingFactor_ * 5 / 3;  // from base line to base line
   for (const OdString& line : lines()) {
-    const double width = OdFont::textExtents(line, textHeight_).max.x;
+    const double width = OdFont::textExtents(OdFont::withSigns(line), textHeight_).max.x;
     places.push_back(
         {line, -width * ((attachment_ - 1) % 3) / 2, -pitch * double(places.size()), width});
   }

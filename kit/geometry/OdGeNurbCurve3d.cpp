@@ -158,14 +158,24 @@ OdGeNurbCurve3d::OdGeNurbCurve3d(const OdGeLineSeg3d& line)
 const OdGeNurbCurve3d::Kernel& OdGeNurbCurve3d::kernel() const {
   if (kernel_) return *kernel_;
   if (isEmpty()) throw OdError(eDegenerateGeometry);
-  const KernelKnots knots(knots_);
-  const int n = controlPoints_.size();
+  // Where an end has too many equal knots, the control points there have no say, and the kernel
+  // won't have them.
+  const auto isIdle = [this](int i) {
+    return knots_.at(i + degree_ + 1) <= knots_.at(i) + knots_.tolerance();
+  };
+  int first = 0, end = controlPoints_.size();
+  while (first + 1 < end && isIdle(first)) ++first;
+  while (first + 1 < end && isIdle(end - 1)) --end;
+  OdGeKnotVector used(knots_.tolerance());
+  for (int i = first; i <= end + degree_; ++i) used.append(knots_.at(i));
+  const KernelKnots knots(used);
+  const int n = end - first;
   TColgp_Array1OfPnt poles(1, n);
-  for (int i = 0; i < n; ++i) poles(i + 1) = toKernel(controlPoints_.at(i));
+  for (int i = 0; i < n; ++i) poles(i + 1) = toKernel(controlPoints_.at(first + i));
   try {
     Handle(Geom_BSplineCurve) curve;
     if (isRational()) {
-      const TColStd_Array1OfReal weights(weights_.at(0), 1, n);
+      const TColStd_Array1OfReal weights(weights_.at(first), 1, n);
       curve = new Geom_BSplineCurve(poles, weights, knots.values(), knots.counts(), degree_);
     } else {
       curve = new Geom_BSplineCurve(poles, knots.values(), knots.counts(), degree_);

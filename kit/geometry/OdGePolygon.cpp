@@ -2,6 +2,7 @@
 
 #include <geos_c.h>
 
+#include <algorithm>
 #include <map>
 
 #include "kit/geometry/OdGePlane.h"
@@ -99,6 +100,43 @@ OdGePoint2dArray trianglesOf(const GEOSGeometry* area) {
   });
   return result;
 }
+
+bool isSimple(const OdGePoint2dArray& loop) {
+  const Geometry ring(ringOf(loop));
+  return ring && GEOSisSimple_r(geos(), ring.get()) == 1;
+}
+
+// Cuts corners off a loop, one after the other, and leaves the indices of what remains. That copes
+// with loops that touch themselves, as those do whose holes hang on cuts without width, and takes a
+// thousandth of the time in which the library would mend them.
+void cutOffEars(const OdGePoint2dArray& vertices, std::vector<int>& loop, bool clockwise,
+                OdArray<int>& triangles) {
+  const auto turn = [clockwise](const OdGePoint2d& a, const OdGePoint2d& b, const OdGePoint2d& c) {
+    return clockwise ? (c - a).cross(b - a) : (b - a).cross(c - a);
+  };
+  constexpr size_t kMostComparisons = 200'000'000;
+  size_t tries = kMostComparisons / loop.size();
+  for (size_t at = 0, failures = 0; loop.size() > 3 && failures < loop.size() && tries; --tries) {
+    at %= loop.size();
+    const int ear[] = {loop[(at + loop.size() - 1) % loop.size()], loop[at],
+                       loop[(at + 1) % loop.size()]};
+    const OdGePoint2d &a = vertices[ear[0]], &b = vertices[ear[1]], &c = vertices[ear[2]];
+    const auto isInside = [&](int i) {
+      const OdGePoint2d& p = vertices[i];
+      return turn(a, b, p) >= 0 && turn(b, c, p) >= 0 && turn(c, a, p) >= 0 && p != a && p != b &&
+             p != c;
+    };
+    const double area = turn(a, b, c);
+    if (area < 0 || (area > 0 && std::any_of(loop.begin(), loop.end(), isInside))) {
+      ++at;
+      ++failures;
+      continue;
+    }
+    for (int corner : ear) triangles.append(corner);
+    loop.erase(loop.begin() + ptrdiff_t(at++));
+    failures = 0;
+  }
+}
 }  // namespace
 
 struct OdGeArea::Shape {
@@ -155,8 +193,13 @@ void OdGe::triangulate(const OdGePoint2dArray& vertices, const OdArray<int>& fac
   for (const OdArray<int>& hole : holes) loops.append(loopOf(hole));
 
   const bool clockwise = doubleArea(outline) < 0;
+  constexpr int kFewCorners = 32;  // the library's better triangles aren't worth its time for those
+  std::vector<int> rest(face.begin(), face.end());
   OdGePoint2dArray corners;
-  if (face.size() > 3 || !holes.isEmpty()) corners = OdGeArea(loops).triangles();
+  if (holes.isEmpty() && (face.size() <= kFewCorners || !isSimple(outline)))
+    cutOffEars(vertices, rest, clockwise, triangles);
+  else
+    corners = OdGeArea(loops).triangles();
   OdArray<int> found;
   for (const OdGePoint2d& p : corners) {
     const auto at = indexOf.find({p.x, p.y});
@@ -164,8 +207,8 @@ void OdGe::triangulate(const OdGePoint2dArray& vertices, const OdArray<int>& fac
   }
   if (found.isEmpty() || found.size() != corners.size()) {
     // A single triangle, or a face that crosses itself between its vertices: a fan has to do.
-    for (int i = 1; i + 1 < face.size(); ++i)
-      for (int corner : {face.at(0), face.at(i), face.at(i + 1)}) triangles.append(corner);
+    for (size_t i = 1; i + 1 < rest.size(); ++i)
+      for (int corner : {rest[0], rest[i], rest[i + 1]}) triangles.append(corner);
     return;
   }
   for (int i = 0; i < found.size(); i += 3)

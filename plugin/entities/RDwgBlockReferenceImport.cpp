@@ -35,6 +35,8 @@ void importReference(RDwgImporter& importer, const OdDbBlockReference& reference
     importer.noteDropped("clipped block reference arrives whole");
     if (reference.isVisible() && isTilted(reference)) return importPieces(importer, reference);
   }
+  if (reference.isVisible() && isTilted(reference))
+    importer.noteDropped("block reference in a tilted plane arrives lying flat");
   const auto* block = reference.blockTableRecord().get<OdDbBlockTableRecord>();
   const QString name =
       block ? importer.getVersion2BlockName(importer.text(block->getName())) : QString();

@@ -21,6 +21,12 @@ class CellImport : public DgnImport {
     e->setLevelEntryId(kDgDefaultLevel);
     return e;
   }
+  static OdDgSharedCellReferencePtr sharedCell(const char* name) {
+    const auto e = OdDgSharedCellReference::createObject();
+    e->setDefinitionName(name);
+    e->setLevelEntryId(kDgDefaultLevel);
+    return e;
+  }
   // Where the lines of model space are seen, those in blocks included.
   std::vector<OdGePoint3d> seenEnds(OdDbObjectId block = {}, const OdGeMatrix3d& m = {}) const {
     std::vector<OdGePoint3d> ends;
@@ -69,6 +75,16 @@ TEST_F(CellImport, CellsBecomeBlocksWhereTheyStood) {
                                                Near(outer), Near(inner)));
 }
 
+TEST_F(CellImport, ACellInAWallStandsUprightInAFlatBlock) {
+  const auto cell = OdDgCellHeader3d::createObject();
+  cell->setTransformation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kXAxis), false);
+  cell->add(line({}, {1, 0, 2}));
+  model->addElement(cell);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_TRUE(all<OdDbBlockReference>().at(0)->normal().isEqualTo(OdGeVector3d::kZAxis));
+  EXPECT_THAT(seenEnds(), testing::ElementsAre(Near(OdGePoint3d{1, 0, 2})));
+}
+
 TEST_F(CellImport, SharedCellsAreOneBlock) {
   const auto definition = OdDgSharedCellDefinition::createObject();
   definition->setName("Tree");
@@ -91,21 +107,73 @@ TEST_F(CellImport, SharedCellsAreOneBlock) {
               testing::ElementsAre(Near(OdGePoint3d{6, 0, 0}), Near(OdGePoint3d{51, 0, 0})));
 }
 
+TEST_F(CellImport, ASharedCellInAColorOfItsOwnHasABlockOfItsOwn) {
+  const auto definition = OdDgSharedCellDefinition::createObject();
+  definition->setName("Tree");
+  definition->add(line({0, 0, 0}, {1000, 0, 0}));
+  design->addNonModelElement(definition);
+  const auto red = sharedCell("Tree");
+  red->setOrigin({5, 0, 0});
+  red->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(0.001)));
+  red->setColorOverride(true);
+  red->setColorIndex(3);
+  model->addElement(red);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbBlockReference& reference = *all<OdDbBlockReference>().at(0);
+  EXPECT_TRUE(reference.blockTransform().isIdentity());
+  EXPECT_EQ(all<OdDbLine>(reference.blockTableRecord()).at(0)->color().rgbValue(), 0xFF0000u);
+  EXPECT_THAT(seenEnds(), testing::ElementsAre(Near(OdGePoint3d{6, 0, 0})));
+}
+
+TEST_F(CellImport, SharedCellsThatHoldOneAnotherEnd) {
+  for (const auto& [name, shows] : {std::pair("Hen", "Egg"), std::pair("Egg", "Hen")}) {
+    const auto definition = OdDgSharedCellDefinition::createObject();
+    definition->setName(name);
+    definition->add(line({0, 0, 0}, {1, 0, 0}));
+    const auto inner = OdDgCellHeader3d::createObject();
+    inner->add(sharedCell(shows));
+    definition->add(inner);
+    design->addNonModelElement(definition);
+  }
+  model->addElement(sharedCell("Hen"));
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  ASSERT_THAT(messages(), testing::ElementsAre("shared cell within itself NOT imported"));
+  EXPECT_EQ(seenEnds().size(), 2u);
+}
+
+TEST_F(CellImport, ASolidIsLeftOutAsAWholeWithItsFirstPart) {
+  const auto frozen = addLevel("Frozen");
+  frozen->setIsFrozenFlag(true);
+  for (const char* name : {"Smart Solid", "Group"}) {
+    const auto cell = OdDgCellHeader3d::createObject();
+    cell->setName(name);
+    const auto first = line({}, {1, 0, 0});
+    first->setLevelEntryId(frozen->getEntryId());
+    cell->add(first);
+    cell->add(line({}, {2, 0, 0}));
+    model->addElement(cell);
+  }
+  importer->properties()->put("DontImportInvisibleElements", true);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(seenEnds(), testing::ElementsAre(Near(OdGePoint3d{2, 0, 0})));
+}
+
 TEST_F(CellImport, TagsBelongToTheirCell) {
   const auto set = OdDgTagDefinitionSet::createObject();
   set->setName("Doors");
   const uint16_t width = set->addDefinition(OdDgTagValue::kLong, "Clear width")->getId();
+  const uint16_t blank = set->addDefinition(OdDgTagValue::kString, "Maker")->getId();
   design->addNonModelElement(set);
   const auto cell = OdDgCellHeader3d::createObject();
   cell->setName("Door");
   cell->setLevelEntryId(kDgDefaultLevel);
   cell->add(line({0, 0, 0}, {900, 0, 0}));
   model->addElement(cell);
-  for (bool isTied : {true, false}) {
+  for (const auto& [isTied, id] : {std::pair(true, width), {false, width}, {true, blank}}) {
     const auto tag = OdDgTagElement::createObject();
     model->addElement(tag);
-    tag->setTagDefinitionId(set->elementId(), width);
-    tag->setValue(int32_t(900));
+    tag->setTagDefinitionId(set->elementId(), id);
+    if (id == width) tag->setValue(int32_t(900));
     tag->setHeight(50);
     tag->setWidth(50);
     tag->setOrigin({10, 20, 0});
@@ -115,7 +183,8 @@ TEST_F(CellImport, TagsBelongToTheirCell) {
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(drawing->messages, testing::IsEmpty());
   const auto attributes = all<OdDbBlockReference>()[0]->attributes();
-  ASSERT_EQ(attributes.size(), 1u);
+  ASSERT_EQ(attributes.size(), 2u);
+  EXPECT_EQ(attributes[1].get<OdDbAttribute>()->tag(), "Maker") << "to be filled in";
   const auto& attribute = *attributes[0].get<OdDbAttribute>();
   EXPECT_EQ(attribute.tag(), "Clear_width");
   EXPECT_EQ(attribute.textString(), "900");

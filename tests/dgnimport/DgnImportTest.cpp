@@ -1,6 +1,6 @@
 // Designs that the tests write themselves, and a real one, become drawings.
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
-#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/models/OdDgSheetModel.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -8,16 +8,11 @@
 #include "dgnimport/MLineStyles.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
-#include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDictionary.h"
-#include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbMline.h"
-#include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRecords.h"
-#include "kit/database/OdDbSolid.h"
-#include "kit/database/OdDbText.h"
-#include "kit/graphics/OdGiTextStyle.h"
 #include "tests/dgnimport/DgnImported.h"
 #include "tests/support/samples.h"
 
@@ -107,6 +102,8 @@ TEST_F(DgnImport, OptionsHaveTheirNamesAndKinds) {
   options->put("XRefImportMode", true);
   EXPECT_EQ(options->get<int8_t>("XRefImportMode"), 1);
   EXPECT_THROW(options->put("ExplodeTextNodes", int8_t(1)), OdError_InvalidVariantType);
+  EXPECT_THROW(options->remove("DgnPath"), OdError);
+  EXPECT_TRUE(options->has("DgnPath"));
 
   const OdSmartPtr<OdDgnImportLineWeightsMap> weights = options->getAt("LineWeightsMap");
   EXPECT_EQ(weights->setLineWeightAt(3, 7), eInvalidIndex);
@@ -125,9 +122,14 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
     sheet->setName("Plan/1");
     design->getModelTable()->add(sheet, true);
     sheet->setMasterUnit(initUnitDefinition(30));
-    sheet->setSheetWidth(42);
+    sheet->setSheetWidth(41.5);
     sheet->setSheetHeight(29.7);
     addLine({}, {x, 0, 0}, sheet);
+    const auto view = OdDgView::createObject();
+    view->setStringLinkage(1, x == 1 ? "First" : "Second");
+    view->setIsNamedFlag(true);
+    view->setModelNumber(sheet->getEntryId());
+    OdDgNamedViewTable(*design).add(view);
   }
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(drawing->messages, IsEmpty());
@@ -137,11 +139,41 @@ TEST_F(DgnImport, SheetsBecomeLayoutsAndOriginsMeet) {
   for (const char* name : {"Plan_1", "Plan_1_1"}) {
     const auto* layout = layouts.getAt(name).get<OdDbLayout>();
     ASSERT_TRUE(layout) << name;
-    EXPECT_NEAR(layout->paperWidth, 420, 1e-6);
+    EXPECT_EQ(layout->paperWidth, 420);
+    EXPECT_EQ(layout->paperSizeName, "ISO_A3_(420.00_x_297.00_MM)");
     const auto lines = all<OdDbLine>(layout->getBlockTableRecordId());
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_NEAR(lines[0]->endPoint().x, x++, 1e-9);
   }
+  const auto* view = drawing->table(OdDbFields::kViews)->getAt("Second").get<OdDbViewTableRecord>();
+  EXPECT_TRUE(view->isPaperspaceView);
+  EXPECT_EQ(view->layout, layouts.getAt("Plan_1_1"));
+}
+
+TEST_F(DgnImport, ModelsThatDoNotArriveAreTold) {
+  for (const char* name : {"Cellar", "Empty", "Roof", "Shown"}) {
+    const auto other = OdDgModel::createObject();
+    other->setName(name);
+    design->getModelTable()->add(other, true);
+    if (other->getName() != "Empty") addLine({}, {1, 0, 0}, other);
+  }
+  const auto attachment = OdDgReferenceAttachmentHeader::createObject();
+  attachment->setModelName("Shown");
+  model->addElement(attachment);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(
+      messages(),
+      ElementsAre(
+          "design models \"Cellar\", \"Roof\" NOT imported: a drawing holds only one model"));
+}
+
+TEST_F(DgnImport, ARealDesignTellsItsLossesInWords) {
+  REQUIRE_SAMPLE(path, "dgn/solids.dgn");
+  ASSERT_EQ(import(path), OdImporter::kSuccess);
+  EXPECT_THAT(
+      messages(),
+      testing::AllOf(testing::Not(IsEmpty()),
+                     testing::Each("element that only its own application can draw NOT imported")));
 }
 
 TEST_F(DgnImport, AGivenDrawingKeepsWhatItHas) {
@@ -150,6 +182,7 @@ TEST_F(DgnImport, AGivenDrawingKeepsWhatItHas) {
   old->setEndPoint({7, 0, 0});
   drawing->getModelSpaceId().get<OdDbBlockTableRecord>()->appendOdDbEntity(old);
   const OdDbObjectId walls = drawing->recordNamed(OdDbFields::kLayers, "Walls");
+  drawing->set(&OdDbHeader::INSUNITS, 2);
   addLevel("Walls");
   addLevel("Unused");
   addLine({100, 0, 0}, {101, 0, 0})->setLevelId(addLevel("Used")->elementId());
@@ -164,6 +197,7 @@ TEST_F(DgnImport, AGivenDrawingKeepsWhatItHas) {
   EXPECT_NEAR(lines[1]->endPoint().x, 1, 1e-9);
   EXPECT_EQ(lines[1]->layer(), "Used");
   EXPECT_FALSE(walls.isErased());
+  EXPECT_EQ(drawing->header().INSUNITS, 2);
   EXPECT_TRUE(drawing->table(OdDbFields::kLayers)->has("0"));
   EXPECT_FALSE(drawing->table(OdDbFields::kLayers)->has("Unused"));
 }
@@ -229,165 +263,6 @@ TEST_F(DgnImport, EqualMultilinesShareAStyle) {
   EXPECT_EQ(findMLineStyle(other), id) << "only the distance counts";
   other.lines[1].colorIndex = 5;
   EXPECT_TRUE(findMLineStyle(other).isNull());
-}
-
-// What an element draws, told by the test.
-class Sketch : public OdDgGraphicsElement {
-  ODDG_ELEMENT(Sketch, OdDgGraphicsElement, OdDgType::kLine, 77)
-  std::function<void(OdGiWorldDraw&)> picture;
-  bool worldDrawOwn(OdGiWorldDraw& draw) const override {
-    picture(draw);
-    return true;
-  }
-};
-ODRX_DEFINE(Sketch)
-
-// Elements without a converter of their own.
-class DgnExplode : public DgnImport {
- protected:
-  DgnExplode() {
-    registerDgElement<Sketch>("Sketch");
-    drawing = OdDbDatabase::create();
-  }
-  ~DgnExplode() override { OdRxClass::unregisterClass(Sketch::rxClass()); }
-  // The entities that a picture becomes.
-  std::vector<const OdDbEntity*> explode(std::function<void(OdGiGeometry&)> picture,
-                                         OdGiFillType fill = kOdGiFillNever) {
-    const auto sketch = odNew<Sketch>();
-    sketch->picture = [&](OdGiWorldDraw& draw) {
-      draw.subEntityTraits().set(&OdGiTraits::fillType, fill);
-      picture(draw.geometry());
-    };
-    model->addElement(sketch);
-    auto& space = *drawing->getModelSpaceId().get<OdDbBlockTableRecord>();
-    for (OdDbObjectId id : space.entities()) id.openObject()->erase();
-    const OdDgnImportPEs attached;
-    const OdDgnImportContext::Scope scope(nullptr);
-    OdDgnImportPE::importElement(*sketch, space);
-    return all<OdDbEntity>();
-  }
-  template <class Entity>
-  const Entity& only(const std::vector<const OdDbEntity*>& entities) {
-    if (entities.size() != 1 || !entities[0]->isKindOf(Entity::rxClass()))
-      throw std::runtime_error("other entities");
-    return static_cast<const Entity&>(*entities[0]);
-  }
-};
-
-TEST_F(DgnExplode, LinesAndAreas) {
-  const OdGePoint3d square[] = {{1, 1, 5}, {4, 1, 5}, {4, 3, 5}, {1, 3, 5}, {0, 2, 5}, {1, 1, 5}};
-  const auto& closed = only<OdDbPolyline>(explode([&](OdGiGeometry& g) { g.polyline(6, square); }));
-  EXPECT_TRUE(closed.isClosed());
-  EXPECT_EQ(closed.numVerts(), 5);
-  EXPECT_EQ(closed.elevation(), 5);
-  EXPECT_EQ(closed.getPointAt(1), square[1]);
-
-  const OdGePoint3d twisted[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {1, 1, 1}};
-  int vertices = 0;
-  only<OdDb3dPolyline>(explode([&](OdGiGeometry& g) {
-    g.polyline(4, twisted);
-  })).forEachVertex<OdDb3dPolylineVertex>([&](const OdDb3dPolylineVertex&) { ++vertices; });
-  EXPECT_EQ(vertices, 4);
-
-  const auto fill = [&](int count) {
-    return explode([&](OdGiGeometry& g) { g.polygon(count, square); }, kOdGiFillAlways);
-  };
-  const auto& triangle = only<OdDbSolid>(fill(3));
-  EXPECT_EQ(triangle.getPointAt(2), square[2]);
-  EXPECT_EQ(triangle.getPointAt(3), square[2]);
-  EXPECT_EQ(only<OdDbHatch>(fill(5)).getLoopAt(0).vertices.size(), 5u);
-}
-
-TEST_F(DgnExplode, ArcsStayArcsUnlessTheyAreTransformed) {
-  const auto arc = [](double sweep, OdGiArcType type = kOdGiArcSimple) {
-    return [=](OdGiGeometry& g) {
-      g.circularArc({1, 2, 3}, 5, -OdGeVector3d::kZAxis, OdGeVector3d::kYAxis, sweep, type);
-    };
-  };
-  const auto& quarter = only<OdDbArc>(explode(arc(-kPi / 2)));
-  // Seen from below, X leads to the left.
-  EXPECT_EQ(quarter.normal(), -OdGeVector3d::kZAxis);
-  EXPECT_NEAR(quarter.startAngle(), 0, 1e-12);
-  EXPECT_NEAR(quarter.endAngle(), kPi / 2, 1e-12);
-  EXPECT_TRUE(quarter.center().isEqualTo({1, 2, 3}));
-  EXPECT_EQ(only<OdDbCircle>(explode(arc(-k2Pi))).radius(), 5);
-
-  const auto sector = explode(arc(1, kOdGiArcSector));
-  ASSERT_EQ(sector.size(), 2u);
-  EXPECT_EQ(static_cast<const OdDbHatch*>(sector[1])->getLoopAt(0).edges.size(), 3u);
-
-  const auto& moved = only<OdDbPolyline>(explode([&](OdGiGeometry& g) {
-    const OdGiPushedTransform move(g, OdGeMatrix3d::translation({100, 0, 0}));
-    arc(k2Pi)(g);
-  }));
-  OdGeExtents3d extents;
-  moved.getGeomExtents(extents);
-  EXPECT_NEAR(extents.min.x, 96, 0.1);
-  EXPECT_NEAR(extents.max.y, 7, 0.1);
-}
-
-TEST_F(DgnExplode, ShellsBecomeMeshes) {
-  // A cube with a pentagon in place of one of its faces.
-  const OdGePoint3d points[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0},  {0, 0, 1},
-                                {1, 0, 1}, {1, 1, 1}, {0, 1, 1}, {0.5, 2, 1}};
-  const int faces[] = {4, 0, 1, 2, 3, 4, 0, 1, 5, 4, 5, 4, 5, 6, 8, 7};
-  const auto& mesh = only<OdDbPolyFaceMesh>(
-      explode([&](OdGiGeometry& g) { g.shell(9, points, std::size(faces), faces); }));
-  int vertices = 0, records = 0, hidden = 0;
-  mesh.forEachVertex<OdDbPolyFaceMeshVertex>([&](const auto&) { ++vertices; });
-  mesh.forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& face) {
-    ++records;
-    for (int i = 0; i < 4; ++i) hidden += face.getVertexAt(i) < 0;
-  });
-  EXPECT_EQ(vertices, 9);
-  EXPECT_EQ(records, 2 + 3);
-  EXPECT_EQ(hidden, 4) << "two diagonals, each of two triangles";
-
-  // More vertices than one mesh can number.
-  constexpr int kRows = 200;
-  std::vector<OdGePoint3d> grid;
-  for (int i = 0; i < kRows * kRows; ++i) grid.push_back({double(i / kRows), double(i % kRows), 0});
-  const OdGiFaceData colored{{1}, {}, {}, {}, {}, {}, {}, {}};
-  const auto parts =
-      explode([&](OdGiGeometry& g) { g.mesh(kRows, kRows, grid.data(), nullptr, &colored); });
-  ASSERT_EQ(parts.size(), 2u);
-  int pieces = 0;
-  for (const OdDbEntity* part : parts)
-    static_cast<const OdDbPolyFaceMesh*>(part)->forEachVertex<OdDbFaceRecord>(
-        [&](const auto&) { ++pieces; });
-  EXPECT_EQ(pieces, (kRows - 1) * (kRows - 1));
-
-  // A list that tells more than there is.
-  const int wrong[] = {3, 0, 1, 77, 3, 0, 1, 2, 100, 1};
-  EXPECT_EQ(explode([&](OdGiGeometry& g) { g.shell(9, points, std::size(wrong), wrong); }).size(),
-            1u);
-}
-
-TEST_F(DgnExplode, TextsHaveTheirFontInThemselves) {
-  OdGiTextStyle style;
-  style.typeface = "Arial";
-  style.bold = true;
-  style.textSize = 2;
-  style.obliquingAngle = kPi / 6;
-  style.underlined = true;
-  const auto text = [&](const OdString& string) {
-    return [&style, string](OdGiGeometry& g) {
-      const OdGiPushedTransform twice(g, OdGeMatrix3d::scaling(OdGeScale3d(2)));
-      g.text({1, 2, 0}, OdGeVector3d::kZAxis, OdGeVector3d::kYAxis, string, false, &style);
-    };
-  };
-  const auto& lines = only<OdDbMText>(explode(text("{a}  ")));
-  EXPECT_EQ(lines.contents(),
-            "\\fArial|b1|i0|c0|p0;\\W1.0000000000;\\T1.0000000000;\\Q30.0000000000;\\o\\L\\{a\\}");
-  EXPECT_TRUE(lines.location().isEqualTo({2, 4, 0}));
-  EXPECT_NEAR(lines.rotation(), kPi / 2, 1e-12);
-  EXPECT_NEAR(lines.textHeight(), 4, 1e-12);
-  EXPECT_THAT(explode(text("   ")), IsEmpty());
-
-  style.backwards = true;
-  const auto& line = only<OdDbText>(explode(text("back")));
-  EXPECT_TRUE(line.isMirroredInX());
-  EXPECT_EQ(line.textString(), "%%Uback");
 }
 
 }  // namespace

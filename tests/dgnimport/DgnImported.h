@@ -22,6 +22,10 @@ class DgnImport : public testing::Test {
     odrxAddStaticModules(TD_DGN_IMPORT::kDgnImportModules);
     importer = TD_DGN_IMPORT::createDgnImporter();
     importer->properties()->putAt("Services", &services);
+    importer->properties()->put("shxFontsPath", folder.filePath("fonts"));
+    beginDesign();
+  }
+  void beginDesign() {
     design = OdDgDatabase::createObject();
     design->initializeNewDatabase(true);
     model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
@@ -57,6 +61,12 @@ class DgnImport : public testing::Test {
     const int result = importer->import();
     drawing = importer->properties()->getAt("Database");
     return result;
+  }
+  // For tests that compare them: failures print them as text.
+  std::vector<std::string> messages() const {
+    std::vector<std::string> lines;
+    for (const OdString& message : drawing->messages) lines.push_back(message.toStdString());
+    return lines;
   }
   template <class Entity>
   std::vector<const Entity*> all(OdDbObjectId block = {}) const {

@@ -5,6 +5,8 @@
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbHatch.h"
@@ -76,6 +78,19 @@ TEST_F(FillImport, HatchesFollowTheCurvesOfTheirOutlines) {
     for (const OdGePoint2d& p : points)
       EXPECT_TRUE(outline.getGeCurve()->isOn(
           odPlaneToWorld(hatch.normal(), OdGePoint3d(p, hatch.elevation())), 1e-6));
+  }
+}
+
+TEST_F(FillImport, ADrawnShapeShowsItsPatternUnlessThatIsHidden) {
+  const auto shape = add<OdDgShape3d>(square(0, 10));
+  hatch(*shape, 3);
+  for (bool hidden : {false, true}) {
+    drawing = OdDbDatabase::create();
+    const TD_DGN_IMPORT::OdDgnImportContext::Scope scope(nullptr);
+    TD_DGN_IMPORT::OdDgnImportContext::current().hidePatterns = hidden;
+    TD_DGN_IMPORT::explodeElement(*shape, *drawing->getModelSpaceId().get<OdDbBlockTableRecord>());
+    EXPECT_EQ(all<OdDbLine>().empty(), hidden);
+    EXPECT_THAT(kinds(), testing::Contains("Polyline"));
   }
 }
 

@@ -1,11 +1,22 @@
 // Designs that show other designs.
 #include <gmock/gmock.h>
+#include <QFile>
 
+#include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/elements/linkages/OdDgByteArrayLinkage.h"
+#include "dgn/source/tables/OdDgLevelMask.h"
+#include "dgn/source/tables/OdDgNamedGroup.h"
+#include "dgnimport/references/DesignReferences.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSpatialFilter.h"
+#include "kit/database/OdDbUnderlay.h"
+#include "kit/database/OdDbViewport.h"
+#include "kit/dwg/OdDwgFormat.h"
+#include "kit/geometry/OdGePolygon.h"
 #include "tests/dgnimport/DgnImported.h"
 
 namespace {
@@ -22,7 +33,48 @@ struct ReferenceImport : DgnImport {
     model->addElement(e);
     return e;
   }
+  // What has been made so far becomes a file, and a new design begins.
+  void finishDesign(const char* file) {
+    design->writeFile(folder.filePath(file));
+    beginDesign();
+  }
+  // Lines on the levels "Walls" and "Pipes", which end at 1 and 2.
+  void addWallAndPipe() {
+    addLine({}, {1, 0, 0})->setLevelId(addLevel("Walls")->elementId());
+    addLine({}, {2, 0, 0})->setLevelId(addLevel("Pipes")->elementId());
+  }
+  // For the first view, in the settings of a reference.
+  void hideLevel(OdDgElement& settings, uint32_t entryId) {
+    const auto mask = OdDgLevelMask::createObject();
+    settings.elementId().openElement(kOdDgForWrite)->components()->append(mask);
+    mask->setLevelIsVisible(entryId, false);
+    importer->properties()->put("ImportViewIndex", int8_t(0));
+  }
+  // The x of the ends of the lines that a block reference shows.
+  std::vector<double> seenEnds(const OdDbBlockReference& reference,
+                               const OdGeMatrix3d& outer = {}) {
+    std::vector<double> ends;
+    if (!reference.isVisible()) return ends;
+    const OdGeMatrix3d m = outer * reference.blockTransform();
+    for (const OdDbLine* line : all<OdDbLine>(reference.blockTableRecord()))
+      if (line->isVisible()) ends.push_back(std::round((m * line->endPoint()).x * 1000) / 1000);
+    for (const OdDbBlockReference* inner : all<OdDbBlockReference>(reference.blockTableRecord()))
+      for (double end : seenEnds(*inner, m)) ends.push_back(end);
+    return ends;
+  }
+  std::vector<double> seenThrough(size_t reference) {
+    return seenEnds(*all<OdDbBlockReference>().at(reference));
+  }
+  int linesInAllBlocks() {
+    size_t lines = 0;
+    for (OdDbObjectId block : drawing->table(OdDbFields::kBlocks)->records())
+      lines += all<OdDbLine>(block).size();
+    return int(lines);
+  }
 };
+
+using testing::ElementsAre;
+using testing::IsEmpty;
 
 TEST_F(ReferenceImport, ShownDesignsAreBlocksOnce) {
   addLine({1, 0, 0}, {2, 0, 0})->setLevelId(addLevel("Walls")->elementId());
@@ -60,6 +112,203 @@ TEST_F(ReferenceImport, ShownDesignsAreBlocksOnce) {
   ASSERT_EQ(lines.size(), 1u);
   EXPECT_TRUE((inner.blockTransform() * lines[0]->endPoint()).isEqualTo({104, 0, 0}));
   EXPECT_EQ(lines[0]->layerId().get<OdDbLayerTableRecord>()->getName(), "Walls_1");
+}
+
+TEST_F(ReferenceImport, AModelIsConvertedOnceHoweverManyWaysLeadToIt) {
+  addWallAndPipe();
+  const uint32_t unused = addLevel("Unused")->getEntryId();
+  finishDesign("plan.dgn");
+  attach("plan.dgn", 0);
+  finishDesign("left.dgn");
+  attach("plan.dgn", 0);
+  finishDesign("right.dgn");
+  attach("left.dgn", 1);
+  attach("right.dgn", 5);
+  attach("left.dgn", 0);
+  hideLevel(*attach("plan.dgn", 3), unused);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(seenThrough(0), ElementsAre(304, 308));
+  EXPECT_THAT(seenThrough(1), ElementsAre(304, 308));
+  EXPECT_THAT(seenThrough(2), IsEmpty()) << "it shows no references within";
+  EXPECT_THAT(seenThrough(3), ElementsAre(102, 104));
+  EXPECT_EQ(linesInAllBlocks(), 2);
+}
+
+TEST_F(ReferenceImport, TheOutermostReferenceDecidesAboutLevelsWithin) {
+  addWallAndPipe();
+  const uint32_t pipes =
+      design->getLevelTable()->getAt("Pipes").open<OdDgLevelTableRecord>()->getEntryId();
+  const auto cell = OdDgCellHeader3d::createObject();
+  const auto part = OdDgLine3d::createObject();
+  part->setEndPoint({3, 0, 0});
+  part->setLevelEntryId(kDgDefaultLevel);
+  cell->add(part);
+  model->addElement(cell);
+  finishDesign("plan.dgn");
+  const uint64_t inner = attach("plan.dgn", 0)->elementId().getHandle();
+  finishDesign("middle.dgn");
+  const auto settingsWithin = [&] {
+    const auto settings = OdDgReferenceOverride::createObject();
+    settings->setAttachmentPath({inner});
+    attach("middle.dgn", 1)->add(settings);
+    return settings;
+  };
+  attach("middle.dgn", 1);
+  hideLevel(*settingsWithin(), pipes);
+  settingsWithin()->setDisplayed(false);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(seenThrough(0), ElementsAre(304, 308, 312));
+  EXPECT_THAT(seenThrough(1), ElementsAre(304, 312));
+  EXPECT_THAT(seenThrough(2), IsEmpty());
+  EXPECT_EQ(linesInAllBlocks(), 2 + 2 + 1) << "the cell looks the same in both";
+}
+
+TEST_F(ReferenceImport, ReferencesThatDoubleAtEveryStepEnd) {
+  constexpr int kModels = 17;
+  for (int i = 0; i < kModels; ++i) {
+    for (int twice = 0; twice < 2; ++twice) attach("", 99)->setModelName(odFormat("%d", i + 1));
+    model->setName(odFormat("%d", i));
+    model = OdDgModel::createObject();
+    model->setName("next");
+    design->getModelTable()->add(model, true);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(messages(), testing::Contains(testing::HasSubstr("again and again")));
+}
+
+TEST_F(ReferenceImport, GroupColorsAndDashesAreTheAttachments) {
+  const auto level = addLevel("Red");
+  level->setElementColorIndex(3);
+  const auto member = addLine({}, {1, 0, 0});
+  member->setLevelId(level->elementId());
+  member->setColorIndex(kDgByLevel);
+  member->setLineStyleEntryId(2);
+  addLine({}, {2, 0, 0});
+  const auto group = OdDgNamedGroupHeader::createObject();
+  group->setName("First");
+  model->addElement(group);
+  group->addMember({{member->elementId().getHandle()}, 0});
+  model->setLineStyleScale(3);
+  model->setGlobalOrigin({50, 0, 0});
+  finishDesign("plan.dgn");
+
+  model->setLineStyleScale(5);
+  attach("plan.dgn", 0)->setNamedGroupName("First");
+  attach("plan.dgn", 0)->setNamedGroupName("No such group");
+  OdDgDoubleArrayLinkage dimmed;
+  dimmed.setArrayType(OdDgReferenceAttachmentHeader::kColorAdjustment);
+  for (double percent : {50, 20}) dimmed.append(percent);
+  attach("plan.dgn", 0)->addLinkage(&dimmed);
+  attach("plan.dgn", 0)->setRefLineStyleScaleFlag(true);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(seenThrough(0), ElementsAre(102));
+  EXPECT_THAT(seenThrough(1), ElementsAre(102, 104));
+  const auto firstLineOf = [this](size_t reference) {
+    return all<OdDbLine>(all<OdDbBlockReference>().at(reference)->blockTableRecord()).at(0);
+  };
+  EXPECT_TRUE(firstLineOf(1)->color().isByLayer());
+  EXPECT_EQ(firstLineOf(2)->color().rgbValue(), 0x7F1919u);
+  EXPECT_DOUBLE_EQ(firstLineOf(1)->linetypeScale(), 5);
+  EXPECT_DOUBLE_EQ(firstLineOf(3)->linetypeScale(), 3 / 2.0);
+}
+
+TEST_F(ReferenceImport, AMaskIsAHoleInTheClip) {
+  finishDesign("plan.dgn");
+  const auto masked = attach("plan.dgn", 0);
+  const double next = 2 * masked->kSeparator;
+  const OdGePoint2d points[] = {{0, 0}, {9, 0}, {9, 9}, {0, 9}, {next, next},
+                                {3, 3}, {6, 3}, {6, 6}, {3, 6}};
+  masked->setClipPointsCount(std::size(points));
+  for (int i = 0; i < int(std::size(points)); ++i) masked->setClipPoint(i, points[i]);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbSpatialFilter* clip = OdDbSpatialFilter::of(*all<OdDbBlockReference>().at(0));
+  ASSERT_TRUE(clip);
+  const auto place = [clip](const OdGePoint3d& p) {
+    return OdGe::locate((clip->clipSpaceTransform * p).convert2d(), clip->boundary);
+  };
+  EXPECT_EQ(place({101, 2, 0}), OdGe::kInside);
+  EXPECT_EQ(place({104, 5, 0}), OdGe::kOutside);
+}
+
+TEST_F(ReferenceImport, DesignsBecomeDrawingsBesideThem) {
+  odDwgInitialize();
+  model->setGlobalOrigin({50, 0, 0});
+  addLine({}, {1, 0, 0});
+  finishDesign("plan.dgn");
+  addLine({}, {7, 0, 0});
+  finishDesign("plan.d01");
+  for (const char* file : {"plan.dgn", "plan.d01", "plan.dgn"}) attach(file, 0);
+  importer->properties()->put("XRefImportMode", int8_t(1));
+  for (const char* round : {"the drawing is made", "it is there already"}) {
+    importer->properties()->putAt("Database", nullptr);
+    ASSERT_EQ(import(), OdImporter::kSuccess);
+    EXPECT_THAT(messages(), IsEmpty()) << round;
+    const auto blockOf = [this](size_t i) {
+      return all<OdDbBlockReference>().at(i)->blockTableRecord().get<OdDbBlockTableRecord>();
+    };
+    EXPECT_TRUE(blockOf(0)->pathName().endsWith("/plan.dwg")) << round;
+    EXPECT_EQ(blockOf(0), blockOf(2));
+    EXPECT_THAT(seenThrough(0), ElementsAre(102)) << round;
+    EXPECT_FALSE(blockOf(1)->isFromExternalReference()) << "the name is taken";
+    EXPECT_THAT(seenThrough(1), ElementsAre(114));
+  }
+}
+
+TEST_F(ReferenceImport, UnderlaysShareTheirDefinition) {
+  finishDesign("plan.dgn");
+  attach("plan.dgn", 0);
+  attach("plan.dgn", 0);
+  importer->properties()->put("XRefImportMode", int8_t(3));
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto underlays = all<OdDbDgnReference>();
+  ASSERT_EQ(underlays.size(), 2u);
+  EXPECT_EQ(underlays[0]->definitionId(), underlays[1]->definitionId());
+  EXPECT_EQ(underlays[0]->definitionId().get<OdDbDgnDefinition>()->itemName, "Model");
+  EXPECT_TRUE((underlays[0]->transform() * OdGePoint3d(1, 0, 0)).isEqualTo({102, 0, 0}));
+}
+
+TEST_F(ReferenceImport, AttachedDrawingsArriveWithTheirModelOrASheet) {
+  odDwgInitialize();
+  const OdDbDatabasePtr plan = OdDbDatabase::create();
+  const auto addLineTo = [](OdDbObjectId block, double x) {
+    const auto line = odNew<OdDbLine>();
+    line->setEndPoint({x, 0, 0});
+    block.get<OdDbBlockTableRecord>()->appendOdDbEntity(line);
+  };
+  addLineTo(plan->getModelSpaceId(), 3);
+  const OdDbObjectId paper = plan->createLayout("Sheet").get<OdDbLayout>()->getBlockTableRecordId();
+  addLineTo(paper, 1);
+  for (double x : {0, 10}) {
+    const auto viewport = odNew<OdDbViewport>();
+    viewport->setCenterPoint({x, 0, 0});
+    viewport->setWidth(4);
+    viewport->setHeight(2);
+    viewport->setViewHeight(6);
+    paper.get<OdDbBlockTableRecord>()->appendOdDbEntity(viewport);
+  }
+  TD_DGN_IMPORT::saveDatabaseAsDwg(*plan, folder.filePath("plan.dwg"));
+  QFile damaged(folder.filePath("damaged.DXF"));
+  damaged.open(QIODevice::WriteOnly);
+  damaged.close();
+
+  for (const char* name : {"", "No such sheet", "Sheet"})
+    attach("C:\\work\\plan.dwg", 0)->setModelName(name);
+  attach("damaged.DXF", 0);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(messages(), ElementsAre(testing::HasSubstr("\"damaged.DXF\" shows was lost")));
+  const auto references = all<OdDbBlockReference>();
+  ASSERT_EQ(references.size(), 4u);
+  EXPECT_EQ(references[0]->blockTableRecord(), references[1]->blockTableRecord());
+  // Metres, twice as large, in a design of millimetres.
+  EXPECT_THAT(seenThrough(0), ElementsAre(6100));
+  EXPECT_THAT(seenThrough(2), ElementsAre(2100, 22100));
+  const auto viewports = all<OdDbBlockReference>(references[2]->blockTableRecord());
+  ASSERT_EQ(viewports.size(), 1u);
+  const OdDbSpatialFilter* clip = OdDbSpatialFilter::of(*viewports[0]);
+  ASSERT_TRUE(clip);
+  EXPECT_TRUE(clip->boundary.at(2).isEqualTo({12, 1}));
+  EXPECT_TRUE(
+      references[3]->blockTableRecord().get<OdDbBlockTableRecord>()->isFromExternalReference());
 }
 
 }  // namespace

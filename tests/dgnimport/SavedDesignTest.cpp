@@ -46,10 +46,13 @@ TEST_P(SavedDesign, OpensAgainWithTheSameEntities) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(Samples, SavedDesign,
-                         testing::Values("complex-elements.dgn", "detail/sheet.dgn",
-                                         "dimension-own-text.dgn", "dimensions-74.dgn",
-                                         "materials.dgn", "mesh-kinds.dgn", "multilines.dgn",
-                                         "note.dgn", "table-2.7.dgn"));
+INSTANTIATE_TEST_SUITE_P(
+    Samples, SavedDesign,
+    testing::Values("campus-3d.dgn", "complex-elements.dgn", "detail/sheet.dgn",
+                    "dimension-odd-style.dgn", "dimension-own-text.dgn", "dimensions-74.dgn",
+                    "dimensions-and-tags.dgn", "item-types.dgn", "line-styles.dgn", "links.dgn",
+                    "materials.dgn", "mesh-kinds.dgn", "multilines.dgn", "note.dgn", "rasters.dgn",
+                    "schematic.dgn", "section-plan.dgn", "solids.dgn", "stored-image.dgn",
+                    "table-2.7.dgn", "tags.dgn", "text-nodes.dgn", "three-models.dgn"));
 
 }  // namespace

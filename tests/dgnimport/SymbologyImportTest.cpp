@@ -48,6 +48,7 @@ TEST_F(SymbologyImport, LineStylesArriveWithTheirDashes) {
   ASSERT_EQ(linetype.dashes().size(), 4u);
   EXPECT_NEAR(linetype.dashes()[1].length, -1, 1e-9);
   EXPECT_NEAR(lines[0]->linetypeScale(), 2, 1e-9);
+  EXPECT_TRUE(lines[0]->xData("ACAD_DGNLS")) << "a scale alone is a change too";
   EXPECT_EQ(linetypeOf(*lines[1]).getName(), "ByLayer");
   EXPECT_TRUE(lines[1]->color().isByLayer());
   const auto& layer = *lines[1]->layerId().get<OdDbLayerTableRecord>();

@@ -1,10 +1,17 @@
 // Texts of designs in drawings.
+#include <QDir>
+#include <QGuiApplication>
+
 #include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/text/OdDgTextNode.h"
+#include "dgnimport/DgnImporter.h"
+#include "dgnimport/OdExDgnHostAppServices.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbText.h"
+#include "kit/graphics/OdGiTextStyle.h"
+#include "tests/dgn/symbology/FontResources.h"
 #include "tests/dgnimport/DgnImported.h"
 
 namespace {
@@ -115,6 +122,77 @@ TEST_F(TextImport, NodesBecomeOneTextWithCodes) {
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_EQ(all<OdDbText>().size(), 3u);
   EXPECT_TRUE(all<OdDbMText>().empty());
+}
+
+TEST_F(TextImport, NodesKeepTheirShapeAndTheirLines) {
+  const auto node = make<OdDgTextNode3d>(2);
+  node->setSlant(kPi / 12);
+  node->setSlantFlag(true);
+  // The design has wrapped the line before the last word: nothing but its place tells that.
+  for (const auto& [letters, origin] :
+       {std::pair("one ", OdGePoint3d()), {"two", {4, 0, 0}}, {"three", {0, -3, 0}}}) {
+    const auto word = text(letters, 2);
+    word->setSlant(kPi / 12);
+    word->setSlantFlag(true);
+    word->setCharacterSpacing(0.35, word->kAbsolute);
+    word->setCodePage(1251);
+    if (origin.y < 0) word->setFontEntryId(1025);
+    word->setOrigin(origin);
+    node->add(word);
+  }
+  model->addElement(node);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbMText& lines = *all<OdDbMText>().at(0);
+  EXPECT_EQ(lines.contents().toStdString(),
+            "\\Q15.000000;\\W0.500000;\\T1.500000;one two\\P\\fTimes|b0|i0|c204|p0;three");
+  EXPECT_EQ(lines.width(), 0) << "no font makes it wrap";
+  const auto& style = *lines.textStyle().get<OdDbTextStyleTableRecord>();
+  EXPECT_EQ(style.font().typeface, "Arial");
+  EXPECT_EQ(style.xScale(), 1);
+}
+
+TEST_F(TextImport, AResourceFontIsWrittenIntoTheFolderAloneAndOverNothing) {
+  const Bytes fonts =
+      resourceFile(10, {{"../Evil", 3}, {"Mine", 4}}, {{"../Evil", 0}, {"Mine", 1}});
+  const QDir target(folder.filePath("fonts"));
+  target.mkpath(".");
+  for (const auto& [path, bytes] : {std::pair(folder.filePath("fonts.rsc"), fonts),
+                                    {target.filePath("Mine.shx"), Bytes().u8({1})}}) {
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(reinterpret_cast<const char*>(bytes.data()), qint64(bytes.size()));
+  }
+  for (uint32_t font : {3, 4}) {
+    const auto letter = text("A", 1);
+    letter->setFontEntryId(font);
+    model->addElement(letter);
+  }
+  importer->properties()->put("MS_SYMBRSRC", OdArray<OdString>{folder.filePath("fonts.rsc")});
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_EQ(all<OdDbText>().at(0)->textStyle().get<OdDbTextStyleTableRecord>()->fileName(),
+            "___Evil.shx");
+  EXPECT_EQ(target.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::Name),
+            QStringList({"Mine.shx", "___Evil.shx"}));
+  EXPECT_EQ(QFileInfo(target.filePath("Mine.shx")).size(), 1);
+}
+
+TEST_F(TextImport, TypefacesAreFoundInTheirStyle) {
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  int argc = 1;
+  char name[] = "test", *argv[] = {name, nullptr};
+  const QGuiApplication application(argc, argv);
+  const OdStaticRxObject<TD_DGN_IMPORT::OdExDgnHostAppServices> dgnServices(
+      static_cast<TD_DGN_IMPORT::DgnImporter&>(*importer));
+  OdGiTextStyle font;
+  OdString path;
+  font.typeface = "DejaVuSans";
+  if (!dgnServices.findTrueTypeFileName(font, path)) GTEST_SKIP() << "the font isn't installed";
+  font.bold = true;
+  EXPECT_TRUE(dgnServices.findTrueTypeFileName(font, path));
+  EXPECT_TRUE(path.endsWith("Bold.ttf")) << path.toStdString();
+  font.typeface = "No such face";
+  EXPECT_FALSE(dgnServices.findTrueTypeFileName(font, path));
+  EXPECT_TRUE(path.isEmpty());
 }
 
 }  // namespace

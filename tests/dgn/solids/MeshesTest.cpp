@@ -1,7 +1,10 @@
 // Meshes as other programs store them, and as they are edited.
 #include <gtest/gtest.h>
 
+#include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/solids/OdDgMesh.h"
+#include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgMatrix.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
@@ -71,6 +74,27 @@ TEST_F(Meshes, EditingKeepsWhatIsUnknownAndReachesCopies) {
   EXPECT_EQ(copy->getPoint(uint32_t(copy->getFace(1)[0].pointIndex)), OdGePoint3d(5, 5, 9));
   EXPECT_EQ(copy->getFace(1)[0].colorIndex, 7);
   EXPECT_EQ(copy->components()->ids()[0].open<OdDgMatrixHeader>()->getKind(), 99);
+}
+
+TEST_F(Meshes, FacesKeepTheirColoursInAnotherDesign) {
+  const OdDgDatabasePtr source = OdDgDatabase::createObject(),
+                        target = OdDgDatabase::createObject();
+  source->initializeNewDatabase(true);
+  target->initializeNewDatabase(true);
+  const OdCmColor orange = OdCmColor::rgb(250, 120, 3);
+  getColorIndexByRgb(target, OdCmColor::rgb(9, 8, 7));
+  points();
+  integers(1, 1, {1, 2, 3, 0});
+  integers(12, 1, {int32_t(getColorIndexByRgb(source, orange))}, 11);
+  integers(27, 1, {1});
+  source->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(mesh);
+  const OdDgElementId original = std::exchange(mesh, nullptr)->elementId();
+
+  const OdDgIdMappingPtr mapping = OdDgIdMapping::createObject();
+  source->cloneElementsToOwnerId({original}, target->getActiveModelId(), *mapping);
+  const auto model = target->getActiveModelId().open<OdDgModel>();
+  const auto copy = model->graphicElements().at(0).open<OdDgMeshFaceLoops>();
+  EXPECT_EQ(getColorByIndex(target, uint32_t(copy->getFace(0)[0].colorIndex)), orange);
 }
 
 TEST_F(Meshes, ADamagedOneIsEmptyAndIsNotWrittenOver) {

@@ -70,6 +70,13 @@ TEST(OdGeNurbCurve3d, throughPointsAsOtherProgramsDrawIt) {
   EXPECT_EQ(compared, 9);
 }
 
+TEST(OdGeNurbCurve3d, controlPointsBehindTooManyEndKnotsHaveNoSay) {
+  const OdGeNurbCurve3d curve(1, OdGeDoubleArray{0, 0, 0, 1, 1, 1},
+                              {{9, 9, 9}, {0, 0, 0}, {4, 2, 0}, {7, 7, 7}});
+  EXPECT_TRUE(curve.evalPoint(0).isEqualTo({0, 0, 0}));
+  EXPECT_TRUE(curve.evalPoint(0.5).isEqualTo({2, 1, 0}));
+}
+
 TEST(OdGeNurbCurve3d, passesItsPointsSmoothly) {
   OdGeNurbCurve3d::FitData fit;
   fit.points = {{0, 0, 0}, {1, 0, 0}, {1, 0, 0}, {30, 9, 1}, {30.5, 9, 1}, {20, 20, 3}};

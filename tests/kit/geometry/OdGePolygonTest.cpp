@@ -97,6 +97,17 @@ TEST(OdGePolygon, trianglesKeepVerticesAndDirection) {
   EXPECT_THROW(OdGe::triangulate(vertices, {1, 2, 77}, {}, triangles), OdError_InvalidIndex);
 }
 
+TEST(OdGePolygon, aHoleOnACutWithoutWidthStaysOpen) {
+  const OdGePoint2dArray vertices{{0, 0}, {4, 0}, {4, 4}, {0, 4}, {1, 1}, {1, 3}, {3, 3}, {3, 1}};
+  OdArray<int> triangles;
+  OdGe::triangulate(vertices, {0, 1, 2, 3, 0, 4, 5, 6, 7, 4}, {}, triangles);
+  double sum = 0;
+  for (int i = 0; i < triangles.size(); i += 3)
+    sum += std::fabs(areaOf({vertices.at(triangles.at(i)), vertices.at(triangles.at(i + 1)),
+                             vertices.at(triangles.at(i + 2))}));
+  EXPECT_NEAR(sum, 12, 1e-12);
+}
+
 TEST(OdGePolygon, locate) {
   const OdGePoint2dArray arrow{{0, 0}, {4, 2}, {0, 4}, {1, 2}};
   const struct {

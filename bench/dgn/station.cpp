@@ -1,0 +1,43 @@
+// Opens the sheets of a metro station, which show a dozen designs some two hundred times. The
+// measure is the DXF file of 400,000 entities. Fails where the sheets take more than four times as
+// long, or more than 700 MB.
+#include <QTemporaryDir>
+
+#include "bench/dxf/LargeDxf.h"
+#include "plugin/RDwgImporter.h"
+#include "tests/support/samples.h"
+
+namespace {
+
+constexpr int kRounds = 3;
+
+// Below 0 when it doesn't open.
+double secondsToOpen(const QString& path) {
+  double seconds = 0;
+  bool ok = true;
+  for (int round = 0; round < kRounds; ++round) {
+    RDocument document;
+    seconds += secondsOf(
+        [&] { ok = RDwgImporter(document, nullptr, nullptr).importFile(path, {}) && ok; });
+  }
+  return ok ? seconds / kRounds : -1;
+}
+
+}  // namespace
+
+int main() {
+  const QString sheets = samplePath("dgn/station/ArchitecturalSheets.dgn");
+  if (sheets.isEmpty()) {
+    std::printf("no sample design; see KELMO_SAMPLES\n");
+    return 0;
+  }
+  const double station = secondsToOpen(sheets);
+  const double megabytes = double(peakMemory()) / 1e6;
+
+  const QTemporaryDir folder;
+  generateLargeDxf(folder.filePath("large.dxf"));
+  const double dxf = secondsToOpen(folder.filePath("large.dxf"));
+  std::printf("DXF %.2f s; station %.2f s (%.1f times), %.0f MB\n", dxf, station, station / dxf,
+              megabytes);
+  return station > 0 && station <= 4 * dxf && megabytes < 700 ? 0 : 1;
+}
