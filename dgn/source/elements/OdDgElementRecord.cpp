@@ -60,6 +60,12 @@ void OdDgElement::loadXAttributes(OdDgXAttributeSet set) {
   attachedDataLoaded();
 }
 
+// Such an element isn't shown, and a range of its own would bring it to light.
+static bool isMarkedAsPlaceless(const DisplayBlock& display) {
+  return display.low[0] == INT64_MIN || display.low[0] == INT64_MAX ||
+         display.size[0] == INT64_MIN || display.size[0] == INT64_MAX;
+}
+
 // Programs round differently. A range that holds the element and is next to its own one stays, so
 // that what hasn't been touched is saved as it was read.
 static void updateRange(DisplayBlock& display, const OdGeExtents3d& extents) {
@@ -85,7 +91,8 @@ void OdDgElement::writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind) {
   }
   if (kind == OdDgFiler::kFile) {
     OdGeExtents3d extents;
-    if (header_.blockFollows() && getGeomExtents(extents) == eOk)
+    const bool staysHidden = !components() && isMarkedAsPlaceless(header_.display);
+    if (header_.blockFollows() && !staysHidden && getGeomExtents(extents) == eOk)
       updateRange(header_.display, extents);
     const OdDgElementPtr owner = ownerId().openElement();
     header_.set(CDGDispHeader::kComponent, owner && owner->components());

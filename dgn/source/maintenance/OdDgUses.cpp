@@ -10,14 +10,14 @@
 #include "dgn/source/tables/OdDgDimStyleViews.h"
 
 void OdDgUses::addUsesOf(OdDgElement& e) {
-  e.copySymbologyTo(*this);
+  // A group of templates reports all that it holds, so that they are copied with it.
+  const auto t = OdDgElementTemplate::cast(&e);
+  if (!t || !t->isGroup()) e.copySymbologyTo(*this);
   e.collectLinkageReferences(*this);
   e.collectXAttributeReferences(*this);
   addItemTypeLibrariesOf(e);
-  if (const auto t = OdDgElementTemplate::cast(&e))
-    add(database_.getElementId(t->getParentHandle()));
-  const auto dimStyle = OdDgDimStyleTableRecord::cast(&e);
   // A style knows the cells of its terminators by name only.
+  const auto dimStyle = OdDgDimStyleTableRecord::cast(&e);
   constexpr int kNamedSymbols = 6, kFirstCellKind = 2;
   for (int slot = 0; dimStyle && slot < kNamedSymbols; ++slot)
     if (const CDGDimSymbol symbol = dimStyle->getSymbolView(slot);
