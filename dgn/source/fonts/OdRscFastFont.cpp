@@ -1,3 +1,4 @@
+#include <QList>
 #include <algorithm>
 
 #include "dgn/source/fonts/OdRscFontRecord.h"
