@@ -15,7 +15,7 @@ sanitize:
 	cd build-sanitize && ctest -j"$$(nproc)" --output-on-failure
 
 # All readers of untrusted files, side by side: no crash, no hang, no more than 1 GB.
-SECONDS ?= 60
+SECONDS ?=
 fuzz:
 	PRESET=fuzz cmake/build.sh fuzzers
 	ls build-fuzz/bin | sed s/fuzz_// | xargs -P"$$(nproc)" -I{} fuzz/run.sh {} $(SECONDS)

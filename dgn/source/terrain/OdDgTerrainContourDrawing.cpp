@@ -11,8 +11,7 @@ namespace {
 
 using Options = OdDgTerrainContourOptions;
 
-constexpr int kMostDecimals = 15;            // a double has no more
-constexpr double kMostLabelsPerPoint = 100;  // more can only come of a damaged text interval
+constexpr int kMostDecimals = 15;  // a double has no more
 
 bool isClosed(const OdGePoint3dArray& line) { return line.first().isEqualTo(line.last()); }
 
@@ -98,11 +97,10 @@ struct Pieces {
   size_t gaps = 0;
 };
 
-Pieces split(const OdGePoint3dArray& line, double stretch, double gap) {
+Pieces split(const OdGePoint3dArray& line, double stretch, double gap, size_t mostGaps) {
   const std::vector<double> lengths = lengthsOf(line);
   const double total = lengths.back();
-  if (!(stretch > 0 && gap >= 0 && total / (stretch + gap) <= kMostLabelsPerPoint * line.size()))
-    return {{line}, 0};
+  if (!(stretch > 0 && gap >= 0 && total / (stretch + gap) <= double(mostGaps))) return {{line}, 0};
 
   int next = 1;
   const auto pointAt = [&](double length) {
@@ -124,13 +122,14 @@ Pieces split(const OdGePoint3dArray& line, double stretch, double gap) {
 }
 
 void drawLabelled(const OdDgTerrain& terrain, const Options& options, const OdGePoint3dArray& line,
-                  const OdDgLevelTableRecord* level, OdGiWorldDraw& draw) {
+                  const OdDgLevelTableRecord* level, OdGiWorldDraw& draw, size_t& labelsLeft) {
   const OdString label = labelOf(line.first().z, options.getLabelPrecision());
   const double unit = terrain.getUnitFactor();
   const double width =
       odDgTerrainTextStyle(*terrain.database(), options.getTextStyleEntryId())->getWidth() * unit;
   const double gap = width * (label.size() + 1);
-  const Pieces pieces = split(line, options.getTextInterval(), gap);
+  const Pieces pieces = split(line, options.getTextInterval(), gap, labelsLeft);
+  labelsLeft -= std::min(labelsLeft, pieces.gaps);
   for (const OdGePoint3dArray& piece : pieces.lines)
     draw.geometry().polyline(piece.size(), piece.getPtr());
 
@@ -156,7 +155,8 @@ void drawLabelled(const OdDgTerrain& terrain, const Options& options, const OdGe
 }  // namespace
 
 void odDgDrawContour(const OdDgTerrain& terrain, const Options& options,
-                     const OdGePoint3dArray& contour, bool isDepression, OdGiWorldDraw& draw) {
+                     const OdGePoint3dArray& contour, bool isDepression, OdGiWorldDraw& draw,
+                     size_t& labelsLeft) {
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
   const OdGiSavedTraits saved(traits);
   const OdDgLevelTableRecordPtr level = terrain.openLevelIn(dgContextFromTraits(traits));
@@ -175,5 +175,5 @@ void odDgDrawContour(const OdDgTerrain& terrain, const Options& options,
   OdGePoint3dArray line;
   if (curve)
     curve->samplePoints(scaledDrawDeviation(draw, kOdGiCurveDeviation, curve->startPoint()), line);
-  drawLabelled(terrain, options, line.size() > 1 ? line : contour, level, draw);
+  drawLabelled(terrain, options, line.size() > 1 ? line : contour, level, draw, labelsLeft);
 }

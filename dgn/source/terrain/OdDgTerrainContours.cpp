@@ -12,7 +12,9 @@ namespace {
 
 // Beyond these the interval is damaged, or meant for other units.
 constexpr double kMostElevations = 100000;
-constexpr size_t kMostSegmentsPerTriangle = 4, kMostSegmentsBesides = 4000000;
+size_t mostSegments(size_t triangles) {
+  return std::min(2000 + 100 * triangles, 4000000 + 4 * triangles);  // small ones may be denser
+}
 
 // Where a contour meets the triangles: between two vertices, the lower number first, or at one.
 using Crossing = std::pair<uint32_t, uint32_t>;
@@ -199,7 +201,7 @@ OdDgTerrainContours odDgTerrainContours(const OdGePoint3dArray& points,
   std::vector<Level> levels =
       levelsBetween(box.min.z, box.max.z, std::fabs(interval), std::fabs(leftOutInterval));
 
-  size_t allowed = kMostSegmentsPerTriangle * triangles.size() + kMostSegmentsBesides;
+  size_t allowed = mostSegments(triangles.size());
   for (const OdDgTerrainTriangle& t : triangles) {
     const auto z = [&](size_t i) {
       if (t.vertices[i] >= uint32_t(points.size())) throw OdError(eInvalidIndex);

@@ -271,8 +271,10 @@ void Drawing::drawContours(const OdDgTerrainContourOptions& options) {
       options.getType() == Options::kMajorContour
           ? control_.getMajorContours(vertices_, depressions, major)
           : control_.getMinorContours(vertices_, depressions, options.getInterval(), major);
+  // More can only come of a damaged text interval.
+  size_t labelsLeft = 2000 + 2 * size_t(control_.getTriangleCount());
   for (int i = 0; i < contours.size() && !draw_.regenAbort(); ++i)
-    odDgDrawContour(terrain_, options, contours[i], depressions[i], draw_);
+    odDgDrawContour(terrain_, options, contours[i], depressions[i], draw_, labelsLeft);
 }
 
 }  // namespace

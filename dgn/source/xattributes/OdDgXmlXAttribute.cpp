@@ -72,7 +72,7 @@ void OdDgXmlXAttribute::readData(OdByteReader payload, OdDgDatabase*) {
   const std::vector<uint8_t> units = unpack(payload);
   if (units.size() == 1) throw OdError(eInvalidInput);
   xml_ = OdString(int(units.size() / 2), QChar());
-  std::memcpy(xml_.data(), units.data(), units.size() / 2 * 2);
+  if (!units.empty()) std::memcpy(xml_.data(), units.data(), units.size() / 2 * 2);
   if (xml_.endsWith(QChar())) xml_.chop(1);
 }
 
