@@ -1,3 +1,8 @@
+// With sanitizers, g++ 12 sees a use of the wrong member in each move of a variant.
+#ifndef __clang__
+#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
+#endif
+
 #include "dgn/source/db/OdDgPropertySet.h"
 
 #include <cmath>
