@@ -168,8 +168,12 @@ class Sweep {
       Section& s = sections_.emplace_back();
       const OdSmartPtr<OdDgArc> arc = arcAmong(groups[i].rules);
       s.isRevolved = bool(arc);
-      s.rings = arc ? revolve(profile, *arc, deviation_)
-                    : std::vector<OdGePoint3dArray>{profile, sampler.sample(groups[i])};
+      if (arc) {
+        s.rings = revolve(profile, *arc, deviation_);
+      } else {
+        s.rings.push_back(profile);
+        s.rings.push_back(sampler.sample(groups[i]));
+      }
       if (s.rings.empty()) throw OdError(eInvalidInput);
       for (const OdGePoint3dArray& ring : s.rings) {
         length_ += widestGap(profile, ring);
