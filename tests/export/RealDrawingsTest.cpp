@@ -95,8 +95,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"dwg/multileaders.dwg", "R15 [2000/LT2000] DWG"},
                     Case{"dwg/star-layer.dwg", "R14 DXF"}, Case{"dwg/r2000-closed-spline.dwg", "R32 [2018] DWG"}));
 
-// Too long for every run: --gtest_also_run_disabled_tests.
-TEST_F(RealDrawings, DISABLED_AllKeepTheirSettingsAndEntities) {
+TEST_F(RealDrawings, AllKeepTheirSettingsAndEntities) {
   REQUIRE_SAMPLE(one, "r2000.dwg");
   for (QDirIterator it(QFileInfo(one).path(), {"*.dwg", "*.dxf"}, QDir::Files, QDirIterator::Subdirectories);
        it.hasNext();) {
