@@ -171,6 +171,7 @@ TEST_F(Driver, ThePageOfAnOlderFileIsToldInMillimetres) {
   header.INSUNITS = KV::Inch;
   header.PLIMMAX = {8.5, 11};
   header.DIMZIN = 4;
+  header.MEASUREMENT = 1;
   const QString path = save(OdDb::kDxf, OdDb::kR2000);
   const auto restore = qScopeGuard([] { RDxfServices::setDetector({}); });
   RDxfServices::setDetector([](const QString&, RDxfServices& found) {
@@ -181,6 +182,7 @@ TEST_F(Driver, ThePageOfAnOlderFileIsToldInMillimetres) {
   const Imported imported(path);
   const RDocument& d = imported.document;
   EXPECT_NEAR(d.getVariable("PageSettings/PaperWidth").toDouble(), 215.9, 1e-9);
+  EXPECT_FALSE(d.isMetric());
   EXPECT_EQ(d.getKnownVariable(KV::DIMZIN).toInt(), 4);
   EXPECT_EQ(d.getKnownVariable(KV::DIMAZIN).toInt(), 3);
 }
