@@ -25,9 +25,10 @@ HeaderPtr findMatrix(const OdDgElement& mesh, Role role, bool holdsIndexes) {
 std::vector<int32_t> integersOf(const OdDgMatrixHeader* matrix) {
   std::vector<int32_t> all;
   if (matrix)
-    matrix->components()->forEachOf<OdDgMatrixIntegerData>(kOdDgForRead, [&all](OdDgMatrixIntegerData& piece) {
-      all.insert(all.end(), piece.getValues().begin(), piece.getValues().end());
-    });
+    matrix->components()->forEachOf<OdDgMatrixIntegerData>(
+        kOdDgForRead, [&all](OdDgMatrixIntegerData& piece) {
+          all.insert(all.end(), piece.getValues().begin(), piece.getValues().end());
+        });
   return all;
 }
 

@@ -39,10 +39,11 @@ OdResult OdDgMatrixHeader::transformByOwn(const OdGeMatrix3d& m) {
   std::vector<double> all = getDoubles();
   transformTriples(all, m, getKind() == kNormals);
   auto next = all.begin();
-  components()->forEachOf<OdDgMatrixDoubleData>(kOdDgForWrite, [&next](OdDgMatrixDoubleData& piece) {
-    std::copy_n(next, piece.getUsedCount(), piece.getValuesForWrite().begin());
-    next += long(piece.getUsedCount());
-  });
+  components()->forEachOf<OdDgMatrixDoubleData>(
+      kOdDgForWrite, [&next](OdDgMatrixDoubleData& piece) {
+        std::copy_n(next, piece.getUsedCount(), piece.getValuesForWrite().begin());
+        next += long(piece.getUsedCount());
+      });
   return eOk;
 }
 

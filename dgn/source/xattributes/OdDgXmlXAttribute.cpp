@@ -145,5 +145,6 @@ void OdDgTrueColorXAttribute::setColors(const std::vector<OdCmColor>& colors) {
     entries.push_back({names.getBookName(), names.getColorName(),
                        uint32_t(color.red() | color.green() << 8 | color.blue() << 16)});
   }
-  OdDgXmlXAttribute::setXmlString(entries.empty() ? OdString() : writeXmlColorEntries(entries, "ExtendedColors"));
+  OdDgXmlXAttribute::setXmlString(
+      entries.empty() ? OdString() : writeXmlColorEntries(entries, "ExtendedColors"));
 }

@@ -151,7 +151,8 @@ TEST(V7List, MergesNamedLevelsWithoutSearchingTheDesign) {
     return std::clock() - start;
   };
   const std::clock_t ahead = processorTime(levels + others);
-  EXPECT_LT(processorTime(others + levels), 30 * std::max<std::clock_t>(ahead, CLOCKS_PER_SEC / 100));
+  EXPECT_LT(processorTime(others + levels),
+            30 * std::max<std::clock_t>(ahead, CLOCKS_PER_SEC / 100));
 }
 
 TEST(V7Tables, KeepTheirColoursWhateverTheirName) {

@@ -9,15 +9,16 @@ class OdDgInternalPlotStyle : public OdDgElement {
   OdDgPlotSymbology symbology;
   std::optional<OdDgPlotLineWidth> lineWidth;  // that the pen table gives to the weight
 
-  // Setting a value switches its flag on. One whose flag is switched off rests until it is on again.
-#define ODDG_PLOT_VALUE(Type, Name, member, usual) \
-  Type get##Name() const { return member.value_or(resting##Name); } \
-  void set##Name(const Type& value) { member = value; } \
-  bool get##Name##Flag() const { return member.has_value(); } \
-  void set##Name##Flag(bool on) { \
-    resting##Name = get##Name(); \
+  // Setting a value switches its flag on. One whose flag is switched off rests until it is on
+  // again.
+#define ODDG_PLOT_VALUE(Type, Name, member, usual)                   \
+  Type get##Name() const { return member.value_or(resting##Name); }  \
+  void set##Name(const Type& value) { member = value; }              \
+  bool get##Name##Flag() const { return member.has_value(); }        \
+  void set##Name##Flag(bool on) {                                    \
+    resting##Name = get##Name();                                     \
     member = on ? std::optional<Type>(resting##Name) : std::nullopt; \
-  } \
+  }                                                                  \
   Type resting##Name = usual;
   ODDG_PLOT_VALUE(OdDgPlotColor, Color, symbology.color, OdDgPlotColor())
   ODDG_PLOT_VALUE(OdDgPlotLineWeight, LineWeight, symbology.lineWeight, OdDgPlotLineWeight())

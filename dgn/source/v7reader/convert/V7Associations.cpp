@@ -81,8 +81,13 @@ double startOf(const CIsffArc& r) {
 // The start and the sweep of an arc are parameters of this curve, not angles of rays.
 OdGeEllipArc3d curveOf(const CIsffArc& r, const OdGePoint3d& center, const OdGeMatrix3d& axes) {
   const double start = startOf(r), end = start + getV7Sweep(r);
-  return {center, axes.axis(0), axes.axis(1), r.getPrimaryAxis(),
-          r.getSecondaryAxis(), std::min(start, end), std::max(start, end)};
+  return {center,
+          axes.axis(0),
+          axes.axis(1),
+          r.getPrimaryAxis(),
+          r.getSecondaryAxis(),
+          std::min(start, end),
+          std::max(start, end)};
 }
 
 OdGeEllipArc3d curveOf(const CIsffArc& r) { return curveOf(r, r.getOrigin(), r.getRotation()); }

@@ -109,7 +109,8 @@ void CIsffBSplineCurve::readComponents(CIsffInStream& s) {
   Fractions knots(IsffType::kBSplineKnots);  // may be there without any
   knots.count = announcedKnots_;
   if (readNext(s, knots)) knots_ = knots.values;
-  if (readNext(s, poles_) && isRational() && !readFractions(s, IsffType::kBSplineWeights, getPoleCount(), weights_))
+  if (readNext(s, poles_) && isRational() &&
+      !readFractions(s, IsffType::kBSplineWeights, getPoleCount(), weights_))
     throw OdError(eInvalidInput);
 }
 
@@ -190,7 +191,8 @@ void CIsffBSplineSurface::readComponents(CIsffInStream& s) {
     Row row;
     const bool found = readNext(s, row.poles);
     if (!found && !v) return;  // a surface without poles
-    if (!found || (getFlags() & kRational && !readFractions(s, IsffType::kBSplineWeights, row.poles.points.size(), row.weights)))
+    if (!found || (getFlags() & kRational && !readFractions(s, IsffType::kBSplineWeights,
+                                                            row.poles.points.size(), row.weights)))
       throw OdError(eInvalidInput);
     rows_.push_back(std::move(row));
   }
