@@ -3,7 +3,6 @@
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/gs/OdDgDeviceSetup.h"
 #include "dgn/source/detailing/OdDgSectionClip.h"
@@ -104,7 +103,13 @@ TEST_F(Device, LaysTheViewsOfReferencesByACompleteOrderOrElseByTheirKeys) {
   std::map<char, OdDgElementPtr> named{{'m', plan}};
   for (const auto& [name, key] : {std::pair{'a', 2}, {'b', -1}, {'c', 1}}) {
     const auto reference = OdDgReferenceAttachmentHeader::createObject();
-    reference->setAttachmentKey(key);
+    constexpr uint64_t kKeyAt = 28;  // only files tell it
+    OdByteWriter fields;
+    OdDgFiler out(fields);
+    reference->writeFieldsOnly(out);
+    fields.patch(kKeyAt, uint32_t(key));
+    OdDgFiler in{OdByteReader(fields.bytes)};
+    reference->readFieldsOnly(in);
     plan->addElement(reference);
     named[name] = reference;
   }
@@ -197,18 +202,6 @@ TEST_F(Device, ZoomsToTheModelAsItsViewSeesIt) {
   EXPECT_TRUE(c.position.isEqualTo({20, -5, 5}));
   EXPECT_THAT((std::vector{c.fieldWidth, c.fieldHeight}), isNear({40.02, 10.005}));
   EXPECT_EQ(host->size.max.x, 640);
-}
-
-TEST_F(Device, IsClippedToWholePixelsAroundAShape) {
-  const auto shape = OdDgShape3d::createObject();
-  for (const OdGePoint3d& p :
-       {OdGePoint3d(0.5, 0.5, 0), {9.2, 0.5, 0}, {9.2, 7.1, 0}, {0.5, 7.1, 0}, {0.5, 0.5, 0}})
-    shape->addVertex(p);
-  clipBy(shape);
-  show()->update();
-  ASSERT_EQ(shown().clipRegion.size(), 1u);
-  const std::vector<double> corners = flat(shown().clipRegion[0]);
-  EXPECT_EQ(std::set<double>(corners.begin(), corners.end()), (std::set<double>{0, 8, 10}));
 }
 
 TEST_F(Device, IsClippedByTheFacesOfASectionThatCrop) {

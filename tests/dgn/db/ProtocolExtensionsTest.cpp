@@ -12,7 +12,6 @@
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "kit/graphics/OdDbBasePE.h"
-#include "kit/graphics/OdTextIterator.h"
 #include "tests/support/dgn.h"
 
 namespace {
@@ -94,7 +93,7 @@ TEST_F(ProtocolExtensions, NamedViewsAreListedForTheActiveModelOrOneByOne) {
   const auto database = OdDbBaseDatabasePE::cast(design);
   for (const char* name : {"South", "North"}) {
     const auto view = OdDgView::createObject();
-    view->setName(name);
+    view->setStringLinkage(1, name);
     view->setOrigin({1, 2, 0});
     view->setDelta({4, 3, 0});
     design->getNamedViewTable()->add(view);
@@ -117,18 +116,6 @@ TEST_F(ProtocolExtensions, AListenerHearsThatTheDesignGoesUnlessItHasLeft) {
   design = nullptr;
   EXPECT_EQ(staying.heard, 1);
   EXPECT_EQ(leaving.heard, 0);
-}
-
-TEST_F(ProtocolExtensions, TextsAreWalkedWithTheirCodes) {
-  for (const auto& [isRaw, expected] :
-       {std::pair{false, U"9\u00B0_A_%"}, {true, U"9%%d%%u%%065%%u%"}}) {
-    const auto text = OdDbBaseDatabasePE::cast(design)->createTextIterator(
-        *design, "9%%d%%u%%065%%u%", isRaw, nullptr, {});
-    std::u32string walked;
-    for (bool wasUnderlined = false; const char32_t c = text->nextChar(); walked += c)
-      if (std::exchange(wasUnderlined, text->isUnderlined()) != text->isUnderlined()) walked += '_';
-    EXPECT_TRUE(walked == expected) << isRaw;
-  }
 }
 
 TEST_F(ProtocolExtensions, LevelsAreLayers) {

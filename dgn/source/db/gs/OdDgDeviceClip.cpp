@@ -28,12 +28,12 @@ std::vector<OdGePoint2d> toPixels(const OdGePoint3dArray& loop, const OdGeMatrix
   return pixels;
 }
 
-// Those within a model are in its working units, all others in UORs.
+// Those within a model or a view are in the model's working units, all others in UORs.
 double unitOf(const OdDgElement& clip, const OdDgModel& shown) {
   OdDgElementPtr owner = clip.ownerId().openElement();
   while (owner && !OdDgModel::cast(owner) && !OdDgView::cast(owner))
     owner = owner->ownerId().openElement();
-  return OdDgModel::cast(owner) ? 1 : shown.convertUORsToWorkingUnits(1);
+  return owner ? 1 : shown.convertUORsToWorkingUnits(1);
 }
 
 // Seen along its Z axis, a section clip has its front and back below and above; its top and bottom
