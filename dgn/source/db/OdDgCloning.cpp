@@ -358,11 +358,17 @@ void OdDgCloning::finish() {
       place(c);
       model->setWorkingUnit(to_.getWorkingUnitKind());  // also one that replaces another
     }
-  using Step = void (OdDgElement::*)(OdDgIdMapping&);
-  for (Step step : {&OdDgElement::remapSymbologyIds, &OdDgElement::remapLinkageIds,
-                    &OdDgElement::remapXAttributeIds})
+  for (const auto step : {&OdDgElement::remapSymbologyIds, &OdDgElement::remapLinkageIds})
     for (const Copy& c : copies)
       if (c.copy->isDatabaseResident()) (c.copy.get()->*step)(m_);
+  // Components are closed ahead of their elements' last step, which may then know that it was no
+  // change that they have told of.
+  for (auto c = copies.rbegin(); c != copies.rend(); ++c) {
+    if (!c->copy->isDatabaseResident()) continue;
+    c->copy->remapXAttributeIds(m_);
+    const OdDgElementPtr owner = c->copy->ownerId().openElement();
+    if (owner && owner->components() && owner->header().hasDisplay()) c->copy->downgradeToRead();
+  }
 }
 
 // --- the public operations
