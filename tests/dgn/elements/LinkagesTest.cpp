@@ -175,7 +175,7 @@ std::vector<Case> elementData() {
            .f64({1, 0, 0, 0, 1, 0, 0, 0, 1, 1, 2, 3, 1e300, 1e300})
            .u32({0, 2})
            .f64({4, 5, 6, 7})},
-      {make<OdDgOleLinkage>([](auto& l) { l.displayMode = 4, l.width = 30, l.height = 20; }),
+      {make<OdDgOleLinkage>([](auto& l) { l.setDrawAspect(4), l.setWidth(30), l.setHeight(20); }),
        Bytes().u32({2, 0, 4, 30, 20, 3, 2}).zeros(40)},
       {make<OdDgSheetModelLinkage>([](auto& l) {
          l.setOriginX(1), l.setRotation(.5), l.setTopMargin(3), l.setRightMargin(4);

@@ -284,18 +284,20 @@ TEST_F(Styles, ViewsTakeOverWhatTheirDisplayStyleSays) {
   const auto view = OdDgView::createObject();
   view->setStringLinkage(1, "Styled");
   OdDgNamedViewTable(*database).add(view);
-  view->setDisplayStyle(4);
+  view->setDisplayStyle(style->elementId());
   const OdDgDatabasePtr again = throughFile();
   const auto loaded = OdDgNamedViewTable(*again).getAt("styled").open<OdDgView>();
   ASSERT_TRUE(loaded);
-  EXPECT_EQ(loaded->getDisplayStyleNumber(), 4u);
+  EXPECT_EQ(loaded->getDisplayStyleId(), again->getDisplayStyleTable()->getAt(4));
   EXPECT_TRUE(loaded->getShowShadowsFlag());
   EXPECT_EQ(loaded->getDisplayMode(), 6);
   EXPECT_EQ(loaded->getBackgroundColor(), 0x0000FFu);
   ASSERT_TRUE(again->getTable<OdDgDisplayStyleTable>()->getAt("Smooth").isValid());
 
-  view->setDisplayStyle(OdDgView::kNoDisplayStyle);
-  EXPECT_EQ(view->getDisplayStyleNumber(), OdDgView::kNoDisplayStyle);
+  EXPECT_THROW(view->setDisplayStyle(loaded->getDisplayStyleId()), OdError);
+  EXPECT_EQ(view->getDisplayStyleId(), style->elementId());
+  view->setDisplayStyle({});
+  EXPECT_TRUE(view->getDisplayStyleId().isNull());
 }
 
 }  // namespace
