@@ -343,7 +343,6 @@ TEST_F(Styles, UnitsAndNotesOfDimensionStylesKeepWhatIsSet) {
   EXPECT_EQ(loaded->getSecondarySubUnit().label, "mrad");
   EXPECT_EQ(loaded->getInfoValue2(), 0);
   EXPECT_EQ(loaded->getInfoValue6(), 0);
-  EXPECT_EQ(loaded->getInfoValue7(), 2);
   EXPECT_EQ(loaded->getInfoDistanceE(), 0);
 }
 

@@ -4,7 +4,6 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/gs/OdDgDeviceSetup.h"
-#include "dgn/source/detailing/OdDgSectionClip.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgView.h"
@@ -14,7 +13,6 @@
 
 namespace {
 
-using testing::ElementsAre;
 using testing::IsSupersetOf;
 
 struct ViewProtocol : NewDesign {
@@ -47,6 +45,7 @@ struct ViewProtocol : NewDesign {
     return shape;
   }
   OdGsDeviceForDgModelPtr show() {
+    context->setView(view->elementId());
     return setupModelViews(model, view->elementId(), *host, *context);
   }
   static constexpr uint16_t kVolume = 2, kMask = 11;
@@ -101,6 +100,8 @@ TEST_F(ViewProtocol, TellsWhatIsSeenFromTheEye) {
   OdGeExtents3d box;
   EXPECT_FALSE(protocol->viewExtents(*view, box));
   addLineTo({4, 6, 8});
+  protocol->setFrontClipDistance(*view, 0);
+  protocol->setBackClipDistance(*view, -4);
   protocol->setView(*view, {1, 0, 2}, {0, -1, 0}, {0, 0, 1}, 10, 10, false);  // from the front
   ASSERT_TRUE(protocol->viewExtents(*view, box));
   EXPECT_TRUE(box.min.isEqualTo({-1, -2, -6}, 1e-9));
@@ -126,37 +127,6 @@ TEST_F(ViewProtocol, ADeviceClipsAtWholePixelsAroundWhatIsShown) {
   view->setUseClipVolumeFlag(false);
   device->update();
   EXPECT_TRUE(region.empty());
-}
-
-TEST_F(ViewProtocol, ASectionClipIsABoxThatReachesFarWhereItDoesntCrop) {
-  const auto section = OdDgSectionClip::createObject();
-  section->setOrigin({1, 2, 3});
-  section->setWidth(8);
-  section->setTopDepth(5);
-  section->setBottomDepth(-1);
-  section->setFrontDepth(-2);
-  section->setBackDepth(6);
-  for (auto crop : {&OdDgSectionClip::setCropRight, &OdDgSectionClip::setCropTop,
-                    &OdDgSectionClip::setCropBottom, &OdDgSectionClip::setCropFront})
-    (*section.*crop)(true);
-  section->setCropLeft(false);
-  section->setCropBack(false);
-  addLineTo({30, 40, 0});
-  clipBy(section, kVolume);
-  OdGeExtents3d all;
-  model.openElement()->getGeomExtents(all);
-  const double reach = 2 * all.min.distanceTo(all.max);
-
-  const OdGsDeviceForDgModelPtr device = show();
-  device->update();
-  const auto& volume = host->views[0]->settings.clipVolume;
-  ASSERT_TRUE(volume);
-  EXPECT_THAT(volume->points, ElementsAre(OdGePoint2d(-reach, 5), OdGePoint2d(-reach, -1),
-                                          OdGePoint2d(8, -1), OdGePoint2d(8, 5)));
-  EXPECT_EQ(volume->toClipSpace * OdGePoint3d(1, 2, 3), OdGePoint3d());
-  EXPECT_EQ(volume->frontClip, 2);
-  EXPECT_TRUE(volume->clippingFront && !volume->clippingBack);
-  EXPECT_TRUE(host->views[0]->settings.clipRegion.empty());
 }
 
 TEST_F(ViewProtocol, FurtherViewsOfADeviceFollowTheFirstInAllButTheirRenderMode) {

@@ -325,6 +325,8 @@ TEST_F(Views, StayRectangularWhenTheirUpVectorLeans) {
   p.position = p.target + p.direction;
   p.upVector = OdGeVector3d::kZAxis;
   p.fieldWidth = p.fieldHeight = 10;
+  p.frontClipDistance = 0;
+  p.backClipDistance = -4;
   applyViewParameters(*view, p);
   const ViewParameters now = getViewParameters(*view);
   EXPECT_TRUE(now.upVector.isEqualTo(OdGeVector3d(-1, -1, 2).normal(), 1e-9));
