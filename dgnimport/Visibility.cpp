@@ -4,6 +4,7 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/solids/SurfaceOrSolidGeometry.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/Layers.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "kit/database/OdDbEntity.h"
 
@@ -71,7 +72,7 @@ bool isElementVisible(const OdDgGraphicsElement& element) {
   const uint32_t level = decidingLevel(element).value_or(element.getLevelEntryId());
   if (element.database())
     if (const auto record = element.database()->getLevelTable()->openRecord(level))
-      if (!record->isVisible()) return false;
+      if (!shownLevel(record->elementId()).open<OdDgLevelTableRecord>()->isVisible()) return false;
   return OdDgnImportContext::current().isLevelVisible(level) && !isHiddenByView(element);
 }
 

@@ -5,6 +5,7 @@
 
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/Layers.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/references/DrawingReferences.h"
 
@@ -32,14 +33,26 @@ ColorAdjustment colorAdjustmentOf(const Attachment& attachment) {
 }
 
 // What the design itself has switched off is left to its layers, where it can be switched on.
-LevelVisibility levelsOf(const ReferenceDisplayContext& display) {
-  const OdDgLevelTablePtr table = display.model()->database()->getLevelTable();
+LevelVisibility levelsOf(const OdDgShownLevels& shown, const OdDgLevelTable& table) {
   LevelVisibility visible;
-  for (const auto& [entryId, level] : display.levels()) {
-    const OdDgLevelTableRecordPtr own = level.isVisible ? nullptr : table->openRecord(entryId);
+  for (const auto& [entryId, level] : shown) {
+    const OdDgLevelTableRecordPtr own = level.isVisible ? nullptr : table.openRecord(entryId);
     visible[entryId] = !own || !own->isVisible();
   }
   return visible;
+}
+
+// Those that are seen, and whose records in the reference's table say something else than the
+// design's.
+OdDgShownLevels ownLevelsOf(const OdDgShownLevels& shown, const OdDgLevelTable& table) {
+  OdDgShownLevels own;
+  for (const auto& [entryId, level] : shown) {
+    const OdDgLevelTableRecordPtr ofDesign = level.isVisible ? table.openRecord(entryId) : nullptr;
+    if (ofDesign && ofDesign->elementId() != level.record &&
+        describeLevel(*ofDesign) != describeLevel(*level.record.open<OdDgLevelTableRecord>()))
+      own[entryId] = level;
+  }
+  return own;
 }
 
 void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
@@ -65,7 +78,7 @@ void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
 
 const SettingsInUse& useOf(const OdDgModel& model) {
   const auto [known, isNew] =
-      OdDgnImportContext::current().references.modelUses.try_emplace(model.elementId());
+      OdDgnImportContext::current().references.uses.try_emplace(model.elementId());
   SettingsInUse& use = known->second;
   if (!isNew) return use;
   for (const auto* list : {&model.graphicElements(), &model.controlElements()})
@@ -87,7 +100,11 @@ bool showsLineStyles(const SettingsInUse& use, OdDgDatabase& design) {
 OdString describeLook(const SettingsInUse& use, OdDgDatabase& design) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   OdString look;
-  for (const auto& level : use.levels) look += context.isLevelVisible(level.first) ? '1' : '0';
+  for (const auto& level : use.levels) {
+    look += context.isLevelVisible(level.first) ? '1' : '0';
+    if (const auto own = context.ownLevels.find(level.first); own != context.ownLevels.end())
+      look += '(' + describeLevel(*own->second.record.open<OdDgLevelTableRecord>()) + ')';
+  }
   look += odFormat(" %d %d ", context.colorAdjustment.value, context.colorAdjustment.saturation);
   if (const OdDgView* view = context.activeView)
     for (bool on :
@@ -127,13 +144,29 @@ OdString describeLookOf(const OdDgElement& cell) {
   return describeLook(use, *cell.database());
 }
 
+OdString describeLookOfShared(const OdDgSharedCellDefinition& definition) {
+  OdDgnImportContext& context = OdDgnImportContext::current();
+  const auto [known, isNew] = context.references.uses.try_emplace(definition.elementId());
+  SettingsInUse& use = known->second;
+  if (isNew) definition.forEachElement([&use](const OdDgElement& part) { noteUse(part, use); });
+  const auto isChanged = [&context](const auto& level) {
+    return context.ownLevels.count(level.first) ||
+           (level.first != kDgDefaultLevel && !context.isLevelVisible(level.first));
+  };
+  const bool differs = context.colorAdjustment.changesAnything() ||
+                       std::any_of(use.levels.begin(), use.levels.end(), isChanged) ||
+                       (use.hasConstructions && context.activeView && !context.activeView->getShowConstructionsFlag());
+  return differs ? describeLook(use, *definition.database()) : OdString();
+}
+
 ShownReference::ShownReference(const Attachment& attachment, const OdDgModel& shown)
     : attachment_(attachment),
       shown_(shown),
       display_(displayContextOf(attachment)),
-      levels_(context_.levelMask, levelsOf(display_)),
+      levels_(context_.levelMask, levelsOf(shownLevels_, *shown.database()->getLevelTable())),
       view_(context_.activeView,
             context_.activeView ? display_.applyViewFlags(*context_.activeView) : nullptr),
+      ownLevels_(context_.ownLevels, ownLevelsOf(shownLevels_, *shown.database()->getLevelTable())),
       lineStyleScale_(context_.lineStyleScale, display_.lineStyleScale()),
       colors_(context_.colorAdjustment, colorAdjustmentOf(attachment)),
       chain_(keyOf(shown), attachment) {}

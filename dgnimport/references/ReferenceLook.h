@@ -5,6 +5,8 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgnimport/OdDgnImportContext.h"
 
+class OdDgSharedCellDefinition;
+
 namespace TD_DGN_IMPORT {
 
 // Of an attachment of the model that is being converted: the references that lead to that model
@@ -18,6 +20,8 @@ OdDgPalette buildReferenceColorTable(const OdDgReferenceAttachmentHeader& attach
 
 // The same text wherever references show a cell alike.
 OdString describeLookOf(const OdDgElement& cell);
+// The same for the elements of a shared cell; empty where they look as in its definition.
+OdString describeLookOfShared(const OdDgSharedCellDefinition& definition);
 
 // While it lives, the import sees the model as the attachment shows it.
 class ShownReference {
@@ -34,8 +38,10 @@ class ShownReference {
   const OdDgModel& shown_;
   OdDgnImportContext& context_ = OdDgnImportContext::current();
   const ReferenceDisplayContext display_;
+  const OdDgShownLevels shownLevels_ = display_.levels();
   const OdDgnTemporary<std::optional<LevelVisibility>> levels_;
   const OdDgnTemporary<OdDgViewPtr> view_;
+  const OdDgnTemporary<OdDgShownLevels> ownLevels_;
   const OdDgnTemporary<std::optional<double>> lineStyleScale_;
   const OdDgnTemporary<ColorAdjustment> colors_;
   const OdDgnReferenceChain chain_;
