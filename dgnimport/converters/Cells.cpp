@@ -3,6 +3,7 @@
 #include <QScopeGuard>
 #include <set>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgCellDisplayOrder.h"
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
@@ -80,7 +81,7 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
     OdDgnImportContext& context = OdDgnImportContext::current();
     if (context.convertingCellComponents) return importParts(cell, owner);
     if (context.skippedElements.erase(cell.elementId()) || isPendingNoteCell(cell)) return;
-    if (context.ownerObjectIds.size() >= kMaxNesting) {
+    if (context.ownerObjectIds.size() >= OdDgLimits::kBlockDepth) {
       explodeElement(element, owner);
       return;
     }

@@ -96,6 +96,10 @@ OdSmartPtr<OdDgSharedCellDefinitionTable> OdDgDatabase::getSharedCellDefinitionT
   return odNew<OdDgSharedCellDefinitionTable>(*this);
 }
 
+double odDgDefinitionsScale(OdDgDatabase& design) {
+  return design.getSharedCellDefinitionTable()->getScale();
+}
+
 OdSmartPtr<OdDgTagDefinitionSetTable> OdDgDatabase::getTagDefinitionSetTable(OdDgOpenMode) {
   return odNew<OdDgTagDefinitionSetTable>(*this);
 }
