@@ -173,7 +173,7 @@ class RDwgImporter : public RFileImporter {
   QString currentLayer_, appId_;
   QSet<OdDbHandle> overallViewports_;
   std::vector<RObject::Id> walkedBlocks_;
-  std::shared_ptr<RDwgBlockViews> blockViews_;  // of the drawing whose entities are walked
+  std::shared_ptr<RDwgBlockViews> blockViews_;     // of the drawing whose entities are walked
   QHash<RObject::Id, RObject::Id> hostViewports_;  // by their block
   QMap<QString, int> dropped_;
   QMap<int, int> skippedXData_;  // how many items of each group code

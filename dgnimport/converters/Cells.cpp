@@ -26,8 +26,6 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-constexpr size_t kMaxNesting = 64;
-
 OdDbBlockTableRecord& makeBlock(OdDbDatabase& drawing, const OdString& name) {
   const auto block = odNew<OdDbBlockTableRecord>();
   block->setName(name);
@@ -172,9 +170,11 @@ class OdDgSharedCellReferenceImportPE : public OdDgnImportPE {
     OdDgnImportContext& context = OdDgnImportContext::current();
     const OdString look = describeLookOfShared(definition);
     // Elements that take the level of the cell are seen as that is.
-    if (look.isEmpty() || !context.importer || (cell.getLevelOverride() && !context.colorAdjustment.changesAnything()))
+    if (look.isEmpty() || !context.importer ||
+        (cell.getLevelOverride() && !context.colorAdjustment.changesAnything()))
       return context.getImportedObjectId(definition.elementId());
-    if (cell.getLevelOverride() || context.ownerObjectIds.size() >= kMaxNesting) return {};
+    if (cell.getLevelOverride() || context.ownerObjectIds.size() >= OdDgLimits::kBlockDepth)
+      return {};
     auto& blocks = context.references.cellBlocks;
     const std::pair<OdGiId, OdString> key(definition.elementId(), look);
     if (const auto known = blocks.find(key); known != blocks.end()) return known->second;

@@ -1,5 +1,6 @@
 #include "dgnimport/dimensions/Arrowheads.h"
 
+#include "dgn/source/db/OdDgDefinitionsScale.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgnimport/Fonts.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -67,7 +68,8 @@ OdDbObjectId getDimensionArrowBlock(uint32_t terminator, const OdDgDimension& di
       OdGeExtents3d e;
       if (replacement == OdDgDimOptionTerminators::kScaledCell) {
         const OdDgModelPtr model = dimensionModel(dimension);
-        size = option->getTerminatorScale() * (model ? model->convertUORsToWorkingUnits(1) : 1);
+        size = option->getTerminatorScale() * (model ? model->convertUORsToWorkingUnits(1) : 1) /
+               odDgDefinitionsScale(*design);
       } else if (block->getGeomExtents(e) == eOk) {
         const double extent = std::max(e.max.x - e.min.x, e.max.y - e.min.y);
         size = extent > kGeTol ? size / extent : 1;

@@ -54,7 +54,8 @@ OdDbEntityPtr makeFilledPolygon(const OdGePoint3dArray& corners) {
   const auto solid = odNew<OdDbSolid>();
   if (const auto plane = findPlane(corners)) solid->setNormal(plane->normal);
   constexpr int kPlaces[] = {0, 1, 3, 2};
-  for (int i = 0; i < 4; ++i) solid->setPointAt(kPlaces[i], corners[std::min(i, corners.size() - 1)]);
+  for (int i = 0; i < 4; ++i)
+    solid->setPointAt(kPlaces[i], corners[std::min(i, corners.size() - 1)]);
   return solid;
 }
 
@@ -118,8 +119,10 @@ OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& el
   context_.standInView = governingView(element.database());
   context_.patternsShown = transformedOnly || !import.hidePatterns;
   if (!import.ownLevels.empty())
-    reference_.emplace(context_, *OdDgnReferenceChain::attachments().back(), element.database(),
-                       OdGiContextForDgDatabase::Reference::Settings{import.ownLevels, context_.standInView, model_ ? model_->getLineStyleScale() : 1});
+    reference_.emplace(
+        context_, *OdDgnReferenceChain::attachments().back(), element.database(),
+        OdGiContextForDgDatabase::Reference::Settings{import.ownLevels, context_.standInView,
+                                                      model_ ? model_->getLineStyleScale() : 1});
   if (!import.lineStyleScale) return;
   const double shown = getElementLineStyleScale(element);
   const OdDgnTemporary own(import.lineStyleScale, {});
@@ -165,7 +168,8 @@ void OdTGDrawObjectForExplode::applyLevel(OdGiId level, OdDbEntity& entity) cons
   const OdDgnImportContext& context = OdDgnImportContext::current();
   OdDgElementId id = OdDgElementId::from(level);
   for (const auto& [entryId, own] : context.ownLevels)
-    if (own.record == id) id = context_.dgnDatabase()->getLevelTable()->openRecord(entryId)->elementId();
+    if (own.record == id)
+      id = context_.dgnDatabase()->getLevelTable()->openRecord(entryId)->elementId();
   const auto record = id.open<OdDgTableRecord>();
   entity.setLayer(layerOfLevel(id, drawing_));
   entity.setVisible(state_.isVisible && (!record || context.isLevelVisible(record->getEntryId())));
@@ -183,7 +187,8 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   applyLevel(t.layer, entity);
   applyMaterial(t.material, entity);
   if (t.plotStyle)
-    entity.editRare().plotStyle = drawing_.getOdDbObjectId(OdDgElementId::from(t.plotStyle).getHandle());
+    entity.editRare().plotStyle =
+        drawing_.getOdDbObjectId(OdDgElementId::from(t.plotStyle).getHandle());
   entity.setColor(entityColorToCmColor(t.color, design));
   entity.setLineWeight(dgnWeightToLineWeight(lineWeightToDgnWeight(t.lineWeight)));
   if ((t.transparency & 255) < 255) entity.setTransparency(t.transparency);
@@ -276,7 +281,8 @@ void OdTGDrawObjectForExplode::polygonOut(int count, const OdGePoint3d* points) 
   if (isTwoColored || !area) outline();
 }
 
-OdDbEntityPtr OdTGDrawObjectForExplode::makeSecondaryColorMPolygon(const OdGePoint3dArray& corners) const {
+OdDbEntityPtr OdTGDrawObjectForExplode::makeSecondaryColorMPolygon(
+    const OdGePoint3dArray& corners) const {
   const OdSmartPtr<OdDbHatch> fill = createHatchFromPoints(corners);
   if (!fill) return nullptr;
   fill->setColor(entityColorToCmColor(traits().secondaryColor, context_.dgnDatabase()));

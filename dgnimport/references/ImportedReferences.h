@@ -22,7 +22,7 @@ struct SettingsInUse {
 
 struct ImportedReferences {
   std::map<OdGiId, OdString> modelKeys;
-  std::map<OdGiId, SettingsInUse> uses;  // by the model or the shared cell definition
+  std::map<OdGiId, SettingsInUse> uses;               // by the model or the shared cell definition
   std::map<OdString, size_t> looks;                   // their numbers, by their descriptions
   std::map<std::vector<OdGiId>, size_t> looksByPath;  // by the attachments that lead to them
   std::map<size_t, OdDbObjectId> blocks;              // by the look

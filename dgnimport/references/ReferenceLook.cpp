@@ -128,7 +128,15 @@ ReferenceDisplayContext displayContextOf(const Attachment& attachment) {
           view >= 0 && view < 8 ? view : ReferenceDisplayContext::kNoView};
 }
 
-bool isOnTheWay(const OdDgModel& model) { return OdDgnReferenceChain::contains(keyOf(model)); }
+bool isOnTheWay(const Attachment& attachment, const OdDgModel& model) {
+  const OdString key = keyOf(model);
+  if (!OdDgnReferenceChain::contains(key)) return false;
+  const auto liesInModel = [&key](const Attachment& e) {
+    const OdDgModelPtr owner = odDgModelOf(e);
+    return owner && keyOf(*owner) == key;
+  };
+  return !liesInModel(attachment) || liesInModel(*OdDgnReferenceChain::attachments().back());
+}
 
 OdDgPalette buildReferenceColorTable(const Attachment& attachment, const OdDgDatabase& shown) {
   constexpr uint32_t kWhite = 0xFFFFFF;
@@ -156,7 +164,8 @@ OdString describeLookOfShared(const OdDgSharedCellDefinition& definition) {
   };
   const bool differs = context.colorAdjustment.changesAnything() ||
                        std::any_of(use.levels.begin(), use.levels.end(), isChanged) ||
-                       (use.hasConstructions && context.activeView && !context.activeView->getShowConstructionsFlag());
+                       (use.hasConstructions && context.activeView &&
+                        !context.activeView->getShowConstructionsFlag());
   return differs ? describeLook(use, *definition.database()) : OdString();
 }
 
@@ -191,7 +200,7 @@ std::optional<size_t> ShownReference::lookNumber() const {
     if (!display.isWithinNestDepth()) continue;
     look += display.isDisplayed() ? '+' : '-';
     const OdDgModelPtr model = findReferencedDrawing(*inner).isEmpty() ? display.model() : nullptr;
-    if (!model || isOnTheWay(*model)) continue;
+    if (!model || isOnTheWay(*inner, *model)) continue;
     const std::optional<size_t> number = ShownReference(*inner, *model).lookNumber();
     if (number) look += OdString::number(*number);
   }

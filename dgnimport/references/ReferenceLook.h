@@ -12,8 +12,9 @@ namespace TD_DGN_IMPORT {
 // Of an attachment of the model that is being converted: the references that lead to that model
 // have their say.
 ReferenceDisplayContext displayContextOf(const OdDgReferenceAttachmentHeader& attachment);
-// Whether the model is being converted already, further out.
-bool isOnTheWay(const OdDgModel& model);
+// Whether the model is being converted already, further out. A model that shows itself does so
+// once, however it has been reached.
+bool isOnTheWay(const OdDgReferenceAttachmentHeader& attachment, const OdDgModel& model);
 // The palette of the shown design, as pale and as dark as the attachment wants it.
 OdDgPalette buildReferenceColorTable(const OdDgReferenceAttachmentHeader& attachment,
                                      const OdDgDatabase& shown);

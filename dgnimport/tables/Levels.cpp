@@ -9,7 +9,8 @@
 
 namespace TD_DGN_IMPORT {
 
-static void applyLevelToLayer(const OdDgLevelTableRecord& level, OdDgDatabase* design, OdDbLayerTableRecord& layer) {
+static void applyLevelToLayer(const OdDgLevelTableRecord& level, OdDgDatabase* design,
+                              OdDbLayerTableRecord& layer) {
   // A layer has no other one to take its symbology from.
   const uint32_t color = level.getElementColorIndex(), style = level.getElementLineStyleEntryId();
   layer.setColor(color < kDgByCell ? dgnColorIndexToCmColor(design, color) : OdCmColor::index(7));
@@ -72,7 +73,8 @@ OdDbObjectId layerOfLevel(OdDgElementId level, OdDbDatabase& drawing) {
   const auto own = shown.open<OdDgLevelTableRecord>();
   OdDbObjectId& further = context.references.layers[{level, describeLevel(*own)}];
   if (further.isNull()) {
-    further = drawing.recordNamed(OdDbFields::kLayers, freeName(*drawing.table(OdDbFields::kLayers), layer->getName()));
+    further = drawing.recordNamed(OdDbFields::kLayers,
+                                  freeName(*drawing.table(OdDbFields::kLayers), layer->getName()));
     // As all layers it has the full colour, however pale this reference is.
     const OdDgnTemporary adjustment(context.colorAdjustment, {});
     const OdDgnTemporary indexes(context.colorIndexes, context.colorIndexes);

@@ -20,7 +20,8 @@ OdResult OdDbMPolygon::explode(std::vector<OdDbEntityPtr>& into) const {
     outline->setNormal(hatch_->normal());
     outline->setElevation(hatch_->elevation());
     outline->setClosed(true);
-    for (const OdDbHatch::Vertex& v : loop.vertices) outline->addVertexAt(outline->numVerts(), v.point, v.bulge);
+    for (const OdDbHatch::Vertex& v : loop.vertices)
+      outline->addVertexAt(outline->numVerts(), v.point, v.bulge);
     OdGePoint2dArray alongEdges;
     for (const OdDbHatch::Edge& edge : loop.edges) {
       edge.curve()->samplePoints(0, alongEdges);
@@ -38,12 +39,14 @@ OdDbExplodedMPolygons::OdDbExplodedMPolygons(OdDbDatabase& drawing) : drawing_(d
   for (const OdDbObjectId id : blocks->records())
     if (auto* block = id.get<OdDbBlockTableRecord>()) explodeIn(*block);
   if (!polygons_.empty())
-    drawing.messages.push_back(QString::number(polygons_.size()) + " MPOLYGON saved as HATCH and LWPOLYLINE");
+    drawing.messages.push_back(QString::number(polygons_.size()) +
+                               " MPOLYGON saved as HATCH and LWPOLYLINE");
 }
 
 void OdDbExplodedMPolygons::explodeIn(OdDbBlockTableRecord& block) {
   const std::vector<OdDbObjectId>& own = block.listedEntities();
-  if (std::none_of(own.begin(), own.end(), [](OdDbObjectId id) { return id.get<OdDbMPolygon>(); })) return;
+  if (std::none_of(own.begin(), own.end(), [](OdDbObjectId id) { return id.get<OdDbMPolygon>(); }))
+    return;
   std::vector<OdDbObjectId> saved;
   for (const OdDbObjectId id : own) {
     auto* polygon = id.get<OdDbMPolygon>();

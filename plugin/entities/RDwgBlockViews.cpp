@@ -13,13 +13,12 @@
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbText.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 
-// Blocks may hold themselves, or one another millions of times.
-constexpr int kMaxDepth = 64;
-constexpr size_t kMaxWork = 10000000;
-constexpr size_t kWorkOfView = 100;
+// What they cost, in entities that are only looked at.
+constexpr size_t kWorkOfView = 100, kWorkOfCopy = 4;
 
 constexpr double kNegligible = 1e-6;  // of sines
 
@@ -37,17 +36,20 @@ OdGeMatrix3d uprightShareOf(const OdGeMatrix3d& m) {
   const double scale = std::cbrt(std::fabs(m.det()));
   const OdGeVector2d x = m.axis(0).convert2d();
   const double angle = (x.length() > 1e-3 * scale ? x : m.axis(1).convert2d()).angle();
-  return OdGeMatrix3d::translation(m.origin().asVector()) * OdGeMatrix3d::rotation(angle, OdGeVector3d::kZAxis) *
+  return OdGeMatrix3d::translation(m.origin().asVector()) *
+         OdGeMatrix3d::rotation(angle, OdGeVector3d::kZAxis) *
          OdGeMatrix3d::scaling(OdGeScale3d(scale > 0 ? scale : 1));
 }
 
-RBlockReferenceData referenceTo(RObject::Id block, const OdGeMatrix3d& m, const RDwgImporter& importer) {
+RBlockReferenceData referenceTo(RObject::Id block, const OdGeMatrix3d& m,
+                                const RDwgImporter& importer) {
   const OdGeVector2d x = m.axis(0).convert2d(), y = m.axis(1).convert2d();
   RBlockReferenceData data;
   data.setReferencedBlockId(block);
   data.setPosition(importer.toRVector(m.origin()));
   data.setRotation(x.angle());
-  data.setScaleFactors(importer.toRVector(OdGeScale3d(x.length(), std::copysign(y.length(), x.cross(y)), m(2, 2))));
+  data.setScaleFactors(
+      importer.toRVector(OdGeScale3d(x.length(), std::copysign(y.length(), x.cross(y)), m(2, 2))));
   return data;
 }
 
@@ -88,7 +90,8 @@ OdGePoint3dArray pointsAlong(const OdDbEntity& entity) {
   if (const auto* face = dynamic_cast<const OdDbFace*>(&entity))
     for (const int corner : {0, 1, 2, 3, 0}) points.append(face->getVertexAt(corner));
   if (const auto* curve = dynamic_cast<const OdDbCurve*>(&entity))
-    if (const std::unique_ptr<OdGeCurve3d> shape = curve->getGeCurve()) shape->samplePoints(0, points);
+    if (const std::unique_ptr<OdGeCurve3d> shape = curve->getGeCurve())
+      shape->samplePoints(0, points);
   return points;
 }
 
@@ -99,7 +102,8 @@ OdSmartPtr<OdDbHatch> areaOf(const OdDbEntity& entity) {
   const OdGeMatrix3d toPlane = OdGeMatrix3d::worldToPlane(solid->normal());
   OdDbHatch::Loop loop;
   loop.type = OdDbHatch::kPolyline;
-  for (const int corner : {0, 1, 3, 2}) loop.vertices.push_back({(toPlane * solid->getPointAt(corner)).convert2d(), 0});
+  for (const int corner : {0, 1, 3, 2})
+    loop.vertices.push_back({(toPlane * solid->getPointAt(corner)).convert2d(), 0});
   const auto hatch = odNew<OdDbHatch>();
   hatch->setNormal(solid->normal());
   hatch->setElevation((toPlane * solid->getPointAt(0)).z);
@@ -107,9 +111,8 @@ OdSmartPtr<OdDbHatch> areaOf(const OdDbEntity& entity) {
   return hatch;
 }
 
-bool isLettering(const OdDbEntity& entity) {
-  return entity.isKindOf(OdDbText::rxClass()) || entity.isKindOf(OdDbMText::rxClass()) ||
-         entity.isKindOf(OdDbDimension::rxClass());
+bool isText(const OdDbEntity& entity) {
+  return entity.isKindOf(OdDbText::rxClass()) || entity.isKindOf(OdDbMText::rxClass());
 }
 
 }  // namespace
@@ -126,15 +129,19 @@ std::vector<RBlockReferenceData> RDwgBlockViews::viewsFor(const OdDbBlockReferen
                                 : "block reference in a tilted plane arrives lying flat");
     return {};
   }
-  importer_.noteDropped(isCut ? "clipped block reference arrives as a copy of what it shows"
-                              : "block reference in a tilted plane arrives as a copy that is seen from above");
+  importer_.noteDropped(
+      isCut ? "clipped block reference arrives as a copy of what it shows"
+            : "block reference in a tilted plane arrives as a copy that is seen from above");
   std::vector<RBlockReferenceData> views;
   for (const OdGeMatrix3d& placement : reference.placements())
-    views.push_back(show(*block, placement, isCut ? clip.inside(placement, contentsOf(*block).box) : RDwgClip()));
+    views.push_back(show(*block, placement,
+                         isCut ? clip.inside(placement, contentsOf(*block).box) : RDwgClip()));
   return views;
 }
 
-bool RDwgBlockViews::hasRoom() const { return depth_ < kMaxDepth && work_ < kMaxWork; }
+bool RDwgBlockViews::hasRoom() const {
+  return depth_ < OdLimits::kViewDepth && work_ < OdLimits::kViewWork;
+}
 
 // A block that comes around again has nothing in it yet.
 const RDwgBlockViews::Contents& RDwgBlockViews::contentsOf(const OdDbBlockTableRecord& block) {
@@ -157,7 +164,8 @@ OdGeExtents3d RDwgBlockViews::boxOf(const OdDbEntity& entity) {
   const auto* reference = dynamic_cast<const OdDbBlockReference*>(&entity);
   if (!reference) return entity.getGeomExtents(box) == eOk ? box : OdGeExtents3d();
   const auto* block = reference->blockTableRecord().get<OdDbBlockTableRecord>();
-  const OdGeExtents3d inner = block && depth_ < kMaxDepth ? contentsOf(*block).box : OdGeExtents3d();
+  const OdGeExtents3d inner =
+      block && depth_ < OdLimits::kViewDepth ? contentsOf(*block).box : OdGeExtents3d();
   if (!inner.isValidExtents()) return box;
   for (const OdGeMatrix3d& placement : reference->placements()) {
     OdGeExtents3d placed = inner;
@@ -167,12 +175,13 @@ OdGeExtents3d RDwgBlockViews::boxOf(const OdDbEntity& entity) {
   return box;
 }
 
-RBlockReferenceData RDwgBlockViews::show(const OdDbBlockTableRecord& block, const OdGeMatrix3d& placement,
-                                         const RDwgClip& clip) {
+RBlockReferenceData RDwgBlockViews::show(const OdDbBlockTableRecord& block,
+                                         const OdGeMatrix3d& placement, const RDwgClip& clip) {
   const OdGeMatrix3d upright = uprightShareOf(placement);
   const bool isTilted = !isUpright(placement);
   if ((!isTilted && clip.isEmpty()) || !hasRoom()) {
-    if (isTilted || !clip.isEmpty()) importer_.noteDropped("block within too many others arrives whole and lying flat");
+    if (isTilted || !clip.isEmpty())
+      importer_.noteDropped("block within too many others arrives whole and lying flat");
     return referenceTo(importer_.getDocument().getBlockId(hostNameOf(block, importer_)),
                        upright * OdGeMatrix3d::translation(block.origin().asVector()), importer_);
   }
@@ -198,7 +207,8 @@ RObject::Id RDwgBlockViews::makeView(const OdDbBlockTableRecord& block, const Lo
   importer_.importObjectP(view);
 
   const QScopedValueRollback deeper(depth_, depth_ + 1);
-  const auto back = qScopeGuard([this, outer = importer_.getCurrentBlockId()] { importer_.setCurrentBlockId(outer); });
+  const auto back = qScopeGuard(
+      [this, outer = importer_.getCurrentBlockId()] { importer_.setCurrentBlockId(outer); });
   importer_.setCurrentBlockId(view->getId());
   const Contents& contents = contentsOf(block);
   work_ += kWorkOfView + contents.entities.size();
@@ -212,19 +222,23 @@ RObject::Id RDwgBlockViews::makeView(const OdDbBlockTableRecord& block, const Lo
   return view->getId();
 }
 
-void RDwgBlockViews::addEntity(const OdDbEntity& entity, const OdGeExtents3d& box, const Look& look) {
+void RDwgBlockViews::addEntity(const OdDbEntity& entity, const OdGeExtents3d& box,
+                               const Look& look) {
   const OdGiClipper::Location location = look.clip.locate(box);
   if (location == OdGiClipper::kOutside) return;
-  if (const auto* reference = dynamic_cast<const OdDbBlockReference*>(&entity)) return addReference(*reference, look);
+  if (const auto* reference = dynamic_cast<const OdDbBlockReference*>(&entity))
+    return addReference(*reference, look);
   const bool isInside = location == OdGiClipper::kInside;
   if (std::optional<RDwgLines> lines = linesOfMesh(entity))
-    return addLines(entity, isInside ? std::move(*lines) : look.clip.cut(std::move(*lines)), look.turn);
+    return addLines(entity, isInside ? std::move(*lines) : look.clip.cut(std::move(*lines)),
+                    look.turn);
   if (isInside) return addWhole(entity, look.turn);
 
   if (const OdGePoint3dArray points = pointsAlong(entity); !points.isEmpty()) {
     RDwgLines parts = look.clip.cut({points});
     const bool isUncut = parts.size() == 1 && parts[0].size() == points.size() &&
-                         parts[0].first().isEqualTo(points.first()) && parts[0].last().isEqualTo(points.last());
+                         parts[0].first().isEqualTo(points.first()) &&
+                         parts[0].last().isEqualTo(points.last());
     return isUncut ? addWhole(entity, look.turn) : addLines(entity, std::move(parts), look.turn);
   }
   if (const OdSmartPtr<OdDbHatch> area = areaOf(entity)) {
@@ -240,7 +254,8 @@ void RDwgBlockViews::addEntity(const OdDbEntity& entity, const OdGeExtents3d& bo
     return;
   }
   // Texts, dimensions and images can't be cut: their middle decides.
-  if (look.clip.locate({box.center(), box.center()}) != OdGiClipper::kOutside) addWhole(entity, look.turn);
+  if (look.clip.locate({box.center(), box.center()}) != OdGiClipper::kOutside)
+    addWhole(entity, look.turn);
 }
 
 void RDwgBlockViews::addReference(const OdDbBlockReference& reference, const Look& look) {
@@ -251,8 +266,9 @@ void RDwgBlockViews::addReference(const OdDbBlockReference& reference, const Loo
   for (const OdGeMatrix3d& placement : reference.placements()) {
     const RDwgClip clip = all.inside(placement, box);
     if (clip.locate(box) == OdGiClipper::kOutside) continue;
-    ++work_;
-    rdwgAddEntity<RBlockReferenceEntity>(importer_, LookOf(reference), show(*block, look.turn * placement, clip));
+    work_ += kWorkOfCopy;
+    rdwgAddEntity<RBlockReferenceEntity>(importer_, LookOf(reference),
+                                         show(*block, look.turn * placement, clip));
   }
   for (const OdDbObjectId id : reference.attributes()) {
     const auto* attribute = id.get<OdDbAttribute>();
@@ -272,16 +288,22 @@ void RDwgBlockViews::addLines(const OdDbEntity& source, RDwgLines lines, const O
 }
 
 void RDwgBlockViews::addWhole(const OdDbEntity& entity, const OdGeMatrix3d& turn) {
-  OdDbEntityPtr copy = turn.isIdentity() ? OdDbEntityPtr(entity.clone()) : entity.getTransformedCopy(turn);
+  OdDbEntityPtr copy =
+      turn.isIdentity() ? OdDbEntityPtr(entity.clone()) : entity.getTransformedCopy(turn);
   if (!copy) {
     std::vector<OdDbEntityPtr> parts;
-    if (entity.explode(parts) != eOk) importer_.noteDropped(rdwgKindOf(entity) + " in a tilted block NOT imported");
+    if (entity.explode(parts) != eOk)
+      importer_.noteDropped(rdwgKindOf(entity) + " in a tilted block NOT imported");
     for (const OdDbEntityPtr& part : parts)
-      if (const OdDbEntityPtr turned = part->getTransformedCopy(turn)) importer_.importSubEntity(*turned, LookOf(entity));
+      if (const OdDbEntityPtr turned = part->getTransformedCopy(turn))
+        importer_.importSubEntity(*turned, LookOf(entity));
     return;
   }
   // Letters that are seen from their edge are no more than a stroke.
-  if (isLettering(*copy) && std::fabs(copy->normal().z) < kNegligible) return;
+  const bool hasLetters = isText(*copy) || copy->isKindOf(OdDbDimension::rxClass());
+  if (hasLetters && std::fabs(copy->normal().z) < kNegligible) return;
+  if (isText(*copy) && rdwgIsTilted(*copy)) copy->transformBy(OdGeMatrix3d::scaling({1, 1, 0}));
   takeLook(*copy, entity);
+  work_ += kWorkOfCopy;
   importer_.importEntity(*copy);
 }

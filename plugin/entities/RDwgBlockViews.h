@@ -34,7 +34,8 @@ class RDwgBlockViews {
   OdGeExtents3d boxOf(const OdDbEntity& entity);
   bool hasRoom() const;
 
-  RBlockReferenceData show(const OdDbBlockTableRecord& block, const OdGeMatrix3d& placement, const RDwgClip& clip);
+  RBlockReferenceData show(const OdDbBlockTableRecord& block, const OdGeMatrix3d& placement,
+                           const RDwgClip& clip);
   RObject::Id makeView(const OdDbBlockTableRecord& block, const Look& look);
   void addReference(const OdDbBlockReference& reference, const Look& look);
   void addEntity(const OdDbEntity& entity, const OdGeExtents3d& box, const Look& look);

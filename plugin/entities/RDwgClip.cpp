@@ -9,7 +9,8 @@ OdGiClipper::Location locateIn(const OdGiClipper& clipper, const OdGeExtents3d& 
   if (!box.isValidExtents()) return OdGiClipper::kInside;
   OdGePoint3d corners[8];
   for (int i = 0; i < 8; ++i)
-    corners[i] = {(i & 1 ? box.max : box.min).x, (i & 2 ? box.max : box.min).y, (i & 4 ? box.max : box.min).z};
+    corners[i] = {(i & 1 ? box.max : box.min).x, (i & 2 ? box.max : box.min).y,
+                  (i & 4 ? box.max : box.min).z};
   return clipper.locate(8, corners);
 }
 
@@ -19,7 +20,8 @@ RDwgClip RDwgClip::with(const OdDbBlockReference& reference) const {
   RDwgClip all = *this;
   const OdDbSpatialFilter* filter = OdDbSpatialFilter::of(reference);
   OdGeMatrix3d fromClipSpace;
-  if (!filter || !filter->enabled || filter->boundary.size() < 2 || !filter->clipSpaceTransform.inverse(fromClipSpace))
+  if (!filter || !filter->enabled || filter->boundary.size() < 2 ||
+      !filter->clipSpaceTransform.inverse(fromClipSpace))
     return all;
   OdGiClipBoundary shape;
   shape.points = filter->boundary;
@@ -27,7 +29,8 @@ RDwgClip RDwgClip::with(const OdDbBlockReference& reference) const {
   shape.clippingBack = filter->clipsBack;
   shape.frontClip = filter->frontDistance;
   shape.backClip = filter->backDistance;
-  all.boundaries_.push_back({shape, reference.blockTransform() * filter->inverseBlockTransform * fromClipSpace});
+  all.boundaries_.push_back(
+      {shape, reference.blockTransform() * filter->inverseBlockTransform * fromClipSpace});
   return all;
 }
 
@@ -37,7 +40,8 @@ RDwgClip RDwgClip::inside(const OdGeMatrix3d& placement, const OdGeExtents3d& bo
   if (isEmpty() || !placement.inverse(toInner)) return inner;
   for (const Boundary& outer : boundaries_) {
     Boundary boundary{outer.shape, toInner * outer.toBlock};
-    if (locateIn(boundary.clipper, box) != OdGiClipper::kInside) inner.boundaries_.push_back(std::move(boundary));
+    if (locateIn(boundary.clipper, box) != OdGiClipper::kInside)
+      inner.boundaries_.push_back(std::move(boundary));
   }
   return inner;
 }
@@ -67,7 +71,8 @@ OdSmartPtr<OdDbHatch> RDwgClip::cut(const OdDbHatch& hatch) const {
     OdGePoint2dArray points;
     for (const OdGeCurve2dPtr& edge : hatch.getLoopAt(i).curves()) edge->samplePoints(0, points);
     area.emplace_back();
-    for (const OdGePoint2d& p : points) area.back().points.append(toWorld * OdGePoint3d(p, hatch.elevation()));
+    for (const OdGePoint2d& p : points)
+      area.back().points.append(toWorld * OdGePoint3d(p, hatch.elevation()));
   }
   for (const Boundary& boundary : boundaries_) area = boundary.clipper.clipArea(area);
   if (area.empty()) return nullptr;
@@ -78,7 +83,8 @@ OdSmartPtr<OdDbHatch> RDwgClip::cut(const OdDbHatch& hatch) const {
   for (const OdGiClipper::Loop& outline : area) {
     OdDbHatch::Loop loop;
     loop.type = OdDbHatch::kPolyline;
-    for (const OdGePoint3d& p : outline.points) loop.vertices.push_back({(toPlane * p).convert2d(), 0});
+    for (const OdGePoint3d& p : outline.points)
+      loop.vertices.push_back({(toPlane * p).convert2d(), 0});
     part->appendLoop(std::move(loop));
   }
   return part;

@@ -58,7 +58,8 @@ void importTilted(RDwgImporter& importer, const OdDbCurve& curve) {
   if (!seen) {
     OdGeExtents3d box = shape->extents();
     if (normal.x * normal.y > 0) std::swap(box.min.y, box.max.y);
-    seen = odDbCurveOf(OdGeLineSeg3d(OdGePoint3d(box.min.convert2d(), level), OdGePoint3d(box.max.convert2d(), level)));
+    seen = odDbCurveOf(OdGeLineSeg3d(OdGePoint3d(box.min.convert2d(), level),
+                                     OdGePoint3d(box.max.convert2d(), level)));
   }
   if (rdwgIsTilted(*seen)) throw OdError(eDegenerateGeometry);
   importer.importSubEntity(*seen, curve);

@@ -12,13 +12,17 @@ using Edge = std::pair<size_t, size_t>;
 
 // For each point the first one in the same place: many meshes give each face vertices of its own.
 std::vector<size_t> welded(const std::vector<OdGePoint3d>& points) {
-  const auto placeOf = [&points](size_t i) { return std::tie(points[i].x, points[i].y, points[i].z); };
+  const auto placeOf = [&points](size_t i) {
+    return std::tie(points[i].x, points[i].y, points[i].z);
+  };
   std::vector<size_t> first(points.size());
   std::iota(first.begin(), first.end(), 0);
   std::vector<size_t> order;
-  std::copy_if(first.begin(), first.end(), std::back_inserter(order),
-               [&points](size_t i) { return !std::isnan(points[i].x + points[i].y + points[i].z); });
-  std::stable_sort(order.begin(), order.end(), [&](size_t a, size_t b) { return placeOf(a) < placeOf(b); });
+  std::copy_if(first.begin(), first.end(), std::back_inserter(order), [&points](size_t i) {
+    return !std::isnan(points[i].x + points[i].y + points[i].z);
+  });
+  std::stable_sort(order.begin(), order.end(),
+                   [&](size_t a, size_t b) { return placeOf(a) < placeOf(b); });
   for (size_t i = 1; i < order.size(); ++i)
     if (placeOf(order[i]) == placeOf(order[i - 1])) first[order[i]] = first[order[i - 1]];
   return first;
@@ -47,7 +51,8 @@ std::vector<Edge> edgesOf(const OdDbPolyFaceMesh& mesh, const std::vector<OdGePo
 
 class EdgeWalk {
  public:
-  EdgeWalk(size_t vertices, const std::vector<Edge>& edges) : ways_(vertices), isReached_(vertices) {
+  EdgeWalk(size_t vertices, const std::vector<Edge>& edges)
+      : ways_(vertices), isReached_(vertices) {
     for (const Edge& edge : edges) join(edge.first, edge.second);
   }
 
@@ -107,7 +112,8 @@ class EdgeWalk {
 
 RDwgLines rdwgLinesOf(const OdDbPolyFaceMesh& mesh) {
   std::vector<OdGePoint3d> points;
-  mesh.forEachVertex<OdDbPolyFaceMeshVertex>([&points](const OdDbVertex& v) { points.push_back(v.position()); });
+  mesh.forEachVertex<OdDbPolyFaceMeshVertex>(
+      [&points](const OdDbVertex& v) { points.push_back(v.position()); });
   EdgeWalk walk(points.size(), edgesOf(mesh, points));
   RDwgLines lines;
   for (size_t start = 0; start < points.size(); ++start) {

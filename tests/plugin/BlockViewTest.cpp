@@ -34,7 +34,8 @@ class BlockView : public testing::Test {
   void addLine(const char* to, const OdGePoint3d& start, const OdGePoint3d& end) {
     block(to).appendOdDbEntity(odDbCurveOf(OdGeLineSeg3d(start, end)));
   }
-  OdDbBlockReference& insert(const char* name, const OdGeMatrix3d& m, const char* into = "*Model_Space") {
+  OdDbBlockReference& insert(const char* name, const OdGeMatrix3d& m,
+                             const char* into = "*Model_Space") {
     const auto reference = odNew<OdDbBlockReference>();
     reference->setBlockTableRecord(block(name).objectId());
     block(into).appendOdDbEntity(reference);
@@ -42,7 +43,8 @@ class BlockView : public testing::Test {
     return *reference;
   }
   // The corners are those of the block that holds the reference.
-  static OdDbSpatialFilter& clip(OdDbBlockReference& reference, const OdGePoint2d& low, const OdGePoint2d& high) {
+  static OdDbSpatialFilter& clip(OdDbBlockReference& reference, const OdGePoint2d& low,
+                                 const OdGePoint2d& high) {
     OdDbSpatialFilter& filter = *OdDbSpatialFilter::of(&reference, true);
     filter.boundary = {low, high};
     filter.inverseBlockTransform = reference.blockTransform().inverse();
@@ -59,8 +61,9 @@ class BlockView : public testing::Test {
     const auto rounded = [](double value) { return std::round(value * 100) / 100 + 0.0; };
     for (const REntity* entity : imported_->all<REntity>()) {
       const RBox box = entity->getBoundingBox();
-      const RVector low = box.getMinimum(), high = box.getMaximum();
-      all.push_back(QString::asprintf("%g %g %g %g", rounded(low.x), rounded(low.y), rounded(high.x), rounded(high.y))
+      const RVector low = box.c1, high = box.c2;
+      all.push_back(QString::asprintf("%g %g %g %g", rounded(low.x), rounded(low.y),
+                                      rounded(high.x), rounded(high.y))
                         .toStdString());
     }
     return all;
@@ -81,7 +84,8 @@ TEST_F(BlockView, AClipCutsWhatIsBeyondItAlsoInBlocksWithin) {
   block("Plan").setOrigin({1, 1, 0});
   for (const double x : {1, 9, 20}) insert("Tree", OdGeMatrix3d::translation({x, 3, 0}), "Plan");
   addLine("Plan", {5, 2, 0}, {5, 50, 0});
-  const OdGeMatrix3d placement = OdGeMatrix3d::translation({100, 0, 0}) * OdGeMatrix3d::scaling(OdGeScale3d(2));
+  const OdGeMatrix3d placement =
+      OdGeMatrix3d::translation({100, 0, 0}) * OdGeMatrix3d::scaling(OdGeScale3d(2));
   clip(insert("Plan", placement), {100, 0}, {120, 10});
   clip(insert("Plan", placement), {100, 0}, {120, 10}).enabled = false;
   clip(insert("Plan", placement), {0, 0}, {999, 999});
@@ -92,7 +96,8 @@ TEST_F(BlockView, AClipCutsWhatIsBeyondItAlsoInBlocksWithin) {
   EXPECT_EQ(imported.all<RLineEntity>("Tree").size(), 1);
   EXPECT_EQ(imported.all<REntity>("Plan").size(), 4);
   for (const int uncut : {1, 2}) EXPECT_EQ(blockShownBy(uncut), "Plan");
-  EXPECT_EQ(imported.messages.texts, QStringList("clipped block reference arrives as a copy of what it shows"));
+  EXPECT_EQ(imported.messages.texts,
+            QStringList("clipped block reference arrives as a copy of what it shows"));
 }
 
 TEST_F(BlockView, AreasAndCurvesAreCutAndTextsStayWholeOrGo) {
@@ -102,7 +107,7 @@ TEST_F(BlockView, AreasAndCurvesAreCutAndTextsStayWholeOrGo) {
   block("Plan").appendOdDbEntity(area);
   for (const double x : {5, 10})
     block("Plan").appendOdDbEntity(odDbCurveOf(OdGeCircArc3d({x, 5, 0}, {0, 0, 1}, {1, 0, 0}, 2)));
-  for (const double x : {8, 9.9}) {
+  for (const double x : {8.0, 9.9}) {
     const auto text = odNew<OdDbText>();
     text->setTextString(x < 9 ? "Seen" : "Gone");
     text->setHeight(1);
@@ -112,9 +117,9 @@ TEST_F(BlockView, AreasAndCurvesAreCutAndTextsStayWholeOrGo) {
   clip(insert("Plan", {}), {0, 0}, {10.5, 10});
   const Imported& imported = open();
   const QString view = blockShownBy(0);
-  expectPoint(imported.all<RHatchEntity>(view).at(0)->getBoundingBox().getMaximum(), 10.5, 2);
+  expectPoint(imported.all<RHatchEntity>(view).at(0)->getBoundingBox().c2, 10.5, 2);
   EXPECT_EQ(imported.all<RCircleEntity>(view).size(), 1);
-  EXPECT_NEAR(imported.all<RPolylineEntity>(view).at(0)->getBoundingBox().getMaximum().x, 10.5, 1e-9);
+  EXPECT_NEAR(imported.all<RPolylineEntity>(view).at(0)->getBoundingBox().c2.x, 10.5, 1e-9);
   ASSERT_EQ(imported.all<RTextEntity>(view).size(), 1);
   EXPECT_EQ(imported.all<RTextEntity>(view)[0]->getData().getText(), "Seen");
 }
@@ -123,7 +128,8 @@ TEST_F(BlockView, TiltedBlocksAreSeenFromAboveAndShareTheViewOfOneSide) {
   addLine("Wall", {0, 0, 0}, {4, 0, 3});
   insert("Wall", OdGeMatrix3d::translation({0, 7, 1}), "House");
   insert("House", fromTheFront_);
-  insert("House", OdGeMatrix3d::translation({50, 0, 0}) * OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis) *
+  insert("House", OdGeMatrix3d::translation({50, 0, 0}) *
+                      OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis) *
                       OdGeMatrix3d::scaling(OdGeScale3d(2)) * fromTheFront_);
   clip(insert("House", fromTheFront_), {0, 0}, {2, 9});
   // The wall lies 7 below the plane of the clip.
@@ -132,7 +138,8 @@ TEST_F(BlockView, TiltedBlocksAreSeenFromAboveAndShareTheViewOfOneSide) {
   slice.backDistance = -5;
   const Imported& imported = open();
   const std::vector<std::string> seen = boxes();
-  EXPECT_THAT(std::vector(seen.begin(), seen.end() - 1), ElementsAre("0 1 4 4", "42 0 48 8", "0 1 2 2.5"));
+  EXPECT_THAT(std::vector(seen.begin(), seen.end() - 1),
+              ElementsAre("0 1 4 4", "42 0 48 8", "0 1 2 2.5"));
   EXPECT_EQ(blockShownBy(0), blockShownBy(1));
   EXPECT_TRUE(imported.all<REntity>(blockShownBy(3)).isEmpty());
 }
@@ -159,8 +166,10 @@ TEST_F(BlockView, TiltedArcsAreForeshortened) {
 TEST(MeshImport, APolyfaceMeshIsALineAlongItsEdges) {
   QString groups = "0 SECTION\n2 ENTITIES\n0 POLYLINE\n8 0\n66 1\n70 64\n";
   const int places[] = {0, 10, 11, 1, 10, 20, 21, 11, 55, 65, 66};  // ten times x, and y
-  for (const int p : places) groups += QString("0 VERTEX\n8 0\n10 %1\n20 %2\n70 192\n").arg(p / 10).arg(p % 10);
-  for (const char* face : {"71 1\n72 2\n73 3\n74 4", "71 5\n72 6\n73 -7\n74 8", "71 9\n72 10\n73 11", "71 1\n72 99"})
+  for (const int p : places)
+    groups += QString("0 VERTEX\n8 0\n10 %1\n20 %2\n70 192\n").arg(p / 10).arg(p % 10);
+  for (const char* face :
+       {"71 1\n72 2\n73 3\n74 4", "71 5\n72 6\n73 -7\n74 8", "71 9\n72 10\n73 11", "71 1\n72 99"})
     groups += QString("0 VERTEX\n8 0\n70 128\n%1\n").arg(face);
   const auto drawing = Imported::dxf(groups + "0 SEQEND\n0 ENDSEC");
   const auto lines = drawing->all<RPolylineEntity>();
@@ -169,7 +178,8 @@ TEST(MeshImport, APolyfaceMeshIsALineAlongItsEdges) {
   for (const RPolylineEntity* line : lines)
     for (const QSharedPointer<RShape>& segment : line->getData().getExploded()) {
       const auto placeOf = [](const RVector& p) { return int(10 * p.x + p.y); };
-      edges.insert(std::minmax({placeOf(segment->getStartPoint()), placeOf(segment->getEndPoint())}));
+      edges.insert(
+          std::minmax({placeOf(segment->getStartPoint()), placeOf(segment->getEndPoint())}));
     }
   const std::set<std::pair<int, int>> expected{{0, 1},   {0, 10},  {1, 11},  {10, 11}, {10, 20},
                                                {20, 21}, {55, 65}, {55, 66}, {65, 66}};

@@ -2,6 +2,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdDgDefinitionsScale.h"
 #include "dgn/source/db/OdDgNonModelElementCollection.h"
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
