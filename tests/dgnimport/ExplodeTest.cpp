@@ -196,11 +196,11 @@ TEST_F(DgnExplode, APlotStyleIsTheObjectOfTheSameHandle) {
 }
 
 TEST_F(ExplodedElements, AFillInASecondColorIsOnePolygonAndIsSavedAsTwoEntities) {
-  const auto shape = add<OdDgShape3d>({{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 0, 0}});
+  const auto shape = add<OdDgShape2d>({{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 0, 0}});
   shape->setColorIndex(3);
   shape->setFillColorLinkage(4);
   addLine({}, {1, 0, 0});
-  importer->properties()->put("3dShapeImportMode", int8_t(2));
+  importer->properties()->put("2dShapeImportMode", int8_t(2));
   ASSERT_EQ(import(), OdImporter::kSuccess);
   odDwgInitialize();
   dxfInitialize();

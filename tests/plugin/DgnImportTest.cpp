@@ -177,6 +177,7 @@ TEST_P(AttachedDrawing, ShowsWhatItShowsWhenItIsOpenedItself) {
   }
   const Imported alone(drawing), attached(path);
   ASSERT_TRUE(attached.ok);
+  EXPECT_FALSE(attached.messages.texts.join('|').contains("can't be read"));
   const auto references = attached.all<RBlockReferenceEntity>();
   ASSERT_EQ(references.size(), 1);
   QMap<int, int> expected, shown;
