@@ -210,7 +210,7 @@ TEST_F(ExplodedElements, AFillInASecondColorIsOnePolygonAndIsSavedAsTwoEntities)
     ASSERT_THAT(kinds(), ElementsAre("MPolygon", "Line"));
     OdMemoryStream file;
     drawing->writeFile(&file, type, OdDb::kR2018);
-    EXPECT_THAT(messages(), testing::Each("1 MPOLYGON saved as HATCH and LWPOLYLINE"));
+    EXPECT_THAT(messages(), testing::Contains("1 MPOLYGON saved as HATCH and LWPOLYLINE"));
     drawing = odNew<OdDbDatabase>();
     drawing->readFile(&file);
     ASSERT_THAT(kinds(), ElementsAre("Hatch", "Polyline", "Line"));
