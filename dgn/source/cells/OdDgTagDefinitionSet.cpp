@@ -319,6 +319,8 @@ static bool namesAttributes(const OdDgElement& element) {
 OdDgTagDefinitionSetTable::OdDgTagDefinitionSetTable(OdDgDatabase& database)
     : OdDgNonDBROCollection(database, namesAttributes) {}
 
+OdDgTagDefinitionSetTable::OdDgTagDefinitionSetTable() : OdDgNonDBROCollection(namesAttributes) {}
+
 std::vector<uint8_t> storedDataOf(const OdDgElement& store) {
   const auto set = OdDgTagDefinitionSet::cast(&store);
   if (!set || !set->getDefinitionsCount()) return {};
