@@ -76,8 +76,10 @@ class OdDgTagElement : public OdDgGraphicsElement {
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
   OdDgElementPtr convertTo(bool is3d) const override;
   void onLoaded() override { watchHost(); }
+  void remapLinkageIds(OdDgIdMapping& mapping) override;
 
  protected:
+  void onOwnerChanged(OdDgElement& owner) override;
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;

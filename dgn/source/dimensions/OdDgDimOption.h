@@ -248,7 +248,11 @@ class OdDgDimOptionAltFormat : public OdDgDimOption {
   ODDG_DIM_BITS(bool, GreaterThan)
   ODDG_DIM_BITS(bool, HideZeroSub)
   ODDG_PLAIN(double, Threshold, threshold_)
-  void fields(OdDgFiler& f) override { f.u16(flags_.word), f.u32(kept_), f.real(threshold_); }
+  void fields(OdDgFiler& f) override {
+    f.u16(flags_.word);
+    f.u32(kept_);
+    f.real(threshold_);
+  }
   void scaleDataUniform(double factor) override { threshold_ *= factor; }
 
  private:
