@@ -138,7 +138,10 @@ class OdDgDimOptionSymbol : public OdDgDimOption {
   ODRX_DECLARE(OdDgDimOptionSymbol, OdDgDimOption)
   ODDG_PLAIN(uint16_t, SymbolChar, symbolChar_)
   ODDG_PLAIN(uint32_t, SymbolFont, symbolFont_)
-  void fields(OdDgFiler& f) override { f.u16(symbolChar_), f.u32(symbolFont_); }
+  void fields(OdDgFiler& f) override {
+    f.u16(symbolChar_);
+    f.u32(symbolFont_);
+  }
   void references(OdDgReferenceVisitor& v) override;
 
  private:
@@ -279,7 +282,10 @@ class OdDgDimOptionOffset : public OdDgDimOption {
   ODDG_DIM_BITS(uint32_t, Alignment)
   ODDG_DIM_BITS(bool, Elbow)
   ODDG_DIM_BITS(bool, Flag11)
-  void fields(OdDgFiler& f) override { f.u16(kept_), f.u16(flags_.word); }
+  void fields(OdDgFiler& f) override {
+    f.u16(kept_);
+    f.u16(flags_.word);
+  }
 
  private:
   OdDgDimBits<Flag> flags_;

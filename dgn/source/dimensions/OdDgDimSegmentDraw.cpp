@@ -72,12 +72,12 @@ void OdDgDimSegmentDraw::decideFit(bool isInLine, bool isHorizontal) {
     bool isWaived;
   } rules[kDimFitModeCount] = {
       {isExplicit ? text + 2 * marginAlong_ : text, isExplicit ? both + spare : both, isSqueezed},
-      {0, kNever, false},
-      {0, isInLine ? inner : 0, false},
-      {0, kNever, false},
-      {0, both, isSqueezed},
-      {both, leaders, isTight},
-      {both, both, isTight},
+      {0, kNever, false},                // reverse terminators
+      {0, isInLine ? inner : 0, false},  // terminators inside
+      {0, kNever, false},                // terminators outside
+      {0, both, isSqueezed},             // text inside
+      {both, leaders, isTight},          // text first
+      {both, both, isTight},             // both
       {text, leaders, isSqueezed || length_ >= (isExplicit ? both : both + spare)}};
   const auto& rule = rules[fitMode_];
   if (rule.isWaived) return;

@@ -347,6 +347,14 @@ TEST_F(Cells, SharedOnesShowTheDefinitionThatTheyNameNow) {
   EXPECT_EQ(reference->findDefinition(), window);
 }
 
+TEST_F(Cells, SharedOnesThatFaceTheViewKeepTheirPlaceAndSize) {
+  define("Sign")->add(line({0, 0, 0}, {1, 0, 0}));
+  const OdDgSharedCellReferencePtr reference = refer("Sign", {5, 6, 0});
+  reference->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(2)));
+  reference->setPropertyBit12(true);
+  EXPECT_TRUE(isNear(drawn(*reference, database).at(0).points, {{5, 6, 0}, {7, 6, 0}}));
+}
+
 // Thirty cells, each of which shows the next one twice.
 TEST_F(Cells, NestedWithoutEndAreCutShort) {
   for (int i = 0; i < 30; ++i) {
@@ -509,6 +517,20 @@ TEST_F(Tags, TiedBeforeTheyAreAddedFollowAsWell) {
   model->addElement(e);
   host->transformBy(OdGeMatrix3d::translation({10, 0, 0}));
   EXPECT_TRUE(e->getOrigin().isEqualTo({10, 0, 0}));
+}
+
+TEST_F(Tags, CopiedWithTheirHostFollowItsCopy) {
+  const OdDgTagElementPtr e = tag(1);
+  const OdDgElementId hostId = model->addElement(line({0, 0, 0}, {5, 0, 0})),
+                      id = model->addElement(e);
+  e->setAssociatedElement(hostId, true);
+  OdDgIdMapping mapping;
+  database->cloneElementsWithinDatabase({id, hostId}, model->elementId(), mapping);
+  const auto ids = model->graphicElements();
+  ASSERT_EQ(ids.size(), 4u);
+  ids[3].openElement(kOdDgForWrite)->transformBy(OdGeMatrix3d::translation({10, 0, 0}));
+  EXPECT_TRUE(ids[2].open<OdDgTagElement>()->getOrigin().isEqualTo({10, 0, 0}));
+  EXPECT_TRUE(e->getOrigin().isEqualTo({0, 0, 0}));
 }
 
 TEST_F(Tags, SetsMayHoldXml) {

@@ -128,6 +128,17 @@ TEST_F(DimensionDrawings, TerminatorsMayBeFilledOrReplaced) {
   EXPECT_TRUE(isNear(symbol->points, {{1, 5.5, 0}, {0, 5.5, 0}}));
 }
 
+TEST_F(DimensionDrawings, AFontThatTheDesignLacksMayStayButNotCome) {
+  const OdDgDimensionPtr d = OdDgDimSizeArrow::createObject();
+  OdDgDimTextInfo info;
+  info.font = 777;
+  d->setTextInfo(info);
+  d->setDatabase(database.get());
+  EXPECT_NO_THROW(d->setTextInfo(info));
+  info.font = 778;
+  EXPECT_THROW(d->setTextInfo(info), OdError);
+}
+
 TEST_F(DimensionDrawings, StackedLinesStartAtTheFirstPoint) {
   const OdDgDimensionPtr d =
       dimension(OdDgDimension::kStackedLocation, {{0, 0, 0}, {20, 0, 0}, {40, 0, 0}}, 2);
@@ -342,6 +353,17 @@ TEST_F(Layouts, ALeaderJoinsAMovedTextToTheMiddleOfTheLine) {
         EXPECT_NE(fromStart, fromEnd);
         EXPECT_NEAR(level.y - to.y, 6, 0.6);
       }
+}
+
+TEST_F(Layouts, TheSymbolOfAnArcArchesOverTheText) {
+  const OdDgDimensionPtr d = straight(20);
+  d->setToolSetting(kDimArcSymbol, 1);
+  const std::vector<Drawn> all = drawing(d);
+  const auto bow = std::find_if(all.begin(), all.end(), [](auto& x) { return x.kind == x.kCurve; });
+  ASSERT_NE(bow, all.end());
+  EXPECT_NEAR(bow->points[4].x, 10, 0.1);
+  EXPECT_GT(bow->points[0].y, 6.5);
+  EXPECT_GT(bow->points[4].y, bow->points[0].y);
 }
 
 TEST_F(Layouts, ATextTurnsAlongTheExtensionLinesWhenItHasNoRoom) {

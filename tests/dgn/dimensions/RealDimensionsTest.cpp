@@ -72,13 +72,14 @@ TEST_F(RealDimensions, AreAsTheirStyleMakesThem) {
     REQUIRE_SAMPLE(path, name);
     int count = 0;
     for (const OdDgDimensionPtr& d : read(path)) {
+      if (!database->getElementId(d->getDimStyleHandle()).openElement()) continue;
       const OdDgDimensionPtr styled = d->clone();
       styled->setDatabase(database);
       const OdDgDimTextFormat real = d->getTextFormat();
       OdDgDimTextFormat blank;  // but for what no style tells
       blank.flags.set(blank.kAngleFormat30, real.flags[real.kAngleFormat30]);
       styled->setTextFormat(blank);
-      if (!styled->applyDimStyle(d->getDimStyleEntryId())) continue;
+      ASSERT_TRUE(styled->applyDimStyle(d->getDimStyleEntryId()));
       EXPECT_EQ(styled->getTextFormat().flags.word, real.flags.word) << name;
       EXPECT_EQ(styled->getFlag(kDimFractionInText), d->getFlag(kDimFractionInText)) << name;
       ++count;
