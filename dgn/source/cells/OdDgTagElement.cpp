@@ -226,6 +226,7 @@ void OdDgTagElement::onOwnerChanged(OdDgElement& owner) {
 void OdDgTagElement::remapLinkageIds(OdDgIdMapping& mapping) {
   OdDgGraphicsElement::remapLinkageIds(mapping);
   watchHost();
+  hostWhenCopied_ = getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
 }
 
 // A reactor of a former host finds out that the tag has left.
@@ -244,6 +245,8 @@ void OdDgTagElement::anchorOnHost() {
     return;
   const OdGePoint3d at =
       getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
+  if (at == hostWhenCopied_) return;
+  hostWhenCopied_.reset();
   if (at != origin_) setOrigin(at);
 }
 
