@@ -153,8 +153,7 @@ void OdDgTagDefinitionDgnStore::setData(const std::vector<uint8_t>& data) {
 // --- the set
 
 OdDgTagDefinitionSet::OdDgTagDefinitionSet() {
-  constexpr uint16_t kBit6 = 0x40;
-  header_.flags |= CDGDispHeader::kControl | kBit6;
+  header_.flags |= CDGDispHeader::kControl | CDGDispHeader::kBit6;
 }
 
 void OdDgTagDefinitionSet::setName(const OdString& name) {

@@ -151,6 +151,7 @@ OdDgElementPtr OdDgCloning::copy(OdDgElement& original, const OdDgElementPtr& ow
   const QScopedValueRollback<bool> copying(m_.isCopying_, true);
   const size_t first = m_.unfinished_.size();
   const OdDgElementPtr copy = bringsAlong_ ? original.wblockClone(m_) : original.deepClone(m_);
+  if (copy.get() == &original) return copy;  // it is shared, and stays where it is
   if (copy && m_.unfinished_.size() == first)
     replaceCopy(original, *copy, owner);  // somebody else has made it
   else if (copy)

@@ -353,7 +353,9 @@ OdResult OdDgElement::transformWithAttachments(const OdGeMatrix3d& m) {
   if (!rigid)
     changeLinkages([&](OdDgAttributeLinkage& l) {
       if (is3d && !hasNormal && l.getPrimaryId() == OdDgPatternLinkage::kPrimaryId) return false;
-      return l.transformBy(m, hasNormal ? &normal : nullptr);
+      const bool isChanged = l.transformBy(m, hasNormal ? &normal : nullptr);
+      if (isChanged) prepareHolder(true);
+      return isChanged;
     });
   const auto told = getReactors();
   for (const auto& r : told) r->transformed(this, m);

@@ -20,7 +20,7 @@ bool OdDgGraphicsElement::isVisible(const OdDgView* view) const {
   if (getElementType() == OdDgType::kDimension && view && !view->getShowDimensionsFlag())
     return false;
   if (const auto level = getLevelId().open<OdDgLevelTableRecord>()) {
-    const bool always = level->isActive() && database()->getHostAppServices().getVisibilityFlag();
+    const bool always = database()->getHostAppServices().getVisibilityFlag() && level->isActive();
     if (!always && (!level->isVisible() || (view && !view->isLevelVisible(*level)))) return false;
   }
   const int elementClass = getElementClass();
@@ -56,7 +56,7 @@ OdDgLevelTableRecordPtr OdDgGraphicsElement::openLevelIn(
 
 bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* context) const {
   const int elementClass = lookIn(context).elementClass, type = getElementType();
-  if (isInvisibleOverridable() || elementClass == 5 || elementClass == kConstructionRule)
+  if (isInvisibleOverridable() || elementClass == kPrimaryRule || elementClass == kConstructionRule)
     return false;
   // Marks of elements that have no place.
   for (int i = 0; i < (is3dElement() ? 3 : 2); ++i)
