@@ -323,6 +323,8 @@ static bool namesAttributes(const OdDgElement& element) {
 OdDgTagDefinitionSetTable::OdDgTagDefinitionSetTable(OdDgDatabase& database)
     : OdDgNonDBROCollection(database, namesAttributes) {}
 
+OdDgTagDefinitionSetTable::OdDgTagDefinitionSetTable() : OdDgNonDBROCollection(namesAttributes) {}
+
 std::vector<uint8_t> storedDataOf(const OdDgElement& store) {
   if (const auto header = OdDgDgnStoreHeader::cast(&store)) return header->getData();
   const auto set = OdDgTagDefinitionSet::cast(&store);

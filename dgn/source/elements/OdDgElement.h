@@ -31,6 +31,7 @@
 class CDGComplexGeneral;
 class OdDgIdMapping;
 class OdDgReferenceVisitor;
+class OdDgUndoFiler;
 struct OdDgGrip;
 struct OdDgGripView;
 struct OdDgSnap;
@@ -68,6 +69,9 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   // Without `autoUndo` the caller records how to take the change back; without `recordModified`
   // nobody hears of it.
   void prepareWrite(bool autoUndo = true, bool recordModified = true);
+  // Takes back an operation that a class has recorded; see OdDgUndoFiler.h. Those of other classes
+  // go to the parent, and raise eNotThatKindOfClass here.
+  virtual void applyUndoRecord(OdDgUndoFiler& filer, const OdRxClass* type);
   bool isWriteEnabled() const { return state_.writable; }
   void reopenForWrite();
   void downgradeToRead();  // tells already now what has changed

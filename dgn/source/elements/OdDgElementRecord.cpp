@@ -17,7 +17,8 @@ void OdDgElement::readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgD
   if (size < start.tell() || size > record.size()) throw OdError(eEndOfFile);
   uint64_t fieldsEnd = header.fieldsEnd();
   if (fieldsEnd < start.tell() || fieldsEnd > size) {
-    if (warning)
+    // Fields that would end beyond the record are common, and cost nothing: it has no linkages.
+    if (warning && fieldsEnd <= size)
       *warning = odFormat("Dgn element %s<%llX> has invalid header data", qPrintable(isA()->name()),
                           static_cast<unsigned long long>(header.elementId));
     fieldsEnd = size;
