@@ -34,6 +34,7 @@ class OdDgTerrain : public OdDgGraphicsElement {
   ODDG_VALUE(OdGeMatrix3d, Transformation, transformation_)  // from the surface into UORs
   double getUnitFactor() const;                              // from UORs into working units
   OdGeMatrix3d getPlacement() const;                         // both
+  double getTextStyleUnit() const;  // from the lengths of text styles into working units
 
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
