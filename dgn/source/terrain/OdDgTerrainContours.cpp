@@ -6,15 +6,10 @@
 #include <optional>
 #include <set>
 
+#include "dgn/source/OdDgLimits.h"
 #include "kit/runtime/OdError.h"
 
 namespace {
-
-// Beyond these the interval is damaged, or meant for other units.
-constexpr double kMostElevations = 100000;
-size_t mostSegments(size_t triangles) {
-  return std::min(2000 + 100 * triangles, 4000000 + 4 * triangles);  // small ones may be denser
-}
 
 // Where a contour meets the triangles: between two vertices, the lower number first, or at one.
 using Crossing = std::pair<uint32_t, uint32_t>;
@@ -178,7 +173,7 @@ class Ground {
 std::optional<std::vector<Level>> levelsBetween(double low, double high, double step,
                                                 double leftOutStep) {
   const double first = std::ceil(low / step - kGeTol), count = std::ceil(high / step) - first + 1;
-  if (!(count <= kMostElevations)) return {};
+  if (!(count <= OdDgLimits::kContourElevations)) return {};
   std::vector<Level> levels;
   for (double k = 0; k < count && (first + k) * step < high; ++k) {
     Level& level = levels.emplace_back();
@@ -206,7 +201,7 @@ OdDgTerrainContours odDgTerrainContours(const OdGePoint3dArray& points,
   if (!found) return tooMany;
   std::vector<Level>& levels = *found;
 
-  size_t allowed = mostSegments(triangles.size());
+  size_t allowed = OdDgLimits::contourSegments(triangles.size());
   for (const OdDgTerrainTriangle& t : triangles) {
     const auto z = [&](size_t i) {
       if (t.vertices[i] >= uint32_t(points.size())) throw OdError(eInvalidIndex);

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
@@ -272,8 +273,7 @@ void Drawing::drawContours(const OdDgTerrainContourOptions& options) {
       options.getType() == Options::kMajorContour
           ? control_.getMajorContours(vertices_, depressions, major)
           : control_.getMinorContours(vertices_, depressions, options.getInterval(), major);
-  // More can only come of a damaged text interval.
-  size_t labelsLeft = 2000 + 2 * size_t(control_.getTriangleCount());
+  size_t labelsLeft = OdDgLimits::contourLabels(control_.getTriangleCount());
   bool hasAllLabels = true;
   for (int i = 0; i < contours.size() && !draw_.regenAbort(); ++i)
     hasAllLabels &=
