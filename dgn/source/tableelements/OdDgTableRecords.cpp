@@ -412,11 +412,17 @@ void OdDgTableElement::buildFromXAttributes() {
   const double unit = getUnitScale();
   unitScale_ = 1;
   scaleOwn(unit);
-  // The stored sizes came from the real font, and rows and columns that have them follow the style.
+  // Rows and columns keep the sizes that they were stored with: those came from the real font. So
+  // do the defaults, unless they are left over from another style.
   const OdDgTableSettings asStored = content_.settings;
   takeSizesOfTextStyle(false);
-  content_.settings.defaultRowHeight = asStored.defaultRowHeight;
-  content_.settings.defaultColumnWidth = asStored.defaultColumnWidth;
+  for (const auto size :
+       {&OdDgTableSettings::defaultRowHeight, &OdDgTableSettings::defaultColumnWidth}) {
+    constexpr double kDifferenceOfFonts = 0.1;
+    double& ofStyle = content_.settings.*size;
+    if (std::fabs(asStored.*size - ofStyle) <= kDifferenceOfFonts * ofStyle)
+      ofStyle = asStored.*size;
+  }
   setModifiedAll(false);
 }
 

@@ -180,13 +180,16 @@ std::vector<OdDgXAttributePtr> OdDgTerrain::makeXAttributes() const {
 }
 
 // What the members say, and what the XAttributes say that refer to something.
-std::vector<OdBinaryData> OdDgTerrain::snapshot() const {
-  std::vector<OdBinaryData> bytes;
-  for (const OdDgXAttributePtr& x : makeXAttributes()) bytes.push_back(x->getPayload());
+OdDgTerrain::Snapshot OdDgTerrain::snapshot() const {
+  Snapshot bytes;
+  const auto add = [&bytes](uint32_t handlerId, const OdBinaryData& payload) {
+    (handlerId == Settings::kHandlerId ? bytes.settings : bytes.others).push_back(payload);
+  };
+  for (const OdDgXAttributePtr& x : makeXAttributes()) add(x->getHandlerId(), x->getPayload());
   if (!xAttributes()) return bytes;
   for (const XAttributeSetEntry& e : xAttributes()->entries())
     if (e.handlerId == Settings::kHandlerId || e.handlerId == ControlReference::kHandlerId)
-      bytes.push_back(e.payload);
+      add(e.handlerId, e.payload);
   return bytes;
 }
 
@@ -208,18 +211,26 @@ void OdDgTerrain::storeTextStyles() {
 }
 
 void OdDgTerrain::prepareAttachedData() {
-  if (snapshot() == stored_) return;
-  const std::vector<OdDgXAttributePtr> former = getXAttributes(Settings::kHandlerId);
-  for (uint32_t handlerId : {Transformation::kHandlerId, ControlReference::kHandlerId,
-                             Settings::kHandlerId, DisplayStyle::kHandlerId})
+  const Snapshot now = snapshot();
+  // Those of files say more than we know, so they stay when the terrain is only moved.
+  const bool hasNewSettings = now.settings != stored_.settings;
+  if (!hasNewSettings && now.others == stored_.others) return;
+  for (uint32_t handlerId :
+       {Transformation::kHandlerId, ControlReference::kHandlerId, DisplayStyle::kHandlerId})
     removeXAttributes(handlerId);
   odDgEnsureExtendedType(*this, kDgTerrainType);
-  if (database()) storeTextStyles();
+  std::vector<OdDgXAttributePtr> former;
+  if (hasNewSettings) {
+    former = getXAttributes(Settings::kHandlerId);
+    removeXAttributes(Settings::kHandlerId);
+    if (database()) storeTextStyles();
+  }
   const uint64_t material = getOptions<OdDgTerrainOptionsTriangles>().getMaterialId();
   if (database() && std::max(control_, material) > UINT32_MAX)
     database()->getHostAppServices().warning(
         "A terrain loses its surface or its material: their numbers are too large to be stored");
-  for (const OdDgXAttributePtr& x : makeXAttributes()) addXAttribute(x);
+  for (const OdDgXAttributePtr& x : makeXAttributes())
+    if (hasNewSettings || x->getHandlerId() != Settings::kHandlerId) addXAttribute(x);
   for (const OdDgXAttributePtr& x : former) {
     if (optionsTypeOf(*x)) continue;
     x->setXAttributeId(0);  // of a part that we don't know: behind the others

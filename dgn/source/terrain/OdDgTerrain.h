@@ -50,7 +50,10 @@ class OdDgTerrain : public OdDgGraphicsElement {
 
  private:
   std::vector<OdDgXAttributePtr> makeXAttributes() const;
-  std::vector<OdBinaryData> snapshot() const;
+  struct Snapshot {
+    std::vector<OdBinaryData> settings, others;
+  };
+  Snapshot snapshot() const;
   void storeTextStyles();
 
   uint64_t reserved_ = 0;
@@ -59,6 +62,6 @@ class OdDgTerrain : public OdDgGraphicsElement {
   uint64_t control_ = 0;
   std::array<OdDgTerrainOptionsPtr, OdDgTerrainOptions::kTypeCount> options_;
   // As they were last read or written; a terrain that hasn't changed since keeps its bytes.
-  std::vector<OdBinaryData> stored_;
+  Snapshot stored_;
 };
 using OdDgTerrainPtr = OdSmartPtr<OdDgTerrain>;

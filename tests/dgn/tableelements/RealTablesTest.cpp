@@ -3,7 +3,6 @@
 
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/tableelements/OdDgTablePrototypeElement.h"
-#include "dgn/source/tableelements/OdDgTableRecordSchemas.h"
 #include "tests/dgn/tableelements/TableFixture.h"
 #include "tests/support/samples.h"
 
@@ -97,9 +96,8 @@ TEST_F(RealTables, KeepTheFixedMinimumOfARowWhenTheyAreEdited) {
   // The file has none. In a record of a row it follows null bits, index, lock and height.
   constexpr int kType = 2, kNullBits = 21, kMinimum = kNullBits + 17;
   constexpr double kUors = 123.5;
-  const auto isRow = [](const OdBinaryData& record) {
-    return record[kType] == OdDgTableElementSchema::kRowData;
-  };
+  constexpr uint8_t kRowClass = 3;  // in this file's schema
+  const auto isRow = [](const OdBinaryData& record) { return record[kType] == kRowClass; };
   OdDgXAttributeSet patched;
   int rows = 0;
   for (XAttributeSetEntry entry : table->xAttributes()->entries()) {
@@ -125,12 +123,18 @@ TEST_F(RealTables, KeepTheFixedMinimumOfARowWhenTheyAreEdited) {
   EXPECT_EQ(rows, 0);
 }
 
-TEST_F(RealTables, GetNewRowsOfTheHeightThatTheFileTells) {
-  REQUIRE_SAMPLE(path, "dgn/table-2.7.dgn");
-  design->readFile(path);
-  const OdDgTableElementPtr table = tablesOf(*design, kOdDgForWrite).at(0);
-  table->insertRow(-1);
-  EXPECT_NEAR(table->getRow(11)->getHeight() / table->getUnitScale(), 99.42, 0.01);
+TEST_F(RealTables, GetNewRowsOfTheStoredHeightWhereThatFitsTheirStyle) {
+  // The first file says 11424, for letters of 23.5.
+  const std::pair<const char*, double> cases[] = {{"dgn/table-2.7.dgn", 37.11},
+                                                  {"dgn/station/ArchitecturalSheets.dgn", 99.42}};
+  for (const auto& [file, height] : cases) {
+    REQUIRE_SAMPLE(path, file);
+    design = odNew<OdDgDatabase>();
+    design->readFile(path);
+    const OdDgTableElementPtr table = tablesOf(*design, kOdDgForWrite).back();
+    table->insertRow(0);
+    EXPECT_NEAR(table->getRow(0)->getHeight() / table->getUnitScale(), height, 0.01);
+  }
 }
 
 TEST_F(RealTables, TellOfSettingsThatTheirSchemaCannotHold) {

@@ -2,7 +2,9 @@
 #include <gmock/gmock.h>
 
 #include <QTemporaryDir>
+#include <algorithm>
 #include <set>
+#include <tuple>
 
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
@@ -171,11 +173,19 @@ TEST_F(Terrain, ThoseOfOthersKeepTheirBytesUntilTheyChangeAndTheirContentAfterwa
     const auto control = changed[i]->openControl(kOdDgForWrite);
     control->setTriangle(0, control->getTriangle(0));
     control->addFeature(feature(Type::kBreakLine, {0, 1}));
+    changed[i]
+        ->elementId()
+        .openElement(kOdDgForWrite)
+        ->transformBy(OdGeMatrix3d::translation({1, 0, 0}));
   }
   const auto rewritten = saveAndOpen(*changed[0]->database());
   for (size_t i = 0; i < original.size(); ++i) {
     const auto before = original[i]->openControl(), after = rewritten.at(i)->openControl();
     EXPECT_TRUE(visibleTriangles(*after) == visibleTriangles(*before));
+    // A move changes the transformation and nothing else.
+    const auto was = payloadsOf(*original[i]), is = payloadsOf(*rewritten[i]);
+    const auto isGone = [&](const OdBinaryData& p) { return !std::count(is.begin(), is.end(), p); };
+    EXPECT_EQ(std::count_if(was.begin(), was.end(), isGone), 1);
     ASSERT_EQ(after->getFeatureCount(), before->getFeatureCount() + 1);
     const auto theirs = descriptionsOf(*before), ours = descriptionsOf(*after);
     for (uint32_t f = 0; f < before->getFeatureCount(); ++f) {
@@ -227,6 +237,15 @@ TEST_F(Terrain, SurfacesFeaturesAndOptionsSurviveASave) {
   EXPECT_EQ(back->getOptions<OdDgTerrainOptionsMinorContour>().getSmoothingFactor(), 5u);
   EXPECT_EQ(back->getOptions<OdDgTerrainOptionsSourceVertices>().getPrefix(), "H");
   EXPECT_EQ(back->getOptions<OdDgTerrainOptionsTriangleVertices>().getPrefix(), "");
+}
+
+TEST_F(Terrain, AGapOfThreeSidesBecomesAVoid) {
+  const auto control = addTerrain(*model, 2, pit)->openControl(kOdDgForWrite);
+  control->removeTriangle(10);
+  const std::set<Corners> expected = visibleTriangles(*control);
+  const auto back = saveAndOpen(*database).at(0)->openControl();
+  EXPECT_EQ(visibleTriangles(*back), expected);
+  EXPECT_EQ(back->getFeature(0).getFeatureType(), Type::kVoid);
 }
 
 TEST_F(Terrain, TheOutsideOfThreeSidesIsNoTriangle) {
