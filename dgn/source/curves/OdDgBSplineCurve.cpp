@@ -206,8 +206,8 @@ uint32_t OdDgBSplineCurve::setAttributesOwn(OdGiSubEntityTraits& traits) const {
 
 OdGePoint3dArray OdDgBSplineCurve::getPoles() const {
   if (!isFitPointCurve()) return definition().points;
-  OdGeNurbCurve3d curve;
-  return getNurbCurve(curve) ? curve.controlPoints() : OdGePoint3dArray();
+  const OdGeCurve3dPtr curve = getGeCurve();  // which isn't fitted anew for each pole
+  return curve ? static_cast<const OdGeNurbCurve3d&>(*curve).controlPoints() : OdGePoint3dArray();
 }
 
 OdGePoint3dArray OdDgBSplineCurve::getFitPoints() const {
