@@ -345,6 +345,7 @@ TEST_F(Terrain, TrianglesHaveTheirMaterialAndDisplayStyle) {
   OdDgMaterialPattern& map = grass->editParameters().maps.emplace_back();
   map.mapType = map.kPatternMap;
   map.fileName = "grass.jpg";
+  map.isOn = true;
   database->getMaterialTable(kOdDgForWrite)->add(grass);
   const auto style = OdDgDisplayStyleTableRecord::createObject();
   style->setName("Smooth");
