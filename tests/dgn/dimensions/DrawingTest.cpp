@@ -113,6 +113,8 @@ TEST_F(DimensionDrawings, TerminatorsMayBeFilledOrReplaced) {
   EXPECT_EQ(count(all, Drawn::kPolygon), 0);
   EXPECT_TRUE(hasLine(all, {{0, 5, 0}, {-2, 4, 0}}));
   EXPECT_TRUE(hasLine(all, {{40, 5, 0}, {42, 6, 0}}));
+  database->getSharedCellDefinitionTable()->scale(0.25);
+  EXPECT_TRUE(hasLine(drawing(d), {{0, 5, 0}, {-2, 4, 0}})) << "whatever the definitions' scale";
   std::vector<OdDgElementPtr> parts;
   d->explode(parts);
   EXPECT_EQ(
