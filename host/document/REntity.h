@@ -36,9 +36,7 @@ class REntityData {
   void copyAttributesFrom(const REntityData& other);
 
   // Whether the host recomputes what it derives from the data, such as the drawn dimension.
-  bool isUpdatesEnabled() const { return updatesEnabled_; }
   void setUpdatesEnabled(bool on) { updatesEnabled_ = on; }
-  bool isAutoUpdatesBlocked() const { return autoUpdatesBlocked_; }
   void setAutoUpdatesBlocked(bool on) { autoUpdatesBlocked_ = on; }
 
   virtual RBox getBoundingBox() const = 0;

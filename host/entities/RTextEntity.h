@@ -40,9 +40,7 @@ class RTextBasedData : public REntityData {
   void setXScale(double scale) { xScale_ = scale; }
   double getLineSpacingFactor() const { return lineSpacingFactor_; }
   void setLineSpacingFactor(double factor) { lineSpacingFactor_ = factor; }
-  KV::TextLineSpacingStyle getLineSpacingStyle() const { return lineSpacingStyle_; }
   void setLineSpacingStyle(KV::TextLineSpacingStyle style) { lineSpacingStyle_ = style; }
-  KV::TextDrawingDirection getDrawingDirection() const { return drawingDirection_; }
   void setDrawingDirection(KV::TextDrawingDirection direction) { drawingDirection_ = direction; }
   KV::HAlign getHAlign() const { return hAlign_; }
   void setHAlign(KV::HAlign align) { hAlign_ = align; }

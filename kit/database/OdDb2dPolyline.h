@@ -17,7 +17,6 @@ class OdDbVertex : public OdDbEntity {
     kPolyFace = 128
   };
   int vertexFlags() const { return flags_; }
-  void setVertexFlags(int flags) { flags_ = flags; }
   OdGePoint3d position() const { return position_; }
   void setPosition(const OdGePoint3d& p) { position_ = p; }
   // Not a point of the curve but of the frame behind it.
@@ -102,9 +101,6 @@ class OdDbVertexSequence : public OdDbCurve {
   OdDbObjectId appendVertex(const OdSmartPtr<OdDbVertex>& vertex, OdDbHandle handle = 0);
   bool isClosed() const { return flags_ & kClosed; }
   void setClosed(bool on) { setFlag(kClosed, on); }
-  // 0 none, 5 quadratic, 6 cubic B-spline, 8 Bezier surface.
-  int smoothType() const { return smoothType_; }
-  void setSmoothType(int type) { smoothType_ = type; }
   bool isSplineFit() const { return flags_ & kSplineFit; }
 
   OdDbSubObjects* subObjects() override { return &vertices_; }
@@ -118,19 +114,16 @@ class OdDbVertexSequence : public OdDbCurve {
   void sequenceFields(OdDbFields& f, const char* marker, double elevation = 0);
 
   int flags_;
-  int smoothType_ = 0;
+  int smoothType_ = 0;  // 0 none, 5 quadratic, 6 cubic B-spline, 8 Bezier surface
   OdDbSubObjects vertices_;
 };
 
 class OdDb2dPolyline : public OdDbVertexSequence {
   ODDB_DECLARE(OdDb2dPolyline, OdDbVertexSequence)
   OdGePoint3d vertexPosition(const OdDb2dVertex& vertex) const;  // in the world
-  bool isCurveFit() const { return flags_ & kCurveFit; }
   bool hasPlinegen() const { return flags_ & kPlinegen; }
   void setPlinegen(bool on) { setFlag(kPlinegen, on); }
-  double defaultStartWidth() const { return startWidth_; }
   void setDefaultStartWidth(double w) { startWidth_ = w; }
-  double defaultEndWidth() const { return endWidth_; }
   void setDefaultEndWidth(double w) { endWidth_ = w; }
   double elevation() const { return elevation_; }
   void setElevation(double elevation) { elevation_ = elevation; }
@@ -168,7 +161,6 @@ class OdDbPolygonMesh : public OdDbVertexSequence {
   OdDbPolygonMesh() : OdDbVertexSequence(kMesh) {}
   int mSize = 0, nSize = 0, mDensity = 0, nDensity = 0;
   bool isNClosed() const { return flags_ & kMeshClosedInN; }
-  void setNClosed(bool on) { setFlag(kMeshClosedInN, on); }
   void fields(OdDbFields& f) override;
   OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 };

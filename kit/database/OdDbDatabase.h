@@ -65,13 +65,6 @@ class OdDbDatabase : public OdRxObject {
   OdDbObjectId recordNamed(OdDbFields::Table table, const OdString& name);
   OdDbObjectId getBlockTableId() const { return tables_[OdDbFields::kBlocks]; }
   OdDbObjectId getLayerTableId() const { return tables_[OdDbFields::kLayers]; }
-  OdDbObjectId getTextStyleTableId() const { return tables_[OdDbFields::kTextStyles]; }
-  OdDbObjectId getLinetypeTableId() const { return tables_[OdDbFields::kLinetypes]; }
-  OdDbObjectId getViewTableId() const { return tables_[OdDbFields::kViews]; }
-  OdDbObjectId getUCSTableId() const { return tables_[OdDbFields::kUcs]; }
-  OdDbObjectId getViewportTableId() const { return tables_[OdDbFields::kViewports]; }
-  OdDbObjectId getRegAppTableId() const { return tables_[OdDbFields::kRegApps]; }
-  OdDbObjectId getDimStyleTableId() const { return tables_[OdDbFields::kDimStyles]; }
 
   OdDbObjectId getModelSpaceId() const;
   OdDbObjectId getPaperSpaceId() const;  // of the current layout

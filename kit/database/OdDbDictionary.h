@@ -25,9 +25,6 @@ class OdDbDictionary : public OdDbObject {
   const std::vector<Entry>& entries() const { return entries_; }  // in the order they came
   std::vector<Entry> sorted() const;  // by name, erased objects left out
 
-  bool isTreatElementsAsHard() const { return hard_; }
-  void setTreatElementsAsHard(bool hard) { hard_ = hard; }
-
   void fields(OdDbFields& f) override;
 
  private:
@@ -42,7 +39,6 @@ using OdDbDictionaryPtr = OdSmartPtr<OdDbDictionary>;
 // A dictionary whose look-ups of unknown names answer a default entry (plot style names).
 class OdDbDictionaryWithDefault : public OdDbDictionary {
   ODDB_DECLARE(OdDbDictionaryWithDefault, OdDbDictionary)
-  OdDbObjectId defaultId() const { return default_; }
   void setDefaultId(OdDbObjectId id) { default_ = id; }
   void fields(OdDbFields& f) override;
 
@@ -55,7 +51,6 @@ class OdDbXrecord : public OdDbObject {
   OdResBufPtr rbChain() const { return chain_; }
   void setFromRbChain(const OdResBufPtr& chain) { chain_ = chain; }
   int cloning() const { return cloning_; }
-  void setCloning(int cloning) { cloning_ = cloning; }
 
   void fields(OdDbFields& f) override;
 

@@ -17,17 +17,9 @@ class OdDbDimension : public OdDbDimStyled {
   void useDefaultTextPosition() { userPosition_ = false; }
   void useSetTextPosition() { userPosition_ = true; }
   double textRotation() const { return textRotation_; }
-  void setTextRotation(double angle) { textRotation_ = angle; }
-  int textAttachment() const { return attachment_; }  // as a multi-line text's
-  void setTextAttachment(int attachment) { attachment_ = attachment; }
-  OdDb::LineSpacingStyle textLineSpacingStyle() const { return spacingStyle_; }
-  void setTextLineSpacingStyle(OdDb::LineSpacingStyle style) { spacingStyle_ = style; }
-  double textLineSpacingFactor() const { return spacingFactor_; }
-  void setTextLineSpacingFactor(double factor) { spacingFactor_ = factor; }
   double horizontalRotation() const { return horizontalRotation_; }
   void setHorizontalRotation(double angle) { horizontalRotation_ = angle; }
   double elevation() const { return textPosition_.z; }
-  bool isArrowFlipped(bool second) const { return second ? flipArrow2_ : flipArrow1_; }
   void setArrowFlipped(bool second, bool flipped) {
     (second ? flipArrow2_ : flipArrow1_) = flipped;
   }
@@ -197,8 +189,6 @@ class OdDbChordDimension : public OdDbDimension {
  public:
   const OdGePoint3d& chordPoint() const { return chord_; }
   void setChordPoint(const OdGePoint3d& p) { chord_ = p; }
-  double leaderLength() const { return leaderLength_; }
-  void setLeaderLength(double length) { leaderLength_ = length; }
   double measurement() const override { return definition_.distanceTo(chord_); }
 
  protected:

@@ -20,7 +20,6 @@ class Tape : public OdDbFields {
 
   bool subclass(const char*) override { return true; }
   void point(int, OdGePoint3d& p) override { pass(p); }
-  void rawPoint(int, OdGePoint3d& p) override { pass(p); }
   void point2d(int, OdGePoint2d& p) override { pass(p); }
   void rawPoint2d(int, OdGePoint2d& p) override { pass(p); }
   void normal(OdGeVector3d& v, int) override { pass(v); }

@@ -30,7 +30,7 @@ class OdDbEntity;
 class OdDbFields {
  public:
   // How a DWG file packs an integer.
-  enum Int { kBit, kBits2, kByte, kRawInt16, kRawInt32, kBitInt16, kBitInt32, kBitInt64 };
+  enum Int { kBit, kBits2, kByte, kBitInt16, kBitInt32, kBitInt64 };
   // What a reference means; the number is its code in DWG files.
   enum Ref { kSoftOwner = 2, kHardOwner = 3, kSoftPointer = 4, kHardPointer = 5 };
   // Tables whose records DXF entities refer to by name.
@@ -103,14 +103,6 @@ class OdDbFields {
   void int64(int code, T& v) {
     integer(code, kBitInt64, v, nullptr);
   }
-  template <class T>
-  void rawInt16(int code, T& v) {
-    integer(code, kRawInt16, v, nullptr);
-  }
-  template <class T>
-  void rawInt32(int code, T& v) {
-    integer(code, kRawInt32, v, nullptr);
-  }
 
   void real(int code, double& v) { number(code, kBitReal, v, nullptr); }
   void real(int code, double& v, double usual) { number(code, kBitReal, v, &usual); }
@@ -127,7 +119,6 @@ class OdDbFields {
 
   // --- points: the codes of y and z are code + 10 and code + 20.
   virtual void point(int code, OdGePoint3d& p) = 0;       // three bit doubles
-  virtual void rawPoint(int code, OdGePoint3d& p) = 0;    // three raw doubles
   virtual void point2d(int code, OdGePoint2d& p) = 0;     // two bit doubles
   virtual void rawPoint2d(int code, OdGePoint2d& p) = 0;  // two raw doubles
   void vector(int code, OdGeVector3d& v) {

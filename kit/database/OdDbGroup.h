@@ -7,10 +7,7 @@ class OdDbGroup : public OdDbObject {
   ODDB_DECLARE(OdDbGroup, OdDbObject)
   const OdString& description() const { return description_; }
   void setDescription(const OdString& text) { description_ = text; }
-  bool isSelectable() const { return selectable_; }
-  void setSelectable(bool on) { selectable_ = on; }
   bool isAnonymous() const { return anonymous_; }
-  void setAnonymous(bool on) { anonymous_ = on; }
 
   // The group must be in the entity's database; the entity comes to know it.
   void append(OdDbObjectId entity);

@@ -163,9 +163,6 @@ void OdDbHatch::setPattern(PatternType type, const OdString& name) {
 void OdDbHatch::setPatternAngle(double angle) {
   setPattern(patternType_, patternName_, angle, scale_, patternLines(), originPoint());
 }
-void OdDbHatch::setPatternScale(double scale) {
-  setPattern(patternType_, patternName_, angle_, scale, patternLines(), originPoint());
-}
 void OdDbHatch::setOriginPoint(const OdGePoint2d& origin) {
   setPattern(patternType_, patternName_, angle_, scale_, patternLines(), origin);
 }

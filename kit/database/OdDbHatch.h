@@ -65,13 +65,10 @@ class OdDbHatch : public OdDbEntity {
 
   bool isSolidFill() const { return solid_; }
   bool isGradient() const { return gradient.on; }
-  bool isHatch() const { return !gradient.on; }
   const OdString& patternName() const { return patternName_; }
-  PatternType patternType() const { return patternType_; }
   double patternAngle() const { return angle_; }
   void setPatternAngle(double angle);
   double patternScale() const { return scale_; }
-  void setPatternScale(double scale);  // 5 unless it is above 0
   OdGePoint2d originPoint() const;     // kept in extended data, as drawings do
   void setOriginPoint(const OdGePoint2d& origin);
   // "SOLID" fills. The lines of a pattern that is known by its name come from the pattern files.
@@ -82,8 +79,6 @@ class OdDbHatch : public OdDbEntity {
 
   bool associative() const { return associative_; }
   void setAssociative(bool on) { associative_ = on; }
-  HatchStyle hatchStyle() const { return style_; }
-  void setHatchStyle(HatchStyle style) { style_ = style; }
   double elevation() const { return elevation_; }
   void setElevation(double elevation) { elevation_ = elevation; }
   OdGeVector3d normal() const override { return normal_; }

@@ -43,11 +43,6 @@ OdDbObjectPtr pictureOf(const OdDbProxyEntity& entity) {
 
 }  // namespace
 
-OdDbObjectId OdDbIdMapping::lookUp(OdDbObjectId source) const {
-  const auto known = ids_.find(source);
-  return known != ids_.end() && known->second.isValid() ? known->second : OdDbObjectId();
-}
-
 // Objects refer to each other in rings: each has its new id before it is copied.
 OdDbObjectId OdDbIdMapping::reserve(OdDbObjectId source) {
   return ids_[source] = destination_.getOdDbObjectId(destination_.handseed(), true);

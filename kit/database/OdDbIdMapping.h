@@ -20,8 +20,6 @@ class OdDbIdMapping {
 
   // Entities that can't be copied are left out, and told in the destination's messages.
   void cloneEntities(const std::vector<OdDbObjectId>& entities, OdDbBlockTableRecord& into);
-  // What an object of the source has become; null when it wasn't copied.
-  OdDbObjectId lookUp(OdDbObjectId source) const;
 
  private:
   void cloneList(const std::vector<OdDbObjectId>& entities, OdDbBlockTableRecord& into);

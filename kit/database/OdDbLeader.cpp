@@ -10,19 +10,6 @@
 ODRX_DEFINE(OdDbLeader)
 ODRX_DEFINE(OdDbFcf)
 
-void OdDbLeader::attachAnnotation(OdDbObjectId id) {
-  if (id.get<OdDbMText>())
-    annotationType_ = kMText;
-  else if (id.get<OdDbFcf>())
-    annotationType_ = kFcf;
-  else if (id.get<OdDbBlockReference>())
-    annotationType_ = kBlockRef;
-  else
-    throw OdError(eIllegalEntityType);
-  annotation_ = id;
-  id.openObject()->addPersistentReactor(objectId());
-}
-
 void OdDbLeader::fields(OdDbFields& f) {
   f.subclass("AcDbLeader");
   if (f.dxf()) {

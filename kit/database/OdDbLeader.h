@@ -12,13 +12,7 @@ class OdDbLeader : public OdDbDimStyled {
   void setVertexAt(int index, const OdGePoint3d& p) { vertices_[index] = p; }
   bool hasArrowHead() const { return arrow_; }
   void enableArrowHead(bool on = true) { arrow_ = on; }
-  bool isSplined() const { return spline_; }
-  void setSplined(bool on) { spline_ = on; }
-  bool hasHookLine() const { return hookLine_; }
-  void setHookLine(bool on) { hookLine_ = on; }
   OdDbObjectId annotation() const { return annotation_; }
-  AnnotationType annotationType() const { return annotationType_; }
-  void attachAnnotation(OdDbObjectId id);  // a text, a tolerance or a block reference
   OdGeVector3d normal() const override { return normal_; }
   void setNormal(const OdGeVector3d& n) { normal_ = n.normal(); }
 

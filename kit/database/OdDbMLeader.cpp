@@ -149,14 +149,6 @@ void OdDbMLeader::setMText(const OdDbMText& t) {
   content.textColor = textColor = t.color();
 }
 
-void OdDbMLeader::setBlockContent(OdDbObjectId id, const OdGePoint3d& position) {
-  contentType = kBlockContent;
-  content.hasText = false;
-  content.hasBlock = true;
-  content.block = block = id;
-  content.location = position;
-}
-
 static void breakFields(OdDbFields& f, int code, std::vector<OdDbMLeader::Break>& breaks) {
   f.list(0, code, breaks, [&](OdDbMLeader::Break& b) {
     f.point(code, b.start);

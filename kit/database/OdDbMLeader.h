@@ -88,7 +88,6 @@ class OdDbMLeader : public OdDbEntity {
   // The rectangle around the text, a landing gap away from its letters; null where there is none.
   OdDbEntityPtr frame() const;
   void setMText(const OdDbMText& text);
-  void setBlockContent(OdDbObjectId block, const OdGePoint3d& position);
 
   OdDbObjectId style;
   ContentType contentType = kMTextContent;

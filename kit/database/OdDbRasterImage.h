@@ -13,7 +13,6 @@ class OdDbRasterImageDef : public OdDbObject {
   // Of one pixel, in the resolution's unit.
   const OdGePoint2d& pixelSize() const { return pixelSize_; }
   void setPixelSize(const OdGePoint2d& size) { pixelSize_ = size; }
-  int resolutionUnits() const { return units_; }  // 0 none, 2 centimetres, 5 inches
   void setResolutionUnits(int units) { units_ = units; }
   bool isLoaded() const { return loaded_; }
   void setLoaded(bool loaded) { loaded_ = loaded; }
@@ -58,7 +57,6 @@ class OdDbRasterImage : public OdDbImage {
   void getOrientation(OdGePoint3d& origin, OdGeVector3d& u, OdGeVector3d& v) const;
   void setOrientation(const OdGePoint3d& origin, const OdGeVector3d& u, const OdGeVector3d& v);
   OdGePoint2d imageSize() const { return size_; }  // pixels
-  bool isSetDisplayOpt(DisplayOption option) const { return display_ & option; }
   void setDisplayOpt(DisplayOption option, bool on) {
     display_ = on ? display_ | option : display_ & ~option;
   }
@@ -73,9 +71,6 @@ class OdDbRasterImage : public OdDbImage {
   const OdGePoint2dArray& clipBoundary() const { return clip_; }
   void setClipBoundary(const OdGePoint2dArray& boundary);
   bool isClipped() const { return clipping_; }
-  void setClipped(bool on) { clipping_ = on; }
-  bool isClipInverted() const { return clipInverted_; }
-  void setClipInverted(bool on) { clipInverted_ = on; }
   OdGePoint3dArray getVertices() const;  // of what is shown of it, in the world
 
   OdGeVector3d normal() const override;

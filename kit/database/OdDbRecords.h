@@ -12,8 +12,6 @@ class OdDbLayerTableRecord : public OdDbSymbolTableRecord {
   void setIsOff(bool off) { off_ = off; }
   bool isFrozen() const { return frozen_; }
   void setIsFrozen(bool frozen) { frozen_ = frozen; }
-  bool isFrozenInNewViewports() const { return frozenInNew_; }
-  void setFrozenInNewViewports(bool frozen) { frozenInNew_ = frozen; }
   bool isLocked() const { return locked_; }
   void setIsLocked(bool locked) { locked_ = locked; }
   bool isPlottable() const { return plottable_; }
@@ -56,7 +54,6 @@ class OdDbTextStyleTableRecord : public OdDbSymbolTableRecord {
   double textSize() const { return size_; }  // 0: each text has its own
   void setTextSize(double size) { size_ = size; }
   double priorSize() const { return priorSize_; }
-  void setPriorSize(double size) { priorSize_ = size; }
   double xScale() const { return widthFactor_; }
   void setXScale(double factor) { widthFactor_ = factor > 0 ? factor : 1; }
   double obliquingAngle() const { return oblique_; }

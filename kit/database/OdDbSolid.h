@@ -36,7 +36,6 @@ class OdDbFace : public OdDbEntity {
   ODDB_DECLARE(OdDbFace, OdDbEntity)
   const OdGePoint3d& getVertexAt(int index) const;
   void setVertexAt(int index, const OdGePoint3d& p);
-  bool isEdgeVisibleAt(int index) const { return !(hidden_ >> index & 1); }
   void makeEdgeVisibleAt(int index, bool visible = true) {
     hidden_ = visible ? hidden_ & ~(1 << index) : hidden_ | 1 << index;
   }

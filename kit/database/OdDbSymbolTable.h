@@ -18,9 +18,6 @@ class OdDbSymbolTableRecord : public OdDbObject {
   const OdString& getName() const { return name_; }
   void setName(const OdString& name);  // 104 when another record of the table has it
 
-  bool isDependent() const { return flags_ & 0x10; }  // comes from an external reference
-  bool isResolved() const { return flags_ & 0x20; }
-
  protected:
   // Name and standard flags, which every record begins with. In DXF the flags (70) may hold bits of
   // the record's own class.

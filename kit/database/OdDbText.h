@@ -33,7 +33,6 @@ class OdDbText : public OdDbEntity {
   void setThickness(double t) { thickness_ = t; }
   bool isMirroredInX() const { return generation_ & 2; }  // backwards
   void mirrorInX(bool on) { generation_ = on ? generation_ | 2 : generation_ & ~2; }
-  bool isMirroredInY() const { return generation_ & 4; }  // upside down
   void mirrorInY(bool on) { generation_ = on ? generation_ | 4 : generation_ & ~4; }
   OdDbObjectId textStyle() const;  // Standard when none is set
   void setTextStyle(OdDbObjectId id) { style_ = id; }
@@ -71,14 +70,6 @@ class OdDbAttributeBase : public OdDbText {
   void setTag(const OdString& tag) { tag_ = tag; }
   bool isInvisible() const { return flags_ & 1; }
   void setInvisible(bool on) { setFlag(1, on); }
-  bool isConstant() const { return flags_ & 2; }
-  void setConstant(bool on) { setFlag(2, on); }
-  bool isVerifiable() const { return flags_ & 4; }
-  void setVerifiable(bool on) { setFlag(4, on); }
-  bool isPreset() const { return flags_ & 8; }
-  void setPreset(bool on) { setFlag(8, on); }
-  bool lockPositionInBlock() const { return locked_; }
-  void setLockPositionInBlock(bool on) { locked_ = on; }
   // The lines of a text of several lines; null for a single one.
   const OdDbMText* mText() const { return lines_; }
   void setMText(const OdSmartPtr<OdDbMText>& lines) { lines_ = lines; }

@@ -31,7 +31,6 @@ class OdDbViewport : public OdDbEntity {
   void setWidth(double width);
   double height() const { return height_; }
   void setHeight(double height);
-  double viewHeight() const { return viewHeight_; }  // what is seen, in the model's units
   void setViewHeight(double height) { viewHeight_ = height; }
   double customScale() const { return viewHeight_ != 0 ? height_ / viewHeight_ : 1; }
   void setCustomScale(double scale);  // of the height as it is now; raises 5 up to 1e-10
@@ -40,9 +39,6 @@ class OdDbViewport : public OdDbEntity {
   const OdGePoint3d& viewTarget() const { return target_; }
   void setViewTarget(const OdGePoint3d& p) { target_ = p; }
   const OdGeVector3d& viewDirection() const { return direction_; }
-  void setViewDirection(const OdGeVector3d& d) { direction_ = d; }
-  double twistAngle() const { return twist_; }
-  void setTwistAngle(double angle) { twist_ = angle; }
   bool isOn() const { return !(status & kOff); }
   void setOn(bool on) { status = on ? status & ~kOff : status | kOff; }
   OdDbObjectId nonRectClipEntityId() const { return clip_; }

@@ -80,16 +80,6 @@ int64_t OdDwgBitReader::mcs() {
   throw OdError(eDwgObjectImproperlyRead);
 }
 
-uint32_t OdDwgBitReader::ms() {
-  uint32_t v = 0;
-  for (unsigned shift = 0; shift < 45; shift += 15) {
-    const uint16_t word = rs();
-    v |= uint32_t(word & 0x7FFF) << shift;
-    if (!(word & 0x8000)) return v;
-  }
-  throw OdError(eDwgObjectImproperlyRead);
-}
-
 OdDwgHandle OdDwgBitReader::h() {
   OdDwgHandle v;
   v.code = uint8_t(bits(4));

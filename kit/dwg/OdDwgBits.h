@@ -85,7 +85,6 @@ class OdDwgBitReader {
   double dd(double near);
   uint64_t mc();  // without sign
   int64_t mcs();  // with sign
-  uint32_t ms();
   OdDwgHandle h();
   void bytes(void* into, uint64_t n);
 

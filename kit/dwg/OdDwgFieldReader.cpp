@@ -44,9 +44,6 @@ void OdDwgFieldReader::dataRef(OdDbObjectId& id) {
 void OdDwgFieldReader::point(int, OdGePoint3d& p) {
   p.x = data.bd(), p.y = data.bd(), p.z = data.bd();
 }
-void OdDwgFieldReader::rawPoint(int, OdGePoint3d& p) {
-  p.x = data.rd(), p.y = data.rd(), p.z = data.rd();
-}
 void OdDwgFieldReader::point2d(int, OdGePoint2d& p) { p.x = data.bd(), p.y = data.bd(); }
 void OdDwgFieldReader::rawPoint2d(int, OdGePoint2d& p) { p.x = data.rd(), p.y = data.rd(); }
 
@@ -166,12 +163,6 @@ void OdDwgFieldReader::wholeNumber(int, Int kind, int64_t& v, const int64_t*) {
       break;
     case kByte:
       v = data.rc();
-      break;
-    case kRawInt16:
-      v = int16_t(data.rs());
-      break;
-    case kRawInt32:
-      v = int32_t(data.rl());
       break;
     case kBitInt16:
       v = data.bs();

@@ -20,7 +20,6 @@ void OdDwgFieldWriter::ref(OdDbObjectId id, Ref kind) {
 }
 
 void OdDwgFieldWriter::point(int, OdGePoint3d& p) { data.bd(p.x), data.bd(p.y), data.bd(p.z); }
-void OdDwgFieldWriter::rawPoint(int, OdGePoint3d& p) { data.rd(p.x), data.rd(p.y), data.rd(p.z); }
 void OdDwgFieldWriter::point2d(int, OdGePoint2d& p) { data.bd(p.x), data.bd(p.y); }
 void OdDwgFieldWriter::rawPoint2d(int, OdGePoint2d& p) { data.rd(p.x), data.rd(p.y); }
 
@@ -128,12 +127,6 @@ void OdDwgFieldWriter::wholeNumber(int, Int kind, int64_t& v, const int64_t*) {
       break;
     case kByte:
       data.rc(uint8_t(v));
-      break;
-    case kRawInt16:
-      data.rs(uint16_t(v));
-      break;
-    case kRawInt32:
-      data.rl(uint32_t(v));
       break;
     case kBitInt16:
       data.bs(int16_t(v));

@@ -47,7 +47,6 @@ class OdDwgFieldReader final : public OdDwgFields {
 
   bool subclass(const char*) override { return true; }
   void point(int, OdGePoint3d& p) override;
-  void rawPoint(int, OdGePoint3d& p) override;
   void point2d(int, OdGePoint2d& p) override;
   void rawPoint2d(int, OdGePoint2d& p) override;
   void normal(OdGeVector3d& v, int) override;
@@ -97,7 +96,6 @@ class OdDwgFieldWriter final : public OdDwgFields {
 
   bool subclass(const char*) override { return true; }
   void point(int, OdGePoint3d& p) override;
-  void rawPoint(int, OdGePoint3d& p) override;
   void point2d(int, OdGePoint2d& p) override;
   void rawPoint2d(int, OdGePoint2d& p) override;
   void normal(OdGeVector3d& v, int) override;

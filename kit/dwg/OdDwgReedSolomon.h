@@ -11,7 +11,6 @@ class OdDwgReedSolomon {
   static const OdDwgReedSolomon& data();    // 251
 
   unsigned dataSize() const { return kWord - checks_; }
-  unsigned checkSize() const { return checks_; }
 
   // Fills in the check bytes behind the data of a word.
   void encode(uint8_t* word) const;

@@ -321,6 +321,16 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
   odWriteDwgRecord(out, data.bytes(), handleBits, version);
 }
 
+// Nobody misses what every drawing has by itself: viewport headers, and a list of plot styles that
+// holds only the usual one.
+bool isMissed(const OdDbObject& o) {
+  if (const auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o))
+    return !isViewportHeader(proxy->foreign.dwgType);
+  const auto* list = dynamic_cast<const OdDbDictionaryWithDefault*>(&o);
+  if (!list) list = o.ownerId().get<OdDbDictionaryWithDefault>();
+  return !list || list->entries().size() > 1;
+}
+
 // Dictionaries all of whose entries are left out mean nothing to the release either.
 void Writer::dropEmptied(std::vector<std::pair<OdDbObject*, int>>& all) {
   if (fields_.leftOut.empty()) return;
@@ -353,8 +363,7 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
       all.push_back({o, type});
     } else {
       fields_.leftOut.insert(id.stub());
-      const auto* proxy = dynamic_cast<OdDbProxyObject*>(o);
-      if (!proxy || !isViewportHeader(proxy->foreign.dwgType)) ++lost[nameOf(*o)];
+      if (isMissed(*o)) ++lost[nameOf(*o)];
     }
   }
   dropEmptied(all);

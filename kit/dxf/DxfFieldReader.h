@@ -27,7 +27,6 @@ class DxfFieldReader : public OdDbFields {
 
   bool subclass(const char* marker) override;
   void point(int code, OdGePoint3d& p) override;
-  void rawPoint(int code, OdGePoint3d& p) override { point(code, p); }
   void point2d(int code, OdGePoint2d& p) override;
   void rawPoint2d(int code, OdGePoint2d& p) override { point2d(code, p); }
   void normal(OdGeVector3d& v, int code) override;

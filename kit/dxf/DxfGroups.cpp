@@ -123,8 +123,6 @@ DxfGroups::DxfGroups(const char* data, size_t size)
   if (!binary_ && start.find('\n') == start.npos && start.find('\r') != start.npos) lineEnd_ = '\r';
 }
 
-int DxfGroups::lineNumber() const { return int(std::count(begin_, std::min(p_, end_), lineEnd_)) + 1; }
-
 std::string_view DxfGroups::line() {
   const char* start = p_;
   const char* stop = static_cast<const char*>(std::memchr(p_, lineEnd_, size_t(end_ - p_)));

@@ -46,11 +46,9 @@ class DxfGroups {
   // All groups up to the next one with code 0, which is not consumed.
   void object(std::vector<DxfGroup>& groups);
 
-  bool isBinary() const { return binary_; }
   size_t tell() const { return size_t(p_ - begin_); }
   void seek(size_t place) { p_ = begin_ + place; }
   DxfGroups fromStart() const { return {begin_, size_t(end_ - begin_)}; }
-  int lineNumber() const;
 
   static bool isBinaryStart(const char* data, size_t size);
 

@@ -50,7 +50,6 @@ class OdAbstractViewPE : public OdRxObject {
   virtual OdGiId sameDatabaseId(const View& view, OdGiId id) const { return id; }
 
   OdGeMatrix3d eyeToWorld(const View& view) const;
-  OdGeMatrix3d worldToEye(const View& view) const { return eyeToWorld(view).inverse(); }
   // All of the above from another view. eNotThatKindOfClass for one without this protocol.
   void setView(View& view, const View& source) const;
 };

@@ -25,7 +25,6 @@ class OdGiContext : public OdRxObject {
   ODRX_DECLARE(OdGiContext, OdRxObject)
   virtual OdRxObject* database() const { return nullptr; }
   virtual OdGiDrawablePtr openDrawable(OdGiId id) { return nullptr; }
-  virtual double commonLinetypeScale() const { return 1; }
   // The dashes of a lightweight polyline get the selection markers of its segments, from 1.
   virtual bool marksSegments() const { return false; }
 };
@@ -34,13 +33,11 @@ class OdGiCommonDraw : public OdRxObject {
   ODRX_DECLARE(OdGiCommonDraw, OdRxObject)
   virtual OdGiRegenType regenType() const { return kOdGiStandardDisplay; }
   virtual bool regenAbort() const { return false; }
-  virtual bool isDragging() const { return false; }
   virtual OdGiSubEntityTraits& subEntityTraits() const = 0;
   virtual OdGiGeometry& geometry() const = 0;
   // How far lines may lie from the curve that they stand for, in world units; 0 leaves it to the
   // curve.
   virtual double deviation(OdGiDeviationType type, const OdGePoint3d& at) const { return 0; }
-  virtual int numberOfIsolines() const { return 1; }
   virtual OdGiContext* context() const = 0;
 };
 
@@ -53,8 +50,6 @@ class OdGiViewportDraw : public OdGiCommonDraw {
   ODRX_DECLARE(OdGiViewportDraw, OdGiCommonDraw)
   virtual OdGeMatrix3d getEyeToWorldTransform() const { return {}; }
   virtual OdGeVector3d viewDirection() const { return OdGeVector3d::kZAxis; }
-  virtual double pixelsPerUnit(const OdGePoint3d& at) const { return 1; }
-  virtual OdGeExtents2d deviceRectangle() const { return {}; }
 };
 
 class OdGiDrawable : public OdRxObject {

@@ -115,7 +115,6 @@ void odInitialize(OdRxSystemServices* services) {
   OdRxClass::registerClass<OdImporter>("OdImporter");
   OdRxClass::registerClass<OdStreamBuf>("OdStreamBuf");
   OdRxClass::registerClass<OdMemoryStream>("OdMemoryStream");
-  OdRxClass::registerClass<OdFlatMemStream>("OdFlatMemStream");
   OdRxClass::registerClass<OdFileBuf>("OdFileBuf");
   OdRxClass::registerClass<OdRxVariant>("OdRxVariant");
   OdRxClass::registerClass<OdRxDictionary>("OdRxDictionary");

@@ -31,7 +31,6 @@ void OdRxOverrule::remove(const OdRxClass* type, const OdRxOverrule* overrule) {
 }
 
 void OdRxOverrule::setIsOverruling(bool on) { overruling = on; }
-bool OdRxOverrule::isOverruling() { return overruling; }
 
 const OdRxOverrule* OdRxOverrule::find(const OdRxClass* kind, const OdRxObject& object) {
   if (overruling)

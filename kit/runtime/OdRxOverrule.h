@@ -14,7 +14,6 @@ class OdRxOverrule : public OdRxObject {
   static void add(const OdRxClass* type, OdRxOverrule* overrule);
   static void remove(const OdRxClass* type, const OdRxOverrule* overrule);
   static void setIsOverruling(bool on);  // of all together; on from the start
-  static bool isOverruling();
 
   static bool isAnyRegistered() { return anyRegistered_; }
 

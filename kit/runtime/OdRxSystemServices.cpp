@@ -38,12 +38,6 @@ OdStreamBufPtr OdRxSystemServices::createFile(const OdString& path, uint32_t acc
       path, QIODevice::ReadWrite | (existing ? QIODevice::ExistingOnly : QIODevice::Truncate));
 }
 
-bool OdRxSystemServices::accessFile(const OdString& path, uint32_t access) const {
-  const QFileInfo info(path);
-  return info.isFile() && (!(access & kGenericRead) || info.isReadable()) &&
-         (!(access & kGenericWrite) || info.isWritable());
-}
-
 OdString odFindFile(const OdString& path, const OdString& folder) {
   if (path.isEmpty()) return {};
   if (QFileInfo(path).isFile()) return QDir::toNativeSeparators(path);

@@ -20,7 +20,6 @@ class OdRxSystemServices {
   virtual OdStreamBufPtr createFile(const OdString& path, uint32_t access = kGenericRead,
                                     Share share = kShareDenyWrite,
                                     Disposition disposition = kOpenExisting);
-  virtual bool accessFile(const OdString& path, uint32_t access = kGenericRead) const;
 
   OdCodePageId systemCodePage() const { return codePage_; }
   void setSystemCodePage(OdCodePageId codePage) { codePage_ = codePage; }

@@ -5,7 +5,6 @@
 
 ODRX_DEFINE(OdStreamBuf)
 ODRX_DEFINE(OdMemoryStream)
-ODRX_DEFINE(OdFlatMemStream)
 ODRX_DEFINE(OdFileBuf)
 
 namespace {
@@ -21,21 +20,6 @@ uint64_t newPosition(int64_t offset, OdStreamBuf::SeekType from, uint64_t pos, u
 }
 
 }  // namespace
-
-void OdStreamBuf::copyDataTo(OdStreamBuf* destination, uint64_t from, uint64_t to) {
-  const uint64_t back = tell();
-  if (to == 0) to = length();
-  if (from > to || to > length()) throw OdError(eEndOfFile);
-  seek(int64_t(from), kSeekFromStart);
-  std::vector<uint8_t> block(std::min<uint64_t>(to - from, 1 << 20));
-  for (uint64_t left = to - from; left > 0;) {
-    const uint64_t n = std::min<uint64_t>(left, block.size());
-    getBytes(block.data(), n);
-    destination->putBytes(block.data(), n);
-    left -= n;
-  }
-  seek(int64_t(back), kSeekFromStart);
-}
 
 std::vector<uint8_t> OdStreamBuf::readAll() {
   const uint64_t back = tell();
@@ -60,27 +44,6 @@ void OdMemoryStream::putBytes(const void* buffer, uint64_t n) {
   if (n > bytes_.size() - pos_) bytes_.resize(pos_ + n);
   if (n) std::memcpy(bytes_.data() + pos_, buffer, n);
   pos_ += n;
-}
-
-uint64_t OdFlatMemStream::seek(int64_t offset, SeekType from) {
-  return pos_ = newPosition(offset, from, pos_, end_);
-}
-
-void OdFlatMemStream::getBytes(void* buffer, uint64_t n) {
-  if (pos_ > end_ || n > end_ - pos_) throw OdError(eEndOfFile);
-  if (n) std::memcpy(buffer, data_ + pos_, n);
-  pos_ += n;
-}
-
-void OdFlatMemStream::putBytes(const void* buffer, uint64_t n) {
-  if (pos_ > end_ || n > end_ - pos_) throw OdError(eEndOfFile);
-  if (n) std::memcpy(data_ + pos_, buffer, n);
-  pos_ += n;
-}
-
-void OdFlatMemStream::setEnd(uint64_t end) {
-  if (end > capacity_) throw OdError(eEndOfFile);
-  end_ = end;
 }
 
 OdFileBuf::OdFileBuf(const OdString& path, QIODevice::OpenMode mode) : file_(path) {

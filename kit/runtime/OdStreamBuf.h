@@ -15,22 +15,13 @@ class OdStreamBuf : public OdRxObject {
   virtual uint64_t tell() const = 0;
   virtual uint64_t seek(int64_t offset,
                         SeekType from) = 0;  // the new position; 46 outside the stream
-  bool isEof() const { return tell() >= length(); }
 
   // Past the end: raises 46 and consumes nothing.
   virtual void getBytes(void* buffer, uint64_t n) = 0;
-  uint8_t getByte() {
-    uint8_t b;
-    getBytes(&b, 1);
-    return b;
-  }
   virtual void putBytes(const void* buffer, uint64_t n) = 0;
-  void putByte(uint8_t b) { putBytes(&b, 1); }
 
   virtual void truncate() = 0;  // ends the stream at the current position
   void rewind() { seek(0, kSeekFromStart); }
-  // Copies [from, to) of this stream to the other's position; to = 0 means the end.
-  void copyDataTo(OdStreamBuf* destination, uint64_t from = 0, uint64_t to = 0);
   // All bytes from the start; the position stays.
   std::vector<uint8_t> readAll();
 };
@@ -52,29 +43,6 @@ class OdMemoryStream : public OdStreamBuf {
 
  private:
   std::vector<uint8_t> bytes_;
-  uint64_t pos_ = 0;
-};
-
-// Over bytes that somebody else keeps. Its visible end can be lowered and raised again; writing
-// past it raises 46.
-class OdFlatMemStream : public OdStreamBuf {
-  ODRX_DECLARE(OdFlatMemStream, OdStreamBuf)
-  OdFlatMemStream() = default;
-  OdFlatMemStream(void* data, uint64_t size)
-      : data_(static_cast<uint8_t*>(data)), capacity_(size), end_(size) {}
-
-  uint64_t length() const override { return end_; }
-  uint64_t tell() const override { return pos_; }
-  uint64_t seek(int64_t offset, SeekType from) override;
-  void getBytes(void* buffer, uint64_t n) override;
-  void putBytes(const void* buffer, uint64_t n) override;
-  void truncate() override { end_ = pos_; }
-  void setEnd(uint64_t end);
-
- private:
-  uint8_t* data_ = nullptr;
-  uint64_t capacity_ = 0;
-  uint64_t end_ = 0;
   uint64_t pos_ = 0;
 };
 

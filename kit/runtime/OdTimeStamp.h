@@ -14,9 +14,6 @@ struct OdTimeStamp {
   bool isNull() const { return !julianDay && !msecs; }
 
   // The date and time as they stand, whatever the time zone.
-  static OdTimeStamp fromDateTime(const QDateTime& t) {
-    return {uint32_t(t.date().toJulianDay()), uint32_t(t.time().msecsSinceStartOfDay())};
-  }
   QDateTime toDateTime(Qt::TimeSpec spec = Qt::UTC) const {
     return QDateTime(QDate::fromJulianDay(julianDay),
                      QTime::fromMSecsSinceStartOfDay(int(msecs % 86400000)), spec);
@@ -29,7 +26,4 @@ struct OdTimeStamp {
   // 100 nanosecond steps since 1601, universal time.
   static OdTimeStamp fromFileTime(uint64_t t);
   uint64_t toFileTime() const;
-
-  OdTimeStamp toUniversal() const { return fromDateTime(toDateTime(Qt::LocalTime).toUTC()); }
-  OdTimeStamp toLocal() const { return fromDateTime(toDateTime(Qt::UTC).toLocalTime()); }
 };

@@ -153,7 +153,9 @@ TEST_F(Kelmo, WordsOfAFilterSelectIt) {
                {"DXF R15", "d.dxf", 2, ""},       {"R1", "e.dxf", 2, ""},         {"R15 DXF", "f.dwg", 2, ""}};
   for (const auto& c : cases) {
     const QString copy = folder_.filePath(c.file);
-    EXPECT_EQ(kelmo({house_, copy, "--as", c.words}).status, c.status) << c.words;
+    const Result result = kelmo({house_, copy, "--as", c.words});
+    EXPECT_EQ(result.status, c.status) << c.words;
+    EXPECT_EQ(result.err.isEmpty(), c.status == 0) << result.err.constData();
     EXPECT_TRUE(c.status ? !QFile::exists(copy) : readFile(copy).contains(c.tag)) << c.words;
   }
   // That the drawing isn't there has not been found out yet.

@@ -86,7 +86,6 @@ class OdDgFiler {
   void f32(float& v) { out_ ? out_->f32(v) : void(v = in_.f32()); }
   void point2d(OdGePoint2d& p) { two(p.x, p.y); }
   void point3d(OdGePoint3d& p) { three(p.x, p.y, p.z); }
-  void vector2d(OdGeVector2d& v) { two(v.x, v.y); }
   void vector3d(OdGeVector3d& v) { three(v.x, v.y, v.z); }
   // Four zeros read as no rotation.
   void quaternion(OdGeQuaternion& q) {
