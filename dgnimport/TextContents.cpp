@@ -17,7 +17,7 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-OdDgTextStyleTableRecordPtr styleRecordOf(const OdDgTextExtendedProperties& text) {
+OdDgTextStyleTableRecordPtr styleRecordOf(const OdDgTextBase& text) {
   return text.database() && text.getTextStyleFlag()
              ? text.database()->getTextStyleTable()->openRecord(text.getTextStyleId())
              : nullptr;
@@ -147,7 +147,7 @@ int codePageToCharset(OdCodePageId codePage) {
   return kDefaultCharset;
 }
 
-OdString getTextFontInfo(const OdDgTextExtendedProperties& text, bool& isTrueType) {
+OdString getTextFontInfo(const OdDgTextBase& text, bool& isTrueType) {
   const auto font = text.database()
                         ? text.database()->getFontTable()->getFontOrDefault(text.getFontEntryId())
                         : nullptr;
@@ -181,12 +181,12 @@ OdString lettersOf(const OdDgText& text) {
   return letters;
 }
 
-bool isTextUnderlined(const OdDgTextExtendedProperties& text) {
+bool isTextUnderlined(const OdDgTextBase& text) {
   const auto style = text.getUnderlineOverride() ? nullptr : styleRecordOf(text);
   return style ? style->getUnderline() : text.getUnderlineFlag();
 }
 
-bool isTextOverlined(const OdDgTextExtendedProperties& text) {
+bool isTextOverlined(const OdDgTextBase& text) {
   const auto style = text.getOverlineOverride() ? nullptr : styleRecordOf(text);
   return style ? style->getOverline() : text.getOverlineFlag();
 }

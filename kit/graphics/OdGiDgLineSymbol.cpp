@@ -104,10 +104,10 @@ void OdGiDgLineSymbol::draw(const OdGiCommonDraw& target, const Place& place) co
   OdGeVector3d along = line.direction(at);
   if (place.to > place.from) {
     const OdGeVector3d chord = line.point(place.to) - origin;
-    if (symbol.strokeMode == 2) at = place.to;
-    if (symbol.strokeMode == 3) at = (place.from + place.to) / 2;
+    if (symbol.strokeMode == Symbol::kAtStrokeEnd) at = place.to;
+    if (symbol.strokeMode == Symbol::kAtStrokeMiddle) at = (place.from + place.to) / 2;
     if (at < -kGeTol || at > line.length() + kGeTol) return;
-    if (symbol.strokeMode == 3 && !(stroke.flags & Stroke::kChord)) {
+    if (symbol.strokeMode == Symbol::kAtStrokeMiddle && !(stroke.flags & Stroke::kChord)) {
       origin = line.point(at);
       along = line.direction(at);
     } else {

@@ -25,7 +25,6 @@ class OdGiContext : public OdRxObject {
   ODRX_DECLARE(OdGiContext, OdRxObject)
   virtual OdRxObject* database() const { return nullptr; }
   virtual OdGiDrawablePtr openDrawable(OdGiId id) { return nullptr; }
-  virtual double commonLinetypeScale() const { return 1; }
   // The dashes of a lightweight polyline get the selection markers of its segments, from 1.
   virtual bool marksSegments() const { return false; }
 };

@@ -337,7 +337,6 @@ OdResult OdDgBSplineCurve::getSplitCurvesAt(
     const OdGeDoubleArray& params, std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const {
   OdGeNurbCurve3d curve;
   if (!getNurbCurve(curve)) return eDegenerateGeometry;
-  pieces.clear();
   for (const OdGeNurbCurve3d& part : curve.splitAt(params)) {
     const auto piece = odNewInForm<OdDgBSplineCurve>(is3dForm());
     piece->copySymbologyFrom(*this);
@@ -367,8 +366,7 @@ bool OdDgBSplineCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (!getNurbCurve(curve)) return true;
   OdGiGeometry& out = draw.geometry();
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
-  const auto shape = [&] {
-    if (!isCurveDisplayed()) return;
+  const auto ownLine = [&] {
     const bool thick = is3dForm() && std::fabs(getThickness()) > kGeTol;
     if (!isClosed() && !thick) return out.nurbs(curve);
     OdGePoint3dArray points;
@@ -383,6 +381,13 @@ bool OdDgBSplineCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
     }
     if (!isClosed()) return out.nurbs(curve);
     is3dForm() ? drawFace(draw, points) : out.polygon(points.size(), points.getPtr());
+  };
+  const auto shape = [&] {
+    try {
+      if (isCurveDisplayed()) ownLine();
+    } catch (const OdError&) {
+      // Knots that make no curve cost the line alone.
+    }
   };
   if (isClosed())
     drawArea(draw, shape);

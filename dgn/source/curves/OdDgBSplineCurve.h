@@ -45,7 +45,7 @@ class OdDgBSplineCurve : public OdDgCurveElement {
   // The points that define it, where it can't be sampled.
   bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
 
-  // The pieces between the parameters, as elements.
+  // Appends the pieces between the parameters, as elements.
   OdResult getSplitCurvesAt(const OdGeDoubleArray& params,
                             std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const override;
 

@@ -101,6 +101,7 @@ void OdDgElement::prepareWrite(bool autoUndo, bool recordModified) {
   if (isWriting_) return;  // what is changed now only follows from what the element holds
   recordModified ? markModified() : checkWriteEnabled();
   if (autoUndo && isDatabaseResident()) database()->transactions().beforeWrite(*this);
+  ++revision_;
 }
 
 void OdDgElement::prepareHolder(bool forLinkages) {

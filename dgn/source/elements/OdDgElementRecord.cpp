@@ -9,6 +9,7 @@
 
 void OdDgElement::readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
                                 OdString* warning) {
+  ++revision_;
   CDGDispHeader header;
   OdDgFiler start(record, kind, database);
   header.fields(start);
