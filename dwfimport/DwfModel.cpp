@@ -3,13 +3,11 @@
 #include "dwfimport/DwfImporter.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace TD_DWF_IMPORT {
 
 namespace {
-
-constexpr size_t kMaxDepth = 100;
-constexpr int kMaxExploded = 1000000;
 
 int segmentCounter = 1;
 
@@ -65,7 +63,7 @@ void DwfModel::openSegment(const QByteArray& name) {
   W3dSegmentState segment;
   // Wherever a library's segment is opened, it is no part of the segment around it.
   if (!isLibrary(blockName)) segment.attributes = attributes();
-  if (open_.size() >= kMaxDepth) {
+  if (open_.size() >= OdLimits::kW3dBlockDepth) {
     segment.block = open_.back().block;  // deeper ones would only make deeper blocks
   } else {
     const OdSmartPtr<OdDbBlockTableRecord> block = odNew<OdDbBlockTableRecord>();
@@ -137,7 +135,7 @@ void DwfModel::includeSegment(const QByteArray& name) {
     try {
       reference->setBlockTransform(out.matrix());
     } catch (const OdError&) {
-      int budget = kMaxExploded;
+      int budget = OdLimits::kW3dExploded;
       explodeIntoBlock(out, *block.get<OdDbBlockTableRecord>(), out.matrix(), budget);
       return;
     }

@@ -34,19 +34,20 @@ static OdDb::SaveType saveTypeOf(const QString& fileName, const QString& nameFil
 
 // The writers know best: they are tried on an empty drawing.
 QString RDwgExporter::getRefusal(const QString& fileName, const QString& nameFilter) {
-  RDwgServices::init();
   try {
+    RDwgServices::init();
     OdDbDatabase::create()->writeFile(odNew<OdMemoryStream>(), saveTypeOf(fileName, nameFilter),
                                       RDwgServices::toOdVersion(nameFilter));
     return {};
   } catch (const OdError& e) {
     return RDwgServices::toQString(e.description());
+  } catch (...) {
+    return {};  // no fault of the release: saving will tell
   }
 }
 
 bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter,
                               bool setFileName) {
-  RDwgServices* services = RDwgServices::init();
   textStyleCounter = 0;
   paperSpaceLayoutDone = false;
   dxfServices.reset();
@@ -59,6 +60,7 @@ bool RDwgExporter::exportFile(const QString& fileName, const QString& nameFilter
   setErrorMessage({});
   bool result = false;
   try {
+    RDwgServices* services = RDwgServices::init();
     saveType_ = saveTypeOf(fileName, nameFilter);
     version = RDwgServices::toOdVersion(nameFilter);
     const int codePage = RSettings::getIntValue("DxfDwg/ExportCodePage", kCodePage1252);

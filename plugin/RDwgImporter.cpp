@@ -88,12 +88,11 @@ bool RDwgImporter::importFile(const QString& fileName, const QString&) {
   bool ok = false;
   {
     const AtEnd end([this] { endImport(); });
-    RDwgServices* services = RDwgServices::init();
-    services->searchFolders = QStringList(file.absolutePath());
     const QString path =
         QDir::toNativeSeparators(correctedCopy.isNull() ? fileName : correctedCopy);
     const char* stage = "4";  // as the log calls the set-up; "3" are the steps of the import
     try {
+      RDwgServices::init()->searchFolders = QStringList(file.absolutePath());
       const RDwgEntityImporters attached;
       if (const OdDbDatabasePtr database = loadDrawing(path, fileName)) {
         stage = "3";

@@ -5,14 +5,8 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdResBuf.h"
+#include "kit/runtime/OdLimits.h"
 #include "plugin/RDwgImporter.h"
-
-namespace {
-
-// Far deeper than any drawing nests its dictionaries.
-constexpr int kMaxDictionaryDepth = 64;
-
-}  // namespace
 
 void RDwgImporter::importSettings(const OdDbDatabase& database) {
   importSetting(database.getNamedObjectsDictionaryId(), OdString());
@@ -28,7 +22,7 @@ void RDwgImporter::importEveryObject(OdDbObjectId id, const OdString& name, int 
                                      QSet<OdDbHandle>& seen) {
   if (const auto* record = id.get<OdDbXrecord>()) return importXData(name, record->rbChain());
   const auto* dictionary = id.get<OdDbDictionary>();
-  if (!dictionary || depth > kMaxDictionaryDepth || seen.contains(id.handle())) return;
+  if (!dictionary || depth > OdLimits::kDictionaryDepth || seen.contains(id.handle())) return;
   seen.insert(id.handle());
   for (const auto& entry : dictionary->sorted())
     importEveryObject(entry.id, entry.name, depth + 1, seen);

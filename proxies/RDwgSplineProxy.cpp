@@ -11,12 +11,13 @@ OdGeVector3d toTangent(const RVector& v) {
   return v.isValid() ? RDwgServices::toOdGeVector3d(v) : OdGeVector3d();
 }
 
-// What a question about a spline answers; the fallback where there is no curve.
+// What a question about a spline answers; the fallback where there is no curve, or whatever else
+// goes wrong: the host expects no exception.
 template <class T, class Question>
 T ask(const RSpline& spline, T fallback, Question question) {
   try {
     return question(toCurve(spline));
-  } catch (const OdError&) {
+  } catch (...) {
     return fallback;
   }
 }
@@ -61,6 +62,8 @@ RSpline RDwgSplineProxy::updateFromFitPoints(const RSpline& spline, bool tangent
     setShape(result, curve);
   } catch (const OdError& e) {
     qDebug() << "OdError caught:" << e.description();
+    return result;
+  } catch (...) {
     return result;
   }
   if (spline.isPeriodic() && !tangentsFixed) {

@@ -141,7 +141,7 @@ RPolyline RDwgSplineProxy::approximateWithArcs(const RSpline& spline, double tol
     fitter.fit(curve.interval().lower, curve.interval().upper, 0);
     fitter.result.appendVertex(flat(curve.endPoint()));
     return fitter.result;
-  } catch (const OdError&) {
+  } catch (...) {
     return {};
   }
 }

@@ -14,8 +14,6 @@ constexpr bool odDgIsCustomLineStyle(uint32_t entryId) {
   return entryId > 7 && entryId != kDgLineStyleByLevel && entryId != kDgLineStyleByCell;
 }
 constexpr uint32_t kDgDefaultLevel = 64;
-// No design has more levels; higher ids come from damaged files.
-constexpr uint32_t kDgMaxLevelEntryId = 0x100000;
 
 // A rotation as design files store it: the inverse of the usual convention. Only the functions
 // below turn it into something else.

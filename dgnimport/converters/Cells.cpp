@@ -2,6 +2,7 @@
 // are shown.
 #include <set>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgCellDisplayOrder.h"
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
@@ -73,12 +74,11 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
   }
 
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
-    constexpr size_t kMaxNesting = 64;
     const auto& cell = static_cast<const OdDgCellHeader&>(element);
     OdDgnImportContext& context = OdDgnImportContext::current();
     if (context.convertingCellComponents) return importParts(cell, owner);
     if (context.skippedElements.erase(cell.elementId()) || isPendingNoteCell(cell)) return;
-    if (context.ownerObjectIds.size() >= kMaxNesting) {
+    if (context.ownerObjectIds.size() >= OdDgLimits::kBlockDepth) {
       explodeElement(element, owner);
       return;
     }

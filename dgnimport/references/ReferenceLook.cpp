@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <algorithm>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/Symbology.h"
@@ -43,8 +44,8 @@ LevelVisibility levelsOf(const ReferenceDisplayContext& display) {
 }
 
 void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
-  constexpr int kMaxDepth = 256;
-  if (!element.isKindOf(OdDgGraphicsElement::rxClass()) || depth > kMaxDepth) return;
+  if (!element.isKindOf(OdDgGraphicsElement::rxClass()) || depth > OdDgLimits::kElementDepth)
+    return;
   const auto& graphics = static_cast<const OdDgGraphicsElement&>(element);
   const uint32_t style = graphics.getLineStyleEntryId();
   use.levels[graphics.getLevelEntryId()] |= style == kDgLineStyleByLevel;
@@ -139,14 +140,13 @@ ShownReference::ShownReference(const Attachment& attachment, const OdDgModel& sh
       chain_(keyOf(shown), attachment) {}
 
 std::optional<size_t> ShownReference::lookNumber() const {
-  constexpr size_t kMaxPaths = 20000;
   ImportedReferences& known = context_.references;
   std::vector<OdGiId> path;
   for (const Attachment* outer : OdDgnReferenceChain::attachments())
     path.push_back(outer->elementId());
   if (const auto it = known.looksByPath.find(path); it != known.looksByPath.end())
     return it->second;
-  if (known.looksByPath.size() >= kMaxPaths) return std::nullopt;
+  if (known.looksByPath.size() >= OdDgLimits::kReferencePaths) return std::nullopt;
 
   OdString look = keyOf(shown_) + '\n' + attachment_.getNamedGroupName() + '\n' +
                   describeLook(useOf(shown_), *shown_.database());

@@ -12,12 +12,10 @@ class RLinetypePattern;
 class RDxfServices {
  public:
   void reset() { *this = RDxfServices(); }
-  void detectVersion2Format(const QString& fileName) {
-    if (detector_) detector_(fileName, *this);
-  }
+  void detectVersion2Format(const QString& fileName);
   // It sets version, codec and flags for the files that it knows. Empty removes it.
   using Detector = std::function<void(const QString& fileName, RDxfServices& found)>;
-  static void setDetector(Detector detector) { detector_ = std::move(detector); }
+  static void setDetector(Detector detector);
 
   int getMajorVersion() const { return major_; }
   int getMinorVersion() const { return minor_; }
@@ -55,7 +53,6 @@ class RDxfServices {
   double getVersion2PatternScale(double scale, const QString& patternName) const { return scale; }
 
  private:
-  static inline Detector detector_;
   int major_ = 0, minor_ = 0, patch_ = 0;
   QTextCodec* codec_ = nullptr;
   bool useDimzin_ = false, useDimazin_ = false;

@@ -6,12 +6,11 @@
 #include "kit/database/OdDbField.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbText.h"
+#include "kit/runtime/OdLimits.h"
 
 ODRX_DEFINE(ExFieldEvaluatorModule)
 
 namespace {
-
-constexpr int kMaxLength = 1 << 20;  // of a text: a damaged code may name a long property over and over
 
 OdString propertyNamed(const OdDbSummaryInfo& info, const OdString& name) {
   const std::pair<const char*, const OdString&> properties[] = {
@@ -63,7 +62,7 @@ OdString renewedText(const OdDbField& whole, const OdDbSummaryInfo& info, bool h
     if (shown.isEmpty()) return {};
     text += whole.code.mid(done, match.capturedStart() - done) + shown;
     done = match.capturedEnd();
-    if (text.size() > kMaxLength) return {};
+    if (text.size() > OdLimits::kFieldTextLength) return {};
   }
   return changed ? text + whole.code.mid(done) : OdString();
 }

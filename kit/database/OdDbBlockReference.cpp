@@ -6,6 +6,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbOwnPlane.h"
 #include "kit/database/OdDbText.h"
+#include "kit/runtime/OdLimits.h"
 
 ODRX_DEFINE(OdDbBlockReference)
 ODRX_DEFINE(OdDbMInsertBlock)
@@ -110,8 +111,6 @@ void OdDbMInsertBlock::fields(OdDbFields& f) {
 
 // --- geometry
 
-static constexpr size_t kMaxPlacements = 10000;
-
 namespace {
 // The boxes of the blocks within one question: a block that is inserted often is measured once, and
 // one that contains itself has no box yet when it comes around again.
@@ -196,7 +195,7 @@ std::vector<OdGeMatrix3d> OdDbMInsertBlock::placements() const {
   const OdGeMatrix3d first = blockTransform(), toWorld = OdGeMatrix3d::planeToWorld(normal()),
                      turn = OdGeMatrix3d::rotation(rotation(), OdGeVector3d::kZAxis);
   for (int row = 0; row < rows_; ++row)
-    for (int column = 0; column < columns_ && all.size() < kMaxPlacements; ++column) {
+    for (int column = 0; column < columns_ && all.size() < OdLimits::kArrayPlacements; ++column) {
       const OdGeVector3d step{column * columnSpacing_, row * rowSpacing_, 0};
       all.push_back(OdGeMatrix3d::translation(toWorld * (turn * step)) * first);
     }

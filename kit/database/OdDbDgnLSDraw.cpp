@@ -6,6 +6,7 @@
 #include "kit/database/OdDbEntity.h"
 #include "kit/database/OdDbLSObject.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/runtime/OdLimits.h"
 
 ODRX_DEFINE(OdDbDgnLSPE)
 ODRX_DEFINE(OdDbDgnLSModifiersPE)
@@ -130,9 +131,9 @@ class DgnLSPatternBuilder {
   // Each compound is drawn once: it may be a part of itself.
   bool appendCompound(const OdDbLSCompoundComponent* compound, double offset, size_t depth) {
     if (!compound) return false;
-    if (depth >= kOdGiDeepestLinetypeCompound || !known_.insert(compound).second) return true;
+    if (depth >= OdLimits::kLinetypeCompoundDepth || !known_.insert(compound).second) return true;
     for (size_t i = 0; i < compound->componentCount(); ++i) {
-      if (components_.size() >= kOdGiMostLinetypeComponents) break;
+      if (components_.size() >= OdLimits::kLinetypeComponents) break;
       if (!appendComponent(compound->componentIdAt(i), offset + compound->offsetAt(i), depth + 1))
         appendContinuous(offset);
     }

@@ -7,6 +7,7 @@
 #include "kit/database/OdDbOwnPlane.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/geometry/OdGePolygon.h"
+#include "kit/runtime/OdLimits.h"
 
 // --- moving
 
@@ -97,7 +98,6 @@ OdResult OdDbHatch::transformBy(const OdGeMatrix3d& m) {
 
 namespace {
 
-constexpr size_t kMaxLines = 200000;
 constexpr double kMaxNumber = 1e15;  // of a line; beyond it, adding 1 soon changes nothing
 
 // The parts of a family of parallel lines that lie inside an odd number of loops, cut into dashes.
@@ -118,13 +118,14 @@ class PatternLines {
         const OdGeVector2d a = loop[i] - line_.basePoint,
                            b = loop[(i + 1) % loop.size()] - line_.basePoint;
         const double from = along_.cross(a) / distance, to = along_.cross(b) / distance;
-        if (!(std::fabs(from - to) <= double(kMaxLines) && std::fabs(from) <= kMaxNumber))
+        if (!(std::fabs(from - to) <= double(OdLimits::kHatchLines) &&
+              std::fabs(from) <= kMaxNumber))
           return false;
         for (double n = std::ceil(std::min(from, to)); n < std::max(from, to); ++n) {
           const double part = (n - from) / (to - from);
           crossings[int64_t(n)].push_back(along_.dot(a) + (along_.dot(b) - along_.dot(a)) * part);
         }
-        if (crossings.size() > kMaxLines) return false;
+        if (crossings.size() > OdLimits::kHatchLines) return false;
       }
     for (auto& [number, at] : crossings) {
       std::sort(at.begin(), at.end());
@@ -152,7 +153,7 @@ class PatternLines {
     if (*std::max_element(line_.dashes.begin(), line_.dashes.end()) < 0) return true;  // only gaps
     const double start = shift + std::floor((from - shift) / period) * period;
     const double periods = (to - start) / period;
-    if (!(periods <= double(kMaxLines))) return false;
+    if (!(periods <= double(OdLimits::kHatchLines))) return false;
     for (int i = 0; i < periods; ++i) {
       double at = start + i * period;
       for (double d : line_.dashes) {
@@ -201,7 +202,7 @@ OdResult OdDbHatch::explode(std::vector<OdDbEntityPtr>& into) const {
     }
     return eOk;
   }
-  size_t budget = kMaxLines;
+  size_t budget = OdLimits::kHatchLines;
   for (const OdHatchPatternLine& l : lines_) {
     const bool all =
         PatternLines(loops, l).draw(budget, [&](const OdGePoint2d& a, const OdGePoint2d& b) {

@@ -9,10 +9,9 @@
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
-
-constexpr int kMaxDepth = 64;  // of objects that need each other; blocks in blocks don't count
 
 bool isKnownToAll(OdDbFields::Table table, const OdString& name) {
   const auto is = [&](const char* other) { return odEqualNoCase(name, other); };
@@ -84,7 +83,8 @@ void OdDbIdMapping::cloneList(const std::vector<OdDbObjectId>& entities,
 OdDbObjectId OdDbIdMapping::translate(OdDbObjectId id) {
   if (const auto known = ids_.find(id); known != ids_.end()) return known->second;
   auto* object = id.get<OdDbObject>();
-  if (!object || object->isKindOf(OdDbProxyObject::rxClass()) || depth_ >= kMaxDepth) return {};
+  if (!object || object->isKindOf(OdDbProxyObject::rxClass()) || depth_ >= OdLimits::kCloneDepth)
+    return {};
   const QScopedValueRollback<int> deeper(depth_, depth_ + 1);
 
   const OdDbObjectId owner = object->ownerId();

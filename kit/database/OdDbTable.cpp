@@ -1,12 +1,12 @@
 #include "kit/database/OdDbTable.h"
 
 #include "kit/database/OdDbDatabase.h"
+#include "kit/runtime/OdLimits.h"
 
 ODRX_DEFINE(OdDbTable)
 
 namespace {
 
-constexpr int64_t kMaxCells = 1 << 20;
 constexpr double kUsualRowHeight = 0.36, kUsualColumnWidth = 2.5;
 
 double checkedSize(double size) {
@@ -23,7 +23,7 @@ bool OdDbTable::GridLine::operator==(const GridLine& o) const {
 
 void OdDbTable::setSize(int rows, int columns) {
   const int64_t count = int64_t(rows) * columns;
-  if (rows < 1 || columns < 1 || count > kMaxCells) throw OdError(eInvalidInput);
+  if (rows < 1 || columns < 1 || count > OdLimits::kTableCells) throw OdError(eInvalidInput);
   rowHeights_.assign(size_t(rows), kUsualRowHeight);
   columnWidths_.assign(size_t(columns), kUsualColumnWidth);
   cells_.assign(size_t(count), {});

@@ -9,6 +9,7 @@
 #include <cstring>
 
 #include "kit/dwf/DWFRecovery.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 
@@ -174,7 +175,7 @@ DWFInputStreamPtr DWFPackageReader::open(const OdString& href) {
     return href + " can't be unpacked: " + reason;
   };
   const auto checkSize = [&](uint64_t size) {
-    if (size > kDwfMaxUnpacked)
+    if (size > OdLimits::kDwfUnpacked)
       throw DWFException(DWFException::kIO, href + " unpacks to more than a drawing holds");
   };
   if (stat.valid & ZIP_STAT_SIZE) checkSize(stat.size);

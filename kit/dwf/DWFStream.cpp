@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kit/runtime/OdLimits.h"
+
 uint64_t DWFBufferInputStream::read(void* buffer, uint64_t n) {
   if (available() == 0 && n && !damage_.isEmpty()) throw DWFException(DWFException::kIO, damage_);
   n = std::min(n, available());
@@ -19,7 +21,7 @@ int64_t DWFBufferInputStream::seek(int origin, int64_t offset) {
 }
 
 std::vector<uint8_t> dwfReadAll(DWFInputStream& stream) {
-  if (stream.available() > kDwfMaxUnpacked)
+  if (stream.available() > OdLimits::kDwfUnpacked)
     throw DWFException(DWFException::kIO, "a part of the package is too large");
   std::vector<uint8_t> all(stream.available());
   all.resize(stream.read(all.data(), all.size()));

@@ -16,9 +16,6 @@ class DWFException : public OdError {
   Type type_;
 };
 
-// No stream or part may unpack to more: a few kilobytes can pretend to hold gigabytes.
-constexpr uint64_t kDwfMaxUnpacked = 256u << 20;
-
 class DWFInputStream {
  public:
   virtual ~DWFInputStream() = default;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "kit/runtime/OdLimits.h"
+
 namespace {
 
 // Evidence counts one for an opcode that can be read, which one random byte in four is.
@@ -12,7 +14,7 @@ constexpr int kImpossible = -1;
 constexpr int kMaxOpcodes = 256;
 // A longer record might be a leap over sound ones that happens to land well.
 constexpr uint64_t kMaxUncheckedSize = 300;
-constexpr uint64_t kEffortOfATry = 16, kMaxEffortPerByte = 256, kMaxEffortBesides = 1 << 20;
+constexpr uint64_t kEffortOfATry = 16;
 
 // Of a record that is a length and a string.
 bool holdsText(const HsfReader& record, size_t lengthSize) {
@@ -24,7 +26,8 @@ bool holdsText(const HsfReader& record, size_t lengthSize) {
 
 std::optional<size_t> HsfSearch::find(const std::vector<uint8_t>& data, size_t from,
                                       HsfReader::End end, const HsfStreamState& stream) {
-  const uint64_t maxEffort = kMaxEffortPerByte * data.size() + kMaxEffortBesides;
+  const uint64_t maxEffort =
+      OdLimits::kW3dEffortPerByte * data.size() + OdLimits::kW3dEffortBesides;
   const bool afterAZero = end == HsfReader::kAfterAZero;
   for (size_t at = afterAZero ? from + 1 : from; at < data.size() && effort_ < maxEffort; ++at) {
     if (afterAZero && data[at - 1] != 0) continue;

@@ -3,6 +3,7 @@
 #include <zlib.h>
 
 #include "kit/dwf/DWFStream.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 
@@ -47,7 +48,7 @@ void BStreamFileToolkit::append(const uint8_t* data, size_t size) {
       return fail("damaged packed data");
     const size_t n = sizeof block - z.avail_out;
     unpacked_ += n;
-    if (unpacked_ > kDwfMaxUnpacked) return fail("unpacks to more than a model holds");
+    if (unpacked_ > OdLimits::kDwfUnpacked) return fail("unpacks to more than a model holds");
     buffer_.insert(buffer_.end(), block, block + n);
     if (status != Z_STREAM_END && z.avail_out) return;  // all taken in
   }

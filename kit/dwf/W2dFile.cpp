@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kit/dwf/W2dParser.h"
+#include "kit/runtime/OdLimits.h"
 
 WT_File::WT_File() = default;
 WT_File::WT_File(DWFInputStream& stream) : parser_(std::make_unique<W2dParser>(*this, stream)) {}
@@ -11,8 +12,7 @@ WT_File::~WT_File() = default;
 std::unique_ptr<WT_Object> WT_File::readNext() { return parser_->next(); }
 
 void WT_File::addLoss(const OdString& what) {
-  constexpr size_t kMostLosses = 100;
-  if (losses_.size() < kMostLosses && !std::count(losses_.begin(), losses_.end(), what))
+  if (losses_.size() < OdLimits::kW2dLossTexts && !std::count(losses_.begin(), losses_.end(), what))
     losses_.push_back(what);
 }
 

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "kit/dwf/DWFStream.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 
@@ -97,7 +98,8 @@ class Bits {
 std::vector<uint8_t> unpack(const std::vector<uint8_t>& data, int columns, int rows,
                             bool rowsFillBytes) {
   const size_t rowSize = size_t(columns + 7) / 8;
-  if (rowSize * size_t(rows) > kDwfMaxUnpacked) throw OdError("too large a facsimile picture");
+  if (rowSize * size_t(rows) > OdLimits::kDwfUnpacked)
+    throw OdError("too large a facsimile picture");
   std::vector<uint8_t> pixels;
   Bits in(data);
   for (int row = 0; row < rows; ++row) {

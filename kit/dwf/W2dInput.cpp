@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "kit/runtime/OdLimits.h"
+
 namespace {
 
 constexpr size_t kBlock = 1 << 16;
@@ -90,7 +92,7 @@ void W2dInput::skip(uint64_t n) {
 }
 
 void W2dInput::unpack() {
-  while (size_ - pos_ < kDwfMaxUnpacked && refill()) {
+  while (size_ - pos_ < OdLimits::kDwfUnpacked && refill()) {
   }
   OdByteReader in(buffer_.data() + pos_, size_ - pos_);
   const uint8_t method = in.u8(), flags = in.u8();
@@ -101,7 +103,7 @@ void W2dInput::unpack() {
     for (int i = 0; i < 4; ++i) v = v << 8 | in.u8();
     return v;
   };
-  const uint64_t limit = kDwfMaxUnpacked - unpacked_;
+  const uint64_t limit = OdLimits::kDwfUnpacked - unpacked_;
   Inflated content;
   if (flags & 0x20) {
     // Unpacked twice, with different bytes in place of the unknown ones: where the two results
@@ -126,7 +128,7 @@ void W2dInput::unpack() {
   in.seek(content.used);
   unpacked_ += content.bytes.size();
   if (damage_.isEmpty()) {
-    if (unpacked_ >= kDwfMaxUnpacked)
+    if (unpacked_ >= OdLimits::kDwfUnpacked)
       damage_ = "unpacks to more than a drawing holds";
     else if (!content.complete || in.left() < 4 ||
              bigEndian() !=

@@ -4,10 +4,9 @@
 #include <charconv>
 #include <cmath>
 
-namespace {
+#include "kit/runtime/OdLimits.h"
 
-constexpr int kMaxDepth = 32;
-constexpr int kMaxItems = 1 << 20;
+namespace {
 
 bool isSpace(int c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n' || c == ','; }
 bool endsWord(int c) { return c < 0 || isSpace(c) || c == '(' || c == ')' || c == '\''; }
@@ -49,7 +48,7 @@ void readItems(W2dInput& in, std::vector<W2dItem>& items, int depth, int& budget
     if (--budget < 0) throw OdError("an object with too many values");
     W2dItem item;
     if (c == '(') {
-      if (depth == kMaxDepth) throw OdError("objects nested too deep");
+      if (depth == OdLimits::kW2dListDepth) throw OdError("objects nested too deep");
       in.u8();
       item.kind = W2dItem::kList;
       readItems(in, item.list, depth + 1, budget);
@@ -126,7 +125,7 @@ OdString w2dString(W2dInput& in) {
 W2dItem w2dList(W2dInput& in) {
   W2dItem list;
   list.kind = W2dItem::kList;
-  int budget = kMaxItems;
+  int budget = OdLimits::kW2dListItems;
   readItems(in, list.list, 0, budget);
   return list;
 }

@@ -11,10 +11,10 @@
 #include "kit/dwf/XamlExtension.h"
 #include "kit/dwf/XamlMarkup.h"
 #include "kit/dwf/XamlShapes.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 
-constexpr size_t kMaxCanvases = 10000;      // within one another
 constexpr double kFewestUnits = 1000;       // across the paper, for a package's own logical units
 constexpr double kOwnUnits = 960000;        // across the paper otherwise
 constexpr double kPictureTolerance = 0.05;  // of a picture's size
@@ -168,7 +168,8 @@ void WT_XAML_File::Reader::startPage() {
 
 void WT_XAML_File::Reader::startElement() {
   if (xml_.name() == QLatin1String("Canvas")) {
-    if (open_.size() > kMaxCanvases) throw OdError("page markup nested too deep or too large");
+    if (open_.size() > OdLimits::kXamlCanvases)
+      throw OdError("page markup nested too deep or too large");
     canvasState();
     open_.push_back({{"Canvas", xml_.attributes(), {}}, {}});
     putRecords(extension_.takeUpTo(open_.back().node["Name"]));

@@ -1,12 +1,12 @@
 #include "kit/dwf/XamlGeometry.h"
 
 #include "kit/runtime/OdError.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 
 constexpr double kTolerance = 0.01;  // of the page's 1/96 inch
 constexpr double kSamePoint = 1e-4;  // of the radius of an arc
-constexpr size_t kMaxPoints = 1 << 22;
 
 // Reads numbers and command letters off a path's data.
 class Scanner {
@@ -55,7 +55,7 @@ void XamlOutline::moveTo(OdGePoint2d p) {
 }
 
 void XamlOutline::lineTo(OdGePoint2d p) {
-  if (++total_ > kMaxPoints) throw OdError("a path with too many points");
+  if (++total_ > OdLimits::kXamlPathPoints) throw OdError("a path with too many points");
   if (figures.empty() || figures.back().closed) moveTo(at_);
   figures.back().points.push_back(p);
   at_ = p;

@@ -4,14 +4,13 @@
 #include <cmath>
 
 #include "kit/runtime/OdError.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 
-constexpr int kMaxDepth = 64;
-constexpr int kMaxNodes = 1 << 20;
-
 XamlNode readNode(QXmlStreamReader& xml, int depth, int& budget) {
-  if (depth == kMaxDepth || --budget < 0) throw OdError("page markup nested too deep or too large");
+  if (depth == OdLimits::kXamlDepth || --budget < 0)
+    throw OdError("page markup nested too deep or too large");
   XamlNode node{xml.name().toString(), xml.attributes(), {}};
   while (xml.readNextStartElement()) node.children.push_back(readNode(xml, depth + 1, budget));
   return node;
@@ -64,7 +63,7 @@ void addSegment(const XamlNode& segment, XamlOutline& o) {
 }  // namespace
 
 XamlNode XamlNode::read(QXmlStreamReader& xml) {
-  int budget = kMaxNodes;
+  int budget = OdLimits::kXamlNodes;
   return readNode(xml, 0, budget);
 }
 

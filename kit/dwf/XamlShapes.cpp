@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "kit/runtime/OdLimits.h"
+
 namespace {
 
 constexpr double kChordTolerance = 0.5;  // what whole coordinates are off by anyway
-constexpr double kMaxChords = 128;       // for one arc
 
 WT_Logical_Point nearest(const OdGePoint2d& p) { return w2dNearestPoint(p.x, p.y); }
 
@@ -86,7 +87,7 @@ void addWayTo(const XamlFigure& figure, size_t i, WT_Point_Set& points) {
     const XamlArc& a = found->second;
     const double radius = std::max(a.u.length(), a.v.length());
     const double needed = std::fabs(a.sweep) * std::sqrt(radius / (8 * kChordTolerance));
-    const int chords = int(std::fmin(needed, kMaxChords)) + 1;
+    const int chords = int(std::fmin(needed, OdLimits::kXamlArcChords)) + 1;
     for (int k = 1; k < chords; ++k)
       points.push_back(nearest(a.at(a.start + a.sweep * k / chords)));
   }

@@ -3,10 +3,6 @@
 
 #include "kit/dwg/OdDwgFile.h"
 
-// A page of packed data stands for at most that many times its size, so all sections of a file
-// together can't be larger than this times the file.
-constexpr uint64_t kDwgMaxRatio = 256;
-
 // R13 to 2000: sections stand openly in the file, found by a few locators.
 void odReadDwgContainer15(const OdByteReader& bytes, OdDwgFile& file, OdDwgFaults& faults);
 std::vector<uint8_t> odWriteDwgContainer15(const OdDwgFile& file);

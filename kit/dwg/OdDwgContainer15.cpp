@@ -2,6 +2,7 @@
 #include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dwg/OdDwgContainer.h"
 #include "kit/dwg/OdDwgSentinels.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 
@@ -9,7 +10,6 @@ namespace {
 constexpr const char* kLocated[] = {OdDwgSection::kHeader,   OdDwgSection::kClasses,
                                     OdDwgSection::kHandles,  OdDwgSection::kObjFreeSpace,
                                     OdDwgSection::kTemplate, OdDwgSection::kAuxHeader};
-constexpr uint32_t kMaxLocators = 16;
 
 uint64_t headerSize(unsigned locators) { return 0x15 + 4 + 9 * locators + 2 + 16; }
 unsigned locatorsOf(int release) {
@@ -31,7 +31,7 @@ Locators readLocators(const OdByteReader& bytes) {
   OdByteReader in = bytes;
   in.seek(0x15);
   const uint32_t count = in.u32();
-  if (count > kMaxLocators) throw OdError(eDwgObjectImproperlyRead);
+  if (count > OdLimits::kDwgLocators) throw OdError(eDwgObjectImproperlyRead);
   for (uint32_t i = 0; i < count; ++i) {
     const unsigned number = in.u8();
     found[number].first = in.u32();
@@ -54,7 +54,7 @@ Locators readSecondHeader(const OdByteReader& bytes) {
   bits.skip(13 * 8);
   bits.bs(), bits.rs();
   const uint32_t count = uint32_t(bits.bl());
-  if (count > kMaxLocators) throw OdError(eDwgObjectImproperlyRead);
+  if (count > OdLimits::kDwgLocators) throw OdError(eDwgObjectImproperlyRead);
   for (uint32_t i = 0; i < count; ++i) {
     const unsigned number = bits.rc();
     found[number].first = uint32_t(bits.bl());

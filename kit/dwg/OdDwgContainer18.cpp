@@ -4,6 +4,7 @@
 #include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dwg/OdDwgCompression.h"
 #include "kit/dwg/OdDwgContainer.h"
+#include "kit/runtime/OdLimits.h"
 
 // Behind the plain start of the file and a masked header stand pages, each a multiple of 32 bytes:
 // data pages with a masked header of 32 bytes, then a page that lists the sections, then one that
@@ -246,7 +247,7 @@ void odReadDwgContainer18(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
     faults.note("The list of pages is damaged; the pages were looked for in the whole file");
     sections = findPages(bytes);
   }
-  uint64_t left = bytes.size() * kDwgMaxRatio;
+  uint64_t left = bytes.size() * OdLimits::kDwgUnpackRatio;
   for (const Section& s : sections) {
     if (s.name.empty() || s.pages.empty()) continue;
     // Pages that hold nothing but zeros aren't stored, so a section may be larger than its pages.

@@ -4,6 +4,7 @@
 #include "kit/dwg/OdDwgCompression.h"
 #include "kit/dwg/OdDwgContainer.h"
 #include "kit/dwg/OdDwgReedSolomon.h"
+#include "kit/runtime/OdLimits.h"
 
 // Behind the plain start stands the file header, 0x400 bytes, then pages, then a copy of the
 // header. Pages are made of words of the error-correcting code. The words of a page are
@@ -14,7 +15,6 @@ namespace {
 
 constexpr uint64_t kHeaderAt = 0x80, kHeaderSize = 0x400, kPagesAt = kHeaderAt + kHeaderSize;
 constexpr unsigned kHeaderWords = 3;
-constexpr uint64_t kMaxPage = 0x10000000;
 
 uint64_t up(uint64_t v, uint64_t unit) { return (v + unit - 1) / unit * unit; }
 
@@ -87,7 +87,7 @@ std::optional<FileHeader> readFileHeader(const OdByteReader& page) {
 
 std::vector<uint8_t> unpack(const uint8_t* data, uint64_t packed, uint64_t size) {
   // No packed byte stands for more than 0x10000 others.
-  if (size > kMaxPage || size >> 16 > packed) throw OdError(eDwgObjectImproperlyRead);
+  if (size > OdLimits::kDwgPageSize || size >> 16 > packed) throw OdError(eDwgObjectImproperlyRead);
   std::vector<uint8_t> out(size);
   if (packed < size) {
     odDwgUnpack21({data, packed}, out.data(), size);
@@ -102,7 +102,8 @@ struct SystemPage {
 };
 
 std::vector<uint8_t> readSystemPage(const OdByteReader& file, const SystemPage& page) {
-  if (!page.copies || page.copies > 0x10000 || page.packed > kMaxPage)
+  if (!page.copies || page.copies > OdLimits::kDwgPageCopies ||
+      page.packed > OdLimits::kDwgPageSize)
     throw OdError(eDwgObjectImproperlyRead);
   OdByteReader in = file;
   in.seek(page.at + kPagesAt);
@@ -127,7 +128,7 @@ std::map<int64_t, Place> readPageMap(const std::vector<uint8_t>& map) {
   while (in.left() >= 16) {
     const uint64_t size = in.u64();
     const int64_t id = in.i64();
-    if (size > kMaxPage) throw OdError(eDwgObjectImproperlyRead);
+    if (size > OdLimits::kDwgPageSize) throw OdError(eDwgObjectImproperlyRead);
     if (id > 0) places[id] = {at, size};  // a gap has a negative number
     at += size;
   }
@@ -144,7 +145,8 @@ const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place
   const auto place = places.find(int64_t(page.id));
   if (place == places.end()) return "missing";
   if (page.start >= into.size()) return nullptr;  // left over from when the section was larger
-  if (page.packed > kMaxPage || page.size > file.size() * kDwgMaxRatio) return "damaged";
+  if (page.packed > OdLimits::kDwgPageSize || page.size > file.size() * OdLimits::kDwgUnpackRatio)
+    return "damaged";
   const OdDwgReedSolomon& code = OdDwgReedSolomon::data();
   try {
     const OdByteReader raw = file.slice(kPagesAt + place->second.at, place->second.size);
@@ -169,7 +171,7 @@ const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place
 void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map,
                   const std::map<int64_t, Place>& places, OdDwgFile& file, OdDwgFaults& faults) {
   OdByteReader in(map);
-  uint64_t left = bytes.size() * kDwgMaxRatio;
+  uint64_t left = bytes.size() * OdLimits::kDwgUnpackRatio;
   while (in.left() >= 64) {
     const uint64_t size = in.u64(), pageSize = in.u64(), encryption = in.u64();
     in.skip(8);
@@ -182,7 +184,7 @@ void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map,
     for (uint64_t i = 0; i + 1 < nameSize && text.data()[i]; i += 2) name += char(text.data()[i]);
     in.checkedCount(pages, 56);
     // Pages that hold nothing but zeros aren't stored, so a section may be larger than its pages.
-    const bool possible = pageSize <= kMaxPage && size <= left;
+    const bool possible = pageSize <= OdLimits::kDwgPageSize && size <= left;
     if (possible) left -= size;
     if (!possible)
       faults.damage(QStringLiteral("The section %1 has an impossible size").arg(name.c_str()));

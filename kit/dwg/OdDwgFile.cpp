@@ -1,6 +1,7 @@
 #include "kit/dwg/OdDwgFile.h"
 
 #include "kit/dwg/OdDwgContainer.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 
@@ -62,6 +63,10 @@ uint8_t odDwgMaintenance(int release) {
   for (const Release& r : kReleases)
     if (r.number && r.number == release) return r.maintenance;
   return 0;
+}
+
+void OdDwgFaults::note(const OdString& text) {
+  if (texts_.size() < OdLimits::kDwgFaultTexts) texts_.push_back(text);
 }
 
 void OdDwgFaults::damage(const OdString& text) {

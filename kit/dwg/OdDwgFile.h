@@ -41,16 +41,12 @@ class OdDwgFaults {
   // Raises 83 with this text in a plain read.
   void damage(const OdString& text);
   // Something lost that ends no read.
-  void note(const OdString& text) { texts_.append(text); }
+  void note(const OdString& text);
   const std::vector<OdString>& texts() const { return texts_; }
 
  private:
   bool recovering_;
-  struct Texts : std::vector<OdString> {
-    void append(const OdString& text) {
-      if (size() < 1000) push_back(text);
-    }
-  } texts_;
+  std::vector<OdString> texts_;
 };
 
 struct OdDwgFile {

@@ -3,6 +3,7 @@
 #include <QtEndian>
 
 #include "kit/dwg/OdDwgChecksums.h"
+#include "kit/runtime/OdLimits.h"
 
 // The map comes in parts of at most 2032 bytes: size, differences to the entry before, checksum.
 // Size and checksum have their high byte first. An empty part ends it.
@@ -153,8 +154,7 @@ static bool mayBeRecord(const OdByteReader& objects, uint64_t at, OdDb::DwgVersi
 
 std::vector<OdDwgMapEntry> odFindDwgRecords(const OdByteReader& objects, OdDb::DwgVersion version) {
   std::vector<OdDwgMapEntry> found;
-  // Sums over what only looks like a record are bounded, or a crafted file would take forever.
-  uint64_t budget = objects.size() * 64;
+  uint64_t budget = objects.size() * OdLimits::kDwgSearchRounds;
   for (uint64_t at = 0; at + 32 < objects.size();) {
     uint64_t next = at + 1;
     if (mayBeRecord(objects, at, version)) try {

@@ -3,6 +3,7 @@
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbPolyline.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 
@@ -51,11 +52,9 @@ OdDbEntityPtr sampled(const OdDbCurve& from) {
   return line;
 }
 
-constexpr int kMaxDepth = 16;  // blocks may contain themselves
-
 void simplify(const OdDbEntity& e, const Holds& holds, std::vector<OdDbEntityPtr>& into,
               int depth) {
-  if (depth > kMaxDepth) return;
+  if (depth > OdLimits::kSimplifyDepth) return;
   std::vector<OdDbEntityPtr> pieces;
   try {
     if (auto* line = dynamic_cast<const OdDbPolyline*>(&e)) pieces.push_back(oldPolyline(*line));

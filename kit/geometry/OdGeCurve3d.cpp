@@ -2,9 +2,9 @@
 
 #include "kit/geometry/OdGePlane.h"
 #include "kit/geometry/OdGeRoot.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
-constexpr int kMaxChords = 20000, kMaxChordsPerPiece = 1000;
 
 // Nodes and weights of the 8 point Gauss rule on [-1, 1]; it is symmetric.
 constexpr double kNode[] = {0.1834346424956498, 0.5255324099163290, 0.7966664774136267,
@@ -145,7 +145,8 @@ void OdGeCurve3d::samplePoints(double from, double to, double deviation, OdGePoi
     }
     deviation = std::max((box.max - box.min).length() / 1000, kGeTol);
   }
-  const int most = std::max(4, std::min(kMaxChordsPerPiece, kMaxChords / borders.size()));
+  const int most =
+      std::max(4, std::min(OdLimits::kPieceChords, OdLimits::kCurveChords / borders.size()));
   const auto add = [&](double t) {
     points.append(evalPoint(t));
     if (params) params->append(t);

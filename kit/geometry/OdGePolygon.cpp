@@ -6,6 +6,7 @@
 #include <map>
 
 #include "kit/geometry/OdGePlane.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 // The library's state; its complaints show in missing results.
@@ -114,8 +115,7 @@ void cutOffEars(const OdGePoint2dArray& vertices, std::vector<int>& loop, bool c
   const auto turn = [clockwise](const OdGePoint2d& a, const OdGePoint2d& b, const OdGePoint2d& c) {
     return clockwise ? (c - a).cross(b - a) : (b - a).cross(c - a);
   };
-  constexpr size_t kMostComparisons = 200'000'000;
-  size_t tries = kMostComparisons / loop.size();
+  size_t tries = OdLimits::kEarComparisons / loop.size();
   for (size_t at = 0, failures = 0; loop.size() > 3 && failures < loop.size() && tries; --tries) {
     at %= loop.size();
     const int ear[] = {loop[(at + loop.size() - 1) % loop.size()], loop[at],

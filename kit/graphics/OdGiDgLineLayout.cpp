@@ -1,5 +1,7 @@
 #include "kit/graphics/OdGiDgLineLayout.h"
 
+#include "kit/runtime/OdLimits.h"
+
 using Modifiers = OdGiDgLineStyleModifiers;
 using Stroke = OdGiDgLinetypeStroke;
 
@@ -39,7 +41,7 @@ double OdGiDgLineLayout::lengthOf(const Stroke& s) const {
 bool OdGiDgLineLayout::fit(double lineLength) {
   const Stroke& first = component_.strokes[0];
   if (shiftMode_ == Modifiers::kCentered) {
-    if (!(lineLength / pattern_ <= kMostPatterns)) return false;
+    if (!(lineLength / pattern_ <= OdLimits::kLinetypePatterns)) return false;
     const bool isPlain = component_.strokes.size() == 1 && first.flags & first.kDash &&
                          !first.symbol.id && (!first.widthMode || !first.startWidth);
     lastPattern_ = isPlain ? 0 : int(lineLength / pattern_ + kGeTol);
@@ -55,7 +57,7 @@ bool OdGiDgLineLayout::fit(double lineLength) {
     start_ = -std::fmod(shift_ * scale_, pattern);
     if (start_ > 0) start_ -= pattern;
   }
-  return lineLength / pattern <= kMostPatterns;
+  return lineLength / pattern <= OdLimits::kLinetypePatterns;
 }
 
 double OdGiDgLineLayout::strokesOn(double lineLength) const {

@@ -11,8 +11,7 @@ class OdGiDgLineLayout {
                    const OdGiDgLineStyleModifiers* modifiers, double scale);
 
   bool hasLength() const { return pattern_ > kGeTol; }
-  static constexpr int kMostPatterns = 50000;
-  bool fit(double lineLength);  // false: the line would get more patterns than that
+  bool fit(double lineLength);  // false: the line would get too many patterns
   // About how many strokes a line gets, once the pattern fits it.
   double strokesOn(double lineLength) const;
 

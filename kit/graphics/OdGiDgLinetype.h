@@ -73,9 +73,6 @@ struct OdGiDgLinetypeComponent {
   }
 };
 
-// Of one style; more come from damaged files, whose compounds may name one another without end.
-constexpr size_t kOdGiMostLinetypeComponents = 1000, kOdGiDeepestLinetypeCompound = 16;
-
 class OdGiDgLinetypeTraits : public OdGiSubEntityTraits {
   ODRX_DECLARE(OdGiDgLinetypeTraits, OdGiSubEntityTraits)
   using OdGiSubEntityTraits::OdGiSubEntityTraits;

@@ -2,6 +2,7 @@
 
 #include "kit/graphics/OdGiDgLineLayout.h"
 #include "kit/graphics/OdGiDgWideDash.h"
+#include "kit/runtime/OdLimits.h"
 
 ODRX_DEFINE(OdGiDgLinetyper)
 
@@ -120,7 +121,6 @@ bool OdGiDgLinetyper::draw(const Line& given) {
     std::vector<std::pair<Run, OdGiDgLineLayout>> runs;
   };
   std::vector<Part> parts;
-  constexpr double kMostStrokes = 1e6;  // of all components together; no sound style comes near
   double strokes = 0;
   for (const Component& c : dgLinetypeTraits().getComponents()) {
     const bool isFixed = c.flags & c.kIgnoreModifiers;
@@ -138,7 +138,7 @@ bool OdGiDgLinetyper::draw(const Line& given) {
       if (layout.hasLength() && !layout.fit(run.line.length())) return false;
       part.runs.emplace_back(run, layout);
       strokes += layout.strokesOn(run.line.length());
-      return strokes <= kMostStrokes;
+      return strokes <= OdLimits::kLinetypeStrokes;
     };
     if (!turnsAtCorners || !(c.flags & c.kRestartAtVertices) ||
         (part.whole.modifiers && part.whole.modifiers->cornerMode == 2)) {
@@ -185,7 +185,7 @@ void OdGiDgLinetyper::drawPattern(const Run& run, const Component& component,
   }
   constexpr double kRounding = 1e-9;
   double at = layout.start();
-  for (int pattern = 0; pattern <= layout.kMostPatterns; ++pattern)
+  for (int pattern = 0; pattern <= OdLimits::kLinetypePatterns; ++pattern)
     for (size_t i = 0; i < strokes.size(); ++i) {
       if (target_->regenAbort()) return;
       const Stroke& s = strokes[i];

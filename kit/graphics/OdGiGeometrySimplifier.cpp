@@ -7,6 +7,7 @@
 #include "kit/graphics/OdGiClipper.h"
 #include "kit/graphics/OdGiDgLinetyper.h"
 #include "kit/graphics/OdGiTextStyle.h"
+#include "kit/runtime/OdLimits.h"
 
 ODRX_DEFINE(OdGiGeometrySimplifier)
 ODRX_DEFINE(OdGiBaseVectorizer)
@@ -414,8 +415,7 @@ struct View : OdGiViewportDraw {
 }  // namespace
 
 void OdGiBaseVectorizer::draw(const OdGiDrawable& object) {
-  constexpr int kMaxNesting = 100;  // of objects that draw others, perhaps themselves
-  if (depth_ >= kMaxNesting) return;
+  if (depth_ >= OdLimits::kDrawNesting) return;
   struct Deeper {
     int& depth;
     explicit Deeper(int& d) : depth(++d) {}

@@ -2,6 +2,8 @@
 
 #include <QImageReader>
 
+#include "kit/runtime/OdLimits.h"
+
 ODRX_DEFINE(OdGiRasterImage)
 ODRX_DEFINE(OdGiBitonalRasterTransformer)
 ODRX_DEFINE(OdRxRasterServices)
@@ -18,9 +20,8 @@ const std::vector<uint32_t>& OdGiRasterImage::palette() const {
   Reader reader(fileName_);
   const QImage::Format format = reader.imageFormat();
   const bool isMono = format == QImage::Format_Mono || format == QImage::Format_MonoLSB;
-  constexpr int64_t kMaxBytes = 1 << 28;
   const int64_t bytes = int64_t(width_) * height_ / (isMono ? 8 : 1);
-  if ((isMono || format == QImage::Format_Indexed8) && bytes <= kMaxBytes)
+  if ((isMono || format == QImage::Format_Indexed8) && bytes <= OdLimits::kPaletteImageBytes)
     for (const QRgb c : reader.read().colorTable())
       palette_->push_back(uint32_t(qRed(c) | qGreen(c) << 8 | qBlue(c) << 16));
   return *palette_;

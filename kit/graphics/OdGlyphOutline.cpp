@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kit/graphics/OdGiGeometry.h"
+#include "kit/runtime/OdLimits.h"
 
 static bool isPointInsideLoop(const OdGePoint3d& p, const OdGlyphOutline::Loop& loop) {
   bool isInside = false;
@@ -21,8 +22,7 @@ OdGlyphOutline::OdGlyphOutline(std::vector<Loop> loops) {
     hasOpenLoop_ = hasOpenLoop_ || loop.front().distanceTo(loop.back()) > kClosed;
     loops_.push_back(std::move(loop));
   }
-  constexpr size_t kMostLoops = 200;  // each is compared with each; more are no letter
-  hasOpenLoop_ = hasOpenLoop_ || loops_.size() > kMostLoops;
+  hasOpenLoop_ = hasOpenLoop_ || loops_.size() > OdLimits::kGlyphLoops;
   if (!hasOpenLoop_) classifyGlyphLoops();
 }
 

@@ -6,6 +6,7 @@
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbSpatialFilter.h"
+#include "kit/runtime/OdLimits.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
@@ -16,13 +17,13 @@ bool isTilted(const OdDbBlockReference& reference) {
 
 // The host shows a block only from its top. A view from another side arrives in pieces.
 void importPieces(RDwgImporter& importer, const OdDbBlockReference& view) {
-  constexpr size_t kMaxPieces = 200000;  // blocks may hold one another
   std::vector<OdDbEntityPtr> pieces;
   view.explode(pieces);
   for (size_t i = 0; i < pieces.size(); ++i) {
     const OdDbEntityPtr piece = std::move(pieces[i]);
     const auto inner = OdDbBlockReference::cast(piece);
-    if (inner && inner->isVisible() && isTilted(*inner) && pieces.size() < kMaxPieces)
+    if (inner && inner->isVisible() && isTilted(*inner) &&
+        pieces.size() < OdLimits::kReferencePieces)
       inner->explode(pieces);
     else
       importer.importEntity(*piece);

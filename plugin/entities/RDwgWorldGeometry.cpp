@@ -5,10 +5,9 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/geometry/OdGeNurbCurve3d.h"
 #include "kit/graphics/OdGiProxyGraphics.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
-
-constexpr int kMaxDots = 10000;  // in one row; its number comes out of the file
 
 class WorldDraw : public OdGiWorldDraw {
  public:
@@ -205,6 +204,6 @@ void RDwgWorldGeometry::worldLine(const OdGePoint3d& start, const OdGePoint3d& e
 }
 
 void RDwgWorldGeometry::rowOfDots(int count, const OdGePoint3d& start, const OdGeVector3d& step) {
-  if (count > kMaxDots) lose("end of a long row of dots");
-  OdGiGeometry::rowOfDots(std::min(count, kMaxDots), start, step);
+  if (count > OdLimits::kRowDots) lose("end of a long row of dots");
+  OdGiGeometry::rowOfDots(std::min(count, OdLimits::kRowDots), start, step);
 }

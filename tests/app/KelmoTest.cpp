@@ -8,6 +8,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 #include "tests/support/samples.h"
@@ -26,13 +27,16 @@ struct Result {
   }
 };
 
-Result kelmo(const QStringList& arguments) {
+Result run(const QString& program, const QStringList& arguments, const QString& folder = {}) {
   QProcess process;
-  process.start(KELMO_PROGRAM, arguments);
+  process.setWorkingDirectory(folder);
+  process.start(program, arguments);
   process.waitForFinished();
   return {process.exitStatus() == QProcess::NormalExit ? process.exitCode() : -1,
           process.readAllStandardOutput(), process.readAllStandardError()};
 }
+
+Result kelmo(const QStringList& arguments) { return run(KELMO_PROGRAM, arguments); }
 
 class Kelmo : public testing::Test {
  protected:
@@ -167,6 +171,56 @@ TEST_F(Kelmo, DamagedObjectsAreNamedAndTheRestOpens) {
   EXPECT_NE(result.err, "");
   EXPECT_FALSE(result.json().first()["messages"].toArray().isEmpty());
   EXPECT_EQ(result.json().first()["entities"].toObject()["Polyline"].toInt(), 32);
+}
+
+// An example is a line "$ ./kelmo …  # comment"; what is indented below it is what it prints.
+TEST_F(Kelmo, ExamplesOfTheReadmeDoWhatTheyShow) {
+  ASSERT_TRUE(QFile::link(QFileInfo(house_).path(), folder_.filePath("examples")));
+  const QRegularExpression example(R"(    \$ \./kelmo ([^#\n]*).*\n((?:\n|    (?!\$).*\n)*))");
+  int count = 0;
+  for (auto all = example.globalMatch(readFile(testData("../../README.md"))); all.hasNext();) {
+    const QRegularExpressionMatch match = all.next();
+    SCOPED_TRACE(match.captured(1).toStdString());
+    const Result result =
+        run(KELMO_PROGRAM, QProcess::splitCommand(match.captured(1)), folder_.path());
+    EXPECT_EQ(result.status, 0);
+    EXPECT_EQ(result.err, "");
+    const QString shown = match.captured(2).replace("\n    ", "\n").trimmed();
+    if (!shown.isEmpty()) {
+      EXPECT_EQ(result.out.trimmed().toStdString(), shown.toStdString());
+    }
+    ++count;
+  }
+  EXPECT_GE(count, 4);
+  EXPECT_TRUE(readFile(folder_.filePath("house.dwg")).startsWith("AC1027"));
+}
+
+// What they do is shown by SettingsReachTheImport and WordsOfAFilterSelectIt.
+TEST_F(Kelmo, HelpGivesTheExamplesThatAreTried) {
+  const std::string help = kelmo({"--help"}).out.simplified().toStdString();
+  EXPECT_THAT(help, testing::HasSubstr(R"(as in "R15 DXF" or "2013".)"));
+  EXPECT_THAT(help, testing::HasSubstr("such as DxfDwg/ImportFlat=true."));
+}
+
+TEST_F(Kelmo, InstalledItUsesNothingOfTheBuild) {
+  const QString first = folder_.filePath("first"), moved = folder_.filePath("moved");
+  ASSERT_EQ(run(KELMO_CMAKE, {"--install", KELMO_BUILD_DIR, "--prefix", first}).status, 0);
+  ASSERT_TRUE(QDir().rename(first, moved));
+  const QString program = moved + "/bin/kelmo", plugin = moved + "/lib/kelmodrawings.so";
+  const Result result = run(program, {house_});
+  EXPECT_EQ(result.status, 0) << result.err.constData();
+  EXPECT_EQ(result.out, kelmo({house_}).out);
+  EXPECT_THAT(run("ldd", {program, plugin}).out.toStdString(),
+              testing::Not(testing::HasSubstr(KELMO_BUILD_DIR)));
+
+  ASSERT_TRUE(QFile::remove(plugin));
+  EXPECT_THAT(run(program, {house_}).err.toStdString(), testing::HasSubstr("no drawing plug-in"));
+}
+
+TEST(Plugin, ExportsOnlyTheEntryPointsOfQt) {
+  const Result names = run(KELMO_NM, {"--dynamic", "--defined-only", "--format=just-symbols",
+                                      KELMO_BUILD_DIR "/lib/kelmodrawings.so"});
+  EXPECT_EQ(names.out.left(200).toStdString(), "qt_plugin_instance\nqt_plugin_query_metadata\n");
 }
 
 }  // namespace

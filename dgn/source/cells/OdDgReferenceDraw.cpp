@@ -1,6 +1,7 @@
 // The drawing of references, and their extents.
 #include <QScopeGuard>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgReferenceClip.h"
 #include "dgn/source/cells/ReferenceDisplayContext.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
@@ -97,7 +98,7 @@ bool OdDgReferenceAttachmentHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
 }
 
 OdResult OdDgReferenceAttachmentHeader::getGeomExtentsOwn(OdGeExtents3d& extents) const {
-  int budget = OdGiContextForDgDatabase::kMostNestedReferences;
+  int budget = OdDgLimits::kNestedReferences;
   if (getDisplayFlag()) extents = wholeExtents(*this, {}, budget);
   return eOk;
 }

@@ -1,5 +1,6 @@
 #include "dgn/source/cells/ReferenceDisplayContext.h"
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
@@ -8,7 +9,6 @@
 
 namespace {
 
-constexpr size_t kDeepestNesting = 16;
 constexpr uint16_t kDesignApplication = 10000, kFrozenLevelsDependency = 6;
 constexpr uint32_t kGroupNameString = 43;
 
@@ -54,7 +54,7 @@ const OdDgElement& ReferenceDisplayContext::settings() const {
 
 bool ReferenceDisplayContext::isWithinNestDepth() const {
   if (outer_.empty()) return true;
-  if (outer_.size() >= kDeepestNesting) return false;
+  if (outer_.size() >= OdDgLimits::kReferenceDepth) return false;
   for (size_t i = 0; i < outer_.size(); ++i)
     if (i + outer_[i]->getNestDepth() < outer_.size()) return false;
   return !attachment_.getHideWhenNestedFlag() || showsOwnDesign(*outer_.back());

@@ -1,5 +1,6 @@
 #include "dgn/source/curves/OdDgPatternStroker.h"
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
@@ -11,9 +12,6 @@
 #include "dgn/source/tables/OdDgView.h"
 
 namespace {
-
-// Of one family of lines; more than that is no pattern but a black area that takes minutes to draw.
-constexpr double kMostLines = 15000, kMostPieces = 150000;
 
 using Lines = std::vector<OdHatchPatternLine>;
 
@@ -107,7 +105,9 @@ class LineFamily {
 void drawLines(const Lines& lines, const OdDgBoundaryLoopSet& area, OdGiGeometry& out) {
   for (const OdHatchPatternLine& line : lines) {
     const LineFamily family(line, area.extents);
-    if (!(family.lines() <= kMostLines && family.pieces() <= kMostPieces)) return;
+    if (!(family.lines() <= OdDgLimits::kPatternLines &&
+          family.pieces() <= OdDgLimits::kPatternPieces))
+      return;
     family.forEachPiece([&](const OdGePoint2d& a, const OdGePoint2d& b) {
       const OdGePoint3d points[] = {area.plane * OdGePoint3d(a, area.extents.min.z),
                                     area.plane * OdGePoint3d(b, area.extents.min.z)};
@@ -188,7 +188,8 @@ void drawSymbols(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder
       cells.addPoint({corner.dot(x) / width, corner.dot(y) / height});
     }
   const double left = std::floor(cells.min.x), bottom = std::floor(cells.min.y);
-  if (!((cells.max.x - left + 1) * (cells.max.y - bottom + 1) <= kMostPieces)) return;
+  if (!((cells.max.x - left + 1) * (cells.max.y - bottom + 1) <= OdDgLimits::kPatternPieces))
+    return;
 
   OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
   const OdDgLook look = e.lookIn(context);

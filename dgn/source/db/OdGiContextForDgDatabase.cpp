@@ -1,5 +1,6 @@
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -178,7 +179,7 @@ bool OdGiContextForDgDatabase::hidesLevel(uint32_t entryId) const {
 bool OdGiContextForDgDatabase::mayDrawNested(bool isReference) {
   const bool isNested = isReference ? !attachments_.empty() : bool(instance_);
   int& count = isReference ? nestedReferences_ : nestedCells_;
-  const int most = isReference ? kMostNestedReferences : kMostNestedCells;
+  const int most = isReference ? OdDgLimits::kNestedReferences : OdDgLimits::kNestedCells;
   count = isNested ? count + 1 : 0;
   if (count == most && database_)
     database_->getHostAppServices().warning(

@@ -130,7 +130,6 @@ class OdGiContextForDgDatabase : public OdGiDefaultContext {
   // A few elements of a damaged file can show one another millions of times. Told of each shared
   // cell or reference that is about to be drawn; false, with a warning, when it is too much.
   bool mayDrawNested(bool isReference);
-  static constexpr int kMostNestedCells = 100000, kMostNestedReferences = 1000;
 
  private:
   uint32_t resolve(uint32_t SymbologyRecord::*member, uint32_t value,

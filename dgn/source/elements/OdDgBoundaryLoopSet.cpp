@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <map>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "kit/graphics/OdGiGeometry.h"
 
 void OdDgBoundaryLoopSet::collectLoops(const OdDgGraphicsElement& e, double deviation,
                                        OdDgMultilineRange between, int depth) {
-  constexpr int kDeepestCell = 100;
   if (e.getElementType() == OdDgType::kCell) {
-    if (depth >= kDeepestCell) return;
+    if (depth >= OdDgLimits::kElementDepth) return;
     e.components()->forEach(kOdDgForRead, [&](OdDgElement& part) {
       if (const auto shape = OdDgGraphicsElement::cast(&part))
         collectLoops(*shape, deviation, {}, depth + 1);

@@ -2,6 +2,8 @@
 
 #include <QScopedValueRollback>
 
+#include "dgn/source/OdDgLimits.h"
+
 namespace {
 
 // Draws for whoever asks for a view as for one from the top.
@@ -19,7 +21,7 @@ class TopView : public OdGiViewportDraw {
 }  // namespace
 
 void OdDgExplodeSink::drawWithTraitsSet(const OdGiDrawable& drawable) {
-  if (depth_ >= kMaxDepth) return;
+  if (depth_ >= OdDgLimits::kElementDepth) return;
   const QScopedValueRollback<int> deeper(depth_, depth_ + 1);
   if (drawable.worldDraw(vectorizer_)) return;
   TopView view(vectorizer_);

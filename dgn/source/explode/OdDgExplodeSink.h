@@ -33,7 +33,6 @@ class OdDgExplodeSink : public OdGiGeometrySimplifier {
     OdGiRegenType regenType() const override { return type; }
   };
 
-  static constexpr int kMaxDepth = 100;  // of objects that draw others, perhaps themselves
   int depth_ = 0;
   OdGiContextForDgDatabase context_;
   Vectorizer vectorizer_{*this, &context_};

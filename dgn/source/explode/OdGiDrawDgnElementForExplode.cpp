@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "dgn/source/DgDefsInternal.h"
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
@@ -38,7 +39,7 @@ OdResult OdGiDrawDgnElementForExplode::explode(std::vector<OdDgElementPtr>& into
 void OdGiDrawDgnElementForExplode::drawNested(const OdGiDrawable* drawable) {
   if (!drawable || !drawable->isKindOf(OdDgElement::rxClass()))
     return OdGiGeometrySimplifier::draw(drawable);
-  if (depth_ >= kMaxDepth) return;
+  if (depth_ >= OdDgLimits::kElementDepth) return;
   if (--nestedLeft_ < 0) throw OdError(eCannotExplodeEntity);
   const auto& element = static_cast<const OdDgElement&>(*drawable);
   if (isClipping()) {

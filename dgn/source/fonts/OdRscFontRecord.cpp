@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/fonts/OdRscFile.h"
 
 namespace {
@@ -14,9 +15,6 @@ enum Type : uint32_t {
   kGlyphs = 0x6674564F,      // "ftVO": where the vectors of each character are
   kVectors = 0x66745643,     // "ftVC"
 };
-
-// Fonts and letters may share their bytes, but not without end.
-constexpr uint64_t kMostReadings = 8;
 
 std::vector<std::pair<OdString, uint32_t>> readNames(const OdRscFile& file, Type type) {
   OdByteReader list = file.startOf(type, 0);
@@ -107,7 +105,7 @@ std::vector<OdRscFontRecord> readRscFontResources(OdByteReader bytes) try {
   for (const auto& [font, place] : places) order.emplace_back(place, font);
   std::sort(order.begin(), order.end());
   const bool isOnlyOrder = !order.empty() && order.back().first >= fonts.size();
-  uint64_t bytesLeft = kMostReadings * bytes.size();
+  uint64_t bytesLeft = OdDgLimits::kResourceReadings * bytes.size();
   for (uint32_t i = 0; i < order.size(); ++i)
     readFont(file, isOnlyOrder ? i : order[i].first, fonts[order[i].second], bytesLeft);
   return fonts;

@@ -5,6 +5,5 @@
 
 std::vector<uint8_t> compressToString(const void* data, size_t size);
 
-// Raises eInvalidInput for damaged data, and for data that grows beyond the limit. No part of a
-// design file unpacks to more than the usual one.
-std::vector<uint8_t> uncompressToString(OdByteReader packed, uint64_t limit = uint64_t(2) << 30);
+// Raises eInvalidInput for damaged data, and for data that grows beyond the limit.
+std::vector<uint8_t> uncompressToString(OdByteReader packed, uint64_t limit);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
@@ -10,7 +11,6 @@
 namespace {
 
 constexpr uint64_t kChunkPlainSize = 16;
-constexpr size_t kMaxNesting = 100;
 constexpr uint32_t kMaxChunkRecords = 999;
 constexpr uint64_t kMaxChunkSize = 0x80000;
 
@@ -51,7 +51,7 @@ std::vector<uint8_t> unpackStream(const std::vector<uint8_t>& stored, uint64_t p
   if (stored.size() <= plainSize) return stored;
   const OdByteReader all(stored);
   const std::vector<uint8_t> rest =
-      uncompressToString(all.slice(plainSize, all.size() - plainSize));
+      uncompressToString(all.slice(plainSize, all.size() - plainSize), OdDgLimits::kUnpackedStream);
   std::vector<uint8_t> content(stored.begin(), stored.begin() + long(plainSize));
   content.insert(content.end(), rest.begin(), rest.end());
   return content;
@@ -218,7 +218,7 @@ void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttrib
     if (components > limit - i - 1)
       warn(warning_, odFormat("Element %llX announces more components than there are",
                               ull(header.elementId)));
-    if (open.size() >= kMaxNesting && element) {
+    if (int(open.size()) >= OdDgLimits::kElementDepth && element) {
       warn(warning_, odFormat("Element %llX loses its components: they are nested too deeply",
                               ull(header.elementId)));
       element = nullptr;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 
 ODRX_DEFINE(OdDgElementTemplateTable)
@@ -13,7 +14,6 @@ namespace {
 using Template = OdDgElementTemplate;
 
 constexpr char kParameters[] = "Ustn_ElementParams";
-constexpr int kMaxDepth = 256;  // of groups within groups
 
 OdSmartPtr<Template> openNamedGroup(const Template& child) {
   if (!child.database() || !child.getParentHandle()) return nullptr;
@@ -157,7 +157,7 @@ void Template::prepareAttachedData() {
 
 bool Template::liesWithin(OdDgElementId group) const {
   OdSmartPtr<Template> above = openNamedGroup(*this);
-  for (int depth = 0; above && depth < kMaxDepth; ++depth) {
+  for (int depth = 0; above && depth < OdDgLimits::kTemplateGroupDepth; ++depth) {
     if (above->elementId() == group) return true;
     above = openNamedGroup(*above);
   }

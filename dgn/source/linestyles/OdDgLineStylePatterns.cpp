@@ -4,6 +4,7 @@
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/linestyles/OdDgSymbolShapes.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "kit/runtime/OdLimits.h"
 
 namespace {
 
@@ -135,12 +136,12 @@ class PatternBuilder {
   }
 
   void addCompound(const OdDgCompoundLineStyleResource& compound, double offset) {
-    if (nested_.size() >= kOdGiDeepestLinetypeCompound ||
+    if (nested_.size() >= OdLimits::kLinetypeCompoundDepth ||
         std::find(nested_.begin(), nested_.end(), &compound) != nested_.end())
       return;
     nested_.push_back(&compound);
     for (const OdDgCompoundComponentInfo& part : compound.components) {
-      if (++visits_ > kOdGiMostLinetypeComponents) break;
+      if (++visits_ > OdLimits::kLinetypeComponents) break;
       const double across = offset + part.offset;
       if (!part.component.kind())
         components_.push_back(

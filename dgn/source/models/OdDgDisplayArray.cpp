@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
@@ -142,9 +143,9 @@ class Priorities {
   // It comes apart only where its components have several priorities.
   void addCell(const OdDgGraphicsElement& cell, OdDgDisplayArrayItem item, OdDgDisplayArray& to,
                int depth) const {
-    constexpr int kMaxDepth = 100;
     const auto family = OdDgDisplayOrderPE::cast(&cell);
-    const bool staysWhole = depth >= kMaxDepth || !family || family->staysWhole(cell);
+    const bool staysWhole =
+        depth >= OdDgLimits::kElementDepth || !family || family->staysWhole(cell);
     OdDgDisplayArray parts;
     cell.components()->forEachOf<OdDgGraphicsElement>(
         kOdDgForRead, [&](const OdDgGraphicsElement& part) {

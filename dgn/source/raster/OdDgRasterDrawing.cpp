@@ -1,4 +1,5 @@
 // A stored picture, decoded and placed.
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
@@ -7,11 +8,6 @@
 #include "dgn/source/tables/OdDgLevelTable.h"
 
 namespace {
-
-constexpr int64_t kMaxPictureBytes = int64_t(1) << 28;
-// Blank lines may be left out, but a picture of which less than one pixel in so many is told has a
-// wrong size.
-constexpr int64_t kSparsest = 64;
 
 // Calls `each(first, count, value)` for the stretches of equal pixels that a component really
 // holds.
@@ -44,8 +40,9 @@ bool isBorneOutByBytes(const OdDgRasterHeader& header) {
       longestRun = std::max(longestRun, count);
     });
   });
-  return pixels > 0 && bytes <= kMaxPictureBytes && longestRun <= pixels &&
-         told * kSparsest >= pixels && told <= pixels * kSparsest;
+  return pixels > 0 && bytes <= OdDgLimits::kPictureBytes && longestRun <= pixels &&
+         told * OdDgLimits::kPictureSparseness >= pixels &&
+         told <= pixels * OdDgLimits::kPictureSparseness;
 }
 
 std::vector<uint32_t> colorsOf(const OdDgRasterHeader& header) {

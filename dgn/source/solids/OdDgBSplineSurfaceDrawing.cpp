@@ -1,4 +1,5 @@
 // The faces of a trimmed surface, or the curves that show it: its outlines and its rules.
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/solids/SolidDrawing.h"
@@ -10,7 +11,6 @@ using namespace NURBSTools2;
 
 namespace {
 
-constexpr uint32_t kMostRules = 1000;
 constexpr int kDrawnStepsPerEdge = 100, kExplodedStepsPerEdge = 4;
 
 struct Wireframe {
@@ -43,7 +43,7 @@ struct Wireframe {
   // The outer two of the lines are the edges.
   void addRules(const OdGeNurbSurface& surface, bool constantU, OdGeInterval range,
                 uint32_t lines) {
-    lines = std::min(lines, kMostRules);
+    lines = std::min(lines, OdDgLimits::kSurfaceRules);
     OdGeDoubleArray params;
     for (uint32_t i = 1; i + 1 < lines; ++i)
       params.append(range.lower + range.length() * i / (lines - 1));

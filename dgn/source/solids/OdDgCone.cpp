@@ -1,5 +1,6 @@
 #include "dgn/source/solids/OdDgCone.h"
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/solids/SolidDrawing.h"
@@ -71,13 +72,13 @@ OdDgElementPtr OdDgCone::convertTo(bool is3d) const {
 }
 
 static int segmentsFor(const OdGiCommonDraw& draw, const OdGePoint3d& center, double radius) {
-  constexpr int kUsualSegments = 40, kMostSegments = 1000;
+  constexpr int kUsualSegments = 40;
   const double deviation = scaledDrawDeviation(draw, kOdGiCircleDeviation, center);
   if (!(deviation > kGeTol)) return kUsualSegments;
   if (deviation > radius)
     return odDgIsOneOf(draw.regenType(), {kOdGiForExtents, kOdGiForExplode}) ? kUsualSegments : 1;
   const double segments = std::ceil(kPi / std::acos(1 - deviation / radius)) + 1;
-  return segments < kMostSegments ? int(segments) : kMostSegments;
+  return segments < OdDgLimits::kConeSegments ? int(segments) : OdDgLimits::kConeSegments;
 }
 
 // Between two closed rings; the size is the way around and the height.

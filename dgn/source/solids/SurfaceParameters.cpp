@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "kit/geometry/OdGePolygon.h"
@@ -11,7 +12,7 @@ namespace NURBSTools2 {
 namespace {
 
 constexpr double kSameLine = 1e-7;
-constexpr int kUsualDensity = 10, kMostDensity = 100;
+constexpr int kUsualDensity = 10;
 // From this density on a single span gets as many lines as a longer direction.
 constexpr int kEvenDensity = 30;
 
@@ -138,7 +139,7 @@ Grid computeGridLines(const OdDgBSplineSurface& element, const OdGeNurbSurface& 
                                  : kUsualDensity;
   const auto count = [&](uint32_t rules) {
     const int64_t spaces = useRuleLines && rules > 2 ? int64_t(rules) - 1 : density;
-    return int(std::clamp<int64_t>(spaces, 1, kMostDensity)) + 1;
+    return int(std::clamp<int64_t>(spaces, 1, OdDgLimits::kSweepDensity)) + 1;
   };
   int u = count(element.getNumberOfURules()), v = count(element.getNumberOfVRules());
   if (density < kEvenDensity && isSingleSpan(surface.u().knots)) {

@@ -50,7 +50,6 @@ class OdDgTableElement : public OdDgGraphicsElement {
   ODDG_ELEMENT(OdDgTableElement, OdDgGraphicsElement, OdDgType::kExtendedGraphics,
                OdDgKind::kTableElement)
   static constexpr uint32_t kExtendedType = 0x592D0000;
-  static constexpr uint64_t kMaxCells = 250000;  // that a file may ask for
   using Direction = OdDgTableStrip::Direction;
   using Cells = std::vector<OdDgTableCellElementPtr>;
   OdDgTableElement();

@@ -1,6 +1,7 @@
 // Where the rows of a table stand: one placement for drawing, extents and exploding.
 #include <numeric>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/tableelements/OdDgTableElement.h"
 
@@ -105,7 +106,7 @@ std::vector<Rows> OdDgTableElement::breakTable() const {
     const double groupHeight = heightOf(*this, group);
     // Repeating makes no more cells than a table may have.
     if (&group != &groups.front() && getBreakLength() < height + groupHeight &&
-        pieces.size() * repeatedCells <= kMaxCells) {
+        pieces.size() * repeatedCells <= OdDgLimits::kTableCells) {
       pieces.push_back(headers);
       height = repeatedHeight;
     }

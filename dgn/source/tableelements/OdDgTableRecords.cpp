@@ -4,6 +4,7 @@
 // column, and for the first ones their top and left edges as well.
 #include <set>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/tableelements/OdDgTableElement.h"
 #include "dgn/source/tableelements/OdDgTableElementSchemaXAttribute.h"
@@ -397,7 +398,7 @@ void OdDgTableElement::buildFromXAttributes() {
   content_.isUnreadable = true;
   if (!stored.table) return warn("can't be read and isn't shown");
   const uint64_t rows = stored.table->getRowCount(), columns = stored.table->getColumnCount();
-  if (std::max({rows, columns, rows * columns}) > kMaxCells)
+  if (std::max({rows, columns, rows * columns}) > OdDgLimits::kTableCells)
     return warn("has too many cells and isn't shown");
   if (stored.hasDamaged) warn("is damaged: parts of it are missing");
   content_.isUnreadable = false;

@@ -3,6 +3,7 @@
 #include <mutex>
 #include <set>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgLevelIndexBitsLinkage.h"
@@ -189,7 +190,7 @@ void OdDgLevelMask::applyByName(const Changes& changes) {
 }
 
 void OdDgLevelMask::setBit(uint32_t entryId, bool visible) {
-  if (!entryId || entryId > kDgMaxLevelEntryId) return;
+  if (!entryId || entryId > OdDgLimits::kLevelEntryId) return;
   levelCount_ = std::max(levelCount_, entryId);
   if (levelBits_.size() < (size_t(levelCount_) + 15) / 16)
     levelBits_.resize((size_t(levelCount_) + 15) / 16, 0xFFFF);

@@ -1,5 +1,6 @@
 #include "dgn/source/tables/OdDgTagDefinitionXml.h"
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/io/DgZlib.h"
 #include "dgn/source/io/OdDgFiler.h"
 
@@ -24,7 +25,6 @@ void OdDgTagDefinitionXml::setCompressedFlag(bool on) {
 
 namespace {
 enum Form : uint32_t { kPlain = 1, kCompressed = 2 };
-constexpr uint64_t kMaxSize = 64 << 20;  // of the text; what is made of it takes many times as much
 }  // namespace
 
 void OdDgTagDefinitionXml::readFromBytes(const std::vector<uint8_t>& bytes) {
@@ -33,7 +33,7 @@ void OdDgTagDefinitionXml::readFromBytes(const std::vector<uint8_t>& bytes) {
   in.skip(4);
   std::vector<uint8_t> inflated;
   if (form == kCompressed) {
-    inflated = uncompressToString(in.part(in.left()), kMaxSize);
+    inflated = uncompressToString(in.part(in.left()), OdDgLimits::kUnpackedXml);
     in = OdByteReader(inflated);
   }
   if (form == kPlain || form == kCompressed) compressed_ = form == kCompressed;

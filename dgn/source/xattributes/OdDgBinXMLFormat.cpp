@@ -4,6 +4,7 @@
 #include <QHash>
 #include <cmath>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/xattributes/OdDgBinXMLData.h"
 
 namespace {
@@ -15,8 +16,6 @@ using Variant = OdDgBECXMLVariant;
 constexpr uint8_t kHeader[] = {1,  'B', 'E', 'C', 'X', 'M', 'L', 0, 0xFF,
                                10, 13,  1,   0,   0,   3,   0,   0, 0x30};
 constexpr OdCodePageId kCodePage = kCodePage1252;
-// Copying and destroying a tree recurse, and an item takes fifty times its bytes in memory.
-constexpr size_t kMaxDepth = 256, kMaxItems = 1 << 20;
 
 enum Operation : uint8_t {
   kOpen = 0x02,
@@ -275,7 +274,7 @@ class Writer {
 
   void collectItemStrings(const OdDgBinXMLNode& node, size_t depth) {
     for (const OdDgBinXMLItemPtr& item : node.items()) {
-      if (depth >= kMaxDepth) throw OdError(eInvalidInput);
+      if (depth >= OdDgLimits::kBinXmlDepth) throw OdError(eInvalidInput);
       addUniqueString(item->getName());
       if (item->isNode()) {
         collectItemStrings(*item->asNode(), depth + 1);
@@ -411,7 +410,8 @@ class OdDgBinXMLReader {
   }
 
   void openElement(size_t name) {
-    if (open_.size() >= kMaxDepth || ++items_ > kMaxItems) throw OdError(eInvalidInput);
+    if (open_.size() >= OdDgLimits::kBinXmlDepth || ++items_ > OdDgLimits::kBinXmlItems)
+      throw OdError(eInvalidInput);
     OdDgBinXMLNode* const parent = open_.back().node;
     if (!parent || name >= table_.size()) return open_.push_back({});
     const auto node = std::make_shared<OdDgBinXMLNode>(table_[name]);
@@ -431,7 +431,7 @@ class OdDgBinXMLReader {
   template <class Read>
   Variant readArray(size_t count, Read read) {
     items_ += in_.checkedCount(count, 1) / 8;
-    if (items_ > kMaxItems) throw OdError(eInvalidInput);
+    if (items_ > OdDgLimits::kBinXmlItems) throw OdError(eInvalidInput);
     std::vector<decltype(read(in_))> values;
     for (size_t i = 0; i < count; ++i) values.push_back(read(in_));
     return values;

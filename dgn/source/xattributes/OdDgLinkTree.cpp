@@ -2,13 +2,13 @@
 
 #include <deque>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/elements/OdDgAttachedData.h"
 
 namespace {
 
 using XAttribute = OdDgDgnLinkNodeXAttribute;
 
-constexpr int kMaxDepth = 200;         // copying and destroying folders recurse
 constexpr uint32_t kNoParent = 10000;  // and above
 
 const OdDgFolderLinkNode* asFolder(const OdDgLinkNode& node) {
@@ -57,7 +57,7 @@ const XAttribute* OdDgLinkTree::find(uint32_t xAttributeId) const {
 void OdDgLinkTree::loadChildren(const XAttribute& from, OdDgFolderLinkNode& into,
                                 std::set<uint32_t>& used, int depth) const {
   used.insert(from.getXAttributeId());
-  for (size_t i = 0; i < from.getChildCount() && depth < kMaxDepth; ++i) {
+  for (size_t i = 0; i < from.getChildCount() && depth < OdDgLimits::kLinkFolderDepth; ++i) {
     const XAttribute* const child = find(from.getChildId(i));
     if (!child || !used.insert(child->getXAttributeId()).second) continue;
     const SharedLinkNode node = child->getLinkNode()->clone();

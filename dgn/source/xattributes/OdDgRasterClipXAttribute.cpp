@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/io/DgZlib.h"
 #include "dgn/source/io/OdDgElementList.h"
@@ -12,8 +13,6 @@ ODRX_DEFINE(OdDgRasterClipXAttribute)
 namespace {
 
 constexpr uint64_t kHeadSize = 56, kCountedOfHead = 16;
-constexpr uint64_t kMaxUnpacked = 16 << 20;  // of all clips; far above what files hold
-constexpr int kMaxDepth = 16;
 
 // Up to the packed bytes, whose size it answers.
 uint64_t headFields(OdDgFiler& f, RasterClipEntry& clip, uint64_t packedSize) {
@@ -42,7 +41,7 @@ OdDgElementPtr readClipElement(OdByteReader& records, int depth, uint64_t& recor
   const OdDgElementPtr element = readElementRecord(records.part(header.recordSize()), nullptr);
   ++recordCount;
   if (!header.has(header.kComplex)) return element;
-  if (depth == kMaxDepth) throw OdError(eInvalidInput);
+  if (depth == OdDgLimits::kRasterClipDepth) throw OdError(eInvalidInput);
   const uint64_t last = depth ? recordCount + start.in().u32() : UINT64_MAX;
   while (recordCount < last && records.left() >= kShortestRecord)
     element->components()->append(readClipElement(records, depth + 1, recordCount));
@@ -97,7 +96,7 @@ void OdDgRasterClipXAttribute::removeClip(uint32_t clipId) {
 void OdDgRasterClipXAttribute::readData(OdByteReader payload, OdDgDatabase*) {
   clips_.clear();
   OdDgFiler f(payload);
-  uint64_t allowed = kMaxUnpacked;
+  uint64_t allowed = OdDgLimits::kUnpackedRasterClips;
   const uint32_t count = f.in().u32();
   for (uint64_t left = f.in().checkedCount(count, kHeadSize); left; --left) {
     RasterClipEntry clip;

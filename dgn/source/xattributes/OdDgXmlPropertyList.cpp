@@ -11,6 +11,7 @@
 #include <mutex>
 
 #include "dgn/source/DgDefsInternal.h"
+#include "dgn/source/OdDgLimits.h"
 
 const char OdDgXmlPropertyList::kText[] = "<ChildXmlText>";
 
@@ -153,14 +154,14 @@ void OdDgXmlProperty::setPoint2dValue(const OdGePoint2d& p, int precision) {
 // TinyXML recurses, so deep nesting has to be told beforehand. What it makes of odd markup can't be
 // foreseen: a text with enough tags to be a danger passes only as plain, well-formed XML.
 static bool mayBeTooDeep(const OdString& xml) {
-  constexpr int kMaxDepth = 1000;
-  if (xml.count('<') <= kMaxDepth) return false;
+  if (xml.count('<') <= OdDgLimits::kXmlDepth) return false;
   QXmlStreamReader reader(xml);
   reader.setNamespaceProcessing(false);
   for (int depth = 0; !reader.atEnd();) {
     reader.readNext();
     depth += reader.isStartElement() - reader.isEndElement();
-    if (depth > kMaxDepth || reader.isDTD() || reader.isProcessingInstruction()) return true;
+    if (depth > OdDgLimits::kXmlDepth || reader.isDTD() || reader.isProcessingInstruction())
+      return true;
   }
   return reader.hasError();
 }

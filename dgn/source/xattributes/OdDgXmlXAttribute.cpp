@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/db/OdDgCmColor.h"
 #include "dgn/source/io/DgZlib.h"
 
@@ -25,15 +26,12 @@ namespace {
 
 enum Mode : uint32_t { kStored = 2, kPacked = 3 };
 
-// Far above what files hold. XML takes many times its size once it is parsed.
-constexpr uint64_t kMaxUnpacked = 64 << 20;
-
 std::vector<uint8_t> unpack(OdByteReader payload) {
   const uint32_t mode = payload.u32(), size = payload.u32();
   if (mode == kStored && size == payload.left())
     return {payload.data() + 8, payload.data() + payload.size()};
   if (payload.atEnd()) return {};
-  return uncompressToString(payload.part(payload.left()), kMaxUnpacked);
+  return uncompressToString(payload.part(payload.left()), OdDgLimits::kUnpackedXml);
 }
 
 void pack(const void* data, size_t size, OdByteWriter& out) {

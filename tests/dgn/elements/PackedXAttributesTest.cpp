@@ -34,7 +34,7 @@ OdSmartPtr<T> read(const Bytes& content) {
 std::vector<uint8_t> contentOf(OdDgXAttribute& x) {
   OdByteWriter out;
   x.writeData(out);
-  return uncompressToString(OdByteReader(out.bytes).slice(8, out.tell() - 8));
+  return uncompressToString(OdByteReader(out.bytes).slice(8, out.tell() - 8), UINT64_MAX);
 }
 
 Bytes withNames(Bytes b, const std::vector<std::string_view>& names) {

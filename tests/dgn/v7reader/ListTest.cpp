@@ -4,6 +4,7 @@
 #include <QElapsedTimer>
 #include <QTemporaryDir>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
 #include "dgn/source/v7reader/isff/IsffCells.h"
 #include "dgn/source/v7reader/isff/IsffRecords.h"
@@ -107,7 +108,7 @@ TEST(V7List, NestsOnlySoDeep) {
   int depth = 0;
   for (CIsffRecordsList* l = &list; l && l->getCount(); l = l->getRecord(0)->getComponents())
     ++depth;
-  EXPECT_EQ(depth, CIsffInStream::List::kMaxDepth - 1);  // the last list would hold plain elements
+  EXPECT_EQ(depth, OdDgLimits::kV7ElementDepth - 1);  // the last list would hold plain elements
 }
 
 TEST(V7List, MergesNamedLevels) {

@@ -1,5 +1,7 @@
 #include "dgn/source/elements/linkages/OdDgLevelIndexBitsLinkage.h"
 
+#include "dgn/source/OdDgLimits.h"
+
 ODRX_DEFINE(OdDgLevelIndexBitsLinkage)
 
 OdDgLevelIndexBitsLinkage::State OdDgLevelIndexBitsLinkage::get(uint32_t index) const {
@@ -15,7 +17,7 @@ void OdDgLevelIndexBitsLinkage::grow(uint32_t count) {
 }
 
 void OdDgLevelIndexBitsLinkage::set(uint32_t index, bool visible) {
-  if (!index || index > kDgMaxLevelEntryId) return;
+  if (!index || index > OdDgLimits::kLevelEntryId) return;
   grow(index);
   uint16_t& word = bits_[(index - 1) / 8];
   const int shift = int(index - 1) % 8 * 2;

@@ -2,6 +2,7 @@
 // multiline can be converted before what it hangs on.
 #include <QScopedValueRollback>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/v7reader/convert/Converters.h"
 #include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
@@ -178,8 +179,7 @@ OdGePoint3d Resolver::intersectionPoint(CRecHeader& a, CRecHeader& b, int vertex
 }
 
 OdGePoint3d Resolver::resolveAssociation(const AssocPointData& a) {
-  constexpr int kMaxDepth = 32;  // points may lead back to themselves
-  if (depth_ >= kMaxDepth) throw OdError("A point hangs on itself");
+  if (depth_ >= OdDgLimits::kV7AssociationDepth) throw OdError("A point hangs on itself");
   const QScopedValueRollback deeper(depth_, depth_ + 1);
 
   CRecHeader& target = find(a.assocId);

@@ -1,5 +1,7 @@
 #include "dgn/source/v7reader/isff/CIsffInStream.h"
 
+#include "dgn/source/OdDgLimits.h"
+
 bool CIsffInStream::isListEnd() const {
   return next_ >= listEnd_ || bytes_.size() - next_ < 2 ||
          isffType(nextHeader()) == kIsffEndOfDesign || bytes_.size() - next_ < 4;
@@ -75,7 +77,7 @@ CIsffInStream::Attributes::~Attributes() {
 }
 
 CIsffInStream::List::List(CIsffInStream& s, uint64_t end) : s_(s), enclosingEnd_(s.listEnd_) {
-  if (s.depth_ == kMaxDepth) throw OdError(eInvalidInput);
+  if (s.depth_ == OdDgLimits::kV7ElementDepth) throw OdError(eInvalidInput);
   ++s.depth_;
   s.listEnd_ = std::min(end, enclosingEnd_);
 }

@@ -75,10 +75,9 @@ class CIsffInStream final : public CIsffStream {
     const uint64_t position_, start_;
   };
   // While it lives, elements are read up to a position, or up to the end of the enclosing list if
-  // that is nearer. Lists inside each other beyond kMaxDepth raise eInvalidInput.
+  // that is nearer. Lists too deep inside each other raise eInvalidInput.
   class List {
    public:
-    static constexpr int kMaxDepth = 64;
     List(CIsffInStream& s, uint64_t end);
     ~List();
 
