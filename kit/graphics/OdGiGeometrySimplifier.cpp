@@ -230,7 +230,7 @@ void OdGiGeometrySimplifier::polygon(int count, const OdGePoint3d* points,
 }
 
 void OdGiGeometrySimplifier::sendOutline(OdGePoint3dArray loop, const OdGeVector3d& normal) {
-  loop.append(OdGePoint3d(loop.first()));
+  if (loop.size() == 1 || loop.last() != loop.first()) loop.append(OdGePoint3d(loop.first()));
   if (!vectorizer_->strokeLine(loop, true, normal)) sendLine(loop.size(), loop.getPtr());
 }
 

@@ -12,9 +12,6 @@ ODRX_DEFINE(OdDgBSplineCurve2dPE)
 ODRX_DEFINE(OdDgBSplineCurve3dPE)
 
 namespace {
-constexpr uint32_t kRational = 0x80, kClosed = 0x100, kKind = 0x1E0000, kThroughPoints = 0x20000,
-                   kKnotsStored = 0x1000000, kFullKnots = 0x8000000;
-
 template <class T>
 OdSmartPtr<T> component(const OdDgElement& owner, OdDgOpenMode mode = kOdDgForRead) {
   OdSmartPtr<T> last;
@@ -59,7 +56,7 @@ struct OdDgBSplineCurve::Definition {
 
   NURBSTools2::Direction direction() const {
     const bool endsMeet = !points.isEmpty() && NURBSTools2::meet(points.first(), points.last());
-    return {int(flags & 31) + 2, points.size(), has(kClosed), knots, endsMeet};
+    return {orderOf(flags), points.size(), has(kClosed), knots, endsMeet};
   }
 
   OdGeNurbCurve3d::FitData fitData() const {

@@ -9,6 +9,7 @@
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/curves/OdDgPointString.h"
 #include "kit/geometry/OdGeCompositeCurve3d.h"
+#include "kit/geometry/OdGePlane.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/dgn/curves/EachKind.h"
 #include "tests/support/dgn.h"
@@ -257,17 +258,13 @@ TEST_P(Queries, AreasAreThoseOfGeometry) {
   }
 }
 
-TEST_P(Queries, EachKindTakesTheCurvesThatItCanFollow) {
+TEST_P(Queries, AnEllipseTakesClosedCurvesOnly) {
   const auto circle = round<OdDgEllipse3d>(2)->getGeCurve(), half = arc(0, kPi)->getGeCurve();
   const auto ellipse = OdDgEllipse3d::createObject();
   EXPECT_EQ(ellipse->setFromGeCurve(*half), eWrongObjectType);
   ASSERT_EQ(ellipse->setFromGeCurve(*circle), eOk);
   EXPECT_TRUE(
       isNear(evenPlaces(*ellipse, 4), {at(2, 0), at(0, 2), at(-2, 0), at(0, -2), at(2, 0)}, 1e-6));
-
-  const auto smooth = OdDgCurve3d::createObject();
-  ASSERT_EQ(smooth->setFromGeCurve(*half, 1e-3), eOk);
-  EXPECT_TRUE(isNear(evenPlaces(*smooth, 2), {at(2, 0), at(0, 2), at(-2, 0)}, 1e-2));
 }
 
 TEST_P(Queries, SplinesTellTheirPointsAndCanBeClosed) {

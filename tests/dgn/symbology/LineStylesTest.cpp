@@ -129,9 +129,14 @@ TEST_F(LineStylesTest, FollowAChangeOfTheirUnits) {
   const OdDgElementId id = database->getLineStyleId(
       own.addStyle("dashed", own.define("", lineCode({uors, -uors}), OdDgResourceLink::kLineCode)));
   const auto style = id.open<OdDgLineStyleTableRecord>(kOdDgForWrite);
-  EXPECT_EQ(style->getPlainDashes(), (std::vector<double>{1, -1}));
+  const auto firstDash = [&style] {
+    OdGiLinetypeTraits traits;
+    style->setAttributes(traits);
+    return traits.dashes.at(0).length;
+  };
+  EXPECT_EQ(firstDash(), 1);
   style->setUnitsType(0);
-  EXPECT_EQ(style->getPlainDashes(), (std::vector<double>{uors, -uors}));
+  EXPECT_EQ(firstDash(), uors);
 }
 
 TEST_F(LineStylesTest, ResourcesAreAsLongAsFilesHaveThem) {

@@ -60,6 +60,10 @@ struct Shapes : OdGiGeometrySimplifier {
   void polygonOut(int count, const OdGePoint3d* points) override {
     all.push_back({{points, points + count}, true, traits()});
   }
+  void textOut(const OdGePoint3d& position, const OdGeVector3d&, const OdGeVector3d&,
+               const OdString&, bool, const OdGiTextStyle*) override {
+    all.push_back({{position}, false, traits()});
+  }
 };
 
 struct OdGiDgLinetyperTest : testing::Test {
