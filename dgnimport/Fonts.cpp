@@ -154,13 +154,4 @@ OdString fontCode(const OdGiTextStyle& style, int charsetDigits) {
          odFormat("|p%d;", style.pitchAndFamily);
 }
 
-OdString escapeMText(const OdString& text) {
-  OdString escaped;
-  for (QChar c : text) {
-    if (c == '\\' || c == '{' || c == '}') escaped += '\\';
-    escaped += c;
-  }
-  return escaped;
-}
-
 }  // namespace TD_DGN_IMPORT

@@ -27,7 +27,5 @@ OdDbObjectId getOrCreateTextStyle(OdDbDatabase& drawing, const OdGiTextStyle& st
 
 // The code that begins a run of multi-line text in the style's font; empty without one.
 OdString fontCode(const OdGiTextStyle& style, int charsetDigits = 1);
-// Text as it must stand between such codes.
-OdString escapeMText(const OdString& text);
 
 }  // namespace TD_DGN_IMPORT

@@ -12,6 +12,7 @@
 #include "dgnimport/Fonts.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Symbology.h"
+#include "kit/database/OdDbMText.h"
 
 namespace TD_DGN_IMPORT {
 

@@ -150,10 +150,8 @@ void EmbeddedImageDef::writeImageFile(const OdString& drawing, OdDbRasterImageDe
 void DwfImageTable::importImage(const WT_Raster& raster, const WT_Rendition& rendition) {
   if (rendition.blockRef.format == "Thumbnail") return;
   const Form form = formOf(raster.format);
-  static int32_t counter = 65535;
-  const int32_t identifier = raster.identifier ? raster.identifier : counter++;
-  OdDbObjectId& definition = definitions_[identifier];
-  if (definition.isNull()) {
+  OdDbObjectId& definition = definitions_[raster.identifier];
+  if (definition.isNull() || raster.identifier == 0) {  // 0 identifies nothing
     EmbeddedImageDef image;
     image.bytes = encodeImageStream(raster);
     image.extension = form.extension;

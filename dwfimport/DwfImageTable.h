@@ -29,7 +29,7 @@ class DwfImageTable {
   // u and v span the whole picture.
   void setImage(OdDbRasterImage& entity, OdDbObjectId definition, const OdGePoint3d& origin,
                 const OdGeVector3d& u, const OdGeVector3d& v, bool transparent) const;
-  void reset() { definitions_.clear(); }
+  void startStream() { definitions_.clear(); }  // each numbers its own pictures
 
  private:
   DwfImporter& importer_;

@@ -163,8 +163,8 @@ int DwfImporter::importPlotSection(DWFPackageReader& reader, DWFSection& section
 
 OdString DwfImporter::sectionLayoutName(const DWFSection& section) const {
   const auto isUsed = [this](const OdString& name) {
-    return std::find(usedLayoutNames_.begin(), usedLayoutNames_.end(), name) !=
-           usedLayoutNames_.end();
+    return std::any_of(usedLayoutNames_.begin(), usedLayoutNames_.end(),
+                       [&name](const OdString& used) { return odEqualNoCase(used, name); });
   };
   const DWFProperty* property = section.property("Layout Name", "");
   if (!property) property = section.property("Layout Name", "AutoCAD Drawing");
@@ -236,7 +236,6 @@ void DwfImporter::processW2dStream(WT_File& file, bool measuringPass, const OdSt
 void DwfImporter::resetState() {
   pageMapper = {};
   fontTable.reset();
-  imageTable.reset();
 }
 
 }  // namespace TD_DWF_IMPORT

@@ -19,7 +19,6 @@ class DwfPageMapper {
     return toDrawingPoint(p).convert2d();
   }
   double toDrawingLength(double logical) const { return scale_ * logical; }
-  double scale() const { return scale_; }
   // In radians. Sheets that were plotted sideways are turned back.
   double toDrawingAngle(uint16_t logical) const;
   // What a logical unit of line weight is on paper, in hundredths of a millimetre.

@@ -56,6 +56,7 @@ class DWFInputStreamWrapper : public DWFInputStream {
     return n;
   }
   int64_t seek(int origin, int64_t offset) override {
+    if (origin < OdStreamBuf::kSeekFromStart || origin > OdStreamBuf::kSeekFromEnd) return 0;
     return int64_t(stream_.seek(offset, OdStreamBuf::SeekType(origin)));
   }
 

@@ -115,6 +115,7 @@ bool DwfSheet::draw() {
   followViews();
   followInformation();
   importer_.entityWriter.startStream();
+  importer_.imageTable.startStream();
   while (file_.processNext()) {
   }
   for (const OdString& loss : file_.losses()) tell(loss);

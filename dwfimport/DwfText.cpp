@@ -4,6 +4,7 @@
 
 #include "dwfimport/DwfGraphics.h"
 #include "kit/database/OdDbMText.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/graphics/OdFont.h"
 
 namespace TD_DWF_IMPORT {
@@ -29,11 +30,14 @@ void textTracking(OdString& text, const WT_Font& font) {
   if (font.spacing == 1024) return;
   text.prepend(odFormat("\\T%.3g;", trackingOf(font)));
 }
-void textOblique(OdString& text, const WT_Font& font) {
-  if (font.oblique) text.prepend(odFormat("\\Q%d;", font.oblique * 360 / 65536));
+// A style has the slant and the width of the first font that it was made for.
+void textOblique(OdString& text, const WT_Font& font, const OdDbTextStyleTableRecord& style) {
+  if (font.oblique || style.obliquingAngle() != 0)
+    text.prepend(odFormat("\\Q%d;", font.oblique * 360 / 65536));
 }
-void textWidth(OdString& text, const WT_Font& font) {
-  if (font.widthScale != 1024) text.prepend(odFormat("\\W%.3g;", font.widthScale / 1024.0));
+void textWidth(OdString& text, const WT_Font& font, const OdDbTextStyleTableRecord& style) {
+  if (font.widthScale != 1024 || style.xScale() != 1)
+    text.prepend(odFormat("\\W%.3g;", font.widthScale / 1024.0));
 }
 
 }  // namespace
@@ -45,8 +49,10 @@ void DwfGraphics::draw(const WT_Text& o) {
   text->setAttachment(OdDbMText::kBottomLeft);
   const double height = std::fabs(importer_.fontTable.textHeight(font.height));
   if (usable(height)) text->setTextHeight(height);
-  text->setTextStyle(importer_.database().header().TEXTSTYLE);
-  OdString contents = o.string;
+  const OdSmartPtr<OdDbTextStyleTableRecord> style =
+      importer_.database().header().TEXTSTYLE.safeOpenObject();
+  text->setTextStyle(style->objectId());
+  OdString contents = escapeMText(o.string);
   textOverlineUnderline(contents, font);
   textTracking(contents, font);
 
@@ -73,8 +79,8 @@ void DwfGraphics::draw(const WT_Text& o) {
       contents.prepend(odFormat("\\W%g;", page().toDrawingLength(base.length()) / own));
   } else {
     if (!(font.flags & WT_Font::In_Bounds)) rotation += w2dRadians(font.rotation);
-    textOblique(contents, font);
-    textWidth(contents, font);
+    textOblique(contents, font, *style);
+    textWidth(contents, font, *style);
   }
   text->setContents(contents);
   text->setRotation(rotation);

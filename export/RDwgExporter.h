@@ -75,6 +75,7 @@ class RDwgExporter : public RFileExporter {
   void prepareDatabase();
   void exportActiveViewport();
   void writeDatabase(const QString& fileName);
+  bool exportDwf(OdDbDatabasePtr, const OdString&) { return false; }  // such files are only read
 
   // --- sheets
   OdDbBlockTableRecord* exportSheet(const RBlock& block, const RLayout& source);
@@ -90,6 +91,15 @@ class RDwgExporter : public RFileExporter {
 
   // --- custom data
   void addXRecord(const QString& key, const QVariant& value, const QString& dictionaryName);
+  // Into the chain's first item, which is made when there is none. False for a value of a type that
+  // records can't hold; lists and the host's own types other than colours set nothing.
+  static bool setXData(OdResBufPtr& chain, const QVariant& value);
+  // The group code for a value's type, counted from a base; -1 for a type without one.
+  static int getCode(const QVariant& value, int base);
+  static OdResBufPtr appendXDataPair(const OdResBufPtr& last, int code);  // answers the new end
+  // Answers the new end; the old one for a property that no item can stand for.
+  static OdResBufPtr appendForeignProperty(const OdResBufPtr& last, const RObject& object,
+                                           const QString& name, const QVariant& value);
   // derived: properties of the host's own that follow from the object; they replace stored ones.
   void exportXData(const RObject& object, OdDbObject& drawingObject,
                    const PropertyMap& derived = {});
@@ -119,7 +129,8 @@ class RDwgExporter : public RFileExporter {
                                                 RAttributeDefinitionEntity& entity);
   OdDbEntityPtr exportBlockReferenceEntity(OdDbBlockTableRecord& block,
                                            RBlockReferenceEntity& entity);
-  void exportAttribute(OdDbBlockTableRecord& block, OdDbBlockReference& reference, const RAttributeEntity& source);
+  void exportAttribute(OdDbBlockTableRecord& block, OdDbBlockReference& reference,
+                       const RAttributeEntity& source);
   OdDbEntityPtr exportDimAlignedEntity(OdDbBlockTableRecord& block, RDimAlignedEntity& entity);
   OdDbEntityPtr exportDimRotatedEntity(OdDbBlockTableRecord& block, RDimRotatedEntity& entity);
   OdDbEntityPtr exportDimRadialEntity(OdDbBlockTableRecord& block, RDimRadialEntity& entity);

@@ -9,6 +9,11 @@
 
 namespace {
 
+// The group codes of records and of extended data.
+constexpr int kRealCode = 40, kIntegerCode = 90, kInt64Code = 160, kFlagCode = 290;
+constexpr int kTextCode = 1000, kApplicationCode = 1001;
+constexpr int kInt16ItemCode = 1070, kInt32ItemCode = 1071;
+
 // Values outside are not written: the drawing keeps its own. Both ends are allowed.
 struct Range {
   KV::KnownVariable variable;
@@ -95,7 +100,8 @@ bool RDwgExporter::exportDocumentSettings() {
   for (int v = 0; v < KV::KnownVariableCount; ++v) {
     const auto variable = KV::KnownVariable(v);
     const OdDbHeaderVar* row = odDbFindHeaderVar(RDocumentVariables::getVariableName(variable));
-    const QVariant known = row ? getDocument().getKnownVariable(variable, hostDefault(variable)) : QVariant();
+    const QVariant known =
+        row ? getDocument().getKnownVariable(variable, hostDefault(variable)) : QVariant();
     const QVariant value = known.isValid() ? corrected(variable, known) : known;
     if (!value.isValid()) continue;
     // A value that the drawing refuses costs only itself.
@@ -124,29 +130,56 @@ bool RDwgExporter::exportDocumentSettings() {
 
 // --- free variables
 
-// One value as an item of a record; null for what records can't hold.
-static OdResBufPtr itemOf(const QVariant& value) {
+int RDwgExporter::getCode(const QVariant& value, int base) {
+  switch (int(value.type())) {
+    case QVariant::Bool:
+      return base + kFlagCode;
+    case QVariant::Int:
+      return base + kIntegerCode;
+    case QVariant::Double:
+      return base + kRealCode;
+    case QVariant::String:
+    case QVariant::Font:
+    case QVariant::UserType:
+      return base + kTextCode;
+    default:
+      qWarning() << "RDwgExporter::getCode: unsupported extension data type";
+      return -1;
+  }
+}
+
+bool RDwgExporter::setXData(OdResBufPtr& chain, const QVariant& value) {
+  const auto set = [&](const auto& content) {
+    if (!chain) chain = odNew<OdResBuf>(getCode(value, 0));
+    chain->set(content);
+    return true;
+  };
   switch (int(value.type())) {
     case QVariant::Invalid:
-      return nullptr;
+      return false;
+    case QVariant::List:
+      return true;
     case QVariant::Bool:
-      return OdResBuf::make(290, value.toBool());
+      return set(value.toBool());
     case QVariant::Int:
-      return OdResBuf::make(90, value.toInt());
+      return set(value.toInt());
     case QVariant::Double:
-      return OdResBuf::make(40, value.toDouble());
+      return set(value.toDouble());
     case QVariant::String:
-      return OdResBuf::make(1000, RDwgServices::toOdString(value.toString()));
+      return set(RDwgServices::toOdString(value.toString()));
     case QVariant::Font:
-      return OdResBuf::make(1000, RDwgServices::toOdString(value.value<QFont>().toString()));
+      return set(RDwgServices::toOdString(value.value<QFont>().toString()));
     case QVariant::UserType:
-      if (value.canConvert<RColor>())
-        return OdResBuf::make(1000, RDwgServices::toOdString(value.value<RColor>().name()));
-      return nullptr;
+      if (value.canConvert<RColor>()) set(RDwgServices::toOdString(value.value<RColor>().name()));
+      return true;
     default:
       qWarning() << "RDwgExporter::setXData: unsupported extension data type: " << value.type();
-      return nullptr;
+      return false;
   }
+}
+
+OdResBufPtr RDwgExporter::appendXDataPair(const OdResBufPtr& last, int code) {
+  return last->setNext(odNew<OdResBuf>(code));
 }
 
 void RDwgExporter::exportDocumentSetting(const QString& key, const QVariant& value,
@@ -160,10 +193,9 @@ void RDwgExporter::addXRecord(const QString& key, const QVariant& value,
   const bool isList = value.type() == QVariant::List;
   static const QStringList kPageSettings{"PageSettings/PaperWidth", "PageSettings/PaperHeight",
                                          "PageSettings/OffsetX", "PageSettings/OffsetY"};
-  if (!isList)
-    record->setFromRbChain(itemOf(value));
-  else if (kPageSettings.contains(key))
-    record->setFromRbChain(itemOf(value.toList().value(0)));
+  const bool takesFirst = isList && kPageSettings.contains(key);
+  OdResBufPtr chain;
+  if (setXData(chain, takesFirst ? value.toList().value(0) : value)) record->setFromRbChain(chain);
   database->dictionaryNamed(RDwgServices::toOdString(dictionaryName))
       ->setAt(RDwgServices::toOdString(key), record);
 }
@@ -171,9 +203,12 @@ void RDwgExporter::addXRecord(const QString& key, const QVariant& value,
 void RDwgExporter::exportIntListWithName(const QString& applicationName,
                                          const QString& dictionaryName, const QString& recordName,
                                          QList<qint64>& values) {
-  const OdResBufPtr chain = OdResBuf::make(1001, registerApplication(applicationName));
+  const OdResBufPtr chain = OdResBuf::make(kApplicationCode, registerApplication(applicationName));
   OdResBufPtr last = chain;
-  for (qint64 value : values) last = last->setNext(OdResBuf::make(160, int64_t(value)));
+  for (qint64 value : values) {
+    last = appendXDataPair(last, kInt64Code);
+    last->set(int64_t(value));
+  }
   OdDbXrecordPtr record = odNew<OdDbXrecord>();
   record->setFromRbChain(chain);
   database->dictionaryNamed(RDwgServices::toOdString(dictionaryName))
@@ -183,39 +218,37 @@ void RDwgExporter::exportIntListWithName(const QString& applicationName,
 // --- custom properties
 
 // Properties of other applications came from a drawing and are called "0003_1070": place and code.
-// Null for one that is called otherwise, or of a type that no item has.
-static OdResBufPtr foreignItem(const RObject& object, const QString& name, const QVariant& value) {
+OdResBufPtr RDwgExporter::appendForeignProperty(const OdResBufPtr& last, const RObject& object,
+                                                const QString& name, const QVariant& value) {
   const int part = name.contains('_') ? 1 : 0;
   bool isNumber = false;
   const int code = name.section('_', part, part).toInt(&isNumber);
-  if (!isNumber || OdResBuf::typeOfCode(code) == OdResBuf::kNone) return nullptr;
-  const OdResBufPtr item = odNew<OdResBuf>(code);
+  const QVariant::Type type = value.type();
+  const bool isWhole = type == QVariant::Bool || type == QVariant::Int;
+  if (!isNumber || !(isWhole || type == QVariant::Double || type == QVariant::String)) return last;
+  const auto warn = [&] {
+    qWarning() << "Cannot export XData with code " << code << " for object: " << object;
+  };
+  // Under any other code the item would be taken for one of the object's own, and spoil the file.
+  if (code < kTextCode || code == kApplicationCode ||
+      OdResBuf::typeOfCode(code) == OdResBuf::kNone) {
+    warn();
+    return last;
+  }
+
+  const OdResBufPtr item = appendXDataPair(last, code);
   try {
-    switch (value.type()) {
-      case QVariant::Bool:
-        item->set(int(value.toBool()));
-        break;
-      case QVariant::Int:
-        if (code == 1070 || code == 1071) item->set(value.toInt());
-        break;
-      case QVariant::Double:
-        item->set(value.toDouble());
-        break;
-      case QVariant::String:
-        item->set(RDwgServices::toOdString(value.toString()));
-        break;
-      default:
-        return nullptr;
-    }
+    if (type == QVariant::String)
+      item->set(RDwgServices::toOdString(value.toString()));
+    else if (type == QVariant::Double)
+      item->set(value.toDouble());
+    else if (type == QVariant::Bool || code == kInt16ItemCode || code == kInt32ItemCode)
+      item->set(value.toInt());
   } catch (const OdError& e) {
     RDwgServices::printErrorStackTrace(e);
-    qWarning() << "Cannot export XData with code " << code << " for object: " << object;
+    warn();
   }
   return item;
-}
-
-static OdResBufPtr ownItem(const QString& name, const QVariant& value) {
-  return OdResBuf::make(1000, RDwgServices::toOdString(name + RDwgServices::keyValueSeparator + value.toString()));
 }
 
 OdString RDwgExporter::registerApplication(const QString& name) {
@@ -227,7 +260,7 @@ OdString RDwgExporter::registerApplication(const QString& name) {
 
 void RDwgExporter::warnIfCut(const RObject& object, const QString& property, const OdResBuf& item) {
   constexpr int kLongestText = 255;  // bytes
-  if (saveType_ != OdDb::kDwg || version >= OdDb::kR2007 || item.restype() != 1000) return;
+  if (saveType_ != OdDb::kDwg || version >= OdDb::kR2007 || item.restype() != kTextCode) return;
   if (odEncode(item.getString(), database->codePage()).size() <= kLongestText) return;
   warnUser(QString("Property \"%1\" of object %2 is too long for this release and was cut")
                .arg(property, QString::number(object.getHandle(), 16)));
@@ -242,14 +275,19 @@ void RDwgExporter::exportXData(const RObject& object, OdDbObject& drawingObject,
   for (auto application = all.cbegin(); application != all.cend(); ++application) {
     if (application.key().isEmpty()) continue;
     const bool isOwn = application.key() == applicationId;
-    const OdResBufPtr chain = OdResBuf::make(1001, registerApplication(application.key()));
+    const OdResBufPtr chain =
+        OdResBuf::make(kApplicationCode, registerApplication(application.key()));
     OdResBufPtr last = chain;
     for (auto p = application->begin(); p != application->end(); ++p) {
       if (p.key().isEmpty()) continue;
-      const OdResBufPtr item = isOwn ? ownItem(p.key(), p.value()) : foreignItem(object, p.key(), p.value());
-      if (!item) continue;
+      const OdResBufPtr item = isOwn ? appendXDataPair(last, kTextCode)
+                                     : appendForeignProperty(last, object, p.key(), p.value());
+      if (item == last) continue;
+      if (isOwn)
+        item->set(RDwgServices::toOdString(p.key() + RDwgServices::keyValueSeparator +
+                                           p.value().toString()));
       warnIfCut(object, p.key(), *item);
-      last = last->setNext(item);
+      last = item;
     }
     drawingObject.setXData(chain);
   }

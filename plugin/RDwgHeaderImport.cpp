@@ -50,7 +50,6 @@ void RDwgImporter::importHeader(const OdDbDatabase& database) {
     set(KV::DIMLUNIT, header.LUNITS);
     if (!dxfServices_.getUseDimazin()) set(KV::DIMAZIN, 3);
     if (!dxfServices_.getUseDimzin()) set(KV::DIMZIN, 8);
-    importPageSettings(database);
   }
   if (const auto* layer = header.CLAYER.get<OdDbLayerTableRecord>()) {
     currentLayer_ = RDwgServices::toQString(layer->getName());
@@ -65,10 +64,13 @@ void RDwgImporter::importHeader(const OdDbDatabase& database) {
       getDocument().setVariable("$DIMBLK", name);
     }
 
+  getTransaction().addObject(variables);
+
+  // Only now does the document know the unit of the file.
+  if (getVersion2Compatibility()) importPageSettings(database);
   constexpr int kTrustedMeasurement = getCompVersion(3, 11, 3);
   if (isQuillex() && getVersion() < kTrustedMeasurement)
-    set(KV::MEASUREMENT, getDocument().isMetric() ? 1 : 0);
-  getTransaction().addObject(variables);
+    getDocument().setKnownVariable(KV::MEASUREMENT, int(RUnit::isMetric(getDocument().getUnit())));
 
   importSettings(database);
 }

@@ -30,7 +30,8 @@ class RDwgImporter : public RFileImporter {
   void importCommon(const OdDbEntity& source, const QSharedPointer<REntity>& entity);
   // Hands an entity to the importer of its class. An error costs that entity only.
   void importEntity(const OdDbEntity& entity);
-  // The same for a piece of an entity, which arrives with the properties and the handle of that entity.
+  // The same for a piece of an entity, which arrives with the properties and the handle of that
+  // entity. Only a colour of its own stays.
   void importSubEntity(const OdDbEntity& piece, const OdDbEntity& of);
   // The entities of a block, into the host's block of the same name. A block that is being walked
   // already is not entered again.
@@ -51,7 +52,9 @@ class RDwgImporter : public RFileImporter {
     else
       return RDwgServices::toRVector(value, flat_);
   }
-  QList<RVector> toRVectorList(const OdGePoint2dArray& points) const { return RDwgServices::toRVectorList(points); }
+  QList<RVector> toRVectorList(const OdGePoint2dArray& points) const {
+    return RDwgServices::toRVectorList(points);
+  }
   QList<RVector> toRVectorList(const OdGePoint3dArray& points) const {
     return RDwgServices::toRVectorList(points, flat_);
   }
@@ -81,7 +84,9 @@ class RDwgImporter : public RFileImporter {
   int getMajorVersion() const { return dxfServices_.getMajorVersion(); }
   int getMinorVersion() const { return dxfServices_.getMinorVersion(); }
   int getPatchVersion() const { return dxfServices_.getPatchVersion(); }
-  int getVersion() const { return getCompVersion(getMajorVersion(), getMinorVersion(), getPatchVersion()); }
+  int getVersion() const {
+    return getCompVersion(getMajorVersion(), getMinorVersion(), getPatchVersion());
+  }
   bool isQuillex() const { return getMajorVersion() != 0; }
   bool isVersionAfter(int major, int minor, int patch) const {
     return !isQuillex() || getCompVersion(major, minor, patch) < getVersion();
@@ -91,8 +96,12 @@ class RDwgImporter : public RFileImporter {
   }
   bool isDesign() const { return isDesign_; }  // converted from a DGN file
   bool getVersion2Compatibility() const { return getMajorVersion() == 2; }
-  bool getVersion3_1Compatibility() const { return getMajorVersion() == 3 && !isVersionAfter(3, 1, 0); }
-  QString collectVersion2Info(const QString& fileName) const { return dxfServices_.collectVersion2Info(fileName); }
+  bool getVersion3_1Compatibility() const {
+    return getMajorVersion() == 3 && !isVersionAfter(3, 1, 0);
+  }
+  QString collectVersion2Info(const QString& fileName) const {
+    return dxfServices_.collectVersion2Info(fileName);
+  }
   void fixVersion2String(QString& text) const { dxfServices_.fixVersion2String(text); }
   void fixDimensionLabel(QString& text, QString& upperTolerance, QString& lowerTolerance) const {
     RDxfServices::fixDimensionLabel(text, upperTolerance, lowerTolerance);
@@ -100,12 +109,16 @@ class RDwgImporter : public RFileImporter {
   void fixVersion2HatchData(QString& patternName, double& angle, double& scale, bool solid) const {
     dxfServices_.fixVersion2HatchData(patternName, angle, scale, solid);
   }
-  QString getVersion2LayerName(const QString& name) const { return dxfServices_.getVersion2LayerName(name); }
+  QString getVersion2LayerName(const QString& name) const {
+    return dxfServices_.getVersion2LayerName(name);
+  }
   QString getVersion2Font(const QString& name) const { return dxfServices_.getVersion2Font(name); }
   QString getVersion2DimensionLabel(const QString& handle) const {
     return dxfServices_.getVersion2DimensionLabel(handle);
   }
-  QString getVersion2PatternName(const QString& name) const { return dxfServices_.getVersion2PatternName(name); }
+  QString getVersion2PatternName(const QString& name) const {
+    return dxfServices_.getVersion2PatternName(name);
+  }
   double getVersion2PatternAngle(double angle, const QString& patternName) const {
     return dxfServices_.getVersion2PatternAngle(angle, patternName);
   }
@@ -143,7 +156,8 @@ class RDwgImporter : public RFileImporter {
   OdDbDatabasePtr convertDgn(const QString& path);
   OdDbDatabasePtr convertDwf(const QString& path);
   OdSmartPtr<OdImporter> createConverter(const char* moduleName, const char* kind) const;
-  OdDbDatabasePtr takeConverted(OdImporter& converter, const char* kind, int result, const QString& reason) const;
+  OdDbDatabasePtr takeConverted(OdImporter& converter, const char* kind, int result,
+                                const QString& reason) const;
 
   void findHostViewports();
   void importDatabase(OdDbDatabase& database, const QString& suffix);

@@ -35,12 +35,6 @@ Polynomial Polynomial::derivative() const {
   return d;
 }
 
-Polynomial Polynomial::trimmed(double tolerance) const {
-  Polynomial p = *this;
-  while (p.degree_ > 0 && std::fabs(p.c_[p.degree_]) <= tolerance) p.c_[p.degree_--] = 0;
-  return p;
-}
-
 double Polynomial::largestCoefficient() const {
   double largest = 0;
   for (int i = 0; i <= degree_; ++i) largest = std::max(largest, std::fabs(c_[i]));

@@ -12,12 +12,9 @@ class Polynomial {
   Polynomial() = default;  // zero
   Polynomial(std::initializer_list<double> ascending);
 
-  int degree() const { return degree_; }
   double coefficient(int i) const { return c_[i]; }
   double valueAt(double x) const;
   Polynomial derivative() const;
-  // Without the highest coefficients that are no greater than the tolerance.
-  Polynomial trimmed(double tolerance) const;
   double largestCoefficient() const;  // its absolute value
 
   // The roots in ascending order. Where the value only comes as near to 0 as the tolerance, that is

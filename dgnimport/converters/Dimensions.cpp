@@ -202,8 +202,10 @@ class OdDgnLabelLineDimensionImportPE : public OdDgnImportPE {
     all->setLineSpacingStyle(OdDb::kExactly);
     all->setLineSpacingFactor(std::clamp(distance / height * 3 / 5, 0.25, 4.0));
     const OdCmColor color = all->color();
+    const int weight = all->lineWeight();
     appendImportedEntity(label, all, owner);
     all->setColor(color);
+    all->setLineWeight(weight);
   }
 };
 

@@ -6,7 +6,6 @@
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
-#include "dgnimport/TextContents.h"
 #include "dgnimport/dimensions/Arrowheads.h"
 #include "dgnimport/dimensions/NoteContent.h"
 #include "kit/database/OdDbDatabase.h"
@@ -78,10 +77,6 @@ void addLeader(const OdDgDimension& note, const OdGeVector3d& direction, double 
 void applyText(const OdDgDimension& note, const OdDbMText& text, OdDbMLeader& multileader) {
   constexpr int kAsInserted = 0;
   multileader.setMText(text);
-  // Some programs give the text the colour of the whole.
-  MTextFormatState state{{}, multileader.color()};
-  if (!text.contents().isEmpty())
-    multileader.content.text.prepend(mTextFormatCodes(state.style, text.color(), state));
   multileader.textAngleType = kAsInserted;
   multileader.attachmentDirection = hasVerticalText(note);
   OdString contents = text.contents();
@@ -135,7 +130,7 @@ class OdDgnNoteDimensionImportPE : public OdDgnImportPE {
 
     const bool takesCell =
         cell && !shown && cell->ownerId() == note.ownerId() && allowImportElement(*cell);
-    const NoteContent content = takesCell ? createNoteCellBlock(*cell, *owner.database())
+    const NoteContent content = takesCell ? createNoteCellBlock(*cell, *owner.database(), true)
                                           : createNoteTextBlock(note, *owner.database());
     const auto multileader = odNew<OdDbMLeader>();
     const OdDbObjectId id = appendImportedEntity(note, multileader, owner);
@@ -171,10 +166,7 @@ class OdDgnNoteDimensionImportPE : public OdDgnImportPE {
 
     // The frame that a cell draws may be round or pointed, and stays as it is.
     constexpr int kLineBesideText = 1;
-    const bool drawsFrame = std::any_of(from.others.begin(), from.others.end(), [](const auto& e) {
-      return e->getElementType() != OdDgType::kDimension;
-    });
-    to.textFrame = note.getNoteFrameType() > kLineBesideText && !drawsFrame;
+    to.textFrame = note.getNoteFrameType() > kLineBesideText && !from.hasFrame();
     to.style = multileaderStyle(drawing, to.content.textHeight, to.doglegLength);
     to.overrides = to.kLeaderTypeOverride | to.kLandingGapOverride | to.kDoglegOverride |
                    to.kArrowOverride | to.kTextStyleOverride | to.kTextAngleOverride |

@@ -28,6 +28,20 @@ OdDbMText::AttachmentPoint alignmentOf(uint32_t code, uint32_t orientation) {
   return OdDbMText::AttachmentPoint(OdDbMText::kMiddleCenter + right - 3 * up);
 }
 
+OdDbTable::Breaks::Flow flowOf(uint32_t breakPosition) {
+  switch (breakPosition) {
+    case OdDgTableBreak::kRight:
+    case OdDgTableBreak::kManual:
+      return OdDbTable::Breaks::kToRight;
+    case OdDgTableBreak::kLeft:
+      return OdDbTable::Breaks::kToLeft;
+    case OdDgTableBreak::kAbove:
+      return OdDbTable::Breaks::kUp;
+    default:
+      return OdDbTable::Breaks::kDown;
+  }
+}
+
 class TableConversion {
  public:
   TableConversion(const OdDgTableElement& from, OdDbTable& to)
@@ -98,15 +112,18 @@ class TableConversion {
     const uint32_t color =
         from_.isTextColorFollowingDefault() ? from_.getDefaultEdgeColor() : from_.getTextColor();
     double height = 0;  // of the first letters: the node's own may be that of the table
+    OdCmColor firstColor;
     node->components()->forEachOf<OdDgText>(kOdDgForWrite, [&](OdDgText& text) {
       if (!text.getColorFlag()) text.setColorIndex(color);
-      if (!(height > kGeTol)) height = std::fabs(text.getHeightMultiplier());
+      if (height > kGeTol) return;
+      height = std::fabs(text.getHeightMultiplier());
+      firstColor = getTextColor(text);
     });
     if (!(height > kGeTol)) return {};
     MTextFormatState state;
     to.textHeight = height;
     to.textStyle = getTextNodeTextStyle(*node, height, drawing_, state);
-    to.textColor = state.color = colorOf(color);
+    to.textColor = state.color = firstColor;
     return textNodeToMTextContents(*node, state);
   }
 
@@ -154,9 +171,7 @@ class TableConversion {
     const uint32_t position = from_.getBreakPosition();
     const bool isManual = position == OdDgTableBreak::kManual;
     breaks.spacing = isManual ? 2 * from_.getDefaultRowHeight() : from_.getBreakGap();
-    breaks.flow = position == OdDgTableBreak::kRight || isManual ? breaks.kToRight
-                  : position == OdDgTableBreak::kLeft            ? breaks.kToLeft
-                                                                 : breaks.kDown;
+    breaks.flow = flowOf(position);
     if (from_.getRepeatHeaders())
       breaks.topRows = rows(uint64_t(from_.getTitleRowCount()) + from_.getHeaderRowCount());
     if (from_.getRepeatFooters()) breaks.bottomRows = rows(from_.getFooterRowCount());

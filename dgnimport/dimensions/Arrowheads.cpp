@@ -66,8 +66,7 @@ OdDbObjectId getDimensionArrowBlock(uint32_t terminator, const OdDgDimension& di
     if (const auto* block = id.get<OdDbBlockTableRecord>()) {
       OdGeExtents3d e;
       if (replacement == OdDgDimOptionTerminators::kScaledCell) {
-        const OdDgModelPtr model = dimensionModel(dimension);
-        size = option->getTerminatorScale() * (model ? model->convertUORsToWorkingUnits(1) : 1);
+        size = dimensionLength(dimension, option->getTerminatorScale());
       } else if (block->getGeomExtents(e) == eOk) {
         const double extent = std::max(e.max.x - e.min.x, e.max.y - e.min.y);
         size = extent > kGeTol ? size / extent : 1;

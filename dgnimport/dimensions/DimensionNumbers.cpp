@@ -47,6 +47,11 @@ OdDgModelPtr dimensionModel(const OdDgElement& dimension) {
   return design ? design->getActiveModelId().open<OdDgModel>() : nullptr;
 }
 
+double dimensionLength(const OdDgElement& dimension, double uors) {
+  const OdDgModelPtr own = odDgModelOf(dimension);
+  return own ? own->convertUORsToWorkingUnits(uors) : uors;
+}
+
 OdString characterText(uint16_t character) {
   return character ? OdString(QChar(character)) : OdString();
 }

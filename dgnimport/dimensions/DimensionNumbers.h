@@ -33,6 +33,9 @@ void applyFitMode(int mode, OdDbDimVars& vars);
 // null.
 OdDgModelPtr dimensionModel(const OdDgElement& dimension);
 
+// A size in UORs in the units of a dimension's points. Within a shared cell those are UORs, too.
+double dimensionLength(const OdDgElement& dimension, double uors);
+
 // As text; 0 is no character.
 OdString characterText(uint16_t character);
 

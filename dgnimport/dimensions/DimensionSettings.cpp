@@ -18,6 +18,11 @@ bool isRadial(const OdDgDimension& d) {
   return d.getDimensionType() == d.kRadius || d.getDimensionType() == d.kRadiusExtended;
 }
 
+bool isBesideCircle(const OdDgDimension& d) {
+  return d.getDimensionType() == d.kDiameterParallel ||
+         d.getDimensionType() == d.kDiameterPerpendicular;
+}
+
 OdString dimensionSymbolString(uint32_t symbol) {
   static constexpr const char* kSymbols[] = {"", "%%c", "R", "", "SR", "S%%c"};
   return symbol < std::size(kSymbols) ? kSymbols[symbol] : "";
@@ -39,6 +44,8 @@ void applyNumbers(const OdDgDimension& d, OdDbDimVars& vars) {
     numbers.sub = units->getSubUnit();
   }
   numbers.scale = d.getScaleFactor();
+  // What lies in a shared cell is measured in UORs.
+  if (model && !odDgModelOf(d)) numbers.scale *= model->convertUORsToWorkingUnits(1);
   numbers.accuracy = format.primaryAccuracy;
   numbers.leadingZero = d.getFlag(kDimLeadingZero);
   numbers.trailingZeros = d.getFlag(kDimTrailingZeros);
@@ -109,8 +116,9 @@ void applyPlacement(const DimensionSegment& s, OdDbDimVars& vars) {
   vars.DIMTOFL = d.getFlag(kDimLineBetween);
   applyFitMode(d.getFitMode(), vars);
   if (isOrdinate(d)) vars.DIMTIX = false;
-  if (const auto offset = d.getOption<OdDgDimOptionOffset>())
-    vars.DIMTMOVE = offset->getChainType() ? 1 : 2;
+  enum { kWithLine, kWithLeader, kFreely };
+  const auto offset = d.getOption<OdDgDimOptionOffset>();
+  vars.DIMTMOVE = !offset ? kWithLine : offset->getChainType() ? kWithLeader : kFreely;
   vars.DIMTIH = vars.DIMTOH = d.getFlag(kDimTextHorizontal) && !isOrdinate(d);
   const bool isFramed = d.getFlag(kDimTextBox) || d.getFlag(kDimTextCapsule);
   vars.DIMGAP = geometry.textMargin * (isFramed ? -0.5 : 1);
@@ -157,7 +165,7 @@ void applySymbology(const DimensionSegment& s, OdDbDimVars& vars, const OdDbData
   own.lineStyle = d.getLineStyleEntryId();
   const Look line = lookOf(d, own, drawing);
   const bool hasOther =
-      !isOrdinate(d) && d.getPoint(s.measure.points[1]).flags[OdDgDimPoint::kAltSymbology];
+      !isBesideCircle(d) && d.getPoint(s.measure.points[1]).flags[OdDgDimPoint::kAltSymbology];
   const Look extension = hasOther ? lookOf(d, d.getAltSymbology(), drawing) : line;
   own.color = d.getTextInfo().color;
   vars.DIMCLRT = lookOf(d, own, drawing).color;
@@ -234,7 +242,8 @@ void applyDgnDimensionVars(const DimensionSegment& s, OdDbDatabase& drawing, OdD
   vars.DIMTXSTY = getDimensionTextStyle(s.dimension, drawing);
 }
 
-// A text that is to be placed by hand, and never was.
+// A text that is to be placed by hand, and never was. All others keep their place, or whoever draws
+// the dimension anew would move them.
 bool isTextUnplaced(const DimensionSegment& s) {
   const OdDgDimPoint& point = s.dimension.getPoint(s.measure.textPoint);
   return s.measure.textPoint > 0 && !isOrdinate(s.dimension) && !isRadial(s.dimension) &&

@@ -8,6 +8,7 @@
 #include "dgnimport/Symbology.h"
 #include "dgnimport/TextContents.h"
 #include "dgnimport/dimensions/DimensionNumbers.h"
+#include "kit/database/OdDbMText.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -43,7 +44,6 @@ OdDbObjectId getDimensionTextStyle(const OdDgDimension& d, OdDbDatabase& drawing
 // Texts with a look of their own, one behind the other.
 static OdString textItems(const OdDgDimension& d, int point, OdDbObjectId styleId,
                           const OdCmColor& color) {
-  const OdDgModelPtr model = dimensionModel(d);
   const double height = std::fabs(d.getTextInfo().textHeight);
   MTextFormatState state{giTextStyleOf(*styleId.get<OdDbTextStyleTableRecord>()), color};
   state.style.textSize = height;
@@ -54,8 +54,7 @@ static OdString textItems(const OdDgDimension& d, int point, OdDbObjectId styleI
                               ? d.database()->getFontTable()->getFontByNumber(item->getFontNumber())
                               : nullptr)
       font->setFontOf(style, item->getBoldFlag(), item->getSlantFlag());
-    style.textSize =
-        model ? model->convertUORsToWorkingUnits(item->getTextHeight()) : item->getTextHeight();
+    style.textSize = dimensionLength(d, item->getTextHeight());
     const bool hasColor = item->getColorFlag();
     all += mTextFormatCodes(
         style,

@@ -9,7 +9,6 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgNoteLinkage.h"
-#include "dgnimport/Fonts.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Polylines.h"
@@ -108,7 +107,23 @@ std::optional<OdGeVector3d> lineFrom(const OdGePoint3d& point, const OdDgElement
   return {};
 }
 
+bool isLeader(const OdDgElementPtr& part) { return part->getElementType() == OdDgType::kDimension; }
+
+void moveIntoBlock(NoteContent& content, OdDbDatabase& drawing) {
+  OdDbBlockTableRecord& block = makeAnonymousBlock(drawing, "*U");
+  if (content.text) block.appendOdDbEntity(std::exchange(content.text, nullptr));
+  for (const OdDgElementPtr& part : std::exchange(content.others, {})) {
+    if (isLeader(part))
+      content.others.push_back(part);
+    else
+      OdDgnImportPE::importElement(*part, block);
+  }
+  content.block = block.objectId();
+}
+
 }  // namespace
+
+bool NoteContent::hasFrame() const { return !std::all_of(others.begin(), others.end(), isLeader); }
 
 OdDbBlockTableRecord& makeAnonymousBlock(OdDbDatabase& drawing, const char* name) {
   auto& block = *drawing.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
@@ -132,7 +147,8 @@ bool isPendingNoteCell(const OdDgCellHeader& cell) {
   });
 }
 
-NoteContent createNoteCellBlock(const OdDgCellHeader& cell, OdDbDatabase& drawing) {
+NoteContent createNoteCellBlock(const OdDgCellHeader& cell, OdDbDatabase& drawing,
+                                bool textNodesOnly) {
   const OdDgnTemporary asOneText(OdDgnImportContext::current().explodeTextNodes, false);
   NoteContent content;
   cell.components()->forEach(kOdDgForRead, [&](const OdDgElement& part) {
@@ -148,11 +164,12 @@ NoteContent createNoteCellBlock(const OdDgCellHeader& cell, OdDbDatabase& drawin
     if (!content.elbow && (content.elbow = lineFrom(cell.getOrigin(), part))) return;
     content.others.push_back(&part);
   });
+  if (!textNodesOnly && content.hasFrame()) moveIntoBlock(content, drawing);
   return content;
 }
 
 NoteContent createNoteTextBlock(const OdDgDimension& note, OdDbDatabase& drawing) {
-  return {joinRuns(textsDrawnBy(note, drawing)), {}, {}};
+  return {joinRuns(textsDrawnBy(note, drawing)), {}, {}, {}};
 }
 
 OdDbMTextPtr convertTextToMText(const OdDbEntity& entity) {

@@ -23,8 +23,13 @@ struct NoteContent {
   std::optional<OdGeVector3d> elbow;  // from the end of the leader towards the text
   // What a multileader has no place for, or not in that shape: frames, further leaders and texts.
   std::vector<OdDgElementPtr> others;
+  OdDbObjectId block;  // in place of the text and its frame; they lie in it as in the design
+
+  bool hasFrame() const;  // among the others, anything but leaders
 };
-NoteContent createNoteCellBlock(const OdDgCellHeader& cell, OdDbDatabase& drawing);
+// Unless text nodes only are wanted, a cell that shows more than a text and leaders gives a block.
+NoteContent createNoteCellBlock(const OdDgCellHeader& cell, OdDbDatabase& drawing,
+                                bool textNodesOnly);
 NoteContent createNoteTextBlock(const OdDgDimension& note, OdDbDatabase& drawing);
 
 // A free-standing one that looks the same; null for what is no text.

@@ -2,6 +2,7 @@
 #include "dgnimport/Fonts.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbText.h"
 
 namespace TD_DGN_IMPORT {

@@ -17,7 +17,6 @@ class RColor {
   explicit RColor(const QColor& color) : RColor(color, color.isValid() ? Fixed : ByLayer) {}
   RColor(const QColor& color, Mode mode) : rgba_(color.rgba()), mode_(mode) {}
 
-  Mode getMode() const { return mode_; }
   bool isByLayer() const { return mode_ == ByLayer; }
   bool isByBlock() const { return mode_ == ByBlock; }
   bool isFixed() const { return mode_ == Fixed; }

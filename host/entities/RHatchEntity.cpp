@@ -91,7 +91,6 @@ bool sortIntoLoops(Loop shapes, QList<Loop>& ordered) {
 }  // namespace
 
 void RHatchData::setHatchProxy(RHatchProxy* newProxy) { proxy.set(newProxy); }
-RHatchProxy* RHatchData::getHatchProxy() { return proxy.get(); }
 
 QList<RPolyline> RHatchData::getBoundaryAsPolylines(double segmentLength) const {
   return proxy.get() ? proxy.get()->getBoundaryAsPolylines(*this, segmentLength)
@@ -115,8 +114,11 @@ bool RHatchData::order() {
       if (loop.size() > 1 || loop[0]->getShapeType() != RShape::Line) openWithoutStrays += loop;
     }
   }
-  // Some programs spread one border over several loops, or leave single lines behind, which bound nothing.
-  if (!sortIntoLoops(open, ordered) && (ordered.isEmpty() || !sortIntoLoops(openWithoutStrays, ordered))) return false;
+  // Some programs spread one border over several loops, or leave single lines behind, which bound
+  // nothing.
+  if (!sortIntoLoops(open, ordered) &&
+      (ordered.isEmpty() || !sortIntoLoops(openWithoutStrays, ordered)))
+    return false;
   boundary_ = ordered;
   return true;
 }

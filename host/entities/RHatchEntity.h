@@ -38,8 +38,8 @@ class RHatchData : public REntityData {
   int getLoopCount() const { return boundary_.size(); }
   const Loop& getLoopBoundary(int index) const { return boundary_.at(index); }
   // Puts the shapes of each loop into travelling order, turning them where needed, and drops empty
-  // loops. Open loops may close one another. False if one doesn't close, with the small gaps of real
-  // drawings allowed; then it stays as it was.
+  // loops. Open loops may close one another. False if one doesn't close, with the small gaps of
+  // real drawings allowed; then it stays as it was.
   bool order();
 
   // A pattern of the hatch's own, already at its scale and angle.
@@ -52,7 +52,6 @@ class RHatchData : public REntityData {
 
   QList<RPolyline> getBoundaryAsPolylines(double segmentLength) const;  // empty without a proxy
   static void setHatchProxy(RHatchProxy* proxy);  // takes it over; null removes it
-  static RHatchProxy* getHatchProxy();
 
  private:
   QString patternName_ = QStringLiteral("SOLID");

@@ -9,7 +9,6 @@
 static ROwnedProxy<RTextProxy> proxy;
 
 void RTextBasedData::setTextProxy(RTextProxy* newProxy) { proxy.set(newProxy); }
-RTextProxy* RTextBasedData::getTextProxy() { return proxy.get(); }
 
 QList<RTextBasedData> RTextBasedData::getSimpleTextBlocks() const {
   return simple_ || !proxy.get() ? QList<RTextBasedData>{*this}

@@ -69,7 +69,6 @@ class RTextBasedData : public REntityData {
   // The text itself if it is simple or there is no proxy.
   QList<RTextBasedData> getSimpleTextBlocks() const;
   static void setTextProxy(RTextProxy* proxy);  // takes it over; null removes it
-  static RTextProxy* getTextProxy();
 
  private:
   QString text_, fontName_, fontFile_;

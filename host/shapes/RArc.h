@@ -74,7 +74,6 @@ class RArc : public RShapeOf<RArc, RShape::Arc> {
   void setRadius(double radius) { radius_ = radius; }
   void setStartAngle(double angle) { startAngle_ = angle; }
   void setEndAngle(double angle) { endAngle_ = angle; }
-  void setReversed(bool on) { reversed_ = on; }
 
   bool isFullCircle(double tolerance = KV::AngleTolerance) const;
   // The angle travelled, 0 to 2 pi. Equal angles give 2 pi, or 0 if a zero length is allowed.

@@ -20,7 +20,6 @@ int lengthParts(const REllipse& ellipse) {
 }  // namespace
 
 void REllipse::setEllipseProxy(REllipseProxy* newProxy) { proxy.set(newProxy); }
-REllipseProxy* REllipse::getEllipseProxy() { return proxy.get(); }
 
 QList<RSpline> REllipse::approximateWithSplines() const {
   return proxy.get() ? proxy.get()->approximateWithSplines(*this) : QList<RSpline>();

@@ -45,9 +45,6 @@ class REllipse : public RShapeOf<REllipse, RShape::Ellipse> {
   double getEndAngle() const { return paramToAngle(endParam_); }
   bool isReversed() const { return reversed_; }
   void setCenter(const RVector& center) { center_ = center; }
-  void setStartParam(double param) { startParam_ = param; }
-  void setEndParam(double param) { endParam_ = param; }
-  void setReversed(bool on) { reversed_ = on; }
 
   bool isFullEllipse(double tolerance = KV::AngleTolerance) const;
   bool isCircular(double tolerance = KV::PointTolerance) const;
@@ -88,7 +85,6 @@ class REllipse : public RShapeOf<REllipse, RShape::Ellipse> {
   QList<RSpline> approximateWithSplines() const;
   RPolyline approximateWithArcs(int segments) const;
   static void setEllipseProxy(REllipseProxy* proxy);  // takes it over; null removes it
-  static REllipseProxy* getEllipseProxy();
 
  private:
   double getParamAtDistance(double distance) const;  // from the start, along the arc

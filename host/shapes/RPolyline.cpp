@@ -94,7 +94,6 @@ double doubleArea(const RVector& a, const RVector& b, double bulge) {
 }  // namespace
 
 void RPolyline::setPolylineProxy(RPolylineProxy* newProxy) { proxy.set(newProxy); }
-RPolylineProxy* RPolyline::getPolylineProxy() { return proxy.get(); }
 
 RPolyline::RPolyline(const QList<RVector>& vertices, bool closed)
     : vertices_(vertices.begin(), vertices.end()), closed_(closed) {}

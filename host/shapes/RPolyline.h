@@ -122,7 +122,6 @@ class RPolyline : public RShapeOf<RPolyline, RShape::Polyline> {
   RVector getPointInside() const;
   QList<RPolyline> splitAtCorners(double tolerance) const;
   static void setPolylineProxy(RPolylineProxy* proxy);  // takes it over; null removes it
-  static RPolylineProxy* getPolylineProxy();
 
  private:
   QSharedPointer<RShape> getBent(const QTransform& transform) const;  // arcs become many

@@ -114,6 +114,22 @@ OdSmartPtr<OdDbMText> OdDbMLeader::mText() const {
   return t;
 }
 
+OdDbEntityPtr OdDbMLeader::frame() const {
+  const OdSmartPtr<OdDbMText> text = textFrame ? mText() : nullptr;
+  if (!text) return nullptr;
+  const OdGeVector3d up = text->normal().cross(text->direction());
+  const OdGeMatrix3d place =
+      OdGeMatrix3d::coordSystem(text->location(), text->direction(), up, text->normal());
+  OdGeExtents3d box;
+  if (text->transformBy(place.inverse()) != eOk || text->getGeomExtents(box) != eOk) return nullptr;
+
+  const OdGeVector3d gap(content.landingGap, content.landingGap, 0);
+  const OdGePoint3d low = box.min - gap, high = box.max + gap;
+  OdGePoint3dArray corners{low, {high.x, low.y, 0}, high, {low.x, high.y, 0}, low};
+  for (OdGePoint3d& corner : corners) corner = place * corner;
+  return odDbCurveOf(OdGePolyline3d(corners));
+}
+
 void OdDbMLeader::setMText(const OdDbMText& t) {
   contentType = kMTextContent;
   content.hasText = true;
@@ -158,7 +174,8 @@ void OdDbMLeader::lineFields(OdDbFields& f, Line& line) {
   } else {
     f.list(0, 10, line.points, [&](OdGePoint3d& p) { f.point(10, p); });
     // One segment's breaks at most.
-    std::vector<Line::SegmentBreaks> first(line.breaks.begin(), line.breaks.begin() + !line.breaks.empty());
+    std::vector<Line::SegmentBreaks> first(line.breaks.begin(),
+                                           line.breaks.begin() + !line.breaks.empty());
     f.list(0, 90, first, [&](Line::SegmentBreaks& b) {
       f.int32(90, b.segment);
       breakFields(f, 11, b.breaks);
@@ -397,6 +414,7 @@ OdResult OdDbMLeader::explode(std::vector<OdDbEntityPtr>& into) const {
     }
   }
   if (const OdSmartPtr<OdDbMText> text = mText()) into.push_back(text);
+  add(frame(), leaderColor);
   if (content.hasBlock && content.block.get<OdDbObject>()) {
     OdSmartPtr<OdDbBlockReference> reference = odNew<OdDbBlockReference>();
     reference->setBlockTableRecord(content.block);

@@ -85,6 +85,8 @@ class OdDbMLeader : public OdDbEntity {
 
   // The text as an entity of its own; null where there is none.
   OdSmartPtr<OdDbMText> mText() const;
+  // The rectangle around the text, a landing gap away from its letters; null where there is none.
+  OdDbEntityPtr frame() const;
   void setMText(const OdDbMText& text);
   void setBlockContent(OdDbObjectId block, const OdGePoint3d& position);
 

@@ -252,3 +252,12 @@ OdResult OdDbMText::explode(std::vector<OdDbEntityPtr>& into) const {
   }
   return eOk;
 }
+
+OdString escapeMText(const OdString& text) {
+  OdString escaped;
+  for (QChar c : text) {
+    if (c == '\\' || c == '{' || c == '}') escaped += '\\';
+    escaped += c;
+  }
+  return escaped;
+}

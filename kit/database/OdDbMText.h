@@ -90,3 +90,6 @@ class OdDbMText : public OdDbEntity {
   FlowDirection flow_ = kLtoR;
   OdDb::LineSpacingStyle spacingStyle_ = OdDb::kAtLeast;
 };
+
+// Plain text as it must stand in the contents, where backslashes and braces are codes.
+OdString escapeMText(const OdString& text);

@@ -40,7 +40,7 @@ class OdDbTable : public OdDbBlockReference {
   };
   // A long table may be shown in pieces; merged rows stay together.
   struct Breaks {
-    enum Flow { kToRight = 1, kDown = 2, kToLeft = 4 };
+    enum Flow { kToRight = 1, kDown = 2, kToLeft = 4, kUp = 8 };
     bool enabled = false;
     Flow flow = kToRight;
     double height = 0, spacing = 0;   // of a piece at most, and between two

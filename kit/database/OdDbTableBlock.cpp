@@ -56,6 +56,16 @@ std::vector<Rows> piecesOf(const OdDbTable& table) {
   return pieces;
 }
 
+// From the upper left corner of one piece to that of the next.
+OdGeVector2d stepBetween(const OdDbTable& table, const Rows& one, const Rows& next) {
+  const OdDbTable::Breaks& breaks = table.breaks;
+  if (breaks.flow == breaks.kDown) return {0, -heightOf(table, one) - breaks.spacing};
+  if (breaks.flow == breaks.kUp) return {0, heightOf(table, next) + breaks.spacing};
+  double step = breaks.spacing;
+  for (int column = 0; column < table.numColumns(); ++column) step += table.columnWidth(column);
+  return {breaks.flow == breaks.kToLeft ? -step : step, 0};
+}
+
 class PiecePainter {
  public:
   PiecePainter(const OdDbTable& table, const Rows& rows, const OdGePoint2d& corner,
@@ -65,8 +75,6 @@ class PiecePainter {
       x_.push_back(x_.back() + table.columnWidth(column));
     for (int row : rows) y_.push_back(y_.back() - table.rowHeight(row));
   }
-
-  OdGeVector2d size() const { return {x_.back() - x_.front(), y_.front() - y_.back()}; }
 
   void draw() {
     forEachCell([this](const OdDbTable::Cell& cell, const Box& box) { drawBackground(cell, box); });
@@ -213,13 +221,10 @@ void OdDbTable::recomputeTableBlock() {
   auto& block = *database()->recordNamed(OdDbFields::kBlocks, "*U").get<OdDbBlockTableRecord>();
   block.setBlockFlags(OdDbBlockTableRecord::kAnonymous);
   setBlockTableRecord(block.objectId());
+  const std::vector<Rows> pieces = piecesOf(*this);
   OdGePoint2d corner;
-  for (const Rows& rows : piecesOf(*this)) {
-    PiecePainter piece(*this, rows, corner, block);
-    piece.draw();
-    if (breaks.flow == Breaks::kDown)
-      corner.y -= piece.size().y + breaks.spacing;
-    else
-      corner.x += (piece.size().x + breaks.spacing) * (breaks.flow == Breaks::kToLeft ? -1 : 1);
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    if (i > 0) corner = corner + stepBetween(*this, pieces[i - 1], pieces[i]);
+    PiecePainter(*this, pieces[i], corner, block).draw();
   }
 }

@@ -13,12 +13,27 @@
 
 namespace {
 
+// The dimensions of a design each have their own signs and unit around the value; the host has one
+// setting for all, so they go into the label. The signs of radii and diameters are the host's
+// affair.
+QString withUnit(QString label, const OdDbDimension& dimension, const OdString& aroundValue) {
+  const QString value = "<>";
+  QString shown = aroundValue.section("\\X", 0, 0);  // the rest leads to a second value
+  if (!shown.contains(value)) return label;
+  if (dimension.isKindOf(OdDbRadialDimension::rxClass()) ||
+      dimension.isKindOf(OdDbDiametricDimension::rxClass()))
+    shown = shown.mid(shown.indexOf(value));
+  if (shown == value) return label;
+  return label.isEmpty() ? shown : label.replace(value, shown);
+}
+
 void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDimensionData& data) {
   const bool version2 = importer.getVersion2Compatibility();
-  QString label =
-      version2 ? importer.getVersion2DimensionLabel(dimension.objectId().handleText())
-               : importer.text(dimension.dimensionText());
+  QString label = version2 ? importer.getVersion2DimensionLabel(dimension.objectId().handleText())
+                           : importer.text(dimension.dimensionText());
   if (version2) importer.fixVersion2String(label);
+  const OdDbDimVars style = dimension.dimVars();
+  if (importer.isDesign()) label = withUnit(label, dimension, style.DIMPOST);
   QString upper, lower;
   importer.fixDimensionLabel(label, upper, lower);
   data.setText(label);
@@ -28,7 +43,6 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   const bool round = dynamic_cast<RDimRadialData*>(&data) || dynamic_cast<RDimAngularData*>(&data);
   data.setCustomTextPosition(!dimension.isUsingDefaultTextPosition() || (version2 && !round));
 
-  const OdDbDimVars style = dimension.dimVars();
   data.setLinearFactor(style.DIMLFAC);
   const double scale = importer.getDocument().getKnownVariable(KV::DIMSCALE, -1.0).toDouble();
   if (!RMath::fuzzyCompare(style.DIMSCALE, scale)) data.setDimScale(style.DIMSCALE);
@@ -130,7 +144,8 @@ struct RDwgDimArcImporter {
     const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>();
     if (!picture) return importer.noteDropped(dimension.isA()->dxfName + " NOT imported");
     picture->forEachEntity([&](const OdDbEntity& piece) {
-      // Definition points are never plotted. A dimension in here is damage, and may be this very one.
+      // Definition points are never plotted. A dimension in here is damage, and may be this very
+      // one.
       if (!odEqualNoCase(piece.layer(), "Defpoints") && !piece.isKindOf(OdDbDimension::rxClass()))
         importer.importSubEntity(piece, dimension);
     });
@@ -182,7 +197,8 @@ struct RDwgMLeaderImporter {
       for (const OdDbMLeader::Line& line : leader.lines) {
         qDebug() << "vertices: " << line.points.size();
         RLeaderData data(&importer.getDocument());
-        for (const OdGePoint3d& p : importer.isDesign() ? mleader.pathOf(leader, line) : line.points)
+        for (const OdGePoint3d& p :
+             importer.isDesign() ? mleader.pathOf(leader, line) : line.points)
           data.appendVertex(importer.toRVector(p));
         if (importer.isDesign()) takeArrow(importer, mleader, data);
         if (!data.getEndPoint().equalsFuzzy(landing)) data.appendVertex(landing);
@@ -193,6 +209,8 @@ struct RDwgMLeaderImporter {
     }
     if (const OdSmartPtr<OdDbMText> text = mleader.mText(); text && !text->contents().isEmpty())
       importer.importSubEntity(*text, mleader);
+    if (const OdDbEntityPtr frame = importer.isDesign() ? mleader.frame() : nullptr)
+      importer.importSubEntity(*frame, mleader);
     if (mleader.contentType == OdDbMLeader::kBlockContent)
       importer.noteDropped("block of MULTILEADER NOT imported");
   }

@@ -12,10 +12,11 @@
 ODRX_DEFINE(RDwgEntityImporter)
 
 RDwgEntityImporters::RDwgEntityImporters() {
-  RDwgEntityImporter::classSlot() = &OdRxClass::registerClass("RDwgEntityImporter", OdRxObject::rxClass());
-  for (const auto& list :
-       {rdwgCurveImports(), rdwgPolylineImports(), rdwgAreaImports(), rdwgHatchImports(), rdwgTextImports(),
-        rdwgBlockReferenceImports(), rdwgDimensionImports(), rdwgObjectImports()})
+  RDwgEntityImporter::classSlot() =
+      &OdRxClass::registerClass("RDwgEntityImporter", OdRxObject::rxClass());
+  for (const auto& list : {rdwgCurveImports(), rdwgPolylineImports(), rdwgAreaImports(),
+                           rdwgHatchImports(), rdwgTextImports(), rdwgBlockReferenceImports(),
+                           rdwgDimensionImports(), rdwgObjectImports()})
     for (const RDwgEntityImport& row : list)
       row.type()->addX(RDwgEntityImporter::rxClass(), odNew<RDwgEntityImporter>(row.import));
 }
@@ -38,7 +39,8 @@ void RDwgImporter::importEntity(const OdDbEntity& entity) {
   const auto* importer =
       static_cast<const RDwgEntityImporter*>(type->getX(RDwgEntityImporter::rxClass()));
   // Many drawings hold a picture of what other programs can't know.
-  if (!importer && entity.rare().proxyGraphics.isEmpty()) return noteDropped(rdwgKindOf(entity) + " NOT imported");
+  if (!importer && entity.rare().proxyGraphics.isEmpty())
+    return noteDropped(rdwgKindOf(entity) + " NOT imported");
   const auto lost = [&] {
     qWarning().noquote() << "RDwgImporter::importEntity: entity NOT imported: "
                          << entity.objectId().handleText();
@@ -61,6 +63,7 @@ void RDwgImporter::importEntity(const OdDbEntity& entity) {
 void RDwgImporter::importSubEntity(const OdDbEntity& piece, const OdDbEntity& of) {
   const OdDbEntityPtr copy = piece.clone();
   copy->setPropertiesFrom(&of);
+  if (!piece.color().isByLayer() && !piece.color().isByBlock()) copy->setColor(piece.color());
   copy->setLayer(of.layerId());  // outside a drawing it would find no default
   copy->setLinetype(of.linetypeId());
   if (const OdResBufPtr data = of.xData()) copy->setXData(data);
@@ -70,7 +73,8 @@ void RDwgImporter::importSubEntity(const OdDbEntity& piece, const OdDbEntity& of
   importEntity(*copy);
   const RStorage::IdList& ids = document.queryBlockEntities(getCurrentBlockId());
   for (size_t i = before; i < ids.size(); ++i)
-    document.getStorage().setObjectHandle(*document.queryEntityDirect(ids[i]), RObject::Handle(of.handle()));
+    document.getStorage().setObjectHandle(*document.queryEntityDirect(ids[i]),
+                                          RObject::Handle(of.handle()));
 }
 
 // Blocks first that others refer to, then the spaces and the anonymous blocks. The drawn blocks of

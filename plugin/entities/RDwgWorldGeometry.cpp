@@ -140,13 +140,15 @@ void RDwgWorldGeometry::pline(const OdGiPolyline& line, int first, int segments)
   const bool whole = first == 0 && (segments == 0 || segments >= count);
   const int last = segments ? std::min(first + segments, count - 1) : count - 1;
   const OdGeMatrix3d toWorld = OdGeMatrix3d::planeToWorld(line.normal);
-  const double turn = line.normal.z < 0 ? -1 : 1;
+  const double areaScale = transforms_.empty() ? 1 : transforms_.back().determinant();
+  const double turn = line.normal.z * areaScale < 0 ? -1 : 1;
+  const double scale = std::sqrt(std::fabs(areaScale));
   RPolylineData data;
   data.setClosed(line.closed && whole);
   for (int i = std::max(first, 0); i <= last; ++i) {
     const auto& v = line.vertices[size_t(i)];
     data.appendVertex(point(toWorld * OdGePoint3d(v.point, line.elevation)), turn * v.bulge,
-                      v.startWidth, v.endWidth);
+                      v.startWidth * scale, v.endWidth * scale);
   }
   if (data.countVertices()) rdwgAddEntity<RPolylineEntity>(importer_, entity_, std::move(data));
 }

@@ -1,6 +1,7 @@
 // Dimensions stay tied to what they measure.
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
@@ -101,6 +102,32 @@ TEST_F(AssociationImport, ARadiusFollowsAnArcInsideACell) {
   ASSERT_EQ(chord.main.path.size(), 2u);
   EXPECT_EQ(chord.main.path[0], all<OdDbBlockReference>().at(0)->objectId());
   EXPECT_EQ(tieOf(1)->pointRefs[0].value().osnap, Snap::kInsertion);
+}
+
+TEST_F(AssociationImport, AnglesDiametersAndOrdinatesFollowTheirElements) {
+  const auto corner = add<OdDgLineString3d>({{30, 0, 0}, {0, 0, 0}, {0, 30, 0}});
+  const auto circle = add<OdDgEllipse3d>();
+  circle->setPrimaryAxis(10);
+  circle->setSecondaryAxis(10);
+  const auto spline = add<OdDgBSplineCurve3d>();
+  spline->setNurbsData(3, false, false, {{0, 0, 0}, {9, 9, 0}, {5, 40, 0}}, {}, {});
+  const auto end = on<OdDgBSplineCurveAssociation>(spline);
+  end->parameter = 1;
+  measure(OdDgDimension::kAngleSize, {{0, 0, 0}, {30, 0, 0}, {0, 30, 0}},
+          {along(corner, 1, 0, 1), along(corner, 0, 0, 1), along(corner, 2, 0, 1)});
+  measure(OdDgDimension::kDiameter, {{0, 0, 0}, {10, 0, 0}, {0, 30, 0}},
+          {on<OdDgArcAssociation>(circle)});
+  measure(OdDgDimension::kOrdinate, {{0, 0, 0}, {5, 40, 0}}, {along(corner, 1, 0, 1), end});
+  EXPECT_EQ(import(), 0);
+
+  ASSERT_TRUE(tieOf(0) && tieOf(1) && tieOf(3));
+  expectNear(tieOf(0)->pointRefs[0].value().point, {30, 0, 0});
+  EXPECT_EQ(tieOf(0)->pointRefs[1].value().osnap, Snap::kEnd);
+  expectNear(tieOf(0)->pointRefs[2].value().point, {0, 0, 0});
+  expectNear(tieOf(1)->pointRefs[0].value().point, {0, 10, 0}, 1e-6);
+  expectNear(tieOf(1)->pointRefs[1].value().point, {0, -10, 0}, 1e-6);
+  expectNear(tieOf(3)->pointRefs[0].value().point, {0, 0, 0});
+  expectNear(tieOf(3)->pointRefs[1].value().point, {5, 40, 0}, 1e-6);
 }
 
 }  // namespace

@@ -270,4 +270,58 @@ TEST_F(DimensionImport, ASymbolDoesNotTakeTheBlockOfACell) {
   EXPECT_EQ(all<OdDbDimension>().at(1)->dimVars().DIMBLK2, arrow);
 }
 
+TEST_F(DimensionImport, OneInASharedCellShowsWorkingUnitsThoughItsPointsAreUors) {
+  const auto cell = odNew<OdDgSharedCellDefinition>();
+  cell->setName("Grid");
+  const double length = model->convertWorkingUnitsToUORs(33);
+  cell->add(dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {length, 0, 0}}, 10));
+  design->addNonModelElement(cell);
+  EXPECT_EQ(import(), 0);
+  const auto& d =
+      *all<OdDbRotatedDimension>(drawing->table(OdDbFields::kBlocks)->getAt("Grid")).at(0);
+  EXPECT_NEAR(d.xLine1Point().distanceTo(d.xLine2Point()) * d.dimVars().DIMLFAC, 33, 1e-9);
+}
+
+TEST_F(DimensionImport, ATextThatWasPlacedByHandKeepsItsPlace) {
+  for (const double along : {0, 70}) {
+    const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}}, 10);
+    OdDgDimPoint end;
+    end.position = {50, 0, 0};
+    end.offset1 = along;
+    d->addPoint(end);
+    model->addElement(d);
+  }
+  EXPECT_EQ(import(), 0);
+  const auto dimensions = all<OdDbDimension>();
+  EXPECT_TRUE(dimensions.at(0)->isUsingDefaultTextPosition());
+  EXPECT_FALSE(dimensions.at(1)->isUsingDefaultTextPosition());
+  EXPECT_NEAR(dimensions[1]->textPosition().x, 70, 3);
+}
+
+TEST_F(DimensionImport, SecondUnitsAndTolerancesBecomeVariables) {
+  const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
+  const auto second = odNew<OdDgDimOptionSecondaryUnits>();
+  second->setMasterUnit(initUnitDefinition(30));  // centimetres
+  second->setSubUnit(initUnitDefinition(30));
+  d->setOption(second.get());
+  d->setFlag(kDimShowSecondaryUnits, true);
+  const auto tolerance = odNew<OdDgDimOptionTolerance>();
+  tolerance->setUpperValue(0.2);
+  tolerance->setLowerValue(0.1);
+  tolerance->setTextWidth(1);
+  tolerance->setTextHeight(1);
+  d->setOption(tolerance.get());
+  d->setFlag(kDimShowTolerance, true);
+  model->addElement(d);
+  EXPECT_EQ(import(), 0);
+
+  const OdDbDimVars vars = all<OdDbDimension>().at(0)->dimVars();
+  EXPECT_TRUE(vars.DIMALT && vars.DIMTOL && !vars.DIMLIM);
+  EXPECT_NEAR(vars.DIMALTF, 0.1, 1e-9);
+  EXPECT_EQ(vars.DIMPOST, "<>\\X");
+  EXPECT_NEAR(vars.DIMTP, 0.2, 1e-9);
+  EXPECT_NEAR(vars.DIMTM, 0.1, 1e-9);
+  EXPECT_NEAR(vars.DIMTFAC, 0.5, 1e-9);
+}
+
 }  // namespace

@@ -31,7 +31,8 @@ class FillImport : public ElementImport {
     element.addLinkage(&pattern);
   }
   // A square of 40 with symbols of one line string, which is given in the model's units.
-  void addSymbolArea(const OdGePoint3dArray& points, double columnGap, double rowGap) {
+  OdDgSharedCellDefinitionPtr addSymbolArea(const OdGePoint3dArray& points, double columnGap,
+                                            double rowGap) {
     const double uors = model->convertWorkingUnitsToUORs(1);
     const auto symbol = OdDgSharedCellDefinition::createObject();
     symbol->setName("Symbol");
@@ -49,6 +50,7 @@ class FillImport : public ElementImport {
     link.setApplicationKey(10004);
     link.add(symbol->elementId().getHandle());
     area->addLinkage(&link);
+    return symbol;
   }
   OdDbObjectId blockOf(size_t reference) const {
     return all<OdDbBlockReference>().at(reference)->blockTableRecord();
@@ -225,6 +227,19 @@ TEST_F(FillImport, EveryPieceOfASymbolComesBackInEveryCellOfTheGrid) {
     ++inside;
   }
   EXPECT_EQ(inside, 6 * 4 * 6);
+}
+
+TEST_F(FillImport, AnArcOfASymbolBecomesElevenDashes) {
+  const auto arc = odNew<OdDgArc3d>();
+  arc->setPrimaryAxis(model->convertWorkingUnitsToUORs(2));
+  arc->setSecondaryAxis(model->convertWorkingUnitsToUORs(2));
+  arc->setSweepAngle(kPi);
+  addSymbolArea({{0, 0, 0}, {1, 0, 0}}, 4, 4)->add(arc);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbHatch& hatch = *all<OdDbHatch>().at(0);
+  ASSERT_EQ(hatch.patternLines().size(), 1u + 11);
+  EXPECT_NEAR(hatch.patternLines()[5].dashes[0] * hatch.patternScale(), 4 * std::sin(kPi / 22),
+              0.05);
 }
 
 TEST_F(FillImport, ASymbolThatLinesCannotShowIsDrawnIntoABlock) {

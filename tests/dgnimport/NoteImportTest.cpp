@@ -3,6 +3,9 @@
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgNoteLinkage.h"
 #include "dgn/source/text/OdDgTextNode.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
+#include "dgnimport/dimensions/NoteContent.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMText.h"
@@ -88,6 +91,21 @@ TEST_F(NoteImport, ANoteWithItsOwnTextKeepsLineArrowAndPlace) {
   EXPECT_FALSE(notes[2]->dogleg);
   EXPECT_EQ(drawing->dictionaryNamed("ACAD_MLEADERSTYLE")->nameAt(notes[2]->style),
             "CustomMLeaderStyle1");
+}
+
+TEST_F(NoteImport, ACellWithAFrameCanBeHadAsABlock) {
+  const auto text = cell();
+  model->addElement(text);
+  EXPECT_EQ(import(), 0);
+  const TD_DGN_IMPORT::OdDgnImportPEs converters;
+  const TD_DGN_IMPORT::OdDgnImportContext::Scope scope(nullptr);
+  const auto content = TD_DGN_IMPORT::createNoteCellBlock(*text, *drawing, false);
+  EXPECT_FALSE(content.text);
+  EXPECT_TRUE(content.others.empty());
+  ASSERT_TRUE(content.block);
+  EXPECT_EQ(all<OdDbEntity>(content.block).size(), 2u);  // the elbow is the leader's
+  EXPECT_THAT(all<OdDbMText>(content.block).at(0)->lines(),
+              testing::ElementsAre("first", "second"));
 }
 
 class NoteOrder : public NoteImport, public testing::WithParamInterface<int> {};

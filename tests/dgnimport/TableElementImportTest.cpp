@@ -76,9 +76,11 @@ TEST_F(TableElementImport, CellsKeepTextsFillsEdgesAndMerges) {
 
 TEST_F(TableElementImport, BrokenTablesStandWhereTheDesignDrawsThem) {
   std::vector<OdGeExtents3d> drawn;
-  for (const uint32_t position : {OdDgTableBreak::kRight, OdDgTableBreak::kLeft,
-                                  OdDgTableBreak::kBelow, OdDgTableBreak::kManual}) {
-    const OdDgTableElementPtr table = addTable(6, 1);
+  for (const uint32_t position :
+       {OdDgTableBreak::kRight, OdDgTableBreak::kLeft, OdDgTableBreak::kAbove,
+        OdDgTableBreak::kBelow, OdDgTableBreak::kManual}) {
+    const OdDgTableElementPtr table = addTable(7, 1);
+    table->getRow(4)->setHeight(14);
     table->setHeaderRowCount(1);
     table->setRepeatHeaders(true);
     table->setBreakType(1);

@@ -259,6 +259,48 @@ TEST_F(DwfFiles, PicturesLieInFiles) {
   EXPECT_EQ(picture.pixel(2, 1), qRgb('g', 'h', 'i'));
 }
 
+// A unit of the stream is 0.1 mm of the paper, and 10 units of the drawing.
+TEST_F(DwfFiles, AnOverlayLiesOnThePaperAsTheGraphicsDo) {
+  const std::string resources =
+      "<GraphicResource role='2d streaming graphics' href='main.w2d' "
+      "transform='0.1 0 0 0 0 0.1 0 0 0 0 1 0 0 0 0 1'/>"
+      "<ImageResource role='raster overlay' href='s0/a.png' extents='0 0 40 30' "
+      "transform='0.5 0 0 0 0 0.5 0 0 0 0 1 0 7 9 0 1'/>";
+  W2dBuilder w;
+  w << "(Units '' ((0.1 0 0 0)(0 0.1 0 0)(0 0 1 0)(0 0 0 1)))L 70,90 270,90 ";
+  ASSERT_EQ(import(package({{"A", layoutName("Sheet"), kA4, resources}},
+                           {{"main.w2d", text(w.done())}, {"s0/a.png", "pixels"}})),
+            OdImporter::kSuccess);
+  OdGePoint3d origin;
+  OdGeVector3d u, v;
+  only<OdDbRasterImage>(space("Sheet")).getOrientation(origin, u, v);
+  const OdDbLine& line = only<OdDbLine>(space("Sheet"));
+  EXPECT_EQ(at(origin), "700,900,0");
+  EXPECT_EQ(at(origin), at(line.startPoint()));
+  EXPECT_EQ(at(origin + u), at(line.endPoint()));
+}
+
+TEST_F(DwfFiles, AMarkupNumbersItsOwnPictures) {
+  const auto dot = [](const std::string& pixel) {
+    constexpr int kIdentifier = 5;
+    W2dBuilder w;
+    w << "{" << uint32_t(2 + 4 + 16 + 4 + 4 + pixel.size() + 1) << uint16_t(WT_Raster::RGB);
+    w << uint16_t(1) << uint16_t(1) << 0 << 0 << 30 << 30 << kIdentifier << uint32_t(pixel.size())
+      << pixel << "}";
+    return text(w.done());
+  };
+  const std::string markup = "<GraphicResource role='2d vector markup' href='markup.w2d'/>";
+  ASSERT_EQ(import(package({{"A", layoutName("Sheet"), kA4, kMain + markup}},
+                           {{"main.w2d", dot("abc")}, {"markup.w2d", dot("xyz")}})),
+            OdImporter::kSuccess);
+  std::vector<QRgb> colors;
+  space("Sheet").forEachEntity([&](OdDbEntity& e) {
+    const OdDbObjectId definition = dynamic_cast<OdDbRasterImage&>(e).imageDefId();
+    colors.push_back(QImage(definition.get<OdDbRasterImageDef>()->sourceFileName()).pixel(0, 0));
+  });
+  EXPECT_THAT(colors, ElementsAre(qRgb('a', 'b', 'c'), qRgb('x', 'y', 'z')));
+}
+
 TEST_F(DwfFiles, ViewportsCutTheirContentOff) {
   W2dBuilder w;
   w << "(Units '' ((10 0 0 0)(0 10 0 0)(0 0 1 0)(0 0 0 1)))"
@@ -280,7 +322,7 @@ TEST_F(DwfFiles, ViewportsCutTheirContentOff) {
 TEST_F(DwfFiles, SheetsGetLayoutsOfTheirOwn) {
   const std::string drawing = text((W2dBuilder() << "L 0,0 10,10 ").done());
   const std::vector<uint8_t> file = package({{"A", layoutName("Sheet"), kA4, kMain},
-                                             {"B", layoutName("Sheet"), kA4, kMain},
+                                             {"B", layoutName("SHEET"), kA4, kMain},
                                              {"C", layoutName("Model"), kA4, kMain}},
                                             {{"main.w2d", drawing}});
   ASSERT_EQ(import(file), OdImporter::kSuccess);

@@ -8,6 +8,7 @@
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
 #include "kit/geometry/OdGeCurve3d.h"
@@ -241,6 +242,15 @@ TEST_F(DwfModels, AWholeEllipseIsFilledAlongItsLongerAxis) {
   const OdDbHatch::Edge& edge = only<OdDbHatch>().getLoopAt(0).edges.at(0);
   EXPECT_NEAR(std::fabs(edge.end.y), 3, 1e-9);
   EXPECT_NEAR(edge.radius, 1 / 3., 1e-9);
+}
+
+TEST_F(DwfModels, ATriangleHasAnOutlineAndAFaceThatAreHiddenApart) {
+  HsfBuilder model;
+  model.open("part").op(TKE_Visibility).data({TKO_Geo_Face | TKO_Geo_Line, TKO_Geo_Line});
+  import(model.op(TKE_Polygon).count(3).floats({0, 0, 0, 4, 0, 0, 0, 3, 0}).close());
+  EXPECT_TRUE(only<OdDb3dPolyline>().isVisible());
+  EXPECT_FALSE(only<OdDbFace>().isVisible());
+  EXPECT_EQ(at(only<OdDbFace>().getVertexAt(3)), "0,3,0");
 }
 
 TEST_F(DwfModels, CamerasBecomeViews) {

@@ -177,11 +177,22 @@ TEST_F(DwfSheets, TextsCarryTheirFontAsCodes) {
 }
 
 TEST_F(DwfSheets, ATextFillsItsQuadrilateral) {
-  const auto& t = only<OdDbMText>(draw(
-      "(Font (Flags 8192)(Spacing 2048))(Text 0,0 '{ab}' (Bounds 0,0 0,900 -100,900 -100,0))"));
+  const auto& t = only<OdDbMText>(
+      draw("(Font (Flags 8192)(Spacing 2048))(Text 0,0 ab (Bounds 0,0 0,900 -100,900 -100,0))"));
   EXPECT_EQ(degrees(t.rotation()), 90);
   const double factor = t.contents().mid(2).section(';', 0, 0).toDouble();
   EXPECT_NEAR(factor * 2 * OdFont::textExtents("ab", t.textHeight()).max.x, 90, 1e-3);
+}
+
+TEST_F(DwfSheets, ATextShowsEveryLetterOfItsString) {
+  const auto& t = only<OdDbMText>(draw(R"((Text 0,0 'C:\\Plans\\{A1}'))"));
+  EXPECT_THAT(t.lines(), ElementsAre("C:\\Plans\\{A1}"));
+}
+
+TEST_F(DwfSheets, APlainTextDoesNotTakeWidthAndSlantFromItsStyle) {
+  const auto& t = only<OdDbMText>(draw(
+      "(Font (WidthScale 2048)(Oblique 2731))(Font (WidthScale 1024)(Oblique 0))(Text 0,0 a)"));
+  EXPECT_EQ(t.contents(), "\\W1;\\Q0;a");
 }
 
 TEST_F(DwfSheets, FontsOfOneFaceShareAStyle) {
@@ -197,6 +208,10 @@ TEST_F(DwfSheets, FontsOfOneFaceShareAStyle) {
                              .toStdString());
       });
   EXPECT_THAT(styles, ElementsAre("style0", "style0", "style1"));
+}
+
+TEST_F(DwfSheets, AMarkerIsAPoint) {
+  EXPECT_EQ(at(only<OdDbPoint>(draw("M 1 30,40 ")).position()), "3,4,0");
 }
 
 TEST_F(DwfSheets, FillsBecomeHatches) {

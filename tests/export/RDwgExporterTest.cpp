@@ -149,6 +149,55 @@ TEST_F(Exporter, CustomPropertiesComeBackAndDerivedOnesWin) {
             (QList<QVariant>{"text", 7, 0, 2.5}));
 }
 
+TEST_F(Exporter, ForeignPropertiesBecomeOnlyItemsThatExtendedDataMayHold) {
+  const auto line = add<RLineEntity>(RLineData({1, 2}, {3, 4}));
+  const std::pair<const char*, QVariant> properties[] = {
+      {"0001_1000", "abc"},  {"0002_1070", true},  {"0003_1040", 7},
+      {"0004_1070", "text"}, {"0005_1001", "App"}, {"0006_1071", 70000},
+      {"color", "red"},      {"floor_8", "upper"}, {"room_10", 2.5}};
+  for (const auto& [name, value] : properties) line->setCustomProperty("Other", name, value);
+  for (const char* name : {"out.dxf", "out.dwg"}) {
+    SCOPED_TRACE(name);
+    ASSERT_TRUE(save(name));
+    const QSharedPointer<RDocument> back = reopened();
+    const QList<const RLineEntity*> lines = all<RLineEntity>(*back);
+    ASSERT_EQ(lines.size(), 1);
+    const QVariantList items = lines[0]->getCustomProperties().value("Other").values();
+    EXPECT_EQ(items, (QVariantList{"abc", 1, 0.0, 0, 70000}));
+  }
+}
+
+TEST_F(Exporter, RaysAndConstructionLinesKeepTheirFixedAngle) {
+  RXLineData fixed(RVector(1, 2), RVector(0, 5));
+  fixed.setFixedAngle(true);
+  add<RXLineEntity>(fixed);
+  add<RRayEntity>(RRayData(RVector(3, 4), RVector(-2, 0)));
+  ASSERT_TRUE(save());
+  const QSharedPointer<RDocument> back = reopened();
+  const RXLineData& line = all<RXLineEntity>(*back).at(0)->getData();
+  const RRayData& ray = all<RRayEntity>(*back).at(0)->getData();
+  EXPECT_TRUE(line.isFixedAngle());
+  EXPECT_FALSE(ray.isFixedAngle());
+  EXPECT_TRUE(line.getDirectionVector().equalsFuzzy({0, 1}));
+  EXPECT_TRUE(ray.getBasePoint().equalsFuzzy({3, 4}));
+  EXPECT_TRUE(ray.getDirectionVector().equalsFuzzy({-1, 0}));
+}
+
+TEST_F(Exporter, ADimensionThatCameWithItsPictureIsSavedWithIt) {
+  add<RDimRotatedEntity>(dimensionOf(40, 1));
+  ASSERT_TRUE(save());
+  RSettings::setValue("DxfDwg/ImportRecomputedDimBlocks", true);
+  const QSharedPointer<RDocument> back = reopened();
+  RSettings::setValue("DxfDwg/ImportRecomputedDimBlocks", false);
+  const QString picture = all<RDimRotatedEntity>(*back).at(0)->getData().getDimBlockName();
+  const RObject::Id text = all<RTextEntity>(*back, picture).at(0)->getId();
+  static_cast<RTextEntity*>(back->queryEntityDirect(text))->getData().setText("touched up");
+
+  ASSERT_TRUE(RDwgExporter(*back, nullptr, nullptr).exportFile(path, kDxf2018, false));
+  EXPECT_TRUE(readFile(path).contains("touched up"));
+  EXPECT_EQ(readFile(path).count("AcDbMText"), 1);
+}
+
 TEST_F(Exporter, HiddenEntitiesStayHidden) {
   add<RLineEntity>(RLineData({0, 0}, {1, 1}))->getData().setHidden(true);
   add<RLineEntity>(RLineData({0, 0}, {1, 1}));
@@ -319,7 +368,8 @@ TEST_F(Exporter, SheetCalledModelIsKeptAndItsViewportsAreShown) {
 }
 
 TEST_F(Exporter, UserHearsWhatTheReleaseCantHold) {
-  add<RXLineEntity>(RXLineData({0, 0}, {1, 1}))->setCustomProperty("KELMO", "note", QString(400, 'x'));
+  add<RXLineEntity>(RXLineData({0, 0}, {1, 1}))
+      ->setCustomProperty("KELMO", "note", QString(400, 'x'));
   ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
   EXPECT_EQ(warnings.texts.filter("1 XLINE NOT saved").size(), 1);
   ASSERT_TRUE(save("out.dwg", "R32 [2018] DWG"));
@@ -331,7 +381,8 @@ TEST_F(Exporter, UserHearsWhatTheReleaseCantHold) {
 TEST_F(Exporter, NamesAreThoseThatTheReleaseAllows) {
   const QString longName(40, 'a');
   const QStringList names{"x:y?", "x_y_", "*6' wall", longName + '1', longName + '2'};
-  const RObject::Id linetype = addObject<RLinetype>(RLinetypePattern(true, "a<b>/c*", "", {2, -1}))->getId();
+  const RObject::Id linetype =
+      addObject<RLinetype>(RLinetypePattern(true, "a<b>/c*", "", {2, -1}))->getId();
   RBlockReferenceData data(&document);
   data.setReferencedBlockId(addObject<RBlock>("round table 48\"", RVector())->getId());
   add<RLineEntity>(RLineData({0, 0}, {1, 1}), data.getReferencedBlockId())->setLinetypeId(linetype);
@@ -344,10 +395,10 @@ TEST_F(Exporter, NamesAreThoseThatTheReleaseAllows) {
   const struct {
     const char *filter, *block;
     QStringList layers;
-  } cases[] = {
-      {kDxf2018, "round table 48_", {"x_y__1", "x_y_", "_6' wall", names[3], names[4]}},
-      {"R12 [LT2] DXF", "round_table_48_",
-       {"x_y__1", "x_y_", "_6__wall", longName.left(31), longName.left(29) + "_1"}}};
+  } cases[] = {{kDxf2018, "round table 48_", {"x_y__1", "x_y_", "_6' wall", names[3], names[4]}},
+               {"R12 [LT2] DXF",
+                "round_table_48_",
+                {"x_y__1", "x_y_", "_6__wall", longName.left(31), longName.left(29) + "_1"}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.filter);
     warnings.texts.clear();
@@ -444,7 +495,8 @@ TEST_P(NewDocument, KeepsShapesInDashesAndSmoothRings) {
   EXPECT_EQ(splines[0]->getData().getFitPoints().size(), 4);
   EXPECT_NEAR(splines[0]->getData().getLength(), ring.getLength(), 1e-6);
   const OdDbDatabasePtr drawing = savedDrawing();
-  const auto* saved = drawing->recordNamed(OdDbFields::kLinetypes, "FENCE").get<OdDbLinetypeTableRecord>();
+  const auto* saved =
+      drawing->recordNamed(OdDbFields::kLinetypes, "FENCE").get<OdDbLinetypeTableRecord>();
   const auto& dash = saved->dashes().at(1);
   EXPECT_EQ(dash.shapeNumber, 133);
   EXPECT_TRUE(dash.style.get<OdDbTextStyleTableRecord>()->isShapeFile());
@@ -452,7 +504,8 @@ TEST_P(NewDocument, KeepsShapesInDashesAndSmoothRings) {
 
 TEST_F(Exporter, ReplacedFileKeepsItsPermissions) {
   ASSERT_TRUE(save());
-  const QFile::Permissions own = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadUser | QFile::WriteUser;
+  const QFile::Permissions own =
+      QFile::ReadOwner | QFile::WriteOwner | QFile::ReadUser | QFile::WriteUser;
   ASSERT_TRUE(QFile::setPermissions(path, own));
   ASSERT_TRUE(save());
   EXPECT_EQ(QFile::permissions(path), own);
@@ -472,7 +525,8 @@ TEST_F(Exporter, FailedSaveLeavesTheOldFileWhole) {
   EXPECT_FALSE(save("fresh.dwg", "R10 DWG Drawing [Vizive] (*.dwg)"));
   EXPECT_FALSE(save("no/such/folder.dxf"));
   EXPECT_FALSE(error.isEmpty());
-  EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList{"out.dwg"});
+  EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
+            QStringList{"out.dwg"});
 }
 
 }  // namespace

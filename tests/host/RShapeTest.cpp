@@ -94,6 +94,9 @@ TEST(RShape, ChangesCarryEveryPointAlong) {
       changed->mirror(axis);
       EXPECT_TRUE(changed->isOnShape(RVector(point).mirror(axis), true, 1e-7));
       changed = shape->clone();
+      changed->move({2, -3});
+      EXPECT_TRUE(changed->isOnShape(point + RVector(2, -3), true, 1e-7));
+      changed = shape->clone();
       changed->rotate(0.7, {2, 3});
       EXPECT_TRUE(changed->isOnShape(RVector(point).rotate(0.7, {2, 3}), true, 1e-7));
       changed = shape->clone();
@@ -128,6 +131,10 @@ TEST(RShape, TrimsKeepTheRest) {
     for (const RVector& point : pointsOf(*trimmed))
       EXPECT_TRUE(shape->isOnShape(point, true, 1e-7));
     const RVector early = pointsOf(*shape)[2];
+    trimmed = shape->clone();
+    EXPECT_TRUE(trimmed->trimEndPoint(middle) && trimmed->trimStartPoint(length / 6));
+    EXPECT_THAT(trimmed->getStartPoint(), IsNear(early));
+    EXPECT_THAT(trimmed->getEndPoint(), IsNear(middle));
     EXPECT_EQ(shape->getTrimEnd(middle, early), KV::EndingEnd);
     EXPECT_EQ(shape->getTrimEnd(early, middle), KV::EndingStart);
   }
@@ -170,6 +177,12 @@ TEST(RShape, IntersectionsLieOnBothShapes) {
       EXPECT_TRUE(c.b->isOnShape(point, true, 1e-6)) << point;
     }
   }
+}
+
+TEST(RPolyline, CrossesItselfOnlyBetweenItsVertices) {
+  const RPolyline bowTie({{0, 0}, {4, 4}, {4, 0}, {0, 4}}, true);
+  EXPECT_THAT(bowTie.getIntersectionPoints(bowTie, true, true),
+              testing::ElementsAre(IsNear(RVector(2, 2))));
 }
 
 TEST(RArc, FullCirclesHalvesAndBulges) {

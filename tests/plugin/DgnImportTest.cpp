@@ -5,11 +5,13 @@
 #include "dgn/source/ole/OdDgOle2Frame.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "host/document/RLayer.h"
+#include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/entities/RShapeEntities.h"
 #include "host/entities/RTextEntity.h"
 #include "plugin/services/RDwgServices.h"
 #include "tests/plugin/Import.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -119,6 +121,7 @@ TEST(DgnImport, NotesAndEmbeddedDocumentsStayVisible) {
     geometry.terminatorWidth = 3;
     note->setGeometry(geometry);
     note->setInfoFlag(kDimNoteCurvedLeader, true);
+    note->setExtraFlag(kDimNoteFrame, 3);
     model->addElement(note);
     const auto frame = odNew<OdDgOle2Frame2d>();
     model->addElement(frame);
@@ -132,9 +135,40 @@ TEST(DgnImport, NotesAndEmbeddedDocumentsStayVisible) {
   ASSERT_EQ(leaders.size(), 1);
   EXPECT_GT(leaders[0]->getData().countVertices(), 10);
   EXPECT_NEAR(leaders[0]->getData().getDimaszOverride(), 3, 1e-9);
-  EXPECT_EQ(imported.all<RTextEntity>().size(), 1);
-  EXPECT_EQ(imported.all<RPolylineEntity>().size(), 1);
+  ASSERT_EQ(imported.all<RTextEntity>().size(), 1);
+  ASSERT_EQ(imported.all<RPolylineEntity>().size(), 2);
+  const RPolylineData& frame = imported.all<RPolylineEntity>()[0]->getData();
+  const RVector topLeft = imported.all<RTextEntity>()[0]->getData().getAlignmentPoint();
+  EXPECT_TRUE(frame.getVertexAt(3).equalsFuzzy(topLeft, 1e-6));
+  EXPECT_NEAR(frame.getVertexAt(0).getDistanceTo(topLeft), 2, 1e-6);
   EXPECT_TRUE(imported.messages.texts.join('|').contains("embedded document NOT imported"));
+}
+
+TEST(DgnImport, RealDimensionsShowTheNumbersAndUnitsOfTheirDesign) {
+  const struct {
+    const char *sample, *block, *label;
+  } cases[] = {{"dgn/dimensions-and-tags.dgn", "*Model_Space", "4.5'"},
+               {"dgn/dimensions-and-tags.dgn", "grid", "33'"},  // a shared cell
+               {"dgn/section-plan.dgn", "*Model_Space", "14000mm"}};
+  for (const auto& c : cases) {
+    REQUIRE_SAMPLE(path, c.sample);
+    const Imported imported(path);
+    QStringList labels;
+    for (const RDimRotatedEntity* d : imported.all<RDimRotatedEntity>(c.block))
+      labels << d->getData().getMeasurement();
+    EXPECT_TRUE(labels.contains(c.label)) << qPrintable(labels.join(' '));
+  }
+}
+
+TEST(DgnImport, TheTextsOfARealTableHaveTheirOwnColour) {
+  REQUIRE_SAMPLE(path, "dgn/table-2.7.dgn");
+  const Imported imported(path);
+  const QString block =
+      imported.all<RBlockReferenceEntity>().at(0)->getData().getReferencedBlockName();
+  const QList<const RTextEntity*> texts = imported.all<RTextEntity>(block);
+  ASSERT_EQ(texts.size(), 22);
+  EXPECT_EQ(texts[0]->getData().getText(), "Level Name");
+  EXPECT_EQ(texts[0]->getColor(), RColor(0, 0, 0));
 }
 
 }  // namespace

@@ -166,6 +166,27 @@ TEST_F(Driver, FilesOfTheHostsOlderLibraryAreCorrected) {
   }
 }
 
+TEST_F(Driver, ThePageOfAnOlderFileIsToldInMillimetres) {
+  OdDbHeader& header = drawing_->rawHeader();
+  header.INSUNITS = KV::Inch;
+  header.PLIMMAX = {8.5, 11};
+  header.DIMZIN = 4;
+  header.MEASUREMENT = 1;
+  const QString path = save(OdDb::kDxf, OdDb::kR2000);
+  const auto restore = qScopeGuard([] { RDxfServices::setDetector({}); });
+  RDxfServices::setDetector([](const QString&, RDxfServices& found) {
+    found.setVersion(2, 2, 0);
+    found.setUseDimzin(true);
+    found.setUseDimazin(false);
+  });
+  const Imported imported(path);
+  const RDocument& d = imported.document;
+  EXPECT_NEAR(d.getVariable("PageSettings/PaperWidth").toDouble(), 215.9, 1e-9);
+  EXPECT_FALSE(d.isMetric());
+  EXPECT_EQ(d.getKnownVariable(KV::DIMZIN).toInt(), 4);
+  EXPECT_EQ(d.getKnownVariable(KV::DIMAZIN).toInt(), 3);
+}
+
 TEST_F(Driver, NoExceptionReachesTheHost) {
   struct Failing : RDwgImporter {
     using RDwgImporter::RDwgImporter;

@@ -213,9 +213,12 @@ TEST(EntityImport, DimensionsTakeTheirPointsAndOverrides) {
 TEST(EntityImport, MultileadersBecomeALeaderForEachLineAndAText) {
   const auto drawing = Imported::dxf(
       "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1021\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n"
-      "0 MULTILEADER\n5 B7\n100 AcDbEntity\n8 Notes\n100 AcDbMLeader\n300 CONTEXT_DATA{\n41 2\n290 1\n304 Oak\n"
-      "12 14\n22 6\n32 0\n296 0\n302 LEADER{\n290 1\n291 1\n10 10\n20 5\n30 0\n11 1\n21 0\n31 0\n90 0\n40 3\n"
-      "304 LEADER_LINE{\n10 0\n20 0\n30 0\n91 0\n305 }\n304 LEADER_LINE{\n10 0\n20 9\n30 0\n91 1\n305 }\n"
+      "0 MULTILEADER\n5 B7\n100 AcDbEntity\n8 Notes\n100 AcDbMLeader\n300 CONTEXT_DATA{\n41 2\n290 "
+      "1\n304 Oak\n"
+      "12 14\n22 6\n32 0\n90 -1023410175\n296 0\n302 LEADER{\n290 1\n291 1\n10 10\n20 5\n30 0\n11 "
+      "1\n21 0\n31 0\n90 0\n40 3\n"
+      "304 LEADER_LINE{\n10 0\n20 0\n30 0\n91 0\n305 }\n304 LEADER_LINE{\n10 0\n20 9\n30 0\n91 "
+      "1\n305 }\n"
       "303 }\n301 }\n291 1\n172 2\n0 ENDSEC");
   const auto leaders = drawing->all<RLeaderEntity>();
   ASSERT_EQ(leaders.size(), 2);
@@ -224,6 +227,7 @@ TEST(EntityImport, MultileadersBecomeALeaderForEachLineAndAText) {
   const auto texts = drawing->all<RTextEntity>();
   ASSERT_EQ(texts.size(), 1);
   EXPECT_EQ(texts[0]->getData().getText(), "Oak");
+  EXPECT_EQ(texts[0]->getColor(), RColor(255, 0, 0));  // its own
   EXPECT_EQ(texts[0]->getHandle(), 0xB7u);
   EXPECT_EQ(drawing->document.getLayerName(texts[0]->getLayerId()), "Notes");
 }

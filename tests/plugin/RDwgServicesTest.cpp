@@ -5,7 +5,12 @@
 #include <QTextCodec>
 
 #include "host/core/RPluginInterface.h"
+#include "host/shapes/RArc.h"
+#include "host/shapes/REllipse.h"
+#include "host/shapes/RLine.h"
+#include "host/shapes/RPolyline.h"
 #include "host/shapes/RSpline.h"
+#include "kit/database/OdDbCurves.h"
 #include "kit/geometry/OdGeNurbCurve3d.h"
 #include "plugin/RDwgImporterFactory.h"
 
@@ -69,6 +74,21 @@ TEST(Services, SplinesLoseTheirOuterKnots) {
 
   EXPECT_FALSE(RDwgServices::initSpline(spline, 3, points.mid(0, 3), {0, 0, 0, 1, 1, 1, 1}));
   EXPECT_FALSE(RDwgServices::initSpline(spline, 3, points, {0, 1}));
+}
+
+TEST(Services, AShapeBecomesAnEntityOfItsCourse) {
+  RDwgServices::init();
+  const QSharedPointer<RShape> shapes[] = {RLine(1, 2, 5, -1).clone(),
+                                           RArc({1, 1}, 2, 0.4, 4, true).clone(),
+                                           REllipse({1, 2}, {2, 1}, 0.4, 0.5, 4, true).clone(),
+                                           RSpline({{0, 0}, {1, 3}, {4, 2}, {5, -1}}, 3).clone()};
+  for (const auto& shape : shapes) {
+    const OdSmartPtr<OdDbCurve> entity = RDwgServices::getOdEntity(*shape);
+    const auto curve = entity->getGeCurve();
+    EXPECT_LT(curve->distanceTo(RDwgServices::toOdGePoint3d(shape->getMiddlePoint())), 1e-6);
+    EXPECT_NEAR(curve->length(), shape->getLength(), 1e-4);
+  }
+  EXPECT_FALSE(RDwgServices::getOdEntity(RPolyline()));
 }
 
 TEST(ImporterFactory, Priorities) {

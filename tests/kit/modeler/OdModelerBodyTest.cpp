@@ -176,6 +176,14 @@ TEST(ModelerBody, TransformAndSplineEdge) {
   EXPECT_TRUE(edges[2]->endPoint().isEqualTo({16, 8, 0}, 1e-9));
 }
 
+TEST(ModelerBody, ATransformMayBeOneText) {
+  const QByteArray numbers = "1 0 0 0 1 0 0 0 1 10 0 0 2 no_rotate no_reflect no_shear";
+  const QByteArray text = '@' + QByteArray::number(numbers.size()) + ' ' + numbers;
+  const std::vector<OdGeCurve3dPtr> edges =
+      OdModelerBody(QByteArray(kTriangle).replace(numbers, text)).edges();
+  EXPECT_TRUE(edges.at(2)->endPoint().isEqualTo({16, 8, 0}, 1e-9));
+}
+
 TEST(ModelerBody, SplineSurfacesInEitherOrderOfTheirPoints) {
   // A roof over (0, 0) to (4, 2), 1 high in the middle: quadratic along x, straight along y.
   const char* const points[] = {"0 0 0 2 0 2 4 0 0 0 2 0 2 2 2 4 2 0",
