@@ -33,11 +33,11 @@ void OdDgnLineStyleConverter::attachDefinition(const OdDgLineStyleTableRecord& s
                                                OdDbLinetypeTableRecord& linetype) {
   style_ = &style;
   const auto definition = odNew<OdDbLSDefinition>();
-  definition->setDefinitionFlag0(style.getOptionsBit3Flag());
+  definition->setDefinitionFlag0(style.getOptionsBit3());
   definition->setDefinitionFlag1(style.getRefersToElementFlag());
-  definition->setDefinitionFlag2(style.getOptionsBit7Flag());
-  definition->setDefinitionFlag3(style.getOptionsBit5Flag());
-  definition->setDefinitionFlag4(style.getFlagsBit1Flag());
+  definition->setDefinitionFlag2(style.getOptionsBit7());
+  definition->setDefinitionFlag3(style.getOptionsBit5());
+  definition->setDefinitionFlag4(style.getFlagsBit1());
   definition->setDescription(linetype.getName());
   if (style.getRefersToElementFlag()) {
     const auto model = style.database()->getDefaultModelId().open<OdDgModel>();

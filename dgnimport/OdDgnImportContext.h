@@ -96,7 +96,7 @@ class OdDgnImportContext {
   std::map<OdGiId, SymbolHatchPattern> symbolHatchPatterns;  // by the symbol
   uint32_t nextSymbolPatternNumber = 1;                      // of blocks for symbols that are drawn
 
-  std::map<uint32_t, OdDbObjectId> visualStyles;  // by the entry id of the display style
+  std::map<uint64_t, OdDbObjectId> visualStyles;  // by the handle of the display style
 
   // --- names that have been given: the number that the next of the same name gets
   std::map<OdString, uint32_t> cellNameCounters, layoutNameCounters, imageNameCounters;

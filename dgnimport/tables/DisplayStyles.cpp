@@ -49,7 +49,8 @@ void DgnImporter::importDisplayStyles(const DgnTables& t) {
     style->description = name;
     style->internalUse = from->getHideInPickerFlag();
     copyVisualStyle(from->getVisualStyle(), *style);
-    OdDgnImportContext::current().visualStyles[from->getEntryId()] = styles.setAt(name, style);
+    OdDgnImportContext::current().visualStyles[from->elementId().getHandle()] =
+        styles.setAt(name, style);
   }
 }
 

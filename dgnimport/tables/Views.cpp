@@ -18,7 +18,7 @@ static void applyView(const OdDgView& view, const OdGePoint3d& globalOrigin,
   record.viewTwist = across.angleTo(record.viewDirection.perpVector(), record.viewDirection);
   record.viewMode = 0;
   const auto& styles = OdDgnImportContext::current().visualStyles;
-  if (const auto style = styles.find(view.getDisplayStyleNumber()); style != styles.end()) {
+  if (const auto style = styles.find(view.getDisplayStyleId().getHandle()); style != styles.end()) {
     record.renderMode = 1;
     record.visualStyle = style->second;
   }

@@ -5,3 +5,4 @@
 static ROwnedProxy<RLayerProxy> proxy;
 
 void RLayer::setLayerProxy(RLayerProxy* newProxy) { proxy.set(newProxy); }
+RLayerProxy* RLayer::getLayerProxy() { return proxy.get(); }

@@ -55,6 +55,7 @@ class RLayer : public RObjectOf<RLayer, RObject::Layer> {
   void setLineweight(RLineweight::Lineweight weight) { lineweight_ = weight; }
 
   static void setLayerProxy(RLayerProxy* proxy);  // takes it over; null removes it
+  static RLayerProxy* getLayerProxy();
 
  private:
   QString name_;

@@ -226,10 +226,11 @@ void OdDbRadialDimensionLarge::fields(OdDbFields& f) {
   dimensionFields(f);
   f.subclass("AcDbRadialDimensionLarge");
   if (f.dwg()) f.point(10, definition_);
-  f.point(13, overrideCenter);
-  f.point(14, jogPoint);
-  f.point(15, chord_);
-  f.real(40, jogAngle);
+  f.point(13, chord_);
+  if (f.dwg()) f.real(40, jogAngle);
+  f.point(14, overrideCenter);
+  f.point(15, jogPoint);
+  if (f.dxf()) f.real(40, jogAngle);
 }
 
 void OdDbDiametricDimension::fields(OdDbFields& f) {

@@ -12,6 +12,7 @@
 #include "kit/graphics/OdGsDevice.h"
 #include "kit/graphics/OdGsModel.h"
 #include "kit/graphics/OdOleItemHandler.h"
+#include "kit/runtime/OdEdCommand.h"
 #include "kit/runtime/OdRxOverrule.h"
 
 void odgiRegisterRenderingTraits();
@@ -66,8 +67,8 @@ struct RootModule : OdRxModule {
   void initApp() override {
     OdRxClass::registerClass<OdRxOverrule>("OdRxOverrule");
     OdRxClass::registerClass<OdGsModule>("OdGsModule");
-    for (const char* name : {"OdSelectionSet", "OdSelectionSetIterator"})
-      OdRxClass::registerClass(name, OdRxObject::rxClass());
+    OdRxClass::registerClass<OdSelectionSet>("OdSelectionSet");
+    OdRxClass::registerClass<OdSelectionSetIterator>("OdSelectionSetIterator");
   }
 };
 

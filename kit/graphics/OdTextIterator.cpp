@@ -8,7 +8,8 @@ char32_t OdTextIterator::nextChar() {
     if (digits.size() == 3 &&
         std::all_of(digits.begin(), digits.end(), [](QChar c) { return c.isDigit(); })) {
       at_ += 5;
-      return digits.toUInt();
+      if (const char32_t character = digits.toUInt()) return character;
+      continue;  // 0 would end the text
     }
     const int code = OdString("dpc%uo").indexOf(text_[at_ + 2].toLower());
     if (code < 0) break;

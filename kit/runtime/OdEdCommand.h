@@ -37,6 +37,18 @@ class OdDbCommandContext : public OdEdCommandContext {
   virtual OdDbDatabase* database() = 0;
 };
 
+// The objects that a user has picked. A drawing format has its own kind of both.
+class OdSelectionSetIterator : public OdRxObject {
+  ODRX_DECLARE(OdSelectionSetIterator, OdRxObject)
+  virtual bool done() const = 0;
+  virtual bool next() = 0;  // false at the end
+};
+
+class OdSelectionSet : public OdRxObject {
+  ODRX_DECLARE(OdSelectionSet, OdRxObject)
+  virtual OdSmartPtr<OdSelectionSetIterator> newIterator() const = 0;
+};
+
 class OdEdCommand : public OdRxObject {
   ODRX_DECLARE(OdEdCommand, OdRxObject)
   virtual OdString groupName() const = 0;

@@ -8,6 +8,8 @@ ODRX_DEFINE(OdRxEventReactor)
 ODRX_DEFINE(OdEdBaseUserIO)
 ODRX_DEFINE(OdEdCommandContext)
 ODRX_DEFINE(OdDbCommandContext)
+ODRX_DEFINE(OdSelectionSetIterator)
+ODRX_DEFINE(OdSelectionSet)
 ODRX_DEFINE(OdEdCommand)
 
 namespace {

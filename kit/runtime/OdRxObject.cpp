@@ -25,6 +25,11 @@ OdRxClass* OdRxObject::rxClass() {
   return root;
 }
 
+OdRxClass* OdRxClass::rxClass() {
+  static OdRxClass* ofClasses = new OdRxClass("OdRxClass", OdRxObject::rxClass(), nullptr);
+  return ofClasses;
+}
+
 bool OdRxObject::isKindOf(const OdRxClass* type) const { return isA()->isDerivedFrom(type); }
 
 OdRxObjectPtr OdRxObject::queryClass(const OdRxClass* type) const {

@@ -133,6 +133,8 @@ OdSmartPtr<T> odNew(Args&&... args) {
 class OdRxClass : public OdRxObject {
  public:
   using Creator = OdRxObject* (*)();  // a new object with one reference, or null
+  static OdRxClass* rxClass();
+  OdRxClass* isA() const override { return rxClass(); }
 
   // Registers a class; 313 when the name is taken (the first stays).
   static OdRxClass& registerClass(const OdString& name, OdRxClass* parent, Creator create = nullptr);
@@ -171,7 +173,8 @@ class OdRxClass : public OdRxObject {
       if (c == type) return true;
     return false;
   }
-  OdRxObjectPtr create() const;  // 255 for an abstract class
+  OdRxObjectPtr create() const;  // 255 for a class without a creator
+  void setCreator(Creator create) { create_ = create; }
 
   // One extension per protocol; the former one is handed back.
   OdRxObjectPtr addX(const OdRxClass* protocol, OdRxObject* extension);
@@ -186,9 +189,11 @@ class OdRxClass : public OdRxObject {
   int proxyFlags = 0;
   int customFlags = 0;
 
- private:
+ protected:
   OdRxClass(const OdString& name, OdRxClass* parent, Creator create)
       : name_(name), parent_(parent), create_(create) {}
+
+ private:
   friend class OdRxObject;
   OdString name_;
   OdRxClass* parent_;

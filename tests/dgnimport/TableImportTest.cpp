@@ -250,9 +250,9 @@ TEST_F(TableImport, TheActiveViewHasItsDisplayStyle) {
   smooth->setVisibleEdgeColorOverrideFlag(true);
   smooth->setVisibleEdgeColor(3);
   design->getTable<OdDgDisplayStyleTable>(kOdDgForWrite)->add(smooth);
-  design->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [](OdDgViewGroup& group) {
-    group.forEachView(kOdDgForWrite, [](OdDgView& view) {
-      if (view.getIndex() == 2) view.setDisplayStyle(4);
+  design->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
+    group.forEachView(kOdDgForWrite, [&](OdDgView& view) {
+      if (view.getIndex() == 2) view.setDisplayStyle(smooth->elementId());
     });
   });
   importer->properties()->put("ImportViewIndex", int8_t(2));

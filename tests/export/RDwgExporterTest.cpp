@@ -529,4 +529,19 @@ TEST_F(Exporter, FailedSaveLeavesTheOldFileWhole) {
             QStringList{"out.dwg"});
 }
 
+TEST_F(Exporter, RaysAndConstructionLinesKeepPointAndDirection) {
+  const RLine along({1, 2}, {4, 6});
+  add<RRayEntity>(RRayData(RRay(along)));
+  add<RXLineEntity>(RXLineData(RXLine(along)));
+  ASSERT_TRUE(save());
+  const QByteArray groups = readFile(path).simplified();
+  EXPECT_TRUE(groups.contains("AcDbRay 10 1.0 20 2.0 30 0.0 11 0.6 21 0.8"));
+  EXPECT_TRUE(groups.contains("AcDbXline 10 1.0 20 2.0 30 0.0 11 0.6 21 0.8"));
+  const auto back = reopened();
+  ASSERT_EQ(all<RRayEntity>(*back).size(), 1);
+  ASSERT_EQ(all<RXLineEntity>(*back).size(), 1);
+  EXPECT_NEAR(all<RXLineEntity>(*back)[0]->getData().getDistanceTo({-2, -2}), 0, 1e-9);
+  EXPECT_NEAR(all<RRayEntity>(*back)[0]->getData().getDistanceTo({7, 10}), 0, 1e-9);
+}
+
 }  // namespace

@@ -293,34 +293,45 @@ TEST(EntityImport, ImagesHaveThePixelAsUnit) {
   expectPoint(image.getBoundingBox().c2, 21, 22);
 }
 
-TEST(EntityImport, PicturesOfUnknownEntities) {
-  OdByteWriter picture;
-  picture.zeros(8);
-  const auto call = [&](uint32_t kind, std::initializer_list<double> numbers, int count = -1,
-                        const char* end = nullptr) {
+// The recorded calls that show an entity of an unknown class.
+class Picture {
+ public:
+  Picture() { bytes_.zeros(8); }
+  void call(uint32_t kind, std::initializer_list<double> numbers, int count = -1,
+            std::initializer_list<uint32_t> end = {}) {
     OdByteWriter data;
     if (count >= 0) data.u32(uint32_t(count));
     for (double d : numbers) data.f64(d);
-    if (end) data.put(end, 4);
-    picture.u32(uint32_t(data.bytes.size()) + 8);
-    picture.u32(kind);
-    picture.put(data.bytes.data(), data.bytes.size());
-  };
-  call(29, {1, 0, 0, 5, 0, 1, 0, 5, 0, 0, 1, 0, 0, 0, 0, 1});  // push: moved by (5, 5)
-  call(6, {0, 0, 0, 10, 0, 0, 10, 10, 0}, 3);                  // polyline
-  call(31, {});                                                // pop
-  call(7, {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}, 4);            // polygon
-  call(7, {0, 0, 0, 1, 0, 0, 2, 1, 0, 1, 2, 0, 0, 1, 0}, 5);
-  call(4, {0, 0, 0, 2, 0, 0, -1, 1, 0, 0, RMath::Pi / 2}, -1, "\0\0\0");  // arc from below
-  call(10, {0, 0, 0, 0, 0, 1, 1, 0, 0, 1, 1, 0}, -1, "hi\0");             // text
-  const QByteArray bytes(reinterpret_cast<const char*>(picture.bytes.data()),
-                         int(picture.bytes.size()));
-  const auto drawing = Imported::dxf(
-      QString("0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1015\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n"
-              "0 ACAD_PROXY_ENTITY\n5 77\n100 AcDbEntity\n8 Far\n62 1\n92 %1\n310 %2\n100 "
-              "AcDbForeign\n0 ENDSEC")
-          .arg(bytes.size())
-          .arg(QString(bytes.toHex())));
+    for (uint32_t word : end) data.u32(word);
+    bytes_.u32(uint32_t(data.bytes.size()) + 8);
+    bytes_.u32(kind);
+    bytes_.put(data.bytes.data(), data.bytes.size());
+  }
+  QSharedPointer<Imported> import() const {
+    const QByteArray bytes(reinterpret_cast<const char*>(bytes_.bytes.data()),
+                           int(bytes_.bytes.size()));
+    return Imported::dxf(
+        QString("0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1015\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n"
+                "0 ACAD_PROXY_ENTITY\n5 77\n100 AcDbEntity\n8 Far\n62 1\n92 %1\n310 %2\n100 "
+                "AcDbForeign\n0 ENDSEC")
+            .arg(bytes.size())
+            .arg(QString(bytes.toHex())));
+  }
+
+ private:
+  OdByteWriter bytes_;
+};
+
+TEST(EntityImport, PicturesOfUnknownEntities) {
+  Picture p;
+  p.call(29, {1, 0, 0, 5, 0, 1, 0, 5, 0, 0, 1, 0, 0, 0, 0, 1});  // push: moved by (5, 5)
+  p.call(6, {0, 0, 0, 10, 0, 0, 10, 10, 0}, 3);                  // polyline
+  p.call(31, {});                                                // pop
+  p.call(7, {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}, 4);            // polygon
+  p.call(7, {0, 0, 0, 1, 0, 0, 2, 1, 0, 1, 2, 0, 0, 1, 0}, 5);
+  p.call(4, {0, 0, 0, 2, 0, 0, -1, 1, 0, 0, RMath::Pi / 2}, -1, {0});      // arc from below
+  p.call(10, {0, 0, 0, 0, 0, 1, 1, 0, 0, 1, 1, 0}, -1, {'h' | 'i' << 8});  // text
+  const auto drawing = p.import();
   const auto lines = drawing->all<RPolylineEntity>();
   ASSERT_EQ(lines.size(), 1);
   expectPoint(lines[0]->getData().getVertexAt(2), 15, 15);
@@ -334,6 +345,32 @@ TEST(EntityImport, PicturesOfUnknownEntities) {
   ASSERT_EQ(arcs.size(), 1);
   EXPECT_NEAR(arcs[0]->getData().getSweep(), -RMath::Pi / 2, 1e-9);
   EXPECT_EQ(drawing->messages.texts, QStringList("text drawn by ACAD_PROXY_ENTITY NOT imported"));
+}
+
+TEST(EntityImport, CurvesAndFacesOfSuchPicturesFollowTheirMatrix) {
+  Picture p;
+  p.call(29, {0, -2, 0, 10, 2, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1});  // (x, y) to (10 - 2 y, 2 x)
+  p.call(2, {1, 1, 0, 3, 0, 0, 1});                                // circle by centre and radius
+  p.call(3, {4, 1, 0, 1, 4, 0, -2, 1, 0});                         // the same by three points
+  p.call(5, {4, 1, 0, 1, 4, 0, -2, 1, 0}, -1, {0});                // its upper half
+  p.call(9, {0, 0, 0, 1, 0, 0, 1, 1, 0}, 3, {4, 3, 0, 1, 2});      // shell of one triangle
+  p.call(12, {1, 1, 0, 2, 1, 0});                                  // construction line
+  p.call(13, {1, 1, 0, 2, 1, 0});                                  // ray
+  const auto drawing = p.import();
+  EXPECT_EQ(drawing->messages.texts, QStringList());
+  ASSERT_EQ(drawing->all<RCircleEntity>().size(), 2);
+  for (const RCircleEntity* circle : drawing->all<RCircleEntity>()) {
+    expectPoint(circle->getData().getCenter(), 8, 2);
+    EXPECT_NEAR(circle->getData().getRadius(), 6, 1e-9);
+  }
+  ASSERT_EQ(drawing->all<RArcEntity>().size(), 1);
+  expectPoint(drawing->all<RArcEntity>()[0]->getData().getMiddlePoint(), 2, 2);
+  ASSERT_EQ(drawing->all<RSolidEntity>().size(), 1);
+  expectPoint(drawing->all<RSolidEntity>()[0]->getData().getVertexAt(2), 8, 2);
+  ASSERT_EQ(drawing->all<RXLineEntity>().size(), 1);
+  EXPECT_NEAR(drawing->all<RXLineEntity>()[0]->getData().getDistanceTo({8, -50}), 0, 1e-9);
+  ASSERT_EQ(drawing->all<RRayEntity>().size(), 1);
+  EXPECT_NEAR(drawing->all<RRayEntity>()[0]->getData().getDistanceTo({8, 50}), 0, 1e-9);
 }
 
 }  // namespace

@@ -243,11 +243,9 @@ OdDgLevelTablePtr OdDgReferenceAttachmentHeader::getLevelTable(OdDgOpenMode mode
   const OdDgDatabasePtr from = getReferencedDatabase();
   if (!from && mode == kOdDgForRead) return nullptr;
 
-  const OdDgLevelTablePtr table = OdDgLevelTable::createObject();
-  table->setReferenceAttachmentHandle(elementId().getHandle());
+  const OdDgLevelTablePtr table = database()->getReferenceLevelTable(elementId());
   table->setStringLinkage(kTableName, getFileName());
   table->setAttachmentKey(getModelName());
-  database()->addNonModelElement(table);
   if (from)
     from->getLevelTable()->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& l) {
       OdByteWriter record;

@@ -293,14 +293,14 @@ OdDgElementPtr OdDgSharedCellReference::convertTo(bool is3d) const {
 
 OdResult OdDgSharedCellDefinitionTable::setScale(double scale) {
   if (!(scale > 0)) return eInvalidInput;
-  database_.definitionsScale_ = scale;
+  design().definitionsScale_ = scale;
   return eOk;
 }
 
 OdResult OdDgSharedCellDefinitionTable::scaleTo(double scale) {
   const double factor = scale / getScale();
   if (const OdResult refused = setScale(scale); refused != eOk || factor == 1) return refused;
-  const OdDgQuietChanges quiet(&database_);
+  const OdDgQuietChanges quiet(&design());
   forEach(kOdDgForWrite, [factor](OdDgElement& definition) { definition.scale(factor); });
   return eOk;
 }

@@ -69,7 +69,7 @@ class OdDgSharedCellDefinitionTable : public OdDgNonDBROCollection<OdDgSharedCel
 
   // What the definitions' UORs have been multiplied by. References look the same whatever it is,
   // and files get UORs. eInvalidInput for a factor that isn't positive.
-  double getScale() const { return database_.definitionsScale_; }
+  double getScale() const { return design().definitionsScale_; }
   OdResult setScale(double scale);  // the definitions stay as they are
   OdResult scale(double factor);
   OdResult scaleToModelUnits(const OdDgModel* model);

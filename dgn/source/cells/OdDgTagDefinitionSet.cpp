@@ -148,7 +148,9 @@ void OdDgTagDefinitionDgnStore::setData(const std::vector<uint8_t>& data) {
 
 // --- the set
 
-OdDgTagDefinitionSet::OdDgTagDefinitionSet() { header_.flags |= CDGDispHeader::kControl | 0x40; }
+OdDgTagDefinitionSet::OdDgTagDefinitionSet() {
+  header_.flags |= CDGDispHeader::kControl | CDGDispHeader::kBit6;
+}
 
 void OdDgTagDefinitionSet::setName(const OdString& name) {
   prepareWrite();
@@ -316,6 +318,8 @@ static bool namesAttributes(const OdDgElement& element) {
 
 OdDgTagDefinitionSetTable::OdDgTagDefinitionSetTable(OdDgDatabase& database)
     : OdDgNonDBROCollection(database, namesAttributes) {}
+
+OdDgTagDefinitionSetTable::OdDgTagDefinitionSetTable() : OdDgNonDBROCollection(namesAttributes) {}
 
 std::vector<uint8_t> storedDataOf(const OdDgElement& store) {
   const auto set = OdDgTagDefinitionSet::cast(&store);

@@ -134,8 +134,10 @@ class OdDgTagDefinitionSet : public OdDgElement {
 
 // Tag definition sets, XML schema containers and item type libraries.
 class OdDgTagDefinitionSetTable : public OdDgNonDBROCollection<OdDgElement> {
-  ODRX_DECLARE(OdDgTagDefinitionSetTable, OdRxObject)
+  ODRX_DECLARE(OdDgTagDefinitionSetTable, OdDgElement)
+  OdDgTagDefinitionSetTable();
   explicit OdDgTagDefinitionSetTable(OdDgDatabase& database);
+  void addChildElement(OdDgElement* child) override { add(child); }
 };
 
 // The bytes that another element keeps in such an element; none for others.

@@ -203,8 +203,8 @@ uint32_t OdDgBSplineCurve::setAttributesOwn(OdGiSubEntityTraits& traits) const {
 
 OdGePoint3dArray OdDgBSplineCurve::getPoles() const {
   if (!isFitPointCurve()) return definition().points;
-  OdGeNurbCurve3d curve;
-  return getNurbCurve(curve) ? curve.controlPoints() : OdGePoint3dArray();
+  const OdGeCurve3dPtr curve = getGeCurve();  // which isn't fitted anew for each pole
+  return curve ? static_cast<const OdGeNurbCurve3d&>(*curve).controlPoints() : OdGePoint3dArray();
 }
 
 OdGePoint3dArray OdDgBSplineCurve::getFitPoints() const {
@@ -218,7 +218,7 @@ OdResult OdDgBSplineCurve::setNurbsData(int order, bool rational, bool closed,
   if (order > 33) return eInvalidInput;
   if (order < 2) order = getOrder();
   Definition d;
-  d.flags = (flags_ & ~(kKind | 31)) | uint32_t(order - 2);
+  d.flags = (flags_ & ~(kKind | kOrder)) | uint32_t(order - 2);
   d.set(kRational, rational);
   d.set(kClosed, closed);
   d.points = poles;
@@ -242,7 +242,7 @@ OdResult OdDgBSplineCurve::setFromNurbCurve(const OdGeNurbCurve3d& curve) {
                         c.weights());
   }
   Definition d;
-  d.flags = (flags_ & ~(kKind | kRational | 31)) | kThroughPoints | 0xE00002;
+  d.flags = (flags_ & ~(kKind | kRational | kOrder)) | kThroughPoints | 0xE00002;
   d.set(kClosed, curve.isClosed());
   d.points = fit->points;
   d.points.append(fit->points.first() + fit->startTangent);

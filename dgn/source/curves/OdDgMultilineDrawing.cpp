@@ -279,7 +279,7 @@ OdDgElementId levelOf(const OdDgMultiline& e, const OdDgMultilineSymbology& s) {
 
 double multilineLineTypeScale(double own, const OdGiSubEntityTraits& traits) {
   const auto* plot = plotStyleContextFromTraits(traits);
-  return plot && plot->fixed.lineStyle ? plot->fixed.lineStyle->scale : own;
+  return plot && plot->getFixedLineStyleFlag() ? plot->getFixedLineStyle().scale : own;
 }
 
 void setTraits(const OdDgMultiline& e, const Piece& piece, OdGiSubEntityTraits& traits) {

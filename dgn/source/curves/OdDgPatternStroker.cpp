@@ -141,7 +141,7 @@ class FixedPlotStyle {
   FixedPlotStyle(const OdDgElement& element, const OdGiSubEntityTraits& traits)
       : context_(plotStyleContextFromTraits(traits)) {
     if (!context_) return;
-    outer_ = context_->fixed;
+    outer_ = context_->getFixedOverrides();
     const OdDgPlotStyleEntry* entry = context_->entryOf(element);
     if (!entry) return;
     applyFixedPlotStyleColor(*entry);
@@ -149,19 +149,19 @@ class FixedPlotStyle {
     applyFixedPlotStyleWeight(*entry);
   }
   ~FixedPlotStyle() {
-    if (context_) context_->fixed = outer_;
+    if (context_) context_->setFixedOverrides(outer_);
   }
   FixedPlotStyle(const FixedPlotStyle&) = delete;
 
  private:
   void applyFixedPlotStyleColor(const OdDgPlotStyleEntry& entry) {
-    if (!outer_.color) context_->fixed.color = entry.color;
+    if (!outer_.color.isOn && entry.color) context_->setFixedColor(*entry.color);
   }
   void applyFixedPlotStyleLineStyle(const OdDgPlotStyleEntry& entry) {
-    if (!outer_.lineStyle && entry.lineStyle) context_->setFixedLineStyle(*entry.lineStyle);
+    if (!outer_.lineStyle.isOn && entry.lineStyle) context_->setFixedLineStyle(*entry.lineStyle);
   }
   void applyFixedPlotStyleWeight(const OdDgPlotStyleEntry& entry) {
-    if (!outer_.lineWeight) context_->fixed.lineWeight = entry.lineWeight;
+    if (!outer_.weight.isOn && entry.lineWeight) context_->setFixedWeight(*entry.lineWeight);
   }
 
   OdGiContextForDgDatabaseToPlotStyleSupport* context_;

@@ -8,10 +8,10 @@
 #include "dgn/source/curves/OdDgPointString.h"
 
 void registerDgCurves() {
-  OdRxClass::registerClass<OdDgCurveElement>("OdDgCurveElement");
+  registerDgAbstractElement<OdDgCurveElement>("OdDgCurveElement");
   OdRxClass::registerClass<OdDgCurveElementPE>("OdDgCurveElementPE");
   ODDG_REGISTER_2D_AND_3D(OdDgLine);
-  OdRxClass::registerClass<OdDgMultiVertex>("OdDgMultiVertex");
+  registerDgAbstractElement<OdDgMultiVertex>("OdDgMultiVertex");
   ODDG_REGISTER_2D_AND_3D(OdDgLineString);
   ODDG_REGISTER_2D_AND_3D(OdDgShape);
   ODDG_REGISTER_2D_AND_3D(OdDgConic);
@@ -23,7 +23,7 @@ void registerDgCurves() {
   ODDG_REGISTER_2D_AND_3D(OdDgBSplineCurve);
   OdRxClass::registerClass<OdDgBSplineCurve2dPE>("OdDgBSplineCurve2dPE");
   OdRxClass::registerClass<OdDgBSplineCurve3dPE>("OdDgBSplineCurve3dPE");
-  OdRxClass::registerClass<OdDgComplexCurve>("OdDgComplexCurve");
+  registerDgAbstractElement<OdDgComplexCurve>("OdDgComplexCurve");
   registerDgElement<OdDgComplexString>("OdDgComplexString");
   registerDgElement<OdDgComplexShape>("OdDgComplexShape");
   registerDgElement<OdDgMultiline>("OdDgMultiline");

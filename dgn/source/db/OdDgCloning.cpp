@@ -17,11 +17,17 @@
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 
 namespace {
+
+OdDgElementId findDisplayStyle(OdDgDatabase& database, uint32_t entryId) {
+  const auto table = database.getDisplayStyleTable();
+  return table ? table->getAt(entryId) : OdDgElementId();
+}
 
 class Collector : public OdDgReferenceVisitor {
  public:
@@ -29,6 +35,7 @@ class Collector : public OdDgReferenceVisitor {
   void element(uint64_t& handle) override { add(from_.getElementId(handle)); }
   void model(uint32_t&) override {}  // would bring along all that is in it
   void color(uint32_t&) override {}
+  void displayStyle(uint32_t& entryId) override { add(findDisplayStyle(from_, entryId)); }
 
  private:
   void record(int tableKind, uint32_t& entryId) override {
@@ -47,6 +54,11 @@ class Translator : public OdDgReferenceVisitor {
   void element(uint64_t& handle) override { handle = translateHandleByIdMapping(handle, mapping_); }
   void color(uint32_t& index) override { index = translateColorIndexByIdMapping(index, mapping_); }
   void model(uint32_t& number) override { number = translateModelEntryId(number, mapping_); }
+  void displayStyle(uint32_t& entryId) override {
+    if (!mapping_.origDb()) return;
+    const OdDgElementId copy = mapping_.findCopy(findDisplayStyle(*mapping_.origDb(), entryId));
+    if (const auto style = copy.open<OdDgDisplayStyleTableRecord>()) entryId = style->getEntryId();
+  }
 
  private:
   void record(int tableKind, uint32_t& entryId) override {
@@ -133,6 +145,10 @@ OdDgElementId OdDgCloning::findExisting(const OdDgElement& original) const {
     return records && !record->getName().isEmpty() ? records->getAt(record->getName())
                                                    : OdDgElementId();
   }
+  if (const auto style = OdDgDisplayStyleTableRecord::cast(&original)) {
+    const auto table = to_.getDisplayStyleTable();
+    return table && !style->getName().isEmpty() ? table->getAt(style->getName()) : OdDgElementId();
+  }
   if (const auto model = OdDgModel::cast(&original))
     return to_.getModelTable()->getAt(model->getName());
   if (const auto view = OdDgView::cast(&original); view && !theirs.isNull()) {
@@ -151,6 +167,7 @@ OdDgElementPtr OdDgCloning::copy(OdDgElement& original, const OdDgElementPtr& ow
   const QScopedValueRollback<bool> copying(m_.isCopying_, true);
   const size_t first = m_.unfinished_.size();
   const OdDgElementPtr copy = bringsAlong_ ? original.wblockClone(m_) : original.deepClone(m_);
+  if (copy.get() == &original) return copy;  // it is shared, and stays where it is
   if (copy && m_.unfinished_.size() == first)
     replaceCopy(original, *copy, owner);  // somebody else has made it
   else if (copy)
@@ -184,6 +201,8 @@ static void takeNumber(OdDgElement& copy, const OdDgElement& replaced) {
     record->setEntryId(static_cast<const OdDgTableRecord&>(replaced).getEntryId());
   if (const auto level = OdDgLevelTableRecord::cast(&copy))
     level->setLevelNumber(static_cast<const OdDgLevelTableRecord&>(replaced).getLevelNumber());
+  if (const auto style = OdDgDisplayStyleTableRecord::cast(&copy))
+    style->setEntryId(static_cast<const OdDgDisplayStyleTableRecord&>(replaced).getEntryId());
   if (const auto model = OdDgModel::cast(&copy))
     model->setEntryId(static_cast<const OdDgModel&>(replaced).getEntryId());
 }
@@ -196,13 +215,18 @@ OdDgElementPtr OdDgCloning::copyWithComponents(OdDgElement& original, OdDgElemen
   copy->setDatabase(&to_);
   copy->readFromFiler(OdByteReader(record.bytes), OdDgFiler::kWblockClone, &to_);
   copy->loadXAttributes(original.xAttributes() ? *original.xAttributes() : OdDgXAttributeSet());
+  const auto style = OdDgDisplayStyleTableRecord::cast(copy);
   if (const OdDgElementPtr former = replaced.openElement(kOdDgForWrite)) {
     takeNumber(*copy, *former);
     former->handOverTo(copy);
+  } else if (style) {
+    if (!style->getEntryId()) style->setEntryId(1);  // to elements 0 means none
+    to_.getDisplayStyleTable(kOdDgForWrite)->add(style, false);
   } else {
     to_.addElement(copy);
   }
-  m_.assign({original.elementId(), copy->elementId(), true, isComponent || replaced.isValid()});
+  const bool hasItsPlace = isComponent || replaced.isValid() || style;
+  m_.assign({original.elementId(), copy->elementId(), true, hasItsPlace});
   m_.unfinished_.push_back({&original, copy, nullptr});
 
   if (bringsAlong_) {
@@ -286,6 +310,11 @@ void OdDgCloning::place(const Copy& c) {
   OdDgIdPair pair{c.original->elementId(), {}};
   if (!m_.compute(pair) || pair.isOwnerTranslated) return;
   pair.isOwnerTranslated = true;
+  // Here the handle of a group that hasn't come along names anything but that.
+  if (const auto t = OdDgElementTemplate::cast(c.copy);
+      t && bringsAlong_ && t->getParentHandle() &&
+      !translateHandleByIdMapping(t->getParentHandle(), m_, true))
+    t->setParentHandle(0);
   try {
     if (const auto model = OdDgModel::cast(c.copy)) {
       to_.getModelTable()->add(model);
@@ -330,11 +359,17 @@ void OdDgCloning::finish() {
       place(c);
       model->setWorkingUnit(to_.getWorkingUnitKind());  // also one that replaces another
     }
-  using Step = void (OdDgElement::*)(OdDgIdMapping&);
-  for (Step step : {&OdDgElement::remapSymbologyIds, &OdDgElement::remapLinkageIds,
-                    &OdDgElement::remapXAttributeIds})
+  for (const auto step : {&OdDgElement::remapSymbologyIds, &OdDgElement::remapLinkageIds})
     for (const Copy& c : copies)
       if (c.copy->isDatabaseResident()) (c.copy.get()->*step)(m_);
+  // Components are closed ahead of their elements' last step, which may then know that it was no
+  // change that they have told of.
+  for (auto c = copies.rbegin(); c != copies.rend(); ++c) {
+    if (!c->copy->isDatabaseResident()) continue;
+    c->copy->remapXAttributeIds(m_);
+    const OdDgElementPtr owner = c->copy->ownerId().openElement();
+    if (owner && owner->components() && owner->header().hasDisplay()) c->copy->downgradeToRead();
+  }
 }
 
 // --- the public operations
@@ -347,7 +382,7 @@ void OdDgDatabase::cloneElementsToOwner(const std::vector<OdDgElementId>& ids, O
   if (!mapping.destDb()) throw OdError(eNoDatabase);
   if (owner->database() != mapping.destDb()) throw OdError(eWrongDatabase);
   if (duplicates < 1 || duplicates == 3 || duplicates > 5) throw OdError(eInvalidInput);
-  if (!owner->components() && !owner->isKindOf(OdDgModel::rxClass()))
+  if (!owner->components() && !OdDgModel::cast(owner) && !dynamic_cast<OdDgCollection*>(owner))
     throw OdError(eInvalidOwnerObject);
 
   OdDgCloning cloning(mapping, *this, mapping.destDb() != this, duplicates);

@@ -26,7 +26,7 @@ ODRX_DEFINE(OdDgDatabaseRecoveryPE)
 ODRX_DEFINE(OdDgn7IOModule)
 
 OdDgDatabase::OdDgDatabase()
-    : models_(odNew<OdDgModelTable>(*this)),
+    : models_(odNew<OdDgModelTable>(this)),
       lineStyleIds_(std::make_unique<OdDgLineStyleIds>()),
       materialPalettes_(std::make_unique<OdDgMaterialPalettes>(*this)),
       workingUnit_(kMasterUnits),
@@ -78,6 +78,13 @@ OdDgElementId OdDgDatabase::addElement(OdDgElement* element, OdDgElementId owner
     if (element->database() != this) throw OdError(eAlreadyInDb);
     return {};
   }
+  if (const auto style = OdDgDisplayStyleTableRecord::cast(element)) {
+    try {
+      getDisplayStyleTable(kOdDgForWrite)->add(style);
+    } catch (const OdError&) {  // it has got no id
+    }
+    return style->elementId();
+  }
   if (element->components_) element->components_->checkCanEnter(*this);
   // A stub that waits for its element isn't taken.
   const OdDgStub* known = getElementId(handle).stub();
@@ -118,6 +125,11 @@ OdDgElementId OdDgDatabase::addOutsideOfFile(OdDgElement* element, uint64_t hand
 }
 
 void OdDgDatabase::setHostAppServices(OdDgHostAppServices* services) { services_ = services; }
+
+void OdDgDatabase::applyUndoRecord(OdDgUndoFiler& filer, const OdRxClass* type) {
+  if (type == rxClass() && filer.operation().u16() == filer.kTransactionMark)
+    filer.setCurrentMark(int(filer.operation().u32()));
+}
 
 // --- files
 
@@ -240,6 +252,17 @@ OdDgLevelTablePtr OdDgDatabase::findReferenceLevelTable(OdDgElementId attachment
     if (handle == attachment.getHandle()) return table;
   }
   return nullptr;
+}
+
+OdDgLevelTablePtr OdDgDatabase::getReferenceLevelTable(OdDgElementId attachment,
+                                                       OdDgLevelTable* given) {
+  if (attachment.database() != this) throw OdError(eWrongDatabase);
+  if (const OdDgLevelTablePtr known = findReferenceLevelTable(attachment))
+    return known->elementId().open<OdDgLevelTable>(kOdDgForWrite);
+  const OdDgLevelTablePtr table = given ? OdDgLevelTablePtr(given) : OdDgLevelTable::createObject();
+  table->setReferenceAttachmentHandle(attachment.getHandle());
+  addNonModelElement(table);
+  return table;
 }
 
 OdDgDesignFileHeaderPtr OdDgDatabase::openDesignFileHeader(OdDgOpenMode mode) {

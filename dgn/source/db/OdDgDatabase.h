@@ -98,7 +98,8 @@ class OdDgDatabase : public OdGiDrawable, public OdDgPlotSettings, public OdDgEx
   OdSmartPtr<OdDgDatabase> openReferencedFile(const OdString& path);
 
   // --- elements. 0 or a handle that another element has give the next free one. An element of this
-  // database stays as it is (null), one of another raises eAlreadyInDb.
+  // database stays as it is (null), one of another raises eAlreadyInDb. A display style goes into
+  // its table; null when that refuses it.
   OdDgElementId addElement(OdDgElement* element, OdDgElementId owner = {}, uint64_t handle = 0);
   OdDgElementId getElementId(uint64_t handle) const;  // null for one that was never heard of
   // Or one that is made now, for an element that comes later.
@@ -173,7 +174,7 @@ class OdDgDatabase : public OdGiDrawable, public OdDgPlotSettings, public OdDgEx
   OdSmartPtr<OdDgColorTable> getColorTable(OdDgOpenMode mode = kOdDgForRead);
   OdSmartPtr<OdDgEnvironmentMapTable> getEnvironmentMapTable(OdDgOpenMode mode = kOdDgForRead);
   OdSmartPtr<OdDgDisplayStyleTable> getDisplayStyleTable(OdDgOpenMode mode = kOdDgForRead);
-  // These are no elements, and can always be changed. They must not outlive the database.
+  // These are in no file, and can always be changed. They must not outlive the database.
   OdSmartPtr<OdDgModelTable> getModelTable(OdDgOpenMode = kOdDgForRead);
   OdSmartPtr<OdDgSharedCellDefinitionTable> getSharedCellDefinitionTable(
       OdDgOpenMode = kOdDgForRead);
@@ -188,6 +189,9 @@ class OdDgDatabase : public OdGiDrawable, public OdDgPlotSettings, public OdDgEx
       OdDgOpenMode = kOdDgForRead);
   // The levels of an attached design; null when they aren't kept here.
   OdSmartPtr<OdDgLevelTable> findReferenceLevelTable(OdDgElementId attachment) const;
+  // For write. Where there is none, the given table becomes it, or else a new one.
+  OdSmartPtr<OdDgLevelTable> getReferenceLevelTable(OdDgElementId attachment,
+                                                    OdDgLevelTable* table = nullptr);
 
   // --- what every design has and no file keeps
   OdSmartPtr<OdDgLightDistant> getDistantLight();  // the sun, as the header tells it
@@ -253,7 +257,10 @@ class OdDgDatabase : public OdGiDrawable, public OdDgPlotSettings, public OdDgEx
   void addTransactionReactor(OdDgTransactionReactor* r) { transactions_.addReactor(r); }
   void removeTransactionReactor(OdDgTransactionReactor* r) { transactions_.removeReactor(r); }
   void disableUndoRecording(bool disable) { transactions_.disableUndoRecording(disable); }
-  OdDgUndoFiler* getUndoFiler() { return transactions_.getUndoFiler(); }  // null while disabled
+  bool isUndoRecordingDisabled() const { return transactions_.isUndoRecordingDisabled(); }
+  // After an element's prepareWrite(false); null where nothing is recorded.
+  OdDgUndoFiler* getUndoFiler() { return transactions_.getUndoFiler(); }
+  virtual void applyUndoRecord(OdDgUndoFiler& filer, const OdRxClass* type);
   OdDgTransactions& transactions() { return transactions_; }
 
   void addReactor(OdDgDatabaseReactor* reactor) { reactors_.add(reactor); }

@@ -125,7 +125,7 @@ OdSmartPtr<OdDgPrototypeElementTable> OdDgDatabase::getPrototypeElementTable(OdD
 }
 
 OdSmartPtr<OdDgNonModelElementCollection> OdDgDatabase::getNonModelElementCollection(OdDgOpenMode) {
-  return odNew<OdDgNonModelElementCollection>(*this);
+  return odNew<OdDgNonModelElementCollection>(this);
 }
 
 void registerDgCollections() {
@@ -138,6 +138,6 @@ void registerDgCollections() {
   OdRxClass::registerClass<OdDgLinkSetTable>("OdDgLinkSetTable");
   OdRxClass::registerClass<OdDgElementTemplateTable>("OdDgElementTemplateTable");
   OdRxClass::registerClass<OdDgColorBookTable>("OdDgColorBookTable");
-  OdRxClass::registerClass<OdDgPrototypeElementTable>("OdDgPrototypeElementTable");
+  registerDgElement<OdDgPrototypeElementTable>("OdDgPrototypeElementTable");
   OdRxClass::registerClass<OdDgNonModelElementCollection>("OdDgNonModelElementCollection");
 }

@@ -35,6 +35,6 @@ OdDgElementIteratorPtr OdDgNonModelElementCollection::createIterator(bool atBegi
     const OdDgElementPtr element = id.openElement(kOdDgForRead, true);
     return element && !isListedByATable(*element);
   };
-  return odNew<OdDgElementIterator>(database_.nonModelElements(), nullptr, atBeginning, skipErased,
+  return odNew<OdDgElementIterator>(design().nonModelElements(), nullptr, atBeginning, skipErased,
                                     isMember);
 }

@@ -2,16 +2,17 @@
 #pragma once
 
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/tables/OdDgCollection.h"
 
-class OdDgNonModelElementCollection : public OdRxObject {
-  ODRX_DECLARE(OdDgNonModelElementCollection, OdRxObject)
-  explicit OdDgNonModelElementCollection(OdDgDatabase& database) : database_(database) {}
+class OdDgNonModelElementCollection : public OdDgCollection {
+  ODRX_DECLARE(OdDgNonModelElementCollection, OdDgElement)
+  explicit OdDgNonModelElementCollection(OdDgDatabase* database = nullptr)
+      : OdDgCollection(database) {}
 
-  OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const;
-  void add(OdDgElement* element) { database_.addNonModelElement(element); }
-
- private:
-  OdDgDatabase& database_;
+  OdDgElementIteratorPtr createIterator(bool atBeginning = true,
+                                        bool skipErased = true) const override;
+  void add(OdDgElement* element) { design().addNonModelElement(element); }
+  void addChildElement(OdDgElement* child) override { add(child); }
 };
 
 // That it is one of the design's tables, or one of those that a table lists.

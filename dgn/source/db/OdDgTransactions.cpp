@@ -12,6 +12,7 @@ void OdDgTransactions::tell(void (OdDgTransactionReactor::*notification)(OdDgDat
 
 void OdDgTransactions::start() {
   tell(&OdDgTransactionReactor::beforeStart);
+  awaitsOperation_ = false;
   filer_.writeTransactionMark();
   tell(&OdDgTransactionReactor::afterStart);
 }
@@ -37,6 +38,7 @@ void OdDgTransactions::abort() {
     restored = filer_.undo(depth(), firstError);
   }
   ++abortCount_;
+  awaitsOperation_ = false;
   filer_.dropMark();
   if (!depth()) restored = releaseTouched();
   close(std::exchange(restored, {}), firstError);
@@ -69,6 +71,7 @@ bool OdDgTransactions::isRecording(const OdDgElement& e) const {
 
 void OdDgTransactions::record(OdDgElement& e, std::function<void()> undo) {
   if (!isRecording(e)) return;
+  awaitsOperation_ = false;
   filer_.writeElementRecord(e, std::move(undo));
   if (!std::exchange(e.undo_.isEnrolled, true)) touched_.push_back(&e);
 }
@@ -82,8 +85,15 @@ void OdDgTransactions::recordState(OdDgElement& e, std::function<void()> undo) {
   e.undo_.keptUpTo = uint32_t(filer_.size());
 }
 
-void OdDgTransactions::beforeWrite(OdDgElement& e) {
-  if (isRecording(e) && e.undo_.keptUpTo <= filer_.lastMark()) recordState(e, e.keepState());
+void OdDgTransactions::beforeWrite(OdDgElement& e, bool autoUndo) {
+  awaitsOperation_ = false;
+  if (!isRecording(e)) return;
+  if (!autoUndo) {
+    record(e, {});
+    awaitsOperation_ = true;
+  } else if (e.undo_.keptUpTo <= filer_.lastMark()) {
+    recordState(e, e.keepState());
+  }
 }
 
 void OdDgTransactions::recordAppend(OdDgElement& e) {

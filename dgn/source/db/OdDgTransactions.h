@@ -25,7 +25,7 @@ class OdDgTransactionReactor : public OdRxObject {
 
 class OdDgTransactions {
  public:
-  explicit OdDgTransactions(OdDgDatabase& database) : database_(database) {}
+  explicit OdDgTransactions(OdDgDatabase& database) : database_(database), filer_(database) {}
 
   int depth() const { return filer_.depth(); }
   void start();
@@ -38,15 +38,18 @@ class OdDgTransactions {
   void disableUndoRecording(bool disable) {
     disabled_ = std::max(0, disabled_ + (disable ? 1 : -1));
   }
-
-  OdDgUndoFiler* getUndoFiler() { return disabled_ ? nullptr : &filer_; }
+  bool isUndoRecordingDisabled() const { return disabled_; }
+  // Null unless the last change has left a record open for an operation.
+  OdDgUndoFiler* getUndoFiler() {
+    return awaitsOperation_ && depth() && !disabled_ ? &filer_ : nullptr;
+  }
   int abortCount() const { return abortCount_; }  // for those who keep what they once found
 
   void addReactor(OdDgTransactionReactor* reactor) { reactors_.add(reactor); }
   void removeReactor(OdDgTransactionReactor* reactor) { reactors_.remove(reactor); }
 
   bool isRecording(const OdDgElement& element) const;
-  void beforeWrite(OdDgElement& element);
+  void beforeWrite(OdDgElement& element, bool autoUndo);
   // A step that is no change of one element's data, with what takes it back.
   void record(OdDgElement& element, std::function<void()> undo);
   void recordAppend(OdDgElement& element);
@@ -63,4 +66,5 @@ class OdDgTransactions {
   OdDgReactorList<OdSmartPtr<OdDgTransactionReactor>> reactors_;
   int disabled_ = 0;
   int abortCount_ = 0;
+  bool awaitsOperation_ = false;
 };

@@ -2,6 +2,7 @@
 
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/db/OdDgProxyClass.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
@@ -17,7 +18,8 @@
 #undef FAMILY
 
 void registerDgCore() {
-  OdRxClass::registerClass<OdDgElement>("OdDgElement");
+  OdRxClass::registerClass<OdDgElement>("OdDgElement").setCreator(nullptr);
+  OdRxClass::registerClass<OdDgProxyClass>("OdDgProxyClass");
   OdRxClass::registerClass<OdDgProxyElement>("OdDgProxyElement");
   OdRxClass::registerClass<OdDgComplexProxyElement>("OdDgComplexProxyElement");
   OdRxClass::registerClass<OdDgElementIterator>("OdDgElementIterator");
@@ -45,7 +47,7 @@ void registerDgCore() {
 }
 
 void registerDgGraphics() {
-  OdRxClass::registerClass<OdDgGraphicsElement>("OdDgGraphicsElement");
+  registerDgAbstractElement<OdDgGraphicsElement>("OdDgGraphicsElement");
   OdRxClass::registerClass<OdGiContextForDgDatabase>("OdGiContextForDgDatabase");
   OdRxClass::registerClass<OdGiContextForDgDatabaseToDisplayStyleSupport>(
       "OdGiContextForDgDatabaseToDisplayStyleSupport");

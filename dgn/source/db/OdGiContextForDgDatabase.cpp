@@ -18,10 +18,10 @@ void OdGiContextForDgDatabase::setView(OdDgElementId view) {
   viewDatabase_ = view.database();
 }
 
-OdDgViewPtr OdGiContextForDgDatabase::openView() const {
+OdDgViewPtr OdGiContextForDgDatabase::openView(OdDgOpenMode mode) const {
   if (reference_) return reference_->view;
   if (standInView) return standInView;
-  return viewDatabase_ ? view_.open<OdDgView>() : nullptr;
+  return viewDatabase_ ? view_.open<OdDgView>(mode) : nullptr;
 }
 
 bool OdGiContextForDgDatabase::showsPatterns() const {

@@ -36,7 +36,7 @@ class OdGiContextForDgDatabase : public OdGiDefaultContext {
   OdRxObject* database() const override { return database_.get(); }
   OdDgDatabase* dgnDatabase() const { return database_.get(); }
   OdGiDrawablePtr openDrawable(OdGiId id) override;
-  OdSmartPtr<OdDgView> openView() const;  // may be null
+  OdSmartPtr<OdDgView> openView(OdDgOpenMode mode = kOdDgForRead) const;  // may be null
   // The context doesn't keep a design alive: when that goes, it has none.
   void setDatabase(OdDgDatabase* database) { database_ = database; }
   void setView(OdDgElementId view);

@@ -2,7 +2,6 @@
 
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
-#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 
 ODRX_DEFINE(OdGiContextForDgDatabaseToDisplayStyleSupport)
 ODRX_DEFINE(OdGiContextForDgDatabaseToPlotStyleSupport)
@@ -14,80 +13,69 @@ using Plotted = OdGiContextForDgDatabaseToPlotStyleSupport;
 
 // --- display styles
 
-void Styled::applyDisplayStyle(const OdDgDisplayStyleTableRecord& style) {
-  displayStyle = {};
-  if (style.getFillColorOverrideFlag()) displayStyle.color = style.getFillColor();
-  if (style.getLineStyleOverrideFlag()) displayStyle.lineStyle = style.getLineStyle();
-  if (style.getLineWeightOverrideFlag()) displayStyle.lineWeight = style.getLineWeight();
-  if (style.getTransparencyOverrideFlag()) displayStyle.transparency = style.getTransparency();
-  if (style.getMaterialOverrideFlag() && !displayStyle.color && dgnDatabase())
-    displayStyle.material = dgnDatabase()->getElementId(style.getMaterialId());
-}
-
 bool Styled::resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
                           bool useLevelSymbology) const {
-  if (!displayStyle.color || !dgnDatabase())
-    return Plain::resolveColor(color, out, level, useLevelSymbology);
-  out = odDgColor(dgnDatabase(), *displayStyle.color);
-  return true;
+  if (!dgnDatabase()) return false;
+  return displayStyle_.applyColorOverride(dgnDatabase(), out) ||
+         Plain::resolveColor(color, out, level, useLevelSymbology);
 }
 
 bool Styled::resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
                                bool applyViewWeightDisplay, bool useLevelSymbology) const {
-  if (!displayStyle.lineWeight)
-    return Plain::resolveLineWeight(weight, out, level, applyViewWeightDisplay, useLevelSymbology);
-  out = *displayStyle.lineWeight;
-  return true;
+  return displayStyle_.getLineWeightOverride(out) ||
+         Plain::resolveLineWeight(weight, out, level, applyViewWeightDisplay, useLevelSymbology);
 }
 
 bool Styled::resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
                               bool useLevelSymbology) const {
-  if (!displayStyle.lineStyle) return Plain::resolveLineStyle(style, out, level, useLevelSymbology);
-  out = *displayStyle.lineStyle;
-  return true;
+  return displayStyle_.getLineStyleOverride(out) ||
+         Plain::resolveLineStyle(style, out, level, useLevelSymbology);
 }
 
 // --- plot styles. What they decide, levels have no say in.
 
 bool Plotted::resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
                            bool useLevelSymbology) const {
-  if (displayStyle.color) return Styled::resolveColor(color, out, level, useLevelSymbology);
-  if (dgnDatabase() && applyPlotStyleColor(out, fixed)) return true;
-  return Plain::resolveColor(color, out, level, useLevelSymbology && !fixed.color);
+  if (!dgnDatabase()) return false;
+  if (displayStyle_.applyColorOverride(dgnDatabase(), out)) return true;
+  if (!getFixedColorFlag()) return Plain::resolveColor(color, out, level, useLevelSymbology);
+  OdDgPlotSymbology fixed;
+  fixed.color = getFixedColor();
+  return applyPlotStyleColor(out, fixed) || Plain::resolveColor(color, out, level, false);
 }
 
-static uint32_t ofWeight(const std::optional<OdDgPlotLineWeight>& fixed, uint32_t own) {
-  return fixed && !fixed->mode ? fixed->weight : own;
+uint32_t Plotted::withFixedWeight(uint32_t own) const {
+  return getFixedWeightFlag() && !getFixedWeight().mode ? getFixedWeight().weight : own;
 }
 
 bool Plotted::resolveLineWeight(uint32_t weight, uint32_t& out, const OdDgLevelTableRecord* level,
                                 bool applyViewWeightDisplay, bool useLevelSymbology) const {
-  return Plain::resolveLineWeight(
-      displayStyle.lineWeight.value_or(ofWeight(fixed.lineWeight, weight)), out, level,
-      applyViewWeightDisplay, useLevelSymbology && !fixed.lineWeight && !displayStyle.lineWeight);
+  weight = withFixedWeight(weight);
+  const bool isDecided = displayStyle_.getLineWeightOverride(weight) || getFixedWeightFlag();
+  return Plain::resolveLineWeight(weight, out, level, applyViewWeightDisplay,
+                                  useLevelSymbology && !isDecided);
 }
 
 bool Plotted::resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
                                bool useLevelSymbology) const {
-  if (fixed.lineStyle) style = fixed.lineStyleEntryId;
-  return Plain::resolveLineStyle(displayStyle.lineStyle.value_or(style), out, level,
-                                 useLevelSymbology && !fixed.lineStyle && !displayStyle.lineStyle);
+  if (getFixedLineStyleFlag()) style = fixed_.lineStyleEntryId;
+  const bool isDecided = displayStyle_.getLineStyleOverride(style) || getFixedLineStyleFlag();
+  return Plain::resolveLineStyle(style, out, level, useLevelSymbology && !isDecided);
 }
 
 bool OdGiContextForDgDatabaseToExport::resolveLineWeight(uint32_t weight, uint32_t& out,
                                                          const OdDgLevelTableRecord* level,
                                                          bool applyViewWeightDisplay,
                                                          bool useLevelSymbology) const {
-  return Plain::resolveLineWeight(ofWeight(fixed.lineWeight, weight), out, level,
-                                  applyViewWeightDisplay, useLevelSymbology && !fixed.lineWeight);
+  return Plain::resolveLineWeight(withFixedWeight(weight), out, level, applyViewWeightDisplay,
+                                  useLevelSymbology && !getFixedWeightFlag());
 }
 
 void Plotted::setFixedLineStyle(const OdDgPlotLineStyle& style) {
   OdDgPlotSymbology s;
   s.lineStyle = style;
-  if (!applyPlotStyleLineStyle(fixed.lineStyleEntryId, s.lineStyle->scale, s, dgnDatabase()))
-    return;
-  fixed.lineStyle = s.lineStyle;
+  if (applyPlotStyleLineStyle(fixed_.lineStyleEntryId, s.lineStyle->scale, s, dgnDatabase()))
+    fixed_.lineStyle = {*s.lineStyle, true};
 }
 
 // --- the pen table
@@ -97,13 +85,13 @@ bool Plotted::loadPlotStyleTable(const OdString& name) {
   if (module && !name.isEmpty()) {
     const OdSmartPtr<OdDgPsPlotStyleServices> services =
         module;  // eNotThatKindOfClass for anything else
-    plotStyleTable = services->loadPlotStyleTable(name);
+    plotStyleTable_ = services->loadPlotStyleTable(name);
   }
-  return !plotStyleTable.isNull();
+  return !plotStyleTable_.isNull();
 }
 
 int Plotted::plotStyleType() const {
-  return !plotStyleTable || !isPlotGeneration() ? 0 : plotStyleTable->hasPens() ? 3 : 2;
+  return !plotStyleTable_ || !isPlotGeneration() ? 0 : plotStyleTable_->hasPens() ? 3 : 2;
 }
 
 const OdDgPlotStyleEntry* Plotted::entryOf(const OdDgElement& element) const {
@@ -150,9 +138,9 @@ void Plotted::getPlotStyleData(OdGiId plotStyle, OdPsPlotStyleData& data) {
 
 void Plotted::getPlotStyleData(uint32_t colorIndex, OdPsPlotStyleData& data) {
   data = plotted_;
-  if (!plotStyleTable || data.colorPolicy & data.kGrey) return;
+  if (!plotStyleTable_ || data.colorPolicy & data.kGrey) return;
   OdDgPsPen pen;
-  if (!plotStyleTable->getPen(colorIndex, pen) || !pen.isUsable) {
+  if (!plotStyleTable_->getPen(colorIndex, pen) || !pen.isUsable) {
     data.color = OdCmColor::rgb(255, 255, 255);
     ofColor_ = OdPsPlotStyleData();
     return;

@@ -2,25 +2,26 @@
 // a pen table when they are made for a plotter.
 #pragma once
 
+#include "dgn/source/db/OdDgDisplayStyleContextData.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/db/plotstyles/OdDgPlotStyleEntry.h"
 #include "dgn/source/db/plotstyles/OdDgPsPlotStyle.h"
 #include "kit/graphics/OdPsPlotStyleData.h"
 
-class OdDgDisplayStyleTableRecord;
-
 class OdGiContextForDgDatabaseToDisplayStyleSupport : public OdGiContextForDgDatabase {
   ODRX_DECLARE(OdGiContextForDgDatabaseToDisplayStyleSupport, OdGiContextForDgDatabase)
   using OdGiContextForDgDatabase::OdGiContextForDgDatabase;
 
-  // What a display style puts in place of all that elements say. A colour and a material exclude
-  // each other.
-  struct DisplayStyle {
-    std::optional<uint32_t> color, lineStyle, lineWeight;
-    std::optional<double> transparency;
-    OdDgElementId material;
-  } displayStyle;
-  void applyDisplayStyle(const OdDgDisplayStyleTableRecord& style);  // and nothing else
+  OdDgDisplayStyleContextData& displayStyleData() { return displayStyle_; }
+  void applyDisplayStyle(OdDgElementId style) {
+    displayStyle_.applyDisplayStyle(dgnDatabase(), style);
+  }
+  bool getTransparencyOverride(uint32_t& out) const {
+    return displayStyle_.getTransparencyOverride(out);
+  }
+  bool getMaterialOverride(OdDgElementId& out) const {
+    return displayStyle_.getMaterialOverride(out);
+  }
 
   bool resolveColor(uint32_t color, OdCmColor& out, const OdDgLevelTableRecord* level,
                     bool useLevelSymbology = true) const override;
@@ -29,6 +30,9 @@ class OdGiContextForDgDatabaseToDisplayStyleSupport : public OdGiContextForDgDat
                          bool useLevelSymbology = true) const override;
   bool resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
                         bool useLevelSymbology = true) const override;
+
+ protected:
+  OdDgDisplayStyleContextData displayStyle_;
 };
 
 class OdGiContextForDgDatabaseToPlotStyleSupport
@@ -38,16 +42,44 @@ class OdGiContextForDgDatabaseToPlotStyleSupport
   using OdGiContextForDgDatabaseToDisplayStyleSupport::
       OdGiContextForDgDatabaseToDisplayStyleSupport;
 
-  // What holds for everything that is drawn from now on.
-  struct Fixed : OdDgPlotSymbology {
+  // --- what holds for everything that is drawn from now on, each while its flag is on. Setting a
+  // value switches that on.
+  template <class T>
+  struct Switched {
+    T value{};
+    bool isOn = false;
+  };
+  struct Fixed {
+    Switched<OdDgPlotColor> color;
+    Switched<OdDgPlotLineWeight> weight;
+    Switched<OdDgPlotLineStyle> lineStyle;
     uint32_t lineStyleEntryId = 0;
-  } fixed;
+    Switched<int32_t> fillStyle;
+    Switched<uint8_t> screening;
+  };
+  const Fixed& getFixedOverrides() const { return fixed_; }  // for those who put them back
+  void setFixedOverrides(const Fixed& all) { fixed_ = all; }
+#define ODDG_FIXED(Type, Name, member)                               \
+  const Type& getFixed##Name() const { return fixed_.member.value; } \
+  bool getFixed##Name##Flag() const { return fixed_.member.isOn; }   \
+  void setFixed##Name##Flag(bool on) { fixed_.member.isOn = on; }
+  ODDG_FIXED(OdDgPlotColor, Color, color)
+  ODDG_FIXED(OdDgPlotLineWeight, Weight, weight)
+  ODDG_FIXED(OdDgPlotLineStyle, LineStyle, lineStyle)
+  ODDG_FIXED(int32_t, FillStyle, fillStyle)
+  ODDG_FIXED(uint8_t, Screening, screening)
+#undef ODDG_FIXED
+  void setFixedColor(const OdDgPlotColor& color) { fixed_.color = {color, true}; }
+  void setFixedWeight(const OdDgPlotLineWeight& weight) { fixed_.weight = {weight, true}; }
   void setFixedLineStyle(const OdDgPlotLineStyle& style);  // nothing for a name that isn't known
+  void setFixedFillStyle(int32_t style) { fixed_.fillStyle = {style, true}; }
+  void setFixedScreening(uint8_t percent) { fixed_.screening = {percent, true}; }
 
   // --- the pen table
   // By name, from a module that may not be there. False when none is in force afterwards.
   bool loadPlotStyleTable(const OdString& name);
-  OdSmartPtr<OdDgPsPlotStyle> plotStyleTable;
+  OdDgPsPlotStyle* getPlotStyleTable() const { return plotStyleTable_; }  // may be null
+  void setPlotStyleTable(OdDgPsPlotStyle* table) { plotStyleTable_ = table; }
   int plotStyleType() const;  // 0 without one; 2; 3 for one that has pens for colours
   // What it says about an element of the model that is being drawn; null when that is nothing.
   const OdDgPlotStyleEntry* entryOf(const OdDgElement& element) const;
@@ -65,8 +97,13 @@ class OdGiContextForDgDatabaseToPlotStyleSupport
   bool resolveLineStyle(uint32_t style, uint32_t& out, const OdDgLevelTableRecord* level,
                         bool useLevelSymbology = true) const override;
 
+ protected:
+  uint32_t withFixedWeight(uint32_t own) const;
+
  private:
   friend class OdDgPlotStyleOverrides;
+  Fixed fixed_;
+  OdSmartPtr<OdDgPsPlotStyle> plotStyleTable_;
   std::unordered_map<OdGiId, OdDgPlotStyleEntry> entries_;
   OdPsPlotStyleData plotted_, ofColor_;
 };

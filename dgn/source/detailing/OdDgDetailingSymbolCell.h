@@ -23,6 +23,12 @@ class OdDgDetailingSymbolCell : public Cell, public Kind {
   int getSpecialSubType() const override { return -1; }
   void onLoaded() override { this->attachTextReactors(); }
 
+  // A copy shows what its original shows, until it is changed.
+  void remapXAttributeIds(OdDgIdMapping& mapping) override {
+    Cell::remapXAttributeIds(mapping);
+    this->symbolDataLoaded(false);
+  }
+
   double getAnnotationScale() const override { return Kind::getAnnotationScale(); }
   void setAnnotationScale(double scale) override { Kind::setAnnotationScale(scale); }
 

@@ -16,8 +16,8 @@ SYMBOLS(DEFINE)
 
 void registerDgDetailing() {
   OdRxClass::registerClass<OdDgDetailingSymbolReactor>("OdDgDetailingSymbolReactor");
-  OdRxClass::registerClass<OdDgDetailingSymbolCellHeader2d>("OdDgDetailingSymbolCellHeader2d");
-  OdRxClass::registerClass<OdDgDetailingSymbolCellHeader3d>("OdDgDetailingSymbolCellHeader3d");
+  registerDgAbstractElement<OdDgDetailingSymbolCellHeader2d>("OdDgDetailingSymbolCellHeader2d");
+  registerDgAbstractElement<OdDgDetailingSymbolCellHeader3d>("OdDgDetailingSymbolCellHeader3d");
   SYMBOLS(REGISTER)
   registerDgElement<OdDgSectionClip>("OdDgSectionClip");
   registerDgExtendedKind<OdDgSectionClip>(

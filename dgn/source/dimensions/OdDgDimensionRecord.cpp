@@ -1,4 +1,5 @@
 // How dimensions are stored, and what a transformation does to them.
+#include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
@@ -331,8 +332,9 @@ void OdDgDimension::copySymbologyTo(OdDgReferenceVisitor& v) {
   for (auto& [type, option] : options_) option->references(v);
 }
 
-// The cell needn't have come along.
+// The proxy cell comes along by its link. It is in UORs, and so fits only where they are as long.
 void OdDgDimension::remapLinkageIds(OdDgIdMapping& mapping) {
   OdDgGraphicsElement::remapLinkageIds(mapping);
-  isProxyCellValid_ = false;
+  const auto original = mapping.findOriginal(elementId()).open<OdDgDimension>();
+  if (!original || original->uorsPerModelUnit() != uorsPerModelUnit()) isProxyCellValid_ = false;
 }

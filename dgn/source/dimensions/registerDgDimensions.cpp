@@ -15,7 +15,7 @@ struct TagTargetPE : OdDgTagTargetPE {
 
 void registerDgDimensions() {
   registerDgDimOptions();
-  OdRxClass::registerClass<OdDgDimension>("OdDgDimension");
+  registerDgAbstractElement<OdDgDimension>("OdDgDimension");
 #define KIND(Name, number) registerDgElement<OdDgDim##Name>("OdDgDim" #Name);
 #include "dgn/source/dimensions/OdDgDimensionKinds.def"
 #undef KIND

@@ -34,6 +34,7 @@ struct DisplayBlock {
 struct CDGDispHeader {
   static constexpr uint64_t kSize = 36, kDisplaySize = 72;
   enum Flag : uint16_t {
+    kBit6 = 0x0040,     // of views, their groups and tag definition sets
     kControl = 0x0400,  // tables, styles, views
     kBit11 = 0x0800,
     kHasDisplay = 0x1000,

@@ -16,3 +16,9 @@ void registerDgElement(const char* name) {
   ElementClassMap::setClass(T::kElementType, T::kElementSubType,
                             &OdRxClass::registerClass<T>(name));
 }
+
+// For a class that is only a parent: asked for an object, it answers null.
+template <class T>
+void registerDgAbstractElement(const char* name) {
+  OdRxClass::registerClass<T>(name).setCreator([]() -> OdRxObject* { return nullptr; });
+}

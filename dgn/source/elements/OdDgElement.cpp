@@ -100,8 +100,33 @@ void OdDgElement::markModified() {
 void OdDgElement::prepareWrite(bool autoUndo, bool recordModified) {
   if (isWriting_) return;  // what is changed now only follows from what the element holds
   recordModified ? markModified() : checkWriteEnabled();
-  if (autoUndo && isDatabaseResident()) database()->transactions().beforeWrite(*this);
+  if (isDatabaseResident()) database()->transactions().beforeWrite(*this, autoUndo);
   ++revision_;
+}
+
+namespace {
+
+// What is recorded of an element beside its state. Each is named for what takes it back.
+enum Opcode : uint16_t { kUnerase = 0, kErase = 1, kUndoAppend = 2, kRedoAppend = 3, kSwapId = 5 };
+
+// For the operands; null while nothing is recorded.
+OdByteWriter* recordOperation(OdDgElement& element, Opcode opcode) {
+  element.database()->transactions().beforeWrite(element, false);
+  OdDgUndoFiler* filer = element.database()->getUndoFiler();
+  return filer ? &filer->writeOperation(OdDgElement::rxClass(), opcode) : nullptr;
+}
+
+}  // namespace
+
+void OdDgElement::applyUndoRecord(OdDgUndoFiler& filer, const OdRxClass* type) {
+  if (type != rxClass()) throw OdError(eNotThatKindOfClass);
+  const uint16_t opcode = filer.operation().u16();
+  if (opcode == kSwapId) {
+    swapIdWith(database()->getElementId(filer.operation().u64()));
+  } else if (opcode <= kRedoAppend) {
+    state_.isAppendInQuestion |= opcode == kUndoAppend || opcode == kRedoAppend;
+    erase(opcode == kErase || opcode == kUndoAppend);
+  }
 }
 
 void OdDgElement::prepareHolder(bool forLinkages) {
@@ -122,10 +147,10 @@ OdResult OdDgElement::erase(bool erasing) {
   if (const OdResult refused = answers->erase(*this, erasing)) return refused;
   markModified();
   id_.stub()->erased = erasing;
-  database()->transactions().record(*this, [this, erasing, ofAppend = state_.isAppendInQuestion] {
-    state_.isAppendInQuestion |= ofAppend;
-    erase(!erasing);
-  });
+  if (state_.isAppendInQuestion)
+    recordOperation(*this, erasing ? kRedoAppend : kUndoAppend);
+  else
+    recordOperation(*this, erasing ? kUnerase : kErase);
   if (erasing && canUnloadWhenErased() && !database()->numActiveTransactions() &&
       !undo_.isEnrolled) {
     const OdDgElementPtr self = this;  // the id's reference goes
@@ -185,7 +210,8 @@ void OdDgElement::swapIdWith(OdDgElementId otherId) {
       for (OdDgElementId component : e->components_->ids()) component.stub()->owner = s;
   }
   swapGsNodes(*other);
-  database()->transactions().record(*this, [this, id = other->id_] { swapIdWith(id); });
+  if (OdByteWriter* operands = recordOperation(*this, kSwapId))
+    operands->u64(other->id_.getHandle());
 }
 
 // What has been drawn belongs to the id, within one graphics model.
@@ -354,7 +380,9 @@ OdResult OdDgElement::transformWithAttachments(const OdGeMatrix3d& m) {
   if (!rigid)
     changeLinkages([&](OdDgAttributeLinkage& l) {
       if (is3d && !hasNormal && l.getPrimaryId() == OdDgPatternLinkage::kPrimaryId) return false;
-      return l.transformBy(m, hasNormal ? &normal : nullptr);
+      const bool isChanged = l.transformBy(m, hasNormal ? &normal : nullptr);
+      if (isChanged) prepareHolder(true);
+      return isChanged;
     });
   const auto told = getReactors();
   for (const auto& r : told) r->transformed(this, m);

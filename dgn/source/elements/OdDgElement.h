@@ -31,6 +31,7 @@
 class CDGComplexGeneral;
 class OdDgIdMapping;
 class OdDgReferenceVisitor;
+class OdDgUndoFiler;
 struct OdDgGrip;
 struct OdDgGripView;
 struct OdDgSnap;
@@ -71,6 +72,9 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   // Another one after each change, so that what was worked out from an element can tell whether it
   // still holds. Components have their own.
   uint32_t revision() const { return revision_; }
+  // Takes back an operation that a class has recorded; see OdDgUndoFiler.h. Those of other classes
+  // go to the parent, and raise eNotThatKindOfClass here.
+  virtual void applyUndoRecord(OdDgUndoFiler& filer, const OdRxClass* type);
   bool isWriteEnabled() const { return state_.writable; }
   void reopenForWrite();
   void downgradeToRead();  // tells already now what has changed
@@ -154,7 +158,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   virtual bool getHeaderFlagBit11() const { return header_.has(CDGDispHeader::kBit11); }
   virtual void setHeaderFlagBit11(bool on) { editHeader().set(CDGDispHeader::kBit11, on); }
   // Raises eEndOfFile, or what its fields raise, for a record that can't be read; a warning tells
-  // of a header that had to be mended.
+  // of a header that had to be mended. Needs write access.
   void readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
                      OdString* warning = nullptr);
   void writeToFiler(OdByteWriter& out, OdDgFiler::Kind kind);
@@ -165,15 +169,17 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   void loadXAttributes(OdDgXAttributeSet set);
 
   // --- copies
-  OdRxObjectPtr clone() const override;              // with its components
-  void copyFrom(const OdRxObject* source) override;  // its own XAttributes stay, behind the new
+  OdRxObjectPtr clone() const override;  // with its components
+  // Its own XAttributes stay, behind the new ones; its own components go.
+  void copyFrom(const OdRxObject* source) override;
   // The element itself, or a new one of the other form, where its type has both.
   virtual OdDgElementPtr convertTo(bool is3d) const;
   OdDgElementPtr convertTo2d() const { return convertTo(false); }
   OdDgElementPtr convertTo3d() const { return convertTo(true); }
   // With the components, into the mapping's destination, where the copy is nobody's yet. The second
   // one brings along what the element refers to. Null when something stands for the element
-  // already. See OdDgDatabase::cloneElementsToOwnerId.
+  // already; in a mapping that shares elements the second one answers the element itself, open
+  // for write. See OdDgDatabase::cloneElementsToOwnerId.
   OdDgElementPtr deepClone(OdDgIdMapping& mapping);
   OdDgElementPtr wblockClone(OdDgIdMapping& mapping);
   bool isCloneResult() const { return isCloneResult_; }  // of one of these two
@@ -183,7 +189,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   // The other elements, levels, styles and colours that this one names in its own record.
   virtual void copySymbologyTo(OdDgReferenceVisitor& v);
   // Make a copy name other copies.
-  void remapSymbologyIds(OdDgIdMapping& mapping);
+  virtual void remapSymbologyIds(OdDgIdMapping& mapping);
   virtual void remapLinkageIds(OdDgIdMapping& mapping);
   virtual void remapXAttributeIds(OdDgIdMapping& mapping);
 

@@ -146,18 +146,18 @@ bool OdDgGraphicsElement::drawGradientFill(const OdGiCommonDraw& draw, bool& isO
   if (!dgContextFromTraits(traits) || !queryContextDisplayFlag(draw) || !isClosedElement())
     return false;
   // A cell is filled like its outline, unless it has a fill of its own.
-  std::vector<OdDgAttributeLinkagePtr> fills = getLinkages(OdDgFillLinkage::kPrimaryId);
+  auto fills = peekLinkages(OdDgFillLinkage::kPrimaryId);
   if (getElementType() == OdDgType::kCell)
     components()->forEach(kOdDgForRead, [&fills](OdDgElement& e) {
       const auto part = OdDgGraphicsElement::cast(&e);
       if (fills.empty() && part && !part->getPropertyBit15())
-        fills = part->getLinkages(OdDgFillLinkage::kPrimaryId);
+        fills = part->peekLinkages(OdDgFillLinkage::kPrimaryId);
     });
   const auto it = std::find_if(fills.begin(), fills.end(), [](const auto& linkage) {
     return linkage->isA() == OdDgGradientFillLinkage::rxClass();
   });
   if (it == fills.end()) return false;
-  const OdDgGradientFill& gradient = static_cast<OdDgGradientFillLinkage&>(**it).gradient;
+  const OdDgGradientFill& gradient = static_cast<const OdDgGradientFillLinkage&>(**it).gradient;
 
   // Colours change more slowly than curves bend.
   const double deviation = scaledDrawDeviation(draw, kOdGiCurveDeviation, {});

@@ -9,6 +9,7 @@
 
 void OdDgElement::readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
                                 OdString* warning) {
+  if (kind != OdDgFiler::kUndo) prepareWrite();
   ++revision_;
   CDGDispHeader header;
   OdDgFiler start(record, kind, database);
@@ -17,7 +18,8 @@ void OdDgElement::readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgD
   if (size < start.tell() || size > record.size()) throw OdError(eEndOfFile);
   uint64_t fieldsEnd = header.fieldsEnd();
   if (fieldsEnd < start.tell() || fieldsEnd > size) {
-    if (warning)
+    // Fields that would end beyond the record are common, and cost nothing: it has no linkages.
+    if (warning && fieldsEnd <= size)
       *warning = odFormat("Dgn element %s<%llX> has invalid header data", qPrintable(isA()->name()),
                           static_cast<unsigned long long>(header.elementId));
     fieldsEnd = size;
@@ -142,11 +144,12 @@ void OdDgElement::copyFrom(const OdRxObject* source) {
   }
   prepareWrite();
   if (&from == this) return;
+  if (components_) components_->eraseAll(rxClass());
   copyRecord(from, *this, OdDgFiler::kCopy);
   OdDgXAttributeSet set = from.xAttributes_ ? *from.xAttributes_ : OdDgXAttributeSet();
   if (xAttributes_) set.merge(*xAttributes_);
   loadXAttributes(std::move(set));
-  if (from.components_) from.components_->copyTo(*components_);
+  if (from.components_ && components_) from.components_->copyTo(*components_);
 }
 
 OdDgElementPtr OdDgElement::convertTo(bool is3d) const {
@@ -191,8 +194,10 @@ OdDgElementPtr OdDgElement::deepCloneOwn(OdDgIdMapping& mapping) {
 }
 
 OdDgElementPtr OdDgElement::wblockCloneOwn(OdDgIdMapping& mapping) {
-  if (mapping.getContext() == OdDgIdMapping::kSharesElements) return id_.openElement(kOdDgForWrite);
-  return cloneInto(mapping, true);
+  if (mapping.getContext() != OdDgIdMapping::kSharesElements) return cloneInto(mapping, true);
+  if (!mapping.findCopy(id_).isNull()) return nullptr;
+  reopenForWrite();
+  return this;
 }
 
 void OdDgElement::copySymbologyFrom(const OdDgElement& other, bool withComponents) {

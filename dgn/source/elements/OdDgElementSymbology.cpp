@@ -20,7 +20,7 @@ bool OdDgGraphicsElement::isVisible(const OdDgView* view) const {
   if (getElementType() == OdDgType::kDimension && view && !view->getShowDimensionsFlag())
     return false;
   if (const auto level = getLevelId().open<OdDgLevelTableRecord>()) {
-    const bool always = level->isActive() && database()->getHostAppServices().getVisibilityFlag();
+    const bool always = database()->getHostAppServices().getVisibilityFlag() && level->isActive();
     if (!always && (!level->isVisible() || (view && !view->isLevelVisible(*level)))) return false;
   }
   const int elementClass = getElementClass();
@@ -56,7 +56,7 @@ OdDgLevelTableRecordPtr OdDgGraphicsElement::openLevelIn(
 
 bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* context) const {
   const int elementClass = lookIn(context).elementClass, type = getElementType();
-  if (isInvisibleOverridable() || elementClass == 5 || elementClass == kConstructionRule)
+  if (isInvisibleOverridable() || elementClass == kPrimaryRule || elementClass == kConstructionRule)
     return false;
   // Marks of elements that have no place.
   for (int i = 0; i < (is3dElement() ? 3 : 2); ++i)
@@ -142,9 +142,8 @@ OdDgElementId OdDgGraphicsElement::resolveMaterial(const OdGiContextForDgDatabas
                                                    const OdCmColor& color) const {
   if (!canHaveMaterial()) return {};
   const auto styled = OdGiContextForDgDatabaseToDisplayStyleSupport::cast(context);
-  const OdDgElementId given = styled && !styled->displayStyle.material.isNull()
-                                  ? styled->displayStyle.material
-                                  : getMaterial();
+  OdDgElementId given;
+  if (!styled || !styled->getMaterialOverride(given) || given.isNull()) given = getMaterial();
   if (isMaterial(given)) return given;
 
   // Faces in pure white get the white material, unless they have other colours besides.
@@ -218,8 +217,7 @@ int alphaIn(const OdDgGraphicsElement& element, const OdDgLevelTableRecord* leve
   const OdDgViewPtr view = context ? context->openView() : nullptr;
   if (view && !view->getShowTransparencyFlag()) return 255;
   const auto styled = OdGiContextForDgDatabaseToDisplayStyleSupport::cast(context);
-  if (styled && styled->displayStyle.transparency)
-    return alphaOf(1 - *styled->displayStyle.transparency);
+  if (uint32_t given = 0; styled && styled->getTransparencyOverride(given)) return int(given & 255);
 
   int alpha = alphaOf(1 - element.getTransparency());
   if (level) alpha = alpha * alphaOf(1 - level->getTransparencyFraction()) / 255;
@@ -247,11 +245,12 @@ uint32_t OdDgGraphicsElement::setAttributesOwn(OdGiSubEntityTraits& subEntityTra
     resolver.setFill(peekLinkage<OdDgFillColorLinkage>());
     const uint32_t weight = resolver.setLineWeight(look.lineWeight);
     std::optional<double> scale;
-    if (plot && plot->fixed.lineStyle) scale = plot->fixed.lineStyle->scale;
+    if (plot && plot->getFixedLineStyleFlag()) scale = plot->getFixedLineStyle().scale;
     if (const auto style = resolver.findLineStyle(look.lineStyle, scale))
       setLineStyleTraits(*context, *style, weight, scale, traits);
     if (plot) traits.plotStyle = findPlotStyleId(*plot, entry, weight);
-    if (plot && (entry.fillStyle || plot->fixed.fillStyle)) traits.fillType = kOdGiFillAlways;
+    if (plot && (entry.fillStyle || plot->getFixedFillStyleFlag()))
+      traits.fillType = kOdGiFillAlways;
   }
   constexpr uint32_t kByAlpha = 2u << 24;
   traits.transparency = kByAlpha | uint32_t(alphaIn(*this, level, context, entry));

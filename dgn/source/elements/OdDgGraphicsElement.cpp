@@ -138,8 +138,9 @@ void OdDgGraphicsElement::setElementClass(int elementClass) {
 }
 
 int OdDgGraphicsElement::getDisplayPriority() const {
-  const int p = header_.display.displayPriority;
-  return p >= -10000000 && p <= 10000000 ? p : 0;
+  constexpr int kHighest = 10000000;
+  const int priority = header_.display.displayPriority;
+  return priority >= -kHighest && priority <= kHighest ? priority : 0;
 }
 
 void OdDgGraphicsElement::setDisplayPriority(int priority) {
@@ -176,6 +177,11 @@ void OdDgGraphicsElement::copySymbologyFrom(const OdDgElement& source, bool with
     components()->forEachOf<OdDgGraphicsElement>(kOdDgForWrite, [&](OdDgGraphicsElement& e) {
       if (!e.isDatabaseResident()) e.copySymbologyFrom(other);
     });
+}
+
+void OdDgGraphicsElement::remapSymbologyIds(OdDgIdMapping& mapping) {
+  OdDgElement::remapSymbologyIds(mapping);
+  updateLevelUsage();
 }
 
 void OdDgGraphicsElement::applyDatabaseDefaults(OdDgDatabase* target, bool withComponents) {

@@ -51,13 +51,19 @@ class OdDgGraphicsElement : public OdDgElement {
 
   uint32_t getGraphicGroup() const { return header_.display.graphicGroup; }
   void setGraphicGroup(uint32_t group);  // eInvalidInput above 0xFFFF
-  enum Class { kPrimary = 0, kPattern = 1, kConstruction = 2, kConstructionRule = 6 };
+  enum Class {
+    kPrimary = 0,
+    kPattern = 1,
+    kConstruction = 2,
+    kPrimaryRule = 5,
+    kConstructionRule = 6
+  };
   int getElementClass() const { return header_.display.properties & DisplayBlock::kClassMask; }
   virtual void setElementClass(int elementClass);
   int getDisplayPriority() const;
   void setDisplayPriority(int priority);
-  ODDG_BIT(Invisible, header_.display.properties,
-           DisplayBlock::kInvisible)  // whatever overrules say
+  // The first pair asks no overrule.
+  ODDG_BIT(Invisible, header_.display.properties, DisplayBlock::kInvisible)
   bool isInvisibleOverridable() const;
   void setInvisibleOverridable(bool on);
   bool is3dElement() const { return header_.display.properties & DisplayBlock::k3d; }
@@ -97,6 +103,7 @@ class OdDgGraphicsElement : public OdDgElement {
   void removeMaterial();
 
   void copySymbologyFrom(const OdDgElement& other, bool withComponents = true) override;
+  void remapSymbologyIds(OdDgIdMapping& mapping) override;  // its new level is in use
   // The level that new elements of the design get. Components get the database alone.
   void applyDatabaseDefaults(OdDgDatabase* database = nullptr, bool withComponents = true);
 
@@ -124,8 +131,8 @@ class OdDgGraphicsElement : public OdDgElement {
   bool isVisible(const OdDgView* view) const;
 
  protected:
-  virtual void applyDatabaseDefaultsToChildren(OdDgDatabase& database, bool withComponents) {
-  }  // the last step
+  // The last step of applyDatabaseDefaults.
+  virtual void applyDatabaseDefaultsToChildren(OdDgDatabase& database, bool withComponents) {}
   // Some elements face every viewer.
   virtual bool looksDifferentInViews() const { return getPropertyBit12(); }
   virtual bool hasSize() const { return true; }  // else no view shows it

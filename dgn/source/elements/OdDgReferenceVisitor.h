@@ -21,7 +21,6 @@ class OdDgReferenceVisitor {
   void levelFilter(uint32_t& entryId) { record(OdDgKind::kLevelFilters, entryId); }
   void dimStyle(uint32_t& entryId) { record(OdDgKind::kDimStyles, entryId); }
   void lineStyle(uint32_t& entryId) { record(OdDgKind::kLineStyles, entryId); }
-  void material(uint32_t& entryId) { record(OdDgKind::kMaterials, entryId); }
   virtual void displayStyle(uint32_t& entryId) {}
 
  protected:

@@ -10,6 +10,8 @@
 // Where the two directions differ, the statement asks `reading()`.
 #pragma once
 
+#include <cmath>
+#include <cstring>
 #include <type_traits>
 
 #include "dgn/source/DgDefsInternal.h"
@@ -88,7 +90,7 @@ class OdDgFiler {
   void vector3d(OdGeVector3d& v) { three(v.x, v.y, v.z); }
   // Four zeros read as no rotation.
   void quaternion(OdGeQuaternion& q) {
-    real(q.w), real(q.x), real(q.y), real(q.z);
+    for (double* v : {&q.w, &q.x, &q.y, &q.z}) real(*v);
     if (reading() && q == OdGeQuaternion{0, 0, 0, 0}) q.w = 1;
   }
   // The 3 x 3 part, by rows.
@@ -101,12 +103,16 @@ class OdDgFiler {
     for (int row = 0; row < 3; ++row)
       for (double& entry : m.entry[row]) real(entry);
   }
-  void symbology(SymbologyRecord& s) { u32(s.lineStyle), u32(s.lineWeight), u32(s.color); }
+  void symbology(SymbologyRecord& s) {
+    u32(s.lineStyle);
+    u32(s.lineWeight);
+    u32(s.color);
+  }
 
   void bytes(void* data, uint64_t size) {
     if (out_)
       out_->put(data, size);
-    else
+    else if (size)  // an empty field may have no place
       std::memcpy(data, in_.take(size), size);
   }
   // Bytes whose number stands elsewhere.
@@ -157,14 +163,16 @@ class OdDgFiler {
     if (!out_) v = T(s);
   }
   void two(double& x, double& y) {
-    real(x), real(y);
+    real(x);
+    real(y);
     if (kind_ == k2dTo3d) {
       double z = 0;
       real(z);
     }
   }
   void three(double& x, double& y, double& z) {
-    real(x), real(y);
+    real(x);
+    real(y);
     if (kind_ != k3dTo2d)
       real(z);
     else if (reading())

@@ -211,18 +211,17 @@ void OdDgElementTemplateTable::add(OdDgElement* element) {
   const OdSmartPtr<Template> added = Template::cast(element);
   if (!added) return;
   const uint64_t parent = added->getParentHandle();
-  const auto group =
-      parent ? database_.getElementId(parent).open<Template>(kOdDgForWrite) : nullptr;
+  const auto group = parent ? design().getElementId(parent).open<Template>(kOdDgForWrite) : nullptr;
   if (group && group->isGroup()) return group->addChild(added);
-  if (!parent && !added->getTemplateId()) added->setTemplateId(nextTemplateId(database_, {}));
+  if (!parent && !added->getTemplateId()) added->setTemplateId(nextTemplateId(design(), {}));
   OdDgNonDBROCollection::add(added);
 }
 
 OdDgElementIteratorPtr OdDgElementTemplateTable::createIterator(bool atBeginning,
                                                                 bool skipErased) const {
-  return iterateGroup(database_, {}, atBeginning, skipErased);
+  return iterateGroup(design(), {}, atBeginning, skipErased);
 }
 
 OdDgElementId OdDgElementTemplateTable::getAt(const OdString& name) const {
-  return findBelow(database_, {}, name);
+  return findBelow(design(), {}, name);
 }

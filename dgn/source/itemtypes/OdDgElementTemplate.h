@@ -63,7 +63,7 @@ class OdDgElementTemplateTable : public OdDgNonDBROCollection<OdDgElementTemplat
   // Into the group that it names, or at the top. Other elements are ignored.
   void add(OdDgElement* element);
   OdDgElementIteratorPtr createIterator(bool atBeginning = true,
-                                        bool skipErased = true) const;  // over the top
+                                        bool skipErased = true) const override;  // over the top
   // The first of exactly that name, where a group comes right before what it holds.
   OdDgElementId getAt(const OdString& name) const;
 };

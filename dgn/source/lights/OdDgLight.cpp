@@ -298,7 +298,6 @@ void OdDgLight::addGlyph(double size) {
       c->setRadius1(fromRadius * size);
       c->setRadius2(0.048 * size);
       c->setConeType(type);
-      c->setCapped(type);
       c->setRotation(matrixToQuaternion(getTransformation() *
                                         OdGeMatrix3d::rotation(M_PI_2, OdGeVector3d::kYAxis)));
       put(*c);

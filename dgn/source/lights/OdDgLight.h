@@ -5,7 +5,6 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 
 class OdDgText;
-struct OdDgLightSetting;
 
 // A text of the same form whose name is none of ours.
 struct OdDgLightParameter {

@@ -19,14 +19,14 @@ class OdDgLineStyleTableRecord : public OdDgTableRecord {
 
   // --- the definition
   ODDG_FLAG(RefersToElement, flags_, 1)  // it is in the design, not in a resource file
-  ODDG_FLAG(FlagsBit1, flags_, 2)
+  ODDG_BIT(FlagsBit1, flags_, 2)
   OdDgElementId getRefersToId() const;
   void setRefersToId(OdDgElementId definition);
   int getUnitsType() const { return int(options_ & 3); }  // 1: the definition's lengths are UORs
   void setUnitsType(int type);
-  ODDG_FLAG(OptionsBit3, options_, 0x8)
-  ODDG_FLAG(OptionsBit5, options_, 0x20)
-  ODDG_FLAG(OptionsBit7, options_, 0x80)
+  ODDG_BIT(OptionsBit3, options_, 0x8)
+  ODDG_BIT(OptionsBit5, options_, 0x20)
+  ODDG_BIT(OptionsBit7, options_, 0x80)
   ODDG_VALUE(uint16_t, ResourceType, resourceType_)
   OdDgLineStyleDefTableRecordPtr findDefinition() const;  // null for a style that has none
   // What a resource of the definition names.

@@ -4,6 +4,7 @@
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgItemTypeInstance.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
@@ -15,6 +16,7 @@ void OdDgUses::addUsesOf(OdDgElement& e) {
   if (!t || !t->isGroup()) e.copySymbologyTo(*this);
   e.collectLinkageReferences(*this);
   e.collectXAttributeReferences(*this);
+  addCellsDependedOnBy(e);
   addItemTypeLibrariesOf(e);
   // A style knows the cells of its terminators by name only.
   const auto dimStyle = OdDgDimStyleTableRecord::cast(&e);
@@ -23,6 +25,18 @@ void OdDgUses::addUsesOf(OdDgElement& e) {
     if (const CDGDimSymbol symbol = dimStyle->getSymbolView(slot);
         symbol.getKind() >= kFirstCellKind)
       add(database_.getSharedCellDefinitionTable()->getAt(symbol.getName()));
+}
+
+// A link that isn't copied with its element reports nothing, and uses its cell all the same.
+void OdDgUses::addCellsDependedOnBy(const OdDgElement& e) {
+  for (const OdDgAttributeLinkagePtr& l : e.getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
+    const auto link = OdDgDependencyLinkage::cast(l);
+    if (!link || link->getRootKind() > link->kAssocPointI) continue;
+    for (uint64_t handle : link->getElementIds())
+      if (const OdDgElementId root = database_.getElementId(handle);
+          root.open<OdDgSharedCellDefinition>())
+        add(root);
+  }
 }
 
 void OdDgUses::addItemTypeLibrariesOf(const OdDgElement& e) {

@@ -34,6 +34,7 @@ class OdDgUses : private OdDgReferenceVisitor {
   void model(uint32_t&) override {}
   void color(uint32_t&) override {}
   void record(int tableKind, uint32_t& entryId) override;
+  void addCellsDependedOnBy(const OdDgElement& element);
   void addItemTypeLibrariesOf(const OdDgElement& element);
 
   OdDgDatabase& database_;

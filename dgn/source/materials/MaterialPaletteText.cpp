@@ -76,6 +76,12 @@ OdString withoutControls(OdString text) {
   return text.replace(control, " ");
 }
 
+OdString withoutIndent(const OdString& text) {
+  int start = 0;
+  while (start < text.size() && text[start] == ' ') ++start;
+  return text.mid(start);
+}
+
 class LineWriter {
  public:
   LineWriter(QByteArray& out, int indent) : out_(out), indent_(indent, ' ') {}
@@ -225,6 +231,10 @@ class PaletteReader {
           map.fileName = named.fileName;
           map.paletteLines = named.paletteLines;
           map.isOn = true;
+          if (type == Map::kPatternMap)
+            map.bumpFlags = 0;
+          else
+            map.patternFlags = 0;
         }
         return record;
       }
@@ -266,12 +276,7 @@ class PaletteReader {
     }
     return false;
   }
-  OdString stripped() const {
-    const OdString& line = lines_[at_];
-    int start = 0;
-    while (start < line.size() && line[start] == ' ') ++start;
-    return line.mid(start);
-  }
+  OdString stripped() const { return withoutIndent(lines_[at_]); }
   LineReader current() const { return LineReader(stripped()); }
 
   void readMap(Parameters& p, int type) {
@@ -286,6 +291,8 @@ class PaletteReader {
       }
       if (f.is("map_link"))
         map.isLinked |= f.value() == "pattern";
+      else if (f.is(type == Map::kPatternMap ? "pattern" : "bump_map"))
+        map.fileName = f.value();
       else
         fields(f, map);
       if (!f.wasKnown()) {
@@ -398,7 +405,9 @@ void write(QByteArray& out, Map map) {
     const uint32_t capped = map.placementFlags & map.kCapped;
     static_cast<Placement&>(map) = image;
     map.placementFlags |= capped;
-    map.fileName = image.name.section(' ', 1);
+    const OdString name = withoutIndent(image.name);
+    if (!name.contains(' ')) return;  // it names no picture
+    map.fileName = name.section(' ', 1);
     map.isOn = image.flags & image.kOn;
     const bool isTransparent = image.flags & image.kBackgroundTransparent;
     map.patternFlags = isTransparent ? uint32_t(map.kBackgroundTransparent) : 0;

@@ -47,7 +47,7 @@ bool setElementMapper(const OdDgElement& element, OdGiCommonDraw& draw,
   if (!showsImages(draw.regenType())) return false;
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
   const OdDgMaterialTableRecordPtr material = openMaterial(traits.get().material);
-  if (!material) return false;
+  if (!material || !material->isMapOn()) return false;
   const OdDgModelPtr model = odDgModelOf(element);
   MaterialMapperValue mapper;
   frame.model = model;

@@ -150,10 +150,11 @@ constexpr char kLine[] = "UserData", kLayer[] = "Layer";
 template <class Part, class Takes>
 void readRest(const OdDgXmlPropertyList& list, Part& part, Takes takes) {
   for (const OdDgXmlProperty& p : list.items)
-    if (p.getName() == kLine && !p.isComplex())
+    if (p.getName() != kLine || p.isComplex()) {
+      if (!takes(p)) part.readUserDataXml(p);
+    } else if (!p.getValue().isEmpty()) {
       part.paletteLines.push_back(p.getValue());
-    else if (!takes(p))
-      part.readUserDataXml(p);
+    }
 }
 
 void readLayer(OdDgXmlPropertyList list, OdDgMaterialPattern& map) {

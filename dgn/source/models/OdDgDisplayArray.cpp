@@ -183,6 +183,29 @@ OdDgOrderedReferences referencesByPriority(const Controls& controls) {
 
 OdDgOrderedReferences orderReferences(const OdDgModel& model) { return Controls(model).inOrder(); }
 
+OdDgOrderedReferences orderReferenceViews(const OdDgModel& model) {
+  const Controls controls(model);
+  std::vector<uint64_t> order = controls.order.value_or(std::vector<uint64_t>());
+  const auto own = std::find(order.begin(), order.end(), 0) - order.begin();
+  if (order.size() < controls.references.size() || size_t(own) == order.size()) order.clear();
+  std::unordered_map<uint64_t, int32_t> listed;
+  for (size_t i = 0; i < order.size(); ++i) listed.emplace(order[i], int32_t(long(i) - own));
+
+  OdDgDisplayArray items;
+  for (OdDgElementId id : controls.references) {
+    const auto place = listed.find(id.getHandle());
+    items.push_back(
+        {id, place != listed.end()
+                 ? place->second
+                 : int32_t(id.open<OdDgReferenceAttachmentHeader>()->getAttachmentKey())});
+  }
+  sortDisplayArrayByPriority(items);
+  OdDgOrderedReferences result;
+  for (const OdDgDisplayArrayItem& item : items)
+    (item.priority < 0 ? result.before : result.after).push_back(item.id);
+  return result;
+}
+
 OdDgModelDisplay buildDisplayArray(const OdDgModel& model,
                                    const OdGiContextForDgDatabaseToPlotStyleSupport* plot) {
   const Controls controls(model);

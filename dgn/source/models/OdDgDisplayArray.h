@@ -57,3 +57,6 @@ struct OdDgOrderedReferences {
   std::vector<OdDgElementId> before, after;
 };
 OdDgOrderedReferences orderReferences(const OdDgModel& model);
+// Where each gets a view of its own. An order counts only when it is complete and has a place for
+// the model's elements; otherwise the keys decide, and those below 0 lie below.
+OdDgOrderedReferences orderReferenceViews(const OdDgModel& model);

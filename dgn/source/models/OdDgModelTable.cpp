@@ -24,7 +24,7 @@ bool getModelNumberOfStorage(const OdString& name, uint32_t& number) {
 }
 
 OdDgElementId OdDgModelTable::getAt(uint32_t number) const {
-  return numbers_.find(&design_, ids_, number, false,
+  return numbers_.find(database(), ids_, number, false,
                        [](OdDgElement& e) { return static_cast<OdDgModel&>(e).getEntryId(); });
 }
 
@@ -52,25 +52,25 @@ uint32_t OdDgModelTable::getLargestModelId() const {
 
 void OdDgModelTable::add(OdDgModel* model, bool withViews) {
   if (!model) return;
-  if (model->isDatabaseResident() && model->database() != &design_) throw OdError(eWrongDatabase);
+  if (model->isDatabaseResident() && model->database() != database()) throw OdError(eWrongDatabase);
   if (model->isDatabaseResident())
     model->setOwnerId(elementId());
   else
-    design_.addElement(model, elementId());
+    design().addElement(model, elementId());
   // Behind the highest one; UINT32_MAX is none.
   const std::set<uint32_t> taken = numbersOf(ids_);
-  uint32_t number = design_.getLastModelNumber() + 1;
+  uint32_t number = design().getLastModelNumber() + 1;
   if (!taken.empty()) number = std::max(number, getLargestModelId() + 1);
   while (number == UINT32_MAX || taken.count(number)) ++number;
   model->setEntryId(number);
-  design_.setLastModelNumber(number);
+  design().setLastModelNumber(number);
   ids_.push_back(model->elementId());
-  model->setWorkingUnit(design_.getWorkingUnitKind());
-  if (withViews) OdDgViewGroupTable(design_).createViewGroupForModel(*model);
+  model->setWorkingUnit(design().getWorkingUnitKind());
+  if (withViews) OdDgViewGroupTable(design()).createViewGroupForModel(*model);
 }
 
 void OdDgModelTable::addLoaded(OdDgModel* model) {
-  design_.addElement(model, elementId(), model->header().elementId);
+  design().addElement(model, elementId(), model->header().elementId);
   ids_.push_back(model->elementId());
 }
 
@@ -99,7 +99,7 @@ void OdDgModelTable::readIndex(OdByteReader in, std::vector<OdDgModelPtr>& model
     const OdDgModelPtr model = type == OdDgModel::kSheetModel
                                    ? OdDgModelPtr(OdDgSheetModel::createObject())
                                    : OdDgModel::createObject();
-    model->setDatabase(&design_);
+    model->setDatabase(database());
     OdString text;
     OdDgFiler(in.part(name)).text(text, name / 2);
     model->setName(text);

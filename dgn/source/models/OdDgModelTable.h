@@ -2,16 +2,17 @@
 #pragma once
 
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgCollection.h"
 #include "dgn/source/tables/OdDgElementIndex.h"
 
-// Their owner. It is in no file, and is always open for write.
-class OdDgModelTable : public OdDgElement {
+// Their owner.
+class OdDgModelTable : public OdDgCollection {
   ODRX_DECLARE(OdDgModelTable, OdDgElement)
-  int getElementType() const override { return -1; }
-  explicit OdDgModelTable(OdDgDatabase& database) : design_(database) {}
+  explicit OdDgModelTable(OdDgDatabase* database = nullptr) : OdDgCollection(database) {}
 
   const std::vector<OdDgElementId>& ids() const { return ids_; }  // erased ones included
-  OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
+  OdDgElementIteratorPtr createIterator(bool atBeginning = true,
+                                        bool skipErased = true) const override {
     return odNew<OdDgElementIterator>(ids_, this, atBeginning, skipErased);
   }
   bool has(OdDgElementId model) const;  // erased ones too
@@ -36,7 +37,6 @@ class OdDgModelTable : public OdDgElement {
   std::vector<uint8_t> writeIndex() const;
 
  private:
-  OdDgDatabase& design_;
   std::vector<OdDgElementId> ids_;
   mutable OdDgElementIndex<uint32_t> numbers_;
 };

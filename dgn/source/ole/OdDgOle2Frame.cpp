@@ -23,8 +23,8 @@ constexpr double kObjectUnitsPerMetre = 100000;
 
 OdSmartPtr<OdDgOleLinkage> firstSettings() {
   const auto linkage = odNew<OdDgOleLinkage>();
-  linkage->frameKind = 0;
-  linkage->flags = 0;
+  linkage->setFirstProperty(0);
+  linkage->setFlags(0);
   return linkage;
 }
 
@@ -45,24 +45,25 @@ void OdDgOle2Frame::changeSettings(const std::function<void(OdDgOleLinkage&)>& c
   replaceLinkage(linkage.get());
 }
 
-uint32_t OdDgOle2Frame::getFrameKind() const { return settings()->frameKind; }
+uint32_t OdDgOle2Frame::getFrameKind() const { return settings()->getFirstProperty(); }
 
 void OdDgOle2Frame::setFrameKind(uint32_t kind) {
-  changeSettings([kind](OdDgOleLinkage& l) { l.frameKind = kind; });
+  changeSettings([kind](OdDgOleLinkage& l) { l.setFirstProperty(kind); });
 }
 
-uint32_t OdDgOle2Frame::getHandlerDisplayMode() const { return settings()->displayMode; }
+uint32_t OdDgOle2Frame::getHandlerDisplayMode() const { return settings()->getDrawAspect(); }
 
 void OdDgOle2Frame::setHandlerDisplayMode(uint32_t mode) {
-  changeSettings([mode](OdDgOleLinkage& l) { l.displayMode = mode; });
+  changeSettings([mode](OdDgOleLinkage& l) { l.setDrawAspect(mode); });
   if (handler_) handler_->displayMode = mode;
 }
 
-bool OdDgOle2Frame::getFlag(int bit) const { return settings()->flags >> bit & 1; }
+bool OdDgOle2Frame::getFlag(int bit) const { return settings()->getFlags() >> bit & 1; }
 
 void OdDgOle2Frame::setFlag(int bit, bool on) {
   const uint32_t mask = 1u << bit;
-  changeSettings([=](OdDgOleLinkage& l) { l.flags = on ? l.flags | mask : l.flags & ~mask; });
+  changeSettings(
+      [=](OdDgOleLinkage& l) { l.setFlags(on ? l.getFlags() | mask : l.getFlags() & ~mask); });
 }
 
 OdDgOle2Frame::ScreenAlignment OdDgOle2Frame::getScreenAlignment() const {
@@ -78,25 +79,27 @@ void OdDgOle2Frame::setScreenAlignment(ScreenAlignment alignment) {
 }
 
 double OdDgOle2Frame::getObjectWidth() const {
-  return std::max(settings()->width, 1u) / unitsFactor_;
+  return std::max(settings()->getWidth(), 1u) / unitsFactor_;
 }
 
 double OdDgOle2Frame::getObjectHeight() const {
-  return std::max(settings()->height, 1u) / unitsFactor_;
+  return std::max(settings()->getHeight(), 1u) / unitsFactor_;
 }
 
-void OdDgOle2Frame::setObjectSize(uint32_t OdDgOleLinkage::*member, double size) {
+void OdDgOle2Frame::setObjectSize(void (OdDgOleLinkage::*set)(const uint32_t&), double size) {
   prepareWrite();
   if (!(size >= 0)) return;
   constexpr double kRoundingError = 1e-6;
   const double stored = std::clamp(size * unitsFactor_ + kRoundingError, 1.0, double(UINT32_MAX));
-  changeSettings([=](OdDgOleLinkage& l) { l.*member = uint32_t(stored); });
+  changeSettings([=](OdDgOleLinkage& l) { (l.*set)(uint32_t(stored)); });
 }
 
-void OdDgOle2Frame::setObjectWidth(double width) { setObjectSize(&OdDgOleLinkage::width, width); }
+void OdDgOle2Frame::setObjectWidth(double width) {
+  setObjectSize(&OdDgOleLinkage::setWidth, width);
+}
 
 void OdDgOle2Frame::setObjectHeight(double height) {
-  setObjectSize(&OdDgOleLinkage::height, height);
+  setObjectSize(&OdDgOleLinkage::setHeight, height);
 }
 
 // --- the document

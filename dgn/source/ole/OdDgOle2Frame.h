@@ -82,7 +82,7 @@ class OdDgOle2Frame : public OdDgCellHeader {
   void changeSettings(const std::function<void(OdDgOleLinkage&)>& change);
   bool getFlag(int bit) const;
   void setFlag(int bit, bool on);
-  void setObjectSize(uint32_t OdDgOleLinkage::*member, double size);
+  void setObjectSize(void (OdDgOleLinkage::*set)(const uint32_t&), double size);
   void storeDocument();
 
   double unitsFactor_ = 1;  // the linkage's units in one of the element's

@@ -8,7 +8,7 @@ void registerDgRasters() {
   registerDgElement<OdDgRasterComponent>("OdDgRasterComponent");
   registerDgElement<OdDgRasterFrame>("OdDgRasterFrame");
   registerDgElement<OdDgRasterAttachmentHeader>("OdDgRasterAttachmentHeader");
-  OdRxClass::registerClass<OdDgRasterAttachmentComponent>("OdDgRasterAttachmentComponent");
+  registerDgAbstractElement<OdDgRasterAttachmentComponent>("OdDgRasterAttachmentComponent");
   registerDgElement<OdDgRasterAttachmentComponentGeo>("OdDgRasterAttachmentComponentGeo");
   registerDgElement<OdDgRasterAttachmentComponentRender>("OdDgRasterAttachmentComponentRender");
   registerDgElement<OdDgRasterAttachmentComponentClip>("OdDgRasterAttachmentComponentClip");

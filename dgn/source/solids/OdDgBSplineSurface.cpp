@@ -23,6 +23,13 @@ struct OdDgBSplineSurface::Definition {
 
   const OdGePoint3d& pole(int i, int j) const { return poles.at(i + j * u.poles); }
 
+  bool isSameAs(const Definition& d) const {
+    const auto same = [](const NURBSTools2::Direction& a, const NURBSTools2::Direction& b) {
+      return a.order == b.order && a.poles == b.poles && a.closed == b.closed && a.knots == b.knots;
+    };
+    return same(u, d.u) && same(v, d.v) && poles == d.poles && weights == d.weights;
+  }
+
   // Tells the directions whether their ends meet. Raises eInvalidInput for what doesn't fit.
   void check() {
     if (u.poles < 1 || qint64(u.poles) * v.poles != poles.size() ||
@@ -113,7 +120,12 @@ OdDgBSplineSurface::Definition OdDgBSplineSurface::definition() const {
 
 bool OdDgBSplineSurface::getNurbSurface(OdGeNurbSurface& surface) const {
   try {
-    surface = definition().surface();
+    const auto now = std::make_shared<const Definition>(definition());
+    if (!builtOf_ || !builtOf_->isSameAs(*now)) {
+      built_ = now->surface();
+      builtOf_ = now;
+    }
+    surface = built_;
     return true;
   } catch (const OdError&) {
     return false;
@@ -187,7 +199,14 @@ OdArray<OdGePoint2dArray> OdDgBSplineSurface::getBoundaries() const {
   return loops;
 }
 
+bool OdDgBSplineSurface::hasPoles() const {
+  bool found = false;
+  forEachPart<OdDgBSplinePoles>(*this, [&found](OdDgBSplinePoles&) { found = true; });
+  return found;
+}
+
 OdResult OdDgBSplineSurface::getBoundary(int index, OdGePoint2dArray& loop) const {
+  if (!hasPoles()) return eDegenerateGeometry;
   const OdArray<OdGePoint2dArray> loops = getBoundaries();
   if (index < 0 || index >= loops.size()) return eInvalidIndex;
   loop = loops[index];
@@ -196,6 +215,7 @@ OdResult OdDgBSplineSurface::getBoundary(int index, OdGePoint2dArray& loop) cons
 
 OdResult OdDgBSplineSurface::addBoundary(const OdGePoint2dArray& loop) {
   prepareWrite();
+  if (!hasPoles()) return eDegenerateGeometry;
   if (loop.size() < 3) return eInvalidInput;
   uint32_t number = 1;
   forEachPart<OdDgBSplineBoundary>(*this, [&number](OdDgBSplineBoundary& e) {

@@ -31,6 +31,7 @@ class OdDgBSplineSurface : public OdDgGraphicsElement {
   // They cut holes, unless they alone enclose the surface.
   OdArray<OdGePoint2dArray> getBoundaries() const;
   int getNumberOfBoundaries() const { return getBoundaries().size(); }
+  // Both answer eDegenerateGeometry while there is no surface to trim.
   OdResult getBoundary(int index, OdGePoint2dArray& loop) const;  // or eInvalidIndex
   OdResult addBoundary(const OdGePoint2dArray& loop);  // eInvalidInput for fewer than three points
   ODDG_FLAG(BoundariesEnclose, header_.display.properties, DisplayBlock::kBit15)
@@ -45,6 +46,10 @@ class OdDgBSplineSurface : public OdDgGraphicsElement {
  private:
   struct Definition;
   Definition definition() const;
+  bool hasPoles() const;
 
   uint32_t uFlags_ = 0x20, vFlags_ = 0, uKnots_ = 0, uRules_ = 10, vRules_ = 10;
+  // The surface that was last asked for, and what it was made of.
+  mutable OdGeNurbSurface built_;
+  mutable std::shared_ptr<const Definition> builtOf_;
 };

@@ -22,14 +22,18 @@ HeaderPtr findMatrix(const OdDgElement& mesh, Role role, bool holdsIndexes) {
   return found;
 }
 
-template <class Data>
-auto valuesOf(const OdDgMatrixHeader* matrix) {
-  std::decay_t<decltype(std::declval<Data>().getValues())> all;
+std::vector<int32_t> integersOf(const OdDgMatrixHeader* matrix) {
+  std::vector<int32_t> all;
   if (matrix)
-    matrix->components()->forEachOf<Data>(kOdDgForRead, [&all](Data& piece) {
-      all.insert(all.end(), piece.getValues().begin(), piece.getValues().end());
-    });
+    matrix->components()->forEachOf<OdDgMatrixIntegerData>(
+        kOdDgForRead, [&all](OdDgMatrixIntegerData& piece) {
+          all.insert(all.end(), piece.getValues().begin(), piece.getValues().end());
+        });
   return all;
+}
+
+std::vector<double> doublesOf(const OdDgMatrixHeader* matrix) {
+  return matrix ? matrix->getDoubles() : std::vector<double>();
 }
 
 HeaderPtr findTable(const OdDgElement& mesh, Role role, int entrySize) {
@@ -74,7 +78,7 @@ IndexLists readIndexLists(const OdDgElement& mesh, Role role) {
   const int rowLength = matrix ? matrix->getEntriesPerRow() : 1;
   IndexLists lists;
   bool isOpen = false;
-  for (const int32_t value : valuesOf<OdDgMatrixIntegerData>(matrix)) {
+  for (const int32_t value : integersOf(matrix)) {
     if (value && !isOpen) lists.emplace_back();
     if (value) lists.back().push_back(value);
     isOpen = value && (rowLength <= 1 || lists.back().size() < size_t(rowLength));
@@ -83,21 +87,21 @@ IndexLists readIndexLists(const OdDgElement& mesh, Role role) {
 }
 
 std::vector<int32_t> readIntTable(const OdDgElement& mesh, Role role) {
-  return valuesOf<OdDgMatrixIntegerData>(findTable(mesh, role, 1));
+  return integersOf(findTable(mesh, role, 1));
 }
 
 std::vector<int32_t> readPerFaceValues(const OdDgElement& mesh, Role role) {
-  return valuesOf<OdDgMatrixIntegerData>(findMatrix(mesh, role, true));
+  return integersOf(findMatrix(mesh, role, true));
 }
 
 std::vector<double> readDoubleTable(const OdDgElement& mesh, Role role, int entrySize) {
-  return valuesOf<OdDgMatrixDoubleData>(findTable(mesh, role, entrySize));
+  return doublesOf(findTable(mesh, role, entrySize));
 }
 
 OdGePoint3dArray readPoints(const OdDgElement& mesh, int* rowLength) {
   const HeaderPtr matrix = findTable(mesh, kPoints, 3);
   if (rowLength) *rowLength = matrix ? matrix->getEntriesPerRow() : 1;
-  const std::vector<double> v = valuesOf<OdDgMatrixDoubleData>(matrix);
+  const std::vector<double> v = doublesOf(matrix);
   OdGePoint3dArray points;
   points.reserve(int(v.size() / 3));
   for (size_t i = 0; i + 2 < v.size(); i += 3) points.append({v[i], v[i + 1], v[i + 2]});

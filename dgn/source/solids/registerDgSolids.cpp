@@ -9,7 +9,7 @@ void registerDgSolids() {
   registerDgElement<OdDgSolid>("OdDgSolid");
   registerDgElement<OdDgCone>("OdDgCone");
   registerDgElement<OdDgBSplineSurface>("OdDgBSplineSurface");
-  OdRxClass::registerClass<OdDgMesh>("OdDgMesh");
+  registerDgAbstractElement<OdDgMesh>("OdDgMesh");
   OdRxClass::registerClass<OdDgMeshOfRows>("OdDgMeshOfRows");
   OdRxClass::registerClass<OdDgMeshList>("OdDgMeshList");
   OdRxClass::registerClass<OdDgMeshGrid>("OdDgMeshGrid");

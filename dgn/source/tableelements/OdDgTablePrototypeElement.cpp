@@ -188,5 +188,5 @@ uint16_t OdDgPrototypeElementTable::getFreeSchemaIndex() const {
 }
 
 void OdDgPrototypeElementTable::add(OdDgElement* element) {
-  if (element) database_.addNonModelElement(element);
+  if (element) design().addNonModelElement(element);
 }

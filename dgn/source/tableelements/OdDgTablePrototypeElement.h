@@ -47,6 +47,10 @@ OdSmartPtr<OdDgTablePrototypeElement> createPrivateTableSchema(OdDgDatabase& dat
 
 class OdDgPrototypeElementTable : public OdDgNonDBROCollection<OdDgTablePrototypeElement> {
   ODDG_COLLECTION(OdDgPrototypeElementTable)
+  static constexpr int kElementType = OdDgType::kExtendedData, kElementSubType = 6;
+  int getElementType() const override { return kElementType; }
+  int getElementSubType() const override { return kElementSubType; }
+
   // The first one, or null. Letter case counts.
   OdDgElementId getAt(const OdString& schemaName) const;
   OdDgElementId getAt(uint16_t schemaIndex) const;

@@ -20,38 +20,28 @@ void OdDgDgnStoreComponent::setData(const uint8_t* bytes, size_t size) {
   checksum_ = 0;  // that of other data
 }
 
-void OdDgDgnStoreComponent::setFirstPieceSize(uint32_t size) {
-  if (pieceIndex_ || size == data_.size()) return;
-  std::vector<uint8_t> data = data_;
-  data.resize(size);
-  setData(data.data(), size);
-}
-
 void OdDgDgnStoreComponent::setFromStream(OdStreamBuf& stream) {
   const std::vector<uint8_t> all = stream.readAll();
   setData(all.data(), all.size());
   pieceSize_ = pieceIndex_ = 0;
   typeTag_ = kDgnStoreSolidType;
   subTypeTag_ = kDgnStoreSolidSubType;
-  totalSize_ = getDataSize();
+  totalSize_ = firstPieceSize_ = getDataSize();
 }
 
 void OdDgDgnStoreComponent::fields(OdDgFiler& f) {
-  uint32_t size = uint32_t(data_.size());
-  if (!f.reading() && pieceIndex_) pieceSize_ = size;
+  if (!f.reading()) (pieceIndex_ ? pieceSize_ : firstPieceSize_) = getDataSize();
   f.u32(pieceSize_);
   f.u32(pieceIndex_);
-  if (pieceIndex_) {
-    size = pieceSize_;
-  } else {
+  if (!pieceIndex_) {
     if (!f.reading() && !checksum_) checksum_ = dgnStoreChecksum(data_.data(), data_.size());
     f.u32(typeTag_);
     f.u32(subTypeTag_);
     f.u32(checksum_);
     f.u32(totalSize_);
-    f.u32(size);
+    f.u32(firstPieceSize_);
   }
-  f.bytes(data_, size);
+  f.bytes(data_, pieceIndex_ ? pieceSize_ : firstPieceSize_);
   f.rest(trailing_);
 }
 

@@ -17,7 +17,7 @@ class OdDgDgnStoreComponent : public OdDgElement {
   ODDG_VALUE(uint32_t, SubTypeTag, subTypeTag_)
   ODDG_VALUE(uint32_t, Checksum, checksum_)  // 0: found when it is written
   ODDG_VALUE(uint32_t, TotalSize, totalSize_)
-  void setFirstPieceSize(uint32_t size);  // its data is cut or filled up to it
+  ODDG_VALUE(uint32_t, FirstPieceSize, firstPieceSize_)  // that of its data, once it is written
   uint32_t getDataSize() const { return uint32_t(data_.size()); }
   const std::vector<uint8_t>& getData() const { return data_; }
   void setData(const uint8_t* bytes, size_t size);
@@ -28,7 +28,7 @@ class OdDgDgnStoreComponent : public OdDgElement {
 
  private:
   uint32_t pieceSize_ = 0, pieceIndex_ = 0;
-  uint32_t typeTag_ = 0, subTypeTag_ = 0, checksum_ = 0, totalSize_ = 0;
+  uint32_t typeTag_ = 0, subTypeTag_ = 0, checksum_ = 0, totalSize_ = 0, firstPieceSize_ = 0;
   std::vector<uint8_t> data_, trailing_;
 };
 

@@ -4,10 +4,11 @@
   static constexpr size_t k##Name##At = at; \
   ODDG_RECORD_VALUE(Type, Name, record_, at)
 #define FLAG(Name, at, number) ODDG_RECORD_BIT(Name, record_, at, number)
-#define FIELD(Name, at, first, bits, highest)                 \
-  int get##Name() const { return field(at, first, bits); }    \
-  void set##Name(int value) {                                 \
-    if (value <= (highest)) setField(at, first, bits, value); \
+#define FIELD(Name, at, first, bits, highest)                               \
+  int get##Name() const { return field(at, first, bits); }                  \
+  void set##Name(int value) {                                               \
+    prepareWrite();                                                         \
+    if (value >= 0 && value <= (highest)) setField(at, first, bits, value); \
   }
 #define FLAG_OF_TWO(Name, at, number, otherAt, otherNumber)        \
   bool get##Name##Flag() const { return record_.bit(at, number); } \

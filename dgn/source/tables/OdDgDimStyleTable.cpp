@@ -111,15 +111,17 @@ size_t OdDgDimStyleTableRecord::templateAt(int type) {
   return kTemplates + 4 * place;
 }
 
+size_t OdDgDimStyleTableRecord::unitAt(size_t i) { return kUnits + kUnitSize * i; }
+
 OdDgModelUnitDescription OdDgDimStyleTableRecord::unit(size_t i) const {
-  const size_t place = kUnits + kUnitSize * i;
+  const size_t place = unitAt(i);
   const uint32_t word = record_.get<uint32_t>(place);
   return {(word & 7) == 1, int32_t(word >> 3 & 7), record_.get<double>(place + 8),
           record_.get<double>(place + 16), getStringLinkage(kUnitLabels[i])};
 }
 
 void OdDgDimStyleTableRecord::setUnit(size_t i, const OdDgModelUnitDescription& u) {
-  const size_t place = kUnits + kUnitSize * i;
+  const size_t place = unitAt(i);
   setField(place, 0, 6, (u.base == 1) | (u.system & 7) << 3);
   record_.setAll<double>({{place + 8, u.numerator}, {place + 16, u.denominator}});
   setStringLinkage(kUnitLabels[i], u.label);

@@ -60,12 +60,6 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   void setTextJustification(int code);
   int getTextVerticalPlacement() const;  // 0 in the line, 1 above it, 2, 3
   void setTextVerticalPlacement(int code);
-  int getTextOrientation() const {
-    return field(kOptions, 12, 2);
-  }  // inline and horizontal, as bits
-  void setTextOrientation(int bits) {
-    if (bits < 4) setField(kOptions, 12, 2, bits);
-  }
 
   // --- units and numbers
   OdDgModelUnitDescription getPrimaryMasterUnit() const { return unit(0); }
@@ -105,6 +99,8 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   CDGDimPlacementSettings getPlacementView() const;
   CDGDimLeaderSettings getLeaderView() const;
   CDGDimSymbol getSymbolView(int slot) const;  // 0 to 7, else eInvalidIndex
+  // No type of dimension has a view of its own: eNotImplementedYet for 1 to 19, else eInvalidIndex.
+  OdResult getIndexedView(int dimensionType) const;
   CDGMeasureUnit getPrimaryMasterUnitView() const;
   CDGMeasureUnit getPrimarySubUnitView() const;
   CDGMeasureUnit getSecondaryMasterUnitView() const;
@@ -148,6 +144,7 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   }
   void setField(size_t at, int first, int bits, int value);
   static size_t templateAt(int dimensionType);
+  static size_t unitAt(size_t i);
   OdDgModelUnitDescription unit(size_t i) const;
   void setUnit(size_t i, const OdDgModelUnitDescription& u);
   void setThreshold(size_t at, double value);

@@ -51,6 +51,10 @@ CDGDimUnitFormatSettings Style::getUnitFormatView() const {
 CDGDimPlacementSettings Style::getPlacementView() const { return CDGDimPlacementSettings(*this); }
 CDGDimLeaderSettings Style::getLeaderView() const { return CDGDimLeaderSettings(*this); }
 CDGDimSymbol Style::getSymbolView(int slot) const { return {*this, slot}; }
+OdResult Style::getIndexedView(int dimensionType) const {
+  constexpr int kLastType = 19;
+  return dimensionType >= 1 && dimensionType <= kLastType ? eNotImplementedYet : eInvalidIndex;
+}
 CDGMeasureUnit Style::getPrimaryMasterUnitView() const { return {*this, 0}; }
 CDGMeasureUnit Style::getPrimarySubUnitView() const { return {*this, 1}; }
 CDGMeasureUnit Style::getSecondaryMasterUnitView() const { return {*this, 2}; }

@@ -35,6 +35,10 @@ class OdDgDimStyleView {
   OdResult set##Name(int value) {                                                    \
     return (isAccepted) ? setBits(Style::word, first, count, value) : eInvalidInput; \
   }
+// What this view can't reach, though the style has it.
+#define ODDG_DIM_UNREACHED(Type, Name, isAccepted) \
+  Type get##Name() const { return {}; }            \
+  OdResult set##Name(Type value) { return (isAccepted) ? eNotImplementedYet : eInvalidInput; }
 
 class CDGDimLineImp : public OdDgDimStyleView {
  public:
@@ -55,7 +59,7 @@ class CDGDimTextSettings : public OdDgDimStyleView {
   using OdDgDimStyleView::OdDgDimStyleView;
   uint32_t getFont() const { return style_->getTextFont(); }
   ODDG_DIM_CHECKED(int, Orientation, TextOrientation, isUpTo(value, 3))
-  ODDG_DIM_BITS(JustificationBits, kGeneral, 5, 2, value&& isUpTo(value, 3))
+  ODDG_DIM_BITS(JustificationBits, kGeneral, 5, 2, value != 0 && isUpTo(value, 3))
   ODDG_DIM_SETTING(double, SpacingA, TextSpacingA)
   ODDG_DIM_SETTING(double, SpacingB, TextSpacingB)
   ODDG_DIM_SETTING(bool, DisplayBit14Flag, DisplayBit14Flag)
@@ -132,6 +136,11 @@ class CDGUnitsSettings : public OdDgDimStyleView {
   // Counts 1000 to the unit, where the style itself counts 10000.
   double getPrimaryAltThreshold() const { return style_->getPrimaryAltThreshold() * 10; }
   OdResult setPrimaryAltThreshold(double value);
+  ODDG_DIM_UNREACHED(bool, SecondaryAltEnabledFlag, true)
+  ODDG_DIM_UNREACHED(int, SecondaryAltComparison, isUpTo(value, 3))
+  ODDG_DIM_UNREACHED(double, SecondaryAltThreshold, true)
+  ODDG_DIM_UNREACHED(int, SecondaryAltAccuracy, isAccuracy(value))
+  ODDG_DIM_UNREACHED(int, SecondaryAltFormat, isFormat(value))
 };
 
 class CDGDimUnitFormatSettings : public OdDgDimStyleView {
@@ -176,6 +185,7 @@ class CDGDimLeaderSettings : public OdDgDimStyleView {
 #undef ODDG_DIM_CHECKED
 #undef ODDG_DIM_SETTING
 #undef ODDG_DIM_BITS
+#undef ODDG_DIM_UNREACHED
 
 // The last slot has no font. The last two have no name: eIllegalEntityType.
 class CDGDimSymbol : public OdDgDimStyleView {
@@ -198,8 +208,10 @@ class CDGDimSymbol : public OdDgDimStyleView {
 class CDGMeasureUnit : public OdDgDimStyleView {
  public:
   CDGMeasureUnit(const Style& style, size_t index) : OdDgDimStyleView(style), index_(index) {}
-  int getBase() const { return unit().base; }
-  OdResult setBase(int base) { return set(&Unit::base, base, isUpTo(base, 2)); }
+  int getBase() const { return bits(Style::unitAt(index_), 0, 3); }  // the style tells 2 as 0
+  OdResult setBase(int base) {
+    return isUpTo(base, 2) ? setBits(Style::unitAt(index_), 0, 3, base) : eInvalidInput;
+  }
   int getSystem() const { return unit().system; }
   OdResult setSystem(int system) { return set(&Unit::system, system, isUpTo(system, 2)); }
   double getNumerator() const { return unit().numerator; }
@@ -219,8 +231,9 @@ class CDGMeasureUnit : public OdDgDimStyleView {
     if (!isAccepted) return eInvalidInput;
     Unit changed = unit();
     changed.*member = value;
+    const int base = getBase();
     style_->setUnit(index_, changed);
-    return eOk;
+    return setBits(Style::unitAt(index_), 0, 3, base);
   }
   size_t index_;
 };

@@ -151,12 +151,15 @@ void OdDgLevelFilterTable::fields(OdDgFiler& f) {
   uint32_t reservedWord = 0;
   f.u16(carried_);
   f.u16(reserved);
-  if (f.reading()) {
-    activeFilter_ = Record::kNoFilter;
-    nextMemberId_ = 1;
-  }
+  if (f.reading()) activeFilter_ = Record::kNoFilter;
   if (!f.reading() || f.left() >= 4) f.u32(activeFilter_);
   if (!f.reading() || f.left() >= 4) f.u32(reservedWord);
+}
+
+void OdDgLevelFilterTable::attachedDataLoaded() {
+  nextMemberId_ = 1;
+  for (const Linkage& member : members())
+    nextMemberId_ = std::max(nextMemberId_, member->getMemberId() + 1);
 }
 
 std::vector<OdDgLevelFilterTable::Linkage> OdDgLevelFilterTable::members() const {
@@ -220,8 +223,6 @@ bool OdDgLevelFilterTable::setFilterMemberType(const OdString& name, int type) {
 
 bool OdDgLevelFilterTable::addFilterMember(const OdString& name, int type) {
   if (indexOf(name) >= 0) return false;
-  for (const Linkage& member : members())
-    nextMemberId_ = std::max(nextMemberId_, member->getMemberId() + 1);
   addMember(name, type);
   return true;
 }

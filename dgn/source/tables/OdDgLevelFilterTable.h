@@ -68,6 +68,7 @@ class OdDgLevelFilterTable : public OdDgTable {
 
  protected:
   void fields(OdDgFiler& f) override;
+  void attachedDataLoaded() override;
   void prepareNewRecord(OdDgTableRecord& record) override { giveLowestFreeEntryId(record); }
 
  private:

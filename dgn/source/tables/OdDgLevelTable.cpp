@@ -197,7 +197,7 @@ OdDgLevelTableRecord::Material OdDgLevelTableRecord::material(MaterialKind kind)
     m.name = text;
   } else {
     m.name = parts[parts.size() - 2];
-    if (parts.size() > 4) m.qualifier = parts.mid(1, parts.size() - 4).join('"');
+    m.qualifier = parts.size() == 3 ? parts[0] : parts.mid(0, parts.size() - 3).join('"').mid(1);
   }
   for (const OdDgAttributeLinkagePtr& l : getLinkages(OdDgFillLinkage::kPrimaryId))
     if (l->isA() == OdDgInternalMaterialLinkage::rxClass() && database()) {

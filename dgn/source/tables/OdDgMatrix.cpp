@@ -25,19 +25,25 @@ static void transformTriples(std::vector<double>& values, const OdGeMatrix3d& m,
   }
 }
 
-OdResult OdDgMatrixHeader::transformByOwn(const OdGeMatrix3d& m) {
-  if (getKind() != kPoints && getKind() != kNormals) return eOk;
+std::vector<double> OdDgMatrixHeader::getDoubles() const {
   std::vector<double> all;
   components()->forEachOf<OdDgMatrixDoubleData>(kOdDgForRead, [&all](OdDgMatrixDoubleData& piece) {
-    all.insert(all.end(), piece.getValues().begin(), piece.getValues().end());
+    const auto first = piece.getValues().begin();
+    all.insert(all.end(), first, first + long(piece.getUsedCount()));
   });
+  return all;
+}
+
+OdResult OdDgMatrixHeader::transformByOwn(const OdGeMatrix3d& m) {
+  if (getKind() != kPoints && getKind() != kNormals) return eOk;
+  std::vector<double> all = getDoubles();
   transformTriples(all, m, getKind() == kNormals);
   auto next = all.begin();
-  components()->forEachOf<OdDgMatrixDoubleData>(kOdDgForWrite,
-                                                [&next](OdDgMatrixDoubleData& piece) {
-                                                  for (double& value : piece.getValuesForWrite())
-                                                    value = *next++;
-                                                });
+  components()->forEachOf<OdDgMatrixDoubleData>(
+      kOdDgForWrite, [&next](OdDgMatrixDoubleData& piece) {
+        std::copy_n(next, piece.getUsedCount(), piece.getValuesForWrite().begin());
+        next += long(piece.getUsedCount());
+      });
   return eOk;
 }
 
@@ -62,6 +68,11 @@ void OdDgMatrixData<T>::fields(OdDgFiler& f) {
 }
 template class OdDgMatrixData<int32_t>;
 template class OdDgMatrixData<double>;
+
+size_t OdDgMatrixDoubleData::getUsedCount() const {
+  return getDeclaredCount() > 0 ? std::min(size_t(getDeclaredCount()), values_.size())
+                                : values_.size();
+}
 
 OdResult OdDgMatrixDoubleData::transformByOwn(const OdGeMatrix3d& m) {
   transformTriples(values_, m, false);

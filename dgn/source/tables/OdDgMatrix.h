@@ -18,6 +18,7 @@ class OdDgMatrixHeader : public OdDgElement {
   void setKind(int32_t kind) { setPositive(values_[2], kind); }
   ODDG_VALUE(int32_t, Field4, values_[3])
   ODDG_VALUE(int32_t, Field5, values_[4])  // the kind of the lists that point into these numbers
+  std::vector<double> getDoubles() const;  // the used ones of all pieces
   void add(OdDgElement* piece) { addChildElement(piece); }
   OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
     return createChildIterator(atBeginning, skipErased);
@@ -87,6 +88,7 @@ class OdDgMatrixDoubleData : public OdDgMatrixData<double> {
   ODDG_ELEMENT(OdDgMatrixDoubleData, OdDgElement, OdDgType::kMatrixDoubleData, 0)
   static constexpr size_t getMaxValueCount() { return 16259; }
   ODDG_BIT(FormatBit8, format_, 0x100)
+  size_t getUsedCount() const;  // values behind a declared count are room to spare
 
  protected:
   size_t maxValueCount() const override { return getMaxValueCount(); }

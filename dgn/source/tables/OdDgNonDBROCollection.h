@@ -1,5 +1,4 @@
-// Tables that are no elements: the elements of one class among those that belong to no model, in
-// the order of the file.
+// The elements of one class among those that belong to no model, in the order of the file.
 //
 //   const OdDgElementId id = database->getNamedViewTable()->getAt("South");
 #pragma once
@@ -7,27 +6,32 @@
 #include <algorithm>
 
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/tables/OdDgCollection.h"
 
 template <class T>
-class OdDgNonDBROCollection : public OdRxObject {
+class OdDgNonDBROCollection : public OdDgCollection {
  public:
+  using Member = T;
   using Test = bool (*)(const T&);  // for a table whose members have no class in common
   explicit OdDgNonDBROCollection(OdDgDatabase& database, Test isMember = nullptr)
-      : isMember_(isMember), database_(database) {}
+      : OdDgCollection(&database), isMember_(isMember) {}
+  explicit OdDgNonDBROCollection(Test isMember = nullptr)  // until it is given a database
+      : OdDgCollection(nullptr), isMember_(isMember) {}
 
-  OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
+  OdDgElementIteratorPtr createIterator(bool atBeginning = true,
+                                        bool skipErased = true) const override {
     return odNew<OdDgElementIterator>(
-        database_.nonModelElements(), nullptr, atBeginning, skipErased,
+        design().nonModelElements(), nullptr, atBeginning, skipErased,
         [test = isMember_](OdDgElementId id) { return isOneOf(id, test); });
   }
   template <class Each>
   void forEach(OdDgOpenMode mode, Each each) const {
-    database_.forEachNonModelElement<T>(mode, [&](T& element) {
+    design().template forEachNonModelElement<T>(mode, [&](T& element) {
       if (!isMember_ || isMember_(element)) each(element);
     });
   }
   bool has(OdDgElementId id) const {  // erased ones too
-    const std::vector<OdDgElementId>& all = database_.nonModelElements();
+    const std::vector<OdDgElementId>& all = design().nonModelElements();
     return isOneOf(id, isMember_) && std::find(all.begin(), all.end(), id) != all.end();
   }
   // The first of the name; letter case doesn't count.
@@ -42,7 +46,7 @@ class OdDgNonDBROCollection : public OdRxObject {
   // Raises eNullObjectPointer, eNotThatKindOfClass and eWrongDatabase.
   void add(T* element) {
     if (element && isMember_ && !isMember_(*element)) throw OdError(eNotThatKindOfClass);
-    database_.addNonModelElement(element);
+    design().addNonModelElement(element);
   }
 
  protected:
@@ -58,9 +62,11 @@ class OdDgNonDBROCollection : public OdRxObject {
   }
 
   const Test isMember_;
-  OdDgDatabase& database_;
 };
 
-#define ODDG_COLLECTION(Class)    \
-  ODRX_DECLARE(Class, OdRxObject) \
-  using OdDgNonDBROCollection::OdDgNonDBROCollection;
+#define ODDG_COLLECTION(Class)                        \
+  ODRX_DECLARE(Class, OdDgElement)                    \
+  using OdDgNonDBROCollection::OdDgNonDBROCollection; \
+  void addChildElement(OdDgElement* child) override { \
+    add(OdSmartPtr<Member>(OdDgElementPtr(child)));   \
+  }

@@ -11,7 +11,8 @@ ODRX_DEFINE(OdDgView)
 
 OdDgView::OdDgView() {
   makeComplex();
-  header_.flags |= 0x4C40;
+  header_.flags |= CDGDispHeader::kBit6 | CDGDispHeader::kControl | CDGDispHeader::kBit11 |
+                   CDGDispHeader::kComponent;
   header_.levelEntryId = 1;
 }
 

@@ -75,10 +75,10 @@ class OdDgView : public OdDgElement,
   ODDG_VALUE(uint32_t, BackgroundColor, backgroundColor_)  // 0x00BBGGRR
   int getDisplayMode() const { return int(flags1_ >> 23 & 63); }
   void setDisplayMode(int mode);
-  // By its entry id. The view takes over what the style says of edges, shadows and background.
-  static constexpr uint32_t kNoDisplayStyle = 0xFFFFFFFF;
-  uint32_t getDisplayStyleNumber() const;
-  void setDisplayStyle(uint32_t entryId);
+  // The view takes over what the style says of edges, shadows and background. Null, like the id of
+  // anything else, takes the style away; eWrongDatabase for one of another design.
+  OdDgElementId getDisplayStyleId() const;
+  void setDisplayStyle(OdDgElementId style);
 
   void add(OdDgElement* levelMask) { addChildElement(levelMask); }
   OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {

@@ -11,25 +11,28 @@
 #include "dgn/source/xattributes/OdDgDisplayStyleNumberXAttribute.h"
 #include "kit/graphics/OdGiViewTraits.h"
 
-static OdDgDisplayStyleTableRecordPtr openStyle(OdDgDatabase* database, uint32_t entryId) {
-  const OdDgDisplayStyleTablePtr table = database ? database->getDisplayStyleTable() : nullptr;
-  return table ? table->getAt(entryId).open<OdDgDisplayStyleTableRecord>() : nullptr;
-}
+using Style = OdDgDisplayStyleTableRecord;
 
-uint32_t OdDgView::getDisplayStyleNumber() const {
-  const auto x = findXAttribute<OdDgDisplayStyleNumberXAttribute>();
-  return x && openStyle(database(), x->getDisplayStyleNumber()) ? x->getDisplayStyleNumber()
-                                                                : kNoDisplayStyle;
-}
-
-void OdDgView::setDisplayStyle(uint32_t entryId) {
-  prepareWrite();
-  removeXAttributes(OdDgDisplayStyleNumberXAttribute::kHandlerId);
-  const auto style = openStyle(database(), entryId);
-  if (!style) return;
+// A view knows its style by the entry id.
+static void nameStyle(OdDgView& view, const Style& style) {
   OdDgDisplayStyleNumberXAttribute number;
-  number.setDisplayStyleNumber(entryId);
-  addXAttribute(&number);
+  number.setDisplayStyleNumber(style.getEntryId());
+  view.addXAttribute(&number);
+}
+
+OdDgElementId OdDgView::getDisplayStyleId() const {
+  const auto number = peekXAttribute<OdDgDisplayStyleNumberXAttribute>();
+  const auto table = number && database() ? database()->getDisplayStyleTable() : nullptr;
+  return table ? table->getAt(number->getDisplayStyleNumber()) : OdDgElementId();
+}
+
+void OdDgView::setDisplayStyle(OdDgElementId id) {
+  prepareWrite();
+  const auto style = id.open<Style>();
+  if (style && database() && style->database() != database()) throw OdError(eWrongDatabase);
+  removeXAttributes(OdDgDisplayStyleNumberXAttribute::kHandlerId);
+  if (!style) return;
+  nameStyle(*this, *style);
   style->applyToView(this);
 }
 
@@ -37,35 +40,30 @@ void OdDgView::remapXAttributeIds(OdDgIdMapping& mapping) {
   const auto original = mapping.findOriginal(elementId()).open<OdDgView>();
   if (!original || original->database() == database()) return;
   removeXAttributes(OdDgDisplayStyleNumberXAttribute::kHandlerId);
-  const auto style = openStyle(original->database(), original->getDisplayStyleNumber());
+  const auto style = original->getDisplayStyleId().open<Style>();
   if (!style) return;
   const auto table = database()->getDisplayStyleTable(kOdDgForWrite);
-  auto own = table->getAt(style->getName()).open<OdDgDisplayStyleTableRecord>();
+  auto own = table->getAt(style->getName()).open<Style>();
   if (!own) {
     own = style->clone();
     table->add(own, false);
   }
-  OdDgDisplayStyleNumberXAttribute translated;
-  translated.setDisplayStyleNumber(own->getEntryId());
-  addXAttribute(&translated);
+  nameStyle(*this, *own);
 }
 
 ODRX_DEFINE(OdDgDisplayStyleViewPE)
 
 OdDgElementId OdDgDisplayStyleViewPE::getDisplayStyle(const OdDgView& view) const {
-  const auto style = openStyle(view.database(), view.getDisplayStyleNumber());
-  return style ? style->elementId() : OdDgElementId();
+  return view.getDisplayStyleId();
 }
 
 void OdDgDisplayStyleViewPE::setDisplayStyle(OdDgView& view, OdDgElementId id) const {
-  const auto style = id.open<OdDgDisplayStyleTableRecord>();
-  view.setDisplayStyle(style ? style->getEntryId() : view.kNoDisplayStyle);
+  view.setDisplayStyle(id);
 }
 
 static uint8_t toByte(double part) { return part > 0 ? uint8_t(std::min(part, 1.0) * 255) : 0; }
 
-static void setBackground(OdDgImageBackground& background, const OdDgDisplayStyleTableRecord& style,
-                          bool showsPicture) {
+static void setBackground(OdDgImageBackground& background, const Style& style, bool showsPicture) {
   if (style.getEnvironmentTypeDisplayed()) {
     const auto ground = style.getGroundPlaneColor();
     background.setEnvironmentFlag(true);
@@ -82,7 +80,7 @@ static void setBackground(OdDgImageBackground& background, const OdDgDisplayStyl
 uint32_t OdDgView::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   const auto viewport = dynamic_cast<OdGiViewportTraits*>(&traits);
   if (!viewport) return kIsContainer;
-  const auto style = openStyle(database(), getDisplayStyleNumber());
+  const auto style = getDisplayStyleId().open<Style>();
   OdGiTraits all = traits.get();
   all.visualStyle = style ? style->elementId() : OdDgElementId();
   traits.setAll(all);

@@ -11,7 +11,7 @@ ODRX_DEFINE(OdDgViewGroup)
 
 OdDgViewGroup::OdDgViewGroup() {
   makeComplex();
-  header_.flags |= 0x0C40;
+  header_.flags |= CDGDispHeader::kBit6 | CDGDispHeader::kControl | CDGDispHeader::kBit11;
   header_.levelEntryId = 1;
 }
 

@@ -95,9 +95,9 @@ OdGeMatrix3d rotationOf(const ViewParameters& p) {
   if (!direction.normalizeSafe())
     direction = up.length() > kGeTol ? up.perpVector() : OdGeVector3d::kZAxis;
   if (!up.normalizeSafe()) up = direction.perpVector();
-  const OdGeVector3d across = up.cross(direction);
-  if (across.length() <= kGeTol) throw OdError(eInvalidInput);
-  return OdGeMatrix3d::coordSystem({}, across, up, direction).transpose();
+  OdGeVector3d across = up.cross(direction);
+  if (!across.normalizeSafe()) throw OdError(eInvalidInput);
+  return OdGeMatrix3d::coordSystem({}, across, direction.cross(across), direction).transpose();
 }
 
 void applyCamera(OdDgView& view, const ViewParameters& p, const OdGeMatrix3d& rotation) {
@@ -152,7 +152,7 @@ ViewParameters getViewParameters(const OdDgView& view) {
   p.isPerspective = view.getUseCameraFlag();
   p.isPerspective ? cameraParameters(view, p) : boxParameters(view, p);
   p.renderMode = renderModeOf(view);
-  p.displayStyle = view.getDisplayStyleNumber();
+  p.displayStyle = view.getDisplayStyleId();
   return p;
 }
 

@@ -18,12 +18,12 @@ struct ViewParameters {
 
   double frontClipDistance = 0, backClipDistance = 0;  // from one unit before the eye, negative
   int renderMode = 0;                                  // 0 to 6
-  uint32_t displayStyle = OdDgView::kNoDisplayStyle;   // entry id
+  OdDgElementId displayStyle;
 };
 
 ViewParameters getViewParameters(const OdDgView& view);
-// Changes what differs. 5, and no change, for directions that span no view or a lens without
-// length.
+// Changes what differs. An up vector that leans towards the eye is set upright. eInvalidInput, and
+// no change, for directions that span no view or a lens without length.
 void applyViewParameters(OdDgView& view, const ViewParameters& wanted);
 
 // The box around what the view shows of its model, from the eye. False when that is nothing.

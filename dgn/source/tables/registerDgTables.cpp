@@ -16,8 +16,8 @@
 #include "dgn/source/tables/OdDgViewGroup.h"
 
 void registerDgTables() {
-  OdRxClass::registerClass<OdDgTableRecord>("OdDgTableRecord");
-  OdRxClass::registerClass<OdDgTable>("OdDgTable");
+  registerDgAbstractElement<OdDgTableRecord>("OdDgTableRecord");
+  registerDgAbstractElement<OdDgTable>("OdDgTable");
   registerDgElement<OdDgLevelTableRecord>("OdDgLevelTableRecord");
   registerDgElement<OdDgLevelTable>("OdDgLevelTable");
   registerDgElement<OdDgFontTableRecord>("OdDgFontTableRecord");

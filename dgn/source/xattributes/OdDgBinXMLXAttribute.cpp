@@ -1,5 +1,7 @@
 #include "dgn/source/xattributes/OdDgBinXMLXAttribute.h"
 
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
+
 ODRX_DEFINE(OdDgBinXMLXAttribute)
 ODRX_DEFINE(OdDgItemTypeXAttribute)
 
@@ -32,6 +34,40 @@ void OdDgBinXMLXAttribute::fields(OdDgFiler& f) {
   f.terminatedText(name_);
   f.kept(words_);
   documentFields(f);
+}
+
+// Programs keep other bytes under the type of colours too, so nothing but a plain index counts.
+static std::optional<OdDgBECXMLColor> visitedColor(const OdDgBECXMLVariant& value,
+                                                   OdDgReferenceVisitor& v) {
+  constexpr size_t kIndexAt = 2;
+  const auto* given = value.get<OdDgBECXMLColor>();
+  if (!given || given->flags != OdDgBECXMLColor::kIndex) return {};
+  OdDgBECXMLColor color = *given;
+  v.color(color.index);
+  if (color.index == given->index || color.index > UINT8_MAX) return {};
+  if (color.asRead.size() > kIndexAt) color.asRead[kIndexAt] = uint8_t(color.index);
+  return color;
+}
+
+// The node that it becomes; none where it stays as it is.
+static std::optional<OdDgBinXMLNode> visitedNode(const OdDgBinXMLNode& node,
+                                                 OdDgReferenceVisitor& v) {
+  std::optional<OdDgBinXMLNode> changed;
+  const auto edit = [&]() -> OdDgBinXMLNode& { return changed ? *changed : changed.emplace(node); };
+  for (size_t i = 0; i < node.getItemCount(); ++i) {
+    const OdDgBinXMLItem& item = *node.items()[i];
+    if (item.isNode()) {
+      if (const auto inner = visitedNode(*item.asNode(), v)) edit().setNode(i, *inner);
+    } else if (const auto color = visitedColor(item.asValue()->getValue(), v)) {
+      edit().setValue(i, OdDgBinXMLValue(item.getName(), *color));
+    }
+  }
+  return changed;
+}
+
+void OdDgBinXMLXAttribute::references(OdDgReferenceVisitor& v) {
+  if (!getRootNode()) return;
+  if (const auto root = visitedNode(*getRootNode(), v)) setRootNode(*root);
 }
 
 void OdDgItemTypeXAttribute::fields(OdDgFiler& f) {

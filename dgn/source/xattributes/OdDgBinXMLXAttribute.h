@@ -21,6 +21,7 @@ class OdDgBinXMLDocument {
 
 class OdDgBinXMLXAttribute : public OdDgXAttribute, public OdDgBinXMLDocument {
   ODDG_XATTRIBUTE(OdDgBinXMLXAttribute, OdDgXAttribute, 0x56FF0001)
+  void references(OdDgReferenceVisitor& v) override;  // the colours of the palette in its tree
 
  protected:
   void fields(OdDgFiler& f) override;

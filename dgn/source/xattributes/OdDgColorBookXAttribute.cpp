@@ -12,14 +12,8 @@ void OdDgColorBookXAttribute::readData(OdByteReader payload, OdDgDatabase* datab
 
 void OdDgColorBookXAttribute::writeData(OdByteWriter& payload) {
   if (entries_.empty()) return;
-  OdDgXmlPropertyList document("ColorBook");
-  for (const OdDgColorBookEntry& e : entries_) {
-    OdDgXmlPropertyList entry("Entry");
-    entry.items.emplace_back("Name", e.name);
-    entry.items.emplace_back(
-        "Color", odFormat("(%u,%u,%u)", e.color & 255, e.color >> 8 & 255, e.color >> 16 & 255));
-    document.items.emplace_back(entry);
-  }
-  setXmlString(writeXmlPropertyList(document));
+  std::vector<OdDgXmlColorEntry> entries;
+  for (const OdDgColorBookEntry& e : entries_) entries.push_back({{}, e.name, e.color});
+  setXmlString(writeXmlColorEntries(entries, "ColorBook"));
   OdDgXmlXAttribute::writeData(payload);
 }

@@ -68,7 +68,7 @@ void OdDgTerrainInfoXAttribute::fields(OdDgFiler& f) {
 
 void OdDgTerrainStringXAttribute::fields(OdDgFiler& f) {
   if (f.reading()) string_.resize(int(f.left() / 2));
-  if (!string_.isEmpty()) f.bytes(string_.data(), uint64_t(string_.size()) * 2);
+  f.bytes(string_.data(), uint64_t(string_.size()) * 2);
 }
 
 void OdDgTerrainTransformationXAttribute::fields(OdDgFiler& f) {

@@ -101,6 +101,23 @@ std::vector<OdDgXmlColorEntry> readXmlColorEntries(const OdString& xml, const ch
   return entries;
 }
 
+// A book names its entries first; a colour from a book says which one it is afterwards.
+OdString writeXmlColorEntries(const std::vector<OdDgXmlColorEntry>& entries, const char* root) {
+  OdDgXmlPropertyList document(root);
+  for (const OdDgXmlColorEntry& e : entries) {
+    OdDgXmlPropertyList entry("Entry");
+    if (e.book.isEmpty() && !e.name.isEmpty()) entry.items.emplace_back("Name", e.name);
+    entry.items.emplace_back(
+        "Color", odFormat("(%u,%u,%u)", e.color & 255, e.color >> 8 & 255, e.color >> 16 & 255));
+    if (!e.book.isEmpty()) {
+      entry.items.emplace_back("Book", e.book);
+      entry.items.emplace_back("Name", e.name);
+    }
+    document.items.emplace_back(entry);
+  }
+  return writeXmlPropertyList(document);
+}
+
 static std::vector<OdCmColor> readColors(const OdString& xml) {
   std::vector<OdCmColor> colors;
   for (const OdDgXmlColorEntry& entry : readXmlColorEntries(xml, "ExtendedColors")) {
@@ -121,19 +138,13 @@ std::vector<OdCmColor> OdDgTrueColorXAttribute::getColors() const {
 }
 
 void OdDgTrueColorXAttribute::setColors(const std::vector<OdCmColor>& colors) {
-  OdDgXmlPropertyList document;
-  document.name = "ExtendedColors";
+  std::vector<OdDgXmlColorEntry> entries;
   for (const OdCmColor& color : colors) {
     OdDgCmColor names;
-    names.setName(color.name());
-    OdDgXmlPropertyList entry("Entry");
-    entry.items.emplace_back("Color",
-                             odFormat("(%d,%d,%d)", color.red(), color.green(), color.blue()));
-    if (color.name().contains('$')) {
-      entry.items.emplace_back("Book", names.getBookName());
-      entry.items.emplace_back("Name", names.getColorName());
-    }
-    document.items.emplace_back(entry);
+    if (color.name().contains('$')) names.setName(color.name());
+    entries.push_back({names.getBookName(), names.getColorName(),
+                       uint32_t(color.red() | color.green() << 8 | color.blue() << 16)});
   }
-  OdDgXmlXAttribute::setXmlString(colors.empty() ? OdString() : writeXmlPropertyList(document));
+  OdDgXmlXAttribute::setXmlString(
+      entries.empty() ? OdString() : writeXmlColorEntries(entries, "ExtendedColors"));
 }

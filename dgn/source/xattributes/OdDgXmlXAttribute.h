@@ -92,6 +92,7 @@ struct OdDgXmlColorEntry {
 };
 // The entries of a document with that root that have a colour.
 std::vector<OdDgXmlColorEntry> readXmlColorEntries(const OdString& xml, const char* root);
+OdString writeXmlColorEntries(const std::vector<OdDgXmlColorEntry>& entries, const char* root);
 
 // The colours of a design that its palette doesn't have.
 class OdDgTrueColorXAttribute : public OdDgXmlXAttribute {

@@ -16,6 +16,7 @@
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
@@ -333,6 +334,88 @@ TEST_F(Cloning, LargeDesignsAreCopiedInLinearTime) {
   const double small = secondsFor(10000), large = secondsFor(100000);
   RecordProperty("milliseconds_for_100000", int(large * 1000));
   EXPECT_LT(large, 30 * small);
+}
+
+TEST_F(Cloning, DisplayStylesComeAlongOrAreFoundByTheirNames) {
+  const auto addStyle = [](OdDgDatabase& database, const char* name, uint32_t entryId) {
+    const auto style = OdDgDisplayStyleTableRecord::createObject();
+    style->setName(name);
+    style->setEntryId(entryId);
+    style->setFillColor(10 + entryId);
+    database.addElement(style);
+    return style;
+  };
+  std::vector<OdDgElementId> lines;
+  for (const auto& style : {addStyle(*source, "Glass", 1), addStyle(*source, "Clay", 2)}) {
+    const auto line = OdDgLine3d::createObject();
+    lines.push_back(model(*source)->addElement(line));
+    OdDgDisplayStyleGraphicsElementPE::cast(line)->setDisplayStyle(line, style);
+  }
+  addStyle(*target, "Clay", 1);
+  source->cloneElementsToOwnerId(lines, target->getActiveModelId(), *mapping);
+  target->writeFile(folder.filePath("styles.dgn"));
+  const auto saved = odNew<OdDgDatabase>();
+  saved->readFile(folder.filePath("styles.dgn"));
+
+  const auto styleOf = [&](OdDgElementId original) {
+    const OdDgElementPtr copy =
+        saved->getElementId(mapping->findCopy(original).getHandle()).openElement();
+    return OdDgDisplayStyleGraphicsElementPE::cast(copy)->getDisplayStyle(copy);
+  };
+  EXPECT_EQ(styleOf(lines[0])->getName(), "Glass");
+  EXPECT_EQ(styleOf(lines[0])->getFillColor(), 11u);
+  EXPECT_EQ(styleOf(lines[1])->getName(), "Clay");
+  EXPECT_EQ(styleOf(lines[1])->getEntryId(), 1u);
+}
+
+TEST_F(Cloning, AViewMeetsThatOfItsIndexInTheActiveGroup) {
+  const auto firstView = [](OdDgDatabase& database) {
+    return database.getViewGroupIdOfActiveModel().openElement()->components()->ids()[0];
+  };
+  firstView(*source).open<OdDgView>(kOdDgForWrite)->setDelta({7, 5, 3});
+  const OdDgElementId group = target->getViewGroupIdOfActiveModel();
+  for (int rule : {kOdDgKeepExisting, kOdDgReplaceExisting}) {
+    source->cloneElementsToOwnerId({firstView(*source)}, group, *OdDgIdMapping::createObject(),
+                                   rule);
+    EXPECT_EQ(group.openElement()->components()->ids().size(), 8u);
+    EXPECT_EQ(firstView(*target).open<OdDgView>()->getDelta().x == 7, rule == kOdDgReplaceExisting);
+  }
+}
+
+TEST_F(Cloning, CellsOfALibraryGoIntoTheTableOfDefinitions) {
+  const auto door = OdDgSharedCellDefinition::createObject();
+  door->setName("Door");
+  source->getSharedCellDefinitionTable()->addChildElement(door);
+  const auto table = target->getSharedCellDefinitionTable();
+  source->cloneElementsToOwner({door->elementId()}, table, *mapping);
+  ASSERT_EQ(table->memberCount(), 1u);
+  EXPECT_EQ(table->memberAt(0), mapping->findCopy(door->elementId()));
+  EXPECT_THROW(table->memberAt(1), OdError);
+}
+
+TEST_F(Cloning, ATemplateWhoseGroupIsGoneHasNoneInTheOtherDesign) {
+  const auto orphan = OdDgElementTemplate::createObject();
+  orphan->setName("Orphan");
+  source->addNonModelElement(orphan);
+  orphan->setParentHandle(source->getNextHandle() + 100);
+  source->cloneElementsToOwner({orphan->elementId()}, target->getElementTemplateTable(), *mapping);
+  EXPECT_EQ(copyOf(orphan)->getParentHandle(), 0u);
+}
+
+TEST_F(Cloning, AMappingListsThePairsThatAreLeft) {
+  const OdDgElementId a = source->getActiveModelId(), b = source->getActiveViewGroupId();
+  mapping->assign({a, a});
+  mapping->assign({b, a});
+  mapping->assign({b, b});
+  EXPECT_TRUE(mapping->del(a));
+  EXPECT_FALSE(mapping->del(a));
+  const auto pairs = mapping->newIterator();
+  OdDgIdPair pair;
+  ASSERT_TRUE(pairs->getMap(pair));
+  EXPECT_EQ(pair.value, b);
+  pairs->next();
+  EXPECT_FALSE(pairs->getMap(pair));
+  EXPECT_THROW(pairs->next(), OdError);
 }
 
 TEST_F(Cloning, WrongRequestsAreRefused) {

@@ -2,10 +2,14 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgMaintenance.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
+#include "dgn/source/itemtypes/OdDgItemTypeInstance.h"
+#include "dgn/source/itemtypes/OdDgItemTypeLibrary.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -118,6 +122,43 @@ TEST_F(Maintenance, TemplatesKeepThoseAboveAndBelow) {
   link.setTemplateElementId(uint32_t(used->elementId().getHandle()));
   addTo<OdDgLine3d>(addTo<OdDgCellHeader3d>())->addXAttribute(&link);
   EXPECT_EQ(after(kPurgeElementTemplates, {top, used, below, add("Sibling", top), ring}), "---xx");
+}
+
+TEST_F(Maintenance, ADefinitionStaysThatSomethingDependsOnWhetherTheLinkIsCopiedOrNot) {
+  std::vector<OdDgElementPtr> all{addNamed<OdDgSharedCellDefinition>("Spare")};
+  for (uint16_t copyOption : {0, 1}) {
+    all.push_back(addNamed<OdDgSharedCellDefinition>(copyOption ? "Copied" : "Left"));
+    OdDgDepLinkageElementId link;
+    link.setCopyOption(copyOption);
+    link.add(all.back()->elementId().getHandle());
+    addTo<OdDgLine3d>()->addLinkage(&link);
+  }
+  EXPECT_EQ(after(kPurgeSharedCellDefinitions, all), "x--");
+}
+
+TEST_F(Maintenance, LibrariesStayWhoseItemsAreOnElementsOrInCells) {
+  const auto addLibrary = [&](const char* name, OdDgElement* user) {
+    const auto door = OdDgItemType::createObject();
+    door->setName("Door");
+    const auto library = OdDgItemTypeLibrary::createObject();
+    (void)library->setName(name);
+    library->addItemType(door);
+    database->getTagDefinitionSetTable()->add(library);
+    OdDgItemTypeInstance item;
+    item.setLibraryName(library->getName());
+    item.setItemTypeName("Door");
+    if (user) OdDgItemTypesGraphicsElementPE::cast(user)->addItemTypeInstance(*user, item);
+    return library;
+  };
+  const auto cell = addTo<OdDgCellHeader3d>();
+  const auto schema = OdDgXMLSchemaContainer::createObject();
+  database->getTagDefinitionSetTable()->add(schema);
+  const std::vector<OdDgElementPtr> all{addLibrary("OnLine", addTo<OdDgLine3d>()),
+                                        addLibrary("InCell", addTo<OdDgLine3d>(cell)),
+                                        addLibrary("Spare", nullptr), schema};
+  EXPECT_EQ(after(kPurgeItemTypeLibraries, all), "--x-");
+  cell->erase();
+  EXPECT_EQ(after(kPurgeItemTypeLibraries, all), "-xx-");
 }
 
 TEST_F(Maintenance, ReferencesGoWhoseFileIsMissing) {

@@ -303,4 +303,30 @@ TEST_F(Materials, ThatElementsAreGivenComeBackFromAFile) {
   }
 }
 
+TEST_F(Materials, AreSavedAsAPaletteThatLoads) {
+  write("stones.pal", kPalette);
+  const OdDgDatabasePtr design = opened();
+  const auto table = design->getMaterialTable(kOdDgForWrite);
+  table->loadPalette("stones.pal");
+  EXPECT_THROW(table->savePalette(path("no/such.pal")), OdError);
+  table->savePalette(path("mine.pal"));
+  QFile file(path("mine.pal"));
+  ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+  const QByteArray text = file.readAll();
+  for (const char* line : {"MS_PL--1\r\n", "material Concrete\r\n", " bump_map grain.jpg\r\n"})
+    EXPECT_TRUE(text.contains(line)) << line;
+}
+
+TEST_F(Materials, HaveUserDataOnceUnderEachName) {
+  const auto m = OdDgMaterialTableRecord::createObject();
+  for (const char* name : {"a", "b", "c", "a"}) m->addUserData({name, "1"});
+  m->setUserData(OdString("b"), {"other", "2"});
+  m->setUserData(2u, {"b", "3"});  // that name is taken
+  m->removeUserData(OdString("a"));
+  m->removeUserData(OdString("none"));
+  ASSERT_EQ(m->getUserDataCount(), 2u);
+  EXPECT_EQ(m->getUserData(OdString("b")).getValue(), "2");
+  EXPECT_EQ(m->getUserData(1u).getName(), "c");
+}
+
 }  // namespace

@@ -5,7 +5,10 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/materials/OdDgMaterialTable.h"
+#include "dgn/source/materials/OdDgWhiteMaterial.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "kit/graphics/OdDbBasePE.h"
@@ -63,6 +66,56 @@ TEST_F(ProtocolExtensions, ModelsAreLayouts) {
   design->pageSetup().paperWidth = 420;
   EXPECT_EQ(layout->getPageSetup(*plan).paperWidth, 420);
   EXPECT_THROW((void)layout->getLayoutName(*line), OdError);
+}
+
+TEST_F(ProtocolExtensions, DisplayStylesAreVisualStylesAndWhiteIsTheUsualMaterial) {
+  const auto database = OdDbBaseDatabasePE::cast(design);
+  EXPECT_TRUE(database->newDisplayStyleIterator(*design)->done());
+  const auto style = OdDgDisplayStyleTableRecord::createObject();
+  EXPECT_TRUE(design->addElement(style).isNull());  // without a name
+  style->setName("Clay");
+  const OdDgElementId id = design->addElement(style);
+  EXPECT_EQ(idsOf(database->newDisplayStyleIterator(*design)), std::vector{id});
+  const auto styles = OdDbBaseVisualStylePE::cast(style);
+  EXPECT_EQ(styles->getVisualStyleName(*style), "Clay");
+  EXPECT_FALSE(styles->isInternal(*style));
+  EXPECT_TRUE(styles->isInternal(*design));
+
+  const auto oak = OdDgMaterialTableRecord::createObject();
+  oak->setName("Oak");
+  const auto materials = OdDbBaseMaterialPE::cast(oak);
+  EXPECT_EQ(materials->getMaterialName(*oak), "Oak");
+  EXPECT_FALSE(materials->isDefault(*oak));
+  EXPECT_TRUE(materials->isDefault(*design->getWhiteMaterial()));
+}
+
+TEST_F(ProtocolExtensions, NamedViewsAreListedForTheActiveModelOrOneByOne) {
+  const auto database = OdDbBaseDatabasePE::cast(design);
+  for (const char* name : {"South", "North"}) {
+    const auto view = OdDgView::createObject();
+    view->setStringLinkage(1, name);
+    view->setOrigin({1, 2, 0});
+    view->setDelta({4, 3, 0});
+    design->getNamedViewTable()->add(view);
+  }
+  EXPECT_EQ(database->getNamedViews(*design, design->getActiveModelId()).size(), 2u);
+  const auto one = database->getNamedViews(*design, design->getNamedViewTable()->getAt("North"));
+  ASSERT_EQ(one.size(), 1u);
+  EXPECT_EQ(one[0].name, "North");
+  EXPECT_TRUE(one[0].extents.max.isEqualTo({5, 5, 0}));
+}
+
+TEST_F(ProtocolExtensions, AListenerHearsThatTheDesignGoesUnlessItHasLeft) {
+  struct Listener : OdDbDatabaseListener {
+    int heard = 0;
+    void databaseGoes(OdRxObject&) override { ++heard; }
+  } staying, leaving;
+  const auto database = OdDbBaseDatabasePE::cast(design);
+  database->addReactor(*design, nullptr, &staying);
+  database->removeReactor(*design, database->addReactor(*design, nullptr, &leaving));
+  design = nullptr;
+  EXPECT_EQ(staying.heard, 1);
+  EXPECT_EQ(leaving.heard, 0);
 }
 
 TEST_F(ProtocolExtensions, LevelsAreLayers) {

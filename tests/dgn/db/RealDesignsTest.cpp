@@ -110,13 +110,11 @@ TEST_P(RealDesigns, ShowTheSameWithoutWhatIsUnused) {
 }
 
 TEST_P(RealDesigns, HaveModelsThatShowTheSameInAnotherDesign) {
-  // Its dimension is shown by a cell, on a link that says it isn't to be copied.
-  if (GetParam() == std::string("dimension-odd-style")) return;
   const auto other = odNew<OdDgDatabase>();
   other->initializeNewDatabase(true);
   const auto model = design->getDefaultModelId().open<OdDgModel>(kOdDgForWrite);
   model->setName("Copied");
-  design->cloneElementsToOwnerId({model->elementId()}, other->getActiveModelId(),
+  design->cloneElementsToOwnerId({model->elementId()}, other->getModelTable()->elementId(),
                                  *OdDgIdMapping::createObject());
   const OdDgDatabasePtr saved = throughFile(*other);
   const OdDgElementId copy = saved->getModelTable()->getAt(OdString("Copied"));
@@ -134,13 +132,18 @@ TEST_P(RealDesigns, ShowTheSameWithScaledCellDefinitions) {
   EXPECT_EQ(definitions.getScale(), 0.125);
 }
 
-INSTANTIATE_TEST_SUITE_P(Samples, RealDesigns,
-                         testing::Values("campus-3d", "complex-elements", "dimension-odd-style",
-                                         "dimension-own-text", "dimensions-74",
-                                         "dimensions-and-tags", "item-types", "line-styles",
-                                         "links", "materials", "mesh-kinds", "meshes", "multilines",
-                                         "note", "rasters", "schematic", "section-plan", "solids",
-                                         "stored-image", "table-2.7", "tags", "terrains",
-                                         "text-nodes", "three-models"));
+INSTANTIATE_TEST_SUITE_P(
+    Samples, RealDesigns,
+    testing::Values("campus-3d", "complex-elements", "dimension-odd-style", "dimension-own-text",
+                    "dimensions-74", "dimensions-and-tags", "item-types", "line-styles", "links",
+                    "materials", "mesh-kinds", "meshes", "multilines", "note", "rasters",
+                    "schematic", "section-plan", "solids", "stored-image", "table-2.7", "tags",
+                    "terrains", "text-nodes", "three-models",
+                    "detail/BSI700-C0301-RRCarContainment", "detail/E-border", "detail/sheet",
+                    "station/Alignment", "station/ArchitecturalSheets", "station/CableTrays",
+                    "station/ConnectingTunnels", "station/DEM", "station/GISData",
+                    "station/MainTunnel", "station/Master", "station/MetroStationBorders",
+                    "station/Platform", "station/PointCloud", "station/Track",
+                    "station/Ventilation"));
 
 }  // namespace

@@ -1,6 +1,7 @@
 // The classes that the module makes for what files hold, and the extensions that they have.
 #include <gtest/gtest.h>
 
+#include "dgn/source/db/OdDgProxyClass.h"
 #include "dgn/source/elements/ElementClassMap.h"
 #include "dgn/source/elements/OdDgElement.h"
 #include "dgn/source/elements/linkages/OdDgAttributeLinkage.h"
@@ -12,6 +13,235 @@ namespace {
 struct Registration : testing::Test {
   DgnModule module;
 };
+
+TEST_F(Registration, ClassesByNameUnderTheirAncestors) {
+  const std::pair<const char*, const char*> families[] = {
+      {"OdDbBaseHostAppServices", "OdDgHostAppServices"},
+      {"AcGiDrawable", "OdDgElement OdDgDatabase"},
+      {"OdDgElement",
+       "OdDgGraphicsElement OdDgColorTable OdDgDesignFileHeader OdDgBSplinePoles2d "
+       "OdDgBSplinePoles3d OdDgBSplineBoundary OdDgBSplineKnots OdDgBSplineWeights "
+       "OdDgDgnStoreComponent OdDgTagDefinitionSet OdDgItemTypeLibrary OdDgApplicationData "
+       "OdDgColorBook OdDgTerrainControlElement OdDgRasterAttachmentHeader "
+       "OdDgRasterAttachmentComponent OdDgNamedGroupHeader OdDgNamedGroupComponent "
+       "OdDgTableRecord OdDgTable OdDgView OdDgViewGroup OdDgLevelMask "
+       "OdDgReferenceAttachmentHeader OdDgMatrixHeader OdDgMatrixIntegerData "
+       "OdDgMatrixDoubleData OdDgReferenceOverride OdDgReferenceOrder OdDgPrototypeElementTable "
+       "OdDgTablePrototypeElement OdDgEnvironmentMapTable OdDgDisplayStyleTable "
+       "OdDgDisplayStyleTableRecord OdDgACS OdDgImageBackground OdDgWhiteMaterial "
+       "OdDgModelSheetDraw OdDgProxyElement OdDgComplexProxyElement OdDgModel OdDgViewGroupTable "
+       "OdDgNamedViewTable OdDgModelTable OdDgSharedCellDefinitionTable "
+       "OdDgTagDefinitionSetTable OdDgDgnStoreHeader OdDgNonModelElementCollection "
+       "OdDgElementTemplateTable OdDgLinkSetTable OdDgColorBookTable OdDgInternalPlotStyle"},
+      {"OdDgGraphicsElement",
+       "OdDgCellHeader2d OdDgCellHeader3d OdDgTextNode2d OdDgTextNode3d OdDgRasterFrame "
+       "OdDgText2d OdDgText3d OdDgSurface OdDgSolid OdDgCone OdDgBSplineSurface OdDgDimension "
+       "OdDgSharedCellDefinition OdDgSharedCellReference OdDgMultiline OdDgTagElement "
+       "OdDgTerrain OdDgTableElement OdDgRasterHeader2d OdDgRasterHeader3d OdDgRasterComponent "
+       "OdDgMesh OdDgSectionClip"},
+      {"OdDgCellHeader2d", "OdDgAnnotationCellHeader2d OdDgDetailingSymbolCellHeader2d"},
+      {"OdDgCellHeader3d",
+       "OdDgAnnotationCellHeader3d OdDgLightDistant OdDgLightPoint OdDgLightSpot OdDgLightArea "
+       "OdDgLightOpenSky OdDgDetailingSymbolCellHeader3d"},
+      {"OdDgCurveElement",
+       "OdDgLine2d OdDgLine3d OdDgComplexCurve OdDgEllipse2d OdDgEllipse3d OdDgArc2d OdDgArc3d "
+       "OdDgBSplineCurve2d OdDgBSplineCurve3d"},
+      {"OdDgMultiVertex",
+       "OdDgLineString2d OdDgLineString3d OdDgShape2d OdDgShape3d OdDgCurve2d OdDgCurve3d "
+       "OdDgConic2d OdDgConic3d OdDgPointString2d OdDgPointString3d"},
+      {"OdDgComplexCurve", "OdDgComplexString OdDgComplexShape"},
+      {"OdDgDimension",
+       "OdDgDimSizeArrow OdDgDimSizeStroke OdDgDimSingleLocation OdDgDimStackedLocation "
+       "OdDgDimAngleSize OdDgDimArcSize OdDgDimAngleLocation OdDgDimArcLocation "
+       "OdDgDimAngleLines OdDgDimRadius OdDgDimRadiusExtended OdDgDimDiameter "
+       "OdDgDimDiameterExtended OdDgDimDiameterParallel OdDgDimDiameterPerpendicular "
+       "OdDgDimCustomLinear OdDgDimOrdinate OdDgDimCenter OdDgDimAngleAxisX OdDgDimAngleAxisY "
+       "OdDgDimNote OdDgDimLabelLine"},
+      {"OdDgItemTypeLibrary", "OdDgXMLSchemaContainer"},
+      {"OdDgApplicationData", "OdDgElementTemplate OdDgLinkSet OdDgElementIdPath"},
+      {"OdRxObject",
+       "OdDgItemType OdDgItemTypeProperty OdDgTableCellElement OdDgTableRowElement "
+       "OdDgTableColumnElement OdDgLineStyleResource OdDgAssocPointRoot OdDgModelSheetPE "
+       "OdDgTagDefinition OdDgTagDefinitionDgnStore OdDgTagDefinitionXml OdDgDatabaseReactor "
+       "OdDgElementReactor OdDgSummaryInformation OdDgDocumentSummaryInformation "
+       "OdDgPropertyValue OdDgElementIterator OdDgPsPlotStyle OdDgBRepEntityPE "
+       "OdDgReferenceAttachClipBoundaryPE OdDgItemTypesGraphicsElementPE "
+       "OdDgDisplayStyleGraphicsElementPE OdDgDatabaseRecoveryPE OdDgLinkNodeElementPE "
+       "OdDgGraphicsElementPE OdDgElementIntersectionPE OdDgBSplineCurve2dPE "
+       "OdDgBSplineCurve3dPE OdDgDimensionExportPE OdDgCellBoundaryClipPE OdDgFontTablePE "
+       "OdDgDisplayStyleViewPE OdDgAttributeLinkage OdDgXAttribute OdDgGeometryCacheAction "
+       "OdDgSchemaDescriptionItem OdDgTableElementSchema OdDgTerrainOptions OdDgDimOption "
+       "OdDgGripPointsPE OdDgIdMapping OdDgIdMappingIter OdDgTransactionReactor"},
+      {"OdDgRasterAttachmentComponent",
+       "OdDgRasterAttachmentComponentBinary OdDgRasterAttachmentComponentContinuous "
+       "OdDgRasterAttachmentComponentRGB OdDgRasterAttachmentComponentClip "
+       "OdDgRasterAttachmentComponentColorTable OdDgRasterAttachmentComponentGeo "
+       "OdDgRasterAttachmentComponentRender OdDgRasterAttachmentComponentTransparency "
+       "OdDgRasterAttachmentComponentRGBTransparency OdDgRasterAttachmentComponentMask"},
+      {"OdDgLineStyleResource",
+       "OdDgPointSymbolResource OdDgCompoundLineStyleResource OdDgLineCodeResource "
+       "OdDgLinePointResource OdDgLineStyleUnknownResource"},
+      {"OdDgAssocPointRoot",
+       "OdDgUnknownAssociation OdDgLinearAssociation OdDgIntersectAssociation OdDgArcAssociation "
+       "OdDgMultilineAssociation OdDgBSplineCurveAssociation OdDgProjectionAssociation "
+       "OdDgOriginAssociation OdDgIntersect2Association OdDgMeshVertexAssociation "
+       "OdDgMeshEdgeAssociation OdDgBSplineSurfaceAssociation"},
+      {"OdDgTableRecord",
+       "OdDgLevelMaskIndexTableRecord OdDgLevelTableRecord OdDgLevelFilterTableRecord "
+       "OdDgFontTableRecord OdDgTextStyleTableRecord OdDgDimStyleTableRecord "
+       "OdDgMultilineStyleTableRecord OdDgLineStyleTableRecord OdDgLineStyleDefTableRecord "
+       "OdDgDictionaryTableRecord OdDgRegAppTableRecord OdDgMaterialTableRecord"},
+      {"OdDgTextStyleTableRecord", "OdDgTextStyleTableRecordEx"},
+      {"OdDgTable",
+       "OdDgLevelMaskIndexTable OdDgLevelTable OdDgLevelFilterTable OdDgFontTable "
+       "OdDgTextStyleTable OdDgDimStyleTable OdDgMaterialTable OdDgMultilineStyleTable "
+       "OdDgLineStyleTable OdDgLineStyleDefTable OdDgDictionaryTable OdDgRegAppTable"},
+      {"OdDgMesh",
+       "OdDgMeshFaceLoops OdDgMeshPointCloud OdDgMeshTriangleList OdDgMeshQuadList "
+       "OdDgMeshTriangleGrid OdDgMeshQuadGrid"},
+      {"OdDgDetailingSymbolCellHeader2d",
+       "OdDgTitleText2d OdDgSectionMarker2d OdDgArrowMarker2d OdDgDetailMarker2d"},
+      {"OdDgDetailingSymbolCellHeader3d",
+       "OdDgTitleText3d OdDgSectionMarker3d OdDgArrowMarker3d OdDgDetailMarker3d"},
+      {"OdDgCellHeader", "OdDgOle2Frame2d OdDgOle2Frame3d"},
+      {"OdDgModel", "OdDgSheetModel"},
+      {"OdGiDefaultContext", "OdGiContextForDgDatabase"},
+      {"OdGiContextForDgDatabase", "OdGiContextForDgDatabaseToDisplayStyleSupport"},
+      {"OdGiContextForDgDatabaseToDisplayStyleSupport",
+       "OdGiContextForDgDatabaseToPlotStyleSupport"},
+      {"OdGiContextForDgDatabaseToPlotStyleSupport", "OdGiContextForDgDatabaseToExport"},
+      {"OdGsDevice", "OdGsDeviceForDgModel"},
+      {"OdRxModule", "OdDgn7IOModule OdDgPsPlotStyleServices"},
+      {"OdAbstractViewPE", "OdDgAbstractViewPE"},
+      {"OdDgAttributeLinkage",
+       "OdDgStringLinkage OdDgThicknessLinkage OdDgSheetModelLinkage "
+       "OdDgSheetAnnotationScaleLinkage OdDgSheetModelExtensionLinkage "
+       "OdDgLineStyleModificationLinkage OdDgMaterialLinkage OdDgOleLinkage OdDgProxyLinkage "
+       "OdDgDependencyLinkage OdDgBrepLinkage OdDgSeedPointsLinkage OdDgNoteLinkage "
+       "OdDgDimensionTextStyleDataLinkage OdDgPatternLinkage OdDgDBLinkage OdDgByteArrayLinkage "
+       "OdDgDoubleArrayLinkage OdDgBitMaskLinkage OdDgTextWhiteSpaceLinkage "
+       "OdDgTextIndentationLinkage OdDgFilterMemberLinkage OdDgFillColorLinkage "
+       "OdDgGradientFillLinkage OdDgInternalMaterialLinkage OdDgTransparencyLinkage "
+       "OdDgDMRSLinkage OdDgDimensionLinkage OdDgReferenceAttachPathLinkage "
+       "OdDgBoundaryClipLinkage OdDgDisplayStyleLinkage OdDgInfiniteLineLinkage"},
+      {"OdDgDependencyLinkage",
+       "OdDgDepLinkageElementId OdDgDepLinkageElementIdV OdDgDepLinkageAssocPoint "
+       "OdDgDepLinkageAssocPointI OdDgDepLinkageFarElementId OdDgDepLinkageFarElementIdV "
+       "OdDgDepLinkagePath"},
+      {"OdDgPatternLinkage",
+       "OdDgLinearPatternLinkage OdDgCrossPatternLinkage OdDgSymbolPatternLinkage "
+       "OdDgProxyPatternLinkage OdDgDWGPatternLinkage"},
+      {"OdDgDimensionLinkage",
+       "OdDgDimensionTextItemLinkage OdDgDimensionOverallLinkage OdDgDimensionSegmentLinkage "
+       "OdDgDimensionPointLinkage OdDgDimensionSegmentFlagsLinkage OdDgDimensionInfoLinkage "
+       "OdDgDimensionRefValueLinkage"},
+      {"OdDgXAttribute",
+       "OdDgProxyXAttribute OdDgXmlXAttribute OdDgZippedXAttribute OdDgAnnotationCellXAttribute "
+       "OdDgColorBookXAttribute OdDgMatProjectionXAttribute OdDgBinXMLXAttribute "
+       "OdDgTemplateHeaderXAttribute OdDgTemplateIdXAttribute OdDgRasterClipXAttribute "
+       "OdDgTextFieldXAttribute OdDgDetailingSymbolXAttribute OdDgSectionClipDataXAttribute "
+       "OdDgSectionClipDataExtXAttribute OdDgDisplayStyleNumberXAttribute "
+       "OdDgClipVolumeSettingsXAttribute OdDgTerrainVertexCoordinatesXAttribute "
+       "OdDgTerrainVertexTopologyXAttribute OdDgTerrainEdgesXAttribute "
+       "OdDgTerrainStringXAttribute OdDgTerrainTransformationXAttribute "
+       "OdDgTerrainInfoXAttribute OdDgTerrainFeatureDescriptionXAttribute "
+       "OdDgTerrainFeatureTopologyXAttribute OdDgTerrainCorruptedFeatureXAttribute "
+       "OdDgExtendedElementTypeXAttribute OdDgTerrainGraphicsSettingsXAttribute "
+       "OdDgTerrainDisplayStyleXAttribute OdDgTerrainControlReferenceXAttribute "
+       "OdDgTextStyleDataXAttribute OdDgStringXAttribute OdDgItemTypeXAttribute "
+       "OdDgGeometryCacheXAttribute OdDgTableElementSchemaXAttribute "
+       "OdDgSchemaDescriptionXAttribute"},
+      {"OdDgXmlXAttribute",
+       "OdDgProcessedXmlXAttribute OdDgTrueColorXAttribute OdDgDgnLinkNodeXAttribute "
+       "OdDgMaterialXAttribute OdDgEnvironmentMapXAttribute OdDgLuxologySetupXAttribute "
+       "OdDgDisplayStyleXAttribute"},
+      {"OdDgZippedXAttribute",
+       "OdDgDisplayStyleTypeFilterXAttribute OdDgDisplayStyleLegendXAttribute "
+       "OdDgDisplayStyleAzimuthAltitudeXAttribute"},
+      {"OdDgProcessedXmlXAttribute", "OdDgDisplayStyleExtXAttribute"},
+      {"OdDgStringXAttribute",
+       "OdDgItemLibNameXAttribute OdDgItemLibVersionXAttribute OdDgItemLibProviderXAttribute"},
+      {"OdDgGeometryCacheAction",
+       "OdDgProxyGeometryCacheAction OdDgPolyline3dGeometryCacheAction "
+       "OdDgPolyline2dGeometryCacheAction OdDgPolygon3dGeometryCacheAction "
+       "OdDgPolygon2dGeometryCacheAction OdDgPushTransformGeometryCacheAction "
+       "OdDgPopTransformGeometryCacheAction OdDgSetTraitsDataGeometryCacheAction "
+       "OdDgExtrusionGeometryCacheAction OdDgByLevelDataGeometryCacheAction "
+       "OdDgTextGeometryCacheAction OdDgBrepGeometryCacheAction OdDgCylinderGeometryCacheAction "
+       "OdDgMeshGeometryCacheAction OdDgBSplineCurve3dGeometryCacheAction "
+       "OdDgBeginSolidGeometryCacheAction OdDgEndSolidGeometryCacheAction "
+       "OdDgBeginComplexGeometryCacheAction OdDgEndComplexGeometryCacheAction "
+       "OdDgMarkHoleGeometryCacheAction OdDgArc3dGeometryCacheAction "
+       "OdDgModifiedProfileBeginGeometryCacheAction OdDgModifiedProfileEndGeometryCacheAction"},
+      {"OdDgSchemaDescriptionItem",
+       "OdDgCellParamSchemaDescriptionItem OdDgTableSchemaDescriptionItem "
+       "OdDgProxySchemaDescriptionItem"},
+      {"OdDgTableElementSchema",
+       "OdDgProxyTableElementSchema OdDgTableDataTableElementSchema "
+       "OdDgMergeDataTableElementSchema OdDgFillTableElementSchema "
+       "OdDgSymbologyTableElementSchema OdDgEdgeRunTableElementSchema OdDgRowTableElementSchema "
+       "OdDgColumnTableElementSchema OdDgCellTableElementSchema OdDgTablePrototypeItemSchema "
+       "OdDgTablePrototypeHeaderSchema OdDgTablePrototypeDescriptionSchema "
+       "OdDgTableSnippedTextSchema"},
+      {"OdDgTerrainOptions",
+       "OdDgTerrainOptionsTriangles OdDgTerrainOptionsTriangleVertices "
+       "OdDgTerrainOptionsLowPoints OdDgTerrainOptionsHighPoints OdDgTerrainOptionsFlowArrows "
+       "OdDgTerrainOptionsMinorContour OdDgTerrainOptionsMajorContour "
+       "OdDgTerrainOptionsSourceVertices OdDgTerrainOptionsSourceBreakLine "
+       "OdDgTerrainOptionsSourceHole OdDgTerrainOptionsSourceIsland OdDgTerrainOptionsSourceVoid "
+       "OdDgTerrainOptionsSourceBoundary OdDgTerrainOptionsSourceContour"},
+      {"OdDgDimOption",
+       "OdDgDimOptionView OdDgDimOptionTerminatorSymbology OdDgDimOptionTolerance "
+       "OdDgDimOptionPrefixSuffix OdDgDimOptionTerminators OdDgDimOptionOffset "
+       "OdDgDimOptionProxyCell OdDgDimOptionUnits OdDgDimOptionAltFormat OdDgDimOptionSymbol"},
+      {"OdDgDimOptionUnits", "OdDgDimOptionPrimaryUnits OdDgDimOptionSecondaryUnits"},
+      {"OdDgDimOptionAltFormat", "OdDgDimOptionPrimaryAltFormat OdDgDimOptionSecondaryAltFormat"},
+      {"OdDgDimOptionSymbol",
+       "OdDgDimOptionPrefixSymbol OdDgDimOptionSuffixSymbol OdDgDimOptionDiameterSymbol "
+       "OdDgDimOptionAltPrefixSeparator OdDgDimOptionAltSuffixSeparator"},
+      {"OdFont", "OdRscFont"},
+      {"OdSelectionSetIterator", "OdDgSelectionSetIterator"},
+      {"OdSelectionSet", "OdDgSelectionSet"},
+      {"OdEdCommandContext", "OdDgCommandContext"},
+      {"OdEdBaseUserIO", "OdDgUserIO"},
+      {"OdRxClass", "OdDgProxyClass"},
+      {"OdRxOverrule",
+       "OdDgTransformOverrule OdDgElementOverrule OdDgGripOverrule OdDgPropertiesOverrule "
+       "OdDgOsnapOverrule OdDgHighlightOverrule OdDgVisibilityOverrule OdDgGeometryOverrule"}};
+  for (const auto& [ancestor, names] : families)
+    for (const OdString& name : OdString(names).split(' ')) {
+      const OdRxClass* type = OdRxClass::find(name);
+      while (type && type->name() != ancestor) type = type->parent();
+      EXPECT_TRUE(type) << name.toStdString() << " under " << ancestor;
+    }
+}
+
+TEST_F(Registration, ElementClassesMakeElementsUnlessTheyAreOnlyParents) {
+  const QStringList parents =
+      OdString(
+          "OdDgGraphicsElement OdDgComplexCurve OdDgDimension OdDgRasterAttachmentComponent "
+          "OdDgTableRecord OdDgTable OdDgMesh OdDgDetailingSymbolCellHeader2d "
+          "OdDgDetailingSymbolCellHeader3d OdDgCurveElement OdDgMultiVertex")
+          .split(' ');
+  EXPECT_THROW(OdDgElement::createObject(), OdError);
+  for (const OdString& name : parents)
+    EXPECT_FALSE(OdRxClass::find(name)->create()) << name.toStdString();
+  for (const char* name :
+       {"OdDgModel", "OdDgSheetModel", "OdDgProxyElement", "OdDgComplexProxyElement",
+        "OdDgTextStyleTableRecordEx", "OdDgViewGroupTable", "OdDgNamedViewTable", "OdDgModelTable",
+        "OdDgSharedCellDefinitionTable", "OdDgTagDefinitionSetTable",
+        "OdDgNonModelElementCollection", "OdDgElementTemplateTable", "OdDgLinkSetTable",
+        "OdDgColorBookTable"})
+    EXPECT_EQ(OdDgElementPtr(OdRxClass::find(name)->create())->isA()->name(), name);
+}
+
+TEST_F(Registration, AProxyClassTakesTheNamesOfAnother) {
+  OdDgElement::rxClass()->appName = "Acme";
+  const auto proxy = OdDgProxyClass::createObject();
+  proxy->copyFrom(OdDgElement::rxClass());
+  EXPECT_EQ(proxy->appName, "Acme");
+  EXPECT_THROW(proxy->copyFrom(odNew<OdDgElement>()), OdError);
+}
 
 TEST_F(Registration, ElementsByTypeAndKind) {
   const std::tuple<int, int, const char*> classes[] = {
@@ -170,6 +400,7 @@ TEST_F(Registration, ElementsByTypeAndKind) {
       {107, 3, "OdDgDisplayStyleTableRecord"},
       {107, 4, "OdDgTerrainControlElement"},
       {107, 5, "OdDgTablePrototypeElement"},
+      {107, 6, "OdDgPrototypeElementTable"},
       {108, 0, "OdDgReferenceOverride"},
       {110, 0, "OdDgNamedGroupHeader"},
       {111, 0, "OdDgNamedGroupComponent"}};

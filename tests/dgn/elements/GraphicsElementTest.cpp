@@ -7,6 +7,7 @@
 #include "dgn/source/elements/OdDgGraphicsElementPE.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDimensionLinkage.h"
+#include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "tests/support/newDesign.h"
@@ -192,6 +193,24 @@ TEST_F(GraphicsElements, GraphicsModelsHearOfThoseWhoTakeTheirPlace) {
 
 TEST(LinkageHeaders, AreNeverSmallerThanEightBytes) {
   EXPECT_EQ(OdDgAttributeLinkageHeader(0x56D0, 0).getRawWord(), 0x56D01003u);
+}
+
+TEST_F(GraphicsElements, ReactorsHearOfAPatternThatGrowsWithItsElement) {
+  struct Listener : OdDgElementReactor {
+    int heard = 0;
+    void linkagesModified(OdDgElement*) override { ++heard; }
+  };
+  const auto shape = OdDgShape2d::createObject();
+  shape->addLinkage(OdDgLinearPatternLinkage::createObject().get());
+  model->addElement(shape);
+  shape->downgradeToRead();
+  const auto listener = odNew<Listener>();
+  shape->addReactor(listener);
+  shape->reopenForWrite();
+  shape->transformBy(OdGeMatrix3d::scaling(OdGeScale3d(2)));
+  shape->downgradeToRead();
+  EXPECT_EQ(shape->findLinkage<OdDgPatternLinkage>()->getSpace1(), 2);
+  EXPECT_EQ(listener->heard, 1);
 }
 
 }  // namespace

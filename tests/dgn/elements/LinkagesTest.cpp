@@ -58,8 +58,10 @@ Case point(int type, Fill fill, const Bytes& head, const Bytes& tail, bool twoEl
   Bytes b;
   b.u16({0, 0, 0x0900, 1}).u8({uint8_t(type)});
   b.insert(b.end(), head.begin(), head.end());
-  b.u64({7, 9});
-  if (twoElements) b.u64({8, 10});
+  if (twoElements)
+    b.u64({7, 8, 9, 10});
+  else
+    b.u64({7, 9});
   b.insert(b.end(), tail.begin(), tail.end());
   return {linkage, b};
 }
@@ -175,7 +177,7 @@ std::vector<Case> elementData() {
            .f64({1, 0, 0, 0, 1, 0, 0, 0, 1, 1, 2, 3, 1e300, 1e300})
            .u32({0, 2})
            .f64({4, 5, 6, 7})},
-      {make<OdDgOleLinkage>([](auto& l) { l.displayMode = 4, l.width = 30, l.height = 20; }),
+      {make<OdDgOleLinkage>([](auto& l) { l.setDrawAspect(4), l.setWidth(30), l.setHeight(20); }),
        Bytes().u32({2, 0, 4, 30, 20, 3, 2}).zeros(40)},
       {make<OdDgSheetModelLinkage>([](auto& l) {
          l.setOriginX(1), l.setRotation(.5), l.setTopMargin(3), l.setRightMargin(4);
@@ -373,21 +375,21 @@ TEST_F(Linkages, TellTheirClassByWhatTheyHold) {
     uint16_t id;
     Bytes payload;
     OdRxClass* type;
-  } cases[] = {
-      {0x56D0, Bytes().u16({0, 0, 0x1D00, 0}), OdDgProxyLinkage::rxClass()},  // a kind 7 of roots
-      {0x56D3, Bytes().u32({5, 0, 0}), OdDgBitMaskLinkage::rxClass()},
-      {0x7D28, Bytes().u32({0x21}).f64({1}), OdDgSymbolPatternLinkage::rxClass()},
-      {0x7D28, Bytes().u32({0x5}).f64({1, 2}), OdDgCrossPatternLinkage::rxClass()},
-      {0x7D28, Bytes().u32({0x800}).f64({1, 0, 0, 0}), OdDgProxyLinkage::rxClass()},
-      {0x0041, Bytes().u16({8, 0}), OdDgProxyLinkage::rxClass()},  // a colour needs more
-      {0x0041, Bytes().u16({10, 0}).u64({0}), OdDgProxyLinkage::rxClass()},
-      {0x56DE, Bytes().u16({0xFFFF}), OdDgProxyLinkage::rxClass()},
-      {0x562E, Bytes().u32({4}).text("Note").zeros(24), OdDgProxyLinkage::rxClass()},
-      {0x3948, Bytes().u16({0x0F80, 1}).u32({1, 0}), OdDgProxyLinkage::rxClass()},
-      {0x3948, Bytes().u16({0x0F81, 1}).u32({0x80000000, 0}), OdDgProxyLinkage::rxClass()},
-      {0x522E, Bytes().u16({1, 1}), OdDgBrepLinkage::rxClass()},
-      {0x5751, Bytes().u16({1, 0}).u32({100}), OdDgProxyLinkage::rxClass()},
-      {0x1234, Bytes().u32({1}), OdDgProxyLinkage::rxClass()}};
+  } cases[] = {{0x56D0, Bytes().u16({0, 0, 0x1D00, 0}),
+                OdDgDependencyLinkage::rxClass()},  // roots of kind 7
+               {0x56D3, Bytes().u32({5, 0, 0}), OdDgBitMaskLinkage::rxClass()},
+               {0x7D28, Bytes().u32({0x21}).f64({1}), OdDgSymbolPatternLinkage::rxClass()},
+               {0x7D28, Bytes().u32({0x5}).f64({1, 2}), OdDgCrossPatternLinkage::rxClass()},
+               {0x7D28, Bytes().u32({0x800}).f64({1, 0, 0, 0}), OdDgProxyLinkage::rxClass()},
+               {0x0041, Bytes().u16({8, 0}), OdDgProxyLinkage::rxClass()},  // a colour needs more
+               {0x0041, Bytes().u16({10, 0}).u64({0}), OdDgProxyLinkage::rxClass()},
+               {0x56DE, Bytes().u16({0xFFFF}), OdDgProxyLinkage::rxClass()},
+               {0x562E, Bytes().u32({4}).text("Note").zeros(24), OdDgProxyLinkage::rxClass()},
+               {0x3948, Bytes().u16({0x0F80, 1}).u32({1, 0}), OdDgProxyLinkage::rxClass()},
+               {0x3948, Bytes().u16({0x0F81, 1}).u32({0x80000000, 0}), OdDgProxyLinkage::rxClass()},
+               {0x522E, Bytes().u16({1, 1}), OdDgBrepLinkage::rxClass()},
+               {0x5751, Bytes().u16({1, 0}).u32({100}), OdDgProxyLinkage::rxClass()},
+               {0x1234, Bytes().u32({1}), OdDgProxyLinkage::rxClass()}};
   for (const auto& c : cases) {
     LinkageMap map;
     map.insert(c.id, c.payload);

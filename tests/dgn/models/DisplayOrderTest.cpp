@@ -118,12 +118,12 @@ TEST_F(DisplayOrder, APenTableMayGivePriorities) {
   const OdDgElementId red = add(), plain = add();
   red.open<OdDgLine>(kOdDgForWrite)->setColorIndex(3);
   OdGiContextForDgDatabaseToPlotStyleSupport context(database);
-  context.plotStyleTable = odNew<OdDgPsPlotStyle>();
+  context.setPlotStyleTable(odNew<OdDgPsPlotStyle>());
   OdDgPsPlotStyleSection section;
   section.criteria.inactive = false;
   section.criteria.colors = {3};
   section.entry.displayPriority = 9;
-  context.plotStyleTable->appendSection(section);
+  context.getPlotStyleTable()->appendSection(section);
   context.setPlotGeneration(true);
   EXPECT_EQ(order(&context), (Ids{plain, red}));
   EXPECT_EQ(order(), (Ids{red, plain}));

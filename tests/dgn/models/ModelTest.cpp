@@ -1,5 +1,6 @@
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/models/OdDgSheetModel.h"
 #include "tests/dgn/models/Models.h"
 
 namespace {
@@ -43,6 +44,42 @@ TEST_F(FlatModel, DamagedUnitsReadAsThoseOfANewModel) {
   read->readHeaderChunk(chunk, nullptr);
   EXPECT_EQ(read->getUnitConversionFactor(kMasterUnits, kUors), 10000);
   EXPECT_EQ(read->getUnitConversionFactor(kMasterUnits, kSubUnits), 1000);
+}
+
+TEST_F(FlatModel, ASheetTurnsAboutItsScaledOriginAndComesBackFromAFile) {
+  const auto made = OdDgSheetModel::createObject();
+  made->setName("Sheet");
+  database->getModelTable()->add(made);
+  made->setStandardSheetSize(21);
+  made->setSheetOrigin({1, 2});
+  made->setSheetRotation(std::acos(0.0));
+  made->setTopMargin(0.04);
+  made->setRightMargin(-1);
+  made->setAnnotationScale(10);
+  made->setSheetNumber(7);
+  made->setShowPrintArea(true);
+
+  const OdDgDatabasePtr again = throughFile();
+  const auto sheet = again->getModelTable()->getAt(OdString("sheet")).open<OdDgSheetModel>();
+  EXPECT_EQ(sheet->getSheetSizeName(), "ISO A4");
+  EXPECT_EQ(sheet->getSheetNumber(), 7u);
+  EXPECT_TRUE(sheet->hasVisiblePrintArea());
+  EXPECT_TRUE(sheet->getSheetBoundary()[0].isEqualTo({10, 20, 0}));
+  EXPECT_TRUE(sheet->getSheetBoundary()[2].isEqualTo({7.5, 22.97, 0}));
+  EXPECT_TRUE(sheet->getSheetPrintArea()[2].isEqualTo({7.9, 22.97, 0}));
+}
+
+TEST_F(FlatModel, KeepsItsFrameAndBackgroundWhereFilesHaveThem) {
+  model->setFrameRotation(OdGeMatrix3d::coordSystem({}, {0, 1, 0}, {-1, 0, 0}, {0, 0, 1}));
+  model->setBackgroundColor(0x030201);
+  model->setAssociatedElementId(add());
+  const std::vector<uint8_t> chunk = model->writeHeaderChunk();
+  const auto at = [&](uint64_t place) { return OdByteReader(chunk).slice(place, 8); };
+  EXPECT_EQ(at(4388 + 8).f64(), -1);  // row by row
+  EXPECT_EQ(at(4548).u32(), 0x030201u);
+  EXPECT_EQ(at(4168).u32(), 0x10u);
+  EXPECT_EQ(at(4356).u64(), model->getAssociatedElementId().getHandle());
+  EXPECT_EQ(model->getFrameRotation().entry[1][0], 1);
 }
 
 TEST_F(FlatModel, TheLockIsInTheModelsFlagsAndTheTableIsItsOwner) {

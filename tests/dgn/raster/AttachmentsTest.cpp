@@ -283,4 +283,45 @@ TEST_F(Attachments, OfTwoColoursTakeThoseOfTheirSettings) {
   EXPECT_EQ(look().traits.color, OdCmColor::rgb(255, 255, 255));  // on black
 }
 
+TEST_F(Attachments, TellTransparenciesIn255ths) {
+  const auto read = [](OdDgElement& e, size_t size, std::initializer_list<uint8_t> second) {
+    constexpr size_t kEntries = 12;
+    std::vector<uint8_t> bytes(size);
+    std::copy(second.begin(), second.end(), &bytes[kEntries + second.size()]);
+    bytes[size - 4] = 2;
+    OdDgFiler filer{OdByteReader(bytes)};
+    e.readFieldsOnly(filer);
+  };
+  const auto indexed = OdDgRasterAttachmentComponentTransparency::createObject();
+  read(*indexed, 528, {7, 51});
+  EXPECT_EQ(indexed->getEntryCount(), 2u);
+  EXPECT_EQ(indexed->getEntries()[1].colorIndex, 7);
+  EXPECT_DOUBLE_EQ(indexed->getEntries()[1].transparency, 0.2);
+
+  const auto ranges = OdDgRasterAttachmentComponentRGBTransparency::createObject();
+  read(*ranges, 240, {1, 2, 3, 4, 5, 6, 255});
+  EXPECT_EQ(ranges->getEntryCount(), 2u);
+  auto entries = ranges->getEntries();
+  EXPECT_EQ(entries[1].firstColor, 0x030201u);
+  EXPECT_EQ(entries[1].secondColor, 0x060504u);
+  EXPECT_EQ(entries[1].transparency, 1);
+  entries.back().transparency = 0.5;
+  ranges->setEntries(entries);
+  const std::vector<uint8_t> record = recordOf(*ranges);
+  EXPECT_EQ(record[record.size() - 5], 128);
+}
+
+TEST_F(Attachments, TellMasksFromBoundariesAndHaveExtents) {
+  addClip({{0, 0}, {4, 0}, {4, 4}}, false);
+  addClip({{1, 1}, {2, 1}, {2, 2}}, true);
+  OdGePoint2dArray points;
+  EXPECT_EQ(attachment->getMaskCount(), 1u);
+  EXPECT_FALSE(attachment->getMaskBoundary(1, points));
+  ASSERT_TRUE(attachment->getMaskBoundary(0, points));
+  EXPECT_EQ(points.at(0), OdGePoint2d(1, 1));
+  OdGeExtents3d box;
+  EXPECT_EQ(attachment->getGeomExtents(box), eOk);
+  EXPECT_TRUE(isNear({box.min, box.max}, {{2, 20, 0}, {10, 36, 0}}));
+}
+
 }  // namespace

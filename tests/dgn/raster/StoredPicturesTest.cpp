@@ -99,4 +99,40 @@ TEST_F(Stored, ADocumentKeepsItsBytesAndItsFrame) {
   EXPECT_TRUE(frame->getFrameCorner().isEqualTo({1, 2, 3}));
 }
 
+TEST_F(Stored, PixelsAreGatheredInTheOrderOfTheirPlaces) {
+  const auto header = raster(2, true, 3, 2, 3, {4, 5, 6});
+  header->components()->forEachOf<OdDgRasterComponent>(
+      kOdDgForWrite, [](OdDgRasterComponent& part) { part.setOffsetY(1); });
+  const auto first = OdDgRasterComponent::createObject();
+  first->setData("\1\2", 2);
+  header->addComponent(first);
+  std::vector<uint8_t> all(8, 9);
+  uint32_t total = 0;
+  EXPECT_EQ(header->gatherRasterData(all.data(), 7, &total, 4), eOutOfMemory);
+  EXPECT_EQ(total, 8u);
+  EXPECT_EQ(header->gatherRasterData(all.data(), 8, &total, 4), eOk);
+  EXPECT_EQ(all, (std::vector<uint8_t>{1, 2, 0, 0, 4, 5, 6, 0}));
+}
+
+TEST_F(Stored, ADocumentIsMovedTurnedAndChanged) {
+  OdMemoryStream document(std::vector<uint8_t>{1, 2, 3});
+  const auto frame = odNewInForm<OdDgOle2Frame>(true);
+  frame->setOleData(3, document);
+  frame->setObjectWidth(4);
+  frame->setObjectHeight(2);
+  frame->setScales(1, 1);
+  frame->setOrigin({12, 11, 0});
+  frame->setFrameRotation(
+      matrixToQuaternion(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kXAxis)));
+  const Points upright = {{10, 10, 0}, {14, 10, 0}, {14, 10, 2}, {10, 10, 2}, {10, 10, 0}};
+  EXPECT_TRUE(isNear(drawn(*frame).at(0).points, upright));
+
+  frame->getItemHandlerForWrite()->document = {7, 8};
+  frame->setOleDataChanged(true);
+  const auto copy = odNewInForm<OdDgOle2Frame>(true);
+  copy->copyFrom(frame);
+  EXPECT_EQ(copy->getItemHandler()->document, (std::vector<uint8_t>{7, 8}));
+  EXPECT_TRUE(isNear(drawn(*copy).at(0).points, upright));
+}
+
 }  // namespace

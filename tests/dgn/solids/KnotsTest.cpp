@@ -5,6 +5,7 @@
 #include "dgn/source/curves/OdDgBSplineData.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
+#include "kit/geometry/OdGePlane.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
 
@@ -114,6 +115,53 @@ TEST_F(Knots, RulesEndOnTheOutlineAndAtCreases) {
   ASSERT_EQ(e->explode(parts), eOk);
   ASSERT_EQ(parts.size(), 8u + 16 + 1);
   EXPECT_EQ(OdDgLineString::cast(parts.back())->getVerticesCount(), 180u);
+}
+
+TEST_F(Knots, ASurfaceFollowsItsComponents) {
+  const auto e = OdDgBSplineSurface::createObject();
+  const OdGePoint2dArray hole{{0.2, 0.2}, {0.4, 0.2}, {0.4, 0.4}};
+  EXPECT_EQ(e->addBoundary(hole), eDegenerateGeometry);
+  ASSERT_EQ(e->setNurbsData({2, 3, false, {}}, {2, 2, false, {}},
+                            {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {0, 5, 0}, {1, 5, 0}, {2, 5, 0}}, {}),
+            eOk);
+  const auto middle = [&e] {
+    OdGeNurbSurface surface;
+    return e->getNurbSurface(surface) ? surface.evalPoint(0.5, 0.5) : OdGePoint3d();
+  };
+  EXPECT_TRUE(middle().isEqualTo({1, 2.5, 0}));
+  e->transformBy(OdGeMatrix3d::translation({0, 0, 3}));
+  EXPECT_TRUE(middle().isEqualTo({1, 2.5, 3}));
+
+  OdGePoint3d pole;
+  EXPECT_EQ(e->getPoleAt(3, 0, pole), eInvalidIndex);
+  EXPECT_EQ(e->getPoleAt(2, 1, pole), eOk);
+  EXPECT_EQ(pole, OdGePoint3d(2, 5, 3));
+  OdGePoint2dArray loop;
+  EXPECT_EQ(e->addBoundary(hole), eOk);
+  EXPECT_EQ(e->getBoundary(1, loop), eInvalidIndex);
+  EXPECT_EQ(e->getBoundary(0, loop), eOk);
+  EXPECT_EQ(loop, hole);
+}
+
+TEST_F(Knots, ACurveTellsItsPolesAndItsPlaneAndIsClosed) {
+  const auto e = OdDgBSplineCurve3d::createObject();
+  OdGePoint3d p;
+  EXPECT_EQ(e->getPoleAt(0, p), eDegenerateGeometry);
+  ASSERT_EQ(e->setNurbsData(3, false, false, kZigzag, {}, {}), eOk);
+  EXPECT_EQ(e->getFitPointAt(0, p), eWrongObjectType);
+  EXPECT_EQ(e->getPoleAt(4, p), eInvalidIndex);
+  EXPECT_EQ(e->getPoleAt(3, p), eOk);
+  EXPECT_EQ(p, kZigzag[3]);
+  OdGePlane plane;
+  ASSERT_EQ(e->getPlane(plane), eOk);
+  EXPECT_NEAR(std::fabs(plane.normal().z), 1, 1e-12);
+  ASSERT_EQ(e->setClosed(true), eOk);
+  EXPECT_TRUE(e->getGeCurve()->startPoint().isEqualTo(e->getGeCurve()->endPoint()));
+
+  OdGePoint3dArray twisted = kZigzag;
+  twisted[3].z = 1;
+  ASSERT_EQ(e->setNurbsData(3, false, false, twisted, {}, {}), eOk);
+  EXPECT_EQ(e->getPlane(plane), eNotApplicable);
 }
 
 }  // namespace

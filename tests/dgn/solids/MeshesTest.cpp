@@ -105,4 +105,51 @@ TEST_F(Meshes, ADamagedOneIsEmptyAndIsNotWrittenOver) {
   EXPECT_EQ(OdDgElementPtr(mesh->clone())->components()->ids().size(), 2u);
 }
 
+TEST_F(Meshes, NumbersBehindTheDeclaredCountAreNoPoints) {
+  put<OdDgMatrixDoubleData, double>(2, 3, 1, 1, {{0, 0, 0, 9, 9, 9}, {1, 0, 0, 1, 1, 0}});
+  integers(1, 1, {1, 2, 3, 0});
+  const auto matrix = mesh->components()->ids()[0].open<OdDgMatrixHeader>();
+  matrix->components()->ids()[0].open<OdDgMatrixDoubleData>(kOdDgForWrite)->setDeclaredCount(3);
+  EXPECT_EQ(mesh->getFaces().points, (OdGePoint3dArray{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}));
+}
+
+TEST_F(Meshes, ExplodeIntoTheirFaces) {
+  points();
+  integers(1, 1, {1, 2, 3, 0, 1, 2, 0});
+  OdDgMeshFaceLoops::Face face = mesh->getFace(0);
+  face[1].pointIndex = 3;
+  EXPECT_THROW(mesh->setFace(2, face), OdError);
+  mesh->setFace(0, face);
+  const auto triangles = OdDgMeshTriangleList::createObject();
+  triangles->setRows({{{0, 0, 0}, {0, 10, 0}, {10, 10, 0}}});
+  for (const OdDgMesh* m : std::initializer_list<OdDgMesh*>{mesh.get(), triangles.get()}) {
+    std::vector<OdDgElementPtr> parts;
+    ASSERT_EQ(m->explode(parts), eOk);
+    ASSERT_EQ(parts.size(), 1u);
+    EXPECT_TRUE(
+        isNear(drawn(*parts[0]).at(0).points, {{0, 0, 0}, {0, 10, 0}, {10, 10, 0}, {0, 0, 0}}));
+  }
+
+  const auto cloud = OdDgMeshPointCloud::createObject();
+  EXPECT_THROW(cloud->getPoint(0), OdError);
+  cloud->setRows({{{1, 0, 0}, {2, 0, 0}}, {{3, 0, 0}, {4, 0, 0}}});
+  EXPECT_EQ(cloud->getNumberOfPoints(), 4u);
+  EXPECT_EQ(cloud->getPoint(2), OdGePoint3d(3, 0, 0));
+  EXPECT_THROW(cloud->getPoint(4), OdError);
+}
+
+TEST_F(Meshes, TrueColoursOfFacesStartAsTheElements) {
+  const OdDgDatabasePtr database = OdDgDatabase::createObject();
+  database->initializeNewDatabase(true);
+  points();
+  integers(1, 1, {1, 2, 3, 0});
+  database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(mesh);
+  mesh->setColorIndex(getColorIndexByRgb(database, OdCmColor::rgb(255, 51, 0)));
+  mesh->setUseColorIndices(true);
+  mesh->setUseDoubleColors(true);
+  const OdSmartPtr<OdDgMeshFaceLoops> copy = std::exchange(mesh, nullptr)->clone();
+  EXPECT_FALSE(copy->getUseColorIndices());
+  EXPECT_TRUE(copy->getFace(0)[2].doubleColor.isEqualTo({1, 0.2, 0}));
+}
+
 }  // namespace

@@ -1,14 +1,19 @@
 // What display styles, environments, materials and lights tell a renderer.
 #include <gtest/gtest.h>
 
+#include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/lights/OdDgLight.h"
 #include "dgn/source/materials/OdDgMaterialMapping.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/rendering/OdDgEnvironmentMapTable.h"
 #include "dgn/source/rendering/OdDgImageBackground.h"
+#include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
+#include "dgn/source/solids/OdDgSurface.h"
 #include "dgn/source/tables/OdDgACS.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 #include "kit/graphics/OdGiBackgroundTraits.h"
@@ -81,6 +86,17 @@ TEST_F(Rendering, AGradientEnvironmentIsTheBackground) {
   EXPECT_EQ(traits.middle, OdCmColor::rgb(127, 127, 255));
 }
 
+// What each shell covers of an image.
+struct TextureSpans : OdGiGeometrySimplifier {
+  std::vector<OdGeExtents3d> spans;
+  void shellOut(int, const OdGePoint3d*, int, const int*, const OdGiEdgeData*, const OdGiFaceData*,
+                const OdGiVertexData* data) override {
+    spans.emplace_back();
+    for (size_t i = 0; data && i < data->textureCoords.size(); ++i)
+      spans.back().addPoint(data->textureCoords[i]);
+  }
+};
+
 TEST_F(Rendering, AnImageOfRelativeSizeGoesOnceAroundACylinder) {
   OdDgMaterialMapSettings wood;
   wood.units = OdDgMaterialPlacement::kRelative;
@@ -97,15 +113,7 @@ TEST_F(Rendering, AnImageOfRelativeSizeGoesOnceAroundACylinder) {
   EXPECT_TRUE(back.materialMap.mapper.transform.isEqualTo(wood.materialMap.mapper.transform));
   EXPECT_TRUE(back.projectionDirection.isEqualTo(wood.projectionDirection));
 
-  struct : OdGiGeometrySimplifier {
-    std::vector<OdGeExtents3d> spans;
-    void shellOut(int, const OdGePoint3d*, int, const int*, const OdGiEdgeData*,
-                  const OdGiFaceData*, const OdGiVertexData* data) override {
-      spans.emplace_back();
-      for (size_t i = 0; data && i < data->textureCoords.size(); ++i)
-        spans.back().addPoint(data->textureCoords[i]);
-    }
-  } sink;
+  TextureSpans sink;
   const auto cone = OdDgCone::createObject();
   cone->setCenter2({0, 0, 7});
   cone->setRadius1(2);
@@ -125,6 +133,107 @@ TEST_F(Rendering, AnImageOfRelativeSizeGoesOnceAroundACylinder) {
   EXPECT_TRUE((sink.spans[3].max - sink.spans[3].min).isEqualTo({1, 1, 0}));
 }
 
+TEST_F(Rendering, AnImageIsWrappedAroundASweptProfile) {
+  const auto wall = OdDgSurface::createObject();
+  for (const double z : {0, 4}) {
+    const auto profile = OdDgLineString3d::createObject();
+    profile->setVertices({{0, 0, z}, {2, 0, z}, {2, 3, z}});
+    wall->components()->append(profile);
+  }
+  const auto rule = OdDgLine3d::createObject();
+  rule->setEndPoint({0, 0, 4});
+  rule->setElementClass(4);
+  wall->components()->append(rule);
+  const auto material = OdDgMaterialTableRecord::createObject();
+  material->setName("Bricks");
+  database->getMaterialTable(kOdDgForWrite)->add(material);
+  const auto covered = [&](int units, bool isOn) {
+    OdDgMaterialMapSettings bricks;
+    bricks.units = units;
+    bricks.materialMap.fileName = "bricks.jpg";
+    material->setDiffuse({}, bricks);
+    material->setPatternMapOnFlag(isOn);
+    TextureSpans sink;
+    OdGiBaseVectorizer draw(sink, nullptr, kOdGiRender);
+    draw.subEntityTraits().set(&OdGiTraits::material, OdGiId(material->elementId()));
+    wall->worldDraw(draw);
+    OdGeExtents3d all;
+    for (const OdGeExtents3d& span : sink.spans) all.addExt(span);
+    return all.isValidExtents() ? all.max - all.min : OdGeVector3d();
+  };
+  EXPECT_TRUE(covered(OdDgMaterialPlacement::kMaster, true).isEqualTo({5, 4, 0}));
+  EXPECT_TRUE(covered(OdDgMaterialPlacement::kRelative, true).isEqualTo({1, 1, 0}));
+  EXPECT_TRUE(covered(OdDgMaterialPlacement::kMaster, false).isZeroLength());
+}
+
+TEST_F(Rendering, AMaterialTellsTheMapsThatAreOn) {
+  const auto material = OdDgMaterialTableRecord::createObject();
+  OdDgMaterialMapSettings map;
+  map.materialMap.fileName = "oak.jpg";
+  material->setDiffuse({true, 0.5, OdCmColor::rgb(255, 0, 0)}, map);
+  map.materialMap.fileName = "grain.jpg";
+  material->setBump(map, false);
+  material->setOpacity(0.25);
+  const auto told = [&material] {
+    OdGiMaterialTraits traits;
+    material->setAttributes(traits);
+    EXPECT_EQ(traits.diffuse.color, OdCmColor::rgb(255, 0, 0));
+    EXPECT_EQ(traits.opacity, 0.25);
+    return traits.diffuseMap.fileName + '|' + traits.bumpMap.fileName;
+  };
+  EXPECT_EQ(told(), "oak.jpg|grain.jpg");
+  material->setBumpMapOnFlag(false);
+  EXPECT_EQ(told(), "oak.jpg|");
+  material->removeMap(OdDgMaterialPattern::kPatternMap);
+  material->removeMap(OdDgMaterialPattern::kPatternMap);
+  EXPECT_EQ(told(), "|");
+  EXPECT_EQ(material->getMapCount(), 1u);
+}
+
+TEST_F(Rendering, EnvironmentsAreReplacedAndRemoved) {
+  const OdDgEnvironmentMapTablePtr table = database->getEnvironmentMapTable(kOdDgForWrite);
+  const auto named = [](const OdString& name) {
+    OdDgEnvironmentSettings environment;
+    environment.readEnvironmentXml("<Environment Name=\"" + name + "\"/>");
+    return environment;
+  };
+  for (const char* name : {"Dawn", "Noon", "Dusk"}) table->addEnvironment(named(name));
+  EXPECT_THROW(table->setEnvironmentAt(0, named("Dusk")), OdError);
+  table->setEnvironmentAt(2, named("Night"));
+  table->removeEnvironment("Dawn");
+  const OdDgEnvironmentMapTablePtr copy = table->clone();
+  EXPECT_EQ(copy->getEnvironmentCount(), 2u);
+  EXPECT_TRUE(copy->hasEnvironment("Noon") && copy->hasEnvironment("Night"));
+}
+
+TEST_F(Rendering, HostsMayWantWiresInPlaceOfFaces) {
+  const auto services = odNew<OdDgHostAppServices>();
+  services->setSolidDrawingFlag(true);
+  database->setHostAppServices(services);
+  const auto cone = OdDgCone::createObject();
+  cone->setCenter2({7, 0, 0});
+  cone->setRadius1(2);
+  cone->setRadius2(1);
+  cone->setRotation(matrixToQuaternion(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kYAxis)));
+  const auto patch = OdDgBSplineSurface::createObject();
+  patch->setNurbsData({2, 2, false, {}}, {2, 2, false, {}},
+                      {{0, 0, 0}, {4, 0, 0}, {0, 4, 0}, {4, 4, 0}}, {});
+  patch->setNumberOfURules(3);
+  patch->setNumberOfVRules(3);
+  const auto model = database->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+  model->addElement(cone);
+  model->addElement(patch);
+
+  const std::vector<Drawn> outline = drawn(*cone, database);  // seen from above
+  ASSERT_EQ(outline.size(), 4u);
+  EXPECT_TRUE(isNear(outline[2].points, {{0, -2, 0}, {7, -1, 0}}));
+  EXPECT_TRUE(isNear(outline[3].points, {{0, 2, 0}, {7, 1, 0}}));
+  const std::vector<Drawn> wires = drawn(*patch, database);
+  ASSERT_EQ(wires.size(), 3u);  // two rules through the middle, and the edge
+  for (size_t i : {0, 1}) EXPECT_TRUE(wires[i].points.at(4).isEqualTo({2, 2, 0}));
+  EXPECT_EQ(drawn(*patch, database, kOdGiRender).at(0).kind, Drawn::kFace);
+}
+
 TEST_F(Rendering, ASpotLightTellsItsCone) {
   const auto light = OdDgLightSpot::createObject();
   light->initialize();
@@ -134,6 +243,7 @@ TEST_F(Rendering, ASpotLightTellsItsCone) {
   light->setShadowResolution(100);
   light->OdDgCellHeader::setName("Lamp");
   EXPECT_EQ(light->getSpecialSubType(), OdDgKind::kSpotLight);
+  EXPECT_EQ(light->drawableType(), OdGiDrawable::kSpotLight);
   OdGiSpotLightTraits traits;
   light->setAttributes(traits);
   EXPECT_EQ(traits.lightColor, OdCmColor::rgb(255, 127, 0));

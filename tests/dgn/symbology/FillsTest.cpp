@@ -66,6 +66,16 @@ TEST_F(Fills, GradientsAreTrianglesOfManyColours) {
   EXPECT_EQ(drawInView(*square)[0].kind, Drawn::kLine);
 }
 
+TEST_F(Fills, AnAreaIsFilledOnlyIfItHasAFill) {
+  const auto flat = add<OdDgShape2d>(3);
+  flat->setVertices({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 0, 0}});
+  EXPECT_EQ(drawInView(*flat).at(0).traits.fillType, kOdGiFillNever);
+  flat->setFillColorLinkage(4);
+  EXPECT_EQ(drawInView(*flat).at(0).traits.fillType, kOdGiFillAlways);
+  view->setShowFillsFlag(false);
+  EXPECT_EQ(drawInView(*flat).at(0).traits.fillType, kOdGiFillNever);
+}
+
 TEST_F(Fills, PatternsOfLinesAreCutToTheArea) {
   OdDgLinearPatternLinkage linear;
   linear.space1 = 2 * uors();

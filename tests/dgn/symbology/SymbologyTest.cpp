@@ -74,7 +74,9 @@ TEST_F(Symbology, DisplayStylesReplaceIt) {
   style->setLineWeight(1);
   style->setTransparencyOverrideFlag(true);
   style->setTransparency(0.8);
-  context.applyDisplayStyle(*style);
+  style->setName("Faint");
+  ASSERT_FALSE(database->addElement(style).isNull());
+  context.applyDisplayStyle(style->elementId());
   const OdGiTraits t = draw(*line, context)[0].traits;
   EXPECT_EQ(indexOf(t.color), 2u);
   EXPECT_EQ(t.lineWeight, 35);
@@ -86,7 +88,7 @@ TEST_F(Symbology, DisplayStylesReplaceIt) {
   style->setFillColorOverrideFlag(false);
   style->setMaterialOverrideFlag(true);
   style->setMaterialId(kHandle);
-  context.applyDisplayStyle(*style);
+  context.applyDisplayStyle(style->elementId());
   EXPECT_EQ(draw(*addSquare(9), context)[0].traits.material, OdGiId(material->elementId()));
 }
 
@@ -128,7 +130,7 @@ TEST_F(Symbology, PenTablesDecideWhatIsPlotted) {
   for (const OdDgPsPlotStyleSection& s : sections) table->appendSection(s);
 
   Plotted context(database, view->elementId());
-  context.plotStyleTable = table;
+  context.setPlotStyleTable(table);
   EXPECT_EQ(draw(*model, context).size(), 4u);
   context.setPlotGeneration(true);
   EXPECT_EQ(context.plotStyleType(), 2);
@@ -142,7 +144,7 @@ TEST_F(Symbology, PenTablesDecideWhatIsPlotted) {
   EXPECT_EQ(grey.red(), grey.blue());
   EXPECT_EQ(all[1].traits.transparency & 255, 153u);
   EXPECT_EQ(indexOf(all[2].traits.color), 6u);
-  EXPECT_FALSE(context.fixed.color);
+  EXPECT_FALSE(context.getFixedColorFlag());
 
   // What is equal has one name.
   const OdGiId style = draw(*model, context)[1].traits.plotStyle;
@@ -225,7 +227,7 @@ TEST_F(Symbology, AWidthThatASectionGivesWinsOverThatOfTheWeight) {
   s.entry.lineWeight = OdDgPlotLineWeight{1, 0, 2.0};
   table->appendSection(s);
   Plotted context(database, view->elementId());
-  context.plotStyleTable = table;
+  context.setPlotStyleTable(table);
   context.setPlotGeneration(true);
   OdPsPlotStyleData data;
   context.getPlotStyleData(draw(*model, context)[0].traits.plotStyle, data);

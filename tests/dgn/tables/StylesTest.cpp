@@ -76,11 +76,10 @@ const std::vector<Setting>& settings() {
 #undef INFO_CODE
 #undef INFO_FLAG
 #undef INFO_CHOICE
-  // Two names for one bit.
-  all.erase(std::remove_if(
-                all.begin(), all.end(),
-                [](const Setting& s) { return OdString(s.name) == "ExtensionLinesPresentFlag"; }),
-            all.end());
+  const auto isSecondName = [](const Setting& s) {
+    return OdString(s.name) == "ExtensionLinesPresentFlag" || OdString(s.name) == "TextOrientation";
+  };
+  all.erase(std::remove_if(all.begin(), all.end(), isSecondName), all.end());
   return all;
 }
 
@@ -284,18 +283,76 @@ TEST_F(Styles, ViewsTakeOverWhatTheirDisplayStyleSays) {
   const auto view = OdDgView::createObject();
   view->setStringLinkage(1, "Styled");
   OdDgNamedViewTable(*database).add(view);
-  view->setDisplayStyle(4);
+  view->setDisplayStyle(style->elementId());
   const OdDgDatabasePtr again = throughFile();
   const auto loaded = OdDgNamedViewTable(*again).getAt("styled").open<OdDgView>();
   ASSERT_TRUE(loaded);
-  EXPECT_EQ(loaded->getDisplayStyleNumber(), 4u);
+  EXPECT_EQ(loaded->getDisplayStyleId(), again->getDisplayStyleTable()->getAt(4));
   EXPECT_TRUE(loaded->getShowShadowsFlag());
   EXPECT_EQ(loaded->getDisplayMode(), 6);
   EXPECT_EQ(loaded->getBackgroundColor(), 0x0000FFu);
   ASSERT_TRUE(again->getTable<OdDgDisplayStyleTable>()->getAt("Smooth").isValid());
 
-  view->setDisplayStyle(OdDgView::kNoDisplayStyle);
-  EXPECT_EQ(view->getDisplayStyleNumber(), OdDgView::kNoDisplayStyle);
+  EXPECT_THROW(view->setDisplayStyle(loaded->getDisplayStyleId()), OdError);
+  EXPECT_EQ(view->getDisplayStyleId(), style->elementId());
+  view->setDisplayStyle({});
+  EXPECT_TRUE(view->getDisplayStyleId().isNull());
+}
+
+TEST_F(Styles, WhatADimensionStyleCantTakeChangesNothing) {
+  const auto style = odNew<DimStyle>();
+  style->setFractionKind(1);
+  for (int refused : {3, -1, -2}) style->setFractionKind(refused);
+  EXPECT_EQ(style->getFractionKind(), 1);
+
+  CDGUnitsSettings units = style->getUnitsView();
+  const std::pair<OdResult, OdResult> answers[] = {
+      {units.setSecondaryAltEnabledFlag(true), eNotImplementedYet},
+      {units.setSecondaryAltComparison(3), eNotImplementedYet},
+      {units.setSecondaryAltComparison(4), eInvalidInput},
+      {units.setSecondaryAltThreshold(2), eNotImplementedYet},
+      {units.setSecondaryAltAccuracy(192), eNotImplementedYet},
+      {units.setSecondaryAltAccuracy(3), eInvalidInput},
+      {units.setSecondaryAltFormat(11), eNotImplementedYet},
+      {units.setSecondaryAltFormat(1), eInvalidInput},
+      {style->getIndexedView(19), eNotImplementedYet},
+      {style->getIndexedView(20), eInvalidIndex}};
+  for (const auto& each : answers) EXPECT_EQ(each.first, each.second) << &each - answers;
+  EXPECT_FALSE(style->getSecondaryAltEnabledFlag());
+  EXPECT_EQ(style->getSecondaryAltAccuracy(), 136);
+  EXPECT_EQ(units.getSecondaryAltAccuracy(), 0);
+}
+
+TEST_F(Styles, UnitsAndNotesOfDimensionStylesKeepWhatIsSet) {
+  const auto style = odNew<DimStyle>();
+  CDGMeasureUnit unit = style->getSecondarySubUnitView();
+  EXPECT_EQ(unit.setBase(2), eOk);
+  EXPECT_EQ(unit.setNumerator(2.5), eInvalidInput);
+  EXPECT_EQ(unit.setNumerator(1000), eOk);
+  EXPECT_EQ(unit.setLabel("mrad"), eOk);
+  style->setInfoValue2(0);  // which aren't 0 without the linkage
+  style->setInfoValue6(0);
+  style->setInfoDistanceE(0);
+  add<OdDgDimStyleTable>(style, "Angles");
+
+  const OdDgDatabasePtr again = throughFile();
+  const auto loaded = again->getDimStyleTable()->getAt("Angles").open<DimStyle>();
+  EXPECT_EQ(loaded->getSecondarySubUnitView().getBase(), 2);
+  EXPECT_EQ(loaded->getSecondarySubUnit().base, 0);
+  EXPECT_EQ(loaded->getSecondarySubUnit().numerator, 1000);
+  EXPECT_EQ(loaded->getSecondarySubUnit().label, "mrad");
+  EXPECT_EQ(loaded->getInfoValue2(), 0);
+  EXPECT_EQ(loaded->getInfoValue6(), 0);
+  EXPECT_EQ(loaded->getInfoDistanceE(), 0);
+}
+
+TEST_F(Styles, MembersOfFiltersNeverGetTheNumberOfARemovedOne) {
+  database->getLevelFilterTable(kOdDgForWrite);
+  const OdDgDatabasePtr again = throughFile();
+  const auto table = again->getLevelFilterTable(kOdDgForWrite);
+  ASSERT_TRUE(table->removeFilterMember("level-locate"));
+  ASSERT_TRUE(table->addFilterMember("level-owner", table->kText));
+  EXPECT_EQ(table->getMemberId("level-owner"), 40u);
 }
 
 }  // namespace

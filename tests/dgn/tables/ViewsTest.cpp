@@ -317,4 +317,34 @@ TEST_F(Views, ACameraThatIsSwitchedOffLeavesItsLens) {
   EXPECT_THROW(view->scale(0), OdError);
 }
 
+TEST_F(Views, StayRectangularWhenTheirUpVectorLeans) {
+  const auto view = OdDgView::createObject();
+  ViewParameters p = getViewParameters(*view);
+  p.target = {10, 20, 30};
+  p.direction = OdGeVector3d(1, 1, 1).normal();
+  p.position = p.target + p.direction;
+  p.upVector = OdGeVector3d::kZAxis;
+  p.fieldWidth = p.fieldHeight = 10;
+  p.frontClipDistance = 0;
+  p.backClipDistance = -4;
+  applyViewParameters(*view, p);
+  const ViewParameters now = getViewParameters(*view);
+  EXPECT_TRUE(now.upVector.isEqualTo(OdGeVector3d(-1, -1, 2).normal(), 1e-9));
+  EXPECT_TRUE(now.target.isEqualTo(p.target, 1e-9));
+}
+
+TEST_F(Views, LevelsTellTheirMaterialsInQuotes) {
+  const struct {
+    const char *text, *qualifier, *name;
+  } cases[] = {{R"("Wood" "Oak")", "Wood", "Oak"}, {R"("" "Oak")", "", "Oak"},
+               {R"(Wood"Oak")", "Wood", "Oak"},    {R"("2" pipe" "Steel")", R"(2" pipe)", "Steel"},
+               {R"(2" Oak)", "", R"(2" Oak)"},     {"Oak", "", "Oak"}};
+  for (const auto& c : cases) {
+    const auto level = OdDgLevelTableRecord::createObject();
+    level->setStringLinkage(72, c.text);
+    EXPECT_EQ(level->getSecondMaterialQualifier(), c.qualifier) << c.text;
+    EXPECT_EQ(level->getSecondMaterialName(), c.name) << c.text;
+  }
+}
+
 }  // namespace

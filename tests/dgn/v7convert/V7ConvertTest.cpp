@@ -1,8 +1,6 @@
 // V7 designs, a real one and some of our own, become elements, levels and views of a database.
 #include <gmock/gmock.h>
 
-#include <QTemporaryDir>
-
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
@@ -15,7 +13,6 @@
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/curves/OdDgPointString.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
-#include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgn7IOModule.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/elements/linkages/OdDgDBLinkage.h"
@@ -35,7 +32,6 @@
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/text/OdDgTextNode.h"
-#include "dgn/source/v7reader/convert/OdDgn7IOModuleImpl.h"
 #include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
 #include "dgn/source/v7reader/isff/IsffRecords.h"
 #include "dgn/source/v7reader/records/CIsffBSplineCurve.h"
@@ -52,73 +48,13 @@
 #include "dgn/source/v7reader/records/CIsffText.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/dgn/symbology/LineStyles.h"
-#include "tests/support/dgn.h"
+#include "tests/dgn/v7convert/V7Convert.h"
 #include "tests/support/samples.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-
-struct Services : OdDgHostAppServices {
-  void warning(const OdString& text) override { warnings += text; }
-  QStringList warnings;
-};
-
-class V7Convert : public testing::Test {
- protected:
-  V7Convert() { odrxAddStaticModules(kOdDgn7Modules); }
-
-  // Opens the file, and leaves the model's elements behind.
-  void open(const OdString& path) {
-    database = OdDgDatabase::createObject();
-    database->setHostAppServices(&services);
-    database->readFile(path);
-    model = database->getActiveModelId().open<OdDgModel>();
-    ASSERT_TRUE(model);
-  }
-  void open(CIsffDesign& design) {
-    const OdString path = folder.filePath("design.dgn");
-    I_dgLibraryImpl::writeToPath(path, design);
-    open(path);
-  }
-  template <class T>
-  std::vector<OdSmartPtr<T>> all(const OdDgElement& in) const {
-    std::vector<OdSmartPtr<T>> found;
-    const auto add = [&found](OdDgElement& e) {
-      if (e.isKindOf(T::rxClass())) found.push_back(static_cast<T*>(&e));
-    };
-    if (in.isKindOf(OdDgModel::rxClass()))
-      static_cast<const OdDgModel&>(in).forEachElement(kOdDgForRead, add);
-    else
-      in.components()->forEach(kOdDgForRead, add);
-    return found;
-  }
-
-  DgnModule module;
-  OdStaticRxObject<Services> services;
-  QTemporaryDir folder;
-  OdDgDatabasePtr database;
-  OdDgModelPtr model;
-};
-
-// Master units of ten subunits with a thousand UORs each.
-std::unique_ptr<CIsffDesign> newDesign(bool is3d) {
-  auto design = std::make_unique<CIsffDesign>();
-  auto& header = static_cast<CIsffSettings&>(*design->Create(9, 8));
-  header.set3D(is3d);
-  header.setWorkingUnits({"m", "dm", 10, 1000});
-  return design;
-}
-
-template <class Record>
-Record& add(CIsffRecordsList& list, int type) {
-  auto& record = dynamic_cast<Record&>(*list.Create(type, 0));
-  record.setValid(true);
-  record.setLevel(5);
-  record.setSymbology(0x0A1B);
-  return record;
-}
 
 TEST_F(V7Convert, DesignsOfOthersArriveWhole) {
   REQUIRE_SAMPLE(path, "v7.dgn");
@@ -306,6 +242,11 @@ TEST_P(V7Elements, PointStringsAndMultilines) {
   r.setPoint(1, {{30000, 0, 0}}, 2);  // from the first one on
   r.setBreakCount(0, 1);
   r.getBreak(0, 0) = {0x8000, 2, 0, 10000};
+  r.setClosed(true);
+  r.setPatternCount(1);
+  r.getPattern(0).setOptions(CPatternAttrib::kSpacing1 | CPatternAttrib::kAngle1);
+  r.getPattern(0).setSpacing1(2000);
+  r.getPattern(0).setIdWord(0x0001);
   open(*design);
 
   EXPECT_THAT(services.warnings, IsEmpty());
@@ -326,6 +267,11 @@ TEST_P(V7Elements, PointStringsAndMultilines) {
   EXPECT_EQ(gap.lines, 2u);
   EXPECT_EQ(gap.flags, uint32_t(gap.kFromStart));
   EXPECT_NEAR(gap.length, 1, 1e-9);
+  EXPECT_TRUE(multiline->getClosedFlag());
+  const auto hatch = multiline->findLinkage<OdDgPatternLinkage>();
+  ASSERT_TRUE(hatch);
+  EXPECT_NEAR(*hatch->space1, 2000, 1e-9);
+  EXPECT_EQ(hatch->multilineLines.value().high, 1u);
 }
 
 TEST_P(V7Elements, DimensionsKeepPointsAndSettings) {
@@ -617,6 +563,16 @@ TEST_P(V7Elements, StoredPicturesAndEmbeddedDocumentsArrive) {
   pixels.setDataLength(2);
   pixels.setData({7, 9});
 
+  constexpr uint16_t kLinesOfBits = 4 | 1 << 3;
+  auto& scan = add<CIsffRasterHeader>(*design, 87);
+  scan.setFlagWord(kLinesOfBits);
+  scan.setWidth(9);
+  scan.setHeight(1);
+  auto& bits = add<CIsffRasterData>(*scan.getComponents(), 88);
+  bits.setFlagWord(kLinesOfBits);
+  bits.setDataLength(9);
+  bits.setData({0x81, 1});
+
   auto& cell = add<CIsffCellInst>(*design, 2);
   auto settings = std::make_unique<CUnknownAttrib>(0xB01E);
   settings->data.resize(68);
@@ -630,7 +586,7 @@ TEST_P(V7Elements, StoredPicturesAndEmbeddedDocumentsArrive) {
   auto& piece = static_cast<CIsffDgnStoreComponent&>(*cell.getComponents()->Create(38, 0));
   piece.setPieceSize(4);
   piece.setTotalSize(4);
-  piece.setFirstPieceSize(4);
+  piece.setFirstPieceSize(0xFFFFFFFF);  // only a number
   piece.setChecksum(77);
   piece.setData({1, 2, 3, 4});
   open(*design);
@@ -640,6 +596,8 @@ TEST_P(V7Elements, StoredPicturesAndEmbeddedDocumentsArrive) {
   EXPECT_EQ(picture->getForegroundColor(), 3);
   EXPECT_TRUE(picture->getPicture(false));
   EXPECT_THAT(all<OdDgRasterComponent>(*picture).at(0)->data(), ElementsAre(7, 9));
+  EXPECT_THAT(all<OdDgRasterComponent>(*all<OdDgRasterHeader>(*model).at(1)).at(0)->data(),
+              ElementsAre(0x81, 1));
   OdGeExtents3d extents;
   picture->getGeomExtents(extents);
   EXPECT_TRUE(extents.min.isEqualTo({5, 5, 0}) && extents.max.isEqualTo({7, 6, 0}));
@@ -760,7 +718,8 @@ TEST_F(V7Convert, SplineSurfacesKeepPolesAndOutlines) {
   r.setPoleCounts(2, 3);
   for (int u : {0, 1})
     for (int v : {0, 1, 2}) r.setPole(u, v, {10000.0 * u, 10000.0 * v, 0});
-  r.setBoundaryCount(1);
+  r.setBoundaryCount(2);
+  r.setBoundaryVertexCount(1, 2);  // which trims nothing
   r.setBoundaryVertexCount(0, 3);
   r.setBoundaryVertex(0, 1, {0.5, 0});
   r.setBoundaryVertex(0, 2, {0.5, 0.5});
@@ -772,6 +731,97 @@ TEST_F(V7Convert, SplineSurfacesKeepPolesAndOutlines) {
   ASSERT_TRUE(surface->getNurbSurface(nurbs));
   EXPECT_TRUE(nurbs.evalPoint(1, 1).isEqualTo({1, 2, 0}, 1e-9));
   EXPECT_EQ(surface->getBoundaries().size(), 1);
+}
+
+// Three arcs of a third each, as programs write circles and cylinders.
+TEST_F(V7Convert, ClosedRationalSplinesAreRound) {
+  constexpr double kRadius = 1e6;
+  const auto design = newDesign(true);
+  auto& circle = add<CIsffBSplineCurve>(*design, 27);
+  circle.setOrder(3);
+  circle.setClosed(true);
+  circle.setRational(true);
+  circle.setPoleCount(7);
+  circle.setWeightCount(7);
+  circle.setKnotCount(4);
+  auto& cylinder = add<CIsffBSplineSurface>(*design, 24);
+  cylinder.setFlags(3 | 2 << 5 | cylinder.kRational | cylinder.kClosedU);
+  cylinder.setPoleCounts(7, 2);
+  cylinder.setKnotCounts(4, 0);
+  for (int i = 0; i < 7; ++i) {
+    const double weight = i % 2 ? 0.5 : 1, distance = kRadius / weight;
+    const OdGePoint3d pole(std::cos(i * kPi / 3) * distance, std::sin(i * kPi / 3) * distance, 0);
+    circle.setPole(i, pole);
+    circle.setWeight(i, weight);
+    for (int v : {0, 1}) {
+      cylinder.setPole(i, v, pole + OdGeVector3d(0, 0, v * kRadius));
+      cylinder.setWeight(i, v, weight);
+    }
+  }
+  for (int i = 0; i < 4; ++i) {
+    circle.setKnot(i, (1 + i / 2) / 3.0);
+    cylinder.setKnotU(i, (1 + i / 2) / 3.0);
+  }
+  open(*design);
+
+  EXPECT_THAT(services.warnings, IsEmpty());
+  OdGeNurbCurve3d curve;
+  OdGeNurbSurface surface;
+  ASSERT_TRUE(all<OdDgBSplineCurve>(*model).at(0)->getNurbCurve(curve));
+  ASSERT_TRUE(all<OdDgBSplineSurface>(*model).at(0)->getNurbSurface(surface));
+  for (const OdGeNurbCurve3d& around : {curve, surface.curveAtV(0)}) {
+    EXPECT_NEAR(around.length(), 100 * k2Pi, 1e-3);
+    for (int i = 0; i <= 20; ++i)
+      EXPECT_NEAR(around.evalPoint(i / 20.0).asVector().length(), 100, 1e-3) << i;
+  }
+}
+
+TEST_F(V7Convert, TagsKeepValuesOfEachType) {
+  const auto design = newDesign(false);
+  auto& set = static_cast<CIsffTagSet&>(*design->Create(66, 24));
+  set.setName("Pipe");
+  set.setAssocId(100);
+  set.setDefinitionCount(4);
+  TagDefinition definitions[4];
+  definitions[0].setStringDefault("steel");
+  definitions[1].setShortDefault(-3);
+  definitions[2].setDoubleDefault(0.25);
+  definitions[3].setBinaryDefault({});
+  CIsffTag* tags[4];
+  for (uint16_t i = 0; i < 4; ++i) {
+    definitions[i].setId(i + 1);
+    definitions[i].setName(OdString::number(i));
+    set.setDefinition(i, definitions[i]);
+    tags[i] = &add<CIsffTag>(*design, 37);
+    tags[i]->setTagSetSignature(100);
+    tags[i]->setTagId(i + 1);
+  }
+  tags[0]->setStringValue("copper");
+  tags[0]->setTextAttributes({DG_TEXT_OPTIONS::kSlanted, 0, 0, 0, 30});
+  tags[1]->setShortValue(-7);
+  tags[1]->setVisible(false);
+  tags[2]->setDoubleValue(1.5);
+  tags[3]->setBinaryValue({1, 2});
+  open(*design);
+
+  EXPECT_THAT(services.warnings, IsEmpty());
+  const auto found = all<OdDgTagElement>(*model);
+  ASSERT_EQ(found.size(), 4u);
+  EXPECT_EQ(found[0]->getStringValue(), "copper");
+  EXPECT_NEAR(found[0]->getSlant(), kPi / 6, 1e-6);
+  EXPECT_FALSE(found[0]->isInvisibleOverridable());
+  EXPECT_EQ(found[1]->getShortValue(), -7);
+  EXPECT_TRUE(found[1]->isInvisibleOverridable());
+  EXPECT_EQ(found[2]->getDoubleValue(), 1.5);
+  const auto usual = [&](size_t i) {
+    return found[i]
+        ->getTagDefinitionSet()
+        ->getDefinitionById(found[i]->getTagDefinitionId())
+        ->defaultValue();
+  };
+  EXPECT_EQ(usual(0).get<OdString>(), "steel");
+  EXPECT_EQ(usual(1).get<int16_t>(), -3);
+  EXPECT_EQ(usual(2).get<double>(), 0.25);
 }
 
 TEST_F(V7Convert, CellsOfALibraryAreModels) {
@@ -814,115 +864,6 @@ TEST_F(V7Convert, SolidsKeepTheirCurvesAlone) {
   EXPECT_EQ(shape->getCenter2(), OdGePoint3d(1, 0, 5));
   EXPECT_EQ(shape->getRadius1(), 2);
   EXPECT_FALSE(shape->isCapped());
-}
-
-// The first point of a multiline, tied to one of the elements around it.
-TEST_F(V7Convert, AssociatedPointsLieOnTheirElements) {
-  const auto at = [](int type, uint32_t id, auto... fill) {
-    AssocPointData a;
-    a.assocType = type;
-    a.assocId = id;
-    (fill(a), ...);
-    return a;
-  };
-  enum Id : uint32_t {
-    kLine = 1,
-    kCrossing,
-    kArc,
-    kText,
-    kItself,
-    kMissing,
-    kOval,
-    kUpright,
-    kSpline,
-    kParallel
-  };
-  const auto crossing = [](uint32_t with, uint8_t selector) {
-    return [=](AssocPointData& a) { a.intersectIdB = with, a.intersectSelectorB = selector; };
-  };
-  const struct {
-    AssocPointData point;
-    OdGePoint3d place;
-  } cases[] = {
-      {at(1, kLine, [](auto& a) { a.linearNumerator = 1, a.linearDivisor = 4; }), {1, 0, 0}},
-      {at(1, kLine), {0, 0, 0}},
-      {at(3, kArc, [](auto& a) { a.arcKeyPoint = 1; }), {2, 0, 0}},
-      {at(3, kArc, [](auto& a) { a.arcKeyPoint = 3; }), {3, 0, 0}},
-      {at(4, kLine), {2, 0, 0}},
-      {at(4, kLine, [](auto& a) { a.projectionWord = 0x80; }), {0, 0, 0}},
-      {at(7, kText), {8, 9, 0}},
-      {at(8, kLine, crossing(kCrossing, 0)), {2, 0, 0}},
-      {at(8, kArc, crossing(kLine, 0)), {1, 0, 0}},
-      {at(8, kArc, crossing(kLine, 1)), {3, 0, 0}},
-      {at(3, kOval, [](auto& a) { a.arcKeyPoint = a.kStart; }), {std::sqrt(2), std::sqrt(0.5), 0}},
-      {at(3, kOval, [](auto& a) { a.arcKeyPoint = a.kEnd; }), {-std::sqrt(2), std::sqrt(0.5), 0}},
-      {at(3, kUpright, [](auto& a) { a.arcAngle = kPi / 2; }), {0, 0, 1}},
-      {at(5, kSpline, [](auto& a) { a.bsplineFraction = 0.5; }), {1, 1, 0}},
-  };
-  const auto design = newDesign(true);
-  const auto line = [&design](uint32_t id, const OdGePoint3d& start, const OdGePoint3d& end) {
-    auto& r = add<CIsffLine>(*design, 3);
-    r.setVertex(0, start);
-    r.setVertex(1, end);
-    r.setAssocId(id);
-  };
-  const auto multiline = [&design](const AssocPointData& point, uint32_t id = 0) {
-    auto& r = add<CIsffMultiLine>(*design, 36);
-    r.setPointCount(2);
-    r.setPoint(0, point, point.kAssociated);
-    AssocPointData step;
-    step.point = {10000, 0, 0};
-    r.setPoint(1, step, step.kFromFirstPoint);
-    if (id) r.setAssocId(id);
-  };
-  for (const auto& c : cases) multiline(c.point);
-  multiline(at(4, kMissing));
-  multiline(at(7, kMissing));
-  multiline(at(8, kLine, crossing(kParallel, 0)));
-  multiline(at(4, kItself), kItself);
-  line(kLine, {}, {40000, 0, 0});
-  line(kCrossing, {20000, 10000, 0}, {20000, 20000, 0});
-  auto& arc = add<CIsffArc>(*design, 15);
-  arc.setOrigin({20000, 0, 0});
-  arc.setPrimaryAxis(10000);
-  arc.setSecondaryAxis(10000);
-  arc.setAssocId(kArc);
-  line(kParallel, {0, 10000, 0}, {40000, 10000, 0});
-  auto& oval = add<CIsffArc>(*design, 16);
-  oval.setPrimaryAxis(20000);
-  oval.setSecondaryAxis(10000);
-  oval.setStartAngle(kPi / 4);
-  oval.setSweepAngle(kPi / 2);
-  oval.setAssocId(kOval);
-  auto& upright = add<CIsffArc>(*design, 16);  // without a sweep: a full turn
-  upright.setPrimaryAxis(10000);
-  upright.setSecondaryAxis(10000);
-  upright.setRotation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kXAxis));
-  upright.setAssocId(kUpright);
-  auto& parabola = add<CIsffBSplineCurve>(*design, 27);
-  parabola.setOrder(3);
-  parabola.setPoleCount(3);
-  parabola.setPole(1, {10000, 20000, 0});
-  parabola.setPole(2, {20000, 0, 0});
-  parabola.setAssocId(kSpline);
-  auto& text = add<CIsffText>(*design, 17);
-  text.setOrigin({80000, 90000, 0});
-  text.setAssocId(kText);
-  open(*design);
-
-  EXPECT_THAT(services.warnings,
-              testing::UnorderedElementsAre(
-                  "Left out: 2 multilines (A point hangs on an element that isn't there)",
-                  "Left out: 1 multilines (A point hangs on elements that don't cross)",
-                  "Left out: 1 multilines (A point hangs on itself)"));
-  EXPECT_DOUBLE_EQ(all<OdDgArc>(*model).at(1)->getSweepAngle(), k2Pi);
-  const auto found = all<OdDgMultiline>(*model);
-  ASSERT_EQ(found.size(), std::size(cases));
-  for (size_t i = 0; i < found.size(); ++i) {
-    const OdGePoint3d p = found[i]->points()[0].position;
-    EXPECT_TRUE(found[i]->points()[1].position.isEqualTo(p + OdGeVector3d::kXAxis, 1e-4)) << i;
-    EXPECT_TRUE(p.isEqualTo(cases[i].place, 1e-4)) << i << ": " << p.x << ", " << p.y;
-  }
 }
 
 TEST_F(V7Convert, LineStylesAreFoundByTheirNames) {

@@ -1,8 +1,8 @@
 // What the reading loop, the record factory and the writer do beyond single elements.
 #include <gmock/gmock.h>
 
-#include <QElapsedTimer>
 #include <QTemporaryDir>
+#include <ctime>
 
 #include "dgn/source/OdDgLimits.h"
 #include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
@@ -136,16 +136,23 @@ TEST(V7List, MergesNamedLevels) {
   EXPECT_TRUE(written.contains("Outer") && written.contains("Roof") && written.endsWith(groups));
 }
 
+// Behind other elements they take as long as ahead of them. A search of the design for each would
+// take a thousand times that; the speed and the load of the machine count on both sides.
 TEST(V7List, MergesNamedLevelsWithoutSearchingTheDesign) {
-  const QByteArray bytes = isffBytes("56/1", false).repeated(200000) +
-                           isffBytes("66/6 H w0 w0 w0", false).repeated(50000);
-  CIsffInStream s{OdByteReader(bytes)};
-  CIsffRecordsList list;
-  QElapsedTimer time;
-  time.start();
-  readIsffRecords(s, list);
-  EXPECT_EQ(list.getCount(), 200001);
-  EXPECT_LT(time.elapsed(), 5000);
+  constexpr int kOthers = 60000;
+  const QByteArray others = isffBytes("56/1", false).repeated(kOthers);
+  const QByteArray levels = isffBytes("66/6 H w0 w0 w0", false).repeated(20000);
+  const auto processorTime = [&](const QByteArray& bytes) {
+    CIsffInStream s{OdByteReader(bytes)};
+    CIsffRecordsList list;
+    const std::clock_t start = std::clock();
+    readIsffRecords(s, list);
+    EXPECT_EQ(list.getCount(), kOthers + 1);
+    return std::clock() - start;
+  };
+  const std::clock_t ahead = processorTime(levels + others);
+  EXPECT_LT(processorTime(others + levels),
+            30 * std::max<std::clock_t>(ahead, CLOCKS_PER_SEC / 100));
 }
 
 TEST(V7Tables, KeepTheirColoursWhateverTheirName) {

@@ -152,4 +152,36 @@ TEST(W2dFile, SaysWhereItCannotGoOn) {
   EXPECT_EQ(error(W2dBuilder() << std::string(100, '(')), "objects nested too deep");
 }
 
+// The codes are those of the facsimile standard: 3 white, 2 black, 5 white; then none white, 10
+// black.
+TEST(W2dFile, FacsimilePicturesAreUnpacked) {
+  const auto pixelsOf = [](std::string_view packed) {
+    W2dBuilder w;
+    w << "{" << int32_t(40 + packed.size()) << uint16_t(WT_Raster::Group3X_Mapped) << uint16_t(10)
+      << uint16_t(2) << 0 << 0 << 100 << 20 << 7 << uint8_t(2) << 0xFFFFFFFFu << 0xFF000000u
+      << int32_t(packed.size()) << packed << "}";
+    Read read(w.done());
+    auto& images = read.collect<WT_Image>();
+    read.run();
+    EXPECT_EQ(images.empty(), !read.file.losses().empty());
+    return images.empty() ? std::vector<uint8_t>() : images[0].data;
+  };
+  const auto picture = ElementsAre(0x18, 0x00, 0xFF, 0xC0);
+  EXPECT_THAT(pixelsOf({"\x8F\x0D\x42\x00", 4}), picture);  // 1000 11 1100 00110101 0000100
+  EXPECT_THAT(pixelsOf({"\x8F\x00\x35\x08", 4}), picture);  // each row fills whole bytes
+  EXPECT_THAT(pixelsOf({"\x8F\x0D", 2}), testing::IsEmpty());
+}
+
+TEST(W2dFile, AColorMapOfTheStreamHoldsForTheIndexesBehindIt) {
+  W2dBuilder w;
+  w << "{" << 12 << uint16_t(1) << uint8_t(2) << 0xFF000000u << 0xFF107F10u << "}"
+    << "c" << uint8_t(1);
+  Read read(w.done());
+  auto& colors = read.collect<WT_Color>();
+  read.run();
+  ASSERT_EQ(colors.size(), 1u);
+  EXPECT_EQ(colors[0].rgba.g, 0x7F);
+  EXPECT_EQ(read.file.rendition().colorMap.colors.size(), 2u);
+}
+
 }  // namespace

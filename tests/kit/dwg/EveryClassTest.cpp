@@ -15,9 +15,11 @@
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbLight.h"
 #include "kit/database/OdDbMline.h"
+#include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRasterImage.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
@@ -244,6 +246,10 @@ void EveryClass::fill() {
       db->dictionaryNamed(OdDbDgnDefinition::kDictionary)->setAt("site", odNew<OdDbDgnDefinition>()));
   underlay->setTransform(OdGeMatrix3d::rotation(0.5, {0, 0, 1}, {3, 4, 0}) * OdGeMatrix3d::scaling({2, 2, 2}));
   underlay->clipBoundary = {{0, 0}, {8, 6}};
+  const auto system = odNew<OdDbUCSTableRecord>();
+  system->setName("Roof");
+  system->origin = {1, 2, 3};
+  db->table(OdDbFields::kUcs)->add(system);
   auto document = add<OdDbOle2Frame>();
   document->position = {{-3, 4, 0}, {1, 7, 0}, {4, 3, 0}, {0, 0, 0}};
   document->drawAspect = OdDbOle2Frame::kIcon;
@@ -278,6 +284,11 @@ void EveryClass::fillDimensions() {
   points->setXLine1Point({5, 0, 0});
   points->setXLine2Point({0, 5, 0});
   points->setArcPoint({2, 2, 0});
+  auto jogged = add<OdDbRadialDimensionLarge>();
+  jogged->setChordPoint({90, 0, 0});
+  jogged->overrideCenter = {70, 5, 0};
+  jogged->jogPoint = {80, 2, 0};
+  jogged->jogAngle = 0.75;
   auto leader = add<OdDbLeader>();
   leader->appendVertex({0, 0, 0});
   leader->appendVertex({4, 4, 0});
@@ -291,6 +302,64 @@ TEST_F(EveryClass, FieldsAreEqualAfterEveryRelease) {
        {OdDb::kR2000, OdDb::kR2004, OdDb::kR2007, OdDb::kR2010, OdDb::kR2013, OdDb::kR2018}) {
     expectSame(OdDb::kDwg, v);
     expectSame(OdDb::kDxf, v);
+  }
+}
+
+// So the entities of a tilted or exploded block get to their places.
+TEST_F(EveryClass, EntitiesAndTheirPiecesFollowAMatrix) {
+  const OdGeMatrix3d m = OdGeMatrix3d::translation({100, -50, 7}) *
+                         OdGeMatrix3d::rotation(kPi, OdGeVector3d::kZAxis) *
+                         OdGeMatrix3d::scaling({2, 2, 2});
+  const auto boxOf = [](const OdDbEntity& entity, bool inPieces) {
+    std::vector<OdDbEntityPtr> pieces;
+    if (!inPieces || entity.explode(pieces) != eOk) pieces = {entity.clone()};
+    OdGeExtents3d box, one;
+    for (const OdDbEntityPtr& piece : pieces)
+      if (piece->getGeomExtents(one) == eOk) box.addExt(one);
+    return box;
+  };
+  space->forEachEntity([&](const OdDbEntity& entity) {
+    SCOPED_TRACE(entity.isA()->name().toStdString());
+    const OdDbEntityPtr moved = entity.getTransformedCopy(m);
+    ASSERT_TRUE(moved);
+    // Arrows and texts of these have the size that their style says.
+    const bool isStyled =
+        entity.isKindOf(OdDbLeader::rxClass()) || entity.isKindOf(OdDbFcf::rxClass());
+    for (const bool inPieces : {false, !isStyled}) {
+      const OdGeExtents3d before = boxOf(entity, inPieces), after = boxOf(*moved, inPieces);
+      ASSERT_EQ(after.isValidExtents(), before.isValidExtents());
+      if (!before.isValidExtents()) continue;
+      OdGeExtents3d expected;
+      expected.addPoint(m * before.min);
+      expected.addPoint(m * before.max);
+      EXPECT_LT(after.min.distanceTo(expected.min), 1e-6) << inPieces;
+      EXPECT_LT(after.max.distanceTo(expected.max), 1e-6) << inPieces;
+    }
+  });
+}
+
+// Text longer than a block of a DWG file and a line of a DXF file; since 2013 binary data, which
+// DXF files keep in a section of their own.
+TEST_F(EveryClass, SolidsKeepTheirBodies) {
+  const QByteArray text = "400 0 1 0\nbody " + QByteArray(5000, 'x') + " #\n";
+  const QByteArray binary = "ASM BinaryFile" + QByteArray(300, '\xC1');
+  const struct {
+    QByteArray body;
+    OdDb::SaveType type;
+    OdDb::DwgVersion version;
+  } cases[] = {{text, OdDb::kDwg, OdDb::kR2000},
+               {text, OdDb::kDxf, OdDb::kR2010},
+               {binary, OdDb::kDxf, OdDb::kR2018}};
+  const auto solid = add<OdDb3dSolid>();
+  for (const auto& c : cases) {
+    solid->setBody(c.body);
+    OdMemoryStream file;
+    db->writeFile(&file, c.type, c.version);
+    const auto again = odNew<OdDbDatabase>();
+    again->readFile(&file);
+    const auto* back = again->getOdDbObjectId(solid->handle()).get<OdDb3dSolid>();
+    ASSERT_TRUE(back);
+    EXPECT_EQ(back->body(), c.body) << c.version;
   }
 }
 

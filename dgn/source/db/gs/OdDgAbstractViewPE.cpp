@@ -1,9 +1,6 @@
 #include "dgn/source/db/gs/OdDgAbstractViewPE.h"
 
-#include "dgn/source/db/OdDgDatabasePE.h"
 #include "dgn/source/db/OdDgWriteAccess.h"
-#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
-#include "dgn/source/tables/OdDgDisplayStyleViewPE.h"
 
 ODRX_DEFINE(OdDgAbstractViewPE)
 
@@ -55,10 +52,9 @@ OdGiId OdDgAbstractViewPE::sameDatabaseId(const View& view, OdGiId id) const {
 }
 
 OdGiId OdDgAbstractViewPE::displayStyle(const View& view) const {
-  return OdDgDisplayStyleViewPE().getDisplayStyle(*odDgAs<OdDgView>(view));
+  return own(view)->getDisplayStyleId();
 }
 
 void OdDgAbstractViewPE::setDisplayStyle(View& view, OdGiId id) const {
-  const auto style = OdDgElementId::from(id).open<OdDgDisplayStyleTableRecord>();
-  set(view, &ViewParameters::displayStyle, style ? style->getEntryId() : OdDgView::kNoDisplayStyle);
+  set(view, &ViewParameters::displayStyle, OdDgElementId::from(id));
 }

@@ -28,40 +28,41 @@ std::vector<OdGePoint2d> toPixels(const OdGePoint3dArray& loop, const OdGeMatrix
   return pixels;
 }
 
-// Those within a model are in its working units, all others in UORs.
+// Those within a model or a view are in the model's working units, all others in UORs.
 double unitOf(const OdDgElement& clip, const OdDgModel& shown) {
   OdDgElementPtr owner = clip.ownerId().openElement();
   while (owner && !OdDgModel::cast(owner) && !OdDgView::cast(owner))
     owner = owner->ownerId().openElement();
-  return OdDgModel::cast(owner) ? 1 : shown.convertUORsToWorkingUnits(1);
+  return owner ? 1 : shown.convertUORsToWorkingUnits(1);
 }
 
+// Seen along its Z axis, a section clip has its front and back below and above; its top and bottom
+// are the planes towards the eye and away from it.
 std::optional<OdGiClipBoundary> volumeOf(const OdDgSectionClip& c, const OdDgModel& model) {
-  const bool cropsAllSides =
-      c.getCropLeft() && c.getCropRight() && c.getCropTop() && c.getCropBottom();
-  if (!c.getCropLeft() && !c.getCropRight() && !c.getCropTop() && !c.getCropBottom() &&
-      !c.getCropFront() && !c.getCropBack())
-    return {};
+  const int sides = c.getCropLeft() + c.getCropRight() + c.getCropFront() + c.getCropBack();
+  if (!sides && !c.getCropTop() && !c.getCropBottom()) return {};
   OdGeExtents3d all;
-  const double far = !cropsAllSides && model.getGeomExtents(all) == eOk && all.isValidExtents()
+  const double far = sides < 4 && model.getGeomExtents(all) == eOk && all.isValidExtents()
                          ? 2 * all.min.distanceTo(all.max)
                          : 0;
   const double unit = unitOf(c, model);
-  const double left = c.getCropLeft() ? 0 : -far,
-               right = c.getCropRight() ? unit * c.getWidth() : far,
-               top = c.getCropTop() ? unit * c.getTopDepth() : far,
-               bottom = c.getCropBottom() ? unit * c.getBottomDepth() : -far;
+  const double left = c.getCropLeft() ? 0 : -far;
+  const double right = c.getCropRight() ? unit * c.getWidth() : far;
+  const double above = c.getCropBack() ? unit * c.getBackDepth() : far;
+  const double below = c.getCropFront() ? unit * c.getFrontDepth() : -far;
   OdGiClipBoundary volume;
   volume.normal = c.getRotation() * OdGeVector3d::kZAxis;
   volume.point = OdGePoint3d() + c.getOrigin().asVector() * unit;
-  volume.points = {{left, top}, {left, bottom}, {right, bottom}, {right, top}};
+  volume.points = {{left, above}, {left, below}, {right, below}, {right, above}};
   volume.toClipSpace =
       c.getRotation().inverse() * OdGeMatrix3d::translation(-volume.point.asVector());
-  volume.frontClip = -unit * c.getFrontDepth();
-  volume.backClip = -unit * c.getBackDepth();
-  const bool hasDepth = std::fabs(volume.frontClip - volume.backClip) > kGeTol;
-  volume.clippingFront = hasDepth && c.getCropFront();
-  volume.clippingBack = hasDepth && c.getCropBack();
+
+  const double top = -unit * c.getTopDepth(), bottom = -unit * c.getBottomDepth();
+  volume.frontClip = std::max(top, bottom);
+  volume.backClip = std::min(top, bottom);
+  if (volume.frontClip - volume.backClip <= kGeTol) return volume;
+  volume.clippingFront = top > bottom ? c.getCropTop() : c.getCropBottom();
+  volume.clippingBack = top > bottom ? c.getCropBottom() : c.getCropTop();
   return volume;
 }
 

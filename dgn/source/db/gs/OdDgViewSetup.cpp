@@ -70,7 +70,7 @@ void addReferenceViews(OdGsDeviceForDgModel& device, const OdDgModel& model, OdD
     own->add(reference, device.getGsModel());
     if (view) device.addLinkReactor(view, own);
   };
-  const OdDgOrderedReferences references = orderReferences(model);
+  const OdDgOrderedReferences references = orderReferenceViews(model);
   for (OdDgElementId id : references.before) add(id, device.numViews() - 1);
   for (OdDgElementId id : references.after) add(id, device.numViews());
 }

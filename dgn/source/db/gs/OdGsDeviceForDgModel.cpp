@@ -2,7 +2,6 @@
 
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/db/gs/OdDgDeviceClip.h"
-#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgDisplayStyleViewPE.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "kit/graphics/OdAbstractViewPE.h"
@@ -111,12 +110,8 @@ void OdGsDeviceForDgModel::update(OdGeExtents2d* redrawn) {
   const auto context = OdGiContextForDgDatabase::cast(first.userGiContext());
   const OdDgViewPtr shown = context ? context->openView() : nullptr;
   if (const auto styled = OdGiContextForDgDatabaseToDisplayStyleSupport::cast(context);
-      styled && shown) {
-    styled->displayStyle = {};
-    if (const auto style =
-            OdDgDisplayStyleViewPE().getDisplayStyle(*shown).open<OdDgDisplayStyleTableRecord>())
-      styled->applyDisplayStyle(*style);
-  }
+      styled && shown)
+    styled->applyDisplayStyle(OdDgDisplayStyleViewPE().getDisplayStyle(*shown));
   const OdDgDeviceClip clip =
       shown ? getDeviceClip(*shown, first.worldToDeviceMatrix()) : OdDgDeviceClip();
   const double size =

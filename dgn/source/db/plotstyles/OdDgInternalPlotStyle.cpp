@@ -47,15 +47,16 @@ OdDgElementId findPlotStyleId(const OdGiContextForDgDatabaseToPlotStyleSupport& 
                               const OdDgPlotStyleEntry& entry, uint32_t weight) {
   const auto style = odNew<OdDgInternalPlotStyle>();
   OdDgPlotSymbology& s = style->symbology;
-  const OdDgPlotSymbology& fixed = plot.fixed;
   s = entry;
-  if (!s.color && fixed.color && fixed.color->mode == OdDgPlotColor::kGrey) s.color = fixed.color;
-  if (!s.screening) s.screening = fixed.screening;
-  if (!s.fillStyle) s.fillStyle = fixed.fillStyle;
-  if (!s.lineWeight && fixed.lineWeight && fixed.lineWeight->mode)
-    style->lineWidth = {fixed.lineWeight->width, fixed.lineWeight->mode != 1};
-  else if (plot.plotStyleTable && !(s.lineWeight && s.lineWeight->mode))
-    style->lineWidth = plot.plotStyleTable->getWeightWidth(weight, false);
+  if (!s.color && plot.getFixedColorFlag() && plot.getFixedColor().mode == OdDgPlotColor::kGrey)
+    s.color = plot.getFixedColor();
+  if (!s.screening && plot.getFixedScreeningFlag()) s.screening = plot.getFixedScreening();
+  if (!s.fillStyle && plot.getFixedFillStyleFlag()) s.fillStyle = plot.getFixedFillStyle();
+  const OdDgPlotLineWeight& fixed = plot.getFixedWeight();
+  if (!s.lineWeight && plot.getFixedWeightFlag() && fixed.mode)
+    style->lineWidth = {fixed.width, fixed.mode != 1};
+  else if (plot.getPlotStyleTable() && !(s.lineWeight && s.lineWeight->mode))
+    style->lineWidth = plot.getPlotStyleTable()->getWeightWidth(weight, false);
   return style->isEmpty() || !plot.dgnDatabase() ? OdDgElementId()
                                                  : plot.dgnDatabase()->findInternalPlotStyle(style);
 }
@@ -79,14 +80,14 @@ OdDgContextSymbologyFix::OdDgContextSymbologyFix(const OdGiSubEntityTraits& trai
   }
   const OdDgInternalPlotStylePtr known = style;  // eNotThatKindOfClass for anything else
   const OdDgPlotSymbology& s = known->symbology;
-  before_ = context_->fixed;
-  if (s.color) context_->fixed.color = s.color;
-  if (s.lineWeight && !skipWeightAndLineStyle) context_->fixed.lineWeight = s.lineWeight;
+  before_ = context_->getFixedOverrides();
+  if (s.color) context_->setFixedColor(*s.color);
+  if (s.lineWeight && !skipWeightAndLineStyle) context_->setFixedWeight(*s.lineWeight);
   if (s.lineStyle && !skipWeightAndLineStyle) context_->setFixedLineStyle(*s.lineStyle);
-  if (s.fillStyle) context_->fixed.fillStyle = s.fillStyle;
-  if (s.screening) context_->fixed.screening = s.screening;
+  if (s.fillStyle) context_->setFixedFillStyle(*s.fillStyle);
+  if (s.screening) context_->setFixedScreening(*s.screening);
 }
 
 OdDgContextSymbologyFix::~OdDgContextSymbologyFix() {
-  if (context_) context_->fixed = before_;
+  if (context_) context_->setFixedOverrides(before_);
 }

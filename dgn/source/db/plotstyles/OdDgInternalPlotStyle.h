@@ -9,12 +9,17 @@ class OdDgInternalPlotStyle : public OdDgElement {
   OdDgPlotSymbology symbology;
   std::optional<OdDgPlotLineWidth> lineWidth;  // that the pen table gives to the weight
 
-  // A value that is set counts. One whose flag is switched on without it is the usual one.
-#define ODDG_PLOT_VALUE(Type, Name, member, usual)            \
-  Type get##Name() const { return member.value_or(usual); }   \
-  void set##Name(const Type& value) { member = value; }       \
-  bool get##Name##Flag() const { return member.has_value(); } \
-  void set##Name##Flag(bool on) { member = on ? std::optional<Type>(get##Name()) : std::nullopt; }
+  // Setting a value switches its flag on. One whose flag is switched off rests until it is on
+  // again.
+#define ODDG_PLOT_VALUE(Type, Name, member, usual)                   \
+  Type get##Name() const { return member.value_or(resting##Name); }  \
+  void set##Name(const Type& value) { member = value; }              \
+  bool get##Name##Flag() const { return member.has_value(); }        \
+  void set##Name##Flag(bool on) {                                    \
+    resting##Name = get##Name();                                     \
+    member = on ? std::optional<Type>(resting##Name) : std::nullopt; \
+  }                                                                  \
+  Type resting##Name = usual;
   ODDG_PLOT_VALUE(OdDgPlotColor, Color, symbology.color, OdDgPlotColor())
   ODDG_PLOT_VALUE(OdDgPlotLineWeight, LineWeight, symbology.lineWeight, OdDgPlotLineWeight())
   ODDG_PLOT_VALUE(OdDgPlotLineStyle, LineStyle, symbology.lineStyle, OdDgPlotLineStyle())
@@ -27,6 +32,7 @@ class OdDgInternalPlotStyle : public OdDgElement {
 #undef ODDG_PLOT_VALUE
 
   bool isEmpty() const;
+  // Equal ones share an id, so the screening counts as well.
   bool isSamePlotStyle(const OdDgInternalPlotStyle& other) const;
 };
 using OdDgInternalPlotStylePtr = OdSmartPtr<OdDgInternalPlotStyle>;

@@ -207,7 +207,7 @@ OdDgPlotStyleOverrides::OdDgPlotStyleOverrides(const OdDgModel& model, const OdG
   const bool isOnScreen =
       draw.regenType() == kOdGiStandardDisplay || draw.regenType() == kOdGiHideOrShade;
   context_ = isOnScreen ? plotStyleContextFromTraits(draw.subEntityTraits()) : nullptr;
-  if (!context_ || !context_->isPlotGeneration() || !context_->plotStyleTable) {
+  if (!context_ || !context_->isPlotGeneration() || !context_->getPlotStyleTable()) {
     context_ = nullptr;
     return;
   }
@@ -225,6 +225,6 @@ OdDgPlotStyleOverrides::~OdDgPlotStyleOverrides() {
 
 void OdDgPlotStyleOverrides::evaluate(const OdDgElement& e) {
   const OdDgPlotStyleEntry& entry = context_->entries_[e.elementId()] =
-      context_->plotStyleTable->evaluate(e, *context_);
+      context_->getPlotStyleTable()->evaluate(e, *context_);
   if (entry.displayPriority || OdDgReferenceAttachmentHeader::cast(&e)) needsResort_ = true;
 }

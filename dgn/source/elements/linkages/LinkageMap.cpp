@@ -11,10 +11,7 @@ uint64_t OdDgAttributeLinkageHeader::getDataSize() const {
 
 void OdDgAttributeLinkageHeader::setDataSize(uint64_t size) {
   word_ &= ~0x4FFFu;
-  if (!hasLinkageId()) {
-    if (size > 8) throw OdError(eInvalidInput);
-    return;
-  }
+  if (!hasLinkageId()) return;
   if (size <= 255) {
     word_ |= uint32_t((std::max<uint64_t>(size, 8) + 7) / 8 * 4 - 1);
     return;
@@ -70,6 +67,7 @@ std::vector<uint8_t> LinkageMap::record(uint16_t id, const std::vector<uint8_t>&
                                         bool bit15) {
   const uint64_t start = id ? 4 : 2;
   OdDgAttributeLinkageHeader header(id, payload.size() + start);
+  if (header.getDataSize() < payload.size() + start) throw OdError(eInvalidInput);
   header.setModifiedBit(true);
   header.setBit15(bit15);
   std::vector<uint8_t> bytes(header.getDataSize());

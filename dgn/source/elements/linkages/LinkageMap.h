@@ -28,7 +28,7 @@ class OdDgAttributeLinkageHeader {
 
   uint64_t getOwnSize() const { return hasLinkageId() ? 4 : 2; }
   // In bytes, header included. Setting rounds up to what a header can tell; eInvalidInput for more
-  // than that.
+  // than that. One without an id has eight, whatever is set.
   uint64_t getDataSize() const;
   void setDataSize(uint64_t size);
 
@@ -61,6 +61,7 @@ class LinkageMap {
   std::pair<size_t, size_t> equalRange(uint16_t id) const;  // [first, last)
 
   // Adds a payload under a header of its own, padded with zeros and marked as modified.
+  // eInvalidInput for one that no header can tell.
   void insert(uint16_t id, const std::vector<uint8_t>& payload, bool bit15 = false);
   void replace(size_t index, const std::vector<uint8_t>& payload);
   // Whole linkages as they are. eInvalidInput when the header tells another size.

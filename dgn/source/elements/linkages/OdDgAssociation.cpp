@@ -52,71 +52,110 @@ static void zeros(OdDgFiler& f, size_t n) {
   f.bytes(free, n);
 }
 
-void OdDgUnknownAssociation::fields(OdDgFiler& f) { f.kept(before_), element(f), f.kept(after_); }
+void OdDgUnknownAssociation::fields(OdDgFiler& f) {
+  f.kept(before_);
+  element(f);
+  f.kept(after_);
+}
 
 void OdDgLinearAssociation::fields(OdDgFiler& f) {
-  zeros(f, 1), f.u16(vertex), f.u16(numerator), f.u16(divisor);
+  zeros(f, 1);
+  f.u16(vertex);
+  f.u16(numerator);
+  f.u16(divisor);
   if (!divisor) divisor = 1;
   element(f);
-  f.u16(auxCount), zeros(f, 14);
+  f.u16(auxCount);
+  zeros(f, 14);
 }
 
 void OdDgIntersectAssociation::fields(OdDgFiler& f) {
-  zeros(f, 1), f.u8(index), zeros(f, 5);
+  zeros(f, 1);
+  f.u8(index);
+  zeros(f, 5);
   elements(f);
 }
 
 void OdDgArcAssociation::fields(OdDgFiler& f) {
-  zeros(f, 1), f.i16(arcMode), zeros(f, 4);
+  zeros(f, 1);
+  f.i16(arcMode);
+  zeros(f, 4);
   element(f);
-  f.real(arcValue), zeros(f, 8);
+  f.real(arcValue);
+  zeros(f, 8);
 }
 
 void OdDgMultilineAssociation::fields(OdDgFiler& f) {
   uint16_t line = uint16_t(indexByte | flag1 << 8 | flag2 << 9);
-  zeros(f, 1), f.u16(vertex), f.u16(line), zeros(f, 2);
-  indexByte = uint8_t(line), flag1 = line & 0x100, flag2 = line & 0x200;
+  zeros(f, 1);
+  f.u16(vertex);
+  f.u16(line);
+  zeros(f, 2);
+  indexByte = uint8_t(line);
+  flag1 = line & 0x100;
+  flag2 = line & 0x200;
   element(f);
-  f.real(offset), f.u16(auxCount), zeros(f, 6);
+  f.real(offset);
+  f.u16(auxCount);
+  zeros(f, 6);
 }
 
 void OdDgBSplineCurveAssociation::fields(OdDgFiler& f) {
   zeros(f, 7);
   element(f);
-  f.real(parameter), zeros(f, 8);
+  f.real(parameter);
+  zeros(f, 8);
 }
 
 void OdDgProjectionAssociation::fields(OdDgFiler& f) {
-  zeros(f, 1), f.u16(vertex), f.u16(auxValue), zeros(f, 2);
+  zeros(f, 1);
+  f.u16(vertex);
+  f.u16(auxValue);
+  zeros(f, 2);
   element(f);
-  f.real(parameter), zeros(f, 8);
+  f.real(parameter);
+  zeros(f, 8);
 }
 
 void OdDgOriginAssociation::fields(OdDgFiler& f) {
-  zeros(f, 1), f.i16(option), zeros(f, 4);
+  zeros(f, 1);
+  f.i16(option);
+  zeros(f, 4);
   element(f);
   zeros(f, 16);
 }
 
 void OdDgIntersect2Association::fields(OdDgFiler& f) {
-  f.u8(index0), f.u8(index1), f.u8(index2), f.u16(value1), f.u16(value2);
+  f.u8(index0);
+  f.u8(index1);
+  f.u8(index2);
+  f.u16(value1);
+  f.u16(value2);
   elements(f);
 }
 
 void OdDgMeshVertexAssociation::fields(OdDgFiler& f) {
-  zeros(f, 3), f.u32(vertexIndex);
+  zeros(f, 3);
+  f.u32(vertexIndex);
   element(f);
-  zeros(f, 8), f.u32(auxIndex), zeros(f, 4);
+  zeros(f, 8);
+  f.u32(auxIndex);
+  zeros(f, 4);
 }
 
 void OdDgMeshEdgeAssociation::fields(OdDgFiler& f) {
-  zeros(f, 3), f.u32(edgeIndex);
+  zeros(f, 3);
+  f.u32(edgeIndex);
   element(f);
-  f.real(parameter), f.u32(auxIndex), zeros(f, 4);
+  f.real(parameter);
+  f.u32(auxIndex);
+  zeros(f, 4);
 }
 
 void OdDgBSplineSurfaceAssociation::fields(OdDgFiler& f) {
   zeros(f, 7);
   element(f);
-  f.real(uParameter), f.real(vParameter), zeros(f, 4);
+  f.real(uParameter);
+  f.real(vParameter);
+  zeros(f, 4);
 }

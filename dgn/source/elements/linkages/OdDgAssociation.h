@@ -14,9 +14,8 @@ class OdDgAssocPointRoot : public OdRxObject {
   virtual int getType() const = 0;
   uint64_t getElementId() const { return elementId_; }
   void setElementId(uint64_t id) { elementId_ = id; }
-  uint64_t getRefAttachmentId() const {
-    return refAttachmentId_;
-  }  // that leads to the element, or 0
+  // That leads to the element, or 0.
+  uint64_t getRefAttachmentId() const { return refAttachmentId_; }
   void setRefAttachmentId(uint64_t id) { refAttachmentId_ = id; }
 
   virtual void fields(OdDgFiler& f) = 0;  // what follows the type
@@ -68,7 +67,10 @@ class OdDgCrossing : public OdDgAssocPointRoot {
   }
 
  protected:
-  void elements(OdDgFiler& f) { element(f), f.u64(secondElementId), f.u64(secondRefAttachmentId); }
+  void elements(OdDgFiler& f) {  // both elements stand before their attachments
+    for (uint64_t* id : {&elementId_, &secondElementId, &refAttachmentId_, &secondRefAttachmentId})
+      f.u64(*id);
+  }
 };
 class OdDgIntersectAssociation : public OdDgCrossing {
   ODDG_ASSOCIATION(OdDgIntersectAssociation, 2)

@@ -21,7 +21,10 @@ EACH_DEPENDENCY(ODRX_DEFINE)
 namespace {
 
 void record(OdDgFiler& f, uint64_t& id) { f.u64(id); }
-void record(OdDgFiler& f, OdDgElementIdV& r) { f.u64(r.elementId), f.real(r.value); }
+void record(OdDgFiler& f, OdDgElementIdV& r) {
+  f.u64(r.elementId);
+  f.real(r.value);
+}
 void record(OdDgFiler& f, OdDgAssocPointRootPtr& point) {
   if (f.reading())
     point = readAssociation(f);
@@ -29,16 +32,25 @@ void record(OdDgFiler& f, OdDgAssocPointRootPtr& point) {
     writeAssociation(f, *point);
 }
 void record(OdDgFiler& f, OdDgAssocPointI& r) {
-  record(f, r.point), f.i32(r.integer1), f.i32(r.integer2);
+  record(f, r.point);
+  f.i32(r.integer1);
+  f.i32(r.integer2);
 }
-void record(OdDgFiler& f, OdDgFarElementId& r) { f.u64(r.elementId), f.u64(r.refAttachmentId); }
+void record(OdDgFiler& f, OdDgFarElementId& r) {
+  f.u64(r.elementId);
+  f.u64(r.refAttachmentId);
+}
 void record(OdDgFiler& f, OdDgFarElementIdV& r) {
-  f.u64(r.elementId), f.real(r.value), f.u64(r.refAttachmentId);
+  f.u64(r.elementId);
+  f.real(r.value);
+  f.u64(r.refAttachmentId);
 }
 void record(OdDgFiler& f, OdDgElementPath& r) {
   uint64_t length = r.elementIds.size();
   uint32_t reserved = 0;
-  f.u32(length), f.u32(reserved), f.real(r.value);
+  f.u32(length);
+  f.u32(reserved);
+  f.real(r.value);
   f.list(r.elementIds, length, 8, [&f](uint64_t& id) { f.u64(id); });
 }
 
@@ -57,6 +69,21 @@ void visitRoot(OdDgElementPath& r, const Visit& visit) {
 }
 
 constexpr uint64_t kSmallestRoot = 8;
+
+// Tells who made it and whether it is copied. Its roots stay bytes, as what follows any linkage
+// does.
+class UnknownRoots : public OdDgDependencyLinkage {
+ public:
+  explicit UnknownRoots(RootKind kind) : kind_(kind) {}
+  RootKind getRootKind() const override { return kind_; }
+  size_t getCount() const override { return 0; }
+
+ private:
+  void rootFields(OdDgFiler& f) override { f.u16(storedCount_); }
+  void forEachElement(const Visit&) override {}
+  const RootKind kind_;
+  uint16_t storedCount_ = 0;
+};
 
 }  // namespace
 
@@ -127,7 +154,7 @@ static OdDgAttributeLinkagePtr createDgnDependencyLinkage(OdByteReader payload) 
   if (kind == Class::kRootKind) return odNew<Class>();
   EACH_DEPENDENCY(CREATE)
 #undef CREATE
-  return nullptr;
+  return odNew<UnknownRoots>(OdDgDependencyLinkage::RootKind(kind));
 }
 
 void registerDgDependencies() {

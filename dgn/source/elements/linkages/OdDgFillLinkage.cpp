@@ -132,3 +132,7 @@ OdDgAttributeLinkagePtr createDgnFillLinkage(OdByteReader payload) {
       return nullptr;
   }
 }
+
+void OdDgDisplayStyleLinkage::references(OdDgReferenceVisitor& v) {
+  if (displayStyleNumber) v.displayStyle(displayStyleNumber);
+}

@@ -103,6 +103,7 @@ class OdDgDisplayStyleLinkage : public OdDgFillLinkage {
   uint32_t getDisplayStyleNumber() const { return displayStyleNumber; }
   void setDisplayStyleNumber(uint32_t value) { displayStyleNumber = value; }
   void fields(OdDgFiler& f) override;
+  void references(OdDgReferenceVisitor& v) override;
 
  private:
   uint16_t carried1_ = 1;

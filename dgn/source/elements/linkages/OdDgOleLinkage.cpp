@@ -8,11 +8,11 @@ void OdDgOleLinkage::fields(OdDgFiler& f) {
   };
   word(carried_[0]);
   word(carried_[1]);
-  word(displayMode);
-  word(width);
-  word(height);
-  word(frameKind);
-  word(flags);
+  word(drawAspect_);
+  word(width_);
+  word(height_);
+  word(firstProperty_);
+  word(flags_);
   if (endsBefore(f, 40)) return;
   for (int i = 2; i < 12; ++i) word(carried_[i]);
 }

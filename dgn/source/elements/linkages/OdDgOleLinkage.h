@@ -5,25 +5,21 @@
 
 class OdDgOleLinkage : public OdDgAttributeLinkage {
   ODDG_LINKAGE(OdDgOleLinkage, OdDgAttributeLinkage, 0xB01E)
-  uint32_t displayMode = 1;
-  uint32_t width = 1, height = 1;  // of the object, in hundredths of a millimetre
-  uint32_t frameKind = 3;
-  uint32_t flags = 2;
-  bool getFlagBit0() const { return flags >> 0 & 1; }
-  void setFlagBit0(bool on) { setFlag(0, on); }
-  bool getFlagBit1() const { return flags >> 1 & 1; }
-  void setFlagBit1(bool on) { setFlag(1, on); }
-  bool getFlagBit2() const { return flags >> 2 & 1; }
-  void setFlagBit2(bool on) { setFlag(2, on); }
-  bool getFlagBit5() const { return flags >> 5 & 1; }
-  void setFlagBit5(bool on) { setFlag(5, on); }
-  bool getFlagBit6() const { return flags >> 6 & 1; }
-  void setFlagBit6(bool on) { setFlag(6, on); }
-  bool getFlagBit7() const { return flags >> 7 & 1; }
-  void setFlagBit7(bool on) { setFlag(7, on); }
+  ODDG_PLAIN(uint32_t, DrawAspect, drawAspect_)
+  // Of the object, in hundredths of a millimetre.
+  ODDG_PLAIN(uint32_t, Width, width_)
+  ODDG_PLAIN(uint32_t, Height, height_)
+  ODDG_PLAIN(uint32_t, FirstProperty, firstProperty_)  // the kind of frame
+  ODDG_PLAIN(uint32_t, Flags, flags_)                  // all of the following, and others
+  ODDG_PLAIN_BIT(FlagBit0, flags_, 1u << 0)
+  ODDG_PLAIN_BIT(FlagBit1, flags_, 1u << 1)
+  ODDG_PLAIN_BIT(FlagBit2, flags_, 1u << 2)
+  ODDG_PLAIN_BIT(FlagBit5, flags_, 1u << 5)
+  ODDG_PLAIN_BIT(FlagBit6, flags_, 1u << 6)
+  ODDG_PLAIN_BIT(FlagBit7, flags_, 1u << 7)
   void fields(OdDgFiler& f) override;  // short ones leave the rest as it is
 
  private:
-  void setFlag(int bit, bool on) { flags = on ? flags | 1u << bit : flags & ~(1u << bit); }
+  uint32_t drawAspect_ = 1, width_ = 1, height_ = 1, firstProperty_ = 3, flags_ = 2;
   uint32_t carried_[12] = {2};
 };

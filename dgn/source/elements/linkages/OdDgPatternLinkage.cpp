@@ -74,9 +74,12 @@ std::vector<OdHatchPatternLine> OdDgPatternLinkage::scaledHatchLines(double fact
 }
 
 OdGeMatrix3d OdDgPatternLinkage::getRotation2d() const {
+  const OdGeQuaternion rows = getRotation();
   OdGeMatrix3d m;
-  if (rotation)
-    m(0, 0) = rotation->w, m(0, 1) = rotation->x, m(1, 0) = rotation->y, m(1, 1) = rotation->z;
+  m(0, 0) = rows.w;
+  m(0, 1) = rows.x;
+  m(1, 0) = rows.y;
+  m(1, 1) = rows.z;
   return m;
 }
 

@@ -70,7 +70,7 @@ class OdDgPatternLinkage : public OdDgAttributeLinkage {
   void setAuxFlag2(bool on) { auxFlag2_ = on; }
 
   std::vector<OdHatchPatternLine> scaledHatchLines(double factor) const;
-  OdGeMatrix3d getRotation2d() const;  // identity without one
+  OdGeMatrix3d getRotation2d() const;  // eNotApplicable without one
   void setRotation2d(const OdGeMatrix3d& m);
 
   void fields(OdDgFiler& f) override;

@@ -16,6 +16,7 @@
 #include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
 
 class OdDgModel;
+struct AssocPointData;
 
 class Dgn7Converter {
  public:
@@ -60,8 +61,8 @@ class Dgn7Converter {
   // Line styles have numbers in V7 designs, and entry ids of their own in the database.
   struct LineStyle {
     uint32_t entryId = 0;
-    bool isDefined =
-        false;  // by a resource file; else its elements keep the plain style that they name besides
+    // By a resource file; else its elements keep the plain style that they name besides.
+    bool isDefined = false;
   };
   void addLineStyleMapping(uint32_t number, const LineStyle& style);
   const LineStyle* findLineStyle(uint32_t number) const;  // null when the design doesn't name it
@@ -72,6 +73,10 @@ class Dgn7Converter {
     std::map<uint16_t, uint16_t> definitions;
   };
   std::map<uint32_t, TagSet> tagSets;
+
+  // Where the points of the records lie that are tied to other elements, as far as that is known.
+  using ResolvedPoints = std::unordered_map<const AssocPointData*, OdGePoint3d>;
+  mutable ResolvedPoints resolvedPoints;
 
  private:
   void convertV7Record(CRecHeader& record, OdDgElement& parent);

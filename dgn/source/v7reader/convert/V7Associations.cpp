@@ -17,10 +17,8 @@ namespace {
 
 const CIsffRecordsList kNothing;
 
-struct Segment {
-  OdGePoint3d start, end;
-  OdGePoint3d at(double fraction) const { return start + (end - start) * fraction; }
-};
+// In UORs. Coordinates are whole ones, so what was meant to meet may miss by that much.
+constexpr double kRounding = 2;
 
 class Resolver {
  public:
@@ -43,7 +41,12 @@ class Resolver {
     if (!record) throw OdError("A point hangs on an element that isn't there");
     return *record;
   }
-  Segment segment(CRecHeader& target, int vertex);
+  OdGePoint3d evaluate(const AssocPointData& a);
+  OdGePoint3d vertex(CRecHeader& target, int i, bool wantsNext = false);
+  OdGePoint3d pointOnSegment(CRecHeader& target, int i, double fraction);
+  OdGeLineSeg3d segment(CRecHeader& target, int i) {
+    return {vertex(target, i), vertex(target, i, true)};
+  }
   OdGePoint3d pointOnCurve(CRecHeader& target, double fraction);
   OdGePoint3d keyPointOfElement(CRecHeader& target);
   OdGePoint3d intersectionPoint(CRecHeader& a, CRecHeader& b, int vertexA, int vertexB,
@@ -54,16 +57,21 @@ class Resolver {
   int depth_ = 0;
 };
 
-// The point at the vertex and the next one; the last vertex has none.
-Segment Resolver::segment(CRecHeader& target, int i) {
+// Vertex i, or the next one; behind the last vertex there is none but itself.
+OdGePoint3d Resolver::vertex(CRecHeader& target, int i, bool wantsNext) {
+  const auto among = [=](int count) { return wantsNext && i + 1 < count ? i + 1 : i; };
   if (const auto* const shape = dynamic_cast<CIsffShape*>(&target))
-    return {shape->getVertex(i), shape->getVertex(std::min(i + 1, shape->getVertexCount() - 1))};
-  if (const auto* const lines = dynamic_cast<CIsffMultiLine*>(&target)) {
-    const int next = std::min(i + 1, lines->getPointCount() - 1);
-    return {pointOf(*lines, i), pointOf(*lines, next)};
-  }
-  const OdGePoint3d p = keyPointOfElement(target);
-  return {p, p};
+    return shape->getVertex(among(shape->getVertexCount()));
+  if (const auto* const lines = dynamic_cast<CIsffMultiLine*>(&target))
+    return pointOf(*lines, among(lines->getPointCount()));
+  return keyPointOfElement(target);
+}
+
+// An end needs no other: that one may hang on the very point that is looked for.
+OdGePoint3d Resolver::pointOnSegment(CRecHeader& target, int i, double fraction) {
+  if (fraction == 0 || fraction == 1) return vertex(target, i, fraction == 1);
+  const OdGePoint3d start = vertex(target, i);
+  return start + (vertex(target, i, true) - start) * fraction;
 }
 
 double startOf(const CIsffArc& r) {
@@ -71,12 +79,18 @@ double startOf(const CIsffArc& r) {
 }
 
 // The start and the sweep of an arc are parameters of this curve, not angles of rays.
-OdGeEllipArc3d curveOf(const CIsffArc& r) {
-  const OdGeMatrix3d& axes = r.getRotation();
+OdGeEllipArc3d curveOf(const CIsffArc& r, const OdGePoint3d& center, const OdGeMatrix3d& axes) {
   const double start = startOf(r), end = start + getV7Sweep(r);
-  return {r.getOrigin(),        axes.axis(0),         axes.axis(1),        r.getPrimaryAxis(),
-          r.getSecondaryAxis(), std::min(start, end), std::max(start, end)};
+  return {center,
+          axes.axis(0),
+          axes.axis(1),
+          r.getPrimaryAxis(),
+          r.getSecondaryAxis(),
+          std::min(start, end),
+          std::max(start, end)};
 }
+
+OdGeEllipArc3d curveOf(const CIsffArc& r) { return curveOf(r, r.getOrigin(), r.getRotation()); }
 
 OdGePoint3d keyPointOfArc(const CIsffArc& r, const AssocPointData& a) {
   switch (a.arcKeyPoint) {
@@ -89,7 +103,7 @@ OdGePoint3d keyPointOfArc(const CIsffArc& r, const AssocPointData& a) {
     case AssocPointData::kEnd:
       return curveOf(r).evalPoint(startOf(r) + getV7Sweep(r));
     default:
-      return {};
+      throw OdError(eInvalidInput);
   }
 }
 
@@ -124,12 +138,15 @@ OdGePoint3d Resolver::keyPointOfElement(CRecHeader& r) {
                                        : cell->getOrigin().point;
   if (const auto* const dimension = dynamic_cast<CIsffDimension*>(&r))
     return pointOf(*dimension, 0);
+  if (const auto* const lines = dynamic_cast<CIsffMultiLine*>(&r)) return pointOf(*lines, 0);
   if (auto* const chain = dynamic_cast<CIsffComplexShape*>(&r)) {
     OdGeExtents3d extents;
     addExtents(*chain->getComponents(), extents);
     if (extents.isValidExtents()) return extents.min;
   }
-  return {};
+  // Others have no origin but the lowest corner of their range. Only elements have association ids.
+  const OdGePoint3d corner = static_cast<const CElHeader&>(r).getRange().min;
+  return converter_.is3d() ? corner : OdGePoint3d(corner.convert2d());
 }
 
 OdGePoint3d Resolver::pointOnCurve(CRecHeader& target, double fraction) {
@@ -142,6 +159,22 @@ OdGePoint3d Resolver::pointOnCurve(CRecHeader& target, double fraction) {
                          (range.upper - range.lower) * std::clamp(fraction, 0.0, 1.0));
 }
 
+// Within the ends of both. Sought where the arc lies flat around the origin: there a line that was
+// meant to lie in its plane can do so exactly.
+OdGePoint3dArray crossingsOf(const OdGeLineSeg3d& line, const CIsffArc& r) {
+  const OdGeMatrix3d& axes = r.getRotation();
+  const OdGeMatrix3d toDesign =
+      OdGeMatrix3d::coordSystem(r.getOrigin(), axes.axis(0), axes.axis(1), axes.axis(2));
+  const OdGeMatrix3d toArc = toDesign.inverse();
+  OdGePoint3d start = toArc * line.startPoint(), end = toArc * line.endPoint();
+  if (std::fabs(start.z) <= kRounding && std::fabs(end.z) <= kRounding) start.z = end.z = 0;
+  const OdGeLineSeg3d seen(start, end);
+  OdGePoint3dArray crossings;
+  for (const OdGePoint3d& p : OdGe::intersect(seen, curveOf(r, {}, {}), kRounding))
+    if (seen.isOn(p, kRounding)) crossings.append(toDesign * p);
+  return crossings;
+}
+
 // Straight elements count as endless among each other, but not where they meet an arc.
 OdGePoint3d Resolver::intersectionPoint(CRecHeader& a, CRecHeader& b, int vertexA, int vertexB,
                                         int selector) {
@@ -149,22 +182,15 @@ OdGePoint3d Resolver::intersectionPoint(CRecHeader& a, CRecHeader& b, int vertex
   const auto* const arcB = dynamic_cast<CIsffArc*>(&b);
   OdGePoint3dArray crossings;
   if (!arcA && !arcB) {
-    const Segment s = segment(a, vertexA), t = segment(b, vertexB);
     OdGePoint3d p;
-    if (OdGe::intersect(OdGeLineSeg3d(s.start, s.end), OdGeLineSeg3d(t.start, t.end),
-                        OdGe::kUnbounded, p))
+    if (OdGe::intersect(segment(a, vertexA), segment(b, vertexB), OdGe::kUnbounded, p, kRounding))
       crossings.append(p);
   } else if (arcA && arcB) {
     const OdGeEllipArc3d first = curveOf(*arcA);
     crossings = OdGe::intersect(first, curveOf(*arcB), OdGePlane(first.center(), first.normal()));
   } else {
-    const Segment s = arcA ? segment(b, vertexB) : segment(a, vertexA);
-    const OdGeVector3d along = s.end - s.start;
-    for (const OdGePoint3d& p :
-         OdGe::intersect(OdGeLineSeg3d(s.start, s.end), curveOf(arcA ? *arcA : *arcB))) {
-      const double t = (p - s.start).dot(along) / along.dot(along);
-      if (t >= -kGeTol && t <= 1 + kGeTol) crossings.append(p);
-    }
+    crossings =
+        arcA ? crossingsOf(segment(b, vertexB), *arcA) : crossingsOf(segment(a, vertexA), *arcB);
   }
   if (crossings.isEmpty()) throw OdError("A point hangs on elements that don't cross");
   if (crossings.size() == 1) return crossings[0];
@@ -178,16 +204,23 @@ OdGePoint3d Resolver::intersectionPoint(CRecHeader& a, CRecHeader& b, int vertex
   return crossings[firstComesLater == !selector ? 0 : 1];
 }
 
+// Each point is resolved once: walls hang on walls with both of their ends.
 OdGePoint3d Resolver::resolveAssociation(const AssocPointData& a) {
+  Dgn7Converter::ResolvedPoints& known = converter_.resolvedPoints;
+  if (const auto found = known.find(&a); found != known.end()) return found->second;
   if (depth_ >= OdDgLimits::kV7AssociationDepth) throw OdError("A point hangs on itself");
   const QScopedValueRollback deeper(depth_, depth_ + 1);
+  const OdGePoint3d point = evaluate(a);
+  known.emplace(&a, point);
+  return point;
+}
 
+OdGePoint3d Resolver::evaluate(const AssocPointData& a) {
   CRecHeader& target = find(a.assocId);
   switch (a.assocType) {
-    case AssocPointData::kLinear: {
-      const Segment s = segment(target, a.linearVertex);
-      return a.linearDivisor ? s.at(double(a.linearNumerator) / a.linearDivisor) : s.start;
-    }
+    case AssocPointData::kLinear:
+      return pointOnSegment(target, a.linearVertex,
+                            a.linearDivisor ? double(a.linearNumerator) / a.linearDivisor : 0);
     case AssocPointData::kIntersection:
       return intersectionPoint(target, find(a.intersectId), a.intersectVertex1, a.intersectVertex2,
                                a.intersectSelector);
@@ -195,21 +228,20 @@ OdGePoint3d Resolver::resolveAssociation(const AssocPointData& a) {
       const auto* const arc = dynamic_cast<CIsffArc*>(&target);
       return arc ? keyPointOfArc(*arc, a) : keyPointOfElement(target);
     }
-    case AssocPointData::kProjection: {
-      const Segment s = segment(target, a.projectionWord & 0x7F);
-      return a.projectionWord & 0x80 ? s.start : s.at(a.projectionFraction + 0.5);
-    }
+    case AssocPointData::kProjection:
+      return pointOnSegment(target, a.projectionWord & ~a.kAtVertex,
+                            a.projectionWord & a.kAtVertex ? 0 : a.projectionFraction + 0.5);
     case AssocPointData::kBSplineCurve:
       return pointOnCurve(target, a.bsplineFraction);
     case AssocPointData::kSegment:
-      return segment(target, a.segmentVertex).at(a.segmentFraction);
+      return pointOnSegment(target, a.segmentVertex, a.segmentFraction);
     case AssocPointData::kOrigin:
       return keyPointOfElement(target);
     case AssocPointData::kIntersectionB:
       return intersectionPoint(target, find(a.intersectIdB), a.intersectVertexB1,
                                a.intersectVertexB2, a.intersectSelectorB);
     default:
-      return {};
+      throw OdError(eInvalidInput);
   }
 }
 

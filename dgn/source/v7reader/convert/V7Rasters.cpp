@@ -54,19 +54,22 @@ OdDgElementPtr convertV7RasterReference(Dgn7Converter& c, const CIsffRasterRefer
   attachment->setAttachmentName(r.getLogicalName());
   attachment->setDescription(r.getDescription());
 
+  enum Flag { kShown = 0x1, kFlag22 = 0x2, kInverted = 0x4, kTransparent = 0x8, kViews = 0xFF00 };
+  constexpr int kFirstView = 0x8000, kHasTransparentColor = 0x2;
   const int flags = r.getFlagWord();
-  const bool isEverywhere = (flags & 0xFF01) == 1;  // in designs that don't tell it for each view
-  attachment->setInvertFlag(flags & 4);
-  attachment->setTransparentBackground(flags & 8 && r.getComponentByte() & 2);
-  attachment->setFlag22(flags & 2 || isEverywhere);
-  for (int view = 1; view <= 8; ++view)
-    attachment->setViewFlag(view, flags >> (16 - view) & 1 || isEverywhere);
+  const bool isEverywhere = flags & kShown && !(flags & kViews);  // not told for each view
+  attachment->setInvertFlag(flags & kInverted);
+  attachment->setTransparentBackground(flags & kTransparent &&
+                                       r.getComponentByte() & kHasTransparentColor);
+  attachment->setFlag22(flags & kFlag22 || isEverywhere);
+  for (int view = 0; view < kIsffViews; ++view)
+    attachment->setViewFlag(view + 1, flags & kFirstView >> view || isEverywhere);
   attachment->setRenderScalar1(r.getValue1());
   attachment->setRenderScalar2(r.getValue2());
   attachment->setDisplayPriority(r.getByte2());
   attachment->setRenderPlane(1);
   if (r.getKind() == 1) {
-    const uint32_t foreground = (r.getComponentLong2() - 1) & 255;  // counted from 1
+    const uint32_t foreground = (r.getComponentColor() - 1) & 255;  // counted from 1
     attachment->editRender()->setForegroundColor(colorOf(c, foreground));
     attachment->editRender()->setBackgroundColor(colorOf(c, r.getByte3()));
   }

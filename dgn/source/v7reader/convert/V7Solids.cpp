@@ -34,10 +34,10 @@ OdDgElementPtr convertV7Cone(Dgn7Converter&, const CIsffCone3D& r) {
 
 OdDgElementPtr convertV7BSplineSurface(Dgn7Converter&, const CIsffBSplineSurface& r) {
   const uint16_t flags = r.getFlags();
-  const bool rational = flags & 0x1000;
+  const bool rational = flags & r.kRational;
   const auto poleCounts = r.getPoleCounts(), knotCounts = r.getKnotCounts();
-  NURBSTools2::Direction u{flags & 31, poleCounts.u, bool(flags & 0x2000), {}};
-  NURBSTools2::Direction v{flags >> 5 & 31, poleCounts.v, bool(flags & 0x4000), {}};
+  NURBSTools2::Direction u{r.getOrderU(), poleCounts.u, bool(flags & r.kClosedU), {}};
+  NURBSTools2::Direction v{r.getOrderV(), poleCounts.v, bool(flags & r.kClosedV), {}};
   for (int i = 0; i < knotCounts.u; ++i) u.knots.append(r.getKnotU(i));
   for (int i = 0; i < knotCounts.v; ++i) v.knots.append(r.getKnotV(i));
   OdGePoint3dArray poles;
@@ -54,10 +54,10 @@ OdDgElementPtr convertV7BSplineSurface(Dgn7Converter&, const CIsffBSplineSurface
   for (int b = 0; b < r.getBoundaryCount(); ++b) {
     OdGePoint2dArray loop;
     for (int i = 0; i < r.getBoundaryVertexCount(b); ++i) loop.append(r.getBoundaryVertex(b, i));
-    if (surface->addBoundary(loop) != eOk) throw OdError(eInvalidInput);
+    surface->addBoundary(loop);  // refuses one of fewer than three points, which trims nothing
   }
-  surface->setSurfaceDisplayFlag(flags & 0x400);
-  surface->setControlNetDisplayFlag(flags & 0x800);
+  surface->setSurfaceDisplayFlag(flags & r.kSurfaceDisplayed);
+  surface->setControlNetDisplayFlag(flags & r.kNetDisplayed);
   surface->setNumberOfURules(r.getRuleLinesU());
   surface->setNumberOfVRules(r.getRuleLinesV());
   return surface;

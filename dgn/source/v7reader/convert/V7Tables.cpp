@@ -20,7 +20,7 @@ OdDgModelUnitDescription convertV7Unit(const IsffWorkingUnits& units) {
     return std::find_if(std::begin(kUnits), std::end(kUnits),
                         [&](const OdDgModelUnitDescription& u) { return u.label == name; });
   };
-  auto unit = named(units.masterUnitName.toLower());
+  auto unit = named(units.masterUnitName.trimmed().toLower());
   // Whatever has twelve parts is taken for feet.
   if (unit == std::end(kUnits) && units.subunitsPerMasterUnit == 12) unit = named("ft");
   OdDgModelUnitDescription u = unit == std::end(kUnits) ? OdDgModelUnitDescription() : *unit;

@@ -33,7 +33,8 @@ struct AssocPointData {
   uint8_t arcKeyPoint = kAtAngle;
   double arcAngle = 0;
 
-  uint16_t projectionWord = 0;  // bits 0 to 6 vertex, bit 7: the vertex itself
+  static constexpr uint16_t kAtVertex = 0x80;  // not between it and the next
+  uint16_t projectionWord = 0;                 // the vertex, and that flag
   double projectionFraction = 0;
 
   double bsplineFraction = 0;

@@ -106,21 +106,22 @@ void CIsffBSplineCurve::layout(CIsffStream& s) {
 }
 
 void CIsffBSplineCurve::readComponents(CIsffInStream& s) {
-  Fractions knots(26);  // may be there without any
+  Fractions knots(IsffType::kBSplineKnots);  // may be there without any
   knots.count = announcedKnots_;
   if (readNext(s, knots)) knots_ = knots.values;
-  if (readNext(s, poles_) && isRational() && !readFractions(s, 28, getPoleCount(), weights_))
+  if (readNext(s, poles_) && isRational() &&
+      !readFractions(s, IsffType::kBSplineWeights, getPoleCount(), weights_))
     throw OdError(eInvalidInput);
 }
 
 void CIsffBSplineCurve::writeComponents(CIsffOutStream& s) {
-  writeFractions(s, 26, knots_);
+  writeFractions(s, IsffType::kBSplineKnots, knots_);
   writeComponent(s, poles_);
-  if (isRational()) writeFractions(s, 28, weights_);
+  if (isRational()) writeFractions(s, IsffType::kBSplineWeights, weights_);
 }
 
 uint16_t CIsffBSplineSurface::getFlags() const {
-  return uint16_t(((flagsU_ & 15) + 2) | ((flagsV_ & 15) + 2) << 5 | (flagsU_ >> 4 & 15) << 10 |
+  return uint16_t(getOrderU() | getOrderV() << 5 | (flagsU_ >> 4 & 15) << 10 |
                   (flagsV_ >> 7 & 1) << 14);
 }
 
@@ -172,7 +173,7 @@ void CIsffBSplineSurface::layout(CIsffStream& s) {
 
 void CIsffBSplineSurface::readComponents(CIsffInStream& s) {
   IsffFractions knots;
-  readFractions(s, 26, announcedKnotsU_ + announcedKnotsV_, knots);
+  readFractions(s, IsffType::kBSplineKnots, announcedKnotsU_ + announcedKnotsV_, knots);
   for (int i = 0; i < knots.size(); ++i)
     (i < announcedKnotsU_ ? knotsU_ : knotsV_).append(knots[i]);
 
@@ -190,7 +191,8 @@ void CIsffBSplineSurface::readComponents(CIsffInStream& s) {
     Row row;
     const bool found = readNext(s, row.poles);
     if (!found && !v) return;  // a surface without poles
-    if (!found || (flagsU_ & 0x40 && !readFractions(s, 28, row.poles.points.size(), row.weights)))
+    if (!found || (getFlags() & kRational && !readFractions(s, IsffType::kBSplineWeights,
+                                                            row.poles.points.size(), row.weights)))
       throw OdError(eInvalidInput);
     rows_.push_back(std::move(row));
   }
@@ -199,13 +201,13 @@ void CIsffBSplineSurface::readComponents(CIsffInStream& s) {
 void CIsffBSplineSurface::writeComponents(CIsffOutStream& s) {
   IsffFractions knots = knotsU_;
   knots.append(knotsV_);
-  writeFractions(s, 26, knots);
+  writeFractions(s, IsffType::kBSplineKnots, knots);
   for (int b = 0; b < boundaries_.size(); ++b) {
     Boundary boundary(uint16_t(b + 1), boundaries_[b]);
     writeComponent(s, boundary);
   }
   for (Row& r : rows_) {
     writeComponent(s, r.poles);
-    if (flagsU_ & 0x40) writeFractions(s, 28, r.weights);
+    if (getFlags() & kRational) writeFractions(s, IsffType::kBSplineWeights, r.weights);
   }
 }

@@ -86,8 +86,16 @@ class CIsffBSplineSurface : public CIsffBSpline {
  public:
   explicit CIsffBSplineSurface(uint16_t header) : CIsffBSpline(header) {}
 
-  // Bits 0 to 4: order in u, 5 to 9: in v; 10: surface displayed; 11: control net displayed; 12:
-  // rational; 13: closed in u; 14: closed in v.
+  enum Flag : uint16_t {
+    kSurfaceDisplayed = 0x400,
+    kNetDisplayed = 0x800,
+    kRational = 0x1000,
+    kClosedU = 0x2000,
+    kClosedV = 0x4000,
+  };
+  int getOrderU() const { return (flagsU_ & 15) + 2; }
+  int getOrderV() const { return (flagsV_ & 15) + 2; }
+  // Below the flags, the order in u has bits 0 to 4, and that in v bits 5 to 9.
   uint16_t getFlags() const;
   void setFlags(uint16_t flags);
 

@@ -37,8 +37,21 @@ void CIsffRasterData::layout(CIsffStream& s) {
   s.word(offsetX_);
   s.word(offsetY_);
   s.word(dataLength_);
-  const int format = isffRasterFormat(flagWord_);
-  s.bytes(data_, format == 2 ? dataLength_ : format == 9 ? s.bytesLeft() : 0);
+  s.bytes(data_, dataSize(s.bytesLeft()));
+}
+
+uint64_t CIsffRasterData::dataSize(uint64_t bytesLeft) const {
+  enum Format { kBits = 1, kBytes = 2, kRunLengths = 9 };
+  switch (isffRasterFormat(flagWord_)) {
+    case kBits:
+      return std::min<uint64_t>((dataLength_ + 7u) / 8, bytesLeft);
+    case kBytes:
+      return dataLength_;
+    case kRunLengths:
+      return bytesLeft;
+    default:
+      return 0;
+  }
 }
 
 CIsffRasterReference::CIsffRasterReference(uint16_t header) : CDispHeader(header) {

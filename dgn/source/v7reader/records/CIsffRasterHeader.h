@@ -46,8 +46,7 @@ class CIsffRasterData : public CDispHeader {
  public:
   explicit CIsffRasterData(uint16_t header) : CDispHeader(header) {}
 
-  // As in the header; the format is 2 for as many bytes as the data length says, 9 for all that
-  // there are.
+  // As in the header. The data are kept of three formats: a bit or a byte for each pixel, and runs.
   ISFF_VALUE(uint16_t, flagWord_, getFlagWord, setFlagWord)
   ISFF_VALUE(uint8_t, foreground_, getForeground, setForeground)
   ISFF_VALUE(uint8_t, background_, getBackground, setBackground)
@@ -69,6 +68,7 @@ class CIsffRasterData : public CDispHeader {
   uint16_t dataLength_ = 0;
 
  private:
+  uint64_t dataSize(uint64_t bytesLeft) const;
   OdBinaryData data_;
 };
 

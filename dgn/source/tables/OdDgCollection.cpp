@@ -1,0 +1,18 @@
+#include "dgn/source/tables/OdDgCollection.h"
+
+size_t OdDgCollection::memberCount() const {
+  size_t count = 0;
+  for (const auto it = createIterator(true, false); !it->done(); it->step(true, false)) ++count;
+  return count;
+}
+
+OdDgElementId OdDgCollection::memberAt(size_t index) const {
+  for (const auto it = createIterator(true, false); !it->done(); it->step(true, false))
+    if (!index--) return it->item();
+  throw OdError(eInvalidIndex);
+}
+
+OdDgDatabase& OdDgCollection::design() const {
+  if (!database()) throw OdError(eNoDatabase);
+  return *database();
+}
