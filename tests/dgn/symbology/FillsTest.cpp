@@ -163,7 +163,7 @@ TEST_F(Fills, SymbolsAreRepeated) {
   const auto table = odNew<OdDgPsPlotStyle>();
   table->appendSection(shapes);
   OdGiContextForDgDatabaseToPlotStyleSupport context(database, view->elementId());
-  context.plotStyleTable = table;
+  context.setPlotStyleTable(table);
   context.setPlotGeneration(true);
   const std::vector<Drawn> plotted = draw(*model, context);
   ASSERT_EQ(plotted.size(), all.size() + 1);
