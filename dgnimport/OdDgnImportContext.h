@@ -7,6 +7,7 @@
 #include <optional>
 #include <set>
 
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgnimport/DgnImporter.h"
@@ -68,6 +69,7 @@ class OdDgnImportContext {
   bool importInvisible = false;
   OdDgViewPtr activeView;  // whose settings decide; may be null
   std::optional<LevelVisibility> levelMask;
+  OdDgShownLevels ownLevels;  // those that a reference shows in another look than their design
   bool isLevelVisible(uint32_t entryId) const;  // levels that the mask doesn't know are
 
   // --- how elements are converted

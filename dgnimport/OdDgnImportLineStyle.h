@@ -8,9 +8,9 @@ namespace TD_DGN_IMPORT {
 
 class OdDgnImportLineStyle : public OdRxObject {
   ODRX_DECLARE(OdDgnImportLineStyle, OdRxObject)
-  // The line type that stands for a line style, made where the drawing has none of that name. The
-  // styles that every design has are called "DGN0" to "DGN7". Null for an unknown name and a
-  // damaged style.
+  // A new line type for a line style. The styles that every design has are called "DGN0", which is
+  // the continuous line type, to "DGN7". Null for an unknown name, for a damaged style, and where
+  // the drawing has a line type of that name, which stays.
   OdDbObjectId importLineStyle(OdDgDatabase& design, OdDbDatabase& drawing,
                                const OdString& name) const;
 };

@@ -8,6 +8,7 @@
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/DgnImporter.h"
+#include "dgnimport/Layers.h"
 #include "dgnimport/Materials.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Visibility.h"
@@ -91,11 +92,11 @@ SymbologyRecord shownSymbology(const OdDgGraphicsElement& element) {
   shown.lineWeight = element.getLineWeight();
   shown.lineStyle = element.getLineStyleEntryId();
   if (context.activeView && context.activeView->getLevelSymbologyFlag())
-    applyLevelOverrideSymbology(element.getLevelId(), shown.color, shown.lineWeight,
+    applyLevelOverrideSymbology(shownLevel(element.getLevelId()), shown.color, shown.lineWeight,
                                 shown.lineStyle);
   // The layer is that of all references to the design, and has the full colour.
   if (shown.color == kDgByLevel && context.colorAdjustment.changesAnything())
-    if (const auto level = element.getLevelId().open<OdDgLevelTableRecord>())
+    if (const auto level = shownLevel(element.getLevelId()).open<OdDgLevelTableRecord>())
       shown.color = level->getElementColorIndex();
   return shown;
 }
@@ -111,12 +112,10 @@ uint32_t transparencyOf(const OdDgGraphicsElement& element, const OdDbLayerTable
 }  // namespace
 
 void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity) {
-  const OdDgnImportContext& context = OdDgnImportContext::current();
   const OdDbDatabase& drawing = *entity.database();
   const SymbologyRecord shown = shownSymbology(element);
 
-  OdDbObjectId layer = context.getImportedObjectId(element.getLevelId());
-  if (!layer.get<OdDbLayerTableRecord>()) layer = drawing.getLayerZeroId();
+  const OdDbObjectId layer = layerOfLevel(element.getLevelId(), *entity.database());
   entity.setLayer(layer);
   entity.setColor(dgnColorIndexToCmColor(element.database(), shown.color));
   entity.setTransparency(transparencyOf(element, *layer.get<OdDbLayerTableRecord>()));

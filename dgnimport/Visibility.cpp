@@ -4,22 +4,13 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/solids/SurfaceOrSolidGeometry.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/Layers.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "kit/database/OdDbEntity.h"
 
 namespace TD_DGN_IMPORT {
 
 namespace {
-
-OdDgGraphicsElementPtr firstBoundaryOf(const OdDgSurfaceOrSolid& solid) {
-  try {
-    for (const BoundaryGroup& group : SurfaceOrSolidGeometry(solid).collectBoundaryGroups())
-      if (!group.boundaries.empty()) return group.boundaries.front();
-  } catch (const OdError&) {
-    // Its components are no surface: they are drawn one by one, each on its level.
-  }
-  return nullptr;
-}
 
 // What is one thing made of parts lies on the level of its first part. None for other cells, whose
 // parts are asked one by one.
@@ -28,7 +19,7 @@ std::optional<uint32_t> decidingLevel(const OdDgGraphicsElement& element) {
   if (const auto cell = OdDgCellHeader::cast(&element))
     part = isJudgedAsWhole(*cell) ? findFirstGraphicChild(*cell) : nullptr;
   else if (const auto solid = OdDgSurfaceOrSolid::cast(&element))
-    part = firstBoundaryOf(*solid);
+    part = findFirstBoundary(*solid);
   else
     return element.getLevelEntryId();
   return part ? std::optional(part->getLevelEntryId()) : std::nullopt;
@@ -62,17 +53,31 @@ OdDgGraphicsElementPtr findFirstGraphicChild(const OdDgElement& element) {
   return nullptr;
 }
 
+OdDgGraphicsElementPtr findFirstBoundary(const OdDgSurfaceOrSolid& solid) {
+  try {
+    for (const BoundaryGroup& group : SurfaceOrSolidGeometry(solid).collectBoundaryGroups())
+      if (!group.boundaries.empty()) return group.boundaries.front();
+  } catch (const OdError&) {
+    // Its components are no surface: they are drawn one by one, each on its level.
+  }
+  return nullptr;
+}
+
 bool isJudgedAsWhole(const OdDgCellHeader& cell) {
   return cell.getBRepEntityType() || cell.hasClosedGeometry();
 }
 
+bool isLevelShown(OdDgDatabase* design, uint32_t entryId) {
+  const auto record = design ? design->getLevelTable()->openRecord(entryId) : nullptr;
+  return (!record || shownLevel(record->elementId()).open<OdDgLevelTableRecord>()->isVisible()) &&
+         OdDgnImportContext::current().isLevelVisible(entryId);
+}
+
 bool isElementVisible(const OdDgGraphicsElement& element) {
-  if (element.isInvisibleOverridable()) return false;
-  const uint32_t level = decidingLevel(element).value_or(element.getLevelEntryId());
-  if (element.database())
-    if (const auto record = element.database()->getLevelTable()->openRecord(level))
-      if (!record->isVisible()) return false;
-  return OdDgnImportContext::current().isLevelVisible(level) && !isHiddenByView(element);
+  return !element.isInvisibleOverridable() &&
+         isLevelShown(element.database(),
+                      decidingLevel(element).value_or(element.getLevelEntryId())) &&
+         !isHiddenByView(element);
 }
 
 void applyElementVisibility(const OdDgGraphicsElement& element, OdDbEntity& entity) {

@@ -5,14 +5,19 @@
 
 class OdDbEntity;
 class OdDgCellHeader;
+class OdDgSurfaceOrSolid;
 
 namespace TD_DGN_IMPORT {
 
 // The first part, at any depth, that is drawn and is no cell; may be null.
 OdDgGraphicsElementPtr findFirstGraphicChild(const OdDgElement& element);
+// Null where the components make no surface.
+OdDgGraphicsElementPtr findFirstBoundary(const OdDgSurfaceOrSolid& solid);
 // A solid, or an area with holes: it is seen as its first part is.
 bool isJudgedAsWhole(const OdDgCellHeader& cell);
 
+// By its own settings, or those that a reference has for it, and by the mask.
+bool isLevelShown(OdDgDatabase* design, uint32_t entryId);
 // For elements that are imported only when they are seen: with the levels' own settings.
 bool isElementVisible(const OdDgGraphicsElement& element);
 // For those that are imported anyhow: layers hide what levels hide, so only masks count.

@@ -4,6 +4,7 @@
 
 #include <QHash>
 #include <QSet>
+#include <memory>
 #include <unordered_map>
 
 #include "host/core/RDxfServices.h"
@@ -13,6 +14,7 @@
 class OdDbBlockTableRecord;
 class OdDbDatabase;
 class OdImporter;
+class RDwgBlockViews;
 class REntity;
 using OdDbDatabasePtr = OdSmartPtr<OdDbDatabase>;
 
@@ -36,6 +38,7 @@ class RDwgImporter : public RFileImporter {
   // The entities of a block, into the host's block of the same name. A block that is being walked
   // already is not entered again.
   void importEntities(const OdDbBlockTableRecord& block);
+  RDwgBlockViews& blockViews() const { return *blockViews_; }
   // Tells the user at the end what could not be brought over: each text once, with its number.
   void noteDropped(const QString& message) { ++dropped_[message]; }
 
@@ -184,6 +187,7 @@ class RDwgImporter : public RFileImporter {
   QString currentLayer_, appId_;
   QSet<OdDbHandle> overallViewports_;
   std::vector<RObject::Id> walkedBlocks_;
+  std::shared_ptr<RDwgBlockViews> blockViews_;     // of the drawing whose entities are walked
   QHash<RObject::Id, RObject::Id> hostViewports_;  // by their block
   QMap<QString, int> dropped_;
   QMap<int, int> skippedXData_;  // how many items of each group code

@@ -1,5 +1,6 @@
 // Cells become blocks that are inserted once, and shared cells blocks that are inserted where they
 // are shown.
+#include <QScopeGuard>
 #include <set>
 
 #include "dgn/source/OdDgLimits.h"
@@ -146,11 +147,9 @@ class OdDgSharedCellReferenceImportPE : public OdDgnImportPE {
     }
     OdGeMatrix3d placement = from.getPlacement();
     orthogonalizeTransform(placement, false);
-    // Colours that are given to everything are seen only where it is drawn.
-    const bool isDrawn = from.getColorOverride() || context.colorAdjustment.changesAnything() ||
-                         placement.isSingular(1e-30);
-    OdDbObjectId block =
-        isDrawn ? OdDbObjectId() : context.getImportedObjectId(definition->elementId());
+    // A colour that is given to everything is seen only where it is drawn.
+    const bool isDrawn = from.getColorOverride() || placement.isSingular(1e-30);
+    OdDbObjectId block = isDrawn ? OdDbObjectId() : blockOf(*definition, from, *owner.database());
     if (block.isNull()) {
       OdDbBlockTableRecord& own = makeBlockFor(*definition, *owner.database());
       explodeElement(from, own);
@@ -162,6 +161,36 @@ class OdDgSharedCellReferenceImportPE : public OdDgnImportPE {
     appendImportedEntity(from, reference, owner);
     reference->setBlockTransform(placement);
     applyCellClip(from, *reference);
+  }
+
+  // The definition's own, or where a view or a reference shows its elements otherwise, one for all
+  // cells of that look. Null where the cell must be drawn.
+  static OdDbObjectId blockOf(const OdDgSharedCellDefinition& definition,
+                              const OdDgSharedCellReference& cell, OdDbDatabase& drawing) {
+    OdDgnImportContext& context = OdDgnImportContext::current();
+    const OdString look = describeLookOfShared(definition);
+    // Elements that take the level of the cell are seen as that is.
+    if (look.isEmpty() || !context.importer ||
+        (cell.getLevelOverride() && !context.colorAdjustment.changesAnything()))
+      return context.getImportedObjectId(definition.elementId());
+    if (cell.getLevelOverride() || context.ownerObjectIds.size() >= OdDgLimits::kBlockDepth)
+      return {};
+    auto& blocks = context.references.cellBlocks;
+    const std::pair<OdGiId, OdString> key(definition.elementId(), look);
+    if (const auto known = blocks.find(key); known != blocks.end()) return known->second;
+
+    OdDbBlockTableRecord& block = makeBlockFor(definition, drawing);
+    block.setOrigin(definition.getOrigin());
+    std::vector<OdDbObjectId> owners = context.ownerObjectIds;
+    owners.push_back(block.objectId());
+    std::optional<LevelVisibility> levels = context.levelMask;
+    if (levels) levels->erase(kDgDefaultLevel);
+    const OdDgnTemporary inside(context.ownerObjectIds, owners);
+    const OdDgnTemporary mask(context.levelMask, levels);
+    context.importer->saveElementMap();
+    const auto restore = qScopeGuard([&context] { context.importer->restoreElementMap(); });
+    definition.forEachElement([&block](const OdDgElement& part) { importElement(part, block); });
+    return blocks[key] = block.objectId();
   }
 };
 

@@ -8,7 +8,6 @@
 #include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
-#include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Polylines.h"
@@ -164,8 +163,8 @@ class OdDgShapeImportPE : public OdDgnImportPE {
   // Faces show no line type, and have no thickness.
   static bool fitsFace(const OdDgShape& shape, const OdGePoint3dArray& corners) {
     if (corners.size() > 4 || std::fabs(shape.getThickness()) > kGeTol) return false;
-    const auto level = shape.getLevelId().open<OdDgLevelTableRecord>();
-    return !level || level->getElementLineStyleEntryId() == 0;
+    const uint32_t style = getElementLevelLineStyle(shape);
+    return style == 0 || style == kDgLineStyleByLevel;
   }
 
   static OdDbEntityPtr faceOf(const OdGePoint3dArray& corners) {

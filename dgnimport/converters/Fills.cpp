@@ -3,9 +3,11 @@
 #include "dgn/source/cells/OdDgCellDisplayOrder.h"
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgnimport/Layers.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Polylines.h"
 #include "dgnimport/Symbology.h"
+#include "dgnimport/Visibility.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "dgnimport/fills/HatchLoops.h"
 #include "dgnimport/fills/Patterns.h"
@@ -144,6 +146,18 @@ Hatches importHatches(const OdDgGraphicsElement& element, const Fill& fill, cons
   return hatches;
 }
 
+// The header of a cell mostly lies on no level of its own. Its area is seen as its outline's level
+// is.
+void putOnLevelOfParts(const OdDgGraphicsElement& cell, OdDbHatch& hatch) {
+  const OdDgGraphicsElementPtr part = findFirstGraphicChild(cell);
+  const bool hasLevel = !cell.getLevelId().isNull() && cell.getLevelEntryId() != kDgDefaultLevel;
+  if (!part || hasLevel || hatch.layerId() != layerOfLevel(cell.getLevelId(), *hatch.database()))
+    return;
+  hatch.setLayer(layerOfLevel(part->getLevelId(), *hatch.database()));
+  if (!OdDgnImportContext::current().isLevelVisible(part->getLevelEntryId()))
+    hatch.setVisible(false);
+}
+
 }  // namespace
 
 bool hasShownFillColor(const OdDgGraphicsElement& element) {
@@ -178,7 +192,8 @@ void importGroupFill(const OdDgGraphicsElement& cell, OdDbBlockTableRecord& bloc
     explodeElement(cell, block);
     return;
   }
-  importHatches(cell, fill, curves, block);
+  for (const OdSmartPtr<OdDbHatch>& hatch : importHatches(cell, fill, curves, block))
+    putOnLevelOfParts(cell, *hatch);
   const bool isOutlined = !componentsImported && (!fill.gradient || fill.gradient->auxFlag);
   for (const OdDbEntityPtr& curve : curves) curve->setVisible(isOutlined && curve->isVisible());
   if (!curves.empty()) block.moveToEnd(curves.front()->objectId(), curves.back()->objectId());

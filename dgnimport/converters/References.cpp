@@ -41,7 +41,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
       return insert(attachment, importDwgReference(attachment, drawing, *owner.database()), owner);
     const OdDgModelPtr shown = display.model();
     if (!shown) return context.importer->addMessage(describeMissing(attachment));
-    if (isOnTheWay(*shown)) return;
+    if (isOnTheWay(attachment, *shown)) return;
     if (mode == DgnProperties::kAsUnderlays) return createDgnUnderlay(attachment, *shown, owner);
     insert(attachment, importDgnReference(attachment, *shown, *owner.database(), mode), owner);
   }

@@ -1,25 +1,20 @@
 // Solids and surfaces are drawn. They lie on the level of their first profile, whatever their own
 // is.
-#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/solids/SurfaceOrSolidGeometry.h"
-#include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
+#include "dgnimport/Visibility.h"
 
 namespace TD_DGN_IMPORT {
 
 namespace {
 
 uint32_t levelOfProfile(const OdDgSurfaceOrSolid& solid) {
-  try {
-    for (const BoundaryGroup& group : SurfaceOrSolidGeometry(solid).collectBoundaryGroups())
-      if (!group.boundaries.empty()) return group.boundaries.front()->getLevelEntryId();
-  } catch (const OdError&) {
-    // Components that make no surface are drawn as they are: the first one counts.
-    for (OdDgElementId id : solid.components()->ids())
-      if (const auto first = id.open<OdDgGraphicsElement>()) return first->getLevelEntryId();
-  }
-  return solid.getLevelEntryId();
+  if (const OdDgGraphicsElementPtr profile = findFirstBoundary(solid))
+    return profile->getLevelEntryId();
+  // Components that make no surface are drawn as they are: the first one counts.
+  const OdDgGraphicsElementPtr first = findFirstGraphicChild(solid);
+  return first ? first->getLevelEntryId() : solid.getLevelEntryId();
 }
 
 class OdDgnSolidImportPE : public OdDgnImportPE {
@@ -28,9 +23,7 @@ class OdDgnSolidImportPE : public OdDgnImportPE {
     const OdDgnImportContext& context = OdDgnImportContext::current();
     if (context.importInvisible) return true;
     if (solid.isInvisibleOverridable()) return false;
-    const uint32_t level = levelOfProfile(solid);
-    const auto record = solid.database()->getLevelTable()->openRecord(level);
-    return (!record || record->isVisible()) && context.isLevelVisible(level);
+    return isLevelShown(solid.database(), levelOfProfile(solid));
   }
 };
 

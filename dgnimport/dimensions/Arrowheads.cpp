@@ -1,5 +1,6 @@
 #include "dgnimport/dimensions/Arrowheads.h"
 
+#include "dgn/source/db/OdDgDefinitionsScale.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgnimport/Fonts.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -66,7 +67,8 @@ OdDbObjectId getDimensionArrowBlock(uint32_t terminator, const OdDgDimension& di
     if (const auto* block = id.get<OdDbBlockTableRecord>()) {
       OdGeExtents3d e;
       if (replacement == OdDgDimOptionTerminators::kScaledCell) {
-        size = dimensionLength(dimension, option->getTerminatorScale());
+        size = dimensionLength(dimension, option->getTerminatorScale()) /
+               odDgDefinitionsScale(*design);
       } else if (block->getGeomExtents(e) == eOk) {
         const double extent = std::max(e.max.x - e.min.x, e.max.y - e.min.y);
         size = extent > kGeTol ? size / extent : 1;

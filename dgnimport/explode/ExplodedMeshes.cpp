@@ -106,16 +106,6 @@ void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, in
     int& number = numbers[points[index]];
     return number ? number : number = appendVertex(index);
   };
-  // Programs that show only the line through the vertices get the outline of a face that is alone.
-  const auto addOutline = [&](const Faces& face) {
-    const size_t size = size_t(face.loopSizes.front());
-    if (size >= size_t(kMaxVertices)) return;
-    const bool isClosed = points[face.corners[0].vertex] == points[face.corners[size - 1].vertex];
-    for (size_t i = 0; i < size + !isClosed; ++i) {
-      const int index = face.corners[i % size].vertex;
-      numbers.try_emplace(points[index], appendVertex(index));
-    }
-  };
   const auto addPiece = [&](size_t face, const Corner* corners, int size) {
     if (vertices + size > kMaxVertices || int(records.size()) == kMaxVertices) finish();
     int numbered[4] = {};
@@ -134,7 +124,6 @@ void OdTGDrawObjectForExplode::shellOut(int count, const OdGePoint3d* points, in
     if (number == 0 && !isAlone && count <= kMaxVertices)
       for (int i = 0; i < count; ++i) numberOf(i);  // in the shell's own order
     if (!face.isSimple()) {
-      if (isAlone) addOutline(face);
       const std::vector<Corner> triangles = face.triangles(points);
       for (size_t i = 0; i + 2 < triangles.size(); i += 3) addPiece(number, &triangles[i], 3);
     } else if (isAlone && !saysAnything(faceData)) {

@@ -7,6 +7,7 @@
 #include "dgn/source/tables/OdDgTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/DgnImporter.h"
+#include "dgnimport/Layers.h"
 #include "dgnimport/Materials.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
@@ -14,6 +15,7 @@
 #include "dgnimport/Symbology.h"
 #include "dgnimport/Visibility.h"
 #include "kit/database/OdDb2dPolyline.h"
+#include "kit/database/OdDbMPolygon.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
 
@@ -44,6 +46,17 @@ bool isDrawnFilled(const OdGiDrawable& drawable) {
     return (element.is3dElement() ? options.shape3dImportMode : options.shape2dImportMode) ==
            kAsDrawn;
   return odDgIsOneOf(element.getElementType(), {OdDgType::kSolid, OdDgType::kSurface});
+}
+
+// Null for more than four corners that lie in no plane.
+OdDbEntityPtr makeFilledPolygon(const OdGePoint3dArray& corners) {
+  if (corners.size() > 4) return createHatchFromPoints(corners);
+  const auto solid = odNew<OdDbSolid>();
+  if (const auto plane = findPlane(corners)) solid->setNormal(plane->normal);
+  constexpr int kPlaces[] = {0, 1, 3, 2};
+  for (int i = 0; i < 4; ++i)
+    solid->setPointAt(kPlaces[i], corners[std::min(i, corners.size() - 1)]);
+  return solid;
 }
 
 // Puts what an element draws, or a part of it, into a block.
@@ -105,6 +118,11 @@ OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& el
   OdDgnImportContext& import = OdDgnImportContext::current();
   context_.standInView = governingView(element.database());
   context_.patternsShown = transformedOnly || !import.hidePatterns;
+  if (!import.ownLevels.empty())
+    reference_.emplace(
+        context_, *OdDgnReferenceChain::attachments().back(), element.database(),
+        OdGiContextForDgDatabase::Reference::Settings{import.ownLevels, context_.standInView,
+                                                      model_ ? model_->getLineStyleScale() : 1});
   if (!import.lineStyleScale) return;
   const double shown = getElementLineStyleScale(element);
   const OdDgnTemporary own(import.lineStyleScale, {});
@@ -148,9 +166,12 @@ void OdTGDrawObjectForExplode::add(const OdDbEntityPtr& entity) {
 
 void OdTGDrawObjectForExplode::applyLevel(OdGiId level, OdDbEntity& entity) const {
   const OdDgnImportContext& context = OdDgnImportContext::current();
-  const auto record = OdDgElementId::from(level).open<OdDgTableRecord>();
-  const OdDbObjectId layer = context.getImportedObjectId(OdDgElementId::from(level));
-  entity.setLayer(layer.get<OdDbLayerTableRecord>() ? layer : drawing_.getLayerZeroId());
+  OdDgElementId id = OdDgElementId::from(level);
+  for (const auto& [entryId, own] : context.ownLevels)
+    if (own.record == id)
+      id = context_.dgnDatabase()->getLevelTable()->openRecord(entryId)->elementId();
+  const auto record = id.open<OdDgTableRecord>();
+  entity.setLayer(layerOfLevel(id, drawing_));
   entity.setVisible(state_.isVisible && (!record || context.isLevelVisible(record->getEntryId())));
 }
 
@@ -165,6 +186,9 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   OdDgDatabase* design = context_.dgnDatabase();
   applyLevel(t.layer, entity);
   applyMaterial(t.material, entity);
+  if (t.plotStyle)
+    entity.editRare().plotStyle =
+        drawing_.getOdDbObjectId(OdDgElementId::from(t.plotStyle).getHandle());
   entity.setColor(entityColorToCmColor(t.color, design));
   entity.setLineWeight(dgnWeightToLineWeight(lineWeightToDgnWeight(t.lineWeight)));
   if ((t.transparency & 255) < 255) entity.setTransparency(t.transparency);
@@ -243,26 +267,28 @@ void OdTGDrawObjectForExplode::polygonOut(int count, const OdGePoint3d* points) 
 
   OdGePoint3dArray corners;
   for (int i = 0; i < count; ++i) corners.append(points[i]);
-  OdDbEntityPtr area;
-  if (count > 4) {
-    area = createHatchFromPoints(corners);
-  } else {
-    const auto solid = odNew<OdDbSolid>();
-    if (const auto plane = findPlane(corners)) solid->setNormal(plane->normal);
-    constexpr int kPlaces[] = {0, 1, 3, 2};
-    for (int i = 0; i < 4; ++i) solid->setPointAt(kPlaces[i], points[std::min(i, count - 1)]);
-    area = solid;
-  }
-  if (!area) return outline();
   // A fill in another colour than that of the outline leaves the outline to be drawn.
   const bool isTwoColored = traits().drawFlags & OdGiTraits::kFillInSecondaryColor;
-  {
+  if (const OdDbEntityPtr polygon = isTwoColored ? makeSecondaryColorMPolygon(corners) : nullptr)
+    return add(polygon);
+  const OdDbEntityPtr area = makeFilledPolygon(corners);
+  if (area) {
     OdGiSubEntityTraits& t = vectorizer_.subEntityTraits();
     const OdGiSavedTraits saved(t);
     if (isTwoColored) t.set(&OdGiTraits::color, t.get().secondaryColor);
     add(area);
   }
-  if (isTwoColored) outline();
+  if (isTwoColored || !area) outline();
+}
+
+OdDbEntityPtr OdTGDrawObjectForExplode::makeSecondaryColorMPolygon(
+    const OdGePoint3dArray& corners) const {
+  const OdSmartPtr<OdDbHatch> fill = createHatchFromPoints(corners);
+  if (!fill) return nullptr;
+  fill->setColor(entityColorToCmColor(traits().secondaryColor, context_.dgnDatabase()));
+  const auto polygon = odNew<OdDbMPolygon>();
+  polygon->setHatch(*fill);
+  return polygon;
 }
 
 void OdTGDrawObjectForExplode::circularArc(const OdGePoint3d& center, double radius,

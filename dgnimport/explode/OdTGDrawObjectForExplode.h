@@ -70,6 +70,8 @@ class OdTGDrawObjectForExplode : public OdDgExplodeSink {
   };
 
   void add(const OdDbEntityPtr& entity);
+  // Null for corners that lie in no plane.
+  OdDbEntityPtr makeSecondaryColorMPolygon(const OdGePoint3dArray& corners) const;
   void applyTraits(OdDbEntity& entity) const;
   void applyLevel(OdGiId level, OdDbEntity& entity) const;
   void applyMaterial(OdGiId material, OdDbEntity& entity) const;
@@ -80,8 +82,9 @@ class OdTGDrawObjectForExplode : public OdDgExplodeSink {
   OdDbDatabase& drawing_;
   const OdDgModelPtr model_;  // of the element; may be null
   const bool transformedOnly_;
-  double lineStyleFactor_ =
-      1;  // by which a reference changes the scale of the model's own line styles
+  // By which a reference changes the scale of the model's own line styles.
+  double lineStyleFactor_ = 1;
+  std::optional<OdGiContextForDgDatabase::Reference> reference_;  // that has levels of its own
   State state_;
   int transforms_ = 0;  // that have been pushed
   OdGeVector3d extrusion_;

@@ -127,11 +127,12 @@ bool setSymbolPattern(OdDbHatch& hatch, const AreaPattern& pattern, OdDbBlockTab
   const OdDgPatternLinkage& linkage = pattern.linkage;
   const double given = std::fabs(linkage.scale.value_or(1)),
                scale = std::isnormal(given) ? given : 1;
-  const OdGeVector2d gaps =
-      OdGeVector2d(linkage.space2.value_or(0), linkage.space1.value_or(0)) / scale;
+  const double ofDefinitions = symbol->database()->getSharedCellDefinitionTable()->getScale();
+  const OdGeVector2d gaps = OdGeVector2d(linkage.space2.value_or(0), linkage.space1.value_or(0)) *
+                            (ofDefinitions / scale);
   const SymbolHatchPattern& converted = hatchPatternOf(*symbol, gaps);
   if (!setLines(hatch, pattern, converted.lines, linkage.angle1.value_or(0),
-                scale * uorScaleOf(pattern) * converted.size)) {
+                scale / ofDefinitions * uorScaleOf(pattern) * converted.size)) {
     createSymbolPatternBlock(pattern.area, block);
     return false;
   }

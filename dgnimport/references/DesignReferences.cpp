@@ -24,6 +24,7 @@ void importTablesOf(const OdDgModel& shown) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   if (context.designs.count(shown.database())) return;
   const OdDgnTemporary levels(context.levelMask, {});
+  const OdDgnTemporary ownLevels(context.ownLevels, {});
   const OdDgnTemporary view(context.activeView, {});
   const OdDgnTemporary scale(context.lineStyleScale, {});
   const OdDgnTemporary colors(context.colorAdjustment, {});

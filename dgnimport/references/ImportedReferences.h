@@ -22,11 +22,12 @@ struct SettingsInUse {
 
 struct ImportedReferences {
   std::map<OdGiId, OdString> modelKeys;
-  std::map<OdGiId, SettingsInUse> modelUses;
+  std::map<OdGiId, SettingsInUse> uses;               // by the model or the shared cell definition
   std::map<OdString, size_t> looks;                   // their numbers, by their descriptions
   std::map<std::vector<OdGiId>, size_t> looksByPath;  // by the attachments that lead to them
   std::map<size_t, OdDbObjectId> blocks;              // by the look
   std::map<std::pair<OdGiId, OdString>, OdDbObjectId> cellBlocks;  // by the cell and its look
+  std::map<std::pair<OdGiId, OdString>, OdDbObjectId> layers;      // by the level and its look
   std::set<OdGiId> arrivedModels;
 
   std::map<OdString, OdDbDatabasePtr> drawings;  // by path; null: it can't be read

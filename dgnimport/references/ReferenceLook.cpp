@@ -6,6 +6,7 @@
 #include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgnimport/Layers.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/references/DrawingReferences.h"
 
@@ -33,14 +34,26 @@ ColorAdjustment colorAdjustmentOf(const Attachment& attachment) {
 }
 
 // What the design itself has switched off is left to its layers, where it can be switched on.
-LevelVisibility levelsOf(const ReferenceDisplayContext& display) {
-  const OdDgLevelTablePtr table = display.model()->database()->getLevelTable();
+LevelVisibility levelsOf(const OdDgShownLevels& shown, const OdDgLevelTable& table) {
   LevelVisibility visible;
-  for (const auto& [entryId, level] : display.levels()) {
-    const OdDgLevelTableRecordPtr own = level.isVisible ? nullptr : table->openRecord(entryId);
+  for (const auto& [entryId, level] : shown) {
+    const OdDgLevelTableRecordPtr own = level.isVisible ? nullptr : table.openRecord(entryId);
     visible[entryId] = !own || !own->isVisible();
   }
   return visible;
+}
+
+// Those that are seen, and whose records in the reference's table say something else than the
+// design's.
+OdDgShownLevels ownLevelsOf(const OdDgShownLevels& shown, const OdDgLevelTable& table) {
+  OdDgShownLevels own;
+  for (const auto& [entryId, level] : shown) {
+    const OdDgLevelTableRecordPtr ofDesign = level.isVisible ? table.openRecord(entryId) : nullptr;
+    if (ofDesign && ofDesign->elementId() != level.record &&
+        describeLevel(*ofDesign) != describeLevel(*level.record.open<OdDgLevelTableRecord>()))
+      own[entryId] = level;
+  }
+  return own;
 }
 
 void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
@@ -66,7 +79,7 @@ void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
 
 const SettingsInUse& useOf(const OdDgModel& model) {
   const auto [known, isNew] =
-      OdDgnImportContext::current().references.modelUses.try_emplace(model.elementId());
+      OdDgnImportContext::current().references.uses.try_emplace(model.elementId());
   SettingsInUse& use = known->second;
   if (!isNew) return use;
   for (const auto* list : {&model.graphicElements(), &model.controlElements()})
@@ -88,7 +101,11 @@ bool showsLineStyles(const SettingsInUse& use, OdDgDatabase& design) {
 OdString describeLook(const SettingsInUse& use, OdDgDatabase& design) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   OdString look;
-  for (const auto& level : use.levels) look += context.isLevelVisible(level.first) ? '1' : '0';
+  for (const auto& level : use.levels) {
+    look += context.isLevelVisible(level.first) ? '1' : '0';
+    if (const auto own = context.ownLevels.find(level.first); own != context.ownLevels.end())
+      look += '(' + describeLevel(*own->second.record.open<OdDgLevelTableRecord>()) + ')';
+  }
   look += odFormat(" %d %d ", context.colorAdjustment.value, context.colorAdjustment.saturation);
   if (const OdDgView* view = context.activeView)
     for (bool on :
@@ -111,7 +128,15 @@ ReferenceDisplayContext displayContextOf(const Attachment& attachment) {
           view >= 0 && view < 8 ? view : ReferenceDisplayContext::kNoView};
 }
 
-bool isOnTheWay(const OdDgModel& model) { return OdDgnReferenceChain::contains(keyOf(model)); }
+bool isOnTheWay(const Attachment& attachment, const OdDgModel& model) {
+  const OdString key = keyOf(model);
+  if (!OdDgnReferenceChain::contains(key)) return false;
+  const auto liesInModel = [&key](const Attachment& e) {
+    const OdDgModelPtr owner = odDgModelOf(e);
+    return owner && keyOf(*owner) == key;
+  };
+  return !liesInModel(attachment) || liesInModel(*OdDgnReferenceChain::attachments().back());
+}
 
 OdDgPalette buildReferenceColorTable(const Attachment& attachment, const OdDgDatabase& shown) {
   constexpr uint32_t kWhite = 0xFFFFFF;
@@ -128,13 +153,30 @@ OdString describeLookOf(const OdDgElement& cell) {
   return describeLook(use, *cell.database());
 }
 
+OdString describeLookOfShared(const OdDgSharedCellDefinition& definition) {
+  OdDgnImportContext& context = OdDgnImportContext::current();
+  const auto [known, isNew] = context.references.uses.try_emplace(definition.elementId());
+  SettingsInUse& use = known->second;
+  if (isNew) definition.forEachElement([&use](const OdDgElement& part) { noteUse(part, use); });
+  const auto isChanged = [&context](const auto& level) {
+    return context.ownLevels.count(level.first) ||
+           (level.first != kDgDefaultLevel && !context.isLevelVisible(level.first));
+  };
+  const bool differs = context.colorAdjustment.changesAnything() ||
+                       std::any_of(use.levels.begin(), use.levels.end(), isChanged) ||
+                       (use.hasConstructions && context.activeView &&
+                        !context.activeView->getShowConstructionsFlag());
+  return differs ? describeLook(use, *definition.database()) : OdString();
+}
+
 ShownReference::ShownReference(const Attachment& attachment, const OdDgModel& shown)
     : attachment_(attachment),
       shown_(shown),
       display_(displayContextOf(attachment)),
-      levels_(context_.levelMask, levelsOf(display_)),
+      levels_(context_.levelMask, levelsOf(shownLevels_, *shown.database()->getLevelTable())),
       view_(context_.activeView,
             context_.activeView ? display_.applyViewFlags(*context_.activeView) : nullptr),
+      ownLevels_(context_.ownLevels, ownLevelsOf(shownLevels_, *shown.database()->getLevelTable())),
       lineStyleScale_(context_.lineStyleScale, display_.lineStyleScale()),
       colors_(context_.colorAdjustment, colorAdjustmentOf(attachment)),
       chain_(keyOf(shown), attachment) {}
@@ -158,7 +200,7 @@ std::optional<size_t> ShownReference::lookNumber() const {
     if (!display.isWithinNestDepth()) continue;
     look += display.isDisplayed() ? '+' : '-';
     const OdDgModelPtr model = findReferencedDrawing(*inner).isEmpty() ? display.model() : nullptr;
-    if (!model || isOnTheWay(*model)) continue;
+    if (!model || isOnTheWay(*inner, *model)) continue;
     const std::optional<size_t> number = ShownReference(*inner, *model).lookNumber();
     if (number) look += OdString::number(*number);
   }

@@ -5,19 +5,24 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgnimport/OdDgnImportContext.h"
 
+class OdDgSharedCellDefinition;
+
 namespace TD_DGN_IMPORT {
 
 // Of an attachment of the model that is being converted: the references that lead to that model
 // have their say.
 ReferenceDisplayContext displayContextOf(const OdDgReferenceAttachmentHeader& attachment);
-// Whether the model is being converted already, further out.
-bool isOnTheWay(const OdDgModel& model);
+// Whether the model is being converted already, further out. A model that shows itself does so
+// once, however it has been reached.
+bool isOnTheWay(const OdDgReferenceAttachmentHeader& attachment, const OdDgModel& model);
 // The palette of the shown design, as pale and as dark as the attachment wants it.
 OdDgPalette buildReferenceColorTable(const OdDgReferenceAttachmentHeader& attachment,
                                      const OdDgDatabase& shown);
 
 // The same text wherever references show a cell alike.
 OdString describeLookOf(const OdDgElement& cell);
+// The same for the elements of a shared cell; empty where they look as in its definition.
+OdString describeLookOfShared(const OdDgSharedCellDefinition& definition);
 
 // While it lives, the import sees the model as the attachment shows it.
 class ShownReference {
@@ -34,8 +39,10 @@ class ShownReference {
   const OdDgModel& shown_;
   OdDgnImportContext& context_ = OdDgnImportContext::current();
   const ReferenceDisplayContext display_;
+  const OdDgShownLevels shownLevels_ = display_.levels();
   const OdDgnTemporary<std::optional<LevelVisibility>> levels_;
   const OdDgnTemporary<OdDgViewPtr> view_;
+  const OdDgnTemporary<OdDgShownLevels> ownLevels_;
   const OdDgnTemporary<std::optional<double>> lineStyleScale_;
   const OdDgnTemporary<ColorAdjustment> colors_;
   const OdDgnReferenceChain chain_;

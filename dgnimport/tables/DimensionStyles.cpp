@@ -7,19 +7,17 @@
 namespace TD_DGN_IMPORT {
 
 void DgnImporter::importDimensionStyles(const DgnTables& t) {
+  if (t.importer.options().eraseUnusedResources) return;  // dimensions bring their own settings
   OdDbSymbolTable& styles = *t.drawing().table(OdDbFields::kDimStyles);
   forEachDgnRecord<OdDgDimStyleTable>(
       t, "Dimension style", [&](const OdDgDimStyleTableRecord& record) {
         OdString name = odDbValidName(record.getName());
         if (name.isEmpty()) name = "Default";
         if (t.isReference) name = freeName(styles, name);
-        OdDbObjectId id = styles.getAt(name);
-        const bool isNew = id.isNull();
-        if (isNew) {
-          id = addDgnRecord<OdDbDimStyleTableRecord>(t, styles, name, record);
-          copyDimensionStyle(t, record, id.get<OdDbDimStyleTableRecord>()->vars);
-        }
-        registerDgnRecord(t, record, id, isNew);
+        if (styles.has(name)) return;
+        const OdDbObjectId id = addDgnRecord<OdDbDimStyleTableRecord>(t, styles, name, record);
+        copyDimensionStyle(t, record, id.get<OdDbDimStyleTableRecord>()->vars);
+        registerDgnRecord(t, record, id, true);
       });
 }
 

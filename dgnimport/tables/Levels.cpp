@@ -1,6 +1,7 @@
 // Levels become layers.
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/FreeName.h"
+#include "dgnimport/Layers.h"
 #include "dgnimport/Materials.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/Tables.h"
@@ -8,8 +9,8 @@
 
 namespace TD_DGN_IMPORT {
 
-static void applyLevelToLayer(const OdDgLevelTableRecord& level, OdDbLayerTableRecord& layer) {
-  OdDgDatabase* design = level.database();
+static void applyLevelToLayer(const OdDgLevelTableRecord& level, OdDgDatabase* design,
+                              OdDbLayerTableRecord& layer) {
   // A layer has no other one to take its symbology from.
   const uint32_t color = level.getElementColorIndex(), style = level.getElementLineStyleEntryId();
   layer.setColor(color < kDgByCell ? dgnColorIndexToCmColor(design, color) : OdCmColor::index(7));
@@ -41,8 +42,46 @@ void DgnImporter::importLevels(const DgnTables& t) {
     const bool isNew = !layers.has(name);
     const OdDbObjectId id = t.drawing().recordNamed(OdDbFields::kLayers, name);
     registerDgnRecord(t, level, id, isNew);
-    applyLevelToLayer(level, *id.get<OdDbLayerTableRecord>());
+    applyLevelToLayer(level, &t.design, *id.get<OdDbLayerTableRecord>());
   });
+}
+
+OdDgElementId shownLevel(OdDgElementId level) {
+  const OdDgShownLevels& own = OdDgnImportContext::current().ownLevels;
+  const auto record = own.empty() ? nullptr : level.open<OdDgLevelTableRecord>();
+  const auto found = record ? own.find(record->getEntryId()) : own.end();
+  return found == own.end() ? level : found->second.record;
+}
+
+OdString describeLevel(const OdDgLevelTableRecord& level) {
+  OdString look = odFormat("%d %u %u %u", level.isVisible(), level.getElementColorIndex(),
+                           level.getElementLineWeight(), level.getElementLineStyleEntryId());
+  const OdDgView* view = OdDgnImportContext::current().activeView;
+  if (!view || !view->getLevelSymbologyFlag()) return look;
+  uint32_t color = kDgByLevel, weight = kDgByLevel, style = kDgLineStyleByLevel;
+  applyLevelOverrideSymbology(level.elementId(), color, weight, style);
+  return look + odFormat(" %u %u %u", color, weight, style);
+}
+
+OdDbObjectId layerOfLevel(OdDgElementId level, OdDbDatabase& drawing) {
+  OdDgnImportContext& context = OdDgnImportContext::current();
+  const auto* layer = context.getImportedObjectId(level).get<OdDbLayerTableRecord>();
+  if (!layer) return drawing.getLayerZeroId();
+  const OdDgElementId shown = shownLevel(level);
+  if (shown == level) return layer->objectId();
+
+  const auto own = shown.open<OdDgLevelTableRecord>();
+  OdDbObjectId& further = context.references.layers[{level, describeLevel(*own)}];
+  if (further.isNull()) {
+    further = drawing.recordNamed(OdDbFields::kLayers,
+                                  freeName(*drawing.table(OdDbFields::kLayers), layer->getName()));
+    // As all layers it has the full colour, however pale this reference is.
+    const OdDgnTemporary adjustment(context.colorAdjustment, {});
+    const OdDgnTemporary indexes(context.colorIndexes, context.colorIndexes);
+    context.setColorPalette(getColorPalette(level.database()));
+    applyLevelToLayer(*own, level.database(), *further.get<OdDbLayerTableRecord>());
+  }
+  return further;
 }
 
 }  // namespace TD_DGN_IMPORT

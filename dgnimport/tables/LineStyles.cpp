@@ -86,6 +86,7 @@ OdDbObjectId OdDgnImportLineStyle::importLineStyle(OdDgDatabase& design, OdDbDat
                                                    const OdString& name) const {
   const int code = name.size() == 4 && name.startsWith("DGN") ? name[3].unicode() - '0' : -1;
   if (code == 0) return drawing.getLinetypeContinuousId();
+  if (drawing.table(OdDbFields::kLinetypes)->has(odDbValidName(name))) return {};
   const OdDgnImportContext::Scope scope(nullptr);
   OdDgnLineStyleConverter converter(drawing);
   try {

@@ -21,6 +21,8 @@ class OdDbBlockReference : public OdDbEntity {
   // From the block's coordinates to the world's; the block's base point comes to lie on the
   // position.
   OdGeMatrix3d blockTransform() const;
+  // Where the block is shown; a multiple reference shows it several times.
+  virtual std::vector<OdGeMatrix3d> placements() const { return {blockTransform()}; }
   // Raises 4 for a matrix whose axes aren't perpendicular.
   void setBlockTransform(const OdGeMatrix3d& m);
 
@@ -36,8 +38,6 @@ class OdDbBlockReference : public OdDbEntity {
   OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 
  protected:
-  // Where the block is shown; a multiple reference shows it several times.
-  virtual std::vector<OdGeMatrix3d> placements() const { return {blockTransform()}; }
   void referenceFields(OdDbFields& f, const char* marker);
 
  private:
@@ -64,8 +64,6 @@ class OdDbMInsertBlock : public OdDbBlockReference {
 
   void fields(OdDbFields& f) override;
   OdResult transformBy(const OdGeMatrix3d& m) override;
-
- protected:
   std::vector<OdGeMatrix3d> placements() const override;
 
  private:

@@ -38,6 +38,8 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   OdDbObjectId appendOdDbEntity(const OdDbEntityPtr& entity, OdDbHandle handle = 0);
   // The entities from one to another, both included, come to lie above all others.
   void moveToEnd(OdDbObjectId first, OdDbObjectId last);
+  // For writers, who save some entities as others.
+  void swapEntities(std::vector<OdDbObjectId>& list) { entities_.swap(list); }
   // In drawing order of the file, without erased ones.
   std::vector<OdDbObjectId> entities() const;
   const std::vector<OdDbObjectId>& listedEntities() const { return entities_; }  // erased and lost ones too

@@ -21,6 +21,7 @@
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbLight.h"
 #include "kit/database/OdDbMLeader.h"
+#include "kit/database/OdDbMPolygon.h"
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbModelerGeometry.h"
@@ -116,6 +117,7 @@ const Row kRows[] = {
     row<OdDbTrace>("AcDbTrace", "TRACE"),
     row<OdDbFace>("AcDbFace", "3DFACE"),
     row<OdDbHatch>("AcDbHatch", "HATCH"),
+    row<OdDbMPolygon>("AcDbMPolygon"),
 
     // Classes that share a name in DXF files: the first one is meant unless flags or a subclass
     // marker say otherwise.

@@ -8,6 +8,7 @@
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbLaterVariables.h"
 #include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbMPolygon.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbXref.h"
@@ -348,6 +349,7 @@ void OdDbDatabase::writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::Dwg
     if (f.type == type && f.write) {
       odrxFireBeginSave(this, stream->fileName());
       const OdDbUnloadedXrefs pathsAlone(*this);
+      const OdDbExplodedMPolygons inPieces(*this);
       drawMissingDimensions();
       odDbStoreDictionaryVars(*this, type);
       if (version >= OdDb::kR13 && version <= OdDb::kR14) odDbStoreLaterVariables(*this, version);

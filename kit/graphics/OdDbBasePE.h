@@ -78,7 +78,7 @@ class OdDbBaseDatabasePE : public OdRxObject {
   virtual OdGiDrawablePtr openObject(OdGiId id) const = 0;
   virtual OdRxObjectIteratorPtr newLevelIterator(OdRxObject& database) const = 0;
   virtual OdRxObjectIteratorPtr newDisplayStyleIterator(OdRxObject& database) const = 0;
-  virtual bool getTextStyle(OdGiId id, OdGiTextStyle& style) const = 0;
+  virtual bool getTextStyle(OdRxObject& database, OdGiId id, OdGiTextStyle& style) const = 0;
   virtual OdSmartPtr<OdTextIterator> createTextIterator(OdRxObject& database, const OdString& text,
                                                         bool isRaw, OdFont* font,
                                                         const OdGiTextStyle& style) const = 0;

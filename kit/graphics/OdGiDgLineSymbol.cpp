@@ -156,9 +156,10 @@ OdGiDgLineSymbol::Seen OdGiDgLineSymbol::cut(const Place& place, const OdGePoint
   if (place.from < -kGeTol) left = std::max(left, (toLine * line.point(0)).x);
   if (place.to > line.length() - kGeTol)
     right = std::min(right, (toLine * line.point(line.length())).x);
+  // First, for a tick across the line has no width.
+  if (left <= box.min.x + kGeTol && right >= box.max.x - kGeTol) return kAll;
   if (left >= box.max.x || right <= box.min.x) return kNothing;
-  const bool isWhole = left <= box.min.x + kGeTol && right >= box.max.x - kGeTol;
-  if (isWhole || place.stroke.symbol.flags & Stroke::kNotClipped) return kAll;
+  if (place.stroke.symbol.flags & Stroke::kNotClipped) return kAll;
 
   const double low = box.min.y - rim.y - 1, high = box.max.y + rim.y + 1;
   for (const OdGePoint3d& corner : {OdGePoint3d(left, low, 0), OdGePoint3d(right, low, 0),

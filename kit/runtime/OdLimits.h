@@ -48,9 +48,12 @@ constexpr size_t kHatchLines = 200000;
 // Times that an entity is taken apart for an old release of DXF: blocks may contain themselves.
 // References stay references in all releases, so sound entities need three rounds.
 constexpr int kSimplifyDepth = 16;
-// Pieces that one tilted reference brings to the host: blocks may hold one another. Beyond it the
-// inner references stay whole.
-constexpr size_t kReferencePieces = 200000;
+// What the views of all clipped and tilted blocks of a drawing may cost, in entities that are
+// looked at and points of lines, and how deep they go: blocks may hold one another millions of
+// times. A dozen sheets of a large building take about a million. Beyond it blocks arrive as they
+// are.
+constexpr size_t kViewWork = 10'000'000;
+constexpr int kViewDepth = 64;
 
 // --- DWF
 

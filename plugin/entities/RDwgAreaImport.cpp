@@ -1,5 +1,6 @@
 // Filled corners and faces.
 #include "host/entities/RShapeEntities.h"
+#include "kit/database/OdDbMPolygon.h"
 #include "kit/database/OdDbSolid.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
@@ -30,10 +31,20 @@ struct RDwgFaceImporter {
   }
 };
 
+// The fill, and the outline in its own colour above it.
+struct RDwgMPolygonImporter {
+  static void import(RDwgImporter& importer, const OdDbMPolygon& polygon) {
+    std::vector<OdDbEntityPtr> pieces;
+    polygon.explode(pieces);
+    for (const OdDbEntityPtr& piece : pieces) importer.importEntity(*piece);
+  }
+};
+
 }  // namespace
 
 RDwgEntityImportList rdwgAreaImports() {
   return {rdwgEntityImport<OdDbSolid, RDwgSolidImporter>(),
           rdwgEntityImport<OdDbTrace, RDwgTraceImporter>(),
-          rdwgEntityImport<OdDbFace, RDwgFaceImporter>()};
+          rdwgEntityImport<OdDbFace, RDwgFaceImporter>(),
+          rdwgEntityImport<OdDbMPolygon, RDwgMPolygonImporter>()};
 }

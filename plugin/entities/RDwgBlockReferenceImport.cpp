@@ -5,39 +5,24 @@
 #include "host/shapes/RLine.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
-#include "kit/database/OdDbSpatialFilter.h"
-#include "kit/runtime/OdLimits.h"
+#include "plugin/entities/RDwgBlockViews.h"
 #include "plugin/entities/RDwgEntityImporter.h"
 
 namespace {
 
-bool isTilted(const OdDbBlockReference& reference) {
-  return !reference.normal().isParallelTo(OdGeVector3d::kZAxis);
-}
-
-// The host shows a block only from its top. A view from another side arrives in pieces.
-void importPieces(RDwgImporter& importer, const OdDbBlockReference& view) {
-  std::vector<OdDbEntityPtr> pieces;
-  view.explode(pieces);
-  for (size_t i = 0; i < pieces.size(); ++i) {
-    const OdDbEntityPtr piece = std::move(pieces[i]);
-    const auto inner = OdDbBlockReference::cast(piece);
-    if (inner && inner->isVisible() && isTilted(*inner) &&
-        pieces.size() < OdLimits::kReferencePieces)
-      inner->explode(pieces);
-    else
-      importer.importEntity(*piece);
+// False where the reference needs none.
+bool importViews(RDwgImporter& importer, const OdDbBlockReference& reference) {
+  std::vector<RBlockReferenceData> views = importer.blockViews().viewsFor(reference);
+  for (RBlockReferenceData& view : views) {
+    const auto entity = rdwgAddEntity<RBlockReferenceEntity>(importer, reference, std::move(view));
+    if (&view == &views.front()) importBlockAttributes(importer, reference, entity->getId());
   }
+  return !views.empty();
 }
 
 void importReference(RDwgImporter& importer, const OdDbBlockReference& reference,
                      RBlockReferenceData data) {
-  if (const OdDbSpatialFilter* clip = OdDbSpatialFilter::of(reference); clip && clip->enabled) {
-    importer.noteDropped("clipped block reference arrives whole");
-    if (reference.isVisible() && isTilted(reference)) return importPieces(importer, reference);
-  }
-  if (reference.isVisible() && isTilted(reference))
-    importer.noteDropped("block reference in a tilted plane arrives lying flat");
+  if (importViews(importer, reference)) return;
   const auto* block = reference.blockTableRecord().get<OdDbBlockTableRecord>();
   const QString name =
       block ? importer.getVersion2BlockName(importer.text(block->getName())) : QString();

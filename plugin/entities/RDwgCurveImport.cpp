@@ -42,8 +42,32 @@ struct RDwgPointImporter {
   }
 };
 
+// Seen from above, a circle or an ellipse of a tilted plane is another ellipse, or a line.
+void importTilted(RDwgImporter& importer, const OdDbCurve& curve) {
+  constexpr double kFromTheEdge = 1e-6;
+  const std::unique_ptr<OdGeCurve3d> shape = curve.getGeCurve();
+  if (!shape) throw OdError(eDegenerateGeometry);
+  OdGeEllipArc3d arc = static_cast<const OdGeEllipArc3d&>(*shape);
+  const double level = arc.center().z;
+  const OdGeVector3d normal = curve.normal();
+  OdDbEntityPtr seen;
+  if (std::fabs(normal.z) > kFromTheEdge) {
+    arc.transformBy(OdGeMatrix3d::translation({0, 0, level}) * OdGeMatrix3d::scaling({1, 1, 0}));
+    seen = odDbCurveOf(arc);
+  }
+  if (!seen) {
+    OdGeExtents3d box = shape->extents();
+    if (normal.x * normal.y > 0) std::swap(box.min.y, box.max.y);
+    seen = odDbCurveOf(OdGeLineSeg3d(OdGePoint3d(box.min.convert2d(), level),
+                                     OdGePoint3d(box.max.convert2d(), level)));
+  }
+  if (rdwgIsTilted(*seen)) throw OdError(eDegenerateGeometry);
+  importer.importSubEntity(*seen, curve);
+}
+
 struct RDwgCircleImporter {
   static void import(RDwgImporter& importer, const OdDbCircle& circle) {
+    if (rdwgIsTilted(circle)) return importTilted(importer, circle);
     rdwgAddEntity<RCircleEntity>(importer, circle,
                                  RCircleData(importer.toRVector(circle.center()), circle.radius()));
   }
@@ -51,6 +75,7 @@ struct RDwgCircleImporter {
 
 struct RDwgArcImporter {
   static void import(RDwgImporter& importer, const OdDbArc& arc) {
+    if (rdwgIsTilted(arc)) return importTilted(importer, arc);
     RArc shape(RVector(), arc.radius(), RMath::getNormalizedAngle(arc.startAngle()),
                RMath::getNormalizedAngle(arc.endAngle()));
     // Angles belong to the arc's own plane, which then is seen from behind.
@@ -63,6 +88,7 @@ struct RDwgArcImporter {
 
 struct RDwgEllipseImporter {
   static void import(RDwgImporter& importer, const OdDbEllipse& ellipse) {
+    if (rdwgIsTilted(ellipse)) return importTilted(importer, ellipse);
     const RVector center = importer.toRVector(ellipse.center());
     const RVector major = importer.toRVector(ellipse.majorAxis());
     REllipse shape(center, major, ellipse.radiusRatio(), ellipse.startAngle(), ellipse.endAngle(),

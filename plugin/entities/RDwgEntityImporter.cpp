@@ -7,6 +7,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbSymbolTable.h"
+#include "plugin/entities/RDwgBlockViews.h"
 #include "plugin/entities/RDwgWorldGeometry.h"
 
 ODRX_DEFINE(RDwgEntityImporter)
@@ -32,6 +33,11 @@ QString rdwgKindOf(const OdDbEntity& entity) {
     names = QStringList{unknown->originalDxfName(), unknown->originalClassName()} + names;
   names.removeAll(QString());
   return names.value(0);
+}
+
+bool rdwgIsTilted(const OdDbEntity& entity) {
+  constexpr double kNegligible = 1e-6;
+  return entity.normal().convert2d().length() > kNegligible;
 }
 
 void RDwgImporter::importEntity(const OdDbEntity& entity) {
@@ -82,6 +88,7 @@ void RDwgImporter::importSubEntity(const OdDbEntity& piece, const OdDbEntity& of
 void RDwgImporter::importEntities(const OdDbDatabase& database) {
   const OdDbSymbolTable* blocks = database.table(OdDbFields::kBlocks);
   if (!blocks) return;
+  blockViews_ = std::make_shared<RDwgBlockViews>(*this);
   for (const bool anonymous : {false, true})
     blocks->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
       const OdString& name = block.getName();

@@ -48,6 +48,9 @@ RDwgEntityImportList rdwgObjectImports();
 // What messages call an entity: "MLINE".
 QString rdwgKindOf(const OdDbEntity& entity);
 
+// Its plane is not level.
+bool rdwgIsTilted(const OdDbEntity& entity);
+
 // The attributes of a reference, for the host's block reference with this id.
 void importBlockAttributes(RDwgImporter& importer, const OdDbBlockReference& reference,
                            RObject::Id blockReference);

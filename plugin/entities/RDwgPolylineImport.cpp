@@ -2,12 +2,24 @@
 #include "host/entities/RShapeEntities.h"
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbPolyline.h"
-#include "plugin/entities/RDwgEntityImporter.h"
+#include "plugin/entities/RDwgMeshLines.h"
 
 namespace {
 
+// Seen from above, the arcs of a tilted plane are no arcs: they arrive as short straight pieces.
+// False for a polyline without such arcs.
+bool importTiltedArcs(RDwgImporter& importer, const OdDbPolyline& line, const OdDbEntity& source) {
+  if (!rdwgIsTilted(line) || !line.hasBulges() || line.numVerts() < 2) return false;
+  OdGePoint3dArray points;
+  line.getGeCurve()->samplePoints(0, points);
+  if (line.isClosed()) points.last() = points.first();
+  rdwgAddLines(importer, source, {points});
+  return true;
+}
+
 struct RDwgPolylineImporter {
   static void import(RDwgImporter& importer, const OdDbPolyline& line) {
+    if (importTiltedArcs(importer, line, line)) return;
     RPolylineData data;
     data.setClosed(line.isClosed());
     data.setPolylineGen(line.hasPlinegen());
@@ -29,6 +41,7 @@ struct RDwgPolylineImporter {
 
 struct RDwgPolyline2dImporter {
   static void import(RDwgImporter& importer, const OdDb2dPolyline& line) {
+    if (rdwgIsTilted(line) && importTiltedArcs(importer, *line.toPolyline(), line)) return;
     RPolylineData data;
     data.setClosed(line.isClosed());
     data.setPolylineGen(line.hasPlinegen());
@@ -54,34 +67,15 @@ struct RDwgPolyline3dImporter {
   }
 };
 
-// Its vertices; the faces between them have no place in a polyline.
 struct RDwgPolyFaceMeshImporter {
   static void import(RDwgImporter& importer, const OdDbPolyFaceMesh& mesh) {
-    RPolylineData data;
-    mesh.forEachVertex<OdDbPolyFaceMeshVertex>([&](const OdDbPolyFaceMeshVertex& v) {
-      data.appendVertex(importer.toRVector(v.position()));
-    });
-    rdwgAddEntity<RPolylineEntity>(importer, mesh, std::move(data));
+    rdwgAddLines(importer, mesh, rdwgLinesOf(mesh));
   }
 };
 
-// The lines of its grid, in both directions.
 struct RDwgPolygonMeshImporter {
   static void import(RDwgImporter& importer, const OdDbPolygonMesh& mesh) {
-    std::vector<RVector> points;
-    mesh.forEachVertex<OdDbVertex>([&](const OdDbVertex& v) {
-      if (!mesh.isSplineFit() || !v.isControlPoint()) points.push_back(importer.toRVector(v.position()));
-    });
-    const int m = mesh.isSplineFit() ? mesh.mDensity : mesh.mSize, n = mesh.isSplineFit() ? mesh.nDensity : mesh.nSize;
-    if (m < 1 || int64_t(m) * n != int64_t(points.size())) throw OdError(eDegenerateGeometry);
-    const auto addLine = [&](int first, int step, int count, bool closed) {
-      RPolylineData data;
-      data.setClosed(closed);
-      for (int i = 0; i < count; ++i) data.appendVertex(points[size_t(first + i * step)]);
-      if (count > 1) rdwgAddEntity<RPolylineEntity>(importer, mesh, std::move(data));
-    };
-    for (int i = 0; i < m; ++i) addLine(i * n, 1, n, mesh.isNClosed());
-    for (int j = 0; j < n; ++j) addLine(j, n, m, mesh.isClosed());
+    rdwgAddLines(importer, mesh, rdwgLinesOf(mesh));
   }
 };
 

@@ -3,6 +3,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
 #include "dgn/source/v7reader/convert/OdDgn7IOModuleImpl.h"
+#include "dgnimport/Polylines.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbSymbolTable.h"
@@ -83,6 +84,14 @@ TEST_F(CellImport, ACellInAWallStandsUprightInAFlatBlock) {
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_TRUE(all<OdDbBlockReference>().at(0)->normal().isEqualTo(OdGeVector3d::kZAxis));
   EXPECT_THAT(seenEnds(), testing::ElementsAre(Near(OdGePoint3d{1, 0, 2})));
+}
+
+TEST_F(CellImport, FramesAreTurnedEitherWayAndNotAtAllWhenTheyStandUpright) {
+  const auto frame = OdDgCellHeader3d::createObject();
+  frame->setTransformation(OdGeMatrix3d::rotation(-kPi / 6, OdGeVector3d::kZAxis));
+  EXPECT_DOUBLE_EQ(TD_DGN_IMPORT::getFrame3dRotation(*frame), -kPi / 6);
+  frame->setTransformation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kYAxis));
+  EXPECT_EQ(TD_DGN_IMPORT::getFrame3dRotation(*frame), 0);
 }
 
 TEST_F(CellImport, SharedCellsAreOneBlock) {

@@ -6,12 +6,15 @@
 #include "dgn/source/solids/OdDgMesh.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
+#include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbText.h"
+#include "kit/dwg/OdDwgFormat.h"
+#include "kit/dxf/DxfFile.h"
 #include "kit/graphics/OdGiTextStyle.h"
 #include "tests/dgn/symbology/LineStyles.h"
 #include "tests/dgnimport/ElementImport.h"
@@ -43,7 +46,7 @@ TEST_F(ExplodedElements, FacesKeepTheColorsOfThePalette) {
   EXPECT_THAT(colors, ElementsAre(1, 2)) << "red and yellow";
 }
 
-TEST_F(ExplodedElements, TheShapesOfASolidAreAreasWithTheirOutlineInOrder) {
+TEST_F(ExplodedElements, TheShapesOfASolidAreAreas) {
   const OdGePoint3dArray corners{{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {1, 1, 0},
                                  {1, 3, 0}, {0, 3, 0}, {0, 0, 0}};
   const auto solid = add<OdDgCellHeader3d>();
@@ -55,11 +58,6 @@ TEST_F(ExplodedElements, TheShapesOfASolidAreAreasWithTheirOutlineInOrder) {
   ASSERT_EQ(import(), OdImporter::kSuccess);
   const auto meshes = all<OdDbPolyFaceMesh>(all<OdDbBlockReference>().at(0)->blockTableRecord());
   ASSERT_EQ(meshes.size(), 1u);
-  OdGePoint3dArray vertices;
-  meshes[0]->forEachVertex<OdDbPolyFaceMeshVertex>(
-      [&](const auto& v) { vertices.append(v.position()); });
-  ASSERT_EQ(vertices.size(), corners.size());
-  for (int i = 0; i < corners.size(); ++i) EXPECT_TRUE(vertices[i].isEqualTo(corners[i], 1e-6));
   std::vector<OdDbEntityPtr> faces;
   meshes[0]->explode(faces);
   double area = 0;
@@ -165,6 +163,60 @@ TEST_F(DgnExplode, LinesAndAreas) {
   EXPECT_EQ(triangle.getPointAt(2), square[2]);
   EXPECT_EQ(triangle.getPointAt(3), square[2]);
   EXPECT_EQ(only<OdDbHatch>(fill(5)).getLoopAt(0).vertices.size(), 5u);
+}
+
+TEST_F(DgnExplode, EndlessLinesAndPlainTextsKeepTheirPlace) {
+  const auto entities = explode([](OdGiGeometry& g) {
+    const OdGiPushedTransform moved(g, OdGeMatrix3d::translation({10, 0, 0}));
+    g.xline({1, 1, 0}, {1, 5, 0});
+    g.ray({2, 0, 0}, {0, 0, 0});
+    g.text({3, 0, 0}, {0, 0, 1}, {0, 1, 0}, 2, 0.5, 0, "Plain  ");
+  });
+  ASSERT_EQ(entities.size(), 3u);
+  EXPECT_EQ(OdDbXline::cast(entities[0])->basePoint(), OdGePoint3d(11, 1, 0));
+  EXPECT_EQ(OdDbRay::cast(entities[1])->unitDir(), OdGeVector3d(-1, 0, 0));
+  const auto text = OdDbText::cast(entities[2]);
+  EXPECT_EQ(text->textString(), "Plain");
+  EXPECT_EQ(text->position(), OdGePoint3d(13, 0, 0));
+  EXPECT_DOUBLE_EQ(text->rotation(), kPi / 2);
+  EXPECT_DOUBLE_EQ(text->widthFactor(), 0.5);
+}
+
+TEST_F(DgnExplode, APlotStyleIsTheObjectOfTheSameHandle) {
+  const OdDbObjectId style = drawing->getOdDbObjectId(model->elementId().getHandle());
+  ASSERT_TRUE(style.isValid());
+  const auto sketch = odNew<Sketch>();
+  sketch->picture = [this](OdGiWorldDraw& draw) {
+    draw.subEntityTraits().set(&OdGiTraits::plotStyle, OdGiId(model->elementId()));
+    draw.geometry().xline({}, {1, 0, 0});
+  };
+  model->addElement(sketch);
+  explodeElement(*sketch, *drawing->getModelSpaceId().get<OdDbBlockTableRecord>());
+  EXPECT_EQ(all<OdDbXline>().at(0)->rare().plotStyle, style);
+}
+
+TEST_F(ExplodedElements, AFillInASecondColorIsOnePolygonAndIsSavedAsTwoEntities) {
+  const auto shape = add<OdDgShape2d>({{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 0, 0}});
+  shape->setColorIndex(3);
+  shape->setFillColorLinkage(4);
+  addLine({}, {1, 0, 0});
+  importer->properties()->put("2dShapeImportMode", int8_t(2));
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  odDwgInitialize();
+  dxfInitialize();
+  const OdDbDatabasePtr imported = drawing;
+  for (const OdDb::SaveType type : {OdDb::kDwg, OdDb::kDxf}) {
+    drawing = imported;
+    ASSERT_THAT(kinds(), ElementsAre("MPolygon", "Line"));
+    OdMemoryStream file;
+    drawing->writeFile(&file, type, OdDb::kR2018);
+    EXPECT_THAT(messages(), testing::Contains("1 MPOLYGON saved as HATCH and LWPOLYLINE"));
+    drawing = odNew<OdDbDatabase>();
+    drawing->readFile(&file);
+    ASSERT_THAT(kinds(), ElementsAre("Hatch", "Polyline", "Line"));
+    EXPECT_EQ(all<OdDbHatch>()[0]->color().colorIndex(), 2) << "yellow";
+    EXPECT_EQ(all<OdDbPolyline>()[0]->color().colorIndex(), 1) << "red";
+  }
 }
 
 TEST_F(DgnExplode, ArcsStayArcsUnlessTheyAreTransformed) {

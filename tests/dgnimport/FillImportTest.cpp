@@ -6,6 +6,7 @@
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
@@ -203,6 +204,31 @@ TEST_F(FillImport, ThePatternOfACellWinsAndARegionGetsItOnce) {
   EXPECT_THAT(kinds(blockOf(2)), testing::ElementsAre("Hatch", "Polyline", "Polyline"));
   EXPECT_EQ(all<OdDbHatch>(blockOf(2)).at(0)->color().rgbValue(), 0xFF0000u);
   EXPECT_TRUE(all<OdDbCurve>(blockOf(2)).at(0)->isVisible());
+}
+
+TEST_F(FillImport, ThePatternOfARegionLiesOnTheLevelOfItsOutline) {
+  const auto region = add<OdDgCellHeader3d>();
+  region->setName("ASSOCIATIVE REGION");
+  addTo(*region, square(0, 9))->setLevelEntryId(addLevel("Walls")->getEntryId());
+  hatch(*region, 2);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_EQ(all<OdDbHatch>(blockOf(0)).at(0)->layer(), "Walls");
+}
+
+TEST_F(FillImport, SymbolsKeepTheirSizeWhateverTheScaleOfTheDefinitions) {
+  addSymbolArea({{0, 0, 0}, {6, 0, 0}, {6, 4, 0}}, 4, 1);
+  ASSERT_EQ(design->getSharedCellDefinitionTable()->scale(0.01), eOk);
+  drawing = OdDbDatabase::create();
+  auto& space = *drawing->getModelSpaceId().get<OdDbBlockTableRecord>();
+  const OdDgElementPtr area = model->graphicElements().at(0).openElement();
+  const TD_DGN_IMPORT::OdDgnImportPEs attached;
+  const TD_DGN_IMPORT::OdDgnImportContext::Scope scope(nullptr);
+  TD_DGN_IMPORT::explodeTransformedGeometry(*area, space);
+  OdGeExtents3d drawn;
+  all<OdDbEntity>().at(0)->getGeomExtents(drawn);
+  EXPECT_NEAR(drawn.max.x - drawn.min.x, 6, 1e-6);
+  TD_DGN_IMPORT::OdDgnImportPE::importElement(*area, space);
+  EXPECT_NEAR(all<OdDbHatch>().at(0)->patternScale(), 10, 1e-9);
 }
 
 // Level, upright, shallow and steep pieces, running both ways.

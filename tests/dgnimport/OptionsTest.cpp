@@ -192,7 +192,8 @@ TEST_F(Options, TheLineStyleImporterBringsOneStyleIntoADrawing) {
       styles->importLineStyle(*design, *drawing, "Fence").get<OdDbLinetypeTableRecord>();
   ASSERT_TRUE(fence);
   EXPECT_EQ(fence->dashes().size(), 4u);
-  EXPECT_TRUE(styles->importLineStyle(*design, *drawing, "Unknown").isNull());
+  for (const char* unknownOrTaken : {"Unknown", "Fence"})
+    EXPECT_TRUE(styles->importLineStyle(*design, *drawing, unknownOrTaken).isNull());
 }
 
 }  // namespace

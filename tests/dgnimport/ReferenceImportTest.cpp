@@ -4,9 +4,12 @@
 
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/elements/linkages/OdDgByteArrayLinkage.h"
+#include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgNamedGroup.h"
+#include "dgnimport/converters/Clips.h"
 #include "dgnimport/references/DesignReferences.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
@@ -78,7 +81,7 @@ using testing::IsEmpty;
 
 TEST_F(ReferenceImport, ShownDesignsAreBlocksOnce) {
   addLine({1, 0, 0}, {2, 0, 0})->setLevelId(addLevel("Walls")->elementId());
-  attach("inner.dgn", 9);  // within itself it isn't shown again
+  attach("inner.dgn", 9);  // it shows itself once, and no more
   design->writeFile(folder.filePath("inner.dgn"));
 
   attach("inner.dgn", 1);
@@ -161,6 +164,79 @@ TEST_F(ReferenceImport, TheOutermostReferenceDecidesAboutLevelsWithin) {
   EXPECT_THAT(seenThrough(1), ElementsAre(304, 312));
   EXPECT_THAT(seenThrough(2), IsEmpty());
   EXPECT_EQ(linesInAllBlocks(), 2 + 2 + 1) << "the cell looks the same in both";
+}
+
+TEST_F(ReferenceImport, AModelThatShowsItselfDoesSoThroughAReferenceToo) {
+  addLine({}, {1, 0, 0});
+  attach("", 9);
+  finishDesign("plan.dgn");
+  attach("plan.dgn", 9);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(seenThrough(0), ElementsAre(102, 304));
+}
+
+TEST_F(ReferenceImport, LevelsThatAReferenceHidesAreHiddenInSharedCellsToo) {
+  const auto definition = OdDgSharedCellDefinition::createObject();
+  definition->setName("Pump");
+  const uint32_t pipes = addLevel("Pipes")->getEntryId();
+  for (const uint32_t level : {uint32_t(kDgDefaultLevel), pipes}) {
+    const auto line = OdDgLine3d::createObject();
+    line->setEndPoint({level == pipes ? 2.0 : 1.0, 0, 0});
+    line->setLevelEntryId(level);
+    definition->add(line);
+  }
+  design->addNonModelElement(definition);
+  for (int twice = 0; twice < 2; ++twice) {
+    const auto pump = OdDgSharedCellReference::createObject();
+    pump->setDefinitionName("Pump");
+    pump->setLevelEntryId(kDgDefaultLevel);
+    model->addElement(pump);
+  }
+  finishDesign("plan.dgn");
+  attach("plan.dgn", 0);
+  hideLevel(*attach("plan.dgn", 0), pipes);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(seenThrough(0), ElementsAre(102, 104, 102, 104));
+  EXPECT_THAT(seenThrough(1), ElementsAre(102, 102));
+  EXPECT_EQ(linesInAllBlocks(), 4);
+}
+
+TEST_F(ReferenceImport, AReferenceShowsLevelsAsItsOwnTableHasThem) {
+  constexpr uint32_t kRed = 3, kYellow = 4;
+  const auto level = addLevel("Walls");
+  level->setElementColorIndex(kRed);
+  level->setIsDisplayedFlag(false);
+  const auto cone = OdDgCone::createObject();  // it is drawn
+  cone->setCenter2({0, 0, 5});
+  cone->setRadius1(2);
+  model->addElement(cone);
+  for (const OdDgGraphicsElementPtr& e :
+       {OdDgGraphicsElementPtr(addLine({}, {1, 0, 0})), OdDgGraphicsElementPtr(cone)}) {
+    e->setLevelId(level->elementId());
+    e->setColorIndex(kDgByLevel);
+  }
+  finishDesign("plan.dgn");
+  design->writeFile(folder.filePath("design.dgn"));  // so that the other is found beside it
+  attach("plan.dgn", 0);
+  for (int twice = 0; twice < 2; ++twice) {
+    const OdDgLevelTablePtr table =
+        attach(qPrintable(folder.filePath("plan.dgn")), 0)->getLevelTable(kOdDgForWrite);
+    const auto own = table->getAt("Walls").open<OdDgLevelTableRecord>(kOdDgForWrite);
+    own->setElementColorIndex(kYellow);
+    own->setIsDisplayedFlag(true);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto references = all<OdDbBlockReference>();
+  EXPECT_EQ(references.at(1)->blockTableRecord(), references.at(2)->blockTableRecord());
+  for (const auto& [reference, color] : {std::pair(0, 1), std::pair(1, 2)}) {
+    const auto entities = all<OdDbEntity>(references.at(reference)->blockTableRecord());
+    ASSERT_GE(entities.size(), 2u);
+    for (const OdDbEntity* e : entities) {
+      const auto* layer = e->layerId().get<OdDbLayerTableRecord>();
+      EXPECT_EQ((e->color().isByLayer() ? layer->color() : e->color()).colorIndex(), color);
+      EXPECT_EQ(layer->isOff(), reference == 0);
+    }
+  }
 }
 
 TEST_F(ReferenceImport, ReferencesThatDoubleAtEveryStepEnd) {
@@ -265,6 +341,21 @@ TEST_F(ReferenceImport, UnderlaysShareTheirDefinition) {
   EXPECT_EQ(underlays[0]->definitionId(), underlays[1]->definitionId());
   EXPECT_EQ(underlays[0]->definitionId().get<OdDbDgnDefinition>()->itemName, "Model");
   EXPECT_TRUE((underlays[0]->transform() * OdGePoint3d(1, 0, 0)).isEqualTo({102, 0, 0}));
+}
+
+TEST_F(ReferenceImport, AViewportIsClippedByItsCurve) {
+  drawing = OdDbDatabase::create();
+  auto& space = *drawing->getModelSpaceId().get<OdDbBlockTableRecord>();
+  const auto viewport = odNew<OdDbViewport>();
+  viewport->status |= OdDbViewport::kNonRectClip;
+  viewport->setNonRectClipEntityId(
+      space.appendOdDbEntity(odDbCurveOf(OdGeCircArc3d({7, 0, 0}, {0, 0, 1}, {1, 0, 0}, 3))));
+  const auto reference = odNew<OdDbBlockReference>();
+  space.appendOdDbEntity(reference);
+  TD_DGN_IMPORT::setViewportClipFilter(*viewport, *reference);
+  const OdGePoint2dArray& boundary = OdDbSpatialFilter::of(*reference)->boundary;
+  EXPECT_GT(boundary.size(), 20);
+  for (const OdGePoint2d& p : boundary) EXPECT_NEAR(p.distanceTo({7, 0}), 3, 1e-9);
 }
 
 TEST_F(ReferenceImport, AttachedDrawingsArriveWithTheirModelOrASheet) {

@@ -13,12 +13,18 @@ namespace {
 
 class SavedDesign : public DgnImport, public testing::WithParamInterface<const char*> {};
 
-// How many there are of each kind. Files get regions as their curves, and tables as their blocks.
+// How many there are of each kind. Files get regions as their curves, tables as their blocks,
+// and polygons as a hatch and its outline.
 std::map<std::string, int> census(const OdDbDatabase& drawing) {
   std::map<std::string, int> counts;
   drawing.table(OdDbFields::kBlocks)->forEach<OdDbBlockTableRecord>([&](const auto& block) {
     block.forEachEntity([&](const OdDbEntity& e) {
       const OdString kind = e.isA()->name();
+      if (kind == "AcDbMPolygon") {
+        ++counts["AcDbHatch"];
+        ++counts["curve"];
+        return;
+      }
       ++counts[kind == "AcDbTable"                                        ? "AcDbBlockReference"
                : kind == "AcDbRegion" || e.isKindOf(OdDbCurve::rxClass()) ? "curve"
                                                                           : kind.toStdString()];

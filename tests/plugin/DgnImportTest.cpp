@@ -1,9 +1,15 @@
 // A design file, written by the test, in the host document.
+#include <QFileInfo>
+
+#include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/ole/OdDgOle2Frame.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "host/document/RBlock.h"
 #include "host/document/RLayer.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RDimensionEntity.h"
@@ -142,6 +148,96 @@ TEST(DgnImport, NotesAndEmbeddedDocumentsStayVisible) {
   EXPECT_TRUE(frame.getVertexAt(3).equalsFuzzy(topLeft, 1e-6));
   EXPECT_NEAR(frame.getVertexAt(0).getDistanceTo(topLeft), 2, 1e-6);
   EXPECT_TRUE(imported.messages.texts.join('|').contains("embedded document NOT imported"));
+}
+
+// How many entities of each type a block shows, those of the blocks within included.
+void count(const RDocument& document, RObject::Id block, QMap<int, int>& counts) {
+  for (const RObject::Id id : document.queryBlockEntities(block)) {
+    const REntity* entity = document.queryEntityDirect(id);
+    ++counts[entity->getType()];
+    if (const auto* reference = dynamic_cast<const RBlockReferenceEntity*>(entity))
+      count(document, reference->getData().getReferencedBlockId(), counts);
+  }
+}
+
+class AttachedDrawing : public testing::TestWithParam<const char*> {};
+
+TEST_P(AttachedDrawing, ShowsWhatItShowsWhenItIsOpenedItself) {
+  REQUIRE_SAMPLE(drawing, GetParam());
+  RDwgServices::init();
+  QTemporaryDir folder;
+  const QString path = folder.filePath("site.dgn");
+  {
+    const OdDgDatabasePtr design = OdDgDatabase::createObject();
+    design->initializeNewDatabase(false);
+    const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+    model->setMasterUnit(initUnitDefinition(20));
+    const auto attachment = OdDgReferenceAttachmentHeader::createObject();
+    attachment->setFileName(QFileInfo(drawing).absoluteFilePath());
+    attachment->setScale(2);
+    attachment->setMasterOrigin({1000, 0, 0});
+    attachment->setDisplayFlag(true);
+    model->addElement(attachment);
+    design->writeFile(path);
+  }
+  const Imported alone(drawing), attached(path);
+  ASSERT_TRUE(attached.ok);
+  EXPECT_FALSE(attached.messages.texts.join('|').contains("can't be read"));
+  const auto references = attached.all<RBlockReferenceEntity>();
+  ASSERT_EQ(references.size(), 1);
+  QMap<int, int> expected, shown;
+  count(alone.document, alone.document.getModelSpaceBlockId(), expected);
+  count(attached.document, references[0]->getData().getReferencedBlockId(), shown);
+  EXPECT_FALSE(shown.isEmpty());
+  EXPECT_EQ(shown.toStdMap(), expected.toStdMap());
+
+  const auto ends = [](const RDocument& document, RObject::Id block) {
+    RBox box;
+    for (const RObject::Id id : document.queryBlockEntities(block))
+      if (const auto* line = dynamic_cast<const RLineEntity*>(document.queryEntityDirect(id)))
+        box.growToInclude(line->getBoundingBox());
+    return box.c2;
+  };
+  const RBlockReferenceData& data = references[0]->getData();
+  EXPECT_TRUE(ends(attached.document, data.getReferencedBlockId())
+                  .equalsFuzzy(ends(alone.document, alone.document.getModelSpaceBlockId())));
+  const RVector base = attached.document.queryBlock(data.getReferencedBlockId())->getOrigin();
+  EXPECT_NEAR(data.getPosition().x - base.x * data.getScaleFactors().x, 1000, 1e-6);
+}
+
+INSTANTIATE_TEST_SUITE_P(Samples, AttachedDrawing,
+                         testing::Values("r2000.dwg", "r2013.dwg", "r12-text.dxf",
+                                         "dwg/multileaders.dwg", "dwg/r2004-hatches.dwg",
+                                         "dwg/r2010-pair.dxf", "dwg/r2018-dynamic-blocks.dwg"));
+
+TEST(DgnImport, TheAreasOfAShapeThatIsDrawnKeepBothColors) {
+  RDwgServices::init();
+  QTemporaryDir folder;
+  const QString path = folder.filePath("bent.dgn");
+  {
+    const OdDgDatabasePtr design = OdDgDatabase::createObject();
+    design->initializeNewDatabase(false);
+    const auto shape = OdDgShape2d::createObject();
+    shape->setVertices({{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 0, 0}});
+    shape->setFillColorLinkage(4);
+    const auto definition = OdDgSharedCellDefinition::createObject();
+    definition->setName("Flag");
+    definition->add(shape);
+    design->addNonModelElement(definition);
+    const auto cell = OdDgSharedCellReference::createObject();
+    cell->setDefinitionName("Flag");
+    cell->setColorOverride(true);
+    cell->setColorIndex(3);
+    design->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(cell);
+    design->writeFile(path);
+  }
+  const Imported imported(path);
+  const QString block = imported.document.getBlockName(
+      imported.all<RBlockReferenceEntity>().at(0)->getData().getReferencedBlockId());
+  const QList<const REntity*> pieces = imported.all<REntity>(block);
+  ASSERT_EQ(pieces.size(), 2);
+  EXPECT_EQ(pieces[0]->getColor(), RColor(255, 255, 0));
+  EXPECT_EQ(pieces[1]->getColor(), RColor(255, 0, 0));
 }
 
 TEST(DgnImport, RealDimensionsShowTheNumbersAndUnitsOfTheirDesign) {

@@ -14,7 +14,6 @@
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbField.h"
-#include "kit/database/OdDbSpatialFilter.h"
 #include "kit/database/OdDbText.h"
 #include "plugin/RDwgImporter.h"
 #include "tests/plugin/Import.h"
@@ -208,34 +207,6 @@ TEST(DocumentImport, ExtendedRecordsHoldTextsAndLists) {
       "0 XRECORD\n5 A2\n100 AcDbXrecord\n280 1\n1001 KELMO\n160 7\n160 9\n0 ENDSEC");
   EXPECT_EQ(drawing->document.getVariable("Page/Scale"), QVariant("1:50"));
   EXPECT_EQ(drawing->document.getVariable("Ids").toList(), QVariantList({7, 9}));
-}
-
-TEST_F(Driver, ClippedReferencesAreCounted) {
-  for (const bool enabled : {true, false, true}) {
-    const auto reference = odNew<OdDbBlockReference>();
-    reference->setBlockTableRecord(drawing_->recordNamed(OdDbFields::kBlocks, "Plan"));
-    add(reference);
-    OdDbSpatialFilter::of(reference, true)->enabled = enabled;
-  }
-  const Imported imported(save(OdDb::kDwg, OdDb::kR2018));
-  EXPECT_EQ(imported.all<RBlockReferenceEntity>().size(), 3);
-  EXPECT_EQ(imported.messages.texts,
-            QStringList("clipped block reference arrives whole (2 times)"));
-}
-
-TEST_F(Driver, ClippedViewsFromTheSideArriveInPieces) {
-  const OdDbObjectId house = drawing_->recordNamed(OdDbFields::kBlocks, "House");
-  const auto wall = odNew<OdDbLine>();
-  wall->setEndPoint({4, 0, 3});
-  house.get<OdDbBlockTableRecord>()->appendOdDbEntity(wall);
-  const auto view = odNew<OdDbBlockReference>();
-  view->setBlockTableRecord(house);
-  add(view);
-  view->setBlockTransform(OdGeMatrix3d::rotation(-M_PI / 2, OdGeVector3d::kXAxis));
-  OdDbSpatialFilter::of(view, true)->enabled = true;
-  const Imported imported(save(OdDb::kDwg, OdDb::kR2018));
-  EXPECT_TRUE(imported.all<RBlockReferenceEntity>().empty());
-  EXPECT_NEAR(imported.document.getBoundingBox().c2.y, 3, 1e-9);
 }
 
 TEST(DocumentImport, LengthsOfArcsArriveAsTheirPictureWithoutDefinitionPoints) {

@@ -7,6 +7,7 @@
 #include "dgn/source/db/OdDgMaterialLookup.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/elements/linkages/OdDgBoundaryClipLinkage.h"
+#include "dgn/source/elements/linkages/OdDgFillLinkage.h"
 #include "dgn/source/materials/OdDgMaterialMapping.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgColorTable.h"
@@ -90,6 +91,14 @@ void drawShell(const std::vector<Loop>& loops, bool hasEdges, OdGiGeometry& geom
                  hasEdges ? nullptr : &unseen);
 }
 
+void drawOutlines(const std::vector<Loop>& loops, OdGiWorldDraw& draw) {
+  const OdGiSavedTraits saved(draw.subEntityTraits());
+  for (const Loop& loop : loops) {
+    loop.element->setAttributes(draw.subEntityTraits());
+    draw.geometry().polyline(loop.points.size(), loop.points.getPtr());
+  }
+}
+
 // The edges of a shell are all seen, are straight, and have no patterns within.
 bool losesNothingAsShell(const OdDgCellHeader& cell, const OdGiWorldDraw& draw) {
   bool isPlain = draw.regenType() == kOdGiStandardDisplay;
@@ -147,7 +156,7 @@ uint32_t OdDgCellHeader::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   setPartTraits({look.color, {}, look.lineWeight}, level, traits);
   if (isSolid) traits.set(&OdGiTraits::linetype, OdGiId());
   const OdCmColor color = traits.get().color;
-  if (!traits.get().material && color.method() == OdCmColor::kByDgnIndex &&
+  if (database() && !traits.get().material && color.method() == OdCmColor::kByDgnIndex &&
       getColorPalette(database())[color.value() & 255] == kWhite)
     traits.set(&OdGiTraits::material, OdGiId(whiteMaterialOf(*database())));
   return flags | kIs3dCell;
@@ -157,7 +166,15 @@ bool OdDgCellHeader::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdDgContextSymbologyFix fix(draw.subEntityTraits());
   OdGiClipBoundary boundary;
   const OdGiPushedClip clip(draw.geometry(), getClipBoundary(boundary) ? &boundary : nullptr);
-  if (!hasClosedGeometry() || !drawAsRegion(draw)) drawElements(*this, draw);
+  // A lone element draws its gradient itself.
+  const bool isRegion = hasClosedGeometry();
+  const bool mayShade = isRegion || !peekLinkages(OdDgFillLinkage::kPrimaryId).empty();
+  if (bool isOutlined = false; mayShade && drawGradientFill(draw, isOutlined)) {
+    if (isOutlined && draw.regenType() == kOdGiStandardDisplay)
+      drawOutlines(loopsOf(*this, scaledDrawDeviation(draw, kOdGiCurveDeviation, origin_)), draw);
+  } else if (!isRegion || !drawAsRegion(draw)) {
+    drawElements(*this, draw);
+  }
   if (hasPattern(*this) && isClosedElement()) drawPattern(*this, *this, draw);
   return true;
 }
@@ -185,10 +202,6 @@ bool OdDgCellHeader::drawAsRegion(OdGiWorldDraw& draw) const {
   if (hasFillColor) traits.set(&OdGiTraits::color, traits.get().secondaryColor);
   traits.set(&OdGiTraits::fillType, isFilled || isPatterned ? kOdGiFillAlways : kOdGiFillNever);
   drawShell(loops, !hasFillColor, draw.geometry());
-  if (!hasFillColor && !isPatterned) return true;
-  for (const Loop& loop : loops) {
-    loop.element->setAttributes(traits);
-    draw.geometry().polyline(loop.points.size(), loop.points.getPtr());
-  }
+  if (hasFillColor || isPatterned) drawOutlines(loops, draw);
   return true;
 }

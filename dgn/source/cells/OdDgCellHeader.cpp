@@ -46,6 +46,7 @@ OdGeMatrix3d flattened(OdGeMatrix3d m) {
 
 OdDgCellHeader::OdDgCellHeader() {
   makeComplex();
+  range_.min = range_.max = {};
   header_.levelEntryId = 0;
   header_.display.properties |= DisplayBlock::kBit15 | DisplayBlock::kBit14 | DisplayBlock::kBit9;
 }

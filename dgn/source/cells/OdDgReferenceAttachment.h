@@ -56,7 +56,7 @@ class OdDgReferenceAttachmentHeader : public OdDgGraphicsElement {
   ODDG_FLAG(Display, flags2_, 1u << 1)
   ODDG_FLAG(RefLineStyleScale, flags2_, 1u << 3)
   ODDG_BIT(Flag2Bit7, flags2_, 1u << 7)    // the clip boundary is turned with the reference
-  ODDG_BIT(Flag2Bit10, flags2_, 1u << 10)  // the clip boundary is drawn
+  ODDG_BIT(Flag2Bit10, flags2_, 1u << 10)  // it is clipped behind
   ODDG_BIT(Flag2Bit11, flags2_, 1u << 11)  // it is clipped in front
   ODDG_BIT(Flag2Bit13, flags2_, 1u << 13)  // the scale is one of true lengths
   ODDG_FLAG(HideWhenNested, flags2_, 1u << 19)

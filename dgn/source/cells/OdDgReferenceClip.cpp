@@ -136,7 +136,7 @@ bool store(const Outline& outline, const Attachment& attachment, const OdGeMatri
   clip.frontClip = attachment.getClipDepth1();
   clip.backClip = attachment.getClipDepth2();
   clip.clippingFront = attachment.getFlag2Bit11();
-  clip.drawBoundary = attachment.getFlag2Bit10();
+  clip.clippingBack = attachment.getFlag2Bit10();
   return true;
 }
 

@@ -123,6 +123,11 @@ void OdDgSharedCellReference::fields(OdDgFiler& f) {
   f.point3d(origin_);
 }
 
+void OdDgSharedCellReference::setDefinitionName(const OdString& name) {
+  setStringLinkage(1, name);
+  definition_ = {};
+}
+
 void OdDgSharedCellReference::setDefinition(const OdDgSharedCellDefinition& definition) {
   setDefinitionName(definition.getName());
   definition_ = definition.elementId();

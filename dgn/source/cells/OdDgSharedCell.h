@@ -85,7 +85,7 @@ class OdDgSharedCellReference : public OdDgGraphicsElement {
 
   // The definition's name, whatever its letters' case.
   OdString getDefinitionName() const { return getStringLinkage(1); }
-  void setDefinitionName(const OdString& name) { setStringLinkage(1, name); }
+  void setDefinitionName(const OdString& name);
   void setDefinition(const OdDgSharedCellDefinition& definition);
   OdDgSharedCellDefinitionPtr findDefinition() const;  // may be null
   ODDG_VALUE(OdGePoint3d, Origin, origin_)

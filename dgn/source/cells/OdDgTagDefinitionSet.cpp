@@ -5,6 +5,7 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/tables/OdDgDgnStoreComponent.h"
+#include "dgn/source/tables/OdDgDgnStoreHeader.h"
 #include "dgn/source/tables/OdDgTagDefinitionXml.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
@@ -60,7 +61,10 @@ uint16_t OdDgTagValue::size() const {
 void OdDgTagValue::fields(OdDgFiler& f, uint64_t size) {
   if (auto* text = std::get_if<OdString>(&value_)) {
     Bytes bytes;
-    if (!f.reading()) bytes = encodeDgnTextBytes(*text), bytes.push_back(0);
+    if (!f.reading()) {
+      bytes = encodeDgnTextBytes(*text);
+      bytes.push_back(0);
+    }
     f.bytes(bytes, size);
     if (f.reading()) *text = decodeDgnTextBytes(bytes.data(), bytes.size());
   } else if (auto* v = std::get_if<int16_t>(&value_)) {
@@ -161,7 +165,7 @@ void OdDgTagDefinitionSet::setName(const OdString& name) {
 
 int OdDgTagDefinitionSet::getSpecialSubType() const {
   const auto type = findXAttribute<OdDgExtendedElementTypeXAttribute>();
-  if (!type || type->getElementHandlerId() != 0xEC340000) return -1;
+  if (!type || type->getElementHandlerId() != type->kSchema) return -1;
   const OdString prefix = "DgnCustomItemTypes_";
   const auto name = findXAttribute<OdDgItemLibNameXAttribute>();
   return name && name->getString().size() > prefix.size() && name->getString().startsWith(prefix)
@@ -322,6 +326,7 @@ OdDgTagDefinitionSetTable::OdDgTagDefinitionSetTable(OdDgDatabase& database)
 OdDgTagDefinitionSetTable::OdDgTagDefinitionSetTable() : OdDgNonDBROCollection(namesAttributes) {}
 
 std::vector<uint8_t> storedDataOf(const OdDgElement& store) {
+  if (const auto header = OdDgDgnStoreHeader::cast(&store)) return header->getData();
   const auto set = OdDgTagDefinitionSet::cast(&store);
   if (!set || !set->getDefinitionsCount()) return {};
   const auto bytes = OdDgTagDefinitionDgnStore::cast(set->getDefinition(0));

@@ -28,6 +28,7 @@ namespace {
 
 constexpr uint16_t kHostKey = 10000, kSetKey = 10007;
 constexpr uint16_t kHasJustification = 0x8, kHiddenInSharedCells = 0x10;
+constexpr uint32_t kLineAbove = 0x1, kBold = 0x8000;  // of the text word
 constexpr double kScriptSize = 0.3;
 
 OdSmartPtr<OdDgTagElement> openTag(OdDgElementId id) {
@@ -217,6 +218,17 @@ void OdDgTagElement::setAssociatedElement(OdDgElementId host, bool anchor) {
   offset_ += before - origin_;
 }
 
+void OdDgTagElement::onOwnerChanged(OdDgElement& owner) {
+  OdDgGraphicsElement::onOwnerChanged(owner);
+  watchHost();
+}
+
+void OdDgTagElement::remapLinkageIds(OdDgIdMapping& mapping) {
+  OdDgGraphicsElement::remapLinkageIds(mapping);
+  watchHost();
+  hostWhenCopied_ = getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
+}
+
 // A reactor of a former host finds out that the tag has left.
 void OdDgTagElement::watchHost() {
   const OdDgElementPtr host = getAssociatedElementId().openElement();
@@ -233,6 +245,8 @@ void OdDgTagElement::anchorOnHost() {
     return;
   const OdGePoint3d at =
       getTargetReferencePoint(getAssociatedElementId().openElement().get(), origin_);
+  if (at == hostWhenCopied_) return;
+  hostWhenCopied_.reset();
   if (at != origin_) setOrigin(at);
 }
 
@@ -413,7 +427,7 @@ bool OdDgTagElement::worldDrawOwn(OdGiWorldDraw& draw) const {
   const bool leans = getSlantFlag() && std::fabs(slant_) > kGeTol;
   OdGiTextStyle style = database()->getTextStyleTable()->getGiTextStyle(
       textStyleEntryId_ < kDgLineStyleByCell ? textStyleEntryId_ : 0, fontEntryId_,
-      textWord_ & 0x8000, getSlantFlag() && !leans);
+      textWord_ & kBold, getSlantFlag() && !leans);
   style.textSize = std::fabs(getHeight());
   style.widthFactor = std::fabs(width_ / height_);
   style.tracking = 1;
@@ -451,7 +465,7 @@ bool OdDgTagElement::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (host && getLevelEntryId() == kDgDefaultLevel)
     traits.set(&OdGiTraits::layer, OdGiId(host->getLevelId()));
   if (getLineBelowFlag()) line(-std::fabs(lineBelowOffset_));
-  if (textWord_ & 1) line(height);
+  if (textWord_ & kLineAbove) line(height);
   draw.geometry().text(at, axes.axis(2), x, text, true, &style);
   return true;
 }

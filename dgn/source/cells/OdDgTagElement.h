@@ -1,6 +1,8 @@
 // A value that belongs to another element, its host, and is shown as text near it.
 #pragma once
 
+#include <optional>
+
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/elements/OdDgTwoForms.h"
 
@@ -76,8 +78,10 @@ class OdDgTagElement : public OdDgGraphicsElement {
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
   OdDgElementPtr convertTo(bool is3d) const override;
   void onLoaded() override { watchHost(); }
+  void remapLinkageIds(OdDgIdMapping& mapping) override;
 
  protected:
+  void onOwnerChanged(OdDgElement& owner) override;
   void fields(OdDgFiler& f) override;
   OdResult transformByOwn(const OdGeMatrix3d& m) override;
   void scaleOwn(double factor) override;
@@ -121,6 +125,8 @@ class OdDgTagElement : public OdDgGraphicsElement {
   std::vector<Move> moves_;
   bool skipNextMove_ = false, hostMoved_ = false;
   OdRxObjectPtr transactionReactor_;
+  // Copying changes a host without moving it: the copy of a tag stays where the original is.
+  std::optional<OdGePoint3d> hostWhenCopied_;
 };
 using OdDgTagElementPtr = OdSmartPtr<OdDgTagElement>;
 

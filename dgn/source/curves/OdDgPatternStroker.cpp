@@ -4,6 +4,7 @@
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/db/OdDgDefinitionsScale.h"
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/elements/OdDgBoundaryLoopSet.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
@@ -174,7 +175,8 @@ void drawSymbols(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder
   const OdDgGraphicsElementPtr symbol = symbolOf(holder);
   OdGeExtents3d own;
   if (!symbol || symbol->getGeomExtents(own) != eOk) return;
-  const double scale = pattern.scale.value_or(1), angle = pattern.angle1.value_or(0);
+  const double scale = pattern.scale.value_or(1) / odDgDefinitionsScale(*symbol->database());
+  const double angle = pattern.angle1.value_or(0);
   const OdGeVector3d size = (own.max - own.min) * scale;
   const double width = (pattern.space2.value_or(0) + size.x) * unit,
                height = (pattern.space1.value_or(0) + size.y) * unit;

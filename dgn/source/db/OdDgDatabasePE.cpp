@@ -111,7 +111,8 @@ struct OdDgDatabasePE : OdDbBaseDatabasePE {
     odDgAs<OdDgDatabase>(database);
     return createDgnTextIterator(text, isRaw, font, style);
   }
-  bool getTextStyle(OdGiId id, OdGiTextStyle& style) const override {
+  bool getTextStyle(OdRxObject& database, OdGiId id, OdGiTextStyle& style) const override {
+    if (OdDgElementId::from(id).database() != odDgAs<OdDgDatabase>(database)) return false;
     const auto record = OdDgElementId::from(id).open<OdDgTextStyleTableRecord>();
     if (record) style = record->getGiTextStyle();
     return record;

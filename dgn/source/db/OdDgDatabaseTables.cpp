@@ -2,6 +2,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdDgDefinitionsScale.h"
 #include "dgn/source/db/OdDgNonModelElementCollection.h"
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
@@ -94,6 +95,10 @@ OdSmartPtr<OdDgModelTable> OdDgDatabase::getModelTable(OdDgOpenMode) { return mo
 
 OdSmartPtr<OdDgSharedCellDefinitionTable> OdDgDatabase::getSharedCellDefinitionTable(OdDgOpenMode) {
   return odNew<OdDgSharedCellDefinitionTable>(*this);
+}
+
+double odDgDefinitionsScale(OdDgDatabase& design) {
+  return design.getSharedCellDefinitionTable()->getScale();
 }
 
 OdSmartPtr<OdDgTagDefinitionSetTable> OdDgDatabase::getTagDefinitionSetTable(OdDgOpenMode) {

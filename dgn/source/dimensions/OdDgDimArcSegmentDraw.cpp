@@ -35,32 +35,18 @@ void OdDgDimArcSegmentDraw::draw() {
 }
 
 void OdDgDimArcSegmentDraw::decideFit(double text) {
-  const double leaders = 2 * minimumLeader_, all = text + leaders + 2 * margin_;
-  const int mode = d_.dimension.getFitMode();
-  if (mode <= 3) {
-    if (length_ >= 2 * margin_ + minimumLeader_ + textWidth_) {
-      isTextInside_ = areTerminatorsInside_ = true;
-    } else {
-      areTerminatorsInside_ = false;
-      isTextInside_ = length_ > 2 * margin_ + textWidth_;
-    }
-  } else if (mode == 4) {
-    areTerminatorsInside_ = length_ >= all;
-    isTextInside_ = true;
-  } else if (length_ >= all) {
-    isTextInside_ = areTerminatorsInside_ = true;
-  } else if (mode == 5) {
-    isTextInside_ = false;
-    areTerminatorsInside_ = length_ > leaders;
-  } else if (mode == 6) {
-    isTextInside_ = areTerminatorsInside_ = false;
-  } else if (leaders > text + 2 * margin_) {
-    isTextInside_ = false;
-    areTerminatorsInside_ = length_ >= leaders;
-  } else {
-    areTerminatorsInside_ = false;
-    isTextInside_ = length_ >= text + 2 * margin_;
-  }
+  const double leaders = 2 * minimumLeader_, framed = text + 2 * margin_, both = framed + leaders;
+  const double straight = textWidth_ + 2 * margin_;
+  struct Rule {
+    double forText, forTerminators;  // the least length of arc that keeps them inside
+  };
+  const Rule plain{straight, straight + minimumLeader_}, textFirst{both, leaders};
+  const Rule rules[kDimFitModeCount] = {
+      plain,     plain,     plain,        plain,
+      {0, both}, textFirst, {both, both}, leaders > framed ? textFirst : Rule{framed, both}};
+  const Rule& rule = rules[d_.dimension.getFitMode()];
+  isTextInside_ = length_ >= rule.forText;
+  areTerminatorsInside_ = length_ >= rule.forTerminators;
 }
 
 // What becomes of a text that was moved.
@@ -201,7 +187,6 @@ void OdDgDimArcSegmentDraw::drawTextBeyondArc(double textArc) {
 }
 
 void OdDgDimArcSegmentDraw::drawTextWithLeader(OdDgDimLeader& leader, double textArc) {
-  const uint32_t side = leader.chainType == OdDgDimOptionOffset::kLine ? leader.alignment : 0;
   const OdGeVector3d middle = direction(sweep_ / 2);
   const OdGePoint3d onArc = at(sweep_ / 2);
   const double height = d_.textInfo.textHeight;
@@ -214,9 +199,8 @@ void OdDgDimArcSegmentDraw::drawTextWithLeader(OdDgDimLeader& leader, double tex
     x = tangent(angle + textArc / (2 * radius_));
     origin = at(angle, s_.offsetAcross) - x * margin_;
     const bool isLeft = x.dot(s_.reading.x) < -kGeTol;
-    if (side) {
-      leader.isTextOnStartSide = side == 1;
-      origin += x * (leader.isTextOnStartSide != isLeft ? -textWidth_ : textWidth_);
+    if (leader.side) {
+      origin += x * (leader.chooseSide(false) != isLeft ? -textWidth_ : textWidth_);
     } else {
       const OdGePoint3d edge = origin - x * margin_;
       const double ahead = (edge - s_.center).dot(middle), sign = ahead < 0 ? -1 : 1;
@@ -240,7 +224,7 @@ void OdDgDimArcSegmentDraw::drawTextWithLeader(OdDgDimLeader& leader, double tex
     const double away = 2 * lift_ + height + below + up;
     const bool isLeft = x.dot(s_.reading.x) <= kGeTol;
     double shift = (2 * away + margin_) * (isLeft ? 1 : -1);
-    leader.isTextOnStartSide = side ? side == 1 : !isLeft;
+    leader.chooseSide(!isLeft);
     if (leader.isTextOnStartSide == isLeft) shift += (2 * margin_ + textWidth_) * (isLeft ? -1 : 1);
     origin = onArc + middle * away + x * shift;
     up = 0;
@@ -312,7 +296,7 @@ void OdDgDimArcSegmentDraw::drawHorizontalText() {
       isTextInside_ = !s_.normal.isParallelTo(d_.view.axis(2)) && sweep_ > angle;
     } else {
       decideFit(textArc);
-      if (d_.dimension.getFitMode() == 4 && length_ < textArc && justification_) {
+      if (d_.dimension.getFitMode() == kDimFitTextInside && length_ < textArc && justification_) {
         justification_ = Point::kCenter;
         angle = sweep_ / 2;
         hasGap = findTextGap(angle, from, to);
@@ -348,8 +332,9 @@ void OdDgDimArcSegmentDraw::drawHorizontalText() {
   drawText({origin, x, y});
 
   const int mode = d_.dimension.getFitMode();
-  const bool inside = isBeyond ? (mode == 5 || mode == 7) && 2 * minimumLeader_ < length_
-                               : areTerminatorsInside_ && (!hasGap || (from >= 0 && to <= sweep_));
+  const bool inside =
+      isBeyond ? (mode == kDimFitTextFirst || mode == kDimFitEither) && 2 * minimumLeader_ < length_
+               : areTerminatorsInside_ && (!hasGap || (from >= 0 && to <= sweep_));
   if (!inside) drawOuterArcs();
   if (inside || hasLineBetween_) {
     const bool isBroken = !isBeyond && hasGap && textLocation_ < 2;
@@ -361,19 +346,17 @@ void OdDgDimArcSegmentDraw::drawHorizontalText() {
 
 void OdDgDimArcSegmentDraw::drawHorizontalTextWithLeader(OdDgDimLeader& leader, double angle) {
   const OdGeVector3d &x = s_.reading.x, &y = s_.reading.y;
-  const uint32_t side = leader.chainType == OdDgDimOptionOffset::kLine ? leader.alignment : 0;
   const double whole = textWidth_ + 2 * margin_;
   OdGePoint3d origin;
   if (!justification_) {
     origin = at(angle, s_.offsetAcross) + x * margin_;
     const bool isLeft = (origin - at(angle)).dot(x) < -kGeTol;
-    leader.isTextOnStartSide = side ? side == 1 : isLeft && leader.chainType;
-    if (leader.isTextOnStartSide) origin -= x * whole;
+    if (leader.chooseSide(isLeft && leader.chainType)) origin -= x * whole;
   } else {
     const double step = 2 * d_.textInfo.textHeight;
     const OdGeVector3d middle = direction(sweep_ / 2), along = tangent(sweep_ / 2);
     const bool isLeft = middle.dot(x) < -kGeTol, isBackwards = along.dot(x) < -kGeTol;
-    leader.isTextOnStartSide = side ? side == 1 : isLeft;
+    leader.chooseSide(isLeft);
     double shift = isLeft ? -leader.elbow - textWidth_ - margin_ : leader.elbow + margin_;
     if (leader.isTextOnStartSide != isLeft) shift += isLeft ? whole : -whole;
     origin = at(sweep_ / 2, 0.98 * step) +

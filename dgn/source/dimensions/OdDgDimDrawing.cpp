@@ -94,7 +94,7 @@ OdDgDimLeader::OdDgDimLeader(const OdDgDimDrawing& d, double offsetAcross) {
   isActive = wasTextMoved || std::fabs(offsetAcross) > kGeTol;
   chainType = option->getChainType();
   terminator = option->getTerminator();
-  alignment = option->getAlignment();
+  if (chainType == OdDgDimOptionOffset::kLine) side = Side(option->getAlignment());
   if (!option->getElbow()) return;
   elbow = d.dimension.getLeaderElbowLength();
   if (elbow == 0) elbow = d.geometry.getMinimumLeader();

@@ -107,11 +107,16 @@ struct OdDgDimLeader {
   // The leader leaves the text outwards, and goes up to the dimension line.
   void draw(const OdDgDimDrawing& d, OdGePoint3d from, const OdGeVector3d& outwards,
             const OdGeVector3d& up, const OdGePoint3d& to, const OdGeVector3d& normal) const;
+  // Settles and answers isTextOnStartSide, given where the text would lie by itself.
+  bool chooseSide(bool isOnStartSide) {
+    return isTextOnStartSide = side ? side == kStartSide : isOnStartSide;
+  }
 
   bool isActive = false, wasTextMoved = false;
   double elbow = 0;
   uint32_t terminator = 0, chainType = 0;
-  uint32_t alignment = 0;          // 0 automatic, 1 the text lies on the start side, 2 on the other
+  enum Side { kAutomatic, kStartSide, kEndSide, kOverTheMiddle };
+  Side side = kAutomatic;          // of the text; only straight leaders have a choice
   bool isTextOnStartSide = false;  // of the place that the leader goes to
 };
 

@@ -77,6 +77,19 @@ enum OdDgDimToolSetting {
 };
 enum OdDgDimTerminator { kDimNoTerminator, kDimArrow, kDimStroke, kDimOrigin, kDimDot };
 
+// What goes outside of the extension lines when there is no room for all.
+enum OdDgDimFitMode {
+  kDimFitTerminatorsThenText,
+  kDimFitReverseTerminators,  // this and the next three leave the text where it is
+  kDimFitTerminatorsInside,
+  kDimFitTerminatorsOutside,
+  kDimFitTextInside,
+  kDimFitTextFirst,
+  kDimFitBoth,
+  kDimFitEither,
+  kDimFitModeCount
+};
+
 // The rest of a dimension's settings lies in its info linkage, as does that of a dimension style.
 // Flags are named by the linkage's word that holds them and their bit.
 constexpr int kDimInfoWordA = 5 << 5, kDimInfoWordB = 10 << 5, kDimInfoWordC = 19 << 5;

@@ -150,7 +150,10 @@ void OdDgDimOptionUnits::fields(OdDgFiler& f) {
   }
   f.u32(kept_);
   f.real(unitsValue_);
-  for (OdDgModelUnitDescription* unit : units) f.real(unit->numerator), f.real(unit->denominator);
+  for (OdDgModelUnitDescription* unit : units) {
+    f.real(unit->numerator);
+    f.real(unit->denominator);
+  }
 }
 
 void OdDgDimOptionTerminatorSymbology::fields(OdDgFiler& f) {
@@ -199,7 +202,7 @@ void OdDgDimOptionView::fields(OdDgFiler& f) {
 
 void OdDgDimOptionProxyCell::fields(OdDgFiler& f) {
   for (uint16_t& word : keptBefore_) f.u16(word);
-  f.real(origin_.x), f.real(origin_.y), f.real(origin_.z);
+  for (double* coordinate : {&origin_.x, &origin_.y, &origin_.z}) f.real(*coordinate);
   f.rotationMatrix3d(rotation_);
   f.u16(cellWord_);
   for (uint16_t& word : keptBehind_) f.u16(word);

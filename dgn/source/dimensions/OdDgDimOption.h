@@ -138,7 +138,10 @@ class OdDgDimOptionSymbol : public OdDgDimOption {
   ODRX_DECLARE(OdDgDimOptionSymbol, OdDgDimOption)
   ODDG_PLAIN(uint16_t, SymbolChar, symbolChar_)
   ODDG_PLAIN(uint32_t, SymbolFont, symbolFont_)
-  void fields(OdDgFiler& f) override { f.u16(symbolChar_), f.u32(symbolFont_); }
+  void fields(OdDgFiler& f) override {
+    f.u16(symbolChar_);
+    f.u32(symbolFont_);
+  }
   void references(OdDgReferenceVisitor& v) override;
 
  private:
@@ -248,7 +251,11 @@ class OdDgDimOptionAltFormat : public OdDgDimOption {
   ODDG_DIM_BITS(bool, GreaterThan)
   ODDG_DIM_BITS(bool, HideZeroSub)
   ODDG_PLAIN(double, Threshold, threshold_)
-  void fields(OdDgFiler& f) override { f.u16(flags_.word), f.u32(kept_), f.real(threshold_); }
+  void fields(OdDgFiler& f) override {
+    f.u16(flags_.word);
+    f.u32(kept_);
+    f.real(threshold_);
+  }
   void scaleDataUniform(double factor) override { threshold_ *= factor; }
 
  private:
@@ -275,7 +282,10 @@ class OdDgDimOptionOffset : public OdDgDimOption {
   ODDG_DIM_BITS(uint32_t, Alignment)
   ODDG_DIM_BITS(bool, Elbow)
   ODDG_DIM_BITS(bool, Flag11)
-  void fields(OdDgFiler& f) override { f.u16(kept_), f.u16(flags_.word); }
+  void fields(OdDgFiler& f) override {
+    f.u16(kept_);
+    f.u16(flags_.word);
+  }
 
  private:
   OdDgDimBits<Flag> flags_;

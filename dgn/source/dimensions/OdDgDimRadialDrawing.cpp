@@ -164,7 +164,10 @@ void drawDiameterParallelDimension(const OdDgDimDrawing& d) {
     const OdGeMatrix3d base = alignment == 0 && !isRelative ? d.view : OdGeMatrix3d();
     OdGeVector3d x = base.axis(0) - normal * normal.dot(base.axis(0)),
                  y = base.axis(1) - normal * normal.dot(base.axis(1));
-    if (!x.normalizeSafe() || !y.normalizeSafe()) x = d.axes.axis(0), y = d.axes.axis(1);
+    if (!x.normalizeSafe() || !y.normalizeSafe()) {
+      x = d.axes.axis(0);
+      y = d.axes.axis(1);
+    }
     const bool isAlongX = foldedAngle(toPlace, x) < foldedAngle(toPlace, y);
     s.reading.x = isAlongX ? x : -turnedLeft(y, normal);
     s.reading.y = isAlongX ? turnedLeft(x, normal) : y;

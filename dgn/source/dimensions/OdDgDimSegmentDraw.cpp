@@ -1,5 +1,7 @@
 #include "dgn/source/dimensions/OdDgDimSegmentDraw.h"
 
+#include <cmath>
+
 using Point = OdDgDimPoint;
 
 OdDgDimSegmentDraw::OdDgDimSegmentDraw(const OdDgDimDrawing& drawing, const OdDgDimSegment& segment)
@@ -56,62 +58,45 @@ void OdDgDimSegmentDraw::decideFit(bool isInLine, bool isHorizontal) {
     fitMode_ = int(forced);
     fit_.extendsToText = false;
   }
-  const bool a = d_.dimension.getInfoFlag(kDimFitFlagA), b = d_.dimension.getInfoFlag(kDimFitFlagB);
   const bool isExplicit = d_.geometry.hasMinimumLeader;
-  const double length = length_, text = neededLength_;
+  const double text = neededLength_;
   const double leaders = isExplicit ? 2 * minimumLeader_ : 2 * margin_ + minimumLeader_;
+  const double both = text + leaders, spare = 2 * (margin_ - thirdLength_);
   const double inner = text - 2 * thirdLength_ + 2 * marginAlong_;
-  const bool hasRoomForText = text < length;
-  bool &textInside = fit_.isTextInside, &terminatorsInside = fit_.areTerminatorsInside;
-  switch (fitMode_) {
-    case 0: {
-      if ((a || b) && hasRoomForText) break;
-      const double wanted = isExplicit ? text + 2 * marginAlong_ : text;
-      const double all = text + leaders + (isExplicit ? 2 * margin_ - 2 * thirdLength_ : 0);
-      terminatorsInside = length >= all;
-      textInside = length >= wanted;
-      if (!textInside && !isInLine) fit_.extendsToText = false;
-      break;
-    }
-    case 1:
-      fit_.hasLineBetween = true;
-      terminatorsInside = isInLine && length <= inner;
-      fit_.hasStubsOnly = terminatorsInside;
-      fit_.textPushesTerminators = isInLine && !terminatorsInside;
-      break;
-    case 2:
-      if (isInLine && length < inner) terminatorsInside = fit_.hasStubs = false;
-      break;
-    case 3:
-      terminatorsInside = false;
-      break;
-    case 4:
-      if (!((a || b) && hasRoomForText)) terminatorsInside = length >= text + leaders;
-      break;
-    case 5:
-      if (b && hasRoomForText) break;
-      terminatorsInside = length >= leaders;
-      textInside = length >= leaders + text;
-      break;
-    case 6:
-      if (!(b && hasRoomForText)) textInside = terminatorsInside = length >= text + leaders;
-      break;
-    case 7: {
-      if ((a || b) && hasRoomForText) break;
-      const double all =
-          isExplicit ? text + leaders : text + minimumLeader_ + 4 * margin_ - 2 * thirdLength_;
-      if (length >= all) break;
-      if (text < leaders && isExplicit && isHorizontal) {
-        terminatorsInside = length >= leaders;
-        textInside = !terminatorsInside && hasRoomForText;
-      } else {
-        textInside = length >= text;
-        terminatorsInside = !textInside && length >= leaders;
-      }
-      break;
-    }
-    default:
-      break;
+  // These two flags keep all inside for as long as the text alone has room.
+  const bool isTight = d_.dimension.getInfoFlag(kDimFitFlagB) && text < length_;
+  const bool isSqueezed = isTight || (d_.dimension.getInfoFlag(kDimFitFlagA) && text < length_);
+  constexpr double kNever = HUGE_VAL;
+  const struct {
+    double forText, forTerminators;  // the least length of line that keeps them inside
+    bool isWaived;
+  } rules[kDimFitModeCount] = {
+      {isExplicit ? text + 2 * marginAlong_ : text, isExplicit ? both + spare : both, isSqueezed},
+      {0, kNever, false},                // reverse terminators
+      {0, isInLine ? inner : 0, false},  // terminators inside
+      {0, kNever, false},                // terminators outside
+      {0, both, isSqueezed},             // text inside
+      {both, leaders, isTight},          // text first
+      {both, both, isTight},             // both
+      {text, leaders, isSqueezed || length_ >= (isExplicit ? both : both + spare)}};
+  const auto& rule = rules[fitMode_];
+  if (rule.isWaived) return;
+  bool& textInside = fit_.isTextInside;
+  bool& terminatorsInside = fit_.areTerminatorsInside;
+  textInside = length_ >= rule.forText;
+  terminatorsInside = length_ >= rule.forTerminators;
+
+  if (fitMode_ == kDimFitTerminatorsThenText && !textInside && !isInLine)
+    fit_.extendsToText = false;
+  if (fitMode_ == kDimFitReverseTerminators) {
+    fit_.hasLineBetween = true;
+    fit_.hasStubsOnly = terminatorsInside = isInLine && length_ <= inner;
+    fit_.textPushesTerminators = isInLine && !terminatorsInside;
+  }
+  if (fitMode_ == kDimFitTerminatorsInside) fit_.hasStubs = terminatorsInside;
+  if (fitMode_ == kDimFitEither && textInside && terminatorsInside) {  // each has room alone
+    terminatorsInside = text < leaders && isExplicit && isHorizontal;
+    textInside = !terminatorsInside;
   }
 }
 
@@ -177,16 +162,14 @@ void OdDgDimSegmentDraw::placeTextWithLeader(OdDgDimLeader& leader) {
   const double height = d_.textInfo.textHeight;
   const bool isBackwards = reading_.isBackwards(u_);
   const bool toEnd = (s_.justification > Point::kCenter) != isBackwards;
-  const uint32_t side = leader.chainType == OdDgDimOptionOffset::kLine ? leader.alignment : 0;
   across_ = lift_ + d_.geometry.extensionExtension + height * (isBackwards ? 1.25 : 0.25);
   along_ = length_ / 2 + (toEnd ? 0.3 : -0.3) * across_;
-  if (side == 3) return;
-  leader.isTextOnStartSide = side ? side == 1 : !toEnd;
+  if (leader.side == leader.kOverTheMiddle) return;
+  leader.chooseSide(!toEnd);
   along_ += leader.isTextOnStartSide ? -neededLength_ - leader.elbow : leader.elbow;
 }
 
 void OdDgDimSegmentDraw::placeHorizontalTextWithLeader(OdDgDimLeader& leader, bool isParallel) {
-  const uint32_t side = leader.chainType == OdDgDimOptionOffset::kLine ? leader.alignment : 0;
   const double whole = textWidth_ + 2 * margin_;
   const bool isBackwards = reading_.isBackwards(u_);
   across_ =
@@ -195,13 +178,13 @@ void OdDgDimSegmentDraw::placeHorizontalTextWithLeader(OdDgDimLeader& leader, bo
     const bool hasElbow = std::fabs(leader.elbow) > kGeTol;
     along_ = length_ / 2;
     shift_ = (hasElbow ? -leader.elbow - whole : 0) + (isBackwards ? whole : 0);
-    leader.isTextOnStartSide = side ? side == 1 : hasElbow;
+    leader.chooseSide(hasElbow);
     return;
   }
   const bool isLeft = up_.angleTo(reading_.x) > kPi / 2;
   along_ = length_ / 2 - neededLength_ / 2;
   shift_ = (textWidth_ / 2 + leader.elbow + margin_) * (isLeft ? -1 : 1);
-  leader.isTextOnStartSide = side ? side == 1 : isLeft;
+  leader.chooseSide(isLeft);
   if (leader.isTextOnStartSide != isLeft) shift_ += isLeft ? whole : -whole;
 }
 
@@ -232,8 +215,10 @@ void OdDgDimSegmentDraw::drawLine(const Frame* around) const {
     };
     cut(around->x, 0, textWidth_);
     cut(around->y, bottom, bottom + textHeight_);
-    if (enter < leave - tolerance && enter < length_ && leave > 0)
-      from = enter - marginAlong_, to = leave + marginAlong_;
+    if (enter < leave - tolerance && enter < length_ && leave > 0) {
+      from = enter - marginAlong_;
+      to = leave + marginAlong_;
+    }
   }
   if (from > kGeTol) stretch(s_.start, std::min(from, length_));
   if (length_ - to > kGeTol) d_.line(s_.end, s_.start + u_ * std::max(to, 0.0));
@@ -270,7 +255,6 @@ void OdDgDimSegmentDraw::drawWithTextInLine() {
   across_ = leader.isActive ? s_.offsetAcross : 0;
   int justification = s_.justification;
   if (leader.isActive && !justification) {
-    const uint32_t side = leader.chainType == OdDgDimOptionOffset::kLine ? leader.alignment : 0;
     if (std::fabs(across_) < textHeight_) {
       // Too near for a leader: the text stays on the line, where it was put.
       across_ = 0;
@@ -280,9 +264,8 @@ void OdDgDimSegmentDraw::drawWithTextInLine() {
       const bool isLeft = away.angleTo(reading_.x) > kPi / 2;
       along_ -= neededLength_ / 2;
       shift_ = (textWidth_ / 2 + margin_) * (isLeft ? -1 : 1);
-      leader.isTextOnStartSide = side ? side == 1 : isLeft;
-    } else if (leader.chainType && (side ? side == 1 : along_ < length_ / 2)) {
-      leader.isTextOnStartSide = true;
+      leader.chooseSide(isLeft);
+    } else if (leader.chainType && leader.chooseSide(along_ < length_ / 2)) {
       along_ -= neededLength_;
     }
   } else if (leader.isActive && leader.wasTextMoved) {
@@ -383,9 +366,8 @@ void OdDgDimSegmentDraw::drawLeader(const OdDgDimLeader& leader, const Frame& f)
 
 // The text runs along the extension lines, beyond the dimension line.
 void OdDgDimSegmentDraw::drawVerticalText() {
-  if (fitMode_ == 1 && !s_.mayPushTerminatorsOut) fitMode_ = 2;
-  const bool inside = fitMode_ != 1, isDouble = s_.text->isDoubleUnit();
-  const bool hasLineBetween = fit_.hasLineBetween || !inside;
+  const bool inside = fitMode_ != kDimFitReverseTerminators || !s_.mayPushTerminatorsOut;
+  const bool isDouble = s_.text->isDoubleUnit();
   const double positions[] = {s_.offsetAlong, 0, length_ / 2, length_ / 2, length_};
   const double along = positions[s_.justification];
   const bool isBackwards = reading_.isBackwards(up_);
@@ -402,9 +384,8 @@ void OdDgDimSegmentDraw::drawVerticalText() {
   drawText({origin + up_ * up, x, y}, true, textLocation_ == 0);
 
   const bool isOutside = along < 0 || length_ < marginAlong_ + textWidth_ + along;
-  const bool hasLine = !inside ? hasLineBetween
-                               : isOutside || length_ >= 2 * minimumLeader_ + neededLength_ ||
-                                     !d_.dimension.getInfoFlag(kDimFitFlagA);
+  const bool hasLine = !inside || isOutside || length_ >= 2 * minimumLeader_ + neededLength_ ||
+                       !d_.dimension.getInfoFlag(kDimFitFlagA);
   if (hasLine) drawLine();
   if (!inside) drawStubs();
   drawTerminators(inside);

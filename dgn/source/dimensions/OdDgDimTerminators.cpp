@@ -99,7 +99,8 @@ void OdDgDimDrawing::terminatorCell(const OdDgDimOptionTerminators& option, OdDg
   const auto fit = [](double wanted, double size) {
     return std::fabs(size) > kGeTol ? wanted / size : 1;
   };
-  const OdGeVector3d size = box.max - box.min;
+  const OdGeVector3d size =
+      (box.max - box.min) / database->getSharedCellDefinitionTable()->getScale();
   OdGeScale3d scale(fit(width, size.x), fit(height, size.y), fit(std::min(width, height), size.z));
   if (!isFitted) {
     const OdDgModelPtr model = odDgModelOf(dimension);

@@ -98,7 +98,9 @@ OdDgDimTextInfo OdDgDimension::getTextInfo() const {
 }
 
 void OdDgDimension::setTextInfo(const OdDgDimTextInfo& info) {
-  if (database() && info.font && !database()->getFontTable()->getFontByNumber(info.font))
+  // Files name fonts that their table doesn't have: the one that a dimension has may stay.
+  const bool isNewFont = info.font && info.font != textInfo_.font;
+  if (isNewFont && database() && !database()->getFontTable()->getFontByNumber(info.font))
     throw OdError(eInvalidInput);
   change();
   const OdDgDimTextInfo before = textInfo_;

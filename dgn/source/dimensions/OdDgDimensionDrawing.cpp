@@ -85,17 +85,14 @@ class OdGiDrawDimensionDgnElementForExplode : public OdGiDrawDgnElementForExplod
  public:
   explicit OdGiDrawDimensionDgnElementForExplode(const OdDgDimension& dimension)
       : OdGiDrawDgnElementForExplodeGeometry(dimension) {}
-  void setCurrentTextNode(const OdSmartPtr<OdDgTextNode>& node) { node_ = node, isEmpty_ = true; }
-  void submitElement(const OdDgGraphicsElementPtr& part, bool applyTransform) {
-    processElement(part, applyTransform);
-  }
 
  private:
   void drawSource(OdGiWorldDraw& draw) override {
     static_cast<const OdDgDimension&>(source_).drawTo(draw, *this);
   }
   void textBegins(const OdGePoint3d& origin) override {
-    setCurrentTextNode(odNewInForm<OdDgTextNode>(source_.is3dElement()));
+    node_ = odNewInForm<OdDgTextNode>(source_.is3dElement());
+    isEmpty_ = true;
     node_->copySymbologyFrom(source_);
     node_->setOrigin(origin);
   }
@@ -107,7 +104,7 @@ class OdGiDrawDimensionDgnElementForExplode : public OdGiDrawDgnElementForExplod
   }
   void textEnds() override {
     if (node_ && !isEmpty_) addElement(node_);  // its texts keep the look they were drawn with
-    setCurrentTextNode(nullptr);
+    node_ = nullptr;
   }
 
   OdSmartPtr<OdDgTextNode> node_;

@@ -7,7 +7,7 @@
 namespace {
 
 using Info = OdDgDimensionInfoLinkage;
-constexpr int kOverallAngle = 3;  // among the values of the overall linkage
+constexpr int kOverallAngle = OdDgDimensionOverallLinkage::kSlantAngle;
 
 // Stays until the dimension's linkages change.
 template <class T>

@@ -65,10 +65,10 @@ struct StyleTransfer {
         {f.kFlag12, style.getOptionBit7Flag()},
         {f.kThousands, style.getOverrideBit16Flag()},
         {f.kFlag16, style.getDisplayBit7Flag()},
-        {f.kShowZeroMaster, style.getOptionBit3Flag()},
-        {f.kSecondaryShowZeroMaster, style.getOptionBit4Flag()},
-        {f.kHideZeroSub, style.getOptionBit5Flag()},
-        {f.kSecondaryHideZeroSub, style.getOptionBit6Flag()},
+        {f.kShowZeroMaster, style.getOptionBit6Flag()},
+        {f.kSecondaryShowZeroMaster, style.getOptionBit5Flag()},
+        {f.kHideZeroSub, style.getOptionBit4Flag()},
+        {f.kSecondaryHideZeroSub, style.getOptionBit3Flag()},
         {f.kNoSpaceBeforeLabel, !style.getExtraBit7InvertedFlag()}};
     for (const auto& [flag, on] : flags) f.flags.set(flag, on);
     d.setFlag(kDimAngleFormat28, style.getAngleMeasure() == kCentesimal);

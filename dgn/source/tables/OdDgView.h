@@ -122,7 +122,6 @@ class OdDgView : public OdDgElement,
   };
   ODDG_VALUE(Window, WindowRectangle, window_)
   // In parts of the screen; eInvalidInput for an empty one or one beyond it.
-  const OdGeExtents2d& getNormalizedWindowRectangle() const { return normalizedWindow_; }
   void setNormalizedWindowRectangle(const OdGeExtents2d& r);
 
   // The element that clips what the view shows; null for none.

@@ -175,7 +175,9 @@ OdDgSharedCellDefinitionPtr Drawing::findCell(const Marks& options) const {
 
 void Drawing::drawCell(const OdDgSharedCellDefinition& cell, const OdGeMatrix3d& placement) {
   if (context_ && !context_->mayDrawNested(false)) return;
-  const OdGiPushedTransform pushed(draw_.geometry(), placement);
+  const double toUors = 1 / database_.getSharedCellDefinitionTable()->getScale();
+  const OdGiPushedTransform pushed(draw_.geometry(),
+                                   placement * OdGeMatrix3d::scaling(OdGeScale3d(toUors)));
   draw_.geometry().draw(&cell);
 }
 

@@ -64,6 +64,13 @@ OdString contentOf(const OdString& xml, const OdString& name) {
   return start && end >= start ? xml.mid(start, end - start) : OdString();
 }
 
+// An element by itself, as markup.
+OdString markupOf(const OdDgXmlProperty& element) {
+  List holder("Holder");
+  holder.items.push_back(element);
+  return contentOf(writeXmlPropertyList(holder), holder.name);
+}
+
 void readRegion(const List& from, OdDgLinkRegion& region, const Words& words) {
   region.setRegionName(from.getValue("RegionName"));
   region.setRegionTypeName(from.getValue("RegionType"));
@@ -159,11 +166,12 @@ void writePlace(const OdDgFileLinkNode& node, List& to) {
   }
 }
 
-OdString handlerDataOf(const Node& node) {
+List handlerDataOf(const Node& node) {
   List data("HandlerData");
   if (auto* unknown = dynamic_cast<const OdDgUnknownLinkNode*>(&node)) {
-    const OdString markup = "<HandlerData>" + unknown->getHandlerData() + "</HandlerData>";
-    if (!readXmlPropertyList(markup).name.isEmpty()) return markup;
+    const List parsed =
+        readXmlPropertyList("<HandlerData>" + unknown->getHandlerData() + "</HandlerData>", false);
+    if (!parsed.name.isEmpty()) return parsed;
     data.items.emplace_back(List::kText, unknown->getHandlerData());
   } else if (node.getType() != Node::kFolder) {
     List target(kKinds[node.getType()].element);
@@ -178,7 +186,30 @@ OdString handlerDataOf(const Node& node) {
     }
     data.items.emplace_back(target);
   }
-  return writeXmlPropertyList(data).trimmed();
+  return data;
+}
+
+// Whether the parts of an element have names of their own, under which they can be changed.
+bool isRecord(const OdDgXmlProperty& element, const Node& node) {
+  const OdString& name = element.getName();
+  if (name == "HandlerData") return node.getType() != Node::kUnknown;
+  return name == "NodeData" || name == kKinds[node.getType()].element;
+}
+
+// Brings into a file's document what has changed in our view of it.
+void applyChanges(const List& before, const List& now, const Node& node, List& document) {
+  for (const OdDgXmlProperty& element : now.items) {
+    const OdString& name = element.getName();
+    const OdDgXmlProperty* const old = before.findProperty(name);
+    if (old && markupOf(*old) == markupOf(element)) continue;
+    List record = document.getList(name);
+    if (isRecord(element, node) && !record.items.empty()) {
+      applyChanges(before.getList(name), element.getList(), node, record);
+      document.setProperty(OdDgXmlProperty(record));
+    } else {
+      document.setProperty(element);
+    }
+  }
 }
 
 }  // namespace
@@ -194,11 +225,13 @@ bool OdDgDgnLinkNodeXAttribute::setXmlString(const OdString& xml) {
   for (const Kind& k : kKinds)
     if (data.getValue("Handler") == k.handler) kind = &k;
   node_ = kind->create();
+  node_->setSource(xml);
   node_->setName(data.getValue("Name"));
   node_->setValid(data.getValue("ValidFlag", "true") == "true");
   if (auto* unknown = dynamic_cast<OdDgUnknownLinkNode*>(node_.get())) {
     unknown->setHandlerName(data.getValue("Handler"));
-    unknown->setHandlerData(contentOf(xml, "HandlerData"));
+    if (const OdDgXmlProperty* const target = document.findProperty("HandlerData"))
+      unknown->setHandlerData(contentOf(markupOf(*target), "HandlerData"));
   }
   readTarget(document.getList("HandlerData").getList(kind->element), *node_);
   parentId_ = uint32_t(numberOf(data, "ParentAttrID"));
@@ -213,8 +246,7 @@ void OdDgDgnLinkNodeXAttribute::readData(OdByteReader payload, OdDgDatabase* dat
   if (!setXmlString(getXmlString())) throw OdError(eInvalidInput);
 }
 
-void OdDgDgnLinkNodeXAttribute::writeData(OdByteWriter& payload) {
-  if (!node_) return;
+OdDgXmlPropertyList OdDgDgnLinkNodeXAttribute::describe() const {
   const auto* const unknown = dynamic_cast<const OdDgUnknownLinkNode*>(node_.get());
   List data("NodeData");
   addText(data, "Name", node_->getName());
@@ -228,7 +260,22 @@ void OdDgDgnLinkNodeXAttribute::writeData(OdByteWriter& payload) {
   } else {
     addText(data, "ValidFlag", node_->isValid() ? "true" : "false");
   }
-  OdDgXmlXAttribute::setXmlString("<DgnLinkNode>" + writeXmlPropertyList(data).trimmed() +
-                                  handlerDataOf(*node_) + "</DgnLinkNode>\r\n");
+  List document("DgnLinkNode");
+  document.items.emplace_back(data);
+  document.items.emplace_back(handlerDataOf(*node_));
+  return document;
+}
+
+void OdDgDgnLinkNodeXAttribute::writeData(OdByteWriter& payload) {
+  if (!node_) return;
+  const List now = describe();
+  OdString xml = writeXmlPropertyList(now);
+  if (OdDgDgnLinkNodeXAttribute asRead; asRead.setXmlString(node_->getSource())) {
+    const List before = asRead.describe();
+    List document = readXmlPropertyList(node_->getSource(), false);
+    applyChanges(before, now, *node_, document);
+    xml = xml == writeXmlPropertyList(before) ? node_->getSource() : writeXmlPropertyList(document);
+  }
+  OdDgXmlXAttribute::setXmlString(xml);
   OdDgXmlXAttribute::writeData(payload);
 }

@@ -21,9 +21,12 @@ class OdDgDgnLinkNodeXAttribute : public OdDgXmlXAttribute {
   // False, and no change, for a document that tells of no node. Reading raises eInvalidInput then.
   bool setXmlString(const OdString& xml) override;
   void readData(OdByteReader payload, OdDgDatabase* database) override;
-  void writeData(OdByteWriter& payload) override;  // nothing without a node
+  // Nothing without a node. Of one that was read, the document changes only where the node has.
+  void writeData(OdByteWriter& payload) override;
 
  private:
+  OdDgXmlPropertyList describe() const;  // all that we know, as a document
+
   SharedLinkNode node_ = std::make_shared<OdDgUnknownLinkNode>();
   uint32_t parentId_ = 0;
   OdDgValueList<uint32_t> childIds_;

@@ -122,7 +122,9 @@ bool Legend::record(OdDgFiler& f, uint32_t tag, size_t entry) {
       auto& entries = tag == kPrimary ? primaryEntries_ : secondaryEntries_;
       Entry& e = f.reading() ? entries.emplace_back() : entries[entry];
       uint32_t hidden = !e.visible;
-      f.real(e.value), f.u32(e.color), f.u32(hidden);
+      f.real(e.value);
+      f.u32(e.color);
+      f.u32(hidden);
       e.visible = !(hidden & 1);
       return true;
     }

@@ -42,6 +42,8 @@ class OdDgLinkNode {
   bool isValid() const { return valid_ || getType() == kFolder; }
   void setValid(bool valid) { valid_ = valid; }
   ODDG_PLAIN(OdString, Name, name_)
+  // The document that it was read from, which says more than a node knows. Empty for a new node.
+  ODDG_PLAIN(OdString, Source, source_)
   virtual SharedLinkNode clone() const = 0;  // with all below it
   bool isEqual(const SharedLinkNode& other) const;
 
@@ -49,7 +51,7 @@ class OdDgLinkNode {
   virtual bool hasSameTarget(const OdDgLinkNode& ofSameType) const = 0;
 
  private:
-  OdString name_;
+  OdString name_, source_;
   bool valid_ = true;
 };
 

@@ -15,6 +15,12 @@ const OdDgFolderLinkNode* asFolder(const OdDgLinkNode& node) {
   return dynamic_cast<const OdDgFolderLinkNode*>(&node);
 }
 
+OdDgLinkTree::Folder emptyFolderLike(const OdDgLinkNode& node) {
+  const auto folder = std::make_shared<OdDgFolderLinkNode>(node.getName());
+  if (asFolder(node)) folder->setSource(node.getSource());
+  return folder;
+}
+
 // The XAttributes of all that lies below a folder, which is told its children.
 std::vector<OdSmartPtr<XAttribute>> flatten(const OdDgFolderLinkNode& top, XAttribute& ofTop,
                                             uint32_t lastId, OdDgLinkTree::Numbering numbering) {
@@ -81,7 +87,7 @@ OdDgLinkTree::Folder OdDgLinkTree::loadTopmost() const {
   for (const auto& x : all_)
     if (x->getParentId() < (top ? top->getParentId() : kNoParent)) top = x;
   if (!top) return nullptr;
-  const auto root = std::make_shared<OdDgFolderLinkNode>(top->getLinkNode()->getName());
+  const Folder root = emptyFolderLike(*top->getLinkNode());
   std::set<uint32_t> used;
   loadChildren(*top, *root, used, 0);
   return root;
@@ -106,7 +112,7 @@ void OdDgLinkTree::store(OdDgAttachedData& element, const OdDgFolderLinkNode& ro
                          Numbering numbering) {
   const OdSmartPtr<XAttribute> top = XAttribute::createObject();
   top->setXAttributeId(kRootId);
-  top->setLinkNode(std::make_shared<OdDgFolderLinkNode>(root.getName()));
+  top->setLinkNode(emptyFolderLike(root));
   const auto others = flatten(root, *top, kRootId, numbering);
   element.removeXAttributes(XAttribute::kHandlerId);
   element.addXAttribute(top);

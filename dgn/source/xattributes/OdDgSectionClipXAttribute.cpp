@@ -27,12 +27,13 @@ size_t OdDgClipVolumeSettingsXAttribute::checked(size_t group) const {
 }
 
 void OdDgClipVolumeSettingsXAttribute::fields(OdDgFiler& f) {
-  uint32_t reserved = 0;
-  f.u32(reserved);
+  f.u32(word_);
   for (Group& g : groups_) {
     uint32_t flags = g.shown | !g.option2 << 1 | !g.option3 << 2;
     f.u32(flags);
-    g.shown = flags & 1, g.option2 = !(flags & 2), g.option3 = !(flags & 4);
+    g.shown = flags & 1;
+    g.option2 = !(flags & 2);
+    g.option3 = !(flags & 4);
     f.i32(g.styleValue);
   }
 }

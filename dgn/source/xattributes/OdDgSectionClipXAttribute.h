@@ -64,6 +64,7 @@ class OdDgClipVolumeSettingsXAttribute : public OdDgXAttribute {
     int32_t styleValue = -1;
   };
   size_t checked(size_t group) const;
+  uint32_t word_ = 0;  // carried
   std::array<Group, 4> groups_ = {
       {{true, true, true}, {true, true, true}, {false, true, true}, {false, false, false}}};
 };

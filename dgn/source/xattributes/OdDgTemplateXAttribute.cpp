@@ -10,7 +10,7 @@ void OdDgTemplateHeaderXAttribute::fields(OdDgFiler& f) {
   f.text(name_, int(length));
   if (parent_) tag_ = kElementIdTag;  // another tag says that there is none
   f.u8(tag_);
-  if (!f.reading() || f.left() >= 4) f.u32(parent_);
+  if (tag_ == kElementIdTag && (!f.reading() || f.left() >= 4)) f.u32(parent_);
 }
 
 void OdDgTemplateIdXAttribute::fields(OdDgFiler& f) {

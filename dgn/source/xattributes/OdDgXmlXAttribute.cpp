@@ -123,7 +123,7 @@ static std::vector<OdCmColor> readColors(const OdString& xml) {
   for (const OdDgXmlColorEntry& entry : readXmlColorEntries(xml, "ExtendedColors")) {
     OdDgCmColor color;
     color.setRgb(entry.color & 255, entry.color >> 8 & 255, int(entry.color >> 16));
-    if (!entry.book.isEmpty()) color.setNames(entry.name, entry.book);
+    if (!entry.book.isEmpty() && !entry.name.isEmpty()) color.setNames(entry.name, entry.book);
     colors.push_back(color);
   }
   return colors;

@@ -15,9 +15,12 @@
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/tables/OdDgDgnStoreComponent.h"
+#include "dgn/source/tables/OdDgDgnStoreHeader.h"
+#include "dgn/source/tables/OdDgTagDefinitionXml.h"
 #include "dgn/source/tables/OdDgView.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "tests/dgn/curves/Drawn.h"
+#include "tests/dgn/elements/Bytes.h"
 #include "tests/support/dgn.h"
 
 namespace {
@@ -108,6 +111,28 @@ TEST_F(Cells, WithHolesAreDrawnAsOneArea) {
   EXPECT_FALSE(cell->isClosedElement());
 }
 
+TEST_F(Cells, LendTheirLookToTheirPartsWhenTakenApart) {
+  const auto cell = OdDgCellHeader3d::createObject();
+  cell->setColorIndex(7);
+  for (uint32_t color : {kDgByCell, 5u}) cell->add(line({0, 0, 0}, {1, 0, 0}, color));
+  std::vector<OdDgElementPtr> parts;
+  ASSERT_EQ(cell->explode(parts), eOk);
+  ASSERT_EQ(parts.size(), 2u);
+  EXPECT_EQ(OdDgGraphicsElementPtr(parts[0])->getColorIndex(), 7u);
+  EXPECT_EQ(OdDgGraphicsElementPtr(parts[1])->getColorIndex(), 5u);
+}
+
+TEST_F(Cells, AreReadAsAnnotationsWhileTheyAreMarkedSo) {
+  const auto cell = OdDgCellHeader3d::createObject();
+  for (const bool on : {true, false}) {
+    cell->setAnnotationCell(on);
+    EXPECT_EQ(cell->isAnnotationCell(), on);
+    EXPECT_EQ(readElementRecord(OdByteReader(recordOf(*cell)), database)
+                  ->isKindOf(OdDgAnnotationCellHeader3d::rxClass()),
+              on);
+  }
+}
+
 TEST_F(Cells, TellWhatTheyAre) {
   const struct {
     const char* name;
@@ -192,6 +217,17 @@ TEST_F(Solids, HandTheirBodyOut) {
   EXPECT_EQ(body, (std::vector<uint8_t>{1, 2, 3}));
   EXPECT_EQ(cell->getSpecialContentKind(), cell->kSolidContent);
   EXPECT_EQ(solids->getBRepEntityType(*cell->convertTo2d()), cell->kNoBRep);
+}
+
+TEST_F(Solids, FindTheirBodyInAStoreOfItsOwn) {
+  solids->setBRepData(*cell, {});
+  const std::vector<uint8_t> stored(2000, 7);  // more than one piece
+  const auto store = OdDgDgnStoreHeader::createObject();
+  store->setData(stored);
+  cell->add(store);
+  std::vector<uint8_t> body;
+  EXPECT_EQ(solids->writeBRepData(*cell, body), eOk);
+  EXPECT_EQ(body, stored);
 }
 
 TEST_F(Solids, AreSavedWithAHeaderThatFitsTheirPieces) {
@@ -303,6 +339,22 @@ TEST_F(Cells, SharedOnesLookAsTheirReferenceSays) {
   EXPECT_TRUE(isNear(scaled[0].points, {{3 * uors, 0, 0}, {4 * uors, 0, 0}}, 1e-6));
 }
 
+TEST_F(Cells, SharedOnesShowTheDefinitionThatTheyNameNow) {
+  const OdDgSharedCellDefinitionPtr door = define("Door"), window = define("Window");
+  const OdDgSharedCellReferencePtr reference = refer("Door");
+  EXPECT_EQ(reference->findDefinition(), door);
+  reference->setDefinitionName("Window");
+  EXPECT_EQ(reference->findDefinition(), window);
+}
+
+TEST_F(Cells, SharedOnesThatFaceTheViewKeepTheirPlaceAndSize) {
+  define("Sign")->add(line({0, 0, 0}, {1, 0, 0}));
+  const OdDgSharedCellReferencePtr reference = refer("Sign", {5, 6, 0});
+  reference->setTransformation(OdGeMatrix3d::scaling(OdGeScale3d(2)));
+  reference->setPropertyBit12(true);
+  EXPECT_TRUE(isNear(drawn(*reference, database).at(0).points, {{5, 6, 0}, {7, 6, 0}}));
+}
+
 // Thirty cells, each of which shows the next one twice.
 TEST_F(Cells, NestedWithoutEndAreCutShort) {
   for (int i = 0; i < 30; ++i) {
@@ -326,7 +378,7 @@ TEST_F(Cells, AreClippedByTheirBoundary) {
   clip.setOrigin({10, 0, 0});
   for (const OdGePoint2d& p : OdGePoint2dArray{{0, 0}, {4, 0}, {4, 4}}) clip.appendPoint(p);
   reference->addLinkage(&clip);
-  ASSERT_TRUE(reference->getClipBoundary(boundary));
+  ASSERT_TRUE(OdDgCellBoundaryClipPE::cast(reference)->getClipBoundary(*reference, boundary));
   EXPECT_EQ(boundary.points, (OdGePoint2dArray{{11, 2}, {15, 2}, {15, 6}}));
 }
 
@@ -456,6 +508,41 @@ TEST_F(Tags, FollowTheirHost) {
   EXPECT_TRUE(e->getAxes().axis(0).isEqualTo(OdGeVector3d::kYAxis));
   e->setAssociatedElement({}, false);
   EXPECT_TRUE(e->getAssociatedElementId().isNull());
+}
+
+TEST_F(Tags, TiedBeforeTheyAreAddedFollowAsWell) {
+  const auto host = line({0, 0, 0}, {5, 0, 0});
+  const OdDgTagElementPtr e = tag(1);
+  e->setAssociatedElement(model->addElement(host), true);
+  model->addElement(e);
+  host->transformBy(OdGeMatrix3d::translation({10, 0, 0}));
+  EXPECT_TRUE(e->getOrigin().isEqualTo({10, 0, 0}));
+}
+
+TEST_F(Tags, CopiedWithTheirHostFollowItsCopy) {
+  const OdDgTagElementPtr e = tag(1);
+  const OdDgElementId hostId = model->addElement(line({0, 0, 0}, {5, 0, 0})),
+                      id = model->addElement(e);
+  e->setAssociatedElement(hostId, true);
+  OdDgIdMapping mapping;
+  database->cloneElementsWithinDatabase({id, hostId}, model->elementId(), mapping);
+  const auto ids = model->graphicElements();
+  ASSERT_EQ(ids.size(), 4u);
+  ids[3].openElement(kOdDgForWrite)->transformBy(OdGeMatrix3d::translation({10, 0, 0}));
+  EXPECT_TRUE(ids[2].open<OdDgTagElement>()->getOrigin().isEqualTo({10, 0, 0}));
+  EXPECT_TRUE(e->getOrigin().isEqualTo({0, 0, 0}));
+}
+
+TEST_F(Tags, SetsMayHoldXml) {
+  const Bytes xml = Bytes().u32({1, 30, 22, 0, 10}).u16({'<', 'a', '/', '>', 0});
+  Bytes record{recordOf(*OdDgTagDefinitionSet::createObject())};
+  record.resize(size_t(set->header().headerEnd()));
+  record.u32({0, 0x584D4C66, 0, 0, uint32_t(xml.size()), uint32_t(xml.size())});
+  record.insert(record.end(), xml.begin(), xml.end());
+  record[8] = record[12] = uint8_t((record.size() - 4) / 2);
+  const OdSmartPtr<OdDgTagDefinitionSet> read = readElementRecord(OdByteReader(record), database);
+  ASSERT_EQ(read->getDefinitionsCount(), 1u);
+  EXPECT_EQ(OdDgTagDefinitionXml::cast(read->getDefinition(0))->getXmlString(), "<a/>");
 }
 
 TEST_F(Tags, LaidFlatAreAsLargeAsTheyLook) {

@@ -57,6 +57,15 @@ struct References : testing::Test {
   }
 };
 
+TEST_F(References, AreMovedWithWhatTheyShow) {
+  design(3)->writeFile(path("part.dgn"));
+  const OdDgDatabasePtr master = design(1);
+  const auto reference = attach(*modelOf(*master), qPrintable(path("part.dgn")), 0);
+  reference->transformBy(OdGeMatrix3d::translation({10, 0, 0}) *
+                         OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kZAxis));
+  EXPECT_TRUE(isNear(drawn(*reference, master).at(0).points, {{10, 0, 0}, {10, 3, 0}}));
+}
+
 TEST_F(References, EveryFieldComesBack) {
   for (const OdDgElementPtr& e : {OdDgElementPtr(OdDgReferenceAttachmentHeader::createObject()),
                                   OdDgElementPtr(OdDgReferenceOverride::createObject()),

@@ -4,6 +4,7 @@
 #include "dgn/source/curves/OdDgCurve.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiline.h"
+#include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "tests/support/newDesign.h"
 
@@ -29,6 +30,13 @@ TEST_F(TagTarget, HangsOnTheClass) {
   for (double x : {9, 1, 2, 3, 4, 5}) curve->addVertex({x, 0, 0});
   EXPECT_EQ(getTargetReferencePoint(curve, otherwise), OdGePoint3d(9, 0, 0));
   EXPECT_EQ(getTargetReferencePoint(OdDgMultiline::createObject(), otherwise), otherwise);
+
+  const auto dimension = OdDgDimSizeArrow::createObject();
+  EXPECT_EQ(getTargetReferencePoint(dimension, otherwise), otherwise);
+  OdDgDimPoint first;
+  first.position = {3, 4, 0};
+  dimension->addPoint(first);
+  EXPECT_EQ(getTargetReferencePoint(dimension, otherwise), first.position);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "kit/graphics/OdDbBasePE.h"
 #include "tests/support/dgn.h"
@@ -103,6 +104,17 @@ TEST_F(ProtocolExtensions, NamedViewsAreListedForTheActiveModelOrOneByOne) {
   ASSERT_EQ(one.size(), 1u);
   EXPECT_EQ(one[0].name, "North");
   EXPECT_TRUE(one[0].extents.max.isEqualTo({5, 5, 0}));
+}
+
+TEST_F(ProtocolExtensions, TextStylesAreThoseOfTheDesignThatIsAsked) {
+  const auto record = OdDgTextStyleTableRecord::createObject();
+  record->setName("Notes");
+  design->getTextStyleTable(kOdDgForWrite)->add(record);
+  const auto database = OdDbBaseDatabasePE::cast(design);
+  OdGiTextStyle style;
+  EXPECT_TRUE(database->getTextStyle(*design, record->elementId(), style));
+  EXPECT_FALSE(database->getTextStyle(*design, design->getActiveModelId(), style));
+  EXPECT_FALSE(database->getTextStyle(*OdDgDatabase::createObject(), record->elementId(), style));
 }
 
 TEST_F(ProtocolExtensions, AListenerHearsThatTheDesignGoesUnlessItHasLeft) {

@@ -1,11 +1,14 @@
 // Whole real designs are saved, cleaned and copied, and still show the same.
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QTemporaryDir>
 
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/db/OdDgMaintenance.h"
+#include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/maintenance/OdDgUses.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "tests/dgn/curves/Drawn.h"
@@ -13,6 +16,10 @@
 #include "tests/support/samples.h"
 
 namespace {
+
+struct Silent : OdDgHostAppServices {
+  void warning(const OdString& text) override { ADD_FAILURE() << text.toStdString(); }
+};
 
 struct RealDesigns : testing::TestWithParam<const char*> {
   DgnModule module;
@@ -26,11 +33,7 @@ struct RealDesigns : testing::TestWithParam<const char*> {
     QFile::copy(sample, folder.filePath("sample.dgn"));
     design = open(folder.filePath("sample.dgn"));
   }
-  static OdDgDatabasePtr open(const OdString& path) {
-    const auto database = odNew<OdDgDatabase>();
-    database->readFile(path);
-    return database;
-  }
+  static OdDgDatabasePtr open(const OdString& path) { return odNew<Silent>()->readFile(path); }
   OdDgDatabasePtr throughFile(OdDgDatabase& database) const {
     database.writeFile(folder.filePath("saved.dgn"));
     return open(folder.filePath("saved.dgn"));
@@ -53,13 +56,17 @@ struct RealDesigns : testing::TestWithParam<const char*> {
     std::set<std::pair<uint32_t, int>> pens;  // colour and weight
   };
   using Picture = std::vector<Look>;
-  static Picture pictureOf(OdDgElementId id) {
+  static Picture pictureOf(OdDgElementId model) {
+    return pictureOf(model, model.open<OdDgModel>()->graphicElements());
+  }
+  static Picture pictureOf(OdDgElementId id, const std::vector<OdDgElementId>& elements) {
     Picture picture;
-    for (OdDgElementId element : id.open<OdDgModel>()->graphicElements()) {
+    for (OdDgElementId element : elements) {
       const OdDgElementPtr e = element.openElement();
       Look look{
           odFormat("%s %d", qPrintable(e->isA()->name()), int(element.getHandle())), {}, {}, {}};
       for (Drawn& part : drawn(*e, id.database())) {
+        if (part.kind == part.kText && part.text.count(' ') == part.text.size()) continue;
         if (part.kind == part.kText) part.points.resize(1);
         for (const OdGePoint3d& p : part.points) look.box.addPoint(p);
         look.texts += part.text;
@@ -91,6 +98,9 @@ TEST_P(RealDesigns, AreSavedWithTheRecordsTheyHave) {
     SCOPED_TRACE(e->isA()->name().toStdString() + " " + std::to_string(handle));
     ASSERT_TRUE(after.count(handle));
     ASSERT_EQ(after.at(handle)->isA(), e->isA());
+    if (OdDgProxyElement::cast(e)) {
+      EXPECT_LT(e->getSpecialSubType(), 0) << "it has a class";
+    }
     // Where a view stands goes through a change of units.
     if (e->getElementType() != OdDgType::kView) {
       ASSERT_TRUE(recordOf(*after.at(handle)) == recordOf(*e));
@@ -100,7 +110,7 @@ TEST_P(RealDesigns, AreSavedWithTheRecordsTheyHave) {
 
 TEST_P(RealDesigns, ShowTheSameWithoutWhatIsUnused) {
   const OdDgDatabasePtr cleaned = open(folder.filePath("sample.dgn"));
-  cleaned->runMaintenancePasses(kAllMaintenancePasses & ~kEraseBlankTexts & ~kEraseEmptyTexts);
+  cleaned->runMaintenancePasses(kAllMaintenancePasses);
   const OdDgDatabasePtr saved = throughFile(*cleaned);
   RecordProperty("erased", int(elementsOf(*design).size() - elementsOf(*saved).size()));
   design->getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
@@ -122,7 +132,9 @@ TEST_P(RealDesigns, HaveModelsThatShowTheSameInAnotherDesign) {
   expectSame(pictureOf(model->elementId()), pictureOf(copy));
 }
 
-TEST_P(RealDesigns, ShowTheSameWithScaledCellDefinitions) {
+struct RealCells : RealDesigns {};
+
+TEST_P(RealCells, ShowTheSameWithScaledCellDefinitions) {
   const Picture before = pictureOf(design->getDefaultModelId());
   OdDgSharedCellDefinitionTable definitions(*design);
   ASSERT_EQ(definitions.scale(0.125), eOk);
@@ -132,18 +144,74 @@ TEST_P(RealDesigns, ShowTheSameWithScaledCellDefinitions) {
   EXPECT_EQ(definitions.getScale(), 0.125);
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Samples, RealDesigns,
-    testing::Values("campus-3d", "complex-elements", "dimension-odd-style", "dimension-own-text",
-                    "dimensions-74", "dimensions-and-tags", "item-types", "line-styles", "links",
-                    "materials", "mesh-kinds", "meshes", "multilines", "note", "rasters",
-                    "schematic", "section-plan", "solids", "stored-image", "table-2.7", "tags",
-                    "terrains", "text-nodes", "three-models",
-                    "detail/BSI700-C0301-RRCarContainment", "detail/E-border", "detail/sheet",
-                    "station/Alignment", "station/ArchitecturalSheets", "station/CableTrays",
-                    "station/ConnectingTunnels", "station/DEM", "station/GISData",
-                    "station/MainTunnel", "station/Master", "station/MetroStationBorders",
-                    "station/Platform", "station/PointCloud", "station/Track",
-                    "station/Ventilation"));
+// These have the designs that they refer to beside them.
+struct RealProjects : RealDesigns {};
+
+TEST_P(RealProjects, ShowTheSameThroughTheirReferencesWithoutWhatIsUnused) {
+  const QFileInfo sample(samplePath(QString("dgn/%1.dgn").arg(GetParam())));
+  for (const QFileInfo& file : sample.dir().entryInfoList(QDir::Files))
+    QFile::copy(file.filePath(), folder.filePath(file.fileName()));
+  const auto referencesOf = [](OdDgDatabase& database) {
+    Picture all;
+    database.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
+      const Picture own = pictureOf(model.elementId(), model.controlElements());
+      all.insert(all.end(), own.begin(), own.end());
+    });
+    return all;
+  };
+  const Picture before = referencesOf(*design);
+  RecordProperty("references", int(before.size()));
+  EXPECT_FALSE(before.empty());
+  // What a design keeps of the levels of its references decides how they look.
+  design->runMaintenancePasses(kAllMaintenancePasses & ~kEraseReferenceLevelTables);
+  expectSame(before, referencesOf(*throughFile(*design)));
+}
+
+INSTANTIATE_TEST_SUITE_P(Samples, RealProjects,
+                         testing::Values("detail/sheet", "detail/BSI700-C0301-RRCarContainment",
+                                         "station/Master"));
+const char* const kSingle[] = {"campus-3d",
+                               "complex-elements",
+                               "dimension-odd-style",
+                               "dimension-own-text",
+                               "dimensions-74",
+                               "dimensions-and-tags",
+                               "item-types",
+                               "line-styles",
+                               "links",
+                               "materials",
+                               "mesh-kinds",
+                               "meshes",
+                               "multilines",
+                               "note",
+                               "rasters",
+                               "schematic",
+                               "section-plan",
+                               "solids",
+                               "stored-image",
+                               "table-2.7",
+                               "tags",
+                               "terrains",
+                               "text-nodes",
+                               "three-models"};
+const char* const kOfProjects[] = {"detail/BSI700-C0301-RRCarContainment",
+                                   "detail/E-border",
+                                   "detail/sheet",
+                                   "station/Alignment",
+                                   "station/ArchitecturalSheets",
+                                   "station/CableTrays",
+                                   "station/ConnectingTunnels",
+                                   "station/DEM",
+                                   "station/GISData",
+                                   "station/MainTunnel",
+                                   "station/Master",
+                                   "station/MetroStationBorders",
+                                   "station/Platform",
+                                   "station/PointCloud",
+                                   "station/Track",
+                                   "station/Ventilation"};
+INSTANTIATE_TEST_SUITE_P(Samples, RealDesigns, testing::ValuesIn(kSingle));
+INSTANTIATE_TEST_SUITE_P(Projects, RealDesigns, testing::ValuesIn(kOfProjects));
+INSTANTIATE_TEST_SUITE_P(Samples, RealCells, testing::ValuesIn(kSingle));
 
 }  // namespace

@@ -113,6 +113,8 @@ TEST_F(DimensionDrawings, TerminatorsMayBeFilledOrReplaced) {
   EXPECT_EQ(count(all, Drawn::kPolygon), 0);
   EXPECT_TRUE(hasLine(all, {{0, 5, 0}, {-2, 4, 0}}));
   EXPECT_TRUE(hasLine(all, {{40, 5, 0}, {42, 6, 0}}));
+  database->getSharedCellDefinitionTable()->scale(0.25);
+  EXPECT_TRUE(hasLine(drawing(d), {{0, 5, 0}, {-2, 4, 0}})) << "whatever the definitions' scale";
   std::vector<OdDgElementPtr> parts;
   d->explode(parts);
   EXPECT_EQ(
@@ -126,6 +128,17 @@ TEST_F(DimensionDrawings, TerminatorsMayBeFilledOrReplaced) {
   const auto symbol = std::find_if(all.begin(), all.end(), [](auto& x) { return x.text == "x"; });
   ASSERT_NE(symbol, all.end());
   EXPECT_TRUE(isNear(symbol->points, {{1, 5.5, 0}, {0, 5.5, 0}}));
+}
+
+TEST_F(DimensionDrawings, AFontThatTheDesignLacksMayStayButNotCome) {
+  const OdDgDimensionPtr d = OdDgDimSizeArrow::createObject();
+  OdDgDimTextInfo info;
+  info.font = 777;
+  d->setTextInfo(info);
+  d->setDatabase(database.get());
+  EXPECT_NO_THROW(d->setTextInfo(info));
+  info.font = 778;
+  EXPECT_THROW(d->setTextInfo(info), OdError);
 }
 
 TEST_F(DimensionDrawings, StackedLinesStartAtTheFirstPoint) {
@@ -216,6 +229,153 @@ TEST_F(DimensionDrawings, Angles) {
   const OdGePoint3d opposite = middle(OdDgDimensionLayout(*d).getText(0));
   EXPECT_NEAR(opposite.x, opposite.y, 1e-9);
   EXPECT_LT(opposite.x, 0);
+}
+
+// A text "88", about 1.5 long, between leaders of 3.
+struct Layouts : DimensionDrawings {
+  OdDgDimensionPtr prepared(int type, const Points& points, double offset) {
+    const OdDgDimensionPtr d = dimension(type, points, offset);
+    changeEnd(*d, [](OdDgDimPoint& p) { p.setText(p.kPrimary, "88"); });
+    OdDgDimGeometry g = d->getGeometry();
+    g.minimumLeader = 3;
+    g.hasMinimumLeader = true;
+    d->setGeometry(g);
+    return d;
+  }
+  OdDgDimensionPtr straight(double length) {
+    return prepared(OdDgDimension::kSizeArrow, {{0, 0, 0}, {length, 0, 0}}, 5);
+  }
+  // Of radius 100, with its middle at the top.
+  OdDgDimensionPtr arc(double length) {
+    const double x = 90 * std::sin(length / 200), y = 90 * std::cos(length / 200);
+    return prepared(OdDgDimension::kAngleSize, {{0, 0, 0}, {x, y, 0}, {-x, y, 0}}, 10);
+  }
+  template <class Change>
+  static void changeEnd(OdDgDimension& d, Change change) {
+    std::vector<OdDgDimPoint> points;  // only new ones can be placed by hand
+    for (int i = 0; i < d.getPointsCount(); ++i) points.push_back(d.getPoint(i));
+    change(points.back());
+    d.setPointCount(0);
+    for (const OdDgDimPoint& p : points) d.addPoint(p);
+  }
+  static OdDgDimensionLayout::Text textOf(const OdDgDimension& d) {
+    return OdDgDimensionLayout(d).getText(d.isAngular() ? 0 : 1);
+  }
+  // T for a text between the extension lines, A for arrows there.
+  std::string whatIsInside(const OdDgDimensionPtr& d) {
+    std::vector<Points> arrows;
+    for (const Drawn& x : drawing(d))
+      if (x.kind == Drawn::kLine && x.points.size() == 3) arrows.push_back(x.points);
+    const OdGePoint3d from = arrows.at(0)[1], to = arrows.at(1)[1], text = middle(textOf(*d));
+    return {(text - from).dot(to - from) > 0 && (text - to).dot(from - to) > 0 ? 'T' : '-',
+            (arrows[0][0] - from).dot(to - from) > 0 ? 'A' : '-', ' '};
+  }
+};
+
+TEST_F(Layouts, TheFitModeTellsWhatGoesOutside) {
+  // Room for nothing, for the text, for text or arrows, for both.
+  const double lengths[] = {2, 4, 7, 12};
+  const struct {
+    OdDgDimFitMode mode;
+    const char *onLine, *onArc;
+  } cases[] = {{kDimFitTerminatorsThenText, "-- T- T- TA ", "-- T- TA TA "},
+               {kDimFitReverseTerminators, "T- T- T- T- ", "-- T- TA TA "},
+               {kDimFitTerminatorsInside, "TA TA TA TA ", "-- T- TA TA "},
+               {kDimFitTerminatorsOutside, "T- T- T- T- ", "-- T- TA TA "},
+               {kDimFitTextInside, "T- T- T- TA ", "T- T- T- TA "},
+               {kDimFitTextFirst, "-- -- -A TA ", "-- -- -A TA "},
+               {kDimFitBoth, "-- -- -- TA ", "-- -- -- TA "},
+               {kDimFitEither, "-- T- T- TA ", "-- -- -A TA "}};
+  for (const auto& c : cases) {
+    std::string onLine, onArc, horizontal;
+    for (const double length : lengths) {
+      const OdDgDimensionPtr line = straight(length), angle = arc(length);
+      line->setFitMode(c.mode);
+      angle->setFitMode(c.mode);
+      onLine += whatIsInside(line);
+      onArc += whatIsInside(angle);
+      angle->setFlag(kDimTextHorizontal, 1);
+      horizontal += whatIsInside(angle);
+    }
+    EXPECT_EQ(onLine, c.onLine) << c.mode;
+    EXPECT_EQ(onArc, c.onArc) << c.mode;
+    EXPECT_EQ(horizontal, c.onArc) << c.mode;
+  }
+}
+
+TEST_F(Layouts, AnArcIsOpenWhereItsTextStands) {
+  // Of the text's middle, along an arc of 40 that runs from right to left.
+  const std::pair<OdDgDimPoint::Justification, double> cases[] = {
+      {OdDgDimPoint::kLeft, 3.8}, {OdDgDimPoint::kCenter, 20}, {OdDgDimPoint::kRight, 36.2}};
+  for (const auto& c : cases)
+    for (const bool isHorizontal : {false, true}) {
+      SCOPED_TRACE(testing::Message() << c.first << isHorizontal);
+      const OdDgDimensionPtr d = arc(40);
+      d->setTextLocation(0);
+      d->setFlag(kDimTextHorizontal, isHorizontal);
+      changeEnd(*d, [&c](OdDgDimPoint& p) { p.setModeCode(c.first); });
+      const auto along = [](const OdGePoint3d& p) { return 20 - 100 * std::atan2(p.x, p.y); };
+      const OdDgDimensionLayout::Text text = textOf(*d);
+      EXPECT_NEAR(along(middle(text)), c.second, 0.2);
+      std::vector<double> ends;
+      for (const Drawn& x : drawing(d))
+        if (x.kind == Drawn::kCurve)
+          ends.insert(ends.end(), {along(x.points[0]), along(x.points[8])});
+      const double half = text.width / 2 + 0.5,
+                   expected[] = {0, c.second - half, c.second + half, 40};
+      ASSERT_EQ(ends.size(), 4u);
+      for (size_t i = 0; i < 4; ++i) EXPECT_NEAR(ends[i], expected[i], 0.2);
+    }
+}
+
+TEST_F(Layouts, ALeaderJoinsAMovedTextToTheMiddleOfTheLine) {
+  for (const bool isArc : {false, true})
+    for (const bool isHorizontal : {false, true})
+      for (const uint32_t side : {0, 1, 2}) {
+        SCOPED_TRACE(testing::Message() << isArc << isHorizontal << side);
+        const OdDgDimensionPtr d = isArc ? arc(20) : straight(20);
+        d->setFlag(kDimTextHorizontal, isHorizontal);
+        changeEnd(*d, [](OdDgDimPoint& p) {
+          p.setModeCode(p.kManual);
+          p.offset1 = 4;
+          p.offset2 = 6;
+        });
+        const auto leader = odNew<OdDgDimOptionOffset>();
+        leader->setChainType(leader->kLine);
+        leader->setAlignment(side);
+        d->setOption(leader.get());
+
+        // It begins a margin away from one end of the text, at half its height.
+        const OdDgDimensionLayout::Text text = textOf(*d);
+        const OdGePoint3d level = text.origin + text.direction.perpVector() * 0.5;
+        const OdGePoint3d to = isArc ? OdGePoint3d(0, 100, 0) : OdGePoint3d(10, 5, 0);
+        const std::vector<Drawn> all = drawing(d);
+        const bool fromStart = hasLine(all, {level - text.direction * 0.5, to}),
+                   fromEnd = hasLine(all, {level + text.direction * (text.width + 0.5), to});
+        EXPECT_NE(fromStart, fromEnd);
+        EXPECT_NEAR(level.y - to.y, 6, 0.6);
+      }
+}
+
+TEST_F(Layouts, TheSymbolOfAnArcArchesOverTheText) {
+  const OdDgDimensionPtr d = straight(20);
+  d->setToolSetting(kDimArcSymbol, 1);
+  const std::vector<Drawn> all = drawing(d);
+  const auto bow = std::find_if(all.begin(), all.end(), [](auto& x) { return x.kind == x.kCurve; });
+  ASSERT_NE(bow, all.end());
+  EXPECT_NEAR(bow->points[4].x, 10, 0.1);
+  EXPECT_GT(bow->points[0].y, 6.5);
+  EXPECT_GT(bow->points[4].y, bow->points[0].y);
+}
+
+TEST_F(Layouts, ATextTurnsAlongTheExtensionLinesWhenItHasNoRoom) {
+  for (const double length : {2, 12}) {
+    const OdDgDimensionPtr d = straight(length);
+    d->setToolSetting(kDimFitOutsideMode, 2);
+    const OdDgDimensionLayout::Text text = textOf(*d);
+    EXPECT_EQ(text.direction.isEqualTo(OdGeVector3d::kYAxis), length == 2);
+    EXPECT_TRUE(length != 2 || text.origin.isEqualTo({0.5, 6, 0}));
+  }
 }
 
 TEST_F(DimensionDrawings, OrdinatesGiveWay) {

@@ -67,16 +67,24 @@ TEST_F(RealDimensions, FillTheirStoredRange) {
 }
 
 TEST_F(RealDimensions, AreAsTheirStyleMakesThem) {
-  REQUIRE_SAMPLE(path, "dgn/detail/sheet.dgn");
-  const auto all = read(path);
-  ASSERT_FALSE(all.empty());
-  for (const OdDgDimensionPtr& d : all) {
-    const OdDgDimensionPtr styled = d->clone();
-    styled->setDatabase(database);
-    styled->setTextFormat({});
-    ASSERT_TRUE(styled->applyDimStyle(d->getDimStyleEntryId()));
-    EXPECT_EQ(styled->getTextFormat().flags.word, d->getTextFormat().flags.word);
-    EXPECT_EQ(styled->getFlag(kDimFractionInText), d->getFlag(kDimFractionInText));
+  for (const char* name :
+       {"dgn/detail/sheet.dgn", "dgn/dimensions-and-tags.dgn", "dgn/dimensions-74.dgn"}) {
+    REQUIRE_SAMPLE(path, name);
+    int count = 0;
+    for (const OdDgDimensionPtr& d : read(path)) {
+      if (!database->getElementId(d->getDimStyleHandle()).openElement()) continue;
+      const OdDgDimensionPtr styled = d->clone();
+      styled->setDatabase(database);
+      const OdDgDimTextFormat real = d->getTextFormat();
+      OdDgDimTextFormat blank;  // but for what no style tells
+      blank.flags.set(blank.kAngleFormat30, real.flags[real.kAngleFormat30]);
+      styled->setTextFormat(blank);
+      ASSERT_TRUE(styled->applyDimStyle(d->getDimStyleEntryId()));
+      EXPECT_EQ(styled->getTextFormat().flags.word, real.flags.word) << name;
+      EXPECT_EQ(styled->getFlag(kDimFractionInText), d->getFlag(kDimFractionInText)) << name;
+      ++count;
+    }
+    EXPECT_GT(count, 0) << name;
   }
 }
 

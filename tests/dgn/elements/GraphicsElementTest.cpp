@@ -4,9 +4,11 @@
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/elements/OdDgBoundaryLoopSet.h"
 #include "dgn/source/elements/OdDgGraphicsElementPE.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDimensionLinkage.h"
+#include "dgn/source/elements/linkages/OdDgFillLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -211,6 +213,57 @@ TEST_F(GraphicsElements, ReactorsHearOfAPatternThatGrowsWithItsElement) {
   shape->downgradeToRead();
   EXPECT_EQ(shape->findLinkage<OdDgPatternLinkage>()->getSpace1(), 2);
   EXPECT_EQ(listener->heard, 1);
+}
+
+TEST_F(GraphicsElements, TakeEveryKindOfColourAsAnIndex) {
+  const auto line = OdDgLine3d::createObject();
+  const OdCmColor odd = OdCmColor::rgb(12, 34, 56);
+  EXPECT_EQ(statusOf([&] { line->setColorFromColorObject(odd); }), eOwnerNotSet);
+  model->addElement(line);
+  const std::pair<OdCmColor, uint32_t> cases[] = {{OdCmColor(OdCmColor::kByLayer), kDgByLevel},
+                                                  {OdCmColor(OdCmColor::kByBlock), kDgByCell},
+                                                  {OdCmColor::rgb(255, 0, 0), 3},
+                                                  {odd, 0x100}};
+  for (const auto& [color, index] : cases) {
+    line->setColorFromColorObject(color);
+    EXPECT_EQ(line->getColorIndex(), index);
+  }
+  EXPECT_EQ(line->getColor(), odd);
+}
+
+TEST_F(GraphicsElements, ATransformedCopyLeavesTheOriginalWhereItIs) {
+  const auto line = OdDgLine3d::createObject();
+  line->setEndPoint({1, 2, 3});
+  model->addElement(line);
+  OdDgElementPtr copy;
+  ASSERT_EQ(line->getTransformedCopy(OdGeMatrix3d::translation({10, 0, 0}), copy), eOk);
+  EXPECT_EQ(OdDgLine3d::cast(copy)->getEndPoint(), OdGePoint3d(11, 2, 3));
+  EXPECT_TRUE(copy->elementId().isNull());
+  EXPECT_EQ(line->getEndPoint(), OdGePoint3d(1, 2, 3));
+}
+
+TEST(GradientFills, KeepTheirKeysInOrderBetweenTwoEnds) {
+  OdDgGradientFill fill;
+  const auto add = [&](double position) {
+    OdDgGradientFill::Key key;
+    key.position = position;
+    return fill.addKey(key);
+  };
+  EXPECT_TRUE(add(0.75) && add(0.25) && add(0.5));
+  EXPECT_FALSE(add(-0.1) || add(1.1));
+  EXPECT_FALSE(fill.removeKey(0) || fill.removeKey(4));
+  EXPECT_TRUE(fill.removeKey(2));
+  std::vector<double> positions;
+  for (const auto& key : fill.keys()) positions.push_back(key.position);
+  EXPECT_EQ(positions, (std::vector<double>{0, 0.25, 0.75, 1}));
+}
+
+TEST(BoundaryLoops, OnlyLongSidesAreCutInThree) {
+  OdDgBoundaryLoopSet set;
+  set.addLoop().points = {{0, 0, 0}, {30, 0, 0}, {30, 1, 0}};
+  set.densifyFirstLoop();
+  EXPECT_EQ(set.loops[0].points,
+            (OdGePoint3dArray{{0, 0, 0}, {10, 0, 0}, {20, 0, 0}, {30, 0, 0}, {30, 1, 0}}));
 }
 
 }  // namespace

@@ -286,7 +286,7 @@ std::vector<Case> dimensions() {
                .u32({3})
                .f64({4, 5, 0, 1, 1, 1})
                .text("abc")
-               .u16({24})
+               .u16({32})
                .u32({0x80D4300F})  // a whole linkage
                .u16({4, 0})
                .u32({0x40000})
@@ -457,7 +457,44 @@ TEST_F(Linkages, GradientsGetKeysAtBothEnds) {
     Keys keys;
     for (const auto& k : linkage->gradient.keys()) keys.push_back({k.position, k.color});
     EXPECT_EQ(keys, expected);
+    if (stored.size() != 1) continue;
+    // What was read, and what is changed, lasts.
+    const auto again = [&linkage] {
+      return read<OdDgGradientFillLinkage>(Bytes{linkage->getData()})->gradient.keys();
+    };
+    EXPECT_EQ(again().size(), expected.size());
+    linkage->setKeyColor(1, 0x123456);
+    EXPECT_EQ(again().at(1).color, 0x123456u);
   }
+}
+
+// Shaped as other programs write them.
+TEST_F(Linkages, AreWrittenAnewWithAllThatTheyHeld) {
+  const std::pair<uint16_t, Bytes> cases[] = {
+      {OdDgThicknessLinkage::kPrimaryId, Bytes().u32({2}).f64({1.5})},
+      {OdDgDoubleArrayLinkage::kPrimaryId, Bytes().u32({1, 1}).f64({2.5}).u32({7})},
+      {OdDgPatternLinkage::kPrimaryId, Bytes().u32({0x500003}).f64({1, .5, 3})},
+      {OdDgDimensionLinkage::kPrimaryId,
+       Bytes().u16({1, 0}).u32({0, 0x83}).f64({1}).u32({2}).f64({3})}};
+  for (const auto& [id, payload] : cases) {
+    LinkageMap map;
+    map.insert(id, payload);
+    const auto linkage = LinkageFactoryMap::createLinkage(map.all()[0], nullptr);
+    EXPECT_FALSE(OdDgProxyLinkage::cast(linkage)) << id;
+    std::vector<uint8_t> written = linkage->getData();
+    written.resize(payloadOf(map, 0).size());  // with the zeros that fill it up
+    EXPECT_EQ(written, payloadOf(map, 0)) << id;
+  }
+}
+
+TEST_F(Linkages, TheSlantOfADimensionLiesBetweenItsOtherValues) {
+  const auto with = [](double slant) {
+    return Bytes().u16({0, 0}).u32({0, 0x1F}).f64({7, 1}).u16({2}).f64({slant, 9});
+  };
+  const auto overall = read<OdDgDimensionOverallLinkage>(with(.5));
+  EXPECT_EQ(overall->get(overall->kSlantAngle), .5);
+  overall->set(overall->kSlantAngle, .25);
+  EXPECT_EQ(overall->getData(), with(.25));
 }
 
 TEST_F(Linkages, MoreRootsThanOneCanCountAreNotLost) {

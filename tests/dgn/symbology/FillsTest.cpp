@@ -76,6 +76,24 @@ TEST_F(Fills, AnAreaIsFilledOnlyIfItHasAFill) {
   EXPECT_EQ(drawInView(*flat).at(0).traits.fillType, kOdGiFillNever);
 }
 
+TEST_F(Fills, TheGradientOfACellLeavesItsHoleOpen) {
+  const auto cell = OdDgCellHeader2d::createObject();
+  for (double r : {4.0, 1.0}) {
+    const auto shape = OdDgShape2d::createObject();
+    shape->setVertices({{-r, -r, 0}, {r, -r, 0}, {r, r, 0}, {-r, r, 0}, {-r, -r, 0}});
+    shape->setPropertyBit15(r == 1);
+    cell->add(shape);
+  }
+  OdDgGradientFillLinkage gradient;
+  cell->addLinkage(&gradient);
+  model->addElement(cell);
+  const std::vector<Drawn> all = drawInView(*cell);
+  ASSERT_EQ(all.size(), 1u);
+  EXPECT_TRUE(all[0].traits.drawFlags & OdGiTraits::kGradientShell);
+  for (const OdGePoint3d& p : all[0].points)
+    EXPECT_GT(std::max(std::fabs(p.x), std::fabs(p.y)), 0.999);
+}
+
 TEST_F(Fills, PatternsOfLinesAreCutToTheArea) {
   OdDgLinearPatternLinkage linear;
   linear.space1 = 2 * uors();

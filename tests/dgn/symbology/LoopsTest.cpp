@@ -85,7 +85,7 @@ TEST_F(Loops, LinkagesAreWrittenInTheirFullForm) {
   EXPECT_EQ(rewritten(OdDgLineStyleModificationLinkage(), Bytes().u32({0x800, 6})),
             Bytes().u32({0x800, 2, 2}));
   EXPECT_EQ(rewritten(OdDgLinearPatternLinkage(), Bytes().u32({0x110001}).f64({2})),
-            Bytes().u32({3}).f64({2, 0}));
+            Bytes().u32({0x100003}).f64({2, 0}));
 }
 
 }  // namespace

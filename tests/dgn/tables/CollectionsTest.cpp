@@ -184,4 +184,19 @@ TEST_F(Collections, RowsOfNumbersHaveTheirLimits) {
   EXPECT_EQ(again->getFormat(), 0x110u);
 }
 
+TEST_F(Collections, APointThatLiesInTwoPiecesOfAMatrixMovesAsOne) {
+  const auto matrix = OdDgMatrixHeader::createObject();
+  matrix->setValuesPerEntry(3);
+  matrix->setKind(matrix->kPoints);
+  const auto first = OdDgMatrixDoubleData::createObject(),
+             second = OdDgMatrixDoubleData::createObject();
+  first->getValuesForWrite() = {1, 2, 3, 4};
+  second->getValuesForWrite() = {5, 6};
+  matrix->add(first);
+  matrix->add(second);
+  EXPECT_EQ(matrix->transformBy(OdGeMatrix3d::translation({10, 20, 30})), eOk);
+  EXPECT_EQ(first->getValues(), (std::vector<double>{11, 22, 33, 14}));
+  EXPECT_EQ(second->getValues(), (std::vector<double>{25, 36}));
+}
+
 }  // namespace

@@ -3,7 +3,9 @@
 #include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleViews.h"
+#include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelFilterTable.h"
+#include "dgn/source/tables/OdDgMultilineStyleTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/xattributes/OdDgDisplayStyleXAttributes.h"
@@ -353,6 +355,133 @@ TEST_F(Styles, MembersOfFiltersNeverGetTheNumberOfARemovedOne) {
   ASSERT_TRUE(table->removeFilterMember("level-locate"));
   ASSERT_TRUE(table->addFilterMember("level-owner", table->kText));
   EXPECT_EQ(table->getMemberId("level-owner"), 40u);
+}
+
+TEST_F(Styles, TheViewsOfADimensionStyleTakeOnlyKnownCodes) {
+  const auto style = odNew<DimStyle>();
+  CDGUnitsSettings units = style->getUnitsView();
+  CDGMeasureUnit unit = style->getPrimaryMasterUnitView();
+  const struct {
+    std::function<OdResult(int)> set;
+    std::vector<int> taken;
+  } cases[] = {{[&](int v) { return units.setPrimaryAccuracy(v); },
+                {0,  1,  2,  4,   8,   16,  32,  64,  65,  66,  67, 68,
+                 69, 70, 71, 128, 129, 130, 132, 136, 144, 160, 192}},
+               {[&](int v) { return units.setPrimaryFormat(v); }, {0, 2, 3, 5, 7, 9, 11}},
+               {[&](int v) { return style->getUnitFormatView().setRawAngleAccuracy(v); },
+                {0, 1, 2, 3, 4, 6, 7}},
+               {[&](int v) { return unit.setStandardUnit(v); },
+                {10, 20, 30, 40, 50, 100, 110, 120, 130, 140, 150, 160}}};
+  for (const auto& c : cases) {
+    std::vector<int> taken;
+    for (int code = -1; code < 300; ++code)
+      if (c.set(code) == eOk) taken.push_back(code);
+    EXPECT_EQ(taken, c.taken);
+  }
+  EXPECT_EQ(style->getPrimaryAccuracy(), 192);
+  EXPECT_EQ(style->getPrimaryFormat(), 11);
+  for (int count = 0; count < 100; ++count) {
+    units.setPrimaryAltThreshold((count + 0.5) / 1000);
+    EXPECT_DOUBLE_EQ(style->getPrimaryAltThreshold(), count / 1e4);
+  }
+}
+
+TEST_F(Styles, AFilterBringsAlongItsParent) {
+  const auto parent = odNew<OdDgLevelFilterTableRecord>(),
+             child = odNew<OdDgLevelFilterTableRecord>();
+  add<OdDgLevelFilterTable>(parent, "Ground");
+  child->setParentId(parent->getEntryId());
+  add<OdDgLevelFilterTable>(child, "Walls");
+  const auto other = odNew<OdDgDatabase>();
+  other->initializeNewDatabase(true);
+  const auto filters = other->getTable<OdDgLevelFilterTable>(kOdDgForWrite);
+  const auto own = odNew<OdDgLevelFilterTableRecord>();
+  own->setName("Takes the number");
+  filters->add(own);
+  database->cloneElementsToOwnerId({child->elementId()}, filters->elementId(),
+                                   *OdDgIdMapping::createObject());
+  const auto copy = filters->getAt("Walls").open<OdDgLevelFilterTableRecord>();
+  ASSERT_TRUE(copy);
+  EXPECT_FALSE(filters->getAt("Ground").isNull());
+  EXPECT_EQ(filters->getAt(copy->getParentId()), filters->getAt("Ground"));
+}
+
+TEST_F(Styles, FiltersSeeTheMembersOfTheirTable) {
+  const auto filter = odNew<OdDgLevelFilterTableRecord>();
+  EXPECT_EQ(filter->getMemberName(0), "");
+  add<OdDgLevelFilterTable>(filter, "Walls");
+  const auto table = database->getTable<OdDgLevelFilterTable>(kOdDgForWrite);
+  const int index = table->getFilterMemberCount();
+  table->addFilterMember("Floor", table->kText);
+  filter->setMemberExpression("Floor", "2");
+  EXPECT_TRUE(table->setFilterMemberType("Floor", table->kNumber));
+  EXPECT_FALSE(table->setFilterMemberType("Roof", table->kNumber));
+  int type = 0;
+  EXPECT_TRUE(table->getFilterMemberType("Floor", type) && type == table->kNumber);
+  EXPECT_FALSE(table->getFilterMemberType("Roof", type));
+  EXPECT_EQ(filter->getMemberName(index), "Floor");
+  EXPECT_EQ(filter->getMemberType(index), table->kNumber);
+  EXPECT_EQ(filter->getMemberExpression(index), "2");
+  EXPECT_EQ(filter->getMemberType(index + 1), 0);
+}
+
+TEST_F(Styles, ATextStyleShowsItsParentsValuesUntilItHasItsOwn) {
+  const auto parent = odNew<OdDgTextStyleTableRecord>(), child = odNew<OdDgTextStyleTableRecord>();
+  parent->setColor(5);
+  parent->setLineSpacingType(3);
+  add<OdDgTextStyleTable>(parent, "Notes");
+  child->setParentTextStyleEntryId(parent->getEntryId());
+  add<OdDgTextStyleTable>(child, "Small notes");
+  EXPECT_EQ(child->getColor(), 5u);
+  EXPECT_EQ(child->getLineSpacingType(), 3);
+  child->setColor(6);
+  child->setLineSpacingType(1);
+  EXPECT_EQ(parent->getColor(), 5u);
+
+  database->getTable<OdDgTextStyleTable>()->setActiveTextStyle(child);
+  const OdDgDatabasePtr again = throughFile();
+  const auto styles = again->getTable<OdDgTextStyleTable>();
+  for (const auto& style : {styles->getAt("Small notes").open<OdDgTextStyleTableRecord>(),
+                            styles->getActiveTextStyle()}) {
+    EXPECT_EQ(style->getColor(), 6u);
+    EXPECT_EQ(style->getLineSpacingType(), 1);
+  }
+}
+
+TEST_F(Styles, AFontGetsTheNumberOfAnErasedNamesakeOfItsKind) {
+  using Font = OdDgFontTableRecord;
+  const auto numberOfNew = [&](Font::Kind kind) {
+    const auto font = odNew<Font>();
+    font->setType(kind);
+    add<OdDgFontTable>(font, "Plain");
+    const uint32_t number = font->getNumber();
+    font->erase(true);
+    return number;
+  };
+  database->startTransaction();
+  const uint32_t first = numberOfNew(Font::kTrueType);
+  EXPECT_GE(first, 1024u);
+  EXPECT_EQ(numberOfNew(Font::kTrueType), first);
+  EXPECT_EQ(numberOfNew(Font::kShape), 512u);
+  database->endTransaction();
+}
+
+TEST_F(Styles, MultilineStylesHaveRoomForSoManyLettersAndLines) {
+  const auto style = odNew<OdDgMultilineStyleTableRecord>();
+  std::vector<OdDgMultilineProfile> profiles(256);
+  EXPECT_EQ(codeOf([&] { style->setProfiles(profiles); }), eInvalidInput);
+  profiles.pop_back();
+  profiles.back().offset = 7;
+  style->setProfiles(profiles);
+  add<OdDgMultilineStyleTable>(style, std::string(70, 'x').c_str());
+
+  const OdDgDatabasePtr again = throughFile();
+  const auto loaded = again->getTable<OdDgMultilineStyleTable>()
+                          ->getAt(OdString(63, 'x'))
+                          .open<OdDgMultilineStyleTableRecord>();
+  ASSERT_TRUE(loaded);
+  EXPECT_EQ(loaded->getProfile(254).offset, 7);
+  EXPECT_EQ(codeOf([&] { loaded->getProfile(255); }), eInvalidIndex);
 }
 
 }  // namespace

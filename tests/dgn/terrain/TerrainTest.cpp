@@ -359,6 +359,8 @@ TEST_F(Terrain, PointsShowLabelsAndCells) {
   EXPECT_EQ(all[1].kind, Drawn::kPolygon);
   EXPECT_EQ(all[2].text, "H12.50000");
   EXPECT_NEAR(all[2].style.textSize, 0.4, 1e-9);
+  database->getSharedCellDefinitionTable()->scale(0.25);
+  EXPECT_TRUE(isNear(drawn(*terrain, database).at(0).points, {{0, 0, 12.5}, {2, 0, 12.5}}));
 
   const auto level = OdDgLevelTableRecord::createObject();
   level->setName("Frozen");

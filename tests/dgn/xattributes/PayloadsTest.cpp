@@ -1,9 +1,12 @@
 // Binary XML and trees of links: their bytes, bad ones, and those of real files.
+#include <QStringList>
 #include <algorithm>
+#include <tuple>
 
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/xattributes/OdDgBinXMLXAttribute.h"
 #include "dgn/source/xattributes/OdDgLinkTree.h"
+#include "dgn/source/xattributes/OdDgMatProjectionXAttribute.h"
 #include "dgn/source/xattributes/OdDgRasterClipXAttribute.h"
 #include "dgn/source/xattributes/cache/OdDgGeometryCacheXAttribute.h"
 #include "dgn/source/xattributes/cache/OdDgShapeCacheActions.h"
@@ -31,7 +34,13 @@ TEST_F(Payloads, ValuesOfBinaryXmlHaveTheirBytesAndComeBack) {
       {int32_t(70000), Bytes().u8({0x10, 0xF3}).u32({70000})},
       {int64_t(1) << 40, Bytes().u8({0x10, 0xF4}).u64({uint64_t(1) << 40})},
       {0.9, Bytes().u8({0x10, 0xF7}).f64({0.9})},
-      {OdGePoint3d(1, 2, 3), Bytes().u8({0x10, 0xF9}).f64({1, 2, 3})}};
+      {OdGePoint3d(1, 2, 3), Bytes().u8({0x10, 0xF9}).f64({1, 2, 3})},
+      // Noon of 1 January 1970.
+      {OdTimeStamp{2440588, 43200000}, Bytes().u64({621355968000000000 + 432000000000})},
+      {OdDgBECXMLColor{OdDgBECXMLColor::kRgb, 0x332211, 0, 0, {}, 0, 0, {}, {}},
+       Bytes().u8({0, 0x11, 0x22, 0x33}).zeros(8)},
+      {std::vector<int16_t>{1, -2}, Bytes().u8({0xF2, 2}).u16({1, 0xFFFE})},
+      {std::vector<OdString>{"ab", "cd"}, Bytes().u8({2}).text("cd")}};
   for (const auto& [value, bytes] : cases) {
     const std::vector<uint8_t> document = documentOf(value);
     EXPECT_NE(std::search(document.begin(), document.end(), bytes.begin(), bytes.end()),
@@ -86,6 +95,110 @@ TEST_F(Payloads, ATreeOfLinksComesBackInEitherNumbering) {
     const OdDgLinkTree tree(*line);
     EXPECT_TRUE(root.isEqual(tree.loadTopmost()));
     EXPECT_EQ(tree.find(1)->getChildId(1), numbering == OdDgLinkTree::kDepthFirst ? 4u : 3u);
+  }
+}
+
+OdSmartPtr<OdDgDgnLinkNodeXAttribute> throughBytes(OdDgDgnLinkNodeXAttribute& link) {
+  OdByteWriter out;
+  link.writeData(out);
+  const auto again = odNew<OdDgDgnLinkNodeXAttribute>();
+  again->readData(OdByteReader(out.bytes), nullptr);
+  return again;
+}
+
+TEST_F(Payloads, AnEditedLinkKeepsWhatWeDontKnowOfIt) {
+  const OdString file =
+      "<Moniker>&lt;MSDocMoniker&gt;&lt;FileName&gt;a.pdf&lt;/FileName&gt;&lt;/MSDocMoniker&gt;"
+      "</Moniker>";
+  const OdString region = "<RegionName>Old</RegionName><RegionType>Bookmark</RegionType>";
+  const std::tuple<OdDgLinkNode::Type, OdString, OdString, OdString> cases[] = {
+      {OdDgLinkNode::kUnknown, "Drawing", "DrawingRegionLink", region},
+      {OdDgLinkNode::kUrl, "URLLink", "URLLink", "<URL>Old</URL>"},
+      {OdDgLinkNode::kFile, "FileLink", "FileLink", OdString(file).replace("a.pdf", "Old")},
+      {OdDgLinkNode::kModel, "ModelLink", "ModelLink",
+       "<ModelName>Old</ModelName><ModelType>Sheet</ModelType>"},
+      {OdDgLinkNode::kRegion, "RegionLink", "RegionLink", "<ModelName>M</ModelName>" + region},
+      {OdDgLinkNode::kExcelSheet, "ExcelSheet", "RegionLink", file + "<ModelName>Old</ModelName>"},
+      {OdDgLinkNode::kWordRegion, "WordRegion", "RegionLink", file + region},
+      {OdDgLinkNode::kPdfRegion, "PDFRegion", "PDFRegionLink",
+       file + "<PDFRegionInfoArray><PDFRegionInfo>" + region +
+           "</PDFRegionInfo></PDFRegionInfoArray>"},
+      {OdDgLinkNode::kWordHeading, "WordHeading", "WordHeadingLink",
+       file + "<WordHeadingInfoArray><WordHeadingInfo>" + region +
+           "</WordHeadingInfo></WordHeadingInfoArray>"}};
+  for (const auto& [type, handler, element, target] : cases) {
+    SCOPED_TRACE(handler.toStdString());
+    const OdString xml =
+        "<DgnLinkNode><NodeData><Name>First</Name><NodeType>Leaf</NodeType><Handler>" + handler +
+        "</Handler><ParentAttrID>1</ParentAttrID><LastModified>17</LastModified></NodeData>"
+        "<HandlerData><" +
+        element + " xmlns=\"Links.01.02\">" + target + "<Later>1</Later></" + element +
+        "></HandlerData><UserDataList><UserData><HandlerData><Tag>2</Tag></HandlerData></UserData>"
+        "</UserDataList></DgnLinkNode>";
+    OdDgDgnLinkNodeXAttribute link, other;
+    ASSERT_TRUE(link.setXmlString(xml));
+    EXPECT_EQ(link.getLinkNode()->getType(), type);
+    EXPECT_EQ(throughBytes(link)->getXmlString(), xml);
+    link.getLinkNode()->setName("Second");
+    EXPECT_EQ(throughBytes(link)->getXmlString().trimmed(),
+              OdString(xml).replace("First", "Second"));
+
+    // Another target, in this document and in a new one.
+    ASSERT_TRUE(other.setXmlString(OdString(xml).replace("Old", "New").replace("First", "Second")));
+    const SharedLinkNode node = other.getLinkNode();
+    EXPECT_FALSE(node->isEqual(link.getLinkNode()));
+    for (const OdString& source : {xml, OdString()}) {
+      node->setSource(source);
+      const auto again = throughBytes(other);
+      EXPECT_TRUE(node->isEqual(again->getLinkNode()));
+      EXPECT_EQ(again->getXmlString().contains("<Later>1</Later>"),
+                !source.isEmpty() || type == OdDgLinkNode::kUnknown);
+    }
+  }
+}
+
+TEST_F(Payloads, RealTreesOfLinksAreStoredAgainWithoutLoss) {
+  REQUIRE_SAMPLE(path, "dgn/section-plan.dgn");
+  const OdDgDatabasePtr design = odNew<OdDgDatabase>();
+  design->readFile(path);
+  const auto documentsOf = [](const OdDgElement& e) {
+    QStringList all;
+    for (const OdDgXAttributePtr& x : e.getXAttributes(OdDgDgnLinkNodeXAttribute::kHandlerId))
+      all << OdDgXmlXAttribute::cast(x)->getXmlString();
+    return all;
+  };
+  int count = 0;
+  for (uint64_t handle = 1; handle < design->getNextHandle(); ++handle) {
+    const OdDgElementPtr element = design->getElementId(handle).openElement();
+    const auto root = element ? OdDgLinkTree(*element).loadTopmost() : nullptr;
+    if (!root) continue;
+    const auto line = odNewInForm<OdDgLine>(false);
+    OdDgLinkTree::store(*line, *root, OdDgLinkTree::kDepthFirst);
+    EXPECT_EQ(documentsOf(*line), documentsOf(*element)) << handle;
+    ++count;
+  }
+  EXPECT_GT(count, 0);
+}
+
+TEST_F(Payloads, AProjectionHasAsManyValuesAsItsSizeCovers) {
+  const auto payloadOf = [](uint32_t size) {
+    Bytes all = Bytes().u32({1, size, 0}).u16({0xFFFE, 0}).u32({1, 0});
+    all.f64({1, 2, 3, 4, 5, 6, 7, 8, 9}).resize(8 + size);
+    return all;
+  };
+  const std::pair<uint32_t, OdGeVector3d> cases[] = {{40, {1, 1, 1}}, {88, {4, 5, 6}}};
+  for (const auto& [size, second] : cases) {
+    OdDgMatProjectionXAttribute projection;
+    projection.readData(OdByteReader(payloadOf(size)), nullptr);
+    EXPECT_EQ(projection.getProjectionMode(), -2);
+    EXPECT_TRUE(projection.getProjectionFlag());
+    EXPECT_EQ(projection.getProjectionVector1(), OdGeVector3d(1, 2, 3));
+    EXPECT_EQ(projection.getProjectionVector2(), second);
+    projection.setProjectionVector2({4, 5, 6});
+    projection.setProjectionVector3({7, 8, 9});
+    OdByteWriter out;
+    projection.writeData(out);
+    EXPECT_EQ(out.bytes, payloadOf(88));
   }
 }
 

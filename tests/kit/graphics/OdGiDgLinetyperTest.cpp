@@ -292,12 +292,14 @@ TEST_F(OdGiDgLinetyperTest, GivesDashesTheirWidths) {
             (Points{{0, 1, 0}, {2, 2, 0}, {2, -2, 0}, {0, -1, 0}, {-1, -1, 0}, {-1, 1, 0}}));
 }
 
-TEST_F(OdGiDgLinetyperTest, SymbolsMayBeAreasFacesAndTexts) {
+TEST_F(OdGiDgLinetyperTest, SymbolsMayBeTicksAreasFacesAndTexts) {
   const OdGePoint3d corners[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+  const OdGePoint3d tick[] = {{0, -1, 0}, {0, 1, 0}};
   const int face[] = {3, 0, 1, 2};
   OdGiTextStyle letters;
   letters.textSize = 1;
   const std::function<void(OdGiGeometry&)> kinds[] = {
+      [&](OdGiGeometry& g) { g.polyline(2, tick); },
       [&](OdGiGeometry& g) { g.polygon(3, corners); },
       [&](OdGiGeometry& g) { g.shell(3, corners, 4, face); },
       [&](OdGiGeometry& g) {

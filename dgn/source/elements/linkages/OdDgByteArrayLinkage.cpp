@@ -17,8 +17,7 @@ void OdDgDoubleArrayLinkage::fields(OdDgFiler& f) {
   uint64_t count = values_.size();
   f.u32(count);
   f.list(values_, count, 8, [&f](double& v) { f.real(v); });
-  uint32_t end = 0;
-  if (!f.reading()) f.u32(end);
+  if (!endsBefore(f, 4)) f.u32(end_);
 }
 
 void OdDgBitMaskLinkage::fields(OdDgFiler& f) {

@@ -24,6 +24,7 @@ class OdDgDoubleArrayLinkage : public OdDgAttributeLinkage {
  private:
   uint32_t arrayType_ = 0;
   OdDgValueList<double> values_;
+  uint32_t end_ = 0;  // carried
 };
 
 class OdDgBitMaskLinkage : public OdDgAttributeLinkage {

@@ -39,7 +39,11 @@ void OdDgMaskedDimensionLinkage::copyFrom(const OdRxObject* source) {
 }
 
 void OdDgMaskedDimensionLinkage::values(OdDgFiler& f, uint32_t mask) {
-  if (f.reading()) mask_ = 0, values_.clear();
+  // Bits that the table doesn't know stay set; their values lie behind ours, and are kept too.
+  if (f.reading()) {
+    mask_ = mask;
+    values_.clear();
+  }
   for (const Value& v : table()) {
     if (!(mask >> v.bit & 1)) continue;
     double value = get(v.bit);
@@ -63,16 +67,19 @@ static uint32_t maskAfterSize(OdDgFiler& f, uint32_t mask, uint32_t dataSize = 0
   return mask;
 }
 
+OdDgDimensionOverallLinkage::OdDgDimensionOverallLinkage() {
+  for (int bit : {1, 2}) store(bit, get(bit), true);
+}
 void OdDgDimensionOverallLinkage::set(int bit, double value) {
-  store(bit, value, bit != 3 || std::fabs(value) > kGeTol);
+  store(bit, value, bit != kSlantAngle || std::fabs(value) > kGeTol);
 }
 void OdDgDimensionOverallLinkage::fields(OdDgFiler& f) {
   begin(f);
   values(f, maskAfterSize(f, getMask()));
-  if (has(3)) set(3, get(3));
+  if (has(kSlantAngle)) set(kSlantAngle, get(kSlantAngle));
 }
 const std::vector<OdDgMaskedDimensionLinkage::Value>& OdDgDimensionOverallLinkage::table() const {
-  static const std::vector<Value> t = {{1, 8, 1}, {2, 2, 0}, {3, 8, 0}};
+  static const std::vector<Value> t = {{0, 8, 0}, {1, 8, 1}, {2, 2, 0}, {3, 8, 0}, {4, 8, 0}};
   return t;
 }
 

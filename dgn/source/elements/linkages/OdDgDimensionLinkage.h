@@ -46,9 +46,10 @@ class OdDgMaskedDimensionLinkage : public OdDgDimensionLinkage {
 
 class OdDgDimensionOverallLinkage : public OdDgMaskedDimensionLinkage {
   ODRX_DECLARE(OdDgDimensionOverallLinkage, OdDgMaskedDimensionLinkage)
-  OdDgDimensionOverallLinkage() { store(1, 1, true), store(2, 0, true); }
+  enum { kSlantAngle = 3 };
+  OdDgDimensionOverallLinkage();
   LinkageType getLinkageType() const override { return kOverall; }
-  void set(int bit, double value) override;  // 0 takes value 3 away
+  void set(int bit, double value) override;  // 0 takes the slant angle away
   void fields(OdDgFiler& f) override;
 
  protected:
@@ -57,7 +58,9 @@ class OdDgDimensionOverallLinkage : public OdDgMaskedDimensionLinkage {
 
 class OdDgDimensionSegmentLinkage : public OdDgMaskedDimensionLinkage {
   ODRX_DECLARE(OdDgDimensionSegmentLinkage, OdDgMaskedDimensionLinkage)
-  OdDgDimensionSegmentLinkage() { store(0, 0, true), store(1, 0, true); }
+  OdDgDimensionSegmentLinkage() {
+    for (int bit : {0, 1}) store(bit, 0, true);
+  }
   LinkageType getLinkageType() const override { return kSegment; }
   void fields(OdDgFiler& f) override;
 

@@ -9,31 +9,35 @@ ODRX_DEFINE(OdDgDimensionTextStyleDataLinkage)
 
 void OdDgDimensionTextItemLinkage::fields(OdDgFiler& f) {
   begin(f);
-  uint16_t before = 0, after = 24;
+  uint16_t before = 0;
   f.u16(before);
   f.u32(segmentNumber_);
   f.u32(value2_);
   std::vector<uint8_t> bytes;
   if (!f.reading()) bytes = encodeDgnTextBytes(text_);
   if (bytes.size() * 8 > UINT16_MAX) throw OdError(eInvalidInput);
-  uint64_t bits = bytes.size() * 8;
+  uint64_t bits = bytes.size() * 8 + lowBits_;
   f.u16(bits);
+  lowBits_ = uint8_t(bits % 8);
   f.u32(fontNumber_);
   for (double* v : {&point_.x, &point_.y, &double1_, &double2_, &textWidth_, &textHeight_})
     f.real(*v);
   f.bytes(bytes, bits / 8);
   if (f.reading()) text_ = decodeDgnTextBytes(bytes.data(), bytes.size());
-  f.u16(after);
 
-  // The properties form a whole linkage within this one.
+  // The properties form a whole linkage within this one, behind its size.
   if (f.reading()) {
+    f.in().skip(2);
     const OdDgAttributeLinkageHeader header(f.in().u32());
     properties_.read(f.in().part(std::max<uint64_t>(header.getDataSize(), 4) - 4));
   } else {
     LinkageMap map;
     properties_.save(map);
     if (map.isEmpty()) map.insert(properties_.kPrimaryId, std::vector<uint8_t>(8));
-    map.serialize(f.out());
+    OdByteWriter whole;
+    map.serialize(whole);
+    f.out().u16(uint16_t(whole.bytes.size()));
+    f.out().put(whole.bytes.data(), whole.bytes.size());
   }
   f.u16(justification_);
 }

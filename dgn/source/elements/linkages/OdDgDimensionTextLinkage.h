@@ -37,6 +37,7 @@ class OdDgDimensionTextItemLinkage : public OdDgDimensionLinkage,
   double double1_ = 0, double2_ = 1;
   double textWidth_ = 1, textHeight_ = 1;
   OdString text_;
+  uint8_t lowBits_ = 0;  // carried; they share a word with the text's size
   uint16_t justification_ = 0;
   TextExtendedPropertiesData properties_;
 };

@@ -41,8 +41,10 @@ bool OdDgGradientFill::addKey(const Key& key) {
 }
 
 bool OdDgGradientFill::setKeyColor(size_t index, uint32_t color) {
-  if (index < keys_.size()) keys_[index].color = color;
-  return index < keys_.size();
+  if (index >= keys_.size()) return false;
+  keys_[index].color = color;
+  if (index >= getKeyCount()) givenKeys_.reset();
+  return true;
 }
 
 bool OdDgGradientFill::removeKey(size_t index) {
@@ -83,9 +85,10 @@ void OdDgGradientFillLinkage::fields(OdDgFiler& f) {
   }
   const auto grey = uint32_t(gradient.getTint() * 255) * 0x010101;
   if (std::fabs(keys.front().position) > 1e-10) keys.insert(keys.begin(), {0, keys.front().color});
-  const uint32_t last = keys.size() == 1 ? grey : keys.back().color;
+  const bool runsToGrey = keys.size() == 1;
+  const uint32_t last = runsToGrey ? grey : keys.back().color;
   if (std::fabs(keys.back().position - 1) > 1e-10) keys.push_back({1, last});
-  if (gradient.setKeys(std::move(keys)) && count == 1) gradient.givenKeys_ = 1;
+  if (gradient.setKeys(std::move(keys)) && runsToGrey) gradient.givenKeys_ = 1;
 }
 
 OdDgGradientFill::Key OdDgGradientFillLinkage::getKey(size_t index) const {

@@ -33,12 +33,12 @@ struct OdDgGradientFill {
   void setTint(double tint) { tint_ = std::clamp(tint, 0.0, 1.0); }
 
   const std::vector<Key>& keys() const { return keys_; }
-  // As many as a file gave, where that is one or none: the fill then runs from that colour, or from
-  // the element's, to the grey of the tint.
   const Key& getKey(size_t index) const {
     if (index >= keys_.size()) throw OdError(eInvalidIndex);
     return keys_[index];
   }
+  // As many as a file gave, where that is one or none: the fill then runs from that colour, or from
+  // the element's, to the grey of the tint.
   size_t getKeyCount() const { return givenKeys_.value_or(keys_.size()); }
   // False, and no change, for fewer than two keys or positions outside of 0 to 1. They are put in
   // order.

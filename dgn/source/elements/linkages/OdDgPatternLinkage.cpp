@@ -10,7 +10,8 @@ ODRX_DEFINE(OdDgDWGPatternLinkage)
 ODRX_DEFINE(OdDgProxyPatternLinkage)
 
 void OdDgPatternLinkage::fields(OdDgFiler& f) {
-  uint32_t options = 0;
+  constexpr uint32_t kLaterOptions = 0xFFF00000;
+  uint32_t options = laterOptions_;
   auto given = [&options](int bit, bool there) { options |= uint32_t(there) << bit; };
   std::optional<double>* reals[] = {&space1, &angle1, &space2,   &angle2,
                                     &scale,  nullptr, &auxValue1};
@@ -28,6 +29,7 @@ void OdDgPatternLinkage::fields(OdDgFiler& f) {
   given(18, auxWord2.has_value());
   given(19, auxFlag2_);
   f.u32(options);
+  laterOptions_ = options & kLaterOptions;
   auxFlag1_ = options >> 10 & 1;
   auxFlag2_ = options >> 19 & 1;
 

@@ -97,6 +97,7 @@ class OdDgPatternLinkage : public OdDgAttributeLinkage {
     OdDgMultilineRange multilineLines;
   } off_;
   bool auxFlag1_ = false, auxFlag2_ = false;
+  uint32_t laterOptions_ = 0;  // carried, as are their values behind ours
 };
 
 class OdDgLinearPatternLinkage : public OdDgPatternLinkage {

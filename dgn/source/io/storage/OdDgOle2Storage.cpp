@@ -60,6 +60,9 @@ static OdDgOle2StoragePtr rootOf(std::shared_ptr<SstgFile> file, SstgStatus stat
       return nullptr;
     case kSstgCannotOpen:
       throw OdError_FileNotFound(path);
+    case kSstgIoFailure:
+      throw OdError(odFormat("openStructuredStorageEx(): error %d", status) +
+                    ": the file is too short, or can't be read to its end");
     default:
       throw OdError_FileException(eFileAccessErr, path);
   }

@@ -38,7 +38,7 @@ template <class Values>
 class OdDgGeometryCacheActionOf : public OdDgGeometryCacheAction {
  protected:
   void reset() override { v_ = {}; }
-  Values v_;
+  Values v_{};
 };
 
 class OdDgProxyGeometryCacheAction : public OdDgGeometryCacheAction {

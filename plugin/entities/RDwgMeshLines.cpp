@@ -1,0 +1,158 @@
+#include "plugin/entities/RDwgMeshLines.h"
+
+#include <algorithm>
+#include <numeric>
+#include <tuple>
+
+#include "host/entities/RShapeEntities.h"
+
+namespace {
+
+using Edge = std::pair<size_t, size_t>;
+
+// For each point the first one in the same place: many meshes give each face vertices of its own.
+std::vector<size_t> welded(const std::vector<OdGePoint3d>& points) {
+  const auto placeOf = [&points](size_t i) {
+    return std::tie(points[i].x, points[i].y, points[i].z);
+  };
+  std::vector<size_t> first(points.size());
+  std::iota(first.begin(), first.end(), 0);
+  std::vector<size_t> order;
+  std::copy_if(first.begin(), first.end(), std::back_inserter(order), [&points](size_t i) {
+    return !std::isnan(points[i].x + points[i].y + points[i].z);
+  });
+  std::stable_sort(order.begin(), order.end(),
+                   [&](size_t a, size_t b) { return placeOf(a) < placeOf(b); });
+  for (size_t i = 1; i < order.size(); ++i)
+    if (placeOf(order[i]) == placeOf(order[i - 1])) first[order[i]] = first[order[i - 1]];
+  return first;
+}
+
+// Each once.
+std::vector<Edge> edgesOf(const OdDbPolyFaceMesh& mesh, const std::vector<OdGePoint3d>& points) {
+  const std::vector<size_t> vertexAt = welded(points);
+  std::vector<Edge> seen, hidden;
+  mesh.forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& face) {
+    int corners = 0;
+    while (corners < 4 && face.getVertexAt(corners)) ++corners;
+    for (int i = 0; i < corners; ++i) {
+      const size_t from = size_t(std::llabs(face.getVertexAt(i)));
+      const size_t to = size_t(std::llabs(face.getVertexAt((i + 1) % corners)));
+      if (std::max(from, to) > points.size() || vertexAt[from - 1] == vertexAt[to - 1]) continue;
+      const bool isSeen = face.isVisible() && face.getVertexAt(i) > 0;
+      (isSeen ? seen : hidden).push_back(std::minmax(vertexAt[from - 1], vertexAt[to - 1]));
+    }
+  });
+  std::vector<Edge>& edges = seen.empty() ? hidden : seen;
+  std::sort(edges.begin(), edges.end());
+  edges.erase(std::unique(edges.begin(), edges.end()), edges.end());
+  return std::move(edges);
+}
+
+class EdgeWalk {
+ public:
+  EdgeWalk(size_t vertices, const std::vector<Edge>& edges)
+      : ways_(vertices), isReached_(vertices) {
+    for (const Edge& edge : edges) join(edge.first, edge.second);
+  }
+
+  // From a vertex along every edge that it leads to, and back. Empty when those have been walked.
+  std::vector<size_t> roundFrom(size_t start) {
+    if (isReached_[start] || ways_[start].empty()) return {};
+    makeEven(start);
+    std::vector<size_t> round, open{start};
+    while (!open.empty()) {
+      std::vector<Way>& ways = ways_[open.back()];
+      if (ways.empty()) {
+        round.push_back(open.back());
+        open.pop_back();
+        continue;
+      }
+      const Way way = ways.back();
+      ways.pop_back();
+      if (!isWalked_[way.edge]) open.push_back(way.to);
+      isWalked_[way.edge] = true;
+    }
+    return round;
+  }
+
+ private:
+  struct Way {
+    size_t to, edge;
+  };
+
+  void join(size_t a, size_t b) {
+    ways_[a].push_back({b, isWalked_.size()});
+    ways_[b].push_back({a, isWalked_.size()});
+    isWalked_.push_back(false);
+  }
+
+  // There is such a round where an even number of edges meets at every vertex. From the leaves of a
+  // tree inwards, a vertex with an odd number gets the edge that it was reached by once more.
+  void makeEven(size_t start) {
+    std::vector<Edge> tree{{start, start}};
+    isReached_[start] = true;
+    for (size_t i = 0; i < tree.size(); ++i) {
+      const size_t from = tree[i].second;
+      for (const Way& way : ways_[from]) {
+        if (!isReached_[way.to]) tree.emplace_back(from, way.to);
+        isReached_[way.to] = true;
+      }
+    }
+    for (size_t i = tree.size() - 1; i > 0; --i)
+      if (ways_[tree[i].second].size() % 2) join(tree[i].first, tree[i].second);
+  }
+
+  std::vector<std::vector<Way>> ways_;  // by vertex
+  std::vector<bool> isReached_;         // by vertex
+  std::vector<bool> isWalked_;          // by edge
+};
+
+}  // namespace
+
+RDwgLines rdwgLinesOf(const OdDbPolyFaceMesh& mesh) {
+  std::vector<OdGePoint3d> points;
+  mesh.forEachVertex<OdDbPolyFaceMeshVertex>(
+      [&points](const OdDbVertex& v) { points.push_back(v.position()); });
+  EdgeWalk walk(points.size(), edgesOf(mesh, points));
+  RDwgLines lines;
+  for (size_t start = 0; start < points.size(); ++start) {
+    const std::vector<size_t> round = walk.roundFrom(start);
+    if (!round.empty()) lines.emplace_back();
+    for (const size_t vertex : round) lines.back().append(points[vertex]);
+  }
+  if (!lines.empty()) return lines;
+  lines.emplace_back();
+  for (const OdGePoint3d& point : points) lines.back().append(point);
+  return lines;
+}
+
+RDwgLines rdwgLinesOf(const OdDbPolygonMesh& mesh) {
+  OdGePoint3dArray points;
+  mesh.forEachVertex<OdDbVertex>([&](const OdDbVertex& v) {
+    if (!mesh.isSplineFit() || !v.isControlPoint()) points.append(v.position());
+  });
+  const int m = mesh.isSplineFit() ? mesh.mDensity : mesh.mSize;
+  const int n = mesh.isSplineFit() ? mesh.nDensity : mesh.nSize;
+  if (m < 1 || int64_t(m) * n != points.size()) throw OdError(eDegenerateGeometry);
+  RDwgLines lines;
+  const auto addLine = [&](int first, int step, int count, bool isClosed) {
+    if (count < 2) return;
+    OdGePoint3dArray& line = lines.emplace_back();
+    for (int i = 0; i < count + isClosed; ++i) line.append(points[first + i % count * step]);
+  };
+  for (int i = 0; i < m; ++i) addLine(i * n, 1, n, mesh.isNClosed());
+  for (int j = 0; j < n; ++j) addLine(j, n, m, mesh.isClosed());
+  return lines;
+}
+
+void rdwgAddLines(RDwgImporter& importer, const OdDbEntity& source, const RDwgLines& lines) {
+  for (const OdGePoint3dArray& line : lines) {
+    const bool isClosed = line.size() > 2 && line.first() == line.last();
+    RPolylineData data;
+    data.setClosed(isClosed);
+    data.reserve(line.size());
+    for (int i = 0; i < line.size() - isClosed; ++i) data.appendVertex(importer.toRVector(line[i]));
+    rdwgAddEntity<RPolylineEntity>(importer, source, std::move(data));
+  }
+}

@@ -1,0 +1,17 @@
+// The host has no meshes, so they arrive as the lines that they show.
+#pragma once
+
+#include "kit/database/OdDb2dPolyline.h"
+#include "plugin/entities/RDwgEntityImporter.h"
+
+// One that is closed ends with its first point.
+using RDwgLines = std::vector<OdGePoint3dArray>;
+
+// One line along all edges that hang together; it runs along some of them twice. Hidden edges count
+// where no other is seen, and a mesh without faces is the line through its vertices.
+RDwgLines rdwgLinesOf(const OdDbPolyFaceMesh& mesh);
+// Those of its grid, in both directions. Raises 144 when the vertices don't make that grid.
+RDwgLines rdwgLinesOf(const OdDbPolygonMesh& mesh);
+
+// Each as a polyline with the properties of the source.
+void rdwgAddLines(RDwgImporter& importer, const OdDbEntity& source, const RDwgLines& lines);
