@@ -7,6 +7,7 @@
 // costs a short build.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 
@@ -69,5 +70,14 @@ constexpr double kPatternLines = 15000, kPatternPieces = 150000;
 // B-spline surface, segments round a cone, lines across a sweep. The surface stays whole.
 constexpr uint32_t kSurfaceRules = 1000;
 constexpr int kConeSegments = 1000, kSweepDensity = 100;
+// Contours of a terrain: their elevations, and their segments for so many triangles, where small
+// terrains may be denser. Beyond these the interval is damaged or meant for other units, and that
+// kind of contours is told and not shown.
+constexpr double kContourElevations = 100000;
+constexpr size_t contourSegments(size_t triangles) {
+  return std::min(2000 + 100 * triangles, 4000000 + 4 * triangles);
+}
+// Their labels, for the same reason. Contours with more are shown without any, which is told.
+constexpr size_t contourLabels(size_t triangles) { return 2000 + 2 * triangles; }
 
 }  // namespace OdDgLimits

@@ -48,9 +48,13 @@ OdResult OdDbBlockTableRecord::getGeomExtents(OdGeExtents3d& extents) const {
 
 void OdDbBlockTableRecord::fields(OdDbFields& f) {
   if (f.dxf()) {
-    nameFields(f, "AcDbBlockTableRecord");
-    f.ref(340, layout_, OdDbFields::kHardPointer);
-    if (f.since(OdDb::kR2007)) {
+    // Unlike other records it has no flags here: they stand with the block, and 70 is the unit.
+    f.subclass("AcDbSymbolTableRecord");
+    f.subclass("AcDbBlockTableRecord");
+    OdString name = getName();
+    f.text(2, name);
+    if (f.since(OdDb::kR2000)) f.ref(340, layout_, OdDbFields::kHardPointer);
+    if (f.reading() || f.since(OdDb::kR2007)) {
       f.int16(70, units_);
       f.flag(280, explodable_);
       f.byte(281, scaling_);

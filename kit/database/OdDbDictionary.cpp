@@ -74,8 +74,10 @@ void OdDbDictionary::fields(OdDbFields& f) {
     f.ref(hard_ ? 360 : 350, e.id, hard_ ? OdDbFields::kHardOwner : OdDbFields::kSoftOwner);
   };
   if (f.dxf()) {
-    f.flag(280, hard_, 0);
-    f.int16(281, cloning_);
+    if (f.reading() || f.since(OdDb::kR2000)) {
+      f.flag(280, hard_, 0);
+      f.int16(281, cloning_);
+    }
     f.listItems(3, OdDbFields::kAnyCount, all, [&](Entry& e) {
       f.text(3, e.name);
       ref(e);
@@ -112,7 +114,8 @@ void OdDbDictionaryWithDefault::fields(OdDbFields& f) {
 
 void OdDbXrecord::fields(OdDbFields& f) {
   f.subclass("AcDbXrecord");
-  if (f.dxf()) f.int16(280, cloning_);
+  // R13 and R14 lack the flag. A file that seems older has such records only if it names no release.
+  if (f.dxf() && (f.since(OdDb::kR2000) || !f.since(OdDb::kR13))) f.int16(280, cloning_);
   f.values(chain_);
   if (f.dwg() && f.since(OdDb::kR2000)) f.int16(280, cloning_);
 }

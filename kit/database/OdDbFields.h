@@ -150,7 +150,8 @@ class OdDbFields {
 
   // Bytes whose number is known, in DWG files alone.
   virtual void fixedBytes(int size, OdBinaryData& data) {}
-  // An entity inside of this one, with the properties that all entities have; in DWG files alone.
+  // An entity inside of this one, with the properties that all entities have. A DXF file's is only
+  // read: its groups stay with those that no field took.
   virtual void embedded(OdDbEntity& entity) {}
   // A chain of free values (an extended record's): all that is left of the section or the object.
   virtual void values(OdResBufPtr& chain) = 0;

@@ -299,13 +299,11 @@ void OdDbHatch::gradientFields(OdDbFields& f) {
 void OdDbHatch::fields(OdDbFields& f) {
   f.subclass("AcDbHatch");
   if (f.dwg() && f.since(OdDb::kR2004)) gradientFields(f);
-  if (f.dxf()) {
-    OdGePoint3d base{0, 0, elevation_};
-    f.point(10, base);
-    elevation_ = base.z;
-  } else {
-    f.real(30, elevation_);
-  }
+  // In DXF files the height is that of a point, which some lack. Its x and y mean nothing and are
+  // taken last, so that no point of the boundary is taken for them.
+  OdGePoint2d base;
+  if (f.dxf() && !f.reading()) f.point2d(10, base);
+  f.real(30, elevation_);
   f.vector(210, normal_);
   if (f.reading() && !normal_.normalizeSafe()) normal_ = OdGeVector3d::kZAxis;
   f.text(2, patternName_);
@@ -314,6 +312,7 @@ void OdDbHatch::fields(OdDbFields& f) {
   f.list(91, 92, loops_, [&](Loop& loop) { loopFields(f, loop); });
   patternFields(f);
   if (f.dxf() && f.since(OdDb::kR2004)) gradientFields(f);
+  if (f.dxf() && f.reading()) f.point2d(10, base);
 }
 
 OdResult OdDbHatch::getGeomExtents(OdGeExtents3d& e) const {

@@ -48,7 +48,7 @@ void OdDbLeader::fields(OdDbFields& f) {
   f.int16(73, annotationType_);
   f.int16(72, spline_);
   f.list(76, 10, vertices_, [&](OdGePoint3d& p) { f.point(10, p); });
-  OdGePoint3d origin;
+  OdGePoint3d origin = vertices_.isEmpty() ? OdGePoint3d() : vertices_.first();  // of its plane
   f.point(0, origin);
   f.vector(210, normal_);
   f.vector(211, xDirection_);

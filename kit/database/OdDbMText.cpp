@@ -94,7 +94,7 @@ void OdDbMText::newerFields(OdDbFields& f) {
   bool notAnnotative = true;
   f.flag(0, notAnnotative);
   if (!notAnnotative) return;
-  int version = 0;
+  int version = 4;
   bool isDefault = true;
   OdDbObjectId application;
   f.int16(0, version);

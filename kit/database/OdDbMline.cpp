@@ -25,6 +25,7 @@ void OdDbMlineStyle::fields(OdDbFields& f) {
     f.real(49, e.offset);
     f.color(62, e.color);
     if (f.dxf()) {
+      if (!f.reading() && !f.holds(e.linetype)) e.linetype = f.database()->getLinetypeByLayerId();
       f.record(6, e.linetype, OdDbFields::kLinetypes);
     } else if (f.since(OdDb::kR2018)) {
       f.ref(6, e.linetype, OdDbFields::kHardPointer);

@@ -296,7 +296,10 @@ static void oldDimVarFields(OdDbFields& f, OdDbDimVars& v) {
     const auto* block = x->get<OdDbSymbolTableRecord>();
     OdString name = block ? block->getName() : OdString();
     f.text(0, name);
-    if (f.reading()) *x = blocks ? blocks->getAt(name) : OdDbObjectId();
+    if (!f.reading()) continue;
+    // The standard arrowheads are named without the underscore that their blocks have.
+    *x = blocks ? blocks->getAt(name.isEmpty() || blocks->has(name) ? name : '_' + name)
+                : OdDbObjectId();
   }
   for (OdCmColor* x : {&v.DIMCLRD, &v.DIMCLRE, &v.DIMCLRT}) f.indexColor(0, *x);
 }

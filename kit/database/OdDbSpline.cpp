@@ -70,6 +70,12 @@ bool OdDbSpline::followsFitPoints() const {
                     [&](auto& a, auto& b) { return a.isEqualTo(b, tolerance); });
 }
 
+// A file may leave it to the flag "closed" to say that the curve returns to its first fit point.
+static void returnToStart(OdGePoint3dArray& points) {
+  if (points.size() > 2 && !points.first().isEqualTo(points.last()))
+    points.append(OdGePoint3d(points.first()));
+}
+
 void OdDbSpline::fields(OdDbFields& f) {
   if (f.dxf() && !f.reading() && nurbs_.controlPoints.isEmpty()) {
     // Readers of DXF files count on control points.
@@ -106,6 +112,7 @@ void OdDbSpline::fields(OdDbFields& f) {
     f.listItems(10, any, nurbs_.controlPoints, [&](OdGePoint3d& p) { f.point(10, p); });
     f.listItems(11, any, fit_.points, [&](OdGePoint3d& p) { f.point(11, p); });
     if (f.reading()) {
+      if (nurbs_.closed) returnToStart(fit_.points);
       fit_.degree = nurbs_.degree;
       if (nurbs_.weights.size() != nurbs_.controlPoints.size()) nurbs_.weights.clear();
     }
@@ -125,6 +132,7 @@ void OdDbSpline::fields(OdDbFields& f) {
       const bool hasFit = methodFlags_ & (kFitMethod | kUsesKnotRule) && knotRule != kCustomKnots;
       scenario = hasFit ? kByFitPoints : kByControlPoints;
       if (hasFit) knotParameterization_ = knotRule;
+      nurbs_.closed = methodFlags_ & kClosed;
     }
   }
   f.int32(71, nurbs_.degree);
@@ -134,6 +142,7 @@ void OdDbSpline::fields(OdDbFields& f) {
     f.vector(13, fit_.endTangent);
     f.int32(74, fits);
     f.listItems(11, fits, fit_.points, [&](OdGePoint3d& p) { f.point(11, p); });
+    if (f.reading() && nurbs_.closed) returnToStart(fit_.points);
     fit_.degree = nurbs_.degree;
     return;
   }

@@ -1,5 +1,7 @@
 #include "kit/database/OdDbText.h"
 
+#include <QStringList>
+
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbOwnPlane.h"
 #include "kit/graphics/OdFont.h"
@@ -163,6 +165,15 @@ void OdDbText::fields(OdDbFields& f) {
   f.int16(73, vertical_, 0);
 }
 
+// The text of an attribute of several lines is no more than the first of them in files: the whole
+// of it stands in the multi-line text within.
+static OdString inOneLine(OdDbMText text) {
+  text.setWidth(0);
+  QStringList lines;
+  for (const OdString& line : text.lines()) lines << line;
+  return lines.join(' ');
+}
+
 void OdDbAttributeBase::attributeFields(OdDbFields& f, const char* marker, OdString* prompt) {
   textFields(f);
   f.subclass(marker);
@@ -175,6 +186,11 @@ void OdDbAttributeBase::attributeFields(OdDbFields& f, const char* marker, OdStr
     f.int16(73, fieldLength_, 0);
     f.int16(74, vertical_, 0);
     if (f.since(OdDb::kR2007)) f.byte(280, locked_);
+    if (f.reading() && f.since(OdDb::kR2018)) {
+      OdDbMText within;
+      f.embedded(within);
+      if (!within.contents().isEmpty()) setTextString(inOneLine(within));
+    }
     return;
   }
   if (f.since(OdDb::kR2010)) f.byte(280, version);
@@ -184,6 +200,7 @@ void OdDbAttributeBase::attributeFields(OdDbFields& f, const char* marker, OdStr
     if (type > 1) {
       if (f.reading()) lines_ = odNew<OdDbMText>();
       f.embedded(*lines_);
+      if (f.reading() && !lines_->contents().isEmpty()) setTextString(inOneLine(*lines_));
       int annotationSize = 0;
       f.int16(0, annotationSize);
       OdBinaryData annotation;

@@ -138,9 +138,14 @@ OdResBufPtr OdDbViewport::xDataToSave(OdDb::DwgVersion version) const {
 }
 
 void OdDbViewport::viewFields(OdDbFields& f) {
+  constexpr int kAlwaysSet = 0x8000;
+  if (!f.reading()) status |= kAlwaysSet;
   auto frozen = [&] {
-    f.refs(0, 331, frozenLayers,
-           f.since(OdDb::kR2004) ? OdDbFields::kSoftPointer : OdDbFields::kHardPointer);
+    const bool isSoft = f.since(OdDb::kR2004);
+    if (!isSoft) f.refs(0, 341, frozenLayers, OdDbFields::kHardPointer);
+    // Some programs use the later code in DXF files of 2000 too.
+    if (isSoft || (f.dxf() && f.reading() && frozenLayers.empty()))
+      f.refs(0, 331, frozenLayers, OdDbFields::kSoftPointer);
   };
   if (f.dxf()) {
     f.rawPoint2d(12, viewCenter_);

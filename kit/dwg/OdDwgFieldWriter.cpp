@@ -88,7 +88,8 @@ bool OdDwgFieldWriter::entityColor(OdCmColor& c, uint32_t& transparency) {
     return false;
   }
   const bool rgb = c.method() == OdCmColor::kByColor;
-  data.bs(int16_t((rgb ? 0x8000 : c.colorIndex()) | (transparency ? 0x2000 : 0)));
+  // The nearest index stands beside a true colour: some programs read nothing else.
+  data.bs(int16_t(c.colorIndex() | (rgb ? 0x8000 : 0) | (transparency ? 0x2000 : 0)));
   if (rgb) data.bl(int32_t(c.value()));
   if (transparency) data.bl(int32_t(transparency));
   return false;

@@ -1,10 +1,15 @@
 #include "kit/dxf/DxfFieldReader.h"
 
+#include <algorithm>
 #include <cmath>
 #include <string>
 
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbEntity.h"
 #include "kit/database/OdDbSymbolTable.h"
+
+// What follows the mark of an embedded object has the same codes with other meanings.
+static bool startsEmbedded(const DxfGroup& g) { return g.code == 101 && g.is("Embedded Object"); }
 
 void DxfFieldReader::start(std::vector<DxfGroup>& groups) {
   groups_ = &groups;
@@ -48,9 +53,7 @@ bool DxfFieldReader::subclass(const char* marker) {
     if (all[i].code != 100 || !all[i].is(marker)) continue;
     all[i].taken = true;
     size_t end = i + 1;
-    // What follows the mark of an embedded object has the same codes with other meanings.
-    while (end < all.size() && all[end].code != 100 && !(all[end].code == 101 && all[end].is("Embedded Object")))
-      ++end;
+    while (end < all.size() && all[end].code != 100 && !startsEmbedded(all[end])) ++end;
     window_ = {i + 1, end, i + 1};
     section_ = i + 1;
     return true;
@@ -134,6 +137,17 @@ void DxfFieldReader::bytes(int lengthCode, int code, OdBinaryData& data) {
   if (lengthCode) take(lengthCode);  // the lines themselves tell it
   data.clear();
   while (const DxfGroup* g = take(code)) g->appendBytes(data);
+}
+
+void DxfFieldReader::embedded(OdDbEntity& entity) {
+  const auto mark = std::find_if(groups_->begin(), groups_->end(), startsEmbedded);
+  if (mark == groups_->end()) return;
+  std::vector<DxfGroup> within(mark + 1, groups_->end());
+  DxfFieldReader reader(database_);
+  reader.setVersion(version_);
+  reader.beforeNewHandle = beforeNewHandle;
+  reader.start(within);
+  entity.fields(reader);
 }
 
 OdResBufPtr DxfFieldReader::value(size_t& at, size_t end) {

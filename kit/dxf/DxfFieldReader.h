@@ -34,6 +34,7 @@ class DxfFieldReader : public OdDbFields {
   void text(int code, OdString& s) override;
   void longText(int chunkCode, int code, OdString& s) override;
   void bytes(int lengthCode, int code, OdBinaryData& data) override;
+  void embedded(OdDbEntity& entity) override;
   void values(OdResBufPtr& chain) override;
   void color(int code, OdCmColor& c) override;
   void trueColor(int code, OdCmColor& c) override;

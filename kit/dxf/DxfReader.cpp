@@ -7,6 +7,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/dxf/DxfDataStore.h"
@@ -221,7 +222,12 @@ void DxfReader::resolveHeaderNames() {
     OdDbFields::Table table{};
     switch (dxfHeaderName(*row, table)) {
       case DxfHeaderName::kRecord:
-        if (const OdDbSymbolTable* t = db_.table(table)) id = t->getAt(fields_.decode(name));
+        if (const OdDbSymbolTable* t = db_.table(table)) {
+          id = t->getAt(fields_.decode(name));
+          // The standard arrowheads are named without the underscore that their blocks have.
+          if (!id && table == OdDbFields::kBlocks && name.length)
+            id = t->getAt('_' + fields_.decode(name));
+        }
         break;
       case DxfHeaderName::kMlineStyle:
         id = db_.dictionaryNamed("ACAD_MLINESTYLE")->getAt(fields_.decode(name));
@@ -310,10 +316,11 @@ void DxfReader::readCommon(OdDbObject& object) {
 void DxfReader::readData(OdDbObject& object, OdDbObjectId owner, bool withFields) {
   object.setOwnerId(owner);
   fields_.start(groups_);
-  const auto extended = std::find_if(groups_.begin(), groups_.end(),
-                                     [](const DxfGroup& g) { return g.code >= 1000; });
+  const auto isOwn = [](const DxfGroup& g) { return g.code < 1000; };
+  auto extended = std::find_if_not(groups_.begin(), groups_.end(), isOwn);
   // Among the free values of an extended record any code may stand.
   if (extended != groups_.end() && !object.isKindOf(OdDbXrecord::rxClass())) {
+    extended = std::stable_partition(extended, groups_.end(), isOwn);  // they needn't come last
     readExtendedData(object, size_t(extended - groups_.begin()));
     groups_.erase(extended, groups_.end());
     fields_.start(groups_);
@@ -600,6 +607,11 @@ void DxfReader::readObjects() {
       if (!db_.namedObjectsDictionary() && object->isKindOf(OdDbDictionary::rxClass()))
         db_.setNamedObjectsDictionaryId(id);
       readData(*object, owner);
+      // Older files tell only from a layout which block is its own.
+      if (const auto* layout = id.get<OdDbLayout>()) {
+        auto* block = layout->getBlockTableRecordId().get<OdDbBlockTableRecord>();
+        if (block && !block->getLayoutId()) block->setLayoutId(id);
+      }
     } catch (const OdError& e) {
       lost(e.description());
     }

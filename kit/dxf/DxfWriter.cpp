@@ -263,6 +263,12 @@ void DxfWriter::writeHeader() {
   }
   for (const OdDbHeaderVar& v : odDbHeaderVars()) {
     if (!v.code || !out_.since(v.since)) continue;
+    // A mere switch until 2010. Readers refuse a variable under another code than its release has.
+    if (v.name == std::string_view("XCLIPFRAME") && !out_.since(OdDb::kR2010)) {
+      variable(v.name);
+      out_.putInteger(290, db_.header().XCLIPFRAME != 0);
+      continue;
+    }
     std::visit(
         [&](auto member) {
           auto value = db_.header().*member;

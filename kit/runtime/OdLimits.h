@@ -50,7 +50,7 @@ constexpr size_t kHatchLines = 200000;
 constexpr int kSimplifyDepth = 16;
 // What the views of all clipped and tilted blocks of a drawing may cost, in entities that are
 // looked at and points of lines, and how deep they go: blocks may hold one another millions of
-// times. A dozen sheets of a large building take about a million. Beyond it blocks arrive as they
+// times. A dozen sheets of a large building take half a million. Beyond it blocks arrive as they
 // are.
 constexpr size_t kViewWork = 10'000'000;
 constexpr int kViewDepth = 64;

@@ -3,6 +3,8 @@
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 #include <algorithm>
+#include <cmath>
+#include <optional>
 
 #include "host/document/RBlock.h"
 #include "host/entities/RBlockReferenceEntity.h"
@@ -140,7 +142,7 @@ std::vector<RBlockReferenceData> RDwgBlockViews::viewsFor(const OdDbBlockReferen
 }
 
 bool RDwgBlockViews::hasRoom() const {
-  return depth_ < OdLimits::kViewDepth && work_ < OdLimits::kViewWork;
+  return int(open_.size()) < OdLimits::kViewDepth && work_ < OdLimits::kViewWork;
 }
 
 // A block that comes around again has nothing in it yet.
@@ -148,7 +150,7 @@ const RDwgBlockViews::Contents& RDwgBlockViews::contentsOf(const OdDbBlockTableR
   const auto [known, isNew] = contents_.try_emplace(&block);
   Contents& stored = known->second;
   if (!isNew) return stored;
-  const QScopedValueRollback deeper(depth_, depth_ + 1);
+  const QScopedValueRollback deeper(measuredDepth_, measuredDepth_ + 1);
   Contents contents;
   block.forEachEntity([&](const OdDbEntity& entity) {
     if (!entity.isVisible() || entity.isKindOf(OdDbAttributeDefinition::rxClass())) return;
@@ -165,7 +167,7 @@ OdGeExtents3d RDwgBlockViews::boxOf(const OdDbEntity& entity) {
   if (!reference) return entity.getGeomExtents(box) == eOk ? box : OdGeExtents3d();
   const auto* block = reference->blockTableRecord().get<OdDbBlockTableRecord>();
   const OdGeExtents3d inner =
-      block && depth_ < OdLimits::kViewDepth ? contentsOf(*block).box : OdGeExtents3d();
+      block && measuredDepth_ < OdLimits::kViewDepth ? contentsOf(*block).box : OdGeExtents3d();
   if (!inner.isValidExtents()) return box;
   for (const OdGeMatrix3d& placement : reference->placements()) {
     OdGeExtents3d placed = inner;
@@ -179,7 +181,8 @@ RBlockReferenceData RDwgBlockViews::show(const OdDbBlockTableRecord& block,
                                          const OdGeMatrix3d& placement, const RDwgClip& clip) {
   const OdGeMatrix3d upright = uprightShareOf(placement);
   const bool isTilted = !isUpright(placement);
-  if ((!isTilted && clip.isEmpty()) || !hasRoom()) {
+  const bool isWithinItself = std::count(open_.begin(), open_.end(), &block);
+  if ((!isTilted && clip.isEmpty()) || isWithinItself || !hasRoom()) {
     if (isTilted || !clip.isEmpty())
       importer_.noteDropped("block within too many others arrives whole and lying flat");
     return referenceTo(importer_.getDocument().getBlockId(hostNameOf(block, importer_)),
@@ -206,9 +209,11 @@ RObject::Id RDwgBlockViews::makeView(const OdDbBlockTableRecord& block, const Lo
   const auto view = QSharedPointer<RBlock>::create(&document, name, RVector(0, 0));
   importer_.importObjectP(view);
 
-  const QScopedValueRollback deeper(depth_, depth_ + 1);
-  const auto back = qScopeGuard(
-      [this, outer = importer_.getCurrentBlockId()] { importer_.setCurrentBlockId(outer); });
+  const auto back = qScopeGuard([this, outer = importer_.getCurrentBlockId()] {
+    importer_.setCurrentBlockId(outer);
+    open_.pop_back();
+  });
+  open_.push_back(&block);
   importer_.setCurrentBlockId(view->getId());
   const Contents& contents = contentsOf(block);
   work_ += kWorkOfView + contents.entities.size();

@@ -4,7 +4,8 @@
 
 #include <array>
 #include <map>
-#include <optional>
+#include <unordered_map>
+#include <vector>
 
 #include "plugin/entities/RDwgClip.h"
 
@@ -47,6 +48,7 @@ class RDwgBlockViews {
   // Whole blocks that are seen from the same side share their view.
   std::map<std::pair<const OdDbBlockTableRecord*, std::array<double, 9>>, RObject::Id> wholeViews_;
   QHash<QString, int> lastNumbers_;  // in the names of views, by those of their blocks
-  int depth_ = 0;
+  std::vector<const OdDbBlockTableRecord*> open_;  // whose views are being filled
+  int measuredDepth_ = 0;
   size_t work_ = 0;  // entities that were looked at, and points of lines
 };

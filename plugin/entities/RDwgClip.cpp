@@ -1,5 +1,7 @@
 #include "plugin/entities/RDwgClip.h"
 
+#include <utility>
+
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbSpatialFilter.h"
 

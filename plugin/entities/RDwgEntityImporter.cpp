@@ -1,6 +1,7 @@
 #include "plugin/entities/RDwgEntityImporter.h"
 
 #include <QDebug>
+#include <QScopeGuard>
 
 #include "host/document/REntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
@@ -89,6 +90,7 @@ void RDwgImporter::importEntities(const OdDbDatabase& database) {
   const OdDbSymbolTable* blocks = database.table(OdDbFields::kBlocks);
   if (!blocks) return;
   blockViews_ = std::make_shared<RDwgBlockViews>(*this);
+  const auto forgetViews = qScopeGuard([this] { blockViews_.reset(); });
   for (const bool anonymous : {false, true})
     blocks->forEach<OdDbBlockTableRecord>([&](const OdDbBlockTableRecord& block) {
       const OdString& name = block.getName();

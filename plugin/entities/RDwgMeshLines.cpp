@@ -1,6 +1,9 @@
 #include "plugin/entities/RDwgMeshLines.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <iterator>
 #include <numeric>
 #include <tuple>
 

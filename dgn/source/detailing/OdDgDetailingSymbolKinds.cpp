@@ -105,7 +105,10 @@ void OdDgArrowMarker::initialize(const TextNode& upper, const TextNode& lower, d
   cell().prepareWrite();
   sizeFactor_ = sizeFactor;
   flipped_ = flipped;
+  const bool hadArrowhead = !findComponent(cell(), kShape, 0).isNull();
   initializeTexts({upper, lower});
+  // That of the leader begins as an outline.
+  if (!hadArrowhead) component<OdDgShape>(kShape, kOdDgForWrite)->setFillColorLinkage(0, false);
 }
 
 void OdDgArrowMarker::setFlipped(bool flipped) {

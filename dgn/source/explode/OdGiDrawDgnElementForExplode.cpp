@@ -37,21 +37,19 @@ OdResult OdGiDrawDgnElementForExplode::explode(std::vector<OdDgElementPtr>& into
 // --- elements within the element
 
 void OdGiDrawDgnElementForExplode::drawNested(const OdGiDrawable* drawable) {
-  if (!drawable || !drawable->isKindOf(OdDgElement::rxClass()))
+  // What can't stand in a model, such as stored data or a definition, gives what it draws.
+  const auto element = dynamic_cast<const OdDgGraphicsElement*>(drawable);
+  if (!element || element->getElementType() == OdDgType::kSharedCellDefinition)
     return OdGiGeometrySimplifier::draw(drawable);
   if (depth_ >= OdDgLimits::kElementDepth) return;
   if (--nestedLeft_ < 0) throw OdError(eCannotExplodeEntity);
-  const auto& element = static_cast<const OdDgElement&>(*drawable);
-  if (isClipping()) {
-    if (const auto graphics = OdDgGraphicsElement::cast(&element)) drawClipped(*graphics);
-    return;
-  }
-  const OdDgElementPtr copy = element.clone();
+  if (isClipping()) return drawClipped(*element);
+  const OdDgElementPtr copy = element->clone();
   if (copy->transformBy(toWorld()) == eOk) return addElement(copy);
 
   const QScopedValueRollback<int> deeper(depth_, depth_ + 1);
   std::vector<OdDgElementPtr> parts;
-  if (element.explode(parts) != eOk) return;
+  if (element->explode(parts) != eOk) return;
   for (const OdDgElementPtr& part : parts) drawNested(part.get());
 }
 

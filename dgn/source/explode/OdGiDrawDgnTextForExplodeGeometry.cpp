@@ -43,6 +43,8 @@ void OdGiDrawDgnTextForExplodeGeometry::shellOut(int, const OdGePoint3d* points,
       ElementClassMap::createElement(OdDgType::kCell, source_.is3dElement());
   for (size_t i = first; i < parts_.size(); ++i) cell->components()->append(parts_[i]);
   cell->copySymbologyFrom(source_, false);
+  const auto& outline = static_cast<const OdDgGraphicsElement&>(*parts_[first]);
+  static_cast<OdDgGraphicsElement&>(*cell).setFillColorLinkage(outline.getColorIndex());
   parts_.resize(first);
   parts_.push_back(cell);
 }

@@ -1,5 +1,7 @@
 #include "dgn/source/itemtypes/OdDgItemTypeLibrary.h"
 
+#include <algorithm>
+
 #include "dgn/source/tables/OdDgDgnStoreComponent.h"
 #include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 
@@ -24,10 +26,13 @@ void Library::Schema::count(const OdDgItemType& type) {
 
 OdDgItemTypeLibrary::OdDgItemTypeLibrary() {
   constexpr uint32_t kBit6 = 0x40;
+  constexpr uint32_t kSchemaData = 0x56FF0001;  // among the stores of XML
+  makeComplex();
   header_.type = kElementType;  // with the level 0: its XAttributes tell what it is
   header_.levelEntryId = 0;
   header_.flags |= CDGDispHeader::kControl | kBit6;
   words_.kind = words_.kXml;
+  words_.subKind = kSchemaData;
   constexpr const char* kReferences[][3] = {{"EditorCustomAttributes", "01.03", "eca"},
                                             {"Bentley_Standard_CustomAttributes", "01.13", "bsca"},
                                             {"DgnCustomAttributes", "01.00", "dgnAttr"},
@@ -179,6 +184,7 @@ void Library::setRawDataMode(bool raw) {
   if (!beginChange() || raw == isRaw_) return;
   OdByteWriter record;
   OdDgFiler f(record);
+  prepareForFile();
   if (raw) writeRecord(f);
   rawData_ = std::move(record.bytes);
   isRaw_ = raw;
@@ -189,12 +195,13 @@ void Library::setRawData(const std::vector<uint8_t>& record) {
   if (beginChange() && isRaw_) rawData_ = record;
 }
 
-void Library::readRecord(OdDgFiler& f) {
+void Library::readRecord(OdDgFiler& f, const std::vector<uint8_t>& furtherPieces) {
   OdDgStoreWords words;
   words.fields(f);
   if (words.kind != words.kXml) throw OdError(eInvalidInput);
   std::vector<uint8_t> block;
   f.bytes(block, words.dataSize);
+  block.insert(block.end(), furtherPieces.begin(), furtherPieces.end());
   OdDgTagDefinitionXml holder;
   holder.readFromBytes(block);
   readECSchema(holder.getXmlString());
@@ -202,12 +209,39 @@ void Library::readRecord(OdDgFiler& f) {
   words_ = words;
 }
 
+// The components come after the record: until now a text that goes on in them has been raw.
+void Library::onLoaded() {
+  if (!isRaw_) return;
+  try {
+    OdDgFiler f{OdByteReader(rawData_)};
+    readRecord(f, getDgnStoreData(*this));
+  } catch (const OdError&) {
+    return;
+  }
+  isRaw_ = false;
+  rawData_.clear();
+}
+
+// Components that hold the end of the text already stay as they are.
+void Library::prepareForFile() {
+  if (isRaw_) return;
+  writeECSchema();
+  const std::vector<uint8_t> block = holder_.writeToBytes(), end = getDgnStoreData(*this);
+  const bool isEnd = end.size() < block.size() && block.size() - end.size() <= kDgnStorePieceSize &&
+                     std::equal(end.rbegin(), end.rend(), block.rbegin());
+  if (!isEnd) storeFurtherDgnStorePieces(*this, block, kDgnStorePieceSize);
+}
+
+// Copies and undo get all of the text in the record.
 void Library::writeRecord(OdDgFiler& f) {
   writeECSchema();
   std::vector<uint8_t> block = holder_.writeToBytes();
-  words_.totalSize = words_.dataSize = uint32_t(block.size());
-  if (block.size() % 2) block.push_back(0);
+  words_.totalSize = uint32_t(block.size());
   words_.checksum = dgnStoreChecksum(block.data(), block.size());
+  if (f.filerKind() == f.kFile)
+    block.resize(block.size() - std::min(block.size(), getDgnStoreData(*this).size()));
+  words_.dataSize = uint32_t(block.size());
+  if (block.size() % 2) block.push_back(0);
   words_.fields(f);
   f.rest(block);
 }

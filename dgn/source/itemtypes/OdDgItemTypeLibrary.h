@@ -1,5 +1,6 @@
 // The item types that users have defined, a library of them to an element. Its record holds them as
-// the XML text of a schema, which is made anew only after a change.
+// the XML text of a schema, which is made anew only after a change. A text that is too long for one
+// record goes on in components.
 //
 //   const auto library = OdDgItemTypeLibrary::createObject();
 //   library->setName("Furniture");
@@ -54,11 +55,13 @@ class OdDgItemTypeLibrary : public OdDgElement {
   void setRawData(const std::vector<uint8_t>& record);
 
   OdString getSchemaXmlText() const { return holder_.getXmlString(); }  // as last read or written
+  void onLoaded() override;
 
  protected:
   virtual bool isEditable() const { return true; }
   void fields(OdDgFiler& f) override;
   void prepareAttachedData() override;
+  void prepareForFile() override;
   void readECSchema(const OdString& text);  // eInvalidInput, and no change, for what is no schema
 
   OdDgTagDefinitionXml holder_;
@@ -79,7 +82,7 @@ class OdDgItemTypeLibrary : public OdDgElement {
   };
   bool beginChange();
   void writeECSchema();
-  void readRecord(OdDgFiler& f);
+  void readRecord(OdDgFiler& f, const std::vector<uint8_t>& furtherPieces = {});
   void writeRecord(OdDgFiler& f);
 
   Schema schema_;

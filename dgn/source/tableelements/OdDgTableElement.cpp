@@ -233,8 +233,11 @@ void OdDgTableElement::scaleSizes(double x, double y, double annotationRatio) {
     cell.scaleTextBlock({x, y, annotationRatio, getTextStyleUnit()});
   });
   content_.settings.scaleSizes(x, y);
-  for (const auto& row : strips(kRows)) row->applySize(row->getSize() * y, false);
-  for (const auto& column : strips(kColumns)) column->applySize(column->getSize() * x, false);
+  for (const Direction direction : {kRows, kColumns})
+    for (const auto& strip : strips(direction)) {
+      strip->scale(direction == kRows ? y : x);
+      strip->applySize(strip->getSize(), false);  // to its cells
+    }
 }
 
 void OdDgTableElement::scaleTableSizes(double xFactor, double yFactor) {

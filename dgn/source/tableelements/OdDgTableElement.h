@@ -223,6 +223,7 @@ class OdDgTableElement : public OdDgGraphicsElement {
   void contentFields(OdDgFiler& f);
   bool keepsItsRecords() const { return content().isUnreadable && !getRowCount(); }
   void storeRecords(OdDgDatabase* designOfFormer);
+  void warn(const char* what) const;
   template <class Each>
   void forEachCell(Each each) const {
     for (const Cells& row : content().cells)

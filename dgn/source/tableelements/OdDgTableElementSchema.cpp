@@ -68,13 +68,13 @@ uint32_t OdDgSchemaClassLayout::Property::size() const {
 }
 
 OdDgTablePropertySchema::Definition::Definition(Type aType, const char* name,
-                                                std::vector<Property> all)
+                                                std::vector<Property> all, size_t laterOnes)
     : type(aType), properties(std::move(all)) {
   Layout made{name, uint16_t(type), {}};
   uint32_t offset = properties.size() > 32 ? 8 : 4;
-  for (const Property& p : properties) {
-    const uint64_t nullMask = uint64_t(1) << made.properties.size();
-    made.properties.push_back({p.name, typeOf(p.usual), offset, nullMask});
+  for (size_t i = 0; i + laterOnes < properties.size(); ++i) {
+    const Property& p = properties[i];
+    made.properties.push_back({p.name, typeOf(p.usual), offset, uint64_t(1) << i});
     offset += made.properties.back().size();
   }
   layout = std::make_shared<const Layout>(std::move(made));
@@ -106,10 +106,16 @@ void OdDgTablePropertySchema::unsetWhenUsual(std::initializer_list<int> properti
 }
 
 const Layout::Property* OdDgTablePropertySchema::placeOf(size_t property) const {
-  const Layout::Property& wanted = definition_.layout->properties[property];
+  const Definition::Property& wanted = definition_.properties[property];
   for (const Layout::Property& p : layout_->properties)
-    if (p.type == wanted.type && p.name == wanted.name) return &p;
+    if (p.type == typeOf(wanted.usual) && p.name == QLatin1String(wanted.name)) return &p;
   return nullptr;
+}
+
+bool OdDgTablePropertySchema::hasValueWithoutPlace() const {
+  for (size_t i = 0; i < values_.size(); ++i)
+    if (!isUnset(int(i)) && !placeOf(i)) return true;
+  return false;
 }
 
 void OdDgTablePropertySchema::readFromBinary(OdByteReader record) {

@@ -92,11 +92,14 @@ class OdDgTablePropertySchema : public OdDgTableElementSchema {
       const char* name;
       Value usual;  // of a new record, and of one that is read without a value
     };
-    Definition(Type type, const char* name, std::vector<Property> properties);
+    // The last ones are those that only later versions of the schema have.
+    Definition(Type type, const char* name, std::vector<Property> properties, size_t laterOnes);
     Type type;
     std::vector<Property> properties;
     OdDgSchemaClassLayoutPtr layout;  // of new prototypes, and where there is none
   };
+
+  static constexpr size_t kLaterProperties = 0;
 
   uint32_t getSchemaType() const override { return definition_.type; }
   std::vector<uint8_t> writeToBinary() override;
@@ -106,6 +109,7 @@ class OdDgTablePropertySchema : public OdDgTableElementSchema {
 
   bool isUnset(int property) const { return unset_ >> property & 1; }
   void setUnset(int property, bool unset);
+  bool hasValueWithoutPlace() const;  // after writing: the layout lacks a property that it needed
 
  protected:
   explicit OdDgTablePropertySchema(const Definition& definition);

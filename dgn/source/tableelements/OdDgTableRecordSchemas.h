@@ -12,13 +12,14 @@
 #define ODDG_SCHEMA_ACCESSORS(Type, Name, usual)          \
   Type get##Name() const { return value<Type>(k##Name); } \
   void set##Name(const Type& given) { setValue(k##Name, given); }
-#define ODDG_SCHEMA_RECORD(Class, Name, PROPERTIES)                                     \
-  ODRX_DECLARE(Class, OdDgTablePropertySchema)                                          \
-  enum Property { PROPERTIES(ODDG_SCHEMA_NUMBER) };                                     \
-  PROPERTIES(ODDG_SCHEMA_ACCESSORS)                                                     \
-  static const Definition& definition() {                                               \
-    static const Definition made(k##Name, #Name, {PROPERTIES(ODDG_SCHEMA_DEFINITION)}); \
-    return made;                                                                        \
+#define ODDG_SCHEMA_RECORD(Class, Name, PROPERTIES)                                    \
+  ODRX_DECLARE(Class, OdDgTablePropertySchema)                                         \
+  enum Property { PROPERTIES(ODDG_SCHEMA_NUMBER) };                                    \
+  PROPERTIES(ODDG_SCHEMA_ACCESSORS)                                                    \
+  static const Definition& definition() {                                              \
+    static const Definition made(k##Name, #Name, {PROPERTIES(ODDG_SCHEMA_DEFINITION)}, \
+                                 kLaterProperties);                                    \
+    return made;                                                                       \
   }
 
 constexpr uint32_t kOdDgNoTableKey = 0xFFFFFFFF;  // no text style, fill or symbology
@@ -127,14 +128,20 @@ class OdDgCellTableElementSchema : public OdDgTablePropertySchema {
   bool keepsValueWhenUnset(int property) const override { return property == kTextBlock; }
 };
 
-#define ODDG_ROW_DATA(P) P(uint32_t, Index, 0) P(bool, HeightLock, true) P(double, Height, 1)
+#define ODDG_ROW_DATA(P) \
+  P(uint32_t, Index, 0)  \
+  P(bool, HeightLock, true) P(double, Height, 1) P(double, FixedMinimumHeight, 0)
 
 class OdDgRowTableElementSchema : public OdDgTablePropertySchema {
   ODDG_SCHEMA_RECORD(OdDgRowTableElementSchema, RowData, ODDG_ROW_DATA)
+  static constexpr size_t kLaterProperties = 1;
   OdDgRowTableElementSchema() : OdDgTablePropertySchema(definition()) {}
 
  protected:
-  void beforeWriting() override { setUnset(kHeightLock, !getHeightLock()); }
+  void beforeWriting() override {
+    setUnset(kHeightLock, !getHeightLock());
+    unsetWhenUsual({kFixedMinimumHeight});
+  }
   void afterReading() override { setHeightLock(getHeightLock() && !isUnset(kHeightLock)); }
 };
 

@@ -194,7 +194,8 @@ void RecordMaker::fillTableRecord(TableRecord& record) {
 
 void RecordMaker::addStrips() {
   const auto needsRecord = [](const OdDgTableStrip& strip, double usual) {
-    return strip.getLock() || std::fabs(strip.getSize() - usual) > kGeTol;
+    return strip.getLock() || strip.getFixedMinimum() != 0 ||
+           std::fabs(strip.getSize() - usual) > kGeTol;
   };
   for (uint32_t i = 0; i < table_.getColumnCount(); ++i) {
     const OdDgTableColumnElementPtr column = table_.getColumn(i);
@@ -211,6 +212,7 @@ void RecordMaker::addStrips() {
     record.setIndex(i);
     record.setHeightLock(row->getHeightLock());
     record.setHeight(row->getHeight() / table_.getUnitScale());
+    record.setFixedMinimumHeight(row->getFixedMinimum() / table_.getUnitScale());
   }
 }
 
@@ -355,13 +357,16 @@ class OdDgTableBuilder {
   void applySizes() {
     stored_.forEach<OdDgRowTableElementSchema>([this](const auto& record) {
       const OdDgTableRowElementPtr row = table_.getRow(record.getIndex());
-      if (row && !record.isUnset(record.kHeight)) row->applyHeight(record.getHeight(), false);
-      if (row) row->setHeightLock(record.getHeightLock());
+      if (!row) return;
+      if (!record.isUnset(record.kHeight)) row->applyHeight(record.getHeight(), false);
+      row->setHeightLock(record.getHeightLock());
+      row->setFixedMinimum(record.getFixedMinimumHeight());
     });
     stored_.forEach<OdDgColumnTableElementSchema>([this](const auto& record) {
       const OdDgTableColumnElementPtr column = table_.getColumn(record.getIndex());
-      if (column && !record.isUnset(record.kWidth)) column->applyWidth(record.getWidth(), false);
-      if (column) column->setWidthLock(record.getWidthLock());
+      if (!column) return;
+      if (!record.isUnset(record.kWidth)) column->applyWidth(record.getWidth(), false);
+      column->setWidthLock(record.getWidthLock());
     });
   }
 
@@ -383,17 +388,17 @@ class OdDgTableBuilder {
   Cell::FillMap fills_;
 };
 
+void OdDgTableElement::warn(const char* what) const {
+  const auto handle = static_cast<unsigned long long>(elementId().getHandle());
+  if (database()) database()->getHostAppServices().warning(odFormat("Table %llX %s", handle, what));
+}
+
 void OdDgTableElement::buildFromXAttributes() {
   const QScopedValueRollback<bool> quiet(notifies_, false);
   clearContent();
   isBuilt_ = true;
   const StoredRecords stored(*this, database());
   if (stored.records.empty() && stored.others.empty()) return;
-  const auto warn = [this](const char* what) {
-    const auto handle = static_cast<unsigned long long>(elementId().getHandle());
-    if (database())
-      database()->getHostAppServices().warning(odFormat("Table %llX %s", handle, what));
-  };
   content_.schemaIndex = stored.schemaIndex;
   content_.isUnreadable = true;
   if (!stored.table) return warn("can't be read and isn't shown");
@@ -407,8 +412,17 @@ void OdDgTableElement::buildFromXAttributes() {
   const double unit = getUnitScale();
   unitScale_ = 1;
   scaleOwn(unit);
-  // Rows and columns keep the sizes that they were stored with: those came from the real font.
+  // Rows and columns keep the sizes that they were stored with: those came from the real font. So
+  // do the defaults, unless they are left over from another style.
+  const OdDgTableSettings asStored = content_.settings;
   takeSizesOfTextStyle(false);
+  for (const auto size :
+       {&OdDgTableSettings::defaultRowHeight, &OdDgTableSettings::defaultColumnWidth}) {
+    constexpr double kDifferenceOfFonts = 0.1;
+    double& ofStyle = content_.settings.*size;
+    if (std::fabs(asStored.*size - ofStyle) <= kDifferenceOfFonts * ofStyle)
+      ofStyle = asStored.*size;
+  }
   setModifiedAll(false);
 }
 
@@ -437,6 +451,7 @@ void OdDgTableElement::storeRecords(OdDgDatabase* designOfFormer) {
   }
 
   uint32_t number = 0;
+  bool losesValues = false;
   const auto first = former.table ? former.table : TableRecord::createObject();
   for (const RecordPtr& record : RecordMaker(*this, settings()).make(first)) {
     if (prototype) {
@@ -448,7 +463,9 @@ void OdDgTableElement::storeRecords(OdDgDatabase* designOfFormer) {
     while (taken.count(++number)) continue;
     OdDgTableElementSchemaXAttribute x(record, schemaIndex);
     set.addEntry({kRecordsHandler, number, false, 0, x.getPayload()});
+    losesValues |= record->hasValueWithoutPlace();
   }
+  if (losesValues) warn("loses settings for which the tables of this design have no place");
   loadXAttributes(std::move(set));
   content_.schemaIndex = schemaIndex;
   content_.isUnreadable = false;

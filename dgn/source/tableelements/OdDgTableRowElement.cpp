@@ -32,10 +32,16 @@ void OdDgTableStrip::setLock(bool locked) {
   isModified_ = true;
 }
 
+void OdDgTableStrip::scale(double factor) {
+  size_ *= factor;
+  fixedMinimum_ *= factor;
+}
+
 void OdDgTableStrip::fields(OdDgFiler& f) {
   f.u32(regionKind_);
   f.u32(index_);
   f.real(size_);
+  f.real(fixedMinimum_);
   f.u8(isLocked_);
   f.u8(isModified_);
 }

@@ -25,14 +25,16 @@ class OdDgTableStrip : public OdRxObject {
   void applySize(double size, bool keepContentMinimum);  // likewise, without opening the table
   bool getLock() const { return isLocked_; }             // is stored, and limits nothing
   void setLock(bool locked);
-  void scale(double factor) { size_ *= factor; }  // without its cells
+  // That some files give a row, or 0. It is only carried, and scaled with the table.
+  ODDG_PLAIN(double, FixedMinimum, fixedMinimum_)
+  void scale(double factor);  // without its cells
 
   void fields(OdDgFiler& f);
   void copyFrom(const OdRxObject* source) override;  // of its own class; the table stays
 
  private:
   uint32_t regionKind_ = OdDgTableRegion::kBody, index_ = 0;
-  double size_ = 1;
+  double size_ = 1, fixedMinimum_ = 0;
   bool isLocked_ = false, isModified_ = false;
   OdDgTableElement* table_ = nullptr;
 };

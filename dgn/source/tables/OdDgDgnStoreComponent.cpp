@@ -47,7 +47,7 @@ void OdDgDgnStoreComponent::fields(OdDgFiler& f) {
 
 void storeDgnStoreData(OdDgElement& owner, const std::vector<uint8_t>& data, uint32_t typeTag,
                        uint32_t subTypeTag) {
-  constexpr size_t kPieceSize = 130870;
+  constexpr size_t kPieceSize = kDgnStorePieceSize;
   owner.components()->eraseAll(OdDgDgnStoreComponent::rxClass());
 
   const size_t pieces = (data.size() + kPieceSize - 1) / kPieceSize;
@@ -63,6 +63,17 @@ void storeDgnStoreData(OdDgElement& owner, const std::vector<uint8_t>& data, uin
       piece->setTotalSize(uint32_t(data.size()));
       piece->setChecksum(dgnStoreChecksum(data.data(), data.size()));
     }
+    owner.components()->append(piece);
+  }
+}
+
+void storeFurtherDgnStorePieces(OdDgElement& owner, const std::vector<uint8_t>& data,
+                                size_t pieceSize) {
+  owner.components()->eraseAll(OdDgDgnStoreComponent::rxClass());
+  for (size_t from = pieceSize; from < data.size(); from += pieceSize) {
+    const auto piece = OdDgDgnStoreComponent::createObject();
+    piece->setPieceIndex(uint32_t(from / pieceSize));
+    piece->setData(data.data() + from, std::min(pieceSize, data.size() - from));
     owner.components()->append(piece);
   }
 }

@@ -34,9 +34,14 @@ class OdDgDgnStoreComponent : public OdDgElement {
 
 constexpr uint32_t kDgnStoreSolidType = 0x64537472, kDgnStoreSolidSubType = 0x42526570;
 
+constexpr size_t kDgnStorePieceSize = 130870;  // nearly all that a record can hold
+
 uint32_t dgnStoreChecksum(const uint8_t* bytes, size_t size);
 
 // Replaces the data that a complex element has, and puts it together again.
 void storeDgnStoreData(OdDgElement& owner, const std::vector<uint8_t>& data, uint32_t typeTag,
                        uint32_t subTypeTag);
 std::vector<uint8_t> getDgnStoreData(const OdDgElement& owner);
+// The same for an element that holds the first piece itself: all but that one is stored.
+void storeFurtherDgnStorePieces(OdDgElement& owner, const std::vector<uint8_t>& data,
+                                size_t pieceSize);

@@ -2,6 +2,7 @@
 
 #include <QScopedValueRollback>
 #include <algorithm>
+#include <cmath>
 
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/elements/OdDgGraphicsElement.h"
@@ -63,7 +64,9 @@ OdDgNamedGroupHeader::Members& OdDgNamedGroupHeader::members() const {
 OdDgNamedGroupHeader::Members OdDgNamedGroupHeader::loadMembers() const {
   Members members;
   const auto add = [&members](std::vector<uint64_t> path, double value) {
-    members.push_back({std::move(path), uint32_t(std::clamp(value, 0.0, double(UINT32_MAX)))});
+    constexpr double kBeyondIntegers = 0x1p63;
+    const uint32_t flags = std::fabs(value) < kBeyondIntegers ? uint32_t(int64_t(value)) : 0;
+    members.push_back({std::move(path), flags});
   };
   components()->forEach(kOdDgForRead, [&](OdDgElement& component) {
     for (const auto& l : component.getLinkages(OdDgDependencyLinkage::kPrimaryId)) {
@@ -94,9 +97,27 @@ static void addMembers(OdDgNamedGroupHeader& group,
   group.components()->append(component);
 }
 
+// A component that has dependencies of other kinds stays, with those alone.
+static void removeMembers(OdDgNamedGroupHeader& group) {
+  const auto holdsMembers = [](const OdDgAttributeLinkagePtr& l) {
+    return OdDgDepLinkageElementIdV::cast(l) || OdDgDepLinkageFarElementIdV::cast(l) ||
+           OdDgDepLinkagePath::cast(l);
+  };
+  for (OdDgElementId id : std::vector<OdDgElementId>(group.components()->ids())) {
+    const auto component = id.open<OdDgNamedGroupComponent>(kOdDgForWrite);
+    if (!component) continue;
+    auto others = component->getLinkages(OdDgDependencyLinkage::kPrimaryId);
+    others.erase(std::remove_if(others.begin(), others.end(), holdsMembers), others.end());
+    component->setLinkages(OdDgDependencyLinkage::kPrimaryId, others);
+    if (!others.empty()) continue;
+    group.components()->remove(id);
+    component->erase();
+  }
+}
+
 void OdDgNamedGroupHeader::prepareForFile() {
   if (!std::exchange(areMembersChanged_, false)) return;
-  components()->eraseAll(OdDgNamedGroupComponent::rxClass());
+  removeMembers(*this);
   OdDgDepLinkageElementIdV own;
   OdDgDepLinkageFarElementIdV far;
   std::vector<OdSmartPtr<OdDgDepLinkagePath>> paths;
@@ -114,7 +135,7 @@ void OdDgNamedGroupHeader::prepareForFile() {
         far = {};
       }
       far.add({m.path[0], value, m.path[1]});
-    } else {
+    } else if (!m.path.empty()) {
       paths.push_back(odNew<OdDgDepLinkagePath>());
       paths.back()->add({value, m.path});
     }

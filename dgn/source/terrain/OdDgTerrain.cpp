@@ -4,10 +4,12 @@
 
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/OdDgExtendedKinds.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/terrain/OdDgTerrainText.h"
+#include "dgn/source/text/OdDgTextStyleUnit.h"
 #include "dgn/source/xattributes/OdDgTerrainXAttributes.h"
 #include "dgn/source/xattributes/OdDgTextStyleDataXAttribute.h"
 
@@ -69,9 +71,20 @@ void OdDgTerrain::setTerrainControlElementId(OdDgElementId id) {
 
 // --- geometry
 
+// One that has no place yet measures in the active model.
+static OdDgModelPtr modelOf(const OdDgTerrain& terrain) {
+  const OdDgModelPtr model = odDgModelOf(terrain);
+  if (model || !terrain.database()) return model;
+  return terrain.database()->getActiveModelId().open<OdDgModel>();
+}
+
+double OdDgTerrain::getTextStyleUnit() const {
+  const OdDgModelPtr model = modelOf(*this);
+  return model ? odDgTextStyleUnit(*model) : 1;
+}
+
 double OdDgTerrain::getUnitFactor() const {
-  OdDgModelPtr model = odDgModelOf(*this);
-  if (!model && database()) model = database()->getActiveModelId().open<OdDgModel>();
+  const OdDgModelPtr model = modelOf(*this);
   const double factor = model ? model->convertUORsToWorkingUnits(1) : 1;
   return std::isnormal(factor) ? factor : 1;
 }
@@ -90,10 +103,13 @@ OdResult OdDgTerrain::getGeomExtentsOwn(OdGeExtents3d& extents) const {
 }
 
 OdResult OdDgTerrain::transformByOwn(const OdGeMatrix3d& m) {
-  const OdDgTerrainControlElementPtr control = openControl(kOdDgForWrite);
+  const OdDgTerrainControlElementPtr control = openControl();
   if (!control) return eOk;
   transformation_ = OdGeMatrix3d::scaling(OdGeScale3d(1 / getUnitFactor())) * m * getPlacement();
-  control->storeTransformation(transformation_);
+  // A copy shows the surface of its original, and leaves that where it is.
+  const OdDgElementId original = control->getTerrainId();
+  if (isDatabaseResident() && (original.isNull() || original == elementId()))
+    openControl(kOdDgForWrite)->storeTransformation(transformation_);
   return eOk;
 }
 
@@ -164,13 +180,16 @@ std::vector<OdDgXAttributePtr> OdDgTerrain::makeXAttributes() const {
 }
 
 // What the members say, and what the XAttributes say that refer to something.
-std::vector<OdBinaryData> OdDgTerrain::snapshot() const {
-  std::vector<OdBinaryData> bytes;
-  for (const OdDgXAttributePtr& x : makeXAttributes()) bytes.push_back(x->getPayload());
+OdDgTerrain::Snapshot OdDgTerrain::snapshot() const {
+  Snapshot bytes;
+  const auto add = [&bytes](uint32_t handlerId, const OdBinaryData& payload) {
+    (handlerId == Settings::kHandlerId ? bytes.settings : bytes.others).push_back(payload);
+  };
+  for (const OdDgXAttributePtr& x : makeXAttributes()) add(x->getHandlerId(), x->getPayload());
   if (!xAttributes()) return bytes;
   for (const XAttributeSetEntry& e : xAttributes()->entries())
     if (e.handlerId == Settings::kHandlerId || e.handlerId == ControlReference::kHandlerId)
-      bytes.push_back(e.payload);
+      add(e.handlerId, e.payload);
   return bytes;
 }
 
@@ -192,14 +211,26 @@ void OdDgTerrain::storeTextStyles() {
 }
 
 void OdDgTerrain::prepareAttachedData() {
-  if (snapshot() == stored_) return;
-  const std::vector<OdDgXAttributePtr> former = getXAttributes(Settings::kHandlerId);
-  for (uint32_t handlerId : {Transformation::kHandlerId, ControlReference::kHandlerId,
-                             Settings::kHandlerId, DisplayStyle::kHandlerId})
+  const Snapshot now = snapshot();
+  // Those of files say more than we know, so they stay when the terrain is only moved.
+  const bool hasNewSettings = now.settings != stored_.settings;
+  if (!hasNewSettings && now.others == stored_.others) return;
+  for (uint32_t handlerId :
+       {Transformation::kHandlerId, ControlReference::kHandlerId, DisplayStyle::kHandlerId})
     removeXAttributes(handlerId);
   odDgEnsureExtendedType(*this, kDgTerrainType);
-  if (database()) storeTextStyles();
-  for (const OdDgXAttributePtr& x : makeXAttributes()) addXAttribute(x);
+  std::vector<OdDgXAttributePtr> former;
+  if (hasNewSettings) {
+    former = getXAttributes(Settings::kHandlerId);
+    removeXAttributes(Settings::kHandlerId);
+    if (database()) storeTextStyles();
+  }
+  const uint64_t material = getOptions<OdDgTerrainOptionsTriangles>().getMaterialId();
+  if (database() && std::max(control_, material) > UINT32_MAX)
+    database()->getHostAppServices().warning(
+        "A terrain loses its surface or its material: their numbers are too large to be stored");
+  for (const OdDgXAttributePtr& x : makeXAttributes())
+    if (hasNewSettings || x->getHandlerId() != Settings::kHandlerId) addXAttribute(x);
   for (const OdDgXAttributePtr& x : former) {
     if (optionsTypeOf(*x)) continue;
     x->setXAttributeId(0);  // of a part that we don't know: behind the others

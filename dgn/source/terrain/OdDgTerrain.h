@@ -34,6 +34,7 @@ class OdDgTerrain : public OdDgGraphicsElement {
   ODDG_VALUE(OdGeMatrix3d, Transformation, transformation_)  // from the surface into UORs
   double getUnitFactor() const;                              // from UORs into working units
   OdGeMatrix3d getPlacement() const;                         // both
+  double getTextStyleUnit() const;  // from the lengths of text styles into working units
 
   uint32_t setAttributesOwn(OdGiSubEntityTraits& traits) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
@@ -49,7 +50,10 @@ class OdDgTerrain : public OdDgGraphicsElement {
 
  private:
   std::vector<OdDgXAttributePtr> makeXAttributes() const;
-  std::vector<OdBinaryData> snapshot() const;
+  struct Snapshot {
+    std::vector<OdBinaryData> settings, others;
+  };
+  Snapshot snapshot() const;
   void storeTextStyles();
 
   uint64_t reserved_ = 0;
@@ -58,6 +62,6 @@ class OdDgTerrain : public OdDgGraphicsElement {
   uint64_t control_ = 0;
   std::array<OdDgTerrainOptionsPtr, OdDgTerrainOptions::kTypeCount> options_;
   // As they were last read or written; a terrain that hasn't changed since keeps its bytes.
-  std::vector<OdBinaryData> stored_;
+  Snapshot stored_;
 };
 using OdDgTerrainPtr = OdSmartPtr<OdDgTerrain>;

@@ -95,12 +95,14 @@ OdString labelOf(double elevation, uint32_t precision) {
 struct Pieces {
   std::vector<OdGePoint3dArray> lines;
   size_t gaps = 0;
+  bool needsMoreGaps = false;  // than it may have, and so is in one piece
 };
 
 Pieces split(const OdGePoint3dArray& line, double stretch, double gap, size_t mostGaps) {
   const std::vector<double> lengths = lengthsOf(line);
   const double total = lengths.back();
-  if (!(stretch > 0 && gap >= 0 && total / (stretch + gap) <= double(mostGaps))) return {{line}, 0};
+  if (!(stretch > 0 && gap >= 0) || total <= stretch) return {{line}};
+  if (!(total / (stretch + gap) <= double(mostGaps))) return {{line}, 0, true};
 
   int next = 1;
   const auto pointAt = [&](double length) {
@@ -121,10 +123,10 @@ Pieces split(const OdGePoint3dArray& line, double stretch, double gap, size_t mo
   return pieces;
 }
 
-void drawLabelled(const OdDgTerrain& terrain, const Options& options, const OdGePoint3dArray& line,
+bool drawLabelled(const OdDgTerrain& terrain, const Options& options, const OdGePoint3dArray& line,
                   const OdDgLevelTableRecord* level, OdGiWorldDraw& draw, size_t& labelsLeft) {
   const OdString label = labelOf(line.first().z, options.getLabelPrecision());
-  const double unit = terrain.getUnitFactor();
+  const double unit = terrain.getTextStyleUnit();
   const double width =
       odDgTerrainTextStyle(*terrain.database(), options.getTextStyleEntryId())->getWidth() * unit;
   const double gap = width * (label.size() + 1);
@@ -150,11 +152,12 @@ void drawLabelled(const OdDgTerrain& terrain, const Options& options, const OdGe
         at + along * (text.offset().x + width / 2) + across * (text.offset().y - text.height() / 2),
         along);
   }
+  return !pieces.needsMoreGaps;
 }
 
 }  // namespace
 
-void odDgDrawContour(const OdDgTerrain& terrain, const Options& options,
+bool odDgDrawContour(const OdDgTerrain& terrain, const Options& options,
                      const OdGePoint3dArray& contour, bool isDepression, OdGiWorldDraw& draw,
                      size_t& labelsLeft) {
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
@@ -170,10 +173,10 @@ void odDgDrawContour(const OdDgTerrain& terrain, const Options& options,
   if (!options.getTextFlag()) {
     curve ? draw.geometry().nurbs(*curve)
           : draw.geometry().polyline(contour.size(), contour.getPtr());
-    return;
+    return true;
   }
   OdGePoint3dArray line;
   if (curve)
     curve->samplePoints(scaledDrawDeviation(draw, kOdGiCurveDeviation, curve->startPoint()), line);
-  drawLabelled(terrain, options, line.size() > 1 ? line : contour, level, draw, labelsLeft);
+  return drawLabelled(terrain, options, line.size() > 1 ? line : contour, level, draw, labelsLeft);
 }

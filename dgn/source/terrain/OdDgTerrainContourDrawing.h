@@ -3,7 +3,8 @@
 
 #include "dgn/source/terrain/OdDgTerrain.h"
 
-// With the traits that the options have given. One that needs more labels than are left gets none.
-void odDgDrawContour(const OdDgTerrain& terrain, const OdDgTerrainContourOptions& options,
+// With the traits that the options have given. One that needs more labels than are left gets none,
+// and answers false.
+bool odDgDrawContour(const OdDgTerrain& terrain, const OdDgTerrainContourOptions& options,
                      const OdGePoint3dArray& contour, bool isDepression, OdGiWorldDraw& draw,
                      size_t& labelsLeft);

@@ -6,15 +6,10 @@
 #include <optional>
 #include <set>
 
+#include "dgn/source/OdDgLimits.h"
 #include "kit/runtime/OdError.h"
 
 namespace {
-
-// Beyond these the interval is damaged, or meant for other units.
-constexpr double kMostElevations = 100000;
-size_t mostSegments(size_t triangles) {
-  return std::min(2000 + 100 * triangles, 4000000 + 4 * triangles);  // small ones may be denser
-}
 
 // Where a contour meets the triangles: between two vertices, the lower number first, or at one.
 using Crossing = std::pair<uint32_t, uint32_t>;
@@ -174,10 +169,13 @@ class Ground {
   std::vector<std::vector<OdGePoint3d>> columns_;
 };
 
-std::vector<Level> levelsBetween(double low, double high, double step, double leftOutStep) {
+// Nothing where there are too many.
+std::optional<std::vector<Level>> levelsBetween(double low, double high, double step,
+                                                double leftOutStep) {
   const double first = std::ceil(low / step - kGeTol), count = std::ceil(high / step) - first + 1;
+  if (!(count <= OdDgLimits::kContourElevations)) return {};
   std::vector<Level> levels;
-  for (double k = 0; count <= kMostElevations && k < count && (first + k) * step < high; ++k) {
+  for (double k = 0; k < count && (first + k) * step < high; ++k) {
     Level& level = levels.emplace_back();
     level.elevation = (first + k) * step + 0.0;  // never a negative zero
     const double tolerance = kGeTol * std::max(1.0, std::fabs(level.elevation) / 1000);
@@ -192,16 +190,18 @@ std::vector<Level> levelsBetween(double low, double high, double step, double le
 OdDgTerrainContours odDgTerrainContours(const OdGePoint3dArray& points,
                                         const std::vector<OdDgTerrainTriangle>& triangles,
                                         double interval, double leftOutInterval) {
+  const OdDgTerrainContours tooMany{{}, {}, true};
   OdGeExtents3d box;
   for (const OdGePoint3d& p : points) {
-    if (!std::isfinite(p.x + p.y + p.z)) return {};
+    if (!std::isfinite(p.x + p.y + p.z)) return tooMany;
     box.addPoint(p);
   }
   if (points.isEmpty()) return {};
-  std::vector<Level> levels =
-      levelsBetween(box.min.z, box.max.z, std::fabs(interval), std::fabs(leftOutInterval));
+  auto found = levelsBetween(box.min.z, box.max.z, std::fabs(interval), std::fabs(leftOutInterval));
+  if (!found) return tooMany;
+  std::vector<Level>& levels = *found;
 
-  size_t allowed = mostSegments(triangles.size());
+  size_t allowed = OdDgLimits::contourSegments(triangles.size());
   for (const OdDgTerrainTriangle& t : triangles) {
     const auto z = [&](size_t i) {
       if (t.vertices[i] >= uint32_t(points.size())) throw OdError(eInvalidIndex);
@@ -211,7 +211,7 @@ OdDgTerrainContours odDgTerrainContours(const OdGePoint3dArray& points,
     auto level = std::lower_bound(levels.begin(), levels.end(), low - kGeTol,
                                   [](const Level& l, double e) { return l.elevation < e; });
     for (; level != levels.end() && level->elevation <= high + kGeTol; ++level) {
-      if (!allowed--) return {};
+      if (!allowed--) return tooMany;
       if (!level->isLeftOut) slice(t, points, *level);
     }
   }

@@ -9,11 +9,11 @@ struct OdDgTerrainContours {
   // their point with the lowest x, and run clockwise.
   OdArray<OdGePoint3dArray> lines;
   OdArray<uint8_t> depressions;  // 1 for a closed one around nothing but lower ground
+  bool areTooMany = false;       // to tell them apart: there are none then
 };
 
 // The points stand for the vertices; eInvalidIndex where there are too few. Elevations that are
-// multiples of the last interval as well are left out, unless it is 0. An interval that is so small
-// that nobody could tell the contours apart gives none.
+// multiples of the last interval as well are left out, unless it is 0.
 OdDgTerrainContours odDgTerrainContours(const OdGePoint3dArray& points,
                                         const std::vector<OdDgTerrainTriangle>& triangles,
                                         double interval, double leftOutInterval = 0);

@@ -33,6 +33,11 @@ void odDgEnsureExtendedType(OdDgElement& element, uint32_t type) {
     element.addXAttribute(odNew<OdDgExtendedElementTypeXAttribute>(type));
 }
 
+void Control::warn(const char* what) const {
+  const OdString terrain = name_.isEmpty() ? OdString("A terrain") : "The terrain \"" + name_ + '"';
+  if (database()) database()->getHostAppServices().warning(terrain + ' ' + what);
+}
+
 void Control::setName(const OdString& name) {
   prepareWrite();
   name_ = name;
@@ -185,6 +190,8 @@ OdArray<OdGePoint3dArray> Control::getMajorContours(const OdGePoint3dArray& poin
                                                     double interval) const {
   if (std::fabs(interval) > kGeTol)
     majorContours_ = odDgTerrainContours(points, surface_.triangles, interval);
+  if (majorContours_.areTooMany)
+    warn("is shown without its major contours: their interval is too small for it");
   depressions = majorContours_.depressions;
   return majorContours_.lines;
 }
@@ -194,6 +201,8 @@ OdArray<OdGePoint3dArray> Control::getMinorContours(const OdGePoint3dArray& poin
                                                     double majorInterval) const {
   if (std::fabs(interval) > kGeTol)
     minorContours_ = odDgTerrainContours(points, surface_.triangles, interval, majorInterval);
+  if (minorContours_.areTooMany)
+    warn("is shown without its minor contours: their interval is too small for it");
   depressions = minorContours_.depressions;
   return minorContours_.lines;
 }
@@ -220,9 +229,7 @@ void Control::attachedDataLoaded() {
   const auto transformation = findXAttribute<OdDgTerrainTransformationXAttribute>();
   transformation_ = transformation ? transformation->getTransformation() : OdGeMatrix3d();
   changed_ = 0;
-  if (contents.isDamaged && database())
-    database()->getHostAppServices().warning(
-        OdString("The terrain \"%1\" is damaged: parts of it are missing").arg(name_));
+  if (contents.isDamaged) warn("is damaged: parts of it are missing");
 }
 
 void Control::prepareAttachedData() {
@@ -237,13 +244,12 @@ void Control::prepareAttachedData() {
     surface_.cleanUp();
     derived_ = {};
     OdDgTerrainStorage::writeVertices(surface_, *this);
-    changed |= kFeatures;
   }
-  if (changed & kTriangles && OdDgTerrainStorage::writeTriangles(surface_, getBoundary(), *this)) {
+  if (changed & kTriangles && OdDgTerrainStorage::writeTriangles(surface_, getBoundary(), *this))
     derived_ = {derived_.boundary, {}, {}, {}, {}};
-    changed |= kFeatures;
-  }
-  if (changed & kFeatures) OdDgTerrainStorage::writeFeatures(surface_, *this);
+  // They name vertices, and one may be the boundary.
+  if (changed & (kVertices | kTriangles | kFeatures))
+    OdDgTerrainStorage::writeFeatures(surface_, getBoundary(), *this);
   if (changed & kSummary)
     OdDgTerrainStorage::writeSummary(surface_, getBoundary(), settings_, *this);
 

@@ -52,13 +52,15 @@ class OdDgTerrainControlElement : public OdDgElement {
   OdGePoint3dArray getHighPoints() const;
   OdGePoint3dArray getLowPoints(double depth) const;
   OdGePoint3dArray getSourceVertexPoints() const;
-  // See odDgTerrainContours. An interval of 0 gives those of the last call again.
+  // See odDgTerrainContours. An interval of 0 gives those of the last call again; one that is far
+  // too small gives none, and the user is told.
   OdArray<OdGePoint3dArray> getMajorContours(const OdGePoint3dArray& points,
                                              OdArray<uint8_t>& depressions, double interval) const;
   OdArray<OdGePoint3dArray> getMinorContours(const OdGePoint3dArray& points,
                                              OdArray<uint8_t>& depressions, double interval,
                                              double majorInterval) const;
 
+  void warn(const char* what) const;  // the user, in a sentence that begins with the terrain
   void copyFrom(const OdRxObject* source) override;
 
  protected:

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
@@ -193,7 +194,8 @@ void Drawing::drawPoints(const OdGePoint3dArray& points, const Options& anyOptio
                OdGeMatrix3d::translation(p.asVector()) * OdGeMatrix3d::scaling(OdGeScale3d(size)));
   if (mode != Marks::kCharacter && !options.getTextFlag()) return;
 
-  const OdDgTerrainText text(terrain_, draw_, options.getTextStyleEntryId(), level_, size);
+  const OdDgTerrainText text(terrain_, draw_, options.getTextStyleEntryId(), level_,
+                             terrain_.getTextStyleUnit() * options.getScale().x);
   if (mode == Marks::kCharacter) {
     const OdString symbol(QChar(options.getSymbolCharacter()));
     const OdGeVector3d half(text.widthOf(symbol) / 2, text.height() / 2, 0);
@@ -273,10 +275,12 @@ void Drawing::drawContours(const OdDgTerrainContourOptions& options) {
       options.getType() == Options::kMajorContour
           ? control_.getMajorContours(vertices_, depressions, major)
           : control_.getMinorContours(vertices_, depressions, options.getInterval(), major);
-  // More can only come of a damaged text interval.
-  size_t labelsLeft = 2000 + 2 * size_t(control_.getTriangleCount());
+  size_t labelsLeft = OdDgLimits::contourLabels(control_.getTriangleCount());
+  bool hasAllLabels = true;
   for (int i = 0; i < contours.size() && !draw_.regenAbort(); ++i)
-    odDgDrawContour(terrain_, options, contours[i], depressions[i], draw_, labelsLeft);
+    hasAllLabels &=
+        odDgDrawContour(terrain_, options, contours[i], depressions[i], draw_, labelsLeft);
+  if (!hasAllLabels) control_.warn("has contours without their labels: there would be too many");
 }
 
 }  // namespace
@@ -291,6 +295,8 @@ uint32_t OdDgTerrain::setAttributesOwn(OdGiSubEntityTraits& traits) const {
 
 bool OdDgTerrain::worldDrawOwn(OdGiWorldDraw& draw) const {
   const OdDgTerrainControlElementPtr control = openControl();
+  if (control_ && !control && database())
+    database()->getHostAppServices().warning("A terrain isn't shown: its surface is missing");
   if (!control) return true;
   Drawing drawing(*this, *control, draw);
   for (const Options::Type type :

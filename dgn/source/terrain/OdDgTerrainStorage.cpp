@@ -182,8 +182,7 @@ void readFeatures(const OdDgAttachedData& from,
     feature.setFeatureType(Type(d.featureType));
     feature.setFeatureId(d.id);
     feature.setCorrupted(d.stateFlag, {});
-    feature.storedState = d.storedState;
-    feature.storedType = d.storedType;
+    feature.stored = d;
     if (feature.isCorrupted()) {
       feature.setPoints(ownPoints[uint32_t(d.first)]);
       continue;
@@ -197,6 +196,11 @@ void readFeatures(const OdDgAttachedData& from,
     }
     feature.setVertexIndices(indices);
   }
+}
+
+// Files describe the boundary as a feature that has no segments.
+bool isHull(const OdDgTerrainFeature& f) {
+  return f.getFeatureType() == Type::kOther && f.stored && f.getVertexIndices().isEmpty();
 }
 
 // --- triangles
@@ -251,17 +255,17 @@ bool writeTriangles(OdDgTerrainSurface& surface, const OdDgVertexIndices& bounda
                     OdDgAttachedData& to) {
   const OdDgTerrainRings rings(surface);
   auto topology = readAll<Topology>(to);
-  const bool isNew = topology.size() != surface.vertexCount();
-  if (isNew) topology.assign(surface.vertexCount(), {});
+  if (topology.size() != surface.vertexCount()) topology.assign(surface.vertexCount(), {});
   writeAll<Edges>(rings.edges(topology), kRecordsPerChunk, to);
   for (TerrainVertexTopologyRecord& vertex : topology) vertex.nextBoundaryVertex = -1;
   for (int i = 1; i < boundary.size(); ++i)
     topology[boundary[i - 1]].nextBoundaryVertex = int32_t(boundary[i]);
   writeAll<Topology>(topology, kRecordsPerChunk, to);
-  return addVoidsForGaps(surface, rings.triangles(boundary)) || isNew;
+  return addVoidsForGaps(surface, rings.triangles(boundary));
 }
 
-void writeFeatures(OdDgTerrainSurface& surface, OdDgAttachedData& to) {
+void writeFeatures(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,
+                   OdDgAttachedData& to) {
   to.removeXAttributes(OwnPoints::kHandlerId);
   std::vector<TerrainFeatureDescriptionRecord> descriptions;
   int32_t pointsNumber = 0;
@@ -273,17 +277,19 @@ void writeFeatures(OdDgTerrainSurface& surface, OdDgAttachedData& to) {
       std::reverse(line.begin(), line.end());
       f.setVertexIndices(line);
     }
-    TerrainFeatureDescriptionRecord& d = descriptions.emplace_back();
+    TerrainFeatureDescriptionRecord& d =
+        descriptions.emplace_back(f.stored.value_or(TerrainFeatureDescriptionRecord()));
     d.featureType = int32_t(f.getFeatureType());
     d.id = f.getFeatureId();
     d.stateFlag = f.isCorrupted();
-    d.storedState = f.storedState;
-    d.storedType = f.storedType;
     if (f.isCorrupted()) {
       const OdGePoint3dArray points = f.getPoints();
       d.count = points.size();
       d.first = ++pointsNumber;
       addChunk<OwnPoints>(points, 0, size_t(points.size()), uint32_t(d.first), to);
+    } else if (isHull(f) && !boundary.isEmpty()) {
+      d.count = boundary.size();
+      d.first = int32_t(*std::min_element(boundary.begin(), boundary.end()));
     } else {
       d.count = line.size();
       d.first = line.isEmpty() ? 0 : int32_t(line.first());

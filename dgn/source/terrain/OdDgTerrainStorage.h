@@ -10,11 +10,12 @@ namespace OdDgTerrainStorage {
 
 void writeVertices(const OdDgTerrainSurface& surface, OdDgAttachedData& to);
 // A gap of three sides would come back as a triangle: it is made a void of the surface. Answers
-// whether the features have to be written again.
+// whether that has happened.
 bool writeTriangles(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,
                     OdDgAttachedData& to);
 // Turns holes and voids counter-clockwise.
-void writeFeatures(OdDgTerrainSurface& surface, OdDgAttachedData& to);
+void writeFeatures(OdDgTerrainSurface& surface, const OdDgVertexIndices& boundary,
+                   OdDgAttachedData& to);
 
 struct Settings {
   int32_t integer = 1;

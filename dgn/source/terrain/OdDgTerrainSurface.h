@@ -2,9 +2,11 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "dgn/source/elements/OdDgPlainAccessors.h"
+#include "dgn/source/xattributes/OdDgTerrainMeshXAttributes.h"
 #include "kit/geometry/OdGeValues.h"
 
 using OdDgVertexIndices = OdArray<uint32_t>;
@@ -37,8 +39,8 @@ class OdDgTerrainFeature {
   // Changes the form. It stays where a point is no vertex, or an index names none.
   void setCorrupted(bool corrupted, const OdGePoint3dArray& vertices);
 
-  // What the file said of form and type, which may be more than we know.
-  int32_t storedState = 0, storedType = 0;
+  // What a file said of it, which may be more than we know.
+  std::optional<TerrainFeatureDescriptionRecord> stored;
 
  private:
   bool isCorrupted_ = false;

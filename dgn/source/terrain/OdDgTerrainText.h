@@ -21,7 +21,6 @@ class OdDgTerrainText {
                   const OdDgLevelTableRecord* level, double factor);
 
   double height() const { return style_.textSize; }
-  double characterWidth() const { return settings_.width; }
   double widthOf(const OdString& text) const;
   // Of the style, and for superscript and subscript; callers add it.
   const OdGeVector3d& offset() const { return offset_; }

@@ -96,10 +96,10 @@ OdString readWideString(OdByteReader& in) {
   return text.left(text.indexOf(QChar()));
 }
 
-// In 8 bits where it survives that.
+// In 8 bits where each of its letters has such a number, as real files do.
 void writeInlineString(OdByteWriter& out, const OdString& text) {
   const QByteArray narrow = odEncode(text, kCodePage);
-  const bool fits = narrow.size() == text.size() && odDecode(narrow, kCodePage) == text;
+  const bool fits = OdString::fromLatin1(narrow) == text;
   out.u8(fits ? kString : kWideString);
   writeCompactUInt(out, size_t(text.size()));
   if (fits)

@@ -64,7 +64,7 @@ void entryFields(OdDgFiler& f, TerrainFeatureDescriptionRecord& feature, int32_t
   linkField(f, feature.link, kTerrainNullPoint);
   featureTypeField(f, feature.featureType, feature.storedType);
   f.i32(feature.count);
-  f.constant(kTerrainNullTag);
+  f.kept(feature.userTag);
   f.i32(feature.id);
   f.constant<int32_t>(0);
   f.i32(feature.first);

@@ -28,6 +28,7 @@ struct TerrainFeatureDescriptionRecord {
   bool stateFlag = false;  // it has points of its own
   // As they were read; they are written again as long as they say the same.
   int32_t storedState = 0, storedType = 0;
+  int64_t userTag = kTerrainNullTag;  // of the program that made the feature
 };
 
 struct TerrainFeatureTopologyRecord {

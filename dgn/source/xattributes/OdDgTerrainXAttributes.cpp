@@ -47,7 +47,9 @@ void OdDgTerrainInfoXAttribute::fields(OdDgFiler& f) {
   }
   words({12, kBoundaryStart});
   again(kHalfEdgeCount);
-  constants({kTerrainNullLink, kTerrainNullLink, 3, 65536, kTerrainNullLink, kTerrainNullPoint});
+  constants({kTerrainNullLink, kTerrainNullLink});
+  f.kept(state_);
+  constants({kTerrainNullLink, kTerrainNullPoint});
   words({14, 15});
   f.constant(kTerrainNullTag);
   f.constant(kTerrainNullTag);
@@ -60,7 +62,7 @@ void OdDgTerrainInfoXAttribute::fields(OdDgFiler& f) {
   f.real(value_);
   f.point3d(extents_.min);
   f.point3d(extents_.max);
-  f.constant(extents_.max);
+  f.constant(extents_.isValidExtents() ? extents_.max - extents_.min : OdGeVector3d());
   words({18, 19});
   f.rest(tail_);
   if (!extents_.isValidExtents()) extents_ = {};

@@ -41,6 +41,7 @@ class OdDgTerrainInfoXAttribute : public OdDgXAttribute {
   std::array<uint32_t, 26> words_{0, 0, 0,          0, 0,          0,          0,    0,  0,
                                   0, 0, 0,          0, 2,          0,          0,    0,  0,
                                   0, 1, 0x3EFADB00, 1, 0x3EFADB00, 0x3DF00000, 1000, 100};
+  std::array<uint32_t, 2> state_{3, 65536};  // carried
   double value_ = 1000;
   OdGeExtents3d extents_;
   std::vector<uint8_t> tail_;  // carried

@@ -1,9 +1,14 @@
 // Symbols that lay themselves out, and section clips.
+#include <stdexcept>
+
+#include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
 #include "dgn/source/detailing/OdDgSectionClip.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/text/OdDgText.h"
+#include "tests/dgn/curves/Drawn.h"
 #include "tests/support/newDesign.h"
 
 namespace {
@@ -36,6 +41,19 @@ struct Detailing : NewDesign {
       if (e.getElementType() != OdDgType::kTextNode) all.emplace(e.getElementType(), extents);
     });
     return all;
+  }
+  template <class T>
+  static OdSmartPtr<T> partOf(const OdDgElement& owner, int type) {
+    for (OdDgElementId id : owner.components()->ids())
+      if (id.openElement()->getElementType() == type) return id.open<T>();
+    throw std::runtime_error("no such part");
+  }
+  // From the origin that add() gives.
+  static Points verticesOf(const OdDgElement& owner, int type) {
+    Points points;
+    for (const OdGePoint3d& p : partOf<OdDgMultiVertex>(owner, type)->vertices())
+      points.push_back(p - OdGeVector3d(10, 20, 0));
+    return points;
   }
   static void expectSameShapes(const std::multimap<int, OdGeExtents3d>& a,
                                const std::multimap<int, OdGeExtents3d>& b, double tolerance) {
@@ -107,6 +125,121 @@ TEST_F(Detailing, AMarkerThatIsMovedStillPointsAtTheSamePlace) {
   const OdGeExtents3d bubble = shapesOf(*arrow).find(OdDgType::kArc)->second;
   EXPECT_LT(bubble.min.distanceTo({-6, -6, 0}), 1e-6);
   EXPECT_LT(bubble.max.distanceTo({6, 6, 0}), 1e-6);
+}
+
+TEST_F(Detailing, ArrowheadsStandOnTheLeaderAndCanBeFlipped) {
+  const auto arrow = add<OdDgArrowMarker3d>();
+  arrow->initialize(node("A", true), node("7", true), 5, false);  // a radius of 10
+  const auto outline = [&] {
+    return verticesOf(*partOf<OdDgElement>(*arrow, OdDgType::kComplexShape), OdDgType::kLineString);
+  };
+  EXPECT_TRUE(
+      isNear(outline(), {{-10, 0, 0}, {-14.3, 0, 0}, {0, 14.3, 0}, {14.3, 0, 0}, {10, 0, 0}}));
+  EXPECT_TRUE(isNear(verticesOf(*arrow, OdDgType::kShape),
+                     {{20, 0, 0}, {23.6, 0, 0}, {21.8, 14.3, 0}, {20, 0, 0}}));
+  EXPECT_FALSE(partOf<OdDgShape>(*arrow, OdDgType::kShape)->hasFill());
+  arrow->setFlipped(true);
+  EXPECT_TRUE(outline().at(2).isEqualTo({0, -14.3, 0}));
+}
+
+TEST_F(Detailing, ALeaderEndsOnBothCircles) {
+  const auto detail = add<OdDgDetailMarker3d>();
+  detail->initialize(node("B", true), node("8", true), 1, 3);
+  detail->setBubbleCenter({40, 20, 0});
+  detail->setDetailRadius(10);
+  detail->setSizeFactor(5);
+  const auto leader = [&] { return verticesOf(*detail, OdDgType::kLineString); };
+  const Points straight{{10, 0, 0}, {20, 0, 0}};
+  EXPECT_TRUE(isNear(leader(), straight));
+  detail->addLeaderPoint({});
+  detail->setLeaderPoint(0, {30, 40, 9});
+  EXPECT_TRUE(isNear(leader(), {{7.0711, 7.0711, 0}, {20, 20, 0}, {25.5279, 8.9443, 0}}, 1e-4));
+  detail->removeLeaderPoint(0);
+  EXPECT_TRUE(isNear(leader(), straight));
+
+  // It grows about its origin.
+  const OdGeMatrix3d twice = OdGeMatrix3d::scaling(OdGeScale3d(2), {10, 20, 0});
+  ASSERT_EQ(detail->transformWithAttachments(twice), eOk);
+  detail->rebuildGeometry();
+  EXPECT_NEAR(detail->getDetailRadius(), 20, 1e-9);
+  EXPECT_TRUE(isNear(leader(), {{20, 0, 0}, {40, 0, 0}}, 1e-6));
+  detail->setAnnotationScale(0.5);
+  EXPECT_TRUE(isNear(leader(), straight, 1e-6));
+  EXPECT_THROW(detail->setAnnotationScale(0), OdError);
+}
+
+TEST_F(Detailing, PartsTakeTheLookOfTheirSymbolAndTextsKeepTheirColour) {
+  const auto arrow = add<OdDgArrowMarker3d>();
+  arrow->initialize(node("A", true), node("7", true), 3, false);
+  arrow->setColorIndex(4);
+  arrow->setLineWeight(2);
+  arrow->setElementClass(2);
+  std::vector<OdDgElementPtr> parts;
+  ASSERT_EQ(arrow->explode(parts), eOk);
+  ASSERT_EQ(parts.size(), 5u + 2);
+  for (const OdDgGraphicsElementPtr part : parts) {
+    SCOPED_TRACE(part->getElementType());
+    const bool isText = part->getElementType() == OdDgType::kTextNode;
+    EXPECT_EQ(part->getColorIndex() == 4 && part->getLineWeight() == 2, !isText);
+    EXPECT_EQ(part->getClosedFillColorIndex() == 4, part->isClosedType());
+    EXPECT_EQ(part->getElementClass(), 2);
+  }
+}
+
+TEST_F(Detailing, TheBubbleFollowsANewTextAndATextStyle) {
+  const auto section = add<OdDgSectionMarker3d>();
+  section->initialize(node("Cut", true), node("1:5", true), node("A", true), node("7", true), 3);
+  section->initialize(nullptr, nullptr, node("B", true), nullptr, 3);
+  EXPECT_EQ(section->components()->ids().size(), 2u + 4);
+  const auto textOf = [](const OdDgElementPtr& node) {
+    return partOf<OdDgText>(*node, OdDgType::kText)->getText();
+  };
+  EXPECT_EQ(textOf(section->getBubbleUpperTextNode()), "B");
+  EXPECT_EQ(textOf(section->getBubbleLowerTextNode()), "7");
+
+  const auto style = OdDgTextStyleTableRecord::createObject();
+  style->setName("Large");
+  const double uors = database->getDefaultModelId().open<OdDgModel>()->convertWorkingUnitsToUORs(5);
+  style->setHeight(uors);
+  style->setWidth(uors);
+  database->getTextStyleTable(kOdDgForWrite)->add(style);
+  section->applyTextStyle(style->elementId());
+  const OdGeExtents3d bubble = shapesOf(*section).find(OdDgType::kArc)->second;
+  EXPECT_NEAR(bubble.max.y - bubble.min.y, 2 * 3 * 5, 1e-6);
+}
+
+TEST_F(Detailing, LinksAndTheAnnotationScaleSurviveAFile) {
+  const auto title = add<OdDgTitleText3d>();
+  title->initialize(node("Plan", true), node("1:50", true));
+  for (const char* name : {"Old", "Sheet"}) {
+    const auto link = std::make_shared<OdDgFileLinkNode>();
+    link->setName(name);
+    title->addLinkNode(link);
+  }
+  title->removeLinkNode(0);
+  title->setUseAnnotationScale(true);
+  title->setAnnotationScale(50);
+  const OdDgDatabasePtr again = throughFile();
+  const auto read = again->getElementId(title->elementId().getHandle()).open<OdDgTitleText3d>();
+  ASSERT_EQ(read->getLinkNodeCount(), 1u);
+  EXPECT_EQ(read->getLinkNode(0)->getName(), "Sheet");
+  EXPECT_TRUE(read->getUseAnnotationScale());
+  EXPECT_EQ(read->getAnnotationScale(), 50);
+  EXPECT_NEAR(read->getUpperTextNode()->getHeightMultiplier(), 100, 1e-6);
+}
+
+TEST_F(Detailing, TheCornersOfASectionClipFollowATransformation) {
+  const auto clip = add<OdDgSectionClip>();
+  clip->setWidth(8);
+  clip->setBackDepth(3);
+  clip->setFrontDepth(1);
+  clip->setTopDepth(5);
+  const OdGeMatrix3d m =
+      OdGeMatrix3d::rotation(1, {0, 0.6, 0.8}) * OdGeMatrix3d::scaling({2, 3, 4});
+  const OdGePoint3dArray before = clip->getVolumeCorners();
+  ASSERT_EQ(clip->transformBy(m), eOk);
+  for (int i = 0; i < 8; ++i)
+    EXPECT_TRUE(clip->getVolumeCorners()[i].isEqualTo(m * before[i], 1e-9));
 }
 
 TEST_F(Detailing, AChangedTextMakesItsSymbolLayOutAgain) {

@@ -1,10 +1,17 @@
 // What an element draws, against the elements that it explodes into.
 #include <functional>
 
+#include "dgn/source/cells/OdDgCellExtensions.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/explode/OdGiDrawDgnElementForExplode.h"
+#include "dgn/source/explode/OdGiDrawDgnTextForExplodeGeometry.h"
+#include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/solids/OdDgMesh.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/text/OdDgText.h"
 #include "kit/graphics/OdGiTextStyle.h"
 #include "tests/support/newDesign.h"
@@ -102,6 +109,113 @@ TEST_F(Explode, LinesInSpaceKeepTheirThickness) {
     g.polyline(2, kPoints);
   });
   EXPECT_EQ(OdDgGraphicsElement::cast(parts.at(0).get())->getThickness(), 5);
+}
+
+TEST_F(Explode, AShapeHasTheLookThatItWasDrawnWith) {
+  const auto level = OdDgLevelTableRecord::createObject();
+  level->setName("Roof");
+  database->getLevelTable(kOdDgForWrite)->add(level);
+  const auto material = OdDgMaterialTableRecord::createObject();
+  material->setName("Slate");
+  database->getMaterialTable(kOdDgForWrite)->add(material);
+  const Parts parts = explode([&](OdGiGeometry& g, OdGiSubEntityTraits& traits) {
+    traits.set(&OdGiTraits::layer, level->elementId());
+    traits.set(&OdGiTraits::material, material->elementId());
+    traits.set(&OdGiTraits::color, OdCmColor::rgb(255, 0, 0));
+    traits.set(&OdGiTraits::secondaryColor, OdCmColor::rgb(0, 0, 255));
+    traits.set(&OdGiTraits::drawFlags, OdGiTraits::kFillInSecondaryColor);
+    g.polygon(4, kPoints);
+  });
+  const OdDgGraphicsElementPtr shape = parts.at(0);
+  shape->setDatabase(database);
+  EXPECT_EQ(shape->getLevelEntryId(), level->getEntryId());
+  EXPECT_EQ(shape->getMaterial(), material->elementId());
+  EXPECT_EQ(shape->getColorIndex(), 3u);  // of the usual palette
+  EXPECT_EQ(shape->getClosedFillColorIndex(), 1u);
+}
+
+TEST_F(Explode, AMeshKeepsTheColoursOfItsVertices) {
+  const Parts parts = explode([](OdGiGeometry& g, auto&) {
+    const int faces[] = {3, 0, 1, 2, 3, 0, 2, 3};
+    OdGiVertexData data;
+    data.trueColors = {0xFF0000, 0x00FF00, 0x0000FF, 0};
+    g.shell(4, kPoints, 8, faces, nullptr, nullptr, &data);
+  });
+  const auto loops = OdDgMeshFaceLoops::cast(parts.at(0).get())->getFaces().loops;
+  EXPECT_EQ(loops.at(0).at(0).doubleColor, OdGeVector3d(1, 0, 0));
+  EXPECT_EQ(loops.at(1).at(1).doubleColor, OdGeVector3d(0, 0, 1));
+}
+
+// Shows itself only to a view, and can't be moved as a whole.
+class Awkward : public OdDgGraphicsElement {
+  ODDG_ELEMENT(Awkward, OdDgGraphicsElement, OdDgType::kLine, 77)
+  bool worldDrawOwn(OdGiWorldDraw&) const override { return false; }
+  void viewportDrawOwn(OdGiViewportDraw& draw) const override {
+    draw.geometry().polyline(2, kPoints);
+  }
+  OdResult transformByOwn(const OdGeMatrix3d&) override { return eNotApplicable; }
+  OdResult explodeOwn(Parts& into) const override { return explodeGeometry(into); }
+};
+ODRX_DEFINE(Awkward)
+
+TEST_F(Explode, AnElementThatCannotBeTransformedArrivesInPieces) {
+  registerDgElement<Awkward>("Awkward");
+  const Parts parts = explode([](OdGiGeometry& g, auto&) {
+    const OdGiPushedTransform twice(g, OdGeMatrix3d::scaling(OdGeScale3d(2)));
+    g.draw(odNew<Awkward>().get());
+  });
+  OdRxClass::unregisterClass(Awkward::rxClass());
+  ASSERT_EQ(parts.size(), 1u);
+  EXPECT_NEAR(OdDgLine::cast(parts[0].get())->getEndPoint().x, 18, 1e-9);
+}
+
+TEST_F(Explode, ADefinitionGivesItsElements) {
+  const auto definition = OdDgSharedCellDefinition::createObject();
+  definition->setName("Mark");
+  database->addNonModelElement(definition);
+  definition->add(odNewInForm<OdDgLine>(true));
+  const Parts parts = explode([&](OdGiGeometry& g, auto&) { g.draw(definition.get()); });
+  ASSERT_EQ(parts.size(), 1u);
+  EXPECT_EQ(parts[0]->getElementType(), OdDgType::kLine);
+}
+
+TEST_F(Explode, ASolidWithoutAReadableBodyIsNotReplacedByItsEdges) {
+  const auto cell = OdDgCellHeader3d::createObject();
+  cell->setDatabase(database);
+  const auto edge = odNewInForm<OdDgLine>(true);
+  edge->setEndPoint({1, 0, 0});
+  cell->add(edge);
+  Parts parts;
+  const auto exploder = OdDgExplodeGeometryPE::cast(cell.get());
+  EXPECT_EQ(exploder->explode(*cell, parts), eOk);
+  OdDgBRepEntityPE::cast(cell.get())->setBRepData(*cell, {1, 2, 3, 4});
+  EXPECT_EQ(exploder->explode(*cell, parts), eCannotExplodeEntity);
+  EXPECT_EQ(parts.size(), 1u);
+
+  const auto face = odNewInForm<OdDgShape>(true);
+  face->setVertices({kPoints[0], kPoints[1], kPoints[2], kPoints[0]});
+  cell->add(face);
+  EXPECT_EQ(exploder->explode(*cell, parts), eOk);
+}
+
+TEST_F(Explode, ALetterWithAHoleIsAFilledCell) {
+  const auto letter = odNewInForm<OdDgText>(true);
+  letter->setDatabase(database);
+  letter->setColorIndex(5);
+  struct Vectorizer : OdGiDrawDgnTextForExplodeGeometry {
+    using OdGiDrawDgnTextForExplodeGeometry::OdGiDrawDgnTextForExplodeGeometry;
+    void drawSource(OdGiWorldDraw& d) override {
+      ::shell({4, 0, 1, 2, 3, -3, 4, 5, 6})(d.geometry(), d.subEntityTraits());
+    }
+  };
+  Parts parts;
+  ASSERT_EQ(Vectorizer(*letter).explode(parts), eOk);
+  const OdDgGraphicsElementPtr cell = parts.at(0);
+  EXPECT_EQ(cell->getClosedFillColorIndex(), 5u);
+  ASSERT_EQ(cell->components()->ids().size(), 2u);
+  const auto hole = cell->components()->ids()[1].open<OdDgShape>();
+  EXPECT_TRUE(hole->getPropertyBit15());
+  EXPECT_FALSE(hole->hasFill());
 }
 
 TEST_F(Explode, OnlyCustomLineStylesGetTheScaleThatTheyWereDrawnWith) {

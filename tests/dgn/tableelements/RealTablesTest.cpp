@@ -1,4 +1,6 @@
 // Tables that another program has made, in two versions of their schema.
+#include <cstring>
+
 #include "dgn/source/db/OdDgIdMapping.h"
 #include "dgn/source/tableelements/OdDgTablePrototypeElement.h"
 #include "tests/dgn/tableelements/TableFixture.h"
@@ -85,6 +87,76 @@ TEST_F(RealTables, OfALaterSchemaGoIntoADesignThatHasOurs) {
   REQUIRE_SAMPLE(path, "dgn/table-2.7.dgn");
   createPrivateTableSchema(*database);
   check(path, {{11, 2, 0, "Level Name", "Level 1", 23.54}});
+}
+
+TEST_F(RealTables, KeepTheFixedMinimumOfARowWhenTheyAreEdited) {
+  REQUIRE_SAMPLE(path, "dgn/table-2.7.dgn");
+  design->readFile(path);
+  const OdDgTableElementPtr table = tablesOf(*design, kOdDgForWrite).at(0);
+  // The file has none. In a record of a row it follows null bits, index, lock and height.
+  constexpr int kType = 2, kNullBits = 21, kMinimum = kNullBits + 17;
+  constexpr double kUors = 123.5;
+  constexpr uint8_t kRowClass = 3;  // in this file's schema
+  const auto isRow = [](const OdBinaryData& record) { return record[kType] == kRowClass; };
+  OdDgXAttributeSet patched;
+  int rows = 0;
+  for (XAttributeSetEntry entry : table->xAttributes()->entries()) {
+    if (entry.handlerId == 0xECDA0000 && isRow(entry.payload)) {
+      ASSERT_GE(entry.payload.size(), kMinimum + 8);
+      entry.payload[kNullBits] &= ~8;
+      std::memcpy(&entry.payload[kMinimum], &kUors, sizeof kUors);
+      ++rows;
+    }
+    patched.addEntry(entry);
+  }
+  ASSERT_GT(rows, 0);
+  table->loadXAttributes(patched);
+  table->buildFromXAttributes();
+
+  table->scaleTableSizes(1, 2);
+  table->writeToXAttributes();
+  for (const OdBinaryData& record : recordsOf(*table)) {
+    if (record.size() < kMinimum + 8 || !isRow(record) || record[kNullBits] & 8) continue;
+    EXPECT_DOUBLE_EQ(OdByteReader(&record[kMinimum], 8).f64(), 2 * kUors);
+    --rows;
+  }
+  EXPECT_EQ(rows, 0);
+}
+
+TEST_F(RealTables, GetNewRowsOfTheStoredHeightWhereThatFitsTheirStyle) {
+  // The first file says 11424, for letters of 23.5.
+  const std::pair<const char*, double> cases[] = {{"dgn/table-2.7.dgn", 37.11},
+                                                  {"dgn/station/ArchitecturalSheets.dgn", 99.42}};
+  for (const auto& [file, height] : cases) {
+    REQUIRE_SAMPLE(path, file);
+    design = odNew<OdDgDatabase>();
+    design->readFile(path);
+    const OdDgTableElementPtr table = tablesOf(*design, kOdDgForWrite).back();
+    table->insertRow(0);
+    EXPECT_NEAR(table->getRow(0)->getHeight() / table->getUnitScale(), height, 0.01);
+  }
+}
+
+TEST_F(RealTables, TellOfSettingsThatTheirSchemaCannotHold) {
+  const std::pair<const char*, int> cases[] = {{"dgn/table-2.7.dgn", 0},
+                                               {"dgn/station/ArchitecturalSheets.dgn", 1}};
+  for (const auto& [file, warnings] : cases) {
+    REQUIRE_SAMPLE(path, file);
+    design = odNew<OdDgDatabase>();
+    design->readFile(path);
+    const auto listener = odNew<Listener>();
+    design->setHostAppServices(listener);
+    const OdDgTableElementPtr table = tablesOf(*design, kOdDgForWrite).at(0);
+    table->insertRow(-1);
+    table->writeToXAttributes();
+    EXPECT_EQ(listener->heard.size(), 0);
+    table->setTextColor(3, false);
+    table->setTextWeight(2, false);
+    table->writeToXAttributes();
+    EXPECT_EQ(listener->heard.filter("loses settings").size(), warnings) << file;
+    table->buildFromXAttributes();
+    EXPECT_EQ(table->getTextColor() == 3 && table->getTextWeight() == 2, !warnings) << file;
+  }
 }
 
 TEST_F(RealTables, OfAnEarlierSchemaBringTheirPrototypeAlong) {

@@ -241,6 +241,21 @@ TEST_F(Tables, ACopyOntoATableLeavesNothingOfThat) {
   EXPECT_EQ(pictureOf(*tablesOf(*throughFile()).at(1)), pictureOf(*source));
 }
 
+TEST_F(Tables, CopiesOfCellsAndRowsAreOfNoTable) {
+  const auto table = addTable(2, 2);
+  table->getCell(0, 0)->setText("Door");
+  const auto cell = OdDgTableCellElement::createObject();
+  const auto row = OdDgTableRowElement::createObject();
+  cell->copyFrom(table->getCell(0, 0));
+  row->copyFrom(table->getRow(0));
+  EXPECT_EQ(row->getHeight(), 4);
+  table->getCell(0, 0)->setText("Gate");
+  row->setHeight(9);
+  EXPECT_EQ(textsOf(cell->getTextElement()).at(0)->getText(), "Door");
+  EXPECT_FALSE(cell->getTable() || row->getTable());
+  EXPECT_EQ(table->getHeight(), 8);
+}
+
 TEST_F(Tables, OneInACellIsThereToo) {
   const auto holder = OdDgCellHeader3d::createObject();
   holder->add(OdDgElementPtr(addTable(2, 1)->clone()));

@@ -58,6 +58,11 @@ inline std::string pictureOf(const OdDgTableElement& table) {
   return lines.join('\n').toStdString();
 }
 
+struct Listener : OdDgHostAppServices {
+  QStringList heard;
+  void warning(const OdString& text) override { heard << text; }
+};
+
 // A design with a text style whose letters are 1 high and wide.
 struct TableDesign : NewDesign {
   OdDgElementId model = database->getActiveModelId();

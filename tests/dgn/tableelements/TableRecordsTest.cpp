@@ -55,10 +55,6 @@ struct TableRecords : TableDesign {
 
   // What is said meanwhile.
   QStringList warningsOfBuilding(OdDgTableElement& table) {
-    struct Listener : OdDgHostAppServices {
-      QStringList heard;
-      void warning(const OdString& text) override { heard << text; }
-    };
     const auto listener = odNew<Listener>();
     database->setHostAppServices(listener);
     table.buildFromXAttributes();

@@ -1,5 +1,6 @@
 // What a design keeps beside its models under names: groups, colour books, templates, links, data.
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgLinkSet.h"
@@ -99,6 +100,33 @@ TEST_F(Collections, NamedGroupsHoldAndDrawTheirMembers) {
   OdGeExtents3d extents;
   EXPECT_EQ(again->getGeomExtents(extents), eOk);
   EXPECT_EQ(extents.max, OdGePoint3d(3, 4, 5));
+}
+
+TEST_F(Collections, ANamedGroupThatIsChangedKeepsItsOtherDependencies) {
+  const auto group = OdDgNamedGroupHeader::createObject();
+  group->setName("Group");
+  database->addNonModelElement(group);
+  OdDgDepLinkageElementIdV members;
+  members.add({70, 1});
+  members.add({71, -1});
+  OdDgDepLinkageElementId other;
+  other.add(72);
+  const auto component = OdDgNamedGroupComponent::createObject();
+  component->addLinkage(&members);
+  component->addLinkage(&other);
+  group->components()->append(component);
+  EXPECT_TRUE(group->removeMember(0));
+  group->setOption2(3);
+  EXPECT_EQ(OdSmartPtr<OdDgNamedGroupHeader>(group->clone())->getMemberCount(), 1u);
+
+  const OdDgDatabasePtr loaded = throughFile();
+  const auto again = find<OdDgNamedGroupHeader>(*loaded, "Group");
+  ASSERT_EQ(again->getMemberCount(), 1u);
+  EXPECT_EQ(again->getMember(0).value, 0xFFFFFFFF);
+  EXPECT_EQ(again->getOption1() + again->getOption3(), 0);
+  EXPECT_EQ(again->getOption2(), 3);
+  EXPECT_TRUE(
+      again->components()->ids().at(0).openElement()->findLinkage<OdDgDepLinkageElementId>());
 }
 
 TEST_F(Collections, StoresKeepDataOfAnySize) {

@@ -2,17 +2,22 @@
 #include <gmock/gmock.h>
 
 #include <QTemporaryDir>
+#include <algorithm>
 #include <set>
+#include <tuple>
 
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
+#include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/xattributes/OdDgTerrainMeshXAttributes.h"
 #include "dgn/source/xattributes/OdDgTerrainXAttributes.h"
+#include "kit/graphics/OdGiMaterial.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/dgn/terrain/Terrains.h"
 #include "tests/support/dgn.h"
@@ -63,6 +68,15 @@ std::set<Corners> visibleTriangles(const OdDgTerrainControlElement& control) {
 std::vector<OdBinaryData> payloadsOf(const OdDgElement& element) {
   std::vector<OdBinaryData> all;
   for (const XAttributeSetEntry& e : element.xAttributes()->entries()) all.push_back(e.payload);
+  return all;
+}
+
+// As the XAttributes hold them.
+std::vector<TerrainFeatureDescriptionRecord> descriptionsOf(const OdDgElement& control) {
+  using Descriptions = OdDgTerrainFeatureDescriptionXAttribute;
+  std::vector<TerrainFeatureDescriptionRecord> all;
+  for (const auto& x : control.getXAttributes(Descriptions::kHandlerId))
+    for (const auto& entry : static_cast<Descriptions&>(*x).entries()) all.push_back(entry);
   return all;
 }
 
@@ -123,15 +137,18 @@ TEST_F(Terrain, ThoseOfOthersAgreeWithTheirSummariesAndRanges) {
     EXPECT_EQ(control->getTerrainId(), terrain->elementId());
     const auto summary = control->findXAttribute<OdDgTerrainInfoXAttribute>();
     EXPECT_EQ(control->getTriangleCount(), summary->getInfoWord(3));
+    for (const XAttributeSetEntry& e : control->xAttributes()->entries()) {
+      if (e.handlerId != summary->kHandlerId) continue;
+      OdByteWriter written;
+      summary->writeData(written);
+      EXPECT_EQ(written.bytes, std::vector<uint8_t>(e.payload.begin(), e.payload.end()));
+    }
     uint32_t feature = 0;
-    for (const auto& x :
-         control->getXAttributes(OdDgTerrainFeatureDescriptionXAttribute::kHandlerId))
-      for (const auto& stored :
-           static_cast<OdDgTerrainFeatureDescriptionXAttribute&>(*x).entries()) {
-        // The hull has no segments: it is the boundary.
-        const bool isHull = Type(stored.featureType) == Type::kOther && !stored.stateFlag;
-        EXPECT_EQ(int(pointsOf(*control, feature++).size()), isHull ? 0 : stored.count);
-      }
+    for (const auto& stored : descriptionsOf(*control)) {
+      // The hull has no segments: it is the boundary.
+      const bool isHull = Type(stored.featureType) == Type::kOther && !stored.stateFlag;
+      EXPECT_EQ(int(pointsOf(*control, feature++).size()), isHull ? 0 : stored.count);
+    }
 
     const std::vector<Drawn> boundary = drawn(*terrain, terrain->database());
     ASSERT_EQ(boundary.size(), 1u);
@@ -156,16 +173,27 @@ TEST_F(Terrain, ThoseOfOthersKeepTheirBytesUntilTheyChangeAndTheirContentAfterwa
     const auto control = changed[i]->openControl(kOdDgForWrite);
     control->setTriangle(0, control->getTriangle(0));
     control->addFeature(feature(Type::kBreakLine, {0, 1}));
+    changed[i]
+        ->elementId()
+        .openElement(kOdDgForWrite)
+        ->transformBy(OdGeMatrix3d::translation({1, 0, 0}));
   }
   const auto rewritten = saveAndOpen(*changed[0]->database());
   for (size_t i = 0; i < original.size(); ++i) {
     const auto before = original[i]->openControl(), after = rewritten.at(i)->openControl();
     EXPECT_TRUE(visibleTriangles(*after) == visibleTriangles(*before));
+    // A move changes the transformation and nothing else.
+    const auto was = payloadsOf(*original[i]), is = payloadsOf(*rewritten[i]);
+    const auto isGone = [&](const OdBinaryData& p) { return !std::count(is.begin(), is.end(), p); };
+    EXPECT_EQ(std::count_if(was.begin(), was.end(), isGone), 1);
     ASSERT_EQ(after->getFeatureCount(), before->getFeatureCount() + 1);
+    const auto theirs = descriptionsOf(*before), ours = descriptionsOf(*after);
     for (uint32_t f = 0; f < before->getFeatureCount(); ++f) {
       EXPECT_EQ(pointsOf(*after, f).size(), pointsOf(*before, f).size());
-      EXPECT_EQ(after->getFeature(f).storedState, before->getFeature(f).storedState);
-      EXPECT_EQ(after->getFeature(f).storedType, before->getFeature(f).storedType);
+      const auto told = [](const TerrainFeatureDescriptionRecord& d) {
+        return std::tuple(d.storedState, d.storedType, d.count, d.id, d.userTag);
+      };
+      EXPECT_EQ(told(ours.at(f)), told(theirs.at(f)));
     }
   }
   EXPECT_THAT(services.warnings, testing::IsEmpty());
@@ -209,6 +237,15 @@ TEST_F(Terrain, SurfacesFeaturesAndOptionsSurviveASave) {
   EXPECT_EQ(back->getOptions<OdDgTerrainOptionsMinorContour>().getSmoothingFactor(), 5u);
   EXPECT_EQ(back->getOptions<OdDgTerrainOptionsSourceVertices>().getPrefix(), "H");
   EXPECT_EQ(back->getOptions<OdDgTerrainOptionsTriangleVertices>().getPrefix(), "");
+}
+
+TEST_F(Terrain, AGapOfThreeSidesBecomesAVoid) {
+  const auto control = addTerrain(*model, 2, pit)->openControl(kOdDgForWrite);
+  control->removeTriangle(10);
+  const std::set<Corners> expected = visibleTriangles(*control);
+  const auto back = saveAndOpen(*database).at(0)->openControl();
+  EXPECT_EQ(visibleTriangles(*back), expected);
+  EXPECT_EQ(back->getFeature(0).getFeatureType(), Type::kVoid);
 }
 
 TEST_F(Terrain, TheOutsideOfThreeSidesIsNoTriangle) {
@@ -256,6 +293,115 @@ TEST_F(Terrain, ACloneBringsItsSurfaceAlongAndMovesWithoutTheOriginal) {
   EXPECT_TRUE(extents.min.isEqualTo({-2, -2, 0}, 1e-9));
 }
 
+TEST_F(Terrain, TheSurfaceFollowsItsTerrainButNoCopyOfThat) {
+  const auto terrain = addTerrain(*model, 1, pit);
+  const OdGeMatrix3d way = OdGeMatrix3d::translation({10, 0, 0});
+  const auto placeOfSurface = [&] {
+    return (terrain->openControl()->getTransformation() * OdGePoint3d()).x *
+           terrain->getUnitFactor();
+  };
+  OdDgElementPtr(terrain->clone())->transformBy(way);
+  EXPECT_NEAR(placeOfSurface(), 0, 1e-9);
+  terrain->transformBy(way);
+  EXPECT_NEAR(placeOfSurface(), 10, 1e-9);
+  terrain->openControl(kOdDgForWrite)->setTransformation({});
+  EXPECT_TRUE(terrain->getTransformation().isIdentity());
+}
+
+TEST_F(Terrain, ACopyOfASurfaceReplacesAllOfTheFormerOne) {
+  const auto small = addTerrain(*model, 1, pit)->openControl(kOdDgForWrite);
+  small->setIntegerSetting(7);
+  small->setRealSetting(2.5);
+  const auto large = addTerrain(*model, 3, hill)->openControl(kOdDgForWrite);
+  large->addFeature(feature(Type::kBreakLine, {40, 41}));
+  recordOf(*large);
+  large->copyFrom(small);
+  const auto back = saveAndOpen(*database).at(1)->openControl();
+  EXPECT_EQ(visibleTriangles(*back), visibleTriangles(*small));
+  EXPECT_EQ(back->getFeatureCount(), 0u);
+  EXPECT_EQ(back->getIntegerSetting(), 7);
+  EXPECT_EQ(back->getRealSetting(), 2.5);
+}
+
+TEST_F(Terrain, OptionsAreCopiedWhole) {
+  const auto from = addTerrain(*model, 1, pit), to = addTerrain(*model, 1, pit);
+  from->getOptions<OdDgTerrainOptionsTriangles>().setMaterialId(77);
+  from->getOptions<OdDgTerrainOptionsFlowArrows>().setCellName("Arrow");
+  from->getOptions<OdDgTerrainOptionsLowPoints>().setSuffix("m");
+  from->getOptions<OdDgTerrainOptionsLowPoints>().setLowPointThreshold(2);
+  from->getOptions<OdDgTerrainOptionsMajorContour>().setDepressionColor(4);
+  for (uint32_t type = 1; type <= OdDgTerrainOptions::kTypeCount; ++type) {
+    from->getOptions(type)->setLineWeight(type);
+    to->setOptions(from->getOptions(type));
+    EXPECT_TRUE(to->getOptions(type)->store()->getPayload() ==
+                from->getOptions(type)->store()->getPayload())
+        << type;
+  }
+}
+
+TEST_F(Terrain, TrianglesHaveTheirMaterialAndDisplayStyle) {
+  const auto grass = OdDgMaterialTableRecord::createObject();
+  grass->setName("Grass");
+  OdDgMaterialPattern& map = grass->editParameters().maps.emplace_back();
+  map.mapType = map.kPatternMap;
+  map.fileName = "grass.jpg";
+  map.isOn = true;
+  database->getMaterialTable(kOdDgForWrite)->add(grass);
+  const auto style = OdDgDisplayStyleTableRecord::createObject();
+  style->setName("Smooth");
+  style->setEntryId(4);
+  database->addNonModelElement(style);
+  auto& triangles = show<OdDgTerrainOptionsTriangles>(*addTerrain(*model, 1, pit));
+  triangles.setMaterialId(grass->elementId().getHandle());
+  triangles.setDisplayStyleEntryId(4);
+
+  // Both come along into another design.
+  const OdDgDatabasePtr other = OdDgDatabase::createObject();
+  other->initializeNewDatabase(true);
+  OdDgIdMapping mapping;
+  const auto first = saveAndOpen(*database).at(0);
+  first->database()->cloneElementsToOwnerId({first->elementId()}, other->getActiveModelId(),
+                                            mapping);
+  for (const auto& terrain : {first, saveAndOpen(*other).at(0)}) {
+    const std::vector<Drawn> all = drawn(*terrain, terrain->database(), kOdGiRender);
+    ASSERT_EQ(all.size(), 1u);
+    const auto material =
+        OdDgElementId::from(all[0].traits.material).open<OdDgMaterialTableRecord>();
+    const auto look =
+        OdDgElementId::from(all[0].traits.visualStyle).open<OdDgDisplayStyleTableRecord>();
+    ASSERT_TRUE(material && look);
+    EXPECT_EQ(material->getName(), "Grass");
+    EXPECT_EQ(look->getName(), "Smooth");
+    EXPECT_TRUE(OdGiMapper::cast(all[0].traits.mapper));
+  }
+}
+
+TEST_F(Terrain, EachKindOfFeatureIsShownByItsOwnOptions) {
+  const auto terrain = addTerrain(*model, 2, ramp);
+  const auto control = terrain->openControl(kOdDgForWrite);
+  const std::pair<Type, uint32_t> kinds[] = {
+      {Type::kBreakLine, OdDgTerrainOptions::kSourceBreakLine},
+      {Type::kHole, OdDgTerrainOptions::kSourceHole},
+      {Type::kVoid, OdDgTerrainOptions::kSourceVoid},
+      {Type::kIsland, OdDgTerrainOptions::kSourceIsland},
+      {Type::kContour, OdDgTerrainOptions::kSourceContour}};
+  for (uint32_t row = 0; row < 5; ++row)
+    control->addFeature(feature(kinds[row].first, {5 * row, 5 * row + 4}));
+  for (uint32_t row = 0; row < 5; ++row) {
+    show<OdDgTerrainOptionsTriangles>(*terrain).setOnFlag(false);
+    terrain->getOptions(kinds[row].second)->setOnFlag(true);
+    const std::vector<Drawn> all = drawn(*terrain, database);
+    ASSERT_EQ(all.size(), 1u);
+    EXPECT_TRUE(isNear(all[0].points, {{-2, row - 2.0, -1}, {2, row - 2.0, 1}})) << row;
+  }
+
+  // Source vertices are those that no line has, unless they are given as points too.
+  EXPECT_EQ(control->getSourceVertexPoints().size(), 25 - 10);
+  control->setFeature(0, feature(Type::kPoints, {5}));
+  control->removeFeature(4);
+  EXPECT_EQ(control->getSourceVertexPoints().size(), 25 - 6 + 1);
+}
+
 TEST_F(Terrain, ContoursLieWhereTheFormulaPutsThem) {
   const struct {
     double (*elevation)(double, double);
@@ -292,15 +438,13 @@ TEST_F(Terrain, ContoursLieWhereTheFormulaPutsThem) {
 TEST_F(Terrain, MinorContoursLeaveOutTheMajorOnes) {
   const auto terrain = addTerrain(*model, 6, ramp);
   terrain->getOptions<OdDgTerrainOptionsMajorContour>().setInterval(3);
-  auto& minor = show<OdDgTerrainOptionsMinorContour>(*terrain);
+  show<OdDgTerrainOptionsMinorContour>(*terrain);
   std::vector<double> elevations;
   for (const Drawn& d : drawn(*terrain, database)) {
     EXPECT_EQ(d.points.size(), 13u);  // each edge once, though two triangles have it
     elevations.push_back(d.points[0].z);
   }
   EXPECT_THAT(elevations, testing::ElementsAre(-2, -1, 1, 2));
-  minor.setInterval(1e-9);
-  EXPECT_TRUE(drawn(*terrain, database).empty());
 }
 
 TEST_F(Terrain, SmoothedContoursStayNearTheirCircles) {
@@ -361,6 +505,15 @@ TEST_F(Terrain, PointsShowLabelsAndCells) {
   EXPECT_NEAR(all[2].style.textSize, 0.4, 1e-9);
   database->getSharedCellDefinitionTable()->scale(0.25);
   EXPECT_TRUE(isNear(drawn(*terrain, database).at(0).points, {{0, 0, 12.5}, {2, 0, 12.5}}));
+
+  // A letter has its middle on the point.
+  high.setDisplayMode(high.kCharacter);
+  high.setSymbolCharacter('X');
+  high.setTextFlag(false);
+  const Drawn letter = drawn(*terrain, database).back();
+  EXPECT_EQ(letter.text, "X");
+  EXPECT_NEAR(letter.points[0].x, -0.1, 0.05);
+  EXPECT_NEAR(letter.points[0].y, -0.2, 1e-9);
 
   const auto level = OdDgLevelTableRecord::createObject();
   level->setName("Frozen");

@@ -95,6 +95,16 @@ TEST_F(OddDwg, aSplineOf2013WithAKnotRuleIsGivenByItsFitPoints) {
   EXPECT_TRUE(curve.evalPoint(curve.paramOf({5, 2, 0})).isEqualTo({5, 2, 0}, 1e-6));
 }
 
+TEST_F(OddDwg, aClosedSplineOf2013ReturnsToItsFirstFitPoint) {
+  constexpr int kByControlPoints = 1, kClosedByFitPoints = 1 | 4 | 8, kChords = 0, kDegree = 3;
+  Bits bits;
+  for (int number : {kByControlPoints, kClosedByFitPoints, kChords, kDegree}) bits.bl(number);
+  putReals(bits, {0, 0, 0, 0, 0, 0, 0});  // tolerance and tangents
+  bits.bl(3);
+  putReals(bits, {1, 1, 0, 5, 2, 0, 9, 0, 0});
+  EXPECT_TRUE(read<OdDbSpline>(bits, OdDb::kR2013)->curve().endPoint().isEqualTo({1, 1, 0}));
+}
+
 TEST_F(OddDwg, theLabelOfAMultileadersBlockBeginsWithItsText) {
   const auto digits = [](const Bits& bits) {
     std::string all;

@@ -49,7 +49,8 @@ std::map<QByteArray, Fields> fieldsOf(OdDbDatabase& db, OdDb::DwgVersion version
       section = fields[2].first();
     } else if (section == "TABLES" && fields.count(2) && kind != "TABLE") {
       constexpr int kReferenced = 64;  // which DXF files don't tell
-      fields[70].first() = QByteArray::number(fields[70].first().toInt() & ~kReferenced);
+      if (kind != "BLOCK_RECORD")
+        fields[70].first() = QByteArray::number(fields[70].first().toInt() & ~kReferenced);
       all[kind + ' ' + fields[2].first()] = fields;
     } else if (section == "BLOCKS" || section == "ENTITIES") {
       if (kind == "BLOCK") block = fields[2].first();

@@ -1,0 +1,110 @@
+// The records that we write, bit by bit against those of other programs and against the layout.
+#include <map>
+#include <set>
+#include <string>
+
+#include "kit/database/OdDbLeader.h"
+#include "kit/database/OdDbMText.h"
+#include "kit/database/OdDbText.h"
+#include "kit/dwg/OdDwgFields.h"
+#include "kit/dwg/OdDwgObjectMap.h"
+#include "tests/kit/dwg/SavedDrawing.h"
+
+namespace {
+
+// The data of each object as binary digits, then its references with their kinds.
+std::map<OdDbHandle, std::string> recordsOf(const OdByteReader& bytes) {
+  OdDwgFaults faults(false);
+  const OdDwgFile file = odReadDwgFile(bytes, faults);
+  std::map<OdDbHandle, std::string> all;
+  for (const OdDwgMapEntry& entry :
+       odReadDwgObjectMap(file.section(OdDwgSection::kHandles), faults)) {
+    const OdDwgRecord record =
+        odReadDwgRecord(file.section(OdDwgSection::kObjects), entry.offset, file.release);
+    OdDwgBitReader in(record.data);
+    const OdDwgIdentity identity = odReadDwgIdentity(in, record, file.release);
+    std::string& text = all[entry.handle];
+    while (in.tell() < identity.handlesAt) text += in.b() ? '1' : '0';
+    while (in.left() >= 8) {
+      const OdDwgHandle reference = in.h();
+      const bool isRelative = reference.code > OdDbFields::kHardPointer;
+      const int kind = isRelative ? int(OdDbFields::kSoftPointer) : reference.code;
+      text += ' ' + std::to_string(kind) + '.' + std::to_string(reference.absolute(entry.handle));
+    }
+  }
+  return all;
+}
+
+using SavedRecords = SavedDrawing;
+
+TEST_F(SavedRecords, areThoseOfTheProgramThatMadeTheDrawing) {
+  // Other classes differ in what is free to choose: erased entries of lists, two ways to say one
+  // thing.
+  const std::set<OdString> classes{"AcDbArc",
+                                   "AcDbAttribute",
+                                   "AcDbAttributeDefinition",
+                                   "AcDbEllipse",
+                                   "AcDbLayerTableRecord",
+                                   "AcDbLinetypeTableRecord",
+                                   "AcDbMLeaderStyle",
+                                   "AcDbMText",
+                                   "AcDbMlineStyle",
+                                   "AcDbPoint",
+                                   "AcDbPolyline",
+                                   "AcDbSolid",
+                                   "AcDbSpline",
+                                   "AcDbText",
+                                   "AcDbTextStyleTableRecord",
+                                   "AcDbViewportTableRecord"};
+  for (const char* name : {"r2000-text.dwg", "r2004.dwg", "dwg/multileaders.dwg", "r2010.dwg",
+                           "dwg/r2013-solids.dwg", "dwg/r2018-sparse-section.dwg"}) {
+    REQUIRE_SAMPLE(path, name);
+    const QByteArray original = readFile(path);
+    db = open(path);
+    OdMemoryStream file;
+    db->writeFile(&file, OdDb::kDwg, db->originalVersion());
+    auto ours = recordsOf(OdByteReader(file.bytes()));
+    int compared = 0;
+    for (const auto& [handle, theirs] :
+         recordsOf(OdByteReader(original.constData(), uint64_t(original.size())))) {
+      const auto* object = db->getOdDbObjectId(handle).get<OdDbObject>();
+      if (!object || !classes.count(object->isA()->name())) continue;
+      ASSERT_EQ(ours[handle], theirs) << name << ' ' << qPrintable(object->isA()->name());
+      ++compared;
+    }
+    EXPECT_GT(compared, 0) << name;
+  }
+}
+
+TEST_F(SavedRecords, aTrueColourHasItsNearestIndexBesideIt) {
+  OdDwgFieldWriter fields(db, OdDb::kR2004);
+  OdCmColor red = OdCmColor::rgb(254, 0, 0);
+  uint32_t opaque = 0;
+  fields.entityColor(red, opaque);
+  OdDwgBitReader in{OdByteReader(fields.data.bytes())};
+  EXPECT_EQ(uint16_t(in.bs()), 0x8001);
+  EXPECT_EQ(uint32_t(in.bl()), 0xC2FE0000);
+}
+
+TEST_F(SavedRecords, thePlaneOfALeaderGoesThroughItsFirstPoint) {
+  const auto leader = add<OdDbLeader>();
+  leader->appendVertex({2, 3, 4});
+  OdDwgFieldWriter fields(db, OdDb::kR2000);
+  leader->fields(fields);
+  OdDwgBitReader in{OdByteReader(fields.data.bytes())};
+  in.b();
+  in.bs();  // the kind of note
+  in.bs();  // straight or curved
+  ASSERT_EQ(in.bl(), 1);
+  for (double coordinate : {2, 3, 4, 2, 3, 4}) EXPECT_EQ(in.bd(), coordinate);
+}
+
+TEST_F(SavedRecords, anAttributeOfSeveralLinesHasAllOfThem) {
+  const auto lines = odNew<OdDbMText>();
+  lines->setContents("Town hall\\PFirst floor");
+  add<OdDbAttributeDefinition>()->setMText(lines);
+  EXPECT_EQ(all<OdDbAttributeDefinition>(*reopened(OdDb::kDwg)).at(0)->textString(),
+            "Town hall First floor");
+}
+
+}  // namespace
