@@ -18,7 +18,7 @@ namespace TD_DGN_IMPORT {
 
 namespace {
 
-OdDgTextStyleTableRecordPtr styleRecordOf(const OdDgTextExtendedProperties& text) {
+OdDgTextStyleTableRecordPtr styleRecordOf(const OdDgTextBase& text) {
   return text.database() && text.getTextStyleFlag()
              ? text.database()->getTextStyleTable()->openRecord(text.getTextStyleId())
              : nullptr;
@@ -148,7 +148,7 @@ int codePageToCharset(OdCodePageId codePage) {
   return kDefaultCharset;
 }
 
-OdString getTextFontInfo(const OdDgTextExtendedProperties& text, bool& isTrueType) {
+OdString getTextFontInfo(const OdDgTextBase& text, bool& isTrueType) {
   const auto font = text.database()
                         ? text.database()->getFontTable()->getFontOrDefault(text.getFontEntryId())
                         : nullptr;
@@ -182,12 +182,12 @@ OdString lettersOf(const OdDgText& text) {
   return letters;
 }
 
-bool isTextUnderlined(const OdDgTextExtendedProperties& text) {
+bool isTextUnderlined(const OdDgTextBase& text) {
   const auto style = text.getUnderlineOverride() ? nullptr : styleRecordOf(text);
   return style ? style->getUnderline() : text.getUnderlineFlag();
 }
 
-bool isTextOverlined(const OdDgTextExtendedProperties& text) {
+bool isTextOverlined(const OdDgTextBase& text) {
   const auto style = text.getOverlineOverride() ? nullptr : styleRecordOf(text);
   return style ? style->getOverline() : text.getOverlineFlag();
 }

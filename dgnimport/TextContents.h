@@ -23,7 +23,7 @@ OdString mTextFormatCodes(OdGiTextStyle style, const OdCmColor& color, MTextForm
 int codePageToCharset(OdCodePageId codePage);
 
 // The name of a text's font, or of the one for missing fonts; empty without either.
-OdString getTextFontInfo(const OdDgTextExtendedProperties& text, bool& isTrueType);
+OdString getTextFontInfo(const OdDgTextBase& text, bool& isTrueType);
 
 // The first text style of the drawing with the node's font and direction, else a new one. The state
 // begins as that style is, whatever the node says: all else needs a code.
@@ -38,8 +38,8 @@ OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState stat
 OdString lettersOf(const OdDgText& text);
 
 // By the text itself or else by its text style.
-bool isTextUnderlined(const OdDgTextExtendedProperties& text);
-bool isTextOverlined(const OdDgTextExtendedProperties& text);
+bool isTextUnderlined(const OdDgTextBase& text);
+bool isTextOverlined(const OdDgTextBase& text);
 
 // The drawing's text style for a text: the one made for its text style, or where the text has a
 // font of its own, "Style-" and that font.

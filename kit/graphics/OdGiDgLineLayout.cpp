@@ -49,8 +49,7 @@ bool OdGiDgLineLayout::fit(double lineLength) {
         lastPattern_ ? (lineLength - lastPattern_ * pattern_ + lengthOf(first)) / 2 : lineLength;
     return true;
   }
-  const bool isLimited =
-      component_.flags & component_.kLimitIterations && component_.maxIterations >= 1;
+  const bool isLimited = component_.flags & component_.kLimitIterations;
   if (stretchable_ > kGeTol && (isLimited || shiftMode_ == Modifiers::kFraction))
     stretchOver(lineLength, isLimited);
   const double pattern = pattern_ + (stretch_ - 1) * stretchable_;
@@ -74,8 +73,9 @@ void OdGiDgLineLayout::stretchOver(double lineLength, bool isLimited) {
   const double fixed = pattern_ - stretchable_, first = lengthOf(component_.strokes[0]);
   const bool firstStretches = component_.strokes[0].flags & Stroke::kStretchable;
   const double beyond = byFraction ? (1 - 2 * shift_) * first : 0;
+  const int limit = component_.maxIterations || byFraction ? component_.maxIterations : 1;
   const double count =
-      isLimited ? component_.maxIterations
+      isLimited ? limit
                 : std::floor((lineLength + beyond) / (fixed + kLeast * stretchable_) - kGeTol);
   if (count >= 1)
     stretch_ = firstStretches ? (lineLength / count - fixed) / (stretchable_ - beyond / count)

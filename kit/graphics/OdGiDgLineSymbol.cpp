@@ -104,10 +104,10 @@ void OdGiDgLineSymbol::draw(const OdGiCommonDraw& target, const Place& place) co
   OdGeVector3d along = line.direction(at);
   if (place.to > place.from) {
     const OdGeVector3d chord = line.point(place.to) - origin;
-    if (symbol.strokeMode == 2) at = place.to;
-    if (symbol.strokeMode == 3) at = (place.from + place.to) / 2;
+    if (symbol.strokeMode == Symbol::kAtStrokeEnd) at = place.to;
+    if (symbol.strokeMode == Symbol::kAtStrokeMiddle) at = (place.from + place.to) / 2;
     if (at < -kGeTol || at > line.length() + kGeTol) return;
-    if (symbol.strokeMode == 3 && !(stroke.flags & Stroke::kChord)) {
+    if (symbol.strokeMode == Symbol::kAtStrokeMiddle && !(stroke.flags & Stroke::kChord)) {
       origin = line.point(at);
       along = line.direction(at);
     } else {
@@ -156,9 +156,10 @@ OdGiDgLineSymbol::Seen OdGiDgLineSymbol::cut(const Place& place, const OdGePoint
   if (place.from < -kGeTol) left = std::max(left, (toLine * line.point(0)).x);
   if (place.to > line.length() - kGeTol)
     right = std::min(right, (toLine * line.point(line.length())).x);
+  // First, for a tick across the line has no width.
+  if (left <= box.min.x + kGeTol && right >= box.max.x - kGeTol) return kAll;
   if (left >= box.max.x || right <= box.min.x) return kNothing;
-  const bool isWhole = left <= box.min.x + kGeTol && right >= box.max.x - kGeTol;
-  if (isWhole || place.stroke.symbol.flags & Stroke::kNotClipped) return kAll;
+  if (place.stroke.symbol.flags & Stroke::kNotClipped) return kAll;
 
   const double low = box.min.y - rim.y - 1, high = box.max.y + rim.y + 1;
   for (const OdGePoint3d& corner : {OdGePoint3d(left, low, 0), OdGePoint3d(right, low, 0),

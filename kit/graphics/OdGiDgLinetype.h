@@ -36,8 +36,9 @@ struct OdGiDgLinetypeStroke {
     kOwnWeight = 0x400
   };
   struct Symbol {
+    enum StrokeMode { kOnNoStroke, kAtStrokeStart, kAtStrokeEnd, kAtStrokeMiddle };
     OdGiId id = nullptr;
-    int strokeMode = 0;  // 1 at the start of the stroke, 2 at its end, 3 in the middle
+    int strokeMode = kOnNoStroke;
     uint32_t flags = 0;
     OdGeVector2d offset;  // along the line and across it
     double angle = 0, scale = 1;

@@ -273,7 +273,11 @@ void OdGiDgLinetyper::emitDash(const OdGiDgLinePath& line, const Stroke& stroke,
   }
   const OdGePoint3dArray outline =
       dash.outline(line, target_->deviation(kOdGiCurveDeviation, line.point(from)));
-  if (stroke.capMode != kOpenCap) return out.polygon(outline.size(), outline.getPtr());
+  if (stroke.capMode != kOpenCap) {
+    const OdGiSavedTraits saved(target_->subEntityTraits());
+    target_->subEntityTraits().set(&OdGiTraits::fillType, kOdGiFillAlways);
+    return out.polygon(outline.size(), outline.getPtr());
+  }
   // Both sides, and nothing at the ends.
   const int half = outline.size() / 2;
   out.polyline(half, outline.getPtr());

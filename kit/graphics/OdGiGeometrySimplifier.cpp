@@ -226,10 +226,12 @@ void OdGiGeometrySimplifier::polygon(int count, const OdGePoint3d* points,
   const OdGePoint3dArray area = transformed(toWorld(), count, points);
   if (!hasPattern()) return sendPolygon(count, area.getPtr());
   if (traits().fillType == kOdGiFillAlways) sendFace({area}, false, nullptr, 0);
-  OdGePoint3dArray outline = area;
-  outline.append(area[0]);
-  const OdGeVector3d up = normal ? toWorld() * *normal : OdGeVector3d::kZAxis;
-  if (!vectorizer_->strokeLine(outline, true, up)) sendLine(outline.size(), outline.getPtr());
+  sendOutline(area, normal ? toWorld() * *normal : OdGeVector3d::kZAxis);
+}
+
+void OdGiGeometrySimplifier::sendOutline(OdGePoint3dArray loop, const OdGeVector3d& normal) {
+  if (loop.size() == 1 || loop.last() != loop.first()) loop.append(OdGePoint3d(loop.first()));
+  if (!vectorizer_->strokeLine(loop, true, normal)) sendLine(loop.size(), loop.getPtr());
 }
 
 void OdGiGeometrySimplifier::pline(const OdGiPolyline& line, int first, int segments) {
@@ -280,6 +282,18 @@ void OdGiGeometrySimplifier::shell(int count, const OdGePoint3d* points, int fac
                                    const int* faceList, const OdGiEdgeData* edges,
                                    const OdGiFaceData* faces, const OdGiVertexData* vertices) {
   const OdGePoint3dArray world = transformed(toWorld(), count, points);
+  // One face alone is an area, whose outline has the pattern as that of a polygon does.
+  if (!edges && faceListSize > 1 && faceList[0] == faceListSize - 1 && hasPattern()) {
+    OdGePoint3dArray outline;
+    for (int i = 1; i < faceListSize; ++i)
+      if (faceList[i] >= 0 && faceList[i] < count) outline.append(world[faceList[i]]);
+    if (outline.isEmpty()) return;
+    OdGiEdgeData unseen;
+    unseen.visibilities.assign(size_t(faceList[0]), 0);
+    if (traits().fillType == kOdGiFillAlways)
+      shell(count, points, faceListSize, faceList, &unseen, faces, vertices);
+    return sendOutline(outline, OdGeVector3d::kZAxis);
+  }
   bool isWhole = true;
   for (const auto& clip : clips_) {
     const OdGiClipper::Location location = clip->locate(count, world.getPtr());

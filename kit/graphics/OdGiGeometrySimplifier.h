@@ -81,6 +81,7 @@ class OdGiGeometrySimplifier : public OdGiGeometry {
   // To the outputs, as much as the clip boundaries from a certain one on leave of it.
   void sendLine(int count, const OdGePoint3d* points, size_t clip = 0);
   void sendPolygon(int count, const OdGePoint3d* points, size_t clip = 0);
+  void sendOutline(OdGePoint3dArray loop, const OdGeVector3d& normal);  // in its pattern
   void sendFace(const std::vector<OdGePoint3dArray>& loops, bool showsEdges,
                 const OdGiFaceData* data, size_t clip);
 

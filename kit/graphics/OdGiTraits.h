@@ -21,7 +21,7 @@ struct OdGiTraits {
   double linetypeScale = 1;
   OdRxObjectPtr lineStyleModifiers;  // what a DGN line style needs besides
   int lineWeight = 0;                // 1/100 mm; -1 by layer, -2 by block
-  OdGiFillType fillType = kOdGiFillAlways;
+  OdGiFillType fillType = kOdGiFillNever;
   uint32_t transparency =
       0;  // method in the top byte (0 by layer, 1 by block, 2 by alpha), alpha in the lowest
   double thickness = 0;

@@ -373,7 +373,7 @@ OdGePoint3d getTargetReferencePoint(const OdDgElement* target, const OdGePoint3d
   if (!target) return otherwise;
   const auto firstOf = [&](const OdGePoint3dArray& p) { return p.size() ? p[0] : otherwise; };
   if (const auto e = OdDgMultiVertex::cast(target)) return firstOf(e->vertices());
-  if (const auto e = OdDgTextExtendedProperties::cast(target)) return e->getOrigin();
+  if (const auto e = OdDgTextBase::cast(target)) return e->getOrigin();
   if (const auto e = OdDgEllipticCurve::cast(target)) return e->getOrigin();
   if (const auto e = OdDgCellHeader::cast(target)) return e->getOrigin();
   if (const auto e = OdDgTagElement::cast(target)) return e->getOrigin();

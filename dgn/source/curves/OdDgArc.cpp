@@ -9,6 +9,10 @@ ODRX_DEFINE(OdDgEllipticCurve)
 ODDG_DEFINE_2D_AND_3D(OdDgEllipse)
 ODDG_DEFINE_2D_AND_3D(OdDgArc)
 
+static OdGeVector3d upwards(const OdGeVector3d& normal) {
+  return normal.z < -kGeTol ? -normal : normal;
+}
+
 void OdDgEllipticCurve::setOrigin(const OdGePoint3d& origin) {
   prepareWrite();
   origin_ = inOwnForm(origin);
@@ -127,7 +131,10 @@ OdDgElementPtr OdDgEllipticCurve::convertTo(bool is3d) const {
   const double side = flat.normal().z < 0 ? -1 : 1;
   inPlane.setEllipArc(flat);
   inPlane.setAxes(rotationFromAxes(flat.majorAxis(), flat.minorAxis() * side));
-  inPlane.setRange(flat.startAng() * side, flat.interval().length() * side);
+  // Its start lies within one turn; where it runs clockwise, that is never 0.
+  double start = normalizeAngle(flat.startAng() * side);
+  if (start < -kGeTol || (side < 0 && start <= kGeTol)) start += k2Pi;
+  inPlane.setRange(start, flat.interval().length() * side);
   return inPlane.OdDgElement::convertTo(false);
 }
 
@@ -216,23 +223,31 @@ uint32_t OdDgEllipse::setAttributesOwn(OdGiSubEntityTraits& traits) const {
   return OdDgEllipticCurve::setAttributesOwn(traits) | kDependsOnRegenType;
 }
 
+// An image lies on it from the corner of its box, and is seen from above.
+static OdDgMaterialMapperInput frameOf(const OdDgEllipse& e) {
+  OdDgMaterialMapperInput frame;
+  frame.origin = e.getOrigin();
+  frame.xAxis = e.getAxes().axis(0);
+  frame.zAxis = upwards(e.getNormal());
+  frame.yAxis = frame.zAxis.cross(frame.xAxis);
+  frame.basePoint =
+      frame.origin - frame.xAxis * e.getPrimaryAxis() - frame.yAxis * e.getSecondaryAxis();
+  return frame;
+}
+
 bool OdDgEllipse::worldDrawOwn(OdGiWorldDraw& draw) const {
   const double thickness = is3dForm() ? std::fabs(getThickness()) : 0;
   const auto outline = [&] {
-    const OdGeMatrix3d axes = getAxes();
-    OdGeVector3d normal = axes.axis(2);
-    if (is3dForm())
-      setElementMapper(*this, draw,
-                       {nullptr, getOrigin(), getOrigin(), axes.axis(0), axes.axis(1), normal});
+    if (is3dForm()) setElementMapper(*this, draw, frameOf(*this));
     if (thickness > kGeTol && std::fabs(primary_ - secondary_) <= kGeTol)
-      return draw.geometry().circle(getOrigin(), primary_, normal);
+      return draw.geometry().circle(getOrigin(), primary_, getNormal());
     OdGiSubEntityTraits& traits = draw.subEntityTraits();
     traits.set(&OdGiTraits::drawFlags,
                traits.get().drawFlags | OdGiTraits::kOneLinetypeForPolyline);
     OdGePoint3dArray points;
     getStrokePoints(points, scaledDrawDeviation(draw, kOdGiCurveDeviation, getOrigin()));
     if (thickness <= kGeTol) return draw.geometry().polygon(points.size(), points.getPtr());
-    if (normal.z < -kGeTol) normal = -normal;
+    const OdGeVector3d normal = upwards(getNormal());
     draw.geometry().polyline(points.size(), points.getPtr(), &normal);
   };
   drawArea(draw, outline, std::fabs(getThickness()) <= kGeTol);
@@ -320,10 +335,9 @@ bool OdDgArc::worldDrawOwn(OdGiWorldDraw& draw) const {
     draw.geometry().ellipArc(arc);
     return true;
   }
-  const bool down = arc.normal().z < -kGeTol;
-  const OdGeVector3d normal = down ? -arc.normal() : arc.normal();
+  const OdGeVector3d normal = upwards(arc.normal());
   if (arc.isCircular()) {
-    const OdGePoint3d from = down ? arc.endPoint() : arc.startPoint();
+    const OdGePoint3d from = normal.dot(arc.normal()) < 0 ? arc.endPoint() : arc.startPoint();
     draw.geometry().circularArc(arc.center(), arc.majorRadius(), normal, from - arc.center(),
                                 arc.interval().length());
     return true;

@@ -12,9 +12,6 @@ ODRX_DEFINE(OdDgBSplineCurve2dPE)
 ODRX_DEFINE(OdDgBSplineCurve3dPE)
 
 namespace {
-constexpr uint32_t kRational = 0x80, kClosed = 0x100, kKind = 0x1E0000, kThroughPoints = 0x20000,
-                   kKnotsStored = 0x1000000, kFullKnots = 0x8000000;
-
 template <class T>
 OdSmartPtr<T> component(const OdDgElement& owner, OdDgOpenMode mode = kOdDgForRead) {
   OdSmartPtr<T> last;
@@ -59,7 +56,7 @@ struct OdDgBSplineCurve::Definition {
 
   NURBSTools2::Direction direction() const {
     const bool endsMeet = !points.isEmpty() && NURBSTools2::meet(points.first(), points.last());
-    return {int(flags & 31) + 2, points.size(), has(kClosed), knots, endsMeet};
+    return {orderOf(flags), points.size(), has(kClosed), knots, endsMeet};
   }
 
   OdGeNurbCurve3d::FitData fitData() const {
@@ -221,7 +218,7 @@ OdResult OdDgBSplineCurve::setNurbsData(int order, bool rational, bool closed,
   if (order > 33) return eInvalidInput;
   if (order < 2) order = getOrder();
   Definition d;
-  d.flags = (flags_ & ~(kKind | 31)) | uint32_t(order - 2);
+  d.flags = (flags_ & ~(kKind | kOrder)) | uint32_t(order - 2);
   d.set(kRational, rational);
   d.set(kClosed, closed);
   d.points = poles;
@@ -245,7 +242,7 @@ OdResult OdDgBSplineCurve::setFromNurbCurve(const OdGeNurbCurve3d& curve) {
                         c.weights());
   }
   Definition d;
-  d.flags = (flags_ & ~(kKind | kRational | 31)) | kThroughPoints | 0xE00002;
+  d.flags = (flags_ & ~(kKind | kRational | kOrder)) | kThroughPoints | 0xE00002;
   d.set(kClosed, curve.isClosed());
   d.points = fit->points;
   d.points.append(fit->points.first() + fit->startTangent);
@@ -337,7 +334,6 @@ OdResult OdDgBSplineCurve::getSplitCurvesAt(
     const OdGeDoubleArray& params, std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const {
   OdGeNurbCurve3d curve;
   if (!getNurbCurve(curve)) return eDegenerateGeometry;
-  pieces.clear();
   for (const OdGeNurbCurve3d& part : curve.splitAt(params)) {
     const auto piece = odNewInForm<OdDgBSplineCurve>(is3dForm());
     piece->copySymbologyFrom(*this);
@@ -367,8 +363,7 @@ bool OdDgBSplineCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (!getNurbCurve(curve)) return true;
   OdGiGeometry& out = draw.geometry();
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
-  const auto shape = [&] {
-    if (!isCurveDisplayed()) return;
+  const auto ownLine = [&] {
     const bool thick = is3dForm() && std::fabs(getThickness()) > kGeTol;
     if (!isClosed() && !thick) return out.nurbs(curve);
     OdGePoint3dArray points;
@@ -383,6 +378,13 @@ bool OdDgBSplineCurve::worldDrawOwn(OdGiWorldDraw& draw) const {
     }
     if (!isClosed()) return out.nurbs(curve);
     is3dForm() ? drawFace(draw, points) : out.polygon(points.size(), points.getPtr());
+  };
+  const auto shape = [&] {
+    try {
+      if (isCurveDisplayed()) ownLine();
+    } catch (const OdError&) {
+      // Knots that make no curve cost the line alone.
+    }
   };
   if (isClosed())
     drawArea(draw, shape);

@@ -16,11 +16,11 @@ class OdDgBSplineCurve : public OdDgCurveElement {
   // The poles and the lines between them.
   bool isPolygonDisplayed() const { return flags_ & kPolygonDisplay; }
   void setPolygonDisplay(bool on) { setDisplay(kPolygonDisplay, on); }
-  int getOrder() const { return int(flags_ & 31) + 2; }
-  bool isRational() const { return flags_ & 0x80; }
-  bool isClosed() const override { return flags_ & 0x100; }
+  int getOrder() const { return orderOf(flags_); }
+  bool isRational() const { return flags_ & kRational; }
+  bool isClosed() const override { return flags_ & kClosed; }
   bool isPeriodic() const override;
-  bool isFitPointCurve() const { return (flags_ >> 17 & 15) == 1; }
+  bool isFitPointCurve() const { return (flags_ & kKind) == kThroughPoints; }
 
   OdGePoint3dArray getPoles() const;  // of a curve through points, those that result
   OdGePoint3dArray getFitPoints() const;
@@ -45,7 +45,7 @@ class OdDgBSplineCurve : public OdDgCurveElement {
   // The points that define it, where it can't be sampled.
   bool getStrokePoints(OdGePoint3dArray& points, double deviation) const override;
 
-  // The pieces between the parameters, as elements.
+  // Appends the pieces between the parameters, as elements.
   OdResult getSplitCurvesAt(const OdGeDoubleArray& params,
                             std::vector<OdSmartPtr<OdDgCurveElement>>& pieces) const override;
 
@@ -65,6 +65,10 @@ class OdDgBSplineCurve : public OdDgCurveElement {
 
  private:
   enum Display : uint32_t { kCurveDisplay = 0x20, kPolygonDisplay = 0x40 };
+  static constexpr uint32_t kOrder = 0x1F, kRational = 0x80, kClosed = 0x100, kKind = 0x1E0000,
+                            kThroughPoints = 0x20000, kKnotsStored = 0x1000000,
+                            kFullKnots = 0x8000000;
+  static int orderOf(uint32_t flags) { return int(flags & kOrder) + 2; }
   void setDisplay(Display what, bool on);
   OdResult pointAt(const OdGePoint3dArray& points, int index, OdGePoint3d& point) const;
   struct Definition;

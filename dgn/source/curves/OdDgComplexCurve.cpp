@@ -16,26 +16,48 @@ void OdDgComplexCurve::add(OdDgElement* component) {
 
 // --- the pieces
 
-OdDgComplexCurve::Segments OdDgComplexCurve::getSegments() const {
+template <class Revisions>
+static void addRevisions(const OdDgElement& e, Revisions& all) {
+  all.emplace_back(&e, e.revision());
+  if (!e.components()) return;
+  for (const OdDgElementId& id : e.components()->ids())
+    if (const OdDgElementPtr part = id.openElement()) addRevisions(*part, all);
+}
+
+const OdDgComplexCurve::Segments& OdDgComplexCurve::getSegments() const {
+  Revisions now;
+  addRevisions(*this, now);
+  if (now != segmentsOf_) {
+    segments_ = rebuildSegments();
+    segmentsOf_ = std::move(now);
+  }
+  return segments_;
+}
+
+OdDgComplexCurve::Segments OdDgComplexCurve::rebuildSegments() const {
   Segments segments;
   const auto bridgeTo = [&segments](const OdGePoint3d& to) {
     const OdGePoint3d from = segments.back().end;
     if (!from.isEqualTo(to, toleranceAt(to)))
-      segments.push_back({nullptr, from, to, from.distanceTo(to)});
+      segments.push_back({std::nullopt, from, to, from.distanceTo(to)});
   };
-  for (const OdDgElementId& id : components()->ids()) {
-    Segment s{id.open<OdDgCurveElement>(), {}, {}};
-    if (!s.component) continue;
+  for (size_t i = 0; i < components()->ids().size(); ++i) {
+    Segment s{i, {}, {}};
+    const auto curve = componentOf(s);
+    if (!curve) continue;
     double last = 0;
-    if (s.component->getStartPoint(s.start) || s.component->getEndPoint(s.end) ||
-        s.component->getEndParam(last))
+    if (curve->getStartPoint(s.start) || curve->getEndPoint(s.end) || curve->getEndParam(last))
       return {};
-    s.component->getDistAtParam(last, s.length);
+    curve->getDistAtParam(last, s.length);
     if (!segments.empty()) bridgeTo(s.start);
     segments.push_back(s);
   }
   if (isClosed() && !segments.empty()) bridgeTo(OdGePoint3d(segments.front().start));
   return segments;
+}
+
+OdSmartPtr<OdDgCurveElement> OdDgComplexCurve::componentOf(const Segment& s) const {
+  return s.component ? components()->ids()[*s.component].open<OdDgCurveElement>() : nullptr;
 }
 
 double OdDgComplexCurve::distanceOf(const Segments& segments, double param) const {
@@ -70,21 +92,21 @@ OdResult OdDgComplexCurve::getEndParam(double& param) const {
 }
 
 OdResult OdDgComplexCurve::getStartPoint(OdGePoint3d& point) const {
-  const Segments segments = getSegments();
+  const Segments& segments = getSegments();
   if (segments.empty()) return eDegenerateGeometry;
   point = segments.front().start;
   return eOk;
 }
 
 OdResult OdDgComplexCurve::getEndPoint(OdGePoint3d& point) const {
-  const Segments segments = getSegments();
+  const Segments& segments = getSegments();
   if (segments.empty()) return eDegenerateGeometry;
   point = segments.back().end;
   return eOk;
 }
 
 OdResult OdDgComplexCurve::getDistAtParam(double param, double& distance) const {
-  const Segments segments = getSegments();
+  const Segments& segments = getSegments();
   if (segments.empty()) return eDegenerateGeometry;
   distance = distanceOf(segments, param);
   return eOk;
@@ -95,7 +117,7 @@ OdResult OdDgComplexCurve::getParamAtDist(double distance, double& param) const 
 }
 
 OdResult OdDgComplexCurve::evaluate(double param, Wanted wanted, Place& place) const {
-  const Segments segments = getSegments();
+  const Segments& segments = getSegments();
   if (segments.empty()) return eDegenerateGeometry;
   double distance = distanceOf(segments, param);
   auto s = segments.begin();
@@ -103,27 +125,29 @@ OdResult OdDgComplexCurve::evaluate(double param, Wanted wanted, Place& place) c
     distance -= s->length;
   if (wanted != kPoint && (distance < -kGeTol || distance > s->length + kGeTol))
     return eInvalidInput;
-  if (!s->component || s->length <= kGeTol) {
+  const auto curve = componentOf(*s);
+  if (!curve || s->length <= kGeTol) {
     place.first = s->end - s->start;
     place.point = s->start + place.first * (s->length > kGeTol ? distance / s->length : 0);
     return eOk;
   }
   double own = 0;
-  const OdResult status = s->component->getParamAtDist(distance, own);
-  return status ? status : s->component->evaluate(own, wanted, place);
+  const OdResult status = curve->getParamAtDist(distance, own);
+  return status ? status : curve->evaluate(own, wanted, place);
 }
 
 OdResult OdDgComplexCurve::getParamAtPoint(const OdGePoint3d& point, double& param) const {
-  const Segments segments = getSegments();
+  const Segments& segments = getSegments();
   double before = 0;
   for (const Segment& s : segments) {
     double own = 0, along = s.start.distanceTo(point);
     OdGePoint3d there;
-    const bool isOn = !s.component ? OdGeLineSeg3d(s.start, s.end).isOn(point, toleranceAt(point))
-                                   : s.component->getParamAtPoint(point, own) == eOk &&
-                                         s.component->getPointAtParam(own, there) == eOk &&
-                                         there.isEqualTo(point, toleranceAt(point)) &&
-                                         s.component->getDistAtParam(own, along) == eOk;
+    const auto curve = componentOf(s);
+    const bool isOn = !curve ? OdGeLineSeg3d(s.start, s.end).isOn(point, toleranceAt(point))
+                             : curve->getParamAtPoint(point, own) == eOk &&
+                                   curve->getPointAtParam(own, there) == eOk &&
+                                   there.isEqualTo(point, toleranceAt(point)) &&
+                                   curve->getDistAtParam(own, along) == eOk;
     if (isOn) return paramOf(segments, before + along, param);
     before += s.length;
   }
@@ -141,10 +165,11 @@ OdResult OdDgComplexCurve::makeGeCurve(OdGeCurve3dPtr& curve, double tolerance) 
   for (const Segment& s : getSegments()) {
     OdGeCurve3dPtr part;
     if (s.length <= kGeTol) continue;
-    if (!s.component)
+    const auto component = componentOf(s);
+    OdGePoint3dArray points;
+    if (!component)
       part = std::make_shared<OdGeLineSeg3d>(s.start, s.end);
-    else if (OdGePoint3dArray points; s.component->getGeCurve(part, tolerance) != eOk &&
-                                      s.component->getStrokePoints(points, 0))
+    else if (component->getGeCurve(part, tolerance) != eOk && component->getStrokePoints(points, 0))
       part = std::make_shared<OdGePolyline3d>(points);
     if (part) parts.push_back(part);
   }
@@ -155,7 +180,8 @@ OdResult OdDgComplexCurve::makeGeCurve(OdGeCurve3dPtr& curve, double tolerance) 
 
 bool OdDgComplexCurve::getElementNormal(OdGeVector3d& normal) const {
   constexpr double kDeviation = 1e-4;
-  if (!is3dForm()) return OdDgCurveElement::getElementNormal(normal);
+  normal = OdGeVector3d::kZAxis;
+  if (!is3dForm()) return true;
   OdGePoint3dArray points;
   for (const OdDgElementId& id : components()->ids()) {
     const auto part = id.open<OdDgCurveElement>();

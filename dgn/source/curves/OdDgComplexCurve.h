@@ -47,16 +47,24 @@ class OdDgComplexCurve : public OdDgCurveElement {
 
  private:
   struct Segment {
-    OdSmartPtr<OdDgCurveElement> component;  // null for a line between two
+    std::optional<size_t> component;  // its place among them; none for a line between two
     OdGePoint3d start, end;
     double length = 0;
   };
   using Segments = std::vector<Segment>;
-  Segments getSegments() const;
+  // An element and its components at all depths, each with its revision.
+  using Revisions = std::vector<std::pair<const OdDgElement*, uint32_t>>;
+
+  const Segments& getSegments() const;
+  Segments rebuildSegments() const;
+  OdSmartPtr<OdDgCurveElement> componentOf(const Segment& segment) const;
   double distanceOf(const Segments& segments, double param) const;
   OdResult paramOf(const Segments& segments, double distance, double& param) const;
 
   uint32_t word_ = 0;  // means nothing to us
+  // The segments of the last query, and what they were made of.
+  mutable Segments segments_;
+  mutable Revisions segmentsOf_;
 };
 
 class OdDgComplexString : public OdDgComplexCurve {

@@ -16,16 +16,6 @@ OdGeCurve3dPtr OdDgCurveElement::getGeCurve() const {
   return getGeCurve(curve) == eOk ? curve : nullptr;
 }
 
-bool OdDgCurveElement::getElementNormal(OdGeVector3d& normal) const {
-  normal = OdGeVector3d::kZAxis;
-  if (!is3dForm()) return true;
-  const OdGeCurve3dPtr curve = getGeCurve();
-  OdGePlane plane;
-  if (!curve || !curve->isPlanar(plane)) return false;
-  normal = plane.normal();
-  return true;
-}
-
 OdResult OdDgCurveElement::getStartPoint(OdGePoint3d& point) const {
   const OdGeCurve3dPtr curve = getGeCurve();
   if (curve) point = curve->startPoint();
@@ -173,14 +163,15 @@ OdResult OdDgCurveElement::askExtension(int operation, OdRxObject* arguments) {
 void OdDgCurveElement::drawArea(OdGiWorldDraw& draw, const std::function<void()>& outline,
                                 bool mayFill) const {
   bool isOutlined = true;
-  if (!drawGradientFill(draw, isOutlined) ||
-      (isOutlined && draw.regenType() == kOdGiStandardDisplay)) {
+  const bool hasGradient = drawGradientFill(draw, isOutlined);
+  if (hasGradient) drawElementPatterns(*this, draw);  // below the outline
+  if (!hasGradient || (isOutlined && draw.regenType() == kOdGiStandardDisplay)) {
     OdGiSubEntityTraits& traits = draw.subEntityTraits();
     OdGiSavedTraits saved(traits);
     if (mayFill && showsFill(draw)) traits.set(&OdGiTraits::fillType, kOdGiFillAlways);
     outline();
   }
-  drawElementPatterns(*this, draw);
+  if (!hasGradient) drawElementPatterns(*this, draw);
 }
 
 void OdDgCurveElement::drawFace(OdGiWorldDraw& draw, const OdGePoint3dArray& outline) const {

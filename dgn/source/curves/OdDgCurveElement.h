@@ -77,7 +77,6 @@ class OdDgCurveElement : public OdDgGraphicsElement {
   };
   enum Wanted { kPoint, kFirstDeriv, kSecondDeriv };
   virtual OdResult evaluate(double param, Wanted wanted, Place& place) const;
-  bool getElementNormal(OdGeVector3d& normal) const override;
 
  protected:
   virtual OdResult makeGeCurve(OdGeCurve3dPtr& curve, double tolerance) const = 0;

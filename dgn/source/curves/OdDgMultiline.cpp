@@ -76,7 +76,7 @@ void OdDgMultiline::fields(OdDgFiler& f) {
   f.real(behindStyle_);
   for (OdDgMultilineSymbology& cap : caps_) cap.fields(f);
   f.kept(behindCaps_);
-  f.real(normal_.x), f.real(normal_.y), f.real(normal_.z);  // three in 2D as well
+  for (double* v : {&normal_.x, &normal_.y, &normal_.z}) f.real(*v);  // three in 2D as well
   f.list(profiles_, profileCount, 32, [&f](OdDgMultilineProfile& p) { p.fields(f); });
 
   uint32_t before = 0;
@@ -96,8 +96,11 @@ void OdDgMultiline::fields(OdDgFiler& f) {
   try {
     for (size_t i = 0; i < points_.size(); ++i)
       f.list(points_[i].breaks, counts[i], 32, [&f](OdDgMultilineBreak& b) {
-        f.u32(b.lines), f.u32(b.flags);
-        f.real(b.offset), f.real(b.length), f.real(b.value);
+        f.u32(b.lines);
+        f.u32(b.flags);
+        f.real(b.offset);
+        f.real(b.length);
+        f.real(b.value);
       });
   } catch (const OdError&) {
     // The lines are worth more than their gaps.
@@ -111,7 +114,10 @@ OdResult OdDgMultiline::transformByOwn(const OdGeMatrix3d& m) {
   for (OdDgMultilinePoint& p : points_) {
     p.position = m * p.position;
     if (!is3dElement()) p.position.z = 0;
-    for (OdDgMultilineBreak& b : p.breaks) b.offset *= scale, b.length *= scale;
+    for (OdDgMultilineBreak& b : p.breaks) {
+      b.offset *= scale;
+      b.length *= scale;
+    }
   }
   // Each line stays on its side, also in a mirror.
   if (!normal_.isZeroLength()) {

@@ -15,6 +15,8 @@
 
 namespace {
 
+constexpr uint32_t kMostLines = 32;  // that gaps and scales can name: a bit for each
+
 // A point that the multiline goes through.
 struct Corner {
   OdGePoint3d position;
@@ -140,8 +142,9 @@ class Pieces {
       const auto& change = static_cast<OdDgLineStyleModificationLinkage&>(*l);
       if (!change.has(change.kMultilineTarget)) continue;
       const double scale = change.has(change.kScale) ? change.scale : 1;
-      if (change.multilineTarget) scales_[31 + change.multilineTarget] = scale;
-      if (!change.multilineTarget)
+      if (change.multilineTarget)
+        scales_[kMostLines + change.multilineTarget - 1] = scale;
+      else
         for (uint32_t i : change.multilineLines) scales_[i] = scale;
     }
   }
@@ -170,7 +173,7 @@ class Pieces {
   std::vector<OdGeInterval> visible(size_t segment, size_t line, const OdGeInterval& whole) const {
     std::vector<OdGeInterval> gaps, parts;
     for (const OdDgMultilineBreak* b : layout_.corners[segment].breaks)
-      if (line < 32 && b->lines >> line & 1)
+      if (line < kMostLines && b->lines >> line & 1)
         gaps.push_back({b->flags == b->kFromStart ? -1e100 : b->offset,
                         b->flags == b->kToEnd ? 1e100 : b->offset + b->length});
     std::sort(gaps.begin(), gaps.end(),
@@ -188,7 +191,7 @@ class Pieces {
   void line(size_t i) {
     Piece piece;
     piece.symbology = element_.profiles()[i].symbology;
-    piece.lineStyleScale = i < 32 ? scale(uint32_t(i)) : 1;
+    piece.lineStyleScale = i < kMostLines ? scale(uint32_t(i)) : 1;
     const auto finish = [&] {
       if (piece.points.size() > 1) each_(piece);
       piece.points.clear();
@@ -238,7 +241,7 @@ class Pieces {
                                       : which == OdDgMultiline::kEndCap ? element_.getEndCap()
                                                                         : element_.getJointCap();
     if (which != OdDgMultiline::kJointCap && !isSeen(at)) return;
-    const double lineStyleScale = scale(32 + uint32_t(which));
+    const double lineStyleScale = scale(kMostLines + uint32_t(which));
     const size_t n = layout_.order.size();
     for (size_t i = 0; i < n / 2; ++i) {
       const size_t low = layout_.order[i], high = layout_.order[n - 1 - i];

@@ -51,15 +51,14 @@ class LineFamily {
     for (double x : {box.min.x, box.max.x})
       for (double y : {box.min.y, box.max.y}) {
         const OdGeVector2d corner = OdGePoint2d(x, y) - line.basePoint;
-        from_.x = std::min(from_.x, corner.dot(along_)),
-        to_.x = std::max(to_.x, corner.dot(along_));
-        from_.y = std::min(from_.y, corner.dot(up_)), to_.y = std::max(to_.y, corner.dot(up_));
+        corners_.addPoint({corner.dot(along_), corner.dot(up_)});
       }
     // Neighbours lie one above the other, moved along by the shift.
     const double distance = line.offset.length();
     height_ = line.offset.dot(up_);
     shift_ = line.offset.dot(along_);
-    if (height_ < 0) height_ = -height_, shift_ = -shift_;
+    if (height_ < 0) shift_ = -shift_;
+    height_ = std::fabs(height_);
     if (height_ <= kGeTol) height_ = distance > kGeTol ? distance : 1;
     for (double dash : line.dashes) {
       period_ += std::fabs(dash);
@@ -67,24 +66,27 @@ class LineFamily {
     }
   }
 
-  double lines() const { return std::ceil(to_.y / height_) - std::floor(from_.y / height_) + 1; }
+  double lines() const {
+    return std::ceil(corners_.max.y / height_) - std::floor(corners_.min.y / height_) + 1;
+  }
   double pieces() const {
-    return period_ > kGeTol ? lines() * seen_ * ((to_.x - from_.x) / period_ + 2) : lines();
+    return period_ > kGeTol ? lines() * seen_ * ((corners_.max.x - corners_.min.x) / period_ + 2)
+                            : lines();
   }
 
   // The ends of each piece, in the plane.
   template <class Each>
   void forEachPiece(Each each) const {
     if (period_ > kGeTol && !seen_) return;
-    for (double k = std::floor(from_.y / height_); k * height_ <= to_.y; ++k) {
+    for (double k = std::floor(corners_.min.y / height_); k * height_ <= corners_.max.y; ++k) {
       const OdGePoint2d start = line_.basePoint + up_ * (k * height_);
       if (period_ <= kGeTol) {
-        each(start + along_ * from_.x, start + along_ * to_.x);
+        each(start + along_ * corners_.min.x, start + along_ * corners_.max.x);
         continue;
       }
       const double shift = k * shift_;
-      double at = std::floor((from_.x - shift) / period_) * period_ + shift;
-      while (at < to_.x)
+      double at = std::floor((corners_.min.x - shift) / period_) * period_ + shift;
+      while (at < corners_.max.x)
         for (double dash : line_.dashes) {
           const double end = at + std::fabs(dash);
           if (dash >= 0) each(start + along_ * at, start + along_ * end);
@@ -96,7 +98,7 @@ class LineFamily {
  private:
   const OdHatchPatternLine& line_;
   OdGeVector2d along_, up_;
-  OdGeVector2d from_{1e300, 1e300}, to_{-1e300, -1e300};
+  OdGeExtents2d corners_;  // of the box, along the lines and across them
   double height_ = 0, shift_ = 0, period_ = 0;
   int seen_ = 0;  // dashes in a period
 };
@@ -125,7 +127,8 @@ OdDgGraphicsElementPtr symbolOf(const OdDgGraphicsElement& holder) {
   return cell && cell->getElementType() == OdDgType::kSharedCellDefinition ? cell : nullptr;
 }
 
-OdGeMatrix3d rotationOf(const OdDgGraphicsElement& element, const OdDgPatternLinkage& pattern) {
+OdGeMatrix3d getPatternRotation(const OdDgGraphicsElement& element,
+                                const OdDgPatternLinkage& pattern) {
   if (!pattern.rotation) return {};
   if (element.is3dElement()) return quaternionToMatrix3d(*pattern.rotation);
   const OdGeMatrix3d flat = pattern.getRotation2d();
@@ -204,7 +207,7 @@ void drawSymbols(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder
   const OdGiContextForDgDatabase::Instance instance(*context, overrides);
   const FixedPlotStyle plotted(e, draw.subEntityTraits());
 
-  const OdGeMatrix3d toCell = rotationOf(e, pattern) *
+  const OdGeMatrix3d toCell = getPatternRotation(e, pattern) *
                               OdGeMatrix3d::scaling(OdGeScale3d(scale * unit)) *
                               OdGeMatrix3d::rotation(angle, OdGeVector3d::kZAxis) *
                               OdGeMatrix3d::translation(-own.min.asVector());
@@ -255,7 +258,7 @@ void strokePatternLinkage(const OdDgGraphicsElement& e, const OdDgGraphicsElemen
   if (type != OdDgType::kMultiline && (!e.isClosedElement() || isHole)) return;
   const OdDgModelPtr model = odDgModelOf(e);
   const double unit = model ? model->convertUORsToWorkingUnits(1) : 1;
-  const OdGeMatrix3d rotation = rotationOf(holder, pattern);
+  const OdGeMatrix3d rotation = getPatternRotation(holder, pattern);
   const OdGePoint3d origin = getPatternOrigin(holder, pattern, unit);
   const OdGeVector3d y = (rotation * OdGeVector3d::kYAxis).normal(),
                      z = (rotation * OdGeVector3d::kZAxis).normal();

@@ -19,6 +19,7 @@ class OdDgPointString : public OdDgMultiVertex {
   void removeVertexAt(int index) override;
   void removeAllVertices() override;
   void reverse() override;
+  OdDgElementPtr convertTo(bool is3d) const override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
 
  protected:
@@ -29,8 +30,7 @@ class OdDgPointString : public OdDgMultiVertex {
  private:
   // A rotation as files have it: the upper left of the matrix by rows, in 3D a quaternion.
   using Stored = std::array<double, 4>;
-  Stored stored(const OdGeMatrix3d& rotation, bool is3d) const;
-  Stored convertedOrientation(int index, bool to3d) const;
+  Stored stored(const OdGeMatrix3d& rotation) const;
   void completeOrientations();
   std::vector<Stored> orientations_;  // those missing at the end are not turned
 };

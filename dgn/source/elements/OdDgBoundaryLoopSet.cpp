@@ -69,13 +69,16 @@ void OdDgBoundaryLoopSet::initInOwnPlane(const OdDgGraphicsElement& element, dou
   OdGeVector3d longest;
   for (const OdGePoint3d& p : all)
     if ((p - first).length() > longest.length()) longest = p - first;
-  const auto isBeside = [&](const OdGePoint3d& p) {
-    return !longest.cross(p - first).isZeroLength();
-  };
-  if (std::none_of(all.begin(), all.end(), isBeside)) throw OdError(eInvalidInput);
+  // Across the largest triangle that these two make with a third.
+  OdGeVector3d normal;
+  for (const OdGePoint3d& p : all)
+    if (const OdGeVector3d across = longest.cross(p - first); across.length() > normal.length())
+      normal = across;
+  if (!normal.normalizeSafe()) throw OdError(eInvalidInput);
+  OdGeVector3d level(normal.y, -normal.x, 0);
+  if (!level.normalizeSafe()) level = OdGeVector3d::kXAxis;
   requireArea(element);
-  const OdGeVector3d normal = computePointsNormal(all, true);
-  projectToPlane(OdGeMatrix3d::translation(first.asVector()) * OdGeMatrix3d::planeToWorld(normal));
+  projectToPlane(OdGeMatrix3d::coordSystem(first, normal.cross(level), level, -normal));
 }
 
 static int nearestVertex(const OdGePoint3dArray& points, const OdGePoint3d& to) {

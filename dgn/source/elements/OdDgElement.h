@@ -69,6 +69,9 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   // Without `autoUndo` the caller records how to take the change back; without `recordModified`
   // nobody hears of it.
   void prepareWrite(bool autoUndo = true, bool recordModified = true);
+  // Another one after each change, so that what was worked out from an element can tell whether it
+  // still holds. Components have their own.
+  uint32_t revision() const { return revision_; }
   // Takes back an operation that a class has recorded; see OdDgUndoFiler.h. Those of other classes
   // go to the parent, and raise eNotThatKindOfClass here.
   virtual void applyUndoRecord(OdDgUndoFiler& filer, const OdRxClass* type);
@@ -282,6 +285,7 @@ class OdDgElement : public OdGiDrawable, public OdDgElementEvents, public OdDgAt
   std::shared_ptr<OdDgElementWatchers> watchers_;  // few elements have any
   OdDgChangeState state_;
   OdDgUndoState undo_;
+  uint32_t revision_ = 0;
   bool isWriting_ = false;
   bool isCloneResult_ = false;
 };

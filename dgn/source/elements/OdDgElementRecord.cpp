@@ -10,6 +10,7 @@
 void OdDgElement::readFromFiler(OdByteReader record, OdDgFiler::Kind kind, OdDgDatabase* database,
                                 OdString* warning) {
   if (kind != OdDgFiler::kUndo) prepareWrite();
+  ++revision_;
   CDGDispHeader header;
   OdDgFiler start(record, kind, database);
   header.fields(start);

@@ -12,7 +12,6 @@ class OdRscFont : public OdFont {
   ODRX_DECLARE(OdRscFont, OdFont)
   OdRscFont() { flags |= kIsResourceFont; }
   void initFromRecord(const OdRscFontRecord& record);
-  const OdRscFontRecord& record() const { return record_; }
 
   double getAbove() const override { return above_; }
   double getBelow() const override { return below_; }

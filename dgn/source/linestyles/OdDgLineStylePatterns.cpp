@@ -230,6 +230,7 @@ double uorsPerMasterUnit(OdDgDatabase& design) {
 }  // namespace
 
 const std::vector<Component>& OdDgLineStyleTableRecord::getComponents() const {
+  forgetStalePatterns();
   if (pattern_) return *pattern_;
   std::vector<Component>& components = pattern_.emplace();
   const OdDgLineStyleDefTableRecordPtr definition = findDefinition();
@@ -243,12 +244,19 @@ const std::vector<Component>& OdDgLineStyleTableRecord::getComponents() const {
 }
 
 const std::vector<OdGiLinetypeDash>& OdDgLineStyleTableRecord::getPlainPattern() const {
+  constexpr double kShapeScaleOfInternal = 0.06179526174844955;  // though they have no shapes
+  forgetStalePatterns();
   if (plainPattern_) return *plainPattern_;
   std::vector<OdGiLinetypeDash>& dashes = plainPattern_.emplace();
-  if (const OdDgLineStyleDefTableRecordPtr definition = findDefinition())
+  if (const OdDgLineStyleDefTableRecordPtr definition = findDefinition()) {
     PlainPatternBuilder(*this, dashes).build(definition);
-  else
-    for (double length : internalDashes()) dashes.emplace_back().length = length;
+    return dashes;
+  }
+  for (double length : internalDashes()) {
+    OdGiLinetypeDash& dash = dashes.emplace_back();
+    dash.length = length;
+    dash.shapeScale = kShapeScaleOfInternal;
+  }
   return dashes;
 }
 

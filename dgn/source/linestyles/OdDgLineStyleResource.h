@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "dgn/source/elements/OdDgElementId.h"
+#include "dgn/source/elements/OdDgPlainAccessors.h"
 #include "dgn/source/io/OdDgFiler.h"
 #include "kit/runtime/OdRxObject.h"
 
@@ -72,6 +73,7 @@ struct OdDgLineCodeStroke {
   bool has(Mode bit) const { return mode & bit; }
   bool has(WidthMode bit) const { return widthMode & bit; }
   int getWidthMode() const { return widthMode & (kOnLeft | kOnRight); }
+  int getCapMode() const { return capMode; }
   void fields(OdDgFiler& f);
 
  private:
@@ -126,6 +128,10 @@ struct OdDgLinePointSymbolInfo {
   OdGePoint2d offset;
   double angle = 0;  // degrees
 
+  int getSymbolKind() const { return symbol.kind(); }
+  ODDG_PLAIN(uint32_t, ResourceId, symbol.id)
+  ODDG_PLAIN(uint64_t, SymbolHandle, symbol.handle)
+  OdGePoint2d getOffset() const { return offset; }
   int getStrokeMode() const { return placement & 3; }
   bool has(Placement bit) const { return placement & bit; }
   double getAngleRadians() const { return angle * kPi / 180; }
@@ -140,6 +146,10 @@ class OdDgLinePointResource : public OdDgLineStyleResource {
   ODRX_DECLARE(OdDgLinePointResource, OdDgLineStyleResource)
   using Symbol = OdDgLinePointSymbolInfo;
   OdDgResourceLink base;  // the line code that carries the symbols
+  int getBaseStrokeKind() const { return base.kind(); }
+  void setBaseStrokeTypeTagFromKind(int kind) { base.setTypeTagFromKind(kind); }
+  ODDG_PLAIN(uint32_t, BaseStrokeId, base.id)
+  ODDG_PLAIN(uint64_t, BaseStrokeHandle, base.handle)
 
   std::vector<Symbol> symbols;
   size_t getSymbolCount() const { return symbols.size(); }
@@ -157,6 +167,11 @@ class OdDgLinePointResource : public OdDgLineStyleResource {
 struct OdDgCompoundComponentInfo {
   OdDgResourceLink component;
   double offset = 0;  // across the line
+
+  int getSymbolKind() const { return component.kind(); }
+  void setTypeTagFromKind(int kind) { component.setTypeTagFromKind(kind); }
+  ODDG_PLAIN(uint32_t, ResourceId, component.id)
+  ODDG_PLAIN(uint64_t, ComponentHandle, component.handle)
   void clear() { *this = {}; }
   void fields(OdDgFiler& f);
 

@@ -1,6 +1,7 @@
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
@@ -18,7 +19,8 @@ static const OdDgLineStyleDefRscMap& resourcesOf(const OdDgElement& e) {
 
 // --- records
 
-void OdDgLineStyleTableRecord::forgetPatterns() {
+void OdDgLineStyleTableRecord::forgetStalePatterns() const {
+  if (std::exchange(patternsOf_, revision()) == revision()) return;
   pattern_.reset();
   plainPattern_.reset();
 }
@@ -34,7 +36,6 @@ void OdDgLineStyleTableRecord::fields(OdDgFiler& f) {
   f.kept(behindType_);
   f.u32(entryId_);
   f.text(name_, 64);
-  if (f.reading()) forgetPatterns();
 }
 
 void OdDgLineStyleTableRecord::storeName(const OdString& name) {
@@ -64,7 +65,6 @@ OdDgElementId OdDgLineStyleTableRecord::getRefersToId() const {
 void OdDgLineStyleTableRecord::setRefersToId(OdDgElementId definition) {
   prepareWrite();
   definition_ = definition.getHandle();
-  forgetPatterns();
 }
 
 OdDgLineStyleDefTableRecordPtr OdDgLineStyleTableRecord::findDefinition() const {

@@ -51,7 +51,7 @@ class OdDgLineStyleTableRecord : public OdDgTableRecord {
   friend class OdDgLineStyleTable;
   uint32_t internalStyle() const;  // that it is, or is another name of
   std::vector<double> internalDashes() const;
-  void forgetPatterns();
+  void forgetStalePatterns() const;
 
   bool hasLongDots_ = false;
   OdString name_;
@@ -62,6 +62,7 @@ class OdDgLineStyleTableRecord : public OdDgTableRecord {
   uint8_t start_[12] = {}, behindFlags_[18] = {}, behindOptions_[12] = {}, behindType_[2] = {};
   mutable std::optional<std::vector<OdGiDgLinetypeComponent>> pattern_;
   mutable std::optional<std::vector<OdGiLinetypeDash>> plainPattern_;
+  mutable uint32_t patternsOf_ = 0;  // the revision that those two were found for
 };
 using OdDgLineStyleTableRecordPtr = OdSmartPtr<OdDgLineStyleTableRecord>;
 

@@ -37,6 +37,19 @@ OdDgElementId OdDgModelTable::getAt(const OdString& name) const {
   return found;
 }
 
+static std::set<uint32_t> numbersOf(const std::vector<OdDgElementId>& models) {
+  std::set<uint32_t> numbers;
+  for (OdDgElementId id : models)
+    if (const auto model = id.open<OdDgModel>(kOdDgForRead, true))
+      numbers.insert(model->getEntryId());
+  return numbers;
+}
+
+uint32_t OdDgModelTable::getLargestModelId() const {
+  const std::set<uint32_t> taken = numbersOf(ids_);
+  return taken.empty() ? 0 : *taken.rbegin();
+}
+
 void OdDgModelTable::add(OdDgModel* model, bool withViews) {
   if (!model) return;
   if (model->isDatabaseResident() && model->database() != database()) throw OdError(eWrongDatabase);
@@ -45,12 +58,9 @@ void OdDgModelTable::add(OdDgModel* model, bool withViews) {
   else
     design().addElement(model, elementId());
   // Behind the highest one; UINT32_MAX is none.
-  std::set<uint32_t> taken;
-  for (OdDgElementId id : ids_)
-    if (const auto other = id.open<OdDgModel>(kOdDgForRead, true))
-      taken.insert(other->getEntryId());
+  const std::set<uint32_t> taken = numbersOf(ids_);
   uint32_t number = design().getLastModelNumber() + 1;
-  if (!taken.empty()) number = std::max(number, *taken.rbegin() + 1);
+  if (!taken.empty()) number = std::max(number, getLargestModelId() + 1);
   while (number == UINT32_MAX || taken.count(number)) ++number;
   model->setEntryId(number);
   design().setLastModelNumber(number);

@@ -23,6 +23,7 @@ class OdDgModelTable : public OdDgCollection {
   }
   OdDgElementId getAt(uint32_t number) const;
   OdDgElementId getAt(const OdString& name) const;  // letter case doesn't count
+  uint32_t getLargestModelId() const;  // that is its number; erased ones count; 0 without any
 
   // Gives the model its number, and a view group where one is wanted.
   void add(OdDgModel* model, bool withViews = false);

@@ -93,7 +93,7 @@ OdDgTextStyleTableRecordPtr odDgTableTextStyle(OdDgDatabase& database, uint32_t 
   return style ? style : table->getActiveTextStyle();
 }
 
-void scaleLetters(OdDgTextExtendedProperties& e, double factor) {
+void scaleLetters(OdDgTextBase& e, double factor) {
   e.setHeightMultiplier(e.getHeightMultiplier() * factor);
   e.setLengthMultiplier(e.getLengthMultiplier() * factor);
 }
@@ -186,7 +186,7 @@ OdString Style::getValueText(int property) const {
 
 // --- from text elements
 
-Style::Values Style::valuesOf(const OdDgTextExtendedProperties& e, double scale) {
+Style::Values Style::valuesOf(const OdDgTextBase& e, double scale) {
   Values v;
   const auto put = [&v](Property property, double value) { v[property].x = value; };
   const auto putSymbology = [&](const SymbologyRecord& s, Property color, Property lineStyle,
@@ -244,7 +244,7 @@ Style::Values Style::valuesOfStyle(OdDgDatabase& database) const {
 }
 
 // Overridden is what the element calls its own and has otherwise than its style.
-void Style::fillFrom(const OdDgTextExtendedProperties& e, double scale, double letterScale) {
+void Style::fillFrom(const OdDgTextBase& e, double scale, double letterScale) {
   textStyleId = e.getTextStyleFlag() ? e.getTextStyleId() : 0;
   const Values usual = valuesOfStyle(*e.database());
   values_ = valuesOf(e, scale ? scale : 1);
@@ -299,7 +299,7 @@ void Style::fillContentFromTextElement(const OdDgText& text) {
 
 // --- into text elements
 
-void Style::applyTo(OdDgTextExtendedProperties& e, double scale) const {
+void Style::applyTo(OdDgTextBase& e, double scale) const {
   e.applyTextStyle(*odDgTableTextStyle(*e.database(), textStyleId), scale * styleUnit);
   const Values v = over(valuesOf(e, scale ? scale : 1));
   const auto any = [this](std::initializer_list<Property> properties) {
@@ -354,10 +354,10 @@ void Style::applyTo(OdDgTextExtendedProperties& e, double scale) const {
 
   // The switches come last: setting a value turns on what it belongs to.
   const Values now = valuesOf(e, 1);
-  const auto turn = [&](Property p, void (OdDgTextProperties::*set)(bool)) {
+  const auto turn = [&](Property p, void (OdDgTextExtendedProperties::*set)(bool)) {
     if (isOverridden(p) || now[p].x != v[p].x) (e.*set)(v[p].x);
   };
-  using Text = OdDgTextProperties;
+  using Text = OdDgTextExtendedProperties;
   turn(kIsBackwards, &Text::setBackwardsFlag);
   turn(kIsUpsideDown, &Text::setUpsideDownFlag);
   turn(kIsVertical, &Text::setVerticalFlag);

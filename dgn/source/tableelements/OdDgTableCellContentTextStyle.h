@@ -127,11 +127,11 @@ class OdDgTableCellContentTextStyleAndOverrides {
  private:
   using Style = OdDgTableCellContentTextStyleAndOverrides;
   using Values = std::array<OdGePoint2d, kPropertyCount>;
-  static Values valuesOf(const OdDgTextExtendedProperties& e, double scale);
+  static Values valuesOf(const OdDgTextBase& e, double scale);
   Values valuesOfStyle(OdDgDatabase& database) const;
   Values over(Values usual) const;
-  void fillFrom(const OdDgTextExtendedProperties& e, double scale, double letterScale);
-  void applyTo(OdDgTextExtendedProperties& e, double scale) const;
+  void fillFrom(const OdDgTextBase& e, double scale, double letterScale);
+  void applyTo(OdDgTextBase& e, double scale) const;
 
   std::bitset<kPropertyCount> overrides_;
   Values values_;
@@ -153,7 +153,7 @@ struct OdDgTableCellContentParagraph {
 
 // The style with that entry id; where there is none, the one for new texts.
 OdSmartPtr<OdDgTextStyleTableRecord> odDgTableTextStyle(OdDgDatabase& database, uint32_t entryId);
-void scaleLetters(OdDgTextExtendedProperties& e, double factor);  // their width and height alone
+void scaleLetters(OdDgTextBase& e, double factor);  // their width and height alone
 constexpr double kOdDgFractionSize = 0.7;  // of its two texts, beside the letters around it
 
 // What text blocks call the values. A type that has no name of its own is an empty text.

@@ -145,7 +145,7 @@ void OdDgTableCellElement::setText(const OdString& letters) {
   const auto text = OdDgText3d::createObject();
   node->add(text);
   node->applyDatabaseDefaults(database());
-  const auto dress = [&](OdDgTextExtendedProperties& e) {
+  const auto dress = [&](OdDgTextBase& e) {
     e.applyTextStyle(*style, table_->getUnitScale() * table_->getTextStyleUnit());
     scaleLetters(e, table_->getAppliedAnnotationScale());
     e.setVerticalFlag(orientation_ == kVertical);

@@ -15,32 +15,31 @@ OdDgText::OdDgText() {
   lengthMultiplier_ = heightMultiplier_ = 25400000;
 }
 
-// Mirrored text that is laid flat stands where it stood, with its letters upright.
-OdGePoint3d OdDgText::storedOrigin(const OdDgFiler& f) const {
-  if (!is3dForm() || f.holds3d(true)) return origin_;
+// Mirrored text stands where it stood, with its letters upright.
+void OdDgText::layFlat() {
+  OdDgTextBase::layFlat();
   const OdGeMatrix3d axes = getAxes();
-  if (axes.axis(2).z >= 0) return origin_;
-  const OdGeVector3d x = OdGeVector3d(axes(0, 0), axes(1, 0), 0).normal();
-  return origin_ + x.cross(OdGeVector3d::kZAxis) * (storedMultipliers(f).y * kMultiplierUnit);
+  OdGeVector3d x(axes(0, 0), axes(1, 0), 0);
+  if (axes.axis(2).z < -kGeTol && x.normalizeSafe())
+    origin_ += x.cross(OdGeVector3d::kZAxis) * getHeightMultiplier();
 }
 
 void OdDgText::fields(OdDgFiler& f) {
-  OdGePoint3d origin = storedOrigin(f);
   std::vector<uint8_t> text;
   if (!f.reading()) text = encodeText();
   uint64_t size = text.size(), count = std::min<size_t>(fields_.size(), 0xFFFF);
   f.u32(fontEntryId_);
   f.u16(justification_);
   f.u16(size);
-  multiplierFields(f);
+  f.real(lengthMultiplier_);
+  f.real(heightMultiplier_);
   f.real(textWidth_);
   f.real(textHeight_);
   orientation_.fields(f, is3dForm());
-  point(f, origin);
+  point(f, origin_);
   f.u16(count);
   f.bytes(text, size);
   if (f.reading()) {
-    origin_ = origin;
     text_.clear();
     unread_ = std::move(text);
     if (count * 3 > f.left()) count = 0;
@@ -51,6 +50,21 @@ void OdDgText::fields(OdDgFiler& f) {
     f.u8(fields_[i].length);
     f.u8(fields_[i].justification);
   }
+}
+
+// The letters go along as they are: the copy may come into a design with other fonts.
+void OdDgText::copyFrom(const OdRxObject* source) {
+  OdDgTextBase::copyFrom(source);
+  setText(static_cast<const OdDgText*>(source)->getText());
+}
+
+void OdDgText::setColorIndex(uint32_t index) {
+  const bool hasStyle = getTextStyleId() && getTextStyleId() != UINT32_MAX;
+  if (hasStyle || getColorFlag()) {
+    change({OdDgTextStyleOverrideFlags::kColor}).color = index;
+    setColorFlag(true);
+  }
+  OdDgTextBase::setColorIndex(index);
 }
 
 // --- the letters
@@ -169,7 +183,7 @@ void OdDgText::removeEnterDataField(int index) {
 // --- measures
 
 void OdDgText::scaleLengths(double along, double across) {
-  OdDgTextExtendedProperties::scaleLengths(along, across);
+  OdDgTextBase::scaleLengths(along, across);
   textWidth_ *= along;
   textHeight_ *= across;
 }
@@ -178,8 +192,8 @@ bool OdDgText::hasSize() const {
   return std::fabs(lengthMultiplier_) > kGeTol && std::fabs(heightMultiplier_) > kGeTol;
 }
 
-OdGiTextStyle OdDgText::styleOfLetters() const {
-  OdGiTextStyle style = getGiTextStyle();
+OdGiTextStyle OdDgText::styleOfLetters(bool vertical) const {
+  OdGiTextStyle style = getGiTextStyle(vertical);
   if (isScript()) {
     style.textSize *= kScriptSize;
     style.characterSpacing *= kScriptSize;
@@ -195,9 +209,7 @@ OdDgText::Measures OdDgText::measureText() const {
   m.height = m.cellHeight = std::fabs(getHeightMultiplier());
   if (!database()) return m;
 
-  OdGiTextStyle style = styleOfLetters();
-  style.vertical = false;
-  const OdFont::TextBox box = OdFont::textExtents(getText(), style);
+  const OdFont::TextBox box = OdFont::textExtents(getText(), styleOfLetters(false));
   m.width = std::fabs(box.ink.max.x);
   m.advance = std::fabs(box.end.x);
   m.cellHeight = m.height * (OdFont::kCapital + OdFont::kDescent) / OdFont::kCapital;
@@ -211,13 +223,11 @@ OdDgText::Measures OdDgText::measureVerticalText() const {
   m.lineFactor = 0;
   if (!database()) return m;
 
-  OdGiTextStyle style = getGiTextStyle();
-  style.vertical = true;
-  const double size = isScript() ? kScriptSize : 1;
+  const OdGiTextStyle style = styleOfLetters(true);
   const OdFont::TextBox box = OdFont::textExtents(getText(), style);
-  m.width = m.advance = (box.ink.max.x - box.ink.min.x) * size;
-  m.height = m.cellHeight = -box.ink.min.y * size;
-  m.lineFactor = style.textSize * size * OdFont::kDescent / OdFont::kHeight;
+  m.width = m.advance = box.ink.max.x - box.ink.min.x;
+  m.height = m.cellHeight = -box.ink.min.y;
+  m.lineFactor = style.textSize * OdFont::kDescent / OdFont::kHeight;
   return m;
 }
 

@@ -1,10 +1,10 @@
 // One run of letters.
 #pragma once
 
-#include "dgn/source/text/OdDgTextExtendedProperties.h"
+#include "dgn/source/text/OdDgTextBase.h"
 
-class OdDgText : public OdDgTextExtendedProperties {
-  ODRX_DECLARE(OdDgText, OdDgTextExtendedProperties)
+class OdDgText : public OdDgTextBase {
+  ODRX_DECLARE(OdDgText, OdDgTextBase)
   OdDgText();
 
   // The origin is where the base line begins.
@@ -17,6 +17,8 @@ class OdDgText : public OdDgTextExtendedProperties {
   bool isEndOfParagraph() const { return extendedProperties().get(Data::kExtByte); }
   int getLineEndCount() const { return int(getExtByte()); }  // more than one: empty lines follow
   void setEndOfParagraph(bool on) { change({}).set(Data::kExtByte, on); }
+
+  void setColorIndex(uint32_t index) override;  // with a text style, it no longer follows that
 
   // As setSlantFlag, but it is the flag that no longer follows the style, not the angle.
   void setExtendedFlag3(bool on) { change({kSlantFlag}).set(Data::kSlanted, on); }
@@ -48,6 +50,7 @@ class OdDgText : public OdDgTextExtendedProperties {
   Measures measureText() const;
   Measures measureVerticalText() const;
 
+  void copyFrom(const OdRxObject* source) override;
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   void viewportDrawOwn(OdGiViewportDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
@@ -58,6 +61,7 @@ class OdDgText : public OdDgTextExtendedProperties {
   bool hasSize() const override;
   void fields(OdDgFiler& f) override;
   void scaleLengths(double along, double across) override;
+  void layFlat() override;
 
  private:
   static constexpr double kScriptSize = 0.3;  // of text above or below the line
@@ -66,8 +70,7 @@ class OdDgText : public OdDgTextExtendedProperties {
   OdString decodeTextBytes(const std::vector<uint8_t>& bytes) const;
   OdCodePageId resolveCodePage() const;
   OdCodePageId bigFontCodePage() const;
-  OdGePoint3d storedOrigin(const OdDgFiler& f) const;
-  OdGiTextStyle styleOfLetters() const;  // smaller for text above or below the line
+  OdGiTextStyle styleOfLetters(bool vertical) const;  // smaller for text above or below the line
   OdGeVector3d toPosition() const;
   void drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const;
 

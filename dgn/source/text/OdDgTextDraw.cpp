@@ -36,7 +36,7 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
   if (height <= kGeTol || width <= kGeTol || !database()) return;
   const OdString text = odDgPlottedText(draw.subEntityTraits(), getText());
   const Data& own = extendedProperties();
-  const OdGiTextStyle style = styleOfLetters();
+  const OdGiTextStyle style = styleOfLetters(getVerticalFlag());
   const OdFont::TextBox box = OdFont::textExtents(text, style);
   double length = std::max(std::fabs(box.end.x), std::fabs(box.ink.max.x));
   const double size = isScript() ? kScriptSize : 1;
@@ -100,7 +100,7 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
     if (letters.isEmpty()) continue;
     double start = OdFont::textExtents(text.left(from), style).end.x,
            end = start + OdFont::textExtents(letters, style).end.x;
-    if (letters == text) start = 0, end = length;
+    if (letters == text) end = length;
     const OdGiSavedTraits saved(traits);
     if (style.fileName.isEmpty() && shown->getShowLineWeightsFlag())
       traits.set(&OdGiTraits::lineWeight, dgnWeightToLineWeight(4));

@@ -17,7 +17,8 @@ void OdDgTextNode::fields(OdDgFiler& f) {
   f.u16(maxLength_);
   f.u16(justification_);
   f.real(lineSpacing_);
-  multiplierFields(f);
+  f.real(lengthMultiplier_);
+  f.real(heightMultiplier_);
   orientation_.fields(f, is3dForm());
   point(f, origin_);
 }
@@ -27,6 +28,12 @@ void OdDgTextNode::add(OdDgElement* text) {
   components()->append(text);
 }
 
+void OdDgTextNode::setColorIndex(uint32_t index) {
+  change({}).color = index;
+  setColorFlag(true);
+  OdDgTextBase::setColorIndex(index);
+}
+
 void OdDgTextNode::setLineSpacing(double spacing) {
   prepareWrite();
   if (spacing >= 0) lineSpacing_ = spacing;
@@ -34,12 +41,12 @@ void OdDgTextNode::setLineSpacing(double spacing) {
 }
 
 void OdDgTextNode::scaleLengths(double along, double across) {
-  OdDgTextExtendedProperties::scaleLengths(along, across);
-  if (getLineSpacingType() != 3) lineSpacing_ *= across;
+  OdDgTextBase::scaleLengths(along, across);
+  if (getLineSpacingType() != kSpacingAtLeast) lineSpacing_ *= across;
 }
 
 void OdDgTextNode::takeSettings(const TextStyleData& settings) {
-  OdDgTextExtendedProperties::takeSettings(settings);
+  OdDgTextBase::takeSettings(settings);
   setLineSpacingType(int(settings.lineSpacingType()));
   setLineSpacing(settings.lineSpacing);
   setMaxLength(settings.textNodeShort);

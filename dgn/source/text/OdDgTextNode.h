@@ -3,15 +3,19 @@
 
 #include "dgn/source/text/OdDgText.h"
 
-class OdDgTextNode : public OdDgTextExtendedProperties {
-  ODRX_DECLARE(OdDgTextNode, OdDgTextExtendedProperties)
+class OdDgTextNode : public OdDgTextBase {
+  ODRX_DECLARE(OdDgTextNode, OdDgTextBase)
   OdDgTextNode() { makeComplex(); }
 
   void add(OdDgElement* text);  // as the last one
   OdDgElementIteratorPtr createIterator() const { return createChildIterator(true, true); }
   ODDG_VALUE(uint32_t, TextNodeNumber, number_)  // that some views show
   ODDG_VALUE(uint16_t, MaxLength, maxLength_)    // of a line, in characters; 0: any
-  // What lies between two lines; with the line spacing type 3, a factor. Never negative.
+  void setColorIndex(uint32_t index) override;   // always as its own
+  // The types of line spacing that aren't the gap between two lines: the distance between their
+  // tops, and a factor of their heights.
+  enum { kSpacingFromLineTop = 2, kSpacingAtLeast = 3 };
+  // Never negative.
   double getLineSpacing() const { return lineSpacing_; }
   void setLineSpacing(double spacing);
 
@@ -43,7 +47,6 @@ class OdDgTextNode : public OdDgTextExtendedProperties {
   void scaleLengths(double along, double across) override;
   void takeSettings(const TextStyleData& settings) override;
   void applyDatabaseDefaultsToChildren(OdDgDatabase& database, bool withComponents) override;
-  bool keepsOwnColor() const override { return true; }
   bool acceptsMultiplier(double value) const override { return value > 0; }
 
  private:

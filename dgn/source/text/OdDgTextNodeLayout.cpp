@@ -16,6 +16,8 @@ constexpr auto kTab = OdDgTextWhiteSpaceLinkage::kTab;
 constexpr auto kLineBreak = OdDgTextWhiteSpaceLinkage::kLineBreak;
 constexpr auto kParagraph = OdDgTextWhiteSpaceLinkage::kParagraph;
 
+enum Alignment { kTop, kCentre, kBottom };  // of a run in its line
+
 struct Size {
   double ink = 0, advance = 0;  // along the line
   double across = 0, cell = 0;
@@ -25,7 +27,7 @@ struct Size {
 // A piece of a line: a text, a stacked fraction of two, or room.
 struct Run {
   Size size;
-  int alignment = 2;  // in its line: 0 top, 1 centre, 2 bottom
+  int alignment = kBottom;
   OdDgTextPtr text, denominator;
   OdGeVector2d textOffset, denominatorOffset;  // of the parts of a fraction: along, up
 };
@@ -62,6 +64,11 @@ Codes whiteSpaceOf(const OdDgElement& e) {
   return linkage ? linkage->codes() : Codes();
 }
 
+bool hasParagraph(const OdDgElement& e) {
+  const Codes codes = whiteSpaceOf(e);
+  return std::find(codes.begin(), codes.end(), kParagraph) != codes.end();
+}
+
 class Layout {
  public:
   Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor);
@@ -84,6 +91,7 @@ class Layout {
   const double maxLength_;    // of a line; 0: any
   const double lengthOfUor_;  // outside of models
   std::vector<OdDgTextPtr> texts_;
+  bool hasParagraphs_;
   Indentation indentation_;
   std::vector<Line> lines_;
   OdDgTextNode::Block block_;
@@ -92,7 +100,7 @@ class Layout {
   Line line_;
   double x_ = 0;
   int characters_ = 0;
-  int alignment_ = 2;
+  int alignment_ = kBottom;
   enum Begin { kInText, kNewLine, kWrapped } begin_ = kNewLine;
   int breaks_ = 0, tabs_ = 0;  // that the next text has in front
   Size empty_;                 // of lines without text
@@ -102,11 +110,13 @@ Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengt
     : node_(node),
       vertical_(vertical),
       maxLength_(maxLength > kGeTol ? maxLength : 0),
-      lengthOfUor_(lengthOfUor) {
+      lengthOfUor_(lengthOfUor),
+      hasParagraphs_(hasParagraph(node)) {
   node.components()->forEach(kOdDgForWrite, [&](OdDgElement& e) {
     if (!e.isKindOf(OdDgText::rxClass()) || e.getElementSubType() != node.getElementSubType())
       throw OdError_NotThatKindOfClass(e.isA(), OdDgText::rxClass());
     texts_.push_back(static_cast<OdDgText*>(&e));
+    hasParagraphs_ = hasParagraphs_ || hasParagraph(e);
   });
   indentation_ = indentationOf(node);
   for (size_t i = 0; i < texts_.size() && !node.findLinkage<OdDgTextIndentationLinkage>(); ++i)
@@ -143,13 +153,7 @@ Indentation Layout::indentationOf(const OdDgElement& e) const {
   i.second = linkage->getSecondIndent() * unit;
   for (double stop : linkage->tabStops()) i.tabStops.push_back(stop * unit);
   std::sort(i.tabStops.begin(), i.tabStops.end());
-  const auto hasParagraph = [](const OdDgElement& element) {
-    const Codes codes = whiteSpaceOf(element);
-    return std::find(codes.begin(), codes.end(), kParagraph) != codes.end();
-  };
-  i.hasParagraphs =
-      hasParagraph(node_) || std::any_of(texts_.begin(), texts_.end(),
-                                         [&](const OdDgTextPtr& t) { return hasParagraph(*t); });
+  i.hasParagraphs = hasParagraphs_;
   return i;
 }
 
@@ -172,7 +176,7 @@ void Layout::closeLine() {
   line_ = {};
   x_ = 0;
   characters_ = 0;
-  alignment_ = 2;
+  alignment_ = kBottom;
 }
 
 void Layout::addRoom(double length, const Size& like) {
@@ -284,11 +288,11 @@ void Layout::addText(size_t& index) {
 double Layout::gapBehind(const Line& line) const {
   const double spacing = node_.getLineSpacing();
   const int type = node_.getLineSpacingType();
-  if (type == 2) return spacing - line.across;
+  if (type == OdDgTextNode::kSpacingFromLineTop) return spacing - line.across;
   if (vertical_) return spacing;
   const double own = std::fabs(node_.getHeightMultiplier());
   const bool none = std::fabs(spacing) <= kGeTol;
-  if (type == 3)
+  if (type == OdDgTextNode::kSpacingAtLeast)
     return none ? line.across / 3
                 : (own + line.across) / 3 + (spacing - 1) * (own + 4 * line.across) / 3;
   return none ? line.descent() : spacing;
@@ -332,7 +336,7 @@ OdDgTextNode::Block Layout::place(int justification, bool downgradeChildren) {
     for (const Run& run : line.runs) {
       const double room = line.across - run.size.across;
       const auto lift = [room](int alignment) {
-        return alignment == 0 ? room : alignment == 1 ? room / 2 : 0;
+        return alignment == kTop ? room : alignment == kCentre ? room / 2 : 0;
       };
       if (run.text && vertical_) {
         put(*run.text, corner + down * along + right * (across + room / 2));

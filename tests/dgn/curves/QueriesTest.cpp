@@ -9,7 +9,9 @@
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/curves/OdDgPointString.h"
 #include "kit/geometry/OdGeCompositeCurve3d.h"
+#include "kit/geometry/OdGePlane.h"
 #include "tests/dgn/curves/Drawn.h"
+#include "tests/dgn/curves/EachKind.h"
 #include "tests/support/dgn.h"
 
 namespace {
@@ -182,6 +184,152 @@ TEST_P(Queries, AreAnsweredByEachKindInItsOwnWay) {
     changed->transformBy(OdGeMatrix3d::translation({1, 0, 0}));
     xAt(0)(*changed, after);
     EXPECT_NEAR(after, before + 1, 1e-7);
+  }
+}
+
+// Places at even distances, from the start to the end.
+Points evenPlaces(const OdDgCurveElement& e, int steps) {
+  double last = 0, length = 0;
+  EXPECT_EQ(e.getEndParam(last), eOk);
+  EXPECT_EQ(e.getDistAtParam(last, length), eOk);
+  Points places(size_t(steps) + 1);
+  for (int i = 0; i <= steps; ++i)
+    EXPECT_EQ(e.getPointAtDist(length * i / steps, places[size_t(i)]), eOk) << i;
+  return places;
+}
+
+TEST_P(Queries, TheAnswersOfEachKindAgree) {
+  for (const bool is3d : {false, true})
+    for (const Kind& kind : oneOfEachKind(is3d)) {
+      const Curve e = OdDgCurveElement::cast(kind.element.get());
+      if (!e) continue;
+      SCOPED_TRACE(testing::Message() << kind.name << (is3d ? " in 3D" : " in 2D"));
+      e->transformBy(OdGeMatrix3d::translation(GetParam()));
+      double first = 0, last = 0, param = 0, distance = 0;
+      ASSERT_EQ(e->getStartParam(first), eOk);
+      ASSERT_EQ(e->getEndParam(last), eOk);
+      const double inside = first + 0.37 * (last - first);
+      OdGePoint3d place, again;
+      ASSERT_EQ(e->getPointAtParam(inside, place), eOk);
+      EXPECT_EQ(e->getParamAtPoint(place, param), eOk);
+      EXPECT_NEAR(param, inside, 1e-6);
+      EXPECT_EQ(e->getDistAtPoint(place, distance), eOk);
+      EXPECT_EQ(e->getPointAtDist(distance, again), eOk);
+      EXPECT_LT(again.distanceTo(place), 1e-5);
+
+      // The first derivative points the way, and the second to the side that it bends to.
+      OdGeVector3d way, bend;
+      OdGePoint3d behind, ahead;
+      EXPECT_EQ(e->getFirstDerivAtPoint(place, way), eOk);
+      EXPECT_EQ(e->getSecondDerivAtPoint(place, bend), eOk);
+      e->getPointAtDist(distance - 0.02, behind);
+      e->getPointAtDist(distance + 0.02, ahead);
+      EXPECT_LT(way.angleTo(ahead - behind), 0.01);
+      const double curvature = ((ahead - place) + (behind - place)).length() / (0.02 * 0.02);
+      EXPECT_NEAR(way.cross(bend).length() / std::pow(way.length(), 3), curvature, 0.01);
+
+      // Turned round it runs through the same places, from wherever a closed one begins.
+      const Points forth = evenPlaces(*e, 5);
+      e->reverse();
+      const Points back = evenPlaces(*e, 5);
+      if (forth.front().isEqualTo(back.back(), 1e-5) || !e->isClosed()) {
+        EXPECT_TRUE(isNear(forth, Points(back.rbegin(), back.rend()), 1e-4));
+      }
+      e->reverse();
+      EXPECT_TRUE(isNear(forth, evenPlaces(*e, 5), 1e-4));
+    }
+}
+
+TEST_P(Queries, AreasAreThoseOfGeometry) {
+  const auto oval = round<OdDgEllipse2d>(2);
+  oval->setPrimaryAxis(-3);
+  const auto parabola = OdDgBSplineCurve3d::createObject();
+  parabola->setNurbsData(3, false, false, {at(0, 0), at(3, 4), at(6, 0)}, {}, {});
+  const Curve wave = through<OdDgCurve2d>({{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}});
+  const std::pair<Curve, double> cases[] = {{oval, 6 * kPi},
+                                            {arc(0, -kPi / 2), kPi - 2},
+                                            {parabola, 8},
+                                            {wave, 0},
+                                            {chain<OdDgComplexShape>({arc(0, kPi)}), 2 * kPi}};
+  for (const auto& [curve, expected] : cases) {
+    double area = -1;
+    EXPECT_EQ(curve->getArea(area), eOk) << expected;
+    EXPECT_NEAR(area, expected, 1e-4);
+  }
+}
+
+TEST_P(Queries, AnEllipseTakesClosedCurvesOnly) {
+  const auto circle = round<OdDgEllipse3d>(2)->getGeCurve(), half = arc(0, kPi)->getGeCurve();
+  const auto ellipse = OdDgEllipse3d::createObject();
+  EXPECT_EQ(ellipse->setFromGeCurve(*half), eWrongObjectType);
+  ASSERT_EQ(ellipse->setFromGeCurve(*circle), eOk);
+  EXPECT_TRUE(
+      isNear(evenPlaces(*ellipse, 4), {at(2, 0), at(0, 2), at(-2, 0), at(0, -2), at(2, 0)}, 1e-6));
+}
+
+TEST_P(Queries, SplinesTellTheirPointsAndCanBeClosed) {
+  const OdGePoint3dArray square = {at(0, 0), at(4, 0), at(4, 4), at(0, 4)};
+  const auto byPoles = OdDgBSplineCurve3d::createObject(),
+             byPoints = OdDgBSplineCurve3d::createObject();
+  OdGePoint3d point, end;
+  EXPECT_EQ(byPoles->getPoleAt(0, point), eDegenerateGeometry);
+  byPoles->setNurbsData(3, false, false, square, {}, {});
+  OdGeNurbCurve3d::FitData fit;
+  fit.points = square;
+  byPoints->setFromNurbCurve(OdGeNurbCurve3d(fit));
+
+  EXPECT_EQ(byPoles->getPoleAt(4, point), eInvalidIndex);
+  EXPECT_EQ(byPoles->getFitPointAt(0, point), eWrongObjectType);
+  EXPECT_EQ(byPoles->getPoleAt(2, point), eOk);
+  EXPECT_EQ(point, at(4, 4));
+  EXPECT_EQ(byPoints->getFitPointAt(3, point), eOk);
+  EXPECT_EQ(point, at(0, 4));
+  for (const auto& e : {byPoles, byPoints}) {
+    SCOPED_TRACE(e->isFitPointCurve());
+    OdGePlane plane;
+    ASSERT_EQ(e->getPlane(plane), eOk);
+    EXPECT_TRUE(plane.normal().isParallelTo(OdGeVector3d::kZAxis));
+    EXPECT_FALSE(e->isPeriodic());
+    ASSERT_EQ(e->setClosed(true), eOk);
+    EXPECT_TRUE(e->isPeriodic());
+    e->getStartPoint(point);
+    e->getEndPoint(end);
+    EXPECT_LT(point.distanceTo(end), 1e-6);
+  }
+  double area = 0;
+  EXPECT_EQ(byPoles->getArea(area), eOk);
+  EXPECT_NEAR(area, 16 - 4 * 2 / 3.0, 1e-4);  // a parabola cuts each corner
+}
+
+TEST_P(Queries, ChainsFollowTheirComponentsAtAnyDepth) {
+  const auto inner = OdDgLine3d::createObject();
+  inner->setStartPoint(at(0, 0));
+  inner->setEndPoint(at(1, 0));
+  Curve outer = inner;
+  for (int depth = 0; depth < 30; ++depth) outer = chain<OdDgComplexString>({outer});
+  EXPECT_TRUE(isNear(evenPlaces(*outer, 1), {at(0, 0), at(1, 0)}, 1e-6));
+  inner->setEndPoint(at(0, 5));
+  EXPECT_TRUE(isNear(evenPlaces(*outer, 1), {at(0, 0), at(0, 5)}, 1e-6));
+  static_cast<OdDgComplexString&>(*outer).add(line(at(0, 5), at(5, 5)));
+  EXPECT_TRUE(isNear(evenPlaces(*outer, 2), {at(0, 0), at(0, 5), at(5, 5)}, 1e-6));
+
+  std::vector<OdDgElementPtr> parts;
+  ASSERT_EQ(outer->explode(parts), eOk);
+  ASSERT_EQ(parts.size(), 2u);
+  EXPECT_TRUE(isNear(drawn(*parts[1]).at(0).points, {at(0, 5), at(5, 5)}));
+}
+
+TEST_P(Queries, PointsKeepTheirDirectionsWhenOthersGo) {
+  const auto points = OdDgPointString3d::createObject();
+  const auto turned = [](int i) { return OdGeMatrix3d::rotation(0.25 * i, OdGeVector3d::kZAxis); };
+  for (int i = 0; i < 4; ++i) points->addVertex(at(i, 0), turned(i));
+  points->removeVertexAt(1);
+  points->reverse();
+  const OdSmartPtr<OdDgPointString> flat = points->convertTo2d();
+  int place = 0;
+  for (int i : {3, 2, 0}) {
+    EXPECT_EQ(flat->vertices().at(place), at(i, 0));
+    EXPECT_TRUE(flat->getOrientationAt(place++).isEqualTo(turned(i)));
   }
 }
 

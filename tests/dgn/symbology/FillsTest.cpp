@@ -1,10 +1,14 @@
 // What is drawn inside of closed elements.
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/curves/OdDgMultiline.h"
+#include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/elements/OdDgGradientTriangulator.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
+#include "dgn/source/materials/OdDgMaterialTable.h"
 #include "tests/dgn/symbology/Symbology.h"
 
 namespace {
@@ -60,6 +64,16 @@ TEST_F(Fills, GradientsAreTrianglesOfManyColours) {
 
   view->setShowFillsFlag(false);
   EXPECT_EQ(drawInView(*square)[0].kind, Drawn::kLine);
+}
+
+TEST_F(Fills, AnAreaIsFilledOnlyIfItHasAFill) {
+  const auto flat = add<OdDgShape2d>(3);
+  flat->setVertices({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 0, 0}});
+  EXPECT_EQ(drawInView(*flat).at(0).traits.fillType, kOdGiFillNever);
+  flat->setFillColorLinkage(4);
+  EXPECT_EQ(drawInView(*flat).at(0).traits.fillType, kOdGiFillAlways);
+  view->setShowFillsFlag(false);
+  EXPECT_EQ(drawInView(*flat).at(0).traits.fillType, kOdGiFillNever);
 }
 
 TEST_F(Fills, TheGradientOfACellLeavesItsHoleOpen) {
@@ -155,6 +169,80 @@ TEST_F(Fills, SymbolsAreRepeated) {
   EXPECT_NEAR(lengthOf(all), 25 * std::sqrt(2), 1e-6);
   EXPECT_TRUE(isNear(all[1].points, {{0, 0, 0}, {1, 1, 0}}, 1e-6));
   EXPECT_EQ(all.back().traits.color.value() & 0xFF, 3u);
+
+  // What a pen table says about the shape holds for its symbols, and for nothing behind them.
+  stroke->setColorIndex(9);
+  add<OdDgLine3d>(5)->setEndPoint({1, 0, 0});
+  OdDgPsPlotStyleSection shapes;
+  shapes.criteria.inactive = false;
+  shapes.criteria.elementTypes = {OdDgType::kShape};
+  shapes.entry.color = OdDgPlotColor{OdDgPlotColor::kByRgb, 0, 0x0000FF};
+  shapes.entry.lineWeight = OdDgPlotLineWeight{0, 3, 0};
+  const auto table = odNew<OdDgPsPlotStyle>();
+  table->appendSection(shapes);
+  OdGiContextForDgDatabaseToPlotStyleSupport context(database, view->elementId());
+  context.setPlotStyleTable(table);
+  context.setPlotGeneration(true);
+  const std::vector<Drawn> plotted = draw(*model, context);
+  ASSERT_EQ(plotted.size(), all.size() + 1);
+  EXPECT_EQ(plotted[1].traits.color.rgbValue(), 0xFF0000u);
+  EXPECT_EQ(plotted[1].traits.lineWeight, plotted[0].traits.lineWeight);
+  EXPECT_EQ(plotted.back().traits.color.value() & 0xFF, 5u);
+}
+
+TEST_F(Fills, AMultilineHasItsPatternBetweenTwoOfItsLines) {
+  const auto wall = add<OdDgMultiline>(3);
+  for (double offset : {0, 1, 4}) {
+    OdDgMultilineProfile profile;
+    profile.offset = offset;
+    wall->addProfile(profile);
+  }
+  for (double x : {0.5, 10.5}) wall->addPoint({{x, 0, 0}, {}, {}});
+  const double plain = lengthOf(drawInView(*wall));
+  OdDgLinearPatternLinkage rungs;
+  rungs.space1 = uors();
+  rungs.angle1 = kPi / 2;
+  rungs.multilineLines = OdDgMultilineRange{1, 2};
+  wall->addLinkage(&rungs);
+  EXPECT_NEAR(lengthOf(drawInView(*wall)) - plain, 10 * 3, 1e-6);
+}
+
+TEST_F(Fills, ImagesLieOnThickShapesAndOnEllipses) {
+  OdDgMaterialMapSettings wood;
+  wood.units = OdDgMaterialPlacement::kRelative;
+  wood.materialMap.fileName = "wood.jpg";
+  const auto material = OdDgMaterialTableRecord::createObject();
+  material->setName("Wood");
+  material->setDiffuse({}, wood);
+  database->getMaterialTable(kOdDgForWrite)->add(material);
+  const auto rendered = [&material](const OdDgElement& e, bool withMaterial) {
+    DrawnList list;
+    OdGiBaseVectorizer draw(list, nullptr, kOdGiRender);
+    draw.subEntityTraits().set(&OdGiTraits::thickness, 2.0);
+    if (withMaterial)
+      draw.subEntityTraits().set(&OdGiTraits::material, OdGiId(material->elementId()));
+    e.worldDraw(draw);
+    return list.all.at(0);
+  };
+
+  const auto slab = addSquare(3);
+  slab->setThickness(2);
+  EXPECT_FALSE(rendered(*slab, false).traits.mapper);
+  const Drawn face = rendered(*slab, true);
+  EXPECT_EQ(face.kind, Drawn::kFace);
+  EXPECT_TRUE(face.traits.mapper);
+
+  // One that is seen from below has its image as the others do.
+  const auto oval = add<OdDgEllipse3d>(3);
+  oval->setPrimaryAxis(3);
+  oval->setSecondaryAxis(2);
+  oval->setOrigin({10, 20, 0});
+  const auto placement = [&] {
+    return OdSmartPtr<OdGiMapper>(rendered(*oval, true).traits.mapper)->value.transform;
+  };
+  const OdGeMatrix3d fromAbove = placement();
+  oval->setAxes(OdGeMatrix3d::rotation(kPi, OdGeVector3d::kXAxis));
+  EXPECT_TRUE(placement().isEqualTo(fromAbove));
 }
 
 }  // namespace

@@ -5,9 +5,11 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
 #include "kit/graphics/OdDbBasePE.h"
+#include "tests/dgn/elements/Bytes.h"
 #include "tests/dgn/symbology/Symbology.h"
 #include "tests/support/samples.h"
 
@@ -105,6 +107,79 @@ TEST_F(LineStylesTest, DashesAndSymbolsAreDrawn) {
   line->setLineWeight(0);
   const Points dot = strokes(*line).at(0).points;
   EXPECT_EQ(dot.front(), dot.back());
+}
+
+TEST_F(LineStylesTest, AreasHaveThemOnTheirOutlines) {
+  LineStyles own(*database);
+  const uint32_t dashed =
+      own.addStyle("dashed", own.define("", lineCode({uors, -uors}), OdDgResourceLink::kLineCode));
+  const auto shape = addSquare(3);
+  const auto chain = add<OdDgComplexShape>(3);
+  const auto outline = OdDgLineString3d::createObject();
+  outline->setVertices(shape->vertices());
+  chain->add(outline);
+  for (OdDgGraphicsElement* area : std::initializer_list<OdDgGraphicsElement*>{shape, chain}) {
+    area->setLineStyleEntryId(dashed);
+    EXPECT_EQ(drawn(*area, database).size(), 20u) << area->getElementType();
+  }
+}
+
+TEST_F(LineStylesTest, FollowAChangeOfTheirUnits) {
+  LineStyles own(*database);
+  const OdDgElementId id = database->getLineStyleId(
+      own.addStyle("dashed", own.define("", lineCode({uors, -uors}), OdDgResourceLink::kLineCode)));
+  const auto style = id.open<OdDgLineStyleTableRecord>(kOdDgForWrite);
+  const auto firstDash = [&style] {
+    OdGiLinetypeTraits traits;
+    style->setAttributes(traits);
+    return traits.dashes.at(0).length;
+  };
+  EXPECT_EQ(firstDash(), 1);
+  style->setUnitsType(0);
+  EXPECT_EQ(firstDash(), uors);
+}
+
+TEST_F(LineStylesTest, ResourcesAreAsLongAsFilesHaveThem) {
+  const auto point = odNew<OdDgLinePointResource>();
+  point->symbols.resize(2);
+  const auto compound = odNew<OdDgCompoundLineStyleResource>();
+  compound->components.resize(3);
+  EXPECT_EQ(lineCode({1, -1})->getDataSize(), 208u + 2 * 48);
+  EXPECT_EQ(point->getDataSize(), 168u + 2 * 88);
+  EXPECT_EQ(compound->getDataSize(), 176u + 3 * 56);
+  EXPECT_EQ(odNew<OdDgPointSymbolResource>()->getDataSize(), 336u);
+
+  // One of a type that nobody knows is kept.
+  const auto known = OdDgLineStyleDefTableRecord::createObject();
+  known->setResource(lineCode({1, -1}));
+  std::vector<uint8_t> record = recordOf(*known);
+  uint8_t& type = record.at(size_t(known->header().headerEnd()) + 34);
+  ASSERT_EQ(type, OdDgLineStyleResource::kLineCode);
+  type = 77;
+  const OdDgLineStyleDefTableRecordPtr unknown = readElementRecord(OdByteReader(record), database);
+  EXPECT_EQ(unknown->getResourceType(), 77);
+  EXPECT_EQ(recordOf(*unknown), record);
+}
+
+TEST_F(LineStylesTest, SymbolsOfResourceFilesBringTheirElements) {
+  Bytes elements;
+  for (double x : {1, 2}) {
+    const auto line = OdDgLine3d::createObject();
+    line->setEndPoint({x, 0, 0});
+    const std::vector<uint8_t> record = recordOf(*line);
+    elements.insert(elements.end(), record.begin() + 4, record.end());
+  }
+  Bytes stored = Bytes().zeros(324).u32({uint32_t(elements.size())});
+  stored.insert(stored.end(), elements.begin(), elements.end());
+  const auto symbol = odNew<OdDgPointSymbolResource>();
+  OdDgFiler in{OdByteReader(stored)};
+  symbol->fields(in);
+
+  const OdDgElementId cell = symbol->getSymbolElementId(*database, 5, false);
+  const std::vector<Drawn> lines = drawn(*cell.openElement(), database);
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_EQ(lines[1].points.back(), OdGePoint3d(2, 0, 0));
+  EXPECT_EQ(symbol->getSymbolElementId(*database, 5, false), cell);
 }
 
 TEST_F(LineStylesTest, OrdinaryLinetypesHaveTheSymbolsAsShapes) {

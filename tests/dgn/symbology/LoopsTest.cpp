@@ -52,6 +52,18 @@ TEST_F(Loops, AHoleIsReachedOverABridge) {
                                                     {0, 0, 0}}));
 }
 
+TEST_F(Loops, SeveralHolesGetBridgesOfTheirOwn) {
+  OdDgBoundaryLoopSet area;
+  area.collectLoops(*addSquare(1), 0);
+  area.appendLoop({{1, 1, 0}, {1, 2, 0}, {2, 1, 0}, {1, 1, 0}});
+  area.appendLoop({{3, 1, 0}, {3, 2, 0}, {4, 1, 0}, {3, 1, 0}});
+  area.mergeHoles();
+  const OdGePoint3dArray& all = area.loops.at(0).points;
+  const auto second = std::find(all.begin(), all.end(), OdGePoint3d(3, 1, 0));
+  ASSERT_NE(second, all.end());
+  EXPECT_TRUE(second[-1].isEqualTo({10 / 3.0, 0, 0}));  // not from the corner, across the first
+}
+
 TEST_F(Loops, APatternKeepsAValueThatIsSwitchedOff) {
   OdDgLinearPatternLinkage pattern;
   pattern.setLineStyle(3);

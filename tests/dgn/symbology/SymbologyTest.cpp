@@ -10,6 +10,7 @@
 #include "dgn/source/materials/OdDgWhiteMaterial.h"
 #include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/solids/OdDgSurface.h"
+#include "dgn/source/text/OdDgTextNode.h"
 #include "tests/dgn/symbology/Symbology.h"
 
 namespace {
@@ -231,6 +232,28 @@ TEST_F(Symbology, AWidthThatASectionGivesWinsOverThatOfTheWeight) {
   OdPsPlotStyleData data;
   context.getPlotStyleData(draw(*model, context)[0].traits.plotStyle, data);
   EXPECT_EQ(data.lineWeight, 2.0);
+}
+
+TEST_F(Symbology, TextNodesShowTheirCrossAndFaceTheViewer) {
+  const auto node = add<OdDgTextNode3d>(3);
+  node->setLengthMultiplier(2);
+  node->setHeightMultiplier(4);
+  node->setOrigin({10, 20, 30});
+  node->setTextNodeNumber(7);
+  node->setPropertyBit12(true);
+  OdGeExtents3d box;
+  view->setShowTextNodesFlag(true);
+  view->setRotation(OdGeMatrix3d::rotation(-kPi / 2, OdGeVector3d::kXAxis));  // from the front
+  ASSERT_EQ(node->getGeomExtentsInPlane(view->elementId(), box), eOk);
+  EXPECT_TRUE((box.max - box.min).isEqualTo({4, 0, 8}));
+
+  OdGiContextForDgDatabase context(database, view->elementId());
+  const std::vector<Drawn> all = draw(*node, context);
+  ASSERT_EQ(all.size(), 3u);
+  EXPECT_TRUE(isNear(all[0].points, {{9, 20, 30}, {11, 20, 30}}));
+  EXPECT_EQ(all[2].text, "7");
+  view->setShowTextNodesFlag(false);
+  EXPECT_TRUE(draw(*node, context).empty());
 }
 
 }  // namespace

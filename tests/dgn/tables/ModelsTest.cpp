@@ -100,6 +100,7 @@ TEST_F(Models, ProgramsMayDrawTheFrameOfSheets) {
   const auto sheet = OdDgSheetModel::createObject();
   sheet->setName("Sheet");
   database->getModelTable()->add(sheet.get());
+  EXPECT_EQ(database->getModelTable()->getLargestModelId(), sheet->getEntryId());
   sheet->setShowBorder(true);
   sheet->setShowPrintArea(true);
   sheet->setLeftMargin(0.01);

@@ -1,6 +1,8 @@
 // Texts and text nodes: their records, what they draw, and how nodes set their lines.
 #include <gtest/gtest.h>
 
+#include <QFile>
+#include <QGuiApplication>
 #include <QTemporaryDir>
 
 #include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
@@ -8,6 +10,7 @@
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "dgn/source/text/OdDgTextNode.h"
+#include "kit/graphics/OdTypefaceFont.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/dgn.h"
 
@@ -53,6 +56,80 @@ TEST_P(Texts, SpacingCountsInEveryDirectionAndSize) {
     e->setSuperscriptFlag(true);
     EXPECT_NEAR(e->measureText().advance, 0.3 * plain, 1e-9) << type;
   }
+}
+
+TEST_F(Texts, ASpacingMarkedAsAbsoluteMayBeOfAnotherKindAsWell) {
+  const double n = 2 * 0.556 / 0.718;
+  const struct {
+    int type;
+    double value, step;  // from one letter to the next
+  } cases[] = {{OdDgText::kAbsolute, 1.5, n + 1.5},
+               {OdDgText::kFixedWidth, 1.5, 1.5},
+               {OdDgText::kFactor, 1.5, n * 1.5},
+               {OdDgText::kFactor, 100, n * 4}};
+  for (const auto& c : cases) {
+    const OdDgTextPtr e = text("nn", 2);
+    e->setCharacterSpacing(c.value, c.type);
+    e->setAbsoluteSpacingFlag(true);
+    const double two = e->measureText().advance;
+    e->setText("nnn");
+    EXPECT_NEAR(e->measureText().advance - two, c.step, 1e-9) << c.type;
+  }
+}
+
+TEST_F(Texts, CodesOfABigFontAreLettersWhereItIsInstalled) {
+  const auto shapeFont = [this](const char* name) {
+    const OdDgFontTableRecordPtr font = OdDgFontTableRecord::createObject();
+    font->setType(font->kShape);
+    font->setName(name);
+    database->getFontTable(kOdDgForWrite)->add(font);
+    return font->getNumber();
+  };
+  const uint32_t font = shapeFont("txt");
+  const OdDgTextStyleTableRecordPtr style = OdDgTextStyleTableRecord::createObject();
+  style->setName("Kanji");
+  style->setFontEntryId(font);
+  style->setBigFontEntryId(shapeFont("extfont2"));
+  database->getTextStyleTable(kOdDgForWrite)->add(style);
+
+  const OdString codes = OdString("A") + QChar(0x93FA) + QChar(0x967B);  // of Shift JIS
+  const OdDgTextPtr e = text(codes);
+  e->setFontEntryId(font);
+  e->setTextStyleId(style->getEntryId());
+  const Bytes record = recordOf(*e);
+  const auto read = [this](const Bytes& bytes) {
+    return OdDgTextPtr(readElementRecord(OdByteReader(bytes), database));
+  };
+  EXPECT_EQ(read(record)->getText(), codes);
+
+  QTemporaryDir fonts;
+  QFile(fonts.filePath("extfont2.shx")).open(QIODevice::WriteOnly);
+  qputenv("VUR_DG", fonts.path().toLocal8Bit());
+  const OdDgTextPtr letters = read(record);
+  EXPECT_EQ(letters->getText(), "A日本");
+  letters->setText(codes);  // these are letters too
+  EXPECT_EQ(read(recordOf(*letters))->getText(), codes);
+  qunsetenv("VUR_DG");
+}
+
+TEST_F(Texts, InstalledTypefacesGiveTheOutlines) {
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  int argc = 1;
+  char name[] = "test", *argv[] = {name, nullptr};
+  const QGuiApplication application(argc, argv);
+  OdGiTextStyle style;
+  style.typeface = "Arial";
+  if (!odLoadTypeface(style)) GTEST_SKIP() << "no font is installed";
+
+  const OdDgTextPtr e = text("HH", 2);
+  std::vector<OdDgElementPtr> parts;
+  ASSERT_EQ(e->explode(parts), eOk);
+  OdGeExtents3d all;
+  for (const OdDgElementPtr& part : parts)
+    if (OdGeExtents3d box; part->getGeomExtents(box) == eOk) all.addExt(box);
+  EXPECT_NEAR(all.min.y, 0, 0.05);
+  EXPECT_NEAR(all.max.y, 2, 0.05);
+  EXPECT_NEAR(all.max.x, e->measureText().advance, 0.4);
 }
 
 TEST_P(Texts, AreReadInTheCodePageOfTheirFontAndStaySo) {
@@ -101,7 +178,7 @@ TEST_P(Texts, NodesKeepTheirColourAndHandOnTheirDefaults) {
   EXPECT_EQ(line->getLevelEntryId(), node->getLevelEntryId());
 }
 
-void setEverything(OdDgTextExtendedProperties& e) {
+void setEverything(OdDgTextBase& e) {
   e.setFontEntryId(1025);
   e.setJustification(13);
   e.setLengthMultiplier(2);
@@ -126,7 +203,7 @@ void setEverything(OdDgTextExtendedProperties& e) {
 }
 
 // What a record holds, in words, so that a field that neither writing nor reading knows is missed.
-QStringList wordsOf(const OdDgTextExtendedProperties& e) {
+QStringList wordsOf(const OdDgTextBase& e) {
   int spacing = 0;
   const double numbers[] = {double(e.getFontEntryId()),
                             double(e.getJustification()),
@@ -180,7 +257,7 @@ TEST_P(Texts, SurviveRecordsFormsFilesUndoAndCopies) {
 
   const auto check = [&](const OdDgElement& e) {
     SCOPED_TRACE(qPrintable(e.isA()->name()));
-    const auto& letters = static_cast<const OdDgTextExtendedProperties&>(e);
+    const auto& letters = static_cast<const OdDgTextBase&>(e);
     EXPECT_EQ(wordsOf(letters), kEverything);
     if (e.isKindOf(OdDgText::rxClass())) {
       const auto& t = static_cast<const OdDgText&>(e);
@@ -216,7 +293,7 @@ TEST_P(Texts, SurviveRecordsFormsFilesUndoAndCopies) {
   for (OdDgElementId id : ids) {
     const OdDgElementPtr e = id.openElement(kOdDgForWrite);
     e->transformBy(OdGeMatrix3d::scaling(OdGeScale3d(3)));
-    static_cast<OdDgTextExtendedProperties&>(*e).setBoldFlag(false);
+    static_cast<OdDgTextBase&>(*e).setBoldFlag(false);
   }
   node->components()->ids()[1].open<OdDgText>(kOdDgForWrite)->setText("changed");
   database->abortTransaction();

@@ -361,9 +361,8 @@ TEST_P(V7Elements, TextsKeepSizeAndManners) {
   EXPECT_THAT(services.warnings, IsEmpty());
   const auto text = all<OdDgText>(*model).at(0);
   const auto node = all<OdDgTextNode>(*model).at(0);
-  for (const OdDgTextExtendedProperties* t :
-       {static_cast<OdDgTextExtendedProperties*>(text.get()),
-        static_cast<OdDgTextExtendedProperties*>(node.get())}) {
+  for (const OdDgTextBase* t :
+       {static_cast<OdDgTextBase*>(text.get()), static_cast<OdDgTextBase*>(node.get())}) {
     EXPECT_EQ(t->getOrigin(), at(1, 2, 3));
     EXPECT_NEAR(t->getHeightMultiplier(), 0.6, 1e-9);
     EXPECT_NEAR(t->getLengthMultiplier(), 0.3, 1e-9);

@@ -6,6 +6,7 @@
 #include "kit/graphics/OdGiDgLinetyper.h"
 #include "kit/graphics/OdGiGeometrySimplifier.h"
 #include "kit/graphics/OdGiModule.h"
+#include "kit/graphics/OdGiTextStyle.h"
 
 namespace {
 
@@ -58,6 +59,10 @@ struct Shapes : OdGiGeometrySimplifier {
   }
   void polygonOut(int count, const OdGePoint3d* points) override {
     all.push_back({{points, points + count}, true, traits()});
+  }
+  void textOut(const OdGePoint3d& position, const OdGeVector3d&, const OdGeVector3d&,
+               const OdString&, bool, const OdGiTextStyle*) override {
+    all.push_back({{position}, false, traits()});
   }
 };
 
@@ -177,6 +182,8 @@ TEST_F(OdGiDgLinetyperTest, LaysThePatternOutOnTheLine) {
   with(Component::kLimitIterations, 0, 3);
   EXPECT_EQ(dashesOn(12), (Ends{0, 3, 4, 7, 8, 11}));
   EXPECT_EQ(dashesOn(3), (Ends{0, 1.4, 2.4, 3}));
+  with(Component::kLimitIterations, 0, 0);
+  EXPECT_EQ(dashesOn(12), (Ends{0, 11}));
   with(Component::kPhaseIsFraction, 0.5);
   EXPECT_EQ(dashesOn(9), (Ends{0, 1, 2, 4, 5, 7, 8, 9}));
   with(Component::kPhaseIsFraction, 1);
@@ -283,6 +290,39 @@ TEST_F(OdGiDgLinetyperTest, GivesDashesTheirWidths) {
   modifiers = nullptr;
   EXPECT_EQ(drawLine({{0, 0, 0}, {2, 0, 0}})[0].points,
             (Points{{0, 1, 0}, {2, 2, 0}, {2, -2, 0}, {0, -1, 0}, {-1, -1, 0}, {-1, 1, 0}}));
+}
+
+TEST_F(OdGiDgLinetyperTest, SymbolsMayBeTicksAreasFacesAndTexts) {
+  const OdGePoint3d corners[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
+  const OdGePoint3d tick[] = {{0, -1, 0}, {0, 1, 0}};
+  const int face[] = {3, 0, 1, 2};
+  OdGiTextStyle letters;
+  letters.textSize = 1;
+  const std::function<void(OdGiGeometry&)> kinds[] = {
+      [&](OdGiGeometry& g) { g.polyline(2, tick); },
+      [&](OdGiGeometry& g) { g.polygon(3, corners); },
+      [&](OdGiGeometry& g) { g.shell(3, corners, 4, face); },
+      [&](OdGiGeometry& g) {
+        g.text({}, {0, 0, 1}, {1, 0, 0}, "L", true, &letters);
+      }};
+  setStrokes({-4, -1});
+  Stroke::Symbol& symbol = component().strokes[0].symbol;
+  symbol.strokeMode = symbol.kAtStrokeMiddle;
+  for (const auto& kind : kinds) {
+    SCOPED_TRACE(&kind - kinds);
+    const Drawing sign([&kind](OdGiWorldDraw& d) {
+      d.subEntityTraits().set(&OdGiTraits::fillType, kOdGiFillAlways);
+      kind(d.geometry());
+    });
+    symbol.id = static_cast<const OdGiDrawable*>(&sign);
+    Shapes alone;
+    OdGiBaseVectorizer(alone, &*context).draw(sign);
+    const std::vector<Shapes::Shape> onLine = drawLine({{0, 0, 0}, {5, 0, 0}});
+    ASSERT_FALSE(onLine.empty());
+    ASSERT_EQ(onLine.size(), alone.all.size());
+    EXPECT_EQ(onLine[0].isArea, alone.all[0].isArea);
+    EXPECT_TRUE(onLine[0].points[0].isEqualTo(alone.all[0].points[0] + OdGeVector3d(2, 0, 0)));
+  }
 }
 
 TEST_F(OdGiDgLinetyperTest, ShowsSymbols) {

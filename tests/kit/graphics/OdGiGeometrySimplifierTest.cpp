@@ -108,7 +108,9 @@ TEST(OdGiGeometrySimplifier, OnlyWhatLiesInsideOfClipBoundariesIsDrawn) {
     const OdGiPushedClip inner(g, &half);
     g.circle({5, 5, 0}, 4, OdGeVector3d::kZAxis);
   });
-  OdGiBaseVectorizer(out).draw(object);
+  OdGiBaseVectorizer vectorizer(out);
+  vectorizer.freshTraits.fillType = kOdGiFillAlways;
+  vectorizer.draw(object);
   using Line = std::vector<OdGePoint3d>;
   ASSERT_EQ(out.all.size(), 4u);
   EXPECT_EQ(out.all[0], (Line{{100, 5, 0}, {104, 5, 0}}));

@@ -2,14 +2,15 @@
 #pragma once
 
 #include "dgn/source/elements/linkages/OdDgDimensionLinkage.h"
-#include "dgn/source/elements/linkages/OdDgTextProperties.h"
+#include "dgn/source/elements/linkages/OdDgTextExtendedProperties.h"
 #include "dgn/source/tables/TextStyleData.h"
 
 class OdDgElement;
 class OdDgTextStyleTableRecord;
 
 // A text of one segment, with its own font, size and decorations. Sizes are in UORs.
-class OdDgDimensionTextItemLinkage : public OdDgDimensionLinkage, public OdDgTextProperties {
+class OdDgDimensionTextItemLinkage : public OdDgDimensionLinkage,
+                                     public OdDgTextExtendedProperties {
   ODRX_DECLARE(OdDgDimensionTextItemLinkage, OdDgDimensionLinkage)
   ODDG_PLAIN(uint32_t, SegmentNumber, segmentNumber_)
   ODDG_PLAIN(uint32_t, Value2, value2_)

@@ -6,7 +6,7 @@ namespace {
 
 constexpr double kMultiplierUnit = 0.006;  // a character's size is so many of them
 
-void applyPlacement(const CIsffTextBase& r, OdDgTextExtendedProperties& text) {
+void applyPlacement(const CIsffTextBase& r, OdDgTextBase& text) {
   text.setFontEntryId(r.getFontNumber());
   text.setJustification(r.getJustification());
   text.setHeightMultiplier(r.getHeightMultiplier() * kMultiplierUnit);

@@ -6,7 +6,7 @@
 #include "dgn/source/elements/linkages/OdDgTextStyleOverrideFlags.h"
 #include "dgn/source/elements/linkages/TextExtendedPropertiesData.h"
 
-class OdDgTextProperties : public OdDgTextStyleOverrideFlags {
+class OdDgTextExtendedProperties : public OdDgTextStyleOverrideFlags {
  public:
   using Data = TextExtendedPropertiesData;
   virtual const TextExtendedPropertiesData& extendedProperties() const = 0;

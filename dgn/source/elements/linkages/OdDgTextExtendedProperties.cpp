@@ -1,19 +1,20 @@
-#include "dgn/source/elements/linkages/OdDgTextProperties.h"
+#include "dgn/source/elements/linkages/OdDgTextExtendedProperties.h"
 
 using Overrides = OdDgTextStyleOverrideFlags;
 
-TextExtendedPropertiesData& OdDgTextProperties::change(std::initializer_list<int> ownProperties) {
+TextExtendedPropertiesData& OdDgTextExtendedProperties::change(
+    std::initializer_list<int> ownProperties) {
   for (int property : ownProperties) setOverride(property, true);
   return editExtendedProperties();
 }
 
-void OdDgTextProperties::setOverride(int property, bool on) {
+void OdDgTextExtendedProperties::setOverride(int property, bool on) {
   Data& data = editExtendedProperties();
   data.setOverride(property, on);
   if (property < 32) data.set(Data::kStyleOverrides, true);
 }
 
-double OdDgTextProperties::getCharacterSpacing(int* type) const {
+double OdDgTextExtendedProperties::getCharacterSpacing(int* type) const {
   if (type)
     *type = getAbsoluteSpacingFlag()     ? kAbsolute
             : getFixedWidthSpacingFlag() ? kFixedWidth
@@ -22,7 +23,7 @@ double OdDgTextProperties::getCharacterSpacing(int* type) const {
   return extendedProperties().characterSpacing;
 }
 
-void OdDgTextProperties::setCharacterSpacing(double value, int type) {
+void OdDgTextExtendedProperties::setCharacterSpacing(double value, int type) {
   Data& data = change({});
   data.characterSpacing = value;
   if (type < kNormalSpacing || type > kFactor) return;
@@ -32,63 +33,63 @@ void OdDgTextProperties::setCharacterSpacing(double value, int type) {
   if (type) data.set(Data::kStyleOverrides, true);
 }
 
-void OdDgTextProperties::setLineSpacingType(int type) {
+void OdDgTextExtendedProperties::setLineSpacingType(int type) {
   change({Overrides::kLineSpacingType}).set(Data::kLineSpacingType, uint32_t(type));
 }
 
-void OdDgTextProperties::setSlant(double angle) {
+void OdDgTextExtendedProperties::setSlant(double angle) {
   change({Overrides::kSlant}).slant = angle;
   if (std::fabs(angle) > kGeTol) change({kSlantFlag}).set(Data::kSlanted, true);
 }
 
-void OdDgTextProperties::setUnderlineOffset(double offset) {
+void OdDgTextExtendedProperties::setUnderlineOffset(double offset) {
   setUnderlineFlag(true);
   change({Overrides::kUnderlineOffset}).underlineOffset = offset;
 }
 
-void OdDgTextProperties::setOverlineOffset(double offset) {
+void OdDgTextExtendedProperties::setOverlineOffset(double offset) {
   setOverlineFlag(true);
   change({Overrides::kOverlineOffset}).overlineOffset = offset;
 }
 
-void OdDgTextProperties::setOffset(const OdGePoint2d& offset) {
+void OdDgTextExtendedProperties::setOffset(const OdGePoint2d& offset) {
   Data& data = change({Overrides::kOffset});
   data.offset = offset;
   data.set(Data::kOffset, true);
 }
 
-void OdDgTextProperties::setCodePage(uint32_t windowsNumber) {
+void OdDgTextExtendedProperties::setCodePage(uint32_t windowsNumber) {
   change({}).codePage = windowsNumber;
   setCodePageFlag(true);
 }
 
-void OdDgTextProperties::setExtLength(double length) {
+void OdDgTextExtendedProperties::setExtLength(double length) {
   change({}).extLength = length;
   setExtLengthFlag(true);
 }
 
-void OdDgTextProperties::setBigFont(uint32_t font) {
+void OdDgTextExtendedProperties::setBigFont(uint32_t font) {
   change({}).bigFont = font;
   setBigFontFlag(font);
 }
 
-void OdDgTextProperties::setTextStyleId(uint32_t entryId) {
+void OdDgTextExtendedProperties::setTextStyleId(uint32_t entryId) {
   change({}).textStyleId = entryId;
   setTextStyleFlag(true);
 }
 
-void OdDgTextProperties::setUnderlineStyle(const SymbologyRecord& style) {
+void OdDgTextExtendedProperties::setUnderlineStyle(const SymbologyRecord& style) {
   setUnderlineStyleFlag(true);
   change({kUnderlineWeight, kUnderlineColor}).underline = style;
 }
 
-void OdDgTextProperties::setOverlineStyle(const SymbologyRecord& style) {
+void OdDgTextExtendedProperties::setOverlineStyle(const SymbologyRecord& style) {
   setOverlineStyleFlag(true);
   change({kOverlineWeight, kOverlineColor}).overline = style;
 }
 
-void OdDgTextProperties::setBackground(const SymbologyRecord& border, uint32_t fillColor,
-                                       const OdGePoint2d& padding) {
+void OdDgTextExtendedProperties::setBackground(const SymbologyRecord& border, uint32_t fillColor,
+                                               const OdGePoint2d& padding) {
   Data& data = change({Overrides::kBackground, kBackgroundLineStyle, kBackgroundWeight,
                        kBackgroundBorderColor, kBackgroundFillColor, kBackgroundPadding});
   data.set(Data::kBackground, true);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "dgn/source/elements/OdDgTwoForms.h"
-#include "dgn/source/elements/linkages/OdDgTextProperties.h"
+#include "dgn/source/elements/linkages/OdDgTextExtendedProperties.h"
 
 class OdDgTextStyleTableRecord;
 struct OdGiTextStyle;
@@ -17,8 +17,8 @@ struct OdDgTextAnchor {
   explicit OdDgTextAnchor(int justification);
 };
 
-class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextProperties {
-  ODRX_DECLARE(OdDgTextExtendedProperties, OdDgGraphicsElement)
+class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperties {
+  ODRX_DECLARE(OdDgTextBase, OdDgGraphicsElement)
 
   // --- place
   OdGePoint3d getOrigin() const { return origin_; }
@@ -47,7 +47,6 @@ class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextPr
     setMultiplier(heightMultiplier_, height, kHeightMultiplier);
   }
   uint32_t getColorIndex() const override;  // the text's own colour where it has one
-  void setColorIndex(uint32_t index) override;
 
   // Parts of a stacked fraction, for the layout of text nodes.
   enum FractionSection { kNoFraction = 0, kNumerator = 1, kDenominator = 2 };
@@ -73,6 +72,9 @@ class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextPr
 
   // How the letters are drawn: the text style where it says something, else what is set here.
   OdGiTextStyle getGiTextStyle() const;
+  OdGiTextStyle getGiTextStyle(bool vertical) const;  // whichever way the text itself runs
+
+  OdDgElementPtr convertTo(bool is3d) const override;
 
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
 
@@ -87,11 +89,7 @@ class OdDgTextExtendedProperties : public OdDgGraphicsElement, public OdDgTextPr
   virtual bool acceptsMultiplier(double value) const { return true; }
   virtual void scaleLengths(double along, double across);
   virtual void takeSettings(const TextStyleData& settings);
-  // The multipliers as they are written: a text that is laid flat on the way into its 2D form gets
-  // smaller.
-  OdGeVector2d storedMultipliers(const OdDgFiler& f) const;
-  void multiplierFields(OdDgFiler& f);
-  virtual bool keepsOwnColor() const;  // when it is given one
+  virtual void layFlat();  // on the way into the 2D form it gets as small as it looks from above
   virtual void beforeChange() const {}
   bool isBackwards() const { return (!is3dForm() && getBackwardsFlag()) || lengthMultiplier_ < 0; }
   bool isUpsideDown() const {

@@ -1,4 +1,4 @@
-#include "dgn/source/text/OdDgTextExtendedProperties.h"
+#include "dgn/source/text/OdDgTextBase.h"
 
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/models/OdDgModelTable.h"
@@ -7,7 +7,7 @@
 #include "dgn/source/text/OdDgTextStyleUnit.h"
 #include "kit/graphics/OdGiTextStyle.h"
 
-ODRX_DEFINE(OdDgTextExtendedProperties)
+ODRX_DEFINE(OdDgTextBase)
 
 OdDgTextAnchor::OdDgTextAnchor(int code) {
   isBaseline = code == 16 || code == 20 || code == 24;
@@ -19,44 +19,44 @@ OdDgTextAnchor::OdDgTextAnchor(int code) {
 
 // --- place
 
-void OdDgTextExtendedProperties::setOrigin(const OdGePoint3d& origin) {
+void OdDgTextBase::setOrigin(const OdGePoint3d& origin) {
   prepareWrite();
   origin_ = inOwnForm(origin);
 }
 
-void OdDgTextExtendedProperties::setAxes(const OdGeMatrix3d& axes) {
+void OdDgTextBase::setAxes(const OdGeMatrix3d& axes) {
   prepareWrite();
   orientation_.setAxes(axes, is3dForm());
 }
 
-void OdDgTextExtendedProperties::setRotation(double angle) {
+void OdDgTextBase::setRotation(double angle) {
   prepareWrite();
   orientation_.setAngle(angle, is3dForm());
 }
 
-void OdDgTextExtendedProperties::setRotation(const OdGeQuaternion& rotation) {
+void OdDgTextBase::setRotation(const OdGeQuaternion& rotation) {
   prepareWrite();
   orientation_.setQuaternion(rotation, is3dForm());
 }
 
-bool OdDgTextExtendedProperties::getElementNormal(OdGeVector3d& normal) const {
+bool OdDgTextBase::getElementNormal(OdGeVector3d& normal) const {
   normal = getAxes().axis(2);
   return true;
 }
 
-void OdDgTextExtendedProperties::scaleLengths(double along, double across) {
+void OdDgTextBase::scaleLengths(double along, double across) {
   lengthMultiplier_ *= along;
   heightMultiplier_ *= across;
   properties_.scaleXY(along, across);
 }
 
-void OdDgTextExtendedProperties::scaleOwn(double factor) {
+void OdDgTextBase::scaleOwn(double factor) {
   prepareWrite();
   origin_ = {origin_.x * factor, origin_.y * factor, origin_.z * factor};
   scaleLengths(factor, factor);
 }
 
-OdResult OdDgTextExtendedProperties::transformByOwn(const OdGeMatrix3d& m) {
+OdResult OdDgTextBase::transformByOwn(const OdGeMatrix3d& m) {
   const OdGeMatrix3d axes = getAxes();
   OdGeVector3d x = m * axes.axis(0), y = m * axes.axis(1);
   origin_ = inOwnForm(m * origin_);
@@ -76,27 +76,25 @@ OdResult OdDgTextExtendedProperties::transformByOwn(const OdGeMatrix3d& m) {
   return eOk;
 }
 
-OdGeVector2d OdDgTextExtendedProperties::storedMultipliers(const OdDgFiler& f) const {
-  const bool isLaidFlat = is3dForm() && !f.holds3d(true);
-  const auto seen = [&](int axis) {
-    const double flat = isLaidFlat ? getAxes().axis(axis).convert2d().length() : 1;
+void OdDgTextBase::layFlat() {
+  const auto seen = [this](int axis) {
+    const double flat = getAxes().axis(axis).convert2d().length();
     return flat > kGeTol ? flat : 1;
   };
-  return {lengthMultiplier_ * seen(0), heightMultiplier_ * seen(1)};
+  lengthMultiplier_ *= seen(0);
+  heightMultiplier_ *= seen(1);
 }
 
-void OdDgTextExtendedProperties::multiplierFields(OdDgFiler& f) {
-  OdGeVector2d stored = storedMultipliers(f);
-  f.real(stored.x);
-  f.real(stored.y);
-  if (!f.reading()) return;
-  lengthMultiplier_ = stored.x;
-  heightMultiplier_ = stored.y;
+OdDgElementPtr OdDgTextBase::convertTo(bool is3d) const {
+  if (is3d || !is3dForm()) return OdDgGraphicsElement::convertTo(is3d);
+  const OdSmartPtr<OdDgTextBase> copy = clone();
+  copy->layFlat();
+  return copy->OdDgGraphicsElement::convertTo(false);
 }
 
 // --- properties
 
-void OdDgTextExtendedProperties::setFontEntryId(uint32_t font) {
+void OdDgTextBase::setFontEntryId(uint32_t font) {
   prepareWrite();
   if (font > 255 && database() && !database()->getFontTable()->getFontByNumber(font)) return;
   beforeChange();
@@ -104,45 +102,32 @@ void OdDgTextExtendedProperties::setFontEntryId(uint32_t font) {
   setFontOverride(true);
 }
 
-void OdDgTextExtendedProperties::setBigFont(uint32_t font) {
+void OdDgTextBase::setBigFont(uint32_t font) {
   prepareWrite();
   if (font && database() && !database()->getFontTable()->getFontByNumber(font)) return;
-  OdDgTextProperties::setBigFont(font);
+  OdDgTextExtendedProperties::setBigFont(font);
 }
 
-void OdDgTextExtendedProperties::setTextStyleId(uint32_t entryId) {
+void OdDgTextBase::setTextStyleId(uint32_t entryId) {
   prepareWrite();
   if (database() && database()->getTextStyleTable()->getAt(entryId).isNull()) return;
-  OdDgTextProperties::setTextStyleId(entryId);
+  OdDgTextExtendedProperties::setTextStyleId(entryId);
 }
 
-void OdDgTextExtendedProperties::setJustification(uint32_t code) {
+void OdDgTextBase::setJustification(uint32_t code) {
   prepareWrite();
   justification_ = uint16_t(code);
   setJustificationOverride(true);
 }
 
-void OdDgTextExtendedProperties::setMultiplier(double& member, double value, int property) {
+void OdDgTextBase::setMultiplier(double& member, double value, int property) {
   prepareWrite();
   if (acceptsMultiplier(value)) member = value / kMultiplierUnit;
   setOverride(property, true);
 }
 
-uint32_t OdDgTextExtendedProperties::getColorIndex() const {
+uint32_t OdDgTextBase::getColorIndex() const {
   return getColorFlag() ? properties_.color : OdDgGraphicsElement::getColorIndex();
-}
-
-bool OdDgTextExtendedProperties::keepsOwnColor() const {
-  return properties_.textStyleId && properties_.textStyleId != UINT32_MAX;
-}
-
-void OdDgTextExtendedProperties::setColorIndex(uint32_t index) {
-  prepareWrite();
-  if (getColorFlag() || keepsOwnColor()) {
-    change({OdDgTextStyleOverrideFlags::kColor}).color = index;
-    setColorFlag(true);
-  }
-  OdDgGraphicsElement::setColorIndex(index);
 }
 
 // --- text styles
@@ -163,7 +148,7 @@ double odDgTextStyleUnit(const OdDgModel& model) {
   return std::isfinite(unit) && unit > 0 ? unit : 1;
 }
 
-bool OdDgTextExtendedProperties::applyTextStyle(OdDgElementId id) {
+bool OdDgTextBase::applyTextStyle(OdDgElementId id) {
   OdDgTextStyleTableRecordPtr style;
   if (!id.isNull()) {
     const OdDgElementPtr e = id.openElementOrThrow();
@@ -181,16 +166,16 @@ bool OdDgTextExtendedProperties::applyTextStyle(OdDgElementId id) {
   return true;
 }
 
-void OdDgTextExtendedProperties::applyTextStyle(const OdDgTextStyleTableRecord& style,
-                                                double lengthOfUor) {
+void OdDgTextBase::applyTextStyle(const OdDgTextStyleTableRecord& style, double lengthOfUor) {
   TextStyleData settings = style.getSettings();
   settings.scale(lengthOfUor);
   prepareWrite();
-  OdDgTextProperties::setTextStyleId(style.getEntryId());  // that of new texts is in no table
+  OdDgTextExtendedProperties::setTextStyleId(
+      style.getEntryId());  // that of new texts is in no table
   takeSettings(settings);
 }
 
-void OdDgTextExtendedProperties::takeSettings(const TextStyleData& s) {
+void OdDgTextBase::takeSettings(const TextStyleData& s) {
   using Style = TextStyleData;
   const auto flag = [&s](uint32_t f) { return bool(s.textFlags & f); };
   setFontEntryId(s.fontEntryId);
@@ -256,7 +241,9 @@ void OdDgTextExtendedProperties::takeSettings(const TextStyleData& s) {
     setOverride(property, false);
 }
 
-OdGiTextStyle OdDgTextExtendedProperties::getGiTextStyle() const {
+OdGiTextStyle OdDgTextBase::getGiTextStyle() const { return getGiTextStyle(getVerticalFlag()); }
+
+OdGiTextStyle OdDgTextBase::getGiTextStyle(bool vertical) const {
   OdGiTextStyle style;
   const double width = getLengthMultiplier(), height = getHeightMultiplier();
   const bool leans = getSlantFlag() && std::fabs(getSlant()) > kGeTol;
@@ -266,12 +253,20 @@ OdGiTextStyle OdDgTextExtendedProperties::getGiTextStyle() const {
         getSlantFlag() && !leans);
   style.textSize = std::fabs(height);
   style.widthFactor = std::fabs(height) > kGeTol && width ? std::fabs(width / height) : 1;
-  int spacing = 0;
-  const double value = getCharacterSpacing(&spacing);
-  style.tracking = spacing == kFactor ? std::clamp(value, 0.75, 4.0) : 1;
-  style.characterSpacing = spacing == kFactor ? 0 : width < 0 ? -value : value;
-  style.fixedWidth = spacing == kFixedWidth;
-  style.vertical = getVerticalFlag();
+  // Files mark every spacing as absolute, and the other kinds besides.
+  const double spacing = getCharacterSpacing();
+  if (getSpacingFactorFlag()) {
+    constexpr double kLeast = 0.75, kMost = 4;  // along a line
+    const double inColumn = std::fabs(spacing) > kGeTol ? spacing : 1;
+    style.tracking = vertical ? inColumn : std::clamp(spacing, kLeast, kMost);
+    style.characterSpacing = 0;
+    style.fixedWidth = false;
+  } else {
+    style.tracking = 1;
+    style.characterSpacing = width < 0 ? -spacing : spacing;
+    style.fixedWidth = getFixedWidthSpacingFlag();
+  }
+  style.vertical = vertical;
   style.backwards = isBackwards();
   style.upsideDown = isUpsideDown();
   style.obliquingAngle = !leans || style.vertical              ? 0
@@ -281,7 +276,7 @@ OdGiTextStyle OdDgTextExtendedProperties::getGiTextStyle() const {
   return style;
 }
 
-void OdDgTextExtendedProperties::copySymbologyTo(OdDgReferenceVisitor& v) {
+void OdDgTextBase::copySymbologyTo(OdDgReferenceVisitor& v) {
   OdDgGraphicsElement::copySymbologyTo(v);
   v.font(fontEntryId_);
   properties_.references(v);
