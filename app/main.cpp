@@ -88,8 +88,8 @@ bool hasWordsInOrder(const QString& text, const QStringList& wanted) {
   return !wanted.isEmpty();
 }
 
-// The exporter's filter that the user means by some of its words; empty when there is none. Where there are filters
-// for the file's suffix, it is one of those.
+// The exporter's filter that the user means by some of its words; empty when there is none. Where
+// there are filters for the file's suffix, it is one of those.
 QString findFilter(const QString& wanted, const QString& suffix) {
   const QStringList all = RFileExporterRegistry::getFilterStrings();
   const QStringList sameKind = all.filter("*." + suffix + ')', Qt::CaseInsensitive);
@@ -101,7 +101,8 @@ QString findFilter(const QString& wanted, const QString& suffix) {
 // Why no drawing can be saved so; empty when one can, or when only trying will tell.
 QString refusalOf(const QString& fileName, const QString& filter) {
   RDocument empty;
-  const auto exporter = RFileExporterRegistry::getFileExporter(fileName, filter, empty, nullptr, nullptr);
+  const auto exporter =
+      RFileExporterRegistry::getFileExporter(fileName, filter, empty, nullptr, nullptr);
   return exporter ? exporter->getRefusal(fileName, filter) : QString();
 }
 
@@ -182,7 +183,8 @@ Status run(Console& console) {
     filter = findFilter(parser.value(as), suffix);
     if (filter.isEmpty()) {
       const QString kind = suffix.isEmpty() ? QString() : " of ." + suffix + " files";
-      return fail(kWrongCall, "no release" + kind + " is called " + parser.value(as) + "; there are\n  " +
+      return fail(kWrongCall, "no release" + kind + " is called " + parser.value(as) +
+                                  "; there are\n  " +
                                   RFileExporterRegistry::getFilterStrings().join("\n  "));
     }
     const QString refusal = files.size() == 2 ? refusalOf(files[1], filter) : QString();

@@ -28,7 +28,8 @@ RVector arcPointOf(const RDimAngularData& data) {
   double angle1 = 0, angle2 = 0;
   bool reversed = false;
   const RVector center = data.getCenter();
-  if (!center.isValid() || !data.getAngles(angle1, angle2, reversed, p1, p2)) return data.getDimArcPosition();
+  if (!center.isValid() || !data.getAngles(angle1, angle2, reversed, p1, p2))
+    return data.getDimArcPosition();
   if (reversed) std::swap(angle1, angle2);
   return center + RVector::createPolar(data.getDimArcPosition().getDistanceTo(center),
                                        angle1 + RMath::getAngleDifference(angle1, angle2) / 3);
@@ -61,7 +62,8 @@ OdDbObjectId RDwgExporter::addDimStyle(const QString& name) {
   return id;
 }
 
-OdDbEntityPtr RDwgExporter::exportDimAlignedEntity(OdDbBlockTableRecord& block, RDimAlignedEntity& entity) {
+OdDbEntityPtr RDwgExporter::exportDimAlignedEntity(OdDbBlockTableRecord& block,
+                                                   RDimAlignedEntity& entity) {
   const RDimAlignedData& data = entity.getData();
   auto dimension = newEntity<OdDbAlignedDimension>(block, entity);
   setLinear(*dimension, data);
@@ -69,7 +71,8 @@ OdDbEntityPtr RDwgExporter::exportDimAlignedEntity(OdDbBlockTableRecord& block, 
   return dimension;
 }
 
-OdDbEntityPtr RDwgExporter::exportDimRotatedEntity(OdDbBlockTableRecord& block, RDimRotatedEntity& entity) {
+OdDbEntityPtr RDwgExporter::exportDimRotatedEntity(OdDbBlockTableRecord& block,
+                                                   RDimRotatedEntity& entity) {
   const RDimRotatedData& data = entity.getData();
   auto dimension = newEntity<OdDbRotatedDimension>(block, entity);
   setLinear(*dimension, data);
@@ -78,7 +81,8 @@ OdDbEntityPtr RDwgExporter::exportDimRotatedEntity(OdDbBlockTableRecord& block, 
   return dimension;
 }
 
-OdDbEntityPtr RDwgExporter::exportDimRadialEntity(OdDbBlockTableRecord& block, RDimRadialEntity& entity) {
+OdDbEntityPtr RDwgExporter::exportDimRadialEntity(OdDbBlockTableRecord& block,
+                                                  RDimRadialEntity& entity) {
   const RDimRadialData& data = entity.getData();
   auto dimension = newEntity<OdDbRadialDimension>(block, entity);
   dimension->setCenter(point(data.getCenter()));
@@ -87,7 +91,8 @@ OdDbEntityPtr RDwgExporter::exportDimRadialEntity(OdDbBlockTableRecord& block, R
   return dimension;
 }
 
-OdDbEntityPtr RDwgExporter::exportDimDiametricEntity(OdDbBlockTableRecord& block, RDimDiametricEntity& entity) {
+OdDbEntityPtr RDwgExporter::exportDimDiametricEntity(OdDbBlockTableRecord& block,
+                                                     RDimDiametricEntity& entity) {
   const RDimDiametricData& data = entity.getData();
   auto dimension = newEntity<OdDbDiametricDimension>(block, entity);
   dimension->setChordPoint(point(data.getChordPoint()));
@@ -96,7 +101,8 @@ OdDbEntityPtr RDwgExporter::exportDimDiametricEntity(OdDbBlockTableRecord& block
   return dimension;
 }
 
-OdDbEntityPtr RDwgExporter::exportDimOrdinateEntity(OdDbBlockTableRecord& block, RDimOrdinateEntity& entity) {
+OdDbEntityPtr RDwgExporter::exportDimOrdinateEntity(OdDbBlockTableRecord& block,
+                                                    RDimOrdinateEntity& entity) {
   const RDimOrdinateData& data = entity.getData();
   auto dimension = newEntity<OdDbOrdinateDimension>(block, entity);
   dimension->setOrigin(point(data.getOrigin()));
@@ -110,7 +116,8 @@ OdDbEntityPtr RDwgExporter::exportDimOrdinateEntity(OdDbBlockTableRecord& block,
   return dimension;
 }
 
-OdDbEntityPtr RDwgExporter::exportDimAngularEntity(OdDbBlockTableRecord& block, RDimAngularEntity& entity) {
+OdDbEntityPtr RDwgExporter::exportDimAngularEntity(OdDbBlockTableRecord& block,
+                                                   RDimAngularEntity& entity) {
   const RDimAngularData& data = entity.getData();
   auto dimension = newEntity<OdDb2LineAngularDimension>(block, entity);
   dimension->setXLine1Start(point(data.getExtensionLine1Start()));

@@ -66,12 +66,14 @@ OdDbObjectId RDwgExporter::recordOf(RObject::Id hostId, Find find) {
 OdDbObjectId RDwgExporter::blockNamed(const QString& hostName) const {
   const auto anonymous = anonymousBlockIds.constFind(hostName);
   if (anonymous != anonymousBlockIds.constEnd()) return *anonymous;
-  return database->table(OdDbFields::kBlocks)->getAt(RDwgServices::toOdString(getSymbolTableName("block", hostName)));
+  return database->table(OdDbFields::kBlocks)
+      ->getAt(RDwgServices::toOdString(getSymbolTableName("block", hostName)));
 }
 
 OdDbBlockTableRecord* RDwgExporter::blockOf(const REntity& entity) {
   const RObject::Id id = entity.getBlockId();
-  return recordOf(id, [&] { return blockNamed(getDocument().getBlockName(id)); }).get<OdDbBlockTableRecord>();
+  return recordOf(id, [&] { return blockNamed(getDocument().getBlockName(id)); })
+      .get<OdDbBlockTableRecord>();
 }
 
 void RDwgExporter::addEntityToBlock(OdDbBlockTableRecord& block, const OdDbEntityPtr& entity,

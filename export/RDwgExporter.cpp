@@ -100,7 +100,8 @@ void RDwgExporter::prepareDatabase() {
   database->getOdDbObjectId(OdDbHandle(getDocument().getStorage().getMaxHandle()) + 1, true);
   database->initialize(OdDbDatabase::kEnglish);
   const KV::Unit unit = getDocument().getUnit();
-  database->rawHeader().MEASUREMENT = RUnit::isMetric(unit) ? OdDbDatabase::kMetric : OdDbDatabase::kEnglish;
+  database->rawHeader().MEASUREMENT =
+      RUnit::isMetric(unit) ? OdDbDatabase::kMetric : OdDbDatabase::kEnglish;
   database->rawHeader().INSUNITS = unit;
   applicationId = RSettings::getAppId();
   registerApplication(applicationId);

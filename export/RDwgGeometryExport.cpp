@@ -21,14 +21,16 @@ constexpr int kCorners = 4;
 
 // The last one is repeated where there are fewer.
 OdGePoint3d cornerOf(const RPolyline& corners, int index) {
-  return RDwgServices::toOdGePoint3d(corners.getVertexAt(std::min(index, corners.countVertices() - 1)));
+  return RDwgServices::toOdGePoint3d(
+      corners.getVertexAt(std::min(index, corners.countVertices() - 1)));
 }
 
 template <class Entity>
 void setUnbounded(OdDbUnboundedLine& line, Entity& entity) {
   line.setBasePoint(RDwgServices::toOdGePoint3d(entity.getData().getBasePoint()));
   line.setUnitDir(RDwgServices::toOdGeVector3d(entity.getData().getDirectionVector()));
-  if (RSettings::isXDataEnabled()) entity.setCustomProperty("KELMO", "fixedAngle", entity.getData().isFixedAngle());
+  if (RSettings::isXDataEnabled())
+    entity.setCustomProperty("KELMO", "fixedAngle", entity.getData().isFixedAngle());
 }
 
 }  // namespace
@@ -69,7 +71,8 @@ OdDbEntityPtr RDwgExporter::exportCircleEntity(OdDbBlockTableRecord& block, RCir
   return circle;
 }
 
-OdDbEntityPtr RDwgExporter::exportEllipseEntity(OdDbBlockTableRecord& block, REllipseEntity& entity) {
+OdDbEntityPtr RDwgExporter::exportEllipseEntity(OdDbBlockTableRecord& block,
+                                                REllipseEntity& entity) {
   auto ellipse = newEntity<OdDbEllipse>(block, entity);
   RDwgServices::initOdEllipse(*ellipse, entity.getData().getEllipse());
   return ellipse;
@@ -148,7 +151,8 @@ OdDbEntityPtr RDwgExporter::exportSplineEntity(OdDbBlockTableRecord& block, RSpl
   fit.startTangent = tangent(shape.getTangentAtStart());
   fit.endTangent = tangent(shape.getTangentAtEnd());
   // Only equal tangents say that the curve goes on smoothly where it ends.
-  if (shape.isPeriodic() && (fit.startTangent == OdGeVector3d() || fit.startTangent != fit.endTangent)) {
+  if (shape.isPeriodic() &&
+      (fit.startTangent == OdGeVector3d() || fit.startTangent != fit.endTangent)) {
     fit.startTangent = tangent(shape.getDerivativeAt(shape.getTMin()).getUnitVector());
     fit.endTangent = fit.startTangent;
   }

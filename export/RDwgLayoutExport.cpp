@@ -86,7 +86,8 @@ OdDbBlockTableRecord* RDwgExporter::exportSheet(const RBlock& block, const RLayo
 
 // The sheet that was shown last takes over the one that every drawing has.
 OdDbLayout& RDwgExporter::layoutFor(const RLayout& source) {
-  auto* own = database->getPaperSpaceId().get<OdDbBlockTableRecord>()->getLayoutId().get<OdDbLayout>();
+  auto* own =
+      database->getPaperSpaceId().get<OdDbBlockTableRecord>()->getLayoutId().get<OdDbLayout>();
   if (!paperSpaceLayoutDone) {
     const RBlock* block = getDocument().queryBlockDirect(getDocument().getBlockId("*Paper_Space"));
     const RLayout* shown = block ? getDocument().queryLayoutDirect(block->getLayoutId()) : nullptr;
@@ -95,7 +96,8 @@ OdDbLayout& RDwgExporter::layoutFor(const RLayout& source) {
     paperSpaceLayoutDone = true;
     // Under a name that is taken ("Model") it can't: then it keeps its own.
     const QString name = shown->getName();
-    const QString valid = isNameTaken("layout", name, false) ? name : fixSymbolTableName("layout", name);
+    const QString valid =
+        isNameTaken("layout", name, false) ? name : fixSymbolTableName("layout", name);
     try {
       database->renameLayout(own->objectId(), RDwgServices::toOdString(valid));
     } catch (const OdError& e) {

@@ -66,7 +66,9 @@ void RDwgExporter::reportChangedNames() {
     QStringList shown;
     for (auto name = kind->begin(); name != kind->end() && shown.size() < kRenamesShown; ++name)
       shown << QString("\"%1\" as \"%2\"").arg(name.key(), name.value());
-    if (kind->size() > shown.size()) shown << QString("and %1 more").arg(kind->size() - shown.size());
-    warnUser(QString("This release doesn't allow every %1 name. Saved: %2").arg(kind.key(), shown.join(", ")));
+    if (kind->size() > shown.size())
+      shown << QString("and %1 more").arg(kind->size() - shown.size());
+    warnUser(QString("This release doesn't allow every %1 name. Saved: %2")
+                 .arg(kind.key(), shown.join(", ")));
   }
 }

@@ -120,7 +120,8 @@ void RDwgExporter::exportBlock(RBlock& block) {
     record = exportSheet(block, *layout);
   } else {
     record = odNew<OdDbBlockTableRecord>();
-    record->setName(RDwgServices::toOdString(isAnonymous ? anonymousPrefix(name) : fixSymbolTableName("block", name)));
+    record->setName(RDwgServices::toOdString(isAnonymous ? anonymousPrefix(name)
+                                                         : fixSymbolTableName("block", name)));
     database->table(OdDbFields::kBlocks)->add(record);
   }
   record->setOrigin(RDwgServices::toOdGePoint3d(block.getOrigin()));

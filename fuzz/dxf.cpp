@@ -1,5 +1,5 @@
-// Damaged and hostile DXF files, text and binary, and DXB files: opened, and saved again in a new and
-// an old release.
+// Damaged and hostile DXF files, text and binary, and DXB files: opened, and saved again in a new
+// and an old release.
 #include "kit/database/OdDbDatabase.h"
 #include "kit/dxf/DxfFile.h"
 

@@ -1,5 +1,5 @@
-// From a file to a drawing database. DWG, DXF and DXB files are read; DGN and DWF files are made drawings by a
-// module of their own.
+// From a file to a drawing database. DWG, DXF and DXB files are read; DGN and DWF files are made
+// drawings by a module of their own.
 #include <QDebug>
 
 #include "host/core/RSettings.h"
@@ -11,7 +11,8 @@ namespace {
 
 // The reader knows for sure that nothing can be saved from such files.
 bool isHopeless(const OdError& e) {
-  return e.code() == eUnknownFileType || e.code() == eEncryptingError || e.code() == eNotImplementedYet;
+  return e.code() == eUnknownFileType || e.code() == eEncryptingError ||
+         e.code() == eNotImplementedYet;
 }
 
 QString textOfResult(int result) {
@@ -32,9 +33,11 @@ QString textOfResult(int result) {
 }  // namespace
 
 OdDbDatabasePtr RDwgImporter::loadDrawing(const QString& path, const QString& shownName) {
-  const OdCodePageId codePage = std::max(RSettings::getIntValue("DxfDwg/ImportCodePage", -1), kCodePageUndefined);
+  const OdCodePageId codePage =
+      std::max(RSettings::getIntValue("DxfDwg/ImportCodePage", -1), kCodePageUndefined);
   isDesign_ = path.endsWith(".dgn", Qt::CaseInsensitive);
-  if (!isDesign_ && !path.endsWith(".dwf", Qt::CaseInsensitive)) return readDrawing(path, shownName, codePage);
+  if (!isDesign_ && !path.endsWith(".dwf", Qt::CaseInsensitive))
+    return readDrawing(path, shownName, codePage);
   try {
     OdDbDatabasePtr database = isDesign_ ? convertDgn(path) : convertDwf(path);
     if (database && codePage != kCodePageUndefined) database->setCodePage(codePage);
@@ -50,7 +53,8 @@ OdDbDatabasePtr RDwgImporter::loadDrawing(const QString& path, const QString& sh
   return nullptr;
 }
 
-OdDbDatabasePtr RDwgImporter::readDrawing(const QString& path, const QString& shownName, OdCodePageId codePage) {
+OdDbDatabasePtr RDwgImporter::readDrawing(const QString& path, const QString& shownName,
+                                          OdCodePageId codePage) {
   RDwgServices* services = RDwgServices::init();
   constexpr OdCodePageId kMacRoman = 23;  // never that of this system
   if (services->systemCodePage() == kMacRoman) services->setSystemCodePage(kCodePage1252);
@@ -108,7 +112,8 @@ OdDbDatabasePtr RDwgImporter::convertDwf(const QString& path) {
   properties->put("LayoutNumber", -1);
   properties->put("ImportW3d", true);
   const int result = converter->import();
-  return takeConverted(*converter, "DWF", result, database->messages.empty() ? OdString() : database->messages.back());
+  return takeConverted(*converter, "DWF", result,
+                       database->messages.empty() ? OdString() : database->messages.back());
 }
 
 OdImporterPtr RDwgImporter::createConverter(const char* moduleName, const char* kind) const {

@@ -116,14 +116,17 @@ void RDwgImporter::findHostViewports() {
   hostViewports_.clear();
   for (const RObject::Id block : getDocument().queryAllBlocks())
     for (const RObject::Id id : getDocument().queryBlockEntities(block)) {
-      const auto* viewport = dynamic_cast<const RViewportEntity*>(getDocument().queryEntityDirect(id));
-      if (viewport && viewport->getData().overall && !viewport->isUndone()) hostViewports_.insert(block, id);
+      const auto* viewport =
+          dynamic_cast<const RViewportEntity*>(getDocument().queryEntityDirect(id));
+      if (viewport && viewport->getData().overall && !viewport->isUndone())
+        hostViewports_.insert(block, id);
     }
 }
 
 QSharedPointer<REntity> RDwgImporter::takeHostViewport() {
   const RObject::Id block = getCurrentBlockId();
-  return hostViewports_.contains(block) ? getDocument().queryEntity(hostViewports_.take(block)) : nullptr;
+  return hostViewports_.contains(block) ? getDocument().queryEntity(hostViewports_.take(block))
+                                        : nullptr;
 }
 
 void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix) {

@@ -125,7 +125,8 @@ void RDwgImporter::importLayers(const OdDbDatabase& database) {
         if (xDataEnabled_) importXData(record, *layer);
         if (rdwgTakeFlag(*layer, appId_, "collapsed", "1")) layer->setCollapsed(true);
         if (rdwgTakeFlag(*layer, appId_, "snappable", "0")) layer->setSnappable(false);
-        if (rdwgTakeFlag(*layer, appId_, "plottable", "0")) layer->setPlottable(false);  // of releases before 2000
+        if (rdwgTakeFlag(*layer, appId_, "plottable", "0"))
+          layer->setPlottable(false);  // of releases before 2000
         store(layer, record.handle());
       });
 }

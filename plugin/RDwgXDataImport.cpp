@@ -108,7 +108,8 @@ void RDwgImporter::importXData(const OdDbObject& source, RObject& object) {
       }
       continue;
     }
-    // The host's own: "name:value" in one item, or a name at an odd place followed by an item with its value.
+    // The host's own: "name:value" in one item, or a name at an odd place followed by an item with
+    // its value.
     const QString& separator = RDwgServices::keyValueSeparator;
     const bool isKeyPlace = index % 2;
     if (!key.isEmpty())
@@ -118,7 +119,8 @@ void RDwgImporter::importXData(const OdDbObject& source, RObject& object) {
     else if (!isText)
       qWarning() << "Cannot process XData: " << value;
     else if (const QString pair = value.toString(); pair.contains(separator))
-      object.setCustomProperty(application, pair.section(separator, 0, 0), pair.section(separator, 1));
+      object.setCustomProperty(application, pair.section(separator, 0, 0),
+                               pair.section(separator, 1));
     else if (isKeyPlace)
       key = pair;
   }

@@ -25,7 +25,8 @@ namespace {
 enum ImportMode { kAsOutline = 0, kAsRegion = 1, kAsDrawn = 2 };
 
 // The outlines of a cell's area are bare curves, whatever the options say.
-int importMode(const OdDgGraphicsElement& element, int8_t DgnProperties::*in2d, int8_t DgnProperties::*in3d) {
+int importMode(const OdDgGraphicsElement& element, int8_t DgnProperties::*in2d,
+               int8_t DgnProperties::*in3d) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
   if (context.convertingCellComponents) return kAsOutline;
   return context.options().*(element.is3dElement() ? in3d : in2d);
@@ -38,7 +39,8 @@ int shapeMode(const OdDgGraphicsElement& element) {
 // The curve itself where it encloses no flat area.
 OdDbEntityPtr regionOf(const OdDbEntityPtr& curve) {
   std::vector<OdSmartPtr<OdDbRegion>> regions;
-  const bool isMade = OdDbRegion::createFromCurves({OdDbCurve::cast(curve.get()).get()}, regions) == eOk;
+  const bool isMade =
+      OdDbRegion::createFromCurves({OdDbCurve::cast(curve.get()).get()}, regions) == eOk;
   return isMade ? OdDbEntityPtr(regions.front()) : curve;
 }
 
@@ -57,16 +59,19 @@ OdDbEntityPtr entityOf(const OdDgCurveElement& element) {
   if (!curve) return nullptr;
   const std::unique_ptr<OdGeCurve3d> shape = curve->clone();
   if (const auto elliptic = OdDgEllipticCurve::cast(&element))
-    if (static_cast<const OdGeEllipArc3d&>(*shape).normal().dot(elliptic->getNormal()) < 0) shape->reverseParam();
+    if (static_cast<const OdGeEllipArc3d&>(*shape).normal().dot(elliptic->getNormal()) < 0)
+      shape->reverseParam();
   const OdDbEntityPtr entity = odDbCurveOf(*shape);
-  if (const auto circle = OdDbCircle::cast(entity.get())) circle->setThickness(element.getThickness());
+  if (const auto circle = OdDbCircle::cast(entity.get()))
+    circle->setThickness(element.getThickness());
   return entity;
 }
 
 class OdDgnLineImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& from = static_cast<const OdDgLine&>(element);
-    appendImportedEntity(from, lineBetween(from.getStartPoint(), from.getEndPoint(), from.getThickness()), owner);
+    appendImportedEntity(
+        from, lineBetween(from.getStartPoint(), from.getEndPoint(), from.getThickness()), owner);
   }
 };
 
@@ -83,7 +88,8 @@ class OdDgCurveImportPE : public OdDgnImportPE {
 
 void importClosedCurve(const OdDgCurveElement& element, const OdDbEntityPtr& curve, int mode,
                        OdDbBlockTableRecord& owner) {
-  importElementFill(element, mode == kAsRegion && !element.hasFill() ? regionOf(curve) : curve, owner);
+  importElementFill(element, mode == kAsRegion && !element.hasFill() ? regionOf(curve) : curve,
+                    owner);
 }
 
 class OdDgnEllipseImportPE : public OdDgnImportPE {
@@ -95,12 +101,15 @@ class OdDgnEllipseImportPE : public OdDgnImportPE {
       return;
     }
     // A round one is an ellipse too, unless it has a thickness: only circles can keep that.
-    if (const auto circle = OdDbCircle::cast(curve.get()); circle && std::fabs(circle->thickness()) <= kGeTol) {
+    if (const auto circle = OdDbCircle::cast(curve.get());
+        circle && std::fabs(circle->thickness()) <= kGeTol) {
       const auto ellipse = odNew<OdDbEllipse>();
-      ellipse->set(circle->center(), circle->normal(), from.getAxes().axis(0).normal() * circle->radius(), 1);
+      ellipse->set(circle->center(), circle->normal(),
+                   from.getAxes().axis(0).normal() * circle->radius(), 1);
       curve = ellipse;
     }
-    const int mode = importMode(from, &DgnProperties::ellipse2dImportMode, &DgnProperties::ellipse3dImportMode);
+    const int mode =
+        importMode(from, &DgnProperties::ellipse2dImportMode, &DgnProperties::ellipse3dImportMode);
     importClosedCurve(from, curve, mode, owner);
   }
 };
@@ -149,7 +158,8 @@ class OdDgShapeImportPE : public OdDgnImportPE {
     OdGePoint3dArray corners = from.vertices();
     if (corners.size() > 1 && isSamePoint(corners.first(), corners.last())) corners.removeLast();
     const int mode = shapeMode(from);
-    const bool isWhole = corners.size() > 2 && std::none_of(corners.begin(), corners.end(), OdDgMultiVertex::isBreak);
+    const bool isWhole = corners.size() > 2 &&
+                         std::none_of(corners.begin(), corners.end(), OdDgMultiVertex::isBreak);
     const OdDbEntityPtr outline =
         mode != kAsDrawn && isWhole ? createClosedPolyline(corners, from.getThickness()) : nullptr;
     if (!outline)
@@ -177,7 +187,9 @@ class OdDgShapeImportPE : public OdDgnImportPE {
 class OdDgComplexStringImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& from = static_cast<const OdDgComplexString&>(element);
-    const auto append = [&](const OdDbPolylinePtr& line) { return appendImportedEntity(from, line, owner); };
+    const auto append = [&](const OdDbPolylinePtr& line) {
+      return appendImportedEntity(from, line, owner);
+    };
     if (!importComplexChainAsPolyline(from, false, append)) explodeElement(element, owner);
   }
 };

@@ -27,14 +27,17 @@ struct Fill {
 
   // Both take only what is still missing.
   void collectColors(const OdDgGraphicsElement& element) {
-    if (const auto linkage = color ? nullptr : element.findLinkage<OdDgFillColorLinkage>()) color = linkage->color;
+    if (const auto linkage = color ? nullptr : element.findLinkage<OdDgFillColorLinkage>())
+      color = linkage->color;
     if (const auto linkage = gradient ? nullptr : element.findLinkage<OdDgGradientFillLinkage>())
       gradient = linkage->gradient;
   }
   void collectPattern(const OdDgGraphicsElement& element) {
-    for (const OdDgAttributeLinkagePtr& linkage : element.getLinkages(OdDgPatternLinkage::kPrimaryId)) {
+    for (const OdDgAttributeLinkagePtr& linkage :
+         element.getLinkages(OdDgPatternLinkage::kPrimaryId)) {
       const auto candidate = OdDgPatternLinkage::cast(linkage.get());
-      if (pattern || !candidate || candidate->getType() == OdDgPatternLinkage::kProxyPattern) continue;
+      if (pattern || !candidate || candidate->getType() == OdDgPatternLinkage::kProxyPattern)
+        continue;
       pattern = candidate;
       patternSource = &element;
     }
@@ -50,7 +53,9 @@ struct Fill {
   bool isEmpty() const { return !color && !gradient && !pattern; }
 };
 
-OdDgCellHeaderPtr owningCell(const OdDgGraphicsElement& element) { return element.ownerId().open<OdDgCellHeader>(); }
+OdDgCellHeaderPtr owningCell(const OdDgGraphicsElement& element) {
+  return element.ownerId().open<OdDgCellHeader>();
+}
 
 Fill fillOf(const OdDgGraphicsElement& element) {
   Fill fill;
@@ -86,14 +91,18 @@ Fill groupFillOf(const OdDgGraphicsElement& cell) {
 }
 
 void setGradientFill(OdDbHatch& hatch, const OdDgGradientFill& fill) {
-  static constexpr const char* kNames[] = {"LINEAR", "CURVED", "CYLINDER", "SPHERICAL", "HEMISPHERICAL"};
+  static constexpr const char* kNames[] = {"LINEAR", "CURVED", "CYLINDER", "SPHERICAL",
+                                           "HEMISPHERICAL"};
   OdDbHatch::Gradient& gradient = hatch.gradient;
   gradient.on = true;
   gradient.angle = fill.angle;
-  gradient.name = kNames[fill.mode >= fill.kLinear && fill.mode <= fill.kHemisphere ? fill.mode - fill.kLinear : 0];
+  gradient.name =
+      kNames[fill.mode >= fill.kLinear && fill.mode <= fill.kHemisphere ? fill.mode - fill.kLinear
+                                                                        : 0];
   if (fill.invert) gradient.name.prepend("INV");
   const auto colorOf = [](const OdDgGradientFill::Key& key) {
-    return OdCmColor::rgb(int(key.color & 255), int(key.color >> 8 & 255), int(key.color >> 16 & 255));
+    return OdCmColor::rgb(int(key.color & 255), int(key.color >> 8 & 255),
+                          int(key.color >> 16 & 255));
   };
   // Drawings know no colours between the two ends.
   OdCmColor first = colorOf(fill.keys().front()), last = colorOf(fill.keys().back());
@@ -107,7 +116,8 @@ void setGradientFill(OdDbHatch& hatch, const OdDgGradientFill& fill) {
   gradient.colors = {{0, first}, {1, last}};
 }
 
-OdSmartPtr<OdDbHatch> appendCopy(const OdDbHatch& area, const OdDgGraphicsElement& look, OdDbBlockTableRecord& block) {
+OdSmartPtr<OdDbHatch> appendCopy(const OdDbHatch& area, const OdDgGraphicsElement& look,
+                                 OdDbBlockTableRecord& block) {
   const auto hatch = odNew<OdDbHatch>(area);
   block.appendOdDbEntity(hatch);
   copyEntityProperties(look, *hatch);
@@ -122,8 +132,9 @@ void importFillColor(const OdDgGraphicsElement& element, const Fill& fill, const
   hatches.back()->setColor(dgnColorIndexToCmColor(element.database(), *fill.color));
 }
 
-void importPatternAndGradient(const OdDgGraphicsElement& element, const Fill& fill, const OdDbHatch& area,
-                              OdDbBlockTableRecord& block, Hatches& hatches) {
+void importPatternAndGradient(const OdDgGraphicsElement& element, const Fill& fill,
+                              const OdDbHatch& area, OdDbBlockTableRecord& block,
+                              Hatches& hatches) {
   if (fill.gradient) {
     hatches.push_back(appendCopy(area, element, block));
     setGradientFill(*hatches.back(), *fill.gradient);
@@ -136,8 +147,8 @@ void importPatternAndGradient(const OdDgGraphicsElement& element, const Fill& fi
     hatch->erase();
 }
 
-Hatches importHatches(const OdDgGraphicsElement& element, const Fill& fill, const Boundaries& boundaries,
-                      OdDbBlockTableRecord& block) {
+Hatches importHatches(const OdDgGraphicsElement& element, const Fill& fill,
+                      const Boundaries& boundaries, OdDbBlockTableRecord& block) {
   Hatches hatches;
   const OdSmartPtr<OdDbHatch> area = fill.isEmpty() ? nullptr : createHatchFromCurves(boundaries);
   if (!area) return hatches;
@@ -176,10 +187,13 @@ OdDbObjectId importElementFill(const OdDgGraphicsElement& element, const OdDbEnt
 void importFillOfBentArea(const OdDgGraphicsElement& element, OdDbBlockTableRecord& block) {
   Fill fill;
   fill.color = fillOf(element).color;
-  if (fill.color) importHatches(element, fill, {odDbCurveOf(OdGePolyline3d(element.getAreaBoundary(0, {})))}, block);
+  if (fill.color)
+    importHatches(element, fill, {odDbCurveOf(OdGePolyline3d(element.getAreaBoundary(0, {})))},
+                  block);
 }
 
-void importGroupFill(const OdDgGraphicsElement& cell, OdDbBlockTableRecord& block, bool componentsImported) {
+void importGroupFill(const OdDgGraphicsElement& cell, OdDbBlockTableRecord& block,
+                     bool componentsImported) {
   Fill fill = groupFillOf(cell);
   if (fill.gradient) fill.color.reset();
   if (componentsImported) {

@@ -9,8 +9,8 @@ namespace TD_DGN_IMPORT {
 // It has one, and the view that the import follows shows fills.
 bool hasShownFillColor(const OdDgGraphicsElement& element);
 
-// Puts the hatches of an element into a block, and then the free-standing curve, face or region that
-// is their boundary, so that it lies above them. From now on that stands for the element.
+// Puts the hatches of an element into a block, and then the free-standing curve, face or region
+// that is their boundary, so that it lies above them. From now on that stands for the element.
 OdDbObjectId importElementFill(const OdDgGraphicsElement& element, const OdDbEntityPtr& boundary,
                                OdDbBlockTableRecord& block);
 
@@ -19,6 +19,7 @@ void importFillOfBentArea(const OdDgGraphicsElement& element, OdDbBlockTableReco
 
 // The hatches of a cell whose closed components are one area with holes, and their outlines. Where
 // the block has the components already, those bring their own colours: only the pattern is added.
-void importGroupFill(const OdDgGraphicsElement& cell, OdDbBlockTableRecord& block, bool componentsImported);
+void importGroupFill(const OdDgGraphicsElement& cell, OdDbBlockTableRecord& block,
+                     bool componentsImported);
 
 }  // namespace TD_DGN_IMPORT

@@ -14,8 +14,12 @@ namespace {
 
 OdString propertyNamed(const OdDbSummaryInfo& info, const OdString& name) {
   const std::pair<const char*, const OdString&> properties[] = {
-      {"Title", info.title},       {"Subject", info.subject},   {"Author", info.author},
-      {"Keywords", info.keywords}, {"Comments", info.comments}, {"HyperlinkBase", info.hyperlinkBase},
+      {"Title", info.title},
+      {"Subject", info.subject},
+      {"Author", info.author},
+      {"Keywords", info.keywords},
+      {"Comments", info.comments},
+      {"HyperlinkBase", info.hyperlinkBase},
       {"LastSavedBy", info.lastSavedBy}};
   for (const auto& [known, value] : properties)
     if (odEqualNoCase(name, known)) return value;
@@ -28,7 +32,8 @@ OdString inCase(OdString text, const OdString& format) {
   if (format.contains("%tc2")) return text.toLower();
   const bool firstWord = format.contains("%tc3"), everyWord = format.contains("%tc4");
   for (int i = 0; i < text.size(); ++i)
-    if (i == 0 ? firstWord || everyWord : everyWord && text.at(i - 1).isSpace()) text[i] = text.at(i).toUpper();
+    if (i == 0 ? firstWord || everyWord : everyWord && text.at(i - 1).isSpace())
+      text[i] = text.at(i).toUpper();
   return text;
 }
 
@@ -52,7 +57,8 @@ OdString renewedText(const OdDbField& whole, const OdDbSummaryInfo& info, bool h
   for (QRegularExpressionMatchIterator marks = mark.globalMatch(whole.code); marks.hasNext();) {
     const QRegularExpressionMatch match = marks.next();
     const size_t index = match.captured(1).toUInt();
-    const auto* child = index < whole.children.size() ? whole.children[index].get<OdDbField>() : nullptr;
+    const auto* child =
+        index < whole.children.size() ? whole.children[index].get<OdDbField>() : nullptr;
     if (!child) return {};
     OdString shown = child->cachedText;
     if (const OdString value = evaluate(*child, info); !value.isEmpty() && value != shown) {

@@ -1,5 +1,5 @@
-// Numbers that drawings use, shared by everything above. Those that files hold have a fixed type: a damaged file
-// may bring any value.
+// Numbers that drawings use, shared by everything above. Those that files hold have a fixed type: a
+// damaged file may bring any value.
 #pragma once
 
 namespace OdDb {

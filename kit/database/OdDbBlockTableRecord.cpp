@@ -10,7 +10,8 @@ ODRX_DEFINE(OdDbBlockTableRecord)
 
 void OdDbBlockBegin::fields(OdDbFields& f) {
   if (f.dxf()) return;  // DXF files write the whole block record there
-  if (const auto* block = f.reading() ? nullptr : ownerId().get<OdDbBlockTableRecord>()) name_ = block->getName();
+  if (const auto* block = f.reading() ? nullptr : ownerId().get<OdDbBlockTableRecord>())
+    name_ = block->getName();
   f.text(2, name_);
 }
 

@@ -42,7 +42,9 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   void swapEntities(std::vector<OdDbObjectId>& list) { entities_.swap(list); }
   // In drawing order of the file, without erased ones.
   std::vector<OdDbObjectId> entities() const;
-  const std::vector<OdDbObjectId>& listedEntities() const { return entities_; }  // erased and lost ones too
+  const std::vector<OdDbObjectId>& listedEntities() const {
+    return entities_;
+  }  // erased and lost ones too
   template <class Each>
   void forEachEntity(Each each) const {
     for (OdDbObjectId id : entities_)
@@ -60,7 +62,8 @@ class OdDbBlockTableRecord : public OdDbSymbolTableRecord {
   OdDbObjectId beginId, endId;  // the marks; writers make missing ones
   // DWG files before 2004 name the ends of a chain of entities in place of a list.
   OdDbObjectId firstInChain, lastInChain;
-  std::vector<OdDbObjectId> references;  // the block references to it; DWG files list them, their writer renews them
+  std::vector<OdDbObjectId>
+      references;  // the block references to it; DWG files list them, their writer renews them
 
  private:
   OdGePoint3d origin_;

@@ -66,7 +66,8 @@ OdDbObjectId OdDbDatabase::addObject(const OdDbObjectPtr& object, OdDbObjectId o
   object->owner_ = owner;
   hasDimensions_ = hasDimensions_ || object->isKindOf(OdDbDimension::rxClass());
   if (OdDbSubObjects* parts = object->subObjects())
-    for (const OdDbObjectPtr& part : std::exchange(parts->loose, {})) parts->ids.push_back(addObject(part, id));
+    for (const OdDbObjectPtr& part : std::exchange(parts->loose, {}))
+      parts->ids.push_back(addObject(part, id));
   return id;
 }
 

@@ -123,13 +123,16 @@ class OdDbDatabase : public OdRxObject {
   // 428-like refusals name their reason). The database must be new and empty. Recovery takes what
   // is sound of a damaged file and leaves messages about the rest.
   // A code page holds in place of those that the file states.
-  void readFile(OdStreamBuf* stream, bool recover = false, OdCodePageId codePage = kCodePageUndefined);
+  void readFile(OdStreamBuf* stream, bool recover = false,
+                OdCodePageId codePage = kCodePageUndefined);
   // Raises when the release can't be written in this format; never writes another one.
   void writeFile(OdStreamBuf* stream, OdDb::SaveType type, OdDb::DwgVersion version,
                  bool withThumbnail = false);
 
   // For the readers.
-  OdCodePageId codePageFor(OdCodePageId stated) const { return forcedCodePage_ ? forcedCodePage_ : stated; }
+  OdCodePageId codePageFor(OdCodePageId stated) const {
+    return forcedCodePage_ ? forcedCodePage_ : stated;
+  }
   void setTableId(OdDbFields::Table table, OdDbObjectId id) { tables_[table] = id; }
   void setNamedObjectsDictionaryId(OdDbObjectId id) { namedObjects_ = id; }
   OdDbSymbolTable* createTable(OdDbFields::Table table, OdDbHandle handle = 0);

@@ -114,7 +114,8 @@ void OdDbDictionaryWithDefault::fields(OdDbFields& f) {
 
 void OdDbXrecord::fields(OdDbFields& f) {
   f.subclass("AcDbXrecord");
-  // R13 and R14 lack the flag. A file that seems older has such records only if it names no release.
+  // R13 and R14 lack the flag. A file that seems older has such records only if it names no
+  // release.
   if (f.dxf() && (f.since(OdDb::kR2000) || !f.since(OdDb::kR13))) f.int16(280, cloning_);
   f.values(chain_);
   if (f.dwg() && f.since(OdDb::kR2000)) f.int16(280, cloning_);

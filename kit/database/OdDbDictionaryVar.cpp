@@ -18,15 +18,18 @@ namespace {
 
 constexpr char kVariables[] = "AcDbVariableDictionary";
 
-// Calls each(row, member) for the variables that the format's header lacks. All of them are numbers.
+// Calls each(row, member) for the variables that the format's header lacks. All of them are
+// numbers.
 template <class Each>
 void forEachOutsideHeader(const OdDbDatabase& database, OdDb::SaveType format, Each each) {
   for (const OdDbHeaderVar& row : odDbHeaderVars()) {
-    const bool outside = format == OdDb::kDwg ? row.name == std::string_view("DRAWORDERCTL") : row.code == 0;
+    const bool outside =
+        format == OdDb::kDwg ? row.name == std::string_view("DRAWORDERCTL") : row.code == 0;
     if (!outside) continue;
     std::visit(
         [&](auto member) {
-          if constexpr (std::is_arithmetic_v<std::decay_t<decltype(database.header().*member)>>) each(row, member);
+          if constexpr (std::is_arithmetic_v<std::decay_t<decltype(database.header().*member)>>)
+            each(row, member);
         },
         row.member);
   }
@@ -46,7 +49,8 @@ void odDbStoreDictionaryVars(OdDbDatabase& database, OdDb::SaveType format) {
     OdDbDictionaryVar* setting = settingNamed(database, row.name);
     if (!setting && database.header().*member == initial.*member) return;
     if (!setting) {
-      const OdDbObjectId id = database.dictionaryNamed(kVariables)->setAt(row.name, odNew<OdDbDictionaryVar>());
+      const OdDbObjectId id =
+          database.dictionaryNamed(kVariables)->setAt(row.name, odNew<OdDbDictionaryVar>());
       setting = id.get<OdDbDictionaryVar>();
     }
     setting->value = QString::number(double(database.header().*member), 'g', 15);
@@ -59,7 +63,8 @@ void odDbLoadDictionaryVars(OdDbDatabase& database, OdDb::SaveType format) {
     bool isNumber = false;
     const double number = setting ? setting->value.toDouble(&isNumber) : 0;
     auto& value = database.rawHeader().*member;
-    if (isNumber && number >= row.lowest && number <= row.highest) value = std::decay_t<decltype(value)>(number);
+    if (isNumber && number >= row.lowest && number <= row.highest)
+      value = std::decay_t<decltype(value)>(number);
   });
 }
 

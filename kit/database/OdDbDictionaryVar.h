@@ -11,8 +11,8 @@ class OdDbDictionaryVar : public OdDbObject {
   void fields(OdDbFields& f) override;
 };
 
-// Header variables that the header of a format has no place for travel as such settings, unless they have their
-// initial value.
+// Header variables that the header of a format has no place for travel as such settings, unless
+// they have their initial value.
 void odDbStoreDictionaryVars(OdDbDatabase& database, OdDb::SaveType format);
 void odDbLoadDictionaryVars(OdDbDatabase& database, OdDb::SaveType format);
 

@@ -35,8 +35,7 @@ std::unique_ptr<OdGeCurve3d> OdDbEllipse::getGeCurve() const {
   if (length == 0) throw OdError(eDegenerateGeometry);
   const OdGeVector3d axis = major_ / length;
   return std::make_unique<OdGeEllipArc3d>(center_, axis, normal_.cross(axis), length,
-                                          length * ratio_, start_,
-                                          odWithinOneTurn(start_, end_));
+                                          length * ratio_, start_, odWithinOneTurn(start_, end_));
 }
 
 OdResult OdDbEllipse::getGeomExtents(OdGeExtents3d& e) const {

@@ -53,8 +53,8 @@ class OdDbEntity : public OdDbObject {
   // The following answer a status: 4 where a class has no answer, 35 for an entity without extents.
   virtual OdResult getGeomExtents(OdGeExtents3d&) const { return eNotApplicable; }
   virtual OdResult transformBy(const OdGeMatrix3d&) { return eNotApplicable; }
-  // A free-standing entity in the new place, of another class where this one can't take the new shape
-  // (a circle that becomes an ellipse); null where none can.
+  // A free-standing entity in the new place, of another class where this one can't take the new
+  // shape (a circle that becomes an ellipse); null where none can.
   virtual OdDbEntityPtr getTransformedCopy(const OdGeMatrix3d& m) const;
   // Free-standing simpler entities that show the same.
   virtual OdResult explode(std::vector<OdDbEntityPtr>& into) const { return eCannotExplodeEntity; }

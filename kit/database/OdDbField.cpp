@@ -15,7 +15,8 @@ void continuedText(OdDbFields& f, int code, int restCode, OdString& text) {
   std::vector<OdString> rest;
   for (int at = kLength; at < text.size(); at += kLength) rest.push_back(text.mid(at, kLength));
   f.text(code, start);
-  f.listItems(restCode, OdDbFields::kAnyCount, rest, [&](OdString& part) { f.text(restCode, part); });
+  f.listItems(restCode, OdDbFields::kAnyCount, rest,
+              [&](OdString& part) { f.text(restCode, part); });
   for (const OdString& part : rest) start += part;
   text = start;
 }
@@ -28,7 +29,8 @@ void textAsBytes(OdDbFields& f, OdString& text) {
     for (const char byte : odEncode(text + QChar(0), codePage)) bytes.append(uint8_t(byte));
   f.bytes(0, 0, bytes);
   if (!f.reading()) return;
-  text = odDecode(reinterpret_cast<const char*>(bytes.getPtr()), bytes.size(), codePage).section(QChar(0), 0, 0);
+  text = odDecode(reinterpret_cast<const char*>(bytes.getPtr()), bytes.size(), codePage)
+             .section(QChar(0), 0, 0);
 }
 
 void contentFields(OdDbFields& f, OdDbField::Value& v) {

@@ -1,10 +1,11 @@
-// A part of a text that is computed. A text entity with fields owns one for all of its text, as "TEXT" in "ACAD_FIELD"
-// of its extension dictionary. The code of that one is the text with a mark for each child,
+// A part of a text that is computed. A text entity with fields owns one for all of its text, as
+// "TEXT" in "ACAD_FIELD" of its extension dictionary. The code of that one is the text with a mark
+// for each child,
 //
 //   Drawn by %<\_FldIdx 0>%
 //
-// and the code of a child says what is to stand there: \AcVar Author \f "%tc1". The entity itself holds the outcome
-// of the last evaluation.
+// and the code of a child says what is to stand there: \AcVar Author \f "%tc1". The entity itself
+// holds the outcome of the last evaluation.
 #pragma once
 
 #include "kit/database/OdDbObject.h"

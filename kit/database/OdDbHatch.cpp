@@ -177,12 +177,15 @@ OdGePoint2d OdDbHatch::originPoint() const {
 
 // The direction of an angle once heights are multiplied by a factor, within the same turn.
 static double stretched(double angle, double factor) {
-  return angle + std::remainder(std::atan2(factor * std::sin(angle), std::cos(angle)) - angle, k2Pi);
+  return angle +
+         std::remainder(std::atan2(factor * std::sin(angle), std::cos(angle)) - angle, k2Pi);
 }
 
-// An end of an arc. For elliptical ones DXF files hold the true angle in place of the curve's parameter.
+// An end of an arc. For elliptical ones DXF files hold the true angle in place of the curve's
+// parameter.
 static void endFields(OdDbFields& f, int code, const OdDbHatch::Edge& e, double& parameter) {
-  if (f.dwg() || e.type != OdDbHatch::Edge::kEllipArc || !(e.radius > 0)) return f.angle(code, parameter);
+  if (f.dwg() || e.type != OdDbHatch::Edge::kEllipArc || !(e.radius > 0))
+    return f.angle(code, parameter);
   double angle = stretched(parameter, e.radius);
   f.angle(code, angle);
   if (f.reading()) parameter = stretched(angle, 1 / e.radius);

@@ -69,7 +69,7 @@ class OdDbHatch : public OdDbEntity {
   double patternAngle() const { return angle_; }
   void setPatternAngle(double angle);
   double patternScale() const { return scale_; }
-  OdGePoint2d originPoint() const;     // kept in extended data, as drawings do
+  OdGePoint2d originPoint() const;  // kept in extended data, as drawings do
   void setOriginPoint(const OdGePoint2d& origin);
   // "SOLID" fills. The lines of a pattern that is known by its name come from the pattern files.
   void setPattern(PatternType type, const OdString& name);

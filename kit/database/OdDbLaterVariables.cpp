@@ -8,8 +8,8 @@ namespace {
 
 constexpr char kDictionary[] = "AcDbVariableDictionary";
 // All of them are integers.
-constexpr const char* kVariables[] = {"DIMADEC", "DIMAZIN", "DIMDSEP", "DIMLWD", "DIMLWE", "INSUNITS",
-                                      "MEASUREMENT"};
+constexpr const char* kVariables[] = {"DIMADEC", "DIMAZIN",  "DIMDSEP",    "DIMLWD",
+                                      "DIMLWE",  "INSUNITS", "MEASUREMENT"};
 
 int& valueOf(OdDbDatabase& database, const OdDbHeaderVar& row) {
   return database.rawHeader().*std::get<int OdDbHeader::*>(row.member);
@@ -22,8 +22,10 @@ void odDbStoreLaterVariables(OdDbDatabase& database, OdDb::DwgVersion version) {
   for (const char* name : kVariables) {
     const OdDbHeaderVar& row = *odDbFindHeaderVar(name);
     if (version >= row.since) continue;
-    if (!dictionary->getAt(name).get<OdDbDictionaryVar>()) dictionary->setAt(name, odNew<OdDbDictionaryVar>());
-    dictionary->getAt(name).get<OdDbDictionaryVar>()->value = QString::number(valueOf(database, row));
+    if (!dictionary->getAt(name).get<OdDbDictionaryVar>())
+      dictionary->setAt(name, odNew<OdDbDictionaryVar>());
+    dictionary->getAt(name).get<OdDbDictionaryVar>()->value =
+        QString::number(valueOf(database, row));
   }
 }
 

@@ -86,7 +86,8 @@ OdDbMaterial::Advanced OdDbMaterial::advanced() const {
   for (OdResBufPtr item = record ? record->rbChain() : nullptr; item; item = item->next()) {
     if (item->restype() == kReflectancePercent) a.reflectanceScale = item->getDouble() / 100;
     if (item->restype() == kTwoSided) a.twoSided = item->getBool();
-    if (item->restype() == kGlobalIllumination) a.globalIllumination = Advanced::GlobalIllumination(item->getInt());
+    if (item->restype() == kGlobalIllumination)
+      a.globalIllumination = Advanced::GlobalIllumination(item->getInt());
   }
   return a;
 }

@@ -34,7 +34,8 @@ class OdDbMaterial : public OdDbObject {
   double translucence = 0, selfIllumination = 0, reflectivity = 0;  // since 2007
   int illuminationModel = 0, channels = 63, mode = 0;
 
-  // Kept in the extension dictionary, as drawings do: to set it, the material must be in a database.
+  // Kept in the extension dictionary, as drawings do: to set it, the material must be in a
+  // database.
   struct Advanced {
     enum GlobalIllumination : int { kNone = 0, kCast = 1, kReceive = 2, kCastAndReceive = 3 };
     GlobalIllumination globalIllumination = kCastAndReceive;

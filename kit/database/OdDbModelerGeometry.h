@@ -33,8 +33,9 @@ class OdDbModelerGeometry : public OdDbEntity {
 // Explodes into the curves around it.
 class OdDbRegion : public OdDbModelerGeometry {
   ODDB_DECLARE(OdDbRegion, OdDbModelerGeometry)
-  // Appends a free-standing region for each curve, with its properties: closed flat polylines, circles,
-  // ellipses and splines. Any other answers 5, and none is made. Files get such a region as its curve.
+  // Appends a free-standing region for each curve, with its properties: closed flat polylines,
+  // circles, ellipses and splines. Any other answers 5, and none is made. Files get such a region
+  // as its curve.
   static OdResult createFromCurves(const std::vector<const OdDbCurve*>& curves,
                                    std::vector<OdSmartPtr<OdDbRegion>>& regions);
   // Null for a region that a modeler made.

@@ -13,14 +13,16 @@ OdDbSubObjects::OdDbSubObjects(const OdDbSubObjects& o) {
 
 void OdDbSubObjects::referenceFields(OdDbFields& f, bool optional) {
   if (!f.reading())
-    ids.erase(std::remove_if(ids.begin(), ids.end(), [&](OdDbObjectId id) { return !f.holds(id); }), ids.end());
+    ids.erase(std::remove_if(ids.begin(), ids.end(), [&](OdDbObjectId id) { return !f.holds(id); }),
+              ids.end());
   bool any = !optional || !ids.empty();
   if (optional) f.flag(66, any);
   if (!any) return;
   if (f.since(OdDb::kR2004)) {
     f.refs(0, 0, ids, OdDbFields::kHardOwner);
   } else {
-    OdDbObjectId first = ids.empty() ? OdDbObjectId() : ids.front(), last = ids.empty() ? OdDbObjectId() : ids.back();
+    OdDbObjectId first = ids.empty() ? OdDbObjectId() : ids.front(),
+                 last = ids.empty() ? OdDbObjectId() : ids.back();
     f.ref(0, first, OdDbFields::kSoftPointer);
     f.ref(0, last, OdDbFields::kSoftPointer);
     if (f.reading()) {

@@ -14,13 +14,15 @@ class OdDbFields;
 // mark.
 struct OdDbSubObjects {
   OdDbSubObjects() = default;
-  OdDbSubObjects(const OdDbSubObjects& o);  // a copy has copies of the parts, which are in no database
+  OdDbSubObjects(
+      const OdDbSubObjects& o);  // a copy has copies of the parts, which are in no database
 
   std::vector<OdDbObjectId> ids;
-  std::vector<OdSmartPtr<OdDbObject>> loose;  // of an entity that is in no database; they go in with it
+  std::vector<OdSmartPtr<OdDbObject>>
+      loose;  // of an entity that is in no database; they go in with it
   OdDbObjectId end;
-  // DWG files before 2004 name only the first and the last of a chain: their reader then finds both here,
-  // and completes the list.
+  // DWG files before 2004 name only the first and the last of a chain: their reader then finds both
+  // here, and completes the list.
   bool isChain = false;
 
   // Those that are there and of a class, in their order.

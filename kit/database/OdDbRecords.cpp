@@ -271,8 +271,8 @@ void odDbDimUnitField(OdDbFields& f, int code, OdDbDimVars& v) {
 
 // DWG files before 2000 have an order of their own, and name the arrow blocks.
 static void oldDimVarFields(OdDbFields& f, OdDbDimVars& v) {
-  for (bool* x : {&v.DIMTOL, &v.DIMLIM, &v.DIMTIH, &v.DIMTOH, &v.DIMSE1, &v.DIMSE2, &v.DIMALT, &v.DIMTOFL, &v.DIMSAH,
-                  &v.DIMTIX, &v.DIMSOXD})
+  for (bool* x : {&v.DIMTOL, &v.DIMLIM, &v.DIMTIH, &v.DIMTOH, &v.DIMSE1, &v.DIMSE2, &v.DIMALT,
+                  &v.DIMTOFL, &v.DIMSAH, &v.DIMTIX, &v.DIMSOXD})
     f.flag(0, *x);
   f.byte(0, v.DIMALTD);
   f.byte(0, v.DIMZIN);
@@ -286,8 +286,9 @@ static void oldDimVarFields(OdDbFields& f, OdDbDimVars& v) {
   odDbDimUnitField(f, 0, v);
   for (int* x : {&v.DIMAUNIT, &v.DIMDEC, &v.DIMTDEC, &v.DIMALTU, &v.DIMALTTD}) f.int16(0, *x);
   f.ref(0, v.DIMTXSTY, OdDbFields::kHardPointer);
-  for (double* x : {&v.DIMSCALE, &v.DIMASZ, &v.DIMEXO, &v.DIMDLI, &v.DIMEXE, &v.DIMRND, &v.DIMDLE, &v.DIMTP, &v.DIMTM,
-                    &v.DIMTXT, &v.DIMCEN, &v.DIMTSZ, &v.DIMALTF, &v.DIMLFAC, &v.DIMTVP, &v.DIMTFAC, &v.DIMGAP})
+  for (double* x : {&v.DIMSCALE, &v.DIMASZ, &v.DIMEXO, &v.DIMDLI, &v.DIMEXE, &v.DIMRND, &v.DIMDLE,
+                    &v.DIMTP, &v.DIMTM, &v.DIMTXT, &v.DIMCEN, &v.DIMTSZ, &v.DIMALTF, &v.DIMLFAC,
+                    &v.DIMTVP, &v.DIMTFAC, &v.DIMGAP})
     f.real(0, *x);
   f.text(0, v.DIMPOST);
   f.text(0, v.DIMAPOST);

@@ -11,7 +11,8 @@ bool findPlaneInside(const OdGeCurve3d& curve, OdGePlane& plane) {
   OdGePoint3dArray points;
   curve.samplePoints(0, points);
   double size = 1;
-  for (const OdGePoint3d& p : points) size = std::max({size, std::fabs(p.x), std::fabs(p.y), std::fabs(p.z)});
+  for (const OdGePoint3d& p : points)
+    size = std::max({size, std::fabs(p.x), std::fabs(p.y), std::fabs(p.z)});
   return curve.isClosed(kGeTol * size) && plane.fit(points, kGeTol * size) == OdGePlane::kFitted;
 }
 
@@ -22,7 +23,8 @@ OdResult OdDbRegion::createFromCurves(const std::vector<const OdDbCurve*>& curve
   std::vector<OdSmartPtr<OdDbRegion>> made;
   try {
     for (const OdDbCurve* curve : curves) {
-      const std::unique_ptr<OdGeCurve3d> shape = curve && !curve->subObjects() ? curve->getGeCurve() : nullptr;
+      const std::unique_ptr<OdGeCurve3d> shape =
+          curve && !curve->subObjects() ? curve->getGeCurve() : nullptr;
       OdGePlane plane;
       if (!shape || !findPlaneInside(*shape, plane)) return eInvalidInput;
       made.push_back(odNew<OdDbRegion>());
@@ -36,9 +38,13 @@ OdResult OdDbRegion::createFromCurves(const std::vector<const OdDbCurve*>& curve
   return eOk;
 }
 
-OdGeVector3d OdDbRegion::normal() const { return outline_ ? outline_->normal() : OdGeVector3d::kZAxis; }
+OdGeVector3d OdDbRegion::normal() const {
+  return outline_ ? outline_->normal() : OdGeVector3d::kZAxis;
+}
 
-const OdRxClass* OdDbRegion::saveAs(const OdDbFields& f) const { return outline_ ? outline_->saveAs(f) : isA(); }
+const OdRxClass* OdDbRegion::saveAs(const OdDbFields& f) const {
+  return outline_ ? outline_->saveAs(f) : isA();
+}
 
 void OdDbRegion::fields(OdDbFields& f) {
   if (outline_)
@@ -65,7 +71,8 @@ OdResult OdDbRegion::explode(std::vector<OdDbEntityPtr>& into) const {
     if (outline_)
       curves.push_back(outline_->clone());
     else
-      for (const OdGeCurve3dPtr& edge : OdModelerBody(body()).edges()) curves.push_back(odDbCurveOf(*edge));
+      for (const OdGeCurve3dPtr& edge : OdModelerBody(body()).edges())
+        curves.push_back(odDbCurveOf(*edge));
   } catch (const OdError&) {
     return eCannotExplodeEntity;
   }

@@ -21,7 +21,8 @@ OdDbSpatialFilter* filterIn(OdDbObjectId extension, bool create) {
 }  // namespace
 
 OdDbSpatialFilter* OdDbSpatialFilter::of(OdDbObject* reference, bool create) {
-  return filterIn(create ? reference->createExtensionDictionary() : reference->extensionDictionary(), create);
+  return filterIn(
+      create ? reference->createExtensionDictionary() : reference->extensionDictionary(), create);
 }
 
 const OdDbSpatialFilter* OdDbSpatialFilter::of(const OdDbObject& reference) {

@@ -124,7 +124,8 @@ void OdDbSpline::fields(OdDbFields& f) {
   if (f.since(OdDb::kR2013)) {
     constexpr int kFitMethod = 1, kClosed = 4, kUsesKnotRule = 8, kCustomKnots = 15;
     const bool byFit = scenario == kByFitPoints;
-    if (!f.reading()) methodFlags_ = (byFit ? kFitMethod | kUsesKnotRule : 0) | (nurbs_.closed ? kClosed : 0);
+    if (!f.reading())
+      methodFlags_ = (byFit ? kFitMethod | kUsesKnotRule : 0) | (nurbs_.closed ? kClosed : 0);
     int knotRule = byFit ? knotParameterization_ : kCustomKnots;
     f.int32(0, methodFlags_);
     f.int32(0, knotRule);

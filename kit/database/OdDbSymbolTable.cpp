@@ -113,7 +113,8 @@ void OdDbSymbolTable::fields(OdDbFields& f) {
   if (f.dxf()) return;
   std::vector<OdDbObjectId> all = records(), fixed;
   if (!f.reading())
-    all.erase(std::remove_if(all.begin(), all.end(), [&](OdDbObjectId id) { return !f.holds(id); }), all.end());
+    all.erase(std::remove_if(all.begin(), all.end(), [&](OdDbObjectId id) { return !f.holds(id); }),
+              all.end());
   // Records that every drawing has stand uncounted behind the others.
   for (const char* name : fixedRecords()) {
     fixed.push_back(getAt(name));

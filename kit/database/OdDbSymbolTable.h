@@ -6,8 +6,8 @@
 
 #include "kit/database/OdDbObject.h"
 
-// The records of anonymous blocks and further sheets ("*U12", "*Paper_Space0") have no number in DWG files;
-// it stands in the mark at the block's begin.
+// The records of anonymous blocks and further sheets ("*U12", "*Paper_Space0") have no number in
+// DWG files; it stands in the mark at the block's begin.
 OdString odDbUnnumbered(const OdString& name);
 
 // A name that every table takes; empty when nothing is left of it.
@@ -100,7 +100,9 @@ class OdDbBlockTable : public OdDbSymbolTable {
   ODDB_DECLARE(OdDbBlockTable, OdDbSymbolTable)
  protected:
   OdString completeName(const OdString& name) override;
-  std::vector<const char*> fixedRecords() const override { return {"*Model_Space", "*Paper_Space"}; }
+  std::vector<const char*> fixedRecords() const override {
+    return {"*Model_Space", "*Paper_Space"};
+  }
 
  private:
   int lastNumber_ = 0;

@@ -126,7 +126,8 @@ void odDwgEntityFields(OdDwgFields& f, OdDbEntity& e, const OdDwgRoots& roots, O
   if (namedColor) {
     OdDbObjectId book;
     f.ref(0, book, OdDbFields::kHardPointer);
-    if (const auto named = f.namedColors.find(book); named != f.namedColors.end()) color = named->second;
+    if (const auto named = f.namedColors.find(book); named != f.namedColors.end())
+      color = named->second;
   }
   if (r2000) {
     f.ref(8, layer, OdDbFields::kHardPointer);

@@ -161,7 +161,8 @@ const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place
     }
     if (!sound()) return "damaged";
     const std::vector<uint8_t> plain = unpack(data.data(), page.packed, page.size);
-    std::memcpy(into.data() + page.start, plain.data(), std::min<uint64_t>(plain.size(), into.size() - page.start));
+    std::memcpy(into.data() + page.start, plain.data(),
+                std::min<uint64_t>(plain.size(), into.size() - page.start));
   } catch (const OdError&) {
     return "damaged";
   }

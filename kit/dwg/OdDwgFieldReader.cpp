@@ -122,8 +122,8 @@ bool OdDwgFieldReader::entityColor(OdCmColor& c, uint32_t& transparency) {
   }
   c = OdCmColor::index(packed & 0x1FF);
   const bool rgb = packed & 0x8000, named = packed & 0x4000, transparent = packed & 0x2000;
-  // A named colour stands in an object of its own. Others have their method in the top byte, 0xC0 or
-  // more; that tells them from a transparency, whichever comes first.
+  // A named colour stands in an object of its own. Others have their method in the top byte, 0xC0
+  // or more; that tells them from a transparency, whichever comes first.
   for (int i = (rgb && !named) + transparent; i--;) {
     const uint32_t value = uint32_t(data.bl());
     if (value >> 24 >= OdCmColor::kByLayer) {

@@ -21,7 +21,7 @@ class OdDwgFields : public OdDbFields {
   virtual bool entityColor(OdCmColor& color, uint32_t& transparency) = 0;
   void embedded(OdDbEntity& entity) override;
 
-  const OdDwgRoots* roots = nullptr;  // for entities
+  const OdDwgRoots* roots = nullptr;                        // for entities
   std::unordered_map<OdDbObjectId, OdCmColor> namedColors;  // by the objects that hold them
 
  protected:

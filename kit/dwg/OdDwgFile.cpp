@@ -44,10 +44,11 @@ OdDb::DwgVersion odDwgReleaseOf(const OdByteReader& file) {
     for (const Release& r : kReleases) {
       if (std::memcmp(file.data(), r.tag, strlen(r.tag)) != 0) continue;
       if (r.number) return OdDb::DwgVersion(r.number);
-      throw OdError(QStringLiteral("DWG files of release %1 can't be read; save the drawing as DXF, "
-                                   "or as DWG of R13, R14 or a later release")
-                        .arg(r.name),
-                    eUnknownFileType);
+      throw OdError(
+          QStringLiteral("DWG files of release %1 can't be read; save the drawing as DXF, "
+                         "or as DWG of R13, R14 or a later release")
+              .arg(r.name),
+          eUnknownFileType);
     }
   }
   throw OdError(eUnknownFileType);

@@ -89,7 +89,8 @@ std::vector<Reader::Entry> Reader::findObjects() {
       const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
       OdDwgBitReader bits(record.data);
       const OdDwgIdentity identity = odReadDwgIdentity(bits, record, file_.release);
-      if (identity.handle != place.handle || !record.isSound()) throw OdError(eDwgObjectImproperlyRead);
+      if (identity.handle != place.handle || !record.isSound())
+        throw OdError(eDwgObjectImproperlyRead);
       entries.push_back({place, identity.type});
       return true;
     } catch (const OdError&) {
@@ -376,7 +377,8 @@ void Reader::replaceModelSpace() {
   for (OdDbObjectId id : db_.allObjects()) {
     auto* entity = id.get<OdDbEntity>();
     if (!entity || entity->ownerId() != roots_.modelSpace) continue;
-    if (entity->isKindOf(OdDbBlockBegin::rxClass()) || entity->isKindOf(OdDbBlockEnd::rxClass())) continue;
+    if (entity->isKindOf(OdDbBlockBegin::rxClass()) || entity->isKindOf(OdDbBlockEnd::rxClass()))
+      continue;
     entity->setOwnerId(model->objectId());
     model->append(id);
   }
@@ -430,8 +432,9 @@ void Reader::read() {
   const auto rank = [&](const Entry& e) {
     return std::find(std::begin(kFirst), std::end(kFirst), e.type);
   };
-  auto rest = std::stable_partition(entries.begin(), entries.end(),
-                                    [&](auto& e) { return rank(e) != std::end(kFirst) || isNamedColor(e.type); });
+  auto rest = std::stable_partition(entries.begin(), entries.end(), [&](auto& e) {
+    return rank(e) != std::end(kFirst) || isNamedColor(e.type);
+  });
   std::stable_sort(entries.begin(), rest, [&](auto& a, auto& b) { return rank(a) < rank(b); });
   for (auto e = entries.begin(); e != rest; ++e) readObject(e->place);
   if (faults_.recovering()) findRoots(entries);

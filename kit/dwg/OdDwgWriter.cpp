@@ -20,8 +20,8 @@
 
 namespace {
 
-// The objects that R13 and R14 know beside those with a fixed number. Layouts, and entities of later
-// classes, are written to their files all the same: newer programs find them there.
+// The objects that R13 and R14 know beside those with a fixed number. Layouts, and entities of
+// later classes, are written to their files all the same: newer programs find them there.
 constexpr const char* kOldClasses[] = {
     "AcDbDictionaryVar",   "AcDbRasterImageDef", "AcDbRasterImageDefReactor",
     "AcDbRasterVariables", "AcDbSortentsTable",  "AcDbSpatialFilter",
@@ -97,8 +97,9 @@ void Writer::completeMarks() {
   db_.table(OdDbFields::kBlocks)->forEach<OdDbBlockTableRecord>([&](OdDbBlockTableRecord& block) {
     block.references = references[block.objectId().stub()];
     bool hasAttributes = false;
-    block.forEachEntity(
-        [&](const OdDbEntity& e) { hasAttributes |= e.isKindOf(OdDbAttributeDefinition::rxClass()); });
+    block.forEachEntity([&](const OdDbEntity& e) {
+      hasAttributes |= e.isKindOf(OdDbAttributeDefinition::rxClass());
+    });
     int flags = block.blockFlags() &
                 ~(OdDbBlockTableRecord::kAnonymous | OdDbBlockTableRecord::kHasAttributes);
     if (block.getName().startsWith('*') && odDbUnnumbered(block.getName()).size() == 2)
@@ -418,8 +419,9 @@ void odWriteDwg(OdDbDatabase& db, OdStreamBuf* stream, OdDb::DwgVersion version,
   if (version == OdDb::kR2000 - 1 || version >= OdDb::kR2004 - 1)
     version = OdDb::DwgVersion(version | 1);
   if (!odDwgReleaseTag(version))
-    throw OdError("DWG files of this release can't be written; choose R13, the final R14 or a later one",
-                  eNotSupportedInApi);
+    throw OdError(
+        "DWG files of this release can't be written; choose R13, the final R14 or a later one",
+        eNotSupportedInApi);
   const std::vector<uint8_t> bytes = Writer(db, version).write(withThumbnail);
   stream->putBytes(bytes.data(), bytes.size());
 }

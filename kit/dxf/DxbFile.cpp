@@ -216,8 +216,9 @@ class DxbWriter {
   }
   static bool holds(const OdDbEntity& e) {
     if (e.isA() == OdDbLine::rxClass()) return true;
-    for (const OdRxClass* type : {OdDbPoint::rxClass(), OdDbCircle::rxClass(), OdDbArc::rxClass(),
-                                  OdDbSolid::rxClass(), OdDbTrace::rxClass(), OdDb2dPolyline::rxClass()})
+    for (const OdRxClass* type :
+         {OdDbPoint::rxClass(), OdDbCircle::rxClass(), OdDbArc::rxClass(), OdDbSolid::rxClass(),
+          OdDbTrace::rxClass(), OdDb2dPolyline::rxClass()})
       if (e.isA() == type) return isFlat(e);
     return false;
   }

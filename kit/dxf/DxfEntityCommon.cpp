@@ -20,10 +20,12 @@ bool readSymbology(DxfFieldReader& in, OdDbEntity& entity, const DxfGroup& g) {
       return true;
     case 62:
       // Beside a true colour it is only the nearest one.
-      if (color.method() != OdCmColor::kByColor) entity.setColor(OdCmColor::index(int(std::abs(g.toInteger()))));
+      if (color.method() != OdCmColor::kByColor)
+        entity.setColor(OdCmColor::index(int(std::abs(g.toInteger()))));
       return true;
     case 420:
-      color = OdCmColor::fromValue(uint32_t(OdCmColor::kByColor) << 24 | (uint32_t(g.toInteger()) & 0xFFFFFF));
+      color = OdCmColor::fromValue(uint32_t(OdCmColor::kByColor) << 24 |
+                                   (uint32_t(g.toInteger()) & 0xFFFFFF));
       color.setName(entity.color().name());
       entity.setColor(color);
       return true;
@@ -100,7 +102,8 @@ void dxfReadEntityCommon(DxfFieldReader& in, OdDbEntity& entity) {
       if (section == kBase || section == kProxy) readPicture(groups, entity, i);
     } else if (!g.taken) {
       hasLayer = hasLayer || (g.code == 8 && section != kOwn);
-      g.taken = readSymbology(in, entity, g) || (section == kBase && readRare(*in.database(), entity, g));
+      g.taken =
+          readSymbology(in, entity, g) || (section == kBase && readRare(*in.database(), entity, g));
     }
   }
 }

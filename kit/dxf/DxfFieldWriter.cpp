@@ -139,8 +139,8 @@ void DxfFieldWriter::putReal(int code, double v) {
     *group.end++ = '0';
     return group.appendTo(out_);
   }
-  // Most coordinates have few decimals, which are written far faster as whole numbers. A quotient that
-  // gives the number again is read as that number again.
+  // Most coordinates have few decimals, which are written far faster as whole numbers. A quotient
+  // that gives the number again is read as that number again.
   constexpr double kMillion = 1e6;
   const double millionths = std::nearbyint(v * kMillion);
   if (std::fabs(millionths) < 9e15 && millionths / kMillion == v) {

@@ -127,7 +127,8 @@ void DxfReader::read() {
       }
   }
   if (!hasSections) throw OdError(eUnknownFileType);
-  if (name_ != "EOF" && name_ != "ENDSEC") db_.messages.push_back("The file lacks its end: it may have been cut short");
+  if (name_ != "EOF" && name_ != "ENDSEC")
+    db_.messages.push_back("The file lacks its end: it may have been cut short");
   resolveHeaderNames();
   db_.initialize();
   for (OdDbObjectId id : db_.allObjects()) id.stub()->object->afterLoad();
@@ -163,7 +164,8 @@ void DxfReader::readHeader() {
     if (const OdCodePageId page = odCodePageFromName(QString::fromLatin1(g->text, int(g->length))))
       db_.setCodePage(db_.codePageFor(page));
   if (const DxfGroup* g = valueOf("$HANDSEED")) db_.setHandseed(g->toHandle());
-  for (const auto& [name, field] : {std::pair("$DIMUNIT", &odDbDimUnitField), std::pair("$DIMFIT", &odDbDimFitField)})
+  for (const auto& [name, field] :
+       {std::pair("$DIMUNIT", &odDbDimUnitField), std::pair("$DIMFIT", &odDbDimFitField)})
     if (const DxfGroup* g = valueOf(name); g && version < OdDb::kR2000) {
       groups_.assign(1, *g);
       fields_.start(groups_);
@@ -172,8 +174,12 @@ void DxfReader::readHeader() {
 
   OdDbSummaryInfo& info = db_.summaryInfo;
   const std::pair<std::string_view, OdString*> properties[] = {
-      {"$TITLE", &info.title},       {"$SUBJECT", &info.subject},   {"$AUTHOR", &info.author},
-      {"$KEYWORDS", &info.keywords}, {"$COMMENTS", &info.comments}, {"$HYPERLINKBASE", &info.hyperlinkBase},
+      {"$TITLE", &info.title},
+      {"$SUBJECT", &info.subject},
+      {"$AUTHOR", &info.author},
+      {"$KEYWORDS", &info.keywords},
+      {"$COMMENTS", &info.comments},
+      {"$HYPERLINKBASE", &info.hyperlinkBase},
       {"$LASTSAVEDBY", &info.lastSavedBy}};
   for (const auto& [variable, property] : properties)
     if (const DxfGroup* g = valueOf(variable); g && g->code == 1) *property = fields_.decode(*g);
@@ -381,7 +387,8 @@ const char* DxfReader::namesakeClass() const {
     // Many programs leave the flags out that repeat the polyline's. Faces name their corners.
     const OdRxClass* of = parent_ ? parent_->isA() : nullptr;
     const bool isFace = (rows || flags & 128) && !(flags & 64);
-    if (of == OdDbPolyFaceMesh::rxClass()) return isFace ? "AcDbFaceRecord" : "AcDbPolyFaceMeshVertex";
+    if (of == OdDbPolyFaceMesh::rxClass())
+      return isFace ? "AcDbFaceRecord" : "AcDbPolyFaceMeshVertex";
     if (of == OdDbPolygonMesh::rxClass()) return "AcDbPolygonMeshVertex";
     return of == OdDb3dPolyline::rxClass() ? "AcDb3dPolylineVertex" : "AcDb2dVertex";
   }
@@ -471,8 +478,9 @@ void DxfReader::readTable() {
       fields_.text(2, name);
       record->setName(name);
       // Viewports share their name, and the styles of shape files have none.
-      const OdDbObjectId present =
-          row->second == OdDbFields::kViewports || name.isEmpty() ? OdDbObjectId() : table->getAt(name);
+      const OdDbObjectId present = row->second == OdDbFields::kViewports || name.isEmpty()
+                                       ? OdDbObjectId()
+                                       : table->getAt(name);
       if (present) {
         places.push_back({present, at});  // made by a name in an earlier table
         continue;
@@ -570,7 +578,8 @@ void DxfReader::readEntity(OdDbBlockTableRecord* block) {
     bool paper = false;
     bool inFront = true;
     for (const DxfGroup& g : groups_) {
-      if (g.code == 330 && inFront) owner = db_.getOdDbObjectId(g.toHandle());  // reactors come first
+      if (g.code == 330 && inFront)
+        owner = db_.getOdDbObjectId(g.toHandle());  // reactors come first
       if (g.code == 67) paper = g.toInteger() != 0;
       if (g.code == 100 && !g.is("AcDbEntity")) inFront = false;
     }

@@ -154,7 +154,8 @@ void DxfWriter::addMarks() {
   }
 }
 
-// A polyline ends with a mark even when it has no vertices, a block reference only behind attributes.
+// A polyline ends with a mark even when it has no vertices, a block reference only behind
+// attributes.
 static bool hasSequence(const OdDbEntity& e) {
   const auto* reference = dynamic_cast<const OdDbBlockReference*>(&e);
   return !reference || !reference->attributes().empty();
@@ -188,9 +189,9 @@ QByteArray DxfWriter::nameOf(const OdDbObject& o) const {
   if (const OdDbForeignData* foreign = foreignOf(o)) {
     // Data of a DWG file travel as a proxy's; groups only fit where they came from.
     if (!foreign->data.empty())
-      return !out_.since(OdDb::kR14)               ? ""
+      return !out_.since(OdDb::kR14)                  ? ""
              : o.isKindOf(OdDbProxyEntity::rxClass()) ? "ACAD_PROXY_ENTITY"
-                                                   : "ACAD_PROXY_OBJECT";
+                                                      : "ACAD_PROXY_OBJECT";
     if (!out_.since(std::max(OdDb::kR13, db_.originalVersion()))) return "";
     if (!foreign->dxfName.isEmpty()) return foreign->dxfName.toLatin1();
   }
@@ -214,7 +215,8 @@ void DxfWriter::registerClasses() {
     if (o.isErased() || (!standIns_.empty() && standIns_.count(id))) continue;
     const bool isTable = o.isKindOf(OdDbSymbolTable::rxClass());
     const bool isEntity = !isTable && o.isKindOf(OdDbEntity::rxClass());
-    if (!isEntity && !isTable && !o.isKindOf(OdDbSymbolTableRecord::rxClass())) objects_.push_back(id);
+    if (!isEntity && !isTable && !o.isKindOf(OdDbSymbolTableRecord::rxClass()))
+      objects_.push_back(id);
     if (isEntity) addMark(static_cast<OdDbEntity&>(o));
     if (kindOf(o).isPlain || isTable) continue;
     if (nameOf(o).isEmpty()) {
@@ -377,7 +379,8 @@ void DxfWriter::writeEntityCommon(const OdDbEntity& e) {
   out_.subclass("AcDbEntity");
   if (out_.since(OdDb::kR12)) {
     const OdDbObject* owner = e.ownerId().get<OdDbObject>();
-    while (owner && owner->isKindOf(OdDbEntity::rxClass())) owner = owner->ownerId().get<OdDbObject>();
+    while (owner && owner->isKindOf(OdDbEntity::rxClass()))
+      owner = owner->ownerId().get<OdDbObject>();
     if (owner && owner->objectId() == paper_) out_.putInteger(67, 1);
   }
   out_.putName(8, e.layerId());

@@ -17,7 +17,7 @@ struct OdGiTextStyle {
 
   double textSize = 1;
   double widthFactor = 1;
-  double tracking = 1;        // of the distance between characters
+  double tracking = 1;  // of the distance between characters
   // A length that is added behind each character, or with fixedWidth the distance from the start of
   // one to that of the next.
   double characterSpacing = 0;

@@ -16,10 +16,12 @@ OdGeNurbCurve3d twice(const OdGeNurbCurve3d& ring) {
   OdGeDoubleArray weights = ring.weights();
   const double period = ring.interval().upper - ring.interval().lower;
   knots.removeLast();
-  for (int i = ring.degree() + 1; i < ring.knots().size(); ++i) knots.append(ring.knots()[i] + period);
+  for (int i = ring.degree() + 1; i < ring.knots().size(); ++i)
+    knots.append(ring.knots()[i] + period);
   for (int i = 1; i < ring.controlPoints().size(); ++i) {
     points.append(ring.controlPoints()[i]);
-    if (ring.isRational()) weights.append(ring.weights()[i] * ring.weights().last() / ring.weights().first());
+    if (ring.isRational())
+      weights.append(ring.weights()[i] * ring.weights().last() / ring.weights().first());
   }
   return {ring.degree(), knots, points, weights};
 }
@@ -131,7 +133,8 @@ OdGeCurve3dPtr OdModelerBody::curve(int64_t record, bool reversed, const OdGePoi
     const auto angle = [&](const OdGePoint3d& p) {
       return std::atan2((p - center).dot(y) / minor, (p - center).dot(x) / radius);
     };
-    const double start = angle(from), end = from.isEqualTo(to, kSamePoint) ? start + k2Pi : angle(to);
+    const double start = angle(from),
+                 end = from.isEqualTo(to, kSamePoint) ? start + k2Pi : angle(to);
     if (std::fabs(minor - radius) < 1e-9 * radius)
       return std::make_shared<OdGeCircArc3d>(center, normal, x, radius, start, end);
     return std::make_shared<OdGeEllipArc3d>(center, x, y, radius, minor, start, end);

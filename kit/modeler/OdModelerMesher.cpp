@@ -348,10 +348,11 @@ class OdModelerMesher {
     const OdGeInterval range = from.curve->interval();
     const bool line = from.curve->type() == OdGe::kLineSeg3d;
     // Splines only come near the true line where two faces meet, and so near its ends.
-    for (const auto& [corner, end] :
-         {std::pair(from.start, from.curve->startPoint()), std::pair(from.end, from.curve->endPoint())}) {
+    for (const auto& [corner, end] : {std::pair(from.start, from.curve->startPoint()),
+                                      std::pair(from.end, from.curve->endPoint())}) {
       const double gap = body_.vertex(corner).distanceTo(end);
-      if (gap > kTolerance && gap < from.curve->length() / 100) BRep_Builder().UpdateVertex(vertex(corner), 2 * gap);
+      if (gap > kTolerance && gap < from.curve->length() / 100)
+        BRep_Builder().UpdateVertex(vertex(corner), 2 * gap);
     }
     e = BRepBuilderAPI_MakeEdge(toGeom(*from.curve), vertex(from.start), vertex(from.end),
                                 line ? 0 : range.lower, line ? from.curve->length() : range.upper);

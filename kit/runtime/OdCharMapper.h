@@ -4,7 +4,8 @@
 #include "kit/runtime/OdError.h"
 #include "kit/runtime/OdRxSystemServices.h"
 
-// The layout of these files is published nowhere, so the built-in tables of OdString.h hold whatever the file says.
+// The layout of these files is published nowhere, so the built-in tables of OdString.h hold
+// whatever the file says.
 inline OdResult odInitializeCharMapper(const OdString& path) {
   odTrace("The built-in code pages are used in place of " + path);
   return eNotImplementedYet;

@@ -17,7 +17,8 @@ class OdImporter : public OdRxObject {
   };
   virtual int import() = 0;  // a Result
   virtual OdRxDictionaryPtr properties() = 0;
-  OdString failure;  // why the last import failed, where a Result and the drawing's messages don't tell
+  OdString
+      failure;  // why the last import failed, where a Result and the drawing's messages don't tell
 };
 using OdImporterPtr = OdSmartPtr<OdImporter>;
 

@@ -45,7 +45,8 @@ class OdRxObject {
     const int n = refs_.load(std::memory_order_relaxed);
     if (n < 0) return;
     if (n == 2) const_cast<OdRxObject*>(this)->onLastUserGoes();
-    if (refs_.fetch_sub(1, std::memory_order_acq_rel) == 1) const_cast<OdRxObject*>(this)->destroy();
+    if (refs_.fetch_sub(1, std::memory_order_acq_rel) == 1)
+      const_cast<OdRxObject*>(this)->destroy();
   }
   int numRefs() const {
     int n = refs_.load();
@@ -60,7 +61,8 @@ class OdRxObject {
 
  protected:
   virtual void destroy() { delete this; }
-  // The reference that goes leaves a single one, which for objects in a database is the database's own.
+  // The reference that goes leaves a single one, which for objects in a database is the database's
+  // own.
   virtual void onLastUserGoes() {}
   void makeStatic() { refs_ = -1; }
 
@@ -137,7 +139,8 @@ class OdRxClass : public OdRxObject {
   OdRxClass* isA() const override { return rxClass(); }
 
   // Registers a class; 313 when the name is taken (the first stays).
-  static OdRxClass& registerClass(const OdString& name, OdRxClass* parent, Creator create = nullptr);
+  static OdRxClass& registerClass(const OdString& name, OdRxClass* parent,
+                                  Creator create = nullptr);
   template <class T>
   static OdRxClass& registerClass(const OdString& name) {
     Creator create = nullptr;
@@ -149,8 +152,9 @@ class OdRxClass : public OdRxObject {
     return c;
   }
   static OdRxClass* find(const OdString& name);  // null when there is none
-  static void unregisterClass(const OdRxClass* type);  // 255 when not registered; its extensions go too
-  static const std::vector<OdRxClass*>& all();         // in the order of registration
+  static void unregisterClass(
+      const OdRxClass* type);                   // 255 when not registered; its extensions go too
+  static const std::vector<OdRxClass*>& all();  // in the order of registration
 
   // While it lives, new classes belong to the owner (any address), so that they can go together.
   class Owner {
@@ -203,22 +207,23 @@ class OdRxClass : public OdRxObject {
   std::vector<std::pair<const OdRxClass*, OdRxObjectPtr>> extensions_;
 };
 
-#define ODRX_DECLARE(Class, ParentClass)                                                              \
- public:                                                                                              \
-  using Parent = ParentClass;                                                                         \
-  static OdRxClass*& classSlot();                                                                     \
-  static OdRxClass* rxClass() {                                                                       \
-    OdRxClass* c = classSlot();                                                                       \
-    if (!c) throw OdError(eNotInitializedYet);                                                        \
-    return c;                                                                                         \
-  }                                                                                                   \
-  OdRxClass* isA() const override { return rxClass(); }                                               \
-  /* Silent: null for an object of another class. */                                                  \
-  static OdSmartPtr<Class> cast(const OdRxObject* o) {                                                \
-    return o ? OdSmartPtr<Class>(static_cast<const Class*>(o->queryClass(rxClass()).get())) : nullptr;\
-  }                                                                                                   \
-  static OdSmartPtr<Class> createObject() {                                                           \
-    return OdSmartPtr<Class>(static_cast<Class*>(rxClass()->create().detach()), kAttach);             \
+#define ODRX_DECLARE(Class, ParentClass)                                                    \
+ public:                                                                                    \
+  using Parent = ParentClass;                                                               \
+  static OdRxClass*& classSlot();                                                           \
+  static OdRxClass* rxClass() {                                                             \
+    OdRxClass* c = classSlot();                                                             \
+    if (!c) throw OdError(eNotInitializedYet);                                              \
+    return c;                                                                               \
+  }                                                                                         \
+  OdRxClass* isA() const override { return rxClass(); }                                     \
+  /* Silent: null for an object of another class. */                                        \
+  static OdSmartPtr<Class> cast(const OdRxObject* o) {                                      \
+    return o ? OdSmartPtr<Class>(static_cast<const Class*>(o->queryClass(rxClass()).get())) \
+             : nullptr;                                                                     \
+  }                                                                                         \
+  static OdSmartPtr<Class> createObject() {                                                 \
+    return OdSmartPtr<Class>(static_cast<Class*>(rxClass()->create().detach()), kAttach);   \
   }
 
 #define ODRX_DEFINE(Class)         \

@@ -59,7 +59,8 @@ void odSetTraceFunction(OdTextFunction f) { traceFunction = f; }
 
 void odAssertFailed(const char* expression, const char* file, int line) {
   if (assertFunction) return assertFunction(expression, file, line);
-  printConsoleMessage(odFormat("Assertion failed: '%s', file %s, line %d\n", expression, file, line));
+  printConsoleMessage(
+      odFormat("Assertion failed: '%s', file %s, line %d\n", expression, file, line));
 }
 
 void odTrace(const OdString& text) {

@@ -26,7 +26,9 @@ struct OdAnsiString {
 
 // The same order and equality on every machine: Unicode case folding, no locale.
 int odCompareNoCase(const OdString& a, const OdString& b);
-inline bool odEqualNoCase(const OdString& a, const OdString& b) { return odCompareNoCase(a, b) == 0; }
+inline bool odEqualNoCase(const OdString& a, const OdString& b) {
+  return odCompareNoCase(a, b) == 0;
+}
 
 // Conversions through a drawing's code page. What the page can't hold becomes "\U+XXXX" on the way
 // out; on the way in, "\U+XXXX" and "\M+nXXXX" are resolved.

@@ -45,8 +45,10 @@ RHatchData outlineOf(const OdDbHatch& hatch, int withoutTypes) {
     if (loop.isPolyline()) {
       RPolyline border;
       border.setClosed(true);
-      for (const auto& v : loop.vertices) border.appendVertex(RDwgServices::toRVector(v.point), v.bulge);
-      for (const QSharedPointer<RShape>& segment : border.getExploded()) outline.addBoundary(segment);
+      for (const auto& v : loop.vertices)
+        border.appendVertex(RDwgServices::toRVector(v.point), v.bulge);
+      for (const QSharedPointer<RShape>& segment : border.getExploded())
+        outline.addBoundary(segment);
     } else {
       for (const auto& edge : loop.edges) outline.addBoundary(toShape(edge));
     }
@@ -71,8 +73,8 @@ RPattern patternOf(const OdDbHatch& hatch, double scale, double angle) {
 
 // Where the points of the hatch's own plane lie on the ground.
 QTransform groundPlan(const OdDbHatch& hatch) {
-  const OdGeMatrix3d m =
-      OdGeMatrix3d::planeToWorld(hatch.normal()) * OdGeMatrix3d::translation({0, 0, hatch.elevation()});
+  const OdGeMatrix3d m = OdGeMatrix3d::planeToWorld(hatch.normal()) *
+                         OdGeMatrix3d::translation({0, 0, hatch.elevation()});
   return {m(0, 0), m(1, 0), m(0, 1), m(1, 1), m(0, 3), m(1, 3)};
 }
 
@@ -82,11 +84,14 @@ void addProjected(RHatchData& data, const RShape& shape, const QTransform& plan)
   if (!ellipse || ellipse->getRatio() > kNegligible) return data.addBoundary(seen);
   // An arc that is seen from its edge.
   const RVector middle = shape.getMiddlePoint().getTransformed2D(plan);
-  data.addBoundary(QSharedPointer<RLine>::create(shape.getStartPoint().getTransformed2D(plan), middle));
-  data.addBoundary(QSharedPointer<RLine>::create(middle, shape.getEndPoint().getTransformed2D(plan)));
+  data.addBoundary(
+      QSharedPointer<RLine>::create(shape.getStartPoint().getTransformed2D(plan), middle));
+  data.addBoundary(
+      QSharedPointer<RLine>::create(middle, shape.getEndPoint().getTransformed2D(plan)));
 }
 
-// A hatch of a tilted plane as it is seen from above: arcs become ellipses, and the pattern is foreshortened.
+// A hatch of a tilted plane as it is seen from above: arcs become ellipses, and the pattern is
+// foreshortened.
 RHatchData projected(const RHatchData& own, const QTransform& plan) {
   RHatchData data(own.getDocument());
   data.setSolid(own.isSolid());
@@ -100,8 +105,11 @@ RHatchData projected(const RHatchData& own, const QTransform& plan) {
 
   // Seen from the edge the lines of a pattern would fall together; there it stays as it is.
   const bool hasArea = std::fabs(plan.determinant()) > kNegligible;
-  const QTransform turn = hasArea ? QTransform(plan.m11(), plan.m12(), plan.m21(), plan.m22(), 0, 0) : QTransform();
-  const auto direction = [&](double angle) { return RVector::createPolar(1, angle).getTransformed2D(turn); };
+  const QTransform turn =
+      hasArea ? QTransform(plan.m11(), plan.m12(), plan.m21(), plan.m22(), 0, 0) : QTransform();
+  const auto direction = [&](double angle) {
+    return RVector::createPolar(1, angle).getTransformed2D(turn);
+  };
   data.setAngle(direction(own.getAngle()).getAngle());
   RPattern pattern;
   for (RPatternLine line : own.getCustomPattern().getPatternLines()) {
@@ -123,12 +131,14 @@ struct RDwgHatchImporter {
     const bool allClosed = data.order();
     // A loop that the drawing itself calls open bounds nothing.
     if (!allClosed) data = outlineOf(hatch, OdDbHatch::kNotClosed);
-    if (!allClosed && !(data.order() && data.getLoopCount())) return drop(importer, "loops not closed");
+    if (!allClosed && !(data.order() && data.getLoopCount()))
+      return drop(importer, "loops not closed");
     if (!data.getLoopCount()) return drop(importer, "no loops");
 
     QString name = importer.text(hatch.patternName()).toUpper();
     double angle = hatch.patternAngle(), scale = hatch.patternScale();
-    if (importer.getVersion2Compatibility()) importer.fixVersion2HatchData(name, angle, scale, hatch.isSolidFill());
+    if (importer.getVersion2Compatibility())
+      importer.fixVersion2HatchData(name, angle, scale, hatch.isSolidFill());
     data.setSolid(hatch.isSolidFill());
     data.setPatternName(name);
     data.setAngle(angle);
@@ -152,4 +162,6 @@ struct RDwgHatchImporter {
 
 }  // namespace
 
-RDwgEntityImportList rdwgHatchImports() { return {rdwgEntityImport<OdDbHatch, RDwgHatchImporter>()}; }
+RDwgEntityImportList rdwgHatchImports() {
+  return {rdwgEntityImport<OdDbHatch, RDwgHatchImporter>()};
+}

@@ -149,8 +149,12 @@ TEST_F(Kelmo, WordsOfAFilterSelectIt) {
     const char *words, *file;
     int status;
     const char* tag;
-  } cases[] = {{"R15 DXF", "a.dxf", 0, "AC1015"}, {"2013", "b.dwg", 0, "AC1027"}, {"r14 dwg", "c.dwg", 0, "AC1014"},
-               {"DXF R15", "d.dxf", 2, ""},       {"R1", "e.dxf", 2, ""},         {"R15 DXF", "f.dwg", 2, ""}};
+  } cases[] = {{"R15 DXF", "a.dxf", 0, "AC1015"},
+               {"2013", "b.dwg", 0, "AC1027"},
+               {"r14 dwg", "c.dwg", 0, "AC1014"},
+               {"DXF R15", "d.dxf", 2, ""},
+               {"R1", "e.dxf", 2, ""},
+               {"R15 DXF", "f.dwg", 2, ""}};
   for (const auto& c : cases) {
     const QString copy = folder_.filePath(c.file);
     const Result result = kelmo({house_, copy, "--as", c.words});
@@ -159,7 +163,8 @@ TEST_F(Kelmo, WordsOfAFilterSelectIt) {
     EXPECT_TRUE(c.status ? !QFile::exists(copy) : readFile(copy).contains(c.tag)) << c.words;
   }
   // That the drawing isn't there has not been found out yet.
-  const Result refused = kelmo({folder_.filePath("none.dxf"), folder_.filePath("old.dwg"), "--as", "R10"});
+  const Result refused =
+      kelmo({folder_.filePath("none.dxf"), folder_.filePath("old.dwg"), "--as", "R10"});
   EXPECT_EQ(refused.status, 3);
   EXPECT_THAT(refused.err.toStdString(), testing::HasSubstr("can't be written"));
 }

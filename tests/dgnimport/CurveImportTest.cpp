@@ -63,7 +63,8 @@ TEST_F(CurveImport, ShortAndStraightLineStringsKeepTheirPointsAndThickness) {
 
 TEST_F(CurveImport, EachModeChangesItsOwnClosedElements) {
   const OdGePoint3dArray five{{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {1, 5, 0}, {-1, 3, 0}};
-  for (const OdSmartPtr<OdDgEllipse>& e : std::vector<OdSmartPtr<OdDgEllipse>>{add<OdDgEllipse2d>(), add<OdDgEllipse3d>()}) {
+  for (const OdSmartPtr<OdDgEllipse>& e :
+       std::vector<OdSmartPtr<OdDgEllipse>>{add<OdDgEllipse2d>(), add<OdDgEllipse3d>()}) {
     e->setPrimaryAxis(2);
     e->setSecondaryAxis(2);
   }
@@ -71,15 +72,22 @@ TEST_F(CurveImport, EachModeChangesItsOwnClosedElements) {
   add<OdDgShape3d>(five);
   add<OdDgBSplineCurve2d>()->setNurbsData(3, false, true, five, {}, {});
   add<OdDgBSplineCurve3d>()->setNurbsData(3, false, true, five, {}, {});
-  const char* const options[] = {"2dEllipseImportMode", "3dEllipseImportMode", "2dShapeImportMode", "3dShapeImportMode",
-                                 "2dClosedBSplineCurveImportMode", "3dClosedBSplineCurveImportMode"};
+  const char* const options[] = {"2dEllipseImportMode",
+                                 "3dEllipseImportMode",
+                                 "2dShapeImportMode",
+                                 "3dShapeImportMode",
+                                 "2dClosedBSplineCurveImportMode",
+                                 "3dClosedBSplineCurveImportMode"};
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  EXPECT_THAT(kinds(), testing::ElementsAre("Ellipse", "Ellipse", "Polyline", "Region", "Spline", "Region"));
+  EXPECT_THAT(kinds(),
+              testing::ElementsAre("Ellipse", "Ellipse", "Polyline", "Region", "Spline", "Region"));
   for (size_t on = 0; on < std::size(options); ++on) {
-    for (const char* option : options) importer->properties()->put(option, int8_t(option == options[on]));
+    for (const char* option : options)
+      importer->properties()->put(option, int8_t(option == options[on]));
     importer->properties()->putAt("Database", OdDbDatabase::create());
     ASSERT_EQ(import(), OdImporter::kSuccess);
-    std::vector<OdString> expected{"Ellipse", "Ellipse", "Polyline", "Polyline", "Spline", "Spline"};
+    std::vector<OdString> expected{"Ellipse",  "Ellipse", "Polyline",
+                                   "Polyline", "Spline",  "Spline"};
     expected[on] = "Region";
     EXPECT_EQ(kinds(), expected) << options[on];
   }
@@ -102,7 +110,8 @@ TEST_F(CurveImport, ChainsBecomeOnePolyline) {
     chain->components()->append(part);
   model->addElement(chain);
   // At map coordinates the ends of an arc miss their neighbours by more than near the origin.
-  const OdGeMatrix3d far = OdGeMatrix3d::translation({5.4e6, 5.4e6, 0}) * OdGeMatrix3d::rotation(0.3, {0, 0, 1});
+  const OdGeMatrix3d far =
+      OdGeMatrix3d::translation({5.4e6, 5.4e6, 0}) * OdGeMatrix3d::rotation(0.3, {0, 0, 1});
   chain->transformBy(far);
   ASSERT_EQ(import(), OdImporter::kSuccess);
   ASSERT_THAT(kinds(), testing::ElementsAre("Region"));

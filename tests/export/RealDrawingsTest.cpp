@@ -24,7 +24,8 @@ class RealDrawings : public testing::Test {
     const QTemporaryDir folder;
     const QString path = folder.filePath(QString(filter).contains("DWG") ? "out.dwg" : "out.dxf");
     RDwgExporter exporter(document, nullptr, nullptr);
-    ASSERT_TRUE(exporter.exportFile(path, filter, false)) << exporter.getErrorMessage().toStdString();
+    ASSERT_TRUE(exporter.exportFile(path, filter, false))
+        << exporter.getErrorMessage().toStdString();
     ASSERT_TRUE(RDwgImporter(again, nullptr, nullptr).importFile(path, QString()));
   }
 
@@ -37,7 +38,8 @@ class RealDrawings : public testing::Test {
 };
 class SavedDrawing : public RealDrawings, public testing::WithParamInterface<Case> {};
 
-// What every entity must keep, by its handle. The pieces of a multileader share one; the first keeps it.
+// What every entity must keep, by its handle. The pieces of a multileader share one; the first
+// keeps it.
 QMap<RObject::Handle, QString> contentOf(const RDocument& document) {
   QMap<RObject::Handle, QString> content;
   for (RObject::Id block : document.queryAllBlocks())
@@ -46,12 +48,13 @@ QMap<RObject::Handle, QString> contentOf(const RDocument& document) {
       RBox box = e.getBoundingBox();
       // A text that nobody has placed is placed anew.
       if (const auto* dimension = dynamic_cast<const RDimensionEntity*>(&e))
-        if (!dimension->getData().hasCustomTextPosition()) box.c1 = box.c2 = dimension->getData().getDefinitionPoint();
+        if (!dimension->getData().hasCustomTextPosition())
+          box.c1 = box.c2 = dimension->getData().getDefinitionPoint();
       const auto number = [](double v) {
         return QString::number(std::fabs(v) < 1e-6 ? 0 : v, 'g', 9);
       };
-      QString text =
-          RObject::getTypeName(e.getType()) + ' ' + plainName(document.getLayerName(e.getLayerId()));
+      QString text = RObject::getTypeName(e.getType()) + ' ' +
+                     plainName(document.getLayerName(e.getLayerId()));
       for (const RVector& corner : {box.c1, box.c2})
         text += ' ' + number(corner.x) + ' ' + number(corner.y) + ' ' + number(corner.z);
       if (!content.contains(e.getHandle())) content.insert(e.getHandle(), text);
@@ -91,13 +94,16 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"r12-text.dxf", "R15 [2000/LT2000] DWG"},
                     Case{"dxf/ocs2wcs1.dxf", "R32 [2018] DXF"}, Case{"v7.dgn", "R32 [2018] DWG"},
                     Case{"v7.dgn", "R15 [2000/LT2000] DXF"},
-                    Case{"dwg/dimension-factor.dwg", "R32 [2018] DXF"}, Case{"dwg/dimension-factor.dwg", "R14 DWG"},
+                    Case{"dwg/dimension-factor.dwg", "R32 [2018] DXF"},
+                    Case{"dwg/dimension-factor.dwg", "R14 DWG"},
                     Case{"dwg/multileaders.dwg", "R15 [2000/LT2000] DWG"},
-                    Case{"dwg/star-layer.dwg", "R14 DXF"}, Case{"dwg/r2000-closed-spline.dwg", "R32 [2018] DWG"}));
+                    Case{"dwg/star-layer.dwg", "R14 DXF"},
+                    Case{"dwg/r2000-closed-spline.dwg", "R32 [2018] DWG"}));
 
 TEST_F(RealDrawings, AllKeepTheirSettingsAndEntities) {
   REQUIRE_SAMPLE(one, "r2000.dwg");
-  for (QDirIterator it(QFileInfo(one).path(), {"*.dwg", "*.dxf"}, QDir::Files, QDirIterator::Subdirectories);
+  for (QDirIterator it(QFileInfo(one).path(), {"*.dwg", "*.dxf"}, QDir::Files,
+                       QDirIterator::Subdirectories);
        it.hasNext();) {
     RDocument document;
     if (!RDwgImporter(document, nullptr, nullptr).importFile(it.next(), QString())) continue;

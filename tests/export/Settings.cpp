@@ -32,27 +32,30 @@ QStringList settingsOf(const RDocument& document) {
   QStringList all{line({"unit", int(document.getUnit()), document.isMetric()})};
   for (RObject::Id block : document.queryAllBlocks())
     for (RObject::Id id : document.queryBlockEntities(block))
-      if (const auto* dimension = dynamic_cast<const RDimensionEntity*>(document.queryEntityDirect(id)))
+      if (const auto* dimension =
+              dynamic_cast<const RDimensionEntity*>(document.queryEntityDirect(id)))
         all << line({"dimension", dimension->getData().getMeasurement(true)});
   for (RObject::Id id : document.queryAllLayers()) {
     const RLayer& layer = *document.queryLayerDirect(id);
-    all << line({"layer", plainName(layer.getName()), layer.isOff(), layer.isFrozen(), layer.isLocked(),
-                 layer.isPlottable(), layer.isSnappable()});
+    all << line({"layer", plainName(layer.getName()), layer.isOff(), layer.isFrozen(),
+                 layer.isLocked(), layer.isPlottable(), layer.isSnappable()});
   }
   for (auto it = document.getVariables().begin(); it != document.getVariables().end(); ++it)
     if (isSaved(*it)) all << line({"variable", it.key(), *it});
   for (RObject::Id id : document.queryAllViews()) {
     const RView& view = *document.queryViewDirect(id);
-    all << line({"view", plainName(view.getName()), view.getCenter().x, view.getCenter().y, view.getWidth(),
-                 view.getHeight()});
+    all << line({"view", plainName(view.getName()), view.getCenter().x, view.getCenter().y,
+                 view.getWidth(), view.getHeight()});
   }
   for (RObject::Id id : document.queryAllLayouts()) {
     const RLayout& l = *document.queryLayoutDirect(id);
-    all << line({"paper", l.getName(), l.paperSizeName, l.plotPaperSize.x, l.plotPaperSize.y, l.plotPaperUnits,
-                 l.leftMargin, l.bottomMargin, l.rightMargin, l.topMargin, l.getCustomProperty("KELMO", "printer")});
-    all << line({"plot", l.getName(), l.plotType, l.plotRotation, l.plotOrigin.x, l.plotOrigin.y, l.plotWindowMin.x,
-                 l.plotWindowMin.y, l.plotWindowMax.x, l.plotWindowMax.y, l.printScaleNumerator,
-                 l.printScaleDenominator, l.useStandardScale, l.standardScaleType});
+    all << line({"paper", l.getName(), l.paperSizeName, l.plotPaperSize.x, l.plotPaperSize.y,
+                 l.plotPaperUnits, l.leftMargin, l.bottomMargin, l.rightMargin, l.topMargin,
+                 l.getCustomProperty("KELMO", "printer")});
+    all << line({"plot", l.getName(), l.plotType, l.plotRotation, l.plotOrigin.x, l.plotOrigin.y,
+                 l.plotWindowMin.x, l.plotWindowMin.y, l.plotWindowMax.x, l.plotWindowMax.y,
+                 l.printScaleNumerator, l.printScaleDenominator, l.useStandardScale,
+                 l.standardScaleType});
   }
   return all;
 }
@@ -70,6 +73,7 @@ void expectSettingsKept(const RDocument& before, const RDocument& after) {
   QStringList kept = settingsOf(after), lost;
   for (const QString& setting : settingsOf(before))
     if (!kept.removeOne(setting)) lost << setting;
-  EXPECT_TRUE(lost.isEmpty()) << "lost:\n" << lost.mid(0, 5).join('\n').toStdString()
-                              << "\nnew:\n" << kept.mid(0, 5).join('\n').toStdString();
+  EXPECT_TRUE(lost.isEmpty()) << "lost:\n"
+                              << lost.mid(0, 5).join('\n').toStdString() << "\nnew:\n"
+                              << kept.mid(0, 5).join('\n').toStdString();
 }

@@ -36,7 +36,8 @@ TEST(CurveImport, ArcsSeenFromBehindAreMirrored) {
 
 TEST(CurveImport, PolygonMeshesArriveAsTheLinesOfTheirGrid) {
   QString groups = "0 SECTION\n2 ENTITIES\n0 POLYLINE\n8 0\n66 1\n70 16\n71 2\n72 3\n";
-  for (int i = 0; i < 6; ++i) groups += QString("0 VERTEX\n8 0\n10 %1\n20 %2\n70 64\n").arg(i % 3).arg(i / 3);
+  for (int i = 0; i < 6; ++i)
+    groups += QString("0 VERTEX\n8 0\n10 %1\n20 %2\n70 64\n").arg(i % 3).arg(i / 3);
   const auto drawing = Imported::dxf(groups + "0 SEQEND\n0 ENDSEC");
   const auto lines = drawing->all<RPolylineEntity>();
   ASSERT_EQ(lines.size(), 5);

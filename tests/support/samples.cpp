@@ -3,7 +3,9 @@
 #include <QDir>
 #include <QFile>
 
-QString testData(const QString& name) { return QStringLiteral(KELMO_SOURCE_DIR "/tests/data/") + name; }
+QString testData(const QString& name) {
+  return QStringLiteral(KELMO_SOURCE_DIR "/tests/data/") + name;
+}
 
 QString samplePath(const QString& name) {
   QStringList folders{qEnvironmentVariable("KELMO_SAMPLES")};

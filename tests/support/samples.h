@@ -14,6 +14,6 @@ QString samplePath(const QString& name);
 QByteArray readFile(const QString& path);
 
 // REQUIRE_SAMPLE(path, "r2000.dwg"); skips the test with a clear line where the file isn't there.
-#define REQUIRE_SAMPLE(variable, name)                                                      \
-  const QString variable = samplePath(name);                                                \
+#define REQUIRE_SAMPLE(variable, name)       \
+  const QString variable = samplePath(name); \
   if (variable.isEmpty()) GTEST_SKIP() << "no sample drawing " << name << "; see KELMO_SAMPLES"

@@ -242,9 +242,10 @@ void EveryClass::fill() {
   spot->lightColor = OdCmColor::index(2);
   spot->attenuation = {OdDbLight::Attenuation::kInverseLinear, true, 0, 25};
   auto underlay = add<OdDbDgnReference>();
-  underlay->setDefinitionId(
-      db->dictionaryNamed(OdDbDgnDefinition::kDictionary)->setAt("site", odNew<OdDbDgnDefinition>()));
-  underlay->setTransform(OdGeMatrix3d::rotation(0.5, {0, 0, 1}, {3, 4, 0}) * OdGeMatrix3d::scaling({2, 2, 2}));
+  underlay->setDefinitionId(db->dictionaryNamed(OdDbDgnDefinition::kDictionary)
+                                ->setAt("site", odNew<OdDbDgnDefinition>()));
+  underlay->setTransform(OdGeMatrix3d::rotation(0.5, {0, 0, 1}, {3, 4, 0}) *
+                         OdGeMatrix3d::scaling({2, 2, 2}));
   underlay->clipBoundary = {{0, 0}, {8, 6}};
   const auto system = odNew<OdDbUCSTableRecord>();
   system->setName("Roof");

@@ -18,9 +18,9 @@ namespace {
 
 constexpr OdDb::DwgVersion kReleases[] = {OdDb::kR13,   OdDb::kR14,   OdDb::kR2000, OdDb::kR2004,
                                           OdDb::kR2007, OdDb::kR2010, OdDb::kR2013, OdDb::kR2018};
-constexpr const char* kSamples[] = {"r2000.dwg", "r2000-text.dwg", "r2004.dwg", "damaged-r2004.dwg",
-                                    "r2007.dwg", "r2010.dwg",      "r2013.dwg", "r2018.dwg",
-                                    "dwg/r14-large-handles.dwg"};
+constexpr const char* kSamples[] = {
+    "r2000.dwg", "r2000-text.dwg", "r2004.dwg", "damaged-r2004.dwg",        "r2007.dwg",
+    "r2010.dwg", "r2013.dwg",      "r2018.dwg", "dwg/r14-large-handles.dwg"};
 
 class OdDwgReader : public testing::Test {
  protected:
@@ -108,7 +108,9 @@ TEST_F(OdDwgReader, opensDrawingsOfEveryRelease) {
        OdDb::kR2013,
        {{"AcDbBlockReference", 126}, {"AcDbHatch", 27}, {"AcDb2dPolyline", 58}}},
       {"r2018.dwg", OdDb::kR2018, {{"AcDbPolyline", 2}, {"AcDbCircle", 1}, {"AcDbArc", 1}}},
-      {"dwg/r2007-large.dwg", OdDb::kR2007, {{"AcDbLine", 5394}, {"AcDbEllipse", 1331}, {"AcDbSpline", 271}}},
+      {"dwg/r2007-large.dwg",
+       OdDb::kR2007,
+       {{"AcDbLine", 5394}, {"AcDbEllipse", 1331}, {"AcDbSpline", 271}}},
       {"dwg/r14-large-handles.dwg", OdDb::kR14, {{"AcDbLine", 1}}},
   };
   for (const auto& c : cases) {

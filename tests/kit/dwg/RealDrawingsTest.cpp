@@ -1,4 +1,5 @@
-// Drawings of other programs, which are witnesses for what reader and writer could get wrong together.
+// Drawings of other programs, which are witnesses for what reader and writer could get wrong
+// together.
 #include <gtest/gtest.h>
 
 #include <QDir>
@@ -27,7 +28,8 @@ OdDbDatabasePtr open(const QString& path) {
   return db;
 }
 
-// Every field of every record and entity, as "LAYER WALLS" or "LINE DOOR 17" and its values by group code.
+// Every field of every record and entity, as "LAYER WALLS" or "LINE DOOR 17" and its values by
+// group code.
 using Fields = std::map<int, QByteArrayList>;
 std::map<QByteArray, Fields> fieldsOf(OdDbDatabase& db, OdDb::DwgVersion version) {
   OdMemoryStream file;
@@ -43,7 +45,8 @@ std::map<QByteArray, Fields> fieldsOf(OdDbDatabase& db, OdDb::DwgVersion version
     // Old releases have names in capitals and without blanks; handles differ for what a file lacks.
     for (const DxfGroup& g : groups)
       if (OdResBuf::typeOfCode(g.code) != OdResBuf::kHandle && g.code != 102)
-        fields[g.code] << (g.code == 1 ? g.toBytes() : g.toBytes().trimmed().toUpper().replace(' ', '_'));
+        fields[g.code] << (g.code == 1 ? g.toBytes()
+                                       : g.toBytes().trimmed().toUpper().replace(' ', '_'));
     const QByteArray kind = start.toBytes();
     if (kind == "SECTION") {
       section = fields[2].first();
@@ -83,8 +86,9 @@ TEST(RealDrawings, openWithoutRecovery) {
 }
 
 TEST(RealDrawings, solidsHaveAllTheirFaces) {
-  const std::pair<const char*, int> cases[] = {
-      {"dwg/r2013-solids.dwg", 13}, {"dwg/r2018-sparse-section.dwg", 14}, {"dwg/r2018-joint.dwg", 1}};
+  const std::pair<const char*, int> cases[] = {{"dwg/r2013-solids.dwg", 13},
+                                               {"dwg/r2018-sparse-section.dwg", 14},
+                                               {"dwg/r2018-joint.dwg", 1}};
   for (const auto& [name, expected] : cases) {
     SCOPED_TRACE(name);
     REQUIRE_SAMPLE(path, name);
@@ -110,8 +114,9 @@ TEST(RealDrawings, dwgAndDxfOfOneDrawingAgree) {
       {"dwg/r2010-pair", {"ACAD_PROXY_ENTITY 161", "ACAD_PROXY_ENTITY 310"}},
       // Its DXF file is of R12: no outline fonts, and none of the newer extended data.
       {"dwg/r2018-pair",
-       {"STYLE 3", "STYLE 1000", "STYLE 1001", "STYLE 1002", "STYLE 1070", "STYLE 1071", "DIMSTYLE 1000",
-        "DIMSTYLE 1001", "DIMSTYLE 1002", "DIMSTYLE 1040", "DIMSTYLE 1070", "VPORT 1001", "VPORT 1070"}},
+       {"STYLE 3", "STYLE 1000", "STYLE 1001", "STYLE 1002", "STYLE 1070", "STYLE 1071",
+        "DIMSTYLE 1000", "DIMSTYLE 1001", "DIMSTYLE 1002", "DIMSTYLE 1040", "DIMSTYLE 1070",
+        "VPORT 1001", "VPORT 1070"}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -127,7 +132,8 @@ TEST(RealDrawings, dwgAndDxfOfOneDrawingAgree) {
         for (const auto& [code, values] : fields) {
           const QByteArrayList& others = to[object][code];
           if (!std::equal(values.begin(), values.end(), others.begin(), others.end(), isSame))
-            differences.insert(object.split(' ').first().toStdString() + ' ' + std::to_string(code));
+            differences.insert(object.split(' ').first().toStdString() + ' ' +
+                               std::to_string(code));
         }
     };
     compare(a, b);

@@ -84,10 +84,11 @@ TEST_F(DxfFile, TakesTheSameCircleAsOtherProgramsWriteIt) {
   const QByteArray circle = "0|CIRCLE|" + look + shape, plain = entities + circle + end;
   const std::pair<const char*, QByteArray> cases[] = {
       {"no sections", plain},
-      {"layer behind the marks", entities + "0|CIRCLE|100|AcDbEntity|100|AcDbCircle|" + look + shape + end},
+      {"layer behind the marks",
+       entities + "0|CIRCLE|100|AcDbEntity|100|AcDbCircle|" + look + shape + end},
       {"index behind the colour", entities + circle + "62|5|" + end},
-      {"normal in the base class",
-       entities + "0|CIRCLE|100|AcDbEntity|" + look + "230|-1|100|AcDbCircle|10|1|20|2|30|3|40|0.5|" + end},
+      {"normal in the base class", entities + "0|CIRCLE|100|AcDbEntity|" + look +
+                                       "230|-1|100|AcDbCircle|10|1|20|2|30|3|40|0.5|" + end},
       {"z apart", QByteArray(plain).replace("30|3|40|0.5", "40|0.5|30|3")},
       {"elevation", QByteArray(plain).replace("30|3|", "38|3|")},
       {"decimal comma", QByteArray(plain).replace("0.5", "0,5")},
@@ -95,8 +96,8 @@ TEST_F(DxfFile, TakesTheSameCircleAsOtherProgramsWriteIt) {
       {"carriage returns", QByteArray(plain).replace('|', '\r')},
       {"block without end", "0|SECTION|2|BLOCKS|0|BLOCK|2|B|0|ENDSEC|" + plain},
       {"table and section without end", "0|SECTION|2|TABLES|0|TABLE|2|LAYER|" + plain},
-      {"seed too low",
-       "0|SECTION|2|HEADER|9|$HANDSEED|5|1|0|ENDSEC|" + entities + "0|CIRCLE|5|2|" + look + shape + end},
+      {"seed too low", "0|SECTION|2|HEADER|9|$HANDSEED|5|1|0|ENDSEC|" + entities + "0|CIRCLE|5|2|" +
+                           look + shape + end},
   };
   for (auto [name, text] : cases) {
     SCOPED_TRACE(name);
@@ -113,17 +114,20 @@ TEST_F(DxfFile, TakesTheSameCircleAsOtherProgramsWriteIt) {
 }
 
 TEST_F(DxfFile, PartsThatAreEasilyLost) {
-  const auto db = read(QByteArray("0|SECTION|2|HEADER|9|$ACADVER|1|AC1032|0|ENDSEC|0|SECTION|2|TABLES|0|TABLE|2|STYLE|"
-                                  "0|STYLE|5|A|2||70|1|3|a.shx|0|STYLE|5|B|2||70|1|3|b.shx|0|ENDTAB|0|ENDSEC|"
-                                  "0|SECTION|2|ENTITIES|0|POLYLINE|70|8|0|VERTEX|10|1|20|2|30|3|0|SEQEND|"
-                                  "0|LWPOLYLINE|90|0|10|0|20|0|10|1|20|1|"
-                                  "0|MTEXT|100|AcDbMText|10|5|20|5|3|T\xC3|1|\xBCr|101|Embedded Object|11|5|21|5|"
-                                  "0|ENDSEC|0|EOF|")
-                           .replace('|', '\n'));
+  const auto db =
+      read(QByteArray(
+               "0|SECTION|2|HEADER|9|$ACADVER|1|AC1032|0|ENDSEC|0|SECTION|2|TABLES|0|TABLE|2|STYLE|"
+               "0|STYLE|5|A|2||70|1|3|a.shx|0|STYLE|5|B|2||70|1|3|b.shx|0|ENDTAB|0|ENDSEC|"
+               "0|SECTION|2|ENTITIES|0|POLYLINE|70|8|0|VERTEX|10|1|20|2|30|3|0|SEQEND|"
+               "0|LWPOLYLINE|90|0|10|0|20|0|10|1|20|1|"
+               "0|MTEXT|100|AcDbMText|10|5|20|5|3|T\xC3|1|\xBCr|101|Embedded Object|11|5|21|5|"
+               "0|ENDSEC|0|EOF|")
+               .replace('|', '\n'));
   EXPECT_TRUE(db->getOdDbObjectId(0xB).get<OdDbTextStyleTableRecord>()) << "the second shape file";
   const auto all = modelSpace(*db);
   ASSERT_EQ(all.size(), 3u);
-  EXPECT_TRUE(all[0]->subObjects()->ids.at(0).get<OdDb3dPolylineVertex>()) << "a vertex without flags";
+  EXPECT_TRUE(all[0]->subObjects()->ids.at(0).get<OdDb3dPolylineVertex>())
+      << "a vertex without flags";
   EXPECT_EQ(OdDbPolyline::cast(all[1])->numVerts(), 2);
   EXPECT_EQ(OdDbMText::cast(all[2])->contents(), QString::fromUtf8("Tür"));
   EXPECT_EQ(OdDbMText::cast(all[2])->rotation(), 0);
@@ -208,7 +212,8 @@ TEST_F(DxfFile, BinaryFileHoldsTheSame) {
   EXPECT_TRUE(back->messages.empty());
   EXPECT_TRUE(write(*back, OdDb::kR2010) == write(*db, OdDb::kR2010));
 
-  const QByteArray bytes(reinterpret_cast<const char*>(out.bytes().data()), int(out.bytes().size()));
+  const QByteArray bytes(reinterpret_cast<const char*>(out.bytes().data()),
+                         int(out.bytes().size()));
   const OdDbDatabasePtr cut = read(bytes.left(bytes.indexOf("AcDbSpline") + 3));
   EXPECT_GE(modelSpace(*cut).size(), 3u);
   EXPECT_EQ(cut->messages.size(), 1u);

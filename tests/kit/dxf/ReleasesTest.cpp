@@ -120,7 +120,8 @@ TEST_F(DxfReleases, frozenLayersOfAViewportChangedTheirCodeIn2004) {
                        section("ENTITIES", "0|VIEWPORT|5|A|" + code + "|B|"));
     EXPECT_EQ(object<OdDbViewport>(0xA).frozenLayers.size(), 1u);
     EXPECT_THAT(written(OdDb::kR2000), HasSubstr("|341|B|"));
-    EXPECT_THAT(written(OdDb::kR2004), HasSubstr("|331|B|90|" + std::to_string(0x8000 | OdDbViewport().status)));
+    EXPECT_THAT(written(OdDb::kR2004),
+                HasSubstr("|331|B|90|" + std::to_string(0x8000 | OdDbViewport().status)));
   }
 }
 

@@ -30,7 +30,8 @@ class RxObject : public testing::Test {
     OdRxClass::registerClass<Protocol>("Protocol");
   }
   void TearDown() override {
-    for (OdRxClass* c : {Derived::rxClass(), Base::rxClass(), Other::rxClass(), Protocol::rxClass()})
+    for (OdRxClass* c :
+         {Derived::rxClass(), Base::rxClass(), Other::rxClass(), Protocol::rxClass()})
       OdRxClass::unregisterClass(c);
   }
 };
