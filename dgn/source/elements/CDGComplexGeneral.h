@@ -17,6 +17,8 @@ class CDGComplexGeneral {
   void forEach(OdDgOpenMode mode, Each each) const {
     for (size_t i = 0; i < ids_.size(); ++i)
       if (const OdDgElementPtr child = ids_[i].openElement(mode)) {
+        const QScopedValueRollback<int> asOwner(child->undo_.disabled,
+                                                child->undo_.disabled + owner_.undo_.disabled);
         each(*child);
       }
   }
