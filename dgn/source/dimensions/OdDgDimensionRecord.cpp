@@ -23,7 +23,8 @@ OdString readText(OdByteReader& in) {
 }
 
 std::vector<uint8_t> textBytes(const OdString& text) {
-  std::vector<uint8_t> bytes = encodeDgnTextBytes(text);
+  const bool looksMarked = text.startsWith(QChar(0xFF));
+  std::vector<uint8_t> bytes = encodeDgnTextBytes(text, looksMarked);
   const bool wide = bytes.size() > 1 && bytes[0] == 0xFF && bytes[1] == 0xFD;
   if (wide) bytes[1] = 0xFE;
   bytes.resize(bytes.size() + (wide ? 2 : 1));
