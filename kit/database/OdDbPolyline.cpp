@@ -63,7 +63,9 @@ void OdDbPolyline::fields(OdDbFields& f) {
     if (f.reading() || !ownWidths) f.real(43, width_, 0);
     f.real(38, elevation_, 0);
     f.thickness(thickness_);
-    // The count is ignored: some programs write a wrong one.
+    // The count is only a hint: some programs write a wrong one.
+    constexpr int64_t kBelieved = 1000;
+    if (f.reading()) vertices_.reserve(size_t(std::clamp<int64_t>(n, 0, kBelieved)));
     f.listItems(10, OdDbFields::kAnyCount, vertices_, [&](Vertex& v) {
       f.rawPoint2d(10, v.point);
       if (ownWidths) {

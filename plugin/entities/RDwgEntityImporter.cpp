@@ -117,11 +117,14 @@ void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
     const RObject::Id outer;
   } walk(*this, id);
 
-  QSet<OdDbHandle> seen;  // a damaged list may name an entity twice
-  seen.reserve(int(block.listedEntities().size()));
-  for (const OdDbObjectId entityId : block.listedEntities()) {
+  // A damaged list may name an entity twice. Most lists rise, and so can't.
+  const std::vector<OdDbObjectId>& ids = block.listedEntities();
+  const auto falls = [](OdDbObjectId a, OdDbObjectId b) { return a.handle() >= b.handle(); };
+  const bool mayRepeat = std::adjacent_find(ids.begin(), ids.end(), falls) != ids.end();
+  QSet<OdDbHandle> seen;
+  for (const OdDbObjectId entityId : ids) {
     if (entityId.isErased() || seen.contains(entityId.handle())) continue;
-    seen.insert(entityId.handle());
+    if (mayRepeat) seen.insert(entityId.handle());
     if (const auto* entity = entityId.get<OdDbEntity>())
       importEntity(*entity);
     else
