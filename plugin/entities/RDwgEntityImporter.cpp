@@ -2,6 +2,7 @@
 
 #include <QDebug>
 #include <QScopeGuard>
+#include <algorithm>
 
 #include "host/document/REntity.h"
 #include "kit/database/OdDbBlockTableRecord.h"
