@@ -31,19 +31,18 @@ constexpr uint8_t kDeleted = 0x80;  // in the flags of a record, and in the type
 
 constexpr uint64_t kBlockAddressAt = 35;  // behind flags, name and use
 
-// Without the checksum at the end; empty when that is wrong.
-OdByteReader checked(const OdByteReader& bytes, uint64_t at, uint64_t size) {
+}  // namespace
+
+OdByteReader OdDwgR12File::checked(uint64_t place, uint64_t size) const {
   if (size <= kChecksum) return {};
-  const OdByteReader data = bytes.slice(at, size - kChecksum);
+  const OdByteReader data = bytes_.slice(place, size - kChecksum);
 #ifndef KELMO_NO_CHECKSUMS
-  if (bytes.slice(at + data.size(), kChecksum).u16() !=
-      odDwgCrc16(kDwgCrcSeed, data.data(), data.size()))
+  if (hasChecksums_ && bytes_.slice(place + data.size(), kChecksum).u16() !=
+                           odDwgCrc16(kDwgCrcSeed, data.data(), data.size()))
     return {};
 #endif
   return data;
 }
-
-}  // namespace
 
 OdDwgR12File::OdDwgR12File(const OdByteReader& bytes, OdDwgFaults& faults)
     : bytes_(bytes),
@@ -59,10 +58,12 @@ OdDwgR12File::OdDwgR12File(const OdByteReader& bytes, OdDwgFaults& faults)
     region->end = region->start + (in.u32() & kAddress);
   }
   if (entities_.start < kSentinel) throw OdError(eDwgObjectImproperlyRead);
-  header_ = checked(bytes, 0, entities_.start - kSentinel);
+  header_ = checked(0, entities_.start - kSentinel);
   if (!header_.size()) {
     faults.damage("The header is damaged");
-    header_ = bytes.slice(0, entities_.start - kSentinel);
+    // Or the program that wrote the file sums up otherwise.
+    hasChecksums_ = false;
+    header_ = checked(0, entities_.start - kSentinel);
   }
   for (Region* region : {&entities_, &blocks_, &extras_})
     if (region->end > bytes.size() || region->start > region->end) {
@@ -84,7 +85,7 @@ void OdDwgR12File::readTable(Table table, uint64_t place) {
   for (unsigned i = 0; i < count; ++i) {
     OdByteReader record;
     const uint64_t at = start + uint64_t(i) * size;
-    if (at + size <= bytes_.size()) record = checked(bytes_, at, size);
+    if (at + size <= bytes_.size()) record = checked(at, size);
     if (!record.size())
       ++lost;
     else if (record.data()[0] & kDeleted)
@@ -111,7 +112,7 @@ bool OdDwgR12File::isSound(uint64_t place) {
   const uint64_t size = sizeAt(place);
   if (!size || size > effort_) return false;
   effort_ -= size;
-  return checked(bytes_, place, size).size();
+  return checked(place, size).size();
 }
 
 // An address within blocks and further entities counts from the start of their region.
@@ -163,7 +164,7 @@ std::vector<OdDwgR12File::Entity> OdDwgR12File::chain(uint64_t place, bool toBlo
     if (!regionAt(place) || handedOut_[place]) break;
     handedOut_[place] = true;
     const uint64_t size = sizeAt(place);
-    const OdByteReader data = size ? checked(bytes_, place, size) : OdByteReader();
+    const OdByteReader data = size ? checked(place, size) : OdByteReader();
     if (!data.size()) {
       ++lost;
       place = behindDamage(place);

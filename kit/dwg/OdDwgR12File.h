@@ -41,6 +41,8 @@ class OdDwgR12File {
   struct Region {
     uint64_t start = 0, end = 0;
   };
+  // Without the checksum at the end; empty when that is wrong.
+  OdByteReader checked(uint64_t place, uint64_t size) const;
   void readTable(Table table, uint64_t place);
   void findBlocks();
   const Region* regionAt(uint64_t place) const;
@@ -53,6 +55,7 @@ class OdDwgR12File {
 
   OdByteReader bytes_, header_;
   OdDwgFaults& faults_;
+  bool hasChecksums_ = true;
   Region entities_, blocks_, extras_;
   std::vector<OdByteReader> tables_[9];
   std::vector<uint64_t> blockPlaces_;  // by number; 0: nowhere

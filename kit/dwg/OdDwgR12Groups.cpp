@@ -34,6 +34,8 @@ void OdDwgR12Groups::text(int code, std::string_view text) {
   out_.i16(int16_t(code));
   // Such files write control characters as "^" and a letter, and "^" itself as "^ ".
   for (const char c : text) {
+    dosLetters_ += uint8_t(c) >= 0x80 && uint8_t(c) < 0xA0;
+    windowsLetters_ += uint8_t(c) >= 0xC0;
     if (c == '^') {
       out_.put("^ ", 2);
     } else if (uint8_t(c) < ' ') {

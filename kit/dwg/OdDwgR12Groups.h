@@ -51,6 +51,10 @@ class OdDwgR12Groups {
   // Whether all numbers taken since the last call can be sizes and angles of a drawing.
   bool wereLikely() { return std::exchange(likely_, true); }
 
+  // The code page of the texts. No place for it is known in such files, so it is the one that makes
+  // more letters of them: that of DOS has its own where that of Windows has signs.
+  const char* codePage() const { return dosLetters_ > windowsLetters_ ? "dos850" : "ANSI_1252"; }
+
   size_t tell() const { return out_.tell(); }
   void takeBack(size_t place) { out_.bytes.resize(place); }
   const std::vector<uint8_t>& bytes() const { return out_.bytes; }
@@ -59,6 +63,7 @@ class OdDwgR12Groups {
   OdByteWriter out_;
   std::vector<std::string> names_[9];
   bool likely_ = true;
+  int dosLetters_ = 0, windowsLetters_ = 0;
 };
 
 // Puts an entity with its extended data. False when a part of it has an unknown layout, and was

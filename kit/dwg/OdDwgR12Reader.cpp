@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kit/database/OdDbDatabase.h"
 #include "kit/dwg/OdDwgR12Groups.h"
 #include "kit/dxf/DxfFile.h"
 
@@ -132,7 +133,7 @@ class Reader {
  public:
   Reader(const OdByteReader& bytes, OdDwgFaults& faults)
       : file_(bytes, faults), out_(file_), faults_(faults) {}
-  const std::vector<uint8_t>& drawing();
+  OdDwgR12Groups read();
 
  private:
   void section(const char* name) {
@@ -221,7 +222,7 @@ void Reader::block(size_t number) {
   }
 }
 
-const std::vector<uint8_t>& Reader::drawing() {
+OdDwgR12Groups Reader::read() {
   section("HEADER");
   header();
   out_.text(0, "ENDSEC");
@@ -238,13 +239,13 @@ const std::vector<uint8_t>& Reader::drawing() {
   if (lost_)
     faults_.note(QStringLiteral("%1 entities hold values of an unknown layout, which were left out")
                      .arg(lost_));
-  return out_.bytes();
+  return std::move(out_);
 }
 
 }  // namespace
 
 void odReadDwgR12(const OdByteReader& bytes, OdDbDatabase& db, OdDwgFaults& faults) {
-  Reader reader(bytes, faults);
-  const std::vector<uint8_t>& drawing = reader.drawing();
-  dxfRead(db, reinterpret_cast<const char*>(drawing.data()), drawing.size());
+  OdDwgR12Groups groups = Reader(bytes, faults).read();
+  db.setCodePage(db.codePageFor(odCodePageFromName(groups.codePage())));
+  dxfRead(db, reinterpret_cast<const char*>(groups.bytes().data()), groups.bytes().size());
 }

@@ -6,6 +6,8 @@
 #include <regex>
 
 #include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbText.h"
 #include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dwg/OdDwgR12File.h"
 #include "tests/kit/dwg/SavedDrawing.h"
@@ -238,6 +240,7 @@ TEST_F(R12Files, holdDimensionsAndSheets) {
                                   9., 10., 11., kHalfTurn)),
                      entity(24, 0x40, 0, bytes(Byte(2 | 4), Short(view.size()), view, Short(1)),
                             bytes(5., 6., 0., 12., 9., Short(1))));
+  d.variables[0x1A3] = bytes(30.);
   read(d.file());
   EXPECT_EQ(db->messages, std::vector<OdString>());
   const std::string dxf = asDxf();
@@ -247,6 +250,17 @@ TEST_F(R12Files, holdDimensionsAndSheets) {
         "VIEWPORT|67|1|8|WALLS|10|5.0|20|6.0|30|0.0|40|12.0|41|9.0|68|1|69|1|"
         "1001|ACAD|1000|MVIEW|1002|{|1070|16|1010|1.0|1020|2.0|1030|3.0|"})
     EXPECT_THAT(dxf, HasSubstr(groups));
+  // Without a style it has the drawing's variables.
+  EXPECT_EQ(all<OdDbDimension>(*db).front()->dimVars().DIMSCALE, 30);
+}
+
+TEST_F(R12Files, tellTheirCodePageByTheirLetters) {
+  for (const char* door : {"T\x81r", "T\xFCr"}) {  // of DOS, and of Windows
+    R12Drawing d;
+    d.entities = entity(7, 0, 0, {}, bytes(1., 2., .5, text(door)));
+    read(d.file());
+    EXPECT_EQ(all<OdDbText>(*db).front()->textString(), QString::fromUtf8("T\u00fcr"));
+  }
 }
 
 // A jump leads to entities that found no room among the others, another one back.
