@@ -201,15 +201,17 @@ enum MoreFlag : uint8_t { kHasExtendedData = 2, kIsOnSheet = 4 };
 // A vertex that only joins others has no place.
 constexpr uint16_t kNoPlace = 0x4000;
 
-// What an entity doesn't say about its layout: each is the other way when the bit is set.
+// What an entity doesn't say about its layout. Each is the other way when the bit is set.
 enum Way : unsigned {
-  kOtherPoints = 1,
-  kOtherHeight = 2,
-  kByteStyles = 4,
-  kByteNumbers = 8,
-  kByteLinetype = 16,
-  kEarlyViewport = 32,
-  kWays = 64
+  kOtherPoints = 1,    // with heights, or without
+  kOtherHeight = 2,    // a height for all of its points
+  kByteLengths = 4,    // of texts
+  kByteStyles = 8,     // numbers of styles
+  kByteLinetype = 16,  // its number
+  kByteNumbers = 32,   // other ones
+  kEarlyViewport = 64,
+  kNoViewport = 128,
+  kWays = 256
 };
 
 // How well a way of reading goes.
@@ -226,8 +228,14 @@ class Reading {
       : type_(entity.type), way_(way), in_(entity.data), out_(out) {}
   Fit run();
   const OdByteReader& extendedData() const { return extended_; }
+  // The ways that would have made a difference.
+  unsigned otherWays() const { return asked_; }
 
  private:
+  bool is(Way way) {
+    asked_ |= way;
+    return way_ & way;
+  }
   void common();
   void field(F f);
 
@@ -235,6 +243,7 @@ class Reading {
   const unsigned way_;
   OdByteReader in_, extended_;
   OdDwgR12Groups& out_;
+  unsigned asked_ = 0;
   uint16_t options_ = 0;
   double height_ = 0;
   bool isFlat_ = false;
@@ -248,31 +257,43 @@ void Reading::common() {
   options_ = in_.u16();
   if (flags & kHasColor) out_.number(62, in_.u8());
   const uint8_t more = flags & kHasMore ? in_.u8() : 0;
-  const auto skipViewport = [&](bool isHere) {
-    if (more & kIsOnSheet && isHere) in_.skip(2);
-  };
-  skipViewport(way_ & kEarlyViewport);
+  const bool hasViewport = more & kIsOnSheet && !is(kNoViewport);
+  const bool isEarly = hasViewport && is(kEarlyViewport);
+  if (isEarly) in_.skip(2);
   if (more & kHasExtendedData) extended_ = in_.part(in_.u16());
   if (flags & kHasLinetype)
-    out_.record(6, OdDwgR12File::kLinetypes, way_ & kByteLinetype ? in_.u8() : in_.u16());
+    out_.record(6, OdDwgR12File::kLinetypes, is(kByteLinetype) ? in_.u8() : in_.u16());
   // Points in space have heights of their own, and the flag says that they are left out.
   const bool inSpace = type_ == kLine || type_ == kDot || type_ == kLine3d || type_ == kFace;
   const bool hasHeight = flags & kHasHeight;
-  isFlat_ = (inSpace && hasHeight) != bool(way_ & kOtherPoints);
-  if ((!inSpace && hasHeight) != bool(way_ & kOtherHeight)) height_ = out_.real(in_);
+  isFlat_ = inSpace && hasHeight;
+  if ((hasHeight && !inSpace) != is(kOtherHeight)) height_ = out_.real(in_);
   if (flags & kHasThickness) field({39, F::kReal});
   if (flags & kHasHandle) out_.handle(5, in_.part(in_.u8()));
-  skipViewport(!(way_ & kEarlyViewport));
+  if (hasViewport && !isEarly) in_.skip(2);
   if (more & kIsOnSheet) out_.number(67, 1);
 }
 
 void Reading::field(F f) {
-  if (f.kind == F::kPoint && isFlat_ && f.code < 20) f.kind = F::kFlat;
-  if (f.kind == F::kShort && way_ & kByteNumbers) f.kind = F::kByte;
-  if (f.kind == F::kTextStyle && way_ & kByteStyles)
-    return out_.record(f.code, OdDwgR12File::kTextStyles, in_.u8());
-  if (f.kind == F::kDimStyle && way_ & kByteStyles)
-    return out_.record(f.code, OdDwgR12File::kDimStyles, in_.u8());
+  switch (f.kind) {
+    case F::kPoint:
+      if (f.code < 20 && isFlat_ != is(kOtherPoints)) f.kind = F::kFlat;
+      break;
+    case F::kShort:
+      if (is(kByteNumbers)) f.kind = F::kByte;
+      break;
+    case F::kText:
+      if (is(kByteLengths)) return out_.wholeText(f.code, in_.part(in_.u8()));
+      break;
+    case F::kTextStyle:
+      if (is(kByteStyles)) return out_.record(f.code, OdDwgR12File::kTextStyles, in_.u8());
+      break;
+    case F::kDimStyle:
+      if (is(kByteStyles)) return out_.record(f.code, OdDwgR12File::kDimStyles, in_.u8());
+      break;
+    default:
+      break;
+  }
   out_.field(f, in_, height_);
 }
 
@@ -283,8 +304,7 @@ Fit Reading::run() {
     out_.text(0, kNames[type_]);
     common();
     if (type_ == kPolyline) out_.point(10, 0, 0, height_);
-    if (type_ == kVertex && !(options_ & kNoPlace) != bool(way_ & kOtherPoints))
-      field({10, F::kFlat});
+    if (type_ == kVertex && !(options_ & kNoPlace) != is(kOtherPoints)) field({10, F::kFlat});
     bool hasFields = false;
     for (const Field& f : kFields) {
       if (f.type != type_) continue;
@@ -345,20 +365,23 @@ bool odPutDwgR12Entity(const OdDwgR12File::Entity& entity, OdDwgR12Groups& out) 
   if (!kNames[entity.type]) return true;
   const size_t start = out.tell();
   OdByteReader extended;
+  unsigned ways = 0;
   const auto read = [&](unsigned way) {
     out.takeBack(start);
     Reading reading(entity, way, out);
     const Fit fit = reading.run();
     extended = reading.extendedData();
+    ways |= reading.otherWays();
     return fit;
   };
   Fit best = kWrong;
   unsigned bestWay = 0;
-  for (unsigned way = 0; way < kWays && best < kWhole; ++way)
-    if (const Fit fit = read(way); fit > best) {
-      best = fit;
-      bestWay = way;
-    }
+  for (unsigned way = 0; way < kWays && best < kWhole; ++way) {
+    const Fit fit = way & ~ways ? kWrong : read(way);
+    if (fit <= best) continue;
+    best = fit;
+    bestWay = way;
+  }
   if (best == kWrong) {
     out.takeBack(start);
     return false;

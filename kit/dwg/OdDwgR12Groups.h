@@ -37,7 +37,9 @@ class OdDwgR12Groups {
  public:
   explicit OdDwgR12Groups(const OdDwgR12File& file);
 
-  void text(int code, std::string_view text);  // in the drawing's code page
+  // In the drawing's code page; the second one takes all bytes for letters.
+  void text(int code, std::string_view text);
+  void wholeText(int code, const OdByteReader& bytes);
   void number(int code, double v);
   void point(int code, double x, double y, double z);
   void handle(int code, const OdByteReader& bytes);  // the highest first
@@ -48,7 +50,7 @@ class OdDwgR12Groups {
   double real(OdByteReader& from);
 
   const std::vector<std::string>& names(OdDwgR12File::Table table) const { return names_[table]; }
-  // Whether all numbers taken since the last call can be sizes and angles of a drawing.
+  // Whether all that was taken since the last call can be sizes, texts and records of a drawing.
   bool wereLikely() { return std::exchange(likely_, true); }
 
   // The code page of the texts. No place for it is known in such files, so it is the one that makes
