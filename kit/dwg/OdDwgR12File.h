@@ -41,9 +41,16 @@ class OdDwgR12File {
   struct Region {
     uint64_t start = 0, end = 0;
   };
+  struct TablePlace {
+    uint16_t size = 0, count = 0;  // of its records
+    uint32_t start = 0;
+  };
+  void readPlaces();
+  bool findHeader();
+  bool readPlacesAgain();
   // Without the checksum at the end; empty when that is wrong.
   OdByteReader checked(uint64_t place, uint64_t size) const;
-  void readTable(Table table, uint64_t place);
+  void readTable(Table table);
   void findBlocks();
   const Region* regionAt(uint64_t place) const;
   // Where the entity stands that an address means; 0 when there is none.
@@ -57,6 +64,7 @@ class OdDwgR12File {
   OdDwgFaults& faults_;
   bool hasChecksums_ = true;
   Region entities_, blocks_, extras_;
+  TablePlace tablePlaces_[9];
   std::vector<OdByteReader> tables_[9];
   std::vector<uint64_t> blockPlaces_;  // by number; 0: nowhere
   std::vector<bool> handedOut_;        // by place

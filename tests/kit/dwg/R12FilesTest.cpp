@@ -5,6 +5,7 @@
 #include <array>
 #include <regex>
 
+#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbText.h"
@@ -310,4 +311,16 @@ TEST_F(R12Files, areReadToTheLastByte) {
   EXPECT_EQ(header.LTSCALE, 30);
   EXPECT_EQ(header.DIMLFAC, 1);
   EXPECT_EQ(header.VISRETAIN, true);
+}
+
+TEST_F(R12Files, haveTheirPlacesTwice) {
+  REQUIRE_SAMPLE(path, "dwg/r12.dwg");
+  const QByteArray content = readFile(path);
+  Bytes file(content.begin(), content.end());
+  std::fill_n(file.begin() + 0x14, 0x40, uint8_t(0xEE));
+  EXPECT_THROW(read(file), OdError);
+  read(file, true);
+  EXPECT_THAT(db->messages, ElementsAre("The header is damaged"));
+  EXPECT_EQ(all<OdDb2dPolyline>(*db).size(), 1u);
+  EXPECT_EQ(db->table(OdDbFields::kLayers)->records().size(), 2u);
 }
