@@ -21,14 +21,25 @@ class OdDwgR12File {
   // The bytes must outlive the file.
   OdDwgR12File(const OdByteReader& bytes, OdDwgFaults& faults);
 
-  // Release, code page, variables and the places of all else; its size depends on the release.
+  // Release, places and variables; R11 has fewer of these.
   const OdByteReader& header() const { return header_; }
   // Without their checksums, at their numbers in the table; empty where one is deleted or damaged.
   const std::vector<OdByteReader>& records(Table table) const { return tables_[table]; }
 
   // An entity's bytes without the checksum.
   struct Entity {
-    enum Type : uint8_t { kBlock = 12, kBlockEnd = 13, kJump = 18, kViewport = 24 };
+    enum Type : uint8_t {
+      kLine = 1,
+      kPoint = 2,
+      kBlock = 12,
+      kBlockEnd = 13,
+      kJump = 18,
+      kPolyline = 19,
+      kVertex = 20,
+      kLine3d = 21,
+      kFace = 22,
+      kViewport = 24
+    };
     uint8_t type;
     OdByteReader data;
   };
