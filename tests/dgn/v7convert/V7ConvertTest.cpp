@@ -70,6 +70,7 @@ TEST_F(V7Convert, DesignsOfOthersArriveWhole) {
   ASSERT_EQ(cells.size(), 24u);
   for (const auto& cell : cells) {
     EXPECT_EQ(cell->getName(), "DIVIOF");
+    EXPECT_EQ(cell->getTransformation(), OdGeMatrix3d());
     EXPECT_EQ(all<OdDgLine>(*cell).size(), 7u);
   }
 
@@ -387,7 +388,8 @@ TEST_P(V7Elements, CellsAndSharedCells) {
   auto& cell = add<CIsffCellInst>(*design, 2);
   cell.setName("DOOR");
   cell.setOrigin({10000, 20000, 30000});
-  cell.setTransformation(quarter);
+  const OdGeMatrix3d turned = OdGeMatrix3d::rotation(kPi / 6, OdGeVector3d::kZAxis);
+  cell.setTransformation(turned);
   add<CIsffLine>(*cell.getComponents(), 3).setVertex(1, {10000, 0, 0});
   auto& definition = add<CIsffSharedCellDef>(*design, 34);
   definition.setName("Window left");
@@ -415,7 +417,8 @@ TEST_P(V7Elements, CellsAndSharedCells) {
   const auto door = all<OdDgCellHeader>(*model).at(0);
   EXPECT_EQ(door->getName(), "DOOR");
   EXPECT_EQ(door->getOrigin(), at(1, 2, 3));
-  EXPECT_TRUE(door->getTransformation().isEqualTo(quarter, 1e-4));
+  EXPECT_TRUE(door->getTransformation().isEqualTo(turned, 1e-5));
+  EXPECT_NEAR(door->getTransformation().axis(0).length(), 1, 1e-12);  // though the file is rougher
   EXPECT_EQ(all<OdDgLine>(*door).at(0)->getEndPoint(), OdGePoint3d(1, 0, 0));
 
   const auto window = all<OdDgSharedCellReference>(*model).at(0);
