@@ -622,6 +622,9 @@ TEST_F(V7Convert, AttributeDataGoAlong) {
   for (uint8_t i = 0; i < 12; ++i) old->data.append(i);
   auto other = std::make_unique<CUnknownAttrib>(uint16_t(45086));
   other->data = {1, 2, 3, 4};
+  auto tooLong = std::make_unique<CUnknownAttrib>(uint16_t(0));  // for a row of a database
+  tooLong->data.resize(28);
+  r.getAttributes().push_back(std::move(tooLong));
   r.getAttributes().push_back(std::move(row));
   r.getAttributes().push_back(std::move(old));
   r.getAttributes().push_back(std::move(other));
@@ -629,7 +632,7 @@ TEST_F(V7Convert, AttributeDataGoAlong) {
   r.setFillColor(7);
   open(*design);
 
-  EXPECT_THAT(services.warnings, IsEmpty());
+  EXPECT_EQ(services.warnings.size(), 1);
   const auto shape = all<OdDgShape>(*model).at(0);
   EXPECT_EQ(shape->getClosedFillColorIndex(), 7u);
   const auto link = shape->findLinkage<OdDgDMRSLinkage>();

@@ -460,8 +460,12 @@ static QByteArray dimension(int points, const QByteArray& rest) {
   return "33/1 H d1 w0 b4 b1 b1 b" + QByteArray::number(points) + " z86 " + rest;
 }
 
-TEST(V7Dimension, NeedsNoTextsBehindItsPoints) {
-  EXPECT_EQ(only<CIsffDimension>(dimension(1, "n1 n2 n3 n0 w0 w256"))->getPointTexts(0)[0], "");
+TEST(V7Dimension, HasTextsAsFarAsTheyGo) {
+  for (const auto& [rest, text] :
+       {std::pair("w0 w256", ""), std::pair("w0 w256 sab", "ab"), std::pair("w9 w256 sab", "")})
+    EXPECT_EQ(
+        only<CIsffDimension>(dimension(1, QByteArray("n1 n2 n3 n0 ") + rest))->getPointTexts(0)[0],
+        text);
 }
 
 TEST(V7Dimension, RefinesThePointsThatHaveFractions) {

@@ -246,14 +246,14 @@ OdBinaryData CIsffDimension::packTexts(OdCodePageId codePage) {
 }
 
 void CIsffDimension::unpackTexts(const OdBinaryData& texts, OdCodePageId codePage) {
-  int total = 0;  // points may share a text, but not without limit
+  int total = 0;  // points may share a text, but not without limit; what isn't there is empty
   for (Point& p : points_) {
     if (p.textIndex == 0xFFFF) continue;
     int at = p.textIndex;
     for (size_t j = 0; j < 6; ++j) {
       if (!(p.flags >> (8 + j) & 1)) continue;
       QByteArray text;
-      for (; texts[at]; ++at) {
+      for (; at < texts.size() && texts[at]; ++at) {
         if (++total > 0xFFFF) throw OdError(eInvalidInput);
         text += char(texts[at]);
       }
