@@ -8,13 +8,10 @@
 #include "kit/geometry/OdGeCurve3d.h"
 
 OdDgDimTextDraw::OdDgDimTextDraw(const OdDgDimension& dimension, double value, int pointIndex,
-                                 Use use)
-    : use_(use) {
+                                 Use use) {
   const OdDgDimPoint& point = dimension.getPoint(pointIndex);
-  const bool isLabel = use_ == kLabelLineLength || use_ == kLabelLineAngle;
   const auto items = dimension.getTextItems(uint32_t(dimension.getSegmentAt(pointIndex)));
-  isNote_ = use_ == kNote && items.empty();
-  if (isNote_) {
+  if (use == kNote && items.empty()) {
     const OdDgDimTextInfo info = dimension.getTextInfo();
     const OdString text = point.hasText(point.kPrimary) ? point.texts[point.kPrimary] : OdString();
     auto face = OdDgDimTextFace::of(dimension, info.font, info.textWidth, info.textHeight);
@@ -22,13 +19,15 @@ OdDgDimTextDraw::OdDgDimTextDraw(const OdDgDimension& dimension, double value, i
     text_ = {text, face};
     return;
   }
-  OdDgDimValueText measured(dimension, pointIndex, use_);
-  if (!items.empty() && !isLabel) {
+  OdDgDimValueText measured(dimension, pointIndex, use);
+  kind_ = measured.getKind();
+  hasFrame_ = use == kLinear || use == kNote;
+  if (!items.empty() && hasFrame_) {
+    kind_ = kind_ <= kAngularStackTolerance ? kMultilineAngular : kMultilineLinear;
     text_ = layOutDimTextItems(dimension, items, measured.format(value));
     return;
   }
   text_ = measured.layOut(value);
-  isDoubleUnit_ = measured.isDoubleUnit();
   hasSymbols_ = measured.hasSymbols();
   separatorStart_ = measured.separatorStart;
   separatorEnd_ = measured.separatorEnd;
@@ -48,7 +47,7 @@ bool OdDgDimTextDraw::getSecondaryPlacement(const OdGePoint3d& origin,
                                             const OdGeVector3d& xDirection,
                                             const OdGeVector3d& yDirection, OdGePoint3d& start,
                                             OdGePoint3d& end) const {
-  if (!isDoubleUnit_) return false;
+  if (!isDoubleUnit()) return false;
   start = origin + xDirection * separatorStart_;
   end = origin + xDirection * separatorEnd_;
   return true;
@@ -87,7 +86,7 @@ void OdDgDimTextDraw::draw(const OdDgDimension& dimension, const OdGiCommonDraw&
   resolveTextSymbology(draw, dimension, info.color, info.weight, 0);
   traits.set(&OdGiTraits::fillType, kOdGiFillNever);
   OdDgDimTextGeometryDraw(dimension, draw, p.x, normal).drawBlock(text_, p.origin);
-  if (isNote_ || use_ == kLabelLineLength || use_ == kLabelLineAngle) return;
+  if (!hasFrame_) return;
   if (dimension.getToolSetting(kDimArcSymbol)) drawArcSymbol(dimension, draw, p);
   // The frame looks like the lines of the dimension.
   traits.set(&OdGiTraits::color, own.color);
@@ -98,7 +97,7 @@ void OdDgDimTextDraw::draw(const OdDgDimension& dimension, const OdGiCommonDraw&
 void OdDgDimTextDraw::drawArcSymbol(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
                                     const Placement& p) const {
   const OdDgDimTextInfo info = dimension.getTextInfo();
-  const double radius = (isDoubleUnit_ ? 1.5 : 0.75) * info.textHeight;
+  const double radius = (isDoubleUnit() ? 1.5 : 0.75) * info.textHeight;
   if (radius > kGeTol)
     draw.geometry().ellipArc(
         OdGeEllipArc3d(p.at(text_.box.max.x / 2, text_.box.max.y + 0.2375 * info.textWidth), p.x,
