@@ -435,6 +435,20 @@ TEST_F(DimensionTexts, SymbolsAndFrames) {
   EXPECT_EQ(written(d, 10, OdDgDimTextDraw::kLabelLineLength).size(), 1u);
 }
 
+TEST_F(DimensionTexts, TurnAboutTheirMiddle) {
+  const OdDgDimensionPtr d = dimension();
+  const auto first = odNew<OdDgDimensionSegmentLinkage>(),
+             second = odNew<OdDgDimensionSegmentLinkage>();
+  first->set(0, kPi / 2);
+  second->set(0, 1);
+  d->addLinkage(first.get());
+  d->addLinkage(second.get());
+  const std::vector<Drawn> all = written(d, 10);
+  const double middle = text->getTextLength() / 2;
+  EXPECT_TRUE(
+      isNear(all[0].points, {{middle + 0.5, 0.5 - middle, 0}, {middle + 0.5, 1.5 - middle, 0}}));
+}
+
 TEST_F(DimensionTexts, SeveralLines) {
   const OdDgDimensionPtr d = dimension();
   const char* letters[] = {"width ", "*", "as built"};

@@ -21,10 +21,10 @@ OdDgDimTextDraw::OdDgDimTextDraw(const OdDgDimension& dimension, double value, i
   }
   OdDgDimValueText measured(dimension, pointIndex, use);
   kind_ = measured.getKind();
-  hasFrame_ = use == kLinear || use == kNote;
-  if (!items.empty() && hasFrame_) {
+  textFrameEnabled_ = use == kLinear || use == kNote;
+  if (!items.empty() && textFrameEnabled_) {
     kind_ = kind_ <= kAngularStackTolerance ? kMultilineAngular : kMultilineLinear;
-    text_ = layOutDimTextItems(dimension, items, measured.format(value));
+    text_ = layoutItems(dimension, items, measured.format(value));
     return;
   }
   text_ = measured.layOut(value);
@@ -53,21 +53,22 @@ bool OdDgDimTextDraw::getSecondaryPlacement(const OdGePoint3d& origin,
   return true;
 }
 
-// A segment's text may be turned about its middle.
+// The first of the dimension's linkages for segments counts for all of them.
+static double readSegmentTextRotation(const OdDgDimension& dimension) {
+  constexpr int kTextAngle = 0;
+  const auto segment = dimension.findLinkage<OdDgDimensionSegmentLinkage>();
+  return segment && segment->has(kTextAngle) ? segment->get(kTextAngle) : 0;
+}
+
+// About its middle.
 void OdDgDimTextDraw::rotateTextPlacement(const OdDgDimension& dimension, Placement& p) const {
-  for (const OdDgAttributeLinkagePtr& l : dimension.getLinkages(OdDgDimensionLinkage::kPrimaryId)) {
-    const auto segment = OdDgDimensionSegmentLinkage::cast(l);
-    if (!segment) continue;
-    constexpr int kTextAngle = 0;
-    const double angle = segment->has(kTextAngle) ? segment->get(kTextAngle) : 0;
-    if (std::fabs(angle) <= kGeTol) return;
-    const OdGePoint2d middle = text_.box.min + (text_.box.max - text_.box.min) / 2;
-    const OdGePoint3d center = p.at(middle.x, middle.y);
-    p.x = p.x.rotateBy(angle, p.normal);
-    p.y = p.y.rotateBy(angle, p.normal);
-    p.origin = center - p.x * middle.x - p.y * middle.y;
-    return;
-  }
+  const double angle = readSegmentTextRotation(dimension);
+  if (std::fabs(angle) <= kGeTol) return;
+  const OdGePoint2d middle = text_.box.min + (text_.box.max - text_.box.min) / 2;
+  const OdGePoint3d center = p.at(middle.x, middle.y);
+  p.x = p.x.rotateBy(angle, p.normal);
+  p.y = p.y.rotateBy(angle, p.normal);
+  p.origin = center - p.x * middle.x - p.y * middle.y;
 }
 
 void OdDgDimTextDraw::draw(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
@@ -86,7 +87,7 @@ void OdDgDimTextDraw::draw(const OdDgDimension& dimension, const OdGiCommonDraw&
   resolveTextSymbology(draw, dimension, info.color, info.weight, 0);
   traits.set(&OdGiTraits::fillType, kOdGiFillNever);
   OdDgDimTextGeometryDraw(dimension, draw, p.x, normal).drawBlock(text_, p.origin);
-  if (!hasFrame_) return;
+  if (!textFrameEnabled_) return;
   if (dimension.getToolSetting(kDimArcSymbol)) drawArcSymbol(dimension, draw, p);
   // The frame looks like the lines of the dimension.
   traits.set(&OdGiTraits::color, own.color);

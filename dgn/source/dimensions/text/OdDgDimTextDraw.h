@@ -67,7 +67,7 @@ class OdDgDimTextDraw {
 
   OdDgDimTextBlock text_;
   Kind kind_ = kNoteText;
-  bool hasFrame_ = false, hasSymbols_ = false;
+  bool textFrameEnabled_ = false, hasSymbols_ = false;
   double separatorStart_ = 0, separatorEnd_ = 0;
 };
 
