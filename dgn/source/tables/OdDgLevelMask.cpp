@@ -154,12 +154,13 @@ void OdDgLevelMask::remapLinkageIds(OdDgIdMapping& mapping) {
   if (original && original->database() != database()) copyVisibility(*original);
 }
 
-// What the levels themselves say is what a mask without names starts from.
+// A mask without names starts from what the levels say themselves, but goes on hiding what it hid.
 OdDgLevelMask::Bits OdDgLevelMask::buildLevelIndexBits(OdDgLevelMaskIndexTable& names) const {
   const Bits bits = OdDgLevelIndexBitsLinkage::createObject();
   if (const OdDgLevelTablePtr table = levelTable())
     table->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
-      bits->set(names.addName(level.getName()), level.getIsDisplayedFlag());
+      bits->set(names.addName(level.getName()),
+                level.getIsDisplayedFlag() && isBitSet(level.getEntryId()));
     });
   return bits;
 }
