@@ -263,7 +263,9 @@ void Reading::common() {
 void Reading::field(F f) {
   switch (f.kind) {
     case F::kPoint:
-      if (f.code < 20 && isFlat_ != is(kOtherPoints)) f.kind = F::kFlat;
+    case F::kFlat:
+      if (f.code < 20)
+        f.kind = (f.kind == F::kFlat || isFlat_) != is(kOtherPoints) ? F::kFlat : F::kPoint;
       break;
     case F::kShort:
       if (is(kByteNumbers)) f.kind = F::kByte;

@@ -30,7 +30,7 @@ constexpr uint32_t kInBlocks = 0x40000000, kInExtras = 0x80000000, kAddress = 0x
 
 constexpr uint8_t kDeleted = 0x80;  // in the flags of a record, and in the type of an entity
 
-constexpr uint64_t kBlockAddressAt = 35;  // behind flags, name and use
+constexpr uint64_t kBlockAddressAt = 35;  // in the record
 
 }  // namespace
 
@@ -171,12 +171,14 @@ void OdDwgR12File::findBlocks() {
   }
   size_t number = 0;
   for (const OdByteReader& record : records(kBlocks)) {
+    // Behind name and use stands, among others, where the block begins.
     uint64_t place = 0;
-    if (record.size() >= kBlockAddressAt + 4)
-      place = placeOf(record.slice(kBlockAddressAt, 4).u32());
-    // The blocks stand in the order of their table, which helps where an address leads nowhere.
-    if (!place || bytes_.data()[place] != Entity::kBlock)
-      place = record.size() && number < starts.size() ? starts[number] : 0;
+    for (uint64_t from = kBlockAddressAt; !place && from + 4 <= record.size(); ++from) {
+      place = placeOf(record.slice(from, 4).u32());
+      if (place && bytes_.data()[place] != Entity::kBlock) place = 0;
+    }
+    // Where nothing does, the blocks have the order of their table.
+    if (!place && record.size() && number < starts.size()) place = starts[number];
     number += record.size() != 0;
     blockPlaces_.push_back(place);
   }

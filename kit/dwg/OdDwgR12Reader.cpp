@@ -174,7 +174,7 @@ void Reader::table(const Table& t) {
   out_.text(2, t.name);
   const std::vector<OdByteReader>& records = file_.records(t.table);
   for (size_t i = 0; i < records.size(); ++i) {
-    if (!records[i].size()) continue;
+    if (records[i].size() < kRecordStart) continue;  // deleted or damaged
     out_.text(0, t.name);
     out_.text(2, out_.names(t.table)[i]);
     // What another program made shorter, or otherwise, ends where it isn't understood.
