@@ -26,6 +26,28 @@ struct Layout {
   std::vector<Field> fields;
 };
 
+Layout attribute(const char* name, bool hasPrompt) {
+  Layout layout{name,
+                {{0, 10, F::kFlat},
+                 {0, 40, F::kReal},
+                 {0, 1, F::kText},
+                 {0, 3, F::kText},
+                 {0, 2, F::kText},
+                 {0, 70, F::kByte},
+                 {1, 73, F::kShort},
+                 {2, 50, F::kAngle},
+                 {4, 41, F::kReal},
+                 {8, 51, F::kAngle},
+                 {16, 7, F::kTextStyle},
+                 {32, 71, F::kByte},
+                 {64, 72, F::kByte},
+                 {128, 11, F::kFlat},
+                 {256, 210, F::kPoint},
+                 {512, 74, F::kByte}}};
+  if (!hasPrompt) layout.fields.erase(layout.fields.begin() + 3);
+  return layout;
+}
+
 // By type.
 const Layout kLayouts[] = {
     {nullptr, {}},
@@ -90,39 +112,8 @@ const Layout kLayouts[] = {
       {64, 44, F::kReal},
       {128, 45, F::kReal},
       {256, 210, F::kPoint}}},
-    {"ATTDEF",
-     {{0, 10, F::kFlat},
-      {0, 40, F::kReal},
-      {0, 1, F::kText},
-      {0, 3, F::kText},
-      {0, 2, F::kText},
-      {0, 70, F::kByte},
-      {1, 73, F::kShort},
-      {2, 50, F::kAngle},
-      {4, 41, F::kReal},
-      {8, 51, F::kAngle},
-      {16, 7, F::kTextStyle},
-      {32, 71, F::kByte},
-      {64, 72, F::kByte},
-      {128, 11, F::kFlat},
-      {256, 210, F::kPoint},
-      {512, 74, F::kByte}}},
-    {"ATTRIB",
-     {{0, 10, F::kFlat},
-      {0, 40, F::kReal},
-      {0, 1, F::kText},
-      {0, 2, F::kText},
-      {0, 70, F::kByte},
-      {1, 73, F::kShort},
-      {2, 50, F::kAngle},
-      {4, 41, F::kReal},
-      {8, 51, F::kAngle},
-      {16, 7, F::kTextStyle},
-      {32, 71, F::kByte},
-      {64, 72, F::kByte},
-      {128, 11, F::kFlat},
-      {256, 210, F::kPoint},
-      {512, 74, F::kByte}}},
+    attribute("ATTDEF", true),
+    attribute("ATTRIB", false),
     {"SEQEND", {}},
     {nullptr, {}},
     {"POLYLINE",
@@ -181,7 +172,7 @@ enum Flag : uint8_t {
   kHasHandle = 32,
   kHasMore = 64  // another byte of flags
 };
-enum MoreFlag : uint8_t { kHasExtendedData = 2, kIsOnSheet = 4 };
+enum MoreFlag : uint8_t { kHasExtendedData = 2, kHasViewport = 4 };
 
 // A vertex that only joins others has no place.
 constexpr uint16_t kNoPlace = 0x4000;
@@ -242,7 +233,7 @@ void Reading::common() {
   options_ = in_.u16();
   if (flags & kHasColor) out_.number(62, in_.u8());
   const uint8_t more = flags & kHasMore ? in_.u8() : 0;
-  const bool hasViewport = more & kIsOnSheet && !is(kNoViewport);
+  const bool hasViewport = more & kHasViewport && !is(kNoViewport);
   const bool isEarly = hasViewport && is(kEarlyViewport);
   if (isEarly) in_.skip(2);
   if (more & kHasExtendedData) extended_ = in_.part(in_.u16());
@@ -257,7 +248,9 @@ void Reading::common() {
   if (flags & kHasThickness) field({39, F::kReal});
   if (flags & kHasHandle) out_.handle(5, in_.part(in_.u8()));
   if (hasViewport && !isEarly) in_.skip(2);
-  if (more & kIsOnSheet) out_.number(67, 1);
+  // Viewports are on the sheet, and come first there: what marks them marks the others.
+  if (type_ == E::kViewport) out_.sheetFlags |= more & ~kHasExtendedData;
+  if (type_ == E::kViewport || more & out_.sheetFlags) out_.number(67, 1);
 }
 
 void Reading::field(F f) {

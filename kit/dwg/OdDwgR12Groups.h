@@ -53,6 +53,8 @@ class OdDwgR12Groups {
   // Whether all that was taken since the last call can be sizes, texts and records of a drawing.
   bool wereLikely() { return std::exchange(likely_, true); }
 
+  uint8_t sheetFlags = 4;  // one of them marks an entity of the sheet
+
   // The code page of the texts. No place for it is known in such files, so it is the one that makes
   // more letters of them: that of DOS has its own where that of Windows has signs.
   const char* codePage() const { return dosLetters_ > windowsLetters_ ? "dos850" : "ANSI_1252"; }
