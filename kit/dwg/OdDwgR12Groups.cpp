@@ -32,17 +32,21 @@ OdDwgR12Groups::OdDwgR12Groups(const OdDwgR12File& file) {
 
 void OdDwgR12Groups::text(int code, std::string_view text) {
   out_.i16(int16_t(code));
-  // Such files write control characters as "^" and a letter, and "^" itself as "^ ".
+  bool wasForeign = false;
   for (const char c : text) {
-    dosLetters_ += uint8_t(c) >= 0x80 && uint8_t(c) < 0xA0;
-    windowsLetters_ += uint8_t(c) >= 0xC0;
+    const auto byte = uint8_t(c);
+    const bool isDos = byte >= 0x80 && byte < 0xB0, isWindows = byte >= 0xC0;
+    dosLetters_ += isDos;
+    windowsLetters_ += isWindows;
+    neighbours_ += std::exchange(wasForeign, isDos || isWindows) && wasForeign;
+    // Such files write control characters as "^" and a letter, and "^" itself as "^ ".
     if (c == '^') {
       out_.put("^ ", 2);
-    } else if (uint8_t(c) < ' ') {
+    } else if (byte < ' ') {
       out_.u8('^');
-      out_.u8(uint8_t(c + '@'));
+      out_.u8(uint8_t(byte + '@'));
     } else {
-      out_.u8(uint8_t(c));
+      out_.u8(byte);
     }
   }
   out_.u8(0);

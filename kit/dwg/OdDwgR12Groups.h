@@ -55,9 +55,13 @@ class OdDwgR12Groups {
 
   uint8_t sheetFlags = 4;  // one of them marks an entity of the sheet
 
-  // The code page of the texts. No place for it is known in such files, so it is the one that makes
-  // more letters of them: that of DOS has its own where that of Windows has signs.
-  const char* codePage() const { return dosLetters_ > windowsLetters_ ? "dos850" : "ANSI_1252"; }
+  // The code page of the texts, whose name stands nowhere in such files: the one in which they are
+  // words. Only where the language has other letters do these follow one another.
+  const char* codePage() const {
+    const bool isDos = dosLetters_ > windowsLetters_;
+    if (2 * neighbours_ > dosLetters_ + windowsLetters_) return isDos ? "dos866" : "ANSI_1251";
+    return isDos ? "dos850" : "ANSI_1252";
+  }
 
   size_t tell() const { return out_.tell(); }
   void takeBack(size_t place) { out_.bytes.resize(place); }
@@ -67,7 +71,7 @@ class OdDwgR12Groups {
   OdByteWriter out_;
   std::vector<std::string> names_[9];
   bool likely_ = true;
-  int dosLetters_ = 0, windowsLetters_ = 0;
+  int dosLetters_ = 0, windowsLetters_ = 0, neighbours_ = 0;  // beyond those of ASCII
 };
 
 // Puts an entity with its extended data. False when a part of it has an unknown layout, and was

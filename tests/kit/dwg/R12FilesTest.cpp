@@ -258,11 +258,14 @@ TEST_F(R12Files, holdDimensionsAndSheets) {
 }
 
 TEST_F(R12Files, tellTheirCodePageByTheirLetters) {
-  for (const char* door : {"T\x81r", "T\xFCr"}) {  // of DOS, and of Windows
+  for (const auto& [bytesOfText, expected] :
+       {std::pair("T\x81r", "T\u00fcr"), std::pair("T\xFCr", "T\u00fcr"),  // DOS, and Windows
+        std::pair("\x8F\xAB\xA0\xAD", "\u041f\u043b\u0430\u043d"),
+        std::pair("\xCF\xEB\xE0\xED", "\u041f\u043b\u0430\u043d")}) {
     R12Drawing d;
-    d.entities = entity(7, 0, 0, {}, bytes(1., 2., .5, text(door)));
+    d.entities = entity(7, 0, 0, {}, bytes(1., 2., .5, text(bytesOfText)));
     read(d.file());
-    EXPECT_EQ(all<OdDbText>(*db).front()->textString(), QString::fromUtf8("T\u00fcr"));
+    EXPECT_EQ(all<OdDbText>(*db).front()->textString(), QString::fromUtf8(expected));
   }
 }
 
