@@ -353,14 +353,16 @@ bool odPutDwgR12Entity(const OdDwgR12File::Entity& entity, OdDwgR12Groups& out) 
     ways |= reading.otherWays();
     return fit;
   };
-  Fit best = kWrong;
-  unsigned bestWay = 0;
+  // One program writes all of a file, mostly.
+  unsigned bestWay = out.usualWay;
+  Fit best = read(bestWay);
   for (unsigned way = 0; way < kWays && best < kWhole; ++way) {
     const Fit fit = way & ~ways ? kWrong : read(way);
     if (fit <= best) continue;
     best = fit;
     bestWay = way;
   }
+  if (best == kWhole) out.usualWay = (out.usualWay & ~ways) | (bestWay & ways);
   if (best == kWrong) {
     out.takeBack(start);
     return false;
