@@ -269,6 +269,17 @@ TEST_F(R12Files, tellTheirCodePageByTheirLetters) {
   }
 }
 
+TEST_F(R12Files, showADimensionOfUnknownLayoutAsItWasDrawn) {
+  R12Drawing d;
+  d.tables[0] = {record("*D7", bytes(Long(0x40000000), Long(0)), 1)};
+  d.blocks = bytes(entity(12, 0, 0, {}, bytes(0., 0.)), entity(13, 0, 0, {}, {}));
+  d.entities = entity(23, 0, 0, {}, bytes(Short(0), 1., 2., 3., 4., 5., Short(0), Byte(0)));
+  read(d.file());
+  EXPECT_THAT(asDxf(), HasSubstr("INSERT|8|WALLS|2|*D7|10|0.0|20|0.0|30|0.0|"));
+  EXPECT_THAT(db->messages,
+              ElementsAre("1 entities hold values of an unknown layout, which were left out"));
+}
+
 // A jump leads to entities that found no room among the others, another one back.
 TEST_F(R12Files, mayContinueElsewhere) {
   const auto line = [](double x) { return entity(1, 0, 0, {}, bytes(x, 0., 0., x, 1., 0.)); };
