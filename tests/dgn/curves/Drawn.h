@@ -1,6 +1,8 @@
 // What elements draw, and their records.
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
@@ -70,6 +72,16 @@ inline bool isNear(const std::vector<Drawn>& a, const std::vector<Drawn>& b, dou
 }
 
 // An element's record, those of its components behind it.
+// Elements of one design by way of a file's list, as another one reads them.
+inline std::vector<OdDgElementPtr> readBack(const std::vector<OdDgElementId>& ids,
+                                            OdDgDatabase& into) {
+  const auto list = odNew<OdDgElementBlock>("Dgn^G");
+  list->setXAttributeBlock(odNew<OdDgXAttributeBlock>("Dgn^GA"));
+  OdDgElementIterator elements(ids, nullptr);
+  list->writeElements(elements);
+  return list->loadElements(into, {}, [](const OdString& w) { ADD_FAILURE() << qPrintable(w); });
+}
+
 inline std::vector<uint8_t> recordOf(OdDgElement& e, OdDgFiler::Kind kind = OdDgFiler::kFile) {
   OdByteWriter out;
   e.writeToFiler(out, kind);

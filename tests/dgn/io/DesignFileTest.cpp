@@ -24,9 +24,11 @@ struct Services : OdDgHostAppServices, OdDbHostAppProgressMeter {
   int limit = 0, done = 0;
 };
 
-Bytes saved(const OdDgOle2Storage& root) {
+Bytes saved(OdDgDatabase& database, const OdDgWarning& warning = {}) {
+  OdStaticRxObject<OdDgFile> file;
+  OdDgn8FileController(database, warning).save(file);
   OdMemoryStream stream;
-  root.save(stream);
+  file.saveToStream(stream, warning);
   return stream.bytes();
 }
 
@@ -53,6 +55,7 @@ struct DesignFile : testing::Test {
   DgnModule module;
   const OdSmartPtr<Services> services = odNew<Services>();
   QStringList warnings;
+  const OdDgWarning warning = [this](const OdString& w) { warnings << w; };
   Bytes good;
 
   DesignFile() {
@@ -75,21 +78,19 @@ struct DesignFile : testing::Test {
     };
     fill(*database->getActiveModelId().open<OdDgModel>(kOdDgForWrite), 1500);
     fill(*annex, 3);
-    const OdDgOle2StoragePtr root = createCompoundFile();
-    OdDgn8FileController(*database, {}).save(*root);
-    good = saved(*root);
+    good = saved(*database);
   }
 
   OdDgDatabasePtr load(const OdDgOle2Storage& root) {
     const OdDgDatabasePtr database = OdDgDatabase::createObject();
     database->setHostAppServices(services.get());
-    OdDgn8FileController(*database, [this](const OdString& w) { warnings << w; }).load(root);
+    const OdDgFilePtr file = odNew<OdDgFile>();
+    file->load(root, warning);
+    OdDgn8FileController(*database, warning).load(file);
     return database;
   }
   OdDgOle2StoragePtr save(OdDgDatabase& database) {
-    const OdDgOle2StoragePtr root = createCompoundFile();
-    OdDgn8FileController(database, [this](const OdString& w) { warnings << w; }).save(*root);
-    return openCompoundFile(saved(*root));
+    return openCompoundFile(saved(database, warning));
   }
 };
 
@@ -451,9 +452,7 @@ TEST_F(DesignFile, ElementsAreCompletedWhenAllAreThere) {
     database->getModelTable()->getAt(0).open<OdDgModel>(kOdDgForWrite)->addElement(early);
     handle = early->elementId().getHandle();
   }
-  const OdDgOle2StoragePtr root = createCompoundFile();
-  OdDgn8FileController(*database, {}).save(*root);
-  load(*root);
+  load(*save(*database));
   EXPECT_EQ(Early::log,
             (QStringList{QString("%1 1").arg(handles[1]), QString("%1 1").arg(handles[0])}));
 }
