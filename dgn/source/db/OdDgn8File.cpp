@@ -156,37 +156,42 @@ void OdDgn8FileController::loadModels(OdDgFile& file) {
     warning_("The model index is damaged: " + e.description());
   }
   const OdDgBlockPtr all = file.getBlock(kModels);
+  std::map<uint32_t, OdDgBlockPtr> numbered;
+  std::vector<OdDgBlockPtr> others;
+  if (all)
+    for (const OdDgBlockPtr& block : all->takeBlocks()) {
+      uint32_t number = 0;
+      if (!getModelNumberOfStorage(block->getName(), number) ||
+          !numbered.emplace(number, block).second)
+        others.push_back(block);
+    }
   uint32_t highest = 0;
   for (const OdDgModelPtr& model : models) {
-    const uint32_t number = model->getEntryId();
-    const OdDgBlockPtr block =
-        all && table.getAt(number).isNull() ? all->takeBlock(getModelStorageName(number)) : nullptr;
-    if (block)
-      loadModel(block, *model);
+    if (const auto block = numbered.extract(model->getEntryId()))
+      loadModel(block.mapped(), *model);
     else
       warning_("Model " + model->getName() + " is missing");
-    highest = std::max(highest, number);
+    highest = std::max(highest, model->getEntryId());
   }
-  if (isWhole || !all) return;
 
-  // Every storage is a model then. Those whose name tells no number get one that is left.
-  std::vector<OdString> names, unnumbered;
-  for (size_t i = 0; i < all->numBlocks(); ++i) names.push_back(all->getBlockAt(i)->getName());
-  auto load = [&](const OdString& name, uint32_t number) {
-    if (!table.getAt(number).isNull()) return;
+  // Without an index every storage is a model. Those whose name tells no number, or that of another
+  // one, get one that is left.
+  const auto load = [&](const OdDgBlockPtr& block, uint32_t number) {
     const OdDgModelPtr model = OdDgModel::createObject();
     model->set3dFlag(false);
     model->setName("Model");
     model->setEntryId(number);
-    loadModel(all->takeBlock(name), *model);
+    loadModel(block, *model);
     highest = std::max(highest, number);
   };
-  for (const OdString& name : names)
-    if (uint32_t number = 0; getModelNumberOfStorage(name, number))
-      load(name, number);
-    else if (all->getBlock(name)->getChunk(kModelHeader))
-      unnumbered.push_back(name);
-  for (const OdString& name : unnumbered) load(name, table.ids().empty() ? 0 : highest + 1);
+  for (const auto& [number, block] : numbered) isWhole ? all->addBlock(block) : load(block, number);
+  for (const OdDgBlockPtr& block : others) {
+    const uint32_t next = table.ids().empty() ? 0 : highest + 1;
+    if (isWhole || !block->getChunk(kModelHeader) || !table.getAt(next).isNull())
+      all->addBlock(block);
+    else
+      load(block, next);
+  }
 }
 
 void OdDgn8FileController::loadModel(const OdDgBlockPtr& block, OdDgModel& model) {

@@ -52,15 +52,6 @@ Part getPart(const std::vector<Part>& parts, const OdString& name) {
 }
 
 template <class Part>
-Part takePart(std::vector<Part>& parts, const OdString& name) {
-  const auto it = findPart(parts, name);
-  if (it == parts.end()) return nullptr;
-  const Part part = *it;
-  parts.erase(it);
-  return part;
-}
-
-template <class Part>
 void addPart(std::vector<OdSmartPtr<Part>>& parts, Part* part) {
   if (!part) throw OdError(eNullObjectPointer);
   parts.push_back(part);
@@ -72,8 +63,13 @@ OdDgBlockPtr OdDgBlock::getBlockAt(size_t index) const { return partAt(blocks_, 
 OdDgChunkPtr OdDgBlock::getChunkAt(size_t index) const { return partAt(chunks_, index); }
 OdDgBlockPtr OdDgBlock::getBlock(const OdString& name) const { return getPart(blocks_, name); }
 OdDgChunkPtr OdDgBlock::getChunk(const OdString& name) const { return getPart(chunks_, name); }
-OdDgBlockPtr OdDgBlock::takeBlock(const OdString& name) { return takePart(blocks_, name); }
-OdDgChunkPtr OdDgBlock::takeChunk(const OdString& name) { return takePart(chunks_, name); }
+OdDgChunkPtr OdDgBlock::takeChunk(const OdString& name) {
+  const auto it = findPart(chunks_, name);
+  if (it == chunks_.end()) return nullptr;
+  const OdDgChunkPtr chunk = *it;
+  chunks_.erase(it);
+  return chunk;
+}
 void OdDgBlock::addBlock(OdDgBlock* block) { addPart(blocks_, block); }
 void OdDgBlock::addChunk(OdDgChunk* chunk) { addPart(chunks_, chunk); }
 

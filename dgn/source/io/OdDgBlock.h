@@ -36,7 +36,7 @@ class OdDgBlock : public OdRxObject {
   OdDgChunkPtr getChunk(const OdString& name) const;
   void addBlock(OdDgBlock* block);  // both raise eNullObjectPointer
   void addChunk(OdDgChunk* chunk);
-  OdDgBlockPtr takeBlock(const OdString& name);
+  std::vector<OdDgBlockPtr> takeBlocks() { return std::exchange(blocks_, {}); }
   OdDgChunkPtr takeChunk(const OdString& name);
   template <class T>
   std::vector<OdSmartPtr<T>> takeChunksOf();  // all of a class

@@ -71,7 +71,6 @@ inline bool isNear(const std::vector<Drawn>& a, const std::vector<Drawn>& b, dou
   });
 }
 
-// An element's record, those of its components behind it.
 // Elements of one design by way of a file's list, as another one reads them.
 inline std::vector<OdDgElementPtr> readBack(const std::vector<OdDgElementId>& ids,
                                             OdDgDatabase& into) {
@@ -82,6 +81,7 @@ inline std::vector<OdDgElementPtr> readBack(const std::vector<OdDgElementId>& id
   return list->loadElements(into, {}, [](const OdString& w) { ADD_FAILURE() << qPrintable(w); });
 }
 
+// An element's record, those of its components behind it.
 inline std::vector<uint8_t> recordOf(OdDgElement& e, OdDgFiler::Kind kind = OdDgFiler::kFile) {
   OdByteWriter out;
   e.writeToFiler(out, kind);

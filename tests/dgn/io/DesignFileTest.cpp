@@ -1,6 +1,8 @@
 // How a design lies in its file: what damage costs, and what is told meanwhile.
 #include <gtest/gtest.h>
 
+#include <QTemporaryDir>
+
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
@@ -322,6 +324,28 @@ TEST_F(DesignFile, WhatOtherProgramsPutThereIsSavedAgain) {
   EXPECT_EQ(again->openStorage("History")->getClassId()[0], 8);
   ASSERT_EQ(warnings.size(), 1);
   EXPECT_TRUE(warnings[0].contains("#000002"));
+}
+
+TEST_F(DesignFile, ItsPartsCanBeChangedOneByOne) {
+  const QTemporaryDir folder;
+  const OdString path = folder.filePath("design.dgn");
+  openCompoundFile(good)->save(path);
+  const OdDgFilePtr file = openDgnFile(path);
+  const OdDgChunkPtr packed = file->getChunk("dgn~MF");
+  Bytes expected = packed->data();
+  expected.insert(expected.end(), {0, 7, 8});
+  OdMemoryStream more({7, 8, 9});
+  packed->readBytesAt(packed->size() + 1, more, 2);
+  packed->writeBytesAt(3, "new", 3);
+  std::copy_n("new", 3, expected.begin() + 3);
+  file->saveToFile();
+  const OdDgFilePtr again = openDgnFile(path);
+  EXPECT_EQ(again->getChunk("Dgn~Mf")->data(), expected);
+  EXPECT_EQ(again->numElementRecords(), file->numElementRecords());
+
+  EXPECT_FALSE(file->getBlock("Dgn~Mf"));
+  EXPECT_THROW(file->getBlockAt(file->numBlocks()), OdError);
+  EXPECT_THROW(file->addChunk(nullptr), OdError);
 }
 
 TEST_F(DesignFile, ARealOneIsSavedWithAllItsStreamsAndRecords) {
