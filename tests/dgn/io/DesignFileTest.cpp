@@ -400,15 +400,22 @@ TEST_F(DesignFile, OneDamagedSummaryLeavesTheOther) {
 }
 
 TEST_F(DesignFile, WithoutIndexEveryModelStorageIsAModel) {
-  Bytes file = good;
-  file[entryOf(file, "Dgn^Ix")] = 'x';
-  file[entryOf(file, "#000001")] = 'x';
-  const OdDgDatabasePtr database = load(*openCompoundFile(file));
-  ASSERT_EQ(database->getModelTable()->ids().size(), 2u);
-  EXPECT_EQ(database->getModelTable()->getAt(1).open<OdDgModel>()->graphicElements().size(), 3u);
-  EXPECT_EQ(load(*save(*database))->getModelTable()->ids().size(), 2u);
+  for (const char* name : {"x000001", "#000000"}) {
+    SCOPED_TRACE(name);
+    Bytes file = good;
+    file[entryOf(file, "Dgn^Ix")] = 'x';
+    const size_t entry = entryOf(file, "#000001");
+    for (size_t i = 0; name[i]; ++i) file[entry + 2 * i] = uint8_t(name[i]);
+    const OdDgDatabasePtr database = load(*openCompoundFile(file));
+    ASSERT_EQ(database->getModelTable()->ids().size(), 2u);
+    size_t lines = 0;
+    for (const uint32_t number : {0, 1})
+      lines += database->getModelTable()->getAt(number).open<OdDgModel>()->graphicElements().size();
+    EXPECT_EQ(lines, 1503u);
+    EXPECT_EQ(load(*save(*database))->getModelTable()->ids().size(), 2u);
+  }
 
-  file = good;
+  Bytes file = good;
   file[entryOf(file, "Dgn-Md")] = 'x';
   load(*openCompoundFile(file));
   EXPECT_EQ(warnings, (QStringList{"Model Model is missing", "Model Annex is missing"}));
