@@ -35,29 +35,11 @@ std::map<OdDbHandle, std::string> recordsOf(const OdByteReader& bytes) {
   return all;
 }
 
-using SavedRecords = SavedDrawing;
-
-TEST_F(SavedRecords, areThoseOfTheProgramThatMadeTheDrawing) {
-  // Other classes differ in what is free to choose: erased entries of lists, two ways to say one
-  // thing.
-  const std::set<OdString> classes{"AcDbArc",
-                                   "AcDbAttribute",
-                                   "AcDbAttributeDefinition",
-                                   "AcDbEllipse",
-                                   "AcDbLayerTableRecord",
-                                   "AcDbLinetypeTableRecord",
-                                   "AcDbMLeaderStyle",
-                                   "AcDbMText",
-                                   "AcDbMlineStyle",
-                                   "AcDbPoint",
-                                   "AcDbPolyline",
-                                   "AcDbSolid",
-                                   "AcDbSpline",
-                                   "AcDbText",
-                                   "AcDbTextStyleTableRecord",
-                                   "AcDbViewportTableRecord"};
-  for (const char* name : {"r2000-text.dwg", "r2004.dwg", "dwg/multileaders.dwg", "r2010.dwg",
-                           "dwg/r2013-solids.dwg", "dwg/r2018-sparse-section.dwg"}) {
+class SavedRecords : public SavedDrawing {
+ protected:
+  // Of these classes every record is as the other program wrote it.
+  void compare(const char* name, const std::set<OdString>& classes) {
+    SCOPED_TRACE(name);
     REQUIRE_SAMPLE(path, name);
     const QByteArray original = readFile(path);
     db = open(path);
@@ -69,11 +51,39 @@ TEST_F(SavedRecords, areThoseOfTheProgramThatMadeTheDrawing) {
          recordsOf(OdByteReader(original.constData(), uint64_t(original.size())))) {
       const auto* object = db->getOdDbObjectId(handle).get<OdDbObject>();
       if (!object || !classes.count(object->isA()->name())) continue;
-      ASSERT_EQ(ours[handle], theirs) << name << ' ' << qPrintable(object->isA()->name());
+      ASSERT_EQ(ours[handle], theirs) << qPrintable(object->isA()->name());
       ++compared;
     }
-    EXPECT_GT(compared, 0) << name;
+    EXPECT_GT(compared, 0);
   }
+};
+
+TEST_F(SavedRecords, areThoseOfTheProgramThatMadeTheDrawing) {
+  // Other classes differ in what is free to choose: erased entries of lists, two ways to say one
+  // thing.
+  const std::set<OdString> dimensions{"AcDb3PointAngularDimension", "AcDbAlignedDimension",
+                                      "AcDbDiametricDimension", "AcDbRotatedDimension"};
+  std::set<OdString> classes{"AcDbArc",
+                             "AcDbAttribute",
+                             "AcDbAttributeDefinition",
+                             "AcDbEllipse",
+                             "AcDbLayerTableRecord",
+                             "AcDbLinetypeTableRecord",
+                             "AcDbMLeaderStyle",
+                             "AcDbMText",
+                             "AcDbMlineStyle",
+                             "AcDbPoint",
+                             "AcDbPolyline",
+                             "AcDbSolid",
+                             "AcDbSpline",
+                             "AcDbText",
+                             "AcDbTextStyleTableRecord",
+                             "AcDbViewportTableRecord"};
+  classes.insert(dimensions.begin(), dimensions.end());
+  for (const char* name : {"r2000-text.dwg", "r2004.dwg", "dwg/multileaders.dwg", "r2010.dwg",
+                           "dwg/r2013-solids.dwg", "dwg/r2018-sparse-section.dwg"})
+    compare(name, classes);
+  compare("dwg/dimension-factor.dwg", dimensions);
 }
 
 TEST_F(SavedRecords, aTrueColourHasItsNearestIndexBesideIt) {
