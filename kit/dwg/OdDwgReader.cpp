@@ -2,6 +2,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
@@ -55,7 +56,9 @@ class Reader {
   void readHeader();
   // Reads the object under its handle; what is wrong with it is noted. One whose data don't fit
   // their class is carried as they are.
-  void readObject(const OdDwgMapEntry& place, bool asForeign = false);
+  enum class As { kOwnClass, kForeign, kReference };
+  void readObject(const OdDwgMapEntry& place, As as = As::kOwnClass);
+  bool isReference(const OdDbClassEntry& entry);
   OdDbObjectPtr createObject(int type, bool& isEntity, const OdDbClassEntry*& entry) const;
   void readExtendedData(OdDbObject& o);
   void readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntry* entry);
@@ -260,7 +263,26 @@ void Reader::noteNamedColor() {
   fields_.strings = strings;
 }
 
-void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
+// Some programs have classes of their own for references to blocks. Few add anything to the data.
+bool Reader::isReference(const OdDbClassEntry& entry) {
+  const OdDwgBitReader data = fields_.data, strings = fields_.strings, handles = fields_.handles;
+  uint64_t end = data.end();
+  if (file_.release >= OdDb::kR2007) end = strings.left() ? strings.tell() : end - 1;
+  bool fits = false;
+  try {
+    const auto reference = odNew<OdDbBlockReference>();
+    reference->fields(fields_);
+    fits = (fields_.data.tell() == end || entry.cppName.endsWith("BlockReference")) &&
+           reference->blockTableRecord().get<OdDbBlockTableRecord>();
+  } catch (const OdError&) {
+  }
+  fields_.data = data;
+  fields_.strings = strings;
+  fields_.handles = handles;
+  return fits;
+}
+
+void Reader::readObject(const OdDwgMapEntry& place, As as) {
   OdDbObjectPtr object;
   try {
     const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
@@ -270,9 +292,10 @@ void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
     bool isEntity;
     const OdDbClassEntry* entry;
     object = createObject(identity.type, isEntity, entry);
-    if (asForeign)
+    if (as == As::kForeign)
       object = isEntity ? OdDbObjectPtr(odNew<OdDbProxyEntity>())
                         : OdDbObjectPtr(odNew<OdDbProxyObject>());
+    if (as == As::kReference) object = odNew<OdDbBlockReference>();
     readExtendedData(*object);
     OdBinaryData picture;
     if (isEntity && fields_.data.b()) {
@@ -302,6 +325,9 @@ void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
       if (isNamedColor(identity.type)) noteNamedColor();
     }
     if (auto* proxy = dynamic_cast<OdDbProxyEntity*>(object.get())) {
+      constexpr int kNothingDrawn = 8;  // the size of a picture's header
+      if (as == As::kOwnClass && entry && picture.size() <= kNothingDrawn && isReference(*entry))
+        return readObject(place, As::kReference);
       readForeign(proxy->foreign, identity.type, entry);
     } else if (auto* proxy = dynamic_cast<OdDbProxyObject*>(object.get())) {
       readForeign(proxy->foreign, identity.type, entry);
@@ -310,13 +336,13 @@ void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
     }
     db_.addObject(object, object->ownerId(), identity.handle);
   } catch (const OdError& e) {
-    if (object && !asForeign && object->isA() != OdDbProxyEntity::rxClass() &&
+    if (object && as != As::kForeign && object->isA() != OdDbProxyEntity::rxClass() &&
         object->isA() != OdDbProxyObject::rxClass()) {
       faults_.note(
           QStringLiteral("The data of the object %1 don't fit its class %2; they are kept unread")
               .arg(place.handle, 0, 16)
               .arg(object->isA()->name()));
-      return readObject(place, true);
+      return readObject(place, As::kForeign);
     }
     faults_.note(QStringLiteral("The object %1 (%2) was left out: %3")
                      .arg(place.handle, 0, 16)
