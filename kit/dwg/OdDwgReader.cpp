@@ -18,6 +18,7 @@
 #include "kit/dwg/OdDwgHeader.h"
 #include "kit/dwg/OdDwgInfo.h"
 #include "kit/dwg/OdDwgObjectMap.h"
+#include "kit/dwg/OdDwgR12Reader.h"
 #include "kit/dwg/OdDwgTypes.h"
 #include "kit/dwg/OdDwgValues.h"
 #include "kit/dwg/OdDwgWriter.h"
@@ -539,6 +540,13 @@ void Reader::read() {
 void readDwg(OdDbDatabase& db, OdStreamBuf* stream, bool recover) {
   const std::vector<uint8_t> bytes = stream->readAll();
   OdDwgFaults faults(recover);
+  const auto tell = [&] {
+    db.messages.insert(db.messages.end(), faults.texts().begin(), faults.texts().end());
+  };
+  if (odDwgReleaseOf(OdByteReader(bytes)) == OdDb::kR12) {
+    odReadDwgR12(OdByteReader(bytes), db, faults);
+    return tell();
+  }
   OdDwgFile file = odReadDwgFile(OdByteReader(bytes), faults);
   file.codePage = db.codePageFor(file.codePage);
   db.setCodePage(file.codePage);
@@ -546,7 +554,7 @@ void readDwg(OdDbDatabase& db, OdStreamBuf* stream, bool recover) {
   Reader(db, file, faults).read();
   odReadDwgInfo(file, db, faults);
   db.initialize();
-  db.messages.insert(db.messages.end(), faults.texts().begin(), faults.texts().end());
+  tell();
 }
 
 bool isDwg(OdByteReader start) {

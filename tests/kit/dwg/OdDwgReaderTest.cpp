@@ -307,8 +307,8 @@ TEST_F(OdDwgReader, refusesByName) {
     }
     return std::string("opened");
   };
-  const std::string old = "AC1009 and more";
-  EXPECT_THAT(refusal(Bytes(old.begin(), old.end())), testing::HasSubstr("R11/R12"));
+  const std::string old = "AC1006 and more";
+  EXPECT_THAT(refusal(Bytes(old.begin(), old.end())), testing::HasSubstr("of release R10"));
   const OdDbDatabasePtr db = OdDbDatabase::create();
   Bytes encrypted = save(*db, OdDb::kR2010);
   encrypted[0x18] = 1;
