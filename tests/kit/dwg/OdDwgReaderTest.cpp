@@ -298,6 +298,19 @@ TEST_F(OdDwgReader, handlesMayReachTheHighestNumber) {
     }
 }
 
+TEST_F(OdDwgReader, opensTheEarlierFilesOfARelease) {
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  db->getModelSpaceId().get<OdDbBlockTableRecord>()->appendOdDbEntity(odNew<OdDbPoint>());
+  for (const auto& [tag, release] :
+       {std::pair("AC1010", OdDb::kR13), {"AC1011", OdDb::kR13}, {"AC1013", OdDb::kR14}}) {
+    Bytes bytes = save(*db, release);
+    std::copy_n(tag, 6, bytes.begin());
+    const OdDbDatabasePtr again = open(bytes, true);  // the checksum of the start is another one
+    EXPECT_EQ(again->originalVersion(), release);
+    EXPECT_EQ(total(*again), 1);
+  }
+}
+
 TEST_F(OdDwgReader, refusesByName) {
   const auto refusal = [&](const Bytes& bytes) {
     try {
