@@ -8,7 +8,9 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbProxy.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbStandIns.h"
 #include "kit/database/OdDbText.h"
 #include "kit/dwg/OdDwgCommon.h"
@@ -50,6 +52,7 @@ class Writer {
 
  private:
   void completeMarks();
+  void completeMaterials();
   void findRoots();
   OdDbObjectId viewportHeaders();
   void dropEmptied(std::vector<std::pair<OdDbObject*, int>>& all);
@@ -106,6 +109,29 @@ void Writer::completeMarks() {
       flags |= OdDbBlockTableRecord::kAnonymous;
     if (hasAttributes) flags |= OdDbBlockTableRecord::kHasAttributes;
     block.setBlockFlags(flags);
+  });
+}
+
+// Drawings have had materials since 2004. Since 2007 every layer names one, and new entities get
+// another.
+void Writer::completeMaterials() {
+  if (file_.release < OdDb::kR2004) return;
+  db_.dictionaryNamed("ACAD_COLOR");
+  OdDbDictionary* materials = db_.dictionaryNamed("ACAD_MATERIAL");
+  for (const char* name : {"ByBlock", "ByLayer", "Global"}) {
+    if (materials->getAt(name).get<OdDbObject>()) continue;
+    const auto material = odNew<OdDbMaterial>();
+    material->name = name;
+    for (auto* map : {&material->diffuseMap, &material->specularMap, &material->reflectionMap,
+                      &material->opacityMap, &material->bumpMap, &material->refractionMap})
+      map->projection = OdDbMaterial::Map::kBox;
+    material->refractionMap.source = OdDbMaterial::Map::kScene;
+    materials->setAt(name, material);
+  }
+  if (!fields_.holds(db_.header().CMATERIAL))
+    db_.rawHeader().CMATERIAL = materials->getAt("ByLayer");
+  db_.table(OdDbFields::kLayers)->forEach<OdDbLayerTableRecord>([&](OdDbLayerTableRecord& layer) {
+    if (!fields_.holds(layer.materialId())) layer.setMaterialId(materials->getAt("Global"));
   });
 }
 
@@ -352,6 +378,7 @@ std::vector<uint8_t> Writer::write(bool withThumbnail) {
     c.instances = 0;
     classes_.push_back(c);
   }
+  completeMaterials();
   completeMarks();
   findRoots();
 

@@ -3,8 +3,10 @@
 #include <set>
 #include <string>
 
+#include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMText.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbText.h"
 #include "kit/dwg/OdDwgFields.h"
 #include "kit/dwg/OdDwgObjectMap.h"
@@ -84,6 +86,14 @@ TEST_F(SavedRecords, areThoseOfTheProgramThatMadeTheDrawing) {
                            "dwg/r2013-solids.dwg", "dwg/r2018-sparse-section.dwg"})
     compare(name, classes);
   compare("dwg/dimension-factor.dwg", dimensions);
+}
+
+TEST_F(SavedRecords, nameMaterialsAsNewerProgramsExpect) {
+  const OdDbDatabasePtr again = reopened(OdDb::kDwg, OdDb::kR2007);
+  const OdDbDictionary& materials = *again->dictionaryNamed("ACAD_MATERIAL");
+  EXPECT_EQ(materials.nameAt(again->header().CMATERIAL), "ByLayer");
+  const auto* layer = again->getLayerZeroId().get<OdDbLayerTableRecord>();
+  EXPECT_EQ(materials.nameAt(layer->materialId()), "Global");
 }
 
 TEST_F(SavedRecords, aTrueColourHasItsNearestIndexBesideIt) {
