@@ -8,6 +8,8 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
@@ -75,9 +77,27 @@ class Writer {
   std::unordered_map<OdDbStub*, OdDwgLinks> links_;
 };
 
+// Objects know those that want to hear of their changes.
+void completeReactors(const OdDbObject& o) {
+  const auto tell = [&](OdDbObjectId id, OdDbObjectId listener) {
+    if (auto* object = id.get<OdDbObject>()) object->addPersistentReactor(listener);
+  };
+  if (const auto* dictionary = dynamic_cast<const OdDbDictionary*>(&o)) {
+    for (const OdDbDictionary::Entry& e : dictionary->entries())
+      if (const auto* entry = e.id.get<OdDbObject>(); entry && entry->ownerId() == o.objectId())
+        tell(e.id, o.objectId());
+  } else if (const auto* leader = dynamic_cast<const OdDbMLeader*>(&o)) {
+    tell(leader->style, o.objectId());
+  } else if (const auto* hatch = dynamic_cast<const OdDbHatch*>(&o);
+             hatch && hatch->associative()) {
+    for (int i = 0; i < hatch->numLoops(); ++i)
+      for (OdDbObjectId source : hatch->getLoopAt(i).sources) tell(source, o.objectId());
+  }
+}
+
 // What a file states although it follows from the objects: marks at either end of a block and
-// behind the parts of an entity, the references to a block and its kind, and the applications that
-// extended data name.
+// behind the parts of an entity, the references to a block and its kind, who listens to whom, and
+// the applications that extended data name.
 void Writer::completeMarks() {
   std::unordered_map<OdDbStub*, std::vector<OdDbObjectId>> references;
   for (OdDbObjectId id : db_.allObjects()) {
@@ -86,6 +106,7 @@ void Writer::completeMarks() {
     const auto complete = [&](OdDbObjectId& mark, const OdDbEntityPtr& fresh) {
       if (!mark.isValid() || mark.isErased()) mark = db_.addObject(fresh, id);
     };
+    completeReactors(*o);
     if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(o)) {
       complete(block->beginId, odNew<OdDbBlockBegin>());
       complete(block->endId, odNew<OdDbBlockEnd>());

@@ -1,4 +1,6 @@
 // The records that we write, bit by bit against those of other programs and against the layout.
+#include <gmock/gmock.h>
+
 #include <map>
 #include <set>
 #include <string>
@@ -94,6 +96,19 @@ TEST_F(SavedRecords, nameMaterialsAsNewerProgramsExpect) {
   EXPECT_EQ(materials.nameAt(again->header().CMATERIAL), "ByLayer");
   const auto* layer = again->getLayerZeroId().get<OdDbLayerTableRecord>();
   EXPECT_EQ(materials.nameAt(layer->materialId()), "Global");
+}
+
+TEST_F(SavedRecords, tellTheDictionaryThatHoldsThem) {
+  const OdDbDatabasePtr again = reopened(OdDb::kDwg);
+  int entries = 0;
+  for (const OdDbDictionary* dictionary : all<OdDbDictionary>(*again))
+    for (const OdDbDictionary::Entry& entry : dictionary->entries()) {
+      EXPECT_THAT(entry.id.get<OdDbObject>()->persistentReactors(),
+                  testing::Contains(dictionary->objectId()))
+          << qPrintable(entry.name);
+      ++entries;
+    }
+  EXPECT_GT(entries, 5);
 }
 
 TEST_F(SavedRecords, aTrueColourHasItsNearestIndexBesideIt) {
