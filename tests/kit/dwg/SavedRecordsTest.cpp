@@ -6,6 +6,7 @@
 #include <string>
 
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbRecords.h"
@@ -109,6 +110,14 @@ TEST_F(SavedRecords, tellTheDictionaryThatHoldsThem) {
       ++entries;
     }
   EXPECT_GT(entries, 5);
+}
+
+TEST_F(SavedRecords, tellTheModelFromTheSheets) {
+  const OdDbDatabasePtr again = reopened(OdDb::kDwg);
+  for (const OdDbLayout* layout : all<OdDbLayout>(*again)) {
+    const bool isModel = layout->getBlockTableRecordId() == again->getModelSpaceId();
+    EXPECT_EQ((layout->plotFlags & OdDbPlotSettings::kModelType) != 0, isModel);
+  }
 }
 
 TEST_F(SavedRecords, aTrueColourHasItsNearestIndexBesideIt) {
