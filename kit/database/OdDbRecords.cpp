@@ -338,6 +338,8 @@ void odDbDimVarFields(OdDbFields& f, OdDbDimVars& vars) {
 }
 
 void OdDbDimStyleTableRecord::fields(OdDbFields& f) {
+  if (!f.reading() && !f.holds(vars.DIMTXSTY))
+    vars.DIMTXSTY = f.database()->getTextStyleStandardId();
   nameFields(f, "AcDbDimStyleTableRecord");
   odDbDimVarFields(f, vars);
   if (f.dxf() && f.since(OdDb::kR13) && !f.since(OdDb::kR2000)) {
