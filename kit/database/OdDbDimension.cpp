@@ -52,7 +52,7 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
     f.angle(53, textRotation_, 0);
     f.angle(51, horizontalRotation_, 0);
     f.normal(normal_);
-    f.record(3, dimStyle_, OdDbFields::kDimStyles);
+    if (f.reading() || f.since(OdDb::kR12)) f.record(3, dimStyle_, OdDbFields::kDimStyles);
     return;
   }
   if (f.since(OdDb::kR2010)) f.byte(280, version);

@@ -16,6 +16,7 @@
 
 namespace {
 
+constexpr int kOwners = 20;        // one above the other; a damaged drawing may have a ring of them
 constexpr size_t kRoom = 1 << 19;  // the writer's text is put into the file before it is full
 
 class DxfWriter {
@@ -47,6 +48,7 @@ class DxfWriter {
   // Under which name the file holds an object; empty when it can't.
   QByteArray nameOf(const OdDbObject& object) const;
   void registerClasses();
+  void omitOrphans();
   void writeHeader();
   void writeClasses();
   void writeTables();
@@ -136,6 +138,7 @@ bool DxfWriter::knows(const OdDbEntity& e) const {
 void DxfWriter::simplifyIn(OdDbBlockTableRecord& block) {
   block.forEachEntity([&](const OdDbEntity& e) {
     if (knows(e)) return;
+    out_.omit(e.objectId());
     std::vector<OdDbObjectId>& to = standIns_[e.objectId()];
     for (const OdDbEntityPtr& piece : simplifier_(e))
       to.push_back(db_.addObject(piece, block.objectId()));
@@ -247,10 +250,22 @@ void DxfWriter::registerClasses() {
     }
     ++byName[name]->instances;
   }
+  omitOrphans();
   otherClasses.report(db_);
   if (lost)
     db_.messages.push_back(
         QStringLiteral("%1 objects can't be held by this release and were left out").arg(lost));
+}
+
+// What belongs to something that isn't in the file goes with it.
+void DxfWriter::omitOrphans() {
+  if (!out_.omits()) return;
+  for (OdDbObjectId id : objects_) {
+    const auto* owner = id.get<OdDbObject>();
+    for (int i = 0; owner && !out_.omits(owner->objectId()) && i < kOwners; ++i)
+      owner = owner->ownerId().get<OdDbObject>();
+    if (owner && out_.omits(owner->objectId())) out_.omit(id);
+  }
 }
 
 void DxfWriter::writeHeader() {
@@ -356,13 +371,13 @@ void DxfWriter::writeStart(const char* name, const OdDbObject& o, int handleCode
   if (!out_.since(OdDb::kR13)) return;
   std::vector<OdDbObjectId> reactors;
   for (OdDbObjectId id : o.persistentReactors())
-    if (id.isValid() && !id.isErased()) reactors.push_back(id);
+    if (out_.holds(id)) reactors.push_back(id);
   if (!reactors.empty()) {
     out_.put(102, "{ACAD_REACTORS");
     for (OdDbObjectId id : reactors) out_.putHandle(330, id.handle());
     out_.put(102, "}");
   }
-  if (o.extensionDictionary().isValid() && !o.extensionDictionary().isErased()) {
+  if (out_.holds(o.extensionDictionary())) {
     out_.put(102, "{ACAD_XDICTIONARY");
     out_.putHandle(360, o.extensionDictionary().handle());
     out_.put(102, "}");

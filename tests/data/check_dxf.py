@@ -56,8 +56,9 @@ NAMES = {"LAYER": lambda n, c: c == 8, "LTYPE": lambda n, c: c == 6,
 TABLES = ["VPORT", "LTYPE", "LAYER", "STYLE", "VIEW", "UCS", "APPID", "DIMSTYLE", "BLOCK_RECORD"]
 # The releases in which entities appeared; the others need an entry in the list of classes, as do objects.
 SINCE = {name: release for release, names in {
-    "AC1009": "LINE POINT CIRCLE ARC TRACE SOLID TEXT SHAPE INSERT ATTDEF ATTRIB POLYLINE VERTEX SEQEND DIMENSION 3DFACE "
-              "VIEWPORT BLOCK ENDBLK",
+    "AC1004": "LINE POINT CIRCLE ARC TRACE SOLID TEXT SHAPE INSERT ATTDEF ATTRIB POLYLINE VERTEX SEQEND DIMENSION 3DFACE "
+              "BLOCK ENDBLK",
+    "AC1009": "VIEWPORT",
     "AC1012": "ELLIPSE SPLINE MTEXT LEADER TOLERANCE RAY XLINE 3DSOLID REGION BODY MLINE ACAD_PROXY_ENTITY OLEFRAME "
               "DICTIONARY XRECORD GROUP MLINESTYLE ACAD_PROXY_OBJECT",
     "AC1014": "LWPOLYLINE HATCH IMAGE OLE2FRAME"}.items() for name in names.split()}
@@ -123,7 +124,7 @@ def check_groups(o, version):
             marker = value
         if not is_valid_value(code, value):
             yield f"{what} has {value[:40]!r} in group {code}"
-        if code in (1, 3) and o.section in ("ENTITIES", "BLOCKS") and not modern and len(value.encode()) > 255:
+        if o.name == "MTEXT" and code in (1, 3) and not modern and len(value.encode()) > 255:
             yield f"{what} has a line of {len(value.encode())} bytes"
         if code == 102:
             braces = value != "}"
