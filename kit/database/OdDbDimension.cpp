@@ -23,6 +23,7 @@ void OdDbDimension::setNormal(const OdGeVector3d& n) {
 }
 
 void OdDbDimension::dimensionFields(OdDbFields& f) {
+  if (!f.reading() && !f.holds(dimStyle_)) dimStyle_ = f.database()->getDimStyleStandardId();
   f.subclass("AcDbDimension");
   int version = 0;
   enum { kOwnsBlock = 32, kXType = 64, kUserPosition = 128 };

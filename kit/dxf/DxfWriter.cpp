@@ -9,6 +9,7 @@
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbStandIns.h"
+#include "kit/database/OdDbViewport.h"
 #include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldWriter.h"
 #include "kit/dxf/DxfFile.h"
@@ -116,17 +117,28 @@ DxfWriter::~DxfWriter() {
     for (OdDbObjectId id : to) db_.removeObject(id);
 }
 
+// Than the viewport that stands for the sheet itself.
+static bool holdsMore(const OdDbBlockTableRecord& sheet) {
+  for (OdDbObjectId id : sheet.entities())
+    if (const auto* viewport = id.get<OdDbViewport>(); !viewport || viewport->number() != 1)
+      return true;
+  return false;
+}
+
 void DxfWriter::simplify() {
   int sheets = 0;
   for (OdDbObjectId id : db_.table(OdDbFields::kBlocks)->records())
     if (auto* block = id.get<OdDbBlockTableRecord>()) {
-      simplifyIn(*block);
-      const bool isCurrent = id == model_ || id == paper_;
-      sheets += block->isLayout() && !isCurrent && !block->entities().empty();
+      const bool isHeld = id == model_ || (id == paper_ && out_.since(OdDb::kR12));
+      if (isHeld || !block->isLayout() || out_.since(OdDb::kR13))
+        simplifyIn(*block);
+      else
+        sheets += holdsMore(*block);
     }
-  if (sheets && !out_.since(OdDb::kR13))
-    db_.messages.push_back(
-        QStringLiteral("%1 sheets NOT saved: this release has but one").arg(sheets));
+  if (sheets)
+    db_.messages.push_back(QStringLiteral("%1 sheets NOT saved: this release has %2")
+                               .arg(sheets)
+                               .arg(out_.since(OdDb::kR12) ? "but one" : "none"));
   simplifier_.report(db_);
 }
 
@@ -311,6 +323,11 @@ void DxfWriter::writeHeader() {
             out_.putText(v.code, name);
             return;
           } else {
+            // The only texts that can't be empty.
+            if constexpr (std::is_same_v<T, OdString>)
+              if (value.isEmpty() &&
+                  std::string_view(v.name).find("GUID") != std::string_view::npos)
+                return;
             variable(v.name);
             if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, int>)
               out_.putInteger(v.code, value);
@@ -334,7 +351,7 @@ void DxfWriter::writeHeader() {
     variable("DIMFIT");
     odDbDimFitField(out_, 70, db_.rawHeader());
   }
-  if (!out_.since(OdDb::kR13) && out_.since(OdDb::kR10)) {
+  if (!out_.since(OdDb::kR2000) && out_.since(OdDb::kR10)) {
     variable("HANDLING");  // objects have handles
     out_.putInteger(70, 1);
   }
