@@ -34,6 +34,7 @@ class DxfReader {
   void findCodePage();
   void readHeader();
   void resolveHeaderNames();
+  void addOldDimStyle();
   void readClasses();
   void readTables();
   void readTable();
@@ -131,6 +132,7 @@ void DxfReader::read() {
   if (name_ != "EOF" && name_ != "ENDSEC")
     db_.messages.push_back("The file lacks its end: it may have been cut short");
   resolveHeaderNames();
+  addOldDimStyle();
   db_.initialize();
   for (OdDbObjectId id : db_.allObjects()) id.stub()->object->afterLoad();
 }
@@ -253,6 +255,14 @@ void DxfReader::resolveHeaderNames() {
         break;
     }
   }
+}
+
+// Before R13 a dimension needs no style. The header's variables hold for it then.
+void DxfReader::addOldDimStyle() {
+  const OdDbSymbolTable* styles = db_.table(OdDbFields::kDimStyles);
+  if (db_.originalVersion() > OdDb::kR12 || (styles && styles->has("Standard"))) return;
+  fields_.recordNamed(OdDbFields::kDimStyles, "Standard").get<OdDbDimStyleTableRecord>()->vars =
+      db_.header();
 }
 
 void DxfReader::readClasses() {
