@@ -235,6 +235,7 @@ void OdDbDatabase::initialize(Measurement measurement) {
   for (const auto& [block, name] :
        {std::pair("*Model_Space", "Model"), std::pair("*Paper_Space", "Layout1")}) {
     auto* record = recordNamed(OdDbFields::kBlocks, block).get<OdDbBlockTableRecord>();
+    record->setName(block);  // Old drawings write it in capitals.
     if (record->getLayoutId().get<OdDbLayout>()) continue;
     OdDbDictionary* layouts = dictionaryNamed("ACAD_LAYOUT");
     OdSmartPtr<OdDbLayout> layout = odNew<OdDbLayout>();

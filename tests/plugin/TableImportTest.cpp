@@ -112,6 +112,10 @@ TEST(TableImport, BlocksAreFilledUnderTheirNames) {
       2 BLOCKS
       0 BLOCK
       8 0
+      2 *MODEL_SPACE
+      0 ENDBLK
+      0 BLOCK
+      8 0
       2 Door
       70 0
       10 1
@@ -152,6 +156,7 @@ TEST(TableImport, BlocksAreFilledUnderTheirNames) {
   expectPoint(d.queryBlock(QString("Door"))->getOrigin(), 1, 2);
   EXPECT_EQ(drawing->all<RLineEntity>("Door").size(), 1);
   EXPECT_EQ(drawing->all<RLineEntity>().size(), 1);
+  EXPECT_EQ(d.queryBlock(d.getModelSpaceBlockId())->getName(), "*Model_Space");
   EXPECT_EQ(drawing->messages.texts, QStringList());
 }
 

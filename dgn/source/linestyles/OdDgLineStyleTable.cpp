@@ -100,7 +100,8 @@ uint32_t OdDgLineStyleTableRecord::setAttributesOwn(OdGiSubEntityTraits& traits)
   if (entryId_ == kDgLineStyleByLevel) return kOdGiDgnLineStyle | kOdGiLinetypeByLayer;
 
   const bool isCustom = odDgIsCustomLineStyle(entryId_);
-  uint32_t flags = isCustom ? kOdGiDgnLineStyle | kOdGiLinetypeFilledTraits : 0;
+  uint32_t flags = kOdGiLinetypeFilledTraits;
+  if (isCustom) flags |= kOdGiDgnLineStyle;
   const auto plainLength = [this] {
     double length = 0;
     for (const OdGiLinetypeDash& dash : getPlainPattern()) length += std::fabs(dash.length);

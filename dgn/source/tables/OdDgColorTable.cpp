@@ -20,6 +20,7 @@ void OdDgColorTable::fields(OdDgFiler& f) {
     readColor(bytes, entry);
   }
   f.u16(nameSize_);
+  nameSize_ = uint16_t(std::min<size_t>(nameSize_, name_.size()));
   f.bytes(name_.data(), name_.size());
 }
 

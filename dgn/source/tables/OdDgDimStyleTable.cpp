@@ -66,6 +66,8 @@ void OdDgDimStyleTableRecord::fields(OdDgFiler& f) {
   record_.set(0, entryId_);
   f.bytes(record_.bytes, kRecordSize);
   entryId_ = record_.get<uint32_t>(0);
+  const bool lacksJustification = !field(kGeneral, 5, 2);
+  if (lacksJustification) record_.setBit(kGeneral, 6, true);  // centred
 }
 
 void OdDgDimStyleTableRecord::scaleOwn(double factor) {

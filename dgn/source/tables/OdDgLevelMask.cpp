@@ -154,12 +154,13 @@ void OdDgLevelMask::remapLinkageIds(OdDgIdMapping& mapping) {
   if (original && original->database() != database()) copyVisibility(*original);
 }
 
-// What the levels themselves say is what a mask without names starts from.
+// With names the mask says what it said without them. It doesn't follow the levels' own flags: many
+// a design switches levels off and shows them in its views' masks.
 OdDgLevelMask::Bits OdDgLevelMask::buildLevelIndexBits(OdDgLevelMaskIndexTable& names) const {
   const Bits bits = OdDgLevelIndexBitsLinkage::createObject();
   if (const OdDgLevelTablePtr table = levelTable())
     table->forEachRecord(kOdDgForRead, [&](OdDgLevelTableRecord& level) {
-      bits->set(names.addName(level.getName()), level.getIsDisplayedFlag());
+      bits->set(names.addName(level.getName()), isBitSet(level.getEntryId()));
     });
   return bits;
 }

@@ -45,7 +45,7 @@ OdString colorText(const OdDgDatabase* database, uint32_t index) {
 
 void OdDgLevelTableRecord::Symbology::fields(OdDgFiler& f) {
   SymbologyRecord written = *this;
-  if (!f.reading() && color < 256) extendedColor = color;
+  if (!f.reading() && color < 256 && extendedColor > 255) extendedColor = color;
   if (!f.reading() && color > 255 && isValidColorIndex(f.database(), color)) {
     const uint32_t entry = color & 0xFFFFFF00;
     if ((extendedColor & 0xFFFFFF00) != entry) {

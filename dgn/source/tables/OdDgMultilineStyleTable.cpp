@@ -9,6 +9,23 @@ void OdDgMultilineStyleTableRecord::setProfiles(const std::vector<OdDgMultilineP
   profiles_ = profiles;
 }
 
+size_t OdDgMultilineStyleTableRecord::addProfile() {
+  std::vector<OdDgMultilineProfile> all = profiles_;
+  all.emplace_back();
+  setProfiles(all);
+  return all.size() - 1;
+}
+
+void OdDgMultilineStyleTableRecord::removeProfile(size_t index) {
+  editProfile(index);
+  profiles_.erase(profiles_.begin() + long(index));
+}
+
+OdDgMultilineProfile& OdDgMultilineStyleTableRecord::editProfile(size_t index) {
+  prepareWrite();
+  return const_cast<OdDgMultilineProfile&>(getProfile(index));
+}
+
 OdString OdDgMultilineStyleTableRecord::getName() const {
   const OdString name = OdDgTableRecord::getName();
   return name.isEmpty() ? name_ : name;

@@ -19,8 +19,28 @@ class OdDgMultilineStyleTableRecord : public OdDgTableRecord {
     if (index >= profiles_.size()) throw OdError(eInvalidIndex);
     return profiles_[index];
   }
-  void setProfiles(
-      const std::vector<OdDgMultilineProfile>& profiles);  // eInvalidInput for more than 255
+  // eInvalidInput for more than 255.
+  void setProfiles(const std::vector<OdDgMultilineProfile>& profiles);
+  size_t addProfile();  // answers its index
+  void removeProfile(size_t index);
+  double getProfileOffset(size_t index) const { return getProfile(index).offset; }
+  void setProfileOffset(size_t index, double offset) { editProfile(index).offset = offset; }
+  uint32_t getProfileLevel(size_t index) const { return getProfile(index).symbology.level; }
+  // What a profile sets itself. What it doesn't comes from the multiline.
+#define ODDG_PROFILE_VALUE(Name, member)                                                     \
+  bool getProfile##Name##FromElement(size_t i) const {                                       \
+    return !getProfile(i).symbology.getUse##Name();                                          \
+  }                                                                                          \
+  void setProfileUse##Name(size_t i, bool on) { editProfile(i).symbology.setUse##Name(on); } \
+  uint32_t getProfile##Name(size_t i) const { return getProfile(i).symbology.member; }       \
+  void setProfile##Name(size_t i, uint32_t value) {                                          \
+    editProfile(i).symbology.member = value;                                                 \
+    setProfileUse##Name(i, true);                                                            \
+  }
+  ODDG_PROFILE_VALUE(Color, color)
+  ODDG_PROFILE_VALUE(Style, style)
+  ODDG_PROFILE_VALUE(Weight, weight)
+#undef ODDG_PROFILE_VALUE
   ODDG_VALUE(OdDgMultilineSymbology, StartCap, caps_[0])
   ODDG_VALUE(OdDgMultilineSymbology, EndCap, caps_[1])
   ODDG_VALUE(OdDgMultilineSymbology, JointCap, caps_[2])
@@ -36,6 +56,7 @@ class OdDgMultilineStyleTableRecord : public OdDgTableRecord {
   void storeName(const OdString& name) override;
 
  private:
+  OdDgMultilineProfile& editProfile(size_t index);
   OdString name_;
   double angles_[2] = {};
   OdDgMultilineSymbology caps_[3];

@@ -17,6 +17,9 @@ class OdDgViewGroup : public OdDgElement {
 
   void add(OdDgView* view);  // one with index 0 gets the next one; 5 beyond the eighth
   uint16_t getNextViewIndex() const;
+  OdDgElementIteratorPtr createIterator(bool atBeginning = true, bool skipErased = true) const {
+    return createChildIterator(atBeginning, skipErased);
+  }
   template <class Each>
   void forEachView(OdDgOpenMode mode, Each each) const {
     components()->forEach(mode, [&](OdDgElement& e) { each(static_cast<OdDgView&>(e)); });

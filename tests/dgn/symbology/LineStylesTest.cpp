@@ -139,6 +139,18 @@ TEST_F(LineStylesTest, FollowAChangeOfTheirUnits) {
   EXPECT_EQ(firstDash(), uors);
 }
 
+// Programs tell by them whether they have the whole style or a plain line type.
+TEST_F(LineStylesTest, AnswerWhatTheyAre) {
+  const auto flagsOf = [this](uint32_t entryId, OdGiSubEntityTraits&& traits) {
+    return database->getLineStyleId(entryId).openElement()->setAttributes(traits);
+  };
+  EXPECT_EQ(flagsOf(0, OdGiLinetypeTraits()), 0x120000u);
+  EXPECT_EQ(flagsOf(3, OdGiLinetypeTraits()), 0x080000u);
+  EXPECT_EQ(flagsOf(3, OdGiDgLinetypeTraits()), 0x180000u);
+  EXPECT_EQ(flagsOf(kDgLineStyleByCell, OdGiLinetypeTraits()), 0x108000u);
+  EXPECT_EQ(flagsOf(kDgLineStyleByLevel, OdGiLinetypeTraits()), 0x110000u);
+}
+
 TEST_F(LineStylesTest, ResourcesAreAsLongAsFilesHaveThem) {
   const auto point = odNew<OdDgLinePointResource>();
   point->symbols.resize(2);

@@ -161,6 +161,12 @@ TEST_F(Styles, CodedSettingsOfDimensionStyles) {
   style->setSymbolName3("circle");
   EXPECT_EQ(style->getStringLinkage(26), "circle");
   EXPECT_EQ(codeOf([&] { style->getSymbolView(6).setName("x"); }), eIllegalEntityType);
+
+  // A record without a justification stands for the usual one.
+  const std::vector<uint8_t> zeros(728);
+  OdDgFiler record{OdByteReader(zeros)};
+  style->readFieldsOnly(record);
+  EXPECT_EQ(style->getTextView().getJustificationBits(), 2);
 }
 
 TEST_F(Styles, DimensionStylesTakeOverATextStyle) {
@@ -482,6 +488,26 @@ TEST_F(Styles, MultilineStylesHaveRoomForSoManyLettersAndLines) {
   ASSERT_TRUE(loaded);
   EXPECT_EQ(loaded->getProfile(254).offset, 7);
   EXPECT_EQ(codeOf([&] { loaded->getProfile(255); }), eInvalidIndex);
+}
+
+TEST_F(Styles, ProfilesOfAMultilineStyleSetTheirOwnLookOrNone) {
+  const auto style = odNew<OdDgMultilineStyleTableRecord>();
+  ASSERT_EQ(style->addProfile(), 0u);
+  ASSERT_EQ(style->addProfile(), 1u);
+  style->setProfileOffset(1, 7);
+  style->setProfileColor(1, 5);
+  EXPECT_FALSE(style->getProfileColorFromElement(1));
+  EXPECT_TRUE(style->getProfileColorFromElement(0));
+  EXPECT_TRUE(style->getProfileStyleFromElement(1));
+  style->setProfileUseColor(1, false);
+  EXPECT_TRUE(style->getProfileColorFromElement(1));
+  EXPECT_EQ(style->getProfileColor(1), 5u);
+
+  style->removeProfile(0);
+  EXPECT_EQ(style->getProfileOffset(0), 7);
+  EXPECT_EQ(codeOf([&] { style->removeProfile(1); }), eInvalidIndex);
+  EXPECT_EQ(codeOf([&] { style->setProfileWeight(1, 2); }), eInvalidIndex);
+  EXPECT_EQ(style->getProfilesCount(), 1u);
 }
 
 }  // namespace

@@ -155,6 +155,21 @@ TEST_F(Views, MasksHideLevelsInAView) {
   EXPECT_TRUE(line->isVisible(view));
 }
 
+// A mask comes to know its levels by their names when the design does.
+TEST_F(Views, MasksGoOnHidingWhatTheyHid) {
+  const auto table = database->getLevelTable(kOdDgForWrite);
+  addLevel(*table, "Hidden", 5);
+  addLevel(*table, "Shown", 6);
+  const auto mask = OdDgLevelMask::createObject();
+  database->addNonModelElement(mask);
+  mask->setLevelIsVisible(5, false);
+  database->getLevelMaskIndexTable(kOdDgForWrite)->addName("Hidden");
+  mask->setLevelIsVisible(6, true);
+  ASSERT_TRUE(mask->findLinkage<OdDgLevelIndexBitsLinkage>());
+  EXPECT_FALSE(mask->getLevelIsVisible(5));
+  EXPECT_TRUE(mask->getLevelIsVisible(6));
+}
+
 // The levels of a reference are known by their names, whatever their numbers here and there.
 TEST_F(Views, MasksOfReferencesSpeakOfTheReferencesLevels) {
   addLevel(*database->getLevelTable(kOdDgForWrite), "Walls", 5);
