@@ -1,6 +1,7 @@
 // From a file to a drawing database. DWG, DXF and DXB files are read; DGN and DWF files are made
 // drawings by a module of their own.
 #include <QDebug>
+#include <QScopeGuard>
 
 #include "host/core/RSettings.h"
 #include "kit/database/OdDbDatabase.h"
@@ -39,7 +40,7 @@ OdDbDatabasePtr RDwgImporter::loadDrawing(const QString& path, const QString& sh
   if (!isDesign_ && !path.endsWith(".dwf", Qt::CaseInsensitive))
     return readDrawing(path, shownName, codePage);
   try {
-    OdDbDatabasePtr database = isDesign_ ? convertDgn(path) : convertDwf(path);
+    OdDbDatabasePtr database = isDesign_ ? convertDgn(path, codePage) : convertDwf(path);
     if (database && codePage != kCodePageUndefined) database->setCodePage(codePage);
     return database;
   } catch (const OdError& e) {
@@ -87,11 +88,16 @@ OdDbDatabasePtr RDwgImporter::readDrawing(const QString& path, const QString& sh
   }
 }
 
-OdDbDatabasePtr RDwgImporter::convertDgn(const QString& path) {
+OdDbDatabasePtr RDwgImporter::convertDgn(const QString& path, OdCodePageId codePage) {
   const OdImporterPtr converter = createConverter("TD_DgnImport", "dgn");
   if (!converter) return nullptr;
+  // V7 designs don't name the code page of their texts: they are taken for texts of the system.
+  RDwgServices* const services = RDwgServices::init();
+  const auto restore = qScopeGuard(
+      [services, before = services->systemCodePage()] { services->setSystemCodePage(before); });
+  if (codePage != kCodePageUndefined) services->setSystemCodePage(codePage);
   const OdRxDictionaryPtr properties = converter->properties();
-  properties->putAt("Services", RDwgServices::init());
+  properties->putAt("Services", services);
   properties->put("DgnPath", path);
   const int result = converter->import();
   return takeConverted(*converter, "DGN", result, converter->failure);

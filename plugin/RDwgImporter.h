@@ -156,7 +156,7 @@ class RDwgImporter : public RFileImporter {
   // Each answers null after a failure, which has been told.
   OdDbDatabasePtr loadDrawing(const QString& path, const QString& shownName);
   OdDbDatabasePtr readDrawing(const QString& path, const QString& shownName, OdCodePageId codePage);
-  OdDbDatabasePtr convertDgn(const QString& path);
+  OdDbDatabasePtr convertDgn(const QString& path, OdCodePageId codePage);
   OdDbDatabasePtr convertDwf(const QString& path);
   OdSmartPtr<OdImporter> createConverter(const char* moduleName, const char* kind) const;
   OdDbDatabasePtr takeConverted(OdImporter& converter, const char* kind, int result,

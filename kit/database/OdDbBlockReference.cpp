@@ -69,6 +69,9 @@ void OdDbBlockReference::referenceFields(OdDbFields& f, const char* marker) {
     f.real(41, scale_.sx, 1);
     f.real(42, scale_.sy, 1);
     f.real(43, scale_.sz, 1);
+    if (f.reading())  // flat drawings may have no height, but nothing has no size
+      for (double* factor : {&scale_.sx, &scale_.sy, &scale_.sz})
+        if (*factor == 0) *factor = 1;
     f.angle(50, rotation_, 0);
     f.normal(normal_);
     return;

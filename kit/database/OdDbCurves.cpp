@@ -132,6 +132,7 @@ void OdDbCircle::fields(OdDbFields& f) {
   f.subclass("AcDbCircle");
   f.point(10, center_);
   f.real(40, radius_);
+  if (f.dxf() && f.reading()) radius_ = std::fabs(radius_);
   f.thickness(thickness_);
   f.normal(normal_);
 }

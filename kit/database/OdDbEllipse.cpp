@@ -17,7 +17,20 @@ void OdDbEllipse::set(const OdGePoint3d& center, const OdGeVector3d& normal,
   end_ = endAngle;
 }
 
+// Other programs refuse an ellipse whose first axis is the shorter one.
+void OdDbEllipse::swapAxes() {
+  major_ = minorAxis();
+  ratio_ = 1 / ratio_;
+  start_ -= kPi / 2;
+  end_ -= kPi / 2;
+}
+
 void OdDbEllipse::fields(OdDbFields& f) {
+  if (!f.reading() && ratio_ > 1) {
+    OdDbEllipse swapped(*this);
+    swapped.swapAxes();
+    return swapped.fields(f);
+  }
   f.subclass("AcDbEllipse");
   f.point(10, center_);
   f.vector(11, major_);
@@ -28,6 +41,10 @@ void OdDbEllipse::fields(OdDbFields& f) {
   f.real(40, ratio_);
   f.real(41, start_);
   f.real(42, end_);
+  if (!f.dxf() || !f.reading()) return;
+  if (major_.isZeroLength()) throw OdError(eDegenerateGeometry);
+  // A whole turn is often rounded up, which would leave next to nothing.
+  if (end_ - start_ > k2Pi || end_ == start_) end_ = start_ + k2Pi;
 }
 
 std::unique_ptr<OdGeCurve3d> OdDbEllipse::getGeCurve() const {

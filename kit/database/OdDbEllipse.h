@@ -29,6 +29,8 @@ class OdDbEllipse : public OdDbCurve {
   OdResult transformBy(const OdGeMatrix3d& m) override;
 
  private:
+  void swapAxes();
+
   OdGePoint3d center_;
   OdGeVector3d normal_{0, 0, 1}, major_{1, 0, 0};
   double ratio_ = 1, start_ = 0, end_ = k2Pi;

@@ -261,9 +261,10 @@ void OdDbHatch::patternFields(OdDbFields& f) {
     f.real(41, scale_);
     f.flag(77, double_);
     if (f.reading() && !(scale_ > 0)) scale_ = 1;
+    const auto count = [&f](int64_t stated) { return f.dxf() ? OdDbFields::kAnyCount : stated; };
     int64_t n = int64_t(lines_.size());
     f.int16(78, n);
-    f.listItems(53, n, lines_, [&](OdHatchPatternLine& l) {
+    f.listItems(53, count(n), lines_, [&](OdHatchPatternLine& l) {
       f.angle(53, l.angle);
       f.real(43, l.basePoint.x);
       f.real(44, l.basePoint.y);
@@ -271,7 +272,7 @@ void OdDbHatch::patternFields(OdDbFields& f) {
       f.real(46, l.offset.y);
       int64_t dashes = l.dashes.size();
       f.int16(79, dashes);
-      f.listItems(49, dashes, l.dashes, [&](double& d) { f.real(49, d); });
+      f.listItems(49, count(dashes), l.dashes, [&](double& d) { f.real(49, d); });
     });
   }
   const bool derived =

@@ -63,7 +63,8 @@ void OdDbLayerTableRecord::fields(OdDbFields& f) {
       locked_ = flags_ & 4;
       flags_ &= ~7;
       off_ = index < 0;
-      color_ = OdCmColor::index(std::abs(index));
+      const bool isColor = index != 0 && std::abs(index) < 256;  // a layer can't have a layer's
+      color_ = OdCmColor::index(isColor ? std::abs(index) : 7);
     }
     f.trueColor(62, color_);
     f.record(6, linetype_, OdDbFields::kLinetypes);
@@ -175,7 +176,8 @@ void OdDbLinetypeTableRecord::fields(OdDbFields& f) {
     int64_t n = int64_t(dashes_.size());
     f.int16(73, n);
     f.real(40, patternLength_);
-    f.listItems(49, n, dashes_, [&](Dash& d) {
+    // The counts of DXF files are only hints.
+    f.listItems(49, OdDbFields::kAnyCount, dashes_, [&](Dash& d) {
       f.real(49, d.length);
       if (!f.since(OdDb::kR13)) return;
       f.int16(74, d.flags);

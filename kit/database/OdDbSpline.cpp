@@ -1,5 +1,7 @@
 #include "kit/database/OdDbSpline.h"
 
+#include <algorithm>
+
 #include "kit/database/OdDbFields.h"
 
 ODRX_DEFINE(OdDbSpline)
@@ -61,9 +63,15 @@ void OdDbSpline::setNurbsData(const NurbsData& data) {
 
 bool OdDbSpline::followsFitPoints() const {
   if (fit_.points.isEmpty() || nurbs_.controlPoints.isEmpty()) return !fit_.points.isEmpty();
-  OdDbSpline made;
-  made.setFitData(fit_);
-  const OdGePoint3dArray &own = nurbs_.controlPoints, theirs = made.nurbsData().controlPoints;
+  OdGePoint3dArray theirs;
+  try {
+    OdDbSpline made;
+    made.setFitData(fit_);
+    theirs = made.nurbsData().controlPoints;
+  } catch (const OdError&) {
+    return false;  // no curve goes through a single point
+  }
+  const OdGePoint3dArray& own = nurbs_.controlPoints;
   const double tolerance = 1e-6 * (1 + own.first().distanceTo(own.last()));
   return own.size() == theirs.size() &&
          std::equal(own.begin(), own.end(), theirs.begin(),
@@ -74,6 +82,34 @@ bool OdDbSpline::followsFitPoints() const {
 static void returnToStart(OdGePoint3dArray& points) {
   if (points.size() > 2 && !points.first().isEqualTo(points.last()))
     points.append(OdGePoint3d(points.first()));
+}
+
+// Programs leave knots out, some or all of them, and name a higher degree than the points allow.
+static void mend(OdDbSpline::NurbsData& d) {
+  if (d.weights.size() != d.controlPoints.size()) d.weights.clear();
+  if (d.controlPoints.size() < 2) d.controlPoints.clear();
+  if (d.controlPoints.isEmpty()) return;
+  d.degree = std::clamp(d.degree, 1, d.controlPoints.size() - 1);
+  const int due = d.controlPoints.size() + d.degree + 1;
+  // The first and the last knot have no say.
+  if (!d.knots.isEmpty() && d.knots.size() == due - 2) {
+    OdGeKnotVector whole(d.knots.tolerance());
+    whole.append(d.knots.first());
+    for (double k : d.knots) whole.append(k);
+    whole.append(d.knots.last());
+    d.knots = whole;
+  }
+  if (d.knots.size() == due && std::is_sorted(d.knots.begin(), d.knots.end())) return;
+  if (d.closed && !d.controlPoints.first().isEqualTo(d.controlPoints.last())) {
+    // A ring: even knots, and as many points again as a span of the curve has.
+    for (int i = 0; i < d.degree; ++i) d.controlPoints.append(OdGePoint3d(d.controlPoints[i]));
+    for (int i = 0; i < d.degree && !d.weights.isEmpty(); ++i)
+      d.weights.append(double(d.weights[i]));
+    d.knots.clear();
+    for (int i = 0; i <= d.controlPoints.size() + d.degree; ++i) d.knots.append(i);
+    return;
+  }
+  d.knots = OdGeNurbCurve3d(d.degree, {}, d.controlPoints).knots();
 }
 
 void OdDbSpline::fields(OdDbFields& f) {
@@ -114,7 +150,9 @@ void OdDbSpline::fields(OdDbFields& f) {
     if (f.reading()) {
       if (nurbs_.closed) returnToStart(fit_.points);
       fit_.degree = nurbs_.degree;
-      if (nurbs_.weights.size() != nurbs_.controlPoints.size()) nurbs_.weights.clear();
+      mend(nurbs_);
+      // The control points are the curve. Other programs find another one for the same fit points.
+      if (!nurbs_.controlPoints.isEmpty() && !followsFitPoints()) fit_ = {};
     }
     return;
   }

@@ -56,6 +56,7 @@ void OdDbSymbolTableRecord::nameFields(OdDbFields& f, const char* marker, int ow
     f.text(2, name_);
   }
   if (f.dxf()) {
+    if (f.reading()) name_ = name_.trimmed();
     int flags = flags_ | ownFlags;
     f.int16(70, flags);
     flags_ = flags;

@@ -4,6 +4,7 @@
 
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbOwnPlane.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/graphics/OdFont.h"
 
 ODRX_DEFINE(OdDbText)
@@ -38,8 +39,14 @@ void OdDbText::textFields(OdDbFields& f) {
     f.real(41, widthFactor_, 1);
     f.angle(51, oblique_, 0);
     f.record(7, style_, OdDbFields::kTextStyles, "Standard");
+    if (f.reading() && !(height_ > 0)) {
+      const auto* style = style_.get<OdDbTextStyleTableRecord>();
+      const bool isFixed = style && style->textSize() > 0;
+      height_ = isFixed ? style->textSize() : f.database()->header().TEXTSIZE;
+    }
     f.int16(71, generation_, 0);
     f.int16(72, horizontal_, 0);
+    if (f.reading()) alignment_ = position_;  // some programs write one point for all texts
     if (f.reading() || !isDefaultAlignment()) f.point(11, alignment_);
     f.normal(normal_);
     return;

@@ -26,7 +26,7 @@ uint64_t findLast(const OdByteReader& bytes, const OdDwgSentinel& what) {
 
 using Locators = std::map<unsigned, std::pair<uint32_t, uint32_t>>;
 
-Locators readLocators(const OdByteReader& bytes) {
+Locators readLocators(const OdByteReader& bytes, bool evenDamaged = false) {
   Locators found;
   OdByteReader in = bytes;
   in.seek(0x15);
@@ -38,7 +38,7 @@ Locators readLocators(const OdByteReader& bytes) {
     found[number].second = in.u32();
   }
   const uint16_t crc = odDwgCrc16(kDwgCrcSeed, bytes.data(), in.tell());
-  if (in.u16() != crc) throw OdError(eDwgObjectImproperlyRead);
+  if (in.u16() != crc && !evenDamaged) throw OdError(eDwgObjectImproperlyRead);
   return found;
 }
 
@@ -48,7 +48,8 @@ Locators readSecondHeader(const OdByteReader& bytes) {
   OdByteReader in = bytes;
   in.seek(findLast(bytes, kDwgSecondHeaderStart));
   in.skip(16);
-  OdDwgBitReader bits(in.slice(in.tell(), in.u32()));
+  const uint64_t start = in.tell();
+  OdDwgBitReader bits(in.slice(start, in.u32()));
   bits.skip(32);
   bits.bl();
   bits.skip(13 * 8);
@@ -118,6 +119,10 @@ void odReadDwgContainer15(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
       locators = readSecondHeader(bytes);
     } catch (const OdError&) {
       faults.note("The second file header is damaged");
+      try {
+        locators = readLocators(bytes, true);
+      } catch (const OdError&) {
+      }
     }
   }
   for (const auto& [number, place] : locators) {

@@ -50,7 +50,7 @@ const std::array<uint8_t, 256>& filler() {
   return bytes;
 }
 
-std::optional<FileHeader> readFileHeader(OdByteReader in) {
+std::optional<FileHeader> readFileHeader(OdByteReader in, bool evenDamaged = false) {
   if (in.size() < kFileHeaderSize) return {};
   std::array<uint8_t, kFileHeaderSize> plain;
   for (size_t i = 0; i < plain.size(); ++i) plain[i] = in.u8() ^ filler()[i];
@@ -66,7 +66,7 @@ std::optional<FileHeader> readFileHeader(OdByteReader in) {
     }
   });
   std::memset(plain.data() + kFileHeaderSize - 4, 0, 4);
-  if (odDwgCrc32(0, plain.data(), plain.size()) != header.crc) return {};
+  if (odDwgCrc32(0, plain.data(), plain.size()) != header.crc && !evenDamaged) return {};
   return header;
 }
 
@@ -191,7 +191,8 @@ std::vector<Section> findPages(const OdByteReader& file) {
   return sections;
 }
 
-// What is wrong with the page; null when nothing is.
+// What is wrong with the page; null when nothing is. A damaged one gives what can be unpacked of
+// it: each object in it has a checksum of its own.
 const char* readPage(const OdByteReader& file, const Section& section, const Page& page,
                      std::vector<uint8_t>& into) {
   if (page.start >= into.size()) return nullptr;  // left over from when the section was larger
@@ -199,29 +200,30 @@ const char* readPage(const OdByteReader& file, const Section& section, const Pag
   const OdByteReader raw = file.slice(page.at, 32);
   const PageHeader h = readPageHeader(raw, page.at);
   if (h.type != kDataType || h.section != section.id) return "overwritten";
-  if (h.packedSize > file.size() - page.at - 32) return "cut short";
-  const OdByteReader data = file.slice(page.at + 32, h.packedSize);
-  if (odDwgPageSum(0, data.data(), data.size()) != h.dataSum) return "damaged";
+  const char* fault = nullptr;
+  OdByteReader data = file.slice(page.at + 32, file.size() - page.at - 32);
+  if (h.packedSize > data.size()) {
+    fault = "cut short";
+  } else {
+    data = data.slice(0, h.packedSize);
+    if (odDwgPageSum(0, data.data(), data.size()) != h.dataSum) fault = "damaged";
+  }
   // The last page of a section may reach beyond its size.
-  std::vector<uint8_t> plain;
   const uint64_t size = std::min<uint64_t>(section.pageSize, into.size() - page.start);
+  uint8_t* const to = into.data() + page.start;
   if (!section.packed) {
-    std::memcpy(into.data() + page.start, data.data(), std::min(size, data.size()));
-    return nullptr;
+    std::memcpy(to, data.data(), std::min(size, data.size()));
+    return fault;
   }
+  if (section.pageSize / 256 > data.size()) return "damaged";
+  std::vector<uint8_t> plain(size == section.pageSize ? 0 : section.pageSize);
   try {
-    if (size == section.pageSize) {
-      odDwgUnpack18(data, into.data() + page.start, size);
-    } else {
-      if (section.pageSize / 256 > data.size()) return "damaged";
-      plain.resize(section.pageSize);
-      odDwgUnpack18(data, plain.data(), plain.size());
-      std::memcpy(into.data() + page.start, plain.data(), size);
-    }
+    odDwgUnpack18(data, plain.empty() ? to : plain.data(), section.pageSize);
   } catch (const OdError&) {
-    return "damaged";
+    if (!fault) fault = "damaged";
   }
-  return nullptr;
+  if (!plain.empty()) std::memcpy(to, plain.data(), size);
+  return fault;
 }
 
 }  // namespace
@@ -229,12 +231,14 @@ const char* readPage(const OdByteReader& file, const Section& section, const Pag
 void odReadDwgContainer18(const OdByteReader& bytes, OdDwgFile& file, OdDwgFaults& faults) {
   std::vector<Section> sections;
   try {
-    std::optional<FileHeader> header;
-    if (bytes.size() >= 0x80 + kFileHeaderSize)
-      header = readFileHeader(bytes.slice(0x80, kFileHeaderSize));
+    if (bytes.size() < 0x80 + kFileHeaderSize) throw OdError(eEndOfFile);
+    const OdByteReader first = bytes.slice(0x80, kFileHeaderSize),
+                       copy = bytes.slice(bytes.size() - kFileHeaderSize, kFileHeaderSize);
+    std::optional<FileHeader> header = readFileHeader(first);
     if (!header) {
       faults.damage("The file header is damaged");
-      header = readFileHeader(bytes.slice(bytes.size() - kFileHeaderSize, kFileHeaderSize));
+      header = readFileHeader(copy);
+      if (!header) header = readFileHeader(first, true);
       if (!header) throw OdError(eDwgObjectImproperlyRead);
     }
     const auto places = readPageMap(bytes, *header);

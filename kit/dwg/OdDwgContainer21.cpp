@@ -85,16 +85,16 @@ std::optional<FileHeader> readFileHeader(const OdByteReader& page) {
   return header;
 }
 
-std::vector<uint8_t> unpack(const uint8_t* data, uint64_t packed, uint64_t size) {
+// What comes before a fault is in `out` even when this raises.
+void unpack(const uint8_t* data, uint64_t packed, uint64_t size, std::vector<uint8_t>& out) {
   // No packed byte stands for more than 0x10000 others.
   if (size > OdLimits::kDwgPageSize || size >> 16 > packed) throw OdError(eDwgObjectImproperlyRead);
-  std::vector<uint8_t> out(size);
+  out.resize(size);
   if (packed < size) {
     odDwgUnpack21({data, packed}, out.data(), size);
   } else {
     std::memcpy(out.data(), data, size);
   }
-  return out;
 }
 
 struct SystemPage {
@@ -111,8 +111,10 @@ std::vector<uint8_t> readSystemPage(const OdByteReader& file, const SystemPage& 
   const uint64_t words = up(up(page.packed, 8) * page.copies, code.dataSize()) / code.dataSize();
   for (bool mend : {false, true}) {
     const std::vector<uint8_t> data = readWords(in, words, code, mend);
-    if (odDwgCrc64(data.data(), page.packed) == page.packedCrc)
-      return unpack(data.data(), page.packed, page.size);
+    if (odDwgCrc64(data.data(), page.packed) != page.packedCrc) continue;
+    std::vector<uint8_t> plain;
+    unpack(data.data(), page.packed, page.size, plain);
+    return plain;
   }
   throw OdError(eDwgObjectImproperlyRead);
 }
@@ -139,7 +141,8 @@ struct DataPage {
   uint64_t start, pageSize, id, size, packed, sum, crc;
 };
 
-// What is wrong with the page; null when nothing is.
+// What is wrong with the page; null when nothing is. A damaged one gives what can be unpacked of
+// it: each object in it has a checksum of its own.
 const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place>& places,
                          bool interleaved, const DataPage& page, std::vector<uint8_t>& into) {
   const auto place = places.find(int64_t(page.id));
@@ -148,6 +151,8 @@ const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place
   if (page.packed > OdLimits::kDwgPageSize || page.size > file.size() * OdLimits::kDwgUnpackRatio)
     return "damaged";
   const OdDwgReedSolomon& code = OdDwgReedSolomon::data();
+  const char* fault = nullptr;
+  std::vector<uint8_t> plain;
   try {
     const OdByteReader raw = file.slice(kPagesAt + place->second.at, place->second.size);
     std::vector<uint8_t> data;
@@ -159,14 +164,15 @@ const char* readDataPage(const OdByteReader& file, const std::map<int64_t, Place
     } else {
       data.assign(raw.data(), raw.data() + raw.slice(0, page.packed).size());
     }
-    if (!sound()) return "damaged";
-    const std::vector<uint8_t> plain = unpack(data.data(), page.packed, page.size);
+    if (!sound()) fault = "damaged";
+    unpack(data.data(), page.packed, page.size, plain);
+  } catch (const OdError&) {
+    fault = "damaged";
+  }
+  if (!plain.empty())
     std::memcpy(into.data() + page.start, plain.data(),
                 std::min<uint64_t>(plain.size(), into.size() - page.start));
-  } catch (const OdError&) {
-    return "damaged";
-  }
-  return nullptr;
+  return fault;
 }
 
 void readSections(const OdByteReader& bytes, const std::vector<uint8_t>& map,

@@ -7,7 +7,7 @@ namespace {
 
 struct Release {
   const char* tag;
-  int number;  // 0: not read and not written
+  int number;  // 0: not read
   const char* name;
   uint8_t maintenance = 0;  // of the layout that we write: that of the release as it shipped last
 };
@@ -21,8 +21,8 @@ constexpr Release kReleases[] = {
     {"AC1024", OdDb::kR2010, "R24 (2010)", 6},
     {"AC1027", OdDb::kR2013, "R27 (2013)", 57},
     {"AC1032", OdDb::kR2018, "R32 (2018)"},
+    {"AC1009", OdDb::kR12, "R11/R12"},
     {"AC1013", 0, "R14 Beta"},
-    {"AC1009", 0, "R11/R12"},
     {"AC1006", 0, "R10"},
     {"AC1004", 0, "R9"},
     {"AC1003", 0, "R2.6"},
@@ -46,7 +46,7 @@ OdDb::DwgVersion odDwgReleaseOf(const OdByteReader& file) {
       if (r.number) return OdDb::DwgVersion(r.number);
       throw OdError(
           QStringLiteral("DWG files of release %1 can't be read; save the drawing as DXF, "
-                         "or as DWG of R13, R14 or a later release")
+                         "or as DWG of R11/R12, R13, R14 or a later release")
               .arg(r.name),
           eUnknownFileType);
     }
@@ -56,7 +56,7 @@ OdDb::DwgVersion odDwgReleaseOf(const OdByteReader& file) {
 
 const char* odDwgReleaseTag(int release) {
   for (const Release& r : kReleases)
-    if (r.number && r.number == release) return r.tag;
+    if (release >= OdDb::kR13 && r.number == release) return r.tag;
   return nullptr;
 }
 

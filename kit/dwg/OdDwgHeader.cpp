@@ -87,7 +87,11 @@ void odReadDwgHeader(const OdDwgFile& file, OdDbDatabase& db, OdDwgRoots& roots,
   OdDwgFieldReader f(&db, file.release);
   splitStreams(f, body);
   OdDbHeader header = db.header();
-  odDwgHeaderFields(f, header, roots);
+  try {
+    odDwgHeaderFields(f, header, roots);
+  } catch (const OdError&) {
+    faults.damage("The header variables end early");
+  }
   // The file has these in universal time alone.
   header.TDUCREATE = header.TDCREATE;
   header.TDUUPDATE = header.TDUPDATE;

@@ -11,22 +11,29 @@
 std::vector<OdDwgMapEntry> odReadDwgObjectMap(const OdByteReader& section, OdDwgFaults& faults) {
   std::vector<OdDwgMapEntry> entries;
   OdByteReader in = section;
+  const auto readPart = [&](OdDwgBitReader bits) {
+    OdDwgMapEntry entry{0, 0};
+    while (bits.left()) {
+      entry.handle += bits.mc();
+      entry.offset += uint64_t(bits.mcs());
+      entries.push_back(entry);
+    }
+  };
   try {
     while (!in.atEnd()) {
       const uint64_t start = in.tell();
       const unsigned size = qbswap(quint16(in.u16()));
       if (size <= 2) break;
-      OdDwgBitReader bits(in.part(size - 2));
+      const OdDwgBitReader bits(in.part(size - 2));
       const uint16_t crc = odDwgCrc16(kDwgCrcSeed, section.data() + start, size);
-      if (qbswap(quint16(in.u16())) != crc) {
-        faults.damage("A part of the object map is damaged");
+      if (qbswap(quint16(in.u16())) == crc) {
+        readPart(bits);
         continue;
       }
-      OdDwgMapEntry entry{0, 0};
-      while (bits.left()) {
-        entry.handle += bits.mc();
-        entry.offset += uint64_t(bits.mcs());
-        entries.push_back(entry);
+      faults.damage("A part of the object map is damaged");
+      try {
+        readPart(bits);
+      } catch (const OdError&) {
       }
     }
   } catch (const OdError& e) {

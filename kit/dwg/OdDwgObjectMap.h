@@ -10,7 +10,7 @@ struct OdDwgMapEntry {
   uint64_t offset;
 };
 
-// What the map holds, sound part by sound part.
+// What the map holds. In a recovery also what damaged parts seem to hold: look at each record.
 std::vector<OdDwgMapEntry> odReadDwgObjectMap(const OdByteReader& section, OdDwgFaults& faults);
 // The entries have to stand in order of their handles.
 std::vector<uint8_t> odWriteDwgObjectMap(const std::vector<OdDwgMapEntry>& entries);

@@ -9,6 +9,7 @@
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "kit/dwg/OdDwgCommon.h"
 #include "kit/dwg/OdDwgDataStore.h"
@@ -16,6 +17,7 @@
 #include "kit/dwg/OdDwgHeader.h"
 #include "kit/dwg/OdDwgInfo.h"
 #include "kit/dwg/OdDwgObjectMap.h"
+#include "kit/dwg/OdDwgR12Reader.h"
 #include "kit/dwg/OdDwgTypes.h"
 #include "kit/dwg/OdDwgValues.h"
 #include "kit/dwg/OdDwgWriter.h"
@@ -49,6 +51,8 @@ class Reader {
   std::vector<Entry> findObjects();
   void readRoots();
   void findRoots(const std::vector<Entry>& entries);
+  template <class Record>
+  void findRecord(const char* name, OdDbObjectId& root) const;
   void readHeader();
   // Reads the object under its handle; what is wrong with it is noted. One whose data don't fit
   // their class is carried as they are.
@@ -76,44 +80,58 @@ class Reader {
 
 std::vector<Reader::Entry> Reader::findObjects() {
   std::vector<OdDwgMapEntry> map;
+  const size_t faultsBefore = faults_.texts().size();
   if (file_.section(OdDwgSection::kHandles).size()) {
     map = odReadDwgObjectMap(file_.section(OdDwgSection::kHandles), faults_);
   } else {
     faults_.damage("The object map is missing");
   }
-  std::vector<Entry> entries;
+  const bool isMapWhole = faults_.texts().size() == faultsBefore;
+
+  std::vector<Entry> entries, unsound;
+  std::vector<OdDbHandle> lost;
   entries.reserve(map.size());
-  size_t lost = 0;
-  const auto add = [&](const OdDwgMapEntry& place) {
+  for (const OdDwgMapEntry& place : map) {
+    if (!place.offset) continue;
     try {
       const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
       OdDwgBitReader bits(record.data);
       const OdDwgIdentity identity = odReadDwgIdentity(bits, record, file_.release);
-      if (identity.handle != place.handle || !record.isSound())
-        throw OdError(eDwgObjectImproperlyRead);
-      entries.push_back({place, identity.type});
-      return true;
+      if (identity.handle != place.handle) throw OdError(eDwgObjectImproperlyRead);
+      (record.isSound() ? entries : unsound).push_back({place, identity.type});
     } catch (const OdError&) {
-      return false;
+      lost.push_back(place.handle);
     }
-  };
-  for (const OdDwgMapEntry& place : map)
-    if (place.offset && !add(place)) {
-      ++lost;
-      if (!faults_.recovering())
-        faults_.note(
-            QStringLiteral("The object %1 is damaged and was left out").arg(place.handle, 0, 16));
-    }
-  if (!faults_.recovering()) return entries;
+  }
+  // Where most checksums are wrong, the program that saved the drawing reckoned them otherwise.
+  if (unsound.size() > entries.size()) {
+    entries.insert(entries.end(), unsound.begin(), unsound.end());
+    faults_.note("The objects have wrong checksums");
+  } else {
+    for (const Entry& e : unsound) lost.push_back(e.place.handle);
+  }
+  if (!faults_.recovering()) {
+    for (OdDbHandle handle : lost)
+      faults_.note(QStringLiteral("The object %1 is damaged and was left out").arg(handle, 0, 16));
+    return entries;
+  }
+
   // The map may be old or damaged: take everything that is sound, whether it is listed or not.
-  if (lost || map.empty()) {
-    std::unordered_map<OdDbHandle, bool> listed;
-    for (const Entry& e : entries) listed[e.place.handle] = true;
+  if (!lost.empty() || !isMapWhole) {
+    std::unordered_set<OdDbHandle> listed;
+    const auto isTwice = [&](const Entry& e) { return !listed.insert(e.place.handle).second; };
+    entries.erase(std::remove_if(entries.begin(), entries.end(), isTwice), entries.end());
     size_t found = 0;
-    for (const OdDwgMapEntry& place : odFindDwgRecords(objects_, file_.release))
-      if (!listed[place.handle] && add(place)) listed[place.handle] = true, ++found;
-    if (lost > found)
-      faults_.note(QStringLiteral("%1 objects are damaged and were left out").arg(lost - found));
+    for (const OdDwgMapEntry& place : odFindDwgRecords(objects_, file_.release)) {
+      if (!listed.insert(place.handle).second) continue;
+      const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
+      OdDwgBitReader bits(record.data);
+      entries.push_back({place, odReadDwgIdentity(bits, record, file_.release).type});
+      ++found;
+    }
+    if (lost.size() > found)
+      faults_.note(
+          QStringLiteral("%1 objects are damaged and were left out").arg(lost.size() - found));
   }
   return entries;
 }
@@ -267,7 +285,7 @@ void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
 
     fields_.handles = OdDwgBitReader(record.data);
     fields_.handles.seek(identity.handlesAt);
-    fields_.mayLackRefs = 2;  // not every program writes the last ones, which are mostly empty
+    fields_.mayLackRefs = true;  // not every program writes the last ones, which are mostly empty
     fields_.data.setEnd(identity.handlesAt);
     if (file_.release >= OdDb::kR2007) fields_.findStrings(identity.handlesAt);
 
@@ -385,22 +403,32 @@ void Reader::replaceModelSpace() {
   roots_.modelSpace = model->objectId();
 }
 
-// Without header variables a drawing is entered by what its objects are.
+// A drawing is entered by what its objects are where the header variables name others, or none.
 void Reader::findRoots(const std::vector<Entry>& entries) {
+  OdDbObjectId found[std::size(kTables)];
   for (const Entry& e : entries) {
     const OdDbObjectId id = db_.getOdDbObjectId(e.place.handle, true);
     for (const auto& [type, table] : kTables)
-      if (e.type == type && roots_.tables[table].isNull()) roots_.tables[table] = id;
-    const auto* record = id.get<OdDbSymbolTableRecord>();
-    const auto named = [&](const char* name, OdDbObjectId& root) {
-      if (record && root.isNull() && odEqualNoCase(record->getName(), name)) root = id;
-    };
-    if (e.type == 0x31)
-      named("*Model_Space", roots_.modelSpace), named("*Paper_Space", roots_.paperSpace);
-    if (e.type == 0x39)
-      named("ByLayer", roots_.byLayer), named("ByBlock", roots_.byBlock),
-          named("Continuous", roots_.continuous);
+      if (e.type == type && (found[table].isNull() || id == roots_.tables[table]))
+        found[table] = id;
   }
+  std::copy(std::begin(found), std::end(found), roots_.tables);
+
+  findRecord<OdDbBlockTableRecord>("*Model_Space", roots_.modelSpace);
+  findRecord<OdDbBlockTableRecord>("*Paper_Space", roots_.paperSpace);
+  findRecord<OdDbLinetypeTableRecord>("ByLayer", roots_.byLayer);
+  findRecord<OdDbLinetypeTableRecord>("ByBlock", roots_.byBlock);
+  findRecord<OdDbLinetypeTableRecord>("Continuous", roots_.continuous);
+}
+
+template <class Record>
+void Reader::findRecord(const char* name, OdDbObjectId& root) const {
+  if (root.get<Record>()) return;
+  for (OdDbObjectId id : db_.allObjects())
+    if (const auto* record = id.get<Record>(); record && odEqualNoCase(record->getName(), name)) {
+      root = id;
+      return;
+    }
 }
 
 void Reader::numberBlocks() {
@@ -437,7 +465,7 @@ void Reader::read() {
   });
   std::stable_sort(entries.begin(), rest, [&](auto& a, auto& b) { return rank(a) < rank(b); });
   for (auto e = entries.begin(); e != rest; ++e) readObject(e->place);
-  if (faults_.recovering()) findRoots(entries);
+  findRoots(entries);
   for (int kind = 0; kind < 9; ++kind)
     if (!roots_.tables[kind].isNull()) db_.setTableId(OdDbFields::Table(kind), roots_.tables[kind]);
   for (OdDbFields::Table kind : {OdDbFields::kBlocks, OdDbFields::kLinetypes})
@@ -450,7 +478,7 @@ void Reader::read() {
       solid->setBody({reinterpret_cast<const char*>(data.data()), int(data.size())});
   if (file_.release < OdDb::kR2004) completeChains();
 
-  if (faults_.recovering() && !roots_.namedObjects.get<OdDbDictionary>())
+  if (!roots_.namedObjects.get<OdDbDictionary>())
     for (OdDbObjectId id : db_.allObjects())
       if (const auto* all = id.get<OdDbDictionary>(); all && all->ownerId().isNull())
         roots_.namedObjects = id;
@@ -473,6 +501,13 @@ void Reader::read() {
 void readDwg(OdDbDatabase& db, OdStreamBuf* stream, bool recover) {
   const std::vector<uint8_t> bytes = stream->readAll();
   OdDwgFaults faults(recover);
+  const auto tell = [&] {
+    db.messages.insert(db.messages.end(), faults.texts().begin(), faults.texts().end());
+  };
+  if (odDwgReleaseOf(OdByteReader(bytes)) == OdDb::kR12) {
+    odReadDwgR12(OdByteReader(bytes), db, faults);
+    return tell();
+  }
   OdDwgFile file = odReadDwgFile(OdByteReader(bytes), faults);
   file.codePage = db.codePageFor(file.codePage);
   db.setCodePage(file.codePage);
@@ -480,7 +515,7 @@ void readDwg(OdDbDatabase& db, OdStreamBuf* stream, bool recover) {
   Reader(db, file, faults).read();
   odReadDwgInfo(file, db, faults);
   db.initialize();
-  db.messages.insert(db.messages.end(), faults.texts().begin(), faults.texts().end());
+  tell();
 }
 
 bool isDwg(OdByteReader start) {

@@ -24,6 +24,7 @@ enum Item : uint8_t {
   kPolyline = 19,
   kVertex = 20,
   k3dLine = 21,
+  k3dFace = 22,
   kScaleFactor = 128,
   kNewLayer = 129,
   kLineExtension = 130,
@@ -124,6 +125,11 @@ class DxbReader {
       case kSolid:
         addArea<OdDbSolid>(false);
         return true;
+      case k3dFace: {
+        const auto face = add<OdDbFace>();
+        for (int i = 0; i < 4; ++i) face->setVertexAt(i, point(false));
+        return true;
+      }
       case kPolyline:
         polyline_ = add<OdDb2dPolyline>();
         polyline_->setClosed(in_.i16() != 0);
@@ -215,7 +221,7 @@ class DxbWriter {
            isZero(box.min.z) && isZero(box.max.z);
   }
   static bool holds(const OdDbEntity& e) {
-    if (e.isA() == OdDbLine::rxClass()) return true;
+    if (e.isA() == OdDbLine::rxClass() || e.isA() == OdDbFace::rxClass()) return true;
     for (const OdRxClass* type :
          {OdDbPoint::rxClass(), OdDbCircle::rxClass(), OdDbArc::rxClass(), OdDbSolid::rxClass(),
           OdDbTrace::rxClass(), OdDb2dPolyline::rxClass()})
@@ -264,6 +270,9 @@ class DxbWriter {
     } else if (auto* solid = dynamic_cast<const OdDbSolid*>(&e)) {
       item(e.isA() == OdDbTrace::rxClass() ? kTrace : kSolid);
       area(*solid);
+    } else if (auto* face = dynamic_cast<const OdDbFace*>(&e)) {
+      item(k3dFace);
+      for (int i = 0; i < 4; ++i) point(face->getVertexAt(i)), out_.f64(face->getVertexAt(i).z);
     } else if (auto* polyline = dynamic_cast<const OdDb2dPolyline*>(&e)) {
       item(kPolyline);
       out_.i16(polyline->isClosed());

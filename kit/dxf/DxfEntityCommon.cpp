@@ -20,8 +20,9 @@ bool readSymbology(DxfFieldReader& in, OdDbEntity& entity, const DxfGroup& g) {
       return true;
     case 62:
       // Beside a true colour it is only the nearest one.
-      if (color.method() != OdCmColor::kByColor)
-        entity.setColor(OdCmColor::index(int(std::abs(g.toInteger()))));
+      if (const int64_t index = std::abs(g.toInteger());
+          index <= 256 && color.method() != OdCmColor::kByColor)
+        entity.setColor(OdCmColor::index(int(index)));
       return true;
     case 420:
       color = OdCmColor::fromValue(uint32_t(OdCmColor::kByColor) << 24 |

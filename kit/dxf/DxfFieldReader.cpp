@@ -64,8 +64,7 @@ bool DxfFieldReader::subclass(const char* marker) {
 }
 
 OdString DxfFieldReader::decode(std::string_view s) const {
-  OdString text = odDecode(s.data(), qsizetype(s.size()),
-                           version_ >= OdDb::kR2007 ? kCodePageUtf8 : database_->codePage());
+  OdString text = odDecode(s.data(), qsizetype(s.size()), codePage);
   // Control characters are written as "^" and a letter.
   if (s.find('^') == s.npos) return text;
   for (int i = text.indexOf('^'); i >= 0 && i + 1 < text.size(); i = text.indexOf('^', i + 1)) {
@@ -125,11 +124,14 @@ void DxfFieldReader::text(int code, OdString& s) {
 }
 
 void DxfFieldReader::longText(int chunkCode, int code, OdString& s) {
-  // A chunk may end within a character.
+  // A chunk may end within a character, and the last one may stand first.
   std::string all;
-  while (const DxfGroup* g = take(chunkCode)) all += g->view();
-  const DxfGroup* last = take(code);
-  if (last) all += last->view();
+  const DxfGroup* const last = take(code);
+  const DxfGroup* chunk = take(chunkCode);
+  const bool isFirst = last && chunk && last < chunk;
+  if (isFirst) all += last->view();
+  for (; chunk; chunk = take(chunkCode)) all += chunk->view();
+  if (last && !isFirst) all += last->view();
   if (last || !all.empty()) s = decode(all);
 }
 
@@ -145,6 +147,7 @@ void DxfFieldReader::embedded(OdDbEntity& entity) {
   std::vector<DxfGroup> within(mark + 1, groups_->end());
   DxfFieldReader reader(database_);
   reader.setVersion(version_);
+  reader.codePage = codePage;
   reader.beforeNewHandle = beforeNewHandle;
   reader.start(within);
   entity.fields(reader);
@@ -249,7 +252,7 @@ OdDbObjectId DxfFieldReader::recordNamed(Table table, const OdString& name) {
 OdDbObjectId DxfFieldReader::recordOf(const DxfGroup& name, Table table) {
   const auto [at, isNew] = names_[table].emplace(name.view(), OdDbObjectId());
   if (isNew) {
-    const OdString text = decode(name);
+    const OdString text = decode(name.word());
     if (!text.isEmpty()) at->second = recordNamed(table, text);
   }
   return at->second;
@@ -290,8 +293,10 @@ bool DxfFieldReader::nextItem(int leadCode) {
   // A list may stand before the fields that were read before it.
   if (lead == end && window_.from == window_.to) lead = find(outer_.back().from);
   if (lead == end) return false;
+  // Behind the loops of a hatch (92) stands its style (75), and then other points.
+  const int stopCode = leadCode == 92 ? 75 : leadCode;
   size_t to = lead + 1;
-  while (to < end && all[to].code != leadCode) ++to;
+  while (to < end && all[to].code != leadCode && all[to].code != stopCode) ++to;
   window_ = {lead, to, lead};
   return true;
 }

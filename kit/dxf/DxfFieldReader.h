@@ -12,6 +12,7 @@ class DxfFieldReader : public OdDbFields {
   DxfFieldReader(OdDbDatabase* database) : OdDbFields(true, true, OdDb::kNewest, database) {}
 
   void setVersion(OdDb::DwgVersion version) { version_ = version; }
+  OdCodePageId codePage = kCodePageUtf8;  // that the texts are written in
   // The groups of the next object, without its code 0; the vector is the caller's.
   void start(std::vector<DxfGroup>& groups);
 

@@ -342,12 +342,23 @@ void DxfFieldWriter::normal(OdGeVector3d& v, int code) {
 }
 
 void DxfFieldWriter::longText(int chunkCode, int code, OdString& s) {
-  int at = 0;
-  while (s.size() - at > 250) {
+  // Before 2007 a line holds so many bytes, and a character may take seven of them.
+  const bool wide = since(OdDb::kR2007);
+  int at = 0, room = 250;
+  for (int i = 0; i < s.size(); ++i) {
+    int size = 1;
+    if (!wide && s.at(i).unicode() >= 0x80) {
+      std::string bytes;
+      appendText(s.mid(i, 1), bytes);
+      size = int(bytes.size());
+    }
     // A pair of units that make one character stays together.
-    const int n = s.at(at + 249).isHighSurrogate() ? 249 : 250;
-    putText(chunkCode, s.mid(at, n));
-    at += n;
+    if (size > room && !(wide && s.at(i).isLowSurrogate())) {
+      putText(chunkCode, s.mid(at, i - at));
+      at = i;
+      room = 250;
+    }
+    room -= size;
   }
   putText(code, s.mid(at));
 }

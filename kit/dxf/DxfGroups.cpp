@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 
@@ -13,29 +14,41 @@ static constexpr std::string_view kBinaryMark("AutoCAD Binary DXF\r\n\x1a\0", 22
 static std::string_view trimmed(std::string_view s) {
   while (!s.empty() && uint8_t(s.front()) <= ' ') s.remove_prefix(1);
   while (!s.empty() && uint8_t(s.back()) <= ' ') s.remove_suffix(1);
+  return s;
+}
+
+static std::string_view digitsOf(std::string_view s) {
+  s = trimmed(s);
   if (!s.empty() && s.front() == '+') s.remove_prefix(1);
   return s;
 }
 
+std::string_view DxfGroup::word() const { return trimmed(view()); }
+
 double DxfGroup::toReal() const {
   if (kind == kReal) return real;
   if (kind == kInteger) return double(integer);
-  const std::string_view s = trimmed(view());
+  const std::string_view s = digitsOf(view());
   double v = 0;
   const char* const end = s.data() + s.size();
   const char* const stop = std::from_chars(s.data(), end, v).ptr;
-  if (stop != end && *stop == ',') {  // written in a language that has a decimal comma
-    std::string mended(s);
-    mended[size_t(stop - s.data())] = '.';
-    std::from_chars(mended.data(), mended.data() + mended.size(), v);
+  if (stop != end) {
+    if (*stop == '#') return 0;  // "1.#INF" and "1.#QNAN"
+    // Some languages have a decimal comma, and an exponent is marked by "D" in others.
+    const char mark = *stop == ',' ? '.' : *stop == 'D' || *stop == 'd' ? 'e' : 0;
+    if (mark) {
+      std::string mended(s);
+      mended[size_t(stop - s.data())] = mark;
+      std::from_chars(mended.data(), mended.data() + mended.size(), v);
+    }
   }
-  return v == v ? v : 0;
+  return std::isfinite(v) ? v : 0;
 }
 
 int64_t DxfGroup::toInteger() const {
   if (kind == kInteger) return integer;
   if (kind == kText) {
-    const std::string_view s = trimmed(view());
+    const std::string_view s = digitsOf(view());
     int64_t v = 0;
     const auto [end, error] = std::from_chars(s.data(), s.data() + s.size(), v);
     if (error == std::errc() && (end == s.data() + s.size() || *end != '.')) return v;
@@ -45,7 +58,7 @@ int64_t DxfGroup::toInteger() const {
 }
 
 uint64_t DxfGroup::toHandle() const {
-  const std::string_view s = trimmed(view());
+  const std::string_view s = word();
   uint64_t v = 0;
   std::from_chars(s.data(), s.data() + s.size(), v, 16);
   return v;
@@ -126,10 +139,60 @@ DxfGroups::DxfGroups(const char* data, size_t size)
 std::string_view DxfGroups::line() {
   const char* start = p_;
   const char* stop = static_cast<const char*>(std::memchr(p_, lineEnd_, size_t(end_ - p_)));
+  isCut_ = !stop;
   if (!stop) stop = end_;
   p_ = stop == end_ ? end_ : stop + 1;
   while (stop != start && stop[-1] == '\r') --stop;
   return {start, size_t(stop - start)};
+}
+
+namespace {
+// How many characters of a text take two bytes or more in UTF-8, and how many can't be UTF-8.
+struct WideCharacters {
+  size_t ofTwo = 0, ofMore = 0, wrong = 0;
+};
+WideCharacters countWide(const char* const begin, const char* const end) {
+  const auto follows = [](char c) { return (uint8_t(c) & 0xC0) == 0x80; };
+  WideCharacters count;
+  int64_t cut = 0;  // a long text may be cut within a character and go on in another line
+  for (const char* p = begin; p != end;) {
+    uint64_t word = ~uint64_t(0);
+    if (end - p >= 8) std::memcpy(&word, p, 8);
+    if (!(word & 0x8080808080808080u)) {
+      p += 8;
+      continue;
+    }
+    const auto lead = uint8_t(*p++);
+    if (lead < 0x80) continue;
+    const int more = lead >= 0xF0 ? 3 : lead >= 0xE0 ? 2 : 1;
+    int n = 0;
+    while (n < more && p + n != end && follows(p[n])) ++n;
+    if (lead >= 0xC2 && lead <= 0xF4 && n == more) {
+      ++(more == 1 ? count.ofTwo : count.ofMore);
+    } else if (follows(char(lead)) && p - begin > 1 && p[-2] == '\n') {
+      --cut;
+      while (p != end && follows(*p)) ++p;
+      continue;
+    } else if (lead >= 0xC2 && p + n != end && (p[n] == '\r' || p[n] == '\n')) {
+      ++cut;
+    } else {
+      ++count.wrong;
+      continue;
+    }
+    p += n;
+  }
+  count.wrong += size_t(std::abs(cut));
+  return count;
+}
+}  // namespace
+
+bool DxfGroups::isUtf8(bool expected, OdCodePageId stated) const {
+  if (binary_) return expected;
+  const WideCharacters count = countWide(begin_, end_);
+  if (expected) return count.wrong <= count.ofTwo + count.ofMore;
+  // Two bytes may as well be a character of an East Asian page.
+  const bool pairs = odDecode("\xE4\xA4", 2, stated).size() == 1;
+  return !count.wrong && count.ofMore + (pairs ? 0 : count.ofTwo) && !(pairs && count.ofTwo);
 }
 
 // To the next place that looks like the start of an object: a zero, and a name below it.
@@ -154,7 +217,7 @@ bool DxfGroups::nextText(DxfGroup& group) {
   do {  // a blank line is no group
     if (p_ >= end_) return false;
     value = line();
-    digits = trimmed(value);
+    digits = digitsOf(value);
   } while (digits.empty());
   int n = 0;
   const auto [stop, error] = std::from_chars(digits.data(), digits.data() + digits.size(), n);
@@ -179,6 +242,7 @@ bool DxfGroups::nextBinary(DxfGroup& group) {
     readBinary(group);
   } catch (const OdError&) {  // the file ends within a group
     p_ = end_;
+    isCut_ = true;
     return false;
   }
   return true;

@@ -33,6 +33,7 @@ struct DxfGroup {
   std::string_view view() const {
     return kind == kText || kind == kBytes ? std::string_view{text, length} : std::string_view{};
   }
+  std::string_view word() const;  // without blanks around it, which some programs pad names with
   bool is(std::string_view s) const { return view() == s; }
 };
 
@@ -46,9 +47,16 @@ class DxfGroups {
   // All groups up to the next one with code 0, which is not consumed.
   void object(std::vector<DxfGroup>& groups);
 
+  // Whether the file has ended within a group.
+  bool isCut() const { return isCut_; }
+
   size_t tell() const { return size_t(p_ - begin_); }
   void seek(size_t place) { p_ = begin_ + place; }
   DxfGroups fromStart() const { return {begin_, size_t(end_ - begin_)}; }
+
+  // Whether the texts of a file that names this code page are UTF-8: since 2007 they should be and
+  // before they shouldn't, but not every program keeps to it.
+  bool isUtf8(bool expected, OdCodePageId stated) const;
 
   static bool isBinaryStart(const char* data, size_t size);
 
@@ -62,6 +70,7 @@ class DxfGroups {
   const char *begin_, *p_, *end_;
   bool binary_;
   char lineEnd_ = '\n';
+  bool isCut_ = false;
   bool wideCodes_ = true;  // binary files before R13 have codes of one byte
 };
 

@@ -31,8 +31,10 @@ class DxfReader {
   void unread() { in_.seek(objectStart_); }
 
   void reserveHandles();
+  void findCodePage();
   void readHeader();
   void resolveHeaderNames();
+  void addOldDimStyle();
   void readClasses();
   void readTables();
   void readTable();
@@ -85,7 +87,7 @@ bool DxfReader::inSection() {
     return false;
   }
   in_.object(groups_);
-  return true;
+  return !in_.isCut();  // half an object says nothing
 }
 
 void DxfReader::lost(const OdString& why) {
@@ -102,25 +104,25 @@ void DxfReader::read() {
   while (nextObject()) {
     if (name_ == "EOF") break;
     if (name_ != "SECTION") continue;
-    hasSections = true;
     DxfGroup section;
     objectStart_ = in_.tell();
     if (!in_.next(section)) break;
+    if (!std::exchange(hasSections, true) && section.word() != "HEADER") findCodePage();
     if (section.code == 0)  // a section without name
       unread();
-    else if (section.is("HEADER"))
+    else if (section.word() == "HEADER")
       readHeader();
-    else if (section.is("CLASSES"))
+    else if (section.word() == "CLASSES")
       readClasses();
-    else if (section.is("TABLES"))
+    else if (section.word() == "TABLES")
       readTables();
-    else if (section.is("BLOCKS"))
+    else if (section.word() == "BLOCKS")
       readBlocks();
-    else if (section.is("ENTITIES"))
+    else if (section.word() == "ENTITIES")
       readEntities(nullptr);
-    else if (section.is("OBJECTS"))
+    else if (section.word() == "OBJECTS")
       readObjects();
-    else if (section.is("ACDSDATA"))
+    else if (section.word() == "ACDSDATA")
       while (inSection()) dxfReadStoreRecord(db_, groups_);
     else
       while (inSection()) {
@@ -130,6 +132,7 @@ void DxfReader::read() {
   if (name_ != "EOF" && name_ != "ENDSEC")
     db_.messages.push_back("The file lacks its end: it may have been cut short");
   resolveHeaderNames();
+  addOldDimStyle();
   db_.initialize();
   for (OdDbObjectId id : db_.allObjects()) id.stub()->object->afterLoad();
 }
@@ -145,6 +148,13 @@ void DxfReader::reserveHandles() {
       db_.setHandseed(std::max(g.toHandle(), g.toHandle() + 1));
 }
 
+void DxfReader::findCodePage() {
+  const bool expected = db_.originalVersion() >= OdDb::kR2007;
+  const bool isForced = !expected && db_.codePageFor(kCodePageUndefined);
+  const bool isUtf8 = !isForced && in_.isUtf8(expected, db_.codePage());
+  fields_.codePage = isUtf8 ? kCodePageUtf8 : db_.codePage();
+}
+
 void DxfReader::readHeader() {
   in_.object(groups_);
   const std::vector<DxfGroup> all = groups_;
@@ -157,12 +167,14 @@ void DxfReader::readHeader() {
   OdDb::DwgVersion version = OdDb::kR12;
   if (const DxfGroup* g = valueOf("$ACADVER"))
     for (const auto& [name, number] : kDxfVersions)
-      if (g->view() >= name) version = number;  // one between two that are known is like the older
+      if (g->word() >= name) version = number;  // one between two that are known is like the older
   db_.setOriginalVersion(version);
   fields_.setVersion(version);
   if (const DxfGroup* g = valueOf("$DWGCODEPAGE"))
-    if (const OdCodePageId page = odCodePageFromName(QString::fromLatin1(g->text, int(g->length))))
+    if (const OdCodePageId page = odCodePageFromName(QString::fromLatin1(g->text, int(g->length)));
+        page && page != kCodePageUtf16)
       db_.setCodePage(db_.codePageFor(page));
+  findCodePage();
   if (const DxfGroup* g = valueOf("$HANDSEED")) db_.setHandseed(g->toHandle());
   for (const auto& [name, field] :
        {std::pair("$DIMUNIT", &odDbDimUnitField), std::pair("$DIMFIT", &odDbDimFitField)})
@@ -245,6 +257,14 @@ void DxfReader::resolveHeaderNames() {
   }
 }
 
+// Before R13 a dimension needs no style. The header's variables hold for it then.
+void DxfReader::addOldDimStyle() {
+  const OdDbSymbolTable* styles = db_.table(OdDbFields::kDimStyles);
+  if (db_.originalVersion() > OdDb::kR12 || (styles && styles->has("Standard"))) return;
+  fields_.recordNamed(OdDbFields::kDimStyles, "Standard").get<OdDbDimStyleTableRecord>()->vars =
+      db_.header();
+}
+
 void DxfReader::readClasses() {
   while (inSection()) {
     if (name_ != "CLASS") continue;
@@ -272,9 +292,7 @@ OdDbHandle DxfReader::handleOf(int code) const {
 
 OdDbObjectId DxfReader::add(const OdDbObjectPtr& object, OdDbObjectId owner, OdDbHandle handle) {
   if (db_.getOdDbObjectId(handle).isValid()) {
-    db_.messages.push_back(
-        QStringLiteral("Handle %1 stands twice in the file; the second object has a new one")
-            .arg(handle, 0, 16));
+    db_.messages.push_back("An object has a new handle: the file gives its own to two");
     handle = 0;
   }
   if (!handle) reserveHandles();
@@ -442,7 +460,7 @@ void DxfReader::readTable() {
   for (const DxfGroup& g : groups_)
     if (g.code == 2 && !kind) kind = &g;
   auto row = std::find_if(std::begin(kDxfTables), std::end(kDxfTables),
-                          [&](auto& t) { return kind && kind->is(t.first); });
+                          [&](auto& t) { return kind && kind->word() == t.first; });
   if (row == std::end(kDxfTables)) {
     while (inSection() && name_ != "ENDTAB") {
     }
@@ -476,6 +494,8 @@ void DxfReader::readTable() {
       fields_.start(groups_);
       OdString name;
       fields_.text(2, name);
+      name = name.trimmed();
+      if (name.isEmpty() && row->second != OdDbFields::kTextStyles) continue;
       record->setName(name);
       // Viewports share their name, and the styles of shape files have none.
       const OdDbObjectId present = row->second == OdDbFields::kViewports || name.isEmpty()
@@ -514,7 +534,9 @@ void DxfReader::readBlocks() {
     if (name_ != "BLOCK") continue;
     fields_.start(groups_);
     OdString name;
+    fields_.text(3, name);  // the same again, or all that there is
     fields_.text(2, name);
+    name = name.trimmed();
     // R12 calls the spaces "$MODEL_SPACE" and "$PAPER_SPACE".
     const bool isSpace = odEqualNoCase(name, "$MODEL_SPACE") || odEqualNoCase(name, "$PAPER_SPACE");
     if (isSpace && db_.originalVersion() <= OdDb::kR12) name[0] = '*';
@@ -523,6 +545,13 @@ void DxfReader::readBlocks() {
       continue;
     }
     auto* block = fields_.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
+    if (block->endId && !isSpace && !block->isLayout()) {
+      db_.messages.push_back(
+          QStringLiteral("Block \"%1\" stands twice in the file; the first one holds").arg(name));
+      while (inSection() && name_ != "ENDBLK") {
+      }
+      continue;
+    }
     OdSmartPtr<OdDbBlockBegin> begin = odNew<OdDbBlockBegin>();
     block->beginId = add(begin, block->objectId(), handleOf());
     readData(*begin, block->objectId(), false);
@@ -581,6 +610,7 @@ void DxfReader::readEntity(OdDbBlockTableRecord* block) {
       if (g.code == 330 && inFront)
         owner = db_.getOdDbObjectId(g.toHandle());  // reactors come first
       if (g.code == 67) paper = g.toInteger() != 0;
+      if (g.code == 410) paper = paper || g.word() != "Model";
       if (g.code == 100 && !g.is("AcDbEntity")) inFront = false;
     }
     block = owner.get<OdDbBlockTableRecord>();

@@ -276,7 +276,10 @@ OdCodePageId odCodePageFromName(const OdString& name) {
   const OdString wanted = plain(name);
   for (int id = 1; id < kPageCount; ++id)
     if (plain(QLatin1String(kPages[id].name)) == wanted) return id;
-  return kCodePageUndefined;
+  // "windows-1251", "CP437"
+  int digits = wanted.size();
+  while (digits && wanted[digits - 1].isDigit()) --digits;
+  return odCodePageFromWindows(wanted.mid(digits).toInt());
 }
 
 OdCodePageId odCodePageFromWindows(int windowsNumber) {

@@ -1,10 +1,12 @@
 #!/usr/bin/env python3
-"""Looks at DXF text files with nothing but the DXF reference at hand: required groups, section markers,
-unique handles, owners that exist, table entries for every name used, names that the release allows, a SEQEND
-behind vertices and attributes and nowhere else. Prints what is wrong; exit status 1 when there is something."""
+"""Looks at DXF text files with nothing but the DXF reference at hand: tables, section markers and the groups that may
+stand behind each, values within their range, handles that are unique and lead somewhere, table entries for every name
+used, names and kinds of entities that the release allows. Prints what is wrong; exit status 1 when there is something."""
 import re
 import sys
-from collections import Counter
+from collections import Counter, namedtuple
+
+Object = namedtuple("Object", "section name groups")
 
 # What an entity can't do without, behind the marker of its own section.
 REQUIRED = {
@@ -20,27 +22,65 @@ REQUIRED = {
     "LAYER": ("AcDbLayerTableRecord", (2, 70, 62, 6)), "STYLE": ("AcDbTextStyleTableRecord", (2, 70, 3)),
     "LTYPE": ("AcDbLinetypeTableRecord", (2, 70, 3, 72, 73, 40)), "LAYOUT": ("AcDbLayout", (1, 70, 71, 330)),
 }
+# The groups that may stand behind a marker; "10p" is a point.
+GROUPS = {
+    "AcDbEntity": "8 6 48 60 62 67 92 160 284 310 347 348 370 390 410 420 430 440",
+    "AcDbLine": "39 10p 11p 210p", "AcDbPoint": "39 10p 50 210p", "AcDbCircle": "39 10p 40 210p", "AcDbArc": "50 51 210p",
+    "AcDbEllipse": "10p 11p 40 41 42 210p", "AcDbSpline": "70 71 72 73 74 40 41 42 43 44 10p 11p 12p 13p 210p",
+    "AcDbPolyline": "90 70 43 38 39 10p 40 41 42 91 210p", "AcDb2dPolyline": "66 10p 39 70 40 41 71 72 73 74 75 210p",
+    "AcDb3dPolyline": "66 10p 70 75", "AcDbVertex": "", "AcDb2dVertex": "10p 40 41 42 50 70 91",
+    "AcDb3dPolylineVertex": "10p 70", "AcDbPolyFaceMeshVertex": "10p 70", "AcDbPolygonMeshVertex": "10p 70",
+    "AcDbFaceRecord": "10p 70 71 72 73 74", "AcDbPolyFaceMesh": "66 10p 70 71 72",
+    "AcDbPolygonMesh": "66 10p 70 71 72 73 74 75", "AcDbTrace": "10p 11p 12p 13p 39 210p", "AcDbFace": "10p 11p 12p 13p 70",
+    "AcDbText": "39 10p 40 1 50 41 51 7 71 72 73 11p 210p", "AcDbAttribute": "280 2 70 73 74",
+    "AcDbAttributeDefinition": "280 3 2 70 73 74",
+    "AcDbMText": "10p 40 41 42 43 44 45 46 71 72 73 1 3 7 50 11p 90 63 421 431 441 210p",
+    "AcDbBlockReference": "66 2 10p 41 42 43 50 210p", "AcDbMInsertBlock": "66 2 10p 41 42 43 44 45 50 70 71 210p",
+    "AcDbDimension": "280 2 10p 11p 12p 70 1 71 72 41 42 51 53 73 74 75 3 210p", "AcDbRay": "10p 11p", "AcDbXline": "10p 11p",
+    "AcDbAlignedDimension": "12p 13p 14p 50 52", "AcDbRotatedDimension": "", "AcDbRadialDimension": "15p 40",
+    "AcDbDiametricDimension": "15p 40", "AcDb3PointAngularDimension": "13p 14p 15p 16p",
+    "AcDb2LineAngularDimension": "13p 14p 15p 16p", "AcDbOrdinateDimension": "13p 14p",
+    "AcDbBlockBegin": "2 70 10p 3 1 4", "AcDbBlockEnd": "", "AcDbRegAppTableRecord": "2 70",
+    "AcDbLayerTableRecord": "2 70 62 420 430 6 290 370 390 347 348",
+    "AcDbTextStyleTableRecord": "2 70 40 41 50 71 42 3 4", "AcDbBlockTableRecord": "2 340 70 280 281 310",
+    "AcDbLinetypeTableRecord": "2 70 3 72 73 40 49 74 75 340 46 50 44 45 9", "AcDbDictionary": "280 281 3 350 360",
+}
+GROUPS = {marker: {c for code in codes.split() for c in
+                   ((int(code[:-1]) + i for i in (0, 10, 20)) if code[-1] == "p" else (int(code),))}
+          for marker, codes in GROUPS.items()}
 # Which table a name belongs to.
 NAMES = {"LAYER": lambda n, c: c == 8, "LTYPE": lambda n, c: c == 6,
          "STYLE": lambda n, c: c == 7 and n in ("TEXT", "ATTRIB", "ATTDEF", "MTEXT"),
          "DIMSTYLE": lambda n, c: c == 3 and n in ("DIMENSION", "LEADER", "TOLERANCE"),
          "BLOCK_RECORD": lambda n, c: c == 2 and n in ("INSERT", "DIMENSION")}
+TABLES = ["VPORT", "LTYPE", "LAYER", "STYLE", "VIEW", "UCS", "APPID", "DIMSTYLE", "BLOCK_RECORD"]
+# The releases in which entities appeared; the others need an entry in the list of classes, as do objects.
+SINCE = {name: release for release, names in {
+    "AC1009": "LINE POINT CIRCLE ARC TRACE SOLID TEXT SHAPE INSERT ATTDEF ATTRIB POLYLINE VERTEX SEQEND DIMENSION 3DFACE "
+              "VIEWPORT BLOCK ENDBLK",
+    "AC1012": "ELLIPSE SPLINE MTEXT LEADER TOLERANCE RAY XLINE 3DSOLID REGION BODY MLINE ACAD_PROXY_ENTITY OLEFRAME "
+              "DICTIONARY XRECORD GROUP MLINESTYLE ACAD_PROXY_OBJECT",
+    "AC1014": "LWPOLYLINE HATCH IMAGE OLE2FRAME"}.items() for name in names.split()}
+LINE_WEIGHTS = {-3, -2, -1, 0, 5, 9, 13, 15, 18, 20, 25, 30, 35, 40, 50, 53, 60, 70, 80, 90, 100, 106, 120, 140, 158, 200, 211}
 
 
 def objects(path):
-    lines = open(path, encoding="utf-8", errors="replace").read().split("\n")
+    data = open(path, "rb").read()
+    if not re.search(rb"\n *0\r?\nEOF\r?\n\Z", data):
+        yield Object("", "end", [])
+    lines = data.decode("utf-8", errors="replace").split("\n")
     current, section = None, ""
     for code, value in zip(lines[0::2], lines[1::2]):
         code, value = int(code), value.rstrip("\r")
         if code == 0:
             if current:
-                yield section, current
-            current = (value, [])
+                yield Object(section, *current)
+            current = value, []
         else:
             current[1].append((code, value))
             if current[0] == "SECTION" and len(current[1]) == 1:
                 section = value
-    yield section, current
+    yield Object(section, *current)
 
 
 def is_valid_name(kind, name, version):
@@ -54,15 +94,98 @@ def is_valid_name(kind, name, version):
     return len(name) <= 255 and not re.search(r'[<>/\\":;?*=`,]', name)
 
 
+def is_valid_value(code, value):
+    kind = next(k for last, k in (
+        (9, "text"), (59, "real"), (79, 15), (99, 31), (109, "text"), (149, "real"), (159, "text"), (169, 63), (179, 15),
+        (209, "text"), (239, "real"), (269, "text"), (289, 15), (299, 1), (319, "text"), (369, "handle"), (389, 15),
+        (399, "handle"), (409, 15), (419, "text"), (429, 31), (439, "text"), (459, 31), (469, "real"), (479, "text"),
+        (481, "handle"), (1004, "text"), (1005, "handle"), (1009, "text"), (1059, "real"), (1070, 15), (1071, 31)) if code <= last)
+    if kind == "text":
+        return len(value) <= (255 if code == 1000 else 2049) and not re.search("[\0-\x1f]", value)
+    if kind == "real":
+        return re.fullmatch(r" *-?\d+(\.\d*)?(E[+-]?\d+)?", value)
+    if kind == "handle":
+        return re.fullmatch(r"[0-9A-F]{1,16}", value)
+    if not re.fullmatch(r" *-?\d+", value):
+        return False
+    number = int(value)
+    if code == 370:
+        return number in LINE_WEIGHTS
+    return number in (0, 1) if kind == 1 else -(1 << kind) <= number < 1 << kind
+
+
+def check_groups(o, version):
+    """Each group by itself: where it stands and what it holds."""
+    modern, marker, braces = version >= "AC1015", None, False
+    what = f"{o.name} {next((v for c, v in o.groups if c in (5, 105)), None)}"
+    for code, value in o.groups:
+        if code == 100:
+            marker = value
+        if not is_valid_value(code, value):
+            yield f"{what} has {value[:40]!r} in group {code}"
+        if code in (1, 3) and o.section in ("ENTITIES", "BLOCKS") and not modern and len(value.encode()) > 255:
+            yield f"{what} has a line of {len(value.encode())} bytes"
+        if code == 102:
+            braces = value != "}"
+        elif code != 100 and not braces and code < 1000 and marker in GROUPS and code not in GROUPS[marker]:
+            yield f"{what} has group {code} in the section {marker}"
+        if version < "AC1012" and code in (100, 102, 330, 420, 370):
+            yield f"{what} has group {code}, which this release doesn't know"
+
+
+def check_structure(all_objects, version):
+    """What has to be there in each file, and how its parts refer to each other."""
+    modern = version >= "AC1012"
+    tables = [next((v for c, v in o.groups if c == 2), "") for o in all_objects if o.name == "TABLE"]
+    if version >= "AC1009" and tables != TABLES[: 9 if modern else 8]:
+        yield f"the tables are {tables}"
+    classes = {v for o in all_objects if o.name == "CLASS" for c, v in o.groups if c == 1}
+    for name in {o.name for o in all_objects if o.section in ("ENTITIES", "BLOCKS", "OBJECTS")} - {"ENDSEC", "SECTION", "EOF"}:
+        if name not in classes and SINCE.get(name, "AC9999") > version:
+            yield f"{name} is neither known to this release nor in the list of classes"
+    records = Counter((o.name, v.upper()) for o in all_objects if o.section == "TABLES" and o.name not in ("TABLE", "VPORT")
+                      for c, v in o.groups if c == 2 and v)
+    yield from (f"{name} {record} stands {n} times" for (name, record), n in records.items() if n > 1)
+    blocks = {v.upper() for o in all_objects if o.name == "BLOCK" for c, v in o.groups if c == 2}
+    if modern and blocks != {record for name, record in records if name == "BLOCK_RECORD"}:
+        yield "the blocks are not those of the table of blocks"
+    if not modern:
+        return
+    by_handle = {v: o for o in all_objects if o.section != "HEADER" for c, v in o.groups if c == (105 if o.name == "DIMSTYLE" else 5)}
+    seed = next((g[i + 1][1] for o in all_objects if o.section == "HEADER" for g in [o.groups]
+                 for i in range(len(g)) if g[i] == (9, "$HANDSEED")), "0")
+    if by_handle and int(seed, 16) <= max(int(h, 16) for h in by_handle):
+        yield f"$HANDSEED {seed} is too low"
+    for handle, o in by_handle.items():
+        what = f"{o.name} {handle}"
+        for code, value in o.groups:
+            if (320 <= code <= 369 or 390 <= code <= 399) and value != "0" and value not in by_handle:
+                yield f"{what} refers to {value} ({code}), which isn't there"
+        if o.name == "DICTIONARY":
+            entries = [v for c, v in o.groups if c == 3]
+            if len({e.upper() for e in entries}) < len(entries):
+                yield f"{what} has a name twice"
+        if o.name == "LAYOUT" and version >= "AC1015":
+            block = by_handle.get([v for c, v in o.groups[[c for c, _ in o.groups].index(100):] if c == 330][0])
+            if not block or (340, handle) not in block.groups:
+                yield f"{what} and its block don't know each other"
+
+
 def check(path):
+    everything = list(objects(path))
     faults, handles, owners, used, known = [], Counter(), [], {}, {}
-    version, parts = "", None  # parts: what may follow the entity before, up to a SEQEND
-    for section, (name, groups) in objects(path):
+    version = next((g[i + 1][1] for o in everything if o.section == "HEADER" for g in [o.groups]
+                    for i in range(len(g)) if g[i] == (9, "$ACADVER")), "")
+    if everything[0].name == "end":
+        faults.append("the file doesn't end with EOF and a line's end")
+    faults += check_structure(everything, version)
+    parts = None  # what may follow the entity before, up to a SEQEND
+    for o in everything:
+        section, name, groups = o
         codes = [c for c, _ in groups]
-        if section == "HEADER":
-            version = next((groups[i + 1][1] for i, g in enumerate(groups) if g == (9, "$ACADVER")), version)
-            continue
-        if section in ("CLASSES", "ACDSDATA") or name in ("SECTION", "ENDSEC", "ENDTAB", "EOF"):
+        if section not in ("HEADER", "CLASSES", "ACDSDATA", ""):
+            faults += check_groups(o, version)
+        if section in ("HEADER", "CLASSES", "ACDSDATA", "") or name in ("SECTION", "ENDSEC", "ENDTAB", "EOF"):
             continue
         modern = version >= "AC1015"
         handle = next((v for c, v in groups if c == (105 if name == "DIMSTYLE" else 5)), None)

@@ -1,5 +1,6 @@
 // A design file, written by the test, in the host document.
 #include <QFileInfo>
+#include <QScopeGuard>
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
@@ -9,6 +10,10 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/ole/OdDgOle2Frame.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
+#include "dgn/source/v7reader/records/CIsffTables.h"
+#include "dgn/source/v7reader/records/CIsffText.h"
+#include "host/core/RSettings.h"
 #include "host/document/RBlock.h"
 #include "host/document/RLayer.h"
 #include "host/entities/RBlockReferenceEntity.h"
@@ -20,6 +25,37 @@
 #include "tests/support/samples.h"
 
 namespace {
+
+// V7 designs don't name it.
+TEST(DgnImport, TheCodePageOfOlderDesignsIsThatOfTheSettings) {
+  RDwgServices::init();
+  QTemporaryDir folder;
+  const QString path = folder.filePath("old.dgn"), name = "Äîì";  // the bytes of "Дом" in 1251
+  CIsffDesign design;
+  design.Create(9, 8);
+  auto& levels = dynamic_cast<CIsffNamedLevel&>(*design.Create(66, 6));
+  levels.setLevelCount(1);
+  levels.setLevelNumber(0, 5);
+  levels.setLevelName(0, name);
+  auto& text = dynamic_cast<CIsffText&>(*design.Create(17, 0));
+  text.setValid(true);
+  text.setLevel(5);
+  text.setLengthMultiplier(1000);
+  text.setHeightMultiplier(1000);
+  text.setText(name);
+  I_dgLibraryImpl::writeToPath(path, design);
+
+  const auto restore = qScopeGuard([] { RSettings::removeValue("DxfDwg/ImportCodePage"); });
+  for (const auto& [codePage, expected] :
+       {std::pair(-1, "Äîì"), std::pair(29, "Дом"), std::pair(-1, "Äîì")}) {
+    RSettings::setValue("DxfDwg/ImportCodePage", codePage);
+    const Imported imported(path);
+    const auto texts = imported.all<RTextEntity>();
+    ASSERT_EQ(texts.size(), 1);
+    EXPECT_EQ(texts[0]->getData().getText(), expected);
+    EXPECT_EQ(imported.document.getLayerName(texts[0]->getLayerId()), expected);
+  }
+}
 
 TEST(DgnImport, ADesignArrivesInTheHost) {
   RDwgServices::init();

@@ -61,6 +61,7 @@ TEST(Samples, EveryEntityArrives) {
        3,
        0,
        "R11/R12"},
+      {"dwg/r12.dwg", {{"Polyline", 1}}, 2, 3, 0, "R11/R12"},
       {"v7.dgn", {{"BlockReference", 24}, {"Line", 192}, {"Text", 50}}, 64, 10, 0, "R32 (2018)"},
   };
   for (const auto& c : cases) {

@@ -79,7 +79,7 @@ OdSmartPtr<OdDgSharedCellReference> OdDgDimension::findProxyCell() const {
 
 namespace {
 
-// The texts that belong together gather in a text node.
+// Several texts that belong together become a text node.
 class OdGiDrawDimensionDgnElementForExplode : public OdGiDrawDgnElementForExplodeGeometry,
                                               OdDgDimDrawListener {
  public:
@@ -91,24 +91,31 @@ class OdGiDrawDimensionDgnElementForExplode : public OdGiDrawDgnElementForExplod
     static_cast<const OdDgDimension&>(source_).drawTo(draw, *this);
   }
   void textBegins(const OdGePoint3d& origin) override {
-    node_ = odNewInForm<OdDgTextNode>(source_.is3dElement());
-    isEmpty_ = true;
-    node_->copySymbologyFrom(source_);
-    node_->setOrigin(origin);
+    origin_ = origin;
+    isGathering_ = true;
   }
   void addElement(const OdDgElementPtr& part) override {
-    const auto text = OdDgText::cast(part.get());
-    if (!text || !node_) return OdGiDrawDgnElementForExplodeGeometry::addElement(part);
-    if (std::exchange(isEmpty_, false)) node_->setAxes(text->getAxes());
-    node_->add(text.get());
+    if (const auto text = OdDgText::cast(part.get()); text && isGathering_)
+      texts_.push_back(text);
+    else
+      OdGiDrawDgnElementForExplodeGeometry::addElement(part);
   }
   void textEnds() override {
-    if (node_ && !isEmpty_) addElement(node_);  // its texts keep the look they were drawn with
-    node_ = nullptr;
+    isGathering_ = false;
+    const auto texts = std::exchange(texts_, {});
+    if (texts.empty()) return;
+    if (texts.size() == 1) return addElement(texts[0]);
+    const auto node = odNewInForm<OdDgTextNode>(source_.is3dElement());
+    node->copySymbologyFrom(source_);
+    node->setOrigin(origin_);
+    node->setAxes(texts[0]->getAxes());
+    for (const auto& text : texts) node->add(text.get());
+    addElement(node);  // its texts keep the look they were drawn with
   }
 
-  OdSmartPtr<OdDgTextNode> node_;
-  bool isEmpty_ = true;
+  OdGePoint3d origin_;
+  std::vector<OdSmartPtr<OdDgText>> texts_;
+  bool isGathering_ = false;
 };
 
 }  // namespace

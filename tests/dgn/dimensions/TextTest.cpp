@@ -302,6 +302,51 @@ TEST_F(DimensionTexts, ArcsTellTheirLengthOrAngle) {
   EXPECT_EQ(letters(), "15.71");
 }
 
+TEST_F(DimensionTexts, TheSettingsTellTheKind) {
+  using D = OdDgDimTextDraw;
+  enum { kAngular = 1, kSwitch = 2, kLimits = 4, kStackEqual = 8, kTwoUnits = 16, kItems = 32 };
+  const struct {
+    int settings;
+    double upper, lower;
+    D::Kind kind;
+    D::Use use = D::kLinear;
+  } cases[] = {
+      {0, 0.1, 0.1, D::kSimpleOneUnit},
+      {kSwitch, 0, 0, D::kSimpleOneUnit},
+      {kSwitch, 0.1, 0.1, D::kEqualToleranceOneUnit},
+      {kSwitch | kStackEqual, 0.1, 0.1, D::kStackToleranceOneUnit},
+      {kSwitch, 0.1, 0.2, D::kStackToleranceOneUnit},
+      {kSwitch | kLimits, 0.1, 0.1, D::kLimitToleranceOneUnit},
+      {kAngular, 0.1, 0.1, D::kSimpleAngular},
+      {kAngular | kSwitch, 0.1, 0.1, D::kAngularEqualTolerance},
+      {kAngular | kSwitch, 0.1, 0.2, D::kAngularStackTolerance},
+      {kAngular | kSwitch | kLimits, 0.1, 0.2, D::kSimpleAngular},
+      {kTwoUnits, 0, 0, D::kSimpleDoubleUnit},
+      {kTwoUnits, 0.1, 0.1, D::kEqualToleranceDoubleUnit},  // without the switch
+      {kTwoUnits, 0.1, 0.2, D::kStackToleranceDoubleUnit},
+      {kTwoUnits | kLimits, 0.1, 0.2, D::kLimitToleranceDoubleUnit},
+      {kItems | kTwoUnits | kSwitch, 0.1, 0.2, D::kMultilineLinear},
+      {kItems | kAngular, 0, 0, D::kMultilineAngular},
+      {kItems, 0, 0, D::kMultilineLinear, D::kNote},
+      {0, 0, 0, D::kNoteText, D::kNote},
+      {kItems | kSwitch, 0.1, 0.2, D::kSimpleOneUnit, D::kLabelLineLength},
+      {kItems | kSwitch, 0.1, 0.2, D::kLabelLineAngular, D::kLabelLineAngle},
+  };
+  for (const auto& c : cases) {
+    const OdDgDimensionPtr d =
+        dimension(c.settings & kAngular ? OdDgDimension::kAngleSize : OdDgDimension::kSizeArrow);
+    setTolerance(*d, c.upper, c.lower);
+    d->getOption<OdDgDimOptionTolerance>()->setStackEqual(c.settings & kStackEqual);
+    d->setFlag(kDimShowTolerance, bool(c.settings & kSwitch));
+    d->setFlag(kDimToleranceAsLimits, bool(c.settings & kLimits));
+    d->setFlag(kDimShowSecondaryUnits, bool(c.settings & kTwoUnits));
+    d->setOption(odNew<OdDgDimOptionSecondaryUnits>().get());
+    if (c.settings & kItems) d->addLinkage(odNew<OdDgDimensionTextItemLinkage>().get());
+    written(d, 1, c.use);
+    EXPECT_EQ(text->getKind(), c.kind) << &c - cases;
+  }
+}
+
 // A tolerance counts the first unit, and both units tell the same one.
 TEST_F(DimensionTexts, TwoUnits) {
   const OdDgDimensionPtr d = dimension();
@@ -390,6 +435,20 @@ TEST_F(DimensionTexts, SymbolsAndFrames) {
   EXPECT_EQ(written(d, 10, OdDgDimTextDraw::kLabelLineLength).size(), 1u);
 }
 
+TEST_F(DimensionTexts, TurnAboutTheirMiddle) {
+  const OdDgDimensionPtr d = dimension();
+  const auto first = odNew<OdDgDimensionSegmentLinkage>(),
+             second = odNew<OdDgDimensionSegmentLinkage>();
+  first->set(0, kPi / 2);
+  second->set(0, 1);
+  d->addLinkage(first.get());
+  d->addLinkage(second.get());
+  const std::vector<Drawn> all = written(d, 10);
+  const double middle = text->getTextLength() / 2;
+  EXPECT_TRUE(
+      isNear(all[0].points, {{middle + 0.5, 0.5 - middle, 0}, {middle + 0.5, 1.5 - middle, 0}}));
+}
+
 TEST_F(DimensionTexts, SeveralLines) {
   const OdDgDimensionPtr d = dimension();
   const char* letters[] = {"width ", "*", "as built"};
@@ -407,9 +466,15 @@ TEST_F(DimensionTexts, SeveralLines) {
   EXPECT_GT(std::max(first, last), 0);
 }
 
-// The parts of the exploded text are where they are drawn.
+// The parts of the exploded text are where they are drawn. One alone needs no node.
 TEST_F(DimensionTexts, Exploded) {
   const OdDgDimensionPtr d = dimension();
+  std::vector<OdDgElementPtr> alone;
+  ASSERT_EQ(d->explode(alone), eOk);
+  EXPECT_EQ(std::count_if(alone.begin(), alone.end(),
+                          [](const auto& e) { return e->isKindOf(OdDgText::rxClass()); }),
+            1);
+
   setTolerance(*d, 0.2, 0.1);
   Points drawnAt, explodedAt;
   OdString letters;

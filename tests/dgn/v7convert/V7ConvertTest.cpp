@@ -70,6 +70,7 @@ TEST_F(V7Convert, DesignsOfOthersArriveWhole) {
   ASSERT_EQ(cells.size(), 24u);
   for (const auto& cell : cells) {
     EXPECT_EQ(cell->getName(), "DIVIOF");
+    EXPECT_EQ(cell->getTransformation(), OdGeMatrix3d());
     EXPECT_EQ(all<OdDgLine>(*cell).size(), 7u);
   }
 
@@ -387,7 +388,8 @@ TEST_P(V7Elements, CellsAndSharedCells) {
   auto& cell = add<CIsffCellInst>(*design, 2);
   cell.setName("DOOR");
   cell.setOrigin({10000, 20000, 30000});
-  cell.setTransformation(quarter);
+  const OdGeMatrix3d turned = OdGeMatrix3d::rotation(kPi / 6, OdGeVector3d::kZAxis);
+  cell.setTransformation(turned);
   add<CIsffLine>(*cell.getComponents(), 3).setVertex(1, {10000, 0, 0});
   auto& definition = add<CIsffSharedCellDef>(*design, 34);
   definition.setName("Window left");
@@ -415,7 +417,8 @@ TEST_P(V7Elements, CellsAndSharedCells) {
   const auto door = all<OdDgCellHeader>(*model).at(0);
   EXPECT_EQ(door->getName(), "DOOR");
   EXPECT_EQ(door->getOrigin(), at(1, 2, 3));
-  EXPECT_TRUE(door->getTransformation().isEqualTo(quarter, 1e-4));
+  EXPECT_TRUE(door->getTransformation().isEqualTo(turned, 1e-5));
+  EXPECT_NEAR(door->getTransformation().axis(0).length(), 1, 1e-12);  // though the file is rougher
   EXPECT_EQ(all<OdDgLine>(*door).at(0)->getEndPoint(), OdGePoint3d(1, 0, 0));
 
   const auto window = all<OdDgSharedCellReference>(*model).at(0);
@@ -619,6 +622,9 @@ TEST_F(V7Convert, AttributeDataGoAlong) {
   for (uint8_t i = 0; i < 12; ++i) old->data.append(i);
   auto other = std::make_unique<CUnknownAttrib>(uint16_t(45086));
   other->data = {1, 2, 3, 4};
+  auto tooLong = std::make_unique<CUnknownAttrib>(uint16_t(0));  // for a row of a database
+  tooLong->data.resize(28);
+  r.getAttributes().push_back(std::move(tooLong));
   r.getAttributes().push_back(std::move(row));
   r.getAttributes().push_back(std::move(old));
   r.getAttributes().push_back(std::move(other));
@@ -626,7 +632,7 @@ TEST_F(V7Convert, AttributeDataGoAlong) {
   r.setFillColor(7);
   open(*design);
 
-  EXPECT_THAT(services.warnings, IsEmpty());
+  EXPECT_EQ(services.warnings.size(), 1);
   const auto shape = all<OdDgShape>(*model).at(0);
   EXPECT_EQ(shape->getClosedFillColorIndex(), 7u);
   const auto link = shape->findLinkage<OdDgDMRSLinkage>();

@@ -64,9 +64,15 @@ TEST(V7List, EndsAndSkipsWhereItShould) {
       false);
   QByteArray deleted = line(2);
   deleted[1] = char(deleted[1] | 0x80);
-  QByteArray longer = cell;  // says that the next element is a component
-  longer[36] = char(longer[36] + 5);
-  const QByteArray chain = isffBytes("12/0 H W2 C\n*3/5 H L1 L2 L3 L4", false);
+  // The words up to the end of the components, and their number, are wrong here and there.
+  const auto with = [](QByteArray bytes, int at, int value) {
+    bytes[at] = char(value);
+    return bytes;
+  };
+  const QByteArray longer = with(cell, 36, cell[36] + 5);
+  const QByteArray chain = isffBytes("12/0 H W2 C\n*3/5 H L1 L2 L3 L4\n*3/6 H L1 L2 L3 L4", false);
+  constexpr int kCount = 38, kFirst = 40, kSecond = kFirst + 52;
+  const QByteArray unmarked = with(with(chain, kFirst, 5), kSecond, 6);
   const QByteArray image = isffBytes(
       "87/1 H W4 w72 b2 b1 w1 w1 f5 d1 d2 L1 L2 L3 w0\n*88/1 H w16 b2 b1 w3 w4 w2 xAABB", false);
   QByteArray longerImage = image;
@@ -88,8 +94,13 @@ TEST(V7List, EndsAndSkipsWhereItShould) {
       {line(1) + isffBytes("4/2 H w100 L1 L2", false) + line(3),
        "3/1 3/3"},  // a count that can't be
       {cell + line(1), "2/0[3/5 3/6] 3/1"},
-      {longer + line(1) + line(2), "2/0[3/5 3/6 3/1] 3/2"},
-      {chain + line(1), "12/0[3/5] 3/1"},
+      {longer + line(1) + line(2), "2/0[3/5 3/6] 3/1 3/2"},
+      {with(cell, 36, 0) + line(1), "2/0[3/5 3/6] 3/1"},
+      {chain + line(1), "12/0[3/5 3/6] 3/1"},
+      {with(chain, kCount, 0) + line(1), "12/0[3/5 3/6] 3/1"},
+      {with(with(chain, 36, 9), kCount, 9) + line(1), "12/0[3/5 3/6] 3/1"},
+      {with(chain, kFirst + 1, 0x83) + line(1), "12/0[3/6] 3/1"},  // counts a deleted one
+      {unmarked + line(1), "12/0[3/5 3/6] 3/1"},
       {longerImage + line(1) + line(2), "87/1[88/1] 3/1 3/2"},  // an image takes in nothing else
       {isffBytes("88/1 H w16 b2 b1 w3 w4 w2 xAABB", false) + line(1), "88/1 3/1"},
       {spline + line(1), "27/1 3/1"},  // without its poles
@@ -449,8 +460,12 @@ static QByteArray dimension(int points, const QByteArray& rest) {
   return "33/1 H d1 w0 b4 b1 b1 b" + QByteArray::number(points) + " z86 " + rest;
 }
 
-TEST(V7Dimension, NeedsNoTextsBehindItsPoints) {
-  EXPECT_EQ(only<CIsffDimension>(dimension(1, "n1 n2 n3 n0 w0 w256"))->getPointTexts(0)[0], "");
+TEST(V7Dimension, HasTextsAsFarAsTheyGo) {
+  for (const auto& [rest, text] :
+       {std::pair("w0 w256", ""), std::pair("w0 w256 sab", "ab"), std::pair("w9 w256 sab", "")})
+    EXPECT_EQ(
+        only<CIsffDimension>(dimension(1, QByteArray("n1 n2 n3 n0 ") + rest))->getPointTexts(0)[0],
+        text);
 }
 
 TEST(V7Dimension, RefinesThePointsThatHaveFractions) {

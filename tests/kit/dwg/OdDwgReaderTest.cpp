@@ -203,6 +203,18 @@ TEST_F(OdDwgReader, recoversWhatIsSound) {
   const auto cut = [](double part) {
     return [=](Bytes& b) { b.resize(size_t(double(b.size()) * part)); };
   };
+  // As programs leave them that reckon checksums in a way of their own.
+  const auto objectSums = [](Bytes& b) {
+    OdDwgFaults faults(false);
+    const OdDwgFile file = odReadDwgFile(OdByteReader(b), faults);
+    for (const OdDwgMapEntry& e : odReadDwgObjectMap(file.section(OdDwgSection::kHandles), faults))
+      b[e.offset + odReadDwgRecord(OdByteReader(b), e.offset, file.release).summed.size()] ^= 1;
+  };
+  const auto pageSums = [](Bytes& b) {
+    constexpr uint32_t kDataPage = 0x4163043B, kMask = 0x4164536B;
+    for (size_t at = 0x100; at + 32 <= b.size(); at += 32)
+      if (OdByteReader(b).slice(at, 4).u32() == (kDataPage ^ kMask ^ at)) b[at + 0x1C] ^= 1;
+  };
   struct {
     const char* name;
     const char* damage;
@@ -213,10 +225,12 @@ TEST_F(OdDwgReader, recoversWhatIsSound) {
       {"r2000.dwg", "one object", overwrite(0x40000, 16), true, 6990},
       {"r2000.dwg", "file header", overwrite(0x15, 40), false, 6990},
       {"r2000.dwg", "object map", overwrite(0xA0C30, 0x3000), false, 6990},
+      {"r2000.dwg", "all checksums of objects", objectSums, true, 6996},
       {"r2000.dwg", "cut short", cut(0.6), false, 3000},
       {"r2007.dwg", "a few bytes, mended by the code", overwrite(0xC400, 40), true, 7},
       {"r2013.dwg", "file header", overwrite(0x80, 60), false, 540},
       {"r2013.dwg", "a page of objects", overwrite(0x10000, 100), false, 100},
+      {"r2013.dwg", "all checksums of pages", pageSums, false, 540},
       {"r2013.dwg", "cut short", cut(0.7), false, 100},
   };
   for (const auto& c : cases) {
@@ -235,6 +249,13 @@ TEST_F(OdDwgReader, recoversWhatIsSound) {
     // What was recovered is a whole drawing again.
     EXPECT_GE(total(*open(save(*db, OdDb::kR2018))), c.entities);
   }
+}
+
+TEST_F(OdDwgReader, aDrawingWithADamagedStartIsFoundByItsSecondHeader) {
+  REQUIRE_SAMPLE(path, "r2000.dwg");
+  Bytes bytes = load(path);
+  std::fill_n(bytes.begin() + 0x15, 40, uint8_t(0));
+  EXPECT_EQ(messages(*open(bytes, true)), "The file header is damaged\n");
 }
 
 // With the record of the model or a table gone, what belongs to them is still there.
@@ -284,8 +305,8 @@ TEST_F(OdDwgReader, refusesByName) {
     }
     return std::string("opened");
   };
-  const std::string old = "AC1009 and more";
-  EXPECT_THAT(refusal(Bytes(old.begin(), old.end())), testing::HasSubstr("R11/R12"));
+  const std::string old = "AC1006 and more";
+  EXPECT_THAT(refusal(Bytes(old.begin(), old.end())), testing::HasSubstr("of release R10"));
   const OdDbDatabasePtr db = OdDbDatabase::create();
   Bytes encrypted = save(*db, OdDb::kR2010);
   encrypted[0x18] = 1;

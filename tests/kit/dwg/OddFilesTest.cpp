@@ -215,6 +215,18 @@ TEST_F(OddRecords, aMissingLastReferenceCostsNoEntity) {
   EXPECT_EQ(opened().layer(), "0");
 }
 
+TEST_F(OddRecords, areFoundThoughTheHeaderNamesOtherTables) {
+  OdDwgRoots wrong;
+  for (OdDbObjectId& table : wrong.tables) table = db->getLayerZeroId();
+  wrong.modelSpace = wrong.byLayer = wrong.namedObjects = db->getBlockTableId();
+  file.add(OdDwgSection::kHeader, odWriteDwgHeader(file, *db, wrong));
+  EXPECT_EQ(opened().layer(), "0");
+  EXPECT_EQ(opened().ownerId(), again->getModelSpaceId());
+  EXPECT_EQ(opened().linetype(), "ByLayer");
+  EXPECT_EQ(again->getNamedObjectsDictionaryId().handle(),
+            db->getNamedObjectsDictionaryId().handle());
+}
+
 TEST_F(OddRecords, aColourOfABookComesFromItsObject) {
   constexpr uint16_t kTrueColorOfABook = 0x8000 | 0x4000 | 5;
   listClass("AcDbColor");

@@ -78,7 +78,6 @@ bool isSame(const QByteArray& a, const QByteArray& b) {
 TEST(RealDrawings, openWithoutRecovery) {
   REQUIRE_SAMPLE(known, "dwg/r2007-large.dwg");
   for (const QFileInfo& file : QFileInfo(known).dir().entryInfoList({"*.dwg", "*.dxf"})) {
-    if (file.fileName() == "r12.dwg") continue;
     SCOPED_TRACE(qPrintable(file.fileName()));
     const OdDbDatabasePtr db = open(file.filePath());
     EXPECT_TRUE(db->messages.empty()) << qPrintable(db->messages.front());

@@ -8,13 +8,10 @@
 #include "kit/geometry/OdGeCurve3d.h"
 
 OdDgDimTextDraw::OdDgDimTextDraw(const OdDgDimension& dimension, double value, int pointIndex,
-                                 Use use)
-    : use_(use) {
+                                 Use use) {
   const OdDgDimPoint& point = dimension.getPoint(pointIndex);
-  const bool isLabel = use_ == kLabelLineLength || use_ == kLabelLineAngle;
   const auto items = dimension.getTextItems(uint32_t(dimension.getSegmentAt(pointIndex)));
-  isNote_ = use_ == kNote && items.empty();
-  if (isNote_) {
+  if (use == kNote && items.empty()) {
     const OdDgDimTextInfo info = dimension.getTextInfo();
     const OdString text = point.hasText(point.kPrimary) ? point.texts[point.kPrimary] : OdString();
     auto face = OdDgDimTextFace::of(dimension, info.font, info.textWidth, info.textHeight);
@@ -22,13 +19,15 @@ OdDgDimTextDraw::OdDgDimTextDraw(const OdDgDimension& dimension, double value, i
     text_ = {text, face};
     return;
   }
-  OdDgDimValueText measured(dimension, pointIndex, use_);
-  if (!items.empty() && !isLabel) {
-    text_ = layOutDimTextItems(dimension, items, measured.format(value));
+  OdDgDimValueText measured(dimension, pointIndex, use);
+  kind_ = measured.getKind();
+  textFrameEnabled_ = use == kLinear || use == kNote;
+  if (!items.empty() && textFrameEnabled_) {
+    kind_ = kind_ <= kAngularStackTolerance ? kMultilineAngular : kMultilineLinear;
+    text_ = layoutItems(dimension, items, measured.format(value));
     return;
   }
   text_ = measured.layOut(value);
-  isDoubleUnit_ = measured.isDoubleUnit();
   hasSymbols_ = measured.hasSymbols();
   separatorStart_ = measured.separatorStart;
   separatorEnd_ = measured.separatorEnd;
@@ -48,27 +47,28 @@ bool OdDgDimTextDraw::getSecondaryPlacement(const OdGePoint3d& origin,
                                             const OdGeVector3d& xDirection,
                                             const OdGeVector3d& yDirection, OdGePoint3d& start,
                                             OdGePoint3d& end) const {
-  if (!isDoubleUnit_) return false;
+  if (!isDoubleUnit()) return false;
   start = origin + xDirection * separatorStart_;
   end = origin + xDirection * separatorEnd_;
   return true;
 }
 
-// A segment's text may be turned about its middle.
+// The first of the dimension's linkages for segments counts for all of them.
+static double readSegmentTextRotation(const OdDgDimension& dimension) {
+  constexpr int kTextAngle = 0;
+  const auto segment = dimension.findLinkage<OdDgDimensionSegmentLinkage>();
+  return segment && segment->has(kTextAngle) ? segment->get(kTextAngle) : 0;
+}
+
+// About its middle.
 void OdDgDimTextDraw::rotateTextPlacement(const OdDgDimension& dimension, Placement& p) const {
-  for (const OdDgAttributeLinkagePtr& l : dimension.getLinkages(OdDgDimensionLinkage::kPrimaryId)) {
-    const auto segment = OdDgDimensionSegmentLinkage::cast(l);
-    if (!segment) continue;
-    constexpr int kTextAngle = 0;
-    const double angle = segment->has(kTextAngle) ? segment->get(kTextAngle) : 0;
-    if (std::fabs(angle) <= kGeTol) return;
-    const OdGePoint2d middle = text_.box.min + (text_.box.max - text_.box.min) / 2;
-    const OdGePoint3d center = p.at(middle.x, middle.y);
-    p.x = p.x.rotateBy(angle, p.normal);
-    p.y = p.y.rotateBy(angle, p.normal);
-    p.origin = center - p.x * middle.x - p.y * middle.y;
-    return;
-  }
+  const double angle = readSegmentTextRotation(dimension);
+  if (std::fabs(angle) <= kGeTol) return;
+  const OdGePoint2d middle = text_.box.min + (text_.box.max - text_.box.min) / 2;
+  const OdGePoint3d center = p.at(middle.x, middle.y);
+  p.x = p.x.rotateBy(angle, p.normal);
+  p.y = p.y.rotateBy(angle, p.normal);
+  p.origin = center - p.x * middle.x - p.y * middle.y;
 }
 
 void OdDgDimTextDraw::draw(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
@@ -87,7 +87,7 @@ void OdDgDimTextDraw::draw(const OdDgDimension& dimension, const OdGiCommonDraw&
   resolveTextSymbology(draw, dimension, info.color, info.weight, 0);
   traits.set(&OdGiTraits::fillType, kOdGiFillNever);
   OdDgDimTextGeometryDraw(dimension, draw, p.x, normal).drawBlock(text_, p.origin);
-  if (isNote_ || use_ == kLabelLineLength || use_ == kLabelLineAngle) return;
+  if (!textFrameEnabled_) return;
   if (dimension.getToolSetting(kDimArcSymbol)) drawArcSymbol(dimension, draw, p);
   // The frame looks like the lines of the dimension.
   traits.set(&OdGiTraits::color, own.color);
@@ -98,7 +98,7 @@ void OdDgDimTextDraw::draw(const OdDgDimension& dimension, const OdGiCommonDraw&
 void OdDgDimTextDraw::drawArcSymbol(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
                                     const Placement& p) const {
   const OdDgDimTextInfo info = dimension.getTextInfo();
-  const double radius = (isDoubleUnit_ ? 1.5 : 0.75) * info.textHeight;
+  const double radius = (isDoubleUnit() ? 1.5 : 0.75) * info.textHeight;
   if (radius > kGeTol)
     draw.geometry().ellipArc(
         OdGeEllipArc3d(p.at(text_.box.max.x / 2, text_.box.max.y + 0.2375 * info.textWidth), p.x,

@@ -13,10 +13,29 @@ class OdDgDimTextDraw {
  public:
   // What the text is for, where the dimension's type doesn't tell.
   enum Use { kLinear, kLabelLineLength, kLabelLineAngle, kNote };
+  // What it is made of, which the settings of the dimension decide.
+  enum Kind {
+    kSimpleAngular = 1,
+    kAngularEqualTolerance,
+    kAngularStackTolerance,
+    kSimpleOneUnit,
+    kEqualToleranceOneUnit,
+    kStackToleranceOneUnit,
+    kLimitToleranceOneUnit,
+    kSimpleDoubleUnit,
+    kEqualToleranceDoubleUnit,
+    kStackToleranceDoubleUnit,
+    kLimitToleranceDoubleUnit,
+    kLabelLineAngular,
+    kMultilineLinear = 14,
+    kMultilineAngular,
+    kNoteText
+  };
   // Of a length in the units of the model, or an angle, for the segment that ends at a point.
   // eInvalidIndex for one that isn't there.
   OdDgDimTextDraw(const OdDgDimension& dimension, double value, int pointIndex, Use use = kLinear);
 
+  Kind getKind() const { return kind_; }
   OdGeExtents3d getTextExtents() const;
   double getTextLength(bool withoutTolerance = false) const;
   double getTextHeight() const { return text_.isEmpty() ? 0 : text_.box.max.y - text_.box.min.y; }
@@ -26,8 +45,10 @@ class OdDgDimTextDraw {
 
   // With two units the text has two lines, and the origin lies between them. There may be a line to
   // draw there.
-  bool isDoubleUnit() const { return isDoubleUnit_; }
-  bool hasSecondaryPart() const { return isDoubleUnit_ && hasSymbols_; }
+  bool isDoubleUnit() const {
+    return kind_ >= kSimpleDoubleUnit && kind_ <= kLimitToleranceDoubleUnit;
+  }
+  bool hasSecondaryPart() const { return isDoubleUnit() && hasSymbols_; }
   bool getSecondaryPlacement(const OdGePoint3d& origin, const OdGeVector3d& xDirection,
                              const OdGeVector3d& yDirection, OdGePoint3d& start,
                              OdGePoint3d& end) const;
@@ -44,9 +65,9 @@ class OdDgDimTextDraw {
   void drawTextFrame(const OdDgDimension& dimension, const OdGiCommonDraw& draw,
                      const Placement& p) const;
 
-  Use use_;
   OdDgDimTextBlock text_;
-  bool isNote_ = false, isDoubleUnit_ = false, hasSymbols_ = false;
+  Kind kind_ = kNoteText;
+  bool textFrameEnabled_ = false, hasSymbols_ = false;
   double separatorStart_ = 0, separatorEnd_ = 0;
 };
 

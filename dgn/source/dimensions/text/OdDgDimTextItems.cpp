@@ -21,9 +21,9 @@ double alignment(uint16_t justification) {
 
 }  // namespace
 
-OdDgDimTextBlock layOutDimTextItems(
-    const OdDgDimension& dimension,
-    const std::vector<OdSmartPtr<OdDgDimensionTextItemLinkage>>& linkages, const OdString& value) {
+OdDgDimTextBlock layoutItems(const OdDgDimension& dimension,
+                             const std::vector<OdSmartPtr<OdDgDimensionTextItemLinkage>>& linkages,
+                             const OdString& value) {
   if (linkages.empty()) return {};
   constexpr double kScript = 0.3;  // of text above or below the line
   std::vector<Line> lines(1);

@@ -4,6 +4,6 @@
 #include "dgn/source/dimensions/text/OdDgDimTextBlock.h"
 
 // A * in a text stands for the value.
-OdDgDimTextBlock layOutDimTextItems(
-    const OdDgDimension& dimension,
-    const std::vector<OdSmartPtr<OdDgDimensionTextItemLinkage>>& items, const OdString& value);
+OdDgDimTextBlock layoutItems(const OdDgDimension& dimension,
+                             const std::vector<OdSmartPtr<OdDgDimensionTextItemLinkage>>& items,
+                             const OdString& value);

@@ -62,6 +62,15 @@ OdDgDimValueText::Tolerance OdDgDimValueText::chooseTolerance() const {
   return std::fabs(option_->getUpperValue()) > kGeTol ? kEqual : kNone;
 }
 
+OdDgDimTextDraw::Kind OdDgDimValueText::getKind() const {
+  using Draw = OdDgDimTextDraw;
+  if (use_ == Draw::kLabelLineAngle) return Draw::kLabelLineAngular;
+  const Draw::Kind simple = isAngle_        ? Draw::kSimpleAngular
+                            : isDoubleUnit_ ? Draw::kSimpleDoubleUnit
+                                            : Draw::kSimpleOneUnit;
+  return Draw::Kind(simple + tolerance_);
+}
+
 OdString OdDgDimValueText::templateOf(std::initializer_list<int> texts, bool isSecondary) const {
   for (const int text : texts) {
     const auto t = OdDgDimPoint::Text(text + (isSecondary ? OdDgDimPoint::kSecondary : 0));

@@ -9,7 +9,7 @@ class OdDgDimValueText {
  public:
   OdDgDimValueText(const OdDgDimension& dimension, int pointIndex, OdDgDimTextDraw::Use use);
 
-  bool isDoubleUnit() const { return isDoubleUnit_; }
+  OdDgDimTextDraw::Kind getKind() const;
   // A length in the units of the model, or an angle.
   OdDgDimTextBlock layOut(double value);
   // The value alone, for texts that hold it somewhere. Without stacked fractions.
@@ -19,8 +19,8 @@ class OdDgDimValueText {
   bool hasSymbols() const { return !prefixSymbol_.isEmpty() || !suffixSymbol_.isEmpty(); }
 
  private:
-  enum Tolerance { kNone, kEqual, kStacked, kLimits };
-  struct Side {  // the first or the second unit
+  enum Tolerance { kNone, kEqual, kStacked, kLimits };  // in the order of the kinds
+  struct Side {                                         // the first or the second unit
     bool isSecondary;
     OdDgDimLinearTextData settings;
     double unitFactor;  // units of the model in one of the side's

@@ -11,6 +11,25 @@ namespace {
 
 OdString nameOf(const CIsffSharedCell& r) { return r.getName() + r.getNameContinuation(); }
 
+// Cells store their matrix with less than six digits, each cut off: one that is not turned has a
+// scale of 0.999998. What turns and scales evenly is made to do so exactly.
+OdGeMatrix3d withoutRounding(const OdGeMatrix3d& m, bool is3d) {
+  constexpr double kDigit = 1e-5;
+  const double scale = std::round(m.axis(0).length() / kDigit) * kDigit;
+  if (scale < 100 * kDigit) return m;
+  std::array<OdGeVector3d, 3> axes{m.axis(0), m.axis(1), m.axis(2)};
+  for (size_t i = 0; i < (is3d ? 3 : 2); ++i) {
+    if (std::fabs(axes[i].length() - scale) > 2 * kDigit) return m;
+    for (size_t k = 0; k < i; ++k) {
+      const double along = axes[i].dot(axes[k]) / (scale * scale);
+      if (std::fabs(along) * scale > 2 * kDigit) return m;
+      axes[i] -= axes[k] * along;
+    }
+    axes[i] = axes[i].normal() * scale;
+  }
+  return OdGeMatrix3d::coordSystem({}, axes[0], axes[1], axes[2]);
+}
+
 // The edges of a solid are its own elements.
 void explodeSharedCells(OdDgCellHeader& solid) {
   std::vector<OdDgElementPtr> parts;
@@ -30,7 +49,7 @@ OdDgElementPtr convertV7Cell(Dgn7Converter& c, const CIsffCellInst& r) {
   if (r.hasAttribute(OdDgOleLinkage::kPrimaryId)) cell = c.make<OdDgOle2Frame>();
   // A frame would move a shape along, which it has yet to get.
   cell->OdDgCellHeader::setOrigin(r.getOrigin());
-  cell->setTransformation(r.getTransformation(), false);
+  cell->setTransformation(withoutRounding(r.getTransformation(), c.is3d()), false);
   cell->setName(r.getName().trimmed());
   if (c.is3d())
     c.later([cell] {

@@ -21,6 +21,7 @@ OdDgElementPtr convertV7MultiVertex(Dgn7Converter& c, const CIsffShape& r) {
   if (r.getType() == IsffType::kLineString) element = c.make<OdDgLineString>();
   if (r.getType() == IsffType::kShape) element = c.make<OdDgShape>();
   if (r.getType() == IsffType::kCurve) element = c.make<OdDgCurve>();
+  if (r.getType() == IsffType::kConic) element = c.make<OdDgConic>();
   if (!element) return nullptr;
   for (int i = 0; i < r.getVertexCount(); ++i) element->addVertex(r.getVertex(i));
   return element;

@@ -158,19 +158,22 @@ void applyV7DisplayProperties(const CDispHeader& r, OdDgGraphicsElement& e, OdDg
   e.editHeader().display.setRange(range);
 }
 
+static OdDgAttributeLinkagePtr convertLinkage(Dgn7Converter& converter, CBaseAttrib& attrib,
+                                              OdDgElement& element) {
+  if (const auto* row = dynamic_cast<CDMRSAttrib*>(&attrib)) return convertDatabaseRow(*row);
+  if (const auto* fill = dynamic_cast<CFillAttrib*>(&attrib)) return makeV7Fill(fill->color & 0xFF);
+  if (const auto* style = dynamic_cast<CCustStyleAttrib*>(&attrib))
+    return convertLineStyle(converter, *style, element);
+  if (const auto* pattern = dynamic_cast<CPatternAttrib*>(&attrib))
+    return convertV7Pattern(converter, *pattern, element);
+  const auto* other = dynamic_cast<CUnknownAttrib*>(&attrib);
+  return other ? convertOther(*other) : nullptr;
+}
+
 void applyV7Linkages(Dgn7Converter& converter, CDispHeader& record, OdDgElement& element) {
-  for (const auto& attrib : record.getAttributes()) {
-    OdDgAttributeLinkagePtr linkage;
-    if (const auto* row = dynamic_cast<CDMRSAttrib*>(attrib.get()))
-      linkage = convertDatabaseRow(*row);
-    else if (const auto* fill = dynamic_cast<CFillAttrib*>(attrib.get()))
-      linkage = makeV7Fill(fill->color & 0xFF);
-    else if (const auto* style = dynamic_cast<CCustStyleAttrib*>(attrib.get()))
-      linkage = convertLineStyle(converter, *style, element);
-    else if (const auto* pattern = dynamic_cast<CPatternAttrib*>(attrib.get()))
-      linkage = convertV7Pattern(converter, *pattern, element);
-    else if (const auto* other = dynamic_cast<CUnknownAttrib*>(attrib.get()))
-      linkage = convertOther(*other);
-    if (linkage) element.addLinkage(linkage);
-  }
+  for (const auto& attrib : record.getAttributes())
+    converter.guard("links of elements to other data", [&] {
+      if (const auto linkage = convertLinkage(converter, *attrib, element))
+        element.addLinkage(linkage);
+    });
 }

@@ -49,7 +49,27 @@ void CIsffInStream::descriptionLength(int bytes) {
 void CIsffInStream::componentCount() {
   uint16_t n = 0;
   word(n);
-  components_ = {UINT64_MAX, n};
+  components_.count = n;
+}
+
+bool CIsffInStream::areComponentsUpTo(uint64_t end) const {
+  const auto isMarked = [this](uint64_t at) {
+    return bytes_.size() - at >= 4 && bytes_.slice(at, 2).u16() & kIsffComplex &&
+           isffType(bytes_.slice(at, 2).u16()) != kIsffEndOfDesign;
+  };
+  uint64_t at = next_;
+  while (at < end && at < bytes_.size() && isMarked(at))
+    at += 4 + 2 * uint64_t(bytes_.slice(at + 2, 2).u16());
+  return at == end && at <= bytes_.size() && (depth_ > 1 || !isMarked(at));
+}
+
+// Some programs count deleted components, or none, and a length can be too large for its word. What
+// the components say of themselves tells whether the length is right.
+CIsffInStream::Components CIsffInStream::components() const {
+  if (areComponentsUpTo(components_.end)) return {components_.end};
+  const bool areMarked = depth_ == 1 && !isListEnd() && nextHeader() & kIsffComplex;
+  if (components_.count > 0) return {UINT64_MAX, components_.count, areMarked};
+  return areMarked ? Components{UINT64_MAX, -1, true} : components_;
 }
 
 CIsffInStream::Stretch::Stretch(CIsffInStream& s, uint64_t length)

@@ -44,12 +44,14 @@ class CIsffInStream final : public CIsffStream {
   void descriptionLength(int bytes) override;
   void componentCount() override;
 
-  // The components that the element just read has announced: up to a position, or a number of them.
+  // The components that the element just read has announced: up to a position, a number of them, or
+  // as long as their header words say that they are components.
   struct Components {
     uint64_t end = UINT64_MAX;
     int64_t count = -1;
+    bool areMarked = false;
   };
-  const Components& components() const { return components_; }
+  Components components() const;
 
   // While it lives, reading is confined to a stretch of the element; then it goes on behind the
   // stretch.
@@ -87,6 +89,8 @@ class CIsffInStream final : public CIsffStream {
   };
 
  private:
+  bool areComponentsUpTo(uint64_t end) const;
+
   OdByteReader bytes_;
   uint64_t position_ = 0, elementEnd_, bodyEnd_, attributeStart_ = 0;
   uint64_t next_ = 0, listEnd_;

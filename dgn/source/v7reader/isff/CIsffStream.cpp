@@ -113,10 +113,11 @@ void CIsffStream::vaxMatrix(OdGeMatrix3d& m, UnusedByMatrix* unused) {
 }
 
 void CIsffStream::fixedString(OdString& text, int size) {
-  QByteArray field = reading_ ? QByteArray(size, 0) : text.toLatin1().leftJustified(size, 0, true);
+  QByteArray field =
+      reading_ ? QByteArray(size, 0) : odEncode(text, codePage).leftJustified(size, 0, true);
   raw(field.data(), uint64_t(size));
   if (reading_)
-    text = OdString::fromLatin1(field.constData(), int(qstrnlen(field.constData(), uint(size))));
+    text = odDecode(field.constData(), qstrnlen(field.constData(), uint(size)), codePage);
 }
 
 void CIsffStream::zeroTerminatedString(OdString& text, int fieldSize) {
@@ -124,9 +125,9 @@ void CIsffStream::zeroTerminatedString(OdString& text, int fieldSize) {
   if (reading_) {
     char c = 0;
     for (raw(&c, 1); c; raw(&c, 1)) field += c;
-    text = OdString::fromLatin1(field);
+    text = odDecode(field, codePage);
   } else {
-    field = text.toLatin1();
+    field = odEncode(text, codePage);
     field.truncate(int(qstrlen(field.constData())));
     raw(field.data(), uint64_t(field.size()) + 1);
   }

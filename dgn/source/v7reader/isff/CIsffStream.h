@@ -65,7 +65,7 @@ class CIsffStream {
   using UnusedByMatrix = std::array<uint8_t, 40>;
   void vaxMatrix(OdGeMatrix3d& m, UnusedByMatrix* unused = nullptr);
 
-  // Text of one byte to a character. A fixed string is cut to its field or filled with zeros.
+  // Text in the code page. A fixed string is cut to its field or filled with zeros.
   void fixedString(OdString& text, int size);
   // With its terminating zero; filled to fieldSize bytes when it is shorter.
   void zeroTerminatedString(OdString& text, int fieldSize = 0);

@@ -115,6 +115,7 @@ void readIsffRecords(CIsffInStream& s, CIsffRecordsList& list, CIsffInStream::Co
   while (s.elementCount() < last && !s.isListEnd()) {
     const uint64_t at = s.nextElement();
     const uint16_t header = s.nextHeader();
+    if (which.areMarked && !(header & kIsffComplex)) return;
     if (belongs && !(header & kIsffDeleted) && !belongs(header)) return;
     try {
       s.readElementHeader();

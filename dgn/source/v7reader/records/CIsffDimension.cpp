@@ -206,7 +206,7 @@ void CIsffDimension::layout(CIsffStream& s) {
   s.nativeOrientation(rotation_);
   is3d_ = s.is3d;
 
-  OdBinaryData texts = packTexts();
+  OdBinaryData texts = packTexts(s.codePage);
   const OdGeVector3dArray fractions = vertexFractions(points_.size(), true);
   for (int i = 0; i < points_.size(); ++i) {
     Point& p = points_[i];
@@ -227,10 +227,10 @@ void CIsffDimension::layout(CIsffStream& s) {
     s.bytes(optionBlocks_[i], size);
   }
   s.rest(texts);
-  if (s.isReading() && !texts.isEmpty()) unpackTexts(texts);
+  if (s.isReading() && !texts.isEmpty()) unpackTexts(texts, s.codePage);
 }
 
-OdBinaryData CIsffDimension::packTexts() {
+OdBinaryData CIsffDimension::packTexts(OdCodePageId codePage) {
   OdBinaryData texts;
   for (Point& p : points_) {
     if (!(p.flags >> 8 & 0x3F)) continue;
@@ -238,24 +238,26 @@ OdBinaryData CIsffDimension::packTexts() {
     p.textIndex = uint16_t(texts.size());
     for (size_t j = 0; j < 6; ++j) {
       if (!(p.flags >> (8 + j) & 1)) continue;
-      for (char c : p.texts[j].toLatin1()) texts.append(uint8_t(c));
+      for (char c : odEncode(p.texts[j], codePage)) texts.append(uint8_t(c));
       texts.append(0);
     }
   }
   return texts;
 }
 
-void CIsffDimension::unpackTexts(const OdBinaryData& texts) {
-  int total = 0;  // points may share a text, but not without limit
+void CIsffDimension::unpackTexts(const OdBinaryData& texts, OdCodePageId codePage) {
+  int total = 0;  // points may share a text, but not without limit; what isn't there is empty
   for (Point& p : points_) {
     if (p.textIndex == 0xFFFF) continue;
     int at = p.textIndex;
     for (size_t j = 0; j < 6; ++j) {
       if (!(p.flags >> (8 + j) & 1)) continue;
-      for (; texts[at]; ++at) {
+      QByteArray text;
+      for (; at < texts.size() && texts[at]; ++at) {
         if (++total > 0xFFFF) throw OdError(eInvalidInput);
-        p.texts[j] += QLatin1Char(char(texts[at]));
+        text += char(texts[at]);
       }
+      p.texts[j] = odDecode(text, codePage);
       ++at;
     }
   }

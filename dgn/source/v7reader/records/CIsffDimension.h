@@ -109,8 +109,8 @@ class CIsffDimension : public CDispHeader {
     Texts texts;
   };
   // The texts of all points as the file has them, one behind the other.
-  OdBinaryData packTexts();
-  void unpackTexts(const OdBinaryData& texts);
+  OdBinaryData packTexts(OdCodePageId codePage);
+  void unpackTexts(const OdBinaryData& texts, OdCodePageId codePage);
 
   OdArray<Point> points_;
   uint16_t word1_ = 0;

@@ -1,0 +1,190 @@
+#include "kit/dwg/OdDwgR12File.h"
+
+#include <utility>
+
+#include "kit/dwg/OdDwgChecksums.h"
+#include "kit/runtime/OdLimits.h"
+
+// The header comes first. It places the entities, those of the blocks, further ones that found no
+// room among either, and the tables; the header variables stand between, each at its place. Then
+// come the regions that it places, between sentinels. The header, each record of a table and each
+// entity end with a checksum.
+//
+// All records of a table have one size, which the table's place tells with their number. An entity
+// begins with its type, a byte of flags and its size; the next one follows behind it, unless it is
+// a jump to where they go on.
+
+namespace {
+
+constexpr uint64_t kRegionsAt = 0x14;
+constexpr uint64_t kTablesAt[] = {0x2C, 0x36, 0x40, 0x4A, 0x54, 0x3EF, 0x500, 0x512, 0x522};
+constexpr const char* kTableNames[] = {"blocks",     "layers",       "text styles",
+                                       "line types", "views",        "UCS",
+                                       "viewports",  "applications", "dimension styles"};
+constexpr uint64_t kSentinel = 16, kChecksum = 2;
+constexpr uint64_t kEntityStart = 8;  // type, flags, size, layer, options
+
+// The two highest bits of an address say which region it counts from.
+constexpr uint32_t kInBlocks = 0x40000000, kInExtras = 0x80000000, kAddress = 0x3FFFFFFF;
+
+constexpr uint8_t kDeleted = 0x80;  // in the flags of a record, and in the type of an entity
+
+constexpr uint64_t kBlockAddressAt = 35;  // behind flags, name and use
+
+}  // namespace
+
+OdByteReader OdDwgR12File::checked(uint64_t place, uint64_t size) const {
+  if (size <= kChecksum) return {};
+  const OdByteReader data = bytes_.slice(place, size - kChecksum);
+#ifndef KELMO_NO_CHECKSUMS
+  if (hasChecksums_ && bytes_.slice(place + data.size(), kChecksum).u16() !=
+                           odDwgCrc16(kDwgCrcSeed, data.data(), data.size()))
+    return {};
+#endif
+  return data;
+}
+
+OdDwgR12File::OdDwgR12File(const OdByteReader& bytes, OdDwgFaults& faults)
+    : bytes_(bytes),
+      faults_(faults),
+      handedOut_(bytes.size()),
+      effort_(bytes.size() * OdLimits::kDwgSearchRounds) {
+  OdByteReader in = bytes;
+  in.seek(kRegionsAt);
+  entities_.start = in.u32();
+  entities_.end = in.u32();
+  for (Region* region : {&blocks_, &extras_}) {
+    region->start = in.u32();
+    region->end = region->start + (in.u32() & kAddress);
+  }
+  if (entities_.start < kSentinel) throw OdError(eDwgObjectImproperlyRead);
+  header_ = checked(0, entities_.start - kSentinel);
+  if (!header_.size()) {
+    faults.damage("The header is damaged");
+    // Or the program that wrote the file sums up otherwise.
+    hasChecksums_ = false;
+    header_ = checked(0, entities_.start - kSentinel);
+  }
+  for (Region* region : {&entities_, &blocks_, &extras_})
+    if (region->end > bytes.size() || region->start > region->end) {
+      faults.damage("The file lacks its end: it may have been cut short");
+      region->end = bytes.size();
+      region->start = std::min(region->start, region->end);
+    }
+  for (int table = 0; table < 9; ++table) readTable(Table(table), kTablesAt[table]);
+  findBlocks();
+}
+
+void OdDwgR12File::readTable(Table table, uint64_t place) {
+  OdByteReader in = header_;
+  in.seek(place);
+  const unsigned size = in.u16(), count = in.u16();
+  in.skip(2);
+  const uint64_t start = in.u32();
+  unsigned lost = 0;
+  for (unsigned i = 0; i < count; ++i) {
+    OdByteReader record;
+    const uint64_t at = start + uint64_t(i) * size;
+    if (at + size <= bytes_.size()) record = checked(at, size);
+    if (!record.size())
+      ++lost;
+    else if (record.data()[0] & kDeleted)
+      record = {};
+    tables_[table].push_back(record);
+  }
+  if (lost) faults_.damage(QStringLiteral("%1 %2 are damaged").arg(lost).arg(kTableNames[table]));
+}
+
+const OdDwgR12File::Region* OdDwgR12File::regionAt(uint64_t place) const {
+  for (const Region* region : {&entities_, &blocks_, &extras_})
+    if (place >= region->start && place < region->end) return region;
+  return nullptr;
+}
+
+uint64_t OdDwgR12File::sizeAt(uint64_t place) const {
+  const Region* region = regionAt(place);
+  if (!region || region->end - place < kEntityStart + kChecksum) return 0;
+  const uint64_t size = bytes_.slice(place + 2, 2).u16();
+  return size >= kEntityStart + kChecksum && size <= region->end - place ? size : 0;
+}
+
+bool OdDwgR12File::isSound(uint64_t place) {
+  const uint64_t size = sizeAt(place);
+  if (!size || size > effort_) return false;
+  effort_ -= size;
+  return checked(place, size).size();
+}
+
+// An address within blocks and further entities counts from the start of their region.
+uint64_t OdDwgR12File::placeOf(uint32_t address) {
+  const uint64_t start = address & kInExtras   ? extras_.start
+                         : address & kInBlocks ? blocks_.start
+                                               : 0;
+  for (uint64_t place : {start + (address & kAddress), uint64_t(address & kAddress)})
+    if (isSound(place)) return place;
+  return 0;
+}
+
+void OdDwgR12File::findBlocks() {
+  std::vector<uint64_t> starts;
+  uint64_t at = blocks_.start;
+  while (const uint64_t size = sizeAt(at)) {
+    if (bytes_.data()[at] == Entity::kBlock) starts.push_back(at);
+    at += size;
+  }
+  size_t number = 0;
+  for (const OdByteReader& record : records(kBlocks)) {
+    uint64_t place = 0;
+    if (record.size() >= kBlockAddressAt + 4)
+      place = placeOf(record.slice(kBlockAddressAt, 4).u32());
+    // The blocks stand in the order of their table, which helps where an address leads nowhere.
+    if (!place || bytes_.data()[place] != Entity::kBlock)
+      place = record.size() && number < starts.size() ? starts[number] : 0;
+    number += record.size() != 0;
+    blockPlaces_.push_back(place);
+  }
+}
+
+// The next place where a sound entity begins.
+uint64_t OdDwgR12File::behindDamage(uint64_t place) {
+  while (regionAt(++place)) {
+    const uint8_t type = bytes_.data()[place] & ~kDeleted;
+    if (type && type <= Entity::kViewport && isSound(place)) break;
+  }
+  return place;
+}
+
+std::vector<OdDwgR12File::Entity> OdDwgR12File::chain(uint64_t place, bool toBlockEnd) {
+  std::vector<Entity> all;
+  unsigned lost = 0;
+  uint64_t behindJump = 0;  // of one to the further entities
+  while (true) {
+    // A chain that ends among those goes on where it left.
+    if (!regionAt(place)) place = std::exchange(behindJump, 0);
+    if (!regionAt(place) || handedOut_[place]) break;
+    handedOut_[place] = true;
+    const uint64_t size = sizeAt(place);
+    const OdByteReader data = size ? checked(place, size) : OdByteReader();
+    if (!data.size()) {
+      ++lost;
+      place = behindDamage(place);
+      continue;
+    }
+    place += size;
+    const uint8_t type = data.data()[0];
+    if (type == Entity::kJump) {
+      const uint64_t target = placeOf(data.slice(data.size() - 4, 4).u32());
+      lost += !target;
+      if (!target) continue;
+      behindJump = regionAt(target) == &extras_ ? place : 0;
+      place = target;
+      continue;
+    }
+    if (type & kDeleted) continue;
+    if (toBlockEnd && type == Entity::kBlock && !all.empty()) break;  // this one lacks its end
+    all.push_back({type, data});
+    if (toBlockEnd && type == Entity::kBlockEnd) break;
+  }
+  if (lost) faults_.note(QStringLiteral("%1 entities are damaged and were left out").arg(lost));
+  return all;
+}

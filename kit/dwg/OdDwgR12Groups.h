@@ -1,0 +1,71 @@
+// What DWG files of R11 and R12 hold as groups of a DXF file. Both formats of those releases hold
+// the same, record for record and value for value, so the reader of the one builds the drawing of
+// the other.
+#pragma once
+
+#include <string>
+#include <utility>
+
+#include "kit/dwg/OdDwgR12File.h"
+
+// A value as it is stored, and the code of its group.
+struct OdDwgR12Field {
+  enum Kind : uint8_t {
+    kByte,
+    kShort,
+    kReal,
+    kAngle,  // in radians
+    kPoint,
+    kFlat,       // a point without its height
+    kDate,       // days, and thousandths of a second
+    kHandle,     // of eight bytes
+    kText,       // behind its length
+    kFixedText,  // of `size` bytes, up to the first zero
+    // Numbers of records.
+    kLayer,
+    kLinetype,
+    kTextStyle,
+    kDimStyle,
+    kBlock
+  };
+  int16_t code;
+  Kind kind;
+  uint8_t size = 0;
+};
+
+class OdDwgR12Groups {
+ public:
+  explicit OdDwgR12Groups(const OdDwgR12File& file);
+
+  void text(int code, std::string_view text);  // in the drawing's code page
+  void number(int code, double v);
+  void point(int code, double x, double y, double z);
+  void handle(int code, const OdByteReader& bytes);  // the highest first
+  void bytes(int code, const OdByteReader& bytes);
+  void record(int code, OdDwgR12File::Table table, size_t number);
+  // Takes the value from the bytes; the height is that of flat points.
+  void field(const OdDwgR12Field& field, OdByteReader& from, double height = 0);
+  double real(OdByteReader& from);
+
+  const std::vector<std::string>& names(OdDwgR12File::Table table) const { return names_[table]; }
+  // Whether all numbers taken since the last call can be sizes and angles of a drawing.
+  bool wereLikely() { return std::exchange(likely_, true); }
+
+  // The code page of the texts. No place for it is known in such files, so it is the one that makes
+  // more letters of them: that of DOS has its own where that of Windows has signs.
+  const char* codePage() const { return dosLetters_ > windowsLetters_ ? "dos850" : "ANSI_1252"; }
+
+  size_t tell() const { return out_.tell(); }
+  void takeBack(size_t place) { out_.bytes.resize(place); }
+  const std::vector<uint8_t>& bytes() const { return out_.bytes; }
+
+ private:
+  OdByteWriter out_;
+  std::vector<std::string> names_[9];
+  bool likely_ = true;
+  int dosLetters_ = 0, windowsLetters_ = 0;
+};
+
+// Puts an entity with its extended data. False when a part of it has an unknown layout, and was
+// left out.
+bool odPutDwgR12Entity(const OdDwgR12File::Entity& entity, OdDwgR12Groups& out);
