@@ -231,7 +231,7 @@ std::vector<uint8_t> writeFreeSpace(const OdDwgFile& file, const OdDbDatabase& d
   };
   number(0), number(uint32_t(objects));
   putDays(out, db.header().TDUPDATE);
-  out.u32(0);
+  if (!wide) out.u32(0);
   out.u8(4);
   for (uint32_t v : {0x32u, 0x64u, 0x200u, 0xFFFFFFFFu}) number(v), number(0);
   return std::move(out.bytes);
