@@ -97,6 +97,8 @@ class OdDbHatch : public OdDbEntity {
   Gradient gradient;
   OdGePoint2dArray seedPoints;
 
+  // For a DWG file whose splines have tangents even without fit points.
+  bool isReadOtherwise = false;
   void fields(OdDbFields& f) override;
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
   OdResult transformBy(const OdGeMatrix3d& m) override;

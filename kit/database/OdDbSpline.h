@@ -38,6 +38,9 @@ class OdDbSpline : public OdDbCurve {
   }
   OdResult transformBy(const OdGeMatrix3d& m) override;
 
+  // For a DWG file since 2013 whose flags mean the other of the two.
+  bool isReadOtherwise = false;
+
  private:
   // Whether the fit points alone say it all: DWG files hold one of the two.
   bool followsFitPoints() const;

@@ -6,11 +6,13 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "kit/dwg/OdDwgCommon.h"
 #include "kit/dwg/OdDwgDataStore.h"
@@ -59,6 +61,8 @@ class Reader {
   // their class is carried as they are.
   void readObject(const OdDwgMapEntry& place, const OdRxClass* as = nullptr);
   const OdRxClass* classBehind(int type, const OdDbClassEntry* entry, bool hasPicture);
+  uint64_t dataEnd() const;
+  void readFields(OdDbObject& object);
   const OdDbClassEntry& readProxyHeader(OdDb::DwgVersion& version);
   OdDbObjectPtr createObject(int type, bool& isEntity, const OdDbClassEntry*& entry) const;
   void readExtendedData(OdDbObject& o);
@@ -267,6 +271,42 @@ void Reader::noteNamedColor() {
   fields_.strings = strings;
 }
 
+// Where the object's own data end, as long as none of its texts is read.
+uint64_t Reader::dataEnd() const {
+  const uint64_t end = fields_.data.end();
+  if (file_.release < OdDb::kR2007) return end;
+  return fields_.strings.left() ? fields_.strings.tell() : end - 1;
+}
+
+// Programs disagree on the layout of a few classes. The size of the data tells which one it is.
+void Reader::readFields(OdDbObject& object) {
+  auto* hatch = dynamic_cast<OdDbHatch*>(&object);
+  auto* spline = dynamic_cast<OdDbSpline*>(&object);
+  if (!hatch && !spline) return object.fields(fields_);
+  bool& isReadOtherwise = hatch ? hatch->isReadOtherwise : spline->isReadOtherwise;
+  const OdDwgBitReader data = fields_.data, strings = fields_.strings, handles = fields_.handles;
+  const uint64_t end = dataEnd();
+  const auto restart = [&](bool otherwise) {
+    isReadOtherwise = otherwise;
+    fields_.data = data;
+    fields_.strings = strings;
+    fields_.handles = handles;
+  };
+  for (const bool otherwise : {false, true}) {
+    restart(otherwise);
+    try {
+      object.fields(fields_);
+      if (fields_.data.tell() == end) break;
+    } catch (const OdError&) {
+    }
+    if (otherwise) {
+      restart(false);
+      object.fields(fields_);
+    }
+  }
+  isReadOtherwise = false;
+}
+
 // A foreign entity may be of a known class all the same: a program without the class kept it as a
 // proxy, or it is a reference to a block of another name. Few of those add anything to the data.
 const OdRxClass* Reader::classBehind(int type, const OdDbClassEntry* entry, bool hasPicture) {
@@ -279,8 +319,7 @@ const OdRxClass* Reader::classBehind(int type, const OdDbClassEntry* entry, bool
       const bool isKnown = original && original->isDerivedFrom(OdDbEntity::rxClass());
       if (isKnown && version == file_.release) found = original;
     } else if (entry && !hasPicture) {
-      uint64_t end = data.end();
-      if (file_.release >= OdDb::kR2007) end = strings.left() ? strings.tell() : end - 1;
+      const uint64_t end = dataEnd();
       const auto reference = odNew<OdDbBlockReference>();
       reference->fields(fields_);
       const bool fits = fields_.data.tell() == end || entry->cppName.endsWith("BlockReference");
@@ -345,7 +384,7 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
     } else {
       OdDb::DwgVersion version;
       if (identity.type == kDwgProxyEntity) readProxyHeader(version);
-      object->fields(fields_);
+      readFields(*object);
     }
     db_.addObject(object, object->ownerId(), identity.handle);
   } catch (const OdError& e) {
