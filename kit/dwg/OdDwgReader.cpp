@@ -8,9 +8,11 @@
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
+#include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbSymbolTable.h"
@@ -32,6 +34,19 @@ constexpr std::pair<int, OdDbFields::Table> kTables[] = {
     {0x30, OdDbFields::kBlocks},    {0x32, OdDbFields::kLayers},  {0x34, OdDbFields::kTextStyles},
     {0x38, OdDbFields::kLinetypes}, {0x3C, OdDbFields::kViews},   {0x3E, OdDbFields::kUcs},
     {0x40, OdDbFields::kViewports}, {0x42, OdDbFields::kRegApps}, {0x44, OdDbFields::kDimStyles}};
+
+struct Variants {
+  int* which;  // null for a class of one layout
+  int count;
+};
+
+Variants variantsOf(OdDbObject& object) {
+  if (auto* hatch = dynamic_cast<OdDbHatch*>(&object)) return {&hatch->layoutVariant, 2};
+  if (auto* spline = dynamic_cast<OdDbSpline*>(&object)) return {&spline->layoutVariant, 2};
+  if (auto* image = dynamic_cast<OdDbRasterImage*>(&object)) return {&image->layoutVariant, 2};
+  if (auto* leader = dynamic_cast<OdDbLeader*>(&object)) return {&leader->layoutVariant, 4};
+  return {};
+}
 
 class Reader {
  public:
@@ -280,31 +295,30 @@ uint64_t Reader::dataEnd() const {
 
 // Programs disagree on the layout of a few classes. The size of the data tells which one it is.
 void Reader::readFields(OdDbObject& object) {
-  auto* hatch = dynamic_cast<OdDbHatch*>(&object);
-  auto* spline = dynamic_cast<OdDbSpline*>(&object);
-  if (!hatch && !spline) return object.fields(fields_);
-  bool& isReadOtherwise = hatch ? hatch->isReadOtherwise : spline->isReadOtherwise;
   const OdDwgBitReader data = fields_.data, strings = fields_.strings, handles = fields_.handles;
   const uint64_t end = dataEnd();
-  const auto restart = [&](bool otherwise) {
-    isReadOtherwise = otherwise;
+  const auto read = [&] {
     fields_.data = data;
     fields_.strings = strings;
     fields_.handles = handles;
+    object.fields(fields_);
+    return fields_.data.tell() == end;
   };
-  for (const bool otherwise : {false, true}) {
-    restart(otherwise);
-    try {
-      object.fields(fields_);
-      if (fields_.data.tell() == end) break;
+  try {
+    if (read()) return;
+  } catch (const OdError&) {
+    if (!variantsOf(object).which) throw;
+  }
+  const Variants variants = variantsOf(object);
+  if (!variants.which) return;
+  int& which = *variants.which;
+  for (which = 1; which < variants.count; ++which) try {
+      if (read()) break;
     } catch (const OdError&) {
     }
-    if (otherwise) {
-      restart(false);
-      object.fields(fields_);
-    }
-  }
-  isReadOtherwise = false;
+  const bool fits = which < variants.count;
+  which = 0;
+  if (!fits) read();
 }
 
 // A foreign entity may be of a known class all the same: a program without the class kept it as a

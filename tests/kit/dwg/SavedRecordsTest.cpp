@@ -142,12 +142,24 @@ TEST_F(SavedRecords, ofHatchesTellBySizeWhetherTheirSplinesHaveTangents) {
     loop.edges = {spline, {}};
     const auto hatch = add<OdDbHatch>();
     hatch->appendLoop(loop);
-    hatch->isReadOtherwise = hasTangents;  // and written
+    hatch->layoutVariant = hasTangents;  // and written
     const OdDbDatabasePtr again = reopened(OdDb::kDwg, OdDb::kR2010);
     const OdDbHatch& read = *all<OdDbHatch>(*again).at(hasTangents);
     ASSERT_EQ(read.numLoops(), 1);
     EXPECT_EQ(read.getLoopAt(0).edges.at(0).points.size(), 4);
     EXPECT_EQ(read.getLoopAt(0).edges.at(1).type, OdDbHatch::Edge::kLine);
+  }
+}
+
+TEST_F(SavedRecords, ofLeadersTellBySizeWhatTheyHold) {
+  for (int variant = 0; variant < 4; ++variant) {
+    SCOPED_TRACE(variant);
+    const auto leader = add<OdDbLeader>();
+    leader->appendVertex({2, 3, 4});
+    leader->enableArrowHead(false);
+    leader->layoutVariant = variant;
+    const OdDbDatabasePtr again = reopened(OdDb::kDwg, OdDb::kR2010);
+    EXPECT_FALSE(all<OdDbLeader>(*again).at(size_t(variant))->hasArrowHead());
   }
 }
 
