@@ -33,6 +33,7 @@ void OdDbDimension::measurementField(OdDbFields& f) {
 }
 
 void OdDbDimension::dimensionFields(OdDbFields& f) {
+  if (!f.reading() && !f.holds(dimStyle_)) dimStyle_ = f.database()->getDimStyleStandardId();
   f.subclass("AcDbDimension");
   int version = 0;
   enum { kOwnsBlock = 32, kXType = 64, kUserPosition = 128 };
@@ -61,7 +62,7 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
     f.angle(53, textRotation_, 0);
     f.angle(51, horizontalRotation_, 0);
     f.normal(normal_);
-    f.record(3, dimStyle_, OdDbFields::kDimStyles);
+    if (f.reading() || f.since(OdDb::kR12)) f.record(3, dimStyle_, OdDbFields::kDimStyles);
     return;
   }
   if (f.since(OdDb::kR2010)) f.byte(280, version);

@@ -71,6 +71,7 @@ void OdDbLayerTableRecord::fields(OdDbFields& f) {
     if (f.since(OdDb::kR2000)) {
       f.flag(290, plottable_, 1);
       f.int16(370, lineWeight_);
+      if (f.reading()) lineWeight_ = OdDb::lineWeightAt(OdDb::lineWeightIndex(lineWeight_));
       f.ref(390, plotStyle_, OdDbFields::kHardPointer);
     }
     if (f.since(OdDb::kR2007)) f.ref(347, material_, OdDbFields::kHardPointer);

@@ -46,7 +46,7 @@ struct TextWriter {
 
 void putDays(OdByteWriter& out, double days) {
   double whole;
-  const double part = std::modf(std::max(0.0, days), &whole);
+  const double part = std::modf(std::clamp(days, 0.0, 2147483647.0), &whole);
   out.u32(uint32_t(whole));
   out.u32(uint32_t(std::lround(part * 86400000)));
 }
