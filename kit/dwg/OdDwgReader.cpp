@@ -370,7 +370,7 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
 
     fields_.handles = OdDwgBitReader(record.data);
     fields_.handles.seek(identity.handlesAt);
-    fields_.mayLackRefs = true;  // not every program writes the last ones, which are mostly empty
+    fields_.mayLackRefs = 8;  // not every program writes the last ones, which are mostly empty
     fields_.data.setEnd(identity.handlesAt);
     if (file_.release >= OdDb::kR2007) fields_.findStrings(identity.handlesAt);
 
