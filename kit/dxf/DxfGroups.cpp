@@ -127,8 +127,9 @@ DxfGroups::DxfGroups(const char* data, size_t size)
     : begin_(data), p_(data), end_(data + size), binary_(isBinaryStart(data, size)) {
   if (binary_) {
     p_ += kBinaryMark.size();
-    // The first group is 0 SECTION: its code takes one byte or two.
-    wideCodes_ = !(end_ - p_ > 1 && p_[0] == 0 && p_[1] == 'S');
+    // The first group is 0 SECTION, or 999 with a comment: its code takes one byte or two, and 255
+    // stands before one that doesn't fit into a byte.
+    wideCodes_ = !(end_ - p_ > 1 && ((p_[0] == 0 && p_[1] == 'S') || uint8_t(p_[0]) == 255));
   } else if (size >= 3 && std::memcmp(data, "\xEF\xBB\xBF", 3) == 0) {
     p_ += 3;
   }
