@@ -134,7 +134,10 @@ DxfGroups::DxfGroups(const char* data, size_t size)
     p_ += 3;
   }
   const std::string_view start(data, std::min<size_t>(size, 1024));
-  if (!binary_ && start.find('\n') == start.npos && start.find('\r') != start.npos) lineEnd_ = '\r';
+  if (binary_) return;
+  if (start.find('\n') == start.npos && start.find('\r') != start.npos) lineEnd_ = '\r';
+  for (const char* doubled : {"\n\nSECTION\n\n", "\r\n\r\nSECTION\r\n\r\n"})
+    isDoubled_ = isDoubled_ || start.find(doubled) != start.npos;
 }
 
 std::string_view DxfGroups::line() {
@@ -143,6 +146,8 @@ std::string_view DxfGroups::line() {
   isCut_ = !stop;
   if (!stop) stop = end_;
   p_ = stop == end_ ? end_ : stop + 1;
+  if (isDoubled_ && p_ != end_ && *p_ == '\r') ++p_;
+  if (isDoubled_ && p_ != end_ && *p_ == '\n') ++p_;
   while (stop != start && stop[-1] == '\r') --stop;
   return {start, size_t(stop - start)};
 }

@@ -100,6 +100,7 @@ TEST_F(DxfFile, TakesTheSameCircleAsOtherProgramsWriteIt) {
       {"elevation", QByteArray(plain).replace("30|3|", "38|3|")},
       {"decimal comma", QByteArray(plain).replace("0.5", "0,5")},
       {"blanks", QByteArray(plain).replace("CIRCLE|", "CIRCLE  || |")},
+      {"double lines", QByteArray(plain).replace("|", "||")},
       {"carriage returns", QByteArray(plain).replace('|', '\r')},
       {"block without end", "0|SECTION|2|BLOCKS|0|BLOCK|2|B|0|ENDSEC|" + plain},
       {"table and section without end", "0|SECTION|2|TABLES|0|TABLE|2|LAYER|" + plain},
@@ -161,6 +162,10 @@ TEST_F(DxfFile, MendsWhatOtherProgramsWrite) {
          return h.numLoops() == 1 && h.getLoopAt(0).vertices.size() == 3 &&
                 h.seedPoints.size() == 1;
        })},
+      {"an edge of a hatch lacks the outer knots",
+       "HATCH|2|SOLID|70|1|91|1|92|1|93|1|72|4|94|2|73|0|74|0|95|5|96|4|40|0|40|0|40|3|40|4|40|4|" +
+           controls + "75|0",
+       as<OdDbHatch>([](auto& h) { return h.getLoopAt(0).edges[0].knots.size() == 7; })},
       {"a reference has no size", "INSERT|2|B|41|0|42|2|43|0",
        as<OdDbBlockReference>([](auto& r) { return r.scaleFactors() == OdGeScale3d(1, 2, 1); })},
       {"colour and weight that don't exist", "LINE|62|300|370|33",
