@@ -91,8 +91,9 @@ OdGeKnotVector odMendedKnots(const OdGeKnotVector& knots, int degree, int contro
     whole.insertAt(0, double(knots.first()));
     whole.append(double(knots.last()));
   }
-  const bool isWhole = whole.size() == due && std::is_sorted(whole.begin(), whole.end());
-  return isWhole ? whole : OdGeKnotVector();
+  const auto falls = [&](double next, double k) { return next < k - knots.tolerance(); };
+  const bool isSorted = std::is_sorted(whole.begin(), whole.end(), falls);
+  return isSorted && whole.size() == due ? whole : OdGeKnotVector();
 }
 
 // What other programs leave out of a DXF file, or say wrong.

@@ -196,9 +196,9 @@ bool DxfGroups::isUtf8(bool expected, OdCodePageId stated) const {
   if (binary_) return expected;
   const WideCharacters count = countWide(begin_, end_);
   if (expected) return count.wrong <= count.ofTwo + count.ofMore;
+  if (count.wrong || !(count.ofTwo + count.ofMore)) return false;
   // Two bytes may as well be a character of an East Asian page.
-  const bool pairs = odDecode("\xE4\xA4", 2, stated).size() == 1;
-  return !count.wrong && count.ofMore + (pairs ? 0 : count.ofTwo) && !(pairs && count.ofTwo);
+  return !count.ofTwo || odDecode("\xE4\xA4", 2, stated).size() == 2;
 }
 
 // To the next place that looks like the start of an object: a zero, and a name below it.
