@@ -315,6 +315,7 @@ void DxfGroups::object(std::vector<DxfGroup>& groups) {
     DxfGroup g;
     if (!next(g)) return;
     if (g.code == 0) {
+      isCut_ = false;
       p_ = place;
       return;
     }
