@@ -83,11 +83,6 @@ std::optional<int> OdDgnImportPE::drawingOrder(const OdDgElement& element) {
 
 void OdDgnImportPE::importElement(const OdDgElement& element, OdDbBlockTableRecord& owner) {
   DgnImporter* importer = OdDgnImportContext::current().importer;
-  if (importer && (element.isKindOf(OdDgProxyElement::rxClass()) ||
-                   element.isKindOf(OdDgComplexProxyElement::rxClass()))) {
-    importer->addMessage(kindOfElement(element) + " NOT imported");
-    return;
-  }
   const OdDgnImportPE& converter = converterOf(element);
   const OdDbHandle before = owner.database()->handseed();
   try {

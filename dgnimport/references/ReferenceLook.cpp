@@ -57,13 +57,13 @@ OdDgShownLevels ownLevelsOf(const OdDgShownLevels& shown, const OdDgLevelTable& 
 }
 
 void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
-  if (!element.isKindOf(OdDgGraphicsElement::rxClass()) || depth > OdDgLimits::kElementDepth)
-    return;
-  const auto& graphics = static_cast<const OdDgGraphicsElement&>(element);
-  const uint32_t style = graphics.getLineStyleEntryId();
-  use.levels[graphics.getLevelEntryId()] |= style == kDgLineStyleByLevel;
+  const CDGDispHeader& header = element.header();
+  if (!header.blockFollows() || depth > OdDgLimits::kElementDepth) return;
+  const uint32_t style = header.display.lineStyle;
+  use.levels[header.levelEntryId] |= style == kDgLineStyleByLevel;
   use.hasLineStyles |= style && style != kDgLineStyleByLevel && style != kDgLineStyleByCell;
-  use.hasConstructions |= graphics.getElementClass() == OdDgGraphicsElement::kConstruction;
+  use.hasConstructions |=
+      (header.display.properties & DisplayBlock::kClassMask) == OdDgGraphicsElement::kConstruction;
   use.hasDimensions |= element.getElementType() == OdDgType::kDimension;
   use.hasTexts |= odDgIsOneOf(
       element.getElementType(),

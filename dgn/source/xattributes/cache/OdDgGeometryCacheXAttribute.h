@@ -1,4 +1,5 @@
-// A recording of how an element was drawn, step by step. It is kept; nothing is drawn from it.
+// A recording of how an element was drawn, step by step. Elements without a class are imported from
+// it.
 #pragma once
 
 #include "dgn/source/elements/OdDgValueList.h"

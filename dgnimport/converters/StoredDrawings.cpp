@@ -1,0 +1,260 @@
+// Elements that only their own application understands. Many carry a recording of how they were
+// drawn, from which they are drawn again.
+#include <algorithm>
+
+#include "dgn/source/OdDgLimits.h"
+#include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/elements/OdDgProxyElement.h"
+#include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/xattributes/cache/OdDgAttributeCacheActions.h"
+#include "dgn/source/xattributes/cache/OdDgGeometryCacheXAttribute.h"
+#include "dgn/source/xattributes/cache/OdDgShapeCacheActions.h"
+#include "dgnimport/DgnImporter.h"
+#include "dgnimport/OdDgnImportContext.h"
+#include "dgnimport/OdDgnImportPE.h"
+#include "dgnimport/explode/OdTGDrawObjectForExplode.h"
+#include "kit/geometry/OdGeNurbCurve3d.h"
+
+namespace TD_DGN_IMPORT {
+
+namespace {
+
+// One recording, in the file's units.
+class Replay {
+ public:
+  Replay(const OdDgGraphicsElement& shown, OdGiWorldDraw& draw, const OdGeMatrix3d& placement)
+      : shown_(shown), draw_(draw), places_{placement} {}
+
+  void play(const OdDgElement& recorded, int depth = 0) {
+    const auto cache = recorded.peekXAttribute<OdDgGeometryCacheXAttribute>();
+    if (!cache || depth > OdDgLimits::kElementDepth) return;
+    for (size_t i = 0; i < cache->getActionCount(); ++i) {
+      const OdDgGeometryCacheActionPtr action = cache->getAction(i);
+      if (action->isCorrupted()) continue;
+      if (action->getType() == OdDgExtrusionGeometryCacheAction::kType)
+        playOther(recorded, *action, depth);
+      else
+        play(*action);
+    }
+  }
+
+ private:
+  template <class Action>
+  static const Action& as(const OdDgGeometryCacheAction& action) {
+    return static_cast<const Action&>(action);
+  }
+
+  void play(const OdDgGeometryCacheAction& a) {
+    constexpr uint32_t kEllipse = 7;
+    switch (a.getType()) {
+      case OdDgPushTransformGeometryCacheAction::kType:
+        places_.push_back(places_.back() *
+                          as<OdDgPushTransformGeometryCacheAction>(a).getTransform());
+        return;
+      case OdDgPopTransformGeometryCacheAction::kType:
+        if (places_.size() > 1) places_.pop_back();
+        return;
+      case OdDgByLevelDataGeometryCacheAction::kType:
+        isByLevel_ = as<OdDgByLevelDataGeometryCacheAction>(a).getByLevelFlag0();
+        return;
+      case OdDgSetTraitsDataGeometryCacheAction::kType:
+        return setColor(as<OdDgSetTraitsDataGeometryCacheAction>(a));
+      case OdDgPolyline3dGeometryCacheAction::kType:
+        return line(pointsOf(as<OdDgPolyline3dGeometryCacheAction>(a)), false);
+      case OdDgPolygon3dGeometryCacheAction::kType:
+        return line(pointsOf(as<OdDgPolygon3dGeometryCacheAction>(a)), true);
+      case OdDgPolyline2dGeometryCacheAction::kType:
+        return line(flatPointsOf(as<OdDgFlatGeometryCacheAction>(a)), false);
+      case OdDgPolygon2dGeometryCacheAction::kType:
+        return line(flatPointsOf(as<OdDgFlatGeometryCacheAction>(a)), true);
+      case OdDgArc3dGeometryCacheAction::kType: {
+        const auto& from = as<OdDgArc3dGeometryCacheAction>(a);
+        return arc({from.getCenter(), from.getRotation(), from.getPrimaryRadius(),
+                    from.getSecondaryRadius(), from.getStartAngle(), from.getSweepAngle()});
+      }
+      case kEllipse:
+        return ellipse(a);
+      case OdDgMeshGeometryCacheAction::kType:
+        return mesh(as<OdDgMeshGeometryCacheAction>(a));
+      case OdDgBSplineCurve3dGeometryCacheAction::kType:
+        return spline(as<OdDgBSplineCurve3dGeometryCacheAction>(a));
+      case OdDgTextGeometryCacheAction::kType:
+        return text(as<OdDgTextGeometryCacheAction>(a));
+      default:
+        return;
+    }
+  }
+
+  // The recording of another element, which several may share, moved or under a matrix.
+  void playOther(const OdDgElement& recorded, const OdDgGeometryCacheAction& action, int depth) {
+    constexpr uint16_t kDesignApplication = 10000, kSharedRecording = 17;
+    const auto link = findDependencyLinkage(recorded, kDesignApplication, kSharedRecording);
+    const std::vector<uint64_t> others = link ? link->getElementIds() : std::vector<uint64_t>();
+    const OdDgElementPtr other =
+        others.empty() ? nullptr : recorded.database()->getElementId(others[0]).openElement();
+    if (!other) return;
+    OdByteReader bytes(action.getRawData().data(), action.getRawData().size());
+    OdDgFiler f(bytes);
+    f.constant<uint32_t>(0);
+    OdGeMatrix3d placement;
+    constexpr uint64_t kMatrixSize = 96;
+    if (f.left() == kMatrixSize) {
+      f.transformRows(placement);
+    } else {
+      OdGeVector3d offset;
+      f.vector3d(offset);
+      placement = OdGeMatrix3d::translation(offset);
+    }
+    const size_t outer = places_.size();
+    places_.push_back(places_.back() * placement);
+    play(*other, depth + 1);
+    places_.resize(outer);
+  }
+
+  void setColor(const OdDgSetTraitsDataGeometryCacheAction& traits) {
+    if (!traits.hasTraitOption7() || isByLevel_) return;
+    OdGiSubEntityTraits& all = draw_.subEntityTraits();
+    shown_.setPartTraits({traits.getTraitOption7(), {}, {}},
+                         shown_.openLevelIn(dgContextFromTraits(all)).get(), all);
+  }
+
+  template <class Action>
+  static std::vector<OdGePoint3d> pointsOf(const Action& from) {
+    std::vector<OdGePoint3d> points;
+    for (size_t i = 0; i < from.getPointCount(); ++i) points.push_back(from.getPoint(i));
+    return points;
+  }
+  static std::vector<OdGePoint3d> flatPointsOf(const OdDgFlatGeometryCacheAction& from) {
+    std::vector<OdGePoint3d> points;
+    for (size_t i = 0; i < from.getPointCount(); ++i)
+      points.emplace_back(from.getPoint(i).x, from.getPoint(i).y, from.getElevation());
+    return points;
+  }
+
+  void line(std::vector<OdGePoint3d> points, bool isClosed) {
+    if (points.size() < 2) return;
+    for (OdGePoint3d& p : points) p = places_.back() * p;
+    if (isClosed)
+      draw_.geometry().polygon(int(points.size()), points.data());
+    else
+      draw_.geometry().polyline(int(points.size()), points.data());
+  }
+
+  void arc(const OdDgCachedArc& from) {
+    if (!(from.primaryRadius > 0) || !(from.secondaryRadius > 0)) return;
+    const double end = from.startAngle + from.sweepAngle;
+    OdGeEllipArc3d curve(from.center, from.rotation.axis(0), from.rotation.axis(1),
+                         from.primaryRadius, from.secondaryRadius, std::min(from.startAngle, end),
+                         std::max(from.startAngle, end));
+    curve.transformBy(places_.back());
+    if (!curve.isCircular()) return draw_.geometry().ellipArc(curve);
+    draw_.geometry().circularArc(curve.center(), curve.majorRadius(), curve.normal(),
+                                 curve.evalPoint(curve.startAng()) - curve.center(),
+                                 curve.endAng() - curve.startAng());
+  }
+
+  void ellipse(const OdDgGeometryCacheAction& action) {
+    OdDgFiler f(OdByteReader(action.getRawData().data(), action.getRawData().size()));
+    OdDgCachedArc whole;
+    OdGeQuaternion rotation;
+    f.point3d(whole.center);
+    f.quaternion(rotation);
+    whole.rotation = quaternionToMatrix3d(rotation);
+    f.real(whole.primaryRadius);
+    f.real(whole.secondaryRadius);
+    arc(whole);
+  }
+
+  void mesh(const OdDgMeshGeometryCacheAction& from) {
+    std::vector<OdGePoint3d> points = pointsOf(from);
+    for (OdGePoint3d& p : points) p = places_.back() * p;
+    std::vector<int> faces;
+    OdGiEdgeData edges;
+    for (size_t i = 0; i < from.getFaceCount(); ++i) {
+      const OdDgGeometryCacheMeshFace face = from.getFace(i);
+      for (uint32_t vertex : face.vertexIndices)
+        if (vertex >= points.size()) return;
+      faces.push_back(int(face.vertexIndices.size()));
+      faces.insert(faces.end(), face.vertexIndices.begin(), face.vertexIndices.end());
+      edges.visibilities.insert(edges.visibilities.end(), face.edgeVisibility.begin(),
+                                face.edgeVisibility.end());
+    }
+    draw_.geometry().shell(int(points.size()), points.data(), int(faces.size()), faces.data(),
+                           &edges);
+  }
+
+  void spline(const OdDgBSplineCurve3dGeometryCacheAction& from) {
+    OdGeNurbCurve3d curve(int(from.getOrder()) - 1, from.getKnots(), from.getPoles(),
+                          from.getWeights());
+    curve.transformBy(places_.back());
+    draw_.geometry().nurbs(curve);
+  }
+
+  void text(const OdDgTextGeometryCacheAction& from) {
+    const auto& [x, y, z, w] = from.getOrientation();
+    const OdGeMatrix3d place = places_.back() * quaternionToMatrix3d({w, x, y, z});
+    const OdGeVector3d across = place.axis(0), up = place.axis(1);
+    const double width = from.getTextDoubleA(), height = from.getTextDoubleB();
+    if (height > 0)
+      draw_.geometry().text(places_.back() * from.getPosition(), across.cross(up), across,
+                            height * up.length(), width / height, 0, from.getText());
+  }
+
+  const OdDgGraphicsElement& shown_;
+  OdGiWorldDraw& draw_;
+  std::vector<OdGeMatrix3d> places_;
+  bool isByLevel_ = false;
+};
+
+// How long a unit of the file is where the element lies.
+double fileUnitAt(const OdDgElement& element) {
+  const OdDgModelPtr model = odDgModelOf(element);
+  return model ? model->convertUORsToWorkingUnits(1)
+               : OdDgSharedCellDefinitionTable(*element.database()).getScale();
+}
+
+// Looks as the element does that has no class.
+class StoredDrawing : public OdDgGraphicsElement {
+ public:
+  explicit StoredDrawing(const OdDgElement& element) : element_(element) {
+    setDatabase(element.database());
+    header_ = element.header();
+    editLinkages() = element.linkages();
+  }
+  bool worldDrawOwn(OdGiWorldDraw& draw) const override {
+    const double unit = fileUnitAt(element_);
+    Replay(*this, draw, OdGeMatrix3d::scaling({unit, unit, unit})).play(element_);
+    return true;
+  }
+
+ private:
+  const OdDgElement& element_;
+};
+
+class OdDgProxyImportPE : public OdDgnImportPE {
+  // What is invisible serves its application alone.
+  bool allowImportElement(const OdDgElement& element) const override {
+    const DisplayBlock& display = element.header().display;
+    return element.header().blockFollows() && !(display.properties & DisplayBlock::kInvisible) &&
+           OdDgnImportPE::allowImportElement(OdStaticRxObject<StoredDrawing>(element));
+  }
+
+  void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
+    if (explodeElement(OdStaticRxObject<StoredDrawing>(element), owner)) return;
+    const OdGeExtents3d range = element.header().display.range();
+    DgnImporter* importer = OdDgnImportContext::current().importer;
+    if (importer && range.isValidExtents() && range.min != range.max)
+      importer->addMessage(kindOfElement(element) + " NOT imported");
+  }
+};
+
+}  // namespace
+
+void attachDgnStoredDrawingsImport(OdDgnImportPEs& all) {
+  all.attach<OdDgProxyElement, OdDgProxyImportPE>();
+}
+
+}  // namespace TD_DGN_IMPORT
