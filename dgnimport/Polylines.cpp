@@ -187,6 +187,7 @@ std::vector<OdDbEntityPtr> importCellComponentsAsCurves(const OdDgElement& cell,
                                                         OdDbBlockTableRecord& into) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   const OdDgnTemporary asCurves(context.convertingCellComponents, true);
+  const OdDgnTemporary bare(context.hidePatterns, true);  // its lines would be outlines too
   const OdDbHandle before = into.database()->handseed();
   cell.components()->forEach(
       kOdDgForRead, [&into](OdDgElement& part) { OdDgnImportPE::importElement(part, into); });

@@ -31,8 +31,8 @@ void put(OdDgOle2Storage& into, const char* name, const std::vector<uint8_t>& by
   into.createStream(name)->write(bytes.data(), bytes.size());
 }
 
-OdDgOle2StoragePtr file(OdByteReader in) {
-  OdDgOle2StoragePtr root = createCompoundFile();
+OdDgFilePtr file(OdByteReader in) {
+  const OdDgOle2StoragePtr root = createCompoundFile();
   put(*root, "Dgn~S", {});
   put(*root, "Dgn~Mf", {});
   const OdDgOle2StoragePtr model = root->createStorage(kModels)->createStorage(kModel);
@@ -47,10 +47,12 @@ OdDgOle2StoragePtr file(OdByteReader in) {
     else
       put(*(s.folder ? *model : *root).createStorage(s.storage), s.name, bytes);
   }
-  return root;
+  const OdDgFilePtr file = odNew<OdDgFile>();
+  file->load(*root);
+  return file;
 }
 
-void importDesign(OdDgOle2Storage& saved) {
+void importDesign(const OdDgFile& saved) {
   static const OdString path = odFormat("/dev/shm/fuzz_dgn_design_%d", getpid());
   static OdStaticRxObject<OdDbHostAppServices> services;
   static const bool isStarted = [] {
@@ -58,7 +60,7 @@ void importDesign(OdDgOle2Storage& saved) {
     odrxAddStaticModules(TD_DGN_IMPORT::kDgnImportModules);
     return true;
   }();
-  saved.save(path);
+  saved.saveToFile(path);
   const OdImporterPtr importer = TD_DGN_IMPORT::createDgnImporter();
   importer->properties()->putAt("Services", &services);
   importer->properties()->put("DgnPath", path);
@@ -72,15 +74,15 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   try {
     const OdDgDatabasePtr database = OdDgDatabase::createObject(),
                           again = OdDgDatabase::createObject();
-    OdDgn8FileController(*database, [](const OdString&) {}).load(*file({data, size}));
+    OdDgn8FileController(*database, [](const OdString&) {}).load(file({data, size}));
     OdGiContextForDgDatabase context(database.get());
     OdGiGeometrySimplifier sink;
     database->getModelTable()->forEach(
         kOdDgForRead, [&](OdDgModel& m) { OdGiBaseVectorizer(sink, &context).draw(m); });
-    const OdDgOle2StoragePtr saved = createCompoundFile();
+    const OdDgFilePtr saved = odNew<OdDgFile>();
     OdDgn8FileController(*database, [](const OdString&) {}).save(*saved);
-    OdDgn8FileController(*again, [](const OdString&) {}).load(*saved);
     importDesign(*saved);
+    OdDgn8FileController(*again, [](const OdString&) {}).load(saved);
   } catch (const OdError&) {
   }
   return 0;

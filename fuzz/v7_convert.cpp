@@ -44,7 +44,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     OdGiGeometrySimplifier sink;
     database->getModelTable()->forEach(
         kOdDgForRead, [&](OdDgModel& m) { OdGiBaseVectorizer(sink, &context).draw(m); });
-    OdDgn8FileController(*database, [](const OdString&) {}).save(*createCompoundFile());
+    OdDgn8FileController(*database, [](const OdString&) {}).save(*odNew<OdDgFile>());
   } catch (const OdError&) {
   }
   return 0;

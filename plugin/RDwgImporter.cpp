@@ -130,7 +130,6 @@ QSharedPointer<REntity> RDwgImporter::takeHostViewport() {
 }
 
 void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix) {
-  for (const OdString& message : database.messages) noteDropped(message);
   const OdSmartPtr<ExFieldEvaluatorModule> evaluator = odrxLoadModule("ExFieldEvaluator.drx", true);
   if (evaluator) evaluator->evaluateFields(database);
   int version = database.originalVersion();
@@ -149,6 +148,8 @@ void RDwgImporter::importDatabase(OdDbDatabase& database, const QString& suffix)
   importViews(database);
   importVPorts(database);
   lockLayers();
+  // Of reading the drawing, and of taking its entities apart.
+  for (const OdString& message : database.messages) noteDropped(message);
   for (auto d = dropped_.cbegin(); d != dropped_.cend(); ++d) warn(counted(d.key(), d.value()));
   if (!getMessageHandler()) return;
   for (auto d = skippedXData_.cbegin(); d != skippedXData_.cend(); ++d) {

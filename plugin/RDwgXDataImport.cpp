@@ -22,7 +22,9 @@ void RDwgImporter::importEveryObject(OdDbObjectId id, const OdString& name, int 
                                      QSet<OdDbHandle>& seen) {
   if (const auto* record = id.get<OdDbXrecord>()) return importXData(name, record->rbChain());
   const auto* dictionary = id.get<OdDbDictionary>();
-  if (!dictionary || depth > OdLimits::kDictionaryDepth || seen.contains(id.handle())) return;
+  if (!dictionary || seen.contains(id.handle())) return;
+  if (depth > OdLimits::kDictionaryDepth)
+    return noteDropped("dictionary that lies within too many others NOT imported");
   seen.insert(id.handle());
   for (const auto& entry : dictionary->sorted())
     importEveryObject(entry.id, entry.name, depth + 1, seen);

@@ -142,10 +142,12 @@ RPolyline buildWidthOutline(const RPolyline& part, bool closed) {
 }
 }  // namespace
 
-QList<RPolyline> RDwgPolylineProxy::getOutline(const RPolyline& polyline) {
+QList<RPolyline> RDwgPolylineProxy::getOutline(const RPolyline& polyline) try {
   bool closed = false;
   QList<RPolyline> contours = splitIntoParts(polyline, closed);
   for (RPolyline& part : contours)
     if (part.hasWidths()) part = buildWidthOutline(part, closed);
   return contours;
+} catch (...) {
+  return {};
 }

@@ -50,7 +50,7 @@ std::vector<Arc> arcsOf(double a, double b, int perQuadrant) {
 }
 }  // namespace
 
-QList<RSpline> RDwgEllipseProxy::approximateWithSplines(const REllipse& ellipse) {
+QList<RSpline> RDwgEllipseProxy::approximateWithSplines(const REllipse& ellipse) try {
   // The length of the handles that make an eighth of the unit circle.
   constexpr double kHandle = 0.2652031, kEighth = RMath::Pi / 4;
   const RVector center = ellipse.getCenter(), major = ellipse.getMajorPoint(),
@@ -70,9 +70,11 @@ QList<RSpline> RDwgEllipseProxy::approximateWithSplines(const REllipse& ellipse)
         {pointAt(from, 0), pointAt(from, handle), pointAt(to, -handle), pointAt(to, 0)}, 3));
   }
   return splines;
+} catch (...) {
+  return {};
 }
 
-RPolyline RDwgEllipseProxy::approximateWithArcs(const REllipse& ellipse, int segments) {
+RPolyline RDwgEllipseProxy::approximateWithArcs(const REllipse& ellipse, int segments) try {
   const double a = ellipse.getMajorRadius(), b = ellipse.getMinorRadius();
   const int perQuadrant = std::min(RMath::mround(segments * 0.25), kMaxArcsPerQuadrant);
   RPolyline polyline;
@@ -112,4 +114,6 @@ RPolyline RDwgEllipseProxy::approximateWithArcs(const REllipse& ellipse, int seg
   polyline.move(ellipse.getCenter());
   if (ellipse.isReversed()) polyline.reverse();
   return polyline;
+} catch (...) {
+  return {};
 }

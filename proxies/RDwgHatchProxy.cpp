@@ -37,7 +37,7 @@ RPolyline withoutArcs(const RPolyline& polyline, double segmentLength) {
 }  // namespace
 
 QList<RPolyline> RDwgHatchProxy::getBoundaryAsPolylines(const RHatchData& hatch,
-                                                        double segmentLength) {
+                                                        double segmentLength) try {
   QList<RPolyline> loops;
   QList<RBox> boxes;
   for (const RHatchData::Loop& shapes : hatch.getBoundary()) {
@@ -57,4 +57,6 @@ QList<RPolyline> RDwgHatchProxy::getBoundaryAsPolylines(const RHatchData& hatch,
     result.append(loop);
   }
   return result;
+} catch (...) {
+  return {};
 }

@@ -11,7 +11,7 @@ bool RDwgLayerProxy::hasChildLayers(const RDocument& document, const QString& la
 }
 
 QStringList RDwgLayerProxy::getChildLayerNames(const RDocument& document, const QString& layerName,
-                                               bool recursive) {
+                                               bool recursive) try {
   const QString prefix = layerName.toLower() + kSeparator;
   QStringList children;
   for (const QString& name : document.getLayerNames()) {
@@ -21,22 +21,32 @@ QStringList RDwgLayerProxy::getChildLayerNames(const RDocument& document, const 
       children += name;
   }
   return children;
+} catch (...) {
+  return {};
 }
 
-QString RDwgLayerProxy::getParentLayerName(const QString& layerName) {
+QString RDwgLayerProxy::getParentLayerName(const QString& layerName) try {
   QStringList parts = getLayerNameHierarchy(layerName);
   parts.removeLast();
   return parts.join(kSeparator);
+} catch (...) {
+  return {};
 }
 
-QString RDwgLayerProxy::getShortLayerName(const QString& layerName) {
+QString RDwgLayerProxy::getShortLayerName(const QString& layerName) try {
   return getLayerNameHierarchy(layerName).last();
+} catch (...) {
+  return layerName;
 }
 
-QStringList RDwgLayerProxy::getLayerNameHierarchy(const QString& layerName) {
+QStringList RDwgLayerProxy::getLayerNameHierarchy(const QString& layerName) try {
   return layerName.split(kSeparator);
+} catch (...) {
+  return {};
 }
 
-bool RDwgLayerProxy::isChildLayerOf(const QString& layerName, const QString& parentLayerName) {
+bool RDwgLayerProxy::isChildLayerOf(const QString& layerName, const QString& parentLayerName) try {
   return layerName.startsWith(parentLayerName + kSeparator);
+} catch (...) {
+  return false;
 }

@@ -102,64 +102,82 @@ bool relocate(RPolyline& polyline, int index, double within) {
   result.appendVertex(start);
   result.normalize();
   if (polyline.isClosed()) result.toLogicallyClosed();
-  polyline = result;
+  polyline = std::move(result);
   return true;
 }
 }  // namespace
 
 KV::Ending RDwgPolylineProxy::getTrimEnd(const RPolyline& polyline, const RVector& trimPoint,
-                                         const RVector& clickPoint) {
+                                         const RVector& clickPoint) try {
   const QSharedPointer<RShape> segment =
       polyline.getSegmentAt(polyline.getClosestSegment(clickPoint));
   return segment ? segment->getTrimEnd(trimPoint, clickPoint) : KV::EndingNone;
+} catch (...) {
+  return KV::EndingNone;
 }
 
-bool RDwgPolylineProxy::trimStartPoint(RPolyline& polyline, double distance) {
+bool RDwgPolylineProxy::trimStartPoint(RPolyline& polyline, double distance) try {
   const int i = getSegmentAtDistance(polyline, distance);
   if (i < 0) return false;
-  polyline = opened(polyline);
-  cutBefore(polyline, i, distance - polyline.getSegmentsLength(0, i));
+  RPolyline rest = opened(polyline);
+  cutBefore(rest, i, distance - polyline.getSegmentsLength(0, i));
+  polyline = std::move(rest);
   return true;
+} catch (...) {
+  return false;
 }
 
 bool RDwgPolylineProxy::trimStartPoint(RPolyline& polyline, const RVector& trimPoint,
-                                       const RVector& clickPoint, bool extend) {
+                                       const RVector& clickPoint, bool extend) try {
   const int i =
       extend ? 0 : polyline.getClosestSegment(clickPoint.isValid() ? clickPoint : trimPoint);
   if (i < 0 || i >= polyline.countSegments()) return false;
-  polyline = opened(polyline);
-  cutBefore(polyline, i, distanceWithin(*polyline.getSegmentAt(i), trimPoint));
+  RPolyline rest = opened(polyline);
+  cutBefore(rest, i, distanceWithin(*polyline.getSegmentAt(i), trimPoint));
+  polyline = std::move(rest);
   return true;
+} catch (...) {
+  return false;
 }
 
-bool RDwgPolylineProxy::trimEndPoint(RPolyline& polyline, double distance) {
+bool RDwgPolylineProxy::trimEndPoint(RPolyline& polyline, double distance) try {
   const int i = getSegmentAtDistance(polyline, distance);
   if (i < 0) return false;
-  polyline = opened(polyline);
-  cutAfter(polyline, i, distance - polyline.getSegmentsLength(0, i));
+  RPolyline rest = opened(polyline);
+  cutAfter(rest, i, distance - polyline.getSegmentsLength(0, i));
+  polyline = std::move(rest);
   return true;
+} catch (...) {
+  return false;
 }
 
 bool RDwgPolylineProxy::trimEndPoint(RPolyline& polyline, const RVector& trimPoint,
-                                     const RVector& clickPoint, bool extend) {
+                                     const RVector& clickPoint, bool extend) try {
   const int i = extend ? polyline.countSegments() - 1
                        : polyline.getClosestSegment(clickPoint.isValid() ? clickPoint : trimPoint);
   if (i < 0) return false;
-  polyline = opened(polyline);
-  cutAfter(polyline, i, distanceWithin(*polyline.getSegmentAt(i), trimPoint));
+  RPolyline rest = opened(polyline);
+  cutAfter(rest, i, distanceWithin(*polyline.getSegmentAt(i), trimPoint));
+  polyline = std::move(rest);
   return true;
+} catch (...) {
+  return false;
 }
 
-bool RDwgPolylineProxy::relocateStartPoint(RPolyline& polyline, double distance) {
+bool RDwgPolylineProxy::relocateStartPoint(RPolyline& polyline, double distance) try {
   if (!polyline.isGeometricallyClosed()) return false;
   const int i = getSegmentAtDistance(polyline, distance);
   return relocate(polyline, i, distance - polyline.getSegmentsLength(0, i));
+} catch (...) {
+  return false;
 }
 
-bool RDwgPolylineProxy::relocateStartPoint(RPolyline& polyline, const RVector& point) {
+bool RDwgPolylineProxy::relocateStartPoint(RPolyline& polyline, const RVector& point) try {
   if (!polyline.isGeometricallyClosed()) return false;
   const int i = polyline.getClosestSegment(point);
   return i >= 0 && relocate(polyline, i, distanceWithin(*polyline.getSegmentAt(i), point));
+} catch (...) {
+  return false;
 }
 
 int RDwgPolylineProxy::getSegmentAtDistance(const RPolyline& polyline, double distance) {
@@ -171,7 +189,7 @@ int RDwgPolylineProxy::getSegmentAtDistance(const RPolyline& polyline, double di
 }
 
 QList<RVector> RDwgPolylineProxy::getCornerPoints(const RPolyline& polyline, double minAngle,
-                                                  double maxAngle) {
+                                                  double maxAngle) try {
   const QList<QSharedPointer<RShape>> segments = polyline.getExploded();
   const int count = segments.size();
   QList<RVector> corners;
@@ -180,9 +198,11 @@ QList<RVector> RDwgPolylineProxy::getCornerPoints(const RPolyline& polyline, dou
     if (turn >= minAngle && turn <= maxAngle) corners.append(segments[i]->getEndPoint());
   }
   return corners;
+} catch (...) {
+  return {};
 }
 
-double RDwgPolylineProxy::getArea(const RPolyline& polyline, double segmentLength) {
+double RDwgPolylineProxy::getArea(const RPolyline& polyline, double segmentLength) try {
   if (polyline.isEmpty()) return 0;
   // Seen from the first vertex, so that outlines far from the origin keep their digits.
   const RVector origin = polyline.getStartPoint();
@@ -204,9 +224,11 @@ double RDwgPolylineProxy::getArea(const RPolyline& polyline, double segmentLengt
     advance(polyline.getVertexAt((i + 1) % polyline.countVertices()));
   }
   return std::fabs(doubled) / 2;
+} catch (...) {
+  return 0;
 }
 
-RVector RDwgPolylineProxy::getPointInside(const RPolyline& polyline) {
+RVector RDwgPolylineProxy::getPointInside(const RPolyline& polyline) try {
   if (!polyline.isGeometricallyClosed()) return RVector::invalid;
   // A vertical line in the widest gap between vertices meets none of them.
   std::vector<double> xs;
@@ -228,9 +250,12 @@ RVector RDwgPolylineProxy::getPointInside(const RPolyline& polyline) {
   std::sort(crossings.begin(), crossings.end(),
             [](const RVector& a, const RVector& b) { return a.y < b.y; });
   return (crossings[0] + crossings[1]) * 0.5;
+} catch (...) {
+  return RVector::invalid;
 }
 
-QList<RPolyline> RDwgPolylineProxy::splitAtCorners(const RPolyline& polyline, double tolerance) {
+QList<RPolyline> RDwgPolylineProxy::splitAtCorners(const RPolyline& polyline,
+                                                   double tolerance) try {
   const RPolyline line = opened(polyline);
   const QList<QSharedPointer<RShape>> segments = line.getExploded();
   QList<RPolyline> parts;
@@ -240,4 +265,6 @@ QList<RPolyline> RDwgPolylineProxy::splitAtCorners(const RPolyline& polyline, do
     appendSegment(parts.last(), line, i);
   }
   return parts;
+} catch (...) {
+  return {};
 }

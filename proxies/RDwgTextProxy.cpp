@@ -2,7 +2,7 @@
 
 #include "host/entities/RTextRenderer.h"
 
-QList<RTextBasedData> RDwgTextProxy::getSimpleTextBlocks(const RTextBasedData& text) {
+QList<RTextBasedData> RDwgTextProxy::getSimpleTextBlocks(const RTextBasedData& text) try {
   if (text.isSimple()) return {text};
   QList<RTextBasedData> blocks;
   const RTextRenderer renderer(text);
@@ -30,4 +30,6 @@ QList<RTextBasedData> RDwgTextProxy::getSimpleTextBlocks(const RTextBasedData& t
     blocks.append(block);
   }
   return blocks;
+} catch (...) {
+  return {};
 }

@@ -263,7 +263,7 @@ QList<RVector> intersectWithItself(const std::vector<Bezier>& pieces) {
 }  // namespace
 
 QList<RVector> RDwgSplineProxy::getIntersectionPoints(const RSpline& spline, const RShape& other,
-                                                      bool limited, bool same) {
+                                                      bool limited, bool same) try {
   const std::vector<Bezier> pieces = piecesOf(spline);
   if (same) return intersectWithItself(pieces);
   if (other.getShapeType() == RShape::Spline)
@@ -302,4 +302,6 @@ QList<RVector> RDwgSplineProxy::getIntersectionPoints(const RSpline& spline, con
       break;
   }
   return points;
+} catch (...) {
+  return {};
 }

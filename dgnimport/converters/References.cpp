@@ -1,4 +1,5 @@
 // What a design shows of other models and of drawings becomes a block reference.
+#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
@@ -33,8 +34,12 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     const OdDgnImportContext& context = OdDgnImportContext::current();
     const int mode = context.options().xRefImportMode;
     const ReferenceDisplayContext display = displayContextOf(attachment);
-    if (!context.importer || mode == DgnProperties::kLeftOut || !display.isWithinNestDepth())
-      return;
+    if (!context.importer || mode == DgnProperties::kLeftOut) return;
+    if (display.isCutOff() && display.isDisplayed())
+      context.importer->addMessage("reference within " +
+                                   OdString::number(OdDgLimits::kReferenceDepth) +
+                                   " others NOT imported");
+    if (!display.isWithinNestDepth()) return;
 
     const OdString drawing = findReferencedDrawing(attachment);
     if (!drawing.isEmpty())

@@ -194,6 +194,14 @@ OdResult OdDbBlockReference::explode(std::vector<OdDbEntityPtr>& into) const {
 }
 
 std::vector<OdGeMatrix3d> OdDbMInsertBlock::placements() const {
+  const int64_t count = int64_t(rows_) * columns_;
+  if (database() && count > int64_t(OdLimits::kArrayPlacements)) {
+    std::vector<OdString>& told = database()->messages;
+    const OdString message = QStringLiteral("an array of %1 blocks is shown with the first %2 only")
+                                 .arg(count)
+                                 .arg(OdLimits::kArrayPlacements);
+    if (!std::count(told.begin(), told.end(), message)) told.push_back(message);
+  }
   std::vector<OdGeMatrix3d> all;
   const OdGeMatrix3d first = blockTransform(), toWorld = OdGeMatrix3d::planeToWorld(normal()),
                      turn = OdGeMatrix3d::rotation(rotation(), OdGeVector3d::kZAxis);

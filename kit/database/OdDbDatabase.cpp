@@ -244,6 +244,10 @@ void OdDbDatabase::initialize(Measurement measurement) {
     layout->setLayoutName(free);
     layout->setBlockTableRecordId(record->objectId());
     layout->setTabOrder(int(layouts->entries().size()));
+    if (record->objectId() == getModelSpaceId()) {
+      layout->plotFlags |= OdDbPlotSettings::kModelType;
+      layout->plotType = 0;  // what the screen shows
+    }
     record->setLayoutId(layouts->setAt(free, layout));
   }
   if (isNew) {

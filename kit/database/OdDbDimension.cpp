@@ -22,7 +22,18 @@ void OdDbDimension::setNormal(const OdGeVector3d& n) {
   insertion_ = odWorldToPlane(normal_, insertion);
 }
 
+void OdDbDimension::measurementField(OdDbFields& f) {
+  if (!f.reading()) {
+    const bool isAngle = type_ == k2LineAngular || type_ == k3PointAngular;
+    const double now = measurement() * (isAngle ? 1 : std::fabs(dimVars().DIMLFAC));
+    // What another program measured stays while the dimension does.
+    if (!(std::fabs(now - savedMeasurement_) <= 1e-9 * std::fabs(now))) savedMeasurement_ = now;
+  }
+  f.real(42, savedMeasurement_);
+}
+
 void OdDbDimension::dimensionFields(OdDbFields& f) {
+  if (!f.reading() && !f.holds(dimStyle_)) dimStyle_ = f.database()->getDimStyleStandardId();
   f.subclass("AcDbDimension");
   int version = 0;
   enum { kOwnsBlock = 32, kXType = 64, kUserPosition = 128 };
@@ -42,8 +53,7 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
       f.int16(71, attachment_);
       f.int16(72, spacingStyle_, OdDb::kAtLeast);
       f.real(41, spacingFactor_, 1);
-      if (!f.reading()) savedMeasurement_ = measurement();
-      f.real(42, savedMeasurement_);
+      measurementField(f);
     }
     if (f.since(OdDb::kR2007)) {
       f.flag(74, flipArrow1_, 0);
@@ -52,7 +62,7 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
     f.angle(53, textRotation_, 0);
     f.angle(51, horizontalRotation_, 0);
     f.normal(normal_);
-    f.record(3, dimStyle_, OdDbFields::kDimStyles);
+    if (f.reading() || f.since(OdDb::kR12)) f.record(3, dimStyle_, OdDbFields::kDimStyles);
     return;
   }
   if (f.since(OdDb::kR2010)) f.byte(280, version);
@@ -61,7 +71,7 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
   f.rawPoint2d(11, text);
   f.real(31, textPosition_.z);
   // The first bit says the opposite of the DXF flag.
-  int flags = (userPosition_ ? 0 : 1) | (ownsBlock_ ? 2 : 0);
+  int flags = (userPosition_ ? 0 : 1) | (ownsBlock_ ? 2 : 0) | otherDwgFlags_;
   f.byte(70, flags);
   f.text(1, text_);
   f.real(53, textRotation_);
@@ -74,8 +84,7 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
     f.int16(71, attachment_);
     f.int16(72, spacingStyle_);
     f.real(41, spacingFactor_);
-    if (!f.reading()) savedMeasurement_ = measurement();
-    f.real(42, savedMeasurement_);
+    measurementField(f);
   }
   if (f.since(OdDb::kR2007)) {
     bool unused = false;
@@ -88,6 +97,7 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
   if (f.reading()) {
     userPosition_ = !(flags & 1);
     ownsBlock_ = flags & 2;
+    otherDwgFlags_ = flags & ~3;
     textPosition_ = OdGePoint3d(text, textPosition_.z);
     insertion_ = OdGePoint3d(insertion, textPosition_.z);
   }

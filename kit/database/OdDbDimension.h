@@ -53,6 +53,7 @@ class OdDbDimension : public OdDbDimStyled {
   explicit OdDbDimension(Type type) : type_(type) {}
   // Common data; in DXF files with the point of group 10, which every kind has.
   void dimensionFields(OdDbFields& f);
+  void measurementField(OdDbFields& f);
   // All points in the world that the kind has, for transformations and extents.
   virtual std::vector<OdGePoint3d*> points() = 0;
   virtual void turnBy(double angle) {}  // own angles, by the turn of the plane
@@ -67,11 +68,12 @@ class OdDbDimension : public OdDbDimStyled {
   OdGeVector3d normal_{0, 0, 1};
   OdGePoint3d textPosition_, insertion_;  // in the dimension's own coordinate system
   double textRotation_ = 0, horizontalRotation_ = 0, blockRotation_ = 0, spacingFactor_ = 1;
-  double savedMeasurement_ = 0;
+  double savedMeasurement_ = 0;  // lengths with the style's factor
   OdGeScale3d blockScale_;
   int attachment_ = 5;
   OdDb::LineSpacingStyle spacingStyle_ = OdDb::kAtLeast;
   bool userPosition_ = false, ownsBlock_ = true, flipArrow1_ = false, flipArrow2_ = false;
+  int otherDwgFlags_ = 8;  // of no known meaning; newer programs set this one
 };
 
 // Between two points, along the line through them.

@@ -29,6 +29,5 @@ class OdDbOle2Frame : public OdDbEntity {
 
   OdBinaryData header_;     // as a file had it, for what has no member
   bool isForeign_ = false;  // the file's data had no header that is known: they are the document
-  int version_ = 2, mode_ = 0;
-  bool lockAspect_ = false;
+  int version_ = 2, mode_ = 0, lockAspect_ = 0;
 };

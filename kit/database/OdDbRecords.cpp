@@ -71,6 +71,7 @@ void OdDbLayerTableRecord::fields(OdDbFields& f) {
     if (f.since(OdDb::kR2000)) {
       f.flag(290, plottable_, 1);
       f.int16(370, lineWeight_);
+      if (f.reading()) lineWeight_ = OdDb::lineWeightAt(OdDb::lineWeightIndex(lineWeight_));
       f.ref(390, plotStyle_, OdDbFields::kHardPointer);
     }
     if (f.since(OdDb::kR2007)) f.ref(347, material_, OdDbFields::kHardPointer);
@@ -338,6 +339,8 @@ void odDbDimVarFields(OdDbFields& f, OdDbDimVars& vars) {
 }
 
 void OdDbDimStyleTableRecord::fields(OdDbFields& f) {
+  if (!f.reading() && !f.holds(vars.DIMTXSTY))
+    vars.DIMTXSTY = f.database()->getTextStyleStandardId();
   nameFields(f, "AcDbDimStyleTableRecord");
   odDbDimVarFields(f, vars);
   if (f.dxf() && f.since(OdDb::kR13) && !f.since(OdDb::kR2000)) {

@@ -16,14 +16,6 @@ unsigned locatorsOf(int release) {
   return release == OdDb::kR13 ? 3 : release == OdDb::kR14 ? 5 : 6;
 }
 
-// The last place of these bytes; the size when there is none.
-uint64_t findLast(const OdByteReader& bytes, const OdDwgSentinel& what) {
-  const std::string_view all(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  const size_t at =
-      all.rfind(std::string_view(reinterpret_cast<const char*>(what.data()), what.size()));
-  return at == std::string_view::npos ? bytes.size() : at;
-}
-
 using Locators = std::map<unsigned, std::pair<uint32_t, uint32_t>>;
 
 Locators readLocators(const OdByteReader& bytes, bool evenDamaged = false) {
@@ -46,7 +38,7 @@ Locators readLocators(const OdByteReader& bytes, bool evenDamaged = false) {
 Locators readSecondHeader(const OdByteReader& bytes) {
   Locators found;
   OdByteReader in = bytes;
-  in.seek(findLast(bytes, kDwgSecondHeaderStart));
+  in.seek(odFindLastDwgSentinel(bytes, kDwgSecondHeaderStart));
   in.skip(16);
   const uint64_t start = in.tell();
   OdDwgBitReader bits(in.slice(start, in.u32()));
@@ -139,7 +131,7 @@ void odReadDwgContainer15(const OdByteReader& bytes, OdDwgFile& file, OdDwgFault
   for (const auto& [name, start] : marked) {
     if (!faults.recovering() || file.sections.count(name)) continue;
     try {
-      file.sections[name] = framed(bytes, findLast(bytes, start), start);
+      file.sections[name] = framed(bytes, odFindLastDwgSentinel(bytes, start), start);
     } catch (const OdError&) {
       faults.note(QStringLiteral("The section %1 is lost").arg(name));
     }

@@ -22,7 +22,10 @@ constexpr Release kReleases[] = {
     {"AC1027", OdDb::kR2013, "R27 (2013)", 57},
     {"AC1032", OdDb::kR2018, "R32 (2018)"},
     {"AC1009", OdDb::kR12, "R11/R12"},
-    {"AC1013", 0, "R14 Beta"},
+    // R13 and R14 before their final form.
+    {"AC1010", OdDb::kR13, "R13"},
+    {"AC1011", OdDb::kR13, "R13"},
+    {"AC1013", OdDb::kR14, "R14 Beta"},
     {"AC1006", 0, "R10"},
     {"AC1004", 0, "R9"},
     {"AC1003", 0, "R2.6"},

@@ -169,7 +169,7 @@ void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
        {&roots.paperSpace, &roots.modelSpace, &roots.byLayer, &roots.byBlock, &roots.continuous});
   if (r2007) {
     f.flag(0, h.CAMERADISPLAY);
-    unused.int32(), unused.int32(), unused.real();
+    unused.int32(), unused.int32(10), unused.real(1);
     reals(f, {&h.STEPSPERSEC, &h.STEPSIZE, &h._3DDWFPREC, &h.LENSLENGTH, &h.CAMERAHEIGHT});
     chars(f, {&h.SOLIDHIST, &h.SHOWHIST});
     reals(f, {&h.PSOLWIDTH, &h.PSOLHEIGHT, &h.LOFTANG1, &h.LOFTANG2, &h.LOFTMAG1, &h.LOFTMAG2});
@@ -178,7 +178,7 @@ void odDwgHeaderFields(OdDwgFields& f, OdDbHeader& h, OdDwgRoots& roots) {
     reals(f, {&h.LATITUDE, &h.LONGITUDE, &h.NORTHDIRECTION});
     f.int32(0, h.TIMEZONE);
     chars(f, {&h.LIGHTGLYPHDISPLAY, &h.TILEMODELIGHTSYNCH, &h.DWFFRAME, &h.DGNFRAME});
-    unused.bit();
+    f.flag(0, h.REALWORLDSCALE);
     f.color(0, h.INTERFERECOLOR);
     refs(f, {&h.INTERFEREOBJVS, &h.INTERFEREVPVS});
     unused.ref();

@@ -46,7 +46,7 @@ struct TextWriter {
 
 void putDays(OdByteWriter& out, double days) {
   double whole;
-  const double part = std::modf(std::max(0.0, days), &whole);
+  const double part = std::modf(std::clamp(days, 0.0, 2147483647.0), &whole);
   out.u32(uint32_t(whole));
   out.u32(uint32_t(std::lround(part * 86400000)));
 }
@@ -231,7 +231,7 @@ std::vector<uint8_t> writeFreeSpace(const OdDwgFile& file, const OdDbDatabase& d
   };
   number(0), number(uint32_t(objects));
   putDays(out, db.header().TDUPDATE);
-  out.u32(0);
+  if (!wide) out.u32(0);
   out.u8(4);
   for (uint32_t v : {0x32u, 0x64u, 0x200u, 0xFFFFFFFFu}) number(v), number(0);
   return std::move(out.bytes);

@@ -12,180 +12,156 @@
 
 namespace {
 
+using E = OdDwgR12File::Entity;
 using F = OdDwgR12Field;
 
-enum Type : uint8_t {
-  kLine = 1,
-  kDot = 2,
-  kCircle = 3,
-  kShape = 4,
-  kRepeat = 5,
-  kRepeatEnd = 6,
-  kText = 7,
-  kArc = 8,
-  kTrace = 9,
-  kLoad = 10,
-  kSolid = 11,
-  kBlock = 12,
-  kBlockEnd = 13,
-  kInsert = 14,
-  kDefinition = 15,
-  kAttribute = 16,
-  kSequenceEnd = 17,
-  kPolyline = 19,
-  kVertex = 20,
-  kLine3d = 21,
-  kFace = 22,
-  kDimension = 23,
-  kViewport = 24
+struct Field {
+  uint16_t option;  // the bit that says that the value is there; 0: it always is
+  int16_t code;
+  F::Kind kind;
 };
 
-// By type; null for what draws nothing.
-constexpr const char* kNames[] = {
-    nullptr, "LINE",     "POINT",  "CIRCLE", "SHAPE",  "REPEAT",    "ENDREP",  "TEXT",   "ARC",
-    "TRACE", nullptr,    "SOLID",  "BLOCK",  "ENDBLK", "INSERT",    "ATTDEF",  "ATTRIB", "SEQEND",
-    nullptr, "POLYLINE", "VERTEX", "3DLINE", "3DFACE", "DIMENSION", "VIEWPORT"};
+struct Layout {
+  const char* name;  // null: draws nothing
+  std::vector<Field> fields;
+};
 
-constexpr struct Field {
-  uint8_t type;
-  uint16_t option;  // the bit that says that the value is there; 0: it always is
-  F value;
-} kFields[] = {{kLine, 0, {10, F::kPoint}},
-               {kLine, 0, {11, F::kPoint}},
-               {kLine, 1, {210, F::kPoint}},
-               {kLine3d, 0, {10, F::kPoint}},
-               {kLine3d, 0, {11, F::kPoint}},
-               {kDot, 0, {10, F::kPoint}},
-               {kDot, 1, {210, F::kPoint}},
-               {kDot, 2, {50, F::kAngle}},
-               {kCircle, 0, {10, F::kFlat}},
-               {kCircle, 0, {40, F::kReal}},
-               {kCircle, 1, {210, F::kPoint}},
-               {kShape, 0, {10, F::kFlat}},
-               {kShape, 0, {40, F::kReal}},
-               {kShape, 0, {2, F::kByte}},  // its number: the name stands in the shape file alone
-               {kShape, 1, {50, F::kAngle}},
-               {kShape, 2, {7, F::kTextStyle}},
-               {kShape, 4, {41, F::kReal}},
-               {kShape, 8, {51, F::kAngle}},
-               {kShape, 16, {39, F::kReal}},
-               {kShape, 32, {210, F::kPoint}},
-               {kText, 0, {10, F::kFlat}},
-               {kText, 0, {40, F::kReal}},
-               {kText, 0, {1, F::kText}},
-               {kText, 1, {50, F::kAngle}},
-               {kText, 2, {41, F::kReal}},
-               {kText, 4, {51, F::kAngle}},
-               {kText, 8, {7, F::kTextStyle}},
-               {kText, 16, {71, F::kByte}},
-               {kText, 32, {72, F::kByte}},
-               {kText, 64, {11, F::kFlat}},
-               {kText, 128, {210, F::kPoint}},
-               {kText, 256, {73, F::kByte}},
-               {kArc, 0, {10, F::kFlat}},
-               {kArc, 0, {40, F::kReal}},
-               {kArc, 0, {50, F::kAngle}},
-               {kArc, 0, {51, F::kAngle}},
-               {kArc, 1, {210, F::kPoint}},
-               {kTrace, 0, {10, F::kFlat}},
-               {kTrace, 0, {11, F::kFlat}},
-               {kTrace, 0, {12, F::kFlat}},
-               {kTrace, 0, {13, F::kFlat}},
-               {kTrace, 1, {210, F::kPoint}},
-               {kSolid, 0, {10, F::kFlat}},
-               {kSolid, 0, {11, F::kFlat}},
-               {kSolid, 0, {12, F::kFlat}},
-               {kSolid, 0, {13, F::kFlat}},
-               {kSolid, 1, {210, F::kPoint}},
-               {kBlock, 0, {10, F::kFlat}},
-               {kBlock, 2, {1, F::kText}},
-               {kBlock, 4, {3, F::kText}},
-               {kInsert, 0, {2, F::kBlock}},
-               {kInsert, 0, {10, F::kFlat}},
-               {kInsert, 1, {41, F::kReal}},
-               {kInsert, 2, {42, F::kReal}},
-               {kInsert, 4, {50, F::kAngle}},
-               {kInsert, 8, {43, F::kReal}},
-               {kInsert, 16, {70, F::kShort}},
-               {kInsert, 32, {71, F::kShort}},
-               {kInsert, 64, {44, F::kReal}},
-               {kInsert, 128, {45, F::kReal}},
-               {kInsert, 256, {210, F::kPoint}},
-               {kDefinition, 0, {10, F::kFlat}},
-               {kDefinition, 0, {40, F::kReal}},
-               {kDefinition, 0, {1, F::kText}},
-               {kDefinition, 0, {3, F::kText}},
-               {kDefinition, 0, {2, F::kText}},
-               {kDefinition, 0, {70, F::kByte}},
-               {kDefinition, 1, {73, F::kShort}},
-               {kDefinition, 2, {50, F::kAngle}},
-               {kDefinition, 4, {41, F::kReal}},
-               {kDefinition, 8, {51, F::kAngle}},
-               {kDefinition, 16, {7, F::kTextStyle}},
-               {kDefinition, 32, {71, F::kByte}},
-               {kDefinition, 64, {72, F::kByte}},
-               {kDefinition, 128, {11, F::kFlat}},
-               {kDefinition, 256, {210, F::kPoint}},
-               {kDefinition, 512, {74, F::kByte}},
-               {kAttribute, 0, {10, F::kFlat}},
-               {kAttribute, 0, {40, F::kReal}},
-               {kAttribute, 0, {1, F::kText}},
-               {kAttribute, 0, {2, F::kText}},
-               {kAttribute, 0, {70, F::kByte}},
-               {kAttribute, 1, {73, F::kShort}},
-               {kAttribute, 2, {50, F::kAngle}},
-               {kAttribute, 4, {41, F::kReal}},
-               {kAttribute, 8, {51, F::kAngle}},
-               {kAttribute, 16, {7, F::kTextStyle}},
-               {kAttribute, 32, {71, F::kByte}},
-               {kAttribute, 64, {72, F::kByte}},
-               {kAttribute, 128, {11, F::kFlat}},
-               {kAttribute, 256, {210, F::kPoint}},
-               {kAttribute, 512, {74, F::kByte}},
-               {kPolyline, 1, {70, F::kByte}},
-               {kPolyline, 2, {40, F::kReal}},
-               {kPolyline, 4, {41, F::kReal}},
-               {kPolyline, 8, {210, F::kPoint}},
-               {kPolyline, 16, {71, F::kShort}},
-               {kPolyline, 32, {72, F::kShort}},
-               {kPolyline, 64, {73, F::kShort}},
-               {kPolyline, 128, {74, F::kShort}},
-               {kPolyline, 256, {75, F::kShort}},
-               {kVertex, 1, {40, F::kReal}},
-               {kVertex, 2, {41, F::kReal}},
-               {kVertex, 4, {42, F::kReal}},
-               {kVertex, 8, {70, F::kByte}},
-               {kVertex, 16, {50, F::kAngle}},
-               {kVertex, 32, {71, F::kShort}},
-               {kVertex, 64, {72, F::kShort}},
-               {kVertex, 128, {73, F::kShort}},
-               {kVertex, 256, {74, F::kShort}},
-               {kFace, 0, {10, F::kPoint}},
-               {kFace, 0, {11, F::kPoint}},
-               {kFace, 0, {12, F::kPoint}},
-               {kFace, 0, {13, F::kPoint}},
-               {kFace, 1, {70, F::kShort}},
-               {kDimension, 0, {2, F::kBlock}},
-               {kDimension, 0, {10, F::kPoint}},
-               {kDimension, 0, {11, F::kFlat}},
-               {kDimension, 1, {12, F::kFlat}},
-               {kDimension, 2, {70, F::kByte}},
-               {kDimension, 4, {1, F::kText}},
-               {kDimension, 8, {13, F::kPoint}},
-               {kDimension, 16, {14, F::kPoint}},
-               {kDimension, 32, {15, F::kPoint}},
-               {kDimension, 64, {16, F::kFlat}},
-               {kDimension, 128, {40, F::kReal}},
-               {kDimension, 256, {50, F::kAngle}},
-               {kDimension, 512, {51, F::kAngle}},
-               {kDimension, 1024, {210, F::kPoint}},
-               {kDimension, 2048, {52, F::kAngle}},
-               {kDimension, 4096, {53, F::kAngle}},
-               {kDimension, 8192, {3, F::kDimStyle}},
-               {kViewport, 0, {10, F::kPoint}},
-               {kViewport, 0, {40, F::kReal}},
-               {kViewport, 0, {41, F::kReal}},
-               {kViewport, 0, {68, F::kShort}}};
+Layout attribute(const char* name, bool hasPrompt) {
+  Layout layout{name,
+                {{0, 10, F::kFlat},
+                 {0, 40, F::kReal},
+                 {0, 1, F::kText},
+                 {0, 3, F::kText},
+                 {0, 2, F::kText},
+                 {0, 70, F::kByte},
+                 {1, 73, F::kShort},
+                 {2, 50, F::kAngle},
+                 {4, 41, F::kReal},
+                 {8, 51, F::kAngle},
+                 {16, 7, F::kTextStyle},
+                 {32, 71, F::kByte},
+                 {64, 72, F::kByte},
+                 {128, 11, F::kFlat},
+                 {256, 210, F::kPoint},
+                 {512, 74, F::kByte}}};
+  if (!hasPrompt) layout.fields.erase(layout.fields.begin() + 3);
+  return layout;
+}
+
+// By type.
+const Layout kLayouts[] = {
+    {nullptr, {}},
+    {"LINE", {{0, 10, F::kPoint}, {0, 11, F::kPoint}, {1, 210, F::kPoint}}},
+    {"POINT", {{0, 10, F::kPoint}, {1, 210, F::kPoint}, {2, 50, F::kAngle}}},
+    {"CIRCLE", {{0, 10, F::kFlat}, {0, 40, F::kReal}, {1, 210, F::kPoint}}},
+    {"SHAPE",
+     {{0, 10, F::kFlat},
+      {0, 40, F::kReal},
+      {0, 2, F::kByte},
+      {1, 50, F::kAngle},
+      {2, 7, F::kTextStyle},
+      {4, 41, F::kReal},
+      {8, 51, F::kAngle},
+      {16, 39, F::kReal},
+      {32, 210, F::kPoint}}},
+    {"REPEAT", {}},
+    {"ENDREP", {}},
+    {"TEXT",
+     {{0, 10, F::kFlat},
+      {0, 40, F::kReal},
+      {0, 1, F::kText},
+      {1, 50, F::kAngle},
+      {2, 41, F::kReal},
+      {4, 51, F::kAngle},
+      {8, 7, F::kTextStyle},
+      {16, 71, F::kByte},
+      {32, 72, F::kByte},
+      {64, 11, F::kFlat},
+      {128, 210, F::kPoint},
+      {256, 73, F::kByte}}},
+    {"ARC",
+     {{0, 10, F::kFlat},
+      {0, 40, F::kReal},
+      {0, 50, F::kAngle},
+      {0, 51, F::kAngle},
+      {1, 210, F::kPoint}}},
+    {"TRACE",
+     {{0, 10, F::kFlat},
+      {0, 11, F::kFlat},
+      {0, 12, F::kFlat},
+      {0, 13, F::kFlat},
+      {1, 210, F::kPoint}}},
+    {nullptr, {}},
+    {"SOLID",
+     {{0, 10, F::kFlat},
+      {0, 11, F::kFlat},
+      {0, 12, F::kFlat},
+      {0, 13, F::kFlat},
+      {1, 210, F::kPoint}}},
+    {"BLOCK", {{0, 10, F::kFlat}, {2, 1, F::kText}, {4, 3, F::kText}}},
+    {"ENDBLK", {}},
+    {"INSERT",
+     {{0, 2, F::kBlock},
+      {0, 10, F::kFlat},
+      {1, 41, F::kReal},
+      {2, 42, F::kReal},
+      {4, 50, F::kAngle},
+      {8, 43, F::kReal},
+      {16, 70, F::kShort},
+      {32, 71, F::kShort},
+      {64, 44, F::kReal},
+      {128, 45, F::kReal},
+      {256, 210, F::kPoint}}},
+    attribute("ATTDEF", true),
+    attribute("ATTRIB", false),
+    {"SEQEND", {}},
+    {nullptr, {}},
+    {"POLYLINE",
+     {{1, 70, F::kByte},
+      {2, 40, F::kReal},
+      {4, 41, F::kReal},
+      {8, 210, F::kPoint},
+      {16, 71, F::kShort},
+      {32, 72, F::kShort},
+      {64, 73, F::kShort},
+      {128, 74, F::kShort},
+      {256, 75, F::kShort}}},
+    {"VERTEX",
+     {{1, 40, F::kReal},
+      {2, 41, F::kReal},
+      {4, 42, F::kReal},
+      {8, 70, F::kByte},
+      {16, 50, F::kAngle},
+      {32, 71, F::kShort},
+      {64, 72, F::kShort},
+      {128, 73, F::kShort},
+      {256, 74, F::kShort}}},
+    {"3DLINE", {{0, 10, F::kPoint}, {0, 11, F::kPoint}}},
+    {"3DFACE",
+     {{0, 10, F::kPoint},
+      {0, 11, F::kPoint},
+      {0, 12, F::kPoint},
+      {0, 13, F::kPoint},
+      {1, 70, F::kShort}}},
+    {"DIMENSION",
+     {{0, 2, F::kBlock},
+      {0, 10, F::kPoint},
+      {0, 11, F::kFlat},
+      {1, 12, F::kFlat},
+      {2, 70, F::kByte},
+      {4, 1, F::kText},
+      {8, 13, F::kPoint},
+      {16, 14, F::kPoint},
+      {32, 15, F::kPoint},
+      {64, 16, F::kFlat},
+      {128, 40, F::kReal},
+      {256, 50, F::kAngle},
+      {512, 51, F::kAngle},
+      {1024, 210, F::kPoint},
+      {2048, 52, F::kAngle},
+      {4096, 53, F::kAngle},
+      {8192, 3, F::kDimStyle}}},
+    {"VIEWPORT", {{0, 10, F::kPoint}, {0, 40, F::kReal}, {0, 41, F::kReal}, {0, 68, F::kShort}}}};
 
 // What the flags of an entity say.
 enum Flag : uint8_t {
@@ -196,20 +172,22 @@ enum Flag : uint8_t {
   kHasHandle = 32,
   kHasMore = 64  // another byte of flags
 };
-enum MoreFlag : uint8_t { kHasExtendedData = 2, kIsOnSheet = 4 };
+enum MoreFlag : uint8_t { kHasExtendedData = 2, kHasViewport = 4 };
 
 // A vertex that only joins others has no place.
 constexpr uint16_t kNoPlace = 0x4000;
 
-// What an entity doesn't say about its layout: each is the other way when the bit is set.
+// What an entity doesn't say about its layout. Each is the other way when the bit is set.
 enum Way : unsigned {
-  kOtherPoints = 1,
-  kOtherHeight = 2,
-  kByteStyles = 4,
-  kByteNumbers = 8,
-  kByteLinetype = 16,
-  kEarlyViewport = 32,
-  kWays = 64
+  kOtherPoints = 1,    // with heights, or without
+  kOtherHeight = 2,    // a height for all of its points
+  kByteLengths = 4,    // of texts
+  kByteStyles = 8,     // numbers of styles
+  kByteLinetype = 16,  // its number
+  kByteNumbers = 32,   // other ones
+  kEarlyViewport = 64,
+  kNoViewport = 128,
+  kWays = 256
 };
 
 // How well a way of reading goes.
@@ -222,12 +200,18 @@ enum Fit {
 
 class Reading {
  public:
-  Reading(const OdDwgR12File::Entity& entity, unsigned way, OdDwgR12Groups& out)
+  Reading(const E& entity, unsigned way, OdDwgR12Groups& out)
       : type_(entity.type), way_(way), in_(entity.data), out_(out) {}
   Fit run();
   const OdByteReader& extendedData() const { return extended_; }
+  // The ways that would have made a difference.
+  unsigned otherWays() const { return asked_; }
 
  private:
+  bool is(Way way) {
+    asked_ |= way;
+    return way_ & way;
+  }
   void common();
   void field(F f);
 
@@ -235,6 +219,7 @@ class Reading {
   const unsigned way_;
   OdByteReader in_, extended_;
   OdDwgR12Groups& out_;
+  unsigned asked_ = 0;
   uint16_t options_ = 0;
   double height_ = 0;
   bool isFlat_ = false;
@@ -248,31 +233,48 @@ void Reading::common() {
   options_ = in_.u16();
   if (flags & kHasColor) out_.number(62, in_.u8());
   const uint8_t more = flags & kHasMore ? in_.u8() : 0;
-  const auto skipViewport = [&](bool isHere) {
-    if (more & kIsOnSheet && isHere) in_.skip(2);
-  };
-  skipViewport(way_ & kEarlyViewport);
+  const bool hasViewport = more & kHasViewport && !is(kNoViewport);
+  const bool isEarly = hasViewport && is(kEarlyViewport);
+  if (isEarly) in_.skip(2);
   if (more & kHasExtendedData) extended_ = in_.part(in_.u16());
   if (flags & kHasLinetype)
-    out_.record(6, OdDwgR12File::kLinetypes, way_ & kByteLinetype ? in_.u8() : in_.u16());
+    out_.record(6, OdDwgR12File::kLinetypes, is(kByteLinetype) ? in_.u8() : in_.u16());
   // Points in space have heights of their own, and the flag says that they are left out.
-  const bool inSpace = type_ == kLine || type_ == kDot || type_ == kLine3d || type_ == kFace;
+  const bool inSpace =
+      type_ == E::kLine || type_ == E::kPoint || type_ == E::kLine3d || type_ == E::kFace;
   const bool hasHeight = flags & kHasHeight;
-  isFlat_ = (inSpace && hasHeight) != bool(way_ & kOtherPoints);
-  if ((!inSpace && hasHeight) != bool(way_ & kOtherHeight)) height_ = out_.real(in_);
+  isFlat_ = inSpace && hasHeight;
+  if ((hasHeight && !inSpace) != is(kOtherHeight)) height_ = out_.real(in_);
   if (flags & kHasThickness) field({39, F::kReal});
   if (flags & kHasHandle) out_.handle(5, in_.part(in_.u8()));
-  skipViewport(!(way_ & kEarlyViewport));
-  if (more & kIsOnSheet) out_.number(67, 1);
+  if (hasViewport && !isEarly) in_.skip(2);
+  // Viewports are on the sheet, and come first there: what marks them marks the others.
+  if (type_ == E::kViewport) out_.sheetFlags |= more & ~kHasExtendedData;
+  if (type_ == E::kViewport || more & out_.sheetFlags) out_.number(67, 1);
 }
 
 void Reading::field(F f) {
-  if (f.kind == F::kPoint && isFlat_ && f.code < 20) f.kind = F::kFlat;
-  if (f.kind == F::kShort && way_ & kByteNumbers) f.kind = F::kByte;
-  if (f.kind == F::kTextStyle && way_ & kByteStyles)
-    return out_.record(f.code, OdDwgR12File::kTextStyles, in_.u8());
-  if (f.kind == F::kDimStyle && way_ & kByteStyles)
-    return out_.record(f.code, OdDwgR12File::kDimStyles, in_.u8());
+  switch (f.kind) {
+    case F::kPoint:
+    case F::kFlat:
+      if (f.code < 20)
+        f.kind = (f.kind == F::kFlat || isFlat_) != is(kOtherPoints) ? F::kFlat : F::kPoint;
+      break;
+    case F::kShort:
+      if (is(kByteNumbers)) f.kind = F::kByte;
+      break;
+    case F::kText:
+      if (is(kByteLengths)) return out_.wholeText(f.code, in_.part(in_.u8()));
+      break;
+    case F::kTextStyle:
+      if (is(kByteStyles)) return out_.record(f.code, OdDwgR12File::kTextStyles, in_.u8());
+      break;
+    case F::kDimStyle:
+      if (is(kByteStyles)) return out_.record(f.code, OdDwgR12File::kDimStyles, in_.u8());
+      break;
+    default:
+      break;
+  }
   out_.field(f, in_, height_);
 }
 
@@ -280,19 +282,16 @@ Fit Reading::run() {
   Fit fit = kWrong;
   out_.wereLikely();
   try {
-    out_.text(0, kNames[type_]);
+    const Layout& layout = kLayouts[type_];
+    out_.text(0, layout.name);
     common();
-    if (type_ == kPolyline) out_.point(10, 0, 0, height_);
-    if (type_ == kVertex && !(options_ & kNoPlace) != bool(way_ & kOtherPoints))
-      field({10, F::kFlat});
-    bool hasFields = false;
-    for (const Field& f : kFields) {
-      if (f.type != type_) continue;
-      hasFields = true;
+    if (type_ == E::kPolyline) out_.point(10, 0, 0, height_);
+    if (type_ == E::kVertex && !(options_ & kNoPlace) != is(kOtherPoints)) field({10, F::kFlat});
+    for (const Field& f : layout.fields) {
       if (f.option) fit = kInPart;  // what all of this kind have is there
-      if (!f.option || options_ & f.option) field(f.value);
+      if (!f.option || options_ & f.option) field({f.code, f.kind});
     }
-    fit = hasFields && !in_.atEnd() ? kInPart : kWhole;
+    fit = in_.atEnd() || layout.fields.empty() ? kWhole : kInPart;
   } catch (const OdError&) {  // the entity ends within a value
   }
   return out_.wereLikely() ? fit : fit == kWhole ? kOdd : kWrong;
@@ -341,24 +340,27 @@ bool putExtendedData(OdByteReader in, unsigned between, OdDwgR12Groups& out) {
 }  // namespace
 
 bool odPutDwgR12Entity(const OdDwgR12File::Entity& entity, OdDwgR12Groups& out) {
-  if (entity.type >= std::size(kNames)) return false;
-  if (!kNames[entity.type]) return true;
+  if (entity.type >= std::size(kLayouts)) return false;
+  if (!kLayouts[entity.type].name) return true;
   const size_t start = out.tell();
   OdByteReader extended;
+  unsigned ways = 0;
   const auto read = [&](unsigned way) {
     out.takeBack(start);
     Reading reading(entity, way, out);
     const Fit fit = reading.run();
     extended = reading.extendedData();
+    ways |= reading.otherWays();
     return fit;
   };
   Fit best = kWrong;
   unsigned bestWay = 0;
-  for (unsigned way = 0; way < kWays && best < kWhole; ++way)
-    if (const Fit fit = read(way); fit > best) {
-      best = fit;
-      bestWay = way;
-    }
+  for (unsigned way = 0; way < kWays && best < kWhole; ++way) {
+    const Fit fit = way & ~ways ? kWrong : read(way);
+    if (fit <= best) continue;
+    best = fit;
+    bestWay = way;
+  }
   if (best == kWrong) {
     out.takeBack(start);
     return false;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kit/dwg/OdDwgChecksums.h"
+#include "kit/dwg/OdDwgSentinels.h"
 #include "kit/runtime/OdLimits.h"
 
 // The header comes first. It places the entities, those of the blocks, further ones that found no
@@ -29,7 +30,7 @@ constexpr uint32_t kInBlocks = 0x40000000, kInExtras = 0x80000000, kAddress = 0x
 
 constexpr uint8_t kDeleted = 0x80;  // in the flags of a record, and in the type of an entity
 
-constexpr uint64_t kBlockAddressAt = 35;  // behind flags, name and use
+constexpr uint64_t kBlockAddressAt = 35;  // in the record
 
 }  // namespace
 
@@ -49,21 +50,12 @@ OdDwgR12File::OdDwgR12File(const OdByteReader& bytes, OdDwgFaults& faults)
       faults_(faults),
       handedOut_(bytes.size()),
       effort_(bytes.size() * OdLimits::kDwgSearchRounds) {
-  OdByteReader in = bytes;
-  in.seek(kRegionsAt);
-  entities_.start = in.u32();
-  entities_.end = in.u32();
-  for (Region* region : {&blocks_, &extras_}) {
-    region->start = in.u32();
-    region->end = region->start + (in.u32() & kAddress);
-  }
-  if (entities_.start < kSentinel) throw OdError(eDwgObjectImproperlyRead);
-  header_ = checked(0, entities_.start - kSentinel);
-  if (!header_.size()) {
+  readPlaces();
+  if (!findHeader()) {
     faults.damage("The header is damaged");
-    // Or the program that wrote the file sums up otherwise.
-    hasChecksums_ = false;
-    header_ = checked(0, entities_.start - kSentinel);
+    // Without a sound copy either, the program that wrote the file may sum up otherwise.
+    hasChecksums_ = readPlacesAgain();
+    header_ = bytes.slice(0, std::max(entities_.start, kSentinel) - kSentinel);
   }
   for (Region* region : {&entities_, &blocks_, &extras_})
     if (region->end > bytes.size() || region->start > region->end) {
@@ -71,21 +63,66 @@ OdDwgR12File::OdDwgR12File(const OdByteReader& bytes, OdDwgFaults& faults)
       region->end = bytes.size();
       region->start = std::min(region->start, region->end);
     }
-  for (int table = 0; table < 9; ++table) readTable(Table(table), kTablesAt[table]);
+  for (int table = 0; table < 9; ++table) readTable(Table(table));
   findBlocks();
 }
 
-void OdDwgR12File::readTable(Table table, uint64_t place) {
-  OdByteReader in = header_;
-  in.seek(place);
-  const unsigned size = in.u16(), count = in.u16();
-  in.skip(2);
-  const uint64_t start = in.u32();
+void OdDwgR12File::readPlaces() {
+  OdByteReader in = bytes_;
+  in.seek(kRegionsAt);
+  entities_.start = in.u32();
+  entities_.end = in.u32();
+  for (Region* region : {&blocks_, &extras_}) {
+    region->start = in.u32();
+    region->end = region->start + (in.u32() & kAddress);
+  }
+  for (int table = 0; table < 9; ++table) {
+    in.seek(kTablesAt[table]);
+    TablePlace& place = tablePlaces_[table];
+    place.size = in.u16();
+    place.count = in.u16();
+    in.skip(2);
+    place.start = in.u32();
+  }
+}
+
+bool OdDwgR12File::findHeader() {
+  if (entities_.start < kSentinel || entities_.start > bytes_.size()) return false;
+  header_ = checked(0, entities_.start - kSentinel);
+  return header_.size();
+}
+
+// The same places stand at the end of the file once more.
+bool OdDwgR12File::readPlacesAgain() {
+  const uint64_t start = odFindLastDwgSentinel(bytes_, kDwgR12PlacesStart);
+  if (start == bytes_.size()) return false;
+  OdByteReader in = bytes_;
+  in.seek(start + kSentinel + 2);
+  const uint64_t size = in.u16();
+  if (in.left() < size || !checked(start + kSentinel, size).size()) return false;
+  entities_.start = in.u32();
+  entities_.end = in.u32();
+  blocks_.start = in.u32();
+  extras_.start = in.u32();
+  blocks_.end = extras_.start - 2 * kSentinel;
+  extras_.end = start - kSentinel;
+  in.skip(12);
+  for (TablePlace& place : tablePlaces_) {
+    in.skip(2);  // its number
+    place.size = in.u16();
+    place.count = in.u16();
+    place.start = in.u32();
+  }
+  return true;
+}
+
+void OdDwgR12File::readTable(Table table) {
+  const TablePlace& place = tablePlaces_[table];
   unsigned lost = 0;
-  for (unsigned i = 0; i < count; ++i) {
+  for (unsigned i = 0; i < place.count; ++i) {
     OdByteReader record;
-    const uint64_t at = start + uint64_t(i) * size;
-    if (at + size <= bytes_.size()) record = checked(at, size);
+    const uint64_t at = place.start + uint64_t(i) * place.size;
+    if (at + place.size <= bytes_.size()) record = checked(at, place.size);
     if (!record.size())
       ++lost;
     else if (record.data()[0] & kDeleted)
@@ -134,12 +171,14 @@ void OdDwgR12File::findBlocks() {
   }
   size_t number = 0;
   for (const OdByteReader& record : records(kBlocks)) {
+    // Behind name and use stands, among others, where the block begins.
     uint64_t place = 0;
-    if (record.size() >= kBlockAddressAt + 4)
-      place = placeOf(record.slice(kBlockAddressAt, 4).u32());
-    // The blocks stand in the order of their table, which helps where an address leads nowhere.
-    if (!place || bytes_.data()[place] != Entity::kBlock)
-      place = record.size() && number < starts.size() ? starts[number] : 0;
+    for (uint64_t from = kBlockAddressAt; !place && from + 4 <= record.size(); ++from) {
+      place = placeOf(record.slice(from, 4).u32());
+      if (place && bytes_.data()[place] != Entity::kBlock) place = 0;
+    }
+    // Where nothing does, the blocks have the order of their table.
+    if (!place && record.size() && number < starts.size()) place = starts[number];
     number += record.size() != 0;
     blockPlaces_.push_back(place);
   }

@@ -21,14 +21,25 @@ class OdDwgR12File {
   // The bytes must outlive the file.
   OdDwgR12File(const OdByteReader& bytes, OdDwgFaults& faults);
 
-  // Release, code page, variables and the places of all else; its size depends on the release.
+  // Release, places and variables; R11 has fewer of these.
   const OdByteReader& header() const { return header_; }
   // Without their checksums, at their numbers in the table; empty where one is deleted or damaged.
   const std::vector<OdByteReader>& records(Table table) const { return tables_[table]; }
 
   // An entity's bytes without the checksum.
   struct Entity {
-    enum Type : uint8_t { kBlock = 12, kBlockEnd = 13, kJump = 18, kViewport = 24 };
+    enum Type : uint8_t {
+      kLine = 1,
+      kPoint = 2,
+      kBlock = 12,
+      kBlockEnd = 13,
+      kJump = 18,
+      kPolyline = 19,
+      kVertex = 20,
+      kLine3d = 21,
+      kFace = 22,
+      kViewport = 24
+    };
     uint8_t type;
     OdByteReader data;
   };
@@ -41,9 +52,16 @@ class OdDwgR12File {
   struct Region {
     uint64_t start = 0, end = 0;
   };
+  struct TablePlace {
+    uint16_t size = 0, count = 0;  // of its records
+    uint32_t start = 0;
+  };
+  void readPlaces();
+  bool findHeader();
+  bool readPlacesAgain();
   // Without the checksum at the end; empty when that is wrong.
   OdByteReader checked(uint64_t place, uint64_t size) const;
-  void readTable(Table table, uint64_t place);
+  void readTable(Table table);
   void findBlocks();
   const Region* regionAt(uint64_t place) const;
   // Where the entity stands that an address means; 0 when there is none.
@@ -57,6 +75,7 @@ class OdDwgR12File {
   OdDwgFaults& faults_;
   bool hasChecksums_ = true;
   Region entities_, blocks_, extras_;
+  TablePlace tablePlaces_[9];
   std::vector<OdByteReader> tables_[9];
   std::vector<uint64_t> blockPlaces_;  // by number; 0: nowhere
   std::vector<bool> handedOut_;        // by place

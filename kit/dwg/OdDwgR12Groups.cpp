@@ -32,20 +32,30 @@ OdDwgR12Groups::OdDwgR12Groups(const OdDwgR12File& file) {
 
 void OdDwgR12Groups::text(int code, std::string_view text) {
   out_.i16(int16_t(code));
-  // Such files write control characters as "^" and a letter, and "^" itself as "^ ".
+  bool wasForeign = false;
   for (const char c : text) {
-    dosLetters_ += uint8_t(c) >= 0x80 && uint8_t(c) < 0xA0;
-    windowsLetters_ += uint8_t(c) >= 0xC0;
+    const auto byte = uint8_t(c);
+    const bool isDos = byte >= 0x80 && byte < 0xB0, isWindows = byte >= 0xC0;
+    dosLetters_ += isDos;
+    windowsLetters_ += isWindows;
+    neighbours_ += std::exchange(wasForeign, isDos || isWindows) && wasForeign;
+    // Such files write control characters as "^" and a letter, and "^" itself as "^ ".
     if (c == '^') {
       out_.put("^ ", 2);
-    } else if (uint8_t(c) < ' ') {
+    } else if (byte < ' ') {
       out_.u8('^');
-      out_.u8(uint8_t(c + '@'));
+      out_.u8(uint8_t(byte + '@'));
     } else {
-      out_.u8(uint8_t(c));
+      out_.u8(byte);
     }
   }
   out_.u8(0);
+}
+
+void OdDwgR12Groups::wholeText(int code, const OdByteReader& bytes) {
+  const std::string_view all = upToZero(bytes);
+  likely_ = likely_ && all.size() == bytes.size();
+  text(code, all);
 }
 
 void OdDwgR12Groups::number(int code, double v) {
@@ -86,13 +96,15 @@ void OdDwgR12Groups::record(int code, OdDwgR12File::Table table, size_t number) 
     text(code, names[number]);
   else if (table == OdDwgR12File::kLinetypes)
     text(code, number == kByLayer ? "BYLAYER" : "BYBLOCK");
+  else
+    likely_ = false;
 }
 
 double OdDwgR12Groups::real(OdByteReader& from) {
   constexpr double kTiny = 1e-40, kHuge = 1e40;
   const double v = from.f64(), size = std::fabs(v);
   likely_ = likely_ && (v == 0 || (size > kTiny && size < kHuge));
-  return v;
+  return std::isfinite(v) ? v : 0;
 }
 
 void OdDwgR12Groups::field(const OdDwgR12Field& f, OdByteReader& from, double height) {
@@ -118,7 +130,7 @@ void OdDwgR12Groups::field(const OdDwgR12Field& f, OdByteReader& from, double he
     case Field::kHandle:
       return handle(f.code, from.part(8));
     case Field::kText:
-      return text(f.code, upToZero(from.part(from.u16())));
+      return wholeText(f.code, from.part(from.u16()));
     case Field::kFixedText:
       return text(f.code, upToZero(from.part(f.size)));
     case Field::kLayer:

@@ -37,7 +37,9 @@ class OdDwgR12Groups {
  public:
   explicit OdDwgR12Groups(const OdDwgR12File& file);
 
-  void text(int code, std::string_view text);  // in the drawing's code page
+  // In the drawing's code page; the second one takes all bytes for letters.
+  void text(int code, std::string_view text);
+  void wholeText(int code, const OdByteReader& bytes);
   void number(int code, double v);
   void point(int code, double x, double y, double z);
   void handle(int code, const OdByteReader& bytes);  // the highest first
@@ -48,12 +50,18 @@ class OdDwgR12Groups {
   double real(OdByteReader& from);
 
   const std::vector<std::string>& names(OdDwgR12File::Table table) const { return names_[table]; }
-  // Whether all numbers taken since the last call can be sizes and angles of a drawing.
+  // Whether all that was taken since the last call can be sizes, texts and records of a drawing.
   bool wereLikely() { return std::exchange(likely_, true); }
 
-  // The code page of the texts. No place for it is known in such files, so it is the one that makes
-  // more letters of them: that of DOS has its own where that of Windows has signs.
-  const char* codePage() const { return dosLetters_ > windowsLetters_ ? "dos850" : "ANSI_1252"; }
+  uint8_t sheetFlags = 4;  // one of them marks an entity of the sheet
+
+  // The code page of the texts, whose name stands nowhere in such files: the one in which they are
+  // words. Only where the language has other letters do these follow one another.
+  const char* codePage() const {
+    const bool isDos = dosLetters_ > windowsLetters_;
+    if (2 * neighbours_ > dosLetters_ + windowsLetters_) return isDos ? "dos866" : "ANSI_1251";
+    return isDos ? "dos850" : "ANSI_1252";
+  }
 
   size_t tell() const { return out_.tell(); }
   void takeBack(size_t place) { out_.bytes.resize(place); }
@@ -63,7 +71,7 @@ class OdDwgR12Groups {
   OdByteWriter out_;
   std::vector<std::string> names_[9];
   bool likely_ = true;
-  int dosLetters_ = 0, windowsLetters_ = 0;
+  int dosLetters_ = 0, windowsLetters_ = 0, neighbours_ = 0;  // beyond those of ASCII
 };
 
 // Puts an entity with its extended data. False when a part of it has an unknown layout, and was

@@ -142,8 +142,9 @@ class Reader {
   }
   void header();
   void table(const Table& t);
+  void record(const Table& t, OdByteReader in, size_t& understood);
   void block(size_t number);
-  void entity(const OdDwgR12File::Entity& entity);
+  bool entity(const OdDwgR12File::Entity& entity);
 
   OdDwgR12File file_;
   OdDwgR12Groups out_;
@@ -173,53 +174,59 @@ void Reader::table(const Table& t) {
   out_.text(2, t.name);
   const std::vector<OdByteReader>& records = file_.records(t.table);
   for (size_t i = 0; i < records.size(); ++i) {
-    OdByteReader in = records[i];
-    if (in.size() < kRecordStart) continue;  // deleted
+    if (records[i].size() < kRecordStart) continue;  // deleted or damaged
     out_.text(0, t.name);
     out_.text(2, out_.names(t.table)[i]);
-    out_.number(70, in.u8());
-    in.seek(kRecordStart);
-    out_.wereLikely();
-    for (const F& field : t.fields) {
-      const size_t start = out_.tell();
-      out_.field(field, in);
-      if (out_.wereLikely()) continue;
-      // Another program's idea of the record, or not its layout.
-      out_.takeBack(start);
-      break;
+    // What another program made shorter, or otherwise, ends where it isn't understood.
+    size_t understood = out_.tell();
+    try {
+      record(t, records[i], understood);
+    } catch (const OdError&) {
     }
-    if (t.table == OdDwgR12File::kLinetypes) {
-      in.seek(kDashCountAt);
-      const unsigned dashes = std::min<unsigned>(in.u8(), kDashes);
-      in.skip(8);
-      for (unsigned dash = 0; dash < dashes; ++dash) out_.field({49, F::kReal}, in);
-    }
+    out_.takeBack(understood);
   }
   out_.text(0, "ENDTAB");
 }
 
-void Reader::entity(const OdDwgR12File::Entity& entity) {
+void Reader::record(const Table& t, OdByteReader in, size_t& understood) {
+  const auto field = [&](const F& f) {
+    out_.field(f, in);
+    if (!out_.wereLikely()) throw OdError(eDwgObjectImproperlyRead);
+    understood = out_.tell();
+  };
+  out_.wereLikely();
+  field({70, F::kByte});
+  in.seek(kRecordStart);
+  for (const F& f : t.fields) field(f);
+  if (t.table != OdDwgR12File::kLinetypes) return;
+  const uint64_t dashes = in.tell();
+  in.seek(kDashCountAt);
+  const unsigned count = std::min<unsigned>(in.u8(), kDashes);
+  in.seek(dashes);
+  for (unsigned i = 0; i < count; ++i) field({49, F::kReal});
+}
+
+// False when nothing of it is there.
+bool Reader::entity(const OdDwgR12File::Entity& entity) {
+  const size_t start = out_.tell();
   lost_ += !odPutDwgR12Entity(entity, out_);
+  if (out_.tell() == start) return false;
   // The first one is the sheet itself.
   if (entity.type == OdDwgR12File::Entity::kViewport) out_.number(69, ++viewports_);
+  return true;
 }
 
 void Reader::block(size_t number) {
   const OdByteReader& record = file_.records(OdDwgR12File::kBlocks)[number];
   if (!record.size()) return;
-  std::vector<OdDwgR12File::Entity> entities = file_.entitiesOf(number);
-  if (entities.empty()) {
+  const std::vector<OdDwgR12File::Entity> entities = file_.entitiesOf(number);
+  if (entities.empty() || !entity(entities[0])) out_.text(0, "BLOCK");
+  out_.text(2, out_.names(OdDwgR12File::kBlocks)[number]);
+  out_.number(70, record.data()[0]);
+  for (size_t i = 1; i < entities.size(); ++i) entity(entities[i]);
+  if (entities.empty())
     faults_.note(QStringLiteral("The entities of the block %1 are missing")
                      .arg(out_.names(OdDwgR12File::kBlocks)[number].c_str()));
-    return;
-  }
-  bool isStart = true;
-  for (const OdDwgR12File::Entity& e : entities) {
-    entity(e);
-    if (!std::exchange(isStart, false)) continue;
-    out_.text(2, out_.names(OdDwgR12File::kBlocks)[number]);
-    out_.number(70, record.data()[0]);
-  }
 }
 
 OdDwgR12Groups Reader::read() {

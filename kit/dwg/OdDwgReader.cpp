@@ -2,6 +2,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
@@ -56,7 +57,9 @@ class Reader {
   void readHeader();
   // Reads the object under its handle; what is wrong with it is noted. One whose data don't fit
   // their class is carried as they are.
-  void readObject(const OdDwgMapEntry& place, bool asForeign = false);
+  void readObject(const OdDwgMapEntry& place, const OdRxClass* as = nullptr);
+  const OdRxClass* classBehind(int type, const OdDbClassEntry* entry, bool hasPicture);
+  const OdDbClassEntry& readProxyHeader(OdDb::DwgVersion& version);
   OdDbObjectPtr createObject(int type, bool& isEntity, const OdDbClassEntry*& entry) const;
   void readExtendedData(OdDbObject& o);
   void readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntry* entry);
@@ -199,26 +202,29 @@ void Reader::readExtendedData(OdDbObject& o) {
   }
 }
 
+// The class that a proxy stands for, and the release in whose layout its data are.
+const OdDbClassEntry& Reader::readProxyHeader(OdDb::DwgVersion& version) {
+  OdDwgBitReader& in = fields_.data;
+  const auto original = classes_.find(in.bl());
+  if (original == classes_.end()) throw OdError("Its class isn't listed", eDwgObjectImproperlyRead);
+  version = file_.release;
+  if (file_.release >= OdDb::kR2000) {
+    version = OdDb::DwgVersion((in.bl() & 0xFFFF) | 1);
+    if (file_.release >= OdDb::kR2018) in.bl();
+    in.b();
+  }
+  return *original->second;
+}
+
 void Reader::readForeign(OdDbForeignData& foreign, int type, const OdDbClassEntry* entry) {
   foreign.version = file_.release;
   OdDwgBitReader& in = fields_.data;
-  // Data older than the file have no texts apart, so the bit that says so isn't theirs.
-  const auto dropStringBit = [&] {
-    if (file_.release >= OdDb::kR2007 && foreign.version < OdDb::kR2007 && in.left())
-      in.setEnd(in.end() - 1);
-  };
   if (type == kDwgProxyEntity || type == kDwgProxyObject) {
     foreign.isProxy = true;
-    const auto original = classes_.find(in.bl());
-    if (original == classes_.end())
-      throw OdError("Its class isn't listed", eDwgObjectImproperlyRead);
-    entry = original->second;
-    if (file_.release >= OdDb::kR2000) {
-      foreign.version = OdDb::DwgVersion((in.bl() & 0xFFFF) | 1);
-      if (file_.release >= OdDb::kR2018) in.bl();
-      in.b();
-      dropStringBit();
-    }
+    entry = &readProxyHeader(foreign.version);
+    // Data older than the file have no texts apart, so the bit that says so isn't theirs.
+    if (file_.release >= OdDb::kR2007 && foreign.version < OdDb::kR2007 && in.left())
+      in.setEnd(in.end() - 1);
   }
   if (entry) {
     foreign.className = entry->cppName;
@@ -261,7 +267,35 @@ void Reader::noteNamedColor() {
   fields_.strings = strings;
 }
 
-void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
+// A foreign entity may be of a known class all the same: a program without the class kept it as a
+// proxy, or it is a reference to a block of another name. Few of those add anything to the data.
+const OdRxClass* Reader::classBehind(int type, const OdDbClassEntry* entry, bool hasPicture) {
+  const OdDwgBitReader data = fields_.data, strings = fields_.strings, handles = fields_.handles;
+  const OdRxClass* found = nullptr;
+  try {
+    if (type == kDwgProxyEntity) {
+      OdDb::DwgVersion version;
+      const OdRxClass* original = OdRxClass::find(readProxyHeader(version).cppName);
+      const bool isKnown = original && original->isDerivedFrom(OdDbEntity::rxClass());
+      if (isKnown && version == file_.release) found = original;
+    } else if (entry && !hasPicture) {
+      uint64_t end = data.end();
+      if (file_.release >= OdDb::kR2007) end = strings.left() ? strings.tell() : end - 1;
+      const auto reference = odNew<OdDbBlockReference>();
+      reference->fields(fields_);
+      const bool fits = fields_.data.tell() == end || entry->cppName.endsWith("BlockReference");
+      if (fits && reference->blockTableRecord().get<OdDbBlockTableRecord>())
+        found = OdDbBlockReference::rxClass();
+    }
+  } catch (const OdError&) {
+  }
+  fields_.data = data;
+  fields_.strings = strings;
+  fields_.handles = handles;
+  return found;
+}
+
+void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
   OdDbObjectPtr object;
   try {
     const OdDwgRecord record = odReadDwgRecord(objects_, place.offset, file_.release);
@@ -271,9 +305,7 @@ void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
     bool isEntity;
     const OdDbClassEntry* entry;
     object = createObject(identity.type, isEntity, entry);
-    if (asForeign)
-      object = isEntity ? OdDbObjectPtr(odNew<OdDbProxyEntity>())
-                        : OdDbObjectPtr(odNew<OdDbProxyObject>());
+    if (as) object = as->create();
     readExtendedData(*object);
     OdBinaryData picture;
     if (isEntity && fields_.data.b()) {
@@ -303,21 +335,28 @@ void Reader::readObject(const OdDwgMapEntry& place, bool asForeign) {
       if (isNamedColor(identity.type)) noteNamedColor();
     }
     if (auto* proxy = dynamic_cast<OdDbProxyEntity*>(object.get())) {
+      constexpr int kNothingDrawn = 8;  // the size of a picture's header
+      const bool hasPicture = picture.size() > kNothingDrawn;
+      if (const OdRxClass* known = as ? nullptr : classBehind(identity.type, entry, hasPicture))
+        return readObject(place, known);
       readForeign(proxy->foreign, identity.type, entry);
     } else if (auto* proxy = dynamic_cast<OdDbProxyObject*>(object.get())) {
       readForeign(proxy->foreign, identity.type, entry);
     } else {
+      OdDb::DwgVersion version;
+      if (identity.type == kDwgProxyEntity) readProxyHeader(version);
       object->fields(fields_);
     }
     db_.addObject(object, object->ownerId(), identity.handle);
   } catch (const OdError& e) {
-    if (object && !asForeign && object->isA() != OdDbProxyEntity::rxClass() &&
-        object->isA() != OdDbProxyObject::rxClass()) {
+    const bool isEntity = dynamic_cast<OdDbEntity*>(object.get());
+    const OdRxClass* foreign = isEntity ? OdDbProxyEntity::rxClass() : OdDbProxyObject::rxClass();
+    if (object && object->isA() != foreign) {
       faults_.note(
           QStringLiteral("The data of the object %1 don't fit its class %2; they are kept unread")
               .arg(place.handle, 0, 16)
               .arg(object->isA()->name()));
-      return readObject(place, true);
+      return readObject(place, foreign);
     }
     faults_.note(QStringLiteral("The object %1 (%2) was left out: %3")
                      .arg(place.handle, 0, 16)

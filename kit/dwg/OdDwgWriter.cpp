@@ -8,7 +8,11 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbMLeader.h"
+#include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbProxy.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbStandIns.h"
 #include "kit/database/OdDbText.h"
 #include "kit/dwg/OdDwgCommon.h"
@@ -17,6 +21,7 @@
 #include "kit/dwg/OdDwgObjectMap.h"
 #include "kit/dwg/OdDwgTypes.h"
 #include "kit/dwg/OdDwgValues.h"
+#include "kit/runtime/OdTimeStamp.h"
 
 namespace {
 
@@ -50,6 +55,7 @@ class Writer {
 
  private:
   void completeMarks();
+  void completeMaterials();
   void findRoots();
   OdDbObjectId viewportHeaders();
   void dropEmptied(std::vector<std::pair<OdDbObject*, int>>& all);
@@ -72,9 +78,34 @@ class Writer {
   std::unordered_map<OdDbStub*, OdDwgLinks> links_;
 };
 
+double now() {
+  const QDateTime time = QDateTime::currentDateTimeUtc();
+  return OdTimeStamp{uint32_t(time.date().toJulianDay()),
+                     uint32_t(time.time().msecsSinceStartOfDay())}
+      .toDays();
+}
+
+// Objects know those that want to hear of their changes.
+void completeReactors(const OdDbObject& o) {
+  const auto tell = [&](OdDbObjectId id, OdDbObjectId listener) {
+    if (auto* object = id.get<OdDbObject>()) object->addPersistentReactor(listener);
+  };
+  if (const auto* dictionary = dynamic_cast<const OdDbDictionary*>(&o)) {
+    for (const OdDbDictionary::Entry& e : dictionary->entries())
+      if (const auto* entry = e.id.get<OdDbObject>(); entry && entry->ownerId() == o.objectId())
+        tell(e.id, o.objectId());
+  } else if (const auto* leader = dynamic_cast<const OdDbMLeader*>(&o)) {
+    tell(leader->style, o.objectId());
+  } else if (const auto* hatch = dynamic_cast<const OdDbHatch*>(&o);
+             hatch && hatch->associative()) {
+    for (int i = 0; i < hatch->numLoops(); ++i)
+      for (OdDbObjectId source : hatch->getLoopAt(i).sources) tell(source, o.objectId());
+  }
+}
+
 // What a file states although it follows from the objects: marks at either end of a block and
-// behind the parts of an entity, the references to a block and its kind, and the applications that
-// extended data name.
+// behind the parts of an entity, the references to a block and its kind, who listens to whom, and
+// the applications that extended data name.
 void Writer::completeMarks() {
   std::unordered_map<OdDbStub*, std::vector<OdDbObjectId>> references;
   for (OdDbObjectId id : db_.allObjects()) {
@@ -83,6 +114,7 @@ void Writer::completeMarks() {
     const auto complete = [&](OdDbObjectId& mark, const OdDbEntityPtr& fresh) {
       if (!mark.isValid() || mark.isErased()) mark = db_.addObject(fresh, id);
     };
+    completeReactors(*o);
     if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(o)) {
       complete(block->beginId, odNew<OdDbBlockBegin>());
       complete(block->endId, odNew<OdDbBlockEnd>());
@@ -106,6 +138,29 @@ void Writer::completeMarks() {
       flags |= OdDbBlockTableRecord::kAnonymous;
     if (hasAttributes) flags |= OdDbBlockTableRecord::kHasAttributes;
     block.setBlockFlags(flags);
+  });
+}
+
+// Drawings have had materials since 2004. Since 2007 every layer names one, and new entities get
+// another.
+void Writer::completeMaterials() {
+  if (file_.release < OdDb::kR2004) return;
+  db_.dictionaryNamed("ACAD_COLOR");
+  OdDbDictionary* materials = db_.dictionaryNamed("ACAD_MATERIAL");
+  for (const char* name : {"ByBlock", "ByLayer", "Global"}) {
+    if (materials->getAt(name).get<OdDbObject>()) continue;
+    const auto material = odNew<OdDbMaterial>();
+    material->name = name;
+    for (auto* map : {&material->diffuseMap, &material->specularMap, &material->reflectionMap,
+                      &material->opacityMap, &material->bumpMap, &material->refractionMap})
+      map->projection = OdDbMaterial::Map::kBox;
+    material->refractionMap.source = OdDbMaterial::Map::kScene;
+    materials->setAt(name, material);
+  }
+  if (!fields_.holds(db_.header().CMATERIAL))
+    db_.rawHeader().CMATERIAL = materials->getAt("ByLayer");
+  db_.table(OdDbFields::kLayers)->forEach<OdDbLayerTableRecord>([&](OdDbLayerTableRecord& layer) {
+    if (!fields_.holds(layer.materialId())) layer.setMaterialId(materials->getAt("Global"));
   });
 }
 
@@ -347,11 +402,14 @@ void Writer::dropEmptied(std::vector<std::pair<OdDbObject*, int>>& all) {
 
 std::vector<uint8_t> Writer::write(bool withThumbnail) {
   db_.initialize();
+  if (db_.header().TDCREATE == 0)  // a drawing that was in no file yet
+    db_.rawHeader().TDCREATE = db_.rawHeader().TDUPDATE = now();
   odPrepareDwgInfo(db_, file_.release);
   for (OdDbClassEntry c : db_.classes) {
     c.instances = 0;
     classes_.push_back(c);
   }
+  completeMaterials();
   completeMarks();
   findRoots();
 

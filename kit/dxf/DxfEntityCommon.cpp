@@ -38,7 +38,7 @@ bool readSymbology(DxfFieldReader& in, OdDbEntity& entity, const DxfGroup& g) {
       entity.setTransparency(uint32_t(g.toInteger()));
       return true;
     case 370:
-      entity.setLineWeight(int(g.toInteger()));
+      entity.setLineWeight(OdDb::lineWeightAt(OdDb::lineWeightIndex(int(g.toInteger()))));
       return true;
     case 48:
       entity.setLinetypeScale(g.toReal());

@@ -347,7 +347,7 @@ void DxfFieldWriter::longText(int chunkCode, int code, OdString& s) {
   int at = 0, room = 250;
   for (int i = 0; i < s.size(); ++i) {
     int size = 1;
-    if (!wide && s.at(i).unicode() >= 0x80) {
+    if (!wide && (s.at(i) < ' ' || s.at(i) == '^' || s.at(i).unicode() >= 0x80)) {
       std::string bytes;
       appendText(s.mid(i, 1), bytes);
       size = int(bytes.size());

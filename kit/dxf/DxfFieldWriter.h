@@ -29,6 +29,8 @@ class DxfFieldWriter : public OdDbFields {
   void takeBack(size_t place) { out_.resize(place); }
   // An object that this file can't hold.
   void omit(OdDbObjectId id) { omitted_.insert(id); }
+  bool omits() const { return !omitted_.empty(); }
+  bool omits(OdDbObjectId id) const { return omitted_.count(id); }
   bool holds(OdDbObjectId id) const override {
     return OdDbFields::holds(id) && (omitted_.empty() || !omitted_.count(id));
   }

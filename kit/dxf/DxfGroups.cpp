@@ -298,6 +298,7 @@ void DxfGroups::object(std::vector<DxfGroup>& groups) {
     DxfGroup g;
     if (!next(g)) return;
     if (g.code == 0) {
+      isCut_ = false;
       p_ = place;
       return;
     }

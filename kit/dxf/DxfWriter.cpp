@@ -9,6 +9,7 @@
 #include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbStandIns.h"
+#include "kit/database/OdDbViewport.h"
 #include "kit/dxf/DxfDataStore.h"
 #include "kit/dxf/DxfFieldWriter.h"
 #include "kit/dxf/DxfFile.h"
@@ -16,6 +17,7 @@
 
 namespace {
 
+constexpr int kOwners = 20;        // one above the other; a damaged drawing may have a ring of them
 constexpr size_t kRoom = 1 << 19;  // the writer's text is put into the file before it is full
 
 class DxfWriter {
@@ -47,6 +49,7 @@ class DxfWriter {
   // Under which name the file holds an object; empty when it can't.
   QByteArray nameOf(const OdDbObject& object) const;
   void registerClasses();
+  void omitOrphans();
   void writeHeader();
   void writeClasses();
   void writeTables();
@@ -114,17 +117,28 @@ DxfWriter::~DxfWriter() {
     for (OdDbObjectId id : to) db_.removeObject(id);
 }
 
+// Than the viewport that stands for the sheet itself.
+static bool holdsMore(const OdDbBlockTableRecord& sheet) {
+  for (OdDbObjectId id : sheet.entities())
+    if (const auto* viewport = id.get<OdDbViewport>(); !viewport || viewport->number() != 1)
+      return true;
+  return false;
+}
+
 void DxfWriter::simplify() {
   int sheets = 0;
   for (OdDbObjectId id : db_.table(OdDbFields::kBlocks)->records())
     if (auto* block = id.get<OdDbBlockTableRecord>()) {
-      simplifyIn(*block);
-      const bool isCurrent = id == model_ || id == paper_;
-      sheets += block->isLayout() && !isCurrent && !block->entities().empty();
+      const bool isHeld = id == model_ || (id == paper_ && out_.since(OdDb::kR12));
+      if (isHeld || !block->isLayout() || out_.since(OdDb::kR13))
+        simplifyIn(*block);
+      else
+        sheets += holdsMore(*block);
     }
-  if (sheets && !out_.since(OdDb::kR13))
-    db_.messages.push_back(
-        QStringLiteral("%1 sheets NOT saved: this release has but one").arg(sheets));
+  if (sheets)
+    db_.messages.push_back(QStringLiteral("%1 sheets NOT saved: this release has %2")
+                               .arg(sheets)
+                               .arg(out_.since(OdDb::kR12) ? "but one" : "none"));
   simplifier_.report(db_);
 }
 
@@ -136,6 +150,7 @@ bool DxfWriter::knows(const OdDbEntity& e) const {
 void DxfWriter::simplifyIn(OdDbBlockTableRecord& block) {
   block.forEachEntity([&](const OdDbEntity& e) {
     if (knows(e)) return;
+    out_.omit(e.objectId());
     std::vector<OdDbObjectId>& to = standIns_[e.objectId()];
     for (const OdDbEntityPtr& piece : simplifier_(e))
       to.push_back(db_.addObject(piece, block.objectId()));
@@ -247,10 +262,22 @@ void DxfWriter::registerClasses() {
     }
     ++byName[name]->instances;
   }
+  omitOrphans();
   otherClasses.report(db_);
   if (lost)
     db_.messages.push_back(
         QStringLiteral("%1 objects can't be held by this release and were left out").arg(lost));
+}
+
+// What belongs to something that isn't in the file goes with it.
+void DxfWriter::omitOrphans() {
+  if (!out_.omits()) return;
+  for (OdDbObjectId id : objects_) {
+    const auto* owner = id.get<OdDbObject>();
+    for (int i = 0; owner && !out_.omits(owner->objectId()) && i < kOwners; ++i)
+      owner = owner->ownerId().get<OdDbObject>();
+    if (owner && out_.omits(owner->objectId())) out_.omit(id);
+  }
 }
 
 void DxfWriter::writeHeader() {
@@ -296,6 +323,11 @@ void DxfWriter::writeHeader() {
             out_.putText(v.code, name);
             return;
           } else {
+            // The only texts that can't be empty.
+            if constexpr (std::is_same_v<T, OdString>)
+              if (value.isEmpty() &&
+                  std::string_view(v.name).find("GUID") != std::string_view::npos)
+                return;
             variable(v.name);
             if constexpr (std::is_same_v<T, bool> || std::is_same_v<T, int>)
               out_.putInteger(v.code, value);
@@ -319,7 +351,7 @@ void DxfWriter::writeHeader() {
     variable("DIMFIT");
     odDbDimFitField(out_, 70, db_.rawHeader());
   }
-  if (!out_.since(OdDb::kR13) && out_.since(OdDb::kR10)) {
+  if (!out_.since(OdDb::kR2000) && out_.since(OdDb::kR10)) {
     variable("HANDLING");  // objects have handles
     out_.putInteger(70, 1);
   }
@@ -356,13 +388,13 @@ void DxfWriter::writeStart(const char* name, const OdDbObject& o, int handleCode
   if (!out_.since(OdDb::kR13)) return;
   std::vector<OdDbObjectId> reactors;
   for (OdDbObjectId id : o.persistentReactors())
-    if (id.isValid() && !id.isErased()) reactors.push_back(id);
+    if (out_.holds(id)) reactors.push_back(id);
   if (!reactors.empty()) {
     out_.put(102, "{ACAD_REACTORS");
     for (OdDbObjectId id : reactors) out_.putHandle(330, id.handle());
     out_.put(102, "}");
   }
-  if (o.extensionDictionary().isValid() && !o.extensionDictionary().isErased()) {
+  if (out_.holds(o.extensionDictionary())) {
     out_.put(102, "{ACAD_XDICTIONARY");
     out_.putHandle(360, o.extensionDictionary().handle());
     out_.put(102, "}");

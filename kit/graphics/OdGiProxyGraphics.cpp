@@ -232,7 +232,8 @@ class Player {
       case kTrueColor:
         return traits_.set(&OdGiTraits::color, OdCmColor::fromValue(in.u32()));
       case kFill:
-        return traits_.set(&OdGiTraits::fillType, in.u32() ? kOdGiFillAlways : kOdGiFillNever);
+        return traits_.set(&OdGiTraits::fillType,
+                           in.u32() == kOdGiFillAlways ? kOdGiFillAlways : kOdGiFillNever);
       case kLineWeight:
         return traits_.set(&OdGiTraits::lineWeight, in.i32());
       case kLinetypeScale:

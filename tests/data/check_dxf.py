@@ -56,8 +56,9 @@ NAMES = {"LAYER": lambda n, c: c == 8, "LTYPE": lambda n, c: c == 6,
 TABLES = ["VPORT", "LTYPE", "LAYER", "STYLE", "VIEW", "UCS", "APPID", "DIMSTYLE", "BLOCK_RECORD"]
 # The releases in which entities appeared; the others need an entry in the list of classes, as do objects.
 SINCE = {name: release for release, names in {
-    "AC1009": "LINE POINT CIRCLE ARC TRACE SOLID TEXT SHAPE INSERT ATTDEF ATTRIB POLYLINE VERTEX SEQEND DIMENSION 3DFACE "
-              "VIEWPORT BLOCK ENDBLK",
+    "AC1004": "LINE POINT CIRCLE ARC TRACE SOLID TEXT SHAPE INSERT ATTDEF ATTRIB POLYLINE VERTEX SEQEND DIMENSION 3DFACE "
+              "BLOCK ENDBLK",
+    "AC1009": "VIEWPORT",
     "AC1012": "ELLIPSE SPLINE MTEXT LEADER TOLERANCE RAY XLINE 3DSOLID REGION BODY MLINE ACAD_PROXY_ENTITY OLEFRAME "
               "DICTIONARY XRECORD GROUP MLINESTYLE ACAD_PROXY_OBJECT",
     "AC1014": "LWPOLYLINE HATCH IMAGE OLE2FRAME"}.items() for name in names.split()}
@@ -68,7 +69,7 @@ def objects(path):
     data = open(path, "rb").read()
     if not re.search(rb"\n *0\r?\nEOF\r?\n\Z", data):
         yield Object("", "end", [])
-    lines = data.decode("utf-8", errors="replace").split("\n")
+    lines = data.decode("utf-8", errors="surrogateescape").split("\n")
     current, section = None, ""
     for code, value in zip(lines[0::2], lines[1::2]):
         code, value = int(code), value.rstrip("\r")
@@ -123,8 +124,8 @@ def check_groups(o, version):
             marker = value
         if not is_valid_value(code, value):
             yield f"{what} has {value[:40]!r} in group {code}"
-        if code in (1, 3) and o.section in ("ENTITIES", "BLOCKS") and not modern and len(value.encode()) > 255:
-            yield f"{what} has a line of {len(value.encode())} bytes"
+        if o.name == "MTEXT" and code in (1, 3) and not modern and len(value.encode(errors="surrogateescape")) > 255:
+            yield f"{what} has a line that is too long"
         if code == 102:
             braces = value != "}"
         elif code != 100 and not braces and code < 1000 and marker in GROUPS and code not in GROUPS[marker]:

@@ -3,6 +3,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgArc.h"
 #include "dgn/source/curves/OdDgBSplineCurve.h"
+#include "dgn/source/curves/OdDgComplexCurve.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -84,17 +85,21 @@ TEST_F(FillImport, HatchesFollowTheCurvesOfTheirOutlines) {
   }
 }
 
-TEST_F(FillImport, ADrawnShapeShowsItsPatternUnlessThatIsHidden) {
-  const auto shape = add<OdDgShape3d>(square(0, 10));
-  hatch(*shape, 3);
-  for (bool hidden : {false, true}) {
-    drawing = OdDbDatabase::create();
-    const TD_DGN_IMPORT::OdDgnImportContext::Scope scope(nullptr);
-    TD_DGN_IMPORT::OdDgnImportContext::current().hidePatterns = hidden;
-    TD_DGN_IMPORT::explodeElement(*shape, *drawing->getModelSpaceId().get<OdDbBlockTableRecord>());
-    EXPECT_EQ(all<OdDbLine>().empty(), hidden);
-    EXPECT_THAT(kinds(), testing::Contains("Polyline"));
-  }
+// No polyline holds an outline that isn't flat, so it arrives as it is drawn.
+TEST_F(FillImport, TheOutlineOfARegionIsFreeOfPatternLines) {
+  const auto region = add<OdDgCellHeader3d>();
+  region->setName("ASSOCIATIVE REGION");
+  const auto outline = OdDgComplexShape::createObject();
+  region->add(outline);
+  const auto line = OdDgLineString3d::createObject();
+  line->setVertices({{0, 0, 0}, {9, 0, 0}, {9, 9, 1}, {0, 9, 0}, {0, 0, 0}});
+  outline->add(line);
+  hatch(*outline, 0.5);
+  hatch(*region, 1);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  // What its own pattern draws is seen, and is no outline for that of the region.
+  EXPECT_THAT(kinds(blockOf(0)), testing::Contains("Line"));
+  for (const OdDbLine* drawn : all<OdDbLine>(blockOf(0))) EXPECT_TRUE(drawn->isVisible());
 }
 
 TEST_F(FillImport, PatternsOfLinesBecomeHatches) {

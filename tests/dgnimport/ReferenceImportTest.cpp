@@ -79,6 +79,17 @@ struct ReferenceImport : DgnImport {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+TEST_F(ReferenceImport, WhatLiesWithinTooManyReferencesIsTold) {
+  addLine({}, {1, 0, 0});
+  for (int i = 0; i < 18; ++i) {
+    const QByteArray file = QByteArray::number(i) + ".dgn";
+    finishDesign(file);
+    attach(file, 99);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(drawing->messages, ElementsAre("reference within 16 others NOT imported"));
+}
+
 TEST_F(ReferenceImport, ShownDesignsAreBlocksOnce) {
   addLine({1, 0, 0}, {2, 0, 0})->setLevelId(addLevel("Walls")->elementId());
   attach("inner.dgn", 9);  // it shows itself once, and no more

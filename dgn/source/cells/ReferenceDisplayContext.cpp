@@ -53,8 +53,15 @@ const OdDgElement& ReferenceDisplayContext::settings() const {
 }
 
 bool ReferenceDisplayContext::isWithinNestDepth() const {
+  return mayBeNested() && outer_.size() < OdDgLimits::kReferenceDepth;
+}
+
+bool ReferenceDisplayContext::isCutOff() const {
+  return mayBeNested() && outer_.size() >= OdDgLimits::kReferenceDepth;
+}
+
+bool ReferenceDisplayContext::mayBeNested() const {
   if (outer_.empty()) return true;
-  if (outer_.size() >= OdDgLimits::kReferenceDepth) return false;
   for (size_t i = 0; i < outer_.size(); ++i)
     if (i + outer_[i]->getNestDepth() < outer_.size()) return false;
   return !attachment_.getHideWhenNestedFlag() || showsOwnDesign(*outer_.back());

@@ -23,6 +23,7 @@ class ReferenceDisplayContext {
   // Neither opens the referenced file. The first: the nest depths of the outer attachments go as
   // far, and this one isn't hidden for being nested.
   bool isWithinNestDepth() const;
+  bool isCutOff() const;     // it would be, but so many around each other are not followed
   bool isDisplayed() const;  // an outer attachment may decide for this one
 
   OdSmartPtr<OdDgModel> model() const;  // null when it isn't found
@@ -39,6 +40,7 @@ class ReferenceDisplayContext {
   double lineStyleScale() const;    // of what the model holds
 
  private:
+  bool mayBeNested() const;
   const OdDgElement& settings() const;
   OdSmartPtr<OdDgLevelTable> findLevelOverrides() const;
   OdDgElementPtr findLevelMask() const;

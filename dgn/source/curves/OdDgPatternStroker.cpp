@@ -5,6 +5,7 @@
 #include "dgn/source/curves/OdDgBSplineCurve.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgDefinitionsScale.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdGiContextForDgDatabaseToPlotStyleSupport.h"
 #include "dgn/source/elements/OdDgBoundaryLoopSet.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
@@ -15,6 +16,8 @@
 namespace {
 
 using Lines = std::vector<OdHatchPatternLine>;
+
+constexpr const char* kTooDense = "it is too dense";
 
 OdGeVector2d along(double angle) { return {std::cos(angle), std::sin(angle)}; }
 
@@ -108,7 +111,7 @@ void drawLines(const Lines& lines, const OdDgBoundaryLoopSet& area, OdGiGeometry
     const LineFamily family(line, area.extents);
     if (!(family.lines() <= OdDgLimits::kPatternLines &&
           family.pieces() <= OdDgLimits::kPatternPieces))
-      return;
+      throw OdError(kTooDense);
     family.forEachPiece([&](const OdGePoint2d& a, const OdGePoint2d& b) {
       const OdGePoint3d points[] = {area.plane * OdGePoint3d(a, area.extents.min.z),
                                     area.plane * OdGePoint3d(b, area.extents.min.z)};
@@ -191,7 +194,7 @@ void drawSymbols(const OdDgGraphicsElement& e, const OdDgGraphicsElement& holder
     }
   const double left = std::floor(cells.min.x), bottom = std::floor(cells.min.y);
   if (!((cells.max.x - left + 1) * (cells.max.y - bottom + 1) <= OdDgLimits::kPatternPieces))
-    return;
+    throw OdError(kTooDense);
 
   OdGiContextForDgDatabase* context = dgContextFromTraits(draw.subEntityTraits());
   const OdDgLook look = e.lookIn(context);
@@ -277,8 +280,10 @@ void strokePatternLinkage(const OdDgGraphicsElement& e, const OdDgGraphicsElemen
                   e.openLevelIn(dgContextFromTraits(draw.subEntityTraits())),
                   draw.subEntityTraits());
   drawLines(linesOf(pattern, unit), area, draw.geometry());
-} catch (const OdError&) {
-  // The element is drawn without the rest of its pattern.
+} catch (const OdError& error) {
+  if (e.database())
+    e.database()->getHostAppServices().warning("An area is shown without its pattern: " +
+                                               error.description());
 }
 
 }  // namespace

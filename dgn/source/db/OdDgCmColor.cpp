@@ -86,7 +86,11 @@ bool OdDgCmColor::setNames(const OdString& colorName, const OdString& bookName) 
   return !colorName.isEmpty() || bookName.isEmpty();
 }
 
-int OdDgCmColor::separator() const { return name().indexOf('$', bookLength_); }
+// Of colours that were names alone for a while, only books may have a separator of their own.
+int OdDgCmColor::separator() const {
+  const bool isKnown = bookLength_ || name().startsWith('$');
+  return isKnown ? name().indexOf('$', bookLength_) : name().lastIndexOf('$');
+}
 
 OdString OdDgCmColor::getDisplayName() const {
   if (!name().isEmpty()) return getColorName();

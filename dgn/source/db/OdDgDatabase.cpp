@@ -140,8 +140,8 @@ OdSmartPtr<OdDgDatabaseRecoveryPE> getDatabaseRecoveryPE(const OdDgDatabase* dat
 void OdDgDatabase::readFile(const OdString& path) {
   fileName_ = path;
   auto warning = [this](const OdString& text) { services_->warning(text); };
-  if (const OdDgOle2StoragePtr root = openCompoundFile(path)) {
-    OdDgn8FileController(*this, warning).load(*root);
+  if (const OdDgFilePtr file = openDgnFile(path, warning)) {
+    OdDgn8FileController(*this, warning).load(file);
   } else {
     OdRxModulePtr module = odrxFindModule(kV7Reader);
     if (!module) module = odrxLoadModule(kV7Reader);
@@ -176,13 +176,13 @@ OdDgDatabasePtr OdDgDatabase::openReferencedFile(const OdString& path) {
 
 void OdDgDatabase::writeFile(const OdString& path) {
   auto warning = [this](const OdString& text) { services_->warning(text); };
-  const OdDgOle2StoragePtr root = createCompoundFile();
+  OdStaticRxObject<OdDgFile> file(path);
   OdDgSharedCellDefinitionTable definitions(*this);
   const auto scaleAgain =
       qScopeGuard([&, scale = definitions.getScale()] { (void)definitions.scale(scale); });
   (void)definitions.resetScale();
-  OdDgn8FileController(*this, warning).save(*root, path);
-  root->save(path);
+  OdDgn8FileController(*this, warning).save(file);
+  file.saveToFile({}, warning);
 }
 
 void OdDgDatabase::initializeNewDatabase(bool is3d) {

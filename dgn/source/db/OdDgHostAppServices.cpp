@@ -8,6 +8,7 @@
 #include "dgn/source/fonts/OdRscFont.h"
 #include "dgn/source/linestyles/OdDgLineStyleDefRscMap.h"
 #include "dgn/source/tables/OdDgColorTable.h"
+#include "kit/graphics/OdBigFont.h"
 #include "kit/graphics/OdGsDevice.h"
 #include "kit/runtime/OdRxSystemServices.h"
 
@@ -118,4 +119,22 @@ OdDgRscFontMap& OdDgHostAppServices::createRscFontMap() {
     fontResources_->rebuild(paths, getDefaultFontName());
   }
   return *fontResources_;
+}
+
+std::shared_ptr<const OdBigFont> OdDgHostAppServices::getBigFont(const OdString& name,
+                                                                 OdDgDatabase& database) {
+  const OdCodePageId codePage = odBigFontCodePage(name);
+  const OdString path = codePage ? findFile(name, &database, kFontFile) : OdString();
+  if (path.isEmpty()) return nullptr;
+  const auto [known, isNew] = bigFonts_.try_emplace(path);
+  if (!isNew) return known->second;
+  try {
+    QFile file(path);
+    file.open(QIODevice::ReadOnly);
+    const QByteArray bytes = file.readAll();
+    known->second = std::make_shared<OdBigFont>(OdByteReader(bytes), codePage);
+  } catch (const OdError& error) {
+    warning("The font \"" + path + "\" can't be read: " + error.description());
+  }
+  return known->second;
 }

@@ -4,6 +4,7 @@
 #include "dgn/source/db/OdDgDatabase.h"
 #include "kit/runtime/OdDbHostAppServices.h"
 
+class OdBigFont;
 class OdDgLineStyleDefRscMap;
 class OdDgRscFontMap;
 
@@ -96,8 +97,11 @@ class OdDgHostAppServices : public OdDbBaseHostAppServices {
   OdDgRscFontMap& createRscFontMap();
   bool hasRscFontMap() const { return bool(fontResources_); }
   void releaseRscFontMap() { fontResources_ = nullptr; }
+  // Read once; null for one that isn't there, or whose code page is unknown.
+  std::shared_ptr<const OdBigFont> getBigFont(const OdString& name, OdDgDatabase& database);
 
  private:
   std::shared_ptr<const OdDgLineStyleDefRscMap> lineStyleResources_;
   std::shared_ptr<OdDgRscFontMap> fontResources_;
+  std::map<OdString, std::shared_ptr<const OdBigFont>> bigFonts_;  // by their paths
 };

@@ -19,54 +19,38 @@ constexpr char kHeader[] = "Dgn~H", kSettings[] = "Dgn~S", kFragment[] = "Dgn~Mf
                kModels[] = "Dgn-Md", kModelHeader[] = "Dgn~Mh", kGraphic[] = "Dgn^G",
                kControl[] = "Dgn^C", kNonModel[] = "Dgn^Nm";
 
-void put(OdDgOle2Storage& into, const OdString& name, const std::vector<uint8_t>& bytes) {
-  into.createStream(name)->write(bytes.data(), bytes.size());
+void put(OdDgBlock& into, const OdString& name, const std::vector<uint8_t>& bytes) {
+  const OdDgChunkPtr chunk = OdDgChunk::createByName(name);
+  chunk->writeBytesAt(0, bytes.data(), bytes.size());
+  into.addChunk(chunk);
 }
 
-// What loading takes of a part of the file, whose storage it has looked into.
-OdDgUnreadParts::Use useOf(const QStringList& path, const std::set<OdString>& modelStorages) {
-  using Parts = OdDgUnreadParts;
-  const OdString& name = path.last();
-  auto is = [&name](const QStringList& names) { return names.contains(name, Qt::CaseInsensitive); };
-  auto isList = [&is](const OdString& list) { return is({list, list + 'A'}); };
-  if (path.size() == 1) {
-    if (isList(kNonModel) || is({kIndexStorage, kModels})) return Parts::kContainer;
-    return is({kHeader, kSettings, kFragment, OdDgSummaryInformation::kStreamName,
-               OdDgDocumentSummaryInformation::kStreamName})
-               ? Parts::kRead
-               : Parts::kUnread;
-  }
-  if (odEqualNoCase(path[0], kIndexStorage)) return is({kIndex}) ? Parts::kRead : Parts::kUnread;
-  if (odEqualNoCase(path[0], kModels) && path.size() == 2)
-    return modelStorages.count(name.toUpper()) ? Parts::kOptional : Parts::kUnread;
-  if (odEqualNoCase(path[0], kModels) && path.size() == 3) {
-    if (isList(kGraphic) || isList(kControl)) return Parts::kContainer;
-    return is({kModelHeader}) ? Parts::kRead : Parts::kUnread;
-  }
-  return name.startsWith('$') ? Parts::kRead : Parts::kUnread;  // in a list
+// Out of the block; eInvalidInput for one that is missing or too short.
+std::vector<uint8_t> take(OdDgBlock& from, const char* name, uint64_t minimum = 0) {
+  const OdDgChunkPtr chunk = from.takeChunk(name);
+  if (!chunk || chunk->size() < minimum) throw OdError(eInvalidInput);
+  return chunk->data();
 }
 
-}  // namespace
-
-std::vector<uint8_t> OdDgn8FileController::record(const OdDgOle2Storage& root, const char* name,
-                                                  uint64_t plainSize, uint64_t minimum) const {
-  const OdDgOle2StreamPtr stream = root.openStream(name);
-  if (!stream) throw OdError(eInvalidInput);
-  const std::vector<uint8_t> bytes = unpackStream(stream->bytes(), plainSize);
-  if (bytes.size() < minimum) throw OdError(eInvalidInput);
-  return bytes;
+// The elements of a list and their XAttributes, out of the block.
+std::vector<OdDgElementPtr> loadList(OdDgBlock& from, const OdString& name, OdDgDatabase& database,
+                                     OdDgElementId owner, const OdDgWarning& warning) {
+  const auto list = OdDgElementBlock::cast(from.getBlock(name));
+  if (!list) return {};
+  list->setXAttributeBlock(from.getBlock(name + 'A'));
+  return list->loadElements(database, owner, warning);
 }
 
-static uint64_t numElementRecords(const OdDgOle2Storage& root) {
-  uint64_t count = numElementRecords(root, kNonModel);
-  if (const OdDgOle2StoragePtr models = root.openStorage(kModels))
-    for (const OdDgOle2Storage::Child& child : models->children())
-      if (const OdDgOle2StoragePtr model = models->openStorage(child))
-        count += numElementRecords(*model, kGraphic) + numElementRecords(*model, kControl);
-  return count;
+void saveList(OdDgBlock& into, const OdString& name, const std::vector<OdDgElementId>& ids,
+              OdDbHostAppProgressMeter& meter) {
+  const auto list = odNew<OdDgElementBlock>(name);
+  const auto xAttributes = odNew<OdDgXAttributeBlock>(name + 'A');
+  list->setXAttributeBlock(xAttributes);
+  OdDgElementIterator elements(ids, nullptr);
+  list->writeElements(elements, &meter);
+  into.addBlock(list);
+  if (xAttributes->numChunks()) into.addBlock(xAttributes);
 }
-
-namespace {
 
 // As long as it lives, the host's meter runs.
 class Progress {
@@ -113,33 +97,29 @@ void OdDgn8FileController::runPostLoadActions() {
   }
 }
 
-void OdDgn8FileController::load(const OdDgOle2Storage& root) {
+void OdDgn8FileController::load(const OdDgFilePtr& file) {
+  if (!file) throw OdError(eNullObjectPointer);
   const OdDgQuietChanges quiet(&database_);
   const QScopedValueRollback<OdDgn8FileController*> current(database_.fileController_, this);
   OdDgHostAppServices& services = database_.getHostAppServices();
   const Progress progress(services, services.getMessageText(services.kLoading),
-                          numElementRecords(root));
-  if (root.openStorage(kEnciphered))
+                          file->numElementRecords());
+  if (file->getBlock(kEnciphered))
     throw OdError(odErrorText(eEncryptingError) +
                       ": the file is protected. It opens only in the program that made it, with "
                       "its password or licence; save a copy without protection there",
                   eEncryptingError);
-  for (const OdString& name : root.lostEntries())
-    warning_("Part " + name + " of the file is damaged and left out");
-  parts_.header.read(record(root, kHeader, parts_.header.kPlainSize, parts_.header.kShortSize));
+  parts_.header.read(take(*file, kHeader, parts_.header.kShortSize));
   database_.reserveHandle(parts_.header.getHighestHandle());
-  const OdDgOle2StreamPtr settings = root.openStream(kSettings);
-  if (!settings) throw OdError(eInvalidInput);
-  parts_.settings = settings->bytes();
-  parts_.modelFragment = record(root, kFragment, 0, 0);
+  parts_.settings = take(*file, kSettings);
+  parts_.modelFragment = take(*file, kFragment);
 
-  loadSummaries(root);
-  loadModels(root);
-  if (!root.openStorage(kNonModel)) throw OdError(eInvalidInput);
-  for (const OdDgElementPtr& e : OdDgElementListReader(database_, warning_).read(root, kNonModel))
+  loadSummaries(*file);
+  loadModels(*file);
+  if (!file->getBlock(kNonModel)) throw OdError(eInvalidInput);
+  for (const OdDgElementPtr& e : loadList(*file, kNonModel, database_, {}, warning_))
     database_.addNonModelElement(e);
-  parts_.unread.keep(
-      root, [this](const QStringList& path) { return useOf(path, modelStorages_); }, warning_);
+  parts_.rest = file;
 
   const auto design = database_.openDesignFileHeader(kOdDgForWrite);
   if (const auto colors = design->findXAttribute<OdDgTrueColorXAttribute>())
@@ -149,13 +129,12 @@ void OdDgn8FileController::load(const OdDgOle2Storage& root) {
   database_.finishLoadedElements();
 }
 
-void OdDgn8FileController::loadSummaries(const OdDgOle2Storage& root) {
+void OdDgn8FileController::loadSummaries(OdDgFile& file) {
   auto read = [&](auto& set) {
+    const OdDgChunkPtr stream = file.takeChunk(set.kStreamName);
+    if (!stream) return;
     try {
-      if (!root.has(set.kStreamName)) return;
-      const OdDgOle2StreamPtr stream = root.openStream(set.kStreamName);
-      if (!stream) throw OdError(eEndOfFile);
-      set.read(OdByteReader(parts_.propertySets[set.kStreamName] = stream->bytes()));
+      set.read(OdByteReader(parts_.propertySets[set.kStreamName] = stream->data()));
     } catch (const OdError& e) {
       warning_("The summary of the design is damaged: " + e.description());
     }
@@ -164,74 +143,76 @@ void OdDgn8FileController::loadSummaries(const OdDgOle2Storage& root) {
   read(database_.getDocumentSummaryInformation());
 }
 
-void OdDgn8FileController::loadModels(const OdDgOle2Storage& root) {
+void OdDgn8FileController::loadModels(OdDgFile& file) {
+  OdDgModelTable& table = *database_.getModelTable();
   std::vector<OdDgModelPtr> models;
   bool isWhole = false;
   try {
-    if (const auto index = root.openStorage(kIndexStorage); index && index->has(kIndex)) {
-      database_.getModelTable()->readIndex(OdByteReader(record(*index, kIndex, 0, 0)), models);
+    if (const OdDgBlockPtr index = file.getBlock(kIndexStorage); index && index->getChunk(kIndex)) {
+      table.readIndex(OdByteReader(take(*index, kIndex)), models);
       isWhole = !models.empty();
     }
   } catch (const OdError& e) {
     warning_("The model index is damaged: " + e.description());
   }
-  const OdDgOle2StoragePtr all = root.openStorage(kModels);
+  const OdDgBlockPtr all = file.getBlock(kModels);
+  std::map<uint32_t, OdDgBlockPtr> numbered;
+  std::vector<OdDgBlockPtr> others;
+  if (all)
+    for (const OdDgBlockPtr& block : all->takeBlocks()) {
+      uint32_t number = 0;
+      if (!getModelNumberOfStorage(block->getName(), number) ||
+          !numbered.emplace(number, block).second)
+        others.push_back(block);
+    }
   uint32_t highest = 0;
   for (const OdDgModelPtr& model : models) {
-    const uint32_t number = model->getEntryId();
-    const OdDgOle2StoragePtr storage =
-        all ? all->openStorage(getModelStorageName(number)) : nullptr;
-    if (storage && database_.getModelTable()->getAt(number).isNull())
-      loadModel(*storage, *model);
+    if (const auto block = numbered.extract(model->getEntryId()))
+      loadModel(block.mapped(), *model);
     else
       warning_("Model " + model->getName() + " is missing");
-    highest = std::max(highest, number);
+    highest = std::max(highest, model->getEntryId());
   }
-  if (isWhole || !all) return;
 
-  // Every storage is a model then. Those whose name tells no number get one that is left.
-  std::vector<OdDgOle2StoragePtr> unnumbered;
-  auto load = [&](const OdDgOle2Storage& storage, uint32_t number) {
-    if (!database_.getModelTable()->getAt(number).isNull()) return;
+  // Without an index every storage is a model. Those whose name tells no number, or that of another
+  // one, get one that is left.
+  const auto load = [&](const OdDgBlockPtr& block, uint32_t number) {
     const OdDgModelPtr model = OdDgModel::createObject();
     model->set3dFlag(false);
     model->setName("Model");
     model->setEntryId(number);
-    loadModel(storage, *model);
+    loadModel(block, *model);
     highest = std::max(highest, number);
   };
-  for (const OdDgOle2Storage::Child& child : all->children()) {
-    OdDgOle2StoragePtr storage = all->openStorage(child);
-    if (!storage) continue;
-    if (uint32_t number = 0; getModelNumberOfStorage(child.name, number))
-      load(*storage, number);
-    else if (storage->has(kModelHeader))
-      unnumbered.push_back(std::move(storage));
+  for (const auto& [number, block] : numbered) isWhole ? all->addBlock(block) : load(block, number);
+  for (const OdDgBlockPtr& block : others) {
+    const uint32_t next = table.ids().empty() ? 0 : highest + 1;
+    if (isWhole || !block->getChunk(kModelHeader) || !table.getAt(next).isNull())
+      all->addBlock(block);
+    else
+      load(block, next);
   }
-  for (const OdDgOle2StoragePtr& storage : unnumbered)
-    load(*storage, database_.getModelTable()->ids().empty() ? 0 : highest + 1);
 }
 
-void OdDgn8FileController::loadModel(const OdDgOle2Storage& storage, OdDgModel& model) {
+void OdDgn8FileController::loadModel(const OdDgBlockPtr& block, OdDgModel& model) {
   try {
-    if (storage.has(kModelHeader))
-      model.readHeaderChunk(record(storage, kModelHeader, 0, 0), &database_);
+    if (block->getChunk(kModelHeader))
+      model.readHeaderChunk(take(*block, kModelHeader), &database_);
   } catch (const OdError& e) {
     warning_("The settings of model " + model.getName() + " are damaged: " + e.description());
   }
   database_.getModelTable()->addLoaded(&model);
-  modelStorages_.insert(storage.getName().toUpper());
-  OdDgElementListReader reader(database_, warning_);
   for (const char* list : {kGraphic, kControl})
-    for (const OdDgElementPtr& e : reader.read(storage, list, model.elementId()))
+    for (const OdDgElementPtr& e : loadList(*block, list, database_, model.elementId(), warning_))
       model.appendElementId(e->elementId(), list == kControl);
+  parts_.restOfModels[model.getEntryId()] = block;
 }
 
-void OdDgn8FileController::save(OdDgOle2Storage& root, const OdString& path) {
+void OdDgn8FileController::save(OdDgFile& file) {
   OdDgHostAppServices& services = database_.getHostAppServices();
-  const Progress progress(services,
-                          services.getMessageText(services.kSaving, qUtf16Printable(path)),
-                          numElementRecords(database_));
+  const Progress progress(
+      services, services.getMessageText(services.kSaving, qUtf16Printable(file.getName())),
+      numElementRecords(database_));
   const OdDgQuietChanges quiet(&database_);
   // Files hold UORs. Afterwards each model has its own working unit again.
   std::vector<std::pair<OdDgModelPtr, OdDgModelUnitKind>> units;
@@ -254,39 +235,34 @@ void OdDgn8FileController::save(OdDgOle2Storage& root, const OdString& path) {
     design->addXAttribute(&colors);
   }
 
-  const OdDgOle2StoragePtr models = root.createStorage(kModels);
+  const auto models = odNew<OdDgBlock>(kModels), index = odNew<OdDgBlock>(kIndexStorage);
+  file.addBlock(models);
   database_.getModelTable()->forEach(kOdDgForWrite, [&](OdDgModel& model) {
-    const auto storage = models->createStorage(getModelStorageName(model.getEntryId()));
-    if (!storage) throw OdError(eInvalidInput);
-    put(*storage, kModelHeader, packStream(model.writeHeaderChunk(), 0));
-    auto write = [&](const std::vector<OdDgElementId>& ids, const char* name) {
-      OdDgElementListWriter writer(&progress.meter());
-      for (OdDgElementId id : ids)
-        if (const OdDgElementPtr e = id.openElement(kOdDgForWrite)) writer.add(*e);
-      writer.write(*storage, name);
-    };
-    write(model.graphicElements(), kGraphic);
-    write(model.controlElements(), kControl);
+    const OdString name = getModelStorageName(model.getEntryId());
+    if (models->getBlock(name)) throw OdError(eInvalidInput);
+    const auto block = odNew<OdDgModelBlock>(name);
+    put(*block, kModelHeader, model.writeHeaderChunk());
+    saveList(*block, kGraphic, model.graphicElements(), progress.meter());
+    saveList(*block, kControl, model.controlElements(), progress.meter());
+    const auto rest = parts_.restOfModels.find(model.getEntryId());
+    if (rest != parts_.restOfModels.end()) block->addRestOf(*rest->second);
+    models->addBlock(block);
   });
-  put(*root.createStorage(kIndexStorage), kIndex,
-      packStream(database_.getModelTable()->writeIndex(), 0));
-
-  OdDgElementListWriter writer(&progress.meter());
-  for (OdDgElementId id : database_.nonModelElements())
-    if (const OdDgElementPtr e = id.openElement(kOdDgForWrite)) writer.add(*e);
-  writer.write(root, kNonModel);
+  put(*index, kIndex, database_.getModelTable()->writeIndex());
+  file.addBlock(index);
+  saveList(file, kNonModel, database_.nonModelElements(), progress.meter());
 
   parts_.header.setHighestHandle(database_.getNextHandle() - 1);
   parts_.header.setSaveTime(currentTimeStampMs());
-  put(root, kHeader, packStream(parts_.header.bytes(), parts_.header.kPlainSize));
+  put(file, kHeader, parts_.header.bytes());
   auto refresh = [&](const auto& set) {
     std::vector<uint8_t>& stream = parts_.propertySets[set.kStreamName];
     if (stream.empty() || set.isModified()) stream = set.write();
   };
   refresh(database_.getSummaryInformation());
   refresh(database_.getDocumentSummaryInformation());
-  for (const auto& [name, stream] : parts_.propertySets) put(root, name, stream);
-  put(root, kSettings, parts_.settings);
-  put(root, kFragment, packStream(parts_.modelFragment, 0));
-  parts_.unread.restore(root, warning_);
+  for (const auto& [name, stream] : parts_.propertySets) put(file, name, stream);
+  put(file, kSettings, parts_.settings);
+  put(file, kFragment, parts_.modelFragment);
+  if (parts_.rest) file.addRestOf(*parts_.rest);
 }

@@ -1,8 +1,6 @@
 // How a design lies in a V8 file: the storages and streams below its root.
 #pragma once
 
-#include <set>
-
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/io/OdDgElementList.h"
 
@@ -15,11 +13,11 @@ class OdDgn8FileController {
 
   // Into an empty database, which is in master units afterwards. What can't be read is left out
   // and told; without its header records a file isn't read at all (eInvalidInput), nor when it is
-  // enciphered (eEncryptingError).
-  void load(const OdDgOle2Storage& root);
+  // enciphered (eEncryptingError). The database keeps the file for what else is in it.
+  void load(const OdDgFilePtr& file);
   // Into an empty file. What the loaded one held beside the design is in it again. eInvalidInput
-  // for two models of one number. The path is for the progress meter.
-  void save(OdDgOle2Storage& root, const OdString& path = {});
+  // for two models of one number.
+  void save(OdDgFile& file);
 
   // For elements that depend on others which come later in the file: the action runs when all are
   // there, the last one added first. While a file is being loaded, OdDgDatabase::fileController()
@@ -28,15 +26,12 @@ class OdDgn8FileController {
 
  private:
   void runPostLoadActions();
-  std::vector<uint8_t> record(const OdDgOle2Storage& root, const char* name, uint64_t plainSize,
-                              uint64_t minimum) const;
-  void loadSummaries(const OdDgOle2Storage& root);
-  void loadModels(const OdDgOle2Storage& root);
-  void loadModel(const OdDgOle2Storage& storage, OdDgModel& model);
+  void loadSummaries(OdDgFile& file);
+  void loadModels(OdDgFile& file);
+  void loadModel(const OdDgBlockPtr& block, OdDgModel& model);
 
   OdDgDatabase& database_;
   OdDgFileParts& parts_;
   OdDgWarning warning_;
   std::vector<std::function<void()>> actions_;
-  std::set<OdString> modelStorages_;  // that have been read, in upper case
 };

@@ -25,8 +25,11 @@ bool OdDgGraphicsElement::isClosedType() const {
 
 OdDgGraphicsElement::FillType OdDgGraphicsElement::getFillType() const {
   if (!isClosedType()) return kNoFill;
-  if (peekLinkage<OdDgGradientFillLinkage>()) return kGradientFill;
-  return peekLinkage<OdDgFillColorLinkage>() ? kColorFill : kNoFill;
+  for (const auto& linkage : peekLinkages(OdDgFillLinkage::kPrimaryId)) {
+    if (linkage->isA() == OdDgGradientFillLinkage::rxClass()) return kGradientFill;
+    if (linkage->isA() == OdDgFillColorLinkage::rxClass()) return kColorFill;
+  }
+  return kNoFill;
 }
 
 uint32_t OdDgGraphicsElement::getClosedFillColorIndex() const {

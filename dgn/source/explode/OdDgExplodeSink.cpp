@@ -3,6 +3,7 @@
 #include <QScopedValueRollback>
 
 #include "dgn/source/OdDgLimits.h"
+#include "dgn/source/db/OdDgHostAppServices.h"
 
 namespace {
 
@@ -21,7 +22,11 @@ class TopView : public OdGiViewportDraw {
 }  // namespace
 
 void OdDgExplodeSink::drawWithTraitsSet(const OdGiDrawable& drawable) {
-  if (depth_ >= OdDgLimits::kElementDepth) return;
+  if (depth_ >= OdDgLimits::kElementDepth) {
+    if (OdDgDatabase* design = context_.dgnDatabase())
+      design->getHostAppServices().warning("Cells that lie within too many others are left out");
+    return;
+  }
   const QScopedValueRollback<int> deeper(depth_, depth_ + 1);
   if (drawable.worldDraw(vectorizer_)) return;
   TopView view(vectorizer_);

@@ -6,7 +6,11 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
-#include "dgn/source/io/DgZlib.h"
+
+ODRX_DEFINE(OdDgXAttributeChunk)
+ODRX_DEFINE(OdDgElementChunk)
+ODRX_DEFINE(OdDgXAttributeBlock)
+ODRX_DEFINE(OdDgElementBlock)
 
 namespace {
 
@@ -46,27 +50,6 @@ void warn(const OdDgWarning& warning, const OdString& text) {
 }
 
 }  // namespace
-
-std::vector<uint8_t> unpackStream(const std::vector<uint8_t>& stored, uint64_t plainSize) {
-  if (stored.size() <= plainSize) return stored;
-  const OdByteReader all(stored);
-  const std::vector<uint8_t> rest =
-      uncompressToString(all.slice(plainSize, all.size() - plainSize), OdDgLimits::kUnpackedStream);
-  std::vector<uint8_t> content(stored.begin(), stored.begin() + long(plainSize));
-  content.insert(content.end(), rest.begin(), rest.end());
-  return content;
-}
-
-std::vector<uint8_t> packStream(const std::vector<uint8_t>& content, uint64_t plainSize) {
-  std::vector<uint8_t> stored(
-      content.begin(), content.begin() + long(std::min<uint64_t>(plainSize, content.size())));
-  if (content.size() > plainSize) {
-    const std::vector<uint8_t> rest =
-        compressToString(content.data() + plainSize, content.size() - plainSize);
-    stored.insert(stored.end(), rest.begin(), rest.end());
-  }
-  return stored;
-}
 
 OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database,
                                  OdDgXAttributeSet xAttributes, uint32_t kind,
@@ -115,22 +98,74 @@ std::vector<uint8_t> writeElementWithComponents(OdDgElement& element) {
   return std::move(out.bytes);
 }
 
-uint64_t numElementRecords(const OdDgOle2Storage& parent, const OdString& name) {
-  uint64_t count = 0;
-  if (const OdDgOle2StoragePtr list = parent.openStorage(name))
-    for (const OdDgOle2Storage::Child& child : list->children())
-      if (const OdDgOle2StreamPtr stream = list->openStream(child);
-          stream && child.name.startsWith('$') && stream->size() >= 4)
-        count += OdByteReader(stream->bytes()).u32();
-  return count;
+// --- streams. Both kinds begin with four numbers, of which the first and the last count what
+// follows.
+
+static void beginChunk(OdDgChunk& chunk, uint32_t third) {
+  const uint32_t words[] = {0, 2, third, 0};
+  chunk.writeBytesAt(0, words, sizeof words);
 }
 
-std::vector<OdByteReader> OdDgElementListReader::splitRecords(const std::vector<uint8_t>& chunk) {
-  OdByteReader in(chunk);
-  const uint32_t announced = in.u32();
+static void appendOne(std::vector<uint8_t>& bytes,
+                      const std::function<void(OdByteWriter&)>& write) {
+  OdByteWriter out;
+  out.bytes = std::move(bytes);
+  write(out);
+  const uint32_t count = OdByteReader(out.bytes).u32() + 1;
+  out.patch(0, count);
+  out.patch(12, count);
+  bytes = std::move(out.bytes);
+}
+
+OdDgXAttributeChunk::OdDgXAttributeChunk(const OdString& name)
+    : OdDgZipChunk(name, kChunkPlainSize) {}
+
+void OdDgXAttributeChunk::addXAttributeSet(OdDgXAttributeSet set) {
+  if (!size()) beginChunk(*this, 0);
+  appendOne(edit(), [&set](OdByteWriter& out) {
+    OdDgFiler f(out);
+    set.fields(f);
+    out.u32(1);
+  });
+}
+
+void OdDgXAttributeChunk::loadXAttributeSets(const OdDgWarning& warning) {
+  const std::vector<uint8_t> bytes = std::move(edit());
+  if (bytes.empty()) return;
+  OdDgFiler f{OdByteReader(bytes)};
+  uint32_t count = 0, end = 0;
+  f.u32(count);
+  f.in().seek(std::min(kChunkPlainSize, uint64_t(bytes.size())));
+  for (uint32_t i = 0; i < count; ++i) {
+    OdDgXAttributeSet set;
+    const uint64_t start = f.tell();
+    try {
+      set.fields(f);
+      sets_[set.ownerId] = std::move(set);
+    } catch (const OdError&) {
+      warn(warning, odFormat("The XAttributes of element %llX are damaged", ull(set.ownerId)));
+      f.in().seek(start + 24 + f.in().slice(start + 4, 4).u32());  // where the next set begins
+    }
+    f.u32(end);
+  }
+}
+
+OdDgXAttributeSet OdDgXAttributeChunk::takeXAttributeSet(uint64_t elementId) {
+  auto set = sets_.extract(elementId);
+  return set ? std::move(set.mapped()) : OdDgXAttributeSet();
+}
+
+OdDgElementChunk::OdDgElementChunk(const OdString& name) : OdDgZipChunk(name, kChunkPlainSize) {}
+
+uint32_t OdDgElementChunk::numElementRecords() const {
+  return bytes_.size() < 4 ? 0 : OdByteReader(bytes_).u32();  // never packed
+}
+
+std::vector<OdByteReader> OdDgElementChunk::records() {
+  OdByteReader in(data());
   in.seek(std::min(kChunkPlainSize, in.size()));
   std::vector<OdByteReader> records;
-  while (records.size() < announced && in.left() >= CDGDispHeader::kSize) {
+  while (records.size() < numElementRecords() && in.left() >= CDGDispHeader::kSize) {
     OdByteReader start = in.slice(in.tell(), 12);
     const uint32_t first = start.u32();
     start.skip(4);
@@ -141,32 +176,12 @@ std::vector<OdByteReader> OdDgElementListReader::splitRecords(const std::vector<
   return records;
 }
 
-void OdDgElementListReader::readXAttributes(const std::vector<uint8_t>& chunk, XAttributes& sets) {
-  OdDgFiler f{OdByteReader(chunk)};
-  uint32_t count = 0, end = 0;
-  f.u32(count);
-  f.in().seek(std::min(kChunkPlainSize, uint64_t(chunk.size())));
-  for (uint32_t i = 0; i < count; ++i) {
-    OdDgXAttributeSet set;
-    const uint64_t start = f.tell();
-    try {
-      set.fields(f);
-      sets[set.ownerId] = std::move(set);
-    } catch (const OdError&) {
-      warn(warning_, odFormat("The XAttributes of element %llX are damaged", ull(set.ownerId)));
-      f.in().seek(start + 24 + f.in().slice(start + 4, 4).u32());  // where the next set begins
-    }
-    f.u32(end);
-  }
-}
-
-void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttributes& xAttributes,
-                                      OdDgElementId owner, std::vector<OdDgElementPtr>& top) {
-  const std::vector<OdByteReader> records = splitRecords(chunk);
-  const uint32_t announced = OdByteReader(chunk).u32();
-  if (records.size() < announced)
-    warn(warning_,
-         odFormat("%u element records can't be found", unsigned(announced - records.size())));
+void OdDgElementChunk::loadElements(OdDgDatabase& database, OdDgElementId owner,
+                                    std::vector<OdDgElementPtr>& top, const OdDgWarning& warning) {
+  const std::vector<OdByteReader> records = this->records();
+  if (records.size() < numElementRecords())
+    warn(warning, odFormat("%u element records can't be found",
+                           unsigned(numElementRecords() - records.size())));
 
   struct Open {
     OdDgElementPtr element;  // null: its components go with it
@@ -174,7 +189,7 @@ void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttrib
   };
   std::vector<Open> open;
   uint32_t tableKind = 0;
-  OdDbHostAppProgressMeter& meter = database_.getHostAppServices().getProgressMeter();
+  OdDbHostAppProgressMeter& meter = database.getHostAppServices().getProgressMeter();
   for (size_t i = 0; i < records.size(); ++i, meter.meterProgress()) {
     while (!open.empty() && open.back().end <= i) open.pop_back();
     CDGDispHeader header;
@@ -189,23 +204,23 @@ void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttrib
       const bool lost = !open.empty() && !open.back().element;
       if (!lost) {
         // Of several records with one handle, the first keeps it, and what belongs to it.
-        auto set = xAttributes.extract(header.elementId);
-        element = readElementRecord(records[i], &database_,
-                                    set ? std::move(set.mapped()) : OdDgXAttributeSet(), tableKind,
-                                    warning_);
+        element = readElementRecord(
+            records[i], &database,
+            linkedChunk ? linkedChunk->takeXAttributeSet(header.elementId) : OdDgXAttributeSet(),
+            tableKind, warning);
         if (!open.empty() && !open.back().element->isAllowedChild(element->isA()))
           throw OdError_NotThatKindOfClass(element->isA(), open.back().element->isA());
       }
     } catch (const OdError& e) {
       element = nullptr;
-      warn(warning_, odFormat("Element %llX of type %d is left out: ", ull(header.elementId),
-                              int(header.type)) +
-                         e.description());
+      warn(warning, odFormat("Element %llX of type %d is left out: ", ull(header.elementId),
+                             int(header.type)) +
+                        e.description());
     }
 
     if (element) {
-      database_.addElement(element, open.empty() ? owner : open.back().element->elementId(),
-                           header.elementId);
+      database.addElement(element, open.empty() ? owner : open.back().element->elementId(),
+                          header.elementId);
       if (open.empty())
         top.push_back(element);
       else
@@ -216,94 +231,99 @@ void OdDgElementListReader::readChunk(const std::vector<uint8_t>& chunk, XAttrib
     const uint64_t components = records[i].slice(header.headerEnd(), 4).u32();
     const size_t limit = open.empty() ? records.size() : open.back().end;
     if (components > limit - i - 1)
-      warn(warning_, odFormat("Element %llX announces more components than there are",
-                              ull(header.elementId)));
+      warn(warning, odFormat("Element %llX announces more components than there are",
+                             ull(header.elementId)));
     if (int(open.size()) >= OdDgLimits::kElementDepth && element) {
-      warn(warning_, odFormat("Element %llX loses its components: they are nested too deeply",
-                              ull(header.elementId)));
+      warn(warning, odFormat("Element %llX loses its components: they are nested too deeply",
+                             ull(header.elementId)));
       element = nullptr;
     }
     open.push_back({element, size_t(std::min<uint64_t>(limit, i + 1 + components))});
   }
 }
 
-std::vector<OdDgElementPtr> OdDgElementListReader::read(const OdDgOle2Storage& parent,
-                                                        const OdString& name, OdDgElementId owner) {
-  std::vector<OdDgElementPtr> top;
-  const OdDgOle2StoragePtr list = parent.openStorage(name), beside = parent.openStorage(name + "A");
-  if (!list) return top;
-  auto unpacked = [this](const OdDgOle2StreamPtr& stream,
-                         const OdString& streamName) -> std::vector<uint8_t> {
+void OdDgElementChunk::writeElements(OdDgElement& element, OdDbHostAppProgressMeter* meter) {
+  appendOne(edit(), [&element](OdByteWriter& out) { element.writeToFiler(out, OdDgFiler::kFile); });
+  if (meter) meter->meterProgress();
+  if (const OdDgXAttributeSet* set = element.xAttributes()) {
+    OdDgXAttributeSet stored = *set;
+    stored.ownerId = element.elementId().getHandle();
+    linkedChunk->addXAttributeSet(std::move(stored));
+  }
+  if (element.components())
+    element.components()->forEach(
+        kOdDgForRead, [this, meter](OdDgElement& child) { writeElements(child, meter); });
+}
+
+// --- storages
+
+void OdDgXAttributeBlock::readChunk(const OdDgOle2Stream& from) {
+  if (!from.getName().startsWith('$')) return OdDgBlock::readChunk(from);
+  const auto chunk = odNew<OdDgXAttributeChunk>(from.getName());
+  chunk->readChunk(from);
+  addChunk(chunk);
+}
+
+std::vector<OdDgElementPtr> OdDgElementBlock::loadElements(OdDgDatabase& database,
+                                                           OdDgElementId owner,
+                                                           const OdDgWarning& warning) {
+  const auto tryTo = [&warning](const OdString& otherwise, const std::function<void()>& step) {
     try {
-      if (stream) return unpackStream(stream->bytes(), kChunkPlainSize);
-      warn(warning_, "Stream " + streamName + " can't be read");
+      step();
+      return true;
     } catch (const OdError& e) {
-      warn(warning_, "Stream " + streamName + " can't be unpacked: " + e.description());
+      warn(warning, otherwise + e.description());
+      return false;
     }
-    return {};
   };
-  XAttributes xAttributes;
-  OdString before;
-  for (const OdDgOle2Storage::Child& child : list->children()) {
-    if (child.isStorage || !child.name.startsWith('$')) continue;
-    const std::vector<uint8_t> chunk = unpacked(list->openStream(child), child.name);
-    // A damaged file may have many streams of one name: what is beside them is unpacked once.
-    const bool isNew = !odEqualNoCase(std::exchange(before, child.name), child.name);
-    if (isNew) xAttributes.clear();
-    try {
-      if (isNew && beside && beside->has(child.name))
-        if (const auto sets = unpacked(beside->openStream(child.name), child.name); !sets.empty())
-          readXAttributes(sets, xAttributes);
-    } catch (const OdError& e) {
-      warn(warning_, "XAttributes of " + child.name + " are lost: " + e.description());
+  std::map<OdString, OdDgXAttributeChunkPtr> sets;
+  if (xAttributes_)
+    for (const OdDgXAttributeChunkPtr& chunk : xAttributes_->takeChunksOf<OdDgXAttributeChunk>())
+      sets.emplace(chunk->getName().toUpper(), chunk);
+  std::vector<OdDgElementPtr> top;
+  for (OdDgElementChunkPtr& chunk : takeChunksOf<OdDgElementChunk>()) {
+    const OdString name = chunk->getName();
+    if (const auto beside = sets.find(name.toUpper()); beside != sets.end()) {
+      chunk->linkedChunk = beside->second;
+      tryTo("XAttributes of " + name + " are lost: ",
+            [&] { chunk->linkedChunk->loadXAttributeSets(warning); });
     }
-    if (chunk.size() >= 4) readChunk(chunk, xAttributes, owner, top);
+    if (tryTo("Stream " + name + " can't be unpacked: ", [&] { (void)chunk->data(); }))
+      chunk->loadElements(database, owner, top, warning);
+    chunk = nullptr;  // the next one needs the memory
   }
   return top;
 }
 
-void OdDgElementListWriter::addRecord(Chunk& chunk, OdDgElement& element) {
-  element.writeToFiler(chunk.records, OdDgFiler::kFile);
-  ++chunk.recordCount;
-  if (meter_) meter_->meterProgress();
-  if (const OdDgXAttributeSet* set = element.xAttributes()) {
-    OdDgXAttributeSet copy = *set;
-    copy.ownerId = element.elementId().getHandle();
-    OdDgFiler f(chunk.xAttributes);
-    copy.fields(f);
-    chunk.xAttributes.u32(1);
-    ++chunk.setCount;
-  }
-  if (element.components())
-    element.components()->forEach(kOdDgForRead,
-                                  [&](OdDgElement& child) { addRecord(chunk, child); });
+OdDgElementChunkPtr OdDgElementBlock::newElementChunk() {
+  const auto number = uint32_t(numChunks() + 1);
+  const auto chunk = odNew<OdDgElementChunk>(OdString("$%1").arg(number));
+  beginChunk(*chunk, number);
+  chunk->linkedChunk = odNew<OdDgXAttributeChunk>(chunk->getName());
+  addChunk(chunk);
+  return chunk;
 }
 
-void OdDgElementListWriter::add(OdDgElement& element) {
-  const uint32_t records = 1 + (element.components() ? element.components()->countComponents() : 0);
-  if (chunks_.empty() || chunks_.back().recordCount + records > kMaxChunkRecords ||
-      chunks_.back().records.tell() >= kMaxChunkSize)
-    chunks_.emplace_back();
-  addRecord(chunks_.back(), element);
-}
-
-void OdDgElementListWriter::write(OdDgOle2Storage& parent, const OdString& name) {
-  auto put = [](OdDgOle2Storage& into, size_t number, uint32_t count, uint32_t third,
-                const OdByteWriter& content) {
-    OdByteWriter out;
-    for (uint32_t word : {count, 2u, third, count}) out.u32(word);
-    out.put(content.bytes.data(), content.bytes.size());
-    const std::vector<uint8_t> stored = packStream(out.bytes, kChunkPlainSize);
-    into.createStream(OdString("$%1").arg(number))->write(stored.data(), stored.size());
+void OdDgElementBlock::writeElements(OdDgElementIterator& elements,
+                                     OdDbHostAppProgressMeter* meter) {
+  OdDgElementChunkPtr chunk = newElementChunk();
+  const auto finish = [this, &chunk] {
+    chunk->pack();
+    if (!chunk->linkedChunk->size()) return;
+    chunk->linkedChunk->pack();
+    xAttributes_->addChunk(chunk->linkedChunk);
   };
-  if (chunks_.empty()) chunks_.emplace_back();
-  const OdDgOle2StoragePtr list = parent.createStorage(name);
-  OdDgOle2StoragePtr beside;
-  for (size_t i = 0; i < chunks_.size(); ++i) {
-    const Chunk& c = chunks_[i];
-    put(*list, i + 1, c.recordCount, uint32_t(i + 1), c.records);
-    if (!c.setCount) continue;
-    if (!beside) beside = parent.createStorage(name + "A");
-    put(*beside, i + 1, c.setCount, 0, c.xAttributes);
+  for (; !elements.done(); elements.step()) {
+    const OdDgElementPtr element = elements.item().openElement(kOdDgForWrite);
+    if (!element) continue;
+    const uint32_t records =
+        1 + (element->components() ? element->components()->countComponents() : 0);
+    const uint32_t before = chunk->numElementRecords();
+    if (before && (before + records > kMaxChunkRecords || chunk->size() >= kMaxChunkSize)) {
+      finish();
+      chunk = newElementChunk();
+    }
+    chunk->writeElements(*element, meter);
   }
+  finish();
 }

@@ -2,18 +2,10 @@
 // beside it, under the same name with an "A", the XAttributes of those elements.
 #pragma once
 
-#include <functional>
 #include <map>
 
 #include "dgn/source/elements/OdDgElement.h"
-#include "dgn/source/io/storage/OdDgOle2Storage.h"
-
-// Told, in a line of text, what was damaged and had to be mended or left out.
-using OdDgWarning = std::function<void(const OdString&)>;
-
-// A stream whose content is packed behind a plain beginning.
-std::vector<uint8_t> unpackStream(const std::vector<uint8_t>& stored, uint64_t plainSize);
-std::vector<uint8_t> packStream(const std::vector<uint8_t>& content, uint64_t plainSize);
+#include "dgn/source/io/OdDgBlock.h"
 
 // One record becomes a free-standing element of the class that its type and kind select, or a
 // proxy. `kind` serves records of tables that don't tell their kind themselves. Raises what the
@@ -26,47 +18,61 @@ OdDgElementPtr readElementRecord(OdByteReader record, OdDgDatabase* database,
 // behind it. They are read back one by one.
 std::vector<uint8_t> writeElementWithComponents(OdDgElement& element);
 
-// How many records a list announces.
-uint64_t numElementRecords(const OdDgOle2Storage& parent, const OdString& name);
-
-class OdDgElementListReader {
- public:
-  OdDgElementListReader(OdDgDatabase& database, OdDgWarning warning)
-      : database_(database), warning_(std::move(warning)) {}
-
-  // Adds the elements to the database under their own handles, complex ones with their components,
-  // and answers those of the top. A record that can't be read costs that element and is told. Null:
-  // no list.
-  std::vector<OdDgElementPtr> read(const OdDgOle2Storage& parent, const OdString& name,
-                                   OdDgElementId owner = {});
-
- private:
-  using XAttributes = std::map<uint64_t, OdDgXAttributeSet>;
-  static std::vector<OdByteReader> splitRecords(const std::vector<uint8_t>& chunk);
-  void readXAttributes(const std::vector<uint8_t>& chunk, XAttributes& sets);
-  void readChunk(const std::vector<uint8_t>& chunk, XAttributes& xAttributes, OdDgElementId owner,
-                 std::vector<OdDgElementPtr>& top);
-
-  OdDgDatabase& database_;
-  OdDgWarning warning_;
-};
-
 class OdDbHostAppProgressMeter;
 
-class OdDgElementListWriter {
- public:
-  // The meter makes a step for each record.
-  explicit OdDgElementListWriter(OdDbHostAppProgressMeter* meter = nullptr) : meter_(meter) {}
-  void add(OdDgElement& element);  // with its components
-  // Makes both storages; the second only when there is something for it.
-  void write(OdDgOle2Storage& parent, const OdString& name);
+// Counts, and behind them the XAttributes of each element that has any.
+class OdDgXAttributeChunk : public OdDgZipChunk {
+  ODRX_DECLARE(OdDgXAttributeChunk, OdDgZipChunk)
+  explicit OdDgXAttributeChunk(const OdString& name = {});
+  void addXAttributeSet(OdDgXAttributeSet set);
+  // A set that is damaged is told. One element gets it: of several with one id the first.
+  void loadXAttributeSets(const OdDgWarning& warning);
+  OdDgXAttributeSet takeXAttributeSet(uint64_t elementId);
 
  private:
-  struct Chunk {
-    OdByteWriter records, xAttributes;
-    uint32_t recordCount = 0, setCount = 0;
-  };
-  void addRecord(Chunk& chunk, OdDgElement& element);
-  OdDbHostAppProgressMeter* meter_;
-  std::vector<Chunk> chunks_;
+  std::map<uint64_t, OdDgXAttributeSet> sets_;  // that have been loaded
+};
+using OdDgXAttributeChunkPtr = OdSmartPtr<OdDgXAttributeChunk>;
+
+// Counts, and behind them records. Those of components follow their complex element.
+class OdDgElementChunk : public OdDgZipChunk {
+  ODRX_DECLARE(OdDgElementChunk, OdDgZipChunk)
+  explicit OdDgElementChunk(const OdString& name = {});
+  OdDgXAttributeChunkPtr linkedChunk;  // of the same name; may be null
+  uint32_t numElementRecords() const;  // that it announces
+
+  // Adds the elements to the database under their own handles, complex ones with their components,
+  // and appends those of the top. A record that can't be read costs that element and is told.
+  void loadElements(OdDgDatabase& database, OdDgElementId owner, std::vector<OdDgElementPtr>& top,
+                    const OdDgWarning& warning);
+  // With its components, and into the linked chunk its XAttributes. The meter makes a step for each
+  // record.
+  void writeElements(OdDgElement& element, OdDbHostAppProgressMeter* meter = nullptr);
+
+ private:
+  std::vector<OdByteReader> records();
+};
+using OdDgElementChunkPtr = OdSmartPtr<OdDgElementChunk>;
+
+class OdDgXAttributeBlock : public OdDgBlock {
+  ODRX_DECLARE(OdDgXAttributeBlock, OdDgBlock)
+  using OdDgBlock::OdDgBlock;
+  void readChunk(const OdDgOle2Stream& from) override;
+};
+
+class OdDgElementBlock : public OdDgBlock {
+  ODRX_DECLARE(OdDgElementBlock, OdDgBlock)
+  using OdDgBlock::OdDgBlock;
+  // Null for none; eNotThatKindOfClass for another kind.
+  void setXAttributeBlock(const OdDgBlockPtr& block) { xAttributes_ = block; }
+
+  // Takes the chunks out, and answers the elements of the top.
+  std::vector<OdDgElementPtr> loadElements(OdDgDatabase& database, OdDgElementId owner = {},
+                                           const OdDgWarning& warning = {});
+  // Into new chunks. Needs the other block.
+  void writeElements(OdDgElementIterator& elements, OdDbHostAppProgressMeter* meter = nullptr);
+  OdDgElementChunkPtr newElementChunk();
+
+ private:
+  OdSmartPtr<OdDgXAttributeBlock> xAttributes_;
 };

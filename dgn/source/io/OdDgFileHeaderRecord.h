@@ -5,7 +5,7 @@
 
 class OdDgFileHeaderRecord {
  public:
-  static constexpr uint64_t kPlainSize = 20, kShortSize = 824;  // the latter in early files
+  static constexpr uint64_t kShortSize = 824;  // in early files
 
   OdDgFileHeaderRecord() {
     record_.setAll<uint16_t>({{0, 1}, {2, 4}});

@@ -36,6 +36,7 @@ class OdDgLineStyleDefTableRecord : public OdDgTableRecord {
   void fields(
       OdDgFiler& f) override;  // eInvalidInput for a resource that is too large for a record
   void storeName(const OdString& name) override { name_ = name.left(63); }
+  bool isNumbered() const override { return false; }
 
  private:
   OdString name_;

@@ -18,6 +18,7 @@ class OdDgDictionaryTableRecord : public OdDgTableRecord {
 
  protected:
   void fields(OdDgFiler& f) override { f.u64(element_); }
+  bool isNumbered() const override { return false; }
 
  private:
   uint64_t element_ = 0;
@@ -35,6 +36,7 @@ class OdDgRegAppTableRecord : public OdDgTableRecord {
 
  protected:
   void fields(OdDgFiler& f) override { f.rest(data_); }
+  bool isNumbered() const override { return false; }
 
  private:
   std::vector<uint8_t> data_;

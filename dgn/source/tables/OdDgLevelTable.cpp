@@ -3,6 +3,7 @@
 #include <QStringList>
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
+#include "dgn/source/db/OdDgCmColor.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgIdMapping.h"
@@ -35,9 +36,9 @@ OdString colorText(const OdDgDatabase* database, uint32_t index) {
   if (index < 256 || !isValidColorIndex(database, index)) return {};
   const OdCmColor c = getColorByIndex(database, index);
   OdString text = odFormat("%d %d %d", c.red(), c.green(), c.blue());
-  const int dollar = c.name().indexOf('$');
-  if (dollar > 0) text += " \"" + c.name().left(dollar) + '"';
-  if (!c.name().isEmpty()) text += " \"" + c.name().mid(dollar + 1) + '"';
+  const OdDgCmColor names(c);
+  if (!names.getBookName().isEmpty()) text += " \"" + names.getBookName() + '"';
+  if (!c.name().isEmpty()) text += " \"" + names.getColorName() + '"';
   return text;
 }
 

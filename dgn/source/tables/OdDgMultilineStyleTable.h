@@ -54,6 +54,7 @@ class OdDgMultilineStyleTableRecord : public OdDgTableRecord {
  protected:
   void fields(OdDgFiler& f) override;
   void storeName(const OdString& name) override;
+  bool isNumbered() const override { return false; }
 
  private:
   OdDgMultilineProfile& editProfile(size_t index);

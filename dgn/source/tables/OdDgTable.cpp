@@ -20,7 +20,7 @@ void OdDgTableRecord::setName(const OdString& name) {
 }
 
 void OdDgTableRecord::setEntryId(uint32_t entryId) {
-  changeKeys([&] { entryId_ = entryId; });
+  if (isNumbered()) changeKeys([&] { entryId_ = entryId; });
 }
 
 void OdDgTableRecord::copyFrom(const OdRxObject* source) {

@@ -21,12 +21,13 @@ class OdDgTableRecord : public OdDgElement {
   static constexpr uint32_t kNoEntryId = 0xFFFFFFFF;
   uint32_t getEntryId() const { return entryId_; }  // by which elements refer to the record
   void setName(const OdString& name);
-  void setEntryId(uint32_t entryId);
+  void setEntryId(uint32_t entryId);  // does nothing for a record that can't have one
   void copyFrom(const OdRxObject* source) override;
 
  protected:
   friend class OdDgTable;
   virtual void storeName(const OdString& name) { setStringLinkage(1, name); }
+  virtual bool isNumbered() const { return true; }  // others keep kNoEntryId
   bool canUnloadWhenErased() const override { return false; }  // one of its name takes its place
   uint32_t entryId_ = 0;
 

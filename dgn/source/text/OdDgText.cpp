@@ -94,17 +94,12 @@ OdCodePageId OdDgText::resolveCodePage() const {
   return ofFont ? ofFont : kCodePage1252;
 }
 
-// Of the big font that goes with a shape font, where its file is at hand.
-OdCodePageId OdDgText::bigFontCodePage() const {
+// That which goes with a shape font, where its file is at hand.
+std::shared_ptr<const OdBigFont> OdDgText::bigFont() const {
   const auto font =
       database() ? database()->getFontTable()->getFontByNumber(fontEntryId_) : nullptr;
-  if (!font || font->getType() != font->kShape) return kCodePageUndefined;
-  const OdString name = getGiTextStyle().bigFontFileName;
-  const OdCodePageId codePage = odBigFontCodePage(name);
-  OdDgHostAppServices& services = database()->getHostAppServices();
-  return codePage && !services.findFile(name, database(), services.kFontFile).isEmpty()
-             ? codePage
-             : kCodePageUndefined;
+  if (!font || font->getType() != font->kShape) return nullptr;
+  return database()->getHostAppServices().getBigFont(getGiTextStyle().bigFontFileName, *database());
 }
 
 // Behind FF FE 01 00 stands 8-bit text in the element's code page, behind FF FE UTF-16, and behind
@@ -121,12 +116,12 @@ OdString OdDgText::decodeTextBytes(const std::vector<uint8_t>& bytes) const {
   if (!marked) return narrow(0, kCodePage1252);
   if (bytes.size() > 3 && bytes[1] == 0xFE && bytes[2] == 1 && bytes[3] == 0)
     return narrow(4, resolveCodePage());
-  const OdCodePageId ofBigFont = bytes[1] == 0xFD ? bigFontCodePage() : kCodePageUndefined;
+  const auto codes = bytes[1] == 0xFD ? bigFont() : nullptr;
   OdString text;
   for (size_t i = 2; i + 1 < bytes.size(); i += 2) {
     const auto unit = ushort(bytes[i] | bytes[i + 1] << 8);
     if (!unit) break;
-    text += ofBigFont ? odDecodeBigFontUnit(unit, ofBigFont) : QChar(unit);
+    text += codes ? codes->letterOf(unit) : QChar(unit);
   }
   return text;
 }
@@ -135,7 +130,7 @@ std::vector<uint8_t> OdDgText::encodeText() const {
   constexpr uint32_t kFirstTypeface = 1024;
   const bool typeface = fontEntryId_ >= kFirstTypeface;
   const OdString& text = getText();
-  std::vector<uint8_t> narrow, wide{0xFF, uint8_t(typeface || bigFontCodePage() ? 0xFE : 0xFD)};
+  std::vector<uint8_t> narrow, wide{0xFF, uint8_t(typeface || bigFont() ? 0xFE : 0xFD)};
   if (typeface) {
     narrow = {0xFF, 0xFE, 1, 0};
     for (QChar c : text) narrow.push_back(uint8_t(c.unicode()));

@@ -3,6 +3,8 @@
 
 #include "dgn/source/text/OdDgTextBase.h"
 
+class OdBigFont;
+
 class OdDgText : public OdDgTextBase {
   ODRX_DECLARE(OdDgText, OdDgTextBase)
   OdDgText();
@@ -69,7 +71,7 @@ class OdDgText : public OdDgTextBase {
   std::vector<uint8_t> encodeText() const;
   OdString decodeTextBytes(const std::vector<uint8_t>& bytes) const;
   OdCodePageId resolveCodePage() const;
-  OdCodePageId bigFontCodePage() const;
+  std::shared_ptr<const OdBigFont> bigFont() const;
   OdGiTextStyle styleOfLetters(bool vertical) const;  // smaller for text above or below the line
   OdGeVector3d toPosition() const;
   void drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const;

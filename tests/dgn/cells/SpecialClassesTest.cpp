@@ -22,13 +22,8 @@ struct SpecialClasses : testing::Test {
   DgnModule module;
 };
 
-std::vector<uint8_t> records(const OdDgOle2Storage& root, const char* list) {
-  return unpackStream(root.openStorage("Dgn-Md")
-                          ->openStorage("#000000")
-                          ->openStorage(list)
-                          ->openStream("$1")
-                          ->bytes(),
-                      16);
+std::vector<uint8_t> records(const OdDgFile& file, const char* list) {
+  return file.getBlock("Dgn-Md")->getBlock("#000000")->getBlock(list)->getChunk("$1")->data();
 }
 
 TEST_F(SpecialClasses, AreFoundInFilesAndSavedUnchanged) {
@@ -81,11 +76,13 @@ TEST_F(SpecialClasses, AreFoundInFilesAndSavedUnchanged) {
     cell->add(line);
     database->getActiveModelId().open<OdDgModel>(kOdDgForWrite)->addElement(cell);
   }
-  const OdDgOle2StoragePtr first = createCompoundFile(), second = createCompoundFile();
+  const OdDgFilePtr first = odNew<OdDgFile>(), second = odNew<OdDgFile>();
   OdDgn8FileController(*database, {}).save(*first);
+  const std::vector<uint8_t> elements = records(*first, "Dgn^G"),
+                             xAttributes = records(*first, "Dgn^GA");
   OdDgn8FileController(*again, [](const OdString& w) {
     ADD_FAILURE() << w.toStdString();
-  }).load(*first);
+  }).load(first);
 
   const auto model = again->getActiveModelId().open<OdDgModel>();
   ASSERT_EQ(model->graphicElements().size(), std::size(cases));
@@ -102,8 +99,8 @@ TEST_F(SpecialClasses, AreFoundInFilesAndSavedUnchanged) {
   EXPECT_TRUE(arrow->isFlipped());
 
   OdDgn8FileController(*again, {}).save(*second);
-  for (const char* list : {"Dgn^G", "Dgn^GA"})
-    EXPECT_EQ(records(*second, list), records(*first, list)) << list;
+  EXPECT_EQ(records(*second, "Dgn^G"), elements);
+  EXPECT_EQ(records(*second, "Dgn^GA"), xAttributes);
 }
 
 TEST_F(SpecialClasses, OfElementsThatAreNotDrawn) {

@@ -30,16 +30,11 @@ TEST_P(EachKind, ComesBackFromItsRecord) {
     kind.element->setThickness(0.5);  // a linkage behind the fields
     const OdDgDatabasePtr database = OdDgDatabase::createObject(),
                           other = OdDgDatabase::createObject();
-    database->addElement(kind.element.get());
-    OdDgElementListWriter writer;
-    writer.add(*kind.element);
-    const OdDgOle2StoragePtr file = createCompoundFile();
-    writer.write(*file, "Dgn^G");
+    const OdDgElementId id = database->addElement(kind.element.get());
+    const std::vector<OdDgElementPtr> again = readBack({id}, *other);
     const CDGDispHeader& header = kind.element->header();
     EXPECT_EQ(int(header.fieldsEnd() - header.headerEnd()), kind.fieldBytes);
 
-    OdDgElementListReader reader(*other, [](const OdString& w) { ADD_FAILURE() << qPrintable(w); });
-    const std::vector<OdDgElementPtr> again = reader.read(*file, "Dgn^G");
     ASSERT_EQ(again.size(), 1u);
     ASSERT_EQ(again[0]->isA(), kind.element->isA());
     EXPECT_EQ(recordOf(*again[0]), recordOf(*kind.element));

@@ -1,6 +1,8 @@
 // What elements draw, and their records.
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
@@ -67,6 +69,16 @@ inline bool isNear(const std::vector<Drawn>& a, const std::vector<Drawn>& b, dou
   return std::equal(a.begin(), a.end(), b.begin(), b.end(), [tol](const Drawn& x, const Drawn& y) {
     return x.kind == y.kind && x.text == y.text && isNear(x.points, y.points, tol);
   });
+}
+
+// Elements of one design by way of a file's list, as another one reads them.
+inline std::vector<OdDgElementPtr> readBack(const std::vector<OdDgElementId>& ids,
+                                            OdDgDatabase& into) {
+  const auto list = odNew<OdDgElementBlock>("Dgn^G");
+  list->setXAttributeBlock(odNew<OdDgXAttributeBlock>("Dgn^GA"));
+  OdDgElementIterator elements(ids, nullptr);
+  list->writeElements(elements);
+  return list->loadElements(into, {}, [](const OdString& w) { ADD_FAILURE() << qPrintable(w); });
 }
 
 // An element's record, those of its components behind it.

@@ -59,6 +59,8 @@ TEST(DgnValues, ColoursFollowTheirMethod) {
   EXPECT_EQ(c.getColorName(), "Oak");
   EXPECT_EQ(c.getBookName(), "Woods");
   EXPECT_EQ(c.getDisplayName(), "Oak");
+  c.setNames("Oak", "Woods $5");
+  EXPECT_EQ(OdDgCmColor(static_cast<const OdCmColor&>(c)).getBookName(), "Woods $5");
   c.setNames("Green $5", "");
   EXPECT_EQ(c.getColorName(), "Green $5");
   EXPECT_EQ(c.getBookName(), "");

@@ -87,17 +87,13 @@ struct Dimensions : testing::Test {
 TEST_F(Dimensions, OfEveryKindComeBackFromAFile) {
   const OdDgDatabasePtr database = OdDgDatabase::createObject(),
                         other = OdDgDatabase::createObject();
-  OdDgElementListWriter writer;
   std::vector<OdDgDimensionPtr> written;
+  std::vector<OdDgElementId> ids;
   for (const int type : kTypes) {
     written.push_back(fullDimension(type));
-    database->addElement(written.back().get());
-    writer.add(*written.back());
+    ids.push_back(database->addElement(written.back().get()));
   }
-  const OdDgOle2StoragePtr file = createCompoundFile();
-  writer.write(*file, "Dgn^G");
-  OdDgElementListReader reader(*other, [](const OdString& w) { ADD_FAILURE() << qPrintable(w); });
-  const std::vector<OdDgElementPtr> again = reader.read(*file, "Dgn^G");
+  const std::vector<OdDgElementPtr> again = readBack(ids, *other);
   ASSERT_EQ(again.size(), written.size());
   for (size_t i = 0; i < again.size(); ++i) {
     SCOPED_TRACE(kTypes[i]);

@@ -90,13 +90,13 @@ TEST_F(GraphicsElements, ALevelIsInUseUntilItsLastUserLeavesUnlessAFileUsesIt) {
   EXPECT_TRUE(loaded->getIsUsedFlag());
 }
 
-TEST_F(GraphicsElements, EveryCellTakesAFillAndAGradientWins) {
+TEST_F(GraphicsElements, EveryCellTakesAFillAndOfSeveralTheFirstTellsTheKind) {
   const auto cell = OdDgCellHeader2d::createObject();
   cell->setFillColorLinkage(3);
   EXPECT_EQ(cell->getClosedFillColorIndex(), 3u);
   OdDgGradientFillLinkage gradient;
   cell->addLinkage(&gradient);
-  EXPECT_EQ(cell->getFillType(), cell->kGradientFill);
+  EXPECT_EQ(cell->getFillType(), cell->kColorFill);
   cell->setFillColorLinkage(3, false);
   EXPECT_FALSE(cell->hasFill());
 }

@@ -23,14 +23,19 @@ struct Records : testing::Test {
   DgnModule module;
 };
 
-std::vector<uint8_t> chunk(const OdDgOle2Storage& file, const char* storage) {
-  return unpackStream(file.openStorage(storage)->openStream("$1")->bytes(), 16);
-}
+// The first one of a list.
+std::vector<uint8_t> chunk(const OdDgBlock& list) { return list.getChunk("$1")->data(); }
 
 // Without the counts before them.
-std::vector<uint8_t> records(const OdDgOle2Storage& file, const char* storage) {
-  const std::vector<uint8_t> all = chunk(file, storage);
+std::vector<uint8_t> records(const OdDgBlock& list) {
+  const std::vector<uint8_t> all = chunk(list);
   return {all.begin() + 16, all.end()};
+}
+
+std::vector<OdDgElementId> idsOf(const std::vector<OdDgElementPtr>& elements) {
+  std::vector<OdDgElementId> ids;
+  for (const OdDgElementPtr& e : elements) ids.push_back(e->elementId());
+  return ids;
 }
 
 std::vector<OdByteReader> split(const std::vector<uint8_t>& chunk) {
@@ -50,19 +55,21 @@ std::vector<uint8_t> trimmed(std::vector<uint8_t> v) {
 
 TEST_F(Records, OfARealFileComeBack) {
   REQUIRE_SAMPLE(path, "v8.dgn");
-  const OdDgOle2StoragePtr file = openCompoundFile(path);
-  const std::vector<uint8_t> content = chunk(*file, "Dgn^Nm");
+  const OdDgFilePtr file = openDgnFile(path);
+  const OdSmartPtr<OdDgElementBlock> list = file->getBlock("Dgn^Nm");
+  const OdDgBlockPtr beside = file->getBlock("Dgn^NmA");
+  const std::vector<uint8_t> content = chunk(*list), stored = records(*list),
+                             xAttributes = records(*beside);
   ASSERT_EQ(split(content).size(), 34u);
 
   // As a whole, with the XAttributes beside them.
   const OdDgDatabasePtr database = OdDgDatabase::createObject();
-  OdDgElementListWriter writer;
-  for (const OdDgElementPtr& e : OdDgElementListReader(*database, {}).read(*file, "Dgn^Nm"))
-    writer.add(*e);
-  const OdDgOle2StoragePtr again = createCompoundFile();
-  writer.write(*again, "Dgn^Nm");
-  EXPECT_EQ(records(*again, "Dgn^Nm"), records(*file, "Dgn^Nm"));
-  EXPECT_EQ(records(*again, "Dgn^NmA"), records(*file, "Dgn^NmA"));
+  list->setXAttributeBlock(beside);
+  const std::vector<OdDgElementId> ids = idsOf(list->loadElements(*database));
+  OdDgElementIterator elements(ids, nullptr);
+  list->writeElements(elements);
+  EXPECT_EQ(records(*list), stored);
+  EXPECT_EQ(records(*beside), xAttributes);
 
   std::map<std::string, int> kinds;
   for (const OdByteReader& record : split(content)) {
@@ -101,7 +108,7 @@ TEST_F(Records, OfARealFileComeBack) {
 
 TEST_F(Records, XAttributesOfARealFileComeBack) {
   REQUIRE_SAMPLE(path, "v8.dgn");
-  const std::vector<uint8_t> content = chunk(*openCompoundFile(path), "Dgn^NmA");
+  const std::vector<uint8_t> content = chunk(*openDgnFile(path)->getBlock("Dgn^NmA"));
   OdDgFiler in(OdByteReader(content.data() + 16, content.size() - 16));
   OdByteWriter written;
   OdDgFiler out(written);
@@ -181,25 +188,25 @@ TEST_F(Records, ListsKeepComponentsAndLoseOnlyWhatIsDamaged) {
     out.put(r.data(), r.size());
   const std::vector<uint8_t> stored = packStream(out.bytes, 16);
   const OdDgOle2StoragePtr file = createCompoundFile();
-  file->createStorage("Dgn^G")->createStream("$1")->write(stored.data(), stored.size());
-  file->openStorage("Dgn^G")->createStream("$2")->write("\1\0\0\0damaged for good......", 26);
+  file->createStream("$1")->write(stored.data(), stored.size());
+  file->createStream("$2")->write("\1\0\0\0damaged for good......", 26);
 
   const OdDgDatabasePtr database = OdDgDatabase::createObject();
   QStringList warnings;
-  const auto top = OdDgElementListReader(*database, [&](const OdString& w) {
-                     warnings << w;
-                   }).read(*file, "Dgn^G");
+  OdStaticRxObject<OdDgElementBlock> list;
+  list.load(*file);
+  const std::vector<OdDgElementPtr> top =
+      list.loadElements(*database, {}, [&warnings](const OdString& w) { warnings << w; });
   ASSERT_EQ(top.size(), 2u);
   EXPECT_EQ(warnings.size(), 2) << warnings.join("\n").toStdString();
   EXPECT_EQ(database->getElementId(13).openElement()->ownerId().getHandle(), 12u);
   EXPECT_EQ(database->getElementId(12).openElement()->ownerId().getHandle(), 10u);
   EXPECT_EQ(database->getElementId(15).openElement()->ownerId().getHandle(), 14u);
 
-  OdDgElementListWriter writer;
-  for (const OdDgElementPtr& e : top) writer.add(*e);
-  const OdDgOle2StoragePtr second = createCompoundFile();
-  writer.write(*second, "Dgn^G");
-  const std::vector<uint8_t> again = chunk(*second, "Dgn^G");
+  const std::vector<OdDgElementId> ids = idsOf(top);
+  OdDgElementIterator elements(ids, nullptr);
+  list.writeElements(elements);
+  const std::vector<uint8_t> again = chunk(list);
   // Nothing but the count that was wrong has changed, and the flag of components.
   ASSERT_EQ(again.size(), out.bytes.size());
   EXPECT_EQ(split(again)[4].slice(36, 4).u32(), 1u);

@@ -1,6 +1,8 @@
 // How a design lies in its file: what damage costs, and what is told meanwhile.
 #include <gtest/gtest.h>
 
+#include <QTemporaryDir>
+
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
@@ -24,9 +26,11 @@ struct Services : OdDgHostAppServices, OdDbHostAppProgressMeter {
   int limit = 0, done = 0;
 };
 
-Bytes saved(const OdDgOle2Storage& root) {
+Bytes saved(OdDgDatabase& database, const OdDgWarning& warning = {}) {
+  OdStaticRxObject<OdDgFile> file;
+  OdDgn8FileController(database, warning).save(file);
   OdMemoryStream stream;
-  root.save(stream);
+  file.saveToStream(stream, warning);
   return stream.bytes();
 }
 
@@ -53,6 +57,7 @@ struct DesignFile : testing::Test {
   DgnModule module;
   const OdSmartPtr<Services> services = odNew<Services>();
   QStringList warnings;
+  const OdDgWarning warning = [this](const OdString& w) { warnings << w; };
   Bytes good;
 
   DesignFile() {
@@ -75,21 +80,19 @@ struct DesignFile : testing::Test {
     };
     fill(*database->getActiveModelId().open<OdDgModel>(kOdDgForWrite), 1500);
     fill(*annex, 3);
-    const OdDgOle2StoragePtr root = createCompoundFile();
-    OdDgn8FileController(*database, {}).save(*root);
-    good = saved(*root);
+    good = saved(*database);
   }
 
   OdDgDatabasePtr load(const OdDgOle2Storage& root) {
     const OdDgDatabasePtr database = OdDgDatabase::createObject();
     database->setHostAppServices(services.get());
-    OdDgn8FileController(*database, [this](const OdString& w) { warnings << w; }).load(root);
+    const OdDgFilePtr file = odNew<OdDgFile>();
+    file->load(root, warning);
+    OdDgn8FileController(*database, warning).load(file);
     return database;
   }
   OdDgOle2StoragePtr save(OdDgDatabase& database) {
-    const OdDgOle2StoragePtr root = createCompoundFile();
-    OdDgn8FileController(database, [this](const OdString& w) { warnings << w; }).save(*root);
-    return openCompoundFile(saved(*root));
+    return openCompoundFile(saved(database, warning));
   }
 };
 
@@ -323,6 +326,28 @@ TEST_F(DesignFile, WhatOtherProgramsPutThereIsSavedAgain) {
   EXPECT_TRUE(warnings[0].contains("#000002"));
 }
 
+TEST_F(DesignFile, ItsPartsCanBeChangedOneByOne) {
+  const QTemporaryDir folder;
+  const OdString path = folder.filePath("design.dgn");
+  openCompoundFile(good)->save(path);
+  const OdDgFilePtr file = openDgnFile(path);
+  const OdDgChunkPtr packed = file->getChunk("dgn~MF");
+  Bytes expected = packed->data();
+  expected.insert(expected.end(), {0, 7, 8});
+  OdMemoryStream more({7, 8, 9});
+  packed->readBytesAt(packed->size() + 1, more, 2);
+  packed->writeBytesAt(3, "new", 3);
+  std::copy_n("new", 3, expected.begin() + 3);
+  file->saveToFile();
+  const OdDgFilePtr again = openDgnFile(path);
+  EXPECT_EQ(again->getChunk("Dgn~Mf")->data(), expected);
+  EXPECT_EQ(again->numElementRecords(), file->numElementRecords());
+
+  EXPECT_FALSE(file->getBlock("Dgn~Mf"));
+  EXPECT_THROW(file->getBlockAt(file->numBlocks()), OdError);
+  EXPECT_THROW(file->addChunk(nullptr), OdError);
+}
+
 TEST_F(DesignFile, ARealOneIsSavedWithAllItsStreamsAndRecords) {
   REQUIRE_SAMPLE(path, "v8.dgn");
   const OdDgOle2StoragePtr root = openCompoundFile(path);
@@ -375,15 +400,22 @@ TEST_F(DesignFile, OneDamagedSummaryLeavesTheOther) {
 }
 
 TEST_F(DesignFile, WithoutIndexEveryModelStorageIsAModel) {
-  Bytes file = good;
-  file[entryOf(file, "Dgn^Ix")] = 'x';
-  file[entryOf(file, "#000001")] = 'x';
-  const OdDgDatabasePtr database = load(*openCompoundFile(file));
-  ASSERT_EQ(database->getModelTable()->ids().size(), 2u);
-  EXPECT_EQ(database->getModelTable()->getAt(1).open<OdDgModel>()->graphicElements().size(), 3u);
-  EXPECT_EQ(load(*save(*database))->getModelTable()->ids().size(), 2u);
+  for (const char* name : {"x000001", "#000000"}) {
+    SCOPED_TRACE(name);
+    Bytes file = good;
+    file[entryOf(file, "Dgn^Ix")] = 'x';
+    const size_t entry = entryOf(file, "#000001");
+    for (size_t i = 0; name[i]; ++i) file[entry + 2 * i] = uint8_t(name[i]);
+    const OdDgDatabasePtr database = load(*openCompoundFile(file));
+    ASSERT_EQ(database->getModelTable()->ids().size(), 2u);
+    size_t lines = 0;
+    for (const uint32_t number : {0, 1})
+      lines += database->getModelTable()->getAt(number).open<OdDgModel>()->graphicElements().size();
+    EXPECT_EQ(lines, 1503u);
+    EXPECT_EQ(load(*save(*database))->getModelTable()->ids().size(), 2u);
+  }
 
-  file = good;
+  Bytes file = good;
   file[entryOf(file, "Dgn-Md")] = 'x';
   load(*openCompoundFile(file));
   EXPECT_EQ(warnings, (QStringList{"Model Model is missing", "Model Annex is missing"}));
@@ -451,9 +483,7 @@ TEST_F(DesignFile, ElementsAreCompletedWhenAllAreThere) {
     database->getModelTable()->getAt(0).open<OdDgModel>(kOdDgForWrite)->addElement(early);
     handle = early->elementId().getHandle();
   }
-  const OdDgOle2StoragePtr root = createCompoundFile();
-  OdDgn8FileController(*database, {}).save(*root);
-  load(*root);
+  load(*save(*database));
   EXPECT_EQ(Early::log,
             (QStringList{QString("%1 1").arg(handles[1]), QString("%1 1").arg(handles[0])}));
 }

@@ -163,6 +163,8 @@ TEST_F(Collections, ProgramsFindWhatTheyHaveKept) {
   const auto entry = OdDgDictionaryTableRecord::createObject();
   entry->setName("home");
   entry->setElementHandle(12);
+  entry->setEntryId(3);  // files have no place for one
+  EXPECT_EQ(entry->getEntryId(), entry->kNoEntryId);
   database->getDictionaryTable(kOdDgForWrite)->add(entry);
   const auto program = OdDgRegAppTableRecord::createObject();
   program->setName("KELMO");

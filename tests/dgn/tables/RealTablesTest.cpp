@@ -3,7 +3,6 @@
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/io/OdDgElementList.h"
-#include "dgn/source/io/storage/OdDgOle2Storage.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgLevelFilterTable.h"
 #include "tests/support/dgn.h"
@@ -28,10 +27,10 @@ std::vector<OdByteReader> recordsOf(const std::vector<uint8_t>& chunk) {
 TEST_F(RealTables, EveryRecordIsWrittenAsItWasRead) {
   REQUIRE_SAMPLE(path, "v8.dgn");
   const OdDgDatabasePtr database = OdDgDatabase::createObject();
-  const auto list = openCompoundFile(path)->openStorage("Dgn^Nm");
+  const OdDgBlockPtr list = openDgnFile(path)->getBlock("Dgn^Nm");
   std::map<int, int> types;
-  for (const OdDgOle2Storage::Child& child : list->children()) {
-    const std::vector<uint8_t> chunk = unpackStream(list->openStream(child.name)->bytes(), 16);
+  for (size_t i = 0; i < list->numChunks(); ++i) {
+    const std::vector<uint8_t> chunk = list->getChunkAt(i)->data();
     uint32_t tableKind = 0;
     for (const OdByteReader& record : recordsOf(chunk)) {
       CDGDispHeader header;

@@ -92,7 +92,8 @@ TEST_F(Texts, CodesOfABigFontAreLettersWhereItIsInstalled) {
   style->setBigFontEntryId(shapeFont("extfont2"));
   database->getTextStyleTable(kOdDgForWrite)->add(style);
 
-  const OdString codes = OdString("A") + QChar(0x93FA) + QChar(0x967B);  // of Shift JIS
+  // Two codes of Shift JIS, and a letter that would be a code as well.
+  const OdString codes = OdString("A") + QChar(0x93FA) + QChar(0x967B) + "鏡";
   const OdDgTextPtr e = text(codes);
   e->setFontEntryId(font);
   e->setTextStyleId(style->getEntryId());
@@ -103,10 +104,17 @@ TEST_F(Texts, CodesOfABigFontAreLettersWhereItIsInstalled) {
   EXPECT_EQ(read(record)->getText(), codes);
 
   QTemporaryDir fonts;
-  QFile(fonts.filePath("extfont2.shx")).open(QIODevice::WriteOnly);
+  QFile file(fonts.filePath("extfont2.shx"));
+  file.open(QIODevice::WriteOnly);
+  file.write("AutoCAD-86 bigfont 1.0\r\n\x1A");
+  file.write(
+      QByteArray::fromHex("0800 0400 0200 8100 9F00 E000 FC00"  // four entries, two ranges
+                          "0000 0500 4D000000 FA93 0300 52000000"
+                          "7B96 0300 55000000 BE8B 0300 58000000"));
+  file.close();
   qputenv("VUR_DG", fonts.path().toLocal8Bit());
   const OdDgTextPtr letters = read(record);
-  EXPECT_EQ(letters->getText(), "A日本");
+  EXPECT_EQ(letters->getText(), "A日本鏡");
   letters->setText(codes);  // these are letters too
   EXPECT_EQ(read(recordOf(*letters))->getText(), codes);
   qunsetenv("VUR_DG");

@@ -842,6 +842,10 @@ TEST_F(V7Convert, CellsOfALibraryAreModels) {
   EXPECT_EQ(door->elementId(), model->elementId());  // the active one
   EXPECT_EQ(door->getDescription(), "OPENS");
   EXPECT_EQ(all<OdDgLine>(*door).at(0)->getEndPoint(), OdGePoint3d(1, 0, 0));
+
+  add<CIsffLine>(*design, 3);  // so it isn't a library
+  open(*design);
+  EXPECT_EQ(model->getName(), "Default");
 }
 
 TEST_F(V7Convert, SolidsKeepTheirCurvesAlone) {

@@ -137,6 +137,24 @@ TEST_F(Entities, BlockReferenceShowsItsBlockInPlace) {
   EXPECT_TRUE(near(OdDbLine::cast(parts[1])->startPoint(), {10, -15, 0}));
 }
 
+TEST_F(Entities, ArraysAreTakenApartUpToALimitWhichIsTold) {
+  const OdDbObjectId blockId = db->recordNamed(OdDbFields::kBlocks, "Seat");
+  OdSmartPtr<OdDbPoint> point = odNew<OdDbPoint>();
+  blockId.get<OdDbBlockTableRecord>()->appendOdDbEntity(point);
+  auto seats = add<OdDbMInsertBlock>();
+  seats->setBlockTableRecord(blockId);
+  seats->setRows(100);
+  for (int columns : {100, 101}) {
+    seats->setColumns(columns);
+    for (int round = 0; round < 2; ++round) {
+      std::vector<OdDbEntityPtr> parts;
+      ASSERT_EQ(seats->explode(parts), eOk);
+      EXPECT_EQ(parts.size(), 10000u);
+    }
+    EXPECT_EQ(db->messages.size(), columns == 100 ? 0u : 1u);
+  }
+}
+
 TEST_F(Entities, BlocksThatHoldThemselvesHaveABox) {
   // Each block holds the next one ten times, the last one the first: 10^30 references in all.
   std::vector<OdDbBlockTableRecord*> blocks;

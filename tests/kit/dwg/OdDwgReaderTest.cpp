@@ -112,6 +112,8 @@ TEST_F(OdDwgReader, opensDrawingsOfEveryRelease) {
        OdDb::kR2007,
        {{"AcDbLine", 5394}, {"AcDbEllipse", 1331}, {"AcDbSpline", 271}}},
       {"dwg/r14-large-handles.dwg", OdDb::kR14, {{"AcDbLine", 1}}},
+      // Six of them are of a class that only its own program has.
+      {"dwg/star-layer.dwg", OdDb::kR2013, {{"AcDbBlockReference", 10}, {"AcDbProxyEntity", 0}}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -294,6 +296,19 @@ TEST_F(OdDwgReader, handlesMayReachTheHighestNumber) {
       EXPECT_EQ(total(*again), 2);
       EXPECT_TRUE(again->getOdDbObjectId(kHighest).get<OdDbCircle>());
     }
+}
+
+TEST_F(OdDwgReader, opensTheEarlierFilesOfARelease) {
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  db->getModelSpaceId().get<OdDbBlockTableRecord>()->appendOdDbEntity(odNew<OdDbPoint>());
+  for (const auto& [tag, release] :
+       {std::pair("AC1010", OdDb::kR13), {"AC1011", OdDb::kR13}, {"AC1013", OdDb::kR14}}) {
+    Bytes bytes = save(*db, release);
+    std::copy_n(tag, 6, bytes.begin());
+    const OdDbDatabasePtr again = open(bytes, true);  // the checksum of the start is another one
+    EXPECT_EQ(again->originalVersion(), release);
+    EXPECT_EQ(total(*again), 1);
+  }
 }
 
 TEST_F(OdDwgReader, refusesByName) {

@@ -260,6 +260,24 @@ TEST_F(OddRecords, aKnownClassIsOneOfEntitiesThoughItIsNotMarkedSo) {
   EXPECT_EQ(read->getPointAt(0), OdGePoint3d(4, 5, 0));
 }
 
+TEST_F(OddRecords, aProxyOfAKnownClassIsReadAsOne) {
+  constexpr int kProxy = 498;
+  listClass("AcDbPolyline");
+  Bits line = entityStart(1), references;
+  line.bl(kOwnClass);
+  line.bl(OdDb::kR2004);
+  line.b(false);
+  line.bs(0);
+  line.bl(1);
+  line.rd(4);
+  line.rd(5);
+  references.h(kHardPointer, db->getLayerZeroId().handle());
+  putRecord(kProxy, kEntity, line, references);
+  const auto read = OdDbPolyline::cast(&opened());
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->getPointAt(0), OdGePoint3d(4, 5, 0));
+}
+
 // --- sections
 
 TEST_F(OddDwg, theSizeOfASectionOf2010MayHaveAnUpperHalfOrNone) {

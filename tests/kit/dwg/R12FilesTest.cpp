@@ -5,6 +5,7 @@
 #include <array>
 #include <regex>
 
+#include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbText.h"
@@ -239,7 +240,8 @@ TEST_F(R12Files, holdDimensionsAndSheets) {
                             bytes(Short(0), 1., 2., 3., 4., 5., Byte(0), text("<> m"), 6., 7., 8.,
                                   9., 10., 11., kHalfTurn)),
                      entity(24, 0x40, 0, bytes(Byte(2 | 4), Short(view.size()), view, Short(1)),
-                            bytes(5., 6., 0., 12., 9., Short(1))));
+                            bytes(5., 6., 0., 12., 9., Short(1))),
+                     entity(1, 0x40, 0, bytes(Byte(4), Short(1)), bytes(0., 0., 0., 1., 0., 0.)));
   d.variables[0x1A3] = bytes(30.);
   read(d.file());
   EXPECT_EQ(db->messages, std::vector<OdString>());
@@ -248,18 +250,22 @@ TEST_F(R12Files, holdDimensionsAndSheets) {
        {"DIMENSION|8|WALLS|2|*D7|10|1.0|20|2.0|30|3.0|11|4.0|21|5.0|31|0.0|70|0|1|<>m|"
         "13|6.0|23|7.0|33|8.0|14|9.0|24|10.0|34|11.0|50|180.0|",
         "VIEWPORT|67|1|8|WALLS|10|5.0|20|6.0|30|0.0|40|12.0|41|9.0|68|1|69|1|"
-        "1001|ACAD|1000|MVIEW|1002|{|1070|16|1010|1.0|1020|2.0|1030|3.0|"})
+        "1001|ACAD|1000|MVIEW|1002|{|1070|16|1010|1.0|1020|2.0|1030|3.0|",
+        "LINE|67|1|8|WALLS|10|0.0|"})
     EXPECT_THAT(dxf, HasSubstr(groups));
   // Without a style it has the drawing's variables.
   EXPECT_EQ(all<OdDbDimension>(*db).front()->dimVars().DIMSCALE, 30);
 }
 
 TEST_F(R12Files, tellTheirCodePageByTheirLetters) {
-  for (const char* door : {"T\x81r", "T\xFCr"}) {  // of DOS, and of Windows
+  for (const auto& [bytesOfText, expected] :
+       {std::pair("T\x81r", "T\u00fcr"), std::pair("T\xFCr", "T\u00fcr"),  // DOS, and Windows
+        std::pair("\x8F\xAB\xA0\xAD", "\u041f\u043b\u0430\u043d"),
+        std::pair("\xCF\xEB\xE0\xED", "\u041f\u043b\u0430\u043d")}) {
     R12Drawing d;
-    d.entities = entity(7, 0, 0, {}, bytes(1., 2., .5, text(door)));
+    d.entities = entity(7, 0, 0, {}, bytes(1., 2., .5, text(bytesOfText)));
     read(d.file());
-    EXPECT_EQ(all<OdDbText>(*db).front()->textString(), QString::fromUtf8("T\u00fcr"));
+    EXPECT_EQ(all<OdDbText>(*db).front()->textString(), QString::fromUtf8(expected));
   }
 }
 
@@ -310,4 +316,16 @@ TEST_F(R12Files, areReadToTheLastByte) {
   EXPECT_EQ(header.LTSCALE, 30);
   EXPECT_EQ(header.DIMLFAC, 1);
   EXPECT_EQ(header.VISRETAIN, true);
+}
+
+TEST_F(R12Files, haveTheirPlacesTwice) {
+  REQUIRE_SAMPLE(path, "dwg/r12.dwg");
+  const QByteArray content = readFile(path);
+  Bytes file(content.begin(), content.end());
+  std::fill_n(file.begin() + 0x14, 0x40, uint8_t(0xEE));
+  EXPECT_THROW(read(file), OdError);
+  read(file, true);
+  EXPECT_THAT(db->messages, ElementsAre("The header is damaged"));
+  EXPECT_EQ(all<OdDb2dPolyline>(*db).size(), 1u);
+  EXPECT_EQ(db->table(OdDbFields::kLayers)->records().size(), 2u);
 }

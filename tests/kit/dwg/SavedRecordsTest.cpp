@@ -1,10 +1,15 @@
 // The records that we write, bit by bit against those of other programs and against the layout.
+#include <gmock/gmock.h>
+
 #include <map>
 #include <set>
 #include <string>
 
+#include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMText.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbText.h"
 #include "kit/dwg/OdDwgFields.h"
 #include "kit/dwg/OdDwgObjectMap.h"
@@ -35,29 +40,11 @@ std::map<OdDbHandle, std::string> recordsOf(const OdByteReader& bytes) {
   return all;
 }
 
-using SavedRecords = SavedDrawing;
-
-TEST_F(SavedRecords, areThoseOfTheProgramThatMadeTheDrawing) {
-  // Other classes differ in what is free to choose: erased entries of lists, two ways to say one
-  // thing.
-  const std::set<OdString> classes{"AcDbArc",
-                                   "AcDbAttribute",
-                                   "AcDbAttributeDefinition",
-                                   "AcDbEllipse",
-                                   "AcDbLayerTableRecord",
-                                   "AcDbLinetypeTableRecord",
-                                   "AcDbMLeaderStyle",
-                                   "AcDbMText",
-                                   "AcDbMlineStyle",
-                                   "AcDbPoint",
-                                   "AcDbPolyline",
-                                   "AcDbSolid",
-                                   "AcDbSpline",
-                                   "AcDbText",
-                                   "AcDbTextStyleTableRecord",
-                                   "AcDbViewportTableRecord"};
-  for (const char* name : {"r2000-text.dwg", "r2004.dwg", "dwg/multileaders.dwg", "r2010.dwg",
-                           "dwg/r2013-solids.dwg", "dwg/r2018-sparse-section.dwg"}) {
+class SavedRecords : public SavedDrawing {
+ protected:
+  // Of these classes every record is as the other program wrote it.
+  void compare(const char* name, const std::set<OdString>& classes) {
+    SCOPED_TRACE(name);
     REQUIRE_SAMPLE(path, name);
     const QByteArray original = readFile(path);
     db = open(path);
@@ -69,10 +56,67 @@ TEST_F(SavedRecords, areThoseOfTheProgramThatMadeTheDrawing) {
          recordsOf(OdByteReader(original.constData(), uint64_t(original.size())))) {
       const auto* object = db->getOdDbObjectId(handle).get<OdDbObject>();
       if (!object || !classes.count(object->isA()->name())) continue;
-      ASSERT_EQ(ours[handle], theirs) << name << ' ' << qPrintable(object->isA()->name());
+      ASSERT_EQ(ours[handle], theirs) << qPrintable(object->isA()->name());
       ++compared;
     }
-    EXPECT_GT(compared, 0) << name;
+    EXPECT_GT(compared, 0);
+  }
+};
+
+TEST_F(SavedRecords, areThoseOfTheProgramThatMadeTheDrawing) {
+  // Other classes differ in what is free to choose: erased entries of lists, two ways to say one
+  // thing.
+  const std::set<OdString> dimensions{"AcDb3PointAngularDimension", "AcDbAlignedDimension",
+                                      "AcDbDiametricDimension", "AcDbRotatedDimension"};
+  std::set<OdString> classes{"AcDbArc",
+                             "AcDbAttribute",
+                             "AcDbAttributeDefinition",
+                             "AcDbEllipse",
+                             "AcDbLayerTableRecord",
+                             "AcDbLinetypeTableRecord",
+                             "AcDbMLeaderStyle",
+                             "AcDbMText",
+                             "AcDbMlineStyle",
+                             "AcDbPoint",
+                             "AcDbPolyline",
+                             "AcDbSolid",
+                             "AcDbSpline",
+                             "AcDbText",
+                             "AcDbTextStyleTableRecord",
+                             "AcDbViewportTableRecord"};
+  classes.insert(dimensions.begin(), dimensions.end());
+  for (const char* name : {"r2000-text.dwg", "r2004.dwg", "dwg/multileaders.dwg", "r2010.dwg",
+                           "dwg/r2013-solids.dwg", "dwg/r2018-sparse-section.dwg"})
+    compare(name, classes);
+  compare("dwg/dimension-factor.dwg", dimensions);
+}
+
+TEST_F(SavedRecords, nameMaterialsAsNewerProgramsExpect) {
+  const OdDbDatabasePtr again = reopened(OdDb::kDwg, OdDb::kR2007);
+  const OdDbDictionary& materials = *again->dictionaryNamed("ACAD_MATERIAL");
+  EXPECT_EQ(materials.nameAt(again->header().CMATERIAL), "ByLayer");
+  const auto* layer = again->getLayerZeroId().get<OdDbLayerTableRecord>();
+  EXPECT_EQ(materials.nameAt(layer->materialId()), "Global");
+}
+
+TEST_F(SavedRecords, tellTheDictionaryThatHoldsThem) {
+  const OdDbDatabasePtr again = reopened(OdDb::kDwg);
+  int entries = 0;
+  for (const OdDbDictionary* dictionary : all<OdDbDictionary>(*again))
+    for (const OdDbDictionary::Entry& entry : dictionary->entries()) {
+      EXPECT_THAT(entry.id.get<OdDbObject>()->persistentReactors(),
+                  testing::Contains(dictionary->objectId()))
+          << qPrintable(entry.name);
+      ++entries;
+    }
+  EXPECT_GT(entries, 5);
+}
+
+TEST_F(SavedRecords, tellTheModelFromTheSheets) {
+  const OdDbDatabasePtr again = reopened(OdDb::kDwg);
+  for (const OdDbLayout* layout : all<OdDbLayout>(*again)) {
+    const bool isModel = layout->getBlockTableRecordId() == again->getModelSpaceId();
+    EXPECT_EQ((layout->plotFlags & OdDbPlotSettings::kModelType) != 0, isModel);
   }
 }
 

@@ -11,7 +11,11 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbEllipse.h"
+#include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbMText.h"
+#include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSpline.h"
@@ -31,6 +35,8 @@ class DxfFile : public testing::Test {
     dxfRead(*db, text.constData(), size_t(text.size()));
     return db;
   }
+  // Lines are set apart by "|" here.
+  static OdDbDatabasePtr readLines(QByteArray text) { return read(text.replace('|', '\n')); }
   static QByteArray write(OdDbDatabase& db, OdDb::DwgVersion version) {
     OdMemoryStream out;
     db.writeFile(&out, OdDb::kDxf, version);
@@ -77,7 +83,6 @@ TEST_F(DxfFile, GoesOnBehindLinesThatAreNoGroups) {
   EXPECT_THROW(read("0\nhello\nworld\n"), OdError);
 }
 
-// Lines are set apart by "|" here.
 TEST_F(DxfFile, TakesTheSameCircleAsOtherProgramsWriteIt) {
   const QByteArray entities = "0|SECTION|2|ENTITIES|", end = "0|ENDSEC|0|EOF|";
   const QByteArray look = "8|A|420|255|", shape = "10|1|20|2|30|3|40|0.5|210|0|220|0|230|-1|";
@@ -101,7 +106,7 @@ TEST_F(DxfFile, TakesTheSameCircleAsOtherProgramsWriteIt) {
   };
   for (auto [name, text] : cases) {
     SCOPED_TRACE(name);
-    const auto db = read(text.replace('|', '\n'));
+    const auto db = readLines(text);
     EXPECT_TRUE(db->messages.empty());
     const auto all = modelSpace(*db);
     ASSERT_EQ(all.size(), 1u);
@@ -113,16 +118,96 @@ TEST_F(DxfFile, TakesTheSameCircleAsOtherProgramsWriteIt) {
   }
 }
 
+template <class T>
+std::function<bool(const OdDbEntity&)> as(bool (*isRight)(const T&)) {
+  return [isRight](const OdDbEntity& e) {
+    const auto* t = dynamic_cast<const T*>(&e);
+    return t && isRight(*t);
+  };
+}
+
+TEST_F(DxfFile, MendsWhatOtherProgramsWrite) {
+  const QByteArray square = "10|0|20|0|10|5|20|0|10|5|20|5|";
+  const QByteArray controls = "10|0|20|0|10|1|20|1|10|2|20|0|10|3|20|1|";
+  const struct {
+    const char* name;
+    QByteArray entity;
+    std::function<bool(const OdDbEntity&)> isRight;
+  } cases[] = {
+      {"numbers", "LINE|10|1D3|20|nan|30|1.#QNAN|11|inf|21|+.5", as<OdDbLine>([](auto& l) {
+         return l.startPoint() == OdGePoint3d(1000, 0, 0) && l.endPoint() == OdGePoint3d(0, .5, 0);
+       })},
+      {"an ellipse's turn is rounded up", "ELLIPSE|11|2|21|0|40|.5|41|0|42|6.2832",
+       as<OdDbEllipse>([](auto& e) { return e.endAngle() == k2Pi; })},
+      {"a text has no second point", "TEXT|10|1|20|2|40|1|1|a|72|1",
+       as<OdDbText>([](auto& t) { return t.alignmentPoint() == OdGePoint3d(1, 2, 0); })},
+      {"a text has no height", "TEXT|40|0|1|a",
+       as<OdDbText>([](auto& t) { return t.height() > 0; })},
+      {"the last part of a text comes first", "MTEXT|1|one |3|two",
+       as<OdDbMText>([](auto& t) { return t.contents() == "one two"; })},
+      {"a spline has no knots", "SPLINE|71|3|" + controls,
+       as<OdDbSpline>([](auto& s) { return s.curve().knots().size() == 8; })},
+      {"the outer knots are left out", "SPLINE|71|2|40|0|40|0|40|3|40|4|40|4|" + controls,
+       as<OdDbSpline>([](auto& s) { return s.curve().knots().at(3) == 3; })},
+      {"a degree is too high", "SPLINE|71|3|10|0|20|0|10|1|20|1",
+       as<OdDbSpline>([](auto& s) { return s.curve().degree() == 1; })},
+      {"the fit points lie elsewhere", "SPLINE|71|3|11|0|21|9|11|3|21|9|" + controls,
+       as<OdDbSpline>([](auto& s) { return !s.hasFitData(); })},
+      {"a hatch has no counts",
+       "HATCH|2|SOLID|70|1|92|3|72|0|73|1|" + square + "75|0|98|1|10|9|20|9",
+       as<OdDbHatch>([](auto& h) {
+         return h.numLoops() == 1 && h.getLoopAt(0).vertices.size() == 3 &&
+                h.seedPoints.size() == 1;
+       })},
+      {"a reference has no size", "INSERT|2|B|41|0|42|2|43|0",
+       as<OdDbBlockReference>([](auto& r) { return r.scaleFactors() == OdGeScale3d(1, 2, 1); })},
+      {"colour and weight that don't exist", "LINE|62|300|370|33",
+       as<OdDbLine>([](auto& l) { return l.color().isByLayer() && l.lineWeight() == 35; })},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto db = readLines("0|SECTION|2|ENTITIES|0|" + c.entity + "|0|ENDSEC|0|EOF|");
+    const auto all = modelSpace(*db);
+    ASSERT_EQ(all.size(), 1u);
+    EXPECT_TRUE(c.isRight(*all[0]));
+  }
+}
+
+// Whatever the release says, and however the code page is called.
+TEST_F(DxfFile, TextsAreReadInTheCodePageThatTheyAreWrittenIn) {
+  const struct {
+    const char *release, *page, *bytes, *text;
+  } cases[] = {
+      {"AC1015", "ANSI_1252", "T\xFCr", "Tür"},     {"AC1015", "ANSI_1252", "T\xC3\xBCr", "Tür"},
+      {"AC1009", "cp850", "T\x81r", "Tür"},         {"AC1015", "windows-1251", "\xC4\xE2", "Дв"},
+      {"AC1015", "ANSI_936", "\xC7\xBD", "墙"},  // might be a character of UTF-8
+      {"AC1015", "ANSI_936", "\xE5\xA2\x99", "墙"}, {"AC1024", "ANSI_1252", "T\xC3\xBCr", "Tür"},
+      {"AC1024", "ANSI_1252", "T\xFCr", "Tür"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.text);
+    const auto db = readLines(
+        QByteArray("0|SECTION|2|HEADER|9|$ACADVER|1|") + c.release + "|9|$DWGCODEPAGE|3|" + c.page +
+        "|0|ENDSEC|0|SECTION|2|ENTITIES|0|LINE|8|" + c.bytes + "|0|ENDSEC|0|EOF|");
+    EXPECT_EQ(modelSpace(*db).at(0)->layer(), QString::fromUtf8(c.text));
+  }
+}
+
+TEST_F(DxfFile, HalfAnObjectAtACutEndIsLeftOut) {
+  const QByteArray whole = "0|SECTION|2|ENTITIES|0|LINE|10|1|11|2|";
+  for (const char* end : {"0|LINE|10|1|11|2", "0|LINE|10|1|11|", "0|LIN"})
+    EXPECT_EQ(modelSpace(*readLines(whole + end)).size(), 1u) << end;
+  for (const char* end : {"0|ENDSEC|0|EOF", "0|EOF"})
+    EXPECT_EQ(modelSpace(*readLines(whole + end)).size(), 1u) << end;
+}
+
 TEST_F(DxfFile, PartsThatAreEasilyLost) {
-  const auto db =
-      read(QByteArray(
-               "0|SECTION|2|HEADER|9|$ACADVER|1|AC1032|0|ENDSEC|0|SECTION|2|TABLES|0|TABLE|2|STYLE|"
-               "0|STYLE|5|A|2||70|1|3|a.shx|0|STYLE|5|B|2||70|1|3|b.shx|0|ENDTAB|0|ENDSEC|"
-               "0|SECTION|2|ENTITIES|0|POLYLINE|70|8|0|VERTEX|10|1|20|2|30|3|0|SEQEND|"
-               "0|LWPOLYLINE|90|0|10|0|20|0|10|1|20|1|"
-               "0|MTEXT|100|AcDbMText|10|5|20|5|3|T\xC3|1|\xBCr|101|Embedded Object|11|5|21|5|"
-               "0|ENDSEC|0|EOF|")
-               .replace('|', '\n'));
+  const auto db = readLines(QByteArray(
+      "0|SECTION|2|HEADER|9|$ACADVER|1|AC1032|0|ENDSEC|0|SECTION|2|TABLES|0|TABLE|2|STYLE|"
+      "0|STYLE|5|A|2||70|1|3|a.shx|0|STYLE|5|B|2||70|1|3|b.shx|0|ENDTAB|0|ENDSEC|"
+      "0|SECTION|2|ENTITIES|0|POLYLINE|70|8|0|VERTEX|10|1|20|2|30|3|0|SEQEND|"
+      "0|LWPOLYLINE|90|0|10|0|20|0|10|1|20|1|"
+      "0|MTEXT|100|AcDbMText|10|5|20|5|3|T\xC3|1|\xBCr|101|Embedded Object|11|5|21|5|"
+      "0|ENDSEC|0|EOF|"));
   EXPECT_TRUE(db->getOdDbObjectId(0xB).get<OdDbTextStyleTableRecord>()) << "the second shape file";
   const auto all = modelSpace(*db);
   ASSERT_EQ(all.size(), 3u);
@@ -249,7 +334,8 @@ TEST_F(DxfFile, DxbHoldsFlatGeometry) {
 TEST_F(DxfFile, WrittenFilesKeepToTheReference) {
   QTemporaryDir folder;
   QStringList arguments{testData("check_dxf.py")};
-  for (OdDb::DwgVersion version : {OdDb::kR12, OdDb::kR2000, OdDb::kR2018}) {
+  for (OdDb::DwgVersion version : {OdDb::kR9, OdDb::kR10, OdDb::kR12, OdDb::kR13, OdDb::kR14,
+                                   OdDb::kR2000, OdDb::kR2007, OdDb::kR2018}) {
     QFile file(folder.filePath(QString::number(version) + ".dxf"));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     // A polyline without vertices has an end mark, a reference whose attribute is gone has none.
@@ -260,6 +346,15 @@ TEST_F(DxfFile, WrittenFilesKeepToTheReference) {
     reference->setBlockTableRecord(db->recordNamed(OdDbFields::kBlocks, "B"));
     space->appendOdDbEntity(reference);
     reference->appendAttribute(odNew<OdDbAttribute>()).safeOpenObject()->erase();
+    // Each letter takes seven bytes before 2007.
+    const OdSmartPtr<OdDbMText> text = odNew<OdDbMText>();
+    text->setContents(QString::fromUtf8("Стена\\P").repeated(60));
+    space->appendOdDbEntity(text);
+    // What belongs to an entity that the release doesn't know has no owner there.
+    const OdSmartPtr<OdDbMline> line = odNew<OdDbMline>();
+    space->appendOdDbEntity(line);
+    line->createExtensionDictionary();
+    space->appendOdDbEntity(odNew<OdDbAlignedDimension>());
     file.write(write(*db, version));
     arguments << file.fileName();
   }

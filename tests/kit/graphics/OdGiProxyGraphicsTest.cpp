@@ -64,6 +64,9 @@ TEST(ProxyGraphics, PlaysWhatIsSoundAndBalancesTransforms) {
   OdByteWriter color;
   color.u32(3);
   p.call(14, color);
+  OdByteWriter unfilled;
+  unfilled.u32(kOdGiFillNever);
+  p.call(20, unfilled);
   p.call(29, doubles({1, 0, 0, 5, 0, 1, 0, 6, 0, 0, 1, 0, 0, 0, 0, 1}));
   p.call(6, doubles({0, 0, 0, 10, 20, 0}, 2));
   p.call(6, doubles({0, 0, 0}, 500000000));  // claims more points than there are
@@ -104,6 +107,7 @@ TEST(ProxyGraphics, PlaysWhatIsSoundAndBalancesTransforms) {
             (QStringList{"push 5 6", "polyline 2 to 10 20", "circle 7 2.5 1", "text 3.5 Äpfel",
                          "closed pline 1,2,1 9,2,0", "pop"}));
   EXPECT_EQ(draw.traits->get().color.colorIndex(), 3);
+  EXPECT_EQ(draw.traits->get().fillType, kOdGiFillNever);
 }
 
 }  // namespace

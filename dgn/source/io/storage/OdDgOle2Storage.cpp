@@ -25,7 +25,7 @@ OdDgOle2StreamPtr OdDgOle2Storage::openStream(const OdString& name) const {
 }
 
 OdDgOle2StreamPtr OdDgOle2Storage::openStream(uint32_t n) const {
-  if (!n || file_->entry(n).isStorage() || !file_->read(n)) return nullptr;
+  if (!n || file_->entry(n).isStorage() || file_->isDamaged(n)) return nullptr;
   return std::make_unique<OdDgOle2Stream>(file_, n);
 }
 
@@ -60,11 +60,11 @@ static OdDgOle2StoragePtr rootOf(std::shared_ptr<SstgFile> file, SstgStatus stat
       return nullptr;
     case kSstgCannotOpen:
       throw OdError_FileNotFound(path);
-    case kSstgIoFailure:
-      throw OdError(odFormat("openStructuredStorageEx(): error %d", status) +
-                    ": the file is too short, or can't be read to its end");
     default:
-      throw OdError_FileException(eFileAccessErr, path);
+      throw OdError(odFormat("openStructuredStorageEx(): error %d", status) +
+                    (status == kSstgIoFailure
+                         ? ": the file is too short, or can't be read to its end"
+                         : ": the file is damaged"));
   }
 }
 

@@ -15,6 +15,7 @@ class OdDgOle2Stream {
   void read(void* buffer, uint64_t count);  // raises eInvalidInput when fewer bytes remain
   void write(const void* data, uint64_t count);
   const std::vector<uint8_t>& bytes() const { return *file_->read(number_); }
+  std::vector<uint8_t> content() const { return file_->copy(number_); }
 
  private:
   std::shared_ptr<SstgFile> file_;
@@ -68,7 +69,7 @@ class OdDgOle2Storage {
 };
 
 // The root storage; null when the file is no compound file. Raises OdError_FileNotFound, or
-// OdError_FileException for one that can't be used.
+// OdError for one that is damaged.
 OdDgOle2StoragePtr openCompoundFile(const OdString& path);
 OdDgOle2StoragePtr openCompoundFile(std::vector<uint8_t> bytes);
 OdDgOle2StoragePtr createCompoundFile();

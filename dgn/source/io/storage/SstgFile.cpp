@@ -296,6 +296,11 @@ const std::vector<uint8_t>* SstgFile::read(uint32_t stream) {
   return &e.data;
 }
 
+std::vector<uint8_t> SstgFile::copy(uint32_t stream) const {
+  const SstgEntry& e = entries_[stream];
+  return e.loaded ? e.data : readChain(e);
+}
+
 std::vector<uint8_t>& SstgFile::edit(uint32_t stream) {
   read(stream);
   SstgEntry& e = entries_[stream];

@@ -66,8 +66,10 @@ class SstgFile {
     const SstgEntry& e = entries_[stream];
     return e.loaded ? e.data.size() : e.size;
   }
+  bool isDamaged(uint32_t stream) const { return entries_[stream].damaged; }
   // The whole content; null for a damaged stream.
   const std::vector<uint8_t>* read(uint32_t stream);
+  std::vector<uint8_t> copy(uint32_t stream) const;  // without keeping it here as well
   std::vector<uint8_t>& edit(uint32_t stream);
 
   // Raises OdError_FileException; a file that stood at the path is replaced only by a complete one.

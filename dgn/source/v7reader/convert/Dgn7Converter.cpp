@@ -76,7 +76,7 @@ void addTo(OdDgElement& parent, OdDgElement* element) {
     database.addNonModelElement(element);
   } else if (element->isKindOf(OdDgModel::rxClass())) {
     database.getModelTable()->add(static_cast<OdDgModel*>(element));
-    database.setActiveModelId(element->elementId());  // a cell library has nothing else to show
+    database.setActiveModelId(element->elementId());
   } else if (parent.isKindOf(OdDgModel::rxClass())) {
     static_cast<OdDgModel&>(parent).addElement(element);
   } else {
@@ -126,6 +126,9 @@ void Dgn7Converter::convertDesign() {
     if (!model->isKindOf(OdDgModel::rxClass())) throw OdError(eNotThatKindOfClass);
     convertDesignSettings(*this, static_cast<OdDgModel&>(*model));
     convertRecordsInto(*design_, *model);
+    // Only a cell library shows its cells. What looks like one in a damaged design is none.
+    if (!static_cast<OdDgModel&>(*model).graphicElements().empty())
+      database_.setActiveModelId(model->elementId());
   }
   countDamaged(design_->damaged);
   finish();

@@ -107,7 +107,8 @@ OdGePoint3d keyPointOfArc(const CIsffArc& r, const AssocPointData& a) {
   }
 }
 
-void addExtents(const CIsffRecordsList& components, OdGeExtents3d& extents) {
+OdGeExtents3d componentExtents(const CIsffRecordsList& components) {
+  OdGeExtents3d extents;
   for (const auto& r : components) {
     if (const auto* const shape = dynamic_cast<CIsffShape*>(r.get())) {
       const bool isCurve =
@@ -120,9 +121,10 @@ void addExtents(const CIsffRecordsList& components, OdGeExtents3d& extents) {
       for (int i = 0; i <= kSamples; ++i)
         extents.addPoint(curve.evalPoint(startOf(*arc) + getV7Sweep(*arc) * i / kSamples));
     } else if (const CIsffRecordsList* const nested = r->getComponents()) {
-      addExtents(*nested, extents);
+      extents.addExt(componentExtents(*nested));
     }
   }
+  return extents;
 }
 
 OdGePoint3d Resolver::keyPointOfElement(CRecHeader& r) {
@@ -140,8 +142,7 @@ OdGePoint3d Resolver::keyPointOfElement(CRecHeader& r) {
     return pointOf(*dimension, 0);
   if (const auto* const lines = dynamic_cast<CIsffMultiLine*>(&r)) return pointOf(*lines, 0);
   if (auto* const chain = dynamic_cast<CIsffComplexShape*>(&r)) {
-    OdGeExtents3d extents;
-    addExtents(*chain->getComponents(), extents);
+    const OdGeExtents3d extents = componentExtents(*chain->getComponents());
     if (extents.isValidExtents()) return extents.min;
   }
   // Others have no origin but the lowest corner of their range. Only elements have association ids.

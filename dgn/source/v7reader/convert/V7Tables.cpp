@@ -51,7 +51,7 @@ void convertUnits(const CIsffSettings& header, OdDgModel& model) {
 }
 
 // The header has two points in master units; a count that isn't given is none.
-void convertDesignPoints(const CIsffSettings& header, OdDgDatabase& database) {
+void convertV7DesignHeader(const CIsffSettings& header, OdDgDatabase& database) {
   const IsffWorkingUnits units = header.getWorkingUnits();
   const double subunits = units.subunitsPerMasterUnit, uors = units.uorsPerSubunit;
   const double factor = subunits != 0 && uors != 0 ? subunits * uors : subunits + uors;
@@ -214,7 +214,7 @@ void convertDesignSettings(Dgn7Converter& converter, OdDgModel& model) {
   model.setType(2);
   model.setBRepScaleBase(0);
   convertUnits(header, model);
-  convertDesignPoints(header, converter.database());
+  convertV7DesignHeader(header, converter.database());
   converter.database().setWorkingUnitKindForAllModels(kUors);
   model.setGlobalOrigin(header.getGlobalOrigin());
   convertColors(converter);

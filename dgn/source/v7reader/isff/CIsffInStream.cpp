@@ -2,20 +2,63 @@
 
 #include "dgn/source/OdDgLimits.h"
 
+// Behind the end word there may be elements of former days. A word that only looks like it ends the
+// design when there are none.
 bool CIsffInStream::isListEnd() const {
-  return next_ >= listEnd_ || bytes_.size() - next_ < 2 ||
-         isffType(nextHeader()) == kIsffEndOfDesign || bytes_.size() - next_ < 4;
+  constexpr uint16_t kEndWord = 0xFFFF;
+  if (next_ >= listEnd_ || bytes_.size() - next_ < 2) return true;
+  if (isffType(nextHeader()) == kIsffEndOfDesign)
+    return nextHeader() == kEndWord || findNextElement() == bytes_.size();
+  return bytes_.size() - next_ < 4;
+}
+
+// Of an element that has a range, which is none, and attribute data within its length; else 0.
+uint64_t CIsffInStream::soundLength(uint64_t at) const {
+  constexpr uint64_t kDisplayHeader = 36;
+  if (bytes_.size() - at < kDisplayHeader) return 0;
+  OdByteReader head = bytes_.slice(at, kDisplayHeader);
+  const int type = isffType(head.u16());
+  const uint64_t length = 4 + 2 * uint64_t(head.u16());
+  if (type < IsffType::kCell || type > IsffType::kTag || length < kDisplayHeader ||
+      length > bytes_.size() - at)
+    return 0;
+  std::array<uint32_t, 6> range{};
+  for (uint32_t& v : range) {
+    v = uint32_t(head.u16()) << 16;
+    v |= head.u16();
+  }
+  head.skip(2);
+  const uint64_t attributes = 32 + 2 * uint64_t(head.u16());
+  return range[0] <= range[3] && range[1] <= range[4] && attributes <= length ? length : 0;
+}
+
+// Behind the last element that was sound, the first place from which several follow each other.
+uint64_t CIsffInStream::findNextElement() const {
+  constexpr int kEnough = 3;
+  for (uint64_t start = soundEnd_; start < bytes_.size(); ++start) {
+    uint64_t at = start;
+    for (int i = 0; i < kEnough; ++i) {
+      const uint64_t length = soundLength(at);
+      if (!length) break;
+      at += length;
+      if (i + 1 == kEnough) return start;
+    }
+  }
+  return bytes_.size();
 }
 
 uint16_t CIsffInStream::readElementHeader() {
   const uint64_t start = next_;
-  next_ = bytes_.size();  // nothing follows an element that can't be delimited
   OdByteReader head = bytes_.slice(start, 4);
   const uint16_t header = head.u16();
   const uint64_t length = 4 + 2 * uint64_t(head.u16());
   if (!(header & kIsffDeleted)) ++elementCount_;
-  bytes_.slice(start, length);
+  if (length > bytes_.size() - start || isffType(header) == kIsffEndOfDesign) {
+    next_ = findNextElement();
+    throw OdError(eEndOfFile);
+  }
   next_ = elementEnd_ = bodyEnd_ = start + length;
+  if (soundLength(start)) soundEnd_ = next_;
   position_ = start + 4;
   attributeStart_ = 0;
   components_ = {};

@@ -26,8 +26,8 @@ class CIsffInStream final : public CIsffStream {
   bool isListEnd() const;
   uint16_t nextHeader() const { return bytes_.slice(next_, 2).u16(); }
   uint64_t nextElement() const { return next_; }  // its position
-  // Goes to the next element, whatever was read of this one, and gives its header word. An element
-  // that is longer than the data raises eEndOfFile and is the last one.
+  // Goes to the next element, whatever was read of this one, and gives its header word. One that is
+  // longer than the data raises eEndOfFile: reading goes on where elements are found again.
   uint16_t readElementHeader();
   // Elements read so far, deleted ones not counted.
   int64_t elementCount() const { return elementCount_; }
@@ -90,10 +90,12 @@ class CIsffInStream final : public CIsffStream {
 
  private:
   bool areComponentsUpTo(uint64_t end) const;
+  uint64_t soundLength(uint64_t at) const;
+  uint64_t findNextElement() const;
 
   OdByteReader bytes_;
   uint64_t position_ = 0, elementEnd_, bodyEnd_, attributeStart_ = 0;
-  uint64_t next_ = 0, listEnd_;
+  uint64_t next_ = 0, listEnd_, soundEnd_ = 0;
   int depth_ = 0;
   int64_t elementCount_ = 0;
   Components components_;
