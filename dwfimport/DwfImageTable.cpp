@@ -163,9 +163,12 @@ void DwfImageTable::importImage(const WT_Raster& raster, const WT_Rendition& ren
   importer_.entityWriter.setEntityProperties(*entity, rendition,
                                              importer_.linetypeTable.linetypeFor(rendition));
   const DwfPageMapper& page = importer_.pageMapper;
-  const OdGePoint3d origin = page.toDrawingPoint(raster.min);
-  setImage(*entity, definition, origin, page.toDrawingPoint({raster.max.x, raster.min.y}) - origin,
-           page.toDrawingPoint({raster.min.x, raster.max.y}) - origin, form.transparent);
+  const std::array<WT_Logical_Point, 3> upright = {
+      raster.min, {raster.max.x, raster.min.y}, {raster.min.x, raster.max.y}};
+  const auto& corners = raster.turned ? *raster.turned : upright;
+  const OdGePoint3d origin = page.toDrawingPoint(corners[0]);
+  setImage(*entity, definition, origin, page.toDrawingPoint(corners[1]) - origin,
+           page.toDrawingPoint(corners[2]) - origin, form.transparent);
 }
 
 OdDbObjectId DwfImageTable::createEmbeddedImageDef(EmbeddedImageDef image) {

@@ -232,7 +232,7 @@ TEST_F(DwfFiles, PicturesLieInFiles) {
       "abcdefghi";  // 3 x 2, red, green, blue
   for (int twice = 0; twice < 2; ++twice) {
     w << "{" << uint32_t(2 + 4 + 16 + 4 + 4 + pixels.size() + 1) << uint16_t(WT_Raster::RGB);
-    w << uint16_t(3) << uint16_t(2) << 10 << 0 << 300 << 200 << 5 << uint32_t(pixels.size())
+    w << uint16_t(3) << uint16_t(2) << 10 << 0 << 310 << 200 << 5 << uint32_t(pixels.size())
       << pixels << "}";
   }
   w << "{" << 3u << uint16_t(0x15) << "}";  // what follows is a thumbnail
@@ -251,7 +251,7 @@ TEST_F(DwfFiles, PicturesLieInFiles) {
     EXPECT_NEAR(u.x, 30, 1e-9);
     EXPECT_NEAR(v.y, 20, 1e-9);
   });
-  EXPECT_THAT(origins, ElementsAre("1,0,0", "32,20,0"));
+  EXPECT_THAT(origins, ElementsAre("1,0,0", "1,0,0"));
   ASSERT_EQ(definitions.size(), 1u);
   const QImage picture(definitions.begin()->get<OdDbRasterImageDef>()->sourceFileName());
   ASSERT_EQ(picture.size(), QSize(3, 2));
