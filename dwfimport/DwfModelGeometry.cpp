@@ -367,7 +367,14 @@ std::vector<int> trianglesOf(const OdGePoint3dArray& points,
 }
 
 void addFaces(const Output& out, const TK_Shell& shell) {
-  MeshBuilder mesh(out, shell.points);
+  // The application shows a mesh in one colour.
+  W3dAttributes attributes = out.attributes;
+  const auto& colors = shell.faceColors;
+  if (!colors.empty() && colors[0] &&
+      std::count(colors.begin(), colors.end(), colors[0]) == std::ptrdiff_t(colors.size()))
+    attributes.colours[TKO_Geo_Face] = toColor(*colors[0]);
+  const Output coloured{out.block, attributes};
+  MeshBuilder mesh(coloured, shell.points);
   size_t attribute = 0;
   // The next loop of the list; false when it leads outside of it or names points that aren't there.
   const auto takeLoop = [&shell](size_t& at, std::vector<int>& loop) {
