@@ -53,6 +53,10 @@ class OdDbSpline : public OdDbCurve {
   int methodFlags_ = 0;           // of DWG files since 2013: 1 made from fit points, 4 closed
 };
 
+// The knots of a curve with so many control points. Some programs leave out the first and the last
+// one, which have no say; a list that can't be used comes back empty, which stands for the usual one.
+OdGeKnotVector odMendedKnots(const OdGeKnotVector& knots, int degree, int controlPoints);
+
 // A screw line; the spline is its shape.
 class OdDbHelix : public OdDbSpline {
   ODDB_DECLARE(OdDbHelix, OdDbSpline)

@@ -387,14 +387,15 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
       odDwgObjectFields(fields_, *object);
       if (isNamedColor(identity.type)) noteNamedColor();
     }
-    if (auto* proxy = dynamic_cast<OdDbProxyEntity*>(object.get())) {
+    if (object->isKindOf(OdDbProxyEntity::rxClass())) {
+      auto* proxy = static_cast<OdDbProxyEntity*>(object.get());
       constexpr int kNothingDrawn = 8;  // the size of a picture's header
       const bool hasPicture = picture.size() > kNothingDrawn;
       if (const OdRxClass* known = as ? nullptr : classBehind(identity.type, entry, hasPicture))
         return readObject(place, known);
       readForeign(proxy->foreign, identity.type, entry);
-    } else if (auto* proxy = dynamic_cast<OdDbProxyObject*>(object.get())) {
-      readForeign(proxy->foreign, identity.type, entry);
+    } else if (object->isKindOf(OdDbProxyObject::rxClass())) {
+      readForeign(static_cast<OdDbProxyObject&>(*object).foreign, identity.type, entry);
     } else {
       OdDb::DwgVersion version;
       if (identity.type == kDwgProxyEntity) readProxyHeader(version);
