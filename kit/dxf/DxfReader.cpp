@@ -548,7 +548,7 @@ void DxfReader::readBlocks() {
       continue;
     }
     auto* block = fields_.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
-    if (block->endId && !isSpace && !block->isLayout()) {
+    if (block->endId && !isSpace && !block->isLayout() && !block->entities().empty()) {
       db_.messages.push_back(
           QStringLiteral("Block \"%1\" stands twice in the file; the first one holds").arg(name));
       while (inSection() && name_ != "ENDBLK") {

@@ -208,6 +208,15 @@ TEST_F(DxfFile, HalfAnObjectAtACutEndIsLeftOut) {
     EXPECT_EQ(modelSpace(*readLines(whole + end)).size(), 1u) << end;
 }
 
+TEST_F(DxfFile, TheFirstBlockOfANameThatHoldsSomethingCounts) {
+  const QByteArray begin = "0|BLOCK|2|B|", end = "0|ENDBLK|", line = "0|LINE|11|1|";
+  const auto db = readLines("0|SECTION|2|BLOCKS|" + begin + end + begin + line + end + begin +
+                            line + line + end + "0|ENDSEC|0|EOF|");
+  const OdDbObjectId block = db->table(OdDbFields::kBlocks)->getAt("B");
+  EXPECT_EQ(block.get<OdDbBlockTableRecord>()->entities().size(), 1u);
+  EXPECT_EQ(db->messages.size(), 1u);
+}
+
 TEST_F(DxfFile, PartsThatAreEasilyLost) {
   const auto db = readLines(QByteArray(
       "0|SECTION|2|HEADER|9|$ACADVER|1|AC1032|0|ENDSEC|0|SECTION|2|TABLES|0|TABLE|2|STYLE|"
