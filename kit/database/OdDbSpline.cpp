@@ -160,6 +160,10 @@ void OdDbSpline::fields(OdDbFields& f) {
     return;
   }
   enum { kByControlPoints = 1, kByFitPoints = 2 };
+  if (f.reading()) {
+    nurbs_ = {};
+    fit_ = {};
+  }
   int scenario = !f.reading() && followsFitPoints() ? kByFitPoints : kByControlPoints;
   f.int32(0, scenario);
   if (f.since(OdDb::kR2013)) {
@@ -171,7 +175,8 @@ void OdDbSpline::fields(OdDbFields& f) {
     f.int32(0, methodFlags_);
     f.int32(0, knotRule);
     if (f.reading()) {
-      const bool hasFit = methodFlags_ & (kFitMethod | kUsesKnotRule) && knotRule != kCustomKnots;
+      const bool saysFit = methodFlags_ & (kFitMethod | kUsesKnotRule) && knotRule != kCustomKnots;
+      const bool hasFit = saysFit != (layoutVariant == 1);
       scenario = hasFit ? kByFitPoints : kByControlPoints;
       if (hasFit) knotParameterization_ = knotRule;
       nurbs_.closed = methodFlags_ & kClosed;

@@ -224,16 +224,33 @@ void DxfGroups::skipToObject() {
   }
 }
 
+// Nearly all codes are some digits alone on a line. They are taken at once; others are left.
+bool DxfGroups::takePlainCode(int& code) {
+  const char* p = p_;
+  while (p < end_ && *p == ' ') ++p;
+  const char* const first = p;
+  for (; p < end_ && p - first < 4 && *p >= '0' && *p <= '9'; ++p) code = code * 10 + (*p - '0');
+  const bool hasDigits = p != first;
+  if (p < end_ && *p == '\r') ++p;
+  if (!hasDigits || p == end_ || *p != lineEnd_) return false;
+  p_ = p + 1;
+  return true;
+}
+
 bool DxfGroups::nextText(DxfGroup& group) {
   std::string_view value, digits;
-  do {  // a blank line is no group
+  int n = 0;
+  bool isCode = takePlainCode(n);
+  while (!isCode && digits.empty()) {  // a blank line is no group
     if (p_ >= end_) return false;
     value = line();
     digits = digitsOf(value);
-  } while (digits.empty());
-  int n = 0;
-  const auto [stop, error] = std::from_chars(digits.data(), digits.data() + digits.size(), n);
-  if (error == std::errc() && stop == digits.data() + digits.size() && n >= -5 && n <= 32767) {
+  }
+  if (!isCode) {
+    const auto [stop, error] = std::from_chars(digits.data(), digits.data() + digits.size(), n);
+    isCode = error == std::errc() && stop == digits.data() + digits.size() && n >= -5 && n <= 32767;
+  }
+  if (isCode) {
     value = line();
     if (n == 0) value = trimmed(value);
   } else {

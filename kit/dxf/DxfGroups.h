@@ -61,6 +61,7 @@ class DxfGroups {
   static bool isBinaryStart(const char* data, size_t size);
 
  private:
+  bool takePlainCode(int& code);
   bool nextText(DxfGroup& group);
   std::string_view line();
   void skipToObject();

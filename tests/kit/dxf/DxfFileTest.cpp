@@ -281,6 +281,20 @@ TEST_F(DxfFile, DrawingComesBackTheSame) {
   EXPECT_TRUE(sameLayer->isOff() && sameLayer->isLocked() && !sameLayer->isFrozen());
 }
 
+// Other programs refuse an ellipse whose first axis is the shorter one.
+TEST_F(DxfFile, AnEllipseIsSavedWithItsLongerAxisFirst) {
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  const auto ellipse = odNew<OdDbEllipse>();
+  ellipse->set({5, 5, 0}, {0, 0, 1}, {1, 0, 0}, 3, 0, kPi / 2);
+  db->getModelSpaceId().get<OdDbBlockTableRecord>()->appendOdDbEntity(ellipse);
+  const OdSmartPtr<OdDbEllipse> back =
+      OdDbEllipse::cast(modelSpace(*read(write(*db, OdDb::kR2007))).at(0));
+  EXPECT_NEAR(back->majorAxis().length(), 3, 1e-9);
+  const auto curve = back->getGeCurve();
+  EXPECT_TRUE(curve->startPoint().isEqualTo({6, 5, 0}, 1e-9));
+  EXPECT_TRUE(curve->endPoint().isEqualTo({5, 8, 0}, 1e-9));
+}
+
 // Lines, an arc, a polyline with a width, a spline and a text of two lines.
 OdDbDatabasePtr smallDrawing() {
   const OdDbDatabasePtr db = OdDbDatabase::create();
