@@ -127,13 +127,17 @@ DxfGroups::DxfGroups(const char* data, size_t size)
     : begin_(data), p_(data), end_(data + size), binary_(isBinaryStart(data, size)) {
   if (binary_) {
     p_ += kBinaryMark.size();
-    // The first group is 0 SECTION: its code takes one byte or two.
-    wideCodes_ = !(end_ - p_ > 1 && p_[0] == 0 && p_[1] == 'S');
+    // The first group is 0 SECTION, or 999 with a comment: its code takes one byte or two, and 255
+    // stands before one that doesn't fit into a byte.
+    wideCodes_ = !(end_ - p_ > 1 && ((p_[0] == 0 && p_[1] == 'S') || uint8_t(p_[0]) == 255));
   } else if (size >= 3 && std::memcmp(data, "\xEF\xBB\xBF", 3) == 0) {
     p_ += 3;
   }
   const std::string_view start(data, std::min<size_t>(size, 1024));
-  if (!binary_ && start.find('\n') == start.npos && start.find('\r') != start.npos) lineEnd_ = '\r';
+  if (binary_) return;
+  if (start.find('\n') == start.npos && start.find('\r') != start.npos) lineEnd_ = '\r';
+  for (const char* doubled : {"\n\nSECTION\n\n", "\r\n\r\nSECTION\r\n\r\n"})
+    isDoubled_ = isDoubled_ || start.find(doubled) != start.npos;
 }
 
 std::string_view DxfGroups::line() {
@@ -142,6 +146,8 @@ std::string_view DxfGroups::line() {
   isCut_ = !stop;
   if (!stop) stop = end_;
   p_ = stop == end_ ? end_ : stop + 1;
+  if (isDoubled_ && p_ != end_ && *p_ == '\r') ++p_;
+  if (isDoubled_ && p_ != end_ && *p_ == '\n') ++p_;
   while (stop != start && stop[-1] == '\r') --stop;
   return {start, size_t(stop - start)};
 }
@@ -190,9 +196,9 @@ bool DxfGroups::isUtf8(bool expected, OdCodePageId stated) const {
   if (binary_) return expected;
   const WideCharacters count = countWide(begin_, end_);
   if (expected) return count.wrong <= count.ofTwo + count.ofMore;
+  if (count.wrong || !(count.ofTwo + count.ofMore)) return false;
   // Two bytes may as well be a character of an East Asian page.
-  const bool pairs = odDecode("\xE4\xA4", 2, stated).size() == 1;
-  return !count.wrong && count.ofMore + (pairs ? 0 : count.ofTwo) && !(pairs && count.ofTwo);
+  return !count.ofTwo || odDecode("\xE4\xA4", 2, stated).size() == 2;
 }
 
 // To the next place that looks like the start of an object: a zero, and a name below it.

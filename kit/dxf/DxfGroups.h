@@ -71,6 +71,7 @@ class DxfGroups {
   const char *begin_, *p_, *end_;
   bool binary_;
   char lineEnd_ = '\n';
+  bool isDoubled_ = false;  // a blank line follows each line, as some transfers leave it
   bool isCut_ = false;
   bool wideCodes_ = true;  // binary files before R13 have codes of one byte
 };

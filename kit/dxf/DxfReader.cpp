@@ -611,7 +611,7 @@ void DxfReader::readEntity(OdDbBlockTableRecord* block) {
       if (g.code == 330 && inFront)
         owner = db_.getOdDbObjectId(g.toHandle());  // reactors come first
       if (g.code == 67) paper = g.toInteger() != 0;
-      if (g.code == 410) paper = paper || g.word() != "Model";
+      if (g.code == 410 && !g.word().empty()) paper = paper || g.word() != "Model";
       if (g.code == 100 && !g.is("AcDbEntity")) inFront = false;
     }
     block = owner.get<OdDbBlockTableRecord>();
