@@ -144,7 +144,7 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   style->setTerminatorWidth(2);
   style->setTerminatorHeight(0.5);
   style->setPrimaryAccuracy(130);
-  style->setUseModelUnitsFlag(false);
+  style->setOptionBit7Flag(true);  // it has units of its own
   style->setPrimaryMasterUnit(initUnitDefinition(30));  // centimetres
   style->setUnitScale(1);
   style->setPrefixChar('~');

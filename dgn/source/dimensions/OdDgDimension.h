@@ -201,7 +201,7 @@ class OdDgDimension : public OdDgGraphicsElement, public OdDgDimTool {
   void change();  // before every change that the proxy cell doesn't show
   // Of the model that the dimension lies in or, without an owner, is meant for.
   std::optional<double> uorsPerModelUnit() const;
-  double uorsPerStoredLength() const;            // of those that linkages and styles hold
+  double uorsPerStoredLength() const;            // of those that linkages hold
   const OdDgDimensionInfoLinkage& info() const;  // an empty one when there is none
   template <class Change>
   void changeInfo(Change change);
