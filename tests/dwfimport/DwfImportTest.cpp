@@ -433,6 +433,14 @@ TEST_F(DwfFiles, RefusesOrOpensWhatIsSound) {
   EXPECT_EQ(importer->import(), OdImporter::kInvalidFile);  // no drawing to fill
 }
 
+TEST_F(DwfFiles, APackageOpensWithoutItsHeadAndItsManifest) {
+  const std::string drawing = text((W2dBuilder() << "L 0,0 30,40 ").done());
+  ASSERT_EQ(import(packDwf({{"com.autodesk.dwf.ePlot_7\\a.w2d", drawing}}, nullptr, "")),
+            OdImporter::kSuccess);
+  EXPECT_THAT(db->messages, testing::Contains("the package has no manifest"));
+  only<OdDbLine>(*db->getPaperSpaceId().get<OdDbBlockTableRecord>());
+}
+
 TEST(DwfOptions, HaveKindsAndDefaults) {
   odInitialize();
   odDbInitialize();
