@@ -55,6 +55,13 @@ ChosenModels chooseModels(OdDgDatabase& design, const DgnProperties& options) {
   ChosenModels chosen;
   if (options.importActiveModelToModelSpace)
     chosen.main = chosen.reference = design.getActiveModelId().open<OdDgModel>();
+  // Nobody wants to see an empty one while another holds the design.
+  bool isEmpty = chosen.main && !showsAnything(*chosen.main);
+  design.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
+    if (!isEmpty || model.isKindOf(OdDgSheetModel::rxClass()) || !showsAnything(model)) return;
+    chosen.main = chosen.reference = &model;
+    isEmpty = false;
+  });
   OdDgModelPtr first;
   design.getModelTable()->forEach(kOdDgForRead, [&](OdDgModel& model) {
     if (chosen.main) return;

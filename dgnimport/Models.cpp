@@ -51,16 +51,6 @@ void importElements(const std::vector<OdDgElementId>& elements, OdDbBlockTableRe
       OdDgnImportPE::importElement(*element, into);
 }
 
-bool showsAnything(const OdDgModel& model) {
-  const auto& controls = model.controlElements();
-  return !model.graphicElements().empty() ||
-         std::any_of(controls.begin(), controls.end(), [](OdDgElementId id) {
-           const OdDgElementPtr element = id.openElement();
-           return element && odDgIsOneOf(element->getElementType(), {OdDgType::kReferenceAttachment,
-                                                                     OdDgType::kRasterAttachment});
-         });
-}
-
 }  // namespace
 
 std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model) {
@@ -141,6 +131,16 @@ void importSheetModelAsLayout(const OdDgSheetModel& model) {
   layout.paperHeight = paper.height;
   layout.plotPaperUnits = 1;
   importWholeModel(model, *layout.getBlockTableRecordId().get<OdDbBlockTableRecord>());
+}
+
+bool showsAnything(const OdDgModel& model) {
+  const auto& controls = model.controlElements();
+  return !model.graphicElements().empty() ||
+         std::any_of(controls.begin(), controls.end(), [](OdDgElementId id) {
+           const OdDgElementPtr element = id.openElement();
+           return element && odDgIsOneOf(element->getElementType(), {OdDgType::kReferenceAttachment,
+                                                                     OdDgType::kRasterAttachment});
+         });
 }
 
 void tellModelsLeftOut(OdDgDatabase& design) {

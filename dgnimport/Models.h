@@ -17,6 +17,7 @@ void importModelElements(const OdDgModel& model, OdDbBlockTableRecord& into);
 void importNamedGroupElements(const OdDgModel& model, const OdString& name,
                               OdDbBlockTableRecord& into);
 
+bool showsAnything(const OdDgModel& model);  // of its own or of others
 // The design models that have arrived neither as model space nor through a reference.
 void tellModelsLeftOut(OdDgDatabase& design);
 

@@ -182,7 +182,8 @@ RBox RDocument::getBlockBoundingBox(Id blockId) const {
   RBox box;
   for (const Id id : queryBlockEntities(blockId)) {
     const REntity* entity = queryEntityDirect(id);
-    if (!entity->isUndone()) box.growToInclude(entity->getBoundingBox());
+    if (!entity->isUndone() && !entity->getData().isHidden())
+      box.growToInclude(entity->getBoundingBox());
   }
   blockBoxes_.insert(blockId, box);
   --blockBoxesDepth_;

@@ -5,6 +5,7 @@
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RShapeEntities.h"
 #include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbRasterImage.h"
@@ -96,6 +97,16 @@ struct RDwgRegionImporter {
   }
 };
 
+// The host has no multilines. Those of a design are too often what it is about to be left out.
+struct RDwgMlineImporter {
+  static void import(RDwgImporter& importer, const OdDbMline& mline) {
+    std::vector<OdDbEntityPtr> pieces;
+    if (!importer.isDesign() || mline.explode(pieces) != eOk)
+      return importer.noteDropped(mline.isA()->dxfName + " NOT imported");
+    for (const OdDbEntityPtr& piece : pieces) importer.importSubEntity(*piece, mline);
+  }
+};
+
 // The host shows no documents. A design draws a frame around each, which stays.
 struct RDwgOle2FrameImporter {
   static void import(RDwgImporter& importer, const OdDbOle2Frame& frame) {
@@ -112,6 +123,7 @@ struct RDwgOle2FrameImporter {
 
 RDwgEntityImportList rdwgObjectImports() {
   return {rdwgEntityImport<OdDbRasterImage, RDwgImageImporter>(),
+          rdwgEntityImport<OdDbMline, RDwgMlineImporter>(),
           rdwgEntityImport<OdDbOle2Frame, RDwgOle2FrameImporter>(),
           rdwgEntityImport<OdDbViewport, RDwgViewportImporter>(),
           rdwgEntityImport<OdDb3dSolid, RDwg3dSolidImporter>(),

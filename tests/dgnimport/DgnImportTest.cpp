@@ -167,6 +167,21 @@ TEST_F(DgnImport, ModelsThatDoNotArriveAreTold) {
           "design models \"Cellar\", \"Roof\" NOT imported: a drawing holds only one model"));
 }
 
+TEST_F(DgnImport, AnEmptyActiveModelGivesWayToOneThatHoldsTheDesign) {
+  for (const char* name : {"Empty", "Cellar", "Roof"}) {
+    const auto other = OdDgModel::createObject();
+    other->setName(name);
+    design->getModelTable()->add(other, true);
+    other->setMasterUnit(initUnitDefinition(20));
+    if (other->getName() != "Empty") addLine({}, {1, 0, 0}, other);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_EQ(all<OdDbLine>().size(), 1u);
+  EXPECT_EQ(drawing->header().INSUNITS, 6) << "metres, as the model";
+  EXPECT_THAT(messages(),
+              ElementsAre("design model \"Roof\" NOT imported: a drawing holds only one model"));
+}
+
 TEST_F(DgnImport, ARealDesignTellsItsLossesInWords) {
   REQUIRE_SAMPLE(path, "dgn/solids.dgn");
   ASSERT_EQ(import(path), OdImporter::kSuccess);

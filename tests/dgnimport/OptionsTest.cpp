@@ -173,13 +173,14 @@ TEST_F(Options, EachChangesWhatArrives) {
 }
 
 TEST_F(Options, TheActiveModelOrTheFirstBecomesModelSpace) {
-  const auto detail = design->getModelTable()->getAt("Detail").open<OdDgModel>();
+  const auto detail = design->getModelTable()->getAt("Detail").open<OdDgModel>(kOdDgForWrite);
   design->setActiveModelId(detail->elementId());
+  addLine({}, {1, 0, 0}, detail);
   for (bool active : {true, false}) {
     importer->properties()->put("ImportActiveModelToModelSpace", active);
     importer->properties()->putAt("Database", nullptr);
     ASSERT_EQ(import(), OdImporter::kSuccess);
-    EXPECT_EQ(kinds().empty(), active);
+    EXPECT_EQ(kinds().size() == 1, active);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/ole/OdDgOle2Frame.h"
@@ -138,6 +139,43 @@ TEST(DgnImport, DimensionsStayDimensions) {
   EXPECT_EQ(imported.document.getKnownVariable(KV::DIMTXT).toDouble() * data.getDimScale(), 2);
   // The host has no lengths of arcs, but shows what there was to see.
   EXPECT_FALSE(imported.all<RArcEntity>().isEmpty());
+}
+
+TEST(DgnImport, MultilinesArriveAsTheirLinesAndWhatIsHiddenHasNoExtents) {
+  RDwgServices::init();
+  QTemporaryDir folder;
+  const QString path = folder.filePath("wall.dgn");
+  {
+    const OdDgDatabasePtr design = OdDgDatabase::createObject();
+    design->initializeNewDatabase(false);
+    const auto model = design->getActiveModelId().open<OdDgModel>(kOdDgForWrite);
+    const auto wall = OdDgMultiline::createObject();
+    wall->setLevelEntryId(kDgDefaultLevel);
+    for (double offset : {0, 3}) {
+      OdDgMultilineProfile profile;
+      profile.offset = offset;
+      wall->addProfile(profile);
+    }
+    for (double x : {0, 40}) {
+      OdDgMultilinePoint point;
+      point.position = {x, 0, 0};
+      wall->addPoint(point);
+    }
+    model->addElement(wall);
+    const auto hidden = OdDgLine2d::createObject();
+    hidden->setEndPoint({1e6, 1e6, 0});
+    hidden->setInvisible(true);
+    model->addElement(hidden);
+    design->writeFile(path);
+  }
+  const Imported imported(path);
+  EXPECT_TRUE(imported.messages.texts.isEmpty()) << qPrintable(imported.messages.texts.join('|'));
+  const QList<const RLineEntity*> lines = imported.all<RLineEntity>();
+  ASSERT_EQ(lines.size(), 3);
+  EXPECT_TRUE(lines[2]->getData().isHidden());
+  const RBox box = imported.document.getBoundingBox();
+  EXPECT_NEAR(box.getWidth(), 40, 1e-6);
+  EXPECT_NEAR(box.getHeight(), 3, 1e-6);
 }
 
 TEST(DgnImport, NotesAndEmbeddedDocumentsStayVisible) {
