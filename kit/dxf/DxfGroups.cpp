@@ -226,6 +226,7 @@ void DxfGroups::skipToObject() {
 
 // Nearly all codes are some digits alone on a line. They are taken at once; others are left.
 bool DxfGroups::takePlainCode(int& code) {
+  if (isDoubled_) return false;
   const char* p = p_;
   while (p < end_ && *p == ' ') ++p;
   const char* const first = p;
