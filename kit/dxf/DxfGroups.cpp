@@ -233,7 +233,7 @@ bool DxfGroups::takePlainCode(int& code) {
   for (; p < end_ && p - first < 4 && *p >= '0' && *p <= '9'; ++p) code = code * 10 + (*p - '0');
   const bool hasDigits = p != first;
   if (p < end_ && *p == '\r') ++p;
-  if (!hasDigits || p == end_ || *p != lineEnd_) return false;
+  if (!hasDigits || isDoubled_ || p == end_ || *p != lineEnd_) return false;
   p_ = p + 1;
   return true;
 }
