@@ -80,14 +80,14 @@ class Replay {
       }
       case kEllipse:
         return ellipse(a);
+      case kSplineSurface:
+        return splineSurface(a);
       case OdDgCylinderGeometryCacheAction::kType:
         return cylinder(as<OdDgCylinderGeometryCacheAction>(a));
       case OdDgMeshGeometryCacheAction::kType:
         return mesh(as<OdDgMeshGeometryCacheAction>(a));
       case OdDgBSplineCurve3dGeometryCacheAction::kType:
         return spline(as<OdDgBSplineCurve3dGeometryCacheAction>(a));
-      case kSplineSurface:
-        return splineSurface(a);
       case OdDgTextGeometryCacheAction::kType:
         return text(as<OdDgTextGeometryCacheAction>(a));
       default:
@@ -175,6 +175,21 @@ class Replay {
     arc(whole);
   }
 
+  void cylinder(const OdDgCylinderGeometryCacheAction& from) {
+    OdGeVector3d axis = from.getTopOrigin() - from.getBaseOrigin();
+    if (!axis.normalizeSafe()) axis = from.getZAxis();
+    const auto cone = OdDgCone::createObject();
+    cone->setCenter1(from.getBaseOrigin());
+    cone->setRadius1(from.getBaseRadius());
+    cone->setCenter2(from.getTopOrigin());
+    cone->setRadius2(from.getTopRadius());
+    const OdGeVector3d across = axis.perpVector();
+    cone->setRotation(
+        matrixToQuaternion(OdGeMatrix3d::coordSystem({}, across, axis.cross(across), axis)));
+    cone->transformBy(places_.back());
+    cone->worldDrawOwn(draw_);
+  }
+
   void mesh(const OdDgMeshGeometryCacheAction& from) {
     std::vector<OdGePoint3d> points = pointsOf(from);
     for (OdGePoint3d& p : points) p = places_.back() * p;
@@ -202,24 +217,9 @@ class Replay {
       if (from.getVerticesPerFace() > 1) endFace();
     }
     endFace();
-    if (!faces.empty())
-      draw_.geometry().shell(int(points.size()), points.data(), int(faces.size()), faces.data(),
-                             &edges);
-  }
-
-  void cylinder(const OdDgCylinderGeometryCacheAction& from) {
-    OdGeVector3d axis = from.getTopOrigin() - from.getBaseOrigin();
-    if (!axis.normalizeSafe()) axis = from.getZAxis();
-    const auto cone = OdDgCone::createObject();
-    cone->setCenter1(from.getBaseOrigin());
-    cone->setRadius1(from.getBaseRadius());
-    cone->setCenter2(from.getTopOrigin());
-    cone->setRadius2(from.getTopRadius());
-    const OdGeVector3d across = axis.perpVector();
-    cone->setRotation(
-        matrixToQuaternion(OdGeMatrix3d::coordSystem({}, across, axis.cross(across), axis)));
-    cone->transformBy(places_.back());
-    cone->worldDrawOwn(draw_);
+    if (faces.empty()) return;
+    draw_.geometry().shell(int(points.size()), points.data(), int(faces.size()), faces.data(),
+                           &edges);
   }
 
   void spline(const OdDgBSplineCurve3dGeometryCacheAction& from) {
