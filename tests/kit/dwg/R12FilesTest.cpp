@@ -251,7 +251,7 @@ TEST_F(R12Files, holdDimensionsAndSheets) {
   EXPECT_EQ(db->messages, std::vector<OdString>());
   const std::string dxf = asDxf();
   for (const char* groups :
-       {"DIMENSION|8|WALLS|2|*D7|10|1.0|20|2.0|30|3.0|11|4.0|21|5.0|31|0.0|70|0|1|<>m|"
+       {"DIMENSION|8|WALLS|2|*D7|10|1.0|20|2.0|30|3.0|11|4.0|21|5.0|31|0.0|70|0|1|<>m|3|Standard|"
         "13|6.0|23|7.0|33|8.0|14|9.0|24|10.0|34|11.0|50|180.0|",
         "VIEWPORT|67|1|8|WALLS|10|5.0|20|6.0|30|0.0|40|12.0|41|9.0|68|1|69|1|"
         "1001|ACAD|1000|MVIEW|1002|{|1070|16|1010|1.0|1020|2.0|1030|3.0|",
