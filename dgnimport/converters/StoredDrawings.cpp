@@ -19,7 +19,6 @@
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
-#include "kit/geometry/OdGeNurbCurve3d.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -36,13 +35,23 @@ class Replay {
     if (!cache || depth > OdDgLimits::kElementDepth) return;
     for (size_t i = 0; i < cache->getActionCount(); ++i) {
       const OdDgGeometryCacheActionPtr action = cache->getAction(i);
-      if (action->isCorrupted()) continue;
-      if (action->getType() == OdDgExtrusionGeometryCacheAction::kType)
-        playOther(recorded, *action, depth);
-      else
-        play(*action);
+      // Nothing here can show a body.
+      if (action->isCorrupted() || action->getType() == OdDgBrepGeometryCacheAction::kType) {
+        isWhole_ = false;
+        continue;
+      }
+      try {
+        if (action->getType() == OdDgExtrusionGeometryCacheAction::kType)
+          playOther(recorded, *action, depth);
+        else
+          play(*action);
+      } catch (const OdError&) {
+        isWhole_ = false;
+      }
     }
   }
+
+  bool isWhole() const { return isWhole_; }  // nothing was left out
 
  private:
   template <class Action>
@@ -175,21 +184,6 @@ class Replay {
     arc(whole);
   }
 
-  void cylinder(const OdDgCylinderGeometryCacheAction& from) {
-    OdGeVector3d axis = from.getTopOrigin() - from.getBaseOrigin();
-    if (!axis.normalizeSafe()) axis = from.getZAxis();
-    const auto cone = OdDgCone::createObject();
-    cone->setCenter1(from.getBaseOrigin());
-    cone->setRadius1(from.getBaseRadius());
-    cone->setCenter2(from.getTopOrigin());
-    cone->setRadius2(from.getTopRadius());
-    const OdGeVector3d across = axis.perpVector();
-    cone->setRotation(
-        matrixToQuaternion(OdGeMatrix3d::coordSystem({}, across, axis.cross(across), axis)));
-    cone->transformBy(places_.back());
-    cone->worldDrawOwn(draw_);
-  }
-
   void mesh(const OdDgMeshGeometryCacheAction& from) {
     std::vector<OdGePoint3d> points = pointsOf(from);
     for (OdGePoint3d& p : points) p = places_.back() * p;
@@ -198,8 +192,12 @@ class Replay {
     OdDgGeometryCacheMeshFace face;
     const auto endFace = [&] {
       const auto [vertices, visibilities] = std::exchange(face, {});
+      if (vertices.empty()) return;
       const auto isThere = [&points](uint32_t vertex) { return vertex < points.size(); };
-      if (vertices.empty() || !std::all_of(vertices.begin(), vertices.end(), isThere)) return;
+      if (!std::all_of(vertices.begin(), vertices.end(), isThere)) {
+        isWhole_ = false;
+        return;
+      }
       faces.push_back(int(vertices.size()));
       faces.insert(faces.end(), vertices.begin(), vertices.end());
       edges.visibilities.insert(edges.visibilities.end(), visibilities.begin(), visibilities.end());
@@ -217,9 +215,24 @@ class Replay {
       if (from.getVerticesPerFace() > 1) endFace();
     }
     endFace();
-    if (faces.empty()) return;
-    draw_.geometry().shell(int(points.size()), points.data(), int(faces.size()), faces.data(),
-                           &edges);
+    if (!faces.empty())
+      draw_.geometry().shell(int(points.size()), points.data(), int(faces.size()), faces.data(),
+                             &edges);
+  }
+
+  void cylinder(const OdDgCylinderGeometryCacheAction& from) {
+    OdGeVector3d axis = from.getTopOrigin() - from.getBaseOrigin();
+    if (!axis.normalizeSafe()) axis = from.getZAxis();
+    const auto cone = OdDgCone::createObject();
+    cone->setCenter1(from.getBaseOrigin());
+    cone->setRadius1(from.getBaseRadius());
+    cone->setCenter2(from.getTopOrigin());
+    cone->setRadius2(from.getTopRadius());
+    const OdGeVector3d across = axis.perpVector();
+    cone->setRotation(
+        matrixToQuaternion(OdGeMatrix3d::coordSystem({}, across, axis.cross(across), axis)));
+    cone->transformBy(places_.back());
+    cone->worldDrawOwn(draw_);
   }
 
   void spline(const OdDgBSplineCurve3dGeometryCacheAction& from) {
@@ -257,7 +270,10 @@ class Replay {
     for (int i = 0; i < 2; ++i) f.list(ways[i].knots, knots[i], 8, number);
     if (isRational) f.list(weights, poleCount, 8, number);
     const auto surface = OdDgBSplineSurface::createObject();
-    if (in.u32() || surface->setNurbsData(ways[0], ways[1], poles, weights)) return;
+    if (in.u32() || surface->setNurbsData(ways[0], ways[1], poles, weights)) {
+      isWhole_ = false;
+      return;
+    }
     surface->transformBy(places_.back());
     surface->worldDrawOwn(draw_);
   }
@@ -275,7 +291,7 @@ class Replay {
   const OdDgGraphicsElement& shown_;
   OdGiWorldDraw& draw_;
   std::vector<OdGeMatrix3d> places_;
-  bool isByLevel_ = false;
+  bool isByLevel_ = false, isWhole_ = true;
 };
 
 // How long a unit of the file is where the element lies.
@@ -295,12 +311,16 @@ class StoredDrawing : public OdDgGraphicsElement {
   }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override {
     const double unit = fileUnitAt(element_);
-    Replay(*this, draw, OdGeMatrix3d::scaling({unit, unit, unit})).play(element_);
+    Replay replay(*this, draw, OdGeMatrix3d::scaling({unit, unit, unit}));
+    replay.play(element_);
+    isWhole_ = replay.isWhole();
     return true;
   }
+  bool isWhole() const { return isWhole_; }  // when it was last drawn
 
  private:
   const OdDgElement& element_;
+  mutable bool isWhole_ = true;
 };
 
 class OdDgProxyImportPE : public OdDgnImportPE {
@@ -312,11 +332,14 @@ class OdDgProxyImportPE : public OdDgnImportPE {
   }
 
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
-    if (explodeElement(OdStaticRxObject<StoredDrawing>(element), owner)) return;
+    const OdStaticRxObject<StoredDrawing> drawing(element);
+    const bool isShown = explodeElement(drawing, owner);
+    if (isShown && drawing.isWhole()) return;
     const OdGeExtents3d range = element.header().display.range();
     DgnImporter* importer = OdDgnImportContext::current().importer;
     if (importer && range.isValidExtents() && range.min != range.max)
-      importer->addMessage(kindOfElement(element) + " NOT imported");
+      importer->addMessage((isShown ? "part of an " : "") + kindOfElement(element) +
+                           " NOT imported");
   }
 };
 
