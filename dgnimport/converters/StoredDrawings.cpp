@@ -10,6 +10,7 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/xattributes/cache/OdDgAttributeCacheActions.h"
+#include "dgn/source/xattributes/cache/OdDgBodyEdges.h"
 #include "dgn/source/xattributes/cache/OdDgGeometryCacheXAttribute.h"
 #include "dgn/source/xattributes/cache/OdDgShapeCacheActions.h"
 #include "dgnimport/DgnImporter.h"
@@ -17,6 +18,7 @@
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "kit/geometry/OdGeNurbCurve3d.h"
+#include "kit/modeler/OdModelerBody.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -81,6 +83,8 @@ class Replay {
         return mesh(as<OdDgMeshGeometryCacheAction>(a));
       case OdDgBSplineCurve3dGeometryCacheAction::kType:
         return spline(as<OdDgBSplineCurve3dGeometryCacheAction>(a));
+      case OdDgBrepGeometryCacheAction::kType:
+        return body(as<OdDgBrepGeometryCacheAction>(a));
       case OdDgTextGeometryCacheAction::kType:
         return text(as<OdDgTextGeometryCacheAction>(a));
       default:
@@ -150,6 +154,10 @@ class Replay {
                          from.primaryRadius, from.secondaryRadius, std::min(from.startAngle, end),
                          std::max(from.startAngle, end));
     curve.transformBy(places_.back());
+    arc(curve);
+  }
+
+  void arc(const OdGeEllipArc3d& curve) {
     if (!curve.isCircular()) return draw_.geometry().ellipArc(curve);
     draw_.geometry().circularArc(curve.center(), curve.majorRadius(), curve.normal(),
                                  curve.evalPoint(curve.startAng()) - curve.center(),
@@ -184,6 +192,36 @@ class Replay {
     }
     draw_.geometry().shell(int(points.size()), points.data(), int(faces.size()), faces.data(),
                            &edges);
+  }
+
+  // Bodies that other steps have cut off may reach beyond the element.
+  void body(const OdDgBrepGeometryCacheAction& from) {
+    const OdGeMatrix3d place = places_.back() * from.getTransform();
+    const std::vector<uint8_t> bytes = from.getBodyData();
+    const QByteArray data(reinterpret_cast<const char*>(bytes.data()), int(bytes.size()));
+    const bool isReadByModeler = data.startsWith("ACIS");
+    for (const OdGeCurve3dPtr& own :
+         isReadByModeler ? OdModelerBody(data).edges() : edgesOfBody(OdByteReader(bytes))) {
+      const std::unique_ptr<OdGeCurve3d> edge = own->clone();
+      edge->transformBy(place);
+      const OdGeInterval range = edge->interval();
+      const OdGePoint3d ends[] = {edge->evalPoint(range.lower), edge->evalPoint(range.upper)};
+      if (!isWithin(ends[0]) || !isWithin(ends[1])) continue;
+      if (const auto* round = dynamic_cast<const OdGeEllipArc3d*>(edge.get()))
+        arc(*round);
+      else if (edge->type() == OdGe::kNurbCurve3d)
+        draw_.geometry().nurbs(static_cast<const OdGeNurbCurve3d&>(*edge));
+      else
+        draw_.geometry().polyline(2, ends);
+    }
+  }
+
+  bool isWithin(const OdGePoint3d& p) const {
+    OdGeExtents3d box = shown_.header().display.range();
+    if (!box.isValidExtents()) return true;
+    const double size = box.min.distanceTo(box.max);
+    box.addPoint(places_.front().inverse() * p);
+    return box.min.distanceTo(box.max) < size * 1.01 + 10;
   }
 
   void spline(const OdDgBSplineCurve3dGeometryCacheAction& from) {

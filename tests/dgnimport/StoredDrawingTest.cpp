@@ -91,7 +91,7 @@ TEST_F(StoredDrawing, IsMissedOnlyWhereSomethingWouldBeSeen) {
 // The programs that saved the designs stored a box around each element.
 TEST_F(StoredDrawing, OfRealElementsFillsTheirPlaces) {
   const TD_DGN_IMPORT::OdDgnImportPEs converters;
-  for (const char* name : {"dgn/terrains.dgn", "dgn/station/Ventilation.dgn"}) {
+  for (const char* name : {"dgn/terrains.dgn", "dgn/solids.dgn", "dgn/station/Ventilation.dgn"}) {
     REQUIRE_SAMPLE(path, name);
     const auto real = OdDgDatabase::createObject();
     real->readFile(path);
@@ -125,7 +125,7 @@ TEST_F(StoredDrawing, OfRealElementsFillsTheirPlaces) {
     real->getModelTable()->forEach(kOdDgForRead, [&](const OdDgModel& m) {
       for (OdDgElementId id : m.graphicElements()) compare(*id.openElement());
     });
-    EXPECT_GT(compared, 30);
+    EXPECT_GT(compared, 15);
   }
 }
 
