@@ -1,10 +1,11 @@
 // Elements that only their own application understands. Many carry a recording of how they were
-// drawn, from which they are drawn again.
+// drawn, from which they are drawn again; others have parts that are plain elements.
 #include <algorithm>
 
 #include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
@@ -282,6 +283,11 @@ class OdDgProxyImportPE : public OdDgnImportPE {
 
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     if (explodeElement(OdStaticRxObject<StoredDrawing>(element), owner)) return;
+    if (element.components() && !element.components()->ids().empty()) {
+      element.components()->forEach(
+          kOdDgForRead, [&owner](const OdDgElement& part) { importElement(part, owner); });
+      return;
+    }
     const OdGeExtents3d range = element.header().display.range();
     DgnImporter* importer = OdDgnImportContext::current().importer;
     if (importer && range.isValidExtents() && range.min != range.max)
