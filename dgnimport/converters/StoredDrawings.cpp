@@ -2,7 +2,6 @@
 // drawn, from which they are drawn again; others have parts that are plain elements.
 #include <algorithm>
 
-#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
@@ -31,17 +30,17 @@ class Replay {
   Replay(const OdDgGraphicsElement& shown, OdGiWorldDraw& draw, const OdGeMatrix3d& placement)
       : shown_(shown), draw_(draw), places_{placement} {}
 
-  void play(const OdDgElement& recorded, int depth = 0) {
-    const auto cache = recorded.peekXAttribute<OdDgGeometryCacheXAttribute>();
-    if (!cache || depth > OdDgLimits::kElementDepth) return;
-    for (size_t i = 0; i < cache->getActionCount(); ++i) {
-      const OdDgGeometryCacheActionPtr action = cache->getAction(i);
-      if (action->isCorrupted()) continue;
-      if (action->getType() == OdDgExtrusionGeometryCacheAction::kType)
-        playOther(recorded, *action, depth);
-      else
-        play(*action);
-    }
+  // Steps may stand for the recordings of other elements, which the element names in their order.
+  void play(const OdDgElement& recorded) {
+    constexpr uint16_t kDesignApplication = 10000, kSharedRecording = 17;
+    const auto link = findDependencyLinkage(recorded, kDesignApplication, kSharedRecording);
+    const std::vector<uint64_t> others = link ? link->getElementIds() : std::vector<uint64_t>();
+    size_t next = 0;
+    forEachStep(recorded, [&](const OdDgGeometryCacheAction& step) {
+      if (step.getType() != OdDgExtrusionGeometryCacheAction::kType) return play(step);
+      if (next < others.size())
+        playOther(recorded.database()->getElementId(others[next++]).openElement(), step);
+    });
   }
 
  private:
@@ -93,16 +92,18 @@ class Replay {
     }
   }
 
-  // The recording of another element, which several may share, moved or under a matrix.
-  void playOther(const OdDgElement& recorded, const OdDgGeometryCacheAction& action, int depth) {
-    constexpr uint16_t kDesignApplication = 10000, kSharedRecording = 17;
-    const auto link = findDependencyLinkage(recorded, kDesignApplication, kSharedRecording);
-    const std::vector<uint64_t> others = link ? link->getElementIds() : std::vector<uint64_t>();
-    const OdDgElementPtr other =
-        others.empty() ? nullptr : recorded.database()->getElementId(others[0]).openElement();
-    if (!other) return;
-    OdByteReader bytes(action.getRawData().data(), action.getRawData().size());
-    OdDgFiler f(bytes);
+  template <class Use>
+  static void forEachStep(const OdDgElement& recorded, Use use) {
+    const auto cache = recorded.peekXAttribute<OdDgGeometryCacheXAttribute>();
+    for (size_t i = 0; cache && i < cache->getActionCount(); ++i)
+      if (const OdDgGeometryCacheActionPtr step = cache->getAction(i); !step->isCorrupted())
+        use(*step);
+  }
+
+  // Moved, or under a matrix.
+  void playOther(const OdDgElementPtr& recorded, const OdDgGeometryCacheAction& step) {
+    if (!recorded) return;
+    OdDgFiler f(OdByteReader(step.getRawData()));
     f.constant<uint32_t>(0);
     OdGeMatrix3d placement;
     constexpr uint64_t kMatrixSize = 96;
@@ -115,7 +116,7 @@ class Replay {
     }
     const size_t outer = places_.size();
     places_.push_back(places_.back() * placement);
-    play(*other, depth + 1);
+    forEachStep(*recorded, [this](const OdDgGeometryCacheAction& own) { play(own); });
     places_.resize(outer);
   }
 
@@ -166,7 +167,7 @@ class Replay {
   }
 
   void ellipse(const OdDgGeometryCacheAction& action) {
-    OdDgFiler f(OdByteReader(action.getRawData().data(), action.getRawData().size()));
+    OdDgFiler f(OdByteReader(action.getRawData()));
     OdDgCachedArc whole;
     OdGeQuaternion rotation;
     f.point3d(whole.center);
