@@ -11,6 +11,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbViewport.h"
 #include "plugin/RDwgImporter.h"
 #include "plugin/RDwgOwnProperty.h"
 
@@ -160,8 +161,12 @@ RObject::Id RDwgImporter::importLayout(OdDbObjectId id) {
   to->standardScaleType = from->standardScaleType;
   importXData(*from, *to);
   store(to, from->handle());
-  const std::vector<OdDbObjectId> viewports = from->viewports();
-  if (!viewports.empty()) overallViewports_.insert(viewports.front().handle());
+  // The sheet itself is the first viewport; those of other programs may come without.
+  for (OdDbObjectId viewport : from->viewports())
+    if (viewport.get<OdDbViewport>()->number() <= 1) {
+      overallViewports_.insert(viewport.handle());
+      break;
+    }
   return to->getId();
 }
 

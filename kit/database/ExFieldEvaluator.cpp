@@ -76,6 +76,7 @@ OdString renewedText(const OdDbField& whole, const OdDbSummaryInfo& info, bool h
 }  // namespace
 
 void ExFieldEvaluatorModule::evaluateFields(OdDbDatabase& database) const {
+  if (!database.hadAny(OdDbField::rxClass())) return;
   for (const OdDbObjectId id : database.allObjects()) {
     const OdDbField* field = OdDbField::of(*id.stub()->object);
     if (!field) continue;

@@ -64,7 +64,8 @@ OdDbObjectId OdDbDatabase::addObject(const OdDbObjectPtr& object, OdDbObjectId o
   id.stub()->object = object.get();
   object->stub_ = id.stub();
   object->owner_ = owner;
-  hasDimensions_ = hasDimensions_ || object->isKindOf(OdDbDimension::rxClass());
+  const OdRxClass* const type = object->isA();
+  if (std::find(types_.begin(), types_.end(), type) == types_.end()) types_.push_back(type);
   if (OdDbSubObjects* parts = object->subObjects())
     for (const OdDbObjectPtr& part : std::exchange(parts->loose, {}))
       parts->ids.push_back(addObject(part, id));
@@ -85,12 +86,18 @@ void OdDbDatabase::removeObject(OdDbObjectId id) {
   o->release();
 }
 
+bool OdDbDatabase::hadAny(const OdRxClass* type) const {
+  return std::any_of(types_.begin(), types_.end(),
+                     [type](const OdRxClass* own) { return own->isDerivedFrom(type); });
+}
+
 std::vector<OdDbObjectId> OdDbDatabase::allObjects() const {
   std::vector<std::pair<OdDbHandle, Page*>> pages;
   pages.reserve(pages_.size());
   for (const auto& [number, page] : pages_) pages.emplace_back(number, page.get());
   std::sort(pages.begin(), pages.end());
   std::vector<OdDbObjectId> all;
+  all.reserve(pages.size() * std::size(Page().stubs));
   for (const auto& [number, page] : pages)
     for (OdDbStub& stub : page->stubs)
       if (stub.object) all.push_back(OdDbObjectId(&stub));
@@ -343,7 +350,7 @@ void OdDbDatabase::readFile(OdStreamBuf* stream, bool recover, OdCodePageId code
 
 // Other programs show a dimension's block, not its points.
 void OdDbDatabase::drawMissingDimensions() {
-  if (!hasDimensions_) return;
+  if (!hadAny(OdDbDimension::rxClass())) return;
   for (OdDbObjectId id : allObjects())
     if (auto* d = id.get<OdDbDimension>(); d && !d->dimBlockId().get<OdDbBlockTableRecord>())
       d->recomputeDimBlock();

@@ -57,6 +57,9 @@ class OdDbDatabase : public OdRxObject {
   void setHandseed(OdDbHandle seed) { seed_ = std::max(seed_, seed); }
   // Every object that is there, erased ones too, by handle.
   std::vector<OdDbObjectId> allObjects() const;
+  // Of the class or a derived one, now or before: spares those who look for rare ones the way past
+  // all entities.
+  bool hadAny(const OdRxClass* type) const;
 
   // --- tables and the objects that a drawing has one of
   OdDbObjectId tableId(OdDbFields::Table table) const { return tables_[table]; }
@@ -158,7 +161,7 @@ class OdDbDatabase : public OdRxObject {
     OdDbStub stubs[32];
   };
   mutable OdDbObjectId modelSpace_, layerZero_, byLayer_, byBlock_;
-  bool hasDimensions_ = false;  // there was one at least
+  std::vector<const OdRxClass*> types_;  // of the objects that were ever added
   std::unordered_map<OdDbHandle, std::unique_ptr<Page>> pages_;
   OdDbHandle seed_ = 1;
   OdDbHandle lowestGap_ = 1;

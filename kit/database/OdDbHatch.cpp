@@ -4,6 +4,7 @@
 
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbOwnPlane.h"
+#include "kit/database/OdDbSpline.h"
 
 ODRX_DEFINE(OdDbHatch)
 
@@ -200,6 +201,8 @@ void OdDbHatch::edgeFields(OdDbFields& f, Edge& e) {
     f.real(40, e.radius);
     endFields(f, 50, e, e.startAngle);
     endFields(f, 51, e, e.endAngle);
+    // A whole turn is often rounded up.
+    if (f.reading()) e.endAngle = std::min(e.endAngle, e.startAngle + k2Pi);
     f.flag(73, e.counterClockwise);
     return;
   }
@@ -227,9 +230,10 @@ void OdDbHatch::edgeFields(OdDbFields& f, Edge& e) {
       e.points.append(c.point);
       if (e.rational) e.weights.append(c.weight);
     }
+  if (f.reading()) e.knots = odMendedKnots(e.knots, e.degree, e.points.size());
   if (!f.since(OdDb::kR2010)) return;
   f.list(97, 11, e.fitPoints, [&](OdGePoint2d& p) { f.rawPoint2d(11, p); });
-  if (e.fitPoints.isEmpty()) return;
+  if (e.fitPoints.isEmpty() && !layoutVariant) return;
   OdGePoint2d start = OdGePoint2d() + e.startTangent, end = OdGePoint2d() + e.endTangent;
   f.rawPoint2d(12, start);
   f.rawPoint2d(13, end);

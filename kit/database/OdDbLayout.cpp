@@ -1,6 +1,7 @@
 #include "kit/database/OdDbLayout.h"
 
 #include "kit/database/OdDbBlockTableRecord.h"
+#include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbFields.h"
 #include "kit/database/OdDbViewport.h"
 
@@ -120,7 +121,8 @@ void OdDbLayout::afterLoad() {
 std::vector<OdDbObjectId> OdDbLayout::viewports() const {
   std::vector<OdDbObjectId> found;
   const auto* block = block_.get<OdDbBlockTableRecord>();
-  if (!block) return found;
+  // The model has many entities, and none of these.
+  if (!block || block_ == block->database()->getModelSpaceId()) return found;
   for (OdDbObjectId id : block->entities())
     if (id.stub()->object->isA() == OdDbViewport::rxClass()) found.push_back(id);
   return found;

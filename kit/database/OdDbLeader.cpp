@@ -40,13 +40,14 @@ void OdDbLeader::fields(OdDbFields& f) {
   f.vector(210, normal_);
   f.vector(211, xDirection_);
   f.vector(212, blockOffset_);
-  if (f.since(OdDb::kR14)) f.vector(213, textOffset_);
+  const bool r2010 = f.since(OdDb::kR2010);
+  if (f.since(OdDb::kR14) && !(r2010 && layoutVariant & 2)) f.vector(213, textOffset_);
   const OdDbDimVars vars = f.reading() || f.since(OdDb::kR2000) ? OdDbDimVars() : dimVars();
   if (!f.since(OdDb::kR2000)) {
     double gap = vars.DIMGAP * vars.DIMSCALE;
     f.real(0, gap);
   }
-  if (!f.since(OdDb::kR2010)) {
+  if (!r2010 || layoutVariant & 1) {
     f.real(40, textHeight_);
     f.real(41, textWidth_);
   }

@@ -86,7 +86,12 @@ void OdDbMText::fields(OdDbFields& f) {
       f.int32(441, backgroundTransparency);
     }
   }
-  if (f.dwg() && f.since(OdDb::kR2018)) newerFields(f);
+  if (!f.dwg() || !f.since(OdDb::kR2018)) return;
+  try {
+    newerFields(f);
+  } catch (const OdError&) {
+    if (!f.reading()) throw;  // the text is there without its columns
+  }
 }
 
 // Since 2018 columns stand in the text itself; before, they were extended data.

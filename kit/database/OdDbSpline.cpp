@@ -84,28 +84,31 @@ static void returnToStart(OdGePoint3dArray& points) {
     points.append(OdGePoint3d(points.first()));
 }
 
-// Programs leave knots out, some or all of them, and name a higher degree than the points allow.
+OdGeKnotVector odMendedKnots(const OdGeKnotVector& knots, int degree, int controlPoints) {
+  const int due = controlPoints + degree + 1;
+  OdGeKnotVector whole(knots);
+  if (!knots.isEmpty() && knots.size() == due - 2) {
+    whole.insertAt(0, double(knots.first()));
+    whole.append(double(knots.last()));
+  }
+  const auto falls = [&](double next, double k) { return next < k - knots.tolerance(); };
+  const bool isSorted = std::is_sorted(whole.begin(), whole.end(), falls);
+  return isSorted && whole.size() == due ? whole : OdGeKnotVector();
+}
+
+// What other programs leave out of a DXF file, or say wrong.
 static void mend(OdDbSpline::NurbsData& d) {
   if (d.weights.size() != d.controlPoints.size()) d.weights.clear();
   if (d.controlPoints.size() < 2) d.controlPoints.clear();
   if (d.controlPoints.isEmpty()) return;
   d.degree = std::clamp(d.degree, 1, d.controlPoints.size() - 1);
-  const int due = d.controlPoints.size() + d.degree + 1;
-  // The first and the last knot have no say.
-  if (!d.knots.isEmpty() && d.knots.size() == due - 2) {
-    OdGeKnotVector whole(d.knots.tolerance());
-    whole.append(d.knots.first());
-    for (double k : d.knots) whole.append(k);
-    whole.append(d.knots.last());
-    d.knots = whole;
-  }
-  if (d.knots.size() == due && std::is_sorted(d.knots.begin(), d.knots.end())) return;
+  d.knots = odMendedKnots(d.knots, d.degree, d.controlPoints.size());
+  if (!d.knots.isEmpty()) return;
   if (d.closed && !d.controlPoints.first().isEqualTo(d.controlPoints.last())) {
     // A ring: even knots, and as many points again as a span of the curve has.
     for (int i = 0; i < d.degree; ++i) d.controlPoints.append(OdGePoint3d(d.controlPoints[i]));
     for (int i = 0; i < d.degree && !d.weights.isEmpty(); ++i)
       d.weights.append(double(d.weights[i]));
-    d.knots.clear();
     for (int i = 0; i <= d.controlPoints.size() + d.degree; ++i) d.knots.append(i);
     return;
   }
@@ -157,6 +160,10 @@ void OdDbSpline::fields(OdDbFields& f) {
     return;
   }
   enum { kByControlPoints = 1, kByFitPoints = 2 };
+  if (f.reading()) {
+    nurbs_ = {};
+    fit_ = {};
+  }
   int scenario = !f.reading() && followsFitPoints() ? kByFitPoints : kByControlPoints;
   f.int32(0, scenario);
   if (f.since(OdDb::kR2013)) {
@@ -168,7 +175,8 @@ void OdDbSpline::fields(OdDbFields& f) {
     f.int32(0, methodFlags_);
     f.int32(0, knotRule);
     if (f.reading()) {
-      const bool hasFit = methodFlags_ & (kFitMethod | kUsesKnotRule) && knotRule != kCustomKnots;
+      const bool saysFit = methodFlags_ & (kFitMethod | kUsesKnotRule) && knotRule != kCustomKnots;
+      const bool hasFit = saysFit != (layoutVariant == 1);
       scenario = hasFit ? kByFitPoints : kByControlPoints;
       if (hasFit) knotParameterization_ = knotRule;
       nurbs_.closed = methodFlags_ & kClosed;

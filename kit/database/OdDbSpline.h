@@ -38,6 +38,9 @@ class OdDbSpline : public OdDbCurve {
   }
   OdResult transformBy(const OdGeMatrix3d& m) override;
 
+  // For a reader of DWG files since 2013: 1 when their flags mean the other of the two.
+  int layoutVariant = 0;
+
  private:
   // Whether the fit points alone say it all: DWG files hold one of the two.
   bool followsFitPoints() const;
@@ -49,6 +52,10 @@ class OdDbSpline : public OdDbCurve {
   int otherFlags_ = 0;            // of DXF files: 8 planar, 16 a line, and ones of the program
   int methodFlags_ = 0;           // of DWG files since 2013: 1 made from fit points, 4 closed
 };
+
+// The knots of a curve with so many control points. Some programs leave out the first and the last
+// one, which have no say; a list that can't be used comes back empty, which stands for the usual one.
+OdGeKnotVector odMendedKnots(const OdGeKnotVector& knots, int degree, int controlPoints);
 
 // A screw line; the spline is its shape.
 class OdDbHelix : public OdDbSpline {

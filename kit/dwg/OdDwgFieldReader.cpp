@@ -29,7 +29,10 @@ void OdDwgFieldReader::findStrings(uint64_t end) {
 }
 
 OdDbObjectId OdDwgFieldReader::ref() {
-  if (mayLackRefs && handles.left() < 8) return {};
+  if (mayLackRefs && handles.left() < 8) {
+    --mayLackRefs;
+    return {};
+  }
   const OdDwgHandle h = handlesInData ? data.h() : handles.h();
   return database_->getOdDbObjectId(h.absolute(self), true);
 }

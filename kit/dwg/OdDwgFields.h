@@ -38,7 +38,7 @@ class OdDwgFieldReader final : public OdDwgFields {
   OdDwgBitReader handles;
   bool handlesInData = false;  // header variables before 2007
   OdDbHandle self = 0;         // the object's own handle: references may count from it
-  bool mayLackRefs = false;    // references beyond the last one name nothing
+  int mayLackRefs = 0;         // that many references beyond the last one name nothing
 
   // Since 2007: finds the texts, which end at this bit of the data.
   void findStrings(uint64_t end);

@@ -49,7 +49,7 @@ OdDb::DwgVersion odDwgReleaseOf(const OdByteReader& file) {
       if (r.number) return OdDb::DwgVersion(r.number);
       throw OdError(
           QStringLiteral("DWG files of release %1 can't be read; save the drawing as DXF, "
-                         "or as DWG of R11/R12, R13, R14 or a later release")
+                         "or as DWG of R11/R12 or a later release")
               .arg(r.name),
           eUnknownFileType);
     }

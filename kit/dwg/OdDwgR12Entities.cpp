@@ -163,6 +163,9 @@ const Layout kLayouts[] = {
       {8192, 3, F::kDimStyle}}},
     {"VIEWPORT", {{0, 10, F::kPoint}, {0, 40, F::kReal}, {0, 41, F::kReal}, {0, 68, F::kShort}}}};
 
+// What stays of a dimension when its measures can't be read: its picture.
+const Layout kPicture = {"INSERT", {{0, 2, F::kBlock}}};
+
 // What the flags of an entity say.
 enum Flag : uint8_t {
   kHasColor = 1,
@@ -187,7 +190,8 @@ enum Way : unsigned {
   kByteNumbers = 32,   // other ones
   kEarlyViewport = 64,
   kNoViewport = 128,
-  kWays = 256
+  kWays = 256,
+  kOfEntity = kOtherPoints | kOtherHeight  // the others are the program's
 };
 
 // How well a way of reading goes.
@@ -200,8 +204,8 @@ enum Fit {
 
 class Reading {
  public:
-  Reading(const E& entity, unsigned way, OdDwgR12Groups& out)
-      : type_(entity.type), way_(way), in_(entity.data), out_(out) {}
+  Reading(const E& entity, const Layout& layout, unsigned way, OdDwgR12Groups& out)
+      : type_(entity.type), layout_(layout), way_(way), in_(entity.data), out_(out) {}
   Fit run();
   const OdByteReader& extendedData() const { return extended_; }
   // The ways that would have made a difference.
@@ -216,6 +220,7 @@ class Reading {
   void field(F f);
 
   const uint8_t type_;
+  const Layout& layout_;
   const unsigned way_;
   OdByteReader in_, extended_;
   OdDwgR12Groups& out_;
@@ -282,16 +287,16 @@ Fit Reading::run() {
   Fit fit = kWrong;
   out_.wereLikely();
   try {
-    const Layout& layout = kLayouts[type_];
-    out_.text(0, layout.name);
+    out_.text(0, layout_.name);
     common();
     if (type_ == E::kPolyline) out_.point(10, 0, 0, height_);
-    if (type_ == E::kVertex && !(options_ & kNoPlace) != is(kOtherPoints)) field({10, F::kFlat});
-    for (const Field& f : layout.fields) {
+    if (type_ == E::kVertex && !(options_ & kNoPlace) != is(kOtherPoints))
+      out_.field({10, F::kFlat}, in_, height_);
+    for (const Field& f : layout_.fields) {
       if (f.option) fit = kInPart;  // what all of this kind have is there
       if (!f.option || options_ & f.option) field({f.code, f.kind});
     }
-    fit = in_.atEnd() || layout.fields.empty() ? kWhole : kInPart;
+    fit = in_.atEnd() || layout_.fields.empty() ? kWhole : kInPart;
   } catch (const OdError&) {  // the entity ends within a value
   }
   return out_.wereLikely() ? fit : fit == kWhole ? kOdd : kWrong;
@@ -343,30 +348,35 @@ bool odPutDwgR12Entity(const OdDwgR12File::Entity& entity, OdDwgR12Groups& out) 
   if (entity.type >= std::size(kLayouts)) return false;
   if (!kLayouts[entity.type].name) return true;
   const size_t start = out.tell();
+  const Layout* layout = &kLayouts[entity.type];
   OdByteReader extended;
   unsigned ways = 0;
   const auto read = [&](unsigned way) {
     out.takeBack(start);
-    Reading reading(entity, way, out);
+    Reading reading(entity, *layout, way, out);
     const Fit fit = reading.run();
     extended = reading.extendedData();
     ways |= reading.otherWays();
     return fit;
   };
-  Fit best = kWrong;
-  unsigned bestWay = 0;
+  unsigned bestWay = out.usualWay;
+  Fit best = read(bestWay);
   for (unsigned way = 0; way < kWays && best < kWhole; ++way) {
     const Fit fit = way & ~ways ? kWrong : read(way);
     if (fit <= best) continue;
     best = fit;
     bestWay = way;
   }
-  if (best == kWrong) {
-    out.takeBack(start);
-    return false;
+  ways &= ~kOfEntity;
+  if (best == kWhole) out.usualWay = (out.usualWay & ~ways) | (bestWay & ways);
+  if (best < kOdd && entity.type == E::kDimension) {
+    layout = &kPicture;
+    best = read(out.usualWay);
+  } else if (best < kWhole) {
+    read(bestWay);
   }
-  if (best < kWhole) read(bestWay);
-  for (unsigned between = 0; between < 3; ++between)
+  if (best == kWrong) out.takeBack(start);
+  for (unsigned between = 0; between < 3 && best > kWrong; ++between)
     if (putExtendedData(extended, between, out)) return best > kInPart;
   return false;
 }

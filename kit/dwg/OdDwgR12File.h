@@ -38,6 +38,7 @@ class OdDwgR12File {
       kVertex = 20,
       kLine3d = 21,
       kFace = 22,
+      kDimension = 23,
       kViewport = 24
     };
     uint8_t type;

@@ -53,7 +53,10 @@ class OdDwgR12Groups {
   // Whether all that was taken since the last call can be sizes, texts and records of a drawing.
   bool wereLikely() { return std::exchange(likely_, true); }
 
-  uint8_t sheetFlags = 4;  // one of them marks an entity of the sheet
+  // What the reader of the entities has learned of the file: one of these flags marks an entity of
+  // the sheet, and this is the way in which the others fit.
+  uint8_t sheetFlags = 4;
+  unsigned usualWay = 0;
 
   // The code page of the texts, whose name stands nowhere in such files: the one in which they are
   // words. Only where the language has other letters do these follow one another.

@@ -6,11 +6,15 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLayout.h"
+#include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbModelerGeometry.h"
 #include "kit/database/OdDbProxy.h"
+#include "kit/database/OdDbRasterImage.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "kit/dwg/OdDwgCommon.h"
 #include "kit/dwg/OdDwgDataStore.h"
@@ -30,6 +34,19 @@ constexpr std::pair<int, OdDbFields::Table> kTables[] = {
     {0x30, OdDbFields::kBlocks},    {0x32, OdDbFields::kLayers},  {0x34, OdDbFields::kTextStyles},
     {0x38, OdDbFields::kLinetypes}, {0x3C, OdDbFields::kViews},   {0x3E, OdDbFields::kUcs},
     {0x40, OdDbFields::kViewports}, {0x42, OdDbFields::kRegApps}, {0x44, OdDbFields::kDimStyles}};
+
+struct Variants {
+  int* which;  // null for a class of one layout
+  int count;
+};
+
+Variants variantsOf(OdDbObject& object) {
+  if (auto* hatch = dynamic_cast<OdDbHatch*>(&object)) return {&hatch->layoutVariant, 2};
+  if (auto* spline = dynamic_cast<OdDbSpline*>(&object)) return {&spline->layoutVariant, 2};
+  if (auto* image = dynamic_cast<OdDbRasterImage*>(&object)) return {&image->layoutVariant, 2};
+  if (auto* leader = dynamic_cast<OdDbLeader*>(&object)) return {&leader->layoutVariant, 4};
+  return {};
+}
 
 class Reader {
  public:
@@ -59,6 +76,8 @@ class Reader {
   // their class is carried as they are.
   void readObject(const OdDwgMapEntry& place, const OdRxClass* as = nullptr);
   const OdRxClass* classBehind(int type, const OdDbClassEntry* entry, bool hasPicture);
+  uint64_t dataEnd() const;
+  void readFields(OdDbObject& object);
   const OdDbClassEntry& readProxyHeader(OdDb::DwgVersion& version);
   OdDbObjectPtr createObject(int type, bool& isEntity, const OdDbClassEntry*& entry) const;
   void readExtendedData(OdDbObject& o);
@@ -267,6 +286,41 @@ void Reader::noteNamedColor() {
   fields_.strings = strings;
 }
 
+// Where the object's own data end, as long as none of its texts is read.
+uint64_t Reader::dataEnd() const {
+  const uint64_t end = fields_.data.end();
+  if (file_.release < OdDb::kR2007) return end;
+  return fields_.strings.left() ? fields_.strings.tell() : end - 1;
+}
+
+// Programs disagree on the layout of a few classes. The size of the data tells which one it is.
+void Reader::readFields(OdDbObject& object) {
+  const OdDwgBitReader data = fields_.data, strings = fields_.strings, handles = fields_.handles;
+  const uint64_t end = dataEnd();
+  const auto read = [&] {
+    fields_.data = data;
+    fields_.strings = strings;
+    fields_.handles = handles;
+    object.fields(fields_);
+    return fields_.data.tell() == end;
+  };
+  try {
+    if (read()) return;
+  } catch (const OdError&) {
+    if (!variantsOf(object).which) throw;
+  }
+  const Variants variants = variantsOf(object);
+  if (!variants.which) return;
+  int& which = *variants.which;
+  for (which = 1; which < variants.count; ++which) try {
+      if (read()) break;
+    } catch (const OdError&) {
+    }
+  const bool fits = which < variants.count;
+  which = 0;
+  if (!fits) read();
+}
+
 // A foreign entity may be of a known class all the same: a program without the class kept it as a
 // proxy, or it is a reference to a block of another name. Few of those add anything to the data.
 const OdRxClass* Reader::classBehind(int type, const OdDbClassEntry* entry, bool hasPicture) {
@@ -279,8 +333,7 @@ const OdRxClass* Reader::classBehind(int type, const OdDbClassEntry* entry, bool
       const bool isKnown = original && original->isDerivedFrom(OdDbEntity::rxClass());
       if (isKnown && version == file_.release) found = original;
     } else if (entry && !hasPicture) {
-      uint64_t end = data.end();
-      if (file_.release >= OdDb::kR2007) end = strings.left() ? strings.tell() : end - 1;
+      const uint64_t end = dataEnd();
       const auto reference = odNew<OdDbBlockReference>();
       reference->fields(fields_);
       const bool fits = fields_.data.tell() == end || entry->cppName.endsWith("BlockReference");
@@ -317,7 +370,7 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
 
     fields_.handles = OdDwgBitReader(record.data);
     fields_.handles.seek(identity.handlesAt);
-    fields_.mayLackRefs = true;  // not every program writes the last ones, which are mostly empty
+    fields_.mayLackRefs = 8;  // not every program writes the last ones, which are mostly empty
     fields_.data.setEnd(identity.handlesAt);
     if (file_.release >= OdDb::kR2007) fields_.findStrings(identity.handlesAt);
 
@@ -334,18 +387,19 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
       odDwgObjectFields(fields_, *object);
       if (isNamedColor(identity.type)) noteNamedColor();
     }
-    if (auto* proxy = dynamic_cast<OdDbProxyEntity*>(object.get())) {
+    if (object->isKindOf(OdDbProxyEntity::rxClass())) {
+      auto* proxy = static_cast<OdDbProxyEntity*>(object.get());
       constexpr int kNothingDrawn = 8;  // the size of a picture's header
       const bool hasPicture = picture.size() > kNothingDrawn;
       if (const OdRxClass* known = as ? nullptr : classBehind(identity.type, entry, hasPicture))
         return readObject(place, known);
       readForeign(proxy->foreign, identity.type, entry);
-    } else if (auto* proxy = dynamic_cast<OdDbProxyObject*>(object.get())) {
-      readForeign(proxy->foreign, identity.type, entry);
+    } else if (object->isKindOf(OdDbProxyObject::rxClass())) {
+      readForeign(static_cast<OdDbProxyObject&>(*object).foreign, identity.type, entry);
     } else {
       OdDb::DwgVersion version;
       if (identity.type == kDwgProxyEntity) readProxyHeader(version);
-      object->fields(fields_);
+      readFields(*object);
     }
     db_.addObject(object, object->ownerId(), identity.handle);
   } catch (const OdError& e) {

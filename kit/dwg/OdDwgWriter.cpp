@@ -75,6 +75,7 @@ class Writer {
   OdDwgRoots roots_;
   std::vector<OdDbClassEntry> classes_;
   OdDbStandIns standIns_;
+  std::unordered_map<const OdRxClass*, const OdDwgFixedType*> fixedTypes_;  // null for none
   std::unordered_map<OdDbStub*, OdDwgLinks> links_;
 };
 
@@ -115,7 +116,7 @@ void Writer::completeMarks() {
       if (!mark.isValid() || mark.isErased()) mark = db_.addObject(fresh, id);
     };
     completeReactors(*o);
-    if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(o)) {
+    if (auto* block = id.get<OdDbBlockTableRecord>()) {
       complete(block->beginId, odNew<OdDbBlockBegin>());
       complete(block->endId, odNew<OdDbBlockEnd>());
     } else if (OdDbSubObjects* sub = o->subObjects(); sub && !sub->ids.empty()) {
@@ -123,7 +124,7 @@ void Writer::completeMarks() {
     }
     for (OdResBufPtr item = o->xDataToSave(file_.release); item; item = item->next())
       if (item->restype() == 1001) db_.getRegisteredApp(item->getString());
-    if (auto* reference = dynamic_cast<OdDbBlockReference*>(o))
+    if (auto* reference = id.get<OdDbBlockReference>())
       references[reference->blockTableRecord().stub()].push_back(id);
   }
   db_.table(OdDbFields::kBlocks)->forEach<OdDbBlockTableRecord>([&](OdDbBlockTableRecord& block) {
@@ -258,10 +259,10 @@ int Writer::classNumber(const OdString& cppName, const OdString& dxfName, const 
 }
 
 int Writer::typeOf(const OdDbObject& o) {
-  const bool isEntity = dynamic_cast<const OdDbEntity*>(&o);
+  const bool isEntity = o.isKindOf(OdDbEntity::rxClass());
   const OdDbForeignData* foreign = nullptr;
-  if (auto* proxy = dynamic_cast<const OdDbProxyEntity*>(&o)) foreign = &proxy->foreign;
-  if (auto* proxy = dynamic_cast<const OdDbProxyObject*>(&o)) foreign = &proxy->foreign;
+  if (auto* proxy = o.objectId().get<OdDbProxyEntity>()) foreign = &proxy->foreign;
+  if (auto* proxy = o.objectId().get<OdDbProxyObject>()) foreign = &proxy->foreign;
   if (foreign) {
     if (foreign->dwgType) return foreign->version == file_.release ? foreign->dwgType : 0;
     const int number = classNumber(foreign->className, foreign->dxfName, nullptr, isEntity);
@@ -270,7 +271,9 @@ int Writer::typeOf(const OdDbObject& o) {
   }
   const OdRxClass* type = o.saveAs(fields_);
   standIns_.note(o, type);
-  const OdDwgFixedType* fixed = odDwgFixedType(odDwgFixedNumber(type->name().toLatin1()));
+  const auto [known, isNew] = fixedTypes_.try_emplace(type);
+  if (isNew) known->second = odDwgFixedType(odDwgFixedNumber(type->name().toLatin1()));
+  const OdDwgFixedType* fixed = known->second;
   if (fixed && file_.release >= fixed->since) return fixed->number;
   if (type->dxfName.isEmpty()) return 0;
   if (file_.release < OdDb::kR2000 && !isEntity &&
@@ -337,7 +340,7 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
   data.h(0, o.handle());
   writeExtendedData(o);
 
-  auto* entity = dynamic_cast<OdDbEntity*>(&o);
+  auto* entity = o.objectId().get<OdDbEntity>();
   if (entity) {
     const OdBinaryData& picture = entity->rare().proxyGraphics;
     data.b(!picture.isEmpty());
@@ -360,10 +363,10 @@ void Writer::writeObject(OdDbObject& o, int type, OdByteWriter& out) {
     odDwgObjectFields(fields_, o);
   }
   bool hasOwnStrings = false;
-  if (auto* proxy = dynamic_cast<OdDbProxyEntity*>(&o)) {
+  if (auto* proxy = o.objectId().get<OdDbProxyEntity>()) {
     writeForeign(proxy->foreign, type);
     hasOwnStrings = proxy->foreign.version >= OdDb::kR2007;
-  } else if (auto* proxy = dynamic_cast<OdDbProxyObject*>(&o)) {
+  } else if (auto* proxy = o.objectId().get<OdDbProxyObject>()) {
     writeForeign(proxy->foreign, type);
     hasOwnStrings = proxy->foreign.version >= OdDb::kR2007;
   } else {

@@ -127,13 +127,17 @@ DxfGroups::DxfGroups(const char* data, size_t size)
     : begin_(data), p_(data), end_(data + size), binary_(isBinaryStart(data, size)) {
   if (binary_) {
     p_ += kBinaryMark.size();
-    // The first group is 0 SECTION: its code takes one byte or two.
-    wideCodes_ = !(end_ - p_ > 1 && p_[0] == 0 && p_[1] == 'S');
+    // The first group is 0 SECTION, or 999 with a comment: its code takes one byte or two, and 255
+    // stands before one that doesn't fit into a byte.
+    wideCodes_ = !(end_ - p_ > 1 && ((p_[0] == 0 && p_[1] == 'S') || uint8_t(p_[0]) == 255));
   } else if (size >= 3 && std::memcmp(data, "\xEF\xBB\xBF", 3) == 0) {
     p_ += 3;
   }
   const std::string_view start(data, std::min<size_t>(size, 1024));
-  if (!binary_ && start.find('\n') == start.npos && start.find('\r') != start.npos) lineEnd_ = '\r';
+  if (binary_) return;
+  if (start.find('\n') == start.npos && start.find('\r') != start.npos) lineEnd_ = '\r';
+  for (const char* doubled : {"\n\nSECTION\n\n", "\r\n\r\nSECTION\r\n\r\n"})
+    isDoubled_ = isDoubled_ || start.find(doubled) != start.npos;
 }
 
 std::string_view DxfGroups::line() {
@@ -142,6 +146,8 @@ std::string_view DxfGroups::line() {
   isCut_ = !stop;
   if (!stop) stop = end_;
   p_ = stop == end_ ? end_ : stop + 1;
+  if (isDoubled_ && p_ != end_ && *p_ == '\r') ++p_;
+  if (isDoubled_ && p_ != end_ && *p_ == '\n') ++p_;
   while (stop != start && stop[-1] == '\r') --stop;
   return {start, size_t(stop - start)};
 }
@@ -190,9 +196,9 @@ bool DxfGroups::isUtf8(bool expected, OdCodePageId stated) const {
   if (binary_) return expected;
   const WideCharacters count = countWide(begin_, end_);
   if (expected) return count.wrong <= count.ofTwo + count.ofMore;
+  if (count.wrong || !(count.ofTwo + count.ofMore)) return false;
   // Two bytes may as well be a character of an East Asian page.
-  const bool pairs = odDecode("\xE4\xA4", 2, stated).size() == 1;
-  return !count.wrong && count.ofMore + (pairs ? 0 : count.ofTwo) && !(pairs && count.ofTwo);
+  return !count.ofTwo || odDecode("\xE4\xA4", 2, stated).size() == 2;
 }
 
 // To the next place that looks like the start of an object: a zero, and a name below it.
@@ -212,16 +218,33 @@ void DxfGroups::skipToObject() {
   }
 }
 
+// Nearly all codes are some digits alone on a line. They are taken at once; others are left.
+bool DxfGroups::takePlainCode(int& code) {
+  const char* p = p_;
+  while (p < end_ && *p == ' ') ++p;
+  const char* const first = p;
+  for (; p < end_ && p - first < 4 && *p >= '0' && *p <= '9'; ++p) code = code * 10 + (*p - '0');
+  const bool hasDigits = p != first;
+  if (p < end_ && *p == '\r') ++p;
+  if (!hasDigits || p == end_ || *p != lineEnd_) return false;
+  p_ = p + 1;
+  return true;
+}
+
 bool DxfGroups::nextText(DxfGroup& group) {
   std::string_view value, digits;
-  do {  // a blank line is no group
+  int n = 0;
+  bool isCode = takePlainCode(n);
+  while (!isCode && digits.empty()) {  // a blank line is no group
     if (p_ >= end_) return false;
     value = line();
     digits = digitsOf(value);
-  } while (digits.empty());
-  int n = 0;
-  const auto [stop, error] = std::from_chars(digits.data(), digits.data() + digits.size(), n);
-  if (error == std::errc() && stop == digits.data() + digits.size() && n >= -5 && n <= 32767) {
+  }
+  if (!isCode) {
+    const auto [stop, error] = std::from_chars(digits.data(), digits.data() + digits.size(), n);
+    isCode = error == std::errc() && stop == digits.data() + digits.size() && n >= -5 && n <= 32767;
+  }
+  if (isCode) {
     value = line();
     if (n == 0) value = trimmed(value);
   } else {

@@ -65,7 +65,8 @@ class DxfReader {
   size_t objectStart_ = 0;
   bool handlesReserved_ = false;
   std::unordered_map<std::string_view, OdRxClass*> classes_;
-  OdDbEntityPtr parent_;  // whose vertices or attributes are being read
+  OdDbObjectId spaces_[2];  // of entities that name no owner: the model, and the sheet
+  OdDbEntityPtr parent_;    // whose vertices or attributes are being read
   std::vector<std::pair<const OdDbHeaderVar*, DxfGroup>>
       headerNames_;  // known once the tables are read
 };
@@ -610,13 +611,16 @@ void DxfReader::readEntity(OdDbBlockTableRecord* block) {
       if (g.code == 330 && inFront)
         owner = db_.getOdDbObjectId(g.toHandle());  // reactors come first
       if (g.code == 67) paper = g.toInteger() != 0;
-      if (g.code == 410) paper = paper || g.word() != "Model";
+      if (g.code == 410 && !g.word().empty()) paper = paper || g.word() != "Model";
       if (g.code == 100 && !g.is("AcDbEntity")) inFront = false;
     }
     block = owner.get<OdDbBlockTableRecord>();
-    if (!block)
-      block = fields_.recordNamed(OdDbFields::kBlocks, paper ? "*Paper_Space" : "*Model_Space")
-                  .get<OdDbBlockTableRecord>();
+    if (!block) {
+      OdDbObjectId& space = spaces_[paper];
+      if (space.isNull())
+        space = fields_.recordNamed(OdDbFields::kBlocks, paper ? "*Paper_Space" : "*Model_Space");
+      block = space.get<OdDbBlockTableRecord>();
+    }
   }
   const OdDbObjectId id = add(entity, block->objectId(), handleOf());
   try {

@@ -373,4 +373,15 @@ TEST(EntityImport, CurvesAndFacesOfSuchPicturesFollowTheirMatrix) {
   EXPECT_NEAR(drawing->all<RRayEntity>()[0]->getData().getDistanceTo({8, 50}), 0, 1e-9);
 }
 
+TEST(EntityImport, OnlyTheViewportOfTheSheetItselfIsLeftOut) {
+  const auto viewports = [](const QString& number) {
+    return Imported::dxf("0 SECTION\n2 ENTITIES\n0 VIEWPORT\n67 1\n40 9\n41 6\n69 " + number +
+                         "\n0 VIEWPORT\n67 1\n40 3\n41 2\n69 3\n0 ENDSEC\n")
+        ->all<RViewportEntity>("*Paper_Space")
+        .size();
+  };
+  EXPECT_EQ(viewports("1"), 1);
+  EXPECT_EQ(viewports("2"), 2);  // other programs write none
+}
+
 }  // namespace

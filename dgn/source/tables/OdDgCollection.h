@@ -12,6 +12,7 @@ class OdDgCollection : public OdDgElement {
   // Erased ones count. eInvalidIndex beyond the last one.
   size_t memberCount() const;
   OdDgElementId memberAt(size_t index) const;
+  void copySymbologyTo(OdDgReferenceVisitor& v) override;  // its members
 
  protected:
   explicit OdDgCollection(OdDgDatabase* database) { setDatabase(database); }

@@ -1,5 +1,6 @@
 // What a design keeps beside its models under names: groups, colour books, templates, links, data.
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/itemtypes/OdDgColorBook.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
@@ -22,6 +23,22 @@ struct Collections : NewDesign {
     return OdDgNonDBROCollection<T>(database).getAt(name).template open<T>();
   }
 };
+
+TEST_F(Collections, ReferToTheirMembers) {
+  struct Handles : OdDgReferenceVisitor {
+    std::vector<uint64_t> all;
+    void element(uint64_t& handle) override { all.push_back(handle); }
+    void model(uint32_t&) override {}
+    void color(uint32_t&) override {}
+    void record(int, uint32_t&) override {}
+  } referred;
+  OdDgColorBookTable books(*database);
+  const auto kept = OdDgColorBook::createObject(), erased = OdDgColorBook::createObject();
+  for (const auto& book : {erased, kept}) books.add(book);
+  erased->erase();
+  books.copySymbologyTo(referred);
+  EXPECT_EQ(referred.all, std::vector<uint64_t>{kept->elementId().getHandle()});
+}
 
 TEST_F(Collections, ColourBooks) {
   const auto book = OdDgColorBook::createObject();

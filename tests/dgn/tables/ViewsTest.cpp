@@ -254,6 +254,15 @@ TEST_F(Views, FittingLeavesAMargin) {
   EXPECT_NEAR(view->getDelta().y, 102, 0.01);
   EXPECT_NEAR(view->getDelta().z, 143.42, 0.01);
   EXPECT_NEAR(view->getOrigin().x, -17.67, 0.01);
+
+  const OdDgViewGroupPtr group =
+      OdDgViewGroupTable(*database).getViewGroupOfModel(model->getEntryId()).open<OdDgViewGroup>();
+  ASSERT_TRUE(group);
+  model->refreshFirstViewGroup();
+  group->forEachView(kOdDgForRead, [](OdDgView& fitted) {
+    EXPECT_GT(fitted.getDelta().x, 100);
+    EXPECT_LT(fitted.getDelta().x, 300);
+  });
 }
 
 TEST_F(Views, ANewViewLooksDownFromAbove) {

@@ -87,12 +87,13 @@ TEST(V7List, EndsAndSkipsWhereItShould) {
       {kEnd, ""},
       {"", ""},
       {line(1) + line(2) + kEnd + line(3), "3/1 3/2"},
-      {line(1) + line(2), "3/1 3/2"},                                  // no end word
-      {line(1) + "\x01\x03\x02", "3/1"},                               // nor a whole element
-      {line(1) + kEnd + others, "3/1"},                                // elements of former days
-      {line(1) + "\x01\x7F" + others, "3/1 3/2 3/3 3/4"},              // no end word
-      {line(1) + "\x01\x03\xFF\xFF\x05" + others, "3/1 3/2 3/3 3/4"},  // and a byte is missing
-      {line(1) + line(2).left(50), "3/1"},                             // a truncated one
+      {line(1) + line(2), "3/1 3/2"},     // no end word
+      {line(1) + "\x01\x03\x02", "3/1"},  // nor a whole element
+      {line(1) + kEnd + others, "3/1"},   // elements of former days
+      {QByteArray("\x01\x38\x4E\0", 4) + others + "\x01\x7F\x05", "56/1"},  // data of a program
+      {line(1) + "\x01\x7F" + others, "3/1 3/2 3/3 3/4"},                   // no end word
+      {line(1) + "\x01\x03\xFF\xFF\x05" + others, "3/1 3/2 3/3 3/4"},       // and a byte is missing
+      {line(1) + line(2).left(50), "3/1"},                                  // a truncated one
       {line(1) + deleted + line(3), "3/1 3/3"},
       {line(1) + QByteArray(512, 0) + line(3), "3/1 3/3"},
       {line(1) + isffBytes("4/2 H w100 L1 L2", false) + line(3),

@@ -119,6 +119,8 @@ TEST(XamlFile, CurvesStayOnTheirWay) {
       drawn("<Path Data='M 0,480 C 0,352 96,352 96,480 S 192,608 192,480' Stroke='#000'/>");
   EXPECT_THAT(bezier, testing::HasSubstr(" 50,100 "));
   EXPECT_THAT(bezier, testing::HasSubstr(" 150,-100 "));
+  EXPECT_THAT(drawn("<Path Data='M 0,480 Q 96,288 192,480' Stroke='#000'/>"),
+              testing::HasSubstr(" 100,100 "));
 }
 
 TEST(XamlFile, DamageCostsTheObjectOrTheRest) {

@@ -8,6 +8,7 @@
 #include "kit/database/OdDb2dPolyline.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbText.h"
 #include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dwg/OdDwgR12File.h"
@@ -235,10 +236,13 @@ TEST_F(R12Files, holdDimensionsAndSheets) {
   R12Drawing d;
   d.tables[0] = {record("*D7", bytes(Long(0x40000000), Long(0)), 1)};
   d.tables[7] = {record("ACAD", {})};
+  // 15 numbers, 14 switches, 5 texts, 3 colours, 2 numbers.
+  d.tables[8] = {record("FINE", bytes(5., Bytes(14 * 8 + 14 + 131 + 6), 1., .3))};
   d.blocks = bytes(entity(12, 0, 0, {}, bytes(0., 0.)), entity(13, 0, 0, {}, {}));
   d.entities = bytes(entity(23, 0, 2 | 4 | 8 | 16 | 256, {},
                             bytes(Short(0), 1., 2., 3., 4., 5., Byte(0), text("<> m"), 6., 7., 8.,
                                   9., 10., 11., kHalfTurn)),
+                     entity(23, 0, 8192, {}, bytes(Short(0), 1., 2., 3., 4., 5., Short(0))),
                      entity(24, 0x40, 0, bytes(Byte(2 | 4), Short(view.size()), view, Short(1)),
                             bytes(5., 6., 0., 12., 9., Short(1))),
                      entity(1, 0x40, 0, bytes(Byte(4), Short(1)), bytes(0., 0., 0., 1., 0., 0.)));
@@ -247,14 +251,18 @@ TEST_F(R12Files, holdDimensionsAndSheets) {
   EXPECT_EQ(db->messages, std::vector<OdString>());
   const std::string dxf = asDxf();
   for (const char* groups :
-       {"DIMENSION|8|WALLS|2|*D7|10|1.0|20|2.0|30|3.0|11|4.0|21|5.0|31|0.0|70|0|1|<>m|"
+       {"DIMENSION|8|WALLS|2|*D7|10|1.0|20|2.0|30|3.0|11|4.0|21|5.0|31|0.0|70|0|1|<>m|3|Standard|"
         "13|6.0|23|7.0|33|8.0|14|9.0|24|10.0|34|11.0|50|180.0|",
         "VIEWPORT|67|1|8|WALLS|10|5.0|20|6.0|30|0.0|40|12.0|41|9.0|68|1|69|1|"
         "1001|ACAD|1000|MVIEW|1002|{|1070|16|1010|1.0|1020|2.0|1030|3.0|",
         "LINE|67|1|8|WALLS|10|0.0|"})
     EXPECT_THAT(dxf, HasSubstr(groups));
   // Without a style it has the drawing's variables.
-  EXPECT_EQ(all<OdDbDimension>(*db).front()->dimVars().DIMSCALE, 30);
+  const std::vector<OdDbDimension*> dimensions = all<OdDbDimension>(*db);
+  ASSERT_EQ(dimensions.size(), 2u);
+  EXPECT_EQ(dimensions[0]->dimVars().DIMSCALE, 30);
+  EXPECT_EQ(dimensions[1]->dimVars().DIMSCALE, 5);
+  EXPECT_EQ(dimensions[1]->dimVars().DIMGAP, .3);
 }
 
 TEST_F(R12Files, tellTheirCodePageByTheirLetters) {
@@ -267,6 +275,17 @@ TEST_F(R12Files, tellTheirCodePageByTheirLetters) {
     read(d.file());
     EXPECT_EQ(all<OdDbText>(*db).front()->textString(), QString::fromUtf8(expected));
   }
+}
+
+TEST_F(R12Files, showADimensionOfUnknownLayoutAsItWasDrawn) {
+  R12Drawing d;
+  d.tables[0] = {record("*D7", bytes(Long(0x40000000), Long(0)), 1)};
+  d.blocks = bytes(entity(12, 0, 0, {}, bytes(0., 0.)), entity(13, 0, 0, {}, {}));
+  d.entities = entity(23, 0, 0, {}, bytes(Short(0), 1., 2., 3., 4., 5., Short(0), Byte(0)));
+  read(d.file());
+  EXPECT_THAT(asDxf(), HasSubstr("INSERT|8|WALLS|2|*D7|10|0.0|20|0.0|30|0.0|"));
+  EXPECT_THAT(db->messages,
+              ElementsAre("1 entities hold values of an unknown layout, which were left out"));
 }
 
 // A jump leads to entities that found no room among the others, another one back.
@@ -316,6 +335,10 @@ TEST_F(R12Files, areReadToTheLastByte) {
   EXPECT_EQ(header.LTSCALE, 30);
   EXPECT_EQ(header.DIMLFAC, 1);
   EXPECT_EQ(header.VISRETAIN, true);
+  const auto* view = all<OdDbViewportTableRecord>(*db).front();
+  EXPECT_EQ(view->target.x, header.LIMMIN.x);  // where the program left both
+  EXPECT_NEAR(view->height, 8.418, 1e-3);
+  EXPECT_NEAR(view->viewTwist, 1.5 * kHalfTurn, 1e-12);
 }
 
 TEST_F(R12Files, haveTheirPlacesTwice) {

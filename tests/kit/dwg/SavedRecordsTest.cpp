@@ -6,6 +6,7 @@
 #include <string>
 
 #include "kit/database/OdDbDictionary.h"
+#include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbLayout.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMText.h"
@@ -128,6 +129,38 @@ TEST_F(SavedRecords, aTrueColourHasItsNearestIndexBesideIt) {
   OdDwgBitReader in{OdByteReader(fields.data.bytes())};
   EXPECT_EQ(uint16_t(in.bs()), 0x8001);
   EXPECT_EQ(uint32_t(in.bl()), 0xC2FE0000);
+}
+
+TEST_F(SavedRecords, ofHatchesTellBySizeWhetherTheirSplinesHaveTangents) {
+  for (const bool hasTangents : {false, true}) {
+    SCOPED_TRACE(hasTangents);
+    OdDbHatch::Edge spline;
+    spline.type = OdDbHatch::Edge::kSpline;
+    for (double knot : {0, 0, 0, 0, 1, 1, 1, 1}) spline.knots.append(knot);
+    spline.points = {{0, 0}, {3, 5}, {7, 5}, {9, 0}};
+    OdDbHatch::Loop loop;
+    loop.edges = {spline, {}};
+    const auto hatch = add<OdDbHatch>();
+    hatch->appendLoop(loop);
+    hatch->layoutVariant = hasTangents;  // and written
+    const OdDbDatabasePtr again = reopened(OdDb::kDwg, OdDb::kR2010);
+    const OdDbHatch& read = *all<OdDbHatch>(*again).at(hasTangents);
+    ASSERT_EQ(read.numLoops(), 1);
+    EXPECT_EQ(read.getLoopAt(0).edges.at(0).points.size(), 4);
+    EXPECT_EQ(read.getLoopAt(0).edges.at(1).type, OdDbHatch::Edge::kLine);
+  }
+}
+
+TEST_F(SavedRecords, ofLeadersTellBySizeWhatTheyHold) {
+  for (int variant = 0; variant < 4; ++variant) {
+    SCOPED_TRACE(variant);
+    const auto leader = add<OdDbLeader>();
+    leader->appendVertex({2, 3, 4});
+    leader->enableArrowHead(false);
+    leader->layoutVariant = variant;
+    const OdDbDatabasePtr again = reopened(OdDb::kDwg, OdDb::kR2010);
+    EXPECT_FALSE(all<OdDbLeader>(*again).at(size_t(variant))->hasArrowHead());
+  }
 }
 
 TEST_F(SavedRecords, thePlaneOfALeaderGoesThroughItsFirstPoint) {

@@ -18,8 +18,10 @@
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
+#include "kit/runtime/OdBytes.h"
 #include "tests/support/samples.h"
 
 namespace {
@@ -98,6 +100,7 @@ TEST_F(DxfFile, TakesTheSameCircleAsOtherProgramsWriteIt) {
       {"elevation", QByteArray(plain).replace("30|3|", "38|3|")},
       {"decimal comma", QByteArray(plain).replace("0.5", "0,5")},
       {"blanks", QByteArray(plain).replace("CIRCLE|", "CIRCLE  || |")},
+      {"double lines", QByteArray(plain).replace("|", "||")},
       {"carriage returns", QByteArray(plain).replace('|', '\r')},
       {"block without end", "0|SECTION|2|BLOCKS|0|BLOCK|2|B|0|ENDSEC|" + plain},
       {"table and section without end", "0|SECTION|2|TABLES|0|TABLE|2|LAYER|" + plain},
@@ -159,6 +162,10 @@ TEST_F(DxfFile, MendsWhatOtherProgramsWrite) {
          return h.numLoops() == 1 && h.getLoopAt(0).vertices.size() == 3 &&
                 h.seedPoints.size() == 1;
        })},
+      {"an edge of a hatch lacks the outer knots",
+       "HATCH|2|SOLID|70|1|91|1|92|1|93|1|72|4|94|2|73|0|74|0|95|5|96|4|40|0|40|0|40|3|40|4|40|4|" +
+           controls + "75|0",
+       as<OdDbHatch>([](auto& h) { return h.getLoopAt(0).edges[0].knots.size() == 7; })},
       {"a reference has no size", "INSERT|2|B|41|0|42|2|43|0",
        as<OdDbBlockReference>([](auto& r) { return r.scaleFactors() == OdGeScale3d(1, 2, 1); })},
       {"colour and weight that don't exist", "LINE|62|300|370|33",
@@ -264,6 +271,20 @@ TEST_F(DxfFile, DrawingComesBackTheSame) {
   EXPECT_TRUE(sameLayer->isOff() && sameLayer->isLocked() && !sameLayer->isFrozen());
 }
 
+// Other programs refuse an ellipse whose first axis is the shorter one.
+TEST_F(DxfFile, AnEllipseIsSavedWithItsLongerAxisFirst) {
+  const OdDbDatabasePtr db = OdDbDatabase::create();
+  const auto ellipse = odNew<OdDbEllipse>();
+  ellipse->set({5, 5, 0}, {0, 0, 1}, {1, 0, 0}, 3, 0, kPi / 2);
+  db->getModelSpaceId().get<OdDbBlockTableRecord>()->appendOdDbEntity(ellipse);
+  const OdSmartPtr<OdDbEllipse> back =
+      OdDbEllipse::cast(modelSpace(*read(write(*db, OdDb::kR2007))).at(0));
+  EXPECT_NEAR(back->majorAxis().length(), 3, 1e-9);
+  const auto curve = back->getGeCurve();
+  EXPECT_TRUE(curve->startPoint().isEqualTo({6, 5, 0}, 1e-9));
+  EXPECT_TRUE(curve->endPoint().isEqualTo({5, 8, 0}, 1e-9));
+}
+
 // Lines, an arc, a polyline with a width, a spline and a text of two lines.
 OdDbDatabasePtr smallDrawing() {
   const OdDbDatabasePtr db = OdDbDatabase::create();
@@ -328,6 +349,40 @@ TEST_F(DxfFile, DxbHoldsFlatGeometry) {
   EXPECT_EQ(all[0]->color().colorIndex(), 5);
   EXPECT_NEAR(OdDbArc::cast(all[1])->endAngle(), 1, 1e-12);
   EXPECT_EQ(db->messages.size(), 3u);  // the text is lost, polyline and spline are replaced
+}
+
+// Numbers are whole multiples of the scale until a file says otherwise.
+TEST_F(DxfFile, DxbOfWholeNumbers) {
+  OdByteWriter out;
+  out.put("AutoCAD DXB 1.0\r\n\x1a\0", 19);
+  const auto numbers = [&](std::initializer_list<int> all) {
+    for (int n : all) out.i16(int16_t(n));
+  };
+  out.u8(128), out.f64(0.5);
+  out.u8(129), out.put("A", 2);
+  out.u8(136), numbers({3});
+  out.u8(8), numbers({2, 4, 6}), out.i32(90'000'000), out.i32(180'000'000);
+  out.u8(22), numbers({0, 0, 2, 2, 0, 2, 2, 2, 2, 0, 2, 2});
+  out.u8(19), numbers({1});
+  out.u8(20), numbers({0, 0}), out.u8(133), out.i32(65536);
+  out.u8(20), numbers({2, 0});
+  out.u8(17), out.u8(0);
+  OdMemoryStream file(out.bytes);
+  const OdDbDatabasePtr db = odNew<OdDbDatabase>();
+  db->readFile(&file);
+  EXPECT_TRUE(db->messages.empty());
+  const auto all = modelSpace(*db);
+  ASSERT_EQ(all.size(), 3u);
+  const auto& arc = dynamic_cast<const OdDbArc&>(*all[0]);
+  EXPECT_EQ(arc.layer(), "A");
+  EXPECT_EQ(arc.color().colorIndex(), 3);
+  EXPECT_EQ(arc.center(), OdGePoint3d(1, 2, 0));
+  EXPECT_EQ(arc.radius(), 3);
+  EXPECT_EQ(arc.endAngle(), kPi);
+  EXPECT_EQ(dynamic_cast<const OdDbFace&>(*all[1]).getVertexAt(2), OdGePoint3d(1, 1, 1));
+  const auto line = dynamic_cast<const OdDb2dPolyline&>(*all[2]).toPolyline();
+  EXPECT_TRUE(line->isClosed());
+  EXPECT_EQ(line->getBulgeAt(0), 1);
 }
 
 // A script that knows nothing but the reference of the format looks at what is written.

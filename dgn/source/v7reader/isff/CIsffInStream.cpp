@@ -2,14 +2,13 @@
 
 #include "dgn/source/OdDgLimits.h"
 
-// Behind the end word there may be elements of former days. A word that only looks like it ends the
-// design when there are none.
+// What follows the end word are elements of former days. Behind another word of its type a damaged
+// design may go on.
 bool CIsffInStream::isListEnd() const {
   constexpr uint16_t kEndWord = 0xFFFF;
-  if (next_ >= listEnd_ || bytes_.size() - next_ < 2) return true;
-  if (isffType(nextHeader()) == kIsffEndOfDesign)
-    return nextHeader() == kEndWord || findNextElement() == bytes_.size();
-  return bytes_.size() - next_ < 4;
+  if (next_ >= listEnd_ || bytes_.size() - next_ < 4) return true;
+  return isffType(nextHeader()) == kIsffEndOfDesign &&
+         (nextHeader() == kEndWord || findNextElement() == bytes_.size());
 }
 
 // Of an element that has a range, which is none, and attribute data within its length; else 0.
@@ -48,7 +47,7 @@ uint64_t CIsffInStream::findNextElement() const {
 }
 
 uint16_t CIsffInStream::readElementHeader() {
-  const uint64_t start = next_;
+  const uint64_t start = std::exchange(next_, bytes_.size());
   OdByteReader head = bytes_.slice(start, 4);
   const uint16_t header = head.u16();
   const uint64_t length = 4 + 2 * uint64_t(head.u16());
@@ -95,22 +94,25 @@ void CIsffInStream::componentCount() {
   components_.count = n;
 }
 
+// 1 where a component begins, -1 where none does, and 0 for elements that don't tell.
+int CIsffInStream::markAt(uint64_t at) const {
+  if (at > bytes_.size() || bytes_.size() - at < 4) return -1;
+  const uint16_t header = bytes_.slice(at, 2).u16();
+  if (isffType(header) == kIsffEndOfDesign) return -1;
+  return !isMarkedAsComponent(isffType(header)) ? 0 : header & kIsffComplex ? 1 : -1;
+}
+
 bool CIsffInStream::areComponentsUpTo(uint64_t end) const {
-  const auto isMarked = [this](uint64_t at) {
-    return bytes_.size() - at >= 4 && bytes_.slice(at, 2).u16() & kIsffComplex &&
-           isffType(bytes_.slice(at, 2).u16()) != kIsffEndOfDesign;
-  };
   uint64_t at = next_;
-  while (at < end && at < bytes_.size() && isMarked(at))
-    at += 4 + 2 * uint64_t(bytes_.slice(at + 2, 2).u16());
-  return at == end && at <= bytes_.size() && (depth_ > 1 || !isMarked(at));
+  while (at < end && markAt(at) >= 0) at += 4 + 2 * uint64_t(bytes_.slice(at + 2, 2).u16());
+  return at == end && at <= bytes_.size() && (depth_ > 1 || markAt(at) <= 0);
 }
 
 // Some programs count deleted components, or none, and a length can be too large for its word. What
 // the components say of themselves tells whether the length is right.
 CIsffInStream::Components CIsffInStream::components() const {
   if (areComponentsUpTo(components_.end)) return {components_.end};
-  const bool areMarked = depth_ == 1 && !isListEnd() && nextHeader() & kIsffComplex;
+  const bool areMarked = depth_ == 1 && markAt(next_) > 0;
   if (components_.count > 0) return {UINT64_MAX, components_.count, areMarked};
   return areMarked ? Components{UINT64_MAX, -1, true} : components_;
 }

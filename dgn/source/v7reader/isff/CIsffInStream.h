@@ -12,6 +12,11 @@ constexpr int isffType(uint16_t header) { return header >> 8 & 0x7F; }
 constexpr int isffLevel(uint16_t header) { return header & 0x3F; }
 constexpr uint16_t kIsffComplex = 0x80, kIsffDeleted = 0x8000;
 constexpr int kIsffEndOfDesign = 127;
+// In the design header the complex bit says 3D; a raster reference and its components differ in it.
+// Of others it tells whether they are components.
+constexpr bool isMarkedAsComponent(int type) {
+  return type != IsffType::kDesignFileHeader && type != IsffType::kRasterAttachment;
+}
 using IsffCountsByType = std::map<int, int>;
 
 class CIsffInStream final : public CIsffStream {
@@ -89,6 +94,7 @@ class CIsffInStream final : public CIsffStream {
   };
 
  private:
+  int markAt(uint64_t at) const;
   bool areComponentsUpTo(uint64_t end) const;
   uint64_t soundLength(uint64_t at) const;
   uint64_t findNextElement() const;

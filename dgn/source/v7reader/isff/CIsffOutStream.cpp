@@ -3,9 +3,7 @@
 #include "dgn/source/v7reader/isff/CIsffInStream.h"
 
 void CIsffOutStream::beginElement(uint16_t header) {
-  // In the design header the bit says 3D; a raster reference and its components differ in it.
-  if (const int type = isffType(header);
-      type != IsffType::kDesignFileHeader && type != IsffType::kRasterAttachment)
+  if (isMarkedAsComponent(isffType(header)))
     header = uint16_t(complexDepth ? header | kIsffComplex : header & ~kIsffComplex);
   bytes.u16(header);
   bytes.u16(0);
