@@ -6,6 +6,7 @@
 #include <QFileInfo>
 #include <QImageReader>
 #include <QSaveFile>
+#include <cstring>
 
 #include "dwfimport/DwfImporter.h"
 #include "kit/database/OdDbDictionary.h"
@@ -41,6 +42,47 @@ Form formOf(int format) {
     default:
       return {".bmp", false, 1};
   }
+}
+
+// Facsimile group 4 as a file: one strip with a head of its own. Some streams bring that along.
+std::vector<uint8_t> tiffOf(const WT_Raster& raster) {
+  const std::vector<uint8_t>& data = raster.data;
+  for (const char* head : {"II*", "MM"})
+    if (data.size() > 4 && !std::memcmp(data.data(), head, std::strlen(head))) return data;
+  enum : uint16_t { kShort = 3, kLong = 4, kGroup4 = 4 };
+  // The second colour is that of the pixels that facsimile calls black.
+  const auto& colors = raster.colorMap;
+  const auto light = [](const WT_RGBA32& c) { return c.r + c.g + c.b; };
+  const bool isInverse = colors.size() == 2 && light(colors[1]) > light(colors[0]);
+  struct Field {
+    uint16_t tag, type;
+    uint32_t value;
+  };
+  const uint32_t rows = uint32_t(raster.rows);
+  const Field fields[] = {
+      {256, kLong, uint32_t(raster.columns)},  // width
+      {257, kLong, rows},                      // height
+      {258, kShort, 1},                        // bits of a pixel
+      {259, kShort, kGroup4},                  // compression
+      {262, kShort, isInverse},                // whether 0 is black
+      {273, kLong, 8 + 2 + 12 * 9 + 4},        // where the strip begins
+      {277, kShort, 1},                        // samples of a pixel
+      {278, kLong, rows},                      // of the strip
+      {279, kLong, uint32_t(data.size())},
+  };
+  OdByteWriter w;
+  w.put("II*\0", 4);
+  w.u32(8);
+  w.u16(uint16_t(std::size(fields)));
+  for (const Field& f : fields) {
+    w.u16(f.tag);
+    w.u16(f.type);
+    w.u32(1);
+    w.u32(f.value);
+  }
+  w.u32(0);
+  w.put(data.data(), data.size());
+  return w.bytes;
 }
 
 bool save(const OdString& path, const std::vector<uint8_t>& bytes) {
@@ -90,6 +132,8 @@ class DwfEventReactor : public OdRxEventReactor {
 }  // namespace
 
 std::vector<uint8_t> encodeImageStream(const WT_Raster& raster) {
+  if (raster.format == WT_Raster::Group4 || raster.format == WT_Raster::Group4X_Mapped)
+    return tiffOf(raster);
   const int bytesPerPixel = formOf(raster.format).bytesPerPixel;
   if (bytesPerPixel < 0) return raster.data;
   const uint64_t columns = uint64_t(std::max(raster.columns, 0)),
@@ -163,9 +207,12 @@ void DwfImageTable::importImage(const WT_Raster& raster, const WT_Rendition& ren
   importer_.entityWriter.setEntityProperties(*entity, rendition,
                                              importer_.linetypeTable.linetypeFor(rendition));
   const DwfPageMapper& page = importer_.pageMapper;
-  const OdGePoint3d origin = page.toDrawingPoint(raster.min);
-  setImage(*entity, definition, origin, page.toDrawingPoint({raster.max.x, raster.min.y}) - origin,
-           page.toDrawingPoint({raster.min.x, raster.max.y}) - origin, form.transparent);
+  const std::array<WT_Logical_Point, 3> upright = {
+      raster.min, {raster.max.x, raster.min.y}, {raster.min.x, raster.max.y}};
+  const auto& corners = raster.turned ? *raster.turned : upright;
+  const OdGePoint3d origin = page.toDrawingPoint(corners[0]);
+  setImage(*entity, definition, origin, page.toDrawingPoint(corners[1]) - origin,
+           page.toDrawingPoint(corners[2]) - origin, form.transparent);
 }
 
 OdDbObjectId DwfImageTable::createEmbeddedImageDef(EmbeddedImageDef image) {

@@ -14,9 +14,6 @@ namespace TD_DWF_IMPORT {
 
 namespace {
 
-const char kPlot[] = "com.autodesk.dwf.ePlot";
-const char kModel[] = "com.autodesk.dwf.eModel";
-
 OdString lastPart(const OdString& path) {
   return path.mid(std::max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1);
 }
@@ -116,7 +113,8 @@ int DwfImporter::importPackage(OdStreamBuf& stream) {
   std::vector<DWFSection> sections = reader.manifestSections();
   if (!reader.damage().isEmpty()) addMessage(reader.damage());
   int count = 0;
-  for (const DWFSection& s : sections) count += s.type == kPlot || s.type == kModel;
+  for (const DWFSection& s : sections)
+    count += s.type == kDwfPlotSection || s.type == kDwfModelSection;
   const int wanted = properties_->layoutNumber;
   if (wanted > count) return kUnknownError;
   const int layoutCount = wanted == -1 ? count : 1;
@@ -125,10 +123,10 @@ int DwfImporter::importPackage(OdStreamBuf& stream) {
   int plots = 0;
   for (DWFSection& section : sections) {
     int result = kSuccess;
-    if (section.type == kPlot) {
+    if (section.type == kDwfPlotSection) {
       if (wanted == -1 || plots++ == wanted)
         result = importPlotSection(reader, section, progress, layoutCount);
-    } else if (section.type == kModel && properties_->importW3d) {
+    } else if (section.type == kDwfModelSection && properties_->importW3d) {
       result = importW3dSection(reader, section, progress, layoutCount);
     }
     if (result != kSuccess) return result;
@@ -145,6 +143,9 @@ int DwfImporter::importPlotSection(DWFPackageReader& reader, DWFSection& section
     addMessage(section.title + ": " + e.description());
   }
   properties_->background = swapRedBlue(section.paper().color);
+  // Packages of either kind lose and gain the twelve bytes before the archive.
+  for (const DWFResource* r : section.resourcesByRole("2d streaming graphics"))
+    xamlInput = !r->isW2d();
   makeSectionLayout(sectionLayoutName(section));
   const Images overlays = importRasterOverlays(reader, section);
   const ResourcePass pass{reader, section, progress, layoutCount, "", true};

@@ -17,6 +17,12 @@ bool isLibrary(const OdString& blockName) {
   return blockName.startsWith("_Include Library_") || blockName.startsWith("_Style Library_");
 }
 
+// A block has one colour to give to what lies in it: that of faces, of which one sees the most.
+void colourInserted(OdDbBlockReference& reference, const W3dAttributes& attributes) {
+  const auto colour = attributes.colours.find(TKO_Geo_Face);
+  if (colour != attributes.colours.end()) reference.setColor(colour->second);
+}
+
 // For matrices that no block reference can have: its content, transformed one by one.
 void explodeIntoBlock(const DwfModel::Output& to, const OdDbBlockTableRecord& from,
                       const OdGeMatrix3d& matrix, int& budget) {
@@ -45,10 +51,11 @@ OdGeMatrix3d w3dUpright() {
 
 OdDbDatabase& DwfModel::database() const { return importer_.database(); }
 
-void DwfModel::Output::append(OdDbEntity& entity, uint32_t kinds) const {
+void DwfModel::Output::append(OdDbEntity& entity, uint32_t kind) const {
   block.appendOdDbEntity(&entity);
-  if (kinds & attributes.colourMask) entity.setColor(attributes.colour);
-  if (kinds & attributes.visibilityMask) entity.setVisible(kinds & attributes.visibilityValue);
+  const auto colour = attributes.colours.find(kind);
+  if (colour != attributes.colours.end()) entity.setColor(colour->second);
+  entity.setVisible(!(kind & attributes.hidden));
 }
 
 void DwfModel::openSegment(const QByteArray& name) {
@@ -61,8 +68,13 @@ void DwfModel::openSegment(const QByteArray& name) {
     blockName = uniqueSymbolName(blockName + '_', blocks, segmentCounter);
 
   W3dSegmentState segment;
-  // Wherever a library's segment is opened, it is no part of the segment around it.
-  if (!isLibrary(blockName)) segment.attributes = attributes();
+  // Wherever a library's segment is opened, it is no part of the segment around it: what it doesn't
+  // colour itself takes the colour of where it is included.
+  if (isLibrary(blockName))
+    for (uint32_t kind : kW3dKinds)
+      segment.attributes.colours[kind] = OdCmColor(OdCmColor::kByBlock);
+  else
+    segment.attributes = attributes();
   if (open_.size() >= OdLimits::kW3dBlockDepth) {
     segment.block = open_.back().block;  // deeper ones would only make deeper blocks
   } else {
@@ -74,6 +86,7 @@ void DwfModel::openSegment(const QByteArray& name) {
       const OdDbObjectId parent = open_.empty() ? database().getModelSpaceId() : open_.back().block;
       parent.get<OdDbBlockTableRecord>()->appendOdDbEntity(reference);
       reference->setBlockTableRecord(segment.block);
+      colourInserted(*reference, segment.attributes);
       if (open_.empty()) reference->setBlockTransform(w3dUpright());
     }
   }
@@ -140,6 +153,7 @@ void DwfModel::includeSegment(const QByteArray& name) {
       return;
     }
     out.append(*reference, 0);
+    colourInserted(*reference, out.attributes);
   });
 }
 

@@ -20,9 +20,8 @@ struct W3dAttributes {
   OdGeMatrix3d matrix;
   double textSize = 0;  // 0: the usual height
   OdDbObjectId textStyle;
-  OdCmColor colour;
-  // Kinds of geometry (TK_Geometry) that take the colour, and those whose visibility is set.
-  uint32_t colourMask = 0, visibilityMask = 0, visibilityValue = ~0u;
+  std::map<uint32_t, OdCmColor> colours;  // by the kind of geometry (TK_Geometry)
+  uint32_t hidden = 0;                    // kinds that are not shown
 };
 
 class DwfModel {
@@ -32,7 +31,7 @@ class DwfModel {
     OdDbBlockTableRecord& block;
     const W3dAttributes& attributes;
     const OdGeMatrix3d& matrix() const { return attributes.matrix; }
-    void append(OdDbEntity& entity, uint32_t kinds) const;
+    void append(OdDbEntity& entity, uint32_t kind) const;  // 0 for an inserted segment
   };
   using Draw = std::function<void(const Output&)>;
 

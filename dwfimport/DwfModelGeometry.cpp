@@ -51,18 +51,25 @@ struct DD_TK_Matrix : DD_TK<TK_Matrix> {
   using DD_TK::DD_TK;
   void execute() override { model.attributes().matrix = model.attributes().matrix * matrix; }
 };
+void setColour(W3dAttributes& attributes, uint32_t mask, const HsfColor& rgb) {
+  for (uint32_t kind : kW3dKinds)
+    if (mask & kind) attributes.colours[kind] = toColor(rgb);
+}
 struct DD_TK_Color_RGB : DD_TK<TK_Color_RGB> {
   using DD_TK::DD_TK;
+  void execute() override { setColour(model.attributes(), mask, rgb); }
+};
+struct DD_TK_Color : DD_TK<TK_Color> {
+  using DD_TK::DD_TK;
   void execute() override {
-    model.attributes().colour = toColor(rgb);
-    model.attributes().colourMask |= mask;
+    if (diffuse) setColour(model.attributes(), mask, *diffuse);
   }
 };
 struct DD_TK_Visibility : DD_TK<TK_Visibility> {
   using DD_TK::DD_TK;
   void execute() override {
-    model.attributes().visibilityMask = mask;
-    model.attributes().visibilityValue = value;
+    uint32_t& hidden = model.attributes().hidden;
+    hidden = (hidden & ~mask) | (mask & ~value);
   }
 };
 struct DD_TK_Text_Font : DD_TK<TK_Text_Font> {
@@ -92,6 +99,17 @@ void addLine(DwfModel& model, const OdGePoint3d& from, const OdGePoint3d& to) {
 struct DD_TK_Line : DD_TK<TK_Line> {
   using DD_TK::DD_TK;
   void execute() override { addLine(model, points[0], points[1]); }
+};
+
+struct DD_TK_Marker : DD_TK<TK_Marker> {
+  using DD_TK::DD_TK;
+  void execute() override {
+    model.addW3dEntity([position = position](const Output& out) {
+      const OdSmartPtr<OdDbPoint> point = odNew<OdDbPoint>();
+      point->setPosition(out.matrix() * position);
+      out.append(*point, TKO_Geo_Marker);
+    });
+  }
 };
 
 struct DD_TK_Polypoint : DD_TK<TK_Polypoint> {
@@ -348,50 +366,61 @@ std::vector<int> trianglesOf(const OdGePoint3dArray& points,
   return corners;
 }
 
-struct DD_TK_Shell : DD_TK<TK_Shell> {
-  using DD_TK::DD_TK;
+void addFaces(const Output& out, const TK_Shell& shell) {
+  // The application shows a mesh in one colour.
+  W3dAttributes attributes = out.attributes;
+  const auto& colors = shell.faceColors;
+  if (!colors.empty() && colors[0] &&
+      std::count(colors.begin(), colors.end(), colors[0]) == std::ptrdiff_t(colors.size()))
+    attributes.colours[TKO_Geo_Face] = toColor(*colors[0]);
+  const Output coloured{out.block, attributes};
+  MeshBuilder mesh(coloured, shell.points);
+  size_t attribute = 0;
+  // The next loop of the list; false when it leads outside of it or names points that aren't there.
+  const auto takeLoop = [&shell](size_t& at, std::vector<int>& loop) {
+    const size_t n = size_t(std::abs(int64_t(shell.faces[at++])));
+    if (n > shell.faces.size() - at) {
+      at = shell.faces.size();
+      return false;
+    }
+    loop.assign(shell.faces.begin() + long(at), shell.faces.begin() + long(at + n));
+    at += n;
+    return std::all_of(loop.begin(), loop.end(),
+                       [&shell](int i) { return i >= 0 && i < shell.points.size(); });
+  };
+  for (size_t at = 0; at < shell.faces.size();) {
+    const size_t first = attribute;
+    std::vector<std::vector<int>> loops(1);
+    bool isSound = shell.faces[at] > 0;
+    isSound &= takeLoop(at, loops[0]);
+    ++attribute;
+    while (at < shell.faces.size() && shell.faces[at] < 0) {
+      loops.emplace_back();
+      isSound &= takeLoop(at, loops.back());
+      ++attribute;
+    }
+    if (!isSound) continue;
+    const bool hasColour = first < shell.faceColors.size() && shell.faceColors[first];
+    const OdCmColor colour = hasColour ? toColor(*shell.faceColors[first]) : OdCmColor();
+    const OdCmColor* own = hasColour ? &colour : nullptr;
+    if (loops.size() == 1 && loops[0].size() <= 4) {
+      mesh.addFace(loops[0].data(), int(loops[0].size()), own);
+      continue;
+    }
+    const std::vector<int> corners = trianglesOf(shell.points, loops);
+    for (size_t i = 0; i + 2 < corners.size(); i += 3) mesh.addFace(&corners[i], 3, own);
+  }
+  mesh.finish();
+}
+
+// Of shells, and of all that arrives as one.
+template <class Polyhedron>
+struct DD_TK_Polyhedron : DD_TK<Polyhedron> {
+  using DD_TK<Polyhedron>::DD_TK;
   void execute() override {
-    if (points.isEmpty()) return;
-    model.addW3dEntity([points = points, faces = faces, colors = faceColors](const Output& out) {
-      MeshBuilder mesh(out, points);
-      size_t attribute = 0;
-      // The next loop of the list; false when it leads outside of it or names points that aren't
-      // there.
-      const auto takeLoop = [&](size_t& at, std::vector<int>& loop) {
-        const size_t n = size_t(std::abs(int64_t(faces[at++])));
-        if (n > faces.size() - at) {
-          at = faces.size();
-          return false;
-        }
-        loop.assign(faces.begin() + long(at), faces.begin() + long(at + n));
-        at += n;
-        return std::all_of(loop.begin(), loop.end(),
-                           [&](int i) { return i >= 0 && i < points.size(); });
-      };
-      for (size_t at = 0; at < faces.size();) {
-        const size_t first = attribute;
-        std::vector<std::vector<int>> loops(1);
-        bool isSound = faces[at] > 0;
-        isSound &= takeLoop(at, loops[0]);
-        ++attribute;
-        while (at < faces.size() && faces[at] < 0) {
-          loops.emplace_back();
-          isSound &= takeLoop(at, loops.back());
-          ++attribute;
-        }
-        if (!isSound) continue;
-        const bool hasColour = first < colors.size() && colors[first];
-        const OdCmColor colour = hasColour ? toColor(*colors[first]) : OdCmColor();
-        const OdCmColor* own = hasColour ? &colour : nullptr;
-        if (loops.size() == 1 && loops[0].size() <= 4) {
-          mesh.addFace(loops[0].data(), int(loops[0].size()), own);
-          continue;
-        }
-        const std::vector<int> corners = trianglesOf(points, loops);
-        for (size_t i = 0; i + 2 < corners.size(); i += 3) mesh.addFace(&corners[i], 3, own);
-      }
-      mesh.finish();
-    });
+    if (this->points.isEmpty()) return;
+    this->model.addW3dEntity(
+        [shell = TK_Shell(*this)](const Output& out) { addFaces(out, shell); });
   }
 };
 
@@ -400,18 +429,16 @@ struct DD_TK_Shell : DD_TK<TK_Shell> {
 struct DD_TK_Camera : DD_TK<TK_Camera> {
   using DD_TK::DD_TK;
   void execute() override {
-    OdGeVector3d direction = position - target, upward = up;
+    const OdGeVector3d direction = w3dUpright() * (position - target), upward = w3dUpright() * up;
     if (direction.isZeroLength()) return;
     OdDbObjectId id;
     if (opcode == TKE_View) {
-      direction = w3dUpright() * direction;
-      upward = w3dUpright() * upward;
       id = model.database().recordNamed(OdDbFields::kViewports, "*Active");
     } else {
       id = model.database().recordNamed(OdDbFields::kViews, "Camera");  // streams name none
     }
     auto& view = *id.get<OdDbAbstractViewTableRecord>();
-    view.target = target;
+    view.target = w3dUpright() * target;
     view.viewDirection = direction;
     view.centerPoint = {};
     if (width > 0) view.width = width;
@@ -434,6 +461,7 @@ void DwfModel::install(BStreamFileToolkit& toolkit) {
   on(std::make_shared<DD_TK_Reopen_Segment>(*this), {TKE_Reopen_Segment});
   on(std::make_shared<DD_TK_Referenced_Segment>(*this), {TKE_Include_Segment, TKE_Style_Segment});
   on(std::make_shared<DD_TK_Matrix>(*this), {TKE_Modelling_Matrix});
+  on(std::make_shared<DD_TK_Color>(*this), {TKE_Color});
   on(std::make_shared<DD_TK_Color_RGB>(*this), {TKE_Color_RGB});
   on(std::make_shared<DD_TK_Visibility>(*this), {TKE_Visibility});
   on(std::make_shared<DD_TK_Text_Font>(*this), {TKE_Text_Font});
@@ -443,7 +471,10 @@ void DwfModel::install(BStreamFileToolkit& toolkit) {
      {TKE_Circle, TKE_Circular_Arc, TKE_Circular_Chord, TKE_Circular_Wedge});
   on(std::make_shared<DD_TK_Ellipse>(*this), {TKE_Ellipse, TKE_Elliptical_Arc});
   on(std::make_shared<DD_TK_NURBS_Curve>(*this), {TKE_NURBS_Curve});
-  on(std::make_shared<DD_TK_Shell>(*this), {TKE_Shell});
+  on(std::make_shared<DD_TK_Polyhedron<TK_Shell>>(*this), {TKE_Shell});
+  on(std::make_shared<DD_TK_Polyhedron<TK_Mesh>>(*this), {TKE_Mesh});
+  on(std::make_shared<DD_TK_Polyhedron<TK_Cylinder>>(*this), {TKE_Cylinder});
+  on(std::make_shared<DD_TK_Marker>(*this), {TKE_Marker});
   on(std::make_shared<DD_TK_Text>(*this), {TKE_Text, TKE_Text_With_Encoding});
   on(std::make_shared<DD_TK_Camera>(*this), {TKE_Camera, TKE_View});
 }

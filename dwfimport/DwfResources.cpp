@@ -46,6 +46,7 @@ WT_XAML_Page pageOf(const DWFSection& section, const DWFResource& resource) {
   page.paperWidth = section.paper().width;
   page.paperHeight = section.paper().height;
   page.canvas = resource.href.section('?', 1);
+  page.isSheetItself = resource.role == kGraphics;
   for (size_t i = 0; i < 2; ++i) {
     page.transform.entry[i][0] = resource.transform[i];
     page.transform.entry[i][1] = resource.transform[4 + i];
@@ -154,12 +155,10 @@ void DwfImporter::importXamlSheet(ResourcePass pass, const Images& overlays) {
 
   setupSheet(pass.section.paper(), overlays);
   pass.measuringPass = false;
-  for (const char* role : {kGraphics, kOverlay}) {
+  for (const char* role : {kGraphics, kOverlay, kMarkup}) {
     pass.role = role;
     importXamlResources(pass);
   }
-  if (!pass.section.resourcesByRole(kMarkup).empty())
-    addMessage(pass.section.title + ": the markups of a DWFx page are left out");
 }
 
 void DwfImporter::importXamlResources(const ResourcePass& pass) {

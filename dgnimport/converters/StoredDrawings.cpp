@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/curves/NURBSTools2.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/xattributes/cache/OdDgAttributeCacheActions.h"
 #include "dgn/source/xattributes/cache/OdDgBodyEdges.h"
@@ -17,7 +19,6 @@
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
-#include "kit/geometry/OdGeNurbCurve3d.h"
 #include "kit/modeler/OdModelerBody.h"
 
 namespace TD_DGN_IMPORT {
@@ -42,6 +43,8 @@ class Replay {
         playOther(recorded.database()->getElementId(others[next++]).openElement(), step);
     });
   }
+
+  bool isWhole() const { return isWhole_; }  // nothing was left out
 
  private:
   template <class Action>
@@ -79,6 +82,8 @@ class Replay {
       }
       case kEllipse:
         return ellipse(a);
+      case OdDgCylinderGeometryCacheAction::kType:
+        return cylinder(as<OdDgCylinderGeometryCacheAction>(a));
       case OdDgMeshGeometryCacheAction::kType:
         return mesh(as<OdDgMeshGeometryCacheAction>(a));
       case OdDgBSplineCurve3dGeometryCacheAction::kType:
@@ -92,12 +97,19 @@ class Replay {
     }
   }
 
+  // A damaged step costs that step.
   template <class Use>
-  static void forEachStep(const OdDgElement& recorded, Use use) {
+  void forEachStep(const OdDgElement& recorded, Use use) {
     const auto cache = recorded.peekXAttribute<OdDgGeometryCacheXAttribute>();
-    for (size_t i = 0; cache && i < cache->getActionCount(); ++i)
-      if (const OdDgGeometryCacheActionPtr step = cache->getAction(i); !step->isCorrupted())
-        use(*step);
+    for (size_t i = 0; cache && i < cache->getActionCount(); ++i) try {
+        const OdDgGeometryCacheActionPtr step = cache->getAction(i);
+        if (step->isCorrupted())
+          isWhole_ = false;
+        else
+          use(*step);
+      } catch (const OdError&) {
+        isWhole_ = false;
+      }
   }
 
   // Moved, or under a matrix.
@@ -183,17 +195,50 @@ class Replay {
     for (OdGePoint3d& p : points) p = places_.back() * p;
     std::vector<int> faces;
     OdGiEdgeData edges;
+    OdDgGeometryCacheMeshFace face;
+    const auto endFace = [&] {
+      const auto [vertices, visibilities] = std::exchange(face, {});
+      if (vertices.empty()) return;
+      const auto isThere = [&points](uint32_t vertex) { return vertex < points.size(); };
+      if (!std::all_of(vertices.begin(), vertices.end(), isThere)) {
+        isWhole_ = false;
+        return;
+      }
+      faces.push_back(int(vertices.size()));
+      faces.insert(faces.end(), vertices.begin(), vertices.end());
+      edges.visibilities.insert(edges.visibilities.end(), visibilities.begin(), visibilities.end());
+    };
     for (size_t i = 0; i < from.getFaceCount(); ++i) {
-      const OdDgGeometryCacheMeshFace face = from.getFace(i);
-      for (uint32_t vertex : face.vertexIndices)
-        if (vertex >= points.size()) return;
-      faces.push_back(int(face.vertexIndices.size()));
-      faces.insert(faces.end(), face.vertexIndices.begin(), face.vertexIndices.end());
-      edges.visibilities.insert(edges.visibilities.end(), face.edgeVisibility.begin(),
-                                face.edgeVisibility.end());
+      const OdDgGeometryCacheMeshFace row = from.getFace(i);
+      for (size_t k = 0; k < row.vertexIndices.size(); ++k) {
+        if (row.vertexIndices[k] == OdDgGeometryCacheMeshFace::kNoVertex) {
+          endFace();
+          continue;
+        }
+        face.vertexIndices.push_back(row.vertexIndices[k]);
+        face.edgeVisibility.push_back(row.edgeVisibility[k]);
+      }
+      if (from.getVerticesPerFace() > 1) endFace();
     }
-    draw_.geometry().shell(int(points.size()), points.data(), int(faces.size()), faces.data(),
-                           &edges);
+    endFace();
+    if (!faces.empty())
+      draw_.geometry().shell(int(points.size()), points.data(), int(faces.size()), faces.data(),
+                             &edges);
+  }
+
+  void cylinder(const OdDgCylinderGeometryCacheAction& from) {
+    OdGeVector3d axis = from.getTopOrigin() - from.getBaseOrigin();
+    if (!axis.normalizeSafe()) axis = from.getZAxis();
+    const auto cone = OdDgCone::createObject();
+    cone->setCenter1(from.getBaseOrigin());
+    cone->setRadius1(from.getBaseRadius());
+    cone->setCenter2(from.getTopOrigin());
+    cone->setRadius2(from.getTopRadius());
+    const OdGeVector3d across = axis.perpVector();
+    cone->setRotation(
+        matrixToQuaternion(OdGeMatrix3d::coordSystem({}, across, axis.cross(across), axis)));
+    cone->transformBy(places_.back());
+    cone->worldDrawOwn(draw_);
   }
 
   // Bodies that other steps have cut off may reach beyond the element.
@@ -201,9 +246,10 @@ class Replay {
     const OdGeMatrix3d place = places_.back() * from.getTransform();
     const std::vector<uint8_t> bytes = from.getBodyData();
     const QByteArray data(reinterpret_cast<const char*>(bytes.data()), int(bytes.size()));
-    const bool isReadByModeler = data.startsWith("ACIS");
-    for (const OdGeCurve3dPtr& own :
-         isReadByModeler ? OdModelerBody(data).edges() : edgesOfBody(OdByteReader(bytes))) {
+    const std::vector<OdGeCurve3dPtr> edges =
+        data.startsWith("ACIS") ? OdModelerBody(data).edges() : edgesOfBody(OdByteReader(bytes));
+    isWhole_ &= !edges.empty();
+    for (const OdGeCurve3dPtr& own : edges) {
       const std::unique_ptr<OdGeCurve3d> edge = own->clone();
       edge->transformBy(place);
       const OdGeInterval range = edge->interval();
@@ -227,8 +273,11 @@ class Replay {
   }
 
   void spline(const OdDgBSplineCurve3dGeometryCacheAction& from) {
-    OdGeNurbCurve3d curve(int(from.getOrder()) - 1, from.getKnots(), from.getPoles(),
-                          from.getWeights());
+    const OdGePoint3dArray& poles = from.getPoles();
+    const bool endsMeet = !poles.isEmpty() && NURBSTools2::meet(poles.first(), poles.last());
+    OdGeNurbCurve3d curve = NURBSTools2::makeCurve(
+        {int(from.getOrder()), poles.size(), from.getCurveFlag(), from.getKnots(), endsMeet}, poles,
+        from.getWeights());
     curve.transformBy(places_.back());
     draw_.geometry().nurbs(curve);
   }
@@ -246,7 +295,7 @@ class Replay {
   const OdDgGraphicsElement& shown_;
   OdGiWorldDraw& draw_;
   std::vector<OdGeMatrix3d> places_;
-  bool isByLevel_ = false;
+  bool isByLevel_ = false, isWhole_ = true;
 };
 
 // How long a unit of the file is where the element lies.
@@ -266,12 +315,16 @@ class StoredDrawing : public OdDgGraphicsElement {
   }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override {
     const double unit = fileUnitAt(element_);
-    Replay(*this, draw, OdGeMatrix3d::scaling({unit, unit, unit})).play(element_);
+    Replay replay(*this, draw, OdGeMatrix3d::scaling({unit, unit, unit}));
+    replay.play(element_);
+    isWhole_ = replay.isWhole();
     return true;
   }
+  bool isWhole() const { return isWhole_; }  // when it was last drawn
 
  private:
   const OdDgElement& element_;
+  mutable bool isWhole_ = true;
 };
 
 class OdDgProxyImportPE : public OdDgnImportPE {
@@ -283,8 +336,10 @@ class OdDgProxyImportPE : public OdDgnImportPE {
   }
 
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
-    if (explodeElement(OdStaticRxObject<StoredDrawing>(element), owner)) return;
-    if (element.components() && !element.components()->ids().empty()) {
+    const OdStaticRxObject<StoredDrawing> drawing(element);
+    const bool isShown = explodeElement(drawing, owner);
+    if (isShown && drawing.isWhole()) return;
+    if (!isShown && element.components() && !element.components()->ids().empty()) {
       element.components()->forEach(
           kOdDgForRead, [&owner](const OdDgElement& part) { importElement(part, owner); });
       return;
@@ -292,7 +347,8 @@ class OdDgProxyImportPE : public OdDgnImportPE {
     const OdGeExtents3d range = element.header().display.range();
     DgnImporter* importer = OdDgnImportContext::current().importer;
     if (importer && range.isValidExtents() && range.min != range.max)
-      importer->addMessage(kindOfElement(element) + " NOT imported");
+      importer->addMessage((isShown ? "part of an " : "") + kindOfElement(element) +
+                           " NOT imported");
   }
 };
 

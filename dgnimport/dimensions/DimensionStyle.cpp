@@ -25,7 +25,7 @@ struct Letter {
 };
 
 double fromUors(const DgnTables& t, double length) {
-  return t.model ? t.model->convertUORsToWorkingUnits(length) : length;
+  return t.model ? length / Style::uorsPerUnitOf(*t.model) : length;
 }
 
 OdDgTextStyleTableRecordPtr textStyleOf(const DgnTables& t, const Style& style) {
@@ -79,7 +79,7 @@ void applyNumbers(const DgnTables& t, const Style& style, OdDbDimVars& vars) {
     numbers.unit = numbers.model = t.model->getMasterUnit();
     numbers.sub = t.model->getSubUnit();
   }
-  if (!style.getUseModelUnitsFlag()) {
+  if (style.hasOwnUnits()) {
     numbers.unit = style.getPrimaryMasterUnit();
     numbers.sub = style.getPrimarySubUnit();
   }

@@ -69,6 +69,8 @@ static OdString textItems(const OdDgDimension& d, int point, OdDbObjectId styleI
 
 OdString buildDimensionText(const OdDgDimension& d, int index, OdDbObjectId style,
                             const OdCmColor& color) {
+  // Of a dimension that was a drawing's, the design may show what it said there.
+  if (const OdString shown = d.getProxyText(); !shown.isEmpty()) return escapeMText(shown);
   const OdDgDimPoint& point = d.getPoint(index);
   const auto own = [&point](OdDgDimPoint::Text text) {
     return point.hasText(text) ? escapeMText(point.getText(text)) : OdString();

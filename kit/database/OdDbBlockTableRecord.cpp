@@ -76,9 +76,9 @@ void OdDbBlockTableRecord::fields(OdDbFields& f) {
   }
   std::vector<OdDbObjectId> held;
   for (OdDbObjectId id : entities_)
-    if (f.holds(id)) held.push_back(id);
+    if (f.holds(id) && !isXref) held.push_back(id);
   int64_t owned = int64_t(held.size());
-  if (f.since(OdDb::kR2004) && !isXref) f.int32(0, owned);
+  if (f.since(OdDb::kR2004) && !(isXref && layoutVariant)) f.int32(0, owned);
   f.point(10, origin_);
   f.text(1, path_);
   int64_t inserts = int64_t(references.size());
@@ -100,14 +100,12 @@ void OdDbBlockTableRecord::fields(OdDbFields& f) {
     f.byte(281, scaling_);
   }
   f.ref(0, beginId, OdDbFields::kHardOwner);
-  if (!isXref) {
-    if (f.since(OdDb::kR2004)) {
-      f.listItems(0, owned, held, [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kHardOwner); });
-      if (f.reading()) entities_ = held;
-    } else {
-      f.ref(0, firstInChain, OdDbFields::kSoftPointer);
-      f.ref(0, lastInChain, OdDbFields::kSoftPointer);
-    }
+  if (f.since(OdDb::kR2004)) {
+    f.listItems(0, owned, held, [&](OdDbObjectId& id) { f.ref(0, id, OdDbFields::kHardOwner); });
+    if (f.reading()) entities_ = held;
+  } else if (!isXref) {
+    f.ref(0, firstInChain, OdDbFields::kSoftPointer);
+    f.ref(0, lastInChain, OdDbFields::kSoftPointer);
   }
   f.ref(0, endId, OdDbFields::kHardOwner);
   if (f.since(OdDb::kR2000)) {

@@ -210,10 +210,46 @@ OdString DWFPackageReader::findManifest() {
   return best;
 }
 
+// What can be told without a manifest: folders are named by the type of their section, as in
+// "com.autodesk.dwf.ePlot_1".
+std::vector<DWFSection> DWFPackageReader::sectionsByFolder() {
+  std::vector<DWFSection> sections;
+  const zip_int64_t count = zip_get_num_entries(archive().zip, 0);
+  for (zip_int64_t i = 0; i < count; ++i) {
+    const char* name = zip_get_name(archive().zip, zip_uint64_t(i), 0);
+    const OdString path = OdString::fromUtf8(name ? name : "").replace('\\', '/');
+    const OdString folder = path.section('/', -2, -2);
+    for (const char* type : {kDwfPlotSection, kDwfModelSection}) {
+      if (!folder.startsWith(OdString(type) + '_', Qt::CaseInsensitive)) continue;
+      if (sections.empty() || sections.back().name != folder) {
+        DWFSection s;
+        s.type = type;
+        s.name = folder;
+        s.title = OdString("Sheet %1").arg(sections.size() + 1);
+        s.folder_ = path.section('/', 0, -3, QString::SectionIncludeTrailingSep);
+        sections.push_back(std::move(s));
+      }
+      DWFResource r;
+      r.kind = DWFResource::kGraphic;
+      r.href = path;
+      if (path.endsWith(".w2d", Qt::CaseInsensitive)) r.role = "2d streaming graphics";
+      if (path.endsWith(".w3d", Qt::CaseInsensitive)) r.role = "3d streaming graphics";
+      if (!r.role.isEmpty()) sections.back().resources.push_back(std::move(r));
+    }
+  }
+  return sections;
+}
+
 std::vector<DWFSection> DWFPackageReader::manifestSections() {
   std::vector<DWFSection> sections;
   const OdString path = findManifest();
-  if (path.isEmpty()) throw DWFException(DWFException::kUnexpected, "the package has no manifest");
+  if (path.isEmpty()) {
+    sections = sectionsByFolder();
+    const OdString what = "the package has no manifest";
+    if (sections.empty()) throw DWFException(DWFException::kUnexpected, what);
+    if (damage_.isEmpty()) damage_ = what;
+    return sections;
+  }
   const OdString folder = path.left(path.lastIndexOf('/') + 1);
   const std::vector<uint8_t> text = dwfReadAll(*open(path));
   QXmlStreamReader xml(
@@ -279,6 +315,11 @@ void DWFSection::readDescriptor(DWFPackageReader& reader) {
   }
   if (!described.empty()) resources = std::move(described);
   checkXml(xml, path);
+}
+
+bool DWFResource::isW2d() const {
+  return mime.isEmpty() ? !href.section('?', 0, 0).endsWith(".fpage", Qt::CaseInsensitive)
+                        : mime.startsWith("application/x-w2d");
 }
 
 const DWFProperty* DWFSection::property(const OdString& name, const OdString& category) const {

@@ -34,6 +34,8 @@ struct DWFResource {
   std::array<double, 4> extents{};  // of an image: x0, y0, x1, y1
   OdString logfontName;             // of a font
   std::vector<DWFResourceRelationship> relationships;
+
+  bool isW2d() const;  // otherwise graphics are a page of markup
 };
 
 struct DWFPaper {
@@ -44,6 +46,10 @@ struct DWFPaper {
 };
 
 class DWFPackageReader;
+
+// Types of sections that can be drawn.
+constexpr char kDwfPlotSection[] = "com.autodesk.dwf.ePlot";
+constexpr char kDwfModelSection[] = "com.autodesk.dwf.eModel";
 
 class DWFSection {
  public:
@@ -76,13 +82,14 @@ class DWFPackageReader {
   // The unpacked bytes of a part; its path may have either separator.
   DWFInputStreamPtr open(const OdString& href);
   bool has(const OdString& href);
-  // Why the package is read without its own directory; mostly empty.
+  // Why the package is read without its own directory or manifest; mostly empty.
   const OdString& damage() const { return damage_; }
 
  private:
   struct Archive;
   Archive& archive();
   OdString findManifest();
+  std::vector<DWFSection> sectionsByFolder();
   std::vector<uint8_t> file_;
   QByteArray password_;
   OdString damage_;

@@ -50,6 +50,31 @@ void TK_Color_RGB::read(HsfReader& in) {
   for (uint8_t& part : rgb) part = in.u8();
 }
 
+// Channels hold the name of a texture or, after an empty name, a colour.
+void TK_Color::read(HsfReader& in) {
+  enum { kDiffuse = 0x1, kSpecular = 0x2, kMirror = 0x4, kTransmission = 0x8, kEmission = 0x10 };
+  enum {
+    kGloss = 0x20,
+    kRefraction = 0x40,
+    kSecondByte = 0x80,
+    kEnvironment = 0x100,
+    kBump = 0x200
+  };
+  diffuse.reset();
+  mask = in.colorMask();
+  int channels = in.u8();
+  if (channels & kSecondByte) channels |= in.u8() << 8;
+  for (int channel : {kDiffuse, kSpecular, kMirror, kTransmission, kEmission}) {
+    if (!(channels & channel) || !in.name().isEmpty()) continue;
+    const HsfColor color{in.u8(), in.u8(), in.u8()};
+    if (channel == kDiffuse) diffuse = color;
+  }
+  for (int number : {kGloss, kRefraction})
+    if (channels & number) in.f32();
+  for (int texture : {kEnvironment, kBump})
+    if (channels & texture) in.name();
+}
+
 // The value is as long as the mask.
 void TK_Visibility::read(HsfReader& in) {
   constexpr uint32_t kTwoMoreBytes = 0x80, kFourthByte = 0x800000;
@@ -155,6 +180,7 @@ HsfHandlers hsfDefaultHandlers() {
   serve<TK_Reopen_Segment>(all, {TKE_Reopen_Segment});
   serve<TK_Referenced_Segment>(all, {TKE_Include_Segment, TKE_Style_Segment});
   serve<TK_Matrix>(all, {TKE_Modelling_Matrix});
+  serve<TK_Color>(all, {TKE_Color});
   serve<TK_Color_RGB>(all, {TKE_Color_RGB});
   serve<TK_Visibility>(all, {TKE_Visibility});
   serve<TK_Text_Font>(all, {TKE_Text_Font});
@@ -166,6 +192,8 @@ HsfHandlers hsfDefaultHandlers() {
   serve<TK_NURBS_Curve>(all, {TKE_NURBS_Curve});
   serve<TK_Shell>(all, {TKE_Shell});
   serve<TK_Mesh>(all, {TKE_Mesh});
+  serve<TK_Cylinder>(all, {TKE_Cylinder});
+  serve<TK_Marker>(all, {TKE_Marker});
   serve<TK_Text>(all, {TKE_Text, TKE_Text_With_Encoding});
   return all;
 }

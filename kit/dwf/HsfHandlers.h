@@ -17,6 +17,7 @@ enum TK_Geometry : uint32_t {
   TKO_Geo_Marker = 8,
   TKO_Geo_Text = 16
 };
+constexpr TK_Geometry kW3dKinds[] = {TKO_Geo_Face, TKO_Geo_Line, TKO_Geo_Marker, TKO_Geo_Text};
 
 using HsfColor = std::array<uint8_t, 3>;  // red, green, blue
 
@@ -48,6 +49,12 @@ struct TK_Matrix : BBaseOpcodeHandler {
 struct TK_Color_RGB : BBaseOpcodeHandler {
   uint32_t mask = 0;
   HsfColor rgb{};
+  void read(HsfReader& in) override;
+};
+// A material. Its other channels, and textures, are read past.
+struct TK_Color : BBaseOpcodeHandler {
+  uint32_t mask = 0;
+  std::optional<HsfColor> diffuse;
   void read(HsfReader& in) override;
 };
 struct TK_Visibility : BBaseOpcodeHandler {
@@ -113,8 +120,17 @@ struct TK_Shell : BBaseOpcodeHandler {
   std::vector<std::optional<HsfColor>> faceColors;  // for each face and hole, or empty
   void read(HsfReader& in) override;
 };
-struct TK_Mesh : BBaseOpcodeHandler {
+// Rows and columns of points, as triangles.
+struct TK_Mesh : TK_Shell {
   void read(HsfReader& in) override;
+};
+// Arrives with flat sides.
+struct TK_Cylinder : TK_Shell {
+  void read(HsfReader& in) override;
+};
+struct TK_Marker : BBaseOpcodeHandler {
+  OdGePoint3d position;
+  void read(HsfReader& in) override { position = in.point(); }
 };
 struct TK_Text : BBaseOpcodeHandler {
   OdGePoint3d position;

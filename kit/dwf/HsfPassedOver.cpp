@@ -64,27 +64,6 @@ void size(HsfReader& in) {
   if (in.f32() < 0) in.skip(kByte);
 }
 
-// Channels hold the name of a texture or, after an empty name, a colour.
-void color(HsfReader& in) {
-  enum { kDiffuse = 0x1, kSpecular = 0x2, kMirror = 0x4, kTransmission = 0x8, kEmission = 0x10 };
-  enum {
-    kGloss = 0x20,
-    kRefraction = 0x40,
-    kSecondByte = 0x80,
-    kEnvironment = 0x100,
-    kBump = 0x200
-  };
-  in.colorMask();
-  int channels = in.u8();
-  if (channels & kSecondByte) channels |= in.u8() << 8;
-  for (int channel : {kDiffuse, kSpecular, kMirror, kTransmission, kEmission})
-    if (channels & channel && in.name().isEmpty()) in.skip(sizeof(HsfColor));
-  for (int number : {kGloss, kRefraction})
-    if (channels & number) in.skip(kFloat);
-  for (int texture : {kEnvironment, kBump})
-    if (channels & texture) in.name();
-}
-
 // Which switches are stated and which are on; some are followed by values.
 void heuristics(HsfReader& in) {
   constexpr uint16_t kWithValues = 0x00CC, kTwoMoreBytes = 0x8000;
@@ -146,7 +125,6 @@ const Layout kLayouts[] = {
     {TKE_Conditions, longString<kByte>},
     {TKE_Conditional_Action, atLeast<kShort>},
     // Attributes
-    {TKE_Color, color},
     {TKE_Color_By_Index, maskAnd<kByte>},
     {TKE_Color_By_Index_16, maskAnd<kShort>},
     {TKE_Color_By_FIndex, maskAnd<kFloat>},
@@ -190,12 +168,10 @@ const Layout kLayouts[] = {
     {TKE_Spot_Light, atLeast<2 * kPoint + kByte>},
     {TKE_Area_Light, pointsAndMore},
     // Geometry
-    {TKE_Marker, fixed<kPoint>, "markers"},
     {TKE_Infinite_Line, fixed<2 * kPoint>, "endless lines"},
     {TKE_Infinite_Ray, fixed<2 * kPoint>, "endless lines"},
     {TKE_PolyPolyline, atLeast<kShort>, "sets of polylines"},
     {TKE_Grid, fixed<kByte + 3 * kPoint + 2 * kLong>, "grids"},
-    {TKE_Cylinder, fixed<2 * kPoint + kFloat + kByte>, "cylinders"},
     {TKE_PolyCylinder, pointsAndMore, "cylinders"},
     {TKE_Sphere, atLeast<kByte + kPoint + kFloat>, "spheres"},
     {TKE_NURBS_Surface, surface, "free-form surfaces"},

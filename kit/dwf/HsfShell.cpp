@@ -1,7 +1,9 @@
-// Shells and meshes of W3D streams. Both begin with flags and a level of detail; a shell goes on
-// with its points and its face list, a mesh with its rows, columns and points. Attributes of the
-// points, faces and edges may follow, each after a byte that names it, and a zero after the last.
+// The surfaces of W3D streams. Shells and meshes begin with flags and a level of detail; a shell
+// goes on with its points and its face list, a mesh with its rows, columns and points. Attributes
+// of the points, faces and edges may follow, each after a byte that names it, and a zero after the
+// last.
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <utility>
 
@@ -34,6 +36,7 @@ constexpr uint8_t kColorBits = 8;
 constexpr uint64_t kWordBits = 32;
 constexpr uint64_t kPointSize = 3 * sizeof(float);
 constexpr char kPackedShells[] = "shells in a packing that can't be read";
+constexpr char kPackedMeshes[] = "meshes in a packing that can't be read";
 
 struct Head {
   uint32_t flags;
@@ -269,10 +272,54 @@ void TK_Shell::read(HsfReader& in) {
 }
 
 void TK_Mesh::read(HsfReader& in) {
+  points.clear();
+  faces.clear();
+  faceColors.clear();
   const Head head = readHead(in);
-  const uint64_t rows = in.u32(), columns = in.u32();
-  if (!(head.flags & kPackedPoints))
-    in.skip(in.checkedCount(rows * columns, kPointSize) * kPointSize);
-  if (head.flags & (kPackedPoints | kHasAttributes)) in.end = unknownEnd(head.flags);
-  in.leftOut = "meshes of rows and columns";
+  const uint64_t rows = in.u32(), columns = in.u32(), size = rows * columns;
+  bool isRead = true;
+  if (head.flags & kPackedPoints)
+    isRead = readPackedPoints(in, head.flags, points) && uint64_t(points.size()) == size;
+  else
+    points = in.points(in.checkedCount(size, kPointSize));
+  if (!isRead) {
+    in.end = unknownEnd(head.flags);
+    if (head.isFinest) in.leftOut = kPackedMeshes;
+  } else {
+    for (uint64_t at = 0; at + columns < size; ++at) {
+      if ((at + 1) % columns == 0) continue;
+      const int32_t corner = int32_t(at), above = int32_t(at + columns);
+      faces.insert(faces.end(), {3, corner, corner + 1, above});
+      faces.insert(faces.end(), {3, above, corner + 1, above + 1});
+    }
+    if (head.flags & kHasAttributes) readAttributes(in, *this);
+  }
+  if (!isRead || !head.isFinest) points.clear();
+}
+
+void TK_Cylinder::read(HsfReader& in) {
+  enum { kFirstCap = 1, kSecondCap = 2 };
+  constexpr int kSides = 24;
+  points.clear();
+  faces.clear();
+  const OdGePoint3d ends[2] = {in.point(), in.point()};
+  const double radius = in.f32();
+  const uint8_t caps = in.u8();
+  const OdGeVector3d axis = ends[1] - ends[0];
+  if (axis.isZeroLength() || !std::isfinite(radius)) return;
+  const OdGeVector3d u = axis.perpVector().normal() * radius, v = axis.normal().cross(u);
+  for (const OdGePoint3d& end : ends)
+    for (int i = 0; i < kSides; ++i) {
+      const double turn = i * k2Pi / kSides;
+      points.append(end + u * std::cos(turn) + v * std::sin(turn));
+    }
+  for (int i = 0; i < kSides; ++i) {
+    const int next = (i + 1) % kSides;
+    faces.insert(faces.end(), {4, i, next, kSides + next, kSides + i});
+  }
+  for (int end : {0, 1}) {
+    if (!(caps & (end ? kSecondCap : kFirstCap))) continue;
+    faces.push_back(kSides);
+    for (int i = 0; i < kSides; ++i) faces.push_back(end ? kSides + i : kSides - 1 - i);
+  }
 }

@@ -10,8 +10,8 @@ namespace {
 constexpr char kCutShort[] = "the stream ends before the model does";
 
 bool isAttribute(int opcode) {
-  return opcode == TKE_Color_RGB || opcode == TKE_Visibility || opcode == TKE_Modelling_Matrix ||
-         opcode == TKE_Text_Font;
+  return opcode == TKE_Color || opcode == TKE_Color_RGB || opcode == TKE_Visibility ||
+         opcode == TKE_Modelling_Matrix || opcode == TKE_Text_Font;
 }
 
 }  // namespace

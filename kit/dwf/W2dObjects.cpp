@@ -134,8 +134,15 @@ WT_Logical_Box WT_Text::bounds() const {
 
 WT_Logical_Box WT_Raster::bounds() const {
   WT_Logical_Box box;
-  box.add(min);
-  box.add(max);
+  if (turned) {
+    const auto& [origin, right, upper] = *turned;
+    for (const WT_Logical_Point& corner : *turned) box.add(corner);
+    box.add(w2dNearestPoint(double(right.x) + upper.x - origin.x,
+                            double(right.y) + upper.y - origin.y));
+  } else {
+    box.add(min);
+    box.add(max);
+  }
   return box;
 }
 

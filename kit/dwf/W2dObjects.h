@@ -163,6 +163,9 @@ struct WT_Raster : WT_Drawable {
   int format = 0;
   int columns = 0, rows = 0;
   WT_Logical_Point min, max;
+  // In place of them for a picture that doesn't stand upright: its lower left, lower right and
+  // upper left corner. Only pages of markup have such.
+  std::optional<std::array<WT_Logical_Point, 3>> turned;
   int32_t identifier = 0;
   std::vector<WT_RGBA32> colorMap;
   std::vector<uint8_t> data;

@@ -258,8 +258,12 @@ W2dParser::ObjectPtr W2dParser::makeImage(int format, OdByteReader r) {
     o.format = format;
     o.columns = r.u16();
     o.rows = r.u16();
-    o.min = relative<int32_t>(r.part(8));
-    o.max = relative<int32_t>(r.part(8));
+    // Whoever passes over a picture must know where it goes on: so its corners stand for themselves
+    // and leave the last point alone.
+    for (WT_Logical_Point* corner : {&o.min, &o.max}) {
+      corner->x = r.i32();
+      corner->y = r.i32();
+    }
     o.identifier = r.i32();
     if (hasColorMap(format)) o.colorMap = colors(r);
     if (format == WT_Raster::Indexed) o.colorMap = colorMap_.colors;

@@ -33,9 +33,11 @@ ObjectPtr shadedPoints(W2dParser&, W2dArguments& a) {
 // Objects that draw nothing and change nothing in a drawing.
 bool isHarmless(const QByteArray& name) {
   static const std::set<QByteArray> kNames = {
-      "W2D",           "DWF",           "Comment",   "Embed",      "EmbedFile",
-      "FontExtension", "PlotOptimized", "InkedArea", "Projection", "LinesOverwrite",
-      "Guid",          "GuidList",      "UserData"};
+      "W2D",           "DWF",           "Comment",    "Embed",         "EmbedFile",
+      "FontExtension", "PlotOptimized", "InkedArea",  "Projection",    "LinesOverwrite",
+      "Guid",          "GuidList",      "UserData",   "ContrastColor", "MergeControl",
+      "PenPattern",    "Delineate",     "GroupBegin", "GroupEnd",      "FileTime",
+      "Preload"};
   return kNames.count(name);
 }
 

@@ -19,7 +19,7 @@ constexpr double kFewestUnits = 1000;       // across the paper, for a package's
 constexpr double kOwnUnits = 960000;        // across the paper otherwise
 constexpr double kPictureTolerance = 0.05;  // of a picture's size
 
-const char kNoPatterns[] = "fills with a pattern of their own are left out";
+const char kNoPatterns[] = "fills with a pattern that can't be read are left out";
 
 // Held within 0 and `most`, also where it is no number.
 int32_t whole(double v, double most = INT32_MAX) {
@@ -55,7 +55,12 @@ class WT_XAML_File::Reader {
   Reader(WT_XAML_File& file, DWFInputStream& page, const WT_XAML_Page& sheet,
          WT_OpcResourceMaterializer& parts, DWFInputStream* extension)
       : file_(file), text_(dwfReadAll(page)), xml_(xamlText(text_)), sheet_(sheet), parts_(parts) {
-    if (!sheet_.canvas.isEmpty() && !hasCanvas(text_, sheet_.canvas)) sheet_.canvas.clear();
+    if (!sheet_.canvas.isEmpty() && !hasCanvas(text_, sheet_.canvas)) {
+      if (sheet_.isSheetItself)
+        sheet_.canvas.clear();
+      else
+        file_.addLoss("the page lacks them");
+    }
     try {
       if (extension) extension_.read(*extension, sheet_.hasLogicalUnits());
     } catch (const OdError& e) {
@@ -79,6 +84,7 @@ class WT_XAML_File::Reader {
     OdString link;
     bool isVisible = true;
     bool isWanted = true;  // not where it belongs to another resource of the page
+    bool isPattern = false;
   };
   struct Canvas {
     XamlNode node;  // with its properties, without its content
@@ -95,7 +101,8 @@ class WT_XAML_File::Reader {
   void putRecords(XamlExtension::Objects records);
   void putState(const State& state);
 
-  void draw(const XamlNode& element);
+  void draw(const XamlNode& element, const State& around);
+  void drawPattern(const XamlNode& brush, const XamlOutline& shape, const OdGeMatrix2d& m);
   void fillPath(const XamlNode& path, const XamlOutline& shape, const OdGeMatrix2d& m);
   void strokePath(const XamlNode& path, const XamlOutline& shape, const OdGeMatrix2d& m);
   void putDashes(std::vector<double> dashes, double thickness);
@@ -125,6 +132,7 @@ class WT_XAML_File::Reader {
   std::deque<std::unique_ptr<WT_Object>> ready_;
   std::vector<Canvas> open_;  // the page first
   State told_;                // as the objects so far have it
+  int tiles_ = 0;
   std::optional<WT_Font> namedFont_;
   QHash<OdString, DWFFontFace> faces_;
 };
@@ -178,7 +186,7 @@ void WT_XAML_File::Reader::startElement() {
   XamlNode node = XamlNode::read(xml_);
   try {
     if (node.name == "Path" || node.name == "Glyphs") {
-      draw(node);
+      if (canvasState().isWanted) draw(node, canvasState());
     } else if (node.name.endsWith(".Resources")) {
       for (const XamlNode& dictionary : node.children) addResources(dictionary);
     } else if (node.name.startsWith("Canvas.")) {
@@ -288,15 +296,20 @@ std::vector<uint8_t> WT_XAML_File::Reader::part(const QStringRef& uri) const {
 
 // --- what it draws
 
-void WT_XAML_File::Reader::draw(const XamlNode& element) {
-  if (!canvasState().isWanted) return;
-  const State state = stateOf(element, canvasState());
+void WT_XAML_File::Reader::draw(const XamlNode& element, const State& around) {
+  const State state = stateOf(element, around);
+  if (element.name == "Canvas") {  // of a pattern; those of the page are read piece by piece
+    for (const XamlNode& child : element.children)
+      if (!child.name.startsWith("Canvas.")) draw(child, state);
+    return;
+  }
   putState(state);
   putRecords(extension_.takeUpTo(element["Name"]));
   if (element.name == "Glyphs") return drawGlyphs(element, state.toLogical);
   XamlOutline shape = resources_.outline(element, "Data");
   shape.transformBy(state.toLogical);
   fillPath(element, shape, state.toLogical);
+  putState(state);  // a pattern is cut off at the shape
   strokePath(element, shape, state.toLogical);
 }
 
@@ -307,12 +320,66 @@ void WT_XAML_File::Reader::fillPath(const XamlNode& path, const XamlOutline& sha
   for (const XamlNode* brush : {fill.node, resources_.brush(path, "OpacityMask").node})
     if (brush && brush->name == "ImageBrush")
       return drawImage(*brush, xamlContours(shape).bounds(), m);
-  if (fill.node && fill.node->name == "VisualBrush") file_.addLoss(kNoPatterns);
+  if (fill.node && fill.node->name == "VisualBrush") drawPattern(*fill.node, shape, m);
   if (!fill.color) return;
   if (std::unique_ptr<WT_Object> area = xamlFill(shape)) {
     putColor(*fill.color);
     ready_.push_back(std::move(area));
   }
+}
+
+// What the brush shows of its picture's `Viewbox` fills its `Viewport`, and all tiles beside that.
+void WT_XAML_File::Reader::drawPattern(const XamlNode& brush, const XamlOutline& shape,
+                                       const OdGeMatrix2d& m) {
+  const std::vector<double> from = xamlNumbers(brush["Viewbox"]),
+                            to = xamlNumbers(brush["Viewport"]);
+  const XamlNode* visual = nullptr;
+  for (const XamlNode& property : brush.children)
+    if (property.name == "VisualBrush.Visual" && !property.children.empty())
+      visual = &property.children[0];
+  const WT_Contour_Set outline = xamlContours(shape);
+  const auto isArea = [](const std::vector<double>& box) {
+    return box.size() == 4 && box[2] > 0 && box[3] > 0;
+  };
+  const OdGeMatrix2d brushToLogical = m * resources_.matrix(brush, "Transform");
+  if (outline.contours.empty()) return;
+  if (told_.isPattern || !visual || !isArea(from) || !isArea(to) ||
+      std::fabs(brushToLogical.det()) < kGeTol)
+    return file_.addLoss(kNoPatterns);
+
+  // The tiles that the shape needs, counted from the stated one.
+  OdGeExtents3d needed({0, 0, 0}, {1, 1, 0});
+  const QStringRef tiling = brush["TileMode"];
+  if (!tiling.isEmpty() && tiling != QLatin1String("None")) {
+    needed = {};
+    for (const WT_Logical_Point& corner : corners(outline.bounds())) {
+      const OdGePoint2d p = brushToLogical.inverse() * OdGePoint2d(corner.x, corner.y);
+      needed.addPoint({(p.x - to[0]) / to[2], (p.y - to[1]) / to[3], 0});
+    }
+  }
+  constexpr double kTouching = 1e-3;  // of a tile
+  const double left = std::floor(needed.min.x + kTouching),
+               top = std::floor(needed.min.y + kTouching);
+  const double columns = std::ceil(needed.max.x - kTouching) - left,
+               rows = std::ceil(needed.max.y - kTouching) - top;
+  if (!(columns >= 1 && rows >= 1 && columns * rows <= OdLimits::kXamlTiles - tiles_))
+    return file_.addLoss("fills with too fine a pattern are left out");
+  tiles_ += int(columns * rows);
+  State state = told_;
+  state.isPattern = true;
+  clipTo(outline, state);
+  for (int row = 0; row < int(rows); ++row)
+    for (int column = 0; column < int(columns); ++column) {
+      const double offset[2] = {left + column, top + row};
+      OdGeMatrix2d tile;
+      for (int i : {0, 1}) {
+        tile.entry[i][i] = to[size_t(2 + i)] / from[size_t(2 + i)];
+        tile.entry[i][2] =
+            to[size_t(i)] + offset[i] * to[size_t(2 + i)] - from[size_t(i)] * tile.entry[i][i];
+      }
+      state.toLogical = brushToLogical * tile;
+      draw(*visual, state);
+    }
 }
 
 void WT_XAML_File::Reader::strokePath(const XamlNode& path, const XamlOutline& shape,
@@ -363,20 +430,21 @@ void WT_XAML_File::Reader::drawImage(const XamlNode& brush, const WT_Logical_Box
 
   const OdGeMatrix2d m = matrix * resources_.matrix(brush, "Transform");
   const OdGeVector2d across = m * OdGeVector2d(box[2], 0), down = m * OdGeVector2d(0, box[3]);
-  if (std::fabs(across.y) > kPictureTolerance * across.x || down.y > 0)
-    file_.addLoss("turned or mirrored pictures arrive upright");
+  const bool isUpright = std::fabs(across.y) <= kPictureTolerance * across.x &&
+                         std::fabs(down.x) <= kPictureTolerance * -down.y;
   const OdGePoint2d corner = m * OdGePoint2d(box[0], box[1]), opposite = corner + across + down;
+  const auto at = [](const OdGePoint2d& p) { return w2dNearestPoint(p.x, p.y); };
   WT_Logical_Box area;
-  area.add(w2dNearestPoint(corner.x, corner.y));
-  area.add(w2dNearestPoint(opposite.x, opposite.y));
+  area.add(at(corner));
+  area.add(at(opposite));
   // A brush that repeats may state any of its tiles.
   const QStringRef tiling = brush["TileMode"];
-  if (!tiling.isEmpty() && tiling != QLatin1String("None") && !filled.isEmpty()) {
+  if (!tiling.isEmpty() && tiling != QLatin1String("None") && !filled.isEmpty() && isUpright) {
     const OdGeVector2d tile = opposite - corner;
     const double most = 1 + kPictureTolerance;
     if (double(filled.max.x) - filled.min.x > most * std::fabs(tile.x) ||
         double(filled.max.y) - filled.min.y > most * std::fabs(tile.y))
-      return file_.addLoss(kNoPatterns);
+      return file_.addLoss("fills with a repeated picture are left out");
     area = filled;
   }
 
@@ -386,6 +454,7 @@ void WT_XAML_File::Reader::drawImage(const XamlNode& brush, const WT_Logical_Box
     image.rows = size.height();
     image.min = area.min;
     image.max = area.max;
+    if (!isUpright) image.turned = {at(corner + down), at(opposite), at(corner)};
     image.data = data;
     put(std::move(image));
   };

@@ -17,8 +17,10 @@ class WT_OpcResourceMaterializer {
 struct WT_XAML_Page {
   double paperWidth = 0, paperHeight = 0;
   OdGeMatrix2d transform;  // from logical units to the paper's, as the package states it
-  // Resources share a page, each in a canvas with its name. Without one, the whole page is read.
+  // Resources share a page, each in a canvas with its name. Without a name, the whole page is read;
+  // that of the sheet itself also where the page lacks the canvas.
   OdString canvas;
+  bool isSheetItself = true;
 
   // False where the transform is missing, or too coarse for a drawing in whole units.
   bool hasLogicalUnits() const;

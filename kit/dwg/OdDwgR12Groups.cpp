@@ -32,13 +32,9 @@ OdDwgR12Groups::OdDwgR12Groups(const OdDwgR12File& file) {
 
 void OdDwgR12Groups::text(int code, std::string_view text) {
   out_.i16(int16_t(code));
-  bool wasForeign = false;
+  letters_.count(text);
   for (const char c : text) {
     const auto byte = uint8_t(c);
-    const bool isDos = byte >= 0x80 && byte < 0xB0, isWindows = byte >= 0xC0;
-    dosLetters_ += isDos;
-    windowsLetters_ += isWindows;
-    neighbours_ += std::exchange(wasForeign, isDos || isWindows) && wasForeign;
     // Such files write control characters as "^" and a letter, and "^" itself as "^ ".
     if (c == '^') {
       out_.put("^ ", 2);

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "kit/dwg/OdDwgR12File.h"
+#include "kit/dxf/DxfLetters.h"
 
 // A value as it is stored, and the code of its group.
 struct OdDwgR12Field {
@@ -58,13 +59,8 @@ class OdDwgR12Groups {
   uint8_t sheetFlags = 4;
   unsigned usualWay = 0;
 
-  // The code page of the texts, whose name stands nowhere in such files: the one in which they are
-  // words. Only where the language has other letters do these follow one another.
-  const char* codePage() const {
-    const bool isDos = dosLetters_ > windowsLetters_;
-    if (2 * neighbours_ > dosLetters_ + windowsLetters_) return isDos ? "dos866" : "ANSI_1251";
-    return isDos ? "dos850" : "ANSI_1252";
-  }
+  // Its name stands nowhere in such files.
+  const char* codePage() const { return letters_.codePage(); }
 
   size_t tell() const { return out_.tell(); }
   void takeBack(size_t place) { out_.bytes.resize(place); }
@@ -74,7 +70,7 @@ class OdDwgR12Groups {
   OdByteWriter out_;
   std::vector<std::string> names_[9];
   bool likely_ = true;
-  int dosLetters_ = 0, windowsLetters_ = 0, neighbours_ = 0;  // beyond those of ASCII
+  DxfLetters letters_;
 };
 
 // Puts an entity with its extended data. False when a part of it has an unknown layout, and was

@@ -45,6 +45,7 @@ Variants variantsOf(OdDbObject& object) {
   if (auto* spline = dynamic_cast<OdDbSpline*>(&object)) return {&spline->layoutVariant, 2};
   if (auto* image = dynamic_cast<OdDbRasterImage*>(&object)) return {&image->layoutVariant, 2};
   if (auto* leader = dynamic_cast<OdDbLeader*>(&object)) return {&leader->layoutVariant, 4};
+  if (auto* block = dynamic_cast<OdDbBlockTableRecord*>(&object)) return {&block->layoutVariant, 2};
   return {};
 }
 

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <string>
 
+#include "kit/dxf/DxfLetters.h"
 #include "kit/runtime/OdBytes.h"
 
 static constexpr std::string_view kBinaryMark("AutoCAD Binary DXF\r\n\x1a\0", 22);
@@ -192,13 +193,18 @@ WideCharacters countWide(const char* const begin, const char* const end) {
 }
 }  // namespace
 
-bool DxfGroups::isUtf8(bool expected, OdCodePageId stated) const {
-  if (binary_) return expected;
+OdCodePageId DxfGroups::codePage(bool isUtf8Due, OdCodePageId stated) const {
+  if (binary_) return isUtf8Due ? kCodePageUtf8 : stated;
   const WideCharacters count = countWide(begin_, end_);
-  if (expected) return count.wrong <= count.ofTwo + count.ofMore;
-  if (count.wrong || !(count.ofTwo + count.ofMore)) return false;
+  const size_t wide = count.ofTwo + count.ofMore;
+  if (isUtf8Due && count.wrong <= wide) return kCodePageUtf8;
   // Two bytes may as well be a character of an East Asian page.
-  return !count.ofTwo || odDecode("\xE4\xA4", 2, stated).size() == 2;
+  const auto hasPairs = [&] { return odDecode("\xE4\xA4", 2, stated).size() == 1; };
+  if (wide && !count.wrong && !(count.ofTwo && stated && hasPairs())) return kCodePageUtf8;
+  if (stated || !count.wrong) return stated;
+  DxfLetters letters;
+  letters.count({begin_, size_t(end_ - begin_)});
+  return odCodePageFromName(letters.codePage());
 }
 
 // To the next place that looks like the start of an object: a zero, and a name below it.

@@ -54,9 +54,9 @@ class DxfGroups {
   void seek(size_t place) { p_ = begin_ + place; }
   DxfGroups fromStart() const { return {begin_, size_t(end_ - begin_)}; }
 
-  // Whether the texts of a file that names this code page are UTF-8: since 2007 they should be and
-  // before they shouldn't, but not every program keeps to it.
-  bool isUtf8(bool expected, OdCodePageId stated) const;
+  // The code page that the texts are written in: since 2007 UTF-8 and before it the one that the
+  // file states, if every program kept to it. Undefined when nothing tells.
+  OdCodePageId codePage(bool isUtf8Due, OdCodePageId stated) const;
 
   static bool isBinaryStart(const char* data, size_t size);
 

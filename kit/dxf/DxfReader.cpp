@@ -31,7 +31,7 @@ class DxfReader {
   void unread() { in_.seek(objectStart_); }
 
   void reserveHandles();
-  void findCodePage();
+  void findCodePage(OdCodePageId stated = kCodePageUndefined);
   void readHeader();
   void resolveHeaderNames();
   void addOldDimStyle();
@@ -149,11 +149,12 @@ void DxfReader::reserveHandles() {
       db_.setHandseed(std::max(g.toHandle(), g.toHandle() + 1));
 }
 
-void DxfReader::findCodePage() {
-  const bool expected = db_.originalVersion() >= OdDb::kR2007;
-  const bool isForced = !expected && db_.codePageFor(kCodePageUndefined);
-  const bool isUtf8 = !isForced && in_.isUtf8(expected, db_.codePage());
-  fields_.codePage = isUtf8 ? kCodePageUtf8 : db_.codePage();
+void DxfReader::findCodePage(OdCodePageId stated) {
+  const bool isUtf8Due = db_.originalVersion() >= OdDb::kR2007;
+  OdCodePageId page = isUtf8Due ? kCodePageUndefined : db_.codePageFor(kCodePageUndefined);
+  if (!page) page = in_.codePage(isUtf8Due, stated);
+  fields_.codePage = page ? page : db_.codePage();
+  if (!stated && page != kCodePageUtf8) db_.setCodePage(fields_.codePage);
 }
 
 void DxfReader::readHeader() {
@@ -171,11 +172,13 @@ void DxfReader::readHeader() {
       if (g->word() >= name) version = number;  // one between two that are known is like the older
   db_.setOriginalVersion(version);
   fields_.setVersion(version);
+  OdCodePageId page = kCodePageUndefined;
   if (const DxfGroup* g = valueOf("$DWGCODEPAGE"))
-    if (const OdCodePageId page = odCodePageFromName(QString::fromLatin1(g->text, int(g->length)));
-        page && page != kCodePageUtf16)
-      db_.setCodePage(db_.codePageFor(page));
-  findCodePage();
+    page = odCodePageFromName(QString::fromLatin1(g->text, int(g->length)));
+  constexpr OdCodePageId kAscii = 1;  // says nothing of the letters that are asked for
+  if (page == kAscii || page == kCodePageUtf16) page = kCodePageUndefined;
+  if (page) db_.setCodePage(db_.codePageFor(page));
+  findCodePage(page);
   if (const DxfGroup* g = valueOf("$HANDSEED")) db_.setHandseed(g->toHandle());
   for (const auto& [name, field] :
        {std::pair("$DIMUNIT", &odDbDimUnitField), std::pair("$DIMFIT", &odDbDimFitField)})
@@ -546,7 +549,7 @@ void DxfReader::readBlocks() {
       continue;
     }
     auto* block = fields_.recordNamed(OdDbFields::kBlocks, name).get<OdDbBlockTableRecord>();
-    if (block->endId && !isSpace && !block->isLayout()) {
+    if (block->endId && !isSpace && !block->isLayout() && !block->entities().empty()) {
       db_.messages.push_back(
           QStringLiteral("Block \"%1\" stands twice in the file; the first one holds").arg(name));
       while (inSection() && name_ != "ENDBLK") {

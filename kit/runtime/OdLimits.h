@@ -70,6 +70,8 @@ constexpr size_t kW2dLossTexts = 100;
 constexpr int kXamlDepth = 64, kXamlNodes = 1 << 20;
 // Canvases within one another. Each keeps a matrix and a clip; pages nest a dozen.
 constexpr size_t kXamlCanvases = 10000;
+// All tiles of the patterns on a page together: each draws its picture once more.
+constexpr int kXamlTiles = 20000;
 // Points of one path, its arcs' chords included: an arc of twenty bytes gives a hundred.
 constexpr size_t kXamlPathPoints = 1 << 22;
 // Chords for one arc of a page. With them a whole turn strays by 0.03 % of its radius.

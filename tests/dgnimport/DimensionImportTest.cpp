@@ -8,6 +8,7 @@
 #include "kit/database/OdDbText.h"
 #include "kit/dwg/OdDwgFormat.h"
 #include "tests/dgnimport/DimensionImport.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -134,6 +135,15 @@ TEST_F(DimensionImport, EachKindStaysADimension) {
   check();
 }
 
+// A drawing in inches became a design in feet, whose picture of the dimension still has the inches.
+TEST_F(DimensionImport, ReadsAsItsStoredPictureDoes) {
+  REQUIRE_SAMPLE(path, "dgn/dimension-odd-style.dgn");
+  ASSERT_EQ(import(path), OdImporter::kSuccess);
+  const auto found = all<OdDbDimension>();
+  ASSERT_EQ(found.size(), 1u);
+  EXPECT_EQ(found[0]->dimensionText(), "9.8467");
+}
+
 TEST_F(DimensionImport, StylesAndTextsArrive) {
   const auto style = OdDgDimStyleTableRecord::createObject();
   style->setName("Plan: details");
@@ -144,7 +154,7 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   style->setTerminatorWidth(2);
   style->setTerminatorHeight(0.5);
   style->setPrimaryAccuracy(130);
-  style->setUseModelUnitsFlag(false);
+  style->setOptionBit7Flag(true);                       // it has units of its own
   style->setPrimaryMasterUnit(initUnitDefinition(30));  // centimetres
   style->setUnitScale(1);
   style->setPrefixChar('~');

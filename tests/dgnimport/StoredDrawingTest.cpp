@@ -67,6 +67,71 @@ TEST_F(StoredDrawing, ArrivesStepByStep) {
   EXPECT_TRUE(moved.max.isEqualTo({8, 1, 0}));
 }
 
+// Faces of one mesh may have any number of corners: rows are filled up with zeros, and where there
+// are no rows a zero ends each face.
+TEST_F(StoredDrawing, HasMeshesOfUnlikeFaces) {
+  const double mm = model->convertWorkingUnitsToUORs(1);
+  const auto mesh = [mm](uint32_t perFace, std::initializer_list<int32_t> vertices) {
+    return Bytes()
+        .u32({perFace, 0, uint32_t(vertices.size())})
+        .add(vertices)
+        .f64({0})
+        .u32({5})
+        .f64({0, 0, 0, mm, 0, 0, mm, mm, 0, 0, mm, 0, mm, 2 * mm, 0})
+        .f64({0, 0})
+        .u32({0});
+  };
+  for (const Bytes& each : {mesh(4, {1, 2, 3, 4, 3, 5, 4, 0}), mesh(0, {1, 2, 3, 4, 0, 3, 5, 4, 0}),
+                            mesh(1, {1, 2, 3, 4, 0, 3, 5, 4})})
+    addRecorded({{25, each}});
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(messages(), IsEmpty());
+  const auto meshes = all<OdDbPolyFaceMesh>();
+  ASSERT_EQ(meshes.size(), 3u);
+  for (const OdDbPolyFaceMesh* each : meshes) {
+    std::vector<int> corners;
+    each->forEachVertex<OdDbFaceRecord>([&corners](const OdDbFaceRecord& face) {
+      for (int i = 0; i < 4; ++i) corners.push_back(face.getVertexAt(i));
+    });
+    EXPECT_THAT(corners, ElementsAre(1, 2, 3, 4, 3, 5, 4, 0));
+  }
+}
+
+TEST_F(StoredDrawing, HasCylindersAndClosedSplines) {
+  const double mm = model->convertWorkingUnitsToUORs(1);
+  addRecorded({{11, Bytes().f64({1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 9 * mm, 2 * mm, mm}).u8({1})}});
+  // Of order 3 around a square; it touches the middles of the sides.
+  addRecorded({{26, Bytes()
+                        .u8({0})
+                        .u32({3})
+                        .u16({0, 1})
+                        .u32({3})
+                        .u8({1})
+                        .u32({4, 3, 0})
+                        .f64({0, 0, 0, 4 * mm, 0, 0, 4 * mm, 4 * mm, 0, 0, 4 * mm, 0})
+                        .f64({-.5, -.25, 0, .25, .5, .75, 1, 1.25, 1.5})}});
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(messages(), IsEmpty());
+  ASSERT_THAT(kinds(), ElementsAre("PolygonMesh", "Polyline", "Polyline", "Polyline"))
+      << "the side and the ends of the cylinder, and the spline";
+  OdGeExtents3d cylinder, spline;
+  all<OdDbPolygonMesh>().at(0)->getGeomExtents(cylinder);
+  EXPECT_TRUE(cylinder.max.isEqualTo({2, 2, 9}, 0.01));
+  all<OdDbPolyline>().at(2)->getGeomExtents(spline);
+  EXPECT_TRUE(spline.min.isEqualTo({0, 0, 0}, 0.01));
+  EXPECT_TRUE(spline.max.isEqualTo({4, 4, 0}, 0.01));
+}
+
+TEST_F(StoredDrawing, TellsWhatItLeavesOut) {
+  const Bytes line = Bytes().u32({2}).f64({0, 0, 0, 3, 4, 0});
+  addRecorded({{1, line}, {24, {}}});
+  addRecorded({{1, line}, {26, Bytes().u8({0})}});
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(kinds(), ElementsAre("Line", "Line"));
+  const char* const part = "part of an element that only its own application can draw NOT imported";
+  EXPECT_THAT(messages(), ElementsAre(part, part));
+}
+
 TEST_F(StoredDrawing, MayBeThatOfAnotherElement) {
   const double mm = model->convertWorkingUnitsToUORs(1);
   const auto shared = addRecorded({{1, Bytes().u32({2}).f64({0, 0, 0, 3e3 * mm, 4e3 * mm, 0})}});

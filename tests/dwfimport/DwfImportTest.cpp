@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <QDir>
+#include <QFile>
 #include <QImage>
 #include <QTemporaryDir>
 #include <map>
@@ -232,7 +233,7 @@ TEST_F(DwfFiles, PicturesLieInFiles) {
       "abcdefghi";  // 3 x 2, red, green, blue
   for (int twice = 0; twice < 2; ++twice) {
     w << "{" << uint32_t(2 + 4 + 16 + 4 + 4 + pixels.size() + 1) << uint16_t(WT_Raster::RGB);
-    w << uint16_t(3) << uint16_t(2) << 10 << 0 << 300 << 200 << 5 << uint32_t(pixels.size())
+    w << uint16_t(3) << uint16_t(2) << 10 << 0 << 310 << 200 << 5 << uint32_t(pixels.size())
       << pixels << "}";
   }
   w << "{" << 3u << uint16_t(0x15) << "}";  // what follows is a thumbnail
@@ -251,12 +252,30 @@ TEST_F(DwfFiles, PicturesLieInFiles) {
     EXPECT_NEAR(u.x, 30, 1e-9);
     EXPECT_NEAR(v.y, 20, 1e-9);
   });
-  EXPECT_THAT(origins, ElementsAre("1,0,0", "32,20,0"));
+  EXPECT_THAT(origins, ElementsAre("1,0,0", "1,0,0"));
   ASSERT_EQ(definitions.size(), 1u);
   const QImage picture(definitions.begin()->get<OdDbRasterImageDef>()->sourceFileName());
   ASSERT_EQ(picture.size(), QSize(3, 2));
   EXPECT_EQ(picture.pixel(0, 0), qRgb(1, 2, 3));
   EXPECT_EQ(picture.pixel(2, 1), qRgb('g', 'h', 'i'));
+}
+
+// The codes are those of the facsimile standard: a white row of 8 pixels, then 3 white, 5 black.
+TEST_F(DwfFiles, AFacsimilePictureBecomesAFileOfItsKind) {
+  const std::string rows("\x98\x30\x01\x00\x10", 5);  // 1; 001 1000 0011; the end
+  W2dBuilder w;
+  w << "{" << uint32_t(2 + 4 + 16 + 4 + 4 + rows.size() + 1) << uint16_t(WT_Raster::Group4);
+  w << uint16_t(8) << uint16_t(2) << 0 << 0 << 80 << 20 << 1 << uint32_t(rows.size()) << rows
+    << "}";
+  ASSERT_EQ(import(w.done()), OdImporter::kSuccess);
+  const auto* definition =
+      only<OdDbRasterImage>(space("Model")).imageDefId().get<OdDbRasterImageDef>();
+  EXPECT_EQ(definition->size(), OdGePoint2d(8, 2));
+  QFile file(definition->sourceFileName());
+  ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+  const QByteArray tiff = file.readAll();
+  EXPECT_TRUE(tiff.startsWith("II*"));
+  EXPECT_TRUE(tiff.endsWith(QByteArray(rows.data(), int(rows.size()))));
 }
 
 // A unit of the stream is 0.1 mm of the paper, and 10 units of the drawing.

@@ -90,6 +90,17 @@ std::vector<OdGePoint3d> pointsOf(const OdDbPolyFaceMesh& mesh, const OdGeMatrix
   return points;
 }
 
+double areaOf(const OdDbPolyFaceMesh& mesh) {
+  const std::vector<OdGePoint3d> points = pointsOf(mesh, {});
+  double area = 0;
+  mesh.forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& f) {
+    const auto corner = [&](int i) { return points.at(size_t(std::abs(f.getVertexAt(i)) - 1)); };
+    for (int i = 2; i < 4 && f.getVertexAt(i); ++i)
+      area += (corner(i - 1) - corner(0)).cross(corner(i) - corner(0)).length() / 2;
+  });
+  return area;
+}
+
 // The boxes are those that the streams state, with y up. The second one is wider than its model,
 // whose 32 objects are listed beside the stream.
 TEST_F(DwfModels, RealOnesLieInTheirBoundingBoxes) {
@@ -176,25 +187,24 @@ TEST_F(DwfModels, SegmentsBecomeBlocks) {
   const std::vector<OdGePoint3d> points = pointsOf(mesh, text.place);
   ASSERT_EQ(points.size(), 8u);
   EXPECT_EQ(at(points[2]), "3,0,5");
-  double area = 0;
-  mesh.forEachVertex<OdDbFaceRecord>([&](const OdDbFaceRecord& f) {
-    const auto corner = [&](int i) { return points.at(size_t(f.getVertexAt(i) - 1)); };
-    area += (corner(1) - corner(0)).cross(corner(2) - corner(0)).length() / 2;
-  });
-  EXPECT_NEAR(area, 8, 1e-9);
+  EXPECT_NEAR(areaOf(mesh), 8, 1e-9);
 }
 
 TEST_F(DwfModels, ALibrarySegmentAppearsWhereItIsIncluded) {
   HsfBuilder b;
   b.open("Root").op(TKE_Modelling_Matrix).floats({1, 0, 0, 0, 1, 0, 0, 0, 1, 10, 0, 0});
   b.open("?Include Library/1").op(TKE_Line).floats({0, 0, 0, 1, 1, 0}).close();
-  b.open("Moved").op(TKE_Include_Segment).name("?Include Library/1").close();
+  b.open("Moved").op(TKE_Color_RGB).data({TKO_Geo_Face, 9, 8, 7});
+  b.op(TKE_Include_Segment).name("?Include Library/1").close();
   b.open("Skewed").op(TKE_Modelling_Matrix).floats({1, 0, 0, 1, 1, 0, 0, 0, 1, 0, 0, 0});
   b.op(TKE_Include_Segment).name("?Include Library/1").close();
   import(b.close());
   std::vector<std::string> ends;
   for (const auto& line : all<OdDbLine>()) ends.push_back(at(line.place * line.entity->endPoint()));
   EXPECT_THAT(ends, ElementsAre("11,0,1", "12,0,1"));
+  EXPECT_TRUE(all<OdDbLine>()[0].entity->color().isByBlock());
+  const auto moved = db->table(OdDbFields::kBlocks)->getAt("Moved").get<OdDbBlockTableRecord>();
+  moved->forEachEntity([](const OdDbEntity& e) { EXPECT_EQ(e.color(), OdCmColor::rgb(9, 8, 7)); });
 }
 
 TEST_F(DwfModels, CurvesKeepTheirCourseUnderAMatrix) {
@@ -253,14 +263,37 @@ TEST_F(DwfModels, ATriangleHasAnOutlineAndAFaceThatAreHiddenApart) {
   EXPECT_EQ(at(only<OdDbFace>().getVertexAt(3)), "0,3,0");
 }
 
+TEST_F(DwfModels, EveryKindOfGeometryHasItsOwnColour) {
+  constexpr uint8_t kDiffuse = 1, kFirstPass = 0x10, kBothCaps = 3;
+  HsfBuilder b;
+  b.open("A").op(TKE_Color).data({TKO_Geo_Face, kDiffuse, 0, 200, 100, 50});
+  b.op(TKE_Color_RGB).data({TKO_Geo_Marker, 0, 0, 255});
+  b.op(TKE_Mesh).data({kFirstPass, 0}).count(2).count(3);
+  b.floats({0, 0, 0, 1, 0, 0, 2, 0, 0, 0, 3, 0, 1, 3, 0, 2, 3, 0});
+  b.op(TKE_Marker).floats({1, 2, 3});
+  import(b.op(TKE_Cylinder).floats({0, 0, 0, 0, 0, 5, 2}).data({kBothCaps}).close());
+  EXPECT_TRUE(db->messages.empty());
+  EXPECT_EQ(at(only<OdDbPoint>().position()), "1,2,3");
+  EXPECT_EQ(only<OdDbPoint>().color(), OdCmColor::rgb(0, 0, 255));
+
+  const auto meshes = all<OdDbPolyFaceMesh>();
+  ASSERT_EQ(meshes.size(), 2u);
+  const double areas[] = {2 * 3, 2 * kPi * 2 * (2 + 5)};
+  for (size_t i = 0; i < 2; ++i) {
+    EXPECT_EQ(meshes[i].entity->color(), OdCmColor::rgb(200, 100, 50));
+    EXPECT_NEAR(areaOf(*meshes[i].entity), areas[i], areas[i] * 0.01);
+  }
+}
+
 TEST_F(DwfModels, CamerasBecomeViews) {
   HsfBuilder b;
-  b.op(TKE_View).data({1}).floats({0, 0, 9, 0, 0, 0, 0, 1, 0, 40, 30}).name("default").open("A");
+  b.op(TKE_View).data({1}).floats({0, 5, 9, 0, 5, 0, 0, 1, 0, 40, 30}).name("default").open("A");
   for (double x : {5, 7}) b.op(TKE_Camera).data({0}).floats({x, 0, 0, 1, 0, 0, 0, 0, 1, 4, 3});
   import(b.close());
   const auto& active =
       *db->table(OdDbFields::kViewports)->getAt("*Active").get<OdDbAbstractViewTableRecord>();
   EXPECT_EQ(at(OdGePoint3d() + active.viewDirection), "0,-9,0");
+  EXPECT_EQ(at(active.target), "0,0,5");
   EXPECT_EQ(active.height, 30);
   EXPECT_TRUE(active.viewMode & 1);
   const auto& camera =

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
+#include <QBuffer>
 #include <QFile>
+#include <QImage>
 #include <set>
 
 #include "kit/database/OdDb2dPolyline.h"
@@ -139,6 +141,33 @@ TEST_F(DwfSheets, ResourcesShareADwfxPage) {
       only<OdDbMText>(space("Page")).textStyle().get<OdDbTextStyleTableRecord>()->font();
   EXPECT_EQ(font.typeface, "Ab");
   EXPECT_TRUE(font.bold);
+}
+
+TEST_F(DwfSheets, APageHasTurnedPicturesAndMarkups) {
+  QByteArray png;
+  QBuffer buffer(&png);
+  QImage(4, 2, QImage::Format_RGB32).save(&buffer, "PNG");
+  const std::string page =
+      "<FixedPage Width='960' Height='480'>"
+      "<Canvas Name='r1'><Path Data='M0,0 h96 v48 h-96 z' RenderTransform='0,-1,1,0,96,192'>"
+      "<Path.Fill><ImageBrush ImageSource='a.png' Viewbox='0,0,4,2' Viewport='0,0,96,48'/>"
+      "</Path.Fill></Path></Canvas>"
+      "<Canvas Name='r2'><Path Data='M96,96 h96' Stroke='#000'/></Canvas></FixedPage>";
+  const std::string resources =
+      "<GraphicResource role='2d streaming graphics' href='/p.fpage?r1'/>"
+      "<GraphicResource role='2d vector markup' href='/p.fpage?r2'/>"
+      "<ImageResource role='raster reference' href='/a.png'/>";
+  ASSERT_EQ(import(package(
+                {{"A", layoutName("Page"), "<Paper units='in' width='10' height='5'/>", resources}},
+                {{"p.fpage", page}, {"a.png", png.toStdString()}}, "com.autodesk.dwf.ePlot",
+                nullptr, "")),
+            OdDwfImport::kSuccess);
+  EXPECT_TRUE(db->messages.empty());
+  OdGePoint3d origin;
+  OdGeVector3d u, v;
+  only<OdDbRasterImage>(space("Page")).getOrientation(origin, u, v);
+  EXPECT_EQ(at(origin) + ' ' + at(origin + u) + ' ' + at(origin + v), "1.5,3,0 1.5,4,0 1,3,0");
+  EXPECT_EQ(at(only<OdDbLine>(space("Page")).endPoint()), "2,4,0");
 }
 
 TEST_F(DwfSheets, AFontThatCannotBeReadKeepsItsName) {

@@ -20,10 +20,10 @@ class ReferenceDisplayContext {
   ReferenceDisplayContext(const OdDgReferenceAttachmentHeader& attachment, Attachments outer,
                           int viewIndex);
 
-  // Neither opens the referenced file. The first: the nest depths of the outer attachments go as
+  // None of these opens the referenced file. The first: the nest depths of the outer attachments go as
   // far, and this one isn't hidden for being nested.
   bool isWithinNestDepth() const;
-  bool isCutOff() const;     // it would be, but so many around each other are not followed
+  bool isCutOff() const;     // only for our own limit on references within one another
   bool isDisplayed() const;  // an outer attachment may decide for this one
 
   OdSmartPtr<OdDgModel> model() const;  // null when it isn't found

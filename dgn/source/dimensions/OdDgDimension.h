@@ -171,6 +171,9 @@ class OdDgDimension : public OdDgGraphicsElement, public OdDgDimTool {
   bool worldDrawOwn(OdGiWorldDraw& draw) const override;
   OdResult getGeomExtentsOwn(OdGeExtents3d& extents) const override;
   OdResult explodeOwn(std::vector<OdDgElementPtr>& into) const override;
+  // What the drawn form that came with the file says where the dimension itself would write
+  // something else. Empty without one, and for more than one text.
+  OdString getProxyText() const;
   // For somebody who wants to know more than is drawn. Never draws the proxy cell.
   void drawTo(OdGiWorldDraw& draw, OdDgDimDrawListener& listener) const;
   void copySymbologyTo(OdDgReferenceVisitor& v) override;
@@ -201,7 +204,7 @@ class OdDgDimension : public OdDgGraphicsElement, public OdDgDimTool {
   void change();  // before every change that the proxy cell doesn't show
   // Of the model that the dimension lies in or, without an owner, is meant for.
   std::optional<double> uorsPerModelUnit() const;
-  double uorsPerStoredLength() const;            // of those that linkages and styles hold
+  double uorsPerStoredLength() const;            // of those that linkages hold
   const OdDgDimensionInfoLinkage& info() const;  // an empty one when there is none
   template <class Change>
   void changeInfo(Change change);

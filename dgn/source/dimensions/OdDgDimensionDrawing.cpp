@@ -1,14 +1,17 @@
 // Which drawing each kind of dimension has, and the picture that may take its place.
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/db/OdDgDatabase.h"
+#include "dgn/source/db/OdGiContextForDgDatabase.h"
 #include "dgn/source/db/plotstyles/OdDgInternalPlotStyle.h"
 #include "dgn/source/dimensions/OdDgDimDrawing.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/explode/OdGiDrawDgnElementForExplode.h"
 #include "dgn/source/text/OdDgTextNode.h"
+#include "kit/graphics/OdGiGeometrySimplifier.h"
 
 bool OdDgDimension::worldDrawOwn(OdGiWorldDraw& draw) const {
   if (drawSuppression_) return true;
@@ -75,6 +78,38 @@ OdSmartPtr<OdDgSharedCellReference> OdDgDimension::findProxyCell() const {
   }
   isProxyCellValid_ = false;
   return nullptr;
+}
+
+namespace {
+
+struct TextCollector : OdGiGeometrySimplifier {
+  std::vector<OdString> texts;
+  void textOut(const OdGePoint3d&, const OdGeVector3d&, const OdGeVector3d&, const OdString& text,
+               bool, const OdGiTextStyle*) override {
+    texts.push_back(text);
+  }
+};
+
+std::vector<OdString> textsOf(OdDgDatabase* database,
+                              const std::function<void(OdGiWorldDraw&)>& drawAll) {
+  TextCollector collector;
+  OdGiContextForDgDatabase context(database);
+  OdGiBaseVectorizer draw(collector, &context);
+  drawAll(draw);
+  return collector.texts;
+}
+
+}  // namespace
+
+OdString OdDgDimension::getProxyText() const {
+  const auto cell = findProxyCell();
+  if (!cell) return {};
+  const auto shown = textsOf(database(), [&cell](OdGiWorldDraw& draw) { cell->worldDraw(draw); });
+  const auto own = textsOf(database(), [this](OdGiWorldDraw& draw) {
+    OdDgDimDrawListener nobody;
+    drawTo(draw, nobody);
+  });
+  return shown.size() == 1 && own.size() == 1 && shown != own ? shown[0] : OdString();
 }
 
 namespace {

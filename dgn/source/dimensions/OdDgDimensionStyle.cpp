@@ -5,6 +5,7 @@
 // of `format` and `flags`.
 #include "dgn/source/db/OdDgDatabase.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgDimStyleViews.h"
 #include "dgn/source/tables/OdDgFontTable.h"
@@ -114,7 +115,8 @@ struct StyleTransfer {
     g.terminatorWidth = style.getTerminatorWidth() * text.textWidth;
     g.terminatorHeight = style.getTerminatorHeight() * text.textHeight;
     g.stackOffset = style.getDimensionLineSpacing() / uorsPerUnit;
-    g.centerMarkSize = style.getCenterMarkSize() / uorsPerUnit;
+    g.centerMarkSize =
+        style.getCenterMarkSize() ? style.getCenterMarkSize() / uorsPerUnit : g.terminatorHeight;
     g.hasMinimumLeader = style.getInfoSwitch3Flag();
     d.setGeometry(g);
   }
@@ -240,10 +242,9 @@ struct StyleTransfer {
           take(t, &OdDgDimOptionTolerance::setLowerValue, style.getLowerTolerance() / uorsPerUnit);
       any |=
           take(t, &OdDgDimOptionTolerance::setUpperValue, style.getUpperTolerance() / uorsPerUnit);
-      any |= take(t, &OdDgDimOptionTolerance::setHorizontalSeparation,
-                  style.getToleranceSpacingA() * text.textWidth);
-      any |= take(t, &OdDgDimOptionTolerance::setVerticalSeparation,
-                  style.getToleranceSpacingB() * text.textWidth);
+      // These alone make no tolerance.
+      t.setHorizontalSeparation(style.getToleranceSpacingA() * text.textWidth);
+      t.setVerticalSeparation(style.getToleranceSpacingB() * text.textWidth);
       any |= take(t, &OdDgDimOptionTolerance::setPlusMinusChar, style.getSymbolView(7).getChar());
       any |= take(t, &OdDgDimOptionTolerance::setPrefixChar, style.getTolerancePrefixChar());
       any |= take(t, &OdDgDimOptionTolerance::setSuffixChar, style.getToleranceSuffixChar());
@@ -284,7 +285,7 @@ struct StyleTransfer {
     option<T>([&](T& t) {
       t.setSymbolChar(style.getSymbolView(slot).getChar());
       t.setSymbolFont(style.getSymbolView(slot).getFont());
-      return t.getSymbolChar() || t.getSymbolFont();
+      return t.getSymbolChar() != 0;  // each style has a font for it
     });
   }
 
@@ -317,7 +318,7 @@ struct StyleTransfer {
   void options() {
     terminatorSymbology();
     tolerance();
-    units<OdDgDimOptionPrimaryUnits>(!style.getUseModelUnitsFlag(), style.getPrimaryMasterUnit(),
+    units<OdDgDimOptionPrimaryUnits>(style.hasOwnUnits(), style.getPrimaryMasterUnit(),
                                      style.getPrimarySubUnit());
     units<OdDgDimOptionSecondaryUnits>(style.getSecondaryUnitsPresentFlag(),
                                        style.getSecondaryMasterUnit(), style.getSecondarySubUnit());
@@ -396,7 +397,8 @@ bool OdDgDimension::applyDimStyle(uint32_t entryId) {
   setDimStyleEntryId(entryId);
   setTextStyleEntryId(style->getTextStyleEntryId());
   const auto info = style->findLinkage<OdDgDimensionInfoLinkage>();
-  StyleTransfer{*this, *style, uorsPerStoredLength(),
+  const OdDgModelPtr model = odDgModelOf(*this);
+  StyleTransfer{*this, *style, model ? style->uorsPerUnitOf(*model) : uorsPerStoredLength(),
                 info ? info : odNew<OdDgDimensionInfoLinkage>()}
       .all();
   return true;

@@ -51,7 +51,8 @@ void OdDgMaterialUserData::writeUserDataXml(OdDgXmlPropertyList& into) const {
 // --- what they are
 
 OdDgMaterialLayerPattern::Type OdDgMaterialLayerPattern::getLayerType() const {
-  // The first one that the name contains.
+  // The first one that the name contains, in its first word if there is one: a picture may have any
+  // name.
   static constexpr struct {
     const char* part;
     Type type;
@@ -68,8 +69,9 @@ OdDgMaterialLayerPattern::Type OdDgMaterialLayerPattern::getLayerType() const {
                 {"ADD", kAdd},
                 {"SUBTRACT", kSubtract},
                 {"ALPHA", kAlpha}};
-  for (const auto& kind : kKinds)
-    if (name.contains(kind.part, Qt::CaseInsensitive)) return kind.type;
+  for (const OdString& text : {name.section(' ', 0, 0), name})
+    for (const auto& kind : kKinds)
+      if (text.contains(kind.part, Qt::CaseInsensitive)) return kind.type;
   return kNone;
 }
 
@@ -109,16 +111,20 @@ void placement(MaterialXml& f, OdDgMaterialPlacement& p, int* isOff = nullptr) {
 }
 
 void fields(MaterialXml& f, OdDgMaterialLayerPattern& layer) {
-  f.text("LayerType", layer.name);
+  // Here names begin with a keyword, as the lines of palettes do: "layer IMAGE wood.jpg".
+  static const OdString kKeyword = "layer ";
+  OdString line = kKeyword + layer.name;
+  f.text("LayerType", line);
+  layer.name = line.startsWith(kKeyword) ? line.mid(kKeyword.size()) : line;
   f.integer("LayerFlags", layer.flags);
   const auto type = layer.getLayerType();
   if (f.reading() || layer.isContent()) {
     placement(f, layer);
-    f.real("layer_blend", layer.opacity);
+    f.real("pattern_opacity", layer.opacity);
     f.integer("LayerDataFlags", layer.placementFlags);
   }
-  if (f.reading() || type == layer.kGamma) f.real("layer_color", layer.gamma);
-  if (f.reading() || type == layer.kTint) f.point3d("layer_brightness", layer.tint, "rgb");
+  if (f.reading() || type == layer.kGamma) f.real("layer_gamma", layer.gamma);
+  if (f.reading() || type == layer.kTint) f.point3d("layer_color", layer.tint, "rgb");
 }
 
 void fields(MaterialXml& f, OdDgMaterialPattern& map) {
@@ -137,10 +143,9 @@ void fields(MaterialXml& f, OdDgMaterialPattern& map) {
     f.integer("BumpFlags", map.bumpFlags);
     f.real("bump_map_scale", map.bumpScale);
   }
-  // These names are those of other vectors; all programs have them so.
-  f.point3d("pattern_proj_angles", map.projectionOffset);
-  f.point3d("pattern_proj_scale", map.projectionAngles);
-  f.point3d("pattern_u_flip", map.projectionScale);
+  f.point3d("pattern_proj_offset", map.projectionOffset);
+  f.point3d("pattern_proj_angles", map.projectionAngles);
+  f.point3d("pattern_proj_scale", map.projectionScale);
   map.isOn = !isOff;
 }
 

@@ -12,13 +12,18 @@ OdCmColor colorOf(uint32_t bgr) {
   return OdCmColor::rgb(int(bgr & 255), int(bgr >> 8 & 255), int(bgr >> 16 & 255));
 }
 
+// Most designs tell it by the layer's index, and their background mode is always the same.
+bool shows(const OdDgEnvironmentSettings& environment, int part) {
+  return environment.backgroundMode == part || environment.environmentLayer.layerIndex == part;
+}
+
 struct Sky {
   OdCmColor zenith = OdCmColor::rgb(200, 200, 200), aboveHorizon = OdCmColor::rgb(255, 255, 255);
   OdCmColor belowHorizon = OdCmColor::rgb(100, 100, 100), nadir = OdCmColor::rgb(0, 0, 0);
 };
 
 Sky skyOf(const OdDgEnvironmentSettings& environment) {
-  if (environment.backgroundMode != environment.kGradient) return {};
+  if (!shows(environment, environment.kGradient)) return {};
   const OdDgEnvironmentGradient& g = environment.environmentLayer.gradient;
   const OdCmColor zenith = colorOf(g.zenithColor), nadir = colorOf(g.nadirColor);
   if (!g.twoColor) return {zenith, colorOf(g.skyColor), colorOf(g.groundColor), nadir};
@@ -48,7 +53,7 @@ OdDgEnvironmentSettings OdDgImageBackground::environment() const {
 OdGiDrawable::Type OdDgImageBackground::drawableTypeOwn() const {
   if (!usesEnvironment_) return kImageBackground;
   if (environmentName_.isEmpty()) return kSolidBackground;
-  if (environment().backgroundMode != OdDgEnvironmentSettings::kGradient) return kImageBackground;
+  if (!shows(environment(), OdDgEnvironmentSettings::kGradient)) return kImageBackground;
   return isGroundPlane_ ? kGroundPlane : kGradientBackground;
 }
 
@@ -57,7 +62,7 @@ uint32_t OdDgImageBackground::setAttributesOwn(OdGiSubEntityTraits& traits) cons
   const Sky sky = skyOf(named);
   if (const auto image = dynamic_cast<OdGiImageBackgroundTraits*>(&traits)) {
     const OdString& own = named.environmentLayer.image.fileName;
-    const bool hasOwn = usesEnvironment_ && named.backgroundMode == named.kImage && !own.isEmpty();
+    const bool hasOwn = usesEnvironment_ && shows(named, named.kImage) && !own.isEmpty();
     image->fileName = hasOwn ? own : fileName_;
     image->fitsToScreen = image->isTiled = true;
     image->keepsAspectRatio = false;

@@ -187,7 +187,6 @@ OdArray<OdGePoint2dArray> OdDgBSplineSurface::getBoundaries() const {
   OdArray<OdGePoint2dArray> loops;
   OdArray<uint32_t> numbers;
   forEachPart<OdDgBSplineBoundary>(*this, [&](OdDgBSplineBoundary& e) {
-    if (e.getNumberOfVertices() < 3) return;
     int at = numbers.indexOf(e.getBoundaryNumber());
     if (at < 0) {
       at = numbers.size();
@@ -196,6 +195,9 @@ OdArray<OdGePoint2dArray> OdDgBSplineSurface::getBoundaries() const {
     }
     loops[at].append(e.getVertices());
   });
+  // Not part by part: the last one of a long loop often has a single point.
+  for (int i = loops.size() - 1; i >= 0; --i)
+    if (loops.at(i).size() < 3) loops.removeAt(i);
   return loops;
 }
 

@@ -2,6 +2,7 @@
 
 #include "dgn/source/elements/OdDgReferenceVisitor.h"
 #include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 
 ODRX_DEFINE(OdDgDimStyleTableRecord)
@@ -50,8 +51,8 @@ OdDgDimStyleTableRecord::OdDgDimStyleTableRecord() : record_(kRecordSize) {
                           {kTextSpacingBAt, 0.5},
                           {kToleranceSpacingAAt, 0.5},
                           {kToleranceSpacingBAt, 0.5},
-                          {kTerminatorWidthAt, 0.5},
-                          {kTerminatorHeightAt, 1},
+                          {kTerminatorWidthAt, 1},
+                          {kTerminatorHeightAt, 0.5},
                           {kTextWidthAt, 1}});
   // Terminators and symbols of each type of dimension.
   constexpr uint32_t kTypes[] = {0xC00048, 0xC00090, 0xC00043, 0xC08048, 0xC00048, 0xC00048,
@@ -68,6 +69,13 @@ void OdDgDimStyleTableRecord::fields(OdDgFiler& f) {
   entryId_ = record_.get<uint32_t>(0);
   const bool lacksJustification = !field(kGeneral, 5, 2);
   if (lacksJustification) record_.setBit(kGeneral, 6, true);  // centred
+}
+
+double OdDgDimStyleTableRecord::uorsPerUnitOf(const OdDgModel& model) {
+  const auto usual =
+      model.database() ? model.database()->getDefaultModelId().open<OdDgModel>() : nullptr;
+  return model.getUnitConversionFactor(model.getWorkingUnit(), kMeters) *
+         (usual ? *usual : model).getUnitConversionFactor(kMeters, kUors);
 }
 
 void OdDgDimStyleTableRecord::scaleOwn(double factor) {

@@ -21,6 +21,7 @@ class CDGDimUnitFormatSettings;
 class CDGMeasureUnit;
 class CDGToleranceSettings;
 class CDGUnitsSettings;
+class OdDgModel;
 class OdDgTextStyleTableRecord;
 
 class OdDgDimStyleTableRecord : public OdDgTableRecord {
@@ -62,6 +63,8 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   void setTextVerticalPlacement(int code);
 
   // --- units and numbers
+  // Only then do the primary ones count, in place of the model's. Both flags speak for it.
+  bool hasOwnUnits() const { return getOptionBit7Flag() && !getUseModelUnitsFlag(); }
   OdDgModelUnitDescription getPrimaryMasterUnit() const { return unit(0); }
   OdDgModelUnitDescription getPrimarySubUnit() const { return unit(1); }
   OdDgModelUnitDescription getSecondaryMasterUnit() const { return unit(2); }
@@ -82,6 +85,10 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   }
   void setPrimaryAltThreshold(double value) { setThreshold(kPrimaryThreshold, value); }
   void setSecondaryAltThreshold(double value) { setThreshold(kSecondaryThreshold, value); }
+
+  // Styles belong to no model: theirs are the UORs of the design's default one. How many of them a
+  // unit of another model has.
+  static double uorsPerUnitOf(const OdDgModel& model);
 
   // All that is set for a type of dimension.
   uint32_t getTemplate(int dimensionType) const {

@@ -2,8 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "dgn/source/curves/OdDgArc.h"
+#include "dgn/source/curves/OdDgBSplineData.h"
 #include "dgn/source/curves/OdDgLine.h"
 #include "dgn/source/curves/OdDgMultiVertex.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/solids/OdDgMesh.h"
@@ -146,6 +148,15 @@ TEST_F(Solids, SplineSurfacesAreTrimmed) {
   ASSERT_EQ(e->getBoundaries().size(), 1);
   EXPECT_EQ(e->getBoundaries()[0].size(), 304);
   EXPECT_NEAR(measure(*e).area, 16 - kPi, 0.001);
+  // Some programs fill each component, so that the last one may have a single point.
+  for (const auto& [number, point] : {std::pair(1u, hole[0]), std::pair(2u, OdGePoint2d(0, 0))}) {
+    const auto rest = OdDgBSplineBoundary::createObject();
+    rest->setBoundaryNumber(number);
+    rest->setVertices({point});
+    e->components()->append(rest);
+  }
+  ASSERT_EQ(e->getBoundaries().size(), 1);
+  EXPECT_EQ(e->getBoundaries()[0].size(), 305);
   e->setBoundariesEncloseFlag(true);
   EXPECT_NEAR(measure(*e).area, kPi, 0.001);
 

@@ -175,6 +175,24 @@ TEST_F(Materials, SurviveSavingWithAllThatOthersHaveAdded) {
   EXPECT_EQ(open->getAt(OdString("Oak")).openElement(), other);
 }
 
+TEST_F(Materials, HaveTheirPictureInTheFirstOfTwoLayers) {
+  const auto m = OdDgMaterialTableRecord::createObject();
+  ASSERT_TRUE(readMaterialXml(
+      R"(<Material><Map Type="1" Filename="layers.pma" pattern_off="0" pattern_proj_offset.x="5")"
+      R"( pattern_proj_angles.z="30" pattern_proj_scale.x="2">)"
+      R"(<Layer LayerType="layer IMAGE gradient 1.jpg" LayerFlags="1" pattern_opacity="0.5"/>)"
+      R"(<Layer LayerType="layer NORMAL" LayerFlags="0"/></Map></Material>)",
+      m->editParameters()));
+  EXPECT_EQ(m->getMapSettings(Map::kPatternMap).materialMap.fileName, "gradient 1.jpg");
+  const Map& map = m->parameters().maps.at(0);
+  EXPECT_EQ(map.layers.at(0).opacity, 0.5);
+  EXPECT_EQ(map.projectionOffset.x, 5);
+  EXPECT_EQ(map.projectionAngles.z, 30);
+  EXPECT_EQ(map.projectionScale.x, 2);
+  EXPECT_TRUE(map.getXmlText().contains("\"layer IMAGE gradient 1.jpg\""));
+  EXPECT_TRUE(writeMaterialPalette({m}).contains(" pattern gradient 1.jpg\r\n"));
+}
+
 TEST_F(Materials, PalettesAreWrittenAsTheyAreRead) {
   const auto read = readMaterialPalette(kPalette);
   ASSERT_EQ(read.size(), 2u);

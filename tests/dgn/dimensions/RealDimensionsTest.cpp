@@ -67,24 +67,34 @@ TEST_F(RealDimensions, FillTheirStoredRange) {
 }
 
 TEST_F(RealDimensions, AreAsTheirStyleMakesThem) {
-  for (const char* name :
-       {"dgn/detail/sheet.dgn", "dgn/dimensions-and-tags.dgn", "dgn/dimensions-74.dgn"}) {
+  // In the last one the style's sizes were changed later.
+  for (const char* name : {"dgn/detail/sheet.dgn", "dgn/dimensions-74.dgn",
+                           "dgn/station/ArchitecturalSheets.dgn", "dgn/dimensions-and-tags.dgn"}) {
+    SCOPED_TRACE(name);
     REQUIRE_SAMPLE(path, name);
+    const bool hasItsSizes = !path.endsWith("and-tags.dgn");
     int count = 0;
-    for (const OdDgDimensionPtr& d : read(path)) {
-      if (!database->getElementId(d->getDimStyleHandle()).openElement()) continue;
-      const OdDgDimensionPtr styled = d->clone();
-      styled->setDatabase(database);
-      const OdDgDimTextFormat real = d->getTextFormat();
+    for (const OdDgDimensionPtr& styled : read(path)) {
+      if (!database->getElementId(styled->getDimStyleHandle()).openElement()) continue;
+      const OdDgDimensionPtr real = styled->clone();
+      const OdDgDimTextFormat format = real->getTextFormat();
       OdDgDimTextFormat blank;  // but for what no style tells
-      blank.flags.set(blank.kAngleFormat30, real.flags[real.kAngleFormat30]);
+      blank.flags.set(blank.kAngleFormat30, format.flags[format.kAngleFormat30]);
+      styled->reopenForWrite();
       styled->setTextFormat(blank);
-      ASSERT_TRUE(styled->applyDimStyle(d->getDimStyleEntryId()));
-      EXPECT_EQ(styled->getTextFormat().flags.word, real.flags.word) << name;
-      EXPECT_EQ(styled->getFlag(kDimFractionInText), d->getFlag(kDimFractionInText)) << name;
+      ASSERT_TRUE(styled->applyDimStyle(styled->getDimStyleEntryId()));
+      EXPECT_EQ(styled->getTextFormat().flags.word, format.flags.word);
+      EXPECT_EQ(styled->getFlag(kDimFractionInText), real->getFlag(kDimFractionInText));
+      for (int type : {OdDgDimOptionTolerance::kType, OdDgDimOptionDiameterSymbol::kType,
+                       OdDgDimOptionPrimaryUnits::kType})
+        EXPECT_EQ(bool(styled->getOption(type)), bool(real->getOption(type))) << type;
+      OdDgDimGeometry ours = styled->getGeometry(), theirs = real->getGeometry();
+      for (size_t i = 0; i < ours.distances().size() && hasItsSizes; ++i)
+        EXPECT_NEAR(*ours.distances()[i], *theirs.distances()[i], 1e-6 * *theirs.distances()[i])
+            << i;
       ++count;
     }
-    EXPECT_GT(count, 0) << name;
+    EXPECT_GT(count, 0);
   }
 }
 

@@ -33,17 +33,20 @@ TEST_F(Rendering, ADisplayStyleHasItsDefaultsAndKeepsWhatIsUnknown) {
   const auto style = OdDgDisplayStyleTableRecord::createObject();
   EXPECT_FALSE(style->getHLineTransparencyFlag());
   OdDgDisplayStyleExtXAttribute xml;
-  xml.setXmlString(R"(<DisplayStyle Name="A" Usages="1-0" Own="x"><Flags FillColor="TRUE"/>)"
+  xml.setXmlString(R"(<DisplayStyle Name="A" Usages="1-0" Own="x">)"
+                   R"(<Flags FillColor="TRUE" ApplyEdgeStyleToLines="true"/>)"
                    R"(<Overrides DisplayMode="4" Material="-1" More="2"/></DisplayStyle>)");
   style->readSettings(xml, 5);
   EXPECT_TRUE(style->getHLineTransparencyFlag() && style->getUsage1Flag());
+  EXPECT_TRUE(style->getApplyEdgeStyleToLineFlag());
   EXPECT_EQ(style->getMaterialId(), 0xFFFFFFFFu);
   EXPECT_EQ(style->getVisualStyle().faces->colorMode, 3);
 
   style->setFillColorOverrideFlag(false);
   style->writeSettings(xml);
-  for (const char* part : {R"(Own="x")", R"(More="2")", R"(Material="-1")", R"(Usages="0-1")",
-                           R"(GroundPlaneColor.G="0.740000")", "<Flags />"})
+  for (const char* part :
+       {R"(Own="x")", R"(More="2")", R"(Material="-1")", R"(Usages="0-1")",
+        R"(GroundPlaneColor.G="0.740000")", R"(<Flags ApplyEdgeStyleToLines="true" />)"})
     EXPECT_TRUE(xml.getXmlString().contains(part)) << part;
 }
 
@@ -67,7 +70,7 @@ TEST_F(Rendering, ATakenEntryIdGivesWayToAFreeOne) {
 TEST_F(Rendering, AGradientEnvironmentIsTheBackground) {
   OdDgEnvironmentSettings sky;
   ASSERT_TRUE(sky.readEnvironmentXml(
-      R"(<Environment Name="Sky" BackgroundMode="4" Own="x"><Gradient Grad2="True" ZenithColor.B="1.5")"
+      R"(<Environment Name="Sky" BackgroundMode="1" Index="4" Own="x"><Gradient Grad2="True" ZenithColor.B="1.5")"
       R"( NadirColor.R="1" NadirColor.G="1" NadirColor.B="1" More="2"/></Environment>)"));
   EXPECT_TRUE(sky.writeEnvironmentXml().contains(R"(More="2")"));
   const OdDgEnvironmentMapTablePtr table = database->getEnvironmentMapTable(kOdDgForWrite);

@@ -151,10 +151,10 @@ const Case kCases[] = {
        EXPECT_EQ(r.getReferenceNumber(), 4);
        EXPECT_TRUE(r.getWord1Bit1() && r.getWord2Bit1());
        EXPECT_EQ(r.getLevelMask(7), 3u);
-       EXPECT_EQ(r.getMasterOrigin(), OdGePoint3d(1, 2, 3));
+       EXPECT_EQ(r.getReferenceOrigin(), OdGePoint3d(1, 2, 3));
        EXPECT_EQ(r.getTransformation()(1, 1), 2);
        EXPECT_EQ(r.getScale(), 0.5);
-       EXPECT_EQ(r.getReferenceOrigin(), OdGePoint3d(4, 5, 6));
+       EXPECT_EQ(r.getMasterOrigin(), OdGePoint3d(4, 5, 6));
        EXPECT_EQ(r.getLogicalName() + r.getDescription(), "xyz");
        EXPECT_TRUE(r.getSymbologyOverrideFlags().color);
        EXPECT_FALSE(r.getSymbologyOverrideFlags().weight);

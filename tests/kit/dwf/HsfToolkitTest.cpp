@@ -122,8 +122,8 @@ TEST(HsfToolkit, GoesOnBehindWhatItDoesNotDraw) {
        "shells in a packing that can't be read"},
       {"mesh",
        with(TKE_Mesh).data({0x18, 0}).count(1).count(1).floats({1, 2, 3}).text(noise(40)).data({0}),
-       "", "meshes of rows and columns"},
-      {"cylinder", with(TKE_Cylinder).floats({0, 0, 0, 0, 0, 1, 2}).data({3}), "", "cylinders"},
+       "", nullptr},
+      {"endless line", with(TKE_Infinite_Line).floats({0, 0, 0, 0, 0, 1}), "", "endless lines"},
       {"no opcode", HsfBuilder().data({200, 0, 201}), "", "places that can't be read"},
   };
   for (const auto& c : cases) {

@@ -98,6 +98,12 @@ TEST(XamlFile, PlacesWhatAPageDraws) {
       {"<Path Stroke='#000' Data='M0,0 h96'><Path.Clip><PathGeometry Figures='M0,0 h96 v96 z "
        "M96,96 h96 v96 z'/></Path.Clip></Path>",
        "V 0,300 200,300 200,500 0,500;L 0,500 100,500;lost: graphics that are"},
+      // A pattern of two tiles, cut off at the shape
+      {"<Path Data='M0,0 h96 v48 h-96 z' Stroke='#000'><Path.Fill><VisualBrush Viewbox='0,0,10,10' "
+       "Viewport='0,0,48,48' TileMode='Tile'><VisualBrush.Visual><Canvas><Path Data='M0,0 L10,10' "
+       "Stroke='#000'/></Canvas></VisualBrush.Visual></VisualBrush></Path.Fill></Path>",
+       "V 0,500 100,500 100,450 0,450;L 0,500 50,450;L 50,500 100,450;V;"
+       "L 0,500 100,500 100,450 0,450 0,500;"},
       // What can't arrive is told.
       {"<Glyphs Indices='5;6' Fill='#000'/><Glyphs Indices='7' Fill='#000'/>",
        "lost: texts that name"},

@@ -12,6 +12,7 @@
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbText.h"
+#include "kit/database/OdDbXref.h"
 #include "kit/dwg/OdDwgFields.h"
 #include "kit/dwg/OdDwgObjectMap.h"
 #include "tests/kit/dwg/SavedDrawing.h"
@@ -161,6 +162,19 @@ TEST_F(SavedRecords, ofLeadersTellBySizeWhatTheyHold) {
     const OdDbDatabasePtr again = reopened(OdDb::kDwg, OdDb::kR2010);
     EXPECT_FALSE(all<OdDbLeader>(*again).at(size_t(variant))->hasArrowHead());
   }
+}
+
+TEST_F(SavedRecords, ofExternalReferencesTellBySizeWhetherTheyCountEntities) {
+  auto* xref = odDbAttachXref(*db, "../site.dwg", "Site", true).get<OdDbBlockTableRecord>();
+  xref->setOrigin({1, 2, 3});
+  for (const int variant : {0, 1})
+    for (const OdDb::DwgVersion release : {OdDb::kR2004, OdDb::kR2018}) {
+      xref->layoutVariant = variant;
+      const OdDbDatabasePtr again = reopened(OdDb::kDwg, release);
+      const auto* read = odDbFindXref(*again, "../site.dwg").get<OdDbBlockTableRecord>();
+      ASSERT_TRUE(read);
+      EXPECT_EQ(read->origin(), OdGePoint3d(1, 2, 3));
+    }
 }
 
 TEST_F(SavedRecords, thePlaneOfALeaderGoesThroughItsFirstPoint) {

@@ -188,8 +188,9 @@ TEST_F(DxfFile, TextsAreReadInTheCodePageThatTheyAreWrittenIn) {
       {"AC1015", "ANSI_1252", "T\xFCr", "Tür"},     {"AC1015", "ANSI_1252", "T\xC3\xBCr", "Tür"},
       {"AC1009", "cp850", "T\x81r", "Tür"},         {"AC1015", "windows-1251", "\xC4\xE2", "Дв"},
       {"AC1015", "ANSI_936", "\xC7\xBD", "墙"},  // might be a character of UTF-8
-      {"AC1015", "ANSI_936", "\xE5\xA2\x99", "墙"}, {"AC1024", "ANSI_1252", "T\xC3\xBCr", "Tür"},
-      {"AC1024", "ANSI_1252", "T\xFCr", "Tür"}};
+      {"AC1015", "ANSI_936", "\xE5\xA2\x99", "墙"}, {"AC1009", "", "T\x81r", "Tür"},
+      {"AC1009", "ascii", "T\xFCr", "Tür"},         {"AC1009", "", "\xCF\xEB\xE0\xED", "План"},
+      {"AC1024", "ANSI_1252", "T\xC3\xBCr", "Tür"}, {"AC1024", "ANSI_1252", "T\xFCr", "Tür"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
     const auto db = readLines(
@@ -205,6 +206,15 @@ TEST_F(DxfFile, HalfAnObjectAtACutEndIsLeftOut) {
     EXPECT_EQ(modelSpace(*readLines(whole + end)).size(), 1u) << end;
   for (const char* end : {"0|ENDSEC|0|EOF", "0|EOF"})
     EXPECT_EQ(modelSpace(*readLines(whole + end)).size(), 1u) << end;
+}
+
+TEST_F(DxfFile, TheFirstBlockOfANameThatHoldsSomethingCounts) {
+  const QByteArray begin = "0|BLOCK|2|B|", end = "0|ENDBLK|", line = "0|LINE|11|1|";
+  const auto db = readLines("0|SECTION|2|BLOCKS|" + begin + end + begin + line + end + begin +
+                            line + line + end + "0|ENDSEC|0|EOF|");
+  const OdDbObjectId block = db->table(OdDbFields::kBlocks)->getAt("B");
+  EXPECT_EQ(block.get<OdDbBlockTableRecord>()->entities().size(), 1u);
+  EXPECT_EQ(db->messages.size(), 1u);
 }
 
 TEST_F(DxfFile, PartsThatAreEasilyLost) {

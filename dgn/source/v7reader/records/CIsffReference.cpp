@@ -16,10 +16,10 @@ void CIsffReference::layout(CIsffStream& s) {
   s.word(word2_);
   s.raw(reserved_);
   s.raw(levelMasks_);
-  s.point3d(masterOrigin_);
+  s.point3d(referenceOrigin_);  // first, as in V8 designs
   s.vaxMatrix(transformation_);
   s.vaxDouble(scale_);
-  s.point3d(referenceOrigin_);
+  s.point3d(masterOrigin_);
   logicalName_.layout(s, 22);
   description_.layout(s, 42);
   s.word(overrides_);

@@ -1,5 +1,6 @@
 #include "dgn/source/xattributes/cache/OdDgShapeCacheActions.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 static void pointField(OdDgFiler& f, OdGePoint2d& point) { f.point2d(point); }
@@ -75,16 +76,15 @@ void OdDgMeshGeometryCacheAction::reset() {
   points_.clear();
 }
 
-// Vertices count from 1; the edge behind a negative one is hidden.
+// Vertices count from 1; the edge behind a negative one is hidden, and 0 is none.
 void OdDgMeshGeometryCacheAction::decode(OdDgFiler& f) {
   f.u32(verticesPerFace_);
   f.constant<uint32_t>(0);
-  const uint32_t count = f.in().u32();
-  if (!verticesPerFace_ || count % verticesPerFace_) throw OdError(eInvalidInput);
-  f.list(faces_, count / verticesPerFace_, uint64_t(verticesPerFace_) * 4, [&](Face& face) {
-    for (uint32_t i = 0; i < verticesPerFace_; ++i) {
+  const uint32_t count = f.in().u32(), row = std::max(verticesPerFace_, 1u);
+  if (count % row) throw OdError(eInvalidInput);
+  f.list(faces_, count / row, uint64_t(row) * 4, [&](Face& face) {
+    for (uint32_t i = 0; i < row; ++i) {
       const int64_t vertex = f.in().i32();
-      if (!vertex) throw OdError(eInvalidInput);
       face.vertexIndices.push_back(uint32_t(std::abs(vertex) - 1));
       face.edgeVisibility.push_back(vertex > 0);
     }

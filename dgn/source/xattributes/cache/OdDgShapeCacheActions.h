@@ -130,10 +130,13 @@ class OdDgBrepGeometryCacheAction : public OdDgGeometryCacheActionOf<OdDgCachedB
 };
 
 struct OdDgGeometryCacheMeshFace {
+  static constexpr uint32_t kNoVertex = UINT32_MAX;
   std::vector<uint32_t> vertexIndices;  // from 0
   std::vector<bool> edgeVisibility;
 };
 
+// Faces with fewer vertices than the others are filled up with kNoVertex. Where there are 0 or 1
+// per face, a face goes on up to the next kNoVertex.
 class OdDgMeshGeometryCacheAction : public OdDgGeometryCacheAction,
                                     public OdDgGeometryCachePoints<OdGePoint3d> {
   ODDG_CACHE_ACTION(OdDgMeshGeometryCacheAction, 25)
