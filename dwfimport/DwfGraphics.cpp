@@ -168,7 +168,7 @@ void DwfGraphics::draw(const WT_Filled_Ellipse& o) {
 }
 
 void DwfGraphics::draw(const WT_Gouraud_Polyline& o) {
-  if (importer_.options().processGradients || o.points.empty()) return;
+  if (o.points.empty()) return;
   const OdSmartPtr<OdDb2dPolyline> line = odNew<OdDb2dPolyline>();
   setProperties(*line);
   for (size_t i = 0; i < o.points.size(); ++i) {
@@ -180,15 +180,19 @@ void DwfGraphics::draw(const WT_Gouraud_Polyline& o) {
 }
 
 void DwfGraphics::draw(const WT_Gouraud_Polytriangle& o) {
-  if (!importer_.options().processGradients || o.points.size() != 3) return;
+  if (!importer_.options().processGradients) return;
+  for (size_t i = 0; i + 2 < o.points.size(); ++i) shadeTriangle(o, i);
+}
+
+void DwfGraphics::shadeTriangle(const WT_Gouraud_Polytriangle& o, size_t first) {
   struct Corner {
     OdGePoint2d at;
     WT_RGBA32 color;
     uint32_t rgb() const { return color.value() & 0xFFFFFF; }
   };
   Corner c[3];
-  for (int i = 0; i < 3; ++i)
-    c[i] = {page().toDrawingPoint2d(o.points[size_t(i)]), o.colors[size_t(i)]};
+  for (size_t i = 0; i < 3; ++i)
+    c[i] = {page().toDrawingPoint2d(o.points[first + i]), o.colors[first + i]};
   std::stable_sort(c, c + 3, [](const Corner& a, const Corner& b) { return a.rgb() < b.rgb(); });
 
   const OdSmartPtr<OdDbHatch> hatch = odNew<OdDbHatch>();
@@ -219,12 +223,12 @@ void DwfGraphics::draw(const WT_Gouraud_Polytriangle& o) {
     }
   }
   const OdGeVector2d along(std::cos(angle), std::sin(angle));
-  OdCmColor first = toColor(c[2].color), second = toColor(c[0].color);
-  if (c[0].at.asVector().dot(along) < c[2].at.asVector().dot(along)) std::swap(first, second);
+  OdCmColor from = toColor(c[2].color), to = toColor(c[0].color);
+  if (c[0].at.asVector().dot(along) < c[2].at.asVector().dot(along)) std::swap(from, to);
   hatch->gradient.on = true;
   hatch->gradient.name = "LINEAR";
   hatch->gradient.angle = angle;
-  hatch->gradient.colors = {{0, first}, {1, second}};
+  hatch->gradient.colors = {{0, from}, {1, to}};
 }
 
 }  // namespace TD_DWF_IMPORT

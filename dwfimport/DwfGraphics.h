@@ -35,6 +35,8 @@ class DwfGraphics {
   void addPointSet(const WT_Point_Set& points);
   OdGePoint2dArray outline(const WT_Point_Set& points) const;
   OdSmartPtr<OdDbHatch> fillHatch();
+  // That of a strip which begins with this point.
+  void shadeTriangle(const WT_Gouraud_Polytriangle& strip, size_t first);
   static void addLoop(OdDbHatch& hatch, const OdGePoint2dArray& points);
 
   DwfImporter& importer_;

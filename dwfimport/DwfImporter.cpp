@@ -145,7 +145,7 @@ int DwfImporter::importPlotSection(DWFPackageReader& reader, DWFSection& section
   properties_->background = swapRedBlue(section.paper().color);
   // Packages of either kind lose and gain the twelve bytes before the archive.
   for (const DWFResource* r : section.resourcesByRole("2d streaming graphics"))
-    xamlInput = !r->isW2d();
+    xamlInput = r->isPage();
   makeSectionLayout(sectionLayoutName(section));
   const Images overlays = importRasterOverlays(reader, section);
   const ResourcePass pass{reader, section, progress, layoutCount, "", true};

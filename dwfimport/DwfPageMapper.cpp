@@ -134,6 +134,18 @@ void DwfPageMapper::placeMainResource(const OdGeMatrix3d& transform) {
   savedMatrix_ = pageMatrix_;
 }
 
+bool DwfPageMapper::isOnPaper(const OdGeMatrix3d& transform, double width, double height) const {
+  if (extents_.isEmpty() || transform.isSingular()) return false;
+  const OdGePoint3d min = transform * OdGePoint3d(extents_.min.x, extents_.min.y, 0);
+  const OdGePoint3d max = transform * OdGePoint3d(extents_.max.x, extents_.max.y, 0);
+  constexpr double kBeside = 0.5, kLeast = 0.01;  // of the paper
+  const auto fits = [](double from, double to, double size) {
+    return std::min(from, to) >= -kBeside * size && std::max(from, to) <= (1 + kBeside) * size;
+  };
+  return fits(min.x, max.x, width) && fits(min.y, max.y, height) &&
+         min.distanceTo(max) >= kLeast * std::max(width, height);
+}
+
 void DwfPageMapper::usePaperUnits() {
   savedMatrix_ = {};
   matrixActive_ = true;

@@ -44,6 +44,8 @@ class DwfPageMapper {
   const OdGeMatrix3d& paperToDrawing() const { return savedMatrix_; }
   bool isMatrixActive() const { return matrixActive_; }
   void placeMainResource(const OdGeMatrix3d& transform);
+  // Whether a transform lays what was measured on paper of that size. Some writers leave it blank.
+  bool isOnPaper(const OdGeMatrix3d& transform, double width, double height) const;
   void usePaperUnits();  // in place of those of a main resource
   void placeResource(const OdGeMatrix3d& transform);
 

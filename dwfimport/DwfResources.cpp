@@ -116,7 +116,12 @@ int DwfImporter::measureStreamingGraphics(DWFPackageReader& reader, const DWFSec
   } catch (const DWFException&) {
     // Told when it is drawn.
   }
-  pageMapper.placeMainResource(matrixFromRows(main.transform));
+  const OdGeMatrix3d place = matrixFromRows(main.transform);
+  if (!pageMapper.isMatrixActive() &&
+      pageMapper.isOnPaper(place, section.paper().width, section.paper().height))
+    pageMapper.usePaperUnits();
+  else
+    pageMapper.placeMainResource(place);
   return kSuccess;
 }
 

@@ -6,6 +6,7 @@
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/DgnImporter.h"
 #include "dgnimport/FreeName.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -69,6 +70,15 @@ void fitIntoFrame(const OdDgRasterFrame& frame, OdGePoint3d& origin, OdGeVector3
   for (OdGeVector3d* side : {&u, &v}) *side = {side->x * x, side->y * y, side->z};
 }
 
+// By the view that the import follows. Those of references go by views of their own.
+bool isHiddenByView(const OdDgRasterAttachmentHeader& attachment) {
+  const OdDgView* view = OdDgnImportContext::current().activeView;
+  const auto group = view ? view->ownerId().open<OdDgViewGroup>() : nullptr;
+  const OdDgModelPtr model = odDgModelOf(attachment);
+  return group && model && group->getModelId() == model->elementId() &&
+         !attachment.isShownIn(*view);
+}
+
 class OdDgnRasterAttachmentImportPE : public OdDgnImportPE {
   std::optional<int> getDrawingOrder(const OdDgElement& element) const override {
     const auto& attachment = static_cast<const OdDgRasterAttachmentHeader&>(element);
@@ -78,7 +88,8 @@ class OdDgnRasterAttachmentImportPE : public OdDgnImportPE {
   bool allowImportElement(const OdDgElement& element) const override {
     const auto& attachment = static_cast<const OdDgRasterAttachmentHeader&>(element);
     const auto frame = attachment.getRasterFrameId().open<OdDgRasterFrame>();
-    return !frame || OdDgnImportPE::allowImportElement(*frame);
+    return (!frame || OdDgnImportPE::allowImportElement(*frame)) &&
+           (OdDgnImportContext::current().importInvisible || !isHiddenByView(attachment));
   }
 
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
@@ -124,6 +135,7 @@ class OdDgnRasterAttachmentImportPE : public OdDgnImportPE {
       image->setContrast(int((frame->getContrast() + 1) * 50));
       copyEntityProperties(*frame, *image);
     }
+    if (isHiddenByView(from)) image->setVisible(false);
     if (from.getClipFlag()) clip(from, *image);
   }
 

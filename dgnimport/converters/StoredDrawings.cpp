@@ -9,6 +9,7 @@
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/solids/OdDgBSplineSurface.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/xattributes/cache/OdDgAttributeCacheActions.h"
@@ -19,6 +20,7 @@
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
+#include "kit/geometry/OdGeNurbCurve3d.h"
 #include "kit/modeler/OdModelerBody.h"
 
 namespace TD_DGN_IMPORT {
@@ -44,8 +46,6 @@ class Replay {
     });
   }
 
-  bool isWhole() const { return isWhole_; }  // nothing was left out
-
  private:
   template <class Action>
   static const Action& as(const OdDgGeometryCacheAction& action) {
@@ -53,7 +53,7 @@ class Replay {
   }
 
   void play(const OdDgGeometryCacheAction& a) {
-    constexpr uint32_t kEllipse = 7;
+    constexpr uint32_t kEllipse = 7, kSplineSurface = 27;
     switch (a.getType()) {
       case OdDgPushTransformGeometryCacheAction::kType:
         places_.push_back(places_.back() *
@@ -82,6 +82,8 @@ class Replay {
       }
       case kEllipse:
         return ellipse(a);
+      case kSplineSurface:
+        return splineSurface(a);
       case OdDgCylinderGeometryCacheAction::kType:
         return cylinder(as<OdDgCylinderGeometryCacheAction>(a));
       case OdDgMeshGeometryCacheAction::kType:
@@ -97,19 +99,12 @@ class Replay {
     }
   }
 
-  // A damaged step costs that step.
   template <class Use>
-  void forEachStep(const OdDgElement& recorded, Use use) {
+  static void forEachStep(const OdDgElement& recorded, Use use) {
     const auto cache = recorded.peekXAttribute<OdDgGeometryCacheXAttribute>();
-    for (size_t i = 0; cache && i < cache->getActionCount(); ++i) try {
-        const OdDgGeometryCacheActionPtr step = cache->getAction(i);
-        if (step->isCorrupted())
-          isWhole_ = false;
-        else
-          use(*step);
-      } catch (const OdError&) {
-        isWhole_ = false;
-      }
+    for (size_t i = 0; cache && i < cache->getActionCount(); ++i)
+      if (const OdDgGeometryCacheActionPtr step = cache->getAction(i); !step->isCorrupted())
+        use(*step);
   }
 
   // Moved, or under a matrix.
@@ -190,6 +185,21 @@ class Replay {
     arc(whole);
   }
 
+  void cylinder(const OdDgCylinderGeometryCacheAction& from) {
+    OdGeVector3d axis = from.getTopOrigin() - from.getBaseOrigin();
+    if (!axis.normalizeSafe()) axis = from.getZAxis();
+    const auto cone = OdDgCone::createObject();
+    cone->setCenter1(from.getBaseOrigin());
+    cone->setRadius1(from.getBaseRadius());
+    cone->setCenter2(from.getTopOrigin());
+    cone->setRadius2(from.getTopRadius());
+    const OdGeVector3d across = axis.perpVector();
+    cone->setRotation(
+        matrixToQuaternion(OdGeMatrix3d::coordSystem({}, across, axis.cross(across), axis)));
+    cone->transformBy(places_.back());
+    cone->worldDrawOwn(draw_);
+  }
+
   void mesh(const OdDgMeshGeometryCacheAction& from) {
     std::vector<OdGePoint3d> points = pointsOf(from);
     for (OdGePoint3d& p : points) p = places_.back() * p;
@@ -198,12 +208,8 @@ class Replay {
     OdDgGeometryCacheMeshFace face;
     const auto endFace = [&] {
       const auto [vertices, visibilities] = std::exchange(face, {});
-      if (vertices.empty()) return;
       const auto isThere = [&points](uint32_t vertex) { return vertex < points.size(); };
-      if (!std::all_of(vertices.begin(), vertices.end(), isThere)) {
-        isWhole_ = false;
-        return;
-      }
+      if (vertices.empty() || !std::all_of(vertices.begin(), vertices.end(), isThere)) return;
       faces.push_back(int(vertices.size()));
       faces.insert(faces.end(), vertices.begin(), vertices.end());
       edges.visibilities.insert(edges.visibilities.end(), visibilities.begin(), visibilities.end());
@@ -221,24 +227,9 @@ class Replay {
       if (from.getVerticesPerFace() > 1) endFace();
     }
     endFace();
-    if (!faces.empty())
-      draw_.geometry().shell(int(points.size()), points.data(), int(faces.size()), faces.data(),
-                             &edges);
-  }
-
-  void cylinder(const OdDgCylinderGeometryCacheAction& from) {
-    OdGeVector3d axis = from.getTopOrigin() - from.getBaseOrigin();
-    if (!axis.normalizeSafe()) axis = from.getZAxis();
-    const auto cone = OdDgCone::createObject();
-    cone->setCenter1(from.getBaseOrigin());
-    cone->setRadius1(from.getBaseRadius());
-    cone->setCenter2(from.getTopOrigin());
-    cone->setRadius2(from.getTopRadius());
-    const OdGeVector3d across = axis.perpVector();
-    cone->setRotation(
-        matrixToQuaternion(OdGeMatrix3d::coordSystem({}, across, axis.cross(across), axis)));
-    cone->transformBy(places_.back());
-    cone->worldDrawOwn(draw_);
+    if (faces.empty()) return;
+    draw_.geometry().shell(int(points.size()), points.data(), int(faces.size()), faces.data(),
+                           &edges);
   }
 
   // Bodies that other steps have cut off may reach beyond the element.
@@ -248,7 +239,6 @@ class Replay {
     const QByteArray data(reinterpret_cast<const char*>(bytes.data()), int(bytes.size()));
     const std::vector<OdGeCurve3dPtr> edges =
         data.startsWith("ACIS") ? OdModelerBody(data).edges() : edgesOfBody(OdByteReader(bytes));
-    isWhole_ &= !edges.empty();
     for (const OdGeCurve3dPtr& own : edges) {
       const std::unique_ptr<OdGeCurve3d> edge = own->clone();
       edge->transformBy(place);
@@ -282,6 +272,36 @@ class Replay {
     draw_.geometry().nurbs(curve);
   }
 
+  // A trimmed one is left out: its boundaries, behind all else, aren't known.
+  void splineSurface(const OdDgGeometryCacheAction& action) {
+    OdDgFiler f(OdByteReader(action.getRawData().data(), action.getRawData().size()));
+    OdByteReader& in = f.in();
+    f.constant<uint32_t>(0);
+    const bool isRational = in.u16();
+    f.constant<uint16_t>(1);
+    NURBSTools2::Direction ways[2];
+    uint64_t knots[2], poleCount = 1;
+    for (int i = 0; i < 2; ++i) {
+      const uint32_t order = in.u32();
+      const bool isClosed = in.u8();
+      const uint32_t poles = in.u32(), innerKnots = in.u32();
+      f.constant<uint32_t>(0);  // rules
+      ways[i] = {int(order), int(poles), isClosed, {}};
+      knots[i] = odDgCachedKnotCount(order, poles, isClosed, innerKnots);
+      poleCount *= poles;
+    }
+    OdGePoint3dArray poles;
+    OdGeDoubleArray weights;
+    const auto number = [&f](double& value) { f.real(value); };
+    f.list(poles, poleCount, 24, [&f](OdGePoint3d& pole) { f.point3d(pole); });
+    for (int i = 0; i < 2; ++i) f.list(ways[i].knots, knots[i], 8, number);
+    if (isRational) f.list(weights, poleCount, 8, number);
+    const auto surface = OdDgBSplineSurface::createObject();
+    if (in.u32() || surface->setNurbsData(ways[0], ways[1], poles, weights)) return;
+    surface->transformBy(places_.back());
+    surface->worldDrawOwn(draw_);
+  }
+
   void text(const OdDgTextGeometryCacheAction& from) {
     const auto& [x, y, z, w] = from.getOrientation();
     const OdGeMatrix3d place = places_.back() * quaternionToMatrix3d({w, x, y, z});
@@ -295,7 +315,7 @@ class Replay {
   const OdDgGraphicsElement& shown_;
   OdGiWorldDraw& draw_;
   std::vector<OdGeMatrix3d> places_;
-  bool isByLevel_ = false, isWhole_ = true;
+  bool isByLevel_ = false;
 };
 
 // How long a unit of the file is where the element lies.
@@ -315,16 +335,12 @@ class StoredDrawing : public OdDgGraphicsElement {
   }
   bool worldDrawOwn(OdGiWorldDraw& draw) const override {
     const double unit = fileUnitAt(element_);
-    Replay replay(*this, draw, OdGeMatrix3d::scaling({unit, unit, unit}));
-    replay.play(element_);
-    isWhole_ = replay.isWhole();
+    Replay(*this, draw, OdGeMatrix3d::scaling({unit, unit, unit})).play(element_);
     return true;
   }
-  bool isWhole() const { return isWhole_; }  // when it was last drawn
 
  private:
   const OdDgElement& element_;
-  mutable bool isWhole_ = true;
 };
 
 class OdDgProxyImportPE : public OdDgnImportPE {
@@ -336,10 +352,8 @@ class OdDgProxyImportPE : public OdDgnImportPE {
   }
 
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
-    const OdStaticRxObject<StoredDrawing> drawing(element);
-    const bool isShown = explodeElement(drawing, owner);
-    if (isShown && drawing.isWhole()) return;
-    if (!isShown && element.components() && !element.components()->ids().empty()) {
+    if (explodeElement(OdStaticRxObject<StoredDrawing>(element), owner)) return;
+    if (element.components() && !element.components()->ids().empty()) {
       element.components()->forEach(
           kOdDgForRead, [&owner](const OdDgElement& part) { importElement(part, owner); });
       return;
@@ -347,8 +361,7 @@ class OdDgProxyImportPE : public OdDgnImportPE {
     const OdGeExtents3d range = element.header().display.range();
     DgnImporter* importer = OdDgnImportContext::current().importer;
     if (importer && range.isValidExtents() && range.min != range.max)
-      importer->addMessage((isShown ? "part of an " : "") + kindOfElement(element) +
-                           " NOT imported");
+      importer->addMessage(kindOfElement(element) + " NOT imported");
   }
 };
 

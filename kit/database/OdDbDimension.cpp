@@ -33,8 +33,7 @@ void OdDbDimension::measurementField(OdDbFields& f) {
 }
 
 void OdDbDimension::dimensionFields(OdDbFields& f) {
-  if (!f.reading() && f.since(OdDb::kR13) && !f.holds(dimStyle_))
-    dimStyle_ = f.database()->getDimStyleStandardId();
+  if (!f.reading() && !f.holds(dimStyle_)) dimStyle_ = f.database()->getDimStyleStandardId();
   f.subclass("AcDbDimension");
   int version = 0;
   enum { kOwnsBlock = 32, kXType = 64, kUserPosition = 128 };

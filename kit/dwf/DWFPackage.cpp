@@ -317,9 +317,9 @@ void DWFSection::readDescriptor(DWFPackageReader& reader) {
   checkXml(xml, path);
 }
 
-bool DWFResource::isW2d() const {
-  return mime.isEmpty() ? !href.section('?', 0, 0).endsWith(".fpage", Qt::CaseInsensitive)
-                        : mime.startsWith("application/x-w2d");
+bool DWFResource::isPage() const {
+  return mime.contains("fixedpage") ||
+         href.section('?', 0, 0).endsWith(".fpage", Qt::CaseInsensitive);
 }
 
 const DWFProperty* DWFSection::property(const OdString& name, const OdString& category) const {

@@ -35,7 +35,7 @@ struct DWFResource {
   OdString logfontName;             // of a font
   std::vector<DWFResourceRelationship> relationships;
 
-  bool isW2d() const;  // otherwise graphics are a page of markup
+  bool isPage() const;  // graphics as page markup; others are W2D streams
 };
 
 struct DWFPaper {

@@ -11,6 +11,7 @@
 #include "kit/dwf/XamlExtension.h"
 #include "kit/dwf/XamlMarkup.h"
 #include "kit/dwf/XamlShapes.h"
+#include "kit/geometry/OdGePolygon.h"
 #include "kit/runtime/OdLimits.h"
 
 namespace {
@@ -35,6 +36,31 @@ bool hasCanvas(const std::vector<uint8_t>& page, const OdString& name) {
 
 WT_Point_Set corners(const WT_Logical_Box& b) {
   return {b.min, {b.max.x, b.min.y}, b.max, {b.min.x, b.max.y}};
+}
+
+WT_Logical_Box boundsOf(const WT_Point_Set* points) {
+  WT_Logical_Box box;
+  if (points)
+    for (const WT_Logical_Point& p : *points) box.add(p);
+  return box;
+}
+
+// Whether all points are corners of their bounds; a way across isn't thought of.
+bool isRectangle(const WT_Point_Set& points) {
+  const WT_Logical_Box b = boundsOf(&points);
+  return points.size() >= 4 && std::all_of(points.begin(), points.end(), [&b](const auto& p) {
+           return (p.x == b.min.x || p.x == b.max.x) && (p.y == b.min.y || p.y == b.max.y);
+         });
+}
+
+OdArray<OdGePoint2dArray> loopsOf(const std::vector<WT_Point_Set>& contours) {
+  OdArray<OdGePoint2dArray> loops;
+  for (const WT_Point_Set& contour : contours) {
+    OdGePoint2dArray loop;
+    for (const WT_Logical_Point& p : contour) loop.append(OdGePoint2d(p.x, p.y));
+    loops.append(loop);
+  }
+  return loops;
 }
 
 }  // namespace
@@ -85,6 +111,7 @@ class WT_XAML_File::Reader {
     bool isVisible = true;
     bool isWanted = true;  // not where it belongs to another resource of the page
     bool isPattern = false;
+    bool isCutAway = false;  // by clips that have nothing in common
   };
   struct Canvas {
     XamlNode node;  // with its properties, without its content
@@ -235,21 +262,24 @@ WT_XAML_File::Reader::State WT_XAML_File::Reader::stateOf(const XamlNode& elemen
 // A viewport has one outline. Where that doesn't do, it shows too much rather than too little.
 void WT_XAML_File::Reader::clipTo(const WT_Contour_Set& outline, State& state) {
   if (outline.contours.empty()) return;
-  const WT_Logical_Box box = outline.bounds();
-  bool isExact = outline.contours.size() == 1;
-  WT_Point_Set clip = isExact ? outline.contours[0] : corners(box);
-  if (state.clip) {
-    WT_Polygon outer;
-    outer.points = *state.clip;
-    if (!outer.bounds().contains(box)) {
-      if (box.contains(outer.bounds()))
-        clip = outer.points;
-      else
-        isExact = false;
+  WT_Point_Set clip = outline.contours[0];
+  const WT_Logical_Box box = outline.bounds(), outer = boundsOf(state.clip.get());
+  const bool isInside = !state.clip || (isRectangle(*state.clip) && outer.contains(box));
+  if (outline.contours.size() > 1 || !isInside) {
+    if (outline.contours.size() == 1 && isRectangle(clip) && box.contains(outer)) return;
+    OdGeArea common(loopsOf(outline.contours));
+    if (state.clip) common = common.intersection(OdGeArea(loopsOf({*state.clip})));
+    const OdArray<OdGeArea::Contour> contours = common.contours();
+    state.isCutAway = contours.isEmpty();
+    if (state.isCutAway) return;
+    clip.clear();
+    for (const OdGeArea::Contour& c : contours)
+      for (const OdGePoint2d& p : c.points) clip.push_back(w2dNearestPoint(p.x, p.y));
+    if (contours.size() > 1) {
+      clip = corners(boundsOf(&clip));
+      file_.addLoss("graphics that are cut off by several outlines may show in part beyond them");
     }
   }
-  if (!isExact)
-    file_.addLoss("graphics that are cut off by several outlines may show in part beyond them");
   state.clip = std::make_shared<const WT_Point_Set>(std::move(clip));
 }
 
@@ -298,6 +328,7 @@ std::vector<uint8_t> WT_XAML_File::Reader::part(const QStringRef& uri) const {
 
 void WT_XAML_File::Reader::draw(const XamlNode& element, const State& around) {
   const State state = stateOf(element, around);
+  if (state.isCutAway) return;
   if (element.name == "Canvas") {  // of a pattern; those of the page are read piece by piece
     for (const XamlNode& child : element.children)
       if (!child.name.startsWith("Canvas.")) draw(child, state);

@@ -226,13 +226,14 @@ void DxfGroups::skipToObject() {
 
 // Nearly all codes are some digits alone on a line. They are taken at once; others are left.
 bool DxfGroups::takePlainCode(int& code) {
+  if (isDoubled_) return false;
   const char* p = p_;
   while (p < end_ && *p == ' ') ++p;
   const char* const first = p;
   for (; p < end_ && p - first < 4 && *p >= '0' && *p <= '9'; ++p) code = code * 10 + (*p - '0');
   const bool hasDigits = p != first;
   if (p < end_ && *p == '\r') ++p;
-  if (!hasDigits || p == end_ || *p != lineEnd_) return false;
+  if (!hasDigits || isDoubled_ || p == end_ || *p != lineEnd_) return false;
   p_ = p + 1;
   return true;
 }

@@ -111,6 +111,21 @@ TEST_F(ImageImport, LieWhereTheirFramesDo) {
   EXPECT_THAT(place.max, Near(OdGePoint3d(10000, 20200, 0)));
 }
 
+TEST_F(ImageImport, ThatTheViewDoesNotShowIsHidden) {
+  picture("photo.png");
+  attach("photo.png")->setViewFlag(2, false);
+  for (const int view : {0, 1}) {
+    importer->properties()->putAt("Database", nullptr);
+    importer->properties()->put("ImportViewIndex", int8_t(view));
+    ASSERT_EQ(import(), OdImporter::kSuccess);
+    EXPECT_EQ(all<OdDbRasterImage>().at(0)->isVisible(), view == 0) << view;
+  }
+  importer->properties()->putAt("Database", nullptr);
+  importer->properties()->put("DontImportInvisibleElements", true);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_TRUE(all<OdDbRasterImage>().empty());
+}
+
 TEST_F(ImageImport, EachHasADefinitionOfItsOwn) {
   const OdString file = picture("plan.tif.png");
   for (const char* name : {"file://C:\\maps\\plan.tif.png", "plan.tif.png", "plan.jpeg", ""})

@@ -122,14 +122,28 @@ TEST_F(StoredDrawing, HasCylindersAndClosedSplines) {
   EXPECT_TRUE(spline.max.isEqualTo({4, 4, 0}, 0.01));
 }
 
-TEST_F(StoredDrawing, TellsWhatItLeavesOut) {
-  const Bytes line = Bytes().u32({2}).f64({0, 0, 0, 3, 4, 0});
-  addRecorded({{1, line}, {24, {}}});
-  addRecorded({{1, line}, {26, Bytes().u8({0})}});
+// Their numbers of inner knots are told as 0 when the knots are even, which are there all the same.
+TEST_F(StoredDrawing, HasSplineSurfaces) {
+  const double mm = model->convertWorkingUnitsToUORs(1);
+  addRecorded({{27, Bytes()
+                        .u32({0})
+                        .u16({0, 1})
+                        .u32({2})
+                        .u8({0})
+                        .u32({3, 0, 2, 2})
+                        .u8({0})
+                        .u32({2, 0, 2})
+                        .f64({0, 0, 0, mm, 0, mm, 2 * mm, 0, 0})
+                        .f64({0, 5 * mm, 0, mm, 5 * mm, mm, 2 * mm, 5 * mm, 0})
+                        .f64({0, 0, .5, 1, 1, 0, 0, 1, 1})
+                        .u32({0})
+                        .u8({0})}});
   ASSERT_EQ(import(), OdImporter::kSuccess);
-  EXPECT_THAT(kinds(), ElementsAre("Line", "Line"));
-  const char* const part = "part of an element that only its own application can draw NOT imported";
-  EXPECT_THAT(messages(), ElementsAre(part, part));
+  EXPECT_THAT(messages(), IsEmpty());
+  ASSERT_EQ(all<OdDbPolyFaceMesh>().size(), 1u);
+  OdGeExtents3d extents;
+  all<OdDbPolyFaceMesh>().at(0)->getGeomExtents(extents);
+  EXPECT_TRUE(extents.max.isEqualTo({2, 5, 1}));
 }
 
 TEST_F(StoredDrawing, MayBeThatOfAnotherElement) {

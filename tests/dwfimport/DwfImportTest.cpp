@@ -299,6 +299,22 @@ TEST_F(DwfFiles, AnOverlayLiesOnThePaperAsTheGraphicsDo) {
   EXPECT_EQ(at(origin + u), at(line.endPoint()));
 }
 
+TEST_F(DwfFiles, WithoutUnitsASheetIsMeasuredOnItsPaper) {
+  const char* const cases[][2] = {{"0.1 0 0 0 0 0.1 0 0 0 0 1 0 5 7 0 1", "12,207,0"},
+                                  {"1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1", "6.982,199.5,0"}};
+  for (const auto& [transform, end] : cases) {
+    const std::string resource =
+        "<GraphicResource role='2d streaming graphics' href='main.w2d' transform='" +
+        std::string(transform) + "'/>";
+    const std::string drawing = text((W2dBuilder() << "L 0,0 70,2000 ").done());
+    db = OdDbDatabase::create();
+    importer = createDwfImporter();
+    importer->properties()->putAt("Database", db);
+    import(package({{ "A", layoutName("A"), kA4, resource }}, {{ "main.w2d", drawing }}));
+    EXPECT_EQ(at(only<OdDbLine>(space("A")).endPoint()), end);
+  }
+}
+
 TEST_F(DwfFiles, AMarkupNumbersItsOwnPictures) {
   const auto dot = [](const std::string& pixel) {
     constexpr int kIdentifier = 5;
@@ -431,6 +447,14 @@ TEST_F(DwfFiles, RefusesOrOpensWhatIsSound) {
 
   importer = createDwfImporter();
   EXPECT_EQ(importer->import(), OdImporter::kInvalidFile);  // no drawing to fill
+}
+
+TEST_F(DwfFiles, APackageOpensWithoutItsHeadAndItsManifest) {
+  const std::string drawing = text((W2dBuilder() << "L 0,0 30,40 ").done());
+  ASSERT_EQ(import(packDwf({{"com.autodesk.dwf.ePlot_7\\a.w2d", drawing}}, nullptr, "")),
+            OdImporter::kSuccess);
+  EXPECT_THAT(db->messages, testing::Contains("the package has no manifest"));
+  only<OdDbLine>(*db->getPaperSpaceId().get<OdDbBlockTableRecord>());
 }
 
 TEST(DwfOptions, HaveKindsAndDefaults) {

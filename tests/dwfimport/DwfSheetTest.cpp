@@ -270,12 +270,25 @@ TEST_F(DwfSheets, FillsBecomeHatches) {
   }
 }
 
-TEST_F(DwfSheets, WithoutGradientsShadedLinesArrive) {
-  gradients = false;
-  std::vector<OdCmColor> colors;
-  only<OdDb2dPolyline>(draw("(GourLine 2 0,0 1,2,3,255 5,5 4,5,6,255)"))
-      .forEachVertex<OdDb2dVertex>([&](const OdDb2dVertex& v) { colors.push_back(v.color()); });
-  EXPECT_THAT(colors, ElementsAre(OdCmColor::rgb(1, 2, 3), OdCmColor::rgb(4, 5, 6)));
+TEST_F(DwfSheets, EveryTriangleOfAShadedStripArrives) {
+  const auto& block =
+      draw("(Gouraud 4 0,0 9,0,0,255 90,0 9,0,0,255 0,90 9,0,0,255 90,90 9,0,0,255)");
+  std::vector<std::string> corners;
+  block.forEachEntity([&](OdDbEntity& e) {
+    const OdGePoint2d p = dynamic_cast<OdDbHatch&>(e).getLoopAt(0).vertices.back().point;
+    corners.push_back(at({p.x, p.y, 0}));
+  });
+  EXPECT_THAT(corners, ElementsAre("0,9,0", "9,9,0"));
+}
+
+TEST_F(DwfSheets, ShadedLinesArriveWithAndWithoutGradients) {
+  for (bool with : {true, false}) {
+    gradients = with;
+    std::vector<OdCmColor> colors;
+    only<OdDb2dPolyline>(draw("(GourLine 2 0,0 1,2,3,255 5,5 4,5,6,255)"))
+        .forEachVertex<OdDb2dVertex>([&](const OdDb2dVertex& v) { colors.push_back(v.color()); });
+    EXPECT_THAT(colors, ElementsAre(OdCmColor::rgb(1, 2, 3), OdCmColor::rgb(4, 5, 6)));
+  }
 }
 
 TEST_F(DwfSheets, ASheetPlottedSidewaysIsTurnedBackWhole) {

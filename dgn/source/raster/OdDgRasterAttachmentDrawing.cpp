@@ -17,12 +17,15 @@ static OdCmColor colorOf(uint32_t bgr) {
   return OdCmColor::rgb(bgr & 255, bgr >> 8 & 255, bgr >> 16 & 255);
 }
 
+bool OdDgRasterAttachmentHeader::isShownIn(const OdDgView& view) const {
+  return view.getIsNamedFlag() || render()->getViewFlag(view.getIndex());
+}
+
 void OdDgRasterAttachmentHeader::drawImage(OdGiViewportDraw& draw, bool facesViewer) const {
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
   const OdGiContextForDgDatabase* context = dgContextFromTraits(traits);
   const auto view = context ? context->openView() : nullptr;
-  const auto settings = render();
-  if (view && !view->getIsNamedFlag() && !settings->getViewFlag(view->getIndex())) return;
+  if (view && !isShownIn(*view)) return;
   OdGiRasterImagePtr image = getImage();
   if (!image) return;
 
@@ -36,6 +39,7 @@ void OdDgRasterAttachmentHeader::drawImage(OdGiViewportDraw& draw, bool facesVie
   }
 
   OdGiImageDisplay display;
+  const auto settings = render();
   const std::vector<uint32_t>& palette = image->palette();
   if (palette.size() == 2) {
     constexpr uint32_t kBlack = 0, kWhite = 0xFFFFFF;

@@ -5,6 +5,7 @@
 #include "dgn/source/raster/OdDgRasterAttachmentComponent.h"
 #include "dgn/source/raster/RasterImageHolder.h"
 
+class OdDgView;
 class OdGeArea;
 
 class OdDgRasterAttachmentHeader : public OdDgElement {
@@ -35,6 +36,7 @@ class OdDgRasterAttachmentHeader : public OdDgElement {
   void setRenderPlane(int plane) { editRender()->setRenderPlane(plane); }
   bool getViewFlag(int view) const { return render()->getViewFlag(view - 1); }  // 1 to 8
   void setViewFlag(int view, bool on) { editRender()->setViewFlag(view - 1, on); }
+  bool isShownIn(const OdDgView& view) const;
 #define ODDG_OF_RENDER(Type, Name)                         \
   Type get##Name() const { return render()->get##Name(); } \
   void set##Name(Type value) { editRender()->set##Name(value); }

@@ -63,7 +63,7 @@ class OdDgDimStyleTableRecord : public OdDgTableRecord {
   void setTextVerticalPlacement(int code);
 
   // --- units and numbers
-  // Only then do the primary ones count, in place of the model's. Both flags speak for it.
+  // Whether the primary units count; if not, those of the model do.
   bool hasOwnUnits() const { return getOptionBit7Flag() && !getUseModelUnitsFlag(); }
   OdDgModelUnitDescription getPrimaryMasterUnit() const { return unit(0); }
   OdDgModelUnitDescription getPrimarySubUnit() const { return unit(1); }

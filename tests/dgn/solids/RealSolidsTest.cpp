@@ -37,8 +37,8 @@ void check(const OdDgElement& e, const OdDgModel& model, int& count) {
 
 TEST(RealSolids, LieWhereTheirRecordsSay) {
   const DgnModule module;
-  for (const char* name :
-       {"solids", "complex-elements", "campus-3d", "meshes", "mesh-kinds", "materials"}) {
+  for (const char* name : {"station/ConnectingTunnels", "solids", "complex-elements", "campus-3d",
+                           "meshes", "mesh-kinds", "materials"}) {
     SCOPED_TRACE(name);
     const std::string file = std::string("dgn/") + name + ".dgn";
     REQUIRE_SAMPLE(path, file.c_str());

@@ -98,6 +98,9 @@ TEST(XamlFile, PlacesWhatAPageDraws) {
       {"<Path Stroke='#000' Data='M0,0 h96'><Path.Clip><PathGeometry Figures='M0,0 h96 v96 z "
        "M96,96 h96 v96 z'/></Path.Clip></Path>",
        "V 0,300 200,300 200,500 0,500;L 0,500 100,500;lost: graphics that are"},
+      {"<Canvas Clip='M0,0 h96 v96 z'><Path Stroke='#000' Data='M0,0 h96' Clip='M0,0 h96 v96 h-96 "
+       "z M96,0 v96 h-96 z'/><Path Stroke='#000' Data='M0,0 h9' Clip='M0,96 v-48 h9 z'/></Canvas>",
+       "V 100,500 0,500 50,450;L 0,500 100,500;"},
       // A pattern of two tiles, cut off at the shape
       {"<Path Data='M0,0 h96 v48 h-96 z' Stroke='#000'><Path.Fill><VisualBrush Viewbox='0,0,10,10' "
        "Viewport='0,0,48,48' TileMode='Tile'><VisualBrush.Visual><Canvas><Path Data='M0,0 L10,10' "

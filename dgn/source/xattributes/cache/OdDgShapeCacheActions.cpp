@@ -96,6 +96,11 @@ void OdDgMeshGeometryCacheAction::decode(OdDgFiler& f) {
   f.constant<uint32_t>(0);
 }
 
+uint64_t odDgCachedKnotCount(uint32_t order, uint32_t poles, bool isClosed, uint32_t innerKnots) {
+  const int64_t needed = int64_t(poles) - (isClosed ? 1 : order);
+  return uint64_t(std::max<int64_t>(needed, innerKnots)) + 2 * uint64_t(order);
+}
+
 void OdDgBSplineCurve3dGeometryCacheAction::reset() {
   v_ = {};
   v_.rational = false;
@@ -108,10 +113,10 @@ void OdDgBSplineCurve3dGeometryCacheAction::decode(OdDgFiler& f) {
   f.constant<uint16_t>(1);
   f.u32(v_.order);
   f.u8(v_.curveFlag);
-  const uint64_t poles = f.in().u32(), innerKnots = f.in().u32();
+  const uint32_t poles = f.in().u32(), innerKnots = f.in().u32();
   f.constant<uint32_t>(0);
   const auto number = [&f](double& value) { f.real(value); };
   f.list(v_.poles, poles, 24, [&f](OdGePoint3d& pole) { f.point3d(pole); });
-  f.list(v_.knots, innerKnots + 2 * uint64_t(v_.order), 8, number);
+  f.list(v_.knots, odDgCachedKnotCount(v_.order, poles, v_.curveFlag, innerKnots), 8, number);
   if (v_.rational) f.list(v_.weights, poles, 8, number);
 }

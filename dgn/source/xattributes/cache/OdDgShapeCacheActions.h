@@ -159,6 +159,9 @@ class OdDgMeshGeometryCacheAction : public OdDgGeometryCacheAction,
   OdDgValueList<Face> faces_;
 };
 
+// Of a whole vector. Files tell the number of the inner knots, but 0 where they are even.
+uint64_t odDgCachedKnotCount(uint32_t order, uint32_t poles, bool isClosed, uint32_t innerKnots);
+
 struct OdDgCachedSpline {
   bool rational = true, curveFlag = false;
   uint32_t order = 3;
