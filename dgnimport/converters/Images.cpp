@@ -44,6 +44,32 @@ double pixelsAlong(double extent, const OdGeVector3d& pixel) {
   return count > 0 ? count : 1;
 }
 
+// Attachments tell their place in units of their own, or of a map of their own. The frame is an
+// element like all others: where the two disagree, the image lies where its frame does.
+void fitIntoFrame(const OdDgRasterFrame& frame, OdGePoint3d& origin, OdGeVector3d& u,
+                  OdGeVector3d& v) {
+  const OdDgModelPtr model = odDgModelOf(frame);
+  OdGeExtents3d place;
+  if (!model || frame.getElementRange(place) != eOk) return;
+  const double unit = model->convertUORsToWorkingUnits(1);
+  place = {OdGePoint3d() + place.min.asVector() * unit,
+           OdGePoint3d() + place.max.asVector() * unit};
+  OdGeExtents3d image(origin, origin);
+  for (const OdGeVector3d& side : {u, v, u + v}) image.addPoint(origin + side);
+
+  const OdGeVector3d wanted = place.max - place.min, known = image.max - image.min;
+  const double rounding = 2 * unit, tolerance = rounding + known.length() / 100;
+  if (!(wanted.x > rounding && wanted.y > rounding && known.x > 0 && known.y > 0)) return;
+  const auto isNear = [tolerance](const OdGePoint3d& a, const OdGePoint3d& b) {
+    return (a - b).convert2d().length() <= tolerance;
+  };
+  if (isNear(place.min, image.min) && isNear(place.max, image.max)) return;
+  const double x = wanted.x / known.x, y = wanted.y / known.y;
+  origin = {place.min.x + (origin.x - image.min.x) * x, place.min.y + (origin.y - image.min.y) * y,
+            origin.z};
+  for (OdGeVector3d* side : {&u, &v}) *side = {side->x * x, side->y * y, side->z};
+}
+
 // By the view that the import follows. Those of references go by views of their own.
 bool isHiddenByView(const OdDgRasterAttachmentHeader& attachment) {
   const OdDgView* view = OdDgnImportContext::current().activeView;
@@ -85,6 +111,8 @@ class OdDgnRasterAttachmentImportPE : public OdDgnImportPE {
            height = picture ? picture->pixelHeight() : pixelsAlong(from.getExtent().y, v);
     u = u * width;
     v = v * height;
+    const auto frame = from.getRasterFrameId().open<OdDgRasterFrame>();
+    if (frame && !from.getClipBoundaryCount()) fitIntoFrame(*frame, origin, u, v);
     width = std::max(1.0, std::round(width));
     height = std::max(1.0, std::round(height));
 
@@ -102,7 +130,7 @@ class OdDgnRasterAttachmentImportPE : public OdDgnImportPE {
     image->setImageDefId(id);
     image->setOrientation(origin, u, v);
     image->setDisplayOpt(OdDbRasterImage::kClip, false);
-    if (const auto frame = from.getRasterFrameId().open<OdDgRasterFrame>()) {
+    if (frame) {
       image->setBrightness(int((frame->getBrightness() + 1) * 50));
       image->setContrast(int((frame->getContrast() + 1) * 50));
       copyEntityProperties(*frame, *image);

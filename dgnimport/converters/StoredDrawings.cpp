@@ -1,11 +1,11 @@
 // Elements that only their own application understands. Many carry a recording of how they were
-// drawn, from which they are drawn again.
+// drawn, from which they are drawn again; others have parts that are plain elements.
 #include <algorithm>
 
-#include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/curves/NURBSTools2.h"
 #include "dgn/source/db/OdGiContextForDgDatabase.h"
+#include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/elements/OdDgProxyElement.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
@@ -13,12 +13,15 @@
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/xattributes/cache/OdDgAttributeCacheActions.h"
+#include "dgn/source/xattributes/cache/OdDgBodyEdges.h"
 #include "dgn/source/xattributes/cache/OdDgGeometryCacheXAttribute.h"
 #include "dgn/source/xattributes/cache/OdDgShapeCacheActions.h"
 #include "dgnimport/DgnImporter.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
+#include "kit/geometry/OdGeNurbCurve3d.h"
+#include "kit/modeler/OdModelerBody.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -30,25 +33,17 @@ class Replay {
   Replay(const OdDgGraphicsElement& shown, OdGiWorldDraw& draw, const OdGeMatrix3d& placement)
       : shown_(shown), draw_(draw), places_{placement} {}
 
-  void play(const OdDgElement& recorded, int depth = 0) {
-    const auto cache = recorded.peekXAttribute<OdDgGeometryCacheXAttribute>();
-    if (!cache || depth > OdDgLimits::kElementDepth) return;
-    for (size_t i = 0; i < cache->getActionCount(); ++i) {
-      const OdDgGeometryCacheActionPtr action = cache->getAction(i);
-      // Nothing here can show a body.
-      if (action->isCorrupted() || action->getType() == OdDgBrepGeometryCacheAction::kType) {
-        isWhole_ = false;
-        continue;
-      }
-      try {
-        if (action->getType() == OdDgExtrusionGeometryCacheAction::kType)
-          playOther(recorded, *action, depth);
-        else
-          play(*action);
-      } catch (const OdError&) {
-        isWhole_ = false;
-      }
-    }
+  // Steps may stand for the recordings of other elements, which the element names in their order.
+  void play(const OdDgElement& recorded) {
+    constexpr uint16_t kDesignApplication = 10000, kSharedRecording = 17;
+    const auto link = findDependencyLinkage(recorded, kDesignApplication, kSharedRecording);
+    const std::vector<uint64_t> others = link ? link->getElementIds() : std::vector<uint64_t>();
+    size_t next = 0;
+    forEachStep(recorded, [&](const OdDgGeometryCacheAction& step) {
+      if (step.getType() != OdDgExtrusionGeometryCacheAction::kType) return play(step);
+      if (next < others.size())
+        playOther(recorded.database()->getElementId(others[next++]).openElement(), step);
+    });
   }
 
   bool isWhole() const { return isWhole_; }  // nothing was left out
@@ -97,6 +92,8 @@ class Replay {
         return mesh(as<OdDgMeshGeometryCacheAction>(a));
       case OdDgBSplineCurve3dGeometryCacheAction::kType:
         return spline(as<OdDgBSplineCurve3dGeometryCacheAction>(a));
+      case OdDgBrepGeometryCacheAction::kType:
+        return body(as<OdDgBrepGeometryCacheAction>(a));
       case OdDgTextGeometryCacheAction::kType:
         return text(as<OdDgTextGeometryCacheAction>(a));
       default:
@@ -104,16 +101,27 @@ class Replay {
     }
   }
 
-  // The recording of another element, which several may share, moved or under a matrix.
-  void playOther(const OdDgElement& recorded, const OdDgGeometryCacheAction& action, int depth) {
-    constexpr uint16_t kDesignApplication = 10000, kSharedRecording = 17;
-    const auto link = findDependencyLinkage(recorded, kDesignApplication, kSharedRecording);
-    const std::vector<uint64_t> others = link ? link->getElementIds() : std::vector<uint64_t>();
-    const OdDgElementPtr other =
-        others.empty() ? nullptr : recorded.database()->getElementId(others[0]).openElement();
-    if (!other) return;
-    OdByteReader bytes(action.getRawData().data(), action.getRawData().size());
-    OdDgFiler f(bytes);
+  template <class Use>
+  void forEachStep(const OdDgElement& recorded, Use use) {
+    const auto cache = recorded.peekXAttribute<OdDgGeometryCacheXAttribute>();
+    for (size_t i = 0; cache && i < cache->getActionCount(); ++i) {
+      const OdDgGeometryCacheActionPtr step = cache->getAction(i);
+      if (step->isCorrupted()) {
+        isWhole_ = false;
+        continue;
+      }
+      try {
+        use(*step);
+      } catch (const OdError&) {
+        isWhole_ = false;
+      }
+    }
+  }
+
+  // Moved, or under a matrix.
+  void playOther(const OdDgElementPtr& recorded, const OdDgGeometryCacheAction& step) {
+    if (!recorded) return;
+    OdDgFiler f(OdByteReader(step.getRawData()));
     f.constant<uint32_t>(0);
     OdGeMatrix3d placement;
     constexpr uint64_t kMatrixSize = 96;
@@ -126,7 +134,7 @@ class Replay {
     }
     const size_t outer = places_.size();
     places_.push_back(places_.back() * placement);
-    play(*other, depth + 1);
+    forEachStep(*recorded, [this](const OdDgGeometryCacheAction& own) { play(own); });
     places_.resize(outer);
   }
 
@@ -166,6 +174,10 @@ class Replay {
                          from.primaryRadius, from.secondaryRadius, std::min(from.startAngle, end),
                          std::max(from.startAngle, end));
     curve.transformBy(places_.back());
+    arc(curve);
+  }
+
+  void arc(const OdGeEllipArc3d& curve) {
     if (!curve.isCircular()) return draw_.geometry().ellipArc(curve);
     draw_.geometry().circularArc(curve.center(), curve.majorRadius(), curve.normal(),
                                  curve.evalPoint(curve.startAng()) - curve.center(),
@@ -173,7 +185,7 @@ class Replay {
   }
 
   void ellipse(const OdDgGeometryCacheAction& action) {
-    OdDgFiler f(OdByteReader(action.getRawData().data(), action.getRawData().size()));
+    OdDgFiler f(OdByteReader(action.getRawData()));
     OdDgCachedArc whole;
     OdGeQuaternion rotation;
     f.point3d(whole.center);
@@ -233,6 +245,36 @@ class Replay {
         matrixToQuaternion(OdGeMatrix3d::coordSystem({}, across, axis.cross(across), axis)));
     cone->transformBy(places_.back());
     cone->worldDrawOwn(draw_);
+  }
+
+  // Bodies that other steps have cut off may reach beyond the element.
+  void body(const OdDgBrepGeometryCacheAction& from) {
+    const OdGeMatrix3d place = places_.back() * from.getTransform();
+    const std::vector<uint8_t> bytes = from.getBodyData();
+    const QByteArray data(reinterpret_cast<const char*>(bytes.data()), int(bytes.size()));
+    const std::vector<OdGeCurve3dPtr> edges =
+        data.startsWith("ACIS") ? OdModelerBody(data).edges() : edgesOfBody(OdByteReader(bytes));
+    for (const OdGeCurve3dPtr& own : edges) {
+      const std::unique_ptr<OdGeCurve3d> edge = own->clone();
+      edge->transformBy(place);
+      const OdGeInterval range = edge->interval();
+      const OdGePoint3d ends[] = {edge->evalPoint(range.lower), edge->evalPoint(range.upper)};
+      if (!isWithin(ends[0]) || !isWithin(ends[1])) continue;
+      if (const auto* round = dynamic_cast<const OdGeEllipArc3d*>(edge.get()))
+        arc(*round);
+      else if (edge->type() == OdGe::kNurbCurve3d)
+        draw_.geometry().nurbs(static_cast<const OdGeNurbCurve3d&>(*edge));
+      else
+        draw_.geometry().polyline(2, ends);
+    }
+  }
+
+  bool isWithin(const OdGePoint3d& p) const {
+    OdGeExtents3d box = shown_.header().display.range();
+    if (!box.isValidExtents()) return true;
+    const double size = box.min.distanceTo(box.max);
+    box.addPoint(places_.front().inverse() * p);
+    return box.min.distanceTo(box.max) < size * 1.01 + 10;
   }
 
   void spline(const OdDgBSplineCurve3dGeometryCacheAction& from) {
@@ -335,6 +377,11 @@ class OdDgProxyImportPE : public OdDgnImportPE {
     const OdStaticRxObject<StoredDrawing> drawing(element);
     const bool isShown = explodeElement(drawing, owner);
     if (isShown && drawing.isWhole()) return;
+    if (!isShown && element.components() && !element.components()->ids().empty()) {
+      element.components()->forEach(
+          kOdDgForRead, [&owner](const OdDgElement& part) { importElement(part, owner); });
+      return;
+    }
     const OdGeExtents3d range = element.header().display.range();
     DgnImporter* importer = OdDgnImportContext::current().importer;
     if (importer && range.isValidExtents() && range.min != range.max)

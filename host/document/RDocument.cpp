@@ -178,7 +178,9 @@ RBox RDocument::getBlockBoundingBox(Id blockId) const {
   constexpr int kMaxDepth = 200;
   if (blockBoxesDepth_ > kMaxDepth) return RBox();
   ++blockBoxesDepth_;
-  blockBoxes_.insert(blockId, RBox());  // what a block that contains itself finds
+  // A block that contains itself finds its base point.
+  const RBlock* block = queryBlockDirect(blockId);
+  blockBoxes_.insert(blockId, block ? RBox(block->getOrigin(), block->getOrigin()) : RBox());
   RBox box;
   for (const Id id : queryBlockEntities(blockId)) {
     const REntity* entity = queryEntityDirect(id);

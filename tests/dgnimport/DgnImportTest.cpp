@@ -183,7 +183,7 @@ TEST_F(DgnImport, AnEmptyActiveModelGivesWayToOneThatHoldsTheDesign) {
 }
 
 TEST_F(DgnImport, ARealDesignTellsItsLossesInWords) {
-  REQUIRE_SAMPLE(path, "dgn/solids.dgn");
+  REQUIRE_SAMPLE(path, "dgn/station/PointCloud.dgn");
   ASSERT_EQ(import(path), OdImporter::kSuccess);
   EXPECT_THAT(
       messages(),

@@ -7,6 +7,7 @@
 #include "dgn/source/raster/OdDgRaster.h"
 #include "dgn/source/raster/OdDgRasterAttachmentHeader.h"
 #include "dgn/source/raster/OdDgRasterFrame.h"
+#include "dgnimport/OdDgnImportPE.h"
 #include "kit/database/OdDbDictionary.h"
 #include "kit/database/OdDbOle2Frame.h"
 #include "kit/database/OdDbRasterImage.h"
@@ -90,6 +91,24 @@ TEST_F(ImageImport, ArriveWhereTheyLayWithClipAndBrightness) {
     EXPECT_THAT(drawing->messages, testing::SizeIs(1));
     check();
   }
+}
+
+// The attachment counts in metres, the design in millimetres.
+TEST_F(ImageImport, LieWhereTheirFramesDo) {
+  const TD_DGN_IMPORT::OdDgnImportPEs converters;
+  const auto attachment = attach("photo.png");
+  const auto frame = OdDgRasterFrame::createObject();
+  model->addElement(frame);
+  attachment->setRasterFrameId(frame->elementId());
+  const double mm = model->convertWorkingUnitsToUORs(1);
+  frame->editHeader().display.setRange({{9900 * mm, 20000 * mm, 0}, {10000 * mm, 20200 * mm, 0}});
+  drawing = OdDbDatabase::create();
+  TD_DGN_IMPORT::OdDgnImportPE::importElement(
+      *attachment, *drawing->getModelSpaceId().get<OdDbBlockTableRecord>());
+  OdGeExtents3d place;
+  all<OdDbRasterImage>().at(0)->getGeomExtents(place);
+  EXPECT_THAT(place.min, Near(OdGePoint3d(9900, 20000, 0)));
+  EXPECT_THAT(place.max, Near(OdGePoint3d(10000, 20200, 0)));
 }
 
 TEST_F(ImageImport, ThatTheViewDoesNotShowIsHidden) {

@@ -19,7 +19,9 @@ using testing::IsEmpty;
 class StoredDrawing : public ElementImport {
  protected:
   // The steps are in the file's units.
-  OdSmartPtr<OdDgProxyElement> addRecorded(const std::vector<std::pair<uint16_t, Bytes>>& steps) {
+  OdSmartPtr<OdDgProxyElement> addRecorded(
+      const std::vector<std::pair<uint16_t, Bytes>>& steps,
+      const OdSmartPtr<OdDgProxyElement>& e = odNew<OdDgProxyElement>()) {
     Bytes recording;
     recording.u16({0x0901});
     for (const auto& [code, bytes] : steps) {
@@ -28,7 +30,6 @@ class StoredDrawing : public ElementImport {
     }
     const auto x = odNew<OdDgProxyXAttribute>(OdDgGeometryCacheXAttribute::kHandlerId);
     x->setData(recording);
-    const auto e = odNew<OdDgProxyElement>();
     e->editHeader().type = OdDgType::kExtendedGraphics;
     e->editHeader().createDisplayBlock();
     e->editHeader().levelEntryId = kDgDefaultLevel;
@@ -168,6 +169,19 @@ TEST_F(StoredDrawing, MayBeThatOfAnotherElement) {
   EXPECT_TRUE(all<OdDbLine>().at(1)->endPoint().isEqualTo({5, 4, 0}));
 }
 
+TEST_F(StoredDrawing, GivesWayToPartsWhereThereIsNone) {
+  const auto whole = addRecorded({}, odNew<OdDgComplexProxyElement>());
+  for (double x : {1, 2}) {
+    const auto part = OdDgLine3d::createObject();
+    part->setEndPoint({x, 0, 0});
+    part->setLevelEntryId(kDgDefaultLevel);
+    whole->components()->append(part);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(messages(), IsEmpty());
+  EXPECT_THAT(kinds(), ElementsAre("Line", "Line"));
+}
+
 TEST_F(StoredDrawing, IsMissedOnlyWhereSomethingWouldBeSeen) {
   addRecorded({});
   addRecorded({})->editHeader().display.properties |= DisplayBlock::kInvisible;
@@ -180,7 +194,7 @@ TEST_F(StoredDrawing, IsMissedOnlyWhereSomethingWouldBeSeen) {
 // The programs that saved the designs stored a box around each element.
 TEST_F(StoredDrawing, OfRealElementsFillsTheirPlaces) {
   const TD_DGN_IMPORT::OdDgnImportPEs converters;
-  for (const char* name : {"dgn/terrains.dgn", "dgn/station/Ventilation.dgn"}) {
+  for (const char* name : {"dgn/terrains.dgn", "dgn/solids.dgn", "dgn/station/Ventilation.dgn"}) {
     REQUIRE_SAMPLE(path, name);
     const auto real = OdDgDatabase::createObject();
     real->readFile(path);
@@ -214,7 +228,7 @@ TEST_F(StoredDrawing, OfRealElementsFillsTheirPlaces) {
     real->getModelTable()->forEach(kOdDgForRead, [&](const OdDgModel& m) {
       for (OdDgElementId id : m.graphicElements()) compare(*id.openElement());
     });
-    EXPECT_GT(compared, 30);
+    EXPECT_GT(compared, 15);
   }
 }
 

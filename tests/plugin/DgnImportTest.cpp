@@ -9,6 +9,7 @@
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
 #include "dgn/source/models/OdDgModel.h"
+#include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/ole/OdDgOle2Frame.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/v7reader/isff/I_dgLibraryImpl.h"
@@ -162,10 +163,22 @@ TEST(DgnImport, MultilinesArriveAsTheirLinesAndWhatIsHiddenHasNoExtents) {
       wall->addPoint(point);
     }
     model->addElement(wall);
-    const auto hidden = OdDgLine2d::createObject();
-    hidden->setEndPoint({1e6, 1e6, 0});
-    hidden->setInvisible(true);
-    model->addElement(hidden);
+    const auto addHidden = [](auto& to) {
+      const auto hidden = OdDgLine2d::createObject();
+      hidden->setEndPoint({1e6, 1e6, 0});
+      hidden->setInvisible(true);
+      to.addElement(hidden);
+    };
+    addHidden(*model);
+    const auto other = OdDgModel::createObject();
+    other->setName("Hidden");
+    design->getModelTable()->add(other, true);
+    addHidden(*other);
+    const auto attachment = OdDgReferenceAttachmentHeader::createObject();
+    attachment->setModelName("Hidden");
+    attachment->setDisplayFlag(true);
+    attachment->setMasterOrigin({-5000, 0, 0});
+    model->addElement(attachment);
     design->writeFile(path);
   }
   const Imported imported(path);

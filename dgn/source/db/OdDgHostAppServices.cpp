@@ -1,5 +1,6 @@
 #include "dgn/source/db/OdDgHostAppServices.h"
 
+#include <QDir>
 #include <QDirIterator>
 #include <QFileInfo>
 #include <QStandardPaths>
@@ -22,6 +23,18 @@ static OdString findBeside(const OdString& folder, const OdString& name, const O
     if (!isDesign) continue;
     if (const OdString found = odFindFile(path + ".dgn", folder); !found.isEmpty()) return found;
   }
+  return {};
+}
+
+// In a project that was moved as a whole the end of the old path is still right, below one of the
+// folders that the design lies in. A bare name proves nothing there.
+static OdString findInMovedProject(const OdString& folder, const OdString& name) {
+  constexpr int kFoldersAbove = 4;
+  QDir above(folder);
+  for (int i = 0; i < kFoldersAbove && above.cdUp(); ++i)
+    if (const OdString found = odFindFile(name, above.path());
+        !found.isEmpty() && QFileInfo(found).dir() != above)
+      return found;
   return {};
 }
 
@@ -48,8 +61,10 @@ OdString OdDgHostAppServices::findFile(const OdString& fileName, OdRxObject* dat
 
   const auto design = OdDgDatabase::cast(database);
   const OdString beside = design ? QFileInfo(design->getFilename()).path() : OdString();
-  if (design && (hint == kXRefDrawing || hint == kEmbeddedImageFile))
-    return findBeside(beside, name, bare, hint == kXRefDrawing);
+  if (design && (hint == kXRefDrawing || hint == kEmbeddedImageFile)) {
+    const OdString found = findBeside(beside, name, bare, hint == kXRefDrawing);
+    return found.isEmpty() ? findInMovedProject(beside, name) : found;
+  }
   QStringList folders = qEnvironmentVariable("VUR_DG").split(';', Qt::SkipEmptyParts);
   if (design && hint != kTrueTypeFontFile) folders += beside;
   for (const OdString& folder : folders)

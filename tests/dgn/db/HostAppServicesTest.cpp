@@ -35,7 +35,8 @@ TEST_F(HostAppServices, SearchWhereEachKindOfFileMayBe) {
   design->readFile(beside);
   const OdString given = make("anywhere/a.rsc"), font = make("project/b.ttf"),
                  shapes = make("lib/c.shx"), both = make("lib/d.rsc"), near = make("project/d.rsc"),
-                 reference = make("project/refs/e.dgn");
+                 reference = make("project/refs/e.dgn"), border = make("seeds/border.dgn");
+  make("bare.dgn");
   qputenv("VUR_DG", (folder.filePath("none") + ';' + folder.filePath("lib") + '/').toUtf8());
   const struct {
     OdString name;
@@ -51,6 +52,8 @@ TEST_F(HostAppServices, SearchWhereEachKindOfFileMayBe) {
       {"b.ttf", Services::kFontFile, font},
       {"refs/e", Services::kXRefDrawing, reference},
       {"C:\\old\\refs\\E.DGN", Services::kXRefDrawing, reference},
+      {"D:\\old\\Seeds\\border.dgn", Services::kXRefDrawing, border},
+      {"D:\\old\\bare.dgn", Services::kXRefDrawing, ""},
       {"c.shx", Services::kXRefDrawing, ""},
   };
   for (const auto& c : cases)
