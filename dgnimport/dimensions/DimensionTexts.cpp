@@ -55,12 +55,10 @@ static OdString textItems(const OdDgDimension& d, int point, OdDbObjectId styleI
                               : nullptr)
       font->setFontOf(style, item->getBoldFlag(), item->getSlantFlag());
     style.textSize = dimensionLength(d, item->getTextHeight());
-    const bool hasColor = item->getColorFlag();
-    all += mTextFormatCodes(
-        style,
-        hasColor ? dgnColorIndexToCmColor(d.database(), item->extendedProperties().color)
-                 : state.color,
-        state);
+    const OdCmColor own = item->getColorFlag()
+                              ? dgnColorIndexToCmColor(d.database(), item->getTextColor())
+                              : state.color;
+    all += mTextFormatCodes(style, own, state);
     all += escapeMText(item->getItemText());
     if (item->getExtByte()) all += "\\P";
   }

@@ -638,6 +638,16 @@ TEST_F(Linkages, TheTextStyleOfADimensionFollowsItIntoAnotherDesign) {
   EXPECT_EQ(owner.getAllLinkages()[0]->getData(), linkage.getData());
 }
 
+TEST_F(Linkages, TextsOfDimensionsGoWithoutAColorOrStyleOfTheirOwn) {
+  const auto item = odNew<OdDgDimensionTextItemLinkage>();
+  item->setTextStyleId(4), item->setTextColor(5);
+  EXPECT_TRUE(item->getTextStyleFlag() && item->getColorFlagOverride());
+  EXPECT_EQ(item->getTextColor(), 5u);
+  item->setTextStyleId(0), item->setColorFlag(false);
+  EXPECT_FALSE(item->getTextStyleFlag());
+  EXPECT_EQ(item->getTextColor(), 0u);
+}
+
 TEST_F(Linkages, TextsOfDimensionsAreCopiedWhole) {
   const auto item = odNew<OdDgDimensionTextItemLinkage>(),
              copy = odNew<OdDgDimensionTextItemLinkage>();

@@ -7,6 +7,16 @@
 ODRX_DEFINE(OdDgDimensionTextItemLinkage)
 ODRX_DEFINE(OdDgDimensionTextStyleDataLinkage)
 
+void OdDgDimensionTextItemLinkage::setTextColor(uint32_t index) {
+  properties_.color = index;
+  setColorFlag(true);
+}
+
+void OdDgDimensionTextItemLinkage::setTextStyleId(uint32_t entryId) {
+  properties_.textStyleId = entryId;
+  setTextStyleFlag(entryId);
+}
+
 void OdDgDimensionTextItemLinkage::fields(OdDgFiler& f) {
   begin(f);
   uint16_t before = 0;

@@ -22,6 +22,9 @@ class OdDgDimensionTextItemLinkage : public OdDgDimensionLinkage,
   ODDG_PLAIN(double, TextHeight, textHeight_)  // of a character
   ODDG_PLAIN(OdString, ItemText, text_)  // beyond 8191 bytes it can't be stored: eInvalidInput
   ODDG_PLAIN(uint16_t, Justification, justification_)
+  uint32_t getTextColor() const { return getColorFlag() ? properties_.color : 0; }  // an index
+  void setTextColor(uint32_t index);
+  void setTextStyleId(uint32_t entryId) override;  // 0 for none
   LinkageType getLinkageType() const override { return kTextItem; }
   void fields(OdDgFiler& f) override;
   void references(OdDgReferenceVisitor& v) override;
