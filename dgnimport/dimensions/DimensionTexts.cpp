@@ -55,9 +55,8 @@ static OdString textItems(const OdDgDimension& d, int point, OdDbObjectId styleI
                               : nullptr)
       font->setFontOf(style, item->getBoldFlag(), item->getSlantFlag());
     style.textSize = dimensionLength(d, item->getTextHeight());
-    const OdCmColor own = item->getColorFlag()
-                              ? dgnColorIndexToCmColor(d.database(), item->getTextColor())
-                              : state.color;
+    const OdCmColor own =
+        item->getColorFlag() ? dgnColorIndexToCmColor(d.database(), item->getTextColor()) : color;
     all += mTextFormatCodes(style, own, state);
     all += escapeMText(item->getItemText());
     if (item->getExtByte()) all += "\\P";

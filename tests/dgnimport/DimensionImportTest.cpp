@@ -1,5 +1,6 @@
 // Dimensions of designs in drawings.
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbDimension.h"
@@ -205,6 +206,21 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   EXPECT_EQ(entity->dimensionText(), "\\Labout <>");
   EXPECT_EQ(nameOf(entity->dimVars().DIMBLK1), "_OBLIQUE");
   EXPECT_TRUE(entity->dimVars().DIMBLK2.isNull());  // the filled arrow
+}
+
+// Whatever the part before it has.
+TEST_F(DimensionImport, APartOfATextWithoutAColorHasThatOfTheDimension) {
+  const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
+  for (const char* letters : {"about ", "*", " mm"}) {
+    const auto item = odNew<OdDgDimensionTextItemLinkage>();
+    item->setItemText(letters);
+    item->setTextHeight(model->convertWorkingUnitsToUORs(2));
+    if (item->getItemText() == "*") item->setTextColor(3);  // red
+    d->addLinkage(item.get());
+  }
+  model->addElement(d);
+  EXPECT_EQ(import(), 0);
+  EXPECT_EQ(all<OdDbDimension>().at(0)->dimensionText(), "about \\C1;<>\\C7; mm");
 }
 
 TEST_F(DimensionImport, MarksAndLabelsKeepTheirLook) {
