@@ -16,6 +16,10 @@ ODRX_DEFINE(OdDgReferenceOverride)
 
 OdDgReferenceAttachmentHeader::OdDgReferenceAttachmentHeader() {
   makeComplex();
+  // Its record has no display block.
+  header_.set(CDGDispHeader::kHasDisplay, false);
+  header_.display.lineStyle = kDgLineStyleByLevel;
+  header_.display.lineWeight = header_.display.color = kDgByLevel;
   for (ViewFlagSet& flags : viewFlags_) flags = {0, 0, 0};
 }
 

@@ -55,7 +55,7 @@ struct CDGDispHeader {
   bool has(Flag flag) const { return flags & flag; }
   void set(Flag flag, bool on) { flags = on ? flags | flag : uint16_t(flags & ~flag); }
   bool hasDisplay() const { return has(kHasDisplay); }
-  // Reference attachments have the flag but no block.
+  // Reference attachments have no block, whatever the flag says.
   bool blockFollows() const { return hasDisplay() && type != OdDgType::kReferenceAttachment; }
   uint64_t recordSize() const { return 4 + 2 * uint64_t(wordsToFollow); }
   uint64_t fieldsEnd() const { return 4 + 2 * uint64_t(attributeOffset); }

@@ -86,6 +86,16 @@ TEST_F(References, EveryFieldComesBack) {
   }
 }
 
+// No other program expects a display block in their records.
+TEST_F(References, LeaveTheirLookToTheLevel) {
+  const auto attachment = OdDgReferenceAttachmentHeader::createObject();
+  const std::vector<uint8_t> record = recordOf(*attachment);
+  const OdDgElementPtr again = readElementRecord(OdByteReader(record), nullptr);
+  EXPECT_FALSE(again->header().hasDisplay());
+  for (const OdDgElement* e : {static_cast<OdDgElement*>(attachment.get()), again.get()})
+    EXPECT_EQ(static_cast<const OdDgGraphicsElement*>(e)->getColorIndex(), kDgByLevel);
+}
+
 TEST_F(References, ShowWhatTheyLeadToAsDeepAsTheySay) {
   const OdDgDatabasePtr inner = design(3), middle = design(5), outer = design(7);
   attach(*modelOf(*inner), "OUTER", 9);  // back to where it began
