@@ -56,6 +56,7 @@ OdDbMText::AttachmentPoint attachmentOf(uint32_t justification) {
 // A factor of 1 stands for 5/3 of the height, from one base line to the next.
 double lineSpacingFactorOf(const OdDgTextNode& node, double height) {
   const double spacing = node.getLineSpacing();
+  if (std::fabs(spacing) <= kGeTol) return 0.8;  // none given: a third of the height between lines
   if (node.getLineSpacingType() == node.kSpacingAtLeast) return spacing;
   const bool isWholeLine = node.getLineSpacingType() == node.kSpacingFromLineTop;
   return (isWholeLine ? spacing : spacing + height) / height * 3 / 5;

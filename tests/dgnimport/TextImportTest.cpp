@@ -159,7 +159,9 @@ TEST_F(TextImport, LinesOfNodesKeepTheirDistance) {
   } cases[] = {{kExact, 3, 1.5},
                {kUnknown, 3, 1.5},
                {OdDgTextNode::kSpacingFromLineTop, 3, 0.9},
-               {OdDgTextNode::kSpacingAtLeast, 1.2, 1.2}};
+               {OdDgTextNode::kSpacingAtLeast, 1.2, 1.2},
+               {kExact, 0, 0.8},
+               {OdDgTextNode::kSpacingAtLeast, 0, 0.8}};
   for (const auto& c : cases) {
     const auto node = make<OdDgTextNode3d>(2);
     node->setLineSpacingType(c.type);
