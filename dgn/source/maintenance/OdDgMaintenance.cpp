@@ -158,11 +158,24 @@ void eraseReferenceLevelTables(OdDgDatabase& database) {
   std::for_each(tables.begin(), tables.end(), erase);
 }
 
+// Drawings of other formats can't be opened here, but one that is there may be wanted elsewhere.
+bool isResolved(const OdDgReferenceAttachmentHeader& a) {
+  if (a.getReferencedDatabase()) return true;
+  OdDgDatabase* own = a.database();
+  for (const OdString& name : {a.getFileName(), a.getFullFileName()}) {
+    const OdString path =
+        own->getHostAppServices().findFile(name, own, OdDgHostAppServices::kXRefDrawing);
+    for (const char* format : {".dwg", ".dxf"})
+      if (path.endsWith(format, Qt::CaseInsensitive)) return true;
+  }
+  return false;
+}
+
 void removeUnresolvedReferences(OdDgDatabase& database) {
   if (!database.getHostAppServices().getReferenceFlag()) return;  // none is even looked for
   Ids going;
   for (OdDgElementId id : elementsOfModels(database, kControls))
-    if (const auto a = id.open<OdDgReferenceAttachmentHeader>(); a && !a->getReferencedDatabase())
+    if (const auto a = id.open<OdDgReferenceAttachmentHeader>(); a && !isResolved(*a))
       going.push_back(id);
   for (OdDgElementId group : nonModelElementsOf<OdDgViewGroup>(database))
     walkElementTree(group, [&](const OdDgElement& e) {

@@ -168,11 +168,14 @@ TEST_F(Maintenance, ReferencesGoWhoseFileIsMissing) {
     attachment->setFileName(folder.filePath(name));
     return attachment;
   };
-  const std::vector<OdDgElementPtr> all{attach("there.dgn"), attach("missing.dgn")};
+  QFile drawing(folder.filePath("there.dwg"));
+  ASSERT_TRUE(drawing.open(QIODevice::WriteOnly));
+  const std::vector<OdDgElementPtr> all{attach("there.dgn"), attach("there.dwg"),
+                                        attach("missing.dgn"), attach("missing.dwg")};
   database->getHostAppServices().setReferenceFlag(false);
-  EXPECT_EQ(after(kRemoveUnresolvedReferences, all), "--");
+  EXPECT_EQ(after(kRemoveUnresolvedReferences, all), "----");
   database->getHostAppServices().setReferenceFlag(true);
-  EXPECT_EQ(after(kRemoveUnresolvedReferences, all), "-x");
+  EXPECT_EQ(after(kRemoveUnresolvedReferences, all), "--xx");
 }
 
 }  // namespace
