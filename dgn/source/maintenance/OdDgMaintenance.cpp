@@ -4,6 +4,7 @@
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/maintenance/OdDgUses.h"
@@ -130,7 +131,11 @@ Ids membersOfTable(OdDgDatabase& database, int kind, RecordTest test = nullptr) 
 }
 
 void purgeLineStyles(OdDgDatabase& database) {
-  const Ids styles = membersOfTable(database, OdDgKind::kLineStyles);
+  const Ids styles =
+      membersOfTable(database, OdDgKind::kLineStyles, [](const OdDgTableRecord& style) {
+        const auto header = style.database()->openDesignFileHeader();
+        return style.getEntryId() != header->getLineStyleInfo().entryId;
+      });
   if (styles.empty()) return;
   purge(database, styles);
   purge(database, membersOfTable(database, OdDgKind::kLineStyleDefs));
@@ -212,7 +217,8 @@ void OdDgDatabase::runMaintenancePasses(uint32_t flags) {
   if (flags & kEraseReferenceLevelTables) eraseReferenceLevelTables(*this);
   if (flags & kPurgeLevels)
     purge(*this, membersOfTable(*this, OdDgKind::kLevels, [](const OdDgTableRecord& level) {
-      return level.getEntryId() != kDgDefaultLevel;
+      return level.getEntryId() != kDgDefaultLevel &&
+             level.getEntryId() != level.database()->getActiveLevelEntryId();
     }));
   if (flags & kPurgeLineStyles) purgeLineStyles(*this);
   if (flags & kPurgeElementTemplates) purgeElementTemplates(*this);
