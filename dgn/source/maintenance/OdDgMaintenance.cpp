@@ -131,13 +131,12 @@ Ids membersOfTable(OdDgDatabase& database, int kind, RecordTest test = nullptr) 
 }
 
 void purgeLineStyles(OdDgDatabase& database) {
-  const Ids styles =
-      membersOfTable(database, OdDgKind::kLineStyles, [](const OdDgTableRecord& style) {
-        const auto header = style.database()->openDesignFileHeader();
-        return style.getEntryId() != header->getLineStyleInfo().entryId;
-      });
-  if (styles.empty()) return;
-  purge(database, styles);
+  if (membersOfTable(database, OdDgKind::kLineStyles).empty()) return;
+  const RecordTest isInactive = [](const OdDgTableRecord& style) {
+    const auto header = style.database()->openDesignFileHeader();
+    return style.getEntryId() != header->getLineStyleInfo().entryId;
+  };
+  purge(database, membersOfTable(database, OdDgKind::kLineStyles, isInactive));
   purge(database, membersOfTable(database, OdDgKind::kLineStyleDefs));
 }
 
