@@ -38,9 +38,17 @@ class OdDgTextImportPE : public OdDgnImportPE {
 
     const OdGeMatrix3d axes = from.getAxes();
     OdGePoint3d place = from.getPosition();
+    int justification = int(from.getJustification());
+    if (from.getVerticalFlag()) {  // a column hangs from its top
+      constexpr int kLeftOnBaseline = 2;
+      place = from.getOrigin();
+      justification = kLeftOnBaseline;
+    } else if (OdDgTextAnchor(justification).isBaseline) {  // a drawing names no point below it
+      place += axes.axis(1) * axes.axis(1).dot(from.getOrigin() - place);
+    }
     if (from.getOffsetFlag())
       place += axes * OdGeVector3d(from.getOffset().x, from.getOffset().y, 0);
-    placeText(*text, axes, int(from.getJustification()), place);
+    placeText(*text, axes, justification, place);
     appendImportedEntity(from, text, owner);
     text->adjustAlignment();
   }
