@@ -155,6 +155,8 @@ TEST(DgnImport, MultilinesArriveAsTheirLinesAndWhatIsHiddenHasNoExtents) {
     for (double offset : {0, 3}) {
       OdDgMultilineProfile profile;
       profile.offset = offset;
+      profile.symbology.setUseStyle(offset > 0);
+      profile.symbology.style = 7;
       wall->addProfile(profile);
     }
     for (double x : {0, 40}) {
@@ -186,6 +188,9 @@ TEST(DgnImport, MultilinesArriveAsTheirLinesAndWhatIsHiddenHasNoExtents) {
   const QList<const RLineEntity*> lines = imported.all<RLineEntity>();
   ASSERT_EQ(lines.size(), 3);
   EXPECT_TRUE(lines[2]->getData().isHidden());
+  for (const RLineEntity* line : {lines[0], lines[1]})
+    EXPECT_EQ(imported.document.getLinetypeName(line->getLinetypeId()),
+              line->getData().getStartPoint().y > 0 ? "DGN7" : "Continuous");
   const RBox box = imported.document.getBoundingBox();
   EXPECT_NEAR(box.getWidth(), 40, 1e-6);
   EXPECT_NEAR(box.getHeight(), 3, 1e-6);
