@@ -8,6 +8,7 @@
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
+#include "dgn/source/elements/linkages/OdDgFillLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/ole/OdDgOle2Frame.h"
@@ -164,6 +165,9 @@ TEST(DgnImport, MultilinesArriveAsTheirLinesAndWhatIsHiddenHasNoExtents) {
       point.position = {x, 0, 0};
       wall->addPoint(point);
     }
+    OdDgFillColorLinkage fill;
+    fill.color = 4;
+    wall->addLinkage(&fill);
     model->addElement(wall);
     const auto addHidden = [](auto& to) {
       const auto hidden = OdDgLine2d::createObject();
@@ -188,6 +192,9 @@ TEST(DgnImport, MultilinesArriveAsTheirLinesAndWhatIsHiddenHasNoExtents) {
   const QList<const RLineEntity*> lines = imported.all<RLineEntity>();
   ASSERT_EQ(lines.size(), 3);
   EXPECT_TRUE(lines[2]->getData().isHidden());
+  const QList<const RSolidEntity*> areas = imported.all<RSolidEntity>();
+  ASSERT_EQ(areas.size(), 1);
+  EXPECT_EQ(areas[0]->getColor(), RColor(255, 255, 0));
   for (const RLineEntity* line : {lines[0], lines[1]})
     EXPECT_EQ(imported.document.getLinetypeName(line->getLinetypeId()),
               line->getData().getStartPoint().y > 0 ? "DGN7" : "Continuous");
