@@ -151,6 +151,31 @@ TEST_F(TextImport, NodesKeepTheirShapeAndTheirLines) {
   EXPECT_EQ(style.xScale(), 1);
 }
 
+TEST_F(TextImport, LinesOfNodesKeepTheirDistance) {
+  enum { kExact = 0, kUnknown = 1 };
+  const struct {
+    int type;
+    double spacing, factor;  // of 5/3 of the height, from one base line to the next
+  } cases[] = {{kExact, 3, 1.5},
+               {kUnknown, 3, 1.5},
+               {OdDgTextNode::kSpacingFromLineTop, 3, 0.9},
+               {OdDgTextNode::kSpacingAtLeast, 1.2, 1.2},
+               {kExact, 0, 0.8},
+               {OdDgTextNode::kSpacingAtLeast, 0, 0.8}};
+  for (const auto& c : cases) {
+    const auto node = make<OdDgTextNode3d>(2);
+    node->setLineSpacingType(c.type);
+    node->setLineSpacing(c.spacing);
+    node->add(text("one", 2).get());
+    model->addElement(node);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto texts = all<OdDbMText>();
+  ASSERT_EQ(texts.size(), std::size(cases));
+  for (size_t i = 0; i < texts.size(); ++i)
+    EXPECT_NEAR(texts[i]->lineSpacingFactor(), cases[i].factor, 1e-6) << "type " << cases[i].type;
+}
+
 TEST_F(TextImport, AResourceFontIsWrittenIntoTheFolderAloneAndOverNothing) {
   const Bytes fonts =
       resourceFile(10, {{"../Evil", 3}, {"Mine", 4}}, {{"../Evil", 0}, {"Mine", 1}});
