@@ -8,6 +8,7 @@
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
+#include "dgnimport/converters/Fills.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
 #include "kit/database/OdDbMline.h"
 
@@ -30,8 +31,7 @@ bool fitsDrawings(const OdDgMultiline& from) {
   const auto& points = from.points();
   return points.size() > 1 && !profiles.empty() && profiles.size() <= kMaxLines &&
          std::fabs(from.getThickness()) <= kGeTol && !findPattern(from).second &&
-         from.getFillType() != from.kGradientFill && canSlant(from.getOriginCapAngle()) &&
-         canSlant(from.getEndCapAngle()) &&
+         canSlant(from.getOriginCapAngle()) && canSlant(from.getEndCapAngle()) &&
          std::all_of(points.begin(), points.end(),
                      [](const OdDgMultilinePoint& p) { return p.breaks.empty(); }) &&
          std::all_of(profiles.begin(), profiles.end(), [&from](const OdDgMultilineProfile& p) {
@@ -46,10 +46,9 @@ OdDbObjectId mlineStyleOf(const OdDgMultiline& from, OdDbDatabase& drawing) {
   OdDgnImportContext& context = OdDgnImportContext::current();
   OdDgnMLineStyleDescription d;
   d.setCaps(from.getStartCap(), from.getEndCap(), from.getJointCap());
-  if (from.getFillType() == from.kColorFill &&
-      (!context.activeView || context.activeView->getShowFillsFlag())) {
+  if (hasShownFillColor(from)) {
     d.flags |= OdDbMlineStyle::kFillOn;
-    d.fillColorIndex = from.getClosedFillColorIndex();
+    d.fillColorIndex = from.findLinkage<OdDgFillColorLinkage>()->color;
   }
   d.startAngle = mlineCapAngle(from.getOriginCapAngle());
   d.endAngle = mlineCapAngle(from.getEndCapAngle());

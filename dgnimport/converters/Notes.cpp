@@ -79,9 +79,9 @@ void applyText(const OdDgDimension& note, const OdDbMText& text, OdDbMLeader& mu
   multileader.setMText(text);
   multileader.textAngleType = kAsInserted;
   multileader.attachmentDirection = hasVerticalText(note);
-  OdString contents = text.contents();
-  contents.chop(2);  // a break at the very end begins no line
-  const bool hasSeveralLines = contents.contains("\\P");
+  std::vector<OdString> lines = text.lines();
+  if (lines.back().isEmpty()) lines.pop_back();  // a break at the very end begins no line
+  const bool hasSeveralLines = lines.size() > 1;
   const int left = attachmentOf(note.getNoteLeftAttachment(), hasSeveralLines),
             right = attachmentOf(note.getNoteRightAttachment(), hasSeveralLines);
   multileader.attachments = {left, right, left, right};

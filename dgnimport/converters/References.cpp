@@ -20,6 +20,12 @@ OdString describeMissing(const OdDgReferenceAttachmentHeader& attachment) {
          " has no such model";
 }
 
+// Whether the view shows the level that the attachment lies on, where that counts.
+bool isLevelSeen(const OdDgReferenceAttachmentHeader& attachment) {
+  return attachment.getFlag2Bit22() ||
+         OdDgnImportContext::current().isLevelVisible(attachment.getLevelEntryId());
+}
+
 class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
   bool allowImportElement(const OdDgElement& element) const override {
     const auto& attachment = static_cast<const OdDgReferenceAttachmentHeader&>(element);
@@ -58,7 +64,7 @@ class OdDgReferenceAttachmentImportPE : public OdDgnImportPE {
     reference->setBlockTableRecord(shown.block);
     appendImportedEntity(attachment, reference, owner);
     reference->setBlockTransform(shown.placement);
-    reference->setVisible(displayContextOf(attachment).isDisplayed());
+    reference->setVisible(displayContextOf(attachment).isDisplayed() && isLevelSeen(attachment));
     applyReferenceClip(attachment, *reference);
   }
 };

@@ -38,9 +38,17 @@ class OdDgTextImportPE : public OdDgnImportPE {
 
     const OdGeMatrix3d axes = from.getAxes();
     OdGePoint3d place = from.getPosition();
+    int justification = int(from.getJustification());
+    if (from.getVerticalFlag()) {  // a column hangs from its top
+      constexpr int kLeftOnBaseline = 2;
+      place = from.getOrigin();
+      justification = kLeftOnBaseline;
+    } else if (OdDgTextAnchor(justification).isBaseline) {  // a drawing names no point below it
+      place += axes.axis(1) * axes.axis(1).dot(from.getOrigin() - place);
+    }
     if (from.getOffsetFlag())
       place += axes * OdGeVector3d(from.getOffset().x, from.getOffset().y, 0);
-    placeText(*text, axes, int(from.getJustification()), place);
+    placeText(*text, axes, justification, place);
     appendImportedEntity(from, text, owner);
     text->adjustAlignment();
   }
@@ -51,6 +59,15 @@ OdDbMText::AttachmentPoint attachmentOf(uint32_t justification) {
   const OdDgTextAnchor anchor{int(justification)};
   const int row = anchor.up == 1 ? 0 : anchor.up == 0.5 ? 1 : 2;
   return OdDbMText::AttachmentPoint(1 + row * 3 + int(anchor.along * 2));
+}
+
+// A factor of 1 stands for 5/3 of the height, from one base line to the next.
+double lineSpacingFactorOf(const OdDgTextNode& node, double height) {
+  const double spacing = node.getLineSpacing();
+  if (std::fabs(spacing) <= kGeTol) return 0.8;  // none given: a third of the height between lines
+  if (node.getLineSpacingType() == node.kSpacingAtLeast) return spacing;
+  const bool isWholeLine = node.getLineSpacingType() == node.kSpacingFromLineTop;
+  return (isWholeLine ? spacing : spacing + height) / height * 3 / 5;
 }
 
 class OdDgnTextNodeImportPE : public OdDgnImportPE {
@@ -83,11 +100,9 @@ class OdDgnTextNodeImportPE : public OdDgnImportPE {
     text->setDirection(axes.axis(0));
     text->setLocation(node.getOrigin());
     text->setAttachment(attachmentOf(node.getJustification()));
-    const double spacing = node.getLineSpacing();
-    const bool isAtLeast = node.getLineSpacingType();
+    const bool isAtLeast = node.getLineSpacingType() == node.kSpacingAtLeast;
     text->setLineSpacingStyle(isAtLeast ? OdDb::kAtLeast : OdDb::kExactly);
-    text->setLineSpacingFactor(
-        std::clamp(isAtLeast ? spacing : (spacing + height) / height * 3 / 5, 0.25, 4.0));
+    text->setLineSpacingFactor(std::clamp(lineSpacingFactorOf(node, height), 0.25, 4.0));
   }
 };
 

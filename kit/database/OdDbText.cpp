@@ -5,12 +5,20 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbOwnPlane.h"
 #include "kit/database/OdDbRecords.h"
-#include "kit/graphics/OdFont.h"
+#include "kit/graphics/OdTextIterator.h"
 
 ODRX_DEFINE(OdDbText)
 ODRX_DEFINE(OdDbAttributeBase)
 ODRX_DEFINE(OdDbAttribute)
 ODRX_DEFINE(OdDbAttributeDefinition)
+
+// Codes such as "%%u" take no room.
+static OdGeExtents2d extentsOfLetters(const OdString& text, double height) {
+  OdString letters;
+  OdTextIterator i(text, false, nullptr, {});
+  while (const char32_t c = i.nextChar()) letters += OdString::fromUcs4(&c, 1);
+  return OdFont::textExtents(letters, height);
+}
 
 void OdDbText::setHeight(double height) {
   if (!(height > 0)) throw OdError(eInvalidInput);
@@ -100,14 +108,13 @@ void OdDbText::textFields(OdDbFields& f) {
 }
 
 void OdDbText::corners(OdGePoint3d (&points)[4]) const {
-  const OdGeExtents2d box = OdFont::textExtents(text_, height_);
-  const OdGeVector2d x{std::cos(rotation_) * widthFactor_, std::sin(rotation_) * widthFactor_};
-  const OdGeVector2d y{std::cos(rotation_ + kPi / 2 - oblique_) / std::cos(oblique_),
-                       std::sin(rotation_ + kPi / 2 - oblique_) / std::cos(oblique_)};
+  const OdGeExtents2d box = extentsOfLetters(text_, height_);
+  const double lean = std::tan(oblique_), c = std::cos(rotation_), s = std::sin(rotation_);
   const OdGePoint2d at[] = {box.min, {box.max.x, box.min.y}, box.max, {box.min.x, box.max.y}};
   for (int i = 0; i < 4; ++i) {
-    const OdGeVector2d v = x * at[i].x + y * at[i].y;
-    points[i] = position_ + OdGeVector3d(v.x, v.y, 0);
+    const double along = (at[i].x * widthFactor_ + at[i].y * lean) * (isMirroredInX() ? -1 : 1);
+    const double up = isMirroredInY() ? -at[i].y : at[i].y;
+    points[i] = position_ + OdGeVector3d(c * along - s * up, s * along + c * up, 0);
   }
 }
 
@@ -122,7 +129,7 @@ OdResult OdDbText::getGeomExtents(OdGeExtents3d& e) const {
 
 void OdDbText::adjustAlignment() {
   if (isDefaultAlignment()) return;
-  const OdGeExtents2d box = OdFont::textExtents(text_, height_);
+  const OdGeExtents2d box = extentsOfLetters(text_, height_);
   if (horizontal_ == OdDb::kTextAlign || horizontal_ == OdDb::kTextFit) {
     // Between two points: the text's width follows from them.
     const OdGeVector2d line = alignment_.convert2d() - position_.convert2d();
@@ -138,11 +145,13 @@ void OdDbText::adjustAlignment() {
   const double share = horizontal_ == OdDb::kTextRight                                     ? 1
                        : horizontal_ == OdDb::kTextCenter || horizontal_ == OdDb::kTextMid ? 0.5
                                                                                            : 0;
-  const double up = horizontal_ == OdDb::kTextMid || vertical_ == OdDb::kTextVertMid ? height_ / 2
-                    : vertical_ == OdDb::kTextTop                                    ? height_
-                    : vertical_ == OdDb::kTextBottom                                 ? box.min.y
-                                                                                     : 0;
-  const double along = box.max.x * widthFactor_ * share;
+  double up = horizontal_ == OdDb::kTextMid || vertical_ == OdDb::kTextVertMid ? height_ / 2
+              : vertical_ == OdDb::kTextTop                                    ? height_
+              : vertical_ == OdDb::kTextBottom                                 ? box.min.y
+                                                                               : 0;
+  double along = box.max.x * widthFactor_ * share;
+  if (isMirroredInX()) along = -along;
+  if (isMirroredInY()) up = -up;
   const double c = std::cos(rotation_), s = std::sin(rotation_);
   position_ = alignment_ - OdGeVector3d(c * along - s * up, s * along + c * up, 0);
 }

@@ -33,6 +33,7 @@ class OdDbText : public OdDbEntity {
   void setThickness(double t) { thickness_ = t; }
   bool isMirroredInX() const { return generation_ & 2; }  // backwards
   void mirrorInX(bool on) { generation_ = on ? generation_ | 2 : generation_ & ~2; }
+  bool isMirroredInY() const { return generation_ & 4; }  // upside down
   void mirrorInY(bool on) { generation_ = on ? generation_ | 4 : generation_ & ~4; }
   OdDbObjectId textStyle() const;  // Standard when none is set
   void setTextStyle(OdDbObjectId id) { style_ = id; }

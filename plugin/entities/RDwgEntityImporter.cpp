@@ -73,7 +73,10 @@ void RDwgImporter::importSubEntity(const OdDbEntity& piece, const OdDbEntity& of
   copy->setPropertiesFrom(&of);
   if (!piece.color().isByLayer() && !piece.color().isByBlock()) copy->setColor(piece.color());
   copy->setLayer(of.layerId());  // outside a drawing it would find no default
-  copy->setLinetype(of.linetypeId());
+  const OdString linetype = piece.linetype();
+  const bool hasOwn = !linetype.isEmpty() && !odEqualNoCase(linetype, "ByLayer") &&
+                      !odEqualNoCase(linetype, "ByBlock");
+  copy->setLinetype(hasOwn ? piece.linetypeId() : of.linetypeId());
   if (const OdResBufPtr data = of.xData()) copy->setXData(data);
 
   RDocument& document = getDocument();

@@ -1,6 +1,7 @@
 // Notes of designs as multileaders.
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
+#include "dgn/source/elements/linkages/OdDgDimensionLinkage.h"
 #include "dgn/source/elements/linkages/OdDgNoteLinkage.h"
 #include "dgn/source/text/OdDgTextNode.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -25,8 +26,8 @@ class NoteImport : public DimensionImport {
     return note;
   }
 
-  // Its origin is at (20, 10); an elbow of 3 leads to two lines of text in a frame.
-  OdSmartPtr<OdDgCellHeader> cell() {
+  // Its origin is at (20, 10); an elbow of 3 leads to lines of text in a frame.
+  OdSmartPtr<OdDgCellHeader> cell(const std::vector<OdString>& lines = {"first", "second"}) {
     const auto cell = odNew<OdDgCellHeader3d>();
     cell->setLevelEntryId(kDgDefaultLevel);
     cell->setOrigin({20, 10, 0});
@@ -36,12 +37,13 @@ class NoteImport : public DimensionImport {
     node->setHeightMultiplier(2);
     node->setLengthMultiplier(2);
     node->setLineSpacing(1);
-    for (const double y : {10, 7}) {
+    double y = 13;
+    for (const OdString& line : lines) {
       const auto text = odNew<OdDgText3d>();
-      text->setText(y == 10 ? "first" : "second");
+      text->setText(line);
       text->setHeightMultiplier(2);
       text->setLengthMultiplier(2);
-      text->setOrigin({24, y, 0});
+      text->setOrigin({24, y -= 3, 0});
       node->add(text.get());
     }
     const auto elbow = odNew<OdDgLine3d>();
@@ -91,6 +93,27 @@ TEST_F(NoteImport, ANoteWithItsOwnTextKeepsLineArrowAndPlace) {
   EXPECT_FALSE(notes[2]->dogleg);
   EXPECT_EQ(drawing->dictionaryNamed("ACAD_MLEADERSTYLE")->nameAt(notes[2]->style),
             "CustomMLeaderStyle1");
+}
+
+TEST_F(NoteImport, LeadersArriveBesideALineOnlyWhereThereAreSeveral) {
+  enum { kMiddleOfTopLine = 1, kMiddleOfText = 2 };
+  for (const std::vector<OdString>& lines :
+       {std::vector<OdString>{"A", "B"}, {"C:\\Plans\\Paris"}}) {
+    const auto text = cell(lines);
+    const OdDgDimensionPtr leader = note({{0, 0, 0}, {20, 10, 0}});
+    const auto settings = odNew<OdDgDimensionInfoLinkage>();
+    settings->setChoice(settings->kNoteLeftAttachment, kMiddleOfTopLine);
+    leader->addLinkage(settings.get());
+    model->addElement(text);
+    model->addElement(leader);
+    depend(*leader, *text);
+    depend(*text, *leader);
+  }
+  EXPECT_EQ(import(), 0);
+  const auto notes = all<OdDbMLeader>();
+  ASSERT_EQ(notes.size(), 2u);
+  EXPECT_EQ(notes[0]->content.leftAttachment, kMiddleOfTopLine);
+  EXPECT_EQ(notes[1]->content.leftAttachment, kMiddleOfText);
 }
 
 TEST_F(NoteImport, ACellWithAFrameCanBeHadAsABlock) {

@@ -9,6 +9,7 @@
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
 #include "dgn/source/tables/OdDgNamedGroup.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgnimport/converters/Clips.h"
 #include "dgnimport/references/DesignReferences.h"
 #include "kit/database/OdDbBlockReference.h"
@@ -175,6 +176,28 @@ TEST_F(ReferenceImport, TheOutermostReferenceDecidesAboutLevelsWithin) {
   EXPECT_THAT(seenThrough(1), ElementsAre(304, 312));
   EXPECT_THAT(seenThrough(2), IsEmpty());
   EXPECT_EQ(linesInAllBlocks(), 2 + 2 + 1) << "the cell looks the same in both";
+}
+
+TEST_F(ReferenceImport, AReferenceIsHiddenWithItsLevel) {
+  addLine({}, {1, 0, 0});
+  finishDesign("plan.dgn");
+  const auto plans = addLevel("Plans");
+  design->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
+    group.forEachView(kOdDgForWrite, [&](OdDgView& view) {
+      view.components()->forEach(kOdDgForWrite, [&](OdDgElement& mask) {
+        static_cast<OdDgLevelMask&>(mask).setLevelIsVisible(plans->getEntryId(), false);
+      });
+    });
+  });
+  attach("plan.dgn", 1);
+  attach("plan.dgn", 1)->setLevelId(plans->elementId());
+  const auto free = attach("plan.dgn", 1);
+  free->setLevelId(plans->elementId());
+  free->setFlag2Bit22(true);  // its level doesn't count
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(seenThrough(0), ElementsAre(102));
+  EXPECT_THAT(seenThrough(1), IsEmpty());
+  EXPECT_THAT(seenThrough(2), ElementsAre(102));
 }
 
 TEST_F(ReferenceImport, AModelThatShowsItselfDoesSoThroughAReferenceToo) {

@@ -92,6 +92,34 @@ TEST_F(TextImport, TextsStandWhereTheyStood) {
   EXPECT_TRUE(texts[2]->isMirroredInX());
 }
 
+// Whatever its justification, a text begins where the design has drawn it.
+TEST_F(TextImport, EveryJustificationKeepsTheText) {
+  const auto add = [this](OdDgText& e, uint32_t code, double width, double height, bool vertical) {
+    e.setText("Long");
+    e.setJustification(code);
+    e.setLengthMultiplier(width);
+    e.setHeightMultiplier(height);
+    e.setVerticalFlag(vertical);
+    e.setUnderlineFlag(code % 2);
+    e.setOrigin({10, 20, 0});
+    e.setAxes(OdGeMatrix3d::rotation(kPi / 6, OdGeVector3d::kZAxis));
+    model->addElement(&e);
+  };
+  for (uint32_t code = 0; code <= 24; ++code) {
+    for (double width : {1.0, -1.0})
+      for (double height : {2.0, -2.0}) {
+        add(*make<OdDgText3d>(1), code, width, height, false);
+        add(*make<OdDgText2d>(1), code, width, height, false);
+      }
+    add(*make<OdDgText3d>(1), code, 1, 2, true);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto texts = all<OdDbText>();
+  ASSERT_EQ(texts.size(), 25u * 9);
+  for (size_t i = 0; i < texts.size(); ++i)
+    EXPECT_TRUE(texts[i]->position().isEqualTo({10, 20, 0}, 1e-6)) << i / 9 << ", " << i % 9;
+}
+
 TEST_F(TextImport, NodesBecomeOneTextWithCodes) {
   const auto node = make<OdDgTextNode3d>(2);
   node->setOrigin({1, 2, 3});
@@ -149,6 +177,31 @@ TEST_F(TextImport, NodesKeepTheirShapeAndTheirLines) {
   const auto& style = *lines.textStyle().get<OdDbTextStyleTableRecord>();
   EXPECT_EQ(style.font().typeface, "Arial");
   EXPECT_EQ(style.xScale(), 1);
+}
+
+TEST_F(TextImport, LinesOfNodesKeepTheirDistance) {
+  enum { kExact = 0, kUnknown = 1 };
+  const struct {
+    int type;
+    double spacing, factor;  // of 5/3 of the height, from one base line to the next
+  } cases[] = {{kExact, 3, 1.5},
+               {kUnknown, 3, 1.5},
+               {OdDgTextNode::kSpacingFromLineTop, 3, 0.9},
+               {OdDgTextNode::kSpacingAtLeast, 1.2, 1.2},
+               {kExact, 0, 0.8},
+               {OdDgTextNode::kSpacingAtLeast, 0, 0.8}};
+  for (const auto& c : cases) {
+    const auto node = make<OdDgTextNode3d>(2);
+    node->setLineSpacingType(c.type);
+    node->setLineSpacing(c.spacing);
+    node->add(text("one", 2).get());
+    model->addElement(node);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto texts = all<OdDbMText>();
+  ASSERT_EQ(texts.size(), std::size(cases));
+  for (size_t i = 0; i < texts.size(); ++i)
+    EXPECT_NEAR(texts[i]->lineSpacingFactor(), cases[i].factor, 1e-6) << "type " << cases[i].type;
 }
 
 TEST_F(TextImport, AResourceFontIsWrittenIntoTheFolderAloneAndOverNothing) {

@@ -8,6 +8,7 @@
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/dimensions/OdDgDimension.h"
+#include "dgn/source/elements/linkages/OdDgFillLinkage.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/ole/OdDgOle2Frame.h"
@@ -155,6 +156,8 @@ TEST(DgnImport, MultilinesArriveAsTheirLinesAndWhatIsHiddenHasNoExtents) {
     for (double offset : {0, 3}) {
       OdDgMultilineProfile profile;
       profile.offset = offset;
+      profile.symbology.setUseStyle(offset > 0);
+      profile.symbology.style = 7;
       wall->addProfile(profile);
     }
     for (double x : {0, 40}) {
@@ -162,6 +165,9 @@ TEST(DgnImport, MultilinesArriveAsTheirLinesAndWhatIsHiddenHasNoExtents) {
       point.position = {x, 0, 0};
       wall->addPoint(point);
     }
+    OdDgFillColorLinkage fill;
+    fill.color = 4;
+    wall->addLinkage(&fill);
     model->addElement(wall);
     const auto addHidden = [](auto& to) {
       const auto hidden = OdDgLine2d::createObject();
@@ -186,6 +192,12 @@ TEST(DgnImport, MultilinesArriveAsTheirLinesAndWhatIsHiddenHasNoExtents) {
   const QList<const RLineEntity*> lines = imported.all<RLineEntity>();
   ASSERT_EQ(lines.size(), 3);
   EXPECT_TRUE(lines[2]->getData().isHidden());
+  const QList<const RSolidEntity*> areas = imported.all<RSolidEntity>();
+  ASSERT_EQ(areas.size(), 1);
+  EXPECT_EQ(areas[0]->getColor(), RColor(255, 255, 0));
+  for (const RLineEntity* line : {lines[0], lines[1]})
+    EXPECT_EQ(imported.document.getLinetypeName(line->getLinetypeId()),
+              line->getData().getStartPoint().y > 0 ? "DGN7" : "Continuous");
   const RBox box = imported.document.getBoundingBox();
   EXPECT_NEAR(box.getWidth(), 40, 1e-6);
   EXPECT_NEAR(box.getHeight(), 3, 1e-6);

@@ -18,6 +18,7 @@
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/rendering/OdDgDisplayStyleTable.h"
+#include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgn/source/tables/OdDgViewGroup.h"
@@ -94,8 +95,8 @@ OdDgElementId findViewOfIndex(const OdDgViewGroup& group, uint16_t index) {
 // A design has one of each, and what refers to them doesn't tell which.
 bool isOneOfItsKind(const OdDgElement& e) {
   const auto table = OdDgTable::cast(&e);
-  return e.getElementType() == OdDgType::kGroupData ||
-         e.getElementType() == OdDgType::kDesignFileHeader || (table && table->isMainTable());
+  return OdDgColorTable::cast(&e) || e.getElementType() == OdDgType::kDesignFileHeader ||
+         (table && table->isMainTable());
 }
 
 // By what lengths in UORs have to change when an element is copied with the same coordinates.

@@ -1,5 +1,5 @@
 // What OdDgDatabase::runMaintenancePasses erases. The passes change nothing else, and open no
-// transaction of their own.
+// transaction of their own. The level and the line style that new elements get always stay.
 #pragma once
 
 #include <cstdint>

@@ -4,6 +4,7 @@
 
 #include "dgn/source/cells/OdDgReferenceAttachment.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/maintenance/OdDgUses.h"
@@ -130,9 +131,12 @@ Ids membersOfTable(OdDgDatabase& database, int kind, RecordTest test = nullptr) 
 }
 
 void purgeLineStyles(OdDgDatabase& database) {
-  const Ids styles = membersOfTable(database, OdDgKind::kLineStyles);
-  if (styles.empty()) return;
-  purge(database, styles);
+  if (membersOfTable(database, OdDgKind::kLineStyles).empty()) return;
+  const RecordTest isInactive = [](const OdDgTableRecord& style) {
+    const auto header = style.database()->openDesignFileHeader();
+    return style.getEntryId() != header->getLineStyleInfo().entryId;
+  };
+  purge(database, membersOfTable(database, OdDgKind::kLineStyles, isInactive));
   purge(database, membersOfTable(database, OdDgKind::kLineStyleDefs));
 }
 
@@ -158,11 +162,24 @@ void eraseReferenceLevelTables(OdDgDatabase& database) {
   std::for_each(tables.begin(), tables.end(), erase);
 }
 
+// Drawings of other formats can't be opened here, but one that is there may be wanted elsewhere.
+bool isResolved(const OdDgReferenceAttachmentHeader& a) {
+  if (a.getReferencedDatabase()) return true;
+  OdDgDatabase* own = a.database();
+  for (const OdString& name : {a.getFileName(), a.getFullFileName()}) {
+    const OdString path =
+        own->getHostAppServices().findFile(name, own, OdDgHostAppServices::kXRefDrawing);
+    for (const char* format : {".dwg", ".dxf"})
+      if (path.endsWith(format, Qt::CaseInsensitive)) return true;
+  }
+  return false;
+}
+
 void removeUnresolvedReferences(OdDgDatabase& database) {
   if (!database.getHostAppServices().getReferenceFlag()) return;  // none is even looked for
   Ids going;
   for (OdDgElementId id : elementsOfModels(database, kControls))
-    if (const auto a = id.open<OdDgReferenceAttachmentHeader>(); a && !a->getReferencedDatabase())
+    if (const auto a = id.open<OdDgReferenceAttachmentHeader>(); a && !isResolved(*a))
       going.push_back(id);
   for (OdDgElementId group : nonModelElementsOf<OdDgViewGroup>(database))
     walkElementTree(group, [&](const OdDgElement& e) {
@@ -199,7 +216,8 @@ void OdDgDatabase::runMaintenancePasses(uint32_t flags) {
   if (flags & kEraseReferenceLevelTables) eraseReferenceLevelTables(*this);
   if (flags & kPurgeLevels)
     purge(*this, membersOfTable(*this, OdDgKind::kLevels, [](const OdDgTableRecord& level) {
-      return level.getEntryId() != kDgDefaultLevel;
+      return level.getEntryId() != kDgDefaultLevel &&
+             level.getEntryId() != level.database()->getActiveLevelEntryId();
     }));
   if (flags & kPurgeLineStyles) purgeLineStyles(*this);
   if (flags & kPurgeElementTemplates) purgeElementTemplates(*this);

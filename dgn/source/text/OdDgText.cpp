@@ -245,8 +245,8 @@ OdGeVector3d OdDgText::toPosition() const {
   if (vertical) --level;  // its origin is at the top
   const OdGeMatrix3d axes = getAxes();
   OdGeVector3d x = axes.axis(0), y = axes.axis(1);
-  if (!is3dForm() && isBackwards()) x = -x;
-  if (!is3dForm() && isUpsideDown()) y = -y;
+  if (isBackwards()) x = -x;
+  if (isUpsideDown()) y = -y;
   return x * (anchor.along * length) + y * (level * up);
 }
 

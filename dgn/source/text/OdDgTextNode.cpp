@@ -111,7 +111,7 @@ void OdDgTextNode::drawMarker(OdGiCommonDraw& draw) const {
   if (getOffsetFlag()) at += (x * getOffset().x + y * getOffset().y) * side;
   const OdGiSavedTraits saved(draw.subEntityTraits());
   draw.subEntityTraits().set(&OdGiTraits::fillType, kOdGiFillAlways);
-  draw.geometry().text(at, axes.axis(2), x * side, number, true, &style);
+  draw.geometry().text(at, axes.axis(2), x, number, true, &style);
 }
 
 OdGeExtents3d OdDgTextNode::markerExtents(const OdGeMatrix3d& axes) const {

@@ -11,12 +11,14 @@
 #include "dgn/source/curves/OdDgMultiVertex.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgIdMapping.h"
+#include "dgn/source/db/OdDgNonModelElementCollection.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/elements/linkages/OdDgPatternLinkage.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/models/OdDgModelTable.h"
 #include "dgn/source/rendering/OdDgDisplayStyleTable.h"
+#include "dgn/source/tables/OdDgACS.h"
 #include "dgn/source/tables/OdDgColorTable.h"
 #include "dgn/source/tables/OdDgFontTable.h"
 #include "dgn/source/tables/OdDgLevelMask.h"
@@ -391,6 +393,27 @@ TEST_F(Cloning, CellsOfALibraryGoIntoTheTableOfDefinitions) {
   ASSERT_EQ(table->memberCount(), 1u);
   EXPECT_EQ(table->memberAt(0), mapping->findCopy(door->elementId()));
   EXPECT_THROW(table->memberAt(1), OdError);
+}
+
+TEST_F(Cloning, CoordinateSystemsJoinThoseThatAreThere) {
+  const auto add = [](OdDgDatabase& database, const char* name) {
+    const auto system = OdDgACS::createObject();
+    system->setName(name);
+    database.addNonModelElement(system);
+    return system->elementId();
+  };
+  const std::vector<OdDgElementId> both{add(*source, "Site"), add(*source, "Plant")};
+  add(*target, "Own");
+  const auto namesAfter = [&](const OdDgDatabasePtr& into) {
+    source->cloneElementsToOwner(both, into->getNonModelElementCollection(),
+                                 *OdDgIdMapping::createObject());
+    QStringList names;
+    into->forEachNonModelElement<OdDgACS>(
+        kOdDgForRead, [&names](const OdDgACS& system) { names += system.getName(); });
+    return names.join(' ');
+  };
+  EXPECT_EQ(namesAfter(target), "Own Site Plant");
+  EXPECT_EQ(namesAfter(source), "Site Plant Site Plant");
 }
 
 TEST_F(Cloning, ATemplateWhoseGroupIsGoneHasNoneInTheOtherDesign) {

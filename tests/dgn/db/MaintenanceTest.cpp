@@ -4,12 +4,14 @@
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagDefinitionSet.h"
 #include "dgn/source/curves/OdDgLine.h"
+#include "dgn/source/db/OdDgDesignFileHeader.h"
 #include "dgn/source/db/OdDgHostAppServices.h"
 #include "dgn/source/db/OdDgMaintenance.h"
 #include "dgn/source/elements/linkages/OdDgDependencyLinkage.h"
 #include "dgn/source/itemtypes/OdDgElementTemplate.h"
 #include "dgn/source/itemtypes/OdDgItemTypeInstance.h"
 #include "dgn/source/itemtypes/OdDgItemTypeLibrary.h"
+#include "dgn/source/linestyles/OdDgLineStyleTable.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
@@ -93,6 +95,23 @@ TEST_F(Maintenance, DefinitionsKeepWhatTheyUseWhileTheyAreUsed) {
   EXPECT_EQ(after(0, all), "---x--");
 }
 
+TEST_F(Maintenance, WhatNewElementsGetStays) {
+  const auto addLevel = [&](const char* name) {
+    return addRecord<OdDgLevelTableRecord, OdDgLevelTable>(name);
+  };
+  const auto addLineStyle = [&](const char* name) {
+    return addRecord<OdDgLineStyleTableRecord, OdDgLineStyleTable>(name);
+  };
+  const auto level = addLevel("Active");
+  const auto lineStyle = addLineStyle("Active");
+  const auto header = database->openDesignFileHeader(kOdDgForWrite);
+  header->setActiveLevelEntryId(level->getEntryId());
+  header->setLineStyleInfo({lineStyle->getEntryId(), {}});
+  EXPECT_EQ(after(kPurgeLevels | kPurgeLineStyles,
+                  {level, addLevel("Spare"), lineStyle, addLineStyle("Spare")}),
+            "-x-x");
+}
+
 TEST_F(Maintenance, StylesKeepTheirAncestorsInWhateverOrder) {
   const auto add = [&](const char* name) {
     return addRecord<OdDgTextStyleTableRecord, OdDgTextStyleTable>(name);
@@ -168,11 +187,14 @@ TEST_F(Maintenance, ReferencesGoWhoseFileIsMissing) {
     attachment->setFileName(folder.filePath(name));
     return attachment;
   };
-  const std::vector<OdDgElementPtr> all{attach("there.dgn"), attach("missing.dgn")};
+  QFile drawing(folder.filePath("there.dwg"));
+  ASSERT_TRUE(drawing.open(QIODevice::WriteOnly));
+  const std::vector<OdDgElementPtr> all{attach("there.dgn"), attach("there.dwg"),
+                                        attach("missing.dgn"), attach("missing.dwg")};
   database->getHostAppServices().setReferenceFlag(false);
-  EXPECT_EQ(after(kRemoveUnresolvedReferences, all), "--");
+  EXPECT_EQ(after(kRemoveUnresolvedReferences, all), "----");
   database->getHostAppServices().setReferenceFlag(true);
-  EXPECT_EQ(after(kRemoveUnresolvedReferences, all), "-x");
+  EXPECT_EQ(after(kRemoveUnresolvedReferences, all), "--xx");
 }
 
 }  // namespace

@@ -252,6 +252,9 @@ TEST_F(Symbology, TextNodesShowTheirCrossAndFaceTheViewer) {
   ASSERT_EQ(all.size(), 3u);
   EXPECT_TRUE(isNear(all[0].points, {{9, 20, 30}, {11, 20, 30}}));
   EXPECT_EQ(all[2].text, "7");
+  node->setUpsideDownFlag(true);
+  const Drawn number = draw(*node, context).at(2);
+  EXPECT_TRUE(isNear(number.points, {{10, 20, 30}, {11, 20, 30}})) << "mirrored, not turned";
   view->setShowTextNodesFlag(false);
   EXPECT_TRUE(draw(*node, context).empty());
 }
