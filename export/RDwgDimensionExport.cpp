@@ -171,6 +171,8 @@ OdDbEntityPtr RDwgExporter::exportLeaderEntity(OdDbBlockTableRecord& block, RLea
   }
   if (data.getDimaszOverride() != 0)
     leader->setDimVar(&OdDbDimVars::DIMASZ, data.getDimaszOverride());
+  const OdDbObjectId arrow = blockNamed(getDocument().getBlockName(data.getDimLeaderBlockId()));
+  if (!arrow.isNull()) leader->setDimVar(&OdDbDimVars::DIMLDRBLK, arrow);
   leader->enableArrowHead(data.hasArrowHead());
   return leader;
 }

@@ -6,6 +6,7 @@
 #include <QSet>
 #include <memory>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "host/core/RDxfServices.h"
 #include "host/exchange/RImporter.h"
@@ -35,8 +36,8 @@ class RDwgImporter : public RFileImporter {
   // The same for a piece of an entity, which arrives with the properties and the handle of that
   // entity. Only a colour of its own stays.
   void importSubEntity(const OdDbEntity& piece, const OdDbEntity& of);
-  // The entities of a block, into the host's block of the same name. A block that is being walked
-  // already is not entered again.
+  // The entities of a block, into the host's block of the same name. They arrive once, however many
+  // dimensions show the block.
   void importEntities(const OdDbBlockTableRecord& block);
   RDwgBlockViews& blockViews() const { return *blockViews_; }
   // Tells the user at the end what could not be brought over: each text once, with its number.
@@ -186,7 +187,7 @@ class RDwgImporter : public RFileImporter {
   QStringList lockedLayers_;
   QString currentLayer_, appId_;
   QSet<OdDbHandle> overallViewports_;
-  std::vector<RObject::Id> walkedBlocks_;
+  std::unordered_set<const OdDbBlockTableRecord*> walkedBlocks_;
   std::shared_ptr<RDwgBlockViews> blockViews_;     // of the drawing whose entities are walked
   QHash<RObject::Id, RObject::Id> hostViewports_;  // by their block
   QMap<QString, int> dropped_;

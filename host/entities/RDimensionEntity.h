@@ -220,6 +220,7 @@ class RLeaderData : public REntityData, public RPolyline {
   void setDimaszOverride(double size) { dimasz_ = size; }
   double getDimScale(bool fromDocument = true) const;
   void setDimScaleOverride(double scale) { dimScale_ = scale; }
+  RObject::Id getDimLeaderBlockId() const { return dimLeaderBlockId_; }  // its arrow head
   void setDimLeaderBlockId(RObject::Id id) { dimLeaderBlockId_ = id; }
   RBox getBoundingBox() const override { return RPolyline::getBoundingBox(); }
 

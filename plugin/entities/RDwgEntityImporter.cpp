@@ -93,6 +93,7 @@ void RDwgImporter::importSubEntity(const OdDbEntity& piece, const OdDbEntity& of
 void RDwgImporter::importEntities(const OdDbDatabase& database) {
   const OdDbSymbolTable* blocks = database.table(OdDbFields::kBlocks);
   if (!blocks) return;
+  walkedBlocks_.clear();
   blockViews_ = std::make_shared<RDwgBlockViews>(*this);
   const auto forgetViews = qScopeGuard([this] { blockViews_.reset(); });
   for (const bool anonymous : {false, true})
@@ -105,21 +106,9 @@ void RDwgImporter::importEntities(const OdDbDatabase& database) {
 void RDwgImporter::importEntities(const OdDbBlockTableRecord& block) {
   const RObject::Id id = getDocument().getBlockId(getVersion2BlockName(text(block.getName())));
   if (id == RObject::INVALID_ID) return;
-  if (std::find(walkedBlocks_.begin(), walkedBlocks_.end(), id) != walkedBlocks_.end()) return;
-
-  struct Walk {
-    Walk(RDwgImporter& importer, RObject::Id id)
-        : importer(importer), outer(importer.getCurrentBlockId()) {
-      importer.walkedBlocks_.push_back(id);
-      importer.setCurrentBlockId(id);
-    }
-    ~Walk() {
-      importer.walkedBlocks_.pop_back();
-      importer.setCurrentBlockId(outer);
-    }
-    RDwgImporter& importer;
-    const RObject::Id outer;
-  } walk(*this, id);
+  if (!walkedBlocks_.insert(&block).second) return;
+  const auto back = qScopeGuard([this, outer = getCurrentBlockId()] { setCurrentBlockId(outer); });
+  setCurrentBlockId(id);
 
   // A damaged list may name an entity twice. Most lists rise, and so can't.
   const std::vector<OdDbObjectId>& ids = block.listedEntities();

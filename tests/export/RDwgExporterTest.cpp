@@ -322,6 +322,23 @@ TEST_F(Exporter, LeadersKeepTheSizeOfTheirArrow) {
   EXPECT_EQ(leaders[1]->getData().getDimaszOverride(), 7);
 }
 
+TEST_F(Exporter, LeadersKeepTheirArrowHeads) {
+  RLeaderData leader(&document);
+  leader.appendVertex({0, 0});
+  leader.appendVertex({5, 5});
+  add<RLeaderEntity>(leader);
+  leader.setDimLeaderBlockId(addObject<RBlock>("_Dot", RVector())->getId());
+  add<RLeaderEntity>(leader);
+  for (const char* name : {"out.dxf", "out.dwg"}) {
+    ASSERT_TRUE(save(name));
+    const auto back = reopened();
+    const auto leaders = all<RLeaderEntity>(*back);
+    ASSERT_EQ(leaders.size(), 2);
+    EXPECT_EQ(leaders[0]->getData().getDimLeaderBlockId(), RObject::INVALID_ID);
+    EXPECT_EQ(back->getBlockName(leaders[1]->getData().getDimLeaderBlockId()), "_Dot");
+  }
+}
+
 // Other programs show the text of the block.
 TEST_F(Exporter, DimensionsAreDrawnAsTheDocumentSays) {
   document.setKnownVariable(KV::DIMLFAC, 10.0);

@@ -1,3 +1,6 @@
+#include <QScopeGuard>
+
+#include "host/core/RSettings.h"
 #include "host/entities/RBlockReferenceEntity.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/entities/RHatchEntity.h"
@@ -208,6 +211,24 @@ TEST(EntityImport, DimensionsTakeTheirPointsAndOverrides) {
   ASSERT_EQ(angular.size(), 1);
   EXPECT_NEAR(angular[0]->getData().getMeasuredValue(), RMath::Pi / 2, 1e-9);
   EXPECT_EQ(angular[0]->getData().getDimScale(false), 0);
+}
+
+// Some programs give the drawn forms of dimensions ordinary names, or let two dimensions share one.
+TEST(EntityImport, TheDrawnFormOfADimensionArrivesOnce) {
+  RSettings::setValue("DxfDwg/ImportRecomputedDimBlocks", true);
+  const auto restore =
+      qScopeGuard([] { RSettings::setValue("DxfDwg/ImportRecomputedDimBlocks", false); });
+  const QString block =
+      "0 BLOCK\n8 0\n2 %1\n70 0\n10 0\n20 0\n0 LINE\n8 0\n10 0\n20 0\n11 1\n21 0\n"
+      "0 ENDBLK\n8 0\n";
+  const QString dimension = "0 DIMENSION\n8 0\n2 %1\n10 7\n20 3\n70 1\n13 1\n23 0\n14 5\n24 3\n";
+  const auto drawing =
+      Imported::dxf("0 SECTION\n2 BLOCKS\n" + block.arg("Drawn") + block.arg("*D1") +
+                    "0 ENDSEC\n0 SECTION\n2 ENTITIES\n" + dimension.arg("Drawn") +
+                    dimension.arg("*D1") + dimension.arg("*D1") + "0 ENDSEC");
+  EXPECT_EQ(drawing->all<RDimAlignedEntity>().size(), 3);
+  EXPECT_EQ(drawing->all<RLineEntity>("Drawn").size(), 1);
+  EXPECT_EQ(drawing->all<RLineEntity>("*D1").size(), 1);
 }
 
 TEST(EntityImport, MultileadersBecomeALeaderForEachLineAndAText) {
