@@ -1,4 +1,5 @@
 // The host expects no exception from its proxies. What can fail in any of their steps is memory.
+#ifndef __SANITIZE_ADDRESS__  // it has an operator new of its own
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -103,3 +104,5 @@ TEST(Proxies, APolylineThatCannotBeChangedStaysAsItWas) {
     }
   }
 }
+
+#endif

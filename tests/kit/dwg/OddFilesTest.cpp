@@ -220,9 +220,10 @@ TEST_F(OddRecords, areFoundThoughTheHeaderNamesOtherTables) {
   for (OdDbObjectId& table : wrong.tables) table = db->getLayerZeroId();
   wrong.modelSpace = wrong.byLayer = wrong.namedObjects = db->getBlockTableId();
   file.add(OdDwgSection::kHeader, odWriteDwgHeader(file, *db, wrong));
-  EXPECT_EQ(opened().layer(), "0");
-  EXPECT_EQ(opened().ownerId(), again->getModelSpaceId());
-  EXPECT_EQ(opened().linetype(), "ByLayer");
+  const OdDbEntity& entity = opened();
+  EXPECT_EQ(entity.layer(), "0");
+  EXPECT_EQ(entity.ownerId(), again->getModelSpaceId());
+  EXPECT_EQ(entity.linetype(), "ByLayer");
   EXPECT_EQ(again->getNamedObjectsDictionaryId().handle(),
             db->getNamedObjectsDictionaryId().handle());
 }
