@@ -179,6 +179,12 @@ void Reader::readHeader() {
   }
 }
 
+// Null for a class that is unknown, or known only without the data that files hold of it.
+OdRxClass* knownClass(const OdDbClassEntry& entry) {
+  OdRxClass* known = OdRxClass::find(entry.cppName);
+  return known && !known->dxfName.isEmpty() ? known : nullptr;
+}
+
 OdDbObjectPtr Reader::createObject(int type, bool& isEntity, const OdDbClassEntry*& entry) const {
   entry = nullptr;
   OdRxClass* known = nullptr;
@@ -189,7 +195,7 @@ OdDbObjectPtr Reader::createObject(int type, bool& isEntity, const OdDbClassEntr
     const auto at = classes_.find(type);
     if (at == classes_.end()) throw OdError("Its class isn't listed", eDwgObjectImproperlyRead);
     entry = at->second;
-    known = OdRxClass::find(entry->cppName);
+    known = knownClass(*entry);
     // Not every program marks the classes of its entities.
     isEntity = entry->isEntity || (known && known->isDerivedFrom(OdDbEntity::rxClass()));
   }
@@ -330,7 +336,7 @@ const OdRxClass* Reader::classBehind(int type, const OdDbClassEntry* entry, bool
   try {
     if (type == kDwgProxyEntity) {
       OdDb::DwgVersion version;
-      const OdRxClass* original = OdRxClass::find(readProxyHeader(version).cppName);
+      const OdRxClass* original = knownClass(readProxyHeader(version));
       const bool isKnown = original && original->isDerivedFrom(OdDbEntity::rxClass());
       if (isKnown && version == file_.release) found = original;
     } else if (entry && !hasPicture) {

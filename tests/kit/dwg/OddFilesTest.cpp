@@ -8,6 +8,7 @@
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbPolyline.h"
+#include "kit/database/OdDbProxy.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dwg/OdDwgCompression.h"
@@ -160,9 +161,10 @@ class OddRecords : public OddDwg {
     file.add(OdDwgSection::kHandles, odWriteDwgObjectMap(map));
   }
 
-  // As one of objects, not of entities.
-  void listClass(const char* name) {
+  // Some programs list those of entities as ones of objects.
+  void listClass(const char* name, bool isEntity = false) {
     OdDbClassEntry entry;
+    entry.isEntity = isEntity;
     entry.number = kOwnClass;
     entry.cppName = entry.dxfName = name;
     db->classes.clear();
@@ -173,9 +175,14 @@ class OddRecords : public OddDwg {
 
   // What every entity begins with.
   static Bits entityStart(uint16_t color) {
-    constexpr int kInModel = 2, kWeightByLayer = 29;
     Bits bits;
     bits.b(false);  // no picture
+    bits.append(afterPicture(color));
+    return bits;
+  }
+  static Bits afterPicture(uint16_t color) {
+    constexpr int kInModel = 2, kWeightByLayer = 29;
+    Bits bits;
     bits.bb(kInModel);
     bits.bl(0);    // reactors
     bits.b(true);  // no dictionary
@@ -277,6 +284,24 @@ TEST_F(OddRecords, aProxyOfAKnownClassIsReadAsOne) {
   const auto read = OdDbPolyline::cast(&opened());
   ASSERT_TRUE(read);
   EXPECT_EQ(read->getPointAt(0), OdGePoint3d(4, 5, 0));
+}
+
+// Imports make areas of this class, but files hold more of them than we know.
+TEST_F(OddRecords, anAreaOfAnotherProgramKeepsItsPicture) {
+  listClass("AcDbMPolygon", true);
+  const std::vector<uint8_t> picture(20, 7);
+  Bits area, references;
+  area.b(true);
+  area.rl(uint32_t(picture.size()));
+  area.bytes(picture.data(), picture.size());
+  area.append(afterPicture(1));
+  area.bl(12345);
+  references.h(kHardPointer, db->getLayerZeroId().handle());
+  putRecord(kOwnClass, kEntity, area, references);
+  const auto* read = dynamic_cast<const OdDbProxyEntity*>(&opened());
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->originalClassName(), "AcDbMPolygon");
+  EXPECT_EQ(read->rare().proxyGraphics.size(), int(picture.size()));
 }
 
 // --- sections
