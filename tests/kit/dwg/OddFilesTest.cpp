@@ -2,10 +2,12 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbProxy.h"
@@ -104,6 +106,31 @@ TEST_F(OddDwg, aClosedSplineOf2013ReturnsToItsFirstFitPoint) {
   bits.bl(3);
   putReals(bits, {1, 1, 0, 5, 2, 0, 9, 0, 0});
   EXPECT_TRUE(read<OdDbSpline>(bits, OdDb::kR2013)->curve().endPoint().isEqualTo({1, 1, 0}));
+}
+
+// The arc ends in (3, 4) and (-3, 4), seen from its centre or told by its parameters.
+TEST_F(OddDwg, anEllipticalEdgeOfAHatchMeetsTheLineBesideIt) {
+  constexpr int kLine = 1, kEllipticalArc = 3;
+  for (const double start : {std::atan2(4, 3), std::atan2(8, 3)}) {
+    Bits bits;
+    putReals(bits, {0, 0, 0, 1});
+    putText(bits, "SOLID");
+    bits.b(true);
+    bits.b(false);
+    for (const int number : {1, 0, 2}) bits.bl(number);  // of loops, the type, of edges
+    bits.rc(kEllipticalArc);
+    for (const double coordinate : {0.0, 0.0, std::sqrt(73.0), 0.0}) bits.rd(coordinate);
+    putReals(bits, {0.5, start, kPi - start});
+    bits.b(true);
+    bits.rc(kLine);
+    for (const double coordinate : {-3, 4, 3, 4}) bits.rd(coordinate);
+    bits.bl(0);                              // sources
+    for (int i = 0; i < 2; ++i) bits.bs(0);  // style and kind of pattern
+    bits.bl(0);                              // seed points
+    const auto hatch = read<OdDbHatch>(bits, OdDb::kR2000);
+    EXPECT_TRUE(hatch->getLoopAt(0).edges[0].curve()->startPoint().isEqualTo({3, 4}, 1e-9))
+        << start;
+  }
 }
 
 TEST_F(OddDwg, theLabelOfAMultileadersBlockBeginsWithItsText) {
