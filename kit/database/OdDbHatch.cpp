@@ -353,6 +353,7 @@ void OdDbHatch::fields(OdDbFields& f) {
   f.flag(70, solid_);
   f.flag(71, associative_);
   f.list(91, 92, loops_, [&](Loop& loop) { loopFields(f, loop); });
+  f.details();
   patternFields(f);
   if (f.dxf() && f.since(OdDb::kR2004)) gradientFields(f);
   if (f.dxf() && f.reading()) f.point2d(10, base);

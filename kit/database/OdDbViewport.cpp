@@ -198,6 +198,7 @@ void OdDbViewport::viewFields(OdDbFields& f) {
   f.real(44, backClipDistance);
   f.real(50, snapAngle);
   f.rawPoint2d(12, viewCenter_);
+  f.details();
   f.rawPoint2d(13, snapBase);
   f.rawPoint2d(14, snapIncrements);
   f.rawPoint2d(15, gridIncrements);

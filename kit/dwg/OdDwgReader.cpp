@@ -308,7 +308,14 @@ void Reader::readFields(OdDbObject& object) {
     fields_.data = data;
     fields_.strings = strings;
     fields_.handles = handles;
-    object.fields(fields_);
+    fields_.inDetails = false;
+    try {
+      object.fields(fields_);
+    } catch (const OdError&) {
+      if (!fields_.inDetails) throw;
+      return false;
+    }
+    fields_.inDetails = false;
     return fields_.data.tell() == end;
   };
   try {
@@ -407,6 +414,10 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
       OdDb::DwgVersion version;
       if (identity.type == kDwgProxyEntity) readProxyHeader(version);
       readFields(*object);
+      if (fields_.inDetails)
+        faults_.note(QStringLiteral("The object %1 (%2) lacks some of its settings")
+                         .arg(place.handle, 0, 16)
+                         .arg(object->isA()->name()));
     }
     db_.addObject(object, object->ownerId(), identity.handle);
   } catch (const OdError& e) {

@@ -8,6 +8,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbProxy.h"
@@ -311,6 +312,20 @@ TEST_F(OddRecords, aProxyOfAKnownClassIsReadAsOne) {
   const auto read = OdDbPolyline::cast(&opened());
   ASSERT_TRUE(read);
   EXPECT_EQ(read->getPointAt(0), OdGePoint3d(4, 5, 0));
+}
+
+TEST_F(OddRecords, anUnexpectedEndCostsNoShape) {
+  constexpr int kLeader = 0x2D;
+  Bits leader = entityStart(1), references;
+  leader.b(false);
+  leader.bs(0), leader.bs(0);
+  leader.bl(2);
+  putReals(leader, {1, 2, 3, 4, 5, 6});
+  references.h(kHardPointer, db->getLayerZeroId().handle());
+  putRecord(kLeader, kEntity, leader, references);
+  const auto read = OdDbLeader::cast(&opened());
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->vertexAt(1), OdGePoint3d(4, 5, 6));
 }
 
 // Imports make areas of this class, but files hold more of them than we know.
