@@ -47,7 +47,8 @@ void OdDbViewport::fields(OdDbFields& f) {
     order_ = std::max(1, order);
     f.int16(69, number_);
   }
-  if (f.since(OdDb::kR2000))
+  // Some DXF files are newer than they say.
+  if (f.since(OdDb::kR2000) || (f.dxf() && f.reading()))
     viewFields(f);
   else if (f.dwg())
     f.ref(0, entityHeader_, OdDbFields::kHardPointer);

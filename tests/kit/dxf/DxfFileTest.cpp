@@ -21,6 +21,7 @@
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
+#include "kit/database/OdDbViewport.h"
 #include "kit/runtime/OdBytes.h"
 #include "tests/support/samples.h"
 
@@ -172,6 +173,8 @@ TEST_F(DxfFile, MendsWhatOtherProgramsWrite) {
        as<OdDbHatch>([](auto& h) {
          return h.getLoopAt(0).edges[0].curve()->startPoint().isEqualTo({2.828427, 1.414214}, 1e-5);
        })},
+      {"a viewport is newer than the file says", "VIEWPORT|68|2|69|2|40|6|41|4|12|50|22|60|45|40",
+       as<OdDbViewport>([](auto& v) { return v.viewCenter() == OdGePoint2d(50, 60); })},
       {"a reference has no size", "INSERT|2|B|41|0|42|2|43|0",
        as<OdDbBlockReference>([](auto& r) { return r.scaleFactors() == OdGeScale3d(1, 2, 1); })},
       {"colour and weight that don't exist", "LINE|62|300|370|33",
