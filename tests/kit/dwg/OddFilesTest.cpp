@@ -12,6 +12,7 @@
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbProxy.h"
+#include "kit/database/OdDbSpatialFilter.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dwg/OdDwgCompression.h"
@@ -131,6 +132,21 @@ TEST_F(OddDwg, anEllipticalEdgeOfAHatchMeetsTheLineBesideIt) {
     const auto hatch = read<OdDbHatch>(bits, OdDb::kR2000);
     EXPECT_TRUE(hatch->getLoopAt(0).edges[0].curve()->startPoint().isEqualTo({3, 4}, 1e-9))
         << start;
+  }
+}
+
+TEST_F(OddDwg, theMatricesOfAClipComeByRowsOrByColumns) {
+  const std::initializer_list<double> byRows{0.6, -0.8, 0, 7, 0.8, 0.6, 0, 8, 0, 0, 1, 9},
+      byColumns{0.6, 0.8, 0, -0.8, 0.6, 0, 0, 0, 1, 7, 8, 9};
+  for (const auto& matrix : {byRows, byColumns}) {
+    Bits bits;
+    bits.bs(0);
+    putReals(bits, {0, 0, 1, 0, 0, 0});
+    for (const int number : {1, 0, 0}) bits.bs(int16_t(number));
+    for (int i = 0; i < 2; ++i) putReals(bits, matrix);
+    const auto clip = read<OdDbSpatialFilter>(bits, OdDb::kR2004);
+    for (const OdGeMatrix3d& m : {clip->inverseBlockTransform, clip->clipSpaceTransform})
+      EXPECT_EQ(m * OdGePoint3d(1, 0, 0), OdGePoint3d(7.6, 8.8, 9));
   }
 }
 
