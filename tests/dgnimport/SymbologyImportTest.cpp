@@ -76,6 +76,24 @@ TEST_F(SymbologyImport, DashesAreAsLongAsTheyWereSeen) {
   EXPECT_DOUBLE_EQ(dashIn({}, {}), 4 * 80);
 }
 
+TEST_F(SymbologyImport, ModelsScaleTheirOwnLineStylesAlone) {
+  const uint32_t fence = LineStyles(*design).addFence(1);
+  model->setLineStyleScale(100);
+  const auto dashed = addLevel("Dashed"), fenced = addLevel("Fenced");
+  dashed->setElementLineStyleEntryId(3);
+  fenced->setElementLineStyleEntryId(fence);
+  for (uint32_t style : {fence, 3u}) addLine({}, {1, 0, 0})->setLineStyleEntryId(style);
+  for (const auto& level : {fenced, dashed}) {
+    const auto line = addLine({}, {1, 0, 0});
+    line->setLevelId(level->elementId());
+    line->setLineStyleEntryId(kDgLineStyleByLevel);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  std::vector<double> scales;
+  for (const OdDbLine* line : all<OdDbLine>()) scales.push_back(line->linetypeScale());
+  EXPECT_THAT(scales, testing::ElementsAre(100, 1, 100, 1));
+}
+
 TEST_F(SymbologyImport, DrawingsKeepLineStylesWhole) {
   odDwgInitialize();
   dxfInitialize();
