@@ -133,6 +133,7 @@ TEST_F(ItemTypes, TypesAndPropertiesKeepTheirNamesApart) {
   EXPECT_TRUE(read->getItemType(0)->getItemIdentifiesHost());
   EXPECT_FALSE(read->getItemType(1)->getItemIdentifiesHost());
   EXPECT_EQ(read->getItemType(1)->getClassKind(), gate->kStruct);
+  EXPECT_EQ(read->getItemType(1)->getId(), 3u);
   EXPECT_EQ(read->getItemType(1)->getPropertyCount(), 1u);
 }
 
