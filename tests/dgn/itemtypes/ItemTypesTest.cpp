@@ -169,6 +169,21 @@ TEST_F(ItemTypes, UnitsAreWrittenAsSchemasNameThem) {
   }
 }
 
+TEST_F(ItemTypes, UnitsFollowTheTypeOfAPropertyThatWasRead) {
+  OdDgItemTypePropertyUnits units;
+  units.setUnitName("Working Units");
+  const auto place = property("Place");
+  place->setUnits(units);
+  const auto type = named<OdDgItemType>("Door");
+  type->addProperty(place);
+  const auto library = named<OdDgItemTypeLibrary>("Openings");
+  library->addItemType(type);
+  const OdSmartPtr<OdDgItemTypeLibrary> read = library->clone();
+  read->getItemType(0)->getProperty(0)->setType(OdDgItemTypePropertyValue::kPoint3d);
+  recordOf(*read);
+  EXPECT_TRUE(read->getSchemaXmlText().contains("<Standard>7<"));
+}
+
 TEST_F(ItemTypes, ALongSchemaGoesOnInComponents) {
   OdString noise;  // which can't be packed
   for (uint32_t state = 1; noise.size() < 400000; state = state * 1664525 + 1013904223)
