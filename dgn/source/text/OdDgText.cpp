@@ -241,8 +241,7 @@ OdGeVector3d OdDgText::toPosition() const {
     if (vertical) up = -box.ink.min.y;
   }
 
-  constexpr double kBelowBaseline = 0.3;
-  double level = anchor.isBaseline ? -kBelowBaseline : anchor.up;
+  double level = anchor.level();
   if (vertical) --level;  // its origin is at the top
   const OdGeMatrix3d axes = getAxes();
   OdGeVector3d x = axes.axis(0), y = axes.axis(1);

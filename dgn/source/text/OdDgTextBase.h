@@ -15,6 +15,7 @@ struct OdDgTextAnchor {
   bool isBaseline = false;
   bool isKnown = true;
   explicit OdDgTextAnchor(int justification);
+  double level() const { return isBaseline ? -0.3 : up; }  // in heights above the base line
 };
 
 class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperties {
