@@ -179,6 +179,39 @@ TEST_F(TextImport, NodesKeepTheirShapeAndTheirLines) {
   EXPECT_EQ(style.xScale(), 1);
 }
 
+TEST_F(TextImport, IndentedLinesBeginBesideTheirNode) {
+  const auto node = make<OdDgTextNode2d>(2);
+  node->setOrigin({10, 20, 0});
+  node->setRotation(kPi / 2);
+  node->setJustification(0);
+  const auto indentation = odNew<OdDgTextIndentationLinkage>();
+  indentation->setFirstIndent(4000);  // UORs
+  node->addLinkage(indentation);
+  for (double x : {12, 15}) {
+    const auto line = make<OdDgText2d>(2);
+    line->setText("line");
+    line->setOrigin({x, 24, 0});
+    node->add(line);
+  }
+  model->addElement(node);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_TRUE(all<OdDbMText>().at(0)->location().isEqualTo({10, 24, 0}, 1e-6));
+}
+
+TEST_F(TextImport, MirroredNodesStayMirrored) {
+  const auto node = make<OdDgTextNode2d>(2);
+  const auto line = make<OdDgText2d>(2);
+  line->setText("line");
+  node->add(line);
+  model->addElement(node);
+  OdGeMatrix3d mirror;
+  mirror(0, 0) = -1;
+  ASSERT_EQ(node->transformBy(mirror), eOk);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_TRUE(all<OdDbMText>().empty());
+  EXPECT_TRUE(all<OdDbText>().at(0)->isMirroredInX());
+}
+
 TEST_F(TextImport, LinesOfNodesKeepTheirDistance) {
   enum { kExact = 0, kUnknown = 1 };
   const struct {

@@ -47,6 +47,10 @@ class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperti
   void setHeightMultiplier(double height) {
     setMultiplier(heightMultiplier_, height, kHeightMultiplier);
   }
+  bool isBackwards() const { return (!is3dForm() && getBackwardsFlag()) || lengthMultiplier_ < 0; }
+  bool isUpsideDown() const {
+    return (!is3dForm() && getUpsideDownFlag()) || heightMultiplier_ < 0;
+  }
   uint32_t getColorIndex() const override;  // the text's own colour where it has one
 
   // Parts of a stacked fraction, for the layout of text nodes.
@@ -92,10 +96,6 @@ class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperti
   virtual void takeSettings(const TextStyleData& settings);
   virtual void layFlat();  // on the way into the 2D form it gets as small as it looks from above
   virtual void beforeChange() const {}
-  bool isBackwards() const { return (!is3dForm() && getBackwardsFlag()) || lengthMultiplier_ < 0; }
-  bool isUpsideDown() const {
-    return (!is3dForm() && getUpsideDownFlag()) || heightMultiplier_ < 0;
-  }
   TextExtendedPropertiesData& editExtendedProperties() override {
     prepareWrite();
     beforeChange();
