@@ -179,6 +179,32 @@ TEST_F(TextImport, NodesKeepTheirShapeAndTheirLines) {
   EXPECT_EQ(style.xScale(), 1);
 }
 
+TEST_F(TextImport, FractionsAreStacked) {
+  for (int type : {OdDgText::kSideBySide, OdDgText::kStacked}) {
+    const auto node = make<OdDgTextNode3d>(2);
+    const struct {
+      const char* letters;
+      double height;
+      int section;
+    } parts[] = {{"7'-6", 2, OdDgText::kNoFraction},
+                 {"1", 1, OdDgText::kNumerator},
+                 {"4", 1, OdDgText::kDenominator},
+                 {"\"", 2, OdDgText::kNoFraction}};
+    for (const auto& part : parts) {
+      const auto e = text(part.letters, part.height);
+      e->setFractionSection(part.section);
+      e->setFractionType(type);
+      node->add(e);
+    }
+    model->addElement(node);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto texts = all<OdDbMText>();
+  ASSERT_EQ(texts.size(), 2u);
+  EXPECT_EQ(texts[0]->contents(), "\\W0.500000;7'-6 \\H0.500000x;\\S1#4;\\H2.000000x;\"");
+  EXPECT_EQ(texts[1]->contents(), "\\W0.500000;7'-6 \\H0.500000x;\\S1/4;\\H2.000000x;\"");
+}
+
 TEST_F(TextImport, IndentedLinesBeginBesideTheirNode) {
   const auto node = make<OdDgTextNode2d>(2);
   node->setOrigin({10, 20, 0});
