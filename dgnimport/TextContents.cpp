@@ -214,6 +214,11 @@ OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState stat
       if (isAfterNumber && text.getFractionSection() == text.kNumerator) contents += ' ';
       contents += textToMTextRun(text, state);
       letters = contents.size() - escapeMText(lettersOf(text)).size();
+      // A fraction of one part is above or below the line.
+      if (text.getSuperscriptFlag())
+        contents.insert(letters, "\\S") += "^;";
+      else if (text.getSubscriptFlag())
+        contents.insert(letters, "\\S^") += ';';
     }
     contents += behind;
     before = behind.contains("\\P") ? nullptr : &text;

@@ -205,6 +205,17 @@ TEST_F(TextImport, FractionsAreStacked) {
   EXPECT_EQ(texts[1]->contents(), "\\W0.500000;7'-6 \\H0.500000x;\\S1/4;\\H2.000000x;\"");
 }
 
+TEST_F(TextImport, LettersStayAboveAndBelowTheLine) {
+  const auto node = make<OdDgTextNode3d>(2);
+  const auto above = text("2", 2), below = text("0", 2);
+  above->setSuperscriptFlag(true);
+  below->setSubscriptFlag(true);
+  for (const auto& e : {text("m", 2), above, below}) node->add(e.get());
+  model->addElement(node);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_EQ(all<OdDbMText>().at(0)->contents(), "\\W0.500000;m\\S2^;\\S^0;");
+}
+
 TEST_F(TextImport, IndentedLinesBeginBesideTheirNode) {
   const auto node = make<OdDgTextNode2d>(2);
   node->setOrigin({10, 20, 0});
