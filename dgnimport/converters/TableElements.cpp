@@ -79,11 +79,13 @@ class TableConversion {
                     gridLineOf(cell.getEdge(Cell::kBottom)), gridLineOf(cell.getEdge(Cell::kLeft))};
     to.margins = {cell.getTopMargin(), cell.getRightMargin(), cell.getBottomMargin(),
                   cell.getLeftMargin()};
-    const uint32_t row = cell.getRowIndex();
-    if (cell.isFilled())
-      to.background = colorOf(cell.getFillColor());
-    else if (from_.getRow(row)->getRegionKind() == OdDgTableRegion::kBody)
-      if (const auto stripe = from_.getAlternatingFill(row)) to.background = colorOf(*stripe);
+    // A merge is filled as its first cell is, or has the stripes of its rows.
+    const OdDgTableElementMerge merge = from_.getMerge(cell.getMergeIndex());
+    const Cell& first = cell.isMerged() ? *from_.getCell(merge.firstRow, merge.firstColumn) : cell;
+    if (first.isFilled())
+      to.background = colorOf(first.getFillColor());
+    else if (const auto stripe = from_.getAlternatingFill(cell.getRowIndex()))
+      to.background = colorOf(*stripe);
 
     to.textHeight = from_.getBackupTextHeight();
     to.text = getTableCellText(cell, to);

@@ -34,7 +34,8 @@ class OdDbTable : public OdDbBlockReference {
     std::array<double, 4> margins{};  // both by Side
     std::array<GridLine, 4> gridLines;
   };
-  // Cells that are shown as one, with the text and the background of the first. Both ends count.
+  // Cells that are shown as one, with the text of the first, and in each row the background of the
+  // first one there. Both ends count.
   struct Range {
     int minRow = 0, maxRow = 0, minColumn = 0, maxColumn = 0;
   };

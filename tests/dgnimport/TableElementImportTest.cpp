@@ -2,6 +2,7 @@
 #include "dgn/source/tableelements/OdDgTableElement.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbTable.h"
 #include "tests/dgnimport/ElementImport.h"
 
@@ -66,6 +67,10 @@ TEST_F(TableElementImport, CellsKeepTextsFillsEdgesAndMerges) {
   EXPECT_EQ(table.cell(1, 0).background, OdCmColor::index(5));
   EXPECT_EQ(table.cell(1, 1).background, OdCmColor::index(3));
   EXPECT_FALSE(table.cell(2, 0).background);
+  // The merge has the stripe of its second row.
+  const auto fills = all<OdDbSolid>(table.blockTableRecord());
+  ASSERT_EQ(fills.size(), 3u);
+  EXPECT_NEAR(extentsOf(*fills[2]).max.distanceTo({80, -30, 0}), 0, 1e-6);
   EXPECT_EQ(table.cell(1, 1).gridLines[OdDbTable::kLeft].color, OdCmColor::index(1));
   EXPECT_FALSE(table.cell(1, 1).gridLines[OdDbTable::kRight].visible);
   EXPECT_EQ(table.mergedRange(3, 1).minRow, 2);
