@@ -12,7 +12,6 @@
 #include "dgnimport/Fonts.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Symbology.h"
-#include "kit/database/OdDbMText.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -101,7 +100,7 @@ OdString textWhiteSpaceToMText(const OdDgElement& element, bool afterBreak) {
   return space;
 }
 
-OdString textNodeTabStops(const OdDgTextNode& node) {
+OdString textNodeTabStops(const OdDgTextNode& node, double lengthOfUor) {
   auto linkage = node.findLinkage<OdDgTextIndentationLinkage>();
   node.components()->forEach(kOdDgForRead, [&linkage](const OdDgElement& text) {
     if (!linkage) linkage = text.findLinkage<OdDgTextIndentationLinkage>();
@@ -112,8 +111,8 @@ OdString textNodeTabStops(const OdDgTextNode& node) {
   std::sort(stops.begin(), stops.end());
   QStringList texts;
   for (double stop : stops) {
-    OdString number =
-        QString::number(model ? model->convertUORsToWorkingUnits(stop) : stop, 'f', 6);
+    OdString number = QString::number(
+        model ? model->convertUORsToWorkingUnits(stop) : stop * lengthOfUor, 'f', 6);
     while (number.endsWith('0')) number.chop(1);
     if (number.endsWith('.')) number.chop(1);
     texts << number;
@@ -192,8 +191,9 @@ bool isTextOverlined(const OdDgTextBase& text) {
   return style ? style->getOverline() : text.getOverlineFlag();
 }
 
-OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state) {
-  OdString contents = textNodeTabStops(node) + textWhiteSpaceToMText(node, false);
+OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state,
+                                 double lengthOfUor) {
+  OdString contents = textNodeTabStops(node, lengthOfUor) + textWhiteSpaceToMText(node, false);
   OdDgTextPtr before;  // on the same line, as far as its white space tells
   node.components()->forEach(kOdDgForRead, [&](OdDgElement& child) {
     auto& text = static_cast<OdDgText&>(child);
@@ -207,6 +207,21 @@ OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState stat
   });
   while (contents.endsWith("\\P") && !contents.endsWith("\\\\P")) contents.chop(2);
   return contents;
+}
+
+OdDb::LineSpacingStyle lineSpacingStyleOf(const OdDgTextNode& node) {
+  return node.getLineSpacingType() == node.kSpacingAtLeast ? OdDb::kAtLeast : OdDb::kExactly;
+}
+
+// A factor of 1 stands for 5/3 of the height, from one base line to the next.
+double lineSpacingFactorOf(const OdDgTextNode& node, double height) {
+  const double spacing = node.getLineSpacing();
+  if (std::fabs(spacing) <= kGeTol) return 0.8;  // none given: a third of the height between lines
+  const bool isWholeLine = node.getLineSpacingType() == node.kSpacingFromLineTop;
+  const double factor = node.getLineSpacingType() == node.kSpacingAtLeast
+                            ? spacing
+                            : (isWholeLine ? spacing : spacing + height) / height * 3 / 5;
+  return std::clamp(factor, 0.25, 4.0);
 }
 
 OdDbObjectId textStyleFor(OdDgDatabase* design, uint32_t styleEntryId, uint32_t fontEntryId,

@@ -107,7 +107,8 @@ class TableConversion {
     to.margins[isTurned ? OdDbTable::kRight : OdDbTable::kBottom] += cell.getTextDescent();
   }
 
-  // Gives the cell the height, style and colour from which the codes in the text set out.
+  // Gives the cell the height, style and colour from which the codes in the text set out, and the
+  // distance of its lines.
   OdString getTableCellText(const Cell& cell, OdDbTable::Cell& to) const {
     const OdDgTextNode3dPtr node = cell.hasText() ? cell.getTextElement() : nullptr;
     if (!node) return {};
@@ -126,7 +127,9 @@ class TableConversion {
     to.textHeight = height;
     to.textStyle = getTextNodeTextStyle(*node, height, drawing_, state);
     to.textColor = state.color = firstColor;
-    return textNodeToMTextContents(*node, state);
+    to.lineSpacingStyle = lineSpacingStyleOf(*node);
+    to.lineSpacingFactor = lineSpacingFactorOf(*node, height);
+    return textNodeToMTextContents(*node, state, from_.getUnitScale());
   }
 
   OdDbObjectId verticalTextStyle() {

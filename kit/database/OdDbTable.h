@@ -30,6 +30,8 @@ class OdDbTable : public OdDbBlockReference {
     OdCmColor textColor{OdCmColor::kByBlock};
     double textHeight = 0.18, rotation = 0;
     OdDbMText::AttachmentPoint alignment = OdDbMText::kTopLeft;
+    OdDb::LineSpacingStyle lineSpacingStyle = OdDb::kAtLeast;
+    double lineSpacingFactor = 1;
     std::optional<OdCmColor> background;
     std::array<double, 4> margins{};  // both by Side
     std::array<GridLine, 4> gridLines;

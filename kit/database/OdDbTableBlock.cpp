@@ -208,6 +208,8 @@ class PiecePainter {
     text->setTextStyle(cell.textStyle ? cell.textStyle : table_.textStyle);
     text->setTextHeight(cell.textHeight);
     text->setRotation(cell.rotation);
+    text->setLineSpacingStyle(cell.lineSpacingStyle);
+    text->setLineSpacingFactor(cell.lineSpacingFactor);
     text->setLocation({(left + right + side.x * (right - left)) / 2,
                        (top + bottom + side.y * (top - bottom)) / 2, 0});
     text->setAttachment(OdDbMText::AttachmentPoint(OdDbMText::kMiddleCenter + ownSide(along) -

@@ -1,5 +1,6 @@
 // Table elements of designs as tables of drawings.
 #include "dgn/source/tableelements/OdDgTableElement.h"
+#include "dgn/source/tableelements/OdDgTableRecordSchemas.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
@@ -77,6 +78,25 @@ TEST_F(TableElementImport, CellsKeepTextsFillsEdgesAndMerges) {
   EXPECT_EQ(table.mergedRange(0, 1).minColumn, 1);
   EXPECT_LT(extentsOf(table).min.distanceTo({100, 200, 0}), 1e-6);
   EXPECT_LT(extentsOf(table).max.distanceTo({140, 280, 0}), 1e-6);
+}
+
+TEST_F(TableElementImport, LinesAndTabStopsKeepTheirDistances) {
+  const OdDgTableElementPtr from = addTable(1, 1);
+  OdDgCellTableElementSchema record;
+  record.setTextBlockList(readXmlPropertyList(
+      OdString("<TextBlock><Paragraphs><StyleDelta><Set property=\"lineSpacingType\">atleast</Set>"
+               "<Set property=\"lineSpacingValue\">1.5</Set></StyleDelta><Paragraph>"
+               "<LayoutProperties><TabStops><TabStop value=\"%1\"/></TabStops></LayoutProperties>"
+               "<Runs><Run><Content>A</Content></Run><Tab/><Run><Content>B</Content></Run></Runs>"
+               "</Paragraph><Paragraph><Runs><Run><Content>C</Content></Run></Runs></Paragraph>"
+               "</Paragraphs></TextBlock>")
+          .arg(model->convertWorkingUnitsToUORs(18))));
+  from->getCell(0, 0)->readCellDataRecord(record, {});
+  EXPECT_EQ(import(), 0);
+  const auto texts = all<OdDbMText>(all<OdDbTable>().at(0)->blockTableRecord());
+  ASSERT_EQ(texts.size(), 1u);
+  EXPECT_EQ(texts[0]->lineSpacingFactor(), 1.5);
+  EXPECT_THAT(texts[0]->contents().toStdString(), testing::HasSubstr("\\pt 18;A\tB\\PC"));
 }
 
 TEST_F(TableElementImport, BrokenTablesStandWhereTheDesignDrawsThem) {
