@@ -68,9 +68,13 @@ class TableConversion {
   OdDbTable::GridLine gridLineOf(OdDgTableCellSymbology edge) const {
     edge.applyDefaults(from_.getDefaultEdgeColor(), from_.getDefaultEdgeLineStyle(),
                        from_.getDefaultEdgeWeight());
-    return {colorOf(edge.getColorIndex()),
-            lineStyleToLinetypeId(drawing_, from_.database(), edge.getLineStyleId()),
-            dgnWeightToLineWeight(edge.getLineWeight()), edge.getVisible()};
+    SymbologyRecord look;
+    look.color = edge.getColorIndex();
+    look.lineStyle = edge.getLineStyleId();
+    look.lineWeight = edge.getLineWeight();
+    look = shownSymbology(from_, look);
+    return {colorOf(look.color), lineStyleToLinetypeId(drawing_, from_.database(), look.lineStyle),
+            dgnWeightToLineWeight(look.lineWeight), edge.getVisible()};
   }
 
   void convertCell(const Cell& cell, OdDbTable::Cell& to) {
@@ -117,6 +121,7 @@ class TableConversion {
     double height = 0;  // of the first letters: the node's own may be that of the table
     OdCmColor firstColor;
     node->components()->forEachOf<OdDgText>(kOdDgForWrite, [&](OdDgText& text) {
+      text.editHeader().levelEntryId = from_.getLevelEntryId();  // a copy: the level isn't in use
       if (!text.getColorFlag()) text.setColorIndex(color);
       if (height > kGeTol) return;
       height = std::fabs(text.getHeightMultiplier());

@@ -2,6 +2,7 @@
 #include "dgn/source/tableelements/OdDgTableElement.h"
 #include "dgn/source/tableelements/OdDgTableRecordSchemas.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
 #include "kit/database/OdDbRecords.h"
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbTable.h"
@@ -78,6 +79,22 @@ TEST_F(TableElementImport, CellsKeepTextsFillsEdgesAndMerges) {
   EXPECT_EQ(table.mergedRange(0, 1).minColumn, 1);
   EXPECT_LT(extentsOf(table).min.distanceTo({100, 200, 0}), 1e-6);
   EXPECT_LT(extentsOf(table).max.distanceTo({140, 280, 0}), 1e-6);
+}
+
+TEST_F(TableElementImport, AViewMayShowThemInTheColourOfTheirLevel) {
+  const OdDgLevelTableRecordPtr level = addLevel("Lists");
+  level->setOverrideColorIndex(3);
+  level->setUseOverrideColorFlag(true);
+  const OdDgTableElementPtr from = addTable(1, 1);
+  from->setLevelEntryId(level->getEntryId());
+  from->getCell(0, 0)->setText("A");
+  design->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [](OdDgViewGroup& group) {
+    group.forEachView(kOdDgForWrite, [](OdDgView& view) { view.setLevelSymbologyFlag(true); });
+  });
+  EXPECT_EQ(import(), 0);
+  const OdDbTable::Cell& cell = all<OdDbTable>().at(0)->cell(0, 0);
+  EXPECT_EQ(cell.gridLines[OdDbTable::kTop].color, OdCmColor::index(1));
+  EXPECT_EQ(cell.textColor, OdCmColor::index(1));
 }
 
 TEST_F(TableElementImport, LinesAndTabStopsKeepTheirDistances) {
