@@ -209,21 +209,6 @@ OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState stat
   return contents;
 }
 
-OdDb::LineSpacingStyle lineSpacingStyleOf(const OdDgTextNode& node) {
-  return node.getLineSpacingType() == node.kSpacingAtLeast ? OdDb::kAtLeast : OdDb::kExactly;
-}
-
-// A factor of 1 stands for 5/3 of the height, from one base line to the next.
-double lineSpacingFactorOf(const OdDgTextNode& node, double height) {
-  const double spacing = node.getLineSpacing();
-  if (std::fabs(spacing) <= kGeTol) return 0.8;  // none given: a third of the height between lines
-  const bool isWholeLine = node.getLineSpacingType() == node.kSpacingFromLineTop;
-  const double factor = node.getLineSpacingType() == node.kSpacingAtLeast
-                            ? spacing
-                            : (isWholeLine ? spacing : spacing + height) / height * 3 / 5;
-  return std::clamp(factor, 0.25, 4.0);
-}
-
 OdDbObjectId textStyleFor(OdDgDatabase* design, uint32_t styleEntryId, uint32_t fontEntryId,
                           bool vertical, OdDbDatabase& drawing) {
   OdDgnImportContext& context = OdDgnImportContext::current();

@@ -36,8 +36,8 @@ OdDbObjectId getTextNodeTextStyle(const OdDgTextNode& node, double height, OdDbD
 OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state,
                                  double lengthOfUor = 1);
 
-OdDb::LineSpacingStyle lineSpacingStyleOf(const OdDgTextNode& node);
-double lineSpacingFactorOf(const OdDgTextNode& node, double height);
+// As multi-line texts tell it, for lines of that height.
+std::pair<OdDb::LineSpacingStyle, double> lineSpacingOf(const OdDgTextNode& node, double height);
 
 // The letters of a text; where the import wants it, the blanks to be filled in are underscores.
 OdString lettersOf(const OdDgText& text);

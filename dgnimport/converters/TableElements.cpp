@@ -132,8 +132,7 @@ class TableConversion {
     to.textHeight = height;
     to.textStyle = getTextNodeTextStyle(*node, height, drawing_, state);
     to.textColor = state.color = firstColor;
-    to.lineSpacingStyle = lineSpacingStyleOf(*node);
-    to.lineSpacingFactor = lineSpacingFactorOf(*node, height);
+    std::tie(to.lineSpacingStyle, to.lineSpacingFactor) = lineSpacingOf(*node, height);
     return textNodeToMTextContents(*node, state, from_.getUnitScale());
   }
 

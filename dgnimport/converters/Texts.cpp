@@ -61,6 +61,15 @@ OdDbMText::AttachmentPoint attachmentOf(uint32_t justification) {
   return OdDbMText::AttachmentPoint(1 + row * 3 + int(anchor.along * 2));
 }
 
+// A factor of 1 stands for 5/3 of the height, from one base line to the next.
+double lineSpacingFactorOf(const OdDgTextNode& node, double height) {
+  const double spacing = node.getLineSpacing();
+  if (std::fabs(spacing) <= kGeTol) return 0.8;  // none given: a third of the height between lines
+  if (node.getLineSpacingType() == node.kSpacingAtLeast) return spacing;
+  const bool isWholeLine = node.getLineSpacingType() == node.kSpacingFromLineTop;
+  return (isWholeLine ? spacing : spacing + height) / height * 3 / 5;
+}
+
 class OdDgnTextNodeImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& node = static_cast<const OdDgTextNode&>(element);
@@ -91,12 +100,19 @@ class OdDgnTextNodeImportPE : public OdDgnImportPE {
     text->setDirection(axes.axis(0));
     text->setLocation(node.getOrigin());
     text->setAttachment(attachmentOf(node.getJustification()));
-    text->setLineSpacingStyle(lineSpacingStyleOf(node));
-    text->setLineSpacingFactor(lineSpacingFactorOf(node, height));
+    const auto [spacingStyle, spacingFactor] = lineSpacingOf(node, height);
+    text->setLineSpacingStyle(spacingStyle);
+    text->setLineSpacingFactor(spacingFactor);
   }
 };
 
 }  // namespace
+
+std::pair<OdDb::LineSpacingStyle, double> lineSpacingOf(const OdDgTextNode& node, double height) {
+  const bool isAtLeast = node.getLineSpacingType() == node.kSpacingAtLeast;
+  return {isAtLeast ? OdDb::kAtLeast : OdDb::kExactly,
+          std::clamp(lineSpacingFactorOf(node, height), 0.25, 4.0)};
+}
 
 void attachDgnTextsImport(OdDgnImportPEs& all) {
   all.attach<OdDgText, OdDgTextImportPE>();
