@@ -1,6 +1,7 @@
 // Tables stay tables, cell by cell.
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/tableelements/OdDgTableElement.h"

@@ -1,6 +1,8 @@
 // A block of text: texts as components, and what their lines share.
 #pragma once
 
+#include <set>
+
 #include "dgn/source/text/OdDgText.h"
 
 class OdDgTextNode : public OdDgTextBase {
@@ -21,14 +23,16 @@ class OdDgTextNode : public OdDgTextBase {
 
   // Breaks the texts into lines, as their white space and the widths say, and moves each to its
   // place around the node's origin. Lines of vertical text are columns. Indents and tab stops are
-  // in UORs, whose length counts for a node that is in no model.
+  // in UORs, whose length counts for a node that is in no model. Texts that are known to have begun
+  // a line for lack of room do so again where the fonts here are a little narrower.
   struct Block {
     double width = 0, height = 0;
     double largestCharacter = 0;  // its height, of vertical text its width
     double lastDescent = 0;       // how far the last line reaches below itself
   };
+  using Texts = std::set<const OdDgElement*>;
   Block layoutLines(int justification, double maxLineWidth = 0, bool downgradeChildren = false,
-                    double lengthOfUor = 1);
+                    double lengthOfUor = 1, const Texts& wrapped = {});
   Block layoutVerticalLines(int justification, double maxColumnLength = 0,
                             bool downgradeChildren = false, double lengthOfUor = 1);
   // The box around the texts where they are, along the node's own axes.

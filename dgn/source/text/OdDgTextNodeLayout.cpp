@@ -71,7 +71,8 @@ bool hasParagraph(const OdDgElement& e) {
 
 class Layout {
  public:
-  Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor);
+  Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor,
+         const OdDgTextNode::Texts& wrapped);
   OdDgTextNode::Block place(int justification, bool downgradeChildren);
 
  private:
@@ -90,6 +91,7 @@ class Layout {
   const bool vertical_;
   const double maxLength_;    // of a line; 0: any
   const double lengthOfUor_;  // outside of models
+  const OdDgTextNode::Texts& wrapped_;
   std::vector<OdDgTextPtr> texts_;
   bool hasParagraphs_;
   Indentation indentation_;
@@ -106,11 +108,13 @@ class Layout {
   Size empty_;                 // of lines without text
 };
 
-Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor)
+Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor,
+               const OdDgTextNode::Texts& wrapped)
     : node_(node),
       vertical_(vertical),
       maxLength_(maxLength > kGeTol ? maxLength : 0),
       lengthOfUor_(lengthOfUor),
+      wrapped_(wrapped),
       hasParagraphs_(hasParagraph(node)) {
   node.components()->forEach(kOdDgForWrite, [&](OdDgElement& e) {
     if (!e.isKindOf(OdDgText::rxClass()) || e.getElementSubType() != node.getElementSubType())
@@ -253,8 +257,10 @@ void Layout::addText(size_t& index) {
   }
   const int length = isFraction ? 1 : text->getText().size();
   const int most = node_.getMaxLength() ? node_.getMaxLength() : 0xFFFF;
+  constexpr double kNarrowestFont = 0.6;  // beside those of designs
+  const double room = maxLength_ * (wrapped_.count(text.get()) ? kNarrowestFont : 1);
   if (!line_.runs.empty() &&
-      ((maxLength_ && x_ + run.size.advance > maxLength_) || characters_ + length > most)) {
+      ((maxLength_ && x_ + run.size.advance > room) || characters_ + length > most)) {
     closeLine();
     begin_ = kWrapped;
   }
@@ -368,13 +374,16 @@ OdDgTextNode::Block Layout::place(int justification, bool downgradeChildren) {
 }  // namespace
 
 OdDgTextNode::Block OdDgTextNode::layoutLines(int justification, double maxLineWidth,
-                                              bool downgradeChildren, double lengthOfUor) {
-  return Layout(*this, false, maxLineWidth, lengthOfUor).place(justification, downgradeChildren);
+                                              bool downgradeChildren, double lengthOfUor,
+                                              const Texts& wrapped) {
+  return Layout(*this, false, maxLineWidth, lengthOfUor, wrapped)
+      .place(justification, downgradeChildren);
 }
 
 OdDgTextNode::Block OdDgTextNode::layoutVerticalLines(int justification, double maxColumnLength,
                                                       bool downgradeChildren, double lengthOfUor) {
-  return Layout(*this, true, maxColumnLength, lengthOfUor).place(justification, downgradeChildren);
+  return Layout(*this, true, maxColumnLength, lengthOfUor, {})
+      .place(justification, downgradeChildren);
 }
 
 OdDgTextNode::Block OdDgTextNode::getChildTextExtents() const {

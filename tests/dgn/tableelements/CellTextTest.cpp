@@ -94,6 +94,20 @@ TEST_F(CellText, WhiteSpaceHangsOnTheTextBeforeIt) {
   EXPECT_GT(texts[1]->getOrigin().y, texts[2]->getOrigin().y + 1);
 }
 
+// In a wider font it was too long for one line.
+TEST_F(CellText, ARunThatTheDesignHasWrappedBeginsALine) {
+  const std::pair<double, bool> cases[] = {{12, true}, {40, false}};
+  for (const auto& [room, isWrapped] : cases) {
+    Parser parser = parsed(block({run("Sheet ") + run("Number")}));
+    parser.wordWrapDistance = room;
+    const auto node = OdDgTextNode3d::createObject();
+    node->setDatabase(database);
+    parser.buildTextNode(*node, 1 / uors);
+    const auto texts = textsOf(node);
+    EXPECT_EQ(texts.at(1)->getOrigin().x == texts.at(0)->getOrigin().x, isWrapped) << room;
+  }
+}
+
 TEST_F(CellText, FractionsAndFields) {
   const auto texts = textsOf(
       nodeOf(block({"<StackedFraction><NumeratorContent>1</NumeratorContent></StackedFraction>"
