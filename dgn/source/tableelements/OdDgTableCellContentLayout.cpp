@@ -43,6 +43,15 @@ void readIndentationLinkage(const OdDgElement& e, Paragraph& paragraph) {
                               linkage->tabStops()};
 }
 
+// Lines end between words, and nothing but the end of a line parts two runs that look alike. But in
+// another font they may have been longer.
+double roomBetween(const Style& before, const Style& run) {
+  constexpr double kNarrowestFont = 0.6, kEndless = 1e6;
+  const bool isAlike = run.looksLike(before);
+  if (before.content.text.endsWith(' ')) return isAlike ? kNarrowestFont : 1;
+  return isAlike || run.content.text.startsWith(' ') ? 1 : kEndless;
+}
+
 class NodeBuilder {
  public:
   NodeBuilder(const OdDgTableCellContentParser& block, OdDgTextNode& node, double scale);
@@ -61,7 +70,7 @@ class NodeBuilder {
   Style directions_;
   OdDgTextPtr last_;  // null before the first text
   WhiteSpace space_;  // behind that
-  OdDgTextNode::Texts wrapped_;
+  OdDgTextNode::Rooms rooms_;
 };
 
 NodeBuilder::NodeBuilder(const OdDgTableCellContentParser& block, OdDgTextNode& node, double scale)
@@ -149,12 +158,10 @@ void NodeBuilder::addParagraph(const Paragraph& paragraph, bool isLast) {
     const Content& c = run.content;
     addTabs(c.leadingTabCount);
     if (c.kind != Content::kNone && (c.kind != Content::kText || !c.text.isEmpty())) {
-      // Nothing but the end of a line parts two runs that look alike.
-      const bool isWrapped =
-          before && space_.empty() && before->content.text.endsWith(' ') && run.looksLike(*before);
+      const double room = before && space_.empty() ? roomBetween(*before, run) : 1;
       closeWhiteSpace(false);
       last_ = addRun(run);
-      if (isWrapped) wrapped_.insert(last_.get());
+      rooms_[last_.get()] = room;
       before = &run;
       if (!std::exchange(hasText, true)) addIndentationLinkage(*last_, paragraph.indentations);
     }
@@ -165,13 +172,13 @@ void NodeBuilder::addParagraph(const Paragraph& paragraph, bool isLast) {
 
 OdDgTextNode::Block NodeBuilder::finish() {
   closeWhiteSpace(true);
-  return layOutCellText(node_, scale_, wrapped_);
+  return layOutCellText(node_, scale_, rooms_);
 }
 
 }  // namespace
 
 OdDgTextNode::Block layOutCellText(OdDgTextNode& node, double scale,
-                                   const OdDgTextNode::Texts& wrapped) {
+                                   const OdDgTextNode::Rooms& rooms) {
   const OdDgTextAnchor anchor{int(node.getJustification())};
   if (!anchor.isKnown) return {};
   OdDgTextNode::Block block;
@@ -182,7 +189,7 @@ OdDgTextNode::Block layOutCellText(OdDgTextNode& node, double scale,
     shift = node.getAxes().axis(1) * (block.height * anchor.up);
   } else {
     const int atBottom = int(2 + 12 * anchor.along);
-    block = node.layoutLines(atBottom, node.getExtLength(), false, scale, wrapped);
+    block = node.layoutLines(atBottom, node.getExtLength(), false, scale, rooms);
     shift = node.getAxes().axis(0) * (block.width * anchor.along);
   }
   node.components()->forEachOf<OdDgText>(

@@ -1,7 +1,7 @@
 // A block of text: texts as components, and what their lines share.
 #pragma once
 
-#include <set>
+#include <map>
 
 #include "dgn/source/text/OdDgText.h"
 
@@ -23,16 +23,17 @@ class OdDgTextNode : public OdDgTextBase {
 
   // Breaks the texts into lines, as their white space and the widths say, and moves each to its
   // place around the node's origin. Lines of vertical text are columns. Indents and tab stops are
-  // in UORs, whose length counts for a node that is in no model. Texts that are known to have begun
-  // a line for lack of room do so again where the fonts here are a little narrower.
+  // in UORs, whose length counts for a node that is in no model.
   struct Block {
     double width = 0, height = 0;
     double largestCharacter = 0;  // its height, of vertical text its width
     double lastDescent = 0;       // how far the last line reaches below itself
   };
-  using Texts = std::set<const OdDgElement*>;
+  // Factors of the line width for texts of which more is known than their widths in the fonts here:
+  // that they once began a line for lack of room, or that they never do.
+  using Rooms = std::map<const OdDgElement*, double>;
   Block layoutLines(int justification, double maxLineWidth = 0, bool downgradeChildren = false,
-                    double lengthOfUor = 1, const Texts& wrapped = {});
+                    double lengthOfUor = 1, const Rooms& rooms = {});
   Block layoutVerticalLines(int justification, double maxColumnLength = 0,
                             bool downgradeChildren = false, double lengthOfUor = 1);
   // The box around the texts where they are, along the node's own axes.

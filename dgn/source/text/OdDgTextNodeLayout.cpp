@@ -72,7 +72,7 @@ bool hasParagraph(const OdDgElement& e) {
 class Layout {
  public:
   Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor,
-         const OdDgTextNode::Texts& wrapped);
+         const OdDgTextNode::Rooms& rooms);
   OdDgTextNode::Block place(int justification, bool downgradeChildren);
 
  private:
@@ -91,7 +91,7 @@ class Layout {
   const bool vertical_;
   const double maxLength_;    // of a line; 0: any
   const double lengthOfUor_;  // outside of models
-  const OdDgTextNode::Texts& wrapped_;
+  const OdDgTextNode::Rooms& rooms_;
   std::vector<OdDgTextPtr> texts_;
   bool hasParagraphs_;
   Indentation indentation_;
@@ -109,12 +109,12 @@ class Layout {
 };
 
 Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor,
-               const OdDgTextNode::Texts& wrapped)
+               const OdDgTextNode::Rooms& rooms)
     : node_(node),
       vertical_(vertical),
       maxLength_(maxLength > kGeTol ? maxLength : 0),
       lengthOfUor_(lengthOfUor),
-      wrapped_(wrapped),
+      rooms_(rooms),
       hasParagraphs_(hasParagraph(node)) {
   node.components()->forEach(kOdDgForWrite, [&](OdDgElement& e) {
     if (!e.isKindOf(OdDgText::rxClass()) || e.getElementSubType() != node.getElementSubType())
@@ -257,8 +257,8 @@ void Layout::addText(size_t& index) {
   }
   const int length = isFraction ? 1 : text->getText().size();
   const int most = node_.getMaxLength() ? node_.getMaxLength() : 0xFFFF;
-  constexpr double kNarrowestFont = 0.6;  // beside those of designs
-  const double room = maxLength_ * (wrapped_.count(text.get()) ? kNarrowestFont : 1);
+  const auto known = rooms_.find(text.get());
+  const double room = maxLength_ * (known == rooms_.end() ? 1 : known->second);
   if (!line_.runs.empty() &&
       ((maxLength_ && x_ + run.size.advance > room) || characters_ + length > most)) {
     closeLine();
@@ -375,8 +375,8 @@ OdDgTextNode::Block Layout::place(int justification, bool downgradeChildren) {
 
 OdDgTextNode::Block OdDgTextNode::layoutLines(int justification, double maxLineWidth,
                                               bool downgradeChildren, double lengthOfUor,
-                                              const Texts& wrapped) {
-  return Layout(*this, false, maxLineWidth, lengthOfUor, wrapped)
+                                              const Rooms& rooms) {
+  return Layout(*this, false, maxLineWidth, lengthOfUor, rooms)
       .place(justification, downgradeChildren);
 }
 
