@@ -176,10 +176,12 @@ double OdDb2LineAngularDimension::measurement() const {
 void OdDb2LineAngularDimension::fields(OdDbFields& f) {
   dimensionFields(f);
   f.subclass("AcDb2LineAngularDimension");
+  // Unlike the others it lies in the dimension's own coordinate system.
+  OdGePoint3d arc = odWorldToPlane(normal(), arcPoint_);
   if (f.dwg()) {
-    OdGePoint2d arc = arcPoint_.convert2d();
-    f.rawPoint2d(16, arc);
-    if (f.reading()) arcPoint_ = OdGePoint3d(arc, elevation());
+    OdGePoint2d flat = arc.convert2d();
+    f.rawPoint2d(16, flat);
+    if (f.reading()) arc = OdGePoint3d(flat, elevation());
   }
   f.point(13, xLine1Start_);
   f.point(14, xLine1End_);
@@ -187,7 +189,8 @@ void OdDb2LineAngularDimension::fields(OdDbFields& f) {
   if (f.dwg())
     f.point(10, definition_);
   else
-    f.point(16, arcPoint_);
+    f.point(16, arc);
+  if (f.reading()) arcPoint_ = odPlaneToWorld(normal(), arc);
 }
 
 double OdDb3PointAngularDimension::measurement() const {

@@ -102,6 +102,15 @@ TEST(EntityImport, TextsStandWhereTheirAlignmentSays) {
       // From behind: it runs to the left, 30 degrees up.
       {"10 1\n20 0\n50 30\n210 0\n220 0\n230 -1", KV::HAlignRight, KV::VAlignBase, -1,
        RMath::TwoPi - RMath::Pi / 6},
+      // Backwards: it runs to the left. Upside down: it hangs from its line. Both: half a turn.
+      {"10 1\n20 0\n71 2", KV::HAlignRight, KV::VAlignBase, 1, 0},
+      {"10 1\n20 0\n71 4", KV::HAlignLeft, KV::VAlignTop, 1, 0},
+      {"10 1\n20 0\n71 6", KV::HAlignLeft, KV::VAlignBase, 1, RMath::Pi},
+      {"10 1\n20 0\n11 5\n21 0\n72 2\n73 3\n71 4", KV::HAlignRight, KV::VAlignBase, 5, 0},
+      {"10 1\n20 0\n50 180\n71 4", KV::HAlignRight, KV::VAlignBase, 1, 0},
+      {"10 1\n20 0\n71 2\n210 0\n220 0\n230 -1", KV::HAlignLeft, KV::VAlignBase, -1, 0},
+      {"10 1\n20 0\n11 5\n21 0\n50 0\n72 5\n71 2", KV::HAlignFit, KV::VAlignBase, 5, 0},
+      {"10 5\n20 0\n11 1\n21 0\n50 180\n72 5\n71 4", KV::HAlignFit, KV::VAlignBase, 5, 0},
   };
   for (const auto& c : cases) {
     const auto drawing =
@@ -211,6 +220,24 @@ TEST(EntityImport, DimensionsTakeTheirPointsAndOverrides) {
   ASSERT_EQ(angular.size(), 1);
   EXPECT_NEAR(angular[0]->getData().getMeasuredValue(), RMath::Pi / 2, 1e-9);
   EXPECT_EQ(angular[0]->getData().getDimScale(false), 0);
+}
+
+TEST(EntityImport, MirroredDimensionsMeasureTheSame) {
+  const QByteArray behind = "210 0\n220 0\n230 -1\n";
+  const auto drawing = entities(
+      // 30 degrees up to the left, between points that lie 5 apart that way.
+      ("0 DIMENSION\n8 0\n10 0\n20 9\n70 0\n50 30\n13 0\n23 0\n14 -4.330127018922193\n24 2.5\n" +
+       behind +
+       // Between the axes; the point on the arc is the only one that is mirrored in the file.
+       "0 DIMENSION\n8 0\n10 0\n20 9\n70 2\n13 0\n23 0\n14 -9\n24 0\n15 0\n25 0\n16 3\n26 3\n" +
+       behind)
+          .constData());
+  const auto rotated = drawing->all<RDimRotatedEntity>();
+  ASSERT_EQ(rotated.size(), 1);
+  EXPECT_NEAR(rotated[0]->getData().getMeasuredValue(), 5, 1e-9);
+  const auto angular = drawing->all<RDimAngularEntity>();
+  ASSERT_EQ(angular.size(), 1);
+  expectPoint(angular[0]->getData().getDimArcPosition(), -3, 3);
 }
 
 // Some programs give the drawn forms of dimensions ordinary names, or let two dimensions share one.
