@@ -151,14 +151,14 @@ struct RDwgDimRadialImporter {
 // The host knows no lengths of arcs: what they show arrives in their place.
 struct RDwgDimArcImporter {
   static void import(RDwgImporter& importer, const OdDbArcDimension& dimension) {
-    const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>();
-    if (!picture) return importer.noteDropped(dimension.isA()->dxfName + " NOT imported");
-    picture->forEachEntity([&](const OdDbEntity& piece) {
+    std::vector<OdDbEntityPtr> pieces;
+    if (dimension.explode(pieces) != eOk)
+      return importer.noteDropped(dimension.isA()->dxfName + " NOT imported");
+    for (const OdDbEntityPtr& piece : pieces)
       // Definition points are never plotted. A dimension in here is damage, and may be this very
       // one.
-      if (!odEqualNoCase(piece.layer(), "Defpoints") && !piece.isKindOf(OdDbDimension::rxClass()))
-        importer.importSubEntity(piece, dimension);
-    });
+      if (!odEqualNoCase(piece->layer(), "Defpoints") && !piece->isKindOf(OdDbDimension::rxClass()))
+        importer.importSubEntity(*piece, dimension);
   }
 };
 

@@ -240,6 +240,19 @@ TEST(EntityImport, MirroredDimensionsMeasureTheSame) {
   expectPoint(angular[0]->getData().getDimArcPosition(), -3, 3);
 }
 
+// The block of a dimension is drawn in the dimension's own plane.
+TEST(EntityImport, LengthsOfArcsArriveWhereTheyAreSeen) {
+  const auto drawing = Imported::dxf(
+      "0 SECTION\n2 BLOCKS\n0 BLOCK\n8 0\n2 *D1\n70 1\n0 LINE\n8 0\n10 1\n20 2\n11 3\n21 4\n"
+      "0 ENDBLK\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n0 ARC_DIMENSION\n8 0\n100 AcDbEntity\n"
+      "100 AcDbDimension\n2 *D1\n10 -2\n20 2\n11 1\n21 1\n31 -5\n70 5\n210 0\n220 0\n230 -1\n"
+      "100 AcDbArcDimension\n13 -4\n23 0\n14 0\n24 4\n15 0\n25 0\n0 ENDSEC");
+  const auto lines = drawing->all<RLineEntity>();
+  ASSERT_EQ(lines.size(), 1);
+  expectPoint(lines[0]->getData().getStartPoint(), -1, 2, 5);
+  expectPoint(lines[0]->getData().getEndPoint(), -3, 4, 5);
+}
+
 // Some programs give the drawn forms of dimensions ordinary names, or let two dimensions share one.
 TEST(EntityImport, TheDrawnFormOfADimensionArrivesOnce) {
   RSettings::setValue("DxfDwg/ImportRecomputedDimBlocks", true);
