@@ -100,6 +100,16 @@ TEST(Samples, PartsBelongTogether) {
     }
 }
 
+// The sheet's own lies behind one that shows a plan.
+TEST(Samples, ViewportsThatShowPlansArrive) {
+  REQUIRE_SAMPLE(path, "dwg/r2004-hatches.dwg");
+  const Imported drawing(path);
+  QList<RObject::Handle> handles;
+  for (const RViewportEntity* v : drawing.all<RViewportEntity>("*Paper_Space"))
+    handles << v->getHandle();
+  EXPECT_EQ(handles, QList<RObject::Handle>({0x1426, 0x142B}));
+}
+
 TEST(Samples, DamagedFilesAreRecoveredAndForeignOnesRefused) {
   REQUIRE_SAMPLE(path, "r2000.dwg");
   const QByteArray bytes = readFile(path);
