@@ -2,6 +2,7 @@
 #include <QDebug>
 
 #include "host/core/RSettings.h"
+#include "host/document/RBlock.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/shapes/RMath.h"
 #include "kit/database/OdDbBlockTableRecord.h"
@@ -27,6 +28,15 @@ QString withUnit(QString label, const OdDbDimension& dimension, const OdString& 
   return label.isEmpty() ? shown : label.replace(value, shown);
 }
 
+// A negative factor holds on sheets only.
+double linearFactorOf(const RDwgImporter& importer, const OdDbDimVars& style) {
+  if (!(style.DIMLFAC < 0)) return style.DIMLFAC;
+  const RBlock* block = importer.getDocument().queryBlockDirect(importer.getCurrentBlockId());
+  const bool isSheet =
+      block && block->getLayoutId() != RObject::INVALID_ID && !block->isModelSpace();
+  return isSheet ? -style.DIMLFAC : 1;
+}
+
 void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDimensionData& data) {
   const bool version2 = importer.getVersion2Compatibility();
   QString label = version2 ? importer.getVersion2DimensionLabel(dimension.objectId().handleText())
@@ -43,7 +53,7 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   const bool round = dynamic_cast<RDimRadialData*>(&data) || dynamic_cast<RDimAngularData*>(&data);
   data.setCustomTextPosition(!dimension.isUsingDefaultTextPosition() || (version2 && !round));
 
-  data.setLinearFactor(style.DIMLFAC);
+  data.setLinearFactor(linearFactorOf(importer, style));
   const double scale = importer.getDocument().getKnownVariable(KV::DIMSCALE, -1.0).toDouble();
   if (!RMath::fuzzyCompare(style.DIMSCALE, scale)) data.setDimScale(style.DIMSCALE);
 

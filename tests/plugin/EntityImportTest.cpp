@@ -240,6 +240,18 @@ TEST(EntityImport, MirroredDimensionsMeasureTheSame) {
   expectPoint(angular[0]->getData().getDimArcPosition(), -3, 3);
 }
 
+TEST(EntityImport, NegativeFactorsOfDimensionsHoldOnSheetsOnly) {
+  const QByteArray dimension =
+      "0 DIMENSION\n8 0\n67 %1\n10 7\n20 3\n70 1\n3 Standard\n13 1\n23 0\n14 5\n24 0\n"
+      "1001 ACAD\n1000 DSTYLE\n1002 {\n1070 144\n1040 -48\n1002 }\n";
+  const auto drawing = entities((QString(dimension).arg(0) + QString(dimension).arg(1)).toUtf8());
+  for (const auto& [block, factor] : {std::pair("*Model_Space", 1.0), {"*Paper_Space", 48.0}}) {
+    const auto found = drawing->all<RDimAlignedEntity>(block);
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_EQ(found[0]->getData().getLinearFactor(), factor);
+  }
+}
+
 // The block of a dimension is drawn in the dimension's own plane.
 TEST(EntityImport, LengthsOfArcsArriveWhereTheyAreSeen) {
   const auto drawing = Imported::dxf(
