@@ -16,6 +16,16 @@
 
 namespace {
 
+// The usual boundary is the image's own edge.
+bool isCut(const OdDbRasterImage& image) {
+  if (!image.isClipped()) return false;
+  const OdGePoint2dArray& boundary = image.clipBoundary();
+  if (boundary.size() != 2) return boundary.size() > 2;
+  const OdGeVector2d shown = boundary[1] - boundary[0];
+  return std::fabs(shown.x) < image.imageSize().x - 1 ||
+         std::fabs(shown.y) < image.imageSize().y - 1;
+}
+
 struct RDwgImageImporter {
   static void import(RDwgImporter& importer, const OdDbRasterImage& image) {
     const auto* definition = image.imageDefId().get<OdDbRasterImageDef>();
@@ -33,6 +43,7 @@ struct RDwgImageImporter {
                     image.fade());
     data.setPixelSize(QSize(int(std::min(size.x, 1e9)), int(std::min(size.y, 1e9))));
     rdwgAddEntity<RImageEntity>(importer, image, std::move(data));
+    if (isCut(image)) importer.noteDropped("clipped image arrives whole");
   }
 };
 

@@ -306,7 +306,7 @@ TEST(EntityImport, MultileadersBecomeALeaderForEachLineAndAText) {
 }
 
 TEST(EntityImport, ImagesHaveThePixelAsUnit) {
-  const auto drawing = Imported::dxf(R"(
+  const QString pairs = R"(
       0 SECTION
       2 HEADER
       9 $ACADVER
@@ -331,9 +331,16 @@ TEST(EntityImport, ImagesHaveThePixelAsUnit) {
       13 200
       23 100
       340 B1
+      280 1
       281 60
       282 40
       283 10
+      71 1
+      91 2
+      14 -0.5
+      24 -0.5
+      14 %1
+      24 99.5
       0 IMAGE
       5 A2
       8 0
@@ -354,7 +361,12 @@ TEST(EntityImport, ImagesHaveThePixelAsUnit) {
       1 site.png
       10 200
       20 100
-      0 ENDSEC)");
+      0 ENDSEC)";
+  const QString noPixels = "IMAGE without pixels NOT imported";
+  EXPECT_EQ(Imported::dxf(pairs.arg(150))->messages.texts,
+            QStringList({noPixels, "clipped image arrives whole"}));
+  const auto drawing = Imported::dxf(pairs.arg(199.5));
+  EXPECT_EQ(drawing->messages.texts, QStringList(noPixels));
   const auto images = drawing->all<RImageEntity>();
   ASSERT_EQ(images.size(), 1);
   const RImageData& image = images[0]->getData();
