@@ -64,6 +64,7 @@ struct RDwgViewportImporter {
     else
       entity = QSharedPointer<RViewportEntity>::create(&importer.getDocument(), data);
     importer.importCommon(viewport, entity);
+    entity->getData().setHidden(false);  // that was its frame, not what it shows
     rdwgFoldProperty(*entity, importer.getAppId(), "rotation", [&](const QString& value) {
       const double angle = value.toDouble();  // 0 for what is no number
       const bool isTurned = std::fabs(angle) >= KV::PointTolerance;
