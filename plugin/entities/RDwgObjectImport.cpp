@@ -47,6 +47,22 @@ struct RDwgImageImporter {
   }
 };
 
+// The host sees the model from above, with its Y axis up. Of another view it shows what lies in the
+// middle, which files state in the view's own axes.
+void takeOtherView(RDwgImporter& importer, const OdDbViewport& viewport, RViewportData& data) {
+  constexpr double kNegligible = 1e-6;
+  const OdGeMatrix3d toPaper = viewport.modelToPaper();
+  const OdGeVector3d x = toPaper.axis(0), z = toPaper.axis(2);
+  const double most = kNegligible * toPaper.scale();
+  OdGeMatrix3d toModel;
+  if ((x.x > 0 && std::fabs(x.y) <= most && z.convert2d().length() <= most) ||
+      !toPaper.inverse(toModel))
+    return;
+  const OdGeVector3d middle = toModel * viewport.centerPoint() - viewport.viewTarget();
+  data.viewCenter = importer.toRVector(middle.convert2d());
+  importer.noteDropped("turned or tilted view on a sheet arrives as seen from above");
+}
+
 struct RDwgViewportImporter {
   static void import(RDwgImporter& importer, const OdDbViewport& viewport) {
     if (importer.isOverallViewport(viewport.handle())) return;  // the sheet itself
@@ -58,6 +74,7 @@ struct RDwgViewportImporter {
     data.scale = viewport.customScale();
     data.viewCenter = importer.toRVector(viewport.viewCenter());
     data.viewTarget = importer.toRVector(viewport.viewTarget());
+    takeOtherView(importer, viewport, data);
     auto entity = importer.takeHostViewport().dynamicCast<RViewportEntity>();
     if (entity)
       entity->setData(data);

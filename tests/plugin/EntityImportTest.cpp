@@ -458,6 +458,21 @@ TEST(EntityImport, CurvesAndFacesOfSuchPicturesFollowTheirMatrix) {
   EXPECT_NEAR(drawing->all<RRayEntity>()[0]->getData().getDistanceTo({8, 50}), 0, 1e-9);
 }
 
+TEST(EntityImport, TurnedViewsKeepTheirMiddle) {
+  const QString pairs =
+      "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1015\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n"
+      "0 VIEWPORT\n5 A1\n100 AcDbEntity\n67 1\n8 0\n100 AcDbViewport\n10 5\n20 4\n40 3\n41 2\n"
+      "69 2\n12 10\n22 20\n16 0\n26 0\n36 1\n17 100\n27 0\n37 0\n45 40\n51 %1\n0 ENDSEC";
+  for (const int degrees : {0, 90}) {
+    const auto drawing = Imported::dxf(pairs.arg(degrees));
+    const auto viewports = drawing->all<RViewportEntity>("*Paper_Space");
+    ASSERT_EQ(viewports.size(), 1);
+    expectPoint(viewports[0]->getData().viewCenter, degrees ? 20 : 10, degrees ? -10 : 20);
+    expectPoint(viewports[0]->getData().viewTarget, 100, 0);
+    EXPECT_EQ(drawing->messages.texts.size(), degrees ? 1 : 0);
+  }
+}
+
 TEST(EntityImport, OnlyTheViewportOfTheSheetItselfIsLeftOut) {
   const auto viewports = [](const QString& number) {
     return Imported::dxf("0 SECTION\n2 ENTITIES\n0 VIEWPORT\n67 1\n40 9\n41 6\n69 " + number +
