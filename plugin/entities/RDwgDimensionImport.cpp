@@ -62,6 +62,9 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   data.setAutoUpdatesBlocked(true);
   if (!RSettings::getImportRecomputedDimBlocks()) return;
   data.setDimBlockName(RDwgServices::toQString(block->getName()));
+  // The host shows the block as it is.
+  const OdGeMatrix3d place = dimension.blockTransform();
+  if (!place.isIdentity()) block->forEachEntity([&place](OdDbEntity& e) { e.transformBy(place); });
   importer.importEntities(*block);
 }
 

@@ -274,11 +274,13 @@ TEST(EntityImport, TheDrawnFormOfADimensionArrivesOnce) {
       "0 BLOCK\n8 0\n2 %1\n70 0\n10 0\n20 0\n0 LINE\n8 0\n10 0\n20 0\n11 1\n21 0\n"
       "0 ENDBLK\n8 0\n";
   const QString dimension = "0 DIMENSION\n8 0\n2 %1\n10 7\n20 3\n70 1\n13 1\n23 0\n14 5\n24 3\n";
-  const auto drawing =
-      Imported::dxf("0 SECTION\n2 BLOCKS\n" + block.arg("Drawn") + block.arg("*D1") +
-                    "0 ENDSEC\n0 SECTION\n2 ENTITIES\n" + dimension.arg("Drawn") +
-                    dimension.arg("*D1") + dimension.arg("*D1") + "0 ENDSEC");
-  EXPECT_EQ(drawing->all<RDimAlignedEntity>().size(), 3);
+  const auto drawing = Imported::dxf(
+      "0 SECTION\n2 BLOCKS\n" + block.arg("Drawn") + block.arg("*D1") + block.arg("*D2") +
+      "0 ENDSEC\n0 SECTION\n2 ENTITIES\n" + dimension.arg("Drawn") + dimension.arg("*D1") +
+      dimension.arg("*D1") + dimension.arg("*D2") + "210 0\n220 0\n230 -1\n0 ENDSEC");
+  EXPECT_EQ(drawing->all<RDimAlignedEntity>().size(), 4);
+  ASSERT_EQ(drawing->all<RLineEntity>("*D2").size(), 1);
+  expectPoint(drawing->all<RLineEntity>("*D2")[0]->getData().getEndPoint(), -1, 0);
   EXPECT_EQ(drawing->all<RLineEntity>("Drawn").size(), 1);
   EXPECT_EQ(drawing->all<RLineEntity>("*D1").size(), 1);
 }
