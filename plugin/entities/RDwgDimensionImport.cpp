@@ -88,20 +88,10 @@ struct RDwgDimAlignedImporter {
   }
 };
 
-// As seen from above: its own plane may be seen from behind.
-double lineAngleOf(const OdDbRotatedDimension& dimension) {
-  const OdGeVector3d normal = dimension.normal();
-  if (normal == OdGeVector3d::kZAxis) return dimension.rotation();
-  const OdGeVector2d line = normal.perpVector().rotateBy(dimension.rotation(), normal).convert2d();
-  if (line.length() < KV::PointTolerance) return dimension.rotation();
-  const double angle = line.angle();  // of a line, which has no direction
-  return angle < RMath::Pi - KV::AngleTolerance ? angle : angle - RMath::Pi;
-}
-
 struct RDwgDimRotatedImporter {
   static void import(RDwgImporter& importer, const OdDbRotatedDimension& dimension) {
     RDimRotatedData data(&importer.getDocument());
-    data.setRotation(lineAngleOf(dimension));
+    data.setRotation(rdwgAngleFromAbove(dimension, dimension.rotation()));
     setLinear(importer, dimension, data);
     addDimension<RDimRotatedEntity>(importer, dimension, data);
   }

@@ -37,10 +37,10 @@ void setFont(const RDwgImporter& importer, const OdDbEntity& text, const Style& 
 void unmirror(const OdDbEntity& text, bool isMirroredInX, bool isMirroredInY,
               RTextBasedData& data) {
   const bool isFromBehind = RDwgServices::isExtrusionDirectionInverted(text);
+  data.setAngle(rdwgAngleFromAbove(text, data.getAngle()));
   if (!isFromBehind && !isMirroredInX && !isMirroredInY) return;
-  const double angle = isFromBehind ? RMath::TwoPi - data.getAngle() : data.getAngle();
   const auto turnTo = [&data](double a) { data.setAngle(RMath::getNormalizedAngle(a)); };
-  turnTo(isMirroredInY ? angle + RMath::Pi : angle);
+  if (isFromBehind != isMirroredInY) turnTo(data.getAngle() + RMath::Pi);
   const KV::HAlign align = data.getHAlign();
   if (align == KV::HAlignAlign || align == KV::HAlignFit) {
     if (isFromBehind == isMirroredInY) return;
