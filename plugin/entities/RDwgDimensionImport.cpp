@@ -7,6 +7,7 @@
 #include "host/shapes/RMath.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbDimensionPainter.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMText.h"
@@ -37,13 +38,25 @@ double linearFactorOf(const RDwgImporter& importer, const OdDbDimVars& style) {
   return isSheet ? -style.DIMLFAC : 1;
 }
 
+// The host measures what is seen from above: nothing of a height.
+QString withMeasuredValue(const QString& label, const OdDbDimension& dimension,
+                          const OdDbDimVars& style) {
+  const bool isAngle = dimension.isKindOf(OdDb2LineAngularDimension::rxClass()) ||
+                       dimension.isKindOf(OdDb3PointAngularDimension::rxClass());
+  const QString value = isAngle ? odDbFormatAngle(dimension.measurement(), style)
+                                : odDbFormatLength(dimension.measurement(), style);
+  return label.isEmpty() ? value : QString(label).replace("<>", value);
+}
+
 void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDimensionData& data) {
   const bool version2 = importer.getVersion2Compatibility();
   QString label = version2 ? importer.getVersion2DimensionLabel(dimension.objectId().handleText())
                            : importer.text(dimension.dimensionText());
   if (version2) importer.fixVersion2String(label);
-  const OdDbDimVars style = dimension.dimVars();
+  OdDbDimVars style = dimension.dimVars();
+  style.DIMLFAC = linearFactorOf(importer, style);
   if (importer.isDesign()) label = withUnit(label, dimension, style.DIMPOST);
+  if (rdwgIsTilted(dimension)) label = withMeasuredValue(label, dimension, style);
   QString upper, lower;
   importer.fixDimensionLabel(label, upper, lower);
   data.setText(label);
@@ -53,7 +66,7 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   const bool round = dynamic_cast<RDimRadialData*>(&data) || dynamic_cast<RDimAngularData*>(&data);
   data.setCustomTextPosition(!dimension.isUsingDefaultTextPosition() || (version2 && !round));
 
-  data.setLinearFactor(linearFactorOf(importer, style));
+  data.setLinearFactor(style.DIMLFAC);
   const double scale = importer.getDocument().getKnownVariable(KV::DIMSCALE, -1.0).toDouble();
   if (!RMath::fuzzyCompare(style.DIMSCALE, scale)) data.setDimScale(style.DIMSCALE);
 

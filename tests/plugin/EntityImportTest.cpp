@@ -240,6 +240,17 @@ TEST(EntityImport, MirroredDimensionsMeasureTheSame) {
   expectPoint(angular[0]->getData().getDimArcPosition(), -3, 3);
 }
 
+TEST(EntityImport, DimensionsOfHeightsKeepTheirValue) {
+  const auto drawing = entities(
+      "0 DIMENSION\n8 0\n10 5\n20 0\n30 23\n70 0\n1 H=<>\n3 Standard\n13 0\n23 7\n33 0\n14 0\n24 "
+      "7\n"
+      "34 23\n50 90\n210 0\n220 -1\n230 0\n1001 ACAD\n1000 DSTYLE\n1002 {\n1070 271\n1070 0\n1002 "
+      "}");
+  const auto found = drawing->all<RDimRotatedEntity>();
+  ASSERT_EQ(found.size(), 1);
+  EXPECT_EQ(found[0]->getData().getMeasurement(), "H=23");
+}
+
 TEST(EntityImport, NegativeFactorsOfDimensionsHoldOnSheetsOnly) {
   const QByteArray dimension =
       "0 DIMENSION\n8 0\n67 %1\n10 7\n20 3\n70 1\n3 Standard\n13 1\n23 0\n14 5\n24 0\n"
