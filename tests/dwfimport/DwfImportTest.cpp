@@ -172,23 +172,27 @@ TEST_F(DwfFiles, PropertiesFollowTheStream) {
     << 10;
   w << uint8_t(0xCC) << uint8_t(2)
     << "(LineStyle (LinePatternScale 590))(LineStyle (LineJoin round))"
-    << "L 0,0 2,2 ";
+    << "L 0,0 2,2 (LineStyle (LinePatternScale 1180))L 0,0 2,2 ";
   w << "(URL )(Node 7 '')(DashPattern 40 2 1,1)"
     << "v"
     << "L 0,0 3,3 ";
   ASSERT_EQ(import(w.done()), OdImporter::kSuccess);
   std::vector<std::string> lines;
+  std::vector<double> scales;
   space("Model").forEachEntity([&](OdDbEntity& e) {
+    scales.push_back(e.linetypeScale());
     const auto links = OdDbEntityHyperlinkPE::cast(&e)->hyperlinks(&e);
     lines.push_back((e.layer() + ' ' + QString::number(e.color().value(), 16) + ' ' + e.linetype() +
                      ' ' + QString::number(e.lineWeight()) + (e.isVisible() ? "" : " hidden") +
                      (links.empty() ? "" : " " + links[0].name))
                         .toStdString());
   });
-  ASSERT_EQ(lines.size(), 3u);
+  ASSERT_EQ(lines.size(), 4u);
   EXPECT_EQ(lines[0], "0 c0000000 Continuous 0");
   EXPECT_EQ(lines[1], "A_B c2302010 Dashed 20 http://x");
-  EXPECT_THAT(lines[2], testing::MatchesRegex("A_B c2302010 LineType[0-9]+ 20 hidden"));
+  EXPECT_EQ(lines[2], lines[1]);
+  EXPECT_THAT(scales, ElementsAre(1, 1, 2, 1));
+  EXPECT_THAT(lines[3], testing::MatchesRegex("A_B c2302010 LineType[0-9]+ 20 hidden"));
   auto& dashed = *db->table(OdDbFields::kLinetypes)->getAt("Dashed").get<OdDbLinetypeTableRecord>();
   EXPECT_NEAR(dashed.patternLength(), 59, 1e-9);
   EXPECT_NEAR(dashed.dashes().at(1).length, -12, 1e-9);
