@@ -118,6 +118,7 @@ OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& el
   OdDgnImportContext& import = OdDgnImportContext::current();
   context_.standInView = governingView(element.database());
   context_.patternsShown = transformedOnly || !import.hidePatterns;
+  context_.hiddenLevelsDrawn = import.importInvisible;
   if (!import.ownLevels.empty())
     reference_.emplace(
         context_, *OdDgnReferenceChain::attachments().back(), element.database(),
@@ -197,8 +198,10 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   const uint32_t style = record ? record->getEntryId() : 0;
   entity.setLinetype(lineStyleToLinetypeId(drawing_, design, style));
   // Lengths are those of the coordinates that the line was drawn in.
-  const double scale =
-      t.linetypeScale * toWorld().scale() * (odDgIsCustomLineStyle(style) ? lineStyleFactor_ : 1);
+  const double factor = odDgIsCustomLineStyle(style)
+                            ? lineStyleFactor_
+                            : OdDgnImportContext::current().builtInLineStyleScale;
+  const double scale = t.linetypeScale * toWorld().scale() * factor;
   entity.setLinetypeScale(scale);
   if (const auto modifiers = OdGiDgLineStyleModifiers::cast(t.lineStyleModifiers.get()))
     setEntityLineStyleModifiers(entity, modifiers, scale, model_);

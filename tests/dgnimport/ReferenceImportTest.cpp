@@ -21,6 +21,7 @@
 #include "kit/database/OdDbViewport.h"
 #include "kit/dwg/OdDwgFormat.h"
 #include "kit/geometry/OdGePolygon.h"
+#include "tests/dgn/terrain/Terrains.h"
 #include "tests/dgnimport/DgnImported.h"
 
 namespace {
@@ -273,6 +274,34 @@ TEST_F(ReferenceImport, AReferenceShowsLevelsAsItsOwnTableHasThem) {
   }
 }
 
+TEST_F(ReferenceImport, ThePartsOfATerrainHaveTheLevelsOfItsReference) {
+  const auto level = addLevel("Edge");
+  level->setElementColorIndex(3);
+  level->setIsDisplayedFlag(false);
+  const auto terrain = addTerrain(*model, 1, [](double x, double) { return x; });
+  terrain->setLevelEntryId(kDgDefaultLevel);
+  terrain->getOptions<OdDgTerrainOptionsTriangles>().setOnFlag(false);
+  terrain->getOptions<OdDgTerrainOptionsSourceBoundary>().setOnFlag(true);
+  terrain->getOptions<OdDgTerrainOptionsSourceBoundary>().setLevelEntryId(level->getEntryId());
+  finishDesign("plan.dgn");
+  design->writeFile(folder.filePath("design.dgn"));  // so that the other is found beside it
+  attach("plan.dgn", 0);
+  const auto table =
+      attach(qPrintable(folder.filePath("plan.dgn")), 0)->getLevelTable(kOdDgForWrite);
+  const auto own = table->getAt("Edge").open<OdDgLevelTableRecord>(kOdDgForWrite);
+  own->setElementColorIndex(4);
+  own->setIsDisplayedFlag(true);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto references = all<OdDbBlockReference>();
+  for (const auto& [reference, color] : {std::pair(0, 1), std::pair(1, 2)}) {
+    const auto entities = all<OdDbEntity>(references.at(reference)->blockTableRecord());
+    ASSERT_EQ(entities.size(), 1u);
+    const auto* layer = entities[0]->layerId().get<OdDbLayerTableRecord>();
+    EXPECT_EQ(layer->color().colorIndex(), color);
+    EXPECT_EQ(layer->isOff(), reference == 0);
+  }
+}
+
 TEST_F(ReferenceImport, ReferencesThatDoubleAtEveryStepEnd) {
   constexpr int kModels = 17;
   for (int i = 0; i < kModels; ++i) {
@@ -313,13 +342,16 @@ TEST_F(ReferenceImport, GroupColorsAndDashesAreTheAttachments) {
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(seenThrough(0), ElementsAre(102));
   EXPECT_THAT(seenThrough(1), ElementsAre(102, 104));
-  const auto firstLineOf = [this](size_t reference) {
-    return all<OdDbLine>(all<OdDbBlockReference>().at(reference)->blockTableRecord()).at(0);
+  const auto lineOf = [this](size_t reference, size_t line) {
+    return all<OdDbLine>(all<OdDbBlockReference>().at(reference)->blockTableRecord()).at(line);
   };
-  EXPECT_TRUE(firstLineOf(1)->color().isByLayer());
-  EXPECT_EQ(firstLineOf(2)->color().rgbValue(), 0x7F1919u);
-  EXPECT_DOUBLE_EQ(firstLineOf(1)->linetypeScale(), 5);
-  EXPECT_DOUBLE_EQ(firstLineOf(3)->linetypeScale(), 3 / 2.0);
+  EXPECT_TRUE(lineOf(1, 0)->color().isByLayer());
+  EXPECT_EQ(lineOf(2, 0)->color().rgbValue(), 0x7F1919u);
+  EXPECT_DOUBLE_EQ(lineOf(1, 1)->linetypeScale(), 5);
+  EXPECT_DOUBLE_EQ(lineOf(3, 1)->linetypeScale(), 3 / 2.0);
+  // Models have no say in the styles that every design has.
+  EXPECT_DOUBLE_EQ(lineOf(1, 0)->linetypeScale(), 1);
+  EXPECT_DOUBLE_EQ(lineOf(3, 0)->linetypeScale(), 1 / 2.0);
 }
 
 TEST_F(ReferenceImport, AMaskIsAHoleInTheClip) {
