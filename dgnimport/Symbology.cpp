@@ -130,7 +130,11 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
   if (modification)
     setEntityLineStyleModifiers(entity, element.getLineStyleModifiers(), ownScale,
                                 odDgModelOf(element));
-  entity.setLinetypeScale(ownScale * getElementLineStyleScale(element));
+  const uint32_t style =
+      shown.lineStyle == kDgLineStyleByLevel ? getElementLevelLineStyle(element) : shown.lineStyle;
+  entity.setLinetypeScale(style > 0 && style < 8
+                              ? OdDgnImportContext::current().builtInLineStyleScale
+                              : ownScale * getElementLineStyleScale(element));
   entity.setLineWeight(dgnWeightToLineWeight(shown.lineWeight));
   entity.setLinetype(lineStyleToLinetypeId(drawing, element.database(), shown.lineStyle));
   if (const auto* sequence = dynamic_cast<const OdDbVertexSequence*>(&entity))

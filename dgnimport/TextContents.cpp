@@ -195,6 +195,7 @@ bool isTextOverlined(const OdDgTextBase& text) {
 OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state) {
   OdString contents = textNodeTabStops(node) + textWhiteSpaceToMText(node, false);
   OdDgTextPtr before;  // on the same line, as far as its white space tells
+  int letters = 0;     // where those of the text before begin
   node.components()->forEach(kOdDgForRead, [&](OdDgElement& child) {
     auto& text = static_cast<OdDgText&>(child);
     if (before && liesOnAnotherLine(text, *before, node)) contents += "\\P";
@@ -202,7 +203,24 @@ OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState stat
     const int ends =
         std::max(text.getLineEndCount() - space.count("\\P"), int(text.isEndOfParagraph()));
     const OdString behind = OdString("\\P").repeated(ends) + space;
-    contents += textToMTextRun(text, state) + behind;
+    if (before && before->getFractionSection() == text.kNumerator) {
+      // As large as its numerator.
+      contents.insert(letters, "\\S");
+      contents += before->getFractionType() == text.kSideBySide ? '#' : '/';
+      contents += escapeMText(lettersOf(text)) + ';';
+    } else {
+      // Where fractions can't be stacked, 11 1/2 mustn't become 111/2.
+      const bool isAfterNumber = !contents.isEmpty() && contents.back().isDigit();
+      if (isAfterNumber && text.getFractionSection() == text.kNumerator) contents += ' ';
+      contents += textToMTextRun(text, state);
+      letters = contents.size() - escapeMText(lettersOf(text)).size();
+      // A fraction of one part is above or below the line.
+      if (text.getSuperscriptFlag())
+        contents.insert(letters, "\\S") += "^;";
+      else if (text.getSubscriptFlag())
+        contents.insert(letters, "\\S^") += ';';
+    }
+    contents += behind;
     before = behind.contains("\\P") ? nullptr : &text;
   });
   while (contents.endsWith("\\P") && !contents.endsWith("\\\\P")) contents.chop(2);

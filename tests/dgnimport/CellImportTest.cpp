@@ -8,6 +8,7 @@
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "kit/database/OdDbText.h"
+#include "tests/dgn/curves/Drawn.h"
 #include "tests/dgnimport/DgnImported.h"
 #include "tests/support/samples.h"
 
@@ -200,6 +201,59 @@ TEST_F(CellImport, TagsBelongToTheirCell) {
   EXPECT_NEAR(attribute.height(), 50, 1e-6);
   ASSERT_EQ(all<OdDbText>().size(), 1u);
   EXPECT_TRUE(all<OdDbText>()[0]->alignmentPoint().isEqualTo({10, 20, 0}, 1e-6));
+}
+
+TEST_F(CellImport, TagsAreSeenWhereTheDesignShowsThem) {
+  const auto set = OdDgTagDefinitionSet::createObject();
+  set->setName("Doors");
+  const uint16_t maker = set->addDefinition(OdDgTagValue::kString, "Maker")->getId();
+  design->addNonModelElement(set);
+  const auto definition = OdDgSharedCellDefinition::createObject();
+  definition->setName("Door");
+  design->addNonModelElement(definition);
+  const auto add = [&](auto& to, const char* value, bool hidesInCells) {
+    const auto tag = OdDgTagElement::createObject();
+    to.add(tag);
+    tag->setTagDefinitionId(set->elementId(), maker);
+    tag->setValue(OdString(value));
+    tag->setHeight(5);
+    tag->setWidth(5);
+    tag->setLevelEntryId(kDgDefaultLevel);
+    tag->setHideInSharedCellFlag(hidesInCells);
+  };
+  add(*definition, "Smith", false);
+  add(*definition, "to be filled in", true);
+  struct {
+    OdDgModel& model;
+    void add(OdDgElement* e) { model.addElement(e); }
+  } space{*model};
+  add(space, "Smith", true);
+  model->addElement(sharedCell("Door"));
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+
+  const auto inBlock = all<OdDbText>(all<OdDbBlockReference>().at(0)->blockTableRecord());
+  ASSERT_EQ(inBlock.size(), 2u);
+  EXPECT_EQ(inBlock[0]->textString(), "Smith");
+  EXPECT_TRUE(inBlock[0]->isVisible());
+  EXPECT_FALSE(inBlock[1]->isVisible());
+  EXPECT_EQ(all<OdDbText>().at(0)->textString(), "Maker") << "what belongs there";
+}
+
+TEST_F(CellImport, ATagBelowTheBaseLineStaysThere) {
+  const auto tag = OdDgTagElement::createObject();
+  tag->setValue(int32_t(9));
+  tag->setHeight(5);
+  tag->setWidth(5);
+  tag->setJustification(8);
+  tag->setLevelEntryId(kDgDefaultLevel);
+  std::vector<uint8_t> record = recordOf(*tag);
+  constexpr uint8_t kCentreBelow = 20;
+  record.at(size_t(tag->header().headerEnd()) + 200) = kCentreBelow;
+  model->addElement(readElementRecord(OdByteReader(record), design));
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbText& text = *all<OdDbText>().at(0);
+  EXPECT_EQ(text.horizontalMode(), OdDb::kTextCenter);
+  EXPECT_TRUE(text.alignmentPoint().isEqualTo({0, 1.5, 0}, 1e-6));
 }
 
 // What an entity shows, in blocks as well.
