@@ -84,14 +84,8 @@ double getElementLineStyleScale(const OdDgGraphicsElement& element) {
                               element.database());
 }
 
-namespace {
-
-SymbologyRecord shownSymbology(const OdDgGraphicsElement& element) {
+SymbologyRecord shownSymbology(const OdDgGraphicsElement& element, SymbologyRecord shown) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
-  SymbologyRecord shown;
-  shown.color = element.getColorIndex();
-  shown.lineWeight = element.getLineWeight();
-  shown.lineStyle = element.getLineStyleEntryId();
   if (context.activeView && context.activeView->getLevelSymbologyFlag())
     applyLevelOverrideSymbology(shownLevel(element.getLevelId()), shown.color, shown.lineWeight,
                                 shown.lineStyle);
@@ -101,6 +95,16 @@ SymbologyRecord shownSymbology(const OdDgGraphicsElement& element) {
       shown.color = level->getElementColorIndex();
   return shown;
 }
+
+static SymbologyRecord shownSymbology(const OdDgGraphicsElement& element) {
+  SymbologyRecord own;
+  own.color = element.getColorIndex();
+  own.lineWeight = element.getLineWeight();
+  own.lineStyle = element.getLineStyleEntryId();
+  return shownSymbology(element, own);
+}
+
+namespace {
 
 // What a layer and an element leave through together; by layer for an opaque element.
 uint32_t transparencyOf(const OdDgGraphicsElement& element, const OdDbLayerTableRecord& layer) {
