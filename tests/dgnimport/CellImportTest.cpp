@@ -2,10 +2,13 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
+#include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
 #include "dgn/source/v7reader/convert/OdDgn7IOModuleImpl.h"
 #include "dgnimport/Polylines.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "kit/database/OdDbText.h"
 #include "tests/dgn/curves/Drawn.h"
@@ -93,6 +96,27 @@ TEST_F(CellImport, FramesAreTurnedEitherWayAndNotAtAllWhenTheyStandUpright) {
   EXPECT_DOUBLE_EQ(TD_DGN_IMPORT::getFrame3dRotation(*frame), -kPi / 6);
   frame->setTransformation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kYAxis));
   EXPECT_EQ(TD_DGN_IMPORT::getFrame3dRotation(*frame), 0);
+}
+
+TEST_F(CellImport, AMarkerArrivesWithWholeTextsAndFilledArrowheads) {
+  const auto node = OdDgTextNode3d::createObject();
+  node->setHeightMultiplier(2);
+  for (const char* letters : {"C0301-", "001"}) {
+    const auto text = OdDgText3d::createObject();
+    text->setHeightMultiplier(2);
+    text->setLengthMultiplier(2);
+    text->setText(letters);
+    node->add(text);
+  }
+  const auto marker = OdDgArrowMarker3d::createObject();
+  marker->setLevelEntryId(kDgDefaultLevel);
+  model->addElement(marker);
+  marker->initialize(node, nullptr, 3, false);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbObjectId block = all<OdDbBlockReference>().at(0)->blockTableRecord();
+  ASSERT_EQ(all<OdDbMText>(block).size(), 1u);
+  EXPECT_TRUE(all<OdDbMText>(block)[0]->contents().contains("C0301-001"));
+  EXPECT_EQ(all<OdDbHatch>(block).size(), 1u);  // that of the leader begins as an outline
 }
 
 TEST_F(CellImport, SharedCellsAreOneBlock) {

@@ -10,6 +10,8 @@ class OdDgExplodeSink : public OdGiGeometrySimplifier {
  protected:
   OdDgExplodeSink(OdDgDatabase* design, OdGiRegenType type) : context_(design) {
     vectorizer_.type = type;
+    context_.marksTextFields = false;
+    context_.hiddenLevelsDrawn = true;
   }
 
   // What depends on the view is drawn as seen from above.
