@@ -45,11 +45,7 @@ QMap<RObject::Handle, QString> contentOf(const RDocument& document) {
   for (RObject::Id block : document.queryAllBlocks())
     for (RObject::Id id : document.queryBlockEntities(block)) {
       const REntity& e = *document.queryEntityDirect(id);
-      RBox box = e.getBoundingBox();
-      // A text that nobody has placed is placed anew.
-      if (const auto* dimension = dynamic_cast<const RDimensionEntity*>(&e))
-        if (!dimension->getData().hasCustomTextPosition())
-          box.c1 = box.c2 = dimension->getData().getDefinitionPoint();
+      const RBox box = e.getBoundingBox();
       const auto number = [](double v) {
         return QString::number(std::fabs(v) < 1e-6 ? 0 : v, 'g', 9);
       };
