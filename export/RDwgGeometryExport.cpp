@@ -25,6 +25,16 @@ OdGePoint3d cornerOf(const RPolyline& corners, int index) {
       corners.getVertexAt(std::min(index, corners.countVertices() - 1)));
 }
 
+// Drawings keep an area in one plane: a tilted one needs its own.
+void setCorners(OdDbSolid& area, const RPolyline& corners) {
+  for (int i = 0; i < kCorners; ++i) area.setPointAt(i, cornerOf(corners, i));
+  const auto edge = [&area](int i) { return area.getPointAt(i) - area.getPointAt(0); };
+  const OdGeVector3d across = edge(1).cross(edge(2));
+  if (across.length() <= kGeTol) return;
+  const OdGeVector3d normal = across.z < 0 ? -across.normal() : across.normal();
+  if (std::fabs(normal.dot(edge(3))) <= 1e-6 * edge(3).length()) area.setNormal(normal);
+}
+
 template <class Entity>
 void setUnbounded(OdDbUnboundedLine& line, Entity& entity) {
   line.setBasePoint(RDwgServices::toOdGePoint3d(entity.getData().getBasePoint()));
@@ -80,13 +90,13 @@ OdDbEntityPtr RDwgExporter::exportEllipseEntity(OdDbBlockTableRecord& block,
 
 OdDbEntityPtr RDwgExporter::exportSolidEntity(OdDbBlockTableRecord& block, RSolidEntity& entity) {
   auto solid = newEntity<OdDbSolid>(block, entity);
-  for (int i = 0; i < kCorners; ++i) solid->setPointAt(i, cornerOf(entity.getData(), i));
+  setCorners(*solid, entity.getData());
   return solid;
 }
 
 OdDbEntityPtr RDwgExporter::exportTraceEntity(OdDbBlockTableRecord& block, RTraceEntity& entity) {
   auto trace = newEntity<OdDbTrace>(block, entity);
-  for (int i = 0; i < kCorners; ++i) trace->setPointAt(i, cornerOf(entity.getData(), i));
+  setCorners(*trace, entity.getData());
   return trace;
 }
 

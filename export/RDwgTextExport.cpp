@@ -39,10 +39,12 @@ void RDwgExporter::initSimpleTextBased(OdDbText& text, const RTextBasedData& dat
 
   text.setDatabaseDefaults(database);
   const bool atStart = data.getVAlign() == KV::VAlignBase && data.getHAlign() == KV::HAlignLeft;
-  text.setPosition(
-      RDwgServices::toOdGePoint3d(atStart ? data.getAlignmentPoint() : data.getPosition()));
+  const OdGePoint3d alignment = RDwgServices::toOdGePoint3d(data.getAlignmentPoint());
+  OdGePoint3d start = atStart ? alignment : RDwgServices::toOdGePoint3d(data.getPosition());
+  start.z = alignment.z;  // drawings keep one elevation for both
+  text.setPosition(start);
   text.setHeight(data.getTextHeight());
-  text.setAlignmentPoint(RDwgServices::toOdGePoint3d(data.getAlignmentPoint()));
+  text.setAlignmentPoint(alignment);
   text.setHorizontalMode(OdDb::TextHorzMode(data.getHAlign()));
   switch (data.getVAlign()) {
     case KV::VAlignTop:

@@ -90,6 +90,8 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"r12-text.dxf", "R15 [2000/LT2000] DWG"},
                     Case{"dxf/ocs2wcs1.dxf", "R32 [2018] DXF"}, Case{"v7.dgn", "R32 [2018] DWG"},
                     Case{"v7.dgn", "R15 [2000/LT2000] DXF"},
+                    Case{"dgn/v7-3d.dgn", "R32 [2018] DWG"},
+                    Case{"dxf/ocs2wcs2.dxf", "R32 [2018] DWG"},
                     Case{"dwg/dimension-factor.dwg", "R32 [2018] DXF"},
                     Case{"dwg/dimension-factor.dwg", "R14 DWG"},
                     Case{"dwg/multileaders.dwg", "R15 [2000/LT2000] DWG"},
