@@ -16,10 +16,28 @@ ODRX_DEFINE(OdDbDiametricDimension)
 ODRX_DEFINE(OdDbOrdinateDimension)
 
 void OdDbDimension::setNormal(const OdGeVector3d& n) {
-  const OdGePoint3d text = textPosition(), insertion = odPlaneToWorld(normal_, insertion_);
+  const OdGePoint3d text = textPosition(), insertion = blockTransform().origin();
   normal_ = n.normal();
   setTextPosition(text);
-  insertion_ = odWorldToPlane(normal_, insertion);
+  insertion_ = odWorldToPlane(normal_, insertion).convert2d();
+}
+
+OdGeMatrix3d OdDbDimension::blockTransform() const {
+  return OdGeMatrix3d::planeToWorld(normal_) *
+         OdGeMatrix3d::translation({insertion_.x, insertion_.y, elevation()}) *
+         OdGeMatrix3d::rotation(blockRotation_, OdGeVector3d::kZAxis) *
+         OdGeMatrix3d::scaling(blockScale_);
+}
+
+void OdDbDimension::settleDimBlock() {
+  const OdGeMatrix3d before = blockTransform();
+  insertion_ = {};
+  blockRotation_ = 0;
+  blockScale_ = {};
+  const OdGeMatrix3d move = blockTransform().inverse() * before;
+  auto* block = block_.get<OdDbBlockTableRecord>();
+  if (block && !move.isIdentity())
+    block->forEachEntity([&move](OdDbEntity& e) { e.transformBy(move); });
 }
 
 void OdDbDimension::measurementField(OdDbFields& f) {
@@ -92,14 +110,12 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
     f.flag(74, flipArrow1_);
     f.flag(75, flipArrow2_);
   }
-  OdGePoint2d insertion = insertion_.convert2d();
-  f.rawPoint2d(12, insertion);
+  f.rawPoint2d(12, insertion_);
   if (f.reading()) {
     userPosition_ = !(flags & 1);
     ownsBlock_ = flags & 2;
     otherDwgFlags_ = flags & ~3;
     textPosition_ = OdGePoint3d(text, textPosition_.z);
-    insertion_ = OdGePoint3d(insertion, textPosition_.z);
   }
   f.record(3, dimStyle_, OdDbFields::kDimStyles);
   f.ref(2, block_, OdDbFields::kHardPointer);
@@ -107,8 +123,10 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
 
 OdResult OdDbDimension::getGeomExtents(OdGeExtents3d& e) const {
   if (const auto* block = block_.get<OdDbBlockTableRecord>();
-      block && block->getGeomExtents(e) == eOk)
+      block && block->getGeomExtents(e) == eOk) {
+    e.transformBy(blockTransform());
     return eOk;
+  }
   e = {};
   for (const OdGePoint3d* p : const_cast<OdDbDimension*>(this)->points()) e.addPoint(*p);
   return eOk;
@@ -118,19 +136,26 @@ OdResult OdDbDimension::transformBy(const OdGeMatrix3d& m) {
   const OdGeVector3d x = normal_.perpVector(), turnedX = m * x;
   OdGeVector3d normal = turnedX.cross(m * normal_.cross(x));
   if (!normal.normalizeSafe()) return eDegenerateGeometry;
-  const OdGePoint3d text = m * textPosition(), insertion = m * odPlaneToWorld(normal_, insertion_);
+  const OdGePoint3d text = m * textPosition(), insertion = m * blockTransform().origin();
   normal_ = normal;
   setTextPosition(text);
-  insertion_ = odWorldToPlane(normal_, insertion);
+  insertion_ = odWorldToPlane(normal_, insertion).convert2d();
+  const double turn = normal_.perpVector().angleTo(turnedX, normal_), scale = turnedX.length();
+  blockRotation_ = std::fmod(blockRotation_ + turn, k2Pi);
+  blockScale_ = {blockScale_.sx * scale, blockScale_.sy * scale, blockScale_.sz * scale};
   for (OdGePoint3d* p : points()) *p = m * *p;
-  turnBy(normal_.perpVector().angleTo(turnedX, normal_));
+  turnBy(turn);
   return eOk;
 }
 
 OdResult OdDbDimension::explode(std::vector<OdDbEntityPtr>& into) const {
   const auto* block = block_.get<OdDbBlockTableRecord>();
   if (!block) return eCannotExplodeEntity;
-  block->forEachEntity([&](const OdDbEntity& e) { into.push_back(e.clone()); });
+  const OdGeMatrix3d place = blockTransform();
+  block->forEachEntity([&](const OdDbEntity& e) {
+    into.push_back(e.clone());
+    if (!place.isIdentity()) into.back()->transformBy(place);
+  });
   return eOk;
 }
 
@@ -276,6 +301,7 @@ void OdDbDimension::recomputeDimBlock() {
     block->setBlockFlags(OdDbBlockTableRecord::kAnonymous);
   }
   for (OdDbObjectId id : block->entities()) id.openObject()->erase();
+  settleDimBlock();
   OdDbDimensionPainter painter(*this, *block);
   draw(painter);
   for (const OdGePoint3d* p : points()) painter.definitionPoint(*p);

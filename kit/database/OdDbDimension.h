@@ -29,6 +29,10 @@ class OdDbDimension : public OdDbDimStyled {
   // The block with the lines, arrows and text as they were last drawn; null: nobody drew them yet.
   OdDbObjectId dimBlockId() const { return block_; }
   void setDimBlockId(OdDbObjectId id) { block_ = id; }
+  // Into the world. The block lies in the dimension's plane, as if a reference put it there.
+  OdGeMatrix3d blockTransform() const;
+  // What the block holds takes over where it was put, which DXF files don't tell.
+  void settleDimBlock();
   // Draws that block anew, and makes it when it is missing. The dimension must be in a database.
   void recomputeDimBlock();
   // The measured length or angle, without the style's factors.
@@ -66,7 +70,8 @@ class OdDbDimension : public OdDbDimStyled {
   OdDbObjectId block_;
   OdString text_;
   OdGeVector3d normal_{0, 0, 1};
-  OdGePoint3d textPosition_, insertion_;  // in the dimension's own coordinate system
+  OdGePoint3d textPosition_;  // in the dimension's own coordinate system
+  OdGePoint2d insertion_;     // of the block, likewise
   double textRotation_ = 0, horizontalRotation_ = 0, blockRotation_ = 0, spacingFactor_ = 1;
   double savedMeasurement_ = 0;  // lengths with the style's factor
   OdGeScale3d blockScale_;

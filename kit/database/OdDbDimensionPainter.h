@@ -1,5 +1,5 @@
 // Draws what a dimension shows into a block: lines, arrows and the text, in the style's sizes and
-// colours. Points are in the dimension's own coordinate system.
+// colours. Points are in the dimension's own coordinate system, as is what the block holds.
 #pragma once
 
 #include "kit/database/OdDbHeader.h"
@@ -49,11 +49,9 @@ class OdDbDimensionPainter {
 
  private:
   void add(OdDbEntity* entity, const OdCmColor& color, int lineWeight);
-  OdGePoint3d world(const OdGePoint2d& p) const;
   double textWidth(const OdString& text) const;
 
   const OdDbDimension& dimension_;
   OdDbBlockTableRecord& block_;
-  OdGeMatrix3d toWorld_;
   OdGePoint2d textPosition_;
 };

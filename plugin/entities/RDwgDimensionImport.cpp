@@ -141,14 +141,13 @@ struct RDwgDimRadialImporter {
 // The host knows no lengths of arcs: what they show arrives in their place.
 struct RDwgDimArcImporter {
   static void import(RDwgImporter& importer, const OdDbArcDimension& dimension) {
-    const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>();
-    if (!picture) return importer.noteDropped(dimension.isA()->dxfName + " NOT imported");
-    picture->forEachEntity([&](const OdDbEntity& piece) {
-      // Definition points are never plotted. A dimension in here is damage, and may be this very
-      // one.
-      if (!odEqualNoCase(piece.layer(), "Defpoints") && !piece.isKindOf(OdDbDimension::rxClass()))
-        importer.importSubEntity(piece, dimension);
-    });
+    std::vector<OdDbEntityPtr> picture;
+    if (dimension.explode(picture) != eOk)
+      return importer.noteDropped(dimension.isA()->dxfName + " NOT imported");
+    // Definition points are never plotted. A dimension in here is damage, and may be this very one.
+    for (const OdDbEntityPtr& piece : picture)
+      if (!odEqualNoCase(piece->layer(), "Defpoints") && !piece->isKindOf(OdDbDimension::rxClass()))
+        importer.importSubEntity(*piece, dimension);
   }
 };
 

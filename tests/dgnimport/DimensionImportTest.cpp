@@ -143,6 +143,31 @@ TEST_F(DimensionImport, ReadsAsItsStoredPictureDoes) {
   const auto found = all<OdDbDimension>();
   ASSERT_EQ(found.size(), 1u);
   EXPECT_EQ(found[0]->dimensionText(), "9.8467");
+  EXPECT_THAT(shownText(*found[0]).toStdString(), testing::HasSubstr("9.8467"));
+}
+
+TEST_F(DimensionImport, APictureInATiltedPlaneLiesInThatPlane) {
+  const OdGeMatrix3d tilt = OdGeMatrix3d::rotation(kPi / 2, {1, 0, 0});
+  const OdDgDimensionPtr d =
+      dimension(OdDgDimension::kSizeArrow, {{0, 5, 0}, {50, 5, 0}, {90, 5, 0}}, 10);
+  d->set3dElement(true);
+  d->setRotation(tilt);
+  model->addElement(d);
+  model->setGlobalOrigin({100, 200, 300});
+  OdGeExtents3d expected;
+  d->getGeomExtents(expected);
+  EXPECT_EQ(import(), 0);
+  OdGeExtents3d arrived;
+  for (const OdDbDimension* part : all<OdDbDimension>()) {
+    OdGeExtents3d picture, own;
+    part->getGeomExtents(own);
+    arrived.addExt(own);
+    part->dimBlockId().get<OdDbBlockTableRecord>()->getGeomExtents(picture);
+    EXPECT_NEAR(picture.min.z, 0, 1e-6);
+    EXPECT_NEAR(picture.max.z, 0, 1e-6);
+  }
+  expectNear(arrived.min, expected.min - OdGeVector3d(100, 200, 300), 0.5);
+  expectNear(arrived.max, expected.max - OdGeVector3d(100, 200, 300), 0.5);
 }
 
 TEST_F(DimensionImport, StylesAndTextsArrive) {

@@ -282,6 +282,20 @@ TEST_F(Entities, DimensionsAreDrawn) {
   EXPECT_NEAR(lines.max.x, 10, 1e-9);
   EXPECT_NEAR(lines.max.y, 8 + d->dimVars().DIMEXE, 1e-9);
 
+  // The picture goes wherever the dimension does.
+  const OdGeMatrix3d tilt = OdGeMatrix3d::translation({5, 6, 7}) *
+                            OdGeMatrix3d::rotation(kPi / 2, {1, 0, 0}) *
+                            OdGeMatrix3d::rotation(kPi / 2, {0, 0, 1});
+  OdGeExtents3d expected, found;
+  d->getGeomExtents(expected);
+  expected.transformBy(tilt);
+  d->transformBy(tilt);
+  for (const auto change : {&OdDbDimension::settleDimBlock, &OdDbDimension::recomputeDimBlock}) {
+    EXPECT_EQ(d->getGeomExtents(found), eOk);
+    EXPECT_LT(found.min.distanceTo(expected.min) + found.max.distanceTo(expected.max), 1e-6);
+    (*d.*change)();
+  }
+
   auto angle = add<OdDb2LineAngularDimension>();
   angle->setXLine1Start({0, 0, 0});
   angle->setXLine1End({10, 0, 0});

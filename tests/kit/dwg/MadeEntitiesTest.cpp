@@ -147,6 +147,21 @@ TEST_F(MadeEntities, RealAssociationsNameThePointsThatAreMeasured) {
   }
 }
 
+TEST_F(MadeEntities, PicturesOfRealDimensionsLieAroundTheirTextsInAnyPlane) {
+  REQUIRE_SAMPLE(path, "dwg/r2018-sparse-section.dwg");
+  db = open(path);
+  const auto dimensions = all<OdDbDimension>(*db);
+  ASSERT_EQ(dimensions.size(), 26u);
+  for (const OdDbDimension* d : dimensions) {
+    OdGeExtents3d picture;
+    EXPECT_EQ(d->getGeomExtents(picture), eOk);
+    OdGeExtents3d withText = picture;
+    withText.addPoint(d->textPosition());
+    EXPECT_TRUE(withText.min.isEqualTo(picture.min, 1e-3));
+    EXPECT_TRUE(withText.max.isEqualTo(picture.max, 1e-3));
+  }
+}
+
 TEST_F(MadeEntities, ARealFrameTellsItsCornersAndItsDocument) {
   REQUIRE_SAMPLE(path, "dwg/star-layer.dwg");
   db = open(path);
