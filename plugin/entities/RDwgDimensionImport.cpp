@@ -27,13 +27,24 @@ QString withUnit(QString label, const OdDbDimension& dimension, const OdString& 
   return label.isEmpty() ? shown : label.replace(value, shown);
 }
 
+// Likewise, the host has one format for all. Feet with decimals are right in any.
+void writeInchesAsFeet(OdDbDimVars& style) {
+  enum { kEngineering = 3, kArchitectural = 4 };
+  if (style.DIMLUNIT != kEngineering && style.DIMLUNIT != kArchitectural) return;
+  style.DIMLFAC /= 12;
+  style.DIMPOST.replace("<>", "<>'");
+}
+
 void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDimensionData& data) {
   const bool version2 = importer.getVersion2Compatibility();
   QString label = version2 ? importer.getVersion2DimensionLabel(dimension.objectId().handleText())
                            : importer.text(dimension.dimensionText());
   if (version2) importer.fixVersion2String(label);
-  const OdDbDimVars style = dimension.dimVars();
-  if (importer.isDesign()) label = withUnit(label, dimension, style.DIMPOST);
+  OdDbDimVars style = dimension.dimVars();
+  if (importer.isDesign()) {
+    writeInchesAsFeet(style);
+    label = withUnit(label, dimension, style.DIMPOST);
+  }
   QString upper, lower;
   importer.fixDimensionLabel(label, upper, lower);
   data.setText(label);

@@ -233,6 +233,71 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   EXPECT_TRUE(entity->dimVars().DIMBLK2.isNull());  // the filled arrow
 }
 
+// Whoever draws the dimension anew writes the same number. The design's picture may part it.
+TEST_F(DimensionImport, NumbersKeepTheirValueInWhateverUnitsTheyAreWritten) {
+  enum { kMetre = 20, kMillimetre = 40, kFoot = 130, kInch = 140 };
+  enum { kBothUnits = 1, kLabels = 2, kDash = 4 };
+  const struct {
+    int unit, sub;
+    uint32_t format;
+    bool isSubAlone;
+    uint32_t accuracy;
+    double length;  // in millimetres
+    const char *shown, *drawnAnew;
+  } cases[] = {
+      {kMetre, kMillimetre, kBothUnits | kLabels, false, 0, 1460, "1m 460mm", "1460mm"},
+      {kMetre, kMillimetre, kBothUnits | kLabels, false, 0, 35, "35mm", "35mm"},
+      {kMetre, kMillimetre, kBothUnits | kLabels, true, 0, 1460, "1460mm", "1460mm"},
+      {kMetre, kMillimetre, kLabels, false, 130, 1460, "1.46m", "1.46m"},
+      {kFoot, kInch, kBothUnits | kLabels | kDash, false, 4, 3911.6, "12'-10\"", "12'-10\""},
+      {kFoot, kInch, kBothUnits | kDash, false, 129, 3924.3, "12-10.5", "12'-10.5\""},
+  };
+  for (const auto& c : cases) {
+    const OdDgDimensionPtr d =
+        dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {c.length, 0, 0}}, 10);
+    const auto units = odNew<OdDgDimOptionPrimaryUnits>();
+    units->setMasterUnit(initUnitDefinition(c.unit));
+    units->setSubUnit(initUnitDefinition(c.sub));
+    d->setOption(units.get());
+    OdDgDimTextFormat format = d->getTextFormat();
+    format.primaryAccuracy = c.accuracy;
+    format.flags.set(format.kPrimaryFormat, c.format);
+    d->setTextFormat(format);
+    OdDgDimTextInfo info = d->getTextInfo();
+    info.flags.set(info.kPrimaryFormatBit, c.isSubAlone);
+    d->setTextInfo(info);
+    model->addElement(d);
+  }
+  EXPECT_EQ(import(), 0);
+  const auto found = all<OdDbDimension>();
+  ASSERT_EQ(found.size(), std::size(cases));
+  for (size_t i = 0; i < found.size(); ++i) {
+    EXPECT_THAT(shownText(*found[i]).toStdString(), testing::EndsWith(cases[i].shown));
+    const_cast<OdDbDimension*>(found[i])->recomputeDimBlock();
+    EXPECT_EQ(shownText(*found[i]), cases[i].drawnAnew);
+  }
+}
+
+TEST_F(DimensionImport, LinesAndArrowsKeepTheirLookWhenTheyAreDrawnAnew) {
+  const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
+  d->setColorIndex(3);  // red
+  d->setAltLineWeight(4);
+  OdDgDimPoint end = d->getPoint(1);
+  end.setUseAltSymbology(true);
+  d->setPoint(1, end);
+  model->addElement(d);
+  const OdDgDimensionPtr diameter =
+      dimension(OdDgDimension::kDiameterExtended, {{0, 0, 0}, {50, 0, 0}, {80, 0, 0}});
+  diameter->setRadialMode(2);
+  model->addElement(diameter);
+  EXPECT_EQ(import(), 0);
+  const OdDbDimVars vars = all<OdDbDimension>().at(0)->dimVars(),
+                    ofDiameter = all<OdDbDimension>().at(1)->dimVars();
+  EXPECT_EQ(vars.DIMCLRE, OdCmColor::index(1));
+  EXPECT_NE(vars.DIMLWE, vars.DIMLWD);
+  EXPECT_TRUE(ofDiameter.DIMBLK1.isNull() && ofDiameter.DIMBLK2.isNull());  // filled arrows
+}
+
 // Whatever the part before it has.
 TEST_F(DimensionImport, APartOfATextWithoutAColorHasThatOfTheDimension) {
   const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);

@@ -6,6 +6,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbDimensionPainter.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbMText.h"
@@ -255,6 +256,26 @@ TEST_F(Entities, TextOfSeveralLinesComesApart) {
   EXPECT_EQ(OdDbText::cast(parts[1])->textString(), QString::fromUtf8("1/2 {two}\xC2\xA0%%d"));
   EXPECT_NEAR(OdDbText::cast(parts[0])->position().y, 97, 1e-9);
   EXPECT_NEAR(OdDbText::cast(parts[1])->position().y, 92, 1e-9);
+}
+
+TEST_F(Entities, FeetAndInchesReadAsTheVariablesWant) {
+  enum { kEngineering = 3, kArchitectural = 4 };
+  const struct {
+    int format, decimals, zeros;
+    double inches;
+    const char* text;
+  } cases[] = {{kArchitectural, 3, 3, 251.99, "21'-0\""},
+               {kArchitectural, 3, 0, 252, "21'"},
+               {kArchitectural, 3, 3, 4.5, "4 1/2\""},
+               {kArchitectural, 1, 1, 6, "0'-6\""},
+               {kEngineering, 2, 3, 154.25, "12'-10.25\""}};
+  for (const auto& c : cases) {
+    OdDbDimVars vars = db->header();
+    vars.DIMLUNIT = c.format;
+    vars.DIMDEC = c.decimals;
+    vars.DIMZIN = c.zeros;
+    EXPECT_EQ(odDbFormatLength(c.inches, vars), c.text);
+  }
 }
 
 TEST_F(Entities, DimensionsAreDrawn) {
