@@ -1,5 +1,6 @@
 #include "dgnimport/dimensions/DimensionNumbers.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "dgn/source/db/OdDgDatabase.h"
@@ -72,23 +73,35 @@ struct DimensionNumbers::Form {
   int zeros = 0;
 };
 
-// One number has one unit, but for feet and inches. The smaller one tells all that the design does.
+// One number has one unit, but for feet and inches.
 DimensionNumbers::Form DimensionNumbers::form() const {
   using Text = OdDgDimLinearTextData;
   Form f{dgnAccuracyToUnitFormat(accuracy), unit};
+  int& places = f.format.precision;
   f.hasLabels =
       formatMode != Text::kMaster && formatMode != Text::kMasterDashSub && formatMode != Text::kSub;
   f.zeros = (leadingZero ? 0 : 4) + (trailingZeros ? 0 : 8);
-  const bool hasBoth =
-      f.format.format != kScientific &&
-      (formatMode == Text::kMasterLabelSubLabel || formatMode == Text::kMasterDashSub ||
-       formatMode == Text::kMasterLabelDashSubLabel);
-  if (hasBoth || formatMode == Text::kSub || formatMode == Text::kSubLabel) f.unit = sub;
-  if (!hasBoth || !areFeetAndInches(unit, sub)) return f;
-  f.hasLabels = false;  // they are part of the format
-  f.format.format = f.format.format == kFractional ? kArchitectural : kEngineering;
-  constexpr int kZeros[2][2] = {{0, 3}, {2, 1}};  // of feet and of inches
-  f.zeros += kZeros[showZeroMaster][showZeroSub];
+  if (formatMode == Text::kSub || formatMode == Text::kSubLabel) f.unit = sub;
+  if (f.format.format == kScientific ||
+      (formatMode != Text::kMasterLabelSubLabel && formatMode != Text::kMasterDashSub &&
+       formatMode != Text::kMasterLabelDashSubLabel))
+    return f;
+
+  const double subs = ratio(unit, sub);
+  if (areFeetAndInches(unit, sub)) {
+    f.unit = sub;
+    f.hasLabels = false;  // they are part of the format
+    f.format.format = f.format.format == kFractional ? kArchitectural : kEngineering;
+    constexpr int kZeros[2][2] = {{0, 3}, {2, 1}};  // of feet and of inches
+    f.zeros += kZeros[showZeroMaster][showZeroSub];
+  } else if (!length) {
+    places = std::clamp(places + int(std::lround(std::log10(subs))), 0, 8);
+    f.zeros |= 8;
+  } else {
+    // The smaller unit tells all, and is needed unless it would tell nothing.
+    const double step = std::pow(10, -places), rest = *length * scale * ratio(model, sub);
+    if (std::fabs(std::remainder(rest, subs)) >= step / 2) f.unit = sub;
+  }
   return f;
 }
 

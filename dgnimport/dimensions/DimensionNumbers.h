@@ -1,6 +1,8 @@
 // What dimensions and their styles have in common: how measured values are written, and where.
 #pragma once
 
+#include <optional>
+
 #include "dgn/source/dimensions/text/OdDgDimTextData.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "kit/database/OdDbHeader.h"
@@ -15,6 +17,7 @@ struct DimensionNumbers {
   uint32_t accuracy = 0;
   bool leadingZero = false, trailingZeros = false;
   bool showZeroMaster = false, showZeroSub = false;
+  std::optional<double> length;  // that is written; none: any
   // Around the number with its label.
   OdString before, after;
 

@@ -58,6 +58,7 @@ void applyNumbers(const DimensionSegment& s, double length, OdDbDimVars& vars) {
     numbers.unit = units->getMasterUnit();
     numbers.sub = units->getSubUnit();
   }
+  numbers.length = length;
   numbers.scale = d.getScaleFactor();
   // What lies in a shared cell is measured in UORs.
   if (model && !odDgModelOf(d)) numbers.scale *= model->convertUORsToWorkingUnits(1);

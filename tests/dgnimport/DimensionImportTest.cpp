@@ -1,5 +1,6 @@
 // Dimensions of designs in drawings.
 #include "dgn/source/cells/OdDgSharedCell.h"
+#include "dgn/source/dimensions/text/OdDgDimTextData.h"
 #include "dgn/source/elements/linkages/OdDgDimensionTextLinkage.h"
 #include "dgn/source/tables/OdDgDimStyleTable.h"
 #include "kit/database/OdDbBlockReference.h"
@@ -193,6 +194,14 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   style->setAngleAccuracy(132);
   style->setCenterMarkSize(model->convertWorkingUnitsToUORs(1.5));
   design->getDimStyleTable(kOdDgForWrite)->add(style);
+  const auto twoUnits = OdDgDimStyleTableRecord::createObject();
+  twoUnits->setName("Two units");
+  twoUnits->setOptionBit7Flag(true);
+  twoUnits->setPrimaryMasterUnit(initUnitDefinition(20));  // metres
+  twoUnits->setPrimarySubUnit(initUnitDefinition(40));
+  twoUnits->setPrimaryFormat(OdDgDimLinearTextData::kMasterLabelSubLabel);
+  twoUnits->setPrimaryAccuracy(0);
+  design->getDimStyleTable(kOdDgForWrite)->add(twoUnits);
 
   const OdDgDimensionPtr d = dimension(OdDgDimension::kSizeArrow, {{0, 0, 0}, {50, 0, 0}}, 10);
   OdDgDimPoint end = d->getPoint(1);
@@ -216,6 +225,9 @@ TEST_F(DimensionImport, StylesAndTextsArrive) {
   const auto nameOf = [](OdDbObjectId block) {
     return block.get<OdDbBlockTableRecord>()->getName();
   };
+  const auto* decimal = styles.getAt("Two units").get<OdDbDimStyleTableRecord>();
+  EXPECT_EQ(decimal->vars.DIMPOST, "<>m");
+  EXPECT_EQ(decimal->vars.DIMDEC, 3);  // what the millimetres would tell
   EXPECT_EQ(nameOf(imported->vars.DIMBLK1), "_CLOSEDBLANK");
   EXPECT_EQ(imported->vars.DIMBLK2, imported->vars.DIMBLK1);
   EXPECT_EQ(imported->vars.DIMCLRD, OdCmColor::index(1));
@@ -247,6 +259,7 @@ TEST_F(DimensionImport, NumbersKeepTheirValueInWhateverUnitsTheyAreWritten) {
   } cases[] = {
       {kMetre, kMillimetre, kBothUnits | kLabels, false, 0, 1460, "1m 460mm", "1460mm"},
       {kMetre, kMillimetre, kBothUnits | kLabels, false, 0, 35, "35mm", "35mm"},
+      {kMetre, kMillimetre, kBothUnits | kLabels, false, 0, 5000.2, "5m 0mm", "5m"},
       {kMetre, kMillimetre, kBothUnits | kLabels, true, 0, 1460, "1460mm", "1460mm"},
       {kMetre, kMillimetre, kLabels, false, 130, 1460, "1.46m", "1.46m"},
       {kFoot, kInch, kBothUnits | kLabels | kDash, false, 4, 3911.6, "12'-10\"", "12'-10\""},
