@@ -68,7 +68,7 @@ void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const O
     auto* entity = id.handle() >= since ? id.get<OdDbEntity>() : nullptr;
     if (!entity) continue;
     entity->transformBy(m);
-    if (auto* dimension = id.get<OdDbDimension>()) dimension->settleDimBlock();
+    if (auto* dimension = id.get<OdDbDimension>()) dimension->settleBlock();
   }
 }
 

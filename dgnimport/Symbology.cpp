@@ -57,7 +57,7 @@ OdDbObjectId lineStyleToLinetypeId(const OdDbDatabase& drawing, OdDgDatabase* de
 }
 
 uint32_t getElementLevelLineStyle(const OdDgGraphicsElement& element) {
-  const auto level = element.getLevelId().open<OdDgLevelTableRecord>();
+  const auto level = shownLevel(element.getLevelId()).open<OdDgLevelTableRecord>();
   return level ? level->getElementLineStyleEntryId() : kDgLineStyleByLevel;
 }
 
@@ -77,20 +77,15 @@ double usableLineStyleScale(double scale, OdDgDatabase* design) {
 }
 
 double getElementLineStyleScale(const OdDgGraphicsElement& element) {
+  const OdDgModelPtr model = odDgModelOf(element);
+  if (model && model->getIgnoreLineStyleScaleFlag()) return 1;
   const std::optional<double> given = OdDgnImportContext::current().lineStyleScale;
-  const OdDgModelPtr model = given ? nullptr : odDgModelOf(element);
   return usableLineStyleScale(given.value_or(model ? model->getLineStyleScale() : 1),
                               element.database());
 }
 
-namespace {
-
-SymbologyRecord shownSymbology(const OdDgGraphicsElement& element) {
+SymbologyRecord shownSymbology(const OdDgGraphicsElement& element, SymbologyRecord shown) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
-  SymbologyRecord shown;
-  shown.color = element.getColorIndex();
-  shown.lineWeight = element.getLineWeight();
-  shown.lineStyle = element.getLineStyleEntryId();
   if (context.activeView && context.activeView->getLevelSymbologyFlag())
     applyLevelOverrideSymbology(shownLevel(element.getLevelId()), shown.color, shown.lineWeight,
                                 shown.lineStyle);
@@ -100,6 +95,16 @@ SymbologyRecord shownSymbology(const OdDgGraphicsElement& element) {
       shown.color = level->getElementColorIndex();
   return shown;
 }
+
+static SymbologyRecord shownSymbology(const OdDgGraphicsElement& element) {
+  SymbologyRecord own;
+  own.color = element.getColorIndex();
+  own.lineWeight = element.getLineWeight();
+  own.lineStyle = element.getLineStyleEntryId();
+  return shownSymbology(element, own);
+}
+
+namespace {
 
 // What a layer and an element leave through together; by layer for an opaque element.
 uint32_t transparencyOf(const OdDgGraphicsElement& element, const OdDbLayerTableRecord& layer) {
@@ -123,7 +128,7 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
   if (const OdDbObjectId material = getOrImportMaterial(element.getMaterial(), *entity.database()))
     entity.editRare().material = material;
 
-  const auto modification = element.peekLinkage<OdDgLineStyleModificationLinkage>();
+  const auto modification = element.getLineStyleModification();
   const double ownScale =
       modification && modification->has(modification->kScale) ? modification->scale : 1;
   if (modification)

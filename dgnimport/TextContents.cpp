@@ -12,7 +12,6 @@
 #include "dgnimport/Fonts.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Symbology.h"
-#include "kit/database/OdDbMText.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -101,7 +100,7 @@ OdString textWhiteSpaceToMText(const OdDgElement& element, bool afterBreak) {
   return space;
 }
 
-OdString textNodeTabStops(const OdDgTextNode& node) {
+OdString textNodeTabStops(const OdDgTextNode& node, double lengthOfUor) {
   auto linkage = node.findLinkage<OdDgTextIndentationLinkage>();
   node.components()->forEach(kOdDgForRead, [&linkage](const OdDgElement& text) {
     if (!linkage) linkage = text.findLinkage<OdDgTextIndentationLinkage>();
@@ -112,8 +111,8 @@ OdString textNodeTabStops(const OdDgTextNode& node) {
   std::sort(stops.begin(), stops.end());
   QStringList texts;
   for (double stop : stops) {
-    OdString number =
-        QString::number(model ? model->convertUORsToWorkingUnits(stop) : stop, 'f', 6);
+    OdString number = QString::number(
+        model ? model->convertUORsToWorkingUnits(stop) : stop * lengthOfUor, 'f', 6);
     while (number.endsWith('0')) number.chop(1);
     if (number.endsWith('.')) number.chop(1);
     texts << number;
@@ -192,8 +191,9 @@ bool isTextOverlined(const OdDgTextBase& text) {
   return style ? style->getOverline() : text.getOverlineFlag();
 }
 
-OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state) {
-  OdString contents = textNodeTabStops(node) + textWhiteSpaceToMText(node, false);
+OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state,
+                                 double lengthOfUor) {
+  OdString contents = textNodeTabStops(node, lengthOfUor) + textWhiteSpaceToMText(node, false);
   OdDgTextPtr before;  // on the same line, as far as its white space tells
   int letters = 0;     // where those of the text before begin
   node.components()->forEach(kOdDgForRead, [&](OdDgElement& child) {

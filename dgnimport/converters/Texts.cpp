@@ -125,13 +125,19 @@ class OdDgnTextNodeImportPE : public OdDgnImportPE {
     text->setDirection(axes.axis(0));
     text->setLocation(node.getOrigin() + indentOf(node));
     text->setAttachment(attachmentOf(node.getJustification()));
-    const bool isAtLeast = node.getLineSpacingType() == node.kSpacingAtLeast;
-    text->setLineSpacingStyle(isAtLeast ? OdDb::kAtLeast : OdDb::kExactly);
-    text->setLineSpacingFactor(std::clamp(lineSpacingFactorOf(node, height), 0.25, 4.0));
+    const auto [spacingStyle, spacingFactor] = lineSpacingOf(node, height);
+    text->setLineSpacingStyle(spacingStyle);
+    text->setLineSpacingFactor(spacingFactor);
   }
 };
 
 }  // namespace
+
+std::pair<OdDb::LineSpacingStyle, double> lineSpacingOf(const OdDgTextNode& node, double height) {
+  const bool isAtLeast = node.getLineSpacingType() == node.kSpacingAtLeast;
+  return {isAtLeast ? OdDb::kAtLeast : OdDb::kExactly,
+          std::clamp(lineSpacingFactorOf(node, height), 0.25, 4.0)};
+}
 
 void attachDgnTextsImport(OdDgnImportPEs& all) {
   all.attach<OdDgText, OdDgTextImportPE>();

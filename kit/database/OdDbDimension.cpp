@@ -16,28 +16,33 @@ ODRX_DEFINE(OdDbDiametricDimension)
 ODRX_DEFINE(OdDbOrdinateDimension)
 
 void OdDbDimension::setNormal(const OdGeVector3d& n) {
-  const OdGePoint3d text = textPosition(), insertion = blockTransform().origin();
+  const OdGePoint3d text = textPosition();
   normal_ = n.normal();
   setTextPosition(text);
-  insertion_ = odWorldToPlane(normal_, insertion).convert2d();
 }
 
-OdGeMatrix3d OdDbDimension::blockTransform() const {
-  return OdGeMatrix3d::planeToWorld(normal_) *
-         OdGeMatrix3d::translation({insertion_.x, insertion_.y, elevation()}) *
+OdGeMatrix3d OdDbDimension::blockPlacement() const {
+  return OdGeMatrix3d::translation({insertion_.x, insertion_.y, 0}) *
          OdGeMatrix3d::rotation(blockRotation_, OdGeVector3d::kZAxis) *
          OdGeMatrix3d::scaling(blockScale_);
 }
 
-void OdDbDimension::settleDimBlock() {
-  const OdGeMatrix3d before = blockTransform();
+OdGeMatrix3d OdDbDimension::blockTransform() const {
+  return OdGeMatrix3d::planeToWorld(normal_) * OdGeMatrix3d::translation({0, 0, elevation()}) *
+         blockPlacement();
+}
+
+void OdDbDimension::resetBlockPlacement() {
   insertion_ = {};
   blockRotation_ = 0;
   blockScale_ = {};
-  const OdGeMatrix3d move = blockTransform().inverse() * before;
-  auto* block = block_.get<OdDbBlockTableRecord>();
-  if (block && !move.isIdentity())
-    block->forEachEntity([&move](OdDbEntity& e) { e.transformBy(move); });
+}
+
+void OdDbDimension::settleBlock() {
+  const OdGeMatrix3d m = blockPlacement();
+  if (const auto* block = block_.get<OdDbBlockTableRecord>(); block && !m.isIdentity())
+    block->forEachEntity([&m](OdDbEntity& e) { e.transformBy(m); });
+  resetBlockPlacement();
 }
 
 void OdDbDimension::measurementField(OdDbFields& f) {
@@ -136,25 +141,24 @@ OdResult OdDbDimension::transformBy(const OdGeMatrix3d& m) {
   const OdGeVector3d x = normal_.perpVector(), turnedX = m * x;
   OdGeVector3d normal = turnedX.cross(m * normal_.cross(x));
   if (!normal.normalizeSafe()) return eDegenerateGeometry;
-  const OdGePoint3d text = m * textPosition(), insertion = m * blockTransform().origin();
+  const OdGePoint3d text = m * textPosition();
+  const OdGeMatrix3d block = OdGeMatrix3d::worldToPlane(normal) * m * blockTransform();
+  insertion_ = block.origin().convert2d();
+  blockRotation_ = block.axis(0).convert2d().angle();
+  blockScale_ = {block.axis(0).length(), block.axis(1).length(), block.axis(2).length()};
   normal_ = normal;
   setTextPosition(text);
-  insertion_ = odWorldToPlane(normal_, insertion).convert2d();
-  const double turn = normal_.perpVector().angleTo(turnedX, normal_), scale = turnedX.length();
-  blockRotation_ = std::fmod(blockRotation_ + turn, k2Pi);
-  blockScale_ = {blockScale_.sx * scale, blockScale_.sy * scale, blockScale_.sz * scale};
   for (OdGePoint3d* p : points()) *p = m * *p;
-  turnBy(turn);
+  turnBy(normal_.perpVector().angleTo(turnedX, normal_));
   return eOk;
 }
 
 OdResult OdDbDimension::explode(std::vector<OdDbEntityPtr>& into) const {
   const auto* block = block_.get<OdDbBlockTableRecord>();
   if (!block) return eCannotExplodeEntity;
-  const OdGeMatrix3d place = blockTransform();
+  const OdGeMatrix3d m = blockTransform();
   block->forEachEntity([&](const OdDbEntity& e) {
-    into.push_back(e.clone());
-    if (!place.isIdentity()) into.back()->transformBy(place);
+    if (const OdDbEntityPtr piece = e.getTransformedCopy(m)) into.push_back(piece);
   });
   return eOk;
 }
@@ -201,10 +205,12 @@ double OdDb2LineAngularDimension::measurement() const {
 void OdDb2LineAngularDimension::fields(OdDbFields& f) {
   dimensionFields(f);
   f.subclass("AcDb2LineAngularDimension");
+  // Unlike the others it lies in the dimension's own coordinate system.
+  OdGePoint3d arc = odWorldToPlane(normal(), arcPoint_);
   if (f.dwg()) {
-    OdGePoint2d arc = arcPoint_.convert2d();
-    f.rawPoint2d(16, arc);
-    if (f.reading()) arcPoint_ = OdGePoint3d(arc, elevation());
+    OdGePoint2d flat = arc.convert2d();
+    f.rawPoint2d(16, flat);
+    if (f.reading()) arc = OdGePoint3d(flat, elevation());
   }
   f.point(13, xLine1Start_);
   f.point(14, xLine1End_);
@@ -212,7 +218,8 @@ void OdDb2LineAngularDimension::fields(OdDbFields& f) {
   if (f.dwg())
     f.point(10, definition_);
   else
-    f.point(16, arcPoint_);
+    f.point(16, arc);
+  if (f.reading()) arcPoint_ = odPlaneToWorld(normal(), arc);
 }
 
 double OdDb3PointAngularDimension::measurement() const {
@@ -301,7 +308,7 @@ void OdDbDimension::recomputeDimBlock() {
     block->setBlockFlags(OdDbBlockTableRecord::kAnonymous);
   }
   for (OdDbObjectId id : block->entities()) id.openObject()->erase();
-  settleDimBlock();
+  resetBlockPlacement();
   OdDbDimensionPainter painter(*this, *block);
   draw(painter);
   for (const OdGePoint3d* p : points()) painter.definitionPoint(*p);

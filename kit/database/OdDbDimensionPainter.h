@@ -1,5 +1,5 @@
 // Draws what a dimension shows into a block: lines, arrows and the text, in the style's sizes and
-// colours. Points are in the dimension's own coordinate system, as is what the block holds.
+// colours. Points are in the dimension's own coordinate system.
 #pragma once
 
 #include "kit/database/OdDbHeader.h"

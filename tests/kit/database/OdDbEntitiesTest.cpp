@@ -311,7 +311,7 @@ TEST_F(Entities, DimensionsAreDrawn) {
   d->getGeomExtents(expected);
   expected.transformBy(tilt);
   d->transformBy(tilt);
-  for (const auto change : {&OdDbDimension::settleDimBlock, &OdDbDimension::recomputeDimBlock}) {
+  for (const auto change : {&OdDbDimension::settleBlock, &OdDbDimension::recomputeDimBlock}) {
     EXPECT_EQ(d->getGeomExtents(found), eOk);
     EXPECT_LT(found.min.distanceTo(expected.min) + found.max.distanceTo(expected.max), 1e-6);
     (*d.*change)();
