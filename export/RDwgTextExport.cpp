@@ -109,9 +109,8 @@ OdDbEntityPtr RDwgExporter::exportMTextEntity(OdDbBlockTableRecord& block, RText
   style.width = data.getXScale();
   style.bold = data.isBold();
   style.italic = data.isItalic();
-  style.typeface = data.getFontName();
-  if (RFontList::isCadFont(data.getFontName(), data.getFontFile()))
-    style.fontFile = data.getFontName();
+  (RFontList::isCadFont(data.getFontName(), data.getFontFile()) ? style.fontFile : style.typeface) =
+      data.getFontName();
   text->setTextStyle(addNumberedTextStyle(style));
   return text;
 }
