@@ -77,6 +77,7 @@ class OdDgnImportContext {
   bool hidePatterns = false;              // of elements that are exploded
   bool explodeTextNodes = false;          // as the option says, but for notes and tables
   std::optional<double> lineStyleScale;   // in place of that of the elements' model
+  double builtInLineStyleScale = 1;       // of the styles 1 to 7, whatever the model says
   ColorAdjustment colorAdjustment;
 
   // The colour index that shows exactly the same as an entry of the palette; 0: none does.

@@ -83,14 +83,8 @@ double getElementLineStyleScale(const OdDgGraphicsElement& element) {
                               element.database());
 }
 
-namespace {
-
-SymbologyRecord shownSymbology(const OdDgGraphicsElement& element) {
+SymbologyRecord shownSymbology(const OdDgGraphicsElement& element, SymbologyRecord shown) {
   const OdDgnImportContext& context = OdDgnImportContext::current();
-  SymbologyRecord shown;
-  shown.color = element.getColorIndex();
-  shown.lineWeight = element.getLineWeight();
-  shown.lineStyle = element.getLineStyleEntryId();
   if (context.activeView && context.activeView->getLevelSymbologyFlag())
     applyLevelOverrideSymbology(shownLevel(element.getLevelId()), shown.color, shown.lineWeight,
                                 shown.lineStyle);
@@ -100,6 +94,16 @@ SymbologyRecord shownSymbology(const OdDgGraphicsElement& element) {
       shown.color = level->getElementColorIndex();
   return shown;
 }
+
+static SymbologyRecord shownSymbology(const OdDgGraphicsElement& element) {
+  SymbologyRecord own;
+  own.color = element.getColorIndex();
+  own.lineWeight = element.getLineWeight();
+  own.lineStyle = element.getLineStyleEntryId();
+  return shownSymbology(element, own);
+}
+
+namespace {
 
 // What a layer and an element leave through together; by layer for an opaque element.
 uint32_t transparencyOf(const OdDgGraphicsElement& element, const OdDbLayerTableRecord& layer) {
@@ -129,7 +133,11 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
   if (modification)
     setEntityLineStyleModifiers(entity, element.getLineStyleModifiers(), ownScale,
                                 odDgModelOf(element));
-  entity.setLinetypeScale(ownScale * getElementLineStyleScale(element));
+  const uint32_t style =
+      shown.lineStyle == kDgLineStyleByLevel ? getElementLevelLineStyle(element) : shown.lineStyle;
+  entity.setLinetypeScale(style > 0 && style < 8
+                              ? OdDgnImportContext::current().builtInLineStyleScale
+                              : ownScale * getElementLineStyleScale(element));
   entity.setLineWeight(dgnWeightToLineWeight(shown.lineWeight));
   entity.setLinetype(lineStyleToLinetypeId(drawing, element.database(), shown.lineStyle));
   if (const auto* sequence = dynamic_cast<const OdDbVertexSequence*>(&entity))

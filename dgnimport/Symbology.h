@@ -23,6 +23,9 @@ int dgnWeightToLineWeight(uint32_t weight);
 OdDbObjectId lineStyleToLinetypeId(const OdDbDatabase& drawing, OdDgDatabase* design,
                                    uint32_t lineStyle);
 
+// What the governing view makes of the symbology of an element's part.
+SymbologyRecord shownSymbology(const OdDgGraphicsElement& element, SymbologyRecord ofPart);
+
 // In views that show it, the symbology that a level gives to its elements whatever they say.
 void applyLevelOverrideSymbology(OdDgElementId level, uint32_t& color, uint32_t& weight,
                                  uint32_t& style);

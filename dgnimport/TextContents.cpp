@@ -12,7 +12,6 @@
 #include "dgnimport/Fonts.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/Symbology.h"
-#include "kit/database/OdDbMText.h"
 
 namespace TD_DGN_IMPORT {
 
@@ -101,7 +100,7 @@ OdString textWhiteSpaceToMText(const OdDgElement& element, bool afterBreak) {
   return space;
 }
 
-OdString textNodeTabStops(const OdDgTextNode& node) {
+OdString textNodeTabStops(const OdDgTextNode& node, double lengthOfUor) {
   auto linkage = node.findLinkage<OdDgTextIndentationLinkage>();
   node.components()->forEach(kOdDgForRead, [&linkage](const OdDgElement& text) {
     if (!linkage) linkage = text.findLinkage<OdDgTextIndentationLinkage>();
@@ -112,8 +111,8 @@ OdString textNodeTabStops(const OdDgTextNode& node) {
   std::sort(stops.begin(), stops.end());
   QStringList texts;
   for (double stop : stops) {
-    OdString number =
-        QString::number(model ? model->convertUORsToWorkingUnits(stop) : stop, 'f', 6);
+    OdString number = QString::number(
+        model ? model->convertUORsToWorkingUnits(stop) : stop * lengthOfUor, 'f', 6);
     while (number.endsWith('0')) number.chop(1);
     if (number.endsWith('.')) number.chop(1);
     texts << number;
@@ -192,9 +191,11 @@ bool isTextOverlined(const OdDgTextBase& text) {
   return style ? style->getOverline() : text.getOverlineFlag();
 }
 
-OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state) {
-  OdString contents = textNodeTabStops(node) + textWhiteSpaceToMText(node, false);
+OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state,
+                                 double lengthOfUor) {
+  OdString contents = textNodeTabStops(node, lengthOfUor) + textWhiteSpaceToMText(node, false);
   OdDgTextPtr before;  // on the same line, as far as its white space tells
+  int letters = 0;     // where those of the text before begin
   node.components()->forEach(kOdDgForRead, [&](OdDgElement& child) {
     auto& text = static_cast<OdDgText&>(child);
     if (before && liesOnAnotherLine(text, *before, node)) contents += "\\P";
@@ -202,7 +203,24 @@ OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState stat
     const int ends =
         std::max(text.getLineEndCount() - space.count("\\P"), int(text.isEndOfParagraph()));
     const OdString behind = OdString("\\P").repeated(ends) + space;
-    contents += textToMTextRun(text, state) + behind;
+    if (before && before->getFractionSection() == text.kNumerator) {
+      // As large as its numerator.
+      contents.insert(letters, "\\S");
+      contents += before->getFractionType() == text.kSideBySide ? '#' : '/';
+      contents += escapeMText(lettersOf(text)) + ';';
+    } else {
+      // Where fractions can't be stacked, 11 1/2 mustn't become 111/2.
+      const bool isAfterNumber = !contents.isEmpty() && contents.back().isDigit();
+      if (isAfterNumber && text.getFractionSection() == text.kNumerator) contents += ' ';
+      contents += textToMTextRun(text, state);
+      letters = contents.size() - escapeMText(lettersOf(text)).size();
+      // A fraction of one part is above or below the line.
+      if (text.getSuperscriptFlag())
+        contents.insert(letters, "\\S") += "^;";
+      else if (text.getSubscriptFlag())
+        contents.insert(letters, "\\S^") += ';';
+    }
+    contents += behind;
     before = behind.contains("\\P") ? nullptr : &text;
   });
   while (contents.endsWith("\\P") && !contents.endsWith("\\\\P")) contents.chop(2);

@@ -3,6 +3,7 @@
 
 #include "dgn/source/text/OdDgTextNode.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbText.h"
 #include "kit/graphics/OdCmColor.h"
 #include "kit/graphics/OdGiTextStyle.h"
@@ -31,8 +32,12 @@ OdDbObjectId getTextNodeTextStyle(const OdDgTextNode& node, double height, OdDbD
                                   MTextFormatState& state);
 
 // The texts of a node with the codes of multi-line text; its lines end where they end in the
-// design.
-OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state);
+// design. The length of a UOR is for a node that lies in no model.
+OdString textNodeToMTextContents(const OdDgTextNode& node, MTextFormatState state,
+                                 double lengthOfUor = 1);
+
+// As multi-line texts tell it, for lines of that height.
+std::pair<OdDb::LineSpacingStyle, double> lineSpacingOf(const OdDgTextNode& node, double height);
 
 // The letters of a text; where the import wants it, the blanks to be filled in are underscores.
 OdString lettersOf(const OdDgText& text);

@@ -1,7 +1,9 @@
 #include "dgnimport/Visibility.h"
 
 #include "dgn/source/cells/OdDgCellHeader.h"
+#include "dgn/source/cells/OdDgTagElement.h"
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/solids/SurfaceOrSolidGeometry.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
 #include "dgnimport/Layers.h"
@@ -23,6 +25,12 @@ std::optional<uint32_t> decidingLevel(const OdDgGraphicsElement& element) {
   else
     return element.getLevelEntryId();
   return part ? std::optional(part->getLevelEntryId()) : std::nullopt;
+}
+
+bool isInvisible(const OdDgGraphicsElement& element) {
+  if (element.isInvisibleOverridable()) return true;
+  const auto tag = OdDgTagElement::cast(&element);
+  return tag && !tag->isShown(!odDgModelOf(*tag), !OdDgnReferenceChain::attachments().empty());
 }
 
 bool isHiddenByView(const OdDgGraphicsElement& element) {
@@ -74,7 +82,7 @@ bool isLevelShown(OdDgDatabase* design, uint32_t entryId) {
 }
 
 bool isElementVisible(const OdDgGraphicsElement& element) {
-  return !element.isInvisibleOverridable() &&
+  return !isInvisible(element) &&
          isLevelShown(element.database(),
                       decidingLevel(element).value_or(element.getLevelEntryId())) &&
          !isHiddenByView(element);
@@ -84,8 +92,8 @@ void applyElementVisibility(const OdDgGraphicsElement& element, OdDbEntity& enti
   const OdDgnImportContext& context = OdDgnImportContext::current();
   std::optional<uint32_t> level;
   if (context.levelMask) level = decidingLevel(element);
-  entity.setVisible(!element.isInvisibleOverridable() &&
-                    (!level || context.isLevelVisible(*level)) && !isHiddenByView(element));
+  entity.setVisible(!isInvisible(element) && (!level || context.isLevelVisible(*level)) &&
+                    !isHiddenByView(element));
 }
 
 }  // namespace TD_DGN_IMPORT

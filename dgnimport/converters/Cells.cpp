@@ -7,7 +7,6 @@
 #include "dgn/source/cells/OdDgCellDisplayOrder.h"
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
-#include "dgn/source/detailing/OdDgDetailingSymbol.h"
 #include "dgnimport/FreeName.h"
 #include "dgnimport/Models.h"
 #include "dgnimport/OdDgnImportContext.h"
@@ -60,11 +59,6 @@ OdGeMatrix3d placementOf(const OdDgCellHeader& cell) {
   if (!m.axis(2).isParallelTo(OdGeVector3d::kZAxis))
     m = OdGeMatrix3d::scaling(OdGeScale3d(m.axis(0).length()));
   return OdGeMatrix3d::translation(cell.getOrigin().asVector()) * m;
-}
-
-// Such cells are more than their parts.
-bool isClosedOrDetailingCell(const OdDgCellHeader& cell) {
-  return dynamic_cast<const OdDgDetailingSymbol*>(&cell) || cell.hasClosedGeometry();
 }
 
 class OdDgnCellHeaderImportPE : public OdDgnImportPE {
@@ -120,13 +114,11 @@ class OdDgnCellHeaderImportPE : public OdDgnImportPE {
     const bool hasPattern = cellHasAreaPattern(cell);
     // The curves around a pattern are needed even where they aren't seen.
     const OdDgnTemporary forced(context.importInvisible, context.importInvisible || hasPattern);
-    if (cell.getBRepEntityType() || isClosedOrDetailingCell(cell)) {
-      if (!cell.getBRepEntityType() && cell.hasClosedGeometry())
-        importGroupFill(cell, block, false);
-      else
-        explodeElement(cell, block);
+    if (cell.getBRepEntityType()) {
+      explodeElement(cell, block);
       return;
     }
+    if (cell.hasClosedGeometry()) return importGroupFill(cell, block, false);
     std::vector<OdDbObjectId> owners = context.ownerObjectIds;
     owners.push_back(reference);
     const OdDgnTemporary inside(context.ownerObjectIds, owners);

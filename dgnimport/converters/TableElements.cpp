@@ -1,6 +1,7 @@
 // Tables stay tables, cell by cell.
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/tableelements/OdDgTableElement.h"
@@ -68,9 +69,13 @@ class TableConversion {
   OdDbTable::GridLine gridLineOf(OdDgTableCellSymbology edge) const {
     edge.applyDefaults(from_.getDefaultEdgeColor(), from_.getDefaultEdgeLineStyle(),
                        from_.getDefaultEdgeWeight());
-    return {colorOf(edge.getColorIndex()),
-            lineStyleToLinetypeId(drawing_, from_.database(), edge.getLineStyleId()),
-            dgnWeightToLineWeight(edge.getLineWeight()), edge.getVisible()};
+    SymbologyRecord look;
+    look.color = edge.getColorIndex();
+    look.lineStyle = edge.getLineStyleId();
+    look.lineWeight = edge.getLineWeight();
+    look = shownSymbology(from_, look);
+    return {colorOf(look.color), lineStyleToLinetypeId(drawing_, from_.database(), look.lineStyle),
+            dgnWeightToLineWeight(look.lineWeight), edge.getVisible()};
   }
 
   void convertCell(const Cell& cell, OdDbTable::Cell& to) {
@@ -79,11 +84,13 @@ class TableConversion {
                     gridLineOf(cell.getEdge(Cell::kBottom)), gridLineOf(cell.getEdge(Cell::kLeft))};
     to.margins = {cell.getTopMargin(), cell.getRightMargin(), cell.getBottomMargin(),
                   cell.getLeftMargin()};
-    const uint32_t row = cell.getRowIndex();
-    if (cell.isFilled())
-      to.background = colorOf(cell.getFillColor());
-    else if (from_.getRow(row)->getRegionKind() == OdDgTableRegion::kBody)
-      if (const auto stripe = from_.getAlternatingFill(row)) to.background = colorOf(*stripe);
+    // A merge is filled as its first cell is, or has the stripes of its rows.
+    const OdDgTableElementMerge merge = from_.getMerge(cell.getMergeIndex());
+    const Cell& first = cell.isMerged() ? *from_.getCell(merge.firstRow, merge.firstColumn) : cell;
+    if (first.isFilled())
+      to.background = colorOf(first.getFillColor());
+    else if (const auto stripe = from_.getAlternatingFill(cell.getRowIndex()))
+      to.background = colorOf(*stripe);
 
     to.textHeight = from_.getBackupTextHeight();
     to.text = getTableCellText(cell, to);
@@ -105,7 +112,8 @@ class TableConversion {
     to.margins[isTurned ? OdDbTable::kRight : OdDbTable::kBottom] += cell.getTextDescent();
   }
 
-  // Gives the cell the height, style and colour from which the codes in the text set out.
+  // Gives the cell the height, style and colour from which the codes in the text set out, and the
+  // distance of its lines.
   OdString getTableCellText(const Cell& cell, OdDbTable::Cell& to) const {
     const OdDgTextNode3dPtr node = cell.hasText() ? cell.getTextElement() : nullptr;
     if (!node) return {};
@@ -114,6 +122,7 @@ class TableConversion {
     double height = 0;  // of the first letters: the node's own may be that of the table
     OdCmColor firstColor;
     node->components()->forEachOf<OdDgText>(kOdDgForWrite, [&](OdDgText& text) {
+      text.editHeader().levelEntryId = from_.getLevelEntryId();  // a copy: the level isn't in use
       if (!text.getColorFlag()) text.setColorIndex(color);
       if (height > kGeTol) return;
       height = std::fabs(text.getHeightMultiplier());
@@ -124,7 +133,8 @@ class TableConversion {
     to.textHeight = height;
     to.textStyle = getTextNodeTextStyle(*node, height, drawing_, state);
     to.textColor = state.color = firstColor;
-    return textNodeToMTextContents(*node, state);
+    std::tie(to.lineSpacingStyle, to.lineSpacingFactor) = lineSpacingOf(*node, height);
+    return textNodeToMTextContents(*node, state, from_.getUnitScale());
   }
 
   OdDbObjectId verticalTextStyle() {

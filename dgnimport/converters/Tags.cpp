@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "dgn/source/cells/OdDgTagElement.h"
+#include "dgn/source/models/OdDgModel.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
@@ -15,7 +16,6 @@ namespace {
 class OdDgTagImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& from = static_cast<const OdDgTagElement&>(element);
-    const OdString letters = from.getValue().toString();
     const double height = std::fabs(from.getHeight()), width = std::fabs(from.getWidth());
     if (!(height > kGeTol)) return;
 
@@ -23,6 +23,8 @@ class OdDgTagImportPE : public OdDgnImportPE {
                      .getImportedObjectId(from.getAssociatedElementId())
                      .get<OdDbBlockReference>();
     if (host && host->ownerId() != owner.objectId()) host = nullptr;  // its coordinates are others
+    const OdString letters =
+        host ? from.getValue().toString() : from.getDisplayText(!odDgModelOf(from));
     if (!host && letters.isEmpty()) return;  // a blank attribute can be filled in
     const auto attribute = host ? odNew<OdDbAttribute>() : nullptr;
     const OdSmartPtr<OdDbText> text = host ? OdSmartPtr<OdDbText>(attribute) : odNew<OdDbText>();
@@ -37,7 +39,10 @@ class OdDgTagImportPE : public OdDgnImportPE {
                      from.getFontEntryId(), from.getVerticalFlag(), *owner.database()));
     OdGePoint3d place = from.getOrigin();
     if (host || from.getUseOffsetFlag()) place += from.getOffset();
-    placeText(*text, from.getAxes(), from.getJustification(), place);
+    const OdGeMatrix3d axes = from.getAxes();
+    const OdDgTextAnchor anchor(from.getShownJustification());
+    place -= axes.axis(1) * ((anchor.level() - anchor.up) * height);  // as for texts
+    placeText(*text, axes, from.getShownJustification(), place);
     if (!host) {
       text->mirrorInX(from.getWidth() < 0);
       text->mirrorInY(from.getHeight() < 0);

@@ -1,7 +1,9 @@
 // Texts stay texts, and text nodes become texts of several lines.
 #include <cmath>
+#include <optional>
 
 #include "dgn/source/elements/CDGComplexGeneral.h"
+#include "dgn/source/elements/linkages/OdDgTextLayoutLinkage.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/Symbology.h"
@@ -70,17 +72,40 @@ double lineSpacingFactorOf(const OdDgTextNode& node, double height) {
   return (isWholeLine ? spacing : spacing + height) / height * 3 / 5;
 }
 
+// Text of several lines can't be mirrored, nor hold anything else.
+bool fitsIntoMText(const OdDgTextNode& node) {
+  bool fits = true;
+  node.components()->forEach(kOdDgForRead, [&fits](const OdDgElement& child) {
+    const auto text = OdDgText::cast(&child);
+    fits = fits && text && !text->isBackwards() && !text->isUpsideDown();
+  });
+  return fits;
+}
+
+// Indented lines all begin beside the node's place, and their texts tell how far.
+OdGeVector3d indentOf(const OdDgTextNode& node) {
+  const auto indentation = node.findLinkage<OdDgTextIndentationLinkage>();
+  const bool isOnLeft = !OdDgTextAnchor(int(node.getJustification())).along;
+  if (!indentation || !(indentation->getFirstIndent() > 0) || !isOnLeft || node.getVerticalFlag())
+    return {};
+  const OdGeVector3d x = node.getAxes().axis(0);
+  std::optional<double> least;
+  node.components()->forEachOf<OdDgText>(kOdDgForRead, [&](const OdDgText& text) {
+    const double begin = (text.getOrigin() - node.getOrigin()).dot(x);
+    least = std::min(least.value_or(begin), begin);
+  });
+  return x * std::max(least.value_or(0), 0.0);
+}
+
 class OdDgnTextNodeImportPE : public OdDgnImportPE {
   void convertElement(const OdDgElement& element, OdDbBlockTableRecord& owner) const override {
     const auto& node = static_cast<const OdDgTextNode&>(element);
-    bool areTexts = true;
     double height = std::fabs(node.getHeightMultiplier());
-    node.components()->forEach(kOdDgForRead, [&](const OdDgElement& child) {
-      areTexts = areTexts && child.isKindOf(OdDgText::rxClass());
-      if (areTexts && !(height > kGeTol))
-        height = std::fabs(static_cast<const OdDgText&>(child).getHeightMultiplier());
+    node.components()->forEachOf<OdDgText>(kOdDgForRead, [&height](const OdDgText& text) {
+      if (!(height > kGeTol)) height = std::fabs(text.getHeightMultiplier());
     });
-    if (!areTexts || !(height > kGeTol) || OdDgnImportContext::current().explodeTextNodes) {
+    if (!fitsIntoMText(node) || !(height > kGeTol) ||
+        OdDgnImportContext::current().explodeTextNodes) {
       node.components()->forEach(
           kOdDgForRead, [&owner](const OdDgElement& child) { importElement(child, owner); });
       return;
@@ -98,15 +123,21 @@ class OdDgnTextNodeImportPE : public OdDgnImportPE {
     const OdGeMatrix3d axes = node.getAxes();
     text->setNormal(axes.axis(2).normal());
     text->setDirection(axes.axis(0));
-    text->setLocation(node.getOrigin());
+    text->setLocation(node.getOrigin() + indentOf(node));
     text->setAttachment(attachmentOf(node.getJustification()));
-    const bool isAtLeast = node.getLineSpacingType() == node.kSpacingAtLeast;
-    text->setLineSpacingStyle(isAtLeast ? OdDb::kAtLeast : OdDb::kExactly);
-    text->setLineSpacingFactor(std::clamp(lineSpacingFactorOf(node, height), 0.25, 4.0));
+    const auto [spacingStyle, spacingFactor] = lineSpacingOf(node, height);
+    text->setLineSpacingStyle(spacingStyle);
+    text->setLineSpacingFactor(spacingFactor);
   }
 };
 
 }  // namespace
+
+std::pair<OdDb::LineSpacingStyle, double> lineSpacingOf(const OdDgTextNode& node, double height) {
+  const bool isAtLeast = node.getLineSpacingType() == node.kSpacingAtLeast;
+  return {isAtLeast ? OdDb::kAtLeast : OdDb::kExactly,
+          std::clamp(lineSpacingFactorOf(node, height), 0.25, 4.0)};
+}
 
 void attachDgnTextsImport(OdDgnImportPEs& all) {
   all.attach<OdDgText, OdDgTextImportPE>();

@@ -197,8 +197,10 @@ void OdTGDrawObjectForExplode::applyTraits(OdDbEntity& entity) const {
   const uint32_t style = record ? record->getEntryId() : 0;
   entity.setLinetype(lineStyleToLinetypeId(drawing_, design, style));
   // Lengths are those of the coordinates that the line was drawn in.
-  const double scale =
-      t.linetypeScale * toWorld().scale() * (odDgIsCustomLineStyle(style) ? lineStyleFactor_ : 1);
+  const double factor = odDgIsCustomLineStyle(style)
+                            ? lineStyleFactor_
+                            : OdDgnImportContext::current().builtInLineStyleScale;
+  const double scale = t.linetypeScale * toWorld().scale() * factor;
   entity.setLinetypeScale(scale);
   if (const auto modifiers = OdGiDgLineStyleModifiers::cast(t.lineStyleModifiers.get()))
     setEntityLineStyleModifiers(entity, modifiers, scale, model_);

@@ -27,6 +27,7 @@ void importTablesOf(const OdDgModel& shown) {
   const OdDgnTemporary ownLevels(context.ownLevels, {});
   const OdDgnTemporary view(context.activeView, {});
   const OdDgnTemporary scale(context.lineStyleScale, {});
+  const OdDgnTemporary builtInScale(context.builtInLineStyleScale, 1.0);
   const OdDgnTemporary colors(context.colorAdjustment, {});
   context.setColorPalette(getColorPalette(shown.database()));
   importDgnTables({*shown.database(), *context.importer, &shown, true});

@@ -115,8 +115,9 @@ OdString describeLook(const SettingsInUse& use, OdDgDatabase& design) {
           view->getLevelSymbologyFlag(), view->getShowFillsFlag()})
       look += on ? '1' : '0';
   if (showsLineStyles(use, design))
-    look += ' ' + OdString::number(
-                      usableLineStyleScale(context.lineStyleScale.value_or(1), &design), 'g', 6);
+    for (double scale : {usableLineStyleScale(context.lineStyleScale.value_or(1), &design),
+                         context.builtInLineStyleScale})
+      look += ' ' + OdString::number(scale, 'g', 6);
   return look;
 }
 
@@ -178,6 +179,7 @@ ShownReference::ShownReference(const Attachment& attachment, const OdDgModel& sh
             context_.activeView ? display_.applyViewFlags(*context_.activeView) : nullptr),
       ownLevels_(context_.ownLevels, ownLevelsOf(shownLevels_, *shown.database()->getLevelTable())),
       lineStyleScale_(context_.lineStyleScale, display_.lineStyleScale()),
+      builtInLineStyleScale_(context_.builtInLineStyleScale, display_.lineStyleScale(true)),
       colors_(context_.colorAdjustment, colorAdjustmentOf(attachment)),
       chain_(keyOf(shown), attachment) {}
 

@@ -44,6 +44,7 @@ class ShownReference {
   const OdDgnTemporary<OdDgViewPtr> view_;
   const OdDgnTemporary<OdDgShownLevels> ownLevels_;
   const OdDgnTemporary<std::optional<double>> lineStyleScale_;
+  const OdDgnTemporary<double> builtInLineStyleScale_;
   const OdDgnTemporary<ColorAdjustment> colors_;
   const OdDgnReferenceChain chain_;
 };

@@ -9,18 +9,23 @@
 
 namespace TD_DGN_IMPORT {
 
-// Drawing units in a pixel of the first view, as the design was last seen.
+// Drawing units in a pixel of the first view that has a window, as the design was last seen.
 static double pixelSize(OdDgDatabase& design) {
+  constexpr double kUsualWindow = 1000;  // pixels, for designs that nobody has looked at
   const auto views = design.getActiveViewGroupId().open<OdDgViewGroup>();
   std::optional<double> size;
+  bool hasWindow = false;
   if (views)
-    views->forEachView(kOdDgForRead, [&size](const OdDgView& view) {
+    views->forEachView(kOdDgForRead, [&](const OdDgView& view) {
+      if (hasWindow) return;
       const OdDgView::Window window = view.getWindowRectangle();
       const double pixels = std::abs(window.right - window.left);
       const double width = view.getUseCameraFlag()
                                ? view.getCamera().extents.max.x - view.getCamera().extents.min.x
                                : view.getDelta().x;
-      if (!size) size = (std::fabs(width) > kGeTol ? width : 1) / std::max(pixels, 1.0);
+      hasWindow = pixels > 0;
+      if (hasWindow || !size)
+        size = (std::fabs(width) > kGeTol ? width : 1) / (hasWindow ? pixels : kUsualWindow);
     });
   return size.value_or(1);
 }

@@ -30,11 +30,14 @@ class OdDbTable : public OdDbBlockReference {
     OdCmColor textColor{OdCmColor::kByBlock};
     double textHeight = 0.18, rotation = 0;
     OdDbMText::AttachmentPoint alignment = OdDbMText::kTopLeft;
+    OdDb::LineSpacingStyle lineSpacingStyle = OdDb::kAtLeast;
+    double lineSpacingFactor = 1;
     std::optional<OdCmColor> background;
     std::array<double, 4> margins{};  // both by Side
     std::array<GridLine, 4> gridLines;
   };
-  // Cells that are shown as one, with the text and the background of the first. Both ends count.
+  // Cells that are shown as one, with the text of the first, and in each row the background of the
+  // first one there. Both ends count.
   struct Range {
     int minRow = 0, maxRow = 0, minColumn = 0, maxColumn = 0;
   };

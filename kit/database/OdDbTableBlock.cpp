@@ -77,7 +77,7 @@ class PiecePainter {
   }
 
   void draw() {
-    forEachCell([this](const OdDbTable::Cell& cell, const Box& box) { drawBackground(cell, box); });
+    drawBackgrounds();
     drawGrid();
     forEachCell([this](const OdDbTable::Cell& cell, const Box& box) { drawText(cell, box); });
   }
@@ -128,14 +128,21 @@ class PiecePainter {
     block_.appendOdDbEntity(entity);
   }
 
-  void drawBackground(const OdDbTable::Cell& cell, const Box& box) {
-    if (!cell.background) return;
-    const auto area = odNew<OdDbSolid>();
-    area->setPointAt(0, {box.left, box.top, 0});
-    area->setPointAt(1, {box.right, box.top, 0});
-    area->setPointAt(2, {box.left, box.bottom, 0});
-    area->setPointAt(3, {box.right, box.bottom, 0});
-    append(area, *cell.background);
+  void drawBackgrounds() {
+    for (int row = 0; row < numRows(); ++row)
+      for (int column = 0, end = 0; column < table_.numColumns(); column = end) {
+        for (end = column + 1; areMerged({row, column}, {row, end});) ++end;
+        const std::optional<OdCmColor>& color = cellAt({row, column}).background;
+        if (!color) continue;
+        const double left = x_[size_t(column)], right = x_[size_t(end)];
+        const double top = y_[size_t(row)], bottom = y_[size_t(row) + 1];
+        const auto area = odNew<OdDbSolid>();
+        area->setPointAt(0, {left, top, 0});
+        area->setPointAt(1, {right, top, 0});
+        area->setPointAt(2, {left, bottom, 0});
+        area->setPointAt(3, {right, bottom, 0});
+        append(area, *color);
+      }
   }
 
   // The line between two neighbours, of which one may lie outside; null where none is seen.
@@ -201,6 +208,8 @@ class PiecePainter {
     text->setTextStyle(cell.textStyle ? cell.textStyle : table_.textStyle);
     text->setTextHeight(cell.textHeight);
     text->setRotation(cell.rotation);
+    text->setLineSpacingStyle(cell.lineSpacingStyle);
+    text->setLineSpacingFactor(cell.lineSpacingFactor);
     text->setLocation({(left + right + side.x * (right - left)) / 2,
                        (top + bottom + side.y * (top - bottom)) / 2, 0});
     text->setAttachment(OdDbMText::AttachmentPoint(OdDbMText::kMiddleCenter + ownSide(along) -

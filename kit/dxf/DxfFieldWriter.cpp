@@ -38,6 +38,8 @@ const std::vector<CodeLine> kCodeLines = [] {
 // One group of a text file, put together before it is appended.
 class GroupText {
  public:
+  static constexpr size_t kShort = 48;  // what fits in any case
+
   explicit GroupText(int code) {
     if (size_t(code) >= kCodeLines.size()) throw OdError(eInvalidInput);
     const CodeLine& line = kCodeLines[size_t(code)];
@@ -47,7 +49,7 @@ class GroupText {
   void appendTo(std::string& out) {
     *end++ = '\r';
     *end++ = '\n';
-    out.append(text_, end);
+    out.append(text_, size_t(end - text_));
   }
   char* end;
   char* limit() { return text_ + sizeof text_ - 4; }
@@ -76,6 +78,11 @@ void DxfFieldWriter::putCode(int code) {
 }
 
 void DxfFieldWriter::put(int code, std::string_view text) {
+  if (!binary_ && code != 0 && text.size() <= GroupText::kShort) {
+    GroupText group(code);
+    group.end = std::copy(text.begin(), text.end(), group.end);
+    return group.appendTo(out_);
+  }
   putCode(code);
   out_ += text;
   if (binary_)

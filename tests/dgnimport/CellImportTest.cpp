@@ -2,12 +2,16 @@
 #include "dgn/source/cells/OdDgCellHeader.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/cells/OdDgTagElement.h"
+#include "dgn/source/detailing/OdDgDetailingSymbolKinds.h"
 #include "dgn/source/v7reader/convert/OdDgn7IOModuleImpl.h"
 #include "dgnimport/Polylines.h"
 #include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbCurves.h"
+#include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbSymbolTable.h"
 #include "kit/database/OdDbText.h"
+#include "tests/dgn/curves/Drawn.h"
 #include "tests/dgnimport/DgnImported.h"
 #include "tests/support/samples.h"
 
@@ -92,6 +96,27 @@ TEST_F(CellImport, FramesAreTurnedEitherWayAndNotAtAllWhenTheyStandUpright) {
   EXPECT_DOUBLE_EQ(TD_DGN_IMPORT::getFrame3dRotation(*frame), -kPi / 6);
   frame->setTransformation(OdGeMatrix3d::rotation(kPi / 2, OdGeVector3d::kYAxis));
   EXPECT_EQ(TD_DGN_IMPORT::getFrame3dRotation(*frame), 0);
+}
+
+TEST_F(CellImport, AMarkerArrivesWithWholeTextsAndFilledArrowheads) {
+  const auto node = OdDgTextNode3d::createObject();
+  node->setHeightMultiplier(2);
+  for (const char* letters : {"C0301-", "001"}) {
+    const auto text = OdDgText3d::createObject();
+    text->setHeightMultiplier(2);
+    text->setLengthMultiplier(2);
+    text->setText(letters);
+    node->add(text);
+  }
+  const auto marker = OdDgArrowMarker3d::createObject();
+  marker->setLevelEntryId(kDgDefaultLevel);
+  model->addElement(marker);
+  marker->initialize(node, nullptr, 3, false);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbObjectId block = all<OdDbBlockReference>().at(0)->blockTableRecord();
+  ASSERT_EQ(all<OdDbMText>(block).size(), 1u);
+  EXPECT_TRUE(all<OdDbMText>(block)[0]->contents().contains("C0301-001"));
+  EXPECT_EQ(all<OdDbHatch>(block).size(), 1u);  // that of the leader begins as an outline
 }
 
 TEST_F(CellImport, SharedCellsAreOneBlock) {
@@ -200,6 +225,59 @@ TEST_F(CellImport, TagsBelongToTheirCell) {
   EXPECT_NEAR(attribute.height(), 50, 1e-6);
   ASSERT_EQ(all<OdDbText>().size(), 1u);
   EXPECT_TRUE(all<OdDbText>()[0]->alignmentPoint().isEqualTo({10, 20, 0}, 1e-6));
+}
+
+TEST_F(CellImport, TagsAreSeenWhereTheDesignShowsThem) {
+  const auto set = OdDgTagDefinitionSet::createObject();
+  set->setName("Doors");
+  const uint16_t maker = set->addDefinition(OdDgTagValue::kString, "Maker")->getId();
+  design->addNonModelElement(set);
+  const auto definition = OdDgSharedCellDefinition::createObject();
+  definition->setName("Door");
+  design->addNonModelElement(definition);
+  const auto add = [&](auto& to, const char* value, bool hidesInCells) {
+    const auto tag = OdDgTagElement::createObject();
+    to.add(tag);
+    tag->setTagDefinitionId(set->elementId(), maker);
+    tag->setValue(OdString(value));
+    tag->setHeight(5);
+    tag->setWidth(5);
+    tag->setLevelEntryId(kDgDefaultLevel);
+    tag->setHideInSharedCellFlag(hidesInCells);
+  };
+  add(*definition, "Smith", false);
+  add(*definition, "to be filled in", true);
+  struct {
+    OdDgModel& model;
+    void add(OdDgElement* e) { model.addElement(e); }
+  } space{*model};
+  add(space, "Smith", true);
+  model->addElement(sharedCell("Door"));
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+
+  const auto inBlock = all<OdDbText>(all<OdDbBlockReference>().at(0)->blockTableRecord());
+  ASSERT_EQ(inBlock.size(), 2u);
+  EXPECT_EQ(inBlock[0]->textString(), "Smith");
+  EXPECT_TRUE(inBlock[0]->isVisible());
+  EXPECT_FALSE(inBlock[1]->isVisible());
+  EXPECT_EQ(all<OdDbText>().at(0)->textString(), "Maker") << "what belongs there";
+}
+
+TEST_F(CellImport, ATagBelowTheBaseLineStaysThere) {
+  const auto tag = OdDgTagElement::createObject();
+  tag->setValue(int32_t(9));
+  tag->setHeight(5);
+  tag->setWidth(5);
+  tag->setJustification(8);
+  tag->setLevelEntryId(kDgDefaultLevel);
+  std::vector<uint8_t> record = recordOf(*tag);
+  constexpr uint8_t kCentreBelow = 20;
+  record.at(size_t(tag->header().headerEnd()) + 200) = kCentreBelow;
+  model->addElement(readElementRecord(OdByteReader(record), design));
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const OdDbText& text = *all<OdDbText>().at(0);
+  EXPECT_EQ(text.horizontalMode(), OdDb::kTextCenter);
+  EXPECT_TRUE(text.alignmentPoint().isEqualTo({0, 1.5, 0}, 1e-6));
 }
 
 // What an entity shows, in blocks as well.

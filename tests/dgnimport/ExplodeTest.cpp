@@ -4,6 +4,8 @@
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/solids/OdDgCone.h"
 #include "dgn/source/solids/OdDgMesh.h"
+#include "dgn/source/text/OdDgText.h"
+#include "dgn/source/xattributes/OdDgXmlXAttribute.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
 #include "dgnimport/explode/OdTGDrawObjectForExplode.h"
@@ -67,6 +69,23 @@ TEST_F(ExplodedElements, TheShapesOfASolidAreAreas) {
                 .length() /
             2;
   EXPECT_NEAR(area, 6, 1e-6);
+}
+
+TEST_F(ExplodedElements, FieldsInTextsHaveNoGreyBoxes) {
+  const auto definition = OdDgSharedCellDefinition::createObject();
+  definition->setName("Title");
+  const auto text = odNew<OdDgText3d>();
+  text->setHeightMultiplier(1000);
+  text->setLengthMultiplier(1000);
+  text->setText("Sheet 7");
+  text->addXAttribute(odNew<OdDgTextFieldXAttribute>().get());
+  definition->add(text);
+  design->addNonModelElement(definition);
+  const auto cell = add<OdDgSharedCellReference>();
+  cell->setDefinitionName("Title");
+  cell->setColorOverride(true);  // so it is drawn
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_THAT(kinds(all<OdDbBlockReference>().at(0)->blockTableRecord()), ElementsAre("MText"));
 }
 
 TEST_F(ExplodedElements, AConeIsAGrid) {

@@ -313,13 +313,16 @@ TEST_F(ReferenceImport, GroupColorsAndDashesAreTheAttachments) {
   ASSERT_EQ(import(), OdImporter::kSuccess);
   EXPECT_THAT(seenThrough(0), ElementsAre(102));
   EXPECT_THAT(seenThrough(1), ElementsAre(102, 104));
-  const auto firstLineOf = [this](size_t reference) {
-    return all<OdDbLine>(all<OdDbBlockReference>().at(reference)->blockTableRecord()).at(0);
+  const auto lineOf = [this](size_t reference, size_t line) {
+    return all<OdDbLine>(all<OdDbBlockReference>().at(reference)->blockTableRecord()).at(line);
   };
-  EXPECT_TRUE(firstLineOf(1)->color().isByLayer());
-  EXPECT_EQ(firstLineOf(2)->color().rgbValue(), 0x7F1919u);
-  EXPECT_DOUBLE_EQ(firstLineOf(1)->linetypeScale(), 5);
-  EXPECT_DOUBLE_EQ(firstLineOf(3)->linetypeScale(), 3 / 2.0);
+  EXPECT_TRUE(lineOf(1, 0)->color().isByLayer());
+  EXPECT_EQ(lineOf(2, 0)->color().rgbValue(), 0x7F1919u);
+  EXPECT_DOUBLE_EQ(lineOf(1, 1)->linetypeScale(), 5);
+  EXPECT_DOUBLE_EQ(lineOf(3, 1)->linetypeScale(), 3 / 2.0);
+  // Models have no say in the styles that every design has.
+  EXPECT_DOUBLE_EQ(lineOf(1, 0)->linetypeScale(), 1);
+  EXPECT_DOUBLE_EQ(lineOf(3, 0)->linetypeScale(), 1 / 2.0);
 }
 
 TEST_F(ReferenceImport, AMaskIsAHoleInTheClip) {

@@ -1,5 +1,6 @@
 // The look of elements in drawings.
 #include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
 #include "kit/database/OdDbCurves.h"
 #include "kit/database/OdDbDgnLSDraw.h"
 #include "kit/database/OdDbDictionary.h"
@@ -54,6 +55,43 @@ TEST_F(SymbologyImport, LineStylesArriveWithTheirDashes) {
   const auto& layer = *lines[1]->layerId().get<OdDbLayerTableRecord>();
   EXPECT_EQ(layer.linetypeObjectId(), lines[0]->linetypeId());
   EXPECT_EQ(lines[1]->transparency() & 255, 63u);
+}
+
+TEST_F(SymbologyImport, DashesAreAsLongAsTheyWereSeen) {
+  const auto dashIn = [this](const OdDgView::Window& first, const OdDgView::Window& second) {
+    design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(
+        kOdDgForWrite, [&](OdDgView& view) {
+          view.setDelta({view.getIndex() ? 500.0 : 80000.0, 1, 1});
+          view.setWindowRectangle(view.getIndex() == 0   ? first
+                                  : view.getIndex() == 1 ? second
+                                                         : OdDgView::Window());
+        });
+    importer->properties()->putAt("Database", nullptr);
+    EXPECT_EQ(import(), OdImporter::kSuccess);
+    const OdDbObjectId id = drawing->table(OdDbFields::kLinetypes)->getAt("DGN2");
+    return id.get<OdDbLinetypeTableRecord>()->dashes().at(0).length;
+  };
+  EXPECT_DOUBLE_EQ(dashIn({0, 0, 400, 9}, {0, 0, 1000, 9}), 4 * 200);
+  EXPECT_DOUBLE_EQ(dashIn({}, {0, 0, 1000, 9}), 4 * 0.5) << "a view without a window is closed";
+  EXPECT_DOUBLE_EQ(dashIn({}, {}), 4 * 80);
+}
+
+TEST_F(SymbologyImport, ModelsScaleTheirOwnLineStylesAlone) {
+  const uint32_t fence = LineStyles(*design).addFence(1);
+  model->setLineStyleScale(100);
+  const auto dashed = addLevel("Dashed"), fenced = addLevel("Fenced");
+  dashed->setElementLineStyleEntryId(3);
+  fenced->setElementLineStyleEntryId(fence);
+  for (uint32_t style : {fence, 3u}) addLine({}, {1, 0, 0})->setLineStyleEntryId(style);
+  for (const auto& level : {fenced, dashed}) {
+    const auto line = addLine({}, {1, 0, 0});
+    line->setLevelId(level->elementId());
+    line->setLineStyleEntryId(kDgLineStyleByLevel);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  std::vector<double> scales;
+  for (const OdDbLine* line : all<OdDbLine>()) scales.push_back(line->linetypeScale());
+  EXPECT_THAT(scales, testing::ElementsAre(100, 1, 100, 1));
 }
 
 TEST_F(SymbologyImport, DrawingsKeepLineStylesWhole) {

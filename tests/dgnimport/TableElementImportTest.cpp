@@ -1,7 +1,10 @@
 // Table elements of designs as tables of drawings.
 #include "dgn/source/tableelements/OdDgTableElement.h"
+#include "dgn/source/tableelements/OdDgTableRecordSchemas.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbTable.h"
 #include "tests/dgnimport/ElementImport.h"
 
@@ -66,12 +69,51 @@ TEST_F(TableElementImport, CellsKeepTextsFillsEdgesAndMerges) {
   EXPECT_EQ(table.cell(1, 0).background, OdCmColor::index(5));
   EXPECT_EQ(table.cell(1, 1).background, OdCmColor::index(3));
   EXPECT_FALSE(table.cell(2, 0).background);
+  // The merge has the stripe of its second row.
+  const auto fills = all<OdDbSolid>(table.blockTableRecord());
+  ASSERT_EQ(fills.size(), 3u);
+  EXPECT_NEAR(extentsOf(*fills[2]).max.distanceTo({80, -30, 0}), 0, 1e-6);
   EXPECT_EQ(table.cell(1, 1).gridLines[OdDbTable::kLeft].color, OdCmColor::index(1));
   EXPECT_FALSE(table.cell(1, 1).gridLines[OdDbTable::kRight].visible);
   EXPECT_EQ(table.mergedRange(3, 1).minRow, 2);
   EXPECT_EQ(table.mergedRange(0, 1).minColumn, 1);
   EXPECT_LT(extentsOf(table).min.distanceTo({100, 200, 0}), 1e-6);
   EXPECT_LT(extentsOf(table).max.distanceTo({140, 280, 0}), 1e-6);
+}
+
+TEST_F(TableElementImport, AViewMayShowThemInTheColourOfTheirLevel) {
+  const OdDgLevelTableRecordPtr level = addLevel("Lists");
+  level->setOverrideColorIndex(3);
+  level->setUseOverrideColorFlag(true);
+  const OdDgTableElementPtr from = addTable(1, 1);
+  from->setLevelEntryId(level->getEntryId());
+  from->getCell(0, 0)->setText("A");
+  design->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [](OdDgViewGroup& group) {
+    group.forEachView(kOdDgForWrite, [](OdDgView& view) { view.setLevelSymbologyFlag(true); });
+  });
+  EXPECT_EQ(import(), 0);
+  const OdDbTable::Cell& cell = all<OdDbTable>().at(0)->cell(0, 0);
+  EXPECT_EQ(cell.gridLines[OdDbTable::kTop].color, OdCmColor::index(1));
+  EXPECT_EQ(cell.textColor, OdCmColor::index(1));
+}
+
+TEST_F(TableElementImport, LinesAndTabStopsKeepTheirDistances) {
+  const OdDgTableElementPtr from = addTable(1, 1);
+  OdDgCellTableElementSchema record;
+  record.setTextBlockList(readXmlPropertyList(
+      OdString("<TextBlock><Paragraphs><StyleDelta><Set property=\"lineSpacingType\">atleast</Set>"
+               "<Set property=\"lineSpacingValue\">1.5</Set></StyleDelta><Paragraph>"
+               "<LayoutProperties><TabStops><TabStop value=\"%1\"/></TabStops></LayoutProperties>"
+               "<Runs><Run><Content>A</Content></Run><Tab/><Run><Content>B</Content></Run></Runs>"
+               "</Paragraph><Paragraph><Runs><Run><Content>C</Content></Run></Runs></Paragraph>"
+               "</Paragraphs></TextBlock>")
+          .arg(model->convertWorkingUnitsToUORs(18))));
+  from->getCell(0, 0)->readCellDataRecord(record, {});
+  EXPECT_EQ(import(), 0);
+  const auto texts = all<OdDbMText>(all<OdDbTable>().at(0)->blockTableRecord());
+  ASSERT_EQ(texts.size(), 1u);
+  EXPECT_EQ(texts[0]->lineSpacingFactor(), 1.5);
+  EXPECT_THAT(texts[0]->contents().toStdString(), testing::HasSubstr("\\pt 18;A\tB\\PC"));
 }
 
 TEST_F(TableElementImport, BrokenTablesStandWhereTheDesignDrawsThem) {

@@ -179,6 +179,76 @@ TEST_F(TextImport, NodesKeepTheirShapeAndTheirLines) {
   EXPECT_EQ(style.xScale(), 1);
 }
 
+TEST_F(TextImport, FractionsAreStacked) {
+  for (int type : {OdDgText::kSideBySide, OdDgText::kStacked}) {
+    const auto node = make<OdDgTextNode3d>(2);
+    const struct {
+      const char* letters;
+      double height;
+      int section;
+    } parts[] = {{"7'-6", 2, OdDgText::kNoFraction},
+                 {"1", 1, OdDgText::kNumerator},
+                 {"4", 1, OdDgText::kDenominator},
+                 {"\"", 2, OdDgText::kNoFraction}};
+    for (const auto& part : parts) {
+      const auto e = text(part.letters, part.height);
+      e->setFractionSection(part.section);
+      e->setFractionType(type);
+      node->add(e);
+    }
+    model->addElement(node);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto texts = all<OdDbMText>();
+  ASSERT_EQ(texts.size(), 2u);
+  EXPECT_EQ(texts[0]->contents(), "\\W0.500000;7'-6 \\H0.500000x;\\S1#4;\\H2.000000x;\"");
+  EXPECT_EQ(texts[1]->contents(), "\\W0.500000;7'-6 \\H0.500000x;\\S1/4;\\H2.000000x;\"");
+}
+
+TEST_F(TextImport, LettersStayAboveAndBelowTheLine) {
+  const auto node = make<OdDgTextNode3d>(2);
+  const auto above = text("2", 2), below = text("0", 2);
+  above->setSuperscriptFlag(true);
+  below->setSubscriptFlag(true);
+  for (const auto& e : {text("m", 2), above, below}) node->add(e.get());
+  model->addElement(node);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_EQ(all<OdDbMText>().at(0)->contents(), "\\W0.500000;m\\S2^;\\S^0;");
+}
+
+TEST_F(TextImport, IndentedLinesBeginBesideTheirNode) {
+  const auto node = make<OdDgTextNode2d>(2);
+  node->setOrigin({10, 20, 0});
+  node->setRotation(kPi / 2);
+  node->setJustification(0);
+  const auto indentation = odNew<OdDgTextIndentationLinkage>();
+  indentation->setFirstIndent(4000);  // UORs
+  node->addLinkage(indentation);
+  for (double x : {12, 15}) {
+    const auto line = make<OdDgText2d>(2);
+    line->setText("line");
+    line->setOrigin({x, 24, 0});
+    node->add(line);
+  }
+  model->addElement(node);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_TRUE(all<OdDbMText>().at(0)->location().isEqualTo({10, 24, 0}, 1e-6));
+}
+
+TEST_F(TextImport, MirroredNodesStayMirrored) {
+  const auto node = make<OdDgTextNode2d>(2);
+  const auto line = make<OdDgText2d>(2);
+  line->setText("line");
+  node->add(line);
+  model->addElement(node);
+  OdGeMatrix3d mirror;
+  mirror(0, 0) = -1;
+  ASSERT_EQ(node->transformBy(mirror), eOk);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  EXPECT_TRUE(all<OdDbMText>().empty());
+  EXPECT_TRUE(all<OdDbText>().at(0)->isMirroredInX());
+}
+
 TEST_F(TextImport, LinesOfNodesKeepTheirDistance) {
   enum { kExact = 0, kUnknown = 1 };
   const struct {

@@ -27,7 +27,7 @@ ODRX_DEFINE(OdDgTagElement)
 namespace {
 
 constexpr uint16_t kHostKey = 10000, kSetKey = 10007;
-constexpr uint16_t kHasJustification = 0x8, kHiddenInSharedCells = 0x10;
+constexpr uint16_t kHasJustification = 0x8;
 constexpr uint32_t kLineAbove = 0x1, kBold = 0x8000;  // of the text word
 constexpr double kScriptSize = 0.3;
 
@@ -157,6 +157,16 @@ OdString OdDgTagElement::getDisplayText(bool inSharedCell) const {
       if (const OdDgTagDefinition* definition = set->getDefinitionById(definitionId_))
         text = definition->getName();
   return text.isEmpty() ? value_.toString() : text;
+}
+
+bool OdDgTagElement::isShown(bool inSharedCell, bool inReference) const {
+  if (hidden_) return false;
+  return inSharedCell ? !getHideInSharedCellFlag() : getForceValueFlag() || !inReference;
+}
+
+int OdDgTagElement::getShownJustification() const {
+  constexpr int kLeftOnBaseline = 2;
+  return flags_ & kHasJustification ? getJustification() : kLeftOnBaseline;
 }
 
 void OdDgTagElement::setJustification(int code) {
@@ -418,9 +428,8 @@ bool OdDgTagElement::worldDrawOwn(OdGiWorldDraw& draw) const {
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
   const OdGiContextForDgDatabase* context = dgContextFromTraits(traits);
   const bool inSharedCell = context && context->instance();
-  if (hidden_ || !database() || std::fabs(height_) <= kGeTol ||
-      (inSharedCell && flags_ & kHiddenInSharedCells) ||
-      (context && !context->attachments().empty() && !getForceValueFlag()))
+  const bool inReference = context && !context->attachments().empty();
+  if (!database() || std::fabs(height_) <= kGeTol || !isShown(inSharedCell, inReference))
     return true;
   const OdString text = odDgPlottedText(traits, getDisplayText(inSharedCell));
 
@@ -441,14 +450,8 @@ bool OdDgTagElement::worldDrawOwn(OdGiWorldDraw& draw) const {
   double width = box.max.x, height = style.textSize;
   const OdGeMatrix3d axes = getAxes();
   const OdGeVector3d x = axes.axis(0), y = axes.axis(1);
-  OdGePoint3d at = origin_;
-  if (flags_ & kHasJustification) {
-    // The codes 3 to 5 and 9 to 11 have changed places with those of texts.
-    const int code = getJustification(), column = code / 3;
-    const OdDgTextAnchor anchor(column == 1 ? code + 9 : column == 3 ? code - 9 : code);
-    const double up = anchor.isBaseline ? -0.3 : anchor.up;
-    if (anchor.isKnown) at -= x * (anchor.along * width) + y * (up * height);
-  }
+  const OdDgTextAnchor anchor(getShownJustification());
+  OdGePoint3d at = origin_ - x * (anchor.along * width) - y * (anchor.level() * height);
   if (getUseOffsetFlag()) at += offset_;
   if (getSubscriptFlag() || getSuperscriptFlag()) {
     at += y * (height * (getSubscriptFlag() ? -0.25 : 0.75));

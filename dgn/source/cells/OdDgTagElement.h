@@ -38,6 +38,9 @@ class OdDgTagElement : public OdDgGraphicsElement {
   OdString getDisplayText(bool inSharedCell = false) const;
   OdString getShownText() const override { return getDisplayText(); }
   ODDG_FLAG(ForceValue, flags_, 0x1)
+  ODDG_FLAG(HideInSharedCell, flags_, 0x10)
+  // Tags that show their definition's name do so only in their own design.
+  bool isShown(bool inSharedCell, bool inReference) const;
 
   // --- the host. A tag moves with it; moved alone, it keeps its distance in the offset.
   OdDgElementId getAssociatedElementId() const;
@@ -53,6 +56,8 @@ class OdDgTagElement : public OdDgGraphicsElement {
   OdGeMatrix3d getAxes() const { return orientation_.axes(is3dForm()); }
   int getJustification() const { return justification_ & 31; }
   void setJustification(int code);  // 5 from 15 on
+  // One that was never set means nothing: the base line begins at the tag's place.
+  int getShownJustification() const;
 
   // --- letters
   double getWidth() const { return width_ * kMultiplierUnit; }

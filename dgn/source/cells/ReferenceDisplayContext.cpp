@@ -17,10 +17,11 @@ bool showsOwnDesign(const OdDgReferenceAttachmentHeader& attachment) {
 }
 
 // That of the model which holds the attachment comes from the attachments further out.
-double lineStyleScaleOf(const OdDgReferenceAttachmentHeader& attachment, double ofOwner) {
+double lineStyleScaleOf(const OdDgReferenceAttachmentHeader& attachment, double ofOwner,
+                        bool isBuiltIn) {
   const OdDgModelPtr shown = attachment.getReferencedModel();
   if (!shown) return ofOwner;
-  double own = shown->getLineStyleScale();
+  double own = isBuiltIn ? 1 : shown->getLineStyleScale();
   if (!attachment.getRefLineStyleScaleFlag()) {
     const double byMode[] = {ofOwner, 1, own * ofOwner, own};
     return byMode[attachment.getLineStyleScaleMode()];
@@ -167,9 +168,10 @@ OdDgViewPtr ReferenceDisplayContext::applyViewFlags(const OdDgView& view) const 
   return copy;
 }
 
-double ReferenceDisplayContext::lineStyleScale() const {
+double ReferenceDisplayContext::lineStyleScale(bool isBuiltIn) const {
   const OdDgModelPtr outermost = odDgModelOf(outer_.empty() ? attachment_ : *outer_.front());
-  double scale = outermost ? outermost->getLineStyleScale() : 1;
-  for (const OdDgReferenceAttachmentHeader* above : outer_) scale = lineStyleScaleOf(*above, scale);
-  return lineStyleScaleOf(attachment_, scale);
+  double scale = outermost && !isBuiltIn ? outermost->getLineStyleScale() : 1;
+  for (const OdDgReferenceAttachmentHeader* above : outer_)
+    scale = lineStyleScaleOf(*above, scale, isBuiltIn);
+  return lineStyleScaleOf(attachment_, scale, isBuiltIn);
 }

@@ -20,8 +20,8 @@ class ReferenceDisplayContext {
   ReferenceDisplayContext(const OdDgReferenceAttachmentHeader& attachment, Attachments outer,
                           int viewIndex);
 
-  // None of these opens the referenced file. The first: the nest depths of the outer attachments go as
-  // far, and this one isn't hidden for being nested.
+  // None of these opens the referenced file. The first: the nest depths of the outer attachments go
+  // as far, and this one isn't hidden for being nested.
   bool isWithinNestDepth() const;
   bool isCutOff() const;     // only for our own limit on references within one another
   bool isDisplayed() const;  // an outer attachment may decide for this one
@@ -37,7 +37,8 @@ class ReferenceDisplayContext {
   std::optional<ViewFlagSet> viewFlags() const;
   OdSmartPtr<OdDgView> applyViewFlags(
       const OdDgView& view) const;  // to a copy, where there are any
-  double lineStyleScale() const;    // of what the model holds
+  // Of what the model holds. Models have no say in that of the styles which every design has.
+  double lineStyleScale(bool isBuiltIn = false) const;
 
  private:
   bool mayBeNested() const;

@@ -43,6 +43,7 @@ class OdGiContextForDgDatabase : public OdGiDefaultContext {
   OdRxObjectPtr standInView;          // a view in its place, which need not be in the design
   std::optional<bool> patternsShown;  // whatever the view says
   bool showsPatterns() const;
+  bool marksTextFields = true;  // by grey boxes, which are meant for screens
   OdDgElementId findMaterial(const OdString& name) const;
   OdGiTextStyle getDefaultTextStyle() const;
 

@@ -37,9 +37,16 @@ OdDgTextNode::Block layOutText(OdDgTextNode& node, const OdGeMatrix3d& axes, int
 
 // --- roles
 
+// Other programs store the circles of a symbol as ellipses.
+static int roleTypeOf(const OdDgElement& part, const OdDgElement& owner) {
+  const int type = part.getElementType();
+  const bool isCircle = type == OdDgType::kEllipse && owner.getElementType() == OdDgType::kCell;
+  return isCircle ? OdDgType::kArc : type;
+}
+
 OdDgElementId Symbol::findComponent(const OdDgElement& owner, int type, size_t place) {
   for (OdDgElementId id : owner.components()->ids())
-    if (const OdDgElementPtr e = id.openElement(); e && e->getElementType() == type && !place--)
+    if (const OdDgElementPtr e = id.openElement(); e && roleTypeOf(*e, owner) == type && !place--)
       return id;
   return {};
 }
@@ -49,8 +56,8 @@ void Symbol::keepOnly(OdDgElement& owner, const std::vector<int>& types, size_t 
   for (int type : types) ++wanted[type];
   for (OdDgElementId id : std::vector<OdDgElementId>(owner.components()->ids())) {
     const OdDgElementPtr e = id.openElement();
-    if (e && wanted[e->getElementType()])
-      --wanted[e->getElementType()];
+    if (e && wanted[roleTypeOf(*e, owner)])
+      --wanted[roleTypeOf(*e, owner)];
     else if (e)
       eraseComponent(owner, id);
   }
@@ -179,13 +186,15 @@ double Symbol::bubbleDiameter(const Texts& texts) const {
 
 void Symbol::shapeCircle(size_t place, const OdGePoint3d& center, double radius,
                          const Frame& frame) const {
-  const auto circle = component<OdDgArc>(OdDgType::kArc, kOdDgForWrite, place);
+  const auto circle = component<OdDgEllipticCurve>(OdDgType::kArc, kOdDgForWrite, place);
   circle->setOrigin(center);
   circle->setAxes(frame.arcAxes);
   circle->setPrimaryAxis(radius);
   circle->setSecondaryAxis(radius);
-  circle->setStartAngle(0);
-  circle->setSweepAngle(k2Pi);
+  if (const auto arc = OdDgArc::cast(circle)) {
+    arc->setStartAngle(0);
+    arc->setSweepAngle(k2Pi);
+  }
 }
 
 void Symbol::shapeLine(const OdGePoint3d& start, const OdGePoint3d& end) const {

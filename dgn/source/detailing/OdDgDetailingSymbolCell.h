@@ -46,7 +46,8 @@ class OdDgDetailingSymbolCell : public Cell, public Kind {
   void setColorIndex(uint32_t index) override {
     const auto ofPart = [=](Part& part) {
       part.setColorIndex(index);
-      if (part.isClosedType()) part.setFillColorLinkage(index);
+      if (part.isClosedType() && part.getElementType() != OdDgType::kEllipse)
+        part.setFillColorLinkage(index);
     };
     this->changeSymbology([&] { Cell::setColorIndex(index); }, ofPart, false);
   }

@@ -19,7 +19,8 @@ void Symbol::changeSymbology(const Change& change,
   cell().components()->forEachOf<OdDgGraphicsElement>(
       kOdDgForWrite, [&](OdDgGraphicsElement& part) {
         const int type = part.getElementType();
-        if (!withTexts && !odDgIsOneOf(type, {kLine, kArc, kLineString, kShape, kComplexShape}))
+        if (!withTexts &&
+            !odDgIsOneOf(type, {kLine, kArc, kEllipse, kLineString, kShape, kComplexShape}))
           return;
         ofPart(part);
         if (type == kComplexShape)

@@ -84,6 +84,7 @@ void Symbol::writeValues() {
     isNew ? cell().addXAttribute(data) : cell().replaceXAttribute(data);
     if (isNew && !cell().peekXAttribute<OdDgExtendedElementTypeXAttribute>()) {
       OdDgExtendedElementTypeXAttribute marker(Data::kHandlerId + 1);
+      marker.setElementHandlerData(0xFF);
       cell().addXAttribute(&marker);
     }
   }

@@ -128,8 +128,8 @@ OdGePoint3dArray OdDgSectionClip::outline() const {
 
 OdGePoint3dArray OdDgSectionClip::getVolumeCorners() const {
   OdGePoint3dArray corners;
-  for (double depth : {topDepth_, bottomDepth_})
-    for (const OdGePoint3d& corner : outline()) corners.append(corner - rotation_.axis(2) * depth);
+  for (double z : {-topDepth_, getBottomPosition()})
+    for (const OdGePoint3d& corner : outline()) corners.append(corner + rotation_.axis(2) * z);
   return corners;
 }
 

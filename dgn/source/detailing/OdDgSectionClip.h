@@ -26,6 +26,10 @@ class OdDgSectionClip : public OdDgGraphicsElement {
   ODDG_BIT(CropBack, flags_, 0x10)
   ODDG_BIT(CropFront, flags_, 0x20)
   ODDG_BIT(Flag6, flags_, 0x40)
+  // Along Z. In real designs both depths often have one sign, with the line between the two faces.
+  double getBottomPosition() const {
+    return topDepth_ * bottomDepth_ > 0 ? bottomDepth_ : -bottomDepth_;
+  }
   // Those of the top, then those of the bottom: each from the front left, along the front.
   OdGePoint3dArray getVolumeCorners() const;
 

@@ -10,6 +10,7 @@ class OdDgExplodeSink : public OdGiGeometrySimplifier {
  protected:
   OdDgExplodeSink(OdDgDatabase* design, OdGiRegenType type) : context_(design) {
     vectorizer_.type = type;
+    context_.marksTextFields = false;
   }
 
   // What depends on the view is drawn as seen from above.

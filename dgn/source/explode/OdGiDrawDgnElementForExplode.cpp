@@ -127,7 +127,7 @@ void OdGiDrawDgnElementForExplode::polylineOut(int count, const OdGePoint3d* poi
 }
 
 void OdGiDrawDgnElementForExplode::polygonOut(int count, const OdGePoint3d* points) {
-  if (count > 1 && points[0].isEqualTo(points[count - 1])) --count;
+  if (count > 3 && points[0].isEqualTo(points[count - 1])) --count;
   if (count < 3) return;
   const auto shape = odNewInForm<OdDgShape>(true);
   for (int i = 0; i < count; ++i) shape->addVertex(points[i]);

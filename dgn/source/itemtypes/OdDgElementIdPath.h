@@ -1,4 +1,4 @@
-// The way to an element through those that hold it, as a list of handles.
+// An element and the attachments that it is seen through, as a list of handles.
 #pragma once
 
 #include "dgn/source/elements/OdDgValueList.h"

@@ -117,6 +117,7 @@ OdDgXmlPropertyList OdDgItemType::writeECClass(const OdString& schemaName) {
   to.items.emplace_back("typeName", name_);
   if (!displayLabel_.isEmpty()) to.items.emplace_back("displayLabel", displayLabel_);
   to.items.insert(to.items.end(), baseClasses_.begin(), baseClasses_.end());
+  if (id_) setCustom(kComponent, OdDgEcSchemas::kDesign);
   updateCustom(kComponent, "ID", OdString::number(int32_t(id_)));
   writeCustom(to,
               {"ClassReferenceProperties", "PropertyReferenceProperties", kComponent, kImage,

@@ -56,6 +56,7 @@ OdRxObjectPtr Property::clone() const {
 bool Property::setType(uint32_t type) {
   type_ = type;
   if (type && type < std::size(kTypeNames)) typeName_ = kTypeNames[type];
+  unitsChanged_ |= units_.getKind() != Units::kNone;  // points have their own code for them
   setIsStruct(!type);
   return isStruct_;
 }

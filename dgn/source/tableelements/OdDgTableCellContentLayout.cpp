@@ -43,11 +43,20 @@ void readIndentationLinkage(const OdDgElement& e, Paragraph& paragraph) {
                               linkage->tabStops()};
 }
 
+// Lines end between words, and nothing but the end of a line parts two runs that look alike. But in
+// another font they may have been longer.
+double roomBetween(const Style& before, const Style& run) {
+  constexpr double kNarrowestFont = 0.6, kEndless = 1e6;
+  const bool isAlike = run.looksLike(before);
+  if (before.content.text.endsWith(' ')) return isAlike ? kNarrowestFont : 1;
+  return isAlike || run.content.text.startsWith(' ') ? 1 : kEndless;
+}
+
 class NodeBuilder {
  public:
   NodeBuilder(const OdDgTableCellContentParser& block, OdDgTextNode& node, double scale);
   void addParagraph(const Paragraph& paragraph, bool isLast);
-  void finish() { closeWhiteSpace(true); }
+  OdDgTextNode::Block finish();
 
  private:
   Style inBlockDirection(Style style) const;
@@ -61,6 +70,7 @@ class NodeBuilder {
   Style directions_;
   OdDgTextPtr last_;  // null before the first text
   WhiteSpace space_;  // behind that
+  OdDgTextNode::Rooms rooms_;
 };
 
 NodeBuilder::NodeBuilder(const OdDgTableCellContentParser& block, OdDgTextNode& node, double scale)
@@ -143,12 +153,16 @@ void NodeBuilder::addParagraph(const Paragraph& paragraph, bool isLast) {
     space_.insert(space_.end(), size_t(std::max(count, 0)), kTab);
   };
   bool hasText = false;
+  const Style* before = nullptr;
   for (const Style& run : paragraph.runs) {
     const Content& c = run.content;
     addTabs(c.leadingTabCount);
     if (c.kind != Content::kNone && (c.kind != Content::kText || !c.text.isEmpty())) {
+      const double room = before && space_.empty() ? roomBetween(*before, run) : 1;
       closeWhiteSpace(false);
       last_ = addRun(run);
+      rooms_[last_.get()] = room;
+      before = &run;
       if (!std::exchange(hasText, true)) addIndentationLinkage(*last_, paragraph.indentations);
     }
     addTabs(c.trailingTabCount);
@@ -156,9 +170,15 @@ void NodeBuilder::addParagraph(const Paragraph& paragraph, bool isLast) {
   if (!isLast || !hasText) space_.push_back(kBreak);
 }
 
+OdDgTextNode::Block NodeBuilder::finish() {
+  closeWhiteSpace(true);
+  return layOutCellText(node_, scale_, rooms_);
+}
+
 }  // namespace
 
-OdDgTextNode::Block layOutCellText(OdDgTextNode& node, double scale) {
+OdDgTextNode::Block layOutCellText(OdDgTextNode& node, double scale,
+                                   const OdDgTextNode::Rooms& rooms) {
   const OdDgTextAnchor anchor{int(node.getJustification())};
   if (!anchor.isKnown) return {};
   OdDgTextNode::Block block;
@@ -169,7 +189,7 @@ OdDgTextNode::Block layOutCellText(OdDgTextNode& node, double scale) {
     shift = node.getAxes().axis(1) * (block.height * anchor.up);
   } else {
     const int atBottom = int(2 + 12 * anchor.along);
-    block = node.layoutLines(atBottom, node.getExtLength(), false, scale);
+    block = node.layoutLines(atBottom, node.getExtLength(), false, scale, rooms);
     shift = node.getAxes().axis(0) * (block.width * anchor.along);
   }
   node.components()->forEachOf<OdDgText>(
@@ -182,8 +202,7 @@ OdDgTextNode::Block OdDgTableCellContentParser::buildTextNode(OdDgTextNode& node
   if (!node.database()) return {};
   NodeBuilder builder(*this, node, scale);
   for (const Paragraph& p : paragraphs) builder.addParagraph(p, &p == &paragraphs.back());
-  builder.finish();
-  return layOutCellText(node, scale);
+  return builder.finish();
 }
 
 void OdDgTableCellContentParser::initFromTextNode(const OdDgTextNode* node, double scale,

@@ -52,7 +52,8 @@ class OdDgTableCellContentParser {
 
 // Sets the lines as the node's justification says, with the lower left corner of the whole at the
 // node's origin.
-OdDgTextNode::Block layOutCellText(OdDgTextNode& node, double scale);
+OdDgTextNode::Block layOutCellText(OdDgTextNode& node, double scale,
+                                   const OdDgTextNode::Rooms& rooms = {});
 
 // The text styles, fonts, colours and line styles that a block names. True when any has changed.
 bool visitTextBlockReferences(OdDgXmlPropertyList& block, OdDgReferenceVisitor& v);

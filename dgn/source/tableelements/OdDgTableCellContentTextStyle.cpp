@@ -128,6 +128,11 @@ bool Style::hasSameValue(int property, const Style& other) const {
   return isSame(getVector(property), other.getVector(property));
 }
 
+bool Style::looksLike(const Style& other) const {
+  return textStyleId == other.textStyleId && overrides_ == other.overrides_ &&
+         std::equal(values_.begin(), values_.end(), other.values_.begin(), isSame);
+}
+
 Style::Values Style::over(Values usual) const {
   for (size_t i = 0; i < usual.size(); ++i)
     if (overrides_[i]) usual[i] = values_[i];

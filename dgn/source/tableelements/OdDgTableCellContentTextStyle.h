@@ -107,6 +107,7 @@ class OdDgTableCellContentTextStyleAndOverrides {
   void setOverride(int property, double value, double second = 0);
   void removeOverride(int property) { overrides_.reset(size_t(property)); }  // the value stays
   bool hasSameValue(int property, const OdDgTableCellContentTextStyleAndOverrides& other) const;
+  bool looksLike(const OdDgTableCellContentTextStyleAndOverrides& other) const;
 
   // The items "Set" and "RemoveOverride" of a text block.
   void applySetElement(const OdDgXmlPropertyList& item);

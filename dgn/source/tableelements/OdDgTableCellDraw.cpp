@@ -130,9 +130,7 @@ bool OdDgTableCellElement::paintFill(const Frame& frame, Painter& painter) const
                         color);
   };
   if (isFilled_) return fill(0, size.y, fillColor_);
-  if (!table_->getAlternatingFill(row_) && !isMerged()) return false;
-  const bool isInBody = table_->getRow(row_)->getRegionKind() == OdDgTableRegion::kBody;
-  if (!isInBody || size.x <= kGeTol) return false;
+  if (size.x <= kGeTol) return false;
 
   const uint32_t rows = isMerged() ? table_->getMerge(mergeIndex_).rowCount : 1;
   bool isPainted = false;

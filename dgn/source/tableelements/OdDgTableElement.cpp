@@ -331,6 +331,7 @@ OdGeVector2d OdDgTableElement::getMinimumCellSize() const {
 // --- symbology
 
 std::optional<uint32_t> OdDgTableElement::getAlternatingFill(uint32_t row) const {
+  if (getRegionKind(kRows, row) != OdDgTableRegion::kBody) return {};
   const OdDgTableSettings& s = settings();
   const bool isOdd = (row - s.titleRows - s.headerRows) % 2 == 0;
   if (!(isOdd ? s.isOddRowFillOn : s.isEvenRowFillOn)) return {};

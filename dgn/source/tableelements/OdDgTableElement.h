@@ -141,7 +141,7 @@ class OdDgTableElement : public OdDgGraphicsElement {
   ODDG_TABLE_VALUE(bool, is, EvenRowFillOn, isEvenRowFillOn)
   ODDG_TABLE_VALUE(uint32_t, get, OddRowFillColor, oddRowFillColor)
   ODDG_TABLE_VALUE(uint32_t, get, EvenRowFillColor, evenRowFillColor)
-  std::optional<uint32_t> getAlternatingFill(uint32_t row) const;  // as if it were of the body
+  std::optional<uint32_t> getAlternatingFill(uint32_t row) const;
 
   // --- edges and texts that don't say otherwise
   uint32_t getDefaultEdgeColor() const { return settings().edgeColor; }

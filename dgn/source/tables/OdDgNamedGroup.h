@@ -9,7 +9,7 @@
 
 // A member: an element of the design, or one that a path of attachments leads to.
 struct OdDgNamedGroupItem {
-  std::vector<uint64_t> path;  // the element's handle is the last
+  std::vector<uint64_t> path;  // begins with the element's own handle
   uint32_t value = 0;
   bool switchA = true, switchB = true, switchC = true;  // for programs; files don't keep them
   const std::vector<uint64_t>& getPath() const { return path; }

@@ -83,10 +83,11 @@ void OdDgText::setText(const OdString& text) {
   unread_.clear();
 }
 
-// Its own, else that which its font's name tells.
+// Its own, else that which its font's name tells. Where its own is Unicode, each letter up to 0xFF
+// is a byte.
 OdCodePageId OdDgText::resolveCodePage() const {
   if (const OdCodePageId own = getCodePageFlag() ? odCodePageFromWindows(int(getCodePage())) : 0)
-    return own;
+    return own == kCodePageUtf16 ? kCodePage1252 : own;
   const auto font = database() && fontEntryId_
                         ? database()->getFontTable()->getFontByNumber(fontEntryId_)
                         : nullptr;
@@ -240,8 +241,7 @@ OdGeVector3d OdDgText::toPosition() const {
     if (vertical) up = -box.ink.min.y;
   }
 
-  constexpr double kBelowBaseline = 0.3;
-  double level = anchor.isBaseline ? -kBelowBaseline : anchor.up;
+  double level = anchor.level();
   if (vertical) --level;  // its origin is at the top
   const OdGeMatrix3d axes = getAxes();
   OdGeVector3d x = axes.axis(0), y = axes.axis(1);

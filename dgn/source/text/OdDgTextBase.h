@@ -15,6 +15,7 @@ struct OdDgTextAnchor {
   bool isBaseline = false;
   bool isKnown = true;
   explicit OdDgTextAnchor(int justification);
+  double level() const { return isBaseline ? -0.3 : up; }  // in heights above the base line
 };
 
 class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperties {
@@ -45,6 +46,10 @@ class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperti
   double getHeightMultiplier() const { return heightMultiplier_ * kMultiplierUnit; }
   void setHeightMultiplier(double height) {
     setMultiplier(heightMultiplier_, height, kHeightMultiplier);
+  }
+  bool isBackwards() const { return (!is3dForm() && getBackwardsFlag()) || lengthMultiplier_ < 0; }
+  bool isUpsideDown() const {
+    return (!is3dForm() && getUpsideDownFlag()) || heightMultiplier_ < 0;
   }
   uint32_t getColorIndex() const override;  // the text's own colour where it has one
 
@@ -91,10 +96,6 @@ class OdDgTextBase : public OdDgGraphicsElement, public OdDgTextExtendedProperti
   virtual void takeSettings(const TextStyleData& settings);
   virtual void layFlat();  // on the way into the 2D form it gets as small as it looks from above
   virtual void beforeChange() const {}
-  bool isBackwards() const { return (!is3dForm() && getBackwardsFlag()) || lengthMultiplier_ < 0; }
-  bool isUpsideDown() const {
-    return (!is3dForm() && getUpsideDownFlag()) || heightMultiplier_ < 0;
-  }
   TextExtendedPropertiesData& editExtendedProperties() override {
     prepareWrite();
     beforeChange();

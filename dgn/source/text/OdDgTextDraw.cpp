@@ -63,7 +63,8 @@ void OdDgText::drawText(OdGiCommonDraw& draw, const OdGeMatrix3d& view) const {
   OdGiSubEntityTraits& traits = draw.subEntityTraits();
   const bool thick = is3dForm() && std::fabs(getThickness()) > kGeTol;
   const double left = box.ink.min.x, right = box.ink.max.x;
-  if (!getXAttributes(kTextFieldXAttribute).empty()) {
+  if ((!picture.context || picture.context->marksTextFields) &&
+      !getXAttributes(kTextFieldXAttribute).empty()) {
     const OdGiSavedTraits saved(traits);
     const OdCmColor grey = OdCmColor::rgb(160, 160, 160);
     around.use({0, 0, getColorIndex()});

@@ -106,7 +106,7 @@ void OdDgTextNode::drawMarker(OdGiCommonDraw& draw) const {
   const double side = style.upsideDown ? -1 : 1;
   const OdDgTextAnchor anchor(justification_);
   const double length = OdFont::textExtents(number, style).ink.max.x;
-  const double up = !anchor.isKnown || style.upsideDown ? 0 : anchor.isBaseline ? -0.3 : anchor.up;
+  const double up = style.upsideDown ? 0 : anchor.level();
   OdGePoint3d at = origin_ - x * (anchor.along * length) - y * (up * height);
   if (getOffsetFlag()) at += (x * getOffset().x + y * getOffset().y) * side;
   const OdGiSavedTraits saved(draw.subEntityTraits());

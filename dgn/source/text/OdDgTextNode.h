@@ -1,6 +1,8 @@
 // A block of text: texts as components, and what their lines share.
 #pragma once
 
+#include <map>
+
 #include "dgn/source/text/OdDgText.h"
 
 class OdDgTextNode : public OdDgTextBase {
@@ -27,8 +29,11 @@ class OdDgTextNode : public OdDgTextBase {
     double largestCharacter = 0;  // its height, of vertical text its width
     double lastDescent = 0;       // how far the last line reaches below itself
   };
+  // Factors of the line width for texts of which more is known than their widths in the fonts here:
+  // that they once began a line for lack of room, or that they never do.
+  using Rooms = std::map<const OdDgElement*, double>;
   Block layoutLines(int justification, double maxLineWidth = 0, bool downgradeChildren = false,
-                    double lengthOfUor = 1);
+                    double lengthOfUor = 1, const Rooms& rooms = {});
   Block layoutVerticalLines(int justification, double maxColumnLength = 0,
                             bool downgradeChildren = false, double lengthOfUor = 1);
   // The box around the texts where they are, along the node's own axes.

@@ -71,7 +71,8 @@ bool hasParagraph(const OdDgElement& e) {
 
 class Layout {
  public:
-  Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor);
+  Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor,
+         const OdDgTextNode::Rooms& rooms);
   OdDgTextNode::Block place(int justification, bool downgradeChildren);
 
  private:
@@ -90,6 +91,7 @@ class Layout {
   const bool vertical_;
   const double maxLength_;    // of a line; 0: any
   const double lengthOfUor_;  // outside of models
+  const OdDgTextNode::Rooms& rooms_;
   std::vector<OdDgTextPtr> texts_;
   bool hasParagraphs_;
   Indentation indentation_;
@@ -106,11 +108,13 @@ class Layout {
   Size empty_;                 // of lines without text
 };
 
-Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor)
+Layout::Layout(OdDgTextNode& node, bool vertical, double maxLength, double lengthOfUor,
+               const OdDgTextNode::Rooms& rooms)
     : node_(node),
       vertical_(vertical),
       maxLength_(maxLength > kGeTol ? maxLength : 0),
       lengthOfUor_(lengthOfUor),
+      rooms_(rooms),
       hasParagraphs_(hasParagraph(node)) {
   node.components()->forEach(kOdDgForWrite, [&](OdDgElement& e) {
     if (!e.isKindOf(OdDgText::rxClass()) || e.getElementSubType() != node.getElementSubType())
@@ -253,8 +257,10 @@ void Layout::addText(size_t& index) {
   }
   const int length = isFraction ? 1 : text->getText().size();
   const int most = node_.getMaxLength() ? node_.getMaxLength() : 0xFFFF;
+  const auto known = rooms_.find(text.get());
+  const double room = maxLength_ * (known == rooms_.end() ? 1 : known->second);
   if (!line_.runs.empty() &&
-      ((maxLength_ && x_ + run.size.advance > maxLength_) || characters_ + length > most)) {
+      ((maxLength_ && x_ + run.size.advance > room) || characters_ + length > most)) {
     closeLine();
     begin_ = kWrapped;
   }
@@ -368,13 +374,16 @@ OdDgTextNode::Block Layout::place(int justification, bool downgradeChildren) {
 }  // namespace
 
 OdDgTextNode::Block OdDgTextNode::layoutLines(int justification, double maxLineWidth,
-                                              bool downgradeChildren, double lengthOfUor) {
-  return Layout(*this, false, maxLineWidth, lengthOfUor).place(justification, downgradeChildren);
+                                              bool downgradeChildren, double lengthOfUor,
+                                              const Rooms& rooms) {
+  return Layout(*this, false, maxLineWidth, lengthOfUor, rooms)
+      .place(justification, downgradeChildren);
 }
 
 OdDgTextNode::Block OdDgTextNode::layoutVerticalLines(int justification, double maxColumnLength,
                                                       bool downgradeChildren, double lengthOfUor) {
-  return Layout(*this, true, maxColumnLength, lengthOfUor).place(justification, downgradeChildren);
+  return Layout(*this, true, maxColumnLength, lengthOfUor, {})
+      .place(justification, downgradeChildren);
 }
 
 OdDgTextNode::Block OdDgTextNode::getChildTextExtents() const {

@@ -464,6 +464,31 @@ TEST_F(Tags, AreDrawnAsText) {
   EXPECT_TRUE(isNear(all[0].points, {{11 - width / 2, 19.75, 0}, {11 + width / 2, 19.75, 0}}));
 }
 
+// By the justification codes of texts.
+TEST_F(Tags, HangOnTheirPlaceAsTextsDo) {
+  const OdDgTagElementPtr e = tag(3);
+  e->setJustification(0);
+  std::vector<uint8_t> record = recordOf(*e);
+  const size_t justification = size_t(e->header().headerEnd()) + 200, hidden = justification + 4;
+  const auto read = [&] {
+    return OdDgElementPtr(readElementRecord(OdByteReader(record), database));
+  };
+  const double width = (0.556 * 2 + 0.278) / 0.718;
+  const struct {
+    uint8_t code;
+    OdGePoint3d start;
+  } cases[] = {{3, {0, -1, 0}},      {4, {0, -0.5, 0}}, {9, {-width, -1, 0}},
+               {11, {-width, 0, 0}}, {16, {0, 0.3, 0}}, {24, {-width, 0.3, 0}}};
+  for (const auto& c : cases) {
+    record[justification] = c.code;
+    const auto all = drawn(*read(), database);
+    ASSERT_EQ(all.size(), 1u) << int(c.code);
+    EXPECT_TRUE(all[0].points[0].isEqualTo(c.start, 1e-9)) << int(c.code);
+  }
+  record[hidden] = 1;
+  EXPECT_TRUE(drawn(*read(), database).empty());
+}
+
 TEST_F(Tags, FollowTheirHost) {
   const auto host = line({0, 0, 0}, {5, 0, 0});
   const OdDgTagElementPtr e = tag(1);

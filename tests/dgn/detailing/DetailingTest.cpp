@@ -7,9 +7,11 @@
 #include "dgn/source/elements/CDGComplexGeneral.h"
 #include "dgn/source/models/OdDgModel.h"
 #include "dgn/source/tables/OdDgTextStyleTable.h"
+#include "dgn/source/tables/OdDgViewGroup.h"
 #include "dgn/source/text/OdDgText.h"
 #include "tests/dgn/curves/Drawn.h"
 #include "tests/support/newDesign.h"
+#include "tests/support/samples.h"
 
 namespace {
 
@@ -97,6 +99,25 @@ TEST_F(Detailing, ANewSymbolOfEachKindSurvivesAFile) {
   const auto read = twin(*detail).open<OdDgDetailMarker3d>();
   EXPECT_NEAR(read->getDetailRadius(), 12, 1e-9);
   EXPECT_LT(read->getBubbleCenter().distanceTo({70, 50, 0}), 1e-6);
+}
+
+// Its letters are as wide as our fonts have them, within a unit.
+TEST_F(Detailing, ARealMarkerKeepsItsFormWhenItIsLaidOutAnew) {
+  REQUIRE_SAMPLE(path, "dgn/detail/sheet.dgn");
+  const auto real = odNew<OdDgDatabase>();
+  real->readFile(path);
+  for (const uint64_t handle : {0x30AA, 0x31D1}) {
+    const OdDgElementPtr marker = real->getElementId(handle).openElement(kOdDgForWrite);
+    auto* symbol = dynamic_cast<OdDgBubbleMarker*>(marker.get());
+    ASSERT_TRUE(symbol);
+    auto before = shapesOf(*marker);
+    symbol->setSizeFactor(2.5);  // 0 stands for it
+    auto after = shapesOf(*marker);
+    // The arrowhead at the end of the leader gets a size of its own.
+    before.erase(OdDgType::kShape);
+    after.erase(OdDgType::kShape);
+    expectSameShapes(before, after, 1);
+  }
 }
 
 TEST_F(Detailing, AFlatMarkerLooksLikeOneInSpace) {
@@ -251,6 +272,30 @@ TEST_F(Detailing, AChangedTextMakesItsSymbolLayOutAgain) {
   EXPECT_TRUE(title->isDirty());
   title->rebuildGeometry();
   EXPECT_GT(shapesOf(*title).find(OdDgType::kLine)->second.max.x, end);
+}
+
+// The program that has made them shows them from the line to the face that is farther away.
+TEST_F(Detailing, ARealSectionClipHoldsWhatItsViewShows) {
+  REQUIRE_SAMPLE(path, "dgn/section-plan.dgn");
+  const auto real = odNew<OdDgDatabase>();
+  real->readFile(path);
+  int count = 0;
+  real->getNamedViewTable()->forEach(kOdDgForRead, [&](OdDgView& view) {
+    const auto clip = view.getClipElementId().open<OdDgSectionClip>();
+    if (!clip) return;
+    ++count;
+    OdGeExtents3d volume, shown;
+    for (const OdGePoint3d& corner : clip->getVolumeCorners())
+      volume.addPoint(view.getRotation() * corner);
+    const OdGePoint3d low = view.getRotation() * view.getOrigin();
+    shown.addPoint(low);
+    shown.addPoint(low + view.getDelta());
+    EXPECT_GT(shown.max.z - shown.min.z, 1);
+    shown.addExt(volume);
+    EXPECT_LT(shown.min.distanceTo(volume.min), 2e-3) << qPrintable(view.getName());
+    EXPECT_LT(shown.max.distanceTo(volume.max), 2e-3) << qPrintable(view.getName());
+  });
+  EXPECT_EQ(count, 3);
 }
 
 TEST_F(Detailing, ASectionClipSurvivesAFile) {

@@ -64,6 +64,7 @@ TEST_F(Explode, EachPrimitiveHasItsElement) {
       {[](OdGiGeometry& g, auto&) { g.polyline(2, kPoints); }, {OdDgType::kLine}},
       {[](OdGiGeometry& g, auto&) { g.polyline(3, kPoints); }, {OdDgType::kLineString}},
       {[](OdGiGeometry& g, auto&) { g.polygon(4, kPoints); }, {OdDgType::kShape}},
+      {shell({3, 0, 1, 0}), {OdDgType::kShape}},  // there and back
       {[](OdGiGeometry& g, auto&) { g.circularArc(kPoints[0], kPoints[1], kPoints[2]); },
        {OdDgType::kArc}},
       {[](OdGiGeometry& g, auto&) { g.mesh(2, 4, kPoints); }, {OdDgType::kMesh}},

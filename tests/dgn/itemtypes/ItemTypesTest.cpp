@@ -133,6 +133,7 @@ TEST_F(ItemTypes, TypesAndPropertiesKeepTheirNamesApart) {
   EXPECT_TRUE(read->getItemType(0)->getItemIdentifiesHost());
   EXPECT_FALSE(read->getItemType(1)->getItemIdentifiesHost());
   EXPECT_EQ(read->getItemType(1)->getClassKind(), gate->kStruct);
+  EXPECT_EQ(read->getItemType(1)->getId(), 3u);
   EXPECT_EQ(read->getItemType(1)->getPropertyCount(), 1u);
 }
 
@@ -166,6 +167,21 @@ TEST_F(ItemTypes, UnitsAreWrittenAsSchemasNameThem) {
     container->setSchemaXmlText(text);
     EXPECT_EQ(container->getItemType(0)->getProperty(0)->getUnits().getUnitName(), c.units);
   }
+}
+
+TEST_F(ItemTypes, UnitsFollowTheTypeOfAPropertyThatWasRead) {
+  OdDgItemTypePropertyUnits units;
+  units.setUnitName("Working Units");
+  const auto place = property("Place");
+  place->setUnits(units);
+  const auto type = named<OdDgItemType>("Door");
+  type->addProperty(place);
+  const auto library = named<OdDgItemTypeLibrary>("Openings");
+  library->addItemType(type);
+  const OdSmartPtr<OdDgItemTypeLibrary> read = library->clone();
+  read->getItemType(0)->getProperty(0)->setType(OdDgItemTypePropertyValue::kPoint3d);
+  recordOf(*read);
+  EXPECT_TRUE(read->getSchemaXmlText().contains("<Standard>7<"));
 }
 
 TEST_F(ItemTypes, ALongSchemaGoesOnInComponents) {

@@ -72,6 +72,28 @@ TEST_F(LineStylesTest, SurviveTheFile) {
   EXPECT_EQ(OdDgElementId::from(cross.id).open<OdDgCellHeader>()->components()->ids().size(), 2u);
 }
 
+TEST_F(LineStylesTest, ALineWithSymbolsIsNoDashedLine) {
+  LineStyles own(*database);
+  const auto plainOf = [&](const std::vector<double>& line) {
+    const auto symbols = odNew<OdDgLinePointResource>();
+    symbols->base = own.define("", lineCode({5 * uors, -uors}), OdDgResourceLink::kLineCode);
+    symbols->symbols.resize(1);
+    symbols->symbols[0].symbol = own.defineCross(1);
+    symbols->symbols[0].placement = 3;
+    const auto compound = odNew<OdDgCompoundLineStyleResource>();
+    compound->components.resize(2);
+    compound->components[0].component = own.define("", symbols, OdDgResourceLink::kLinePoint);
+    compound->components[1].component = own.define("", lineCode(line), OdDgResourceLink::kLineCode);
+    const OdString name = OdString::number(line.size());
+    return styleOf(*database, own.addStyle(name.toUtf8(),
+                                           own.define("", compound, OdDgResourceLink::kCompound)))
+        ->getPlainDashes();
+  };
+  EXPECT_TRUE(plainOf({uors}).empty());
+  EXPECT_TRUE(plainOf({uors, uors}).empty());
+  EXPECT_EQ(plainOf({uors, -uors, uors}), (std::vector<double>{1, -1, 1}));
+}
+
 TEST_F(LineStylesTest, DashesAndSymbolsAreDrawn) {
   const uint32_t fence = LineStyles(*database).addFence(uors);
   const auto line = add<OdDgLine3d>(3);

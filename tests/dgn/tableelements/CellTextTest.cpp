@@ -94,6 +94,26 @@ TEST_F(CellText, WhiteSpaceHangsOnTheTextBeforeIt) {
   EXPECT_GT(texts[1]->getOrigin().y, texts[2]->getOrigin().y + 1);
 }
 
+// Whatever their widths are in the fonts here.
+TEST_F(CellText, LinesEndWhereTheDesignHasEndedThem) {
+  const OdString raised = delta(set("isSuperScript", "true"));
+  const std::tuple<OdString, double, bool> cases[] = {
+      {run("Sheet ") + run("Number"), 12, true},
+      {run("Sheet ") + run("Number"), 40, false},
+      {run("Sheet m") + raised + run("2"), 5, false},
+      {run("Sheet m ") + raised + run("2"), 5, true}};
+  for (const auto& [runs, room, isWrapped] : cases) {
+    Parser parser = parsed(block({runs}));
+    parser.wordWrapDistance = room;
+    const auto node = OdDgTextNode3d::createObject();
+    node->setDatabase(database);
+    parser.buildTextNode(*node, 1 / uors);
+    const auto texts = textsOf(node);
+    EXPECT_EQ(texts.at(1)->getOrigin().x == texts.at(0)->getOrigin().x, isWrapped)
+        << runs.toStdString() << room;
+  }
+}
+
 TEST_F(CellText, FractionsAndFields) {
   const auto texts = textsOf(
       nodeOf(block({"<StackedFraction><NumeratorContent>1</NumeratorContent></StackedFraction>"

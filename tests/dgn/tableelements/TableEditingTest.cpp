@@ -95,6 +95,9 @@ TEST_F(Tables, RegionsAndTheirFills) {
   EXPECT_EQ(countOf(*table, OdDgType::kShape), 4u);  // two stripes, and row 3
   table->getCell(1, 0)->setFillColor(5);
   EXPECT_EQ(countOf(*table, OdDgType::kShape), 3u);
+  table->setMerge(0, {0, 0, 2, 1});  // from the title into the body
+  table->getCell(1, 0)->setFilled(false);
+  EXPECT_EQ(countOf(*table, OdDgType::kShape), 6u);
 }
 
 TEST_F(Tables, DrawEachLineOnceUnlessAFillCoversIt) {

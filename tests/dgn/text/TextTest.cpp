@@ -157,6 +157,18 @@ TEST_P(Texts, AreReadInTheCodePageOfTheirFontAndStaySo) {
   EXPECT_EQ(read->getText().size(), 1);
 }
 
+TEST_F(Texts, AByteIsALetterInUnicodeToo) {
+  const OdDgTextPtr e = text(QString::fromLatin1("1\xE9"));
+  e->setCodePage(1252);
+  Bytes record = recordOf(*e);
+  const uint8_t western[] = {1252 & 0xFF, 1252 >> 8, 0, 0};
+  const auto at = std::search(record.begin(), record.end(), std::begin(western), std::end(western));
+  ASSERT_NE(at, record.end());
+  *at = 1200 & 0xFF;
+  EXPECT_EQ(OdDgTextPtr(readElementRecord(OdByteReader(record), database))->getText(),
+            e->getText());
+}
+
 TEST_P(Texts, ExplodeIntoTheirLetters) {
   const OdDgTextPtr e = text("LH", 2, GetParam());
   e->setOrigin({10, 20, 0});

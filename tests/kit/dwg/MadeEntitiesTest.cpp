@@ -46,7 +46,7 @@ TEST_F(MadeEntities, ATableDrawsNoLinesInsideOfMergedCells) {
   merged.text = "sum";
   merged.alignment = OdDbMText::kBottomRight;
   merged.margins = {0, 1, 0.5, 0};
-  merged.background = OdCmColor::index(3);
+  table->cell(2, 0).background = OdCmColor::index(3);  // in one of its rows
   table->cell(0, 0).text = "up";
   table->cell(0, 0).rotation = kPi / 2;
   table->recomputeTableBlock();

@@ -57,7 +57,7 @@ std::optional<OdGiClipBoundary> volumeOf(const OdDgSectionClip& c, const OdDgMod
   volume.toClipSpace =
       c.getRotation().inverse() * OdGeMatrix3d::translation(-volume.point.asVector());
 
-  const double top = -unit * c.getTopDepth(), bottom = -unit * c.getBottomDepth();
+  const double top = -unit * c.getTopDepth(), bottom = unit * c.getBottomPosition();
   volume.frontClip = std::max(top, bottom);
   volume.backClip = std::min(top, bottom);
   if (volume.frontClip - volume.backClip <= kGeTol) return volume;
