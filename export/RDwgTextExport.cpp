@@ -44,7 +44,9 @@ void RDwgExporter::initSimpleTextBased(OdDbText& text, const RTextBasedData& dat
   text.setHeight(data.getTextHeight());
   text.setAlignmentPoint(RDwgServices::toOdGePoint3d(data.getAlignmentPoint()));
   text.setHorizontalMode(OdDb::TextHorzMode(data.getHAlign()));
-  switch (data.getVAlign()) {
+  // Between two points, or around one, there is no vertical alignment.
+  const bool isWhole = data.getHAlign() >= KV::HAlignAlign;
+  switch (isWhole ? KV::VAlignBase : data.getVAlign()) {
     case KV::VAlignTop:
       text.setVerticalMode(OdDb::kTextTop);
       break;

@@ -373,6 +373,30 @@ TEST_F(Exporter, DimensionsAreDrawnAsTheDocumentSays) {
   EXPECT_EQ(texts, (QStringList{"1000,0", "100,0"}));
 }
 
+TEST_F(Exporter, WhiteCanBeSeenOnPaper) {
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(RColor(255, 255, 255));
+  add<RLineEntity>(RLineData({0, 0}, {1, 1}))->setColor(RColor(250, 255, 255));
+  ASSERT_TRUE(save());
+  const QByteArray groups = readFile(path).simplified();
+  EXPECT_FALSE(groups.contains(" 420 16777215 ")) << "white whatever it is printed on";
+  EXPECT_TRUE(groups.contains(" 420 16449535 "));
+  EXPECT_EQ(all<RLineEntity>(*reopened()).at(0)->getColor(), RColor(255, 255, 255));
+}
+
+TEST_F(Exporter, TextsAroundAPointHaveNoVerticalAlignment) {
+  RTextData text(&document);
+  text.setText("a");
+  text.setSimple(true);
+  text.setHAlign(KV::HAlignMid);
+  text.setVAlign(KV::VAlignMiddle);
+  add<RTextEntity>(text);
+  ASSERT_TRUE(save());
+  const QByteArray groups = readFile(path).simplified();
+  EXPECT_TRUE(groups.contains(" 72 4 "));
+  EXPECT_FALSE(groups.contains(" 100 AcDbText 73 "));
+  EXPECT_EQ(all<RTextEntity>(*reopened()).at(0)->getData().getVAlign(), KV::VAlignMiddle);
+}
+
 // A typeface beside the file of a font would be looked for among those of the system.
 TEST_F(Exporter, TextStylesNameAFontThatCanBeFound) {
   for (const char* font : {"romans.shx", "Arial", ""})
@@ -429,9 +453,16 @@ TEST_F(Exporter, UserHearsWhatTheReleaseCantHold) {
   ASSERT_TRUE(save("out.dxf", "R12 [LT2] DXF"));
   EXPECT_EQ(warnings.texts.filter("1 XLINE NOT saved").size(), 1);
   ASSERT_TRUE(save("out.dwg", "R32 [2018] DWG"));
-  EXPECT_EQ(warnings.texts.filter("\"note\"").size(), 0);
-  ASSERT_TRUE(save("out.dwg", "R15 [2000/LT2000] DWG"));
-  EXPECT_EQ(warnings.texts.filter("\"note\"").size(), 1);
+  const int before = warnings.texts.filter("\"note\"").size();
+  for (const char* name : {"out.dwg", "out.dxf"}) {
+    warnings.texts.clear();
+    ASSERT_TRUE(save(name, "R15 [2000/LT2000]"));
+    EXPECT_EQ(warnings.texts.filter("\"note\"").size(), 1);
+    const QString note =
+        all<RXLineEntity>(*reopened()).at(0)->getCustomProperty("KELMO", "note").toString();
+    EXPECT_EQ(note.size(), 255 - 5);
+  }
+  EXPECT_EQ(before, 1) << "of the old file alone";
 }
 
 TEST_F(Exporter, NamesAreThoseThatTheReleaseAllows) {
