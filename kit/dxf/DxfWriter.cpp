@@ -291,6 +291,16 @@ void DxfWriter::omitOrphans() {
   }
 }
 
+// Of the many variables that begin with R10 these are older.
+static bool isOldest(std::string_view variable) {
+  for (const std::string_view old :
+       {"INSBASE", "EXTMIN",   "EXTMAX", "LIMMIN", "LIMMAX", "FILLMODE", "MIRRTEXT", "LTSCALE",
+        "ATTMODE", "TEXTSIZE", "CLAYER", "LUNITS", "LUPREC", "AUNITS",   "AUPREC",   "PDMODE",
+        "PDSIZE",  "DIMSCALE", "DIMASZ", "DIMEXO", "DIMEXE", "DIMTXT",   "DIMTSZ"})
+    if (variable == old) return true;
+  return false;
+}
+
 void DxfWriter::writeHeader() {
   section("HEADER");
   auto variable = [&](const char* name) { out_.put(9, '$' + std::string(name)); };
@@ -302,7 +312,7 @@ void DxfWriter::writeHeader() {
     out_.put(3, std::string_view(odCodePageName(db_.codePage())));
   }
   for (const OdDbHeaderVar& v : odDbHeaderVars()) {
-    if (!v.code || !out_.since(v.since)) continue;
+    if (!v.code || !(out_.since(v.since) || isOldest(v.name))) continue;
     // A mere switch until 2010. Readers refuse a variable under another code than its release has.
     if (v.name == std::string_view("XCLIPFRAME") && !out_.since(OdDb::kR2010)) {
       variable(v.name);
