@@ -39,8 +39,10 @@ void RDwgExporter::initSimpleTextBased(OdDbText& text, const RTextBasedData& dat
 
   text.setDatabaseDefaults(database);
   const bool atStart = data.getVAlign() == KV::VAlignBase && data.getHAlign() == KV::HAlignLeft;
-  text.setPosition(
-      RDwgServices::toOdGePoint3d(atStart ? data.getAlignmentPoint() : data.getPosition()));
+  // Both points lie at one height, that of the one which holds the text.
+  RVector position = atStart ? data.getAlignmentPoint() : data.getPosition();
+  position.z = data.getAlignmentPoint().z;
+  text.setPosition(RDwgServices::toOdGePoint3d(position));
   text.setHeight(data.getTextHeight());
   text.setAlignmentPoint(RDwgServices::toOdGePoint3d(data.getAlignmentPoint()));
   text.setHorizontalMode(OdDb::TextHorzMode(data.getHAlign()));
