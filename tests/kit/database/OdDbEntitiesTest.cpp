@@ -326,4 +326,48 @@ TEST_F(Entities, DimensionsAreDrawn) {
   EXPECT_NEAR(angle->measurement(), 3 * kPi / 4, 1e-9);
 }
 
+// As other programs label the same lengths.
+TEST_F(Entities, LabelsOfDimensionsNameFeetInchesAndASecondUnit) {
+  const struct {
+    double length;
+    int zeros;
+    const char* text;
+  } cases[] = {{108, 1, "9'-0\""},          {4, 1, "0'-4\""},         {10, 0, "10\""},
+               {144.625, 1, "12'-0 5/8\""}, {47.999999, 1, "4'-0\""}, {47.999999, 0, "4'"}};
+  OdDbDimVars vars;
+  vars.DIMLUNIT = 4;
+  for (const auto& c : cases) {
+    vars.DIMZIN = c.zeros;
+    EXPECT_EQ(odDbFormatLength(c.length, vars), c.text);
+  }
+
+  auto d = add<OdDbRotatedDimension>();
+  d->setXLine2Point({108, 0, 0});
+  d->setDimLinePoint({0, 0.05, 0});
+  d->setDimVar(&OdDbDimVars::DIMDEC, 0);
+  d->setDimVar(&OdDbDimVars::DIMALT, true);
+  d->setDimVar(&OdDbDimVars::DIMALTD, 0);
+  const auto drawn = [&] {
+    QStringList texts;
+    d->recomputeDimBlock();
+    d->dimBlockId().get<OdDbBlockTableRecord>()->forEachEntity([&](const OdDbEntity& e) {
+      if (auto* t = dynamic_cast<const OdDbMText*>(&e))
+        texts << t->contents() + (t->location().y > 0.05 ? " above" : " below");
+    });
+    return texts;
+  };
+  vars = d->dimVars();
+  vars.DIMTAD = 1;
+  d->setDimVars(vars);
+  EXPECT_EQ(drawn(), QStringList{"108 [2743] above"});
+  vars.DIMPOST = "\\X";  // what follows stands below the line
+  d->setDimVars(vars);
+  EXPECT_EQ(drawn(), (QStringList{"108 above", "[2743] below"}));
+  // The extension lines of a close dimension begin beyond it.
+  int lines = 0;
+  d->dimBlockId().get<OdDbBlockTableRecord>()->forEachEntity(
+      [&](const OdDbEntity& e) { lines += e.isA()->dxfName == "LINE"; });
+  EXPECT_EQ(lines, 3);
+}
+
 }  // namespace
