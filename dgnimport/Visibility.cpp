@@ -28,7 +28,10 @@ std::optional<uint32_t> decidingLevel(const OdDgGraphicsElement& element) {
 }
 
 bool isInvisible(const OdDgGraphicsElement& element) {
-  if (element.isInvisibleOverridable()) return true;
+  const int elementClass = element.getElementClass();
+  if (element.isInvisibleOverridable() || elementClass == element.kPrimaryRule ||
+      elementClass == element.kConstructionRule)
+    return true;
   const auto tag = OdDgTagElement::cast(&element);
   return tag && !tag->isShown(!odDgModelOf(*tag), !OdDgnReferenceChain::attachments().empty());
 }
