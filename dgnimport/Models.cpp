@@ -67,10 +67,8 @@ void transformNewEntities(OdDbBlockTableRecord& block, OdDbHandle since, const O
   for (OdDbObjectId id : block.entities()) {
     auto* entity = id.handle() >= since ? id.get<OdDbEntity>() : nullptr;
     if (!entity) continue;
-    if (const auto* dimension = id.get<OdDbDimension>())
-      if (auto* picture = dimension->dimBlockId().get<OdDbBlockTableRecord>())
-        picture->forEachEntity([&m](OdDbEntity& e) { e.transformBy(m); });
     entity->transformBy(m);
+    if (auto* dimension = id.get<OdDbDimension>()) dimension->settleBlock();
   }
 }
 

@@ -57,7 +57,7 @@ OdDbObjectId lineStyleToLinetypeId(const OdDbDatabase& drawing, OdDgDatabase* de
 }
 
 uint32_t getElementLevelLineStyle(const OdDgGraphicsElement& element) {
-  const auto level = element.getLevelId().open<OdDgLevelTableRecord>();
+  const auto level = shownLevel(element.getLevelId()).open<OdDgLevelTableRecord>();
   return level ? level->getElementLineStyleEntryId() : kDgLineStyleByLevel;
 }
 
@@ -77,8 +77,9 @@ double usableLineStyleScale(double scale, OdDgDatabase* design) {
 }
 
 double getElementLineStyleScale(const OdDgGraphicsElement& element) {
+  const OdDgModelPtr model = odDgModelOf(element);
+  if (model && model->getIgnoreLineStyleScaleFlag()) return 1;
   const std::optional<double> given = OdDgnImportContext::current().lineStyleScale;
-  const OdDgModelPtr model = given ? nullptr : odDgModelOf(element);
   return usableLineStyleScale(given.value_or(model ? model->getLineStyleScale() : 1),
                               element.database());
 }
@@ -127,7 +128,7 @@ void copyEntityProperties(const OdDgGraphicsElement& element, OdDbEntity& entity
   if (const OdDbObjectId material = getOrImportMaterial(element.getMaterial(), *entity.database()))
     entity.editRare().material = material;
 
-  const auto modification = element.peekLinkage<OdDgLineStyleModificationLinkage>();
+  const auto modification = element.getLineStyleModification();
   const double ownScale =
       modification && modification->has(modification->kScale) ? modification->scale : 1;
   if (modification)

@@ -46,6 +46,11 @@ void DwfEntityWriter::setEntityProperties(OdDbEntity& entity, const WT_Rendition
   entity.setColor(colorOf(rendition));
   entity.setVisible(rendition.visibility.on);
   entity.setLinetype(linetype);
+  // Lines of one pattern share the line type of the first, however long theirs is.
+  const auto* dashes = linetype.get<OdDbLinetypeTableRecord>();
+  if (dashes && dashes->patternLength() > 0)
+    entity.setLinetypeScale(page_.toDrawingLength(rendition.lineStyle.patternScale) /
+                            dashes->patternLength());
   entity.setLineWeight(lineWeightFromRendition(rendition, page_));
   const auto layer = layers_.find(rendition.layer.number);
   entity.setLayer(layer == layers_.end() ? database_->getLayerZeroId() : layer->second);

@@ -120,7 +120,7 @@ int DwfImporter::importPackage(OdStreamBuf& stream) {
   const int layoutCount = wanted == -1 ? count : 1;
 
   ProgressScope progress(database());
-  int plots = 0;
+  int plots = 0, failure = kSuccess;
   for (DWFSection& section : sections) {
     int result = kSuccess;
     if (section.type == kDwfPlotSection) {
@@ -129,9 +129,13 @@ int DwfImporter::importPackage(OdStreamBuf& stream) {
     } else if (section.type == kDwfModelSection && properties_->importW3d) {
       result = importW3dSection(reader, section, progress, layoutCount);
     }
-    if (result != kSuccess) return result;
+    if (result == kSuccess) continue;
+    addMessage(section.title + ": left out, " +
+               (result == kDecryptionError ? "as it is encrypted" : "as it has no graphics"));
+    if (failure == kSuccess) failure = result;
   }
-  return readSomething_ || !lostSomething_ ? kSuccess : kUnknownError;
+  if (readSomething_) return kSuccess;
+  return failure == kSuccess && lostSomething_ ? kUnknownError : failure;
 }
 
 int DwfImporter::importPlotSection(DWFPackageReader& reader, DWFSection& section,

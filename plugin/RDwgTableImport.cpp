@@ -185,6 +185,8 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
         const auto block =
             QSharedPointer<RBlock>::create(&getDocument(), name, toRVector(record.origin()));
         if (layout != RObject::INVALID_ID) block->setLayoutId(layout);
+        if (!isDesign_ && record.isFromExternalReference() && record.entities().empty())
+          noteDropped("reference to \"" + text(record.pathName()) + "\" NOT imported");
         importXData(record, *block);
         rdwgFoldProperty(*block, appId_, "hidden", [&](const QString& hidden) {
           if (!block->isModelSpace()) block->setHidden(hidden.toLower() == "true");

@@ -45,7 +45,8 @@ class OdDgnDimensionImportPE : public OdDgnImportPE {
     if (OdDgnImportContext::current().options().recomputeDimensionsAfterImport)
       return entity.recomputeDimBlock();
     OdDbBlockTableRecord& block = makeAnonymousBlock(*entity.database(), "*D");
-    explodeDimensionPart(segment.dimension, segment.measure.segment, {}, block);
+    explodeDimensionPart(segment.dimension, segment.measure.segment,
+                         entity.blockTransform().inverse(), block);
     entity.setDimBlockId(block.objectId());
   }
 

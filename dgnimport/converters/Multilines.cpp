@@ -1,9 +1,10 @@
 // Multilines stay multilines where those of drawings can show the same. All others are drawn: gaps,
-// and lines with a level or weight of their own, have no other form.
+// and lines with a level, weight or line style scale of their own, have no other form.
 #include <cmath>
 
 #include "dgn/source/curves/OdDgMultiline.h"
 #include "dgn/source/curves/OdDgPatternStroker.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgnimport/DgnImporter.h"
 #include "dgnimport/OdDgnImportContext.h"
 #include "dgnimport/OdDgnImportPE.h"
@@ -25,20 +26,33 @@ bool hasCap(const OdDgMultilineSymbology& cap) {
   return cap.has(cap.kCapLine) || cap.has(cap.kCapInnerArcs) || cap.has(cap.kCapOuterArc);
 }
 
+bool hasLinesOfOwnScale(const OdDgMultiline& from) {
+  for (const OdDgAttributeLinkagePtr& l :
+       from.getLinkages(OdDgLineStyleModificationLinkage::kPrimaryId)) {
+    const auto change = OdDgLineStyleModificationLinkage::cast(l.get());
+    if (change && change->has(change->kMultilineTarget)) return true;
+  }
+  return false;
+}
+
 bool fitsDrawings(const OdDgMultiline& from) {
   constexpr size_t kMaxLines = 16;
+  // Which holds for some of the line styles alone.
+  const bool isScaled = std::fabs(getElementLineStyleScale(from) - 1) > kGeTol;
   const auto& profiles = from.profiles();
   const auto& points = from.points();
   return points.size() > 1 && !profiles.empty() && profiles.size() <= kMaxLines &&
          std::fabs(from.getThickness()) <= kGeTol && !findPattern(from).second &&
-         canSlant(from.getOriginCapAngle()) && canSlant(from.getEndCapAngle()) &&
+         !hasLinesOfOwnScale(from) && canSlant(from.getOriginCapAngle()) &&
+         canSlant(from.getEndCapAngle()) &&
          std::all_of(points.begin(), points.end(),
                      [](const OdDgMultilinePoint& p) { return p.breaks.empty(); }) &&
-         std::all_of(profiles.begin(), profiles.end(), [&from](const OdDgMultilineProfile& p) {
+         std::all_of(profiles.begin(), profiles.end(), [&](const OdDgMultilineProfile& p) {
            const OdDgMultilineSymbology& s = p.symbology;
            const bool ownLevel = s.level && s.level != UINT32_MAX;
            return (!ownLevel || s.level == from.getLevelEntryId()) &&
-                  (!s.has(s.kUseWeight) || s.weight == from.getLineWeight());
+                  (!s.has(s.kUseWeight) || s.weight == from.getLineWeight()) &&
+                  (!s.has(s.kUseStyle) || !s.style || !isScaled);
          });
 }
 
@@ -50,8 +64,10 @@ OdDbObjectId mlineStyleOf(const OdDgMultiline& from, OdDbDatabase& drawing) {
     d.flags |= OdDbMlineStyle::kFillOn;
     d.fillColorIndex = from.findLinkage<OdDgFillColorLinkage>()->color;
   }
-  d.startAngle = mlineCapAngle(from.getOriginCapAngle());
-  d.endAngle = mlineCapAngle(from.getEndCapAngle());
+  // Caps are between lines: a single one has none, and ends square.
+  const bool hasCaps = from.getProfilesCount() > 1;
+  d.startAngle = hasCaps ? mlineCapAngle(from.getOriginCapAngle()) : kPi / 2;
+  d.endAngle = hasCaps ? mlineCapAngle(from.getEndCapAngle()) : kPi / 2;
   if (from.getApplyJustificationFlag() && from.getJustification() <= d.kToOtherSide)
     d.justification = OdDgnMLineStyleDescription::Justification(from.getJustification());
   d.styleRecord = from.database()->getElementId(from.getMultilineStyleId());
@@ -76,7 +92,6 @@ class OdDgnMultilineImportPE : public OdDgnImportPE {
                             : sided && from.getJustification() == 3 ? mline->kBottom
                                                                     : mline->kZero);
     mline->setNormal(from.getZVector());
-    mline->setClosed(from.getClosedFlag());
     mline->suppressStartCaps(!hasCap(from.getStartCap()));
     mline->suppressEndCaps(!hasCap(from.getEndCap()));
     const auto isAt = [&mline](int vertex, const OdGePoint3d& p) {
@@ -88,6 +103,7 @@ class OdDgnMultilineImportPE : public OdDgnImportPE {
           from.getClosedFlag() && &p == &from.points().back() && isAt(0, p.position);
       if (!closes && !isAt(mline->numVertices() - 1, p.position)) mline->appendSeg(p.position);
     }
+    mline->setClosed(from.getClosedFlag() && mline->numVertices() > 2);
     appendImportedEntity(from, mline, owner);
   }
 };

@@ -118,6 +118,7 @@ OdTGDrawObjectForExplode::OdTGDrawObjectForExplode(const OdDgGraphicsElement& el
   OdDgnImportContext& import = OdDgnImportContext::current();
   context_.standInView = governingView(element.database());
   context_.patternsShown = transformedOnly || !import.hidePatterns;
+  context_.hiddenLevelsDrawn = import.importInvisible;
   if (!import.ownLevels.empty())
     reference_.emplace(
         context_, *OdDgnReferenceChain::attachments().back(), element.database(),

@@ -6,6 +6,7 @@
 #include "dgn/source/OdDgLimits.h"
 #include "dgn/source/cells/OdDgSharedCell.h"
 #include "dgn/source/tables/OdDgLevelTable.h"
+#include "dgn/source/terrain/OdDgTerrain.h"
 #include "dgnimport/Layers.h"
 #include "dgnimport/Symbology.h"
 #include "dgnimport/references/DrawingReferences.h"
@@ -59,9 +60,15 @@ OdDgShownLevels ownLevelsOf(const OdDgShownLevels& shown, const OdDgLevelTable& 
 void noteUse(const OdDgElement& element, SettingsInUse& use, int depth = 0) {
   const CDGDispHeader& header = element.header();
   if (!header.blockFollows() || depth > OdDgLimits::kElementDepth) return;
-  const uint32_t style = header.display.lineStyle;
-  use.levels[header.levelEntryId] |= style == kDgLineStyleByLevel;
-  use.hasLineStyles |= style && style != kDgLineStyleByLevel && style != kDgLineStyleByCell;
+  const auto note = [&use](uint32_t level, uint32_t style) {
+    use.levels[level] |= style == kDgLineStyleByLevel;
+    use.hasLineStyles |= style && style != kDgLineStyleByLevel && style != kDgLineStyleByCell;
+  };
+  note(header.levelEntryId, header.display.lineStyle);
+  const auto terrain = OdDgTerrain::cast(&element);
+  for (uint32_t type = 1; terrain && type <= OdDgTerrainOptions::kTypeCount; ++type)
+    if (const auto part = terrain->getOptions(type); part->getOnFlag())
+      note(part->getLevelEntryId(), part->getLineStyleEntryId());
   use.hasConstructions |=
       (header.display.properties & DisplayBlock::kClassMask) == OdDgGraphicsElement::kConstruction;
   use.hasDimensions |= element.getElementType() == OdDgType::kDimension;

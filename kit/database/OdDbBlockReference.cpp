@@ -99,6 +99,7 @@ void OdDbBlockReference::referenceFields(OdDbFields& f, const char* marker) {
   f.real(50, rotation_);
   f.vector(210, normal_);
   f.ref(2, block_, OdDbFields::kHardPointer);
+  f.details();
   attributes_.referenceFields(f, true);
 }
 

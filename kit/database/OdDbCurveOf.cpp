@@ -14,9 +14,15 @@ OdDbEntityPtr odDbCurveOf(const OdGeCurve3d& curve) {
     case OdGe::kEllipArc3d: {
       OdGeEllipArc3d arc = static_cast<const OdGeEllipArc3d&>(curve);
       if (!arc.orthogonalizeAxes()) return nullptr;
+      const double a = arc.majorRadius(), b = arc.minorRadius();
+      if (a < 0 || b < 0) {
+        arc = OdGeEllipArc3d(arc.center(), a < 0 ? -arc.majorAxis() : arc.majorAxis(),
+                             b < 0 ? -arc.minorAxis() : arc.minorAxis(), std::fabs(a), std::fabs(b),
+                             arc.startAng(), arc.endAng());
+        if ((a < 0) != (b < 0)) arc.reverseParam();  // about the same normal as before
+      }
       // The longer axis is the major one in files.
-      const double longer = std::fabs(arc.majorRadius()), shorter = std::fabs(arc.minorRadius());
-      if (shorter > longer)
+      if (std::fabs(b) > std::fabs(a))
         arc = OdGeEllipArc3d(arc.center(), arc.minorAxis(), -arc.majorAxis(), arc.minorRadius(),
                              arc.majorRadius(), arc.startAng() - kPi / 2, arc.endAng() - kPi / 2);
       const OdGeVector3d major = arc.majorAxis() * arc.majorRadius();

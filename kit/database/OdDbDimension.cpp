@@ -16,10 +16,33 @@ ODRX_DEFINE(OdDbDiametricDimension)
 ODRX_DEFINE(OdDbOrdinateDimension)
 
 void OdDbDimension::setNormal(const OdGeVector3d& n) {
-  const OdGePoint3d text = textPosition(), insertion = odPlaneToWorld(normal_, insertion_);
+  const OdGePoint3d text = textPosition();
   normal_ = n.normal();
   setTextPosition(text);
-  insertion_ = odWorldToPlane(normal_, insertion);
+}
+
+OdGeMatrix3d OdDbDimension::blockPlacement() const {
+  return OdGeMatrix3d::translation({insertion_.x, insertion_.y, 0}) *
+         OdGeMatrix3d::rotation(blockRotation_, OdGeVector3d::kZAxis) *
+         OdGeMatrix3d::scaling(blockScale_);
+}
+
+OdGeMatrix3d OdDbDimension::blockTransform() const {
+  return OdGeMatrix3d::planeToWorld(normal_) * OdGeMatrix3d::translation({0, 0, elevation()}) *
+         blockPlacement();
+}
+
+void OdDbDimension::resetBlockPlacement() {
+  insertion_ = {};
+  blockRotation_ = 0;
+  blockScale_ = {};
+}
+
+void OdDbDimension::settleBlock() {
+  const OdGeMatrix3d m = blockPlacement();
+  if (const auto* block = block_.get<OdDbBlockTableRecord>(); block && !m.isIdentity())
+    block->forEachEntity([&m](OdDbEntity& e) { e.transformBy(m); });
+  resetBlockPlacement();
 }
 
 void OdDbDimension::measurementField(OdDbFields& f) {
@@ -92,14 +115,12 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
     f.flag(74, flipArrow1_);
     f.flag(75, flipArrow2_);
   }
-  OdGePoint2d insertion = insertion_.convert2d();
-  f.rawPoint2d(12, insertion);
+  f.rawPoint2d(12, insertion_);
   if (f.reading()) {
     userPosition_ = !(flags & 1);
     ownsBlock_ = flags & 2;
     otherDwgFlags_ = flags & ~3;
     textPosition_ = OdGePoint3d(text, textPosition_.z);
-    insertion_ = OdGePoint3d(insertion, textPosition_.z);
   }
   f.record(3, dimStyle_, OdDbFields::kDimStyles);
   f.ref(2, block_, OdDbFields::kHardPointer);
@@ -107,8 +128,10 @@ void OdDbDimension::dimensionFields(OdDbFields& f) {
 
 OdResult OdDbDimension::getGeomExtents(OdGeExtents3d& e) const {
   if (const auto* block = block_.get<OdDbBlockTableRecord>();
-      block && block->getGeomExtents(e) == eOk)
+      block && block->getGeomExtents(e) == eOk) {
+    e.transformBy(blockTransform());
     return eOk;
+  }
   e = {};
   for (const OdGePoint3d* p : const_cast<OdDbDimension*>(this)->points()) e.addPoint(*p);
   return eOk;
@@ -118,10 +141,13 @@ OdResult OdDbDimension::transformBy(const OdGeMatrix3d& m) {
   const OdGeVector3d x = normal_.perpVector(), turnedX = m * x;
   OdGeVector3d normal = turnedX.cross(m * normal_.cross(x));
   if (!normal.normalizeSafe()) return eDegenerateGeometry;
-  const OdGePoint3d text = m * textPosition(), insertion = m * odPlaneToWorld(normal_, insertion_);
+  const OdGePoint3d text = m * textPosition();
+  const OdGeMatrix3d block = OdGeMatrix3d::worldToPlane(normal) * m * blockTransform();
+  insertion_ = block.origin().convert2d();
+  blockRotation_ = block.axis(0).convert2d().angle();
+  blockScale_ = {block.axis(0).length(), block.axis(1).length(), block.axis(2).length()};
   normal_ = normal;
   setTextPosition(text);
-  insertion_ = odWorldToPlane(normal_, insertion);
   for (OdGePoint3d* p : points()) *p = m * *p;
   turnBy(normal_.perpVector().angleTo(turnedX, normal_));
   return eOk;
@@ -130,7 +156,10 @@ OdResult OdDbDimension::transformBy(const OdGeMatrix3d& m) {
 OdResult OdDbDimension::explode(std::vector<OdDbEntityPtr>& into) const {
   const auto* block = block_.get<OdDbBlockTableRecord>();
   if (!block) return eCannotExplodeEntity;
-  block->forEachEntity([&](const OdDbEntity& e) { into.push_back(e.clone()); });
+  const OdGeMatrix3d m = blockTransform();
+  block->forEachEntity([&](const OdDbEntity& e) {
+    if (const OdDbEntityPtr piece = e.getTransformedCopy(m)) into.push_back(piece);
+  });
   return eOk;
 }
 
@@ -176,10 +205,12 @@ double OdDb2LineAngularDimension::measurement() const {
 void OdDb2LineAngularDimension::fields(OdDbFields& f) {
   dimensionFields(f);
   f.subclass("AcDb2LineAngularDimension");
+  // Unlike the others it lies in the dimension's own coordinate system.
+  OdGePoint3d arc = odWorldToPlane(normal(), arcPoint_);
   if (f.dwg()) {
-    OdGePoint2d arc = arcPoint_.convert2d();
-    f.rawPoint2d(16, arc);
-    if (f.reading()) arcPoint_ = OdGePoint3d(arc, elevation());
+    OdGePoint2d flat = arc.convert2d();
+    f.rawPoint2d(16, flat);
+    if (f.reading()) arc = OdGePoint3d(flat, elevation());
   }
   f.point(13, xLine1Start_);
   f.point(14, xLine1End_);
@@ -187,7 +218,8 @@ void OdDb2LineAngularDimension::fields(OdDbFields& f) {
   if (f.dwg())
     f.point(10, definition_);
   else
-    f.point(16, arcPoint_);
+    f.point(16, arc);
+  if (f.reading()) arcPoint_ = odPlaneToWorld(normal(), arc);
 }
 
 double OdDb3PointAngularDimension::measurement() const {
@@ -276,6 +308,7 @@ void OdDbDimension::recomputeDimBlock() {
     block->setBlockFlags(OdDbBlockTableRecord::kAnonymous);
   }
   for (OdDbObjectId id : block->entities()) id.openObject()->erase();
+  resetBlockPlacement();
   OdDbDimensionPainter painter(*this, *block);
   draw(painter);
   for (const OdGePoint3d* p : points()) painter.definitionPoint(*p);

@@ -29,13 +29,17 @@ class OdDbDimension : public OdDbDimStyled {
   // The block with the lines, arrows and text as they were last drawn; null: nobody drew them yet.
   OdDbObjectId dimBlockId() const { return block_; }
   void setDimBlockId(OdDbObjectId id) { block_ = id; }
+  // From the coordinates of that block to the world's.
+  OdGeMatrix3d blockTransform() const;
+  // Moves the block's entities to where they are seen, for those who show the block as it is.
+  void settleBlock();
   // Draws that block anew, and makes it when it is missing. The dimension must be in a database.
   void recomputeDimBlock();
   // The measured length or angle, without the style's factors.
   virtual double measurement() const = 0;
 
   OdResult getGeomExtents(OdGeExtents3d& e) const override;
-  OdResult transformBy(const OdGeMatrix3d& m) override;  // the block stays as it is
+  OdResult transformBy(const OdGeMatrix3d& m) override;  // the block stays, but is seen elsewhere
   OdResult explode(std::vector<OdDbEntityPtr>& into) const override;
 
  protected:
@@ -62,11 +66,15 @@ class OdDbDimension : public OdDbDimStyled {
   bool xType_ = false;      // of an ordinate dimension
 
  private:
+  OdGeMatrix3d blockPlacement() const;  // in the dimension's own coordinate system
+  void resetBlockPlacement();
+
   Type type_;
   OdDbObjectId block_;
   OdString text_;
   OdGeVector3d normal_{0, 0, 1};
-  OdGePoint3d textPosition_, insertion_;  // in the dimension's own coordinate system
+  OdGePoint3d textPosition_;  // in the dimension's own coordinate system
+  OdGePoint2d insertion_;     // of the block, in the same
   double textRotation_ = 0, horizontalRotation_ = 0, blockRotation_ = 0, spacingFactor_ = 1;
   double savedMeasurement_ = 0;  // lengths with the style's factor
   OdGeScale3d blockScale_;

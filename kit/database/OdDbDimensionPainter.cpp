@@ -132,15 +132,10 @@ OdDbDimensionPainter::OdDbDimensionPainter(const OdDbDimension& dimension,
       gap(std::fabs(vars.DIMGAP) * scale),
       dimension_(dimension),
       block_(block),
-      toWorld_(OdGeMatrix3d::planeToWorld(dimension.normal()) *
-               OdGeMatrix3d::translation({0, 0, dimension.elevation()})),
       textPosition_(own(dimension.textPosition())) {}
 
 OdGePoint2d OdDbDimensionPainter::own(const OdGePoint3d& p) const {
   return odWorldToPlane(dimension_.normal(), p).convert2d();
-}
-OdGePoint3d OdDbDimensionPainter::world(const OdGePoint2d& p) const {
-  return toWorld_ * OdGePoint3d(p);
 }
 
 void OdDbDimensionPainter::add(OdDbEntity* entity, const OdCmColor& color, int lineWeight) {
@@ -152,14 +147,14 @@ void OdDbDimensionPainter::add(OdDbEntity* entity, const OdCmColor& color, int l
 
 void OdDbDimensionPainter::line(const OdGePoint2d& from, const OdGePoint2d& to) {
   OdSmartPtr<OdDbLine> l = odNew<OdDbLine>();
-  l->setStartPoint(world(from));
-  l->setEndPoint(world(to));
+  l->setStartPoint(OdGePoint3d(from));
+  l->setEndPoint(OdGePoint3d(to));
   add(l, vars.DIMCLRD, vars.DIMLWD);
 }
 
 void OdDbDimensionPainter::definitionPoint(const OdGePoint3d& p) {
   OdSmartPtr<OdDbPoint> point = odNew<OdDbPoint>();
-  point->setPosition(p);
+  point->setPosition(dimension_.blockTransform().inverse() * p);
   add(point, OdCmColor(OdCmColor::kByBlock), OdDb::kLnWtByBlock);
   point->setLayer(block_.database()->recordNamed(OdDbFields::kLayers, "Defpoints"));
 }
@@ -174,8 +169,8 @@ void OdDbDimensionPainter::extensionLine(const OdGePoint2d& from, const OdGePoin
   if (vars.DIMFXLON && vars.DIMFXL * scale < length - offset)
     start = to - direction * (vars.DIMFXL * scale);
   OdSmartPtr<OdDbLine> l = odNew<OdDbLine>();
-  l->setStartPoint(world(start));
-  l->setEndPoint(world(to + direction * (vars.DIMEXE * scale)));
+  l->setStartPoint(OdGePoint3d(start));
+  l->setEndPoint(OdGePoint3d(to + direction * (vars.DIMEXE * scale)));
   add(l, vars.DIMCLRE, vars.DIMLWE);
 }
 
@@ -186,9 +181,9 @@ void OdDbDimensionPainter::arrow(const OdGePoint2d& tip, const OdGeVector2d& dir
     return line(tip - half, tip + half);
   }
   const OdDbObjectId own = vars.DIMSAH ? second ? vars.DIMBLK2 : vars.DIMBLK1 : vars.DIMBLK;
-  const OdGeVector3d inWorld = toWorld_ * OdGeVector3d(direction.x, direction.y, 0);
-  add(odDbArrow(own, world(tip), inWorld, dimension_.normal(), arrowSize), vars.DIMCLRD,
-      vars.DIMLWD);
+  add(odDbArrow(own, OdGePoint3d(tip), {direction.x, direction.y, 0}, OdGeVector3d::kZAxis,
+                arrowSize),
+      vars.DIMCLRD, vars.DIMLWD);
 }
 
 double OdDbDimensionPainter::textWidth(const OdString& text) const {
@@ -252,8 +247,7 @@ void OdDbDimensionPainter::dimensionArc(const OdGePoint2d& center, double radius
   const auto arc = [&](double a, double b) {
     if (!(b > a)) return;
     OdSmartPtr<OdDbArc> part = odNew<OdDbArc>();
-    part->setNormal(dimension_.normal());
-    part->setCenter(world(center));
+    part->setCenter(OdGePoint3d(center));
     part->setRadius(radius);
     part->setStartAngle(a);
     part->setEndAngle(b);
@@ -293,8 +287,7 @@ void OdDbDimensionPainter::text(const OdString& label, const OdGePoint2d& usual,
   if (label.trimmed().isEmpty()) return;
   OdSmartPtr<OdDbMText> t = odNew<OdDbMText>();
   t->setContents(label);
-  t->setNormal(dimension_.normal());
-  t->setLocation(world(textPosition_));
+  t->setLocation(OdGePoint3d(textPosition_));
   t->setAttachment(OdDbMText::kMiddleCenter);
   if (textHeight > 0) t->setTextHeight(textHeight);
   const double own = dimension_.textRotation();

@@ -49,11 +49,9 @@ class OdDbDimensionPainter {
 
  private:
   void add(OdDbEntity* entity, const OdCmColor& color, int lineWeight);
-  OdGePoint3d world(const OdGePoint2d& p) const;
   double textWidth(const OdString& text) const;
 
   const OdDbDimension& dimension_;
   OdDbBlockTableRecord& block_;
-  OdGeMatrix3d toWorld_;
   OdGePoint2d textPosition_;
 };

@@ -61,6 +61,9 @@ class OdDbFields {
   // The section of a DXF object that the following fields belong to. False while reading a file
   // that has sections but not this one.
   virtual bool subclass(const char* marker) = 0;
+  // From here on the fields say nothing of an entity's shape. Where a DWG file has them otherwise,
+  // the entity keeps the usual ones.
+  virtual void details() {}
 
   // --- numbers. T is any integer, enumeration or bool.
   template <class T>

@@ -192,6 +192,43 @@ static void endFields(OdDbFields& f, int code, const OdDbHatch::Edge& e, double&
   if (f.reading()) parameter = stretched(angle, 1 / e.radius);
 }
 
+// How far the ends of neighbouring edges lie apart, all in all.
+static double gapsBetween(const std::vector<OdDbHatch::Edge>& edges) {
+  std::vector<std::pair<OdGePoint2d, OdGePoint2d>> ends;
+  for (const OdDbHatch::Edge& e : edges) {
+    const OdGeCurve2dPtr curve = e.curve();
+    ends.emplace_back(curve->startPoint(), curve->endPoint());
+  }
+  double sum = 0;
+  for (size_t i = 0; i < ends.size(); ++i) {
+    const auto& [a, b] = ends[i];
+    const auto& [c, d] = ends[(i + 1) % ends.size()];
+    sum += std::min({a.distanceTo(c), a.distanceTo(d), b.distanceTo(c), b.distanceTo(d)});
+  }
+  return sum;
+}
+
+// Some files hold the other kind of ends of elliptical arcs. Right are those that meet the edges
+// beside them.
+static void mendEllipticalArcs(std::vector<OdDbHatch::Edge>& edges, bool isDwg) {
+  const auto isElliptical = [](const OdDbHatch::Edge& e) {
+    return e.type == OdDbHatch::Edge::kEllipArc && e.radius > 0 && e.radius != 1;
+  };
+  if (edges.size() < 2 || std::none_of(edges.begin(), edges.end(), isElliptical)) return;
+  std::vector<OdDbHatch::Edge> others(edges);
+  for (OdDbHatch::Edge& e : others) {
+    if (!isElliptical(e)) continue;
+    const double factor = isDwg ? 1 / e.radius : e.radius;
+    e.startAngle = stretched(e.startAngle, factor);
+    e.endAngle = stretched(e.endAngle, factor);
+  }
+  try {
+    constexpr double kMuch = 100;
+    if (gapsBetween(edges) > kMuch * gapsBetween(others)) edges = std::move(others);
+  } catch (const OdError&) {  // some edge is none
+  }
+}
+
 void OdDbHatch::edgeFields(OdDbFields& f, Edge& e) {
   f.byte(72, e.type);
   if (e.type != Edge::kSpline) {
@@ -245,6 +282,7 @@ void OdDbHatch::loopFields(OdDbFields& f, Loop& loop) {
   f.int32(92, loop.type);
   if (!loop.isPolyline()) {
     f.list(93, 72, loop.edges, [&](Edge& e) { edgeFields(f, e); });
+    if (f.reading()) mendEllipticalArcs(loop.edges, f.dwg());
   } else {
     bool bulges = loop.hasBulges();
     f.flag(72, bulges);
@@ -315,6 +353,7 @@ void OdDbHatch::fields(OdDbFields& f) {
   f.flag(70, solid_);
   f.flag(71, associative_);
   f.list(91, 92, loops_, [&](Loop& loop) { loopFields(f, loop); });
+  f.details();
   patternFields(f);
   if (f.dxf() && f.since(OdDb::kR2004)) gradientFields(f);
   if (f.dxf() && f.reading()) f.point2d(10, base);

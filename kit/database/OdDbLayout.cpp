@@ -1,5 +1,7 @@
 #include "kit/database/OdDbLayout.h"
 
+#include <algorithm>
+
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbFields.h"
@@ -125,5 +127,8 @@ std::vector<OdDbObjectId> OdDbLayout::viewports() const {
   if (!block || block_ == block->database()->getModelSpaceId()) return found;
   for (OdDbObjectId id : block->entities())
     if (id.stub()->object->isA() == OdDbViewport::rxClass()) found.push_back(id);
+  if (viewports_.empty()) return found;
+  const auto sheet = std::find(found.begin(), found.end(), viewports_.front());
+  if (sheet != found.end()) std::rotate(found.begin(), sheet, sheet + 1);
   return found;
 }

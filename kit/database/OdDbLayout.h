@@ -46,7 +46,8 @@ class OdDbLayout : public OdDbPlotSettings {
   void setBlockTableRecordId(OdDbObjectId id) { block_ = id; }
   int getTabOrder() const { return tabOrder_; }
   void setTabOrder(int order) { tabOrder_ = order; }
-  // The viewports in the order in which they lie in the block; the first one is the sheet itself.
+  // The first one is the sheet itself, the others follow in the order in which they lie in the
+  // block.
   std::vector<OdDbObjectId> viewports() const;
   void afterLoad() override;  // numbers them: DWG files don't
 

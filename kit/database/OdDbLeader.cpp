@@ -35,6 +35,7 @@ void OdDbLeader::fields(OdDbFields& f) {
   f.int16(73, annotationType_);
   f.int16(72, spline_);
   f.list(76, 10, vertices_, [&](OdGePoint3d& p) { f.point(10, p); });
+  f.details();
   OdGePoint3d origin = vertices_.isEmpty() ? OdGePoint3d() : vertices_.first();  // of its plane
   f.point(0, origin);
   f.vector(210, normal_);

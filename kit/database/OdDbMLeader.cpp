@@ -283,6 +283,7 @@ void OdDbMLeader::fields(OdDbFields& f) {
     contextFields(f);
     f.close(301);
   }
+  f.details();
   f.ref(340, style, kHard);
   f.int32(90, overrides);
   f.int16(170, leaderType);

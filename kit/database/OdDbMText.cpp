@@ -70,6 +70,7 @@ void OdDbMText::fields(OdDbFields& f) {
     if (attachment_ < kTopLeft || attachment_ > kBottomRight) attachment_ = kTopLeft;
     if (!direction_.normalizeSafe()) direction_ = OdGeVector3d::kXAxis;
   }
+  f.details();
   if (f.since(OdDb::kR2000)) {
     f.int16(73, spacingStyle_);
     f.real(44, spacingFactor_);
@@ -86,12 +87,7 @@ void OdDbMText::fields(OdDbFields& f) {
       f.int32(441, backgroundTransparency);
     }
   }
-  if (!f.dwg() || !f.since(OdDb::kR2018)) return;
-  try {
-    newerFields(f);
-  } catch (const OdError&) {
-    if (!f.reading()) throw;  // the text is there without its columns
-  }
+  if (f.dwg() && f.since(OdDb::kR2018)) newerFields(f);
 }
 
 // Since 2018 columns stand in the text itself; before, they were extended data.

@@ -68,7 +68,7 @@ void OdDbLayerTableRecord::fields(OdDbFields& f) {
     }
     f.trueColor(62, color_);
     f.record(6, linetype_, OdDbFields::kLinetypes);
-    if (f.since(OdDb::kR2000)) {
+    if (f.reading() || f.since(OdDb::kR2000)) {
       f.flag(290, plottable_, 1);
       f.int16(370, lineWeight_);
       if (f.reading()) lineWeight_ = OdDb::lineWeightAt(OdDb::lineWeightIndex(lineWeight_));

@@ -29,6 +29,27 @@ const OdDbSpatialFilter* OdDbSpatialFilter::of(const OdDbObject& reference) {
   return filterIn(reference.extensionDictionary(), false);
 }
 
+static bool hasSquareRows(const OdGeMatrix3d& m) {
+  constexpr double kTol = 1e-6;
+  const auto row = [&m](int i) { return OdGeVector3d(m(i, 0), m(i, 1), m(i, 2)); };
+  return !m.isSingular() && row(0).isPerpendicularTo(row(1), kTol) &&
+         row(1).isPerpendicularTo(row(2), kTol) && row(2).isPerpendicularTo(row(0), kTol);
+}
+
+// Row by row; in some files column by column. Both matrices only turn, scale and move, so that the
+// rows tell which.
+static void matrixFields(OdDbFields& f, OdGeMatrix3d& m) {
+  double values[12];
+  for (int i = 0; i < 12; ++i) values[i] = m(i / 4, i % 4);
+  for (double& value : values) f.real(40, value);
+  if (!f.reading()) return;
+  for (const bool byColumns : {false, true, false}) {
+    for (int i = 0; i < 12; ++i)
+      m(byColumns ? i % 3 : i / 4, byColumns ? i / 3 : i % 4) = values[i];
+    if (hasSquareRows(m)) return;
+  }
+}
+
 void OdDbSpatialFilter::fields(OdDbFields& f) {
   f.subclass("AcDbFilter");
   f.subclass("AcDbSpatialFilter");
@@ -42,7 +63,6 @@ void OdDbSpatialFilter::fields(OdDbFields& f) {
   if (clipsFront) f.real(40, frontDistance);
   f.int16(73, clipsBack);
   if (clipsBack) f.real(41, backDistance);
-  for (OdGeMatrix3d* m : {&inverseBlockTransform, &clipSpaceTransform})
-    for (int row = 0; row < 3; ++row)
-      for (int column = 0; column < 4; ++column) f.real(40, (*m)(row, column));
+  matrixFields(f, inverseBlockTransform);
+  matrixFields(f, clipSpaceTransform);
 }

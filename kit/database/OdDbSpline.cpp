@@ -234,6 +234,7 @@ OdResult OdDbSpline::transformBy(const OdGeMatrix3d& m) {
 
 void OdDbHelix::fields(OdDbFields& f) {
   OdDbSpline::fields(f);
+  f.details();
   f.subclass("AcDbHelix");
   f.int32(90, release_);
   f.int32(91, maintenance_);

@@ -192,6 +192,7 @@ static OdString inOneLine(OdDbMText text) {
 
 void OdDbAttributeBase::attributeFields(OdDbFields& f, const char* marker, OdString* prompt) {
   textFields(f);
+  f.details();
   f.subclass(marker);
   int version = 0;
   if (f.dxf()) {

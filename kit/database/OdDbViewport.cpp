@@ -47,7 +47,8 @@ void OdDbViewport::fields(OdDbFields& f) {
     order_ = std::max(1, order);
     f.int16(69, number_);
   }
-  if (f.since(OdDb::kR2000))
+  // Some DXF files are newer than they say.
+  if (f.since(OdDb::kR2000) || (f.dxf() && f.reading()))
     viewFields(f);
   else if (f.dwg())
     f.ref(0, entityHeader_, OdDbFields::kHardPointer);
@@ -198,6 +199,7 @@ void OdDbViewport::viewFields(OdDbFields& f) {
   f.real(44, backClipDistance);
   f.real(50, snapAngle);
   f.rawPoint2d(12, viewCenter_);
+  f.details();
   f.rawPoint2d(13, snapBase);
   f.rawPoint2d(14, snapIncrements);
   f.rawPoint2d(15, gridIncrements);

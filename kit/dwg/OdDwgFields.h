@@ -38,7 +38,8 @@ class OdDwgFieldReader final : public OdDwgFields {
   OdDwgBitReader handles;
   bool handlesInData = false;  // header variables before 2007
   OdDbHandle self = 0;         // the object's own handle: references may count from it
-  int mayLackRefs = 0;         // that many references beyond the last one name nothing
+  bool inDetails = false;
+  int mayLackRefs = 0;  // that many references beyond the last one name nothing
 
   // Since 2007: finds the texts, which end at this bit of the data.
   void findStrings(uint64_t end);
@@ -46,6 +47,7 @@ class OdDwgFieldReader final : public OdDwgFields {
   OdDbObjectId ref();
 
   bool subclass(const char*) override { return true; }
+  void details() override { inDetails = true; }
   void point(int, OdGePoint3d& p) override;
   void point2d(int, OdGePoint2d& p) override;
   void rawPoint2d(int, OdGePoint2d& p) override;

@@ -179,6 +179,12 @@ void Reader::readHeader() {
   }
 }
 
+// Null for a class that is unknown, or known only without the data that files hold of it.
+OdRxClass* knownClass(const OdDbClassEntry& entry) {
+  OdRxClass* known = OdRxClass::find(entry.cppName);
+  return known && !known->dxfName.isEmpty() ? known : nullptr;
+}
+
 OdDbObjectPtr Reader::createObject(int type, bool& isEntity, const OdDbClassEntry*& entry) const {
   entry = nullptr;
   OdRxClass* known = nullptr;
@@ -189,7 +195,7 @@ OdDbObjectPtr Reader::createObject(int type, bool& isEntity, const OdDbClassEntr
     const auto at = classes_.find(type);
     if (at == classes_.end()) throw OdError("Its class isn't listed", eDwgObjectImproperlyRead);
     entry = at->second;
-    known = OdRxClass::find(entry->cppName);
+    known = knownClass(*entry);
     // Not every program marks the classes of its entities.
     isEntity = entry->isEntity || (known && known->isDerivedFrom(OdDbEntity::rxClass()));
   }
@@ -302,7 +308,14 @@ void Reader::readFields(OdDbObject& object) {
     fields_.data = data;
     fields_.strings = strings;
     fields_.handles = handles;
-    object.fields(fields_);
+    fields_.inDetails = false;
+    try {
+      object.fields(fields_);
+    } catch (const OdError&) {
+      if (!fields_.inDetails) throw;
+      return false;
+    }
+    fields_.inDetails = false;
     return fields_.data.tell() == end;
   };
   try {
@@ -330,7 +343,7 @@ const OdRxClass* Reader::classBehind(int type, const OdDbClassEntry* entry, bool
   try {
     if (type == kDwgProxyEntity) {
       OdDb::DwgVersion version;
-      const OdRxClass* original = OdRxClass::find(readProxyHeader(version).cppName);
+      const OdRxClass* original = knownClass(readProxyHeader(version));
       const bool isKnown = original && original->isDerivedFrom(OdDbEntity::rxClass());
       if (isKnown && version == file_.release) found = original;
     } else if (entry && !hasPicture) {
@@ -401,6 +414,10 @@ void Reader::readObject(const OdDwgMapEntry& place, const OdRxClass* as) {
       OdDb::DwgVersion version;
       if (identity.type == kDwgProxyEntity) readProxyHeader(version);
       readFields(*object);
+      if (fields_.inDetails)
+        faults_.note(QStringLiteral("The object %1 (%2) lacks some of its settings")
+                         .arg(place.handle, 0, 16)
+                         .arg(object->isA()->name()));
     }
     db_.addObject(object, object->ownerId(), identity.handle);
   } catch (const OdError& e) {

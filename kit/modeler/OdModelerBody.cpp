@@ -94,7 +94,7 @@ OdModelerBody::Edge OdModelerBody::edge(int64_t record) const {
   Edge edge{e.nextPointer(), e.nextPointer(), nullptr};
   e.nextPointer();  // a user of the edge
   const int64_t shape = e.nextPointer();
-  const bool reversed = e.is<bool>() && e.flag();
+  const bool reversed = e.isFlag() && e.flag();
   if (shape >= 0) edge.curve = curve(shape, reversed, vertex(edge.start), vertex(edge.end));
   return edge;
 }
@@ -142,7 +142,7 @@ OdGeCurve3dPtr OdModelerBody::curve(int64_t record, bool reversed, const OdGePoi
   if (kind != "intcurve-curve") throw OdError(eNotImplementedYet);
 
   OdSatReader c = file_.open(record, kind.c_str());
-  if (c.is<bool>() && c.flag()) reversed = !reversed;
+  if (c.isFlag() && c.flag()) reversed = !reversed;
   OdSatReader s = openNested(c);
   const std::string form = s.find({"nubs", "nurbs"});
   if (form.empty()) throw OdError(eNotImplementedYet);

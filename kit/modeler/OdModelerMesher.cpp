@@ -402,7 +402,7 @@ class OdModelerMesher {
       return new Geom_ConicalSurface(axes(center, axis, major), std::atan(sine / cosine), radius);
     }
     if (kind == "spline-surface") {
-      if (s.is<bool>() && s.flag()) reversed = !reversed;
+      if (s.isFlag() && s.flag()) reversed = !reversed;
       // Files differ in the direction that their control points follow first.
       const OdSatReader definition = body_.openNested(s);
       const Handle(Geom_Surface) byU = readSplineSurface(definition, true);

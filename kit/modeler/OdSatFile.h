@@ -29,7 +29,9 @@ class OdSatReader {
   int64_t pointer() { return next<OdSatPointer>().record; }
   double number();  // 83 also for sizes that no model has
   int integer();
-  bool flag() { return next<bool>(); }
+  // The first releases write 0 and 1.
+  bool isFlag() const { return is<bool>() || is<double>(); }
+  bool flag() { return is<double>() ? next<double>() != 0 : next<bool>(); }
   std::string word() { return next<std::string>(); }
   OdGePoint3d point();
   OdGeVector3d vector() { return point().asVector(); }

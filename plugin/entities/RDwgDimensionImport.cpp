@@ -2,10 +2,12 @@
 #include <QDebug>
 
 #include "host/core/RSettings.h"
+#include "host/document/RBlock.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/shapes/RMath.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbDimensionPainter.h"
 #include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMText.h"
@@ -27,13 +29,34 @@ QString withUnit(QString label, const OdDbDimension& dimension, const OdString& 
   return label.isEmpty() ? shown : label.replace(value, shown);
 }
 
+// A negative factor holds on sheets only.
+double linearFactorOf(const RDwgImporter& importer, const OdDbDimVars& style) {
+  if (!(style.DIMLFAC < 0)) return style.DIMLFAC;
+  const RBlock* block = importer.getDocument().queryBlockDirect(importer.getCurrentBlockId());
+  const bool isSheet =
+      block && block->getLayoutId() != RObject::INVALID_ID && !block->isModelSpace();
+  return isSheet ? -style.DIMLFAC : 1;
+}
+
+// The host measures what is seen from above: nothing of a height.
+QString withMeasuredValue(const QString& label, const OdDbDimension& dimension,
+                          const OdDbDimVars& style) {
+  const bool isAngle = dimension.isKindOf(OdDb2LineAngularDimension::rxClass()) ||
+                       dimension.isKindOf(OdDb3PointAngularDimension::rxClass());
+  const QString value = isAngle ? odDbFormatAngle(dimension.measurement(), style)
+                                : odDbFormatLength(dimension.measurement(), style);
+  return label.isEmpty() ? value : QString(label).replace("<>", value);
+}
+
 void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDimensionData& data) {
   const bool version2 = importer.getVersion2Compatibility();
   QString label = version2 ? importer.getVersion2DimensionLabel(dimension.objectId().handleText())
                            : importer.text(dimension.dimensionText());
   if (version2) importer.fixVersion2String(label);
-  const OdDbDimVars style = dimension.dimVars();
+  OdDbDimVars style = dimension.dimVars();
+  style.DIMLFAC = linearFactorOf(importer, style);
   if (importer.isDesign()) label = withUnit(label, dimension, style.DIMPOST);
+  if (rdwgIsTilted(dimension)) label = withMeasuredValue(label, dimension, style);
   QString upper, lower;
   importer.fixDimensionLabel(label, upper, lower);
   data.setText(label);
@@ -52,6 +75,9 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   data.setAutoUpdatesBlocked(true);
   if (!RSettings::getImportRecomputedDimBlocks()) return;
   data.setDimBlockName(RDwgServices::toQString(block->getName()));
+  // The host shows the block as it is.
+  const OdGeMatrix3d place = dimension.blockTransform();
+  if (!place.isIdentity()) block->forEachEntity([&place](OdDbEntity& e) { e.transformBy(place); });
   importer.importEntities(*block);
 }
 
@@ -78,7 +104,7 @@ struct RDwgDimAlignedImporter {
 struct RDwgDimRotatedImporter {
   static void import(RDwgImporter& importer, const OdDbRotatedDimension& dimension) {
     RDimRotatedData data(&importer.getDocument());
-    data.setRotation(dimension.rotation());
+    data.setRotation(rdwgAngleFromAbove(dimension, dimension.rotation()));
     setLinear(importer, dimension, data);
     addDimension<RDimRotatedEntity>(importer, dimension, data);
   }
@@ -141,14 +167,14 @@ struct RDwgDimRadialImporter {
 // The host knows no lengths of arcs: what they show arrives in their place.
 struct RDwgDimArcImporter {
   static void import(RDwgImporter& importer, const OdDbArcDimension& dimension) {
-    const auto* picture = dimension.dimBlockId().get<OdDbBlockTableRecord>();
-    if (!picture) return importer.noteDropped(dimension.isA()->dxfName + " NOT imported");
-    picture->forEachEntity([&](const OdDbEntity& piece) {
+    std::vector<OdDbEntityPtr> pieces;
+    if (dimension.explode(pieces) != eOk)
+      return importer.noteDropped(dimension.isA()->dxfName + " NOT imported");
+    for (const OdDbEntityPtr& piece : pieces)
       // Definition points are never plotted. A dimension in here is damage, and may be this very
       // one.
-      if (!odEqualNoCase(piece.layer(), "Defpoints") && !piece.isKindOf(OdDbDimension::rxClass()))
-        importer.importSubEntity(piece, dimension);
-    });
+      if (!odEqualNoCase(piece->layer(), "Defpoints") && !piece->isKindOf(OdDbDimension::rxClass()))
+        importer.importSubEntity(*piece, dimension);
   }
 };
 

@@ -42,6 +42,13 @@ bool rdwgIsTilted(const OdDbEntity& entity) {
   return entity.normal().convert2d().length() > kNegligible;
 }
 
+double rdwgAngleFromAbove(const OdDbEntity& entity, double angle) {
+  const OdGeVector3d normal = entity.normal();
+  if (normal == OdGeVector3d::kZAxis) return angle;
+  const OdGeVector2d seen = normal.perpVector().rotateBy(angle, normal).convert2d();
+  return seen.length() < KV::PointTolerance ? angle : seen.angle();
+}
+
 void RDwgImporter::importEntity(const OdDbEntity& entity) {
   const OdRxClass* type = entity.isA();
   const auto* importer =

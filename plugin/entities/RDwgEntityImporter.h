@@ -51,6 +51,9 @@ QString rdwgKindOf(const OdDbEntity& entity);
 // Its plane is not level.
 bool rdwgIsTilted(const OdDbEntity& entity);
 
+// Where a direction of its own plane, given as an angle, leads to as seen from above.
+double rdwgAngleFromAbove(const OdDbEntity& entity, double angle);
+
 // The attributes of a reference, for the host's block reference with this id.
 void importBlockAttributes(RDwgImporter& importer, const OdDbBlockReference& reference,
                            RObject::Id blockReference);

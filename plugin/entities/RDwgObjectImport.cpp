@@ -16,6 +16,16 @@
 
 namespace {
 
+// The usual boundary is the image's own edge.
+bool isCut(const OdDbRasterImage& image) {
+  if (!image.isClipped()) return false;
+  const OdGePoint2dArray& boundary = image.clipBoundary();
+  if (boundary.size() != 2) return boundary.size() > 2;
+  const OdGeVector2d shown = boundary[1] - boundary[0];
+  return std::fabs(shown.x) < image.imageSize().x - 1 ||
+         std::fabs(shown.y) < image.imageSize().y - 1;
+}
+
 struct RDwgImageImporter {
   static void import(RDwgImporter& importer, const OdDbRasterImage& image) {
     const auto* definition = image.imageDefId().get<OdDbRasterImageDef>();
@@ -33,8 +43,25 @@ struct RDwgImageImporter {
                     image.fade());
     data.setPixelSize(QSize(int(std::min(size.x, 1e9)), int(std::min(size.y, 1e9))));
     rdwgAddEntity<RImageEntity>(importer, image, std::move(data));
+    if (isCut(image)) importer.noteDropped("clipped image arrives whole");
   }
 };
+
+// The host sees the model from above, with its Y axis up. Of another view it shows what lies in the
+// middle, which files state in the view's own axes.
+void takeOtherView(RDwgImporter& importer, const OdDbViewport& viewport, RViewportData& data) {
+  constexpr double kNegligible = 1e-6;
+  const OdGeMatrix3d toPaper = viewport.modelToPaper();
+  const OdGeVector3d x = toPaper.axis(0), z = toPaper.axis(2);
+  const double most = kNegligible * toPaper.scale();
+  OdGeMatrix3d toModel;
+  if ((x.x > 0 && std::fabs(x.y) <= most && z.convert2d().length() <= most) ||
+      !toPaper.inverse(toModel))
+    return;
+  const OdGeVector3d middle = toModel * viewport.centerPoint() - viewport.viewTarget();
+  data.viewCenter = importer.toRVector(middle.convert2d());
+  importer.noteDropped("turned or tilted view on a sheet arrives as seen from above");
+}
 
 struct RDwgViewportImporter {
   static void import(RDwgImporter& importer, const OdDbViewport& viewport) {
@@ -47,12 +74,14 @@ struct RDwgViewportImporter {
     data.scale = viewport.customScale();
     data.viewCenter = importer.toRVector(viewport.viewCenter());
     data.viewTarget = importer.toRVector(viewport.viewTarget());
+    takeOtherView(importer, viewport, data);
     auto entity = importer.takeHostViewport().dynamicCast<RViewportEntity>();
     if (entity)
       entity->setData(data);
     else
       entity = QSharedPointer<RViewportEntity>::create(&importer.getDocument(), data);
     importer.importCommon(viewport, entity);
+    entity->getData().setHidden(false);  // that was its frame, not what it shows
     rdwgFoldProperty(*entity, importer.getAppId(), "rotation", [&](const QString& value) {
       const double angle = value.toDouble();  // 0 for what is no number
       const bool isTurned = std::fabs(angle) >= KV::PointTolerance;

@@ -32,20 +32,36 @@ void setFont(const RDwgImporter& importer, const OdDbEntity& text, const Style& 
   data.setItalic(style.italic);
 }
 
-// The host can't draw letters from behind. A text that is seen so stays readable in the same place:
-// it runs the other way, from its other end.
-void turnFromBehind(const OdDbEntity& text, RTextBasedData& data) {
-  if (!RDwgServices::isExtrusionDirectionInverted(text)) return;
-  data.setAngle(RMath::getNormalizedAngle(RMath::TwoPi - data.getAngle()));
+// The host can't draw mirrored letters, nor letters from behind. Such a text stays readable in the
+// same place: it runs the other way, from its other end, and never upside down.
+void unmirror(const OdDbEntity& text, bool isMirroredInX, bool isMirroredInY,
+              RTextBasedData& data) {
+  const bool isFromBehind = RDwgServices::isExtrusionDirectionInverted(text);
+  data.setAngle(rdwgAngleFromAbove(text, data.getAngle()));
+  if (!isFromBehind && !isMirroredInX && !isMirroredInY) return;
+  const auto turnTo = [&data](double a) { data.setAngle(RMath::getNormalizedAngle(a)); };
+  if (isFromBehind != isMirroredInY) turnTo(data.getAngle() + RMath::Pi);
   const KV::HAlign align = data.getHAlign();
-  if (align == KV::HAlignLeft || align == KV::HAlignRight) {
-    data.setHAlign(align == KV::HAlignLeft ? KV::HAlignRight : KV::HAlignLeft);
-    data.setPosition(data.getAlignmentPoint());
-  } else if (align == KV::HAlignAlign || align == KV::HAlignFit) {
+  if (align == KV::HAlignAlign || align == KV::HAlignFit) {
+    if (isFromBehind == isMirroredInY) return;
     const RVector start = data.getPosition();
     data.setPosition(data.getAlignmentPoint());
     data.setAlignmentPoint(start);
+    return;
   }
+  // Two mirrors are a turn.
+  if (isFromBehind ^ isMirroredInX ^ isMirroredInY) {
+    if (std::cos(data.getAngle()) < -KV::AngleTolerance) {
+      turnTo(data.getAngle() + RMath::Pi);
+      if (data.getVAlign() == KV::VAlignTop)
+        data.setVAlign(data.isSimple() ? KV::VAlignBase : KV::VAlignBottom);
+      else if (data.getVAlign() != KV::VAlignMiddle)
+        data.setVAlign(KV::VAlignTop);
+    } else if (align == KV::HAlignLeft || align == KV::HAlignRight) {
+      data.setHAlign(align == KV::HAlignLeft ? KV::HAlignRight : KV::HAlignLeft);
+    }
+  }
+  data.setPosition(data.getAlignmentPoint());
 }
 
 // What simple texts, attributes and their definitions share.
@@ -72,7 +88,7 @@ void importTextCommon(const RDwgImporter& importer, const OdDbText& text, RTextB
   const bool noAlignment = style.typeface.isEmpty() && style.fontFile == "txt" &&
                            RVector(alignment.x, alignment.y).isZero();
   data.setAlignmentPoint(atPosition || noAlignment ? position : alignment);
-  turnFromBehind(text, data);
+  unmirror(text, text.isMirroredInX(), text.isMirroredInY(), data);
 }
 
 struct RDwgTextImporter {
@@ -113,7 +129,7 @@ struct RDwgMTextImporter {
     const bool down =
         text.flowDirection() == OdDbMText::kTtoB || text.flowDirection() == OdDbMText::kByStyle;
     data.setDrawingDirection(down ? KV::TopToBottom : KV::LeftToRight);
-    turnFromBehind(text, data);
+    unmirror(text, false, false, data);
     const Style style = readStyle(importer, text.textStyle());
     setFont(importer, text, style, data);
     if (style.widthFactor != 1) data.setXScale(style.widthFactor);

@@ -48,6 +48,26 @@ TEST_F(CurveImport, EachKindArrivesAsWhatItIs) {
   EXPECT_NEAR(all<OdDbArc>()[0]->endAngle(), 0.5, 1e-9);
 }
 
+TEST_F(CurveImport, ArcsWithNegativeAxesStayInPlace) {
+  const OdGePoint2d axes[] = {{-5, 5}, {-5, 2}, {5, -2}, {-2, -5}, {-2, 5}};
+  for (const OdGePoint2d& a : axes) {
+    const auto arc = add<OdDgArc3d>();
+    arc->setPrimaryAxis(a.x);
+    arc->setSecondaryAxis(a.y);
+    arc->setStartAngle(0.2);
+    arc->setSweepAngle(1);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto curves = all<OdDbCurve>();
+  ASSERT_EQ(curves.size(), std::size(axes));
+  for (size_t i = 0; i < curves.size(); ++i) {
+    const auto curve = curves[i]->getGeCurve();
+    const OdGeInterval range = curve->interval();
+    const OdGePoint3d middle(axes[i].x * std::cos(0.7), axes[i].y * std::sin(0.7), 0);
+    EXPECT_TRUE(curve->evalPoint((range.lower + range.upper) / 2).isEqualTo(middle, 1e-9)) << i;
+  }
+}
+
 TEST_F(CurveImport, ShortAndStraightLineStringsKeepTheirPointsAndThickness) {
   add<OdDgLineString2d>({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}})->setThickness(2);
   add<OdDgLineString2d>({{7, 7, 0}});

@@ -21,6 +21,7 @@
 #include "kit/database/OdDbViewport.h"
 #include "kit/dwg/OdDwgFormat.h"
 #include "kit/geometry/OdGePolygon.h"
+#include "tests/dgn/terrain/Terrains.h"
 #include "tests/dgnimport/DgnImported.h"
 
 namespace {
@@ -275,6 +276,34 @@ TEST_F(ReferenceImport, AReferenceShowsLevelsAsItsOwnTableHasThem) {
       EXPECT_EQ((e->color().isByLayer() ? layer->color() : e->color()).colorIndex(), color);
       EXPECT_EQ(layer->isOff(), reference == 0);
     }
+  }
+}
+
+TEST_F(ReferenceImport, ThePartsOfATerrainHaveTheLevelsOfItsReference) {
+  const auto level = addLevel("Edge");
+  level->setElementColorIndex(3);
+  level->setIsDisplayedFlag(false);
+  const auto terrain = addTerrain(*model, 1, [](double x, double) { return x; });
+  terrain->setLevelEntryId(kDgDefaultLevel);
+  terrain->getOptions<OdDgTerrainOptionsTriangles>().setOnFlag(false);
+  terrain->getOptions<OdDgTerrainOptionsSourceBoundary>().setOnFlag(true);
+  terrain->getOptions<OdDgTerrainOptionsSourceBoundary>().setLevelEntryId(level->getEntryId());
+  finishDesign("plan.dgn");
+  design->writeFile(folder.filePath("design.dgn"));  // so that the other is found beside it
+  attach("plan.dgn", 0);
+  const auto table =
+      attach(qPrintable(folder.filePath("plan.dgn")), 0)->getLevelTable(kOdDgForWrite);
+  const auto own = table->getAt("Edge").open<OdDgLevelTableRecord>(kOdDgForWrite);
+  own->setElementColorIndex(4);
+  own->setIsDisplayedFlag(true);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto references = all<OdDbBlockReference>();
+  for (const auto& [reference, color] : {std::pair(0, 1), std::pair(1, 2)}) {
+    const auto entities = all<OdDbEntity>(references.at(reference)->blockTableRecord());
+    ASSERT_EQ(entities.size(), 1u);
+    const auto* layer = entities[0]->layerId().get<OdDbLayerTableRecord>();
+    EXPECT_EQ(layer->color().colorIndex(), color);
+    EXPECT_EQ(layer->isOff(), reference == 0);
   }
 }
 

@@ -1,5 +1,6 @@
 // The tables of a design in the drawing, as a DWG file keeps them.
 #include "dgn/source/curves/OdDgMultiline.h"
+#include "dgn/source/elements/linkages/OdDgLineStyleModificationLinkage.h"
 #include "dgn/source/materials/OdDgMaterialTable.h"
 #include "dgn/source/rendering/OdDgDisplayStyleTable.h"
 #include "dgn/source/tables/OdDgDictionaryTable.h"
@@ -10,7 +11,9 @@
 #include "kit/database/OdDbMaterial.h"
 #include "kit/database/OdDbMline.h"
 #include "kit/database/OdDbRecords.h"
+#include "kit/database/OdDbSolid.h"
 #include "kit/dwg/OdDwgFormat.h"
+#include "tests/dgn/symbology/LineStyles.h"
 #include "tests/dgnimport/DgnImported.h"
 #include "tests/support/samples.h"
 
@@ -199,6 +202,60 @@ TEST_F(TableImport, MultilinesKeepTheirLines) {
     EXPECT_EQ(lines[0]->color().rgbValue(), 0xFF0000u);
     ++i;
   }
+}
+
+TEST_F(TableImport, MultilinesSlantAndCloseOnlyWhereTheDesignDoes) {
+  for (const int lines : {1, 2}) {
+    const auto wall = OdDgMultiline::createObject();
+    wall->setLevelEntryId(kDgDefaultLevel);
+    for (int i = 1; i <= lines; ++i) wall->addProfile({double(i), 0, {}});
+    for (const double x : {0, 10}) wall->addPoint({{x, 0, 0}, {}, {}});
+    wall->setOriginCapAngle(kPi / 4);
+    wall->setClosedFlag(lines == 2);
+    model->addElement(wall);
+  }
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto mlines = all<OdDbMline>();
+  ASSERT_EQ(mlines.size(), 2u);
+  std::vector<OdDbEntityPtr> single;
+  mlines[0]->explode(single);
+  ASSERT_EQ(single.size(), 1u);
+  EXPECT_TRUE(OdDbLine::cast(single[0].get())->startPoint().isEqualTo({0, 1, 0}, 1e-9));
+  EXPECT_FALSE(mlines[1]->isClosed()) << "two points enclose nothing";
+}
+
+TEST_F(TableImport, LinesOfAMultilineKeepTheirOwnDashes) {
+  design->getActiveViewGroupId().open<OdDgViewGroup>()->forEachView(
+      kOdDgForWrite, [](OdDgView& view) { view.setShowFillsFlag(true); });
+  model->setLineStyleScale(100);
+  const auto wall = OdDgMultiline::createObject();
+  wall->setLevelEntryId(kDgDefaultLevel);
+  for (const uint32_t style : {LineStyles(*design).addFence(1), 2u}) {
+    OdDgMultilineProfile line;
+    line.offset = double(wall->getProfilesCount());
+    line.symbology.set(line.symbology.kUseStyle);
+    line.symbology.style = style;
+    wall->addProfile(line);
+  }
+  wall->addPoint({{0, 0, 0}, {}, {}});
+  wall->addPoint({{10, 0, 0}, {}, {}});
+  OdDgLineStyleModificationLinkage twice;
+  twice.set(twice.kScale);
+  twice.scale = 2;
+  twice.set(twice.kMultilineTarget);
+  twice.multilineLines = {0};
+  wall->addLinkage(&twice);
+  OdDgFillColorLinkage fill;
+  fill.color = 3;
+  wall->addLinkage(&fill);
+  model->addElement(wall);
+  ASSERT_EQ(import(), OdImporter::kSuccess);
+  const auto lines = all<OdDbLine>();
+  ASSERT_EQ(lines.size(), 2u);
+  EXPECT_EQ(lines[0]->linetypeScale(), 200);
+  EXPECT_EQ(lines[1]->linetypeScale(), 1);
+  EXPECT_EQ(all<OdDbSolid>().size(), 1u);
+  EXPECT_EQ(all<OdDbEntity>().size(), 3u) << "its area has no outline";
 }
 
 TEST_F(TableImport, MaterialsKeepColourAndImage) {

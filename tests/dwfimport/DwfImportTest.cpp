@@ -172,23 +172,27 @@ TEST_F(DwfFiles, PropertiesFollowTheStream) {
     << 10;
   w << uint8_t(0xCC) << uint8_t(2)
     << "(LineStyle (LinePatternScale 590))(LineStyle (LineJoin round))"
-    << "L 0,0 2,2 ";
+    << "L 0,0 2,2 (LineStyle (LinePatternScale 1180))L 0,0 2,2 ";
   w << "(URL )(Node 7 '')(DashPattern 40 2 1,1)"
     << "v"
     << "L 0,0 3,3 ";
   ASSERT_EQ(import(w.done()), OdImporter::kSuccess);
   std::vector<std::string> lines;
+  std::vector<double> scales;
   space("Model").forEachEntity([&](OdDbEntity& e) {
+    scales.push_back(e.linetypeScale());
     const auto links = OdDbEntityHyperlinkPE::cast(&e)->hyperlinks(&e);
     lines.push_back((e.layer() + ' ' + QString::number(e.color().value(), 16) + ' ' + e.linetype() +
                      ' ' + QString::number(e.lineWeight()) + (e.isVisible() ? "" : " hidden") +
                      (links.empty() ? "" : " " + links[0].name))
                         .toStdString());
   });
-  ASSERT_EQ(lines.size(), 3u);
+  ASSERT_EQ(lines.size(), 4u);
   EXPECT_EQ(lines[0], "0 c0000000 Continuous 0");
   EXPECT_EQ(lines[1], "A_B c2302010 Dashed 20 http://x");
-  EXPECT_THAT(lines[2], testing::MatchesRegex("A_B c2302010 LineType[0-9]+ 20 hidden"));
+  EXPECT_EQ(lines[2], lines[1]);
+  EXPECT_THAT(scales, ElementsAre(1, 1, 2, 1));
+  EXPECT_THAT(lines[3], testing::MatchesRegex("A_B c2302010 LineType[0-9]+ 20 hidden"));
   auto& dashed = *db->table(OdDbFields::kLinetypes)->getAt("Dashed").get<OdDbLinetypeTableRecord>();
   EXPECT_NEAR(dashed.patternLength(), 59, 1e-9);
   EXPECT_NEAR(dashed.dashes().at(1).length, -12, 1e-9);
@@ -414,7 +418,14 @@ TEST_F(DwfFiles, RefusesOrOpensWhatIsSound) {
        package({{"A", "", kA4, kMain}}, {{"main.w2d", text(cut.bytes)}}, "com.autodesk.dwf.ePlot",
                "x"),
        OdImporter::kInvalidPassword, "the package asks for another password"},
-      {"secured", package({{"A", "", kA4, secured}}, {}), OdImporter::kDecryptionError, ""},
+      {"secured", package({{"A", "", kA4, secured}}, {}), OdImporter::kDecryptionError,
+       "A: left out, as it is encrypted"},
+      {"secured beside a sound one",
+       package({{"A", "", kA4, secured}, {"B", "", kA4, kMain}},
+               {{"main.w2d", text((W2dBuilder() << "L 0,0 1,1 ").done())}}),
+       OdImporter::kSuccess, "A: left out, as it is encrypted"},
+      {"model without graphics", package({{"A", "", "", ""}}, {}, "com.autodesk.dwf.eModel"),
+       OdImporter::kCannotOpenFile, "A: left out, as it has no graphics"},
       {"cut stream", package({{"A", "", kA4, kMain}}, {{"main.w2d", text(cut.bytes)}}),
        OdImporter::kSuccess, "A, 2d streaming graphics: Unexpected end of file"},
       {"unknown objects", (W2dBuilder() << "(Embed a)(Macro 1)(Macro 2)").done(),

@@ -102,6 +102,15 @@ TEST(EntityImport, TextsStandWhereTheirAlignmentSays) {
       // From behind: it runs to the left, 30 degrees up.
       {"10 1\n20 0\n50 30\n210 0\n220 0\n230 -1", KV::HAlignRight, KV::VAlignBase, -1,
        RMath::TwoPi - RMath::Pi / 6},
+      // Backwards: it runs to the left. Upside down: it hangs from its line. Both: half a turn.
+      {"10 1\n20 0\n71 2", KV::HAlignRight, KV::VAlignBase, 1, 0},
+      {"10 1\n20 0\n71 4", KV::HAlignLeft, KV::VAlignTop, 1, 0},
+      {"10 1\n20 0\n71 6", KV::HAlignLeft, KV::VAlignBase, 1, RMath::Pi},
+      {"10 1\n20 0\n11 5\n21 0\n72 2\n73 3\n71 4", KV::HAlignRight, KV::VAlignBase, 5, 0},
+      {"10 1\n20 0\n50 180\n71 4", KV::HAlignRight, KV::VAlignBase, 1, 0},
+      {"10 1\n20 0\n71 2\n210 0\n220 0\n230 -1", KV::HAlignLeft, KV::VAlignBase, -1, 0},
+      {"10 1\n20 0\n11 5\n21 0\n50 0\n72 5\n71 2", KV::HAlignFit, KV::VAlignBase, 5, 0},
+      {"10 5\n20 0\n11 1\n21 0\n50 180\n72 5\n71 4", KV::HAlignFit, KV::VAlignBase, 5, 0},
   };
   for (const auto& c : cases) {
     const auto drawing =
@@ -213,6 +222,60 @@ TEST(EntityImport, DimensionsTakeTheirPointsAndOverrides) {
   EXPECT_EQ(angular[0]->getData().getDimScale(false), 0);
 }
 
+TEST(EntityImport, MirroredDimensionsMeasureTheSame) {
+  const QByteArray behind = "210 0\n220 0\n230 -1\n";
+  const auto drawing = entities(
+      // 30 degrees up to the left, between points that lie 5 apart that way.
+      ("0 DIMENSION\n8 0\n10 0\n20 9\n70 0\n50 30\n13 0\n23 0\n14 -4.330127018922193\n24 2.5\n" +
+       behind +
+       // Between the axes; the point on the arc is the only one that is mirrored in the file.
+       "0 DIMENSION\n8 0\n10 0\n20 9\n70 2\n13 0\n23 0\n14 -9\n24 0\n15 0\n25 0\n16 3\n26 3\n" +
+       behind)
+          .constData());
+  const auto rotated = drawing->all<RDimRotatedEntity>();
+  ASSERT_EQ(rotated.size(), 1);
+  EXPECT_NEAR(rotated[0]->getData().getMeasuredValue(), 5, 1e-9);
+  const auto angular = drawing->all<RDimAngularEntity>();
+  ASSERT_EQ(angular.size(), 1);
+  expectPoint(angular[0]->getData().getDimArcPosition(), -3, 3);
+}
+
+TEST(EntityImport, DimensionsOfHeightsKeepTheirValue) {
+  const auto drawing = entities(
+      "0 DIMENSION\n8 0\n10 5\n20 0\n30 23\n70 0\n1 H=<>\n3 Standard\n13 0\n23 7\n33 0\n14 0\n24 "
+      "7\n"
+      "34 23\n50 90\n210 0\n220 -1\n230 0\n1001 ACAD\n1000 DSTYLE\n1002 {\n1070 271\n1070 0\n1002 "
+      "}");
+  const auto found = drawing->all<RDimRotatedEntity>();
+  ASSERT_EQ(found.size(), 1);
+  EXPECT_EQ(found[0]->getData().getMeasurement(), "H=23");
+}
+
+TEST(EntityImport, NegativeFactorsOfDimensionsHoldOnSheetsOnly) {
+  const QByteArray dimension =
+      "0 DIMENSION\n8 0\n67 %1\n10 7\n20 3\n70 1\n3 Standard\n13 1\n23 0\n14 5\n24 0\n"
+      "1001 ACAD\n1000 DSTYLE\n1002 {\n1070 144\n1040 -48\n1002 }\n";
+  const auto drawing = entities((QString(dimension).arg(0) + QString(dimension).arg(1)).toUtf8());
+  for (const auto& [block, factor] : {std::pair("*Model_Space", 1.0), {"*Paper_Space", 48.0}}) {
+    const auto found = drawing->all<RDimAlignedEntity>(block);
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_EQ(found[0]->getData().getLinearFactor(), factor);
+  }
+}
+
+// The block of a dimension is drawn in the dimension's own plane.
+TEST(EntityImport, LengthsOfArcsArriveWhereTheyAreSeen) {
+  const auto drawing = Imported::dxf(
+      "0 SECTION\n2 BLOCKS\n0 BLOCK\n8 0\n2 *D1\n70 1\n0 LINE\n8 0\n10 1\n20 2\n11 3\n21 4\n"
+      "0 ENDBLK\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n0 ARC_DIMENSION\n8 0\n100 AcDbEntity\n"
+      "100 AcDbDimension\n2 *D1\n10 -2\n20 2\n11 1\n21 1\n31 -5\n70 5\n210 0\n220 0\n230 -1\n"
+      "100 AcDbArcDimension\n13 -4\n23 0\n14 0\n24 4\n15 0\n25 0\n0 ENDSEC");
+  const auto lines = drawing->all<RLineEntity>();
+  ASSERT_EQ(lines.size(), 1);
+  expectPoint(lines[0]->getData().getStartPoint(), -1, 2, 5);
+  expectPoint(lines[0]->getData().getEndPoint(), -3, 4, 5);
+}
+
 // Some programs give the drawn forms of dimensions ordinary names, or let two dimensions share one.
 TEST(EntityImport, TheDrawnFormOfADimensionArrivesOnce) {
   RSettings::setValue("DxfDwg/ImportRecomputedDimBlocks", true);
@@ -222,11 +285,13 @@ TEST(EntityImport, TheDrawnFormOfADimensionArrivesOnce) {
       "0 BLOCK\n8 0\n2 %1\n70 0\n10 0\n20 0\n0 LINE\n8 0\n10 0\n20 0\n11 1\n21 0\n"
       "0 ENDBLK\n8 0\n";
   const QString dimension = "0 DIMENSION\n8 0\n2 %1\n10 7\n20 3\n70 1\n13 1\n23 0\n14 5\n24 3\n";
-  const auto drawing =
-      Imported::dxf("0 SECTION\n2 BLOCKS\n" + block.arg("Drawn") + block.arg("*D1") +
-                    "0 ENDSEC\n0 SECTION\n2 ENTITIES\n" + dimension.arg("Drawn") +
-                    dimension.arg("*D1") + dimension.arg("*D1") + "0 ENDSEC");
-  EXPECT_EQ(drawing->all<RDimAlignedEntity>().size(), 3);
+  const auto drawing = Imported::dxf(
+      "0 SECTION\n2 BLOCKS\n" + block.arg("Drawn") + block.arg("*D1") + block.arg("*D2") +
+      "0 ENDSEC\n0 SECTION\n2 ENTITIES\n" + dimension.arg("Drawn") + dimension.arg("*D1") +
+      dimension.arg("*D1") + dimension.arg("*D2") + "210 0\n220 0\n230 -1\n0 ENDSEC");
+  EXPECT_EQ(drawing->all<RDimAlignedEntity>().size(), 4);
+  ASSERT_EQ(drawing->all<RLineEntity>("*D2").size(), 1);
+  expectPoint(drawing->all<RLineEntity>("*D2")[0]->getData().getEndPoint(), -1, 0);
   EXPECT_EQ(drawing->all<RLineEntity>("Drawn").size(), 1);
   EXPECT_EQ(drawing->all<RLineEntity>("*D1").size(), 1);
 }
@@ -254,7 +319,7 @@ TEST(EntityImport, MultileadersBecomeALeaderForEachLineAndAText) {
 }
 
 TEST(EntityImport, ImagesHaveThePixelAsUnit) {
-  const auto drawing = Imported::dxf(R"(
+  const QString pairs = R"(
       0 SECTION
       2 HEADER
       9 $ACADVER
@@ -279,9 +344,16 @@ TEST(EntityImport, ImagesHaveThePixelAsUnit) {
       13 200
       23 100
       340 B1
+      280 1
       281 60
       282 40
       283 10
+      71 1
+      91 2
+      14 -0.5
+      24 -0.5
+      14 %1
+      24 99.5
       0 IMAGE
       5 A2
       8 0
@@ -302,7 +374,12 @@ TEST(EntityImport, ImagesHaveThePixelAsUnit) {
       1 site.png
       10 200
       20 100
-      0 ENDSEC)");
+      0 ENDSEC)";
+  const QString noPixels = "IMAGE without pixels NOT imported";
+  EXPECT_EQ(Imported::dxf(pairs.arg(150))->messages.texts,
+            QStringList({noPixels, "clipped image arrives whole"}));
+  const auto drawing = Imported::dxf(pairs.arg(199.5));
+  EXPECT_EQ(drawing->messages.texts, QStringList(noPixels));
   const auto images = drawing->all<RImageEntity>();
   ASSERT_EQ(images.size(), 1);
   const RImageData& image = images[0]->getData();
@@ -392,6 +469,21 @@ TEST(EntityImport, CurvesAndFacesOfSuchPicturesFollowTheirMatrix) {
   EXPECT_NEAR(drawing->all<RXLineEntity>()[0]->getData().getDistanceTo({8, -50}), 0, 1e-9);
   ASSERT_EQ(drawing->all<RRayEntity>().size(), 1);
   EXPECT_NEAR(drawing->all<RRayEntity>()[0]->getData().getDistanceTo({8, 50}), 0, 1e-9);
+}
+
+TEST(EntityImport, TurnedViewsKeepTheirMiddle) {
+  const QString pairs =
+      "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1015\n0 ENDSEC\n0 SECTION\n2 ENTITIES\n"
+      "0 VIEWPORT\n5 A1\n100 AcDbEntity\n67 1\n8 0\n100 AcDbViewport\n10 5\n20 4\n40 3\n41 2\n"
+      "69 2\n12 10\n22 20\n16 0\n26 0\n36 1\n17 100\n27 0\n37 0\n45 40\n51 %1\n0 ENDSEC";
+  for (const int degrees : {0, 90}) {
+    const auto drawing = Imported::dxf(pairs.arg(degrees));
+    const auto viewports = drawing->all<RViewportEntity>("*Paper_Space");
+    ASSERT_EQ(viewports.size(), 1);
+    expectPoint(viewports[0]->getData().viewCenter, degrees ? 20 : 10, degrees ? -10 : 20);
+    expectPoint(viewports[0]->getData().viewTarget, 100, 0);
+    EXPECT_EQ(drawing->messages.texts.size(), degrees ? 1 : 0);
+  }
 }
 
 TEST(EntityImport, OnlyTheViewportOfTheSheetItselfIsLeftOut) {

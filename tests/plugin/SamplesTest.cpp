@@ -100,6 +100,24 @@ TEST(Samples, PartsBelongTogether) {
     }
 }
 
+TEST(Samples, ViewportsThatShowPlansArrive) {
+  const struct {
+    const char* file;
+    QList<RObject::Handle> viewports;
+  } cases[] = {
+      {"dwg/r2004-hatches.dwg", {0x1426, 0x142B}},           // the sheet's own lies between them
+      {"dwg/star-layer.dwg", {0x1F4, 0x24F, 0x277, 0x2B1}},  // with invisible frames
+  };
+  for (const auto& c : cases) {
+    REQUIRE_SAMPLE(path, c.file);
+    const Imported drawing(path);
+    QList<RObject::Handle> shown;
+    for (const RViewportEntity* v : drawing.all<RViewportEntity>("*Paper_Space"))
+      if (!v->getData().isHidden()) shown << v->getHandle();
+    EXPECT_EQ(shown, c.viewports);
+  }
+}
+
 TEST(Samples, DamagedFilesAreRecoveredAndForeignOnesRefused) {
   REQUIRE_SAMPLE(path, "r2000.dwg");
   const QByteArray bytes = readFile(path);

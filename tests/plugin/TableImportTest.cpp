@@ -140,6 +140,12 @@ TEST(TableImport, BlocksAreFilledUnderTheirNames) {
       11 5
       21 0
       0 ENDBLK
+      0 BLOCK
+      8 0
+      2 Site
+      70 4
+      1 ../site.dwg
+      0 ENDBLK
       0 ENDSEC
       0 SECTION
       2 ENTITIES
@@ -157,7 +163,7 @@ TEST(TableImport, BlocksAreFilledUnderTheirNames) {
   EXPECT_EQ(drawing->all<RLineEntity>("Door").size(), 1);
   EXPECT_EQ(drawing->all<RLineEntity>().size(), 1);
   EXPECT_EQ(d.queryBlock(d.getModelSpaceBlockId())->getName(), "*Model_Space");
-  EXPECT_EQ(drawing->messages.texts, QStringList());
+  EXPECT_EQ(drawing->messages.texts, QStringList("reference to \"../site.dwg\" NOT imported"));
 }
 
 }  // namespace

@@ -286,10 +286,10 @@ void setTraits(const OdDgMultiline& e, const Piece& piece, OdGiSubEntityTraits& 
   const OdDgMultilineSymbology& s = piece.symbology;
   const OdDgElementId level = levelOf(e, s);
   traits.set(&OdGiTraits::layer, OdGiId(level));
-  traits.set(&OdGiTraits::linetypeScale, multilineLineTypeScale(piece.lineStyleScale, traits));
   e.setPartTraits({s.has(s.kUseColor) ? s.color : e.getColorIndex(),
                    s.has(s.kUseStyle) ? s.style : e.getLineStyleEntryId(),
-                   s.has(s.kUseWeight) ? s.weight : e.getLineWeight()},
+                   s.has(s.kUseWeight) ? s.weight : e.getLineWeight(),
+                   multilineLineTypeScale(piece.lineStyleScale, traits)},
                   level.open<OdDgLevelTableRecord>(), traits);
 }
 
@@ -348,6 +348,8 @@ bool OdDgMultiline::worldDrawOwn(OdGiWorldDraw& draw) const {
     OdGiSavedTraits beforeFill(traits);
     traits.set(&OdGiTraits::fillType, kOdGiFillAlways);
     traits.set(&OdGiTraits::color, traits.get().secondaryColor);
+    // Each piece would be outlined otherwise.
+    traits.set(&OdGiTraits::drawFlags, traits.get().drawFlags & ~OdGiTraits::kFillInSecondaryColor);
     for (size_t i = 0; i < layout.segments(); ++i) {
       const Corner &a = layout.corners[i], &b = layout.next(i);
       const OdGePoint3d area[] = {layout.at(a, low), layout.at(a, high), layout.at(b, high),

@@ -76,8 +76,14 @@ bool OdDgGraphicsElement::isDisplayedInView(const OdGiContextForDgDatabase* cont
   return isMereGroup();
 }
 
-OdSmartPtr<OdGiDgLineStyleModifiers> OdDgGraphicsElement::getLineStyleModifiers() const {
+OdSmartPtr<const OdDgLineStyleModificationLinkage> OdDgGraphicsElement::getLineStyleModification()
+    const {
   const auto linkage = peekLinkage<OdDgLineStyleModificationLinkage>();
+  return linkage && linkage->has(linkage->kMultilineTarget) ? nullptr : linkage;
+}
+
+OdSmartPtr<OdGiDgLineStyleModifiers> OdDgGraphicsElement::getLineStyleModifiers() const {
+  const auto linkage = getLineStyleModification();
   if (!linkage) return nullptr;
   const auto modifiers = odNew<OdGiDgLineStyleModifiers>();
   if (linkage->has(linkage->kDashScale)) modifiers->dashScale = linkage->dashScale;
@@ -114,7 +120,7 @@ void OdDgGraphicsElement::setLineStyleTraits(const OdGiContextForDgDatabase& con
   }
   // The elements of shared cells are drawn in UORs.
   if (model && context.instance()) traits.linetypeScale *= model->convertWorkingUnitsToUORs(1);
-  const auto linkage = peekLinkage<OdDgLineStyleModificationLinkage>();
+  const auto linkage = getLineStyleModification();
   if (givenScale)
     traits.linetypeScale *= *givenScale;
   else if (linkage && linkage->has(linkage->kScale))
@@ -268,10 +274,14 @@ void OdDgGraphicsElement::setPartTraits(const PartLook& look, const OdDgLevelTab
   const Resolver resolver{*context, entryOf(*this, plotStyleContextFromTraits(target)), level,
                           database(), traits};
   if (look.color) resolver.setColor(*look.color);
-  if (look.lineWeight) resolver.setLineWeight(*look.lineWeight);
-  if (std::optional<double> scale; look.lineStyle && database())
-    if (const auto style = resolver.findLineStyle(*look.lineStyle, scale))
-      traits.linetype = database()->getLineStyleId(*style);
+  const uint32_t weight = look.lineWeight ? resolver.setLineWeight(*look.lineWeight) : 0;
+  if (std::optional<double> scale = look.lineStyleScale; look.lineStyle && database())
+    if (const auto style = resolver.findLineStyle(*look.lineStyle, scale)) {
+      if (look.lineStyleScale)
+        setLineStyleTraits(*context, *style, weight, scale, traits);
+      else
+        traits.linetype = database()->getLineStyleId(*style);
+    }
   target.setAll(traits);
 }
 

@@ -12,6 +12,7 @@
 #include "dgn/source/elements/linkages/OdDgFillLinkage.h"
 
 class OdDgLevelTableRecord;
+class OdDgLineStyleModificationLinkage;
 class OdGePlane;
 class OdDgView;
 struct OdDgMultilineRange;
@@ -38,7 +39,9 @@ class OdDgGraphicsElement : public OdDgElement {
   ODDG_VALUE(uint32_t, LineStyleEntryId, header_.display.lineStyle)
   uint32_t getLineWeight() const { return header_.display.lineWeight; }
   virtual void setLineWeight(uint32_t weight);  // 0 to 31, else eInvalidInput
-  // What the element changes about its line style beside the scale; null when that is nothing.
+  // What the element changes about its line style; null for changes to single lines of a multiline.
+  OdSmartPtr<const OdDgLineStyleModificationLinkage> getLineStyleModification() const;
+  // The same beside the scale; null when that is nothing.
   OdSmartPtr<OdGiDgLineStyleModifiers> getLineStyleModifiers() const;
   OdCmColor getColor() const;  // eNotApplicable for an index that the design doesn't know
   void setColor(const OdCmColor& color);                 // by its red, green and blue
@@ -112,6 +115,7 @@ class OdDgGraphicsElement : public OdDgElement {
   // For parts that say themselves what they look like. They lie on the level that is given.
   struct PartLook {
     std::optional<uint32_t> color, lineStyle, lineWeight;
+    std::optional<double> lineStyleScale = {};  // beside the model's; none: the element's stays
   };
   void setPartTraits(const PartLook& look, const OdDgLevelTableRecord* level,
                      OdGiSubEntityTraits& traits) const;

@@ -11,6 +11,7 @@ class OdDgExplodeSink : public OdGiGeometrySimplifier {
   OdDgExplodeSink(OdDgDatabase* design, OdGiRegenType type) : context_(design) {
     vectorizer_.type = type;
     context_.marksTextFields = false;
+    context_.hiddenLevelsDrawn = true;
   }
 
   // What depends on the view is drawn as seen from above.

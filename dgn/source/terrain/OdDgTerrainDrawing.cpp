@@ -122,7 +122,10 @@ void Drawing::drawPart(const Options& options) {
 
 // Answers whether the part is to be seen.
 bool Drawing::applyOptionSymbology(const Options& options) {
-  level_ = database_.getLevelTable()->openRecord(options.getLevelEntryId());
+  const uint32_t entryId = options.getLevelEntryId();
+  const OdDgShownLevel* shown = context_ ? context_->findShownLevel(entryId) : nullptr;
+  level_ = shown ? shown->record.open<OdDgLevelTableRecord>()
+                 : database_.getLevelTable()->openRecord(entryId);
   traits_.set(&OdGiTraits::layer, level_ ? level_->elementId() : OdDgElementId());
   odDgApplyTerrainLook(
       terrain_, {options.getLineStyleEntryId(), options.getLineWeight(), options.getColorIndex()},
@@ -133,7 +136,9 @@ bool Drawing::applyOptionSymbology(const Options& options) {
     const double opacity = std::clamp(1 - options.getTransparency(), 0.0, 1.0);
     traits_.set(&OdGiTraits::transparency, kByAlpha | uint32_t(opacity * 255));
   }
-  return !level_ || (level_->isVisible() && (!view || view->isLevelVisible(*level_)));
+  if (!level_ || (context_ && context_->hiddenLevelsDrawn)) return true;
+  if (shown) return shown->isVisible;
+  return level_->isVisible() && (!view || view->isLevelVisible(*level_));
 }
 
 void Drawing::applyMaterial(OdDgElementId id) {

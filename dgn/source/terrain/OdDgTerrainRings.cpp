@@ -195,18 +195,20 @@ std::vector<TerrainEdgeRecord> OdDgTerrainRings::edges(
 }
 
 // The first loop that has a say decides: the islands, from the last to the first, then the others.
+// Outside, the corners of a void have triangles between them as well.
 void odDgHideTerrainTriangles(OdDgTerrainSurface& surface) {
   using Type = OdDgTerrainFeatureType;
   std::unordered_map<uint32_t, size_t> lastIsland;  // both by their vertices
   std::unordered_map<uint32_t, std::vector<size_t>> gaps;
-  std::unordered_map<size_t, OdGePoint2dArray> islands;
+  std::unordered_map<size_t, OdGePoint2dArray> outlines;
   for (size_t i = 0; i < surface.features.size(); ++i) {
     const Type type = surface.features[i].getFeatureType();
     const OdDgVertexIndices loop = surface.features[i].getVertexIndices();
-    if (type == Type::kIsland) islands[i] = surface.inPlan(loop);
+    const bool isGap = type == Type::kHole || type == Type::kVoid;
+    if (type == Type::kIsland || isGap) outlines[i] = surface.inPlan(loop);
     for (uint32_t v : loop) {
       if (type == Type::kIsland) lastIsland[v] = i;
-      if (type == Type::kHole || type == Type::kVoid) gaps[v].push_back(i);
+      if (isGap) gaps[v].push_back(i);
     }
   }
   if (lastIsland.empty() && gaps.empty()) return;
@@ -221,15 +223,19 @@ void odDgHideTerrainTriangles(OdDgTerrainSurface& surface) {
     for (uint32_t v : t.vertices)
       if (const auto own = lastIsland.find(v); own != lastIsland.end())
         island = std::max(island.value_or(0), own->second);
+    const auto own = gaps.find(a);
+    if (!island && own == gaps.end()) continue;
+    const OdGePoint2dArray corners = surface.inPlan({a, b, c});
+    const OdGePoint2d centre =
+        corners[0] + ((corners[1] - corners[0]) + (corners[2] - corners[0])) / 3;
     if (island) {
-      const OdGePoint2dArray corners = surface.inPlan({a, b, c});
-      const OdGePoint2d centre =
-          corners[0] + ((corners[1] - corners[0]) + (corners[2] - corners[0])) / 3;
       t.visible =
-          odDgDoubleArea(corners) == 0 || OdGe::locate(centre, islands[*island]) == OdGe::kInside;
-    } else if (const auto own = gaps.find(a); own != gaps.end()) {
-      t.visible = std::none_of(own->second.begin(), own->second.end(),
-                               [&](size_t gap) { return liesOn(b, gap) && liesOn(c, gap); });
+          odDgDoubleArea(corners) == 0 || OdGe::locate(centre, outlines[*island]) == OdGe::kInside;
+    } else {
+      t.visible = std::none_of(own->second.begin(), own->second.end(), [&](size_t gap) {
+        return liesOn(b, gap) && liesOn(c, gap) &&
+               OdGe::locate(centre, outlines[gap]) != OdGe::kOutside;
+      });
     }
   }
 }

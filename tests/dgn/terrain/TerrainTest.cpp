@@ -248,6 +248,18 @@ TEST_F(Terrain, AGapOfThreeSidesBecomesAVoid) {
   EXPECT_EQ(back->getFeature(0).getFeatureType(), Type::kVoid);
 }
 
+TEST_F(Terrain, AVoidHidesNothingBesideItself) {
+  const auto control = addTerrain(*model, 1, pit)->openControl(kOdDgForWrite);
+  // Three of the four squares; across the inner corner lies a triangle of the fourth.
+  control->addFeature(feature(Type::kVoid, {0, 1, 2, 5, 4, 7, 6, 3, 0}));
+  control->setTriangle(6, {{4, 5, 7}});
+  control->setTriangle(7, {{5, 8, 7}});
+  const auto back = saveAndOpen(*database).at(0)->openControl();
+  EXPECT_EQ(back->getTriangleCount(), 8u);
+  EXPECT_EQ(visibleTriangles(*back),
+            (std::set<Corners>{{{0, 0}, {1, 0}, {0, 1}}, {{1, 0}, {1, 1}, {0, 1}}}));
+}
+
 TEST_F(Terrain, TheOutsideOfThreeSidesIsNoTriangle) {
   const std::vector<OdDgTerrainTriangle> lone{{{0, 1, 2}}},
       fan{{{0, 1, 3}}, {{1, 2, 3}}, {{2, 0, 3}}};

@@ -147,6 +147,23 @@ TEST_F(MadeEntities, RealAssociationsNameThePointsThatAreMeasured) {
   }
 }
 
+// Some of them lie in upright planes, and two were turned with their block.
+TEST_F(MadeEntities, RealDimensionsAreDrawnAroundTheirText) {
+  REQUIRE_SAMPLE(path, "dwg/r2018-sparse-section.dwg");
+  db = open(path);
+  int texts = 0;
+  for (const OdDbDimension* d : all<OdDbDimension>(*db)) {
+    std::vector<OdDbEntityPtr> pieces;
+    EXPECT_EQ(d->explode(pieces), eOk);
+    for (const OdDbEntityPtr& piece : pieces)
+      if (const auto text = OdDbMText::cast(piece)) {
+        ++texts;
+        EXPECT_LT(text->location().distanceTo(d->textPosition()), 2);
+      }
+  }
+  EXPECT_EQ(texts, 26);
+}
+
 TEST_F(MadeEntities, ARealFrameTellsItsCornersAndItsDocument) {
   REQUIRE_SAMPLE(path, "dwg/star-layer.dwg");
   db = open(path);

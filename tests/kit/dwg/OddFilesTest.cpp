@@ -2,12 +2,17 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
+#include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbLeader.h"
 #include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbPolyline.h"
+#include "kit/database/OdDbProxy.h"
+#include "kit/database/OdDbSpatialFilter.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/dwg/OdDwgChecksums.h"
 #include "kit/dwg/OdDwgCompression.h"
@@ -105,6 +110,46 @@ TEST_F(OddDwg, aClosedSplineOf2013ReturnsToItsFirstFitPoint) {
   EXPECT_TRUE(read<OdDbSpline>(bits, OdDb::kR2013)->curve().endPoint().isEqualTo({1, 1, 0}));
 }
 
+// The arc ends in (3, 4) and (-3, 4), seen from its centre or told by its parameters.
+TEST_F(OddDwg, anEllipticalEdgeOfAHatchMeetsTheLineBesideIt) {
+  constexpr int kLine = 1, kEllipticalArc = 3;
+  for (const double start : {std::atan2(4, 3), std::atan2(8, 3)}) {
+    Bits bits;
+    putReals(bits, {0, 0, 0, 1});
+    putText(bits, "SOLID");
+    bits.b(true);
+    bits.b(false);
+    for (const int number : {1, 0, 2}) bits.bl(number);  // of loops, the type, of edges
+    bits.rc(kEllipticalArc);
+    for (const double coordinate : {0.0, 0.0, std::sqrt(73.0), 0.0}) bits.rd(coordinate);
+    putReals(bits, {0.5, start, kPi - start});
+    bits.b(true);
+    bits.rc(kLine);
+    for (const double coordinate : {-3, 4, 3, 4}) bits.rd(coordinate);
+    bits.bl(0);                              // sources
+    for (int i = 0; i < 2; ++i) bits.bs(0);  // style and kind of pattern
+    bits.bl(0);                              // seed points
+    const auto hatch = read<OdDbHatch>(bits, OdDb::kR2000);
+    EXPECT_TRUE(hatch->getLoopAt(0).edges[0].curve()->startPoint().isEqualTo({3, 4}, 1e-9))
+        << start;
+  }
+}
+
+TEST_F(OddDwg, theMatricesOfAClipComeByRowsOrByColumns) {
+  const std::initializer_list<double> byRows{0.6, -0.8, 0, 7, 0.8, 0.6, 0, 8, 0, 0, 1, 9},
+      byColumns{0.6, 0.8, 0, -0.8, 0.6, 0, 0, 0, 1, 7, 8, 9};
+  for (const auto& matrix : {byRows, byColumns}) {
+    Bits bits;
+    bits.bs(0);
+    putReals(bits, {0, 0, 1, 0, 0, 0});
+    for (const int number : {1, 0, 0}) bits.bs(int16_t(number));
+    for (int i = 0; i < 2; ++i) putReals(bits, matrix);
+    const auto clip = read<OdDbSpatialFilter>(bits, OdDb::kR2004);
+    for (const OdGeMatrix3d& m : {clip->inverseBlockTransform, clip->clipSpaceTransform})
+      EXPECT_EQ(m * OdGePoint3d(1, 0, 0), OdGePoint3d(7.6, 8.8, 9));
+  }
+}
+
 TEST_F(OddDwg, theLabelOfAMultileadersBlockBeginsWithItsText) {
   const auto digits = [](const Bits& bits) {
     std::string all;
@@ -160,9 +205,10 @@ class OddRecords : public OddDwg {
     file.add(OdDwgSection::kHandles, odWriteDwgObjectMap(map));
   }
 
-  // As one of objects, not of entities.
-  void listClass(const char* name) {
+  // Some programs list those of entities as ones of objects.
+  void listClass(const char* name, bool isEntity = false) {
     OdDbClassEntry entry;
+    entry.isEntity = isEntity;
     entry.number = kOwnClass;
     entry.cppName = entry.dxfName = name;
     db->classes.clear();
@@ -173,9 +219,14 @@ class OddRecords : public OddDwg {
 
   // What every entity begins with.
   static Bits entityStart(uint16_t color) {
-    constexpr int kInModel = 2, kWeightByLayer = 29;
     Bits bits;
     bits.b(false);  // no picture
+    bits.append(afterPicture(color));
+    return bits;
+  }
+  static Bits afterPicture(uint16_t color) {
+    constexpr int kInModel = 2, kWeightByLayer = 29;
+    Bits bits;
     bits.bb(kInModel);
     bits.bl(0);    // reactors
     bits.b(true);  // no dictionary
@@ -277,6 +328,38 @@ TEST_F(OddRecords, aProxyOfAKnownClassIsReadAsOne) {
   const auto read = OdDbPolyline::cast(&opened());
   ASSERT_TRUE(read);
   EXPECT_EQ(read->getPointAt(0), OdGePoint3d(4, 5, 0));
+}
+
+TEST_F(OddRecords, anUnexpectedEndCostsNoShape) {
+  constexpr int kLeader = 0x2D;
+  Bits leader = entityStart(1), references;
+  leader.b(false);
+  leader.bs(0), leader.bs(0);
+  leader.bl(2);
+  putReals(leader, {1, 2, 3, 4, 5, 6});
+  references.h(kHardPointer, db->getLayerZeroId().handle());
+  putRecord(kLeader, kEntity, leader, references);
+  const auto read = OdDbLeader::cast(&opened());
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->vertexAt(1), OdGePoint3d(4, 5, 6));
+}
+
+// Imports make areas of this class, but files hold more of them than we know.
+TEST_F(OddRecords, anAreaOfAnotherProgramKeepsItsPicture) {
+  listClass("AcDbMPolygon", true);
+  const std::vector<uint8_t> picture(20, 7);
+  Bits area, references;
+  area.b(true);
+  area.rl(uint32_t(picture.size()));
+  area.bytes(picture.data(), picture.size());
+  area.append(afterPicture(1));
+  area.bl(12345);
+  references.h(kHardPointer, db->getLayerZeroId().handle());
+  putRecord(kOwnClass, kEntity, area, references);
+  const auto* read = dynamic_cast<const OdDbProxyEntity*>(&opened());
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->originalClassName(), "AcDbMPolygon");
+  EXPECT_EQ(read->rare().proxyGraphics.size(), int(picture.size()));
 }
 
 // --- sections

@@ -21,6 +21,7 @@
 #include "kit/database/OdDbSolid.h"
 #include "kit/database/OdDbSpline.h"
 #include "kit/database/OdDbText.h"
+#include "kit/database/OdDbViewport.h"
 #include "kit/runtime/OdBytes.h"
 #include "tests/support/samples.h"
 
@@ -166,6 +167,14 @@ TEST_F(DxfFile, MendsWhatOtherProgramsWrite) {
        "HATCH|2|SOLID|70|1|91|1|92|1|93|1|72|4|94|2|73|0|74|0|95|5|96|4|40|0|40|0|40|3|40|4|40|4|" +
            controls + "75|0",
        as<OdDbHatch>([](auto& h) { return h.getLoopAt(0).edges[0].knots.size() == 7; })},
+      {"the ends of an elliptical edge are no angles",
+       "HATCH|2|SOLID|70|1|91|1|92|1|93|2|72|3|10|0|20|0|11|4|21|0|40|.5|50|45|51|135|73|1|"
+       "72|1|10|-2.828427|20|1.414214|11|2.828427|21|1.414214|75|0",
+       as<OdDbHatch>([](auto& h) {
+         return h.getLoopAt(0).edges[0].curve()->startPoint().isEqualTo({2.828427, 1.414214}, 1e-5);
+       })},
+      {"a viewport is newer than the file says", "VIEWPORT|68|2|69|2|40|6|41|4|12|50|22|60|45|40",
+       as<OdDbViewport>([](auto& v) { return v.viewCenter() == OdGePoint2d(50, 60); })},
       {"a reference has no size", "INSERT|2|B|41|0|42|2|43|0",
        as<OdDbBlockReference>([](auto& r) { return r.scaleFactors() == OdGeScale3d(1, 2, 1); })},
       {"colour and weight that don't exist", "LINE|62|300|370|33",

@@ -101,7 +101,12 @@ TEST(ModelerBody, CylinderIsMeshedWhole) {
   QByteArray scrambled = kCylinder;
   for (char& c : scrambled)
     if (c > ' ') c = char(159 - c);
-  for (const QByteArray& data : {kCylinder, scrambled}) {
+  // The first releases have numbers in place of words, no ranges, and no wires in a shell.
+  QByteArray early = kCylinder;
+  early.replace("400 25", "105 25").replace("$3 $-1 $1 #", "$3 $1 #");
+  early.replace("forward_v I I I I", "0").replace(" I I I I", "").replace(" I I", "");
+  early.replace("forward", "0").replace("single", "0").replace("reversed", "1");
+  for (const QByteArray& data : {kCylinder, scrambled, early}) {
     const OdModelerMesh mesh = onlyMesh(data);
     EXPECT_NEAR(area(mesh), 28 * kPi, 3);
     // The two circles, and at least ten lines from one to the other.
