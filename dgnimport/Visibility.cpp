@@ -28,8 +28,9 @@ std::optional<uint32_t> decidingLevel(const OdDgGraphicsElement& element) {
 }
 
 bool isInvisible(const OdDgGraphicsElement& element) {
+  constexpr int kLinearPatterned = 5;  // the pattern is seen in its place
   const int elementClass = element.getElementClass();
-  if (element.isInvisibleOverridable() || elementClass == element.kPrimaryRule ||
+  if (element.isInvisibleOverridable() || elementClass == kLinearPatterned ||
       elementClass == element.kConstructionRule)
     return true;
   const auto tag = OdDgTagElement::cast(&element);

@@ -236,7 +236,8 @@ TEST_F(DgnImport, TheGoverningViewHides) {
   addLine({}, {3, 0, 0})->setLevelId(frozen->elementId());
   addLine({}, {4, 0, 0})->setElementClass(OdDgGraphicsElement::kConstruction);
   addLine({}, {5, 0, 0})->setInvisibleOverridable(true);
-  addLine({}, {6, 0, 0})->setElementClass(OdDgGraphicsElement::kPrimaryRule);
+  constexpr int kLinearPatterned = 5;
+  addLine({}, {6, 0, 0})->setElementClass(kLinearPatterned);
 
   importer->properties()->put("ImportViewIndex", int8_t(2));
   ASSERT_EQ(import(), OdImporter::kSuccess);
