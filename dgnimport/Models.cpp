@@ -55,10 +55,12 @@ void importElements(const std::vector<OdDgElementId>& elements, OdDbBlockTableRe
 
 std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model) {
   std::vector<OdDgViewPtr> views;
-  model.database()->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, [&](OdDgViewGroup& group) {
+  const auto take = [&](const OdDgViewGroup& group) {
     if (views.empty() && group.getModelId() == model.elementId())
       group.forEachView(kOdDgForRead, [&views](OdDgView& view) { views.push_back(&view); });
-  });
+  };
+  if (const auto last = model.database()->getActiveViewGroupId().open<OdDgViewGroup>()) take(*last);
+  model.database()->forEachNonModelElement<OdDgViewGroup>(kOdDgForRead, take);
   return views;
 }
 

@@ -21,7 +21,7 @@ bool showsAnything(const OdDgModel& model);  // of its own or of others
 // The design models that have arrived neither as model space nor through a reference.
 void tellModelsLeftOut(OdDgDatabase& design);
 
-// Those of the first view group that is the model's.
+// Of the view groups that are the model's, those of the one that was open last, else of the first.
 std::vector<OdDgViewPtr> viewsOfModel(const OdDgModel& model);
 
 // Entities of a block from a handle on, with the pictures of dimensions.

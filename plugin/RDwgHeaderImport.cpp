@@ -39,6 +39,11 @@ void RDwgImporter::importHeader(const OdDbDatabase& database) {
   const auto set = [&](KV::KnownVariable v, const QVariant& value) {
     variables->setKnownVariable(v, value);
   };
+  // The host doesn't know the survey units, which are two millionths longer.
+  constexpr KV::Unit kOfSurvey[] = {KV::Foot, KV::Inch, KV::Yard, KV::Mile};
+  constexpr int kSurveyFoot = 21, kSurveyMile = 24;
+  if (header.INSUNITS >= kSurveyFoot && header.INSUNITS <= kSurveyMile)
+    set(KV::INSUNITS, kOfSurvey[header.INSUNITS - kSurveyFoot]);
   if (!(header.DIMSCALE > KV::PointTolerance)) set(KV::DIMSCALE, 1.0);
   if (!(header.TEXTSIZE > 0)) set(KV::TEXTSIZE, 1.0);
   if (header.MAXACTVP < 2 || header.MAXACTVP > 32) set(KV::MAXACTVP, 64);

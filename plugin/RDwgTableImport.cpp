@@ -196,10 +196,19 @@ void RDwgImporter::importBlocks(const OdDbDatabase& database) {
       });
 }
 
+// Records tell the middle of a view as it is seen, from their target on; the host sees all from
+// above.
+static OdGePoint2d middleOf(const OdDbAbstractViewTableRecord& view) {
+  const OdGeMatrix3d turned = OdGeMatrix3d::rotation(-view.viewTwist, OdGeVector3d::kZAxis);
+  const OdGePoint3d seen = OdGeMatrix3d::planeToWorld(view.viewDirection) *
+                           (turned * OdGePoint3d(view.centerPoint.x, view.centerPoint.y, 0));
+  return (view.target + seen.asVector()).convert2d();
+}
+
 void RDwgImporter::importViews(const OdDbDatabase& database) {
   forEachRecord<OdDbViewTableRecord>(database, OdDbFields::kViews, "view", [&](const auto& record) {
     store(QSharedPointer<RView>::create(&getDocument(), text(record.getName()),
-                                        toRVector(record.centerPoint), record.width, record.height),
+                                        toRVector(middleOf(record)), record.width, record.height),
           record.handle());
   });
 }
@@ -211,7 +220,7 @@ void RDwgImporter::importVPorts(const OdDbDatabase& database) {
       database, OdDbFields::kViewports, "viewport", [&](const auto& record) {
         if (!odEqualNoCase(record.getName(), "*Active")) return;
         getDocument().setVariable("ViewportCenter",
-                                  QVariant::fromValue(toRVector(record.centerPoint)));
+                                  QVariant::fromValue(toRVector(middleOf(record))));
         getDocument().setVariable("ViewportWidth", record.width);
         getDocument().setVariable("ViewportHeight", record.height);
       });

@@ -44,13 +44,13 @@ static void applyView(const OdDgView& view, const OdGePoint3d& globalOrigin,
     back = camera.focalLength - camera.backClip;
   } else {
     const OdGeExtents3d box = view.getExtents();
-    const OdGeVector3d origin = view.getRotation() * globalOrigin.asVector();
-    record.target = {};
-    record.centerPoint = (box.center() - origin).convert2d();
+    const OdGePoint3d middle = box.center() - view.getRotation() * globalOrigin.asVector();
+    record.target = OdGePoint3d() + record.viewDirection * middle.z;
+    record.centerPoint = middle.convert2d();
     record.width = std::fabs(box.max.x - box.min.x);
     record.height = std::fabs(box.max.y - box.min.y);
-    front = box.max.z - origin.z;
-    back = box.min.z - origin.z;
+    front = (box.max.z - box.min.z) / 2;
+    back = -front;
   }
   if (front - back <= kGeTol) return;  // nothing would be left
   record.frontClipDistance = front;

@@ -45,11 +45,16 @@ OdString length(double value, const OdDbDimVars& v, int places, int zeros) {
       return QString::number(value, 'E', places);
     case 3:
     case 4: {  // feet and inches
-      const double feet = std::floor(value / 12), inches = value - 12 * feet;
+      const double parts = v.DIMLUNIT == 3 ? std::pow(10, places) : std::exp2(places);
+      const double whole = std::round(value * parts) / parts;  // not 12 inches in the end
+      const double feet = std::floor(whole / 12), inches = whole - 12 * feet;
       const OdString small =
-          v.DIMLUNIT == 3 ? decimal(inches, places, ends, point) : fraction(inches, places);
-      if (feet == 0) return small + '"';
-      return QStringLiteral("%1'-%2\"").arg(feet, 0, 'f', 0).arg(small);
+          (v.DIMLUNIT == 3 ? decimal(inches, places, ends, point) : fraction(inches, places)) + '"';
+      // 1 keeps both zeros, 2 that of feet, 3 that of inches.
+      const int kept = zeros & 3;
+      if (feet == 0 && (kept == 0 || kept == 3)) return small;
+      const OdString large = OdString::number(feet, 'f', 0) + '\'';
+      return inches == 0 && (kept == 0 || kept == 2) ? large : large + '-' + small;
     }
     case 5:
       return fraction(value, places);

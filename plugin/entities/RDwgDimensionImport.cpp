@@ -29,6 +29,15 @@ QString withUnit(QString label, const OdDbDimension& dimension, const OdString& 
   return label.isEmpty() ? shown : label.replace(value, shown);
 }
 
+// Likewise, the host has one format for all. Feet with decimals are right in any.
+void writeInchesAsFeet(OdDbDimVars& style) {
+  enum { kEngineering = 3, kArchitectural = 4 };
+  if (style.DIMLUNIT != kEngineering && style.DIMLUNIT != kArchitectural) return;
+  style.DIMLUNIT = 2;
+  style.DIMLFAC /= 12;
+  style.DIMPOST.replace("<>", "<>'");
+}
+
 // A negative factor holds on sheets only.
 double linearFactorOf(const RDwgImporter& importer, const OdDbDimVars& style) {
   if (!(style.DIMLFAC < 0)) return style.DIMLFAC;
@@ -55,7 +64,10 @@ void importDimCommon(RDwgImporter& importer, const OdDbDimension& dimension, RDi
   if (version2) importer.fixVersion2String(label);
   OdDbDimVars style = dimension.dimVars();
   style.DIMLFAC = linearFactorOf(importer, style);
-  if (importer.isDesign()) label = withUnit(label, dimension, style.DIMPOST);
+  if (importer.isDesign()) {
+    writeInchesAsFeet(style);
+    label = withUnit(label, dimension, style.DIMPOST);
+  }
   if (rdwgIsTilted(dimension)) label = withMeasuredValue(label, dimension, style);
   QString upper, lower;
   importer.fixDimensionLabel(label, upper, lower);

@@ -255,6 +255,22 @@ TEST_F(DgnImport, TheGoverningViewHides) {
   EXPECT_EQ(all<OdDbLine>().size(), 1u);
 }
 
+TEST_F(DgnImport, TheViewsThatWereOpenLastGovern) {
+  const auto last = design->getViewGroupTable()->createViewGroupForModel(*model);
+  last->forEachView(kOdDgForWrite, [](OdDgView& view) { view.setShowConstructionsFlag(false); });
+  addLine({}, {1, 0, 0})->setElementClass(OdDgGraphicsElement::kConstruction);
+  const std::pair<OdDgElementId, bool> cases[] = {{last->elementId(), false},
+                                                  {design->getActiveViewGroupId(), true}};
+  for (const auto& [group, isSeen] : cases) {
+    design->openDesignFileHeader(kOdDgForWrite)->setActiveViewGroupHandle(group.getHandle());
+    importer->properties()->putAt("Database", nullptr);
+    importer->properties()->put("ImportViewIndex", int8_t(-1));
+    ASSERT_EQ(import(), OdImporter::kSuccess);
+    ASSERT_EQ(all<OdDbLine>().size(), 1u);
+    EXPECT_EQ(all<OdDbLine>()[0]->isVisible(), isSeen);
+  }
+}
+
 TEST_F(DgnImport, EqualMultilinesShareAStyle) {
   drawing = OdDbDatabase::create();
   DgnImporter running;

@@ -94,6 +94,7 @@ TEST_F(TableImport, NamedViewsShowTheSamePart) {
   plan->setUseFrontClippingFlag(true);
   const auto front = addView("Front");
   front->setRotation(OdGeMatrix3d::rotation(-kPi / 2, OdGeVector3d::kXAxis));
+  front->setExtents({{110, 20, -7}, {150, 50, -3}});
   const auto eye = addView("Eye");
   eye->setUseCameraFlag(true);
   OdDgView::Camera camera;
@@ -118,6 +119,7 @@ TEST_F(TableImport, NamedViewsShowTheSamePart) {
   EXPECT_NEAR(view("Plan").frontClipDistance, 5, 1e-9);
   EXPECT_TRUE(view("Plan").viewDirection.isEqualTo(OdGeVector3d::kZAxis));
   EXPECT_TRUE(view("Front").viewDirection.isEqualTo(-OdGeVector3d::kYAxis));
+  EXPECT_TRUE(view("Front").target.isEqualTo({0, 5, 0})) << "as deep as what is seen";
   EXPECT_EQ(view("Eye").viewMode & 1, 1);
   EXPECT_TRUE(view("Eye").target.isEqualTo({0, 0, 30}));
   EXPECT_TRUE(view("Eye").viewDirection.isEqualTo({0, 0, 20}));

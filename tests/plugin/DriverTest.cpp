@@ -86,6 +86,15 @@ TEST_F(Driver, EveryKnownVariableComesFromTheHeader) {
   }
 }
 
+TEST_F(Driver, SurveyUnitsBecomeThoseTheHostKnows) {
+  const std::pair<int, KV::Unit> cases[] = {
+      {20, KV::Parsec}, {21, KV::Foot}, {22, KV::Inch}, {23, KV::Yard}, {24, KV::Mile}};
+  for (const auto& [stored, unit] : cases) {
+    drawing_->set(&OdDbHeader::INSUNITS, stored);
+    EXPECT_EQ(Imported(save(OdDb::kDwg, OdDb::kR2018)).document.getUnit(), unit) << stored;
+  }
+}
+
 TEST_F(Driver, FieldsShowThePropertiesOfTheDrawing) {
   const struct {
     const char *code, *cached, *shown;

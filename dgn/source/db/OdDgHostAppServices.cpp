@@ -4,6 +4,7 @@
 #include <QDirIterator>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <algorithm>
 #include <cstdarg>
 
 #include "dgn/source/fonts/OdRscFont.h"
@@ -56,7 +57,9 @@ OdString OdDgHostAppServices::findFile(const OdString& fileName, OdRxObject* dat
     if (hint == kFontFile || hint == kCompiledShapeFile) name += ".shx";
   }
   if (const OdString given = odFindFile(name); !given.isEmpty()) return given;
-  const OdString bare = name.mid(std::max(name.lastIndexOf('/'), name.lastIndexOf('\\')) + 1);
+  // Designs also name folders by a setting, as in "MS_RFDIR:plan.dgn".
+  const OdString bare = name.mid(
+      std::max({name.lastIndexOf('/'), name.lastIndexOf('\\'), name.lastIndexOf(':')}) + 1);
   if (const OdString here = odFindFile(bare, "."); !here.isEmpty()) return here;
 
   const auto design = OdDgDatabase::cast(database);

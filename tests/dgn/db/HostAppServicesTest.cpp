@@ -53,6 +53,7 @@ TEST_F(HostAppServices, SearchWhereEachKindOfFileMayBe) {
       {"refs/e", Services::kXRefDrawing, reference},
       {"C:\\old\\refs\\E.DGN", Services::kXRefDrawing, reference},
       {"D:\\old\\Seeds\\border.dgn", Services::kXRefDrawing, border},
+      {"MS_RFDIR:plan.dgn", Services::kXRefDrawing, beside},
       {"D:\\old\\bare.dgn", Services::kXRefDrawing, ""},
       {"c.shx", Services::kXRefDrawing, ""},
   };

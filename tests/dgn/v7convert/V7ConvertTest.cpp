@@ -105,6 +105,24 @@ TEST_F(V7Convert, DesignsOfOthersArriveWhole) {
   EXPECT_EQ(i, elements.size());
 }
 
+// They are centred, and only their range says how long their own program drew them.
+TEST_F(V7Convert, TextsOfOthersLieWhereTheyWereDrawn) {
+  for (const char* name : {"dgn/v7-2d.dgn", "dgn/v7-3d.dgn"}) {
+    REQUIRE_SAMPLE(path, name);
+    open(path);
+    const double uor = model->convertUORsToWorkingUnits(1);
+    int found = 0;
+    for (const auto& text : all<OdDgText>(*model)) {
+      if (text->getHeightMultiplier() == 0 || text->getLengthMultiplier() == 0) continue;
+      const OdGeExtents3d range = text->header().display.range();
+      const OdGeVector3d middle = (range.min.asVector() + range.max.asVector()) * (uor / 2);
+      EXPECT_TRUE(text->getPosition().isEqualTo(OdGePoint3d() + middle, 2 * uor)) << name << found;
+      ++found;
+    }
+    EXPECT_GE(found, 4) << name;
+  }
+}
+
 // Of all elements of a model, components included.
 std::vector<std::vector<uint8_t>> records(const OdDgModel& model) {
   std::vector<std::vector<uint8_t>> all;
@@ -349,6 +367,9 @@ TEST_P(V7Elements, TextsKeepSizeAndManners) {
   auto& r = add<CIsffText>(*design, 17);
   fill(r);
   r.setText("Height #1");
+  // Its range: 20000 long, on a slope.
+  const OdGePoint3d middle = r.getOrigin() + r.getRotation() * OdGeVector3d(10000, 3000, 0);
+  r.setRange({middle - OdGeVector3d(15000, 12000, 0), middle + OdGeVector3d(15000, 12000, 0)});
   r.setEnterDataFieldCount(1);
   r.setEnterDataField(0, {8, 2, 1});
   r.setTextAttributes({1 | 4 | 8, 2000, 0, 1000, 30});
@@ -372,6 +393,8 @@ TEST_P(V7Elements, TextsKeepSizeAndManners) {
     EXPECT_EQ(t->getJustification(), 7u);
   }
   EXPECT_EQ(text->getText(), "Height #1");
+  EXPECT_NEAR(text->getTextWidth(), 2, 1e-3);
+  EXPECT_TRUE(text->getPosition().isEqualTo(at(1.71603, 2.75981, 3), 1e-3));
   EXPECT_EQ(text->getEnterDataField(0).start, 8);
   int spacing = 0;
   EXPECT_NEAR(text->getCharacterSpacing(&spacing), 0.2, 1e-6);

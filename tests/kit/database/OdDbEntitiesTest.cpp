@@ -6,6 +6,7 @@
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDatabase.h"
 #include "kit/database/OdDbDimension.h"
+#include "kit/database/OdDbDimensionPainter.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
 #include "kit/database/OdDbMText.h"
@@ -257,6 +258,26 @@ TEST_F(Entities, TextOfSeveralLinesComesApart) {
   EXPECT_NEAR(OdDbText::cast(parts[1])->position().y, 92, 1e-9);
 }
 
+TEST_F(Entities, FeetAndInchesReadAsTheVariablesWant) {
+  enum { kEngineering = 3, kArchitectural = 4 };
+  const struct {
+    int format, decimals, zeros;
+    double inches;
+    const char* text;
+  } cases[] = {{kArchitectural, 3, 3, 251.99, "21'-0\""},
+               {kArchitectural, 3, 0, 252, "21'"},
+               {kArchitectural, 3, 3, 4.5, "4 1/2\""},
+               {kArchitectural, 1, 1, 6, "0'-6\""},
+               {kEngineering, 2, 3, 154.25, "12'-10.25\""}};
+  for (const auto& c : cases) {
+    OdDbDimVars vars = db->header();
+    vars.DIMLUNIT = c.format;
+    vars.DIMDEC = c.decimals;
+    vars.DIMZIN = c.zeros;
+    EXPECT_EQ(odDbFormatLength(c.inches, vars), c.text);
+  }
+}
+
 TEST_F(Entities, DimensionsAreDrawn) {
   auto d = add<OdDbRotatedDimension>();
   d->setXLine1Point({0, 0, 0});
@@ -281,6 +302,20 @@ TEST_F(Entities, DimensionsAreDrawn) {
   EXPECT_NEAR(lines.min.x, 0, 1e-9);
   EXPECT_NEAR(lines.max.x, 10, 1e-9);
   EXPECT_NEAR(lines.max.y, 8 + d->dimVars().DIMEXE, 1e-9);
+
+  // The picture goes wherever the dimension does.
+  const OdGeMatrix3d tilt = OdGeMatrix3d::translation({5, 6, 7}) *
+                            OdGeMatrix3d::rotation(kPi / 2, {1, 0, 0}) *
+                            OdGeMatrix3d::rotation(kPi / 2, {0, 0, 1});
+  OdGeExtents3d expected, found;
+  d->getGeomExtents(expected);
+  expected.transformBy(tilt);
+  d->transformBy(tilt);
+  for (const auto change : {&OdDbDimension::settleBlock, &OdDbDimension::recomputeDimBlock}) {
+    EXPECT_EQ(d->getGeomExtents(found), eOk);
+    EXPECT_LT(found.min.distanceTo(expected.min) + found.max.distanceTo(expected.max), 1e-6);
+    (*d.*change)();
+  }
 
   auto angle = add<OdDb2LineAngularDimension>();
   angle->setXLine1Start({0, 0, 0});
