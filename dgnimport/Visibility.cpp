@@ -28,9 +28,8 @@ std::optional<uint32_t> decidingLevel(const OdDgGraphicsElement& element) {
 }
 
 bool isInvisible(const OdDgGraphicsElement& element) {
-  constexpr int kLinearPatterned = 5;  // the pattern is seen in its place
   const int elementClass = element.getElementClass();
-  if (element.isInvisibleOverridable() || elementClass == kLinearPatterned ||
+  if (element.isInvisibleOverridable() || elementClass == element.kLinearPatterned ||
       elementClass == element.kConstructionRule)
     return true;
   const auto tag = OdDgTagElement::cast(&element);
