@@ -28,7 +28,11 @@ std::optional<uint32_t> decidingLevel(const OdDgGraphicsElement& element) {
 }
 
 bool isInvisible(const OdDgGraphicsElement& element) {
-  if (element.isInvisibleOverridable()) return true;
+  constexpr int kLinearPatterned = 5;  // the pattern is seen in its place
+  const int elementClass = element.getElementClass();
+  if (element.isInvisibleOverridable() || elementClass == kLinearPatterned ||
+      elementClass == element.kConstructionRule)
+    return true;
   const auto tag = OdDgTagElement::cast(&element);
   return tag && !tag->isShown(!odDgModelOf(*tag), !OdDgnReferenceChain::attachments().empty());
 }

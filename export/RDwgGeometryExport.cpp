@@ -25,6 +25,17 @@ OdGePoint3d cornerOf(const RPolyline& corners, int index) {
       corners.getVertexAt(std::min(index, corners.countVertices() - 1)));
 }
 
+// Filled areas are flat, but may be tilted.
+void setCorners(OdDbSolid& area, const RPolyline& corners) {
+  constexpr double kLevel = 1e-6;
+  OdGePoint3d p[kCorners];
+  for (int i = 0; i < kCorners; ++i) p[i] = cornerOf(corners, i);
+  OdGeVector3d normal = (p[2] - p[1]).cross(p[3] - p[0]);
+  if (normal.normalizeSafe() && std::hypot(normal.x, normal.y) > kLevel)
+    area.setNormal(normal.z < 0 ? -normal : normal);
+  for (int i = 0; i < kCorners; ++i) area.setPointAt(i, p[i]);
+}
+
 template <class Entity>
 void setUnbounded(OdDbUnboundedLine& line, Entity& entity) {
   line.setBasePoint(RDwgServices::toOdGePoint3d(entity.getData().getBasePoint()));
@@ -80,13 +91,13 @@ OdDbEntityPtr RDwgExporter::exportEllipseEntity(OdDbBlockTableRecord& block,
 
 OdDbEntityPtr RDwgExporter::exportSolidEntity(OdDbBlockTableRecord& block, RSolidEntity& entity) {
   auto solid = newEntity<OdDbSolid>(block, entity);
-  for (int i = 0; i < kCorners; ++i) solid->setPointAt(i, cornerOf(entity.getData(), i));
+  setCorners(*solid, entity.getData());
   return solid;
 }
 
 OdDbEntityPtr RDwgExporter::exportTraceEntity(OdDbBlockTableRecord& block, RTraceEntity& entity) {
   auto trace = newEntity<OdDbTrace>(block, entity);
-  for (int i = 0; i < kCorners; ++i) trace->setPointAt(i, cornerOf(entity.getData(), i));
+  setCorners(*trace, entity.getData());
   return trace;
 }
 

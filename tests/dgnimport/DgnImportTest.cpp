@@ -236,6 +236,8 @@ TEST_F(DgnImport, TheGoverningViewHides) {
   addLine({}, {3, 0, 0})->setLevelId(frozen->elementId());
   addLine({}, {4, 0, 0})->setElementClass(OdDgGraphicsElement::kConstruction);
   addLine({}, {5, 0, 0})->setInvisibleOverridable(true);
+  constexpr int kLinearPatterned = 5;
+  addLine({}, {6, 0, 0})->setElementClass(kLinearPatterned);
 
   importer->properties()->put("ImportViewIndex", int8_t(2));
   ASSERT_EQ(import(), OdImporter::kSuccess);
@@ -243,7 +245,7 @@ TEST_F(DgnImport, TheGoverningViewHides) {
   for (const OdDbLine* line : all<OdDbLine>())
     if (line->isVisible()) seen.push_back(std::round(line->endPoint().x));
   EXPECT_THAT(seen, ElementsAre(1, 3)) << "the layer hides what is frozen";
-  EXPECT_EQ(all<OdDbLine>().size(), 5u);
+  EXPECT_EQ(all<OdDbLine>().size(), 6u);
 
   importer = createDgnImporter();
   importer->properties()->putAt("Services", &services);

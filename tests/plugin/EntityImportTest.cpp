@@ -196,6 +196,23 @@ TEST(EntityImport, WeightedSplinesKeepTheirShape) {
   expectPoint(splines[0]->getData().getTangentAtStart(), 0, 1);
 }
 
+// Its style has the size of the document and leaves the rest to the scale of annotations.
+TEST(EntityImport, DimensionsAreAsLargeAsTheyWereDrawn) {
+  const auto drawing = Imported::dxf(
+      "0 SECTION\n2 HEADER\n9 $ACADVER\n1 AC1021\n9 $DIMTXT\n40 0.2\n0 ENDSEC\n"
+      "0 SECTION\n2 BLOCKS\n0 BLOCK\n8 0\n2 *D1\n10 0\n20 0\n"
+      "0 MTEXT\n8 0\n100 AcDbEntity\n100 AcDbMText\n10 5\n20 5\n40 10\n1 12\n"
+      "0 ENDBLK\n0 ENDSEC\n"
+      "0 SECTION\n2 ENTITIES\n0 DIMENSION\n8 0\n100 AcDbEntity\n100 AcDbDimension\n2 *D1\n"
+      "10 12\n20 5\n70 1\n100 AcDbAlignedDimension\n13 0\n23 0\n14 12\n24 0\n"
+      "1001 ACAD\n1000 DSTYLE\n1002 {\n1070 40\n1040 0\n1070 3\n1000 <> all around\n1002 }\n"
+      "0 ENDSEC");
+  const auto dimensions = drawing->all<RDimAlignedEntity>();
+  ASSERT_EQ(dimensions.size(), 1);
+  EXPECT_NEAR(dimensions[0]->getData().getDimScale(), 50, 1e-9);
+  EXPECT_EQ(dimensions[0]->getData().getText(), "<> all around");
+}
+
 TEST(EntityImport, DimensionsTakeTheirPointsAndOverrides) {
   const auto drawing = entities(
       // Rotated by 90 degrees, twice as large as the document's, with a text moved by the user.
