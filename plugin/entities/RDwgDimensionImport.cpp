@@ -5,6 +5,7 @@
 #include "host/document/RBlock.h"
 #include "host/entities/RDimensionEntity.h"
 #include "host/shapes/RMath.h"
+#include "kit/database/OdDbBlockReference.h"
 #include "kit/database/OdDbBlockTableRecord.h"
 #include "kit/database/OdDbDimension.h"
 #include "kit/database/OdDbDimensionPainter.h"
@@ -270,8 +271,17 @@ struct RDwgMLeaderImporter {
       importer.importSubEntity(*text, mleader);
     if (const OdDbEntityPtr frame = importer.isDesign() ? mleader.frame() : nullptr)
       importer.importSubEntity(*frame, mleader);
-    if (mleader.contentType == OdDbMLeader::kBlockContent)
+    if (const OdSmartPtr<OdDbBlockReference> block = mleader.blockReference())
+      importBlock(importer, mleader, *block);
+    else if (mleader.contentType == OdDbMLeader::kBlockContent)
       importer.noteDropped("block of MULTILEADER NOT imported");
+  }
+
+  static void importBlock(RDwgImporter& importer, const OdDbMLeader& mleader,
+                          const OdDbBlockReference& block) {
+    importer.importSubEntity(block, mleader, true);
+    for (size_t i = block.subObjects()->loose.size(); i < mleader.blockLabels.size(); ++i)
+      importer.noteDropped("attribute of MULTILEADER NOT imported");
   }
 
   // The notes of a design have nothing to do with the sizes that the drawing has for dimensions.

@@ -9,6 +9,7 @@
 #include "kit/database/OdDbDimensionPainter.h"
 #include "kit/database/OdDbEllipse.h"
 #include "kit/database/OdDbHatch.h"
+#include "kit/database/OdDbMLeader.h"
 #include "kit/database/OdDbMText.h"
 #include "kit/database/OdDbPolyline.h"
 #include "kit/database/OdDbRecords.h"
@@ -136,6 +137,26 @@ TEST_F(Entities, BlockReferenceShowsItsBlockInPlace) {
   insert->explode(parts);
   EXPECT_TRUE(near(OdDbLine::cast(parts[0])->endPoint(), {10, -12, 0}));
   EXPECT_TRUE(near(OdDbLine::cast(parts[1])->startPoint(), {10, -15, 0}));
+}
+
+TEST_F(Entities, TheBlockOfAMultileaderMovesWithIt) {
+  const OdDbObjectId blockId = db->recordNamed(OdDbFields::kBlocks, "Balloon");
+  blockId.get<OdDbBlockTableRecord>()->setOrigin({1, 0, 0});
+  const OdGePoint3d shown{3, 1, 0};
+  for (const OdGeMatrix3d& m :
+       {OdGeMatrix3d::rotation(1, OdGeVector3d::kZAxis),
+        OdGeMatrix3d::rotation(1, OdGeVector3d(1, 2, 3).normal()),
+        OdGeMatrix3d::mirroring({}, OdGeVector3d::kYAxis), OdGeMatrix3d::scaling(OdGeScale3d(3))}) {
+    auto leader = add<OdDbMLeader>();
+    leader->content.hasBlock = true;
+    leader->content.block = blockId;
+    leader->content.location = {10, 20, 0};
+    leader->content.rotation = 0.5;
+    leader->content.blockScale = OdGeScale3d(2);
+    const OdGePoint3d before = leader->blockReference()->blockTransform() * shown;
+    ASSERT_EQ(leader->transformBy(m), eOk);
+    EXPECT_TRUE(near(leader->blockReference()->blockTransform() * shown, m * before));
+  }
 }
 
 TEST_F(Entities, ArraysAreTakenApartUpToALimitWhichIsTold) {
